@@ -1,0 +1,39 @@
+find_package(PkgConfig REQUIRED)
+find_package(Threads REQUIRED)
+
+# pkg_library(TARGET NAME...): an imported target for pkg-config modules.
+function(pkg_library target)
+  pkg_check_modules(${target} REQUIRED IMPORTED_TARGET GLOBAL ${ARGN})
+endfunction()
+
+# A folder that is still empty becomes a library all the same.
+set(EMPTY_SOURCE ${CMAKE_BINARY_DIR}/empty.cpp)
+file(WRITE ${EMPTY_SOURCE} "")
+
+# framework_library(NAME FOLDER...): one static library of the layer under everything.
+function(framework_library name)
+  set(sources)
+  foreach(folder ${ARGN})
+    file(GLOB found CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/framework/${folder}/*.cpp
+         ${CMAKE_CURRENT_SOURCE_DIR}/framework/${folder}/*.h)
+    list(APPEND sources ${found})
+  endforeach()
+  add_library(${name} STATIC ${sources} ${EMPTY_SOURCE})
+  set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+  target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
+endfunction()
+
+# room(NAME): the object library of one folder above the framework; all of them together are the
+# library `zarvine`, because the methods of class Zarvine stand in many rooms.
+function(room name)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/${name}/*.cpp
+       ${CMAKE_CURRENT_SOURCE_DIR}/${name}/*.h)
+  if(NOT sources)
+    return()
+  endif()
+  string(REPLACE "/" "_" target "room_${name}")
+  add_library(${target} OBJECT ${sources})
+  set_target_properties(${target} PROPERTIES LINKER_LANGUAGE CXX)
+  target_include_directories(${target} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
+  target_sources(zarvine PRIVATE $<TARGET_OBJECTS:${target}>)
+endfunction()
