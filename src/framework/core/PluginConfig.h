@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace iplug {
+
+struct HostLink;
+
+// Which program or module the plug-in object was built into.
+enum class Deliverable { Standalone, Vst3, Vst2 };
+
+// What a plug-in says of itself to its host.
+struct PluginConfig {
+  int parameters = 0, presets = 1;
+  std::string channelIO;  // buses "2.2-2.2": inputs before "-", buses parted by "."
+  std::string name, product, maker;
+  uint32_t version = 0;                    // major << 16 | minor << 8 | patch
+  uint32_t pluginCode = 0, makerCode = 0;  // four characters, the first in the highest byte
+  int latency = 0;                         // samples
+  bool midiIn = false, midiOut = false, mpe = false, instrument = false;
+  bool hasEditor = true, hostMayResize = true;
+  int width = 0, height = 0, minWidth = 0, minHeight = 0, maxWidth = 0, maxHeight = 0;
+};
+
+constexpr uint32_t FourCharacterCode(const char (&text)[5]) {
+  return uint32_t(uint8_t(text[0])) << 24 | uint32_t(uint8_t(text[1])) << 16 |
+         uint32_t(uint8_t(text[2])) << 8 | uint32_t(uint8_t(text[3]));
+}
+
+struct InstanceInfo {
+  Deliverable kind = Deliverable::Vst3;
+  HostLink* host = nullptr;  // outlives the plug-in; null: nobody listens
+  bool IsStandalone() const { return kind == Deliverable::Standalone; }
+};
+
+}  // namespace iplug

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace iplug {
+
+// Writes a file so that either the whole new content or the old file is there: a temporary file in
+// the same folder, flushed and moved into place by Commit. Without Commit nothing changes.
+class SafeFile {
+ public:
+  explicit SafeFile(std::string path);
+  ~SafeFile();
+  SafeFile(const SafeFile&) = delete;
+  SafeFile& operator=(const SafeFile&) = delete;
+
+  void Write(const void* bytes, size_t count);
+  void Write(std::string_view text) { Write(text.data(), text.size()); }
+  bool Commit();  // false: something failed, the old file stays
+
+ private:
+  std::string mPath, mTemporary;
+  int mFile = -1;
+  bool mGood = false;
+};
+
+bool WriteWholeFile(const std::string& path, std::string_view content);  // through SafeFile
+bool ReadWholeFile(const std::string& path, std::string& content);
+
+// Also across volumes; replaces `to`.
+bool MoveReplacing(const std::string& from, const std::string& to);
+
+// A new empty file in the temporary folder that only this user can read; "" on failure.
+std::string UniqueTempFile(const std::string& prefix, const std::string& suffix);
+
+}  // namespace iplug
