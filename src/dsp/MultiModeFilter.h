@@ -1,0 +1,62 @@
+#pragma once
+
+namespace zarvine {
+
+enum FilterType : int { kFilterOff, kFilterLowPass, kFilterBandPass, kFilterHighPass };
+
+enum FilterStyle : int {
+  kFilterLadder,         // "LDDR": four saturating poles
+  kFilterDiode,          // "Diode": two state-variable filters in series
+  kFilterStateVariable,  // "StVar": the same with a wider range of resonance
+  kFilterNinetyDegrees   // "90DEG": ten-pole elliptic brick wall
+};
+
+// A tanh-like saturator that reaches +-level at three times the level.
+double SoftClip(double x, double level);
+
+// Evens out how strongly the ladder resonates over its range of cutoffs.
+double LadderResonanceCompensation(double cutoffHz);
+
+// The filter of one channel. A voice, a pedal or a display keeps one per channel and calls, for
+// every frame:
+//   MultiModeFilter::PrepareStyle(style, sampleRate, cutoffHz, resonance);
+//   y = filter.Process(x, type, style, cutoffHz, resonance, sampleRate, oversampling);
+// or ProcessStereo for a pair; FilterGroup.h runs the filters of several voices in step.
+// A "90DEG" band-pass is a high-pass and a low-pass in series, at the edges of GetBandEdges, each
+// with a filter of its own and resonance 0. Never allocates; states that blow up clear themselves.
+struct MultiModeFilter {
+  double svfA1 = 0, svfA2 = 0;  // first state-variable section: Diode, StVar
+  double svfB1 = 0, svfB2 = 0;  // second section
+  double ellip[5][2] = {};      // 90DEG
+  double peak1 = 0, peak2 = 0;  // its resonance
+  int ellipType = -1;           // response that the 90DEG states belong to
+  double cachedCutoff = -1;     // what cachedTan was computed for
+  double cachedRate = -1;
+  double cachedTan = 0;     // tan(pi * cutoff / rate)
+  double cachedComp = 1;    // LadderResonanceCompensation at compCutoff
+  double ladder[4] = {};    // outputs of the ladder's stages
+  double ladderIn[4] = {};  // their previous inputs
+  double ladderFb = 0;      // smoothed feedback
+  double hp[4] = {};        // the ladder style's high-pass
+  bool hpReady = false;     // hp belongs to a high-pass that is running
+  double compCutoff = -1;
+
+  void Reset() { *this = MultiModeFilter(); }
+
+  // One sample. Oversampling is 1, 2, 4, 8 or 16; resonance 0..0.99.
+  double Process(double x, int type, int style, double cutoffHz, double resonance,
+                 double sampleRate, int oversampling);
+
+  // One frame of a pair with shared settings. *monoLink may be true while both filters' ladder
+  // states are equal: the ladder then runs once for equal inputs, and the first frame with
+  // different inputs clears the flag.
+  static void ProcessStereo(MultiModeFilter& left, MultiModeFilter& right, double xLeft,
+                            double xRight, double& yLeft, double& yRight, int type, int style,
+                            double cutoffHz, double resonance, double sampleRate, bool* monoLink,
+                            int oversampling);
+
+  // Turns the knobs' cutoff and resonance (0..1) into what Process takes in this style.
+  static void PrepareStyle(int style, double sampleRate, double& cutoffHz, double& resonance);
+};
+
+}  // namespace zarvine

@@ -1,0 +1,39 @@
+#pragma once
+
+namespace zarvine {
+
+struct StretchCache;
+
+// A view of decoded audio that reads between its frames. Copied freely, owns nothing; the frames
+// must outlive it. Never allocates.
+//   SampleReader reader{left, right, frames, sampleRate, reverse};
+//   y = reader.ReadCubic(reader.left, position);
+struct SampleReader {
+  const float* left = nullptr;   // null: no sample
+  const float* right = nullptr;  // null: mono
+  int frames = 0;
+  double sampleRate = 0;  // Hz
+  bool reverse = false;   // positions count from the end
+
+  // The channel at a frame position; 0 outside 0 <= x < frames.
+  float ReadCubic(const float* channel, double x) const;
+
+  // Plays the view at its own pitch while moving through it `speed` times as fast. The caller
+  // keeps one cache per playing item and calls this for every output frame with the time in
+  // source frames since the item's start, the time until the next call, and the source frame at
+  // which the item starts. A jump in time restarts the stretch at the new place.
+  static void ReadStretched(StretchCache& cache, const SampleReader& view, double time,
+                            double timeStep, double offset, double speed, float& left,
+                            float& right);
+
+  // Where the cache's next grain should start so that it joins the previous one; `ideal` is where
+  // time alone would put it.
+  static double FindGrainStart(const StretchCache& cache, double ideal, bool& onTransient);
+
+  // Frame of the strongest onset between two positions, or -1.
+  static double FindTransient(const SampleReader& view, double from, double to);
+
+  bool operator==(const SampleReader&) const = default;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "dsp/BlendModes.h"
+
+namespace zarvine {
+
+constexpr int kSpectralFrame = 512;
+constexpr int kSpectralHop = 128;
+constexpr int kSpectralBins = kSpectralFrame / 2 + 1;
+
+// Tables of the frequency analysis. Call Get once before audio starts, so that the audio thread
+// never builds them.
+struct SpectralFftTables {
+  float window[kSpectralFrame];
+  float magnitudeScale[kSpectralBins];  // brings a full-scale partial to 1
+  float cosine[kSpectralFrame];
+  float sine[kSpectralFrame];
+  int bitReversal[kSpectralFrame];
+
+  static const SpectralFftTables& Get();
+};
+
+// Complex transform of 512 points in place, without scaling in either direction.
+void Fft512(float re[kSpectralFrame], float im[kSpectralFrame], bool inverse);
+
+// Blends one oscillator's signal into another's by the magnitudes of their frequencies. A voice
+// keeps one record for each oscillator that can reach it and feeds it frame by frame; the result
+// comes 512 samples late, together with the equally late "Fold" blend to crossfade from.
+// About 12 KB each; memory filled with zeros is a valid fresh record, so the records of voices
+// that never blend can stay untouched pages.
+struct SpectralBlendState {
+  float carrierLeft[kSpectralFrame];  // the last 512 inputs
+  float carrierRight[kSpectralFrame];
+  float modLeft[kSpectralFrame];
+  float modRight[kSpectralFrame];
+  float outLeft[kSpectralFrame];  // frames overlap and add up here
+  float outRight[kSpectralFrame];
+  int writePos;
+  int readPos;
+  int hopCount;
+  int filled;
+  bool primed;           // a frame has been written to the outputs
+  bool started = false;  // the fields above are valid
+
+  // Starts afresh with the next sample.
+  void Reset() { started = false; }
+
+  void Process(double carrierLeft, double carrierRight, double modLeft, double modRight, int mode,
+               double& wetLeft, double& wetRight, double& foldLeft, double& foldRight);
+
+ private:
+  void ComputeFrame(int channel, int mode, bool overwrite);
+};
+
+}  // namespace zarvine
