@@ -1,0 +1,13 @@
+#pragma once
+
+#include "framework/core/PluginConfig.h"
+
+namespace zarvine {
+
+constexpr int kParameters = 3503;
+constexpr int kPresets = 1;
+
+// What the instrument tells the layer below and hosts of itself.
+iplug::PluginConfig MakeConfig(iplug::Deliverable kind, int parameters, int presets);
+
+}  // namespace zarvine
