@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace iplug::igraphics {
+
+struct PixelSize {
+  int width = 0, height = 0;
+};
+
+// Pixels that the layer keeps: premultiplied ARGB words, top row first, no gaps between rows.
+struct PixelImage {
+  int width = 0, height = 0;
+  uint64_t version = 0;  // another number after every change, unique in the process
+  std::vector<uint32_t> pixels;
+};
+
+// A picture of the program's resources. A missing or broken one is empty.
+class IBitmap {
+ public:
+  IBitmap() = default;
+  explicit IBitmap(std::shared_ptr<const PixelImage> pixels) : mPixels(std::move(pixels)) {}
+
+  bool IsEmpty() const { return !mPixels; }
+  int Width() const { return mPixels ? mPixels->width : 0; }  // pixels
+  int Height() const { return mPixels ? mPixels->height : 0; }
+  const std::shared_ptr<const PixelImage>& Pixels() const { return mPixels; }
+
+ private:
+  std::shared_ptr<const PixelImage> mPixels;
+};
+
+// PNG or JPEG from the resources, decoded once per process.
+IBitmap LoadBitmap(const std::string& name);
+
+// Images that controls fill themselves: straight RGBA bytes, top row first. UI thread, at any time.
+// Ids count up through the whole process, from 1, and are never used again.
+int CreateImage(int width, int height, const uint8_t* rgba, bool repeatX);  // -1 = refused
+bool UpdateImage(int id, int x, int y, int width, int height, const uint8_t* rgba, int rowPixels);
+PixelSize ImageSize(int id);  // 0 x 0 when unknown or deleted
+void DeleteImage(int id);
+
+struct StoredImage {
+  PixelImage pixels;
+  bool repeatX = false;
+};
+const StoredImage* FindImage(int id);  // null when unknown or deleted
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+namespace iplug::igraphics {
+
+// Whole pixels; right and bottom are exclusive. Anything without area counts as empty.
+struct PixelRect {
+  int left = 0, top = 0, right = 0, bottom = 0;
+
+  int Width() const { return right - left; }
+  int Height() const { return bottom - top; }
+  int64_t Area() const { return IsEmpty() ? 0 : int64_t(Width()) * Height(); }
+  bool IsEmpty() const { return right <= left || bottom <= top; }
+  bool Intersects(const PixelRect& r) const {
+    return left < r.right && r.left < right && top < r.bottom && r.top < bottom;
+  }
+  bool Contains(const PixelRect& r) const {
+    return r.left >= left && r.right <= right && r.top >= top && r.bottom <= bottom;
+  }
+  PixelRect Intersect(const PixelRect& r) const {
+    return {std::max(left, r.left), std::max(top, r.top), std::min(right, r.right),
+            std::min(bottom, r.bottom)};
+  }
+  PixelRect Union(const PixelRect& r) const {
+    if (r.IsEmpty()) return *this;
+    if (IsEmpty()) return r;
+    return {std::min(left, r.left), std::min(top, r.top), std::max(right, r.right),
+            std::max(bottom, r.bottom)};
+  }
+  bool operator==(const PixelRect&) const = default;
+};
+
+// A picture in memory that somebody else owns: premultiplied ARGB words, rows `stride` words apart.
+struct PixelView {
+  uint32_t* pixels = nullptr;
+  int width = 0, height = 0, stride = 0;
+};
+
+}  // namespace iplug::igraphics
