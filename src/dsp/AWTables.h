@@ -1,0 +1,86 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "dsp/DspTables.h"
+
+namespace zarvine {
+
+constexpr int kSawTables = 130;
+constexpr int kHarmonicTables = 2048;
+constexpr int kSawTableSize = 4096;
+
+// Which saw tables an oscillator reads at its frequency. Keep one per oscillator, or unison voice,
+// and pass it to every AWTables::ReadSaw: it is worked out anew only when the frequency changes.
+struct SawMip {
+  int index = 0;
+  double fraction = 0;  // of the way to table index + 1
+  double frequency = -1;
+
+  void Update(double normalizedFrequency) {
+    if (normalizedFrequency == frequency) return;
+    frequency = normalizedFrequency;
+    const double f = frequency > 6.1e-5 ? (frequency < 0.49 ? frequency : 0.49) : 6.1e-5;
+    double m = 10 * (FastLog2(f) + 14);
+    m = m > 0 ? (m < 128.999 ? m : 128.999) : 0;
+    index = int(m);
+    fraction = m - index;
+  }
+};
+
+// Saws without aliasing, for every pitch and with any number of harmonics. One set per process,
+// constant once it is there: create it with Instance before audio starts.
+class AWTables {
+ public:
+  // Where the saw tables may come from and go to, so that only the first start computes them.
+  struct Files {
+    std::vector<std::string> caches;     // read in this order
+    std::span<const std::byte> carried;  // the same bytes, inside the program
+    std::string written;                 // where to keep computed or carried tables; "" nowhere
+  };
+  static Files StandardFiles();
+
+  // The set of the process. The first call builds it; later ones ignore `files`.
+  static const AWTables& Instance(const Files& files = {});
+  static const AWTables* IfBuilt();  // nullptr before the first Instance; never waits
+
+  explicit AWTables(const Files& files = {});
+  AWTables(const AWTables&) = delete;
+  AWTables& operator=(const AWTables&) = delete;
+
+  // The rising saw at 0 <= phase < 1 for an oscillator at normalizedFrequency (Hz / sample rate).
+  double ReadSaw(double phase, double normalizedFrequency, SawMip& mip) const {
+    mip.Update(normalizedFrequency);
+    return ReadSaw(phase, mip.index, mip.fraction);
+  }
+  double ReadSaw(double phase, int mipIndex, double mipFraction) const {
+    const double x = phase * kSawTableSize;
+    const int i = int(x);
+    const double t = x - i;
+    const float* low = SawTable(mipIndex) + (i & (kSawTableSize - 1));
+    const float* high = low + kSawTableSize;
+    const double a = low[0] + (double(low[1]) - low[0]) * t;
+    const double b = high[0] + (double(high[1]) - high[0]) * t;
+    return a + (b - a) * mipFraction;
+  }
+
+  // The saw without the harmonics above cutoffHz (mode 1) or with only those (any other mode).
+  // For every sample, FilteredSaw in its own file is faster.
+  double ReadFilteredSaw(double phase, double normalizedFrequency, double sampleRate,
+                         double cutoffHz, double resonance, int mode) const;
+
+  // kSawTableSize values and one more that closes the cycle: every table starts with 0, so the next
+  // one's first value serves.
+  const float* SawTable(int index) const { return &mSaws[size_t(index) * kSawTableSize]; }
+  const float* HarmonicTable(int harmonics) const {
+    return &mHarmonics[size_t(harmonics) * kSawTableSize];
+  }
+
+ private:
+  std::vector<float> mSaws, mHarmonics;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <array>
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+
+namespace zarvine {
+
+constexpr int kSineTableSize = 65536;
+constexpr int kLfoTableSize = 4096;
+constexpr int kLfoTableWaves = 7;
+
+// One cycle each, filled before main() and constant from then on. The last entry closes the cycle,
+// so that reading between two entries never wraps.
+extern const std::array<float, kSineTableSize + 1> SineTable;
+extern const std::array<std::array<float, kLfoTableSize + 1>, kLfoTableWaves> LfoShapeTables;
+extern const std::array<float, kLfoTableSize + 1> RaisedCosineTable;  // 0 to 1, smooth at both ends
+
+// Touches the big tables, so that the audio thread takes no page fault on them later. The result
+// only keeps the reads alive.
+std::byte PrefaultDspTables();
+
+// `phase` in cycles, 0..1.
+inline double ReadSine(double phase) {
+  const double x = phase * kSineTableSize;
+  const int i = int(x) & (kSineTableSize - 1);
+  const double a = SineTable[size_t(i)], b = SineTable[size_t(i) + 1];
+  return a + (b - a) * (x - int(x));
+}
+
+// Of LfoShapeTables and RaisedCosineTable; `phase` 0..1.
+inline double ReadLfoTable(const std::array<float, kLfoTableSize + 1>& table, double phase) {
+  const double x = phase * kLfoTableSize;
+  const int i = x < kLfoTableSize ? int(x) : kLfoTableSize - 1;
+  const double a = table[size_t(i)], b = table[size_t(i) + 1];
+  return a + (b - a) * (x - i);
+}
+
+// 2^x within 0.08 %; 0 below -20, and x counts as 20 above that. No branch: loops over it
+// vectorise.
+inline double FastExp2(double x) {
+  const double clamped = x > 20 ? 20 : (x >= -20 ? x : -20);
+  int n = int(clamped);
+  n -= clamped < n;
+  const double f = clamped - n;
+  const double r =
+      1 + f * (0.6931471805599453 +
+               f * (0.2402265069591007 + f * (0.05550410866482158 + f * 0.009618129107628477)));
+  const double value = std::bit_cast<double>(std::bit_cast<int64_t>(r) + int64_t(n) * (1LL << 52));
+  return x >= -20 ? value : 0;
+}
+
+inline double FastPow10(double x) { return FastExp2(x * 3.321928094887362); }
+
+// For x > 0; up to 0.06 too high.
+inline double FastLog2(double x) {
+  const float bits = float(std::bit_cast<uint32_t>(float(x)));
+  return bits * 1.1920928955078125e-7f - 126.94269561767578f;
+}
+
+// Whether a mirrored LFO or waveform of this shape is the negative one. The others are mirrored in
+// time, by whoever chooses the table or the drawn points. Both number their shapes alike.
+constexpr bool LfoWaveMirrorsBySign(int wave) {
+  return wave == 0 || wave == 1 || wave == 4 || wave == 8 || wave == 9;
+}
+
+}  // namespace zarvine

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <cstdint>
+
+#include "dsp/EnvelopeGenerator.h"
+#include "framework/core/Relaxed.h"
+
+namespace zarvine {
+
+enum LfoShape : int {
+  kLfoSine,
+  kLfoTriangle,
+  kLfoSawUp,
+  kLfoSawDown,
+  kLfoSquare,
+  kLfoExpRampUp,
+  kLfoExpRampDown,
+  kLfoCustom,
+  kLfoNoise,
+  kLfoRandomSquare
+};
+
+enum LfoRetrigMode : int { kLfoRetrigOff, kLfoRetrig, kLfoRetrigPRate };
+
+// -1..1, always the same for the same number.
+double RandomHash(int number);
+
+// One LFO: a shape at a free or synced rate, faded by an envelope of its own. An engine has four
+// that all its voices share, and every voice four for notes that restart them. Once: SetSampleRate.
+// Per note: Retrigger. Per block: UpdateRate, then Tick for every sample. Audio thread, except for
+// the two flags that the editor sets.
+struct LfoGenerator {
+  double phase = 0;  // cycles, 0 <= phase < 1
+  double rate = 1;   // Hz, 0.1..100
+  double gain = 0;
+  bool sync = false;
+  int retrigMode = kLfoRetrigOff;
+  bool hold = false;  // run one cycle, then stay
+  bool holdFinished = false;
+  iplug::Relaxed<bool> mirror = false;
+  iplug::Relaxed<bool> perNoteRandom = false;  // restarts take a random phase or random values
+  int shape = kLfoSine;
+  double startPhase = 0;  // cycles
+  EnvelopeGenerator envelope{"lfo"};
+  double envAmount = 0;  // stays 0 in the LFOs of an engine
+  double sustain = 1;
+  double attackMs = 1, decayMs = 100, releaseMs = 300;
+  double output = 0;
+
+  // Modulation in knob travel: 1 is the whole way. The owner writes them before each block,
+  // startPhaseMod also for each sample.
+  double rateMod = 0, gainMod = 0, envAmountMod = 0;
+  double attackMod = 0, decayMod = 0, sustainMod = 0, releaseMod = 0;
+  double startPhaseMod = 0;
+
+  double phaseOffset = 0;  // startPhase + startPhaseMod, smoothed
+  double phaseOffsetCoefficient = 0.0279;
+  double heldRandom = 0;
+  double prevPhase = -1;
+  double sampleRate = 44100;
+  double syncRateCoefficient = 0.0002834015;
+  int randomCounter = 0;  // which random value the current cycle has
+  int seedCounter = 0;
+  double holdProgress = 0;       // part of the held cycle that is done
+  double prevShapeOutput = 0;    // -100: none
+  double rateHz = 0;             // cycles per second, by UpdateRate
+  double swing = 0;              // of the song, 0..1
+  double syncSmoothedRate = -1;  // rateHz while the LFO follows the song
+  double syncLastTime = 0;       // seconds
+  bool syncInitialised = false;
+
+  // Also recomputes the envelope from attackMs, decayMs and releaseMs; call it when those change.
+  void SetSampleRate(double newSampleRate);
+
+  // Restarts. An engine's LFO passes (true, 0, 0, 0); a voice's passes the engine's phase and
+  // randomCounter, which it goes on from unless its settings ask for a new start, and a seed.
+  void Retrigger(bool noteOn, double newPhase, uint32_t seed, int counter);
+
+  void UpdateRate(double tempo);
+
+  // Moves the phase to where the song is, for LFOs that are neither restarted nor held. Then Tick
+  // without advance.
+  void SyncToTransport(double beatPosition, double tempo);
+
+  // One sample. `customTable` is CustomShape::AudioTable, or nullptr: a sine then.
+  double Tick(double tickSampleRate, const double* customTable, bool advance);
+
+  // The shape at 0 <= x < 1, before gain and envelope.
+  double ShapeValue(double x, const double* customTable) const;
+
+  void RefreshRandom() { heldRandom = RandomHash(randomCounter); }
+  bool FollowsSong() const { return retrigMode == kLfoRetrigOff && !hold; }
+};
+
+}  // namespace zarvine
