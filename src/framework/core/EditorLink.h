@@ -32,11 +32,15 @@ struct IKeyPress {
 };
 
 // What a plug-in asks of its open editor, so that core/ needs to know nothing of graphics/.
-// UI thread.
+// UI thread. The plug-in opens it once, closes it once and then deletes it; none of this happens
+// while one of the editor's own handlers runs (a window that is told to go posts the closing).
 struct EditorLink {
   virtual ~EditorLink() = default;
   virtual igraphics::IGraphics* Graphics() = 0;
-  virtual bool Open(void* parentWindow) = 0;  // false: there is no display
+  // Makes the window, runs the plug-in's layout and shows it. False: there is no display.
+  virtual bool Open(void* parentWindow) = 0;
+  // Ends what is under way: menus, text entries, boxes, captured controls. Controls and window
+  // live on until the editor is deleted.
   virtual void Close() = 0;
   // Every control bound to the parameter takes the value, without callbacks.
   virtual void TakeParameter(int param, double normalised) = 0;

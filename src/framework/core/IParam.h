@@ -83,6 +83,7 @@ class IParam {
     double value;
     std::string text;
   };
+  const std::string* TextOf(double plain) const;  // null: the value has no text of its own
 
   Type mType = Type::Double;
   ParamShape mShape;

@@ -140,7 +140,8 @@ class PluginBase {
     std::vector<std::atomic<uint64_t>> mWords;
   };
 
-  void TakeValue(int param);
+  void ShowValue(int param, double normalised);  // on every control of the parameter
+  void TakeMidi(IMidiMsg message, int frames);   // checked, at an offset inside the block
 
   const InstanceInfo mInstance;
   const PluginConfig mConfig;
@@ -156,7 +157,7 @@ class PluginBase {
   SpscRing<IMidiMsg, 2048> mMidiFromUI;
   std::shared_ptr<UiQueue> mQueue = std::make_shared<UiQueue>();
   std::unique_ptr<EditorLink> mEditor;
-  bool mEditorReady = false;  // between OnUIOpen and OnUIClose
+  bool mEditorOpen = false;  // from before the first layout until after OnUIClose
   MakeGraphics mMakeGraphics;
   Layout mLayout;
   int mTickTimer = 0;

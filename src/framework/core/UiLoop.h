@@ -3,19 +3,21 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
-#include <thread>
+#include <memory>
 #include <vector>
 
 namespace iplug {
 
 // The one loop of the UI thread. It polls file descriptors (the X connection, pipes of child
 // processes, its own wake pipe) and runs timers when they are due. It has no thread of its own:
-// a program calls Run, a plug-in's host calls Idle, tests call Step.
+// a program calls Run, a plug-in's host calls Idle, tests call Step. All calls come from the UI
+// thread, except Quit and Wake.
 class UiLoop {
  public:
   static UiLoop& Get();
 
-  using Handle = int;
+  using Handle = int;  // never 0
+  // `readable` also runs when the other end went away; it then reads the end of the file.
   Handle WatchFile(int fd, std::function<void()> readable);
   // Late ticks are not made up for.
   Handle AddTimer(int64_t periodNs, std::function<void()> due);
@@ -23,25 +25,28 @@ class UiLoop {
 
   void Step(int64_t timeoutNs);  // waits at most so long, then runs what is due
   void Idle() { Step(0); }
-  void Run();   // until Quit
+  void Run();   // until Quit, also one that came before
   void Quit();  // any thread, also a signal handler
-  void Wake();  // any thread: ends a waiting Step
+  void Wake();  // any thread, also a signal handler: ends a waiting Step
 
  private:
   UiLoop();
   ~UiLoop();
-  struct Watch {
-    Handle handle;
-    int fd;
-    std::function<void()> readable;
+
+  // Shared, because a callback may remove any task, itself included, while Step walks them.
+  struct Task {
+    Handle handle = 0;
+    int fd = -1;                   // of a watched file
+    int64_t period = 0, next = 0;  // of a timer, ns
+    std::function<void()> run;
+    bool removed = false;
   };
-  struct Timer {
-    Handle handle;
-    int64_t period, next;
-    std::function<void()> due;
-  };
-  std::vector<Watch> mWatches;
-  std::vector<Timer> mTimers;
+  using Tasks = std::vector<std::shared_ptr<Task>>;
+  Handle Add(Tasks& tasks, Task task);
+  void RunReadable(int64_t timeoutNs);
+  void RunDue();
+
+  Tasks mWatches, mTimers;
   Handle mNextHandle = 1;
   int mWakePipe[2] = {-1, -1};
   std::atomic<bool> mQuit{false};

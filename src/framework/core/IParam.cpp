@@ -1,0 +1,158 @@
+#include "framework/core/IParam.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <mutex>
+
+namespace iplug {
+
+namespace {
+
+// Hosts read names while the user renames a macro.
+std::mutex nameMutex;
+
+constexpr int kMaxDecimals = 9;
+
+// The fewest decimals that show every multiple of the step.
+int DecimalsOfStep(double step) {
+  double scaled = std::abs(step);
+  for (int decimals = 0; decimals < kMaxDecimals; ++decimals, scaled *= 10) {
+    if (std::abs(scaled - std::round(scaled)) <= 1e-6 * scaled) return decimals;
+  }
+  return kMaxDecimals;
+}
+
+std::string FormatFixed(double value, int decimals) {
+  char text[400];  // the largest double has 309 digits before the point
+  const auto end =
+      std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, decimals);
+  const std::string_view written(text, size_t(end.ptr - text));
+  const bool onlyZeros = written.find_first_not_of("-0.") == std::string_view::npos;
+  return std::string(onlyZeros && written[0] == '-' ? written.substr(1) : written);
+}
+
+}  // namespace
+
+IParam::IParam() = default;
+
+void IParam::DefineDouble(const std::string& name, double def, double min, double max, double step,
+                          const std::string& label, int flags, const std::string& group,
+                          ParamShape shape) {
+  SetName(name);
+  mType = Type::Double;
+  mShape = shape;
+  mDefault = def;
+  mMin = min;
+  mMax = max;
+  mStep = step;
+  mFlags = flags;
+  mLabel = label;
+  mGroup = group;
+  mTexts.clear();
+  Set(def);
+}
+
+void IParam::DefineInt(const std::string& name, int def, int min, int max, const std::string& label,
+                       int flags, const std::string& group) {
+  DefineDouble(name, def, min, max, 1, label, flags, group);
+  mType = Type::Int;
+}
+
+void IParam::DefineEnum(const std::string& name, int def, std::vector<std::string> texts, int flags,
+                        const std::string& group) {
+  DefineDouble(name, def, 0, std::max<double>(double(texts.size()) - 1, 0), 1, "", flags, group);
+  mType = Type::Enum;
+  for (size_t i = 0; i < texts.size(); ++i) mTexts.push_back({double(i), std::move(texts[i])});
+}
+
+void IParam::DefineBool(const std::string& name, bool def, const std::string& label,
+                        const std::string& group, const std::string& off, const std::string& on,
+                        int flags) {
+  DefineDouble(name, def, 0, 1, 1, label, flags, group);
+  mType = Type::Bool;
+  mTexts = {{0, off}, {1, on}};
+}
+
+void IParam::DefineCopy(const IParam& other, const std::string& name) {
+  DefineDouble(name, other.mDefault, other.mMin, other.mMax, other.mStep, other.mLabel,
+               other.mFlags, other.mGroup, other.mShape);
+  mType = other.mType;
+  mTexts = other.mTexts;
+  mDisplay = other.mDisplay;
+}
+
+void IParam::Set(double plain) { mValue.store(Constrain(plain), std::memory_order_relaxed); }
+
+void IParam::SetNormalized(double normalised) { Set(Plain(std::clamp(normalised, 0.0, 1.0))); }
+
+double IParam::Normalize(double plain) const {
+  if (mMax == mMin) return 0;
+  const double linear = std::clamp((plain - mMin) / (mMax - mMin), 0.0, 1.0);
+  switch (mShape.kind) {
+    case ParamShape::Kind::Linear:
+      return linear;
+    case ParamShape::Kind::PowCurve:
+      return std::pow(linear, 1 / mShape.exponent);
+    case ParamShape::Kind::Exp:
+      // Compared on the linear scale, because a value at or below 0 has no logarithm.
+      return linear <= 0 ? 0 : std::min(std::log(plain / mMin) / std::log(mMax / mMin), 1.0);
+  }
+  return linear;
+}
+
+double IParam::Plain(double normalised) const {
+  if (normalised <= 0) return mMin;
+  if (normalised >= 1) return mMax;  // exactly, whatever the formulas below round to
+  switch (mShape.kind) {
+    case ParamShape::Kind::Linear:
+      break;
+    case ParamShape::Kind::PowCurve:
+      return mMin + std::pow(normalised, mShape.exponent) * (mMax - mMin);
+    case ParamShape::Kind::Exp:
+      return mMin * std::pow(mMax / mMin, normalised);
+  }
+  return mMin + normalised * (mMax - mMin);
+}
+
+double IParam::Constrain(double plain) const {
+  if (!std::isfinite(plain)) return mDefault;
+  const double inRange = std::clamp(plain, mMin, mMax);
+  // A continuous value keeps its fraction: the step only tells how many decimals are shown.
+  return mType == Type::Double ? inRange : std::round(inRange);
+}
+
+std::string IParam::DisplayTextAt(int index, double* value) const {
+  if (index < 0 || index >= DisplayTextCount()) return "";
+  const ValueText& entry = mTexts[size_t(index)];
+  if (value) *value = entry.value;
+  return entry.text;
+}
+
+const std::string* IParam::TextOf(double plain) const {
+  const double value = Constrain(plain);
+  for (const ValueText& entry : mTexts) {
+    if (entry.value == value) return &entry.text;
+  }
+  return nullptr;
+}
+
+bool IParam::HasDisplayText(double plain) const { return TextOf(plain) != nullptr; }
+
+std::string IParam::Display(double plain) const {
+  if (mDisplay) return mDisplay(plain);
+  if (const std::string* text = TextOf(plain)) return *text;
+  return FormatFixed(Constrain(plain), DecimalsOfStep(mStep));
+}
+
+std::string IParam::Name() const {
+  std::lock_guard lock(nameMutex);
+  return mName;
+}
+
+void IParam::SetName(const std::string& name) {
+  std::lock_guard lock(nameMutex);
+  mName = name;
+}
+
+}  // namespace iplug

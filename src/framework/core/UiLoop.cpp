@@ -1,0 +1,118 @@
+#include "framework/core/UiLoop.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <limits>
+#include <thread>
+
+#include "framework/core/Clock.h"
+
+namespace iplug {
+
+namespace {
+std::atomic<std::thread::id> uiThread{};
+}
+
+bool IsUiThread() { return uiThread.load(std::memory_order_relaxed) == std::this_thread::get_id(); }
+
+UiLoop& UiLoop::Get() {
+  static UiLoop loop;
+  return loop;
+}
+
+UiLoop::UiLoop() {
+  uiThread = std::this_thread::get_id();
+  // Without the pipe (no descriptors left) the loop still runs; a wake then waits for a timer.
+  if (pipe2(mWakePipe, O_CLOEXEC | O_NONBLOCK) != 0) mWakePipe[0] = mWakePipe[1] = -1;
+}
+
+UiLoop::~UiLoop() {
+  for (int end : mWakePipe) {
+    if (end >= 0) close(end);
+  }
+}
+
+UiLoop::Handle UiLoop::Add(Tasks& tasks, Task task) {
+  task.handle = mNextHandle++;
+  tasks.push_back(std::make_shared<Task>(std::move(task)));
+  return tasks.back()->handle;
+}
+
+UiLoop::Handle UiLoop::WatchFile(int fd, std::function<void()> readable) {
+  return Add(mWatches, {.fd = fd, .run = std::move(readable)});
+}
+
+UiLoop::Handle UiLoop::AddTimer(int64_t periodNs, std::function<void()> due) {
+  return Add(mTimers, {.period = periodNs, .next = Now() + periodNs, .run = std::move(due)});
+}
+
+void UiLoop::Remove(Handle handle) {
+  for (Tasks* tasks : {&mWatches, &mTimers}) {
+    std::erase_if(*tasks, [handle](const std::shared_ptr<Task>& task) {
+      if (task->handle != handle) return false;
+      task->removed = true;
+      return true;
+    });
+  }
+}
+
+void UiLoop::Step(int64_t timeoutNs) {
+  uiThread.store(std::this_thread::get_id(), std::memory_order_relaxed);
+  int64_t wait = std::max<int64_t>(timeoutNs, 0);
+  const int64_t now = Now();
+  for (const auto& timer : mTimers) wait = std::clamp<int64_t>(timer->next - now, 0, wait);
+  RunReadable(wait);
+  RunDue();
+}
+
+void UiLoop::RunReadable(int64_t timeoutNs) {
+  const Tasks watches = mWatches;
+  std::vector<pollfd> files;
+  files.reserve(watches.size() + 1);
+  for (const auto& watch : watches) files.push_back({watch->fd, POLLIN, 0});
+  files.push_back({mWakePipe[0], POLLIN, 0});
+
+  const timespec timeout{time_t(timeoutNs / 1'000'000'000), long(timeoutNs % 1'000'000'000)};
+  if (ppoll(files.data(), files.size(), &timeout, nullptr) <= 0) return;
+
+  if (files.back().revents) {
+    char wakes[64];
+    while (read(mWakePipe[0], wakes, sizeof wakes) > 0) {
+    }
+  }
+  for (size_t i = 0; i < watches.size(); ++i) {
+    if (files[i].revents && !watches[i]->removed) watches[i]->run();
+  }
+}
+
+void UiLoop::RunDue() {
+  const Tasks timers = mTimers;
+  const int64_t now = Now();
+  for (const auto& timer : timers) {
+    if (timer->removed || timer->next > now) continue;
+    timer->next += timer->period;
+    if (timer->next <= now) timer->next = now + timer->period;
+    timer->run();
+  }
+}
+
+void UiLoop::Run() {
+  while (!mQuit.exchange(false)) Step(std::numeric_limits<int64_t>::max());
+}
+
+void UiLoop::Quit() {
+  mQuit = true;
+  Wake();
+}
+
+void UiLoop::Wake() {
+  const int savedError = errno;  // a signal handler must not change it
+  [[maybe_unused]] const ssize_t written = write(mWakePipe[1], "", 1);
+  errno = savedError;
+}
+
+}  // namespace iplug

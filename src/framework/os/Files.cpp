@@ -1,0 +1,114 @@
+#include "framework/os/Files.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <vector>
+
+#include "framework/os/Folders.h"
+
+namespace iplug {
+
+namespace {
+
+constexpr int kNameAttempts = 100;
+
+// A new file beside `path`, with the rights that the user's other new files get.
+int CreateBeside(const std::string& path, std::string& created) {
+  static std::atomic<unsigned> counter{0};
+  for (int attempt = 0; attempt < kNameAttempts; ++attempt) {
+    created = path + "." + std::to_string(getpid()) + "-" + std::to_string(++counter) + ".tmp";
+    const int file = open(created.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (file >= 0 || errno != EEXIST) return file;
+  }
+  return -1;
+}
+
+// Calls `take`(bytes, count) until the end of the file; false when it can't be read.
+template <typename Take>
+bool ReadInPieces(const std::string& path, Take&& take) {
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return false;
+  std::vector<char> piece(1 << 16);
+  ssize_t count = 0;
+  for (;;) {
+    count = read(file, piece.data(), piece.size());
+    if (count > 0) take(piece.data(), size_t(count));
+    if (count == 0 || (count < 0 && errno != EINTR)) break;
+  }
+  close(file);
+  return count == 0;
+}
+
+}  // namespace
+
+SafeFile::SafeFile(std::string path) : mPath(std::move(path)) {
+  mFile = CreateBeside(mPath, mTemporary);
+  mGood = mFile >= 0;
+}
+
+SafeFile::~SafeFile() {
+  if (mFile < 0) return;
+  close(mFile);
+  unlink(mTemporary.c_str());
+}
+
+void SafeFile::Write(const void* bytes, size_t count) {
+  const char* next = static_cast<const char*>(bytes);
+  while (mGood && count > 0) {
+    const ssize_t written = write(mFile, next, count);
+    if (written < 0 && errno == EINTR) continue;
+    mGood = written > 0;
+    if (!mGood) return;
+    next += written;
+    count -= size_t(written);
+  }
+}
+
+bool SafeFile::Commit() {
+  if (mFile < 0) return false;
+  mGood = mGood && fsync(mFile) == 0;
+  mGood = close(mFile) == 0 && mGood;
+  mFile = -1;
+  mGood = mGood && std::rename(mTemporary.c_str(), mPath.c_str()) == 0;
+  if (!mGood) unlink(mTemporary.c_str());
+  return mGood;
+}
+
+bool WriteWholeFile(const std::string& path, std::string_view content) {
+  SafeFile file(path);
+  file.Write(content);
+  return file.Commit();
+}
+
+bool ReadWholeFile(const std::string& path, std::string& content) {
+  content.clear();
+  return ReadInPieces(path, [&](const char* bytes, size_t count) { content.append(bytes, count); });
+}
+
+bool MoveReplacing(const std::string& from, const std::string& to) {
+  if (std::rename(from.c_str(), to.c_str()) == 0) return true;
+  if (errno != EXDEV) return false;
+  SafeFile copy(to);
+  const bool read = ReadInPieces(
+      from, [&](const char* bytes, size_t count) { copy.Write(bytes, count); });
+  if (!read || !copy.Commit()) return false;
+  unlink(from.c_str());
+  return true;
+}
+
+std::string UniqueTempFile(const std::string& prefix, const std::string& suffix) {
+  const std::string folder = TempFolder();
+  if (folder.empty() || (prefix + suffix).find('/') != std::string::npos) return "";
+  std::string path = folder + "/" + prefix + "XXXXXX" + suffix;
+  const int file = mkostemps(path.data(), int(suffix.size()), O_CLOEXEC);  // mode 0600
+  if (file < 0) return "";
+  close(file);
+  return path;
+}
+
+}  // namespace iplug

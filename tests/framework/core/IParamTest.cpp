@@ -1,0 +1,109 @@
+#include "framework/core/IParam.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+namespace iplug {
+namespace {
+
+TEST(IParam, PlainValuesComeBackThroughTheirNormalisedForm) {
+  struct Range {
+    double min, max;
+    ParamShape shape;
+  };
+  for (const Range& range : {Range{-100, 100, ShapeLinear}, Range{0, 500, ShapePowCurve(2)},
+                             Range{0.001, 9999.9, ShapePowCurve(3)}, Range{1, 20000, ShapeExp}}) {
+    IParam param;
+    param.DefineDouble("", range.min, range.min, range.max, 0.1, "", 0, "", range.shape);
+    for (int i = 0; i <= 1000; ++i) {
+      const double plain = range.min + (range.max - range.min) * i / 1000;
+      EXPECT_NEAR(param.Plain(param.Normalize(plain)), plain, 1e-9);
+    }
+    EXPECT_EQ(param.Plain(0), range.min);
+    EXPECT_EQ(param.Plain(1), range.max);
+    EXPECT_EQ(param.Normalize(range.min - 5), 0);
+    EXPECT_EQ(param.Normalize(range.max + 5), 1);
+  }
+}
+
+TEST(IParam, ShapesPutTheirMiddleWhereTheirFormulaSays) {
+  IParam param;
+  param.DefineDouble("", 50, 0, 500, 0.1, "", 0, "", ShapePowCurve(2));
+  param.SetNormalized(0.5);
+  EXPECT_DOUBLE_EQ(param.Value(), 125);
+  param.DefineDouble("", 1, 1, 10000, 1, "", 0, "", ShapeExp);
+  param.SetNormalized(0.5);
+  EXPECT_NEAR(param.Value(), 100, 1e-9);
+}
+
+TEST(IParam, OnlySteppedKindsRound) {
+  IParam loopPoint, steps;
+  loopPoint.DefineDouble("", 0, 0, 100, 1);
+  loopPoint.Set(12.3456);
+  EXPECT_EQ(loopPoint.Value(), 12.3456);
+  loopPoint.Set(200);
+  EXPECT_EQ(loopPoint.Value(), 100);
+  steps.DefineInt("", 3, -24, 24);
+  steps.Set(-6.7);
+  EXPECT_EQ(steps.Value(), -7);
+  steps.Set(std::numeric_limits<double>::quiet_NaN());
+  EXPECT_EQ(steps.Value(), 3);
+}
+
+TEST(IParam, ShowsAsManyDecimalsAsItsStep) {
+  struct Case {
+    double step, value;
+    const char* text;
+  };
+  for (const Case& c :
+       {Case{1, 12.6, "13"}, Case{0, 7, "7"}, Case{0.1, 10, "10.0"}, Case{0.25, 1.5, "1.50"},
+        Case{0.001, -0.5, "-0.500"}, Case{0.1, -0.04, "0.0"}, Case{0.0001, 0.0123, "0.0123"}}) {
+    IParam param;
+    param.DefineDouble("", 0, -100, 100, c.step, "ms");
+    EXPECT_EQ(param.Display(c.value), c.text);
+    EXPECT_FALSE(param.HasDisplayText(c.value));
+  }
+}
+
+TEST(IParam, ShowsTheTextsOfItsValues) {
+  IParam waveform, hold;
+  waveform.DefineEnum("Waveform", 1, {"Sine", "Triangle", "Saw"});
+  EXPECT_EQ(waveform.Display(), "Triangle");
+  EXPECT_EQ(waveform.Display(9), "Saw");
+  EXPECT_TRUE(waveform.HasDisplayText(2));
+  double value = 0;
+  EXPECT_EQ(waveform.DisplayTextAt(2, &value), "Saw");
+  EXPECT_EQ(value, 2);
+  EXPECT_EQ(waveform.DisplayTextAt(3), "");
+  hold.DefineBool("Hold", true);
+  EXPECT_EQ(hold.Display(), "on");
+  EXPECT_EQ(hold.Display(0), "off");
+}
+
+TEST(IParam, ACopyKeepsEverythingButNameAndValue) {
+  IParam original, copy;
+  original.DefineEnum("Mode 1", 1, {"a", "b", "c"}, IParam::kCannotAutomate, "Group");
+  original.SetDisplayFunction([](double plain) { return plain > 1 ? "high" : "low"; });
+  original.Set(2);
+  copy.DefineCopy(original, "Mode 2");
+  EXPECT_EQ(copy.Name(), "Mode 2");
+  EXPECT_EQ(copy.Value(), 1);
+  EXPECT_EQ(copy.Display(2), "high");
+  EXPECT_EQ(copy.DisplayTextCount(), 3);
+  EXPECT_EQ(copy.Kind(), IParam::Type::Enum);
+  EXPECT_EQ(copy.Group(), "Group");
+  EXPECT_FALSE(copy.CanAutomate());
+}
+
+TEST(IParam, AnUndefinedOneIsASwitchWithoutAName) {
+  const IParam param;
+  EXPECT_EQ(param.Name(), "");
+  EXPECT_EQ(param.Value(), 0);
+  EXPECT_EQ(param.Max(), 1);
+  EXPECT_TRUE(param.CanAutomate());
+}
+
+}  // namespace
+}  // namespace iplug

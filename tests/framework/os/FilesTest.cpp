@@ -1,0 +1,139 @@
+#include "framework/os/Files.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include <csignal>
+
+#include "framework/os/Folders.h"
+#include "support/ScratchFolder.h"
+
+namespace iplug {
+namespace {
+
+namespace fs = std::filesystem;
+
+int FilesIn(const std::string& folder) {
+  return int(std::distance(fs::directory_iterator(folder), fs::directory_iterator()));
+}
+
+TEST(Files, TheOldFileStaysUntilTheNewOneIsWhole) {
+  const ScratchFolder folder;
+  const std::string path = folder / "settings.ini";
+  ASSERT_TRUE(WriteWholeFile(path, "old"));
+  std::string content;
+  {
+    SafeFile abandoned(path);
+    abandoned.Write("half");
+  }
+  EXPECT_TRUE(ReadWholeFile(path, content));
+  EXPECT_EQ(content, "old");
+
+  SafeFile file(path);
+  file.Write("new ");
+  file.Write("content");
+  EXPECT_TRUE(file.Commit());
+  EXPECT_TRUE(ReadWholeFile(path, content));
+  EXPECT_EQ(content, "new content");
+  EXPECT_EQ(FilesIn(folder.Path()), 1);
+}
+
+TEST(Files, AWriteThatFailsIsReportedAndLeavesNothing) {
+  const ScratchFolder folder;
+  const std::string path = folder / "large";
+  ASSERT_TRUE(WriteWholeFile(path, "old"));
+
+  // A limit on file sizes stands for a full disk.
+  rlimit before{};
+  getrlimit(RLIMIT_FSIZE, &before);
+  const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit tight{1000, before.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &tight);
+  const bool written = WriteWholeFile(path, std::string(5000, 'x'));
+  setrlimit(RLIMIT_FSIZE, &before);
+  std::signal(SIGXFSZ, oldHandler);
+
+  EXPECT_FALSE(written);
+  std::string content;
+  EXPECT_TRUE(ReadWholeFile(path, content));
+  EXPECT_EQ(content, "old");
+  EXPECT_EQ(FilesIn(folder.Path()), 1);
+  EXPECT_FALSE(WriteWholeFile(folder / "missing/file", "x"));
+  EXPECT_FALSE(ReadWholeFile(folder.Path(), content));
+}
+
+TEST(Files, AMoveReplacesTheTargetAlsoOnAnotherVolume) {
+  const ScratchFolder folder;
+  std::vector<std::string> targets = {folder / "target"};
+  struct stat here {
+  }, there{};
+  const bool otherVolume = stat(folder.Path().c_str(), &here) == 0 &&
+                           stat("/dev/shm", &there) == 0 && here.st_dev != there.st_dev &&
+                           access("/dev/shm", W_OK) == 0;
+  if (otherVolume) targets.push_back("/dev/shm/zarvine-test-" + std::to_string(getpid()));
+  for (const std::string& target : targets) {
+    ASSERT_TRUE(WriteWholeFile(folder / "source", "moved"));
+    ASSERT_TRUE(WriteWholeFile(target, "replaced"));
+    EXPECT_TRUE(MoveReplacing(folder / "source", target));
+    std::string content;
+    EXPECT_TRUE(ReadWholeFile(target, content));
+    EXPECT_EQ(content, "moved");
+    EXPECT_FALSE(fs::exists(folder / "source"));
+    fs::remove(target);
+  }
+  EXPECT_FALSE(MoveReplacing(folder / "missing", folder / "target"));
+}
+
+TEST(Files, TemporaryFilesAreNewAndPrivate) {
+  const std::string first = UniqueTempFile("zarvine", ".wav");
+  const std::string second = UniqueTempFile("zarvine", ".wav");
+  EXPECT_NE(first, second);
+  EXPECT_EQ(fs::path(first).extension(), ".wav");
+  struct stat info {};
+  ASSERT_EQ(stat(first.c_str(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0600u);
+  fs::remove(first);
+  fs::remove(second);
+  EXPECT_EQ(UniqueTempFile("a/b", ""), "");
+}
+
+class Folders : public testing::Test {
+ protected:
+  void SetUp() override {
+    for (const char* name : kNames) {
+      const char* value = std::getenv(name);
+      mBefore.push_back(value ? value : "");
+    }
+  }
+  void TearDown() override {
+    for (size_t i = 0; i < std::size(kNames); ++i) setenv(kNames[i], mBefore[i].c_str(), 1);
+  }
+  static constexpr const char* kNames[] = {"XDG_DATA_HOME", "XDG_DATA_DIRS", "HOME"};
+  std::vector<std::string> mBefore;
+};
+
+TEST_F(Folders, FollowTheEnvironment) {
+  const ScratchFolder scratch;
+  setenv("XDG_DATA_HOME", (scratch / "data/").c_str(), 1);
+  EXPECT_EQ(UserDataFolder(), scratch / "data");
+  setenv("XDG_DATA_HOME", "relative", 1);
+  setenv("HOME", "/home/somebody", 1);
+  EXPECT_EQ(UserDataFolder(), "/home/somebody/.local/share");
+
+  setenv("XDG_DATA_DIRS", (scratch / "a:" + scratch / "b").c_str(), 1);
+  EXPECT_EQ(CommonDataFolder(), "/usr/local/share");
+  fs::create_directories(scratch / "b/Quendry");
+  EXPECT_EQ(CommonDataFolder(), scratch / "b");
+}
+
+TEST_F(Folders, TheModuleIsFoundFromAnyWorkingFolder) {
+  const fs::path program = fs::read_symlink("/proc/self/exe");
+  const fs::path before = fs::current_path();
+  fs::current_path("/");
+  EXPECT_EQ(ModuleFolder(), program.parent_path());
+  fs::current_path(before);
+}
+
+}  // namespace
+}  // namespace iplug
