@@ -1,0 +1,204 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "framework/core/EditorLink.h"
+#include "framework/core/PluginBase.h"
+#include "framework/graphics/Canvas.h"
+#include "framework/graphics/DropTarget.h"
+#include "framework/graphics/FramePainter.h"
+#include "framework/graphics/FrameRecorder.h"
+#include "framework/graphics/IControl.h"
+#include "framework/graphics/IPopupMenu.h"
+#include "framework/graphics/MessageBox.h"
+#include "framework/graphics/PlatformWindow.h"
+#include "framework/graphics/PointerInput.h"
+#include "framework/graphics/TextEntry.h"
+
+namespace iplug::igraphics {
+
+enum class FilePrompt { Open, Save };
+
+// The context of one open editor: it owns the controls, brings them the pointer and the keys, shows
+// menus, text entries and boxes, and draws one frame after the other into its window. Controls draw
+// with the calls it inherits from Canvas. Every opening makes a new one. UI thread only.
+class IGraphics : public Canvas, public EditorLink {
+ public:
+  // Size in layout units; pixels = units x scale x screen scale. A frame rate of 0 means 60 a
+  // second. Without a plug-in the controls have no parameters.
+  IGraphics(PluginBase* delegate, int width, int height, int frameRate = 0, float scale = 1);
+  ~IGraphics() override;
+
+  // ---- Size ----
+  int Width() const { return mWidth; }
+  int Height() const { return mHeight; }
+  IRECT Bounds() const { return {0, 0, float(mWidth), float(mHeight)}; }
+  // False: the host refused, everything stays as it was. Otherwise OnRescale of every control, the
+  // layout function and a full redraw have run. Without `resizeWindow` the window keeps its size.
+  bool Resize(int width, int height, float scale, bool resizeWindow = true);
+
+  // ---- Controls ----
+  // Takes ownership, until the editor closes. The last one attached is drawn on top and hit first.
+  // A control whose tag is taken is not attached, only kept.
+  template <typename Control>
+  Control* AttachControl(Control* control, int tag = -1) {
+    Attach(control, tag);
+    return control;
+  }
+  int ControlCount() const { return int(mControls.size()); }
+  IControl* GetControl(int index) const { return mControls[size_t(index)].get(); }
+  IControl* GetControlWithTag(int tag) const;  // null when there is none
+  int TagOf(const IControl* control) const { return control->mTag; }
+  void ForAllControlsFunc(const std::function<void(IControl*)>& function);
+  void SetAllControlsDirty();
+
+  // ---- Menus, text entry, boxes: the answer comes later, never when the editor closed meanwhile.
+  // Asked for inside a Draw, they open after the frame.
+  // The result reaches `control` in OnPopupMenuSelection. Changes nothing while a menu is open or
+  // when `menu` is empty. Always null: no menu is answered at once.
+  IPopupMenu* CreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor,
+                              int valIdx = 0);
+  void SetPopupPresenter(PopupPresenter* presenter);  // takes ownership; once
+  PopupPresenter* GetPopupPresenter() const { return mPresenter.get(); }
+  // What the presenter calls when its menu closes: with the menu that holds the chosen item, or
+  // null or a menu without one.
+  void SetControlValueAfterPopupMenu(IPopupMenu* menu);
+  // The control that opened the current menu, null when none is open, and its value slot.
+  IControl* PopupOwner() const { return mPopup.control; }
+  int PopupValIdx() const { return mPopup.valIdx; }
+  // Shows the chosen item of `menu` on the control that opened it, once per item.
+  void PreviewPopupItem(IPopupMenu& menu);
+
+  // Enter answers with OnTextEntryCompletion; so does a press outside once the text was edited.
+  void CreateTextEntry(IControl* control, const IText& style, const IRECT& r,
+                       const std::string& text, int valIdx = 0);
+  bool IsTextEntryOpen() const { return TextEntryOwner() != nullptr; }
+  IControl* TextEntryOwner() const;
+
+  void ShowMessageBox(const std::string& text, const std::string& caption, BoxButtons buttons = kOK,
+                      BoxAnswer answer = nullptr);
+
+  // `extensions` are parted by spaces. An empty path means cancelled.
+  using PathAnswer = std::function<void(const std::string& path)>;
+  void PromptForFile(const std::string& name, const std::string& folder, FilePrompt kind,
+                     const std::string& extensions, PathAnswer answer);
+  void PromptForFolder(const std::string& folder, PathAnswer answer);
+  bool OpenURL(const std::string& address);  // http and https
+  bool OpenFolder(const std::string& path);
+
+  // ---- Pointer ----
+  // Who gets a pointer event here. With `capture` the answer is kept until the touch ends.
+  IControl* GetMouseControl(float x, float y, bool capture = false, int touch = 0);
+  IControl* TopControlAt(float x, float y) const;  // attached ones only
+  void PointerPosition(float& x, float& y) const { x = mPointer.X(), y = mPointer.Y(); }
+  bool IsCaptured(const IControl* control) const { return mPointer.IsCaptured(control); }
+  bool AnyCapture() const { return mPointer.AnyCapture(); }
+  void ReleaseMouseCapture();
+  void SetMouseCursor(Cursor cursor = Cursor::Arrow);
+  // Locked, the pointer stands still while OnMouseDrag goes on telling how far the hand moves.
+  void HideMouseCursor(bool hide = true, bool lock = true) { mPointer.HidePointer(hide, lock); }
+
+  // ---- Keys: what no control took ----
+  using KeyHandler = std::function<bool(const IKeyPress& key, bool up)>;
+  void SetKeyHandlerFunc(KeyHandler handler) { mKeyHandler = std::move(handler); }
+  const KeyHandler& KeyHandlerFunc() const { return mKeyHandler; }
+
+  // ---- Drops ----
+  using FileDropFunc = std::function<void(const std::vector<std::string>& paths, float x, float y)>;
+  void SetFileDropFunc(FileDropFunc function) { mFileDrop = std::move(function); }
+  const FileDropFunc& GetFileDropFunc() const { return mFileDrop; }
+  void OnDrop(const std::vector<std::string>& paths, float x, float y);
+  void SetDropTarget(std::unique_ptr<DropTarget> target) { mDropTarget = std::move(target); }
+  DropTarget& GetDropTarget() { return *mDropTarget; }
+  bool dragOverActive = false;  // something is being dragged over the window
+
+  PluginBase* GetDelegate() const { return mDelegate; }
+  PlatformWindow* GetWindow() const { return mWindow.get(); }  // null without one
+  void* GetDrawContext() const { return mDrawContext; }        // differs for every opened editor
+
+  // ---- What the window calls; positions in layout units ----
+  void PointerDown(float x, float y, const IMouseMod& mod) { mPointer.Down(x, y, mod); }
+  void PointerMove(float x, float y, const IMouseMod& mod) { mPointer.Move(x, y, mod); }
+  void PointerUp(float x, float y, const IMouseMod& mod) { mPointer.Up(x, y, mod); }
+  void PointerCancel(float x, float y, const IMouseMod& mod) { mPointer.Cancel(x, y, mod); }
+  void PointerLeave() { mPointer.Leave(); }
+  void Wheel(float x, float y, const IMouseMod& mod, float d) { mPointer.Wheel(x, y, mod, d); }
+  bool Gesture(const IGestureInfo& info) { return mPointer.Gesture(info); }
+  bool Key(const IKeyPress& key, bool up);  // false: nobody wanted it, the host may have it
+  void WindowResized(int pixelWidth, int pixelHeight);  // by the host or the user
+  void WindowExposed() { mExposed = true; }             // its content is lost
+  void WindowClosed();                                  // from outside; the window is dead
+
+  // ---- Life of the editor ----
+  IGraphics* Graphics() override { return this; }
+  bool Open(void* parentWindow) override;
+  void Close() override;
+  void TakeParameter(int param, double normalised) override;
+  bool DispatchKey(const IKeyPress& key, bool up) override;
+
+  void Frame();  // draws what changed; the frame timer calls it
+  int RasteredTiles() const { return mPainter.PaintedTiles(); }  // by the last frame that painted
+
+ private:
+  friend class IControl;  // SetParamIdx keeps the index of parameters up to date
+
+  struct BoundSlot {
+    IControl* control;
+    int valIdx;
+  };
+  // From CreatePopupMenu to SetControlValueAfterPopupMenu.
+  struct PopupRequest {
+    IControl* control = nullptr;
+    int valIdx = 0;
+    std::vector<double> savedValues;
+    IPopupMenu* previewedMenu = nullptr;
+    int previewedItem = -1;
+  };
+
+  void Attach(IControl* control, int tag);
+  void Connect(IControl* control);
+  void BindParameter(IControl* control, int param, int valIdx);
+  void UnbindParameter(IControl* control, int param, int valIdx);
+  void DoCreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor, int valIdx);
+  void ApplySize(int width, int height, float scale);
+  // Runs now, or after the frame that is being drawn.
+  void OutsideDraw(std::function<void()> function);
+
+  PluginBase* const mDelegate;
+  int mWidth, mHeight;
+  int64_t mFramePeriod;
+  void* const mDrawContext;
+  std::unique_ptr<PlatformWindow> mWindow;
+
+  std::vector<std::unique_ptr<IControl>> mControls;  // in drawing order
+  std::vector<std::unique_ptr<IControl>> mRefused;   // tag taken; their callers keep pointers
+  std::unordered_map<int, IControl*> mTags;
+  std::vector<std::vector<BoundSlot>> mBoundSlots;  // by parameter
+
+  // Above all controls, in this order.
+  std::unique_ptr<PopupPresenter> mPresenter;
+  std::unique_ptr<TextEntry> mTextEntry;
+  std::unique_ptr<MessageBox> mMessageBox;
+
+  PointerInput mPointer;
+  PopupRequest mPopup;
+  Cursor mCursor = Cursor::Arrow;
+  KeyHandler mKeyHandler;
+  FileDropFunc mFileDrop;
+  std::unique_ptr<DropTarget> mDropTarget;
+
+  FrameRecorder mRecorder;
+  FramePainter mPainter;
+  std::vector<uint32_t> mPixels;
+  std::vector<std::function<void()>> mAfterFrame;
+  bool mDrawing = false, mExposed = false;
+  int mFrameTimer = 0;
+  int64_t mNextFrame = 0;  // a slow frame leaves time for events and ticks
+  std::shared_ptr<bool> mAlive = std::make_shared<bool>(true);  // answers that come too late end
+};
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "framework/graphics/IControl.h"
+
+namespace iplug::igraphics {
+
+enum BoxButtons { kOK, kOKCancel, kYesNo };
+enum BoxResult { kResultOK = 1, kResultCancel = 2, kResultYes = 6, kResultNo = 7 };
+using BoxAnswer = std::function<void(int result)>;
+
+// Boxes drawn in the editor's window (IGraphics::ShowMessageBox). The first one takes the pointer
+// and all keys, further ones wait until it is answered.
+class MessageBox : public IControl {
+ public:
+  MessageBox();
+
+  void Show(const std::string& text, const std::string& caption, BoxButtons buttons,
+            BoxAnswer answer);
+  void CloseAll();  // without an answer
+  bool IsOpen() const { return !mWaiting.empty(); }
+  void Answer(int result);  // of the box that is shown
+  void TakeKey(const IKeyPress& key);
+  const std::string& Text() const { return mWaiting.front().text; }
+
+  void Draw(IGraphics& g) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
+  bool IsHit(float, float) const override { return IsOpen(); }
+  void OnRescale() override;
+
+ private:
+  struct Box {
+    std::string text, caption;
+    BoxButtons buttons;
+    BoxAnswer answer;
+  };
+  struct Button {
+    std::string label;
+    int result;
+    IRECT rect;
+  };
+
+  void Layout();
+  int ButtonAt(float x, float y) const;  // -1: none
+
+  std::deque<Box> mWaiting;
+  std::vector<std::string> mLines;
+  std::vector<Button> mButtons;
+  IRECT mPanel;
+  int mHovered = -1, mPressed = -1;
+};
+
+}  // namespace iplug::igraphics

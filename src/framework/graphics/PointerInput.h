@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "framework/graphics/Types.h"
+
+namespace iplug::igraphics {
+
+class IControl;
+class IGraphics;
+
+// Turns what the pointer and the fingers do into calls on controls: capture, double clicks, hover,
+// the hidden and locked pointer. A part of IGraphics.
+class PointerInput {
+ public:
+  explicit PointerInput(IGraphics& graphics) : mGraphics(graphics) {}
+
+  void Down(float x, float y, const IMouseMod& mod);
+  void Move(float x, float y, const IMouseMod& mod);
+  void Up(float x, float y, const IMouseMod& mod);
+  void Cancel(float x, float y, const IMouseMod& mod);
+  void Leave();
+  void Wheel(float x, float y, const IMouseMod& mod, float delta);
+  bool Gesture(const IGestureInfo& info);
+
+  // From a press until its release or cancel, one control gets everything of that touch.
+  IControl* CapturedBy(int touch) const;
+  bool Capture(int touch, IControl* control);  // false: it doesn't take several touches at once
+  bool IsCaptured(const IControl* control) const;
+  bool AnyCapture() const;
+  void ReleaseAll();  // without a call; the rest of these presses reaches nobody
+  void CancelAll();   // every capturing control gets OnTouchCancelled
+
+  // The press that made `from` open something moves on to `to`; `from` still gets its OnMouseUp.
+  void MovePress(IControl* from, IControl* to);
+
+  void HidePointer(bool hide, bool lock);
+  float X() const { return mX; }  // -1, -1 before the first event
+  float Y() const { return mY; }
+
+ private:
+  struct Press {
+    int touch;
+    IControl* control;
+    IControl* opener;  // gets an OnMouseUp too
+    float x, y;        // where the last drag ended
+    IMouseMod mod;
+  };
+  // What the next press is compared with to tell a double click.
+  struct Click {
+    IControl* control = nullptr;
+    bool left = false, right = false;
+    int64_t time = 0;
+    float x = 0, y = 0;
+    float travelled = 0;  // farthest from the press while the button was held
+  };
+
+  Press* Find(int touch);
+  bool IsSecondClick(const IControl* control, float x, float y, const IMouseMod& mod) const;
+  void SetHovered(IControl* control);
+
+  IGraphics& mGraphics;
+  std::vector<Press> mPresses;
+  Click mLastClick;
+  IControl* mHovered = nullptr;
+  IControl* mPinched = nullptr;  // the control that took the running gesture
+  int mEventTouch = 0;           // of the event that is being handled
+  bool mHidden = false, mLocked = false;
+  float mX = -1, mY = -1;          // locked: the place where it stands still
+  float mHandX = -1, mHandY = -1;  // locked: where the hand would have taken it
+};
+
+}  // namespace iplug::igraphics
