@@ -1,8 +1,8 @@
 #pragma once
 
-#include <bit>
 #include <cstdint>
 
+#include "dsp/DspTables.h"
 #include "dsp/MultiModeFilter.h"
 
 // The arithmetic of MultiModeFilter, written once for a single channel (V = double) and for several
@@ -100,10 +100,7 @@ ZARVINE_KERNEL V Prewarp(const V& ratio) {
 }
 
 // FastLog2 for one value or several.
-ZARVINE_KERNEL double Log2(double x) {
-  const float bits = float(std::bit_cast<uint32_t>(float(x)));
-  return bits * 1.1920928955078125e-7f - 126.94269561767578f;
-}
+ZARVINE_KERNEL double Log2(double x) { return FastLog2(x); }
 ZARVINE_KERNEL FilterLanes Log2(const FilterLanes& x) {
   using Floats = float __attribute__((vector_size(kLanes * 4)));
   using Ints = int32_t __attribute__((vector_size(kLanes * 4)));
