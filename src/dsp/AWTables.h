@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdlib>
+#include <memory>
 #include <span>
 #include <string>
 #include <vector>
@@ -41,9 +43,11 @@ class AWTables {
     std::span<const std::byte> carried;  // the same bytes, inside the program
     std::string written;                 // where to keep computed or carried tables; "" nowhere
   };
-  static Files StandardFiles();
+  // The usual places in the folders of the factory content and of the user's data.
+  static Files FilesIn(const std::string& factoryContent, const std::string& userData);
 
-  // The set of the process. The first call builds it; later ones ignore `files`.
+  // The set of the process. The first call builds it; later ones ignore `files`. Without files
+  // nothing is read or written.
   static const AWTables& Instance(const Files& files = {});
   static const AWTables* IfBuilt();  // nullptr before the first Instance; never waits
 
@@ -68,7 +72,7 @@ class AWTables {
   }
 
   // The saw without the harmonics above cutoffHz (mode 1) or with only those (any other mode).
-  // For every sample, FilteredSaw in its own file is faster.
+  // FilteredSaw keeps what does not depend on the phase and is faster for every sample.
   double ReadFilteredSaw(double phase, double normalizedFrequency, double sampleRate,
                          double cutoffHz, double resonance, int mode) const;
 
@@ -80,7 +84,13 @@ class AWTables {
   }
 
  private:
-  std::vector<float> mSaws, mHarmonics;
+  bool LoadSaws(std::span<const std::byte> file);
+  bool LoadSaws(const std::string& path);
+  void SaveSaws(const std::string& path) const;
+
+  // The harmonic tables, the saw tables and the value that closes the last one.
+  std::unique_ptr<float[], decltype(&std::free)> mHarmonics;
+  float* mSaws;
 };
 
 }  // namespace zarvine

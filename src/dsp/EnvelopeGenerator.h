@@ -73,6 +73,9 @@ struct EnvelopeGenerator {
     return lastScaledOutput = output * gain;
   }
 
+  // The same for a span of frames.
+  void Render(const double* sustain, double* output, int frames);
+
   double GetOutput() const { return lastScaledOutput; }
   int GetStage() const { return stage; }
   bool IsReleased() const { return released; }

@@ -86,10 +86,17 @@ struct LfoGenerator {
   double Tick(double tickSampleRate, const double* customTable, bool advance);
 
   // The shape at 0 <= x < 1, before gain and envelope.
-  double ShapeValue(double x, const double* customTable) const;
+  double ShapeValue(double x, const double* customTable);
 
   void RefreshRandom() { heldRandom = RandomHash(randomCounter); }
   bool FollowsSong() const { return retrigMode == kLfoRetrigOff && !hold; }
+
+ private:
+  void SetEnvelopeTimes(double attack, double decay, double release);
+  void Advance(double increment);
+
+  int mRandomNumber = -1;  // mRandomPair holds the random values of this number and the next
+  double mRandomPair[2] = {RandomHash(-1), RandomHash(0)};
 };
 
 }  // namespace zarvine

@@ -29,4 +29,7 @@ inline const SyncDivision& SyncDivisionAt(double knob) {
   return SyncDivisionTable[knob > 0 ? int(std::min(knob, 1.0) * 31.999) : 0];
 }
 
+// Hosts without a tempo report 0 or nonsense.
+inline double UsableTempo(double tempo) { return tempo > 10 ? tempo : 120; }
+
 }  // namespace zarvine

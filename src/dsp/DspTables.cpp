@@ -1,0 +1,53 @@
+#include "dsp/DspTables.h"
+
+#include <cmath>
+
+#include "dsp/AWTables.h"
+
+namespace zarvine {
+
+namespace {
+
+// One cycle of value(phase), with its end.
+template <size_t kEntries, typename Function>
+std::array<float, kEntries> MakeTable(Function value) {
+  std::array<float, kEntries> table;
+  for (size_t i = 0; i < kEntries; ++i) table[i] = float(value(double(i) / double(kEntries - 1)));
+  return table;
+}
+
+std::array<std::array<float, kLfoTableSize + 1>, kLfoTableWaves> MakeLfoTables() {
+  constexpr size_t n = kLfoTableSize + 1;
+  return {MakeTable<n>([](double p) { return std::sin(6.28318530718 * p); }),
+          MakeTable<n>([](double p) { return p < 0.5 ? 4 * p - 1 : 3 - 4 * p; }),
+          MakeTable<n>([](double p) { return 2 * p - 1; }),
+          MakeTable<n>([](double p) { return 1 - 2 * p; }),
+          MakeTable<n>([](double p) { return p < 0.5 ? 1.0 : -1.0; }),
+          MakeTable<n>([](double p) { return 2 * p * p - 1; }),
+          MakeTable<n>([](double p) { return 2 * (1 - p) * (1 - p) - 1; })};
+}
+
+constexpr size_t kPage = 4096;
+
+}  // namespace
+
+const std::array<float, kSineTableSize + 1> SineTable =
+    MakeTable<kSineTableSize + 1>([](double p) { return p < 1 ? std::sin(2 * M_PI * p) : 0.0; });
+const std::array<std::array<float, kLfoTableSize + 1>, kLfoTableWaves> LfoShapeTables =
+    MakeLfoTables();
+const std::array<float, kLfoTableSize + 1> RaisedCosineTable =
+    MakeTable<kLfoTableSize + 1>([](double p) { return (1 - std::cos(3.14159265359 * p)) / 2; });
+
+std::byte PrefaultDspTables() {
+  const auto touch = [](const float* table, size_t count) {
+    const auto* bytes = reinterpret_cast<const volatile std::byte*>(table);
+    const size_t size = count * sizeof(float);
+    for (size_t i = 0; i < size; i += kPage) (void)bytes[i];
+    return std::byte(bytes[size - 1]);
+  };
+  const std::byte last = touch(SineTable.data(), kSineTableSize);
+  const AWTables* tables = AWTables::IfBuilt();
+  return tables ? touch(tables->SawTable(0), size_t(kSawTables) * kSawTableSize) : last;
+}
+
+}  // namespace zarvine

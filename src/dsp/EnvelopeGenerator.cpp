@@ -1,0 +1,79 @@
+#include "dsp/EnvelopeGenerator.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zarvine {
+
+void EnvelopeGenerator::SetTimeConstant(int kind, double milliseconds) {
+  if (kind != kEnvelopeAttack && kind != kEnvelopeDecay && kind != kEnvelopeRelease) return;
+  SetTime& set = mSetTimes[kind];
+  if (set.milliseconds == milliseconds && set.sampleRate == sampleRate) return;
+  set = {milliseconds, sampleRate};
+
+  constexpr double kShortest = 0.022675736961451, kLongest = 60000;  // one sample at 44100 Hz
+  const double samples = std::max(kShortest, std::min(milliseconds, kLongest)) / 1000 * sampleRate;
+  if (kind == kEnvelopeAttack) {
+    attackIncrement = 1 / samples;
+    return;
+  }
+  // The level falls by 60 dB in the time.
+  const double coefficient = std::min(1.0, -std::expm1(std::log(0.001) / samples));
+  (kind == kEnvelopeDecay ? decayCoefficient : releaseCoefficient) = coefficient;
+}
+
+void EnvelopeGenerator::StartNote() {
+  level = releaseStart = lastOutput = lastScaledOutput = 0;
+  stage = kEnvelopeAttack;
+  gain = 1;
+  released = false;
+}
+
+void EnvelopeGenerator::StartRelease() {
+  releaseStart = lastOutput;
+  level = 1;
+  stage = kEnvelopeRelease;
+  released = true;
+}
+
+void EnvelopeGenerator::Reset() {
+  stage = kEnvelopeIdle;
+  level = releaseStart = lastOutput = lastScaledOutput = 0;
+}
+
+void EnvelopeGenerator::Render(const double* sustain, double* output, int frames) {
+  int t = 0;
+  while (t < frames &&
+         (stage == kEnvelopeAttack || stage == kEnvelopeDecay || stage == kEnvelopeRelease)) {
+    output[t] = Process(sustain[t]);
+    ++t;
+  }
+  if (t == frames) return;
+  const double scale = gain;
+  if (stage == kEnvelopeSustain) {
+    for (; t < frames; ++t) output[t] = sustain[t] * scale;
+  } else {
+    std::fill(output + t, output + frames, level * scale);
+  }
+  Process(sustain[frames - 1]);  // leaves the last outputs as the loop would have
+}
+
+double NormalizedToAttackTime(double position) {
+  const double c = std::clamp(position, 0.0, 1.0);
+  return 9999.9 * c * c * c;
+}
+
+double AttackTimeToNormalized(double milliseconds) {
+  return milliseconds <= 0 ? 0 : std::cbrt(std::min(milliseconds, 9999.9) / 9999.9);
+}
+
+double NormalizedToEnvelopeTime(double position) {
+  const double c = std::clamp(position, 0.0, 1.0);
+  return 9999.8 * c * c * c + 0.1;
+}
+
+double EnvelopeTimeToNormalized(double milliseconds) {
+  return std::cbrt((std::max(milliseconds, 0.1) - 0.1) / 9999.8);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,220 @@
+#include "dsp/LfoGenerator.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/CustomShape.h"
+#include "dsp/DspTables.h"
+#include "dsp/SyncDivisionTable.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr double kCycleEnd = 0.999999999999999;
+constexpr double kNoShapeOutput = -100;  // the next sample is not smoothed
+constexpr int kRandomMask = 0x3fffffff;
+
+// A well-mixed 32-bit integer hash.
+uint32_t HashSeed(uint32_t x) {
+  x ^= x >> 16;
+  x *= 0x7feb352d;
+  x ^= x >> 15;
+  x *= 0x846ca68b;
+  return x ^ (x >> 16);
+}
+
+double Fraction(double x) { return x - std::floor(x); }
+
+// Whole cycles; the limit leaves room for the sums that they enter.
+int Counter(double cycles) { return int(std::clamp(std::floor(cycles), -0x1p29, 0x1p29)); }
+
+bool IsRandom(int shape) { return shape == kLfoNoise || shape == kLfoRandomSquare; }
+
+// These jump; a little smoothing takes the click out of it.
+bool Jumps(int shape) {
+  return (shape >= kLfoSawUp && shape <= kLfoExpRampDown) || shape == kLfoRandomSquare;
+}
+
+// The first cycle of each pair becomes longer and the second shorter.
+double SwingCycles(double cycles, double swing) {
+  const double longer = 1 + 0.6 * swing;
+  const double pair = 2 * std::floor(cycles / 2);
+  const double inPair = cycles - pair;
+  return inPair < longer ? pair + inPair / longer : pair + 1 + (inPair - longer) / (2 - longer);
+}
+
+}  // namespace
+
+double RandomHash(int number) {
+  return 2 * Fraction(43758.5453 * std::sin((number & kRandomMask) * 12.9898 + 78.233)) - 1;
+}
+
+void LfoGenerator::SetSampleRate(double newSampleRate) {
+  sampleRate = envelope.sampleRate = newSampleRate;
+  phaseOffsetCoefficient = 1 - std::exp(-1 / (newSampleRate * 0.0008));
+  syncRateCoefficient = 1 - std::exp(-1 / (newSampleRate * 0.015));
+  SetEnvelopeTimes(attackMs, decayMs, releaseMs);
+}
+
+void LfoGenerator::SetEnvelopeTimes(double attack, double decay, double release) {
+  envelope.SetTimeConstant(kEnvelopeAttack, attack);
+  envelope.SetTimeConstant(kEnvelopeDecay, decay);
+  envelope.SetTimeConstant(kEnvelopeRelease, release);
+}
+
+void LfoGenerator::Retrigger(bool noteOn, double newPhase, uint32_t seed, int counter) {
+  if (seed == 0) seed = uint32_t(++seedCounter);
+  const uint32_t hash = HashSeed(seed ? seed : 0x9e3779b9);
+  const bool randomRestart = retrigMode > kLfoRetrigOff && perNoteRandom;
+
+  bool restart;
+  if (IsRandom(shape)) {
+    const bool freeHold = retrigMode == kLfoRetrigOff && hold;
+    restart = retrigMode > kLfoRetrigOff || freeHold;
+    phase = restart ? 0 : newPhase;
+    randomCounter = !restart ? counter : randomRestart || freeHold ? int(hash & kRandomMask) : 0;
+    holdFinished = false;
+    prevShapeOutput = kNoShapeOutput;
+    RefreshRandom();
+  } else {
+    restart = retrigMode == kLfoRetrig || hold || randomRestart ||
+              (noteOn && retrigMode != kLfoRetrigPRate);
+    phase = newPhase;
+    if (restart) {
+      phase = perNoteRandom ? hash * 0x1p-32 : 0;
+      randomCounter = 0;
+      holdFinished = false;
+      prevShapeOutput = kNoShapeOutput;
+      RefreshRandom();
+    }
+  }
+  if (restart) syncInitialised = false;
+  holdProgress = 0;
+  prevPhase = phase;
+  envelope.StartNote();
+  phaseOffset = startPhase + startPhaseMod;
+  if (hold && shape == kLfoRandomSquare) {
+    randomCounter += Counter(phaseOffset);
+    RefreshRandom();
+  }
+}
+
+void LfoGenerator::UpdateRate(double tempo) {
+  const double knob = std::log(rate / 0.1) / std::log(1000) + rateMod;
+  rateHz = sync ? UsableTempo(tempo) / 60 / SyncDivisionAt(knob).beats
+                : 0.1 * std::pow(1000, std::clamp(knob, 0.0, 1.0));
+
+  if (std::max({std::abs(attackMod), std::abs(decayMod), std::abs(releaseMod)}) > 0.001) {
+    const auto modulated = [](double ms, double mod) {
+      return std::clamp(ms + 5000 * mod, 0.1, 5000.0);
+    };
+    SetEnvelopeTimes(modulated(attackMs, attackMod), modulated(decayMs, decayMod),
+                     modulated(releaseMs, releaseMod));
+  } else {
+    SetEnvelopeTimes(attackMs, decayMs, releaseMs);
+  }
+}
+
+void LfoGenerator::SyncToTransport(double beatPosition, double tempo) {
+  const double time = beatPosition * 60 / UsableTempo(tempo);
+  const double songRate = std::max(0.0, rateHz);
+  double cycles = songRate * time;
+  if (!std::isfinite(cycles)) return;
+  if (sync && swing > 0.001) cycles = SwingCycles(cycles, swing);
+  const double target = Fraction(cycles);
+
+  double elapsed = time - syncLastTime;
+  const bool jumped = elapsed < -0.005 || elapsed > 0.25;
+  syncLastTime = time;
+  if (!syncInitialised || jumped) {
+    syncInitialised = true;
+    syncSmoothedRate = songRate;
+    phase = target;
+    randomCounter = Counter(cycles);
+    RefreshRandom();
+  } else {
+    elapsed = std::max(elapsed, 0.0);
+    syncSmoothedRate += (songRate - syncSmoothedRate) * syncRateCoefficient;
+    const double error = (target - phase) - std::round(target - phase);
+    const double most = std::max(0.05, 0.15 * songRate);
+    const double correction = songRate <= 0 ? 0 : std::clamp(error / 0.35, -most, most);
+    phase += std::max(0.0, syncSmoothedRate + correction) * elapsed;
+    if (phase >= 1) {
+      const double whole = std::floor(phase);
+      phase -= whole;
+      randomCounter += int(whole);
+      RefreshRandom();
+    }
+  }
+  prevPhase = phase;
+}
+
+void LfoGenerator::Advance(double increment) {
+  if (hold && holdProgress + increment >= 1) {
+    phase += std::max(0.0, kCycleEnd - holdProgress);
+    holdFinished = true;
+    holdProgress = kCycleEnd;
+  } else {
+    phase += increment;
+    if (hold) holdProgress += increment;
+  }
+  if (phase >= 1) phase -= std::floor(phase);
+  if (prevPhase > phase) {
+    ++randomCounter;
+    RefreshRandom();
+  }
+  prevPhase = phase;
+}
+
+double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool advance) {
+  if (hold && holdFinished) {
+    if (!perNoteRandom) phase = kCycleEnd;
+  } else if (advance) {
+    Advance(rateHz / tickSampleRate);
+  }
+
+  const double target = startPhase + startPhaseMod;
+  phaseOffset = std::abs(target - phaseOffset) < 1e-9
+                    ? target
+                    : phaseOffset + (target - phaseOffset) * phaseOffsetCoefficient;
+
+  double x = Fraction(phaseOffset + phase);
+  if (x == 1) x = 0;  // what is left of a tiny negative sum
+  if (!(x >= 0)) {    // not finite: would stay so for ever
+    phase = phaseOffset = 0;
+    return output = 0;
+  }
+  double value = ShapeValue(x, customTable);
+  if (Jumps(shape) && prevShapeOutput >= -99) value = 0.1 * prevShapeOutput + 0.9 * value;
+  prevShapeOutput = value;
+  if (mirror && LfoWaveMirrorsBySign(shape)) value = -value;
+
+  const double faded = envelope.Process(std::clamp(sustain + sustainMod, 0.0, 1.0));
+  const double amount = std::clamp(envAmount + envAmountMod, 0.0, 1.0);
+  return output = (amount * faded + (1 - amount)) * std::clamp(gain + gainMod, 0.0, 1.0) * value;
+}
+
+double LfoGenerator::ShapeValue(double x, const double* customTable) {
+  if (shape >= kLfoSine && shape < kLfoTableWaves) {
+    return ReadLfoTable(LfoShapeTables[size_t(shape)], x);
+  }
+  if (shape == kLfoCustom) {
+    return customTable ? ReadShapeTable(customTable, x) : ReadLfoTable(LfoShapeTables[kLfoSine], x);
+  }
+  if (!IsRandom(shape)) return 0;
+  if (shape == kLfoRandomSquare && hold) return heldRandom;
+
+  const double cycles = phaseOffset + phase;
+  const int number = randomCounter + Counter(cycles);
+  if (number != mRandomNumber) {
+    mRandomNumber = number;
+    mRandomPair[0] = RandomHash(number);
+    mRandomPair[1] = RandomHash(number + 1);
+  }
+  if (shape == kLfoRandomSquare) return mRandomPair[0];
+  const double glide = ReadLfoTable(RaisedCosineTable, Fraction(cycles));
+  return (1 - glide) * mRandomPair[0] + glide * mRandomPair[1];
+}
+
+}  // namespace zarvine

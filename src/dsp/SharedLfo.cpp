@@ -1,0 +1,40 @@
+#include "dsp/SharedLfo.h"
+
+#include <algorithm>
+
+#include "dsp/SyncDivisionTable.h"
+
+namespace zarvine {
+
+void RenderSharedLfo(LfoGenerator& lfo, const SharedLfoBlock& block, std::vector<int>& noteOns,
+                     double* output) {
+  lfo.swing = block.swing;
+  lfo.UpdateRate(block.tempo);
+  const bool followsSong = lfo.FollowsSong();
+  if (!followsSong) lfo.syncInitialised = false;
+
+  std::sort(noteOns.begin(), noteOns.end());
+  auto next = noteOns.begin();
+  const double beatsPerFrame = UsableTempo(block.tempo) / 60 / block.sampleRate;
+  const double startPhaseMod = lfo.startPhaseMod;
+  for (int t = 0; t < block.frames; ++t) {
+    for (int k = 0; k < block.phaseSourceCount; ++k) {
+      const SharedLfoBlock::PhaseSource& source = block.phaseSources[k];
+      if (k == 0) lfo.startPhaseMod = startPhaseMod;
+      lfo.startPhaseMod += source.depth * source.lane[t];
+    }
+    if (followsSong) {
+      lfo.SyncToTransport(block.beatPosition + t * beatsPerFrame, block.tempo);
+    } else {
+      while (next != noteOns.end() && *next < t) ++next;
+      if (next != noteOns.end() && *next == t) lfo.Retrigger(true, 0, 0, 0);
+    }
+    output[t] = lfo.Tick(block.sampleRate, block.customTable, !followsSong);
+  }
+  lfo.startPhaseMod = startPhaseMod;
+
+  noteOns.erase(noteOns.begin(), std::lower_bound(noteOns.begin(), noteOns.end(), block.frames));
+  for (int& frame : noteOns) frame -= block.frames;
+}
+
+}  // namespace zarvine
