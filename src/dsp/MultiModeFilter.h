@@ -17,6 +17,16 @@ double SoftClip(double x, double level);
 // Evens out how strongly the ladder resonates over its range of cutoffs.
 double LadderResonanceCompensation(double cutoffHz);
 
+// What a step of the ladder needs.
+template <class V>
+struct LadderCoefficients {
+  V feedback;
+  V input;  // each stage: out = clip (input * (in + previous in) - output * previous out)
+  V output;
+  V smoothing;  // of the feedback
+  V gain;
+};
+
 // The filter of one channel. A voice, a pedal or a display keeps one per channel and calls, for
 // every frame:
 //   MultiModeFilter::PrepareStyle(style, sampleRate, cutoffHz, resonance);
@@ -39,7 +49,13 @@ struct MultiModeFilter {
   double ladderFb = 0;      // smoothed feedback
   double hp[4] = {};        // the ladder style's high-pass
   bool hpReady = false;     // hp belongs to a high-pass that is running
-  double compCutoff = -1;
+
+  // The ladder's coefficients and what they were computed for.
+  LadderCoefficients<double> ladderCoefficients = {};
+  double ladderCutoff = -1;
+  double ladderResonance = -1;
+  double ladderRate = -1;
+  int ladderOversampling = 0;
 
   void Reset() { *this = MultiModeFilter(); }
 
@@ -54,6 +70,9 @@ struct MultiModeFilter {
                             double xRight, double& yLeft, double& yRight, int type, int style,
                             double cutoffHz, double resonance, double sampleRate, bool* monoLink,
                             int oversampling);
+
+  // Clears what doesn't fit the response that runs next. Process and ProcessStereo do it.
+  void StartResponse(int type, int style);
 
   // Turns the knobs' cutoff and resonance (0..1) into what Process takes in this style.
   static void PrepareStyle(int style, double sampleRate, double& cutoffHz, double& resonance);

@@ -89,7 +89,8 @@ void PluginBase::SendParameterValueFromDelegate(int param, double value, bool no
 
 void PluginBase::SendCurrentParamValuesFromDelegate() {
   if (!mEditorOpen) return;
-  for (int param = 0; param < ParamCount(); ++param) ShowValue(param, GetParam(param)->Normalized());
+  for (int param = 0; param < ParamCount(); ++param)
+    ShowValue(param, GetParam(param)->Normalized());
 }
 
 void PluginBase::OnParamReset(int source) {
@@ -172,6 +173,7 @@ void PluginBase::TakeMidi(IMidiMsg message, int frames) {
 void PluginBase::HostBlock(double** inputs, double** outputs, int frames, const IMidiMsg* midi,
                            int midiCount, const HostTime* time) {
   if (frames < 1) return;
+  const RenderingScope rendering;
   mHasTime = time != nullptr;
   mTime = time ? *time : HostTime{};
 

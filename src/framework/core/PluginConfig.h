@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 namespace iplug {
 
@@ -21,6 +22,9 @@ struct PluginConfig {
   bool midiIn = false, midiOut = false, mpe = false, instrument = false;
   bool hasEditor = true, hostMayResize = true;
   int width = 0, height = 0, minWidth = 0, minHeight = 0, maxWidth = 0, maxHeight = 0;
+
+  std::vector<int> Buses(bool input) const;  // the channels of each
+  int ChannelCount(bool input) const;        // of all buses together
 };
 
 constexpr uint32_t FourCharacterCode(const char (&text)[5]) {

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <limits>
 #include <thread>
 
 #include "framework/core/Clock.h"
@@ -15,9 +14,16 @@ namespace iplug {
 
 namespace {
 std::atomic<std::thread::id> uiThread{};
+thread_local int blocksUnderWay = 0;  // on this thread
+}  // namespace
+
+bool IsUiThread() {
+  return blocksUnderWay == 0 &&
+         uiThread.load(std::memory_order_relaxed) == std::this_thread::get_id();
 }
 
-bool IsUiThread() { return uiThread.load(std::memory_order_relaxed) == std::this_thread::get_id(); }
+RenderingScope::RenderingScope() { ++blocksUnderWay; }
+RenderingScope::~RenderingScope() { --blocksUnderWay; }
 
 UiLoop& UiLoop::Get() {
   static UiLoop loop;
@@ -60,12 +66,15 @@ void UiLoop::Remove(Handle handle) {
   }
 }
 
+int64_t UiLoop::NextDue() const {
+  int64_t next = INT64_MAX;
+  for (const auto& timer : mTimers) next = std::min(next, timer->next);
+  return next;
+}
+
 void UiLoop::Step(int64_t timeoutNs) {
   uiThread.store(std::this_thread::get_id(), std::memory_order_relaxed);
-  int64_t wait = std::max<int64_t>(timeoutNs, 0);
-  const int64_t now = Now();
-  for (const auto& timer : mTimers) wait = std::clamp<int64_t>(timer->next - now, 0, wait);
-  RunReadable(wait);
+  RunReadable(std::clamp<int64_t>(NextDue() - Now(), 0, std::max<int64_t>(timeoutNs, 0)));
   RunDue();
 }
 
@@ -101,7 +110,7 @@ void UiLoop::RunDue() {
 }
 
 void UiLoop::Run() {
-  while (!mQuit.exchange(false)) Step(std::numeric_limits<int64_t>::max());
+  while (!mQuit.exchange(false)) Step(INT64_MAX);
 }
 
 void UiLoop::Quit() {

@@ -24,6 +24,7 @@ class UiLoop {
   void Remove(Handle handle);  // also from inside a callback
 
   void Step(int64_t timeoutNs);  // waits at most so long, then runs what is due
+  int64_t NextDue() const;       // when the next timer runs; INT64_MAX without one
   void Idle() { Step(0); }
   void Run();   // until Quit, also one that came before
   void Quit();  // any thread, also a signal handler
@@ -54,5 +55,15 @@ class UiLoop {
 
 // True on the thread that runs the loop; until one runs, on the thread that made the first plug-in.
 bool IsUiThread();
+
+// While it lives, its thread doesn't count as the UI thread: offline hosts and tests render blocks
+// on the thread that also draws, and what a block asks of the editor must wait there too.
+class RenderingScope {
+ public:
+  RenderingScope();
+  ~RenderingScope();
+  RenderingScope(const RenderingScope&) = delete;
+  RenderingScope& operator=(const RenderingScope&) = delete;
+};
 
 }  // namespace iplug

@@ -94,8 +94,8 @@ bool MoveReplacing(const std::string& from, const std::string& to) {
   if (std::rename(from.c_str(), to.c_str()) == 0) return true;
   if (errno != EXDEV) return false;
   SafeFile copy(to);
-  const bool read = ReadInPieces(
-      from, [&](const char* bytes, size_t count) { copy.Write(bytes, count); });
+  const bool read =
+      ReadInPieces(from, [&](const char* bytes, size_t count) { copy.Write(bytes, count); });
   if (!read || !copy.Commit()) return false;
   unlink(from.c_str());
   return true;

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "dsp/FixedQueue.h"
+#include "dsp/Slots.h"
+
+namespace zarvine {
+
+// What a step of the arpeggiator tells the voice that will play its note.
+struct ArpNoteInfo {
+  double noteOffset = 0;  // semitones
+  int64_t phraseId = 0;   // 0: played live
+};
+
+// The part of an oscillator's arpeggiator that voices see. The arpeggiator keeps it up to date.
+struct ArpeggiatorNotes {
+  bool on = false;
+  int linkGroup = -1;      // oscillators of one group play the same notes; -1 alone
+  double noteOffset = 0;   // semitones, of the current step
+  double outputs[4] = {};  // length, note, velocity, step: as modulation sources, 0 while off
+  std::array<bool, kKeys> held{};  // keys held by the player
+  int heldCount = 0;
+  std::array<FixedQueue<ArpNoteInfo, 16>, kKeys> noteInfo;  // a voice takes the front entry
+};
+
+}  // namespace zarvine

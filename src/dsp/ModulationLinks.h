@@ -1,0 +1,75 @@
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+
+#include "dsp/Slots.h"
+#include "framework/core/Relaxed.h"
+
+namespace zarvine {
+
+constexpr double kLinkThreshold = 1e-7;  // a smaller depth is no link
+constexpr int kMacroLinks = 4;           // LFOs that can move one macro
+
+// How far each source moves each parameter of an oscillator; 0 is no link. The editor writes them
+// and then marks the routes dirty.
+struct OscLinkDepths {
+  iplug::Relaxed<double> own[kOwnModSources][kModulationSlots];
+  iplug::Relaxed<double> shared[kSharedModSources][kModulationSlots];
+};
+
+struct SlotList {
+  int count = 0;
+  uint8_t slots[kModulationSlots];
+
+  void Add(int slot) { slots[count++] = uint8_t(slot); }
+  const uint8_t* begin() const { return slots; }
+  const uint8_t* end() const { return slots + count; }
+};
+
+// The links that exist, found from either end.
+struct ModulationRoutes {
+  SlotList own[kOwnModSources], shared[kSharedModSources];
+
+  // Per parameter, a bit for each linked source whose value moves from sample to sample.
+  uint8_t macros[kModulationSlots] = {};
+  uint8_t lfos[kModulationSlots] = {};
+  uint8_t oscs[kModulationSlots] = {};
+  bool IsPerSample(int slot) const { return macros[slot] | lfos[slot] | oscs[slot]; }
+
+  void Rebuild(const OscLinkDepths& depths);
+};
+
+// An LFO, of any oscillator, that moves a macro.
+struct MacroLink {
+  int source = -1;  // oscillator
+  double depth = 0;
+  double contribution = 0;  // already in the macro's modulation for this block
+};
+
+// The links of one oscillator and the present values of their sources.
+struct Modulation {
+  OscLinkDepths depths;
+  iplug::Relaxed<bool> routesDirty = true;
+  ModulationRoutes routes;
+
+  iplug::Relaxed<double> macro[kMacros];  // -1..1
+  double macroModulation[kMacros] = {};   // the LFOs' and arpeggiators' share, for this block
+  MacroLink macroLinks[kMacros][kMacroLinks];
+  iplug::Relaxed<double> pitchBend;  // -1..1, as it arrived
+  double appliedPitchBend = 0;       // smoothed from block to block
+  iplug::Relaxed<double> modWheel, velocity, aftertouch, keytrack, breath;  // 0..1
+  iplug::Relaxed<double> flipFlop = 1.0;  // +1 or -1, alternates from note to note
+  iplug::Relaxed<double> modWheelRatio = 1.0;
+  iplug::Relaxed<double> osc[kOscillators];  // how loud each oscillator is, smoothed
+
+  // Sums over all links of the block-rate sources that the voices of an engine share.
+  iplug::Relaxed<double> macroSum[kModulationSlots], lfoSum[kModulationSlots],
+      arpSum[kModulationSlots];
+
+  void RebuildRoutes();
+  // What all sources together add to a parameter, in knob travel.
+  double Offset(int slot) const;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "dsp/FixedQueue.h"
+#include "dsp/LinkedKeyMap.h"
+#include "dsp/Slots.h"
+
+namespace zarvine {
+
+class Voice;
+
+struct LinkedNote {
+  int8_t record = -1;     // index into NoteTables::linkedKeyMaps
+  int8_t sourceKey = -1;  // the key it glides from
+  bool tie = false;
+};
+constexpr int kLinkedKeyMaps = 16;
+
+// What an engine knows of its keys, and what it leaves there for the voice that plays the next note
+// of a key. Audio thread, under the engine lock.
+struct NoteTables {
+  template <typename T>
+  using PerKey = std::array<T, kKeys>;
+
+  // Keys as they are held.
+  PerKey<bool> held{};
+  PerKey<bool> pendingTie{};               // a monophonic oscillator returns to this key
+  PerKey<int8_t> lane;                     // key of the message that made this note, -1 none
+  std::array<uint8_t, kKeys> heldOrder{};  // oldest first
+  int heldCount = 0;
+  int lastKey = -1;
+
+  // For the next voice that starts a note on a key, which takes the front entry.
+  PerKey<FixedQueue<int8_t, 16>> laneQueue;
+  PerKey<FixedQueue<uint8_t, 16>> tieQueue;
+  PerKey<FixedQueue<LinkedNote, 16>> linkedQueue;
+  std::array<LinkedKeyMap, kLinkedKeyMaps> linkedKeyMaps{};
+  int activeKeyMap = -1;
+
+  // Glides between notes. Pitches in Hz, -1 unknown.
+  double glideSourcePitch = -1;  // of the note played last
+  PerKey<double> lastPitch;      // at which the key sounded last
+  PerKey<double> glideFrom;      // where the key's next note starts, used once
+  PerKey<int> noteOnTime{};      // by noteClock
+  int noteClock = 0;             // frames
+
+  // Written by the voices.
+  PerKey<Voice*> voice{};  // that took the key last
+  int nextLane = 0;        // for notes without a lane of their own
+  int pingPongNotes = 0;   // sample notes started, for "Sample Ping Pong"
+
+  NoteTables() {
+    lane.fill(-1);
+    lastPitch.fill(-1);
+    glideFrom.fill(-1);
+  }
+
+  bool AnotherKeyHeld(int key) const {
+    for (int i = 0; i < heldCount; ++i)
+      if (heldOrder[size_t(i)] != key) return true;
+    return false;
+  }
+};
+
+}  // namespace zarvine

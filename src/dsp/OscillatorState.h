@@ -1,0 +1,174 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <span>
+
+#include "dsp/ArpeggiatorNotes.h"
+#include "dsp/CustomShape.h"
+#include "dsp/ExchangeLanes.h"
+#include "dsp/LfoDisplay.h"
+#include "dsp/ModulationLinks.h"
+#include "dsp/NoteTables.h"
+#include "dsp/NoteTail.h"
+#include "dsp/SampleSlot.h"
+#include "dsp/Slots.h"
+#include "dsp/VocoderBands.h"
+
+namespace zarvine {
+
+constexpr int kVoices = 128;  // of each oscillator
+
+// Parameter values of the block by slot, as the voices want them: "%" parameters as fractions
+// (except the four gains of 215..218 and "Crush Mix", which stay in %), "Phase" in cycles, "FX
+// Drive" / 40, tunings in semitones, "Fine" in cents, times in ms, everything else as it is.
+struct BlockValues {
+  double value[kBlockSlots] = {};
+
+  double operator[](int slot) const { return value[slot]; }
+  double& operator[](int slot) { return value[slot]; }
+  bool IsOn(int slot) const { return value[slot] > 0.5; }
+  int Whole(int slot) const { return int(value[slot]); }
+};
+
+// Controls that move from sample to sample, smoothed by the engine; indexed by the block's frame.
+struct ControlLanes {
+  const double* cutoff = nullptr;      // Hz
+  const double* resonance = nullptr;   // 0..1
+  const double* pulseWidth = nullptr;  // 0..1
+  const double* phase = nullptr;       // cycles
+  const double* macro[kMacros] = {};   // with its modulation
+  const double* modWheel = nullptr;
+  const double* breath = nullptr;
+  const double* lfo[kLfos] = {};  // the engine's LFOs
+};
+
+struct StereoLane {
+  double* left = nullptr;
+  double* right = nullptr;
+};
+
+// Another oscillator that blends into this one.
+struct BlendInput {
+  const LaneBus* lanes = nullptr;  // null: it doesn't
+  double value = 0;                // its "Blend" with the modulation that all voices share, 0..23
+  int spectralMode = 0;
+  // Its link depths on "Blend" for what differs from note to note.
+  double aftertouch = 0, velocity = 0, keytrack = 0, flipFlop = 0, breath = 0;
+  double osc[kOscillators] = {};
+};
+
+// How the voices spread over pitch and stereo, for the last count, detune and width.
+struct UnisonSpread {
+  int count = 0;  // 0: unset
+  double detune = -1, width = -1;
+  double ratio[64], left[64], right[64];
+};
+
+// Everything that the engine of an oscillator and its voices both touch: the engine fills it in
+// before each block and is built on top of it. Voices of other oscillators read it too, in the
+// same thread. No file in dsp/ knows more of an engine than this.
+struct OscillatorState {
+  int index = 0;                             // 0..7
+  OscillatorState* const* others = nullptr;  // all eight, this one too; null when it plays alone
+
+  // Parameters.
+  BlockValues params;
+  ArpeggiatorNotes arp;
+  LfoGenerator lfos[kLfos];
+  CustomShape lfoShapes[kLfos];
+  CustomShape drawnWave;
+  iplug::Relaxed<bool> mirrorWave = false;
+  SampleSlot sample;
+
+  // Settings and global parameters.
+  double sampleRate = 44100;
+  int blockCapacity = 0;  // frames of the largest block
+  iplug::Relaxed<bool> oversample = true;
+  iplug::Relaxed<int> oversampling = 2, filterOversampling = 2;  // 1, 2, 4, 8 or 16
+  iplug::Relaxed<bool> resampleSample = true;  // a sample's pitch follows its speed
+  iplug::Relaxed<bool> dcBlocker = true;
+  iplug::Relaxed<double> dcBlockerFrequency = 30;  // Hz
+  iplug::Relaxed<double> tuning = 440;             // Hz of A4
+  double masterCutoff = 0, masterResonance = 0;    // added to the modulation of every voice
+  double pitchBendRange = 2;                       // "PB Range", semitones
+  int scaleRoot = 0, scale = 0;                    // see SnapKeyToScale
+  double swing = 0;                                // 0..1
+
+  // Time.
+  double tempo = 120;
+  double beatPosition = 0;  // at the start of the block
+  uint64_t blockStart = 0;  // frames since the engine was made, at the start of the block
+  ControlLanes lanes;
+
+  // Modulation.
+  Modulation modulation;
+  double lfoOutput[kLfos] = {};               // last value of each engine LFO
+  iplug::Relaxed<bool> lfoUsedInside[kLfos];  // linked to parameters of this block
+  iplug::Relaxed<bool> lfoLinkedOutside[kLfos];
+  LfoDisplay lfoDisplay[kLfos];
+  uint32_t lfoNotes[kLfos] = {};  // notes that started each LFO, counted by the voices
+
+  // Notes and voices.
+  NoteTables notes;
+  Voice* voices = nullptr;  // all kVoices, see VoiceSet; the first activeVoices play
+  int activeVoices = 0;
+  bool legatoAllocator = false;  // one voice glides between held keys
+  std::array<uint8_t, kVoices> renderedVoices{};
+  std::array<NoteTail, kNoteTails> tails;
+  UnisonSpread unison;
+
+  // Sound from and to the other oscillators, for one block; null where there is none.
+  bool routedSource[kOscillators] = {};  // who feeds this oscillator
+  const LaneBus* dfmInput = nullptr;
+  const LaneBus* afmInput = nullptr;
+  const LaneBus* amInput = nullptr;
+  BlendInput blendInputs[kOscillators];
+  LaneBus* sends[kSendBanks][kOscillators] = {};  // DFM, AFM, AM and blend inputs of the targets
+  StereoLane taps[kSendBanks];                    // the same sound, for the oscillator's own pedals
+  const LaneBus* oscSources[kOscillators] = {};   // mono mixes of oscillators as modulation source
+  LaneBus* monoMix = nullptr;                     // where this one's goes
+  LaneBus* keyLevels = nullptr;  // how loud each key is; needed while there are taps
+
+  // Sidechain.
+  const double* sidechainLeft = nullptr;
+  const double* sidechainRight = nullptr;
+  const uint8_t* gate = nullptr;  // frames with sidechain AM while "SC-AM" is off
+  int gateFrames = 0;
+  VocoderEnvelopes vocoderEnvelopes;
+
+  // For the editor.
+  bool trackWaveform = false;                 // voices note where their cycles start
+  int sampleVoice = -1;                       // whose playhead is shown
+  iplug::Relaxed<float> samplePlayhead = -1;  // 0..1
+
+  std::span<Voice> ActiveVoices() const;  // in Voice.h
+
+  // True when notes of the other oscillator don't correspond to this one's, because this one's
+  // arpeggiator plays notes of its own.
+  bool IsArpIndependentOf(const OscillatorState& other) const {
+    return &other != this && arp.on && (arp.linkGroup < 0 || arp.linkGroup != other.arp.linkGroup);
+  }
+
+  void RebuildModulationRoutes() { modulation.RebuildRoutes(); }
+  double ComputeModulatedParam(int slot) const { return modulation.Offset(slot); }
+
+  // The output of an LFO as other oscillators and the editor see it: that of the voice on display
+  // or else the engine's. 0 when nothing uses the LFO.
+  double GetLfoOutput(int lfo) const;
+  void PublishLfoDisplay(int lfo, int voice, const LfoGenerator& generator, bool claim) {
+    if (lfo >= 0 && lfo < kLfos) lfoDisplay[lfo].Publish(voice, generator, claim);
+  }
+
+  // Moves the ends of a sample's loop (0..1) to zero crossings, where "Zero Cross Snap" asks for
+  // it. A negative pulse width stands for the parameter's.
+  void AdvanceSampleWavePhase(double& start, double& end, double pulseWidth) const;
+  // The sample's loop with all modulation that the voices share; the engine sets it every block.
+  double loopStart = 0, loopEnd = 1;
+
+ protected:
+  ~OscillatorState() = default;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "framework/core/Relaxed.h"
+
+namespace zarvine {
+
+// A decoded sample as an oscillator plays it. Never changes once it is in a SampleSlot.
+struct SampleBuffer {
+  std::vector<float> data;  // mono, one value a frame
+  double sampleRate = 0;    // Hz; 0 when the source gave none
+
+  int Frames() const { return int(data.size()); }
+};
+
+// The sample of one oscillator. Other threads put a new one in; the audio thread takes it over at
+// the start of a block and never frees the old one: that is for FreeUnused.
+class SampleSlot {
+ public:
+  // Any thread but the audio thread. Null removes the sample.
+  void Set(std::shared_ptr<const SampleBuffer> sample);
+  std::shared_ptr<const SampleBuffer> Get() const;
+  void FreeUnused();  // now and then, from the UI thread's idle step
+
+  // Audio thread, once per block, before the voices render.
+  void TakeNewest();
+  // What the audio thread took last, and a number that changes with it. A voice keeps the pointer
+  // only as long as the number stays.
+  const SampleBuffer* Current() const { return mCurrent.get(); }
+  int Generation() const { return mTaken; }
+
+ private:
+  mutable std::mutex mMutex;                               // among the other threads
+  std::vector<std::shared_ptr<const SampleBuffer>> mKept;  // so that theirs is the last reference
+  std::atomic<std::shared_ptr<const SampleBuffer>> mNewest;
+  std::atomic<int> mGeneration{0};
+
+  std::shared_ptr<const SampleBuffer> mCurrent;
+  int mTaken = 0;
+};
+
+}  // namespace zarvine

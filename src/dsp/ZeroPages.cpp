@@ -1,0 +1,20 @@
+#include "dsp/ZeroPages.h"
+
+#include <sys/mman.h>
+
+#include <new>
+
+namespace zarvine {
+
+ZeroPages::ZeroPages(size_t bytes) : mBytes(bytes) {
+  if (bytes == 0) return;
+  mData = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE,
+               -1, 0);
+  if (mData == MAP_FAILED) throw std::bad_alloc();
+}
+
+ZeroPages::~ZeroPages() {
+  if (mBytes) munmap(mData, mBytes);
+}
+
+}  // namespace zarvine

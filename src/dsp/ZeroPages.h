@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstddef>
+#include <utility>
+
+namespace zarvine {
+
+// A stretch of zeros that takes address space at once and real memory page by page, as it is first
+// written. Throws std::bad_alloc when there is no address space left.
+class ZeroPages {
+ public:
+  ZeroPages() = default;
+  explicit ZeroPages(size_t bytes);
+  ZeroPages(ZeroPages&& other) noexcept { *this = std::move(other); }
+  ZeroPages& operator=(ZeroPages&& other) noexcept {
+    std::swap(mData, other.mData);
+    std::swap(mBytes, other.mBytes);
+    return *this;
+  }
+  ~ZeroPages();
+
+  void* Data() const { return mData; }
+  size_t Bytes() const { return mBytes; }
+
+ private:
+  void* mData = nullptr;
+  size_t mBytes = 0;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,38 @@
+#pragma once
+
+namespace zarvine {
+
+// One effect pedal: changes a stereo signal in place. Make it, Init it, give it its parameters and
+// Init it again, so that it starts at rest. From then on nothing but Init with another sample rate
+// allocates. One thread at a time.
+class FXBase {
+ public:
+  virtual ~FXBase() = default;
+
+  // Takes the sample rate and falls silent: no tail, smoothed values at their targets.
+  virtual void Init(double sampleRate) = 0;
+
+  // `index` counts the pedal's own parameters in the order of the parameter table, `value` is in
+  // that table's unit. Unknown indices are ignored.
+  virtual void SetParam(int index, double value) = 0;
+
+  virtual void Prepare() {}  // does ahead what the first samples would have to do
+  virtual void SetTempo(double /*bpm*/, bool /*playing*/) {}
+  virtual void SetSwing(double /*amount*/) {}  // 0..1
+  virtual void SetOversampling(int /*factor*/) {}
+
+  // Parameters hold for the whole buffer. A signal that stops being finite ends as silence, and the
+  // pedal starts anew: one bad sample must not mute the sound for good.
+  void Process(double* left, double* right, int frames);
+  void Process(double& left, double& right) { Process(&left, &right, 1); }
+
+ protected:
+  virtual void Render(double* left, double* right, int frames) = 0;
+  virtual void Clear() = 0;  // all signal state; the settings stay
+};
+
+// Below this mix a pedal leaves signal and state alone; what its lines hold plays on when it is
+// turned up again.
+constexpr double kLeastMix = 0.001;
+
+}  // namespace zarvine

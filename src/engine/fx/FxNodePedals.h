@@ -1,0 +1,49 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+#include "dsp/Slots.h"
+#include "engine/fx/FXBase.h"
+#include "engine/fx/FxNodes.h"
+
+namespace zarvine {
+
+constexpr int kMostPedalParams = 11;  // the reverb's
+
+// A pedal and the parameter values that it was last given.
+struct FxPedalSlot {
+  std::unique_ptr<FXBase> pedal;
+  std::array<double, kMostPedalParams> given{};
+  uint32_t known = 0;  // bit k: given[k] is what the pedal has
+
+  void Give(int param, double value) {
+    const uint32_t bit = 1u << param;
+    if ((known & bit) && given[size_t(param)] == value) return;
+    given[size_t(param)] = value;
+    known |= bit;
+    pedal->SetParam(param, value);
+  }
+};
+
+// The pedals of one node. Every oscillator has its own; they share one while the node's Sum switch
+// is on.
+struct FxNodePedals {
+  std::array<FxPedalSlot, kOscillators> own;
+  FxPedalSlot shared;
+
+  template <typename F>
+  void ForEach(F&& use) {
+    for (FxPedalSlot& slot : own) use(slot);
+    use(shared);
+  }
+};
+
+// By node; empty where none was ever placed.
+using FxPedals = std::array<std::unique_ptr<FxNodePedals>, kFxNodes>;
+
+// A new pedal of the node's type in its constructed state; without effect for a volume stage.
+std::unique_ptr<FXBase> CreateFxPedal(FxNodeId node);
+
+}  // namespace zarvine

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+#include "engine/fx/FxNodePedals.h"
+#include "engine/fx/FxStagePlan.h"
+
+namespace zarvine {
+
+// What the pedals need to know of the instrument, once a block.
+struct FxTransport {
+  double tempo = 120;  // BPM
+  double swing = 0;    // 0..1
+  bool playing = false;
+};
+
+struct FxOscillator {
+  // What it played in this block. Null while nothing of it may enter the pedals: it is silent, or
+  // another one's Solo is on.
+  const double* left = nullptr;
+  const double* right = nullptr;
+  bool modulator = false;  // heard only through the oscillators that it modulates
+  bool active = false;
+  bool solo = false;
+  double level = 0;  // 1 while it sounds, fading to 0 at the end of its tail
+};
+using FxOscillators = std::array<FxOscillator, kOscillators>;
+
+// All that an oscillator's way through the pedals depends on.
+struct FxRoutingState {
+  FxStagePlan plan;
+  std::array<std::array<double, kOscillators>, kFxNodes> sends{};
+  std::array<uint8_t, kFxNodes> reached{};  // bit o: oscillator o enters the node
+  std::array<bool, kFxNodes> sum{};         // the shared pedal plays
+  bool bypassed = false;
+  FxTransport transport;
+  FxOscillators oscillators;
+  int outputChannels = 0;
+};
+
+// Adds what the oscillators that are heard directly sound like behind their pedals: to the master
+// output (channels 0 and 1), and to each one's own bus (4 + 2 o and 5 + 2 o). Returns the peak of
+// what it added. Channels may be null.
+double ProcessFxRouting(const FxRoutingState& state, FxPedals& pedals, double** outputs, int length,
+                        int offset);
+
+// One oscillator through its own pedals, whatever the Sum switches say; silence when it enters
+// none.
+void ProcessOscillatorFx(const FxRoutingState& state, FxPedals& pedals, int oscillator,
+                         const double* inLeft, const double* inRight, double* outLeft,
+                         double* outRight, int frames);
+
+// Modulated pedals move in steps within a block: up to eight sub-blocks of at least 32 frames.
+template <typename F>
+void ForEachFxSubBlock(int frames, F&& process) {
+  const int count = std::clamp(frames / 32, 1, 8);
+  for (int i = 0, offset = 0; i < count; ++i) {
+    const int length = i < count - 1 ? frames / count : frames - offset;
+    process(offset, length);
+    offset += length;
+  }
+}
+
+}  // namespace zarvine

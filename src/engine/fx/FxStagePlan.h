@@ -1,0 +1,21 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "engine/fx/FxNodes.h"
+
+namespace zarvine {
+
+// The arrangement as the audio thread walks it: of fixed size, every node at most once.
+struct FxStagePlan {
+  int stageCount = 0;
+  std::array<uint8_t, kFxNodes> stageEnd{};  // first place in `nodes` behind each stage
+  std::array<uint8_t, kFxNodes> nodes{};
+
+  // Leaves out ids that name no node, and stages without any. False when a node stood in several
+  // places: it plays in the first.
+  bool Assign(const FxChainStages& stages);
+};
+
+}  // namespace zarvine

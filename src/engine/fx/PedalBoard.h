@@ -1,0 +1,108 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <functional>
+#include <mutex>
+
+#include "engine/fx/FxParamChange.h"
+#include "engine/fx/FxRouting.h"
+#include "engine/fx/FxTail.h"
+#include "framework/core/Relaxed.h"
+
+namespace zarvine {
+
+// A new arrangement with the pedals that it needs; after the exchange, what it replaced.
+struct FxChainChange {
+  FxChainStages stages;
+  FxStagePlan plan;
+  FxPedals pedals;
+  double sampleRate = 0;  // that the pedals were made for
+  bool fresh = false;     // every pedal is replaced, every Sum switched on
+};
+
+// The pedals of the whole instrument, and every oscillator's way through them.
+//
+// Pedals take long to build, so an arrangement is never edited in place:
+//   FxChainChange change = board.PrepareFxChain(stages);
+//   { engine lock;  board.ExchangeFxChain(change); }
+//   // `change` frees what was replaced
+//
+// The audio block, in this order:
+//   BeginBlock                              before anything renders
+//   ApplyFxParamChanges, ProcessOscillatorFx   for each modulator, once it has rendered
+//   SnapshotFxRouting                       when all have rendered
+//   ForEachFxSubBlock: ApplyFxParamChanges, ProcessFxRouting
+//
+// "Any thread" needs no lock. All else wants the engine lock.
+class PedalBoard {
+ public:
+  // `readParam` gives a parameter's plain value; any thread calls it.
+  explicit PedalBoard(std::function<double(int param)> readParam);
+
+  // ---- Arrangement ----
+  FxChainStages Stages() const;                              // any thread
+  FxChainChange PrepareFxChain(FxChainStages stages) const;  // any thread
+  FxChainChange PrepareInitialFxChain() const;               // any thread
+  void ExchangeFxChain(FxChainChange& change);               // exchanges pointers, builds nothing
+  bool IsNodeUsed(FxNodeId node) const { return mUsed[size_t(node)]; }  // any thread
+  int UsedNodesRevision() const { return mUsedRevision; }  // changes when other nodes are in use
+
+  // ---- Routing, any thread: how much of each oscillator (0..1) enters a node ----
+  void SetSend(FxNodeId node, int oscillator, double send);
+  double Send(FxNodeId node, int oscillator) const;
+  void SetSum(FxNodeId node, bool on);
+  bool Sum(FxNodeId node) const { return mSums[size_t(node)]; }
+  void SetBypassed(bool on) { mBypassed = on; }
+  bool IsBypassed() const { return mBypassed; }
+  bool HasActiveFxRouting() const;  // some oscillator enters some pedal of the arrangement
+
+  // ---- Resets and settings ----
+  void InitPedals(double sampleRate);  // all fall silent, and want every value again
+  void SetOversampling(int factor);    // of the filter pedals
+  void PrepareAudioEngine();           // the first block then finds nothing left to do
+
+  // ---- The audio block ----
+  // True when the routing has changed, so that modulated values must be worked out anew.
+  bool BeginBlock(const FxTransport& transport);
+  bool IsOscillatorRoutedToFx(int oscillator) const;
+  void ApplyFxParamChanges(const FxParamChangeList& list);
+  void ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,
+                           double* outLeft, double* outRight, int frames);
+  void SnapshotFxRouting(const FxOscillators& oscillators, int outputChannels);
+  double ProcessFxRouting(double** outputs, int length, int offset);
+
+  // ---- Tails ----
+  const FxTailEstimate& EstimateFxTail(int oscillator, double tempo);
+  void MarkTailsChanged() { mTailsDirty = true; }  // any thread, after a parameter change
+  int TailFrames(int oscillator) const { return mTailFrames[size_t(oscillator)]; }  // modulators
+  void ClearTail(int oscillator) { mTailFrames[size_t(oscillator)] = 0; }
+
+ private:
+  bool FollowRouting();
+  void BuildPedals(FxNodeId node, FxChainChange& change) const;
+
+  std::function<double(int)> mReadParam;
+  iplug::Relaxed<double> mSampleRate = 44100;
+  iplug::Relaxed<int> mOversampling = 2;
+
+  mutable std::mutex mStagesLock;  // never taken by the audio thread
+  FxChainStages mStages;
+  FxPedals mPedals;
+  std::array<iplug::Relaxed<bool>, kFxNodes> mHasPedals;
+  std::array<iplug::Relaxed<bool>, kFxNodes> mUsed;
+  iplug::Relaxed<int> mUsedRevision = 0;
+
+  std::array<std::array<iplug::Relaxed<float>, kOscillators>, kFxNodes> mSends;
+  std::array<iplug::Relaxed<bool>, kFxNodes> mSums;
+  iplug::Relaxed<bool> mBypassed = false;
+  std::atomic<bool> mRoutingDirty{true};  // set after the change that it announces
+
+  FxRoutingState mState;
+  std::atomic<bool> mTailsDirty{true};
+  double mTailTempo = 0;
+  std::array<FxTailEstimate, kOscillators> mTails;
+  std::array<int, kOscillators> mTailFrames{};
+};
+
+}  // namespace zarvine

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace iplug {
+
+// Reads the sound of a WAV file: PCM of 8 to 32 bits, floats of 32 and 64, extensible headers.
+// One thread at a time.
+class WavReader {
+ public:
+  explicit WavReader(const std::string& path);
+  ~WavReader();
+  WavReader(const WavReader&) = delete;
+  WavReader& operator=(const WavReader&) = delete;
+
+  bool Ok() const { return mFile != nullptr; }
+  int Channels() const { return mChannels; }
+  int Rate() const { return mRate; }
+  // What the file really holds, whatever its header claims: memory may be taken by it.
+  uint64_t Frames() const { return mFrames; }
+  // Interleaved samples, full scale 1. Returns the frames read, fewer at the end.
+  uint64_t ReadFloat(float* samples, uint64_t frames);
+
+ private:
+  void* mFile = nullptr;
+  int mChannels = 0, mRate = 0;
+  uint64_t mFrames = 0;
+};
+
+// Writes a WAV file of interleaved samples. The same samples always give the same bytes.
+class WavWriter {
+ public:
+  enum class Format { Pcm16, Float32 };
+  WavWriter(const std::string& path, int rate, int channels, Format format);
+  ~WavWriter();
+  WavWriter(const WavWriter&) = delete;
+  WavWriter& operator=(const WavWriter&) = delete;
+
+  bool Ok() const { return mFile != nullptr; }  // false: the file could not be opened
+  // Returns the frames taken: fewer when the disk is full or the file would pass 4 GB.
+  uint64_t Write(const int16_t* samples, uint64_t frames);
+  uint64_t Write(const float* samples, uint64_t frames);
+  bool Close();  // true only when everything was written
+
+ private:
+  template <typename Sample, typename WriteFrames>
+  uint64_t WriteWith(WriteFrames writeFrames, const Sample* samples, uint64_t frames);
+
+  void* mFile = nullptr;
+  int mDescriptor = -1;
+  int mChannels;
+  uint64_t mRoom;  // frames that still fit
+  bool mGood = true;
+};
+
+}  // namespace iplug

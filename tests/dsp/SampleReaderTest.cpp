@@ -1,0 +1,143 @@
+#include "dsp/SampleReader.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <numbers>
+#include <vector>
+
+#include "dsp/SpliceStretch.h"
+#include "dsp/StretchCache.h"
+
+namespace zarvine {
+namespace {
+
+constexpr double kRate = 44100;
+
+std::vector<float> Sine(double hz, int frames) {
+  std::vector<float> samples(frames);
+  for (int i = 0; i < frames; ++i)
+    samples[i] = float(0.5 * std::sin(2 * std::numbers::pi * hz * i / kRate));
+  return samples;
+}
+
+SampleReader View(const std::vector<float>& left, const std::vector<float>* right = nullptr) {
+  return {left.data(), right ? right->data() : nullptr, int(left.size()), kRate, false};
+}
+
+// Frequency of a sound from its upward zero crossings, and its loudest sample.
+struct Tone {
+  double hz = 0, peak = 0;
+};
+Tone Listen(int frames, const std::function<double(int)>& sound) {
+  double previous = 0, first = -1, last = -1;
+  int cycles = -1;
+  Tone tone;
+  for (int i = 0; i < frames; ++i) {
+    const double y = sound(i);
+    if (previous < 0 && y >= 0) {
+      last = i - y / (y - previous);
+      if (++cycles == 0) first = last;
+    }
+    previous = y;
+    tone.peak = std::max(tone.peak, std::fabs(y));
+  }
+  tone.hz = cycles * kRate / (last - first);
+  return tone;
+}
+
+TEST(SampleReader, ReadsBetweenFramesAndStopsAtTheEnds) {
+  const std::vector<float> samples = {0, 1, 4, 9, 16};  // a parabola: the cubic meets it exactly
+  SampleReader reader = View(samples);
+  const auto read = [&](double x) { return reader.ReadCubic(reader.left, x); };
+  EXPECT_FLOAT_EQ(read(2.5), 6.25f);
+  EXPECT_FLOAT_EQ(read(4), 16);
+  EXPECT_FLOAT_EQ(read(4.5), 16.4375f);  // the last frame goes on
+  EXPECT_EQ(read(5), 0);
+  EXPECT_EQ(read(-0.01), 0);
+  EXPECT_EQ(read(std::nan("")), 0);
+  EXPECT_EQ(reader.ReadCubic(reader.right, 2), 0);
+  reader.reverse = true;
+  EXPECT_EQ(read(0), 16);
+  EXPECT_FLOAT_EQ(read(1.5), 6.25f);
+}
+
+TEST(SampleReader, StretchingKeepsThePitchWithoutClicks) {
+  for (double hz : {55.0, 441.0, 1500.0}) {
+    const std::vector<float> samples = Sine(hz, 4 * 44100);
+    for (double speed : {0.5, 0.8, 1.0, 1.7}) {
+      StretchCache cache;
+      double previous = samples[4410], step = 0;
+      const Tone tone = Listen(2 * 44100, [&](int i) {
+        float left, right;
+        SampleReader::ReadStretched(cache, View(samples), i, 1, 4410, speed, left, right);
+        EXPECT_EQ(left, right);
+        step = std::max(step, std::fabs(left - previous));
+        return previous = left;
+      });
+      EXPECT_NEAR(tone.hz, hz, 0.01 * hz) << speed;
+      EXPECT_NEAR(tone.peak, 0.5, 0.01) << hz << " Hz, speed " << speed;
+      EXPECT_LT(step, 1.1 * std::numbers::pi * hz / kRate) << hz << " Hz, speed " << speed;
+    }
+  }
+}
+
+TEST(SampleReader, StretchedItemEndsWithTheSample) {
+  const std::vector<float> samples = Sine(441, 44100);
+  StretchCache cache;
+  float left, right;
+  SampleReader::ReadStretched(cache, View(samples), 80000, 1, 0, 0.5, left, right);
+  EXPECT_TRUE(cache.valid);
+  SampleReader::ReadStretched(cache, View(samples), 88200, 1, 0, 0.5, left, right);
+  EXPECT_EQ(left, 0);
+  EXPECT_FALSE(cache.valid);
+}
+
+TEST(SampleReader, GrainsStartOnOnsets) {
+  std::vector<float> samples = Sine(441, 44100);
+  constexpr int kOnset = 20000;
+  std::fill_n(samples.begin(), kOnset, 0.0f);
+  for (bool reverse : {false, true}) {
+    std::vector<float> stored = samples;
+    if (reverse) std::reverse(stored.begin(), stored.end());
+    SampleReader view = View(stored);
+    view.reverse = reverse;
+    EXPECT_NEAR(SampleReader::FindTransient(view, 19000, 21000), kOnset, 16);
+    EXPECT_EQ(SampleReader::FindTransient(view, 0, 15), -1);
+    EXPECT_EQ(SampleReader::FindTransient(view, 22000, 44100), -1);  // a steady tone has none
+
+    // The grain that reaches the onset begins there at full level.
+    StretchCache cache;
+    float left, right;
+    double time = 2 * kOnset - 2000;
+    while (!cache.startOnTransient && time < 2 * kOnset + 2000)
+      SampleReader::ReadStretched(cache, view, time++, 1, 0, 0.5, left, right);
+    EXPECT_NEAR(cache.newStart, kOnset, 16);
+    EXPECT_FLOAT_EQ(left, view.ReadCubic(view.left, cache.newStart));
+  }
+}
+
+TEST(SpliceStretch, KeepsThePitchAtAnySpeedAndDirection) {
+  const std::vector<float> samples = Sine(441, 4 * 44100);
+  const auto read = [&](double x) {
+    const int i = int(std::clamp(x, 0.0, samples.size() - 2.0));
+    return samples[i] + (samples[i + 1] - samples[i]) * (x - i);
+  };
+  struct Case {
+    double start, speed, pitch;
+  };
+  for (const Case& c : {Case{0, 2, 1}, Case{0, 0.5, 1}, Case{0, 1, 1.5}, Case{170000, -2, -1}}) {
+    SpliceStretch stretch;
+    const Tone tone = Listen(44100, [&](int i) {
+      const SplicePositions at = stretch.Step(c.start + c.speed * i, c.pitch, c.speed, kRate, read);
+      EXPECT_NEAR(at.newPos, c.start + c.speed * i, 2 * 882) << i;
+      return SpliceStretch::Read(at, read);
+    });
+    EXPECT_NEAR(tone.hz, 441 * std::fabs(c.pitch), 1) << c.speed;
+    EXPECT_NEAR(tone.peak, 0.5, 0.02) << c.speed;
+  }
+}
+
+}  // namespace
+}  // namespace zarvine

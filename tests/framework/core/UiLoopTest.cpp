@@ -1,0 +1,77 @@
+#include "framework/core/UiLoop.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <thread>
+
+#include "framework/core/Clock.h"
+
+namespace iplug {
+namespace {
+
+class UiLoopTest : public testing::Test {
+ protected:
+  void SetUp() override { SetClockSource(&mSource); }
+  void TearDown() override { SetClockSource(nullptr); }
+  void IdleAt(int64_t time) {
+    mTime = time;
+    loop.Idle();
+  }
+
+  UiLoop& loop = UiLoop::Get();
+  int64_t mTime = 0;
+  const ClockSource mSource = {[](void* time) { return *static_cast<int64_t*>(time); },
+                               [](void* time) { return *static_cast<int64_t*>(time); }, &mTime};
+};
+
+TEST_F(UiLoopTest, TimersKeepTheirPaceAndLateTicksAreNotMadeUpFor) {
+  int ticks = 0;
+  const auto timer = loop.AddTimer(20, [&] { ++ticks; });
+  for (int64_t time : {19, 20, 25, 41, 59}) IdleAt(time);
+  EXPECT_EQ(ticks, 2);
+  IdleAt(200);  // seven periods late
+  IdleAt(201);
+  EXPECT_EQ(ticks, 3);
+  loop.Remove(timer);
+  IdleAt(1000);
+  EXPECT_EQ(ticks, 3);
+}
+
+TEST_F(UiLoopTest, ACallbackMayRemoveItselfAndOthers) {
+  UiLoop::Handle first = 0, second = 0;
+  int runs = 0;
+  first = loop.AddTimer(10, [&] {
+    ++runs;
+    loop.Remove(first);
+    loop.Remove(second);
+  });
+  second = loop.AddTimer(10, [&] { ++runs; });
+  IdleAt(10);
+  IdleAt(20);
+  EXPECT_EQ(runs, 1);
+}
+
+TEST_F(UiLoopTest, ReadsWatchedFilesAndEndsWaitsWhenWoken) {
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  char read = 0;
+  const auto watch = loop.WatchFile(ends[0], [&] { EXPECT_EQ(::read(ends[0], &read, 1), 1); });
+  loop.Idle();
+  EXPECT_EQ(read, 0);
+  ASSERT_EQ(write(ends[1], "x", 1), 1);
+  loop.Step(INT64_MAX);
+  EXPECT_EQ(read, 'x');
+
+  std::thread([&] { loop.Wake(); }).join();
+  loop.Step(INT64_MAX);
+  std::thread([&] { loop.Quit(); }).join();
+  loop.Run();  // a Quit that came before ends it at once
+
+  loop.Remove(watch);
+  close(ends[0]);
+  close(ends[1]);
+}
+
+}  // namespace
+}  // namespace iplug

@@ -1,0 +1,62 @@
+#include "support/Sound.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "framework/media/WavFile.h"
+
+namespace {
+
+std::span<const double> Part(const Sound& sound, int channel, int from, int to) {
+  const std::vector<double>& samples = sound.channels.at(size_t(channel));
+  const size_t end = to < 0 ? samples.size() : std::min(size_t(to), samples.size());
+  const size_t begin = std::min(size_t(from), end);
+  return {samples.data() + begin, end - begin};
+}
+
+}  // namespace
+
+double Sound::Peak(int channel, int from, int to) const {
+  double peak = 0;
+  for (double sample : Part(*this, channel, from, to)) peak = std::max(peak, std::abs(sample));
+  return peak;
+}
+
+double Sound::Rms(int channel, int from, int to) const {
+  const auto part = Part(*this, channel, from, to);
+  double sum = 0;
+  for (double sample : part) sum += sample * sample;
+  return part.empty() ? 0 : std::sqrt(sum / double(part.size()));
+}
+
+int Sound::FirstSound(int channel, double threshold) const {
+  const auto part = Part(*this, channel, 0, -1);
+  const auto loud = [threshold](double sample) { return std::abs(sample) > threshold; };
+  const auto first = std::find_if(part.begin(), part.end(), loud);
+  return first == part.end() ? -1 : int(first - part.begin());
+}
+
+double Sound::Frequency(int channel, int from, int to) const {
+  const auto part = Part(*this, channel, from, to);
+  double first = -1, last = -1;
+  int periods = -1;
+  for (size_t i = 1; i < part.size(); ++i) {
+    if (part[i - 1] >= 0 || part[i] < 0) continue;
+    last = double(i) - part[i] / (part[i] - part[i - 1]);  // where the line between them is 0
+    if (++periods == 0) first = last;
+  }
+  return periods < 1 ? 0 : periods * rate / (last - first);
+}
+
+bool Sound::SaveWav(const std::string& path) const {
+  iplug::WavWriter writer(path, int(rate), int(channels.size()), iplug::WavWriter::Format::Float32);
+  std::vector<float> interleaved(channels.size() * size_t(Frames()));
+  for (size_t c = 0; c < channels.size(); ++c) {
+    for (size_t i = 0; i < channels[c].size(); ++i) {
+      interleaved[i * channels.size() + c] = float(channels[c][i]);
+    }
+  }
+  writer.Write(interleaved.data(), uint64_t(Frames()));
+  return writer.Close();
+}
