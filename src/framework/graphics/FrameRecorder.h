@@ -16,6 +16,7 @@ class IGraphics;
 struct ControlDrawing {
   CommandList list;
   IRECT rect;             // mRECT at that time
+  PixelRect box;          // its rectangle and what it painted
   bool owed = true;       // was due to draw while something covered it
   int64_t drawCalls = 0;  // for tests
 };

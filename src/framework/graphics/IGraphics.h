@@ -1,7 +1,9 @@
 #pragma once
 
 #include <functional>
+#include <list>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -18,6 +20,7 @@
 #include "framework/graphics/PlatformWindow.h"
 #include "framework/graphics/PointerInput.h"
 #include "framework/graphics/TextEntry.h"
+#include "framework/os/Desktop.h"
 
 namespace iplug::igraphics {
 
@@ -93,7 +96,8 @@ class IGraphics : public Canvas, public EditorLink {
   // ---- Pointer ----
   // Who gets a pointer event here. With `capture` the answer is kept until the touch ends.
   IControl* GetMouseControl(float x, float y, bool capture = false, int touch = 0);
-  IControl* TopControlAt(float x, float y) const;  // attached ones only
+  IControl* TopControlAt(float x, float y) const;      // attached ones only
+  IControl* GestureControlAt(float x, float y) const;  // the top one that wants gestures
   void PointerPosition(float& x, float& y) const { x = mPointer.X(), y = mPointer.Y(); }
   bool IsCaptured(const IControl* control) const { return mPointer.IsCaptured(control); }
   bool AnyCapture() const { return mPointer.AnyCapture(); }
@@ -121,7 +125,8 @@ class IGraphics : public Canvas, public EditorLink {
   void* GetDrawContext() const { return mDrawContext; }        // differs for every opened editor
 
   // ---- What the window calls; positions in layout units ----
-  void PointerDown(float x, float y, const IMouseMod& mod) { mPointer.Down(x, y, mod); }
+  // `mod` names the button that was pressed or released, in a move those that are held.
+  void PointerDown(float x, float y, const IMouseMod& mod);
   void PointerMove(float x, float y, const IMouseMod& mod) { mPointer.Move(x, y, mod); }
   void PointerUp(float x, float y, const IMouseMod& mod) { mPointer.Up(x, y, mod); }
   void PointerCancel(float x, float y, const IMouseMod& mod) { mPointer.Cancel(x, y, mod); }
@@ -140,8 +145,10 @@ class IGraphics : public Canvas, public EditorLink {
   void TakeParameter(int param, double normalised) override;
   bool DispatchKey(const IKeyPress& key, bool up) override;
 
-  void Frame();  // draws what changed; the frame timer calls it
-  int RasteredTiles() const { return mPainter.PaintedTiles(); }  // by the last frame that painted
+  void Frame();       // draws what changed; the frame timer calls it
+  void Invalidate();  // the next frame draws and paints everything anew
+  int RasteredTiles() const { return mRasteredTiles; }  // by the last frame
+  int64_t DrawCalls(const IControl* control) const;     // since it was attached
 
  private:
   friend class IControl;  // SetParamIdx keeps the index of parameters up to date
@@ -160,17 +167,23 @@ class IGraphics : public Canvas, public EditorLink {
   };
 
   void Attach(IControl* control, int tag);
-  void Connect(IControl* control);
-  void BindParameter(IControl* control, int param, int valIdx);
-  void UnbindParameter(IControl* control, int param, int valIdx);
+  void Connect(IControl& control);
+  void BindParameter(IControl* control, int valIdx);
+  void UnbindParameter(const IControl* control, int valIdx);
+  void AskForPath(const PathQuestion& question, PathAnswer answer);
   void DoCreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor, int valIdx);
-  void ApplySize(int width, int height, float scale);
+  void ApplySize(int width, int height, float scale, PixelSize pixels);
+  PixelSize PixelsFor(int width, int height, float scale) const;
+  HostLink* Host() const { return mDelegate ? mDelegate->Instance().host : nullptr; }
   // Runs now, or after the frame that is being drawn.
   void OutsideDraw(std::function<void()> function);
 
   PluginBase* const mDelegate;
   int mWidth, mHeight;
-  int64_t mFramePeriod;
+  PixelSize mPixelSize;                    // of the window
+  std::optional<PixelSize> mReportedSize;  // what the window became while the host is asked
+  bool mAskingHost = false;
+  const int64_t mFramePeriod;
   void* const mDrawContext;
   std::unique_ptr<PlatformWindow> mWindow;
 
@@ -196,9 +209,10 @@ class IGraphics : public Canvas, public EditorLink {
   std::vector<uint32_t> mPixels;
   std::vector<std::function<void()>> mAfterFrame;
   bool mDrawing = false, mExposed = false;
+  int mRasteredTiles = 0;
   int mFrameTimer = 0;
   int64_t mNextFrame = 0;  // a slow frame leaves time for events and ticks
-  std::shared_ptr<bool> mAlive = std::make_shared<bool>(true);  // answers that come too late end
+  std::list<std::unique_ptr<DesktopDialog>> mDialogs;  // they close with the editor
 };
 
 }  // namespace iplug::igraphics

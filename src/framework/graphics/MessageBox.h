@@ -13,8 +13,8 @@ enum BoxButtons { kOK, kOKCancel, kYesNo };
 enum BoxResult { kResultOK = 1, kResultCancel = 2, kResultYes = 6, kResultNo = 7 };
 using BoxAnswer = std::function<void(int result)>;
 
-// Boxes drawn in the editor's window (IGraphics::ShowMessageBox). The first one takes the pointer
-// and all keys, further ones wait until it is answered.
+// Boxes drawn in the editor's window (IGraphics::ShowMessageBox), as large on the screen at every
+// scale. The first one takes the pointer and all keys, further ones wait until it is answered.
 class MessageBox : public IControl {
  public:
   MessageBox();
@@ -23,16 +23,15 @@ class MessageBox : public IControl {
             BoxAnswer answer);
   void CloseAll();  // without an answer
   bool IsOpen() const { return !mWaiting.empty(); }
-  void Answer(int result);  // of the box that is shown
-  void TakeKey(const IKeyPress& key);
   const std::string& Text() const { return mWaiting.front().text; }
+  void Answer(int result);             // of the box that is shown
+  void TakeKey(const IKeyPress& key);  // Enter: the first button, Esc: the last one
 
   void Draw(IGraphics& g) override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
-  bool IsHit(float, float) const override { return IsOpen(); }
   void OnRescale() override;
 
  private:
@@ -42,15 +41,16 @@ class MessageBox : public IControl {
     BoxAnswer answer;
   };
   struct Button {
-    std::string label;
+    const char* label;
     int result;
     IRECT rect;
   };
 
-  void Layout();
+  void ShowFirst();
   int ButtonAt(float x, float y) const;  // -1: none
 
   std::deque<Box> mWaiting;
+  // Of the box that is shown, in layout units.
   std::vector<std::string> mLines;
   std::vector<Button> mButtons;
   IRECT mPanel;

@@ -53,7 +53,7 @@ class PlatformWindow {
   // the place where it was locked. Both are harmless when nothing changes.
   virtual void HidePointer(bool hide, bool lock) = 0;
 
-  virtual void FocusKeyboard(bool focus) = 0;  // true: keys come here; false: back to the host
+  virtual void FocusKeyboard() = 0;  // keys come here; the context asks on every press
   virtual void Raise() = 0;
   virtual void* NativeId() const = 0;  // what a child window or a dialog takes as its parent
   virtual std::optional<WindowGeometry> Geometry() const = 0;

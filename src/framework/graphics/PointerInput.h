@@ -20,7 +20,7 @@ class PointerInput {
   void Move(float x, float y, const IMouseMod& mod);
   void Up(float x, float y, const IMouseMod& mod);
   void Cancel(float x, float y, const IMouseMod& mod);
-  void Leave();
+  void Leave() { SetHovered(nullptr); }
   void Wheel(float x, float y, const IMouseMod& mod, float delta);
   bool Gesture(const IGestureInfo& info);
 
@@ -28,12 +28,13 @@ class PointerInput {
   IControl* CapturedBy(int touch) const;
   bool Capture(int touch, IControl* control);  // false: it doesn't take several touches at once
   bool IsCaptured(const IControl* control) const;
-  bool AnyCapture() const;
+  bool AnyCapture() const { return !mPresses.empty(); }
   void ReleaseAll();  // without a call; the rest of these presses reaches nobody
   void CancelAll();   // every capturing control gets OnTouchCancelled
 
-  // The press that made `from` open something moves on to `to`; `from` still gets its OnMouseUp.
-  void MovePress(IControl* from, IControl* to);
+  // The press that made `from` open something moves on to `to`; the control that had it still gets
+  // its OnMouseUp.
+  void MovePress(const IControl* from, IControl* to);
 
   void HidePointer(bool hide, bool lock);
   float X() const { return mX; }  // -1, -1 before the first event
@@ -43,8 +44,8 @@ class PointerInput {
   struct Press {
     int touch;
     IControl* control;
-    IControl* opener;  // gets an OnMouseUp too
-    float x, y;        // where the last drag ended
+    IControl* opener = nullptr;  // gets an OnMouseUp too
+    float x = 0, y = 0;          // where the hand was last; goes on while the pointer is locked
     IMouseMod mod;
   };
   // What the next press is compared with to tell a double click.
@@ -53,22 +54,23 @@ class PointerInput {
     bool left = false, right = false;
     int64_t time = 0;
     float x = 0, y = 0;
-    float travelled = 0;  // farthest from the press while the button was held
+    float travelled = 0;  // way of the hand until the release
   };
 
   Press* Find(int touch);
+  void End(float x, float y, const IMouseMod& mod, bool cancelled);
   bool IsSecondClick(const IControl* control, float x, float y, const IMouseMod& mod) const;
   void SetHovered(IControl* control);
+  void Place(float x, float y);
 
   IGraphics& mGraphics;
   std::vector<Press> mPresses;
   Click mLastClick;
   IControl* mHovered = nullptr;
   IControl* mPinched = nullptr;  // the control that took the running gesture
-  int mEventTouch = 0;           // of the event that is being handled
+  int mEventTouch = -1;          // of the event that is being handled
   bool mHidden = false, mLocked = false;
-  float mX = -1, mY = -1;          // locked: the place where it stands still
-  float mHandX = -1, mHandY = -1;  // locked: where the hand would have taken it
+  float mX = -1, mY = -1;  // locked: the place where the pointer stands still
 };
 
 }  // namespace iplug::igraphics

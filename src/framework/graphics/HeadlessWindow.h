@@ -1,0 +1,44 @@
+#pragma once
+
+#include <vector>
+
+#include "framework/graphics/PlatformWindow.h"
+
+namespace iplug::igraphics {
+
+// A window without a screen, for tests and tools: it keeps what it is shown.
+class HeadlessWindow : public PlatformWindow {
+ public:
+  explicit HeadlessWindow(float screenScale = 1) : mScreenScale(screenScale) {}
+
+  bool Open(void* parent, int width, int height, const std::string& title) override;
+  void Show() override {}
+  float ScreenScale() const override { return mScreenScale; }
+  void SetSize(int width, int height) override;
+  void Present(const PixelView& frame, std::span<const PixelRect> changed) override;
+  void SetCursor(Cursor cursor) override { mCursor = cursor; }
+  void HidePointer(bool hide, bool lock) override;
+  void FocusKeyboard() override {}
+  void Raise() override {}
+  void* NativeId() const override { return nullptr; }
+  std::optional<WindowGeometry> Geometry() const override { return std::nullopt; }
+  bool SetFullScreen(bool, int&, int&) override { return false; }
+  void SetLetterbox(bool) override {}
+
+  // Premultiplied ARGB, rows without gaps.
+  const std::vector<uint32_t>& Pixels() const { return mPixels; }
+  int Width() const { return mWidth; }
+  int Height() const { return mHeight; }
+  Cursor ShownCursor() const { return mCursor; }
+  bool IsPointerHidden() const { return mPointerHidden; }
+  bool IsPointerLocked() const { return mPointerLocked; }
+
+ private:
+  const float mScreenScale;
+  int mWidth = 0, mHeight = 0;
+  std::vector<uint32_t> mPixels;
+  Cursor mCursor = Cursor::Arrow;
+  bool mPointerHidden = false, mPointerLocked = false;
+};
+
+}  // namespace iplug::igraphics

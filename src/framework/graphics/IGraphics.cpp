@@ -1,0 +1,382 @@
+#include "framework/graphics/IGraphics.h"
+
+#include <algorithm>
+#include <array>
+#include <cassert>
+#include <cmath>
+#include <utility>
+
+#include "framework/core/Clock.h"
+#include "framework/core/UiLoop.h"
+
+namespace iplug::igraphics {
+
+namespace {
+
+constexpr int kFramesPerSecond = 60;
+
+void* NextDrawContext() {
+  static uintptr_t opened = 0;
+  return reinterpret_cast<void*>(++opened);
+}
+
+// Files only: they go to the context's drop function or to the control beneath.
+class FileDropTarget : public DropTarget {
+ public:
+  explicit FileDropTarget(IGraphics& graphics) : mGraphics(graphics) {}
+  void DragEnter() override { Show(true); }
+  void DragLeave() override { Show(false); }
+  void Drop(const DropOffer& offer, float x, float y) override {
+    Show(false);
+    const std::string files = offer.Get("files").value_or("");
+    std::vector<std::string> paths;
+    for (size_t start = 0; start < files.size();) {
+      const size_t end = std::min(files.find('\n', start), files.size());
+      if (end > start) paths.push_back(files.substr(start, end - start));
+      start = end + 1;
+    }
+    if (!paths.empty()) mGraphics.OnDrop(paths, x, y);
+  }
+
+ private:
+  void Show(bool dragging) {
+    mGraphics.dragOverActive = dragging;
+    mGraphics.SetAllControlsDirty();
+  }
+
+  IGraphics& mGraphics;
+};
+
+MakeWindow& WindowMaker() {
+  static MakeWindow make;
+  return make;
+}
+
+}  // namespace
+
+void SetWindowMaker(MakeWindow make) { WindowMaker() = std::move(make); }
+
+std::unique_ptr<PlatformWindow> MakePlatformWindow(IGraphics& graphics) {
+  return WindowMaker() ? WindowMaker()(graphics) : nullptr;
+}
+
+IGraphics::IGraphics(PluginBase* delegate, int width, int height, int frameRate, float scale)
+    : mDelegate(delegate),
+      mWidth(width),
+      mHeight(height),
+      mFramePeriod(1'000'000'000 / (frameRate > 0 ? frameRate : kFramesPerSecond)),
+      mDrawContext(NextDrawContext()),
+      mBoundSlots(size_t(delegate ? delegate->ParamCount() : 0)),
+      mTextEntry(std::make_unique<TextEntry>()),
+      mMessageBox(std::make_unique<MessageBox>()),
+      mPointer(*this),
+      mDropTarget(std::make_unique<FileDropTarget>(*this)),
+      mPainter(Raster()) {
+  mPixelSize = PixelsFor(width, height, scale);
+  SetSurface(mPixelSize.width, mPixelSize.height, scale, 1);
+  Connect(*mTextEntry);
+  Connect(*mMessageBox);
+}
+
+IGraphics::~IGraphics() {
+  if (mFrameTimer) UiLoop::Get().Remove(mFrameTimer);
+  mTags.clear();  // destructors of controls may still look for others
+  mControls.clear();
+}
+
+// ---- Life of the editor ----
+
+bool IGraphics::Open(void* parentWindow) {
+  mWindow = MakePlatformWindow(*this);
+  if (!mWindow) return false;
+  SetSurface(0, 0, DrawScale(), mWindow->ScreenScale());
+  mPixelSize = PixelsFor(mWidth, mHeight, DrawScale());
+  SetSurface(mPixelSize.width, mPixelSize.height, DrawScale(), ScreenScale());
+  if (!mWindow->Open(parentWindow, mPixelSize.width, mPixelSize.height,
+                     mDelegate ? mDelegate->Config().name : "")) {
+    mWindow.reset();
+    return false;
+  }
+  if (mDelegate) mDelegate->RunLayout(*this);
+  mWindow->Show();
+  mFrameTimer = UiLoop::Get().AddTimer(mFramePeriod, [this] { Frame(); });
+  return true;
+}
+
+void IGraphics::Close() {
+  SetControlValueAfterPopupMenu(nullptr);
+  mTextEntry->Close();
+  mMessageBox->CloseAll();
+  mDialogs.clear();
+  mAfterFrame.clear();
+  mPointer.CancelAll();
+}
+
+// The caller is the window itself, which CloseEditor deletes.
+void IGraphics::WindowClosed() {
+  if (PluginBase* delegate = mDelegate) delegate->Post([delegate] { delegate->CloseEditor(); });
+}
+
+// ---- Size ----
+
+PixelSize IGraphics::PixelsFor(int width, int height, float scale) const {
+  const float total = scale * ScreenScale();
+  return {int(std::lround(float(width) * total)), int(std::lround(float(height) * total))};
+}
+
+bool IGraphics::Resize(int width, int height, float scale, bool resizeWindow) {
+  assert(IsUiThread());
+  if (mDrawing) {
+    OutsideDraw([=, this] { Resize(width, height, scale, resizeWindow); });
+    return true;
+  }
+  const PixelSize pixels = PixelsFor(width, height, scale);
+  const bool ask = mWindow && resizeWindow && Host() &&
+                   (pixels.width != mPixelSize.width || pixels.height != mPixelSize.height);
+  bool accepted = true;
+  if (ask) {
+    // The host may give the window its new size before it answers.
+    mAskingHost = true;
+    accepted = Host()->RequestResize(pixels.width, pixels.height);
+    mAskingHost = false;
+  }
+  if (accepted) {
+    const bool newWindowSize = !mWindow || resizeWindow;
+    ApplySize(width, height, scale, newWindowSize ? pixels : mPixelSize);
+    if (mWindow && resizeWindow) mWindow->SetSize(pixels.width, pixels.height);
+  }
+  if (const auto reported = std::exchange(mReportedSize, std::nullopt)) {
+    WindowResized(reported->width, reported->height);
+  }
+  return accepted;
+}
+
+void IGraphics::WindowResized(int pixelWidth, int pixelHeight) {
+  if (mAskingHost) {
+    mReportedSize = {pixelWidth, pixelHeight};
+    return;
+  }
+  if (pixelWidth == mPixelSize.width && pixelHeight == mPixelSize.height) return;
+  const auto units = [this](int pixels, int smallest, int largest) {
+    const int size = int(std::lround(float(pixels) / TotalScale()));
+    return std::max(largest > 0 ? std::min(size, largest) : size, std::max(smallest, 1));
+  };
+  const PluginConfig limits = mDelegate ? mDelegate->Config() : PluginConfig{};
+  ApplySize(units(pixelWidth, limits.minWidth, limits.maxWidth),
+            units(pixelHeight, limits.minHeight, limits.maxHeight), DrawScale(),
+            {pixelWidth, pixelHeight});
+}
+
+void IGraphics::ApplySize(int width, int height, float scale, PixelSize pixels) {
+  mWidth = width;
+  mHeight = height;
+  mPixelSize = pixels;
+  SetSurface(pixels.width, pixels.height, scale, ScreenScale());
+  if (!mWindow) return;  // the layout runs when it opens
+  Invalidate();
+  for (size_t i = 0; i < mControls.size(); ++i) mControls[i]->OnRescale();
+  if (mPresenter) mPresenter->OnRescale();
+  mTextEntry->OnRescale();
+  mMessageBox->OnRescale();
+  if (mDelegate) mDelegate->RunLayout(*this);
+  SetAllControlsDirty();
+}
+
+// ---- Controls ----
+
+void IGraphics::Attach(IControl* control, int tag) {
+  assert(IsUiThread());
+  if (tag >= 0 && !mTags.try_emplace(tag, control).second) {
+    mRefused.emplace_back(control);
+    return;
+  }
+  control->mTag = tag;
+  Connect(*control);
+  mControls.emplace_back(control);
+  control->OnAttached();
+}
+
+void IGraphics::Connect(IControl& control) {
+  control.mDelegate = mDelegate;
+  control.mGraphics = this;
+  for (int i = 0; i < control.SlotCount(); ++i) BindParameter(&control, i);
+  control.OnInit();
+  control.OnResize();
+  control.OnRescale();
+}
+
+void IGraphics::BindParameter(IControl* control, int valIdx) {
+  const IParam* param = control->GetParam(valIdx);
+  if (!param) return;
+  mBoundSlots[size_t(control->GetParamIdx(valIdx))].push_back({control, valIdx});
+  control->SetValueFromDelegate(param->Normalized(), valIdx);
+}
+
+void IGraphics::UnbindParameter(const IControl* control, int valIdx) {
+  if (!control->GetParam(valIdx)) return;
+  std::erase_if(mBoundSlots[size_t(control->GetParamIdx(valIdx))], [&](const BoundSlot& slot) {
+    return slot.control == control && slot.valIdx == valIdx;
+  });
+}
+
+void IGraphics::TakeParameter(int param, double normalised) {
+  // By index: a control may bind itself to other parameters when it gets a value.
+  const std::vector<BoundSlot>& slots = mBoundSlots[size_t(param)];
+  for (size_t i = 0; i < slots.size(); ++i) {
+    const BoundSlot slot = slots[i];
+    slot.control->SetValueFromDelegate(normalised, slot.valIdx);
+  }
+}
+
+IControl* IGraphics::GetControlWithTag(int tag) const {
+  const auto found = mTags.find(tag);
+  return found == mTags.end() ? nullptr : found->second;
+}
+
+void IGraphics::ForAllControlsFunc(const std::function<void(IControl*)>& function) {
+  for (size_t i = 0; i < mControls.size(); ++i) function(mControls[i].get());
+}
+
+void IGraphics::SetAllControlsDirty() {
+  for (const auto& control : mControls) control->SetDirty(false);
+}
+
+// ---- Pointer, keys, drops ----
+
+void IGraphics::PointerDown(float x, float y, const IMouseMod& mod) {
+  assert(IsUiThread());
+  if (mWindow) mWindow->FocusKeyboard();
+  mPointer.Down(x, y, mod);
+}
+
+IControl* IGraphics::TopControlAt(float x, float y) const {
+  for (size_t i = mControls.size(); i-- > 0;) {
+    IControl& control = *mControls[i];
+    if (!control.mHide && !control.mIgnoreMouse && control.IsHit(x, y)) return &control;
+  }
+  return nullptr;
+}
+
+IControl* IGraphics::GestureControlAt(float x, float y) const {
+  if (mMessageBox->IsOpen() || (mPresenter && mPresenter->TakesPointer())) return nullptr;
+  for (size_t i = mControls.size(); i-- > 0;) {
+    IControl& control = *mControls[i];
+    if (!control.mHide && control.GetWantsGestures() && control.IsHit(x, y)) return &control;
+  }
+  return nullptr;
+}
+
+IControl* IGraphics::GetMouseControl(float x, float y, bool capture, int touch) {
+  IControl* found = nullptr;
+  if (mMessageBox->IsOpen()) {
+    found = mMessageBox.get();
+  } else if (IControl* captured = mPointer.CapturedBy(touch)) {
+    return captured;
+  } else if (mPresenter && mPresenter->TakesPointer()) {
+    found = mPresenter.get();
+    if (!mPresenter->IsHit(x, y)) {  // keyboards play on beside an open menu
+      IControl* top = TopControlAt(x, y);
+      if (top && (top->IsKeyAt(x, y) || top->IsKeyboardControl())) found = top;
+    }
+  } else if (IsTextEntryOpen()) {
+    found = mTextEntry.get();
+  } else {
+    found = TopControlAt(x, y);
+  }
+  return !found || !capture || mPointer.Capture(touch, found) ? found : nullptr;
+}
+
+void IGraphics::ReleaseMouseCapture() { mPointer.ReleaseAll(); }
+
+void IGraphics::SetMouseCursor(Cursor cursor) {
+  if (cursor == mCursor) return;
+  mCursor = cursor;
+  if (mWindow) mWindow->SetCursor(cursor);
+}
+
+bool IGraphics::Key(const IKeyPress& key, bool up) {
+  if (!mDelegate) return DispatchKey(key, up);
+  return up ? mDelegate->OnKeyUp(key) : mDelegate->OnKeyDown(key);
+}
+
+bool IGraphics::DispatchKey(const IKeyPress& key, bool up) {
+  if (!up && mMessageBox->IsOpen()) {
+    mMessageBox->TakeKey(key);
+    return true;
+  }
+  if (!up && IsTextEntryOpen()) {
+    mTextEntry->TakeKey(key);
+    return true;
+  }
+  bool handled = false;
+  if (!mMessageBox->IsOpen() && !IsTextEntryOpen()) {
+    const float x = mPointer.X(), y = mPointer.Y();
+    if (IControl* control = GetMouseControl(x, y)) {
+      handled = up ? control->OnKeyUp(x, y, key) : control->OnKeyDown(x, y, key);
+    }
+  }
+  if (handled && !up) return true;
+  // A release always arrives, so that no note hangs whatever took the keys since.
+  const KeyHandler handler = mKeyHandler;
+  return (handler && handler(key, up)) || handled;
+}
+
+void IGraphics::OnDrop(const std::vector<std::string>& paths, float x, float y) {
+  if (mFileDrop) {
+    mFileDrop(paths, x, y);
+  } else if (IControl* control = GetMouseControl(x, y)) {
+    control->OnDropMultiple(paths);
+  }
+}
+
+// ---- Frames ----
+
+void IGraphics::OutsideDraw(std::function<void()> function) {
+  if (mDrawing) {
+    mAfterFrame.push_back(std::move(function));
+  } else {
+    function();
+  }
+}
+
+void IGraphics::Invalidate() {
+  mRecorder.Invalidate();
+  mPainter.Invalidate();
+}
+
+int64_t IGraphics::DrawCalls(const IControl* control) const {
+  return control->mDrawing ? control->mDrawing->drawCalls : 0;
+}
+
+void IGraphics::Frame() {
+  assert(IsUiThread());
+  const int64_t start = Now();
+  if (start < mNextFrame) return;
+
+  const std::array<IControl*, 3> above{mPresenter.get(), mTextEntry.get(), mMessageBox.get()};
+  mDrawing = true;
+  const bool changed = mRecorder.Record(*this, mControls, above);
+  mDrawing = false;
+
+  mRasteredTiles = 0;
+  if (changed && mPixelSize.width > 0 && mPixelSize.height > 0) {
+    const size_t pixels = size_t(mPixelSize.width) * size_t(mPixelSize.height);
+    if (mPixels.size() != pixels) mPixels.assign(pixels, 0);
+    const PixelView view{mPixels.data(), mPixelSize.width, mPixelSize.height, mPixelSize.width};
+    const std::span<const PixelRect> areas = mPainter.Paint(mRecorder.Lists(), view);
+    mRasteredTiles = mPainter.PaintedTiles();
+    if (mWindow && !mExposed && !areas.empty()) mWindow->Present(view, areas);
+  }
+  if (mExposed && mWindow && !mPixels.empty()) {
+    mExposed = false;
+    const PixelRect all{0, 0, mPixelSize.width, mPixelSize.height};
+    mWindow->Present({mPixels.data(), all.right, all.bottom, all.right}, {&all, 1});
+  }
+  const int64_t end = Now();
+  mNextFrame = end + (end - start) / 2;
+
+  // Last: they may even close the editor.
+  for (const auto& function : std::exchange(mAfterFrame, {})) function();
+}
+
+}  // namespace iplug::igraphics

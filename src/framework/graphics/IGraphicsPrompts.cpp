@@ -1,0 +1,183 @@
+// Menus, text entry, boxes and file dialogs of the editor's context.
+
+#include <algorithm>
+#include <cassert>
+#include <filesystem>
+#include <sstream>
+#include <utility>
+
+#include "framework/graphics/IGraphics.h"
+
+namespace iplug::igraphics {
+
+namespace {
+
+bool HasParameter(const IControl& control) {
+  for (int i = 0; i < control.SlotCount(); ++i) {
+    if (control.GetParam(i)) return true;
+  }
+  return false;
+}
+
+std::vector<std::string> Words(const std::string& text) {
+  std::istringstream stream(text);
+  std::vector<std::string> words;
+  for (std::string word; stream >> word;) words.push_back(word);
+  return words;
+}
+
+bool SameLetters(const std::string& a, const std::string& b) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) {
+    return std::tolower(static_cast<unsigned char>(x)) ==
+           std::tolower(static_cast<unsigned char>(y));
+  });
+}
+
+// The path with the first extension added when it has none of them.
+std::string WithExtension(const std::string& path, const std::vector<std::string>& extensions) {
+  const std::string own = std::filesystem::path(path).extension().string();
+  const auto isOwn = [&](const std::string& extension) {
+    return SameLetters(own, "." + extension);
+  };
+  const bool complete =
+      extensions.empty() || std::any_of(extensions.begin(), extensions.end(), isOwn);
+  return complete ? path : path + "." + extensions.front();
+}
+
+}  // namespace
+
+// ---- Popup menus ----
+
+void IGraphics::SetPopupPresenter(PopupPresenter* presenter) {
+  assert(!mPresenter);
+  mPresenter.reset(presenter);
+  Connect(*presenter);
+  presenter->OnAttached();
+}
+
+IPopupMenu* IGraphics::CreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor,
+                                       int valIdx) {
+  OutsideDraw([=, this, &menu] { DoCreatePopupMenu(control, menu, anchor, valIdx); });
+  return nullptr;
+}
+
+void IGraphics::DoCreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor,
+                                  int valIdx) {
+  if (menu.Count() == 0 || !mPresenter || !mPresenter->IsFree() || mPopup.control) return;
+  mPopup = {.control = control, .valIdx = valIdx, .savedValues = {}};
+  for (int i = 0; i < control->SlotCount(); ++i) {
+    mPopup.savedValues.push_back(control->GetValue(i));
+    if (control->GetParam(i)) {
+      mDelegate->BeginInformHostOfParamChangeFromUI(control->GetParamIdx(i));
+    }
+  }
+  mPointer.HidePointer(false, false);
+  mPointer.MovePress(control, mPresenter.get());
+  mPresenter->Open(menu, anchor);
+}
+
+void IGraphics::PreviewPopupItem(IPopupMenu& menu) {
+  IControl* control = mPopup.control;
+  if (!control || (!HasParameter(*control) && !control->WantsPopupHoverPreview())) return;
+  if (mPopup.previewedMenu == &menu && mPopup.previewedItem == menu.ChosenIndex()) return;
+  mPopup.previewedMenu = &menu;
+  mPopup.previewedItem = menu.ChosenIndex();
+  control->OnPopupMenuHover(&menu, mPopup.valIdx);
+}
+
+void IGraphics::SetControlValueAfterPopupMenu(IPopupMenu* menu) {
+  const PopupRequest popup = std::exchange(mPopup, {});
+  IControl* control = popup.control;
+  if (!control) return;
+  const bool chosen = menu && menu->ChosenIndex() >= 0;
+  if (!chosen) {
+    const int count = std::min(int(popup.savedValues.size()), control->SlotCount());
+    for (int i = 0; i < count; ++i) {
+      control->SetValue(popup.savedValues[size_t(i)], i);
+      control->SetDirty(true, i);
+    }
+    control->OnPopupMenuHoverEnd(popup.valIdx);
+  }
+  control->OnPopupMenuSelection(chosen ? menu : nullptr, popup.valIdx);
+  for (int i = 0; i < control->SlotCount(); ++i) {
+    if (control->GetParam(i)) {
+      mDelegate->EndInformHostOfParamChangeFromUI(control->GetParamIdx(i));
+    }
+  }
+}
+
+// ---- Text entry and boxes ----
+
+void IGraphics::CreateTextEntry(IControl* control, const IText& style, const IRECT& r,
+                                const std::string& text, int valIdx) {
+  OutsideDraw([=, this] {
+    mTextEntry->Open(control, style, r, text, valIdx);
+    if (mWindow) mWindow->FocusKeyboard();
+  });
+}
+
+IControl* IGraphics::TextEntryOwner() const { return mTextEntry->Owner(); }
+
+void IGraphics::ShowMessageBox(const std::string& text, const std::string& caption,
+                               BoxButtons buttons, BoxAnswer answer) {
+  OutsideDraw([=, this] {
+    ReleaseMouseCapture();
+    mMessageBox->Show(text, caption, buttons, answer);
+  });
+}
+
+// ---- Desktop ----
+
+void IGraphics::AskForPath(const PathQuestion& question, PathAnswer answer) {
+  OutsideDraw([=, this] {
+    ReleaseMouseCapture();
+    const auto dialog = mDialogs.emplace(mDialogs.end());
+    *dialog = Desktop::Get().Ask(question, [=, this](const std::string& path) {
+      const PathAnswer reply = answer;  // what holds this function ends with the dialog
+      mDialogs.erase(dialog);
+      reply(path);
+    });
+    if (*dialog) return;
+    mDialogs.erase(dialog);
+    ShowMessageBox(std::string("To choose files, please install ") + kDialogPrograms + ".", "Error",
+                   kOK, [answer](int) { answer(""); });
+  });
+}
+
+void IGraphics::PromptForFile(const std::string& name, const std::string& folder, FilePrompt kind,
+                              const std::string& extensions, PathAnswer answer) {
+  PathQuestion question{.name = name, .folder = folder, .extensions = Words(extensions)};
+  if (kind == FilePrompt::Open) {
+    AskForPath(question, std::move(answer));
+    return;
+  }
+  question.kind = PathQuestion::Kind::SaveFile;
+  AskForPath(question, [=, this](const std::string& typed) {
+    const std::string path = typed.empty() ? "" : WithExtension(typed, question.extensions);
+    std::error_code error;
+    if (path.empty() || !std::filesystem::exists(path, error)) {
+      answer(path);
+      return;
+    }
+    const std::filesystem::path full(path);
+    ShowMessageBox(full.filename().string() + " exists already. Overwrite?", "Save", kYesNo,
+                   [=, this](int result) {
+                     if (result == kResultYes) {
+                       answer(path);
+                     } else {
+                       PromptForFile(full.filename().string(), full.parent_path().string(), kind,
+                                     extensions, answer);
+                     }
+                   });
+  });
+}
+
+void IGraphics::PromptForFolder(const std::string& folder, PathAnswer answer) {
+  AskForPath({.kind = PathQuestion::Kind::Folder, .name = "", .folder = folder, .extensions = {}},
+             std::move(answer));
+}
+
+bool IGraphics::OpenURL(const std::string& address) { return Desktop::Get().OpenURL(address); }
+bool IGraphics::OpenFolder(const std::string& path) { return Desktop::Get().OpenFolder(path); }
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,196 @@
+#include "framework/graphics/MessageBox.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "framework/graphics/IGraphics.h"
+
+namespace iplug::igraphics {
+
+namespace {
+
+// Sizes on the screen, in layout units at draw scale 1.
+constexpr float kWidth = 400, kMargin = 24, kLineHeight = 21, kCaptionHeight = 34;
+constexpr float kButtonWidth = 92, kButtonHeight = 32, kButtonGap = 10;
+constexpr float kEdge = 12;  // room around the panel in a small window
+
+const IColor kDimmed{130, 0, 0, 0};
+const IColor kPanel{255, 34, 37, 45};
+const IColor kPanelFrame{255, 78, 84, 98};
+const IColor kCaption = IColor::Opaque(255, 255, 255);
+const IColor kText = IColor::Opaque(205, 210, 220);
+const IColor kFirstButton = IColor::Opaque(0, 135, 190);
+const IColor kFirstButtonHovered = IColor::Opaque(0, 158, 220);
+const IColor kButton = IColor::Opaque(58, 63, 75);
+const IColor kButtonHovered = IColor::Opaque(76, 82, 97);
+
+IText TextStyle(float scale) { return {.size = 16 / scale, .colour = kText, .align = Align::Left}; }
+
+// Lines no wider than `width`; a word that is wider itself, such as a path, is cut.
+std::vector<std::string> Wrap(const Canvas& canvas, const IText& style, const std::string& text,
+                              float width) {
+  const auto fits = [&](const std::string& line) {
+    return canvas.MeasureText(style, line).width <= width;
+  };
+  std::vector<std::string> lines(1);
+  for (size_t start = 0; start < text.size();) {
+    size_t end = std::min(text.find_first_of(" \n", start), text.size());
+    std::string word = text.substr(start, end - start);
+    const std::string longer = lines.back().empty() ? word : lines.back() + " " + word;
+    if (fits(longer)) {
+      lines.back() = longer;
+    } else {
+      if (!lines.back().empty()) lines.emplace_back();
+      while (!fits(word)) {
+        size_t cut = word.size();
+        while (cut > 1 && !fits(word.substr(0, cut))) {
+          do --cut;
+          while (cut > 1 && (word[cut] & 0xC0) == 0x80);  // between two characters only
+        }
+        lines.back() = word.substr(0, cut);
+        word.erase(0, cut);
+        lines.emplace_back();
+      }
+      lines.back() = word;
+    }
+    if (end < text.size() && text[end] == '\n') lines.emplace_back();
+    start = end + 1;
+  }
+  return lines;
+}
+
+}  // namespace
+
+MessageBox::MessageBox() : IControl({}) {
+  mHide = true;
+  mDblAsSingleClick = true;
+}
+
+void MessageBox::Show(const std::string& text, const std::string& caption, BoxButtons buttons,
+                      BoxAnswer answer) {
+  mWaiting.push_back({text, caption, buttons, std::move(answer)});
+  if (mWaiting.size() == 1) ShowFirst();
+}
+
+void MessageBox::CloseAll() {
+  mWaiting.clear();
+  Hide(true);
+}
+
+void MessageBox::Answer(int result) {
+  if (mWaiting.empty()) return;
+  const Box answered = std::move(mWaiting.front());
+  mWaiting.pop_front();
+  ShowFirst();
+  if (answered.answer) answered.answer(result);
+}
+
+void MessageBox::TakeKey(const IKeyPress& key) {
+  if (key.code == IKeyPress::kEnter) Answer(mButtons.front().result);
+  if (key.code == IKeyPress::kEscape) Answer(mButtons.back().result);
+}
+
+void MessageBox::ShowFirst() {
+  mHovered = mPressed = -1;
+  Hide(mWaiting.empty());
+  if (mWaiting.empty()) return;
+  const Box& box = mWaiting.front();
+  const IGraphics& g = *GetUI();
+  const float scale = g.DrawScale();
+  SetTargetAndDrawRECTs(g.Bounds());
+
+  const float width = std::min(kWidth / scale, mRECT.Width() - 2 * kEdge / scale);
+  mLines = Wrap(g, TextStyle(scale), box.text, width - 2 * kMargin / scale);
+  const float height = (2 * kMargin + kCaptionHeight + kLineHeight * float(mLines.size()) +
+                        kMargin + kButtonHeight) /
+                       scale;
+  const float left = mRECT.CentreX() - width / 2;
+  const float top = std::max(mRECT.CentreY() - height / 2, 0.f);
+  mPanel = {left, top, left + width, top + height};
+
+  mButtons.clear();
+  switch (box.buttons) {
+    case kOK:
+      mButtons = {{"OK", kResultOK, {}}};
+      break;
+    case kOKCancel:
+      mButtons = {{"OK", kResultOK, {}}, {"Cancel", kResultCancel, {}}};
+      break;
+    case kYesNo:
+      mButtons = {{"Yes", kResultYes, {}}, {"No", kResultNo, {}}};
+      break;
+  }
+  float right = mPanel.R - kMargin / scale;
+  const float bottom = mPanel.B - kMargin / scale;
+  for (size_t i = mButtons.size(); i-- > 0;) {
+    mButtons[i].rect = {right - kButtonWidth / scale, bottom - kButtonHeight / scale, right,
+                        bottom};
+    right -= (kButtonWidth + kButtonGap) / scale;
+  }
+}
+
+void MessageBox::OnRescale() {
+  if (IsOpen()) ShowFirst();
+}
+
+void MessageBox::Draw(IGraphics& g) {
+  const float scale = g.DrawScale();
+  g.FillRect(kDimmed, mRECT);
+  g.DrawDropShadow(mPanel, mPanel.Grow(24 / scale), 4 / scale, 8 / scale, 20 / scale);
+  g.FillRoundRect(kPanel, mPanel, 8 / scale);
+  g.DrawRoundRect(kPanelFrame, mPanel, 8 / scale, 1 / scale);
+
+  IText style = TextStyle(scale);
+  IRECT line = mPanel.Grow(-kMargin / scale);
+  line.B = line.T + 22 / scale;
+  IText caption = style;
+  caption.colour = kCaption;
+  caption.font = "Roboto-Bold";
+  caption.size = 18 / scale;
+  g.DrawText(caption, mWaiting.front().caption, line);
+  line = line.Move(0, kCaptionHeight / scale);
+  line.B = line.T + kLineHeight / scale;
+  for (const std::string& text : mLines) {
+    g.DrawText(style, text, line);
+    line = line.Move(0, kLineHeight / scale);
+  }
+
+  for (int i = 0; i < int(mButtons.size()); ++i) {
+    const Button& button = mButtons[size_t(i)];
+    const bool lit = i == mHovered && (mPressed < 0 || mPressed == i);
+    const IColor& colour =
+        i == 0 ? (lit ? kFirstButtonHovered : kFirstButton) : (lit ? kButtonHovered : kButton);
+    g.FillRoundRect(colour, i == mPressed && lit ? button.rect.Grow(-1 / scale) : button.rect,
+                    5 / scale);
+    g.DrawText({.size = 15 / scale, .colour = kCaption, .font = "Roboto-Medium"}, button.label,
+               button.rect);
+  }
+}
+
+int MessageBox::ButtonAt(float x, float y) const {
+  const auto found = std::find_if(mButtons.begin(), mButtons.end(),
+                                  [=](const Button& button) { return button.rect.Contains(x, y); });
+  return found == mButtons.end() ? -1 : int(found - mButtons.begin());
+}
+
+void MessageBox::OnMouseDown(float x, float y, const IMouseMod&) {
+  mHovered = mPressed = ButtonAt(x, y);
+  SetDirty(false);
+}
+
+void MessageBox::OnMouseUp(float x, float y, const IMouseMod&) {
+  const int pressed = std::exchange(mPressed, -1);
+  SetDirty(false);
+  if (pressed >= 0 && pressed == ButtonAt(x, y)) Answer(mButtons[size_t(pressed)].result);
+}
+
+void MessageBox::OnMouseOver(float x, float y, const IMouseMod&) {
+  if (std::exchange(mHovered, ButtonAt(x, y)) != mHovered) SetDirty(false);
+}
+
+void MessageBox::OnMouseOut() {
+  mHovered = -1;
+  SetDirty(false);
+}
+
+}  // namespace iplug::igraphics

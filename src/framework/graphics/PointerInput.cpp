@@ -1,0 +1,190 @@
+#include "framework/graphics/PointerInput.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "framework/core/Clock.h"
+#include "framework/graphics/IGraphics.h"
+
+namespace iplug::igraphics {
+
+namespace {
+
+constexpr int64_t kDoubleClickNs = 500'000'000;
+constexpr float kDoubleClickReach = 12;  // layout units
+
+// Names the touch whose event is being handled.
+class EventScope {
+ public:
+  EventScope(int& current, int touch) : mCurrent(current) { mCurrent = touch; }
+  ~EventScope() { mCurrent = -1; }
+
+ private:
+  int& mCurrent;
+};
+
+}  // namespace
+
+void PointerInput::Down(float x, float y, const IMouseMod& mod) {
+  const EventScope scope(mEventTouch, mod.touch);
+  Place(x, y);
+  if (Find(mod.touch)) return;  // a second button during a press changes nothing
+  IControl* control = mGraphics.GetMouseControl(x, y, true, mod.touch);
+  if (!control) {
+    mLastClick = {};
+    return;
+  }
+  Press& press = *Find(mod.touch);
+  press.x = x;
+  press.y = y;
+  press.mod = mod;
+
+  const bool second = IsSecondClick(control, x, y, mod);
+  mLastClick = {};
+  if (second) {
+    control->OnMouseDblClick(x, y, mod);
+  } else {
+    if (mod.touch == 0) mLastClick = {control, mod.L, mod.R, Now(), x, y};
+    control->OnMouseDown(x, y, mod);
+  }
+}
+
+void PointerInput::Move(float x, float y, const IMouseMod& mod) {
+  const EventScope scope(mEventTouch, mod.touch);
+  Place(x, y);
+  if (Press* press = Find(mod.touch)) {
+    const float dX = x - press->x, dY = y - press->y;
+    press->x = x;
+    press->y = y;
+    if (mod.touch == 0) mLastClick.travelled += std::hypot(dX, dY);
+    const bool still = mod.touch == 0 && mLocked;
+    press->control->OnMouseDrag(still ? mX : x, still ? mY : y, dX, dY, mod);
+  } else if (mod.touch == 0 && !mod.L && !mod.R) {
+    IControl* control = mGraphics.GetMouseControl(mX, mY);
+    SetHovered(control);
+    if (control) control->OnMouseOver(mX, mY, mod);
+  }
+}
+
+void PointerInput::Up(float x, float y, const IMouseMod& mod) { End(x, y, mod, false); }
+void PointerInput::Cancel(float x, float y, const IMouseMod& mod) { End(x, y, mod, true); }
+
+void PointerInput::End(float x, float y, const IMouseMod& mod, bool cancelled) {
+  const EventScope scope(mEventTouch, mod.touch);
+  const bool still = mod.touch == 0 && mLocked;
+  Place(x, y);
+  const Press* found = Find(mod.touch);
+  const bool otherButton =
+      found && (mod.L || mod.R) && (found->mod.L != mod.L || found->mod.R != mod.R);
+  if (!found || (otherButton && !cancelled)) return;
+  const Press press = *found;
+  std::erase_if(mPresses, [&](const Press& p) { return p.touch == mod.touch; });
+  for (IControl* control : {press.control, press.opener}) {
+    if (!control) continue;
+    if (cancelled) {
+      control->OnTouchCancelled(still ? mX : x, still ? mY : y, mod);
+    } else {
+      control->OnMouseUp(still ? mX : x, still ? mY : y, mod);
+    }
+  }
+  if (mod.touch == 0 && !mGraphics.Bounds().Contains(mX, mY)) SetHovered(nullptr);
+}
+
+void PointerInput::Wheel(float x, float y, const IMouseMod& mod, float delta) {
+  const EventScope scope(mEventTouch, mod.touch);
+  Place(x, y);
+  if (IControl* control = mGraphics.GetMouseControl(x, y, false, mod.touch)) {
+    control->OnMouseWheel(x, y, mod, delta);
+  }
+}
+
+bool PointerInput::Gesture(const IGestureInfo& info) {
+  if (info.state == IGestureInfo::State::Began)
+    mPinched = mGraphics.GestureControlAt(info.x, info.y);
+  IControl* control = mPinched;
+  if (info.state == IGestureInfo::State::Ended || info.state == IGestureInfo::State::Cancelled) {
+    mPinched = nullptr;
+  }
+  return control && control->OnGesture(info);
+}
+
+IControl* PointerInput::CapturedBy(int touch) const {
+  const Press* press = const_cast<PointerInput*>(this)->Find(touch);
+  return press ? press->control : nullptr;
+}
+
+bool PointerInput::Capture(int touch, IControl* control) {
+  if (!control->mWantsMultiTouch && IsCaptured(control)) return false;
+  mPresses.push_back({.touch = touch, .control = control, .mod = {}});
+  return true;
+}
+
+bool PointerInput::IsCaptured(const IControl* control) const {
+  return std::any_of(mPresses.begin(), mPresses.end(),
+                     [=](const Press& press) { return press.control == control; });
+}
+
+void PointerInput::ReleaseAll() {
+  mPresses.clear();
+  HidePointer(false, false);
+}
+
+void PointerInput::CancelAll() {
+  const std::vector<Press> presses = std::exchange(mPresses, {});
+  for (const Press& press : presses) {
+    press.control->OnTouchCancelled(press.x, press.y, press.mod);
+    if (press.opener) press.opener->OnTouchCancelled(press.x, press.y, press.mod);
+  }
+  HidePointer(false, false);
+}
+
+void PointerInput::MovePress(const IControl* from, IControl* to) {
+  for (Press& press : mPresses) {
+    if (press.control != to && (press.control == from || press.touch == mEventTouch)) {
+      press.opener = std::exchange(press.control, to);
+    }
+  }
+}
+
+void PointerInput::HidePointer(bool hide, bool lock) {
+  if (hide == mHidden || (hide && mEventTouch > 0)) return;  // a finger has no pointer to hide
+  mHidden = hide;
+  mLocked = hide && lock;
+  if (!hide) {
+    if (Press* press = Find(0)) {  // the window puts the pointer back
+      press->x = mX;
+      press->y = mY;
+    }
+  }
+  if (PlatformWindow* window = mGraphics.GetWindow()) window->HidePointer(hide, lock);
+}
+
+PointerInput::Press* PointerInput::Find(int touch) {
+  for (Press& press : mPresses) {
+    if (press.touch == touch) return &press;
+  }
+  return nullptr;
+}
+
+bool PointerInput::IsSecondClick(const IControl* control, float x, float y,
+                                 const IMouseMod& mod) const {
+  return mod.touch == 0 && !control->mDblAsSingleClick && mLastClick.control == control &&
+         mLastClick.left == mod.L && mLastClick.right == mod.R &&
+         Now() - mLastClick.time <= kDoubleClickNs &&
+         std::hypot(x - mLastClick.x, y - mLastClick.y) <= kDoubleClickReach &&
+         mLastClick.travelled <= kDoubleClickReach;
+}
+
+void PointerInput::SetHovered(IControl* control) {
+  if (control == mHovered) return;
+  if (IControl* left = std::exchange(mHovered, control)) left->OnMouseOut();
+}
+
+void PointerInput::Place(float x, float y) {
+  if (mLocked) return;
+  mX = x;
+  mY = y;
+}
+
+}  // namespace iplug::igraphics
