@@ -49,14 +49,18 @@ double Sound::Frequency(int channel, int from, int to) const {
   return periods < 1 ? 0 : periods * rate / (last - first);
 }
 
-bool Sound::SaveWav(const std::string& path) const {
-  iplug::WavWriter writer(path, int(rate), int(channels.size()), iplug::WavWriter::Format::Float32);
-  std::vector<float> interleaved(channels.size() * size_t(Frames()));
+std::vector<float> Sound::Interleaved() const {
+  std::vector<float> samples(channels.size() * size_t(Frames()));
   for (size_t c = 0; c < channels.size(); ++c) {
     for (size_t i = 0; i < channels[c].size(); ++i) {
-      interleaved[i * channels.size() + c] = float(channels[c][i]);
+      samples[i * channels.size() + c] = float(channels[c][i]);
     }
   }
-  writer.Write(interleaved.data(), uint64_t(Frames()));
+  return samples;
+}
+
+bool Sound::SaveWav(const std::string& path) const {
+  iplug::WavWriter writer(path, int(rate), int(channels.size()), iplug::WavWriter::Format::Float32);
+  writer.Write(Interleaved().data(), uint64_t(Frames()));
   return writer.Close();
 }

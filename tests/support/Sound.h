@@ -16,6 +16,7 @@ struct Sound {
   // Hz of a sound whose wave crosses zero once upwards in each period; 0 without two crossings.
   double Frequency(int channel = 0, int from = 0, int to = -1) const;
 
+  std::vector<float> Interleaved() const;
   // All channels as 32-bit floats, to listen to. False when the file can't be written.
   bool SaveWav(const std::string& path) const;
 };

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <istream>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "plugin/Zarvine.h"
+#include "support/TestHost.h"
+
+// A fault of the script, with the line that it stands in.
+struct ScriptError {
+  int line;  // 0: none in particular
+  std::string text;
+};
+
+// A file that a line names.
+struct ScriptFile {
+  std::string path;
+  int line = 0;
+};
+
+// What a script asks for, read whole and checked before anything is rendered.
+struct RenderScript {
+  double rate = 48000;
+  int block = 256;
+  int64_t frames = 0;
+  bool allChannels = false;
+  ScriptFile out, load, save, input;
+  // In the order of the lines. Each hands its event to the host before the first block.
+  std::vector<std::function<void(TestHost&, zarvine::Zarvine&)>> events;
+};
+
+// One command a line; empty lines and those that begin with # are skipped. Throws ScriptError.
+//
+//   frames N                        length; the only line that must be there
+//   rate 48000, block 256           sample rate and block size
+//   channels master | all           what `out` holds: the first 2 channels (default) or all 20
+//   out FILE                        WAV of 32-bit floats
+//   load FILE, save FILE            saved state: restored first, written after the last frame
+//   input FILE                      WAV of the same rate for the main input, then silence
+//   tempo BPM [at FRAME]            what the host reports; without it the host tells no time
+//   param INDEX VALUE [at FRAME]    in the parameter's own unit
+//   normalized INDEX VALUE [at FRAME]    as 0..1
+//   midi FRAME STATUS DATA1 [DATA2]      any channel message, decimal or 0x
+//   note FRAME KEY VELOCITY LENGTH       on channel 1, ends LENGTH frames later
+//
+// The order of lines matters only among events of one frame, where note ends come first. Without
+// `at` a command holds before the first block, with it from the start of the block that contains
+// the frame. MIDI sounds at its own frame.
+RenderScript ReadScript(std::istream& text);

@@ -1,0 +1,91 @@
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <array>
+#include <cstdio>
+
+#include "framework/media/WavFile.h"
+#include "framework/os/Files.h"
+#include "framework/os/Folders.h"
+#include "support/ScratchFolder.h"
+
+namespace {
+
+// Runs the program itself on a script.
+class RenderTool : public testing::Test {
+ protected:
+  struct Result {
+    int status;
+    std::string output;  // of both kinds
+  };
+  Result Run(const std::string& script) {
+    EXPECT_TRUE(iplug::WriteWholeFile(folder / "script", script));
+    const std::string command =
+        "cd " + folder.Path() + " && " + iplug::ModuleFolder() + "/render script 2>&1";
+    FILE* pipe = popen(command.c_str(), "r");
+    Result result{-1, ""};
+    for (int c; (c = fgetc(pipe)) != EOF;) result.output += char(c);
+    result.status = WEXITSTATUS(pclose(pipe));
+    return result;
+  }
+  std::vector<float> Read(const std::string& name, int channels) {
+    iplug::WavReader reader(folder / name);
+    EXPECT_EQ(reader.Channels(), channels);
+    std::vector<float> samples(reader.Frames() * uint64_t(channels));
+    reader.ReadFloat(samples.data(), reader.Frames());
+    return samples;
+  }
+  ScratchFolder folder;
+};
+
+TEST_F(RenderTool, PlaysANoteAtItsFrameAndTellsHowItWent) {
+  const Result result =
+      Run("# one note\n"
+          "rate 44100\nblock 100\nframes 1050\nout note.wav\n"
+          "note 300 69 100 600\nparam 0 9999 at 20\ntempo 90\n");
+  EXPECT_EQ(result.status, 0) << result.output;
+  EXPECT_NE(result.output.find("{\"frames\": 1050, \"seconds\": 0.0238095, "), std::string::npos)
+      << result.output;
+  EXPECT_NE(result.output.find("\"allocations\": 0}\n"), std::string::npos) << result.output;
+  const std::vector<float> samples = Read("note.wav", 2);
+  ASSERT_EQ(samples.size(), 2100u);
+  const auto first = std::find_if(samples.begin(), samples.end(), [](float s) { return s != 0; });
+  EXPECT_GE(first - samples.begin(), 2 * 300);
+  EXPECT_LT(first - samples.begin(), 2 * 310);
+}
+
+TEST_F(RenderTool, TheSameScriptGivesTheSameBytes) {
+  const std::string script = "frames 4800\nchannels all\nnote 0 60 100 2000\nmidi 9 0xE0 127 127\n";
+  std::string first, second;
+  Run(script + "out sound.wav\nsave state");
+  ASSERT_TRUE(iplug::ReadWholeFile(folder / "sound.wav", first));
+  Run("load state\n" + script + "out sound.wav");
+  ASSERT_TRUE(iplug::ReadWholeFile(folder / "sound.wav", second));
+  EXPECT_EQ(first, second);
+  EXPECT_EQ(Read("sound.wav", 20).size(), 20u * 4800);
+}
+
+TEST_F(RenderTool, NamesTheLineOfAFaultBeforeItRenders) {
+  const std::array<const char*, 2> faults[] = {
+      {"fly 3", "unknown command: fly"},
+      {"note 0 60 100", "the length is missing"},
+      {"note 0 60 loud 10", "the velocity is no whole number: loud"},
+      {"midi 0 0x90 128 1", "the first data byte must lie within 0 and 127: 128"},
+      {"midi 0 0xF0 1", "the status must lie within 128 and 239: 0xF0"},
+      {"param 3503 1", "the parameter must lie within 0 and 3502: 3503"},
+      {"param 0 1 until 5", "\"at\" expected instead of until"},
+      {"tempo 120x", "the tempo is no number: 120x"},
+      {"block 256 512", "more than block takes"},
+      {"load missing", "no readable state: missing"},
+      {"input missing.wav", "no readable WAV file: missing.wav"},
+      {"out missing/sound.wav", "can't be written: missing/sound.wav"},
+  };
+  for (const auto& [line, message] : faults) {
+    const Result result = Run("frames 10\nout sound.wav\n" + std::string(line) + "\n");
+    EXPECT_EQ(result.status, 1);
+    EXPECT_EQ(result.output, "render: line 3: " + std::string(message) + "\n");
+  }
+  EXPECT_EQ(Run("").output, "render: frames is missing\n");
+}
+
+}  // namespace

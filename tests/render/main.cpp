@@ -1,0 +1,150 @@
+// Plays a script of parameters, MIDI and files through the real instrument, without window or
+// device, and writes its sound:
+//
+//   build/tests/render [SCRIPT]      without a file the script comes from standard input
+//
+// RenderScript.h lists the commands. Ends with one line of JSON that tells how it went.
+#include <cmath>
+#include <cstdio>
+#include <fstream>
+#include <iostream>
+
+#include "framework/media/WavFile.h"
+#include "framework/os/Files.h"
+#include "framework/os/Folders.h"
+#include "framework/os/Random.h"
+#include "plugin/Zarvine.h"
+#include "render/RenderScript.h"
+#include "support/TestHost.h"
+
+namespace {
+
+using iplug::WavReader;
+using iplug::WavWriter;
+using zarvine::Zarvine;
+
+constexpr int kMasterChannels = 2;
+constexpr int kBlocksInMemory = 64;  // sound goes to the file in pieces of so many blocks
+
+// Peak and level of the master.
+struct Loudness {
+  double peak = 0, squares = 0;
+  int64_t samples = 0;
+
+  void Add(const Sound& sound) {
+    for (int c = 0; c < kMasterChannels; ++c) {
+      for (double sample : sound.channels[size_t(c)]) {
+        peak = std::max(peak, std::abs(sample));
+        squares += sample * sample;
+      }
+      samples += sound.Frames();
+    }
+  }
+  double Rms() const { return std::sqrt(squares / double(samples)); }
+};
+
+Sound ReadInput(const RenderScript& script) {
+  const auto fail = [&](const std::string& text) {
+    throw ScriptError{script.input.line, text + ": " + script.input.path};
+  };
+  WavReader reader(script.input.path);
+  if (!reader.Ok()) fail("no readable WAV file");
+  if (reader.Rate() != script.rate) {
+    fail("its rate of " + std::to_string(reader.Rate()) + " is not the script's");
+  }
+  const size_t channels = size_t(reader.Channels());
+  std::vector<float> samples(reader.Frames() * channels);
+  samples.resize(reader.ReadFloat(samples.data(), reader.Frames()) * channels);
+  Sound sound;
+  for (size_t c = 0; c < kMasterChannels; ++c) {
+    auto& channel = sound.channels.emplace_back(samples.size() / channels);
+    const size_t source = std::min(c, channels - 1);  // mono feeds both sides
+    for (size_t i = 0; i < channel.size(); ++i) channel[i] = samples[i * channels + source];
+  }
+  return sound;
+}
+
+// JSON knows no infinity and no NaN.
+std::string Json(double value) {
+  char text[32];
+  std::snprintf(text, sizeof text, "%.6g", value);
+  return std::isfinite(value) ? text : "null";
+}
+
+void Render(const RenderScript& script) {
+  TestHost host(iplug::Deliverable::Vst3, script.rate, script.block);
+  auto& synth = host.Make<Zarvine>();
+  if (!script.load.path.empty()) {
+    std::string state;
+    if (!iplug::ReadWholeFile(script.load.path, state) ||
+        !synth.HostLoadState(state.data(), state.size())) {
+      throw ScriptError{script.load.line, "no readable state: " + script.load.path};
+    }
+  }
+  if (!script.input.path.empty()) host.Input(ReadInput(script));
+  for (const auto& event : script.events) event(host, synth);
+
+  const int channels = script.allChannels ? synth.ConnectedOutputs() : kMasterChannels;
+  std::optional<WavWriter> out;
+  if (!script.out.path.empty()) {
+    out.emplace(script.out.path, int(script.rate), channels, WavWriter::Format::Float32);
+    if (!out->Ok()) throw ScriptError{script.out.line, "can't be written: " + script.out.path};
+  }
+
+  Loudness master;
+  const int64_t piece = int64_t(script.block) * kBlocksInMemory;
+  for (int64_t done = 0; done < script.frames; done += piece) {
+    Sound sound = host.Render(int(std::min(piece, script.frames - done)));
+    master.Add(sound);
+    sound.channels.resize(size_t(channels));
+    if (out) {
+      const std::vector<float> samples = sound.Interleaved();
+      out->Write(samples.data(), uint64_t(sound.Frames()));
+    }
+  }
+  if (out && !out->Close()) {
+    throw ScriptError{script.out.line, "could not be written whole: " + script.out.path};
+  }
+  if (!script.save.path.empty()) {
+    std::vector<uint8_t> state;
+    if (!synth.HostSaveState(state) ||
+        !iplug::WriteWholeFile(script.save.path,
+                               {reinterpret_cast<const char*>(state.data()), state.size()})) {
+      throw ScriptError{script.save.line, "can't be written: " + script.save.path};
+    }
+  }
+
+  const double seconds = double(script.frames) / script.rate;
+  const double work = host.BlockWork().seconds;
+  std::cout << "{\"frames\": " << script.frames << ", \"seconds\": " << Json(seconds)
+            << ", \"work\": " << Json(work) << ", \"speed\": " << Json(seconds / work)
+            << ", \"peak\": " << Json(master.peak) << ", \"rms\": " << Json(master.Rms())
+            << ", \"voices\": " << synth.SoundingVoices()
+            << ", \"allocations\": " << host.BlockWork().allocations << "}\n";
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  // Its own files beside the program: what the user has set or saved must not change the sound.
+  const std::string data = iplug::ModuleFolder() + "/data";
+  setenv("XDG_DATA_HOME", data.c_str(), 1);
+  setenv("XDG_DATA_DIRS", data.c_str(), 1);
+  iplug::SeedRand15(1);
+
+  try {
+    if (argc > 2) throw ScriptError{0, "one script at most: render [SCRIPT]"};
+    std::ifstream file;
+    if (argc > 1) file.open(argv[1]);
+    if (!file) throw ScriptError{0, std::string("can't be read: ") + argv[1]};
+    Render(ReadScript(argc > 1 ? file : std::cin));
+    return 0;
+  } catch (const ScriptError& error) {
+    std::cerr << "render: ";
+    if (error.line > 0) std::cerr << "line " << error.line << ": ";
+    std::cerr << error.text << "\n";
+  } catch (const std::exception& error) {
+    std::cerr << "render: " << error.what() << "\n";
+  }
+  return 1;
+}
