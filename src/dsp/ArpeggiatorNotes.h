@@ -17,6 +17,7 @@ struct ArpNoteInfo {
 // The part of an oscillator's arpeggiator that voices see. The arpeggiator keeps it up to date.
 struct ArpeggiatorNotes {
   bool on = false;
+  bool playsChords = false;  // all held notes at once
   int linkGroup = -1;      // oscillators of one group play the same notes; -1 alone
   double noteOffset = 0;   // semitones, of the current step
   double outputs[4] = {};  // length, note, velocity, step: as modulation sources, 0 while off

@@ -1,0 +1,85 @@
+#include "engine/ArpClock.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zarvine {
+namespace {
+
+constexpr double kRateSeconds = 0.08;                      // in which the rate follows changes
+constexpr double kPhaseSeconds = 0.45;                     // in which the phase catches up
+constexpr double kJumpForward = 0.25, kJumpBack = -0.005;  // seconds; more is a jump of the song
+
+}  // namespace
+
+void ArpTransportClock::Reanchor() {
+  mInitialised = mKeepPhase = mRestart = justReset = false;
+  mLastRate = -1;
+}
+
+void ArpTransportClock::SetAnchor(double newPhase, double rate, double songSeconds) {
+  phase = mAnchorPhase = newPhase;
+  mSmoothedRate = mLastRate = rate;
+  mLastSongTime = mAnchorTime = songSeconds;
+}
+
+double ArpTransportClock::Follow(double beatPosition, double tempo, double stepsPerSecond,
+                                 bool sync) {
+  const double songTime = 60 / (tempo > 10 ? tempo : 120) * beatPosition;
+  const double rate = std::max(stepsPerSecond, 0.0);
+  const double goal = std::max(rate * songTime, 0.0);
+  justReset = false;
+  if (mRestart) {
+    mRestart = false;
+    if (sync) {
+      mInitialised = justReset = true;
+      mKeepPhase = false;
+      SetAnchor(goal, rate, songTime);
+      return rate;
+    }
+    mKeepPhase |= !mInitialised;
+  }
+  if (!mInitialised) {
+    SetAnchor(mKeepPhase ? phase : goal, rate, songTime);
+    mInitialised = true;
+    mKeepPhase = false;
+    return rate;
+  }
+
+  const double passed = songTime - mLastSongTime;
+  if (!(passed >= kJumpBack && passed <= kJumpForward)) {
+    SetAnchor(goal, rate, songTime);
+    return rate;
+  }
+  if (std::abs(rate - mLastRate) > 1e-9) {
+    mAnchorPhase = phase;
+    mLastRate = rate;
+    mAnchorTime = songTime;
+  }
+  mSmoothedRate += (1 - std::exp(-std::max(passed, 0.0) / kRateSeconds)) * (rate - mSmoothedRate);
+  mLastSongTime = songTime;
+  // With sync the phase locks to the song's pairs of steps, which swing needs; without, to whole
+  // steps from where the rate last changed.
+  const double grid = sync ? 2 : 1;
+  const double error =
+      (sync ? rate * songTime : rate * (songTime - mAnchorTime) + mAnchorPhase) - phase;
+  const double correction = error - grid * std::round(error / grid);
+  return std::max(correction / kPhaseSeconds + mSmoothedRate, 0.0);
+}
+
+double StepPulse::Next(bool newStep, double sampleRate, double stepsPerSecond) {
+  mPending += newStep;
+  if (mPending > 0) {
+    if (mValue > 0.5) {
+      mSamplesLeft = 0;
+    } else {
+      --mPending;
+      mSamplesLeft = std::max(1, int(0.5 * sampleRate / std::max(stepsPerSecond, 0.1)));
+    }
+  }
+  mValue = mSamplesLeft >= 1 ? 1 : 0;
+  if (mSamplesLeft >= 1) --mSamplesLeft;
+  return mValue;
+}
+
+}  // namespace zarvine

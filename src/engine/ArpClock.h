@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstdint>
+
+namespace zarvine {
+
+// A step count that follows the song: jumps with it, but smooths small deviations and changes of
+// rate, so that steps never stumble.
+class ArpTransportClock {
+ public:
+  // Once per span. The steps per second at which `phase` has to move on. `justReset` tells that the
+  // phase was set anew.
+  double Follow(double beatPosition, double tempo, double stepsPerSecond, bool sync);
+
+  // A new start with the next span: at the song's place with sync, where the phase is without.
+  void RequestRestart() { mRestart = true; }
+  void Forget() { *this = ArpTransportClock(); }  // takes the song's place with the next span
+  // Settings that change the steps' timing do this.
+  void Reanchor();
+
+  double phase = 0;  // steps since the song's start
+  bool justReset = false;
+
+ private:
+  void SetAnchor(double newPhase, double rate, double songSeconds);
+
+  double mSmoothedRate = -1, mLastRate = -1;
+  double mLastSongTime = 0, mAnchorTime = 0;  // seconds
+  double mAnchorPhase = 0;
+  bool mInitialised = false, mKeepPhase = false, mRestart = false;
+};
+
+// The "Step" output of an arpeggiator: 1 for half a step after each new one. Steps that come too
+// fast queue up, with one frame of 0 between them.
+class StepPulse {
+ public:
+  double Next(bool newStep, double sampleRate, double stepsPerSecond);
+  void Clear() { *this = StepPulse(); }
+  double Value() const { return mValue; }
+
+ private:
+  double mValue = 0;
+  int mSamplesLeft = 0;
+  int64_t mPending = 0;
+};
+
+}  // namespace zarvine

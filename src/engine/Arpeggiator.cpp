@@ -1,0 +1,305 @@
+#include "engine/Arpeggiator.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/Voice.h"
+
+namespace zarvine {
+
+using iplug::IMidiMsg;
+
+namespace {
+
+constexpr int kSustainPedal = 64;
+
+bool IsWithin(int step) { return step >= 0 && step < kArpSteps; }
+
+}  // namespace
+
+Arpeggiator::Arpeggiator(OscillatorState& oscillator, MidiEventQueue& notesOut,
+                         LfoRestarts& lfoRestarts)
+    : state(oscillator), queue(notesOut), restarts(lfoRestarts) {
+  mInput.reserve(1024);
+}
+
+void Arpeggiator::ReserveBuffers(int frames) {
+  mStepOutput.assign(size_t(frames), 0.0);
+  stepTriggerLane.assign(size_t(frames), 0.0);
+}
+
+// ---- The player's notes
+
+void Arpeggiator::QueueInput(const IMidiMsg& message, bool sequenced, bool keepPattern) {
+  if (!settings.enabled) return;
+  const auto later = std::upper_bound(
+      mInput.begin(), mInput.end(), message.offset,
+      [](int offset, const Input& input) { return offset < input.message.offset; });
+  mInput.insert(later, {message, sequenced, keepPattern});
+}
+
+void Arpeggiator::Handle(const Input& input) {
+  const IMidiMsg& message = input.message;
+  if (message.IsNoteOn()) {
+    HandleNoteOn(input);
+  } else if (message.IsNoteOff()) {
+    if (mSustainDown) {
+      mSustainReleased.Add(message.data1);
+    } else {
+      mPattern.LetGo(message.data1);
+    }
+  } else if (message.Kind() == IMidiMsg::kController && message.data1 == kSustainPedal) {
+    SetSustain(message.data2 > 63);
+    return;
+  } else {
+    return;
+  }
+  NotesChanged(input.keepPattern);
+}
+
+void Arpeggiator::HandleNoteOn(const Input& input) {
+  Position& at = mPosition;
+  if (mPattern.IsEmpty()) {
+    mPhraseId = input.sequenced ? ++mPhraseCounter : 0;
+    if (input.sequenced && settings.clockMode == kArpTransport && !input.keepPattern &&
+        !settings.keyStep) {
+      at.restartPending = true;
+    }
+  }
+  mSustainReleased.Remove(input.message.data1);
+  mPattern.Hold(input.message.data1, input.message.data2);
+  if (input.keepPattern) return;
+  if (settings.keyStep) {
+    at.stepResetPending = false;
+    at.restartPending = true;
+    at.stepPhase = 0;
+  } else if (settings.clockMode == kArpStepReset) {
+    at.stepResetPending = true;
+    at.restartPending = false;
+  } else if (settings.clockMode == kArpKeyReset) {
+    at.stepResetPending = false;
+    at.restartPending = true;
+    at.stepOffset = at.step = 0;
+    at.stepPhase = 0;
+    mPattern.position = 0;
+    mPattern.ResetPosition(settings.type);
+  }
+}
+
+void Arpeggiator::SetSustain(bool down) {
+  mSustainDown = down;
+  if (down) return;
+  for (int key : mSustainReleased) mPattern.LetGo(key);
+  mSustainReleased.Clear();
+  NotesChanged(false);
+}
+
+void Arpeggiator::NotesChanged(bool keepPattern) {
+  const int position = mPattern.position;
+  mPattern.Rebuild(settings.type);
+  if (keepPattern) mPattern.position = position;
+  if (mPattern.IsEmpty()) mPosition.restartPending = mPosition.stepResetPending = false;
+  PublishNotes();
+}
+
+// ---- A step's notes
+
+void Arpeggiator::DrawVariations() {
+  Position& at = mPosition;
+  const auto draw = [&](double amount, double range) {  // -range..range
+    return amount > 0.001 ? (2 * at.random.Draw() - 1) * std::min(amount, 1.0) * range : 0;
+  };
+  at.noteRandomOffset = std::round(draw(noteRandom + noteRandomMod, 12));
+  at.lengthRandomOffset = draw(lengthRandom + lengthRandomMod, 0.5);
+  at.velocityRandomOffset = draw(velocityRandom + velocityRandomMod, 0.5);
+  at.speedScale = std::max(1 + draw(speedRandom + speedRandomMod, 5), 0.05);
+}
+
+void Arpeggiator::StartNote(const ArpPattern::Note& note, int lane, int velocity, int offset) {
+  const size_t key = size_t(note.key);
+  state.notes.laneQueue[key].Push(int8_t(lane % kKeys));
+  state.arp.noteInfo[key].Push({state.arp.noteOffset, mPhraseId});
+  queue.Add(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, note.key, velocity, offset));
+  mPosition.sounding.Add(note.key);
+}
+
+// The notes of a chord take lanes of their own, so that other oscillators tell them apart; but one
+// lane where this oscillator sends to others that don't play chords.
+bool Arpeggiator::SpreadsChords() const {
+  const int targets = state.params.Whole(kSlotSendTo) & ~(1 << state.index);
+  if (targets == 0 || !state.others) return targets == 0;
+  for (int k = 0; k < kOscillators; ++k) {
+    const OscillatorState& other = *state.others[k];
+    const bool playsChords = other.params.IsOn(kSlotOscOn) && other.arp.on && other.arp.playsChords;
+    if ((targets >> k & 1) && playsChords) return true;
+  }
+  return false;
+}
+
+void Arpeggiator::PlayStep(const Span& span, int offset, bool releasePrevious) {
+  Position& at = mPosition;
+  state.modulation.flipFlop = -state.modulation.flipFlop;
+  DrawVariations();
+  SetStep(span, at.step);
+  if (mPattern.IsEmpty()) return;
+  if (mPattern.position >= mPattern.Count()) mPattern.position = 0;
+
+  const int step = at.step % span.steps;
+  if (settings.stepGate[step] <= 0.001) {  // a rest
+    ReleaseNotes(offset);
+    return;
+  }
+  const auto velocityOf = [&](const ArpPattern::Note& note) {
+    const int varied = int(128 * at.velocityRandomOffset);
+    return std::clamp(int(note.velocity * settings.stepVelocity[step]) + varied, 1, 127);
+  };
+  at.noteActive = true;
+
+  if (span.type == kArpPoly) {
+    if (!releasePrevious) return;
+    ReleaseNotes(offset);
+    const bool spread = SpreadsChords();
+    for (int i = 0; i < mPattern.Count(); ++i) {
+      StartNote(mPattern[i], 8 * step + (spread ? i : 0), velocityOf(mPattern[i]), offset);
+    }
+    at.noteActive = true;
+    return;
+  }
+
+  restarts.NoteOn(state.lfos, offset);
+  if (!releasePrevious) {  // joined to the last step: the same notes, at the new step's pitch
+    for (Voice& voice : state.ActiveVoices()) {
+      if (voice.GetBusy() && !voice.gainEnvelope.IsReleased()) {
+        voice.arpNoteOffsetInUse = state.arp.noteOffset;
+      }
+    }
+    return;
+  }
+  const ArpPattern::Note& note = mPattern.Current();
+  if (!settings.legato) ReleaseNotes(offset);
+  // Legato: the old notes end after the new one has started, so that it can glide from them.
+  const KeyList previous = at.sounding;
+  at.sounding.Clear();
+  StartNote(note, 8 * step, velocityOf(note), offset);
+  for (int key : previous) {
+    if (key != note.key) queue.Add(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, key, 0, offset));
+  }
+  at.noteActive = true;
+}
+
+void Arpeggiator::ReleaseNotes(int offset) {
+  for (int key : mPosition.sounding) {
+    queue.Add(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, key, 0, offset));
+  }
+  mPosition.sounding.Clear();
+  mPosition.noteActive = false;
+}
+
+// ---- Settings and resets
+
+void Arpeggiator::SetEnabled(bool on) {
+  if (on != settings.enabled) {
+    if (!on) ReleaseNotes(0);
+    ClearNotes();
+  }
+  settings.enabled = state.arp.on = on;
+}
+
+void Arpeggiator::ClearNotes() {
+  mInput.clear();
+  mPattern.Clear();
+  mSustainReleased.Clear();
+  mSustainDown = false;
+  const ArpRandom random = mPosition.random;
+  mPosition = Position();
+  mPosition.random = random;
+  for (auto& queued : state.arp.noteInfo) queued.Clear();
+  state.arp.noteOffset = 0;
+  std::fill(mStepOutput.begin(), mStepOutput.end(), 0.0);
+  PublishNotes();
+  PublishOutputs();
+}
+
+void Arpeggiator::Reset() {
+  ReleaseNotes(0);
+  ClearNotes();
+}
+
+void Arpeggiator::ResyncToTransport() {
+  Position& at = mPosition;
+  at.step = at.lastStepCount = -1;
+  at.stepPhase = 0;
+  at.stepOffset = 0;
+  at.delayed = {};
+  at.clock.Forget();
+}
+
+void Arpeggiator::ResetPattern() {
+  ResyncToTransport();
+  mPattern.ResetPosition(settings.type);
+  mPosition.restartPending = true;
+  mPosition.pulse.Clear();
+}
+
+void Arpeggiator::RequestStep() {
+  if (settings.sync && settings.clockMode != kArpKeyReset && !settings.keyStep) {
+    mPosition.clock.RequestRestart();
+  }
+}
+
+void Arpeggiator::RestartTiming() {
+  mPosition.lastStepCount = -1;
+  mPosition.stepPhase = 0;
+  mPosition.clock.Reanchor();
+}
+
+void Arpeggiator::SetClockMode(int mode) {
+  if (mode != kArpStepReset) mPosition.stepResetPending = false;
+  if (mode == settings.clockMode) return;
+  settings.clockMode = mode;
+  RestartTiming();
+}
+
+void Arpeggiator::SetKeyStep(bool on) {
+  if (on == settings.keyStep) return;
+  settings.keyStep = on;
+  mPosition.restartPending = mPosition.stepResetPending = false;
+  RestartTiming();
+}
+
+void Arpeggiator::FollowRoot(const Arpeggiator& root, bool copyRunning) {
+  SetEnabled(root.settings.enabled);
+  const bool legato = settings.legato;
+  settings = root.settings;
+  settings.legato = legato;
+  if (!copyRunning) return;
+  mPosition = root.mPosition;
+  mPattern.FollowPosition(root.mPattern);
+  state.arp.noteOffset = root.state.arp.noteOffset;
+}
+
+bool Arpeggiator::IsIdle() const {
+  return mPattern.IsEmpty() && mInput.empty() && mPosition.sounding.IsEmpty() &&
+         !mPosition.noteActive;
+}
+
+// ---- What voices and modulation see
+
+void Arpeggiator::PublishNotes() {
+  state.arp.heldCount = mPattern.Count();
+  for (int key = 0; key < kKeys; ++key) state.arp.held[size_t(key)] = mPattern.IsHeld(key);
+}
+
+void Arpeggiator::PublishOutputs() {
+  const Position& at = mPosition;
+  double(&out)[4] = state.arp.outputs;
+  std::fill_n(out, 4, 0.0);
+  if (!settings.enabled) return;
+  out[3] = at.pulse.Value();
+  if (!IsWithin(at.step)) return;
+  out[0] = std::clamp(settings.stepGate[at.step] + at.lengthRandomOffset, 0.0, 1.0);
+  out[1] = state.arp.noteOffset / 24;
+  out[2] = std::clamp(settings.stepVelocity[at.step] + at.velocityRandomOffset, 0.0, 1.0);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,173 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "dsp/OscillatorState.h"
+#include "engine/ArpClock.h"
+#include "engine/ArpPattern.h"
+#include "engine/KeyList.h"
+#include "engine/LfoRestarts.h"
+#include "engine/MidiEventQueue.h"
+
+namespace zarvine {
+
+enum ArpClockMode : int {
+  kArpTransport = 0,  // "Transpt": enters at the song's current step
+  kArpStepReset,      // "StepRes": the next step after the first note is step 1
+  kArpKeyReset        // "KeyRes": every note starts at step 1 at once
+};
+
+struct ArpSettings {
+  bool enabled = false;
+  double rate = 1;  // Hz; with `sync` the knob's position selects a note value
+  bool sync = false;
+  int clockMode = kArpTransport;
+  bool legato = false;
+  int steps = kArpSteps;
+  double swing = 0;  // 0..1
+  int type = kArpUp;
+  bool keyStep = false;  // a step for each key press
+
+  double stepGate[kArpSteps];     // part of the step that sounds; 0 is a rest
+  int stepPitch[kArpSteps] = {};  // semitones
+  double stepVelocity[kArpSteps];
+  bool stepJoin[kArpSteps] = {};  // sounds on into the next step
+
+  ArpSettings() {
+    std::fill_n(stepGate, kArpSteps, 1.0);
+    std::fill_n(stepVelocity, kArpSteps, 1.0);
+  }
+};
+
+// The 16-step sequencer of an oscillator. While it is on it takes the oscillator's notes and plays
+// its own into the engine's MIDI queue. A step's pitch does not change the key of the note: the
+// voice that plays it adds it. Everything runs under the engine lock.
+//
+// Per block: QueueInput for each message, the modulation fields, ProcessBlock.
+class Arpeggiator {
+ public:
+  Arpeggiator(OscillatorState& oscillator, MidiEventQueue& notesOut, LfoRestarts& lfoRestarts);
+
+  void ReserveBuffers(int frames);  // allocates
+
+  // `sequenced`: from the arrangement or the chord player; `keepPattern`: goes on where it is.
+  void QueueInput(const iplug::IMidiMsg& message, bool sequenced, bool keepPattern);
+  void ProcessBlock(int frames, double sampleRate, double beatPosition, double tempo);
+  void SetSustain(bool down);
+  bool IsSustainDown() const { return mSustainDown; }
+
+  void SetEnabled(bool on);
+  void ReleaseNotes(int offset);  // queues note-offs for all that sounds
+  void Reset();                   // releases and forgets every note
+  void ClearNotes();              // the same for an engine that is silent already
+  void ResetPattern();            // the next step is the first
+  void RequestStep();             // ... and comes at once
+  void ResyncToTransport();       // steps start in time with the song again
+  void RestartTiming();           // after changes of "Arp Sync", "Arp Retrig" and "Arp KeySt"
+  void SetClockMode(int mode);
+  void SetKeyStep(bool on);
+  // Steps as the root of a link group does: its settings, and with copyRunning its position.
+  void FollowRoot(const Arpeggiator& root, bool copyRunning);
+
+  // No note is held, waits or sounds.
+  bool IsIdle() const;
+
+  // Modulation outputs, as of the last frame; 0 while off. StepOutput has every frame of the block.
+  double GetLengthOutput() const { return state.arp.outputs[0]; }
+  double GetNoteOutput() const { return state.arp.outputs[1]; }
+  double GetVelocityOutput() const { return state.arp.outputs[2]; }
+  double GetStepOutput() const { return state.arp.outputs[3]; }
+  std::span<const double> StepOutput() const { return mStepOutput; }
+
+  ArpSettings settings;
+  double masterSwing = 0;                                       // 0..1
+  double rateMod = 0, stepsMod = 0, swingMod = 0, typeMod = 0;  // in knob travel
+  // How much each step varies, 0..1, and its modulation.
+  double speedRandom = 0, noteRandom = 0, lengthRandom = 0, velocityRandom = 0;
+  double speedRandomMod = 0, noteRandomMod = 0, lengthRandomMod = 0, velocityRandomMod = 0;
+
+  // The parameter that steps "StepTrig" and selects the step of "Unlocked", written by the plug-in
+  // before each block while something modulates it.
+  bool stepTriggerLinked = false;
+  std::vector<double> stepTriggerLane;  // by frame
+  double stepTriggerValue = 0;          // for frames beyond the lane
+
+ private:
+  struct Input {
+    iplug::IMidiMsg message;
+    bool sequenced, keepPattern;
+  };
+  // Where the sequence is; a linked oscillator copies it from its root.
+  struct Position {
+    int step = 0;            // -1 before the first one
+    double stepPhase = 0;    // of the step that runs, 0..1
+    int lastStepCount = -1;  // of the transport's steps; -1 none counted yet
+    int stepOffset = 0;
+    bool restartPending = false;    // the next step starts the pattern
+    bool stepResetPending = false;  // ... and is step 1, in "StepRes"
+    struct DelayedStep {
+      bool pending = false, joined = false, releases = false;
+      int countdown = 0;  // frames
+    } delayed;
+    ArpTransportClock clock;
+    StepPulse pulse;
+    bool triggerHigh = false;
+
+    KeyList sounding;  // started and not stopped yet
+    bool noteActive = false;
+    ArpRandom random;
+    double speedScale = 1;  // drawn for each step
+    double noteRandomOffset = 0, lengthRandomOffset = 0, velocityRandomOffset = 0;
+  };
+  // What holds for one span of a block.
+  struct Span {
+    int first, last;  // frames of the block
+    double sampleRate, beatPosition, tempo;
+    double rate;  // steps per second
+    int steps, type;
+    double swing;
+  };
+
+  void Handle(const Input& input);
+  void HandleNoteOn(const Input& input);
+  void NotesChanged(bool keepPattern);
+
+  void RunSpan(int first, int last, double sampleRate, double beatPosition, double tempo);
+  void RunWithTransport(const Span& span);
+  void TransportStep(const Span& span, int frame, int count);
+  void RunFree(const Span& span);
+  void RunKeyStep(const Span& span);
+  void RunTriggered(const Span& span);
+  void RunDirect(const Span& span);
+  void PlayDelayedStep(const Span& span, int frame);
+  void EndGate(int frame, double position, bool joinHolds);
+  void SetStep(const Span& span, int step);
+  void AdvanceStep(const Span& span);
+  void ReleaseForNext(const Span& span, int frame);
+  void WritePulse(const Span& span, int frame, bool newStep, double rate);
+  double TriggerValue(int frame) const;
+  double StepRate(double tempo) const;
+
+  void PlayStep(const Span& span, int offset, bool releasePrevious);
+  void DrawVariations();
+  void StartNote(const ArpPattern::Note& note, int lane, int velocity, int offset);
+  bool SpreadsChords() const;
+  void PublishNotes();
+  void PublishOutputs();
+
+  OscillatorState& state;
+  MidiEventQueue& queue;
+  LfoRestarts& restarts;
+
+  ArpPattern mPattern;
+  KeyList mSustainReleased;  // keys let go while the pedal was down
+  bool mSustainDown = false;
+  std::vector<Input> mInput;  // by offset
+  std::vector<double> mStepOutput;
+  Position mPosition;
+  // A phrase is what one run of held keys plays; 0 is live playing.
+  int64_t mPhraseCounter = 0, mPhraseId = 0;
+};
+
+}  // namespace zarvine

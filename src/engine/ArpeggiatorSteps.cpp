@@ -1,0 +1,309 @@
+// When the arpeggiator moves to its next step, when it plays it, and when a note's gate ends.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/SyncDivisionTable.h"
+#include "engine/Arpeggiator.h"
+
+namespace zarvine {
+namespace {
+
+constexpr double kFullGate = 0.99;  // from here on a note holds into the next step
+
+// Swing stretches the first step of each pair by up to 60 % and shortens the second.
+double ApplySwing(double phase, double swing) {
+  if (swing <= 0.001) return phase;
+  const double first = 1 + 0.6 * swing, pair = 2 * std::floor(phase / 2), x = phase - pair;
+  return x < first ? pair + x / first : pair + 1 + (x - first) / (2 - first);
+}
+
+}  // namespace
+
+void Arpeggiator::ProcessBlock(int frames, double sampleRate, double beatPosition, double tempo) {
+  if (frames < 1) return;
+  if (!settings.enabled) {
+    mInput.clear();
+    mPosition.pulse.Clear();
+    PublishOutputs();
+    return;
+  }
+  if (mStepOutput.size() < size_t(frames)) mStepOutput.resize(size_t(frames));
+
+  const double beatsPerFrame = std::max(tempo, 10.0) / (60 * sampleRate);
+  const auto run = [&](int first, int last) {
+    if (first < last) {
+      RunSpan(first, last, sampleRate, beatPosition + first * beatsPerFrame, tempo);
+    }
+  };
+  int done = 0;
+  size_t taken = 0;
+  for (; taken < mInput.size() && mInput[taken].message.offset < frames; ++taken) {
+    const int at = std::max(done, mInput[taken].message.offset);
+    run(done, at);
+    done = at;
+    Handle(mInput[taken]);
+    if (mPattern.IsEmpty()) {
+      mPosition.delayed.pending = false;
+      ReleaseNotes(at);
+    }
+  }
+  run(done, frames);
+  mInput.erase(mInput.begin(), mInput.begin() + ptrdiff_t(taken));
+  for (Input& input : mInput) input.message.offset -= frames;
+  PublishOutputs();
+}
+
+double Arpeggiator::StepRate(double tempo) const {
+  if (settings.sync) {
+    const double knob = std::log(settings.rate / 0.1) / std::log(1000.0) + rateMod;
+    return (tempo > 10 ? tempo : 120) / 60 / SyncDivisionAt(knob).beats;
+  }
+  if (std::abs(rateMod) <= 0.001) return settings.rate;
+  return std::clamp(settings.rate + 99.9 * rateMod, 0.1, 100.0);
+}
+
+void Arpeggiator::RunSpan(int first, int last, double sampleRate, double beatPosition,
+                          double tempo) {
+  Span span{first, last, sampleRate, beatPosition, tempo, StepRate(tempo), 0, 0, 0};
+  span.steps = std::clamp(settings.steps + int(15 * stepsMod), 1, kArpSteps);
+  span.type = std::clamp(settings.type + int(9 * typeMod), 0, kArpTypes - 1);
+  span.swing = std::clamp(settings.swing + swingMod + masterSwing, 0.0, 1.0);
+  state.arp.playsChords = span.type == kArpPoly;
+  if (mPattern.IsEmpty()) {
+    if (mPosition.noteActive || !mPosition.sounding.IsEmpty()) ReleaseNotes(first);
+    mPosition.restartPending = false;
+  }
+
+  if (span.type == kArpUnlocked && stepTriggerLinked) {
+    RunDirect(span);
+  } else if (span.type == kArpStepTrigger || stepTriggerLinked) {
+    RunTriggered(span);
+  } else if (settings.keyStep) {
+    RunKeyStep(span);
+  } else if (settings.clockMode == kArpKeyReset) {
+    RunFree(span);
+  } else {
+    RunWithTransport(span);
+  }
+}
+
+// ---- Pieces that the clocks share
+
+void Arpeggiator::SetStep(const Span& span, int step) {
+  mPosition.step = std::max(step, 0);
+  state.arp.noteOffset =
+      settings.stepPitch[mPosition.step % span.steps] + mPosition.noteRandomOffset;
+}
+
+void Arpeggiator::AdvanceStep(const Span& span) {
+  SetStep(span, (mPosition.step + 1) % span.steps);
+  mPattern.Advance(span.type, mPosition.random);
+}
+
+void Arpeggiator::ReleaseForNext(const Span& span, int frame) {
+  if (!settings.legato || span.type == kArpPoly) ReleaseNotes(frame);
+}
+
+void Arpeggiator::WritePulse(const Span& span, int frame, bool newStep, double rate) {
+  mStepOutput[size_t(frame)] = mPosition.pulse.Next(newStep, span.sampleRate, rate);
+}
+
+// `position` is how much of the step has passed.
+void Arpeggiator::EndGate(int frame, double position, bool joinHolds) {
+  if (!mPosition.noteActive || mPattern.IsEmpty()) return;
+  const int step = std::max(mPosition.step, 0) % kArpSteps;
+  const double length =
+      std::clamp(settings.stepGate[step] + mPosition.lengthRandomOffset, 0.01, kFullGate);
+  if (position <= length || length >= kFullGate || (joinHolds && settings.stepJoin[step])) return;
+  ReleaseNotes(frame);
+}
+
+double Arpeggiator::TriggerValue(int frame) const {
+  return size_t(frame) < stepTriggerLane.size() ? stepTriggerLane[size_t(frame)] : stepTriggerValue;
+}
+
+// ---- "Transpt" and "StepRes": steps lie on the song's grid
+
+void Arpeggiator::RunWithTransport(const Span& span) {
+  Position& at = mPosition;
+  const double rate = at.clock.Follow(span.beatPosition, span.tempo, span.rate, settings.sync);
+  for (int frame = span.first; frame < span.last; ++frame) {
+    const double phase = ApplySwing(std::max(at.clock.phase, 0.0), span.swing);
+    const int count = int(std::min(phase, 1e9));
+    at.stepPhase = phase - count;
+    const bool newCount = count != at.lastStepCount;
+    if (at.clock.justReset && frame == span.first) {  // jumps without playing
+      SetStep(span, (at.stepOffset + count) % span.steps);
+      at.delayed.pending = false;
+      at.lastStepCount = count;
+    } else if (newCount) {
+      TransportStep(span, frame, count);
+    }
+    if (at.delayed.pending && --at.delayed.countdown < 1) PlayDelayedStep(span, frame);
+    EndGate(frame, at.stepPhase, true);
+    WritePulse(span, frame, newCount, rate);
+    at.clock.phase += rate / span.sampleRate;
+  }
+}
+
+void Arpeggiator::TransportStep(const Span& span, int frame, int count) {
+  Position& at = mPosition;
+  int target = (at.stepOffset + count) % span.steps;
+  bool requantised = false, firstWait = false;
+  if (settings.clockMode == kArpStepReset && at.stepResetPending && !mPattern.IsEmpty() &&
+      at.lastStepCount != -1) {
+    at.stepResetPending = false;
+    at.stepOffset = (span.steps - count % span.steps) % span.steps;
+    target = 0;
+    at.delayed.pending = false;
+    requantised = true;
+  } else {
+    if (at.delayed.pending) PlayDelayedStep(span, frame);
+    firstWait =
+        at.lastStepCount == -1 && settings.clockMode == kArpStepReset && at.stepResetPending;
+  }
+
+  // With one step the target never changes, yet each count is a new step.
+  const bool changed =
+      target != at.step || at.lastStepCount == -1 || requantised || span.steps == 1;
+  const int oldStep = at.step, oldCount = at.lastStepCount;
+  at.lastStepCount = count;
+  SetStep(span, target);
+  if (mPattern.IsEmpty() || firstWait || (!changed && !at.restartPending)) return;
+
+  const bool restart = at.restartPending || oldCount == -1 || requantised;
+  at.restartPending = false;
+  const bool joined = !restart && settings.stepJoin[std::max(oldStep, 0) % span.steps] &&
+                      settings.stepGate[target] > 0.001;
+  if (restart) {
+    mPattern.ResetPosition(settings.type);
+  } else {
+    mPattern.Advance(span.type, at.random);
+  }
+
+  const double lateness = std::clamp(speedRandom + speedRandomMod, 0.0, 1.0);
+  if (lateness <= 0.001 || restart) {
+    if (!joined) ReleaseForNext(span, frame);
+    PlayStep(span, frame, !joined);
+    return;
+  }
+  // Up to 0.2 s late, and more for steps slower than one a second.
+  const double most = lateness * ((1 - std::clamp(settings.rate, 0.0, 1.0)) * 4.8 + 0.2);
+  at.delayed.pending = true;
+  at.delayed.joined = joined;
+  at.delayed.releases = !joined && (!settings.legato || span.type == kArpPoly);
+  at.delayed.countdown = int(int(most * span.sampleRate) * at.random.Draw());
+}
+
+void Arpeggiator::PlayDelayedStep(const Span& span, int frame) {
+  mPosition.delayed.pending = false;
+  if (mPosition.delayed.releases) ReleaseNotes(frame);
+  PlayStep(span, frame, !mPosition.delayed.joined);
+}
+
+// ---- "KeyRes": steps run from the last key press
+
+void Arpeggiator::RunFree(const Span& span) {
+  Position& at = mPosition;
+  for (int frame = span.first; frame < span.last; ++frame) {
+    double length = 1;
+    if (span.swing > 0.001) length = 1 + (at.step % 2 == 0 ? 0.3 : -0.3) * span.swing;
+    const double stepLength = length * at.speedScale;
+    at.stepPhase += span.rate / span.sampleRate;
+    const bool newStep = at.stepPhase >= stepLength || at.restartPending;
+    if (newStep) {
+      const bool forced = at.restartPending;
+      at.restartPending = false;
+      if (at.stepPhase >= stepLength) at.stepPhase -= stepLength;
+      if (mPattern.IsEmpty()) {
+        SetStep(span, (at.step + 1) % span.steps);
+      } else {
+        const bool joined = !forced && settings.stepJoin[std::max(at.step, 0) % kArpSteps];
+        if (!joined) ReleaseForNext(span, frame);
+        if (forced) {
+          mPattern.ResetPosition(settings.type);
+        } else {
+          AdvanceStep(span);
+        }
+        PlayStep(span, frame, !joined);
+      }
+    }
+    EndGate(frame, span.swing > 0.001 ? at.stepPhase / stepLength : at.stepPhase, true);
+    WritePulse(span, frame, newStep, span.rate);
+  }
+}
+
+// ---- "KeySt": a step for each key press
+
+void Arpeggiator::RunKeyStep(const Span& span) {
+  Position& at = mPosition;
+  const bool newStep = at.restartPending && !mPattern.IsEmpty();
+  if (newStep) {
+    at.restartPending = false;
+    ReleaseForNext(span, span.first);
+    AdvanceStep(span);
+    PlayStep(span, span.first, true);
+  }
+  at.stepPhase += (span.last - span.first) * span.rate / span.sampleRate;
+  const int step = std::max(at.step, 0) % kArpSteps;
+  const double gate = settings.stepGate[step];
+  if (!mPattern.IsEmpty() && at.noteActive && !settings.stepJoin[step] && gate < kFullGate &&
+      gate < at.stepPhase) {
+    ReleaseNotes(span.first);
+  }
+  for (int frame = span.first; frame < span.last; ++frame) {
+    WritePulse(span, frame, newStep && frame == span.first, span.rate);
+  }
+}
+
+// ---- "StepTrig": a rising signal steps, a falling one ends the note
+
+void Arpeggiator::RunTriggered(const Span& span) {
+  Position& at = mPosition;
+  for (int frame = span.first; frame < span.last; ++frame) {
+    const double value = TriggerValue(frame);
+    const bool wasHigh = at.triggerHigh;
+    at.triggerHigh = value >= 0.55 || (wasHigh && value > 0.45);
+    const bool newStep = (at.triggerHigh && !wasHigh) || (at.restartPending && !stepTriggerLinked);
+    if (newStep) {
+      at.restartPending = false;
+      if (!mPattern.IsEmpty()) ReleaseForNext(span, frame);
+      AdvanceStep(span);
+      if (!mPattern.IsEmpty()) {
+        at.stepPhase = 0;
+        PlayStep(span, frame, true);
+      }
+    } else if (wasHigh && !at.triggerHigh && !mPattern.IsEmpty() && at.noteActive) {
+      ReleaseNotes(frame);
+    }
+    at.stepPhase += span.rate / span.sampleRate;
+    EndGate(frame, at.stepPhase, false);
+    WritePulse(span, frame, newStep, span.rate);
+  }
+}
+
+// ---- "Unlocked": the signal selects the step
+
+void Arpeggiator::RunDirect(const Span& span) {
+  Position& at = mPosition;
+  for (int frame = span.first; frame < span.last; ++frame) {
+    const double value = std::clamp(TriggerValue(frame), 0.0, 1.0);
+    const int target = std::min(int(span.steps * value), span.steps - 1);
+    const bool newStep = target != at.step;
+    if (newStep || at.restartPending) {
+      at.restartPending = false;
+      if (!mPattern.IsEmpty() && !settings.legato) ReleaseNotes(frame);
+      SetStep(span, target);
+      if (!mPattern.IsEmpty()) {
+        at.stepPhase = 0;
+        mPattern.Advance(span.type, at.random);
+        PlayStep(span, frame, true);
+      }
+    }
+    at.stepPhase += span.rate / span.sampleRate;
+    EndGate(frame, at.stepPhase, false);
+    WritePulse(span, frame, newStep, span.rate);
+  }
+}
+
+}  // namespace zarvine

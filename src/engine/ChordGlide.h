@@ -1,0 +1,36 @@
+#pragma once
+
+#include <array>
+
+#include "dsp/NoteTables.h"
+#include "engine/KeyList.h"
+
+namespace zarvine {
+
+// "Smart Glide": when a chord follows another, each new note starts at the pitch of the old note it
+// most likely came from. Keys that come within 50 ms of each other are one chord.
+class ChordGlide {
+ public:
+  // `joinsChord`: the oscillator glides between chords now. Times count the note clock's frames.
+  void NoteOn(int key, int time, double sampleRate, bool joinsChord);
+  void NoteOff(int key) { mHeld.Remove(key); }
+  void SetChords(const KeyList& previous, const KeyList& next);
+  void Clear();
+
+  // For a chord that waits: leaves in `notes` where each of its keys starts, and where again in
+  // `starts` (Hz, -1 none). False when none waits.
+  bool TakeStarts(NoteTables& notes, double tuning, std::array<double, kKeys>& starts);
+
+ private:
+  KeyList mHeld, mPrevious, mNext;
+  int mLastNoteTime = 0;  // of the last one that joined a chord
+  bool mPending = false;
+};
+
+// Pitch in Hz at which the key sounded last, or should sound.
+double KeyPitch(const NoteTables& notes, int key, double tuning);
+
+// That of the key in the list nearest to `key`; -1 for an empty list.
+double FindNearestKeyPitch(const NoteTables& notes, int key, const KeyList& keys, double tuning);
+
+}  // namespace zarvine

@@ -1,0 +1,51 @@
+#include "engine/MidiEventQueue.h"
+
+#include <algorithm>
+#include <new>
+
+namespace zarvine {
+
+using iplug::IMidiMsg;
+
+namespace {
+
+constexpr size_t kStep = 512;  // messages
+
+size_t RoundUp(size_t count) { return (count + kStep - 1) / kStep * kStep; }
+
+}  // namespace
+
+void MidiEventQueue::Prepare(int blockSize) {
+  Compact();
+  messages.reserve(RoundUp(std::max(messages.size(), size_t(std::max(blockSize, 1)))));
+}
+
+void MidiEventQueue::Add(const IMidiMsg& message) {
+  if (messages.size() == messages.capacity()) Compact();
+  try {
+    if (messages.size() == messages.capacity()) messages.reserve(messages.capacity() + kStep);
+  } catch (const std::bad_alloc&) {
+    return;
+  }
+  const auto later =
+      std::upper_bound(messages.begin() + ptrdiff_t(front), messages.end(), message,
+                       [](const IMidiMsg& a, const IMidiMsg& b) { return a.offset < b.offset; });
+  messages.insert(later, message);
+}
+
+void MidiEventQueue::Compact() {
+  messages.erase(messages.begin(), messages.begin() + ptrdiff_t(front));
+  front = 0;
+}
+
+void MidiEventQueue::Clear() {
+  messages.clear();
+  front = 0;
+}
+
+void MidiEventQueue::EndBlock(int frames) {
+  Compact();
+  for (IMidiMsg& message : messages) message.offset -= frames;
+}
+
+}  // namespace zarvine

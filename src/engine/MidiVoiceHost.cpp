@@ -1,0 +1,196 @@
+#include "engine/MidiVoiceHost.h"
+
+#include <algorithm>
+
+namespace zarvine {
+
+using iplug::IMidiMsg;
+using iplug::SynthVoice;
+
+namespace {
+
+constexpr int kDataEntryMsb = 6, kDataEntryLsb = 38, kSustain = 64, kTimbre = 74, kRpnLsb = 100,
+              kRpnMsb = 101, kAllNotesOff = 123;
+constexpr int kRpnBendRange = 0, kRpnMpeZone = 6;
+
+}  // namespace
+
+MidiVoiceHost::MidiVoiceHost() {
+  for (size_t i = 0; i < 128; ++i) velocityCurve[i] = pressureCurve[i] = float(i) / 127;
+}
+
+void MidiVoiceHost::SetSampleRateAndBlockSize(double sampleRate, int blockSize) {
+  Reset();
+  queue.Prepare(blockSize);
+  allocator.SetSampleRate(sampleRate);
+  ForEachActiveVoice(
+      [&](SynthVoice& voice) { voice.SetSampleRateAndBlockSize(sampleRate, blockSize); });
+}
+
+void MidiVoiceHost::Reset() {
+  sampleTime = 0;
+  allocator.Reset();
+}
+
+bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames,
+                                 bool sampleAccurate) {
+  if (queue.IsEmpty() && !voicesActive) return true;
+  for (int start = 0; start < nFrames;) {
+    int span = nFrames - start;
+    const int due = sampleAccurate ? start : start + span;
+    while (!queue.IsEmpty() && queue.Front().offset <= due) {
+      const IMidiMsg& message = queue.Front();
+      if (!HandleRpn(message)) {
+        VoiceEvent event = ToVoiceEvent(message);
+        event.sampleOffset = sampleAccurate ? 0 : std::max(message.offset - start, 0);
+        allocator.PushEvent(event);
+      }
+      queue.RemoveFront();
+    }
+    if (sampleAccurate && !queue.IsEmpty()) span = std::min(span, queue.Front().offset - start);
+    allocator.ProcessEvents(span, sampleTime);
+    ForEachActiveVoice([&](SynthVoice& voice) {
+      if (voice.GetBusy()) voice.ProcessSamplesAccumulating(inputs, outputs, 0, 2, start, span);
+    });
+    sampleTime += span;
+    start += span;
+  }
+  voicesActive = false;
+  ForEachActiveVoice([&](SynthVoice& voice) { voicesActive |= voice.GetBusy(); });
+  queue.EndBlock(nFrames);
+  return false;
+}
+
+// Controllers that select a registered parameter or set it; they don't reach the voices.
+bool MidiVoiceHost::HandleRpn(const IMidiMsg& message) {
+  if (message.Kind() != IMidiMsg::kController) return false;
+  MidiChannelState& channel = channels[size_t(message.Channel())];
+  switch (message.data1) {
+    case kRpnMsb:
+    case kRpnLsb:
+      (message.data1 == kRpnMsb ? channel.rpnMsb : channel.rpnLsb) = message.data2;
+      channel.dataEntryMsb = channel.dataEntryLsb = MidiChannelState::kNoData;
+      return true;
+    case kDataEntryLsb:
+      channel.dataEntryLsb = message.data2;
+      return true;
+    case kDataEntryMsb: {
+      channel.dataEntryMsb = message.data2;
+      const int amount = channel.dataEntryLsb == MidiChannelState::kNoData
+                             ? message.data2
+                             : message.data2 * 128 + channel.dataEntryLsb;
+      const int parameter = channel.rpnMsb * 128 + channel.rpnLsb;
+      const bool isMaster = message.Channel() == 0 || message.Channel() == 15;
+      if (parameter == kRpnBendRange) SetChannelPitchBendRange(message.Channel(), amount);
+      if (parameter == kRpnMpeZone && isMaster) SetMpeZones(message.Channel(), amount);
+      return true;
+    }
+  }
+  return false;
+}
+
+VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
+  const int c = message.Channel();
+  const int data1 = message.data1 & 0x7F, data2 = message.data2 & 0x7F;
+  VoiceEvent event;
+  event.address.channel = uint8_t(c);
+  event.address.zone = mpeEnabled && c < 15 && c > 15 - upperZoneSize;
+  switch (message.Kind()) {
+    case IMidiMsg::kNoteOn:
+    case IMidiMsg::kNoteOff:
+      event.action = message.IsNoteOn() ? VoiceAction::NoteOn : VoiceAction::NoteOff;
+      event.address.key = uint8_t(data1);
+      event.value = velocityCurve[size_t(data2)];
+      break;
+    case IMidiMsg::kPolyPressure:
+      if (mpeEnabled) break;
+      event.action = VoiceAction::Pressure;
+      event.address.key = uint8_t(data1);
+      event.value = pressureCurve[size_t(data2)];
+      break;
+    case IMidiMsg::kController:
+      event.action = VoiceAction::Controller;
+      event.controller = data1;
+      event.value = float(data2) / 127;
+      if (data1 == kSustain) {
+        event.action = VoiceAction::Sustain;
+        if (mpeEnabled) event.address.zone = VoiceAddress::kAny;
+      } else if (data1 == kTimbre) {
+        event.action = VoiceAction::Timbre;
+        ApplyChannelValue(event, &MidiChannelState::timbre, c);
+      } else if (data1 == kAllNotesOff) {
+        event.action = VoiceAction::NoteOff;
+        event.address.flags = VoiceAddress::kWholeZone;
+      }
+      break;
+    case IMidiMsg::kProgram:
+      if (mpeEnabled && c != 0 && c != 15) break;
+      event.action = VoiceAction::ProgramChange;
+      event.controller = data1;
+      break;
+    case IMidiMsg::kChannelPressure:
+      event.action = VoiceAction::Pressure;
+      event.value = pressureCurve[size_t(data1)];
+      ApplyChannelValue(event, &MidiChannelState::pressure, c);
+      break;
+    case IMidiMsg::kPitchBend: {
+      const double position = (data2 * 128 + data1 - 8192) / 8192.0;
+      event.action = VoiceAction::PitchBend;
+      event.value = float(position * channels[size_t(c)].pitchBendRange / 12);  // octaves
+      ApplyChannelValue(event, &MidiChannelState::pitchBend, c);
+      break;
+    }
+  }
+  return event;
+}
+
+// In MPE a master channel only remembers its bend, pressure and timbre; its zone's channels add it
+// to their own.
+void MidiVoiceHost::ApplyChannelValue(VoiceEvent& event, float MidiChannelState::*value, int c) {
+  if (mpeEnabled && (c == 0 || c == 15)) {
+    event.action = VoiceAction::None;
+  } else if (mpeEnabled) {
+    const int master = event.address.zone == 0 ? lowerMasterChannel : upperMasterChannel;
+    event.value += channels[size_t(master)].*value;
+  }
+  channels[size_t(c)].*value = event.value;
+}
+
+MidiVoiceHost::ChannelSpan MidiVoiceHost::ZoneOf(int channel) const {
+  if (channel > 0 && channel < lowerZoneSize) return {1, lowerZoneSize - 1};
+  if (channel < 15 && channel > 15 - upperZoneSize) return {16 - upperZoneSize, 14};
+  const int own = std::clamp(channel, 0, 15);
+  return {own, own};
+}
+
+void MidiVoiceHost::SetChannelPitchBendRange(int channel, int semitones) {
+  const ChannelSpan zone = ZoneOf(channel);
+  for (int c = zone.first; c <= zone.last; ++c) {
+    channels[size_t(c)].pitchBendRange = uint8_t(std::clamp(semitones, 0, 96));
+  }
+}
+
+void MidiVoiceHost::SetMpeZones(int channel, int memberCount) {
+  const int members = std::clamp(memberCount, 0, 15);
+  const int size = members > 0 ? members + 1 : 0;
+  const int othersLimit = members > 0 ? 15 - members : 16;
+  if (channel == 0) {
+    lowerZoneSize = size;
+    upperZoneSize = std::clamp(upperZoneSize, 0, othersLimit);
+  } else if (channel == 15) {
+    upperZoneSize = size;
+    lowerZoneSize = std::clamp(lowerZoneSize, 0, othersLimit);
+  }
+  mpeEnabled = lowerZoneSize > 0 || upperZoneSize > 0;
+  if (!mpeEnabled) {
+    for (MidiChannelState& state : channels) state.pitchBendRange = uint8_t(defaultPitchBendRange);
+  } else if (channel == 0) {
+    SetChannelPitchBendRange(lowerMasterChannel, 2);
+    SetChannelPitchBendRange(lowerMasterChannel + 1, 48);
+  } else if (channel == 15) {
+    SetChannelPitchBendRange(upperMasterChannel, 2);
+    SetChannelPitchBendRange(upperMasterChannel - 1, 48);
+  }
+}
+
+}  // namespace zarvine

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "engine/MidiEventQueue.h"
+#include "engine/VoiceAllocator.h"
+
+namespace zarvine {
+
+// What one MIDI channel has said last.
+struct MidiChannelState {
+  static constexpr uint8_t kNoData = 255;  // no data entry since the parameter was selected
+
+  uint8_t rpnMsb = 0, rpnLsb = 0;
+  uint8_t dataEntryMsb = 0, dataEntryLsb = 0;
+  uint8_t pitchBendRange = 12;  // semitones
+  float pitchBend = 0, pressure = 0, timbre = 0;
+};
+
+// Turns timed MIDI into voice events and renders the voices: a block is cut into spans wherever a
+// message is due, so every note starts on its own frame. Understands bend ranges (RPN 0) and MPE
+// zones (RPN 6). Every caller holds the engine lock.
+class MidiVoiceHost {
+ public:
+  MidiVoiceHost();
+
+  void SetSampleRateAndBlockSize(double sampleRate, int blockSize);
+  void Reset();
+
+  void QueueMidiMessage(const iplug::IMidiMsg& message) { queue.Add(message); }
+  // Adds the voices to the outputs. True when there was nothing to do: no message, no busy voice.
+  // Without `sampleAccurate` the whole block is one span.
+  bool ProcessBlock(double** inputs, double** outputs, int nFrames, bool sampleAccurate);
+
+  void SetMpeZones(int channel, int memberCount);
+  void SetChannelPitchBendRange(int channel, int semitones);
+
+  iplug::SynthVoice* GetVoice(int index) const { return allocator.Voice(index); }
+  int GetActiveVoiceCount() const { return allocator.ActiveVoices(); }
+  bool AreVoicesActive() const { return voicesActive; }
+  bool IsMidiQueueEmpty() const { return queue.IsEmpty(); }
+  template <typename Function>
+  void ForEachActiveVoice(Function&& function) {
+    for (int i = 0; i < GetActiveVoiceCount(); ++i) function(*GetVoice(i));
+  }
+
+  VoiceAllocator allocator;
+  MidiEventQueue queue;
+  std::array<float, 128> velocityCurve, pressureCurve;
+  std::array<MidiChannelState, 16> channels;
+  bool mpeEnabled = false;
+  int defaultPitchBendRange = 12;  // semitones, for channels outside MPE
+
+ protected:
+  int64_t sampleTime = 0;  // frames since the last reset
+  bool voicesActive = false;
+
+ private:
+  struct ChannelSpan {
+    int first, last;
+  };
+
+  bool HandleRpn(const iplug::IMidiMsg& message);
+  VoiceEvent ToVoiceEvent(const iplug::IMidiMsg& message);
+  void ApplyChannelValue(VoiceEvent& event, float MidiChannelState::*value, int channel);
+  ChannelSpan ZoneOf(int channel) const;
+
+  int lowerMasterChannel = 0, upperMasterChannel = 15;
+  int lowerZoneSize = 0, upperZoneSize = 0;  // channels with the master; 0: no zone
+};
+
+}  // namespace zarvine

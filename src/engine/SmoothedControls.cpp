@@ -1,0 +1,136 @@
+#include "engine/SmoothedControls.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zarvine {
+namespace {
+
+struct Smoothing {
+  double threshold, seconds;
+};
+constexpr Smoothing kMacroSmoothing{0.0001, 0.005};
+constexpr Smoothing kSmoothing[] = {
+    {0.001, 0.010},   // cutoff
+    {0.0001, 0.010},  // resonance
+    {0.001, 0.010},   // pulse width
+    {0.0001, 0.050},  // phase
+    {0.0001, 0.005},  // mod wheel
+    {0.0001, 0.005},  // breath
+};
+
+const double kLevelFeedback = std::exp(-0.02617993877991494);  // 200 Hz at 48 kHz
+
+double ZeroWhenTiny(double x) { return std::abs(x) < 2.2250738585072014e-308 ? 0 : x; }
+
+}  // namespace
+
+void LinearRamp::MoveTo(double value, double threshold, double frames) {
+  if (std::abs(value - target) <= std::max(threshold, 1e-6)) return;
+  const double n = std::max(1.0, frames);
+  target = value;
+  step = (target - current) / n;
+  remaining = int(n);
+}
+
+void LinearRamp::Render(double* lane, int n, const double* added) {
+  const int moving = std::min(n, remaining);
+  for (int t = 0; t < moving; ++t) lane[t] = current += step;
+  remaining -= moving;
+  if (remaining == 0) {
+    current = target;
+    if (moving > 0) lane[moving - 1] = target;
+    std::fill(lane + moving, lane + n, target);
+  }
+  if (added) {
+    for (int t = 0; t < n; ++t) lane[t] += added[t];
+  }
+}
+
+void StereoSmoother::Process(double targetLeft, double targetRight, double* laneLeft,
+                             double* laneRight, int n) {
+  const double b = kLevelFeedback, a = 1 - b;
+  for (int t = 0; t < n; ++t) {
+    laneLeft[t] = left = ZeroWhenTiny(a * targetLeft + b * left);
+    laneRight[t] = right = ZeroWhenTiny(a * targetRight + b * right);
+  }
+}
+
+double SmoothedControls::ValueOf(const Values& values, int control) {
+  switch (control) {
+    case kCutoff:
+      return values.cutoff;
+    case kResonance:
+      return values.resonance;
+    case kPulseWidth:
+      return values.pulseWidth;
+    case kPhase:
+      return values.phase;
+    case kModWheel:
+      return values.modWheel;
+    case kBreath:
+      return values.breath;
+    default:
+      return values.macro[control - kMacro];
+  }
+}
+
+void SmoothedControls::SetCapacity(int frames, ControlLanes& lanes) {
+  if (frames <= mCapacity) return;
+  mCapacity = frames;
+  mMemory.assign(size_t(kLanes) * size_t(frames), 0.0);
+  std::fill(std::begin(mHeldFrames), std::end(mHeldFrames), 0);
+  Fill(frames);
+
+  lanes.cutoff = Lane(kCutoff);
+  lanes.resonance = Lane(kResonance);
+  lanes.pulseWidth = Lane(kPulseWidth);
+  lanes.phase = Lane(kPhase);
+  lanes.modWheel = Lane(kModWheel);
+  lanes.breath = Lane(kBreath);
+  for (int m = 0; m < kMacros; ++m) lanes.macro[m] = Lane(kMacro + m);
+  for (int l = 0; l < kLfos; ++l) lanes.lfo[l] = Lane(kLfo + l);
+}
+
+void SmoothedControls::JumpTo(const Values& values) {
+  for (int control = 0; control < kVolume; ++control) {
+    const double value = ValueOf(values, control);
+    if (mRamps[control].target != value) mHeldFrames[control] = 0;
+    mRamps[control].JumpTo(value);
+  }
+  mLevels = {values.volume, values.sustain};
+}
+
+void SmoothedControls::JumpMacrosTo(const Values& values) {
+  for (int m = 0; m < kMacros; ++m) {
+    mHeldFrames[kMacro + m] = 0;
+    mRamps[kMacro + m].JumpTo(values.macro[m]);
+  }
+}
+
+void SmoothedControls::Fill(int frames) {
+  for (int control = 0; control < kVolume; ++control) {
+    if (mHeldFrames[control] >= frames) continue;
+    std::fill_n(Lane(control), frames, mRamps[control].current);
+    mHeldFrames[control] = mRamps[control].remaining == 0 ? frames : 0;
+  }
+  std::fill_n(VolumeLane(), frames, mLevels.left);
+  std::fill_n(SustainLane(), frames, mLevels.right);
+}
+
+void SmoothedControls::Render(const Values& values, double sampleRate, int frames,
+                              const double* const* macroModulation) {
+  for (int control = 0; control < kVolume; ++control) {
+    LinearRamp& ramp = mRamps[control];
+    const Smoothing& smoothing = control < kMacro ? kSmoothing[control] : kMacroSmoothing;
+    ramp.MoveTo(ValueOf(values, control), smoothing.threshold, sampleRate * smoothing.seconds);
+    const double* added = control < kMacro ? nullptr : macroModulation[control - kMacro];
+    const bool still = ramp.remaining == 0 && !added;
+    if (still && mHeldFrames[control] >= frames) continue;
+    ramp.Render(Lane(control), frames, added);
+    mHeldFrames[control] = still ? frames : 0;
+  }
+  mLevels.Process(values.volume, values.sustain, VolumeLane(), SustainLane(), frames);
+}
+
+}  // namespace zarvine

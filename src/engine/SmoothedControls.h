@@ -1,0 +1,81 @@
+#pragma once
+
+#include <vector>
+
+#include "dsp/OscillatorState.h"
+
+namespace zarvine {
+
+// Moves to each new value in a straight line.
+struct LinearRamp {
+  double current = 0, target = 0, step = 0;
+  int remaining = 0;  // frames
+
+  void JumpTo(double value) { *this = {value, value, 0, 0}; }
+  // Ignores changes up to `threshold`.
+  void MoveTo(double value, double threshold, double frames);
+  // Writes n frames, plus those of `added` when there is one.
+  void Render(double* lane, int n, const double* added);
+};
+
+// A one-pole low-pass for two values at once.
+struct StereoSmoother {
+  double left = 0, right = 0;
+
+  void Process(double targetLeft, double targetRight, double* laneLeft, double* laneRight, int n);
+};
+
+// The controls that voices read frame by frame, smoothed against zipper noise. Audio thread.
+class SmoothedControls {
+ public:
+  // What the controls are right now.
+  struct Values {
+    double cutoff = 20000;                            // Hz
+    double resonance = 0, pulseWidth = 0, phase = 0;  // 0..1
+    double macro[kMacros] = {};
+    double modWheel = 0, breath = 0;
+    double volume = 0, sustain = 0;  // linear
+  };
+
+  // Allocates when the capacity grows. `lanes` points into the memory from then on.
+  void SetCapacity(int frames, ControlLanes& lanes);
+
+  void JumpTo(const Values& values);
+  void JumpMacrosTo(const Values& values);
+  // Fills all lanes with the values that the controls have reached.
+  void Fill(int frames);
+  // `macroModulation`: a lane for each macro, or null, that is added to it.
+  void Render(const Values& values, double sampleRate, int frames,
+              const double* const* macroModulation);
+
+  double* VolumeLane() { return Lane(kVolume); }
+  double* SustainLane() { return Lane(kSustain); }
+  double* LfoLane(int lfo) { return Lane(kLfo + lfo); }
+  int Capacity() const { return mCapacity; }
+
+ private:
+  enum Control {  // those up to kVolume have a ramp
+    kCutoff,
+    kResonance,
+    kPulseWidth,
+    kPhase,
+    kModWheel,
+    kBreath,
+    kMacro,
+    kVolume = kMacro + kMacros,
+    kSustain,
+    kLfo,
+    kLanes = kLfo + kLfos
+  };
+  struct Follows;
+  static double ValueOf(const Values& values, int control);
+  double* Lane(int index) { return &mMemory[size_t(index) * size_t(mCapacity)]; }
+
+  LinearRamp mRamps[kVolume];
+  int mHeldFrames[kVolume] = {};  // the lane's first frames that hold the ramp's target already
+  StereoSmoother mLevels;
+  std::vector<double> mMemory;
+  int mCapacity = 0;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,371 @@
+#include "engine/VoiceAllocator.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace zarvine {
+
+using iplug::SynthVoice;
+using iplug::VoiceControlRamp;
+
+namespace {
+
+bool Contains(const std::vector<int32_t>& keys, int key) {
+  return std::find(keys.begin(), keys.end(), key) != keys.end();
+}
+
+void AddOnce(std::vector<int32_t>& keys, int key) {
+  if (!Contains(keys, key)) keys.push_back(key);
+}
+
+bool IsKey(int key) { return key >= 0 && key < 128; }
+
+}  // namespace
+
+VoiceAllocator::VoiceAllocator()
+    : pitchFunction([](int32_t key) { return float(key - 69) / 12.0f; }) {
+  heldKeys.reserve(128);
+  sustainedKeys.reserve(128);
+}
+
+void VoiceAllocator::AddVoice(SynthVoice* voice) {
+  if (VoiceCount() >= kMaxVoices) {
+    throw std::runtime_error("VoiceAllocator: max voices exceeded!");
+  }
+  voices.push_back(voice);
+  rampDrivers.emplace_back();
+  for (VoiceControlRamp& input : voice->inputs) input.Clear();
+  voice->key = voice->lastKey = -1;
+  voice->zone = 0;
+}
+
+void VoiceAllocator::SetSampleRate(double rate) {
+  sampleRate = rate;
+  noteGlideSamples = int32_t(rate * noteGlideTime);
+  controlGlideSamples = int32_t(rate * controlGlideTime);
+}
+
+void VoiceAllocator::SetActiveVoiceCount(int count) {
+  const int before = ActiveVoices();
+  activeVoiceCount = count;
+  for (int i = before; i < ActiveVoices(); ++i) {
+    for (int k = 0; k < iplug::kVoiceInputs; ++k) {
+      ControlRampDriver& driver = rampDrivers[size_t(i)].inputs[k];
+      driver.samplesRemaining = 0;
+      voices[size_t(i)]->inputs[k] = {driver.target, driver.target, 0, 0};
+    }
+    rampDrivers[size_t(i)].settled = true;
+  }
+  for (int i = std::max(count, 0); i < before; ++i) {
+    if (voices[size_t(i)]->GetBusy()) StopVoice(i, 0);
+  }
+}
+
+void VoiceAllocator::PushEvent(const VoiceEvent& event) {
+  const int next = (writeIndex + 1) % kRingSlots;
+  if (next == readIndex) return;
+  eventRing[size_t(writeIndex)] = event;
+  writeIndex = next;
+}
+
+void VoiceAllocator::Reset() {
+  heldKeys.clear();
+  sustainedKeys.clear();
+  rotationIndex = 0;
+  memo.fill({});
+  ReleaseAll();
+}
+
+template <typename Function>
+void VoiceAllocator::ForEach(const VoiceMask& set, Function&& function) {
+  if (set.none()) return;
+  for (int i = 0; i < VoiceCount(); ++i) {
+    if (set[size_t(i)]) function(i);
+  }
+}
+
+VoiceMask VoiceAllocator::VoicesMatching(const VoiceAddress& address) const {
+  using Address = VoiceAddress;
+  VoiceMask set;
+  int newest = -1;
+  for (int i = 0; i < ActiveVoices(); ++i) {
+    const SynthVoice& voice = *voices[size_t(i)];
+    if (address.zone != Address::kAny && voice.zone != address.zone) continue;
+    if (!(address.flags & Address::kWholeZone)) {
+      if (address.channel != Address::kAny && voice.channel != address.channel) continue;
+      if (address.key != Address::kAny && voice.key != address.key) continue;
+      if ((address.flags & Address::kBusyOnly) && !voice.GetBusy()) continue;
+    }
+    set[size_t(i)] = true;
+    if (newest < 0 || voice.startTime > voices[size_t(newest)]->startTime) newest = i;
+  }
+  if ((address.flags & Address::kNewestOnly) && !(address.flags & Address::kWholeZone)) {
+    set.reset();
+    if (newest >= 0) set[size_t(newest)] = true;
+  }
+  return set;
+}
+
+void VoiceAllocator::ProcessEvents(int spanFrames, int64_t time) {
+  while (readIndex != writeIndex) {
+    const VoiceEvent& event = eventRing[size_t(readIndex)];
+    readIndex = (readIndex + 1) % kRingSlots;
+    switch (event.action) {
+      case VoiceAction::NoteOn:
+        NoteOn(event, time);
+        break;
+      case VoiceAction::NoteOff:
+        if (event.address.flags == VoiceAddress::kWholeZone) {
+          ReleaseAll();
+        } else {
+          NoteOff(event, time);
+        }
+        break;
+      case VoiceAction::PitchBend:
+      case VoiceAction::Pressure:
+      case VoiceAction::Timbre: {
+        const int input = iplug::kVoicePitchBend + int(event.action) - int(VoiceAction::PitchBend);
+        SendControlRamp(VoicesMatching(event.address), input, event.value, controlGlideSamples);
+        break;
+      }
+      case VoiceAction::Sustain:
+        HandleSustain(event);
+        break;
+      case VoiceAction::Controller:
+        ForEach(VoicesMatching(event.address),
+                [&](int i) { voices[size_t(i)]->ApplyController(event.controller, event.value); });
+        break;
+      case VoiceAction::ProgramChange:
+        ForEach(VoicesMatching(event.address),
+                [&](int i) { voices[size_t(i)]->SelectProgram(event.controller); });
+        break;
+      case VoiceAction::None:
+        break;
+    }
+  }
+  for (int i = 0; i < ActiveVoices(); ++i) AdvanceInputs(i, spanFrames);
+}
+
+void VoiceAllocator::AdvanceInputs(int index, int frames) {
+  VoiceDrivers& drivers = rampDrivers[size_t(index)];
+  if (drivers.settled) return;
+  bool settled = true;
+  for (int k = 0; k < iplug::kVoiceInputs; ++k) {
+    VoiceControlRamp& input = voices[size_t(index)]->inputs[k];
+    ControlRampDriver& driver = drivers.inputs[k];
+    input.startValue = input.endValue;
+    if (driver.samplesRemaining == 0) continue;
+    settled = false;
+    const bool starts = driver.samplesRemaining == driver.rampSamples;
+    const int from = starts ? driver.startOffset : 0;
+    if (driver.samplesRemaining > frames) {
+      input.endValue = input.startValue + (frames - from) * driver.changePerSample;
+      input.rampEnd = frames;
+      driver.samplesRemaining -= frames - from;
+    } else {
+      input.endValue = driver.target;
+      input.rampEnd = from + driver.samplesRemaining;
+      driver.samplesRemaining = 0;
+    }
+    input.rampStart = from;
+  }
+  drivers.settled = settled;
+}
+
+// `offset` is where in the coming span the change begins.
+void VoiceAllocator::Drive(int index, int input, double target, int samples, int offset) {
+  ControlRampDriver& driver = rampDrivers[size_t(index)].inputs[input];
+  driver.target = target;
+  driver.rampSamples = driver.samplesRemaining = std::max(1, samples);
+  driver.startOffset = offset;
+  driver.changePerSample =
+      (target - voices[size_t(index)]->inputs[input].endValue) / driver.rampSamples;
+  rampDrivers[size_t(index)].settled = false;
+}
+
+void VoiceAllocator::SendControlRamp(const VoiceMask& set, int input, double value, int samples) {
+  ForEach(set, [&](int i) { Drive(i, input, value, samples, 0); });
+}
+
+void VoiceAllocator::StartVoice(int index, KeyOrigin origin, int key, double velocity, int offset,
+                                int64_t time) {
+  SynthVoice& voice = *voices[size_t(index)];
+  const double pitch = pitchFunction(key + int32_t(pitchOffset));
+  Drive(index, iplug::kVoiceGate, velocity, 1, offset);
+  Drive(index, iplug::kVoicePitch, pitch, noteGlideSamples, offset);
+  for (int input : {iplug::kVoicePitchBend, iplug::kVoicePressure, iplug::kVoiceTimbre}) {
+    voice.inputs[input].Clear();
+    Drive(index, input, 0, 1, offset);
+  }
+  voice.startTime = time;
+  voice.zone = origin.zone;
+  voice.channel = origin.channel;
+  voice.key = voice.lastKey = key;
+  voice.Trigger(velocity, false);
+}
+
+void VoiceAllocator::StartVoices(const VoiceMask& set, KeyOrigin origin, int key, double velocity,
+                                 int offset, int64_t time) {
+  ForEach(set, [&](int i) { StartVoice(i, origin, key, velocity, offset, time); });
+}
+
+void VoiceAllocator::StopVoice(int index, int offset) {
+  Drive(index, iplug::kVoiceGate, 0, 1, offset);
+  voices[size_t(index)]->key = -1;
+  voices[size_t(index)]->Release();
+}
+
+void VoiceAllocator::StopVoices(const VoiceMask& set, int offset) {
+  ForEach(set, [&](int i) { StopVoice(i, offset); });
+}
+
+void VoiceAllocator::ReleaseAll() {
+  heldKeys.clear();
+  sustainedKeys.clear();
+  sustainDown = false;
+  for (int i = 0; i < VoiceCount(); ++i) StopVoice(i, 0);
+}
+
+int VoiceAllocator::FindVoice(int key, int offset, int64_t time) {
+  const int count = ActiveVoices();
+  if (count <= 0) return -1;
+  int found = -1;
+  if (IsKey(key)) {
+    // A second note-on of one key at one frame goes to the voice that plays it already.
+    const LastChoice& last = memo[size_t(key)];
+    if (last.time == time && last.offset == offset && last.voice >= 0 && last.voice < count) {
+      const SynthVoice& voice = *voices[size_t(last.voice)];
+      if (voice.key == key || voice.lastKey == key) found = last.voice;
+    }
+  }
+  if (found < 0) {
+    int released = -1;
+    for (int i = 0; i < count && found < 0; ++i) {
+      const int index = (rotationIndex + i) % count;
+      const SynthVoice& voice = *voices[size_t(index)];
+      if (!voice.GetBusy()) {
+        found = index;
+      } else if (voice.key == -1 &&
+                 (released < 0 || voice.startTime < voices[size_t(released)]->startTime)) {
+        released = index;
+      }
+    }
+    if (found < 0) found = released;
+    if (found < 0) found = OldestVoice(key);
+    if (found < 0) found = OldestVoice(-1);
+    if (IsKey(key)) memo[size_t(key)] = {found, offset, time};
+  }
+  if (rotateVoices) rotationIndex = found + 1;
+  return found;
+}
+
+int VoiceAllocator::OldestVoice(int exceptLastKey) const {
+  int oldest = -1;
+  for (int i = 0; i < ActiveVoices(); ++i) {
+    const SynthVoice& voice = *voices[size_t(i)];
+    if (exceptLastKey >= 0 && voice.lastKey == exceptLastKey) continue;
+    if (oldest < 0 || voice.startTime < voices[size_t(oldest)]->startTime) oldest = i;
+  }
+  return oldest;
+}
+
+void VoiceAllocator::NoteOn(const VoiceEvent& event, int64_t time) {
+  const int key = event.address.key;
+  const double velocity = event.value;
+  const int offset = event.sampleOffset;
+  const KeyOrigin origin{event.address.zone, event.address.channel};
+  if (!IsKey(key)) return;
+
+  int gliding = -1;
+  if (polyMode == PolyMode::Legato && !heldKeys.empty()) {
+    for (int i = 0; i < ActiveVoices(); ++i) {
+      const SynthVoice& voice = *voices[size_t(i)];
+      if (voice.key != heldKeys.back() || !voice.GetBusy()) continue;
+      if (gliding < 0 || voice.startTime >= voices[size_t(gliding)]->startTime) gliding = i;
+    }
+  }
+  if (polyMode == PolyMode::MonoAll) {
+    const VoiceMask all = VoicesMatching({origin.zone});
+    StartVoices(all, origin, key, velocity, offset, time);
+    sustainedKeys.clear();
+  } else {
+    const int index = gliding >= 0 ? gliding : FindVoice(key, offset, time);
+    if (index >= 0) StartVoice(index, origin, key, velocity, offset, time);
+  }
+
+  origins[size_t(key)] = origin;
+  if (!Contains(heldKeys, key)) {
+    heldKeys.push_back(key);
+    legatoVelocity = std::min(legatoVelocity, event.value);
+  }
+  AddOnce(sustainedKeys, key);
+}
+
+void VoiceAllocator::ReturnTo(int index, int key, int offset, int64_t time) {
+  StartVoice(index, origins[size_t(key)], key, legatoVelocity, offset, time);
+}
+
+void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
+  const int key = event.address.key;
+  const int offset = event.sampleOffset;
+  std::erase(heldKeys, key);
+  if (heldKeys.empty()) legatoVelocity = 1;
+  if (voices.empty()) return;
+
+  switch (polyMode) {
+    case PolyMode::Poly:
+      if (sustainDown) return;  // the voice keeps its key and sounds on
+      if (ActiveVoices() == 1 && !heldKeys.empty()) {
+        if (voices[0]->key != heldKeys.back()) ReturnTo(0, heldKeys.back(), offset, time);
+      } else {
+        StopVoices(VoicesMatching(event.address), offset);
+      }
+      std::erase(sustainedKeys, key);
+      break;
+
+    case PolyMode::Legato: {
+      const VoiceMask set = VoicesMatching(event.address);
+      if (!heldKeys.empty()) {
+        for (int i = 0; i < ActiveVoices(); ++i) {
+          if (!set[size_t(i)]) continue;
+          ReturnTo(i, heldKeys.back(), offset, time);
+          break;
+        }
+      } else if (!sustainDown) {
+        StopVoices(set, offset);
+      }
+      if (!sustainDown) std::erase(sustainedKeys, key);
+      break;
+    }
+
+    case PolyMode::MonoAll: {
+      const VoiceMask all = VoicesMatching({event.address.zone});
+      int next = -1;
+      if (!heldKeys.empty()) {
+        next = heldKeys.back();
+        if (voices[0]->key != next && sustainDown) sustainedKeys.assign(1, next);
+      } else if (!sustainDown) {
+        StopVoices(all, offset);
+      } else if (!sustainedKeys.empty()) {
+        next = sustainedKeys.back();
+      }
+      if (next >= 0 && voices[0]->key != next) {
+        ForEach(all, [&](int i) { ReturnTo(i, next, offset, time); });
+      }
+      break;
+    }
+  }
+}
+
+void VoiceAllocator::HandleSustain(const VoiceEvent& event) {
+  sustainDown = event.value >= 0.5f;
+  if (sustainDown) return;
+  std::erase_if(sustainedKeys, [&](int32_t key) {
+    if (Contains(heldKeys, key)) return false;
+    StopVoices(VoicesMatching({event.address.zone, VoiceAddress::kAny, uint8_t(key)}),
+               event.sampleOffset);
+    return true;
+  });
+}
+
+}  // namespace zarvine

@@ -1,0 +1,138 @@
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "dsp/SynthVoice.h"
+
+namespace zarvine {
+
+inline constexpr int kMaxVoices = 254;
+using VoiceMask = std::bitset<256>;  // over voice indices
+
+// Which voices an event means; kAny in a field leaves that field open.
+struct VoiceAddress {
+  static constexpr uint8_t kAny = 255;
+  enum Flags : uint8_t { kBusyOnly = 1, kNewestOnly = 2, kWholeZone = 4 };
+
+  uint8_t zone = 0, channel = kAny, key = kAny, flags = 0;
+};
+
+enum class VoiceAction : int32_t {
+  None,
+  NoteOn,
+  NoteOff,
+  PitchBend,
+  Pressure,
+  Timbre,
+  Sustain,
+  Controller,
+  ProgramChange
+};
+
+struct VoiceEvent {
+  VoiceAddress address;
+  VoiceAction action = VoiceAction::None;
+  int32_t controller = 0;
+  float value = 0;
+  int32_t sampleOffset = 0;  // from the start of the render span
+};
+
+enum class PolyMode : int32_t {
+  Poly = 0,
+  MonoAll = 1,  // every voice of the zone plays the one note
+  Legato = 2    // one voice glides between the held keys
+};
+
+// Decides which voice plays which note and drives the voices' control inputs as linear ramps, so
+// that notes and controllers land on their frames. Runs under the engine lock; a span allocates
+// nothing.
+class VoiceAllocator {
+ public:
+  VoiceAllocator();
+
+  // The voice stays its owner's. Throws beyond kMaxVoices.
+  void AddVoice(iplug::SynthVoice* voice);
+  void SetActiveVoiceCount(int count);
+  void SetSampleRate(double rate);
+
+  // Dropped when 1024 events wait.
+  void PushEvent(const VoiceEvent& event);
+  // Plays the waiting events, then moves the control inputs over the span. `time` is the running
+  // frame count at its start.
+  void ProcessEvents(int spanFrames, int64_t time);
+  // Forgets held keys and releases every voice.
+  void Reset();
+
+  VoiceMask VoicesMatching(const VoiceAddress& address) const;
+  void NoteOn(const VoiceEvent& event, int64_t time);
+  void NoteOff(const VoiceEvent& event, int64_t time);
+  int FindVoice(int key, int offset, int64_t time);  // -1 without voices
+  void ReleaseAll();
+
+  int VoiceCount() const { return int(voices.size()); }
+  int ActiveVoices() const { return std::min(activeVoiceCount, VoiceCount()); }
+  iplug::SynthVoice* Voice(int index) const { return voices[size_t(index)]; }
+  bool IsSustainDown() const { return sustainDown; }
+
+  int32_t activeVoiceCount = 64;  // polyphony; change it by SetActiveVoiceCount
+  PolyMode polyMode = PolyMode::Poly;
+  std::function<float(int32_t key)> pitchFunction;    // octaves relative to A4
+  double pitchOffset = 0;                             // semitones, whole ones count
+  double noteGlideTime = 0, controlGlideTime = 0.01;  // seconds
+  bool rotateVoices = true;
+
+ private:
+  // Moves one control input of a voice towards its target.
+  struct ControlRampDriver {
+    double target = 0, changePerSample = 0;
+    int32_t rampSamples = 0, samplesRemaining = 0, startOffset = 0;
+  };
+  struct VoiceDrivers {
+    ControlRampDriver inputs[iplug::kVoiceInputs];
+    bool settled = true;  // nothing moves and every input holds one value
+  };
+  // Where a key's note came from, so that a voice returning to it hears its releases.
+  struct KeyOrigin {
+    uint8_t zone = 0, channel = 0;
+  };
+  struct LastChoice {
+    int32_t voice = -1, offset = -1;
+    int64_t time = -1;
+  };
+
+  void Drive(int index, int input, double target, int samples, int offset);
+  void SendControlRamp(const VoiceMask& set, int input, double value, int samples);
+  void StartVoice(int index, KeyOrigin origin, int key, double velocity, int offset, int64_t time);
+  void StartVoices(const VoiceMask& set, KeyOrigin origin, int key, double velocity, int offset,
+                   int64_t time);
+  void StopVoices(const VoiceMask& set, int offset);
+  void StopVoice(int index, int offset);
+  void ReturnTo(int index, int key, int offset, int64_t time);
+  void HandleSustain(const VoiceEvent& event);
+  void AdvanceInputs(int index, int frames);
+  int OldestVoice(int exceptLastKey) const;
+  template <typename Function>
+  void ForEach(const VoiceMask& set, Function&& function);
+
+  static constexpr int kRingSlots = 1025;  // one stays free
+  std::array<VoiceEvent, kRingSlots> eventRing;
+  int writeIndex = 0, readIndex = 0;
+
+  std::vector<iplug::SynthVoice*> voices;
+  std::vector<VoiceDrivers> rampDrivers;
+  std::vector<int32_t> heldKeys;       // in order of arrival
+  std::vector<int32_t> sustainedKeys;  // started and not yet let go by key and pedal
+  std::array<KeyOrigin, 128> origins;
+  std::array<LastChoice, 128> memo;
+  int32_t noteGlideSamples = 0, controlGlideSamples = 0;
+  double sampleRate = 0;
+  int32_t rotationIndex = 0;  // where the search for a free voice starts
+  bool sustainDown = false;
+  float legatoVelocity = 1;  // lowest since no key was held; for returns to a held key
+};
+
+}  // namespace zarvine

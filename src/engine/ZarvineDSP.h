@@ -1,0 +1,172 @@
+#pragma once
+
+#include <array>
+#include <utility>
+#include <vector>
+
+#include "dsp/OscillatorState.h"
+#include "dsp/Voice.h"
+#include "dsp/VoiceSet.h"
+#include "engine/Arpeggiator.h"
+#include "engine/ChordGlide.h"
+#include "engine/EngineBlock.h"
+#include "engine/LfoRestarts.h"
+#include "engine/MappedNotes.h"
+#include "engine/MidiVoiceHost.h"
+#include "engine/SmoothedControls.h"
+#include "engine/VocoderAnalysis.h"
+
+namespace zarvine {
+
+// Where a MIDI message for an engine comes from.
+struct NoteRoute {
+  int sourceKey = -1;         // the played key that made this note, for example that of a chord
+  bool sequenced = false;     // played by the arrangement or the chord player
+  bool skipOnLegato = false;  // not for legato oscillators
+  bool keepPattern = false;   // the arpeggiator goes on where it is
+};
+
+// The engine of one oscillator: takes MIDI and parameter changes, smooths and sums what its voices
+// read, and renders them block by block. Everything runs under the engine lock.
+//
+// In each block the plug-in calls, for all engines: BeginBlock, ProcessLfos, ProcessMidiMsg for
+// notes of its own, ProcessArpeggiator, ClearConnections. Then, oscillator by oscillator in the
+// order of ComputeOscillatorOrder, it connects the engine and calls ProcessBlock. What voices read
+// of an engine, OscillatorState, is open to the plug-in too.
+class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
+ public:
+  using Voice = zarvine::Voice;
+
+  explicit ZarvineDSP(int oscillator = 0);
+  ~ZarvineDSP();
+
+  // ---- Set-up and resets (EngineReset.cpp)
+
+  // Allocates for blocks of `blockSize` frames (below 1: as before, or 512) and silences
+  // everything. Parameters stay.
+  void Reset(double newSampleRate, int blockSize);
+  void SetBlockCapacity(int frames);
+  // For blocks in which nothing plays: all smoothed controls and their lanes take the present
+  // values.
+  void ResizeBlockBuffers(int frames);
+  void PrefaultBuffers();
+
+  void KillAllNotes();
+  void ResetModulationState();
+  void ResetModSmoothing();
+  void ResetMacroSmoothing();
+  void ResetLfoPhases();
+  void RestartArpeggiator();
+  void ClearLinkedNoteState();
+  void ClearHeldNoteTables();
+
+  // ---- Parameters (EngineParameters.cpp)
+
+  // `index` is a slot of the block or one of the global parameters that engines know
+  // (ParamIndex.h); others are ignored. `value` has the parameter's own unit.
+  void SetParam(int index, double value);
+
+  // ---- Notes (EngineMidi.cpp)
+
+  void ProcessMidiMsg(const iplug::IMidiMsg& message, const NoteRoute& route = {});
+  // On legato oscillators several played keys can hold one note. `source` is a MIDI channel, or 16
+  // for the plug-in's own keys. True: the caller sends the note-on now.
+  bool AcquireMappedNote(int source, int key, int targetNote, int channel);
+  void ReleaseMappedNote(int source, int key, int offset, bool keepNote);
+  const MappedNotes& Mapped() const { return mMappedNotes; }
+  // New notes `chord` take the place of those in `sounding`: glides pair them up, and until
+  // EndLinkedNotes an arpeggiator or legato oscillator (true) holds back the note-offs of others.
+  bool ApplyLinkedNoteMask(const std::array<bool, kKeys>& sounding,
+                           const std::array<bool, kKeys>& chord);
+  void EndLinkedNotes();
+
+  // ---- Each block (EngineBlock.cpp)
+
+  void BeginBlock(const EngineBlock& block);
+  void ProcessLfos();
+  void ProcessArpeggiator();            // once a block; ProcessBlock does it when nobody has
+  void ProcessBlock(double** outputs);  // overwrites left and right
+
+  // Connections hold until the next ClearConnections; null is none.
+  void ClearConnections();  // sends, taps and blend inputs
+  void SetSourceBuffer(int oscillator, const LaneBus* monoMix);
+  void SetSidechainInput(const double* left, const double* right);
+  void SetModSendA(int target, LaneBus* dfm) { SetSend(0, target, dfm); }
+  void SetModSendB(int target, LaneBus* afm) { SetSend(1, target, afm); }
+  void SetModSendC(int target, LaneBus* am) { SetSend(2, target, am); }
+  void SetModSendD(int target, LaneBus* blend) { SetSend(3, target, blend); }
+  void SetOutputTapA(StereoLane tap) { taps[0] = tap; }
+  void SetOutputTapB(StereoLane tap) { taps[1] = tap; }
+  void SetOutputTapC(StereoLane tap) { taps[2] = tap; }
+  void SetOutputTapD(StereoLane tap) { taps[3] = tap; }
+  // What LFOs and arpeggiators add to a macro: a value for each frame, or null, and one that stands
+  // for the block.
+  void SetMacroModulation(int macro, const double* lane, double blockValue);
+
+  // ---- Modulation (EngineModulation.cpp)
+
+  // After changes of modulation.depths: this for an LFO's, else modulation.routesDirty = true.
+  void UpdateLfoActive(int lfo);
+  void SetLfoExternallyUsed(int lfo, bool used);
+  void RefreshModulationSums();
+  void UpdateSampleLoopWindow();
+
+  // ---- For the plug-in and the editor
+
+  bool IsVoiceSoundingForKey(int key) const;
+  // Ages in frames of the two newest cycle starts of the voice whose wave is shown; -1 none.
+  std::pair<double, double> GetWaveformSyncPoints();
+  int SoundingPitchClasses() const { return mSoundingPitchClasses; }  // bit p: class p sounds
+
+ private:
+  void SetSend(int bank, int target, LaneBus* lanes);
+
+  void SetLfoParam(int slot, double value);
+  void SetArpParam(int slot, double value);
+  void SetPolyphony(int count);
+  void UpdatePolyMode();
+  void RefreshLoop();
+
+  bool IsInSplit(int key) const;
+  void TakeSources(const iplug::IMidiMsg& message);
+  void TakeSustain(const iplug::IMidiMsg& message);
+  void TakeNoteOn(int key, int sourceKey);
+  void TakeNoteOff(int key);
+  void ClearNoteState();
+
+  void ReleaseUnheldNotes(bool running);
+  void ForgetGlides();
+  void StartChordGlides();
+  bool HasWork() const;
+  void SumMacros();
+  void SumLfos();
+  void SumArpeggiator();
+  void FindArpModulation();
+  void FindPitchClasses();
+  SmoothedControls::Values ControlValues() const;
+
+ public:
+  Arpeggiator arpeggiator;
+
+ private:
+  VoiceSet mVoices;
+  SmoothedControls mControls;
+  VocoderAnalysis mVocoder;
+  LfoRestarts mLfoRestarts;
+  const double* mMacroLanes[kMacros] = {};
+  int mFrames = 0;  // of this block
+  bool mTransportRunning = false;
+  bool mArpeggiatorDone = false;  // in this block
+
+  ChordGlide mChordGlide;
+  MappedNotes mMappedNotes;
+  // While notes are linked.
+  bool mLinking = false, mHoldsBackNoteOffs = false;
+  std::array<bool, kKeys> mChordKeys{};
+  std::vector<iplug::IMidiMsg> mHeldBack;
+
+  int mTrackedVoice = -1;
+  int mSoundingPitchClasses = 0;
+};
+
+}  // namespace zarvine
