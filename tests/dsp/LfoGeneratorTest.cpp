@@ -197,7 +197,7 @@ TEST_F(SharedLfoTest, FollowsTheSongAndItsJumps) {
   }
   EXPECT_LT(largest, 0.002);
   const double song = 1.3 * (block.beatPosition - 2 / kRate) / 2;
-  EXPECT_NEAR(lfo.phase, song - std::floor(song), 1e-3);
+  EXPECT_NEAR(lfo.phase, song - std::floor(song), 1.3 / kRate + 1e-4);  // up to a frame ahead
 }
 
 TEST_F(SharedLfoTest, SwingStretchesTheFirstCycleOfEachPair) {
