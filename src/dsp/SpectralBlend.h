@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <utility>
+
 #include "dsp/BlendModes.h"
 
 namespace zarvine {
@@ -13,9 +16,9 @@ constexpr int kSpectralBins = kSpectralFrame / 2 + 1;
 struct SpectralFftTables {
   float window[kSpectralFrame];
   float magnitudeScale[kSpectralBins];  // brings a full-scale partial to 1
-  float cosine[kSpectralFrame];
+  float cosine[kSpectralFrame];         // of the stage that joins pairs of n at n..2n-1
   float sine[kSpectralFrame];
-  int bitReversal[kSpectralFrame];
+  std::array<std::pair<int, int>, 240> bitReversal;  // places that change their contents
 
   static const SpectralFftTables& Get();
 };

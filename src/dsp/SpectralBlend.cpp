@@ -1,0 +1,255 @@
+#include "dsp/SpectralBlend.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+#include <utility>
+
+namespace zarvine {
+
+namespace {
+
+constexpr int kMask = kSpectralFrame - 1;
+constexpr int kHalf = kSpectralFrame / 2;
+
+SpectralFftTables MakeTables() {
+  SpectralFftTables tables;
+  float sum = 0;
+  for (int i = 0; i < kSpectralFrame; ++i) {
+    tables.window[i] = std::sin(std::numbers::pi_v<float> * (i + 0.5f) / kSpectralFrame);
+    sum += tables.window[i];
+  }
+  for (int bin = 0; bin < kSpectralBins; ++bin)
+    tables.magnitudeScale[bin] = (bin == 0 || bin == kHalf ? 1 : 2) / sum;
+  tables.cosine[0] = tables.sine[0] = 0;
+  for (int size = 2; size <= kSpectralFrame; size *= 2)
+    for (int i = 0; i < size / 2; ++i) {
+      const double angle = -2 * std::numbers::pi * i / size;
+      tables.cosine[size / 2 + i] = float(std::cos(angle));
+      tables.sine[size / 2 + i] = float(std::sin(angle));
+    }
+  int pair = 0;
+  for (int i = 0; i < kSpectralFrame; ++i) {
+    int reversed = 0;
+    for (int bit = 1; bit < kSpectralFrame; bit *= 2) reversed = reversed * 2 + ((i & bit) != 0);
+    if (reversed > i) tables.bitReversal[pair++] = {i, reversed};
+  }
+  return tables;
+}
+
+using Floats = float __attribute__((vector_size(16)));
+
+inline Floats Load(const float* from) {
+  Floats values;
+  std::memcpy(&values, from, sizeof values);
+  return values;
+}
+inline void Store(float* to, const Floats& values) { std::memcpy(to, &values, sizeof values); }
+
+struct Spectrum {
+  float re[kSpectralFrame];
+  float im[kSpectralFrame] = {};
+
+  // The last 512 values of a ring, oldest first; the first `missing` are silence.
+  Spectrum(const float* ring, int oldest, int missing) {
+    const SpectralFftTables& tables = SpectralFftTables::Get();
+    std::rotate_copy(ring, ring + oldest, ring + kSpectralFrame, re);
+    std::fill_n(re, missing, 0.0f);
+    for (int i = 0; i < kSpectralFrame; ++i) re[i] *= tables.window[i];
+    Fft512(re, im, false);
+  }
+};
+
+// Gives every frequency of the carrier the magnitude that `blend` makes of the carrier's and the
+// modulator's, keeping the phase. What got quieter as a whole is lifted again, by up to 12 dB.
+template <class Blend>
+void BlendMagnitudes(Spectrum& carrier, const Spectrum& modulator, const Blend& blend) {
+  constexpr float kSilence = 1e-9f;
+  float carrierEnergy = 0, blendedEnergy = 0;
+  for (int bin = 0; bin < kSpectralBins; ++bin) {
+    float& re = carrier.re[bin];
+    float& im = carrier.im[bin];
+    const float modRe = modulator.re[bin], modIm = modulator.im[bin];
+    const float own = std::sqrt(re * re + im * im);
+    const float other = std::sqrt(modRe * modRe + modIm * modIm);
+    const float magnitude = blend(own, other, bin);
+    const float weight = bin == 0 || bin == kHalf ? 1 : 2;
+    carrierEnergy += own * own * weight;
+    if (own > kSilence) {
+      re *= magnitude / own;
+      im *= magnitude / own;
+    } else if (other > kSilence && Blend::kTakesModulatorPhase) {
+      re = modRe * (magnitude / other);
+      im = modIm * (magnitude / other);
+    } else {
+      re = im = 0;
+      continue;
+    }
+    blendedEnergy += magnitude * magnitude * weight;
+  }
+  if (blendedEnergy > 1e-12f && blendedEnergy < carrierEnergy) {
+    const float gain = std::min(std::sqrt(carrierEnergy / blendedEnergy), 4.0f);
+    for (int bin = 0; bin < kSpectralBins; ++bin) {
+      carrier.re[bin] *= gain;
+      carrier.im[bin] *= gain;
+    }
+  }
+}
+
+struct Subtract {
+  static constexpr bool kTakesModulatorPhase = false;
+  float operator()(float own, float other, int) const {
+    const float rest = own - other;
+    return (std::sqrt(rest * rest + 1e-6f) + rest) / 2;
+  }
+};
+
+// The other modes are those of pictures, for magnitudes from 0 to 1.
+template <class Formula>
+struct Picture {
+  static constexpr bool kTakesModulatorPhase = true;
+  const float* scale = SpectralFftTables::Get().magnitudeScale;
+  Formula formula;
+  explicit Picture(Formula f) : formula(f) {}
+  float operator()(float own, float other, int bin) const {
+    return formula(std::min(scale[bin] * own, 1.0f), std::min(scale[bin] * other, 1.0f)) /
+           scale[bin];
+  }
+};
+
+void BlendSpectra(Spectrum& carrier, const Spectrum& modulator, int mode) {
+  const auto apply = [&](auto formula) {
+    BlendMagnitudes(carrier, modulator, Picture<decltype(formula)>(formula));
+  };
+  const auto screen = [](float a, float b) { return 1 - (1 - a) * (1 - b); };
+  const auto overlay = [](float a, float b, float reference) {
+    return reference <= 0.5f ? 2 * a * b : 1 - 2 * (1 - a) * (1 - b);
+  };
+  switch (mode) {
+    case kSpectralMultiply:
+      return apply([](float a, float b) { return a * b; });
+    case kSpectralDarken:
+      return apply([](float a, float b) { return std::min(a, b); });
+    case kSpectralAdd:
+      return apply([](float a, float b) { return std::min(a + b, 1.0f); });
+    case kSpectralScreen:
+      return apply(screen);
+    case kSpectralLighten:
+      return apply([](float a, float b) { return std::max(a, b); });
+    case kSpectralOverlay:
+      return apply([=](float a, float b) { return overlay(a, b, a); });
+    case kSpectralHardLight:
+      return apply([=](float a, float b) { return overlay(a, b, b); });
+    case kSpectralDifference:
+      return apply([](float a, float b) { return std::fabs(a - b); });
+    default:
+      return BlendMagnitudes(carrier, modulator, Subtract());
+  }
+}
+
+}  // namespace
+
+const SpectralFftTables& SpectralFftTables::Get() {
+  static const SpectralFftTables tables = MakeTables();
+  return tables;
+}
+
+void Fft512(float re[kSpectralFrame], float im[kSpectralFrame], bool inverse) {
+  const SpectralFftTables& tables = SpectralFftTables::Get();
+  for (const auto& [i, j] : tables.bitReversal) {
+    std::swap(re[i], re[j]);
+    std::swap(im[i], im[j]);
+  }
+  const float direction = inverse ? -1 : 1;
+  // The first two stages turn by quarters only.
+  for (int i = 0; i < kSpectralFrame; i += 4) {
+    const float sumRe = re[i] + re[i + 1], sumIm = im[i] + im[i + 1];
+    const float gapRe = re[i] - re[i + 1], gapIm = im[i] - im[i + 1];
+    const float nextRe = re[i + 2] + re[i + 3], nextIm = im[i + 2] + im[i + 3];
+    const float turnedRe = direction * (im[i + 2] - im[i + 3]);
+    const float turnedIm = direction * (re[i + 3] - re[i + 2]);
+    re[i] = sumRe + nextRe;
+    im[i] = sumIm + nextIm;
+    re[i + 1] = gapRe + turnedRe;
+    im[i + 1] = gapIm + turnedIm;
+    re[i + 2] = sumRe - nextRe;
+    im[i + 2] = sumIm - nextIm;
+    re[i + 3] = gapRe - turnedRe;
+    im[i + 3] = gapIm - turnedIm;
+  }
+  for (int half = 4; half < kSpectralFrame; half *= 2)
+    for (int start = 0; start < kSpectralFrame; start += 2 * half)
+      for (int i = start; i < start + half; i += 4) {
+        const Floats cosine = Load(&tables.cosine[half + i - start]);
+        const Floats sine = direction * Load(&tables.sine[half + i - start]);
+        const Floats highRe = Load(re + half + i), highIm = Load(im + half + i);
+        const Floats turnedRe = highRe * cosine - highIm * sine;
+        const Floats turnedIm = highRe * sine + highIm * cosine;
+        const Floats lowRe = Load(re + i), lowIm = Load(im + i);
+        Store(re + i, lowRe + turnedRe);
+        Store(im + i, lowIm + turnedIm);
+        Store(re + half + i, lowRe - turnedRe);
+        Store(im + half + i, lowIm - turnedIm);
+      }
+}
+
+void SpectralBlendState::Process(double carrierL, double carrierR, double modL, double modR,
+                                 int mode, double& wetLeft, double& wetRight, double& foldLeft,
+                                 double& foldRight) {
+  wetLeft = wetRight = foldLeft = foldRight = 0;
+  // Nothing broken gets into the rings, so nothing broken comes out of them.
+  const double loudness =
+      std::fabs(carrierL) + std::fabs(carrierR) + std::fabs(modL) + std::fabs(modR);
+  if (!(loudness < 1e6)) return Reset();
+  if (!started) {
+    writePos = readPos = hopCount = filled = 0;
+    primed = false;
+    started = true;
+  }
+  if (filled < kSpectralFrame) {
+    foldLeft = BlendSamples(carrierL, modL, kBlendFold);
+    foldRight = BlendSamples(carrierR, modR, kBlendFold);
+    ++filled;
+  } else {
+    foldLeft = BlendSamples(carrierLeft[writePos], modLeft[writePos], kBlendFold);
+    foldRight = BlendSamples(carrierRight[writePos], modRight[writePos], kBlendFold);
+  }
+  carrierLeft[writePos] = float(carrierL);
+  carrierRight[writePos] = float(carrierR);
+  modLeft[writePos] = float(modL);
+  modRight[writePos] = float(modR);
+  if (primed) {
+    wetLeft = std::exchange(outLeft[readPos], 0.0f);
+    wetRight = std::exchange(outRight[readPos], 0.0f);
+  }
+  writePos = (writePos + 1) & kMask;
+  readPos = (readPos + 1) & kMask;
+  if (++hopCount < kSpectralHop) return;
+  hopCount = 0;
+  ComputeFrame(0, mode, !primed);
+  ComputeFrame(1, mode, !primed);
+  primed = true;
+}
+
+void SpectralBlendState::ComputeFrame(int channel, int mode, bool overwrite) {
+  const int missing = kSpectralFrame - filled;
+  Spectrum carrier(channel ? carrierRight : carrierLeft, writePos, missing);
+  const Spectrum modulator(channel ? modRight : modLeft, writePos, missing);
+  BlendSpectra(carrier, modulator, mode);
+  for (int bin = kSpectralBins; bin < kSpectralFrame; ++bin) {
+    carrier.re[bin] = carrier.re[kSpectralFrame - bin];
+    carrier.im[bin] = -carrier.im[kSpectralFrame - bin];
+  }
+  Fft512(carrier.re, carrier.im, true);
+
+  // 1/512 for the transform, 1/2 because four frames overlap under the squared window.
+  const float* window = SpectralFftTables::Get().window;
+  float* out = channel ? outRight : outLeft;
+  for (int i = 0; i < kSpectralFrame; ++i) {
+    float& slot = out[(readPos + i) & kMask];
+    slot = (overwrite ? 0 : slot) + window[i] * carrier.re[i] / (2 * kSpectralFrame);
+  }
+}
+
+}  // namespace zarvine
