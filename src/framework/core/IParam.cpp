@@ -145,6 +145,11 @@ std::string IParam::Display(double plain) const {
   return FormatFixed(Constrain(plain), DecimalsOfStep(mStep));
 }
 
+std::string IParam::DisplayWithLabel(double plain) const {
+  const bool unit = !mLabel.empty() && !HasDisplayText(plain);
+  return unit ? Display(plain) + " " + mLabel : Display(plain);
+}
+
 std::string IParam::Name() const {
   std::lock_guard lock(nameMutex);
   return mName;

@@ -71,6 +71,8 @@ class IParam {
   // Display function, else the value's own text, else the number; never with the unit label.
   std::string Display() const { return Display(Value()); }
   std::string Display(double plain) const;
+  // For captions: with the unit, unless the value has a text of its own.
+  std::string DisplayWithLabel(double plain) const;
   void SetDisplayFunction(DisplayFunction function) { mDisplay = std::move(function); }
 
   std::string Name() const;
