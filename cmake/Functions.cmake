@@ -37,3 +37,30 @@ function(room name)
   target_include_directories(${target} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
   target_sources(zarvine PRIVATE $<TARGET_OBJECTS:${target}>)
 endfunction()
+
+# add_resources(TARGET FILE...): links the bytes of files into a target, under their names;
+# FindResource (framework/os/Resources.h) finds them. Once per program.
+function(add_resources target)
+  set(data "")
+  set(table "")
+  set(index 0)
+  foreach(file ${ARGN})
+    get_filename_component(name ${file} NAME)
+    string(APPEND data "name${index}: .asciz \"${name}\"\n"
+                       ".balign 16\nfirst${index}: .incbin \"${file}\"\nlast${index}: .byte 0\n")
+    string(APPEND table ".quad name${index}, first${index}, last${index}\n")
+    math(EXPR index "${index} + 1")
+  endforeach()
+  set(source ${CMAKE_CURRENT_BINARY_DIR}/${target}_resources.S)
+  file(CONFIGURE OUTPUT ${source} CONTENT ".section .rodata\n@data@
+.section .data.rel.ro, \"aw\"
+.balign 8
+.globl zarvineLinkedResources
+.hidden zarvineLinkedResources
+zarvineLinkedResources:
+@table@.quad 0, 0, 0
+.section .note.GNU-stack, \"\", %progbits
+" @ONLY)
+  set_source_files_properties(${source} PROPERTIES OBJECT_DEPENDS "${ARGN}")
+  target_sources(${target} PRIVATE ${source})
+endfunction()

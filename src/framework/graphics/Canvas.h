@@ -9,6 +9,7 @@
 #include "framework/graphics/CommandList.h"
 #include "framework/graphics/Images.h"
 #include "framework/graphics/PixelRect.h"
+#include "framework/graphics/ShapeMasks.h"
 #include "framework/graphics/Types.h"
 
 namespace iplug::igraphics {
@@ -56,6 +57,7 @@ class Layer {
 class Canvas {
  public:
   Canvas();
+  explicit Canvas(int threads);  // that share large paintings
   ~Canvas();
   Canvas(const Canvas&) = delete;
   Canvas& operator=(const Canvas&) = delete;
@@ -148,16 +150,74 @@ class Canvas {
   CanvasRaster& Raster() { return *mRaster; }
 
  private:
-  // a b c d e f: x' = ax + cy + e, y' = bx + dy + f
+  // x' = ax + cy + e, y' = bx + dy + f
   struct Transform {
     float a = 1, b = 0, c = 0, d = 1, e = 0, f = 0;
+
+    PixelPoint Map(float x, float y) const { return {a * x + c * y + e, b * x + d * y + f}; }
+    Transform After(const Transform& inner) const;
+    Transform Inverse() const;
+    float Size() const;       // how much longer lengths become
+    bool KeepsShape() const;  // neither turned nor stretched more in one direction
+    bool KeepsEdges() const;  // rectangles stay upright
   };
-  struct State;
+  struct Path {  // pixels
+    std::vector<PixelPoint> points;
+    std::vector<Contour> contours;
+
+    void Clear();
+    void MoveTo(PixelPoint point);
+    void LineTo(PixelPoint point);
+    void Close();
+  };
+  // Where calls go at the moment.
+  struct Target {
+    CommandList* list = nullptr;
+    PixelRect limits;  // the window, or the layer that is being recorded
+    PixelRect clip;
+    Transform transform;  // layout units -> pixels
+    std::vector<Transform> saved;
+    Path path;
+  };
+  struct OpenLayer {
+    CommandList list;
+    IRECT bounds;
+    PixelRect box;
+    Target outer;  // goes on when the layer ends
+  };
+
+  void StartTarget(CommandList* list, const PixelRect& limits);
+
+  // A command for what lies inside (left, top, right, bottom), in pixels; false when nothing of it
+  // would be seen. Then its geometry is set, and Record puts it into the list.
+  bool Begin(Command& command, const IColor& colour, float weight, float left, float top,
+             float right, float bottom) const;
+  static void CutMask(Command& command);  // to what is seen, when that is a small part
+  void Record(Command& command);
+
+  void AddRoundRect(const IColor& colour, const IRECT& r, float radius, float thickness,
+                    float weight);
+  void AddSoftRect(const IColor& colour, const RoundRectShape& shape, const PixelRect& within,
+                   float weight);
+  // These two take what else fills the shape in the command.
+  void AddRectangle(Command command, const IColor& colour, const IRECT& r, float weight);
+  void AddPath(Command command, const Path& path, const IColor& colour, float thickness,
+               float weight);
+  void AddPicture(PictureFill fill, PixelSize size, const IRECT& extent, const IRECT& r,
+                  const PixelRect& opaque, float weight);
+
+  static uint32_t Pack(const IColor& colour, float weight = 1);
+
+  // Pieces of paths, from layout units.
+  Path Triangle(float x1, float y1, float x2, float y2, float x3, float y3) const;
+  void ArcTo(Path& path, float x, float y, float radius, float from, float to) const;
+  void RoundRectTo(Path& path, const IRECT& r, float radius) const;
 
   std::unique_ptr<CanvasRaster> mRaster;
   float mDrawScale = 1, mScreenScale = 1;
   PixelRect mWindow;
-  std::unique_ptr<State> mState;
+  Target mTarget;
+  std::vector<std::unique_ptr<OpenLayer>> mLayers;  // under way, innermost last
 };
 
 }  // namespace iplug::igraphics

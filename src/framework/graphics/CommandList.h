@@ -9,10 +9,6 @@
 
 namespace iplug::igraphics {
 
-struct PixelPoint {
-  float x = 0, y = 0;
-};
-
 // A run of points that belong together: one piece of a path.
 struct Contour {
   uint32_t first = 0, count = 0;
@@ -30,7 +26,8 @@ struct PictureFill {
   std::shared_ptr<const PixelImage> pixels;  // layers and bitmaps
   int image = -1;                            // or an image handle, looked up when it is painted
   float toPicture[6] = {1, 0, 0, 1, 0, 0};   // pixel of the window -> pixel of the picture
-  bool repeatX = false;
+
+  uint64_t Version() const;  // of the pixels as they are now; 0 = there are none
 };
 struct ColourStop {
   float offset = 0;  // 0 = centre, 1 = rim
@@ -41,23 +38,35 @@ struct RadialFill {
   std::vector<ColourStop> stops;
 };
 
+constexpr float kMiterLimit = 10;
+
 // One recorded drawing call: what it covers and with which colour, in pixels.
 struct Command {
-  enum class Shape : uint8_t { Rectangle, RoundRect, Arc, Stroke, Outline, Area, Text };
+  enum class Shape : uint8_t {
+    Rectangle,  // left, top, right, bottom
+    RoundRect,  // RoundRectShape, see ShapeMasks.h
+    Arc,        // ArcShape
+    Stroke,     // contours with round joins; thickness
+    Outline,    // contours with pointed joins; thickness
+    Area,       // filled contours
+    Text        // glyphs; pixels an em, degrees, start of the baseline x, y
+  };
+  static constexpr uint8_t kEvenOdd = 1, kRoundCaps = 2;
   enum class Fill : uint8_t { Colour, Picture, Radial };
 
-  uint64_t hash = 0;     // of everything that decides its pixels
-  uint64_t maskKey = 0;  // of the shape alone: equal shapes share their mask
-  PixelRect box;         // around the whole shape
-  PixelRect visible;     // what clip and window leave of the box
-  PixelRect opaque;      // part in which nothing beneath shines through
-  uint32_t argb = 0;     // straight, not premultiplied
+  uint64_t hash = 0;       // of everything that decides its pixels
+  uint64_t maskKey = 0;    // of the shape alone: equal shapes share their mask
+  PixelRect box = {};      // around the whole shape
+  PixelRect visible = {};  // what clip and window leave of the box
+  PixelRect opaque = {};   // part in which nothing beneath shines through
+  uint32_t argb = 0;       // straight, not premultiplied
   Shape shape = Shape::Rectangle;
   Fill fill = Fill::Colour;
-  uint8_t style = 0;              // fill rule, or cap and join
-  float geometry[7] = {};         // from the box's corner; meaning by shape, see ShapeMasks.h
-  uint32_t first = 0, count = 0;  // contours or glyphs
-  uint32_t fillIndex = 0;         // in pictures or radials
+  uint8_t style = 0;                  // kEvenOdd, kRoundCaps
+  float geometry[7] = {};             // lengths from the box's corner; meaning by shape, see below
+  int maskWidth = 0, maskHeight = 0;  // smaller than the box when the middle is stretched
+  uint32_t first = 0, count = 0;      // contours or glyphs
+  uint32_t fillIndex = 0;             // in pictures or radials
 };
 
 // What one control drew last. Commands and all they need are copied in, so a list can be painted

@@ -14,9 +14,18 @@ struct PixelSize {
 // Pixels that the layer keeps: premultiplied ARGB words, top row first, no gaps between rows.
 struct PixelImage {
   int width = 0, height = 0;
-  uint64_t version = 0;  // another number after every change, unique in the process
   std::vector<uint32_t> pixels;
+  uint64_t version = 0;  // another number after every change, unique in the process
+  mutable std::shared_ptr<const PixelImage> half;  // see HalfSize
+
+  PixelImage() = default;
+  PixelImage(int newWidth, int newHeight);
+  void MarkChanged();
 };
+
+// The same picture at half the width and height, each pixel the mean of four, for painting it much
+// smaller than it is. Made once per version.
+const PixelImage& HalfSize(const PixelImage& image);
 
 // A picture of the program's resources. A missing or broken one is empty.
 class IBitmap {

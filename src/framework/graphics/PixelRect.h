@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 
 namespace iplug::igraphics {
@@ -29,7 +30,12 @@ struct PixelRect {
     return {std::min(left, r.left), std::min(top, r.top), std::max(right, r.right),
             std::max(bottom, r.bottom)};
   }
+  PixelRect Move(int dx, int dy) const { return {left + dx, top + dy, right + dx, bottom + dy}; }
   bool operator==(const PixelRect&) const = default;
+};
+
+struct PixelPoint {
+  float x = 0, y = 0;
 };
 
 // A picture in memory that somebody else owns: premultiplied ARGB words, rows `stride` words apart.
@@ -37,5 +43,15 @@ struct PixelView {
   uint32_t* pixels = nullptr;
   int width = 0, height = 0, stride = 0;
 };
+
+// Places are rounded to a part of a pixel that nobody sees: equal shapes then have equal numbers
+// wherever they stand, and edges that mean a whole pixel lie on it.
+inline float Snap(float v) { return std::round(v * 64) / 64; }
+
+// Whole pixels of a place, defined however wild the number is.
+inline int WholePixel(float v) { return int(v >= -1e6f ? std::min(v, 1e6f) : -1e6f); }
+inline int FloorPixel(float v) { return WholePixel(std::floor(v)); }
+inline int CeilPixel(float v) { return WholePixel(std::ceil(v)); }
+inline int NearestPixel(float v) { return WholePixel(std::round(v)); }
 
 }  // namespace iplug::igraphics

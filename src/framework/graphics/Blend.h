@@ -1,0 +1,59 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+namespace iplug::igraphics {
+
+// Blending of one row of premultiplied ARGB pixels. Rounding depends on nothing but the pixel, so
+// any division into tiles and threads gives the same picture.
+
+// x * y / 255, rounded.
+inline uint32_t Scale255(uint32_t x, uint32_t y) { return (x * y + 127) / 255; }
+
+// ground * (256 - weight) / 256 + colour * weight / 256 for each channel, weight 0..256.
+inline uint32_t Mix(uint32_t ground, uint32_t colour, uint32_t weight) {
+  const uint32_t rest = 256 - weight;
+  const uint32_t even =
+      ((ground & 0xFF00FF) * rest + (colour & 0xFF00FF) * weight + 0x800080) >> 8 & 0xFF00FF;
+  const uint32_t odd =
+      ((ground >> 8 & 0xFF00FF) * rest + (colour >> 8 & 0xFF00FF) * weight + 0x800080) & 0xFF00FF00;
+  return even | odd;
+}
+inline uint32_t To256(uint32_t alpha) { return alpha + (alpha >> 7); }  // 0..255 -> 0..256
+
+// One colour (alpha 255) with the same coverage everywhere.
+inline void BlendEven(uint32_t* to, int count, uint32_t colour, uint32_t coverage) {
+  if (coverage == 0) return;
+  if (coverage == 255) {
+    std::fill_n(to, count, colour);
+    return;
+  }
+  const uint32_t weight = To256(coverage);
+  for (int i = 0; i < count; ++i) to[i] = Mix(to[i], colour, weight);
+}
+
+// One colour (alpha 255) through a mask.
+inline void BlendMask(uint32_t* to, const uint8_t* mask, int count, uint32_t colour,
+                      uint32_t alpha) {
+  if (alpha == 255) {
+    for (int i = 0; i < count; ++i) to[i] = Mix(to[i], colour, To256(mask[i]));
+    return;
+  }
+  for (int i = 0; i < count; ++i) to[i] = Mix(to[i], colour, To256(Scale255(mask[i], alpha)));
+}
+
+// Premultiplied pixels, through a mask when there is one.
+inline void BlendPixels(uint32_t* to, const uint32_t* from, const uint8_t* mask, int count,
+                        uint32_t alpha) {
+  for (int i = 0; i < count; ++i) {
+    const uint32_t weight = To256(mask ? Scale255(mask[i], alpha) : alpha);
+    const uint32_t source = Mix(0, from[i], weight);
+    const uint32_t rest = 256 - To256(source >> 24);
+    const uint32_t even = ((to[i] & 0xFF00FF) * rest + 0x800080) >> 8 & 0xFF00FF;
+    const uint32_t odd = ((to[i] >> 8 & 0xFF00FF) * rest + 0x800080) & 0xFF00FF00;
+    to[i] = source + (even | odd);
+  }
+}
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,199 @@
+// Text, pictures and layers of the canvas.
+#include <algorithm>
+#include <cmath>
+
+#include "framework/graphics/Canvas.h"
+#include "framework/graphics/CanvasRaster.h"
+#include "framework/graphics/Fonts.h"
+#include "framework/graphics/Hash.h"
+
+namespace iplug::igraphics {
+
+TextSize Canvas::MeasureText(const IText& style, std::string_view text) const {
+  const GlyphRun& run = FindRun(style.font, text);
+  return {run.width * run.emPerSize * style.size, style.size};
+}
+
+void Canvas::DrawText(const IText& style, std::string_view text, const IRECT& r, float weight) {
+  if (!mTarget.list || !(style.size > 0) || text.empty()) return;
+  const GlyphRun& run = FindRun(style.font, text);
+  const Transform& t = mTarget.transform;
+  const float degrees = style.angle + std::atan2(t.b, t.a) / 0.01745329f;
+  const float em = Snap(run.emPerSize * style.size * t.Size());
+  constexpr float kLargestEm = 4000;
+  if (run.glyphs.empty() || !(em > 0 && em < kLargestEm)) return;
+
+  const float width = run.width * run.emPerSize * style.size;
+  const float room = r.Width() - width, above = r.Height() - style.size;
+  const float x = r.L + (style.align == Align::Left     ? 0
+                         : style.align == Align::Centre ? room / 2
+                                                        : room);
+  const float y = r.T + run.baselinePerSize * style.size +
+                  (style.valign == VAlign::Top      ? 0
+                   : style.valign == VAlign::Middle ? above / 2
+                                                    : above);
+  const float angle = style.angle * 0.01745329f, c = std::cos(angle), s = std::sin(angle);
+  const float dx = x - r.CentreX(), dy = y - r.CentreY();
+  PixelPoint start = t.Map(r.CentreX() + c * dx - s * dy, r.CentreY() + s * dx + c * dy);
+  if (degrees == 0) start.y = std::round(start.y);  // level lines are crisp on whole pixels
+
+  // The ink's box, turned with the text. Smoothing may touch a pixel more on each side.
+  const float turn = degrees * 0.01745329f, tc = std::cos(turn) * em, ts = std::sin(turn) * em;
+  const auto [left, right] =
+      std::minmax({run.left * tc - run.top * ts, run.right * tc - run.top * ts,
+                   run.left * tc - run.bottom * ts, run.right * tc - run.bottom * ts});
+  const auto [top, bottom] =
+      std::minmax({run.left * ts + run.top * tc, run.right * ts + run.top * tc,
+                   run.left * ts + run.bottom * tc, run.right * ts + run.bottom * tc});
+  Command command;
+  command.shape = Command::Shape::Text;
+  if (!Begin(command, style.colour, weight, start.x + left - 1, start.y + top - 1,
+             start.x + right + 1, start.y + bottom + 1))
+    return;
+  command.geometry[0] = em;
+  command.geometry[1] = degrees;
+  command.geometry[2] = Snap(start.x - float(command.box.left));
+  command.geometry[3] = Snap(start.y - float(command.box.top));
+  std::vector<PlacedGlyph>& glyphs = mTarget.list->glyphs;
+  command.first = uint32_t(glyphs.size());
+  command.count = uint32_t(run.glyphs.size());
+  for (const PlacedGlyph& glyph : run.glyphs) glyphs.push_back({glyph.glyph, glyph.x * em});
+  Record(command);
+}
+
+IBitmap Canvas::LoadBitmap(const std::string& name) const { return igraphics::LoadBitmap(name); }
+
+int Canvas::CreateImage(int width, int height, const uint8_t* rgba, bool repeatX) {
+  return igraphics::CreateImage(width, height, rgba, repeatX);
+}
+bool Canvas::UpdateImage(int id, int x, int y, int width, int height, const uint8_t* rgba,
+                         int rowPixels) {
+  return igraphics::UpdateImage(id, x, y, width, height, rgba, rowPixels);
+}
+PixelSize Canvas::ImageSize(int id) const { return igraphics::ImageSize(id); }
+void Canvas::DeleteImage(int id) { igraphics::DeleteImage(id); }
+
+void Canvas::DrawFittedBitmap(const IBitmap& bitmap, const IRECT& r, float weight) {
+  if (bitmap.IsEmpty()) return;
+  PictureFill fill;
+  fill.pixels = bitmap.Pixels();
+  AddPicture(std::move(fill), {bitmap.Width(), bitmap.Height()}, r, r, {}, weight);
+}
+
+void Canvas::FillWithImage(const IRECT& r, int id, float originX, float originY, float extentWidth,
+                           float extentHeight, float weight) {
+  const PixelSize size = ImageSize(id);
+  if (size.width == 0) return;
+  PictureFill fill;
+  fill.image = id;
+  AddPicture(std::move(fill), size,
+             {originX, originY, originX + extentWidth, originY + extentHeight}, r, {}, weight);
+}
+
+// Paints `r` with a picture that spans `extent`. `opaque` is the part of the picture that hides
+// what lies beneath, in its own pixels.
+void Canvas::AddPicture(PictureFill fill, PixelSize size, const IRECT& extent, const IRECT& r,
+                        const PixelRect& opaque, float weight) {
+  if (!mTarget.list || extent.IsEmpty() || r.IsEmpty()) return;
+  const float pixelsX = float(size.width) / extent.Width();
+  const float pixelsY = float(size.height) / extent.Height();
+  const Transform toPicture =
+      Transform{pixelsX, 0, 0, pixelsY, -extent.L * pixelsX, -extent.T * pixelsY}.After(
+          mTarget.transform.Inverse());
+  const float m[] = {toPicture.a, toPicture.b, toPicture.c, toPicture.d, toPicture.e, toPicture.f};
+  for (int i = 0; i < 6; ++i) {  // a picture at its own size is copied, not smoothed
+    const float whole = std::round(m[i]);
+    fill.toPicture[i] = std::fabs(m[i] - whole) < (i < 4 ? 1e-5f : 0.01f) ? whole : m[i];
+  }
+  Command command;
+  const float* to = fill.toPicture;
+  const bool copied = to[0] == 1 && to[1] == 0 && to[2] == 0 && to[3] == 1 &&
+                      to[4] == std::round(to[4]) && to[5] == std::round(to[5]);
+  if (copied) command.opaque = opaque.Move(-int(to[4]), -int(to[5]));
+  command.fill = Command::Fill::Picture;
+  command.fillIndex = uint32_t(mTarget.list->pictures.size());
+  mTarget.list->pictures.push_back(std::move(fill));
+  AddRectangle(command, IColor{}, r, weight);
+}
+
+// --- Layers
+
+void Canvas::BeginLayer(const IRECT& r) {
+  constexpr int kLongestSide = 16384;
+  auto layer = std::make_unique<OpenLayer>();
+  layer->bounds = r;
+  layer->box = ToPixels(r);
+  layer->box.right =
+      std::clamp(layer->box.right, layer->box.left + 1, layer->box.left + kLongestSide);
+  layer->box.bottom =
+      std::clamp(layer->box.bottom, layer->box.top + 1, layer->box.top + kLongestSide);
+  layer->outer = std::move(mTarget);
+  layer->list.Clear();
+  StartTarget(&layer->list, layer->box);
+  mLayers.push_back(std::move(layer));
+}
+
+std::unique_ptr<Layer> Canvas::EndLayer() {
+  if (mLayers.empty()) return nullptr;
+  const std::unique_ptr<OpenLayer> open = std::move(mLayers.back());
+  mLayers.pop_back();
+  mTarget = std::move(open->outer);
+
+  const PixelRect& box = open->box;
+  auto pixels = std::make_shared<PixelImage>(box.Width(), box.Height());
+  std::vector<PaintItem> items;
+  items.reserve(open->list.commands.size());
+  for (const Command& command : open->list.commands) items.push_back({&command, &open->list});
+  constexpr int kRows = 64;
+  const int rows = (box.Height() + kRows - 1) / kRows;
+  std::vector<std::vector<uint32_t>> itemsOfRow(static_cast<size_t>(rows));
+  std::vector<PaintPart> parts;
+  for (int row = 0; row < rows; ++row) {
+    const int top = box.top + row * kRows;
+    const PixelRect area{box.left, top, box.right, std::min(top + kRows, box.bottom)};
+    std::vector<uint32_t>& touching = itemsOfRow[size_t(row)];
+    for (uint32_t i = 0; i < items.size(); ++i)
+      if (items[i].command->visible.Intersects(area)) touching.push_back(i);
+    parts.push_back({area, row, touching});
+  }
+  mRaster->Paint(items, parts, {pixels->pixels.data(), box.Width(), box.Height(), box.Width()},
+                 box.left, box.top, 0);
+
+  auto layer = std::make_unique<Layer>();
+  layer->mBounds = open->bounds;
+  layer->mBox = box;
+  layer->mOpaque = open->list.Opaque().Move(-box.left, -box.top);
+  layer->mDrawScale = mDrawScale;
+  layer->mScreenScale = mScreenScale;
+  layer->mPixels = std::move(pixels);
+  return layer;
+}
+
+bool Canvas::LayerValid(const Layer* layer) const {
+  return layer && layer->mDrawScale == mDrawScale && layer->mScreenScale == mScreenScale;
+}
+
+void Canvas::DrawLayer(const Layer& layer, float weight) {
+  DrawLayer(layer, layer.mBounds, weight);
+}
+
+void Canvas::DrawLayer(const Layer& layer, const IRECT& r, float weight) {
+  if (layer.mBounds.IsEmpty() || r.IsEmpty()) return;
+  // The layer's pixels reach a little beyond its bounds, to whole pixels: so do they in `r`.
+  const float scale = layer.mDrawScale * layer.mScreenScale;
+  const float stretchX = r.Width() / layer.mBounds.Width();
+  const float stretchY = r.Height() / layer.mBounds.Height();
+  const auto x = [&](int pixel) {
+    return r.L + (float(pixel) / scale - layer.mBounds.L) * stretchX;
+  };
+  const auto y = [&](int pixel) {
+    return r.T + (float(pixel) / scale - layer.mBounds.T) * stretchY;
+  };
+  const PixelRect& box = layer.mBox;
+  const IRECT extent{x(box.left), y(box.top), x(box.right), y(box.bottom)};
+  PictureFill fill;
+  fill.pixels = layer.mPixels;
+  AddPicture(std::move(fill), {box.Width(), box.Height()}, extent, extent, layer.mOpaque, weight);
+}
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace iplug {
+
+constexpr char32_t kReplacementCharacter = 0xFFFD;  // stands for what can't be decoded
+
+// UTF-8. Texts from outside may hold any bytes.
+bool IsValidUtf8(std::string_view text);
+void AppendUtf8(std::string& text, char32_t character);
+
+// Takes the first character off `text`; each invalid byte counts as one kReplacementCharacter.
+char32_t TakeCharacter(std::string_view& text);
+
+std::string WideToUtf8(std::u16string_view wide);  // a lone surrogate becomes U+FFFD
+std::u16string Utf8ToWide(std::string_view text);  // "" when the text isn't valid UTF-8
+std::string DecodeBytes(std::string_view bytes);   // UTF-8 as it is, all else as Windows-1252
+std::string ToLowerAscii(std::string_view text);
+
+// The number at the start of a text, after blanks, always with a point. None when there is no
+// number, or none that the type can hold.
+std::optional<double> ParseDouble(std::string_view text);
+std::optional<int> ParseInt(std::string_view text);
+
+std::string FormatG(double value);  // like "%g" with a point: up to 6 digits
+
+}  // namespace iplug
