@@ -8,16 +8,18 @@ namespace zarvine {
 // sidechain. Once per block: Tune, then AnalyzeEnvelopes.
 class BandpassBank : public VocoderBands {
  public:
-  // Fills `envelopes` for `frames` frames (no more than it has room for). A missing or silent
-  // channel takes the other one's signal. Offsets are those of "Voc Atk" and "Voc Rel"; `smoothing`
-  // 0..1 is the part of the last value that stays each frame.
+  BandpassBank() : VocoderBands(), mLevels(), mSmoothed() { SetBandCount(8); }
+
+  // Fills `envelopes` for `frames` frames, no more than it has room for. A channel that is missing
+  // or silent takes the other one's signal. The offsets are "Voc Atk" and "Voc Rel"; `smoothing`,
+  // 0..1, is the part of the last value that stays from frame to frame.
   void AnalyzeEnvelopes(const double* left, const double* right, int frames, double sampleRate,
                         VocoderEnvelopes& envelopes, double attackOffset, double releaseOffset,
                         double smoothing);
 
  private:
-  alignas(64) double mLevel[2][kVocoderBandSlots] = {};
-  alignas(64) double mSmoothed[2][kVocoderBandSlots] = {};
+  BandLanes mLevels[2][kBandGroups];  // by channel
+  BandLanes mSmoothed[2][kBandGroups];
 };
 
 }  // namespace zarvine

@@ -5,8 +5,8 @@
 namespace zarvine {
 
 // The carrier's side of the vocoder, one per voice: gives each band of the voice the level that the
-// same band of the modulator has. Per note: Init and SetBandCount; per block: Rescale; then Process
-// as the last step of the voice. Untouched memory stays untouched until the first Process.
+// same band of the modulator has. For each new note and when the number of bands changes: Init and
+// SetBandCount. Per block: Rescale. Then Process, as the voice's last step.
 class CarrierBandBank : public VocoderBands {
  public:
   void Init();
@@ -14,15 +14,20 @@ class CarrierBandBank : public VocoderBands {
   // Moves all bands, so that they follow the played key.
   void Rescale(double factor, double sampleRate) { Tune(factor, sampleRate); }
 
-  // Frames first..first+frames-1 of the block, in place. `left` and `right` point to the first of
-  // them, the sidechain lanes and the envelopes to the block's start. `sibilance` 0..1 adds the
-  // sidechain's highs.
+  // Changes `frames` frames of the voice, which are frames first, first + 1 ... of the block.
+  // `left` and `right` point to the first of them; the sidechain lanes and the envelopes start with
+  // the block. `sibilance`, 0..1, adds the sidechain's highs.
   void Process(double* left, double* right, int first, int frames,
                const VocoderEnvelopes& envelopes, double sampleRate, double sibilance,
                const double* sidechainLeft, const double* sidechainRight);
 
  private:
-  double mSibilance[2][2] = {};  // two one-pole states per channel
+  void Silence();
+  void AddSibilance(int channel, double* samples, const double* sidechain, int frames,
+                    double amount);
+
+  bool mSounded;            // since Init
+  double mSibilance[2][2];  // two one-pole states per channel
 };
 
 }  // namespace zarvine

@@ -1,63 +1,81 @@
 #pragma once
 
 #include <cstddef>
-#include <vector>
+
+#include "dsp/ZeroPages.h"
 
 namespace zarvine {
 
-constexpr int kMaxVocoderBands = 110;
 constexpr int kMinVocoderBands = 4;
-constexpr int kVocoderBandSlots = 112;  // a whole number of vectors
+constexpr int kMaxVocoderBands = 110;
+
+// Four neighbouring bands, worked on at once.
+constexpr int kBandLanes = 4;
+using BandLanes = double __attribute__((vector_size(kBandLanes * sizeof(double))));
+constexpr int kBandGroups = (kMaxVocoderBands + kBandLanes - 1) / kBandLanes;
+
+// y = b0 x + z1; z1 = z2 - a1 y; z2 = -b0 x - a2 y
+struct BandFilters {
+  BandLanes b0[kBandGroups], a1[kBandGroups], a2[kBandGroups];
+  BandLanes z1[2][kBandGroups], z2[2][kBandGroups];  // by channel
+
+  // Inlined into loops that are compiled for more than one kind of processor.
+  __attribute__((always_inline)) void Step(int channel, int group, double x, BandLanes& y) {
+    const BandLanes in = b0[group] * x;
+    y = in + z1[channel][group];
+    z1[channel][group] = z2[channel][group] - a1[group] * y;
+    z2[channel][group] = -in - a2[group] * y;
+  }
+  void Silence();
+};
 
 // Band-pass filters at equal steps of pitch from 100 Hz to 12 kHz, each for a left and a right
-// channel: what the two sides of the vocoder share.
+// channel: what the two sides of the vocoder share. Memory full of zeros is a valid start too.
 class VocoderBands {
  public:
-  int bandCount = 8;
-
-  // The filters are laid out anew at the next use.
+  // The bands are laid out anew at their next use.
   void SetBandCount(int count);
+  int BandCount() const { return mBandCount; }
 
-  // Lays the bands out when their count or the rate (by more than 1 Hz) changed, and moves them by
-  // `factor`. The states stay.
-  void Tune(double factor, double newSampleRate);
+  // Moves all bands by `factor`. Cheap while nothing changes; the sound in the filters stays.
+  void Tune(double factor, double sampleRate);
 
-  double Centre(int band) const { return mCentres[band]; }  // Hz, before the factor
+  double Centre(int band) const { return mCentres[band]; }  // Hz, at factor 1
   double Q() const { return mQ; }
 
  protected:
-  void Configure(double newSampleRate);
-  void ClearStates();
+  bool IsConfiguredFor(double sampleRate) const;
+  void Configure(double sampleRate);
+  int Groups() const { return (mBandCount + kBandLanes - 1) / kBandLanes; }
 
-  bool mConfigured = false;
-  bool mCleared = false;  // the states hold anything before the first ClearStates
-  double mSampleRate = 44100;
-  double mQ = 1;
-  double mFactor = 1;
-  double mCentres[kVocoderBandSlots];
-  // y = b0 x + z1; z1 = z2 - a1 y; z2 = -b0 x - a2 y
-  alignas(64) double mB0[kVocoderBandSlots];
-  alignas(64) double mA1[kVocoderBandSlots];
-  alignas(64) double mA2[kVocoderBandSlots];
-  alignas(64) double mZ1[2][kVocoderBandSlots];
-  alignas(64) double mZ2[2][kVocoderBandSlots];
+  int mBandCount;
+  bool mConfigured;
+  double mSampleRate, mQ, mFactor;
+  double mCentres[kMaxVocoderBands];
+  BandFilters mFilters;
 };
 
 // How loud each band of the modulator is at every frame of a block.
 class VocoderEnvelopes {
  public:
-  void Resize(int frames);  // allocates when it grows
+  // Not on the audio thread. Memory that no vocoder uses costs nothing.
+  void Resize(int frames);
   int Frames() const { return mFrames; }
-  double* Frame(int frame, int channel) {
-    return &mLevels[(size_t(frame) * 2 + size_t(channel)) * kVocoderBandSlots];
+
+  // kBandGroups values.
+  BandLanes* At(int frame, int channel) {
+    return static_cast<BandLanes*>(mPages.Data()) + (frame * 2 + channel) * kBandGroups;
   }
-  const double* Frame(int frame, int channel) const {
-    return const_cast<VocoderEnvelopes*>(this)->Frame(frame, channel);
+  const BandLanes* At(int frame, int channel) const {
+    return const_cast<VocoderEnvelopes*>(this)->At(frame, channel);
+  }
+  double Level(int frame, int channel, int band) const {
+    return At(frame, channel)[band / kBandLanes][band % kBandLanes];
   }
 
  private:
   int mFrames = 0;
-  std::vector<double> mLevels;
+  ZeroPages mPages;
 };
 
 }  // namespace zarvine
