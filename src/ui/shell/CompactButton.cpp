@@ -1,0 +1,100 @@
+#include "ui/shell/CompactButton.h"
+
+#include <algorithm>
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kFullHeight = 22;  // layout units
+const IColor kShadow{100, 0, 0, 0};
+
+IText LabelStyle(float size, const IColor& colour) {
+  return {.size = size, .colour = colour, .font = "Roboto-Bold"};
+}
+
+// The label that fits beside the icon, maybe a little smaller; "" when none does.
+std::string ChooseLabel(const IGraphics& g, const IRECT& r, const std::string& label,
+                        const std::string& shortLabel, float room) {
+  const float k = CompactScale(r);
+  if (room < 8 * k) return "";
+  const IText style = LabelStyle(GetCompactFontSize(r), {});
+  const float width = g.MeasureText(style, label).width;
+  const float shortWidth = g.MeasureText(style, shortLabel).width;
+  if (width <= room) return label;
+  if (shortWidth * 0.85f <= room) return shortLabel;
+  if (width * 0.85f <= room) return label;
+  return shortWidth * 0.7f <= room && room >= 10 * k ? shortLabel : "";
+}
+
+}  // namespace
+
+float CompactScale(const IRECT& r) { return std::clamp(r.Height() / kFullHeight, 0.4f, 1.f); }
+
+float GetCompactFontSize(const IRECT& r) {
+  const float k = CompactScale(r);
+  return (r.Height() > 24 * k + 0.01f ? 12 : 11) * k;
+}
+
+float FitCompactLabelFontSize(const IGraphics& g, const IRECT& r, const std::string& text,
+                              float size, float margin) {
+  if (size <= 0) size = GetCompactFontSize(r);
+  if (text.empty()) return size;
+  const float k = CompactScale(r);
+  const float width = g.MeasureText(LabelStyle(size, {}), text).width;
+  const float available = std::max(r.Width() - k * margin, 1.f);
+  return width > available ? std::max(size * available / width, 5 * k) : size;
+}
+
+void DrawCompactButtonFrame(IGraphics& g, const IRECT& r, const IColor& fill, const IColor& outline,
+                            float outlineWidth) {
+  const float k = CompactScale(r), radius = 4 * k;
+  const float inset = 0.15f * k + 0.5f * k * outlineWidth;
+  g.FillRoundRect(kShadow, r.Move(1.5f * k, 1.5f * k), radius);
+  g.FillRoundRect(fill, r.Grow(-inset), std::max(radius - inset, 0.f));
+  g.DrawRoundRect(outline, r, radius, k * outlineWidth);
+}
+
+void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,
+                              const std::string& label, const std::string& fallbackLabel,
+                              bool iconOnly, const IColor& textColour) {
+  if (!icon.IsEmpty()) {
+    const float k = CompactScale(r), size = std::max(r.Height() - 4 * k, 6 * k);
+    DrawCompactIconAndLabel(
+        g, r, [&](const IRECT& place) { g.DrawFittedBitmap(icon, place); }, size, size, label,
+        fallbackLabel, iconOnly, textColour);
+    return;
+  }
+  const std::string& text = label.empty() ? fallbackLabel : label;
+  if (text.empty()) return;
+  g.DrawText(LabelStyle(FitCompactLabelFontSize(g, r, text, 0, 8), textColour), text, r);
+}
+
+void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawIcon,
+                             float iconWidth, float iconHeight, const std::string& label,
+                             const std::string& shortLabel, bool iconOnly,
+                             const IColor& textColour) {
+  const float k = CompactScale(r), margin = 4 * k, gap = 3.5f * k;
+  const float room = r.Width() - (2 * margin + gap + iconWidth);
+  const std::string text = iconOnly ? "" : ChooseLabel(g, r, label, shortLabel, room);
+  if (text.empty()) {
+    const float width = std::max(std::min(r.Width() - margin, iconWidth), 1.f);
+    const float fitting = std::min(r.Height() - margin, iconHeight);
+    const float height = fitting > 0 ? fitting : width;
+    const float left = r.CentreX() - width / 2, top = r.CentreY() - height / 2;
+    drawIcon({left, top, left + width, top + height});
+    return;
+  }
+  float size = GetCompactFontSize(r);
+  float textWidth = g.MeasureText(LabelStyle(size, {}), text).width;
+  if (textWidth > room) {
+    size = std::max(size * room / textWidth, 5 * k);
+    textWidth = room;
+  }
+  const float left = std::max(r.CentreX() - (textWidth + gap + iconWidth) / 2, r.L + margin);
+  const float top = r.CentreY() - iconHeight / 2;
+  drawIcon({left, top, left + iconWidth, top + iconHeight});
+  g.DrawText(LabelStyle(size, textColour), text, {left + iconWidth + gap, r.T, r.R - margin, r.B});
+}
+
+}  // namespace zarvine

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+// The look that all small buttons share. Every size grows with the button's height.
+
+float CompactScale(const IRECT& r);  // 1 from 22 units of height on, at least 0.4
+float GetCompactFontSize(const IRECT& r);
+
+// The size at which the text fits the width, less `margin`; 0 or less begins with the button's own
+// size.
+float FitCompactLabelFontSize(const IGraphics& g, const IRECT& r, const std::string& text,
+                              float size, float margin);
+
+// Shadow, background and outline.
+void DrawCompactButtonFrame(IGraphics& g, const IRECT& r, const IColor& fill, const IColor& outline,
+                            float outlineWidth);
+
+// The icon with a label beside it, or without an icon the label in the middle. The fallback label
+// is a shorter one for narrow buttons.
+void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,
+                              const std::string& label, const std::string& fallbackLabel,
+                              bool iconOnly, const IColor& textColour);
+
+// The same with an icon of any kind: `drawIcon` gets its place.
+using DrawIcon = std::function<void(const IRECT& r)>;
+void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawIcon,
+                             float iconWidth, float iconHeight, const std::string& label,
+                             const std::string& shortLabel, bool iconOnly,
+                             const IColor& textColour);
+
+}  // namespace zarvine

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+// At most n characters: a longer text ends in "...".
+std::string TruncateLabel(const std::string& text, int n);
+
+// What a menu cell shows of an item: oscillator sources that stand for a video or a picture are
+// marked with a badge, LFO shapes with a small drawing.
+struct MenuLabel {
+  explicit MenuLabel(const IPopupMenu::Item& item);
+
+  std::string text;  // cut to the longest label
+  char badge = 0;    // 'V', 'I' or none
+  int lfoShape = -1;
+};
+
+// 0 to 10 for an item named after an LFO shape and tagged with its number, else -1.
+int LfoShapeIconIndex(const IPopupMenu::Item& item);
+
+void DrawLfoShapeIcon(IGraphics& g, const IRECT& r, int shape, const IColor& colour, float weight);
+
+}  // namespace zarvine
