@@ -36,9 +36,12 @@ void Modulation::RebuildRoutes() {
 }
 
 double Modulation::Offset(int slot) const {
+  return lfoSum[slot] + macroSum[slot] + arpSum[slot] + SharedOffset(slot);
+}
+
+double Modulation::SharedOffset(int slot) const {
   const auto depth = [&](int source) { return double(depths.shared[source][slot]); };
-  double offset = lfoSum[slot] + macroSum[slot] + arpSum[slot];
-  offset += pitchBend * depth(kSharedPitchBend);
+  double offset = pitchBend * depth(kSharedPitchBend);
   offset += modWheel * modWheelRatio * depth(kSharedModWheel);
   offset += velocity * depth(kSharedVelocity);
   offset += aftertouch * depth(kSharedAftertouch);

@@ -70,6 +70,7 @@ struct Modulation {
   void RebuildRoutes();
   // What all sources together add to a parameter, in knob travel.
   double Offset(int slot) const;
+  double SharedOffset(int slot) const;  // the part of the player and of other oscillators
 };
 
 }  // namespace zarvine

@@ -4,14 +4,13 @@
 #include <cmath>
 
 #include "dsp/Voice.h"
+#include "engine/MidiControllers.h"
 
 namespace zarvine {
 
 using iplug::IMidiMsg;
 
 namespace {
-
-constexpr int kSustainPedal = 64;
 
 bool IsWithin(int step) { return step >= 0 && step < kArpSteps; }
 

@@ -17,7 +17,10 @@ size_t RoundUp(size_t count) { return (count + kStep - 1) / kStep * kStep; }
 
 void MidiEventQueue::Prepare(int blockSize) {
   Compact();
-  messages.reserve(RoundUp(std::max(messages.size(), size_t(std::max(blockSize, 1)))));
+  const size_t waiting = messages.size();
+  const size_t room = RoundUp(std::max(waiting, size_t(std::max(blockSize, 1))));
+  messages.resize(std::max(room, messages.capacity()));  // touches the memory before audio starts
+  messages.resize(waiting);
 }
 
 void MidiEventQueue::Add(const IMidiMsg& message) {

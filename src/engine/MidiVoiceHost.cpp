@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/MidiControllers.h"
+
 namespace zarvine {
 
 using iplug::IMidiMsg;
@@ -9,8 +11,6 @@ using iplug::SynthVoice;
 
 namespace {
 
-constexpr int kDataEntryMsb = 6, kDataEntryLsb = 38, kSustain = 64, kTimbre = 74, kRpnLsb = 100,
-              kRpnMsb = 101, kAllNotesOff = 123;
 constexpr int kRpnBendRange = 0, kRpnMpeZone = 6;
 
 }  // namespace
@@ -30,6 +30,11 @@ void MidiVoiceHost::SetSampleRateAndBlockSize(double sampleRate, int blockSize) 
 void MidiVoiceHost::Reset() {
   sampleTime = 0;
   allocator.Reset();
+}
+
+void MidiVoiceHost::DropQueuedMidi() {
+  for (; !queue.IsEmpty(); queue.RemoveFront()) HandleRpn(queue.Front());
+  queue.Clear();
 }
 
 bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames,
@@ -112,7 +117,7 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
       event.action = VoiceAction::Controller;
       event.controller = data1;
       event.value = float(data2) / 127;
-      if (data1 == kSustain) {
+      if (data1 == kSustainPedal) {
         event.action = VoiceAction::Sustain;
         if (mpeEnabled) event.address.zone = VoiceAddress::kAny;
       } else if (data1 == kTimbre) {

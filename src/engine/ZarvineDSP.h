@@ -49,7 +49,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // For blocks in which nothing plays: all smoothed controls and their lanes take the present
   // values.
   void ResizeBlockBuffers(int frames);
-  void PrefaultBuffers();
 
   void KillAllNotes();
   void ResetModulationState();
@@ -142,6 +141,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void SumLfos();
   void SumArpeggiator();
   void FindArpModulation();
+  double LfoParamOffset(int slot, int lfo) const;
+  void StopLfo(int lfo);
   void FindPitchClasses();
   SmoothedControls::Values ControlValues() const;
 

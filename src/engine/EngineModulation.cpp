@@ -1,0 +1,171 @@
+// The modulation that all voices of an oscillator share, and the LFOs behind it.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/SharedLfo.h"
+#include "engine/ZarvineDSP.h"
+
+namespace zarvine {
+namespace {
+
+constexpr double kSilent = 1e-4;  // a source below it moves nothing
+
+using Sums = iplug::Relaxed<double>[kModulationSlots];
+
+void Clear(Sums& sums) {
+  for (auto& sum : sums) sum = 0.0;
+}
+
+void Add(Sums& sums, double value, const SlotList& linked, const iplug::Relaxed<double>* depths) {
+  if (std::abs(value) <= kSilent) return;
+  for (int slot : linked) sums[slot] = sums[slot] + value * depths[slot];
+}
+
+}  // namespace
+
+void ZarvineDSP::SumMacros() {
+  Clear(modulation.macroSum);
+  for (int m = 0; m < kMacros; ++m) {
+    const int source = kSharedMacro + m;
+    Add(modulation.macroSum, 2 * (modulation.macro[m] + modulation.macroModulation[m]),
+        modulation.routes.shared[source], modulation.depths.shared[source]);
+  }
+}
+
+void ZarvineDSP::SumLfos() {
+  Clear(modulation.lfoSum);
+  for (int l = 0; l < kLfos; ++l) {
+    Add(modulation.lfoSum, lfoOutput[l], modulation.routes.own[kOwnLfo + l],
+        modulation.depths.own[kOwnLfo + l]);
+  }
+}
+
+void ZarvineDSP::SumArpeggiator() {
+  Clear(modulation.arpSum);
+  if (!arp.on) return;
+  for (int i = 0; i < 4; ++i) {
+    Add(modulation.arpSum, arp.outputs[i], modulation.routes.own[kOwnArpLength + i],
+        modulation.depths.own[kOwnArpLength + i]);
+  }
+}
+
+void ZarvineDSP::RefreshModulationSums() {
+  SumMacros();
+  SumLfos();
+  Clear(modulation.arpSum);
+}
+
+void ZarvineDSP::UpdateSampleLoopWindow() {
+  const double shift = ComputeModulatedParam(kSlotLoopShift) + params[kSlotLoopShift];
+  loopStart = ComputeModulatedParam(kSlotLoopStart) + params[kSlotLoopStart] + shift;
+  loopEnd = ComputeModulatedParam(kSlotLoopEnd) + params[kSlotLoopEnd] + shift;
+  AdvanceSampleWavePhase(loopStart, loopEnd, -1);
+}
+
+void ZarvineDSP::UpdateLfoActive(int lfo) {
+  if (lfo < 0 || lfo >= kLfos) return;
+  const auto& depths = modulation.depths.own[kOwnLfo + lfo];
+  lfoUsedInside[lfo] = std::any_of(std::begin(depths), std::end(depths),
+                                   [](double depth) { return std::abs(depth) > kLinkThreshold; });
+  modulation.routesDirty = true;
+  if (!lfoUsedInside[lfo] && !lfoLinkedOutside[lfo]) StopLfo(lfo);
+}
+
+void ZarvineDSP::SetLfoExternallyUsed(int lfo, bool used) {
+  if (lfo >= 0 && lfo < kLfos) lfoLinkedOutside[lfo] = used;
+}
+
+void ZarvineDSP::StopLfo(int l) {
+  LfoGenerator& lfo = lfos[l];
+  lfo.phase = lfo.holdProgress = 0;
+  lfo.holdFinished = lfo.syncInitialised = false;
+  lfo.envelope.Reset();
+  lfo.output = lfoOutput[l] = 0;
+  lfoDisplay[l].Clear();
+}
+
+// What moves a parameter of LFO l.
+double ZarvineDSP::LfoParamOffset(int slot, int l) const {
+  double offset = modulation.SharedOffset(slot);
+  for (int m = 0; m < kMacros; ++m) {
+    const double value = modulation.macro[m] + modulation.macroModulation[m];
+    if (std::abs(value) > kSilent) {
+      offset += value * modulation.depths.shared[kSharedMacro + m][slot];
+    }
+  }
+  for (int i = 0; arp.on && i < 4; ++i) {
+    offset += arp.outputs[i] * modulation.depths.own[kOwnArpLength + i][slot];
+  }
+  if (slot == kSlotLfoStartPhase + l) return offset;  // other LFOs move it frame by frame
+  for (int k = 0; k < kLfos; ++k) {
+    if (k != l && std::abs(lfoOutput[k]) > kSilent) {
+      offset += lfoOutput[k] * modulation.depths.own[kOwnLfo + k][slot];
+    }
+  }
+  return offset;
+}
+
+void ZarvineDSP::ProcessLfos() {
+  for (int l = 0; l < kLfos; ++l) {
+    double* output = mControls.LfoLane(l);
+    std::vector<int>& noteOns = mLfoRestarts.offsets[l];
+    if (!lfoUsedInside[l] && !lfoLinkedOutside[l]) {
+      if (lfoOutput[l] != 0 || lfoDisplay[l].valid || lfos[l].output != 0) StopLfo(l);
+      std::fill_n(output, mFrames, 0.0);
+      noteOns.clear();
+      continue;
+    }
+    LfoGenerator& lfo = lfos[l];
+    const auto offset = [&](LfoField field) { return LfoParamOffset(LfoSlot(l, field), l); };
+    lfo.rateMod = offset(kLfoRate);
+    lfo.gainMod = offset(kLfoGain);
+    lfo.envAmountMod = offset(kLfoEnvAmount);
+    lfo.attackMod = offset(kLfoAttack);
+    lfo.decayMod = offset(kLfoDecay);
+    lfo.sustainMod = offset(kLfoSustain);
+    lfo.releaseMod = offset(kLfoRelease);
+
+    SharedLfoBlock block;
+    block.frames = mFrames;
+    block.sampleRate = sampleRate;
+    block.tempo = tempo;
+    block.beatPosition = beatPosition;
+    block.swing = swing;
+    block.customTable = lfoShapes[l].AudioTable();
+    const int phaseSlot = kSlotLfoStartPhase + l;
+    lfo.startPhaseMod = LfoParamOffset(phaseSlot, l);
+    for (int k = 0; k < kLfos; ++k) {
+      const double depth = modulation.depths.own[kOwnLfo + k][phaseSlot];
+      if (k == l || std::abs(depth) <= 1e-6) continue;
+      block.phaseSources[block.phaseSourceCount++] = {mControls.LfoLane(k), depth};
+    }
+    RenderSharedLfo(lfo, block, noteOns, output);
+    lfoOutput[l] = lfo.output;
+  }
+}
+
+// Knobs of the arpeggiator; its own outputs don't reach back to them.
+void ZarvineDSP::FindArpModulation() {
+  arpeggiator.masterSwing = swing;
+  if (!arp.on) return;
+  const auto offset = [&](int slot) {
+    double sum = modulation.pitchBend * modulation.depths.shared[kSharedPitchBend][slot] +
+                 modulation.modWheel * modulation.modWheelRatio *
+                     modulation.depths.shared[kSharedModWheel][slot];
+    for (int l = 0; l < kLfos; ++l) sum += lfoOutput[l] * modulation.depths.own[kOwnLfo + l][slot];
+    for (int m = 0; m < kMacros; ++m) {
+      sum += modulation.macro[m] * modulation.depths.shared[kSharedMacro + m][slot];
+    }
+    return sum;
+  };
+  arpeggiator.rateMod = offset(kSlotArpRate);
+  arpeggiator.stepsMod = offset(kSlotArpSteps);
+  arpeggiator.swingMod = offset(kSlotArpSwing);
+  arpeggiator.typeMod = offset(kSlotArpType);
+  arpeggiator.speedRandomMod = ComputeModulatedParam(kSlotArpRandomSpeed);
+  arpeggiator.noteRandomMod = ComputeModulatedParam(kSlotArpRandomNote);
+  arpeggiator.lengthRandomMod = ComputeModulatedParam(kSlotArpRandomLength);
+  arpeggiator.velocityRandomMod = ComputeModulatedParam(kSlotArpRandomVelocity);
+}
+
+}  // namespace zarvine

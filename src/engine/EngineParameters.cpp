@@ -1,0 +1,284 @@
+// What each parameter does in an engine.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <initializer_list>
+
+#include "engine/MidiControllers.h"
+#include "engine/ParamIndex.h"
+#include "engine/ZarvineDSP.h"
+
+namespace zarvine {
+namespace {
+
+// How the value of a slot is kept: divided, or as a whole number. The rest stays as it is.
+struct Storage {
+  double divisor = 1;
+  bool whole = false;
+};
+
+constexpr std::array<Storage, kBlockSlots> MakeStorage() {
+  std::array<Storage, kBlockSlots> storage{};
+  const auto set = [&](std::initializer_list<int> slots, Storage how) {
+    for (int slot : slots) storage[size_t(slot)] = how;
+  };
+  set({kSlotVolume, kSlotPulseWidth, kSlotPulseWidthRandom, kSlotWidth, kSlotDetune, kSlotSustain,
+       kSlotPan, kSlotVelSens, kSlotVocSibilance, kSlotVocTrack, kSlotResonance,
+       kSlotFilterEnvAmount, kSlotFilterVelocity, kSlotFilterKeyTrack, kSlotFilterSustain,
+       kSlotArpSwing, kSlotFxBias, kSlotFxMix, kSlotJitter},
+      {100, false});
+  set({kSlotPhase}, {360, false});
+  set({kSlotFxDrive}, {40, false});
+  set({kSlotWaveform, kSlotUnison, kSlotSendTo, kSlotVocBands, kSlotFilterType, kSlotFilterStyle,
+       kSlotMidiMap, kSlotArpRetrigger, kSlotArpSteps, kSlotArpType, kSlotFxType, kSlotSplitLow,
+       kSlotSplitHigh, kSlotSampleLoop, kSlotSampleBaseNote, kSlotFadeInCurve, kSlotFadeOutCurve},
+      {1, true});
+  for (int l = 0; l < kLfos; ++l) {
+    set({LfoSlot(l, kLfoGain), LfoSlot(l, kLfoEnvAmount), LfoSlot(l, kLfoSustain)}, {100, false});
+    set({LfoSlot(l, kLfoRetrigger), LfoSlot(l, kLfoWave)}, {1, true});
+    set({kSlotLfoStartPhase + l}, {360, false});
+  }
+  for (int step = 0; step < kArpSteps; ++step) set({kSlotStepPitch + step}, {1, true});
+  return storage;
+}
+constexpr std::array<Storage, kBlockSlots> kStorage = MakeStorage();
+
+double Stored(int slot, double value) {
+  const Storage& how = kStorage[size_t(slot)];
+  return how.whole ? std::round(value) : value / how.divisor;
+}
+
+// A held cycle runs again, and a free one takes the song's place.
+void RestartCycle(LfoGenerator& lfo) {
+  lfo.holdProgress = 0;
+  lfo.holdFinished = lfo.syncInitialised = false;
+}
+
+// `value` as it is stored.
+void ApplyLfoParam(LfoGenerator& lfo, int field, double value, bool ofVoice) {
+  switch (field) {
+    case kLfoRate:
+      lfo.rate = value;
+      break;
+    case kLfoGain:
+      lfo.gain = value;
+      break;
+    case kLfoSync:
+      lfo.sync = value > 0.5;
+      RestartCycle(lfo);
+      break;
+    case kLfoRetrigger:
+      lfo.retrigMode = int(value);
+      RestartCycle(lfo);
+      break;
+    case kLfoWave:
+      lfo.shape = int(value);
+      RestartCycle(lfo);
+      break;
+    case kLfoEnvAmount:
+      if (ofVoice) lfo.envAmount = value;
+      break;
+    case kLfoAttack:
+      lfo.attackMs = value;
+      lfo.SetSampleRate(lfo.sampleRate);
+      break;
+    case kLfoDecay:
+      lfo.decayMs = value;
+      lfo.SetSampleRate(lfo.sampleRate);
+      break;
+    case kLfoSustain:
+      lfo.sustain = value;
+      break;
+    case kLfoRelease:
+      lfo.releaseMs = value;
+      lfo.SetSampleRate(lfo.sampleRate);
+      break;
+  }
+}
+
+}  // namespace
+
+void ZarvineDSP::SetParam(int parameter, double value) {
+  if (!std::isfinite(value)) return;
+  switch (parameter) {
+    case kParamMasterCutoff:
+      masterCutoff = value;
+      return;
+    case kParamMasterResonance:
+      masterResonance = value;
+      return;
+    case kParamPitchBendRange:
+      pitchBendRange = value;
+      defaultPitchBendRange = int(std::round(std::clamp(value, 0.0, 24.0)));
+      if (!mpeEnabled) {
+        for (MidiChannelState& c : channels) c.pitchBendRange = uint8_t(defaultPitchBendRange);
+      }
+      return;
+    case kParamModWheelRatio:
+      modulation.modWheelRatio = value;
+      return;
+    case kParamPolyphony:
+      SetPolyphony(int(std::round(std::clamp(value, 1.0, double(kVoices)))));
+      return;
+    case kParamTune:
+      tuning = value;
+      return;
+  }
+  if (parameter >= kParamMacro && parameter < kParamMacro + kMacros) {
+    modulation.macro[parameter - kParamMacro] = value;
+    RefreshLoop();
+    return;
+  }
+  if (parameter < 0 || parameter >= kBlockSlots) return;
+
+  const int slot = parameter;
+  params[slot] = Stored(slot, value);
+  if (slot >= kSlotLfo && slot < kSlotArpOn) SetLfoParam(slot, params[slot]);
+  if (slot >= kSlotArpOn && slot < kSlotFxOn) SetArpParam(slot, params[slot]);
+  if (slot >= kSlotLfoStartPhase && slot < kSlotLfoHold + kLfos) SetLfoParam(slot, params[slot]);
+  switch (slot) {
+    case kSlotUnison:
+      params[slot] = std::max(params[slot], 1.0);
+      break;
+    case kSlotLegato:
+      arpeggiator.settings.legato = params.IsOn(slot);
+      UpdatePolyMode();
+      break;
+    case kSlotVocBands:
+      mVocoder.SetBandCount(params.Whole(slot));
+      break;
+    case kSlotVocSmooth:
+      params[slot] = 1 - std::pow(0.1, 4 * value / 100);
+      break;
+    case kSlotSmartGlide:
+      if (params.IsOn(slot)) break;
+      mChordGlide.Clear();
+      notes.glideFrom.fill(-1);
+      break;
+    case kSlotPingPong:
+      if (!params.IsOn(slot)) notes.pingPongNotes = 0;
+      break;
+    case kSlotLoopStart:
+    case kSlotLoopEnd:
+    case kSlotLoopShift:
+      RefreshLoop();
+      break;
+  }
+}
+
+void ZarvineDSP::SetLfoParam(int slot, double value) {
+  const auto forAll = [&](int l, auto&& apply) {
+    apply(lfos[l], false);
+    for (Voice& voice : mVoices) apply(voice.lfos[l], true);
+  };
+  if (slot >= kSlotLfoHold) {
+    const int l = slot - kSlotLfoHold;
+    forAll(l, [&](LfoGenerator& lfo, bool) {
+      lfo.hold = value > 0.5;
+      RestartCycle(lfo);
+    });
+    lfoDisplay[l].Clear();
+  } else if (slot >= kSlotLfoStartPhase) {
+    forAll(slot - kSlotLfoStartPhase, [&](LfoGenerator& lfo, bool) { lfo.startPhase = value; });
+  } else {
+    const int l = (slot - kSlotLfo) / kLfoFields, field = (slot - kSlotLfo) % kLfoFields;
+    forAll(l, [&](LfoGenerator& lfo, bool ofVoice) { ApplyLfoParam(lfo, field, value, ofVoice); });
+    if (field == kLfoRetrigger || field == kLfoWave) lfoDisplay[l].Clear();
+  }
+}
+
+// All settings of the engine's LFOs for its voices, and new cycles for them.
+void ZarvineDSP::ResetLfoPhases() {
+  for (int l = 0; l < kLfos; ++l) {
+    RestartCycle(lfos[l]);
+    for (Voice& voice : mVoices) {
+      const LfoGenerator& from = lfos[l];
+      LfoGenerator& lfo = voice.lfos[l];
+      lfo.rate = from.rate;
+      lfo.gain = from.gain;
+      lfo.sync = from.sync;
+      lfo.retrigMode = from.retrigMode;
+      lfo.shape = from.shape;
+      lfo.hold = from.hold;
+      lfo.startPhase = from.startPhase;
+      lfo.envAmount = params[LfoSlot(l, kLfoEnvAmount)];
+      lfo.attackMs = from.attackMs;
+      lfo.decayMs = from.decayMs;
+      lfo.sustain = from.sustain;
+      lfo.releaseMs = from.releaseMs;
+      lfo.SetSampleRate(sampleRate);
+      RestartCycle(lfo);
+    }
+  }
+}
+
+void ZarvineDSP::SetArpParam(int slot, double value) {
+  ArpSettings& settings = arpeggiator.settings;
+  switch (slot) {
+    case kSlotArpOn: {
+      const bool turnsOn = value > 0.5 && !arp.on;
+      settings.legato = params.IsOn(kSlotLegato);
+      arpeggiator.SetEnabled(value > 0.5);
+      // From here on only the arpeggiator plays: what sounds now would never get its note-off.
+      if (turnsOn) {
+        QueueMidiMessage(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, kAllNotesOff, 0));
+      }
+      UpdatePolyMode();
+      return;
+    }
+    case kSlotArpRate:
+      settings.rate = value;
+      return;
+    case kSlotArpSync:
+      if (settings.sync == (value > 0.5)) return;
+      settings.sync = value > 0.5;
+      arpeggiator.RestartTiming();
+      return;
+    case kSlotArpRetrigger:
+      arpeggiator.SetClockMode(std::clamp(int(value), 0, 2));
+      return;
+    case kSlotArpSteps:
+      settings.steps = int(value);
+      return;
+    case kSlotArpSwing:
+      settings.swing = value;
+      return;
+    case kSlotArpType:
+      settings.type = int(value);
+      UpdatePolyMode();
+      return;
+    case kSlotArpKeyStep:
+      arpeggiator.SetKeyStep(value > 0.5);
+      return;
+  }
+  const int step = (slot - kSlotStepGate) % kArpSteps;
+  if (slot < kSlotStepPitch) {
+    settings.stepGate[step] = value;
+  } else if (slot < kSlotStepVelocity) {
+    settings.stepPitch[step] = int(value);
+  } else if (slot < kSlotStepJoint) {
+    settings.stepVelocity[step] = value;
+  } else {
+    settings.stepJoin[step] = value > 0.5;
+  }
+}
+
+void ZarvineDSP::UpdatePolyMode() {
+  const bool chords = arp.on && arpeggiator.settings.type == kArpPoly;
+  legatoAllocator = params.IsOn(kSlotLegato) && !chords;
+  allocator.polyMode = legatoAllocator ? PolyMode::Legato : PolyMode::Poly;
+}
+
+void ZarvineDSP::SetPolyphony(int count) {
+  const int before = activeVoices;
+  allocator.SetActiveVoiceCount(count);
+  activeVoices = count;
+  for (int i = std::min(before, count); i < std::max(before, count); ++i) mVoices[i].HardReset();
+}
+
+void ZarvineDSP::RefreshLoop() {
+  RefreshModulationSums();
+  UpdateSampleLoopWindow();
+}
+
+}  // namespace zarvine

@@ -1,0 +1,147 @@
+// How an engine is built and brought back to silence.
+#include <algorithm>
+
+#include "engine/ZarvineDSP.h"
+
+namespace zarvine {
+namespace {
+
+constexpr int kDefaultVoices = 8, kDefaultBlockSize = 512;
+
+void StopTails(OscillatorState& state) {
+  for (NoteTail& tail : state.tails) tail = NoteTail();
+}
+
+}  // namespace
+
+ZarvineDSP::ZarvineDSP(int oscillator) : arpeggiator(*this, queue, mLfoRestarts), mVoices(*this) {
+  index = oscillator;
+  mHeldBack.reserve(kKeys);
+  for (Voice& voice : mVoices) allocator.AddVoice(&voice);
+  allocator.SetActiveVoiceCount(kDefaultVoices);
+  activeVoices = kDefaultVoices;
+  SetMpeZones(0, 16);
+}
+
+ZarvineDSP::~ZarvineDSP() = default;
+
+void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
+  if (blockSize < 1) blockSize = blockCapacity > 0 ? blockCapacity : kDefaultBlockSize;
+  sampleRate = newSampleRate;
+  for (LfoGenerator& lfo : lfos) lfo.SetSampleRate(sampleRate);
+  SetBlockCapacity(blockSize);
+  SetSampleRateAndBlockSize(sampleRate, blockSize);
+  arpeggiator.ClearNotes();
+  arpeggiator.ResetPattern();
+  KillAllNotes();
+
+  for (int m = 0; m < kMacros; ++m) SetMacroModulation(m, nullptr, 0);
+  for (auto& links : modulation.macroLinks)
+    std::fill(std::begin(links), std::end(links), MacroLink());
+  for (const LaneBus*& source : oscSources) source = nullptr;
+  monoMix = nullptr;
+  ResetModSmoothing();
+  RefreshLoop();
+  for (int l = 0; l < kLfos; ++l) UpdateLfoActive(l);
+  modulation.RebuildRoutes();
+  modulation.flipFlop = 1.0;
+  mTransportRunning = false;
+  ResetLfoPhases();
+}
+
+void ZarvineDSP::SetBlockCapacity(int frames) {
+  blockCapacity = std::max(frames, 1);
+  mVoices.Prepare();
+  arpeggiator.ReserveBuffers(blockCapacity);
+  mControls.SetCapacity(blockCapacity, lanes);
+  mVocoder.SetCapacity(blockCapacity);
+  if (vocoderEnvelopes.Frames() < blockCapacity) vocoderEnvelopes.Resize(blockCapacity);
+}
+
+void ZarvineDSP::ResizeBlockBuffers(int frames) {
+  ResetModSmoothing();
+  mControls.Fill(std::clamp(frames, 0, blockCapacity));
+}
+
+void ZarvineDSP::KillAllNotes() {
+  DropQueuedMidi();
+  MidiVoiceHost::Reset();
+  voicesActive = false;
+  for (Voice& voice : mVoices) voice.HardReset();
+  StopTails(*this);
+  notes = NoteTables();
+  ClearNoteState();
+  arpeggiator.ClearNotes();
+  ForgetGlides();
+  mLfoRestarts.Clear();
+  for (LfoDisplay& display : lfoDisplay) display.Clear();
+  mTrackedVoice = -1;
+  mSoundingPitchClasses = 0;
+  sampleVoice = -1;
+  samplePlayhead = -1.0f;
+}
+
+// What the engine knows of the keys; voices that sound go on.
+void ZarvineDSP::ClearNoteState() {
+  ClearLinkedNoteState();
+  for (int key = 0; key < kKeys; ++key) {
+    const size_t k = size_t(key);
+    notes.laneQueue[k].Clear();
+    notes.tieQueue[k].Clear();
+    notes.lane[k] = -1;
+    notes.held[k] = notes.pendingTie[k] = false;
+  }
+  notes.heldCount = 0;
+  mChordGlide.Clear();
+}
+
+void ZarvineDSP::ClearHeldNoteTables() { mMappedNotes.Clear(); }
+
+void ZarvineDSP::ClearLinkedNoteState() {
+  ClearHeldNoteTables();
+  notes.activeKeyMap = -1;
+  notes.lastKey = -1;
+  for (auto& linked : notes.linkedQueue) linked.Clear();
+  notes.linkedKeyMaps.fill({});
+  mLinking = mHoldsBackNoteOffs = false;
+  mChordKeys.fill(false);
+  mHeldBack.clear();
+}
+
+void ZarvineDSP::ForgetGlides() {
+  notes.glideSourcePitch = -1;
+  notes.lastPitch.fill(-1);
+  notes.glideFrom.fill(-1);
+  mChordGlide.Clear();
+}
+
+void ZarvineDSP::RestartArpeggiator() {
+  arpeggiator.ResetPattern();
+  arpeggiator.RequestStep();
+}
+
+void ZarvineDSP::ResetModSmoothing() {
+  mControls.JumpTo(ControlValues());
+  modulation.appliedPitchBend = modulation.pitchBend;
+}
+
+void ZarvineDSP::ResetMacroSmoothing() { mControls.JumpMacrosTo(ControlValues()); }
+
+void ZarvineDSP::ResetModulationState() {
+  ResetModSmoothing();
+  const auto restart = [](LfoGenerator& lfo) {
+    lfo.phase = 0;
+    lfo.syncInitialised = false;  // takes the song's place
+  };
+  for (LfoGenerator& lfo : lfos) restart(lfo);
+  for (Voice& voice : mVoices) {
+    for (LfoGenerator& lfo : voice.lfos) restart(lfo);
+  }
+  for (int m = 0; m < kMacros; ++m) {
+    SetMacroModulation(m, nullptr, 0);
+    for (MacroLink& link : modulation.macroLinks[m]) link = MacroLink();
+  }
+  modulation.RebuildRoutes();
+}
+
+}  // namespace zarvine

@@ -1,0 +1,18 @@
+#pragma once
+
+namespace zarvine {
+
+// MIDI controllers that engines understand.
+enum MidiController : int {
+  kBreath = 2,
+  kDataEntryMsb = 6,
+  kDataEntryLsb = 38,
+  kSustainPedal = 64,
+  kTimbre = 74,
+  kRpnLsb = 100,
+  kRpnMsb = 101,
+  kAllSoundOff = 120,
+  kAllNotesOff = 123
+};
+
+}  // namespace zarvine

@@ -1,0 +1,146 @@
+#include "engine/VoiceAllocator.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+
+#include "FakeVoice.h"
+
+namespace zarvine {
+namespace {
+
+class VoiceAllocatorTest : public testing::Test {
+ protected:
+  VoiceAllocatorTest() {
+    for (FakeVoice& voice : voices) allocator.AddVoice(&voice);
+    allocator.SetActiveVoiceCount(8);
+    allocator.SetSampleRate(48000);
+  }
+
+  void Event(VoiceAction action, int key, float value, uint8_t channel = 0) {
+    allocator.PushEvent({{0, channel, uint8_t(key)}, action, 0, value, 0});
+  }
+  void Play(int frames = 64) {
+    allocator.ProcessEvents(frames, time);
+    time += frames;
+  }
+  void On(int key, float velocity = 1, uint8_t channel = 0) {
+    Event(VoiceAction::NoteOn, key, velocity, channel);
+    Play();
+  }
+  void Off(int key, uint8_t channel = 0) {
+    Event(VoiceAction::NoteOff, key, 0, channel);
+    Play();
+  }
+  void Pedal(bool down) {
+    allocator.PushEvent({{VoiceAddress::kAny}, VoiceAction::Sustain, 64, float(down), 0});
+    Play();
+  }
+  std::array<int, 8> Keys() const {
+    std::array<int, 8> keys;
+    for (size_t i = 0; i < 8; ++i) keys[i] = voices[i].key;
+    return keys;
+  }
+
+  std::array<FakeVoice, 10> voices;
+  VoiceAllocator allocator;
+  int64_t time = 0;
+};
+
+TEST_F(VoiceAllocatorTest, TheNinthKeyTakesTheOldest) {
+  for (int i = 0; i < 8; ++i) On(60 + i);
+  EXPECT_EQ(Keys(), (std::array{60, 61, 62, 63, 64, 65, 66, 67}));
+  On(70);
+  EXPECT_EQ(Keys(), (std::array{70, 61, 62, 63, 64, 65, 66, 67}));
+  On(61);  // another voice than its own oldest one, which it would cut
+  EXPECT_EQ(Keys(), (std::array{70, 61, 61, 63, 64, 65, 66, 67}));
+}
+
+TEST_F(VoiceAllocatorTest, FreeAndReleasedVoicesComeFirst) {
+  On(60);
+  Off(60);
+  On(62);  // the next one, so that 60 may ring on
+  EXPECT_EQ(voices[1].key, 62);
+  for (int i = 0; i < 6; ++i) On(70 + i);
+  On(80);
+  EXPECT_EQ(voices[0].key, 80);
+  EXPECT_EQ(voices[1].key, 62);
+}
+
+TEST_F(VoiceAllocatorTest, OneKeyTwiceAtOneFrameIsOneVoice) {
+  Event(VoiceAction::NoteOn, 60, 1);
+  Event(VoiceAction::NoteOn, 60, 0.5f);
+  Play();
+  EXPECT_EQ(voices[0].triggers, 2);
+  EXPECT_EQ(voices[1].triggers, 0);
+}
+
+TEST_F(VoiceAllocatorTest, ThePedalHoldsReleasedKeysButNotThoseStruckAgain) {
+  On(60);
+  On(64);
+  Pedal(true);
+  Off(60);
+  Off(64);
+  EXPECT_EQ(voices[0].releases + voices[1].releases, 0);
+  On(64);
+  Pedal(false);
+  EXPECT_EQ(voices[0].key, -1);
+  EXPECT_EQ(voices[2].key, 64);
+}
+
+TEST_F(VoiceAllocatorTest, AMonophonicOscillatorReturnsToTheKeyStillHeld) {
+  allocator.SetActiveVoiceCount(1);
+  On(60, 0.8f, 1);
+  On(64, 0.5f, 2);
+  Off(64, 2);
+  EXPECT_EQ(voices[0].key, 60);
+  EXPECT_FLOAT_EQ(float(voices[0].lastLevel), 0.5f);
+  // Each key came on its own channel, as MPE controllers send them: the release must still match.
+  Off(60, 1);
+  EXPECT_EQ(voices[0].key, -1);
+  EXPECT_EQ(voices[0].releases, 1);
+}
+
+TEST_F(VoiceAllocatorTest, LegatoMovesOneVoiceBetweenTheHeldKeys) {
+  allocator.polyMode = PolyMode::Legato;
+  On(60, 1, 1);
+  On(64, 1, 2);
+  EXPECT_EQ(Keys(), (std::array{64, -1, -1, -1, -1, -1, -1, -1}));
+  EXPECT_DOUBLE_EQ(voices[0].inputs[iplug::kVoicePitch].endValue, double(float(-5 / 12.0)));
+  Off(64, 2);
+  EXPECT_EQ(voices[0].key, 60);
+  Off(60, 1);
+  EXPECT_EQ(voices[0].key, -1);
+}
+
+TEST_F(VoiceAllocatorTest, BendsGlideForTenMillisecondsAndNotesStartWithoutThem) {
+  On(60);
+  allocator.PushEvent({{0, 0}, VoiceAction::PitchBend, 0, 1.0f, 0});
+  const iplug::VoiceControlRamp& bend = voices[0].inputs[iplug::kVoicePitchBend];
+  Play(240);
+  EXPECT_NEAR(bend.endValue, 0.5, 1e-9);
+  Play(400);
+  EXPECT_EQ(bend.endValue, 1);
+  EXPECT_EQ(bend.rampEnd, 240);
+  Play(100);
+  EXPECT_EQ(bend.startValue, 1);
+  On(60);
+  On(60);
+  EXPECT_EQ(voices[1].inputs[iplug::kVoicePitchBend].endValue, 0);
+}
+
+TEST_F(VoiceAllocatorTest, FewerVoicesReleaseTheSurplusAtOnce) {
+  for (int i = 0; i < 8; ++i) On(60 + i);
+  allocator.SetActiveVoiceCount(2);
+  EXPECT_EQ(Keys(), (std::array{60, 61, -1, -1, -1, -1, -1, -1}));
+  EXPECT_EQ(voices[7].releases, 1);
+}
+
+TEST_F(VoiceAllocatorTest, TakesNoMoreThan254Voices) {
+  std::vector<FakeVoice> many(245);
+  for (int i = 0; i < 244; ++i) allocator.AddVoice(&many[size_t(i)]);
+  EXPECT_THROW(allocator.AddVoice(&many[244]), std::runtime_error);
+}
+
+}  // namespace
+}  // namespace zarvine
