@@ -27,9 +27,11 @@ struct BlockState {
 // Calls move (lanes, state) for every state that the response uses.
 template <class Move>
 void ForStates(BlockState& block, MultiModeFilter& f, int type, int style, const Move& move) {
+  const auto all = [&](auto& lanes, auto& states) {
+    for (size_t i = 0; i < std::size(states); ++i) move(lanes[i], states[i]);
+  };
   if (style == kFilterNinetyDegrees) {
-    for (int i = 0; i < 5; ++i)
-      for (int j = 0; j < 2; ++j) move(block.ellip[i][j], f.ellip[i][j]);
+    for (int i = 0; i < 5; ++i) all(block.ellip[i], f.ellip[i]);
     move(block.peak1, f.peak1);
     move(block.peak2, f.peak2);
   } else if (style != kFilterLadder) {
@@ -38,23 +40,25 @@ void ForStates(BlockState& block, MultiModeFilter& f, int type, int style, const
     move(block.svfB1, f.svfB1);
     move(block.svfB2, f.svfB2);
   } else if (type == kFilterHighPass) {
-    for (int i = 0; i < 4; ++i) move(block.hp[i], f.hp[i]);
+    all(block.hp, f.hp);
   } else {
-    for (int i = 0; i < 4; ++i) move(block.ladder[i], f.ladder[i]);
-    for (int i = 0; i < 4; ++i) move(block.ladderIn[i], f.ladderIn[i]);
+    all(block.ladder, f.ladder);
+    all(block.ladderIn, f.ladderIn);
     move(block.ladderFb, f.ladderFb);
   }
 }
 
-ZARVINE_KERNEL FilterLanes Load(const double* values) {
-  FilterLanes lanes;
+// Whatever lies in the columns without a voice counts as 0: it could cost time.
+ZARVINE_KERNEL FilterLanes Load(const double* values, const LaneMask& used) {
+  LaneMask lanes;
   std::memcpy(&lanes, values, sizeof lanes);
-  return lanes;
+  return FilterLanes(lanes & used);
 }
 
 // One span: left and right channel of up to two blocks of voices.
 struct Span {
   BlockState states[2][kBlocks];
+  LaneMask used[kBlocks];
   FilterGroupFrame* samples[2];
   const FilterGroupFrame* cutoffHz;
   const FilterGroupFrame* resonance;
@@ -149,8 +153,8 @@ ZARVINE_KERNEL void Run(Span& span) {
   FilterLanes cutoffs[kBlocks], resonances[kBlocks];
   for (int frame = 0; frame < span.frames; ++frame) {
     for (int block = 0; block < span.blocks; ++block) {
-      const FilterLanes cutoffHz = Load(span.cutoffHz[frame] + block * kLanes);
-      const FilterLanes resonance = Load(span.resonance[frame] + block * kLanes);
+      const FilterLanes cutoffHz = Load(span.cutoffHz[frame] + block * kLanes, span.used[block]);
+      const FilterLanes resonance = Load(span.resonance[frame] + block * kLanes, span.used[block]);
       if (frame == 0 || Any((cutoffHz != cutoffs[block]) | (resonance != resonances[block]))) {
         cutoffs[block] = cutoffHz;
         resonances[block] = resonance;
@@ -160,7 +164,7 @@ ZARVINE_KERNEL void Run(Span& span) {
     FilterLanes x[2][kBlocks];
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block)
-        x[channel][block] = Load(span.samples[channel][frame] + block * kLanes);
+        x[channel][block] = Load(span.samples[channel][frame] + block * kLanes, span.used[block]);
     style.Filter(span, x);
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block)
@@ -191,13 +195,14 @@ const auto runSpan = RunAnywhere;
 void FilterGroup::Process(FilterGroupFrame* leftSamples, FilterGroupFrame* rightSamples,
                           const FilterGroupFrame* cutoffHz, const FilterGroupFrame* resonance,
                           int frames) {
-  const int channels = rightSamples ? 2 : 1;
   for (int voice = 0; voice < voices; ++voice) {
     left[voice]->StartResponse(type, style);
     right[voice]->StartResponse(type, style);
   }
   if (type == kFilterOff || frames <= 0) return;
+  const int channels = rightSamples ? 2 : 1;
   Span span{.states = {},
+            .used = {},
             .samples = {leftSamples, rightSamples},
             .cutoffHz = cutoffHz,
             .resonance = resonance,
@@ -207,18 +212,20 @@ void FilterGroup::Process(FilterGroupFrame* leftSamples, FilterGroupFrame* right
             .type = type,
             .oversampling = std::max(oversampling, 1),
             .sampleRate = sampleRate};
-  for (int channel = 0; channel < 2; ++channel)
-    for (int voice = 0; voice < voices; ++voice)
-      ForStates(
-          span.states[channel][voice / kLanes], channel ? *right[voice] : *left[voice], type, style,
-          [lane = voice % kLanes](FilterLanes& lanes, double& state) { lanes[lane] = state; });
+  for (int voice = 0; voice < voices; ++voice) {
+    const int block = voice / kLanes, lane = voice % kLanes;
+    const auto load = [lane](FilterLanes& lanes, double& state) { lanes[lane] = state; };
+    span.used[block][lane] = -1;
+    ForStates(span.states[0][block], *left[voice], type, style, load);
+    ForStates(span.states[1][block], *right[voice], type, style, load);
+  }
   runSpan(span, style);
-  for (int channel = 0; channel < 2; ++channel)
-    for (int voice = 0; voice < voices; ++voice)
-      ForStates(
-          span.states[std::min(channel, channels - 1)][voice / kLanes],
-          channel ? *right[voice] : *left[voice], type, style,
-          [lane = voice % kLanes](FilterLanes& lanes, double& state) { state = lanes[lane]; });
+  for (int voice = 0; voice < voices; ++voice) {
+    const int block = voice / kLanes, lane = voice % kLanes;
+    const auto store = [lane](FilterLanes& lanes, double& state) { state = lanes[lane]; };
+    ForStates(span.states[0][block], *left[voice], type, style, store);
+    ForStates(span.states[channels - 1][block], *right[voice], type, style, store);
+  }
 }
 
 }  // namespace zarvine

@@ -14,7 +14,7 @@ using FilterGroupFrame = double[kFilterGroupVoices];
 // voice and frame, prepared by MultiModeFilter::PrepareStyle. The states stay in the voices' own
 // filters, so a voice may change between this and MultiModeFilter::ProcessStereo at any frame and
 // sounds the same. Fill in the fields and call Process; the voices' columns 0..voices-1 count,
-// the others may hold anything.
+// the others may hold anything and end up as 0.
 struct FilterGroup {
   int voices = 0;
   int type = kFilterOff;

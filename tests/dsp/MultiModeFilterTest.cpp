@@ -155,7 +155,11 @@ TEST(FilterGroup, MatchesVoicesOneByOne) {
               resonance[kFrames];
           static double expected[kFrames][kVoices][2];
           for (int i = 0; i < kFrames; ++i)
-            for (int v = 0; v < kVoices; ++v) {
+            for (int v = 0; v < kFilterGroupVoices; ++v) {
+              if (v >= kVoices) {  // columns without a voice
+                left[i][v] = cutoff[i][v] = std::numeric_limits<double>::quiet_NaN();
+                continue;
+              }
               // Saws between quiet and far too loud; the cutoff rests at times.
               left[i][v] = (2 * std::fmod(0.007 * (v + 1) * i, 1.0) - 1) * 0.1 * (1 << v);
               right[i][v] = mono ? left[i][v] : -0.5 * left[i][v] + 0.1;
