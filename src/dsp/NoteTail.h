@@ -11,14 +11,30 @@ struct StereoValue {
   double left = 0, right = 0;
 };
 
-// The end of a note whose voice was taken away: instead of a click, its last value and slope run
-// out into silence within a few milliseconds.
+// The last two frames of a signal and its peak since the note began.
+struct SignalEnd {
+  StereoValue current, previous, peak;
+
+  void Add(double left, double right);
+};
+
+// Runs a signal that was cut off out into silence, starting with its last value and slope.
+struct FadeOut {
+  StereoValue start, slope;
+
+  void Begin(const SignalEnd& signal, int length);
+  // `position` 0..1 of the way.
+  StereoValue At(double position) const;
+};
+
+// The end of a note whose voice was taken away.
 struct NoteTail {
   Voice* owner = nullptr;  // renders the tail
   int samplesLeft = 0, length = 0;
   int lane = -1;  // in which the note was heard by other oscillators; -1 none
-  StereoValue start, slope;
-  StereoValue sendStart[kSendBanks], sendSlope[kSendBanks];
+  FadeOut sound, sends[kSendBanks];
+
+  double Position() const { return double(length - samplesLeft) / length; }
 };
 
 }  // namespace zarvine

@@ -12,6 +12,7 @@
 #include "dsp/ModulationLinks.h"
 #include "dsp/NoteTables.h"
 #include "dsp/NoteTail.h"
+#include "dsp/SampleLoop.h"
 #include "dsp/SampleSlot.h"
 #include "dsp/Slots.h"
 #include "dsp/VocoderBands.h"
@@ -108,6 +109,7 @@ struct OscillatorState {
   iplug::Relaxed<bool> lfoUsedInside[kLfos];  // linked to parameters of this block
   iplug::Relaxed<bool> lfoLinkedOutside[kLfos];
   LfoDisplay lfoDisplay[kLfos];
+  uint32_t sampleRandom = 1;
   uint32_t lfoNotes[kLfos] = {};  // notes that started each LFO, counted by the voices
 
   // Notes and voices.
@@ -163,7 +165,9 @@ struct OscillatorState {
 
   // Moves the ends of a sample's loop (0..1) to zero crossings, where "Zero Cross Snap" asks for
   // it. A negative pulse width stands for the parameter's.
-  void AdvanceSampleWavePhase(double& start, double& end, double pulseWidth) const;
+  void AdvanceSampleWavePhase(double& start, double& end, double pulseWidth) const {
+    SnapSampleLoop(*this, pulseWidth < 0 ? params[kSlotPulseWidth] : pulseWidth, start, end);
+  }
   // The sample's loop with all modulation that the voices share; the engine sets it every block.
   double loopStart = 0, loopEnd = 1;
 

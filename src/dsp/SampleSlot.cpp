@@ -2,6 +2,18 @@
 
 namespace zarvine {
 
+namespace {
+std::vector<int> RisingCrossings(const std::vector<float>& data) {
+  std::vector<int> frames;
+  for (size_t i = 0; i + 1 < data.size(); ++i)
+    if (data[i] <= 0 && data[i + 1] > 0) frames.push_back(int(i));
+  return frames;
+}
+}  // namespace
+
+SampleBuffer::SampleBuffer(std::vector<float> frames, double rate)
+    : data(std::move(frames)), sampleRate(rate), risingCrossings(RisingCrossings(data)) {}
+
 void SampleSlot::Set(std::shared_ptr<const SampleBuffer> sample) {
   const std::lock_guard lock(mMutex);
   if (sample) mKept.push_back(sample);

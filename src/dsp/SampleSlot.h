@@ -8,10 +8,13 @@
 
 namespace zarvine {
 
-// A decoded sample as an oscillator plays it. Never changes once it is in a SampleSlot.
+// A decoded sample as an oscillator plays it. Never changes once it is made.
 struct SampleBuffer {
-  std::vector<float> data;  // mono, one value a frame
-  double sampleRate = 0;    // Hz; 0 when the source gave none
+  SampleBuffer(std::vector<float> frames, double rate);
+
+  const std::vector<float> data;           // mono, one value a frame
+  const double sampleRate;                 // Hz; 0 when the source gave none
+  const std::vector<int> risingCrossings;  // frames after which the wave rises through zero
 
   int Frames() const { return int(data.size()); }
 };

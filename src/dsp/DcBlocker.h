@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cmath>
+
+namespace zarvine {
+
+// Removes the constant part of a signal.
+struct DcBlocker {
+  double previousInput = 0, previousOutput = 0;
+  double coefficient = 0.99573;
+
+  void SetFrequency(double hz, double sampleRate) {
+    coefficient = std::exp(-2 * 3.141592653589793 * hz / sampleRate);
+  }
+  void Clear() { previousInput = previousOutput = 0; }
+
+  double Process(double x) {
+    const double y = x - previousInput + coefficient * previousOutput;
+    previousInput = x;
+    previousOutput = y;
+    return y;
+  }
+};
+
+}  // namespace zarvine

@@ -1,0 +1,66 @@
+#include "dsp/SampleLoop.h"
+
+#include <algorithm>
+
+#include "dsp/KeyPitch.h"
+#include "dsp/OscillatorState.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr int kSearchedFrames = 8192;
+
+// The rising zero crossing nearest to x and not before frame `minimum`, or x when there is none
+// near by.
+double FindZeroCrossing(const SampleBuffer& sample, const SampleWarp& warp, double x, int minimum) {
+  const int last = sample.Frames() - 1;
+  const int from =
+      std::clamp(int(warp.ToSample(std::clamp(x, 0.0, 1.0)) * last), std::min(minimum, last), last);
+  const std::vector<int>& crossings = sample.risingCrossings;
+  const auto next = std::lower_bound(crossings.begin(), crossings.end(), from);
+  const int reach = std::min(sample.Frames(), kSearchedFrames);
+  int frame = -1, distance = reach;
+  if (next != crossings.end() && *next - from < distance) {
+    frame = *next;
+    distance = frame - from;
+  }
+  if (next != crossings.begin()) {
+    const int before = next[-1];
+    if (before >= minimum && from - before - 1 < distance) frame = before;
+  }
+  if (frame < 0) return x;
+  const double a = sample.data[size_t(frame)], b = sample.data[size_t(frame) + 1];
+  const double part = b - a < 1e-9 ? 0 : std::clamp(-a / (b - a), 0.0, 1.0);
+  return warp.ToWave(std::clamp((frame + part) / last, 0.0, 1.0));
+}
+
+}  // namespace
+
+SampleWarp::SampleWarp(double pulseWidth) : width(std::clamp(pulseWidth, 0.05, 0.95)) {}
+
+void SnapSampleLoop(const OscillatorState& state, double pulseWidth, double& start, double& end) {
+  const SampleBuffer* sample = state.sample.Current();
+  if (!state.params.IsOn(kSlotZeroCrossSnap) || !sample || sample->Frames() < 2) return;
+  const int last = sample->Frames() - 1;
+  const SampleWarp warp(pulseWidth);
+  const double base =
+      SemitonesToHz(state, std::clamp(state.params[kSlotSampleBaseNote], 0.0, 127.0));
+  double rate = sample->sampleRate > 0 ? sample->sampleRate : state.sampleRate;
+  if (!(rate > 0)) rate = 44100;
+  const double half = sample->Frames() / 2.0;
+  double period = rate / std::max(10.0, base);
+  period = period > half ? half : std::max(32.0, period);
+  const double shortest = period / last;
+
+  if (start > end) std::swap(start, end);
+  start = FindZeroCrossing(*sample, warp, start, 0);
+  const double firstEnd = std::clamp(shortest + warp.ToSample(std::clamp(start, 0.0, 1.0)), 0., 1.);
+  end = FindZeroCrossing(*sample, warp, std::max(warp.ToWave(firstEnd), end), int(last * firstEnd));
+  if (start + shortest > end) {
+    end = std::min(start + shortest, 1.0);
+    if (end >= 1) start = std::max(0.0, end - shortest);
+  }
+}
+
+}  // namespace zarvine

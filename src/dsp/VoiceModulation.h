@@ -1,0 +1,62 @@
+#pragma once
+
+#include "dsp/ModulationLinks.h"
+#include "dsp/Slots.h"
+
+namespace zarvine {
+
+struct OscillatorState;
+
+// How far the parameters of a voice are moved by their links, in knob travel. Sources are added
+// once per span with their value at its middle; parameters whose sources are lanes can then be
+// followed from frame to frame.
+class VoiceModulation {
+ public:
+  // Takes over the links; all offsets start at 0.
+  void Begin(const OscillatorState& oscillator, int middle);
+
+  double operator[](int slot) const { return mOffsets[slot]; }
+  double& operator[](int slot) { return mOffsets[slot]; }
+  // The offset where it is worth the work, else 0.
+  double Worth(int slot) const { return std::abs(mOffsets[slot]) > 0.001 ? mOffsets[slot] : 0; }
+
+  void AddOwn(int source, double value);
+  void AddShared(int source, double value);
+
+  // Sources with lanes. `lane` is that of the voice or the engine, times `scale`.
+  void AddMacro(int macro);
+  void AddToMacro(int macro, double value);  // for this note
+  void AddLfo(int lfo, const double* lane, double scale);
+  void AddOsc(int osc, const double* lane);  // its sound at the voice's key; null: silent
+
+  // An LFO that moves a macro differently for each note: `own` for this one, `shared` is what the
+  // macro's lane already has of it.
+  void AddNoteLfo(int macro, const double* own, const double* shared, double depth);
+
+  // Whether the offset differs from frame to frame.
+  bool Moves(int slot) const { return mRoutes->IsPerSample(slot); }
+  // Writes it for `count` frames from frame `first` of the block.
+  void Evaluate(int slot, int first, int count, double* out) const;
+
+ private:
+  struct LaneSource {
+    const double* lane = nullptr;
+    double middle = 0;  // value that is in the offsets already
+    double scale = 0;
+  };
+  struct NoteLfo {
+    const double* own;
+    const double* shared;
+    double depth;
+  };
+
+  const OscillatorState* mState = nullptr;
+  const ModulationRoutes* mRoutes = nullptr;
+  int mMiddle = 0;
+  double mOffsets[kModulationSlots];
+  LaneSource mMacros[kMacros], mLfos[kLfos], mOscs[kOscillators];
+  NoteLfo mNoteLfos[kMacros][kMacroLinks];
+  int mNoteLfoCount[kMacros] = {};
+};
+
+}  // namespace zarvine

@@ -1,0 +1,114 @@
+// What a voice sends to other oscillators and to the pedals between them.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/Voice.h"
+#include "dsp/VoiceSpan.h"
+
+namespace zarvine {
+
+namespace {
+enum SendBank : int { kSendDfm, kSendAfm, kSendAm, kSendBlend };
+constexpr int kGainSlots[kSendBanks] = {kSlotDfmGain, kSlotAfmGain, kSlotAmGain, kSlotBlendGain};
+}  // namespace
+
+void Voice::PrepareSends(VoiceSpan& span) {
+  const auto isLane = [](int lane) { return lane >= 0 && lane < kKeys; };
+  span.ownLane = isLane(laneKey) ? laneKey : isLane(currentKey) ? currentKey : -1;
+  span.taps = false;
+  for (const StereoLane& tap : state.taps) span.taps |= tap.left != nullptr;
+  span.sends = span.taps;
+  for (const auto& bank : state.sends)
+    for (const LaneBus* bus : bank) span.sends |= bus != nullptr;
+}
+
+// A released note makes way for a newer one of its key.
+bool Voice::GivesWay(bool taps) const {
+  if (state.notes.voice[size_t(currentKey)] != this) return true;
+  if (!taps && state.activeVoices > 1) return false;
+  const bool anyHeld = state.arp.on ? state.arp.heldCount > 0 : state.notes.heldCount > 0;
+  const auto& held = state.arp.on ? state.arp.held : state.notes.held;
+  return anyHeld && !held[size_t(currentKey)];
+}
+
+void Voice::WriteSends(const VoiceSpan& span, VoiceFrames& frames) {
+  const int first = frames.first, count = frames.count;
+  const bool isKey = currentKey >= 0 && currentKey < kKeys;
+  const bool givesWay = isKey && GivesWay(span.taps);
+  Frames gain;
+  for (int i = 0; i < count; ++i) {
+    if (isKey) {
+      if (!givesWay)
+        mSendGain = 1;
+      else if (gainEnvelope.released)
+        mSendGain *= 0.992;
+    }
+    gain[i] = mSendGain;
+  }
+  if (span.ownLane < 0) return;
+
+  if (span.taps && state.keyLevels) {
+    double* levels = state.keyLevels->Write(span.ownLane) + first;
+    for (int i = 0; i < count; ++i) {
+      const double attack = mTapAttack > 0 ? 1 - double(mTapAttack--) / kTapAttackFrames : 1;
+      levels[i] = std::max(levels[i], gain[i] * attack * frames.fade[i]);
+    }
+  }
+
+  // The same sound with and without pan.
+  double* const plain[2] = {frames.forOthers[0], frames.forOthers[1]};
+  Frames panned[2];
+  for (int i = 0; i < count; ++i) {
+    const double cosine = frames.panned ? frames.panCosine[i] : 1;
+    const double sine = frames.panned ? frames.panSine[i] : 0;
+    if (span.vocoder) {
+      const double left = frames.sound[0][i], right = frames.sound[1][i];
+      panned[0][i] = left;
+      panned[1][i] = right;
+      plain[0][i] = left * cosine + right * sine;
+      plain[1][i] = right * cosine - left * sine;
+    } else {
+      const double level = frames.sendLevel[i] * frames.volume[i];
+      const double left = plain[0][i] *= level, right = plain[1][i] *= level;
+      panned[0][i] = left * cosine - right * sine;
+      panned[1][i] = left * sine + right * cosine;
+    }
+  }
+
+  for (int bank = 0; bank < kSendBanks; ++bank) {
+    const auto& targets = state.sends[bank];
+    const StereoLane& tap = state.taps[bank];
+    if (!tap.left && std::all_of(std::begin(targets), std::end(targets),
+                                 [](const LaneBus* bus) { return !bus; }))
+      continue;
+    Frames offset, values[2];
+    span.modulation.Evaluate(kGainSlots[bank], first, count, offset);
+    const double scale = bank == kSendAfm || bank == kSendAm ? 2 : 1;
+    double* const* source = bank == kSendDfm ? plain : nullptr;
+    double& smoothed = mSmoothedSendGain[bank];
+    for (int i = 0; i < count; ++i) {
+      const double target = std::max(0.0, state.params[kGainSlots[bank]] / 100 + offset[i]);
+      smoothed = smoothed <= kUnset ? target : 0.99 * smoothed + 0.01 * target;
+      const double factor = scale * smoothed * gain[i];
+      values[0][i] = (source ? source[0] : panned[0])[i] * factor;
+      values[1][i] = (source ? source[1] : panned[1])[i] * factor;
+      mSendEnds[bank].Add(values[0][i], values[1][i]);
+    }
+    const auto add = [&](double* left, double* right) {
+      for (int i = 0; i < count; ++i) {
+        left[first + i] += values[0][i];
+        right[first + i] += values[1][i];
+      }
+    };
+    if (tap.left) add(tap.left, tap.right);
+    for (int target = 0; target < kOscillators; ++target) {
+      LaneBus* bus = targets[target];
+      if (!bus) continue;
+      const bool shared = state.IsArpIndependentOf(*state.others[target]);
+      const int lane = shared ? kSharedLane : span.ownLane;
+      add(bus->Write(lane, 0), bus->Write(lane, 1));
+    }
+  }
+}
+
+}  // namespace zarvine
