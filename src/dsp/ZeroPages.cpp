@@ -17,4 +17,9 @@ ZeroPages::~ZeroPages() {
   if (mBytes) munmap(mData, mBytes);
 }
 
+void ZeroPages::Touch() {
+  volatile char* bytes = static_cast<char*>(mData);
+  for (size_t i = 0; i < mBytes; i += 4096) bytes[i] = bytes[i];
+}
+
 }  // namespace zarvine

@@ -19,6 +19,10 @@ class ZeroPages {
   }
   ~ZeroPages();
 
+  // Takes the real memory at once and keeps what stands there: the first write to a page may cost
+  // more than a frame lasts.
+  void Touch();
+
   void* Data() const { return mData; }
   size_t Bytes() const { return mBytes; }
 

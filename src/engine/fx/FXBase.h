@@ -16,7 +16,8 @@ class FXBase {
   // that table's unit. Unknown indices are ignored.
   virtual void SetParam(int index, double value) = 0;
 
-  virtual void Prepare() {}  // does ahead what the first samples would have to do
+  // Does ahead what the first samples would pay for, such as taking memory. Keeps the sound.
+  virtual void Prepare() {}
   virtual void SetTempo(double /*bpm*/, bool /*playing*/) {}
   virtual void SetSwing(double /*amount*/) {}  // 0..1
   virtual void SetOversampling(int /*factor*/) {}

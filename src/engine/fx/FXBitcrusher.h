@@ -1,0 +1,30 @@
+#pragma once
+
+#include "engine/fx/FXBase.h"
+
+namespace zarvine {
+
+// Coarser steps in level and time.
+class FXBitcrusher : public FXBase {
+ public:
+  enum Param { kBits, kRate, kJitter, kGate, kMix };  // bits, samples held, %, %, %
+
+  void Init(double sampleRate) override;
+  void SetParam(int index, double value) override;
+
+ protected:
+  void Render(double* left, double* right, int frames) override;
+  void Clear() override;
+
+ private:
+  double Quantise(double x) const;
+
+  double mHold = 1;    // samples
+  double mUneven = 0;  // by how much of itself the hold varies, 0..1
+  double mSteps = 0;   // per unit of level; 0 leaves it as it is
+  double mJitter = 0, mGate = 0, mMix = 0;
+  double mCounter = 0;
+  double mHeldLeft = 0, mHeldRight = 0;
+};
+
+}  // namespace zarvine

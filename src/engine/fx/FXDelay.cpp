@@ -1,0 +1,125 @@
+#include "engine/fx/FXDelay.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/SyncDivisionTable.h"
+
+namespace zarvine {
+
+namespace {
+constexpr double kLongestMs = 2000;
+constexpr int kLeastSlots = 131072;  // synced delays may be longer than 2 s
+}  // namespace
+
+FXDelay::FXDelay() { Init(mSampleRate); }
+
+void FXDelay::Init(double sampleRate) {
+  mSampleRate = sampleRate;
+  const int slots = std::max(kLeastSlots, int(kLongestMs * 0.001 * sampleRate) + 2);
+  mLeft.Allocate(slots);
+  mRight.Allocate(slots);
+  Clear();
+}
+
+void FXDelay::Clear() {
+  mLeft.Clear();
+  mRight.Clear();
+  mTape = {};
+  mDelay = Targets();
+  mJump = false;
+}
+
+void FXDelay::SetParam(int index, double value) {
+  switch (index) {
+    case kTime1:
+      mTime1Ms = value;
+      break;
+    case kTime2:
+      mTime2Ms = value;
+      break;
+    case kFeedback:
+      mFeedback = value / 100;
+      break;
+    case kMix:
+      mMix = value / 100;
+      break;
+    case kSync:
+      mSync = value > 0.5;
+      break;
+    case kType:
+      mType = int(std::lround(value));
+      break;
+  }
+}
+
+void FXDelay::Prepare() {
+  mLeft.Touch();
+  mRight.Touch();
+}
+
+void FXDelay::SetTempo(double bpm, bool playing) {
+  if (playing && !mPlaying) mJump = true;
+  mTempo = bpm;
+  mPlaying = playing;
+}
+
+FXDelay::Pair FXDelay::Targets() const {
+  Pair samples{mTime1Ms * 0.001 * mSampleRate, mTime2Ms * 0.001 * mSampleRate};
+  if (mSync) {
+    const double beat = 60 / std::max(mTempo, 10.0) * mSampleRate;
+    const auto length = [&](double ms) {
+      return beat * SyncDivisionAt((ms - 1) / (kLongestMs - 1)).beats;
+    };
+    samples = {length(mTime1Ms), length(mTime2Ms)};
+    if (mSwing > 0.001) {
+      const double shift = 0.33 * mSwing, longest = mLeft.Slots() - 2;
+      samples = {std::clamp(samples.left * (1 + shift), 1.0, longest),
+                 std::clamp(samples.right * (1 - shift), 1.0, longest)};
+    }
+  }
+  if (mType == kMono) samples.right = samples.left;
+  return samples;
+}
+
+void FXDelay::Render(double* left, double* right, int frames) {
+  if (mMix < kLeastMix) return;
+  // What each line takes back of the echoes.
+  switch (mType) {
+    case kTape:
+      return Run(left, right, frames, [this](double l, double r) {
+        mTape.left += 0.3 * (l - mTape.left);
+        mTape.right += 0.3 * (r - mTape.right);
+        return Pair{0.9 * std::tanh(1.1 * mTape.left), 0.9 * std::tanh(1.1 * mTape.right)};
+      });
+    case kPingPong:
+      return Run(left, right, frames, [](double l, double r) { return Pair{r, l}; });
+    case kMulti:
+      return Run(left, right, frames, [](double l, double r) {
+        return Pair{(l + r) / 2, (l + r) / 2};
+      });
+    default:
+      return Run(left, right, frames, [](double l, double r) { return Pair{l, r}; });
+  }
+}
+
+template <typename Route>
+void FXDelay::Run(double* left, double* right, int frames, Route route) {
+  const Pair target = Targets();
+  if (mJump) mDelay = target;
+  mJump = false;
+  Pair delay = mDelay;
+  for (int i = 0; i < frames; ++i) {
+    delay.left += 0.0005 * (target.left - delay.left);
+    delay.right += 0.0005 * (target.right - delay.right);
+    const double a = mLeft.Read(delay.left), b = mRight.Read(delay.right);
+    const Pair back = route(mFeedback * a, mFeedback * b);
+    mLeft.Write(left[i] + back.left);
+    mRight.Write(right[i] + back.right);
+    left[i] = (1 - mMix) * left[i] + mMix * a;
+    right[i] = (1 - mMix) * right[i] + mMix * b;
+  }
+  mDelay = delay;
+}
+
+}  // namespace zarvine

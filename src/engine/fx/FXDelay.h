@@ -1,0 +1,47 @@
+#pragma once
+
+#include "engine/fx/DelayLine.h"
+#include "engine/fx/FXBase.h"
+
+namespace zarvine {
+
+// A line for either side, in milliseconds or note values.
+class FXDelay : public FXBase {
+ public:
+  enum Param { kTime1, kTime2, kFeedback, kMix, kSync, kType };  // ms, ms, %, %, on, as below
+  enum Type { kMono, kStereo, kTape, kPingPong, kMulti };
+
+  FXDelay();
+  void Init(double sampleRate) override;
+  void SetParam(int index, double value) override;
+  void Prepare() override;
+  void SetTempo(double bpm, bool playing) override;
+  void SetSwing(double amount) override { mSwing = amount; }
+
+ protected:
+  void Render(double* left, double* right, int frames) override;
+  void Clear() override;
+
+ private:
+  struct Pair {
+    double left, right;
+  };
+  Pair Targets() const;
+  template <typename Route>
+  void Run(double* left, double* right, int frames, Route route);
+
+  double mSampleRate = 44100;
+  double mTime1Ms = 500, mTime2Ms = 500;
+  double mFeedback = 0, mMix = 0;
+  bool mSync = false;
+  int mType = kMono;
+  double mTempo = 120, mSwing = 0;
+  bool mPlaying = false;
+  bool mJump = false;  // to the target delays, since the transport has started
+
+  DelayLine mLeft, mRight;
+  Pair mDelay{};  // samples, gliding to the targets
+  Pair mTape{};   // low-passed feedback
+};
+
+}  // namespace zarvine

@@ -1,0 +1,86 @@
+#include "engine/fx/FXEq.h"
+
+#include <cmath>
+
+namespace zarvine {
+
+void FXEq::Init(double sampleRate) {
+  mSampleRate = sampleRate;
+  UpdateSections();
+  Clear();
+}
+
+void FXEq::Clear() {
+  for (Section& section : mSections) {
+    for (int c = 0; c < 2; ++c) section.past1[c] = section.past2[c] = 0;
+  }
+}
+
+void FXEq::SetParam(int index, double value) {
+  if (index == kMix) {
+    mMix = value / 100;
+    return;
+  }
+  if (index == kSlope) {
+    mSlope = value;
+  } else if (index >= kLow && index <= kHigh) {
+    mGainDb[index - kLow] = value;
+  }
+  UpdateSections();
+}
+
+// The customary biquads for equalisers: two shelves around a bell.
+void FXEq::UpdateSections() {
+  constexpr double kHz[3] = {100, 1000, 5000};
+  const double q = 0.707 * mSlope + 0.707;
+  for (int i = 0; i < 3; ++i) {
+    const double gain = std::pow(10, mGainDb[i] / 40);
+    const double angle = 2 * M_PI * kHz[i] / mSampleRate;
+    const double alpha = std::sin(angle) / (2 * q);
+    double a0, a1, a2, b0, b1, b2;
+    if (i == 1) {
+      a0 = 1 + alpha / gain;
+      a1 = b1 = -2 * std::cos(angle);
+      a2 = 1 - alpha / gain;
+      b0 = 1 + alpha * gain;
+      b2 = 1 - alpha * gain;
+    } else {
+      const double side = i == 0 ? 1 : -1;  // the high shelf is the low one mirrored
+      const double c = side * std::cos(angle);
+      const double root = 2 * std::sqrt(gain) * alpha;
+      a0 = (gain + 1) + (gain - 1) * c + root;
+      a1 = -2 * side * ((gain - 1) + (gain + 1) * c);
+      a2 = (gain + 1) + (gain - 1) * c - root;
+      b0 = gain * ((gain + 1) - (gain - 1) * c + root);
+      b1 = 2 * side * gain * ((gain - 1) - (gain + 1) * c);
+      b2 = gain * ((gain + 1) - (gain - 1) * c - root);
+    }
+    Section& section = mSections[i];
+    section.b0 = b0 / a0;
+    section.b1 = b1 / a0;
+    section.b2 = b2 / a0;
+    section.a1 = a1 / a0;
+    section.a2 = a2 / a0;
+  }
+}
+
+// With the mix at 0 the filters go on, so that they don't start with a bump when it is turned up.
+void FXEq::Render(double* left, double* right, int frames) {
+  Section sections[3] = {mSections[0], mSections[1], mSections[2]};
+  for (int i = 0; i < frames; ++i) {
+    double x[2] = {left[i], right[i]};
+    for (Section& s : sections) {
+      for (int c = 0; c < 2; ++c) {
+        const double w = x[c] - s.a1 * s.past1[c] - s.a2 * s.past2[c];
+        x[c] = s.b0 * w + s.b1 * s.past1[c] + s.b2 * s.past2[c];
+        s.past2[c] = s.past1[c];
+        s.past1[c] = w;
+      }
+    }
+    left[i] = (1 - mMix) * left[i] + mMix * x[0];
+    right[i] = (1 - mMix) * right[i] + mMix * x[1];
+  }
+  for (int i = 0; i < 3; ++i) mSections[i] = sections[i];
+}
+
+}  // namespace zarvine

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "dsp/MultiModeFilter.h"
+#include "engine/fx/FXBase.h"
+
+namespace zarvine {
+
+// The voices' filter as a pedal.
+class FXFilter : public FXBase {
+ public:
+  enum Param { kCutoff, kResonance, kType, kStyle, kMix };  // Hz, %, LP BP HP, FilterStyle, %
+
+  void Init(double sampleRate) override;
+  void SetParam(int index, double value) override;
+  void SetOversampling(int factor) override { mOversampling = factor < 2 ? 1 : factor; }
+
+ protected:
+  void Render(double* left, double* right, int frames) override;
+  void Clear() override;
+
+ private:
+  double mSampleRate = 44100;
+  double mCutoff = 2000, mResonance = 0;
+  int mType = 0, mStyle = 0;
+  double mMix = 0;
+  int mOversampling = 2;
+
+  double mCutoffNow = 2000, mResonanceNow = 0;  // follow within a few samples, against clicks
+  MultiModeFilter mLeft, mRight;
+  MultiModeFilter mLowEdgeLeft, mLowEdgeRight;  // the high-passes of a "90DEG" band-pass
+  bool mMono = true;                            // both sides' ladders have had equal input
+  double mBandCutoff = -1, mBandWidth = -1;     // what the edges were worked out for
+  double mLowHz = 0, mHighHz = 0;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,86 @@
+#include "engine/fx/FXModDelay.h"
+
+#include <cmath>
+
+namespace zarvine {
+
+namespace {
+constexpr int kSlots = 16384;  // 85 ms at 192 kHz; the longest chorus takes 60
+}
+
+FXModDelay::FXModDelay(Kind kind) : mKind(kind) { Init(mSampleRate); }
+
+void FXModDelay::Init(double sampleRate) {
+  mSampleRate = sampleRate;
+  mLeft.Allocate(kSlots);
+  mRight.Allocate(kSlots);
+  Clear();
+}
+
+void FXModDelay::Clear() {
+  mLeft.Clear();
+  mRight.Clear();
+  mAngle = 0;
+}
+
+void FXModDelay::Prepare() {
+  mLeft.Touch();
+  mRight.Touch();
+}
+
+void FXModDelay::SetParam(int index, double value) {
+  if (mKind == Kind::Chorus) {
+    // The number of voices changes nothing.
+    if (index == kChorusDelay) mChorusDelayMs = value;
+    if (index == kChorusDelay || index == kChorusVoices) return;
+    if (index == kChorusMix) index = kMix;
+  }
+  switch (index) {
+    case kRate:
+      mRateHz = value;
+      break;
+    case kDepth:
+      mDepth = value / 100;
+      break;
+    case kFeedback:
+      mFeedback = value / 100;
+      break;
+    case kMix:
+      mMix = value / 100;
+      break;
+  }
+}
+
+void FXModDelay::Render(double* left, double* right, int frames) {
+  if (mMix < kLeastMix) return;
+  // Samples around which the delay swings, and how far. The phaser's stay the same at any rate.
+  double centre = 10, swing = 5;
+  if (mKind == Kind::Flanger) {
+    centre = 0.005 * mSampleRate;
+    swing = 0.003 * mSampleRate;
+  } else if (mKind == Kind::Chorus) {
+    centre = mChorusDelayMs * 0.001 * mSampleRate;
+    swing = 0.010 * mSampleRate;
+  }
+  swing *= mDepth;
+  // The LFO turns by the same angle every frame. The right side is ahead by a part of a cycle.
+  const double step = 2 * M_PI * mRateHz / mSampleRate;
+  const double ahead = 2 * M_PI * (mKind == Kind::Phaser ? 0.25 : 0.01);
+  const double turnSin = std::sin(step), turnCos = std::cos(step);
+  const double aheadSin = std::sin(ahead), aheadCos = std::cos(ahead);
+  double sine = std::sin(mAngle), cosine = std::cos(mAngle);
+  for (int i = 0; i < frames; ++i) {
+    const double next = sine * turnCos + cosine * turnSin;
+    cosine = cosine * turnCos - sine * turnSin;
+    sine = next;
+    const double a = mLeft.Read(centre + swing * sine);
+    const double b = mRight.Read(centre + swing * (sine * aheadCos + cosine * aheadSin));
+    mLeft.Write(mFeedback * a + left[i]);
+    mRight.Write(mFeedback * b + right[i]);
+    left[i] = (1 - mMix) * left[i] + mMix * a;
+    right[i] = (1 - mMix) * right[i] + mMix * b;
+  }
+  mAngle = std::remainder(mAngle + frames * step, 2 * M_PI);
+}
+
+}  // namespace zarvine

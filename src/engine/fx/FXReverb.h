@@ -1,0 +1,96 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "dsp/ZeroPages.h"
+#include "engine/fx/FXBase.h"
+
+namespace zarvine {
+
+// Eight combs and four allpasses a side, behind four diffusers. Random LFOs move the combs' lengths
+// so that no ringing stands still.
+class FXReverb : public FXBase {
+ public:
+  enum Param {
+    kDecay,  // s
+    kSize,   // 0.1..5
+    kMix,    // %
+    kDamp,   // %
+    kType,
+    kPreDelay,   // ms
+    kDiffusion,  // %
+    kModSpeed,   // 0..100
+    kModDepth,   // %
+    kWidth,      // %
+    kTab         // which page the controls show; no sound
+  };
+  enum Type { kHall, kRoom, kPlate, kSpring, kShimmer };
+
+  FXReverb() { FXReverb::Init(44100); }
+  void Init(double sampleRate) override;
+  void SetParam(int index, double value) override;
+  void Prepare() override;
+
+ protected:
+  void Render(double* left, double* right, int frames) override;
+  void Clear() override;
+
+ private:
+  static constexpr int kLfos = 8;
+  static constexpr int kCombs = 2 * kLfos;  // eight left ones, eight right ones
+  static constexpr int kAllpasses = 4, kDiffusers = 4;
+  static constexpr int kBlock = 64;  // frames
+
+  // A part of mMemory. All rings are written at the same position.
+  struct Ring {
+    size_t start = 0;
+    int64_t mask = 0;   // slots in use - 1
+    double length = 0;  // samples
+  };
+  using Signal = double[kBlock];
+  using Swing = double[kBlock][kLfos];
+
+  template <typename F>
+  void ForEachRing(F&& use);
+  double* Slots(const Ring& ring) const {
+    return static_cast<double*>(mMemory.Data()) + ring.start;
+  }
+  void Reserve();
+  void SetLengths(double size, int type);
+  void Update();
+
+  void RenderBlock(double* left, double* right, int frames);
+  void Diffuse(const double* left, const double* right, Signal& out, int frames);
+  void Modulate(Swing& swing, int frames);
+  void RunCombs(const Signal (&in)[2], const Swing& swing, Signal (&out)[2], int frames);
+  void RunAllpasses(int side, Signal& signal, int frames);
+  void Spring(int side, Signal& signal, int frames);
+  void Shimmer(Signal (&signal)[2], int frames);
+
+  double mSampleRate = 0;
+  double mDecay = 2, mSize = 1, mMix = 0, mDamp = 0.5;
+  int mType = kHall;
+  double mPreDelayMs = 0, mDiffusion = 0.5, mModSpeed = 0.5, mModDepth = 0.1, mWidth = 1;
+
+  // Derived from the settings, when they have changed.
+  bool mStale = true;
+  double mSizeFactor = 1, mFeedback = 0, mPreDelay = 1, mLfoStep = 0, mLfoFollow = 0;
+  int mLongestBlock = kBlock;  // frames that no comb answers within
+
+  ZeroPages mMemory;
+  int64_t mPosition = 0;  // frames since the rings were cleared
+  Ring mPreDelayRing, mDiffusers[kDiffusers], mCombs[kCombs];
+  Ring mAllpasses[2][kAllpasses], mShifters[2];
+  double mCombFilter[kCombs] = {};
+  double mSpringLow[2] = {}, mSpringHigh[2] = {};
+  double mShiftPhase = 0;
+
+  // Each LFO takes a new random target once a cycle, one after the other.
+  double mLfoPhase = 0;
+  int mLfoNext = 0;
+  double mLfoTarget[kLfos] = {}, mLfoSmooth1[kLfos] = {}, mLfoSmooth2[kLfos] = {};
+  uint32_t mRandom = 123456789;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,90 @@
+#include "engine/fx/FXBase.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+#include <memory>
+
+#include "engine/fx/FxNodePedals.h"
+#include "engine/fx/PlayPedal.h"
+#include "framework/os/Random.h"
+
+namespace zarvine {
+namespace {
+
+// A pedal of every type, all of its settings turned up, and which of them is its mix.
+struct Strong {
+  const char* name;
+  PedalType type;
+  int mix;
+  std::initializer_list<PedalSetting> settings;
+};
+const Strong kStrong[] = {
+    {"EQ", kPedalEq, 4, {{0, 1}, {1, 12}, {2, -12}, {3, 12}}},
+    {"distortion", kPedalDistortion, 5, {{0, 50}, {1, 50}, {2, 3}, {3, 80}}},
+    {"bitcrusher", kPedalBitcrusher, 4, {{0, 4}, {1, 7}, {2, 50}, {3, 50}}},
+    {"compressor", kPedalCompressor, 4, {{0, -40}, {1, 10}, {2, 1}, {3, 50}}},
+    {"phaser", kPedalPhaser, 3, {{0, 8}, {1, 100}, {2, 70}}},
+    {"flanger", kPedalFlanger, 3, {{0, 5}, {1, 100}, {2, 70}}},
+    {"chorus", kPedalChorus, 4, {{0, 8}, {1, 100}, {2, 20}}},
+    {"filter", kPedalFilter, 4, {{0, 500}, {1, 60}, {2, 1}, {3, 3}}},
+    {"delay", kPedalDelay, 3, {{0, 3}, {1, 5}, {2, 80}, {5, 2}}},
+    {"reverb", kPedalReverb, 2, {{0, 1}, {7, 100}, {8, 100}, {5, 3}}},
+    {"small spring", kPedalReverb, 2, {{0, 1}, {1, 0.1}, {4, 3}, {7, 100}, {8, 100}}},
+    {"shimmer", kPedalReverb, 2, {{0, 1}, {1, 0.2}, {4, 4}, {7, 100}, {8, 100}}},
+};
+
+std::unique_ptr<FXBase> Make(const Strong& strong, double mix) {
+  auto pedal = CreateFxPedal(strong.type);
+  Tune(*pedal, strong.settings);
+  pedal->SetParam(strong.mix, mix);
+  pedal->Init(kRate);
+  iplug::SeedRand15(1);
+  return pedal;
+}
+
+TEST(FXBase, WithoutMixNothingChanges) {
+  const Sound in = Sine(440, 4096);
+  for (const Strong& strong : kStrong) {
+    EXPECT_EQ(Play(*Make(strong, 0), in).channels, in.channels) << strong.name;
+    EXPECT_NE(Play(*Make(strong, 100), in).channels, in.channels) << strong.name;
+  }
+}
+
+TEST(FXBase, BuffersOfAnyLengthSoundTheSame) {
+  const Sound in = Sine(440, 8192);
+  for (const Strong& strong : kStrong) {
+    const Sound single = Play(*Make(strong, 80), in, 1);
+    for (int buffer : {13, 64, 1000, 8192}) {
+      const Sound out = Play(*Make(strong, 80), in, buffer);
+      double difference = 0;
+      for (size_t c = 0; c < 2; ++c) {
+        for (size_t i = 0; i < out.channels[c].size(); ++i) {
+          difference = std::max(difference, std::abs(out.channels[c][i] - single.channels[c][i]));
+        }
+      }
+      EXPECT_LT(difference, 1e-9) << strong.name << ", buffers of " << buffer;
+    }
+  }
+}
+
+TEST(FXBase, OneBadSampleLeavesNoTrace) {
+  for (const Strong& strong : kStrong) {
+    for (double bad :
+         {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()}) {
+      const auto pedal = Make(strong, 100);
+      Sound in = Sine(440, 48000);
+      in.channels[1][1000] = bad;
+      const Sound out = Play(*pedal, in);
+      for (size_t c = 0; c < 2; ++c) {
+        EXPECT_TRUE(std::all_of(out.channels[c].begin(), out.channels[c].end(), [](double x) {
+          return std::isfinite(x);
+        })) << strong.name;
+        EXPECT_GT(out.Rms(int(c), 24000), 1e-4) << strong.name;
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace zarvine

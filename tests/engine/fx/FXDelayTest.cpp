@@ -1,0 +1,97 @@
+#include "engine/fx/FXDelay.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/fx/PlayPedal.h"
+#include "support/AllocationCounter.h"
+
+namespace zarvine {
+namespace {
+
+using D = FXDelay;
+
+TEST(FXDelay, EchoesComeWhenTheyShould) {
+  const Sound impulse = Impulse(60000);
+
+  FXDelay mono;
+  Tune(mono, {{D::kTime1, 500}, {D::kTime2, 100}, {D::kFeedback, 50}, {D::kMix, 100}});
+  Sound out = Play(mono, impulse);
+  for (int side = 0; side < 2; ++side) {
+    EXPECT_EQ(out.FirstSound(side), 24000);
+    EXPECT_EQ(out.channels[size_t(side)][24000], 1);
+    EXPECT_EQ(out.channels[size_t(side)][48000], 0.5);
+  }
+
+  FXDelay stereo;
+  Tune(stereo, {{D::kTime1, 500}, {D::kTime2, 100}, {D::kMix, 100}, {D::kType, D::kStereo}});
+  out = Play(stereo, impulse);
+  EXPECT_EQ(out.FirstSound(0), 24000);
+  EXPECT_EQ(out.FirstSound(1), 4800);
+}
+
+TEST(FXDelay, FeedbackTakesTheWayOfItsType) {
+  Sound left = Impulse(12000);
+  left.channels[1][0] = 0;
+  const struct {
+    D::Type type;
+    double second[2];  // echo of the left side's impulse
+  } kWays[] = {{D::kStereo, {0.5, 0}},
+               {D::kTape, {0.9 * std::tanh(1.1 * 0.3 * 0.5), 0}},
+               {D::kPingPong, {0, 0.5}},
+               {D::kMulti, {0.25, 0.25}}};
+  for (const auto& way : kWays) {
+    FXDelay delay;
+    Tune(delay, {{D::kTime1, 100},
+                 {D::kTime2, 100},
+                 {D::kFeedback, 50},
+                 {D::kMix, 100},
+                 {D::kType, double(way.type)}});
+    const Sound out = Play(delay, left);
+    EXPECT_EQ(out.channels[0][4800], 1) << way.type;
+    for (size_t side = 0; side < 2; ++side) {
+      EXPECT_NEAR(out.channels[side][9600], way.second[side], 1e-12) << way.type;
+    }
+  }
+}
+
+TEST(FXDelay, NoteValuesFollowTempoAndSwing) {
+  constexpr double kQuarterMs = 907;  // where the knob says "1/4"
+  FXDelay delay;
+  Tune(delay, {{D::kTime1, kQuarterMs},
+               {D::kTime2, kQuarterMs},
+               {D::kSync, 1},
+               {D::kMix, 100},
+               {D::kType, D::kStereo}});
+  EXPECT_EQ(Play(delay, Impulse(10000)).FirstSound(), 6000);  // 120 BPM
+
+  // A start of the transport takes the new tempo without a glide.
+  delay.Init(kRate);
+  delay.SetSwing(1);
+  delay.SetTempo(60, true);
+  const Sound out = Play(delay, Impulse(20000));
+  EXPECT_EQ(out.FirstSound(0, 0.01), 15960);  // 1.33 and 0.67 of 12000
+  EXPECT_EQ(out.FirstSound(1, 0.01), 8040);
+}
+
+TEST(FXDelay, LongTimesFitAtHighRates) {
+  FXDelay delay;
+  Tune(delay, {{D::kTime1, 2000}, {D::kMix, 100}}, 192000);
+  EXPECT_EQ(Play(delay, Impulse(400000)).FirstSound(), 384000);
+
+  // 32 beats are more than the line holds.
+  Tune(delay, {{D::kTime1, 1}, {D::kSync, 1}});
+  EXPECT_EQ(Play(delay, Impulse(140000)).FirstSound(), 131071);
+}
+
+TEST(FXDelay, InitAtTheSameRateIsCheap) {
+  FXDelay delay;
+  Tune(delay, {{D::kMix, 100}});
+  Play(delay, Impulse(48000));
+  const AllocationCounter counter;
+  delay.Init(kRate);
+  EXPECT_EQ(counter.Allocations(), 0);
+  EXPECT_EQ(Play(delay, Silence(48000)).Peak(), 0);
+}
+
+}  // namespace
+}  // namespace zarvine

@@ -1,0 +1,52 @@
+#include "engine/fx/FXDistortion.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/fx/PlayPedal.h"
+
+namespace zarvine {
+namespace {
+
+TEST(FXDistortion, EachTypeHasItsCurve) {
+  const struct {
+    FXDistortion::Type type;
+    double peak;  // of a sine at full level
+  } kCurves[] = {{FXDistortion::kSoft, std::tanh(1)},
+                 {FXDistortion::kValve, 0.5},
+                 {FXDistortion::kHard, 1},
+                 {FXDistortion::kFuzz, 1.5 * std::sin(0.5)}};
+  for (const auto& curve : kCurves) {
+    FXDistortion distortion;
+    Tune(distortion, {{FXDistortion::kType, double(curve.type)},
+                      {FXDistortion::kTone, 100},
+                      {FXDistortion::kMix, 100}});
+    EXPECT_NEAR(Play(distortion, Sine(500, 48000)).Peak(0, 24000), curve.peak, 0.01) << curve.type;
+  }
+}
+
+TEST(FXDistortion, DriveClipsAndToneDulls) {
+  FXDistortion bright, dull;
+  const PedalSetting drive{FXDistortion::kDrive, 100}, type{FXDistortion::kType, 2},
+      mix{FXDistortion::kMix, 100};
+  Tune(bright, {drive, type, mix, {FXDistortion::kTone, 100}});
+  Tune(dull, {drive, type, mix, {FXDistortion::kTone, 20}});
+  const Sound in = Sine(500, 48000, 0.1);
+  // Driven by 40 dB the sine is nearly a square, whose third harmonic has a third of its level.
+  const Sound square = Play(bright, in);
+  EXPECT_NEAR(LevelAt(square, 500), 4 / M_PI, 0.02);
+  EXPECT_NEAR(LevelAt(square, 1500), 4 / M_PI / 3, 0.02);
+  EXPECT_LT(LevelAt(Play(dull, in), 4500), 0.5 * LevelAt(square, 4500));
+}
+
+TEST(FXDistortion, FadesOutWithin88Frames) {
+  FXDistortion distortion;
+  Tune(distortion, {{FXDistortion::kDrive, 50}, {FXDistortion::kMix, 100}});
+  Play(distortion, Sine(500, 480));
+  distortion.SetParam(FXDistortion::kMix, 0);
+  const Sound in = Sine(500, 200, 0.5), out = Play(distortion, in);
+  EXPECT_NE(out.channels[0][86], in.channels[0][86]);
+  for (size_t i = 87; i < 200; ++i) EXPECT_EQ(out.channels[0][i], in.channels[0][i]) << i;
+}
+
+}  // namespace
+}  // namespace zarvine

@@ -1,0 +1,36 @@
+#include "engine/fx/FXFilter.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/fx/PlayPedal.h"
+
+namespace zarvine {
+namespace {
+
+TEST(FXFilter, EachTypeKeepsItsRangeInEveryStyle) {
+  enum { kLow, kMiddle, kHigh };
+  constexpr double kHz[] = {50, 1000, 15000};
+  constexpr int kKept[] = {kLow, kMiddle, kHigh};  // by type
+  for (int style = 0; style < 4; ++style) {
+    for (int type = 0; type < 3; ++type) {
+      double level[3];
+      for (int i = 0; i < 3; ++i) {
+        FXFilter filter;
+        Tune(filter, {{FXFilter::kCutoff, 1000},
+                      {FXFilter::kType, double(type)},
+                      {FXFilter::kStyle, double(style)},
+                      {FXFilter::kMix, 100}});
+        level[i] = LevelAt(Play(filter, Sine(kHz[i], 48000, 0.1)), kHz[i]);
+      }
+      for (int i = 0; i < 3; ++i) {
+        // The cutoff itself is in nobody's way.
+        if (i == kKept[type] || i == kMiddle) continue;
+        EXPECT_LT(level[i], 0.25 * level[kKept[type]]) << "style " << style << ", type " << type;
+      }
+      EXPECT_GT(level[kKept[type]], 0.01) << "style " << style << ", type " << type;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace zarvine

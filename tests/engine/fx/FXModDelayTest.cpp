@@ -1,0 +1,51 @@
+#include "engine/fx/FXModDelay.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/fx/PlayPedal.h"
+
+namespace zarvine {
+namespace {
+
+using M = FXModDelay;
+
+TEST(FXModDelay, EachKindSwingsAroundItsDelay) {
+  FXPhaser phaser;
+  Tune(phaser, {{M::kMix, 100}});
+  EXPECT_EQ(Play(phaser, Impulse(1000)).FirstSound(), 10);
+
+  FXFlanger flanger;
+  Tune(flanger, {{M::kMix, 100}, {M::kFeedback, 50}});
+  const Sound echoes = Play(flanger, Impulse(1000));
+  EXPECT_EQ(echoes.FirstSound(), 240);
+  EXPECT_NEAR(echoes.channels[0][480], 0.5, 1e-9);
+
+  FXChorus chorus;
+  Tune(chorus, {{M::kChorusDelay, 20}, {M::kChorusMix, 100}, {M::kChorusVoices, 8}});
+  EXPECT_EQ(Play(chorus, Impulse(2000)).FirstSound(), 960);
+}
+
+// A moving delay bends the pitch: by 1 ms * 2 pi * 1 Hz * 10 for a chorus at full depth.
+TEST(FXModDelay, DepthAndRateBendThePitch) {
+  FXChorus chorus;
+  Tune(chorus,
+       {{M::kChorusRate, 1}, {M::kChorusDepth, 100}, {M::kChorusDelay, 20}, {M::kChorusMix, 100}});
+  const Sound out = Play(chorus, Sine(1000, 96000));
+  const double bend = 0.010 * 2 * M_PI * 1000;                  // Hz
+  EXPECT_NEAR(out.Frequency(0, 47000, 49000), 1000 - bend, 2);  // the delay grows fastest
+  EXPECT_NEAR(out.Frequency(0, 71000, 73000), 1000 + bend, 2);  // and shrinks half a cycle later
+}
+
+// The deepest swing of a short chorus would reach into the future; what it must not do is bring
+// back the oldest sound of its line.
+TEST(FXModDelay, ShortDelaysStayShort) {
+  FXChorus chorus;
+  Tune(chorus,
+       {{M::kChorusRate, 10}, {M::kChorusDepth, 100}, {M::kChorusDelay, 1}, {M::kChorusMix, 100}});
+  Sound in = Sine(1000, 48000);
+  for (auto& channel : in.channels) std::fill(channel.begin() + 2000, channel.end(), 0);
+  EXPECT_LT(Play(chorus, in).Peak(0, 2000 + 600), 1e-9);
+}
+
+}  // namespace
+}  // namespace zarvine

@@ -1,0 +1,83 @@
+#include "engine/fx/FXReverb.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/fx/PlayPedal.h"
+#include "support/AllocationCounter.h"
+
+namespace zarvine {
+namespace {
+
+using R = FXReverb;
+
+TEST(FXReverb, TailFallsBy60DecibelsInItsDecay) {
+  for (double seconds : {0.5, 2.0}) {
+    FXReverb reverb;
+    Tune(reverb, {{R::kDecay, seconds}, {R::kDamp, 0}, {R::kMix, 100}});
+    const Sound out = Play(reverb, Impulse(int(kRate * 1.5 * seconds)));
+    const int window = 4800, early = 9600, late = early + int(kRate * seconds);
+    const double fall =
+        Decibels(out.Rms(0, early, early + window) / out.Rms(0, late, late + window));
+    EXPECT_NEAR(fall, 60, 8) << seconds;
+  }
+}
+
+TEST(FXReverb, OnlyAnotherRoomEndsTheTail) {
+  FXReverb reverb;
+  Tune(reverb, {{R::kSize, 3}, {R::kMix, 100}});
+  const auto tail = [&] {
+    Play(reverb, Sine(440, 24000));
+    return [&] { return Play(reverb, Silence(480)).Rms(); };
+  }();
+  const AllocationCounter counter;
+  reverb.SetParam(R::kDecay, 1);
+  reverb.SetParam(R::kSize, 3.05);
+  reverb.SetParam(R::kType, R::kHall);
+  EXPECT_EQ(counter.Allocations(), 0);
+  EXPECT_GT(tail(), 1e-4);
+
+  for (const PedalSetting& room :
+       {PedalSetting{R::kSize, 3.2}, PedalSetting{R::kType, R::kPlate}}) {
+    Play(reverb, Sine(440, 24000));
+    const AllocationCounter during;
+    reverb.SetParam(room.param, room.value);
+    EXPECT_EQ(during.Allocations(), 0);
+    EXPECT_EQ(tail(), 0);
+  }
+}
+
+TEST(FXReverb, PreDelayHoldsItBackAtAnyRate) {
+  for (double rate : {48000.0, 192000.0}) {
+    FXReverb reverb;
+    const auto first = [&](double ms) {
+      Tune(reverb, {{R::kPreDelay, ms}, {R::kMix, 100}}, rate);
+      return Play(reverb, Impulse(int(rate / 2))).FirstSound(0, 1e-6);
+    };
+    const int soon = first(10);
+    EXPECT_EQ(first(200) - soon, int(0.190 * rate));
+  }
+}
+
+TEST(FXReverb, WidthZeroIsMono) {
+  FXReverb reverb;
+  Tune(reverb, {{R::kWidth, 100}, {R::kMix, 100}});
+  const Sound in = Impulse(24000);
+  const Sound wide = Play(reverb, in);
+  EXPECT_NE(wide.channels[0], wide.channels[1]);
+  Tune(reverb, {{R::kWidth, 0}});
+  const Sound narrow = Play(reverb, in);
+  EXPECT_EQ(narrow.channels[0], narrow.channels[1]);
+}
+
+// The shimmer's readers run at a fifth of the speed.
+TEST(FXReverb, ShimmerAddsAnotherPitch) {
+  const auto low = [](R::Type type) {
+    FXReverb reverb;
+    Tune(reverb, {{R::kType, double(type)}, {R::kModDepth, 0}, {R::kMix, 100}});
+    return LevelAt(Play(reverb, Sine(1000, 96000)), 200);
+  };
+  EXPECT_GT(low(R::kShimmer), 100 * low(R::kHall));
+}
+
+}  // namespace
+}  // namespace zarvine
