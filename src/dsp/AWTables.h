@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdlib>
 #include <memory>
@@ -22,14 +23,14 @@ struct SawMip {
   double fraction = 0;  // of the way to table index + 1
   double frequency = -1;
 
+  static SawMip For(double normalizedFrequency) {
+    const double f = std::min(0.49, std::max(6.1e-5, normalizedFrequency));
+    const double m = std::max(0.0, std::min(128.999, 10 * (FastLog2(f) + 14)));
+    return {int(m), m - int(m), normalizedFrequency};
+  }
+
   void Update(double normalizedFrequency) {
-    if (normalizedFrequency == frequency) return;
-    frequency = normalizedFrequency;
-    const double f = frequency > 6.1e-5 ? (frequency < 0.49 ? frequency : 0.49) : 6.1e-5;
-    double m = 10 * (FastLog2(f) + 14);
-    m = m > 0 ? (m < 128.999 ? m : 128.999) : 0;
-    index = int(m);
-    fraction = m - index;
+    if (normalizedFrequency != frequency) *this = For(normalizedFrequency);
   }
 };
 

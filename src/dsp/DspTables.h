@@ -55,7 +55,7 @@ inline double FastPow10(double x) { return FastExp2(x * 3.321928094887362); }
 
 // For x > 0, within 0.06.
 inline double FastLog2(double x) {
-  const float bits = float(std::bit_cast<uint32_t>(float(x)));
+  const float bits = float(std::bit_cast<int32_t>(float(x)));
   return bits * 1.1920928955078125e-7f - 126.94269561767578f;
 }
 

@@ -24,6 +24,11 @@ uint32_t HashSeed(uint32_t x) {
   return x ^ (x >> 16);
 }
 
+// Without a call of the library, for every sample; |x| < 2^31.
+double FastFraction(double x) {
+  const double rest = x - int(x);
+  return rest < 0 ? rest + 1 : rest;
+}
 double Fraction(double x) { return x - std::floor(x); }
 
 // Whole cycles; the limit leaves room for the sums that they enter.
@@ -179,9 +184,9 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
                     ? target
                     : phaseOffset + (target - phaseOffset) * phaseOffsetCoefficient;
 
-  double x = Fraction(phaseOffset + phase);
-  if (x == 1) x = 0;  // what is left of a tiny negative sum
-  if (!(x >= 0)) {    // not finite: would stay so for ever
+  double x = FastFraction(phaseOffset + phase);
+  if (x == 1) x = 0;           // what is left of a tiny negative sum
+  if (!(x >= 0 && x < 1)) {  // not finite: would stay so for ever
     phase = phaseOffset = 0;
     return output = 0;
   }

@@ -1,0 +1,57 @@
+#include "dsp/WaveSpan.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace zarvine {
+
+// Each wave equals the one read frame by frame, at a steady and at a moving pitch.
+TEST(WaveSpan, EqualsTheWaveFrameByFrame) {
+  const AWTables& tables = AWTables::Instance();
+  const double ratio = 1.01, phase = 0.9, width = 0.3;
+  for (const double glide : {0.0, 0.002}) {
+    for (const int frames : {1, 37, WaveSpan::kMaxFrames}) {
+      double increments[WaveSpan::kMaxFrames], offsets[WaveSpan::kMaxFrames];
+      double sound[3][2][WaveSpan::kMaxFrames];
+      for (int i = 0; i < frames; ++i) {
+        increments[i] = 0.01 * (1 + glide * i);
+        offsets[i] = 0.003 * i - 2.1;
+        for (auto& wave : sound) wave[0][i] = wave[1][i] = 1;
+      }
+      WaveSpan span;
+      span.frames = frames;
+      span.increments = increments;
+      span.offsets = offsets;
+      const auto into = [&](int wave) -> const WaveSpan& {
+        span.left = sound[wave][0];
+        span.right = sound[wave][1];
+        return span;
+      };
+      const double cycles = span.Begin();
+      EXPECT_EQ(span.steady, glide == 0 || frames == 1);
+      AddSine(into(0), phase, ratio, 1, 0.5);
+      AddSaw(into(1), tables, phase, ratio, 1, 0.5);
+      AddPulse(into(2), tables, phase, ratio, width, 1, 0.5);
+
+      double now = phase;
+      SawMip mip;
+      for (int i = 0; i < frames; ++i) {
+        const auto wrap = [](double x) { return x - std::floor(x); };
+        const double x = wrap(now + offsets[i]), increment = increments[i] * ratio;
+        const double saw = tables.ReadSaw(x, increment, mip);
+        const double expected[3] = {
+            ReadSine(x), saw,
+            tables.ReadSaw(wrap(x + width), increment, mip) - saw + 2 * width - 1};
+        for (int wave = 0; wave < 3; ++wave) {
+          ASSERT_NEAR(sound[wave][0][i], 1 + expected[wave], 1e-9) << wave << ' ' << i;
+          ASSERT_NEAR(sound[wave][1][i], 1 + expected[wave] / 2, 1e-9) << wave << ' ' << i;
+        }
+        now += increment;
+      }
+      EXPECT_NEAR(phase + ratio * cycles, now, 1e-12);
+    }
+  }
+}
+
+}  // namespace zarvine
