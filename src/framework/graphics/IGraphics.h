@@ -84,6 +84,7 @@ class IGraphics : public Canvas, public EditorLink {
 
   void ShowMessageBox(const std::string& text, const std::string& caption, BoxButtons buttons = kOK,
                       BoxAnswer answer = nullptr);
+  MessageBox& GetMessageBox() { return *mMessageBox; }
 
   // `extensions` are parted by spaces. An empty path means cancelled.
   using PathAnswer = std::function<void(const std::string& path)>;

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "framework/graphics/IGraphics.h"
+#include "framework/os/Text.h"
 
 namespace iplug::igraphics {
 
@@ -26,18 +27,11 @@ std::vector<std::string> Words(const std::string& text) {
   return words;
 }
 
-bool SameLetters(const std::string& a, const std::string& b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) {
-    return std::tolower(static_cast<unsigned char>(x)) ==
-           std::tolower(static_cast<unsigned char>(y));
-  });
-}
-
 // The path with the first extension added when it has none of them.
 std::string WithExtension(const std::string& path, const std::vector<std::string>& extensions) {
-  const std::string own = std::filesystem::path(path).extension().string();
+  const std::string own = ToLowerAscii(std::filesystem::path(path).extension().string());
   const auto isOwn = [&](const std::string& extension) {
-    return SameLetters(own, "." + extension);
+    return own == "." + ToLowerAscii(extension);
   };
   const bool complete =
       extensions.empty() || std::any_of(extensions.begin(), extensions.end(), isOwn);

@@ -6,6 +6,7 @@
 
 #include "framework/core/Clock.h"
 #include "framework/graphics/IGraphics.h"
+#include "framework/os/Text.h"
 
 namespace iplug::igraphics {
 
@@ -16,17 +17,14 @@ constexpr float kPadding = 4;
 const IColor kFrame = IColor::Opaque(0, 170, 225);
 const IColor kSelection{150, 0, 130, 190};
 
-// Parts a text into its characters; a byte that is no valid start stands for itself. Control
-// characters have no place in one line.
-std::vector<std::string> Characters(const std::string& text) {
+// Parts a text into its characters. Control characters have no place in one line.
+std::vector<std::string> Characters(std::string_view text) {
   std::vector<std::string> characters;
-  for (size_t i = 0; i < text.size();) {
-    const auto lead = static_cast<unsigned char>(text[i]);
-    size_t length = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : lead >= 0xC0 ? 2 : 1;
-    size_t end = i + 1;
-    while (end < text.size() && end < i + length && (text[end] & 0xC0) == 0x80) ++end;
-    if (lead >= 32 && lead != 127) characters.push_back(text.substr(i, end - i));
-    i = end;
+  while (!text.empty()) {
+    const std::string_view start = text;
+    const char32_t character = TakeCharacter(text);
+    if (character < 32 || character == 127) continue;
+    characters.emplace_back(start.substr(0, start.size() - text.size()));
   }
   return characters;
 }

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "framework/os/Process.h"
+#include "framework/os/Text.h"
 
 namespace iplug {
 
@@ -92,9 +93,7 @@ Desktop& Desktop::Get() {
 void Desktop::Set(Desktop* desktop) { replacement = desktop; }
 
 bool Desktop::OpenURL(const std::string& address) {
-  std::string scheme = address.substr(0, address.find(':'));
-  std::transform(scheme.begin(), scheme.end(), scheme.begin(),
-                 [](char c) { return char(std::tolower(static_cast<unsigned char>(c))); });
+  const std::string scheme = ToLowerAscii(address.substr(0, address.find(':')));
   return (scheme == "http" || scheme == "https") && Open(address);
 }
 

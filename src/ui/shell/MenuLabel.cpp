@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <numbers>
 
+#include "framework/os/Text.h"
+
 namespace zarvine {
 
 namespace {
@@ -15,11 +17,6 @@ constexpr const char* kShapeNames[] = {"Sine",   "Triangle",    "Saw Up",       
                                        "Square", "Exp Ramp Up", "Exp Ramp Down", "Custom",
                                        "Noise",  "Rnd Square",  "Sample"};
 constexpr int kTriangleShape = 1, kSampleShape = 10;
-
-size_t CharacterLength(char lead) {
-  const auto byte = static_cast<unsigned char>(lead);
-  return byte >> 3 == 0x1E ? 4 : byte >> 4 == 0x0E ? 3 : byte >> 5 == 0x06 ? 2 : 1;
-}
 
 uint32_t Scrambled(int i) {
   const uint32_t h = uint32_t(i + 1) * 2654435761u;
@@ -58,8 +55,8 @@ float ShapeAt(int shape, float u, int point) {
 std::string TruncateLabel(const std::string& text, int n) {
   size_t cut = 0;  // where the first n - 3 characters end
   int characters = 0;
-  for (size_t i = 0; i < text.size(); i += CharacterLength(text[i])) {
-    if (characters++ == n - 3) cut = i;
+  for (std::string_view rest = text; !rest.empty(); TakeCharacter(rest)) {
+    if (characters++ == n - 3) cut = text.size() - rest.size();
   }
   return characters <= n ? text : text.substr(0, cut) + "...";
 }

@@ -1,0 +1,92 @@
+#include "support/TestEditor.h"
+
+#include <cctype>
+#include <stdexcept>
+
+using namespace iplug::igraphics;
+
+TestEditor::TestEditor(iplug::PluginBase& plugin, float screenScale)
+    : mPlugin(plugin), mScreenScale(screenScale) {
+  Open();
+}
+
+TestEditor::~TestEditor() { Close(); }
+
+void TestEditor::Open() {
+  SetWindowMaker([this](IGraphics&) {
+    auto window = std::make_unique<HeadlessWindow>(mScreenScale);
+    mWindow = window.get();
+    return window;
+  });
+  if (!mPlugin.OpenEditor(nullptr)) throw std::runtime_error("the editor doesn't open");
+  SetWindowMaker(nullptr);
+  Graphics().Frame();
+}
+
+void TestEditor::Close() {
+  mPlugin.CloseEditor();
+  mWindow = nullptr;
+}
+
+void TestEditor::Move(Point to) { Graphics().PointerMove(to.x, to.y, {}); }
+void TestEditor::Press(Point at, Mod mod) { Graphics().PointerDown(at.x, at.y, mod); }
+void TestEditor::Drag(Point to, Mod mod) { Graphics().PointerMove(to.x, to.y, mod); }
+void TestEditor::Release(Point at, Mod mod) { Graphics().PointerUp(at.x, at.y, mod); }
+
+void TestEditor::Click(Point at, Mod mod) {
+  Press(at, mod);
+  Release(at, mod);
+}
+
+void TestEditor::DoubleClick(Point at) {
+  Click(at);
+  Click(at);
+}
+
+void TestEditor::Wheel(Point at, float notches) { Graphics().Wheel(at.x, at.y, {}, notches); }
+
+bool TestEditor::KeyDown(int code, const std::string& text, bool shift) {
+  return Graphics().Key({.code = code, .text = text, .S = shift}, false);
+}
+
+bool TestEditor::KeyUp(int code) { return Graphics().Key({.code = code, .text = ""}, true); }
+
+void TestEditor::Type(const std::string& text) {
+  for (size_t i = 0; i < text.size();) {
+    size_t end = i + 1;
+    while (end < text.size() && (text[end] & 0xC0) == 0x80) ++end;
+    const int code = end == i + 1 ? std::toupper(static_cast<unsigned char>(text[i])) : 0;
+    KeyDown(code, text.substr(i, end - i));
+    KeyUp(code);
+    i = end;
+  }
+}
+
+void TestEditor::DropFiles(const std::vector<std::string>& paths, Point at) {
+  struct Files : DropOffer {
+    std::string list;
+    std::optional<std::string> Get(const std::string& format) const override {
+      return format == "files" ? std::optional(list) : std::nullopt;
+    }
+  } offer;
+  for (const std::string& path : paths) offer.list += path + "\n";
+  DropTarget& target = Graphics().GetDropTarget();
+  target.DragEnter();
+  target.Drop(offer, at.x, at.y);
+}
+
+void TestEditor::AnswerBox(int result) { Graphics().GetMessageBox().Answer(result); }
+
+void TestEditor::Advance(int milliseconds) { mClock.Advance(milliseconds * kMillisecond); }
+
+TestEditor::Point TestEditor::CentreOf(const IControl* control) {
+  return {control->mTargetRECT.CentreX(), control->mTargetRECT.CentreY()};
+}
+
+TestImage TestEditor::Pixels() const {
+  TestImage image(mWindow->Width(), mWindow->Height());
+  image.pixels = mWindow->Pixels();
+  return image;
+}
+
+void TestEditor::SavePng(const std::string& path) const { WritePng(path, Pixels()); }
