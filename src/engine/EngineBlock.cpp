@@ -1,0 +1,209 @@
+// One audio block of an engine.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/ZarvineDSP.h"
+
+namespace zarvine {
+namespace {
+
+constexpr int kNoteClockEnd = 1 << 30;
+// A cycle start must lie this far back, so that the display finds the wave's way up after it.
+constexpr double kOldEnough = 17;
+
+}  // namespace
+
+// ---- Before anything renders
+
+void ZarvineDSP::BeginBlock(const EngineBlock& block) {
+  blockStart += uint64_t(mFrames);
+  mFrames = std::max(block.frames, 0);
+  if (mFrames > blockCapacity) SetBlockCapacity(mFrames);
+  if (block.tempo > 0) tempo = block.tempo;
+  beatPosition = block.beatPosition;
+  swing = block.swing;
+  scaleRoot = block.scaleRoot;
+  scale = block.scale;
+
+  sample.TakeNewest();
+  drawnWave.RefreshAudioTable();
+  for (CustomShape& shape : lfoShapes) shape.RefreshAudioTable();
+  if (modulation.routesDirty) modulation.RebuildRoutes();
+  mArpeggiatorDone = false;
+  ReleaseUnheldNotes(block.transportRunning);
+}
+
+// The song starts with the keys that are held, and without what still rings of others.
+void ZarvineDSP::ReleaseUnheldNotes(bool running) {
+  if (running == mTransportRunning) return;
+  mTransportRunning = running;
+  if (!running) {
+    ForgetGlides();
+    return;
+  }
+  arpeggiator.ResyncToTransport();
+  for (LfoGenerator& lfo : lfos) lfo.holdFinished = false;
+  if (!arpeggiator.IsSustainDown()) {
+    for (Voice& voice : ActiveVoices()) {
+      const bool held = voice.key >= 0 && notes.held[size_t(voice.key)] && !voice.noteReleased;
+      if (voice.GetBusy() && !held) voice.HandOffToTail();
+    }
+  }
+  if (notes.heldCount == 0) {
+    ForgetGlides();
+    return;
+  }
+  for (size_t key = 0; key < kKeys; ++key) {
+    if (!notes.held[key]) notes.lastPitch[key] = notes.glideFrom[key] = -1;
+  }
+}
+
+void ZarvineDSP::ProcessArpeggiator() {
+  if (mArpeggiatorDone) return;
+  mArpeggiatorDone = true;
+  FindArpModulation();
+  arpeggiator.ProcessBlock(mFrames, sampleRate, beatPosition, tempo);
+}
+
+// ---- Connections
+
+void ZarvineDSP::ClearConnections() {
+  for (auto& bank : sends) std::fill(std::begin(bank), std::end(bank), nullptr);
+  for (StereoLane& tap : taps) tap = StereoLane();
+  for (BlendInput& input : blendInputs) input = BlendInput();
+}
+
+void ZarvineDSP::SetSend(int bank, int target, LaneBus* bus) {
+  if (target >= 0 && target < kOscillators) sends[bank][target] = bus;
+}
+
+void ZarvineDSP::SetSourceBuffer(int oscillator, const LaneBus* mono) {
+  if (oscillator >= 0 && oscillator < kOscillators) oscSources[oscillator] = mono;
+}
+
+void ZarvineDSP::SetSidechainInput(const double* left, const double* right) {
+  sidechainLeft = left;
+  sidechainRight = right;
+}
+
+void ZarvineDSP::SetMacroModulation(int macro, const double* lane, double blockValue) {
+  mMacroLanes[macro] = lane;
+  modulation.macroModulation[macro] = blockValue;
+}
+
+// ---- The render
+
+SmoothedControls::Values ZarvineDSP::ControlValues() const {
+  SmoothedControls::Values values;
+  values.cutoff = params[kSlotCutoff];
+  values.resonance = params[kSlotResonance];
+  values.pulseWidth = params[kSlotPulseWidth];
+  values.phase = params[kSlotPhase];
+  for (int m = 0; m < kMacros; ++m) values.macro[m] = modulation.macro[m];
+  values.modWheel = modulation.modWheel;
+  values.breath = modulation.breath;
+  values.volume = params[kSlotVolume];
+  values.sustain = params[kSlotSustain];
+  return values;
+}
+
+bool ZarvineDSP::HasWork() const {
+  return AreVoicesActive() || !IsMidiQueueEmpty() || (arp.on && !arpeggiator.IsIdle()) ||
+         (params.IsOn(kSlotVocoder) && sidechainLeft && sidechainRight) || dfmInput || amInput;
+}
+
+void ZarvineDSP::ProcessBlock(double** outputs) {
+  for (int c = 0; c < 2; ++c) std::fill_n(outputs[c], mFrames, 0.0);
+  if (!params.IsOn(kSlotOscOn) || mFrames == 0) return;
+
+  modulation.appliedPitchBend =
+      modulation.appliedPitchBend + (modulation.pitchBend - modulation.appliedPitchBend) * 0.8;
+  ProcessArpeggiator();
+  if (!AreVoicesActive()) ResetModSmoothing();
+  SumMacros();
+  SumLfos();
+  SumArpeggiator();
+  UpdateSampleLoopWindow();
+  if (!HasWork()) return;
+
+  mControls.Render(ControlValues(), sampleRate, mFrames, mMacroLanes);
+  if (params.IsOn(kSlotVocoder) && sidechainLeft && sidechainRight)
+    mVocoder.Process(*this, mFrames);
+  notes.noteClock += mFrames;
+  if (notes.noteClock >= kNoteClockEnd) {
+    notes.noteClock -= kNoteClockEnd;
+    for (int& time : notes.noteOnTime) time -= kNoteClockEnd;
+    mChordGlide.Clear();
+  }
+  StartChordGlides();
+
+  double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};
+  MidiVoiceHost::ProcessBlock(controls, outputs, mFrames, true);
+  FindPitchClasses();
+}
+
+void ZarvineDSP::StartChordGlides() {
+  const bool glides =
+      params.IsOn(kSlotSmartGlide) && !params.IsOn(kSlotLegato) && params[kSlotGlissando] > 0.001;
+  std::array<double, kKeys> starts;
+  if (!glides || !mChordGlide.TakeStarts(notes, tuning, starts)) return;
+  for (Voice& voice : ActiveVoices()) {
+    if (!voice.GetBusy() || voice.glidePending || voice.key < 0) continue;
+    const double start = starts[size_t(voice.key)];
+    if (start <= 0) continue;
+    if (std::abs(start - voice.targetFrequency) < 0.01) {
+      voice.currentFrequency = voice.targetFrequency;
+    } else {
+      voice.glideStartFrequency = voice.currentFrequency = start;
+      voice.glidePending = true;
+    }
+  }
+}
+
+void ZarvineDSP::FindPitchClasses() {
+  mSoundingPitchClasses = 0;
+  for (const Voice& voice : ActiveVoices()) {
+    if (voice.GetBusy() && voice.pitchClass >= 0) mSoundingPitchClasses |= 1 << voice.pitchClass;
+  }
+}
+
+// ---- For the plug-in and the editor
+
+bool ZarvineDSP::IsVoiceSoundingForKey(int key) const {
+  for (const Voice& voice : ActiveVoices()) {
+    if (voice.lastKey == key && voice.IsSounding()) return true;
+  }
+  return false;
+}
+
+std::pair<double, double> ZarvineDSP::GetWaveformSyncPoints() {
+  const double end = double(blockStart + uint64_t(mFrames));
+  std::pair<double, double> ages{-1, -1};
+  const auto show = [&](int voiceIndex, bool released) {
+    if (voiceIndex < 0 || voiceIndex >= activeVoices) return false;
+    const Voice& voice = mVoices[voiceIndex];
+    const CycleMarks& marks = voice.cycleMarks;
+    if (voice.noteReleased != released || marks.nextFrame <= blockStart) return false;
+    ages = {-1, -1};
+    for (int i = 0; i < marks.count && ages.second < 0; ++i) {
+      const double age = end - marks.Newest(i);
+      if (age < kOldEnough) continue;
+      (ages.first < 0 ? ages.first : ages.second) = age;
+    }
+    if (ages.first < 0) return false;
+    mTrackedVoice = voiceIndex;
+    return true;
+  };
+  if (trackWaveform && params.IsOn(kSlotOscOn)) {
+    for (bool released : {false, true}) {
+      if (show(mTrackedVoice, released)) return ages;
+      for (int i = 0; i < activeVoices; ++i) {
+        if (show(i, released)) return ages;
+      }
+    }
+  }
+  mTrackedVoice = -1;
+  return {-1, -1};
+}
+
+}  // namespace zarvine
