@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/Interpolation.h"
 #include "dsp/StretchCache.h"
 
 namespace zarvine {
@@ -17,37 +16,42 @@ double Smoothstep(double x) { return x * x * (3 - 2 * x); }
 
 // One grain's waveform, thinned out to a few points of both channels.
 struct GrainShape {
-  float left[kSearchPoints], right[kSearchPoints];
-  double energy = 0;
+  float points[2 * kSearchPoints];
+  double energy;
 
+  // Straight lines between frames are close enough to compare by, and a search reads thousands.
   GrainShape(const SampleReader& view, double start, int grainLength) {
+    const double stride = double(grainLength) / kSearchPoints;
     for (int i = 0; i < kSearchPoints; ++i) {
-      const double x = start + (i + 0.5) * grainLength / kSearchPoints;
-      left[i] = view.ReadCubic(view.left, x);
-      right[i] = view.ReadCubic(view.right, x);
-      energy += double(left[i]) * left[i] + double(right[i]) * right[i];
+      const double along = start + (i + 0.5) * stride;
+      const double x = view.reverse ? view.frames - 1 - along : along;
+      const bool inside = x >= 0 && x < view.frames - 1;
+      const int frame = inside ? int(x) : 0;
+      const float t = float(x - frame);
+      const auto read = [&](const float* channel) {
+        return inside ? channel[frame] + (channel[frame + 1] - channel[frame]) * t : 0;
+      };
+      points[i] = read(view.left);
+      points[kSearchPoints + i] = view.right ? read(view.right) : 0;
     }
+    energy = Correlate(*this);
+  }
+
+  double Correlate(const GrainShape& other) const {
+    double sums[4] = {};  // apart, so that no addition waits for the one before
+    for (int i = 0; i < 2 * kSearchPoints; i += 4)
+      for (int j = 0; j < 4; ++j) sums[j] += double(points[i + j]) * other.points[i + j];
+    return sums[0] + sums[1] + sums[2] + sums[3];
   }
 };
 
 // The correlation of two shapes, 1 for the same waveform at any level.
 double Similarity(const GrainShape& a, const GrainShape& b) {
   if (a.energy <= 1e-12 || b.energy <= 1e-12) return 0;
-  double sum = 0;
-  for (int i = 0; i < kSearchPoints; ++i)
-    sum += double(a.left[i]) * b.left[i] + double(a.right[i]) * b.right[i];
-  return sum / std::sqrt(a.energy * b.energy);
+  return a.Correlate(b) / std::sqrt(a.energy * b.energy);
 }
 
 }  // namespace
-
-float SampleReader::ReadCubic(const float* channel, double x) const {
-  if (reverse) x = frames - 1 - x;
-  if (!channel || !(x >= 0 && x < frames)) return 0;
-  const int i = int(x), last = frames - 1;
-  return CubicThrough(channel[std::max(i - 1, 0)], channel[i], channel[std::min(i + 1, last)],
-                      channel[std::min(i + 2, last)], float(x - i));
-}
 
 void SampleReader::ReadStretched(StretchCache& cache, const SampleReader& view, double time,
                                  double timeStep, double offset, double speed, float& left,

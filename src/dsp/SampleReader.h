@@ -1,5 +1,9 @@
 #pragma once
 
+#include <algorithm>
+
+#include "dsp/Interpolation.h"
+
 namespace zarvine {
 
 struct StretchCache;
@@ -35,5 +39,13 @@ struct SampleReader {
 
   bool operator==(const SampleReader&) const = default;
 };
+
+inline float SampleReader::ReadCubic(const float* channel, double x) const {
+  if (reverse) x = frames - 1 - x;
+  if (!channel || !(x >= 0 && x < frames)) return 0;
+  const int i = int(x), last = frames - 1;
+  return CubicThrough(channel[std::max(i - 1, 0)], channel[i], channel[std::min(i + 1, last)],
+                      channel[std::min(i + 2, last)], float(x - i));
+}
 
 }  // namespace zarvine
