@@ -1,0 +1,42 @@
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+
+// The cores of shared machines turn slower for seconds at a time. A fixed piece of arithmetic
+// beside each measurement tells such spells, and the measurement is taken again.
+class SteadyTime {
+ public:
+  // Seconds that `work` takes.
+  template <typename Work>
+  double Measure(Work work) {
+    for (int attempt = 0;; ++attempt) {
+      const double before = Arithmetic();
+      const double time = Seconds(work);
+      const double after = Arithmetic();
+      mFastest = std::min({mFastest, before, after});
+      if (std::max(before, after) < 1.1 * mFastest || attempt == 50) return time;
+    }
+  }
+
+ private:
+  template <typename Work>
+  static double Seconds(Work& work) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  }
+
+  static double Arithmetic() {
+    volatile double sink = 1;
+    double x = sink;
+    auto work = [&] {
+      for (int i = 0; i < 20000; ++i) x = x * 0.999999 + 1e-6;
+    };
+    const double time = Seconds(work);
+    sink = x;
+    return time;
+  }
+
+  double mFastest = 1;
+};

@@ -1,0 +1,124 @@
+// What oscillators do to each other's voices.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "dsp/BlendModes.h"
+#include "dsp/ExchangeLanes.h"
+#include "dsp/SpectralBlend.h"
+#include "support/TestOscillator.h"
+
+using namespace zarvine;
+
+namespace {
+
+// Two oscillators that play the same notes, and steady inputs for the first one.
+struct Pair {
+  ExchangeLanes lanes;
+  TestOscillator carrier{0}, source{1};
+  OscillatorState* all[kOscillators];
+
+  Pair() {
+    lanes.SetCapacity(TestOscillator::kBlock);
+    for (auto& each : all) each = &source;
+    all[0] = &carrier;
+    carrier.others = source.others = all;
+  }
+  void Feed(LaneBus& bus, double value) {
+    carrier.beforeBlock = [this, &bus, value](int, int frames) {
+      lanes.BeginBlock(frames);
+      for (int channel = 0; channel < 2; ++channel)
+        std::fill_n(bus.Write(60, channel), frames, value);
+    };
+  }
+  const std::vector<double>& Play(TestOscillator& osc, int frames) {
+    osc.notes.laneQueue[69].Push(60);
+    osc.params[kSlotRetrigger] = 1;
+    osc.dcBlocker = false;
+    osc.Play(69);
+    osc.Render(frames);
+    return osc.sound.channels[0];
+  }
+};
+
+}  // namespace
+
+TEST(VoiceExchange, PhaseModulationShiftsTheWave) {
+  Pair plain, shifted;
+  shifted.carrier.oversample = false;
+  shifted.carrier.dfmInput = &shifted.lanes.targets[0].dfm;
+  shifted.Feed(shifted.lanes.targets[0].dfm, 0.25);
+  const auto& a = plain.Play(plain.carrier, 4800);
+  const auto& b = shifted.Play(shifted.carrier, 4800);
+  for (size_t i = 1000; i < a.size(); ++i) ASSERT_NEAR(a[i], -b[i], 1e-6) << i;
+}
+
+TEST(VoiceExchange, AmplitudeModulationMutesAndDoubles) {
+  Pair plain;
+  const auto& a = plain.Play(plain.carrier, 4800);
+  for (double input : {-1.0, 1.0, 3.0}) {
+    Pair modulated;
+    modulated.carrier.amInput = &modulated.lanes.targets[0].am;
+    modulated.Feed(modulated.lanes.targets[0].am, input);
+    const auto& b = modulated.Play(modulated.carrier, 4800);
+    const double gain = input < 0 ? 0 : 2;
+    for (size_t i = 1000; i < a.size(); ++i) ASSERT_NEAR(gain * a[i], b[i], 1e-6) << i;
+  }
+}
+
+TEST(VoiceExchange, BlendsByModeAndBySpectrum) {
+  Pair plain;
+  const auto& a = plain.Play(plain.carrier, 9600);
+  for (BlendMode mode : {kBlendNot, kBlendSpectral}) {
+    Pair blended;
+    LaneBus& bus = blended.lanes.targets[0].blend[1];
+    blended.carrier.blendInputs[1].lanes = &bus;
+    blended.carrier.blendInputs[1].value = mode;
+    blended.Feed(bus, 0);
+    const auto& b = blended.Play(blended.carrier, 9600);
+    if (mode == kBlendNot) {
+      for (size_t i = 0; i < a.size(); ++i) ASSERT_NEAR(a[i], -b[i], 1e-12) << i;
+    } else {  // "Subtract" of silence
+      EXPECT_NEAR(blended.carrier.sound.Peak(0, 7200), plain.carrier.sound.Peak(0, 7200), 0.002);
+      EXPECT_LT(blended.carrier.sound.Peak(0, 0, 128), 1e-3);
+    }
+  }
+}
+
+TEST(VoiceExchange, SendsToTheLaneOfItsNote) {
+  Pair pair;
+  TestOscillator& source = pair.source;
+  for (int bank = 0; bank < kSendBanks; ++bank) {
+    ExchangeLanes::Target& target = pair.lanes.targets[0];
+    LaneBus* const buses[] = {&target.dfm, &target.afm, &target.am, &target.blend[1]};
+    source.sends[bank][0] = buses[bank];
+  }
+  source.monoMix = &pair.lanes.sources[1].monoMix;
+  source.beforeBlock = [&](int, int frames) { pair.lanes.BeginBlock(frames); };
+  pair.Play(source, 256 * 40);
+
+  const double* out = &source.sound.channels[0][256 * 39];
+  const ExchangeLanes::Target& target = pair.lanes.targets[0];
+  for (int i = 0; i < 256; ++i) {
+    ASSERT_NEAR(target.dfm.Read(60)[i], out[i], 1e-3);
+    ASSERT_NEAR(target.afm.Read(60)[i], 2 * out[i], 2e-3);
+    ASSERT_NEAR(target.am.Read(60, 1)[i], 2 * out[i], 2e-3);
+    ASSERT_NEAR(target.blend[1].Read(60)[i], out[i], 1e-3);
+    ASSERT_EQ(pair.lanes.sources[1].monoMix.Read(60)[i], out[i]);
+  }
+  EXPECT_FALSE(target.dfm.IsUsed(kSharedLane));
+  EXPECT_FALSE(target.dfm.IsUsed(69));
+}
+
+TEST(ExchangeLanes, TakeMemoryOnlyForKeysThatSound) {
+  ExchangeLanes lanes;
+  lanes.SetCapacity(512);
+  for (int block = 0; block < 3; ++block) {
+    lanes.BeginBlock(512);
+    for (int key = 0; key < 10; ++key) lanes.targets[3].am.Write(key)[511] += 1;
+    EXPECT_EQ(lanes.targets[3].am.Read(9)[511], 1);
+    EXPECT_EQ(lanes.targets[3].am.Read(9, 1)[511], 0);
+    EXPECT_EQ(lanes.targets[3].am.Read(10)[511], 0);
+  }
+  EXPECT_EQ(lanes.TouchedBytes(), 21 * 512 * sizeof(double));
+}

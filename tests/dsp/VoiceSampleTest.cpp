@@ -1,0 +1,96 @@
+// Oscillators that play a sample.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "support/TestOscillator.h"
+
+using namespace zarvine;
+
+namespace {
+
+std::shared_ptr<const SampleBuffer> Make(int frames, double (*value)(int)) {
+  std::vector<float> data(static_cast<size_t>(frames));
+  for (int i = 0; i < frames; ++i) data[size_t(i)] = float(value(i));
+  return std::make_shared<const SampleBuffer>(std::move(data), 48000);
+}
+
+// Rises by 1 over 48000 frames, so that a value tells its place.
+double Ramp(int i) { return i / 48000.0; }
+double Tone(int i) { return std::sin(2 * M_PI * 480 * i / 48000); }
+
+struct SampleOscillator : TestOscillator {
+  explicit SampleOscillator(std::shared_ptr<const SampleBuffer> buffer) {
+    params[kSlotWaveform] = kWaveSample;
+    params[kSlotAttack] = 0.001;
+    params[kSlotSustain] = params[kSlotVolume] = 1;
+    dcBlocker = false;
+    sample.Set(std::move(buffer));
+    sample.TakeNewest();
+  }
+};
+
+}  // namespace
+
+TEST(VoiceSample, PingPongNotesStartLaterInTurn) {
+  SampleOscillator osc(Make(48000, Ramp));
+  osc.params[kSlotPingPong] = 1;
+  for (int note = 0; note < 5; ++note) {
+    osc.Play(60);
+    osc.Render(480);
+    const int first = 480 * note;
+    EXPECT_NEAR(osc.sound.channels[0][size_t(first) + 400] * 48000 - 400, note % 4 * 240, 1)
+        << note;
+  }
+}
+
+TEST(VoiceSample, PitchFollowsTheKeyOrStays) {
+  for (bool resample : {true, false}) {
+    SampleOscillator osc(Make(48000, Tone));
+    osc.resampleSample = resample;
+    osc.Play(72);
+    osc.Render(12000);
+    EXPECT_NEAR(osc.sound.Frequency(0, 2400), resample ? 960 : 480, resample ? 1 : 10);
+  }
+}
+
+TEST(VoiceSample, LoopsBetweenItsPointsWithoutSteps) {
+  for (int mode = 0; mode < 4; ++mode) {
+    SampleOscillator osc(Make(48000, Tone));
+    osc.params[kSlotSampleLoop] = 1;
+    osc.params[kSlotPingPong] = mode & 1;
+    osc.params[kSlotSampleReverse] = mode >> 1;
+    osc.params[kSlotSampleFadeIn] = osc.params[kSlotSampleFadeOut] = 0.2;
+    osc.params[kSlotPhase] = 0.15;
+    osc.loopStart = osc.params[kSlotLoopStart] = 0.1;
+    osc.loopEnd = osc.params[kSlotLoopEnd] = 0.2;
+    osc.Play(60);
+    osc.Render(48000);
+    EXPECT_GT(osc.sound.Rms(0, 43200), 0.4) << mode;
+    double step = 0;
+    for (size_t i = 100; i < 48000; ++i)
+      step = std::max(step, std::abs(osc.sound.channels[0][i] - osc.sound.channels[0][i - 1]));
+    EXPECT_LT(step, 0.1) << mode;
+  }
+}
+
+TEST(VoiceSample, TakesANewSampleWhileItPlaysAndLeavesTheOldOneToOthers) {
+  SampleOscillator osc(Make(48000, Ramp));
+  std::weak_ptr<const SampleBuffer> old = osc.sample.Get();
+  osc.Play(60);
+  osc.Render(1000);
+  osc.sample.Set(Make(48000, Tone));
+  osc.sample.FreeUnused();
+  EXPECT_FALSE(old.expired());  // the audio thread has yet to see the new one
+  osc.Render(4800);
+  EXPECT_NEAR(osc.sound.Frequency(0, 2000), 480, 1);
+  osc.sample.FreeUnused();
+  EXPECT_TRUE(old.expired());
+}
+
+TEST(VoiceSample, WithoutASampleItPlaysASine) {
+  SampleOscillator osc(nullptr);
+  osc.Play(69);
+  osc.Render(24000);
+  EXPECT_NEAR(osc.sound.Frequency(0, 4800), 440, 0.1);
+}
