@@ -28,11 +28,11 @@ struct FxOscillator {
 };
 using FxOscillators = std::array<FxOscillator, kOscillators>;
 
-// All that an oscillator's way through the pedals depends on.
+// All that the oscillators' way through the pedals depends on.
 struct FxRoutingState {
   FxStagePlan plan;
-  std::array<std::array<double, kOscillators>, kFxNodes> sends{};
-  std::array<uint8_t, kFxNodes> reached{};  // bit o: oscillator o enters the node
+  std::array<std::array<float, kOscillators>, kFxNodes> sends{};
+  std::array<uint8_t, kFxNodes> entered{};  // bit o: by oscillator o
   std::array<bool, kFxNodes> sum{};         // the shared pedal plays
   bool bypassed = false;
   FxTransport transport;
@@ -40,19 +40,20 @@ struct FxRoutingState {
   int outputChannels = 0;
 };
 
-// Adds what the oscillators that are heard directly sound like behind their pedals: to the master
-// output (channels 0 and 1), and to each one's own bus (4 + 2 o and 5 + 2 o). Returns the peak of
-// what it added. Channels may be null.
-double ProcessFxRouting(const FxRoutingState& state, FxPedals& pedals, double** outputs, int length,
-                        int offset);
+// Takes all oscillators that are heard directly through the arrangement and adds them to the
+// master output (channels 0 and 1) and to a bus each (4 + 2 o and 5 + 2 o). Each stage gets the sum
+// of the last one that the oscillator went through, times its send. Channels may be null.
+void RunPedals(const FxRoutingState& state, FxPedals& pedals, double** outputs, int length,
+               int offset);
 
-// One oscillator through its own pedals, whatever the Sum switches say; silence when it enters
-// none.
-void ProcessOscillatorFx(const FxRoutingState& state, FxPedals& pedals, int oscillator,
-                         const double* inLeft, const double* inRight, double* outLeft,
-                         double* outRight, int frames);
+// One oscillator alone through its own pedals, whatever the Sum switches say. Silence when it
+// enters none.
+void RunOwnPedals(const FxRoutingState& state, FxPedals& pedals, int oscillator,
+                  const double* inLeft, const double* inRight, double* outLeft, double* outRight,
+                  int frames);
 
-// Modulated pedals move in steps within a block: up to eight sub-blocks of at least 32 frames.
+// Modulated pedals move in steps within a block: calls process (offset, length) for up to eight
+// sub-blocks of at least 32 frames.
 template <typename F>
 void ForEachFxSubBlock(int frames, F&& process) {
   const int count = std::clamp(frames / 32, 1, 8);

@@ -58,7 +58,7 @@ class PedalBoard {
   bool HasActiveFxRouting() const;  // some oscillator enters some pedal of the arrangement
 
   // ---- Resets and settings ----
-  void InitPedals(double sampleRate);  // all fall silent, and want every value again
+  void InitPedals(double sampleRate);  // all fall silent, with their parameters' present values
   void SetOversampling(int factor);    // of the filter pedals
   void PrepareAudioEngine();           // the first block then finds nothing left to do
 
@@ -70,7 +70,7 @@ class PedalBoard {
   void ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,
                            double* outLeft, double* outRight, int frames);
   void SnapshotFxRouting(const FxOscillators& oscillators, int outputChannels);
-  double ProcessFxRouting(double** outputs, int length, int offset);
+  void ProcessFxRouting(double** outputs, int length, int offset);
 
   // ---- Tails ----
   const FxTailEstimate& EstimateFxTail(int oscillator, double tempo);
@@ -80,7 +80,8 @@ class PedalBoard {
 
  private:
   bool FollowRouting();
-  void BuildPedals(FxNodeId node, FxChainChange& change) const;
+  std::unique_ptr<FxNodePedals> BuildPedals(FxNodeId node) const;
+  void Start(FxNodeId node, FxPedalSlot& slot) const;
 
   std::function<double(int)> mReadParam;
   iplug::Relaxed<double> mSampleRate = 44100;

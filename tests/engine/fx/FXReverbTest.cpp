@@ -25,10 +25,8 @@ TEST(FXReverb, TailFallsBy60DecibelsInItsDecay) {
 TEST(FXReverb, OnlyAnotherRoomEndsTheTail) {
   FXReverb reverb;
   Tune(reverb, {{R::kSize, 3}, {R::kMix, 100}});
-  const auto tail = [&] {
-    Play(reverb, Sine(440, 24000));
-    return [&] { return Play(reverb, Silence(480)).Rms(); };
-  }();
+  const auto tail = [&] { return Play(reverb, Silence(480)).Rms(); };
+  Play(reverb, Sine(440, 24000));
   const AllocationCounter counter;
   reverb.SetParam(R::kDecay, 1);
   reverb.SetParam(R::kSize, 3.05);

@@ -1,0 +1,151 @@
+#include "engine/fx/FxRouting.h"
+
+namespace zarvine {
+
+namespace {
+
+// Blocks of any length go through in pieces that stay in the nearest cache.
+constexpr int kPiece = 64;  // frames
+
+constexpr double kLeastLevel = 1e-6;  // below it an oscillator's tail has ended
+
+struct Stereo {
+  double left[kPiece], right[kPiece];
+};
+using Signals = std::array<Stereo, kOscillators>;
+// How much of a shared pedal's output each oscillator takes, in proportion.
+using Weights = std::array<double, kOscillators>;
+
+template <typename F>
+void ForEachOscillator(uint32_t mask, F&& use) {
+  for (; mask; mask &= mask - 1) use(__builtin_ctz(mask));
+}
+
+void Set(Stereo& to, const Stereo& from, double gain, int frames) {
+  for (int i = 0; i < frames; ++i) to.left[i] = gain * from.left[i];
+  for (int i = 0; i < frames; ++i) to.right[i] = gain * from.right[i];
+}
+
+void Add(Stereo& to, const Stereo& from, double gain, int frames) {
+  for (int i = 0; i < frames; ++i) to.left[i] += gain * from.left[i];
+  for (int i = 0; i < frames; ++i) to.right[i] += gain * from.right[i];
+}
+
+void Process(FXBase& pedal, const FxTransport& transport, Stereo& signal, int frames) {
+  pedal.SetTempo(transport.tempo, transport.playing);
+  pedal.SetSwing(transport.swing);
+  pedal.Process(signal.left, signal.right, frames);
+}
+
+// Takes the signals of the oscillators in `mask` through the arrangement; returns which of them
+// have entered a pedal. Without weights no pedal is shared.
+uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, const Weights* weights,
+              Signals& signals, int frames) {
+  uint32_t changed = 0;
+  Signals wet;
+  const uint8_t* node = state.plan.nodes.data();
+  for (int stage = 0; stage < state.plan.stageCount; ++stage) {
+    uint32_t inStage = 0;
+    // Nodes side by side add up.
+    const auto collect = [&](int o, const Stereo& signal, double gain) {
+      (inStage >> o & 1 ? Add : Set)(wet[size_t(o)], signal, gain, frames);
+      inStage |= 1u << o;
+    };
+    for (; node < state.plan.nodes.data() + state.plan.stageEnd[size_t(stage)]; ++node) {
+      FxNodePedals* const here = pedals[*node].get();
+      const uint32_t entering = mask & state.entered[*node];
+      if (!here || !entering) continue;
+      const auto& sends = state.sends[*node];
+      Stereo signal;
+      if (weights && state.sum[*node]) {
+        signal = {};
+        double all = 0;
+        ForEachOscillator(entering, [&](int o) {
+          Add(signal, signals[size_t(o)], sends[size_t(o)], frames);
+          all += (*weights)[size_t(o)];
+        });
+        Process(*here->shared.pedal, state.transport, signal, frames);
+        ForEachOscillator(entering, [&](int o) {
+          collect(o, signal, all > 0 ? (*weights)[size_t(o)] / all : 0);
+        });
+      } else {
+        ForEachOscillator(entering, [&](int o) {
+          Set(signal, signals[size_t(o)], sends[size_t(o)], frames);
+          Process(*here->own[size_t(o)].pedal, state.transport, signal, frames);
+          collect(o, signal, 1);
+        });
+      }
+    }
+    ForEachOscillator(inStage, [&](int o) { signals[size_t(o)] = wet[size_t(o)]; });
+    changed |= inStage;
+  }
+  return changed;
+}
+
+}  // namespace
+
+void RunPedals(const FxRoutingState& state, FxPedals& pedals, double** outputs, int length,
+               int offset) {
+  const auto& oscillators = state.oscillators;
+  const bool anySolo = std::any_of(oscillators.begin(), oscillators.end(),
+                                   [](const FxOscillator& o) { return o.solo; });
+  uint32_t enabled = 0;
+  Weights weights{};
+  for (int o = 0; o < kOscillators; ++o) {
+    const FxOscillator& oscillator = oscillators[size_t(o)];
+    if (oscillator.modulator || !(oscillator.active || oscillator.level >= kLeastLevel)) continue;
+    enabled |= 1u << o;
+    // A fading oscillator leaves its share to the others, and one that another's Solo keeps out
+    // has none: what is still heard stays as loud as it was.
+    const bool keptOut = anySolo && !oscillator.solo && !oscillator.left;
+    weights[size_t(o)] = keptOut ? 0 : std::max(oscillator.level, kLeastLevel);
+  }
+
+  for (int at = offset; at < offset + length; at += kPiece) {
+    const int frames = std::min(kPiece, offset + length - at);
+    Signals signals;
+    ForEachOscillator(enabled, [&](int o) {
+      const FxOscillator& in = oscillators[size_t(o)];
+      Stereo& signal = signals[size_t(o)];
+      if (in.left && in.right) {
+        std::copy_n(in.left + at, frames, signal.left);
+        std::copy_n(in.right + at, frames, signal.right);
+      } else {
+        signal = {};
+      }
+    });
+    const uint32_t changed = Walk(state, pedals, enabled, &weights, signals, frames);
+
+    const auto add = [&](int channel, const double* signal, double gain) {
+      double* out = channel < state.outputChannels ? outputs[channel] : nullptr;
+      if (!out || gain == 0) return;
+      for (int i = 0; i < frames; ++i) out[at + i] += gain * signal[i];
+    };
+    ForEachOscillator(changed, [&](int o) {
+      const Stereo& signal = signals[size_t(o)];
+      const double level = oscillators[size_t(o)].level;
+      const double inMaster = anySolo && !oscillators[size_t(o)].solo ? 0 : level;
+      add(0, signal.left, inMaster);
+      add(1, signal.right, inMaster);
+      add(4 + 2 * o, signal.left, level);
+      add(5 + 2 * o, signal.right, level);
+    });
+  }
+}
+
+void RunOwnPedals(const FxRoutingState& state, FxPedals& pedals, int oscillator,
+                  const double* inLeft, const double* inRight, double* outLeft, double* outRight,
+                  int frames) {
+  for (int at = 0; at < frames; at += kPiece) {
+    const int count = std::min(kPiece, frames - at);
+    Signals signals;
+    Stereo& signal = signals[size_t(oscillator)];
+    std::copy_n(inLeft + at, count, signal.left);
+    std::copy_n(inRight + at, count, signal.right);
+    if (!Walk(state, pedals, 1u << oscillator, nullptr, signals, count)) signal = {};
+    std::copy_n(signal.left, count, outLeft + at);
+    std::copy_n(signal.right, count, outRight + at);
+  }
+}
+
+}  // namespace zarvine

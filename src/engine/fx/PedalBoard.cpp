@@ -1,0 +1,256 @@
+#include "engine/fx/PedalBoard.h"
+
+#include <algorithm>
+#include <bitset>
+#include <cmath>
+#include <utility>
+
+namespace zarvine {
+
+namespace {
+
+const FxChainStages kInitialStages = {
+    {kPedalEq}, {kPedalDistortion}, {kPedalFilter}, {kPedalDelay}, {kPedalReverb}};
+
+bool Enters(FxNodeId node, float send) { return IsVolumeNode(node) || send > 0.001f; }
+
+}  // namespace
+
+PedalBoard::PedalBoard(std::function<double(int)> readParam) : mReadParam(std::move(readParam)) {
+  for (FxNodeId node = 0; node < kFxNodes; ++node) {
+    for (int o = 0; o < kOscillators; ++o) mSends[size_t(node)][size_t(o)] = IsVolumeNode(node);
+  }
+  FxChainChange initial = PrepareInitialFxChain();
+  ExchangeFxChain(initial);
+}
+
+// ---- Arrangement ----
+
+FxChainStages PedalBoard::Stages() const {
+  std::lock_guard lock(mStagesLock);
+  return mStages;
+}
+
+FxChainChange PedalBoard::PrepareFxChain(FxChainStages stages) const {
+  FxChainChange change;
+  change.stages = std::move(stages);
+  change.plan.Assign(change.stages);
+  change.sampleRate = mSampleRate;
+  for (FxNodeId node : change.plan.Nodes()) {
+    if (mHasPedals[size_t(node)]) continue;
+    change.pedals[size_t(node)] = BuildPedals(node);
+    change.pedals[size_t(node)]->shared.pedal->Prepare();
+  }
+  return change;
+}
+
+FxChainChange PedalBoard::PrepareInitialFxChain() const {
+  FxChainChange change;
+  change.stages = kInitialStages;
+  change.plan.Assign(change.stages);
+  change.sampleRate = mSampleRate;
+  change.fresh = true;
+  for (FxNodeId node : change.plan.Nodes()) change.pedals[size_t(node)] = BuildPedals(node);
+  return change;
+}
+
+std::unique_ptr<FxNodePedals> PedalBoard::BuildPedals(FxNodeId node) const {
+  auto pedals = std::make_unique<FxNodePedals>();
+  pedals->ForEach([&](FxPedalSlot& slot) {
+    slot.pedal = CreateFxPedal(node);
+    slot.pedal->SetOversampling(mOversampling);
+    Start(node, slot);
+  });
+  return pedals;
+}
+
+// Sizes depend on parameters, and smoothed values start where those are.
+void PedalBoard::Start(FxNodeId node, FxPedalSlot& slot) const {
+  slot.pedal->Init(mSampleRate);
+  slot.known = 0;
+  const int type = GetFxNodePedalType(node);
+  if (type == kPedalVolume) return;
+  const int first = kPedalTypeParams[type], end = kPedalTypeParams[type + 1];
+  for (int p = first; p < end; ++p) {
+    slot.Give(p - first, mReadParam(ParamIndex::FxParamForRow(node, p)));
+  }
+  slot.pedal->Init(mSampleRate);
+}
+
+void PedalBoard::ExchangeFxChain(FxChainChange& change) {
+  if (change.fresh) {
+    std::swap(mPedals, change.pedals);
+    for (auto& sum : mSums) sum = true;
+  }
+  std::bitset<kFxNodes> used;
+  for (FxNodeId node : change.plan.Nodes()) {
+    used[size_t(node)] = true;
+    auto& pedals = mPedals[size_t(node)];
+    const bool isNew = change.fresh || !pedals;
+    if (!pedals) std::swap(pedals, change.pedals[size_t(node)]);
+    // Rare: the board was reset while the change was being prepared.
+    if (!pedals) {
+      pedals = BuildPedals(node);
+    } else if (isNew && change.sampleRate != mSampleRate) {
+      pedals->ForEach([&](FxPedalSlot& slot) { Start(node, slot); });
+    }
+  }
+  bool otherNodes = false;
+  for (size_t node = 0; node < kFxNodes; ++node) {
+    mHasPedals[node] = mPedals[node] != nullptr;
+    otherNodes |= mUsed[node] != used[node];
+    mUsed[node] = used[node];
+  }
+  if (otherNodes) mUsedRevision = mUsedRevision + 1;
+  mState.plan = change.plan;
+  {
+    std::lock_guard lock(mStagesLock);
+    std::swap(mStages, change.stages);
+  }
+  mRoutingDirty.store(true, std::memory_order_release);
+}
+
+// ---- Routing ----
+
+void PedalBoard::SetSend(FxNodeId node, int oscillator, double send) {
+  mSends[size_t(node)][size_t(oscillator)] = float(send);
+  mRoutingDirty.store(true, std::memory_order_release);
+}
+
+double PedalBoard::Send(FxNodeId node, int oscillator) const {
+  return mSends[size_t(node)][size_t(oscillator)];
+}
+
+void PedalBoard::SetSum(FxNodeId node, bool on) {
+  mSums[size_t(node)] = on;
+  mRoutingDirty.store(true, std::memory_order_release);
+}
+
+bool PedalBoard::HasActiveFxRouting() const {
+  for (FxNodeId node = 0; node < kFxNodes; ++node) {
+    if (!IsNodeUsed(node)) continue;
+    for (float send : mSends[size_t(node)]) {
+      if (Enters(node, send)) return true;
+    }
+  }
+  return false;
+}
+
+// True when something has changed. Whoever changes it meanwhile sets the flag again.
+bool PedalBoard::FollowRouting() {
+  if (!mRoutingDirty.exchange(false, std::memory_order_acquire)) return false;
+  for (FxNodeId node = 0; node < kFxNodes; ++node) {
+    const size_t n = size_t(node);
+    mState.sum[n] = mSums[n];
+    mState.entered[n] = 0;
+    for (size_t o = 0; o < kOscillators; ++o) {
+      mState.sends[n][o] = mSends[n][o];
+      if (Enters(node, mState.sends[n][o])) mState.entered[n] |= uint8_t(1 << o);
+    }
+  }
+  mTailsDirty = true;
+  return true;
+}
+
+// ---- Resets and settings ----
+
+void PedalBoard::InitPedals(double sampleRate) {
+  mSampleRate = sampleRate > 0 ? sampleRate : 44100;
+  for (FxNodeId node = 0; node < kFxNodes; ++node) {
+    if (!mPedals[size_t(node)]) continue;
+    mPedals[size_t(node)]->ForEach([&](FxPedalSlot& slot) { Start(node, slot); });
+  }
+  mTailFrames.fill(0);
+}
+
+void PedalBoard::SetOversampling(int factor) {
+  mOversampling = factor;
+  for (auto& pedals : mPedals) {
+    if (!pedals) continue;
+    pedals->ForEach([&](FxPedalSlot& slot) { slot.pedal->SetOversampling(factor); });
+  }
+}
+
+void PedalBoard::PrepareAudioEngine() {
+  FollowRouting();
+  for (FxNodeId node : mState.plan.Nodes()) {
+    FxNodePedals& pedals = *mPedals[size_t(node)];
+    if (mState.sum[size_t(node)]) {
+      pedals.shared.pedal->Prepare();
+      continue;
+    }
+    for (int o = 0; o < kOscillators; ++o) {
+      if (mState.entered[size_t(node)] >> o & 1) pedals.own[size_t(o)].pedal->Prepare();
+    }
+  }
+}
+
+// ---- The audio block ----
+
+bool PedalBoard::BeginBlock(const FxTransport& transport) {
+  mState.transport = transport;
+  mState.bypassed = mBypassed;
+  return FollowRouting();
+}
+
+bool PedalBoard::IsOscillatorRoutedToFx(int oscillator) const {
+  if (mState.bypassed) return false;
+  const auto nodes = mState.plan.Nodes();
+  return std::any_of(nodes.begin(), nodes.end(),
+                     [&](FxNodeId node) { return mState.entered[size_t(node)] >> oscillator & 1; });
+}
+
+void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
+  for (const FxParamChange& change : list) {
+    if (!IsFxNode(change.node) || !mPedals[size_t(change.node)]) continue;
+    FxNodePedals& pedals = *mPedals[size_t(change.node)];
+    if (change.shared) pedals.shared.Give(change.pedalParam, change.value);
+    for (uint32_t mask = change.oscillatorMask & 0xff; mask; mask &= mask - 1) {
+      pedals.own[size_t(__builtin_ctz(mask))].Give(change.pedalParam, change.value);
+    }
+  }
+}
+
+void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,
+                                     double* outLeft, double* outRight, int frames) {
+  double peak = 0;
+  for (int i = 0; i < frames; ++i) {
+    peak = std::max({peak, std::abs(inLeft[i]), std::abs(inRight[i])});
+  }
+  RunOwnPedals(mState, mPedals, oscillator, inLeft, inRight, outLeft, outRight, frames);
+
+  int& left = mTailFrames[size_t(oscillator)];
+  if (peak > 1e-8) {
+    const FxTailEstimate& tail = EstimateFxTail(oscillator, mState.transport.tempo);
+    const double seconds = std::clamp(std::max(tail.delay, tail.reverb), 0.005, 45.0);
+    left = std::max(left, int(std::ceil(seconds * mSampleRate)));
+  } else {
+    left = std::max(left - frames, 0);
+  }
+}
+
+void PedalBoard::SnapshotFxRouting(const FxOscillators& oscillators, int outputChannels) {
+  mState.oscillators = oscillators;
+  mState.outputChannels = outputChannels;
+}
+
+void PedalBoard::ProcessFxRouting(double** outputs, int length, int offset) {
+  if (!mState.bypassed) RunPedals(mState, mPedals, outputs, length, offset);
+}
+
+// ---- Tails ----
+
+const FxTailEstimate& PedalBoard::EstimateFxTail(int oscillator, double tempo) {
+  if (mTailsDirty.exchange(false) || std::abs(tempo - mTailTempo) >= 0.01) {
+    mTailTempo = tempo;
+    for (size_t o = 0; o < kOscillators; ++o) {
+      mTails[o] = {};
+      for (FxNodeId node : mState.plan.Nodes()) {
+        if (mState.entered[size_t(node)] >> o & 1) mTails[o].Add(node, tempo, mReadParam);
+      }
+    }
+  }
+  return mTails[size_t(oscillator)];
+}
+
+}  // namespace zarvine

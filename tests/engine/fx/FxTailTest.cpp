@@ -1,0 +1,44 @@
+#include "engine/fx/FxTail.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "engine/ParamIndex.h"
+
+namespace zarvine {
+namespace {
+
+FxTailEstimate Tail(FxNodeId node, double tempo, std::map<int, double> params) {
+  FxTailEstimate tail;
+  tail.Add(node, tempo, [&](int param) { return params.at(param); });
+  return tail;
+}
+
+TEST(FxTail, EchoesLastUntilTheyAreInaudible) {
+  const auto delay = [](double feedback) {
+    return Tail(8, 120, {{2253, 500}, {2254, 400}, {2255, feedback}, {2257, 0}});
+  };
+  EXPECT_NEAR(delay(50).delay, 6.64, 0.005);
+  EXPECT_NEAR(delay(0).delay, 1.0, 1e-9);
+  EXPECT_EQ(delay(100).delay, 30);
+  EXPECT_EQ(delay(50).firstEcho, 0.6);
+}
+
+TEST(FxTail, SyncedDelaysFollowTheTempo) {
+  const auto firstEcho = [](double tempo, double time) {
+    return Tail(26, tempo, {{2512, time}, {2513, time}, {2514, 50}, {2516, 1}}).firstEcho;
+  };
+  EXPECT_NEAR(firstEcho(120, 1), 32 * 0.5 + 0.1, 1e-9);
+  EXPECT_NEAR(firstEcho(60, 1), 32 + 0.1, 1e-9);
+  EXPECT_EQ(firstEcho(5, 1), firstEcho(120, 1));
+  EXPECT_NEAR(firstEcho(60, 2000), 1.0 / 1024 + 0.1, 1e-9);
+}
+
+TEST(FxTail, ReverbsLastLongerThanTheirDecay) {
+  EXPECT_EQ(Tail(9, 120, {{2259, 16}}).reverb, 40);
+  EXPECT_EQ(Tail(9, 120, {{2259, 16}}).firstEcho, 0.5);
+}
+
+}  // namespace
+}  // namespace zarvine
