@@ -61,7 +61,7 @@ enum class VAlign { Top, Middle, Bottom };
 // How a text is drawn. The size is the height of a line: ascent plus descent.
 struct IText {
   float size = 14;
-  IColor colour;
+  IColor colour{};
   std::string font = "Roboto-Regular";
   Align align = Align::Centre;
   VAlign valign = VAlign::Middle;
