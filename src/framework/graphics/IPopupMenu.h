@@ -19,7 +19,7 @@ class IPopupMenu {
     std::string text;
     int tag = -1;  // what the owner makes of it
     int flags = kNone;
-    std::unique_ptr<IPopupMenu> subMenu;
+    std::unique_ptr<IPopupMenu> subMenu{};
 
     bool IsDisabled() const { return flags & kDisabled; }
     bool IsTitle() const { return flags & kTitle; }
