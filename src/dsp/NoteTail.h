@@ -4,7 +4,8 @@ namespace zarvine {
 
 class Voice;
 
-constexpr int kSendBanks = 4;  // what an oscillator sends to others: DFM, AFM, AM, blend
+// What an oscillator sends to others.
+enum SendBank : int { kSendDfm, kSendAfm, kSendAm, kSendBlend, kSendBanks };
 constexpr int kNoteTails = 16;
 
 struct StereoValue {

@@ -8,7 +8,6 @@
 namespace zarvine {
 
 namespace {
-enum SendBank : int { kSendDfm, kSendAfm, kSendAm, kSendBlend };
 constexpr int kGainSlots[kSendBanks] = {kSlotDfmGain, kSlotAfmGain, kSlotAmGain, kSlotBlendGain};
 }  // namespace
 
