@@ -211,8 +211,9 @@ void VoiceAllocator::StartVoices(const VoiceMask& set, KeyOrigin origin, int key
 
 void VoiceAllocator::StopVoice(int index, int offset) {
   Drive(index, iplug::kVoiceGate, 0, 1, offset);
-  voices[size_t(index)]->key = -1;
-  voices[size_t(index)]->Release();
+  SynthVoice& voice = *voices[size_t(index)];
+  voice.key = -1;
+  if (voice.GetBusy()) voice.Release();  // a free one would take it for a note that ends
 }
 
 void VoiceAllocator::StopVoices(const VoiceMask& set, int offset) {

@@ -2,12 +2,23 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <memory>
 
+#include "engine/ParamIndex.h"
+#include "support/AllocationCounter.h"
 #include "support/TestEngine.h"
 
 namespace zarvine {
 namespace {
+
+using iplug::IMidiMsg;
+
+int BusyVoices(ZarvineDSP& engine) {
+  const auto voices = engine.ActiveVoices();
+  return int(std::count_if(voices.begin(), voices.end(), [](Voice& v) { return v.GetBusy(); }));
+}
 
 TEST(ZarvineDSP, Key69SoundsAt440HertzUntilItsReleaseHasPassed) {
   TestEngine synth;
@@ -19,11 +30,349 @@ TEST(ZarvineDSP, Key69SoundsAt440HertzUntilItsReleaseHasPassed) {
 
   synth.Off(69);
   int frames = 0;
-  while (synth.engine.AreVoicesActive() && frames < 96000) {
-    synth.Render(256);
-    frames += 256;
-  }
+  for (; synth.engine.AreVoicesActive() && frames < 96000; frames += 256) synth.Render(256);
   EXPECT_NEAR(frames / 48000.0, 0.4, 0.02);
+}
+
+TEST(ZarvineDSP, NotesStartOnTheirFrames) {
+  const auto render = [](bool second) {
+    TestEngine synth;
+    synth.Set(kSlotAttack, 0);
+    synth.Set(kSlotWaveform, kWaveSawUp);
+    synth.On(60, 127, 10);
+    if (second) synth.On(67, 127, 100);
+    return synth.Render(256).channels[0];
+  };
+  const std::vector<double> one = render(false), two = render(true);
+  const auto start = std::find_if(one.begin(), one.end(), [](double x) { return x != 0; });
+  EXPECT_EQ(start - one.begin(), 10);
+  EXPECT_EQ(std::mismatch(one.begin(), one.end(), two.begin()).first - one.begin(), 100);
+}
+
+TEST(ZarvineDSP, TheNinthKeyTakesTheOldest) {
+  TestEngine synth;
+  for (int i = 0; i < 9; ++i) synth.On(60 + i, 100, i * 300);
+  synth.Render(4800);
+  EXPECT_FALSE(synth.engine.IsVoiceSoundingForKey(60));
+  for (int i = 1; i < 9; ++i) EXPECT_TRUE(synth.engine.IsVoiceSoundingForKey(60 + i)) << i;
+}
+
+// ---- Parameters
+
+TEST(ZarvineDSP, KeepsEachParameterInTheVoicesUnit) {
+  TestEngine synth;
+  const BlockValues& params = synth.engine.params;
+  for (int slot = 0; slot < kBlockSlots; ++slot) {
+    synth.Set(slot, 40);
+    double expected = 40;
+    switch (slot) {
+      case kSlotVolume:
+      case kSlotPulseWidth:
+      case kSlotPulseWidthRandom:
+      case kSlotWidth:
+      case kSlotDetune:
+      case kSlotSustain:
+      case kSlotPan:
+      case kSlotVelSens:
+      case kSlotVocSibilance:
+      case kSlotVocTrack:
+      case kSlotResonance:
+      case kSlotFilterEnvAmount:
+      case kSlotFilterVelocity:
+      case kSlotFilterKeyTrack:
+      case kSlotFilterSustain:
+      case kSlotArpSwing:
+      case kSlotFxBias:
+      case kSlotFxMix:
+      case kSlotJitter:
+        expected = 0.4;
+        break;
+      case kSlotPhase:
+        expected = 40 / 360.0;
+        break;
+      case kSlotFxDrive:
+        expected = 1;
+        break;
+      case kSlotVocSmooth:
+        expected = 1 - std::pow(0.1, 1.6);
+        break;
+      default:
+        if (slot >= kSlotLfo && slot < kSlotArpOn) continue;  // below
+        if (slot >= kSlotLfoStartPhase && slot < kSlotLfoHold) continue;
+    }
+    EXPECT_DOUBLE_EQ(params[slot], expected) << slot;
+  }
+  synth.Set(kSlotUnison, 0);
+  EXPECT_EQ(params[kSlotUnison], 1);
+  synth.Set(kSlotWaveform, 2.7);
+  EXPECT_EQ(params.Whole(kSlotWaveform), kWaveSawDown);
+}
+
+TEST(ZarvineDSP, LfoParametersReachTheEngineAndEveryVoice) {
+  TestEngine synth;
+  const double values[kLfoFields] = {5, 50, 1, 1, 4, 30, 20, 30, 60, 40};
+  for (int field = 0; field < kLfoFields; ++field) {
+    synth.Set(LfoSlot(2, LfoField(field)), values[field]);
+  }
+  synth.Set(kSlotLfoStartPhase + 2, 90);
+  synth.Set(kSlotLfoHold + 2, 1);
+  synth.Set(kParamPolyphony, 128);
+  for (const LfoGenerator* lfo :
+       {&synth.engine.lfos[2], &synth.engine.ActiveVoices()[127].lfos[2]}) {
+    EXPECT_EQ(lfo->rate, 5);
+    EXPECT_EQ(lfo->gain, 0.5);
+    EXPECT_TRUE(lfo->sync);
+    EXPECT_EQ(lfo->retrigMode, kLfoRetrig);
+    EXPECT_EQ(lfo->shape, kLfoSquare);
+    EXPECT_EQ(lfo->sustain, 0.6);
+    EXPECT_EQ(lfo->startPhase, 0.25);
+    EXPECT_TRUE(lfo->hold);
+    EXPECT_NEAR(lfo->envelope.attackIncrement, 1 / (48000 * 0.020), 1e-9);
+  }
+  EXPECT_EQ(synth.engine.lfos[2].envAmount, 0);  // each note fades its own
+  EXPECT_EQ(synth.engine.ActiveVoices()[0].lfos[2].envAmount, 0.3);
+}
+
+TEST(ZarvineDSP, PolyphonyStaysWithinItsVoices) {
+  TestEngine synth;
+  synth.Set(kParamPolyphony, 200);
+  EXPECT_EQ(synth.engine.GetActiveVoiceCount(), 128);
+  for (int i = 0; i < 12; ++i) synth.On(50 + i);
+  synth.Render(256);
+  EXPECT_EQ(BusyVoices(synth.engine), 12);
+  synth.Set(kParamPolyphony, 0);
+  EXPECT_EQ(synth.engine.GetActiveVoiceCount(), 1);
+  synth.Set(kParamPolyphony, 128);
+  EXPECT_EQ(BusyVoices(synth.engine), 1);
+}
+
+TEST(ZarvineDSP, SwitchingTheArpeggiatorOnEndsWhatSounds) {
+  TestEngine synth;
+  synth.On(60);
+  synth.Render(4800);
+  synth.Set(kSlotArpOn, 1);
+  synth.Render(48000);
+  EXPECT_FALSE(synth.engine.AreVoicesActive());
+
+  synth.On(64);
+  synth.Render(4800);
+  EXPECT_TRUE(synth.engine.AreVoicesActive());
+  synth.Set(kSlotArpOn, 0);  // its own notes must not hang either
+  synth.Render(48000);
+  EXPECT_FALSE(synth.engine.AreVoicesActive());
+}
+
+// ---- Notes
+
+TEST(ZarvineDSP, AnOscillatorThatIsOffKeepsOnlyTheNewestPedal) {
+  TestEngine synth;
+  synth.Set(kSlotOscOn, 0);
+  for (int i = 0; i < 100; ++i) synth.Midi(IMidiMsg::kController, 64, i % 2 ? 127 : 0, i);
+  synth.On(60);
+  EXPECT_EQ(synth.Render(4800).Peak(), 0);
+  synth.Set(kSlotOscOn, 1);
+  synth.On(64, 127, 10);
+  synth.Off(64, 2000);
+  synth.Render(48000);
+  EXPECT_FALSE(synth.engine.IsVoiceSoundingForKey(60));
+  EXPECT_TRUE(synth.engine.IsVoiceSoundingForKey(64));  // the pedal is still down
+}
+
+TEST(ZarvineDSP, PlaysOnlyTheKeysOfItsSplit) {
+  TestEngine synth;
+  synth.Set(kSlotSplitOn, 1);
+  synth.Set(kSlotSplitLow, 48);
+  synth.Set(kSlotSplitHigh, 72);
+  for (int key : {47, 48, 72, 73}) synth.On(key);
+  synth.Render(256);
+  EXPECT_EQ(BusyVoices(synth.engine), 2);
+}
+
+TEST(ZarvineDSP, LegatoNotesGlideForThreeMilliseconds) {
+  TestEngine synth;
+  synth.Set(kSlotLegato, 1);
+  synth.On(57);
+  synth.Render(4800);
+  synth.On(69);
+  Voice& voice = synth.engine.ActiveVoices()[0];
+  synth.Render(100);
+  EXPECT_EQ(BusyVoices(synth.engine), 1);
+  EXPECT_GT(voice.currentFrequency, 300);
+  EXPECT_LT(voice.currentFrequency, 430);
+  synth.Render(50);
+  EXPECT_DOUBLE_EQ(voice.currentFrequency, 440);
+
+  synth.Off(69);
+  synth.Render(256);
+  EXPECT_DOUBLE_EQ(voice.targetFrequency, 220);
+  EXPECT_FALSE(voice.noteReleased);
+}
+
+TEST(ZarvineDSP, AMappedNoteEndsWithItsLastHolder) {
+  TestEngine synth;
+  ZarvineDSP& engine = synth.engine;
+  EXPECT_FALSE(engine.AcquireMappedNote(0, 60, 64, 3));  // only legato oscillators map
+  synth.Set(kSlotLegato, 1);
+  EXPECT_TRUE(engine.AcquireMappedNote(0, 60, 64, 3));
+  EXPECT_FALSE(engine.AcquireMappedNote(16, 61, 64, 5));
+  EXPECT_FALSE(engine.AcquireMappedNote(0, 60, 65, 3));
+  engine.ProcessMidiMsg(IMidiMsg::Make(IMidiMsg::kNoteOn, 3, 64, 100));
+  synth.Render(4800);
+  engine.ReleaseMappedNote(0, 60, 0, false);
+  synth.Render(48000);
+  EXPECT_TRUE(engine.AreVoicesActive());
+  engine.ReleaseMappedNote(16, 61, 0, false);
+  synth.Render(48000);
+  EXPECT_FALSE(engine.AreVoicesActive());
+}
+
+TEST(ZarvineDSP, LinkedNotesHoldBackOldNoteOffsUntilTheNewNotesPlay) {
+  TestEngine synth;
+  synth.Set(kSlotLegato, 1);
+  synth.On(60);
+  synth.Render(4800);
+  std::array<bool, kKeys> sounding{}, chord{};
+  sounding[60] = chord[64] = true;
+  EXPECT_TRUE(synth.engine.ApplyLinkedNoteMask(sounding, chord));
+  synth.Off(60);
+  synth.On(64, 127, 1);
+  synth.Render(2);
+  EXPECT_EQ(BusyVoices(synth.engine), 1);
+  EXPECT_FALSE(synth.engine.ActiveVoices()[0].noteReleased);  // it moved on to 64
+  synth.engine.EndLinkedNotes();
+  synth.Render(256);
+  EXPECT_TRUE(synth.engine.IsVoiceSoundingForKey(64));
+  synth.Off(64);
+  synth.Render(48000);
+  EXPECT_FALSE(synth.engine.AreVoicesActive());
+}
+
+TEST(ZarvineDSP, StartingTheSongKeepsHeldKeysOnly) {
+  TestEngine synth;
+  synth.Set(kSlotRelease, 5000);
+  synth.On(60);
+  synth.On(64);
+  synth.Off(64, 4800);
+  synth.Render(9600);
+  synth.block.transportRunning = true;
+  synth.Render(4800);
+  EXPECT_TRUE(synth.engine.IsVoiceSoundingForKey(60));
+  EXPECT_FALSE(synth.engine.IsVoiceSoundingForKey(64));
+}
+
+TEST(ZarvineDSP, KillingAllNotesLeavesSilenceAndWorkingKeys) {
+  TestEngine synth;
+  for (int key = 60; key < 66; ++key) synth.On(key);
+  synth.Render(4800);
+  synth.engine.QueueMidiMessage(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, 70, 100));
+  synth.engine.KillAllNotes();
+  EXPECT_EQ(synth.Render(4800).Peak(), 0);
+  synth.On(60);
+  EXPECT_GT(synth.Render(4800).Peak(), 0.1);
+}
+
+// ---- Modulation
+
+TEST(ZarvineDSP, SumsWhatLinksAdd) {
+  TestEngine synth;
+  ZarvineDSP& engine = synth.engine;
+  synth.Link(kSharedMacro, kSlotCutoff, 1);
+  synth.Link(SharedModSource(kSharedOsc + 2), kSlotPan, 0.5);
+  synth.Link(kSharedVelocity, kSlotPan, 5e-8);
+  synth.Set(kParamMacro, 0.5);
+  engine.modulation.osc[2] = 0.1;
+  synth.Render(256);
+  EXPECT_DOUBLE_EQ(engine.ComputeModulatedParam(kSlotCutoff), 1);
+  EXPECT_NEAR(engine.ComputeModulatedParam(kSlotPan), 0.5, 1e-6);
+  EXPECT_EQ(engine.modulation.routes.shared[kSharedVelocity].count, 0);
+}
+
+TEST(ZarvineDSP, AnLfoRunsWhileAnythingUsesIt) {
+  TestEngine synth;
+  ZarvineDSP& engine = synth.engine;
+  synth.Set(LfoSlot(0, kLfoWave), kLfoSquare);
+  synth.Render(256);
+  EXPECT_EQ(engine.GetLfoOutput(0), 0);
+  synth.Link(OwnModSource(kOwnLfo), kSlotVolume, 0.5);
+  synth.Render(256);
+  EXPECT_NE(engine.GetLfoOutput(0), 0);
+  engine.SetLfoExternallyUsed(0, true);
+  synth.Link(OwnModSource(kOwnLfo), kSlotVolume, 0);
+  synth.Render(256);
+  EXPECT_NE(engine.GetLfoOutput(0), 0);
+  engine.SetLfoExternallyUsed(0, false);
+  synth.Render(256);
+  EXPECT_EQ(engine.GetLfoOutput(0), 0);
+}
+
+TEST(ZarvineDSP, ASyncedLfoAtAQuarterRunsAtEightHertz) {
+  TestEngine synth;
+  synth.Set(LfoSlot(0, kLfoRate), 2.1);
+  synth.Set(LfoSlot(0, kLfoSync), 1);
+  synth.Link(OwnModSource(kOwnLfo), kSlotVolume, 0.5);
+  Sound lfo{48000, {{}}};
+  for (int i = 0; i < 375; ++i) {
+    synth.Render(256);
+    lfo.channels[0].insert(lfo.channels[0].end(), synth.engine.lanes.lfo[0],
+                           synth.engine.lanes.lfo[0] + 256);
+  }
+  EXPECT_NEAR(lfo.Frequency(), 8, 0.01);
+}
+
+TEST(ZarvineDSP, AVocoderSoundsOnlyWhileItsSidechainDoes) {
+  TestEngine synth;
+  synth.Set(kSlotVocoder, 1);
+  synth.Set(kSlotWaveform, kWaveSawUp);
+  std::vector<double> silence(256), noise(256);
+  uint32_t x = 1;
+  for (double& value : noise) value = (x = x * 1664525 + 1013904223) / 2147483648.0 - 1;
+  synth.On(48);
+  synth.engine.SetSidechainInput(silence.data(), silence.data());
+  EXPECT_LT(synth.Render(9600).Peak(), 1e-9);
+  synth.engine.SetSidechainInput(noise.data(), noise.data());
+  EXPECT_GT(synth.Render(9600).Peak(), 0.1);
+  synth.engine.SetSidechainInput(silence.data(), silence.data());
+  synth.Render(48000);
+  EXPECT_LT(synth.Render(9600).Peak(), 1e-4);
+}
+
+TEST(ZarvineDSP, ShowsTheWaveFromItsCycleStarts) {
+  TestEngine synth;
+  synth.Set(kSlotRetrigger, 1);
+  EXPECT_EQ(synth.engine.GetWaveformSyncPoints(), std::pair(-1.0, -1.0));
+  synth.engine.trackWaveform = true;
+  synth.On(69);
+  synth.Render(4800);
+  const auto [newest, older] = synth.engine.GetWaveformSyncPoints();
+  EXPECT_GE(newest, 17);
+  EXPECT_NEAR(older - newest, 48000 / 440.0, 0.01);
+}
+
+// ---- The audio thread
+
+TEST(ZarvineDSP, NeitherNotesNorParametersAllocateInABlock) {
+  TestEngine synth;
+  ZarvineDSP& engine = synth.engine;
+  double left[256], right[256];
+  double* outputs[] = {left, right};
+  synth.Set(kSlotUnison, 4);
+  synth.Link(OwnModSource(kOwnLfo), kSlotCutoff, 0.5);
+  synth.block.frames = 256;
+  const AllocationCounter counter;
+  for (int i = 0; i < 600; ++i) {
+    const int key = 40 + i * 7 % 50;
+    if (i == 200) engine.SetParam(kSlotArpOn, 1);
+    if (i == 400) engine.SetParam(kSlotArpType, kArpPoly);
+    engine.SetParam(kSlotWaveform, i / 20 % kWaveSample);
+    engine.SetParam(kSlotFilterType, i / 50 % 4);
+    engine.BeginBlock(synth.block);
+    engine.ProcessMidiMsg(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, key, 100, i % 256));
+    if (i % 3) engine.ProcessMidiMsg(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, key, 0, 255));
+    engine.ProcessLfos();
+    engine.ProcessBlock(outputs);
+  }
+  EXPECT_EQ(counter.Allocations(), 0);
+  EXPECT_EQ(counter.Frees(), 0);
 }
 
 }  // namespace
