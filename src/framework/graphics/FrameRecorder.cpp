@@ -27,7 +27,10 @@ bool FrameRecorder::Record(IGraphics& graphics,
   const auto changed = [](const Visible& visible) { return visible.changed; };
   if (mChanged.empty() && std::none_of(mVisible.begin(), mVisible.end(), changed)) return false;
 
-  for (Visible& visible : mVisible) visible.box = BoxOf(graphics, *visible.control);
+  for (Visible& visible : mVisible) {
+    visible.box =
+        visible.changed ? BoxOf(graphics, *visible.control) : visible.control->mDrawing->box;
+  }
   FindCovered();
   for (Visible& visible : mVisible) {
     if (!visible.changed) continue;
