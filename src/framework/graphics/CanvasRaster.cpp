@@ -344,7 +344,9 @@ void CanvasRaster::PaintOnePart(std::span<const PaintItem> items, const PaintPar
   const auto pixel = [&](int x, int y) {
     return target.pixels + ptrdiff_t(y - top) * target.stride + (x - left);
   };
-  for (int y = part.area.top; y < part.area.bottom; ++y)
+  const bool hidden =
+      !part.items.empty() && items[part.items[0]].command->opaque.Contains(part.area);
+  for (int y = part.area.top; y < part.area.bottom && !hidden; ++y)
     std::fill_n(pixel(part.area.left, y), part.area.Width(), ground);
 
   for (const uint32_t i : part.items) {

@@ -46,12 +46,15 @@ struct PixelView {
 
 // Places are rounded to a part of a pixel that nobody sees: equal shapes then have equal numbers
 // wherever they stand, and edges that mean a whole pixel lie on it.
-inline float Snap(float v) { return std::round(v * 64) / 64; }
+inline float Snap(float v) { return float(std::lrint(v * 64)) / 64; }
 
 // Whole pixels of a place, defined however wild the number is.
-inline int WholePixel(float v) { return int(v >= -1e6f ? std::min(v, 1e6f) : -1e6f); }
-inline int FloorPixel(float v) { return WholePixel(std::floor(v)); }
-inline int CeilPixel(float v) { return WholePixel(std::ceil(v)); }
-inline int NearestPixel(float v) { return WholePixel(std::round(v)); }
+inline int FloorPixel(float v) {
+  v = v >= -1e6f ? std::min(v, 1e6f) : -1e6f;
+  const int whole = int(v);
+  return float(whole) > v ? whole - 1 : whole;
+}
+inline int CeilPixel(float v) { return -FloorPixel(-v); }
+inline int NearestPixel(float v) { return FloorPixel(v + 0.5f); }
 
 }  // namespace iplug::igraphics

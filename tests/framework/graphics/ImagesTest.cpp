@@ -1,0 +1,123 @@
+#include "framework/graphics/Images.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "framework/graphics/FramePainter.h"
+#include "framework/os/Folders.h"
+#include "support/Painted.h"
+
+using namespace iplug::igraphics;
+
+namespace {
+
+// Each pixel (red, green, blue, alpha).
+std::vector<uint8_t> Pixels(std::initializer_list<std::array<uint8_t, 4>> pixels) {
+  std::vector<uint8_t> bytes;
+  for (const auto& pixel : pixels) bytes.insert(bytes.end(), pixel.begin(), pixel.end());
+  return bytes;
+}
+
+constexpr std::array<uint8_t, 4> kRed{255, 0, 0, 255}, kBlue{0, 0, 255, 255}, kClear{9, 9, 9, 0};
+
+}  // namespace
+
+TEST(Images, FillSpansAndRepeats) {
+  const auto two = Pixels({kRed, kBlue});
+  const int once = CreateImage(2, 1, two.data(), false),
+            repeated = CreateImage(2, 1, two.data(), true);
+  const TestImage image = Painted(80, 20, [&](Canvas& g) {
+    g.FillWithImage({0, 0, 80, 10}, once, 20, 0, 40, 10);
+    g.FillWithImage({0, 10, 80, 20}, repeated, 20, 0, 40, 10);
+  });
+  EXPECT_EQ(image.At(2, 5), 0xFFFF0000);  // beyond its edge a picture goes on as it ends
+  EXPECT_EQ(image.At(29, 5), 0xFFFF0000);
+  EXPECT_EQ(image.At(50, 5), 0xFF0000FF);
+  EXPECT_EQ(image.At(79, 5), 0xFF0000FF);
+  EXPECT_GT(image.At(9, 15) & 255, 240u);
+  EXPECT_GT(image.At(70, 15) >> 16 & 255, 240u);
+  DeleteImage(once);
+  DeleteImage(repeated);
+}
+
+TEST(Images, ChangesShowWithoutDrawingAgain) {
+  Canvas canvas(1);
+  canvas.SetSurface(64, 64, 1, 1);
+  const auto pixels = Pixels({kRed, kRed, kRed, kRed});
+  const int id = canvas.CreateImage(2, 2, pixels.data());
+  CommandList list;
+  canvas.BeginList(list);
+  canvas.FillWithImage({0, 0, 64, 64}, id, 0, 0, 64, 64);
+  canvas.EndList();
+
+  TestImage image(64, 64);
+  FramePainter painter(canvas.Raster());
+  const CommandList* lists[] = {&list};
+  painter.Paint(lists, image.View());
+  EXPECT_EQ(image.At(60, 60), 0xFFFF0000);
+  const auto blue = Pixels({kBlue});
+  EXPECT_TRUE(canvas.UpdateImage(id, 1, 1, 1, 1, blue.data(), 1));
+  painter.Paint(lists, image.View());
+  EXPECT_EQ(image.At(60, 60), 0xFF0000FF);
+  EXPECT_EQ(image.At(3, 3), 0xFFFF0000);
+  canvas.DeleteImage(id);
+  painter.Paint(lists, image.View());
+  EXPECT_EQ(image.At(60, 60), 0xFF000000);
+
+  EXPECT_FALSE(canvas.UpdateImage(id, 0, 0, 1, 1, blue.data(), 1));
+  EXPECT_EQ(canvas.ImageSize(id).width, 0);
+  EXPECT_GT(canvas.CreateImage(2, 2, pixels.data()), id);  // no id comes back
+}
+
+TEST(Images, RefusesPartsOutside) {
+  const auto pixels = Pixels({kRed, kRed, kRed, kRed});
+  const int id = CreateImage(2, 2, pixels.data(), false);
+  for (const auto& [x, y, w, h] : {std::array{-1, 0, 1, 1},
+                                   {0, 0, 3, 1},
+                                   {1, 1, 1, 2},
+                                   {2, 0, 1, 1},
+                                   {0, 0, 0, 1},
+                                   {1, 0, 2147483647, 1}})
+    EXPECT_FALSE(UpdateImage(id, x, y, w, h, pixels.data(), w)) << x << y << w << h;
+  EXPECT_EQ(CreateImage(0, 5, pixels.data(), false), -1);
+  EXPECT_EQ(CreateImage(100'000, 100'000, pixels.data(), false), -1);
+  DeleteImage(id);
+}
+
+// Fine stripes become grey when a picture is painted much smaller, not one of the stripes.
+TEST(Images, ShrinkSmoothly) {
+  std::vector<uint8_t> stripes;
+  for (int i = 0; i < 256 * 256; ++i) stripes.insert(stripes.end(), 4, i % 4 < 2 ? 255 : 0);
+  for (size_t i = 3; i < stripes.size(); i += 4) stripes[i] = 255;
+  const int id = CreateImage(256, 256, stripes.data(), false);
+  const TestImage image = Painted(32, 32, [&](Canvas& g) {
+    g.FillWithImage({0, 0, 32, 32}, id, 0, 0, 32, 32);
+  });
+  for (int x = 0; x < 32; ++x) EXPECT_NEAR(image.At(x, 16) & 255, 128, 2) << x;
+  DeleteImage(id);
+}
+
+TEST(Images, BitmapsComeFromTheResources) {
+  const std::string folder = iplug::ModuleFolder() + "/resources";
+  std::error_code error;
+  const bool isNew = std::filesystem::create_directory(folder, error);
+  TestImage picture(3, 1);
+  picture.pixels = {0xFFFF0000, 0x80800000, 0};
+  ASSERT_TRUE(WritePng(folder + "/images-test.png", picture));
+
+  const IBitmap bitmap = LoadBitmap("images-test.png");
+  EXPECT_EQ(bitmap.Width(), 3);
+  EXPECT_EQ(bitmap.Height(), 1);
+  const TestImage image = Painted(3, 1, [&](Canvas& g) {
+    g.DrawFittedBitmap(bitmap, {0, 0, 3, 1});
+  });
+  EXPECT_EQ(image.At(0, 0), 0xFFFF0000);
+  EXPECT_NEAR(image.At(1, 0) >> 16 & 255, 128, 1);
+  EXPECT_EQ(image.At(2, 0), 0xFF000000);
+
+  EXPECT_TRUE(LoadBitmap("no such thing.png").IsEmpty());
+  EXPECT_TRUE(LoadBitmap("Roboto-Bold.ttf").IsEmpty());
+  std::filesystem::remove(folder + "/images-test.png");
+  if (isNew) std::filesystem::remove(folder);
+}
