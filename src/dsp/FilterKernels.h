@@ -60,7 +60,7 @@ ZARVINE_KERNEL V Saturate(const V& x, double level) {
 template <class V>
 ZARVINE_KERNEL V ClipStage(const V& x, double level, double quietSquare) {
   const V square = x * x;
-  const V quiet = x * (1.0 - 8.0 / (27.0 * level * level) * square);
+  const V quiet = x - 8.0 / (27.0 * level * level) * x * square;
   const auto loud = square >= quietSquare;
   if (!Any(loud)) return quiet;
   return loud ? Saturate(x, level) : quiet;
@@ -140,13 +140,15 @@ ZARVINE_KERNEL void SetLadder(LadderCoefficients<V>& c, const V& cutoffHz, const
            (3.9 * (0.5 * normal + 1.0));
 }
 
-// One of the oversampled steps; x is 0.4 times the sample.
+// One of the oversampled steps; x is 0.4 times the sample. What a stage remembers is ready before
+// the signal arrives from the stage before it.
 template <class V, class State>
 ZARVINE_KERNEL void StepLadder(State& s, const LadderCoefficients<V>& c, const V& x) {
   s.ladderFb = (1.0 - c.smoothing) * s.ladder[3] + c.smoothing * s.ladderFb;
   V in = x - c.feedback * s.ladderFb;
   for (int i = 0; i < 4; ++i) {
-    const V out = ClipLadder(c.input * (in + s.ladderIn[i]) - c.output * s.ladder[i]);
+    const V memory = c.input * s.ladderIn[i] - c.output * s.ladder[i];
+    const V out = ClipLadder(c.input * in + memory);
     s.ladderIn[i] = in;
     s.ladder[i] = in = out;
   }
@@ -238,13 +240,17 @@ struct SectionOutputs {
   V low, band, high;
 };
 
+// As in the ladder, what depends on the states alone comes first: the way from x to the outputs
+// decides how long a chain of sections takes.
 template <class V>
 ZARVINE_KERNEL void StepSection(V& s1, V& s2, const SectionCoefficients<V>& c, const V& x,
                                 SectionOutputs<V>& out) {
-  out.high = (x - (c.damping + c.warped) * s1 - s2) * c.scale;
+  const V rest = c.scale * ((c.damping + c.warped) * s1 + s2);
+  const V lowRest = s2 + c.warped * s1;
+  out.high = c.scale * x - rest;
   out.band = s1 + c.warped * out.high;
+  out.low = lowRest + c.warped * c.warped * out.high;
   s1 = out.band + c.warped * out.high;
-  out.low = s2 + c.warped * out.band;
   s2 = out.low + c.warped * out.band;
 }
 

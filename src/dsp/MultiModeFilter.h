@@ -42,8 +42,7 @@ struct MultiModeFilter {
   int ellipType = -1;           // response that the 90DEG states belong to
   double cachedCutoff = -1;     // what cachedTan was computed for
   double cachedRate = -1;
-  double cachedTan = 0;     // tan(pi * cutoff / rate)
-  double cachedComp = 1;    // LadderResonanceCompensation at compCutoff
+  double cachedTan = 0;     // tan (pi * cutoff / rate)
   double ladder[4] = {};    // outputs of the ladder's stages
   double ladderIn[4] = {};  // their previous inputs
   double ladderFb = 0;      // smoothed feedback
