@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/HotLoops.h"
+
 namespace zarvine {
 
 namespace {
@@ -17,7 +19,7 @@ struct Span {
   double attack, release, smoothing;  // part of the last value that stays
 };
 
-__attribute__((always_inline)) inline void FollowLevels(const Span& span) {
+ZARVINE_KERNEL void FollowLevels(const Span& span) {
   const double rise = 1 - span.attack, fresh = 1 - span.smoothing;
   for (int t = 0; t < span.frames; ++t) {
     for (int channel = 0; channel < 2; ++channel) {
@@ -38,14 +40,8 @@ __attribute__((always_inline)) inline void FollowLevels(const Span& span) {
 }
 
 void FollowAnywhere(const Span& span) { FollowLevels(span); }
-
-#ifdef __x86_64__
-__attribute__((target("avx2,fma"))) void FollowAvx2(const Span& span) { FollowLevels(span); }
-const auto follow =
-    __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma") ? FollowAvx2 : FollowAnywhere;
-#else
-const auto follow = FollowAnywhere;
-#endif
+ZARVINE_AVX2 void FollowAvx2(const Span& span) { FollowLevels(span); }
+const auto follow = HasAvx2() ? FollowAvx2 : FollowAnywhere;
 
 // 0 also for a lane that holds anything but numbers, which would stay in the filters for good.
 double Peak(const double* lane, int frames) {

@@ -3,13 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/HotLoops.h"
+
 namespace zarvine {
 
 namespace {
 
 constexpr double kOutputGain = 4;
 
-__attribute__((always_inline)) inline double Sum(const BandLanes& lanes) {
+ZARVINE_KERNEL double Sum(const BandLanes& lanes) {
   return (lanes[0] + lanes[2]) + (lanes[1] + lanes[3]);
 }
 
@@ -20,7 +22,7 @@ struct Span {
   int first, frames, groups;
 };
 
-__attribute__((always_inline)) inline void ImposeLevels(const Span& span) {
+ZARVINE_KERNEL void ImposeLevels(const Span& span) {
   for (int t = 0; t < span.frames; ++t) {
     for (int channel = 0; channel < 2; ++channel) {
       double& sample = span.samples[channel][t];
@@ -37,14 +39,8 @@ __attribute__((always_inline)) inline void ImposeLevels(const Span& span) {
 }
 
 void ImposeAnywhere(const Span& span) { ImposeLevels(span); }
-
-#ifdef __x86_64__
-__attribute__((target("avx2,fma"))) void ImposeAvx2(const Span& span) { ImposeLevels(span); }
-const auto impose =
-    __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma") ? ImposeAvx2 : ImposeAnywhere;
-#else
-const auto impose = ImposeAnywhere;
-#endif
+ZARVINE_AVX2 void ImposeAvx2(const Span& span) { ImposeLevels(span); }
+const auto impose = HasAvx2() ? ImposeAvx2 : ImposeAnywhere;
 
 }  // namespace
 

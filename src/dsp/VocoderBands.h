@@ -2,6 +2,7 @@
 
 #include <cstddef>
 
+#include "dsp/HotLoops.h"
 #include "dsp/ZeroPages.h"
 
 namespace zarvine {
@@ -19,8 +20,7 @@ struct BandFilters {
   BandLanes b0[kBandGroups], a1[kBandGroups], a2[kBandGroups];
   BandLanes z1[2][kBandGroups], z2[2][kBandGroups];  // by channel
 
-  // Inlined into loops that are compiled for more than one kind of processor.
-  __attribute__((always_inline)) void Step(int channel, int group, double x, BandLanes& y) {
+  ZARVINE_KERNEL void Step(int channel, int group, double x, BandLanes& y) {
     const BandLanes in = b0[group] * x;
     y = in + z1[channel][group];
     z1[channel][group] = z2[channel][group] - a1[group] * y;

@@ -1,6 +1,6 @@
 #include "dsp/WaveSpan.h"
 
-#define ZARVINE_KERNEL inline __attribute__((always_inline))
+#include "dsp/HotLoops.h"
 
 namespace zarvine {
 
@@ -74,31 +74,17 @@ ZARVINE_KERNEL void AddSaws(const WaveSpan& span, const Wave& wave, const AWTabl
   }
 }
 
-struct Kernels {
-  void (*sines)(const WaveSpan&, const Wave&);
-  void (*saws)(const WaveSpan&, const Wave&, const AWTables&);
-};
-
 void SinesAnywhere(const WaveSpan& span, const Wave& wave) { AddSines(span, wave); }
+ZARVINE_AVX2 void SinesAvx2(const WaveSpan& span, const Wave& wave) { AddSines(span, wave); }
+const auto addSines = HasAvx2() ? SinesAvx2 : SinesAnywhere;
+
 void SawsAnywhere(const WaveSpan& span, const Wave& wave, const AWTables& tables) {
   AddSaws(span, wave, tables);
 }
-constexpr Kernels kAnywhere{SinesAnywhere, SawsAnywhere};
-
-#ifdef __x86_64__
-__attribute__((target("avx2,fma"))) void SinesAvx2(const WaveSpan& span, const Wave& wave) {
-  AddSines(span, wave);
-}
-__attribute__((target("avx2,fma"))) void SawsAvx2(const WaveSpan& span, const Wave& wave,
-                                                  const AWTables& tables) {
+ZARVINE_AVX2 void SawsAvx2(const WaveSpan& span, const Wave& wave, const AWTables& tables) {
   AddSaws(span, wave, tables);
 }
-const Kernels kernels = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma")
-                            ? Kernels{SinesAvx2, SawsAvx2}
-                            : kAnywhere;
-#else
-const Kernels kernels = kAnywhere;
-#endif
+const auto addSaws = HasAvx2() ? SawsAvx2 : SawsAnywhere;
 
 }  // namespace
 
@@ -114,12 +100,12 @@ double WaveSpan::Begin() {
 }
 
 void AddSine(const WaveSpan& span, double phase, double ratio, double leftGain, double rightGain) {
-  kernels.sines(span, {phase, ratio, leftGain, rightGain});
+  addSines(span, {phase, ratio, leftGain, rightGain});
 }
 
 void AddSaw(const WaveSpan& span, const AWTables& tables, double phase, double ratio,
             double leftGain, double rightGain) {
-  if (span.frames > 0) kernels.saws(span, {phase, ratio, leftGain, rightGain}, tables);
+  if (span.frames > 0) addSaws(span, {phase, ratio, leftGain, rightGain}, tables);
 }
 
 void AddPulse(const WaveSpan& span, const AWTables& tables, double phase, double ratio,

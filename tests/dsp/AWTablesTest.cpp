@@ -56,6 +56,34 @@ TEST(AWTables, SawRisesAndKeepsWhatFitsBelowHalfTheSampleRate) {
   for (const int k : {55, 60, 100}) EXPECT_LT(Harmonic(read, k), 1e-5) << k;
 }
 
+// Measured over a tenth of a second, in which both pitches have whole cycles.
+TEST(AWTables, SawsHaveNothingButHarmonics) {
+  constexpr int kFrames = 4800;
+  for (const int hz : {440, 5000}) {
+    std::vector<double> sound(kFrames);
+    SawMip mip;
+    for (int i = 0; i < kFrames; ++i) {
+      const double cycles = double(hz) * i / 48000;
+      sound[size_t(i)] =
+          AWTables::Instance().ReadSaw(cycles - std::floor(cycles), hz / 48000.0, mip);
+    }
+    double worst = 0;
+    for (int k = 0; k <= kFrames / 2; ++k) {
+      if (k > 0 && k * 10 % hz == 0) continue;
+      // One bin of the spectrum, by Goertzel's recurrence.
+      const double twoCos = 2 * std::cos(2 * M_PI * k / kFrames);
+      double a = 0, b = 0;
+      for (const double x : sound) {
+        const double next = x + twoCos * a - b;
+        b = a;
+        a = next;
+      }
+      worst = std::max(worst, std::sqrt(std::abs(a * a + b * b - twoCos * a * b)) * 2 / kFrames);
+    }
+    EXPECT_LT(worst, 1e-5) << hz;  // -100 dB
+  }
+}
+
 TEST(AWTables, PitchesBeyondTheTablesTakeTheOutermost) {
   SawMip mip;
   mip.Update(0.6);

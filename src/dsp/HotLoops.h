@@ -1,0 +1,18 @@
+#pragma once
+
+// For loops that take most of the time: write the loop once as a ZARVINE_KERNEL, call it from a
+// plain function and from one marked ZARVINE_AVX2, and choose at start:
+//   const auto run = HasAvx2() ? RunAvx2 : RunAnywhere;
+#define ZARVINE_KERNEL inline __attribute__((always_inline))
+
+namespace zarvine {
+
+#ifdef __x86_64__
+#define ZARVINE_AVX2 __attribute__((target("avx2,fma")))
+inline bool HasAvx2() { return __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma"); }
+#else
+#define ZARVINE_AVX2
+inline bool HasAvx2() { return false; }
+#endif
+
+}  // namespace zarvine
