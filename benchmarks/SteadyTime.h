@@ -1,7 +1,8 @@
 #pragma once
 
+#include <time.h>
+
 #include <algorithm>
-#include <chrono>
 
 // The cores of shared machines turn slower for seconds at a time. A fixed piece of arithmetic
 // beside each measurement tells such spells, and the measurement is taken again.
@@ -22,9 +23,16 @@ class SteadyTime {
  private:
   template <typename Work>
   static double Seconds(Work& work) {
-    const auto start = std::chrono::steady_clock::now();
+    const double start = Now();
     work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return Now() - start;
+  }
+
+  // Of this thread alone.
+  static double Now() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
   }
 
   static double Arithmetic() {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/FrameMath.h"
+
 namespace zarvine {
 
 namespace {
@@ -19,11 +21,12 @@ double StartSlope(double value, double previous, double bound, int length) {
 
 }  // namespace
 
-void SignalEnd::Add(double left, double right) {
-  previous = current;
-  current = {left, right};
-  peak.left = std::max(peak.left, std::abs(left));
-  peak.right = std::max(peak.right, std::abs(right));
+void SignalEnd::Add(const double* left, const double* right, int count) {
+  if (count == 0) return;
+  const int before = count - 2;
+  previous = before < 0 ? current : StereoValue{left[before], right[before]};
+  current = {left[count - 1], right[count - 1]};
+  peak = {PeakOf(left, count, peak.left), PeakOf(right, count, peak.right)};
 }
 
 void FadeOut::Begin(const SignalEnd& signal, int length) {

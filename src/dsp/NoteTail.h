@@ -16,7 +16,7 @@ struct StereoValue {
 struct SignalEnd {
   StereoValue current, previous, peak;
 
-  void Add(double left, double right);
+  void Add(const double* left, const double* right, int count);
 };
 
 // Runs a signal that was cut off out into silence, starting with its last value and slope.

@@ -5,6 +5,7 @@
 
 #include "dsp/DcBlocker.h"
 #include "dsp/EnvelopeGenerator.h"
+#include "dsp/FrameMath.h"
 #include "dsp/LfoGenerator.h"
 #include "dsp/MultiModeFilter.h"
 #include "dsp/NoteTail.h"
@@ -89,10 +90,10 @@ class Voice final : public iplug::SynthVoice {
   bool PlaysKey(int k) const { return k == lastKey || k == currentKey || k == rampKey || k == key; }
 
  private:
+  friend class VoiceGroup;
   friend class VoiceSet;
   class SamplePlayer;
 
-  static constexpr double kUnset = -99;  // a smoothed control takes its next target as it is
   static constexpr int kTapAttackFrames = 64;
 
   // Note start.
@@ -139,10 +140,10 @@ class Voice final : public iplug::SynthVoice {
   int SelectSourceLane() const;
   bool IsHeardByOthers() const;
 
-  // Once per span, in this order.
+  // Once per span, in this order. False when the voice has nothing to play but tails.
+  bool BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int first, int frames);
   void UpdatePitch(VoiceSpan& span);
   double PitchBend() const;  // semitones
-  void Prepare(VoiceSpan& span);
   void PrepareSends(VoiceSpan& span);
   void SumModulation(VoiceSpan& span);
   void RunOwnLfo(int lfo, VoiceSpan& span);
@@ -155,27 +156,35 @@ class Voice final : public iplug::SynthVoice {
   void PrepareVocoder(const VoiceSpan& span);
 
   // For each stretch of frames, in this order: the controls, then the sound.
-  void RenderFrames(const VoiceSpan& span, VoiceFrames& frames, int count, double** outputs);
+  void RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count);
   void RunLevels(const VoiceSpan& span, VoiceFrames& frames, int wanted);
-  void FollowEnvelope(double envelope);
-  double RunClosingFade();
+  void FollowEnvelope(const double* envelope, double* level, int count);
+  void RunClosingFade(VoiceFrames& frames, const double* level, int wanted);
   void RunPitch(const VoiceSpan& span, VoiceFrames& frames);
   void RunGlide(const VoiceSpan& span, VoiceFrames& frames);
-  void RunPhaseControls(const VoiceSpan& span, VoiceFrames& frames);
+  void RunPhase(const VoiceSpan& span, VoiceFrames& frames);
   void RunFilterControls(const VoiceSpan& span, VoiceFrames& frames);
+  void FindCutoff(const VoiceSpan& span, const VoiceFrames& frames, double* hz);
+  void FollowSteepCutoff(double* hz, int count, bool complexSound);
   double SteepCutoffCoefficient(double target, bool complexSound);
   void ReadInputs(const VoiceSpan& span, VoiceFrames& frames);
   void RenderOscillator(const VoiceSpan& span, VoiceFrames& frames);
-  void MarkCycles(const VoiceSpan& span, const VoiceFrames& frames, double phase,
+  struct UnisonVoice {
+    double ratio, left, right;  // of the frequency; gains
+  };
+  UnisonVoice Unison(const VoiceSpan& span, int u) const;
+  void AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames);
+  void AddWaves(const VoiceSpan& span, VoiceFrames& frames);
+  void MarkCycles(const VoiceSpan& span, const VoiceFrames& frames, double phase, double ratio,
                   const double* increments);
   bool HasSample() const;
   void TakeSample();
   void PlaceSampleHead(SampleHead& head, double position, double start, double end);
   void RenderSample(const VoiceSpan& span, VoiceFrames& frames);
   void ApplyInputs(const VoiceSpan& span, VoiceFrames& frames);
-  void RunFilter(const VoiceSpan& span, VoiceFrames& frames);
+  MultiModeFilter& Filter(int form) { return mFilters[form]; }
+  void RenderOutput(const VoiceSpan& span, VoiceFrames& frames, double** outputs);
   void RunPan(const VoiceSpan& span, VoiceFrames& frames);
-  void RunOutput(const VoiceSpan& span, VoiceFrames& frames, double** outputs);
   void WriteSends(const VoiceSpan& span, VoiceFrames& frames);
   bool GivesWay(bool taps) const;
 
@@ -184,7 +193,8 @@ class Voice final : public iplug::SynthVoice {
   double* mLfoLanes[kLfos] = {};  // output of each LFO, by frame of the block
 
   // Level.
-  double mVelocityTarget = 0, mSmoothedVelocity = 0, mSmoothedVolume = kUnset;
+  double mVelocityTarget = 0;
+  SmoothedControl mVelocity, mVolume;
   int mCrossfadeCount = 0;  // frames left of the fade-in that hides where the wave starts
   double mCrossfadePosition = 0, mCrossfadeStep = 0;
   int mSilenceCount = 0;  // frames until a silent voice asks again whether it may end
@@ -194,8 +204,9 @@ class Voice final : public iplug::SynthVoice {
   double mLfoValues[kLfos] = {};
 
   // Waves.
-  int mGlideHold = 0;  // frames left of a short legato glide
-  double mSmoothedPhaseOffset = 0, mPulseWidthOffset = 0;
+  int mGlideHold = 0;               // frames left of a short legato glide
+  SmoothedControl mPhaseOffset{0};  // cycles, by modulation
+  double mPulseWidthOffset = 0;
   uint32_t mNoiseState = 1;
   double mPhases[2][kMaxUnison] = {};  // cycles, left and right
   double mDrift[kMaxUnison];           // of the pitch, as a part of it
@@ -213,7 +224,7 @@ class Voice final : public iplug::SynthVoice {
 
   // Filter: the first pair is the main one, the second makes a "90DEG" band with it.
   MultiModeFilter mFilters[4];
-  double mSmoothedCutoff = kUnset, mSmoothedResonance = kUnset;
+  SmoothedControl mCutoff, mResonance;
   double mLogCutoff = -1000, mLogStep = 0;
 
   // Effects and output.
@@ -223,10 +234,12 @@ class Voice final : public iplug::SynthVoice {
   int mCarrierBands = 0;
   DcBlocker mDcBlockers[2];
   double mDcFrequency = -1;  // Hz, for which the blockers are set
-  double mSmoothedPan = kUnset, mPanAngle = kUnset, mPanCosine = 1, mPanSine = 0;
+  SmoothedControl mPan;
+  double mPanAngle = -1, mPanCosine = 1, mPanSine = 0;
+  bool mStereo = false;  // the right side has differed from the left in this note
 
   // Sends.
-  double mSmoothedSendGain[kSendBanks] = {kUnset, kUnset, kUnset, kUnset};
+  SmoothedControl mSendGains[kSendBanks];
   double mSendGain = 1;
   int mTapAttack = 0;
 

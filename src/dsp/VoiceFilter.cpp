@@ -16,8 +16,6 @@ double Smoothstep(double x) {
   return (3 - 2 * x) * x * x;
 }
 
-double HighestCutoff(double sampleRate) { return std::min(20000.0, 0.49 * sampleRate); }
-
 }  // namespace
 
 // How fast a "90DEG" cutoff may follow its target without being heard as clicks: slowly after
@@ -28,7 +26,7 @@ double Voice::SteepCutoffCoefficient(double target, bool complexSound) {
   const double turn = std::abs(step - mLogStep);
   mLogCutoff = logTarget;
   mLogStep = step;
-  const double now = std::max(1.0, mSmoothedCutoff);
+  const double now = std::max(1.0, mCutoff.value);
   const double distance = std::abs(logTarget - std::log(now));
   const double motion = std::max({Smoothstep((turn - 1.0 / 4096) / (63.0 / 4096)),
                                   Smoothstep((std::abs(step) - 1.0 / 64) / 0.484375),
@@ -40,88 +38,107 @@ double Voice::SteepCutoffCoefficient(double target, bool complexSound) {
   return 1 - std::exp(-1 / (seconds * state.sampleRate));
 }
 
-void Voice::RunFilterControls(const VoiceSpan& span, VoiceFrames& frames) {
-  frames.steepSine = false;
-  if (span.filterType == kFilterOff) return;
+// The cutoff of each frame before it is smoothed, in Hz.
+void Voice::FindCutoff(const VoiceSpan& span, const VoiceFrames& frames, double* hz) {
   const VoiceModulation& sum = span.modulation;
   const BlockValues& params = state.params;
   const int first = frames.first, count = frames.count;
-  const auto worth = [](double offset) { return std::abs(offset) > 0.001 ? offset : 0; };
-  Frames sustain, cutoff, keyTrack, envAmount, velocity;
+  std::copy_n(state.lanes.cutoff + first, count, hz);
+
+  Frames offset;
+  if (sum.Moves(kSlotCutoff)) {
+    sum.Evaluate(kSlotCutoff, first, count, offset);
+    for (int i = 0; i < count; ++i)
+      hz[i] *= FastExp2(std::abs(offset[i]) > 0.001 ? 4 * offset[i] : 0);
+  } else if (sum.Worth(kSlotCutoff) != 0) {
+    const double factor = FastExp2(4 * sum[kSlotCutoff]);
+    for (int i = 0; i < count; ++i) hz[i] *= factor;
+  }
+
+  const double octaves = (span.pitch - 60) / 12;
+  if (sum.Moves(kSlotFilterKeyTrack)) {
+    sum.Evaluate(kSlotFilterKeyTrack, first, count, offset);
+    for (int i = 0; i < count; ++i)
+      hz[i] *= FastExp2(octaves * std::clamp(params[kSlotFilterKeyTrack] + offset[i], 0.0, 1.0));
+  } else {
+    const double track =
+        std::clamp(params[kSlotFilterKeyTrack] + sum[kSlotFilterKeyTrack], 0.0, 1.0);
+    const double factor = track > 0.001 ? FastExp2(octaves * track) : 1;
+    for (int i = 0; i < count; ++i) hz[i] *= factor;
+  }
+
+  Frames sustain, envelope;
   sum.Evaluate(kSlotFilterSustain, first, count, sustain);
-  sum.Evaluate(kSlotCutoff, first, count, cutoff);
-  sum.Evaluate(kSlotFilterKeyTrack, first, count, keyTrack);
-  sum.Evaluate(kSlotFilterEnvAmount, first, count, envAmount);
-  sum.Evaluate(kSlotFilterVelocity, first, count, velocity);
+  for (int i = 0; i < count; ++i)
+    sustain[i] = std::clamp(
+        params[kSlotFilterSustain] + 0.5 * (std::abs(sustain[i]) > 0.001 ? sustain[i] : 0), 0.0,
+        1.0);
+  filterEnvelope.Render(sustain, envelope, count);
+  if (sum.Moves(kSlotFilterEnvAmount) ||
+      std::abs(params[kSlotFilterEnvAmount] + sum[kSlotFilterEnvAmount]) > 0.001) {
+    sum.Evaluate(kSlotFilterEnvAmount, first, count, offset);
+    for (int i = 0; i < count; ++i)
+      hz[i] *= FastExp2(10 * (params[kSlotFilterEnvAmount] + offset[i]) * envelope[i]);
+  }
 
-  const bool steep = span.filterStyle == kFilterNinetyDegrees;
-  const bool plainSine =
-      span.waveform == kWaveSine && std::all_of(frames.pulseWidth, frames.pulseWidth + count,
-                                                [](double w) { return std::abs(w - 0.5) <= 1e-6; });
-  const bool complexSound = span.hasFm || span.hasAm || span.blends > 0 || !plainSine;
-  frames.steepSine = steep && !complexSound;
-
-  for (int i = 0; i < count; ++i) {
-    const double envelope = filterEnvelope.Process(
-        std::clamp(params[kSlotFilterSustain] + 0.5 * worth(sustain[i]), 0.0, 1.0));
-    double hz = state.lanes.cutoff[first + i] * FastExp2(4 * worth(cutoff[i]));
-    const double track = std::clamp(params[kSlotFilterKeyTrack] + keyTrack[i], 0.0, 1.0);
-    if (track > 0.001) hz *= FastExp2((span.pitch - 60) * track / 12);
-    const double amount = params[kSlotFilterEnvAmount] + envAmount[i];
-    if (std::abs(amount) > 0.001) hz *= FastExp2(10 * amount * envelope);
-    const double depth = std::clamp(params[kSlotFilterVelocity] + velocity[i], 0.0, 1.0);
-    if (depth > 0.001) hz *= 1 - (1 - frames.velocity[i]) * depth;
-
-    if (steep) {
-      hz = std::clamp(hz, 1.0, HighestCutoff(state.sampleRate));
-      if (mSmoothedCutoff < 0) {
-        mSmoothedCutoff = hz;
-        mLogCutoff = std::log(hz);
-        mLogStep = 0;
-      } else {
-        const double part = SteepCutoffCoefficient(hz, complexSound);
-        const double from = std::log(std::max(1.0, mSmoothedCutoff));
-        mSmoothedCutoff = std::exp(from + (std::log(hz) - from) * part);
-      }
-    } else {
-      mLogCutoff = -1000;
-      mLogStep = 0;
-      mSmoothedCutoff = mSmoothedCutoff < 0 ? hz : 0.7 * mSmoothedCutoff + 0.3 * hz;
-    }
-
-    hz = mSmoothedCutoff;
-    double resonance =
-        std::clamp(state.lanes.resonance[first + i] + 0.5 * sum.Worth(kSlotResonance), 0.0, 1.0);
-    MultiModeFilter::PrepareStyle(span.filterStyle, state.sampleRate, hz, resonance);
-    mSmoothedResonance =
-        mSmoothedResonance < 0 ? resonance : 0.99 * mSmoothedResonance + 0.01 * resonance;
-    frames.cutoff[i] = hz;
-    frames.resonance[i] = mSmoothedResonance;
+  if (sum.Moves(kSlotFilterVelocity) ||
+      params[kSlotFilterVelocity] + sum[kSlotFilterVelocity] > 0.001) {
+    sum.Evaluate(kSlotFilterVelocity, first, count, offset);
+    for (int i = 0; i < count; ++i)
+      hz[i] *= 1 - (1 - frames.velocity[i]) *
+                       std::clamp(params[kSlotFilterVelocity] + offset[i], 0.0, 1.0);
   }
 }
 
-void Voice::RunFilter(const VoiceSpan& span, VoiceFrames& frames) {
-  if (span.filterType == kFilterOff || frames.steepSine) return;
-  const int oversampling = state.filterOversampling;
-  double* const left = frames.sound[0];
-  double* const right = frames.sound[1];
-  bool monoLink = false;
-  const auto process = [&](int pair, int i, int type, int style, double cutoff, double resonance) {
-    MultiModeFilter::ProcessStereo(mFilters[pair], mFilters[pair + 1], left[i], right[i], left[i],
-                                   right[i], type, style, cutoff, resonance, state.sampleRate,
-                                   &monoLink, oversampling);
-  };
-  const bool steepBand =
-      span.filterStyle == kFilterNinetyDegrees && span.filterType == kFilterBandPass;
-  for (int i = 0; i < frames.count; ++i) {
-    if (steepBand) {
-      double low, high;
-      GetBandEdges(frames.cutoff[i], frames.resonance[i], state.sampleRate, low, high);
-      process(2, i, kFilterHighPass, kFilterNinetyDegrees, low, 0);
-      process(0, i, kFilterLowPass, kFilterNinetyDegrees, high, 0);
-    } else {
-      process(0, i, span.filterType, span.filterStyle, frames.cutoff[i], frames.resonance[i]);
+void Voice::RunFilterControls(const VoiceSpan& span, VoiceFrames& frames) {
+  frames.steepSine = false;
+  if (span.filterType == kFilterOff) return;
+  const int count = frames.count;
+  double* const hz = frames.cutoff;
+  double* const resonance = frames.resonance;
+  FindCutoff(span, frames, hz);
+  const double offset = 0.5 * span.modulation.Worth(kSlotResonance);
+  for (int i = 0; i < count; ++i)
+    resonance[i] = std::clamp(state.lanes.resonance[frames.first + i] + offset, 0.0, 1.0);
+
+  if (span.filterStyle == kFilterNinetyDegrees) {
+    const bool plainSine = span.waveform == kWaveSine && frames.steadyWidth && count > 0 &&
+                           std::abs(frames.pulseWidth[0] - 0.5) <= 1e-6;
+    const bool complexSound = span.hasFm || span.hasAm || span.blends > 0 || !plainSine;
+    frames.steepSine = !complexSound;
+    FollowSteepCutoff(hz, count, complexSound);
+  } else {
+    mLogCutoff = -1000;
+    mLogStep = 0;
+    mCutoff.Follow(hz, 0.3, count);
+  }
+  // The knobs rest most of the time.
+  const bool steady = IsSteady(hz, count) && IsSteady(resonance, count);
+  for (int i = 0; i < (steady ? std::min(1, count) : count); ++i)
+    MultiModeFilter::PrepareStyle(span.filterStyle, state.sampleRate, hz[i], resonance[i]);
+  if (steady && count > 0) {
+    std::fill_n(hz, count, hz[0]);
+    std::fill_n(resonance, count, resonance[0]);
+  }
+  mResonance.Follow(resonance, 0.01, count);
+}
+
+void Voice::FollowSteepCutoff(double* hz, int count, bool complexSound) {
+  const double highest = std::min(20000.0, 0.49 * state.sampleRate);
+  for (int i = 0; i < count; ++i) {
+    const double target = std::clamp(hz[i], 1.0, highest);
+    double& now = mCutoff.value;
+    if (now == SmoothedControl::kUnset) {
+      now = target;
+      mLogCutoff = std::log(target);
+      mLogStep = 0;
+    } else if (now != target || mLogStep != 0) {
+      const double part = SteepCutoffCoefficient(target, complexSound);
+      const double from = std::log(std::max(1.0, now));
+      now = std::exp(from + (mLogCutoff - from) * part);
+      if (std::abs(now - target) < 1e-12 * target) now = target;
     }
+    hz[i] = now;
   }
 }
 

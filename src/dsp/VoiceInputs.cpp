@@ -49,7 +49,7 @@ void Voice::PrepareInputs(VoiceSpan& span) {
     const BlendInput& input = state.blendInputs[i];
     if (!input.lanes) continue;
     double travel = inputs[iplug::kVoicePressure].ValueAt(span.frames / 2) * input.aftertouch +
-                    mSmoothedVelocity * input.velocity + mKeytrack * input.keytrack +
+                    mVelocity.value * input.velocity + mKeytrack * input.keytrack +
                     mFlipFlop * input.flipFlop + state.lanes.breath[middle] * input.breath;
     for (int k = 0; k < kOscillators; ++k) travel += 10 * sources.osc[k] * input.osc[k];
     const double mode = std::clamp(input.value + 23 * travel, 0.0, 23.0);

@@ -9,12 +9,6 @@ namespace zarvine {
 
 namespace {
 constexpr int kClosingFade = 512;  // frames
-
-// Moves towards the target by a fixed part each frame; an unset value takes the target.
-void Smooth(double& value, double target, double part) {
-  value = value < -0.5 ? target : value + (target - value) * part;
-}
-
 }  // namespace
 
 void Voice::SetEnvelopeTimes(const VoiceSpan& span) {
@@ -41,81 +35,97 @@ void Voice::SetEnvelopeTimes(const VoiceSpan& span) {
 }
 
 // The level follows the envelope, which may jump, without clicking.
-void Voice::FollowEnvelope(double envelope) {
-  if (mCrossfadeCount > 0) {
-    --mCrossfadeCount;
-    mCrossfadePosition = std::min(1.0, mCrossfadePosition + mCrossfadeStep);
-    const double u = mCrossfadePosition;
-    amplitudeLevel = (3 - 2 * u) * u * u * envelope;
-  } else if (envelope >= amplitudeLevel && state.params[kSlotAttack] <= 0.001) {
-    amplitudeLevel = envelope;
-  } else {
-    amplitudeLevel += (envelope - amplitudeLevel) * (envelope >= amplitudeLevel ? 0.5 : 0.15);
+void Voice::FollowEnvelope(const double* envelope, double* out, int count) {
+  int i = 0;
+  double level = amplitudeLevel;
+  for (; i < count && mCrossfadeCount > 0; ++i, --mCrossfadeCount) {
+    const double u = mCrossfadePosition = std::min(1.0, mCrossfadePosition + mCrossfadeStep);
+    out[i] = level = (3 - 2 * u) * u * u * envelope[i];
   }
+  if (i < count && std::abs(envelope[i] - level) < 1e-12 && IsSteady(envelope + i, count - i)) {
+    level = envelope[i];
+    std::fill(out + i, out + count, level);
+    i = count;
+  }
+  const double rise = state.params[kSlotAttack] <= 0.001 ? 1 : 0.5;
+  while (i < count) {
+    for (; i < count && envelope[i] >= level; ++i)
+      out[i] = level = level * (1 - rise) + envelope[i] * rise;
+    for (; i < count && envelope[i] < level; ++i)
+      out[i] = level = level * 0.85 + envelope[i] * 0.15;
+  }
+  amplitudeLevel = level;
 }
 
 // Once a released voice is silent it fades for good, unless a linked oscillator still needs it.
-double Voice::RunClosingFade() {
-  if (closingFadeCount == 0) {
-    if (amplitudeLevel >= 1e-4 || !gainEnvelope.released) {
-      mSilenceCount = 0;
-    } else if (mSilenceCount > 0) {
-      --mSilenceCount;
-    } else if (IsHeardByOthers()) {
-      mSilenceCount = kClosingFade;
-    } else {
-      closingFadeCount = kClosingFade;
-    }
+void Voice::RunClosingFade(VoiceFrames& frames, const double* level, int wanted) {
+  frames.ends = false;
+  if (!gainEnvelope.released) {
+    mSilenceCount = 0;
+    frames.count = wanted;
+    std::fill_n(frames.fade, wanted, 1.0);
+    return;
   }
-  return closingFadeCount > 0 ? double(--closingFadeCount) / kClosingFade : 1;
+  frames.count = 0;
+  for (int i = 0; i < wanted && !frames.ends; ++i) {
+    if (closingFadeCount == 0) {
+      if (level[i] >= 1e-4)
+        mSilenceCount = 0;
+      else if (mSilenceCount > 0)
+        --mSilenceCount;
+      else if (IsHeardByOthers())
+        mSilenceCount = kClosingFade;
+      else
+        closingFadeCount = kClosingFade;
+    }
+    frames.fade[i] = 1;
+    if (closingFadeCount > 0) {
+      frames.fade[i] = double(--closingFadeCount) / kClosingFade;
+      frames.ends = closingFadeCount == 0;
+    }
+    if (level[i] >= 1e-5) frames.count = i + 1;
+  }
 }
 
 void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, int wanted) {
   const VoiceModulation& sum = span.modulation;
-  const BlockValues& params = state.params;
-  Frames sustain, velocityDepth, volume;
-  const double* sustainLane = span.sustain + frames.first;
-  if (sum.Worth(kSlotSustain) != 0 || sum.Moves(kSlotSustain)) {
-    sum.Evaluate(kSlotSustain, frames.first, wanted, sustain);
+  const int first = frames.first;
+  Frames sustain, envelope, level;
+  const double* sustainLane = span.sustain + first;
+  if (sum.Moves(kSlotSustain) || sum.Worth(kSlotSustain) != 0) {
+    sum.Evaluate(kSlotSustain, first, wanted, sustain);
     for (int i = 0; i < wanted; ++i)
       sustain[i] = std::clamp(sustainLane[i] + 0.5 * sustain[i], 0.0, 1.0);
     sustainLane = sustain;
   }
-  sum.Evaluate(kSlotVelSens, frames.first, wanted, velocityDepth);
-  if (sum.Moves(kSlotVolume))
-    sum.Evaluate(kSlotVolume, frames.first, wanted, volume);
-  else
-    std::fill_n(volume, wanted, sum.Worth(kSlotVolume));
+  gainEnvelope.Render(sustainLane, envelope, wanted);
+  FollowEnvelope(envelope, level, wanted);
+  RunClosingFade(frames, level, wanted);
 
-  frames.count = 0;
-  frames.ends = false;
-  for (int i = 0; i < wanted && !frames.ends; ++i) {
-    mSmoothedVelocity += (mVelocityTarget - mSmoothedVelocity) * 0.002;
-    if (std::abs(mSmoothedVelocity - mVelocityTarget) < 1e-6) mSmoothedVelocity = mVelocityTarget;
-    frames.velocity[i] = mSmoothedVelocity;
-
-    const double envelope = gainEnvelope.Process(sustainLane[i]);
-    FollowEnvelope(envelope);
-    const double fade = RunClosingFade();
-    frames.fade[i] = fade;
-    frames.ends = closingFadeCount == 0 && fade == 0;
-
-    const double depth = std::clamp(params[kSlotVelSens] + 0.5 * velocityDepth[i], 0.0, 1.0);
-    const double velocityGain = depth > 0.001 ? 1 - (1 - mSmoothedVelocity) * depth : 1;
-    frames.level[i] = velocityGain * amplitudeLevel * fade;
-    frames.sendLevel[i] = velocityGain * std::max(envelope, amplitudeLevel) * fade;
-
-    const double target = std::max(0.0, params[kSlotVolume] + volume[i]);
-    if (sum.Moves(kSlotVolume))
-      mSmoothedVolume = target;
-    else
-      Smooth(mSmoothedVolume, target, 0.01);
-    if (std::abs(mSmoothedVolume - target) < 1e-6) mSmoothedVolume = target;
-    frames.volume[i] = mSmoothedVolume;
-
-    // A voice that was heard at all stays audible until it is released and silent.
-    if (amplitudeLevel >= 1e-5 || !gainEnvelope.released) frames.count = i + 1;
+  const int count = frames.count;
+  mVelocity.Follow(mVelocityTarget, 0.002, 1e-6, frames.velocity, count);
+  const double volume = state.params[kSlotVolume];
+  if (sum.Moves(kSlotVolume)) {
+    sum.Evaluate(kSlotVolume, first, count, frames.gain);
+    for (int i = 0; i < count; ++i) frames.gain[i] = std::max(0.0, volume + frames.gain[i]);
+    if (count > 0) mVolume.value = frames.gain[count - 1];
+  } else {
+    mVolume.Follow(std::max(0.0, volume + sum.Worth(kSlotVolume)), 0.01, 1e-6, frames.gain, count);
   }
+  const double sensitivity = state.params[kSlotVelSens];
+  if (sensitivity > 0 || sum.Moves(kSlotVelSens) || sum[kSlotVelSens] != 0) {
+    Frames depth;
+    sum.Evaluate(kSlotVelSens, first, count, depth);
+    for (int i = 0; i < count; ++i) {
+      depth[i] = std::clamp(sensitivity + 0.5 * depth[i], 0.0, 1.0);
+      if (depth[i] > 0.001) frames.gain[i] *= 1 - (1 - frames.velocity[i]) * depth[i];
+    }
+  }
+  if (closingFadeCount > 0 || frames.ends) Scale(frames.gain, frames.fade, count);
+  if (span.sends)
+    for (int i = 0; i < count; ++i)
+      frames.sendGain[i] = frames.gain[i] * std::max(envelope[i], level[i]);
+  Scale(frames.gain, level, count);
 }
 
 }  // namespace zarvine

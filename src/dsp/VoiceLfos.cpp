@@ -50,7 +50,7 @@ void Voice::SumModulation(VoiceSpan& span) {
     if (state.lanes.macro[m]) sum.AddMacro(m);
   sum.AddShared(kSharedPitchBend, ramp(iplug::kVoicePitchBend) + sources.appliedPitchBend);
   sum.AddShared(kSharedModWheel, state.lanes.modWheel[middle] * sources.modWheelRatio);
-  sum.AddShared(kSharedVelocity, mSmoothedVelocity);
+  sum.AddShared(kSharedVelocity, mVelocity.value);
   sum.AddShared(kSharedAftertouch, ramp(iplug::kVoicePressure));
   sum.AddShared(kSharedKeytrack, mKeytrack);
   sum.AddShared(kSharedBreath, state.lanes.breath[middle]);

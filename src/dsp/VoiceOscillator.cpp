@@ -6,13 +6,18 @@
 #include "dsp/SteepSineGain.h"
 #include "dsp/Voice.h"
 #include "dsp/VoiceSpan.h"
+#include "dsp/WaveSpan.h"
 #include "dsp/Waveforms.h"
 
 namespace zarvine {
 
 namespace {
 
-double Wrap(double x) { return x - std::floor(x); }
+// Into 0..1, without a call of the library; |x| < 2^31.
+double Wrap(double x) {
+  x -= int(x);
+  return x < 0 ? x + 1 : x;
+}
 
 void Spread(UnisonSpread& spread, int count, double detune, double width) {
   if (spread.count == count && std::abs(detune - spread.detune) <= 0.001 &&
@@ -48,14 +53,14 @@ void Voice::PrepareUnison(VoiceSpan& span) {
 }
 
 // Notes the times at which the first wave begins a cycle.
-void Voice::MarkCycles(const VoiceSpan& span, const VoiceFrames& frames, double phase,
+void Voice::MarkCycles(const VoiceSpan& span, const VoiceFrames& frames, double phase, double ratio,
                        const double* increments) {
   const uint64_t start = state.blockStart + uint64_t(frames.first);
   if (start != cycleMarks.nextFrame) cycleMarks.count = 0;
   cycleMarks.nextFrame = start + uint64_t(frames.count);
   const bool periodic = span.waveform != kWaveNoise && span.waveform != kWaveSample;
   for (int i = 0; i < frames.count; ++i) {
-    const double increment = increments[i];
+    const double increment = increments[i] * ratio;
     if (!periodic || !(increment > 0 && increment < 1)) {
       cycleMarks.count = 0;
     } else if (phase + increment >= 1) {
@@ -66,31 +71,73 @@ void Voice::MarkCycles(const VoiceSpan& span, const VoiceFrames& frames, double 
 }
 
 void Voice::RenderOscillator(const VoiceSpan& span, VoiceFrames& frames) {
-  const int count = frames.count, factor = state.oversampling;
-  const bool oversample = state.oversample;
+  std::fill_n(frames.sound[0], frames.count, 0.0);
+  std::fill_n(frames.sound[1], frames.count, 0.0);
+  const double width = frames.pulseWidth[0];
   // An oscillator without its sample plays a sine.
   const bool noSample = span.waveform == kWaveSample;
-  const int waveform = noSample ? int(kWaveSine) : span.waveform;
-  const bool manyReads = oversample && !noSample && (factor > 2 || (factor == 2 && span.hasFm));
-  const WaveReader wave{*mTables, state.drawnWave.AudioTable(), oversample, span.hasFm,
-                        mNoiseState};
-  const double sign = state.mirrorWave && LfoWaveMirrorsBySign(span.waveform) ? -1 : 1;
-  std::fill_n(frames.sound[0], count, 0.0);
-  std::fill_n(frames.sound[1], count, 0.0);
+  const bool isSaw = span.waveform == kWaveSawUp || span.waveform == kWaveSawDown;
+  const bool bends = !frames.steadyWidth || width != 0.5;
+  const bool isPlain = noSample || (span.waveform == kWaveSine && !bends && !frames.steepSine) ||
+                       (isSaw && !bends) || (span.waveform == kWaveSquare && frames.steadyWidth);
+  const bool oversamples = state.oversample && !noSample && state.oversampling > 2;
+  if (frames.count == 0) return;
+  if (isPlain && !oversamples && !span.hasFm)
+    AddPlainWaves(span, frames);
+  else
+    AddWaves(span, frames);
+}
 
+Voice::UnisonVoice Voice::Unison(const VoiceSpan& span, int u) const {
+  const double sign = state.mirrorWave && LfoWaveMirrorsBySign(span.waveform) ? -1 : 1;
+  if (span.unison == 1) return {1, sign, sign};
+  const UnisonSpread& spread = state.unison;
+  return {(mDrift[u] + 1) * spread.ratio[u], spread.left[u] * sign, spread.right[u] * sign};
+}
+
+void Voice::AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames) {
+  WaveSpan waves;
+  waves.frames = frames.count;
+  waves.increments = frames.increment;
+  waves.offsets = frames.phaseOffset;
+  waves.left = frames.sound[0];
+  waves.right = frames.sound[1];
+  const double cycles = waves.Begin();
+  if (state.trackWaveform)
+    MarkCycles(span, frames, mPhases[0][0], Unison(span, 0).ratio, frames.increment);
   for (int u = 0; u < span.unison; ++u) {
-    const double factorOfVoice = span.unison == 1 ? 1 : (mDrift[u] + 1) * state.unison.ratio[u];
-    const double leftGain = span.unison == 1 ? sign : state.unison.left[u] * sign;
-    const double rightGain = span.unison == 1 ? sign : state.unison.right[u] * sign;
+    const auto [ratio, left, right] = Unison(span, u);
+    double& phase = mPhases[0][u];
+    if (span.waveform == kWaveSquare)
+      AddPulse(waves, *mTables, phase, ratio, frames.pulseWidth[0], left, right);
+    else if (span.waveform == kWaveSawUp)
+      AddSaw(waves, *mTables, phase, ratio, left, right);
+    else if (span.waveform == kWaveSawDown)
+      AddSaw(waves, *mTables, phase, ratio, -left, -right);
+    else
+      AddSine(waves, phase, ratio, left, right);
+    mPhases[1][u] = phase = Wrap(phase + ratio * cycles);
+  }
+}
+
+// Any wave, also when something modulates its phase from frame to frame.
+void Voice::AddWaves(const VoiceSpan& span, VoiceFrames& frames) {
+  const int count = frames.count, factor = state.oversampling;
+  const bool noSample = span.waveform == kWaveSample;
+  const int waveform = noSample ? int(kWaveSine) : span.waveform;
+  const bool oversamples =
+      state.oversample && !noSample && (factor > 2 || (factor == 2 && span.hasFm));
+  const WaveReader wave{*mTables, state.drawnWave.AudioTable(), state.oversample, span.hasFm,
+                        mNoiseState};
+  for (int u = 0; u < span.unison; ++u) {
+    const auto [ratio, leftGain, rightGain] = Unison(span, u);
     Frames increments[2];
     for (int c = 0; c < 2; ++c)
       for (int i = 0; i < count; ++i)
-        increments[c][i] = frames.frequency[i] * factorOfVoice *
-                           (span.hasFm ? frames.frequencyRatio[c][i] : 1) / state.sampleRate;
-    if (u == 0 && state.trackWaveform) MarkCycles(span, frames, mPhases[0][0], increments[0]);
+        increments[c][i] =
+            frames.increment[i] * ratio * (span.hasFm ? frames.frequencyRatio[c][i] : 1);
+    if (u == 0 && state.trackWaveform) MarkCycles(span, frames, mPhases[0][0], 1, increments[0]);
 
-    double& phaseLeft = mPhases[0][u];
-    double& phaseRight = mPhases[1][u];
     SawMip mips[2];
     const auto read = [&](int c, int i, double phase) {
       const double increment = increments[c][i];
@@ -98,12 +145,14 @@ void Voice::RenderOscillator(const VoiceSpan& span, VoiceFrames& frames) {
       const double x =
           Wrap(phase + frames.phaseOffset[i] + (span.hasFm ? frames.phaseShift[c][i] : 0));
       mips[c].Update(std::abs(increment));
-      if (!manyReads) return wave.Read(waveform, x, width, mips[c]);
+      if (!oversamples) return wave.Read(waveform, x, width, mips[c]);
       double sum = 0;
       for (int m = 0; m < factor; ++m)
         sum += wave.Read(waveform, Wrap(x + m * increment / factor), width, mips[c]);
       return sum / factor;
     };
+    double& phaseLeft = mPhases[0][u];
+    double& phaseRight = mPhases[1][u];
     SteepSineGain filter(state.sampleRate, span.filterType);
     for (int i = 0; i < count; ++i) {
       const bool stereo = span.hasFm && (span.stereoFm || increments[0][i] != increments[1][i] ||

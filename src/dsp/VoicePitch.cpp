@@ -48,42 +48,72 @@ double PitchRatio(const BlockValues& params, double tune, double fine, double oc
 
 void Voice::RunPitch(const VoiceSpan& span, VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
-  RunGlide(span, frames);
+  const int count = frames.count;
+  double* const increment = frames.increment;
+  const double perHz = 1 / state.sampleRate;
+  if (glidePending) {
+    RunGlide(span, frames);
+  } else {
+    currentFrequency = targetFrequency;
+    std::fill_n(increment, count, targetFrequency);
+  }
   if (sum.Moves(kSlotTune) || sum.Moves(kSlotFine) || sum.Moves(kSlotOctave)) {
     Frames tune, fine, octave;
-    sum.Evaluate(kSlotTune, frames.first, frames.count, tune);
-    sum.Evaluate(kSlotFine, frames.first, frames.count, fine);
-    sum.Evaluate(kSlotOctave, frames.first, frames.count, octave);
-    for (int i = 0; i < frames.count; ++i)
-      frames.frequency[i] *= PitchRatio(state.params, tune[i], fine[i], octave[i]);
+    sum.Evaluate(kSlotTune, frames.first, count, tune);
+    sum.Evaluate(kSlotFine, frames.first, count, fine);
+    sum.Evaluate(kSlotOctave, frames.first, count, octave);
+    for (int i = 0; i < count; ++i)
+      increment[i] *= PitchRatio(state.params, tune[i], fine[i], octave[i]) * perHz;
   } else {
-    const double ratio = PitchRatio(state.params, sum[kSlotTune], sum[kSlotFine], sum[kSlotOctave]);
-    for (int i = 0; i < frames.count; ++i) frames.frequency[i] *= ratio;
+    const double ratio =
+        PitchRatio(state.params, sum[kSlotTune], sum[kSlotFine], sum[kSlotOctave]) * perHz;
+    for (int i = 0; i < count; ++i) increment[i] *= ratio;
   }
 }
 
 // Glides move in a straight line in Hz, over the time of "Glissando" or over 3 ms for legato notes
 // without it.
 void Voice::RunGlide(const VoiceSpan& span, VoiceFrames& frames) {
-  const VoiceModulation& sum = span.modulation;
   const double target = targetFrequency, way = target - glideStartFrequency;
   Frames glissando;
-  if (glidePending) sum.Evaluate(kSlotGlissando, frames.first, frames.count, glissando);
+  span.modulation.Evaluate(kSlotGlissando, frames.first, frames.count, glissando);
   for (int i = 0; i < frames.count; ++i) {
     if (glidePending) {
       const double ms = mGlideHold > 0 ? 3 : 1000 * glissando[i] + state.params[kSlotGlissando];
       if (mGlideHold > 0) --mGlideHold;
-      if (ms > 0.5 && std::abs(currentFrequency - target) > 0.01 && way != 0) {
-        currentFrequency += way / std::max(1.0, ms / 1000 * state.sampleRate);
-        if (way > 0 ? currentFrequency >= target : currentFrequency <= target) glidePending = false;
-      } else {
-        glidePending = false;
-      }
+      glidePending = ms > 0.5 && std::abs(currentFrequency - target) > 0.01 && way != 0;
+      currentFrequency += way / std::max(1.0, ms / 1000 * state.sampleRate);
+      if (way > 0 ? currentFrequency >= target : currentFrequency <= target) glidePending = false;
     }
     if (!glidePending) currentFrequency = target;
-    frames.frequency[i] = currentFrequency;
+    frames.increment[i] = currentFrequency;
   }
   if (!glidePending) mGlideHold = 0;
+}
+
+// Where in its cycle the wave is read, besides its own phase, and how the cycle is bent.
+void Voice::RunPhase(const VoiceSpan& span, VoiceFrames& frames) {
+  const VoiceModulation& sum = span.modulation;
+  const int first = frames.first, count = frames.count;
+  mPhaseOffset.Follow(sum[kSlotPhase], 0.001, 1e-6, frames.phaseOffset, count);
+  Add(frames.phaseOffset, state.lanes.phase + first, count);
+
+  const double* width = state.lanes.pulseWidth + first;
+  const auto limited = [&](double x) {
+    return std::clamp(0.98 * x + 0.01 + mPulseWidthOffset, 0.01, 0.99);
+  };
+  frames.steadyWidth = IsSteady(width, count);
+  if (frames.steadyWidth)
+    std::fill_n(frames.pulseWidth, count, limited(width[0]));
+  else
+    std::transform(width, width + count, frames.pulseWidth, limited);
+  if (sum.Moves(kSlotPulseWidth) || sum.Worth(kSlotPulseWidth) != 0) {
+    Frames offset;
+    sum.Evaluate(kSlotPulseWidth, first, count, offset);
+    for (int i = 0; i < count; ++i)
+      frames.pulseWidth[i] = std::clamp(frames.pulseWidth[i] + 0.49 * offset[i], 0.01, 0.99);
+    frames.steadyWidth = IsSteady(frames.pulseWidth, count);
+  }
 }
 
 }  // namespace zarvine

@@ -1,4 +1,4 @@
-// One voice through one span: what holds for all of it, then stretch by stretch through the stages.
+// What a voice works out once for the time between two events, and the order of its stages.
 #include <algorithm>
 #include <cmath>
 
@@ -6,37 +6,34 @@
 #include "dsp/DspTables.h"
 #include "dsp/Voice.h"
 #include "dsp/VoiceExtras.h"
+#include "dsp/VoiceGroup.h"
 #include "dsp/VoiceSpan.h"
 
 namespace zarvine {
 
 void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int, int, int startIndex,
                                        int frameCount) {
+  VoiceGroup alone(inputs, outputs, startIndex, frameCount);
+  alone.Add(*this);
+  alone.Finish();
+}
+
+bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int first, int frames) {
   state.renderedVoices[size_t(index)] = 1;
   if (!mTables) mTables = &AWTables::Instance();
-  RenderTails(outputs, startIndex, frameCount);
-  if (closingFadeCount == -1) return;
+  RenderTails(outputs, first, frames);
+  if (closingFadeCount == -1) return false;
 
-  VoiceSpan span;
-  span.first = startIndex;
-  span.frames = frameCount;
+  span.first = first;
+  span.frames = frames;
   span.sustain = inputs[1];
   UpdatePitch(span);
   if (!GetBusy() && amplitudeLevel < 1e-5) {
     gainEnvelope.Reset();
     filterEnvelope.Reset();
-    return;
+    return false;
   }
-  Prepare(span);
-  VoiceFrames frames;
-  const int end = startIndex + frameCount;
-  for (frames.first = startIndex; frames.first < end; frames.first += kFramesAtOnce) {
-    RenderFrames(span, frames, std::min(kFramesAtOnce, end - frames.first), outputs);
-    if (frames.ends) break;
-  }
-}
 
-void Voice::Prepare(VoiceSpan& span) {
   const BlockValues& params = state.params;
   span.waveform = params.Whole(kSlotWaveform);
   span.filterType = params.Whole(kSlotFilterType);
@@ -59,6 +56,7 @@ void Voice::Prepare(VoiceSpan& span) {
     for (DcBlocker& blocker : mDcBlockers)
       blocker.SetFrequency(mDcFrequency > 0 ? mDcFrequency : 30, state.sampleRate);
   }
+  return true;
 }
 
 void Voice::PrepareVocoder(const VoiceSpan& span) {
@@ -73,43 +71,20 @@ void Voice::PrepareVocoder(const VoiceSpan& span) {
                   state.sampleRate);
 }
 
-void Voice::RenderFrames(const VoiceSpan& span, VoiceFrames& frames, int count, double** outputs) {
+void Voice::RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count) {
   RunLevels(span, frames, count);
   RunPitch(span, frames);
-  RunPhaseControls(span, frames);
+  RunPhase(span, frames);
   RunFilterControls(span, frames);
   ReadInputs(span, frames);
+  const bool plain = span.unison == 1 && !span.hasFm && !span.hasAm && span.blends == 0 &&
+                     !state.sidechainLeft && span.waveform != kWaveSample;
+  frames.stereo = mStereo |= !plain;
   if (span.waveform == kWaveSample && HasSample())
     RenderSample(span, frames);
   else
     RenderOscillator(span, frames);
   ApplyInputs(span, frames);
-  RunFilter(span, frames);
-  RunOutput(span, frames, outputs);
-  if (frames.count < count) mOutputEnd.Add(0, 0);  // silent since
-  if (frames.ends) FinishNote();
-}
-
-void Voice::RunPhaseControls(const VoiceSpan& span, VoiceFrames& frames) {
-  const VoiceModulation& sum = span.modulation;
-  const double target = sum[kSlotPhase];
-  const double* phase = state.lanes.phase + frames.first;
-  for (int i = 0; i < frames.count; ++i) {
-    mSmoothedPhaseOffset += (target - mSmoothedPhaseOffset) * 0.001;
-    if (std::abs(mSmoothedPhaseOffset - target) < 1e-6) mSmoothedPhaseOffset = target;
-    frames.phaseOffset[i] = phase[i] + mSmoothedPhaseOffset;
-  }
-
-  const double* width = state.lanes.pulseWidth + frames.first;
-  Frames offset;
-  if (sum.Moves(kSlotPulseWidth))
-    sum.Evaluate(kSlotPulseWidth, frames.first, frames.count, offset);
-  else
-    std::fill_n(offset, frames.count, sum.Worth(kSlotPulseWidth));
-  for (int i = 0; i < frames.count; ++i) {
-    const double base = std::clamp(0.98 * width[i] + 0.01 + mPulseWidthOffset, 0.01, 0.99);
-    frames.pulseWidth[i] = std::clamp(base + 0.49 * offset[i], 0.01, 0.99);
-  }
 }
 
 void Voice::FinishNote() {

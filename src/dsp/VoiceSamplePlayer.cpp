@@ -328,7 +328,7 @@ void Voice::RenderSample(const VoiceSpan& span, VoiceFrames& frames) {
     const double right = alone ? 1 : state.unison.right[u];
     for (int i = 0; i < frames.count; ++i) {
       const double fm = span.hasFm ? frames.frequencyRatio[0][i] : 1;
-      const double increment = frames.frequency[i] * ratio * fm / state.sampleRate;
+      const double increment = frames.increment[i] * ratio * fm;
       const StereoValue value = player.Step(head, i, increment);
       frames.sound[0][i] += value.left * left;
       frames.sound[1][i] += value.right * right;

@@ -27,7 +27,7 @@ void Voice::PlaceSampleHead(SampleHead& head, double position, double start, dou
   head.loopStart = std::min(start, end) * last;
   head.loopEnd = std::max(start, end) * last;
   head.inLoop = last > 0 && position >= start * last && position < end * last;
-  head.pulseWidth = kUnset;
+  head.pulseWidth = -1;
 }
 
 void Voice::StartSample() {

@@ -67,7 +67,7 @@ void Voice::WriteSends(const VoiceSpan& span, VoiceFrames& frames) {
       plain[0][i] = left * cosine + right * sine;
       plain[1][i] = right * cosine - left * sine;
     } else {
-      const double level = frames.sendLevel[i] * frames.volume[i];
+      const double level = frames.sendGain[i];
       const double left = plain[0][i] *= level, right = plain[1][i] *= level;
       panned[0][i] = left * cosine - right * sine;
       panned[1][i] = left * sine + right * cosine;
@@ -84,15 +84,15 @@ void Voice::WriteSends(const VoiceSpan& span, VoiceFrames& frames) {
     span.modulation.Evaluate(kGainSlots[bank], first, count, offset);
     const double scale = bank == kSendAfm || bank == kSendAm ? 2 : 1;
     double* const* source = bank == kSendDfm ? plain : nullptr;
-    double& smoothed = mSmoothedSendGain[bank];
+    for (int i = 0; i < count; ++i)
+      offset[i] = std::max(0.0, state.params[kGainSlots[bank]] / 100 + offset[i]);
+    mSendGains[bank].Follow(offset, 0.01, count);
     for (int i = 0; i < count; ++i) {
-      const double target = std::max(0.0, state.params[kGainSlots[bank]] / 100 + offset[i]);
-      smoothed = smoothed <= kUnset ? target : 0.99 * smoothed + 0.01 * target;
-      const double factor = scale * smoothed * gain[i];
+      const double factor = scale * offset[i] * gain[i];
       values[0][i] = (source ? source[0] : panned[0])[i] * factor;
       values[1][i] = (source ? source[1] : panned[1])[i] * factor;
-      mSendEnds[bank].Add(values[0][i], values[1][i]);
     }
+    mSendEnds[bank].Add(values[0], values[1], count);
     const auto add = [&](double* left, double* right) {
       for (int i = 0; i < count; ++i) {
         left[first + i] += values[0][i];

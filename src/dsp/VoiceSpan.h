@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dsp/OscillatorState.h"
 #include "dsp/VoiceModulation.h"
 
 namespace zarvine {
@@ -33,7 +34,6 @@ struct VoiceSpan {
 
   int waveform = 0;
   int unison = 1;
-
   int filterType = 0, filterStyle = 0;  // type 0: no filter
 };
 
@@ -47,25 +47,26 @@ struct VoiceFrames {
   bool ends = false;  // the note is over after them
 
   alignas(64) Frames velocity;     // 0..1
-  alignas(64) Frames frequency;    // Hz, before unison and FM
+  alignas(64) Frames increment;    // cycles per frame, before unison and FM
   alignas(64) Frames phaseOffset;  // cycles
   alignas(64) Frames pulseWidth;   // 0.01..0.99
-  alignas(64) Frames level;        // amplitude envelope, velocity and fade
-  alignas(64) Frames sendLevel;    // the same for other oscillators
-  alignas(64) Frames fade;         // at the end of the note
-  alignas(64) Frames volume;
-  alignas(64) Frames cutoff;     // Hz
-  alignas(64) Frames resonance;  // 0..0.99
-  bool steepSine = false;        // the wave itself is shaped by the filter
+  bool steadyWidth;                // it is the same in all frames
+  alignas(64) Frames gain;         // envelope, velocity, volume and the last fade
+  alignas(64) Frames sendGain;     // the same for other oscillators
+  alignas(64) Frames fade;         // the last fade alone
+  alignas(64) Frames cutoff;       // Hz
+  alignas(64) Frames resonance;    // 0..0.99
+  bool steepSine;                  // the wave itself is shaped by the filter
 
   // From other oscillators and the sidechain, left and right.
   alignas(64) Frames phaseShift[2];  // cycles
   alignas(64) Frames frequencyRatio[2];
   alignas(64) Frames amGain[2];
 
+  bool stereo;  // else only the left side is there, and both are equal
   alignas(64) Frames sound[2];
-  alignas(64) Frames forOthers[2];  // without pan and level
-  bool panned = false;
+  alignas(64) Frames forOthers[2];  // without pan and gain
+  bool panned;
   alignas(64) Frames panCosine, panSine;
 };
 

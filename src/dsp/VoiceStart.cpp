@@ -135,7 +135,7 @@ void Voice::ContinueLegato(const NoteStart& note) {
 }
 
 void Voice::StartAfresh(const NoteStart& note) {
-  mSmoothedVelocity = mVelocityTarget;
+  mVelocity.value = mVelocityTarget;
   mCarrierReady = false;
   mInputsRead = false;
   gainEnvelope.StartNote();
@@ -206,12 +206,11 @@ void Voice::ResetSound() {
   for (DcBlocker& blocker : mDcBlockers) blocker.Clear();
   mDistortion.Reset(state);
   mCrusher.Reset();
-  mSmoothedVolume = kUnset;
-  mSmoothedPan = kUnset;
-  mSmoothedCutoff = mSmoothedResonance = kUnset;
+  mStereo = false;
+  for (SmoothedControl* control : {&mVolume, &mPan, &mCutoff, &mResonance}) control->Reset();
+  for (SmoothedControl& control : mSendGains) control.Reset();
   mLogCutoff = -1000;
   mLogStep = 0;
-  for (double& gain : mSmoothedSendGain) gain = kUnset;
   mSendGain = 1;
   for (int source = 0; source < kOscillators; ++source)
     if (mSpectralUsed >> source & 1) mExtras.spectral[source].Reset();
@@ -260,7 +259,7 @@ void Voice::HardReset() {
   mTapAttack = 0;
   amplitudeLevel = 0;
   mKeytrack = 0;
-  mSmoothedPhaseOffset = 0;
+  mPhaseOffset.value = 0;
   mInputsRead = false;
   mPulseWidthOffset = 0;
   mNoiseState = 1;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "dsp/VoiceGroup.h"
+
 using namespace zarvine;
 
 namespace {
@@ -67,8 +69,7 @@ void TestOscillator::Render(int frames) {
     for (auto& channel : sound.channels) channel.resize(first + size_t(count));
     double* outputs[] = {&sound.channels[0][first], &sound.channels[1][first]};
     double* inputs[] = {mLanes[6].data(), mLanes[7].data()};
-    for (Voice& voice : ActiveVoices())
-      if (voice.GetBusy()) voice.ProcessSamplesAccumulating(inputs, outputs, 0, 2, 0, count);
+    RenderVoices(ActiveVoices(), inputs, outputs, 0, count);
     blockStart += uint64_t(count);
     beatPosition += count / sampleRate * tempo / 60;
     frames -= count;

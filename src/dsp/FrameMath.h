@@ -1,0 +1,80 @@
+#pragma once
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstdint>
+
+// Small loops over stretches of frames, written so that the compiler does several frames at once.
+namespace zarvine {
+
+// Whether all values are the same.
+inline bool IsSteady(const double* values, int count) {
+  uint64_t different = 0;
+  const uint64_t first = count > 0 ? std::bit_cast<uint64_t>(values[0]) : 0;
+  for (int i = 0; i < count; ++i) different |= std::bit_cast<uint64_t>(values[i]) ^ first;
+  return different == 0;
+}
+
+// False when there is an infinity or a NaN: their exponent is all ones and spills over.
+inline bool IsFinite(const double* values, int count) {
+  constexpr uint64_t kExponent = 0x7ffull << 52, kOne = 1ull << 52;
+  uint64_t spilled = 0;
+  for (int i = 0; i < count; ++i)
+    spilled |= (std::bit_cast<uint64_t>(values[i]) & kExponent) + kOne;
+  return spilled >> 63 == 0;
+}
+
+inline double PeakOf(const double* values, int count, double peak) {
+  double peaks[4] = {peak, peak, peak, peak};  // side by side, or each would wait for the last
+  int i = 0;
+  for (; i + 4 <= count; i += 4)
+    for (int k = 0; k < 4; ++k) {
+      const double size = std::abs(values[i + k]);
+      peaks[k] = peaks[k] > size ? peaks[k] : size;
+    }
+  for (; i < count; ++i) peaks[0] = std::max(peaks[0], std::abs(values[i]));
+  return std::max(std::max(peaks[0], peaks[1]), std::max(peaks[2], peaks[3]));
+}
+
+inline void Scale(double* values, const double* gains, int count) {
+  for (int i = 0; i < count; ++i) values[i] *= gains[i];
+}
+
+inline void Add(double* values, const double* more, int count) {
+  for (int i = 0; i < count; ++i) values[i] += more[i];
+}
+
+// A control that follows its target by a fixed part of the way each frame. Unset, it takes the
+// first target as it is.
+struct SmoothedControl {
+  static constexpr double kUnset = -1e9;
+  double value = kUnset;
+
+  void Reset() { value = kUnset; }
+
+  // Writes its way to the target. Within `settled` of it there is nothing left to do.
+  void Follow(double target, double part, double settled, double* out, int count) {
+    if (value == kUnset) value = target;
+    int i = 0;
+    for (; i < count && value != target; ++i) {
+      value += (target - value) * part;
+      if (std::abs(target - value) < settled) value = target;
+      out[i] = value;
+    }
+    std::fill(out + i, out + count, target);
+  }
+
+  // The same with a target for each frame, in place.
+  void Follow(double* targets, double part, int count) {
+    if (count <= 0) return;
+    if (value == kUnset) value = targets[0];
+    if (value == targets[0] && IsSteady(targets, count)) return;
+    const double rest = 1 - part, last = targets[count - 1];
+    for (int i = 0; i < count; ++i) targets[i] = value = value * rest + targets[i] * part;
+    // Rounding would keep it from ever getting there, and what depends on it from resting.
+    if (std::abs(last - value) < 1e-12 * (1 + std::abs(last))) value = last;
+  }
+};
+
+}  // namespace zarvine
