@@ -1,77 +1,123 @@
 #include "dsp/WaveSpan.h"
 
+#include <cstring>
+
 #include "dsp/HotLoops.h"
+
+// Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
+#pragma GCC diagnostic ignored "-Wpsabi"
 
 namespace zarvine {
 
 namespace {
 
-// Whole cycles that keep a phase positive, so that rounding towards 0 rounds it down.
-constexpr int kAhead = 1024;
+// Eight frames are worked on at once.
+using Floats = float __attribute__((vector_size(32)));
+using Ints = int32_t __attribute__((vector_size(32)));
+using Phases = uint32_t __attribute__((vector_size(32)));  // a cycle is 2^32
+using Doubles = double __attribute__((vector_size(32)));   // half of them
 
 struct Wave {
   double phase, ratio, leftGain, rightGain;
 };
 
-// Where a phase lies in a table of `size` (a power of two) entries that covers a cycle.
-struct TablePlace {
-  int index;
-  double rest;
-};
-ZARVINE_KERNEL TablePlace Place(double phase, int size) {
-  const double x = phase * size;
-  const int i = int(x);
-  return {i & (size - 1), x - i};
+template <typename Vector>
+ZARVINE_KERNEL Vector Load(const void* values) {
+  Vector loaded;
+  std::memcpy(&loaded, values, sizeof(loaded));
+  return loaded;
 }
 
-ZARVINE_KERNEL double Between(const float* __restrict table, int i, double rest) {
-  return table[i] + (double(table[i + 1]) - table[i]) * rest;
+ZARVINE_KERNEL Phases PhasesAt(const WaveSpan& span, const Wave& wave, int frame) {
+  // Cycles added to this number lie in a double so that its lower half is their fraction.
+  constexpr double kFractionBelow = 1.5 * (1 << 20);
+  const double start = wave.phase + kFractionBelow;
+  const auto four = [&](int i) {
+    return (Phases)(start + wave.ratio * Load<Doubles>(span.travelled + i) +
+                    Load<Doubles>(span.offsets + i));
+  };
+  return __builtin_shufflevector(four(frame), four(frame + 4), 0, 2, 4, 6, 8, 10, 12, 14);
 }
 
-// read(phase, frame) is the wave's value. The compiler does several frames at once, as long as the
-// loop has no branches and tables are read by index through __restrict pointers.
+// The value of a table with 2^bits entries at each phase; `offsets` lead to its first entry.
+template <int bits>
+ZARVINE_KERNEL Floats Read(const float* __restrict tables, const Phases& offsets,
+                           const Phases& phases) {
+  const Phases places = offsets + (phases >> (32 - bits));
+  const Ints rest = (Ints)(phases & ((1u << (32 - bits)) - 1));
+  // An entry and the next one in one load.
+  const auto pair = [&](int i) {
+    double both;
+    std::memcpy(&both, tables + places[i], sizeof(both));
+    return both;
+  };
+  const auto a = (Floats)Doubles{pair(0), pair(1), pair(4), pair(5)};
+  const auto b = (Floats)Doubles{pair(2), pair(3), pair(6), pair(7)};
+  const Floats entry = __builtin_shufflevector(a, b, 0, 2, 8, 10, 4, 6, 12, 14);
+  const Floats next = __builtin_shufflevector(a, b, 1, 3, 9, 11, 5, 7, 13, 15);
+  const Floats way = __builtin_convertvector(rest, Floats) * (1.0f / (1u << (32 - bits)));
+  return entry + (next - entry) * way;
+}
+
+// read(phases, frame) gives the wave's values in eight frames.
 template <typename Read>
-ZARVINE_KERNEL void Add(const WaveSpan& span, Wave wave, Read read) {
-  const double* __restrict travelled = span.travelled;
-  const double* __restrict offsets = span.offsets;
+ZARVINE_KERNEL void Add(const WaveSpan& span, const Wave& wave, Read read) {
+  alignas(32) float values[WaveSpan::kMaxFrames];
+  const int frames = span.frames;
+  for (int i = 0; i < frames; i += 8) {
+    const Floats eight = read(PhasesAt(span, wave, i), i);
+    std::memcpy(values + i, &eight, sizeof(eight));
+  }
   double* __restrict left = span.left;
   double* __restrict right = span.right;
-  wave.phase += kAhead;
-  const int frames = span.frames;
+  const double leftGain = wave.leftGain, rightGain = wave.rightGain;
   for (int i = 0; i < frames; ++i) {
-    const double value = read(wave.phase + wave.ratio * travelled[i] + offsets[i], i);
-    left[i] += value * wave.leftGain;
-    right[i] += value * wave.rightGain;
+    left[i] += values[i] * leftGain;
+    right[i] += values[i] * rightGain;
   }
 }
 
 ZARVINE_KERNEL void AddSines(const WaveSpan& span, const Wave& wave) {
-  const float* __restrict table = SineTable.data();
-  Add(span, wave, [table](double phase, int) {
-    const TablePlace place = Place(phase, kSineTableSize);
-    return Between(table, place.index, place.rest);
-  });
+  Add(
+      span, wave, [](const Phases& phases, int) __attribute__((always_inline)) {
+        return Read<16>(SineTable.data(), Phases{}, phases);
+      });
+}
+
+// `offsets` lead to the lower of the two tables between which `fractions` lie.
+template <typename Fractions>
+ZARVINE_KERNEL Floats ReadSaws(const float* saws, const Phases& offsets, const Fractions& fractions,
+                               const Phases& phases) {
+  const Floats low = Read<12>(saws, offsets, phases);
+  const Floats high = Read<12>(saws + kSawTableSize, offsets, phases);
+  return low + (high - low) * fractions;
 }
 
 ZARVINE_KERNEL void AddSaws(const WaveSpan& span, const Wave& wave, const AWTables& tables) {
-  const float* __restrict saws = tables.SawTable(0);
-  const auto saw = [saws](double phase, const SawMip& mip) {
-    const TablePlace place = Place(phase, kSawTableSize);
-    const int low = mip.index * kSawTableSize + place.index;
-    const double a = Between(saws, low, place.rest);
-    const double b = Between(saws, low + kSawTableSize, place.rest);
-    return a + (b - a) * mip.fraction;
-  };
-  const double* __restrict increments = span.increments;
-  SawMip mip;
-  mip.Update(increments[0] * wave.ratio);
   if (span.steady) {
-    Add(span, wave, [=](double phase, int) { return saw(phase, mip); });
-  } else {
-    Add(span, wave, [=, ratio = wave.ratio](double phase, int i) {
-      return saw(phase, SawMip::For(increments[i] * ratio));
-    });
+    const SawMip mip = SawMip::For(span.increments[0] * wave.ratio);
+    const float* saws = tables.SawTable(mip.index);
+    const float fraction = float(mip.fraction);
+    Add(
+        span, wave, [=](const Phases& phases, int) __attribute__((always_inline)) {
+          return ReadSaws(saws, Phases{}, fraction, phases);
+        });
+    return;
   }
+  const float* saws = tables.SawTable(0);
+  const double* increments = span.increments;
+  const double ratio = wave.ratio;
+  Add(
+      span, wave, [=](const Phases& phases, int frame) __attribute__((always_inline)) {
+        alignas(32) uint32_t offsets[8];
+        alignas(32) float fractions[8];
+        for (int i = 0; i < 8; ++i) {
+          const SawMip mip = SawMip::For(increments[frame + i] * ratio);
+          offsets[i] = uint32_t(mip.index * kSawTableSize);
+          fractions[i] = float(mip.fraction);
+        }
+        return ReadSaws(saws, Load<Phases>(offsets), Load<Floats>(fractions), phases);
+      });
 }
 
 void SinesAnywhere(const WaveSpan& span, const Wave& wave) { AddSines(span, wave); }

@@ -9,13 +9,14 @@ namespace zarvine {
 //   const double cycles = span.Begin();
 //   AddSaw(span, tables, phase, ratio, leftGain, rightGain);
 //   phase = wrapped(phase + ratio * cycles);
-// Several times faster than one frame after another.
+// Several times faster than one frame after another, and equal to that within a few millionths. All
+// arrays have kMaxFrames values, however few count.
 struct WaveSpan {
   static constexpr int kMaxFrames = 64;
 
   int frames = 0;                      // up to kMaxFrames
   const double* increments = nullptr;  // cycles per frame of a wave with ratio 1, not negative
-  const double* offsets = nullptr;     // cycles that every phase is ahead, above -1000
+  const double* offsets = nullptr;     // cycles that every phase is ahead
   double* left = nullptr;              // the waves are added here
   double* right = nullptr;
 

@@ -12,7 +12,7 @@ TEST(WaveSpan, EqualsTheWaveFrameByFrame) {
   const double ratio = 1.01, phase = 0.9, width = 0.3;
   for (const double glide : {0.0, 0.002}) {
     for (const int frames : {1, 37, WaveSpan::kMaxFrames}) {
-      double increments[WaveSpan::kMaxFrames], offsets[WaveSpan::kMaxFrames];
+      double increments[WaveSpan::kMaxFrames] = {}, offsets[WaveSpan::kMaxFrames] = {};
       double sound[3][2][WaveSpan::kMaxFrames];
       for (int i = 0; i < frames; ++i) {
         increments[i] = 0.01 * (1 + glide * i);
@@ -44,8 +44,8 @@ TEST(WaveSpan, EqualsTheWaveFrameByFrame) {
             ReadSine(x), saw,
             tables.ReadSaw(wrap(x + width), increment, mip) - saw + 2 * width - 1};
         for (int wave = 0; wave < 3; ++wave) {
-          ASSERT_NEAR(sound[wave][0][i], 1 + expected[wave], 1e-9) << wave << ' ' << i;
-          ASSERT_NEAR(sound[wave][1][i], 1 + expected[wave] / 2, 1e-9) << wave << ' ' << i;
+          ASSERT_NEAR(sound[wave][0][i], 1 + expected[wave], 5e-6) << wave << ' ' << i;
+          ASSERT_NEAR(sound[wave][1][i], 1 + expected[wave] / 2, 5e-6) << wave << ' ' << i;
         }
         now += increment;
       }
