@@ -1,0 +1,54 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace iplug {
+
+struct AudioDevice {
+  int id = 0;  // until the devices are asked for again
+  std::string name;
+  int inputs = 0, outputs = 0;             // channels
+  std::vector<int> rates;                  // ascending; empty: not known
+  int preferredRate = 0, currentRate = 0;  // 0: not known
+  bool isDefaultInput = false, isDefaultOutput = false;
+};
+
+enum class SampleFormat { Float32, Float64 };
+
+// Audio devices of one driver and one stream on them. Failures are printed and end in false. All
+// calls come from the UI thread; the stream calls back on a thread of its own.
+class AudioBackend {
+ public:
+  virtual ~AudioBackend() = default;  // closes the stream
+
+  virtual std::vector<AudioDevice> Devices() = 0;
+
+  struct Side {
+    int device;
+    int channels;  // from the first one on; at least 1
+  };
+  // Channels one after the other, each `frames` samples long; null for a side that isn't there.
+  using Callback = std::function<void(void* output, const void* input, int frames)>;
+  // Either side may be null. `frames` is a wish, and then what the device granted.
+  virtual bool Open(const Side* output, const Side* input, SampleFormat format, int rate,
+                    int& frames, Callback callback) = 0;
+  virtual bool Start() = 0;
+  virtual void Close() = 0;  // also while it runs
+  virtual bool IsOpen() const = 0;
+  // False also when the device went away under a running stream.
+  virtual bool IsRunning() const = 0;
+};
+
+// The drivers in the order in which they are tried when none has been chosen.
+inline constexpr const char* kAudioDrivers[] = {"JACK", "ALSA", "PulseAudio"};
+
+// Null for a driver that this system lacks.
+using MakeAudioBackend = std::function<std::unique_ptr<AudioBackend>(const std::string& driver)>;
+
+// The backend of the real devices.
+std::unique_ptr<AudioBackend> MakeRtAudioBackend(const std::string& driver);
+
+}  // namespace iplug

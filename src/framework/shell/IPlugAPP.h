@@ -1,0 +1,69 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "framework/core/PluginBase.h"
+#include "framework/core/UiLoop.h"
+#include "framework/shell/MidiInputs.h"
+#include "framework/shell/ProgramWindow.h"
+#include "framework/shell/ShellSettings.h"
+#include "framework/shell/StandaloneAudio.h"
+
+namespace iplug {
+
+// What a standalone program is made of.
+struct ProgramParts {
+  std::string title;       // of the window
+  std::string dataFolder;  // holds the plug-in's files, its shell.ini and the lock on both
+  std::function<std::unique_ptr<PluginBase>(const InstanceInfo&)> makePlugin;
+  MakeAudioBackend makeAudio;
+  std::unique_ptr<MidiBackend> midi;
+  std::unique_ptr<ProgramWindow> window;  // null: the editor has a window of its own
+};
+
+// The host of the standalone program: it owns the plug-in, plays it through the audio devices,
+// feeds it MIDI and shows its editor. What is missing, be it sound or display, doesn't end it.
+class IPlugAPP : public HostLink {
+ public:
+  explicit IPlugAPP(ProgramParts parts);
+  ~IPlugAPP() override;
+
+  // Until the window is closed or the program told to end. Returns its exit status.
+  int Run();
+
+  // The steps of Run, for tests. Start is false when another copy runs, whose window it raised.
+  bool Start();
+  void Stop();
+
+  // For the preferences.
+  const ShellSettings& Settings() const { return mSettings; }
+  // Plays with these and keeps them. False: they don't start; what ran before runs again.
+  bool Apply(const ShellSettings& settings);
+  StandaloneAudio& Audio() { return *mAudio; }
+  MidiInputs& Midi() { return *mMidi; }
+  PluginBase& Plugin() { return *mPlugin; }
+
+  void RestartAudio() override;
+  bool RequestResize(int pixelWidth, int pixelHeight) override;
+
+ private:
+  bool LockData();
+  bool StartAudio(const ShellSettings& settings);
+  bool StartDriver(const std::string& driver, const ShellSettings& settings);
+  void Watch();
+
+  ProgramParts mParts;
+  int mLock = -1;  // file
+  ShellSettings mSettings;
+  ShellSettings mRunning;  // with the names and numbers that the last start has found
+  bool mPlays = false;     // audio ran; when it stops by itself, it is started again
+  std::unique_ptr<PluginBase> mPlugin;
+  std::unique_ptr<MidiInputs> mMidi;
+  std::unique_ptr<StandaloneAudio> mAudio;
+  bool mEditorOpen = false;
+  UiLoop::Handle mWatch = 0;
+};
+
+}  // namespace iplug

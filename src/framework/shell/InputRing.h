@@ -1,0 +1,39 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <vector>
+
+#include "framework/shell/AudioBackend.h"
+
+namespace iplug {
+
+// Carries the sound of an input-only stream to the main stream, whose device has a clock and maybe
+// a rate of its own. One thread writes, one reads, and neither ever waits: when the reader stands
+// still, new frames are dropped; when it has fallen behind, it skips the old ones.
+class InputRing {
+ public:
+  // `streamChannels` come in, `pluginInputs` go out: a channel that the stream lacks repeats the
+  // first one, so a mono microphone feeds both sides.
+  InputRing(int pluginInputs, int streamChannels, int sampleRate, SampleFormat format);
+
+  void Write(const void* samples, int frames);  // channels one after the other
+  // One block of `frames` for each plug-in input, at the main stream's rate. Silence where
+  // nothing has come in.
+  void Read(double* output, int frames, double streamSampleRate);
+
+ private:
+  template <typename Sample>
+  void WriteSamples(const Sample* samples, int frames);
+
+  const int pluginInputs, ringChannels;
+  const int64_t ringCapacity;  // frames
+  const double inputSampleRate;
+  const SampleFormat inputFormat;
+  std::vector<double> ringSamples;  // ringCapacity frames of each plug-in input
+  // Frames written and read since the start; each has one writer.
+  std::atomic<int64_t> ringWrite{0}, ringRead{0};
+  double readFraction = 0;  // how far the reader is on its way from frame ringRead to the next
+};
+
+}  // namespace iplug

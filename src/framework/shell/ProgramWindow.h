@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+namespace iplug {
+
+class IPlugAPP;
+
+// The window of the standalone program, with the plug-in's editor inside it. UI thread.
+class ProgramWindow {
+ public:
+  virtual ~ProgramWindow() = default;
+  // Brings the window of a copy that already runs to the front.
+  virtual void RaiseOther(const std::string& title) = 0;
+  // Opens the window and the editor in it. False: there is no display. When the user closes it, it
+  // ends the loop (UiLoop::Quit); the program then calls Close.
+  virtual bool Open(IPlugAPP& app) = 0;
+  virtual bool SetEditorSize(int pixelWidth, int pixelHeight) = 0;  // false: not possible
+  virtual void Close() = 0;                                         // the editor first
+};
+
+}  // namespace iplug

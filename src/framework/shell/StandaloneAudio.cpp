@@ -1,0 +1,282 @@
+#include "framework/shell/StandaloneAudio.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+namespace iplug {
+
+namespace {
+
+constexpr int kVoiceRate = 24000;  // Hz; what headsets offer while their microphone is in use
+constexpr auto kFadePoll = std::chrono::milliseconds(10);
+constexpr int kFadePolls = 50;  // a device that has stopped calling is given up after 500 ms
+// Devices keep some buffers waiting. Closing drops them, so silence has to push the fade out first.
+constexpr int kBuffersWaiting = 4;
+
+bool Contains(const std::vector<int>& rates, int rate) {
+  return std::find(rates.begin(), rates.end(), rate) != rates.end();
+}
+
+// Rates to try one after the other, each once.
+struct RateList {
+  std::vector<int> rates;
+  void Add(int rate) {
+    if (rate > 0 && !Contains(rates, rate)) rates.push_back(rate);
+  }
+  void AddSupported(const AudioDevice& device) {  // the highest first
+    std::for_each(device.rates.rbegin(), device.rates.rend(), [this](int rate) { Add(rate); });
+  }
+};
+
+// `sharedInput` is the input that runs in the main stream, if any.
+std::vector<int> MainStreamRates(const AudioDevice& output, const AudioDevice* sharedInput,
+                                 bool sameDevice, int wanted) {
+  RateList list;
+  if (sameDevice) list.Add(kVoiceRate);
+  list.Add(wanted);
+  list.Add(kVoiceRate);
+  list.Add(48000);
+  list.Add(44100);
+  list.Add(output.preferredRate);
+  list.Add(output.currentRate);
+  if (sharedInput) {
+    list.Add(sharedInput->preferredRate);
+    list.Add(sharedInput->currentRate);
+  }
+  list.AddSupported(output);
+  if (sharedInput) list.AddSupported(*sharedInput);
+
+  const auto refuses = [](const AudioDevice& device, int rate) {
+    return !device.rates.empty() && !Contains(device.rates, rate);
+  };
+  std::erase_if(list.rates, [&](int rate) {
+    return refuses(output, rate) ||
+           (sharedInput && sharedInput->inputs > 0 && refuses(*sharedInput, rate));
+  });
+  if (list.rates.empty() && wanted > 0) return {wanted};
+  return list.rates;
+}
+
+std::vector<int> BufferSizes(int wanted) {
+  std::vector<int> sizes;
+  if (wanted > 0) sizes.push_back(wanted);
+  for (int size : {1024, 2048, 4096}) {
+    if (size > wanted) sizes.push_back(size);
+  }
+  return sizes;
+}
+
+}  // namespace
+
+StandaloneAudio::StandaloneAudio(PluginBase& plugin, MidiInputs& midi, MakeAudioBackend makeBackend)
+    : plugin(plugin),
+      midi(midi),
+      makeBackend(std::move(makeBackend)),
+      pluginInputs(plugin.Config().ChannelCount(true)),
+      pluginOutputs(plugin.Config().ChannelCount(false)),
+      inputChannels(size_t(pluginInputs)),
+      outputChannels(size_t(pluginOutputs)) {}
+
+bool StandaloneAudio::UseDriver(const std::string& name) {
+  if (mainDevice && driver == name) return true;
+  StopAudio();
+  driver = name;
+  mainDevice = makeBackend(name);
+  devices.clear();
+  return mainDevice != nullptr;
+}
+
+const std::vector<AudioDevice>& StandaloneAudio::Devices() {
+  devices = mainDevice ? mainDevice->Devices() : std::vector<AudioDevice>();
+  return devices;
+}
+
+bool StandaloneAudio::StartAudio(std::optional<int> inputDevice, int outputDevice, int sampleRate,
+                                 int bufferFrames) {
+  StopAudio();
+  const auto find = [&](int id) {
+    const auto found = std::find_if(devices.begin(), devices.end(),
+                                    [id](const AudioDevice& device) { return device.id == id; });
+    return found == devices.end() ? nullptr : &*found;
+  };
+  const AudioDevice* output = find(outputDevice);
+  const AudioDevice* input = inputDevice ? find(*inputDevice) : nullptr;
+  if (!output || output->outputs < 1 || (inputDevice && !input)) return false;
+
+  Streams streams;
+  streams.output = {output->id, std::min(pluginOutputs, output->outputs)};
+  streams.separateInput = input && input->id != output->id;
+  if (streams.separateInput) streams.inputName = input->name;
+  const AudioDevice* sharedInput = streams.separateInput ? nullptr : input;
+  if (sharedInput) streams.input = {input->id, std::min(pluginInputs, input->inputs)};
+  streams.hasInput = sharedInput && streams.input.channels > 0;
+  const bool sameDevice = input && (!streams.separateInput || input->name == output->name);
+
+  for (int rate : MainStreamRates(*output, sharedInput, sameDevice, sampleRate)) {
+    for (SampleFormat format : {SampleFormat::Float32, SampleFormat::Float64}) {
+      if (format == SampleFormat::Float32 && !(input && rate <= kVoiceRate)) continue;
+      for (int size : BufferSizes(bufferFrames)) {
+        if (!OpenMainStream(streams, rate, format, size)) continue;
+        if (!streams.separateInput ||
+            OpenInputOnlyStream(streams.inputName, streamSampleRate, streamBufferFrames)) {
+          return true;
+        }
+        StopAudio();
+        return false;
+      }
+    }
+  }
+  return false;
+}
+
+bool StandaloneAudio::OpenMainStream(const Streams& streams, int sampleRate, SampleFormat format,
+                                     int bufferFrames) {
+  firstBufferPending = true;
+  buffersAfterFade = 0;
+  audioEnding = audioDone = false;
+  streamSampleRate = sampleRate;
+  streamIsFloat32 = format == SampleFormat::Float32;
+  streamOutputChannels = streams.output.channels;
+  streamInputChannels = streams.hasInput ? streams.input.channels : 0;
+  const auto callback = [this](void* output, const void* input, int frames) {
+    OnStreamBuffer(output, input, frames);
+  };
+  if (mainDevice->Open(&streams.output, streams.hasInput ? &streams.input : nullptr, format,
+                       sampleRate, bufferFrames, callback)) {
+    streamBufferFrames = bufferFrames;
+    inputScratch.resize(size_t(pluginInputs * bufferFrames));
+    outputScratch.resize(size_t(pluginOutputs * bufferFrames));
+    plugin.HostReset(sampleRate, bufferFrames, pluginInputs, pluginOutputs);
+    if (mainDevice->Start()) return true;
+  }
+  if (mainDevice->IsOpen()) mainDevice->Close();
+  return false;
+}
+
+bool StandaloneAudio::OpenInputOnlyStream(const std::string& deviceName, int sampleRate,
+                                          int bufferFrames) {
+  CloseInputOnlyStream();
+  inputStreamDevice = makeBackend(driver);
+  if (!inputStreamDevice) return false;
+  const std::vector<AudioDevice> inputs = inputStreamDevice->Devices();
+  const auto device = std::find_if(inputs.begin(), inputs.end(), [&](const AudioDevice& d) {
+    return d.name == deviceName && d.inputs > 0;
+  });
+  if (device == inputs.end() || pluginInputs == 0) return false;
+  const AudioBackend::Side side = {device->id, std::min(device->inputs, pluginInputs)};
+
+  RateList list;
+  for (int rate :
+       {sampleRate, device->currentRate, device->preferredRate, kVoiceRate, 48000, 44100}) {
+    list.Add(rate);
+  }
+  list.AddSupported(*device);
+  for (int rate : list.rates) {
+    for (SampleFormat format : {SampleFormat::Float32, SampleFormat::Float64}) {
+      InputRing* ring =
+          rings.emplace_back(std::make_unique<InputRing>(pluginInputs, side.channels, rate, format))
+              .get();
+      const auto callback = [ring](void*, const void* input, int frames) {
+        ring->Write(input, frames);
+      };
+      int frames = bufferFrames;
+      if (inputStreamDevice->Open(nullptr, &side, format, rate, frames, callback)) {
+        activeRing = ring;
+        if (inputStreamDevice->Start()) return true;
+        activeRing = nullptr;
+      }
+      if (inputStreamDevice->IsOpen()) inputStreamDevice->Close();
+    }
+  }
+  return false;
+}
+
+void StandaloneAudio::CloseInputOnlyStream() {
+  activeRing = nullptr;
+  if (!inputStreamDevice) return;
+  if (inputStreamDevice->IsOpen()) inputStreamDevice->Close();
+  inputStreamDevice.reset();
+}
+
+void StandaloneAudio::StopAudio() {
+  CloseInputOnlyStream();
+  if (mainDevice && mainDevice->IsOpen()) {
+    if (mainDevice->IsRunning()) {
+      audioEnding = true;
+      for (int poll = 0; !audioDone && poll < kFadePolls; ++poll) {
+        std::this_thread::sleep_for(kFadePoll);
+      }
+    }
+    mainDevice->Close();
+  }
+  audioEnding = false;
+  rings.clear();
+}
+
+// ---- The main stream's thread ----
+
+void StandaloneAudio::OnStreamBuffer(void* output, const void* input, int frames) {
+  const bool fadeIn = firstBufferPending, fadeOut = audioEnding;
+  const size_t sampleBytes = streamIsFloat32 ? sizeof(float) : sizeof(double);
+  std::fill_n(static_cast<char*>(output), size_t(frames * streamOutputChannels) * sampleBytes,
+              '\0');
+  if (buffersAfterFade > 0) {
+    if (buffersAfterFade++ == kBuffersWaiting) audioDone = true;
+    return;
+  }
+
+  // Only a device that gives more frames than it promised makes these grow.
+  inputScratch.resize(std::max(inputScratch.size(), size_t(frames * pluginInputs)));
+  outputScratch.resize(std::max(outputScratch.size(), size_t(frames * pluginOutputs)));
+  std::fill(outputScratch.begin(), outputScratch.end(), 0.0);
+  if (InputRing* ring = activeRing) {
+    ring->Read(inputScratch.data(), frames, streamSampleRate);
+  } else {
+    CopyInput(input, frames);
+  }
+  for (int i = 0; i < pluginInputs; ++i)
+    inputChannels[size_t(i)] = &inputScratch[size_t(i * frames)];
+  for (int i = 0; i < pluginOutputs; ++i) {
+    outputChannels[size_t(i)] = &outputScratch[size_t(i * frames)];
+  }
+  const std::span<const IMidiMsg> messages = midi.Take(frames, streamSampleRate);
+  plugin.HostBlock(inputChannels.data(), outputChannels.data(), frames, messages.data(),
+                   int(messages.size()), nullptr);
+
+  if (streamIsFloat32) {
+    CopyOutput(static_cast<float*>(output), frames, fadeIn, fadeOut);
+  } else {
+    CopyOutput(static_cast<double*>(output), frames, fadeIn, fadeOut);
+  }
+  firstBufferPending = false;
+  if (fadeOut) buffersAfterFade = 1;
+}
+
+void StandaloneAudio::CopyInput(const void* input, int frames) {
+  std::fill(inputScratch.begin(), inputScratch.end(), 0.0);
+  if (!input || streamInputChannels == 0) return;
+  for (int i = 0; i < pluginInputs; ++i) {
+    const int source = (i < streamInputChannels ? i : 0) * frames;  // mono feeds both sides
+    double* target = &inputScratch[size_t(i * frames)];
+    if (streamIsFloat32) {
+      std::copy_n(static_cast<const float*>(input) + source, frames, target);
+    } else {
+      std::copy_n(static_cast<const double*>(input) + source, frames, target);
+    }
+  }
+}
+
+template <typename Sample>
+void StandaloneAudio::CopyOutput(Sample* output, int frames, bool fadeIn, bool fadeOut) const {
+  for (int i = 0; i < std::min(streamOutputChannels, pluginOutputs); ++i) {
+    for (int j = 0; j < frames; ++j) {
+      const double gain = fadeOut  ? double(frames - j - 1) / frames
+                          : fadeIn ? double(j) / frames
+                                   : 1.0;
+      output[i * frames + j] = Sample(outputChannels[size_t(i)][j] * gain);
+    }
+  }
+}
+
+}  // namespace iplug

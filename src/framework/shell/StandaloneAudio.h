@@ -1,0 +1,78 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "framework/core/PluginBase.h"
+#include "framework/shell/AudioBackend.h"
+#include "framework/shell/InputRing.h"
+#include "framework/shell/MidiInputs.h"
+
+namespace iplug {
+
+// Plays a plug-in through the audio devices of the standalone program. One main stream calls the
+// plug-in; when the input is another device than the output, a second stream captures it and hands
+// it over in a ring. UI thread, except the two callbacks.
+class StandaloneAudio {
+ public:
+  StandaloneAudio(PluginBase& plugin, MidiInputs& midi, MakeAudioBackend makeBackend);
+  ~StandaloneAudio() { StopAudio(); }
+
+  bool UseDriver(const std::string& name);  // stops; false: this system lacks the driver
+  const std::string& Driver() const { return driver; }
+  const std::vector<AudioDevice>& Devices();  // looks again
+
+  // Devices by their ids as last seen. Tries rates, formats and buffer sizes, the wanted ones
+  // first, until a stream runs.
+  bool StartAudio(std::optional<int> inputDevice, int outputDevice, int sampleRate,
+                  int bufferFrames);
+  void StopAudio();  // fades out; takes 500 ms at most
+  bool IsRunning() const { return mainDevice && mainDevice->IsRunning(); }
+  int SampleRate() const { return streamSampleRate; }      // granted by the device
+  int BufferFrames() const { return streamBufferFrames; }  // likewise
+
+ private:
+  struct Streams {  // what StartAudio has decided to open
+    AudioBackend::Side output, input;
+    bool hasInput, separateInput;
+    std::string inputName;
+  };
+  bool OpenMainStream(const Streams& streams, int sampleRate, SampleFormat format,
+                      int bufferFrames);
+  bool OpenInputOnlyStream(const std::string& deviceName, int sampleRate, int bufferFrames);
+  void CloseInputOnlyStream();
+
+  void OnStreamBuffer(void* output, const void* input, int frames);
+  void CopyInput(const void* input, int frames);
+  template <typename Sample>
+  void CopyOutput(Sample* output, int frames, bool fadeIn, bool fadeOut) const;
+
+  PluginBase& plugin;
+  MidiInputs& midi;
+  const MakeAudioBackend makeBackend;
+  const int pluginInputs, pluginOutputs;  // channels
+
+  std::string driver;
+  std::unique_ptr<AudioBackend> mainDevice, inputStreamDevice;
+  std::vector<AudioDevice> devices;
+  // Every ring made since the main stream opened: its callback may still read an old one.
+  std::vector<std::unique_ptr<InputRing>> rings;
+  std::atomic<InputRing*> activeRing{nullptr};
+
+  // Written before the main stream starts, then read by its callback.
+  int streamSampleRate = 0, streamBufferFrames = 0;
+  bool streamIsFloat32 = false;
+  int streamInputChannels = 0, streamOutputChannels = 0;
+  bool firstBufferPending = true;
+  int buffersAfterFade = 0;                         // from 1 on the plug-in is no longer called
+  std::vector<double> inputScratch, outputScratch;  // a block of frames for each plug-in channel
+  std::vector<double*> inputChannels, outputChannels;
+
+  // The last buffer fades out when the UI thread asks for it; then the callback says it is done.
+  std::atomic<bool> audioEnding{false}, audioDone{false};
+};
+
+}  // namespace iplug

@@ -1,0 +1,154 @@
+#include "framework/shell/IPlugAPP.h"
+
+#include <gtest/gtest.h>
+
+#include "framework/os/Files.h"
+#include "support/FakeClock.h"
+#include "support/FakeDevices.h"
+#include "support/ScratchFolder.h"
+
+namespace iplug {
+namespace {
+
+constexpr int64_t kSecond = 1000 * kMillisecond;
+
+class TestPlugin : public PluginBase {
+ public:
+  explicit TestPlugin(const InstanceInfo& instance) : PluginBase(instance, Config()) {}
+  static PluginConfig Config() {
+    PluginConfig config;
+    config.channelIO = "2-2";
+    return config;
+  }
+  bool WantsAudioInput() override { return wantsInput; }
+  bool wantsInput = true;
+};
+
+class IPlugAPPTest : public testing::Test {
+ protected:
+  IPlugAPPTest() {
+    fake.drivers = {"ALSA", "PulseAudio"};
+    fake.devices = {{0, "Card", 2, 2, {44100, 48000}, 48000, 0, true, true},
+                    {1, "Interface", 0, 8, {48000, 96000}, 96000, 0, false, false}};
+    midi.inputs = {"Keys"};
+  }
+  void TearDown() override { PullOut(); }
+  void PullOut() {
+    if (fake.Main()) fake.Main()->isGone = true;
+  }
+  ProgramParts Parts() {
+    ProgramParts parts;
+    parts.title = "Test";
+    parts.dataFolder = folder / "data";
+    parts.makePlugin = [](const InstanceInfo& i) { return std::make_unique<TestPlugin>(i); };
+    parts.makeAudio = fake.Factory();
+    parts.midi = midi.Make();
+    return parts;
+  }
+
+  FakeClock clock;
+  ScratchFolder folder;
+  FakeAudio fake;
+  FakeMidi midi;
+};
+
+TEST_F(IPlugAPPTest, TheFirstStartTakesTheSystemsDefaults) {
+  IPlugAPP app(Parts());
+  ASSERT_TRUE(app.Start());
+  ASSERT_NE(fake.Main(), nullptr);
+  EXPECT_EQ(app.Audio().Driver(), "ALSA");
+  EXPECT_EQ(fake.Main()->How().output, 0);
+  EXPECT_EQ(fake.Main()->How().input, 0);
+  EXPECT_EQ(fake.Main()->How().rate, 48000);
+  EXPECT_EQ(fake.Main()->How().frames, 512);
+  EXPECT_TRUE(midi.IsOpen("Keys"));
+  PullOut();
+}
+
+TEST_F(IPlugAPPTest, AnotherCopyOnTheSameFilesDoesNotStart) {
+  IPlugAPP app(Parts());
+  ASSERT_TRUE(app.Start());
+  EXPECT_FALSE(IPlugAPP(Parts()).Start());
+  PullOut();
+  app.Stop();
+  IPlugAPP next(Parts());
+  EXPECT_TRUE(next.Start());
+  PullOut();
+}
+
+TEST_F(IPlugAPPTest, AStreamThatBreaksIsStartedAgainOnItsOwnDevice) {
+  IPlugAPP app(Parts());
+  ASSERT_TRUE(app.Start());
+  PullOut();
+  const std::vector<AudioDevice> before = fake.devices;
+  fake.devices = {{0, "Other card", 2, 2, {48000}, 48000, 0, true, true}};
+  clock.Advance(3 * kSecond);
+  EXPECT_EQ(fake.Main(), nullptr);
+  fake.devices = before;
+  clock.Advance(kSecond);
+  ASSERT_NE(fake.Main(), nullptr);
+  EXPECT_EQ(fake.Main()->How().rate, 48000);
+  PullOut();
+}
+
+TEST_F(IPlugAPPTest, AMicrophoneThatFailsOrIsNotWantedCostsNoSound) {
+  fake.accepts = [](const FakeAudio::Attempt& a) { return a.input == -1; };
+  IPlugAPP app(Parts());
+  ASSERT_TRUE(app.Start());
+  EXPECT_TRUE(app.Audio().IsRunning());
+
+  fake.accepts = [](const FakeAudio::Attempt&) { return true; };
+  PullOut();
+  app.RestartAudio();
+  EXPECT_EQ(fake.Main()->How().input, 0);
+  static_cast<TestPlugin&>(app.Plugin()).wantsInput = false;
+  PullOut();
+  app.RestartAudio();
+  EXPECT_EQ(fake.Main()->How().input, -1);
+  PullOut();
+}
+
+TEST_F(IPlugAPPTest, SettingsThatWorkAreKeptOthersAreUndone) {
+  {
+    IPlugAPP app(Parts());
+    ASSERT_TRUE(app.Start());
+    ShellSettings wanted;
+    wanted.driver = "PulseAudio";
+    wanted.outputDevice = "Interface";
+    wanted.inputDevice = "";
+    wanted.sampleRate = 96000;
+    wanted.bufferSize = 128;
+    wanted.midiInputs = {{"Pads", "Keys = 2"}};
+    PullOut();
+    EXPECT_TRUE(app.Apply(wanted));
+    EXPECT_FALSE(midi.IsOpen("Keys"));
+
+    ShellSettings missing = wanted;
+    missing.outputDevice = "Sold";
+    PullOut();
+    EXPECT_FALSE(app.Apply(missing));
+    ASSERT_NE(fake.Main(), nullptr);
+    EXPECT_EQ(fake.Main()->How().output, 1);
+    EXPECT_EQ(app.Settings(), wanted);
+    EXPECT_EQ(ReadShellSettings(folder / "data/shell.ini"), wanted);
+    PullOut();
+  }
+  IPlugAPP next(Parts());
+  ASSERT_TRUE(next.Start());
+  EXPECT_EQ(fake.Main()->How().rate, 96000);
+  EXPECT_EQ(fake.Main()->How().frames, 128);
+  PullOut();
+}
+
+TEST(ShellSettings, StrangeValuesLeaveTheDefaults) {
+  const ScratchFolder folder;
+  const std::string path = folder / "shell.ini";
+  WriteWholeFile(path, "\xFF=\nsampleRate=-5\r\nbufferSize=99999999999\nmidiInputs=\nnonsense");
+  ShellSettings expected;
+  expected.midiInputs.emplace();
+  EXPECT_EQ(ReadShellSettings(path), expected);
+  EXPECT_EQ(ReadShellSettings(folder / "missing"), ShellSettings());
+}
+
+}  // namespace
+}  // namespace iplug
