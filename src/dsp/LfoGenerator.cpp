@@ -127,7 +127,7 @@ void LfoGenerator::SyncToTransport(double beatPosition, double tempo) {
   double cycles = songRate * time;
   if (!std::isfinite(cycles)) return;
   if (sync && swing > 0.001) cycles = SwingCycles(cycles, swing);
-  const double target = Fraction(cycles);
+  const double target = cycles - std::floor(cycles);
 
   double elapsed = time - syncLastTime;
   const bool jumped = elapsed < -0.005 || elapsed > 0.25;
@@ -141,7 +141,9 @@ void LfoGenerator::SyncToTransport(double beatPosition, double tempo) {
   } else {
     elapsed = std::max(elapsed, 0.0);
     syncSmoothedRate += (songRate - syncSmoothedRate) * syncRateCoefficient;
-    const double error = (target - phase) - std::round(target - phase);
+    double error = target - phase;  // the shorter way round
+    if (error >= 0.5) error -= 1;
+    if (error <= -0.5) error += 1;
     const double most = std::max(0.05, 0.15 * songRate);
     const double correction = songRate <= 0 ? 0 : std::clamp(error / 0.35, -most, most);
     phase += std::max(0.0, syncSmoothedRate + correction) * elapsed;
@@ -185,7 +187,7 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
                     : phaseOffset + (target - phaseOffset) * phaseOffsetCoefficient;
 
   double x = FastFraction(phaseOffset + phase);
-  if (x == 1) x = 0;           // what is left of a tiny negative sum
+  if (x == 1) x = 0;         // what is left of a tiny negative sum
   if (!(x >= 0 && x < 1)) {  // not finite: would stay so for ever
     phase = phaseOffset = 0;
     return output = 0;
@@ -198,6 +200,52 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
   const double faded = envelope.Process(std::clamp(sustain + sustainMod, 0.0, 1.0));
   const double amount = std::clamp(envAmount + envAmountMod, 0.0, 1.0);
   return output = (amount * faded + (1 - amount)) * std::clamp(gain + gainMod, 0.0, 1.0) * value;
+}
+
+void LfoGenerator::Render(double tickSampleRate, const double* customTable, double* outputs,
+                          int frames) {
+  const double increment = rateHz / tickSampleRate;
+  const bool plain = !hold && !IsRandom(shape) && phaseOffset == startPhase + startPhaseMod &&
+                     std::isfinite(phase + phaseOffset + increment);
+  if (!plain) {
+    for (int i = 0; i < frames; ++i) outputs[i] = Tick(tickSampleRate, customTable, true);
+    return;
+  }
+
+  constexpr int kMost = 64;
+  const double level =
+      std::clamp(gain + gainMod, 0.0, 1.0) * (mirror && LfoWaveMirrorsBySign(shape) ? -1 : 1);
+  const double amount = std::clamp(envAmount + envAmountMod, 0.0, 1.0);
+  double sustains[kMost], fades[kMost];
+  std::fill_n(sustains, kMost, std::clamp(sustain + sustainMod, 0.0, 1.0));
+  while (frames > 0) {
+    const int count = std::min(frames, kMost);
+    for (int i = 0; i < count; ++i) {
+      outputs[i] = ShapeValue(FastFraction(phase + (i + 1) * increment + phaseOffset), customTable);
+    }
+    if (Jumps(shape)) {
+      for (int i = 0; i < count; ++i) {
+        if (prevShapeOutput >= -99) outputs[i] = 0.1 * prevShapeOutput + 0.9 * outputs[i];
+        prevShapeOutput = outputs[i];
+      }
+    }
+    prevShapeOutput = outputs[count - 1];
+    envelope.Render(sustains, fades, count);
+    for (int i = 0; i < count; ++i) {
+      outputs[i] *= (amount * fades[i] + 1 - amount) * level;
+    }
+    output = outputs[count - 1];
+
+    phase += count * increment;
+    if (phase >= 1) {
+      randomCounter += int(phase);
+      phase -= int(phase);
+      RefreshRandom();
+    }
+    prevPhase = phase;
+    outputs += count;
+    frames -= count;
+  }
 }
 
 double LfoGenerator::ShapeValue(double x, const double* customTable) {

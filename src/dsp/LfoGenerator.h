@@ -85,6 +85,9 @@ struct LfoGenerator {
   // One sample. `customTable` is CustomShape::AudioTable, or nullptr: a sine then.
   double Tick(double tickSampleRate, const double* customTable, bool advance);
 
+  // The same as Tick with advance for a span of frames in which no modulation moves; much faster.
+  void Render(double tickSampleRate, const double* customTable, double* outputs, int frames);
+
   // The shape at 0 <= x < 1, before gain and envelope.
   double ShapeValue(double x, const double* customTable);
 

@@ -17,18 +17,23 @@ void RenderSharedLfo(LfoGenerator& lfo, const SharedLfoBlock& block, std::vector
   auto next = noteOns.begin();
   const double beatsPerFrame = UsableTempo(block.tempo) / 60 / block.sampleRate;
   const double startPhaseMod = lfo.startPhaseMod;
-  for (int t = 0; t < block.frames; ++t) {
+  const bool frameByFrame = followsSong || block.phaseSourceCount > 0;
+  for (int t = 0, end; t < block.frames; t = end) {
+    while (next != noteOns.end() && *next < t) ++next;
+    if (!followsSong && next != noteOns.end() && *next == t) lfo.Retrigger(true, 0, 0, 0);
+    if (!frameByFrame) {
+      next = std::upper_bound(next, noteOns.end(), t);
+      end = next == noteOns.end() ? block.frames : std::min(*next, block.frames);
+      lfo.Render(block.sampleRate, block.customTable, output + t, end - t);
+      continue;
+    }
+    end = t + 1;
     for (int k = 0; k < block.phaseSourceCount; ++k) {
       const SharedLfoBlock::PhaseSource& source = block.phaseSources[k];
       if (k == 0) lfo.startPhaseMod = startPhaseMod;
       lfo.startPhaseMod += source.depth * source.lane[t];
     }
-    if (followsSong) {
-      lfo.SyncToTransport(block.beatPosition + t * beatsPerFrame, block.tempo);
-    } else {
-      while (next != noteOns.end() && *next < t) ++next;
-      if (next != noteOns.end() && *next == t) lfo.Retrigger(true, 0, 0, 0);
-    }
+    if (followsSong) lfo.SyncToTransport(block.beatPosition + t * beatsPerFrame, block.tempo);
     output[t] = lfo.Tick(block.sampleRate, block.customTable, !followsSong);
   }
   lfo.startPhaseMod = startPhaseMod;

@@ -75,6 +75,31 @@ TEST(LfoGenerator, ShapesGainMirrorAndCustomTable) {
   EXPECT_EQ(After(unknown, 10), 0);
 }
 
+TEST(LfoGenerator, ASpanEqualsItsSamples) {
+  for (int shape = kLfoSine; shape <= kLfoRandomSquare; ++shape) {
+    SCOPED_TRACE(shape);
+    LfoGenerator single = Lfo(shape, 37);
+    single.envAmount = 0.7;
+    single.attackMs = 50;
+    single.mirror = true;
+    single.startPhase = 0.3;
+    single.Retrigger(true, 0, 0, 0);
+    LfoGenerator span = single;
+    for (const int frames : {1, 100, 64, 7, 0, 200}) {
+      std::vector<double> output(static_cast<size_t>(frames));
+      span.Render(kRate, nullptr, output.data(), frames);
+      for (int t = 0; t < frames; ++t) {
+        ASSERT_NEAR(output[size_t(t)], single.Tick(kRate, nullptr, true), 1e-9)
+            << frames << ' ' << t;
+      }
+      EXPECT_NEAR(span.output, single.output, 1e-9);
+      EXPECT_NEAR(span.phase, single.phase, 1e-12);
+      EXPECT_EQ(span.randomCounter, single.randomCounter);
+      span.startPhaseMod = single.startPhaseMod = frames == 100 ? 0.2 : 0;
+    }
+  }
+}
+
 TEST(LfoGenerator, NoiseGlidesFromOneRandomValueToTheNext) {
   LfoGenerator lfo = Lfo(kLfoNoise);
   EXPECT_NEAR(lfo.Tick(kRate, nullptr, false), RandomHash(0), 1e-9);
