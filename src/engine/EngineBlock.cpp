@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/VoiceGroup.h"
 #include "engine/ZarvineDSP.h"
 
 namespace zarvine {
@@ -140,6 +141,10 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
   double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};
   MidiVoiceHost::ProcessBlock(controls, outputs, mFrames, true);
   FindPitchClasses();
+}
+
+void ZarvineDSP::RenderSpan(double** inputs, double** outputs, int start, int frames) {
+  RenderVoices(ActiveVoices(), inputs, outputs, start, frames);
 }
 
 void ZarvineDSP::StartChordGlides() {

@@ -54,9 +54,7 @@ bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames,
     }
     if (sampleAccurate && !queue.IsEmpty()) span = std::min(span, queue.Front().offset - start);
     allocator.ProcessEvents(span, sampleTime);
-    ForEachActiveVoice([&](SynthVoice& voice) {
-      if (voice.GetBusy()) voice.ProcessSamplesAccumulating(inputs, outputs, 0, 2, start, span);
-    });
+    RenderSpan(inputs, outputs, start, span);
     sampleTime += span;
     start += span;
   }
@@ -64,6 +62,12 @@ bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames,
   ForEachActiveVoice([&](SynthVoice& voice) { voicesActive |= voice.GetBusy(); });
   queue.EndBlock(nFrames);
   return false;
+}
+
+void MidiVoiceHost::RenderSpan(double** inputs, double** outputs, int start, int frames) {
+  ForEachActiveVoice([&](SynthVoice& voice) {
+    if (voice.GetBusy()) voice.ProcessSamplesAccumulating(inputs, outputs, 0, 2, start, frames);
+  });
 }
 
 // Controllers that select a registered parameter or set it; they don't reach the voices.

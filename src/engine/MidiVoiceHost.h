@@ -24,6 +24,7 @@ struct MidiChannelState {
 class MidiVoiceHost {
  public:
   MidiVoiceHost();
+  virtual ~MidiVoiceHost() = default;
 
   void SetSampleRateAndBlockSize(double sampleRate, int blockSize);
   void Reset();
@@ -55,6 +56,9 @@ class MidiVoiceHost {
   int defaultPitchBendRange = 12;  // semitones, for channels outside MPE
 
  protected:
+  // Adds the busy voices' sound between two messages.
+  virtual void RenderSpan(double** inputs, double** outputs, int start, int frames);
+
   int64_t sampleTime = 0;  // frames since the last reset
   bool voicesActive = false;
 

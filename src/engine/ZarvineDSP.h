@@ -38,7 +38,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   using Voice = zarvine::Voice;
 
   explicit ZarvineDSP(int oscillator = 0);
-  ~ZarvineDSP();
+  ~ZarvineDSP() override;
 
   // ---- Set-up and resets (EngineReset.cpp)
 
@@ -118,6 +118,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   int SoundingPitchClasses() const { return mSoundingPitchClasses; }  // bit p: class p sounds
 
  private:
+  void RenderSpan(double** inputs, double** outputs, int start, int frames) override;
   void SetSend(int bank, int target, LaneBus* lanes);
 
   void SetLfoParam(int slot, double value);
