@@ -54,7 +54,9 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
     }
     return;
   }
-  if (isNote && !IsInSplit(key)) return;
+  // A held key's end counts even if the split has moved meanwhile.
+  const bool endsHeldKey = message.IsNoteOff() && notes.held[size_t(key)];
+  if (isNote && !IsInSplit(key) && !endsHeldKey) return;
   TakeSources(message);
   if (IsController(message, kAllNotesOff) || IsController(message, kAllSoundOff)) {
     arpeggiator.SetSustain(false);

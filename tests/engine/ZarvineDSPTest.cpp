@@ -186,6 +186,10 @@ TEST(ZarvineDSP, PlaysOnlyTheKeysOfItsSplit) {
   for (int key : {47, 48, 72, 73}) synth.On(key);
   synth.Render(256);
   EXPECT_EQ(BusyVoices(synth.engine), 2);
+  synth.Set(kSlotSplitLow, 60);
+  for (int key : {47, 48, 72, 73}) synth.Off(key);
+  synth.Render(48000);
+  EXPECT_FALSE(synth.engine.AreVoicesActive());  // no key hangs that was held before
 }
 
 TEST(ZarvineDSP, LegatoNotesGlideForThreeMilliseconds) {
@@ -317,6 +321,45 @@ TEST(ZarvineDSP, ASyncedLfoAtAQuarterRunsAtEightHertz) {
                            synth.engine.lanes.lfo[0] + 256);
   }
   EXPECT_NEAR(lfo.Frequency(), 8, 0.01);
+}
+
+// ---- Samples
+
+// Plays a sample of two sines that never repeats, at its own speed and level.
+struct SamplePlayer : TestEngine {
+  SamplePlayer() {
+    std::vector<float> wave(96000);
+    for (size_t i = 0; i < wave.size(); ++i) {
+      wave[i] = float(0.3 * std::sin(0.01 * double(i)) + 0.3 * std::sin(0.0141421 * double(i)));
+    }
+    engine.sample.Set(std::make_shared<SampleBuffer>(wave, 48000));
+    engine.dcBlocker = false;
+    Set(kSlotWaveform, kWaveSample);
+    Set(kSlotRetrigger, 1);
+    Set(kSlotAttack, 0);
+    Set(kSlotSustain, 100);
+    Set(kSlotRelease, 0.1);
+  }
+  std::vector<double> PlayNote(int key) {
+    On(key);
+    Off(key, 4800);
+    const std::vector<double> sound = Render(4800).channels[0];
+    Render(4800);
+    return sound;
+  }
+};
+
+TEST(ZarvineDSP, PingPongStartsEachOfFourNotesFiveMillisecondsLater) {
+  SamplePlayer player;
+  const std::vector<double> plain = player.PlayNote(60);
+  player.Set(kSlotPingPong, 1);
+  for (int note = 0; note < 5; ++note) {
+    const std::vector<double> sound = player.PlayNote(60);
+    const int later = note % 4 * 240;
+    for (int t = 1000; t < 3000; t += 100) {
+      EXPECT_NEAR(sound[size_t(t)], plain[size_t(t + later)], 0.002) << note << " " << t;
+    }
+  }
 }
 
 TEST(ZarvineDSP, AVocoderSoundsOnlyWhileItsSidechainDoes) {
