@@ -18,9 +18,9 @@ struct ArpNoteInfo {
 struct ArpeggiatorNotes {
   bool on = false;
   bool playsChords = false;  // all held notes at once
-  int linkGroup = -1;      // oscillators of one group play the same notes; -1 alone
-  double noteOffset = 0;   // semitones, of the current step
-  double outputs[4] = {};  // length, note, velocity, step: as modulation sources, 0 while off
+  int linkGroup = -1;        // oscillators of one group play the same notes; -1 alone
+  double noteOffset = 0;     // semitones, of the current step
+  double outputs[4] = {};    // length, note, velocity, step: as modulation sources, 0 while off
   std::array<bool, kKeys> held{};  // keys held by the player
   int heldCount = 0;
   std::array<FixedQueue<ArpNoteInfo, 16>, kKeys> noteInfo;  // a voice takes the front entry

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <cstdint>
 
+#include "dsp/HotLoops.h"
+
 // Small loops over stretches of frames, written so that the compiler does several frames at once.
 namespace zarvine {
 

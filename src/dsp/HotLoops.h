@@ -5,6 +5,14 @@
 //   const auto run = HasAvx2() ? RunAvx2 : RunAnywhere;
 #define ZARVINE_KERNEL inline __attribute__((always_inline))
 
+// Or, for a function that merely has many short loops: put this before it, and the compiler makes
+// both copies and the choice. (Sanitizers are not ready when that choice is made.)
+#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#define ZARVINE_BOTH __attribute__((target_clones("avx2", "default")))
+#else
+#define ZARVINE_BOTH
+#endif
+
 namespace zarvine {
 
 #ifdef __x86_64__

@@ -32,7 +32,8 @@ void Voice::RunPan(const VoiceSpan& span, VoiceFrames& frames) {
   }
 }
 
-void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames, double** outputs) {
+ZARVINE_BOTH void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
+                                      double** outputs) {
   const int first = frames.first, count = frames.count;
   double* const left = frames.sound[0];
   double* const right = frames.sound[1];

@@ -46,7 +46,7 @@ double PitchRatio(const BlockValues& params, double tune, double fine, double oc
 
 }  // namespace
 
-void Voice::RunPitch(const VoiceSpan& span, VoiceFrames& frames) {
+ZARVINE_BOTH void Voice::RunPitch(const VoiceSpan& span, VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
   const int count = frames.count;
   double* const increment = frames.increment;
@@ -92,7 +92,7 @@ void Voice::RunGlide(const VoiceSpan& span, VoiceFrames& frames) {
 }
 
 // Where in its cycle the wave is read, besides its own phase, and how the cycle is bent.
-void Voice::RunPhase(const VoiceSpan& span, VoiceFrames& frames) {
+ZARVINE_BOTH void Voice::RunPhase(const VoiceSpan& span, VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
   const int first = frames.first, count = frames.count;
   mPhaseOffset.Follow(sum[kSlotPhase], 0.001, 1e-6, frames.phaseOffset, count);
