@@ -85,6 +85,9 @@ void Canvas::CutMask(Command& command) {
 void Canvas::Record(Command& command) {
   const CommandList& list = *mTarget.list;
   uint64_t hash = HashIn(uint64_t(command.shape) + 1, command.maskWidth, command.maskHeight);
+  // A mask whose middle is stretched is read in another way than one of the shape's own size.
+  hash = HashIn(hash, command.maskWidth < command.box.Width(),
+                command.maskHeight < command.box.Height());
   hash = HashIn(hash, command.style);
   for (float length : command.geometry) hash = HashIn(hash, std::bit_cast<uint32_t>(length));
   if (command.shape == Command::Shape::Text) {

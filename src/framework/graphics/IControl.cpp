@@ -1,7 +1,10 @@
 #include "framework/graphics/IControl.h"
 
+#include <cassert>
+
 #include "framework/core/Clock.h"
 #include "framework/core/PluginBase.h"
+#include "framework/core/UiLoop.h"
 #include "framework/graphics/IGraphics.h"
 
 namespace iplug::igraphics {
@@ -74,6 +77,7 @@ IParam* IControl::GetParam(int valIdx) const {
 void IControl::SetDirty(bool triggerAction, int valIdx) {
   mDirty.store(true, std::memory_order_relaxed);
   if (!triggerAction) return;
+  assert(IsUiThread());
   for (int i = 0; i < SlotCount(); ++i) {
     if ((valIdx == -1 || valIdx == i) && GetParam(i)) {
       mDelegate->SendParameterValueFromUI(GetParamIdx(i), GetValue(i));

@@ -72,6 +72,7 @@ IGraphics::IGraphics(PluginBase* delegate, int width, int height, int frameRate,
       mPointer(*this),
       mDropTarget(std::make_unique<FileDropTarget>(*this)),
       mPainter(Raster()) {
+  UiLoop::Get();  // without one, this thread becomes the UI thread
   mPixelSize = PixelsFor(width, height, scale);
   SetSurface(mPixelSize.width, mPixelSize.height, scale, 1);
   Connect(*mTextEntry);

@@ -115,7 +115,7 @@ IControl* IGraphics::TextEntryOwner() const { return mTextEntry->Owner(); }
 void IGraphics::ShowMessageBox(const std::string& text, const std::string& caption,
                                BoxButtons buttons, BoxAnswer answer) {
   OutsideDraw([=, this] {
-    ReleaseMouseCapture();
+    mPointer.CancelAll();  // held keys end: their release won't arrive
     mMessageBox->Show(text, caption, buttons, answer);
   });
 }
@@ -124,7 +124,7 @@ void IGraphics::ShowMessageBox(const std::string& text, const std::string& capti
 
 void IGraphics::AskForPath(const PathQuestion& question, PathAnswer answer) {
   OutsideDraw([=, this] {
-    ReleaseMouseCapture();
+    mPointer.CancelAll();  // held keys end: their release won't arrive
     const auto dialog = mDialogs.emplace(mDialogs.end());
     *dialog = Desktop::Get().Ask(question, [=, this](const std::string& path) {
       const PathAnswer reply = answer;  // what holds this function ends with the dialog

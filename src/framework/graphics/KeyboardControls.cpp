@@ -51,7 +51,8 @@ void IVKeyboardControl::SetNoteRange(int lowKey, int highKey) {
 }
 
 void IVKeyboardControl::SetKeyPressed(int key, bool pressed) {
-  if (key < mLow || key > mHigh || mPressedKeys[size_t(key)] == pressed) return;
+  if (key < 0 || key > 127 || (pressed && (key < mLow || key > mHigh))) return;
+  if (mPressedKeys[size_t(key)] == pressed) return;
   mPressedKeys[size_t(key)] = pressed;
   SetDirty(false);
 }

@@ -133,6 +133,7 @@ void PointerInput::ReleaseAll() {
 void PointerInput::CancelAll() {
   const std::vector<Press> presses = std::exchange(mPresses, {});
   for (const Press& press : presses) {
+    if (press.touch == mEventTouch) continue;
     press.control->OnTouchCancelled(press.x, press.y, press.mod);
     if (press.opener) press.opener->OnTouchCancelled(press.x, press.y, press.mod);
   }

@@ -30,7 +30,8 @@ class PointerInput {
   bool IsCaptured(const IControl* control) const;
   bool AnyCapture() const { return !mPresses.empty(); }
   void ReleaseAll();  // without a call; the rest of these presses reaches nobody
-  void CancelAll();   // every capturing control gets OnTouchCancelled
+  // Every capturing control gets OnTouchCancelled, except the one that is handling its event.
+  void CancelAll();
 
   // The press that made `from` open something moves on to `to`; the control that had it still gets
   // its OnMouseUp.

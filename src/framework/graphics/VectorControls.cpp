@@ -64,7 +64,8 @@ void IVectorBase::DrawOnButton(IGraphics& g, const IText& style, const std::stri
 // ---- Knob ----
 
 void IKnobControlBase::OnMouseDown(float x, float y, const IMouseMod&) {
-  if (mPressed || !GripRECT().Contains(x, y)) return;
+  ClearPress();  // its release may have been swallowed by a box
+  if (!GripRECT().Contains(x, y)) return;
   mPressed = true;
   if (GetParam()) GetDelegate()->BeginInformHostOfParamChangeFromUI(GetParamIdx());
   if (mHideCursor) GetUI()->HideMouseCursor(true, true);

@@ -183,6 +183,20 @@ TEST(Canvas, LayersNestAndScale) {
   EXPECT_FALSE(canvas.LayerValid(nullptr));
 }
 
+// Round rectangles share the masks of their corners, also with one that is nothing but corners.
+TEST(Canvas, RoundRectanglesOfAllWidthsShareTheirCorners) {
+  for (int narrow = 8; narrow < 24; ++narrow) {
+    const auto wide = [](Canvas& g) { g.FillRoundRect(kWhite, {0, 30, 70, 50}, 4); };
+    const TestImage alone = Painted(80, 60, wide);
+    const TestImage after = Painted(80, 60, [&](Canvas& g) {
+      g.FillRoundRect(kWhite, {0, 0, float(narrow), 20}, 4);
+      g.FillRect({255, 0, 0, 0}, {0, 0, 80, 25});
+      wide(g);
+    });
+    ASSERT_EQ(CompareImages(alone, after, "corners"), "") << narrow;
+  }
+}
+
 // A layer shows what the same calls draw directly, up to the rounding of a second blending.
 TEST(Canvas, LayerLooksLikeDirectDrawing) {
   const auto draw = [](Canvas& g) {

@@ -185,6 +185,21 @@ TEST(Frame, AnimationsRunOnHiddenControlsAndMayReplaceThemselves) {
   EXPECT_FALSE(patch->mAnimationFunc);
 }
 
+TEST(Frame, TwoEditorsLiveSideBySide) {
+  const auto build = [](IGraphics& g) {
+    g.AttachControl(new ICaptionControl(g.Bounds(), ToolkitPlugin::kLevel), 1);
+  };
+  ToolkitPlugin left(build, 300), right(build, 500);
+  TestEditor first(left), second(right);
+  EXPECT_NE(first.Graphics().GetDrawContext(), second.Graphics().GetDrawContext());
+  left.SendParameterValueFromUI(ToolkitPlugin::kLevel, 1);
+  EXPECT_EQ(first.Find(1)->GetValue(), 1);
+  EXPECT_EQ(second.Find(1)->GetValue(), 0.5);
+  first.Close();
+  second.Advance(50);
+  EXPECT_EQ(second.Pixels().width, 500);
+}
+
 TEST(Frame, ResizingLaysOutAndARefusingHostChangesNothing) {
   struct Host : HostLink {
     bool allows = true;

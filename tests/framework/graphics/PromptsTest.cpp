@@ -3,6 +3,7 @@
 
 #include <fstream>
 
+#include "framework/graphics/KeyboardControls.h"
 #include "framework/graphics/StockControls.h"
 #include "support/FakeDesktop.h"
 #include "support/ScratchFolder.h"
@@ -102,6 +103,17 @@ TEST_F(Prompts, BoxesQueueAndTakeAllInput) {
   editor.AnswerBox(kResultOK);
   EXPECT_EQ(results, (std::vector<int>{6, 2, 1}));
   EXPECT_EQ(graphics.GetMouseControl(150, 115), field);
+}
+
+TEST_F(Prompts, AKeyHeldOnScreenEndsWhenABoxOpens) {
+  auto* keys = graphics.AttachControl(new IVKeyboardControl({0, 300, 350, 400}, 60, 71));
+  editor.Press({10, 390});
+  graphics.ShowMessageBox("Something happened", "", kOK);
+  editor.Release({10, 390});
+  plugin.RunBlock();
+  ASSERT_EQ(plugin.midi.size(), 2u);
+  EXPECT_TRUE(plugin.midi[1].IsNoteOff());
+  EXPECT_FALSE(keys->IsKeyPressed(60));
 }
 
 TEST_F(Prompts, SavingAddsTheExtensionAndAsksBeforeItOverwrites) {

@@ -263,6 +263,9 @@ TEST_F(PopupMenu, GridsFillTheAreaColumnByColumnBelowTheirTitles) {
 }
 
 TEST_F(PopupMenu, NineThousandItemsOpenWithinAFrame) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "sanitizers slow everything down";
+#endif
   Fill(plain->menu, 9000);
   const auto seconds = [&] {
     const auto start = std::chrono::steady_clock::now();
