@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/ParamIndex.h"
+#include "plugin/OscillatorParameters.h"
 #include "plugin/PluginInfo.h"
 
 namespace zarvine {
@@ -87,15 +88,15 @@ TEST(GlobalParameters, FollowTheTable) {
   }
 }
 
-// Only what the oscillators define in this range stays without a name.
-TEST(GlobalParameters, LeaveNoGap) {
-  const std::vector<IParam> params = Define();
-  for (int i = kFirstGlobalParam; i < kParameters; ++i) {
-    const bool ofOscillator =
-        (i >= ParamIndex::PerOscArpRandom(0, 0) && i < kParamMasterSwing) ||
-        (i >= ParamIndex::PerOscSampleResample(0) && i <= ParamIndex::PerOscSampleResample(7)) ||
-        i >= ParamIndex::PerOscStepTrigger(0);
-    EXPECT_EQ(params[size_t(i)].Name().empty(), ofOscillator || i == 2350) << i;
+// Together with the oscillators' own.
+TEST(GlobalParameters, CompleteTheList) {
+  std::vector<IParam> params(kParameters);
+  DefineOscillatorParameters(params);
+  DefineGlobalParameters(params);
+  for (int i = 0; i < kParameters; ++i) {
+    const bool unused =
+        (i < 1752 && i % 219 == 214) || (i >= 1752 && i < kFirstGlobalParam) || i == 2350;
+    EXPECT_EQ(params[size_t(i)].Name().empty(), unused) << i;
   }
 }
 

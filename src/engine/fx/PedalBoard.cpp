@@ -174,13 +174,14 @@ void PedalBoard::SetOversampling(int factor) {
 void PedalBoard::PrepareAudioEngine() {
   FollowRouting();
   for (FxNodeId node : mState.plan.Nodes()) {
+    const uint32_t entered = mState.entered[size_t(node)];
     FxNodePedals& pedals = *mPedals[size_t(node)];
     if (mState.sum[size_t(node)]) {
-      pedals.shared.pedal->Prepare();
+      if (entered) pedals.shared.pedal->Prepare();
       continue;
     }
     for (int o = 0; o < kOscillators; ++o) {
-      if (mState.entered[size_t(node)] >> o & 1) pedals.own[size_t(o)].pedal->Prepare();
+      if (entered >> o & 1) pedals.own[size_t(o)].pedal->Prepare();
     }
   }
 }

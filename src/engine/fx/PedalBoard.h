@@ -29,10 +29,10 @@ struct FxChainChange {
 //   // `change` frees what was replaced
 //
 // The audio block, in this order:
-//   BeginBlock                              before anything renders
-//   ApplyFxParamChanges, ProcessOscillatorFx   for each modulator, once it has rendered
-//   SnapshotFxRouting                       when all have rendered
-//   ForEachFxSubBlock: ApplyFxParamChanges, ProcessFxRouting
+//   before anything renders           BeginBlock
+//   for each modulator that has       ApplyFxParamChanges, ProcessOscillatorFx
+//   when all oscillators have         SnapshotFxRouting
+//   ... for each sub-block of it      ApplyFxParamChanges, ProcessFxRouting
 //
 // "Any thread" needs no lock. All else wants the engine lock.
 class PedalBoard {
@@ -60,7 +60,7 @@ class PedalBoard {
   // ---- Resets and settings ----
   void InitPedals(double sampleRate);  // all fall silent, with their parameters' present values
   void SetOversampling(int factor);    // of the filter pedals
-  void PrepareAudioEngine();           // the first block then finds nothing left to do
+  void PrepareAudioEngine();           // before audio starts: takes the memory that it will write
 
   // ---- The audio block ----
   // True when the routing has changed, so that modulated values must be worked out anew.

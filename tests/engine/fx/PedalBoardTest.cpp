@@ -289,6 +289,42 @@ TEST_F(PedalBoardTest, NoSendGetsLostWhileTheBoardFollows) {
   }
 }
 
+TEST_F(PedalBoardTest, IsEditedWhileItPlays) {
+  std::mutex engineLock;
+  std::atomic<bool> done = false;
+  std::thread knobs([&] {
+    for (int i = 0; !done; ++i) {
+      board.SetSend(i % kFxNodes, i % kOscillators, i % 3 * 0.5);
+      board.SetSum(i % kFxNodes, i % 5 == 0);
+      board.MarkTailsChanged();
+    }
+  });
+  std::thread editor([&] {
+    for (int i = 0; i < 200; ++i) {
+      FxChainStages stages = board.Stages();
+      if (i % 7 == 6) stages.pop_back();
+      const FxNodeId node = i * 5 % kFxNodes;
+      if (!board.IsNodeUsed(node)) stages.push_back({node});
+      FxChainChange change =
+          i % 50 == 49 ? board.PrepareInitialFxChain() : board.PrepareFxChain(stages);
+      std::lock_guard lock(engineLock);
+      board.ExchangeFxChain(change);
+    }
+    done = true;
+  });
+  const std::map<int, Sound> played = {{0, Sine(440, 512)}, {1, Sine(660, 512)}};
+  Sound out{kRate, std::vector<std::vector<double>>(20, std::vector<double>(512))};
+  while (!done) {
+    if (!engineLock.try_lock()) continue;
+    Block(played, out, 0, 512);
+    board.EstimateFxTail(0, 120);
+    engineLock.unlock();
+  }
+  knobs.join();
+  editor.join();
+  EXPECT_TRUE(std::isfinite(out.Rms()));
+}
+
 // Counts what reaches it.
 struct CountingPedal : FXBase {
   int count = 0;
