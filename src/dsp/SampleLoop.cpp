@@ -1,6 +1,7 @@
 #include "dsp/SampleLoop.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "dsp/KeyPitch.h"
 #include "dsp/OscillatorState.h"
@@ -10,6 +11,12 @@ namespace zarvine {
 namespace {
 
 constexpr int kSearchedFrames = 8192;
+
+// Where the wave passes zero between `frame` and the next one.
+double CrossingAt(const SampleBuffer& sample, int frame) {
+  const double a = sample.data[size_t(frame)], b = sample.data[size_t(frame) + 1];
+  return frame + (b - a < 1e-9 ? 0 : std::clamp(-a / (b - a), 0.0, 1.0));
+}
 
 // The rising zero crossing nearest to x and not before frame `minimum`, or x when there is none
 // near by.
@@ -30,9 +37,7 @@ double FindZeroCrossing(const SampleBuffer& sample, const SampleWarp& warp, doub
     if (before >= minimum && from - before - 1 < distance) frame = before;
   }
   if (frame < 0) return x;
-  const double a = sample.data[size_t(frame)], b = sample.data[size_t(frame) + 1];
-  const double part = b - a < 1e-9 ? 0 : std::clamp(-a / (b - a), 0.0, 1.0);
-  return warp.ToWave(std::clamp((frame + part) / last, 0.0, 1.0));
+  return warp.ToWave(std::clamp(CrossingAt(sample, frame) / last, 0.0, 1.0));
 }
 
 }  // namespace
@@ -61,6 +66,25 @@ void SnapSampleLoop(const OscillatorState& state, double pulseWidth, double& sta
     end = std::min(start + shortest, 1.0);
     if (end >= 1) start = std::max(0.0, end - shortest);
   }
+}
+
+double SnapToZeroCrossing(double pulseWidth, const SampleBuffer& sample, double position) {
+  const int last = sample.Frames() - 1;
+  if (last < 1) return position;
+  const SampleWarp warp(pulseWidth);
+  const int at = std::clamp(int(warp.ToSample(std::clamp(position, 0.0, 1.0)) * last), 0, last);
+  const std::vector<int>& crossings = sample.risingCrossings;
+  if (crossings.empty()) return 2 * at < sample.Frames() ? 0 : 1;
+  auto nearest = std::lower_bound(crossings.begin(), crossings.end(), at);
+  if (nearest == crossings.end() ||
+      (nearest != crossings.begin() && at - nearest[-1] - 1 < *nearest - at)) {
+    --nearest;
+  }
+  const double crossing = CrossingAt(sample, *nearest);
+  const double distance = std::abs(crossing - at);
+  if (at < distance && at < last - at) return 0;
+  if (distance > last - at) return 1;
+  return warp.ToWave(std::clamp(crossing / last, 0.0, 1.0));
 }
 
 }  // namespace zarvine

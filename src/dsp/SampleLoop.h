@@ -3,6 +3,7 @@
 namespace zarvine {
 
 struct OscillatorState;
+struct SampleBuffer;
 
 // The pulse width of a sample moves its middle: positions 0..1 in the wave and in the sample.
 struct SampleWarp {
@@ -22,5 +23,9 @@ struct SampleWarp {
 // Moves the ends of a sample's loop (0..1) to rising zero crossings at least one period of the base
 // note apart, when the oscillator snaps its loop.
 void SnapSampleLoop(const OscillatorState& state, double pulseWidth, double& start, double& end);
+
+// The rising zero crossing nearest to a loop position (0..1), or an end of the sample that is
+// nearer still.
+double SnapToZeroCrossing(double pulseWidth, const SampleBuffer& sample, double position);
 
 }  // namespace zarvine

@@ -1,28 +1,311 @@
 #pragma once
 
 #include <array>
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+#include <string>
+#include <utility>
+#include <vector>
 
+#include "engine/OscillatorOrder.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "framework/core/ChangedSet.h"
 #include "framework/core/PluginBase.h"
+#include "framework/graphics/Types.h"
+#include "media/LiveRecording.h"
+#include "media/OfflineRender.h"
+#include "persistence/SampleFolders.h"
+#include "persistence/Settings.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/BulkUpdate.h"
+#include "plugin/Capture.h"
+#include "plugin/EditorRequests.h"
+#include "plugin/EngineMutex.h"
+#include "plugin/GlobalLinks.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/Metronome.h"
+#include "plugin/ModulatedGlobals.h"
 #include "plugin/PluginInfo.h"
+#include "plugin/PreviewSound.h"
+#include "plugin/ProjectSnapshot.h"
+#include "plugin/Transport.h"
+#include "spectrometer/SpectrumRingBuffer.h"
+#include "ui/modulation/LinkModeState.h"
+#include "ui/shell/PanelState.h"
 
 namespace zarvine {
 
 // The instrument: one object an instance, owning its engines, pedals, arrangement and settings.
+//
+// Each theme is a struct with a header of its own; the methods that serve it stand in the file
+// named above them. The engine lock guards all that sounds: the audio thread only tries it and is
+// silent for a block when it is busy, so hold it no longer than an exchange takes. Controls belong
+// to the UI thread; others leave a request (EditorRequests.h).
 class Zarvine : public iplug::PluginBase {
  public:
   explicit Zarvine(const iplug::InstanceInfo& instance);
+  ~Zarvine() override;
 
+  bool GetBusName(bool input, int bus, int buses, std::string& name) override;
+  void OnHostRequestingImportantParameters(int count, std::vector<int>& params) override;
+
+  // ---- Sound: plugin/AudioBlock.cpp and the files that it names; resets in plugin/Reset.cpp
   void ProcessBlock(double** inputs, double** outputs, int frames) override;
-  void ProcessMidiMsg(const iplug::IMidiMsg& message) override;
-
+  void OnReset() override;
   int SoundingVoices() const;
 
+  // ---- Parameters: plugin/ParameterChange.cpp
+  // Any thread. The engines take the change with the next block or MIDI message, or at once when
+  // the caller holds the engine lock.
+  void OnParamChange(int param) override;
+  void ApplyChangedParams();            // under the engine lock
+  double ParamValue(int param) const {  // plain
+    const iplug::IParam* known = GetParam(param);
+    return known ? known->Value() : 0;
+  }
+
+  // ---- Links of modulation sources: plugin/LinkMaintenance.cpp
+  void MarkGlobalLinksChanged();         // after changes of `links`
+  void RefreshLfoSourceLinks(int slot);  // after changes of an LFO's links to shared targets
+  void RemoveLfoMacroLink(int slot, int macro);
+  double GetModulatedMacroValue(int macro) const;  // -1..1, any thread
+
+  // ---- Notes: plugin/NoteInput.cpp
+  void ProcessMidiMsg(const iplug::IMidiMsg& message) override;
+  void ReleaseLiveKey(int key, int offset, bool keepKeyState);
+
+  // ---- Hold, chords and scale: plugin/Chords.cpp
+  void SetHold(bool on);
+  void SetOneKeyFlip(bool on);
+  void StartChordRecording();
+  void StopChordRecording();
+  void ClearChord();
+  void SetChordPlayback(bool on);
+  void RestoreChord(const std::vector<int>& intervals, bool playback);
+  void RetriggerHeldNotes(int oscillator);  // plays them into it again; under the engine lock
+  static const char* ScaleName(int scale);
+  void SetScale(int root, int scale);
+
+  // ---- Keys recorded into tracks: plugin/RecordMode.cpp
+  void SetRecordTrackMask(int mask, int targetMask = -2);  // -1 off; -2: the same as mask
+  void ReleaseRecordKey(int channel, int key, int offset, bool keep, bool silent);
+  void ReleaseAllRecordKeys(bool silent);
+  void ReleaseRecordMappedNotes(int oscillator);
+
+  // ---- Microphone: plugin/MicInput.cpp
+  void PushMicInput(const float* left, const float* right, int frames) override;
+  void SetMicInputState(bool on) override;
+
+  // ---- Arrangement: plugin/Arrangement.cpp
+  uint64_t SubmitProject(ProjectSnapshot project, uint64_t expectedRevision);  // 0: refused
+  void SyncTrackSoloFromParam(int oscillator);
+  std::vector<std::pair<int, std::string>> ListAudioTracks() const;
+  void SetTempo(double bpm);
+  void SetTimeSignature(int numerator, int denominator);
+  bool IsTrackSoloed(int track) const;  // under the engine lock
+  bool HasSidechainClips() const;       // on the track "MIC SC"; under the engine lock
+
+  // ---- Transport: plugin/TransportControl.cpp
+  void SetSequencerPlaying(bool playing, double beat);
+  void QueueSequencerJump(double target, double quantum, double loopStart, double loopEnd);
+  void CancelSequencerJump();
+  void SetLoopFromPlayhead(bool arm, double firstEnd, double nextStart, double nextEnd);
+  void SetLoopRange(double start, double end);
+
+  // ---- Linked arpeggiators: plugin/ArpLinks.cpp
+  int ResolveArpLinkRoot(int oscillator) const;
+  void SetOscillatorArpOn(int oscillator, bool on);
+
+  // ---- Recording into the arrangement: plugin/MicTakes.cpp
+  void SetMicTrackArmed(bool armed);
+  void SetSequencerRecording(bool on);
+
+  // ---- Back to silence, back to the start: plugin/Panic.cpp, persistence/InitPreset.cpp
+  void Panic();
+  void ResetToInitPreset();
+  void ResetOscillatorsToDefaults(int mask);
+
+  // ---- Copies between oscillators: plugin/OscillatorCopy.cpp
+  void CopyOscillatorParams(int from, int to);
+  void CopyLfo(int from, int lfo, int to, int toLfo);  // lfo -1: all
+  void CopyArpSettings(int from, int to);
+  void CopyNoteMask(int from, int to);
+  void CopyNoteTunings(int from, int to);
+  void CopyCustomShape(int from, int fromLfo, int to, int toLfo);  // -1: the waveform
+  void CopyWholeOscillator(int from, int to);
+
+  // ---- Changes by the user, undo: persistence/ParameterEdits.cpp, persistence/History.cpp
+  void OnParamChangeUI(int param, int source) override;
+  void BeginInformHostOfParamChangeFromUI(int param) override;
+  void EndInformHostOfParamChangeFromUI(int param) override;
+  void InitHistory();
+  bool Undo();
+  bool Redo();
+
+  // ---- State, settings and folders: persistence/
+  bool SerializeState(iplug::ByteChunk& chunk) override;
+  int UnserializeState(const iplug::ByteChunk& chunk, int position) override;
+  void ReadAutosave();  // of the last run; only the standalone application
+  void ReadSettingsFile();
+  void WriteSettingsFile();
+  void ApplyOversamplingSettings();
+  void ApplyGlobalTuning();
+  void UpdateDcBlockerCoefficient();
+  void SetupDataFolders();
+  void ResolveResourcePaths();
+
+  // ---- Editor: ui/shell/
+  void OnUIOpen() override;
+  void OnUIClose() override;
+  void OnIdle() override;
+  float GetTopPanelHeight() const;  // these four in unscaled units
+  float GetTopInset() const;
+  float GetBottomPanelHeight() const;
+  float GetBottomInset() const;
+  enum CornerButton { kScaleMenuButton, kVideoSynthButton, kMidiSeqButton, kUnfocusButton };
+  iplug::igraphics::IRECT GetCornerButtonRect(CornerButton button, float width, float height) const;
+  void ClearLinkTargetHover();
+
+  // ---- Small questions and switches: plugin/PluginServices.cpp
+  bool HasFocusedOscillator() const { return panels.focusedOscillator >= 0; }
+  bool HasActiveFxRouting() const { return pedals.HasActiveFxRouting(); }
+  float GetOscWaveformSlidingSpeed(int oscillator) const;
+  int GetOversamplingFactor() const;
+  int GetFilterOversamplingFactor() const;
+  void SetRoutingRowSum(FxNodeId node, bool on);
+
+  // Guards all that sounds. Recursive: whoever holds it may call what takes it.
+  EngineMutex engineMutex;
+
+  std::array<ZarvineDSP, kOscillators> engines;
+  PedalBoard pedals;
+  GlobalLinks links;
+  ModulatedGlobals globals;
+  std::array<iplug::Relaxed<int>, kOscillators>
+      arpLink;  // whose arpeggiator it follows, -1 its own
+  std::array<std::string, kMacros> macroNames;
+
+  HeldKeys heldKeys;
+  iplug::Relaxed<int> scaleRoot = 0, scaleIndex = 0;  // see SnapKeyToScale
+
+  ProjectSnapshot project;  // under the engine lock
+  std::atomic<uint64_t> projectRevision{1};
+  Transport transport;
+  Metronome metronome;
+
+  Capture capture;
+  LiveWaveforms waveforms;
+  PreviewSound preview;
+  LiveRecording recording;
+  OfflineRender offlineRender;
+  SpectrumRingBuffer spectrum;
+
+  Settings settings;
+  SampleFolders sampleFolders;
+  std::atomic<bool> bulkUpdateActive{false};  // see BulkUpdate
+  std::atomic<bool> stateModified{false};     // differs from the loaded preset
+
+  EditorRequests requests;
+  PanelState panels;
+  LinkModeState linkMode;
+
  private:
-  // Until the engines play: one sine per held key.
-  struct KeySine {
-    double phase = 0, level = 0, target = 0;
-  };
-  std::array<KeySine, 128> mKeys;
+  void ResetRate();  // Reset.cpp
+  // ParameterChange.cpp
+  bool ApplyBesideEngines(int param);
+  void ApplyParam(int param);
+  void ApplyOscillatorParam(int oscillator, int slot, double value);
+  void ApplyPolyphony(double value);
+  void SnapLoopToZeroCrossings(int oscillator);
+
+  // ---- The audio block, step by step; `block` carries what they know.
+  // AudioBlock.cpp
+  void SkipBlock(double** outputs, int frames);
+  void PlayIdleBlock();
+  void PlayFullBlock();
+  // BlockStart.cpp
+  void BeginBlock(double** inputs, double** outputs, int frames);
+  void FollowSampleRate();
+  void FindTempo();
+  void FindBeat();
+  void FollowFxRouting();
+  void BeginEngineBlocks();
+  void RenderLfos();
+  void ReadRoutingRecords();
+  void FindArpLinkGroups();
+  bool FindActivity();  // true: something sounds
+  void RestOscillators();
+  // BlockInputs.cpp
+  void ReadInput();
+  void MeterInput();
+  void RenderInputSide();
+  void FeedSidechains();
+  // BlockConnections.cpp
+  void FitBlockBuffers(int frames);
+  void ConnectModulationSources();
+  void ClearConnections();
+  void FindRoutedSources();
+  void ConnectInputs();
+  void ConnectBlend(int source, int target);
+  void FindSolo();
+  OscOrder OrderOscillators() const;
+  // OscillatorRender.cpp
+  void RenderOscillators(const OscOrder& order);
+  void RenderOscillator(int oscillator);
+  void RenderRoutedOscillator(int oscillator);
+  LaneBus& SendLanes(int bank, int source, int target);
+  void SendThroughPedals(int source, const bool (&usesBank)[kSendBanks]);
+  void Distribute(int source, LaneBus& bus, double gain, bool shared);
+  // OscillatorBlend.cpp
+  void FindModulatedBlends();
+  double ComputeModulatedBlend(int oscillator) const;
+  bool IsBlendModulated(int oscillator) const;
+  bool BlendsIntoOthers(int oscillator) const;
+  bool SendsTo(int source, int target) const;
+  // BlockMix.cpp
+  void MixOscillators();
+  void FollowTail(int oscillator);
+  void RunPedals();
+  void ApplyMasterStage();
+  void LimitOutputs();
+  void RenderPreviewPlayback();
+  // BlockCapture.cpp
+  void ShowWaveform(int oscillator, const double* left, const double* right);
+  void MeterOscillator(int oscillator);
+  void WatchPlayhead();
+  void CapturePosition();
+  void UpdateLevelMeters();
+  void RecordOutput();
+  // MacroModulation.cpp
+  void RunArpeggiators(bool withOscillators);
+  void SumMacroModulation();
+  void ShowMacroModulation();
+  // ModulatedGlobals.cpp
+  void CollectModulatedGlobals();
+  int FirstAudibleOscillator() const;
+  double ModulatedValue(const ModulatedGlobals::Param& param, double base, int sourceOscillator,
+                        int frame) const;
+  void UpdateMasterAndMacroGlobals(bool atOnce = false);
+  void UpdateModulatedFx(int routedSource, int frame);  // -1: what all others are heard through
+  // StepTriggers.cpp
+  void ComputeStepTriggerModulation(bool withOscillators);
+
+  // ---- Steps that belong to the arrangement
+  void ResyncArrangement();                         // TransportAdvance.cpp, after a reset
+  void ApplyAutomationLanes();                      // Automation.cpp
+  void SyncArpLinks();                              // ArpLinks.cpp
+  void AdvanceTransport(int frames, double tempo);  // TransportAdvance.cpp
+  // Adds to `left` and `right`, which may be null. AudioTracks.cpp
+  void RenderArrangementAudio(double* left, double* right, bool inputSide);
+  void RecordMicInputBlock(const double* left, const double* right);  // MicTakes.cpp
+  void RenderMetronome();                                             // Metronome.cpp
+
+  std::array<OscillatorState*, kOscillators> mOscillators{};  // for the voices of each other
+  AudioBlock block;
+  iplug::ChangedSet changedParams{kParameters};
 };
 
 }  // namespace zarvine

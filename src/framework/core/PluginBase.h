@@ -4,10 +4,12 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "framework/core/ByteChunk.h"
+#include "framework/core/ChangedSet.h"
 #include "framework/core/EditorLink.h"
 #include "framework/core/HostLink.h"
 #include "framework/core/IMidiMsg.h"
@@ -72,6 +74,7 @@ class PluginBase {
   }
   const IParam* GetParam(int param) const { return const_cast<PluginBase*>(this)->GetParam(param); }
   int ParamCount() const { return mConfig.parameters; }
+  std::span<IParam> Params() { return mParams; }  // to define them, during construction
   double GetSampleRate() const { return mSampleRate.load(std::memory_order_relaxed); }  // 0: unset
   int GetBlockSize() const { return mBlockSize.load(std::memory_order_relaxed); }       // 0: unset
   int ConnectedInputs() const { return mInputs; }
@@ -121,25 +124,6 @@ class PluginBase {
   void RunLayout(igraphics::IGraphics& graphics);  // the context calls it after a change of size
 
  private:
-  // One bit a parameter: any number of writers, never full, the last value wins.
-  class ChangedSet {
-   public:
-    explicit ChangedSet(int params) : mWords(size_t(params + 63) / 64) {}
-    void Mark(int param) {
-      mWords[size_t(param) / 64].fetch_or(uint64_t(1) << (param % 64), std::memory_order_release);
-    }
-    template <typename F>
-    void TakeAll(F&& use) {
-      for (size_t w = 0; w < mWords.size(); ++w) {
-        uint64_t bits = mWords[w].exchange(0, std::memory_order_acquire);
-        for (; bits; bits &= bits - 1) use(int(w * 64) + __builtin_ctzll(bits));
-      }
-    }
-
-   private:
-    std::vector<std::atomic<uint64_t>> mWords;
-  };
-
   void ShowValue(int param, double normalised);  // on every control of the parameter
   void TakeMidi(IMidiMsg message, int frames);   // checked, at an offset inside the block
 

@@ -1,0 +1,9 @@
+// The folders of presets, samples and recordings.
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+void Zarvine::SetupDataFolders() {}
+void Zarvine::ResolveResourcePaths() {}
+
+}  // namespace zarvine

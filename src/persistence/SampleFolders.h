@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+namespace zarvine {
+
+// Where samples are found and kept; set by the constructor.
+struct SampleFolders {
+  std::string recorded, samples, userSamples, importedSamples;
+};
+
+}  // namespace zarvine

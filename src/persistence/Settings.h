@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+
+#include "framework/core/Relaxed.h"
+
+namespace zarvine {
+
+struct SpectrometerSettings {
+  int window = 0, fps = 60, fftSize = 4096, palette = 0, resolution = 1024;
+  float logCurve = 1, gating = -90, opacity = 1;  // gating in dB
+};
+
+// What stays from one start to the next, by the names in the settings file. The audio thread reads
+// the atomic ones.
+struct Settings {
+  // The window, in pixels at a scale of 1; its height without the 130 of the top bar.
+  float width = 1740, height = 1024, scale = 0.5f;
+  bool fullScreen = false;
+  float prevWidth = 1740, prevHeight = 1024, prevScale = 0.5f;  // before the full screen
+  bool hideBottomPanel = false;
+  int hideTopPanel = 0;  // 0 full, 1 compact, 2 minimal
+
+  float hintDelay = 1000;  // ms
+  bool enableHints = true, legacyHints = false;
+  bool showSendLines = true, nativeDropdowns = false, twoFingerScroll = false;
+  std::string lastLaunchDate;
+
+  iplug::Relaxed<bool> lqMode = false;
+  iplug::Relaxed<bool> enableOversampling = true, enableFilterOversampling = true;
+  iplug::Relaxed<int> oversampling = 2, filterOversampling = 2;
+  iplug::Relaxed<double> globalTuning = 440;  // Hz
+  iplug::Relaxed<bool> enableDCBlocker = true;
+  iplug::Relaxed<double> dcBlockerFrequency = 30;  // Hz
+  iplug::Relaxed<double> masterTempo = 120;        // BPM
+
+  SpectrometerSettings spectrometer;
+};
+
+}  // namespace zarvine

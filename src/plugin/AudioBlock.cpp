@@ -1,0 +1,106 @@
+// The audio block, from top to bottom. Its steps stand in the files that Zarvine.h names.
+#include <algorithm>
+
+#include "dsp/DspTables.h"
+#include "framework/core/DenormalGuard.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace {
+
+void Silence(double** outputs, int channels, int frames) {
+  for (int c = 0; c < channels; ++c) {
+    if (outputs[c]) std::fill_n(outputs[c], frames, 0.0);
+  }
+}
+
+}  // namespace
+
+void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
+  if (frames < 1) return;
+  const iplug::DenormalGuard guard;
+  if (offlineRender.IsActiveElsewhere()) return Silence(outputs, ConnectedOutputs(), frames);
+  std::unique_lock lock(engineMutex, std::try_to_lock);
+  if (!lock.owns_lock()) return SkipBlock(outputs, frames);
+  if (offlineRender.IsActiveElsewhere()) return Silence(outputs, ConnectedOutputs(), frames);
+
+  BeginBlock(inputs, outputs, frames);
+  ApplyChangedParams();
+  WatchPlayhead();
+  FollowSampleRate();
+  FitBlockBuffers(frames);
+  FindTempo();
+  ApplyAutomationLanes();
+  FindBeat();
+  FollowFxRouting();
+  CollectModulatedGlobals();
+  BeginEngineBlocks();
+  RenderLfos();
+  Silence(outputs, block.outputCount, frames);
+
+  ReadInput();
+  MeterInput();
+  SyncArpLinks();
+  AdvanceTransport(frames, block.tempo);
+  RenderInputSide();
+  FeedSidechains();
+
+  ReadRoutingRecords();
+  FindArpLinkGroups();
+  if (FindActivity()) {
+    PlayFullBlock();
+  } else {
+    PlayIdleBlock();
+  }
+  LimitOutputs();
+  ShowMacroModulation();
+  UpdateLevelMeters();
+  spectrum.Write(outputs, block.outputCount, frames);
+  RecordOutput();
+}
+
+// The engines are busy: the audience hears a gap, and nothing moves on.
+void Zarvine::SkipBlock(double** outputs, int frames) {
+  const int channels = ConnectedOutputs();
+  Silence(outputs, channels, frames);
+  for (auto& level : capture.levels) level = 0.0f;
+  spectrum.Write(outputs, channels, frames);
+}
+
+void Zarvine::PlayFullBlock() {
+  block.lanes.BeginBlock(block.frames);
+  ConnectModulationSources();
+  RunArpeggiators(true);
+  SumMacroModulation();
+  FindModulatedBlends();
+  UpdateMasterAndMacroGlobals();
+  ClearConnections();
+  FindRoutedSources();
+  ConnectInputs();
+  FindSolo();
+
+  RenderOscillators(OrderOscillators());
+  MixOscillators();
+  RunPedals();
+  RenderArrangementAudio(block.master[0], block.master[1], false);
+  ApplyMasterStage();
+  RenderPreviewPlayback();
+  CapturePosition();
+  RenderMetronome();
+}
+
+// Nothing sounds, but clocks, LFOs, arpeggiators and the arrangement's audio go on.
+void Zarvine::PlayIdleBlock() {
+  RunArpeggiators(false);
+  SumMacroModulation();
+  UpdateMasterAndMacroGlobals(true);
+  RestOscillators();
+  PrefaultDspTables();
+  RenderArrangementAudio(block.master[0], block.master[1], false);
+  ApplyMasterStage();
+  RenderPreviewPlayback();
+  RenderMetronome();
+}
+
+}  // namespace zarvine

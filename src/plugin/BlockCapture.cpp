@@ -1,0 +1,102 @@
+// Levels, pictures and recordings of an audio block for the editor.
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+// Null: silence.
+void Zarvine::ShowWaveform(int o, const double* left, const double* right) {
+  const bool wanted = waveforms.wantedOscillators.load(std::memory_order_relaxed) >> o & 1;
+  if (!wanted && !offlineRender.waveforms) return;
+  const auto [newest, before] =
+      left ? engines[size_t(o)].GetWaveformSyncPoints() : std::pair<double, double>{-1, -1};
+  const float gain = waveforms.oscillatorGain[size_t(o)];
+  if (offlineRender.waveforms && left) {
+    offlineRender.waveforms->WriteOscillator(o, left, right, block.frames, gain, newest, before);
+  }
+  if (wanted) {
+    waveforms.oscillators[size_t(o)].WriteDoubles(left, right, block.frames, gain, newest, before);
+  }
+}
+
+void Zarvine::MeterOscillator(int o) {
+  PlayedOscillator& played = block.oscillators[size_t(o)];
+  double peakLeft = 0, peakRight = 0, sum = 0;
+  for (size_t i = 0; i < size_t(block.frames); ++i) {
+    peakLeft = std::max(peakLeft, std::abs(played.output.left[i]));
+    peakRight = std::max(peakRight, std::abs(played.output.right[i]));
+    sum += played.mono[i];
+  }
+  played.meterLeft = std::max(float(peakLeft), played.meterLeft * 0.95f);
+  played.meterRight = std::max(float(peakRight), played.meterRight * 0.95f);
+
+  const double follow = std::min(1.0, 128.0 / block.frames * 0.2);
+  played.sourceValue += (sum / block.frames - played.sourceValue) * follow;
+  for (ZarvineDSP& engine : engines) engine.modulation.osc[o] = played.sourceValue;
+}
+
+void Zarvine::UpdateLevelMeters() {
+  for (size_t o = 0; o < kOscillators; ++o) {
+    const PlayedOscillator& played = block.oscillators[o];
+    capture.levels[o] = played.routing.on ? std::max(played.meterLeft, played.meterRight) : 0.0f;
+  }
+  double peak = 0;
+  for (const double* output : block.master) {
+    for (int i = 0; output && i < block.frames; ++i) peak = std::max(peak, std::abs(output[i]));
+  }
+  capture.levels[kMasterMeter] = float(peak);
+}
+
+// ---- The output beside a sample's playhead
+
+void Zarvine::WatchPlayhead() {
+  const int o = capture.positionOscillator;
+  block.captureStart = -1;
+  if (!capture.positionWanted || o < 0 || o >= kOscillators) return;
+  block.captureStart = engines[size_t(o)].samplePlayhead;
+  block.captureSample = engines[size_t(o)].sample.Current();
+}
+
+void Zarvine::CapturePosition() {
+  const int o = capture.positionOscillator;
+  if (!capture.positionWanted || !block.master[0]) return;
+  float from = float(block.captureStart), to = -1;
+  bool continuous = false;
+  if (o >= 0 && o < kOscillators) {
+    to = engines[size_t(o)].samplePlayhead;
+    continuous = block.captureSample == engines[size_t(o)].sample.Current() && from >= 0 &&
+                 from <= 1 && to >= 0 && to <= 1 && std::abs(to - from) <= 0.25f;
+  }
+  capture.output.PushBlock(block.master[0], block.master[1], block.frames, from, to, continuous);
+}
+
+// ---- Recording
+
+void Zarvine::RecordOutput() {
+  if (!recording.armed || !block.master[0]) return;
+  std::unique_lock lock(recording.lock, std::try_to_lock);
+  if (!lock.owns_lock()) return;
+  const bool vocodes =
+      std::any_of(block.oscillators.begin(), block.oscillators.end(), [&](const auto& played) {
+        return engines[size_t(&played - block.oscillators.data())].params.IsOn(kSlotVocoder);
+      });
+  const double* in = block.inputCount > 0 ? block.inputs[0] : nullptr;
+  const bool withInput = !vocodes && capture.micEnabled && in;
+  const double* inRight = block.inputCount > 1 && block.inputs[1] ? block.inputs[1] : in;
+  const double* left = block.master[0];
+  const double* right = block.master[1] ? block.master[1] : left;
+  for (int i = 0; i < block.frames; ++i) {
+    const size_t at = recording.written.load(std::memory_order_relaxed);
+    if (at + 2 > recording.samples.size()) {
+      recording.armed = false;
+      return;
+    }
+    recording.samples[at] = float(left[i] + (withInput ? in[i] : 0));
+    recording.samples[at + 1] = float(right[i] + (withInput ? inRight[i] : 0));
+    recording.written.store(at + 2, std::memory_order_release);
+  }
+}
+
+}  // namespace zarvine

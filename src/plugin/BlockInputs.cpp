@@ -1,0 +1,71 @@
+// Sound that comes into an audio block: of the host, the microphone and the arrangement's
+// sidechain.
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+void Zarvine::ReadInput() {
+  const size_t frames = size_t(block.frames);
+  const double* left = block.inputCount > 0 ? block.inputs[0] : nullptr;
+  const double* right = block.inputCount > 1 ? block.inputs[1] : nullptr;
+  if (capture.micEnabled) {
+    capture.mic.PopStereo(block.micLeft.data(), block.micRight.data(), block.frames);
+  } else if (!left || !right) {
+    std::fill_n(block.micLeft.begin(), frames, 0.0f);
+    std::fill_n(block.micRight.begin(), frames, 0.0f);
+  }
+  if (left) {
+    std::copy_n(left, frames, block.input.left.begin());
+  } else {
+    std::copy_n(block.micLeft.begin(), frames, block.input.left.begin());
+  }
+  if (right || left) {
+    std::copy_n(right ? right : left, frames, block.input.right.begin());
+  } else {
+    std::copy_n(block.micRight.begin(), frames, block.input.right.begin());
+  }
+}
+
+void Zarvine::MeterInput() {
+  double peak = 0;
+  if (capture.micEnabled) {
+    for (size_t i = 0; i < size_t(block.frames); ++i) {
+      peak = std::max({peak, std::abs(block.input.left[i]), std::abs(block.input.right[i])});
+    }
+  }
+  capture.levels[kTrackMeter] = float(peak);
+}
+
+void Zarvine::RenderInputSide() {
+  block.inputSide.Clear(block.frames);
+  if (!block.rendering) {
+    const StereoBuffer& heard = capture.micEnabled ? block.input : block.inputSide;
+    RecordMicInputBlock(heard.left.data(), heard.right.data());
+  }
+  RenderArrangementAudio(block.inputSide.left.data(), block.inputSide.right.data(), true);
+}
+
+void Zarvine::FeedSidechains() {
+  const bool clips = transport.playing && HasSidechainClips();
+  for (size_t o = 0; o < kOscillators; ++o) {
+    ZarvineDSP& engine = engines[o];
+    const bool listens = capture.micEnabled && (engine.params.IsOn(kSlotVocoder) ||
+                                                engine.params.IsOn(kSlotSidechainFm) ||
+                                                engine.params.IsOn(kSlotSidechainAm));
+    if (!listens && !clips) {
+      engine.SetSidechainInput(nullptr, nullptr);
+      continue;
+    }
+    StereoBuffer& sidechain = block.oscillators[o].sidechain;
+    for (size_t i = 0; i < size_t(block.frames); ++i) {
+      sidechain.left[i] = block.inputSide.left[i] + (listens ? block.input.left[i] : 0);
+      sidechain.right[i] = block.inputSide.right[i] + (listens ? block.input.right[i] : 0);
+    }
+    engine.SetSidechainInput(sidechain.left.data(), sidechain.right.data());
+  }
+}
+
+}  // namespace zarvine

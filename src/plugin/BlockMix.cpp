@@ -1,0 +1,147 @@
+// From the oscillators' outputs to the master output: pedals, volume and what plays on top.
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr double kFadeSeconds = 3;  // the end of a tail
+constexpr double kMostOutput = 8;   // of any sample
+
+}  // namespace
+
+void Zarvine::MixOscillators() {
+  for (int o = 0; o < kOscillators; ++o) {
+    PlayedOscillator& played = block.oscillators[size_t(o)];
+    FxOscillator& toPedals = block.pedalInputs[size_t(o)];
+    toPedals = {};
+    if (played.routedSource) {
+      toPedals.modulator = true;
+      continue;
+    }
+    if (!played.routing.on) {
+      std::fill(played.mono.begin(), played.mono.end(), 0.0);
+      played.sourceValue *= 0.9;
+      played.meterLeft *= 0.95f;
+      played.meterRight *= 0.95f;
+      ShowWaveform(o, nullptr, nullptr);
+    } else {
+      ShowWaveform(o, played.output.left.data(), played.output.right.data());
+      MeterOscillator(o);
+    }
+
+    const bool heard = !block.anySolo || played.routing.solo;
+    const bool quiet = !played.active && played.tail < kTailEnd;
+    const double* left = played.output.left.data();
+    const double* right = played.output.right.data();
+    if (pedals.IsOscillatorRoutedToFx(o)) {
+      if (!quiet) FollowTail(o);
+      const bool plays = played.routing.on && !quiet && heard;
+      toPedals = {plays ? left : nullptr, plays ? right : nullptr, false,
+                  played.active,          played.routing.solo,     played.tail};
+      continue;
+    }
+    if (!played.routing.on) continue;
+    for (int c = 0; heard && c < 2; ++c) {
+      if (!block.master[c]) continue;
+      for (int i = 0; i < block.frames; ++i) block.master[c][i] += (c ? right : left)[i];
+    }
+    for (int c = 0; c < 2; ++c) {
+      const int channel = 4 + 2 * o + c;
+      double* bus = channel < block.outputCount ? block.outputs[channel] : nullptr;
+      if (bus) std::copy_n(c ? right : left, block.frames, bus);
+    }
+  }
+}
+
+// Keeps an oscillator alive while its pedals ring: the louder it was, the longer.
+void Zarvine::FollowTail(int o) {
+  PlayedOscillator& played = block.oscillators[size_t(o)];
+  const ZarvineDSP& engine = engines[size_t(o)];
+  const FxTailEstimate& estimate = pedals.EstimateFxTail(o, block.tempo);
+  const double rate = engine.sampleRate;
+  const int fadeFrames = int(kFadeSeconds * rate);
+  const double* left = played.output.left.data();
+  const double* right = played.output.right.data();
+  double energy = 0, peak = 0;
+  for (int i = 0; i < block.frames; i += 4) {
+    const double level = std::abs(left[i]) + std::abs(right[i]);
+    energy += level;
+    peak = std::max(peak, level);
+  }
+
+  const bool silent =
+      energy < 1e-7 && !engine.AreVoicesActive() && (!engine.arp.on || engine.arpeggiator.IsIdle());
+  if (!silent) {
+    played.tailLevel =
+        peak <= played.tailLevel ? played.tailLevel * 0.99 : 0.1 * played.tailLevel + 0.9 * peak;
+    const double db = 20 * std::log10(std::max(played.tailLevel, 1e-10));
+    double seconds = std::clamp((db + 60) * 43 / 60 + 2, 2.0, 45.0);
+    seconds = std::max(seconds, estimate.delay);
+    if (estimate.reverb > 0) seconds = std::max({seconds, estimate.reverb, 3.0});
+    played.tailFrames = int(rate * seconds);
+    played.silentTime = 0;
+    played.tail = 1;
+    return;
+  }
+  played.silentTime += block.frames / rate;
+  if (played.silentTime < estimate.firstEcho) {
+    played.tailFrames = std::max(played.tailFrames, fadeFrames);
+    played.tail = 1;
+  }
+  played.tailFrames = std::max(played.tailFrames - block.frames, 0);
+  if (played.tailFrames >= fadeFrames) {
+    played.tail = 1;
+  } else {
+    // Falls by 57 dB over the fade.
+    played.tail *= std::exp(-10.0 * block.frames / (played.tailFrames + 3.2 * rate));
+  }
+  if (played.tail < kTailEnd || played.tailFrames == 0) played.tail = played.tailFrames = 0;
+}
+
+void Zarvine::RunPedals() {
+  const bool any = std::any_of(
+      block.pedalInputs.begin(), block.pedalInputs.end(), [](const FxOscillator& oscillator) {
+        return !oscillator.modulator && (oscillator.active || oscillator.level >= kTailEnd);
+      });
+  if (pedals.IsBypassed() || !any) return;
+  pedals.SnapshotFxRouting(block.pedalInputs, block.outputCount);
+  ForEachFxSubBlock(block.frames, [&](int offset, int length) {
+    if (offset == 0 || globals.perFrame) UpdateModulatedFx(-1, offset);
+    pedals.ProcessFxRouting(block.outputs, length, offset);
+  });
+}
+
+void Zarvine::ApplyMasterStage() {
+  const double volume = ParamValue(kParamMasterVolume);
+  const bool blocksDc = settings.enableDCBlocker;
+  for (int c = 0; c < 2; ++c) {
+    double* output = block.master[c];
+    if (!output) continue;
+    for (int i = 0; i < block.frames; ++i) {
+      output[i] *= volume;
+      if (blocksDc) output[i] = block.dcBlockers[c].Process(output[i]);
+    }
+  }
+}
+
+void Zarvine::LimitOutputs() {
+  for (int c = 0; c < block.outputCount; ++c) {
+    double* output = block.outputs[c];
+    for (int i = 0; output && i < block.frames; ++i) {
+      output[i] = std::isfinite(output[i]) ? std::clamp(output[i], -kMostOutput, kMostOutput) : 0.0;
+    }
+  }
+  for (DcBlocker& blocker : block.dcBlockers) {
+    if (!std::isfinite(blocker.previousOutput) || !std::isfinite(blocker.previousInput)) {
+      blocker.Clear();
+    }
+  }
+}
+
+void Zarvine::RenderPreviewPlayback() {}
+
+}  // namespace zarvine

@@ -1,0 +1,143 @@
+// What an audio block is about: its time, who plays and what is linked.
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+void Zarvine::BeginBlock(double** inputs, double** outputs, int frames) {
+  block.rendering = offlineRender.active;
+  block.inputs = inputs;
+  block.outputs = outputs;
+  block.inputCount = block.rendering ? 0 : ConnectedInputs();
+  block.outputCount = block.rendering ? 2 : ConnectedOutputs();
+  for (int c = 0; c < 2; ++c) block.master[c] = c < block.outputCount ? outputs[c] : nullptr;
+  block.sampleCounter += block.frames;
+  block.frames = frames;
+}
+
+void Zarvine::FollowSampleRate() {
+  const double rate = GetSampleRate();
+  if (rate > 0 && std::abs(rate - engines[0].sampleRate) > 1) ResetRate();
+}
+
+void Zarvine::FindTempo() {
+  const double master = settings.masterTempo;
+  block.tempo = master;
+  if (block.rendering) {
+    block.tempo = offlineRender.tempo;
+  } else if (HasHostTime() && Time().tempo > 10) {
+    block.tempo = Time().tempo;
+  }
+  if (!(block.tempo > 0)) block.tempo = master > 10 ? master : 120;
+}
+
+void Zarvine::FindBeat() {
+  const bool hostPlays = !block.rendering && HasHostTime() && Time().playing;
+  block.transportStart = transport.position;
+  block.playing = transport.playing || hostPlays;
+  if (transport.playing) {
+    block.beatClock = block.transportStart;
+  } else if (hostPlays) {
+    block.beatClock = Time().beatPosition;
+  } else {
+    const double tempo = block.tempo > 10 ? block.tempo : 120;
+    block.beatClock += block.frames * tempo / 60 / engines[0].sampleRate;
+  }
+  block.beatPosition = block.beatClock;
+}
+
+void Zarvine::FollowFxRouting() {
+  pedals.BeginBlock({block.tempo, ParamValue(kParamMasterSwing) / 100, block.playing});
+}
+
+void Zarvine::BeginEngineBlocks() {
+  EngineBlock start;
+  start.frames = block.frames;
+  start.beatPosition = block.beatPosition;
+  start.tempo = block.tempo;
+  start.transportRunning = block.playing;
+  start.swing = ParamValue(kParamMasterSwing) / 100;
+  start.scaleRoot = scaleRoot;
+  start.scale = scaleIndex;
+  for (ZarvineDSP& engine : engines) engine.BeginBlock(start);
+}
+
+void Zarvine::RenderLfos() {
+  for (ZarvineDSP& engine : engines) engine.ProcessLfos();
+}
+
+void Zarvine::ReadRoutingRecords() {
+  for (int o = 0; o < kOscillators; ++o) {
+    const auto value = [&](int slot) { return ParamValue(ParamIndex::Block(o, slot)); };
+    const auto isOn = [&](int slot) { return value(slot) >= 0.5; };
+    OscRoutingRecord& routing = block.oscillators[size_t(o)].routing;
+    routing.on = isOn(kSlotOscOn);
+    routing.dfm = isOn(kSlotDfm);
+    routing.afm = isOn(kSlotAfm);
+    routing.am = isOn(kSlotAm);
+    routing.solo = isOn(kSlotSolo);
+    routing.sendMask = int(value(kSlotSendTo)) & 0xff & ~(1 << o);
+    routing.blend = value(kSlotBlend);
+    routing.spectralBlend = int(ParamValue(ParamIndex::PerOscSpectralBlend(o)));
+    engines[size_t(o)].resampleSample = GetParam(ParamIndex::PerOscSampleResample(o))->Bool();
+  }
+}
+
+// Oscillators that follow one another's arpeggiator form a group, named after its lowest one.
+void Zarvine::FindArpLinkGroups() {
+  int parent[kOscillators];
+  for (int o = 0; o < kOscillators; ++o) parent[o] = o;
+  const auto rootOf = [&](int o) {
+    while (parent[o] != o) o = parent[o];
+    return o;
+  };
+  for (int o = 0; o < kOscillators; ++o) {
+    const int leader = arpLink[size_t(o)];
+    if (leader < 0 || leader >= kOscillators || leader == o) continue;
+    const int a = rootOf(o), b = rootOf(leader);
+    parent[std::max(a, b)] = std::min(a, b);
+  }
+  int members[kOscillators] = {};
+  for (int o = 0; o < kOscillators; ++o) ++members[rootOf(o)];
+  for (int o = 0; o < kOscillators; ++o) {
+    const int root = rootOf(o);
+    engines[size_t(o)].arp.linkGroup = members[root] > 1 ? root : -1;
+  }
+}
+
+bool Zarvine::FindActivity() {
+  bool sounds = recording.armed;
+  for (int o = 0; o < kOscillators; ++o) {
+    PlayedOscillator& played = block.oscillators[size_t(o)];
+    const ZarvineDSP& engine = engines[size_t(o)];
+    const bool feedsOthers =
+        played.routing.on && pedals.IsOscillatorRoutedToFx(o) &&
+        (BlendsIntoOthers(o) || (played.routing.sendMask && played.routing.UsesFmOrAm()));
+    if (!feedsOthers) pedals.ClearTail(o);
+    played.active = played.routing.on && (engine.AreVoicesActive() || !engine.IsMidiQueueEmpty() ||
+                                          (engine.arp.on && !engine.arpeggiator.IsIdle()) ||
+                                          played.tailFrames > 0 || pedals.TailFrames(o) > 0);
+    sounds |= played.active || played.tail >= kTailEnd;
+  }
+  return sounds;
+}
+
+// Nothing sounds; what is smoothed takes its present value.
+void Zarvine::RestOscillators() {
+  for (size_t o = 0; o < kOscillators; ++o) {
+    PlayedOscillator& played = block.oscillators[o];
+    played.meterLeft *= 0.95f;
+    played.meterRight *= 0.95f;
+    std::fill(played.mono.begin(), played.mono.end(), 0.0);
+    if (played.routing.on) {
+      engines[o].ResizeBlockBuffers(block.frames);
+    } else {
+      engines[o].ResetModSmoothing();
+    }
+    ShowWaveform(int(o), nullptr, nullptr);
+  }
+}
+
+}  // namespace zarvine

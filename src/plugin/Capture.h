@@ -1,0 +1,31 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+
+#include "framework/core/Relaxed.h"
+#include "plugin/AudioFifo.h"
+
+namespace zarvine {
+
+constexpr int kLevelMeters = 32;
+constexpr int kMasterMeter = 8;      // the oscillators come before it
+constexpr int kTrackMeter = 9;       // audio track t is kTrackMeter + t; the first shows the input
+constexpr int kMicFrames = 48000;    // of the microphone's ring
+constexpr int kMicBuffered = 16384;  // more than that is too old to play
+
+// Sound and levels that leave the audio thread for the editor, and the microphone's way in.
+struct Capture {
+  std::array<iplug::Relaxed<float>, kLevelMeters> levels;
+
+  iplug::Relaxed<bool> micEnabled = true;  // "Enable Microphone Input"
+  iplug::Relaxed<bool> micState = false;   // as the shell told it last
+  AudioFifo mic;
+
+  // The output beside the playhead of one oscillator's sample, while the sample editor asks for it.
+  std::atomic<bool> positionWanted{false};
+  std::atomic<int> positionOscillator{-1};
+  AudioFifo output;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+namespace zarvine {
+
+// What any thread can ask the editor to draw anew; only the UI thread touches controls.
+enum EditorRequest : uint32_t {
+  kRedrawBlendKnobs = 1 << 0,
+  kRedrawLoopMarkers = 1 << 1,
+  kRedrawKeyboards = 1 << 2,
+  kRedrawHold = 1 << 3,
+  kReleasePressedKeys = 1 << 4,  // of the keyboards on the screen
+  kRedrawModulation = 1 << 5,
+};
+
+class EditorRequests {
+ public:
+  void Ask(uint32_t requests) { mMask.fetch_or(requests, std::memory_order_release); }
+  uint32_t TakeAll() { return mMask.exchange(0, std::memory_order_acquire); }
+
+ private:
+  std::atomic<uint32_t> mMask{0};
+};
+
+}  // namespace zarvine

@@ -1,0 +1,55 @@
+// Keeps the links of modulation sources consistent while the user edits them.
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+void Zarvine::MarkGlobalLinksChanged() {
+  globals.listBuilt = false;
+  pedals.MarkTailsChanged();
+}
+
+void Zarvine::RefreshLfoSourceLinks(int slot) {
+  if (slot < 0 || slot >= kLfos) return;
+  const int source = kOwnLfo + slot;
+  unsigned owners = 0;
+  const auto visit = [&](OwnedLink& link) {
+    if (!IsLink(link.depth)) link.owner = -1;
+    if (link.Exists()) owners |= 1u << link.owner;
+  };
+  for (OwnedLink& link : links.owned.macros[source]) visit(link);
+  for (OwnedLink& link : links.owned.params[source]) visit(link);
+  {
+    std::lock_guard lock(engineMutex);
+    for (int o = 0; o < kOscillators; ++o) {
+      ZarvineDSP& engine = engines[size_t(o)];
+      engine.SetLfoExternallyUsed(slot, owners >> o & 1);
+      engine.UpdateLfoActive(slot);  // stops it where nothing uses it any more
+    }
+  }
+  MarkGlobalLinksChanged();
+  requests.Ask(kRedrawModulation);
+}
+
+void Zarvine::RemoveLfoMacroLink(int slot, int macro) {
+  if (slot < 0 || slot >= kLfos || macro < 0 || macro >= kMacros) return;
+  {
+    std::lock_guard lock(engineMutex);
+    for (ZarvineDSP& engine : engines) {
+      MacroLink& link = engine.modulation.macroLinks[macro][slot];
+      engine.modulation.macroModulation[macro] -= link.contribution;
+      link = MacroLink();
+    }
+  }
+  RefreshLfoSourceLinks(slot);
+}
+
+double Zarvine::GetModulatedMacroValue(int macro) const {
+  if (macro < 0 || macro >= kMacros) return 0;
+  return std::clamp(ParamValue(kParamMacro + macro) + globals.macroMotion[size_t(macro)], -1.0,
+                    1.0);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,87 @@
+// What the oscillators' LFOs and arpeggiators add to the macros.
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+// Arpeggiators whose steps something triggers need that signal first, and it may come from others.
+void Zarvine::RunArpeggiators(bool withOscillators) {
+  for (ZarvineDSP& engine : engines) {
+    if (engine.arp.on && !engine.arpeggiator.stepTriggerLinked) engine.ProcessArpeggiator();
+  }
+  ComputeStepTriggerModulation(withOscillators);
+  for (ZarvineDSP& engine : engines) {
+    if (engine.arp.on && engine.arpeggiator.stepTriggerLinked) engine.ProcessArpeggiator();
+  }
+}
+
+void Zarvine::SumMacroModulation() {
+  for (ZarvineDSP& engine : engines) {
+    for (int m = 0; m < kMacros; ++m) {
+      engine.SetMacroModulation(m, nullptr, 0);
+      std::fill(std::begin(engine.modulation.macroLinks[m]),
+                std::end(engine.modulation.macroLinks[m]), MacroLink());
+    }
+  }
+  uint8_t& moved = block.movedMacros;
+  moved = 0;
+  const size_t frames = size_t(block.frames);
+  for (int s = 0; s < globals.macroSourceCount; ++s) {
+    const auto [macro, source] = globals.macroSources[size_t(s)];
+    const OwnedLink& link = links.owned.macros[source][macro];
+    const double depth = link.depth;
+    const int owner = link.owner;
+    if (owner < 0 || owner >= kOscillators) continue;
+    std::vector<double>& lane = block.macroLanes[size_t(macro)];
+    if (!(moved >> macro & 1)) std::fill_n(lane.begin(), frames, 0.0);
+    moved |= uint8_t(1 << macro);
+
+    const ZarvineDSP& engine = engines[size_t(owner)];
+    if (source < kOwnLfo + kLfos) {
+      const double* values = engine.lanes.lfo[source - kOwnLfo];
+      for (size_t i = 0; i < frames; ++i) lane[i] += depth * values[i];
+      for (ZarvineDSP& listener : engines) {
+        listener.modulation.macroLinks[macro][source - kOwnLfo] = {owner, depth, 0};
+      }
+    } else if (source == kOwnArpStep && engine.arpeggiator.StepOutput().size() >= frames) {
+      const auto values = engine.arpeggiator.StepOutput();
+      for (size_t i = 0; i < frames; ++i) lane[i] += depth * values[i];
+    } else {
+      const double value = engine.arp.outputs[source - kOwnArpLength];
+      for (size_t i = 0; i < frames; ++i) lane[i] += depth * value;
+    }
+  }
+
+  if (!moved) return;
+  // What a block has only one value for, each oscillator reads at a frame of its own.
+  const size_t step = frames / kOscillators;
+  for (size_t t = 0; t < kOscillators; ++t) {
+    const size_t frame = std::min(t * step, frames - 1);
+    for (int m = 0; m < kMacros; ++m) {
+      if (!(moved >> m & 1)) continue;
+      const double* lane = block.macroLanes[size_t(m)].data();
+      engines[t].SetMacroModulation(m, lane, lane[frame]);
+      for (int l = 0; l < kLfos; ++l) {
+        MacroLink& link = engines[t].modulation.macroLinks[m][l];
+        if (link.source < 0) continue;
+        link.contribution = link.depth * engines[size_t(link.source)].lanes.lfo[l][frame];
+      }
+    }
+  }
+}
+
+void Zarvine::ShowMacroModulation() {
+  for (int m = 0; m < kMacros; ++m) {
+    double motion = 0;
+    if (block.movedMacros >> m & 1) motion = block.macroLanes[size_t(m)][size_t(block.frames) - 1];
+    for (int k = 0; k < kOscillators; ++k) {
+      const double depth = links.shared.depth[kSharedOsc + k][kParamMacro + m - kFirstGlobalParam];
+      if (IsLink(depth)) motion += block.oscillators[size_t(k)].sourceValue * depth * 10;
+    }
+    globals.macroMotion[size_t(m)] = motion;
+  }
+}
+
+}  // namespace zarvine

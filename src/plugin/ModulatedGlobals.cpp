@@ -1,0 +1,183 @@
+// The parameters above the oscillator blocks with their modulation, block by block.
+#include "plugin/ModulatedGlobals.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace {
+constexpr double kEntersPedal = 0.001;  // the least send
+constexpr double kArrived = 1e-5;
+}  // namespace
+
+// What links exist; the block walks only these.
+void Zarvine::CollectModulatedGlobals() {
+  const int nodes = pedals.UsedNodesRevision();
+  if (globals.nodesRevision == nodes && globals.listBuilt.exchange(true)) return;
+  globals.listBuilt = true;
+  globals.nodesRevision = nodes;
+  const auto exists = [&](const OwnedLink& link) { return link.Exists(); };
+
+  globals.macroSourceCount = 0;
+  uint8_t movedMacros = 0;
+  for (int m = 0; m < kMacros; ++m) {
+    for (int source = 0; source < kOwnModSources; ++source) {
+      if (!exists(links.owned.macros[source][m])) continue;
+      globals.macroSources[size_t(globals.macroSourceCount++)] = {m, source};
+      movedMacros |= uint8_t(1 << m);
+    }
+  }
+
+  globals.count = 0;
+  globals.perFrame = false;
+  const auto add = [&](int index, FxNodeId node) {
+    ModulatedGlobals::Param& param = globals.params[size_t(globals.count++)];
+    param = {};
+    param.index = index;
+    param.node = node;
+    if (node >= 0) param.pedalParam = ParamIndex::PedalParam(index);
+    param.min = GetParam(index)->Min();
+    param.max = GetParam(index)->Max();
+    const size_t i = size_t(index - kFirstGlobalParam);
+    const auto linked = [&](int source) { return IsLink(links.shared.depth[source][i]); };
+    for (int k = 0; k < 8; ++k) {
+      if (linked(kSharedMacro + k) && index != kParamMacro + k) param.macros |= uint8_t(1 << k);
+      if (linked(kSharedOsc + k)) param.oscillators |= uint8_t(1 << k);
+      if (k < kLfos && exists(links.owned.params[kOwnLfo + k][i])) param.lfos |= uint8_t(1 << k);
+    }
+    for (int k = 0; k < ModulatedGlobals::kPerformanceSources; ++k) {
+      if (linked(kSharedPitchBend + k)) param.performance |= uint8_t(1 << k);
+    }
+    globals.perFrame |= param.lfos || (param.macros & movedMacros);
+  };
+  for (int index = kParamMasterCutoff; index < kParamMacro + kMacros; ++index) add(index, -1);
+  for (FxNodeId node = 0; node < kFxNodes; ++node) {
+    const int type = GetFxNodePedalType(node);
+    if (!pedals.IsNodeUsed(node) || type == kPedalVolume) continue;
+    for (int p = kPedalTypeParams[type]; p < kPedalTypeParams[type + 1]; ++p) {
+      add(ParamIndex::FxParamForRow(node, p), node);
+    }
+  }
+
+  for (int l = 0; l < kLfos; ++l) {
+    unsigned owners = 0;
+    for (const OwnedLink& link : links.owned.macros[kOwnLfo + l]) {
+      if (link.Exists()) owners |= 1u << link.owner;
+    }
+    for (const OwnedLink& link : links.owned.params[kOwnLfo + l]) {
+      if (link.Exists()) owners |= 1u << link.owner;
+    }
+    for (int o = 0; o < kOscillators; ++o) {
+      engines[size_t(o)].SetLfoExternallyUsed(l, owners >> o & 1);
+    }
+  }
+  for (int o = 0; o < kOscillators; ++o) {
+    const size_t i = size_t(ParamIndex::PerOscStepTrigger(o) - kFirstGlobalParam);
+    bool linked = false;
+    for (const auto& depths : links.shared.depth) linked |= IsLink(depths[i]);
+    for (const auto& row : links.owned.params) linked |= exists(row[i]);
+    engines[size_t(o)].arpeggiator.stepTriggerLinked = linked;
+  }
+}
+
+// ---- Values
+
+int Zarvine::FirstAudibleOscillator() const {
+  for (int o = 0; o < kOscillators; ++o) {
+    const PlayedOscillator& played = block.oscillators[size_t(o)];
+    const bool heard = !block.anySolo || played.routing.solo;
+    if (heard && (played.active || played.tail >= kTailEnd)) return o;
+  }
+  return 0;
+}
+
+double Zarvine::ModulatedValue(const ModulatedGlobals::Param& param, double base, int oscillator,
+                               int frame) const {
+  const Modulation& source = engines[size_t(oscillator)].modulation;
+  const size_t i = size_t(param.index - kFirstGlobalParam);
+  const auto& depth = links.shared.depth;
+  double travel = 0;
+  const auto forEach = [](uint8_t mask, auto&& use) {
+    for (unsigned bits = mask; bits; bits &= bits - 1) use(__builtin_ctz(bits));
+  };
+  forEach(param.macros, [&](int m) {
+    const double moved =
+        block.movedMacros >> m & 1 ? block.macroLanes[size_t(m)][size_t(frame)] : 0;
+    travel += depth[kSharedMacro + m][i] * std::clamp(source.macro[m] + moved, -1.0, 1.0);
+  });
+  const double performance[] = {source.pitchBend,  source.modWheel, source.velocity,
+                                source.aftertouch, source.keytrack, source.flipFlop,
+                                source.breath};
+  forEach(param.performance,
+          [&](int k) { travel += depth[kSharedPitchBend + k][i] * performance[k]; });
+  forEach(param.oscillators, [&](int k) {
+    travel += depth[kSharedOsc + k][i] * block.oscillators[size_t(k)].sourceValue * 10;
+  });
+  forEach(param.lfos, [&](int l) {
+    const OwnedLink& link = links.owned.params[kOwnLfo + l][i];
+    const int owner = link.owner;
+    if (owner < 0 || owner >= kOscillators) return;
+    travel += link.depth * engines[size_t(owner)].lanes.lfo[l][frame];
+  });
+  return std::clamp(base + travel * (param.max - param.min), param.min, param.max);
+}
+
+// Master Cutoff, Master Reso and the macros glide to their knobs, over some 20 ms or at once.
+void Zarvine::UpdateMasterAndMacroGlobals(bool atOnce) {
+  const int source = FirstAudibleOscillator();
+  for (size_t i = 0; i < globals.smoothed.size(); ++i) {
+    const ModulatedGlobals::Param& param = globals.params[i];
+    const double knob = ParamValue(param.index);
+    double& base = globals.smoothed[i];
+    const double way = knob - base;
+    base = atOnce || std::abs(way) < kArrived ? knob : base + way * globals.smoothing;
+    const double value = ModulatedValue(param, base, source, 0);
+    for (ZarvineDSP& engine : engines) {
+      if (param.index == kParamMasterCutoff) {
+        engine.masterCutoff = value;
+      } else if (param.index == kParamMasterResonance) {
+        engine.masterResonance = value;
+      } else {
+        engine.modulation.macro[param.index - kParamMacro] = value;
+      }
+    }
+  }
+}
+
+// Gives the pedals their parameters' values at a frame: those that everybody is heard through, or
+// those of one routed source.
+void Zarvine::UpdateModulatedFx(int routedSource, int frame) {
+  uint32_t sounding = 0;
+  for (int o = 0; o < kOscillators; ++o) {
+    const FxOscillator& oscillator = block.pedalInputs[size_t(o)];
+    if (!oscillator.modulator && (oscillator.active || oscillator.level >= kTailEnd)) {
+      sounding |= 1u << o;
+    }
+  }
+  if (routedSource >= 0) sounding = 1u << routedSource;
+  const int source = routedSource >= 0 ? routedSource : FirstAudibleOscillator();
+
+  globals.pedalChanges.count = 0;
+  for (size_t i = globals.smoothed.size(); i < size_t(globals.count); ++i) {
+    const ModulatedGlobals::Param& param = globals.params[i];
+    if (frame > 0 && !param.IsPerFrame()) continue;
+    FxParamChange change;
+    change.node = param.node;
+    change.pedalParam = param.pedalParam;
+    change.shared = routedSource < 0 && pedals.Sum(param.node);
+    for (int o = 0; !change.shared && o < kOscillators; ++o) {
+      if ((sounding >> o & 1) && pedals.Send(param.node, o) > kEntersPedal) {
+        change.oscillatorMask |= 1u << o;
+      }
+    }
+    if (!change.shared && !change.oscillatorMask) continue;
+    change.value = ModulatedValue(param, ParamValue(param.index), source, frame);
+    globals.pedalChanges.Add(change);
+  }
+  pedals.ApplyFxParamChanges(globals.pedalChanges);
+}
+
+}  // namespace zarvine

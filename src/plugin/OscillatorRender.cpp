@@ -1,0 +1,171 @@
+// Renders the oscillators, and takes the sound of those that feed others through their pedals
+// first.
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace {
+
+// A modulation input that is not a number would stay in its targets' filters for ever.
+void RemoveNonFinite(double* samples, int frames) {
+  for (int i = 0; i < frames; ++i) {
+    if (!std::isfinite(samples[i])) samples[i] = 0;
+  }
+}
+
+}  // namespace
+
+void Zarvine::RenderOscillators(const OscOrder& order) {
+  for (int s = 0; s < order.stageCount; ++s) {
+    const OscOrder::Stage& stage = order.stages[s];
+    for (int i = 0; i < stage.count; ++i) {
+      const int o = stage.oscillators[i];
+      PlayedOscillator& played = block.oscillators[size_t(o)];
+      if (played.routedSource) {
+        RenderRoutedOscillator(o);
+      } else {
+        RenderOscillator(o);
+      }
+    }
+  }
+}
+
+void Zarvine::RenderOscillator(int o) {
+  PlayedOscillator& played = block.oscillators[size_t(o)];
+  ZarvineDSP& engine = engines[size_t(o)];
+  engine.trackWaveform =
+      offlineRender.waveforms || (waveforms.wantedOscillators.load() >> o & 1) != 0;
+  double* outputs[] = {played.output.left.data(), played.output.right.data()};
+  engine.ProcessBlock(outputs);
+  for (double* output : outputs) RemoveNonFinite(output, block.frames);
+  for (size_t i = 0; i < size_t(block.frames); ++i) {
+    played.mono[i] = (played.output.left[i] + played.output.right[i]) * 0.5;
+  }
+}
+
+void Zarvine::RenderRoutedOscillator(int o) {
+  PlayedOscillator& played = block.oscillators[size_t(o)];
+  const OscRoutingRecord& routing = played.routing;
+  ZarvineDSP& engine = engines[size_t(o)];
+  if (!played.active) {
+    played.meterLeft *= 0.95f;
+    played.meterRight *= 0.95f;
+    std::fill(played.mono.begin(), played.mono.end(), 0.0);
+    ShowWaveform(o, nullptr, nullptr);
+    return;
+  }
+  const bool uses[kSendBanks] = {routing.dfm, routing.afm, routing.am, BlendsIntoOthers(o)};
+  const bool throughPedals = pedals.IsOscillatorRoutedToFx(o);
+  engine.keyLevels = throughPedals ? &block.lanes.sources[o].keyLevel : nullptr;
+  for (int bank = 0; bank < kSendBanks; ++bank) {
+    if (!uses[bank]) continue;
+    if (throughPedals) {
+      StereoBuffer& tap = block.taps[size_t(bank)];
+      tap.Clear(block.frames);
+      engine.taps[bank] = {tap.left.data(), tap.right.data()};
+      continue;
+    }
+    for (int target = 0; target < kOscillators; ++target) {
+      if (SendsTo(o, target)) engine.sends[bank][target] = &SendLanes(bank, o, target);
+    }
+  }
+  RenderOscillator(o);
+  if (throughPedals) SendThroughPedals(o, uses);
+
+  const StereoBuffer& heard = throughPedals ? block.fromPedals : played.output;
+  ShowWaveform(o, heard.left.data(), heard.right.data());
+  MeterOscillator(o);
+}
+
+LaneBus& Zarvine::SendLanes(int bank, int source, int target) {
+  ExchangeLanes::Target& lanes = block.lanes.targets[target];
+  switch (bank) {
+    case kSendDfm:
+      return lanes.dfm;
+    case kSendAfm:
+      return lanes.afm;
+    case kSendAm:
+      return lanes.am;
+    default:
+      return lanes.blend[source];
+  }
+}
+
+// One signal goes through the pedals; what comes out reaches the targets note by note, as loud as
+// each note is.
+void Zarvine::SendThroughPedals(int o, const bool (&uses)[kSendBanks]) {
+  PlayedOscillator& played = block.oscillators[size_t(o)];
+  // What taps carry is twice as strong for these two, see Voice::WriteSends.
+  constexpr double kGains[kSendBanks] = {1, 2, 2, 1};
+  for (int bank : {kSendBlend, kSendAfm, kSendAm, kSendDfm}) {
+    if (!uses[bank]) continue;
+    const StereoBuffer& tap = block.taps[size_t(bank)];
+    for (size_t i = 0; i < size_t(block.frames); ++i) {
+      block.toPedals.left[i] = tap.left[i] / kGains[bank];
+      block.toPedals.right[i] = tap.right[i] / kGains[bank];
+    }
+    break;
+  }
+  RemoveNonFinite(block.toPedals.left.data(), block.frames);
+  RemoveNonFinite(block.toPedals.right.data(), block.frames);
+  UpdateModulatedFx(o, 0);
+  pedals.ProcessOscillatorFx(o, block.toPedals.left.data(), block.toPedals.right.data(),
+                             block.fromPedals.left.data(), block.fromPedals.right.data(),
+                             block.frames);
+
+  const LaneBus& levels = block.lanes.sources[o].keyLevel;
+  if (levels.UsedLanes().Count() > 0) {
+    for (int key = 0; key < kKeys; ++key) {
+      played.keyLevels[size_t(key)] =
+          levels.IsUsed(key) ? float(levels.Read(key)[block.frames - 1]) : 0;
+    }
+  }
+  for (int target = 0; target < kOscillators; ++target) {
+    if (!SendsTo(o, target) || !block.oscillators[size_t(target)].routing.on) continue;
+    const bool shared = engines[size_t(o)].IsArpIndependentOf(engines[size_t(target)]);
+    for (int bank = 0; bank < kSendBanks; ++bank) {
+      if (uses[bank]) Distribute(o, SendLanes(bank, o, target), kGains[bank], shared);
+    }
+  }
+}
+
+void Zarvine::Distribute(int o, LaneBus& bus, double gain, bool shared) {
+  const PlayedOscillator& played = block.oscillators[size_t(o)];
+  const LaneBus& levels = block.lanes.sources[o].keyLevel;
+  const bool sounds = levels.UsedLanes().Count() > 0;
+  const double* const from[2] = {block.fromPedals.left.data(), block.fromPedals.right.data()};
+  const int frames = block.frames;
+  // Without a sounding note it is the pedals' tail, which goes where the last notes went.
+  const auto add = [&](int lane, auto&& levelAt) {
+    for (int c = 0; c < 2; ++c) {
+      double* to = bus.Write(lane, c);
+      for (int i = 0; i < frames; ++i) to[i] += gain * from[c][i] * levelAt(i);
+    }
+  };
+  if (shared) {
+    std::vector<double>& loudest = block.loudestKey;
+    const float last = *std::max_element(played.keyLevels.begin(), played.keyLevels.end());
+    std::fill_n(loudest.begin(), frames, sounds ? 0.0 : double(last));
+    for (int l = 0; l < levels.UsedLanes().Count(); ++l) {
+      const double* level = levels.Read(levels.UsedLanes().Lane(l));
+      for (int i = 0; i < frames; ++i) loudest[size_t(i)] = std::max(loudest[size_t(i)], level[i]);
+    }
+    add(kSharedLane, [&](int i) { return loudest[size_t(i)]; });
+  } else if (sounds) {
+    for (int l = 0; l < levels.UsedLanes().Count(); ++l) {
+      const int key = levels.UsedLanes().Lane(l);
+      const double* level = levels.Read(key);
+      add(key, [&](int i) { return level[i]; });
+    }
+  } else {
+    for (int key = 0; key < kKeys; ++key) {
+      const double level = played.keyLevels[size_t(key)];
+      if (level > 1e-6) add(key, [&](int) { return level; });
+    }
+  }
+}
+
+}  // namespace zarvine

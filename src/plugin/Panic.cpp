@@ -1,0 +1,7 @@
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+void Zarvine::Panic() {}
+
+}  // namespace zarvine

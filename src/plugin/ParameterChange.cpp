@@ -1,0 +1,169 @@
+// From a parameter's new value to what sounds.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/SampleLoop.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace {
+
+// `last` counts too.
+bool IsBetween(int param, int first, int last) { return param >= first && param <= last; }
+
+// Where the table says how much of each oscillator enters the nodes from `node` on.
+struct RoutingRange {
+  FxNodeId node;
+  int nodes;
+};
+constexpr RoutingRange kRoutingRanges[] = {{0, 10}, {10, 8}, {18, 70}};
+
+}  // namespace
+
+void Zarvine::OnParamChange(int param) {
+  if (!GetParam(param) || ApplyBesideEngines(param)) return;
+  if (engineMutex.IsMine()) {
+    ApplyParam(param);
+  } else {
+    changedParams.Mark(param);
+  }
+}
+
+void Zarvine::ApplyChangedParams() {
+  changedParams.TakeAll([this](int param) { ApplyParam(param); });
+}
+
+// What needs no lock; false for other parameters.
+bool Zarvine::ApplyBesideEngines(int param) {
+  const double value = ParamValue(param);
+  for (const RoutingRange& range : kRoutingRanges) {
+    const int sends = param - ParamIndex::RoutingMatrixParam(range.node, 0);
+    if (IsBetween(sends, 0, range.nodes * kOscillators - 1)) {
+      pedals.SetSend(range.node + sends / kOscillators, sends % kOscillators, value);
+      return true;
+    }
+    const int sum = param - ParamIndex::RoutingSumParam(range.node);
+    if (range.node >= 10 && IsBetween(sum, 0, range.nodes - 1)) {
+      pedals.SetSum(range.node + sum, value >= 0.5);
+      return true;
+    }
+  }
+  if (ParamIndex::FxNodeOfParam(param) >= 0) {
+    pedals.MarkTailsChanged();
+    return true;
+  }
+  if (param == kParamTune) {
+    ApplyGlobalTuning();
+    return true;
+  }
+  if (IsBetween(param, ParamIndex::PerOscSpectralBlend(0),
+                ParamIndex::PerOscSpectralBlend(kOscillators - 1))) {
+    requests.Ask(kRedrawBlendKnobs);
+    return true;
+  }
+  return false;
+}
+
+void Zarvine::ApplyParam(int param) {
+  const double value = ParamValue(param);
+  const int random = param - ParamIndex::PerOscArpRandom(0, 0);
+  if (param < kOscillators * kBlockSlots) {
+    ApplyOscillatorParam(param / kBlockSlots, param % kBlockSlots, value);
+  } else if (param == kParamPolyphony) {
+    ApplyPolyphony(value);
+  } else if (param == kParamPitchBendRange || param == kParamModWheelRatio) {
+    for (ZarvineDSP& engine : engines) engine.SetParam(param, value);
+  } else if (IsBetween(random, 0, 4 * kOscillators - 1)) {
+    Arpeggiator& arpeggiator = engines[size_t(random / 4)].arpeggiator;
+    double* const amounts[] = {&arpeggiator.speedRandom, &arpeggiator.noteRandom,
+                               &arpeggiator.lengthRandom, &arpeggiator.velocityRandom};
+    *amounts[random % 4] = value;
+  }
+  // Each block reads the others by itself.
+}
+
+void Zarvine::ApplyOscillatorParam(int o, int slot, double value) {
+  const size_t index = size_t(o);
+  ZarvineDSP& engine = engines[index];
+  const bool bulk = bulkUpdateActive;
+  const bool before = engine.params.IsOn(slot);
+  if (slot == kSlotArpOn && !bulk) {
+    SetOscillatorArpOn(o, value >= 0.5);
+  } else {
+    engine.SetParam(slot, value);
+  }
+  if (slot == kSlotSolo && !bulk) SyncTrackSoloFromParam(o);
+  if (slot == kSlotArpRate && !bulk) engine.arpeggiator.RestartTiming();
+
+  // What sounds was started under other rules; the held keys play again under the new ones.
+  const bool switched = before != engine.params.IsOn(slot);
+  if (switched && (slot == kSlotOscOn || (slot == kSlotLegato && heldKeys.Any() && !bulk))) {
+    engine.KillAllNotes();
+    if (engine.params.IsOn(kSlotOscOn) && !bulk) RetriggerHeldNotes(o);
+  }
+
+  if (slot == kSlotArpOn) {
+    for (int follower = 0; follower < kOscillators; ++follower) {
+      if (follower == o || arpLink[size_t(follower)] != o) continue;
+      const int param = ParamIndex::Block(follower, kSlotArpOn);
+      GetParam(param)->Set(value);
+      if (bulk) {
+        engines[size_t(follower)].SetParam(kSlotArpOn, value);
+      } else {
+        SetOscillatorArpOn(follower, value > 0.5);
+      }
+      SendParameterValueFromDelegate(param, GetParam(param)->Normalized(), true);
+    }
+  }
+  if (slot == kSlotSampleLoop) requests.Ask(kRedrawLoopMarkers);
+  if (slot == kSlotZeroCrossSnap && value >= 0.5 && !bulk) SnapLoopToZeroCrossings(o);
+}
+
+void Zarvine::ApplyPolyphony(double value) {
+  const int count = std::clamp(int(std::lround(value)), 1, kVoices);
+  for (ZarvineDSP& engine : engines) engine.SetParam(kParamPolyphony, count);
+  if (bulkUpdateActive || count == 1) return;
+  // Keys that found no voice get one now.
+  int sounding = 0;
+  std::array<bool, kKeys> sounds;
+  for (int key = 0; key < kKeys; ++key) {
+    sounds[size_t(key)] = engines[0].IsVoiceSoundingForKey(key);
+    sounding += sounds[size_t(key)];
+  }
+  for (int key = 0; key < kKeys && sounding < count; ++key) {
+    const HeldKeys::Key& held = heldKeys.keys[size_t(key)];
+    if (!held.held || sounds[size_t(key)]) continue;
+    const auto message = iplug::IMidiMsg::Make(iplug::IMidiMsg::kNoteOn, std::max(held.channel, 0),
+                                               key, held.velocity < 1 ? 100 : held.velocity);
+    for (ZarvineDSP& engine : engines) engine.ProcessMidiMsg(message, {.sourceKey = key});
+    ++sounding;
+  }
+}
+
+void Zarvine::SnapLoopToZeroCrossings(int o) {
+  const auto param = [&](int slot) { return ParamValue(ParamIndex::Block(o, slot)); };
+  const double shift = param(kSlotLoopShift);
+  double start = param(kSlotLoopStart) + shift;
+  double end = param(kSlotLoopEnd) + shift;
+  const SampleBuffer* sample = engines[size_t(o)].sample.Current();
+  const double pulseWidth = param(kSlotPulseWidth) / 100;
+  if (sample && sample->Frames() > 1) {
+    start = SnapToZeroCrossing(pulseWidth, *sample, start);
+    end = SnapToZeroCrossing(pulseWidth, *sample, end);
+  }
+  if (start > end) std::swap(start, end);
+  if (std::abs(shift) <= 1e-9 && start == param(kSlotLoopStart) && end == param(kSlotLoopEnd)) {
+    return;
+  }
+  const std::pair<int, double> moved[] = {
+      {kSlotLoopShift, 0}, {kSlotLoopStart, start}, {kSlotLoopEnd, end}};
+  for (const auto& [slot, value] : moved) {
+    const int index = ParamIndex::Block(o, slot);
+    GetParam(index)->Set(value);
+    SendParameterValueFromDelegate(index, GetParam(index)->Normalized(), true);
+    ApplyParam(index);
+  }
+}
+
+}  // namespace zarvine

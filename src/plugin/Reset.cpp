@@ -1,0 +1,42 @@
+// A new sample rate or block size.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/AWTables.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+void Zarvine::OnReset() {
+  std::lock_guard lock(engineMutex);
+  ResyncArrangement();
+  SetRecordTrackMask(heldKeys.recordTrackMask);
+  UpdateDcBlockerCoefficient();
+  metronome.LoadClickSamples();
+  ResetRate();
+}
+
+// Everything that depends on rate and block size; all falls silent.
+void Zarvine::ResetRate() {
+  const double rate = GetSampleRate() > 0 ? GetSampleRate() : 44100;
+  const int frames = GetBlockSize() > 0 ? GetBlockSize() : 512;
+  AWTables::Instance();
+  ApplyChangedParams();
+  for (ZarvineDSP& engine : engines) {
+    engine.Reset(rate, frames);
+    engine.SetSidechainInput(nullptr, nullptr);
+  }
+  FitBlockBuffers(frames);
+  for (PlayedOscillator& played : block.oscillators) played.Silence();
+  for (DcBlocker& blocker : block.dcBlockers) blocker.Clear();
+
+  globals.smoothing = 1 - std::exp(-(frames / rate) / 0.02);
+  globals.listBuilt = false;
+  CollectModulatedGlobals();
+  UpdateMasterAndMacroGlobals(true);
+  for (ZarvineDSP& engine : engines) engine.ResetModulationState();
+  pedals.InitPedals(rate);
+  pedals.PrepareAudioEngine();
+}
+
+}  // namespace zarvine

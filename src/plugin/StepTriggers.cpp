@@ -1,0 +1,67 @@
+// The signal that steps an arpeggiator, for those that something modulates.
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+void Zarvine::ComputeStepTriggerModulation(bool withOscillators) {
+  for (int o = 0; o < kOscillators; ++o) {
+    Arpeggiator& arpeggiator = engines[size_t(o)].arpeggiator;
+    if (!arpeggiator.stepTriggerLinked) {
+      arpeggiator.stepTriggerValue = 0.5;
+      continue;
+    }
+    const size_t i = size_t(ParamIndex::PerOscStepTrigger(o) - kFirstGlobalParam);
+    const auto shared = [&](int source) { return double(links.shared.depth[source][i]); };
+    const size_t frames = size_t(block.frames);
+    std::vector<double>& lane = arpeggiator.stepTriggerLane;
+
+    const Modulation& player = engines[0].modulation;
+    double base = player.pitchBend * shared(kSharedPitchBend);
+    const auto addCentred = [&](int source, double value) {
+      base += (2 * value - 1) * shared(source);
+    };
+    addCentred(kSharedModWheel, player.modWheel);
+    addCentred(kSharedVelocity, player.velocity);
+    addCentred(kSharedAftertouch, player.aftertouch);
+    addCentred(kSharedKeytrack, player.keytrack);
+    addCentred(kSharedFlipFlop, player.flipFlop);
+    addCentred(kSharedBreath, player.breath);
+    for (int m = 0; m < kMacros; ++m) {
+      const Modulation& own = engines[size_t(o)].modulation;
+      base +=
+          shared(kSharedMacro + m) * std::clamp(own.macro[m] + own.macroModulation[m], -1.0, 1.0);
+    }
+    std::fill_n(lane.begin(), frames, base);
+
+    for (size_t k = 0; withOscillators && k < kOscillators; ++k) {
+      const double depth = shared(kSharedOsc + int(k));
+      const std::vector<double>& sound = block.oscillators[k].mono;  // of the last block
+      if (!IsLink(depth)) continue;
+      for (size_t t = 0; t < std::min(frames, sound.size()); ++t) lane[t] += 2 * depth * sound[t];
+    }
+    for (int source = 0; source < kOwnModSources; ++source) {
+      const OwnedLink& link = links.owned.params[source][i];
+      if (!link.Exists()) continue;
+      const ZarvineDSP& owner = engines[size_t(int(link.owner))];
+      const double depth = link.depth;
+      if (source < kOwnLfo + kLfos) {
+        const double* lfo = owner.lanes.lfo[source - kOwnLfo];
+        for (size_t t = 0; t < frames; ++t) lane[t] += depth * lfo[t];
+      } else if (owner.arp.on) {
+        const auto steps = owner.arpeggiator.StepOutput();
+        const double held = owner.arp.outputs[source - kOwnArpLength];
+        for (size_t t = 0; t < frames; ++t) {
+          const bool moves = source == kOwnArpStep && t < steps.size();
+          lane[t] += (2 * (moves ? steps[t] : held) - 1) * depth;
+        }
+      }
+    }
+    for (size_t t = 0; t < frames; ++t) lane[t] = std::clamp(lane[t] * 0.5 + 0.5, 0.0, 1.0);
+    arpeggiator.stepTriggerValue = lane[0];
+  }
+}
+
+}  // namespace zarvine
