@@ -33,6 +33,7 @@ std::string CompareImages(const TestImage& expected, const TestImage& actual,
   };
   if (expected.width != actual.width || expected.height != actual.height)
     return "sizes differ: expected " + size(expected) + ", got " + size(actual);
+  if (expected.pixels == actual.pixels) return {};
 
   TestImage difference(expected.width, expected.height);
   int pixels = 0, largest = 0, firstX = 0, firstY = 0;

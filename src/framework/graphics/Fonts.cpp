@@ -37,6 +37,7 @@ class FontShelf {
     for (FT_Face face : mFaces) FT_Done_Face(face);
     FT_Done_FreeType(mLibrary);
     if (mFallbacks) FcFontSetDestroy(mFallbacks);
+    if (mSystem) FcConfigDestroy(mSystem);
   }
 
   const GlyphRun& Run(std::string_view font, std::string_view text) {
@@ -113,7 +114,7 @@ class FontShelf {
 
   // The first of the system's outline fonts, best one first, that has the character.
   uint32_t FindForeign(char32_t character) {
-    if (!mFallbacks) mFallbacks = SortSystemFonts();
+    if (!mSystem) mFallbacks = SortSystemFonts();
     for (int i = 0; mFallbacks && i < mFallbacks->nfont; ++i) {
       FcPattern* font = mFallbacks->fonts[i];
       FcCharSet* characters = nullptr;
@@ -142,12 +143,15 @@ class FontShelf {
     return 0;
   }
 
-  static FcFontSet* SortSystemFonts() {
+  // With a configuration of our own: a host's stays as it is, and ours can be taken down.
+  FcFontSet* SortSystemFonts() {
+    mSystem = FcInitLoadConfigAndFonts();
+    if (!mSystem) return nullptr;
     FcPattern* wanted = FcNameParse(reinterpret_cast<const FcChar8*>("sans-serif"));
-    FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
+    FcConfigSubstitute(mSystem, wanted, FcMatchPattern);
     FcDefaultSubstitute(wanted);
     FcResult result;
-    FcFontSet* sorted = FcFontSort(nullptr, wanted, FcTrue, nullptr, &result);
+    FcFontSet* sorted = FcFontSort(mSystem, wanted, FcTrue, nullptr, &result);
     FcPatternDestroy(wanted);
     return sorted;
   }
@@ -156,7 +160,8 @@ class FontShelf {
   std::vector<FT_Face> mFaces;                      // kept until the end: glyph numbers name them
   std::unordered_map<std::string, int> mNames;      // font, or file#index -> face, -1 = none
   std::unordered_map<char32_t, uint32_t> mForeign;  // character -> glyph of a system font
-  FcFontSet* mFallbacks = nullptr;
+  FcConfig* mSystem = nullptr;
+  FcFontSet* mFallbacks = nullptr;  // the system's fonts, best one first
   std::unordered_map<uint64_t, GlyphRun> mRecent, mOlder;
 };
 

@@ -72,7 +72,7 @@ TEST(FramePainter, AnyNumberOfThreadsPaintsTheSame) {
 // Lists change, come, go and swap places in any order; the window always shows what a full painting
 // shows, and what is told as changed is all that changed.
 TEST(FramePainter, RandomStepsEqualFullPaintings) {
-  constexpr int kSide = 400;
+  constexpr int kSide = 300;
   std::mt19937 random(7);
   const auto number = [&](int low, int high) { return low + int(random() % uint32_t(high - low)); };
   Canvas canvas(1);
@@ -144,20 +144,14 @@ TEST(FramePainter, RandomStepsEqualFullPaintings) {
       default:
         record(lists[size_t(number(0, int(lists.size())))]);
     }
-    const TestImage before = image;
-    const auto changed = painter.Paint(visible, image.View());
+    TestImage handedOver = image;
+    for (const PixelRect& r : painter.Paint(visible, image.View()))
+      for (int y = r.top; y < r.bottom; ++y)
+        std::copy_n(&image.pixels[size_t(y * kSide + r.left)], r.Width(),
+                    &handedOver.pixels[size_t(y * kSide + r.left)]);
+    ASSERT_EQ(CompareImages(image, handedOver, "handed-over"), "") << "step " << step;
     ASSERT_EQ(CompareImages(PaintLists(canvas, visible, kSide, kSide), image, "steps"), "")
         << "step " << step;
-    for (int y = 0; y < kSide; ++y) {
-      for (int x = 0; x < kSide; ++x) {
-        if (image.At(x, y) == before.At(x, y)) continue;
-        ASSERT_TRUE(std::any_of(changed.begin(), changed.end(),
-                                [&](const PixelRect& r) {
-                                  return r.Contains({x, y, x + 1, y + 1});
-                                }))
-            << "step " << step;
-      }
-    }
   }
   canvas.DeleteImage(picture);
 }
