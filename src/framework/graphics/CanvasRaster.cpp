@@ -18,9 +18,12 @@ namespace {
 constexpr int kMostThreads = 4;
 constexpr int64_t kPixelsWorthThreads = 500'000;
 constexpr int64_t kMaskPixelsWorthThreads = 100'000;
-constexpr size_t kMaskBytesPerGeneration = size_t(32) << 20;  // two generations are kept
+constexpr size_t kMaskBytesPerGeneration = size_t(20) << 20;  // two are kept, one is spare memory
 constexpr int kRadialSteps = 256;
 constexpr int kGlyphSteps = 4;  // places within a pixel at which glyphs are drawn
+
+// Buffers are powers of two in size; these are counted.
+size_t SizeClass(size_t bytes) { return size_t(std::bit_width(bytes - 1)); }
 
 // Fills and exact outlines are left to the 2D library.
 void CoverWithCairo(Mask& mask, const Command& command, const CommandList& list) {
@@ -183,6 +186,7 @@ CanvasRaster::CanvasRaster(int threads) : mThreads(threads) {}
 void CanvasRaster::ForgetMasks() {
   mRecent.clear();
   mOlder.clear();
+  for (auto& buffers : mSpare) buffers.clear();
   mRecentBytes = mOlderBytes = 0;
 }
 
@@ -228,7 +232,9 @@ void CanvasRaster::Prepare(PaintItem& item) {
   bool isNew = false;
   Mask& mask = KeptMask(command.maskKey, isNew);
   item.mask = &mask;
-  if (isNew) mMissing.push_back({&mask, &item});
+  if (!isNew) return;
+  mask.coverage = SpareMemory(Mask::Bytes(command.maskWidth, command.maskHeight));
+  mMissing.push_back({&mask, &item});
 }
 
 void CanvasRaster::PrepareText(PaintItem& item) {
@@ -329,14 +335,31 @@ void CanvasRaster::MakeMasks() {
   mMissing.clear();
 }
 
-// What wasn't used since the last swap goes. Its places are named by key, so it is made again when
-// it is needed.
+// Masks that weren't used since the last swap go; a command that needs one again names its key.
+// Their memory serves the next ones: curves that move need new masks in every frame.
 void CanvasRaster::DropOldMasks() {
   if (mRecentBytes < kMaskBytesPerGeneration) return;
+  for (auto& buffers : mSpare) buffers.clear();
+  for (auto& [key, mask] : mOlder) {
+    const size_t bytes = mask.coverage.capacity();
+    if (std::has_single_bit(bytes)) mSpare[SizeClass(bytes)].push_back(std::move(mask.coverage));
+  }
   mOlder = std::move(mRecent);
   mRecent.clear();
   mOlderBytes = mRecentBytes;
   mRecentBytes = 0;
+}
+
+std::vector<uint8_t> CanvasRaster::SpareMemory(size_t bytes) {
+  auto& buffers = mSpare[SizeClass(bytes)];
+  std::vector<uint8_t> memory;
+  if (buffers.empty()) {
+    memory.reserve(std::bit_ceil(bytes));
+  } else {
+    memory = std::move(buffers.back());
+    buffers.pop_back();
+  }
+  return memory;
 }
 
 void CanvasRaster::PaintOnePart(std::span<const PaintItem> items, const PaintPart& part,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -68,6 +69,7 @@ class CanvasRaster {
   Mask& KeptMask(uint64_t key, bool& isNew);
   void MakeMasks();
   void DropOldMasks();
+  std::vector<uint8_t> SpareMemory(size_t bytes);
 
   void PaintOnePart(std::span<const PaintItem> items, const PaintPart& part,
                     const PixelView& target, int left, int top, uint32_t ground) const;
@@ -76,6 +78,7 @@ class CanvasRaster {
   PaintThreads mThreads;
   std::unordered_map<uint64_t, Mask> mRecent, mOlder;
   size_t mRecentBytes = 0, mOlderBytes = 0;
+  std::array<std::vector<std::vector<uint8_t>>, 40> mSpare;  // by size, see SizeClass
   std::vector<Making> mMissing;
   std::vector<PlacedMask> mGlyphs;       // of this painting
   std::vector<uint32_t> mRadialColours;  // likewise, kRadialSteps for each fill

@@ -16,11 +16,14 @@ struct Mask {
   int middleColumn = 0, middleRow = 0;  // 0 = nothing is stretched
   std::vector<uint8_t> coverage;
 
+  static int StrideOf(int width) { return (width + 3) & ~3; }  // the 2D library wants whole words
+  static size_t Bytes(int width, int height) { return size_t(StrideOf(width)) * size_t(height); }
+
   void Resize(int newWidth, int newHeight) {
     width = newWidth;
     height = newHeight;
-    stride = (newWidth + 3) & ~3;  // the 2D library wants whole words
-    coverage.assign(size_t(stride) * size_t(newHeight), 0);
+    stride = StrideOf(newWidth);
+    coverage.assign(Bytes(newWidth, newHeight), 0);
   }
   uint8_t* Row(int y) { return coverage.data() + ptrdiff_t(y) * stride; }
   const uint8_t* Row(int y) const { return coverage.data() + ptrdiff_t(y) * stride; }
