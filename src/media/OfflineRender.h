@@ -17,6 +17,13 @@ struct OfflineRender {
   std::thread thread;
   WaveformTapSet* waveforms = nullptr;  // of a render with video; under the engine lock
 
+  // Waits for the render to end; never called by its own thread.
+  void Stop() {
+    cancel = true;
+    if (thread.joinable()) thread.join();
+    active = false;
+  }
+
   bool IsActiveElsewhere() const { return active && threadId != std::this_thread::get_id(); }
 };
 

@@ -5,5 +5,6 @@ namespace zarvine {
 
 void Zarvine::SetupDataFolders() {}
 void Zarvine::ResolveResourcePaths() {}
+void Zarvine::FindSampleFolders() {}
 
 }  // namespace zarvine

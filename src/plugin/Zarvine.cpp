@@ -1,7 +1,6 @@
 #include "plugin/Zarvine.h"
 
 #include "dsp/AWTables.h"
-#include "framework/os/Folders.h"
 #include "plugin/GlobalParameters.h"
 #include "plugin/OscillatorParameters.h"
 #include "ui/shell/EditorPlugin.h"
@@ -21,41 +20,44 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
     : PluginBase(instance, MakeConfig(instance.kind, kParameters, kPresets)),
       engines(MakeEngines()),
       pedals([this](int param) { return ParamValue(param); }) {
-  AWTables::Instance();
   Zarvine* none = nullptr;
   gEditorPlugin.compare_exchange_strong(none, this);
-  SetModalOverlayFlag(false);
   capture.mic.Resize(kMicFrames);
-  for (int m = 0; m < kMacros; ++m) macroNames[size_t(m)] = "Macro " + std::to_string(m + 1);
   arpLink.fill(-1);
   for (size_t o = 0; o < kOscillators; ++o) {
     mOscillators[o] = &engines[o];
     engines[o].others = mOscillators.data();
   }
+  for (int m = 0; m < kMacros; ++m) macroNames[size_t(m)] = "Macro " + std::to_string(m + 1);
+  DefineOscillatorParameters(Params());
+  DefineGlobalParameters(Params());
 
   SetupDataFolders();
   metronome.LoadClickSamples();
   ResolveResourcePaths();
-  DefineOscillatorParameters(Params());
-  DefineGlobalParameters(Params());
-  ReadSettingsFile();
+  FindSampleFolders();
+  ReadSettingsFile();  // some settings are parameters
+
   {
-    // The engines start from the same values as the table.
+    // What sounds starts from the values of the parameters.
     std::lock_guard lock(engineMutex);
     const BulkUpdate bulk(bulkUpdateActive);
     for (int param = 0; param < kParameters; ++param) OnParamChange(param);
+    ApplyOversamplingSettings();
+    UpdateDcBlockerCoefficient();
+    ApplyGlobalTuning();
+    ResetRate();
   }
-  ApplyOversamplingSettings();
-  UpdateDcBlockerCoefficient();
-  ApplyGlobalTuning();
-  ResetRate();
   InitHistory();
   ReadAutosave();
+  InstallEditor();
 }
 
 Zarvine::~Zarvine() {
+  recording.armed = false;
+  offlineRender.Stop();
   Zarvine* self = this;
-  gEditorPlugin.compare_exchange_strong(self, nullptr);
+  if (gEditorPlugin.compare_exchange_strong(self, nullptr)) SetModalOverlayFlag(false);
 }
 
 }  // namespace zarvine

@@ -156,6 +156,7 @@ class Zarvine : public iplug::PluginBase {
   void UpdateDcBlockerCoefficient();
   void SetupDataFolders();
   void ResolveResourcePaths();
+  void FindSampleFolders();  // after both
 
   // ---- Editor: ui/shell/
   void OnUIOpen() override;
@@ -213,7 +214,8 @@ class Zarvine : public iplug::PluginBase {
   LinkModeState linkMode;
 
  private:
-  void ResetRate();  // Reset.cpp
+  void InstallEditor();  // ui/shell/EditorFactories.cpp, the constructor's last step
+  void ResetRate();      // Reset.cpp
   // ParameterChange.cpp
   bool ApplyBesideEngines(int param);
   void ApplyParam(int param);
