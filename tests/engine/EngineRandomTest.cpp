@@ -1,5 +1,6 @@
 // Oscillators that all modulate each other, under random notes and parameters: whatever a player
-// or a host does, the sound stays a sound. Most useful with the sanitizers.
+// or a host does, the sound stays a sound. Most useful with the sanitizers; --gtest_random_seed
+// gives other runs.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -138,7 +139,8 @@ class RandomRun {
 };
 
 TEST(EngineRandom, StaysFiniteUnderAnyNotesAndParameters) {
-  for (unsigned seed = 1; seed <= 3; ++seed) {
+  const unsigned first = unsigned(GTEST_FLAG_GET(random_seed));
+  for (unsigned seed = first; seed < first + 3; ++seed) {
     RandomRun run(seed);
     for (int block = 0; block < 300; ++block) {
       ASSERT_TRUE(run.RenderBlock()) << "seed " << seed << ", block " << block;

@@ -362,13 +362,32 @@ TEST(ZarvineDSP, PingPongStartsEachOfFourNotesFiveMillisecondsLater) {
   }
 }
 
+std::vector<double> Noise(size_t frames) {
+  std::vector<double> noise(frames);
+  uint32_t x = 1;
+  for (double& value : noise) value = (x = x * 1664525 + 1013904223) / 2147483648.0 - 1;
+  return noise;
+}
+
+TEST(ZarvineDSP, AVocoderThatFollowsTheKeysTakesLeapsWithoutABurst) {
+  TestEngine synth;
+  synth.Set(kSlotVocoder, 1);
+  synth.Set(kSlotVocTrack, 100);
+  synth.Set(kSlotWaveform, kWaveSawUp);
+  const std::vector<double> noise = Noise(256);
+  synth.engine.SetSidechainInput(noise.data(), noise.data());
+  for (int key : {60, 96, 36, 100, 24}) {
+    synth.On(key);
+    EXPECT_LT(synth.Render(9600).Peak(), 3) << key;
+    synth.Off(key);
+  }
+}
+
 TEST(ZarvineDSP, AVocoderSoundsOnlyWhileItsSidechainDoes) {
   TestEngine synth;
   synth.Set(kSlotVocoder, 1);
   synth.Set(kSlotWaveform, kWaveSawUp);
-  std::vector<double> silence(256), noise(256);
-  uint32_t x = 1;
-  for (double& value : noise) value = (x = x * 1664525 + 1013904223) / 2147483648.0 - 1;
+  const std::vector<double> silence(256), noise = Noise(256);
   synth.On(48);
   synth.engine.SetSidechainInput(silence.data(), silence.data());
   EXPECT_LT(synth.Render(9600).Peak(), 1e-9);
