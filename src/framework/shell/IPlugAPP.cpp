@@ -10,6 +10,8 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "framework/graphics/IGraphics.h"
+
 namespace iplug {
 
 namespace {
@@ -70,6 +72,9 @@ bool IPlugAPP::Start() {
   }
   if (!hasSound) {
     std::printf("No audio device could be started: %s runs silently.\n", mParts.title.c_str());
+    if (mPlugin->GetUI()) {
+      mPlugin->GetUI()->ShowMessageBox("Please check the audio settings", "Error");
+    }
   }
   std::fflush(stdout);
   return true;
