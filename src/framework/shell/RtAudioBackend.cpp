@@ -20,7 +20,9 @@ namespace iplug {
 namespace {
 
 constexpr int kRealtimePriority = 15;  // above other programs, below the sound server
-constexpr int kErrorsUntilGone = 8;    // buffers in a row that a device didn't take
+// ALSA's way to a sound server turns at full speed until the server takes its first buffers.
+constexpr int kBuffersUntilRealtime = 16;
+constexpr int kErrorsUntilGone = 8;                   // buffers in a row that a device didn't take
 constexpr int64_t kSilenceUntilGone = 3'000'000'000;  // ns; some devices start after 2 s
 constexpr int64_t kPrintPeriod = 1'000'000'000;       // ns
 constexpr auto kLongestClose = std::chrono::milliseconds(400);
@@ -93,14 +95,8 @@ class Stream {
 
  private:
   void TakeBuffer(void* output, void* input, int frames) {
-    if (!streamOfThread) {
-      streamOfThread = this;
-      // JACK's thread has its priority. Others get one if the user may have it.
-      const sched_param priority{kRealtimePriority};
-      if (audio.getCurrentApi() != RtAudio::UNIX_JACK) {
-        pthread_setschedparam(pthread_self(), SCHED_RR, &priority);
-      }
-    }
+    streamOfThread = this;
+    if (mBuffers++ == kBuffersUntilRealtime) TakeRealtimePriority();
     mLastCall = Now();
     WatchErrors();
     if (mIsGone) {
@@ -111,6 +107,12 @@ class Stream {
     mIsCalling = true;
     if (!mIsEnding) callback(output, input, frames);
     mIsCalling = false;
+  }
+
+  void TakeRealtimePriority() {
+    if (audio.getCurrentApi() == RtAudio::UNIX_JACK) return;  // its thread has it already
+    const sched_param priority{kRealtimePriority};
+    pthread_setschedparam(pthread_self(), SCHED_RR, &priority);  // if the user may have it
   }
 
   // A late buffer is an error too, but takes its time. A device that has gone away refuses one
@@ -144,6 +146,7 @@ class Stream {
   char mText[256];
 
   // The stream's thread.
+  int64_t mBuffers = 0;
   bool mHadError = false;
   int mErrorsInARow = 0;
   int64_t mFirstError = 0;  // ns
