@@ -49,13 +49,12 @@ bool FrameRecorder::Record(IGraphics& graphics,
   for (Visible& visible : mVisible) {
     if (visible.covered) continue;
     const auto meets = [&](const PixelRect& box) { return box.Intersects(visible.box); };
-    if (visible.changed || visible.control->mDrawing->owed ||
-        std::any_of(mChanged.begin(), mChanged.end(), meets)) {
+    if (visible.changed || std::any_of(mChanged.begin(), mChanged.end(), meets)) {
       Draw(graphics, visible);
     }
   }
   mInvalid = false;
-  // What covered a control may have drawn itself smaller or transparent now.
+  // Then what is owed: its cover went away, or has drawn itself smaller or transparent.
   for (bool uncovered = true; uncovered;) {
     uncovered = false;
     FindCovered();

@@ -24,7 +24,7 @@ const IColor kFirstButtonHovered = IColor::Opaque(0, 158, 220);
 const IColor kButton = IColor::Opaque(58, 63, 75);
 const IColor kButtonHovered = IColor::Opaque(76, 82, 97);
 
-IText TextStyle(float scale) { return {.size = 16 / scale, .colour = kText, .align = Align::Left}; }
+IText TextStyle(float unit) { return {.size = 16 * unit, .colour = kText, .align = Align::Left}; }
 
 // Lines no wider than `width`; a word that is wider itself, such as a path, is cut.
 std::vector<std::string> Wrap(const Canvas& canvas, const IText& style, const std::string& text,
@@ -94,18 +94,19 @@ void MessageBox::ShowFirst() {
   mHovered = mPressed = -1;
   Hide(mWaiting.empty());
   if (mWaiting.empty()) return;
-  const Box& box = mWaiting.front();
-  const IGraphics& g = *GetUI();
-  const float scale = g.DrawScale();
-  SetTargetAndDrawRECTs(g.Bounds());
+  SetTargetAndDrawRECTs(GetUI()->Bounds());
+  // In a very small window the whole box gets smaller until its buttons can be seen.
+  mUnit = 1 / GetUI()->DrawScale();
+  while (LayOut() > mRECT.Height() && mUnit > 0.1f) mUnit *= 0.9f;
+}
 
-  const float width = std::min(kWidth / scale, mRECT.Width() - 2 * kEdge / scale);
-  mLines = Wrap(g, TextStyle(scale), box.text, width - 2 * kMargin / scale);
-  const float height = (2 * kMargin + kCaptionHeight + kLineHeight * float(mLines.size()) +
-                        kMargin + kButtonHeight) /
-                       scale;
-  const float left = mRECT.CentreX() - width / 2;
-  const float top = std::max(mRECT.CentreY() - height / 2, 0.f);
+float MessageBox::LayOut() {
+  const Box& box = mWaiting.front();
+  const float width = std::min(kWidth * mUnit, mRECT.Width() - 2 * kEdge * mUnit);
+  mLines = Wrap(*GetUI(), TextStyle(mUnit), box.text, width - 2 * kMargin * mUnit);
+  const float height =
+      (3 * kMargin + kCaptionHeight + kLineHeight * float(mLines.size()) + kButtonHeight) * mUnit;
+  const float left = mRECT.CentreX() - width / 2, top = mRECT.CentreY() - height / 2;
   mPanel = {left, top, left + width, top + height};
 
   mButtons.clear();
@@ -120,13 +121,14 @@ void MessageBox::ShowFirst() {
       mButtons = {{"Yes", kResultYes, {}}, {"No", kResultNo, {}}};
       break;
   }
-  float right = mPanel.R - kMargin / scale;
-  const float bottom = mPanel.B - kMargin / scale;
+  float right = mPanel.R - kMargin * mUnit;
+  const float bottom = mPanel.B - kMargin * mUnit;
   for (size_t i = mButtons.size(); i-- > 0;) {
-    mButtons[i].rect = {right - kButtonWidth / scale, bottom - kButtonHeight / scale, right,
+    mButtons[i].rect = {right - kButtonWidth * mUnit, bottom - kButtonHeight * mUnit, right,
                         bottom};
-    right -= (kButtonWidth + kButtonGap) / scale;
+    right -= (kButtonWidth + kButtonGap) * mUnit;
   }
+  return height;
 }
 
 void MessageBox::OnRescale() {
@@ -134,25 +136,24 @@ void MessageBox::OnRescale() {
 }
 
 void MessageBox::Draw(IGraphics& g) {
-  const float scale = g.DrawScale();
   g.FillRect(kDimmed, mRECT);
-  g.DrawDropShadow(mPanel, mPanel.Grow(24 / scale), 4 / scale, 8 / scale, 20 / scale);
-  g.FillRoundRect(kPanel, mPanel, 8 / scale);
-  g.DrawRoundRect(kPanelFrame, mPanel, 8 / scale, 1 / scale);
+  g.DrawDropShadow(mPanel, mPanel.Grow(24 * mUnit), 4 * mUnit, 8 * mUnit, 20 * mUnit);
+  g.FillRoundRect(kPanel, mPanel, 8 * mUnit);
+  g.DrawRoundRect(kPanelFrame, mPanel, 8 * mUnit, mUnit);
 
-  IText style = TextStyle(scale);
-  IRECT line = mPanel.Grow(-kMargin / scale);
-  line.B = line.T + 22 / scale;
+  IText style = TextStyle(mUnit);
+  IRECT line = mPanel.Grow(-kMargin * mUnit);
+  line.B = line.T + 22 * mUnit;
   IText caption = style;
   caption.colour = kCaption;
   caption.font = "Roboto-Bold";
-  caption.size = 18 / scale;
+  caption.size = 18 * mUnit;
   g.DrawText(caption, mWaiting.front().caption, line);
-  line = line.Move(0, kCaptionHeight / scale);
-  line.B = line.T + kLineHeight / scale;
+  line = line.Move(0, kCaptionHeight * mUnit);
+  line.B = line.T + kLineHeight * mUnit;
   for (const std::string& text : mLines) {
     g.DrawText(style, text, line);
-    line = line.Move(0, kLineHeight / scale);
+    line = line.Move(0, kLineHeight * mUnit);
   }
 
   for (int i = 0; i < int(mButtons.size()); ++i) {
@@ -160,9 +161,9 @@ void MessageBox::Draw(IGraphics& g) {
     const bool lit = i == mHovered && (mPressed < 0 || mPressed == i);
     const IColor& colour =
         i == 0 ? (lit ? kFirstButtonHovered : kFirstButton) : (lit ? kButtonHovered : kButton);
-    g.FillRoundRect(colour, i == mPressed && lit ? button.rect.Grow(-1 / scale) : button.rect,
-                    5 / scale);
-    g.DrawText({.size = 15 / scale, .colour = kCaption, .font = "Roboto-Medium"}, button.label,
+    g.FillRoundRect(colour, i == mPressed && lit ? button.rect.Grow(-mUnit) : button.rect,
+                    5 * mUnit);
+    g.DrawText({.size = 15 * mUnit, .colour = kCaption, .font = "Roboto-Medium"}, button.label,
                button.rect);
   }
 }
