@@ -15,6 +15,7 @@ class HeadlessWindow : public PlatformWindow {
   void Show() override {}
   float ScreenScale() const override { return mScreenScale; }
   void SetSize(int width, int height) override;
+  void Move(int, int) override {}
   void Present(const PixelView& frame, std::span<const PixelRect> changed) override;
   void SetCursor(Cursor cursor) override { mCursor = cursor; }
   void HidePointer(bool hide, bool lock) override;
@@ -23,6 +24,7 @@ class HeadlessWindow : public PlatformWindow {
   void* NativeId() const override { return nullptr; }
   std::optional<WindowGeometry> Geometry() const override { return std::nullopt; }
   bool SetFullScreen(bool, int&, int&) override { return false; }
+  bool IsFullScreen() const override { return false; }
   void SetLetterbox(bool) override {}
 
   // Premultiplied ARGB, rows without gaps.

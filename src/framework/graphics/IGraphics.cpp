@@ -87,21 +87,30 @@ IGraphics::~IGraphics() {
 
 // ---- Life of the editor ----
 
-bool IGraphics::Open(void* parentWindow) {
+bool IGraphics::MakeWindow(void* parentWindow, const std::string& title) {
   mWindow = MakePlatformWindow(*this);
   if (!mWindow) return false;
   SetSurface(0, 0, DrawScale(), mWindow->ScreenScale());
   mPixelSize = PixelsFor(mWidth, mHeight, DrawScale());
   SetSurface(mPixelSize.width, mPixelSize.height, DrawScale(), ScreenScale());
-  if (!mWindow->Open(parentWindow, mPixelSize.width, mPixelSize.height,
-                     mDelegate ? mDelegate->Config().name : "")) {
+  if (!mWindow->Open(parentWindow, mPixelSize.width, mPixelSize.height, title)) {
     mWindow.reset();
     return false;
   }
-  if (mDelegate) mDelegate->RunLayout(*this);
-  mWindow->Show();
   mFrameTimer = UiLoop::Get().AddTimer(mFramePeriod, [this] { Frame(); });
   return true;
+}
+
+bool IGraphics::Open(void* parentWindow) {
+  if (!MakeWindow(parentWindow, mDelegate ? mDelegate->Config().name : "")) return false;
+  if (mDelegate) mDelegate->RunLayout(*this);
+  mWindow->Show();
+  return true;
+}
+
+bool IGraphics::OpenWindow(const std::string& title, std::function<void()> closed) {
+  mClosed = std::move(closed);
+  return MakeWindow(nullptr, title);
 }
 
 void IGraphics::Close() {
@@ -116,6 +125,7 @@ void IGraphics::Close() {
 // The caller is the window itself, which CloseEditor deletes.
 void IGraphics::WindowClosed() {
   if (PluginBase* delegate = mDelegate) delegate->Post([delegate] { delegate->CloseEditor(); });
+  if (mClosed) mClosed();
 }
 
 // ---- Size ----

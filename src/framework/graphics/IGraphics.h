@@ -139,6 +139,12 @@ class IGraphics : public Canvas, public EditorLink {
   void WindowExposed() { mExposed = true; }             // its content is lost
   void WindowClosed();                                  // from outside; the window is dead
 
+  // ---- A window of the program's own, without a plug-in ----
+  // It opens hidden: GetWindow()->Show(). `closed` runs when the user closes it or the display
+  // goes; delete the context later, not from there. False: there is no display.
+  bool OpenWindow(const std::string& title, std::function<void()> closed);
+  PixelSize WindowSize() const { return mPixelSize; }
+
   // ---- Life of the editor ----
   IGraphics* Graphics() override { return this; }
   bool Open(void* parentWindow) override;
@@ -167,6 +173,7 @@ class IGraphics : public Canvas, public EditorLink {
     int previewedItem = -1;
   };
 
+  bool MakeWindow(void* parentWindow, const std::string& title);
   void Attach(IControl* control, int tag);
   void Connect(IControl& control);
   void BindParameter(IControl* control, int valIdx);
@@ -187,6 +194,7 @@ class IGraphics : public Canvas, public EditorLink {
   const int64_t mFramePeriod;
   void* const mDrawContext;
   std::unique_ptr<PlatformWindow> mWindow;
+  std::function<void()> mClosed;  // of a window without a plug-in
 
   std::vector<std::unique_ptr<IControl>> mControls;  // in drawing order
   std::vector<std::unique_ptr<IControl>> mRefused;   // tag taken; their callers keep pointers

@@ -41,6 +41,7 @@ class PlatformWindow {
 
   // Client size in pixels. The context has already changed its own size when it calls this.
   virtual void SetSize(int width, int height) = 0;
+  virtual void Move(int x, int y) = 0;  // within its parent, pixels
 
   // Shows the changed parts of a finished frame. `frame` covers the whole client area and may be
   // written again as soon as this returns.
@@ -61,6 +62,7 @@ class PlatformWindow {
   // The top-level ancestor fills its monitor, or returns to where it was. On success `width` and
   // `height` are the pixels that the editor can take now. False: no window or no monitor.
   virtual bool SetFullScreen(bool on, int& width, int& height) = 0;
+  virtual bool IsFullScreen() const = 0;
   virtual void SetLetterbox(bool on) = 0;  // black around an editor that doesn't fill its parent
 };
 

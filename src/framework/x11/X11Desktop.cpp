@@ -1,0 +1,180 @@
+#include "framework/x11/X11Desktop.h"
+
+#include <xcb/randr.h>
+
+#include <algorithm>
+
+namespace iplug::igraphics {
+
+namespace {
+
+constexpr uint32_t kRemoveState = 0, kAddState = 1;  // of _NET_WM_STATE messages
+constexpr uint32_t kFromApplication = 1, kFromUser = 2;
+
+xcb_window_t ParentOf(X11Connection& x, xcb_window_t window) {
+  const auto tree = x.Ask(xcb_query_tree_reply, xcb_query_tree(x.Xcb(), window));
+  return tree ? tree->parent : xcb_window_t(XCB_NONE);
+}
+
+int64_t SquaredDistance(const PixelRect& a, const PixelRect& b) {
+  const int64_t dX = std::max({a.left - b.right, b.left - a.right, 0});
+  const int64_t dY = std::max({a.top - b.bottom, b.top - a.bottom, 0});
+  return dX * dX + dY * dY;
+}
+
+// Whether a window manager takes care of full screens; without one windows place themselves.
+bool DesktopKnowsFullScreen(X11Connection& x) {
+  const auto known = x.Property(x.Screen().root, x.Atom(X11Atom::_NET_SUPPORTED), XCB_ATOM_ATOM);
+  return std::find(known.begin(), known.end(), x.Atom(X11Atom::_NET_WM_STATE_FULLSCREEN)) !=
+         known.end();
+}
+
+void SetTopLevelFullScreen(X11Connection& x, xcb_window_t topLevel, bool on,
+                           const PixelRect& place) {
+  if (DesktopKnowsFullScreen(x)) {
+    x.SendToRoot(topLevel, X11Atom::_NET_WM_STATE,
+                 {on ? kAddState : kRemoveState, x.Atom(X11Atom::_NET_WM_STATE_FULLSCREEN), 0,
+                  kFromApplication, 0});
+  } else {
+    MoveWindow(x, topLevel, place);
+  }
+}
+
+}  // namespace
+
+std::optional<PixelRect> FindPlace(X11Connection& x, xcb_window_t window) {
+  const auto size = x.Ask(xcb_get_geometry_reply, xcb_get_geometry(x.Xcb(), window));
+  const auto place = x.Ask(xcb_translate_coordinates_reply,
+                           xcb_translate_coordinates(x.Xcb(), window, x.Screen().root, 0, 0));
+  if (!size || !place) return std::nullopt;
+  return PixelRect{place->dst_x, place->dst_y, place->dst_x + size->width,
+                   place->dst_y + size->height};
+}
+
+// Window managers mark the window that a program made and put it into a frame of their own.
+xcb_window_t FindTopLevel(X11Connection& x, xcb_window_t window) {
+  const xcb_atom_t state = x.Atom(X11Atom::WM_STATE);
+  xcb_window_t top = window;
+  for (xcb_window_t next = window; next && next != x.Screen().root; next = ParentOf(x, next)) {
+    if (!x.Property(next, state, state).empty()) return next;
+    top = next;
+  }
+  return top;
+}
+
+PixelRect FindMonitor(X11Connection& x, const PixelRect& nearestTo) {
+  const xcb_screen_t& screen = x.Screen();
+  PixelRect best{0, 0, screen.width_in_pixels, screen.height_in_pixels};
+  const auto* extension = xcb_get_extension_data(x.Xcb(), &xcb_randr_id);
+  if (!extension || !extension->present) return best;
+  const auto monitors =
+      x.Ask(xcb_randr_get_monitors_reply, xcb_randr_get_monitors(x.Xcb(), screen.root, 1));
+  if (!monitors) return best;
+
+  int64_t bestOverlap = -1, bestDistance = 0;
+  for (auto it = xcb_randr_get_monitors_monitors_iterator(monitors.get()); it.rem;
+       xcb_randr_monitor_info_next(&it)) {
+    const PixelRect monitor{it.data->x, it.data->y, it.data->x + it.data->width,
+                            it.data->y + it.data->height};
+    const int64_t overlap = monitor.Intersect(nearestTo).Area();
+    const int64_t distance = SquaredDistance(monitor, nearestTo);
+    if (overlap > bestOverlap || (overlap == bestOverlap && distance < bestDistance)) {
+      best = monitor;
+      bestOverlap = overlap;
+      bestDistance = distance;
+    }
+  }
+  return best;
+}
+
+std::optional<WindowGeometry> FindGeometry(X11Connection& x, xcb_window_t window) {
+  const xcb_window_t top = FindTopLevel(x, window);
+  const auto place = FindPlace(x, window);
+  const auto topPlace = FindPlace(x, top);
+  if (!place || !topPlace) return std::nullopt;
+  WindowGeometry geometry{
+      .monitor = FindMonitor(x, *topPlace), .window = *place, .topLevel = *topPlace};
+  const auto frame = x.Property(top, x.Atom(X11Atom::_NET_FRAME_EXTENTS), XCB_ATOM_CARDINAL);
+  if (frame.size() == 4) {
+    geometry.frameLeft = int(frame[0]);
+    geometry.frameRight = int(frame[1]);
+    geometry.frameTop = int(frame[2]);
+    geometry.frameBottom = int(frame[3]);
+  }
+  return geometry;
+}
+
+void MoveWindow(X11Connection& x, xcb_window_t window, const PixelRect& to) {
+  const uint32_t values[] = {uint32_t(to.left), uint32_t(to.top), uint32_t(std::max(to.Width(), 1)),
+                             uint32_t(std::max(to.Height(), 1))};
+  xcb_configure_window(x.Xcb(), window,
+                       XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH |
+                           XCB_CONFIG_WINDOW_HEIGHT,
+                       values);
+}
+
+void ActivateWindow(X11Connection& x, xcb_window_t topLevel) {
+  const uint32_t above = XCB_STACK_MODE_ABOVE;
+  xcb_map_window(x.Xcb(), topLevel);
+  xcb_configure_window(x.Xcb(), topLevel, XCB_CONFIG_WINDOW_STACK_MODE, &above);
+  // Window managers refuse the focus to programs that take it, but not to the user.
+  x.SendToRoot(topLevel, X11Atom::_NET_ACTIVE_WINDOW, {kFromUser, XCB_CURRENT_TIME, 0, 0, 0});
+}
+
+// ---- Full screen ----
+
+bool X11FullScreen::Enter(X11Connection& x, xcb_window_t editor, int& width, int& height) {
+  const auto geometry = FindGeometry(x, editor);
+  if (!geometry || geometry->monitor.IsEmpty()) return false;
+  const xcb_window_t top = FindTopLevel(x, editor);
+  const PixelRect& monitor = geometry->monitor;
+  if (!mIsOn) {
+    mTopLevel = geometry->topLevel;
+    mEditor = geometry->window;
+    if (const auto parent = FindPlace(x, ParentOf(x, editor))) {
+      mEditor = mEditor.Move(-parent->left, -parent->top);
+    }
+  }
+  mIsOn = true;
+  SetTopLevelFullScreen(x, top, true, monitor);
+  if (editor != top) MoveWindow(x, editor, {0, 0, monitor.Width(), monitor.Height()});
+  width = monitor.Width();
+  height = monitor.Height();
+  xcb_flush(x.Xcb());
+  return true;
+}
+
+bool X11FullScreen::Leave(X11Connection& x, xcb_window_t editor, int& width, int& height) {
+  if (!mIsOn) return false;
+  mIsOn = false;
+  const xcb_window_t top = FindTopLevel(x, editor);
+  SetTopLevelFullScreen(x, top, false, mTopLevel);
+  if (editor != top) MoveWindow(x, editor, mEditor);
+  width = mEditor.Width();
+  height = mEditor.Height();
+  xcb_flush(x.Xcb());
+  return true;
+}
+
+void X11FullScreen::SetLetterbox(X11Connection& x, xcb_window_t editor, bool on) {
+  if (mLetterbox) xcb_destroy_window(x.Xcb(), mLetterbox);
+  mLetterbox = 0;
+  const xcb_window_t top = FindTopLevel(x, editor);
+  const auto place = FindPlace(x, editor), outer = FindPlace(x, top);
+  if (on && top != editor && place && outer) {
+    mLetterbox = xcb_generate_id(x.Xcb());
+    const uint32_t black = x.Screen().black_pixel, below = XCB_STACK_MODE_BELOW;
+    xcb_create_window(x.Xcb(), XCB_COPY_FROM_PARENT, mLetterbox, top, 0, 0,
+                      uint16_t(outer->Width()), uint16_t(outer->Height()), 0,
+                      XCB_WINDOW_CLASS_COPY_FROM_PARENT, XCB_COPY_FROM_PARENT, XCB_CW_BACK_PIXEL,
+                      &black);
+    xcb_configure_window(x.Xcb(), mLetterbox, XCB_CONFIG_WINDOW_STACK_MODE, &below);
+    xcb_map_window(x.Xcb(), mLetterbox);
+    const PixelRect middle = PixelRect{0, 0, place->Width(), place->Height()}.Move(
+        (outer->Width() - place->Width()) / 2, (outer->Height() - place->Height()) / 2);
+    MoveWindow(x, editor, middle);
+  }
+  xcb_flush(x.Xcb());
+}
+
+}  // namespace iplug::igraphics

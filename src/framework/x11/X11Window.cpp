@@ -1,0 +1,397 @@
+#include "framework/x11/X11Window.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "framework/graphics/IGraphics.h"
+#include "framework/x11/X11Connection.h"
+#include "framework/x11/X11Desktop.h"
+#include "framework/x11/X11PointerLock.h"
+#include "framework/x11/X11Surface.h"
+
+namespace iplug::igraphics {
+
+namespace {
+
+constexpr uint32_t kEvents = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE |
+                             XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
+                             XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_ENTER_WINDOW |
+                             XCB_EVENT_MASK_LEAVE_WINDOW | XCB_EVENT_MASK_FOCUS_CHANGE |
+                             XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+
+enum Button { kLeft = 1, kRight = 3, kWheelUp = 4, kWheelDown = 5 };
+
+// WM_CLASS of a top-level window: by it and the title window managers and we know it again.
+std::string ClassOf(const std::string& title) { return title + '\0' + title + '\0'; }
+
+// Whether the window itself has got the focus, not one inside it or one that the pointer is in.
+bool IsOwnFocus(uint8_t detail) {
+  return detail == XCB_NOTIFY_DETAIL_ANCESTOR || detail == XCB_NOTIFY_DETAIL_INFERIOR ||
+         detail == XCB_NOTIFY_DETAIL_NONLINEAR;
+}
+
+bool IsOlder(uint32_t sequence, uint32_t than) { return int32_t(sequence - than) < 0; }
+
+}  // namespace
+
+class X11Window : public PlatformWindow, private X11Events {
+ public:
+  explicit X11Window(IGraphics& graphics) : mGraphics(graphics), mX(X11Connection::Get()) {}
+  ~X11Window() override;
+
+  bool Open(void* parent, int width, int height, const std::string& title) override;
+  void Show() override;
+  float ScreenScale() const override { return mX ? mX->ScreenScale() : 1; }
+  void SetSize(int width, int height) override;
+  void Move(int x, int y) override;
+  void Present(const PixelView& frame, std::span<const PixelRect> changed) override;
+  void SetCursor(Cursor cursor) override;
+  void HidePointer(bool hide, bool lock) override;
+  void FocusKeyboard() override;
+  void Raise() override;
+  void* NativeId() const override { return reinterpret_cast<void*>(uintptr_t(mWindow)); }
+  std::optional<WindowGeometry> Geometry() const override;
+  bool SetFullScreen(bool on, int& width, int& height) override;
+  bool IsFullScreen() const override { return mFullScreen.IsOn(); }
+  void SetLetterbox(bool on) override;
+
+ private:
+  void OnEvent(const xcb_generic_event_t& event) override;
+  void OnEventsDone() override;
+  void OnServerLost() override;
+
+  void SetTopLevelProperties(const std::string& title);
+  void ShowCursor();
+  IMouseMod Modifiers(uint16_t state) const;
+  void OnButton(const xcb_button_press_event_t& event, bool down);
+  void OnPointer(const xcb_motion_notify_event_t& event);
+  void OnCrossing(const xcb_enter_notify_event_t& event, bool leaves);
+  void OnKey(const xcb_key_press_event_t& event, bool down);
+  void ReleaseKeys();
+  void Forget();
+
+  IGraphics& mGraphics;
+  const std::shared_ptr<X11Connection> mX;  // null without a display
+  xcb_window_t mWindow = 0;                 // 0: not open, or destroyed by its host
+  std::optional<X11Surface> mSurface;
+  std::optional<X11PointerLock> mLock;
+  X11FullScreen mFullScreen;
+
+  Cursor mCursor = Cursor::Arrow;
+  bool mPointerHidden = false;
+  // Of the pointer, from its last event, in pixels: within the window, and the window on the
+  // screen.
+  PixelPoint mPointer, mOrigin;
+  xcb_timestamp_t mTime = XCB_CURRENT_TIME;  // of the last press
+  bool mHasFocus = false;
+  std::map<xcb_keycode_t, int> mHeldKeys;  // with the codes that were told
+
+  // Several sizes may be on their way; only the last one counts, and none from before our own.
+  PixelSize mSize;
+  std::optional<PixelSize> mNewSize;
+  uint32_t mSizeRequest = 0;
+};
+
+std::unique_ptr<PlatformWindow> MakeX11Window(IGraphics& graphics) {
+  return std::make_unique<X11Window>(graphics);
+}
+
+X11Window::~X11Window() {
+  if (!mWindow) return;
+  mFullScreen.SetLetterbox(*mX, mWindow, false);
+  if (mLock) mLock->End();
+  mSurface.reset();
+  xcb_destroy_window(mX->Xcb(), mWindow);
+  xcb_flush(mX->Xcb());
+  mX->Remove(mWindow);
+}
+
+// ---- Life ----
+
+bool X11Window::Open(void* parent, int width, int height, const std::string& title) {
+  if (!mX || !mX->Visual()) return false;
+  const bool isTopLevel = !parent;
+  const xcb_window_t outer =
+      isTopLevel ? mX->Screen().root : xcb_window_t(reinterpret_cast<uintptr_t>(parent));
+  mWindow = xcb_generate_id(mX->Xcb());
+  // A host's window may have another depth than ours: then border and colours can't be copied.
+  const uint32_t values[] = {0, 0, XCB_GRAVITY_NORTH_WEST, kEvents, mX->Colours()};
+  const bool made = mX->Succeeds(xcb_create_window_checked(
+      mX->Xcb(), uint8_t(mX->Depth()), mWindow, outer, 0, 0, uint16_t(std::max(width, 1)),
+      uint16_t(std::max(height, 1)), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, mX->Visual(),
+      XCB_CW_BACK_PIXEL | XCB_CW_BORDER_PIXEL | XCB_CW_BIT_GRAVITY | XCB_CW_EVENT_MASK |
+          XCB_CW_COLORMAP,
+      values));
+  if (!made) {
+    mWindow = 0;
+    return false;
+  }
+  mSize = {width, height};
+  mX->Add(mWindow, this);
+  mSurface.emplace(mX, mWindow);
+  mLock.emplace(mX, mWindow);
+  if (isTopLevel) SetTopLevelProperties(title);
+  ShowCursor();
+  return true;
+}
+
+void X11Window::SetTopLevelProperties(const std::string& title) {
+  const auto set = [&](xcb_atom_t name, xcb_atom_t type, int bits, size_t count, const void* data) {
+    xcb_change_property(mX->Xcb(), XCB_PROP_MODE_REPLACE, mWindow, name, type, uint8_t(bits),
+                        uint32_t(count), data);
+  };
+  const xcb_atom_t closing = mX->Atom(X11Atom::WM_DELETE_WINDOW);
+  const uint32_t process = uint32_t(getpid());
+  const std::string windowClass = ClassOf(title);
+  set(XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8, title.size(), title.data());
+  set(mX->Atom(X11Atom::_NET_WM_NAME), mX->Atom(X11Atom::UTF8_STRING), 8, title.size(),
+      title.data());
+  set(XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, 8, windowClass.size(), windowClass.data());
+  set(mX->Atom(X11Atom::WM_PROTOCOLS), XCB_ATOM_ATOM, 32, 1, &closing);
+  set(mX->Atom(X11Atom::_NET_WM_PID), XCB_ATOM_CARDINAL, 32, 1, &process);
+}
+
+void X11Window::Show() {
+  if (!mWindow) return;
+  xcb_map_window(mX->Xcb(), mWindow);
+  xcb_flush(mX->Xcb());
+}
+
+// The window is dead, or nobody can reach it any more.
+void X11Window::Forget() {
+  if (!mWindow) return;
+  mX->Remove(mWindow);
+  ReleaseKeys();
+  mLock.reset();
+  mSurface.reset();
+  mWindow = 0;
+  mGraphics.WindowClosed();
+}
+
+void X11Window::OnServerLost() { Forget(); }
+
+// ---- What the context asks for ----
+
+void X11Window::SetSize(int width, int height) {
+  if (!mWindow) return;
+  mSize = {width, height};
+  mNewSize.reset();
+  const uint32_t values[] = {uint32_t(std::max(width, 1)), uint32_t(std::max(height, 1))};
+  mSizeRequest = xcb_configure_window(mX->Xcb(), mWindow,
+                                      XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values)
+                     .sequence;
+  xcb_flush(mX->Xcb());
+}
+
+void X11Window::Move(int x, int y) {
+  if (!mWindow) return;
+  const uint32_t values[] = {uint32_t(x), uint32_t(y)};
+  xcb_configure_window(mX->Xcb(), mWindow, XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y, values);
+  xcb_flush(mX->Xcb());
+}
+
+void X11Window::Present(const PixelView& frame, std::span<const PixelRect> changed) {
+  if (mSurface) mSurface->Show(frame, changed);
+}
+
+void X11Window::ShowCursor() {
+  const uint32_t cursor = mPointerHidden ? mX->EmptyCursor() : mX->CursorFor(mCursor);
+  xcb_change_window_attributes(mX->Xcb(), mWindow, XCB_CW_CURSOR, &cursor);
+  xcb_flush(mX->Xcb());
+}
+
+void X11Window::SetCursor(Cursor cursor) {
+  mCursor = cursor;
+  if (mWindow) ShowCursor();
+}
+
+void X11Window::HidePointer(bool hide, bool lock) {
+  if (!mWindow) return;
+  if (hide != mPointerHidden) {
+    mPointerHidden = hide;
+    ShowCursor();
+  }
+  if (hide && lock) {
+    const xcb_screen_t& screen = mX->Screen();
+    const PixelRect onScreen =
+        PixelRect{0, 0, screen.width_in_pixels, screen.height_in_pixels}.Move(-int(mOrigin.x),
+                                                                              -int(mOrigin.y));
+    mLock->Begin(mPointer, onScreen.Intersect({0, 0, mSize.width, mSize.height}));
+  } else {
+    mLock->End();
+  }
+}
+
+void X11Window::FocusKeyboard() {
+  if (!mWindow || mHasFocus) return;
+  xcb_set_input_focus(mX->Xcb(), XCB_INPUT_FOCUS_PARENT, mWindow, mTime);
+  xcb_flush(mX->Xcb());
+}
+
+void X11Window::Raise() {
+  if (mWindow) ActivateWindow(*mX, FindTopLevel(*mX, mWindow));
+}
+
+std::optional<WindowGeometry> X11Window::Geometry() const {
+  return mWindow ? FindGeometry(*mX, mWindow) : std::nullopt;
+}
+
+bool X11Window::SetFullScreen(bool on, int& width, int& height) {
+  if (!mWindow) return false;
+  return on ? mFullScreen.Enter(*mX, mWindow, width, height)
+            : mFullScreen.Leave(*mX, mWindow, width, height);
+}
+
+void X11Window::SetLetterbox(bool on) {
+  if (mWindow) mFullScreen.SetLetterbox(*mX, mWindow, on);
+}
+
+// ---- Events ----
+
+void X11Window::OnEvent(const xcb_generic_event_t& event) {
+  switch (event.response_type & 0x7F) {
+    case XCB_BUTTON_PRESS:
+    case XCB_BUTTON_RELEASE:
+      return OnButton(reinterpret_cast<const xcb_button_press_event_t&>(event),
+                      (event.response_type & 0x7F) == XCB_BUTTON_PRESS);
+    case XCB_MOTION_NOTIFY:
+      return OnPointer(reinterpret_cast<const xcb_motion_notify_event_t&>(event));
+    case XCB_ENTER_NOTIFY:
+    case XCB_LEAVE_NOTIFY:
+      return OnCrossing(reinterpret_cast<const xcb_enter_notify_event_t&>(event),
+                        (event.response_type & 0x7F) == XCB_LEAVE_NOTIFY);
+    case XCB_KEY_PRESS:
+    case XCB_KEY_RELEASE:
+      return OnKey(reinterpret_cast<const xcb_key_press_event_t&>(event),
+                   (event.response_type & 0x7F) == XCB_KEY_PRESS);
+    case XCB_FOCUS_IN:
+      mHasFocus = IsOwnFocus(reinterpret_cast<const xcb_focus_in_event_t&>(event).detail);
+      return;
+    case XCB_FOCUS_OUT:
+      mHasFocus = false;
+      return ReleaseKeys();  // the releases go to somebody else
+    case XCB_EXPOSE:
+      return mGraphics.WindowExposed();
+    case XCB_CONFIGURE_NOTIFY: {
+      const auto& placed = reinterpret_cast<const xcb_configure_notify_event_t&>(event);
+      if (!IsOlder(event.full_sequence, mSizeRequest)) mNewSize = {placed.width, placed.height};
+      return;
+    }
+    case XCB_CLIENT_MESSAGE: {
+      const auto& message = reinterpret_cast<const xcb_client_message_event_t&>(event);
+      if (message.type == mX->Atom(X11Atom::WM_PROTOCOLS) &&
+          message.data.data32[0] == mX->Atom(X11Atom::WM_DELETE_WINDOW)) {
+        mGraphics.WindowClosed();
+      }
+      return;
+    }
+    case XCB_DESTROY_NOTIFY:
+      if (reinterpret_cast<const xcb_destroy_notify_event_t&>(event).window == mWindow) Forget();
+      return;
+  }
+}
+
+void X11Window::OnEventsDone() {
+  const auto size = std::exchange(mNewSize, std::nullopt);
+  if (!size || (size->width == mSize.width && size->height == mSize.height)) return;
+  mSize = *size;
+  mGraphics.WindowResized(size->width, size->height);
+}
+
+IMouseMod X11Window::Modifiers(uint16_t state) const {
+  return {.L = bool(state & XCB_BUTTON_MASK_1),
+          .R = bool(state & XCB_BUTTON_MASK_3),
+          .S = bool(state & XCB_MOD_MASK_SHIFT),
+          .C = bool(state & XCB_MOD_MASK_CONTROL),
+          .A = bool(state & XCB_MOD_MASK_1)};
+}
+
+void X11Window::OnButton(const xcb_button_press_event_t& event, bool down) {
+  mTime = event.time;
+  mPointer = {float(event.event_x), float(event.event_y)};
+  mOrigin = {float(event.root_x - event.event_x), float(event.root_y - event.event_y)};
+  const float scale = mGraphics.TotalScale();
+  PixelPoint at = mPointer;
+  if (mLock->IsOn()) mLock->Follow(mPointer, at);
+  const float x = at.x / scale, y = at.y / scale;
+  IMouseMod mod = Modifiers(event.state);
+  mod.L = event.detail == kLeft;
+  mod.R = event.detail == kRight;
+  if (mod.L || mod.R) {
+    down ? mGraphics.PointerDown(x, y, mod) : mGraphics.PointerUp(x, y, mod);
+  } else if (down && (event.detail == kWheelUp || event.detail == kWheelDown)) {
+    mGraphics.Wheel(x, y, mod, event.detail == kWheelUp ? 1.f : -1.f);
+  }
+}
+
+void X11Window::OnPointer(const xcb_motion_notify_event_t& event) {
+  mPointer = {float(event.event_x), float(event.event_y)};
+  mOrigin = {float(event.root_x - event.event_x), float(event.root_y - event.event_y)};
+  PixelPoint at;
+  if (!mLock->Follow(mPointer, at)) return;
+  const float scale = mGraphics.TotalScale();
+  mGraphics.PointerMove(at.x / scale, at.y / scale, Modifiers(event.state));
+}
+
+void X11Window::OnCrossing(const xcb_enter_notify_event_t& event, bool leaves) {
+  const bool isPressed = event.state & (XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_3);
+  if (event.mode == XCB_NOTIFY_MODE_GRAB || isPressed || mLock->IsOn()) return;
+  if (leaves) {
+    mGraphics.PointerLeave();
+    // Keys came here only because the pointer was inside.
+    if (!mHasFocus) ReleaseKeys();
+  } else {
+    const float scale = mGraphics.TotalScale();
+    mGraphics.PointerMove(float(event.event_x) / scale, float(event.event_y) / scale,
+                          Modifiers(event.state));
+  }
+}
+
+void X11Window::OnKey(const xcb_key_press_event_t& event, bool down) {
+  mTime = event.time;
+  IKeyPress key = mX->Keyboard().Translate(event.detail, event.state);
+  const auto held = mHeldKeys.find(event.detail);
+  if (down) {
+    mHeldKeys[event.detail] = key.code;
+  } else if (held != mHeldKeys.end()) {
+    key.code = held->second;  // Shift or the layout may have changed since
+    mHeldKeys.erase(held);
+  }
+  mGraphics.Key(key, !down);
+}
+
+void X11Window::ReleaseKeys() {
+  for (const auto& [place, code] : std::exchange(mHeldKeys, {})) {
+    mGraphics.Key({.code = code, .text = ""}, true);
+  }
+}
+
+// ---- Other programs' windows ----
+
+bool ActivateX11Window(const std::string& title) {
+  const auto x = X11Connection::Get();
+  if (!x) return false;
+  const xcb_window_t root = x->Screen().root;
+  std::vector<uint32_t> windows =
+      x->Property(root, x->Atom(X11Atom::_NET_CLIENT_LIST), XCB_ATOM_WINDOW);
+  if (windows.empty()) {  // no window manager
+    if (const auto tree = x->Ask(xcb_query_tree_reply, xcb_query_tree(x->Xcb(), root))) {
+      const xcb_window_t* children = xcb_query_tree_children(tree.get());
+      windows.assign(children, children + xcb_query_tree_children_length(tree.get()));
+    }
+  }
+  for (const xcb_window_t window : windows) {
+    if (x->TextProperty(window, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING) != ClassOf(title)) continue;
+    ActivateWindow(*x, window);
+    // The request must be through before the connection closes with its last user.
+    x->Ask(xcb_get_input_focus_reply, xcb_get_input_focus(x->Xcb()));
+    return true;
+  }
+  return false;
+}
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "framework/graphics/PlatformWindow.h"
+
+namespace iplug::igraphics {
+
+// A window on an X11 desktop: what programs and modules hand to SetWindowMaker.
+std::unique_ptr<PlatformWindow> MakeX11Window(IGraphics& graphics);
+
+// Brings the top-level window with this title to the front, whichever program it belongs to. Only
+// windows that MakeX11Window made count. False: there is none.
+bool ActivateX11Window(const std::string& title);
+
+}  // namespace iplug::igraphics
