@@ -29,6 +29,11 @@ bool IsInvisible(char32_t c) {
          (c >= 0x2060 && c <= 0x2064) || (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF || c == 0xAD;
 }
 
+// How far a glyph takes the text on, and its ink from the baseline; for an em of 1.
+struct GlyphSize {
+  float advance = 0, left = 0, top = 0, right = 0, bottom = 0;
+};
+
 // The faces that texts use, and the texts that were laid out lately.
 class FontShelf {
  public:
@@ -70,20 +75,31 @@ class FontShelf {
       if (character < ' ') character = ' ';
       if (IsInvisible(character)) continue;
       const uint32_t glyph = GlyphFor(main, character);
-      const FT_Face from = Face(glyph);
-      if (FT_Load_Glyph(from, glyph & 0xFFFF, FT_LOAD_NO_SCALE)) continue;
-      const FT_Glyph_Metrics& m = from->glyph->metrics;
-      const float unit = 1 / float(from->units_per_EM);
-      if (m.width > 0 && m.height > 0) {
+      const GlyphSize& size = SizeOf(glyph);
+      if (size.right > size.left && size.bottom > size.top) {
         run.glyphs.push_back({glyph, run.width});
-        run.left = std::min(run.left, run.width + float(m.horiBearingX) * unit);
-        run.right = std::max(run.right, run.width + float(m.horiBearingX + m.width) * unit);
-        run.top = std::min(run.top, -float(m.horiBearingY) * unit);
-        run.bottom = std::max(run.bottom, float(m.height - m.horiBearingY) * unit);
+        run.left = std::min(run.left, run.width + size.left);
+        run.right = std::max(run.right, run.width + size.right);
+        run.top = std::min(run.top, size.top);
+        run.bottom = std::max(run.bottom, size.bottom);
       }
-      run.width += float(m.horiAdvance) * unit;
+      run.width += size.advance;
     }
     return run;
+  }
+
+  // Loading a glyph costs more than all else about a text that is new.
+  const GlyphSize& SizeOf(uint32_t glyph) {
+    const auto [known, isNew] = mSizes.try_emplace(glyph);
+    const FT_Face face = Face(glyph);
+    if (isNew && !FT_Load_Glyph(face, glyph & 0xFFFF, FT_LOAD_NO_SCALE)) {
+      const FT_Glyph_Metrics& m = face->glyph->metrics;
+      const float unit = 1 / float(face->units_per_EM);
+      known->second = {float(m.horiAdvance) * unit, float(m.horiBearingX) * unit,
+                       -float(m.horiBearingY) * unit, float(m.horiBearingX + m.width) * unit,
+                       float(m.height - m.horiBearingY) * unit};
+    }
+    return known->second;
   }
 
   int FaceByName(std::string_view name) {
@@ -160,6 +176,7 @@ class FontShelf {
   std::vector<FT_Face> mFaces;                      // kept until the end: glyph numbers name them
   std::unordered_map<std::string, int> mNames;      // font, or file#index -> face, -1 = none
   std::unordered_map<char32_t, uint32_t> mForeign;  // character -> glyph of a system font
+  std::unordered_map<uint32_t, GlyphSize> mSizes;
   FcConfig* mSystem = nullptr;
   FcFontSet* mFallbacks = nullptr;  // the system's fonts, best one first
   std::unordered_map<uint64_t, GlyphRun> mRecent, mOlder;
