@@ -95,7 +95,6 @@ struct AudioBlock {
   bool playing = false;
   double beatClock = 0;       // beats; goes on while nothing plays
   double transportStart = 0;  // beat of the arrangement at the first frame
-  int64_t sampleCounter = 0;  // frames before this block
 
   std::array<PlayedOscillator, kOscillators> oscillators;
   bool anySolo = false;

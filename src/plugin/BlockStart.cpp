@@ -13,7 +13,6 @@ void Zarvine::BeginBlock(double** inputs, double** outputs, int frames) {
   block.inputCount = block.rendering ? 0 : ConnectedInputs();
   block.outputCount = block.rendering ? 2 : ConnectedOutputs();
   for (int c = 0; c < 2; ++c) block.master[c] = c < block.outputCount ? outputs[c] : nullptr;
-  block.sampleCounter += block.frames;
   block.frames = frames;
 }
 
@@ -34,7 +33,8 @@ void Zarvine::FindTempo() {
 }
 
 void Zarvine::FindBeat() {
-  const bool hostPlays = !block.rendering && HasHostTime() && Time().playing;
+  const bool hostPlays =
+      !block.rendering && HasHostTime() && Time().playing && Time().beatPosition >= 0;
   block.transportStart = transport.position;
   block.playing = transport.playing || hostPlays;
   if (transport.playing) {

@@ -39,18 +39,18 @@ void Zarvine::SumMacroModulation() {
     moved |= uint8_t(1 << macro);
 
     const ZarvineDSP& engine = engines[size_t(owner)];
+    const auto add = [&](auto&& valueAt) {
+      for (size_t i = 0; i < frames; ++i) lane[i] += depth * valueAt(i);
+    };
     if (source < kOwnLfo + kLfos) {
-      const double* values = engine.lanes.lfo[source - kOwnLfo];
-      for (size_t i = 0; i < frames; ++i) lane[i] += depth * values[i];
+      add([values = engine.lanes.lfo[source - kOwnLfo]](size_t i) { return values[i]; });
       for (ZarvineDSP& listener : engines) {
         listener.modulation.macroLinks[macro][source - kOwnLfo] = {owner, depth, 0};
       }
-    } else if (source == kOwnArpStep && engine.arpeggiator.StepOutput().size() >= frames) {
-      const auto values = engine.arpeggiator.StepOutput();
-      for (size_t i = 0; i < frames; ++i) lane[i] += depth * values[i];
+    } else if (source == kOwnArpStep && engine.arp.on) {
+      add([values = engine.arpeggiator.StepOutput()](size_t i) { return values[i]; });
     } else {
-      const double value = engine.arp.outputs[source - kOwnArpLength];
-      for (size_t i = 0; i < frames; ++i) lane[i] += depth * value;
+      add([value = engine.arp.outputs[source - kOwnArpLength]](size_t) { return value; });
     }
   }
 

@@ -94,7 +94,6 @@ void Zarvine::ApplyOscillatorParam(int o, int slot, double value) {
     engine.SetParam(slot, value);
   }
   if (slot == kSlotSolo && !bulk) SyncTrackSoloFromParam(o);
-  if (slot == kSlotArpRate && !bulk) engine.arpeggiator.RestartTiming();
 
   // What sounds was started under other rules; the held keys play again under the new ones.
   const bool switched = before != engine.params.IsOn(slot);
