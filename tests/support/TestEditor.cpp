@@ -45,6 +45,17 @@ void TestEditor::DoubleClick(Point at) {
 
 void TestEditor::Wheel(Point at, float notches) { Graphics().Wheel(at.x, at.y, {}, notches); }
 
+bool TestEditor::Pinch(Point at, float scale, float angle) {
+  IGestureInfo info{.x = at.x, .y = at.y, .angle = angle};
+  const bool taken = Graphics().Gesture(info);
+  info.state = IGestureInfo::State::InProgress;
+  info.scale = scale;
+  Graphics().Gesture(info);
+  info.state = IGestureInfo::State::Ended;
+  Graphics().Gesture(info);
+  return taken;
+}
+
 bool TestEditor::KeyDown(int code, const std::string& text, bool shift) {
   return Graphics().Key({.code = code, .text = text, .S = shift}, false);
 }

@@ -40,6 +40,7 @@ class TestEditor {
   void Click(Point at, Mod mod = {.L = true});
   void DoubleClick(Point at);
   void Wheel(Point at, float notches);
+  bool Pinch(Point at, float scale, float angle = -1);  // from begin to end; false: nobody took it
   static Mod Touch(int finger) { return {.L = true, .touch = finger}; }  // fingers count from 1
 
   // False: nobody wanted the key.

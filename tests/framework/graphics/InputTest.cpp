@@ -162,6 +162,23 @@ TEST_F(Input, KeysGoToTheControlUnderThePointerThenToTheHandler) {
   EXPECT_EQ(keys, "+B+Q-A");
 }
 
+TEST_F(Input, APinchGoesToTheTopControlThatWantsIt) {
+  struct Zoomed : Recorder {
+    using Recorder::Recorder;
+    bool GetWantsGestures() const override { return true; }
+    bool OnGesture(const IGestureInfo& info) override {
+      log += std::to_string(int(info.scale)) + " ";
+      SetTargetAndDrawRECTs({0, 0, 5, 5});  // the rest of the gesture still comes here
+      return true;
+    }
+  };
+  auto* zoomed = editor.Graphics().AttachControl(new Zoomed(IRECT{100, 100, 400, 400}));
+  editor.Graphics().AttachControl(new Recorder(IRECT{100, 100, 400, 400}));
+  EXPECT_TRUE(editor.Pinch({150, 150}, 3));
+  EXPECT_EQ(zoomed->log, "1 3 3 ");
+  EXPECT_FALSE(editor.Pinch({150, 150}, 3));
+}
+
 TEST_F(Input, ATakenTagAttachesNothingAndDropsFindTheControl) {
   struct DropTaker : Recorder {
     using Recorder::Recorder;
