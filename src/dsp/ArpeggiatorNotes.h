@@ -5,6 +5,7 @@
 
 #include "dsp/FixedQueue.h"
 #include "dsp/Slots.h"
+#include "framework/core/Relaxed.h"
 
 namespace zarvine {
 
@@ -16,11 +17,12 @@ struct ArpNoteInfo {
 
 // The part of an oscillator's arpeggiator that voices see. The arpeggiator keeps it up to date.
 struct ArpeggiatorNotes {
-  bool on = false;
+  iplug::Relaxed<bool> on = false;
   bool playsChords = false;  // all held notes at once
   int linkGroup = -1;        // oscillators of one group play the same notes; -1 alone
   double noteOffset = 0;     // semitones, of the current step
-  double outputs[4] = {};    // length, note, velocity, step: as modulation sources, 0 while off
+  // Length, note, velocity and step, as modulation sources and for the editor; 0 while off.
+  iplug::Relaxed<double> outputs[4] = {};
   std::array<bool, kKeys> held{};  // keys held by the player
   int heldCount = 0;
   std::array<FixedQueue<ArpNoteInfo, 16>, kKeys> noteInfo;  // a voice takes the front entry

@@ -291,14 +291,16 @@ void Arpeggiator::PublishNotes() {
 
 void Arpeggiator::PublishOutputs() {
   const Position& at = mPosition;
-  double(&out)[4] = state.arp.outputs;
-  std::fill_n(out, 4, 0.0);
-  if (!settings.enabled) return;
-  out[3] = at.pulse.Value();
-  if (!IsWithin(at.step)) return;
-  out[0] = std::clamp(settings.stepGate[at.step] + at.lengthRandomOffset, 0.0, 1.0);
-  out[1] = state.arp.noteOffset / 24;
-  out[2] = std::clamp(settings.stepVelocity[at.step] + at.velocityRandomOffset, 0.0, 1.0);
+  currentStep = settings.enabled ? at.step : -1;
+  double length = 0, note = 0, velocity = 0;
+  if (IsWithin(currentStep)) {
+    length = std::clamp(settings.stepGate[at.step] + at.lengthRandomOffset, 0.0, 1.0);
+    note = state.arp.noteOffset / 24;
+    velocity = std::clamp(settings.stepVelocity[at.step] + at.velocityRandomOffset, 0.0, 1.0);
+  }
+  const double step = settings.enabled ? at.pulse.Value() : 0;
+  const double values[] = {length, note, velocity, step};
+  std::copy(std::begin(values), std::end(values), state.arp.outputs);
 }
 
 }  // namespace zarvine

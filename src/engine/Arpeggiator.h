@@ -9,6 +9,7 @@
 #include "engine/KeyList.h"
 #include "engine/LfoRestarts.h"
 #include "engine/MidiEventQueue.h"
+#include "framework/core/Relaxed.h"
 
 namespace zarvine {
 
@@ -18,21 +19,25 @@ enum ArpClockMode : int {
   kArpKeyReset        // "KeyRes": every note starts at step 1 at once
 };
 
+// The editor draws the steps while they play.
 struct ArpSettings {
-  bool enabled = false;
-  double rate = 1;  // Hz; with `sync` the knob's position selects a note value
-  bool sync = false;
-  int clockMode = kArpTransport;
-  bool legato = false;
-  int steps = kArpSteps;
-  double swing = 0;  // 0..1
-  int type = kArpUp;
-  bool keyStep = false;  // a step for each key press
+  template <typename T>
+  using Shared = iplug::Relaxed<T>;
 
-  double stepGate[kArpSteps];     // part of the step that sounds; 0 is a rest
-  int stepPitch[kArpSteps] = {};  // semitones
-  double stepVelocity[kArpSteps];
-  bool stepJoin[kArpSteps] = {};  // sounds on into the next step
+  Shared<bool> enabled = false;
+  Shared<double> rate = 1;  // Hz; with `sync` the knob's position selects a note value
+  Shared<bool> sync = false;
+  Shared<int> clockMode = kArpTransport;
+  Shared<bool> legato = false;
+  Shared<int> steps = kArpSteps;
+  Shared<double> swing = 0;  // 0..1
+  Shared<int> type = kArpUp;
+  Shared<bool> keyStep = false;  // a step for each key press
+
+  Shared<double> stepGate[kArpSteps];     // part of the step that sounds; 0 is a rest
+  Shared<int> stepPitch[kArpSteps] = {};  // semitones
+  Shared<double> stepVelocity[kArpSteps];
+  Shared<bool> stepJoin[kArpSteps] = {};  // sounds on into the next step
 
   ArpSettings() {
     std::fill_n(stepGate, kArpSteps, 1.0);
@@ -89,9 +94,11 @@ class Arpeggiator {
 
   // The parameter that steps "StepTrig" and selects the step of "Unlocked", written by the plug-in
   // before each block while something modulates it.
-  bool stepTriggerLinked = false;
-  std::vector<double> stepTriggerLane;  // by frame
-  double stepTriggerValue = 0;          // for frames beyond the lane
+  iplug::Relaxed<bool> stepTriggerLinked = false;
+  std::vector<double> stepTriggerLane;          // by frame
+  iplug::Relaxed<double> stepTriggerValue = 0;  // for frames beyond the lane
+
+  iplug::Relaxed<int> currentStep = -1;  // for the editor; -1 before the first one
 
  private:
   struct Input {

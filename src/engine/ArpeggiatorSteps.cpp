@@ -119,7 +119,8 @@ void Arpeggiator::EndGate(int frame, double position, bool joinHolds) {
 }
 
 double Arpeggiator::TriggerValue(int frame) const {
-  return size_t(frame) < stepTriggerLane.size() ? stepTriggerLane[size_t(frame)] : stepTriggerValue;
+  const size_t i = size_t(frame);
+  return i < stepTriggerLane.size() ? stepTriggerLane[i] : double(stepTriggerValue);
 }
 
 // ---- "Transpt" and "StepRes": steps lie on the song's grid
@@ -188,7 +189,7 @@ void Arpeggiator::TransportStep(const Span& span, int frame, int count) {
     return;
   }
   // Up to 0.2 s late, and more for steps slower than one a second.
-  const double most = lateness * ((1 - std::clamp(settings.rate, 0.0, 1.0)) * 4.8 + 0.2);
+  const double most = lateness * ((1 - std::clamp<double>(settings.rate, 0, 1)) * 4.8 + 0.2);
   at.delayed.pending = true;
   at.delayed.joined = joined;
   at.delayed.releases = !joined && (!settings.legato || span.type == kArpPoly);

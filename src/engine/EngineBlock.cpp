@@ -166,10 +166,11 @@ void ZarvineDSP::StartChordGlides() {
 }
 
 void ZarvineDSP::FindPitchClasses() {
-  mSoundingPitchClasses = 0;
+  int classes = 0;
   for (const Voice& voice : ActiveVoices()) {
-    if (voice.GetBusy() && voice.pitchClass >= 0) mSoundingPitchClasses |= 1 << voice.pitchClass;
+    if (voice.GetBusy() && voice.pitchClass >= 0) classes |= 1 << voice.pitchClass;
   }
+  mSoundingPitchClasses = classes;
 }
 
 // ---- For the plug-in and the editor

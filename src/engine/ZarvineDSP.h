@@ -168,7 +168,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   std::vector<iplug::IMidiMsg> mHeldBack;
 
   int mTrackedVoice = -1;
-  int mSoundingPitchClasses = 0;
+  iplug::Relaxed<int> mSoundingPitchClasses = 0;
 };
 
 }  // namespace zarvine
