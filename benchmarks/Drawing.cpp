@@ -94,6 +94,26 @@ void OneKnob(benchmark::State& state) {
 }
 BENCHMARK(OneKnob)->Arg(50)->Arg(100)->Arg(200)->Unit(benchmark::kMicrosecond);
 
+// A picture as large as the spectrum's that moves on in every frame.
+void LivePicture(benchmark::State& state, int threads) {
+  Window window(1, threads);
+  std::vector<uint8_t> rgba(1024 * 512 * 4, 200);
+  const int id = window.canvas.CreateImage(1024, 512, rgba.data(), true);
+  CommandList list;
+  const CommandList* lists[] = {&list};
+  float shift = 0;
+  for (auto _ : state) {
+    shift += 0.83f;
+    window.canvas.BeginList(list);
+    window.canvas.FillWithImage({10, 10, 855, 810}, id, 10 - shift, 10, 845, 800);
+    window.canvas.EndList();
+    window.painter.Paint(lists, window.image.View());
+  }
+  window.canvas.DeleteImage(id);
+}
+BENCHMARK_CAPTURE(LivePicture, oneThread, 1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(LivePicture, fourThreads, 4)->Unit(benchmark::kMillisecond)->UseRealTime();
+
 // Everything recorded again without a change: compared, and nothing painted.
 void NothingChanged(benchmark::State& state) {
   Window window(ScaleOf(state), 1);

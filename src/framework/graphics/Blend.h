@@ -75,11 +75,9 @@ inline void BlendPixels(uint32_t* to, const uint32_t* from, const uint8_t* mask,
                         uint32_t alpha) {
   for (int i = 0; i < count; ++i) {
     const uint32_t weight = To256(mask ? Scale255(mask[i], alpha) : alpha);
-    const uint32_t source = Mix(0, from[i], weight);
-    const uint32_t rest = 256 - To256(source >> 24);
-    const uint32_t even = ((to[i] & 0xFF00FF) * rest + 0x800080) >> 8 & 0xFF00FF;
-    const uint32_t odd = ((to[i] >> 8 & 0xFF00FF) * rest + 0x800080) & 0xFF00FF00;
-    to[i] = source + (even | odd);
+    const uint32_t source = weight == 256 ? from[i] : Mix(0, from[i], weight);
+    const uint32_t opacity = source >> 24;
+    to[i] = opacity == 255 ? source : source + Mix(to[i], 0, To256(opacity));
   }
 }
 

@@ -20,7 +20,8 @@ constexpr int64_t kPixelsWorthThreads = 500'000;
 constexpr int64_t kMaskPixelsWorthThreads = 100'000;
 constexpr size_t kMaskBytesPerGeneration = size_t(20) << 20;  // two are kept, one is spare memory
 constexpr int kRadialSteps = 256;
-constexpr int kGlyphSteps = 4;  // places within a pixel at which glyphs are drawn
+constexpr int kPixelsAtOnce = 256;  // of a picture or gradient
+constexpr int kGlyphSteps = 4;      // places within a pixel at which glyphs are drawn
 
 // Buffers are powers of two in size; these are counted.
 size_t SizeClass(size_t bytes) { return size_t(std::bit_width(bytes - 1)); }
@@ -164,6 +165,31 @@ void ReadPicture(const PixelImage& picture, const PictureFill& fill, bool repeat
     const uint32_t* line = row(v >> 24);
     for (int i = 0; i < count; ++i) colours[i] = line[column((u >> 24) + i)];
     return;
+  }
+  if (stepV == 0) {  // upright: the two rows are joined once, then only columns are left
+    constexpr int kMostColumns = 2 * kPixelsAtOnce + 2;  // larger steps read a smaller copy
+    const int64_t first = u >> 24;
+    const int columns = int(((u + (count - 1) * stepU) >> 24) - first) + 2;
+    if (stepU >= 0 && columns <= kMostColumns) {
+      const uint32_t* upper = row(v >> 24);
+      const uint32_t* lower = row((v >> 24) + 1);
+      const auto down = uint32_t(v >> 16 & 255);
+      uint32_t joined[kMostColumns];
+      if (first >= 0 && first + columns <= width) {
+        for (int i = 0; i < columns; ++i) joined[i] = Mix(upper[first + i], lower[first + i], down);
+      } else {
+        for (int i = 0; i < columns; ++i) {
+          const ptrdiff_t c = column(first + i);
+          joined[i] = Mix(upper[c], lower[c], down);
+        }
+      }
+      u -= first << 24;
+      for (int i = 0; i < count; ++i, u += stepU) {
+        const uint32_t* left = joined + (u >> 24);
+        colours[i] = Mix(left[0], left[1], uint32_t(u >> 16 & 255));
+      }
+      return;
+    }
   }
   for (int i = 0; i < count; ++i, u += stepU, v += stepV) {
     const uint32_t* upper = row(v >> 24);
@@ -386,14 +412,13 @@ void CanvasRaster::PaintOnePart(std::span<const PaintItem> items, const PaintPar
         BlendEven(to, span.count, colour, Scale255(span.coverage, alpha));
     };
     const auto filledSpan = [&](Span span) {
-      constexpr int kAtOnce = 256;
-      uint32_t colours[kAtOnce];
-      for (; span.count > 0; span.x += kAtOnce, span.count -= kAtOnce) {
-        const int count = std::min(span.count, kAtOnce);
+      uint32_t colours[kPixelsAtOnce];
+      for (; span.count > 0; span.x += kPixelsAtOnce, span.count -= kPixelsAtOnce) {
+        const int count = std::min(span.count, kPixelsAtOnce);
         ReadFill(item, span.x, span.y, count, colours);
         BlendPixels(pixel(span.x, span.y), colours, span.mask, count,
                     Scale255(span.coverage, alpha));
-        if (span.mask) span.mask += kAtOnce;
+        if (span.mask) span.mask += kPixelsAtOnce;
       }
     };
     const auto spans = [&](const auto& paint) {
