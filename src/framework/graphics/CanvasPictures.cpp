@@ -101,7 +101,9 @@ void Canvas::AddPicture(PictureFill fill, PixelSize size, const IRECT& extent, c
       Transform{pixelsX, 0, 0, pixelsY, -extent.L * pixelsX, -extent.T * pixelsY}.After(
           mTarget.transform.Inverse());
   const float m[] = {toPicture.a, toPicture.b, toPicture.c, toPicture.d, toPicture.e, toPicture.f};
-  for (int i = 0; i < 6; ++i) {  // a picture at its own size is copied, not smoothed
+  constexpr float kFurthest = 1e7f;  // the reader counts in whole numbers
+  for (int i = 0; i < 6; ++i) {      // a picture at its own size is copied, not smoothed
+    if (!(std::fabs(m[i]) < kFurthest)) return;
     const float whole = std::round(m[i]);
     fill.toPicture[i] = std::fabs(m[i] - whole) < (i < 4 ? 1e-5f : 0.01f) ? whole : m[i];
   }

@@ -10,6 +10,7 @@
 #include "framework/graphics/Blend.h"
 #include "framework/graphics/Fonts.h"
 #include "framework/graphics/Hash.h"
+#include "framework/graphics/PictureReader.h"
 
 namespace iplug::igraphics {
 
@@ -20,8 +21,7 @@ constexpr int64_t kPixelsWorthThreads = 500'000;
 constexpr int64_t kMaskPixelsWorthThreads = 100'000;
 constexpr size_t kMaskBytesPerGeneration = size_t(20) << 20;  // two are kept, one is spare memory
 constexpr int kRadialSteps = 256;
-constexpr int kPixelsAtOnce = 256;  // of a picture or gradient
-constexpr int kGlyphSteps = 4;      // places within a pixel at which glyphs are drawn
+constexpr int kGlyphSteps = 4;  // places within a pixel at which glyphs are drawn
 
 // Buffers are powers of two in size; these are counted.
 size_t SizeClass(size_t bytes) { return size_t(std::bit_width(bytes - 1)); }
@@ -136,68 +136,6 @@ void MaskSpans(const Mask& mask, const PixelRect& box, const PixelRect& area, Pa
     const int first = std::max(middle, area.left), last = std::min(end, area.right);
     if (first < last) paint(Span{first, y, last - first, nullptr, coverage[mask.middleColumn]});
     part(end, box.right, mask.middleColumn + 1);
-  }
-}
-
-// Reads pictures at any size and place, smoothed between pixels. Positions are whole numbers with
-// 24 bits of fraction and count from the window's corner, so every tile reads the same.
-void ReadPicture(const PixelImage& picture, const PictureFill& fill, bool repeatX, float shrinkX,
-                 float shrinkY, int x, int y, int count, uint32_t* colours) {
-  constexpr double kOne = 1 << 24;
-  const float* m = fill.toPicture;
-  const auto stepU = int64_t(std::llround(m[0] * shrinkX * kOne));
-  const auto stepV = int64_t(std::llround(m[1] * shrinkY * kOne));
-  const double middleY = y + 0.5;
-  int64_t u =
-      std::llround(((0.5 * m[0] + middleY * m[2] + m[4]) * shrinkX - 0.5) * kOne) + x * stepU;
-  int64_t v =
-      std::llround(((0.5 * m[1] + middleY * m[3] + m[5]) * shrinkY - 0.5) * kOne) + x * stepV;
-  const int width = picture.width, height = picture.height;
-  const auto column = [&](int64_t c) {
-    if (!repeatX) return ptrdiff_t(std::clamp<int64_t>(c, 0, width - 1));
-    return ptrdiff_t(c >= 0 ? c % width : width - 1 - (-1 - c) % width);
-  };
-  const auto row = [&](int64_t r) {
-    return picture.pixels.data() + std::clamp<int64_t>(r, 0, height - 1) * width;
-  };
-  constexpr int64_t kFraction = (1 << 24) - 1;
-  if (stepU == int64_t(kOne) && stepV == 0 && !(u & kFraction) && !(v & kFraction)) {
-    const uint32_t* line = row(v >> 24);
-    for (int i = 0; i < count; ++i) colours[i] = line[column((u >> 24) + i)];
-    return;
-  }
-  if (stepV == 0) {  // upright: the two rows are joined once, then only columns are left
-    constexpr int kMostColumns = 2 * kPixelsAtOnce + 2;  // larger steps read a smaller copy
-    const int64_t first = u >> 24;
-    const int columns = int(((u + (count - 1) * stepU) >> 24) - first) + 2;
-    if (stepU >= 0 && columns <= kMostColumns) {
-      const uint32_t* upper = row(v >> 24);
-      const uint32_t* lower = row((v >> 24) + 1);
-      const auto down = uint32_t(v >> 16 & 255);
-      uint32_t joined[kMostColumns];
-      if (first >= 0 && first + columns <= width) {
-        for (int i = 0; i < columns; ++i) joined[i] = Mix(upper[first + i], lower[first + i], down);
-      } else {
-        for (int i = 0; i < columns; ++i) {
-          const ptrdiff_t c = column(first + i);
-          joined[i] = Mix(upper[c], lower[c], down);
-        }
-      }
-      u -= first << 24;
-      for (int i = 0; i < count; ++i, u += stepU) {
-        const uint32_t* left = joined + (u >> 24);
-        colours[i] = Mix(left[0], left[1], uint32_t(u >> 16 & 255));
-      }
-      return;
-    }
-  }
-  for (int i = 0; i < count; ++i, u += stepU, v += stepV) {
-    const uint32_t* upper = row(v >> 24);
-    const uint32_t* lower = row((v >> 24) + 1);
-    const ptrdiff_t left = column(u >> 24), right = column((u >> 24) + 1);
-    const auto across = uint32_t(u >> 16 & 255), down = uint32_t(v >> 16 & 255);
-    colours[i] =
-        Mix(Mix(upper[left], upper[right], across), Mix(lower[left], lower[right], across), down);
   }
 }
 
@@ -447,8 +385,9 @@ void CanvasRaster::PaintOnePart(std::span<const PaintItem> items, const PaintPar
 void CanvasRaster::ReadFill(const PaintItem& item, int x, int y, int count,
                             uint32_t* colours) const {
   if (item.picture) {
-    ReadPicture(*item.picture, item.list->pictures[item.command->fillIndex], item.repeatX,
-                item.shrinkX, item.shrinkY, x, y, count, colours);
+    ReadPicture({item.picture, item.list->pictures[item.command->fillIndex].toPicture, item.repeatX,
+                 item.shrinkX, item.shrinkY},
+                x, y, count, colours);
     return;
   }
   const float* m = item.list->radials[item.command->fillIndex].toCircle;

@@ -117,6 +117,10 @@ TEST(Canvas, SurvivesWildNumbers) {
     g.PathLineTo(0, huge);
     g.PathFill(kWhite);
     g.DrawText({.size = huge}, "x", {0, 0, 80, 80});
+    const uint8_t pixel[] = {255, 255, 255, 255};
+    const int id = g.CreateImage(1, 1, pixel);
+    for (const float extent : {1e-20f, 1e-4f, 1e10f, huge})
+      g.FillWithImage({0, 0, 80, 80}, id, 0, 0, extent, extent);
   });
   EXPECT_EQ(image.At(40, 40), 0xFFFFFFFF);
 }
@@ -135,6 +139,33 @@ TEST(Canvas, ClipsReplaceOneAnotherAndMeetWithoutSeam) {
   for (int x = 0; x < 31; ++x) EXPECT_EQ(image.At(x, 10), 0xFF808080) << x;
   for (int x = 31; x < 80; ++x) EXPECT_EQ(image.At(x, 10), 0xFF000000) << x;
   EXPECT_EQ(image.At(85, 10), 0xFFFFFFFF);
+}
+
+// Of shapes that are mostly out of sight only a part is drawn: it must be the right one.
+TEST(Canvas, ScrolledShapesLookLikeTheirPartOfTheWhole) {
+  const auto draw = [](Canvas& g) {
+    g.FillCircle({255, 60, 70, 90}, 1000, 900, 800);
+    g.DrawCircle(kWhite, 1000, 900, 790, 5);
+    g.DrawRoundRect({255, 255, 0, 0}, {100, 80, 1900, 900}, 400, 7);
+    for (int i = 0; i <= 2000; i += 2) {
+      const float y = 150 + 60 * std::sin(float(i) * 0.02f);
+      if (i == 0)
+        g.PathMoveTo(0, y);
+      else
+        g.PathLineTo(float(i), y);
+    }
+    g.PathStroke({255, 90, 200, 255}, 2);
+    g.FillTriangle({120, 0, 255, 0}, 0, 0, 2000, 100, 500, 1900);
+  };
+  const TestImage whole = Painted(2000, 300, draw);
+  const TestImage part = Painted(200, 200, [&](Canvas& g) {
+    g.Translate(-1200, -50);
+    draw(g);
+  });
+  TestImage expected(200, 200);
+  for (int y = 0; y < 200; ++y)
+    for (int x = 0; x < 200; ++x) expected.View().pixels[y * 200 + x] = whole.At(x + 1200, y + 50);
+  EXPECT_EQ(CompareImages(expected, part, "scrolled", 3), "");
 }
 
 TEST(Canvas, ShadowIsSoftAndStaysInside) {
