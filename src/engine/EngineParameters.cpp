@@ -269,6 +269,11 @@ void ZarvineDSP::UpdatePolyMode() {
   allocator.polyMode = legatoAllocator ? PolyMode::Legato : PolyMode::Poly;
 }
 
+void ZarvineDSP::FollowArpeggiator(const ZarvineDSP& root, bool copyRunning) {
+  arpeggiator.FollowRoot(root.arpeggiator, copyRunning);
+  UpdatePolyMode();
+}
+
 void ZarvineDSP::SetPolyphony(int count) {
   const int before = activeVoices;
   allocator.SetActiveVoiceCount(count);

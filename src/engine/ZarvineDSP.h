@@ -79,6 +79,9 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
                            const std::array<bool, kKeys>& chord);
   void EndLinkedNotes();
 
+  // Plays as the arpeggiator of the link group's root does; see Arpeggiator::FollowRoot.
+  void FollowArpeggiator(const ZarvineDSP& root, bool copyRunning);
+
   // ---- Each block (EngineBlock.cpp)
 
   void BeginBlock(const EngineBlock& block);

@@ -162,6 +162,25 @@ TEST(ZarvineDSP, SwitchingTheArpeggiatorOnEndsWhatSounds) {
   EXPECT_FALSE(synth.engine.AreVoicesActive());
 }
 
+TEST(ZarvineDSP, ALinkedArpeggiatorStepsWithItsRoot) {
+  TestEngine root, follower;
+  root.Set(kSlotArpOn, 1);
+  root.Set(kSlotArpRate, 30);
+  for (int step = 0; step < kArpSteps; ++step) root.Set(kSlotStepPitch + step, step);
+  root.On(60);
+  root.Render(10000);
+  for (int i = 0; i < 100; ++i) {
+    follower.block = root.block;
+    follower.engine.FollowArpeggiator(root.engine, true);
+    if (i == 0) follower.On(60);
+    root.Render(256);
+    follower.Render(256);
+    EXPECT_EQ(follower.engine.arpeggiator.currentStep, root.engine.arpeggiator.currentStep) << i;
+    EXPECT_EQ(follower.engine.arp.noteOffset, root.engine.arp.noteOffset) << i;
+  }
+  EXPECT_TRUE(follower.engine.IsVoiceSoundingForKey(60));
+}
+
 // ---- Notes
 
 TEST(ZarvineDSP, AnOscillatorThatIsOffKeepsOnlyTheNewestPedal) {
