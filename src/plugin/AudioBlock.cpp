@@ -85,9 +85,14 @@ void Zarvine::PlayFullBlock() {
   RunPedals();
   RenderArrangementAudio(block.master[0], block.master[1], false);
   ApplyMasterStage();
-  RenderPreviewPlayback();
+  PlayPreview();
   CapturePosition();
   RenderMetronome();
+}
+
+void Zarvine::PlayPreview() {
+  if (block.rendering) return;
+  preview.Render(block.master[0], block.master[1], block.frames, engines[0].sampleRate);
 }
 
 // Nothing sounds, but clocks, LFOs, arpeggiators and the arrangement's audio go on.
@@ -99,7 +104,7 @@ void Zarvine::PlayIdleBlock() {
   PrefaultDspTables();
   RenderArrangementAudio(block.master[0], block.master[1], false);
   ApplyMasterStage();
-  RenderPreviewPlayback();
+  PlayPreview();
   RenderMetronome();
 }
 

@@ -1,7 +1,9 @@
 // Levels, pictures and recordings of an audio block for the editor.
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
+#include "plugin/BlockSound.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -23,18 +25,19 @@ void Zarvine::ShowWaveform(int o, const double* left, const double* right) {
 
 void Zarvine::MeterOscillator(int o) {
   PlayedOscillator& played = block.oscillators[size_t(o)];
-  double peakLeft = 0, peakRight = 0, sum = 0;
-  for (size_t i = 0; i < size_t(block.frames); ++i) {
-    peakLeft = std::max(peakLeft, std::abs(played.output.left[i]));
-    peakRight = std::max(peakRight, std::abs(played.output.right[i]));
-    sum += played.mono[i];
-  }
-  played.meterLeft = std::max(float(peakLeft), played.meterLeft * 0.95f);
-  played.meterRight = std::max(float(peakRight), played.meterRight * 0.95f);
+  const float left = float(Peak(played.output.left.data(), block.frames));
+  const float right = float(Peak(played.output.right.data(), block.frames));
+  played.meterLeft = std::max(left, played.meterLeft * 0.95f);
+  played.meterRight = std::max(right, played.meterRight * 0.95f);
 
+  const double sum = std::accumulate(played.mono.begin(), played.mono.begin() + block.frames, 0.0);
   const double follow = std::min(1.0, 128.0 / block.frames * 0.2);
-  played.sourceValue += (sum / block.frames - played.sourceValue) * follow;
-  for (ZarvineDSP& engine : engines) engine.modulation.osc[o] = played.sourceValue;
+  SetSourceValue(o, played.sourceValue + (sum / block.frames - played.sourceValue) * follow);
+}
+
+void Zarvine::SetSourceValue(int o, double value) {
+  block.oscillators[size_t(o)].sourceValue = value;
+  for (ZarvineDSP& engine : engines) engine.modulation.osc[o] = value;
 }
 
 void Zarvine::UpdateLevelMeters() {
@@ -44,7 +47,7 @@ void Zarvine::UpdateLevelMeters() {
   }
   double peak = 0;
   for (const double* output : block.master) {
-    for (int i = 0; output && i < block.frames; ++i) peak = std::max(peak, std::abs(output[i]));
+    if (output) peak = std::max(peak, Peak(output, block.frames));
   }
   capture.levels[kMasterMeter] = float(peak);
 }

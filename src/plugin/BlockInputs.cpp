@@ -1,8 +1,8 @@
 // Sound that comes into an audio block: of the host, the microphone and the arrangement's
 // sidechain.
 #include <algorithm>
-#include <cmath>
 
+#include "plugin/BlockSound.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -30,13 +30,9 @@ void Zarvine::ReadInput() {
 }
 
 void Zarvine::MeterInput() {
-  double peak = 0;
-  if (capture.micEnabled) {
-    for (size_t i = 0; i < size_t(block.frames); ++i) {
-      peak = std::max({peak, std::abs(block.input.left[i]), std::abs(block.input.right[i])});
-    }
-  }
-  capture.levels[kTrackMeter] = float(peak);
+  const double peak = std::max(Peak(block.input.left.data(), block.frames),
+                               Peak(block.input.right.data(), block.frames));
+  capture.levels[kTrackMeter] = capture.micEnabled ? float(peak) : 0.0f;
 }
 
 void Zarvine::RenderInputSide() {

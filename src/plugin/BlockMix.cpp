@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "plugin/BlockSound.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -24,7 +25,7 @@ void Zarvine::MixOscillators() {
     }
     if (!played.routing.on) {
       std::fill(played.mono.begin(), played.mono.end(), 0.0);
-      played.sourceValue *= 0.9;
+      SetSourceValue(o, played.sourceValue * 0.9);
       played.meterLeft *= 0.95f;
       played.meterRight *= 0.95f;
       ShowWaveform(o, nullptr, nullptr);
@@ -117,14 +118,19 @@ void Zarvine::RunPedals() {
 
 void Zarvine::ApplyMasterStage() {
   const double volume = ParamValue(kParamMasterVolume);
-  const bool blocksDc = settings.enableDCBlocker;
+  const auto apply = [&](double* output, auto&& filter) {
+    for (int i = 0; output && i < block.frames; ++i) output[i] = filter(volume * output[i]);
+  };
   for (int c = 0; c < 2; ++c) {
-    double* output = block.master[c];
-    if (!output) continue;
-    for (int i = 0; i < block.frames; ++i) {
-      output[i] *= volume;
-      if (blocksDc) output[i] = block.dcBlockers[c].Process(output[i]);
+    DcBlocker& blocker = block.dcBlockers[c];
+    if (!settings.enableDCBlocker) {
+      apply(block.master[c], [](double x) { return x; });
+      blocker.Clear();
+      continue;
     }
+    DcBlocker local = blocker;  // stays in registers
+    apply(block.master[c], [&](double x) { return local.Process(FiniteOrZero(x)); });
+    blocker = local;
   }
 }
 
@@ -132,16 +138,10 @@ void Zarvine::LimitOutputs() {
   for (int c = 0; c < block.outputCount; ++c) {
     double* output = block.outputs[c];
     for (int i = 0; output && i < block.frames; ++i) {
-      output[i] = std::isfinite(output[i]) ? std::clamp(output[i], -kMostOutput, kMostOutput) : 0.0;
-    }
-  }
-  for (DcBlocker& blocker : block.dcBlockers) {
-    if (!std::isfinite(blocker.previousOutput) || !std::isfinite(blocker.previousInput)) {
-      blocker.Clear();
+      const double x = FiniteOrZero(output[i]);
+      output[i] = x > kMostOutput ? kMostOutput : x < -kMostOutput ? -kMostOutput : x;
     }
   }
 }
-
-void Zarvine::RenderPreviewPlayback() {}
 
 }  // namespace zarvine

@@ -1,22 +1,11 @@
 // Renders the oscillators, and takes the sound of those that feed others through their pedals
 // first.
 #include <algorithm>
-#include <cmath>
 
+#include "plugin/BlockSound.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
-
-namespace {
-
-// A modulation input that is not a number would stay in its targets' filters for ever.
-void RemoveNonFinite(double* samples, int frames) {
-  for (int i = 0; i < frames; ++i) {
-    if (!std::isfinite(samples[i])) samples[i] = 0;
-  }
-}
-
-}  // namespace
 
 void Zarvine::RenderOscillators(const OscOrder& order) {
   for (int s = 0; s < order.stageCount; ++s) {
@@ -40,6 +29,7 @@ void Zarvine::RenderOscillator(int o) {
       offlineRender.waveforms || (waveforms.wantedOscillators.load() >> o & 1) != 0;
   double* outputs[] = {played.output.left.data(), played.output.right.data()};
   engine.ProcessBlock(outputs);
+  // What is no number would stay in filters and in other oscillators for ever.
   for (double* output : outputs) RemoveNonFinite(output, block.frames);
   for (size_t i = 0; i < size_t(block.frames); ++i) {
     played.mono[i] = (played.output.left[i] + played.output.right[i]) * 0.5;

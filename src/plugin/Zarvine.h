@@ -166,12 +166,17 @@ class Zarvine : public iplug::PluginBase {
   float GetTopInset() const;
   float GetBottomPanelHeight() const;
   float GetBottomInset() const;
-  enum CornerButton { kScaleMenuButton, kVideoSynthButton, kMidiSeqButton, kUnfocusButton };
-  iplug::igraphics::IRECT GetCornerButtonRect(CornerButton button, float width, float height) const;
+  // Four buttons at the bottom right of a window of this size.
+  iplug::igraphics::IRECT GetScaleMenuButtonRect(float width, float height) const;
+  iplug::igraphics::IRECT GetVideoSynthButtonRect(float width, float height) const;
+  iplug::igraphics::IRECT GetMidiSeqButtonRect(float width, float height) const;
+  iplug::igraphics::IRECT GetUnfocusButtonRect(float width, float height) const;
   void ClearLinkTargetHover();
 
   // ---- Small questions and switches: plugin/PluginServices.cpp
   bool HasFocusedOscillator() const { return panels.focusedOscillator >= 0; }
+  bool IsMicTrackArmed() const { return transport.micTrackArmed; }
+  int GetRecordingTrackIndex() const { return transport.recordingTrack; }
   bool HasActiveFxRouting() const { return pedals.HasActiveFxRouting(); }
   float GetOscWaveformSlidingSpeed(int oscillator) const;
   int GetOversamplingFactor() const;
@@ -228,6 +233,7 @@ class Zarvine : public iplug::PluginBase {
   void SkipBlock(double** outputs, int frames);
   void PlayIdleBlock();
   void PlayFullBlock();
+  void PlayPreview();
   // BlockStart.cpp
   void BeginBlock(double** inputs, double** outputs, int frames);
   void FollowSampleRate();
@@ -273,10 +279,10 @@ class Zarvine : public iplug::PluginBase {
   void RunPedals();
   void ApplyMasterStage();
   void LimitOutputs();
-  void RenderPreviewPlayback();
   // BlockCapture.cpp
   void ShowWaveform(int oscillator, const double* left, const double* right);
   void MeterOscillator(int oscillator);
+  void SetSourceValue(int oscillator, double value);
   void WatchPlayhead();
   void CapturePosition();
   void UpdateLevelMeters();

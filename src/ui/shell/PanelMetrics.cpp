@@ -16,6 +16,17 @@ constexpr float kNarrow = 680;  // below it the bottom panel takes a second row
 
 bool IsShown(const IControl* panel) { return panel && !panel->IsHidden(); }
 
+// `place` counts from the right.
+IRECT CornerButton(const Zarvine& plugin, int place, float width, float height) {
+  const float wanted = plugin.HasFocusedOscillator() ? 400.0f : 307.5f;
+  const float scale = std::min(1.0f, std::max(1.0f, width - 26) / wanted);
+  constexpr float kWidths[] = {62.5f, 75, 85, 85}, kGap = 7.5f, kHeight = 27.5f;
+  float right = width - 18;
+  for (int i = 0; i < place; ++i) right -= (kWidths[i] + kGap) * scale;
+  const float bottom = height - plugin.GetBottomInset() - 24;
+  return {right - kWidths[place] * scale, bottom - kHeight * scale, right, bottom};
+}
+
 }  // namespace
 
 float Zarvine::GetTopPanelHeight() const {
@@ -40,16 +51,17 @@ float Zarvine::GetBottomInset() const {
   return GetBottomPanelHeight() + std::max(height, 0.0f);
 }
 
-// ---- The four buttons at the bottom right, from the right to the left
-
-IRECT Zarvine::GetCornerButtonRect(CornerButton button, float width, float height) const {
-  const float wanted = HasFocusedOscillator() ? 400.0f : 307.5f;
-  const float scale = std::min(1.0f, std::max(1.0f, width - 26) / wanted);
-  constexpr float kWidths[] = {62.5f, 75, 85, 85};
-  float right = width - 18;
-  for (int i = 0; i < button; ++i) right -= (kWidths[i] + 7.5f) * scale;
-  const float bottom = height - GetBottomInset() - 24;
-  return {right - kWidths[button] * scale, bottom - 27.5f * scale, right, bottom};
+IRECT Zarvine::GetScaleMenuButtonRect(float width, float height) const {
+  return CornerButton(*this, 0, width, height);
+}
+IRECT Zarvine::GetVideoSynthButtonRect(float width, float height) const {
+  return CornerButton(*this, 1, width, height);
+}
+IRECT Zarvine::GetMidiSeqButtonRect(float width, float height) const {
+  return CornerButton(*this, 2, width, height);
+}
+IRECT Zarvine::GetUnfocusButtonRect(float width, float height) const {
+  return CornerButton(*this, 3, width, height);
 }
 
 void Zarvine::ClearLinkTargetHover() {

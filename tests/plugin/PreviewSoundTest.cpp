@@ -1,0 +1,38 @@
+#include "plugin/PreviewSound.h"
+
+#include <gtest/gtest.h>
+
+namespace zarvine {
+namespace {
+
+TEST(PreviewSound, PlaysOnceAtItsOwnPitchAndStops) {
+  PreviewSound preview;
+  std::vector<double> left(16), right(16);
+  preview.Render(left.data(), right.data(), 16, 48000);
+  EXPECT_EQ(left[0], 0) << "nothing to play";
+
+  preview.samples = std::make_unique<std::vector<float>>(std::vector<float>{0, 1, 2, 3, 4, 5});
+  preview.sampleRate = 24000;
+  preview.currentFrame = 0;
+  preview.Render(left.data(), right.data(), 5, 48000);
+  for (int i = 0; i < 5; ++i) EXPECT_NEAR(left[size_t(i)], 0.7 * i / 2, 1e-6) << i;
+  EXPECT_EQ(preview.currentFrame, 2);
+  preview.Render(left.data() + 5, nullptr, 11, 48000);
+  EXPECT_NEAR(left[11], 0.7 * 5, 1e-6);
+  EXPECT_EQ(left[12], 0);
+  EXPECT_EQ(preview.currentFrame, -1);
+
+  preview.channels = 2;
+  preview.endFrame = 2;
+  preview.currentFrame = 1;
+  preview.sampleRate = 0;
+  std::fill(left.begin(), left.end(), 0);
+  std::fill(right.begin(), right.end(), 0);
+  preview.Render(left.data(), right.data(), 16, 48000);
+  EXPECT_NEAR(left[0], 0.7 * 2, 1e-6);
+  EXPECT_NEAR(right[0], 0.7 * 3, 1e-6);
+  EXPECT_EQ(left[1], 0);
+}
+
+}  // namespace
+}  // namespace zarvine
