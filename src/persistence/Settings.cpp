@@ -1,3 +1,4 @@
+// Brings the settings into effect.
 #include "persistence/Settings.h"
 
 #include <algorithm>
@@ -6,10 +7,17 @@
 
 namespace zarvine {
 
-void Zarvine::ReadSettingsFile() {}
-void Zarvine::WriteSettingsFile() {}
-
-void Zarvine::ApplyOversamplingSettings() { pedals.SetOversampling(GetOversamplingFactor()); }
+void Zarvine::ApplyOversamplingSettings() {
+  settings.oversampling = RoundedOversampling(settings.oversampling);
+  settings.filterOversampling = RoundedOversampling(settings.filterOversampling);
+  for (ZarvineDSP& engine : engines) {
+    engine.oversample = !settings.lqMode;
+    engine.oversampling = GetOversamplingFactor();
+    engine.filterOversampling = GetFilterOversamplingFactor();
+  }
+  std::lock_guard lock(engineMutex);
+  pedals.SetOversampling(GetFilterOversamplingFactor());
+}
 
 void Zarvine::ApplyGlobalTuning() {
   const double hz = settings.globalTuning + ParamValue(kParamTune) - 440;
@@ -20,6 +28,11 @@ void Zarvine::UpdateDcBlockerCoefficient() {
   for (ZarvineDSP& engine : engines) {
     engine.dcBlocker = bool(settings.enableDCBlocker);
     engine.dcBlockerFrequency = double(settings.dcBlockerFrequency);
+  }
+  std::lock_guard lock(engineMutex);
+  for (DcBlocker& blocker : block.dcBlockers) {
+    if (GetSampleRate() > 100) blocker.SetFrequency(settings.dcBlockerFrequency, GetSampleRate());
+    if (!settings.enableDCBlocker) blocker.Clear();
   }
 }
 

@@ -37,4 +37,9 @@ struct Settings {
   SpectrometerSettings spectrometer;
 };
 
+// The factors that there are: 2, 4, 8 and 16.
+constexpr int RoundedOversampling(int factor) {
+  return factor < 4 ? 2 : factor < 8 ? 4 : factor < 16 ? 8 : 16;
+}
+
 }  // namespace zarvine

@@ -1,10 +1,16 @@
 #include "plugin/Metronome.h"
 
+#include "persistence/ClickSamples.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
 
-void Metronome::LoadClickSamples() {}
+void Metronome::LoadClickSamples() {
+  if (loaded) return;
+  accentClick = LoadAccentClick();
+  beatClick = LoadBeatClick();
+  loaded = true;
+}
 
 void Zarvine::RenderMetronome() {}
 

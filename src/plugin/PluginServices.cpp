@@ -5,12 +5,6 @@
 
 namespace zarvine {
 
-namespace {
-
-int RoundedFactor(int factor) { return factor < 4 ? 2 : factor < 8 ? 4 : factor < 16 ? 8 : 16; }
-
-}  // namespace
-
 bool Zarvine::GetBusName(bool input, int bus, int /*buses*/, std::string& name) {
   const char* const inputs[] = {"Main Input", "Sidechain"};
   const char* const outputs[] = {"Master", "Sidechain Fallback"};
@@ -40,11 +34,13 @@ float Zarvine::GetOscWaveformSlidingSpeed(int oscillator) const {
 }
 
 int Zarvine::GetOversamplingFactor() const {
-  return settings.enableOversampling && !settings.lqMode ? RoundedFactor(settings.oversampling) : 1;
+  return settings.enableOversampling && !settings.lqMode
+             ? RoundedOversampling(settings.oversampling)
+             : 1;
 }
 
 int Zarvine::GetFilterOversamplingFactor() const {
-  return settings.enableFilterOversampling ? RoundedFactor(settings.filterOversampling) : 1;
+  return settings.enableFilterOversampling ? RoundedOversampling(settings.filterOversampling) : 1;
 }
 
 void Zarvine::SetRoutingRowSum(FxNodeId node, bool on) {

@@ -1,6 +1,7 @@
 #include "plugin/Zarvine.h"
 
 #include "dsp/AWTables.h"
+#include "persistence/DataFolders.h"
 #include "plugin/GlobalParameters.h"
 #include "plugin/OscillatorParameters.h"
 #include "ui/shell/EditorPlugin.h"
@@ -14,12 +15,20 @@ std::array<ZarvineDSP, kOscillators> MakeEngines() {
           ZarvineDSP(4), ZarvineDSP(5), ZarvineDSP(6), ZarvineDSP(7)};
 }
 
+// Long to compute, so they are kept in a file.
+void LoadSawTables() {
+  const std::string userData = GetUserDataFolder();
+  AWTables::Instance(userData.empty() ? AWTables::Files()
+                                      : AWTables::FilesIn(GetFactoryContentFolder(), userData));
+}
+
 }  // namespace
 
 Zarvine::Zarvine(const iplug::InstanceInfo& instance)
     : PluginBase(instance, MakeConfig(instance.kind, kParameters, kPresets)),
       engines(MakeEngines()),
       pedals([this](int param) { return ParamValue(param); }) {
+  LoadSawTables();
   Zarvine* none = nullptr;
   gEditorPlugin.compare_exchange_strong(none, this);
   capture.mic.Resize(kMicFrames);

@@ -90,13 +90,16 @@ bool ReadWholeFile(const std::string& path, std::string& content) {
   return ReadInPieces(path, [&](const char* bytes, size_t count) { content.append(bytes, count); });
 }
 
-bool MoveReplacing(const std::string& from, const std::string& to) {
-  if (std::rename(from.c_str(), to.c_str()) == 0) return true;
-  if (errno != EXDEV) return false;
+bool CopyReplacing(const std::string& from, const std::string& to) {
   SafeFile copy(to);
   const bool read =
       ReadInPieces(from, [&](const char* bytes, size_t count) { copy.Write(bytes, count); });
-  if (!read || !copy.Commit()) return false;
+  return read && copy.Commit();
+}
+
+bool MoveReplacing(const std::string& from, const std::string& to) {
+  if (std::rename(from.c_str(), to.c_str()) == 0) return true;
+  if (errno != EXDEV || !CopyReplacing(from, to)) return false;
   unlink(from.c_str());
   return true;
 }

@@ -28,7 +28,8 @@ class SafeFile {
 bool WriteWholeFile(const std::string& path, std::string_view content);  // through SafeFile
 bool ReadWholeFile(const std::string& path, std::string& content);
 
-// Also across volumes; replaces `to`.
+// Both replace `to`, also on another volume.
+bool CopyReplacing(const std::string& from, const std::string& to);
 bool MoveReplacing(const std::string& from, const std::string& to);
 
 // A new empty file in the temporary folder that only this user can read; "" on failure.
