@@ -3,7 +3,22 @@
 
 #include "framework/os/Folders.h"
 #include "framework/shell/IPlugAPP.h"
+#include "framework/shell/MainWindow.h"
 #include "plugin/Zarvine.h"
+#include "ui/shell/EditorStyles.h"
+#include "ui/shell/IPopupMenuControl.h"
+
+namespace {
+
+// The menus of the preferences look like those of the instrument.
+std::unique_ptr<iplug::igraphics::PopupPresenter> MakeMenu() {
+  const zarvine::MenuStyle style = zarvine::PopupMenuStyle(15);
+  auto menu = std::make_unique<zarvine::IPopupMenuControl>(style.text);
+  menu->style = style;
+  return menu;
+}
+
+}  // namespace
 
 int main() {
   constexpr const char* kName = "Zarvine";
@@ -16,6 +31,7 @@ int main() {
     };
     parts.makeAudio = iplug::MakeRtAudioBackend;
     parts.midi = iplug::MakeRtMidiBackend(kName);
+    parts.window = std::make_unique<iplug::MainWindow>(kName, MakeMenu);
     return iplug::IPlugAPP(std::move(parts)).Run();
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s could not start: %s\n", kName, error.what());

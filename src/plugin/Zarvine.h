@@ -33,7 +33,9 @@
 #include "plugin/ProjectSnapshot.h"
 #include "plugin/Transport.h"
 #include "spectrometer/SpectrumRingBuffer.h"
+#include "ui/main/ComputerKeyboard.h"
 #include "ui/modulation/LinkModeState.h"
+#include "ui/shell/EditorControls.h"
 #include "ui/shell/PanelState.h"
 
 namespace zarvine {
@@ -158,7 +160,19 @@ class Zarvine : public iplug::PluginBase {
   void ResolveResourcePaths();
   void FindSampleFolders();  // after both
 
+  // ---- Playing from the editor: ui/main/ComputerKeyboard.cpp
+  bool HandleEditorKey(const iplug::IKeyPress& key, bool up);  // true: handled
+  void ReleaseComputerKeyboardNotes();
+  int SnapPlayedKey(int key) const;  // what a key on the screen or of the computer plays
+  bool CanShiftKeyboardOctave(int direction) const;
+  void ShiftKeyboardOctave(int direction);
+  void ChangeKeyboardOctaveCount(int direction);
+
   // ---- Editor: ui/shell/
+  void LayoutEditor(iplug::igraphics::IGraphics& graphics);
+  void ConfigurePopupMenus(iplug::igraphics::IGraphics& graphics);
+  void ToggleFullScreen();
+  bool HasKeyboardFocus() override;
   void OnUIOpen() override;
   void OnUIClose() override;
   void OnIdle() override;
@@ -215,12 +229,19 @@ class Zarvine : public iplug::PluginBase {
   std::atomic<bool> stateModified{false};     // differs from the loaded preset
 
   EditorRequests requests;
+  EditorControls editor;
+  ComputerKeyboard computerKeyboard;
   PanelState panels;
   LinkModeState linkMode;
 
  private:
-  void InstallEditor();  // ui/shell/EditorFactories.cpp, the constructor's last step
-  void ResetRate();      // Reset.cpp
+  void InstallEditor();   // ui/shell/EditorFactories.cpp, the constructor's last step
+  void KeepEditorSize();  // ui/shell/WindowSize.cpp
+  // ui/main/ComputerKeyboard.cpp
+  void PlayLetter(int letter);
+  void EndLetter(int letter);
+  void ShowKeys(int low, int high);
+  void ResetRate();  // Reset.cpp
   // ParameterChange.cpp
   bool ApplyBesideEngines(int param);
   void ApplyParam(int param);

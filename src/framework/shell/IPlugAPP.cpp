@@ -75,6 +75,9 @@ bool IPlugAPP::Start() {
     if (mPlugin->GetUI()) {
       mPlugin->GetUI()->ShowMessageBox("Please check the audio settings", "Error");
     }
+    std::error_code ignored;
+    const bool hasChosen = std::filesystem::exists(mParts.dataFolder + "/shell.ini", ignored);
+    if (mParts.window && mEditorOpen && !hasChosen) mParts.window->ShowPreferences();
   }
   std::fflush(stdout);
   return true;
@@ -137,6 +140,12 @@ bool IPlugAPP::Apply(const ShellSettings& settings) {
   mMidi->Open(settings.midiInputs);
   WriteShellSettings(mParts.dataFolder + "/shell.ini", settings);
   return true;
+}
+
+std::vector<AudioDevice> IPlugAPP::Devices(const std::string& driver) {
+  if (driver.empty() || driver == mAudio->Driver()) return mAudio->Devices();
+  const std::unique_ptr<AudioBackend> other = mParts.makeAudio(driver);
+  return other ? other->Devices() : std::vector<AudioDevice>();
 }
 
 void IPlugAPP::RestartAudio() { StartAudio(mSettings); }

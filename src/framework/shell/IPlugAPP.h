@@ -41,6 +41,8 @@ class IPlugAPP : public HostLink {
   const ShellSettings& Settings() const { return mSettings; }
   // Plays with these and keeps them. False: they don't start; what ran before runs again.
   bool Apply(const ShellSettings& settings);
+  bool HasDriver(const std::string& driver) const { return mParts.makeAudio(driver) != nullptr; }
+  std::vector<AudioDevice> Devices(const std::string& driver);  // "": of the one that runs
   StandaloneAudio& Audio() { return *mAudio; }
   MidiInputs& Midi() { return *mMidi; }
   PluginBase& Plugin() { return *mPlugin; }

@@ -16,7 +16,8 @@ class ProgramWindow {
   // ends the loop (UiLoop::Quit); the program then calls Close.
   virtual bool Open(IPlugAPP& app) = 0;
   virtual bool SetEditorSize(int pixelWidth, int pixelHeight) = 0;  // false: not possible
-  virtual void Close() = 0;                                         // the editor first
+  virtual void ShowPreferences() = 0;
+  virtual void Close() = 0;  // the editor first
 };
 
 }  // namespace iplug

@@ -1,5 +1,7 @@
 // What happens while the editor opens, idles and closes.
+#include "framework/graphics/IGraphics.h"
 #include "plugin/Zarvine.h"
+#include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/EditorPlugin.h"
 
 namespace zarvine {
@@ -10,7 +12,10 @@ void Zarvine::OnUIClose() {
   Zarvine* self = this;
   gEditorPlugin.compare_exchange_strong(self, nullptr);
   waveforms.wantedOscillators = waveforms.wantedTracks = 0;
+  ReleaseComputerKeyboardNotes();
+  KeepEditorSize();
   panels.macroPanel = panels.performancePanel = nullptr;
+  editor = {};
   linkMode = {};
   WriteSettingsFile();
 }
@@ -18,6 +23,9 @@ void Zarvine::OnUIClose() {
 void Zarvine::OnIdle() {
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
   requests.TakeAll();
+  if (editor.keyboard) editor.keyboard->UpdateLitKeys();
 }
+
+bool Zarvine::HasKeyboardFocus() { return GetUI() && GetUI()->IsTextEntryOpen(); }
 
 }  // namespace zarvine

@@ -1,0 +1,154 @@
+#include "framework/shell/MainWindow.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "framework/core/UiLoop.h"
+#include "framework/graphics/IGraphics.h"
+#include "framework/shell/IPlugAPP.h"
+#include "framework/x11/X11Window.h"
+
+namespace iplug {
+
+using namespace igraphics;
+
+namespace {
+
+constexpr int kStripHeight = 24;  // units at a scale of 1
+constexpr float kTextRoom = 12;   // on both sides of a command
+
+const IColor kStripColour = IColor::Opaque(28, 31, 40);
+const IColor kHoveredColour = IColor::Opaque(52, 58, 74);
+const IText kCommandText{.size = 15, .colour = IColor::Opaque(205, 210, 220)};
+
+}  // namespace
+
+// Draws the commands side by side and runs the one that is pressed.
+class MainWindow::Strip : public IControl {
+ public:
+  Strip(MainWindow& window, std::vector<std::pair<std::string, std::function<void()>>> commands)
+      : IControl({}), mWindow(window), mCommands(std::move(commands)) {
+    mDblAsSingleClick = true;
+  }
+
+  void OnRescale() override {
+    SetTargetAndDrawRECTs({0, 0, float(GetUI()->Width()), kStripHeight});
+    mWindow.FitEditor();
+  }
+
+  void Draw(IGraphics& g) override {
+    g.FillRect(kStripColour, g.Bounds());  // also what an editor of limited size leaves free
+    for (size_t i = 0; i < mCommands.size(); ++i) {
+      const IRECT r = Place(i);
+      if (int(i) == mHovered) g.FillRect(kHoveredColour, r);
+      g.DrawText(kCommandText, mCommands[i].first, r);
+    }
+  }
+
+  void OnMouseDown(float x, float, const IMouseMod&) override {
+    const int command = CommandAt(x);
+    if (command >= 0) mCommands[size_t(command)].second();
+  }
+  void OnMouseOver(float x, float, const IMouseMod&) override { Highlight(CommandAt(x)); }
+  void OnMouseOut() override { Highlight(-1); }
+
+ private:
+  IRECT Place(size_t command) const {
+    float left = 0;
+    for (size_t i = 0;; ++i) {
+      const float width =
+          GetUI()->MeasureText(kCommandText, mCommands[i].first).width + 2 * kTextRoom;
+      if (i == command) return {left, 0, left + width, kStripHeight};
+      left += width;
+    }
+  }
+  int CommandAt(float x) const {
+    for (size_t i = 0; i < mCommands.size(); ++i) {
+      if (Place(i).Contains(x, 0)) return int(i);
+    }
+    return -1;
+  }
+  void Highlight(int command) {
+    if (command == mHovered) return;
+    mHovered = command;
+    SetDirty(false);
+  }
+
+  MainWindow& mWindow;
+  const std::vector<std::pair<std::string, std::function<void()>>> mCommands;
+  int mHovered = -1;
+};
+
+MainWindow::MainWindow(std::string title, MakePresenter makeMenu)
+    : mTitle(std::move(title)), mMakeMenu(std::move(makeMenu)) {}
+
+MainWindow::~MainWindow() { Close(); }
+
+void MainWindow::RaiseOther(const std::string& title) { ActivateX11Window(title); }
+
+bool MainWindow::Open(IPlugAPP& app) {
+  mApp = &app;
+  SetWindowMaker(MakeX11Window);
+  const PluginConfig& config = app.Plugin().Config();
+  mFrame = std::make_unique<IGraphics>(nullptr, config.width, config.height + kStripHeight);
+  const auto quit = [] { UiLoop::Get().Quit(); };
+  if (!mFrame->OpenWindow(mTitle, quit)) {
+    mFrame.reset();
+    return false;
+  }
+  mFrame->AttachControl(
+      new Strip(*this, {{"Preferences", [this] { ShowPreferences(); }}, {"Quit", quit}}));
+  // The keys of a window that has just come to the front, or whose strip was clicked.
+  mFrame->SetKeyHandlerFunc([this](const IKeyPress& key, bool up) {
+    return up ? mApp->Plugin().OnKeyUp(key) : mApp->Plugin().OnKeyDown(key);
+  });
+
+  if (!app.Plugin().OpenEditor(mFrame->GetWindow()->NativeId())) {
+    mFrame.reset();
+    return false;
+  }
+  IGraphics& editor = *app.Plugin().GetUI();
+  editor.GetWindow()->Move(0, StripHeight());
+  SetEditorSize(editor.WindowSize().width, editor.WindowSize().height);
+  mFrame->GetWindow()->Show();
+  return true;
+}
+
+int MainWindow::StripHeight() const {
+  return int(std::lround(kStripHeight * mFrame->TotalScale()));
+}
+
+bool MainWindow::SetEditorSize(int pixelWidth, int pixelHeight) {
+  const IGraphics* editor = mApp->Plugin().GetUI();
+  if (!mFrame || (editor && editor->GetWindow()->IsFullScreen())) return true;
+  const int height = pixelHeight + StripHeight();
+  mFrame->GetWindow()->SetSize(pixelWidth, height);
+  mFrame->WindowResized(pixelWidth, height);
+  return true;
+}
+
+// The editor takes what the strip leaves, unless it has the whole screen for itself.
+void MainWindow::FitEditor() {
+  IGraphics* editor = mApp->Plugin().GetUI();
+  if (!editor || editor->GetWindow()->IsFullScreen()) return;
+  const PixelSize size = mFrame->WindowSize();
+  const int height = std::max(size.height - StripHeight(), 1);
+  if (editor->WindowSize().width == size.width && editor->WindowSize().height == height) return;
+  editor->GetWindow()->SetSize(size.width, height);
+  editor->WindowResized(size.width, height);
+}
+
+void MainWindow::ShowPreferences() {
+  if (!mPreferences) mPreferences = std::make_unique<PreferencesWindow>(*mApp, mMakeMenu);
+  mPreferences->Show();
+}
+
+void MainWindow::Close() {
+  if (!mFrame) return;
+  mPreferences.reset();
+  mApp->Plugin().CloseEditor();
+  mFrame.reset();
+}
+
+}  // namespace iplug

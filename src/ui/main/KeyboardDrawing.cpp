@@ -1,0 +1,98 @@
+// What the keyboard shows on top of its plain keys.
+#include <algorithm>
+#include <string>
+
+#include "dsp/ScaleSnap.h"
+#include "plugin/Zarvine.h"
+#include "ui/main/ForwardingKeyboardControl.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kStripHeight = 3;  // of the coloured edge at the top of a marked key
+constexpr IColor kNone{0, 0, 0, 0};
+constexpr IColor kWhite{255, 255, 255, 255};
+constexpr IColor kBlack{255, 0, 0, 0};
+
+enum KeyState { kPlain, kChordRoot, kLetter, kLetterLit, kOutOfScale, kOutOfScaleLit, kKeyStates };
+
+struct KeyLook {
+  IColor fill, strip, outline, letter;
+};
+
+constexpr KeyLook kWhiteKeys[kKeyStates] = {
+    {kNone, kNone, kNone, kNone},
+    {{255, 24, 126, 238}, {255, 80, 180, 255}, kNone, kWhite},
+    {{35, 0, 170, 255}, {180, 0, 180, 255}, kNone, kBlack},
+    {{80, 0, 0, 0}, kNone, kNone, kWhite},
+    {{45, 50, 50, 60}, kNone, kNone, {180, 110, 110, 115}},
+    {{180, 30, 30, 35}, kNone, kNone, {180, 110, 110, 115}},
+};
+constexpr KeyLook kBlackKeys[kKeyStates] = {
+    {kNone, kNone, kNone, kNone},
+    {{255, 20, 105, 215}, {255, 80, 180, 255}, {255, 65, 160, 255}, kWhite},
+    {{45, 0, 170, 255}, {180, 0, 180, 255}, {255, 60, 60, 65}, kWhite},
+    {{255, 60, 60, 65}, kNone, {255, 60, 60, 65}, kWhite},
+    {{220, 165, 165, 170}, kNone, {255, 110, 110, 115}, {220, 60, 60, 65}},
+    {{180, 80, 80, 85}, kNone, {255, 110, 110, 115}, {220, 60, 60, 65}},
+};
+
+IText KeyText(float size, const IColor& colour) {
+  return {.size = size, .colour = colour, .font = "Roboto-Bold", .valign = VAlign::Bottom};
+}
+
+void Fill(IGraphics& g, const IColor& colour, const IRECT& r) {
+  if (colour.A > 0) g.FillRect(colour, r);
+}
+
+}  // namespace
+
+void ForwardingKeyboardControl::Draw(IGraphics& g) {
+  IVKeyboardControl::Draw(g);
+  const float white = WhiteKeyWidth(), black = white * BlackWidthRatio();
+  const float blackEnd = mRECT.T + mRECT.Height() * BlackHeightRatio();
+  const auto isBlackNeighbour = [this](int key) {
+    return key >= LowKey() && key <= HighKey() && IsBlackKey(key);
+  };
+
+  for (int key = LowKey(); key <= HighKey(); ++key) {
+    const int letter = key - mPlugin.computerKeyboard.base;
+    const bool hasLetter = letter >= 0 && letter < int(ComputerKeyboard::kLetters.size());
+    const bool isLit = IsKeyPressed(key);
+    KeyState state = kPlain;
+    if (!IsKeyInScale(key, mPlugin.scaleRoot, mPlugin.scaleIndex)) {
+      state = isLit ? kOutOfScaleLit : kOutOfScale;
+    } else if (hasLetter) {
+      state = isLit ? kLetterLit : kLetter;
+    }
+    const float x = KeyX(key);
+    const std::string text =
+        hasLetter ? std::string(1, ComputerKeyboard::kLetters[size_t(letter)]) : "";
+
+    if (IsBlackKey(key)) {
+      const KeyLook& look = kBlackKeys[state];
+      const IRECT whole{x, mRECT.T, x + black, blackEnd};
+      Fill(g, look.fill, whole);
+      Fill(g, look.strip, {whole.L, whole.T, whole.R, whole.T + kStripHeight});
+      if (look.outline.A > 0) g.DrawRect(look.outline, whole);
+      g.DrawText(KeyText(10, look.letter), text, {whole.L, whole.T, whole.R, whole.B - 4});
+    } else {
+      const KeyLook& look = kWhiteKeys[state];
+      const float left = isBlackNeighbour(key - 1) ? KeyX(key - 1) + black : x;
+      const float right = isBlackNeighbour(key + 1) ? KeyX(key + 1) : x + white;
+      const IRECT upper{left + 1, mRECT.T, right - 1, blackEnd};
+      Fill(g, look.fill, {x + 1, blackEnd, x + white - 1, mRECT.B - 1});
+      Fill(g, look.fill, upper);
+      Fill(g, look.strip, {upper.L, upper.T, upper.R, upper.T + kStripHeight});
+      g.DrawText(KeyText(12, look.letter), text, {x, blackEnd, x + white, mRECT.B - 25});
+      if (key % 12 == 0) {
+        const IColor colour = isLit ? kWhite : IColor::Opaque(60, 60, 60);
+        const IRECT r{x, mRECT.B - 20, x + white, mRECT.B - 4};
+        g.DrawText(KeyText(10, colour), "C" + std::to_string(key / 12 - 1), r);
+      }
+    }
+  }
+}
+
+}  // namespace zarvine

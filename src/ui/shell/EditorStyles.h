@@ -1,0 +1,54 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+#include "ui/shell/MenuPanel.h"
+
+namespace zarvine {
+
+// Colours and styles that the editor's controls share.
+inline const IColor kWindowColour = IColor::Opaque(20, 25, 35);
+inline const IColor kPanelColour = IColor::Opaque(35, 40, 60);
+inline const IColor kPinkColour = IColor::Opaque(230, 80, 120);
+inline const IColor kBlueColour = IColor::Opaque(0, 140, 200);
+inline const IColor kVioletColour = IColor::Opaque(180, 60, 220);
+inline const IColor kOrangeColour = IColor::Opaque(255, 140, 20);
+inline const IColor kAccentColour = IColor::Opaque(0, 220, 255);
+inline const IColor kGreyColour = IColor::Opaque(120, 120, 130);
+inline const IColor kLedOnColour = IColor::Opaque(50, 200, 100);
+inline const IColor kLedOffColour = IColor::Opaque(50, 50, 60);
+inline const IColor kTextShadowColour{150, 0, 0, 0};
+
+inline IVStyle KnobStyle(const IColor& foreground = kPinkColour) {
+  IVStyle style;
+  style.foreground = foreground;
+  style.pressed = IColor::Opaque(255, 255, 255);
+  style.showValue = false;
+  style.shadowOffset = 5;
+  style.labelText = {.size = 18, .colour = IColor::Opaque(200, 200, 200), .font = "Roboto-Bold"};
+  return style;
+}
+
+inline IVStyle ToggleStyle() {
+  IVStyle style;
+  style.roundness = 0;
+  style.showLabel = false;
+  style.highlight = {100, 255, 255, 255};
+  style.labelText =
+      style.valueText = {.size = 14, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold"};
+  return style;
+}
+
+inline MenuStyle PopupMenuStyle(float textSize = 24) {
+  MenuStyle style;
+  style.text = {.size = textSize, .colour = IColor::Opaque(230, 230, 230)};
+  style.panelBackgroundColor = {245, 30, 30, 30};
+  style.highlightColor = IColor::Opaque(70, 70, 75);
+  style.highlightedTextColor = IColor::Opaque(255, 255, 255);
+  style.textColor = style.text.colour;
+  style.disabledTextColor = style.separatorColor = IColor::Opaque(120, 120, 120);
+  return style;
+}
+
+inline IText KnobValueText() { return {.size = 25, .colour = IColor::Opaque(220, 220, 220)}; }
+
+}  // namespace zarvine

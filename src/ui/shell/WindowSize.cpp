@@ -1,0 +1,108 @@
+// How large the editor opens, and the full screen.
+#include "ui/shell/WindowSize.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "framework/graphics/IGraphics.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kTopBarHeight = 130;
+constexpr int kSmallestWidth = 400, kSmallestHeight = 300;
+constexpr int kUsualMonitorWidth = 1920, kUsualMonitorHeight = 1080;
+
+EditorSize Repaired(float width, float height, float scale) {
+  const Settings defaults;
+  const auto isAtLeast = [](float value, int least) {
+    return std::isfinite(value) && value >= float(least);
+  };
+  return {.width = int(std::lround(isAtLeast(width, kSmallestWidth) ? width : defaults.width)),
+          .height = int(std::lround(
+              (isAtLeast(height, kSmallestHeight) ? height : defaults.height) + kTopBarHeight)),
+          .scale = scale >= 0.25f && scale <= 2 ? scale : defaults.scale};
+}
+
+void Keep(Settings& settings, const EditorSize& size) {
+  settings.width = float(size.width);
+  settings.height = float(size.height) - kTopBarHeight;
+  settings.scale = size.scale;
+}
+
+// `value` when it is a whole number but for its rounding.
+bool IsWhole(float value) { return std::fabs(value - std::round(value)) < 0.001f; }
+
+}  // namespace
+
+EditorSize StoredEditorSize(const Settings& s) { return Repaired(s.width, s.height, s.scale); }
+
+EditorSize WindowedEditorSize(const Settings& s) {
+  return Repaired(s.prevWidth, s.prevHeight, s.prevScale);
+}
+
+int FitFullScreenDimension(int wanted, int smallest, float scale, float screenScale, int& pixels) {
+  constexpr int kFurthest = 4096;
+  const float total = scale * screenScale;
+  const int start = std::max(int(std::lround(float(wanted) / total)), smallest);
+  int best = start;
+  int bestDistance = -1;
+  pixels = int(std::lround(float(start) * total));
+  for (int i = 0; i <= kFurthest && (bestDistance < 0 || i * total <= bestDistance + 1); ++i) {
+    for (const int candidate : {start - i, start + i}) {
+      const float unscaled = float(candidate) * scale;
+      const float covered = std::round(unscaled) * screenScale;
+      if (candidate < smallest || !IsWhole(unscaled) || !IsWhole(covered)) continue;
+      const int whole = int(std::lround(covered));
+      const int distance = std::abs(wanted - whole);
+      const bool isNearer = bestDistance < 0 || distance < bestDistance ||
+                            (distance == bestDistance && whole <= wanted && pixels > wanted);
+      if (!isNearer) continue;
+      best = candidate;
+      bestDistance = distance;
+      pixels = whole;
+    }
+  }
+  return best;
+}
+
+void Zarvine::KeepEditorSize() {
+  if (const auto* graphics = GetUI()) {
+    Keep(settings, {graphics->Width(), graphics->Height(), graphics->DrawScale()});
+  }
+}
+
+void Zarvine::ToggleFullScreen() {
+  iplug::igraphics::IGraphics* graphics = GetUI();
+  if (!graphics) return;
+  iplug::igraphics::PlatformWindow* window = graphics->GetWindow();
+  EditorSize size = WindowedEditorSize(settings);
+  int width = kUsualMonitorWidth, height = kUsualMonitorHeight;
+  if (settings.fullScreen) {
+    window->SetLetterbox(false);
+    window->SetFullScreen(false, width, height);
+  } else {
+    KeepEditorSize();
+    settings.prevWidth = settings.width;
+    settings.prevHeight = settings.height;
+    settings.prevScale = settings.scale;
+    if (!window->SetFullScreen(true, width, height)) {
+      width = kUsualMonitorWidth;
+      height = kUsualMonitorHeight;
+    }
+    const float scale = StoredEditorSize(settings).scale, screen = graphics->ScreenScale();
+    int pixels = 0;
+    size = {FitFullScreenDimension(width, kSmallestWidth, scale, screen, pixels),
+            FitFullScreenDimension(height, kSmallestHeight, scale, screen, pixels), scale};
+  }
+  settings.fullScreen = !settings.fullScreen;
+  Keep(settings, size);
+  WriteSettingsFile();
+  graphics->Resize(size.width, size.height, size.scale);
+  if (settings.fullScreen) window->SetLetterbox(true);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,19 @@
+#pragma once
+
+namespace zarvine {
+
+struct Settings;
+
+// The editor's size as the settings keep it: their height leaves out the top bar.
+struct EditorSize {
+  int width, height;  // layout units, with the top bar
+  float scale;
+};
+EditorSize StoredEditorSize(const Settings& settings);    // sizes that can't be right are replaced
+EditorSize WindowedEditorSize(const Settings& settings);  // before the full screen
+
+// The layout size that comes nearest to `wanted` pixels and still is a whole number of pixels, at
+// the draw scale and the screen's. `pixels` is what it covers.
+int FitFullScreenDimension(int wanted, int smallest, float scale, float screenScale, int& pixels);
+
+}  // namespace zarvine
