@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+#include "plugin/Zarvine.h"
+#include "support/TestEditor.h"
+#include "support/TestHost.h"
+#include "ui/main/ForwardingKeyboardControl.h"
+#include "ui/shell/ControlTags.h"
+#include "ui/shell/EditorPlugin.h"
+#include "ui/shell/WindowSize.h"
+
+namespace zarvine {
+namespace {
+
+TEST(LayoutEditor, ANewSizeMovesTheControlsAndMakesNone) {
+  TestHost host;
+  auto& plugin = host.Make<Zarvine>();
+  TestEditor editor(plugin);
+  IGraphics& graphics = editor.Graphics();
+  const int controls = graphics.ControlCount();
+  EXPECT_EQ(graphics.Width(), 1740);
+  EXPECT_EQ(graphics.Height(), 1154);
+  for (const auto& [width, height] : {std::pair(1000, 700), std::pair(600, 400)}) {
+    ASSERT_TRUE(graphics.Resize(width, height, 1));
+    EXPECT_EQ(graphics.ControlCount(), controls);
+    EXPECT_EQ(plugin.editor.mainPanel->mRECT, graphics.Bounds());
+    const IRECT& keyboard = editor.Find(kTagKeyboard)->mRECT;
+    EXPECT_EQ(keyboard.B, float(height - 5));
+    EXPECT_LT(keyboard.R, float(width));
+    EXPECT_GT(keyboard.Height(), 90);
+  }
+  plugin.settings.hideBottomPanel = true;
+  plugin.LayoutEditor(graphics);
+  EXPECT_TRUE(editor.Find(kTagKeyboard)->IsHidden());
+  plugin.settings = {};  // they are kept for the next start
+  editor.Close();
+  EXPECT_EQ(plugin.editor.keyboard, nullptr);
+  EXPECT_EQ(plugin.settings.width, 600);
+  EXPECT_EQ(plugin.settings.height, 270);
+}
+
+TEST(LayoutEditor, TwoInstancesPlaySideBySide) {
+  TestHost firstHost, secondHost;
+  auto& first = firstHost.Make<Zarvine>();
+  auto& second = secondHost.Make<Zarvine>();
+  TestEditor firstEditor(first), secondEditor(second);
+  EXPECT_EQ(gEditorPlugin, &second);
+  const auto key = TestEditor::CentreOf(firstEditor.Find(kTagKeyboard));
+  firstEditor.Press(key);
+  EXPECT_GT(firstHost.Render(4800).Peak(), 0.01);
+  EXPECT_EQ(secondHost.Render(4800).Peak(), 0);
+  firstEditor.Close();
+  EXPECT_EQ(gEditorPlugin, &second);
+  secondEditor.Press(key);
+  EXPECT_GT(secondHost.Render(4800).Peak(), 0.01);
+}
+
+TEST(LayoutEditor, AHundredOpeningsLeakNothing) {
+  TestHost host;
+  TestEditor editor(host.Make<Zarvine>());
+  const auto openAndClose = [&](int times) {
+    for (int i = 0; i < times; ++i) {
+      editor.Close();
+      editor.Open();
+      editor.Advance(40);
+    }
+    return mallinfo2().uordblks;
+  };
+  const size_t before = openAndClose(10);  // caches have their size
+  const size_t after = openAndClose(100);
+  EXPECT_LT(after, before + 100'000);
+}
+
+TEST(WindowSize, SizesThatCantBeRightAreReplaced) {
+  Settings settings;
+  settings.width = 399;
+  settings.height = 299;
+  settings.scale = 2.5f;
+  const EditorSize size = StoredEditorSize(settings);
+  EXPECT_EQ(size.width, 1740);
+  EXPECT_EQ(size.height, 1154);
+  EXPECT_EQ(size.scale, 0.5f);
+}
+
+TEST(WindowSize, AFullScreenIsCoveredInWholePixels) {
+  const struct {
+    int monitor;
+    float scale, screenScale;
+    int units, pixels;
+  } cases[] = {
+      {2560, 1, 1.5f, 1706, 2559}, {1920, 0.5f, 1, 3840, 1920}, {1080, 0.75f, 1, 1440, 1080}};
+  for (const auto& c : cases) {
+    int pixels = 0;
+    EXPECT_EQ(FitFullScreenDimension(c.monitor, 400, c.scale, c.screenScale, pixels), c.units);
+    EXPECT_EQ(pixels, c.pixels);
+  }
+}
+
+}  // namespace
+}  // namespace zarvine
