@@ -83,6 +83,10 @@ struct OscillatorState {
   iplug::Relaxed<bool> mirrorWave = false;
   SampleSlot sample;
 
+  // What the user can draw: the wave, or the shape of an LFO. `lfo` -1 is the wave.
+  CustomShape& Shape(int lfo) { return lfo < 0 ? drawnWave : lfoShapes[lfo]; }
+  iplug::Relaxed<bool>& Mirror(int lfo) { return lfo < 0 ? mirrorWave : lfos[lfo].mirror; }
+
   // Settings and global parameters.
   double sampleRate = 44100;
   int blockCapacity = 0;  // frames of the largest block

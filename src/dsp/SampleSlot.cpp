@@ -17,31 +17,21 @@ SampleBuffer::SampleBuffer(std::vector<float> frames, double rate)
 void SampleSlot::Set(std::shared_ptr<const SampleBuffer> sample) {
   const std::lock_guard lock(mMutex);
   if (sample) mKept.push_back(sample);
-  mShared = std::move(sample);
-  mNewest = mShared.get();
-  ++mGeneration;
+  mNewest.store(std::move(sample));
+  mGeneration.fetch_add(1);
 }
 
-std::shared_ptr<const SampleBuffer> SampleSlot::Get() const {
-  const std::lock_guard lock(mMutex);
-  return mShared;
-}
+std::shared_ptr<const SampleBuffer> SampleSlot::Get() const { return mNewest.load(); }
 
 void SampleSlot::FreeUnused() {
   const std::lock_guard lock(mMutex);
-  std::erase_if(mKept,
-                [&](const auto& sample) { return sample != mShared && sample.get() != mPlaying; });
+  std::erase_if(mKept, [](const auto& sample) { return sample.use_count() == 1; });
 }
 
 void SampleSlot::TakeNewest() {
-  const int generation = mGeneration;
+  const int generation = mGeneration.load();
   if (generation == mTaken) return;
-  // What is still the newest after it was marked as playing can't have been freed before.
-  const SampleBuffer* newest;
-  do {
-    newest = mNewest;
-    mPlaying = newest;
-  } while (newest != mNewest);
+  mCurrent = mNewest.load();
   mTaken = generation;
 }
 

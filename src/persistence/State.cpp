@@ -1,4 +1,5 @@
 // Saves and restores the whole instrument.
+#include "framework/core/UiLoop.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -6,7 +7,19 @@ namespace zarvine {
 bool Zarvine::SerializeState(iplug::ByteChunk& chunk) { return SerializeParams(chunk); }
 
 int Zarvine::UnserializeState(const iplug::ByteChunk& chunk, int position) {
-  return UnserializeParams(chunk, position);
+  {
+    // All at once: one after the other, parameters would restart notes and arpeggiators.
+    std::lock_guard lock(engineMutex);
+    const BulkUpdate bulk(bulkUpdateActive);
+    position = UnserializeParams(chunk, position);
+  }
+  if (position < 0) return -1;
+  if (iplug::IsUiThread()) {
+    ResetHistory();
+  } else {
+    Post([this] { ResetHistory(); });
+  }
+  return position;
 }
 
 void Zarvine::ReadAutosave() {}

@@ -57,7 +57,7 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
     ApplyGlobalTuning();
     ResetRate();
   }
-  InitHistory();
+  ResetHistory();
   ReadAutosave();
   InstallEditor();
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <mutex>
 #include <string>
 #include <utility>
@@ -16,6 +17,8 @@
 #include "framework/graphics/Types.h"
 #include "media/LiveRecording.h"
 #include "media/OfflineRender.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/History.h"
 #include "persistence/SampleFolders.h"
 #include "persistence/Settings.h"
 #include "plugin/AudioBlock.h"
@@ -30,11 +33,12 @@
 #include "plugin/ModulatedGlobals.h"
 #include "plugin/PluginInfo.h"
 #include "plugin/PreviewSound.h"
+#include "plugin/ProjectSnapshot.h"
 #include "plugin/Transport.h"
-#include "plugin/arrangement/ProjectSnapshot.h"
 #include "spectrometer/SpectrumRingBuffer.h"
 #include "ui/main/ComputerKeyboard.h"
 #include "ui/modulation/LinkModeState.h"
+#include "ui/oscillator/EnvelopePreviews.h"
 #include "ui/shell/EditorControls.h"
 #include "ui/shell/PanelState.h"
 
@@ -139,13 +143,41 @@ class Zarvine : public iplug::PluginBase {
   void CopyCustomShape(int from, int fromLfo, int to, int toLfo);  // -1: the waveform
   void CopyWholeOscillator(int from, int to);
 
-  // ---- Changes by the user, undo: persistence/ParameterEdits.cpp, persistence/History.cpp
+  // ---- Changes by the user: persistence/ParameterEdits.cpp
   void OnParamChangeUI(int param, int source) override;
   void BeginInformHostOfParamChangeFromUI(int param) override;
   void EndInformHostOfParamChangeFromUI(int param) override;
-  void InitHistory();
+  // Stores a plain value, applies it and shows it, without telling the host: for what is pasted.
+  void PasteParam(int param, double value);
+  void ShowParamChange(int param);  // ui/shell/ParamFollowers.cpp
+
+  // ---- What can be undone, as it happens: persistence/History.cpp. UI thread, like all of undo
+  void ResetHistory();  // what is there now can't be undone
+  void RecordParamChange(int param, int source);
+  void CommitParamGroup();
+  // `defer`: more is to come, until CommitPendingProjectEdit.
+  void RecordProjectEdit(const ProjectSnapshot& before, const ProjectSnapshot& after, bool defer);
+  void CommitPendingProjectEdit();
+  void RecordShapeEdit(int oscillator, int lfo, const std::vector<ShapePoint>& before,
+                       const std::vector<ShapePoint>& after, bool mirrorBefore, bool mirrorAfter);
+  void RecordSamplePathEdit(int oscillator, const std::string& before, const std::string& after);
+  void RecordCompoundEdit(const std::function<void()>& action);  // all it changes is one step
+
+  // ---- Undo and redo: persistence/UndoRedo.cpp. False: there was nothing to do
   bool Undo();
   bool Redo();
+  bool CanUndo() const;
+  bool CanRedo() const;
+
+  // ---- The arrangement's editor, whose moves are edits too: sequencer/EditorMoves.cpp
+  void RecordParamAutomation(int param);   // into the lane of its track, while that records
+  void ThinRecordedAutomation(int param);  // after a gesture
+  void StopArrangementRecording();         // and drags; what was done is one step
+  void ShowRestoredProject();              // after undo and redo
+
+  // ---- Samples of the oscillators: media/OscillatorSamples.cpp. UI thread
+  bool LoadOscillatorSample(int oscillator, const std::string& path);  // false: nothing plays
+  void ClearOscillatorSample(int oscillator);
 
   // ---- State, settings and folders: persistence/
   bool SerializeState(iplug::ByteChunk& chunk) override;
@@ -221,18 +253,22 @@ class Zarvine : public iplug::PluginBase {
   PreviewSound preview;
   LiveRecording recording;
   OfflineRender offlineRender;
+  std::array<OscillatorMedia, kOscillators> media;
   SpectrumRingBuffer spectrum;
 
   Settings settings;
   SampleFolders sampleFolders;
+  History history;
   std::atomic<bool> bulkUpdateActive{false};  // see BulkUpdate
   std::atomic<bool> stateModified{false};     // differs from the loaded preset
+  bool pushingAutomatedValues = false;        // the controls follow the arrangement; UI thread
 
   EditorRequests requests;
   EditorControls editor;
   ComputerKeyboard computerKeyboard;
   PanelState panels;
   LinkModeState linkMode;
+  EnvelopePreviews envelopePreviews;
 
  private:
   void InstallEditor();   // ui/shell/EditorFactories.cpp, the constructor's last step
@@ -242,6 +278,15 @@ class Zarvine : public iplug::PluginBase {
   void EndLetter(int letter);
   void ShowKeys(int low, int high);
   void ResetRate();  // Reset.cpp
+  // persistence/History.cpp
+  bool RecordsHistory() const;
+  bool RecordsSteps() const;  // apart from those of the arrangement
+  void PushHistoryEntry(HistoryEntry entry);
+  void OpenParamGroup(int param);
+  void CommitOpenEdits();
+  // persistence/UndoRedo.cpp
+  bool MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry>& to, bool redo);
+  void ApplyHistoryEntry(const HistoryEntry& entry, bool redo);
   // ParameterChange.cpp
   bool ApplyBesideEngines(int param);
   void ApplyParam(int param);

@@ -5,7 +5,6 @@
 #include <string>
 
 #include "framework/graphics/IPopupMenu.h"
-#include "framework/graphics/PixelRect.h"
 #include "framework/shell/PreferencesWindow.h"
 #include "framework/shell/ProgramWindow.h"
 
@@ -27,7 +26,6 @@ class MainWindow : public ProgramWindow {
  private:
   class Strip;
   int StripHeight() const;  // pixels
-  igraphics::PixelRect WindowAround(int width, int height) const;
   void FitEditor();
 
   const std::string mTitle;

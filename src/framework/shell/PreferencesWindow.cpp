@@ -139,8 +139,6 @@ void PreferencesWindow::Show() {
     return true;
   });
   mGraphics = std::move(graphics);
-  const PixelRect size{0, 0, mGraphics->WindowSize().width, mGraphics->WindowSize().height};
-  mGraphics->GetWindow()->SetSizeLimits(size, size);
   mGraphics->GetWindow()->Show();
 }
 

@@ -6,6 +6,17 @@ namespace zarvine {
 enum ControlTag : int {
   kTagKeyboard = 1,
 
+  kTagUndo = 9,
+  kTagRedo,
+  kTagCompactUndo = 24,
+  kTagCompactRedo,
+  kTagPresetDisplay = 32,
+
+  // And one for each further oscillator.
+  kTagNoteMask = 4100,
+  kTagNoteHighlight = 4300,
+  kTagWaveform = 4600,
+
   kTagMoreOctaves = 9969,
   kTagFewerOctaves,
   kTagOctaveUp = 9974,

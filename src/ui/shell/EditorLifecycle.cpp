@@ -17,6 +17,7 @@ void Zarvine::OnUIClose() {
   panels.macroPanel = panels.performancePanel = nullptr;
   editor = {};
   linkMode = {};
+  envelopePreviews = {};
   WriteSettingsFile();
 }
 
@@ -24,6 +25,7 @@ void Zarvine::OnIdle() {
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
   requests.TakeAll();
   if (editor.keyboard) editor.keyboard->UpdateLitKeys();
+  envelopePreviews.EndOld(history.paramGroupOpen);
 }
 
 bool Zarvine::HasKeyboardFocus() { return GetUI() && GetUI()->IsTextEntryOpen(); }

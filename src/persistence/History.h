@@ -1,0 +1,68 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "dsp/CustomShape.h"
+#include "framework/core/Relaxed.h"
+
+namespace zarvine {
+
+struct ParamEdit {
+  int param = 0;
+  double before = 0, after = 0;  // in the parameter's own unit
+};
+
+struct ShapeEdit {
+  int oscillator = 0;
+  int lfo = -1;  // -1: the oscillator's wave
+  std::vector<ShapePoint> before, after;
+  bool mirrorBefore = false, mirrorAfter = false;
+};
+
+struct SamplePathEdit {
+  int oscillator = 0;
+  std::string before, after;  // "" for none
+};
+
+struct ProjectEdit;  // ProjectEdit.h
+
+// One step of undo.
+struct HistoryEntry {
+  std::vector<ParamEdit> params = {};
+  std::vector<ShapeEdit> shapes = {};
+  std::vector<SamplePathEdit> samplePaths = {};
+  std::shared_ptr<const ProjectEdit> project = {};
+
+  bool IsEmpty() const;
+};
+
+// What the user did and can take back. Only changes from the editor become steps; those of hosts,
+// automation and loaded states are what the next step starts from. UI thread.
+struct History {
+  static constexpr size_t kMostSteps = 256;
+
+  std::vector<HistoryEntry> undoStack, redoStack;  // the newest last
+  std::vector<double> paramBaseline;               // each parameter before the next step
+  bool applyingHistory = false;
+  bool compoundOpen = false;  // whatever changes belongs to one step
+
+  // A gesture, such as the drag of a knob, is one step with all that changes meanwhile.
+  bool paramGroupOpen = false;
+  int paramGroupIndex = -1;               // the parameter that the gesture is about
+  std::map<int, double> paramGroupStart;  // values before it
+  iplug::Relaxed<int> touchedParam = -1;  // the same parameter, for the audio thread: its
+                                          // automation must not pull at the user's hand
+
+  // Changes without a gesture, such as turns of the wheel, become one step while they come fast.
+  int lastRecordParam = -1;
+  int64_t lastRecordTime = 0;  // iplug::Now
+
+  // Edits of the arrangement that are not finished, outside a gesture and in one.
+  std::shared_ptr<ProjectEdit> pendingProjectEdit, groupProjectEdit;
+};
+
+}  // namespace zarvine

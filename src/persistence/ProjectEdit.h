@@ -1,0 +1,13 @@
+#pragma once
+
+#include "plugin/ProjectSnapshot.h"
+
+namespace zarvine {
+
+struct ProjectEdit {
+  ProjectSnapshot before, after;
+
+  bool IsEmpty() const { return before.HasSameContent(after); }
+};
+
+}  // namespace zarvine

@@ -1,0 +1,198 @@
+#include "persistence/History.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "framework/media/WavFile.h"
+#include "plugin/Zarvine.h"
+#include "support/ScratchFolder.h"
+#include "support/TestHost.h"
+
+namespace zarvine {
+namespace {
+
+constexpr int kVolume = ParamIndex::Block(0, kSlotVolume);
+constexpr int kCutoff = ParamIndex::Block(2, kSlotCutoff);
+
+class HistoryTest : public testing::Test {
+ protected:
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  FakeClock clock;
+
+  void Turn(int param, double value) {
+    synth.SetParameterValue(param, synth.GetParam(param)->Normalize(value));
+  }
+  void Drag(int param, std::initializer_list<double> values) {
+    synth.BeginInformHostOfParamChangeFromUI(param);
+    for (double value : values) Turn(param, value);
+    synth.EndInformHostOfParamChangeFromUI(param);
+  }
+  int Steps() const { return int(synth.history.undoStack.size()); }
+  double Value(int param) const { return synth.ParamValue(param); }
+  double Default(int param) const { return synth.GetParam(param)->Default(); }
+};
+
+TEST_F(HistoryTest, QuickTurnsOfOneKnobAreOneStep) {
+  Turn(kVolume, 50);
+  clock.Advance(399 * kMillisecond);
+  Turn(kVolume, 40);
+  clock.Advance(399 * kMillisecond);
+  Turn(kVolume, 30);
+  EXPECT_EQ(Steps(), 1);
+  clock.Advance(400 * kMillisecond);
+  Turn(kVolume, 20);
+  Turn(kCutoff, 1000);
+  Turn(kVolume, 10);
+  EXPECT_EQ(Steps(), 4);
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(synth.Undo());
+  EXPECT_DOUBLE_EQ(Value(kVolume), 30);
+  EXPECT_EQ(Value(kCutoff), Default(kCutoff));
+  EXPECT_TRUE(synth.Undo());
+  EXPECT_EQ(Value(kVolume), Default(kVolume));
+  EXPECT_FALSE(synth.Undo());
+  for (int i = 0; i < 4; ++i) EXPECT_TRUE(synth.Redo());
+  EXPECT_DOUBLE_EQ(Value(kVolume), 10);
+  EXPECT_FALSE(synth.Redo());
+}
+
+TEST_F(HistoryTest, TurningBackLeavesNothing) {
+  Turn(kCutoff, 1000);
+  clock.Advance(5000 * kMillisecond);
+  Turn(kVolume, 50);
+  Turn(kVolume, Default(kVolume));
+  EXPECT_EQ(Steps(), 1);
+  Turn(kVolume, 20);  // not into the old step of another knob
+  EXPECT_EQ(Steps(), 2);
+  synth.Undo();
+  EXPECT_DOUBLE_EQ(Value(kCutoff), 1000);
+
+  Drag(kVolume, {10, 90, Default(kVolume)});
+  EXPECT_EQ(Steps(), 1);
+}
+
+TEST_F(HistoryTest, AGestureIsOneStepWithAllThatItMoves) {
+  synth.BeginInformHostOfParamChangeFromUI(kVolume);
+  EXPECT_EQ(synth.history.touchedParam, kVolume);
+  for (int i = 0; i < 10; ++i) {
+    Turn(kVolume, 10 + i);
+    Turn(kCutoff, 500 + i);
+    clock.Advance(1000 * kMillisecond);
+  }
+  EXPECT_FALSE(synth.CanUndo());
+  synth.EndInformHostOfParamChangeFromUI(kVolume);
+  EXPECT_EQ(synth.history.touchedParam, -1);
+  EXPECT_EQ(Steps(), 1);
+  host.calls.clear();
+  EXPECT_TRUE(synth.Undo());
+  EXPECT_EQ(Value(kVolume), Default(kVolume));
+  EXPECT_EQ(Value(kCutoff), Default(kCutoff));
+  using Call = TestHost::Call;
+  EXPECT_EQ(host.calls.size(), 6u);
+  EXPECT_EQ(host.calls[0], (Call{Call::BeginEdit, kCutoff}));
+  EXPECT_TRUE(synth.Redo());
+  EXPECT_DOUBLE_EQ(Value(kCutoff), 509);
+}
+
+TEST_F(HistoryTest, HostsOnlyMoveWhatTheNextStepStartsFrom) {
+  synth.HostSetParameter(kVolume, synth.GetParam(kVolume)->Normalize(25));
+  clock.Advance(20 * kMillisecond);
+  EXPECT_FALSE(synth.CanUndo());
+  Turn(kVolume, 75);
+  synth.Undo();
+  EXPECT_DOUBLE_EQ(Value(kVolume), 25);
+}
+
+TEST_F(HistoryTest, KeepsTheLast256StepsAndOneFuture) {
+  for (int i = 0; i < 257; ++i) Turn(i % 2 ? kVolume : kCutoff, 20 + i / 4.0);
+  EXPECT_EQ(Steps(), 256);
+  for (int i = 0; i < 256; ++i) ASSERT_TRUE(synth.Undo());
+  EXPECT_FALSE(synth.Undo());
+  EXPECT_DOUBLE_EQ(Value(kCutoff), 20);  // the first step is gone
+  EXPECT_TRUE(synth.CanRedo());
+  Turn(kVolume, 1);
+  EXPECT_FALSE(synth.CanRedo());
+  EXPECT_EQ(Steps(), 1);
+}
+
+TEST_F(HistoryTest, DrawnShapesComeBackWithTheirSound) {
+  ZarvineDSP& engine = synth.engines[3];
+  const auto before = engine.Shape(1).points;
+  auto after = before;
+  after[1].y = -0.5;
+  engine.Shape(1).points = after;
+  engine.Shape(1).RebuildTable();
+  engine.Mirror(1) = true;
+  synth.RecordShapeEdit(3, 1, before, after, false, true);
+  synth.RecordShapeEdit(3, 1, after, after, true, true);
+  EXPECT_EQ(Steps(), 1);
+  synth.Undo();
+  EXPECT_EQ(engine.lfoShapes[1].Lookup(0.25), 1);
+  EXPECT_FALSE(engine.lfos[1].mirror);
+  synth.Redo();
+  EXPECT_EQ(engine.lfoShapes[1].Lookup(0.25), -0.5);
+  EXPECT_TRUE(engine.lfos[1].mirror);
+}
+
+TEST_F(HistoryTest, SamplesAreLoadedAgain) {
+  const ScratchFolder folder;
+  const std::vector<float> frames = {0.5f, -0.5f, 0.25f, 0.75f};
+  for (const char* name : {"one.wav", "two.wav"}) {
+    iplug::WavWriter file(folder / name, 22050, 2, iplug::WavWriter::Format::Float32);
+    file.Write(frames.data(), name[0] == 'o' ? 1 : 2);
+    ASSERT_TRUE(file.Close());
+  }
+  const auto length = [&] {
+    const auto sample = synth.engines[5].sample.Get();
+    return sample ? sample->Frames() : 0;
+  };
+  EXPECT_TRUE(synth.LoadOscillatorSample(5, folder / "one.wav"));
+  EXPECT_TRUE(synth.LoadOscillatorSample(5, folder / "two.wav"));
+  EXPECT_EQ(synth.engines[5].sample.Get()->data, (std::vector{0.0f, 0.5f}));
+  EXPECT_EQ(synth.engines[5].sample.Get()->sampleRate, 22050);
+  synth.Undo();
+  EXPECT_EQ(length(), 1);
+  synth.Undo();
+  EXPECT_EQ(length(), 0);
+  EXPECT_EQ(synth.media[5].samplePath, "");
+  synth.Redo();
+  EXPECT_EQ(length(), 1);
+  EXPECT_FALSE(synth.LoadOscillatorSample(5, folder / "missing.wav"));
+  EXPECT_TRUE(synth.media[5].sampleMissing);
+  EXPECT_EQ(Steps(), 1);
+}
+
+TEST_F(HistoryTest, ACompoundEditIsOneStep) {
+  synth.RecordCompoundEdit([&] {
+    Drag(kVolume, {10});
+    Turn(kCutoff, 300);
+    synth.PasteParam(kParamTune, 450);
+    synth.engines[1].Shape(-1).points.pop_back();
+    synth.engines[1].Mirror(-1) = true;
+  });
+  EXPECT_EQ(Steps(), 1);
+  synth.RecordCompoundEdit([] {});
+  EXPECT_EQ(Steps(), 1);
+  EXPECT_EQ(synth.engines[1].drawnWave.points.size(), 4u);
+  synth.Undo();
+  EXPECT_EQ(Value(kVolume), Default(kVolume));
+  EXPECT_EQ(Value(kParamTune), Default(kParamTune));
+  EXPECT_EQ(synth.engines[1].drawnWave.points.size(), 5u);
+  EXPECT_FALSE(synth.engines[1].mirrorWave);
+}
+
+TEST_F(HistoryTest, AStateEndsIt) {
+  std::vector<uint8_t> state;
+  ASSERT_TRUE(host.Plugin().HostSaveState(state));
+  Turn(kVolume, 10);
+  ASSERT_TRUE(host.Plugin().HostLoadState(state.data(), state.size()));
+  clock.Advance(20 * kMillisecond);
+  EXPECT_FALSE(synth.CanUndo());
+  Turn(kVolume, 20);
+  synth.Undo();
+  EXPECT_EQ(Value(kVolume), Default(kVolume));
+}
+
+}  // namespace
+}  // namespace zarvine
