@@ -22,6 +22,8 @@ struct Setting {
 };
 using Patch = std::vector<Setting>;
 
+constexpr int kLinkLfo = -1;  // instead of a parameter: LFO 1 moves the cutoff
+
 struct Player {
   TestEngine synth{48000, kFrames};
   std::vector<double> sidechain = std::vector<double>(kFrames);
@@ -29,7 +31,12 @@ struct Player {
   Player(const Patch& patch, int notes) {
     synth.engine.filterOversampling = 2;
     for (size_t i = 0; i < sidechain.size(); ++i) sidechain[i] = std::sin(0.2 * double(i));
-    for (const Setting& setting : patch) synth.Set(setting.param, setting.value);
+    for (const Setting& setting : patch) {
+      if (setting.param == kLinkLfo)
+        synth.Link(kOwnLfo, kSlotCutoff, setting.value);
+      else
+        synth.Set(setting.param, setting.value);
+    }
     if (synth.engine.params.IsOn(kSlotVocoder))
       synth.engine.SetSidechainInput(sidechain.data(), sidechain.data());
     synth.Set(kParamPolyphony, notes);
@@ -93,6 +100,11 @@ VOICES(MovingLadder, Saw({{kSlotFilterType, 1},
                           {kSlotFilterDecay, 9000},
                           {kSlotDecay, 9000},
                           {kSlotCutoff, 800}}));
+VOICES(LadderWithLfo, Saw({{kSlotFilterType, 1}, {kSlotCutoff, 800}, {kLinkLfo, 0.2}}));
+VOICES(LadderWithNoteLfo, Saw({{kSlotFilterType, 1},
+                               {kSlotCutoff, 800},
+                               {kLinkLfo, 0.2},
+                               {LfoSlot(0, kLfoRetrigger), 1}}));
 BENCHMARK(ManySines)->UseManualTime()->Iterations(1);
 
 }  // namespace

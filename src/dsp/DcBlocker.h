@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "dsp/FrameMath.h"
+
 namespace zarvine {
 
 // Removes the constant part of a signal.
@@ -20,24 +22,13 @@ struct DcBlocker {
     previousOutput = y;
     return y;
   }
-
-  // Four frames at a time, so that only every fourth one waits for the one before.
   void Process(double* sound, int count) {
-    const double r = coefficient, r2 = r * r, r3 = r2 * r, r4 = r2 * r2;
-    int i = 0;
-    for (; i + 4 <= count; i += 4) {
-      double* const x = sound + i;
-      const double a = x[0] - previousInput;
-      const double b = x[1] - x[0] + r * a;
-      const double c = x[2] - x[1] + r * b;
-      const double d = x[3] - x[2] + r * c;
-      previousInput = x[3];
-      x[0] = a + r * previousOutput;
-      x[1] = b + r2 * previousOutput;
-      x[2] = c + r3 * previousOutput;
-      x[3] = previousOutput = d + r4 * previousOutput;
-    }
-    for (; i < count; ++i) sound[i] = Process(sound[i]);
+    if (count <= 0) return;
+    const double last = sound[count - 1];
+    for (int i = count - 1; i > 0; --i) sound[i] -= sound[i - 1];
+    sound[0] -= previousInput;
+    previousInput = last;
+    previousOutput = FeedBack(sound, count, coefficient, previousOutput);
   }
 };
 

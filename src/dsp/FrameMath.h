@@ -47,6 +47,25 @@ inline void Add(double* values, const double* more, int count) {
   for (int i = 0; i < count; ++i) values[i] += more[i];
 }
 
+// Each value becomes itself plus `feedback` times the result before it; returns the last result.
+// Done four at a time, so that only every fourth one waits for the one before.
+inline double FeedBack(double* values, int count, double feedback, double last) {
+  const double f2 = feedback * feedback, f3 = f2 * feedback, f4 = f2 * f2;
+  int i = 0;
+  for (; i + 4 <= count; i += 4) {
+    double* const x = values + i;
+    const double b = x[1] + feedback * x[0];
+    const double c = x[2] + feedback * b;
+    const double d = x[3] + feedback * c;
+    x[0] += feedback * last;
+    x[1] = b + f2 * last;
+    x[2] = c + f3 * last;
+    x[3] = last = d + f4 * last;
+  }
+  for (; i < count; ++i) values[i] = last = values[i] + feedback * last;
+  return last;
+}
+
 // A control that follows its target by a fixed part of the way each frame. Unset, it takes the
 // first target as it is.
 struct SmoothedControl {
@@ -72,8 +91,9 @@ struct SmoothedControl {
     if (count <= 0) return;
     if (value == kUnset) value = targets[0];
     if (value == targets[0] && IsSteady(targets, count)) return;
-    const double rest = 1 - part, last = targets[count - 1];
-    for (int i = 0; i < count; ++i) targets[i] = value = value * rest + targets[i] * part;
+    const double last = targets[count - 1];
+    for (int i = 0; i < count; ++i) targets[i] *= part;
+    value = FeedBack(targets, count, 1 - part, value);
     // Rounding would keep it from ever getting there, and what depends on it from resting.
     if (std::abs(last - value) < 1e-12 * (1 + std::abs(last))) value = last;
   }

@@ -1,4 +1,5 @@
 // The modulation of a voice for one span: all sources, with the voice's own copies of the LFOs.
+#include <algorithm>
 #include <cmath>
 
 #include "dsp/Voice.h"
@@ -120,13 +121,15 @@ void Voice::RunOwnLfo(int l, VoiceSpan& span) {
 
   double* lane = mLfoLanes[l];
   const double* custom = state.lfoShapes[l].AudioTable();
-  for (int t = span.first; t < span.first + span.frames; ++t) {
-    if (phaseSourceCount > 0) {
+  if (phaseSourceCount == 0) {
+    lfo.Render(state.sampleRate, custom, lane + span.first, span.frames);
+  } else {
+    for (int t = span.first; t < span.first + span.frames; ++t) {
       lfo.startPhaseMod = sum[startPhase];
       for (int k = 0; k < phaseSourceCount; ++k)
         lfo.startPhaseMod += phaseSources[k].depth * phaseSources[k].lane[t];
+      lane[t] = lfo.Tick(state.sampleRate, custom, true);
     }
-    lane[t] = lfo.Tick(state.sampleRate, custom, true);
   }
   lfo.startPhaseMod = sum[startPhase];
   mLfoValues[l] = lane[span.first + span.frames / 2];
@@ -139,21 +142,20 @@ void Voice::FollowSharedLfo(int l, VoiceSpan& span) {
   LfoGenerator& lfo = lfos[l];
   const int middle = span.first + span.frames / 2, end = span.first + span.frames;
   const double* shared = state.lanes.lfo[l];
-  const double* lane = shared;
-  double scale = 1;
-  if (lfo.envAmount > kEnvelopeThreshold) {
-    double* own = mLfoLanes[l];
-    for (int t = span.first; t < end; ++t)
-      own[t] = shared[t] * EnvelopeFactor(lfo, lfo.envelope.Process(lfo.sustain));
-    lane = own;
-  } else {
-    double atMiddle = 0;
-    for (int t = span.first; t < end; ++t) {
-      const double envelope = lfo.envelope.Process(lfo.sustain);
-      if (t == middle) atMiddle = envelope;
-    }
-    scale = EnvelopeFactor(lfo, atMiddle);
+  const bool fades = lfo.envAmount > kEnvelopeThreshold;
+  double* own = mLfoLanes[l];
+  double atMiddle = 0;
+  Frames sustain, envelope;
+  std::fill_n(sustain, kFramesAtOnce, lfo.sustain);
+  for (int t = span.first; t < end; t += kFramesAtOnce) {
+    const int count = std::min(kFramesAtOnce, end - t);
+    lfo.envelope.Render(sustain, envelope, count);
+    if (fades)
+      for (int i = 0; i < count; ++i) own[t + i] = shared[t + i] * EnvelopeFactor(lfo, envelope[i]);
+    if (middle >= t && middle < t + count) atMiddle = envelope[middle - t];
   }
+  const double* lane = fades ? own : shared;
+  const double scale = fades ? 1 : EnvelopeFactor(lfo, atMiddle);
   mLfoValues[l] = lane[middle] * scale;
   lfo.output = mLfoValues[l];
   lfo.phase = state.lfos[l].phase;
