@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin/ProjectSnapshot.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 

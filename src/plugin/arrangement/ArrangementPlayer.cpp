@@ -1,0 +1,280 @@
+#include "plugin/arrangement/ArrangementPlayer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace zarvine {
+
+namespace {
+
+constexpr double kTolerance = 1e-4;      // frames that rounding may be off
+constexpr double kBoundaryGuard = 1e-4;  // beats; a boundary this close has been passed
+constexpr double kDefaultQuantum = 4;    // beats
+constexpr double kNever = std::numeric_limits<double>::infinity();
+constexpr double kLastFrame = 1e15;
+
+int64_t FloorFrame(double frame) {
+  return int64_t(std::floor(std::min(frame, kLastFrame) + kTolerance));
+}
+int64_t CeilFrame(double frame) {
+  return int64_t(std::ceil(std::min(frame, kLastFrame) - kTolerance));
+}
+
+}  // namespace
+
+// ---- What plays
+
+void ArrangementPlayer::ExchangeSchedule(PlaybackSchedule& schedule) {
+  if (KeepsLoop(schedule)) schedule.loop = schedule.RangeOf(mSchedule.loop);
+  schedule.laneTrack = mSchedule.laneTrack;
+  std::swap(mSchedule, schedule);
+  mResync = true;
+}
+
+// The user may have asked the transport for a loop that the project doesn't have.
+bool ArrangementPlayer::KeepsLoop(const PlaybackSchedule& next) const {
+  const auto hasLoop = [](const PlaybackSchedule& schedule) {
+    return schedule.loop != BeatRange{0, schedule.length};
+  };
+  return !mNextLoop.IsEmpty() || (mJump.queued && !mJump.loop.IsEmpty()) ||
+         (hasLoop(mSchedule) && !hasLoop(next));
+}
+
+void ArrangementPlayer::SetAudibleMask(int mask) {
+  mSchedule.audibleMask = mask;
+  mResync = true;
+}
+
+void ArrangementPlayer::SetLaneTrack(int lane, int track) {
+  ReleaseLane(lane);
+  mSchedule.laneTrack[size_t(lane)] = track;
+}
+
+void ArrangementPlayer::ReleaseLane(int lane) {
+  ReleaseNotes(lane, lane, 0);
+  mResync = true;
+}
+
+void ArrangementPlayer::ForgetNotes() {
+  mCounts = {};
+  mResync = true;
+}
+
+// ---- Where it plays
+
+void ArrangementPlayer::Start(double beat) {
+  mJump.queued = false;
+  MoveTo(WrapBeatIntoLoop(mSchedule, beat));
+  mBeatClock = mLineBeat;
+  mPlaying = true;
+  mResync = true;
+}
+
+void ArrangementPlayer::Stop(double beat) {
+  mJump.queued = false;
+  MoveTo(BeatRange{0, mSchedule.length}.Wrap(beat));
+  ReleaseNotes(0, kTracks - 1, 0);
+  mPlaying = false;
+  mResync = true;
+}
+
+void ArrangementPlayer::QueueJump(double target, double quantum, BeatRange loop) {
+  mJump = {true, target, quantum > 0 ? quantum : kDefaultQuantum, loop};
+}
+
+void ArrangementPlayer::SetLoop(BeatRange loop, double bar) {
+  mJump.queued = false;
+  mNextLoop = {};
+  if (mPlaying && !loop.IsEmpty() && loop.end <= Position()) {
+    QueueJump(loop.start, std::min(bar, loop.Length()), loop);
+  } else {
+    mSchedule.loop = loop;
+  }
+}
+
+void ArrangementPlayer::PlayIntoLoop(double firstEnd, BeatRange next) {
+  if (!next.IsEmpty()) mSchedule.loop = {Position(), firstEnd};
+  mNextLoop = next;
+}
+
+void ArrangementPlayer::MoveTo(double beat) {
+  mLineBeat = beat;
+  mLineStart = 0;
+  mFrame = 0;
+}
+
+double ArrangementPlayer::Position() const {
+  const double beat = BeatAt(mFrame);
+  if (!mPlaying) return beat;
+  // A turn that is due belongs to the next block, but it is heard from here on.
+  const Turn turn = NextTurn();
+  const double past = beat - turn.at;
+  return past < -kTolerance * mStep ? beat : turn.to + std::max(past, 0.0);
+}
+
+ArrangementPlayer::Turn ArrangementPlayer::NextTurn() const {
+  const BeatRange& loop = mSchedule.loop;
+  const double end = mSchedule.RangeOf(loop, mStep).end;
+  const auto turnInto = [&](double at, double target, const BeatRange& next, bool isJump) {
+    return Turn{at, mSchedule.RangeOf(next, mStep).Wrap(target), next, isJump};
+  };
+  if (mJump.queued) {
+    const double at = mJump.boundary < 0 ? end : std::min(mJump.boundary, end);
+    return turnInto(at, mJump.target, mJump.loop.IsEmpty() ? loop : mJump.loop, true);
+  }
+  if (!mNextLoop.IsEmpty()) return turnInto(end, mNextLoop.start, mNextLoop, false);
+  return turnInto(end, end, loop, false);
+}
+
+// ---- Each block
+
+void ArrangementPlayer::Prepare(int frames) {
+  if (int(mBeats.size()) < frames) mBeats.resize(size_t(frames));
+}
+
+bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
+  if (frames < 1) return false;
+  Prepare(frames);
+  std::fill_n(mBeats.begin(), frames, -1.0);
+  if (!(sampleRate > 0) || !std::isfinite(tempo)) return false;
+  const double step = std::clamp(tempo, kSlowestTempo, kFastestTempo) / (sampleRate * 60);
+  const BeatRange range = mSchedule.RangeOf(mSchedule.loop, step);
+  if (!mPlaying || range.IsEmpty()) {
+    if (range.IsEmpty()) MoveTo(0);
+    if (mResync) ReleaseNotes(0, kTracks - 1, 0);
+    mResync = false;
+    return false;
+  }
+
+  if (step != mStep) {
+    const double beat = BeatAt(mFrame);
+    mStep = step;
+    MoveTo(beat);
+  }
+  if (mResync) {
+    const double beat = BeatAt(mFrame);
+    if (beat >= range.end) MoveTo(range.Wrap(beat));
+    ResyncSoundingNotes(0);
+  }
+  if (mJump.queued && mJump.boundary < 0) {
+    const double quanta = (BeatAt(mFrame) + kBoundaryGuard) / mJump.quantum;
+    mJump.boundary = (std::floor(quanta) + 1) * mJump.quantum;
+  }
+
+  // At least a frame lies between two turns, unless one leads right before the end of a loop.
+  bool jumped = false;
+  for (int frame = 0, written = 0;;) {
+    const Turn turn = NextTurn();
+    const double due = FrameOf(turn.at);
+    PlayNotes(turn.at, frame, frames);
+    const int last = int(std::clamp<int64_t>(CeilFrame(due) - mFrame, written, frames));
+    for (; written < last; ++written) mBeats[size_t(written)] = BeatAt(mFrame + written);
+    const int64_t turnFrame = FloorFrame(due) - mFrame;
+    if (turnFrame >= frames) break;
+    frame = std::max(frame, int(std::max<int64_t>(turnFrame, 0)));
+    Take(turn, due, frame);
+    jumped = jumped || turn.isJump;
+  }
+  mFrame += frames;
+  mBeatClock = jumped ? Position() : mBeatClock + frames * step;
+  return jumped;
+}
+
+void ArrangementPlayer::Take(const Turn& turn, double due, int frame) {
+  ReleaseNotes(0, kTracks - 1, frame);
+  mSchedule.loop = turn.loop;
+  mJump.queued = false;
+  mNextLoop = {};
+  mLineBeat = turn.to;
+  mLineStart = due - double(FloorFrame(due));
+  mFrame = -frame;
+  ResyncSoundingNotes(frame);
+}
+
+void ArrangementPlayer::PlayNotes(double before, int firstFrame, int frames) {
+  const std::vector<NoteSpan>& notes = mSchedule.notes;
+  const std::vector<uint32_t>& ends = mSchedule.ends;
+  for (;;) {
+    const double start = mNextStart < notes.size() ? notes[mNextStart].start : kNever;
+    const double end = mNextEnd < ends.size() ? notes[ends[mNextEnd]].end : kNever;
+    const double next = std::min(start, end);
+    if (!(next < before)) return;
+    const int64_t frame = FloorFrame(FrameOf(next)) - mFrame;
+    if (frame >= frames) return;
+    const int offset = std::max(int(frame), firstFrame);
+    if (end <= start) {  // so that a repeated note sounds again
+      NoteEnds(notes[ends[mNextEnd++]], offset);
+    } else {
+      NoteStarts(notes[mNextStart++], offset);
+    }
+  }
+}
+
+void ArrangementPlayer::NoteStarts(const NoteSpan& note, int offset) {
+  for (int lane = 0; lane < kTracks; ++lane) {
+    if (mSchedule.laneTrack[size_t(lane)] != note.track) continue;
+    if (!(mSchedule.audibleMask >> lane & 1)) continue;
+    if (mCounts[size_t(lane)][note.pitch]++ > 0) continue;
+    mPlay({lane, note.pitch, note.velocity, note.sourcePitch, true, false}, offset);
+  }
+}
+
+void ArrangementPlayer::NoteEnds(const NoteSpan& note, int offset) {
+  for (int lane = 0; lane < kTracks; ++lane) {
+    if (mSchedule.laneTrack[size_t(lane)] != note.track) continue;
+    int& count = mCounts[size_t(lane)][note.pitch];
+    if (count == 0 || --count > 0) continue;
+    mPlay({lane, note.pitch, 0, note.sourcePitch, false, false}, offset);
+  }
+}
+
+// Starts the notes that have begun before the present beat and ends those that should not sound.
+void ArrangementPlayer::ResyncSoundingNotes(int offset) {
+  const double beat = std::max(BeatAt(mFrame + offset), mLineBeat);
+  mResync = false;
+  Counts counts{};
+  std::array<std::array<const NoteSpan*, 128>, kTracks> first{};
+  mSchedule.ForEachSoundingAt(beat, [&](const NoteSpan& note) {
+    for (int lane = 0; lane < kTracks; ++lane) {
+      if (mSchedule.laneTrack[size_t(lane)] != note.track) continue;
+      if (!(mSchedule.audibleMask >> lane & 1)) continue;
+      if (counts[size_t(lane)][note.pitch]++ == 0) first[size_t(lane)][note.pitch] = &note;
+    }
+  });
+  for (int lane = 0; lane < kTracks; ++lane) {
+    const auto& source = mCounts[size_t(mSchedule.laneTrack[size_t(lane)])];
+    for (int key = 0; key < 128; ++key) {
+      const bool sounds = mCounts[size_t(lane)][size_t(key)] > 0;
+      const NoteSpan* note = first[size_t(lane)][size_t(key)];
+      if (sounds && !note) {
+        mPlay({lane, key, 0, key, false, false}, offset);
+      } else if (note && !sounds) {
+        mPlay({lane, key, note->velocity, note->sourcePitch, true, source[size_t(key)] > 0},
+              offset);
+      }
+    }
+  }
+  mCounts = counts;
+
+  const std::vector<NoteSpan>& notes = mSchedule.notes;
+  const std::vector<uint32_t>& ends = mSchedule.ends;
+  const auto start = std::partition_point(notes.begin(), notes.end(),
+                                          [&](const NoteSpan& note) { return note.start < beat; });
+  const auto end = std::partition_point(ends.begin(), ends.end(),
+                                        [&](uint32_t i) { return notes[i].end <= beat; });
+  mNextStart = size_t(start - notes.begin());
+  mNextEnd = size_t(end - ends.begin());
+}
+
+void ArrangementPlayer::ReleaseNotes(int firstLane, int lastLane, int offset) {
+  for (int lane = firstLane; lane <= lastLane; ++lane) {
+    for (int key = 0; key < 128; ++key) {
+      int& count = mCounts[size_t(lane)][size_t(key)];
+      if (count > 0) mPlay({lane, key, 0, key, false, false}, offset);
+      count = 0;
+    }
+  }
+}
+
+}  // namespace zarvine
