@@ -54,6 +54,16 @@ void Zarvine::SetRoutingRowSum(FxNodeId node, bool on) {
   stateModified = true;
 }
 
+// Pedals take long to build: the engines are busy only for the exchange.
+void Zarvine::ArrangePedals(FxChainStages stages) {
+  FxChainChange change = pedals.PrepareFxChain(std::move(stages));
+  {
+    std::lock_guard lock(engineMutex);
+    pedals.ExchangeFxChain(change);
+  }
+  if (!bulkUpdateActive) stateModified = true;
+}
+
 int Zarvine::SoundingVoices() const {
   int count = 0;
   for (const ZarvineDSP& engine : engines) {

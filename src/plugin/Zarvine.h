@@ -228,6 +228,7 @@ class Zarvine : public iplug::PluginBase {
   int GetOversamplingFactor() const;
   int GetFilterOversamplingFactor() const;
   void SetRoutingRowSum(FxNodeId node, bool on);
+  void ArrangePedals(FxChainStages stages);  // any thread but the audio thread
 
   // Guards all that sounds. Recursive: whoever holds it may call what takes it.
   EngineMutex engineMutex;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <set>
 #include <thread>
 
 #include "support/TestHost.h"
@@ -93,39 +94,129 @@ TEST_F(ZarvineTest, SoloLeavesTheOthersOnlyTheirBuses) {
   EXPECT_NEAR(sound.Frequency(6, 24000), 440, 0.5);
 }
 
+TEST_F(ZarvineTest, TheInputModulatesOscillatorsThatListenToIt) {
+  Sound input;
+  input.channels.assign(4, std::vector<double>(48000, 0.5));
+  host.Input(input);
+  host.Note(69, 100);
+  const double alone = host.Render(12000).Rms(0, 6000);
+  Set(0, kSlotSidechainAm, 1);
+  const double louder = host.Render(12000).Rms(0, 6000);
+  EXPECT_NEAR(louder / alone, 1.5, 0.01);
+  EXPECT_FLOAT_EQ(synth.capture.levels[kTrackMeter], 0.5f);
+}
+
 // ---- Oscillators that feed others
 
-TEST_F(ZarvineTest, AModulatorIsHeardOnlyInWhatItModulates) {
-  const auto play = [](bool modulates, bool throughPedals) {
+// Oscillator 1 feeds oscillator 2 in one way or in none.
+class Modulators : public testing::TestWithParam<int> {
+ protected:
+  static Sound Play(int kind, double driven, bool throughPedals) {
     TestHost host;
     Zarvine& synth = host.Make<Zarvine>();
     const auto set = [&](int param, double value) {
       synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
     };
     set(ParamIndex::Block(1, kSlotOscOn), 1);
+    set(ParamIndex::Block(1, kSlotOctave), 1);
     set(ParamIndex::Block(0, kSlotSendTo), 2);
-    set(ParamIndex::Block(0, kSlotDfm), modulates);
+    if (kind >= 0) set(ParamIndex::Block(0, kind), 1);
     if (throughPedals) {
       set(ParamIndex::RoutingMatrixParam(kPedalDistortion, 0), 1);
-      set(2219, 100);  // "Dist Drive"
-      set(2224, 100);  // "Dist Mix"
+      set(2219, 100);     // "Dist Drive"
+      set(2224, driven);  // "Dist Mix"
     }
     host.Note(69, 100);
     return host.Render(24000);
-  };
-  const Sound apart = play(false, false), plain = play(true, false), driven = play(true, true);
+  }
+  static double Difference(Sound a, const Sound& b) {
+    for (size_t i = 0; i < a.channels[6].size(); ++i) a.channels[6][i] -= b.channels[6][i];
+    return a.Rms(6, 12000);
+  }
+};
+
+TEST_P(Modulators, AreHeardOnlyInWhatTheyModulate) {
+  const Sound apart = Play(-1, 0, false), fed = Play(GetParam(), 0, false);
   EXPECT_GT(apart.Peak(4), 0.1);
-  EXPECT_EQ(plain.Peak(4), 0);
+  EXPECT_EQ(fed.Peak(4), 0);
+  EXPECT_GT(fed.Peak(0, 12000), 0.05);
+  EXPECT_GT(Difference(apart, fed), 0.01);
+
+  const Sound clean = Play(GetParam(), 0, true), driven = Play(GetParam(), 100, true);
   EXPECT_EQ(driven.Peak(4), 0);
-  EXPECT_GT(plain.Peak(0, 12000), 0.1);
-  const auto difference = [](const Sound& a, const Sound& b) {
-    Sound d = a;
-    for (size_t i = 0; i < d.channels[6].size(); ++i) d.channels[6][i] -= b.channels[6][i];
-    return d.Rms(6, 12000);
+  // Apart from the first moments, after which a modulated frequency stays out of phase.
+  EXPECT_LT(Difference(fed, clean), 0.03) << "a pedal that does nothing changes nothing";
+  EXPECT_GT(Difference(fed, driven), 0.01);
+}
+
+INSTANTIATE_TEST_SUITE_P(Kinds, Modulators,
+                         testing::Values(kSlotDfm, kSlotAfm, kSlotAm, kSlotBlend));
+
+// ---- Pedals
+
+TEST(Pedals, ComeAndGoBesideATone) {
+  const auto play = [](bool edits) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    synth.HostSetParameter(ParamIndex::RoutingMatrixParam(kPedalEq, 0), 1);
+    synth.HostSetParameter(2218, 1);    // "EQ Mix"
+    synth.HostSetParameter(2216, 0.7);  // "EQ Mid"
+    for (FxNodeId node = 1; node < 10; ++node) {
+      synth.HostSetParameter(ParamIndex::RoutingMatrixParam(node, 0), 1);
+    }
+    host.Note(69, 100);
+    Sound sound = host.Render(4800);
+    for (int i = 0; i < 100; ++i) {
+      FxChainStages stages = {{kPedalEq}};
+      for (FxNodeId node = 1; node < 10; ++node) {
+        if ((i * 7 + node * 5) % 3 == 0) continue;
+        stages.insert(stages.begin() + (i + node) % int(stages.size() + 1), {node});
+      }
+      if (edits) synth.ArrangePedals(stages);
+      const Sound more = host.Render(256);
+      sound.channels[0].insert(sound.channels[0].end(), more.channels[0].begin(),
+                               more.channels[0].end());
+    }
+    EXPECT_EQ(host.BlockWork().allocations + host.BlockWork().frees, 0);
+    return sound.channels[0];
   };
-  EXPECT_GT(difference(apart, plain), 0.01);
-  EXPECT_GT(difference(plain, driven), 0.01);
-  EXPECT_GT(difference(apart, driven), 0.01);
+  const std::vector<double> still = play(false), edited = play(true);
+  double difference = 0;
+  for (size_t i = 0; i < still.size(); ++i) {
+    difference = std::max(difference, std::abs(still[i] - edited[i]));
+  }
+  EXPECT_LT(difference, 1e-9);
+}
+
+// An LFO moves a pedal's parameter in steps: eight of them in a long block.
+TEST_F(ZarvineTest, LongBlocksMovePedalsInEightSteps) {
+  synth.settings.enableDCBlocker = false;
+  synth.ArrangePedals({{kPedalBitcrusher}});
+  Set(ParamIndex::RoutingMatrixParam(kPedalBitcrusher, 0), 1);
+  Set(2226, 20);   // "Bit Redux": frames for which a sample is held
+  Set(2229, 100);  // "Bit Mix"
+  Set(1, LfoSlot(0, kLfoWave), 2);
+  Set(1, LfoSlot(0, kLfoGain), 100);
+  Set(1, LfoSlot(0, kLfoRate), 48000 / 4096.0);
+  OwnedLink& link = synth.links.owned.params[kOwnLfo][2226 - kFirstGlobalParam];
+  link.depth = 0.15;
+  link.owner = 1;
+  synth.RefreshLfoSourceLinks(0);
+  host.Note(69, 100);
+  host.Render(8 * 4096, 4096);
+  const std::vector<double> sound = host.Render(4096, 4096).channels[0];
+  const auto samplesTaken = [&](int from, int to) {
+    int count = 0;
+    for (int i = from + 1; i < to; ++i) count += sound[size_t(i)] != sound[size_t(i - 1)];
+    return count;
+  };
+  std::set<int> rates;
+  for (int step = 0; step < 4096; step += 512) {
+    const int first = samplesTaken(step, step + 256), second = samplesTaken(step + 256, step + 512);
+    EXPECT_NEAR(first, second, 2) << step;
+    rates.insert(first + second);
+  }
+  EXPECT_GE(rates.size(), 7u);
 }
 
 // ---- Macros and their links
