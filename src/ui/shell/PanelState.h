@@ -1,5 +1,9 @@
 #pragma once
 
+#include <array>
+
+#include "dsp/Slots.h"
+
 namespace iplug::igraphics {
 class IControl;
 }
@@ -12,6 +16,7 @@ struct PanelState {
   float lastLayoutWidth = 1740;                            // of the editor, unscaled
   iplug::igraphics::IControl* macroPanel = nullptr;        // below the top bar
   iplug::igraphics::IControl* performancePanel = nullptr;  // above the keyboard
+  std::array<bool, kOscillators> noteHighlight{};          // note masks show what sounds
 };
 
 }  // namespace zarvine
