@@ -17,21 +17,31 @@ SampleBuffer::SampleBuffer(std::vector<float> frames, double rate)
 void SampleSlot::Set(std::shared_ptr<const SampleBuffer> sample) {
   const std::lock_guard lock(mMutex);
   if (sample) mKept.push_back(sample);
-  mNewest.store(std::move(sample));
-  mGeneration.fetch_add(1);
+  mShared = std::move(sample);
+  mNewest = mShared.get();
+  ++mGeneration;
 }
 
-std::shared_ptr<const SampleBuffer> SampleSlot::Get() const { return mNewest.load(); }
+std::shared_ptr<const SampleBuffer> SampleSlot::Get() const {
+  const std::lock_guard lock(mMutex);
+  return mShared;
+}
 
 void SampleSlot::FreeUnused() {
   const std::lock_guard lock(mMutex);
-  std::erase_if(mKept, [](const auto& sample) { return sample.use_count() == 1; });
+  std::erase_if(mKept,
+                [&](const auto& sample) { return sample != mShared && sample.get() != mPlaying; });
 }
 
 void SampleSlot::TakeNewest() {
-  const int generation = mGeneration.load();
+  const int generation = mGeneration;
   if (generation == mTaken) return;
-  mCurrent = mNewest.load();
+  // What is still the newest after it was marked as playing can't have been freed before.
+  const SampleBuffer* newest;
+  do {
+    newest = mNewest;
+    mPlaying = newest;
+  } while (newest != mNewest);
   mTaken = generation;
 }
 

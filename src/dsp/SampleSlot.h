@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -32,16 +33,17 @@ class SampleSlot {
   void TakeNewest();
   // What the audio thread took last, and a number that changes with it. A voice keeps the pointer
   // only as long as the number stays.
-  const SampleBuffer* Current() const { return mCurrent.get(); }
+  const SampleBuffer* Current() const { return mPlaying.load(std::memory_order_relaxed); }
   int Generation() const { return mTaken; }
 
  private:
   mutable std::mutex mMutex;                               // among the other threads
-  std::vector<std::shared_ptr<const SampleBuffer>> mKept;  // so that theirs is the last reference
-  std::atomic<std::shared_ptr<const SampleBuffer>> mNewest;
-  std::atomic<int> mGeneration{0};
+  std::shared_ptr<const SampleBuffer> mShared;             // the newest
+  std::vector<std::shared_ptr<const SampleBuffer>> mKept;  // all that the audio thread may hold
 
-  std::shared_ptr<const SampleBuffer> mCurrent;
+  std::atomic<const SampleBuffer*> mNewest{nullptr};
+  std::atomic<const SampleBuffer*> mPlaying{nullptr};  // written by the audio thread
+  std::atomic<int> mGeneration{0};
   int mTaken = 0;
 };
 
