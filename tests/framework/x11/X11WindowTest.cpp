@@ -1,9 +1,10 @@
 #include "framework/x11/X11Window.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
+#include <filesystem>
 #include <functional>
-#include <numeric>
 
 #include "framework/core/Clock.h"
 #include "framework/core/UiLoop.h"
@@ -235,6 +236,46 @@ TEST_F(X11WindowTest, FillsTheMonitorAndComesBack) {
   ASSERT_TRUE(window.SetFullScreen(false, width, height));
   EXPECT_EQ(window.Geometry()->window, before.window);
   EXPECT_EQ(window.Geometry()->topLevel, before.topLevel);
+}
+
+TEST_F(X11WindowTest, TwoEditorsOfOneProcessLiveSideBySide) {
+  OpenInHost();
+  Recorder* other = nullptr;
+  ToolkitPlugin second([&](IGraphics& g) { other = g.AttachControl(new Recorder(g.Bounds())); });
+  const uint32_t secondHost = display.MakeWindow(600, 50, 600, 400);
+  ASSERT_TRUE(second.OpenEditor(reinterpret_cast<void*>(uintptr_t(secondHost))));
+  const auto click = [&](int x, int y) {
+    display.MoveTo(x, y);
+    display.Press();
+    display.Release();
+  };
+  click(620, 80);
+  click(110, 60);
+  EXPECT_TRUE(Wait([&] { return recorder->log == "down 10,10; up 10,10; "; })) << recorder->log;
+  EXPECT_EQ(other->log, "down 20,30; up 20,30; ");
+  plugin.CloseEditor();
+  click(630, 80);
+  EXPECT_TRUE(Wait([&] { return other->log == "down 20,30; up 20,30; down 30,30; up 30,30; "; }));
+  second.CloseEditor();
+}
+
+TEST_F(X11WindowTest, AHundredOpeningsLeakNothing) {
+  const auto openFiles = [] {
+    return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+  };
+  const auto openAndClose = [&](int times) {
+    for (int i = 0; i < times; ++i) {
+      ASSERT_TRUE(plugin.OpenEditor(nullptr));
+      plugin.GetUI()->Frame();
+      plugin.CloseEditor();
+    }
+  };
+  openAndClose(3);
+  const size_t memory = mallinfo2().uordblks;
+  const auto files = openFiles();
+  openAndClose(100);
+  EXPECT_LT(mallinfo2().uordblks, memory + 20'000);
+  EXPECT_EQ(openFiles(), files);
 }
 
 TEST(X11Window, NoDisplayNoEditor) {
