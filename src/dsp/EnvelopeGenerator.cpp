@@ -43,8 +43,22 @@ void EnvelopeGenerator::Reset() {
 
 void EnvelopeGenerator::Render(const double* sustain, double* output, int frames) {
   int t = 0;
-  while (t < frames &&
-         (stage == kEnvelopeAttack || stage == kEnvelopeDecay || stage == kEnvelopeRelease)) {
+  // A falling stage, but for the frame in which it ends and the last one.
+  const auto fall = [&](double coefficient, auto value) {
+    double now = level;
+    for (; t < frames - 1; ++t) {
+      const double next = now - now * coefficient;
+      if (next < 1e-6) break;
+      now = next;
+      output[t] = value(now, sustain[t]) * gain;
+    }
+    level = now;
+  };
+  while (t < frames && stage != kEnvelopeSustain && stage != kEnvelopeIdle) {
+    if (stage == kEnvelopeDecay)
+      fall(decayCoefficient, [](double now, double s) { return (1 - s) * now + s; });
+    else if (stage == kEnvelopeRelease && releaseCoefficient != 0)
+      fall(releaseCoefficient, [this](double now, double) { return releaseStart * now; });
     output[t] = Process(sustain[t]);
     ++t;
   }

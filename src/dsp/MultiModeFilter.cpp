@@ -13,24 +13,6 @@ double SoftClip(double x, double level) { return Saturate(x, level); }
 
 double LadderResonanceCompensation(double cutoffHz) { return ResonanceCompensation(cutoffHz); }
 
-void MultiModeFilter::PrepareStyle(int style, double sampleRate, double& cutoffHz,
-                                   double& resonance) {
-  if (style == kFilterLadder) {
-    resonance *= 0.95;
-  } else if (style == kFilterDiode) {
-    cutoffHz *= 0.95;
-    resonance = std::min(0.95 * resonance, 0.9);
-  } else if (style == kFilterStateVariable) {
-    resonance = std::min(1.2 * resonance, 0.99);
-  }
-  if (style == kFilterNinetyDegrees) {
-    cutoffHz = std::max(std::min({cutoffHz, 0.49 * sampleRate, 20000.0}), 1.0);
-  } else {
-    cutoffHz = std::max(std::min(cutoffHz, 0.45 * sampleRate), 10.0);
-  }
-  resonance = std::clamp(resonance, 0.0, 0.99);
-}
-
 void MultiModeFilter::StartResponse(int type, int style) {
   const bool ladderHighPass = style == kFilterLadder && type == kFilterHighPass;
   if (ladderHighPass && !hpReady) {

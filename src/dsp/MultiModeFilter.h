@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 namespace zarvine {
 
 enum FilterType : int { kFilterOff, kFilterLowPass, kFilterBandPass, kFilterHighPass };
@@ -76,5 +78,23 @@ struct MultiModeFilter {
   // Turns the knobs' cutoff and resonance (0..1) into what Process takes in this style.
   static void PrepareStyle(int style, double sampleRate, double& cutoffHz, double& resonance);
 };
+
+inline void MultiModeFilter::PrepareStyle(int style, double sampleRate, double& cutoffHz,
+                                          double& resonance) {
+  if (style == kFilterLadder) {
+    resonance *= 0.95;
+  } else if (style == kFilterDiode) {
+    cutoffHz *= 0.95;
+    resonance = std::min(0.95 * resonance, 0.9);
+  } else if (style == kFilterStateVariable) {
+    resonance = std::min(1.2 * resonance, 0.99);
+  }
+  if (style == kFilterNinetyDegrees) {
+    cutoffHz = std::max(std::min({cutoffHz, 0.49 * sampleRate, 20000.0}), 1.0);
+  } else {
+    cutoffHz = std::max(std::min(cutoffHz, 0.45 * sampleRate), 10.0);
+  }
+  resonance = std::clamp(resonance, 0.0, 0.99);
+}
 
 }  // namespace zarvine

@@ -39,7 +39,7 @@ double Voice::SteepCutoffCoefficient(double target, bool complexSound) {
 }
 
 // The cutoff of each frame before it is smoothed, in Hz.
-void Voice::FindCutoff(const VoiceSpan& span, const VoiceFrames& frames, double* hz) {
+ZARVINE_BOTH void Voice::FindCutoff(const VoiceSpan& span, const VoiceFrames& frames, double* hz) {
   const VoiceModulation& sum = span.modulation;
   const BlockValues& params = state.params;
   const int first = frames.first, count = frames.count;
@@ -90,7 +90,7 @@ void Voice::FindCutoff(const VoiceSpan& span, const VoiceFrames& frames, double*
   }
 }
 
-void Voice::RunFilterControls(const VoiceSpan& span, VoiceFrames& frames) {
+ZARVINE_BOTH void Voice::RunFilterControls(const VoiceSpan& span, VoiceFrames& frames) {
   frames.steepSine = false;
   if (span.filterType == kFilterOff) return;
   const int count = frames.count;

@@ -5,23 +5,24 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <functional>
 #include <thread>
 
 #include "framework/os/Files.h"
 #include "framework/os/Folders.h"
 #include "support/ScratchFolder.h"
+#include "support/TestDisplay.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 
-// Starts the program itself, on a machine with neither display nor audio device.
+// Starts the program itself, on a machine without audio devices. Its display is that of DISPLAY.
 class Program {
  public:
   explicit Program(const ScratchFolder& folder) : mOutput(folder / "output") {
     mProcess = fork();
     if (mProcess != 0) return;
-    unsetenv("DISPLAY");
     setenv("ALSA_CONFIG_PATH", "/dev/null", 1);
     setenv("PULSE_SERVER", "unix:/nowhere", 1);
     setenv("JACK_NO_START_SERVER", "1", 1);
@@ -62,16 +63,19 @@ class Program {
   int mStatus = -1;
 };
 
+bool Wait(const std::function<bool()>& until) {
+  for (int i = 0; i < 2000 && !until(); ++i) std::this_thread::sleep_for(10ms);
+  return until();
+}
+
 TEST(Program, RunsWithoutDevicesUntilItIsToldToEnd) {
+  unsetenv("DISPLAY");
   const ScratchFolder folder, otherFolder;
   const std::string told =
       "There is no display: Zarvine runs without its window.\n"
       "No audio device could be started: Zarvine runs silently.\n";
   Program first(folder);
-  for (int i = 0; i < 2000 && first.Output().size() < told.size(); ++i) {
-    std::this_thread::sleep_for(10ms);
-  }
-  EXPECT_EQ(first.Output(), told);
+  EXPECT_TRUE(Wait([&] { return first.Output() == told; })) << first.Output();
 
   std::filesystem::create_symlink(folder / "data", otherFolder / "data");
   Program second(otherFolder);  // the same files
@@ -81,6 +85,27 @@ TEST(Program, RunsWithoutDevicesUntilItIsToldToEnd) {
   first.Send(SIGTERM);
   EXPECT_EQ(first.Status(), 0);
   EXPECT_EQ(first.Output(), told);
+}
+
+TEST(Program, ShowsOneWindowAndAsksForTheAudioSettings) {
+  TestDisplay display;
+  const ScratchFolder folder;
+  Program first(folder);
+  ASSERT_TRUE(Wait([&] { return display.FindWindow("Zarvine") != 0; }));
+  const uint32_t window = display.FindWindow("Zarvine");
+  // Nothing plays, and nobody has chosen a device yet.
+  ASSERT_TRUE(Wait([&] { return display.FindWindow("Preferences") != 0; }));
+  EXPECT_TRUE(Wait([&] { return display.TopWindow() == display.FindWindow("Preferences"); }));
+  EXPECT_EQ(first.Output(), "No audio device could be started: Zarvine runs silently.\n");
+
+  Program second(folder);
+  EXPECT_EQ(second.Status(), 0);
+  EXPECT_EQ(display.TopWindow(), window);
+
+  display.AskToClose(display.FindWindow("Preferences"));
+  EXPECT_TRUE(Wait([&] { return display.FindWindow("Preferences") == 0; }));
+  display.AskToClose(window);
+  EXPECT_EQ(first.Status(), 0);
 }
 
 }  // namespace

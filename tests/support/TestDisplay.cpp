@@ -123,6 +123,12 @@ uint32_t TestDisplay::FindWindow(const std::string& title) {
   return 0;
 }
 
+uint32_t TestDisplay::TopWindow() {
+  const auto tree = Own(xcb_query_tree_reply(mX, xcb_query_tree(mX, mRoot), nullptr));
+  const int count = xcb_query_tree_children_length(tree.get());
+  return count > 0 ? xcb_query_tree_children(tree.get())[count - 1] : 0;
+}
+
 void TestDisplay::AskToClose(uint32_t window) {
   xcb_client_message_event_t event{};
   event.response_type = XCB_CLIENT_MESSAGE;

@@ -43,6 +43,7 @@ class TestDisplay {
   uint32_t MakeWindow(int x, int y, int width, int height);
   void DestroyWindow(uint32_t window);
   uint32_t FindWindow(const std::string& title);  // top level; 0: there is none
+  uint32_t TopWindow();                           // the one above all others
   void AskToClose(uint32_t window);               // as the button in its title bar does
   bool HasFocus(uint32_t window);
   void TakeFocus(uint32_t window);

@@ -16,6 +16,7 @@ class HeadlessWindow : public PlatformWindow {
   float ScreenScale() const override { return mScreenScale; }
   void SetSize(int width, int height) override;
   void Move(int, int) override {}
+  void SetSizeLimits(const PixelRect&, const PixelRect&) override {}
   void Present(const PixelView& frame, std::span<const PixelRect> changed) override;
   void SetCursor(Cursor cursor) override { mCursor = cursor; }
   void HidePointer(bool hide, bool lock) override;

@@ -42,6 +42,8 @@ class PlatformWindow {
   // Client size in pixels. The context has already changed its own size when it calls this.
   virtual void SetSize(int width, int height) = 0;
   virtual void Move(int x, int y) = 0;  // within its parent, pixels
+  // How small and how large the user can make a top-level window, in pixels.
+  virtual void SetSizeLimits(const PixelRect& smallest, const PixelRect& largest) = 0;
 
   // Shows the changed parts of a finished frame. `frame` covers the whole client area and may be
   // written again as soon as this returns.

@@ -119,10 +119,21 @@ int MainWindow::StripHeight() const {
   return int(std::lround(kStripHeight * mFrame->TotalScale()));
 }
 
+// The whole window when the editor has this size in layout units.
+PixelRect MainWindow::WindowAround(int width, int height) const {
+  const IGraphics* editor = mApp->Plugin().GetUI();
+  const float scale = editor ? editor->TotalScale() : 1;
+  return {0, 0, int(std::lround(float(width) * scale)),
+          int(std::lround(float(height) * scale)) + StripHeight()};
+}
+
 bool MainWindow::SetEditorSize(int pixelWidth, int pixelHeight) {
   const IGraphics* editor = mApp->Plugin().GetUI();
   if (!mFrame || (editor && editor->GetWindow()->IsFullScreen())) return true;
   const int height = pixelHeight + StripHeight();
+  const PluginConfig& limits = mApp->Plugin().Config();
+  mFrame->GetWindow()->SetSizeLimits(WindowAround(limits.minWidth, limits.minHeight),
+                                     WindowAround(limits.maxWidth, limits.maxHeight));
   mFrame->GetWindow()->SetSize(pixelWidth, height);
   mFrame->WindowResized(pixelWidth, height);
   return true;

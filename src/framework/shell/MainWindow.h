@@ -5,6 +5,7 @@
 #include <string>
 
 #include "framework/graphics/IPopupMenu.h"
+#include "framework/graphics/PixelRect.h"
 #include "framework/shell/PreferencesWindow.h"
 #include "framework/shell/ProgramWindow.h"
 
@@ -26,6 +27,7 @@ class MainWindow : public ProgramWindow {
  private:
   class Strip;
   int StripHeight() const;  // pixels
+  igraphics::PixelRect WindowAround(int width, int height) const;
   void FitEditor();
 
   const std::string mTitle;

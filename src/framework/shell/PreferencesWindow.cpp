@@ -139,6 +139,8 @@ void PreferencesWindow::Show() {
     return true;
   });
   mGraphics = std::move(graphics);
+  const PixelRect size{0, 0, mGraphics->WindowSize().width, mGraphics->WindowSize().height};
+  mGraphics->GetWindow()->SetSizeLimits(size, size);
   mGraphics->GetWindow()->Show();
 }
 

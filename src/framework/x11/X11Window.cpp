@@ -48,6 +48,7 @@ class X11Window : public PlatformWindow, private X11Events {
   float ScreenScale() const override { return mX ? mX->ScreenScale() : 1; }
   void SetSize(int width, int height) override;
   void Move(int x, int y) override;
+  void SetSizeLimits(const PixelRect& smallest, const PixelRect& largest) override;
   void Present(const PixelView& frame, std::span<const PixelRect> changed) override;
   void SetCursor(Cursor cursor) override;
   void HidePointer(bool hide, bool lock) override;
@@ -192,6 +193,22 @@ void X11Window::Move(int x, int y) {
   const uint32_t values[] = {uint32_t(x), uint32_t(y)};
   xcb_configure_window(mX->Xcb(), mWindow, XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y, values);
   xcb_flush(mX->Xcb());
+}
+
+void X11Window::SetSizeLimits(const PixelRect& smallest, const PixelRect& largest) {
+  if (!mWindow) return;
+  constexpr uint32_t kSmallest = 1 << 4, kLargest = 1 << 5;  // which fields count
+  const uint32_t hints[18] = {kSmallest | kLargest,
+                              0,
+                              0,
+                              0,
+                              0,
+                              uint32_t(smallest.Width()),
+                              uint32_t(smallest.Height()),
+                              uint32_t(largest.Width()),
+                              uint32_t(largest.Height())};
+  xcb_change_property(mX->Xcb(), XCB_PROP_MODE_REPLACE, mWindow, XCB_ATOM_WM_NORMAL_HINTS,
+                      XCB_ATOM_WM_SIZE_HINTS, 32, std::size(hints), hints);
 }
 
 void X11Window::Present(const PixelView& frame, std::span<const PixelRect> changed) {
