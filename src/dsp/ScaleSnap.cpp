@@ -15,7 +15,7 @@ constexpr bool IsKey(int key) { return key >= 0 && key < 128; }
 
 }  // namespace
 
-const Scale kScaleTable[kScales] = {
+const KeyScale kScaleTable[kScales] = {
     {"Off (Chromatic)", 0xFFF},
     {"Major (Ionian)", Steps({0, 2, 4, 5, 7, 9, 11})},
     {"Natural Minor (Aeolian)", Steps({0, 2, 3, 5, 7, 8, 10})},

@@ -54,9 +54,7 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
     }
     return;
   }
-  // A held key's end counts even if the split has moved meanwhile.
-  const bool endsHeldKey = message.IsNoteOff() && notes.held[size_t(key)];
-  if (isNote && !IsInSplit(key) && !endsHeldKey) return;
+  if (message.IsNoteOn() && !IsInSplit(key)) return;  // the split may move before the note's end
   TakeSources(message);
   if (IsController(message, kAllNotesOff) || IsController(message, kAllSoundOff)) {
     arpeggiator.SetSustain(false);

@@ -219,9 +219,11 @@ void ZarvineDSP::SetArpParam(int slot, double value) {
       const bool turnsOn = value > 0.5 && !arp.on;
       settings.legato = params.IsOn(kSlotLegato);
       arpeggiator.SetEnabled(value > 0.5);
-      // From here on only the arpeggiator plays: what sounds now would never get its note-off.
+      // From here on only the arpeggiator plays: what sounds now, or waits for its frame, would
+      // never get its note-off.
       if (turnsOn) {
-        QueueMidiMessage(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, kAllNotesOff, 0));
+        QueueMidiMessage(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, kAllNotesOff, 0,
+                                               queue.LastOffset()));
       }
       UpdatePolyMode();
       return;

@@ -4,6 +4,7 @@ namespace zarvine {
 
 // MIDI controllers that engines understand.
 enum MidiController : int {
+  kModWheel = 1,
   kBreath = 2,
   kDataEntryMsb = 6,
   kDataEntryLsb = 38,

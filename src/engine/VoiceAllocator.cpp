@@ -10,12 +10,11 @@ using iplug::VoiceControlRamp;
 
 namespace {
 
-bool Contains(const std::vector<int32_t>& keys, int key) {
-  return std::find(keys.begin(), keys.end(), key) != keys.end();
-}
+constexpr size_t kAllKeys = 16 * 128;  // of all channels
 
-void AddOnce(std::vector<int32_t>& keys, int key) {
-  if (!Contains(keys, key)) keys.push_back(key);
+template <typename Key>
+bool Contains(const std::vector<Key>& keys, const Key& key) {
+  return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
 bool IsKey(int key) { return key >= 0 && key < 128; }
@@ -24,8 +23,8 @@ bool IsKey(int key) { return key >= 0 && key < 128; }
 
 VoiceAllocator::VoiceAllocator()
     : pitchFunction([](int32_t key) { return float(key - 69) / 12.0f; }) {
-  heldKeys.reserve(128);
-  sustainedKeys.reserve(128);
+  heldKeys.reserve(kAllKeys);
+  sustainedKeys.reserve(kAllKeys);
 }
 
 void VoiceAllocator::AddVoice(SynthVoice* voice) {
@@ -187,10 +186,10 @@ void VoiceAllocator::SendControlRamp(const VoiceMask& set, int input, double val
   ForEach(set, [&](int i) { Drive(i, input, value, samples, 0); });
 }
 
-void VoiceAllocator::StartVoice(int index, KeyOrigin origin, int key, double velocity, int offset,
+void VoiceAllocator::StartVoice(int index, const Key& key, double velocity, int offset,
                                 int64_t time) {
   SynthVoice& voice = *voices[size_t(index)];
-  const double pitch = pitchFunction(key + int32_t(pitchOffset));
+  const double pitch = pitchFunction(key.key + int32_t(pitchOffset));
   Drive(index, iplug::kVoiceGate, velocity, 1, offset);
   Drive(index, iplug::kVoicePitch, pitch, noteGlideSamples, offset);
   for (int input : {iplug::kVoicePitchBend, iplug::kVoicePressure, iplug::kVoiceTimbre}) {
@@ -198,15 +197,10 @@ void VoiceAllocator::StartVoice(int index, KeyOrigin origin, int key, double vel
     Drive(index, input, 0, 1, offset);
   }
   voice.startTime = time;
-  voice.zone = origin.zone;
-  voice.channel = origin.channel;
-  voice.key = voice.lastKey = key;
+  voice.zone = key.zone;
+  voice.channel = key.channel;
+  voice.key = voice.lastKey = key.key;
   voice.Trigger(velocity, false);
-}
-
-void VoiceAllocator::StartVoices(const VoiceMask& set, KeyOrigin origin, int key, double velocity,
-                                 int offset, int64_t time) {
-  ForEach(set, [&](int i) { StartVoice(i, origin, key, velocity, offset, time); });
 }
 
 void VoiceAllocator::StopVoice(int index, int offset) {
@@ -270,44 +264,48 @@ int VoiceAllocator::OldestVoice(int exceptLastKey) const {
   return oldest;
 }
 
-void VoiceAllocator::NoteOn(const VoiceEvent& event, int64_t time) {
-  const int key = event.address.key;
-  const double velocity = event.value;
-  const int offset = event.sampleOffset;
-  const KeyOrigin origin{event.address.zone, event.address.channel};
-  if (!IsKey(key)) return;
-
-  int gliding = -1;
-  if (polyMode == PolyMode::Legato && !heldKeys.empty()) {
-    for (int i = 0; i < ActiveVoices(); ++i) {
-      const SynthVoice& voice = *voices[size_t(i)];
-      if (voice.key != heldKeys.back() || !voice.GetBusy()) continue;
-      if (gliding < 0 || voice.startTime >= voices[size_t(gliding)]->startTime) gliding = i;
-    }
-  }
-  if (polyMode == PolyMode::MonoAll) {
-    const VoiceMask all = VoicesMatching({origin.zone});
-    StartVoices(all, origin, key, velocity, offset, time);
-    sustainedKeys.clear();
-  } else {
-    const int index = gliding >= 0 ? gliding : FindVoice(key, offset, time);
-    if (index >= 0) StartVoice(index, origin, key, velocity, offset, time);
-  }
-
-  origins[size_t(key)] = origin;
-  if (!Contains(heldKeys, key)) {
-    heldKeys.push_back(key);
-    legatoVelocity = std::min(legatoVelocity, event.value);
-  }
-  AddOnce(sustainedKeys, key);
+bool VoiceAllocator::Plays(int index, const Key& key) const {
+  const SynthVoice& voice = *voices[size_t(index)];
+  return voice.key >= 0 && Key{voice.zone, voice.channel, uint8_t(voice.key)} == key;
 }
 
-void VoiceAllocator::ReturnTo(int index, int key, int offset, int64_t time) {
-  StartVoice(index, origins[size_t(key)], key, legatoVelocity, offset, time);
+// The one that leaves the last held key for a new one, or -1.
+int VoiceAllocator::GlidingVoice() const {
+  int gliding = -1;
+  for (int i = 0; !heldKeys.empty() && i < ActiveVoices(); ++i) {
+    const SynthVoice& voice = *voices[size_t(i)];
+    if (!Plays(i, heldKeys.back()) || !voice.GetBusy()) continue;
+    if (gliding < 0 || voice.startTime >= voices[size_t(gliding)]->startTime) gliding = i;
+  }
+  return gliding;
+}
+
+void VoiceAllocator::NoteOn(const VoiceEvent& event, int64_t time) {
+  const Key key{event.address.zone, event.address.channel, event.address.key};
+  const int offset = event.sampleOffset;
+  if (!IsKey(key.key)) return;
+
+  if (polyMode == PolyMode::MonoAll) {
+    ForEach(VoicesMatching({key.zone}),
+            [&](int i) { StartVoice(i, key, event.value, offset, time); });
+    sustainedKeys.clear();
+  } else {
+    int index = polyMode == PolyMode::Legato ? GlidingVoice() : -1;
+    if (index < 0) index = FindVoice(key.key, offset, time);
+    if (index >= 0) StartVoice(index, key, event.value, offset, time);
+  }
+
+  if (std::erase(heldKeys, key) == 0) legatoVelocity = std::min(legatoVelocity, event.value);
+  heldKeys.push_back(key);
+  if (!Contains(sustainedKeys, key)) sustainedKeys.push_back(key);
+}
+
+void VoiceAllocator::ReturnTo(int index, const Key& key, int offset, int64_t time) {
+  StartVoice(index, key, legatoVelocity, offset, time);
 }
 
 void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
-  const int key = event.address.key;
+  const Key key{event.address.zone, event.address.channel, event.address.key};
   const int offset = event.sampleOffset;
   std::erase(heldKeys, key);
   if (heldKeys.empty()) legatoVelocity = 1;
@@ -317,7 +315,7 @@ void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
     case PolyMode::Poly:
       if (sustainDown) return;  // the voice keeps its key and sounds on
       if (ActiveVoices() == 1 && !heldKeys.empty()) {
-        if (voices[0]->key != heldKeys.back()) ReturnTo(0, heldKeys.back(), offset, time);
+        if (!Plays(0, heldKeys.back())) ReturnTo(0, heldKeys.back(), offset, time);
       } else {
         StopVoices(VoicesMatching(event.address), offset);
       }
@@ -325,33 +323,33 @@ void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
       break;
 
     case PolyMode::Legato: {
-      const VoiceMask set = VoicesMatching(event.address);
-      if (!heldKeys.empty()) {
+      VoiceMask ended = VoicesMatching(event.address);
+      if (!heldKeys.empty() && GlidingVoice() < 0) {
         for (int i = 0; i < ActiveVoices(); ++i) {
-          if (!set[size_t(i)]) continue;
+          if (!ended[size_t(i)]) continue;
           ReturnTo(i, heldKeys.back(), offset, time);
+          ended[size_t(i)] = false;
           break;
         }
-      } else if (!sustainDown) {
-        StopVoices(set, offset);
       }
+      if (!heldKeys.empty() || !sustainDown) StopVoices(ended, offset);
       if (!sustainDown) std::erase(sustainedKeys, key);
       break;
     }
 
     case PolyMode::MonoAll: {
-      const VoiceMask all = VoicesMatching({event.address.zone});
-      int next = -1;
+      const VoiceMask all = VoicesMatching({key.zone});
+      const Key* next = nullptr;
       if (!heldKeys.empty()) {
-        next = heldKeys.back();
-        if (voices[0]->key != next && sustainDown) sustainedKeys.assign(1, next);
+        next = &heldKeys.back();
+        if (!Plays(0, *next) && sustainDown) sustainedKeys.assign(1, *next);
       } else if (!sustainDown) {
         StopVoices(all, offset);
       } else if (!sustainedKeys.empty()) {
-        next = sustainedKeys.back();
+        next = &sustainedKeys.back();
       }
-      if (next >= 0 && voices[0]->key != next) {
-        ForEach(all, [&](int i) { ReturnTo(i, next, offset, time); });
+      if (next && !Plays(0, *next)) {
+        ForEach(all, [&](int i) { ReturnTo(i, *next, offset, time); });
       }
       break;
     }
@@ -361,11 +359,12 @@ void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
 void VoiceAllocator::HandleSustain(const VoiceEvent& event) {
   sustainDown = event.value >= 0.5f;
   if (sustainDown) return;
-  std::erase_if(sustainedKeys, [&](int32_t key) {
-    if (Contains(heldKeys, key)) return false;
-    StopVoices(VoicesMatching({event.address.zone, VoiceAddress::kAny, uint8_t(key)}),
-               event.sampleOffset);
-    return true;
+  std::erase_if(sustainedKeys, [&](const Key& key) { return !Contains(heldKeys, key); });
+  ForEach(VoicesMatching({event.address.zone}), [&](int i) {
+    const auto isPlayed = [&](const Key& key) { return Plays(i, key); };
+    if (voices[size_t(i)]->key >= 0 && std::none_of(heldKeys.begin(), heldKeys.end(), isPlayed)) {
+      StopVoice(i, event.sampleOffset);
+    }
   });
 }
 

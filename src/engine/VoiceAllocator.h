@@ -95,9 +95,11 @@ class VoiceAllocator {
     ControlRampDriver inputs[iplug::kVoiceInputs];
     bool settled = true;  // nothing moves and every input holds one value
   };
-  // Where a key's note came from, so that a voice returning to it hears its releases.
-  struct KeyOrigin {
-    uint8_t zone = 0, channel = 0;
+  // A key of one channel: MPE controllers, or the player beside the arrangement, can hold the same
+  // one on several.
+  struct Key {
+    uint8_t zone = 0, channel = 0, key = 0;
+    bool operator==(const Key&) const = default;
   };
   struct LastChoice {
     int32_t voice = -1, offset = -1;
@@ -106,12 +108,12 @@ class VoiceAllocator {
 
   void Drive(int index, int input, double target, int samples, int offset);
   void SendControlRamp(const VoiceMask& set, int input, double value, int samples);
-  void StartVoice(int index, KeyOrigin origin, int key, double velocity, int offset, int64_t time);
-  void StartVoices(const VoiceMask& set, KeyOrigin origin, int key, double velocity, int offset,
-                   int64_t time);
+  void StartVoice(int index, const Key& key, double velocity, int offset, int64_t time);
   void StopVoices(const VoiceMask& set, int offset);
   void StopVoice(int index, int offset);
-  void ReturnTo(int index, int key, int offset, int64_t time);
+  void ReturnTo(int index, const Key& key, int offset, int64_t time);
+  bool Plays(int index, const Key& key) const;
+  int GlidingVoice() const;
   void HandleSustain(const VoiceEvent& event);
   void AdvanceInputs(int index, int frames);
   int OldestVoice(int exceptLastKey) const;
@@ -124,9 +126,8 @@ class VoiceAllocator {
 
   std::vector<iplug::SynthVoice*> voices;
   std::vector<VoiceDrivers> rampDrivers;
-  std::vector<int32_t> heldKeys;       // in order of arrival
-  std::vector<int32_t> sustainedKeys;  // started and not yet let go by key and pedal
-  std::array<KeyOrigin, 128> origins;
+  std::vector<Key> heldKeys;       // in order of arrival
+  std::vector<Key> sustainedKeys;  // started and not yet let go by key and pedal
   std::array<LastChoice, 128> memo;
   int32_t noteGlideSamples = 0, controlGlideSamples = 0;
   double sampleRate = 0;

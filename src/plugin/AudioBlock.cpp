@@ -27,6 +27,7 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
 
   BeginBlock(inputs, outputs, frames);
   ApplyChangedParams();
+  FinishMidi();
   WatchPlayhead();
   FollowSampleRate();
   FitBlockBuffers(frames);

@@ -59,8 +59,8 @@ void Zarvine::BeginEngineBlocks() {
   start.tempo = block.tempo;
   start.transportRunning = block.playing;
   start.swing = ParamValue(kParamMasterSwing) / 100;
-  start.scaleRoot = scaleRoot;
-  start.scale = scaleIndex;
+  start.scaleRoot = heldKeys.scaleRoot;
+  start.scale = heldKeys.scaleIndex;
   for (ZarvineDSP& engine : engines) engine.BeginBlock(start);
 }
 

@@ -1,25 +1,152 @@
 #pragma once
 
-#include <algorithm>
 #include <array>
+#include <atomic>
+#include <bitset>
+#include <cstdint>
+#include <vector>
 
 #include "dsp/Slots.h"
+#include "engine/ZarvineDSP.h"
+#include "framework/core/IMidiMsg.h"
+#include "framework/core/Relaxed.h"
 
 namespace zarvine {
 
-// The keys that the player holds. Under the engine lock.
-struct HeldKeys {
-  struct Key {
-    bool held = false;
-    int velocity = 0;  // 0 unknown
-    int channel = -1;
-  };
-  std::array<Key, kKeys> keys;
-  int recordTrackMask = -1;  // oscillators whose tracks take live notes; -1 none are recorded
+using KeySet = std::bitset<kKeys>;
 
-  bool Any() const {
-    return std::any_of(keys.begin(), keys.end(), [](const Key& key) { return key.held; });
+// Where held keys sound: the engines, or a stand-in for them.
+class NoteTarget {
+ public:
+  virtual ~NoteTarget() = default;
+  virtual bool IsLegato(int oscillator) const = 0;  // it plays one note at a time
+  virtual void Send(int oscillator, const iplug::IMidiMsg& message, const NoteRoute& route) = 0;
+  // From here to the end of the exchange notes of `next` take the place of those that sound.
+  virtual void BeginExchange(int oscillator, const KeySet& sounding, const KeySet& next) = 0;
+  virtual void EndExchange() = 0;
+  virtual void Record(const iplug::IMidiMsg& message) = 0;  // into the arrangement
+  virtual bool IsHeld(int oscillator, int note) const = 0;  // by the engine's own account
+};
+
+// A set of keys that one thread writes and any thread reads.
+class SharedKeySet {
+ public:
+  void Store(const KeySet& keys);
+  bool operator[](int key) const {
+    return key >= 0 && key < kKeys && (mWords[size_t(key / 64)] >> (key % 64) & 1);
   }
+
+ private:
+  std::array<std::atomic<uint64_t>, 2> mWords{};
+};
+
+// The keys that the player holds, and the notes that follow from them.
+//
+// There is one list of held keys, each with the notes that it plays on each oscillator. Whatever
+// happens - a press, a release, hold, a chord, another record mode - changes that list, and Update
+// then ends and starts notes until the oscillators play what the list says. So a note that two keys
+// share sounds once and ends with the last of them, on the channel that it started on.
+//
+// Under the engine lock, except where any thread may ask.
+class HeldKeys {
+ public:
+  struct Key {
+    uint8_t key = 0, channel = 0, velocity = 0;
+    bool recorded = false;    // into the arrangement
+    uint8_t oscillators = 0;  // that it plays on, a bit each
+    uint8_t root = 0;         // all that a legato oscillator plays of it
+    KeySet notes;
+  };
+
+  explicit HeldKeys(NoteTarget& target);
+
+  // ---- The player
+  void NoteOn(const iplug::IMidiMsg& message);
+  void NoteOff(const iplug::IMidiMsg& message);
+  void SetPedal(bool down, int channel = 0, int offset = 0);
+  void ReleaseRecorded(int offset = 0);
+  void ReleaseAll(int offset = 0);
+
+  // ---- How keys play from now on
+  void SetHold(bool on);        // keys sound until they are pressed again; off releases all
+  void SetOneKeyFlip(bool on);  // with hold or a chord, a key takes the place of all others
+  void SetScale(int root, int scale);
+  void SetFocus(int oscillators);    // those that take new notes; keys end on the others
+  void SetRecordTracks(int tracks);  // whose oscillators play and record new keys; -1 none record
+
+  // While a chord is recorded each key joins or leaves it; it begins with what sounds.
+  void StartChordRecording();
+  void StopChordRecording();
+  // Semitones above the root, for keys pressed from now on. Releases all.
+  void SetChord(std::vector<int>& intervals, bool playback);  // takes over the vector's memory
+  void SetChordPlayback(bool on);                             // off releases all
+
+  // ---- Notes that others play, on the first channel
+  // There a note sounds on as long as one of its holders is left: the player, the arrangement or
+  // the preview of its editor.
+  enum Other { kArrangement, kPreview };
+  void PlayFor(Other holder, int oscillator, const iplug::IMidiMsg& note, const NoteRoute& route);
+  void EndAllFor(Other holder, int oscillator);
+  const KeySet& HeldFor(Other holder, int oscillator) const {
+    return mOthers[holder][size_t(oscillator)];
+  }
+
+  // ---- Engines that lost their notes
+  void PlayAgain(int oscillator);             // all that is held there
+  void StartAgain(int oscillator, int note);  // one note that sounds there
+  void Forget();  // the engines are silent, and nothing is held any more
+
+  // ---- Questions
+  bool Any() const { return !mKeys.empty(); }
+  const std::vector<Key>& Keys() const { return mKeys; }
+  const std::vector<int>& Chord() const { return mChord; }
+  int RecordTracks() const { return mRecordTracks; }
+  int Focus() const { return mFocus; }
+  int Oscillators() const;  // that new keys play on
+  bool IsSounding(int oscillator, int note) const {
+    return mSounding[size_t(oscillator)][size_t(note)];
+  }
+  // Whether each note that an engine holds has somebody who will end it.
+  bool IsBalanced() const;
+
+  // For any thread; only the methods above change them.
+  iplug::Relaxed<bool> holdOn = false, oneKeyFlip = false;
+  iplug::Relaxed<bool> chordRecording = false, chordPlayback = false;
+  iplug::Relaxed<int> scaleRoot = 0, scaleIndex = 0;  // see SnapKeyToScale
+  SharedKeySet litKeys, chordRoots;                   // for the keyboards on the screen
+
+ private:
+  struct Note {
+    uint8_t channel = 0, velocity = 0, lane = 0;
+    bool recorded = false;
+  };
+
+  Key MakeKey(const iplug::IMidiMsg& message) const;
+  KeySet NotesOn(int oscillator, const Key& key) const;
+  bool Flips() const;
+  void KeepOneKey();
+  bool Drop(int channel, int key);
+  void Update();
+  void PlayKeys();
+  void WriteTake();
+  void Start(const Key& key, int oscillator, int note);
+  void End(int oscillator, int note);
+  void ShowKeys();
+
+  NoteTarget& mTarget;
+  std::vector<Key> mKeys;  // in the order in which they were pressed
+  int mLastPressed = -1;
+  bool mPedalDown = false;
+  std::vector<int> mChord;
+  int mFocus = 0xff, mRecordTracks = -1;
+  std::array<KeySet, kOscillators> mOthers[2];
+
+  // What the keys sound now.
+  std::array<KeySet, kOscillators> mSounding;
+  std::array<Note, kKeys> mNotes;
+  std::array<KeySet, 16> mTake;  // open notes of the recording, by channel
+  int mNextLane = 0;
+  int mOffset = 0;  // frame of the change under way
 };
 
 }  // namespace zarvine

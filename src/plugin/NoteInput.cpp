@@ -1,29 +1,118 @@
 // From a MIDI message to the engines that play it.
+#include <algorithm>
+
+#include "engine/MidiControllers.h"
+#include "framework/core/UiLoop.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
 
 using iplug::IMidiMsg;
 
+namespace {
+
+bool EndsNotes(const IMidiMsg& message) {
+  const bool isPedalUp = message.Kind() == IMidiMsg::kController &&
+                         message.data1 == kSustainPedal && message.data2 < 64;
+  return message.IsNoteOff() || isPedalUp;
+}
+
+}  // namespace
+
 void Zarvine::ProcessMidiMsg(const IMidiMsg& message) {
-  if (bulkUpdateActive || offlineRender.active) return;
-  std::lock_guard lock(engineMutex);
-  ApplyChangedParams();
-  if (message.IsNoteOn()) {
-    heldKeys.keys[message.data1] = {true, message.data2, message.Channel()};
-  } else if (message.IsNoteOff()) {
-    heldKeys.keys[message.data1] = {};
+  if (offlineRender.active) return;
+  if (bulkUpdateActive && !EndsNotes(message)) return;  // another sound is on its way
+  std::unique_lock lock(engineMutex, std::defer_lock);
+  if (iplug::IsUiThread()) {
+    lock.lock();
+  } else if (!lock.try_lock()) {
+    waitingMidi.Push(message);  // the audio thread never waits
+    return;
   }
-  for (ZarvineDSP& engine : engines) {
-    if (message.Kind() == IMidiMsg::kPitchBend) {
-      engine.modulation.pitchBend = ((message.data2 << 7 | message.data1) - 8192) / 8192.0;
-    } else if (message.Kind() == IMidiMsg::kController && message.data1 == 1) {
-      engine.modulation.modWheel = message.data2 / 127.0;
+  ApplyChangedParams();
+  PlayWaitingMidi();
+  PlayMidi(message);
+}
+
+void Zarvine::PlayWaitingMidi() {
+  for (IMidiMsg message; waitingMidi.Pop(message);) PlayMidi(message);
+}
+
+void Zarvine::PlayMidi(const IMidiMsg& message) {
+  if (message.data1 >= kKeys || message.data2 >= 128) return;
+  switch (message.Kind()) {
+    case IMidiMsg::kNoteOn:
+    case IMidiMsg::kNoteOff:
+      message.IsNoteOn() ? heldKeys.NoteOn(message) : heldKeys.NoteOff(message);
+      return requests.Ask(kRedrawKeyboards);
+    case IMidiMsg::kController:
+      return PlayController(message);
+    case IMidiMsg::kPitchBend: {
+      const double bend = ((message.data2 << 7 | message.data1) - 8192) / 8192.0;
+      // On other channels it bends the notes of that channel only.
+      return PlayWheel(message, message.Channel() == 0 ? &Modulation::pitchBend : nullptr, bend);
     }
-    engine.ProcessMidiMsg(message, {.sourceKey = message.IsNoteOn() ? message.data1 : -1});
+    case IMidiMsg::kPolyPressure:
+    case IMidiMsg::kProgram:
+    case IMidiMsg::kChannelPressure:
+      return SendToFocus(message);
   }
 }
 
-void Zarvine::ReleaseLiveKey(int /*key*/, int /*offset*/, bool /*keepKeyState*/) {}
+void Zarvine::PlayController(const IMidiMsg& message) {
+  switch (message.data1) {
+    case kModWheel:
+      return PlayWheel(message, &Modulation::modWheel, message.data2 / 127.0);
+    case kSustainPedal:
+      return heldKeys.SetPedal(message.data2 >= 64, message.Channel(), message.offset);
+    case kAllSoundOff:
+    case kAllNotesOff:
+      requests.Ask(kRedrawKeyboards | kRedrawHold | kReleasePressedKeys);
+      if (heldKeys.RecordTracks() >= 0) return heldKeys.ReleaseRecorded(message.offset);
+      heldKeys.SetPedal(false);
+      heldKeys.SetHold(false);
+      break;
+  }
+  SendToFocus(message);
+}
+
+// Turns the wheel of the oscillators that new keys play on, and records the move.
+void Zarvine::PlayWheel(const IMidiMsg& message, iplug::Relaxed<double> Modulation::*wheel,
+                        double position) {
+  const int played = heldKeys.Oscillators();
+  for (int o = 0; o < kOscillators; ++o) {
+    if (!(played >> o & 1)) continue;
+    if (wheel) engines[size_t(o)].modulation.*wheel = position;
+    engineNotes.Send(o, message, {});
+  }
+  int tracks = recordedMidi.armedTracks;
+  if (recordedMidi.recording) tracks |= recordedMidi.noteTracks & played;
+  if (tracks && (transport.playing || transport.countingIn)) engineNotes.Record(message, tracks);
+}
+
+void Zarvine::SendToFocus(const IMidiMsg& message) {
+  for (int o = 0; o < kOscillators; ++o) {
+    if (heldKeys.Focus() >> o & 1) engineNotes.Send(o, message, {});
+  }
+}
+
+// After the last message for this block.
+void Zarvine::FinishMidi() {
+  if (!block.rendering) PlayWaitingMidi();
+  engineNotes.EndBlock(block.frames);
+  transport.beatsPerFrame = std::clamp(block.tempo, 20.0, 360.0) / 60 / engines[0].sampleRate;
+}
+
+// For Panic: the engines are silent already.
+void Zarvine::ForgetHeldKeys() {
+  for (IMidiMsg message; waitingMidi.Pop(message);) continue;
+  heldKeys.Forget();
+  recordedMidi.Discard();
+  requests.Ask(kRedrawKeyboards | kRedrawHold | kReleasePressedKeys);
+}
+
+void Zarvine::RetriggerHeldNotes(int oscillator) {
+  if (oscillator >= 0 && oscillator < kOscillators) heldKeys.PlayAgain(oscillator);
+}
 
 }  // namespace zarvine

@@ -123,20 +123,17 @@ void Zarvine::ApplyPolyphony(double value) {
   const int count = std::clamp(int(std::lround(value)), 1, kVoices);
   for (ZarvineDSP& engine : engines) engine.SetParam(kParamPolyphony, count);
   if (bulkUpdateActive || count == 1) return;
-  // Keys that found no voice get one now.
-  int sounding = 0;
-  std::array<bool, kKeys> sounds;
-  for (int key = 0; key < kKeys; ++key) {
-    sounds[size_t(key)] = engines[0].IsVoiceSoundingForKey(key);
-    sounding += sounds[size_t(key)];
-  }
-  for (int key = 0; key < kKeys && sounding < count; ++key) {
-    const HeldKeys::Key& held = heldKeys.keys[size_t(key)];
-    if (!held.held || sounds[size_t(key)]) continue;
-    const auto message = iplug::IMidiMsg::Make(iplug::IMidiMsg::kNoteOn, std::max(held.channel, 0),
-                                               key, held.velocity < 1 ? 100 : held.velocity);
-    for (ZarvineDSP& engine : engines) engine.ProcessMidiMsg(message, {.sourceKey = key});
-    ++sounding;
+  // Notes that found no voice get one now.
+  for (int o = 0; o < kOscillators; ++o) {
+    const ZarvineDSP& engine = engines[size_t(o)];
+    if (engine.params.IsOn(kSlotLegato) || engine.arp.on) continue;  // they don't play all at once
+    int free = count;
+    for (const Voice& voice : engine.ActiveVoices()) free -= voice.IsSounding();
+    for (int note = 0; note < kKeys && free > 0; ++note) {
+      if (!heldKeys.IsSounding(o, note) || engine.IsVoiceSoundingForKey(note)) continue;
+      heldKeys.StartAgain(o, note);
+      --free;
+    }
   }
 }
 

@@ -3,10 +3,15 @@
 
 namespace zarvine {
 
-void Zarvine::SetRecordTrackMask(int mask, int /*targetMask*/) { heldKeys.recordTrackMask = mask; }
-void Zarvine::ReleaseRecordKey(int /*channel*/, int /*key*/, int /*offset*/, bool /*keep*/,
-                               bool /*silent*/) {}
-void Zarvine::ReleaseAllRecordKeys(bool /*silent*/) {}
-void Zarvine::ReleaseRecordMappedNotes(int /*oscillator*/) {}
+void Zarvine::SetRecordTrackMask(int mask, int targetMask) {
+  std::lock_guard lock(engineMutex);
+  const bool changes = mask != heldKeys.RecordTracks();
+  if (targetMask == -2 && !changes) return;
+  recordedMidi.noteTracks = targetMask == -2 ? mask : targetMask;
+  if (!changes) return;
+  heldKeys.SetRecordTracks(mask);
+  if (mask < 0) recordedMidi.Discard();
+  requests.Ask(kRedrawKeyboards);
+}
 
 }  // namespace zarvine

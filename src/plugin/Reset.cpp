@@ -10,7 +10,6 @@ namespace zarvine {
 void Zarvine::OnReset() {
   std::lock_guard lock(engineMutex);
   ResyncArrangement();
-  SetRecordTrackMask(heldKeys.recordTrackMask);
   UpdateDcBlockerCoefficient();
   metronome.LoadClickSamples();
   ResetRate();
@@ -22,6 +21,7 @@ void Zarvine::ResetRate() {
   const int frames = GetBlockSize() > 0 ? GetBlockSize() : 512;
   AWTables::Instance();
   ApplyChangedParams();
+  heldKeys.ReleaseAll();
   for (ZarvineDSP& engine : engines) {
     engine.Reset(rate, frames);
     engine.SetSidechainInput(nullptr, nullptr);

@@ -26,6 +26,7 @@
 #include "plugin/Capture.h"
 #include "plugin/EditorRequests.h"
 #include "plugin/EngineMutex.h"
+#include "plugin/EngineNotes.h"
 #include "plugin/GlobalLinks.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/LiveWaveformRing.h"
@@ -33,6 +34,7 @@
 #include "plugin/ModulatedGlobals.h"
 #include "plugin/PluginInfo.h"
 #include "plugin/PreviewSound.h"
+#include "plugin/RecordedMidi.h"
 #include "plugin/Transport.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "spectrometer/SpectrumRingBuffer.h"
@@ -80,8 +82,10 @@ class Zarvine : public iplug::PluginBase {
   double GetModulatedMacroValue(int macro) const;  // -1..1, any thread
 
   // ---- Notes: plugin/NoteInput.cpp
+  // The audio thread or the UI thread.
   void ProcessMidiMsg(const iplug::IMidiMsg& message) override;
-  void ReleaseLiveKey(int key, int offset, bool keepKeyState);
+  void RetriggerHeldNotes(int oscillator);  // plays them into it again; under the engine lock
+  void ForgetHeldKeys();                    // after the engines; under the engine lock
 
   // ---- Hold, chords and scale: plugin/Chords.cpp
   void SetHold(bool on);
@@ -91,15 +95,11 @@ class Zarvine : public iplug::PluginBase {
   void ClearChord();
   void SetChordPlayback(bool on);
   void RestoreChord(const std::vector<int>& intervals, bool playback);
-  void RetriggerHeldNotes(int oscillator);  // plays them into it again; under the engine lock
   static const char* ScaleName(int scale);
   void SetScale(int root, int scale);
 
   // ---- Keys recorded into tracks: plugin/RecordMode.cpp
   void SetRecordTrackMask(int mask, int targetMask = -2);  // -1 off; -2: the same as mask
-  void ReleaseRecordKey(int channel, int key, int offset, bool keep, bool silent);
-  void ReleaseAllRecordKeys(bool silent);
-  void ReleaseRecordMappedNotes(int oscillator);
 
   // ---- Microphone: plugin/MicInput.cpp
   void PushMicInput(const float* left, const float* right, int frames) override;
@@ -241,12 +241,13 @@ class Zarvine : public iplug::PluginBase {
       arpLink;  // whose arpeggiator it follows, -1 its own
   std::array<std::string, kMacros> macroNames;
 
-  HeldKeys heldKeys;
-  iplug::Relaxed<int> scaleRoot = 0, scaleIndex = 0;  // see SnapKeyToScale
+  EngineNotes engineNotes{engines, recordedMidi, transport};
+  HeldKeys heldKeys{engineNotes};
 
   ProjectSnapshot project;  // under the engine lock
   std::atomic<uint64_t> projectRevision{1};
   Transport transport;
+  RecordedMidi recordedMidi;
   Metronome metronome;
 
   Capture capture;
@@ -288,6 +289,15 @@ class Zarvine : public iplug::PluginBase {
   // persistence/UndoRedo.cpp
   bool MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry>& to, bool redo);
   void ApplyHistoryEntry(const HistoryEntry& entry, bool redo);
+  // NoteInput.cpp
+  void PlayWaitingMidi();
+  void PlayMidi(const iplug::IMidiMsg& message);
+  void PlayController(const iplug::IMidiMsg& message);
+  void PlayWheel(const iplug::IMidiMsg& message, iplug::Relaxed<double> Modulation::*wheel,
+                 double position);
+  void SendToFocus(const iplug::IMidiMsg& message);
+  void FinishMidi();
+  void ChordChanged(uint32_t redraw);  // Chords.cpp
   // ParameterChange.cpp
   bool ApplyBesideEngines(int param);
   void ApplyParam(int param);
@@ -381,6 +391,8 @@ class Zarvine : public iplug::PluginBase {
   std::array<OscillatorState*, kOscillators> mOscillators{};  // for the voices of each other
   AudioBlock block;
   iplug::ChangedSet changedParams{kParameters};
+  // Messages that came while the engines were busy; played by whoever holds the lock next.
+  iplug::SpscRing<iplug::IMidiMsg, 1024> waitingMidi;
 };
 
 }  // namespace zarvine

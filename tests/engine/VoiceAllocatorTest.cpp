@@ -88,6 +88,18 @@ TEST_F(VoiceAllocatorTest, ThePedalHoldsReleasedKeysButNotThoseStruckAgain) {
   EXPECT_EQ(voices[2].key, 64);
 }
 
+TEST_F(VoiceAllocatorTest, ThePedalTellsTheChannelsOfAKeyApart) {
+  On(60, 1, 1);
+  Pedal(true);
+  Off(60, 1);
+  On(60, 1, 2);
+  Pedal(false);
+  EXPECT_EQ(voices[0].key, -1);
+  EXPECT_EQ(voices[1].key, 60);
+  Off(60, 2);
+  EXPECT_EQ(voices[1].key, -1);
+}
+
 TEST_F(VoiceAllocatorTest, AMonophonicOscillatorReturnsToTheKeyStillHeld) {
   allocator.SetActiveVoiceCount(1);
   On(60, 0.8f, 1);
@@ -111,6 +123,19 @@ TEST_F(VoiceAllocatorTest, LegatoMovesOneVoiceBetweenTheHeldKeys) {
   EXPECT_EQ(voices[0].key, 60);
   Off(60, 1);
   EXPECT_EQ(voices[0].key, -1);
+}
+
+TEST_F(VoiceAllocatorTest, LegatoEndsAKeyOnTheChannelThatHoldsIt) {
+  allocator.polyMode = PolyMode::Legato;
+  On(60, 1, 1);
+  On(60, 1, 2);
+  On(64, 1, 1);
+  Off(60, 1);
+  Off(64, 1);
+  EXPECT_EQ(voices[0].key, 60);
+  EXPECT_EQ(voices[0].channel, 2);
+  Off(60, 2);
+  EXPECT_EQ(Keys(), (std::array{-1, -1, -1, -1, -1, -1, -1, -1}));
 }
 
 TEST_F(VoiceAllocatorTest, BendsGlideForTenMillisecondsAndNotesStartWithoutThem) {

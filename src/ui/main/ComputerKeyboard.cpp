@@ -38,7 +38,9 @@ const BaseStep* FindBaseStep(int code) {
 
 }  // namespace
 
-int Zarvine::SnapPlayedKey(int key) const { return SnapKeyToScale(key, scaleRoot, scaleIndex); }
+int Zarvine::SnapPlayedKey(int key) const {
+  return SnapKeyToScale(key, heldKeys.scaleRoot, heldKeys.scaleIndex);
+}
 
 // ---- Letters ----
 

@@ -1,0 +1,386 @@
+#include "plugin/HeldKeys.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "dsp/ScaleSnap.h"
+#include "engine/MidiControllers.h"
+
+namespace zarvine {
+
+using iplug::IMidiMsg;
+
+namespace {
+
+constexpr int kChannels = 16;
+constexpr int kVelocityOfOthers = 100;
+
+template <typename Function>
+void ForEach(const KeySet& keys, Function&& function) {
+  if (keys.none()) return;
+  for (int key = 0; key < kKeys; ++key) {
+    if (keys[size_t(key)]) function(key);
+  }
+}
+
+bool Has(int oscillators, int oscillator) { return oscillators >> oscillator & 1; }
+
+// Recorded keys are one for each channel, as the arrangement keeps their channels apart.
+bool IsKey(const HeldKeys::Key& held, int channel, int key) {
+  return held.key == key && (!held.recorded || held.channel == channel);
+}
+
+}  // namespace
+
+void SharedKeySet::Store(const KeySet& keys) {
+  const KeySet lower(~0ull);
+  mWords[0].store((keys & lower).to_ullong(), std::memory_order_relaxed);
+  mWords[1].store((keys >> 64).to_ullong(), std::memory_order_relaxed);
+}
+
+HeldKeys::HeldKeys(NoteTarget& target) : mTarget(target) {
+  mKeys.reserve((kChannels + 1) * kKeys);
+  mChord.reserve(kKeys);
+}
+
+// ---- The player
+
+void HeldKeys::NoteOn(const IMidiMsg& message) {
+  const int channel = message.Channel(), key = message.data1;
+  mOffset = message.offset;
+  mLastPressed = key;
+  if ((holdOn || chordRecording) && Drop(channel, key)) return Update();
+
+  const Key pressed = MakeKey(message);
+  const bool flips = Flips();
+  for (int o = 0; flips && o < kOscillators; ++o) {
+    if (Has(pressed.oscillators, o)) {
+      mTarget.BeginExchange(o, mSounding[size_t(o)], NotesOn(o, pressed));
+    }
+  }
+  if (Drop(channel, key)) PlayKeys();  // a key that comes again sounds again
+  if (flips) mKeys.clear();
+  mKeys.push_back(pressed);
+  if (flips) {
+    PlayKeys();
+    mTarget.EndExchange();
+  }
+  Update();
+}
+
+void HeldKeys::NoteOff(const IMidiMsg& message) {
+  if (holdOn || chordRecording) return;
+  const int channel = message.Channel();
+  const auto held = std::find_if(mKeys.begin(), mKeys.end(), [&](const Key& held) {
+    return IsKey(held, channel, message.data1);
+  });
+  if (held == mKeys.end() || (Flips() && held->channel != channel)) return;
+  mOffset = message.offset;
+  mKeys.erase(held);
+  Update();
+}
+
+void HeldKeys::SetPedal(bool down, int channel, int offset) {
+  if (down && mRecordTracks >= 0) return;  // a recorded note is as long as its key is held
+  mPedalDown = down;
+  const auto message =
+      IMidiMsg::Make(IMidiMsg::kController, channel, kSustainPedal, down ? 127 : 0, offset);
+  for (int o = 0; o < kOscillators; ++o) {
+    if (!down || Has(mFocus, o)) mTarget.Send(o, message, {});
+  }
+}
+
+void HeldKeys::ReleaseRecorded(int offset) {
+  mOffset = offset;
+  std::erase_if(mKeys, [](const Key& key) { return key.recorded; });
+  Update();
+}
+
+void HeldKeys::ReleaseAll(int offset) {
+  mOffset = offset;
+  mKeys.clear();
+  Update();
+}
+
+// ---- How keys play
+
+void HeldKeys::SetHold(bool on) {
+  holdOn = on;
+  if (on) return KeepOneKey();
+  ReleaseAll();
+  if (!mPedalDown) SetPedal(false);
+}
+
+void HeldKeys::SetOneKeyFlip(bool on) {
+  oneKeyFlip = on;
+  KeepOneKey();
+}
+
+void HeldKeys::SetScale(int root, int scale) {
+  scaleRoot = (root % 12 + 12) % 12;
+  scaleIndex = std::clamp(scale, 0, kScales - 1);
+}
+
+void HeldKeys::SetFocus(int oscillators) {
+  mOffset = 0;
+  mFocus = oscillators;
+  for (Key& key : mKeys) key.oscillators &= uint8_t(oscillators);
+  Update();
+}
+
+void HeldKeys::SetRecordTracks(int tracks) {
+  mOffset = 0;
+  mRecordTracks = tracks;
+  if (tracks < 0) {
+    mTake.fill({});  // nobody reads the recording any more
+    std::erase_if(mKeys, [](const Key& key) { return key.recorded; });
+  }
+  for (Key& key : mKeys) {
+    if (key.recorded) key.oscillators &= uint8_t(tracks);
+  }
+  Update();
+}
+
+void HeldKeys::StartChordRecording() {
+  if (chordRecording) return;
+  mOffset = 0;
+  mKeys.clear();
+  for (int n = 0; n < kKeys; ++n) {
+    Note& note = mNotes[size_t(n)];
+    Key key;
+    key.key = key.root = uint8_t(n);
+    key.channel = note.channel;
+    key.velocity = note.velocity;
+    for (int o = 0; o < kOscillators; ++o) key.oscillators |= uint8_t(IsSounding(o, n) << o);
+    if (!key.oscillators) continue;
+    key.notes.set(size_t(n));
+    note.recorded = false;
+    mKeys.push_back(key);
+  }
+  chordRecording = true;
+  Update();
+}
+
+void HeldKeys::StopChordRecording() {
+  if (!chordRecording) return;
+  KeySet keys;
+  for (const Key& key : mKeys) keys.set(key.key);
+  mChord.clear();
+  int lowest = -1;
+  ForEach(keys, [&](int key) {
+    if (lowest < 0) lowest = key;
+    mChord.push_back(key - lowest);
+  });
+  chordRecording = false;
+  chordPlayback = !mChord.empty();
+  ReleaseAll();
+}
+
+void HeldKeys::SetChord(std::vector<int>& intervals, bool playback) {
+  mChord.swap(intervals);
+  chordPlayback = playback && !mChord.empty();
+  ReleaseAll();
+}
+
+void HeldKeys::SetChordPlayback(bool on) {
+  chordPlayback = on && !mChord.empty();
+  if (on) return KeepOneKey();
+  ReleaseAll();
+}
+
+bool HeldKeys::Flips() const { return oneKeyFlip && !chordRecording && (holdOn || chordPlayback); }
+
+// The key pressed last, or the highest one.
+void HeldKeys::KeepOneKey() {
+  if (!Flips() || mKeys.empty()) return;
+  const auto rank = [this](const Key& key) { return key.key == mLastPressed ? kKeys : key.key; };
+  const Key kept = *std::max_element(mKeys.begin(), mKeys.end(),
+                                     [&](const Key& a, const Key& b) { return rank(a) < rank(b); });
+  mOffset = 0;
+  mKeys.assign(1, kept);
+  Update();
+}
+
+// ---- Notes of others
+
+void HeldKeys::PlayFor(Other holder, int o, const IMidiMsg& message, const NoteRoute& route) {
+  const size_t oscillator = size_t(o), note = message.data1;
+  mOthers[holder][oscillator][note] = message.IsNoteOn();
+  const Other another = holder == kPreview ? kArrangement : kPreview;
+  const bool isPlayed = mSounding[oscillator][note] && mNotes[note].channel == 0;
+  if (!isPlayed && !mOthers[another][oscillator][note]) mTarget.Send(o, message, route);
+}
+
+void HeldKeys::EndAllFor(Other holder, int o) {
+  ForEach(mOthers[holder][size_t(o)], [&](int note) {
+    PlayFor(holder, o, IMidiMsg::Make(IMidiMsg::kNoteOff, 0, note, 0), {});
+  });
+}
+
+// ---- Engines that lost their notes
+
+void HeldKeys::PlayAgain(int o) {
+  mOffset = 0;
+  mSounding[size_t(o)].reset();
+  if (mPedalDown && Has(mFocus, o)) {
+    mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kController, 0, kSustainPedal, 127), {});
+  }
+  const KeySet &sequenced = HeldFor(kArrangement, o), &previewed = HeldFor(kPreview, o);
+  ForEach(sequenced | previewed, [&](int note) {
+    mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOn, 0, note, kVelocityOfOthers),
+                 {.sourceKey = note, .sequenced = sequenced[size_t(note)]});
+  });
+  Update();
+}
+
+void HeldKeys::StartAgain(int o, int n) {
+  const Note& note = mNotes[size_t(n)];
+  if (!IsSounding(o, n)) return;
+  mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOn, note.channel, n, note.velocity),
+               {.sourceKey = note.lane});
+}
+
+void HeldKeys::Forget() {
+  mKeys.clear();
+  mLastPressed = -1;
+  mPedalDown = false;
+  holdOn = chordRecording = false;
+  for (auto* sets : {&mSounding, &mOthers[kArrangement], &mOthers[kPreview]}) sets->fill({});
+  mTake.fill({});
+  ShowKeys();
+}
+
+// ---- From keys to notes
+
+HeldKeys::Key HeldKeys::MakeKey(const IMidiMsg& message) const {
+  Key key;
+  key.key = key.root = message.data1;
+  key.channel = uint8_t(message.Channel());
+  key.velocity = message.data2;
+  key.oscillators = uint8_t(Oscillators());
+  if (!chordRecording) {
+    key.recorded = mRecordTracks >= 0;
+    key.root = uint8_t(SnapKeyToScale(key.key, scaleRoot, scaleIndex));
+  }
+  if (chordRecording || !chordPlayback) {
+    key.notes.set(key.root);
+    return key;
+  }
+  for (int interval : mChord) {
+    const int note = SnapKeyToScale(key.root + interval, scaleRoot, scaleIndex);
+    if (note >= 0 && note < kKeys) key.notes.set(size_t(note));
+  }
+  return key;
+}
+
+int HeldKeys::Oscillators() const {
+  return mRecordTracks >= 0 && !chordRecording ? mFocus & mRecordTracks : mFocus;
+}
+
+KeySet HeldKeys::NotesOn(int o, const Key& key) const {
+  if (!Has(key.oscillators, o)) return {};
+  return mTarget.IsLegato(o) ? KeySet().set(key.root) : key.notes;
+}
+
+bool HeldKeys::Drop(int channel, int key) {
+  return std::erase_if(mKeys, [&](const Key& held) { return IsKey(held, channel, key); }) > 0;
+}
+
+void HeldKeys::Update() {
+  PlayKeys();
+  ShowKeys();
+#ifdef ZARVINE_DEBUG
+  assert(IsBalanced());
+#endif
+}
+
+// Ends and starts notes until each oscillator, and the recording, has those of the held keys.
+void HeldKeys::PlayKeys() {
+  for (int o = 0; o < kOscillators; ++o) {
+    KeySet wanted;
+    for (const Key& key : mKeys) wanted |= NotesOn(o, key);
+    ForEach(mSounding[size_t(o)] & ~wanted, [&](int note) { End(o, note); });
+  }
+  for (const Key& key : mKeys) {
+    for (int o = 0; o < kOscillators; ++o) {
+      ForEach(NotesOn(o, key) & ~mSounding[size_t(o)], [&](int note) { Start(key, o, note); });
+    }
+  }
+  WriteTake();
+}
+
+void HeldKeys::Start(const Key& key, int o, int n) {
+  Note& note = mNotes[size_t(n)];
+  const auto has = [n](const KeySet& notes) { return notes[size_t(n)]; };
+  if (std::none_of(mSounding.begin(), mSounding.end(), has)) {
+    // A lane for each note: by it the oscillators tell which of their notes modulate each other.
+    // The arrangement's notes use their own number, and so do those that are played along with it.
+    const int lane = key.recorded ? n : mNextLane;
+    if (!key.recorded) mNextLane = (mNextLane + 1) % kKeys;
+    note = {uint8_t(key.recorded ? 0 : key.channel), key.velocity, uint8_t(lane), key.recorded};
+  }
+  mSounding[size_t(o)].set(size_t(n));
+  const bool sounds = has(HeldFor(kArrangement, o)) || has(HeldFor(kPreview, o));
+  if (key.recorded && sounds && !mTarget.IsLegato(o)) return;
+  mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOn, note.channel, n, key.velocity, mOffset),
+               {.sourceKey = note.lane});
+}
+
+void HeldKeys::End(int o, int n) {
+  const Note& note = mNotes[size_t(n)];
+  mSounding[size_t(o)].reset(size_t(n));
+  if (note.channel == 0) {
+    if (HeldFor(kPreview, o)[size_t(n)]) return;
+    // What is recorded replaces what the arrangement plays.
+    const bool replaces = note.recorded && mRecordTracks >= 0 && Has(mRecordTracks, o);
+    if (HeldFor(kArrangement, o)[size_t(n)] && !replaces) return;
+    mOthers[kArrangement][size_t(o)].reset(size_t(n));
+  }
+  mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOff, note.channel, n, 0, mOffset), {});
+}
+
+void HeldKeys::WriteTake() {
+  std::array<KeySet, kChannels> wanted;
+  for (const Key& key : mKeys) {
+    if (key.recorded) wanted[key.channel] |= key.notes;
+  }
+  for (size_t c = 0; c < kChannels; ++c) {
+    ForEach(mTake[c] & ~wanted[c], [&](int note) {
+      mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOff, int(c), note, 0, mOffset));
+    });
+    mTake[c] &= wanted[c];
+  }
+  for (const Key& key : mKeys) {
+    if (!key.recorded) continue;
+    KeySet& open = mTake[key.channel];
+    ForEach(key.notes & ~open, [&](int note) {
+      mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOn, key.channel, note, key.velocity, mOffset));
+    });
+    open |= key.notes;
+  }
+}
+
+void HeldKeys::ShowKeys() {
+  KeySet lit, roots;
+  for (const Key& key : mKeys) {
+    lit |= key.notes;
+    if (holdOn) lit.set(key.key);
+    if (chordPlayback && !chordRecording) roots.set(key.root);
+  }
+  litKeys.Store(lit);
+  chordRoots.Store(roots);
+}
+
+// ---- Questions
+
+bool HeldKeys::IsBalanced() const {
+  for (int o = 0; o < kOscillators; ++o) {
+    const KeySet known = mSounding[size_t(o)] | HeldFor(kArrangement, o) | HeldFor(kPreview, o);
+    for (int note = 0; note < kKeys; ++note) {
+      if (!known[size_t(note)] && mTarget.IsHeld(o, note)) return false;
+    }
+  }
+  return true;
+}
+
+}  // namespace zarvine

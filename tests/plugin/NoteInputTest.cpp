@@ -1,0 +1,292 @@
+// Notes from a MIDI message to the voices of real engines.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <random>
+#include <thread>
+
+#include "dsp/ScaleSnap.h"
+#include "framework/core/UiLoop.h"
+#include "plugin/Zarvine.h"
+#include "support/TestHost.h"
+
+namespace zarvine {
+namespace {
+
+using iplug::IMidiMsg;
+
+class NoteInput : public testing::Test {
+ protected:
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+
+  void Set(int oscillator, int slot, double value) {
+    const int param = ParamIndex::Block(oscillator, slot);
+    synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+  }
+  // As the audio thread plays a message between two blocks.
+  void Play(const IMidiMsg& message) {
+    const iplug::RenderingScope rendering;
+    synth.ProcessMidiMsg(message);
+  }
+  void Play(uint8_t kind, int data1, int data2, int channel = 0, int offset = 0) {
+    Play(IMidiMsg::Make(kind, channel, data1, data2, offset));
+  }
+  void On(int key, int offset = 0) { Play(IMidiMsg::kNoteOn, key, 100, 0, offset); }
+  void Off(int key, int offset = 0) { Play(IMidiMsg::kNoteOff, key, 0, 0, offset); }
+  void OnOtherThread(const std::function<void()>& function) { std::thread(function).join(); }
+
+  // Keys that voices still hold; after a release they only ring out.
+  int HeldVoices() const {
+    int held = 0;
+    for (const ZarvineDSP& engine : synth.engines) {
+      for (const Voice& voice : engine.ActiveVoices()) held += voice.GetBusy() && voice.key >= 0;
+    }
+    return held;
+  }
+};
+
+TEST_F(NoteInput, ThePedalIsDownFrom64) {
+  host.Render(256);
+  for (const auto& [value, heldVoices] : {std::pair(63, 0), {64, 1}}) {
+    Play(IMidiMsg::kController, 64, value);
+    On(60);
+    host.Render(256);
+    Off(60);
+    host.Render(256);
+    EXPECT_EQ(HeldVoices(), heldVoices) << value;
+  }
+  Play(IMidiMsg::kController, 64, 0);
+  host.Render(256);
+  EXPECT_EQ(HeldVoices(), 0);
+}
+
+TEST_F(NoteInput, MessagesWaitForTheEnginesInTheirOrder) {
+  On(60);
+  host.Render(256);
+  EXPECT_EQ(HeldVoices(), 1);
+  std::unique_lock lock(synth.engineMutex);
+  OnOtherThread([&] {
+    Off(60, 200);
+    On(64, 210);
+    host.Render(256);
+    Off(64, 10);  // of the next block; it must not overtake its note's start
+    On(67, 20);
+  });
+  lock.unlock();
+  host.Render(256);
+  EXPECT_EQ(HeldVoices(), 1);
+  EXPECT_TRUE(synth.heldKeys.IsSounding(0, 67));
+  Off(67);
+  host.Render(256);
+  EXPECT_EQ(HeldVoices(), 0);
+}
+
+TEST_F(NoteInput, AnEditorsReleaseComesAfterANoteThatWaitsForItsFrame) {
+  synth.SetHold(true);
+  On(60, 200);
+  synth.SetHold(false);
+  host.Render(256);
+  EXPECT_EQ(HeldVoices(), 0);
+}
+
+TEST_F(NoteInput, WhileASoundIsLoadedNotesOnlyEnd) {
+  On(60);
+  {
+    const BulkUpdate bulk(synth.bulkUpdateActive);
+    On(64);
+    Off(60);
+  }
+  host.Render(256);
+  EXPECT_FALSE(synth.heldKeys.Any());
+  EXPECT_EQ(HeldVoices(), 0);
+}
+
+TEST_F(NoteInput, WheelsMoveTheOscillatorsThatArePlayed) {
+  synth.heldKeys.SetFocus(0b11);
+  Play(IMidiMsg::kController, 1, 127);
+  Play(IMidiMsg::kPitchBend, 0, 96);
+  Play(IMidiMsg::kPitchBend, 0, 0, 1);  // only that channel's notes
+  EXPECT_EQ(synth.engines[1].modulation.modWheel, 1);
+  EXPECT_EQ(synth.engines[1].modulation.pitchBend, 0.5);
+  EXPECT_EQ(synth.engines[2].modulation.modWheel, 0);
+  EXPECT_EQ(synth.engines[2].modulation.pitchBend, 0);
+}
+
+TEST_F(NoteInput, TheArrangementsEditorReadsWhatIsRecorded) {
+  synth.SetRecordTrackMask(0b101, 0b1);
+  synth.transport.position = 7;
+  Play(IMidiMsg::kNoteOn, 60, 100, 3, 40);
+  RecordedMidiEvent event;
+  ASSERT_TRUE(synth.recordedMidi.Read(event));
+  EXPECT_EQ(event.message.status, 0x93);
+  EXPECT_EQ(event.message.data1, 60);
+  EXPECT_EQ(event.beat, 7);
+  EXPECT_EQ(event.trackMask, 1);
+  EXPECT_FALSE(event.playing);
+  EXPECT_FALSE(synth.recordedMidi.Read(event));
+
+  // Wheels only while it runs.
+  synth.recordedMidi.armedTracks = 0x100;
+  Play(IMidiMsg::kController, 1, 20);
+  EXPECT_FALSE(synth.recordedMidi.Read(event));
+  synth.transport.playing = true;
+  synth.transport.beatClock = 8;
+  host.Render(256);
+  Play(IMidiMsg::kController, 1, 20, 0, 240);
+  ASSERT_TRUE(synth.recordedMidi.Read(event));
+  EXPECT_EQ(event.trackMask, 0x100);
+  EXPECT_NEAR(event.beat, 8.01, 1e-9);  // 120 BPM
+  EXPECT_TRUE(event.playing);
+
+  // The end of record mode voids what nobody has read.
+  On(62);
+  synth.SetRecordTrackMask(-1);
+  EXPECT_FALSE(synth.recordedMidi.Read(event));
+  synth.SetRecordTrackMask(1);
+  On(64);
+  ASSERT_TRUE(synth.recordedMidi.Read(event));
+  EXPECT_EQ(event.message.data1, 64);
+}
+
+TEST_F(NoteInput, MoreVoicesPlayTheNotesThatHadNone) {
+  const auto setPolyphony = [&](int voices) {
+    synth.HostSetParameter(kParamPolyphony, synth.GetParam(kParamPolyphony)->Normalize(voices));
+  };
+  setPolyphony(2);
+  synth.SetScale(0, 1);
+  for (int key : {61, 64, 67}) On(key);
+  host.Render(256);
+  EXPECT_EQ(HeldVoices(), 2);
+  setPolyphony(4);
+  host.Render(256);
+  EXPECT_EQ(HeldVoices(), 3);
+  for (int key : {61, 64, 67}) Off(key);
+  host.Render(256);
+  EXPECT_EQ(HeldVoices(), 0);
+}
+
+TEST_F(NoteInput, AMicrophoneIsHeardOnlyWhileItIsEnabled) {
+  std::vector<float> sound(20000), left(20000), right(20000);
+  for (size_t i = 0; i < sound.size(); ++i) sound[i] = float(i);
+  synth.capture.micEnabled = false;
+  synth.PushMicInput(sound.data(), sound.data(), 20000);
+  synth.capture.mic.PopStereo(left.data(), right.data(), 1);
+  EXPECT_EQ(left[0], 0);
+  synth.capture.micEnabled = true;
+  synth.PushMicInput(nullptr, sound.data(), 20000);
+  synth.capture.mic.PopStereo(left.data(), right.data(), 20000);
+  EXPECT_EQ(left[0], 0);
+  EXPECT_EQ(right[0], 20000 - 16384);  // the newest
+  EXPECT_EQ(right[16383], 19999);
+  EXPECT_EQ(right[16384], 0);
+}
+
+// ---- Whatever a player does, every note ends. ZARVINE_STEPS sets how long it goes on,
+// --gtest_random_seed gives other runs.
+
+class RandomPlaying : public NoteInput {
+ protected:
+  std::mt19937 random{unsigned(GTEST_FLAG_GET(random_seed))};
+  int Below(int n) { return int(random() % unsigned(n)); }
+  bool Chance(int percent) { return Below(100) < percent; }
+
+  void PlayKey() {
+    const uint8_t kind = Chance(50) ? IMidiMsg::kNoteOn : IMidiMsg::kNoteOff;
+    Play(kind, 48 + Below(24), 1 + Below(127), Below(3), Below(64));
+  }
+  void PlayOther() {
+    std::lock_guard lock(synth.engineMutex);
+    const auto holder = Chance(50) ? HeldKeys::kArrangement : HeldKeys::kPreview;
+    const int o = Below(kOscillators), key = 48 + Below(24);
+    const bool ends = synth.heldKeys.HeldFor(holder, o)[size_t(key)];
+    synth.heldKeys.PlayFor(
+        holder, o, IMidiMsg::Make(ends ? IMidiMsg::kNoteOff : IMidiMsg::kNoteOn, 0, key, 90),
+        {.sourceKey = key});
+  }
+  void ChangeMode() {
+    switch (Below(12)) {
+      case 0:
+        return synth.SetHold(Chance(50));
+      case 1:
+        return synth.SetOneKeyFlip(Chance(50));
+      case 2:
+        return synth.SetRecordTrackMask(Chance(40) ? -1 : Below(256));
+      case 3:
+        return synth.SetScale(Below(12), Below(kScales));
+      case 4:
+        return synth.StartChordRecording();
+      case 5:
+        return synth.StopChordRecording();
+      case 6:
+        return synth.SetChordPlayback(Chance(50));
+      case 7:
+        return synth.RestoreChord({0, Below(12), -Below(12)}, Chance(70));
+      case 8: {
+        std::lock_guard lock(synth.engineMutex);
+        return synth.heldKeys.SetFocus(Chance(50) ? 255 : Below(256));
+      }
+      case 9:
+        return Play(IMidiMsg::kController, Chance(90) ? 64 : 123, Below(128), Below(3));
+      case 10:
+        return Set(Below(kOscillators), Chance(50) ? kSlotLegato : kSlotOscOn, Chance(70));
+      case 11:
+        return Set(Below(kOscillators), Chance(50) ? kSlotSplitOn : kSlotArpOn, Chance(30));
+    }
+  }
+  void LetGo() {
+    for (int channel = 0; channel < 3; ++channel) {
+      for (int key = 0; key < kKeys; ++key) Play(IMidiMsg::kNoteOff, key, 0, channel);
+    }
+    synth.StopChordRecording();
+    synth.SetHold(false);
+    synth.SetRecordTrackMask(-1);
+    Play(IMidiMsg::kController, 64, 0);
+    std::lock_guard lock(synth.engineMutex);
+    for (int o = 0; o < kOscillators; ++o) {
+      synth.heldKeys.EndAllFor(HeldKeys::kArrangement, o);
+      synth.heldKeys.EndAllFor(HeldKeys::kPreview, o);
+    }
+  }
+};
+
+TEST_F(RandomPlaying, EndsEveryNote) {
+  for (int o = 0; o < kOscillators; ++o) {
+    Set(o, kSlotOscOn, 1);
+    Set(o, kSlotLegato, o % 2);
+    Set(o, kSlotSplitLow, 55);
+  }
+  const char* const wanted = std::getenv("ZARVINE_STEPS");
+  const int steps = wanted ? std::atoi(wanted) : 100'000;
+  int mostHeld = 0;
+  for (int step = 0; step < steps;) {
+    for (int left = 1 + Below(20'000); left > 0; --left, ++step) {
+      const int what = Below(100);
+      if (what < 80) {
+        PlayKey();
+      } else if (what < 88) {
+        PlayOther();
+      } else if (what < 93) {
+        ChangeMode();
+      } else {
+        host.Render(64, 64);
+      }
+      ASSERT_TRUE(synth.heldKeys.IsBalanced()) << "step " << step;
+    }
+    mostHeld = std::max(mostHeld, HeldVoices());
+    LetGo();
+    ASSERT_FALSE(synth.heldKeys.Any()) << "step " << step;
+    for (int o = 0; o < kOscillators; ++o) {
+      for (int key = 0; key < kKeys; ++key) {
+        ASSERT_FALSE(synth.heldKeys.IsSounding(o, key)) << "step " << step;
+        ASSERT_FALSE(synth.engineNotes.IsHeld(o, key)) << "step " << step;
+      }
+    }
+    host.Render(128, 64);
+    ASSERT_EQ(HeldVoices(), 0) << "step " << step;
+  }
+  EXPECT_GT(mostHeld, 20);
+}
+
+}  // namespace
+}  // namespace zarvine
