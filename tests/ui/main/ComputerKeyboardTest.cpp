@@ -32,7 +32,7 @@ TEST_F(ComputerKeyboardTest, ARepeatedLetterPlaysOnce) {
 
 TEST_F(ComputerKeyboardTest, ALetterEndsTheNoteItBeganWhateverHasChanged) {
   editor.KeyDown('W', "w");
-  notes.plugin.scaleIndex = 1;  // C major
+  notes.plugin.SetScale(0, 1);  // C major
   editor.KeyUp('W');
   EXPECT_EQ(notes.Take(), "+49:127 -49 ");
 

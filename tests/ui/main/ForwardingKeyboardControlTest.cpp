@@ -79,14 +79,14 @@ TEST_F(KeyboardTest, APressBesideTheKeysPlaysTheNearestOneWithinReach) {
 }
 
 TEST_F(KeyboardTest, KeysSnapToTheScaleAndEndAsTheyBegan) {
-  notes.plugin.scaleIndex = kCMajor;
+  notes.plugin.SetScale(0, kCMajor);
   editor.Click(On(61));
   EXPECT_EQ(notes.Take().substr(0, 3), "+60");
 
-  notes.plugin.scaleIndex = 0;
+  notes.plugin.SetScale(0, 0);
   editor.Press(On(61));
   EXPECT_EQ(notes.Take().substr(0, 3), "+61");
-  notes.plugin.scaleIndex = kCMajor;
+  notes.plugin.SetScale(0, kCMajor);
   editor.Release(On(61));
   EXPECT_EQ(notes.Take(), "-61 ");
 }
