@@ -39,6 +39,7 @@ const BaseStep* FindBaseStep(int code) {
 }  // namespace
 
 int Zarvine::SnapPlayedKey(int key) const {
+  if (heldKeys.chordRecording) return key;  // chords may leave the scale
   return SnapKeyToScale(key, heldKeys.scaleRoot, heldKeys.scaleIndex);
 }
 

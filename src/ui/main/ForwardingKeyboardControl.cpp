@@ -62,11 +62,18 @@ void ForwardingKeyboardControl::SendNoteOff(int key) {
 bool ForwardingKeyboardControl::IsTouched(int key) const { return IsHeldByOtherTouch(key, -1); }
 
 bool ForwardingKeyboardControl::IsLit(int key) const {
-  return IsTouched(key) || mPlugin.computerKeyboard.IsSounding(key);
+  // The first two light up at once; the plug-in learns of them with its next block.
+  return IsTouched(key) || mPlugin.computerKeyboard.IsSounding(key) ||
+         mPlugin.heldKeys.litKeys[key];
 }
 
 void ForwardingKeyboardControl::UpdateLitKeys() {
-  for (int key = LowKey(); key <= HighKey(); ++key) SetKeyPressed(key, IsLit(key));
+  for (int key = LowKey(); key <= HighKey(); ++key) {
+    SetKeyPressed(key, IsLit(key));
+    const bool isRoot = mPlugin.heldKeys.chordRoots[key];
+    if (mChordRoots[size_t(key)] != isRoot) SetDirty(false);
+    mChordRoots[size_t(key)] = isRoot;
+  }
 }
 
 // ---- Strip ----

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bitset>
+
 #include "framework/graphics/KeyboardControls.h"
 #include "ui/Toolkit.h"
 
@@ -33,6 +35,7 @@ class ForwardingKeyboardControl : public IVKeyboardControl {
   bool IsTouched(int key) const;
 
   Zarvine& mPlugin;
+  std::bitset<128> mChordRoots;  // as shown
 };
 
 // The five parts of the strip at the bottom: two buttons at each end and the keyboard between them.

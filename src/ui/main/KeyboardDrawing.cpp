@@ -61,7 +61,9 @@ void ForwardingKeyboardControl::Draw(IGraphics& g) {
     const bool hasLetter = letter >= 0 && letter < int(ComputerKeyboard::kLetters.size());
     const bool isLit = IsKeyPressed(key);
     KeyState state = kPlain;
-    if (!IsKeyInScale(key, mPlugin.heldKeys.scaleRoot, mPlugin.heldKeys.scaleIndex)) {
+    if (mChordRoots[size_t(key)]) {
+      state = kChordRoot;
+    } else if (!IsKeyInScale(key, mPlugin.heldKeys.scaleRoot, mPlugin.heldKeys.scaleIndex)) {
       state = isLit ? kOutOfScaleLit : kOutOfScale;
     } else if (hasLetter) {
       state = isLit ? kLetterLit : kLetter;

@@ -100,13 +100,32 @@ TEST_F(KeyboardTest, WhatIsHeldEndsWithTheEditor) {
   EXPECT_EQ(notes.Take(), "-60 -64 -48 ");
 }
 
-TEST_F(KeyboardTest, ShowsWhatTheComputerKeyboardPlays) {
+TEST_F(KeyboardTest, ShowsWhatOthersPlay) {
+  const auto lit = [&] {
+    notes.Take();
+    editor.Advance(40);
+    std::string keys;
+    for (int key = 0; key < 128; ++key) {
+      if (keyboard.IsKeyPressed(key)) keys += std::to_string(key) + " ";
+    }
+    return keys;
+  };
+  notes.host.Note(40, 100);  // a device
+  EXPECT_EQ(lit(), "40 ");
+  editor.Click(On(40));
+  EXPECT_EQ(lit(), "");
+
+  notes.plugin.SetHold(true);
+  editor.Click(On(60));
+  EXPECT_EQ(lit(), "60 ");
+  editor.Click(On(60));
+  EXPECT_EQ(lit(), "");
+  notes.plugin.SetHold(false);
+
   editor.KeyDown('K', "k");
-  editor.Advance(40);
-  EXPECT_TRUE(keyboard.IsKeyPressed(60));
+  EXPECT_EQ(lit(), "60 ");
   editor.KeyUp('K');
-  editor.Advance(40);
-  EXPECT_FALSE(keyboard.IsKeyPressed(60));
+  EXPECT_EQ(lit(), "");
 }
 
 TEST_F(KeyboardTest, ButtonsShiftAndWidenWhatIsShown) {
