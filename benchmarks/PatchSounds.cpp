@@ -150,6 +150,11 @@ const std::vector<Patch> kPatches = {
        s.osc.Link(SharedModSource(kSharedOsc + 1), kSlotFine, 0.1);
        s.osc.params[kSlotWaveform] = kWaveSquare;
      }},
+    {"saws read four times",
+     [](Stage& s) {
+       s.osc.oversampling = 4;
+       s.osc.params[kSlotUnison] = 3;
+     }},
     {"sidechain",
      [](Stage& s) {
        s.Sidechain();

@@ -37,7 +37,7 @@ struct Player {
       else
         synth.Set(setting.param, setting.value);
     }
-    if (synth.engine.params.IsOn(kSlotVocoder))
+    if (synth.engine.params.IsOn(kSlotVocoder) || synth.engine.params.IsOn(kSlotSidechainFm))
       synth.engine.SetSidechainInput(sidechain.data(), sidechain.data());
     synth.Set(kParamPolyphony, notes);
     for (int i = 0; i < notes; ++i) synth.On(40 + i);
@@ -105,6 +105,8 @@ VOICES(LadderWithNoteLfo, Saw({{kSlotFilterType, 1},
                                {kSlotCutoff, 800},
                                {kLinkLfo, 0.2},
                                {LfoSlot(0, kLfoRetrigger), 1}}));
+VOICES(SineWithFm, (Patch{{kSlotSidechainFm, 1}}));
+VOICES(SawWithFm, Saw({{kSlotSidechainFm, 1}}));
 BENCHMARK(ManySines)->UseManualTime()->Iterations(1);
 
 }  // namespace

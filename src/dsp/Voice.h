@@ -173,7 +173,7 @@ class Voice final : public iplug::SynthVoice {
     double ratio, left, right;  // of the frequency; gains
   };
   UnisonVoice Unison(const VoiceSpan& span, int u) const;
-  void AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames);
+  void AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames, int reads);
   void AddWaves(const VoiceSpan& span, VoiceFrames& frames);
   void MarkCycles(const VoiceSpan& span, const VoiceFrames& frames, double phase, double ratio,
                   const double* increments);

@@ -82,8 +82,8 @@ void Voice::RenderOscillator(const VoiceSpan& span, VoiceFrames& frames) {
                        (isSaw && !bends) || (span.waveform == kWaveSquare && frames.steadyWidth);
   const bool oversamples = state.oversample && !noSample && state.oversampling > 2;
   if (frames.count == 0) return;
-  if (isPlain && !oversamples && !span.hasFm)
-    AddPlainWaves(span, frames);
+  if (isPlain && !span.hasFm && (!oversamples || IsSteady(frames.increment, frames.count)))
+    AddPlainWaves(span, frames, oversamples ? int(state.oversampling) : 1);
   else
     AddWaves(span, frames);
 }
@@ -95,7 +95,8 @@ Voice::UnisonVoice Voice::Unison(const VoiceSpan& span, int u) const {
   return {(mDrift[u] + 1) * spread.ratio[u], spread.left[u] * sign, spread.right[u] * sign};
 }
 
-void Voice::AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames) {
+// `reads` above 1 take the mean of that many places within each frame.
+void Voice::AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames, int reads) {
   WaveSpan waves;
   waves.frames = frames.count;
   waves.increments = frames.increment;
@@ -106,17 +107,21 @@ void Voice::AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames) {
   if (state.trackWaveform)
     MarkCycles(span, frames, mPhases[0][0], Unison(span, 0).ratio, frames.increment);
   for (int u = 0; u < span.unison; ++u) {
-    const auto [ratio, left, right] = Unison(span, u);
-    double& phase = mPhases[0][u];
-    if (span.waveform == kWaveSquare)
-      AddPulse(waves, *mTables, phase, ratio, frames.pulseWidth[0], left, right);
-    else if (span.waveform == kWaveSawUp)
-      AddSaw(waves, *mTables, phase, ratio, left, right);
-    else if (span.waveform == kWaveSawDown)
-      AddSaw(waves, *mTables, phase, ratio, -left, -right);
-    else
-      AddSine(waves, phase, ratio, left, right);
-    mPhases[1][u] = phase = Wrap(phase + ratio * cycles);
+    const UnisonVoice voice = Unison(span, u);
+    const double ratio = voice.ratio, left = voice.left / reads, right = voice.right / reads;
+    const double start = mPhases[0][u];
+    for (int read = 0; read < reads; ++read) {
+      const double phase = Wrap(start + ratio * frames.increment[0] * read / reads);
+      if (span.waveform == kWaveSquare)
+        AddPulse(waves, *mTables, phase, ratio, frames.pulseWidth[0], left, right);
+      else if (span.waveform == kWaveSawUp)
+        AddSaw(waves, *mTables, phase, ratio, left, right);
+      else if (span.waveform == kWaveSawDown)
+        AddSaw(waves, *mTables, phase, ratio, -left, -right);
+      else
+        AddSine(waves, phase, ratio, left, right);
+    }
+    mPhases[0][u] = mPhases[1][u] = Wrap(start + ratio * cycles);
   }
 }
 
