@@ -4,10 +4,12 @@
 #define explicit explicit_
 #include <xcb/xkb.h>
 #undef explicit
+#include <xkbcommon/xkbcommon-compose.h>
 #include <xkbcommon/xkbcommon-keysyms.h>
 #include <xkbcommon/xkbcommon-x11.h>
 #include <xkbcommon/xkbcommon.h>
 
+#include <cstdlib>
 #include <string_view>
 
 namespace iplug::igraphics {
@@ -83,11 +85,21 @@ int LetterOrDigit(xkb_keysym_t symbol) {
   return 0;
 }
 
+const char* Locale() {
+  for (const char* name : {"LC_ALL", "LC_CTYPE", "LANG"}) {
+    if (const char* locale = std::getenv(name); locale && *locale) return locale;
+  }
+  return "C";
+}
+
 }  // namespace
 
 void X11Keyboard::Free::operator()(xkb_context* context) const { xkb_context_unref(context); }
 void X11Keyboard::Free::operator()(xkb_keymap* layout) const { xkb_keymap_unref(layout); }
 void X11Keyboard::Free::operator()(xkb_state* state) const { xkb_state_unref(state); }
+void X11Keyboard::Free::operator()(xkb_compose_state* state) const {
+  xkb_compose_state_unref(state);
+}
 
 X11Keyboard::X11Keyboard(xcb_connection_t* xcb)
     : mXcb(xcb), mContext(xkb_context_new(XKB_CONTEXT_NO_FLAGS)) {
@@ -104,6 +116,12 @@ X11Keyboard::X11Keyboard(xcb_connection_t* xcb)
                           kAllMapParts, kAllMapParts, nullptr);
   }
   ReadLayout();
+  if (!mContext) return;
+  if (xkb_compose_table* table = xkb_compose_table_new_from_locale(mContext.get(), Locale(),
+                                                                   XKB_COMPOSE_COMPILE_NO_FLAGS)) {
+    mAccents.reset(xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS));
+    xkb_compose_table_unref(table);  // the state keeps it
+  }
 }
 
 void X11Keyboard::ReadLayout() {
@@ -147,7 +165,23 @@ int X11Keyboard::CodeOf(xcb_keycode_t key) const {
   return 0;
 }
 
-IKeyPress X11Keyboard::Translate(xcb_keycode_t key, uint16_t modifiers) {
+std::string X11Keyboard::Type(xcb_keycode_t key) {
+  char text[64] = "";
+  int length = xkb_state_key_get_utf8(mState.get(), key, text, sizeof text);
+  const xkb_keysym_t symbol = xkb_state_key_get_one_sym(mState.get(), key);
+  if (mAccents && xkb_compose_state_feed(mAccents.get(), symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
+    const xkb_compose_status status = xkb_compose_state_get_status(mAccents.get());
+    if (status == XKB_COMPOSE_COMPOSED) {
+      length = xkb_compose_state_get_utf8(mAccents.get(), text, sizeof text);
+    } else if (status != XKB_COMPOSE_NOTHING) {
+      return "";  // more keys follow, or these make no character
+    }
+  }
+  const bool isControl = length == 1 && (uint8_t(text[0]) < 0x20 || text[0] == 0x7F);
+  return length > 0 && length < int(sizeof text) && !isControl ? text : "";
+}
+
+IKeyPress X11Keyboard::Translate(xcb_keycode_t key, uint16_t modifiers, bool isPress) {
   IKeyPress press;
   press.S = modifiers & XCB_MOD_MASK_SHIFT;
   press.C = modifiers & XCB_MOD_MASK_CONTROL;
@@ -156,10 +190,7 @@ IKeyPress X11Keyboard::Translate(xcb_keycode_t key, uint16_t modifiers) {
   xkb_state_update_mask(mState.get(), modifiers & kModifierBits, 0, 0, 0, 0,
                         xkb_layout_index_t(modifiers >> kLayoutShift & 3));
   press.code = CodeOf(key);
-  char text[64];
-  const int length = xkb_state_key_get_utf8(mState.get(), key, text, sizeof text);
-  const bool isControl = length == 1 && (uint8_t(text[0]) < 0x20 || text[0] == 0x7F);
-  if (length > 0 && length < int(sizeof text) && !isControl) press.text = text;
+  if (isPress) press.text = Type(key);
   return press;
 }
 

@@ -370,7 +370,7 @@ void X11Window::OnCrossing(const xcb_enter_notify_event_t& event, bool leaves) {
 
 void X11Window::OnKey(const xcb_key_press_event_t& event, bool down) {
   mTime = event.time;
-  IKeyPress key = mX->Keyboard().Translate(event.detail, event.state);
+  IKeyPress key = mX->Keyboard().Translate(event.detail, event.state, down);
   const auto held = mHeldKeys.find(event.detail);
   if (down) {
     mHeldKeys[event.detail] = key.code;
