@@ -1,7 +1,9 @@
 // All eight oscillators at once, each free to modulate the others.
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cmath>
+#include <fstream>
 #include <memory>
 #include <random>
 
@@ -16,7 +18,7 @@ using namespace zarvine;
 
 namespace {
 
-constexpr int kFrames = 192;
+constexpr int kFrames = 512;
 
 struct Ensemble {
   ExchangeLanes lanes;
@@ -67,7 +69,29 @@ struct Ensemble {
   }
 };
 
+double ResidentMegabytes() {
+  std::ifstream file("/proc/self/statm");
+  double pages = 0;
+  file >> pages >> pages;
+  return pages * double(sysconf(_SC_PAGESIZE)) / 1e6;
+}
+
 }  // namespace
+
+TEST(Ensemble, IdlesInLittleMemory) {
+  AWTables::Instance();
+  const double before = ResidentMegabytes();
+  const auto ensemble = std::make_unique<Ensemble>();
+  EngineBlock block;
+  block.frames = kFrames;
+  for (int i = 0; i < kOscillators; ++i) {
+    ensemble->lanes.BeginBlock(kFrames);
+    ensemble->Engine(i).BeginBlock(block);
+    ensemble->Engine(i).ProcessLfos();
+    ensemble->Render(i);
+  }
+  EXPECT_LT(ResidentMegabytes() - before, 40);  // the tables of all waves take as much again
+}
 
 // Whatever is played and turned, the sound stays finite and the audio thread never allocates.
 TEST(Ensemble, SurvivesEverythingAtOnce) {
@@ -94,7 +118,7 @@ TEST(Ensemble, SurvivesEverythingAtOnce) {
   block.frames = kFrames;
   double peak = 0;
   const AllocationCounter counter;
-  for (int n = 0; n < 400; ++n) {
+  for (int n = 0; n < 150; ++n) {
     for (int i = 0; i < kOscillators; ++i) {
       ZarvineDSP& engine = ensemble.Engine(i);
       const int slot = upTo(kBlockSlots);
