@@ -12,9 +12,9 @@ using iplug::IMidiMsg;
 namespace {
 
 bool EndsNotes(const IMidiMsg& message) {
-  const bool isPedalUp = message.Kind() == IMidiMsg::kController &&
-                         message.data1 == kSustainPedal && message.data2 < 64;
-  return message.IsNoteOff() || isPedalUp;
+  if (message.Kind() != IMidiMsg::kController) return message.IsNoteOff();
+  return message.data1 == kAllSoundOff || message.data1 == kAllNotesOff ||
+         (message.data1 == kSustainPedal && message.data2 < 64);
 }
 
 }  // namespace
@@ -50,19 +50,25 @@ void Zarvine::PlayMidi(const IMidiMsg& message) {
     case IMidiMsg::kPitchBend: {
       const double bend = ((message.data2 << 7 | message.data1) - 8192) / 8192.0;
       // On other channels it bends the notes of that channel only.
-      return PlayWheel(message, message.Channel() == 0 ? &Modulation::pitchBend : nullptr, bend);
+      const bool bendsAll = message.Channel() == 0;
+      SendTo(heldKeys.Oscillators(), message, bendsAll ? &Modulation::pitchBend : nullptr, bend);
+      return RecordWheel(message);
     }
     case IMidiMsg::kPolyPressure:
     case IMidiMsg::kProgram:
     case IMidiMsg::kChannelPressure:
-      return SendToFocus(message);
+      return SendTo(heldKeys.Focus(), message);
   }
 }
 
 void Zarvine::PlayController(const IMidiMsg& message) {
+  const double position = message.data2 / 127.0;
   switch (message.data1) {
     case kModWheel:
-      return PlayWheel(message, &Modulation::modWheel, message.data2 / 127.0);
+      SendTo(heldKeys.Oscillators(), message, &Modulation::modWheel, position);
+      return RecordWheel(message);
+    case kBreath:
+      return SendTo(heldKeys.Focus(), message, &Modulation::breath, position);
     case kSustainPedal:
       return heldKeys.SetPedal(message.data2 >= 64, message.Channel(), message.offset);
     case kAllSoundOff:
@@ -73,27 +79,23 @@ void Zarvine::PlayController(const IMidiMsg& message) {
       heldKeys.SetHold(false);
       break;
   }
-  SendToFocus(message);
+  SendTo(heldKeys.Focus(), message);
 }
 
-// Turns the wheel of the oscillators that new keys play on, and records the move.
-void Zarvine::PlayWheel(const IMidiMsg& message, iplug::Relaxed<double> Modulation::*wheel,
-                        double position) {
-  const int played = heldKeys.Oscillators();
+// `wheel`: what the message moves in these oscillators, or null.
+void Zarvine::SendTo(int oscillators, const IMidiMsg& message,
+                     iplug::Relaxed<double> Modulation::*wheel, double position) {
   for (int o = 0; o < kOscillators; ++o) {
-    if (!(played >> o & 1)) continue;
+    if (!(oscillators >> o & 1)) continue;
     if (wheel) engines[size_t(o)].modulation.*wheel = position;
     engineNotes.Send(o, message, {});
   }
-  int tracks = recordedMidi.armedTracks;
-  if (recordedMidi.recording) tracks |= recordedMidi.noteTracks & played;
-  if (tracks && (transport.playing || transport.countingIn)) engineNotes.Record(message, tracks);
 }
 
-void Zarvine::SendToFocus(const IMidiMsg& message) {
-  for (int o = 0; o < kOscillators; ++o) {
-    if (heldKeys.Focus() >> o & 1) engineNotes.Send(o, message, {});
-  }
+void Zarvine::RecordWheel(const IMidiMsg& message) {
+  int tracks = recordedMidi.armedTracks;
+  if (recordedMidi.recording) tracks |= recordedMidi.noteTracks & heldKeys.Oscillators();
+  if (tracks && (transport.playing || transport.countingIn)) engineNotes.Record(message, tracks);
 }
 
 // After the last message for this block.

@@ -22,6 +22,7 @@ void Zarvine::ResetRate() {
   AWTables::Instance();
   ApplyChangedParams();
   heldKeys.ReleaseAll();
+  requests.Ask(kRedrawKeyboards);
   for (ZarvineDSP& engine : engines) {
     engine.Reset(rate, frames);
     engine.SetSidechainInput(nullptr, nullptr);

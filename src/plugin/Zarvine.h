@@ -293,9 +293,9 @@ class Zarvine : public iplug::PluginBase {
   void PlayWaitingMidi();
   void PlayMidi(const iplug::IMidiMsg& message);
   void PlayController(const iplug::IMidiMsg& message);
-  void PlayWheel(const iplug::IMidiMsg& message, iplug::Relaxed<double> Modulation::*wheel,
-                 double position);
-  void SendToFocus(const iplug::IMidiMsg& message);
+  void SendTo(int oscillators, const iplug::IMidiMsg& message,
+              iplug::Relaxed<double> Modulation::*wheel = nullptr, double position = 0);
+  void RecordWheel(const iplug::IMidiMsg& message);
   void FinishMidi();
   void ChordChanged(uint32_t redraw);  // Chords.cpp
   // ParameterChange.cpp

@@ -90,6 +90,32 @@ TEST_F(NoteInput, AnEditorsReleaseComesAfterANoteThatWaitsForItsFrame) {
   EXPECT_EQ(HeldVoices(), 0);
 }
 
+TEST_F(NoteInput, TheEditorChangesHowKeysPlayWhileTheySound) {
+  std::atomic<bool> done{false};
+  std::thread audio([&] {
+    std::mt19937 random(1);
+    for (int i = 0; i < 500; ++i) {
+      host.Note(48 + int(random() % 24), 100, random() % 64, 1 + random() % 400);
+      host.Render(64, 64);
+    }
+    host.Render(512, 64);
+    done = true;
+  });
+  for (int i = 0; !done; ++i) {
+    synth.SetHold(i & 1);
+    synth.SetOneKeyFlip(i & 2);
+    synth.RestoreChord({0, i % 12}, i & 4);
+    synth.SetRecordTrackMask(i % 3 - 1);
+    for (RecordedMidiEvent event; synth.recordedMidi.Read(event);) continue;
+    for (int key = 0; key < kKeys; ++key) synth.heldKeys.litKeys[key];
+  }
+  audio.join();
+  synth.SetHold(false);
+  host.Render(64, 64);
+  EXPECT_FALSE(synth.heldKeys.Any());
+  EXPECT_EQ(HeldVoices(), 0);
+}
+
 TEST_F(NoteInput, WhileASoundIsLoadedNotesOnlyEnd) {
   On(60);
   {
