@@ -1,9 +1,110 @@
 // The sound that a fresh instrument starts with.
 #include "plugin/Zarvine.h"
+#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
-void Zarvine::ResetToInitPreset() {}
-void Zarvine::ResetOscillatorsToDefaults(int /*mask*/) {}
+namespace {
+
+// Everything that belongs to one oscillator alone.
+template <typename Use>
+void ForEachParamOf(int oscillator, Use&& use) {
+  for (int slot = 0; slot < kBlockSlots; ++slot) use(ParamIndex::Block(oscillator, slot));
+  for (int i = 0; i < 4; ++i) use(ParamIndex::PerOscArpRandom(oscillator, i));
+  use(ParamIndex::PerOscSpectralBlend(oscillator));
+  use(ParamIndex::PerOscSampleResample(oscillator));
+  use(ParamIndex::PerOscStepTrigger(oscillator));
+  for (FxNodeId node = 0; node < kFxNodes; ++node) {
+    use(ParamIndex::RoutingMatrixParam(node, oscillator));
+  }
+}
+
+}  // namespace
+
+void Zarvine::NameMacros() {
+  for (int m = 0; m < kMacros; ++m) {
+    macroNames[size_t(m)] = "Macro " + std::to_string(m + 1);
+    GetParam(kParamMacro + m)->SetName(macroNames[size_t(m)]);
+  }
+}
+
+void Zarvine::ResetToInitPreset() {
+  // What takes long is made beside what plays.
+  FxChainChange chain = pedals.PrepareInitialFxChain();
+  const auto unlinked = std::make_unique<GlobalLinks>();
+  const auto atRest = std::make_unique<Modulation>();
+  {
+    std::lock_guard lock(engineMutex);
+    const BulkUpdate bulk(bulkUpdateActive);
+    Panic();
+    SetRecordTrackMask(-1);
+    SetOneKeyFlip(false);
+    SetScale(0, 0);
+    ClearChord();
+
+    arpLink.fill(-1);
+    links = *unlinked;
+    for (ZarvineDSP& engine : engines) engine.modulation = *atRest;
+    pedals.ExchangeFxChain(chain);
+    for (int param = 0; param < kParameters; ++param) ApplyDefault(param);
+    ResetRate();
+
+    for (int o = 0; o < kOscillators; ++o) ClearOscillatorSample(o);
+  }
+  for (ZarvineDSP& engine : engines) {
+    for (int lfo = -1; lfo < kLfos; ++lfo) {
+      engine.Shape(lfo).ResetToDefault();
+      engine.Mirror(lfo) = false;
+    }
+    for (LfoGenerator& lfo : engine.lfos) lfo.perNoteRandom = false;
+  }
+  const ProjectSnapshot empty;
+  SubmitProject(empty, 0);
+  SetTempo(empty.tempo);
+  NameMacros();
+  waveforms.oscillatorGain.fill(1.0f);
+  waveforms.trackGain.fill(1.0f);
+  panels.noteHighlight.fill(false);
+
+  ResetHistory();
+  stateModified = false;
+  DirtyParametersFromUI();
+  SendCurrentParamValuesFromDelegate();
+  requests.Ask(kRedrawModulation);
+  RedrawAll(*this);
+}
+
+void Zarvine::ResetOscillatorsToDefaults(int mask) {
+  const auto forEach = [&](auto&& use) {
+    for (int o = 0; o < kOscillators; ++o) {
+      if (mask >> o & 1) use(o);
+    }
+  };
+  {
+    std::lock_guard lock(engineMutex);
+    const BulkUpdate bulk(bulkUpdateActive);
+    forEach([&](int o) {
+      ForEachParamOf(o, [&](int param) { ApplyDefault(param); });
+      ZarvineDSP& engine = engines[size_t(o)];
+      engine.modulation.pitchBend = engine.modulation.modWheel = 0.0;
+      engine.ResetLfoPhases();
+      engine.ResetModulationState();
+    });
+  }
+  forEach([&](int o) {
+    ForEachParamOf(o, [&](int param) {
+      SendParameterValueFromDelegate(param, Params()[size_t(param)].DefaultNormalized(), true);
+    });
+    SyncTrackSoloFromParam(o);
+  });
+  DirtyParametersFromUI();
+  MarkGlobalLinksChanged();
+}
+
+void Zarvine::ApplyDefault(int param) {
+  iplug::IParam& known = Params()[size_t(param)];
+  known.Set(known.Default());
+  OnParamChange(param);
+}
 
 }  // namespace zarvine

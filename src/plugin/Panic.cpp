@@ -2,6 +2,14 @@
 
 namespace zarvine {
 
-void Zarvine::Panic() {}
+// Ends every sound, whatever has happened. The patch, the chord and the scale stay.
+void Zarvine::Panic() {
+  std::lock_guard lock(engineMutex);
+  SetSequencerPlaying(false, transport.position);
+  preview.currentFrame = -1;
+  ResetRate();
+  ForgetHeldKeys();
+  for (auto& level : capture.levels) level = 0.0f;
+}
 
 }  // namespace zarvine

@@ -37,9 +37,9 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
     mOscillators[o] = &engines[o];
     engines[o].others = mOscillators.data();
   }
-  for (int m = 0; m < kMacros; ++m) macroNames[size_t(m)] = "Macro " + std::to_string(m + 1);
   DefineOscillatorParameters(Params());
   DefineGlobalParameters(Params());
+  NameMacros();
 
   SetupDataFolders();
   metronome.LoadClickSamples();

@@ -280,6 +280,9 @@ class Zarvine : public iplug::PluginBase {
   void EndLetter(int letter);
   void ShowKeys(int low, int high);
   void ResetRate();  // Reset.cpp
+  // persistence/InitPreset.cpp
+  void NameMacros();
+  void ApplyDefault(int param);
   // persistence/History.cpp
   bool RecordsHistory() const;
   bool RecordsSteps() const;  // apart from those of the arrangement

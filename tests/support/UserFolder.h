@@ -8,8 +8,8 @@
 #include "framework/os/Files.h"
 #include "support/ScratchFolder.h"
 
-// The data folder of a user who starts the instrument for the first time. Plug-ins made while it
-// lives use it.
+// The data folders of a user who starts the instrument for the first time. Plug-ins made while it
+// lives use them, and none reads or writes what belongs to the person at the computer.
 class UserFolder {
  public:
   UserFolder() {
@@ -17,9 +17,11 @@ class UserFolder {
     setenv("XDG_DATA_DIRS", (mScratch / "all users").c_str(), 1);
   }
   ~UserFolder() {
-    setenv("XDG_DATA_HOME", mHome.c_str(), 1);
-    setenv("XDG_DATA_DIRS", mShared.c_str(), 1);
+    setenv("XDG_DATA_HOME", mHomeBefore.c_str(), 1);
+    setenv("XDG_DATA_DIRS", mSharedBefore.c_str(), 1);
   }
+  UserFolder(const UserFolder&) = delete;
+  UserFolder& operator=(const UserFolder&) = delete;
 
   std::string operator/(const std::string& name) const { return mScratch / "Zarvine/" + name; }
   std::string FactoryContent() const {
@@ -27,7 +29,13 @@ class UserFolder {
   }
 
  private:
-  const std::string mHome = std::getenv("XDG_DATA_HOME"), mShared = std::getenv("XDG_DATA_DIRS");
+  static std::string Variable(const char* name) {
+    const char* value = std::getenv(name);
+    return value ? value : "";
+  }
+
+  const std::string mHomeBefore = Variable("XDG_DATA_HOME");
+  const std::string mSharedBefore = Variable("XDG_DATA_DIRS");
   const ScratchFolder mScratch;
 };
 
