@@ -1,13 +1,54 @@
-// Oscillators that follow another one's arpeggiator.
+// Oscillators that follow another one's arpeggiator: they play its track, step by step with it.
+#include <algorithm>
+
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
 
-int Zarvine::ResolveArpLinkRoot(int oscillator) const { return oscillator; }
-void Zarvine::SyncArpLinks() {}
+int Zarvine::ResolveArpLinkRoot(int oscillator) const {
+  int at = oscillator;
+  const auto next = [&] {
+    const int leader = arpLink[size_t(at)];
+    return leader >= 0 && leader < kOscillators ? leader : at;
+  };
+  for (int step = 0; step < kOscillators; ++step) {
+    if (next() == at) return at;
+    at = next();
+  }
+  // They go round in a circle, whose lowest oscillator leads.
+  int lowest = at;
+  for (int step = 0; step < kOscillators; ++step) {
+    at = next();
+    lowest = std::min(lowest, at);
+  }
+  return lowest;
+}
 
+void Zarvine::SyncArpLinks() {
+  for (int o = 0; o < kOscillators; ++o) {
+    const int root = ResolveArpLinkRoot(o);
+    const bool changed = root != player.Schedule().laneTrack[size_t(o)];
+    if (changed) {
+      engines[size_t(o)].arpeggiator.ReleaseNotes(0);
+      player.SetLaneTrack(o, root);
+    }
+    if (root == o) continue;
+    const ZarvineDSP& leader = engines[size_t(root)];
+    SetOscillatorArpOn(o, leader.arp.on);
+    engines[size_t(o)].FollowArpeggiator(leader, changed || !leader.arpeggiator.IsIdle());
+  }
+}
+
+// Notes that sound begin again, so that the arpeggiator takes them over or gives them back.
 void Zarvine::SetOscillatorArpOn(int oscillator, bool on) {
-  engines[size_t(oscillator)].SetParam(kSlotArpOn, on);
+  ZarvineDSP& engine = engines[size_t(oscillator)];
+  if (engine.arp.on == on) return;
+  engine.arpeggiator.ReleaseNotes(0);
+  player.ReleaseLane(oscillator);
+  engine.arpeggiator.Reset();
+  engine.ClearHeldNoteTables();
+  engine.SetParam(kSlotArpOn, on);
+  RetriggerHeldNotes(oscillator);
 }
 
 }  // namespace zarvine

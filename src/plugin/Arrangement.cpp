@@ -1,16 +1,106 @@
 // Exchanges the arrangement that plays.
+#include <algorithm>
+#include <cmath>
+
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectLimits.h"
 
 namespace zarvine {
 
-uint64_t Zarvine::SubmitProject(ProjectSnapshot /*project*/, uint64_t /*expectedRevision*/) {
-  return 0;
+namespace {
+
+bool HasContent(const ProjectSnapshot& project) {
+  const auto isUsed = [](const TrackSlot& track) {
+    return !track.items.empty() ||
+           std::any_of(track.lanes.begin(), track.lanes.end(),
+                       [](const AutomationLane& lane) { return !lane.points.empty(); });
+  };
+  return std::any_of(project.tracks.begin(), project.tracks.end(), isUsed) ||
+         std::any_of(project.audioTracks.begin(), project.audioTracks.end(),
+                     [](const AudioTrackSlot& track) { return !track.clips.empty(); });
 }
-void Zarvine::SyncTrackSoloFromParam(int /*oscillator*/) {}
-std::vector<std::pair<int, std::string>> Zarvine::ListAudioTracks() const { return {}; }
-void Zarvine::SetTempo(double /*bpm*/) {}
-void Zarvine::SetTimeSignature(int /*numerator*/, int /*denominator*/) {}
-bool Zarvine::IsTrackSoloed(int /*track*/) const { return false; }
-bool Zarvine::HasSidechainClips() const { return false; }
+
+}  // namespace
+
+uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision) {
+  // All that takes time happens before the lock, and what it replaces is freed after it.
+  next.Sanitize();
+  PlaybackSchedule schedule = BuildPlaybackSchedule(next);
+  std::vector<PlayingTrack> tracks;
+  for (const AudioTrackSlot& track : next.audioTracks) {
+    tracks.emplace_back(track, [this](const std::string& path) { return GetClipSample(path); });
+  }
+  const bool hasContent = HasContent(next);
+
+  std::lock_guard lock(engineMutex);
+  if (expectedRevision != 0 && expectedRevision != projectRevision) return 0;
+  for (int o = 0; o < kOscillators; ++o) {
+    const int solo = ParamIndex::Block(o, kSlotSolo);
+    const bool soloed = next.tracks[size_t(o)].soloed;
+    if (GetParam(solo)->Bool() == soloed) continue;
+    GetParam(solo)->Set(soloed);
+    engines[size_t(o)].SetParam(kSlotSolo, soloed);
+    automatedParams.Mark(solo);
+  }
+  if (expectedRevision == 0) {
+    micTakes.loadCount = micTakes.loadCount + 1;
+    SetMicTrackArmed(false);
+    SetSequencerRecording(false);
+  }
+  for (size_t t = 0; t < std::min(tracks.size(), playingTracks.size()); ++t) {
+    tracks[t].Continue(playingTracks[t], project.audioTracks[t], next.audioTracks[t]);
+  }
+  std::swap(playingTracks, tracks);
+  std::swap(project, next);
+  player.ExchangeSchedule(schedule);
+  transport.hasContent = hasContent;
+  return ++projectRevision;
+}
+
+void Zarvine::SyncTrackSoloFromParam(int oscillator) {
+  if (oscillator < 0 || oscillator >= kOscillators) return;
+  std::lock_guard lock(engineMutex);
+  const bool soloed = GetParam(ParamIndex::Block(oscillator, kSlotSolo))->Bool();
+  TrackSlot& track = project.tracks[size_t(oscillator)];
+  if (track.soloed == soloed) return;
+  track.soloed = soloed;
+  player.SetAudibleMask(ComputeAudibleTrackMask(project));
+  ++projectRevision;
+}
+
+std::vector<std::pair<int, std::string>> Zarvine::ListAudioTracks() {
+  std::lock_guard lock(engineMutex);
+  std::vector<std::pair<int, std::string>> list;
+  const int count = std::min(int(project.audioTracks.size()), kWaveformTracks);
+  for (int t = 0; t < count; ++t) {
+    const AudioTrackSlot& track = project.audioTracks[size_t(t)];
+    if (track.muted || (t == 0 && track.clips.empty())) continue;
+    list.emplace_back(t, track.name.empty() ? "AUDIO " + std::to_string(t) : track.name);
+  }
+  return list;
+}
+
+void Zarvine::SetTempo(double bpm) {
+  std::lock_guard lock(engineMutex);
+  if (!project.SetTempo(bpm)) return;
+  settings.masterTempo = bpm;
+  for (PlayingTrack& track : playingTracks) track.Restart();
+  if (!bulkUpdateActive) stateModified = true;
+  ++projectRevision;
+}
+
+void Zarvine::SetTimeSignature(int numerator, int denominator) {
+  const auto isValid = [](int value) {
+    return value >= 1 && value <= ProjectLimits::kLargestTimeSignature;
+  };
+  if (!isValid(numerator) || !isValid(denominator)) return;
+  std::lock_guard lock(engineMutex);
+  project.timeSigNumerator = numerator;
+  project.timeSigDenominator = denominator;
+  if (!bulkUpdateActive) stateModified = true;
+}
+
+bool Zarvine::IsTrackSoloed(int track) const { return project.tracks[size_t(track)].soloed; }
+bool Zarvine::HasSidechainClips() const { return !project.audioTracks[0].clips.empty(); }
 
 }  // namespace zarvine

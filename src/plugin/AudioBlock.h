@@ -104,6 +104,7 @@ struct AudioBlock {
   std::vector<float> micLeft, micRight;
   StereoBuffer input;                                   // of the host or the microphone
   StereoBuffer inputSide;                               // the arrangement's clips on the sidechain
+  StereoBuffer track;                                   // one of its audio tracks
   std::array<std::vector<double>, kMacros> macroLanes;  // what LFOs and arpeggiators add to macros
   uint8_t movedMacros = 0;                              // that they add anything to
   std::array<StereoBuffer, kSendBanks> taps;            // what a routed source sends, by kind
@@ -117,7 +118,8 @@ struct AudioBlock {
   void Grow(int most) {
     for (PlayedOscillator& played : oscillators) played.Grow(most);
     for (StereoBuffer& tap : taps) tap.Grow(most);
-    for (StereoBuffer* buffer : {&input, &inputSide, &toPedals, &fromPedals}) buffer->Grow(most);
+    for (StereoBuffer* buffer : {&input, &inputSide, &track, &toPedals, &fromPedals})
+      buffer->Grow(most);
     for (std::vector<double>& lane : macroLanes) GrowTo(most, lane);
     GrowTo(most, loudestKey);
     GrowTo(most, micLeft);

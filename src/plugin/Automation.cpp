@@ -1,8 +1,59 @@
 // Moves parameters as the arrangement says.
+#include <algorithm>
+#include <cmath>
+
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
 
-void Zarvine::ApplyAutomationLanes() {}
+// Once a block, for the beat at which it starts.
+void Zarvine::ApplyAutomationLanes() {
+  if (!player.IsPlaying()) return;
+  const float beat = float(player.Position());
+  const auto isSoloed = [](const TrackSlot& track) { return track.soloed; };
+  const bool anySolo = std::any_of(project.tracks.begin(), project.tracks.end(), isSoloed);
+  for (int t = 0; t < kTracks; ++t) {
+    const TrackSlot& track = project.tracks[size_t(t)];
+    if (track.muted || (anySolo && !track.soloed)) continue;
+    for (const AutomationLane& lane : track.lanes) {
+      const bool isHeldByUser = lane.target >= 0 && lane.target == history.touchedParam;
+      if (lane.bypass || lane.points.empty() || isHeldByUser) continue;
+      ApplyAutomationValue(t, lane.target, lane.ValueAt(beat, project.length));
+    }
+  }
+}
+
+void Zarvine::ApplyAutomationValue(int track, int target, float value) {
+  if (!std::isfinite(value)) return;
+  value = std::clamp(value, 0.0f, 1.0f);
+  if (target == kPitchBendTarget || target == kModWheelTarget) {
+    for (int o = 0; o < kOscillators; ++o) {
+      if (track != o && track != kGlobalTrack) continue;
+      Modulation& modulation = engines[size_t(o)].modulation;
+      if (target == kPitchBendTarget) {
+        modulation.pitchBend = 2 * value - 1;
+      } else {
+        modulation.modWheel = value;
+      }
+    }
+    return;
+  }
+  iplug::IParam* param = GetParam(target);
+  if (!param) return;
+  const double before = param->Value();
+  param->SetNormalized(value);
+  if (param->Value() == before) return;
+  OnParamChange(target);
+  automatedParams.Mark(target);
+}
+
+// UI thread: controls and host follow what the arrangement has moved.
+void Zarvine::ShowAutomatedParams() {
+  pushingAutomatedValues = true;
+  automatedParams.TakeAll([this](int param) {
+    SendParameterValueFromDelegate(param, GetParam(param)->Normalized(), true);
+  });
+  pushingAutomatedValues = false;
+}
 
 }  // namespace zarvine

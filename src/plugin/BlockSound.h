@@ -14,6 +14,10 @@ inline void RemoveNonFinite(double* samples, int frames) {
   for (int i = 0; i < frames; ++i) samples[i] = FiniteOrZero(samples[i]);
 }
 
+inline void Add(const double* samples, double* sum, int frames) {
+  for (int i = 0; i < frames; ++i) sum[i] += samples[i];
+}
+
 inline double Peak(const double* samples, int frames) {
   constexpr int kAtOnce = 8;
   double peaks[kAtOnce] = {};

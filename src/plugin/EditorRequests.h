@@ -13,6 +13,7 @@ enum EditorRequest : uint32_t {
   kRedrawHold = 1 << 3,
   kReleasePressedKeys = 1 << 4,  // of the keyboards on the screen
   kRedrawModulation = 1 << 5,
+  kRedrawTransport = 1 << 6,
 };
 
 class EditorRequests {

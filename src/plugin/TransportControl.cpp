@@ -1,14 +1,77 @@
 // Starts, stops and moves the arrangement.
+#include <cmath>
+
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
 
-void Zarvine::SetSequencerPlaying(bool /*playing*/, double /*beat*/) {}
-void Zarvine::QueueSequencerJump(double /*target*/, double /*quantum*/, double /*loopStart*/,
-                                 double /*loopEnd*/) {}
-void Zarvine::CancelSequencerJump() {}
-void Zarvine::SetLoopFromPlayhead(bool /*arm*/, double /*firstEnd*/, double /*nextStart*/,
-                                  double /*nextEnd*/) {}
-void Zarvine::SetLoopRange(double /*start*/, double /*end*/) {}
+namespace {
+
+double FiniteBeat(double beat) { return std::isfinite(beat) ? beat : 0; }
+
+// Empty where the numbers make no range.
+BeatRange Range(double start, double end) {
+  const BeatRange range{start, end};
+  const bool isValid = start >= 0 && !range.IsEmpty() && std::isfinite(end);
+  return isValid ? range : BeatRange{};
+}
+
+}  // namespace
+
+void Zarvine::SetSequencerPlaying(bool playing, double beat) {
+  std::lock_guard lock(engineMutex);
+  if (playing) {
+    StartArrangement(FiniteBeat(beat), 0);
+  } else {
+    EndMicTake();
+    player.Stop(FiniteBeat(beat));
+  }
+  for (PlayingTrack& track : playingTracks) track.Restart();
+  PublishTransport();
+  requests.Ask(kRedrawTransport);
+}
+
+void Zarvine::StartArrangement(double beat, int delay) {
+  for (ZarvineDSP& engine : engines) engine.arpeggiator.ResyncToTransport();
+  player.Start(beat, delay);
+}
+
+void Zarvine::QueueSequencerJump(double target, double quantum, double loopStart, double loopEnd) {
+  std::lock_guard lock(engineMutex);
+  const BeatRange loop = Range(loopStart, loopEnd);
+  target = FiniteBeat(target);
+  if (loop.IsEmpty()) target = WrapBeatIntoLoop(player.Schedule(), std::round(target));
+  player.QueueJump(target, quantum, loop);
+}
+
+void Zarvine::CancelSequencerJump() {
+  std::lock_guard lock(engineMutex);
+  player.CancelJump();
+}
+
+void Zarvine::SetLoopFromPlayhead(bool arm, double firstEnd, double nextStart, double nextEnd) {
+  std::lock_guard lock(engineMutex);
+  player.PlayIntoLoop(FiniteBeat(firstEnd), arm ? Range(nextStart, nextEnd) : BeatRange{});
+}
+
+void Zarvine::SetLoopRange(double start, double end) {
+  std::lock_guard lock(engineMutex);
+  player.SetLoop(Range(start, end), Meter::Of(project).BarLength());
+}
+
+// ---- Counting in
+
+void Zarvine::StartCountIn(double beat) {
+  std::lock_guard lock(engineMutex);
+  metronome.StartCountIn();
+  transport.countInBeat = WrapBeatIntoLoop(player.Schedule(), FiniteBeat(beat));
+  transport.countingIn = true;
+}
+
+void Zarvine::StopCountIn() {
+  std::lock_guard lock(engineMutex);
+  metronome.StopCountIn();
+  transport.countingIn = false;
+}
 
 }  // namespace zarvine

@@ -15,6 +15,7 @@
 #include "framework/core/ChangedSet.h"
 #include "framework/core/PluginBase.h"
 #include "framework/graphics/Types.h"
+#include "media/ClipSamples.h"
 #include "media/LiveRecording.h"
 #include "media/OfflineRender.h"
 #include "media/OscillatorMedia.h"
@@ -36,6 +37,9 @@
 #include "plugin/PreviewSound.h"
 #include "plugin/RecordedMidi.h"
 #include "plugin/Transport.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
+#include "plugin/arrangement/MicTakes.h"
+#include "plugin/arrangement/PlayingTrack.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "spectrometer/SpectrumRingBuffer.h"
 #include "ui/main/ComputerKeyboard.h"
@@ -106,9 +110,11 @@ class Zarvine : public iplug::PluginBase {
   void SetMicInputState(bool on) override;
 
   // ---- Arrangement: plugin/Arrangement.cpp
-  uint64_t SubmitProject(ProjectSnapshot project, uint64_t expectedRevision);  // 0: refused
+  // Plays this project from now on and returns its revision. 0: refused, because the present one is
+  // not the expected revision any more; to expect 0 is to expect nothing.
+  uint64_t SubmitProject(ProjectSnapshot project, uint64_t expectedRevision);
   void SyncTrackSoloFromParam(int oscillator);
-  std::vector<std::pair<int, std::string>> ListAudioTracks() const;
+  std::vector<std::pair<int, std::string>> ListAudioTracks();  // those that sound, with their names
   void SetTempo(double bpm);
   void SetTimeSignature(int numerator, int denominator);
   bool IsTrackSoloed(int track) const;  // under the engine lock
@@ -120,6 +126,12 @@ class Zarvine : public iplug::PluginBase {
   void CancelSequencerJump();
   void SetLoopFromPlayhead(bool arm, double firstEnd, double nextStart, double nextEnd);
   void SetLoopRange(double start, double end);
+  void StartCountIn(double beat);  // a bar; then it records and plays from there
+  void StopCountIn();
+  int GetPreCountBeat() const { return metronome.preCountBeat; }  // -1 none
+
+  // ---- Automation: plugin/Automation.cpp
+  void ShowAutomatedParams();  // UI thread, now and then
 
   // ---- Linked arpeggiators: plugin/ArpLinks.cpp
   int ResolveArpLinkRoot(int oscillator) const;
@@ -174,6 +186,12 @@ class Zarvine : public iplug::PluginBase {
   void ThinRecordedAutomation(int param);  // after a gesture
   void StopArrangementRecording();         // and drags; what was done is one step
   void ShowRestoredProject();              // after undo and redo
+
+  // The sample of an arrangement's clip, decoded when it is new; null when it can't be. Not the
+  // audio thread.
+  std::shared_ptr<const ClipSample> GetClipSample(const std::string& path) {
+    return clipSamples.Get(path);
+  }
 
   // ---- Samples of the oscillators: media/OscillatorSamples.cpp. UI thread
   bool LoadOscillatorSample(int oscillator, const std::string& path);  // false: nothing plays
@@ -244,9 +262,15 @@ class Zarvine : public iplug::PluginBase {
   EngineNotes engineNotes{engines, recordedMidi, transport};
   HeldKeys heldKeys{engineNotes};
 
-  ProjectSnapshot project;  // under the engine lock
+  // The arrangement and what plays of it, under the engine lock.
+  ProjectSnapshot project;
+  ArrangementPlayer player{
+      [this](const LaneNote& note, int offset) { PlayLaneNote(note, offset); }};
+  std::vector<PlayingTrack> playingTracks{1};  // one for each audio track
   std::atomic<uint64_t> projectRevision{1};
   Transport transport;
+  MicTakes micTakes;
+  ClipSamples clipSamples;
   RecordedMidi recordedMidi;
   Metronome metronome;
 
@@ -382,18 +406,33 @@ class Zarvine : public iplug::PluginBase {
   void ComputeStepTriggerModulation(bool withOscillators);
 
   // ---- Steps that belong to the arrangement
-  void ResyncArrangement();                         // TransportAdvance.cpp, after a reset
-  void ApplyAutomationLanes();                      // Automation.cpp
-  void SyncArpLinks();                              // ArpLinks.cpp
-  void AdvanceTransport(int frames, double tempo);  // TransportAdvance.cpp
-  // Adds to `left` and `right`, which may be null. AudioTracks.cpp
-  void RenderArrangementAudio(double* left, double* right, bool inputSide);
-  void RecordMicInputBlock(const double* left, const double* right);  // MicTakes.cpp
-  void RenderMetronome();                                             // Metronome.cpp
+  // TransportAdvance.cpp
+  void AdvanceTransport(int frames, double tempo);
+  void EndCountIn(int frames, double beatsPerFrame);
+  void PublishTransport();
+  void PlayLaneNote(const LaneNote& note, int offset);
+  void ResyncArrangement();  // after a reset
+  // TransportControl.cpp
+  void StartArrangement(double beat, int delay);  // in frames
+  // Automation.cpp
+  void ApplyAutomationLanes();
+  void ApplyAutomationValue(int track, int target, float value);
+  // ArpLinks.cpp
+  void SyncArpLinks();
+  // AudioTracks.cpp
+  void RenderArrangementAudio(double* left, double* right, bool inputSide);  // adds; may be null
+  bool IsAnythingSoloed() const;
+  void ShowTrack(int track, const double* left, const double* right, float peak);
+  // MicTakes.cpp
+  void RecordMicInputBlock(const double* left, const double* right);
+  void EndMicTake() { micTakes.takeNumber = micTakes.takeNumber + 1; }
+  // Metronome.cpp
+  void RenderMetronome();
 
   std::array<OscillatorState*, kOscillators> mOscillators{};  // for the voices of each other
   AudioBlock block;
   iplug::ChangedSet changedParams{kParameters};
+  iplug::ChangedSet automatedParams{kParameters};  // that the editor doesn't know of yet
   // Messages that came while the engines were busy; played by whoever holds the lock next.
   iplug::SpscRing<iplug::IMidiMsg, 1024> waitingMidi;
 };

@@ -141,7 +141,7 @@ TEST_F(NoteInput, WheelsMoveTheOscillatorsThatArePlayed) {
 
 TEST_F(NoteInput, TheArrangementsEditorReadsWhatIsRecorded) {
   synth.SetRecordTrackMask(0b101, 0b1);
-  synth.transport.position = 7;
+  synth.SetSequencerPlaying(false, 7);
   Play(IMidiMsg::kNoteOn, 60, 100, 3, 40);
   RecordedMidiEvent event;
   ASSERT_TRUE(synth.recordedMidi.Read(event));
@@ -156,8 +156,7 @@ TEST_F(NoteInput, TheArrangementsEditorReadsWhatIsRecorded) {
   synth.recordedMidi.armedTracks = 0x100;
   Play(IMidiMsg::kController, 1, 20);
   EXPECT_FALSE(synth.recordedMidi.Read(event));
-  synth.transport.playing = true;
-  synth.transport.beatClock = 8;
+  synth.SetSequencerPlaying(true, 8 - 256 / 24000.0);
   host.Render(256);
   Play(IMidiMsg::kController, 1, 20, 0, 240);
   ASSERT_TRUE(synth.recordedMidi.Read(event));

@@ -56,16 +56,17 @@ void ArrangementPlayer::ReleaseLane(int lane) {
   mResync = true;
 }
 
-void ArrangementPlayer::ForgetNotes() {
-  mCounts = {};
+void ArrangementPlayer::ReleaseAll() {
+  ReleaseNotes(0, kTracks - 1, 0);
   mResync = true;
 }
 
 // ---- Where it plays
 
-void ArrangementPlayer::Start(double beat) {
+void ArrangementPlayer::Start(double beat, int delay) {
   mJump.queued = false;
   MoveTo(WrapBeatIntoLoop(mSchedule, beat));
+  mLineStart = delay;
   mBeatClock = mLineBeat;
   mPlaying = true;
   mResync = true;
@@ -105,7 +106,7 @@ void ArrangementPlayer::MoveTo(double beat) {
 }
 
 double ArrangementPlayer::Position() const {
-  const double beat = BeatAt(mFrame);
+  const double beat = Now();
   if (!mPlaying) return beat;
   // A turn that is due belongs to the next block, but it is heard from here on.
   const Turn turn = NextTurn();
@@ -138,7 +139,7 @@ bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
   Prepare(frames);
   std::fill_n(mBeats.begin(), frames, -1.0);
   if (!(sampleRate > 0) || !std::isfinite(tempo)) return false;
-  const double step = std::clamp(tempo, kSlowestTempo, kFastestTempo) / (sampleRate * 60);
+  const double step = BeatsPerFrame(tempo, sampleRate);
   const BeatRange range = mSchedule.RangeOf(mSchedule.loop, step);
   if (!mPlaying || range.IsEmpty()) {
     if (range.IsEmpty()) MoveTo(0);
@@ -148,23 +149,23 @@ bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
   }
 
   if (step != mStep) {
-    const double beat = BeatAt(mFrame);
+    if (mFrame > 0) MoveTo(Now());
     mStep = step;
-    MoveTo(beat);
   }
+  // Later than 0 only where playing starts.
+  const int first = int(std::clamp<int64_t>(CeilFrame(mLineStart) - mFrame, 0, frames - 1));
   if (mResync) {
-    const double beat = BeatAt(mFrame);
-    if (beat >= range.end) MoveTo(range.Wrap(beat));
-    ResyncSoundingNotes(0);
+    if (Now() >= range.end) MoveTo(range.Wrap(Now()));
+    ResyncSoundingNotes(first);
   }
   if (mJump.queued && mJump.boundary < 0) {
-    const double quanta = (BeatAt(mFrame) + kBoundaryGuard) / mJump.quantum;
+    const double quanta = (Now() + kBoundaryGuard) / mJump.quantum;
     mJump.boundary = (std::floor(quanta) + 1) * mJump.quantum;
   }
 
   // At least a frame lies between two turns, unless one leads right before the end of a loop.
   bool jumped = false;
-  for (int frame = 0, written = 0;;) {
+  for (int frame = first, written = first;;) {
     const Turn turn = NextTurn();
     const double due = FrameOf(turn.at);
     PlayNotes(turn.at, frame, frames);
@@ -177,7 +178,7 @@ bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
     jumped = jumped || turn.isJump;
   }
   mFrame += frames;
-  mBeatClock = jumped ? Position() : mBeatClock + frames * step;
+  mBeatClock = jumped ? Position() : mBeatClock + (frames - first) * step;
   return jumped;
 }
 
@@ -231,7 +232,7 @@ void ArrangementPlayer::NoteEnds(const NoteSpan& note, int offset) {
 
 // Starts the notes that have begun before the present beat and ends those that should not sound.
 void ArrangementPlayer::ResyncSoundingNotes(int offset) {
-  const double beat = std::max(BeatAt(mFrame + offset), mLineBeat);
+  const double beat = Now(offset);
   mResync = false;
   Counts counts{};
   std::array<std::array<const NoteSpan*, 128>, kTracks> first{};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <vector>
@@ -15,6 +16,11 @@ struct LaneNote {
   // The lane took over the notes of another one, where this one sounded already.
   bool continues = false;
 };
+
+// At a tempo within the limits that the arrangement keeps to.
+inline double BeatsPerFrame(double tempo, double sampleRate) {
+  return std::clamp(tempo, kSlowestTempo, kFastestTempo) / (sampleRate * 60);
+}
 
 // Plays a schedule, block by block. Everything runs under the engine lock; the audio thread calls
 // Advance, others tell where to play.
@@ -35,11 +41,12 @@ class ArrangementPlayer {
   void ExchangeSchedule(PlaybackSchedule& schedule);
   void SetAudibleMask(int mask);
   void SetLaneTrack(int lane, int track);  // its notes end; those of the new track begin
-  void ReleaseLane(int lane);              // its notes end, and begin again with the next block
-  void ForgetNotes();                      // the same for engines that are silent already
+  // Notes end, and begin again with the next block.
+  void ReleaseLane(int lane);
+  void ReleaseAll();
 
   // ---- Where it plays
-  void Start(double beat);
+  void Start(double beat, int delay = 0);  // `delay`: frames of the next block before it
   void Stop(double beat);
   // Plays on at `target` from the next multiple of `quantum` on, or from the end of the loop. An
   // empty loop keeps the present one.
@@ -78,7 +85,9 @@ class ArrangementPlayer {
 
   Turn NextTurn() const;
   void MoveTo(double beat);
+  // Of a frame of the line, and of the next block.
   double BeatAt(int64_t frame) const { return mLineBeat + (double(frame) - mLineStart) * mStep; }
+  double Now(int frame = 0) const { return std::max(BeatAt(mFrame + frame), mLineBeat); }
   double FrameOf(double beat) const { return mLineStart + (beat - mLineBeat) / mStep; }
 
   void PlayNotes(double before, int firstFrame, int frames);
@@ -97,7 +106,7 @@ class ArrangementPlayer {
   Jump mJump;
   BeatRange mNextLoop;
 
-  // The line: beat mLineBeat is played at frame mLineStart, less than one after its frame 0.
+  // The line: beat mLineBeat is played at its frame mLineStart, which may lie between two.
   double mLineBeat = 0, mLineStart = 0;
   double mStep = 0;    // beats per frame
   int64_t mFrame = 0;  // of the line, at the start of the block

@@ -24,6 +24,7 @@ void Zarvine::OnUIClose() {
 void Zarvine::OnIdle() {
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
   requests.TakeAll();
+  ShowAutomatedParams();
   if (editor.keyboard) editor.keyboard->UpdateLitKeys();
   envelopePreviews.EndOld(history.paramGroupOpen);
 }

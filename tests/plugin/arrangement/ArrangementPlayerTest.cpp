@@ -113,6 +113,19 @@ TEST(ArrangementPlayer, StartsInTheMiddleOfNotesAndEndsThem) {
   EXPECT_EQ(played.beats.back(), -1);
 }
 
+TEST(ArrangementPlayer, StartsInsideABlock) {
+  Played played(Project({{0, 8, 60}, {2, 1, 61}}));
+  played.player.Start(2, 100);
+  EXPECT_EQ(played.player.Position(), 2);
+  played.Run(480);
+  EXPECT_EQ(played.Events(), "0:60+100 0:61+100");
+  EXPECT_EQ(played.beats[99], -1);
+  EXPECT_EQ(played.beats[100], 2);
+  played.Run(kBeat);
+  EXPECT_EQ(played.Events(), "0:61-24100");
+  EXPECT_NEAR(played.player.BeatClock(), 2 + (kBeat + 380) / 24000.0, 1e-9);
+}
+
 TEST(ArrangementPlayer, JumpsAtTheNextBoundary) {
   for (int size : kBlockSizes) {
     Played played(Project({{8, 1, 60}, {1, 4, 61}}));
@@ -191,9 +204,8 @@ TEST(ArrangementPlayer, ChangesWhilePlayingReachOnlyWhatTheyConcern) {
   played.Run(100);
   EXPECT_EQ(played.Events(), "0:60+300 0:62+300 3:60+300 3:62+300");
   played.player.ReleaseLane(3);
-  played.player.ForgetNotes();
   played.Run(100);
-  EXPECT_EQ(played.Events(), "3:60-400 3:62-400 0:60+400 0:62+400 3:60+400 3:62+400");
+  EXPECT_EQ(played.Events(), "3:60-400 3:62-400 3:60+400 3:62+400");
 }
 
 TEST(ArrangementPlayer, NeverHangs) {

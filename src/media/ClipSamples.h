@@ -1,0 +1,27 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+
+#include "plugin/arrangement/ClipSample.h"
+
+namespace zarvine {
+
+// The decoded files of the arrangement's clips, by path. Any thread but the audio thread.
+class ClipSamples {
+ public:
+  // Decodes the file when it is new. Null when it can't be read: that is remembered too.
+  std::shared_ptr<const ClipSample> Get(const std::string& path);
+  void Clear();  // files are read anew; what plays keeps its samples
+
+ private:
+  std::mutex mMutex;  // never held while a file is decoded
+  std::unordered_map<std::string, std::shared_ptr<const ClipSample>> mSamples;
+};
+
+// The first two channels. Null when the file can't be read.
+std::shared_ptr<const ClipSample> LoadClipSample(const std::string& path);
+
+}  // namespace zarvine

@@ -1,0 +1,117 @@
+#include "plugin/arrangement/PlayingTrack.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "dsp/SampleReader.h"
+
+namespace zarvine {
+
+namespace {
+
+struct StereoGain {
+  float left, right;
+};
+
+StereoGain GainAt(const AudioTrackSlot& track, double beat, double projectLength) {
+  float gain = track.gain, pan = 0.5f;
+  for (const AutomationLane& lane : track.lanes) {
+    if (lane.bypass || lane.points.empty()) continue;
+    const float value = std::clamp(lane.ValueAt(float(beat), float(projectLength)), 0.0f, 1.0f);
+    if (lane.target == kVolumeTarget) gain = 2 * value;
+    if (lane.target == kPanTarget) pan = value;
+  }
+  return {std::min(2 * (1 - pan), 1.0f) * gain, std::min(2 * pan, 1.0f) * gain};
+}
+
+bool PlaysTheSame(const SeqItem& a, const SeqItem& b) {
+  return a.filePath == b.filePath && a.start == b.start && a.length == b.length &&
+         a.offset == b.offset && a.rate == b.rate && a.resample == b.resample &&
+         a.reverse == b.reverse;
+}
+
+}  // namespace
+
+BeatBlock::BeatBlock(const std::vector<double>& beats, int frames, double tempo, double sampleRate,
+                     double projectLength)
+    : beats(beats),
+      frames(frames),
+      tempo(std::clamp(tempo, kSlowestTempo, kFastestTempo)),
+      sampleRate(sampleRate > 0 ? sampleRate : 44100),
+      projectLength(projectLength),
+      first(std::numeric_limits<double>::infinity()),
+      last(-1) {
+  for (size_t i = 0; i < size_t(frames); ++i) {
+    if (beats[i] >= 0) first = std::min(first, beats[i]);
+    last = std::max(last, beats[i]);
+  }
+}
+
+void PlayingTrack::Continue(const PlayingTrack& before, const AudioTrackSlot& trackBefore,
+                            const AudioTrackSlot& track) {
+  const size_t both = std::min(mClips.size(), before.mClips.size());
+  for (size_t c = 0; c < both; ++c) {
+    const bool isSame = mClips[c].sample == before.mClips[c].sample &&
+                        PlaysTheSame(track.clips[c], trackBefore.clips[c]);
+    if (isSame) mClips[c].grains = before.mClips[c].grains;
+  }
+}
+
+void PlayingTrack::Restart() {
+  for (Clip& clip : mClips) clip.grains.Invalidate();
+}
+
+bool PlayingTrack::Render(const AudioTrackSlot& track, const BeatBlock& block,
+                          StereoBuffer& sound) {
+  bool sounds = false;
+  for (size_t c = 0; c < mClips.size(); ++c) {
+    const SeqItem& item = track.clips[c];
+    const bool plays = mClips[c].sample && item.start <= block.last &&
+                       double(item.start) + double(item.length) > block.first;
+    if (!plays) continue;
+    if (!sounds) sound.Clear(block.frames);
+    sounds = true;
+    RenderClip(track, item, mClips[c], block, sound);
+  }
+  return sounds;
+}
+
+void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, Clip& clip,
+                              const BeatBlock& block, StereoBuffer& sound) {
+  const ClipSample& sample = *clip.sample;
+  const SampleReader view{sample.left.data(), sample.right.empty() ? nullptr : sample.right.data(),
+                          sample.Frames(), sample.sampleRate, item.reverse};
+  const double start = item.start, length = item.length;
+  const double rate = item.rate > 0.001f ? item.rate : 1;
+  const double framesPerBeat = 60 / block.tempo * sample.sampleRate;
+  // Backwards a clip begins where it would end. Positions then count from the end of the file.
+  const double firstFrame = item.reverse
+                                ? view.frames - (length * rate + item.offset) * framesPerBeat
+                                : item.offset * framesPerBeat;
+  if (item.resample) clip.grains.Invalidate();
+
+  for (size_t i = 0; i < size_t(block.frames); ++i) {
+    const double beat = block.beats[i];
+    if (beat < start || beat >= start + length) continue;  // also where nothing plays
+    const double time = (beat - start) * framesPerBeat;
+    float left = 0, right = 0;
+    if (item.resample) {
+      const double frame = time * rate + firstFrame;
+      left = view.ReadCubic(view.left, frame);
+      right = view.right ? view.ReadCubic(view.right, frame) : left;
+    } else {
+      SampleReader::ReadStretched(clip.grains, view, time, sample.sampleRate / block.sampleRate,
+                                  firstFrame, rate, left, right);
+    }
+    StereoGain gain = GainAt(track, beat, block.projectLength);
+    for (const FadeWindow& fade : clip.fades) {
+      const float amount = fade.GainAt(beat);
+      gain.left *= amount;
+      gain.right *= amount;
+    }
+    sound.left[i] += gain.left * left;
+    sound.right[i] += gain.right * right;
+  }
+}
+
+}  // namespace zarvine

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "dsp/StretchCache.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/arrangement/ClipCrossfades.h"
+#include "plugin/arrangement/ClipSample.h"
+
+namespace zarvine {
+
+// Where the arrangement is in a block.
+struct BeatBlock {
+  BeatBlock(const std::vector<double>& beats, int frames, double tempo, double sampleRate,
+            double projectLength);
+
+  const std::vector<double>& beats;  // of each frame; -1 where nothing plays
+  int frames;
+  double tempo;          // BPM
+  double sampleRate;     // Hz
+  double projectLength;  // beats
+  double first, last;    // of all beats in the block; last is below 0 where nothing plays
+};
+
+// The clips of an audio track as they play. It goes with the track of the project that it was made
+// for.
+class PlayingTrack {
+ public:
+  PlayingTrack() = default;  // without clips
+  // `find` gives the sample of a file, or null. It may take its time: not for the audio thread.
+  template <typename Find>
+  PlayingTrack(const AudioTrackSlot& track, Find&& find) : mClips(track.clips.size()) {
+    auto fades = BuildClipCrossfades(track);
+    for (size_t c = 0; c < mClips.size(); ++c) {
+      mClips[c].fades = std::move(fades[c]);
+      mClips[c].sample = find(track.clips[c].filePath);
+    }
+  }
+
+  // Clips that stay as they were play on without a break.
+  void Continue(const PlayingTrack& before, const AudioTrackSlot& trackBefore,
+                const AudioTrackSlot& track);
+  void Restart();  // after a jump or a new tempo
+
+  // Overwrites `sound`. False: the track is silent, and `sound` stays as it is.
+  bool Render(const AudioTrackSlot& track, const BeatBlock& block, StereoBuffer& sound);
+
+ private:
+  struct Clip {
+    std::shared_ptr<const ClipSample> sample;
+    std::vector<FadeWindow> fades;
+    StretchCache grains;
+  };
+  static void RenderClip(const AudioTrackSlot& track, const SeqItem& item, Clip& clip,
+                         const BeatBlock& block, StereoBuffer& sound);
+
+  std::vector<Clip> mClips;
+};
+
+}  // namespace zarvine

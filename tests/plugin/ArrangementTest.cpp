@@ -1,0 +1,479 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "framework/media/WavFile.h"
+#include "plugin/Zarvine.h"
+#include "support/ScratchFolder.h"
+#include "support/TestHost.h"
+
+namespace zarvine {
+namespace {
+
+constexpr int kBeat = 24000;  // frames at 120 BPM and 48 kHz
+
+// The instrument, with what its editor is told of parameters.
+struct Watched : Zarvine {
+  using Zarvine::Zarvine;
+  void OnParamChangeUI(int param, int source) override {
+    Zarvine::OnParamChangeUI(param, source);
+    shown.push_back(param);
+  }
+  std::vector<int> shown;
+};
+
+class ArrangementTest : public testing::Test {
+ protected:
+  TestHost host;
+  Watched& synth = host.Make<Watched>();
+  ProjectSnapshot project;
+
+  void AddNote(int track, float beat, float length, int key) {
+    auto& items = project.tracks[size_t(track)].items;
+    if (items.empty()) items.emplace_back().length = project.length;
+    items[0].notes.push_back({beat, length, key});
+  }
+  AutomationLane& AddLane(int track, int target, std::vector<AutomationPoint> points) {
+    AutomationLane& lane = project.tracks[size_t(track)].lanes.emplace_back();
+    lane.target = target;
+    lane.points = std::move(points);
+    return lane;
+  }
+  void Play(double beat = 0) {
+    synth.SubmitProject(project, 0);
+    synth.SetSequencerPlaying(true, beat);
+  }
+  void Set(int param, double value) {
+    synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+  }
+};
+
+// ---- Notes
+
+TEST_F(ArrangementTest, NotesSoundAtTheirFrameInBlocksOfAnySize) {
+  AddNote(0, 1, 0.5f, 69);
+  for (int size : {64, 1, 480, 4096}) {
+    Play();
+    const Sound sound = host.Render(2 * kBeat, size);
+    EXPECT_NEAR(sound.FirstSound(), kBeat, 1) << size;
+    EXPECT_NEAR(sound.Frequency(0, kBeat + 2000, kBeat + 12000), 440, 0.5) << size;
+    synth.SetSequencerPlaying(false, 0);
+    host.Render(4 * kBeat);
+  }
+}
+
+TEST_F(ArrangementTest, StoppingEndsTheNotesButNotThoseOfThePlayer) {
+  AddNote(0, 0, 16, 60);
+  AddNote(0, 0, 16, 64);
+  host.Note(64, 100);
+  host.Render(100);
+  Play();
+  host.Render(1000);
+  EXPECT_TRUE(synth.engines[0].IsVoiceSoundingForKey(60));
+  synth.SetSequencerPlaying(false, 37);
+  EXPECT_EQ(synth.transport.position, 5);
+  host.Render(2 * kBeat);
+  EXPECT_FALSE(synth.engines[0].IsVoiceSoundingForKey(60));
+  EXPECT_TRUE(synth.engines[0].IsVoiceSoundingForKey(64));
+}
+
+// ---- Submitting
+
+TEST_F(ArrangementTest, AnEditOfAnOldProjectIsRefused) {
+  const uint64_t first = synth.SubmitProject({}, 0);
+  project.length = 8;
+  const uint64_t second = synth.SubmitProject(project, first);
+  EXPECT_EQ(second, first + 1);
+  project.length = 4;
+  EXPECT_EQ(synth.SubmitProject(project, first), 0u);
+  EXPECT_EQ(synth.project.length, 8);
+  EXPECT_EQ(synth.projectRevision, second);
+  EXPECT_GT(synth.SubmitProject(project, 0), second);
+}
+
+TEST_F(ArrangementTest, TracksAndOscillatorsAreSoloedTogether) {
+  const int solo = ParamIndex::Block(3, kSlotSolo);
+  project.tracks[3].soloed = true;
+  synth.SubmitProject(project, 0);
+  EXPECT_TRUE(synth.GetParam(solo)->Bool());
+  host.Render(2000);
+  EXPECT_EQ(std::count(synth.shown.begin(), synth.shown.end(), solo), 1);
+
+  const uint64_t revision = synth.projectRevision;
+  Set(solo, 0);
+  host.Render(64);
+  EXPECT_FALSE(synth.project.tracks[3].soloed);
+  EXPECT_EQ(synth.player.Schedule().audibleMask, 1023);
+  EXPECT_EQ(synth.projectRevision, revision + 1);
+}
+
+TEST_F(ArrangementTest, TempoAndTimeSignatureKeepWithinTheirLimits) {
+  synth.SetTempo(90);
+  synth.SetTempo(400);
+  EXPECT_EQ(synth.project.tempo, 90);
+  EXPECT_EQ(synth.settings.masterTempo, 90);
+  synth.SetTimeSignature(6, 8);
+  synth.SetTimeSignature(0, 8);
+  synth.SetTimeSignature(4, 129);
+  EXPECT_EQ(synth.project.timeSigNumerator, 6);
+  EXPECT_EQ(synth.project.timeSigDenominator, 8);
+}
+
+TEST_F(ArrangementTest, ListsTheAudioTracksThatSound) {
+  project.audioTracks.resize(20);
+  project.audioTracks[1].name = "Vocals";
+  project.audioTracks[2].muted = true;
+  synth.SubmitProject(project, 0);
+  const auto tracks = synth.ListAudioTracks();
+  ASSERT_EQ(tracks.size(), 14u);
+  EXPECT_EQ(tracks[0], (std::pair<int, std::string>{1, "Vocals"}));
+  EXPECT_EQ(tracks[1], (std::pair<int, std::string>{3, "AUDIO 3"}));
+}
+
+// ---- Loops and jumps
+
+TEST_F(ArrangementTest, ALoopBehindThePlayheadIsEnteredAtTheBar) {
+  Play(10);
+  synth.SetLoopRange(2, 6);
+  host.Render(2 * kBeat - 480, 480);
+  EXPECT_NEAR(synth.transport.position, 11.98, 1e-6);
+  host.Render(480, 480);
+  EXPECT_NEAR(synth.transport.position, 2, 1e-6);
+  host.Render(5 * kBeat, 480);
+  EXPECT_NEAR(synth.transport.position, 3, 1e-6);
+}
+
+TEST_F(ArrangementTest, JumpsGoToWholeBeats) {
+  Play(1);
+  synth.QueueSequencerJump(5.5, 0, -1, -1);
+  host.Render(3 * kBeat + 480, 480);
+  EXPECT_NEAR(synth.transport.position, 6.02, 1e-6);
+  synth.QueueSequencerJump(9, 1, -1, -1);
+  synth.CancelSequencerJump();
+  synth.SetLoopRange(3, std::numeric_limits<double>::quiet_NaN());
+  host.Render(kBeat, 480);
+  EXPECT_NEAR(synth.transport.position, 7.02, 1e-6);
+}
+
+// ---- Automation
+
+TEST_F(ArrangementTest, AutomationMovesTheSoundAndTheEditorButNotTheUsersHand) {
+  const int cutoff = ParamIndex::Block(0, kSlotCutoff);
+  Set(ParamIndex::Block(0, kSlotFilterType), 1);
+  AddNote(0, 0, 16, 57);
+  AddLane(0, cutoff, {{0, 1}, {4, 0.1f}});
+  Play();
+  host.Render(kBeat);
+  synth.stateModified = false;
+  const double before = host.Render(kBeat).Rms();
+  const double after = host.Render(3 * kBeat).Rms(0, 2 * kBeat);
+  EXPECT_LT(after, 0.8 * before);
+  EXPECT_NEAR(synth.GetParam(cutoff)->Normalized(), 0.1, 1e-6);
+  EXPECT_GT(std::count(synth.shown.begin(), synth.shown.end(), cutoff), 50);
+  EXPECT_FALSE(synth.stateModified);
+  EXPECT_FALSE(synth.CanUndo());
+
+  synth.SetSequencerPlaying(true, 0);
+  synth.BeginInformHostOfParamChangeFromUI(cutoff);
+  synth.SendParameterValueFromUI(cutoff, 0.5);
+  host.Render(kBeat);
+  EXPECT_NEAR(synth.GetParam(cutoff)->Normalized(), 0.5, 1e-6);
+  synth.EndInformHostOfParamChangeFromUI(cutoff);
+  host.Render(kBeat);
+  EXPECT_NEAR(synth.GetParam(cutoff)->Normalized(), 0.55, 0.01);
+}
+
+TEST_F(ArrangementTest, AutomationReachesWhatItsTrackPlays) {
+  const auto bends = [&] {
+    std::string text;
+    for (const ZarvineDSP& engine : synth.engines) {
+      text += engine.modulation.pitchBend == 1 ? '1' : engine.modulation.pitchBend == 0 ? '0' : '?';
+    }
+    return text;
+  };
+  AddLane(2, kPitchBendTarget, {{0, 1}});
+  AddLane(4, kPitchBendTarget, {{0, 1}}).bypass = true;
+  AddLane(5, kModWheelTarget, {{0, 0.25f}});
+  AddLane(6, kPitchBendTarget, {});
+  project.tracks[7].muted = true;
+  AddLane(7, kPitchBendTarget, {{0, 1}});
+  Play();
+  host.Render(64);
+  EXPECT_EQ(bends(), "00100000");
+  EXPECT_EQ(synth.engines[5].modulation.modWheel, 0.25);
+  AddLane(kGlobalTrack, kPitchBendTarget, {{0, 1}});
+  Play();
+  host.Render(64);
+  EXPECT_EQ(bends(), "11111111");
+
+  // Soloed tracks alone are automated.
+  project.tracks[1].soloed = true;
+  AddLane(1, kPitchBendTarget, {{0, 0.5f}});
+  Play();
+  host.Render(64);
+  EXPECT_EQ(bends(), "10111111");
+}
+
+TEST_F(ArrangementTest, AutomatedSoloSilencesOtherTracks) {
+  AddNote(0, 0, 16, 60);
+  AddLane(kGlobalTrack, ParamIndex::Block(3, kSlotSolo), {{0, 0, 0, CurveType::Instant}, {1, 1}});
+  Play();
+  host.Render(kBeat / 2);
+  EXPECT_TRUE(synth.engines[0].notes.held[60]);
+  host.Render(kBeat);
+  EXPECT_TRUE(synth.project.tracks[3].soloed);
+  EXPECT_FALSE(synth.engines[0].notes.held[60]);
+}
+
+// ---- Audio clips
+
+class ClipTest : public ArrangementTest {
+ protected:
+  ScratchFolder folder;
+
+  SeqItem Tone(double hz, const std::string& name) {
+    iplug::WavWriter file(folder / name, 48000, 1, iplug::WavWriter::Format::Float32);
+    std::vector<float> samples(96000);
+    for (size_t i = 0; i < samples.size(); ++i) {
+      samples[i] = float(0.5 * std::sin(2 * std::numbers::pi * hz * double(i) / 48000));
+    }
+    file.Write(samples.data(), samples.size());
+    EXPECT_TRUE(file.Close());
+    SeqItem clip;
+    clip.length = 4;
+    clip.filePath = folder / name;
+    return clip;
+  }
+};
+
+TEST_F(ClipTest, AClipAtTwiceTheRateSoundsAnOctaveHigher) {
+  project.audioTracks.resize(2);
+  project.audioTracks[1].clips = {Tone(440, "a.wav")};
+  project.audioTracks[1].clips[0].rate = 2;
+  Play();
+  const Sound sound = host.Render(2 * kBeat);
+  EXPECT_NEAR(sound.Frequency(0, 4800, 40000), 880, 0.5);
+  EXPECT_GT(synth.capture.levels[kTrackMeter + 1], 0.4f);
+  EXPECT_EQ(host.BlockWork().allocations, 0);
+
+  synth.SetSequencerPlaying(false, 0);
+  EXPECT_LT(host.Render(kBeat).Peak(0, 4800), 1e-3);
+  EXPECT_EQ(synth.capture.levels[kTrackMeter + 1], 0);
+}
+
+TEST_F(ClipTest, SoloAndMuteReachClips) {
+  project.audioTracks.resize(3);
+  project.audioTracks[1].clips = {Tone(440, "a.wav")};
+  const auto level = [&] {
+    Play();
+    return host.Render(kBeat).Peak(0, 4800);
+  };
+  EXPECT_GT(level(), 0.3);
+  project.audioTracks[2].soloed = true;
+  EXPECT_LT(level(), 1e-3);
+  project.audioTracks[1].soloed = true;
+  EXPECT_GT(level(), 0.3);
+  project.audioTracks[1].muted = true;
+  EXPECT_LT(level(), 1e-3);
+  project.audioTracks[1].muted = project.audioTracks[1].soloed = false;
+  project.audioTracks[2].soloed = false;
+  project.tracks[5].soloed = true;  // an oscillator
+  EXPECT_LT(level(), 1e-3);
+}
+
+TEST_F(ClipTest, TheMicrophonesClipsAreHeardOnlyThroughTheSidechain) {
+  project.audioTracks[0].clips = {Tone(440, "a.wav")};
+  Play();
+  EXPECT_EQ(host.Render(kBeat).Peak(), 0);
+  EXPECT_GT(synth.capture.levels[kTrackMeter], 0.4f);
+  Set(ParamIndex::Block(0, kSlotSidechainAm), 1);
+  host.Note(60, 100);
+  const double modulated = host.Render(kBeat).Rms(0, 4800);
+  synth.SetSequencerPlaying(false, 0);
+  EXPECT_GT(std::abs(host.Render(kBeat).Rms(0, 4800) - modulated), 0.01);
+}
+
+TEST_F(ClipTest, MissingFilesAreSilent) {
+  project.audioTracks.resize(2);
+  project.audioTracks[1].clips = {Tone(440, "a.wav")};
+  project.audioTracks[1].clips[0].filePath += ".missing";
+  Play();
+  EXPECT_EQ(host.Render(kBeat).Peak(), 0);
+}
+
+// ---- Counting in, recording
+
+class RecordingTest : public ArrangementTest {
+ protected:
+  struct Click {
+    int frame;
+    double level;
+  };
+  RecordingTest() {
+    synth.metronome.accentClick.assign(1000, 1.0f);
+    synth.metronome.beatClick.assign(500, 1.0f);
+  }
+  // Where the metronome clicks; nothing else may sound.
+  static std::vector<Click> Clicks(const Sound& sound) {
+    std::vector<Click> clicks;
+    int quiet = 1000;
+    for (int i = 0; i < sound.Frames(); ++i) {
+      const bool sounds = std::abs(sound.channels[0][size_t(i)]) > 1e-7;
+      if (sounds && quiet > 200) {
+        clicks.push_back({i, std::abs(sound.channels[0][size_t(i)])});
+      }
+      quiet = sounds ? 0 : quiet + 1;
+    }
+    return clicks;
+  }
+};
+
+TEST_F(RecordingTest, CountsInABarAndClicksWhileItRecords) {
+  for (double tempo : {120.0, 97.3}) {
+    for (int size : {480, 64, 4096}) {
+      project.timeSigNumerator = 6;
+      project.timeSigDenominator = 8;
+      project.tempo = tempo;
+      synth.SubmitProject(project, 0);
+      synth.SetTempo(tempo);
+      synth.metronome.enabled = true;
+      synth.StartCountIn(0);
+      EXPECT_EQ(synth.GetPreCountBeat(), 0);
+      const double tick = 0.5 * 60 / tempo * 48000;
+      const Sound sound = host.Render(int(20 * tick), size);
+      const std::vector<Click> clicks = Clicks(sound);
+      ASSERT_EQ(clicks.size(), 20u) << tempo << " " << size;
+      for (int i = 0; i < 20; ++i) {
+        EXPECT_NEAR(clicks[size_t(i)].frame, i * tick, 2) << tempo << " " << size;
+        EXPECT_NEAR(clicks[size_t(i)].level, i % 6 == 0 ? 0.45 : 0.38, 1e-6) << i;
+      }
+      EXPECT_TRUE(synth.recordedMidi.recording);
+      EXPECT_NEAR(synth.transport.position, 7, 1e-3);
+      EXPECT_TRUE(synth.metronome.preCountFinished);
+      EXPECT_EQ(synth.GetPreCountBeat(), -1);
+      synth.SetSequencerPlaying(false, 0);
+      synth.SetSequencerRecording(false);
+      host.Render(kBeat);
+    }
+  }
+}
+
+TEST_F(RecordingTest, ClicksOnlyWhereTheyAreWanted) {
+  synth.metronome.enabled = true;
+  Play();
+  EXPECT_TRUE(Clicks(host.Render(4 * kBeat)).empty()) << "nothing records";
+  synth.SetSequencerRecording(true);
+  EXPECT_EQ(Clicks(host.Render(4 * kBeat)).size(), 4u);
+  synth.metronome.enabled = false;
+  EXPECT_TRUE(Clicks(host.Render(4 * kBeat)).empty());
+  synth.SetSequencerPlaying(false, 0);
+  synth.SetSequencerRecording(false);
+
+  synth.StartCountIn(3);
+  host.Render(kBeat);
+  synth.StopCountIn();
+  host.Render(8 * kBeat);
+  EXPECT_FALSE(synth.transport.playing);
+  synth.StartCountIn(3);
+  EXPECT_EQ(Clicks(host.Render(8 * kBeat)).size(), 4u) << "silent after the count-in";
+  EXPECT_NEAR(synth.transport.position, 7, 1e-6);
+}
+
+TEST_F(RecordingTest, TakesHoldWhatIsPlayedToTheArrangement) {
+  Sound input;
+  input.channels = {std::vector<double>(96000, 0.25), std::vector<double>(96000, -0.5)};
+  host.Input(input);
+  synth.SetMicTrackArmed(true);
+  const auto takes = [&] {  // of how many frames
+    std::vector<int> lengths;
+    MicTakeFrame last;
+    for (MicTakeFrame frame; synth.micTakes.Read(frame); last = frame) {
+      EXPECT_EQ(frame.left, 0.25f);
+      EXPECT_EQ(frame.right, -0.5f);
+      EXPECT_EQ(frame.beatsPerSample, 1.0 / kBeat);
+      const bool goesOn =
+          !lengths.empty() && frame.takeNumber == last.takeNumber &&
+          std::abs(frame.beat - last.beat - frame.beatsPerSample) < frame.beatsPerSample / 2;
+      if (!goesOn) lengths.push_back(0);
+      ++lengths.back();
+    }
+    return lengths;
+  };
+
+  synth.SetTimeSignature(1, 4);
+  synth.StartCountIn(3);
+  host.Render(kBeat + 1000);
+  EXPECT_EQ(takes(), std::vector<int>{1000}) << "not the bar before";
+  synth.SetSequencerPlaying(false, 0);
+  host.Render(1000);
+  synth.SetSequencerPlaying(true, 15.99);
+  host.Render(1000);
+  EXPECT_EQ(takes(), (std::vector<int>{240, 760})) << "a loop begins a new one";
+  synth.SetSequencerPlaying(false, 0);
+  synth.SetSequencerPlaying(true, 0);
+  host.Render(100);
+  synth.SubmitProject({}, 0);
+  host.Render(100);
+  EXPECT_EQ(takes(), std::vector<int>{100}) << "another project ends all recording";
+  EXPECT_FALSE(synth.transport.micTrackArmed);
+}
+
+TEST_F(RecordingTest, ATakeThatNobodyReadsEnds) {
+  host.Input({48000, {std::vector<double>(96000, 1)}});
+  synth.SetMicTrackArmed(true);
+  synth.SetSequencerRecording(true);
+  synth.SetSequencerPlaying(true, 0);
+  const uint64_t take = synth.micTakes.takeNumber;
+  host.Render(70000);
+  int count = 0;
+  for (MicTakeFrame frame; synth.micTakes.Read(frame);) ++count;
+  EXPECT_EQ(count, 65535);
+  EXPECT_TRUE(synth.micTakes.overflowed);
+  EXPECT_FALSE(synth.transport.micTrackArmed);
+  EXPECT_EQ(synth.micTakes.takeNumber, take + 1);
+}
+
+TEST_F(RecordingTest, TheMicrophoneKeepsOnlyWhatIsNew) {
+  std::vector<float> ramp(20000), left, right;
+  for (size_t i = 0; i < ramp.size(); ++i) ramp[i] = float(i);
+  synth.PushMicInput(nullptr, ramp.data(), int(ramp.size()));
+  synth.capture.micEnabled = false;
+  synth.PushMicInput(ramp.data(), ramp.data(), 100);
+  std::vector<float> frames;
+  EXPECT_EQ(synth.capture.mic.Drain(frames), 16384u);
+  EXPECT_EQ(frames[0], 0) << "left";
+  EXPECT_EQ(frames[1], 20000 - 16384) << "right";
+  EXPECT_EQ(frames.back(), 19999);
+}
+
+// ---- Linked arpeggiators
+
+TEST_F(ArrangementTest, LinkedOscillatorsPlayTheTrackOfTheirRoot) {
+  synth.arpLink[2] = 1;
+  synth.arpLink[1] = 0;
+  synth.arpLink[5] = 6;
+  synth.arpLink[6] = 5;
+  EXPECT_EQ(synth.ResolveArpLinkRoot(2), 0);
+  EXPECT_EQ(synth.ResolveArpLinkRoot(6), 5);
+  for (int o : {1, 2}) Set(ParamIndex::Block(o, kSlotOscOn), 1);
+  AddNote(0, 0, 16, 60);
+  AddNote(2, 0, 16, 72);
+  Play();
+  host.Render(1000);
+  EXPECT_TRUE(synth.engines[2].notes.held[60]);
+  EXPECT_FALSE(synth.engines[2].notes.held[72]);
+
+  // The root's arpeggiator takes the others along, with the notes that sound.
+  Set(ParamIndex::Block(0, kSlotArpOn), 1);
+  host.Render(1000);
+  EXPECT_TRUE(synth.engines[2].arp.on);
+  EXPECT_TRUE(synth.engines[2].arp.held[60]);
+  synth.arpLink[2] = -1;
+  host.Render(1000);
+  EXPECT_TRUE(synth.engines[2].arp.held[72]);
+  EXPECT_FALSE(synth.engines[2].arp.held[60]);
+}
+
+}  // namespace
+}  // namespace zarvine

@@ -1,0 +1,134 @@
+#include "plugin/arrangement/PlayingTrack.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <numbers>
+
+#include "support/Sound.h"
+
+namespace zarvine {
+namespace {
+
+constexpr double kRate = 48000, kBeat = 24000;  // at 120 BPM
+
+using Samples = std::shared_ptr<const ClipSample>;
+
+Samples Tone(double hz, double seconds, double sampleRate = kRate) {
+  auto sample = std::make_shared<ClipSample>();
+  sample->sampleRate = sampleRate;
+  for (int i = 0; i < int(seconds * sampleRate); ++i) {
+    sample->left.push_back(float(0.5 * std::sin(2 * std::numbers::pi * hz * i / sampleRate)));
+  }
+  return sample;
+}
+
+SeqItem Clip(float start, float length) {
+  SeqItem clip;
+  clip.start = start;
+  clip.length = length;
+  clip.filePath = "tone.wav";
+  return clip;
+}
+
+// What a track plays from beat 0 on.
+Sound Play(const AudioTrackSlot& track, const Samples& sample, double beats, int blockSize = 480) {
+  PlayingTrack playing(track, [&](const std::string&) { return sample; });
+  Sound sound;
+  sound.channels.resize(2);
+  StereoBuffer buffer;
+  buffer.Grow(blockSize);
+  std::vector<double> beatOfFrame(static_cast<size_t>(blockSize));
+  for (int frame = 0; frame < int(beats * kBeat); frame += blockSize) {
+    for (int i = 0; i < blockSize; ++i) beatOfFrame[size_t(i)] = (frame + i) / kBeat;
+    const BeatBlock block(beatOfFrame, blockSize, 120, kRate, 16);
+    if (!playing.Render(track, block, buffer)) buffer.Clear(blockSize);
+    sound.channels[0].insert(sound.channels[0].end(), buffer.left.begin(), buffer.left.end());
+    sound.channels[1].insert(sound.channels[1].end(), buffer.right.begin(), buffer.right.end());
+  }
+  return sound;
+}
+
+TEST(PlayingTrack, ClipsPlayAtTheirBeatPitchAndLength) {
+  const struct {
+    const char* what;
+    double fileRate;
+    std::function<void(SeqItem&)> change;
+    double hz;
+  } cases[] = {
+      {"as it is", 48000, [](SeqItem&) {}, 440},
+      {"of another rate", 44100, [](SeqItem&) {}, 440},
+      {"resampled", 48000, [](SeqItem& clip) { clip.rate = 2; }, 880},
+      {"backwards", 48000, [](SeqItem& clip) { clip.reverse = true; }, 440},
+      {"resampled backwards", 48000, [](SeqItem& clip) { clip.rate = 2, clip.reverse = true; },
+       880},
+      {"stretched", 48000, [](SeqItem& clip) { clip.rate = 2, clip.resample = false; }, 440},
+      {"stretched backwards", 44100,
+       [](SeqItem& clip) { clip.rate = 0.5f, clip.resample = false, clip.reverse = true; }, 440},
+  };
+  for (const auto& c : cases) {
+    AudioTrackSlot track;
+    track.clips = {Clip(1, 2)};
+    track.clips[0].offset = 0.5f;
+    c.change(track.clips[0]);
+    const Sound sound = Play(track, Tone(440, 3, c.fileRate), 4);
+    EXPECT_NEAR(sound.Frequency(0, 30000, 70000), c.hz, 1) << c.what;
+    EXPECT_EQ(sound.Peak(0, 0, 24000), 0) << c.what;
+    EXPECT_GT(sound.Peak(0, 24000, 24200), 0.4) << c.what;
+    EXPECT_GT(sound.Peak(0, 71800, 72000), 0.4) << c.what;
+    EXPECT_EQ(sound.Peak(0, 72000), 0) << c.what;
+  }
+}
+
+TEST(PlayingTrack, ReversedClipsPlayTheirPartBackwards) {
+  auto ramp = std::make_shared<ClipSample>();
+  ramp->sampleRate = kRate;
+  for (int i = 0; i < 96000; ++i) ramp->left.push_back(float(i) / 96000);
+  AudioTrackSlot track;
+  track.clips = {Clip(0, 1)};
+  track.clips[0].offset = 2;
+  const Sound forwards = Play(track, ramp, 1);
+  track.clips[0].reverse = true;
+  const Sound backwards = Play(track, ramp, 1);
+  EXPECT_NEAR(forwards.channels[0][0], 0.5, 1e-4);
+  for (size_t i = 0; i < 24000; i += 100) {
+    ASSERT_NEAR(backwards.channels[0][i], forwards.channels[0][23999 - i], 1e-6) << i;
+  }
+}
+
+TEST(PlayingTrack, FilesEndInSilence) {
+  AudioTrackSlot track;
+  track.clips = {Clip(0, 4)};
+  track.clips[0].offset = -1;
+  const Sound sound = Play(track, Tone(440, 0.5), 4);
+  EXPECT_EQ(sound.Peak(0, 0, 24000), 0);
+  EXPECT_GT(sound.Peak(0, 24000, 48000), 0.4);
+  EXPECT_EQ(sound.Peak(0, 48000), 0);
+}
+
+TEST(PlayingTrack, MixesByGainLanesAndOverlaps) {
+  const Samples tone = Tone(440, 3);
+  AudioTrackSlot track;
+  track.clips = {Clip(0, 2)};
+  const double one = Play(track, tone, 2).Rms(0);
+  track.clips.push_back(track.clips[0]);
+  EXPECT_NEAR(Play(track, tone, 2).Rms(0), one, 1e-6) << "two in one place: half each";
+  track.clips.resize(1);
+
+  track.gain = 0.5f;
+  EXPECT_NEAR(Play(track, tone, 2).Rms(0), one / 2, 1e-6);
+  track.lanes.resize(2);
+  track.lanes[0].target = kVolumeTarget;
+  track.lanes[0].points = {{0, 0.5f}};
+  track.lanes[1].target = kPanTarget;
+  track.lanes[1].points = {{0, 0.25f}};
+  const Sound panned = Play(track, tone, 2);
+  EXPECT_NEAR(panned.Rms(0), one, 1e-6) << "the lane takes the place of the gain";
+  EXPECT_NEAR(panned.Rms(1), one / 2, 1e-6);
+  track.lanes[0].bypass = track.lanes[1].bypass = true;
+  EXPECT_NEAR(Play(track, tone, 2).Rms(1), one / 2, 1e-6);
+}
+
+}  // namespace
+}  // namespace zarvine
