@@ -8,7 +8,7 @@ endfunction()
 
 # A folder that is still empty becomes a library all the same.
 set(EMPTY_SOURCE ${CMAKE_BINARY_DIR}/empty.cpp)
-file(WRITE ${EMPTY_SOURCE} "")
+file(CONFIGURE OUTPUT ${EMPTY_SOURCE} CONTENT "")  # written once, or all would link anew
 
 # framework_library(NAME FOLDER...): one static library of the layer under everything.
 function(framework_library name)
