@@ -1,11 +1,17 @@
 #include "render/RenderScript.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <limits>
 #include <map>
 
+#include "plugin/arrangement/ProjectLimits.h"
+
 using iplug::IMidiMsg;
+using zarvine::AutomationLane;
+using zarvine::ProjectSnapshot;
+using zarvine::SeqItem;
 using zarvine::Zarvine;
 
 namespace {
@@ -33,6 +39,15 @@ class Fields {
       Fail(std::string(name) + " is no number: " + std::string(word));
     }
     return value;
+  }
+
+  float Beat(const char* name) {
+    constexpr double kLast = zarvine::ProjectLimits::kLongestProject;
+    const double beat = Number(name);
+    if (beat < 0 || beat > kLast) {
+      Fail(std::string(name) + " must lie within 0 and " + std::to_string(int(kLast)));
+    }
+    return float(beat);
   }
 
   // Decimal, or hexadecimal after 0x.
@@ -68,6 +83,7 @@ class Fields {
   }
 
   bool AtEnd() const { return mRest.empty(); }
+  bool AtNumber() const { return !AtEnd() && !mRest.starts_with("at"); }
 
  private:
   static constexpr const char* kBlanks = " \t\r";
@@ -129,6 +145,86 @@ void Note(Fields& fields, RenderScript& script) {
   script.events.push_back([=](TestHost& host, Zarvine&) { host.Note(key, velocity, at, length); });
 }
 
+// ---- The arrangement
+
+ProjectSnapshot& Project(RenderScript& script) {
+  if (!script.project) script.project.emplace();
+  return *script.project;
+}
+
+int Track(Fields& fields) { return int(fields.Whole("the track", 0, zarvine::kGlobalTrack)); }
+
+void Score(Fields& fields, RenderScript& script) {
+  std::vector<SeqItem>& items = Project(script).tracks[size_t(Track(fields))].items;
+  if (items.empty()) items.emplace_back();
+  zarvine::SeqNote note;
+  note.start = fields.Beat("the beat");
+  note.length = fields.Beat("the length");
+  note.pitch = int(fields.Whole("the key", 0, 127));
+  note.velocity = int(fields.Whole("the velocity", 1, 127));
+  items[0].notes.push_back(note);
+  items[0].length = std::max(items[0].length, note.start + note.length);
+}
+
+void Automate(Fields& fields, RenderScript& script) {
+  std::vector<AutomationLane>& lanes = Project(script).tracks[size_t(Track(fields))].lanes;
+  const int target =
+      int(fields.Whole("the target", zarvine::kModWheelTarget, zarvine::kParameters - 1));
+  auto lane = std::find_if(lanes.begin(), lanes.end(),
+                           [&](const AutomationLane& known) { return known.target == target; });
+  if (lane == lanes.end()) {
+    lane = lanes.emplace(lanes.end());
+    lane->target = target;
+  }
+  const float beat = fields.Beat("the beat");
+  lane->points.push_back({beat, float(std::clamp(fields.Number("the value"), 0.0, 1.0))});
+}
+
+void Clip(Fields& fields, RenderScript& script) {
+  auto& tracks = Project(script).audioTracks;
+  tracks.resize(2);
+  SeqItem& clip = tracks[1].clips.emplace_back();
+  clip.start = fields.Beat("the beat");
+  clip.length = fields.Beat("the length");
+  script.clips.push_back(fields.File());
+  clip.filePath = script.clips.back().path;
+}
+
+void Loop(Fields& fields, RenderScript& script) {
+  Project(script).loopStart = fields.Beat("the start");
+  Project(script).loopEnd = fields.Beat("the end");
+}
+
+void Play(Fields& fields, RenderScript& script) {
+  const double beat = fields.AtNumber() ? fields.Beat("the beat") : 0;
+  const int64_t at = fields.OptionalAt();
+  script.events.push_back([=](TestHost& host, Zarvine& synth) {
+    host.Schedule(at, [=, &synth] { synth.SetSequencerPlaying(true, beat); });
+  });
+}
+
+void Stop(Fields& fields, RenderScript& script) {
+  const int64_t at = fields.OptionalAt();
+  script.events.push_back([=](TestHost& host, Zarvine& synth) {
+    host.Schedule(at, [&synth] { synth.SetSequencerPlaying(false, synth.transport.position); });
+  });
+}
+
+void FitLength(ProjectSnapshot& project) {
+  float end = std::max(project.length, project.loopEnd);
+  const auto include = [&](const std::vector<SeqItem>& items) {
+    for (const SeqItem& item : items) end = std::max(end, item.start + item.length);
+  };
+  for (const auto& track : project.tracks) {
+    include(track.items);
+    for (const AutomationLane& lane : track.lanes) {
+      for (const auto& point : lane.points) end = std::max(end, point.beat);
+    }
+  }
+  for (const auto& track : project.audioTracks) include(track.clips);
+  project.length = end;
+}
+
 using Command = std::function<void(Fields&, RenderScript&)>;
 
 const std::map<std::string_view, Command>& Commands() {
@@ -148,6 +244,12 @@ const std::map<std::string_view, Command>& Commands() {
       {"normalized", [](Fields& f, RenderScript& s) { Parameter(f, s, true); }},
       {"midi", Midi},
       {"note", Note},
+      {"score", Score},
+      {"automate", Automate},
+      {"clip", Clip},
+      {"loop", Loop},
+      {"play", Play},
+      {"stop", Stop},
   };
   return commands;
 }
@@ -172,5 +274,6 @@ RenderScript ReadScript(std::istream& text) {
     if (!fields.AtEnd()) fields.Fail("more than " + std::string(name) + " takes");
   }
   if (script.frames == 0) throw ScriptError{0, "frames is missing"};
+  if (script.project) FitLength(*script.project);
   return script;
 }

@@ -29,6 +29,8 @@ struct RenderScript {
   int64_t frames = 0;
   bool allChannels = false;
   ScriptFile out, load, save, input;
+  std::optional<zarvine::ProjectSnapshot> project;  // plays in the place of a loaded one
+  std::vector<ScriptFile> clips;                    // that it needs
   // In the order of the lines. Each hands its event to the host before the first block.
   std::vector<std::function<void(TestHost&, zarvine::Zarvine&)>> events;
 };
@@ -46,6 +48,15 @@ struct RenderScript {
 //   normalized INDEX VALUE [at FRAME]    as 0..1
 //   midi FRAME STATUS DATA1 [DATA2]      any channel message, decimal or 0x
 //   note FRAME KEY VELOCITY LENGTH       on channel 1, ends LENGTH frames later
+//
+// The arrangement, in beats. Its tracks are 0 to 7 for the oscillators and 8 for global automation;
+// it is as long as what it holds, at least 16 beats.
+//   score TRACK BEAT LENGTH KEY VELOCITY
+//   automate TRACK TARGET BEAT VALUE     a point, 0..1, for parameter TARGET; -4 is pitch bend, -5
+//                                        the modulation wheel
+//   clip BEAT LENGTH FILE                a WAV on the first audio track after "MIC SC"
+//   loop FROM TO
+//   play [BEAT] [at FRAME], stop [at FRAME]
 //
 // The order of lines matters only among events of one frame, where note ends come first. Without
 // `at` a command holds before the first block, with it from the start of the block that contains

@@ -65,8 +65,39 @@ TEST_F(RenderTool, TheSameScriptGivesTheSameBytes) {
   EXPECT_EQ(Read("sound.wav", 20).size(), 20u * 4800);
 }
 
+TEST_F(RenderTool, PlaysAnArrangement) {
+  std::vector<float> tone(48000);
+  for (size_t i = 0; i < tone.size(); ++i) tone[i] = i % 100 < 50 ? 0.5f : -0.5f;
+  iplug::WavWriter file(folder / "a tone.wav", 48000, 1, iplug::WavWriter::Format::Float32);
+  file.Write(tone.data(), tone.size());
+  ASSERT_TRUE(file.Close());
+  // Half a second is a beat.
+  const Result result =
+      Run("frames 120000\nout song.wav\n"
+          "score 0 1 0.25 69 100\nautomate 0 -4 0 0.5\nautomate 8 2200 0 0.5\n"
+          "clip 3 1 a tone.wav\nloop 0 4\nplay 0.5\nstop at 100000\n");
+  EXPECT_EQ(result.status, 0) << result.output;
+  const std::vector<float> samples = Read("song.wav", 2);
+  const auto level = [&](double beat) {  // in the hundredth of a beat from here on
+    float peak = 0;
+    for (size_t i = size_t((beat - 0.5) * 48000); i < size_t((beat - 0.49) * 48000); ++i) {
+      peak = std::max(peak, std::abs(samples[i]));
+    }
+    return peak;
+  };
+  EXPECT_EQ(level(0.98), 0);
+  EXPECT_GT(level(1.1), 0.01);
+  EXPECT_LT(level(2.9), 1e-6);
+  EXPECT_GT(level(3.1), 0.1);
+  EXPECT_LT(level(4.1), 0.01) << "the loop";
+  EXPECT_LT(level(5), 1e-6) << "stopped";
+}
+
 TEST_F(RenderTool, NamesTheLineOfAFaultBeforeItRenders) {
   const std::array<const char*, 2> faults[] = {
+      {"score 9 0 1 60 100", "the track must lie within 0 and 8: 9"},
+      {"automate 0 10 600 1", "the beat must lie within 0 and 512"},
+      {"clip 0 4 missing.wav", "no readable WAV file: missing.wav"},
       {"fly 3", "unknown command: fly"},
       {"note 0 60 100", "the length is missing"},
       {"note 0 60 loud 10", "the velocity is no whole number: loud"},

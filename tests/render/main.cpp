@@ -82,6 +82,12 @@ void Render(const RenderScript& script) {
     }
   }
   if (!script.input.path.empty()) host.Input(ReadInput(script));
+  for (const ScriptFile& clip : script.clips) {
+    if (!synth.GetClipSample(clip.path)) {
+      throw ScriptError{clip.line, "no readable WAV file: " + clip.path};
+    }
+  }
+  if (script.project) synth.SubmitProject(*script.project, 0);
   for (const auto& event : script.events) event(host, synth);
 
   const int channels = script.allChannels ? synth.ConnectedOutputs() : kMasterChannels;
