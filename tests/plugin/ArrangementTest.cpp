@@ -2,6 +2,8 @@
 
 #include <cmath>
 #include <numbers>
+#include <random>
+#include <thread>
 
 #include "framework/media/WavFile.h"
 #include "plugin/Zarvine.h"
@@ -129,6 +131,77 @@ TEST_F(ArrangementTest, ListsTheAudioTracksThatSound) {
   ASSERT_EQ(tracks.size(), 14u);
   EXPECT_EQ(tracks[0], (std::pair<int, std::string>{1, "Vocals"}));
   EXPECT_EQ(tracks[1], (std::pair<int, std::string>{3, "AUDIO 3"}));
+}
+
+// The editor does whatever it can while the audio thread plays. The sanitizers watch.
+TEST_F(ArrangementTest, EditsWhileItPlaysLeaveNothingBehind) {
+  for (int o = 0; o < kOscillators; ++o) Set(ParamIndex::Block(o, kSlotOscOn), 1);
+  std::atomic<bool> done{false};
+  std::thread audio([&] {
+    while (!done) host.Render(256);
+  });
+  std::mt19937 random(11);
+  const auto below = [&](unsigned limit) { return int(random() % limit); };
+  for (int i = 0; i < 400; ++i) {
+    const double beat = below(160) / 10.0, end = beat + below(40) / 10.0;
+    switch (below(12)) {
+      case 0:
+      case 1:
+        for (TrackSlot& track : project.tracks) track = {};
+        for (int n = 0; n < 60; ++n) {
+          AddNote(below(9), float(below(150)) / 10, float(1 + below(30)) / 10, 48 + below(24));
+        }
+        AddLane(below(8), ParamIndex::Block(below(8), kSlotArpOn), {{0, 0}, {8, 1}});
+        synth.SubmitProject(project, below(2) ? 0 : uint64_t(synth.projectRevision));
+        break;
+      case 2:
+        synth.SetSequencerPlaying(below(4) > 0, beat);
+        break;
+      case 3:
+        synth.QueueSequencerJump(beat, below(3), below(2) ? beat : -1, end);
+        break;
+      case 4:
+        synth.SetLoopRange(beat, end);
+        break;
+      case 5:
+        synth.SetLoopFromPlayhead(below(2) > 0, end, beat, end);
+        break;
+      case 6:
+        synth.SetTempo(60 + below(200));
+        break;
+      case 7:
+        Set(ParamIndex::Block(below(8), kSlotSolo), below(2));
+        break;
+      case 8:
+        synth.arpLink[size_t(below(8))] = below(9) - 1;
+        break;
+      case 9:
+        synth.StartCountIn(beat);
+        break;
+      case 10:
+        synth.SetMicTrackArmed(below(2) > 0);
+        for (MicTakeFrame frame; synth.micTakes.Read(frame);) continue;
+        break;
+      case 11:
+        synth.ProcessMidiMsg(
+            iplug::IMidiMsg::Make(below(2) ? iplug::IMidiMsg::kNoteOn : iplug::IMidiMsg::kNoteOff,
+                                  0, 48 + below(24), 90));
+        break;
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  done = true;
+  audio.join();
+  synth.StopCountIn();
+  synth.SetSequencerPlaying(false, 0);
+  {
+    std::lock_guard lock(synth.engineMutex);
+    synth.heldKeys.ReleaseAll();
+    EXPECT_TRUE(synth.heldKeys.IsBalanced());
+  }
+  host.Render(4 * kBeat);
+  for (const ZarvineDSP& engine : synth.engines) EXPECT_EQ(engine.notes.heldCount, 0);
+  EXPECT_EQ(synth.SoundingVoices(), 0);
 }
 
 // ---- Loops and jumps

@@ -143,6 +143,7 @@ bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
   const BeatRange range = mSchedule.RangeOf(mSchedule.loop, step);
   if (!mPlaying || range.IsEmpty()) {
     if (range.IsEmpty()) MoveTo(0);
+    if (Now() > mSchedule.length) MoveTo(mSchedule.length);
     if (mResync) ReleaseNotes(0, kTracks - 1, 0);
     mResync = false;
     return false;
