@@ -4,6 +4,7 @@
 #include "framework/os/Folders.h"
 #include "framework/shell/IPlugAPP.h"
 #include "framework/shell/MainWindow.h"
+#include "framework/x11/X11Window.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/EditorStyles.h"
 #include "ui/shell/IPopupMenuControl.h"
@@ -31,6 +32,7 @@ int main() {
     };
     parts.makeAudio = iplug::MakeRtAudioBackend;
     parts.midi = iplug::MakeRtMidiBackend(kName);
+    iplug::igraphics::SetWindowMaker(iplug::igraphics::MakeX11Window);
     parts.window = std::make_unique<iplug::MainWindow>(kName, MakeMenu);
     return iplug::IPlugAPP(std::move(parts)).Run();
   } catch (const std::exception& error) {

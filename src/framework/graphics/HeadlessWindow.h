@@ -13,6 +13,7 @@ class HeadlessWindow : public PlatformWindow {
 
   bool Open(void* parent, int width, int height, const std::string& title) override;
   void Show() override {}
+  void SetOwner(void*) override {}
   float ScreenScale() const override { return mScreenScale; }
   void SetSize(int width, int height) override;
   void Move(int, int) override {}

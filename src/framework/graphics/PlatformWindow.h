@@ -35,6 +35,8 @@ class PlatformWindow {
   // host's window, null for a top-level one. False: there is no display, or the parent is gone.
   virtual bool Open(void* parent, int width, int height, const std::string& title) = 0;
   virtual void Show() = 0;
+  // Before Show: a top-level window becomes a dialog of this one and stays above it.
+  virtual void SetOwner(void* topLevel) = 0;
 
   // Known before Open too: pixels per layout unit at draw scale 1. 1 at 96 dpi.
   virtual float ScreenScale() const = 0;

@@ -89,7 +89,6 @@ void MainWindow::RaiseOther(const std::string& title) { ActivateX11Window(title)
 
 bool MainWindow::Open(IPlugAPP& app) {
   mApp = &app;
-  SetWindowMaker(MakeX11Window);
   const PluginConfig& config = app.Plugin().Config();
   mFrame = std::make_unique<IGraphics>(nullptr, config.width, config.height + kStripHeight);
   const auto quit = [] { UiLoop::Get().Quit(); };
@@ -152,7 +151,7 @@ void MainWindow::FitEditor() {
 
 void MainWindow::ShowPreferences() {
   if (!mPreferences) mPreferences = std::make_unique<PreferencesWindow>(*mApp, mMakeMenu);
-  mPreferences->Show();
+  mPreferences->Show(mFrame->GetWindow()->NativeId());
 }
 
 void MainWindow::Close() {

@@ -100,7 +100,7 @@ PreferencesWindow::PreferencesWindow(IPlugAPP& app, MakePresenter makeMenu)
 
 PreferencesWindow::~PreferencesWindow() = default;
 
-void PreferencesWindow::Show() {
+void PreferencesWindow::Show(void* owner) {
   if (mGraphics) return mGraphics->GetWindow()->Raise();
   auto graphics = std::make_shared<IGraphics>(nullptr, kWidth, kHeight);
   if (!graphics->OpenWindow("Preferences", [this] { Close(); })) return;
@@ -141,6 +141,7 @@ void PreferencesWindow::Show() {
   mGraphics = std::move(graphics);
   const PixelRect size{0, 0, mGraphics->WindowSize().width, mGraphics->WindowSize().height};
   mGraphics->GetWindow()->SetSizeLimits(size, size);
+  mGraphics->GetWindow()->SetOwner(owner);
   mGraphics->GetWindow()->Show();
 }
 

@@ -22,8 +22,8 @@ class PreferencesWindow {
   PreferencesWindow(IPlugAPP& app, MakePresenter makeMenu);
   ~PreferencesWindow();
 
-  void Show();   // opens it, or brings it to the front
-  void Close();  // soon: also from inside one of its own handlers
+  void Show(void* owner);  // opens it as a dialog of that window, or brings it to the front
+  void Close();            // soon: also from inside one of its own handlers
   bool IsOpen() const { return mGraphics != nullptr; }
 
  private:

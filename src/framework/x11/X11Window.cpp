@@ -45,6 +45,7 @@ class X11Window : public PlatformWindow, private X11Events {
 
   bool Open(void* parent, int width, int height, const std::string& title) override;
   void Show() override;
+  void SetOwner(void* topLevel) override;
   float ScreenScale() const override { return mX ? mX->ScreenScale() : 1; }
   void SetSize(int width, int height) override;
   void Move(int x, int y) override;
@@ -160,6 +161,13 @@ void X11Window::Show() {
   if (!mWindow) return;
   xcb_map_window(mX->Xcb(), mWindow);
   xcb_flush(mX->Xcb());
+}
+
+void X11Window::SetOwner(void* topLevel) {
+  if (!mWindow) return;
+  const uint32_t owner = uint32_t(reinterpret_cast<uintptr_t>(topLevel));
+  xcb_change_property(mX->Xcb(), XCB_PROP_MODE_REPLACE, mWindow, XCB_ATOM_WM_TRANSIENT_FOR,
+                      XCB_ATOM_WINDOW, 32, 1, &owner);
 }
 
 // The window is dead, or nobody can reach it any more.
