@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dsp/AWTables.h"
 #include "engine/ParamIndex.h"
 #include "plugin/GlobalParameters.h"
 #include "plugin/OscillatorParameters.h"
@@ -26,6 +27,7 @@ const std::vector<iplug::IParam>& Defaults() {
 
 TestEngine::TestEngine(double sampleRate, int blockSize, int oscillator)
     : engine(oscillator), mBlockSize(blockSize) {
+  AWTables::Instance();  // built before anything plays, as the plug-in does
   for (int slot = 0; slot < kBlockSlots; ++slot) Set(slot, Defaults()[size_t(slot)].Default());
   for (int param = kFirstGlobalParam; param < kParamFirstPedal; ++param) {
     Set(param, Defaults()[size_t(param)].Default());
