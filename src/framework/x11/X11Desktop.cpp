@@ -1,8 +1,11 @@
 #include "framework/x11/X11Desktop.h"
 
+#include <unistd.h>
 #include <xcb/randr.h>
 
 #include <algorithm>
+
+#include "framework/x11/X11Window.h"
 
 namespace iplug::igraphics {
 
@@ -15,6 +18,9 @@ xcb_window_t ParentOf(X11Connection& x, xcb_window_t window) {
   const auto tree = x.Ask(xcb_query_tree_reply, xcb_query_tree(x.Xcb(), window));
   return tree ? tree->parent : xcb_window_t(XCB_NONE);
 }
+
+// WM_CLASS of a top-level window: by it and the title window managers and we know it again.
+std::string ClassOf(const std::string& title) { return title + '\0' + title + '\0'; }
 
 int64_t SquaredDistance(const PixelRect& a, const PixelRect& b) {
   const int64_t dX = std::max({a.left - b.right, b.left - a.right, 0});
@@ -121,6 +127,43 @@ void ActivateWindow(X11Connection& x, xcb_window_t topLevel) {
   x.SendToRoot(topLevel, X11Atom::_NET_ACTIVE_WINDOW, {kFromUser, XCB_CURRENT_TIME, 0, 0, 0});
 }
 
+void NameTopLevel(X11Connection& x, xcb_window_t window, const std::string& title) {
+  const auto set = [&](xcb_atom_t name, xcb_atom_t type, int bits, size_t count, const void* data) {
+    xcb_change_property(x.Xcb(), XCB_PROP_MODE_REPLACE, window, name, type, uint8_t(bits),
+                        uint32_t(count), data);
+  };
+  const xcb_atom_t closing = x.Atom(X11Atom::WM_DELETE_WINDOW);
+  const uint32_t process = uint32_t(getpid());
+  const std::string windowClass = ClassOf(title);
+  set(XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8, title.size(), title.data());
+  set(x.Atom(X11Atom::_NET_WM_NAME), x.Atom(X11Atom::UTF8_STRING), 8, title.size(), title.data());
+  set(XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, 8, windowClass.size(), windowClass.data());
+  set(x.Atom(X11Atom::WM_PROTOCOLS), XCB_ATOM_ATOM, 32, 1, &closing);
+  set(x.Atom(X11Atom::_NET_WM_PID), XCB_ATOM_CARDINAL, 32, 1, &process);
+}
+
+bool ActivateX11Window(const std::string& title) {
+  const auto x = X11Connection::Get();
+  if (!x) return false;
+  const xcb_window_t root = x->Screen().root;
+  std::vector<uint32_t> windows =
+      x->Property(root, x->Atom(X11Atom::_NET_CLIENT_LIST), XCB_ATOM_WINDOW);
+  if (windows.empty()) {  // no window manager
+    if (const auto tree = x->Ask(xcb_query_tree_reply, xcb_query_tree(x->Xcb(), root))) {
+      const xcb_window_t* children = xcb_query_tree_children(tree.get());
+      windows.assign(children, children + xcb_query_tree_children_length(tree.get()));
+    }
+  }
+  for (const xcb_window_t window : windows) {
+    if (x->TextProperty(window, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING) != ClassOf(title)) continue;
+    ActivateWindow(*x, window);
+    // The request must be through before the connection closes with its last user.
+    x->Ask(xcb_get_input_focus_reply, xcb_get_input_focus(x->Xcb()));
+    return true;
+  }
+  return false;
+}
+
 // ---- Full screen ----
 
 bool X11FullScreen::Enter(X11Connection& x, xcb_window_t editor, int& width, int& height) {
@@ -159,9 +202,10 @@ bool X11FullScreen::Leave(X11Connection& x, xcb_window_t editor, int& width, int
 void X11FullScreen::SetLetterbox(X11Connection& x, xcb_window_t editor, bool on) {
   if (mLetterbox) xcb_destroy_window(x.Xcb(), mLetterbox);
   mLetterbox = 0;
+  if (!on) return;
   const xcb_window_t top = FindTopLevel(x, editor);
   const auto place = FindPlace(x, editor), outer = FindPlace(x, top);
-  if (on && top != editor && place && outer) {
+  if (top != editor && place && outer) {
     mLetterbox = xcb_generate_id(x.Xcb());
     const uint32_t black = x.Screen().black_pixel, below = XCB_STACK_MODE_BELOW;
     xcb_create_window(x.Xcb(), XCB_COPY_FROM_PARENT, mLetterbox, top, 0, 0,

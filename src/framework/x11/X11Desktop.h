@@ -18,6 +18,8 @@ PixelRect FindMonitor(X11Connection& x, const PixelRect& nearestTo);
 std::optional<WindowGeometry> FindGeometry(X11Connection& x, xcb_window_t window);
 
 void MoveWindow(X11Connection& x, xcb_window_t window, const PixelRect& to);
+// What window managers show and ask for.
+void NameTopLevel(X11Connection& x, xcb_window_t window, const std::string& title);
 void ActivateWindow(X11Connection& x, xcb_window_t topLevel);
 
 // An editor that fills its monitor, with its top-level window and whatever stood around it there.

@@ -1,7 +1,5 @@
 #include "framework/x11/X11Window.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <map>
 #include <optional>
@@ -24,9 +22,6 @@ constexpr uint32_t kEvents = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEA
                              XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
 
 enum Button { kLeft = 1, kRight = 3, kWheelUp = 4, kWheelDown = 5 };
-
-// WM_CLASS of a top-level window: by it and the title window managers and we know it again.
-std::string ClassOf(const std::string& title) { return title + '\0' + title + '\0'; }
 
 // Whether the window itself has got the focus, not one inside it or one that the pointer is in.
 bool IsOwnFocus(uint8_t detail) {
@@ -66,7 +61,6 @@ class X11Window : public PlatformWindow, private X11Events {
   void OnEventsDone() override;
   void OnServerLost() override;
 
-  void SetTopLevelProperties(const std::string& title);
   void ShowCursor();
   IMouseMod Modifiers(uint16_t state) const;
   void OnButton(const xcb_button_press_event_t& event, bool down);
@@ -136,25 +130,9 @@ bool X11Window::Open(void* parent, int width, int height, const std::string& tit
   mX->Add(mWindow, this);
   mSurface.emplace(mX, mWindow);
   mLock.emplace(mX, mWindow);
-  if (isTopLevel) SetTopLevelProperties(title);
+  if (isTopLevel) NameTopLevel(*mX, mWindow, title);
   ShowCursor();
   return true;
-}
-
-void X11Window::SetTopLevelProperties(const std::string& title) {
-  const auto set = [&](xcb_atom_t name, xcb_atom_t type, int bits, size_t count, const void* data) {
-    xcb_change_property(mX->Xcb(), XCB_PROP_MODE_REPLACE, mWindow, name, type, uint8_t(bits),
-                        uint32_t(count), data);
-  };
-  const xcb_atom_t closing = mX->Atom(X11Atom::WM_DELETE_WINDOW);
-  const uint32_t process = uint32_t(getpid());
-  const std::string windowClass = ClassOf(title);
-  set(XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8, title.size(), title.data());
-  set(mX->Atom(X11Atom::_NET_WM_NAME), mX->Atom(X11Atom::UTF8_STRING), 8, title.size(),
-      title.data());
-  set(XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, 8, windowClass.size(), windowClass.data());
-  set(mX->Atom(X11Atom::WM_PROTOCOLS), XCB_ATOM_ATOM, 32, 1, &closing);
-  set(mX->Atom(X11Atom::_NET_WM_PID), XCB_ATOM_CARDINAL, 32, 1, &process);
 }
 
 void X11Window::Show() {
@@ -393,30 +371,6 @@ void X11Window::ReleaseKeys() {
   for (const auto& [place, code] : std::exchange(mHeldKeys, {})) {
     mGraphics.Key({.code = code, .text = ""}, true);
   }
-}
-
-// ---- Other programs' windows ----
-
-bool ActivateX11Window(const std::string& title) {
-  const auto x = X11Connection::Get();
-  if (!x) return false;
-  const xcb_window_t root = x->Screen().root;
-  std::vector<uint32_t> windows =
-      x->Property(root, x->Atom(X11Atom::_NET_CLIENT_LIST), XCB_ATOM_WINDOW);
-  if (windows.empty()) {  // no window manager
-    if (const auto tree = x->Ask(xcb_query_tree_reply, xcb_query_tree(x->Xcb(), root))) {
-      const xcb_window_t* children = xcb_query_tree_children(tree.get());
-      windows.assign(children, children + xcb_query_tree_children_length(tree.get()));
-    }
-  }
-  for (const xcb_window_t window : windows) {
-    if (x->TextProperty(window, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING) != ClassOf(title)) continue;
-    ActivateWindow(*x, window);
-    // The request must be through before the connection closes with its last user.
-    x->Ask(xcb_get_input_focus_reply, xcb_get_input_focus(x->Xcb()));
-    return true;
-  }
-  return false;
 }
 
 }  // namespace iplug::igraphics
