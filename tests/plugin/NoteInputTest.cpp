@@ -1,6 +1,8 @@
 // Notes from a MIDI message to the voices of real engines.
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <random>
 #include <thread>
@@ -108,12 +110,14 @@ TEST_F(NoteInput, TheEditorChangesHowKeysPlayWhileTheySound) {
     synth.SetRecordTrackMask(i % 3 - 1);
     for (RecordedMidiEvent event; synth.recordedMidi.Read(event);) continue;
     for (int key = 0; key < kKeys; ++key) synth.heldKeys.litKeys[key];
+    std::this_thread::sleep_for(std::chrono::microseconds(100));  // far faster than anybody clicks
   }
   audio.join();
   synth.SetHold(false);
   host.Render(64, 64);
   EXPECT_FALSE(synth.heldKeys.Any());
   EXPECT_EQ(HeldVoices(), 0);
+  EXPECT_EQ(host.BlockWork().allocations + host.BlockWork().frees, 0);
 }
 
 TEST_F(NoteInput, WhileASoundIsLoadedNotesOnlyEnd) {
@@ -254,7 +258,7 @@ class RandomPlaying : public NoteInput {
       case 9:
         return Play(IMidiMsg::kController, Chance(90) ? 64 : 123, Below(128), Below(3));
       case 10:
-        return Set(Below(kOscillators), Chance(50) ? kSlotLegato : kSlotOscOn, Chance(70));
+        return Set(Below(kOscillators), Chance(80) ? kSlotLegato : kSlotOscOn, Chance(50));
       case 11:
         return Set(Below(kOscillators), Chance(50) ? kSlotSplitOn : kSlotArpOn, Chance(30));
     }
