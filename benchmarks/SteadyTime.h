@@ -46,5 +46,5 @@ class SteadyTime {
     return time;
   }
 
-  double mFastest = 1;
+  inline static double mFastest = 1;  // seconds, of the whole program
 };

@@ -60,13 +60,6 @@ struct BlendInput {
   double osc[kOscillators] = {};
 };
 
-// How the voices spread over pitch and stereo, for the last count, detune and width.
-struct UnisonSpread {
-  int count = 0;  // 0: unset
-  double detune = -1, width = -1;
-  double ratio[64], left[64], right[64];
-};
-
 // Everything that the engine of an oscillator and its voices both touch: the engine fills it in
 // before each block and is built on top of it. Voices of other oscillators read it too, in the
 // same thread. No file in dsp/ knows more of an engine than this.
@@ -123,7 +116,6 @@ struct OscillatorState {
   bool legatoAllocator = false;  // one voice glides between held keys
   std::array<uint8_t, kVoices> renderedVoices{};
   std::array<NoteTail, kNoteTails> tails;
-  UnisonSpread unison;
 
   // Sound from and to the other oscillators, for one block; null where there is none.
   bool routedSource[kOscillators] = {};  // who feeds this oscillator

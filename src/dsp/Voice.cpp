@@ -1,17 +1,15 @@
 #include "dsp/Voice.h"
 
-#include "dsp/Xorshift.h"
+#include "dsp/VoiceExtras.h"
 
 namespace zarvine {
 
 Voice::Voice(OscillatorState& oscillator, int voiceIndex, VoiceExtras& extras)
-    : state(oscillator), index(voiceIndex), mExtras(extras) {
-  for (int u = 0; u < kMaxUnison; ++u) {
-    mDriftRandom[u] = uint32_t(u) * 12345 + 1;
-    uint32_t random = mDriftRandom[u];
-    mDrift[u] = (RandomUnit(random) * 2 - 1) * 2.5e-5;
-  }
-}
+    : state(oscillator),
+      index(voiceIndex),
+      mExtras(extras),
+      mWaves(extras.spread),
+      mSample(voiceIndex, extras.sampleHeads) {}
 
 bool Voice::GetBusy() const {
   if (mTails > 0 || mDeclick.samplesLeft > 0 || closingFadeCount > 0) return true;
@@ -20,7 +18,7 @@ bool Voice::GetBusy() const {
 }
 
 void Voice::SetSampleRateAndBlockSize(double sampleRate, int) {
-  gainEnvelope.sampleRate = filterEnvelope.sampleRate = sampleRate;
+  gainEnvelope.sampleRate = sampleRate;
   for (LfoGenerator& lfo : lfos) lfo.SetSampleRate(sampleRate);
   mDcFrequency = -1;
 }

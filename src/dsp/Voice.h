@@ -7,43 +7,25 @@
 #include "dsp/EnvelopeGenerator.h"
 #include "dsp/FrameMath.h"
 #include "dsp/LfoGenerator.h"
-#include "dsp/MultiModeFilter.h"
 #include "dsp/NoteTail.h"
 #include "dsp/OscillatorState.h"
 #include "dsp/SynthVoice.h"
 #include "dsp/VoiceEffects.h"
+#include "dsp/VoiceFilter.h"
+#include "dsp/VoiceInputs.h"
+#include "dsp/VoicePan.h"
+#include "dsp/VoiceSample.h"
+#include "dsp/VoiceSends.h"
+#include "dsp/VoiceWaves.h"
 
 namespace zarvine {
 
-constexpr int kMaxUnison = 64;
-
-class AWTables;
-struct SampleHead;
 struct VoiceExtras;
-struct VoiceFrames;
-struct VoiceSpan;
-
-// The last 32 frames at which a voice's wave began a new cycle, for a display that stands still.
-// Times are frames of OscillatorState::blockStart, with fractions.
-struct CycleMarks {
-  static constexpr int kCapacity = 32;
-  double times[kCapacity];
-  int count = 0, next = 0;
-  uint64_t nextFrame = 0;  // the frame that follows the last one seen
-
-  void Clear() { count = 0, nextFrame = 0; }
-  void Add(double time) {
-    times[next] = time;
-    next = (next + 1) % kCapacity;
-    if (count < kCapacity) ++count;
-  }
-  double Newest(int i) const { return times[(next + kCapacity - 1 - i) % kCapacity]; }
-};
 
 // One voice of an oscillator: plays a note with the oscillator's waveform, unison, filter,
 // envelopes, LFOs and effects, and adds it to the oscillator's output and to what the oscillator
 // sends to others. The allocator starts and releases it; it frees itself when it has faded out.
-// Audio thread only. Each file Voice*.cpp holds one stage.
+// Audio thread only. Each of its stages has a file Voice*.h.
 class Voice final : public iplug::SynthVoice {
  public:
   Voice(OscillatorState& state, int index, VoiceExtras& extras);
@@ -82,21 +64,18 @@ class Voice final : public iplug::SynthVoice {
   double glideStartFrequency = 0;
   bool glidePending = false;
 
-  EnvelopeGenerator gainEnvelope{"gain"}, filterEnvelope{"filter"};
+  EnvelopeGenerator gainEnvelope{"gain"};
   LfoGenerator lfos[kLfos];
-  CycleMarks cycleMarks;
 
+  const CycleMarks& Cycles() const { return mWaves.cycleMarks; }
   bool IsSounding() const { return GetBusy() || amplitudeLevel > 1e-4; }
   bool PlaysKey(int k) const { return k == lastKey || k == currentKey || k == rampKey || k == key; }
 
  private:
   friend class VoiceGroup;
   friend class VoiceSet;
-  class SamplePlayer;
 
-  static constexpr int kTapAttackFrames = 64;
-
-  // Note start.
+  // Note start (VoiceStart.cpp; pitches of other notes: VoiceGlideStart.cpp).
   struct LinkedNoteInfo {
     bool present = false, tie = false, glide = false;
     double glideFrom = -1;  // Hz
@@ -117,78 +96,51 @@ class Voice final : public iplug::SynthVoice {
   void StartLfos();
   void ContinueLegato(const NoteStart& note);
   void StartAfresh(const NoteStart& note);
-  bool IsFedByRetrigger() const;
-  void StartPhases(const NoteStart& note);
-  void StartRandom();
   void StartGlide(const NoteStart& note);
   void StartSample();
+  bool IsFedByRetrigger() const;
   double GetModulatedValue(int slot, double base) const;
-  double SongSeconds() const;
 
+  // Note end (VoiceStart.cpp, VoiceTail.cpp).
   void ReleaseKey();
   void ResetSound();
   void FinishNote();
-
   void LeaveTail(int newLane);
   void RenderTails(double** outputs, int first, int frames);
   void RenderTail(NoteTail& tail, double** outputs, int first, int frames);
 
-  // Voices of other oscillators that play the same note.
+  // Voices of other oscillators that play the same note (VoicePartners.cpp).
   Voice* FindKey(const OscillatorState& source, int wanted) const;
   Voice* FindPartner(const OscillatorState& source) const;
   bool HearsNotesOf(int source) const;
   int SelectSourceLane() const;
   bool IsHeardByOthers() const;
 
-  // Once per span, in this order. False when the voice has nothing to play but tails.
+  // Once per span (VoiceRender.cpp). False when the voice has nothing to play but tails.
   bool BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int first, int frames);
   void UpdatePitch(VoiceSpan& span);
   double PitchBend() const;  // semitones
-  void PrepareSends(VoiceSpan& span);
+  void FindSends(VoiceSpan& span);
+  void SetEnvelopeTimes(const VoiceSpan& span);
+  void PrepareVocoder(const VoiceSpan& span);
+
+  // The modulation of a span (VoiceLfos.cpp).
   void SumModulation(VoiceSpan& span);
   void RunOwnLfo(int lfo, VoiceSpan& span);
   void FollowSharedLfo(int lfo, VoiceSpan& span);
   void AddNoteLfos(VoiceSpan& span);
-  void PrepareInputs(VoiceSpan& span);
-  void PrepareUnison(VoiceSpan& span);
-  void SetEnvelopeTimes(const VoiceSpan& span);
-  void RefreshSample();
-  void PrepareVocoder(const VoiceSpan& span);
 
-  // For each stretch of frames, in this order: the controls, then the sound.
+  // For each stretch of frames: the controls and the sound up to the filter, which VoiceGroup runs;
+  // then the rest.
   void RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count);
   void RunLevels(const VoiceSpan& span, VoiceFrames& frames, int wanted);
   void FollowEnvelope(const double* envelope, double* level, int count);
   void RunClosingFade(VoiceFrames& frames, const double* level, int wanted);
   void RunPitch(const VoiceSpan& span, VoiceFrames& frames);
   void RunGlide(const VoiceSpan& span, VoiceFrames& frames);
-  void RunPhase(const VoiceSpan& span, VoiceFrames& frames);
-  void RunFilterControls(const VoiceSpan& span, VoiceFrames& frames);
-  void FindCutoff(const VoiceSpan& span, const VoiceFrames& frames, double* hz);
-  void FollowSteepCutoff(double* hz, int count, bool complexSound);
-  double SteepCutoffCoefficient(double target, bool complexSound);
-  void ReadInputs(const VoiceSpan& span, VoiceFrames& frames);
-  void RenderOscillator(const VoiceSpan& span, VoiceFrames& frames);
-  struct UnisonVoice {
-    double ratio, left, right;  // of the frequency; gains
-  };
-  UnisonVoice Unison(const VoiceSpan& span, int u) const;
-  void AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames, int reads);
-  void AddWaves(const VoiceSpan& span, VoiceFrames& frames);
-  void MarkCycles(const VoiceSpan& span, const VoiceFrames& frames, double phase, double ratio,
-                  const double* increments);
-  bool HasSample() const;
-  void TakeSample();
-  void PlaceSampleHead(SampleHead& head, double position, double start, double end);
-  void RenderSample(const VoiceSpan& span, VoiceFrames& frames);
-  void ApplyInputs(const VoiceSpan& span, VoiceFrames& frames);
-  MultiModeFilter& Filter(int form) { return mFilters[form]; }
   void RenderOutput(const VoiceSpan& span, VoiceFrames& frames, double** outputs);
-  void RunPan(const VoiceSpan& span, VoiceFrames& frames);
-  void WriteSends(const VoiceSpan& span, VoiceFrames& frames);
   bool GivesWay(bool taps) const;
 
-  const AWTables* mTables = nullptr;
   VoiceExtras& mExtras;
   double* mLfoLanes[kLfos] = {};  // output of each LFO, by frame of the block
 
@@ -198,54 +150,30 @@ class Voice final : public iplug::SynthVoice {
   int mCrossfadeCount = 0;  // frames left of the fade-in that hides where the wave starts
   double mCrossfadePosition = 0, mCrossfadeStep = 0;
   int mSilenceCount = 0;  // frames until a silent voice asks again whether it may end
+  int mGlideHold = 0;     // frames left of a short legato glide
 
   // Modulation sources of the note.
   double mKeytrack = 0, mFlipFlop = 1;
   double mLfoValues[kLfos] = {};
 
-  // Waves.
-  int mGlideHold = 0;               // frames left of a short legato glide
-  SmoothedControl mPhaseOffset{0};  // cycles, by modulation
-  double mPulseWidthOffset = 0;
-  uint32_t mNoiseState = 1;
-  double mPhases[2][kMaxUnison] = {};  // cycles, left and right
-  double mDrift[kMaxUnison];           // of the pitch, as a part of it
-  uint32_t mDriftRandom[kMaxUnison];
-
-  // Sample.
-  const SampleBuffer* mSample = nullptr;  // valid while the generation is the oscillator's
-  int mSampleGeneration = -1;
-  double mSampleBaseFrequency = 261.6255653005986;
-
-  // Inputs, smoothed, left and right.
-  bool mInputsRead = false;
-  double mDfmInput[2] = {}, mAfmInput[2] = {}, mAmInput[2] = {};
-  unsigned mSpectralUsed = 0;  // sources whose spectral blend is running, a bit each
-
-  // Filter: the first pair is the main one, the second makes a "90DEG" band with it.
-  MultiModeFilter mFilters[4];
-  SmoothedControl mCutoff, mResonance;
-  double mLogCutoff = -1000, mLogStep = 0;
-
-  // Effects and output.
+  // Stages, in the order of the sound.
+  VoiceInputs mInputs;
+  VoiceWaves mWaves;
+  VoiceSample mSample;
+  VoiceFilter mFilter;
   VoiceDistortion mDistortion;
   VoiceCrusher mCrusher;
-  bool mCarrierReady = false;
-  int mCarrierBands = 0;
+  VoicePan mPan;
   DcBlocker mDcBlockers[2];
   double mDcFrequency = -1;  // Hz, for which the blockers are set
-  SmoothedControl mPan;
-  double mPanAngle = -1, mPanCosine = 1, mPanSine = 0;
+  bool mCarrierReady = false;
+  int mCarrierBands = 0;
+  VoiceSends mSends;
   bool mStereo = false;  // the right side has differed from the left in this note
-
-  // Sends.
-  SmoothedControl mSendGains[kSendBanks];
-  double mSendGain = 1;
-  int mTapAttack = 0;
 
   // The end of the sound so far, from which tails start.
   bool mHasSounded = false;
-  SignalEnd mOutputEnd, mSendEnds[kSendBanks];
+  SignalEnd mOutputEnd;
   NoteTail mDeclick;  // a fade that the voice plays itself
   int mTails = 0;     // fades of OscillatorState::tails that are this voice's
 };

@@ -1,10 +1,9 @@
-// The filter of a voice with its envelope.
+#include "dsp/VoiceFilter.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/BandEdges.h"
 #include "dsp/DspTables.h"
-#include "dsp/Voice.h"
 #include "dsp/VoiceSpan.h"
 
 namespace zarvine {
@@ -18,9 +17,41 @@ double Smoothstep(double x) {
 
 }  // namespace
 
+void VoiceFilter::StartNote() {
+  mEnvelope.StartNote();
+  for (MultiModeFilter& form : forms) form.Reset();
+  mCutoff.Reset();
+  mResonance.Reset();
+  mLogCutoff = kNoLog;
+  mLogStep = 0;
+}
+
+void VoiceFilter::Silence() {
+  StartNote();
+  mEnvelope.Reset();
+}
+
+void VoiceFilter::Prepare(const OscillatorState& state, const VoiceSpan& span) {
+  const VoiceModulation& sum = span.modulation;
+  constexpr struct {
+    int kind, slot;
+  } kTimes[] = {{kEnvelopeAttack, kSlotFilterAttack},
+                {kEnvelopeDecay, kSlotFilterDecay},
+                {kEnvelopeRelease, kSlotFilterRelease}};
+  bool moves = false;
+  for (const auto& time : kTimes) moves |= sum.Worth(time.slot) != 0;
+  mEnvelope.sampleRate = state.sampleRate;
+  for (const auto& time : kTimes) {
+    const double ms = state.params[time.slot];
+    mEnvelope.SetTimeConstant(
+        time.kind,
+        moves ? NormalizedToEnvelopeTime(EnvelopeTimeToNormalized(ms) + sum[time.slot]) : ms);
+  }
+}
+
 // How fast a "90DEG" cutoff may follow its target without being heard as clicks: slowly after
 // large or sudden moves and at low cutoffs.
-double Voice::SteepCutoffCoefficient(double target, bool complexSound) {
+double VoiceFilter::SteepCutoffCoefficient(double target, bool complexSound, double sampleRate) {
   const double logTarget = std::log(target);
   const double step = logTarget - mLogCutoff;
   const double turn = std::abs(step - mLogStep);
@@ -35,11 +66,12 @@ double Voice::SteepCutoffCoefficient(double target, bool complexSound) {
                                     (std::log(2500.0) - std::log(80.0)));
   const double seconds = complexSound ? (0.00125 * low + 0.0018) * motion + 0.00055 * low + 0.0002
                                       : 0.0013 * motion + 0.0002;
-  return 1 - std::exp(-1 / (seconds * state.sampleRate));
+  return 1 - std::exp(-1 / (seconds * sampleRate));
 }
 
 // The cutoff of each frame before it is smoothed, in Hz.
-ZARVINE_BOTH void Voice::FindCutoff(const VoiceSpan& span, const VoiceFrames& frames, double* hz) {
+ZARVINE_BOTH void VoiceFilter::FindCutoff(const OscillatorState& state, const VoiceSpan& span,
+                                          const VoiceFrames& frames, double* hz) {
   const VoiceModulation& sum = span.modulation;
   const BlockValues& params = state.params;
   const int first = frames.first, count = frames.count;
@@ -73,7 +105,7 @@ ZARVINE_BOTH void Voice::FindCutoff(const VoiceSpan& span, const VoiceFrames& fr
     sustain[i] = std::clamp(
         params[kSlotFilterSustain] + 0.5 * (std::abs(sustain[i]) > 0.001 ? sustain[i] : 0), 0.0,
         1.0);
-  filterEnvelope.Render(sustain, envelope, count);
+  mEnvelope.Render(sustain, envelope, count);
   if (sum.Moves(kSlotFilterEnvAmount) ||
       std::abs(params[kSlotFilterEnvAmount] + sum[kSlotFilterEnvAmount]) > 0.001) {
     sum.Evaluate(kSlotFilterEnvAmount, first, count, offset);
@@ -90,13 +122,14 @@ ZARVINE_BOTH void Voice::FindCutoff(const VoiceSpan& span, const VoiceFrames& fr
   }
 }
 
-ZARVINE_BOTH void Voice::RunFilterControls(const VoiceSpan& span, VoiceFrames& frames) {
+ZARVINE_BOTH void VoiceFilter::RunControls(const OscillatorState& state, const VoiceSpan& span,
+                                           VoiceFrames& frames) {
   frames.steepSine = false;
   if (span.filterType == kFilterOff) return;
   const int count = frames.count;
   double* const hz = frames.cutoff;
   double* const resonance = frames.resonance;
-  FindCutoff(span, frames, hz);
+  FindCutoff(state, span, frames, hz);
   const double offset = 0.5 * span.modulation.Worth(kSlotResonance);
   for (int i = 0; i < count; ++i)
     resonance[i] = std::clamp(state.lanes.resonance[frames.first + i] + offset, 0.0, 1.0);
@@ -106,9 +139,9 @@ ZARVINE_BOTH void Voice::RunFilterControls(const VoiceSpan& span, VoiceFrames& f
                            std::abs(frames.pulseWidth[0] - 0.5) <= 1e-6;
     const bool complexSound = span.hasFm || span.hasAm || span.blends > 0 || !plainSine;
     frames.steepSine = !complexSound;
-    FollowSteepCutoff(hz, count, complexSound);
+    FollowSteepCutoff(hz, count, complexSound, state.sampleRate);
   } else {
-    mLogCutoff = -1000;
+    mLogCutoff = kNoLog;
     mLogStep = 0;
     mCutoff.Follow(hz, 0.3, count);
   }
@@ -123,8 +156,8 @@ ZARVINE_BOTH void Voice::RunFilterControls(const VoiceSpan& span, VoiceFrames& f
   mResonance.Follow(resonance, 0.01, count);
 }
 
-void Voice::FollowSteepCutoff(double* hz, int count, bool complexSound) {
-  const double highest = std::min(20000.0, 0.49 * state.sampleRate);
+void VoiceFilter::FollowSteepCutoff(double* hz, int count, bool complexSound, double sampleRate) {
+  const double highest = std::min(20000.0, 0.49 * sampleRate);
   for (int i = 0; i < count; ++i) {
     const double target = std::clamp(hz[i], 1.0, highest);
     double& now = mCutoff.value;
@@ -133,7 +166,7 @@ void Voice::FollowSteepCutoff(double* hz, int count, bool complexSound) {
       mLogCutoff = std::log(target);
       mLogStep = 0;
     } else if (now != target || mLogStep != 0) {
-      const double part = SteepCutoffCoefficient(target, complexSound);
+      const double part = SteepCutoffCoefficient(target, complexSound, sampleRate);
       const double from = std::log(std::max(1.0, now));
       now = std::exp(from + (mLogCutoff - from) * part);
       if (std::abs(now - target) < 1e-12 * target) now = target;

@@ -78,8 +78,8 @@ void VoiceGroup::FilterPass(int pair, int type, int style, int frames) {
   for (int m = 0; m < mCount; ++m) {
     Member& member = mMembers[m];
     if (member.frames.count == 0 || member.frames.steepSine) continue;
-    filter.left[filter.voices] = &member.voice->Filter(pair);
-    filter.right[filter.voices] = &member.voice->Filter(pair + 1);
+    filter.left[filter.voices] = &member.voice->mFilter.forms[pair];
+    filter.right[filter.voices] = &member.voice->mFilter.forms[pair + 1];
     filter.oversampling = member.voice->state.filterOversampling;
     filter.sampleRate = member.voice->state.sampleRate;
     voices[filter.voices++] = &member.frames;

@@ -1,12 +1,10 @@
-// What a voice hears of other oscillators and of the sidechain: FM, AM and blends.
+#include "dsp/VoiceInputs.h"
+
 #include <algorithm>
 #include <cmath>
 
 #include "dsp/BlendModes.h"
 #include "dsp/DspTables.h"
-#include "dsp/Voice.h"
-#include "dsp/VoiceExtras.h"
-#include "dsp/VoiceSpan.h"
 
 namespace zarvine {
 
@@ -35,7 +33,8 @@ class InputLanes {
 
 }  // namespace
 
-void Voice::PrepareInputs(VoiceSpan& span) {
+void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
+                          SpectralBlendState* spectral) {
   const bool sidechainFm = state.params.IsOn(kSlotSidechainFm) && state.sidechainLeft;
   span.hasFm = state.dfmInput || state.afmInput || sidechainFm;
   span.stereoFm = sidechainFm && state.sidechainRight;
@@ -44,28 +43,29 @@ void Voice::PrepareInputs(VoiceSpan& span) {
 
   const int middle = span.first + span.frames / 2;
   const Modulation& sources = state.modulation;
-  unsigned spectral = 0;
+  unsigned running = 0;
   for (int i = 0; i < kOscillators; ++i) {
     const BlendInput& input = state.blendInputs[i];
     if (!input.lanes) continue;
-    double travel = inputs[iplug::kVoicePressure].ValueAt(span.frames / 2) * input.aftertouch +
-                    mVelocity.value * input.velocity + mKeytrack * input.keytrack +
-                    mFlipFlop * input.flipFlop + state.lanes.breath[middle] * input.breath;
+    double travel = span.note.pressure * input.aftertouch + span.note.velocity * input.velocity +
+                    span.note.keytrack * input.keytrack + span.note.flipFlop * input.flipFlop +
+                    state.lanes.breath[middle] * input.breath;
     for (int k = 0; k < kOscillators; ++k) travel += 10 * sources.osc[k] * input.osc[k];
     const double mode = std::clamp(input.value + 23 * travel, 0.0, 23.0);
     if (!(mode > 0)) continue;
     const bool shared = state.others && state.others[i]->IsArpIndependentOf(state);
     span.blend[span.blends++] = {i, mode, shared ? kSharedLane : span.sourceLane};
-    if (mode > kLastPlainBlend) spectral |= 1u << i;
+    if (mode > kLastPlainBlend) running |= 1u << i;
   }
   for (int i = 0; i < kOscillators; ++i)
-    if ((mSpectralUsed & ~spectral) >> i & 1) mExtras.spectral[i].Reset();
-  mSpectralUsed = spectral;
+    if ((mSpectralRunning & ~(mIsNew ? 0 : running)) >> i & 1) spectral[i].Reset();
+  mSpectralRunning = running;
+  mIsNew = false;
 }
 
-void Voice::ReadInputs(const VoiceSpan& span, VoiceFrames& frames) {
+void VoiceInputs::Read(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
   const int first = frames.first, count = frames.count;
-  const bool fresh = !mInputsRead;
+  const bool fresh = !mHasRead;
   const auto read = [&](const LaneBus& bus, double(&smoothed)[2], auto use) {
     for (int c = 0; c < 2; ++c) {
       const InputLanes lanes(bus, c, span.sourceLane);
@@ -78,7 +78,7 @@ void Voice::ReadInputs(const VoiceSpan& span, VoiceFrames& frames) {
     }
   };
   if (span.hasAm)
-    read(*state.amInput, mAmInput, [&](int c, int i, double value) {
+    read(*state.amInput, mAm, [&](int c, int i, double value) {
       frames.amGain[c][i] = std::clamp(1 + value, 0.0, 2.0);
     });
   if (span.hasFm) {
@@ -87,10 +87,10 @@ void Voice::ReadInputs(const VoiceSpan& span, VoiceFrames& frames) {
       std::fill_n(frames.frequencyRatio[c], count, 1.0);
     }
     if (state.dfmInput)
-      read(*state.dfmInput, mDfmInput,
+      read(*state.dfmInput, mDfm,
            [&](int c, int i, double value) { frames.phaseShift[c][i] = 2 * value; });
     if (state.afmInput)
-      read(*state.afmInput, mAfmInput,
+      read(*state.afmInput, mAfm,
            [&](int c, int i, double value) { frames.frequencyRatio[c][i] = FastExp2(2 * value); });
     if (state.params.IsOn(kSlotSidechainFm) && state.sidechainLeft) {
       const double* right = span.stereoFm ? state.sidechainRight : state.sidechainLeft;
@@ -100,10 +100,11 @@ void Voice::ReadInputs(const VoiceSpan& span, VoiceFrames& frames) {
       }
     }
   }
-  if (count > 0 && (span.hasAm || span.hasFm)) mInputsRead = true;
+  if (count > 0 && (span.hasAm || span.hasFm)) mHasRead = true;
 }
 
-void Voice::ApplyInputs(const VoiceSpan& span, VoiceFrames& frames) {
+void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
+                        SpectralBlendState* spectral) const {
   double* const left = frames.sound[0];
   double* const right = frames.sound[1];
   if (state.sidechainLeft) {
@@ -131,9 +132,9 @@ void Voice::ApplyInputs(const VoiceSpan& span, VoiceFrames& frames) {
     const double x = blend.mode - kLastPlainBlend, part = (3 - 2 * x) * x * x;
     for (int i = 0; i < frames.count; ++i) {
       double wetLeft, wetRight, foldLeft, foldRight;
-      mExtras.spectral[blend.source].Process(left[i], right[i], sourceLeft[i], sourceRight[i],
-                                             ClampSpectralBlendMode(input.spectralMode), wetLeft,
-                                             wetRight, foldLeft, foldRight);
+      spectral[blend.source].Process(left[i], right[i], sourceLeft[i], sourceRight[i],
+                                     ClampSpectralBlendMode(input.spectralMode), wetLeft, wetRight,
+                                     foldLeft, foldRight);
       left[i] = foldLeft + (wetLeft - foldLeft) * part;
       right[i] = foldRight + (wetRight - foldRight) * part;
     }

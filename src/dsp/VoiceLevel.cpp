@@ -14,24 +14,18 @@ constexpr int kClosingFade = 512;  // frames
 void Voice::SetEnvelopeTimes(const VoiceSpan& span) {
   const VoiceModulation& sum = span.modulation;
   const BlockValues& params = state.params;
-  const auto moves = [&](std::initializer_list<int> slots) {
-    return std::any_of(slots.begin(), slots.end(), [&](int s) { return sum.Worth(s) != 0; });
+  const double attack = params[kSlotAttack], decay = params[kSlotDecay];
+  const double release = params[kSlotRelease];
+  const bool moves = sum.Worth(kSlotAttack) != 0 || sum.Worth(kSlotDecay) != 0 ||
+                     sum.Worth(kSlotSustain) != 0 || sum.Worth(kSlotRelease) != 0;
+  const auto moved = [&](double ms, int slot) {
+    return moves ? NormalizedToEnvelopeTime(EnvelopeTimeToNormalized(ms) + sum[slot]) : ms;
   };
-  const auto time = [&](int slot, bool modulated) {
-    return modulated ? NormalizedToEnvelopeTime(EnvelopeTimeToNormalized(params[slot]) + sum[slot])
-                     : params[slot];
-  };
-  const bool gain = moves({kSlotAttack, kSlotDecay, kSlotSustain, kSlotRelease});
   gainEnvelope.SetTimeConstant(
       kEnvelopeAttack,
-      gain ? NormalizedToAttackTime(AttackTimeToNormalized(params[kSlotAttack]) + sum[kSlotAttack])
-           : params[kSlotAttack]);
-  gainEnvelope.SetTimeConstant(kEnvelopeDecay, time(kSlotDecay, gain));
-  gainEnvelope.SetTimeConstant(kEnvelopeRelease, time(kSlotRelease, gain));
-  const bool filter = moves({kSlotFilterAttack, kSlotFilterDecay, kSlotFilterRelease});
-  filterEnvelope.SetTimeConstant(kEnvelopeAttack, time(kSlotFilterAttack, filter));
-  filterEnvelope.SetTimeConstant(kEnvelopeDecay, time(kSlotFilterDecay, filter));
-  filterEnvelope.SetTimeConstant(kEnvelopeRelease, time(kSlotFilterRelease, filter));
+      moves ? NormalizedToAttackTime(AttackTimeToNormalized(attack) + sum[kSlotAttack]) : attack);
+  gainEnvelope.SetTimeConstant(kEnvelopeDecay, moved(decay, kSlotDecay));
+  gainEnvelope.SetTimeConstant(kEnvelopeRelease, moved(release, kSlotRelease));
 }
 
 // The level follows the envelope, which may jump, without clicking.

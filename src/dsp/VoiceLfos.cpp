@@ -43,6 +43,7 @@ void Voice::SumModulation(VoiceSpan& span) {
   const int middle = span.first + span.frames / 2;
   const Modulation& sources = state.modulation;
   const auto ramp = [&](int input) { return inputs[input].ValueAt(span.frames / 2); };
+  span.note = {mVelocity.value, ramp(iplug::kVoicePressure), mKeytrack, mFlipFlop};
   VoiceModulation& sum = span.modulation;
   sum.Begin(state, middle);
   sum[kSlotResonance] = state.masterResonance;
@@ -51,9 +52,9 @@ void Voice::SumModulation(VoiceSpan& span) {
     if (state.lanes.macro[m]) sum.AddMacro(m);
   sum.AddShared(kSharedPitchBend, ramp(iplug::kVoicePitchBend) + sources.appliedPitchBend);
   sum.AddShared(kSharedModWheel, state.lanes.modWheel[middle] * sources.modWheelRatio);
-  sum.AddShared(kSharedVelocity, mVelocity.value);
-  sum.AddShared(kSharedAftertouch, ramp(iplug::kVoicePressure));
-  sum.AddShared(kSharedKeytrack, mKeytrack);
+  sum.AddShared(kSharedVelocity, span.note.velocity);
+  sum.AddShared(kSharedAftertouch, span.note.pressure);
+  sum.AddShared(kSharedKeytrack, span.note.keytrack);
   sum.AddShared(kSharedBreath, state.lanes.breath[middle]);
   for (int k = 0; k < kOscillators; ++k) {
     if (sources.routes.shared[kSharedOsc + k].count == 0) continue;
@@ -82,7 +83,7 @@ void Voice::SumModulation(VoiceSpan& span) {
     for (int i = 0; i < 4; ++i)
       if (std::abs(state.arp.outputs[i]) > 1e-4)
         sum.AddOwn(kOwnArpLength + i, state.arp.outputs[i]);
-  sum.AddShared(kSharedFlipFlop, mFlipFlop);
+  sum.AddShared(kSharedFlipFlop, span.note.flipFlop);
 }
 
 // An LFO that each note starts anew.

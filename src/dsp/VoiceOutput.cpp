@@ -8,37 +8,13 @@
 
 namespace zarvine {
 
-// Turns the stereo image: a quarter of a half circle either way.
-void Voice::RunPan(const VoiceSpan& span, VoiceFrames& frames) {
-  const VoiceModulation& sum = span.modulation;
-  const double pan = state.params[kSlotPan];
-  const bool centred = std::abs(pan + sum[kSlotPan]) < 1e-5 &&
-                       (mPan.value == SmoothedControl::kUnset || std::abs(mPan.value) < 1e-5);
-  frames.panned = !centred || sum.Moves(kSlotPan);
-  if (!frames.panned) return;
-  Frames position;
-  sum.Evaluate(kSlotPan, frames.first, frames.count, position);
-  for (int i = 0; i < frames.count; ++i) position[i] += pan;
-  mPan.Follow(position, 0.01, frames.count);
-  for (int i = 0; i < frames.count; ++i) {
-    const double angle = std::clamp(position[i], -1.0, 1.0) * 0.7853981633974483;
-    if (std::abs(angle - mPanAngle) > 1e-7) {
-      mPanAngle = angle;
-      mPanCosine = std::cos(angle);
-      mPanSine = std::sin(angle);
-    }
-    frames.panCosine[i] = mPanCosine;
-    frames.panSine[i] = mPanSine;
-  }
-}
-
 ZARVINE_BOTH void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
                                       double** outputs) {
   const int first = frames.first, count = frames.count;
   double* const left = frames.sound[0];
   double* const right = frames.sound[1];
   const bool effects = state.params.IsOn(kSlotFxOn);
-  RunPan(span, frames);
+  mPan.Run(state, span, frames);
   if (!frames.stereo && (effects || frames.panned || span.vocoder || span.sends)) {
     std::copy_n(left, count, right);
     frames.stereo = true;
@@ -81,8 +57,18 @@ ZARVINE_BOTH void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames
     if (span.ownLane >= 0) add(state.monoMix->Write(span.ownLane));
     if (state.arp.on) add(state.monoMix->Write(kSharedLane));
   }
-  if (span.sends) WriteSends(span, frames);
+  if (span.sends) mSends.Write(state, span, frames, GivesWay(span.taps));
   if (frames.ends) FinishNote();
+}
+
+// A released note makes way for a newer one of its key.
+bool Voice::GivesWay(bool taps) const {
+  if (!gainEnvelope.released || currentKey < 0 || currentKey >= kKeys) return false;
+  if (state.notes.voice[size_t(currentKey)] != this) return true;
+  if (!taps && state.activeVoices > 1) return false;
+  const bool anyHeld = state.arp.on ? state.arp.heldCount > 0 : state.notes.heldCount > 0;
+  const auto& held = state.arp.on ? state.arp.held : state.notes.held;
+  return anyHeld && !held[size_t(currentKey)];
 }
 
 }  // namespace zarvine

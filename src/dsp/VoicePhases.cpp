@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "dsp/KeyPitch.h"
-#include "dsp/Voice.h"
+#include "dsp/VoiceWaves.h"
 #include "dsp/Xorshift.h"
 
 namespace zarvine {
@@ -42,18 +42,23 @@ double NoteRandom(int key, int oscillator, double beatPosition) {
   return double(uint32_t(h)) / 4294967296.0;
 }
 
+double SongSeconds(const OscillatorState& state) {
+  return 60 / std::max(1.0, state.tempo) * state.beatPosition + 1000;
+}
+
 std::atomic<uint32_t> notesStarted{0};
 
 }  // namespace
 
-double Voice::SongSeconds() const {
-  return 60 / std::max(1.0, state.tempo) * state.beatPosition + 1000;
+void VoiceWaves::StartNote(const OscillatorState& state, const Start& note) {
+  StartPhases(state, note);
+  StartRandom(state, note.playedKey);
 }
 
-void Voice::StartPhases(const NoteStart& note) {
+void VoiceWaves::StartPhases(const OscillatorState& state, const Start& note) {
   if (state.params.IsOn(kSlotRetrigger)) {
-    const double seed = GetModulatedValue(kSlotPhase, 0) + state.params[kSlotPhase];
-    for (int u = 0; u < kMaxUnison; ++u) mPhases[0][u] = mPhases[1][u] = UnisonStartPhase(u, seed);
+    for (int u = 0; u < kMaxUnison; ++u)
+      mPhases[0][u] = mPhases[1][u] = UnisonStartPhase(u, note.phase);
     return;
   }
   // As if the wave had been running all along, so that a song sounds the same every time.
@@ -63,17 +68,18 @@ void Voice::StartPhases(const NoteStart& note) {
       Fraction(NoteRandom(note.key, state.index, state.beatPosition) + semitones * 0.61803398875 +
                Fraction(state.index * 0.7548776662466927));
   for (int u = 0; u < kMaxUnison; ++u)
-    mPhases[0][u] = mPhases[1][u] = Fraction(kFreeRatios[size_t(u)] * frequency * SongSeconds() +
-                                             Fraction(0.41421356237 * u + offset));
+    mPhases[0][u] = mPhases[1][u] =
+        Fraction(kFreeRatios[size_t(u)] * frequency * SongSeconds(state) +
+                 Fraction(0.41421356237 * u + offset));
 }
 
-void Voice::StartRandom() {
+void VoiceWaves::StartRandom(const OscillatorState& state, int key) {
   const uint32_t note =
       state.params.IsOn(kSlotRetrigger) ? uint32_t(key) * 1234567 + 1 : ++notesStarted;
-  mNoiseState = note + uint32_t(int64_t(SongSeconds() * 1e6));
-  if (mNoiseState == 0) mNoiseState = 1;
+  mNoise = note + uint32_t(int64_t(SongSeconds(state) * 1e6));
+  if (mNoise == 0) mNoise = 1;
   const double range = state.params[kSlotPulseWidthRandom];
-  mPulseWidthOffset = range > 0.001 ? (RandomUnit(mNoiseState) * 2 - 1) * range * 0.5 : 0;
+  mPulseWidthOffset = range > 0.001 ? (RandomUnit(mNoise) * 2 - 1) * range * 0.5 : 0;
 }
 
 }  // namespace zarvine

@@ -91,29 +91,4 @@ void Voice::RunGlide(const VoiceSpan& span, VoiceFrames& frames) {
   if (!glidePending) mGlideHold = 0;
 }
 
-// Where in its cycle the wave is read, besides its own phase, and how the cycle is bent.
-ZARVINE_BOTH void Voice::RunPhase(const VoiceSpan& span, VoiceFrames& frames) {
-  const VoiceModulation& sum = span.modulation;
-  const int first = frames.first, count = frames.count;
-  mPhaseOffset.Follow(sum[kSlotPhase], 0.001, 1e-6, frames.phaseOffset, count);
-  Add(frames.phaseOffset, state.lanes.phase + first, count);
-
-  const double* width = state.lanes.pulseWidth + first;
-  const auto limited = [&](double x) {
-    return std::clamp(0.98 * x + 0.01 + mPulseWidthOffset, 0.01, 0.99);
-  };
-  frames.steadyWidth = IsSteady(width, count);
-  if (frames.steadyWidth)
-    std::fill_n(frames.pulseWidth, count, limited(width[0]));
-  else
-    std::transform(width, width + count, frames.pulseWidth, limited);
-  if (sum.Moves(kSlotPulseWidth) || sum.Worth(kSlotPulseWidth) != 0) {
-    Frames offset;
-    sum.Evaluate(kSlotPulseWidth, first, count, offset);
-    for (int i = 0; i < count; ++i)
-      frames.pulseWidth[i] = std::clamp(frames.pulseWidth[i] + 0.49 * offset[i], 0.01, 0.99);
-    frames.steadyWidth = IsSteady(frames.pulseWidth, count);
-  }
-}
-
 }  // namespace zarvine

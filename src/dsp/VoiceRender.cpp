@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/AWTables.h"
 #include "dsp/DspTables.h"
 #include "dsp/Voice.h"
 #include "dsp/VoiceExtras.h"
@@ -20,7 +19,6 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int, i
 
 bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int first, int frames) {
   state.renderedVoices[size_t(index)] = 1;
-  if (!mTables) mTables = &AWTables::Instance();
   RenderTails(outputs, first, frames);
   if (closingFadeCount == -1) return false;
 
@@ -30,7 +28,7 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   UpdatePitch(span);
   if (!GetBusy() && amplitudeLevel < 1e-5) {
     gainEnvelope.Reset();
-    filterEnvelope.Reset();
+    mFilter.Silence();
     return false;
   }
 
@@ -38,17 +36,19 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   span.waveform = params.Whole(kSlotWaveform);
   span.filterType = params.Whole(kSlotFilterType);
   span.filterStyle = params.Whole(kSlotFilterStyle);
-  PrepareSends(span);
+  span.released = noteReleased;
+  FindSends(span);
   span.sourceLane = SelectSourceLane();
   SumModulation(span);
-  PrepareInputs(span);
-  PrepareUnison(span);
+  mInputs.Prepare(state, span, mExtras.spectral);
+  mWaves.Prepare(state, span);
   SetEnvelopeTimes(span);
+  mFilter.Prepare(state, span);
   if (params.IsOn(kSlotFxOn)) {
     mDistortion.Update(state, span.modulation);
     mCrusher.Update(state, span.modulation, state.sampleRate);
   }
-  if (span.waveform == kWaveSample) RefreshSample();
+  if (span.waveform == kWaveSample) mSample.Refresh(state);
   span.vocoder = params.IsOn(kSlotVocoder) && state.sidechainLeft && state.sidechainRight;
   if (span.vocoder) PrepareVocoder(span);
   if (mDcFrequency != state.dcBlockerFrequency) {
@@ -57,6 +57,16 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
       blocker.SetFrequency(mDcFrequency > 0 ? mDcFrequency : 30, state.sampleRate);
   }
   return true;
+}
+
+void Voice::FindSends(VoiceSpan& span) {
+  const auto isLane = [](int lane) { return lane >= 0 && lane < kKeys; };
+  span.ownLane = isLane(laneKey) ? laneKey : isLane(currentKey) ? currentKey : -1;
+  span.taps = false;
+  for (const StereoLane& tap : state.taps) span.taps |= tap.left != nullptr;
+  span.sends = span.taps;
+  for (const auto& bank : state.sends)
+    for (const LaneBus* bus : bank) span.sends |= bus != nullptr;
 }
 
 void Voice::PrepareVocoder(const VoiceSpan& span) {
@@ -74,23 +84,23 @@ void Voice::PrepareVocoder(const VoiceSpan& span) {
 void Voice::RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count) {
   RunLevels(span, frames, count);
   RunPitch(span, frames);
-  RunPhase(span, frames);
-  RunFilterControls(span, frames);
-  ReadInputs(span, frames);
+  mWaves.RunControls(state, span, frames);
+  mFilter.RunControls(state, span, frames);
+  mInputs.Read(state, span, frames);
   const bool plain = span.unison == 1 && !span.hasFm && !span.hasAm && span.blends == 0 &&
                      !state.sidechainLeft && span.waveform != kWaveSample;
   frames.stereo = mStereo |= !plain;
-  if (span.waveform == kWaveSample && HasSample())
-    RenderSample(span, frames);
+  if (span.waveform == kWaveSample && mSample.IsPlayable())
+    mSample.Render(state, mWaves, span, frames);
   else
-    RenderOscillator(span, frames);
-  ApplyInputs(span, frames);
+    mWaves.Render(state, span, frames);
+  mInputs.Apply(state, span, frames, mExtras.spectral);
 }
 
 void Voice::FinishNote() {
   ReleaseKey();
   gainEnvelope.Reset();
-  filterEnvelope.Reset();
+  mFilter.Silence();
   key = lastKey = currentKey = laneKey = pitchClass = -1;
   amplitudeLevel = 0;
   noteReleased = true;

@@ -1,24 +1,23 @@
-// Where a voice starts to read its oscillator's sample.
+// Where a voice starts to read its sample.
 #include <algorithm>
 #include <cmath>
 
 #include "dsp/KeyPitch.h"
 #include "dsp/SampleLoop.h"
-#include "dsp/Voice.h"
-#include "dsp/VoiceExtras.h"
+#include "dsp/VoiceSample.h"
 #include "dsp/Xorshift.h"
 
 namespace zarvine {
 
-void Voice::TakeSample() {
+void VoiceSample::Take(OscillatorState& state) {
   mSample = state.sample.Current();
-  mSampleGeneration = state.sample.Generation();
-  mSampleBaseFrequency =
-      SemitonesToHz(state, std::clamp(state.params[kSlotSampleBaseNote], 0.0, 127.0));
-  state.sampleVoice = index;
+  mGeneration = state.sample.Generation();
+  mBaseFrequency = SemitonesToHz(state, std::clamp(state.params[kSlotSampleBaseNote], 0.0, 127.0));
+  state.sampleVoice = mVoice;
 }
 
-void Voice::PlaceSampleHead(SampleHead& head, double position, double start, double end) {
+void VoiceSample::Place(const OscillatorState& state, SampleHead& head, double position,
+                        double start, double end) {
   const double last = mSample ? std::max(0, mSample->Frames() - 1) : 0;
   head = {};
   head.position = position;
@@ -30,18 +29,16 @@ void Voice::PlaceSampleHead(SampleHead& head, double position, double start, dou
   head.pulseWidth = -1;
 }
 
-void Voice::StartSample() {
-  TakeSample();
+void VoiceSample::StartNote(OscillatorState& state, const Start& note) {
+  Take(state);
   const BlockValues& params = state.params;
-  const double shift = GetModulatedValue(kSlotLoopShift, params[kSlotLoopShift]);
-  double start = shift + GetModulatedValue(kSlotLoopStart, params[kSlotLoopStart]);
-  double end = shift + GetModulatedValue(kSlotLoopEnd, params[kSlotLoopEnd]);
+  double start = note.loopStart, end = note.loopEnd;
   state.AdvanceSampleWavePhase(start, end, -1);
 
   const int frames = mSample ? mSample->Frames() : 0;
   const double last = std::max(0, frames - 1), lastStart = std::max(0, frames - 2);
   const bool startsInLoop = params.Whole(kSlotSampleLoop) == 2;
-  const double phase = startsInLoop ? start : GetModulatedValue(kSlotPhase, params[kSlotPhase]);
+  const double phase = startsInLoop ? start : note.phase;
   double position = std::clamp(phase, 0.0, 0.999) * last;
   if (mSample && params.IsOn(kSlotPingPong)) {  // each of four notes 5 ms later
     const int note = state.notes.pingPongNotes++ % 4;
@@ -49,7 +46,7 @@ void Voice::StartSample() {
   }
 
   const double spread = params.IsOn(kSlotRetrigger) ? 0 : params[kSlotStartRandom];
-  for (SampleHead& head : mExtras.heads) {
+  for (SampleHead& head : Heads()) {
     double headPosition = position;
     if (spread > 0 && frames > 0) {
       state.sampleRandom = Xorshift(state.sampleRandom);
@@ -59,21 +56,21 @@ void Voice::StartSample() {
                          : spread * 0.5 * (2 * random - 1) * last + position;
       headPosition = std::clamp(headPosition, 0.0, lastStart);
     }
-    PlaceSampleHead(head, headPosition, start, end);
+    Place(state, head, headPosition, start, end);
   }
 }
 
-void Voice::RefreshSample() {
-  if (mSampleGeneration == state.sample.Generation()) return;
-  TakeSample();
+void VoiceSample::Refresh(OscillatorState& state) {
+  if (mGeneration == state.sample.Generation()) return;
+  Take(state);
   const BlockValues& params = state.params;
   double start = params[kSlotLoopShift] + params[kSlotLoopStart];
   double end = params[kSlotLoopShift] + params[kSlotLoopEnd];
   state.AdvanceSampleWavePhase(start, end, -1);
   const double phase = params.Whole(kSlotSampleLoop) == 2 ? start : params[kSlotPhase];
   const double last = mSample ? std::max(0, mSample->Frames() - 1) : 0;
-  for (SampleHead& head : mExtras.heads)
-    PlaceSampleHead(head, std::clamp(phase, 0.0, 0.999) * last, start, end);
+  for (SampleHead& head : Heads())
+    Place(state, head, std::clamp(phase, 0.0, 0.999) * last, start, end);
 }
 
 }  // namespace zarvine

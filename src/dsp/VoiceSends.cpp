@@ -1,9 +1,6 @@
-// What a voice sends to other oscillators and to the pedals between them.
-#include <algorithm>
-#include <cmath>
+#include "dsp/VoiceSends.h"
 
-#include "dsp/Voice.h"
-#include "dsp/VoiceSpan.h"
+#include <algorithm>
 
 namespace zarvine {
 
@@ -11,45 +8,23 @@ namespace {
 constexpr int kGainSlots[kSendBanks] = {kSlotDfmGain, kSlotAfmGain, kSlotAmGain, kSlotBlendGain};
 }  // namespace
 
-void Voice::PrepareSends(VoiceSpan& span) {
-  const auto isLane = [](int lane) { return lane >= 0 && lane < kKeys; };
-  span.ownLane = isLane(laneKey) ? laneKey : isLane(currentKey) ? currentKey : -1;
-  span.taps = false;
-  for (const StereoLane& tap : state.taps) span.taps |= tap.left != nullptr;
-  span.sends = span.taps;
-  for (const auto& bank : state.sends)
-    for (const LaneBus* bus : bank) span.sends |= bus != nullptr;
+void VoiceSends::StartNote() {
+  *this = VoiceSends();
+  mAttack = kAttackFrames;
 }
 
-// A released note makes way for a newer one of its key.
-bool Voice::GivesWay(bool taps) const {
-  if (state.notes.voice[size_t(currentKey)] != this) return true;
-  if (!taps && state.activeVoices > 1) return false;
-  const bool anyHeld = state.arp.on ? state.arp.heldCount > 0 : state.notes.heldCount > 0;
-  const auto& held = state.arp.on ? state.arp.held : state.notes.held;
-  return anyHeld && !held[size_t(currentKey)];
-}
-
-void Voice::WriteSends(const VoiceSpan& span, VoiceFrames& frames) {
+void VoiceSends::Write(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
+                       bool givesWay) {
   const int first = frames.first, count = frames.count;
-  const bool isKey = currentKey >= 0 && currentKey < kKeys;
-  const bool givesWay = isKey && GivesWay(span.taps);
   Frames gain;
-  for (int i = 0; i < count; ++i) {
-    if (isKey) {
-      if (!givesWay)
-        mSendGain = 1;
-      else if (gainEnvelope.released)
-        mSendGain *= 0.992;
-    }
-    gain[i] = mSendGain;
-  }
+  if (!givesWay) mGain = 1;
+  for (int i = 0; i < count; ++i) gain[i] = givesWay ? mGain *= 0.992 : mGain;
   if (span.ownLane < 0) return;
 
   if (span.taps && state.keyLevels) {
     double* levels = state.keyLevels->Write(span.ownLane) + first;
     for (int i = 0; i < count; ++i) {
-      const double attack = mTapAttack > 0 ? 1 - double(mTapAttack--) / kTapAttackFrames : 1;
+      const double attack = mAttack > 0 ? 1 - double(mAttack--) / kAttackFrames : 1;
       levels[i] = std::max(levels[i], gain[i] * attack * frames.fade[i]);
     }
   }
@@ -86,13 +61,13 @@ void Voice::WriteSends(const VoiceSpan& span, VoiceFrames& frames) {
     double* const* source = bank == kSendDfm ? plain : nullptr;
     for (int i = 0; i < count; ++i)
       offset[i] = std::max(0.0, state.params[kGainSlots[bank]] / 100 + offset[i]);
-    mSendGains[bank].Follow(offset, 0.01, count);
+    mBankGains[bank].Follow(offset, 0.01, count);
     for (int i = 0; i < count; ++i) {
       const double factor = scale * offset[i] * gain[i];
       values[0][i] = (source ? source[0] : panned[0])[i] * factor;
       values[1][i] = (source ? source[1] : panned[1])[i] * factor;
     }
-    mSendEnds[bank].Add(values[0], values[1], count);
+    ends[bank].Add(values[0], values[1], count);
     const auto add = [&](double* left, double* right) {
       for (int i = 0; i < count; ++i) {
         left[first + i] += values[0][i];

@@ -8,6 +8,8 @@ namespace zarvine {
 // The stretch in which a voice renders: each stage runs over all of it before the next begins.
 constexpr int kFramesAtOnce = 64;
 
+constexpr int kMaxUnison = 64;
+
 // What holds for one call of a voice's render, the time between two events.
 struct VoiceSpan {
   int first = 0, frames = 0;        // in the lanes of the block
@@ -16,6 +18,10 @@ struct VoiceSpan {
   VoiceModulation modulation;
   double pitch = 69;     // of the note in semitones, 69 = A4, with tuning and bend
   double keyPitch = 69;  // of the key alone
+  bool released = false;
+  struct Note {
+    double velocity, pressure, keytrack, flipFlop;
+  } note{};  // as modulation sources
 
   int ownLane = -1;     // where other oscillators hear this voice
   int sourceLane = -1;  // where this voice hears them

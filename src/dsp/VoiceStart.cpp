@@ -4,7 +4,6 @@
 
 #include "dsp/KeyPitch.h"
 #include "dsp/Voice.h"
-#include "dsp/VoiceExtras.h"
 
 namespace zarvine {
 
@@ -14,7 +13,7 @@ bool IsKey(int key) { return key >= 0 && key < kKeys; }
 
 void Voice::Trigger(double level, bool) {
   state.renderedVoices[size_t(index)] = 1;
-  cycleMarks.Clear();
+  mWaves.cycleMarks.Clear();
   mVelocityTarget = level;
 
   NoteStart note;
@@ -42,7 +41,6 @@ void Voice::Trigger(double level, bool) {
 
   arpNoteOffsetInUse = arpNoteOffset;
   noteReleased = false;
-  mTapAttack = kTapAttackFrames;
   mKeytrack = key / 127.0;
   StartLfos();
   if (!note.continues && state.params.Whole(kSlotWaveform) == kWaveSample) StartSample();
@@ -126,6 +124,7 @@ void Voice::StopReleasedNotesOfKey(const NoteStart& note) {
 }
 
 void Voice::ContinueLegato(const NoteStart& note) {
+  mSends.ContinueNote();
   glidePending = true;
   if (currentFrequency <= 0) currentFrequency = targetFrequency;
   if (note.linked.glide && note.linked.glideFrom > 0) currentFrequency = note.linked.glideFrom;
@@ -137,9 +136,7 @@ void Voice::ContinueLegato(const NoteStart& note) {
 void Voice::StartAfresh(const NoteStart& note) {
   mVelocity.value = mVelocityTarget;
   mCarrierReady = false;
-  mInputsRead = false;
   gainEnvelope.StartNote();
-  filterEnvelope.StartNote();
   ReleaseKey();
   if (IsKey(key)) state.notes.voice[size_t(key)] = this;
   currentKey = IsKey(key) ? key : currentKey;
@@ -153,9 +150,16 @@ void Voice::StartAfresh(const NoteStart& note) {
     mCrossfadeStep = 1.0 / mCrossfadeCount;
   }
   mCrossfadePosition = 0;
-  StartPhases(note);
-  StartRandom();
+  const double phase = GetModulatedValue(kSlotPhase, state.params[kSlotPhase]);
+  mWaves.StartNote(state, {key, note.key, note.semitones, phase});
   StartGlide(note);
+}
+
+void Voice::StartSample() {
+  const auto value = [&](int slot) { return GetModulatedValue(slot, state.params[slot]); };
+  const double shift = value(kSlotLoopShift);
+  mSample.StartNote(
+      state, {value(kSlotPhase), shift + value(kSlotLoopStart), shift + value(kSlotLoopEnd)});
 }
 
 // Whether an oscillator that this one hears, directly or through others, restarts its wave with
@@ -185,7 +189,7 @@ bool Voice::IsFedByRetrigger() const {
 
 void Voice::Release() {
   state.renderedVoices[size_t(index)] = 1;
-  filterEnvelope.StartRelease();
+  mFilter.Release();
   for (LfoGenerator& lfo : lfos) lfo.envelope.StartRelease();
   gainEnvelope.StartRelease();
   noteReleased = true;
@@ -199,30 +203,23 @@ void Voice::ReleaseKey() {
 // What any note leaves behind in the signal path, and the smoothed controls, which take their first
 // value of the next note as it is.
 void Voice::ResetSound() {
-  mHasSounded = false;
+  mHasSounded = mStereo = false;
   mOutputEnd = {};
-  for (SignalEnd& send : mSendEnds) send = {};
-  for (MultiModeFilter& filter : mFilters) filter.Reset();
-  for (DcBlocker& blocker : mDcBlockers) blocker.Clear();
+  mInputs.StartNote();
+  mFilter.StartNote();
   mDistortion.Reset(state);
   mCrusher.Reset();
-  mStereo = false;
-  for (SmoothedControl* control : {&mVolume, &mPan, &mCutoff, &mResonance}) control->Reset();
-  for (SmoothedControl& control : mSendGains) control.Reset();
-  mLogCutoff = -1000;
-  mLogStep = 0;
-  mSendGain = 1;
-  for (int source = 0; source < kOscillators; ++source)
-    if (mSpectralUsed >> source & 1) mExtras.spectral[source].Reset();
-  mSpectralUsed = 0;
+  mPan.StartNote();
+  for (DcBlocker& blocker : mDcBlockers) blocker.Clear();
+  mSends.StartNote();
+  mVolume.Reset();
 }
 
 void Voice::HandOffToTail() {
   if (mHasSounded) LeaveTail(-1);
   ReleaseKey();
   gainEnvelope.Reset();
-  filterEnvelope.Reset();
-  gainEnvelope.gain = filterEnvelope.gain = 0;
+  mFilter.Silence();
   amplitudeLevel = 0;
   closingFadeCount = -1;
   key = lastKey = laneKey = currentKey = -1;
@@ -231,7 +228,6 @@ void Voice::HandOffToTail() {
 }
 
 void Voice::HardReset() {
-  cycleMarks.Clear();
   if (mTails > 0)
     for (NoteTail& tail : state.tails)
       if (tail.owner == this) tail = {};
@@ -242,7 +238,6 @@ void Voice::HardReset() {
     inputs[input].Clear();
   key = lastKey = laneKey = currentKey = lastTriggeredKey = -1;
   gainEnvelope.Reset();
-  filterEnvelope.Reset();
   for (LfoGenerator& lfo : lfos) lfo.envelope.Reset();
   noteReleased = true;
 
@@ -256,16 +251,12 @@ void Voice::HardReset() {
   mCrossfadeCount = 0;
   closingFadeCount = -1;
   mSilenceCount = 0;
-  mTapAttack = 0;
   amplitudeLevel = 0;
   mKeytrack = 0;
-  mPhaseOffset.value = 0;
-  mInputsRead = false;
-  mPulseWidthOffset = 0;
-  mNoiseState = 1;
-  mSample = nullptr;
-  mSampleGeneration = -1;
   ResetSound();
+  mFilter.Silence();
+  mWaves.Silence();
+  mSample.Silence();
   state.renderedVoices[size_t(index)] = 0;
 }
 

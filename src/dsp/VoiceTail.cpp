@@ -42,7 +42,7 @@ void Voice::LeaveTail(int newLane) {
     tail.owner = this;
     tail.sound.Begin(mOutputEnd, tail.length);
     for (int bank = 0; bank < kSendBanks; ++bank)
-      tail.sends[bank].Begin(mSendEnds[bank], tail.length);
+      tail.sends[bank].Begin(mSends.ends[bank], tail.length);
     ++mTails;
     return;
   }
@@ -52,7 +52,7 @@ void Voice::LeaveTail(int newLane) {
   start(mDeclick, 0.002);
   mDeclick.sound.Begin(mOutputEnd + EndOf(old.sound, old), mDeclick.length);
   for (int bank = 0; bank < kSendBanks; ++bank)
-    mDeclick.sends[bank].Begin(mSendEnds[bank], mDeclick.length);
+    mDeclick.sends[bank].Begin(mSends.ends[bank], mDeclick.length);
 }
 
 void Voice::RenderTails(double** outputs, int first, int frames) {

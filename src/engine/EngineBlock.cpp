@@ -188,7 +188,7 @@ std::pair<double, double> ZarvineDSP::GetWaveformSyncPoints() {
   const auto show = [&](int voiceIndex, bool released) {
     if (voiceIndex < 0 || voiceIndex >= activeVoices) return false;
     const Voice& voice = mVoices[voiceIndex];
-    const CycleMarks& marks = voice.cycleMarks;
+    const CycleMarks& marks = voice.Cycles();
     if (voice.noteReleased != released || marks.nextFrame <= blockStart) return false;
     ages = {-1, -1};
     for (int i = 0; i < marks.count && ages.second < 0; ++i) {

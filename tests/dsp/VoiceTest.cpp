@@ -142,6 +142,28 @@ TEST(Voice, LeavesNoClickWhenItsNoteIsReplaced) {
   }
 }
 
+// Filters run side by side, and each note has a unison of its own.
+TEST(Voice, SoundsTheSameTogetherAndAlone) {
+  const auto render = [](int first, int last) {
+    TestOscillator osc;
+    osc.params[kSlotWaveform] = kWaveSawUp;
+    osc.params[kSlotFilterType] = kFilterLowPass;
+    osc.params[kSlotCutoff] = 3000;
+    osc.params[kSlotUnison] = 3;
+    osc.Link(kSharedVelocity, kSlotDetune, 1);
+    osc.Link(kSharedVelocity, kSlotUnison, 0.1);
+    for (int i = first; i < last; ++i) osc.Play(50 + 3 * i, 0.1 * i, i);
+    osc.Render(4800);
+    return osc.sound.channels[0];
+  };
+  std::vector<double> together = render(0, 3);
+  for (int voice = 0; voice < 3; ++voice) {
+    const std::vector<double> alone = render(voice, voice + 1);
+    for (size_t i = 0; i < alone.size(); ++i) together[i] -= alone[i];
+  }
+  for (double rest : together) ASSERT_NEAR(rest, 0, 1e-9);
+}
+
 TEST(Voice, IsSilentAtOnceAfterAHardReset) {
   TestOscillator osc;
   osc.Play(60);

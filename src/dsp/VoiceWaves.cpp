@@ -1,11 +1,10 @@
-// The waves of a voice: up to 64 of them, spread in pitch and from left to right.
+#include "dsp/VoiceWaves.h"
+
 #include <algorithm>
 #include <cmath>
 
 #include "dsp/DspTables.h"
 #include "dsp/SteepSineGain.h"
-#include "dsp/Voice.h"
-#include "dsp/VoiceSpan.h"
 #include "dsp/WaveSpan.h"
 #include "dsp/Waveforms.h"
 
@@ -19,42 +18,57 @@ double Wrap(double x) {
   return x < 0 ? x + 1 : x;
 }
 
-void Spread(UnisonSpread& spread, int count, double detune, double width) {
-  if (spread.count == count && std::abs(detune - spread.detune) <= 0.001 &&
-      std::abs(width - spread.width) <= 0.001)
+}  // namespace
+
+void UnisonSpread::Set(int newCount, double newDetune, double newWidth) {
+  if (count == newCount && std::abs(detune - newDetune) <= 0.001 &&
+      std::abs(width - newWidth) <= 0.001)
     return;
-  spread.count = count;
-  spread.detune = detune;
-  spread.width = width;
+  count = newCount;
+  detune = newDetune;
+  width = newWidth;
   for (int u = 0; u < count; ++u) {
-    const double x = count < 2 ? 0 : 2.0 * u / (count - 1) - 1;
+    const double x = 2.0 * u / (count - 1) - 1;
     const double side = (0.4 * x * x + 0.6) * x;
     const double angle = (std::clamp(side * width, -1.0, 1.0) + 1) * 0.25 * 3.14159265;
-    spread.ratio[u] = FastExp2(side * detune * 50 / 1200);
-    spread.left[u] = std::cos(angle) / std::sqrt(count);
-    spread.right[u] = std::sin(angle) / std::sqrt(count);
+    ratio[u] = FastExp2(side * detune * 50 / 1200);
+    left[u] = std::cos(angle) / std::sqrt(count);
+    right[u] = std::sin(angle) / std::sqrt(count);
   }
 }
 
-}  // namespace
+VoiceWaves::VoiceWaves(UnisonSpread& spread) : mSpread(spread) {
+  for (int u = 0; u < kMaxUnison; ++u) {
+    mDriftRandom[u] = uint32_t(u) * 12345 + 1;
+    uint32_t random = mDriftRandom[u];
+    mDrift[u] = (RandomUnit(random) * 2 - 1) * 2.5e-5;
+  }
+}
 
-void Voice::PrepareUnison(VoiceSpan& span) {
+void VoiceWaves::Silence() {
+  cycleMarks.Clear();
+  mPhaseOffset.value = 0;
+  mPulseWidthOffset = 0;
+  mNoise = 1;
+}
+
+void VoiceWaves::Prepare(const OscillatorState& state, VoiceSpan& span) {
   const BlockValues& params = state.params;
   const VoiceModulation& sum = span.modulation;
   span.unison = std::clamp(int(63 * sum[kSlotUnison] + params[kSlotUnison]), 1, kMaxUnison);
-  // The voices drift a little, each in its own way.
-  if (span.unison == 1)
-    mDrift[0] = 0;
-  else
-    for (int u = 0; u < span.unison; ++u)
-      mDrift[u] = 0.999 * mDrift[u] + (RandomUnit(mDriftRandom[u]) * 2 - 1) * 2e-6;
-  Spread(state.unison, span.unison, std::clamp(params[kSlotDetune] + sum[kSlotDetune], 0.0, 3.0),
-         std::clamp(params[kSlotWidth] + sum[kSlotWidth], 0.0, 1.0));
+  if (!mTables) mTables = &AWTables::Instance();
+  if (span.unison == 1) return;
+  // The waves drift a little, each in its own way.
+  for (int u = 0; u < span.unison; ++u)
+    mDrift[u] = 0.999 * mDrift[u] + (RandomUnit(mDriftRandom[u]) * 2 - 1) * 2e-6;
+  mSpread.Set(span.unison, std::clamp(params[kSlotDetune] + sum[kSlotDetune], 0.0, 3.0),
+              std::clamp(params[kSlotWidth] + sum[kSlotWidth], 0.0, 1.0));
 }
 
 // Notes the times at which the first wave begins a cycle.
-void Voice::MarkCycles(const VoiceSpan& span, const VoiceFrames& frames, double phase, double ratio,
-                       const double* increments) {
+void VoiceWaves::MarkCycles(const OscillatorState& state, const VoiceSpan& span,
+                            const VoiceFrames& frames, double ratio, const double* increments) {
+  double phase = mPhases[0][0];
   const uint64_t start = state.blockStart + uint64_t(frames.first);
   if (start != cycleMarks.nextFrame) cycleMarks.count = 0;
   cycleMarks.nextFrame = start + uint64_t(frames.count);
@@ -70,33 +84,58 @@ void Voice::MarkCycles(const VoiceSpan& span, const VoiceFrames& frames, double 
   }
 }
 
-void Voice::RenderOscillator(const VoiceSpan& span, VoiceFrames& frames) {
+ZARVINE_BOTH void VoiceWaves::RunControls(const OscillatorState& state, const VoiceSpan& span,
+                                          VoiceFrames& frames) {
+  const VoiceModulation& sum = span.modulation;
+  const int first = frames.first, count = frames.count;
+  mPhaseOffset.Follow(sum[kSlotPhase], 0.001, 1e-6, frames.phaseOffset, count);
+  Add(frames.phaseOffset, state.lanes.phase + first, count);
+
+  const double* width = state.lanes.pulseWidth + first;
+  const auto limited = [&](double x) {
+    return std::clamp(0.98 * x + 0.01 + mPulseWidthOffset, 0.01, 0.99);
+  };
+  frames.steadyWidth = IsSteady(width, count);
+  if (frames.steadyWidth)
+    std::fill_n(frames.pulseWidth, count, limited(width[0]));
+  else
+    std::transform(width, width + count, frames.pulseWidth, limited);
+  if (sum.Moves(kSlotPulseWidth) || sum.Worth(kSlotPulseWidth) != 0) {
+    Frames offset;
+    sum.Evaluate(kSlotPulseWidth, first, count, offset);
+    for (int i = 0; i < count; ++i)
+      frames.pulseWidth[i] = std::clamp(frames.pulseWidth[i] + 0.49 * offset[i], 0.01, 0.99);
+    frames.steadyWidth = IsSteady(frames.pulseWidth, count);
+  }
+}
+
+void VoiceWaves::Render(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
+  if (frames.count == 0) return;
   std::fill_n(frames.sound[0], frames.count, 0.0);
   std::fill_n(frames.sound[1], frames.count, 0.0);
-  const double width = frames.pulseWidth[0];
   // An oscillator without its sample plays a sine.
   const bool noSample = span.waveform == kWaveSample;
   const bool isSaw = span.waveform == kWaveSawUp || span.waveform == kWaveSawDown;
-  const bool bends = !frames.steadyWidth || width != 0.5;
+  const bool bends = !frames.steadyWidth || frames.pulseWidth[0] != 0.5;
   const bool isPlain = noSample || (span.waveform == kWaveSine && !bends && !frames.steepSine) ||
                        (isSaw && !bends) || (span.waveform == kWaveSquare && frames.steadyWidth);
   const bool oversamples = state.oversample && !noSample && state.oversampling > 2;
-  if (frames.count == 0) return;
   if (isPlain && !span.hasFm && (!oversamples || IsSteady(frames.increment, frames.count)))
-    AddPlainWaves(span, frames, oversamples ? int(state.oversampling) : 1);
+    AddPlainWaves(state, span, frames, oversamples ? int(state.oversampling) : 1);
   else
-    AddWaves(span, frames);
+    AddWaves(state, span, frames);
 }
 
-Voice::UnisonVoice Voice::Unison(const VoiceSpan& span, int u) const {
+VoiceWaves::UnisonVoice VoiceWaves::Unison(const OscillatorState& state, const VoiceSpan& span,
+                                           int u) const {
   const double sign = state.mirrorWave && LfoWaveMirrorsBySign(span.waveform) ? -1 : 1;
   if (span.unison == 1) return {1, sign, sign};
-  const UnisonSpread& spread = state.unison;
-  return {(mDrift[u] + 1) * spread.ratio[u], spread.left[u] * sign, spread.right[u] * sign};
+  return {(mDrift[u] + 1) * mSpread.ratio[u], mSpread.left[u] * sign, mSpread.right[u] * sign};
 }
 
 // `reads` above 1 take the mean of that many places within each frame.
-void Voice::AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames, int reads) {
+void VoiceWaves::AddPlainWaves(const OscillatorState& state, const VoiceSpan& span,
+                               VoiceFrames& frames, int reads) {
   WaveSpan waves;
   waves.frames = frames.count;
   waves.increments = frames.increment;
@@ -105,9 +144,9 @@ void Voice::AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames, int reads)
   waves.right = frames.sound[1];
   const double cycles = waves.Begin();
   if (state.trackWaveform)
-    MarkCycles(span, frames, mPhases[0][0], Unison(span, 0).ratio, frames.increment);
+    MarkCycles(state, span, frames, Unison(state, span, 0).ratio, frames.increment);
   for (int u = 0; u < span.unison; ++u) {
-    const UnisonVoice voice = Unison(span, u);
+    const UnisonVoice voice = Unison(state, span, u);
     const double ratio = voice.ratio, left = voice.left / reads, right = voice.right / reads;
     const double start = mPhases[0][u];
     for (int read = 0; read < reads; ++read) {
@@ -126,22 +165,23 @@ void Voice::AddPlainWaves(const VoiceSpan& span, VoiceFrames& frames, int reads)
 }
 
 // Any wave, also when something modulates its phase from frame to frame.
-void Voice::AddWaves(const VoiceSpan& span, VoiceFrames& frames) {
+void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
+                          VoiceFrames& frames) {
   const int count = frames.count, factor = state.oversampling;
   const bool noSample = span.waveform == kWaveSample;
   const int waveform = noSample ? int(kWaveSine) : span.waveform;
   const bool oversamples =
       state.oversample && !noSample && (factor > 2 || (factor == 2 && span.hasFm));
   const WaveReader wave{*mTables, state.drawnWave.AudioTable(), state.oversample, span.hasFm,
-                        mNoiseState};
+                        mNoise};
   for (int u = 0; u < span.unison; ++u) {
-    const auto [ratio, leftGain, rightGain] = Unison(span, u);
+    const auto [ratio, leftGain, rightGain] = Unison(state, span, u);
     Frames increments[2];
     for (int c = 0; c < 2; ++c)
       for (int i = 0; i < count; ++i)
         increments[c][i] =
             frames.increment[i] * ratio * (span.hasFm ? frames.frequencyRatio[c][i] : 1);
-    if (u == 0 && state.trackWaveform) MarkCycles(span, frames, mPhases[0][0], 1, increments[0]);
+    if (u == 0 && state.trackWaveform) MarkCycles(state, span, frames, 1, increments[0]);
 
     SawMip mips[2];
     const auto read = [&](int c, int i, double phase) {

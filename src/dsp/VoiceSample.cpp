@@ -1,12 +1,11 @@
 // Plays the oscillator's sample: each unison voice moves its own head through it and round its
 // loop.
+#include "dsp/VoiceSample.h"
+
 #include <algorithm>
 #include <cmath>
 
 #include "dsp/SampleLoop.h"
-#include "dsp/Voice.h"
-#include "dsp/VoiceExtras.h"
-#include "dsp/VoiceSpan.h"
 
 namespace zarvine {
 
@@ -124,18 +123,18 @@ void TurnAtLoopEnd(const Loop& loop, const LoopFades& fades, SampleHead& head) {
 }  // namespace
 
 // Follows a sample position of one head through the frames of a stretch.
-class Voice::SamplePlayer {
+class VoiceSample::Player {
  public:
-  SamplePlayer(Voice& voice, const VoiceSpan& span, const VoiceFrames& frames)
-      : mVoice(voice),
-        mState(voice.state),
+  Player(const OscillatorState& state, const VoiceSample& voice, const VoiceSpan& span,
+         const VoiceFrames& frames)
+      : mState(state),
         mParams(mState.params),
         mSpan(span),
         mFrames(frames),
         mSample(*voice.mSample),
         mLast(mSample.Frames() - 1),
         mSampleRate(mSample.sampleRate),
-        mBaseRate(mSampleRate / voice.mSampleBaseFrequency),
+        mBaseRate(mSampleRate / voice.mBaseFrequency),
         mKnobStart((mParams[kSlotLoopShift] + mParams[kSlotLoopStart]) * mLast),
         mKnobEnd((mParams[kSlotLoopShift] + mParams[kSlotLoopEnd]) * mLast),
         mResample(mState.resampleSample),
@@ -218,7 +217,7 @@ class Voice::SamplePlayer {
     if (head.inLoop && mLoop.on) {
       x = std::clamp(x, 0.0, mLast);
     } else {
-      const bool ends = !mLoop.on || mVoice.noteReleased;
+      const bool ends = !mLoop.on || mSpan.released;
       if (x >= mLast && ends) return 0;
       if (x <= 0 && head.direction < 0 && ends) return 0;
     }
@@ -295,8 +294,7 @@ class Voice::SamplePlayer {
     if (head.partnerGain > 1e-6) head.partnerPosition += step;
   }
 
-  Voice& mVoice;
-  OscillatorState& mState;
+  const OscillatorState& mState;
   const BlockValues& mParams;
   const VoiceSpan& mSpan;
   const VoiceFrames& mFrames;
@@ -311,30 +309,27 @@ class Voice::SamplePlayer {
   Frames mStarts, mEnds;
 };
 
-bool Voice::HasSample() const {
+bool VoiceSample::IsPlayable() const {
   return mSample && mSample->Frames() > 1 && mSample->sampleRate > 0;
 }
 
-void Voice::RenderSample(const VoiceSpan& span, VoiceFrames& frames) {
-  SamplePlayer player(*this, span, frames);
-  player.FindLoops(mExtras.heads[0].pulseWidth);
+void VoiceSample::Render(OscillatorState& state, const VoiceWaves& waves, const VoiceSpan& span,
+                         VoiceFrames& frames) {
+  Player player(state, *this, span, frames);
+  player.FindLoops(mHeads[0].pulseWidth);
   std::fill_n(frames.sound[0], frames.count, 0.0);
   std::fill_n(frames.sound[1], frames.count, 0.0);
   for (int u = 0; u < span.unison; ++u) {
-    SampleHead& head = mExtras.heads[u];
-    const bool alone = span.unison == 1;
-    const double ratio = alone ? 1 : (mDrift[u] + 1) * state.unison.ratio[u];
-    const double left = alone ? 1 : state.unison.left[u];
-    const double right = alone ? 1 : state.unison.right[u];
+    SampleHead& head = mHeads[u];
+    const VoiceWaves::UnisonVoice voice = waves.Unison(state, span, u);
     for (int i = 0; i < frames.count; ++i) {
       const double fm = span.hasFm ? frames.frequencyRatio[0][i] : 1;
-      const double increment = frames.increment[i] * ratio * fm;
-      const StereoValue value = player.Step(head, i, increment);
-      frames.sound[0][i] += value.left * left;
-      frames.sound[1][i] += value.right * right;
+      const StereoValue value = player.Step(head, i, frames.increment[i] * voice.ratio * fm);
+      frames.sound[0][i] += value.left * voice.left;
+      frames.sound[1][i] += value.right * voice.right;
     }
   }
-  if (state.sampleVoice == index) state.samplePlayhead = float(player.Playhead(mExtras.heads[0]));
+  if (state.sampleVoice == mVoice) state.samplePlayhead = float(player.Playhead(mHeads[0]));
 }
 
 }  // namespace zarvine
