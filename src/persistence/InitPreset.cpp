@@ -37,6 +37,7 @@ void Zarvine::ResetToInitPreset() {
     std::lock_guard lock(engineMutex);
     const BulkUpdate bulk(bulkUpdateActive);
     Panic();
+    SetSequencerPlaying(false, 0);
     SetRecordTrackMask(-1);
     SetOneKeyFlip(false);
     SetScale(0, 0);

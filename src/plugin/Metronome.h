@@ -34,6 +34,7 @@ struct Metronome {
   void LoadClickSamples();  // once
   void StartCountIn();
   void StopCountIn();
+  void EndClick() { click = {}; }
   bool IsCountingIn() const { return countingIn; }
 
   // ---- Once a block, in this order

@@ -6,6 +6,8 @@ namespace zarvine {
 void Zarvine::Panic() {
   std::lock_guard lock(engineMutex);
   SetSequencerPlaying(false, transport.position);
+  StopCountIn();
+  metronome.EndClick();
   preview.currentFrame = -1;
   ResetRate();
   ForgetHeldKeys();

@@ -182,6 +182,59 @@ TEST_F(HistoryTest, ACompoundEditIsOneStep) {
   EXPECT_FALSE(synth.engines[1].mirrorWave);
 }
 
+TEST_F(HistoryTest, TheArrangementComesBackButNotItsTempo) {
+  const auto submit = [&](const ProjectSnapshot& project) { synth.SubmitProject(project, 0); };
+  const ProjectSnapshot before = synth.project;
+  ProjectSnapshot dragged = before, after = before;
+  dragged.tracks[2].items.resize(1);
+  after.tracks[2].items.resize(1);
+  after.tracks[2].items[0].start = 4;
+  synth.RecordProjectEdit(before, dragged, true);
+  EXPECT_TRUE(synth.CanUndo());
+  EXPECT_EQ(Steps(), 0);
+  synth.RecordProjectEdit(dragged, after, false);
+  submit(after);
+  EXPECT_EQ(Steps(), 1);
+
+  synth.SetTempo(150);
+  ProjectSnapshot faster = after;
+  faster.tempo = 150;
+  synth.RecordProjectEdit(after, faster, false);
+  EXPECT_EQ(Steps(), 1);
+
+  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.project.HasSameContent(before));
+  EXPECT_EQ(synth.project.tempo, 150);
+  EXPECT_TRUE(synth.Redo());
+  EXPECT_TRUE(synth.project.HasSameContent(after));
+}
+
+TEST_F(HistoryTest, AnOpenEditOfTheArrangementEndsBeforeUndo) {
+  const ProjectSnapshot before = synth.project;
+  ProjectSnapshot after = before;
+  after.length = 32;
+  Turn(kVolume, 10);
+  synth.Undo();
+  synth.SubmitProject(after, 0);
+  synth.RecordProjectEdit(before, after, true);
+  EXPECT_FALSE(synth.CanRedo());
+  EXPECT_TRUE(synth.Undo());
+  EXPECT_EQ(synth.project.length, before.length);
+  EXPECT_TRUE(synth.CanRedo());
+  EXPECT_FALSE(synth.CanUndo());
+
+  // With a knob in the hand it joins the gesture's step.
+  synth.BeginInformHostOfParamChangeFromUI(kVolume);
+  Turn(kVolume, 20);
+  synth.SubmitProject(after, 0);
+  synth.RecordProjectEdit(before, after, false);
+  synth.EndInformHostOfParamChangeFromUI(kVolume);
+  EXPECT_EQ(Steps(), 1);
+  synth.Undo();
+  EXPECT_EQ(synth.project.length, before.length);
+  EXPECT_EQ(Value(kVolume), Default(kVolume));
+}
+
 TEST_F(HistoryTest, AStateEndsIt) {
   std::vector<uint8_t> state;
   ASSERT_TRUE(host.Plugin().HostSaveState(state));

@@ -43,6 +43,11 @@ class InitPreset : public testing::Test {
     FxChainChange chain = synth.pedals.PrepareFxChain({{kPedalChorus}, {18, 19}});
     synth.pedals.ExchangeFxChain(chain);
     synth.pedals.SetSum(kPedalEq, false);
+    ProjectSnapshot project;
+    project.length = 64;
+    synth.SubmitProject(project, 0);
+    synth.SetTempo(150);
+    synth.SetSequencerPlaying(true, 3);
     synth.RestoreChord({0, 4, 7}, true);
     synth.SetOneKeyFlip(true);
     synth.SetScale(3, 2);
@@ -73,6 +78,10 @@ TEST_F(InitPreset, IsAFreshInstrument) {
   EXPECT_EQ(synth.heldKeys.Chord(), fresh.heldKeys.Chord());
   EXPECT_EQ(synth.heldKeys.scaleIndex, fresh.heldKeys.scaleIndex);
   EXPECT_FALSE(synth.heldKeys.oneKeyFlip || synth.panels.noteHighlight[4]);
+  EXPECT_TRUE(synth.project == fresh.project);
+  EXPECT_EQ(synth.settings.masterTempo, 120);
+  EXPECT_FALSE(synth.transport.playing);
+  EXPECT_EQ(synth.transport.position, 0);
   EXPECT_EQ(synth.arpLink[1], -1);
   EXPECT_EQ(synth.media[2].samplePath, "");
   EXPECT_EQ(synth.engines[2].sample.Get(), nullptr);

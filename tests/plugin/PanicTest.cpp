@@ -37,7 +37,10 @@ TEST_F(PanicTest, EndsEverySoundAndKeepsPatchChordAndScale) {
   host.Render(24000);
   synth.StartChordRecording();
   host.Note(65, 100);
+  synth.SetSequencerPlaying(true, 2);
   ASSERT_GT(LoudestOfAll(), 0.1);
+  synth.StartCountIn(0);
+  host.Render(256);
 
   for (int twice = 0; twice < 2; ++twice) {
     synth.Panic();
@@ -45,6 +48,7 @@ TEST_F(PanicTest, EndsEverySoundAndKeepsPatchChordAndScale) {
     EXPECT_FALSE(synth.heldKeys.Any() || synth.heldKeys.holdOn || synth.heldKeys.chordRecording);
     EXPECT_TRUE(synth.heldKeys.IsBalanced());
     EXPECT_EQ(synth.SoundingVoices(), 0);
+    EXPECT_FALSE(synth.transport.playing || synth.transport.countingIn);
   }
   EXPECT_EQ(synth.heldKeys.Chord(), (std::vector{0, 4, 7}));
   EXPECT_TRUE(synth.heldKeys.chordPlayback);
