@@ -114,7 +114,6 @@ struct OscillatorState {
   Voice* voices = nullptr;  // all kVoices, see VoiceSet; the first activeVoices play
   int activeVoices = 0;
   bool legatoAllocator = false;  // one voice glides between held keys
-  std::array<uint8_t, kVoices> renderedVoices{};
   std::array<NoteTail, kNoteTails> tails;
 
   // Sound from and to the other oscillators, for one block; null where there is none.
@@ -132,8 +131,6 @@ struct OscillatorState {
   // Sidechain.
   const double* sidechainLeft = nullptr;
   const double* sidechainRight = nullptr;
-  const uint8_t* gate = nullptr;  // frames with sidechain AM while "SC-AM" is off
-  int gateFrames = 0;
   VocoderEnvelopes vocoderEnvelopes;
 
   // For the editor.

@@ -137,7 +137,7 @@ ZARVINE_BOTH void VoiceFilter::RunControls(const OscillatorState& state, const V
   if (span.filterStyle == kFilterNinetyDegrees) {
     const bool plainSine = span.waveform == kWaveSine && frames.steadyWidth && count > 0 &&
                            std::abs(frames.pulseWidth[0] - 0.5) <= 1e-6;
-    const bool complexSound = span.hasFm || span.hasAm || span.blends > 0 || !plainSine;
+    const bool complexSound = span.hasInputs || !plainSine;
     frames.steepSine = !complexSound;
     FollowSteepCutoff(hz, count, complexSound, state.sampleRate);
   } else {

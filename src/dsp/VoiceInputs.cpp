@@ -13,9 +13,8 @@ namespace {
 // Above this mode, a blend fades over from "Fold" to "Spectral".
 constexpr double kLastPlainBlend = kBlendFold;
 
-bool GateIsOpen(const OscillatorState& state, int frame) {
-  return state.params.IsOn(kSlotSidechainAm) ||
-         (state.gate && frame < state.gateFrames && state.gate[frame]);
+bool HasSidechainAm(const OscillatorState& state) {
+  return state.sidechainLeft && state.params.IsOn(kSlotSidechainAm);
 }
 
 // The lane of the note and the shared one together.
@@ -61,6 +60,7 @@ void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
     if ((mSpectralRunning & ~(mIsNew ? 0 : running)) >> i & 1) spectral[i].Reset();
   mSpectralRunning = running;
   mIsNew = false;
+  span.hasInputs = span.hasFm || span.hasAm || span.blends > 0 || HasSidechainAm(state);
 }
 
 void VoiceInputs::Read(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
@@ -107,13 +107,11 @@ void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, Voi
                         SpectralBlendState* spectral) const {
   double* const left = frames.sound[0];
   double* const right = frames.sound[1];
-  if (state.sidechainLeft) {
+  if (HasSidechainAm(state)) {
     const double* sideRight = state.sidechainRight ? state.sidechainRight : state.sidechainLeft;
     for (int i = 0; i < frames.count; ++i) {
-      const int t = frames.first + i;
-      if (!GateIsOpen(state, t)) continue;
-      left[i] *= 1 + state.sidechainLeft[t];
-      right[i] *= 1 + sideRight[t];
+      left[i] *= 1 + state.sidechainLeft[frames.first + i];
+      right[i] *= 1 + sideRight[frames.first + i];
     }
   }
   for (int b = 0; b < span.blends; ++b) {

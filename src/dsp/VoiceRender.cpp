@@ -18,7 +18,6 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int, i
 }
 
 bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int first, int frames) {
-  state.renderedVoices[size_t(index)] = 1;
   RenderTails(outputs, first, frames);
   if (closingFadeCount == -1) return false;
 
@@ -87,9 +86,7 @@ void Voice::RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count) {
   mWaves.RunControls(state, span, frames);
   mFilter.RunControls(state, span, frames);
   mInputs.Read(state, span, frames);
-  const bool plain = span.unison == 1 && !span.hasFm && !span.hasAm && span.blends == 0 &&
-                     !state.sidechainLeft && span.waveform != kWaveSample;
-  frames.stereo = mStereo |= !plain;
+  frames.stereo = mStereo |= span.unison > 1 || span.hasInputs || span.waveform == kWaveSample;
   if (span.waveform == kWaveSample && mSample.IsPlayable())
     mSample.Render(state, mWaves, span, frames);
   else

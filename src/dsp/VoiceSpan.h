@@ -26,6 +26,7 @@ struct VoiceSpan {
   int ownLane = -1;     // where other oscillators hear this voice
   int sourceLane = -1;  // where this voice hears them
   bool hasFm = false, hasAm = false;
+  bool hasInputs = false;  // these, blends or the sidechain change the plain wave
   bool stereoFm = false;  // the sidechain's sides differ
   struct Blend {
     int source;   // oscillator

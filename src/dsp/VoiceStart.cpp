@@ -12,7 +12,6 @@ bool IsKey(int key) { return key >= 0 && key < kKeys; }
 }  // namespace
 
 void Voice::Trigger(double level, bool) {
-  state.renderedVoices[size_t(index)] = 1;
   mWaves.cycleMarks.Clear();
   mVelocityTarget = level;
 
@@ -188,7 +187,6 @@ bool Voice::IsFedByRetrigger() const {
 }
 
 void Voice::Release() {
-  state.renderedVoices[size_t(index)] = 1;
   mFilter.Release();
   for (LfoGenerator& lfo : lfos) lfo.envelope.StartRelease();
   gainEnvelope.StartRelease();
@@ -257,7 +255,6 @@ void Voice::HardReset() {
   mFilter.Silence();
   mWaves.Silence();
   mSample.Silence();
-  state.renderedVoices[size_t(index)] = 0;
 }
 
 }  // namespace zarvine
