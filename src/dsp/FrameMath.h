@@ -27,6 +27,14 @@ inline bool IsFinite(const double* values, int count) {
   return spilled >> 63 == 0;
 }
 
+// Infinities and NaNs become 0; they would stay in filters for ever.
+inline void RemoveNonFinite(double* values, int count) {
+  if (IsFinite(values, count)) return;
+  for (int i = 0; i < count; ++i) {
+    if (!std::isfinite(values[i])) values[i] = 0;
+  }
+}
+
 inline double PeakOf(const double* values, int count, double peak) {
   double peaks[4] = {peak, peak, peak, peak};  // side by side, or each would wait for the last
   int i = 0;

@@ -50,6 +50,12 @@ void LinearRamp::Render(double* lane, int n, const double* added) {
 void StereoSmoother::Process(double targetLeft, double targetRight, double* laneLeft,
                              double* laneRight, int n) {
   const double b = kLevelFeedback, a = 1 - b;
+  // Arrived, it stays where it is.
+  if (a * targetLeft + b * left == left && a * targetRight + b * right == right) {
+    std::fill_n(laneLeft, n, left);
+    std::fill_n(laneRight, n, right);
+    return;
+  }
   for (int t = 0; t < n; ++t) {
     laneLeft[t] = left = ZeroWhenTiny(a * targetLeft + b * left);
     laneRight[t] = right = ZeroWhenTiny(a * targetRight + b * right);

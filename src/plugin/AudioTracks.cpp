@@ -1,7 +1,7 @@
 // Plays the arrangement's audio clips.
 #include <algorithm>
 
-#include "plugin/BlockSound.h"
+#include "dsp/FrameMath.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -22,9 +22,9 @@ void Zarvine::RenderArrangementAudio(double* left, double* right, bool inputSide
       if (isHeard && playingTracks[size_t(t)].Render(track, beats, block.track)) {
         soundLeft = block.track.left.data();
         soundRight = block.track.right.data();
-        Add(soundLeft, left, block.frames);
-        Add(soundRight, right ? right : left, block.frames);
-        peak = std::max(Peak(soundLeft, block.frames), Peak(soundRight, block.frames));
+        Add(left, soundLeft, block.frames);
+        Add(right ? right : left, soundRight, block.frames);
+        peak = PeakOf(soundLeft, block.frames, PeakOf(soundRight, block.frames, 0));
       }
     }
     ShowTrack(t, soundLeft, soundRight, float(peak));

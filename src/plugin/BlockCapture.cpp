@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "plugin/BlockSound.h"
+#include "dsp/FrameMath.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -25,8 +25,8 @@ void Zarvine::ShowWaveform(int o, const double* left, const double* right) {
 
 void Zarvine::MeterOscillator(int o) {
   PlayedOscillator& played = block.oscillators[size_t(o)];
-  const float left = float(Peak(played.output.left.data(), block.frames));
-  const float right = float(Peak(played.output.right.data(), block.frames));
+  const float left = float(PeakOf(played.output.left.data(), block.frames, 0));
+  const float right = float(PeakOf(played.output.right.data(), block.frames, 0));
   played.meterLeft = std::max(left, played.meterLeft * 0.95f);
   played.meterRight = std::max(right, played.meterRight * 0.95f);
 
@@ -47,7 +47,7 @@ void Zarvine::UpdateLevelMeters() {
   }
   double peak = 0;
   for (const double* output : block.master) {
-    if (output) peak = std::max(peak, Peak(output, block.frames));
+    if (output) peak = PeakOf(output, block.frames, peak);
   }
   capture.levels[kMasterMeter] = float(peak);
 }

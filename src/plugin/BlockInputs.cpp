@@ -2,7 +2,7 @@
 // sidechain.
 #include <algorithm>
 
-#include "plugin/BlockSound.h"
+#include "dsp/FrameMath.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -30,8 +30,8 @@ void Zarvine::ReadInput() {
 }
 
 void Zarvine::MeterInput() {
-  const double peak = std::max(Peak(block.input.left.data(), block.frames),
-                               Peak(block.input.right.data(), block.frames));
+  const double peak = PeakOf(block.input.left.data(), block.frames,
+                             PeakOf(block.input.right.data(), block.frames, 0));
   capture.levels[kTrackMeter] = capture.micEnabled ? float(peak) : 0.0f;
 }
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/BlockSound.h"
+#include "dsp/FrameMath.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -11,6 +11,13 @@ namespace {
 
 constexpr double kFadeSeconds = 3;  // the end of a tail
 constexpr double kMostOutput = 8;   // of any sample
+
+void LimitChannel(double* samples, int frames) {
+  RemoveNonFinite(samples, frames);
+  for (int i = 0; i < frames; ++i) {
+    samples[i] = std::min(std::max(samples[i], -kMostOutput), kMostOutput);
+  }
+}
 
 }  // namespace
 
@@ -118,29 +125,33 @@ void Zarvine::RunPedals() {
 
 void Zarvine::ApplyMasterStage() {
   const double volume = ParamValue(kParamMasterVolume);
-  const auto apply = [&](double* output, auto&& filter) {
-    for (int i = 0; output && i < block.frames; ++i) output[i] = filter(volume * output[i]);
-  };
   for (int c = 0; c < 2; ++c) {
+    double* output = block.master[c];
     DcBlocker& blocker = block.dcBlockers[c];
-    if (!settings.enableDCBlocker) {
-      apply(block.master[c], [](double x) { return x; });
+    if (!output) continue;
+    RemoveNonFinite(output, block.frames);
+    for (int i = 0; i < block.frames; ++i) output[i] *= volume;
+    if (settings.enableDCBlocker) {
+      blocker.Process(output, block.frames);
+    } else {
       blocker.Clear();
-      continue;
     }
-    DcBlocker local = blocker;  // stays in registers
-    apply(block.master[c], [&](double x) { return local.Process(FiniteOrZero(x)); });
-    blocker = local;
   }
 }
 
+// What leaves the instrument is a number that a device can play.
 void Zarvine::LimitOutputs() {
-  for (int c = 0; c < block.outputCount; ++c) {
-    double* output = block.outputs[c];
-    for (int i = 0; output && i < block.frames; ++i) {
-      const double x = FiniteOrZero(output[i]);
-      output[i] = x > kMostOutput ? kMostOutput : x < -kMostOutput ? -kMostOutput : x;
-    }
+  const auto limit = [&](int channel) {
+    double* output = channel < block.outputCount ? block.outputs[channel] : nullptr;
+    if (output) LimitChannel(output, block.frames);
+  };
+  limit(0);
+  limit(1);
+  for (int o = 0; o < kOscillators; ++o) {
+    const PlayedOscillator& played = block.oscillators[size_t(o)];
+    if (!played.active && played.tail < kTailEnd) continue;  // its bus is silent
+    limit(4 + 2 * o);
+    limit(5 + 2 * o);
   }
 }
 

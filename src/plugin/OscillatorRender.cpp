@@ -1,8 +1,9 @@
 // Renders the oscillators, and takes the sound of those that feed others through their pedals
 // first.
 #include <algorithm>
+#include <cmath>
 
-#include "plugin/BlockSound.h"
+#include "dsp/FrameMath.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -29,7 +30,6 @@ void Zarvine::RenderOscillator(int o) {
       offlineRender.waveforms || (waveforms.wantedOscillators.load() >> o & 1) != 0;
   double* outputs[] = {played.output.left.data(), played.output.right.data()};
   engine.ProcessBlock(outputs);
-  // What is no number would stay in filters and in other oscillators for ever.
   for (double* output : outputs) RemoveNonFinite(output, block.frames);
   for (size_t i = 0; i < size_t(block.frames); ++i) {
     played.mono[i] = (played.output.left[i] + played.output.right[i]) * 0.5;
