@@ -32,6 +32,8 @@ std::shared_ptr<const ClipSample> LoadClipSample(const std::string& path) {
   const size_t channels = size_t(file.Channels());
   constexpr size_t kAtOnce = 65536;  // frames
   std::vector<float> part(kAtOnce * channels);
+  sample->left.reserve(size_t(file.Frames()));
+  if (channels > 1) sample->right.reserve(size_t(file.Frames()));
   const auto take = [&](std::vector<float>& channel, size_t index, size_t frames) {
     for (size_t i = 0; i < frames; ++i) {
       const float value = part[i * channels + index];

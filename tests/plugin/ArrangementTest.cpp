@@ -84,12 +84,15 @@ TEST_F(ArrangementTest, StoppingEndsTheNotesButNotThoseOfThePlayer) {
 
 TEST_F(ArrangementTest, AnEditOfAnOldProjectIsRefused) {
   const uint64_t first = synth.SubmitProject({}, 0);
+  EXPECT_FALSE(synth.transport.hasContent);
+  AddNote(0, 0, 1, 60);
   project.length = 8;
   const uint64_t second = synth.SubmitProject(project, first);
   EXPECT_EQ(second, first + 1);
   project.length = 4;
   EXPECT_EQ(synth.SubmitProject(project, first), 0u);
   EXPECT_EQ(synth.project.length, 8);
+  EXPECT_TRUE(synth.transport.hasContent);
   EXPECT_EQ(synth.projectRevision, second);
   EXPECT_GT(synth.SubmitProject(project, 0), second);
 }
@@ -333,6 +336,29 @@ TEST_F(ClipTest, AClipAtTwiceTheRateSoundsAnOctaveHigher) {
   synth.SetSequencerPlaying(false, 0);
   EXPECT_LT(host.Render(kBeat).Peak(0, 4800), 1e-3);
   EXPECT_EQ(synth.capture.levels[kTrackMeter + 1], 0);
+}
+
+TEST_F(ClipTest, PicturesOfTracksGoOnInSilence) {
+  project.audioTracks.resize(3);
+  project.audioTracks[1].clips = project.audioTracks[2].clips = {Tone(440, "a.wav")};
+  project.audioTracks[2].muted = true;
+  synth.waveforms.wantedTracks = 0b1111;
+  WaveformTapSet taps;
+  synth.offlineRender.waveforms = &taps;
+  Play();
+  host.Render(1000);
+  for (const auto& rings : {&synth.waveforms.tracks, &taps.tracks}) {
+    std::string sounds;
+    for (size_t t = 0; t < 4; ++t) {
+      const LiveWaveformRing& ring = (*rings)[t];
+      EXPECT_EQ(ring.FramesWritten(), 1000u) << t;
+      const uint32_t silence = 32767 | 32767 << 16;
+      sounds += ring.Packed(100) == silence && ring.Packed(120) == silence ? '0' : '1';
+    }
+    EXPECT_EQ(sounds, "0100");
+  }
+  EXPECT_EQ(taps.writtenTracks, 0xffffu);
+  synth.offlineRender.waveforms = nullptr;
 }
 
 TEST_F(ClipTest, SoloAndMuteReachClips) {

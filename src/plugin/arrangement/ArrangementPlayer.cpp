@@ -106,12 +106,14 @@ void ArrangementPlayer::MoveTo(double beat) {
 }
 
 double ArrangementPlayer::Position() const {
-  const double beat = Now();
-  if (!mPlaying) return beat;
+  if (!mPlaying) return Now();
   // A turn that is due belongs to the next block, but it is heard from here on.
   const Turn turn = NextTurn();
-  const double past = beat - turn.at;
-  return past < -kTolerance * mStep ? beat : turn.to + std::max(past, 0.0);
+  return IsDue(turn) ? turn.to + std::max(Now() - turn.at, 0.0) : Now();
+}
+
+bool ArrangementPlayer::IsDue(const Turn& turn) const {
+  return Now() >= turn.at - kTolerance * mStep;
 }
 
 ArrangementPlayer::Turn ArrangementPlayer::NextTurn() const {
@@ -140,10 +142,8 @@ bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
   std::fill_n(mBeats.begin(), frames, -1.0);
   if (!(sampleRate > 0) || !std::isfinite(tempo)) return false;
   const double step = BeatsPerFrame(tempo, sampleRate);
-  const BeatRange range = mSchedule.RangeOf(mSchedule.loop, step);
-  if (!mPlaying || range.IsEmpty()) {
-    if (range.IsEmpty()) MoveTo(0);
-    if (Now() > mSchedule.length) MoveTo(mSchedule.length);
+  if (!mPlaying || !(mSchedule.length > 0)) {
+    if (Now() > mSchedule.length) MoveTo(std::max(mSchedule.length, 0.0));
     if (mResync) ReleaseNotes(0, kTracks - 1, 0);
     mResync = false;
     return false;
@@ -155,17 +155,22 @@ bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
   }
   // Later than 0 only where playing starts.
   const int first = int(std::clamp<int64_t>(CeilFrame(mLineStart) - mFrame, 0, frames - 1));
-  if (mResync) {
-    if (Now() >= range.end) MoveTo(range.Wrap(Now()));
-    ResyncSoundingNotes(first);
-  }
   if (mJump.queued && mJump.boundary < 0) {
     const double quanta = (Now() + kBoundaryGuard) / mJump.quantum;
     mJump.boundary = (std::floor(quanta) + 1) * mJump.quantum;
   }
 
-  // At least a frame lies between two turns, unless one leads right before the end of a loop.
   bool jumped = false;
+  const auto take = [&](const Turn& turn, int frame) {
+    jumped = jumped || turn.isJump;
+    Take(turn, frame);
+  };
+  if (mResync) {
+    const Turn turn = NextTurn();
+    IsDue(turn) ? take(turn, first) : ResyncSoundingNotes(first);
+  }
+
+  // At least a frame lies between two turns, unless one leads right before the end of a loop.
   for (int frame = first, written = first;;) {
     const Turn turn = NextTurn();
     const double due = FrameOf(turn.at);
@@ -175,15 +180,15 @@ bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
     const int64_t turnFrame = FloorFrame(due) - mFrame;
     if (turnFrame >= frames) break;
     frame = std::max(frame, int(std::max<int64_t>(turnFrame, 0)));
-    Take(turn, due, frame);
-    jumped = jumped || turn.isJump;
+    take(turn, frame);
   }
   mFrame += frames;
   mBeatClock = jumped ? Position() : mBeatClock + (frames - first) * step;
   return jumped;
 }
 
-void ArrangementPlayer::Take(const Turn& turn, double due, int frame) {
+void ArrangementPlayer::Take(const Turn& turn, int frame) {
+  const double due = FrameOf(turn.at);
   ReleaseNotes(0, kTracks - 1, frame);
   mSchedule.loop = turn.loop;
   mJump.queued = false;

@@ -84,6 +84,7 @@ class ArrangementPlayer {
   };
 
   Turn NextTurn() const;
+  bool IsDue(const Turn& turn) const;  // at the start of the next block
   void MoveTo(double beat);
   // Of a frame of the line, and of the next block.
   double BeatAt(int64_t frame) const { return mLineBeat + (double(frame) - mLineStart) * mStep; }
@@ -95,7 +96,7 @@ class ArrangementPlayer {
   void NoteEnds(const NoteSpan& note, int offset);
   void ResyncSoundingNotes(int offset);
   void ReleaseNotes(int firstLane, int lastLane, int offset);
-  void Take(const Turn& turn, double due, int frame);
+  void Take(const Turn& turn, int frame);
   bool KeepsLoop(const PlaybackSchedule& next) const;
 
   PlayNote mPlay;

@@ -150,6 +150,19 @@ TEST(ArrangementPlayer, JumpsAtTheEndOfTheLoopAtTheLatest) {
   EXPECT_NEAR(played.player.Position(), 8, 1e-4) << "in the loop that came with it";
 }
 
+TEST(ArrangementPlayer, AnEditAtTheVeryBoundaryDoesNotPutOffAJump) {
+  const ProjectSnapshot project = Project({{2, 1, 60}, {6, 8, 61}}, 0, 8);
+  Played played(project);
+  played.player.Start(4);
+  played.player.QueueJump(2.5, 4, {});
+  played.Run(4 * kBeat);
+  played.Events();
+  played.Submit(project);
+  played.Run(100);
+  EXPECT_EQ(played.Events(), "0:61-96000 0:60+96000");
+  EXPECT_EQ(played.jumps, 1);
+}
+
 TEST(ArrangementPlayer, ALoopBehindIsEnteredAtTheNextBar) {
   Played played(Project({}));
   played.player.Start(10);
