@@ -38,9 +38,9 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   CollectModulatedGlobals();
   BeginEngineBlocks();
   RenderLfos();
-  Silence(outputs, block.outputCount, frames);
 
-  ReadInput();
+  ReadInput();  // hosts may give the same buffers for inputs and outputs
+  Silence(outputs, block.outputCount, frames);
   MeterInput();
   SyncArpLinks();
   AdvanceTransport(frames, block.tempo);

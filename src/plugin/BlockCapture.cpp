@@ -85,9 +85,7 @@ void Zarvine::RecordOutput() {
       std::any_of(block.oscillators.begin(), block.oscillators.end(), [&](const auto& played) {
         return engines[size_t(&played - block.oscillators.data())].params.IsOn(kSlotVocoder);
       });
-  const double* in = block.inputCount > 0 ? block.inputs[0] : nullptr;
-  const bool withInput = !vocodes && capture.micEnabled && in;
-  const double* inRight = block.inputCount > 1 && block.inputs[1] ? block.inputs[1] : in;
+  const bool withInput = !vocodes && capture.micEnabled && block.inputCount > 0 && block.inputs[0];
   const double* left = block.master[0];
   const double* right = block.master[1] ? block.master[1] : left;
   for (int i = 0; i < block.frames; ++i) {
@@ -96,8 +94,8 @@ void Zarvine::RecordOutput() {
       recording.armed = false;
       return;
     }
-    recording.samples[at] = float(left[i] + (withInput ? in[i] : 0));
-    recording.samples[at + 1] = float(right[i] + (withInput ? inRight[i] : 0));
+    recording.samples[at] = float(left[i] + (withInput ? block.input.left[size_t(i)] : 0));
+    recording.samples[at + 1] = float(right[i] + (withInput ? block.input.right[size_t(i)] : 0));
     recording.written.store(at + 2, std::memory_order_release);
   }
 }

@@ -30,7 +30,9 @@ void Zarvine::MixOscillators() {
       toPedals.modulator = true;
       continue;
     }
+    const bool quiet = !played.active && played.tail < kTailEnd;
     if (!played.routing.on) {
+      if (!quiet) played.output.Clear(block.frames);  // only its pedals still ring
       std::fill(played.mono.begin(), played.mono.end(), 0.0);
       SetSourceValue(o, played.sourceValue * 0.9);
       played.meterLeft *= 0.95f;
@@ -42,7 +44,6 @@ void Zarvine::MixOscillators() {
     }
 
     const bool heard = !block.anySolo || played.routing.solo;
-    const bool quiet = !played.active && played.tail < kTailEnd;
     const double* left = played.output.left.data();
     const double* right = played.output.right.data();
     if (pedals.IsOscillatorRoutedToFx(o)) {

@@ -106,6 +106,44 @@ TEST_F(ZarvineTest, TheInputModulatesOscillatorsThatListenToIt) {
   EXPECT_FLOAT_EQ(synth.capture.levels[kTrackMeter], 0.5f);
 }
 
+TEST_F(ZarvineTest, ReadsInputsThatShareTheirMemoryWithOutputs) {
+  std::vector<std::vector<double>> buffers(20, std::vector<double>(256, 0.25));
+  double* channels[20];
+  for (size_t c = 0; c < 20; ++c) channels[c] = buffers[c].data();
+  synth.HostBlock(channels, channels, 256, nullptr, 0, nullptr);
+  EXPECT_FLOAT_EQ(synth.capture.levels[kTrackMeter], 0.25f);
+  EXPECT_EQ(buffers[0][100], 0);
+}
+
+TEST_F(ZarvineTest, FollowsTheHostsTempoAndPlace) {
+  host.time.emplace();
+  host.time->tempo = 90;
+  host.Render(256);
+  const double free = synth.engines[0].beatPosition;
+  host.Render(256);
+  EXPECT_NEAR(synth.engines[0].beatPosition - free, 256 / 48000.0 * 1.5, 1e-9);
+  host.time->playing = true;
+  host.time->beatPosition = 17.25;
+  host.Render(256);
+  EXPECT_EQ(synth.engines[7].beatPosition, 17.25);
+  EXPECT_EQ(synth.engines[7].tempo, 90);
+  host.time->tempo = 0;
+  host.Render(256);
+  EXPECT_EQ(synth.engines[7].tempo, 120);
+}
+
+TEST_F(ZarvineTest, PedalsOfAnOscillatorThatIsOffRingOutAndRest) {
+  Set(ParamIndex::RoutingMatrixParam(kPedalDelay, 0), 1);
+  Set(kParamDelayMix, 50);
+  host.Note(69, 100);
+  host.Render(4800);
+  Set(0, kSlotOscOn, 0);
+  const Sound echoes = host.Render(48000);
+  EXPECT_GT(echoes.Peak(0, 21600, 28800), 0.01);
+  for (int second = 0; second < 60; ++second) host.Render(48000, 1024);
+  EXPECT_EQ(host.Render(4800).Peak(4), 0);
+}
+
 // ---- Oscillators that feed others
 
 // Oscillator 1 feeds oscillator 2 in one way or in none.
