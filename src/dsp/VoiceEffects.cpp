@@ -65,7 +65,7 @@ void VoiceDistortion::Process(int channel, double* sound, int count) {
     y += (Shape((sound[i] + bias) * gain, type) - y) * toneCoefficient;
     sound[i] = (1 - mix) * sound[i] + mix * y;
   }
-  tone[channel] = y;
+  tone[channel] = std::isfinite(y) ? y : 0;
 }
 
 void VoiceCrusher::Update(const OscillatorState& state, const VoiceModulation& modulation,
@@ -110,6 +110,7 @@ void VoiceCrusher::Process(double* left, double* right, int count) {
       sound[c][i] = amount * crushed[c] + (1 - amount) * sound[c][i];
     }
   }
+  if (!std::isfinite(lowPass[0] + lowPass[1] + held[0] + held[1])) Reset();
 }
 
 }  // namespace zarvine

@@ -26,7 +26,9 @@ ZARVINE_BOTH void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames
   }
   // Nothing that went wrong on the way may reach other oscillators.
   for (int c = 0; c < channels; ++c)
-    if (!IsFinite(frames.sound[c], count)) std::fill_n(frames.sound[c], count, 0.0);
+    if (!IsFinite(frames.sound[c], count))
+      std::replace_if(
+          frames.sound[c], frames.sound[c] + count, [](double x) { return !std::isfinite(x); }, 0);
   if (span.sends)
     for (int c = 0; c < 2; ++c) std::copy_n(frames.sound[c], count, frames.forOthers[c]);
 

@@ -85,6 +85,21 @@ TEST(VoiceExchange, BlendsByModeAndBySpectrum) {
   }
 }
 
+TEST(VoiceExchange, RecoversFromAnInputThatIsNoNumber) {
+  Pair pair;
+  TestOscillator& osc = pair.carrier;
+  for (int slot : {kSlotSidechainAm, kSlotFxOn, kSlotFilterType}) osc.params[slot] = 1;
+  osc.params[kSlotFxMix] = 0.5;
+  osc.params[kSlotCrushMix] = 50;
+  osc.params[kSlotAntiAlias] = 5000;
+  std::vector<double> sidechain(TestOscillator::kBlock);
+  osc.sidechainLeft = sidechain.data();
+  osc.beforeBlock = [&](int first, int) { sidechain[9] = first == 5 * 256 ? NAN : 0; };
+  const auto& sound = pair.Play(osc, 4800);
+  for (double x : sound) ASSERT_TRUE(std::isfinite(x));
+  EXPECT_GT(osc.sound.Peak(0, 4000), 0.1);
+}
+
 TEST(VoiceExchange, SendsToTheLaneOfItsNote) {
   Pair pair;
   TestOscillator& source = pair.source;
