@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "dsp/FrameMath.h"
 #include "dsp/HotLoops.h"
 
 // Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
@@ -135,12 +136,16 @@ const auto addSaws = HasAvx2() ? SawsAvx2 : SawsAnywhere;
 }  // namespace
 
 double WaveSpan::Begin() {
+  steady = IsSteady(increments, frames);
+  if (steady) {  // the sums need not wait for each other
+    const double increment = frames > 0 ? increments[0] : 0;
+    for (int i = 0; i < frames; ++i) travelled[i] = i * increment;
+    return frames * increment;
+  }
   double cycles = 0;
-  steady = true;
   for (int i = 0; i < frames; ++i) {
     travelled[i] = cycles;
     cycles += increments[i];
-    steady = steady && increments[i] == increments[0];
   }
   return cycles;
 }
