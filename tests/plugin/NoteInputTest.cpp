@@ -132,6 +132,19 @@ TEST_F(NoteInput, WhileASoundIsLoadedNotesOnlyEnd) {
   EXPECT_EQ(HeldVoices(), 0);
 }
 
+TEST_F(NoteInput, ALegatoVoiceGlidesOnWhenAKeyTakesThePlaceOfAnother) {
+  Set(0, kSlotLegato, 1);
+  Set(0, kSlotRelease, 5000);
+  synth.SetHold(true);
+  synth.SetOneKeyFlip(true);
+  for (int key : {60, 67, 64}) {
+    On(key);
+    host.Render(256);
+    EXPECT_EQ(HeldVoices(), 1);
+    EXPECT_EQ(synth.SoundingVoices(), 1) << "the old note ended before the new one began";
+  }
+}
+
 TEST_F(NoteInput, WheelsMoveTheOscillatorsThatArePlayed) {
   synth.heldKeys.SetFocus(0b11);
   Play(IMidiMsg::kController, 1, 127);
@@ -299,10 +312,10 @@ TEST_F(RandomPlaying, EndsEveryNote) {
         ChangeMode();
       } else {
         host.Render(64, 64);
+        mostHeld = std::max(mostHeld, HeldVoices());
       }
       ASSERT_TRUE(synth.heldKeys.IsBalanced()) << "step " << step;
     }
-    mostHeld = std::max(mostHeld, HeldVoices());
     LetGo();
     ASSERT_FALSE(synth.heldKeys.Any()) << "step " << step;
     for (int o = 0; o < kOscillators; ++o) {
