@@ -84,6 +84,7 @@ Patch Unison(int voices) {
 }
 
 #define VOICES(name, patch) BENCHMARK_CAPTURE(Voices, name, patch)->UseManualTime()->Iterations(1)
+BENCHMARK(ManySines)->UseManualTime()->Iterations(1);
 VOICES(Sine, Patch{});
 VOICES(Saw, Saw());
 VOICES(SawLadder, Filtered(0));
@@ -107,6 +108,5 @@ VOICES(LadderWithNoteLfo, Saw({{kSlotFilterType, 1},
                                {LfoSlot(0, kLfoRetrigger), 1}}));
 VOICES(SineWithFm, (Patch{{kSlotSidechainFm, 1}}));
 VOICES(SawWithFm, Saw({{kSlotSidechainFm, 1}}));
-BENCHMARK(ManySines)->UseManualTime()->Iterations(1);
 
 }  // namespace
