@@ -343,11 +343,11 @@ TEST_F(ClipTest, PicturesOfTracksGoOnInSilence) {
   project.audioTracks[1].clips = project.audioTracks[2].clips = {Tone(440, "a.wav")};
   project.audioTracks[2].muted = true;
   synth.waveforms.wantedTracks = 0b1111;
-  WaveformTapSet taps;
-  synth.offlineRender.waveforms = &taps;
+  const auto taps = std::make_unique<WaveformTapSet>();
+  synth.offlineRender.waveforms = taps.get();
   Play();
   host.Render(1000);
-  for (const auto& rings : {&synth.waveforms.tracks, &taps.tracks}) {
+  for (const auto& rings : {&synth.waveforms.tracks, &taps->tracks}) {
     std::string sounds;
     for (size_t t = 0; t < 4; ++t) {
       const LiveWaveformRing& ring = (*rings)[t];
@@ -357,7 +357,7 @@ TEST_F(ClipTest, PicturesOfTracksGoOnInSilence) {
     }
     EXPECT_EQ(sounds, "0100");
   }
-  EXPECT_EQ(taps.writtenTracks, 0xffffu);
+  EXPECT_EQ(taps->writtenTracks, 0xffffu);
   synth.offlineRender.waveforms = nullptr;
 }
 
