@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "plugin/Zarvine.h"
+#include "support/TestEditor.h"
 #include "support/TestHost.h"
 
 namespace zarvine {
@@ -101,6 +102,29 @@ TEST_F(Torture, AStateComesBackExactlyFromAnyThread) {
   loading.join();
   EXPECT_EQ(Fault(host.Render(6400)), "");
   for (int i = 0; i < kParameters; ++i) EXPECT_EQ(synth.ParamValue(i), values[size_t(i)]) << i;
+}
+
+TEST_F(Torture, TheEditorComesAndGoesWithoutAGapInTheSound) {
+  host.Note(69, 100);
+  host.Render(4800);
+  std::atomic<bool> done{false};
+  std::atomic<int> blocks{0};
+  std::thread audio([&] {
+    for (; !done; ++blocks) {
+      const Sound sound = host.Render(256);
+      ASSERT_EQ(Fault(sound), "");
+      ASSERT_GT(sound.Peak(), 0.01) << "block " << blocks;
+    }
+  });
+  TestEditor editor(synth);
+  for (int i = 0; i < 20 || blocks < 500; ++i) {
+    editor.Advance(40);
+    synth.SendParameterValueFromUI(ParamIndex::Block(0, kSlotCutoff), 0.5 + 0.02 * (i % 20));
+    editor.Close();
+    editor.Open();
+  }
+  done = true;
+  audio.join();
 }
 
 // For the thread sanitizer above all.
