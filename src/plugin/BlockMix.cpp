@@ -31,21 +31,17 @@ void Zarvine::MixOscillators() {
       continue;
     }
     const bool quiet = !played.active && played.tail < kTailEnd;
-    if (!played.routing.on) {
-      if (!quiet) played.output.Clear(block.frames);  // only its pedals still ring
-      std::fill(played.mono.begin(), played.mono.end(), 0.0);
-      SetSourceValue(o, played.sourceValue * 0.9);
-      played.meterLeft *= 0.95f;
-      played.meterRight *= 0.95f;
-      ShowWaveform(o, nullptr, nullptr);
-    } else {
-      ShowWaveform(o, played.output.left.data(), played.output.right.data());
-      MeterOscillator(o);
-    }
-
     const bool heard = !block.anySolo || played.routing.solo;
     const double* left = played.output.left.data();
     const double* right = played.output.right.data();
+    if (played.routing.on) {
+      ShowWaveform(o, left, right);
+      MeterOscillator(o);
+    } else {
+      RestOscillator(o);
+      if (!quiet) played.output.Clear(block.frames);  // only its pedals still ring
+    }
+
     if (pedals.IsOscillatorRoutedToFx(o)) {
       if (!quiet) FollowTail(o);
       const bool plays = played.routing.on && !quiet && heard;
@@ -53,6 +49,7 @@ void Zarvine::MixOscillators() {
                   played.active,          played.routing.solo,     played.tail};
       continue;
     }
+    played.ClearTail();
     if (!played.routing.on) continue;
     for (int c = 0; heard && c < 2; ++c) {
       if (!block.master[c]) continue;
@@ -82,8 +79,9 @@ void Zarvine::FollowTail(int o) {
     peak = std::max(peak, level);
   }
 
-  const bool silent =
-      energy < 1e-7 && !engine.AreVoicesActive() && (!engine.arp.on || engine.arpeggiator.IsIdle());
+  const bool plays = played.routing.on &&
+                     (engine.AreVoicesActive() || (engine.arp.on && !engine.arpeggiator.IsIdle()));
+  const bool silent = energy < 1e-7 && !plays;
   if (!silent) {
     played.tailLevel =
         peak <= played.tailLevel ? played.tailLevel * 0.99 : 0.1 * played.tailLevel + 0.9 * peak;

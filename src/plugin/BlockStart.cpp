@@ -126,18 +126,24 @@ bool Zarvine::FindActivity() {
 
 // Nothing sounds; what is smoothed takes its present value.
 void Zarvine::RestOscillators() {
-  for (size_t o = 0; o < kOscillators; ++o) {
-    PlayedOscillator& played = block.oscillators[o];
-    played.meterLeft *= 0.95f;
-    played.meterRight *= 0.95f;
-    std::fill(played.mono.begin(), played.mono.end(), 0.0);
-    if (played.routing.on) {
-      engines[o].ResizeBlockBuffers(block.frames);
+  for (int o = 0; o < kOscillators; ++o) {
+    RestOscillator(o);
+    if (block.oscillators[size_t(o)].routing.on) {
+      engines[size_t(o)].ResizeBlockBuffers(block.frames);
     } else {
-      engines[o].ResetModSmoothing();
+      engines[size_t(o)].ResetModSmoothing();
     }
-    ShowWaveform(int(o), nullptr, nullptr);
   }
+}
+
+// One that renders nothing: what the editor shows of it and what it modulates fades.
+void Zarvine::RestOscillator(int o) {
+  PlayedOscillator& played = block.oscillators[size_t(o)];
+  played.meterLeft *= 0.95f;
+  played.meterRight *= 0.95f;
+  SetSourceValue(o, played.sourceValue * 0.9);
+  std::fill_n(played.mono.begin(), block.frames, 0.0);
+  ShowWaveform(o, nullptr, nullptr);
 }
 
 }  // namespace zarvine

@@ -18,6 +18,7 @@ void Zarvine::RunArpeggiators(bool withOscillators) {
 }
 
 void Zarvine::SumMacroModulation() {
+  if (globals.macroSourceCount == 0 && !block.movedMacros) return;
   for (ZarvineDSP& engine : engines) {
     for (int m = 0; m < kMacros; ++m) {
       engine.SetMacroModulation(m, nullptr, 0);

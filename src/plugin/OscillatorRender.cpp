@@ -13,8 +13,7 @@ void Zarvine::RenderOscillators(const OscOrder& order) {
     const OscOrder::Stage& stage = order.stages[s];
     for (int i = 0; i < stage.count; ++i) {
       const int o = stage.oscillators[i];
-      PlayedOscillator& played = block.oscillators[size_t(o)];
-      if (played.routedSource) {
+      if (block.oscillators[size_t(o)].routedSource) {
         RenderRoutedOscillator(o);
       } else {
         RenderOscillator(o);
@@ -41,10 +40,7 @@ void Zarvine::RenderRoutedOscillator(int o) {
   const OscRoutingRecord& routing = played.routing;
   ZarvineDSP& engine = engines[size_t(o)];
   if (!played.active) {
-    played.meterLeft *= 0.95f;
-    played.meterRight *= 0.95f;
-    std::fill(played.mono.begin(), played.mono.end(), 0.0);
-    ShowWaveform(o, nullptr, nullptr);
+    RestOscillator(o);
     return;
   }
   const bool uses[kSendBanks] = {routing.dfm, routing.afm, routing.am, BlendsIntoOthers(o)};

@@ -350,6 +350,7 @@ class Zarvine : public iplug::PluginBase {
   void FindArpLinkGroups();
   bool FindActivity();  // true: something sounds
   void RestOscillators();
+  void RestOscillator(int oscillator);
   // BlockInputs.cpp
   void ReadInput();
   void MeterInput();
