@@ -36,7 +36,6 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
   const bool isNote = message.IsNoteOn() || message.IsNoteOff();
   const int key = message.data1;
 
-  if (route.skipOnLegato && params.IsOn(kSlotLegato)) return;
   if (mLinking && mHoldsBackNoteOffs && message.IsNoteOff() && !mChordKeys[size_t(key)] &&
       mHeldBack.size() < mHeldBack.capacity()) {
     mHeldBack.push_back(message);
@@ -147,18 +146,7 @@ void ZarvineDSP::TakeNoteOff(int key) {
   }
 }
 
-// ---- Notes that the plug-in maps and links
-
-bool ZarvineDSP::AcquireMappedNote(int source, int key, int targetNote, int channel) {
-  if (!params.IsOn(kSlotLegato) || !params.IsOn(kSlotOscOn) || !IsInSplit(targetNote)) return false;
-  return mMappedNotes.Acquire(source, key, targetNote, channel);
-}
-
-void ZarvineDSP::ReleaseMappedNote(int source, int key, int offset, bool keepNote) {
-  const int note = mMappedNotes.Release(source, key);
-  if (note < 0 || keepNote) return;
-  ProcessMidiMsg(IMidiMsg::Make(IMidiMsg::kNoteOff, mMappedNotes.ChannelOf(note), note, 0, offset));
-}
+// ---- Notes that the plug-in links
 
 bool ZarvineDSP::ApplyLinkedNoteMask(const std::array<bool, kKeys>& sounding,
                                      const std::array<bool, kKeys>& chord) {

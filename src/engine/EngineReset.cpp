@@ -95,10 +95,7 @@ void ZarvineDSP::ClearNoteState() {
   mChordGlide.Clear();
 }
 
-void ZarvineDSP::ClearHeldNoteTables() { mMappedNotes.Clear(); }
-
 void ZarvineDSP::ClearLinkedNoteState() {
-  ClearHeldNoteTables();
   notes.activeKeyMap = -1;
   notes.lastKey = -1;
   for (auto& linked : notes.linkedQueue) linked.Clear();

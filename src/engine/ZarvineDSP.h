@@ -11,7 +11,6 @@
 #include "engine/ChordGlide.h"
 #include "engine/EngineBlock.h"
 #include "engine/LfoRestarts.h"
-#include "engine/MappedNotes.h"
 #include "engine/MidiVoiceHost.h"
 #include "engine/SmoothedControls.h"
 #include "engine/VocoderAnalysis.h"
@@ -22,7 +21,6 @@ namespace zarvine {
 struct NoteRoute {
   int sourceKey = -1;         // the played key that made this note, for example that of a chord
   bool sequenced = false;     // played by the arrangement or the chord player
-  bool skipOnLegato = false;  // not for legato oscillators
   bool keepPattern = false;   // the arpeggiator goes on where it is
 };
 
@@ -57,7 +55,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void ResetLfoPhases();
   void RestartArpeggiator();
   void ClearLinkedNoteState();
-  void ClearHeldNoteTables();
 
   // ---- Parameters (EngineParameters.cpp)
 
@@ -68,11 +65,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // ---- Notes (EngineMidi.cpp)
 
   void ProcessMidiMsg(const iplug::IMidiMsg& message, const NoteRoute& route = {});
-  // On legato oscillators several played keys can hold one note. `source` is a MIDI channel, or 16
-  // for the plug-in's own keys. True: the caller sends the note-on now.
-  bool AcquireMappedNote(int source, int key, int targetNote, int channel);
-  void ReleaseMappedNote(int source, int key, int offset, bool keepNote);
-  const MappedNotes& Mapped() const { return mMappedNotes; }
   // New notes `chord` take the place of those in `sounding`: glides pair them up, and until
   // EndLinkedNotes an arpeggiator or legato oscillator (true) holds back the note-offs of others.
   bool ApplyLinkedNoteMask(const std::array<bool, kKeys>& sounding,
@@ -164,7 +156,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   bool mArpeggiatorDone = false;  // in this block
 
   ChordGlide mChordGlide;
-  MappedNotes mMappedNotes;
   // While notes are linked.
   bool mLinking = false, mHoldsBackNoteOffs = false;
   std::array<bool, kKeys> mChordKeys{};

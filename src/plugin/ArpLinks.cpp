@@ -46,7 +46,6 @@ void Zarvine::SetOscillatorArpOn(int oscillator, bool on) {
   engine.arpeggiator.ReleaseNotes(0);
   player.ReleaseLane(oscillator);
   engine.arpeggiator.Reset();
-  engine.ClearHeldNoteTables();
   engine.SetParam(kSlotArpOn, on);
   RetriggerHeldNotes(oscillator);
 }

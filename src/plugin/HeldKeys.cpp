@@ -289,9 +289,7 @@ bool HeldKeys::Drop(int channel, int key) {
 void HeldKeys::Update() {
   PlayKeys();
   ShowKeys();
-#ifdef ZARVINE_DEBUG
   assert(IsBalanced());
-#endif
 }
 
 // Ends and starts notes until each oscillator, and the recording, has those of the held keys.

@@ -231,24 +231,6 @@ TEST(ZarvineDSP, LegatoNotesGlideForThreeMilliseconds) {
   EXPECT_FALSE(voice.noteReleased);
 }
 
-TEST(ZarvineDSP, AMappedNoteEndsWithItsLastHolder) {
-  TestEngine synth;
-  ZarvineDSP& engine = synth.engine;
-  EXPECT_FALSE(engine.AcquireMappedNote(0, 60, 64, 3));  // only legato oscillators map
-  synth.Set(kSlotLegato, 1);
-  EXPECT_TRUE(engine.AcquireMappedNote(0, 60, 64, 3));
-  EXPECT_FALSE(engine.AcquireMappedNote(16, 61, 64, 5));
-  EXPECT_FALSE(engine.AcquireMappedNote(0, 60, 65, 3));
-  engine.ProcessMidiMsg(IMidiMsg::Make(IMidiMsg::kNoteOn, 3, 64, 100));
-  synth.Render(4800);
-  engine.ReleaseMappedNote(0, 60, 0, false);
-  synth.Render(48000);
-  EXPECT_TRUE(engine.AreVoicesActive());
-  engine.ReleaseMappedNote(16, 61, 0, false);
-  synth.Render(48000);
-  EXPECT_FALSE(engine.AreVoicesActive());
-}
-
 TEST(ZarvineDSP, LinkedNotesHoldBackOldNoteOffsUntilTheNewNotesPlay) {
   TestEngine synth;
   synth.Set(kSlotLegato, 1);
