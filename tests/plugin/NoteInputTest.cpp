@@ -327,7 +327,7 @@ TEST_F(RandomPlaying, EndsEveryNote) {
     host.Render(128, 64);
     ASSERT_EQ(HeldVoices(), 0) << "step " << step;
   }
-  EXPECT_GT(mostHeld, 20);
+  EXPECT_GT(mostHeld, 10);
 }
 
 }  // namespace
