@@ -49,6 +49,17 @@ double Sound::Frequency(int channel, int from, int to) const {
   return periods < 1 ? 0 : periods * rate / (last - first);
 }
 
+double Sound::LevelAt(double hz, int channel, int from, int to) const {
+  const auto part = Part(*this, channel, from, to);
+  double sine = 0, cosine = 0;
+  for (size_t i = 0; i < part.size(); ++i) {
+    const double angle = 2 * M_PI * hz * double(i) / rate;
+    sine += part[i] * std::sin(angle);
+    cosine += part[i] * std::cos(angle);
+  }
+  return part.empty() ? 0 : 2 * std::hypot(sine, cosine) / double(part.size());
+}
+
 std::vector<float> Sound::Interleaved() const {
   std::vector<float> samples(channels.size() * size_t(Frames()));
   for (size_t c = 0; c < channels.size(); ++c) {

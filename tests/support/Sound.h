@@ -15,6 +15,8 @@ struct Sound {
   int FirstSound(int channel = 0, double threshold = 1e-9) const;
   // Hz of a sound whose wave crosses zero once upwards in each period; 0 without two crossings.
   double Frequency(int channel = 0, int from = 0, int to = -1) const;
+  // The peak level of one frequency.
+  double LevelAt(double hz, int channel = 0, int from = 0, int to = -1) const;
 
   std::vector<float> Interleaved() const;
   // All channels as 32-bit floats, to listen to. False when the file can't be written.

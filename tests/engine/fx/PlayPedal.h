@@ -52,14 +52,7 @@ inline Sound Play(FXBase& pedal, Sound sound, int buffer = 64) {
 
 // The peak level of one frequency in the left channel's second half.
 inline double LevelAt(const Sound& sound, double hz) {
-  double sine = 0, cosine = 0;
-  const int from = sound.Frames() / 2, count = sound.Frames() - from;
-  for (int i = from; i < sound.Frames(); ++i) {
-    const double angle = 2 * M_PI * hz * i / kRate;
-    sine += sound.channels[0][size_t(i)] * std::sin(angle);
-    cosine += sound.channels[0][size_t(i)] * std::cos(angle);
-  }
-  return 2 * std::hypot(sine, cosine) / count;
+  return sound.LevelAt(hz, 0, sound.Frames() / 2);
 }
 
 inline double Decibels(double level) { return 20 * std::log10(level); }
