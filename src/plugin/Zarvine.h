@@ -11,6 +11,7 @@
 
 #include "engine/OscillatorOrder.h"
 #include "engine/ZarvineDSP.h"
+#include "engine/fx/ParallelExecutor.h"
 #include "engine/fx/PedalBoard.h"
 #include "framework/core/ChangedSet.h"
 #include "framework/core/PluginBase.h"
@@ -253,10 +254,11 @@ class Zarvine : public iplug::PluginBase {
 
   std::array<ZarvineDSP, kOscillators> engines;
   PedalBoard pedals;
+  zarvine_audio::AppleAudioFXWorker fxWorker;  // for work on them; so far they need none
   GlobalLinks links;
   ModulatedGlobals globals;
-  std::array<iplug::Relaxed<int>, kOscillators>
-      arpLink;  // whose arpeggiator it follows, -1 its own
+  // Whose arpeggiator each oscillator follows, -1 its own.
+  std::array<iplug::Relaxed<int>, kOscillators> arpLink;
   std::array<std::string, kMacros> macroNames;
 
   EngineNotes engineNotes{engines, recordedMidi, transport};

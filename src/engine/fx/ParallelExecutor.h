@@ -2,8 +2,8 @@
 
 namespace zarvine_audio {
 
-// Runs a job for each index 0..count-1 and returns when all are done, so that work on oscillators
-// could be spread over threads. Jobs must not depend on one another.
+// Runs a job for each index 0..count-1 and returns when all are done. The jobs don't depend on one
+// another, so they may run side by side.
 class ParallelExecutor {
  public:
   virtual ~ParallelExecutor() = default;
