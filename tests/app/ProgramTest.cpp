@@ -4,7 +4,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
+#include <cmath>
+#include <cstring>
 #include <functional>
 #include <thread>
 
@@ -17,26 +20,30 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Starts the program itself, on a machine without audio devices. Its display is that of DISPLAY.
-class Program {
+using Variables = std::vector<std::pair<std::string, std::string>>;
+
+// A process with some environment variables of its own. Killed at the end when it still runs.
+class Process {
  public:
-  explicit Program(const ScratchFolder& folder) : mOutput(folder / "output") {
+  Process(std::vector<std::string> command, const Variables& variables, std::string output)
+      : mOutput(std::move(output)) {
     mProcess = fork();
     if (mProcess != 0) return;
-    setenv("ALSA_CONFIG_PATH", "/dev/null", 1);
-    setenv("PULSE_SERVER", "unix:/nowhere", 1);
-    setenv("JACK_NO_START_SERVER", "1", 1);
-    setenv("XDG_DATA_HOME", (folder / "data").c_str(), 1);
-    const int output = open(mOutput.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
-    dup2(output, STDOUT_FILENO);
-    dup2(output, STDERR_FILENO);
-    const std::string program = iplug::ModuleFolder() + "/../Zarvine";
-    execl(program.c_str(), program.c_str(), nullptr);
+    for (const auto& [name, value] : variables) setenv(name.c_str(), value.c_str(), 1);
+    const int file = open(mOutput.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
+    dup2(file, STDOUT_FILENO);
+    dup2(file, STDERR_FILENO);
+    std::vector<char*> arguments;
+    for (std::string& argument : command) arguments.push_back(argument.data());
+    arguments.push_back(nullptr);
+    execvp(arguments[0], arguments.data());
     _exit(127);
   }
-  ~Program() {
+  ~Process() {
     if (mProcess > 0 && mStatus < 0) kill(mProcess, SIGKILL), waitpid(mProcess, nullptr, 0);
   }
+  Process(const Process&) = delete;
+  Process& operator=(const Process&) = delete;
 
   void Send(int signal) { kill(mProcess, signal); }
   std::string Output() const {
@@ -61,6 +68,20 @@ class Program {
   const std::string mOutput;
   pid_t mProcess = 0;
   int mStatus = -1;
+};
+
+// The program itself. Its only audio device can be a PulseAudio server. Its display is that of
+// DISPLAY.
+class Program : public Process {
+ public:
+  explicit Program(const ScratchFolder& folder, const std::string& soundServer = "/nowhere")
+      : Process({iplug::ModuleFolder() + "/../Zarvine"},
+                {{"ALSA_CONFIG_PATH", "/dev/null"},
+                 {"PULSE_SERVER", "unix:" + soundServer},
+                 {"JACK_NO_START_SERVER", "1"},
+                 {"HOME", folder.Path()},
+                 {"XDG_DATA_HOME", folder / "data"}},
+                folder / "output") {}
 };
 
 bool Wait(const std::function<bool()>& until) {
@@ -106,6 +127,58 @@ TEST(Program, ShowsOneWindowAndAsksForTheAudioSettings) {
   EXPECT_TRUE(Wait([&] { return display.FindWindow("Preferences") == 0; }));
   display.AskToClose(window);
   EXPECT_EQ(first.Status(), 0);
+}
+
+// The longest silence in two seconds of a held key, in frames, as a sound server hears it; -1: it
+// heard nothing.
+int LongestGap() {
+  TestDisplay display;
+  const ScratchFolder folder;
+  const std::string socket = folder / "socket", recording = folder / "recording";
+  const Variables variables = {{"XDG_RUNTIME_DIR", folder.Path()},
+                               {"HOME", folder.Path()},
+                               {"PULSE_SERVER", "unix:" + socket}};
+  const Process server({"pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "-L",
+                        "module-native-protocol-unix socket=" + socket, "-L", "module-null-sink"},
+                       variables, folder / "server");
+  if (!Wait([&] { return std::filesystem::exists(socket); })) return -1;
+  const Process recorder({"parec", "--raw", "--device=null.monitor", "--format=float32le",
+                          "--rate=48000", "--channels=1", "--latency-msec=50"},
+                         variables, recording);
+
+  // Large buffers: how fast this machine is doesn't matter here.
+  std::filesystem::create_directories(folder / "data/Zarvine");
+  iplug::WriteWholeFile(folder / "data/Zarvine/shell.ini", "bufferSize=2048\n");
+  const Program program(folder, socket);
+  if (!Wait([&] { return display.FindWindow("Zarvine") != 0; })) return -1;
+  display.TakeFocus(display.FindWindow("Zarvine"));
+  display.KeyDown(TestDisplay::kKeyA);
+
+  constexpr size_t kSettled = 24000, kFrames = 96000;
+  std::vector<float> sound;
+  const auto hasEnough = [&] {
+    std::string bytes;
+    iplug::ReadWholeFile(recording, bytes);
+    sound.resize(bytes.size() / sizeof(float));
+    std::memcpy(sound.data(), bytes.data(), sound.size() * sizeof(float));
+    const auto start = std::find_if(sound.begin(), sound.end(), [](float x) { return x != 0; });
+    sound.erase(sound.begin(), start);
+    return sound.size() >= kSettled + kFrames;
+  };
+  if (!Wait(hasEnough)) return -1;
+  int gap = 0, longest = 0;
+  for (size_t i = kSettled; i < kSettled + kFrames; ++i) {
+    gap = std::abs(sound[i]) < 1e-6f ? gap + 1 : 0;
+    longest = std::max(longest, gap);
+  }
+  return longest;
+}
+
+TEST(Program, PlaysWithoutGapsThroughASoundServer) {
+  int gap = -1;
+  for (int i = 0; i < 3 && (gap < 0 || gap > 8); ++i) gap = LongestGap();  // a busy machine
+  EXPECT_GE(gap, 0) << "no sound";
+  EXPECT_LE(gap, 8);
 }
 
 }  // namespace

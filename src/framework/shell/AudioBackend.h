@@ -42,8 +42,10 @@ class AudioBackend {
   virtual bool IsRunning() const = 0;
 };
 
-// The drivers in the order in which they are tried when none has been chosen.
-inline constexpr const char* kAudioDrivers[] = {"JACK", "ALSA", "PulseAudio"};
+// The drivers in the order in which they are tried when none has been chosen. PulseAudio comes
+// before ALSA: where its server runs, ALSA's default device is only a detour to it, on which a
+// single late buffer can leave half of the sound missing for good.
+inline constexpr const char* kAudioDrivers[] = {"JACK", "PulseAudio", "ALSA"};
 
 // Null for a driver that this system lacks.
 using MakeAudioBackend = std::function<std::unique_ptr<AudioBackend>(const std::string& driver)>;

@@ -56,7 +56,7 @@ TEST_F(IPlugAPPTest, TheFirstStartTakesTheSystemsDefaults) {
   IPlugAPP app(Parts());
   ASSERT_TRUE(app.Start());
   ASSERT_NE(fake.Main(), nullptr);
-  EXPECT_EQ(app.Audio().Driver(), "ALSA");
+  EXPECT_EQ(app.Audio().Driver(), "PulseAudio");
   EXPECT_EQ(fake.Main()->How().output, 0);
   EXPECT_EQ(fake.Main()->How().input, 0);
   EXPECT_EQ(fake.Main()->How().rate, 48000);
