@@ -79,6 +79,9 @@ double ResidentMegabytes() {
 }  // namespace
 
 TEST(Ensemble, IdlesInLittleMemory) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "the sanitizer keeps a copy of all memory";
+#endif
   AWTables::Instance();
   const double before = ResidentMegabytes();
   const auto ensemble = std::make_unique<Ensemble>();
