@@ -60,11 +60,13 @@ class IControl {
   virtual void OnMouseUp(float /*x*/, float /*y*/, const IMouseMod& /*mod*/) {}
   virtual void OnMouseDrag(float /*x*/, float /*y*/, float /*dX*/, float /*dY*/,
                            const IMouseMod& /*mod*/) {}
-  // Comes instead of the second OnMouseDown. Default: the parameter's default value.
+  // Comes instead of the second OnMouseDown; drags and OnMouseUp follow as after that. Default: the
+  // parameter's default value.
   virtual void OnMouseDblClick(float x, float y, const IMouseMod& mod);
   // One notch is 1, away from the user is positive, fractions occur.
   virtual void OnMouseWheel(float /*x*/, float /*y*/, const IMouseMod& /*mod*/, float /*d*/) {}
-  // The pointer moves over the control with no button held; leaves it. Both keep mMouseIsOver.
+  // The pointer moves over the control with no button held; leaves it. Both keep mMouseIsOver and
+  // redraw when it changes, so that Draw can read it.
   virtual void OnMouseOver(float x, float y, const IMouseMod& mod);
   virtual void OnMouseOut();
   // The press ended without a release: the editor closes, the system took the finger away.
@@ -114,7 +116,8 @@ class IControl {
   // Nearly all controls have one value slot, index 0. A slot may be bound to a parameter.
   double GetValue(int valIdx = 0) const { return mSlots[size_t(valIdx)].value; }
   virtual void SetValue(double value, int valIdx = 0) { mSlots[size_t(valIdx)].value = value; }
-  // What a handler calls: on a change it stores, redraws, tells the host and runs the action.
+  // What a handler calls: on a change it stores, redraws, tells the host and runs the action. Keep
+  // the value within 0..1.
   virtual void SetValueFromUserInput(double value, int valIdx = 0);
   virtual void SetValueFromDelegate(double value, int valIdx = 0);  // stores and redraws
   virtual void SetValueToDefault(int valIdx = -1);  // as from the user; -1 all slots
