@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "dsp/EnvelopeGenerator.h"
+#include "dsp/Slots.h"
 #include "framework/core/Relaxed.h"
 
 namespace zarvine {
@@ -52,6 +53,17 @@ struct LfoGenerator {
   double rateMod = 0, gainMod = 0, envAmountMod = 0;
   double attackMod = 0, decayMod = 0, sustainMod = 0, releaseMod = 0;
   double startPhaseMod = 0;
+  // All but startPhaseMod; `offset` gives the modulation of an LfoField.
+  template <typename F>
+  void SetModulation(F&& offset) {
+    rateMod = offset(kLfoRate);
+    gainMod = offset(kLfoGain);
+    envAmountMod = offset(kLfoEnvAmount);
+    attackMod = offset(kLfoAttack);
+    decayMod = offset(kLfoDecay);
+    sustainMod = offset(kLfoSustain);
+    releaseMod = offset(kLfoRelease);
+  }
 
   double phaseOffset = 0;  // startPhase + startPhaseMod, smoothed
   double phaseOffsetCoefficient = 0.0279;

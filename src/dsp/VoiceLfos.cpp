@@ -99,13 +99,7 @@ void Voice::RunOwnLfo(int l, VoiceSpan& span) {
       if (k != l && std::abs(mLfoValues[k]) > 1e-5) value += depths[k][slot] * mLfoValues[k];
     return value;
   };
-  lfo.rateMod = offset(kLfoRate);
-  lfo.gainMod = offset(kLfoGain);
-  lfo.envAmountMod = offset(kLfoEnvAmount);
-  lfo.attackMod = offset(kLfoAttack);
-  lfo.decayMod = offset(kLfoDecay);
-  lfo.sustainMod = offset(kLfoSustain);
-  lfo.releaseMod = offset(kLfoRelease);
+  lfo.SetModulation(offset);
   lfo.startPhaseMod = sum[startPhase];
   lfo.swing = state.swing;
   lfo.UpdateRate(state.tempo);

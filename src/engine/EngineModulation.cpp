@@ -116,14 +116,7 @@ void ZarvineDSP::ProcessLfos() {
       continue;
     }
     LfoGenerator& lfo = lfos[l];
-    const auto offset = [&](LfoField field) { return LfoParamOffset(LfoSlot(l, field), l); };
-    lfo.rateMod = offset(kLfoRate);
-    lfo.gainMod = offset(kLfoGain);
-    lfo.envAmountMod = offset(kLfoEnvAmount);
-    lfo.attackMod = offset(kLfoAttack);
-    lfo.decayMod = offset(kLfoDecay);
-    lfo.sustainMod = offset(kLfoSustain);
-    lfo.releaseMod = offset(kLfoRelease);
+    lfo.SetModulation([&](LfoField field) { return LfoParamOffset(LfoSlot(l, field), l); });
 
     SharedLfoBlock block;
     block.frames = mFrames;

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "ParameterRow.h"
 #include "engine/ParamIndex.h"
 #include "plugin/OscillatorParameters.h"
 #include "plugin/PluginInfo.h"
@@ -21,14 +22,7 @@ std::vector<IParam> Define() {
 
 TEST(GlobalParameters, FollowTheTable) {
   const std::vector<IParam> params = Define();
-
-  struct Row {
-    int index;
-    const char *name, *label;
-    double def, min, max;
-    const char* shown;  // at the default
-  };
-  const Row rows[] = {
+  const ParameterRow rows[] = {
       {2200, "Master Vol", "", 1, 0, 2, "1.00"},
       {2201, "M.Cutoff", "", 0, -1, 1, "0.00"},
       {2203, "Macro 1", "", 0, -1, 1, "0.00"},
@@ -67,17 +61,7 @@ TEST(GlobalParameters, FollowTheTable) {
       {3424, "FX88_OSC8", "%", 0, 0, 1, "0.00"},
       {3494, "FX88 Sum", "", 1, 0, 1, "on"},
   };
-  for (const Row& row : rows) {
-    SCOPED_TRACE(row.index);
-    const IParam& param = params[size_t(row.index)];
-    EXPECT_EQ(param.Name(), row.name);
-    EXPECT_EQ(param.Label(), row.label);
-    EXPECT_EQ(param.Default(), row.def);
-    EXPECT_EQ(param.Value(), row.def);
-    EXPECT_EQ(param.Min(), row.min);
-    EXPECT_EQ(param.Max(), row.max);
-    EXPECT_EQ(param.Display(), row.shown);
-  }
+  ExpectRows(params, rows);
 
   EXPECT_EQ(params[2248].Plain(0.5), 20 + 0.25 * (20000 - 20));
   EXPECT_EQ(params[2248].Group(), "Filter");

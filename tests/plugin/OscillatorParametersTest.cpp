@@ -5,6 +5,7 @@
 #include <set>
 #include <vector>
 
+#include "ParameterRow.h"
 #include "engine/ParamIndex.h"
 #include "plugin/PluginInfo.h"
 
@@ -21,13 +22,7 @@ std::vector<IParam> Define() {
 
 TEST(OscillatorParameters, FollowTheTable) {
   const std::vector<IParam> params = Define();
-  struct Row {
-    int index;
-    const char *name, *label;
-    double def, min, max;
-    const char* shown;  // at the default
-  };
-  const Row rows[] = {
+  const ParameterRow rows[] = {
       {0, "Volume 1", "%", 50, 0, 500, "50.0"},
       {1, "Waveform 1", "", 0, 0, 10, "Sine"},
       {18, "Osc On 1", "", 1, 0, 1, "on"},
@@ -50,16 +45,7 @@ TEST(OscillatorParameters, FollowTheTable) {
       {2393, "Sample Resample 1", "", 1, 0, 1, "on"},
       {3495, "ARP/SEQ 1 step trigger", "", 0.5, 0, 1, "0.50"},
   };
-  for (const Row& row : rows) {
-    SCOPED_TRACE(row.index);
-    const IParam& param = params[size_t(row.index)];
-    EXPECT_EQ(param.Name(), row.name);
-    EXPECT_EQ(param.Label(), row.label);
-    EXPECT_EQ(param.Value(), row.def);
-    EXPECT_EQ(param.Min(), row.min);
-    EXPECT_EQ(param.Max(), row.max);
-    EXPECT_EQ(param.Display(), row.shown);
-  }
+  ExpectRows(params, rows);
 }
 
 TEST(OscillatorParameters, EverySlotButOneIsDefinedAndNamedOnce) {
