@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/Voice.h"
+#include "dsp/voice/Voice.h"
 #include "engine/MidiControllers.h"
 
 namespace zarvine {

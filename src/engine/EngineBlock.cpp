@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/VoiceGroup.h"
+#include "dsp/voice/VoiceGroup.h"
 #include "engine/ZarvineDSP.h"
 
 namespace zarvine {

@@ -6,7 +6,7 @@
 #include <functional>
 #include <vector>
 
-#include "dsp/SynthVoice.h"
+#include "dsp/voice/SynthVoice.h"
 
 namespace zarvine {
 

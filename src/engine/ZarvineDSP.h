@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "dsp/OscillatorState.h"
-#include "dsp/Voice.h"
-#include "dsp/VoiceSet.h"
+#include "dsp/voice/Voice.h"
+#include "dsp/voice/VoiceSet.h"
 #include "engine/Arpeggiator.h"
 #include "engine/ChordGlide.h"
 #include "engine/EngineBlock.h"
@@ -19,9 +19,9 @@ namespace zarvine {
 
 // Where a MIDI message for an engine comes from.
 struct NoteRoute {
-  int sourceKey = -1;         // the played key that made this note, for example that of a chord
-  bool sequenced = false;     // played by the arrangement or the chord player
-  bool keepPattern = false;   // the arpeggiator goes on where it is
+  int sourceKey = -1;        // the played key that made this note, for example that of a chord
+  bool sequenced = false;    // played by the arrangement or the chord player
+  bool keepPattern = false;  // the arpeggiator goes on where it is
 };
 
 // The engine of one oscillator: takes MIDI and parameter changes, smooths and sums what its voices

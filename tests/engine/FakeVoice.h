@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "dsp/SynthVoice.h"
+#include "dsp/voice/SynthVoice.h"
 
 // A voice without sound: busy from its start until the test ends it, and logs what it is told.
 struct FakeVoice : iplug::SynthVoice {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dsp/VoiceGroup.h"
+#include "dsp/voice/VoiceGroup.h"
 
 using namespace zarvine;
 

@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "dsp/VoiceSet.h"
+#include "dsp/voice/VoiceSet.h"
 #include "support/Sound.h"
 
 // An oscillator without an engine: its voices, their surroundings at the default parameters, and

@@ -1,0 +1,58 @@
+#include "dsp/voice/VoiceCrusher.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/DspTables.h"
+#include "dsp/OscillatorState.h"
+#include "dsp/Xorshift.h"
+#include "dsp/voice/VoiceModulation.h"
+
+namespace zarvine {
+
+void VoiceCrusher::Update(const OscillatorState& state, const VoiceModulation& modulation,
+                          double sampleRate) {
+  const BlockValues& params = state.params;
+  const auto moved = [&](int slot) {
+    return std::abs(modulation[slot]) > 0.001 ? modulation[slot] : 0;
+  };
+  amount = std::clamp(params[kSlotCrushMix] + 100 * moved(kSlotCrushMix), 0.0, 100.0) / 100;
+  const double cutoff =
+      std::clamp(params[kSlotAntiAlias] * FastExp2(5 * moved(kSlotAntiAlias)), 20.0, 22000.0);
+  const double step = 1 / sampleRate;
+  smoothing = cutoff < 19000 ? step / (1 / (6.2831853 * cutoff) + step) : 0;
+  rate = std::max(1.0, params[kSlotRateReduction] + 50 * modulation[kSlotRateReduction]);
+  jitter = std::clamp(params[kSlotJitter] + 0.5 * modulation[kSlotJitter], 0.0, 1.0);
+  const double bits = std::clamp(params[kSlotBitDepth] + 16 * modulation[kSlotBitDepth], 1.0, 32.0);
+  levels = bits < 31.9 ? std::max(1.0, FastExp2(bits - 1)) : 0;
+}
+
+void VoiceCrusher::Process(double* left, double* right, int count) {
+  if (amount <= 1e-4) return;
+  double* const sound[2] = {left, right};
+  for (int i = 0; i < count; ++i) {
+    double crushed[2] = {left[i], right[i]};
+    if (smoothing > 0)
+      for (int c = 0; c < 2; ++c) crushed[c] = lowPass[c] += (crushed[c] - lowPass[c]) * smoothing;
+    if (rate > 1.001) {
+      holdCount += 1;
+      const double threshold =
+          jitter > 0.001 ? std::max(1.0, (RandomUnit(random) * 2 - 1) * jitter * rate + rate)
+                         : rate;
+      if (holdCount + 1 >= threshold) {
+        holdCount = 0;
+        held[0] = crushed[0];
+        held[1] = crushed[1];
+      }
+      crushed[0] = held[0];
+      crushed[1] = held[1];
+    }
+    for (int c = 0; c < 2; ++c) {
+      if (levels > 1) crushed[c] = std::round(crushed[c] * levels) / levels;
+      sound[c][i] = amount * crushed[c] + (1 - amount) * sound[c][i];
+    }
+  }
+  if (!std::isfinite(lowPass[0] + lowPass[1] + held[0] + held[1])) Reset();
+}
+
+}  // namespace zarvine

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+namespace zarvine {
+
+struct OscillatorState;
+class VoiceModulation;
+
+// Reduces rate and resolution. The channels are held together, so they are processed together.
+struct VoiceCrusher {
+  double amount = 0;     // 0..1
+  double smoothing = 0;  // of the low-pass before it; 0: none
+  double rate = 1;       // frames to hold a value
+  double jitter = 0;     // 0..1
+  double levels = 0;     // per unit; 0: not quantised
+  double holdCount = 0;
+  double held[2] = {}, lowPass[2] = {};
+  uint32_t random = 1;
+
+  void Reset() {
+    holdCount = 0;
+    held[0] = held[1] = lowPass[0] = lowPass[1] = 0;
+  }
+  void Update(const OscillatorState& state, const VoiceModulation& modulation, double sampleRate);
+  void Process(double* left, double* right, int count);
+};
+
+}  // namespace zarvine

@@ -1,0 +1,70 @@
+#include "dsp/voice/VoiceDistortion.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/DspTables.h"
+#include "dsp/OscillatorState.h"
+#include "dsp/voice/VoiceModulation.h"
+
+namespace zarvine {
+
+namespace {
+
+double Tanh(double v) {
+  if (v < -3) return -1;
+  if (v > 3) return 1;
+  return v * (v * v + 27) / (9 * v * v + 27);
+}
+
+double Shape(double v, int type) {
+  switch (type) {
+    case 0:
+      return Tanh(v);
+    case 1:
+      return Tanh(v / 2);
+    case 2:
+      return std::clamp(v, -1.0, 1.0);
+    case 3:
+      return std::sin(v);  // folds back
+    default:
+      return v;
+  }
+}
+
+}  // namespace
+
+void VoiceDistortion::Reset(const OscillatorState& state) {
+  driveKnob = state.params[kSlotFxDrive];
+  biasKnob = state.params[kSlotFxBias];
+  toneKnob = state.params[kSlotFxTone];
+  mixKnob = state.params[kSlotFxMix];
+  tone[0] = tone[1] = 0;
+}
+
+void VoiceDistortion::Update(const OscillatorState& state, const VoiceModulation& modulation) {
+  driveKnob += (state.params[kSlotFxDrive] - driveKnob) * 0.1;
+  biasKnob += (state.params[kSlotFxBias] - biasKnob) * 0.1;
+  toneKnob += (state.params[kSlotFxTone] - toneKnob) * 0.1;
+  mixKnob += (state.params[kSlotFxMix] - mixKnob) * 0.1;
+  type = state.params.Whole(kSlotFxType);
+  bias = std::clamp(biasKnob + modulation[kSlotFxBias], -1.0, 1.0);
+  mix = std::clamp(mixKnob + modulation[kSlotFxMix], 0.0, 1.0);
+  if (mix < 0.001) return;
+  const double drive = std::clamp(driveKnob + modulation[kSlotFxDrive], 0.0, 1.0);
+  const double toneValue = std::clamp(toneKnob + modulation[kSlotFxTone], 0.0, 1.0);
+  gain = FastPow10(2 * drive);  // up to 40 dB
+  toneCoefficient = std::max(0.001, toneValue * toneValue * toneValue);
+}
+
+void VoiceDistortion::Process(int channel, double* sound, int count) {
+  if (mix < 0.001) return;
+  double y = tone[channel];
+  for (int i = 0; i < count; ++i) {
+    y += (Shape((sound[i] + bias) * gain, type) - y) * toneCoefficient;
+    sound[i] = (1 - mix) * sound[i] + mix * y;
+  }
+  tone[channel] = std::isfinite(y) ? y : 0;
+}
+
+}  // namespace zarvine

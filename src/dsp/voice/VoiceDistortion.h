@@ -1,0 +1,22 @@
+#pragma once
+
+namespace zarvine {
+
+struct OscillatorState;
+class VoiceModulation;
+
+// The voice's saturator, with a tone control behind it. Per block: Update; then Process.
+struct VoiceDistortion {
+  // Smoothed from block to block.
+  double driveKnob = 0, biasKnob = 0, toneKnob = 0, mixKnob = 0;
+
+  double bias = 0, mix = 0, gain = 1, toneCoefficient = 1;
+  int type = 0;
+  double tone[2] = {};  // state of the tone control, per channel
+
+  void Reset(const OscillatorState& state);  // to the knobs as they stand
+  void Update(const OscillatorState& state, const VoiceModulation& modulation);
+  void Process(int channel, double* sound, int count);
+};
+
+}  // namespace zarvine

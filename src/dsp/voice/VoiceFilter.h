@@ -1,0 +1,39 @@
+#pragma once
+
+#include "dsp/EnvelopeGenerator.h"
+#include "dsp/FrameMath.h"
+#include "dsp/MultiModeFilter.h"
+#include "dsp/voice/VoiceSpan.h"
+
+namespace zarvine {
+
+// The filter of a voice: how cutoff and resonance move, and the filters themselves, which
+// VoiceGroup runs in step with those of other voices.
+class VoiceFilter {
+ public:
+  void StartNote();
+  void Release() { mEnvelope.StartRelease(); }
+  void Silence();
+
+  // Once per span.
+  void Prepare(const OscillatorState& state, const VoiceSpan& span);
+  // Fills in cutoff, resonance and steepSine.
+  void RunControls(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
+
+  // Left and right; the second pair makes a "90DEG" band together with the first.
+  MultiModeFilter forms[4];
+
+ private:
+  static constexpr double kNoLog = -1000;
+
+  void FindCutoff(const OscillatorState& state, const VoiceSpan& span, const VoiceFrames& frames,
+                  double* hz);
+  void FollowSteepCutoff(double* hz, int count, bool complexSound, double sampleRate);
+  double SteepCutoffCoefficient(double target, bool complexSound, double sampleRate);
+
+  EnvelopeGenerator mEnvelope{"filter"};
+  SmoothedControl mCutoff, mResonance;
+  double mLogCutoff = kNoLog, mLogStep = 0;  // of the "90DEG" cutoff's last target
+};
+
+}  // namespace zarvine

@@ -1,0 +1,145 @@
+#include "dsp/voice/VoiceInputs.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/BlendModes.h"
+#include "dsp/DspTables.h"
+
+namespace zarvine {
+
+namespace {
+
+// Above this mode, a blend fades over from "Fold" to "Spectral".
+constexpr double kLastPlainBlend = kBlendFold;
+
+bool HasSidechainAm(const OscillatorState& state) {
+  return state.sidechainLeft && state.params.IsOn(kSlotSidechainAm);
+}
+
+// The lane of the note and the shared one together.
+class InputLanes {
+ public:
+  InputLanes(const LaneBus& bus, int channel, int lane)
+      : mShared(bus.Read(kSharedLane, channel)),
+        mKey(lane >= 0 && lane != kSharedLane ? bus.Read(lane, channel) : nullptr) {}
+  double operator[](int frame) const { return mShared[frame] + (mKey ? mKey[frame] : 0); }
+
+ private:
+  const double* mShared;
+  const double* mKey;
+};
+
+}  // namespace
+
+void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
+                          SpectralBlendState* spectral) {
+  const bool sidechainFm = state.params.IsOn(kSlotSidechainFm) && state.sidechainLeft;
+  span.hasFm = state.dfmInput || state.afmInput || sidechainFm;
+  span.stereoFm = sidechainFm && state.sidechainRight;
+  span.hasAm = state.amInput != nullptr;
+  span.blends = 0;
+
+  const int middle = span.first + span.frames / 2;
+  const Modulation& sources = state.modulation;
+  unsigned running = 0;
+  for (int i = 0; i < kOscillators; ++i) {
+    const BlendInput& input = state.blendInputs[i];
+    if (!input.lanes) continue;
+    double travel = span.note.pressure * input.aftertouch + span.note.velocity * input.velocity +
+                    span.note.keytrack * input.keytrack + span.note.flipFlop * input.flipFlop +
+                    state.lanes.breath[middle] * input.breath;
+    for (int k = 0; k < kOscillators; ++k) travel += 10 * sources.osc[k] * input.osc[k];
+    const double mode = std::clamp(input.value + 23 * travel, 0.0, 23.0);
+    if (!(mode > 0)) continue;
+    const bool shared = state.others && state.others[i]->IsArpIndependentOf(state);
+    span.blend[span.blends++] = {i, mode, shared ? kSharedLane : span.sourceLane};
+    if (mode > kLastPlainBlend) running |= 1u << i;
+  }
+  for (int i = 0; i < kOscillators; ++i)
+    if ((mSpectralRunning & ~(mIsNew ? 0 : running)) >> i & 1) spectral[i].Reset();
+  mSpectralRunning = running;
+  mIsNew = false;
+  span.hasInputs = span.hasFm || span.hasAm || span.blends > 0 || HasSidechainAm(state);
+}
+
+void VoiceInputs::Read(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
+  const int first = frames.first, count = frames.count;
+  const bool fresh = !mHasRead;
+  const auto read = [&](const LaneBus& bus, double(&smoothed)[2], auto use) {
+    for (int c = 0; c < 2; ++c) {
+      const InputLanes lanes(bus, c, span.sourceLane);
+      double value = fresh && count > 0 ? lanes[first] : smoothed[c];
+      for (int i = 0; i < count; ++i) {
+        value += (lanes[first + i] - value) * 0.07;
+        use(c, i, value);
+      }
+      smoothed[c] = value;
+    }
+  };
+  if (span.hasAm)
+    read(*state.amInput, mAm, [&](int c, int i, double value) {
+      frames.amGain[c][i] = std::clamp(1 + value, 0.0, 2.0);
+    });
+  if (span.hasFm) {
+    for (int c = 0; c < 2; ++c) {
+      std::fill_n(frames.phaseShift[c], count, 0.0);
+      std::fill_n(frames.frequencyRatio[c], count, 1.0);
+    }
+    if (state.dfmInput)
+      read(*state.dfmInput, mDfm,
+           [&](int c, int i, double value) { frames.phaseShift[c][i] = 2 * value; });
+    if (state.afmInput)
+      read(*state.afmInput, mAfm,
+           [&](int c, int i, double value) { frames.frequencyRatio[c][i] = FastExp2(2 * value); });
+    if (state.params.IsOn(kSlotSidechainFm) && state.sidechainLeft) {
+      const double* right = span.stereoFm ? state.sidechainRight : state.sidechainLeft;
+      for (int i = 0; i < count; ++i) {
+        frames.phaseShift[0][i] += 2 * state.sidechainLeft[first + i];
+        frames.phaseShift[1][i] += 2 * right[first + i];
+      }
+    }
+  }
+  if (count > 0 && (span.hasAm || span.hasFm)) mHasRead = true;
+}
+
+void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
+                        SpectralBlendState* spectral) const {
+  double* const left = frames.sound[0];
+  double* const right = frames.sound[1];
+  if (HasSidechainAm(state)) {
+    const double* sideRight = state.sidechainRight ? state.sidechainRight : state.sidechainLeft;
+    for (int i = 0; i < frames.count; ++i) {
+      left[i] *= 1 + state.sidechainLeft[frames.first + i];
+      right[i] *= 1 + sideRight[frames.first + i];
+    }
+  }
+  for (int b = 0; b < span.blends; ++b) {
+    const VoiceSpan::Blend& blend = span.blend[b];
+    if (blend.lane < 0) continue;
+    const BlendInput& input = state.blendInputs[blend.source];
+    const double* sourceLeft = input.lanes->Read(blend.lane, 0) + frames.first;
+    const double* sourceRight = input.lanes->Read(blend.lane, 1) + frames.first;
+    if (blend.mode <= kLastPlainBlend) {
+      for (int i = 0; i < frames.count; ++i) {
+        left[i] = MorphBlend(left[i], sourceLeft[i], blend.mode);
+        right[i] = MorphBlend(right[i], sourceRight[i], blend.mode);
+      }
+      continue;
+    }
+    const double x = blend.mode - kLastPlainBlend, part = (3 - 2 * x) * x * x;
+    for (int i = 0; i < frames.count; ++i) {
+      double wetLeft, wetRight, foldLeft, foldRight;
+      spectral[blend.source].Process(left[i], right[i], sourceLeft[i], sourceRight[i],
+                                     ClampSpectralBlendMode(input.spectralMode), wetLeft, wetRight,
+                                     foldLeft, foldRight);
+      left[i] = foldLeft + (wetLeft - foldLeft) * part;
+      right[i] = foldRight + (wetRight - foldRight) * part;
+    }
+  }
+  if (span.hasAm)
+    for (int c = 0; c < 2; ++c)
+      for (int i = 0; i < frames.count; ++i) frames.sound[c][i] *= frames.amGain[c][i];
+}
+
+}  // namespace zarvine

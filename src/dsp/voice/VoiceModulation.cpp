@@ -1,0 +1,85 @@
+#include "dsp/voice/VoiceModulation.h"
+
+#include <algorithm>
+
+#include "dsp/OscillatorState.h"
+
+namespace zarvine {
+
+void VoiceModulation::Begin(const OscillatorState& oscillator, int middle) {
+  mState = &oscillator;
+  mRoutes = &oscillator.modulation.routes;
+  mMiddle = middle;
+  std::fill(std::begin(mOffsets), std::end(mOffsets), 0.0);
+}
+
+void VoiceModulation::AddOwn(int source, double value) {
+  for (int slot : mRoutes->own[source])
+    mOffsets[slot] += value * mState->modulation.depths.own[source][slot];
+}
+
+void VoiceModulation::AddShared(int source, double value) {
+  for (int slot : mRoutes->shared[source])
+    mOffsets[slot] += value * mState->modulation.depths.shared[source][slot];
+}
+
+void VoiceModulation::AddMacro(int macro) {
+  const double* lane = mState->lanes.macro[macro];
+  mMacros[macro] = {lane, 0, 2};
+  AddToMacro(macro, 2 * lane[mMiddle]);
+}
+
+void VoiceModulation::AddToMacro(int macro, double value) {
+  if (!(std::abs(value) > 1e-4)) return;
+  mMacros[macro].middle += value / 2;
+  AddShared(kSharedMacro + macro, value);
+}
+
+void VoiceModulation::AddLfo(int lfo, const double* lane, double scale) {
+  const double value = lane[mMiddle] * scale;
+  const bool counts = std::abs(value) >= 1e-5;
+  mLfos[lfo] = {lane, counts ? lane[mMiddle] : 0, scale};
+  if (counts) AddOwn(kOwnLfo + lfo, value);
+}
+
+void VoiceModulation::AddOsc(int osc, const double* lane) {
+  const double value = mState->modulation.osc[osc];
+  const bool counts = std::abs(value) > 1e-6;
+  mOscs[osc] = {lane, counts ? value : 0, 10};
+  if (counts) AddShared(kSharedOsc + osc, value * 10);
+}
+
+void VoiceModulation::AddNoteLfo(int macro, const double* own, const double* shared, double depth) {
+  int& count = mNoteLfoCount[macro];
+  if (count < kMacroLinks) mNoteLfos[macro][count++] = {own, shared, depth};
+}
+
+void VoiceModulation::Evaluate(int slot, int first, int count, double* out) const {
+  std::fill_n(out, count, mOffsets[slot]);
+  const auto follow = [&](const LaneSource& source, double depth) {
+    depth *= source.scale;
+    if (source.lane) {
+      const double* lane = source.lane + first;
+      for (int i = 0; i < count; ++i) out[i] += depth * (lane[i] - source.middle);
+    } else {
+      for (int i = 0; i < count; ++i) out[i] -= depth * source.middle;
+    }
+  };
+  const OscLinkDepths& depths = mState->modulation.depths;
+  for (int m = 0; m < kMacros; ++m) {
+    if (!(mRoutes->macros[slot] >> m & 1)) continue;
+    const double depth = depths.shared[kSharedMacro + m][slot];
+    follow(mMacros[m], depth);
+    for (int k = 0; k < mNoteLfoCount[m]; ++k) {
+      const NoteLfo& lfo = mNoteLfos[m][k];
+      for (int i = 0; i < count; ++i)
+        out[i] += depth * 2 * lfo.depth * (lfo.own[first + i] - lfo.shared[first + i]);
+    }
+  }
+  for (int l = 0; l < kLfos; ++l)
+    if (mRoutes->lfos[slot] >> l & 1) follow(mLfos[l], depths.own[kOwnLfo + l][slot]);
+  for (int k = 0; k < kOscillators; ++k)
+    if (mRoutes->oscs[slot] >> k & 1) follow(mOscs[k], depths.shared[kSharedOsc + k][slot]);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,32 @@
+#include "dsp/voice/VoicePan.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zarvine {
+
+void VoicePan::Run(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
+  const VoiceModulation& sum = span.modulation;
+  const double pan = state.params[kSlotPan];
+  const bool centred =
+      std::abs(pan + sum[kSlotPan]) < 1e-5 &&
+      (mPosition.value == SmoothedControl::kUnset || std::abs(mPosition.value) < 1e-5);
+  frames.panned = !centred || sum.Moves(kSlotPan);
+  if (!frames.panned) return;
+  Frames position;
+  sum.Evaluate(kSlotPan, frames.first, frames.count, position);
+  for (int i = 0; i < frames.count; ++i) position[i] += pan;
+  mPosition.Follow(position, 0.01, frames.count);
+  for (int i = 0; i < frames.count; ++i) {
+    const double angle = std::clamp(position[i], -1.0, 1.0) * 0.7853981633974483;
+    if (std::abs(angle - mAngle) > 1e-7) {
+      mAngle = angle;
+      mCosine = std::cos(angle);
+      mSine = std::sin(angle);
+    }
+    frames.panCosine[i] = mCosine;
+    frames.panSine[i] = mSine;
+  }
+}
+
+}  // namespace zarvine

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "dsp/FrameMath.h"
+#include "dsp/voice/VoiceSpan.h"
+
+namespace zarvine {
+
+// Turns the stereo image of a voice, up to an eighth of a circle either way.
+class VoicePan {
+ public:
+  void StartNote() { mPosition.Reset(); }
+  // Fills in panned, panCosine and panSine.
+  void Run(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
+
+ private:
+  SmoothedControl mPosition;  // -1..1
+  double mAngle = -1, mCosine = 1, mSine = 0;
+};
+
+}  // namespace zarvine

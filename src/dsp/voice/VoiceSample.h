@@ -1,0 +1,64 @@
+#pragma once
+
+#include <span>
+
+#include "dsp/SpliceStretch.h"
+#include "dsp/voice/VoiceSpan.h"
+#include "dsp/voice/VoiceWaves.h"
+
+namespace zarvine {
+
+// One place at which a voice reads its sample; each unison voice has one. Positions in frames.
+struct SampleHead {
+  double position;
+  int direction;  // +1 or -1
+  double gain;
+  double loopStart, loopEnd;  // as they were when the head entered or last jumped
+  double pulseWidth;          // smoothed; below 0: takes the next value as it is
+  bool inLoop;
+  bool jumped;  // has been through the loop's end, so that the loop fades in too
+
+  // Where the head came from when it jumped, fading out.
+  double partnerPosition, partnerGain;
+  bool leaving;  // the fade after a jump runs by itself, not by position
+
+  SpliceStretch stretch, partnerStretch;
+};
+
+// Plays the oscillator's sample: each unison voice moves a head of its own through it and round its
+// loop.
+class VoiceSample {
+ public:
+  // `heads` are kMaxUnison of them, untouched until a note plays a sample.
+  VoiceSample(int voice, SampleHead* heads) : mVoice(voice), mHeads(heads) {}
+
+  struct Start {
+    double phase;               // 0..1, when the note doesn't start in the loop
+    double loopStart, loopEnd;  // 0..1
+  };
+  void StartNote(OscillatorState& state, const Start& note);
+  void Silence() { mSample = nullptr, mGeneration = -1; }
+
+  // Once per span: takes a sample that has replaced the one playing.
+  void Refresh(OscillatorState& state);
+  bool IsPlayable() const;
+  // Draws the sound.
+  void Render(OscillatorState& state, const VoiceWaves& waves, const VoiceSpan& span,
+              VoiceFrames& frames);
+
+ private:
+  class Player;
+
+  void Take(OscillatorState& state);
+  void Place(const OscillatorState& state, SampleHead& head, double position, double start,
+             double end);
+  std::span<SampleHead> Heads() { return {mHeads, size_t(kMaxUnison)}; }
+
+  const int mVoice;
+  SampleHead* const mHeads;
+  const SampleBuffer* mSample = nullptr;  // valid while the generation is the oscillator's
+  int mGeneration = -1;
+  double mBaseFrequency = 261.6255653005986;
+};
+
+}  // namespace zarvine

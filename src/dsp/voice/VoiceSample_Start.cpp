@@ -1,0 +1,76 @@
+// Where a voice starts to read its sample.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/KeyPitch.h"
+#include "dsp/SampleLoop.h"
+#include "dsp/Xorshift.h"
+#include "dsp/voice/VoiceSample.h"
+
+namespace zarvine {
+
+void VoiceSample::Take(OscillatorState& state) {
+  mSample = state.sample.Current();
+  mGeneration = state.sample.Generation();
+  mBaseFrequency = SemitonesToHz(state, std::clamp(state.params[kSlotSampleBaseNote], 0.0, 127.0));
+  state.sampleVoice = mVoice;
+}
+
+void VoiceSample::Place(const OscillatorState& state, SampleHead& head, double position,
+                        double start, double end) {
+  const double last = mSample ? std::max(0, mSample->Frames() - 1) : 0;
+  head = {};
+  head.position = position;
+  head.direction = state.params.IsOn(kSlotSampleReverse) ? -1 : 1;
+  head.gain = 1;
+  head.loopStart = std::min(start, end) * last;
+  head.loopEnd = std::max(start, end) * last;
+  head.inLoop = last > 0 && position >= start * last && position < end * last;
+  head.pulseWidth = -1;
+}
+
+void VoiceSample::StartNote(OscillatorState& state, const Start& note) {
+  Take(state);
+  const BlockValues& params = state.params;
+  double start = note.loopStart, end = note.loopEnd;
+  state.AdvanceSampleWavePhase(start, end, -1);
+
+  const int frames = mSample ? mSample->Frames() : 0;
+  const double last = std::max(0, frames - 1), lastStart = std::max(0, frames - 2);
+  const bool startsInLoop = params.Whole(kSlotSampleLoop) == 2;
+  const double phase = startsInLoop ? start : note.phase;
+  double position = std::clamp(phase, 0.0, 0.999) * last;
+  if (mSample && params.IsOn(kSlotPingPong)) {  // each of four notes 5 ms later
+    const int note = state.notes.pingPongNotes++ % 4;
+    position = std::min(lastStart, position + note * 0.005 * mSample->sampleRate);
+  }
+
+  const double spread = params.IsOn(kSlotRetrigger) ? 0 : params[kSlotStartRandom];
+  for (SampleHead& head : Heads()) {
+    double headPosition = position;
+    if (spread > 0 && frames > 0) {
+      state.sampleRandom = Xorshift(state.sampleRandom);
+      const double random = (state.sampleRandom >> 17) / 32767.0;
+      headPosition = startsInLoop
+                         ? (std::max(0.0, end - start) * random * spread * 0.99 + start) * last
+                         : spread * 0.5 * (2 * random - 1) * last + position;
+      headPosition = std::clamp(headPosition, 0.0, lastStart);
+    }
+    Place(state, head, headPosition, start, end);
+  }
+}
+
+void VoiceSample::Refresh(OscillatorState& state) {
+  if (mGeneration == state.sample.Generation()) return;
+  Take(state);
+  const BlockValues& params = state.params;
+  double start = params[kSlotLoopShift] + params[kSlotLoopStart];
+  double end = params[kSlotLoopShift] + params[kSlotLoopEnd];
+  state.AdvanceSampleWavePhase(start, end, -1);
+  const double phase = params.Whole(kSlotSampleLoop) == 2 ? start : params[kSlotPhase];
+  const double last = mSample ? std::max(0, mSample->Frames() - 1) : 0;
+  for (SampleHead& head : Heads())
+    Place(state, head, std::clamp(phase, 0.0, 0.999) * last, start, end);
+}
+
+}  // namespace zarvine

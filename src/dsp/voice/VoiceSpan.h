@@ -1,0 +1,80 @@
+#pragma once
+
+#include "dsp/OscillatorState.h"
+#include "dsp/voice/VoiceModulation.h"
+
+namespace zarvine {
+
+// The stretch in which a voice renders: each stage runs over all of it before the next begins.
+constexpr int kFramesAtOnce = 64;
+
+constexpr int kMaxUnison = 64;
+
+// What holds for one call of a voice's render, the time between two events.
+struct VoiceSpan {
+  int first = 0, frames = 0;        // in the lanes of the block
+  const double* sustain = nullptr;  // level for each frame of the block
+
+  VoiceModulation modulation;
+  double pitch = 69;     // of the note in semitones, 69 = A4, with tuning and bend
+  double keyPitch = 69;  // of the key alone
+  bool released = false;
+  struct Note {
+    double velocity, pressure, keytrack, flipFlop;
+  } note{};  // as modulation sources
+
+  int ownLane = -1;     // where other oscillators hear this voice
+  int sourceLane = -1;  // where this voice hears them
+  bool hasFm = false, hasAm = false;
+  bool hasInputs = false;  // these, blends or the sidechain change the plain wave
+  bool stereoFm = false;   // the sidechain's sides differ
+  struct Blend {
+    int source;   // oscillator
+    double mode;  // 0..23, see MorphBlend
+    int lane;     // -1 none
+  };
+  Blend blend[kOscillators];
+  int blends = 0;
+  bool sends = false;  // somebody takes the sound of single notes
+  bool taps = false;   // pedals between oscillators do
+  bool vocoder = false;
+
+  int waveform = 0;
+  int unison = 1;
+  int filterType = 0, filterStyle = 0;  // type 0: no filter
+};
+
+// One value for each frame of a stretch.
+using Frames = double[kFramesAtOnce];
+
+// A stretch of a voice: first the controls, none of which depends on any sound, then the sound.
+struct VoiceFrames {
+  int first = 0;      // in the lanes of the block
+  int count = 0;      // frames in which the voice is heard
+  bool ends = false;  // the note is over after them
+
+  alignas(64) Frames velocity;     // 0..1
+  alignas(64) Frames increment;    // cycles per frame, before unison and FM
+  alignas(64) Frames phaseOffset;  // cycles
+  alignas(64) Frames pulseWidth;   // 0.01..0.99
+  bool steadyWidth;                // it is the same in all frames
+  alignas(64) Frames gain;         // envelope, velocity, volume and the last fade
+  alignas(64) Frames sendGain;     // the same for other oscillators
+  alignas(64) Frames fade;         // the last fade alone
+  alignas(64) Frames cutoff;       // Hz
+  alignas(64) Frames resonance;    // 0..0.99
+  bool steepSine;                  // the wave itself is shaped by the filter
+
+  // From other oscillators and the sidechain, left and right.
+  alignas(64) Frames phaseShift[2];  // cycles
+  alignas(64) Frames frequencyRatio[2];
+  alignas(64) Frames amGain[2];
+
+  bool stereo;  // else only the left side is there, and both are equal
+  alignas(64) Frames sound[2];
+  alignas(64) Frames forOthers[2];  // without pan and gain
+  bool panned;
+  alignas(64) Frames panCosine, panSine;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,218 @@
+#include "dsp/voice/VoiceWaves.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/DspTables.h"
+#include "dsp/SteepSineGain.h"
+#include "dsp/WaveSpan.h"
+#include "dsp/Waveforms.h"
+
+namespace zarvine {
+
+namespace {
+
+// Into 0..1, without a call of the library; |x| < 2^31.
+double Wrap(double x) {
+  x -= int(x);
+  return x < 0 ? x + 1 : x;
+}
+
+}  // namespace
+
+void UnisonSpread::Set(int newCount, double newDetune, double newWidth) {
+  if (count == newCount && std::abs(detune - newDetune) <= 0.001 &&
+      std::abs(width - newWidth) <= 0.001)
+    return;
+  count = newCount;
+  detune = newDetune;
+  width = newWidth;
+  for (int u = 0; u < count; ++u) {
+    const double x = 2.0 * u / (count - 1) - 1;
+    const double side = (0.4 * x * x + 0.6) * x;
+    const double angle = (std::clamp(side * width, -1.0, 1.0) + 1) * 0.25 * 3.14159265;
+    ratio[u] = FastExp2(side * detune * 50 / 1200);
+    left[u] = std::cos(angle) / std::sqrt(count);
+    right[u] = std::sin(angle) / std::sqrt(count);
+  }
+}
+
+VoiceWaves::VoiceWaves(UnisonSpread& spread) : mSpread(spread) {
+  for (int u = 0; u < kMaxUnison; ++u) {
+    mDriftRandom[u] = uint32_t(u) * 12345 + 1;
+    uint32_t random = mDriftRandom[u];
+    mDrift[u] = (RandomUnit(random) * 2 - 1) * 2.5e-5;
+  }
+}
+
+void VoiceWaves::Silence() {
+  cycleMarks.Clear();
+  mPhaseOffset.value = 0;
+  mPulseWidthOffset = 0;
+  mNoise = 1;
+}
+
+void VoiceWaves::Prepare(const OscillatorState& state, VoiceSpan& span) {
+  const BlockValues& params = state.params;
+  const VoiceModulation& sum = span.modulation;
+  span.unison = std::clamp(int(63 * sum[kSlotUnison] + params[kSlotUnison]), 1, kMaxUnison);
+  if (!mTables) mTables = &AWTables::Instance();
+  if (span.unison == 1) return;
+  // The waves drift a little, each in its own way.
+  for (int u = 0; u < span.unison; ++u)
+    mDrift[u] = 0.999 * mDrift[u] + (RandomUnit(mDriftRandom[u]) * 2 - 1) * 2e-6;
+  mSpread.Set(span.unison, std::clamp(params[kSlotDetune] + sum[kSlotDetune], 0.0, 3.0),
+              std::clamp(params[kSlotWidth] + sum[kSlotWidth], 0.0, 1.0));
+}
+
+// Notes the times at which the first wave begins a cycle.
+void VoiceWaves::MarkCycles(const OscillatorState& state, const VoiceSpan& span,
+                            const VoiceFrames& frames, double ratio, const double* increments) {
+  double phase = mPhases[0][0];
+  const uint64_t start = state.blockStart + uint64_t(frames.first);
+  if (start != cycleMarks.nextFrame) cycleMarks.count = 0;
+  cycleMarks.nextFrame = start + uint64_t(frames.count);
+  const bool periodic = span.waveform != kWaveNoise && span.waveform != kWaveSample;
+  for (int i = 0; i < frames.count; ++i) {
+    const double increment = increments[i] * ratio;
+    if (!periodic || !(increment > 0 && increment < 1)) {
+      cycleMarks.count = 0;
+    } else if (phase + increment >= 1) {
+      cycleMarks.Add(double(start) + i + (1 - phase) / increment);
+    }
+    phase = Wrap(phase + increment);
+  }
+}
+
+ZARVINE_BOTH void VoiceWaves::RunControls(const OscillatorState& state, const VoiceSpan& span,
+                                          VoiceFrames& frames) {
+  const VoiceModulation& sum = span.modulation;
+  const int first = frames.first, count = frames.count;
+  mPhaseOffset.Follow(sum[kSlotPhase], 0.001, 1e-6, frames.phaseOffset, count);
+  Add(frames.phaseOffset, state.lanes.phase + first, count);
+
+  const double* width = state.lanes.pulseWidth + first;
+  const auto limited = [&](double x) {
+    return std::clamp(0.98 * x + 0.01 + mPulseWidthOffset, 0.01, 0.99);
+  };
+  frames.steadyWidth = IsSteady(width, count);
+  if (frames.steadyWidth)
+    std::fill_n(frames.pulseWidth, count, limited(width[0]));
+  else
+    std::transform(width, width + count, frames.pulseWidth, limited);
+  if (sum.Moves(kSlotPulseWidth) || sum.Worth(kSlotPulseWidth) != 0) {
+    Frames offset;
+    sum.Evaluate(kSlotPulseWidth, first, count, offset);
+    for (int i = 0; i < count; ++i)
+      frames.pulseWidth[i] = std::clamp(frames.pulseWidth[i] + 0.49 * offset[i], 0.01, 0.99);
+    frames.steadyWidth = IsSteady(frames.pulseWidth, count);
+  }
+}
+
+void VoiceWaves::Render(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
+  if (frames.count == 0) return;
+  std::fill_n(frames.sound[0], frames.count, 0.0);
+  std::fill_n(frames.sound[1], frames.count, 0.0);
+  // An oscillator without its sample plays a sine.
+  const bool noSample = span.waveform == kWaveSample;
+  const bool isSaw = span.waveform == kWaveSawUp || span.waveform == kWaveSawDown;
+  const bool bends = !frames.steadyWidth || frames.pulseWidth[0] != 0.5;
+  const bool isPlain = noSample || (span.waveform == kWaveSine && !bends && !frames.steepSine) ||
+                       (isSaw && !bends) || (span.waveform == kWaveSquare && frames.steadyWidth);
+  const bool oversamples = state.oversample && !noSample && state.oversampling > 2;
+  if (isPlain && !span.hasFm && (!oversamples || IsSteady(frames.increment, frames.count)))
+    AddPlainWaves(state, span, frames, oversamples ? int(state.oversampling) : 1);
+  else
+    AddWaves(state, span, frames);
+}
+
+VoiceWaves::UnisonVoice VoiceWaves::Unison(const OscillatorState& state, const VoiceSpan& span,
+                                           int u) const {
+  const double sign = state.mirrorWave && LfoWaveMirrorsBySign(span.waveform) ? -1 : 1;
+  if (span.unison == 1) return {1, sign, sign};
+  return {(mDrift[u] + 1) * mSpread.ratio[u], mSpread.left[u] * sign, mSpread.right[u] * sign};
+}
+
+// `reads` above 1 take the mean of that many places within each frame.
+void VoiceWaves::AddPlainWaves(const OscillatorState& state, const VoiceSpan& span,
+                               VoiceFrames& frames, int reads) {
+  WaveSpan waves;
+  waves.frames = frames.count;
+  waves.increments = frames.increment;
+  waves.offsets = frames.phaseOffset;
+  waves.left = frames.sound[0];
+  waves.right = frames.sound[1];
+  const double cycles = waves.Begin();
+  if (state.trackWaveform)
+    MarkCycles(state, span, frames, Unison(state, span, 0).ratio, frames.increment);
+  for (int u = 0; u < span.unison; ++u) {
+    const UnisonVoice voice = Unison(state, span, u);
+    const double ratio = voice.ratio, left = voice.left / reads, right = voice.right / reads;
+    const double start = mPhases[0][u];
+    for (int read = 0; read < reads; ++read) {
+      const double phase = Wrap(start + ratio * frames.increment[0] * read / reads);
+      if (span.waveform == kWaveSquare)
+        AddPulse(waves, *mTables, phase, ratio, frames.pulseWidth[0], left, right);
+      else if (span.waveform == kWaveSawUp)
+        AddSaw(waves, *mTables, phase, ratio, left, right);
+      else if (span.waveform == kWaveSawDown)
+        AddSaw(waves, *mTables, phase, ratio, -left, -right);
+      else
+        AddSine(waves, phase, ratio, left, right);
+    }
+    mPhases[0][u] = mPhases[1][u] = Wrap(start + ratio * cycles);
+  }
+}
+
+// Any wave, also when something modulates its phase from frame to frame.
+void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
+                          VoiceFrames& frames) {
+  const int count = frames.count, factor = state.oversampling;
+  const bool noSample = span.waveform == kWaveSample;
+  const int waveform = noSample ? int(kWaveSine) : span.waveform;
+  const bool oversamples =
+      state.oversample && !noSample && (factor > 2 || (factor == 2 && span.hasFm));
+  const WaveReader wave{*mTables, state.drawnWave.AudioTable(), state.oversample, span.hasFm,
+                        mNoise};
+  for (int u = 0; u < span.unison; ++u) {
+    const auto [ratio, leftGain, rightGain] = Unison(state, span, u);
+    Frames increments[2];
+    for (int c = 0; c < 2; ++c)
+      for (int i = 0; i < count; ++i)
+        increments[c][i] =
+            frames.increment[i] * ratio * (span.hasFm ? frames.frequencyRatio[c][i] : 1);
+    if (u == 0 && state.trackWaveform) MarkCycles(state, span, frames, 1, increments[0]);
+
+    SawMip mips[2];
+    const auto read = [&](int c, int i, double phase) {
+      const double increment = increments[c][i];
+      const double width = noSample ? 0.5 : frames.pulseWidth[i];
+      const double x =
+          Wrap(phase + frames.phaseOffset[i] + (span.hasFm ? frames.phaseShift[c][i] : 0));
+      mips[c].Update(std::abs(increment));
+      if (!oversamples) return wave.Read(waveform, x, width, mips[c]);
+      double sum = 0;
+      for (int m = 0; m < factor; ++m)
+        sum += wave.Read(waveform, Wrap(x + m * increment / factor), width, mips[c]);
+      return sum / factor;
+    };
+    double& phaseLeft = mPhases[0][u];
+    double& phaseRight = mPhases[1][u];
+    SteepSineGain filter(state.sampleRate, span.filterType);
+    for (int i = 0; i < count; ++i) {
+      const bool stereo = span.hasFm && (span.stereoFm || increments[0][i] != increments[1][i] ||
+                                         frames.phaseShift[0][i] != frames.phaseShift[1][i]);
+      double left = read(0, i, phaseLeft);
+      if (frames.steepSine)
+        left *= filter.At(std::abs(increments[0][i]) * state.sampleRate, frames.cutoff[i],
+                          frames.resonance[i]);
+      const double right = stereo ? read(1, i, phaseRight) : left;
+      phaseLeft = Wrap(phaseLeft + increments[0][i]);
+      phaseRight = stereo ? Wrap(phaseRight + increments[1][i]) : phaseLeft;
+      frames.sound[0][i] += left * leftGain;
+      frames.sound[1][i] += right * rightGain;
+    }
+  }
+}
+
+}  // namespace zarvine

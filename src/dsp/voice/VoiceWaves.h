@@ -1,0 +1,88 @@
+#pragma once
+
+#include <cstdint>
+
+#include "dsp/FrameMath.h"
+#include "dsp/voice/VoiceSpan.h"
+
+namespace zarvine {
+
+class AWTables;
+
+// The last frames at which a voice's wave began a new cycle, for a display that stands still. Times
+// are those of OscillatorState::blockStart, with fractions.
+struct CycleMarks {
+  static constexpr int kCapacity = 32;
+  double times[kCapacity];
+  int count = 0, next = 0;
+  uint64_t nextFrame = 0;  // the frame that follows the last one seen
+
+  void Clear() { count = 0, nextFrame = 0; }
+  void Add(double time) {
+    times[next] = time;
+    next = (next + 1) % kCapacity;
+    if (count < kCapacity) ++count;
+  }
+  double Newest(int i) const { return times[(next + kCapacity - 1 - i) % kCapacity]; }
+};
+
+// How the waves of a voice spread over pitch and stereo, for the last count, detune and width.
+struct UnisonSpread {
+  int count;  // 0: unset
+  double detune, width;
+  double ratio[kMaxUnison], left[kMaxUnison], right[kMaxUnison];
+
+  void Set(int newCount, double newDetune, double newWidth);
+};
+
+// The waves of a voice: up to 64 of them, spread in pitch and from left to right.
+class VoiceWaves {
+ public:
+  // `spread` is untouched until a note plays in unison.
+  explicit VoiceWaves(UnisonSpread& spread);
+
+  // Where the waves of a new note start in their cycles, and what else is random about it
+  // (VoiceWaves_Phases.cpp).
+  struct Start {
+    int playedKey;
+    int key;           // that sounds
+    double semitones;  // the same with tuning and bend
+    double phase;      // cycles; spreads the waves when each note starts them anew
+  };
+  void StartNote(const OscillatorState& state, const Start& note);
+  void Silence();
+
+  // Once per span: the unison.
+  void Prepare(const OscillatorState& state, VoiceSpan& span);
+  // Fills in phaseOffset and pulseWidth.
+  void RunControls(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
+  // Draws the sound.
+  void Render(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
+
+  struct UnisonVoice {
+    double ratio, left, right;  // of the frequency; gains
+  };
+  UnisonVoice Unison(const OscillatorState& state, const VoiceSpan& span, int u) const;
+
+  CycleMarks cycleMarks;
+
+ private:
+  void StartPhases(const OscillatorState& state, const Start& note);
+  void StartRandom(const OscillatorState& state, int key);
+  void AddPlainWaves(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
+                     int reads);
+  void AddWaves(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
+  void MarkCycles(const OscillatorState& state, const VoiceSpan& span, const VoiceFrames& frames,
+                  double ratio, const double* increments);
+
+  UnisonSpread& mSpread;
+  const AWTables* mTables = nullptr;
+  SmoothedControl mPhaseOffset{0};  // cycles, by modulation
+  double mPulseWidthOffset = 0;     // of this note
+  uint32_t mNoise = 1;
+  double mPhases[2][kMaxUnison] = {};  // cycles, left and right
+  double mDrift[kMaxUnison];           // of the pitch, as a part of it
+  uint32_t mDriftRandom[kMaxUnison];
+};
+
+}  // namespace zarvine

@@ -1,0 +1,85 @@
+// From which pitch a note glides to its own.
+#include <cmath>
+
+#include "dsp/KeyPitch.h"
+#include "dsp/voice/Voice.h"
+
+namespace zarvine {
+
+namespace {
+
+// The pitch at which a key sounds now, or else would.
+double SoundingPitch(const OscillatorState& state, int key) {
+  const Voice* best = nullptr;
+  for (const Voice& voice : state.ActiveVoices()) {
+    if (voice.lastTriggeredKey != key || voice.closingFadeCount == -1) continue;
+    if (best && (voice.noteReleased != best->noteReleased ? voice.noteReleased
+                                                          : voice.startTime <= best->startTime))
+      continue;
+    best = &voice;
+  }
+  double pitch = best ? best->currentFrequency : state.notes.lastPitch[size_t(key)];
+  if (best && !(pitch > 0)) pitch = best->targetFrequency;
+  if (!(pitch > 0)) {
+    const int snapped = SnapKey(state, key);
+    pitch = SemitonesToHz(state, snapped + TuningOffset(state, snapped));
+  }
+  return std::isfinite(pitch) && pitch > 0 ? pitch : -1;
+}
+
+}  // namespace
+
+Voice::LinkedNoteInfo Voice::TakeLinkedNote() {
+  LinkedNoteInfo info;
+  LinkedNote entry;
+  NoteTables& notes = state.notes;
+  if (key < 0 || key >= kKeys || !notes.linkedQueue[size_t(key)].Pop(entry)) return info;
+  info.tie = entry.tie;
+  if (entry.record >= 0 && entry.record < kLinkedKeyMaps) {
+    LinkedKeyMap& map = notes.linkedKeyMaps[size_t(entry.record)];
+    if (!map.pitchesKnown) {
+      for (int i = 0; i < kKeys; ++i)
+        if (map.keys[size_t(i)]) map.targetPitch[size_t(i)] = SoundingPitch(state, i);
+      map.pitchesKnown = true;
+    }
+    info.present = true;
+    info.glide = map.hasKeys;
+    if (entry.sourceKey >= 0) info.glideFrom = map.targetPitch[size_t(entry.sourceKey)];
+    if (map.useCount > 0) --map.useCount;
+  }
+  return state.arp.on ? LinkedNoteInfo() : info;
+}
+
+void Voice::StartGlide(const NoteStart& note) {
+  const BlockValues& params = state.params;
+  NoteTables& notes = state.notes;
+  const bool always = params.IsOn(kSlotAlwaysGlide), legato = params.IsOn(kSlotLegato);
+  mGlideHold = 0;
+  glidePending = false;
+  currentFrequency = glideStartFrequency = targetFrequency;
+  if (!always && (state.arp.on ? !legato : legato && !note.tied && !note.strongTie)) return;
+
+  const auto heldForAWhile = [&] {
+    for (int i = 0; i < notes.heldCount; ++i) {
+      const int other = notes.heldOrder[size_t(i)];
+      if (other != key &&
+          notes.noteClock - notes.noteOnTime[size_t(other)] > 0.05 * state.sampleRate)
+        return true;
+    }
+    return false;
+  };
+  const bool glides = always || (note.linked.present ? note.linked.glide : heldForAWhile());
+  if (!glides || params[kSlotGlissando] <= 0.001) return;
+
+  double from = notes.glideSourcePitch;
+  if (note.linked.present && note.linked.glide) from = note.linked.glideFrom;
+  if (params.IsOn(kSlotSmartGlide) && key >= 0 && key < kKeys && notes.glideFrom[size_t(key)] > 0) {
+    from = notes.glideFrom[size_t(key)];
+    notes.glideFrom[size_t(key)] = -1;
+  }
+  if (!(from > 0) || std::abs(from - targetFrequency) < 0.01) return;
+  currentFrequency = glideStartFrequency = from;
+  glidePending = true;
+}
+
+}  // namespace zarvine

@@ -1,0 +1,125 @@
+// How loud a voice is: envelope, velocity, volume, and the fade that ends it.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/voice/Voice.h"
+#include "dsp/voice/VoiceSpan.h"
+
+namespace zarvine {
+
+namespace {
+constexpr int kClosingFade = 512;  // frames
+}  // namespace
+
+void Voice::SetEnvelopeTimes(const VoiceSpan& span) {
+  const VoiceModulation& sum = span.modulation;
+  const BlockValues& params = state.params;
+  const double attack = params[kSlotAttack], decay = params[kSlotDecay];
+  const double release = params[kSlotRelease];
+  const bool moves = sum.Worth(kSlotAttack) != 0 || sum.Worth(kSlotDecay) != 0 ||
+                     sum.Worth(kSlotSustain) != 0 || sum.Worth(kSlotRelease) != 0;
+  const auto moved = [&](double ms, int slot) {
+    return moves ? NormalizedToEnvelopeTime(EnvelopeTimeToNormalized(ms) + sum[slot]) : ms;
+  };
+  gainEnvelope.SetTimeConstant(
+      kEnvelopeAttack,
+      moves ? NormalizedToAttackTime(AttackTimeToNormalized(attack) + sum[kSlotAttack]) : attack);
+  gainEnvelope.SetTimeConstant(kEnvelopeDecay, moved(decay, kSlotDecay));
+  gainEnvelope.SetTimeConstant(kEnvelopeRelease, moved(release, kSlotRelease));
+}
+
+// The level follows the envelope, which may jump, without clicking.
+ZARVINE_BOTH void Voice::FollowEnvelope(const double* envelope, double* out, int count) {
+  int i = 0;
+  double level = amplitudeLevel;
+  for (; i < count && mCrossfadeCount > 0; ++i, --mCrossfadeCount) {
+    const double u = mCrossfadePosition = std::min(1.0, mCrossfadePosition + mCrossfadeStep);
+    out[i] = level = (3 - 2 * u) * u * u * envelope[i];
+  }
+  if (i < count && std::abs(envelope[i] - level) < 1e-12 && IsSteady(envelope + i, count - i)) {
+    level = envelope[i];
+    std::fill(out + i, out + count, level);
+    i = count;
+  }
+  const double rise = state.params[kSlotAttack] <= 0.001 ? 1 : 0.5;
+  while (i < count) {
+    for (; i < count && envelope[i] >= level; ++i)
+      out[i] = level = level * (1 - rise) + envelope[i] * rise;
+    for (; i < count && envelope[i] < level; ++i)
+      out[i] = level = level * 0.85 + envelope[i] * 0.15;
+  }
+  amplitudeLevel = level;
+}
+
+// Once a released voice is silent it fades for good, unless a linked oscillator still needs it.
+void Voice::RunClosingFade(VoiceFrames& frames, const double* level, int wanted) {
+  frames.ends = false;
+  if (!gainEnvelope.released) {
+    mSilenceCount = 0;
+    frames.count = wanted;
+    std::fill_n(frames.fade, wanted, 1.0);
+    return;
+  }
+  frames.count = 0;
+  for (int i = 0; i < wanted && !frames.ends; ++i) {
+    if (closingFadeCount == 0) {
+      if (level[i] >= 1e-4)
+        mSilenceCount = 0;
+      else if (mSilenceCount > 0)
+        --mSilenceCount;
+      else if (IsHeardByOthers())
+        mSilenceCount = kClosingFade;
+      else
+        closingFadeCount = kClosingFade;
+    }
+    frames.fade[i] = 1;
+    if (closingFadeCount > 0) {
+      frames.fade[i] = double(--closingFadeCount) / kClosingFade;
+      frames.ends = closingFadeCount == 0;
+    }
+    if (level[i] >= 1e-5) frames.count = i + 1;
+  }
+}
+
+ZARVINE_BOTH void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, int wanted) {
+  const VoiceModulation& sum = span.modulation;
+  const int first = frames.first;
+  Frames sustain, envelope, level;
+  const double* sustainLane = span.sustain + first;
+  if (sum.Moves(kSlotSustain) || sum.Worth(kSlotSustain) != 0) {
+    sum.Evaluate(kSlotSustain, first, wanted, sustain);
+    for (int i = 0; i < wanted; ++i)
+      sustain[i] = std::clamp(sustainLane[i] + 0.5 * sustain[i], 0.0, 1.0);
+    sustainLane = sustain;
+  }
+  gainEnvelope.Render(sustainLane, envelope, wanted);
+  FollowEnvelope(envelope, level, wanted);
+  RunClosingFade(frames, level, wanted);
+
+  const int count = frames.count;
+  mVelocity.Follow(mVelocityTarget, 0.002, 1e-6, frames.velocity, count);
+  const double volume = state.params[kSlotVolume];
+  if (sum.Moves(kSlotVolume)) {
+    sum.Evaluate(kSlotVolume, first, count, frames.gain);
+    for (int i = 0; i < count; ++i) frames.gain[i] = std::max(0.0, volume + frames.gain[i]);
+    if (count > 0) mVolume.value = frames.gain[count - 1];
+  } else {
+    mVolume.Follow(std::max(0.0, volume + sum.Worth(kSlotVolume)), 0.01, 1e-6, frames.gain, count);
+  }
+  const double sensitivity = state.params[kSlotVelSens];
+  if (sensitivity > 0 || sum.Moves(kSlotVelSens) || sum[kSlotVelSens] != 0) {
+    Frames depth;
+    sum.Evaluate(kSlotVelSens, first, count, depth);
+    for (int i = 0; i < count; ++i) {
+      depth[i] = std::clamp(sensitivity + 0.5 * depth[i], 0.0, 1.0);
+      if (depth[i] > 0.001) frames.gain[i] *= 1 - (1 - frames.velocity[i]) * depth[i];
+    }
+  }
+  if (closingFadeCount > 0 || frames.ends) Scale(frames.gain, frames.fade, count);
+  if (span.sends)
+    for (int i = 0; i < count; ++i)
+      frames.sendGain[i] = frames.gain[i] * std::max(envelope[i], level[i]);
+  Scale(frames.gain, level, count);
+}
+
+}  // namespace zarvine

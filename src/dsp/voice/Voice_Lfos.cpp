@@ -1,0 +1,184 @@
+// The modulation of a voice for one span: all sources, with the voice's own copies of the LFOs.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/voice/Voice.h"
+#include "dsp/voice/VoiceSpan.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr double kEnvelopeThreshold = 1e-4;  // less envelope amount is none
+
+bool RunsPerNote(const LfoGenerator& lfo) { return lfo.retrigMode > kLfoRetrigOff || lfo.hold; }
+
+bool IsActive(const LfoGenerator& lfo, double envAmount) {
+  return RunsPerNote(lfo) || envAmount > kEnvelopeThreshold;
+}
+
+bool MovesMacro(const OscillatorState& state, int lfo) {
+  for (const auto& links : state.modulation.macroLinks)
+    if (links[lfo].source == state.index && std::abs(links[lfo].depth) > 1e-15) return true;
+  return false;
+}
+
+// Part of the LFO that the envelope lets through.
+double EnvelopeFactor(const LfoGenerator& lfo, double envelope) {
+  return lfo.envAmount * envelope + 1 - lfo.envAmount;
+}
+
+}  // namespace
+
+double Voice::GetModulatedValue(int slot, double base) const {
+  const Modulation& modulation = state.modulation;
+  double value = base + modulation.Offset(slot) - modulation.lfoSum[slot];
+  for (int l = 0; l < kLfos; ++l)
+    if (state.lfoUsedInside[l] && std::abs(lfos[l].output) > 1e-6)
+      value += lfos[l].output * modulation.depths.own[kOwnLfo + l][slot];
+  return value;
+}
+
+void Voice::SumModulation(VoiceSpan& span) {
+  const int middle = span.first + span.frames / 2;
+  const Modulation& sources = state.modulation;
+  const auto ramp = [&](int input) { return inputs[input].ValueAt(span.frames / 2); };
+  span.note = {mVelocity.value, ramp(iplug::kVoicePressure), mKeytrack, mFlipFlop};
+  VoiceModulation& sum = span.modulation;
+  sum.Begin(state, middle);
+  sum[kSlotResonance] = state.masterResonance;
+  sum[kSlotCutoff] = state.masterCutoff + 0.5 * ramp(iplug::kVoiceTimbre);
+  for (int m = 0; m < kMacros; ++m)
+    if (state.lanes.macro[m]) sum.AddMacro(m);
+  sum.AddShared(kSharedPitchBend, ramp(iplug::kVoicePitchBend) + sources.appliedPitchBend);
+  sum.AddShared(kSharedModWheel, state.lanes.modWheel[middle] * sources.modWheelRatio);
+  sum.AddShared(kSharedVelocity, span.note.velocity);
+  sum.AddShared(kSharedAftertouch, span.note.pressure);
+  sum.AddShared(kSharedKeytrack, span.note.keytrack);
+  sum.AddShared(kSharedBreath, state.lanes.breath[middle]);
+  for (int k = 0; k < kOscillators; ++k) {
+    if (sources.routes.shared[kSharedOsc + k].count == 0) continue;
+    const LaneBus* bus = state.oscSources[k];
+    const bool shared = state.others && state.others[k]->IsArpIndependentOf(state);
+    const int lane = shared ? kSharedLane : span.sourceLane;
+    sum.AddOsc(k, bus && lane >= 0 ? bus->Read(lane) : nullptr);
+  }
+
+  for (int l = 0; l < kLfos; ++l) {
+    mLfoValues[l] = 0;
+    LfoGenerator& lfo = lfos[l];
+    if (!state.lfoUsedInside[l] && !(IsActive(lfo, lfo.envAmount) && MovesMacro(state, l))) {
+      lfo.output = 0;
+      continue;
+    }
+    lfo.mirror = state.lfos[l].mirror;
+    lfo.perNoteRandom = state.lfos[l].perNoteRandom;
+    if (RunsPerNote(lfo))
+      RunOwnLfo(l, span);
+    else
+      FollowSharedLfo(l, span);
+  }
+  AddNoteLfos(span);
+  if (state.arp.on)
+    for (int i = 0; i < 4; ++i)
+      if (std::abs(state.arp.outputs[i]) > 1e-4)
+        sum.AddOwn(kOwnArpLength + i, state.arp.outputs[i]);
+  sum.AddShared(kSharedFlipFlop, span.note.flipFlop);
+}
+
+// An LFO that each note starts anew.
+void Voice::RunOwnLfo(int l, VoiceSpan& span) {
+  LfoGenerator& lfo = lfos[l];
+  const auto& depths = state.modulation.depths.own;
+  VoiceModulation& sum = span.modulation;
+  const int startPhase = kSlotLfoStartPhase + l;
+  const auto offset = [&](LfoField field) {
+    const int slot = LfoSlot(l, field);
+    double value = sum[slot];
+    for (int k = 0; k < kLfos; ++k)
+      if (k != l && std::abs(mLfoValues[k]) > 1e-5) value += depths[k][slot] * mLfoValues[k];
+    return value;
+  };
+  lfo.SetModulation(offset);
+  lfo.startPhaseMod = sum[startPhase];
+  lfo.swing = state.swing;
+  lfo.UpdateRate(state.tempo);
+
+  struct {
+    const double* lane;
+    double depth;
+  } phaseSources[kLfos];
+  int phaseSourceCount = 0;
+  for (int k = 0; k < kLfos; ++k)
+    if (k != l && std::abs(depths[k][startPhase]) > 1e-6)
+      phaseSources[phaseSourceCount++] = {RunsPerNote(lfos[k]) ? mLfoLanes[k] : state.lanes.lfo[k],
+                                          depths[k][startPhase]};
+
+  double* lane = mLfoLanes[l];
+  const double* custom = state.lfoShapes[l].AudioTable();
+  if (phaseSourceCount == 0) {
+    lfo.Render(state.sampleRate, custom, lane + span.first, span.frames);
+  } else {
+    for (int t = span.first; t < span.first + span.frames; ++t) {
+      lfo.startPhaseMod = sum[startPhase];
+      for (int k = 0; k < phaseSourceCount; ++k)
+        lfo.startPhaseMod += phaseSources[k].depth * phaseSources[k].lane[t];
+      lane[t] = lfo.Tick(state.sampleRate, custom, true);
+    }
+  }
+  lfo.startPhaseMod = sum[startPhase];
+  mLfoValues[l] = lane[span.first + span.frames / 2];
+  state.PublishLfoDisplay(l, index, lfo, false);
+  sum.AddLfo(l, lane, 1);
+}
+
+// The engine's LFO, which each note may fade with an envelope of its own.
+void Voice::FollowSharedLfo(int l, VoiceSpan& span) {
+  LfoGenerator& lfo = lfos[l];
+  const int middle = span.first + span.frames / 2, end = span.first + span.frames;
+  const double* shared = state.lanes.lfo[l];
+  const bool fades = lfo.envAmount > kEnvelopeThreshold;
+  double* own = mLfoLanes[l];
+  double atMiddle = 0;
+  Frames sustain, envelope;
+  std::fill_n(sustain, kFramesAtOnce, lfo.sustain);
+  for (int t = span.first; t < end; t += kFramesAtOnce) {
+    const int count = std::min(kFramesAtOnce, end - t);
+    lfo.envelope.Render(sustain, envelope, count);
+    if (fades)
+      for (int i = 0; i < count; ++i) own[t + i] = shared[t + i] * EnvelopeFactor(lfo, envelope[i]);
+    if (middle >= t && middle < t + count) atMiddle = envelope[middle - t];
+  }
+  const double* lane = fades ? own : shared;
+  const double scale = fades ? 1 : EnvelopeFactor(lfo, atMiddle);
+  mLfoValues[l] = lane[middle] * scale;
+  lfo.output = mLfoValues[l];
+  lfo.phase = state.lfos[l].phase;
+  lfo.randomCounter = state.lfos[l].randomCounter;
+  span.modulation.AddLfo(l, lane, scale);
+}
+
+// LFOs that move a macro and run differently for each note.
+void Voice::AddNoteLfos(VoiceSpan& span) {
+  if (!state.others) return;
+  for (int m = 0; m < kMacros; ++m) {
+    if (!state.lanes.macro[m]) continue;
+    for (int l = 0; l < kMacroLinks; ++l) {
+      const MacroLink& link = state.modulation.macroLinks[m][l];
+      if (!(std::abs(link.depth) > 1e-15) || link.source < 0 || link.source >= kOscillators)
+        continue;
+      const OscillatorState& source = *state.others[link.source];
+      const LfoGenerator& lfo = source.lfos[l];
+      if (lfo.hold && lfo.retrigMode == kLfoRetrigOff &&
+          (lfo.shape == kLfoNoise || lfo.shape == kLfoRandomSquare || lfo.perNoteRandom)) {
+        const double value = &source == &state ? mLfoValues[l] : source.GetLfoOutput(l);
+        span.modulation.AddToMacro(m, (link.depth * value - link.contribution) * 2);
+      }
+      const Voice* voice = &source == &state ? this : FindPartner(source);
+      if (voice && IsActive(lfo, voice->lfos[l].envAmount) && source.lanes.lfo[l])
+        span.modulation.AddNoteLfo(m, voice->mLfoLanes[l], source.lanes.lfo[l], link.depth);
+    }
+  }
+}
+
+}  // namespace zarvine

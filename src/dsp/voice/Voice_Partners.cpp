@@ -1,0 +1,134 @@
+// Which voices of other oscillators play the same note as this one.
+#include <cmath>
+
+#include "dsp/voice/Voice.h"
+
+namespace zarvine {
+
+namespace {
+
+// The loudest voice, held notes first.
+Voice* Foremost(const OscillatorState& oscillator) {
+  Voice* best = nullptr;
+  double bestScore = -1;
+  for (Voice& voice : oscillator.ActiveVoices()) {
+    if (!voice.IsSounding()) continue;
+    const bool held = !voice.gainEnvelope.released && !voice.noteReleased;
+    const double score = voice.amplitudeLevel + (held ? 10 : 0);
+    if (score > bestScore) best = &voice, bestScore = score;
+  }
+  return best;
+}
+
+Voice* OnlyVoice(const OscillatorState& oscillator) {
+  Voice* only = nullptr;
+  for (Voice& voice : oscillator.ActiveVoices()) {
+    if (!voice.IsSounding()) continue;
+    if (only) return nullptr;
+    only = &voice;
+  }
+  return only;
+}
+
+}  // namespace
+
+Voice* Voice::FindKey(const OscillatorState& source, int wanted) const {
+  if (wanted < 0 || wanted >= kKeys) return nullptr;
+  Voice* last = source.notes.voice[size_t(wanted)];
+  if (last && last->PlaysKey(wanted) && last->IsSounding()) return last;
+  for (Voice& voice : source.ActiveVoices())
+    if (voice.PlaysKey(wanted) && voice.IsSounding()) return &voice;
+  return nullptr;
+}
+
+Voice* Voice::FindPartner(const OscillatorState& source) const {
+  const bool hasLane = laneKey >= 0 && laneKey < kKeys;
+  if (hasLane)
+    for (Voice& voice : source.ActiveVoices())
+      if (voice.laneKey == laneKey && voice.IsSounding()) return &voice;
+  if (!hasLane || state.arp.on || source.arp.on)
+    for (int wanted : {currentKey, rampKey, int(lastKey), int(key)})
+      if (Voice* voice = FindKey(source, wanted)) return voice;
+  return source.arp.on ? Foremost(source) : nullptr;
+}
+
+bool Voice::HearsNotesOf(int source) const {
+  return source != state.index && state.routedSource[source] &&
+         state.others[source]->params.IsOn(kSlotOscOn) &&
+         !state.others[source]->IsArpIndependentOf(state);
+}
+
+// The lane in which the oscillators that modulate this one play this note. It is the voice's own,
+// unless a legato or an arpeggiator on either side made the notes differ.
+int Voice::SelectSourceLane() const {
+  if (!state.others || (laneKey < 0 && currentKey < 0)) return laneKey;
+  unsigned sources = 0;
+  bool same = !state.params.IsOn(kSlotLegato);
+  for (int i = 0; i < kOscillators; ++i) {
+    if (!HearsNotesOf(i)) continue;
+    sources |= 1u << i;
+    const OscillatorState& source = *state.others[i];
+    same = same && !source.params.IsOn(kSlotLegato) && source.arp.on == state.arp.on &&
+           (!state.arp.on || source.arp.linkGroup == state.arp.linkGroup);
+  }
+  const auto isHeld = [](const Voice& voice) {
+    return !voice.gainEnvelope.released && !voice.noteReleased;
+  };
+
+  if (laneKey >= 0) {
+    if (same) return laneKey;
+    for (int i = 0; i < kOscillators; ++i) {
+      if (!(sources >> i & 1)) continue;
+      const OscillatorState& source = *state.others[i];
+      bool playsLane = false, anyHeld = false, laneHeld = false;
+      for (const Voice& voice : source.ActiveVoices()) {
+        if (!voice.IsSounding()) continue;
+        const bool held = isHeld(voice), inLane = voice.laneKey == laneKey;
+        anyHeld |= held;
+        playsLane |= inLane;
+        laneHeld |= inLane && held;
+      }
+      const bool arpsOff = !state.arp.on && !source.arp.on;
+      if (playsLane && (laneHeld || gainEnvelope.released || arpsOff || !anyHeld)) return laneKey;
+    }
+  }
+
+  const auto laneOf = [&](const Voice& voice) {
+    return voice.laneKey >= 0 && voice.laneKey < kKeys ? voice.laneKey : laneKey;
+  };
+  for (int wanted : {currentKey, rampKey, int(lastKey), int(key)})
+    for (int i = 0; i < kOscillators; ++i)
+      if (sources >> i & 1)
+        if (const Voice* voice = FindKey(*state.others[i], wanted)) return laneOf(*voice);
+  for (int i = 0; i < kOscillators; ++i) {
+    if (!(sources >> i & 1)) continue;
+    const OscillatorState& source = *state.others[i];
+    if (const Voice* voice = source.arp.on ? Foremost(source) : OnlyVoice(source))
+      return laneOf(*voice);
+  }
+  return laneKey;
+}
+
+// The same note on a linked oscillator, which still needs this voice's sound.
+bool Voice::IsHeardByOthers() const {
+  if (lastKey < 0 || !state.others || laneKey < 0) return false;
+  const auto keyOf = [](const Voice& voice) {
+    return voice.currentKey >= 0 ? voice.currentKey
+           : voice.rampKey >= 0  ? voice.rampKey
+                                 : int(voice.lastKey);
+  };
+  for (int i = 0; i < kOscillators; ++i) {
+    const OscillatorState& other = *state.others[i];
+    const bool linked = &other == &state || (state.arp.on == other.arp.on &&
+                                             (!state.arp.on || !state.IsArpIndependentOf(other)));
+    if (!linked) continue;
+    for (const Voice& voice : other.ActiveVoices())
+      if (&voice != this && voice.laneKey == laneKey && voice.lastKey == lastKey &&
+          keyOf(voice) == keyOf(*this) && keyOf(voice) >= 0 &&
+          (voice.gainEnvelope.stage != kEnvelopeIdle || voice.amplitudeLevel >= 0.001))
+        return true;
+  }
+  return false;
+}
+
+}  // namespace zarvine

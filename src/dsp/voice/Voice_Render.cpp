@@ -1,0 +1,109 @@
+// What a voice works out once for the time between two events, and the order of its stages.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/DspTables.h"
+#include "dsp/voice/Voice.h"
+#include "dsp/voice/VoiceExtras.h"
+#include "dsp/voice/VoiceGroup.h"
+#include "dsp/voice/VoiceSpan.h"
+
+namespace zarvine {
+
+void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int, int, int startIndex,
+                                       int frameCount) {
+  VoiceGroup alone(inputs, outputs, startIndex, frameCount);
+  alone.Add(*this);
+  alone.Finish();
+}
+
+bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int first, int frames) {
+  RenderTails(outputs, first, frames);
+  if (closingFadeCount == -1) return false;
+
+  span.first = first;
+  span.frames = frames;
+  span.sustain = inputs[1];
+  UpdatePitch(span);
+  if (!GetBusy() && amplitudeLevel < 1e-5) {
+    gainEnvelope.Reset();
+    mFilter.Silence();
+    return false;
+  }
+
+  const BlockValues& params = state.params;
+  span.waveform = params.Whole(kSlotWaveform);
+  span.filterType = params.Whole(kSlotFilterType);
+  span.filterStyle = params.Whole(kSlotFilterStyle);
+  span.released = noteReleased;
+  FindSends(span);
+  span.sourceLane = SelectSourceLane();
+  SumModulation(span);
+  mInputs.Prepare(state, span, mExtras.spectral);
+  mWaves.Prepare(state, span);
+  SetEnvelopeTimes(span);
+  mFilter.Prepare(state, span);
+  if (params.IsOn(kSlotFxOn)) {
+    mDistortion.Update(state, span.modulation);
+    mCrusher.Update(state, span.modulation, state.sampleRate);
+  }
+  if (span.waveform == kWaveSample) mSample.Refresh(state);
+  span.vocoder = params.IsOn(kSlotVocoder) && state.sidechainLeft && state.sidechainRight;
+  if (span.vocoder) PrepareVocoder(span);
+  if (mDcFrequency != state.dcBlockerFrequency) {
+    mDcFrequency = state.dcBlockerFrequency;
+    for (DcBlocker& blocker : mDcBlockers)
+      blocker.SetFrequency(mDcFrequency > 0 ? mDcFrequency : 30, state.sampleRate);
+  }
+  return true;
+}
+
+void Voice::FindSends(VoiceSpan& span) {
+  const auto isLane = [](int lane) { return lane >= 0 && lane < kKeys; };
+  span.ownLane = isLane(laneKey) ? laneKey : isLane(currentKey) ? currentKey : -1;
+  span.taps = false;
+  for (const StereoLane& tap : state.taps) span.taps |= tap.left != nullptr;
+  span.sends = span.taps;
+  for (const auto& bank : state.sends)
+    for (const LaneBus* bus : bank) span.sends |= bus != nullptr;
+}
+
+void Voice::PrepareVocoder(const VoiceSpan& span) {
+  CarrierBandBank& carrier = mExtras.carrier;
+  const int bands = state.params.Whole(kSlotVocBands);
+  if (!mCarrierReady) carrier.Init();
+  if (!mCarrierReady || bands != mCarrierBands) carrier.SetBandCount(bands);
+  mCarrierReady = true;
+  mCarrierBands = bands;
+  const double track = state.params[kSlotVocTrack];
+  carrier.Rescale(track > 0.001 ? FastExp2((span.keyPitch - 60) * track / 12) : 1,
+                  state.sampleRate);
+}
+
+void Voice::RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count) {
+  RunLevels(span, frames, count);
+  RunPitch(span, frames);
+  mWaves.RunControls(state, span, frames);
+  mFilter.RunControls(state, span, frames);
+  mInputs.Read(state, span, frames);
+  frames.stereo = mStereo |= span.unison > 1 || span.hasInputs || span.waveform == kWaveSample;
+  if (span.waveform == kWaveSample && mSample.IsPlayable())
+    mSample.Render(state, mWaves, span, frames);
+  else
+    mWaves.Render(state, span, frames);
+  mInputs.Apply(state, span, frames, mExtras.spectral);
+}
+
+void Voice::FinishNote() {
+  ReleaseKey();
+  gainEnvelope.Reset();
+  mFilter.Silence();
+  key = lastKey = currentKey = laneKey = pitchClass = -1;
+  amplitudeLevel = 0;
+  noteReleased = true;
+  closingFadeCount = -1;
+  mSilenceCount = 0;
+  for (DcBlocker& blocker : mDcBlockers) blocker.Clear();
+}
+
+}  // namespace zarvine

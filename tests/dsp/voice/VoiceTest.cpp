@@ -1,0 +1,192 @@
+// Single notes: pitch, level, start, end and glides.
+#include "dsp/voice/Voice.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <complex>
+
+#include "support/AllocationCounter.h"
+#include "support/TestOscillator.h"
+
+using namespace zarvine;
+
+namespace {
+
+// The loudest partial that is no harmonic of `frequency`, against the loudest one that is, in dB. A
+// tenth of a second holds whole periods of both.
+double InharmonicLevel(const double* sound, int frequency) {
+  constexpr int kSize = 4800;
+  double harmonic = 0, other = 0;
+  for (int bin = 1; bin < kSize / 2; ++bin) {
+    const std::complex<double> turn = std::polar(1.0, -2 * M_PI * bin / kSize);
+    std::complex<double> sum = 0, angle = 1;
+    for (int i = 0; i < kSize; ++i, angle *= turn) sum += sound[i] * angle;
+    double& loudest = bin * 10 % frequency == 0 ? harmonic : other;
+    loudest = std::max(loudest, std::abs(sum));
+  }
+  return 20 * std::log10(other / harmonic);
+}
+
+double LargestStep(const std::vector<double>& sound, int from, int to) {
+  double step = 0;
+  for (int i = from; i < to; ++i)
+    step = std::max(step, std::abs(sound[size_t(i)] - sound[size_t(i) - 1]));
+  return step;
+}
+
+}  // namespace
+
+TEST(Voice, PlaysItsKeyAtItsLevelAndEnds) {
+  TestOscillator osc;
+  const Voice& voice = osc.Play(69);
+  osc.Render(48000);
+  EXPECT_NEAR(osc.sound.Frequency(0, 24000), 440, 0.01);
+  EXPECT_NEAR(osc.sound.Peak(0, 24000), 0.35, 0.0035);
+  EXPECT_EQ(osc.sound.channels[0], osc.sound.channels[1]);
+
+  osc.Release();
+  while (voice.GetBusy() && osc.sound.Frames() < 100000) osc.Render(64);
+  EXPECT_NEAR(osc.sound.Frames() - 48000, 0.40 * 48000, 0.02 * 48000);
+  EXPECT_EQ(voice.closingFadeCount, -1);
+  EXPECT_EQ(voice.lastKey, -1);
+}
+
+TEST(Voice, SawsHoldNothingButHarmonics) {
+  for (int frequency : {440, 5000}) {
+    TestOscillator osc;
+    osc.tuning = frequency;
+    osc.params[kSlotWaveform] = kWaveSawUp;
+    osc.Play(69);
+    osc.Render(52800);
+    EXPECT_LT(InharmonicLevel(&osc.sound.channels[0][48000], frequency), -100) << frequency;
+  }
+}
+
+TEST(Voice, TunesByEveryPitchParameter) {
+  struct {
+    int slot;
+    double value;
+    double semitones;
+  } cases[] = {{kSlotTune, 7, 7},
+               {kSlotFine, 50, 0.5},
+               {kSlotOctave, -1, -12},
+               {kSlotMidiMap, 1, 3},
+               {kSlotNoteTuning + 9, 0.5, 0.5},
+               {kSlotKeyTrackPitch, 0, 0}};
+  for (const auto& test : cases) {
+    TestOscillator osc;
+    osc.params[test.slot] = test.value;
+    osc.Play(test.slot == kSlotKeyTrackPitch ? 50 : 69);
+    osc.Render(24000);
+    EXPECT_NEAR(osc.sound.Frequency(0, 12000), 440 * std::exp2(test.semitones / 12), 0.05)
+        << test.slot;
+  }
+}
+
+TEST(Voice, SpreadsUnisonFromLeftToRight) {
+  TestOscillator osc;
+  osc.params[kSlotUnison] = 2;
+  osc.params[kSlotDetune] = osc.params[kSlotWidth] = 1;
+  osc.Play(69);
+  osc.Render(96000);
+  EXPECT_NEAR(osc.sound.Frequency(0, 48000), 427.2, 0.1);
+  EXPECT_NEAR(osc.sound.Frequency(1, 48000), 452.9, 0.1);
+}
+
+TEST(Voice, GlidesForThreeMillisecondsInLegato) {
+  TestOscillator osc;
+  osc.params[kSlotLegato] = 1;
+  Voice& voice = osc.Play(57);
+  osc.Render(4800);
+  osc.notes.tieQueue[69].Push(1);
+  osc.Play(69);
+  osc.Render(72);
+  EXPECT_NEAR(voice.currentFrequency, 330, 3);
+  osc.Render(71);
+  EXPECT_LT(voice.currentFrequency, 440);
+  osc.Render(2);
+  EXPECT_EQ(voice.currentFrequency, 440);
+}
+
+TEST(Voice, GlidesFromTheLastNote) {
+  TestOscillator osc;
+  osc.params[kSlotAlwaysGlide] = 1;
+  osc.params[kSlotGlissando] = 100;
+  osc.Play(57);
+  osc.Render(4800);
+  const Voice& voice = osc.Play(69, 1, 1);
+  osc.Render(2400);
+  EXPECT_NEAR(voice.currentFrequency, 330, 1);
+  osc.Render(2401);
+  EXPECT_EQ(voice.currentFrequency, 440);
+}
+
+// A new note on a sounding voice starts afresh while the old one runs out smoothly.
+TEST(Voice, LeavesNoClickWhenItsNoteIsReplaced) {
+  for (int busyTails : {0, kNoteTails}) {
+    TestOscillator osc;
+    osc.params[kSlotAttack] = 0.001;
+    osc.Play(45);
+    osc.Render(4800);
+    const double smooth = LargestStep(osc.sound.channels[0], 2400, 4800);
+    for (int i = 0; i < busyTails; ++i) osc.tails[size_t(i)].samplesLeft = 1000;
+    osc.Play(45);
+    osc.Render(480);
+    EXPECT_LT(LargestStep(osc.sound.channels[0], 4800, 5280), 3 * smooth + 0.06) << busyTails;
+    osc.set[0].HandOffToTail();
+    osc.Render(480);
+    EXPECT_LT(LargestStep(osc.sound.channels[0], 5280, 5760), 2 * smooth) << busyTails;
+    EXPECT_FALSE(osc.set[0].GetBusy());
+    EXPECT_EQ(osc.sound.Peak(0, 5700), 0);
+  }
+}
+
+// Filters run side by side, and each note has a unison of its own.
+TEST(Voice, SoundsTheSameTogetherAndAlone) {
+  const auto render = [](int first, int last) {
+    TestOscillator osc;
+    osc.params[kSlotWaveform] = kWaveSawUp;
+    osc.params[kSlotFilterType] = kFilterLowPass;
+    osc.params[kSlotCutoff] = 3000;
+    osc.params[kSlotUnison] = 3;
+    osc.Link(kSharedVelocity, kSlotDetune, 1);
+    osc.Link(kSharedVelocity, kSlotUnison, 0.1);
+    for (int i = first; i < last; ++i) osc.Play(50 + 3 * i, 0.1 * i, i);
+    osc.Render(4800);
+    return osc.sound.channels[0];
+  };
+  std::vector<double> together = render(0, 3);
+  for (int voice = 0; voice < 3; ++voice) {
+    const std::vector<double> alone = render(voice, voice + 1);
+    for (size_t i = 0; i < alone.size(); ++i) together[i] -= alone[i];
+  }
+  for (double rest : together) ASSERT_NEAR(rest, 0, 1e-9);
+}
+
+TEST(Voice, IsSilentAtOnceAfterAHardReset) {
+  TestOscillator osc;
+  osc.Play(60);
+  osc.Render(1000);
+  osc.Play(62);
+  osc.set[0].HardReset();
+  EXPECT_FALSE(osc.set[0].GetBusy());
+  osc.Render(256);
+  EXPECT_EQ(osc.sound.Peak(0, 1000), 0);
+}
+
+TEST(Voice, StartsWavesWhereTheSongSays) {
+  const auto start = [](double beat, bool retrigger) {
+    TestOscillator osc;
+    osc.beatPosition = beat;
+    osc.params[kSlotRetrigger] = retrigger;
+    osc.params[kSlotAttack] = 0.001;
+    osc.Play(60);
+    osc.Render(64);
+    return osc.sound.channels[0];
+  };
+  EXPECT_EQ(start(4, false), start(4, false));
+  EXPECT_NE(start(4, false), start(5, false));
+  EXPECT_EQ(start(4, true), start(5, true));
+  EXPECT_NEAR(start(4, true)[0], 0, 1e-9);  // the cycle starts with the note
+}
