@@ -96,9 +96,9 @@ void Zarvine::ResolveResourcePaths() {
                          fs::is_regular_file(factory + kSawTableFile, error);
   if (installed || data.empty()) return;
   for (const std::string& folder : ResourceFolders()) {
-    SyncFolderRecursive(folder + kFactoryPresets, data + "/presets", NewerCopy::Keep);
-    SyncFolderRecursive(folder + kFactorySamples, data + "/Samples", NewerCopy::Replace);
-    CopyFileIfChanged(folder + kSawTableFile, data + kSawTableFile, NewerCopy::Replace);
+    SyncFolderRecursive(folder + kFactoryPresets, data + "/presets");
+    SyncFolderRecursive(folder + kFactorySamples, data + "/Samples");
+    CopyFileIfChanged(folder + kSawTableFile, data + kSawTableFile);
   }
 }
 

@@ -4,12 +4,12 @@
 
 namespace zarvine {
 
-// What becomes of a copy that is newer than its source and differs in size: a preset may have been
-// saved over by the user, everything else is damaged.
-enum class NewerCopy { Keep, Replace };
+// Copies what the target lacks. What is there stays, whatever it holds: the user may have saved
+// over it. Failures only cost the file.
+void SyncFolderRecursive(const std::string& source, const std::string& target);
 
-// Copies what is new or has changed; a copy is as old as its source. Failures only cost the file.
-void SyncFolderRecursive(const std::string& source, const std::string& target, NewerCopy newer);
-void CopyFileIfChanged(const std::string& source, const std::string& target, NewerCopy newer);
+// Replaces a copy that is older than its source or has another size; the new one is as old as its
+// source.
+void CopyFileIfChanged(const std::string& source, const std::string& target);
 
 }  // namespace zarvine

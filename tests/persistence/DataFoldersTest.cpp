@@ -63,18 +63,21 @@ TEST_F(DataFolders, AFirstStartMakesThemAndASecondChangesNothing) {
   for (const auto& [file, link] : links) EXPECT_TRUE(fs::equivalent(file, link)) << file;
 }
 
-TEST_F(DataFolders, APresetThatTheUserSavedOverStays) {
-  const std::string preset = presets + "a.fxp", copy = user / "presets/a.fxp";
-  WriteFile(preset, "factory");
-  MakeOlder(preset, 5);
+TEST_F(DataFolders, WhatTheUserSavedOverStaysWhateverAnUpdateBrings) {
+  const std::string kick = program / "resources/Factory Samples/kick.wav";
+  WriteFile(presets + "a.fxp", "factory");
+  WriteFile(kick, "factory");
+  MakeOlder(kick, 5);
   Start();
-  WriteFile(copy, "the user's own");
+  for (const std::string& copy : {user / "presets/a.fxp", user / "Samples/kick.wav"}) {
+    WriteFile(copy, "the user's own");
+    MakeOlder(copy, 10);
+  }
+  WriteFile(presets + "b.fxp", "new");
   Start();
-  EXPECT_EQ(ReadFile(copy), "the user's own");
-
-  MakeOlder(copy, 10);  // an update of the program has a newer one
-  Start();
-  EXPECT_EQ(ReadFile(copy), "factory");
+  EXPECT_EQ(ReadFile(user / "presets/a.fxp"), "the user's own");
+  EXPECT_EQ(ReadFile(user / "Samples/kick.wav"), "the user's own");
+  EXPECT_EQ(ReadFile(user / "presets/b.fxp"), "new");
 }
 
 TEST_F(DataFolders, InstalledFactoryContentIsUsedInPlace) {
@@ -111,23 +114,31 @@ TEST_F(DataFolders, AFolderThatCannotBeMadeDoesNotStopTheStart) {
   EXPECT_EQ(ReadFile(user / "presets"), "in the way");
 }
 
-TEST(FolderSync, ADamagedCopyIsMadeAnewAndLinksLeadNowhere) {
+TEST(FolderSync, LinksLeadNowhere) {
   const ScratchFolder folder;
-  const std::string source = folder / "from/a.wav", copy = folder / "to/a.wav";
-  WriteFile(source, "whole");
-  WriteFile(copy, "half");
-  MakeOlder(source, 5);
+  WriteFile(folder / "from/a.wav", "");
   WriteFile(folder / "outside", "secret");
   fs::create_symlink(folder / "outside", folder / "from/link");
   fs::create_directory_symlink(folder.Path(), folder / "from/loop");
-  SyncFolderRecursive(folder / "from", folder / "to", NewerCopy::Replace);
-  EXPECT_EQ(ReadFile(copy), "whole");
+  SyncFolderRecursive(folder / "from", folder / "to");
   EXPECT_EQ(ReadFile(folder / "to/link"), "secret");
   EXPECT_FALSE(fs::exists(folder / "to/loop"));
+}
 
+TEST(FolderSync, ADamagedOrOlderCopyIsMadeAnew) {
+  const ScratchFolder folder;
+  const std::string source = folder / "source", copy = folder / "copy";
+  WriteFile(source, "whole");
+  WriteFile(copy, "half");
+  MakeOlder(source, 5);
+  CopyFileIfChanged(source, copy);
+  EXPECT_EQ(ReadFile(copy), "whole");
   WriteFile(copy, "other");  // newer, of the same size
-  SyncFolderRecursive(folder / "from", folder / "to", NewerCopy::Replace);
+  CopyFileIfChanged(source, copy);
   EXPECT_EQ(ReadFile(copy), "other");
+  MakeOlder(copy, 10);
+  CopyFileIfChanged(source, copy);
+  EXPECT_EQ(ReadFile(copy), "whole");
 }
 
 }  // namespace
