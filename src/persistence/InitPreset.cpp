@@ -65,7 +65,9 @@ void Zarvine::ResetToInitPreset() {
   NameMacros();
   waveforms.oscillatorGain.fill(1.0f);
   waveforms.trackGain.fill(1.0f);
+  pedals.SetBypassed(false);
   panels.noteHighlight.fill(false);
+  panels.focusedOscillator = -1;
 
   ResetHistory();
   stateModified = false;

@@ -39,6 +39,8 @@ class InitPreset : public testing::Test {
     synth.GetParam(kParamMacro + 3)->SetName("Growl");
     synth.media[2].samplePath = "/a.wav";
     synth.panels.noteHighlight[4] = true;
+    synth.panels.focusedOscillator = 2;
+    synth.pedals.SetBypassed(true);
     synth.waveforms.oscillatorGain[1] = 2.0f;
     FxChainChange chain = synth.pedals.PrepareFxChain({{kPedalChorus}, {18, 19}});
     synth.pedals.ExchangeFxChain(chain);
@@ -78,6 +80,7 @@ TEST_F(InitPreset, IsAFreshInstrument) {
   EXPECT_EQ(synth.heldKeys.Chord(), fresh.heldKeys.Chord());
   EXPECT_EQ(synth.heldKeys.scaleIndex, fresh.heldKeys.scaleIndex);
   EXPECT_FALSE(synth.heldKeys.oneKeyFlip || synth.panels.noteHighlight[4]);
+  EXPECT_FALSE(synth.pedals.IsBypassed() || synth.HasFocusedOscillator());
   EXPECT_TRUE(synth.project == fresh.project);
   EXPECT_EQ(synth.settings.masterTempo, 120);
   EXPECT_FALSE(synth.transport.playing);
