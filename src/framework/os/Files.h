@@ -17,7 +17,8 @@ class SafeFile {
 
   void Write(const void* bytes, size_t count);
   void Write(std::string_view text) { Write(text.data(), text.size()); }
-  bool Commit();  // false: something failed, the old file stays
+  bool IsGood() const { return mGood; }  // false: something failed, and Commit will
+  bool Commit();                         // false: something failed, the old file stays
 
  private:
   std::string mPath, mTemporary;

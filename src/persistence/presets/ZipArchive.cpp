@@ -1,0 +1,276 @@
+#include "persistence/presets/ZipArchive.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <array>
+#include <filesystem>
+
+#include "persistence/ByteReader.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr uint32_t kZipLocalHeaderSignature = 0x04034B50, kZipCentralHeaderSignature = 0x02014B50,
+                   kZipEndRecordSignature = 0x06054B50, kZipDataDescriptorSignature = 0x08074B50;
+constexpr size_t kLocalHeaderSize = 30, kCentralHeaderSize = 46, kEndRecordSize = 22,
+                 kLongestComment = 0xFFFF;
+constexpr size_t kMostEntries = 0xFFFF, kLongestName = 0xFFFF;
+constexpr uint64_t kLargestArchive = 0xFFFFFFFF;
+
+constexpr uint16_t kStored = 0, kDeflated = 8;
+constexpr uint16_t kSizesFollow = 0x0008;       // the entry's data, in a descriptor
+constexpr uint64_t kMostInflated = 1ull << 31;  // bytes out of one entry
+constexpr uint64_t kBestRatio = 1032;           // deflate can't do better
+constexpr size_t kPieceSize = 1 << 16;
+
+uint32_t Checksum(std::string_view bytes) {
+  return uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
+}
+
+bool IsAscii(std::string_view text) {
+  return std::all_of(text.begin(), text.end(), [](char c) { return uint8_t(c) < 0x80; });
+}
+
+// What the headers before the data and in the directory share.
+void PutEntryFields(iplug::ByteChunk& header, uint16_t flags, uint32_t crc, uint32_t size,
+                    size_t nameLength) {
+  header.Put(uint16_t(10));  // the version that can unpack it
+  header.Put(flags);
+  header.Put(kStored);
+  header.Put(uint32_t(0));  // no time
+  header.Put(crc);
+  header.Put(size);
+  header.Put(size);
+  header.Put(uint16_t(nameLength));
+  header.Put(uint16_t(0));  // nothing extra
+}
+
+}  // namespace
+
+bool ZipArchiveWriter::AddEntry(const std::string& name, std::string_view bytes) {
+  const uint64_t start = mSize, after = mSize + kLocalHeaderSize + name.size() + bytes.size();
+  mFull = mFull || mEntries == kMostEntries || name.size() > kLongestName ||
+          after + uint64_t(mDirectory.Size()) + kCentralHeaderSize + name.size() + kEndRecordSize >
+              kLargestArchive;
+  if (mFull) return false;
+  const uint16_t flags = IsAscii(name) ? mFlags : mFlags | kZipUtf8Names;
+  const uint32_t crc = Checksum(bytes);
+
+  iplug::ByteChunk header;
+  header.Put(kZipLocalHeaderSignature);
+  PutEntryFields(header, flags, crc, uint32_t(bytes.size()), name.size());
+  mFile.Write(header.Data(), size_t(header.Size()));
+  mFile.Write(name);
+  mFile.Write(bytes);
+
+  mDirectory.Put(kZipCentralHeaderSignature);
+  mDirectory.Put(uint16_t(20));  // made by version 2.0
+  PutEntryFields(mDirectory, flags, crc, uint32_t(bytes.size()), name.size());
+  mDirectory.Put(std::array<uint16_t, 3>{});  // no comment, first disk, no kind
+  mDirectory.Put(uint32_t(0));                // no attributes
+  mDirectory.Put(uint32_t(start));
+  mDirectory.Append(name.data(), name.size());
+  mSize = after;
+  ++mEntries;
+  return mFile.IsGood();
+}
+
+bool ZipArchiveWriter::Finish() {
+  if (mFull) return false;
+  iplug::ByteChunk end;
+  end.Put(kZipEndRecordSignature);
+  end.Put(uint32_t(0));  // one disk
+  end.Put(uint16_t(mEntries));
+  end.Put(uint16_t(mEntries));
+  end.Put(uint32_t(mDirectory.Size()));
+  end.Put(uint32_t(mSize));
+  end.Put(uint16_t(0));  // no comment
+  mFile.Write(mDirectory.Data(), size_t(mDirectory.Size()));
+  mFile.Write(end.Data(), size_t(end.Size()));
+  return mFile.Commit();
+}
+
+ZipArchiveReader::ZipArchiveReader(const std::string& path) {
+  std::error_code error;
+  mFileSize = std::filesystem::file_size(path, error);  // fails for anything but a file
+  if (error) return;
+  mFile.open(path, std::ios::binary);
+  if (ReadDirectory()) return;
+  mEntries.clear();
+  WalkEntries();
+}
+
+bool ZipArchiveReader::ReadAt(uint64_t offset, void* bytes, size_t count) {
+  if (offset > mFileSize || count > mFileSize - offset) return false;
+  mFile.clear();
+  mFile.seekg(std::streamoff(offset));
+  return bool(mFile.read(static_cast<char*>(bytes), std::streamsize(count)));
+}
+
+bool ZipArchiveReader::ReadDirectory() {
+  std::vector<uint8_t> bytes(std::min<uint64_t>(mFileSize, kEndRecordSize + kLongestComment));
+  if (bytes.size() < kEndRecordSize ||
+      !ReadAt(mFileSize - bytes.size(), bytes.data(), bytes.size())) {
+    return false;
+  }
+  int64_t end = int64_t(bytes.size() - kEndRecordSize);
+  while (end >= 0 && !ByteReader(bytes, end).PassIf(kZipEndRecordSignature)) --end;
+  if (end < 0) return false;
+  ByteReader record(bytes, end + 10);
+  const int entries = record.Get<uint16_t>();
+  const uint32_t size = record.Get<uint32_t>(), offset = record.Get<uint32_t>();
+  if (size > mFileSize) return false;
+  bytes.resize(size);
+  if (!ReadAt(offset, bytes.data(), size)) return false;
+
+  ByteReader directory(bytes);
+  uint64_t total = 0;
+  for (int i = 0; i < entries; ++i) {
+    if (!directory.PassIf(kZipCentralHeaderSignature)) return false;
+    ZipEntry entry;
+    directory.Skip(4);  // versions
+    entry.flags = directory.Get<uint16_t>();
+    entry.method = directory.Get<uint16_t>();
+    directory.Skip(4);  // time
+    entry.crc = directory.Get<uint32_t>();
+    entry.compressedSize = directory.Get<uint32_t>();
+    entry.size = directory.Get<uint32_t>();
+    const int name = directory.Get<uint16_t>(), extra = directory.Get<uint16_t>(),
+              comment = directory.Get<uint16_t>();
+    directory.Skip(8);  // disk and attributes
+    entry.headerOffset = directory.Get<uint32_t>();
+    const auto text = directory.Bytes(name);
+    entry.name.assign(text.begin(), text.end());
+    directory.Skip(extra + comment);
+    // Entries that share their data could fill a disk out of a small file.
+    total += entry.compressedSize;
+    if (!directory.Ok() || total > mFileSize) return false;
+    mEntries.push_back(std::move(entry));
+  }
+  return true;
+}
+
+// Returns where the data begins, 0 when no entry stands there.
+uint64_t ZipArchiveReader::ReadLocalHeader(uint64_t offset, ZipEntry& entry) {
+  std::array<uint8_t, kLocalHeaderSize> bytes;
+  if (!ReadAt(offset, bytes.data(), bytes.size())) return 0;
+  ByteReader header(bytes);
+  if (!header.PassIf(kZipLocalHeaderSignature)) return 0;
+  header.Skip(2);  // version
+  entry.headerOffset = offset;
+  entry.flags = header.Get<uint16_t>();
+  entry.method = header.Get<uint16_t>();
+  header.Skip(4);  // time
+  entry.crc = header.Get<uint32_t>();
+  entry.compressedSize = header.Get<uint32_t>();
+  entry.size = header.Get<uint32_t>();
+  entry.name.resize(header.Get<uint16_t>());
+  const int extra = header.Get<uint16_t>();
+  offset += kLocalHeaderSize;
+  if (!ReadAt(offset, entry.name.data(), entry.name.size())) return 0;
+  return offset + entry.name.size() + uint64_t(extra);
+}
+
+void ZipArchiveReader::WalkEntries() {
+  ZipEntry entry;
+  uint64_t offset = 0;
+  while (const uint64_t data = ReadLocalHeader(offset, entry)) {
+    const bool sizesFollow = entry.flags & kSizesFollow;
+    offset = data + entry.compressedSize;
+    if (sizesFollow && entry.method == kDeflated && !MeasureStream(data, entry, offset)) return;
+    if (sizesFollow && !ReadDescriptor(offset, entry)) return;
+    if (offset > mFileSize) return;
+    mEntries.push_back(entry);
+  }
+}
+
+// Finds the end of an entry that doesn't tell its size before.
+bool ZipArchiveReader::MeasureStream(uint64_t data, ZipEntry& entry, uint64_t& end) {
+  uint64_t size = 0;
+  end = data;
+  const bool whole = Inflate(end, [&](const char*, size_t count) {
+    size += count;
+    return true;
+  });
+  entry.size = uint32_t(size);
+  entry.compressedSize = uint32_t(end - data);
+  return whole;
+}
+
+bool ZipArchiveReader::ReadDescriptor(uint64_t& offset, ZipEntry& entry) {
+  std::array<uint32_t, 3> descriptor;  // checksum and two sizes
+  if (!ReadAt(offset, descriptor.data(), sizeof descriptor)) return false;
+  offset += sizeof descriptor;
+  entry.crc = descriptor[0];
+  if (entry.crc == kZipDataDescriptorSignature) {  // which some leave out
+    entry.crc = descriptor[1];
+    offset += 4;
+  }
+  return true;
+}
+
+// Calls `take`(bytes, count) until the stream ends or it returns false. `offset` moves to the first
+// byte after the stream.
+template <typename Take>
+bool ZipArchiveReader::Inflate(uint64_t& offset, Take&& take) {
+  z_stream stream{};
+  if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return false;
+  std::vector<Bytef> in(kPieceSize), out(kPieceSize);
+  int result = Z_OK;
+  while (result == Z_OK) {
+    if (stream.avail_in == 0) {
+      const size_t count = size_t(std::min<uint64_t>(kPieceSize, mFileSize - offset));
+      if (count == 0 || !ReadAt(offset, in.data(), count)) break;
+      offset += count;
+      stream.next_in = in.data();
+      stream.avail_in = uInt(count);
+    }
+    stream.next_out = out.data();
+    stream.avail_out = uInt(out.size());
+    result = inflate(&stream, Z_NO_FLUSH);
+    const size_t produced = out.size() - stream.avail_out;
+    if (stream.total_out > kMostInflated ||
+        !take(reinterpret_cast<const char*>(out.data()), produced)) {
+      result = Z_DATA_ERROR;
+    }
+  }
+  offset -= stream.avail_in;
+  inflateEnd(&stream);
+  return result == Z_STREAM_END;
+}
+
+bool ZipArchiveReader::Read(const ZipEntry& entry, std::string& bytes) {
+  bytes.clear();
+  ZipEntry local;
+  uint64_t offset = ReadLocalHeader(entry.headerOffset, local);
+  if (offset == 0 || offset > mFileSize || entry.compressedSize > mFileSize - offset) return false;
+  if (entry.method == kStored) {
+    if (entry.size != entry.compressedSize) return false;
+    bytes.resize(entry.size);
+    if (!ReadAt(offset, bytes.data(), entry.size)) return false;
+  } else if (entry.method == kDeflated) {
+    if (entry.size > kMostInflated || entry.size > kBestRatio * entry.compressedSize + 64)
+      return false;
+    const bool whole = Inflate(offset, [&](const char* piece, size_t count) {
+      bytes.append(piece, count);
+      return bytes.size() <= entry.size;
+    });
+    if (!whole) return false;
+  } else {
+    return false;
+  }
+  return bytes.size() == entry.size && Checksum(bytes) == entry.crc;
+}
+
+bool IsZipArchive(const std::string& path) {
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(path, error)) return false;
+  uint32_t signature = 0;
+  std::ifstream file(path, std::ios::binary);
+  return file.read(reinterpret_cast<char*>(&signature), sizeof signature) &&
+         signature == kZipLocalHeaderSignature;
+}
+
+}  // namespace zarvine
