@@ -1,0 +1,109 @@
+#include "persistence/presets/FxpFile.h"
+
+#include <array>
+#include <filesystem>
+#include <fstream>
+
+#include "framework/os/Files.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr size_t kHeaderSize = 60, kByteSizeAt = 4, kNameAt = 28, kNameSize = 28, kStateSizeAt = 56;
+constexpr size_t kSizeBeforeCount = 8;  // the first two fields don't count as part of the file
+constexpr std::string_view kMagic = "CcnK";
+constexpr size_t kLongestName = 30;  // that somebody can type
+
+using Header = std::array<char, kHeaderSize>;
+
+void PutNumber(char* bytes, uint32_t value) {
+  for (int i = 0; i < 4; ++i) bytes[i] = char(value >> (24 - 8 * i));
+}
+uint32_t GetNumber(const char* bytes) {
+  uint32_t value = 0;
+  for (int i = 0; i < 4; ++i) value = value << 8 | uint8_t(bytes[i]);
+  return value;
+}
+
+void PutStateSize(char* header, size_t size) {
+  PutNumber(header + kByteSizeAt, uint32_t(size + kHeaderSize - kSizeBeforeCount));
+  PutNumber(header + kStateSizeAt, uint32_t(size));
+}
+
+Header MakeHeader(const std::string& path, size_t stateSize) {
+  Header header{};
+  kMagic.copy(header.data(), 4);
+  std::string_view("FPCh").copy(&header[8], 4);
+  PutNumber(&header[12], 1);
+  std::string_view("Zarv").copy(&header[16], 4);
+  PutNumber(&header[20], 1);
+  std::filesystem::path(path).stem().string().copy(&header[kNameAt], kNameSize - 1);
+  PutStateSize(header.data(), stateSize);
+  return header;
+}
+
+// Opens only what is a file: a pipe would wait for ever.
+bool ReadHeader(const std::string& path, std::ifstream& file, Header& header) {
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(path, error)) return false;
+  file.open(path, std::ios::binary);
+  return file.read(header.data(), kHeaderSize) && std::string_view(header.data(), 4) == kMagic;
+}
+
+}  // namespace
+
+std::string SanitizePresetName(std::string_view name) {
+  std::string safe;
+  for (const char c : name.substr(0, kLongestName)) {
+    const bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+    if (letter || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '_') safe += c;
+  }
+  return safe.empty() ? "Preset" : safe;
+}
+
+bool WriteFxpFile(const std::string& path, const iplug::ByteChunk& state) {
+  if (state.Size() > kLargestFxpState) return false;
+  const Header header = MakeHeader(path, size_t(state.Size()));
+  iplug::SafeFile file(path);
+  file.Write(header.data(), kHeaderSize);
+  file.Write(state.Data(), size_t(state.Size()));
+  return file.Commit();
+}
+
+bool ReadFxpFile(const std::string& path, iplug::ByteChunk& state) {
+  std::ifstream file;
+  Header header;
+  if (!ReadHeader(path, file, header)) return false;
+  const uint32_t size = GetNumber(&header[kStateSizeAt]);
+  if (size < 1 || size > uint32_t(kLargestFxpState)) return false;
+  state.Resize(int(size));
+  return bool(file.read(reinterpret_cast<char*>(state.Data()), size));
+}
+
+bool IsFxpFile(const std::string& path) {
+  std::ifstream file;
+  Header header;
+  return ReadHeader(path, file, header);
+}
+
+std::string ReadFxpName(const std::string& path) {
+  std::ifstream file;
+  Header header;
+  if (!ReadHeader(path, file, header)) return "";
+  return std::string(&header[kNameAt], strnlen(&header[kNameAt], kNameSize));
+}
+
+std::string_view StateOfFxp(std::string_view file) {
+  if (file.size() < kHeaderSize || !file.starts_with(kMagic)) return {};
+  const std::string_view state = file.substr(kHeaderSize);
+  return GetNumber(&file[kStateSizeAt]) == state.size() ? state : std::string_view();
+}
+
+std::string ReplaceStateOfFxp(std::string_view file, std::string_view state) {
+  std::string replaced(file.substr(0, kHeaderSize));
+  PutStateSize(replaced.data(), state.size());
+  return replaced.append(state);
+}
+
+}  // namespace zarvine
