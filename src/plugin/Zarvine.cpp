@@ -45,6 +45,7 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
   metronome.LoadClickSamples();
   ResolveResourcePaths();
   FindSampleFolders();
+  presetLibrary.Rescan();
   ReadSettingsFile();  // some settings are parameters
 
   {

@@ -23,6 +23,7 @@
 #include "persistence/History.h"
 #include "persistence/SampleFolders.h"
 #include "persistence/Settings.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "plugin/AudioBlock.h"
 #include "plugin/BulkUpdate.h"
 #include "plugin/Capture.h"
@@ -286,6 +287,7 @@ class Zarvine : public iplug::PluginBase {
 
   Settings settings;
   SampleFolders sampleFolders;
+  PresetLibrary presetLibrary{*this};
   History history;
   std::atomic<bool> bulkUpdateActive{false};  // see BulkUpdate
   std::atomic<bool> stateModified{false};     // differs from the loaded preset
