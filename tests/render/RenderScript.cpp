@@ -1,13 +1,14 @@
 #include "render/RenderScript.h"
 
 #include <algorithm>
-#include <charconv>
-#include <cmath>
 #include <limits>
 #include <map>
 
+#include "framework/media/WavFile.h"
+#include "framework/os/Files.h"
 #include "plugin/arrangement/ProjectLimits.h"
 
+using Fields = ScriptFields;
 using iplug::IMidiMsg;
 using zarvine::AutomationLane;
 using zarvine::ProjectSnapshot;
@@ -18,86 +19,22 @@ namespace {
 
 constexpr int64_t kAnyFrame = std::numeric_limits<int32_t>::max();  // 12 hours at 48 kHz
 
-// The fields of one line, taken from left to right.
-class Fields {
- public:
-  Fields(std::string_view text, int line) : mRest(text), mLine(line) {}
+// The frame of a closing "at FRAME"; without it the event holds from the start.
+int64_t OptionalAt(Fields& fields) {
+  if (fields.AtEnd()) return 0;
+  const std::string_view word = fields.Word("at");
+  if (word != "at") fields.Fail("\"at\" expected instead of " + std::string(word));
+  return fields.Whole("the frame", 0, kAnyFrame);
+}
 
-  [[noreturn]] void Fail(const std::string& text) const { throw ScriptError{mLine, text}; }
-
-  std::string_view Word(const char* name) {
-    const std::string_view word = Next();
-    if (word.empty()) Fail(std::string(name) + " is missing");
-    return word;
+float Beat(Fields& fields, const char* name) {
+  constexpr double kLast = zarvine::ProjectLimits::kLongestProject;
+  const double beat = fields.Number(name);
+  if (beat < 0 || beat > kLast) {
+    fields.Fail(std::string(name) + " must lie within 0 and " + std::to_string(int(kLast)));
   }
-
-  double Number(const char* name) {
-    const std::string_view word = Word(name);
-    double value = 0;
-    const auto end = std::from_chars(word.begin(), word.end(), value);
-    if (end.ec != std::errc() || end.ptr != word.end() || !std::isfinite(value)) {
-      Fail(std::string(name) + " is no number: " + std::string(word));
-    }
-    return value;
-  }
-
-  float Beat(const char* name) {
-    constexpr double kLast = zarvine::ProjectLimits::kLongestProject;
-    const double beat = Number(name);
-    if (beat < 0 || beat > kLast) {
-      Fail(std::string(name) + " must lie within 0 and " + std::to_string(int(kLast)));
-    }
-    return float(beat);
-  }
-
-  // Decimal, or hexadecimal after 0x.
-  int64_t Whole(const char* name, int64_t min, int64_t max) {
-    const std::string_view word = Word(name);
-    const bool hexadecimal = word.starts_with("0x") || word.starts_with("0X");
-    const std::string_view digits = word.substr(hexadecimal ? 2 : 0);
-    int64_t value = 0;
-    const auto end = std::from_chars(digits.begin(), digits.end(), value, hexadecimal ? 16 : 10);
-    if (end.ec == std::errc::invalid_argument || end.ptr != digits.end()) {
-      Fail(std::string(name) + " is no whole number: " + std::string(word));
-    }
-    if (end.ec != std::errc() || value < min || value > max) {
-      Fail(std::string(name) + " must lie within " + std::to_string(min) + " and " +
-           std::to_string(max) + ": " + std::string(word));
-    }
-    return value;
-  }
-
-  // The frame of a closing "at FRAME"; without it the event holds from the start.
-  int64_t OptionalAt() {
-    if (AtEnd()) return 0;
-    const std::string_view word = Next();
-    if (word != "at") Fail("\"at\" expected instead of " + std::string(word));
-    return Whole("the frame", 0, kAnyFrame);
-  }
-
-  ScriptFile File() {
-    const ScriptFile file{std::string(mRest), mLine};
-    if (file.path.empty()) Fail("the file is missing");
-    mRest = {};
-    return file;
-  }
-
-  bool AtEnd() const { return mRest.empty(); }
-  bool AtNumber() const { return !AtEnd() && !mRest.starts_with("at"); }
-
- private:
-  static constexpr const char* kBlanks = " \t\r";
-
-  std::string_view Next() {
-    const size_t end = std::min(mRest.find_first_of(kBlanks), mRest.size());
-    const std::string_view word = mRest.substr(0, end);
-    mRest.remove_prefix(std::min(mRest.find_first_not_of(kBlanks, end), mRest.size()));
-    return word;
-  }
-
-  std::string_view mRest;
-  const int mLine;
-};
+  return float(beat);
+}
 
 void Channels(Fields& fields, RenderScript& script) {
   const std::string_view which = fields.Word("master or all");
@@ -109,7 +46,7 @@ void Channels(Fields& fields, RenderScript& script) {
 
 void Tempo(Fields& fields, RenderScript& script) {
   const double tempo = fields.Number("the tempo");
-  const int64_t at = fields.OptionalAt();
+  const int64_t at = OptionalAt(fields);
   script.events.push_back([=](TestHost& host, Zarvine&) {
     host.Schedule(at, [=, &host] {
       if (!host.time) host.time.emplace();
@@ -119,9 +56,9 @@ void Tempo(Fields& fields, RenderScript& script) {
 }
 
 void Parameter(Fields& fields, RenderScript& script, bool normalised) {
-  const int param = int(fields.Whole("the parameter", 0, zarvine::kParameters - 1));
+  const int param = fields.Param();
   const double value = fields.Number("the value");
-  const int64_t at = fields.OptionalAt();
+  const int64_t at = OptionalAt(fields);
   script.events.push_back([=](TestHost& host, Zarvine& synth) {
     host.Automate(param, normalised ? value : synth.GetParam(param)->Normalize(value), at);
   });
@@ -147,64 +84,71 @@ void Note(Fields& fields, RenderScript& script) {
 
 // ---- The arrangement
 
-ProjectSnapshot& Project(RenderScript& script) {
-  if (!script.project) script.project.emplace();
-  return *script.project;
-}
-
 int Track(Fields& fields) { return int(fields.Whole("the track", 0, zarvine::kGlobalTrack)); }
 
 void Score(Fields& fields, RenderScript& script) {
-  std::vector<SeqItem>& items = Project(script).tracks[size_t(Track(fields))].items;
-  if (items.empty()) items.emplace_back();
+  const size_t track = size_t(Track(fields));
   zarvine::SeqNote note;
-  note.start = fields.Beat("the beat");
-  note.length = fields.Beat("the length");
+  note.start = Beat(fields, "the beat");
+  note.length = Beat(fields, "the length");
   note.pitch = int(fields.Whole("the key", 0, 127));
   note.velocity = int(fields.Whole("the velocity", 1, 127));
-  items[0].notes.push_back(note);
-  items[0].length = std::max(items[0].length, note.start + note.length);
+  script.arrangement.push_back([=](ProjectSnapshot& project) {
+    std::vector<SeqItem>& items = project.tracks[track].items;
+    if (items.empty()) items.emplace_back();
+    items[0].notes.push_back(note);
+    items[0].length = std::max(items[0].length, note.start + note.length);
+  });
 }
 
 void Automate(Fields& fields, RenderScript& script) {
-  std::vector<AutomationLane>& lanes = Project(script).tracks[size_t(Track(fields))].lanes;
+  const size_t track = size_t(Track(fields));
   const int target =
       int(fields.Whole("the target", zarvine::kModWheelTarget, zarvine::kParameters - 1));
-  auto lane = std::find_if(lanes.begin(), lanes.end(),
-                           [&](const AutomationLane& known) { return known.target == target; });
-  if (lane == lanes.end()) {
-    lane = lanes.emplace(lanes.end());
-    lane->target = target;
-  }
-  const float beat = fields.Beat("the beat");
-  lane->points.push_back({beat, float(std::clamp(fields.Number("the value"), 0.0, 1.0))});
+  const float beat = Beat(fields, "the beat");
+  const float value = float(std::clamp(fields.Number("the value"), 0.0, 1.0));
+  script.arrangement.push_back([=](ProjectSnapshot& project) {
+    std::vector<AutomationLane>& lanes = project.tracks[track].lanes;
+    auto lane = std::find_if(lanes.begin(), lanes.end(),
+                             [&](const AutomationLane& known) { return known.target == target; });
+    if (lane == lanes.end()) {
+      lane = lanes.emplace(lanes.end());
+      lane->target = target;
+    }
+    lane->points.push_back({beat, value});
+  });
 }
 
 void Clip(Fields& fields, RenderScript& script) {
-  auto& tracks = Project(script).audioTracks;
-  tracks.resize(2);
-  SeqItem& clip = tracks[1].clips.emplace_back();
-  clip.start = fields.Beat("the beat");
-  clip.length = fields.Beat("the length");
+  SeqItem clip;
+  clip.start = Beat(fields, "the beat");
+  clip.length = Beat(fields, "the length");
   script.clips.push_back(fields.File());
   clip.filePath = script.clips.back().path;
+  script.arrangement.push_back([clip](ProjectSnapshot& project) {
+    if (project.audioTracks.size() < 2) project.audioTracks.resize(2);
+    project.audioTracks[1].clips.push_back(clip);
+  });
 }
 
 void Loop(Fields& fields, RenderScript& script) {
-  Project(script).loopStart = fields.Beat("the start");
-  Project(script).loopEnd = fields.Beat("the end");
+  const float start = Beat(fields, "the start"), end = Beat(fields, "the end");
+  script.arrangement.push_back([=](ProjectSnapshot& project) {
+    project.loopStart = start;
+    project.loopEnd = end;
+  });
 }
 
 void Play(Fields& fields, RenderScript& script) {
-  const double beat = fields.AtNumber() ? fields.Beat("the beat") : 0;
-  const int64_t at = fields.OptionalAt();
+  const double beat = fields.AtNumber() ? Beat(fields, "the beat") : 0;
+  const int64_t at = OptionalAt(fields);
   script.events.push_back([=](TestHost& host, Zarvine& synth) {
     host.Schedule(at, [=, &synth] { synth.SetSequencerPlaying(true, beat); });
   });
 }
 
 void Stop(Fields& fields, RenderScript& script) {
-  const int64_t at = fields.OptionalAt();
+  const int64_t at = OptionalAt(fields);
   script.events.push_back([=](TestHost& host, Zarvine& synth) {
     host.Schedule(at, [&synth] { synth.SetSequencerPlaying(false, synth.transport.position); });
   });
@@ -223,6 +167,27 @@ void FitLength(ProjectSnapshot& project) {
   }
   for (const auto& track : project.audioTracks) include(track.clips);
   project.length = end;
+}
+
+Sound ReadInput(const ScriptFile& file, double rate) {
+  const auto fail = [&](const std::string& text) {
+    throw ScriptError{file.line, text + ": " + file.path};
+  };
+  iplug::WavReader reader(file.path);
+  if (!reader.Ok()) fail("no readable WAV file");
+  if (reader.Rate() != rate) {
+    fail("its rate of " + std::to_string(reader.Rate()) + " is not the script's");
+  }
+  const size_t channels = size_t(reader.Channels());
+  std::vector<float> samples(reader.Frames() * channels);
+  samples.resize(reader.ReadFloat(samples.data(), reader.Frames()) * channels);
+  Sound sound;
+  for (size_t c = 0; c < 2; ++c) {
+    auto& channel = sound.channels.emplace_back(samples.size() / channels);
+    const size_t source = std::min(c, channels - 1);  // mono feeds both sides
+    for (size_t i = 0; i < channel.size(); ++i) channel[i] = samples[i * channels + source];
+  }
+  return sound;
 }
 
 using Command = std::function<void(Fields&, RenderScript&)>;
@@ -254,26 +219,53 @@ const std::map<std::string_view, Command>& Commands() {
   return commands;
 }
 
-std::string_view Trimmed(std::string_view line) {
-  const size_t begin = std::min(line.find_first_not_of(" \t\r"), line.size());
-  return line.substr(begin, line.find_last_not_of(" \t\r") + 1 - begin);
-}
-
 }  // namespace
+
+bool ReadRenderLine(std::string_view name, ScriptFields& fields, RenderScript& script) {
+  const auto command = Commands().find(name);
+  if (command == Commands().end()) return false;
+  command->second(fields, script);
+  return true;
+}
 
 RenderScript ReadScript(std::istream& text) {
   RenderScript script;
-  int number = 0;
-  for (std::string line; std::getline(text, line);) {
-    Fields fields(Trimmed(line), ++number);
-    if (fields.AtEnd() || Trimmed(line)[0] == '#') continue;
-    const std::string_view name = fields.Word("the command");
-    const auto command = Commands().find(name);
-    if (command == Commands().end()) fields.Fail("unknown command: " + std::string(name));
-    command->second(fields, script);
-    if (!fields.AtEnd()) fields.Fail("more than " + std::string(name) + " takes");
-  }
+  ReadScriptLines(text, [&](std::string_view name, ScriptFields& fields) {
+    if (!ReadRenderLine(name, fields, script)) {
+      fields.Fail("unknown command: " + std::string(name));
+    }
+  });
   if (script.frames == 0) throw ScriptError{0, "frames is missing"};
-  if (script.project) FitLength(*script.project);
   return script;
+}
+
+void Prepare(const RenderScript& script, TestHost& host, Zarvine& synth, ProjectSnapshot project) {
+  if (!script.load.path.empty()) {
+    std::string state;
+    if (!iplug::ReadWholeFile(script.load.path, state) ||
+        !synth.HostLoadState(state.data(), state.size())) {
+      throw ScriptError{script.load.line, "no readable state: " + script.load.path};
+    }
+  }
+  if (!script.input.path.empty()) host.Input(ReadInput(script.input, script.rate));
+  for (const ScriptFile& clip : script.clips) {
+    if (!synth.GetClipSample(clip.path)) {
+      throw ScriptError{clip.line, "no readable WAV file: " + clip.path};
+    }
+  }
+  for (const auto& add : script.arrangement) add(project);
+  if (!script.arrangement.empty()) {
+    FitLength(project);
+    synth.SubmitProject(std::move(project), 0);
+  }
+  for (const auto& event : script.events) event(host, synth);
+}
+
+void SaveState(const ScriptFile& file, Zarvine& synth) {
+  std::vector<uint8_t> state;
+  if (!synth.HostSaveState(state) ||
+      !iplug::WriteWholeFile(file.path,
+                             {reinterpret_cast<const char*>(state.data()), state.size()})) {
+    throw ScriptError{file.line, "can't be written: " + file.path};
+  }
 }

@@ -3,24 +3,12 @@
 #include <cstdint>
 #include <functional>
 #include <istream>
-#include <optional>
-#include <string>
+#include <string_view>
 #include <vector>
 
 #include "plugin/Zarvine.h"
+#include "support/ScriptFields.h"
 #include "support/TestHost.h"
-
-// A fault of the script, with the line that it stands in.
-struct ScriptError {
-  int line;  // 0: none in particular
-  std::string text;
-};
-
-// A file that a line names.
-struct ScriptFile {
-  std::string path;
-  int line = 0;
-};
 
 // What a script asks for, read whole and checked before anything is rendered.
 struct RenderScript {
@@ -29,8 +17,8 @@ struct RenderScript {
   int64_t frames = 0;
   bool allChannels = false;
   ScriptFile out, load, save, input;
-  std::optional<zarvine::ProjectSnapshot> project;  // plays in the place of a loaded one
-  std::vector<ScriptFile> clips;                    // that it needs
+  std::vector<std::function<void(zarvine::ProjectSnapshot&)>> arrangement;  // what is added to it
+  std::vector<ScriptFile> clips;                                            // that it needs
   // In the order of the lines. Each hands its event to the host before the first block.
   std::vector<std::function<void(TestHost&, zarvine::Zarvine&)>> events;
 };
@@ -62,3 +50,11 @@ struct RenderScript {
 // `at` a command holds before the first block, with it from the start of the block that contains
 // the frame. MIDI sounds at its own frame.
 RenderScript ReadScript(std::istream& text);
+
+// One of these lines in another script; false: there is none of this name.
+bool ReadRenderLine(std::string_view command, ScriptFields& fields, RenderScript& script);
+
+// All that has to happen before the first block. The arrangement's lines add to `project`.
+void Prepare(const RenderScript& script, TestHost& host, zarvine::Zarvine& synth,
+             zarvine::ProjectSnapshot project = {});
+void SaveState(const ScriptFile& file, zarvine::Zarvine& synth);

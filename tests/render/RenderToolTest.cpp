@@ -1,33 +1,17 @@
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 
 #include <array>
-#include <cstdio>
 
 #include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
-#include "framework/os/Folders.h"
-#include "support/ScratchFolder.h"
+#include "support/ScriptTool.h"
 
 namespace {
 
-// Runs the program itself on a script.
-class RenderTool : public testing::Test {
+class RenderTool : public testing::Test, protected ScriptTool {
  protected:
-  struct Result {
-    int status;
-    std::string output;  // of both kinds
-  };
-  Result Run(const std::string& script) {
-    EXPECT_TRUE(iplug::WriteWholeFile(folder / "script", script));
-    const std::string command =
-        "cd " + folder.Path() + " && " + iplug::ModuleFolder() + "/render script 2>&1";
-    FILE* pipe = popen(command.c_str(), "r");
-    Result result{-1, ""};
-    for (int c; (c = fgetc(pipe)) != EOF;) result.output += char(c);
-    result.status = WEXITSTATUS(pclose(pipe));
-    return result;
-  }
+  RenderTool() : ScriptTool("render") {}
+  using ScriptTool::Run;
   std::vector<float> Read(const std::string& name, int channels) {
     iplug::WavReader reader(folder / name);
     EXPECT_EQ(reader.Channels(), channels);
@@ -35,7 +19,6 @@ class RenderTool : public testing::Test {
     reader.ReadFloat(samples.data(), reader.Frames());
     return samples;
   }
-  ScratchFolder folder;
 };
 
 TEST_F(RenderTool, PlaysANoteAtItsFrameAndTellsHowItWent) {

@@ -10,7 +10,6 @@
 #include <iostream>
 
 #include "framework/media/WavFile.h"
-#include "framework/os/Files.h"
 #include "framework/os/Folders.h"
 #include "framework/os/Random.h"
 #include "plugin/Zarvine.h"
@@ -19,7 +18,6 @@
 
 namespace {
 
-using iplug::WavReader;
 using iplug::WavWriter;
 using zarvine::Zarvine;
 
@@ -43,27 +41,6 @@ struct Loudness {
   double Rms() const { return std::sqrt(squares / double(samples)); }
 };
 
-Sound ReadInput(const RenderScript& script) {
-  const auto fail = [&](const std::string& text) {
-    throw ScriptError{script.input.line, text + ": " + script.input.path};
-  };
-  WavReader reader(script.input.path);
-  if (!reader.Ok()) fail("no readable WAV file");
-  if (reader.Rate() != script.rate) {
-    fail("its rate of " + std::to_string(reader.Rate()) + " is not the script's");
-  }
-  const size_t channels = size_t(reader.Channels());
-  std::vector<float> samples(reader.Frames() * channels);
-  samples.resize(reader.ReadFloat(samples.data(), reader.Frames()) * channels);
-  Sound sound;
-  for (size_t c = 0; c < kMasterChannels; ++c) {
-    auto& channel = sound.channels.emplace_back(samples.size() / channels);
-    const size_t source = std::min(c, channels - 1);  // mono feeds both sides
-    for (size_t i = 0; i < channel.size(); ++i) channel[i] = samples[i * channels + source];
-  }
-  return sound;
-}
-
 // JSON knows no infinity and no NaN.
 std::string Json(double value) {
   char text[32];
@@ -74,21 +51,7 @@ std::string Json(double value) {
 void Render(const RenderScript& script) {
   TestHost host(iplug::Deliverable::Vst3, script.rate, script.block);
   auto& synth = host.Make<Zarvine>();
-  if (!script.load.path.empty()) {
-    std::string state;
-    if (!iplug::ReadWholeFile(script.load.path, state) ||
-        !synth.HostLoadState(state.data(), state.size())) {
-      throw ScriptError{script.load.line, "no readable state: " + script.load.path};
-    }
-  }
-  if (!script.input.path.empty()) host.Input(ReadInput(script));
-  for (const ScriptFile& clip : script.clips) {
-    if (!synth.GetClipSample(clip.path)) {
-      throw ScriptError{clip.line, "no readable WAV file: " + clip.path};
-    }
-  }
-  if (script.project) synth.SubmitProject(*script.project, 0);
-  for (const auto& event : script.events) event(host, synth);
+  Prepare(script, host, synth);
 
   const int channels = script.allChannels ? synth.ConnectedOutputs() : kMasterChannels;
   std::optional<WavWriter> out;
@@ -111,14 +74,7 @@ void Render(const RenderScript& script) {
   if (out && !out->Close()) {
     throw ScriptError{script.out.line, "could not be written whole: " + script.out.path};
   }
-  if (!script.save.path.empty()) {
-    std::vector<uint8_t> state;
-    if (!synth.HostSaveState(state) ||
-        !iplug::WriteWholeFile(script.save.path,
-                               {reinterpret_cast<const char*>(state.data()), state.size()})) {
-      throw ScriptError{script.save.line, "can't be written: " + script.save.path};
-    }
-  }
+  if (!script.save.path.empty()) SaveState(script.save, synth);
 
   const double seconds = double(script.frames) / script.rate;
   const double work = host.BlockWork().seconds;
@@ -146,9 +102,7 @@ int main(int argc, char** argv) {
     Render(ReadScript(argc > 1 ? file : std::cin));
     return 0;
   } catch (const ScriptError& error) {
-    std::cerr << "render: ";
-    if (error.line > 0) std::cerr << "line " << error.line << ": ";
-    std::cerr << error.text << "\n";
+    ReportScriptError("render", error);
   } catch (const std::exception& error) {
     std::cerr << "render: " << error.what() << "\n";
   }

@@ -13,7 +13,7 @@ class FakeDialog : public iplug::DesktopDialog {
       : mOpen(open) {
     ++mOpen;
     if (!path) return;
-    mTimer = iplug::UiLoop::Get().AddTimer(1, [this, path, answer] {
+    mTimer = iplug::UiLoop::Get().AddTimer(0, [this, path, answer] {
       const auto reply = answer;  // it may delete this dialog and the timer with it
       const std::string chosen = *path;
       iplug::UiLoop::Get().Remove(std::exchange(mTimer, 0));

@@ -66,7 +66,8 @@ void TestEditor::Type(const std::string& text) {
   for (size_t i = 0; i < text.size();) {
     size_t end = i + 1;
     while (end < text.size() && (text[end] & 0xC0) == 0x80) ++end;
-    const int code = end == i + 1 ? std::toupper(static_cast<unsigned char>(text[i])) : 0;
+    const auto letter = static_cast<unsigned char>(text[i]);
+    const int code = std::isalnum(letter) ? std::toupper(letter) : letter == ' ' ? ' ' : 0;
     KeyDown(code, text.substr(i, end - i));
     KeyUp(code);
     i = end;
@@ -92,6 +93,22 @@ void TestEditor::Advance(int milliseconds) { mClock.Advance(milliseconds * kMill
 
 TestEditor::Point TestEditor::CentreOf(const IControl* control) {
   return {control->mTargetRECT.CentreX(), control->mTargetRECT.CentreY()};
+}
+
+std::vector<std::string> TestEditor::TextsAt(Point at) {
+  IGraphics& graphics = Graphics();
+  const PixelRect point = graphics.ToPixels({at.x, at.y, at.x, at.y});
+  std::vector<std::string> texts;
+  graphics.onText = [&](std::string_view text, const PixelRect& box) {
+    if (point.left >= box.left && point.left < box.right && point.top >= box.top &&
+        point.top < box.bottom) {
+      texts.emplace_back(text);
+    }
+  };
+  graphics.Invalidate();
+  graphics.Frame();
+  graphics.onText = nullptr;
+  return texts;
 }
 
 TestImage TestEditor::Pixels() const {

@@ -56,7 +56,8 @@ class TestEditor {
   static Point CentreOf(const iplug::igraphics::IControl* control);
   int64_t DrawCalls(const iplug::igraphics::IControl* c) { return Graphics().DrawCalls(c); }
   int RasteredTiles() { return Graphics().RasteredTiles(); }
-  TestImage Pixels() const;  // what the window shows
+  std::vector<std::string> TextsAt(Point at);  // what is written there
+  TestImage Pixels() const;                    // what the window shows
   void SavePng(const std::string& path) const;
 
  private:

@@ -50,6 +50,14 @@ void TestHost::Schedule(int64_t at, std::function<void()> change) {
   mChanges.insert({mPosition + at, std::move(change)});
 }
 
+void TestHost::ApplyDue() { ApplyChanges(mPosition + 1); }
+
+void TestHost::ApplyChanges(int64_t end) {
+  while (!mChanges.empty() && mChanges.begin()->first < end) {
+    mChanges.extract(mChanges.begin()).mapped()();
+  }
+}
+
 void TestHost::Input(Sound sound) {
   mInput = std::move(sound);
   mInputStart = mPosition;
@@ -73,9 +81,7 @@ Sound TestHost::Render(int frames, int blockSize) {
 
 void TestHost::RenderBlock(Sound& sound, int start, int frames) {
   const int64_t end = mPosition + frames;
-  while (!mChanges.empty() && mChanges.begin()->first < end) {
-    mChanges.extract(mChanges.begin()).mapped()();
-  }
+  ApplyChanges(end);
   std::vector<IMidiMsg> midi;
   while (!mMidi.empty() && mMidi.begin()->first.first < end) {
     midi.push_back(mMidi.begin()->second);

@@ -49,6 +49,7 @@ class TestHost : public iplug::HostLink {
   void Automate(int param, double normalised, int64_t at = 0);
   // Runs before the block that contains the frame, as a host changes its settings.
   void Schedule(int64_t at, std::function<void()> change);
+  void ApplyDue();          // what is scheduled for now, without a block
   void Input(Sound sound);  // from now, then silence
   // Null until set: such a host tells no time. While it plays, the beats go on with the sound.
   std::optional<iplug::HostTime> time;
@@ -80,6 +81,7 @@ class TestHost : public iplug::HostLink {
 
  private:
   void ConnectAll();
+  void ApplyChanges(int64_t end);
   void RenderBlock(Sound& sound, int start, int frames);
 
   const iplug::Deliverable mKind;

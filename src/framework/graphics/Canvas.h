@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <string>
@@ -113,6 +114,8 @@ class Canvas {
 
   // Text is neither wrapped nor cut; what is wider than `r` runs over.
   void DrawText(const IText& style, std::string_view text, const IRECT& r, float weight = 1);
+  // Set by whoever wants to read along, such as tests: a text and the pixels that it covers.
+  std::function<void(std::string_view text, const PixelRect& box)> onText;
   TextSize MeasureText(const IText& style, std::string_view text) const;
 
   // Pictures. A bitmap is stretched into `r`.

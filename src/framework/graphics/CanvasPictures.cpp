@@ -50,6 +50,7 @@ void Canvas::DrawText(const IText& style, std::string_view text, const IRECT& r,
   if (!Begin(command, style.colour, weight, start.x + left - 1, start.y + top - 1,
              start.x + right + 1, start.y + bottom + 1))
     return;
+  if (onText) onText(text, command.visible);
   command.geometry[0] = em;
   command.geometry[1] = degrees;
   command.geometry[2] = Snap(start.x - float(command.box.left));

@@ -24,6 +24,7 @@ class MessageBox : public IControl {
   void CloseAll();  // without an answer
   bool IsOpen() const { return !mWaiting.empty(); }
   const std::string& Text() const { return mWaiting.front().text; }
+  BoxButtons Buttons() const { return mWaiting.front().buttons; }
   void Answer(int result);             // of the box that is shown
   void TakeKey(const IKeyPress& key);  // Enter: the first button, Esc: the last one
 

@@ -67,6 +67,30 @@ void IPopupMenuControl::CloseMenu() {
   GetUI()->SetControlValueAfterPopupMenu(menu);
 }
 
+bool IPopupMenuControl::Choose(const std::vector<int>& items) {
+  if (!IsOpen()) return false;
+  mActive = 0;
+  for (size_t level = 0; level < items.size(); ++level) {
+    MenuPanel& panel = mPanels[size_t(mActive)];
+    if (panel.scrolls) panel.ScrollBy(items[level] - panel.headerCount - 1 - panel.offset);
+    mHovered = 0;
+    while (mHovered < int(panel.cells.size()) && panel.CellToItemIndex(mHovered) != items[level]) {
+      ++mHovered;
+    }
+    const IPopupMenu::Item* item = panel.ItemAt(mHovered);
+    if (!item || item->IsDisabled()) return false;
+    if (level + 1 == items.size()) {
+      if (!item->IsChoosable()) return false;
+      CloseMenu();
+      return true;
+    }
+    if (!item->subMenu) return false;
+    OpenSubMenu({mActive, mHovered});
+    mActive = InnermostSubMenu();
+  }
+  return false;
+}
+
 void IPopupMenuControl::Animate() {
   StartAnimation(
       [this](IControl*) {

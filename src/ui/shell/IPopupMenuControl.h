@@ -21,6 +21,8 @@ class IPopupMenuControl : public PopupPresenter {
   bool TakesPointer() const override { return IsOpen(); }
   void Open(IPopupMenu& menu, const IRECT& anchor) override;
   void CloseMenu();  // chooses the hovered item, if it can be chosen
+  // Chooses by the places of the items in the menu and its sub-menus. False: it can't be chosen.
+  bool Choose(const std::vector<int>& items);
 
   void Draw(IGraphics& g) override;
   bool IsHit(float x, float y) const override;

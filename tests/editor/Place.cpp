@@ -1,0 +1,120 @@
+#include "editor/Place.h"
+
+#include <cxxabi.h>
+
+#include <charconv>
+#include <cstdlib>
+#include <stdexcept>
+#include <typeinfo>
+
+using iplug::igraphics::IControl;
+using iplug::igraphics::IRECT;
+
+namespace {
+
+// Reads a number at the front of `text` and removes it.
+template <typename Number>
+bool TakeNumber(std::string_view& text, Number& number) {
+  const auto end = std::from_chars(text.begin(), text.end(), number);
+  if (end.ec != std::errc()) return false;
+  text.remove_prefix(size_t(end.ptr - text.begin()));
+  return true;
+}
+
+// A place on the control where it is the one that gets a press: its middle, if possible.
+bool FindPress(TestEditor& editor, const IControl* control, TestEditor::Point& at) {
+  constexpr int kSteps = 8;
+  const IRECT& r = control->mTargetRECT;
+  const auto takes = [&](float x, float y) {
+    at = {x, y};
+    return editor.Graphics().TopControlAt(x, y) == control;
+  };
+  if (takes(r.CentreX(), r.CentreY())) return true;
+  for (int row = 1; row < kSteps; ++row) {
+    for (int column = 1; column < kSteps; ++column) {
+      const float x = float(column) / kSteps, y = float(row) / kSteps;
+      if (takes(r.L + r.Width() * x, r.T + r.Height() * y)) return true;
+    }
+  }
+  return false;
+}
+
+// The largest one that takes a press: captions and companions are smaller.
+TestEditor::Point FindParam(TestEditor& editor, int param) {
+  TestEditor::Point best;
+  float largest = 0;
+  editor.Graphics().ForAllControlsFunc([&](IControl* control) {
+    if (control->IsHidden()) return;
+    for (int slot = 0; slot < control->SlotCount(); ++slot) {
+      const float area = control->mTargetRECT.Width() * control->mTargetRECT.Height();
+      TestEditor::Point at;
+      if (control->GetParamIdx(slot) != param || area <= largest) continue;
+      if (!FindPress(editor, control, at)) continue;
+      largest = area;
+      best = at;
+    }
+  });
+  if (largest > 0) return best;
+  throw std::runtime_error("no control for parameter " + std::to_string(param) + " is in reach");
+}
+
+}  // namespace
+
+std::string ClassName(const IControl& control) {
+  int status = 0;
+  char* readable = abi::__cxa_demangle(typeid(control).name(), nullptr, nullptr, &status);
+  std::string name = readable ? readable : typeid(control).name();
+  std::free(readable);
+  name.erase(std::min(name.find('<'), name.size()));
+  const size_t scope = name.rfind("::");
+  return scope == std::string::npos ? name : name.substr(scope + 2);
+}
+
+Place Place::Read(ScriptFields& fields) {
+  if (fields.AtNumber()) {
+    const float x = float(fields.Number("X")), y = float(fields.Number("Y"));
+    return {.className = "", .x = x, .y = y};
+  }
+  const std::string_view word = fields.Word("the place");
+  const auto fail = [&] { fields.Fail("no place: " + std::string(word)); };
+  Place place;
+  std::string_view rest = word.substr(1);
+  if (word[0] == '@' || word[0] == '#') {
+    place.kind = word[0] == '@' ? kTag : kParam;
+    if (!TakeNumber(rest, place.number)) fail();
+  } else if (word[0] == '"' && rest.find('"') != std::string_view::npos) {
+    place.kind = kClass;
+    place.className = rest.substr(0, rest.find('"'));
+    rest.remove_prefix(place.className.size() + 1);
+  } else {
+    fail();
+  }
+  if (rest.empty()) return place;
+  if (rest[0] != '+') fail();
+  rest.remove_prefix(1);
+  if (!TakeNumber(rest, place.x) || rest.empty() || rest[0] != ',') fail();
+  rest.remove_prefix(1);
+  if (!TakeNumber(rest, place.y) || !rest.empty()) fail();
+  return place;
+}
+
+TestEditor::Point Place::Find(TestEditor& editor) const {
+  TestEditor::Point from;
+  if (kind == kParam) from = FindParam(editor, number);
+  if (kind == kTag) {
+    const IControl* control = editor.Find(number);
+    const std::string name = "the control with tag " + std::to_string(number);
+    if (!control) throw std::runtime_error(name + " doesn't exist");
+    if (control->IsHidden()) throw std::runtime_error(name + " is hidden");
+    from = TestEditor::CentreOf(control);
+  }
+  if (kind == kClass) {
+    const IControl* found = nullptr;
+    editor.Graphics().ForAllControlsFunc([&](IControl* control) {
+      if (!found && !control->IsHidden() && ClassName(*control) == className) found = control;
+    });
+    if (!found) throw std::runtime_error("no " + className + " is shown");
+    from = TestEditor::CentreOf(found);
+  }
+  return {from.x + x, from.y + y};
+}

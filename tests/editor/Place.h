@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+
+#include "support/ScriptFields.h"
+#include "support/TestEditor.h"
+
+// Where a line of a script points to: a point, or a control that is looked for when the line acts.
+struct Place {
+  enum Kind { kPoint, kTag, kParam, kClass } kind = kPoint;
+  int number = 0;  // tag or parameter
+  std::string className;
+  float x = 0, y = 0;  // from the control's middle
+
+  static Place Read(ScriptFields& fields);
+  TestEditor::Point Find(TestEditor& editor) const;  // throws std::runtime_error
+};
+
+// Without its namespaces.
+std::string ClassName(const iplug::igraphics::IControl& control);
