@@ -6,19 +6,18 @@
 
 namespace zarvine {
 
-void RenderSharedLfo(LfoGenerator& lfo, const SharedLfoBlock& block, std::vector<int>& noteOns,
+void RenderSharedLfo(LfoGenerator& lfo, const SharedLfoBlock& block, std::span<const int> noteOns,
                      double* output) {
   lfo.swing = block.swing;
   lfo.UpdateRate(block.tempo);
   const bool followsSong = lfo.FollowsSong();
   if (!followsSong) lfo.syncInitialised = false;
 
-  std::sort(noteOns.begin(), noteOns.end());
   auto next = noteOns.begin();
   const double beatsPerFrame = UsableTempo(block.tempo) / 60 / block.sampleRate;
   const double startPhaseMod = lfo.startPhaseMod;
   const bool frameByFrame = followsSong || block.phaseSourceCount > 0;
-  for (int t = 0, end; t < block.frames; t = end) {
+  for (int t = block.first, end; t < block.frames; t = end) {
     while (next != noteOns.end() && *next < t) ++next;
     if (!followsSong && next != noteOns.end() && *next == t) lfo.Retrigger(true, 0, 0, 0);
     if (!frameByFrame) {
@@ -37,9 +36,6 @@ void RenderSharedLfo(LfoGenerator& lfo, const SharedLfoBlock& block, std::vector
     output[t] = lfo.Tick(block.sampleRate, block.customTable, !followsSong);
   }
   lfo.startPhaseMod = startPhaseMod;
-
-  noteOns.erase(noteOns.begin(), std::lower_bound(noteOns.begin(), noteOns.end(), block.frames));
-  for (int& frame : noteOns) frame -= block.frames;
 }
 
 }  // namespace zarvine

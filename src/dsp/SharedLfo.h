@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vector>
+#include <span>
 
 #include "dsp/LfoGenerator.h"
 
@@ -9,6 +9,7 @@ namespace zarvine {
 // What an engine's LFO needs for one block, besides its own parameters and modulation offsets.
 struct SharedLfoBlock {
   int frames = 0;
+  int first = 0;  // those before it are rendered already
   double sampleRate = 44100;
   double tempo = 120;
   double beatPosition = 0;  // of the first frame
@@ -24,9 +25,9 @@ struct SharedLfoBlock {
   int phaseSourceCount = 0;
 };
 
-// Renders one block of an engine's LFO into `output` (frames values). `noteOns` holds the frames at
-// which notes start; those beyond the block stay for the next one, the others are removed.
-void RenderSharedLfo(LfoGenerator& lfo, const SharedLfoBlock& block, std::vector<int>& noteOns,
+// Renders one block of an engine's LFO into `output` (frames values). `noteOns` are the frames at
+// which notes start, in order; they may lie beyond the block.
+void RenderSharedLfo(LfoGenerator& lfo, const SharedLfoBlock& block, std::span<const int> noteOns,
                      double* output);
 
 }  // namespace zarvine

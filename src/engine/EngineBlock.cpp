@@ -64,6 +64,7 @@ void ZarvineDSP::ProcessArpeggiator() {
   mArpeggiatorDone = true;
   FindArpModulation();
   arpeggiator.ProcessBlock(mFrames, sampleRate, beatPosition, tempo);
+  RestartLfos();
 }
 
 // ---- Connections

@@ -108,33 +108,48 @@ double ZarvineDSP::LfoParamOffset(int slot, int l) const {
 void ZarvineDSP::ProcessLfos() {
   for (int l = 0; l < kLfos; ++l) {
     double* output = mControls.LfoLane(l);
-    std::vector<int>& noteOns = mLfoRestarts.offsets[l];
     if (!lfoUsedInside[l] && !lfoLinkedOutside[l]) {
       if (lfoOutput[l] != 0 || lfoDisplay[l].valid || lfos[l].output != 0) StopLfo(l);
       std::fill_n(output, mFrames, 0.0);
-      noteOns.clear();
       continue;
     }
     LfoGenerator& lfo = lfos[l];
     lfo.SetModulation([&](LfoField field) { return LfoParamOffset(LfoSlot(l, field), l); });
-
-    SharedLfoBlock block;
-    block.frames = mFrames;
-    block.sampleRate = sampleRate;
-    block.tempo = tempo;
-    block.beatPosition = beatPosition;
-    block.swing = swing;
-    block.customTable = lfoShapes[l].AudioTable();
-    const int phaseSlot = kSlotLfoStartPhase + l;
-    lfo.startPhaseMod = LfoParamOffset(phaseSlot, l);
-    for (int k = 0; k < kLfos; ++k) {
-      const double depth = modulation.depths.own[kOwnLfo + k][phaseSlot];
-      if (k == l || std::abs(depth) <= 1e-6) continue;
-      block.phaseSources[block.phaseSourceCount++] = {mControls.LfoLane(k), depth};
-    }
-    RenderSharedLfo(lfo, block, noteOns, output);
-    lfoOutput[l] = lfo.output;
+    lfo.startPhaseMod = LfoParamOffset(kSlotLfoStartPhase + l, l);
+    RenderLfo(l, 0);
   }
+}
+
+void ZarvineDSP::RenderLfo(int l, int first) {
+  LfoRestarts::Frames& noteOns = mLfoRestarts.offsets[l];
+  std::sort(noteOns.begin(), noteOns.end());
+  noteOns.rendered = noteOns.size();
+
+  SharedLfoBlock block;
+  block.frames = mFrames;
+  block.first = first;
+  block.sampleRate = sampleRate;
+  block.tempo = tempo;
+  block.beatPosition = beatPosition;
+  block.swing = swing;
+  block.customTable = lfoShapes[l].AudioTable();
+  for (int k = 0; k < kLfos; ++k) {
+    const double depth = modulation.depths.own[kOwnLfo + k][kSlotLfoStartPhase + l];
+    if (k == l || std::abs(depth) <= 1e-6) continue;
+    block.phaseSources[block.phaseSourceCount++] = {mControls.LfoLane(k), depth};
+  }
+  RenderSharedLfo(lfos[l], block, noteOns, mControls.LfoLane(l));
+  lfoOutput[l] = lfos[l].output;
+}
+
+// Notes that the arrangement and the arpeggiator have played since ProcessLfos. A restart leaves
+// nothing of what came before it, so the LFO can go back to that frame.
+void ZarvineDSP::RestartLfos() {
+  for (int l = 0; l < kLfos; ++l) {
+    const int first = mLfoRestarts.offsets[l].FirstLate(mFrames);
+    if (first < mFrames && (lfoUsedInside[l] || lfoLinkedOutside[l])) RenderLfo(l, first);
+  }
+  mLfoRestarts.EndBlock(mFrames);
 }
 
 // Knobs of the arpeggiator; its own outputs don't reach back to them.

@@ -28,9 +28,9 @@ struct NoteRoute {
 // read, and renders them block by block. Everything runs under the engine lock.
 //
 // In each block the plug-in calls, for all engines: BeginBlock, ProcessLfos, ProcessMidiMsg for
-// notes of its own, ProcessArpeggiator, ClearConnections. Then, oscillator by oscillator in the
-// order of ComputeOscillatorOrder, it connects the engine and calls ProcessBlock. What voices read
-// of an engine, OscillatorState, is open to the plug-in too.
+// notes of its own, ProcessArpeggiator, which ends what can restart LFOs, ClearConnections. Then,
+// oscillator by oscillator in the order of ComputeOscillatorOrder, it connects the engine and calls
+// ProcessBlock. What voices read of an engine, OscillatorState, is open to the plug-in too.
 class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
  public:
   using Voice = zarvine::Voice;
@@ -138,6 +138,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void SumArpeggiator();
   void FindArpModulation();
   double LfoParamOffset(int slot, int lfo) const;
+  void RenderLfo(int lfo, int first);
+  void RestartLfos();
   void StopLfo(int lfo);
   void FindPitchClasses();
   SmoothedControls::Values ControlValues() const;

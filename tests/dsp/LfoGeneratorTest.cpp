@@ -240,19 +240,21 @@ TEST_F(SharedLfoTest, SwingStretchesTheFirstCycleOfEachPair) {
 
 TEST_F(SharedLfoTest, NotesRestartItAtTheirFrame) {
   lfo.retrigMode = kLfoRetrig;
-  noteOns = {250, 10, 10, 40};
+  noteOns = {10, 10, 40, 250};
   Render(100);
   EXPECT_NEAR(output[9], 2 * 0.01 - 1, 2e-3);
   EXPECT_NEAR(output[10], 2 * 0.001 - 1, 1e-9);
   EXPECT_NEAR(output[40], 2 * 0.001 - 1, 1e-9);
   EXPECT_NEAR(output[99], 2 * 0.060 - 1, 2e-3);
-  EXPECT_EQ(noteOns, std::vector<int>{150});
-  Render(0);
-  EXPECT_EQ(noteOns, std::vector<int>{150});
+
+  // A note that becomes known late changes only what follows it.
+  noteOns = {10, 10, 40, 70};
+  const std::vector<double> before = output;
+  block.first = 70;
   Render(100);
-  Render(100);
-  EXPECT_NEAR(output[50], 2 * 0.001 - 1, 1e-9);
-  EXPECT_TRUE(noteOns.empty());
+  EXPECT_TRUE(std::equal(output.begin(), output.begin() + 70, before.begin()));
+  EXPECT_NEAR(output[70], 2 * 0.001 - 1, 1e-9);
+  EXPECT_NEAR(output[99], 2 * 0.030 - 1, 2e-3);
 }
 
 TEST_F(SharedLfoTest, OtherLfosMoveItsPhaseSampleBySample) {
