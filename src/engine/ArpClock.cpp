@@ -8,6 +8,7 @@ namespace {
 
 constexpr double kRateSeconds = 0.08;                      // in which the rate follows changes
 constexpr double kPhaseSeconds = 0.45;                     // in which the phase catches up
+constexpr double kStepRounding = 1e-6;                     // a place so near to a step is that step
 constexpr double kJumpForward = 0.25, kJumpBack = -0.005;  // seconds; more is a jump of the song
 
 }  // namespace
@@ -27,7 +28,8 @@ double ArpTransportClock::Follow(double beatPosition, double tempo, double steps
                                  bool sync) {
   const double songTime = 60 / (tempo > 10 ? tempo : 120) * beatPosition;
   const double rate = std::max(stepsPerSecond, 0.0);
-  const double goal = std::max(rate * songTime, 0.0);
+  double goal = std::max(rate * songTime, 0.0);
+  if (std::abs(goal - std::round(goal)) < kStepRounding) goal = std::round(goal);
   justReset = false;
   if (mRestart) {
     mRestart = false;

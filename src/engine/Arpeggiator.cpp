@@ -60,8 +60,7 @@ void Arpeggiator::HandleNoteOn(const Input& input) {
   Position& at = mPosition;
   if (mPattern.IsEmpty()) {
     mPhraseId = input.sequenced ? ++mPhraseCounter : 0;
-    if (input.sequenced && settings.clockMode == kArpTransport && !input.keepPattern &&
-        !settings.keyStep) {
+    if (settings.clockMode == kArpTransport && !input.keepPattern && !settings.keyStep) {
       at.restartPending = true;
     }
   }
@@ -165,7 +164,6 @@ void Arpeggiator::PlayStep(const Span& span, int offset, bool releasePrevious) {
     return;
   }
 
-  restarts.NoteOn(state.lfos, offset);
   if (!releasePrevious) {  // joined to the last step: the same notes, at the new step's pitch
     for (Voice& voice : state.ActiveVoices()) {
       if (voice.GetBusy() && !voice.gainEnvelope.IsReleased()) {
@@ -174,6 +172,7 @@ void Arpeggiator::PlayStep(const Span& span, int offset, bool releasePrevious) {
     }
     return;
   }
+  restarts.NoteOn(state.lfos, offset);
   const ArpPattern::Note& note = mPattern.Current();
   if (!settings.legato) ReleaseNotes(offset);
   // Legato: the old notes end after the new one has started, so that it can glide from them.
@@ -272,7 +271,12 @@ void Arpeggiator::FollowRoot(const Arpeggiator& root, bool copyRunning) {
   settings = root.settings;
   settings.legato = legato;
   if (!copyRunning) return;
+  // Its notes stay its own: they may differ from the root's.
+  const KeyList sounding = mPosition.sounding;
+  const bool noteActive = mPosition.noteActive;
   mPosition = root.mPosition;
+  mPosition.sounding = sounding;
+  mPosition.noteActive = noteActive;
   mPattern.FollowPosition(root.mPattern);
   state.arp.noteOffset = root.state.arp.noteOffset;
 }

@@ -245,14 +245,12 @@ void Arpeggiator::RunKeyStep(const Span& span) {
     AdvanceStep(span);
     PlayStep(span, span.first, true);
   }
-  at.stepPhase += (span.last - span.first) * span.rate / span.sampleRate;
   const int step = std::max(at.step, 0) % kArpSteps;
   const double gate = settings.stepGate[step];
-  if (!mPattern.IsEmpty() && at.noteActive && !settings.stepJoin[step] && gate < kFullGate &&
-      gate < at.stepPhase) {
-    ReleaseNotes(span.first);
-  }
+  const bool ends = !mPattern.IsEmpty() && !settings.stepJoin[step] && gate < kFullGate;
   for (int frame = span.first; frame < span.last; ++frame) {
+    at.stepPhase += span.rate / span.sampleRate;
+    if (ends && at.noteActive && gate < at.stepPhase) ReleaseNotes(frame);
     WritePulse(span, frame, newStep && frame == span.first, span.rate);
   }
 }
@@ -265,11 +263,13 @@ void Arpeggiator::RunTriggered(const Span& span) {
     const double value = TriggerValue(frame);
     const bool wasHigh = at.triggerHigh;
     at.triggerHigh = value >= 0.55 || (wasHigh && value > 0.45);
-    const bool newStep = (at.triggerHigh && !wasHigh) || (at.restartPending && !stepTriggerLinked);
+    const bool starts = at.restartPending || at.stepResetPending;
+    const bool newStep = (at.triggerHigh && !wasHigh) || (starts && !stepTriggerLinked);
     if (newStep) {
-      at.restartPending = false;
+      at.restartPending = at.stepResetPending = false;
       if (!mPattern.IsEmpty()) ReleaseForNext(span, frame);
       AdvanceStep(span);
+      if (starts) mPattern.ResetPosition(span.type);
       if (!mPattern.IsEmpty()) {
         at.stepPhase = 0;
         PlayStep(span, frame, true);
@@ -291,13 +291,14 @@ void Arpeggiator::RunDirect(const Span& span) {
     const double value = std::clamp(TriggerValue(frame), 0.0, 1.0);
     const int target = std::min(int(span.steps * value), span.steps - 1);
     const bool newStep = target != at.step;
-    if (newStep || at.restartPending) {
-      at.restartPending = false;
+    const bool starts = at.restartPending || at.stepResetPending;
+    if (newStep || starts) {
+      at.restartPending = at.stepResetPending = false;
       if (!mPattern.IsEmpty() && !settings.legato) ReleaseNotes(frame);
       SetStep(span, target);
       if (!mPattern.IsEmpty()) {
         at.stepPhase = 0;
-        mPattern.Advance(span.type, at.random);
+        starts ? mPattern.ResetPosition(span.type) : mPattern.Advance(span.type, at.random);
         PlayStep(span, frame, true);
       }
     }

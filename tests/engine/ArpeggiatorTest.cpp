@@ -35,18 +35,18 @@ class ArpeggiatorTest : public testing::Test {
   }
 
   // Everything that is played in the next frames.
-  std::vector<Played> Run(int frames) {
+  std::vector<Played> Run(int frames, int size = kBlock) {
     std::vector<Played> played;
-    for (int done = 0; done < frames; done += kBlock) {
-      arp.ProcessBlock(kBlock, 48000, frame / 24000.0, 120);
+    for (int done = 0; done < frames; done += size) {
+      arp.ProcessBlock(size, 48000, frame / 24000.0, 120);
       for (; !queue.IsEmpty(); queue.RemoveFront()) {
         const IMidiMsg& message = queue.Front();
         const int velocity = message.IsNoteOn() ? message.data2 : 0;
         played.push_back({message.data1, frame + message.offset, velocity});
       }
-      queue.EndBlock(kBlock);
-      pulses.insert(pulses.end(), arp.StepOutput().begin(), arp.StepOutput().begin() + kBlock);
-      frame += kBlock;
+      queue.EndBlock(size);
+      pulses.insert(pulses.end(), arp.StepOutput().begin(), arp.StepOutput().begin() + size);
+      frame += size;
     }
     return played;
   }
@@ -88,6 +88,35 @@ TEST_F(ArpeggiatorTest, StepsLieOnTheSongsGridAndSwingMovesEverySecond) {
   ASSERT_EQ(swung.size(), 4u);
   const int64_t expected[] = {24000, 33600, 36000, 45600};
   for (size_t i = 0; i < 4; ++i) EXPECT_NEAR(double(swung[i]), double(expected[i]), 1) << i;
+}
+
+TEST_F(ArpeggiatorTest, ANoteAtABarPlaysOnceAtAnyTempo) {
+  for (double tempo = 60; tempo < 200; tempo += 1.7) {
+    for (int bar = 0; bar < 60; ++bar) {
+      arp.Reset();
+      queue.Clear();
+      On(60);
+      arp.ProcessBlock(kBlock, 48000, 4 * bar, tempo);
+      ASSERT_FALSE(queue.IsEmpty());
+      EXPECT_EQ(queue.Front().offset, queue.LastOffset()) << tempo << " BPM, bar " << bar;
+    }
+  }
+}
+
+TEST_F(ArpeggiatorTest, APhraseBeginsWithThePatternsFirstNote) {
+  Run(10000);
+  for (int key : {60, 64, 67, 72}) On(key);
+  EXPECT_EQ(StartedKeys(24000), (std::vector{60, 64, 67, 72}));
+
+  // Without a signal that steps, it is the only one.
+  arp.settings.type = kArpStepTrigger;
+  for (int mode : {kArpTransport, kArpStepReset, kArpKeyReset}) {
+    arp.Reset();
+    queue.Clear();
+    arp.SetClockMode(mode);
+    for (int key : {60, 64}) On(key, 10);
+    EXPECT_EQ(StartedKeys(24000), std::vector{60}) << mode;
+  }
 }
 
 TEST_F(ArpeggiatorTest, EachTypeHasItsOrder) {
@@ -139,6 +168,14 @@ TEST_F(ArpeggiatorTest, GatesRestsAndJoinedSteps) {
   EXPECT_EQ(arp.GetNoteOutput(), 7 / 24.0);
 }
 
+TEST_F(ArpeggiatorTest, OnlyStepsThatStartANoteRestartLfos) {
+  state.lfos[1].retrigMode = kLfoRetrig;
+  arp.settings.stepJoin[0] = arp.settings.stepJoin[1] = true;
+  On(60);
+  Run(24000);
+  EXPECT_EQ(restarts.offsets[1].size(), 2u);  // the first and the last of four steps
+}
+
 TEST_F(ArpeggiatorTest, KeyResetStartsWithEveryKeyAndStepResetWithTheNextStep) {
   arp.SetClockMode(kArpKeyReset);
   On(60, 100);
@@ -169,6 +206,43 @@ TEST_F(ArpeggiatorTest, KeyStepMovesOneStepForEachPress) {
   On(67, 20);
   EXPECT_EQ(StartedKeys(400).size(), 2u);
   EXPECT_EQ(state.arp.noteOffset, 3);
+
+  std::fill(std::begin(arp.settings.stepGate), std::end(arp.settings.stepGate), 0.5);
+  for (int size : {32, 1024, 8192}) {
+    arp.Reset();
+    queue.Clear();
+    On(60);
+    const int64_t start = frame;
+    const std::vector<Played> played = Run(8192, size);
+    ASSERT_EQ(played.size(), 2u) << size;
+    EXPECT_NEAR(double(played[1].frame - start), 3000, 2) << size;
+  }
+}
+
+TEST_F(ArpeggiatorTest, AFollowerEndsItsOwnNotes) {
+  State other;
+  MidiEventQueue notes;
+  Arpeggiator follower(other, notes, restarts);
+  follower.ReserveBuffers(kBlock);
+  On(60);
+  follower.FollowRoot(arp, false);
+  follower.QueueInput(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, 72, 127), false, false);
+  int started = 0, ended = 0;
+  for (int i = 0; i < 60; ++i) {
+    if (i == 50) {
+      Off(60);
+      follower.QueueInput(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, 72, 0), false, false);
+    }
+    follower.FollowRoot(arp, !arp.IsIdle());
+    follower.ProcessBlock(kBlock, 48000, double(frame) / 24000, 120);
+    Run(kBlock);
+    for (; !notes.IsEmpty(); notes.RemoveFront()) {
+      EXPECT_EQ(notes.Front().data1, 72);
+      ++(notes.Front().IsNoteOn() ? started : ended);
+    }
+  }
+  EXPECT_EQ(started, 4);
+  EXPECT_EQ(ended, 4);
 }
 
 TEST_F(ArpeggiatorTest, ASignalStepsOrSelectsTheStep) {
