@@ -45,6 +45,7 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
   const bool isOn = params.IsOn(kSlotOscOn);
   if (isPedal && !(arp.on && isOn)) arpeggiator.SetSustain(message.data2 > 63);
   if (!isOn) {
+    if (HandleRpn(message)) return;  // bend ranges hold on when it is on again
     // Nobody reads the queue meanwhile; when the oscillator is on again it must know the pedal.
     if (isPedal) {
       queue.Clear();

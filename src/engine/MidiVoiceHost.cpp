@@ -70,7 +70,6 @@ void MidiVoiceHost::RenderSpan(double** inputs, double** outputs, int start, int
   });
 }
 
-// Controllers that select a registered parameter or set it; they don't reach the voices.
 bool MidiVoiceHost::HandleRpn(const IMidiMsg& message) {
   if (message.Kind() != IMidiMsg::kController) return false;
   MidiChannelState& channel = channels[size_t(message.Channel())];
@@ -141,6 +140,8 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
       event.action = VoiceAction::Pressure;
       event.value = pressureCurve[size_t(data1)];
       ApplyChannelValue(event, &MidiChannelState::pressure, c);
+      // Most keyboards play notes on channel 1 itself, which is a master.
+      event.action = VoiceAction::Pressure;
       break;
     case IMidiMsg::kPitchBend: {
       const double position = (data2 * 128 + data1 - 8192) / 8192.0;

@@ -58,6 +58,8 @@ class MidiVoiceHost {
  protected:
   // Adds the busy voices' sound between two messages.
   virtual void RenderSpan(double** inputs, double** outputs, int start, int frames);
+  // Takes what selects or sets registered parameters, which doesn't reach the voices; else false.
+  bool HandleRpn(const iplug::IMidiMsg& message);
 
   int64_t sampleTime = 0;  // frames since the last reset
   bool voicesActive = false;
@@ -67,7 +69,6 @@ class MidiVoiceHost {
     int first, last;
   };
 
-  bool HandleRpn(const iplug::IMidiMsg& message);
   VoiceEvent ToVoiceEvent(const iplug::IMidiMsg& message);
   void ApplyChannelValue(VoiceEvent& event, float MidiChannelState::*value, int channel);
   ChannelSpan ZoneOf(int channel) const;

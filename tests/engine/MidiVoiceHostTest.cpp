@@ -78,6 +78,15 @@ TEST_F(MidiVoiceHostTest, MpeChannelsBendTheirOwnNotesAndAddTheMasters) {
   EXPECT_FALSE(Render());
 }
 
+TEST_F(MidiVoiceHostTest, AftertouchOfAMasterReachesTheNotesOnItsChannel) {
+  Send(IMidiMsg::kNoteOn, 0, 60, 100);
+  Send(IMidiMsg::kNoteOn, 3, 64, 100);
+  Send(IMidiMsg::kChannelPressure, 0, 127, 0, 1);
+  Render(1000);
+  EXPECT_EQ(voices[0].inputs[iplug::kVoicePressure].endValue, 1);
+  EXPECT_EQ(voices[1].inputs[iplug::kVoicePressure].endValue, 0);
+}
+
 TEST_F(MidiVoiceHostTest, RegisteredParametersSetBendRangesAndZones) {
   const auto select = [&](int channel, int parameter) {
     Send(IMidiMsg::kController, channel, 101, 0);
