@@ -47,9 +47,10 @@ struct NoteTables {
   int noteClock = 0;             // frames
 
   // Written by the voices.
-  PerKey<Voice*> voice{};  // that took the key last
-  int nextLane = 0;        // for notes without a lane of their own
-  int pingPongNotes = 0;   // sample notes started, for "Sample Ping Pong"
+  PerKey<Voice*> voice{};         // that took the key last
+  const Voice* newest = nullptr;  // that started a note last
+  int nextLane = 0;               // for notes without a lane of their own
+  int pingPongNotes = 0;          // sample notes started, for "Sample Ping Pong"
 
   NoteTables() {
     lane.fill(-1);

@@ -162,6 +162,40 @@ TEST(ZarvineDSP, SwitchingTheArpeggiatorOnEndsWhatSounds) {
   EXPECT_FALSE(synth.engine.AreVoicesActive());
 }
 
+TEST(ZarvineDSP, SwitchingTheArpeggiatorOnLeavesTheTailOfAStolenVoiceAlone) {
+  TestEngine synth;
+  synth.On(60);
+  synth.Render(4800);
+  synth.engine.ActiveVoices()[0].HandOffToTail();
+  synth.Set(kSlotArpOn, 1);
+  synth.Render(48000);
+  EXPECT_EQ(BusyVoices(synth.engine), 0);
+}
+
+// However long the blocks are, so that a bounce sounds like playing.
+TEST(ZarvineDSP, AnArpeggiatorsNoteRestartsLfosAtItsOwnFrame) {
+  const auto lfo = [](int blockSize) {
+    TestEngine synth(48000, blockSize);
+    synth.Set(LfoSlot(0, kLfoRetrigger), kLfoRetrig);
+    synth.Set(LfoSlot(0, kLfoWave), kLfoSawUp);
+    synth.Set(LfoSlot(0, kLfoGain), 100);
+    synth.Set(LfoSlot(0, kLfoRate), 3);
+    synth.Link(kOwnLfo, kSlotCutoff, 0.1);
+    synth.Set(kSlotArpOn, 1);
+    synth.Set(kSlotArpRate, 7);
+    synth.On(60, 127, 30);
+    std::vector<double> values;
+    for (int frame = 0; frame < 48000; frame += blockSize) {
+      synth.Render(blockSize);
+      const double* lane = synth.engine.lanes.lfo[0];
+      values.insert(values.end(), lane, lane + blockSize);
+    }
+    return values;
+  };
+  const std::vector<double> fine = lfo(32), coarse = lfo(4000);
+  for (size_t i = 0; i < 48000; ++i) ASSERT_NEAR(fine[i], coarse[i], 1e-6) << i;
+}
+
 TEST(ZarvineDSP, ALinkedArpeggiatorStepsWithItsRoot) {
   TestEngine root, follower;
   root.Set(kSlotArpOn, 1);
@@ -197,6 +231,16 @@ TEST(ZarvineDSP, AnOscillatorThatIsOffKeepsOnlyTheNewestPedal) {
   EXPECT_TRUE(synth.engine.IsVoiceSoundingForKey(64));  // the pedal is still down
 }
 
+TEST(ZarvineDSP, AnOscillatorThatIsOffLearnsBendRanges) {
+  TestEngine synth;
+  synth.Set(kSlotOscOn, 0);
+  const std::pair<int, int> messages[] = {{101, 0}, {100, 0}, {6, 24}};
+  for (const auto& [controller, value] : messages) {
+    synth.engine.ProcessMidiMsg(IMidiMsg::Make(IMidiMsg::kController, 2, controller, value));
+  }
+  EXPECT_EQ(synth.engine.channels[2].pitchBendRange, 24);
+}
+
 TEST(ZarvineDSP, PlaysOnlyTheKeysOfItsSplit) {
   TestEngine synth;
   synth.Set(kSlotSplitOn, 1);
@@ -209,6 +253,28 @@ TEST(ZarvineDSP, PlaysOnlyTheKeysOfItsSplit) {
   for (int key : {47, 48, 72, 73}) synth.Off(key);
   synth.Render(48000);
   EXPECT_FALSE(synth.engine.AreVoicesActive());  // no key hangs that was held before
+}
+
+TEST(ZarvineDSP, AMelodyGlidesFromItsOwnLastNoteOverAHeldBass) {
+  TestEngine synth;
+  synth.Set(kSlotAlwaysGlide, 1);
+  synth.Set(kSlotGlissando, 50);
+  synth.Set(kSlotRelease, 1);
+  synth.On(33);
+  synth.Render(9600);
+  double last = 55;  // Hz
+  for (int key : {69, 72, 76, 72, 71, 69, 67, 65, 64, 62, 60, 69}) {
+    synth.On(key);
+    synth.Render(10);
+    for (const Voice& voice : synth.engine.ActiveVoices()) {
+      if (voice.key != key) continue;
+      EXPECT_NEAR(voice.glideStartFrequency, last, 0.01) << key;
+    }
+    last = 440 * std::exp2((key - 69) / 12.0);
+    synth.Render(9600);
+    synth.Off(key);
+    synth.Render(key % 2 ? 10 : 9600);  // some notes after a rest
+  }
 }
 
 TEST(ZarvineDSP, LegatoNotesGlideForThreeMilliseconds) {

@@ -88,8 +88,7 @@ int Voice::SelectSourceLane() const {
         playsLane |= inLane;
         laneHeld |= inLane && held;
       }
-      const bool arpsOff = !state.arp.on && !source.arp.on;
-      if (playsLane && (laneHeld || gainEnvelope.released || arpsOff || !anyHeld)) return laneKey;
+      if (playsLane && (laneHeld || gainEnvelope.released || !anyHeld)) return laneKey;
     }
   }
 

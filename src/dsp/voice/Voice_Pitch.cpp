@@ -30,7 +30,7 @@ void Voice::UpdatePitch(VoiceSpan& span) {
   span.pitch = span.keyPitch + TuningOffset(state, snapped) + PitchBend();
   targetFrequency = SemitonesToHz(state, span.pitch);
   if (currentFrequency < 0) currentFrequency = targetFrequency;
-  state.notes.glideSourcePitch = targetFrequency;
+  if (state.notes.newest == this) state.notes.glideSourcePitch = targetFrequency;
   if (key >= 0 && key < kKeys) state.notes.lastPitch[size_t(key)] = targetFrequency;
 }
 

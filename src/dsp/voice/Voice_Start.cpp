@@ -50,6 +50,7 @@ void Voice::Trigger(double level, bool) {
     StartAfresh(note);
 
   lastTriggeredKey = key;
+  state.notes.newest = this;
   if (note.linked.present && IsKey(key)) state.notes.lastPitch[size_t(key)] = targetFrequency;
 }
 
@@ -187,6 +188,7 @@ bool Voice::IsFedByRetrigger() const {
 }
 
 void Voice::Release() {
+  if (closingFadeCount == -1) return;  // only a tail still sounds; its envelope would never end
   mFilter.Release();
   for (LfoGenerator& lfo : lfos) lfo.envelope.StartRelease();
   gainEnvelope.StartRelease();
