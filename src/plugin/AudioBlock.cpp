@@ -73,7 +73,6 @@ void Zarvine::PlayFullBlock() {
   block.lanes.BeginBlock(block.frames);
   ConnectModulationSources();
   RunArpeggiators(true);
-  SumMacroModulation();
   FindModulatedBlends();
   UpdateMasterAndMacroGlobals();
   ClearConnections();
@@ -99,7 +98,6 @@ void Zarvine::PlayPreview() {
 // Nothing sounds, but clocks, LFOs, arpeggiators and the arrangement's audio go on.
 void Zarvine::PlayIdleBlock() {
   RunArpeggiators(false);
-  SumMacroModulation();
   UpdateMasterAndMacroGlobals(true);
   RestOscillators();
   PrefaultDspTables();

@@ -106,7 +106,7 @@ OscOrder Zarvine::OrderOscillators() const {
     for (int i = 0; i < globals.macroSourceCount; ++i) {
       const auto [macro, source] = globals.macroSources[size_t(i)];
       if (source < kOwnLfo + kLfos && routes.shared[kSharedMacro + macro].count > 0) {
-        input.macroSources |= 1 << links.owned.macros[source][macro].owner;
+        input.macroSources |= int(links.owned.macros[source][macro].OwnerBit());
       }
     }
   }

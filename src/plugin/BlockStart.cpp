@@ -41,11 +41,10 @@ void Zarvine::FindBeat() {
     block.beatClock = block.transportStart;
   } else if (hostPlays) {
     block.beatClock = Time().beatPosition;
-  } else {
-    const double tempo = block.tempo > 10 ? block.tempo : 120;
-    block.beatClock += block.frames * tempo / 60 / engines[0].sampleRate;
   }
   block.beatPosition = block.beatClock;
+  const double tempo = block.tempo > 10 ? block.tempo : 120;
+  block.beatClock += block.frames * tempo / 60 / engines[0].sampleRate;
 }
 
 void Zarvine::FollowFxRouting() {

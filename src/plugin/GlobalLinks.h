@@ -23,7 +23,16 @@ struct OwnedLink {
   iplug::Relaxed<double> depth = 0;
   iplug::Relaxed<int> owner = -1;  // oscillator, -1 none
 
-  bool Exists() const { return owner >= 0 && owner < kOscillators && IsLink(depth); }
+  // -1 while there is no link. The editor may end it at any time, so ask once and keep the answer.
+  int Owner() const {
+    const int oscillator = owner;
+    return oscillator >= 0 && oscillator < kOscillators && IsLink(depth) ? oscillator : -1;
+  }
+  bool Exists() const { return Owner() >= 0; }
+  unsigned OwnerBit() const {  // none without a link
+    const int oscillator = Owner();
+    return oscillator < 0 ? 0 : 1u << oscillator;
+  }
 };
 
 // By OwnModSource.

@@ -17,7 +17,7 @@ void Zarvine::RefreshLfoSourceLinks(int slot) {
   unsigned owners = 0;
   const auto visit = [&](OwnedLink& link) {
     if (!IsLink(link.depth)) link.owner = -1;
-    if (link.Exists()) owners |= 1u << link.owner;
+    owners |= link.OwnerBit();
   };
   for (OwnedLink& link : links.owned.macros[source]) visit(link);
   for (OwnedLink& link : links.owned.params[source]) visit(link);

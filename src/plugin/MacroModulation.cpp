@@ -8,13 +8,17 @@ namespace zarvine {
 
 // Arpeggiators whose steps something triggers need that signal first, and it may come from others.
 void Zarvine::RunArpeggiators(bool withOscillators) {
+  const auto isTriggered = [](const ZarvineDSP& engine) {
+    return engine.arp.on && engine.arpeggiator.stepTriggerLinked;
+  };
   for (ZarvineDSP& engine : engines) {
-    if (engine.arp.on && !engine.arpeggiator.stepTriggerLinked) engine.ProcessArpeggiator();
+    if (!isTriggered(engine)) engine.ProcessArpeggiator();
   }
+  SumMacroModulation();  // macros can be the signal
   ComputeStepTriggerModulation(withOscillators);
-  for (ZarvineDSP& engine : engines) {
-    if (engine.arp.on && engine.arpeggiator.stepTriggerLinked) engine.ProcessArpeggiator();
-  }
+  if (std::none_of(engines.begin(), engines.end(), isTriggered)) return;
+  for (ZarvineDSP& engine : engines) engine.ProcessArpeggiator();
+  SumMacroModulation();  // ... and these arpeggiators can move them in turn
 }
 
 void Zarvine::SumMacroModulation() {
@@ -33,8 +37,8 @@ void Zarvine::SumMacroModulation() {
     const auto [macro, source] = globals.macroSources[size_t(s)];
     const OwnedLink& link = links.owned.macros[source][macro];
     const double depth = link.depth;
-    const int owner = link.owner;
-    if (owner < 0 || owner >= kOscillators) continue;
+    const int owner = link.Owner();
+    if (owner < 0) continue;
     std::vector<double>& lane = block.macroLanes[size_t(macro)];
     if (!(moved >> macro & 1)) std::fill_n(lane.begin(), frames, 0.0);
     moved |= uint8_t(1 << macro);

@@ -65,10 +65,10 @@ void Zarvine::CollectModulatedGlobals() {
   for (int l = 0; l < kLfos; ++l) {
     unsigned owners = 0;
     for (const OwnedLink& link : links.owned.macros[kOwnLfo + l]) {
-      if (link.Exists()) owners |= 1u << link.owner;
+      owners |= link.OwnerBit();
     }
     for (const OwnedLink& link : links.owned.params[kOwnLfo + l]) {
-      if (link.Exists()) owners |= 1u << link.owner;
+      owners |= link.OwnerBit();
     }
     for (int o = 0; o < kOscillators; ++o) {
       engines[size_t(o)].SetLfoExternallyUsed(l, owners >> o & 1);
@@ -118,8 +118,8 @@ double Zarvine::ModulatedValue(const ModulatedGlobals::Param& param, double base
   });
   forEach(param.lfos, [&](int l) {
     const OwnedLink& link = links.owned.params[kOwnLfo + l][i];
-    const int owner = link.owner;
-    if (owner < 0 || owner >= kOscillators) return;
+    const int owner = link.Owner();
+    if (owner < 0) return;
     travel += link.depth * engines[size_t(owner)].lanes.lfo[l][frame];
   });
   return std::clamp(base + travel * (param.max - param.min), param.min, param.max);

@@ -29,12 +29,16 @@ void Zarvine::ComputeStepTriggerModulation(bool withOscillators) {
     addCentred(kSharedKeytrack, player.keytrack);
     addCentred(kSharedFlipFlop, player.flipFlop);
     addCentred(kSharedBreath, player.breath);
-    for (int m = 0; m < kMacros; ++m) {
-      const Modulation& own = engines[size_t(o)].modulation;
-      base +=
-          shared(kSharedMacro + m) * std::clamp(own.macro[m] + own.macroModulation[m], -1.0, 1.0);
-    }
     std::fill_n(lane.begin(), frames, base);
+    for (int m = 0; m < kMacros; ++m) {
+      const double depth = shared(kSharedMacro + m), knob = engines[size_t(o)].modulation.macro[m];
+      if (!IsLink(depth)) continue;
+      const bool moves = block.movedMacros >> m & 1;
+      const std::vector<double>& motion = block.macroLanes[size_t(m)];
+      for (size_t t = 0; t < frames; ++t) {
+        lane[t] += depth * std::clamp(knob + (moves ? motion[t] : 0), -1.0, 1.0);
+      }
+    }
 
     for (size_t k = 0; withOscillators && k < kOscillators; ++k) {
       const double depth = shared(kSharedOsc + int(k));
@@ -44,8 +48,9 @@ void Zarvine::ComputeStepTriggerModulation(bool withOscillators) {
     }
     for (int source = 0; source < kOwnModSources; ++source) {
       const OwnedLink& link = links.owned.params[source][i];
-      if (!link.Exists()) continue;
-      const ZarvineDSP& owner = engines[size_t(int(link.owner))];
+      const int from = link.Owner();
+      if (from < 0) continue;
+      const ZarvineDSP& owner = engines[size_t(from)];
       const double depth = link.depth;
       if (source < kOwnLfo + kLfos) {
         const double* lfo = owner.lanes.lfo[source - kOwnLfo];

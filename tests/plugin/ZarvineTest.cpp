@@ -67,7 +67,7 @@ TEST_F(ZarvineTest, AnOscillatorInThePedalsHasTheirSoundOnItsBus) {
 
 TEST_F(ZarvineTest, WhileTheEnginesAreBusyBlocksAreSilentAndTimeStands) {
   host.Note(69, 100);
-  host.Render(4800);
+  host.Render(4864);  // whole blocks
   EXPECT_GT(synth.capture.levels[kMasterMeter], 0.1f);
   const double beat = synth.engines[0].beatPosition;
 
@@ -190,6 +190,22 @@ TEST_P(Modulators, AreHeardOnlyInWhatTheyModulate) {
 INSTANTIATE_TEST_SUITE_P(Kinds, Modulators,
                          testing::Values(kSlotDfm, kSlotAfm, kSlotAm, kSlotBlend));
 
+// The modulator's old note rings out while the carrier plays on.
+TEST_F(ZarvineTest, ALegatoCarrierIsModulatedByTheNoteThatItPlays) {
+  Set(1, kSlotOscOn, 1);
+  Set(1, kSlotRelease, 3000);
+  Set(1, kSlotSendTo, 1);
+  Set(1, kSlotDfm, 1);
+  Set(0, kSlotLegato, 1);
+  host.Note(60, 100, 0, 9600);
+  host.Note(64, 100, 4800);
+  const Sound sound = host.Render(96000);
+  const double second = 2 * 440 * std::exp2(-5 / 12.0);  // harmonic of key 64
+  const double at = sound.LevelAt(second, 0, 12000, 24000);
+  EXPECT_GT(at, 0.1);
+  EXPECT_NEAR(at, sound.LevelAt(second, 0, 84000), 0.01);
+}
+
 // ---- Pedals
 
 TEST(Pedals, ComeAndGoBesideATone) {
@@ -293,6 +309,52 @@ TEST_F(ZarvineTest, AMacroMovesAPedal) {
   host.Render(12000);
   const double after = host.Render(12000).Rms(0);
   EXPECT_LT(after, before * 0.5);
+}
+
+// By way of a macro as well, and however long the blocks are.
+TEST_F(ZarvineTest, AnLfoStepsAnArpeggiatorAtItsFrame) {
+  Set(LfoSlot(0, kLfoWave), kLfoSquare);
+  Set(LfoSlot(0, kLfoRate), 9);
+  Set(LfoSlot(0, kLfoGain), 100);
+  Set(kSlotArpOn, 1);
+  OwnedLink& link = synth.links.owned.macros[kOwnLfo][5];
+  link.depth = 1;
+  link.owner = 0;
+  synth.links.shared.depth[kSharedMacro + 5][ParamIndex::PerOscStepTrigger(0) - kFirstGlobalParam] =
+      1;
+  synth.RefreshLfoSourceLinks(0);
+  host.Note(60, 100);
+  host.Render(4096, 4096);
+  int steps = 0;
+  for (int block = 0; block < 12; ++block) {
+    host.Render(4096, 4096);
+    const auto pulses = synth.engines[0].arpeggiator.StepOutput();
+    const double* lfo = synth.engines[0].lanes.lfo[0];
+    for (size_t t = 1; t < 4096; ++t) {
+      if (pulses[t] <= pulses[t - 1]) continue;
+      ++steps;
+      EXPECT_LT(lfo[t - 1], 0.1) << t;
+      EXPECT_GT(lfo[t], 0.1) << t;
+    }
+  }
+  EXPECT_GE(steps, 8);
+}
+
+TEST_F(ZarvineTest, LfosRunEvenlyWhileTheSongStandsAndBlocksVary) {
+  Set(LfoSlot(0, kLfoWave), kLfoTriangle);
+  Set(LfoSlot(0, kLfoRate), 5);
+  Set(LfoSlot(0, kLfoGain), 100);
+  synth.engines[0].modulation.depths.own[kOwnLfo][kSlotCutoff] = 0.1;
+  synth.engines[0].UpdateLfoActive(0);
+  host.Render(256);
+  double last = synth.engines[0].lanes.lfo[0][255];
+  for (int i = 0; i < 100; ++i) {
+    const int frames = i % 2 ? 32 : 1024;
+    host.Render(frames, frames);
+    const double* lane = synth.engines[0].lanes.lfo[0];
+    ASSERT_NEAR(lane[0], last, 4 * 5 / 48000.0 + 1e-4) << i;
+    last = lane[frames - 1];
+  }
 }
 
 TEST_F(ZarvineTest, MacrosArriveWhileThePedalsAreOff) {
