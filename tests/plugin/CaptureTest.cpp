@@ -68,5 +68,15 @@ TEST_F(CaptureTest, ARecordingTakesTheOutputUntilItIsFull) {
   EXPECT_EQ(synth.recording.written, 12000u);
 }
 
+TEST_F(CaptureTest, AnInputThatIsNoNumberIsSilence) {
+  synth.capture.micEnabled = true;
+  synth.recording.samples.resize(2 * 1000);
+  synth.recording.armed = true;
+  host.Input({48000, {{0.5, NAN, 0.25}, {INFINITY, 0.5, 0.5}}});
+  host.Render(100, 100);
+  EXPECT_EQ(synth.capture.levels[kTrackMeter], 0.5f);
+  for (float sample : synth.recording.samples) ASSERT_TRUE(std::isfinite(sample));
+}
+
 }  // namespace
 }  // namespace zarvine

@@ -164,7 +164,7 @@ void PluginBase::HostSetParameter(int param, double normalised) {
 void PluginBase::TakeMidi(IMidiMsg message, int frames) {
   const bool channelMessage = message.status >= 0x80 && message.status < 0xF0;
   if (!channelMessage) return;
-  message.offset = std::clamp(message.offset, 0, frames - 1);
+  message.offset = std::clamp(message.offset, 0, std::max(frames - 1, 0));
   message.data1 &= 0x7F;
   message.data2 &= 0x7F;
   ProcessMidiMsg(message);
@@ -172,7 +172,6 @@ void PluginBase::TakeMidi(IMidiMsg message, int frames) {
 
 void PluginBase::HostBlock(double** inputs, double** outputs, int frames, const IMidiMsg* midi,
                            int midiCount, const HostTime* time) {
-  if (frames < 1) return;
   const RenderingScope rendering;
   mHasTime = time != nullptr;
   mTime = time ? *time : HostTime{};
@@ -191,7 +190,7 @@ void PluginBase::HostBlock(double** inputs, double** outputs, int frames, const 
     message.offset = 0;
     TakeMidi(message, frames);
   }
-  ProcessBlock(inputs, outputs, frames);
+  if (frames > 0) ProcessBlock(inputs, outputs, frames);  // hosts send MIDI without sound too
 }
 
 // ---- Editor ----

@@ -99,8 +99,11 @@ TEST(PluginBase, TakesBlocksOfAnySizeAndMissingChannels) {
   EXPECT_EQ(plugin.blocks, (std::vector{1, 1, 1, 5000}));
   EXPECT_EQ(sound.FirstSound(0), 2);
   EXPECT_EQ(sound.FirstSound(1), -1);
-  plugin.HostBlock(nullptr, nullptr, 0, nullptr, 0, nullptr);
+  const size_t heard = plugin.messages.size();
+  const IMidiMsg note = IMidiMsg::Make(IMidiMsg::kNoteOn, 0, 60, 1);
+  plugin.HostBlock(nullptr, nullptr, 0, &note, 1, nullptr);
   EXPECT_EQ(plugin.blocks.size(), 4u);
+  EXPECT_EQ(plugin.messages.size(), heard + 1) << "messages count without sound too";
 }
 
 TEST(PluginBase, MidiArrivesInOrderCheckedAndInsideTheBlock) {
