@@ -32,6 +32,10 @@ void Zarvine::OnParamChange(int param) {
 
 void Zarvine::ApplyChangedParams() {
   changedParams.TakeAll([this](int param) { ApplyParam(param); });
+  for (int o = 0; lostNotes && !bulkUpdateActive && o < kOscillators; ++o) {
+    if (lostNotes >> o & 1) RetriggerHeldNotes(o);
+    lostNotes &= ~(1 << o);
+  }
 }
 
 // What needs no lock; false for other parameters.
@@ -93,14 +97,16 @@ void Zarvine::ApplyOscillatorParam(int o, int slot, double value) {
   } else {
     engine.SetParam(slot, value);
   }
-  if (slot == kSlotSolo && !bulk) SyncTrackSoloFromParam(o);
+  if (slot == kSlotSolo) SyncTrackSoloFromParam(o);
 
   // What sounds was started under other rules; the held keys play again under the new ones.
   const bool switched = before != engine.params.IsOn(slot);
-  if (switched && (slot == kSlotOscOn || (slot == kSlotLegato && heldKeys.Any() && !bulk))) {
+  if (switched && (slot == kSlotOscOn || (slot == kSlotLegato && heldKeys.Any()))) {
     engine.KillAllNotes();
     if (engine.params.IsOn(kSlotOscOn) && !bulk) RetriggerHeldNotes(o);
+    if (bulk) lostNotes |= 1 << o;
   }
+  if (switched && slot == kSlotArpOn && bulk) lostNotes |= 1 << o;
 
   if (slot == kSlotArpOn) {
     for (int follower = 0; follower < kOscillators; ++follower) {

@@ -301,8 +301,9 @@ class Zarvine : public iplug::PluginBase {
   EnvelopePreviews envelopePreviews;
 
  private:
-  void InstallEditor();   // ui/shell/EditorFactories.cpp, the constructor's last step
-  void KeepEditorSize();  // ui/shell/WindowSize.cpp
+  void InstallEditor();                // ui/shell/EditorFactories.cpp, the constructor's last step
+  void KeepEditorSize();               // ui/shell/WindowSize.cpp
+  void ServeRequests(uint32_t asked);  // ui/shell/EditorLifecycle.cpp
   // ui/main/ComputerKeyboard.cpp
   void PlayLetter(int letter);
   void EndLetter(int letter);
@@ -437,6 +438,7 @@ class Zarvine : public iplug::PluginBase {
   std::array<OscillatorState*, kOscillators> mOscillators{};  // for the voices of each other
   AudioBlock block;
   iplug::ChangedSet changedParams{kParameters};
+  int lostNotes = 0;  // oscillators whose held keys play again after a bulk update, a bit each
   iplug::ChangedSet automatedParams{kParameters};  // that the editor doesn't know of yet
   // Messages that came while the engines were busy; played by whoever holds the lock next.
   iplug::SpscRing<iplug::IMidiMsg, 1024> waitingMidi;

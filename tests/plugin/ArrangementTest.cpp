@@ -113,6 +113,17 @@ TEST_F(ArrangementTest, TracksAndOscillatorsAreSoloedTogether) {
   EXPECT_EQ(synth.projectRevision, revision + 1);
 }
 
+TEST_F(ArrangementTest, ASoundLoadedOverASoloedOscillatorIsHeard) {
+  std::vector<uint8_t> state;
+  ASSERT_TRUE(synth.HostSaveState(state));
+  Set(ParamIndex::Block(3, kSlotSolo), 1);
+  host.Render(64);
+  EXPECT_TRUE(synth.IsTrackSoloed(3));
+  ASSERT_TRUE(synth.HostLoadState(state.data(), state.size()));
+  host.Note(60, 100);
+  EXPECT_GT(host.Render(4800).Peak(), 0.01);
+}
+
 TEST_F(ArrangementTest, TempoAndTimeSignatureKeepWithinTheirLimits) {
   synth.SetTempo(90);
   synth.SetTempo(400);

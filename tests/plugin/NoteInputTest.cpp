@@ -132,6 +132,30 @@ TEST_F(NoteInput, WhileASoundIsLoadedNotesOnlyEnd) {
   EXPECT_EQ(HeldVoices(), 0);
 }
 
+TEST_F(NoteInput, HeldKeysPlayOnWithALoadedSound) {
+  synth.RestoreChord({0, 4, 7}, true);
+  for (const int slot : {kSlotLegato, kSlotArpOn, kSlotOscOn}) {
+    SCOPED_TRACE(slot);
+    Set(1, kSlotOscOn, 1);
+    Set(1, slot, 1);
+    std::vector<uint8_t> state;
+    ASSERT_TRUE(synth.HostSaveState(state));
+    Set(1, slot, 0);
+    On(60);
+    host.Render(4800);
+    ASSERT_TRUE(synth.HostLoadState(state.data(), state.size()));
+    host.Render(4800);
+    EXPECT_TRUE(synth.heldKeys.IsBalanced());
+    EXPECT_TRUE(synth.engines[1].notes.held[60]);
+    EXPECT_EQ(synth.engines[1].notes.held[64], slot != kSlotLegato);
+    EXPECT_TRUE(synth.engines[1].AreVoicesActive());
+    Off(60);
+    host.Render(48000);
+    EXPECT_EQ(synth.SoundingVoices(), 0);
+    Set(1, slot, 0);
+  }
+}
+
 TEST_F(NoteInput, ALegatoVoiceGlidesOnWhenAKeyTakesThePlaceOfAnother) {
   Set(0, kSlotLegato, 1);
   Set(0, kSlotRelease, 5000);

@@ -23,10 +23,17 @@ void Zarvine::OnUIClose() {
 
 void Zarvine::OnIdle() {
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
-  requests.TakeAll();
+  ServeRequests(requests.TakeAll());
   ShowAutomatedParams();
   if (editor.keyboard) editor.keyboard->UpdateLitKeys();
   envelopePreviews.EndOld(history.paramGroupOpen);
+}
+
+void Zarvine::ServeRequests(uint32_t asked) {
+  if (asked & kReleasePressedKeys) ReleaseComputerKeyboardNotes();
+  if (!editor.keyboard) return;
+  if (asked & kReleasePressedKeys) editor.keyboard->ReleaseHeldKeys();
+  if (asked & kRedrawKeyboards) editor.keyboard->SetDirty(false);
 }
 
 bool Zarvine::HasKeyboardFocus() { return GetUI() && GetUI()->IsTextEntryOpen(); }

@@ -128,6 +128,35 @@ TEST_F(KeyboardTest, ShowsWhatOthersPlay) {
   EXPECT_EQ(lit(), "");
 }
 
+TEST_F(KeyboardTest, WhatPanicOrADeviceEndsGoesOut) {
+  for (bool panic : {true, false}) {
+    editor.Press(On(60));
+    editor.KeyDown('A', "a");
+    notes.Take();
+    editor.Advance(40);
+    EXPECT_TRUE(keyboard.IsKeyPressed(60));
+    if (panic) {
+      notes.plugin.Panic();
+    } else {
+      notes.host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 123, 0));
+      notes.Take();
+    }
+    editor.Advance(40);
+    EXPECT_FALSE(keyboard.IsKeyPressed(60));
+    EXPECT_FALSE(keyboard.IsKeyPressed(48));
+    editor.Release(On(60));
+    editor.KeyUp('A');
+  }
+}
+
+TEST_F(KeyboardTest, ANewScaleIsShown) {
+  editor.Advance(100);
+  const int64_t before = editor.DrawCalls(&keyboard);
+  notes.plugin.SetScale(0, kCMajor);
+  editor.Advance(100);
+  EXPECT_GT(editor.DrawCalls(&keyboard), before);
+}
+
 TEST_F(KeyboardTest, ButtonsShiftAndWidenWhatIsShown) {
   const auto click = [&](int tag) {
     editor.Click(TestEditor::CentreOf(editor.Find(tag)));
