@@ -5,6 +5,8 @@
 #include <cmath>
 #include <mutex>
 
+#include "framework/os/Text.h"
+
 namespace iplug {
 
 namespace {
@@ -30,6 +32,23 @@ std::string FormatFixed(double value, int decimals) {
   const std::string_view written(text, size_t(end.ptr - text));
   const bool onlyZeros = written.find_first_not_of("-0.") == std::string_view::npos;
   return std::string(onlyZeros && written[0] == '-' ? written.substr(1) : written);
+}
+
+// A typed text may differ in case and blanks from a shown one.
+std::string Essence(std::string_view text) {
+  std::string essence = ToLowerAscii(text);
+  std::erase(essence, ' ');
+  return essence;
+}
+
+// The number of a shown or typed text; "1.5 kHz" is 1500 where the parameter counts in Hz.
+std::optional<double> ReadNumber(std::string text, bool countsInThousands) {
+  std::replace(text.begin(), text.end(), ',', '.');
+  const auto number = ParseDouble(text);
+  if (!number || !std::isfinite(*number)) return std::nullopt;
+  const size_t unit = text.find_first_not_of("+-.0123456789 ");
+  const bool thousands = unit != std::string::npos && text[unit] == 'k' && !countsInThousands;
+  return thousands ? *number * 1000 : *number;
 }
 
 }  // namespace
@@ -148,6 +167,66 @@ std::string IParam::Display(double plain) const {
 std::string IParam::DisplayWithLabel(double plain) const {
   const bool unit = !mLabel.empty() && !HasDisplayText(plain);
   return unit ? Display(plain) + " " + mLabel : Display(plain);
+}
+
+std::optional<double> IParam::FromText(std::string_view text) const {
+  const std::string essence = Essence(text);
+  if (essence.empty()) return std::nullopt;
+  const auto number = ReadNumber(essence, mLabel.starts_with('k'));
+  const auto byNumber = number ? FromShownNumber(*number) : std::nullopt;
+  const bool isExact = byNumber && Essence(Display(*byNumber)) == essence;
+  const auto plain = isExact ? byNumber : FromShownText(essence);
+  if (!plain && !byNumber) return std::nullopt;
+  return Constrain(plain ? *plain : *byNumber);
+}
+
+std::optional<double> IParam::FromShownText(const std::string& essence) const {
+  for (const ValueText& entry : mTexts) {
+    if (Essence(entry.text) == essence) return entry.value;
+  }
+  if (!mDisplay) return std::nullopt;
+  // A display function can't be asked the other way round. Whole values first: what it says of
+  // them may hold for no value beside them.
+  constexpr int kSteps = 1000;
+  if (mMax - mMin <= kSteps) {
+    for (double plain = std::ceil(mMin); plain <= mMax; ++plain) {
+      if (Essence(mDisplay(plain)) == essence) return plain;
+    }
+  }
+  std::optional<double> first, last;
+  for (int step = 0; step <= kSteps; ++step) {
+    const double normalised = double(step) / kSteps;
+    if (Essence(mDisplay(Plain(normalised))) == essence) {
+      if (!first) first = normalised;
+      last = normalised;
+    } else if (first) {
+      break;
+    }
+  }
+  return first ? std::optional(Plain((*first + *last) / 2)) : std::nullopt;
+}
+
+std::optional<double> IParam::FromShownNumber(double number) const {
+  if (!mDisplay) return number;
+  const auto shown = [this](double plain) {
+    return ReadNumber(Essence(mDisplay(plain)), mLabel.starts_with('k'));
+  };
+  const auto atMin = shown(mMin), atMax = shown(mMax);
+  if (!atMin || !atMax) return std::nullopt;  // it shows no numbers
+  // The display may count in another unit than the value and rounds: the middle of all values that
+  // it shows as this number.
+  const double sign = *atMax < *atMin ? -1 : 1;
+  const auto edge = [&](bool behind) {
+    double low = 0, high = 1;
+    for (int halving = 0; halving < 50; ++halving) {
+      const double middle = (low + high) / 2;
+      const double way = (shown(Plain(middle)).value_or(number) - number) * sign;
+      (behind ? way > 0 : way >= 0) ? high = middle : low = middle;
+    }
+    return Plain(high);
+  };
+  const double from = edge(false), to = edge(true);
+  return number >= from && number <= to ? number : (from + to) / 2;
 }
 
 std::string IParam::Name() const {

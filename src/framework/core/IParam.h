@@ -3,7 +3,9 @@
 #include <atomic>
 #include <functional>
 #include <initializer_list>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace iplug {
@@ -73,6 +75,9 @@ class IParam {
   std::string Display(double plain) const;
   // For captions: with the unit, unless the value has a text of its own.
   std::string DisplayWithLabel(double plain) const;
+  // The plain value that a typed text means, in range: a text that Display gives, or a number with
+  // or without its unit, such as "1/8", "1.5 kHz" or "-3". None: it is neither.
+  std::optional<double> FromText(std::string_view text) const;
   void SetDisplayFunction(DisplayFunction function) { mDisplay = std::move(function); }
 
   std::string Name() const;
@@ -85,6 +90,8 @@ class IParam {
     double value;
     std::string text;
   };
+  std::optional<double> FromShownText(const std::string& essence) const;
+  std::optional<double> FromShownNumber(double number) const;
   const std::string* TextOf(double plain) const;  // null: the value has no text of its own
 
   Type mType = Type::Double;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -80,6 +82,37 @@ TEST(IParam, ShowsTheTextsOfItsValues) {
   hold.DefineBool("Hold", true);
   EXPECT_EQ(hold.Display(), "on");
   EXPECT_EQ(hold.Display(0), "off");
+}
+
+TEST(IParam, ReadsWhatAPersonTypes) {
+  IParam waveform, level, rate, cents, delay;
+  waveform.DefineEnum("Waveform", 0, {"Sine", "Saw Up", "Saw Down"});
+  level.DefineDouble("Level", 0, -60, 12, 0.1, "dB");
+  rate.DefineDouble("Rate", 1, 0.01, 10000, 0.01, "Hz", 0, "", ShapePowCurve(3));
+  rate.SetDisplayFunction([](double hz) {
+    return hz >= 1000 ? std::to_string(hz / 1000).substr(0, 3) + " kHz" : std::to_string(hz);
+  });
+  cents.DefineDouble("Tune", 0, -1, 1, 0.01, "cents");
+  cents.SetDisplayFunction([](double v) { return std::to_string(int(std::lround(v * 100))); });
+  delay.DefineDouble("Delay", 0, 0, 4, 0.01);
+  delay.SetDisplayFunction([](double v) {
+    return std::array{"1/1", "1/2", "1/4", "1/8"}[size_t(std::min(v, 3.99))];
+  });
+  struct Case {
+    const IParam& param;
+    const char* text;
+    double value;
+  };
+  for (const Case& c :
+       {Case{waveform, "saw down", 2}, Case{level, "-3,5", -3.5}, Case{level, " 6 dB", 6},
+        Case{level, "99", 12}, Case{rate, "1.5 kHz", 1500}, Case{rate, "440", 440},
+        Case{cents, "12", 0.12}, Case{cents, "-300", -1}, Case{delay, "1/4", 2}}) {
+    ASSERT_TRUE(c.param.FromText(c.text)) << c.text;
+    EXPECT_NEAR(*c.param.FromText(c.text), c.value, 1e-9) << c.text;
+  }
+  EXPECT_FALSE(level.FromText("loud"));
+  EXPECT_FALSE(level.FromText(""));
+  EXPECT_FALSE(waveform.FromText("Noise"));
 }
 
 TEST(IParam, ACopyKeepsEverythingButNameAndValue) {
