@@ -73,6 +73,12 @@ void IPopupMenuControl::OpenSubMenu(PanelCell from) {
   const MenuPanel& parent = mPanels[size_t(from.panel)];
   const IRECT cell = parent.cells[size_t(from.cell)];
   IPopupMenu& menu = *parent.menu->GetItem(parent.CellToItemIndex(from.cell)).subMenu;
+  int index = 0;
+  while (index < int(mPanels.size()) && mPanels[size_t(index)].menu != &menu) ++index;
+  if (index < int(mPanels.size()) && mPanels[size_t(index)].shown) {
+    HideSubMenusOf(index);  // the pointer came back to its item; measuring long menus takes time
+    return;
+  }
   const CellSize size = MeasureMenuCell(menu);
   const float width = size.width, height = ContentHeight(menu, size);
   const IRECT& area = options.allowedArea;
@@ -90,8 +96,6 @@ void IPopupMenuControl::OpenSubMenu(PanelCell from) {
 
   MenuPanel panel =
       LayOutPanel(style, options, menu, size, x, std::clamp(y, topMin, topMax), from.panel);
-  int index = 0;
-  while (index < int(mPanels.size()) && mPanels[size_t(index)].menu != &menu) ++index;
   if (index == int(mPanels.size())) {
     mPanels.push_back(std::move(panel));
   } else {
