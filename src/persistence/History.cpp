@@ -76,6 +76,26 @@ bool HistoryEntry::IsEmpty() const {
          (!project || project->IsEmpty());
 }
 
+void HistoryEntry::Append(HistoryEntry later) {
+  for (const ParamEdit& edit : later.params) {
+    const auto known = std::find_if(params.begin(), params.end(),
+                                    [&](const ParamEdit& p) { return p.param == edit.param; });
+    if (known == params.end()) {
+      params.push_back(edit);
+    } else {
+      known->after = edit.after;
+    }
+  }
+  std::erase_if(params, [](const ParamEdit& edit) { return IsSame(edit.before, edit.after); });
+  std::move(later.shapes.begin(), later.shapes.end(), std::back_inserter(shapes));
+  std::move(later.samplePaths.begin(), later.samplePaths.end(), std::back_inserter(samplePaths));
+  if (project && later.project) {
+    project = std::make_shared<ProjectEdit>(ProjectEdit{project->before, later.project->after});
+  } else if (later.project) {
+    project = std::move(later.project);
+  }
+}
+
 bool Zarvine::RecordsHistory() const { return !history.applyingHistory && !bulkUpdateActive; }
 bool Zarvine::RecordsSteps() const { return RecordsHistory() && !history.compoundOpen; }
 
@@ -85,7 +105,28 @@ void Zarvine::ResetHistory() {
   for (const iplug::IParam& param : Params()) history.paramBaseline.push_back(param.Value());
 }
 
+void Zarvine::OnPressBegins() { FollowPress(true); }
+void Zarvine::OnPressEnds() { FollowPress(false); }
+
+void Zarvine::FollowPress(bool open) {
+  history.pressOpen = open;
+  history.pressHasStep = false;
+  history.pendingIsOlder = open && history.pendingProjectEdit;
+  history.lastRecordParam = -1;
+}
+
 void Zarvine::PushHistoryEntry(HistoryEntry entry) {
+  if (history.pressHasStep && !history.undoStack.empty()) {
+    HistoryEntry& step = history.undoStack.back();
+    step.Append(std::move(entry));
+    if (step.IsEmpty()) {
+      history.undoStack.pop_back();
+      history.pressHasStep = false;
+    }
+    RedrawHistoryButtons(*this);
+    return;
+  }
+  history.pressHasStep = history.pressOpen;
   history.undoStack.push_back(std::move(entry));
   if (history.undoStack.size() > History::kMostSteps) {
     history.undoStack.erase(history.undoStack.begin());
@@ -113,7 +154,7 @@ void Zarvine::RecordParamChange(int param, int source) {
   CommitPendingProjectEdit();
   baseline = now;
   const int64_t time = iplug::Now(), pause = time - std::exchange(history.lastRecordTime, time);
-  if (history.lastRecordParam != param || pause >= kMergeTime) {
+  if (history.pressOpen || history.lastRecordParam != param || pause >= kMergeTime) {
     PushHistoryEntry({.params = {{param, before, now}}});
     history.lastRecordParam = param;
     return;
@@ -180,6 +221,7 @@ void Zarvine::RecordProjectEdit(const ProjectSnapshot& before, const ProjectSnap
 void Zarvine::CommitPendingProjectEdit() {
   const auto edit = std::exchange(history.pendingProjectEdit, nullptr);
   if (edit && !edit->IsEmpty() && RecordsHistory()) PushHistoryEntry({.project = edit});
+  if (std::exchange(history.pendingIsOlder, false)) history.pressHasStep = false;
 }
 
 // ---- Everything else

@@ -38,6 +38,7 @@ struct HistoryEntry {
   std::shared_ptr<const ProjectEdit> project = {};
 
   bool IsEmpty() const;
+  void Append(HistoryEntry later);  // as if both had been one step
 };
 
 // What the user did and can take back. Only changes from the editor become steps; those of hosts,
@@ -56,6 +57,11 @@ struct History {
   std::map<int, double> paramGroupStart;  // values before it
   iplug::Relaxed<int> touchedParam = -1;  // the same parameter, for the audio thread: its
                                           // automation must not pull at the user's hand
+
+  // From the press of a button to its release all changes are one step.
+  bool pressOpen = false;
+  bool pressHasStep = false;    // the newest one
+  bool pendingIsOlder = false;  // the arrangement's open edit began before the press
 
   // Changes without a gesture, such as turns of the wheel, become one step while they come fast.
   int lastRecordParam = -1;

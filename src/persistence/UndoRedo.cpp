@@ -30,6 +30,7 @@ bool Zarvine::MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry
   if (from.empty()) return false;
   HistoryEntry step = std::move(from.back());
   from.pop_back();
+  history.pressHasStep = false;  // what follows in this press is new
   ApplyHistoryEntry(step, redo);
   to.push_back(std::move(step));
   RedrawHistoryButtons(*this);

@@ -166,6 +166,8 @@ class Zarvine : public iplug::PluginBase {
   void ShowParamChange(int param);  // ui/shell/ParamFollowers.cpp
 
   // ---- What can be undone, as it happens: persistence/History.cpp. UI thread, like all of undo
+  void OnPressBegins() override;
+  void OnPressEnds() override;
   void ResetHistory();  // what is there now can't be undone
   void RecordParamChange(int param, int source);
   void CommitParamGroup();
@@ -319,6 +321,7 @@ class Zarvine : public iplug::PluginBase {
   void OpenParamGroup(int param);
   void CommitOpenEdits();
   // persistence/UndoRedo.cpp
+  void FollowPress(bool open);
   bool MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry>& to, bool redo);
   void ApplyHistoryEntry(const HistoryEntry& entry, bool redo);
   // NoteInput.cpp

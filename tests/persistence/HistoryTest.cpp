@@ -95,6 +95,35 @@ TEST_F(HistoryTest, AGestureIsOneStepWithAllThatItMoves) {
   EXPECT_DOUBLE_EQ(Value(kCutoff), 509);
 }
 
+TEST_F(HistoryTest, FromPressToReleaseIsOneStep) {
+  const int pan = ParamIndex::Block(0, kSlotPan);
+  Turn(kVolume, 60);
+  synth.OnPressBegins();
+  for (int i = 0; i < 20; ++i) {  // no gesture: such as the two ends of a range that moves
+    Turn(pan, i);
+    Turn(kVolume, i);
+  }
+  Drag(kCutoff, {500, 900});
+  synth.OnPressEnds();
+  EXPECT_EQ(Steps(), 2);
+  Turn(kVolume, 50);  // quickly, but by another move of the hand
+  EXPECT_EQ(Steps(), 3);
+  synth.Undo();
+  synth.Undo();
+  EXPECT_DOUBLE_EQ(Value(kVolume), 60);
+  EXPECT_EQ(Value(kCutoff), Default(kCutoff));
+  EXPECT_EQ(Value(pan), Default(pan));
+  synth.Redo();
+  EXPECT_DOUBLE_EQ(Value(kVolume), 19);
+  EXPECT_NEAR(Value(kCutoff), 900, 1e-6);
+
+  synth.OnPressBegins();  // there and back
+  Turn(kVolume, 80);
+  Turn(kVolume, 19);
+  synth.OnPressEnds();
+  EXPECT_EQ(Steps(), 2);
+}
+
 TEST_F(HistoryTest, HostsOnlyMoveWhatTheNextStepStartsFrom) {
   synth.HostSetParameter(kVolume, synth.GetParam(kVolume)->Normalize(25));
   clock.Advance(20 * kMillisecond);

@@ -53,6 +53,10 @@ class PluginBase {
   virtual void OnParamChangeUI(int /*param*/, int /*source*/) {}
   virtual void BeginInformHostOfParamChangeFromUI(int param);  // overrides call the base first
   virtual void EndInformHostOfParamChangeFromUI(int param);
+  // From the first press on the editor to the last release: all that changes meanwhile is one move
+  // of the user's hand.
+  virtual void OnPressBegins() {}
+  virtual void OnPressEnds() {}
   virtual void OnRestoreState();  // the next tick after a host restored a state
   virtual void OnUIOpen() {}
   virtual void OnUIClose() {}

@@ -161,6 +161,7 @@ class IControl {
  public:
   bool mMouseIsOver = false;
   bool mDblAsSingleClick = false;  // every press is an OnMouseDown
+  int mDblClickMs = 500;           // the longest time between the two presses of a double click
   bool mWantsMultiTouch = false;   // several fingers at once
   // For controls that cover much and paint little, such as overlays of the whole window: only what
   // they painted makes the controls beneath draw again, not their whole rectangle.
@@ -169,7 +170,7 @@ class IControl {
   ActionFunction mAnimationFunc;  // runs on every frame while set
   IRECT mTargetRECT;              // where it takes the pointer
   int mTextEntryLength = 7;       // characters
-  std::string mTooltip;
+  std::string mTooltip;           // for the help, when nothing else explains the control
 
  protected:
   void SetSlotCount(int count) { mSlots.resize(size_t(count)); }  // in the constructor

@@ -120,6 +120,7 @@ void IGraphics::Close() {
   mDialogs.clear();
   mAfterFrame.clear();
   mPointer.CancelAll();
+  mPointer.LetGo();
 }
 
 // The caller is the window itself, which CloseEditor deletes.

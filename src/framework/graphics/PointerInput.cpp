@@ -11,7 +11,7 @@ namespace iplug::igraphics {
 
 namespace {
 
-constexpr int64_t kDoubleClickNs = 500'000'000;
+constexpr int64_t kNsPerMs = 1'000'000;
 constexpr float kDoubleClickReach = 12;  // layout units
 
 // Names the touch whose event is being handled.
@@ -28,7 +28,9 @@ class EventScope {
 
 void PointerInput::Down(float x, float y, const IMouseMod& mod) {
   const EventScope scope(mEventTouch, mod.touch);
+  mReleased.clear();
   Place(x, y);
+  Hold(mod.touch, true);
   if (Find(mod.touch)) return;  // a second button during a press changes nothing
   IControl* control = mGraphics.GetMouseControl(x, y, true, mod.touch);
   if (!control) {
@@ -77,7 +79,8 @@ void PointerInput::End(float x, float y, const IMouseMod& mod, bool cancelled) {
   const Press* found = Find(mod.touch);
   const bool otherButton =
       found && (mod.L || mod.R) && (found->mod.L != mod.L || found->mod.R != mod.R);
-  if (!found || (otherButton && !cancelled)) return;
+  if (otherButton && !cancelled) return;
+  if (!found) return Hold(mod.touch, false);
   const Press press = *found;
   std::erase_if(mPresses, [&](const Press& p) { return p.touch == mod.touch; });
   for (IControl* control : {press.control, press.opener}) {
@@ -89,6 +92,20 @@ void PointerInput::End(float x, float y, const IMouseMod& mod, bool cancelled) {
     }
   }
   if (mod.touch == 0 && !mGraphics.Bounds().Contains(mX, mY)) SetHovered(nullptr);
+  Hold(mod.touch, false);
+}
+
+void PointerInput::LetGo() {
+  while (!mHeld.empty()) Hold(mHeld.back(), false);
+}
+
+void PointerInput::Hold(int touch, bool down) {
+  const bool wasHeld = !mHeld.empty();
+  std::erase(mHeld, touch);
+  if (down) mHeld.push_back(touch);
+  PluginBase* plugin = mGraphics.GetDelegate();
+  if (!plugin || wasHeld == !mHeld.empty()) return;
+  down ? plugin->OnPressBegins() : plugin->OnPressEnds();
 }
 
 void PointerInput::Wheel(float x, float y, const IMouseMod& mod, float delta) {
@@ -126,7 +143,7 @@ bool PointerInput::IsCaptured(const IControl* control) const {
 }
 
 void PointerInput::ReleaseAll() {
-  mPresses.clear();
+  mReleased = std::exchange(mPresses, {});
   HidePointer(false, false);
 }
 
@@ -141,6 +158,10 @@ void PointerInput::CancelAll() {
 }
 
 void PointerInput::MovePress(const IControl* from, IControl* to) {
+  // Many controls let go of the pointer before they open a menu: the press still leads there.
+  for (const Press& press : std::exchange(mReleased, {})) {
+    if (press.touch == mEventTouch && !Find(press.touch)) mPresses.push_back(press);
+  }
   for (Press& press : mPresses) {
     if (press.control != to && (press.control == from || press.touch == mEventTouch)) {
       press.opener = std::exchange(press.control, to);
@@ -172,7 +193,7 @@ bool PointerInput::IsSecondClick(const IControl* control, float x, float y,
                                  const IMouseMod& mod) const {
   return mod.touch == 0 && !control->mDblAsSingleClick && mLastClick.control == control &&
          mLastClick.left == mod.L && mLastClick.right == mod.R &&
-         Now() - mLastClick.time <= kDoubleClickNs &&
+         Now() - mLastClick.time <= control->mDblClickMs * kNsPerMs &&
          std::hypot(x - mLastClick.x, y - mLastClick.y) <= kDoubleClickReach &&
          mLastClick.travelled <= kDoubleClickReach;
 }

@@ -33,6 +33,8 @@ class PointerInput {
   // Every capturing control gets OnTouchCancelled, except the one that is handling its event.
   void CancelAll();
 
+  void LetGo();  // nothing is held down any more, as far as anybody here will hear
+
   // The press that made `from` open something moves on to `to`; the control that had it still gets
   // its OnMouseUp.
   void MovePress(const IControl* from, IControl* to);
@@ -59,6 +61,7 @@ class PointerInput {
   };
 
   Press* Find(int touch);
+  void Hold(int touch, bool down);
   void End(float x, float y, const IMouseMod& mod, bool cancelled);
   bool IsSecondClick(const IControl* control, float x, float y, const IMouseMod& mod) const;
   void SetHovered(IControl* control);
@@ -66,6 +69,8 @@ class PointerInput {
 
   IGraphics& mGraphics;
   std::vector<Press> mPresses;
+  std::vector<Press> mReleased;  // by the handler of the current event
+  std::vector<int> mHeld;        // touches that are down, whoever has them
   Click mLastClick;
   IControl* mHovered = nullptr;
   IControl* mPinched = nullptr;  // the control that took the running gesture
