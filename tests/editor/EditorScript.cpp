@@ -11,10 +11,12 @@
 
 #include "editor/EditorSession.h"
 #include "editor/Place.h"
+#include "ui/shell/HintTarget.h"
 
 using Action = std::function<void(EditorSession&)>;
 using Fields = ScriptFields;
 using iplug::IKeyPress;
+using iplug::igraphics::IGraphics;
 using Mod = TestEditor::Mod;
 
 namespace {
@@ -154,6 +156,15 @@ Action Texts(Fields& fields) {
   };
 }
 
+Action Hint(Fields& fields) {
+  const Place place = Place::Read(fields);
+  return [=](EditorSession& session) {
+    const TestEditor::Point at = place.Find(session.Editor());
+    const IGraphics& graphics = session.Editor().Graphics();
+    std::cout << zarvine::FindHintTarget(graphics, at.x, at.y, {}).text << "\n";
+  };
+}
+
 Action Shot(Fields& fields) {
   const std::string path = fields.File().path;
   return [=](EditorSession& session) {
@@ -220,6 +231,7 @@ const std::map<std::string_view, Command>& Commands() {
          return [way = f.Rest("the entry")](EditorSession& s) { s.Choose(way); };
        }}},
       {"texts", {Texts, true}},
+      {"hint", {Hint, true}},
       {"shot", {Shot, true}},
       {"out",
        {[](Fields& f) { return [path = f.File().path](EditorSession& s) { s.SaveSound(path); }; },

@@ -44,7 +44,7 @@ struct EditorScript {
 //   menu                               every entry of the open menus: text, checked, disabled, and
 //                                      where it can be pressed unless it is scrolled away
 //   choose TEXT > TEXT                 an entry of the open menu, through its sub-menus
-//   texts X Y                          what is written there
+//   texts X Y, hint X Y                what is written there; the help text of what is there
 //   shot FILE                          the window as PNG
 //   out FILE                           all that sounded so far, as WAV
 //

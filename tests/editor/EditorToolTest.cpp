@@ -9,9 +9,11 @@ TEST(EditorTool, PlaysTheKeyboardAndTellsWhatItSees) {
   ScriptTool tool("editor");
   const auto result = tool.Run(
       "size 1000 700 1\npress @1\nwait 200\nout key.wav\nrelease\nshot window.png\n"
-      "set 2200 0.3\nget 2200\ntexts @9983\ncontrols\n");
+      "set 2200 0.3\nget 2200\ntexts @9983\nhint @9995\ncontrols\n");
   EXPECT_EQ(result.status, 0);
-  EXPECT_NE(result.output.find("2200\t0.3\t0.15\t0.30\nx1.00\nclass\ttag\t"), std::string::npos)
+  EXPECT_NE(result.output.find(
+                "2200\t0.3\t0.15\t0.30\nx1.00\nPitch Bend: Bend pitch up or down.\nclass\ttag\t"),
+            std::string::npos)
       << result.output;
   EXPECT_NE(result.output.find("\nForwardingKeyboardControl\t1\t-1\t"), std::string::npos);
   std::string sound, picture;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "framework/graphics/IGraphics.h"
+#include "framework/graphics/WrapText.h"
 
 namespace iplug::igraphics {
 
@@ -25,39 +26,6 @@ const IColor kButton = IColor::Opaque(58, 63, 75);
 const IColor kButtonHovered = IColor::Opaque(76, 82, 97);
 
 IText TextStyle(float unit) { return {.size = 16 * unit, .colour = kText, .align = Align::Left}; }
-
-// Lines no wider than `width`; a word that is wider itself, such as a path, is cut.
-std::vector<std::string> Wrap(const Canvas& canvas, const IText& style, const std::string& text,
-                              float width) {
-  const auto fits = [&](const std::string& line) {
-    return canvas.MeasureText(style, line).width <= width;
-  };
-  std::vector<std::string> lines(1);
-  for (size_t start = 0; start < text.size();) {
-    size_t end = std::min(text.find_first_of(" \n", start), text.size());
-    std::string word = text.substr(start, end - start);
-    const std::string longer = lines.back().empty() ? word : lines.back() + " " + word;
-    if (fits(longer)) {
-      lines.back() = longer;
-    } else {
-      if (!lines.back().empty()) lines.emplace_back();
-      while (!fits(word)) {
-        size_t cut = word.size();
-        while (cut > 1 && !fits(word.substr(0, cut))) {
-          do --cut;
-          while (cut > 1 && (word[cut] & 0xC0) == 0x80);  // between two characters only
-        }
-        lines.back() = word.substr(0, cut);
-        word.erase(0, cut);
-        lines.emplace_back();
-      }
-      lines.back() = word;
-    }
-    if (end < text.size() && text[end] == '\n') lines.emplace_back();
-    start = end + 1;
-  }
-  return lines;
-}
 
 }  // namespace
 
@@ -103,7 +71,7 @@ void MessageBox::ShowFirst() {
 float MessageBox::LayOut() {
   const Box& box = mWaiting.front();
   const float width = std::min(kWidth * mUnit, mRECT.Width() - 2 * kEdge * mUnit);
-  mLines = Wrap(*GetUI(), TextStyle(mUnit), box.text, width - 2 * kMargin * mUnit);
+  mLines = WrapText(*GetUI(), TextStyle(mUnit), box.text, width - 2 * kMargin * mUnit);
   const float height =
       (3 * kMargin + kCaptionHeight + kLineHeight * float(mLines.size()) + kButtonHeight) * mUnit;
   const float left = mRECT.CentreX() - width / 2, top = mRECT.CentreY() - height / 2;

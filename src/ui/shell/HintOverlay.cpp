@@ -1,0 +1,231 @@
+#include "ui/shell/HintOverlay.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "framework/core/Clock.h"
+#include "plugin/Zarvine.h"
+#include "ui/shell/HelpRing.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr int kMidiSeqTag = 9960, kHelpTag = 9958, kScaleTag = 9998;
+constexpr int64_t kMs = 1'000'000;
+constexpr int64_t kRingDelay = 750 * kMs;
+constexpr float kStill = 2;     // layout units that a resting pointer may move
+constexpr float kNearBox = 24;  // on its way into the box
+constexpr float kFadeStep = 0.1f;
+
+bool IsFar(float x, float y, float fromX, float fromY) {
+  return std::fabs(x - fromX) > kStill || std::fabs(y - fromY) > kStill;
+}
+
+}  // namespace
+
+// ---- The HELP button
+
+class HintOverlay::HelpButton : public IControl {
+ public:
+  explicit HelpButton(HintOverlay& owner) : IControl({}), mOwner(owner) {
+    mDblAsSingleClick = true;
+  }
+
+  // Beside the leftmost button of the corner, and only with them.
+  void Place() {
+    const IGraphics& graphics = *GetUI();
+    const Zarvine& plugin = mOwner.mPlugin;
+    const float width = float(graphics.Width()), height = float(graphics.Height());
+    const IRECT next = plugin.HasFocusedOscillator() ? plugin.GetUnfocusButtonRect(width, height)
+                                                     : plugin.GetMidiSeqButtonRect(width, height);
+    constexpr float kNextWidth = 85, kFurthest = 70, kGap = 7.5f;
+    const float scale = next.Width() / kNextWidth;
+    const IRECT place{next.L - kFurthest * scale, next.T, next.L - kGap * scale, next.B};
+    if (!mRECT.AlmostEquals(place)) SetTargetAndDrawRECTs(place);
+    const bool hide = !IsShown(kScaleTag) || !IsShown(kMidiSeqTag);
+    if (hide != mHide) Hide(hide);
+  }
+
+  void Draw(IGraphics& g) override {
+    const float s = std::max(mRECT.Height() / 22, 0.4f);
+    const bool on = mOwner.IsHelpMode();
+    g.FillRect(on ? IColor{240, 45, 65, 80} : IColor{200, 30, 30, 35}, mRECT);
+    g.DrawRect(on ? IColor{255, 150, 215, 250} : IColor{220, 130, 130, 140}, mRECT, 1.2f * s);
+    g.DrawText({.size = 12 * s, .colour = IColor::Opaque(255, 255, 255), .font = "Roboto-Bold"},
+               "HELP", mRECT);
+  }
+  void OnMouseDown(float, float, const IMouseMod&) override {
+    mOwner.SetHelpMode(!mOwner.IsHelpMode());
+  }
+
+ private:
+  bool IsShown(int tag) const {
+    const IControl* control = GetUI()->GetControlWithTag(tag);
+    return control && !control->IsHidden() &&
+           control->IsHit(control->mRECT.CentreX(), control->mRECT.CentreY());
+  }
+
+  HintOverlay& mOwner;
+};
+
+// ---- Life
+
+HintOverlay::HintOverlay(Zarvine& plugin) : IControl({}), mPlugin(plugin) {
+  mPaintedOnly = true;
+  mDblAsSingleClick = true;
+}
+
+HintOverlay* HintOverlay::AttachTo(IGraphics& graphics, Zarvine& plugin) {
+  auto* overlay = new HintOverlay(plugin);
+  overlay->mButton = graphics.AttachControl(new HelpButton(*overlay), kHelpTag);
+  overlay->mRing = graphics.AttachControl(new HelpRing);
+  overlay->mRing->onMove = [overlay] { overlay->Clear(); };
+  overlay->mRing->onClose = [overlay] { overlay->SetHelpMode(false); };
+  return graphics.AttachControl(overlay);
+}
+
+bool HintOverlay::IsHelpMode() const { return !mRing->IsHidden(); }
+
+void HintOverlay::SetHelpMode(bool on) {
+  Clear();
+  mRing->Place(GetUI()->Bounds());
+  mRing->Hide(!on);
+  mButton->SetDirty(false);
+}
+
+void HintOverlay::OnIdle() {
+  const IRECT window = GetUI()->Bounds();
+  if (mRECT != window) {
+    SetTargetAndDrawRECTs(window);
+    Clear();
+  }
+  mButton->Place();
+  if (!IsHelpMode()) return FollowPointer();
+  mRing->Place(window);
+  FollowRing();
+}
+
+// ---- What is explained
+
+void HintOverlay::FollowPointer() {
+  const Settings& settings = mPlugin.settings;
+  if (!settings.legacyHints || !settings.enableHints) return Clear();
+  const IGraphics& graphics = *GetUI();
+  float x = 0, y = 0;
+  graphics.PointerPosition(x, y);
+  const bool moved = IsFar(x, y, mPointerX, mPointerY), pressed = graphics.AnyCapture();
+  mPointerX = x;
+  mPointerY = y;
+  if (mIsWanted && (pressed ? graphics.IsCaptured(this) : IsPointerAtBox(x, y))) return Fade();
+
+  HintTarget target = FindHintTarget(graphics, x, y, {this});
+  if (moved || pressed || !target.control || target != mTarget) {
+    mTarget = std::move(target);
+    Rest();
+  } else if (mRestingSince == 0) {
+    mRestingSince = Now();
+  } else if (!mIsWanted && !mTarget.text.empty() &&
+             Now() - mRestingSince > int64_t(settings.hintDelay * float(kMs))) {
+    constexpr float kEdge = 5;
+    Show(LayOutHint(graphics, HintLook::Pointer(), mTarget.text, x, y, kEdge, mRECT.B - kEdge), x,
+         y);
+  }
+  Fade();
+}
+
+void HintOverlay::FollowRing() {
+  const IGraphics& graphics = *GetUI();
+  if (graphics.IsCaptured(this)) return;
+  if (graphics.AnyCapture() && !graphics.IsCaptured(mRing)) return Clear();
+  const float x = mRing->X(), y = mRing->Y();
+  HintTarget target = FindHintTarget(graphics, x, y, {this, mRing, mButton});
+  if (target != mTarget) {
+    Clear();
+    mTarget = std::move(target);
+  }
+  if (mTarget.text.empty() || mIsWanted) return;
+  if (mRestingSince == 0) mRestingSince = Now();
+  if (Now() - mRestingSince < kRingDelay) return;
+  const HintLook look = HintLook::Help(1 / std::max(graphics.DrawScale(), 0.01f));
+  float top = 0, bottom = 0;
+  mRing->FindRoom(2 * look.padding + look.lineHeight + look.footer, top, bottom);
+  Show(LayOutHint(graphics, look, mTarget.text, x, y, top, bottom), x, y);
+  mRing->ShowClose(false);
+  mAlpha = 1;
+}
+
+// ---- The box
+
+// The pointer may wander from the control into the box.
+bool HintOverlay::IsPointerAtBox(float x, float y) const {
+  const bool onItsWay = IsFar(x, y, mAnchorX, mAnchorY);
+  return IsBoxShown() && mBox.rect.Grow(onItsWay ? kNearBox : 0).Contains(x, y);
+}
+
+void HintOverlay::Show(const HintBox& box, float x, float y) {
+  mBox = box;
+  mAnchorX = x;
+  mAnchorY = y;
+  mIsWanted = true;
+  SetDirty(false);
+}
+
+void HintOverlay::Rest() {
+  mIsWanted = false;
+  mRestingSince = 0;
+}
+
+void HintOverlay::Clear() {
+  Rest();
+  mTarget = {};
+  if (!mBox.IsEmpty()) SetDirty(false);
+  mBox = {};
+  mAlpha = 0;
+  mRing->ShowClose(true);
+}
+
+void HintOverlay::Fade() {
+  const float alpha = std::clamp(mAlpha + (mIsWanted ? kFadeStep : -kFadeStep), 0.0f, 1.0f);
+  if (std::exchange(mAlpha, alpha) != alpha) SetDirty(false);
+}
+
+void HintOverlay::Draw(IGraphics& g) {
+  if (IsBoxShown()) DrawHint(g, mBox, mAlpha);
+}
+
+bool HintOverlay::IsHit(float x, float y) const {
+  if (!IsBoxShown()) return false;
+  if (!IsHelpMode()) return mIsWanted && mBox.rect.Contains(x, y);
+  return mBox.hide.Contains(x, y) || mBox.up.Contains(x, y) || mBox.down.Contains(x, y);
+}
+
+void HintOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
+  mScrolledAt = y;
+  if (mBox.up.Contains(x, y)) Scroll(-1);
+  if (mBox.down.Contains(x, y)) Scroll(1);
+  if (!mBox.hide.Contains(x, y)) return;
+  if (IsHelpMode()) return SetHelpMode(false);
+  mPlugin.settings.enableHints = false;
+  mPlugin.WriteSettingsFile();
+  Clear();
+}
+
+void HintOverlay::OnMouseDrag(float, float y, float, float, const IMouseMod&) {
+  if (mBox.IsEmpty()) return;
+  const int lines = int((mScrolledAt - y) / mBox.look.lineHeight);
+  if (lines == 0) return;
+  mScrolledAt = y;
+  Scroll(lines);
+}
+
+void HintOverlay::OnMouseWheel(float, float, const IMouseMod&, float d) {
+  if (d != 0) Scroll(d > 0 ? -1 : 1);
+}
+
+void HintOverlay::Scroll(int lines) {
+  if (mBox.ScrollBy(lines)) SetDirty(false);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,37 @@
+#include "ui/shell/HintTarget.h"
+
+#include <algorithm>
+
+#include "ui/kit/HintSource.h"
+#include "ui/shell/HintTexts.h"
+
+namespace zarvine {
+
+std::string HintOf(const IGraphics& graphics, const IControl& control, float x, float y) {
+  const auto* source = dynamic_cast<const HintSource*>(&control);
+  std::string text = source ? source->HintTextAt(x, y) : "";
+  if (!text.empty()) return text;
+
+  std::optional<int> id = source ? source->HintIdAt(x, y) : std::nullopt;
+  if (!id && control.SlotCount() > 0) {
+    id = control.GetParamIdx(std::max(control.GetValIdxForPos(x, y), 0));
+  }
+  text = GetHint(id.value_or(-1), graphics.TagOf(&control));
+  return text.empty() ? control.mTooltip : text;
+}
+
+HintTarget FindHintTarget(const IGraphics& graphics, float x, float y,
+                          std::initializer_list<const IControl*> except) {
+  for (int i = graphics.ControlCount(); i-- > 0;) {
+    const IControl* control = graphics.GetControl(i);
+    if (control->IsHidden() || !control->IsHit(x, y)) continue;
+    if (std::find(except.begin(), except.end(), control) != except.end()) continue;
+    // What lets the pointer through lets the question through too, unless it has an answer.
+    const auto* source = dynamic_cast<const HintSource*>(control);
+    if (control->mIgnoreMouse && !(source && !source->HintTextAt(x, y).empty())) continue;
+    return {control, HintOf(graphics, *control, x, y)};
+  }
+  return {};
+}
+
+}  // namespace zarvine

@@ -1,0 +1,102 @@
+#include "ui/shell/HintOverlay.h"
+
+#include <gtest/gtest.h>
+
+#include "plugin/Zarvine.h"
+#include "support/TestEditor.h"
+#include "support/TestHost.h"
+#include "support/UserFolder.h"
+#include "ui/kit/HintSource.h"
+#include "ui/shell/HelpRing.h"
+
+namespace zarvine {
+namespace {
+
+// Explains itself in as many lines as it is told.
+class Speaker : public IControl, public HintSource {
+ public:
+  using IControl::IControl;
+  void Draw(IGraphics&) override {}
+  std::string HintTextAt(float, float) const override { return text; }
+  std::string text = "Speaker: It speaks.";
+};
+
+struct HintOverlayTest : testing::Test {
+  UserFolder folder;
+  TestHost host;
+  Zarvine& plugin = host.Make<Zarvine>();
+  TestEditor editor{plugin};
+  Speaker* speaker = nullptr;
+  HintOverlay* hints = nullptr;
+
+  HintOverlayTest() {
+    editor.Graphics().Resize(1000, 700, 1);
+    speaker = editor.Graphics().AttachControl(new Speaker({0, 0, 1000, 400}));
+    hints = HintOverlay::AttachTo(editor.Graphics(), plugin);
+    plugin.settings.legacyHints = true;
+  }
+  void Wait(int ticks) {
+    for (int i = 0; i < ticks; ++i) {
+      editor.Advance(20);
+      hints->OnIdle();
+    }
+    editor.Graphics().Frame();
+  }
+  bool Says(const std::string& text, TestEditor::Point at) {
+    const std::vector<std::string> texts = editor.TextsAt(at);
+    return std::find(texts.begin(), texts.end(), text) != texts.end();
+  }
+};
+
+TEST_F(HintOverlayTest, ComesUpBesideARestingPointerInEveryCorner) {
+  speaker->SetTargetAndDrawRECTs(editor.Graphics().Bounds());
+  for (const TestEditor::Point corner : {TestEditor::Point{1, 1}, {998, 1}, {1, 698}, {998, 698}}) {
+    editor.Move(corner);
+    Wait(48);
+    const float x = corner.x < 500 ? 60 : 900, y = corner.y < 350 ? 47 : 620;
+    EXPECT_FALSE(hints->IsHit(x, y)) << "a second hasn't passed";
+    Wait(20);
+    EXPECT_TRUE(hints->IsHit(x, y)) << corner.x << ", " << corner.y;
+    editor.Move({500, 350});
+    Wait(12);
+    EXPECT_FALSE(hints->IsHit(x, y));
+  }
+}
+
+TEST_F(HintOverlayTest, ThePointerCanGoToTheButtonThatDisablesThem) {
+  editor.Move({300, 300});
+  Wait(70);
+  ASSERT_TRUE(Says("Speaker: It speaks.", {350, 345}));
+  editor.Move({310, 315});
+  Wait(1);
+  editor.Move({400, 380});
+  Wait(5);
+  ASSERT_TRUE(Says("Disable hints", {425, 388}));
+  editor.Click({425, 388});
+  EXPECT_FALSE(plugin.settings.enableHints);
+  editor.Move({300, 300});
+  Wait(100);
+  EXPECT_FALSE(hints->IsHit(350, 345));
+}
+
+TEST_F(HintOverlayTest, TheRingExplainsWhatItIsDraggedOn) {
+  hints->SetHelpMode(true);
+  EXPECT_TRUE(Says("Drag to an element for hints", {500, 282}));
+  speaker->text = "First\nsecond\nthird\n4\n5\n6\n7\n8\n9\n10\n11\n12\n13\n14\n15\n16\n17\n18\n19";
+  editor.Press({505, 350});
+  editor.Drag({505, 200});
+  editor.Release({505, 200});
+  Wait(37);
+  EXPECT_FALSE(Says("First", {570, 280}));
+  Wait(4);
+  EXPECT_TRUE(Says("First", {570, 280}));
+  EXPECT_TRUE(Says("Down", {632, 665}));
+  editor.Click({632, 665});
+  Wait(1);
+  EXPECT_TRUE(Says("second", {570, 280}));
+  editor.Click({710, 665});  // Hide
+  EXPECT_FALSE(hints->IsHelpMode());
+}
+
+}  // namespace
+}  // namespace zarvine
