@@ -1,12 +1,14 @@
 #include "framework/os/Files.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <vector>
 
 #include "framework/os/Folders.h"
@@ -31,7 +33,8 @@ int CreateBeside(const std::string& path, std::string& created) {
 // Calls `take`(bytes, count) until the end of the file; false when it can't be read.
 template <typename Take>
 bool ReadInPieces(const std::string& path, Take&& take) {
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  std::string error;
+  const int file = OpenPlainFile(path, error);
   if (file < 0) return false;
   std::vector<char> piece(1 << 16);
   ssize_t count = 0;
@@ -77,6 +80,21 @@ bool SafeFile::Commit() {
   mGood = mGood && std::rename(mTemporary.c_str(), mPath.c_str()) == 0;
   if (!mGood) unlink(mTemporary.c_str());
   return mGood;
+}
+
+int OpenPlainFile(const std::string& path, std::string& error) {
+  // Without O_NONBLOCK a pipe would wait for somebody who writes into it.
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  struct stat status {};
+  if (file < 0) {
+    error = errno == ENOENT ? "There is no such file."
+                            : std::string("It can't be opened: ") + std::strerror(errno) + ".";
+    return -1;
+  }
+  if (fstat(file, &status) == 0 && S_ISREG(status.st_mode)) return file;
+  error = S_ISDIR(status.st_mode) ? "It is a folder." : "It is no plain file.";
+  close(file);
+  return -1;
 }
 
 bool WriteWholeFile(const std::string& path, std::string_view content) {

@@ -26,6 +26,10 @@ class SafeFile {
   bool mGood = false;
 };
 
+// Opens a plain file for reading. Folders, pipes and devices are refused, since they have no content
+// or no end: -1, with a sentence that says why.
+int OpenPlainFile(const std::string& path, std::string& error);
+
 bool WriteWholeFile(const std::string& path, std::string_view content);  // through SafeFile
 bool ReadWholeFile(const std::string& path, std::string& content);
 

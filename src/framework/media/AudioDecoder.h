@@ -1,0 +1,39 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace iplug {
+
+// Reads the first sound of any audio or video file from its start to its end. One thread at a time.
+class AudioDecoder {
+ public:
+  explicit AudioDecoder(const std::string& path);
+  ~AudioDecoder();
+  AudioDecoder(const AudioDecoder&) = delete;
+  AudioDecoder& operator=(const AudioDecoder&) = delete;
+
+  bool Ok() const { return mChannels > 0; }
+  int Channels() const { return mChannels; }  // in the file's own order
+  int Rate() const { return mRate; }          // Hz, the file's own
+
+  // The next interleaved samples in the place of the old; full scale is 1, floats may pass it.
+  // False at the end and after a failure.
+  bool Read(std::vector<float>& samples);
+
+  // A sentence for people: why the file can't be opened, or can't be read to its end. Else "".
+  const std::string& Error() const { return mError; }
+
+ private:
+  struct Stream;
+  bool DecodeNext();
+  bool ReadPacket();
+
+  std::string mError;  // before the stream, which writes it
+  std::unique_ptr<Stream> mStream;
+  int mChannels = 0, mRate = 0;
+  int64_t mFrames = 0;  // that were read
+};
+
+}  // namespace iplug

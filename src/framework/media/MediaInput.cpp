@@ -1,0 +1,91 @@
+#include "framework/media/MediaInput.h"
+
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "framework/os/Files.h"
+
+namespace iplug {
+
+namespace {
+
+// What people have as sounds and videos. Each further reader would be one more for damaged files to
+// find a fault in, and several of them would follow names in the file to other files.
+constexpr char kContainers[] =
+    "aac,ac3,aiff,amr,asf,au,avi,caf,flac,flv,m4v,matroska,mov,mp3,mpeg,mpegts,ogg,w64,wav,webm,wv";
+
+constexpr int kPieceSize = 32768;          // bytes read at a time
+constexpr int64_t kMostSamples = 1 << 20;  // of one packet; more is a damaged header
+
+int ReadBytes(void* file, uint8_t* bytes, int count) {
+  ssize_t got;
+  do {
+    got = read(*static_cast<int*>(file), bytes, size_t(count));
+  } while (got < 0 && errno == EINTR);
+  return got < 0 ? AVERROR(errno) : got == 0 ? AVERROR_EOF : int(got);
+}
+
+int64_t SeekBytes(void* file, int64_t offset, int origin) {
+  const int descriptor = *static_cast<int*>(file);
+  if (origin & AVSEEK_SIZE) {
+    const off_t here = lseek(descriptor, 0, SEEK_CUR), end = lseek(descriptor, 0, SEEK_END);
+    lseek(descriptor, here, SEEK_SET);
+    return end;
+  }
+  const off_t reached = lseek(descriptor, offset, origin & ~AVSEEK_FORCE);
+  return reached < 0 ? AVERROR(errno) : reached;
+}
+
+int RefuseOtherFiles(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
+  return AVERROR(EPERM);
+}
+
+}  // namespace
+
+MediaInput::MediaInput(const std::string& path, std::string& error) {
+  mFile = OpenPlainFile(path, error);
+  if (mFile < 0) return;
+  if (!OpenStreams(error)) avformat_close_input(&mFormat);
+}
+
+bool MediaInput::OpenStreams(std::string& error) {
+  error = "It holds no sound or video that can be read.";
+  av_log_set_level(AV_LOG_QUIET);  // damaged files are told in our own words
+  auto* buffer = static_cast<uint8_t*>(av_malloc(kPieceSize));
+  mBytes = avio_alloc_context(buffer, kPieceSize, 0, &mFile, ReadBytes, nullptr, SeekBytes);
+  mFormat = avformat_alloc_context();
+  if (!mBytes || !mFormat) return false;
+  mFormat->pb = mBytes;
+  mFormat->io_open = RefuseOtherFiles;
+  mFormat->format_whitelist = av_strdup(kContainers);
+  // Frees the context when it fails.
+  if (avformat_open_input(&mFormat, "", nullptr, nullptr) < 0) return false;
+  if (avformat_find_stream_info(mFormat, nullptr) < 0) return false;
+  error.clear();
+  return true;
+}
+
+MediaInput::~MediaInput() {
+  avformat_close_input(&mFormat);
+  if (mBytes) av_freep(&mBytes->buffer);
+  avio_context_free(&mBytes);
+  if (mFile >= 0) close(mFile);
+}
+
+AVCodecContext* MediaInput::OpenDecoder(int stream) const {
+  const AVStream* source = mFormat->streams[stream];
+  const AVCodec* codec = avcodec_find_decoder(source->codecpar->codec_id);
+  if (!codec) return nullptr;
+  AVCodecContext* decoder = avcodec_alloc_context3(codec);
+  if (!decoder) return nullptr;
+  decoder->max_samples = kMostSamples;
+  decoder->pkt_timebase = source->time_base;
+  if (avcodec_parameters_to_context(decoder, source->codecpar) < 0 ||
+      avcodec_open2(decoder, codec, nullptr) < 0) {
+    avcodec_free_context(&decoder);
+  }
+  return decoder;
+}
+
+}  // namespace iplug

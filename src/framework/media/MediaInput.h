@@ -1,0 +1,38 @@
+#pragma once
+
+#include <string>
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+}
+
+namespace iplug {
+
+// An audio or video file as FFmpeg reads it, for the decoders of this folder. Only the file itself
+// is read: what it names (playlists, references to other files or addresses) is never opened.
+class MediaInput {
+ public:
+  // `error` becomes a sentence when the file can't be opened.
+  MediaInput(const std::string& path, std::string& error);
+  ~MediaInput();
+  MediaInput(const MediaInput&) = delete;
+  MediaInput& operator=(const MediaInput&) = delete;
+
+  AVFormatContext* Format() const { return mFormat; }  // null: it could not be opened
+  bool FailedToRead() const {
+    return mBytes->error < 0;
+  }  // the disk or the network, not the format
+
+  // An open decoder of a stream, to be freed by the caller; null when there is none for it.
+  AVCodecContext* OpenDecoder(int stream) const;
+
+ private:
+  bool OpenStreams(std::string& error);
+
+  int mFile = -1;
+  AVIOContext* mBytes = nullptr;
+  AVFormatContext* mFormat = nullptr;
+};
+
+}  // namespace iplug

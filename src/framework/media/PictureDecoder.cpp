@@ -1,0 +1,110 @@
+#include "framework/media/PictureDecoder.h"
+
+#include <libheif/heif.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <memory>
+
+#include "framework/graphics/StbImage.h"
+
+namespace iplug {
+
+namespace {
+
+constexpr int kLongestSide = 32'768;
+constexpr int64_t kMostPixels = 200'000'000;
+
+bool IsSaneSize(int width, int height) {
+  return width > 0 && height > 0 && std::max(width, height) <= kLongestSide &&
+         int64_t(width) * height <= kMostPixels;
+}
+
+std::optional<Picture> DecodeHeif(std::span<const uint8_t> file) {
+  const std::unique_ptr<heif_context, void (*)(heif_context*)> context(heif_context_alloc(),
+                                                                       heif_context_free);
+  heif_image_handle* handle = nullptr;
+  if (heif_context_read_from_memory_without_copy(context.get(), file.data(), file.size(), nullptr)
+          .code ||
+      heif_context_get_primary_image_handle(context.get(), &handle).code) {
+    return {};
+  }
+  heif_image* image = nullptr;
+  if (IsSaneSize(heif_image_handle_get_width(handle), heif_image_handle_get_height(handle))) {
+    heif_decode_image(handle, &image, heif_colorspace_RGB, heif_chroma_interleaved_RGBA, nullptr);
+  }
+  std::optional<Picture> picture;
+  int rowBytes = 0;
+  const uint8_t* pixels =
+      image ? heif_image_get_plane_readonly(image, heif_channel_interleaved, &rowBytes) : nullptr;
+  if (pixels) {
+    picture.emplace();
+    picture->width = heif_image_get_width(image, heif_channel_interleaved);
+    picture->height = heif_image_get_height(image, heif_channel_interleaved);
+    for (int y = 0; y < picture->height; ++y) {
+      const uint8_t* row = pixels + ptrdiff_t(y) * rowBytes;
+      picture->rgba.insert(picture->rgba.end(), row, row + ptrdiff_t(picture->width) * 4);
+    }
+  }
+  heif_image_release(image);
+  heif_image_handle_release(handle);
+  return picture;
+}
+
+// The pixels of a long row or column that a new, larger one covers, the outer ones in part.
+template <typename Take>
+void Cover(int index, int newLength, int oldLength, Take&& take) {
+  const double ratio = double(oldLength) / newLength;
+  const double from = index * ratio, to = std::min(from + ratio, double(oldLength));
+  for (int i = int(from); i < to; ++i) {
+    take(i, float((std::min(to, i + 1.0) - std::max(from, double(i))) / ratio));
+  }
+}
+
+Picture AveragedDown(const Picture& large, int width, int height) {
+  Picture small{width, height, std::vector<uint8_t>(size_t(width) * size_t(height) * 4)};
+  const size_t largeRow = size_t(large.width) * 4, smallRow = size_t(width) * 4;
+  std::vector<float> row(largeRow);
+  for (int y = 0; y < height; ++y) {
+    std::fill(row.begin(), row.end(), 0.0f);
+    Cover(y, height, large.height, [&](int from, float share) {
+      const uint8_t* pixels = large.rgba.data() + size_t(from) * largeRow;
+      for (size_t i = 0; i < largeRow; ++i) row[i] += share * pixels[i];
+    });
+    uint8_t* to = small.rgba.data() + size_t(y) * smallRow;
+    for (int x = 0; x < width; ++x, to += 4) {
+      float sum[4] = {0.5f, 0.5f, 0.5f, 0.5f};  // rounds
+      Cover(x, width, large.width, [&](int from, float share) {
+        for (size_t c = 0; c < 4; ++c) sum[c] += share * row[size_t(from) * 4 + c];
+      });
+      for (size_t c = 0; c < 4; ++c) to[c] = uint8_t(std::min(sum[c], 255.0f));
+    }
+  }
+  return small;
+}
+
+}  // namespace
+
+std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide) {
+  std::optional<Picture> picture;
+  int width = 0, height = 0;
+  if (igraphics::ReadPngOrJpegSize(file, width, height)) {
+    picture.emplace();
+    if (!IsSaneSize(width, height) ||
+        !igraphics::DecodePngOrJpeg(file, picture->width, picture->height, picture->rgba)) {
+      return {};
+    }
+  } else {
+    picture = DecodeHeif(file);
+  }
+  if (!picture) return {};
+  const int longer = std::max(picture->width, picture->height);
+  if (longer <= longestSide) return picture;
+  const auto shrunk = [&](int side) {
+    return std::max(int(int64_t(side) * longestSide / longer), 1);
+  };
+  return AveragedDown(*picture, shrunk(picture->width), shrunk(picture->height));
+}
+
+}  // namespace iplug

@@ -1,0 +1,121 @@
+#include "framework/media/AudioDecoder.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <cmath>
+
+#include "framework/os/Files.h"
+#include "support/MediaFiles.h"
+#include "support/ScratchFolder.h"
+#include "support/Sound.h"
+
+namespace iplug {
+namespace {
+
+Sound Decode(const std::string& path) {
+  AudioDecoder decoder(path);
+  Sound sound;
+  sound.rate = decoder.Rate();
+  sound.channels.resize(size_t(decoder.Channels()));
+  for (std::vector<float> piece; decoder.Read(piece);) {
+    for (size_t i = 0; i < piece.size(); ++i) {
+      sound.channels[i % sound.channels.size()].push_back(piece[i]);
+    }
+  }
+  EXPECT_EQ(decoder.Error(), "");
+  return sound;
+}
+
+struct Format {
+  const char *name, *arguments;
+  int rate;
+  double tolerance;  // of level; 0: no sample may differ
+};
+
+class Formats : public testing::TestWithParam<Format> {};
+
+TEST_P(Formats, SoundLikeTheirSource) {
+  const auto [name, arguments, rate, tolerance] = GetParam();
+  const ScratchFolder folder;
+  MakeTone(folder / name, 441, rate, 0.5, arguments);
+  const Sound sound = Decode(folder / name);
+  EXPECT_EQ(sound.rate, rate);
+  ASSERT_EQ(sound.channels.size(), 1u);
+  EXPECT_NEAR(sound.Frames(), rate / 2, tolerance > 0 ? 2048 : 0);
+  EXPECT_NEAR(sound.Frequency(0, rate / 10, rate * 4 / 10), 441, 0.5);
+  EXPECT_NEAR(sound.Peak(0, rate / 10, rate * 4 / 10), 0.5, tolerance + 0.005);
+  // Nothing that an encoder puts before the start is heard.
+  for (int i = 0; i < rate / 10; ++i) {
+    const double wanted = 0.5 * std::sin(2 * M_PI * 441 * i / rate);
+    ASSERT_NEAR(sound.channels[0][size_t(i)], wanted, tolerance + 0.005) << i;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, Formats,
+                         testing::Values(Format{"a.wav", "-c:a pcm_s16le", 22050, 0},
+                                         Format{"a.wav", "-c:a pcm_u8", 44100, 0},
+                                         Format{"a.wav", "-c:a pcm_s24le", 96000, 0},
+                                         Format{"a.wav", "-c:a pcm_f32le", 48000, 0},
+                                         Format{"a.wav", "-c:a pcm_f64le", 44100, 0},
+                                         Format{"a.aiff", "", 44100, 0},
+                                         Format{"a.flac", "", 96000, 0},
+                                         Format{"a.flac", "-sample_fmt s32", 48000, 0},
+                                         Format{"a.mp3", "-b:a 192k", 44100, 0.02},
+                                         Format{"a.m4a", "-b:a 192k", 48000, 0.02},
+                                         Format{"a.ogg", "-c:a libvorbis -q:a 6", 22050, 0.03},
+                                         Format{"a.opus", "-b:a 128k", 48000, 0.03}));
+
+TEST(AudioDecoder, KeepsChannelsInOrderAndFloatsAsTheyAre) {
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "a.wav", "-f lavfi -i 'aevalsrc=1.5|-0.25|0.125:d=0.1' -c:a pcm_f32le");
+  const Sound sound = Decode(folder / "a.wav");
+  ASSERT_EQ(sound.channels.size(), 3u);
+  EXPECT_EQ(sound.Frames(), 4410);
+  EXPECT_EQ(sound.channels[0][99], 1.5);
+  EXPECT_EQ(sound.channels[1][99], -0.25);
+  EXPECT_EQ(sound.channels[2][99], 0.125);
+}
+
+TEST(AudioDecoder, ReadsTheSoundOfAVideo) {
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "a.mp4",
+                "-f lavfi -i testsrc=s=64x64:d=1 -f lavfi -i sine=f=500:r=32000:d=1");
+  const Sound sound = Decode(folder / "a.mp4");
+  EXPECT_EQ(sound.rate, 32000);
+  EXPECT_NEAR(sound.Frequency(0, 3200, 28800), 500, 1);
+}
+
+TEST(AudioDecoder, SaysWhatIsWrongWithAFile) {
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "silent.mp4", "-f lavfi -i testsrc=s=64x64:d=0.2");
+  ASSERT_TRUE(WriteWholeFile(folder / "text.wav", "no sound at all"));
+  ASSERT_TRUE(WriteWholeFile(folder / "empty.mp3", ""));
+  ASSERT_EQ(mkfifo((folder / "pipe.wav").c_str(), 0600), 0);
+  // A playlist must not open what it names.
+  MakeTone(folder / "secret.wav", 440, 44100, 0.1);
+  ASSERT_TRUE(WriteWholeFile(folder / "list.mp3", "ffconcat version 1.0\nfile secret.wav\n"));
+  ASSERT_TRUE(WriteWholeFile(folder / "list.wav", "#EXTM3U\n#EXTINF:1,\nsecret.wav\n"));
+  const std::string noSound = "It holds no sound that can be read.",
+                    nothing = "It holds no sound or video that can be read.";
+  const std::pair<std::string, std::string> cases[] = {
+      {folder / "missing.wav", "There is no such file."},
+      {folder.Path(), "It is a folder."},
+      {folder / "pipe.wav", "It is no plain file."},
+      {"/dev/zero", "It is no plain file."},
+      {folder / "silent.mp4", noSound},
+      {folder / "text.wav", nothing},
+      {folder / "empty.mp3", nothing},
+      {folder / "list.mp3", nothing},
+      {folder / "list.wav", nothing}};
+  for (const auto& [path, error] : cases) {
+    AudioDecoder decoder(path);
+    EXPECT_FALSE(decoder.Ok()) << path;
+    EXPECT_EQ(decoder.Error(), error) << path;
+    std::vector<float> piece;
+    EXPECT_FALSE(decoder.Read(piece));
+  }
+}
+
+}  // namespace
+}  // namespace iplug
