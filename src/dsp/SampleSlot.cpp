@@ -11,8 +11,12 @@ std::vector<int> RisingCrossings(const std::vector<float>& data) {
 }
 }  // namespace
 
-SampleBuffer::SampleBuffer(std::vector<float> frames, double rate)
-    : data(std::move(frames)), sampleRate(rate), risingCrossings(RisingCrossings(data)) {}
+SampleBuffer::SampleBuffer(std::vector<float> frames, double rate,
+                           std::shared_ptr<const WaveformPeaks> drawn)
+    : data(std::move(frames)),
+      sampleRate(rate),
+      risingCrossings(RisingCrossings(data)),
+      peaks(std::move(drawn)) {}
 
 void SampleSlot::Set(std::shared_ptr<const SampleBuffer> sample) {
   const std::lock_guard lock(mMutex);

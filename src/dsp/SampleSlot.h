@@ -9,13 +9,17 @@
 
 namespace zarvine {
 
+class WaveformPeaks;  // media/WaveformPeaks.h
+
 // A decoded sample as an oscillator plays it. Never changes once it is made.
 struct SampleBuffer {
-  SampleBuffer(std::vector<float> frames, double rate);
+  SampleBuffer(std::vector<float> frames, double rate,
+               std::shared_ptr<const WaveformPeaks> peaks = nullptr);
 
   const std::vector<float> data;           // mono, one value a frame
   const double sampleRate;                 // Hz; 0 when the source gave none
   const std::vector<int> risingCrossings;  // frames after which the wave rises through zero
+  const std::shared_ptr<const WaveformPeaks> peaks;  // for drawing it; null when nobody does
 
   int Frames() const { return int(data.size()); }
 };

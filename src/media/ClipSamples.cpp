@@ -1,9 +1,8 @@
 #include "media/ClipSamples.h"
 
-#include <algorithm>
-#include <cmath>
-
-#include "framework/media/WavFile.h"
+#include "media/AudioFileDecoder.h"
+#include "media/MediaPaths.h"
+#include "media/WaveformPeaks.h"
 
 namespace zarvine {
 
@@ -14,7 +13,7 @@ std::shared_ptr<const ClipSample> ClipSamples::Get(const std::string& path) {
     const auto known = mSamples.find(path);
     if (known != mSamples.end()) return known->second;
   }
-  auto sample = LoadClipSample(path);
+  auto sample = LoadClipSample(FindMediaFile(path, mFolders));
   std::lock_guard lock(mMutex);
   return mSamples.try_emplace(path, std::move(sample)).first->second;
 }
@@ -25,26 +24,23 @@ void ClipSamples::Clear() {
 }
 
 std::shared_ptr<const ClipSample> LoadClipSample(const std::string& path) {
-  iplug::WavReader file(path);
-  if (!file.Ok() || file.Frames() == 0) return nullptr;
+  DecodedAudio audio;
+  if (!DecodeAudioFile(path, audio)) return nullptr;
   auto sample = std::make_shared<ClipSample>();
-  sample->sampleRate = file.Rate();
-  const size_t channels = size_t(file.Channels());
-  constexpr size_t kAtOnce = 65536;  // frames
-  std::vector<float> part(kAtOnce * channels);
-  sample->left.reserve(size_t(file.Frames()));
-  if (channels > 1) sample->right.reserve(size_t(file.Frames()));
-  const auto take = [&](std::vector<float>& channel, size_t index, size_t frames) {
+  sample->sampleRate = audio.sampleRate;
+  const size_t channels = size_t(audio.channels), frames = size_t(audio.Frames());
+  if (channels == 1) {
+    sample->left = std::move(audio.samples);
+  } else {
+    sample->left.resize(frames);
+    sample->right.resize(frames);
     for (size_t i = 0; i < frames; ++i) {
-      const float value = part[i * channels + index];
-      channel.push_back(std::isfinite(value) ? value : 0);
+      sample->left[i] = audio.samples[i * channels];
+      sample->right[i] = audio.samples[i * channels + 1];
     }
-  };
-  for (size_t frames; (frames = size_t(file.ReadFloat(part.data(), kAtOnce))) > 0;) {
-    take(sample->left, 0, frames);
-    if (channels > 1) take(sample->right, 1, frames);
   }
-  return sample->left.empty() ? nullptr : sample;
+  sample->peaks = std::make_shared<const WaveformPeaks>(sample->left);
+  return sample;
 }
 
 }  // namespace zarvine

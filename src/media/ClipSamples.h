@@ -5,6 +5,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "persistence/SampleFolders.h"
 #include "plugin/arrangement/ClipSample.h"
 
 namespace zarvine {
@@ -12,11 +13,14 @@ namespace zarvine {
 // The decoded files of the arrangement's clips, by path. Any thread but the audio thread.
 class ClipSamples {
  public:
+  explicit ClipSamples(const SampleFolders& folders) : mFolders(folders) {}  // for moved files
+
   // Decodes the file when it is new. Null when it can't be read: that is remembered too.
   std::shared_ptr<const ClipSample> Get(const std::string& path);
   void Clear();  // files are read anew; what plays keeps its samples
 
  private:
+  const SampleFolders& mFolders;
   std::mutex mMutex;  // never held while a file is decoded
   std::unordered_map<std::string, std::shared_ptr<const ClipSample>> mSamples;
 };

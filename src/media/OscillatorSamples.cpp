@@ -1,45 +1,63 @@
 // Loads samples into oscillators.
-#include <algorithm>
-#include <array>
+#include <numeric>
 
-#include "framework/media/WavFile.h"
+#include "media/AudioFileDecoder.h"
+#include "media/MediaPaths.h"
+#include "media/WaveformPeaks.h"
 #include "plugin/Zarvine.h"
+#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
 namespace {
 
-// The mean of the file's channels; null when nothing can be read.
+// The mean of the file's channels; null when it can't be read.
 std::shared_ptr<const SampleBuffer> ReadSample(const std::string& path) {
-  iplug::WavReader file(path);
-  if (!file.Ok() || file.Frames() == 0) return nullptr;
-  const size_t channels = size_t(file.Channels());
-  std::vector<float> samples, piece(4096 * channels);
-  samples.reserve(file.Frames());
-  while (const uint64_t frames = file.ReadFloat(piece.data(), 4096)) {
-    for (size_t frame = 0; frame < frames; ++frame) {
-      double sum = 0;
-      for (size_t c = 0; c < channels; ++c) sum += piece[frame * channels + c];
-      samples.push_back(float(sum / double(channels)));
-    }
+  DecodedAudio audio;
+  if (!DecodeAudioFile(path, audio)) return nullptr;
+  const size_t channels = size_t(audio.channels);
+  for (size_t i = 0; i < size_t(audio.Frames()); ++i) {
+    const float* frame = audio.samples.data() + i * channels;
+    audio.samples[i] = float(std::accumulate(frame, frame + channels, 0.0) / double(channels));
   }
-  if (samples.empty()) return nullptr;
-  return std::make_shared<SampleBuffer>(std::move(samples), file.Rate());
+  audio.samples.resize(size_t(audio.Frames()));
+  audio.samples.shrink_to_fit();
+  auto peaks = std::make_shared<const WaveformPeaks>(audio.samples);
+  return std::make_shared<const SampleBuffer>(std::move(audio.samples), audio.sampleRate,
+                                              std::move(peaks));
 }
 
 }  // namespace
 
+std::string Zarvine::ResolveMediaPath(const std::string& path) const {
+  return FindMediaFile(path, sampleFolders);
+}
+
+LoadedSample Zarvine::ReadOscillatorSample(const std::string& path) const {
+  LoadedSample loaded;
+  if (path.empty()) return loaded;
+  loaded.media.samplePath = ResolveMediaPath(path);
+  loaded.sample = ReadSample(loaded.media.samplePath);
+  loaded.media.sampleMissing = !loaded.sample;
+  return loaded;
+}
+
+void Zarvine::SetOscillatorSample(int oscillator, LoadedSample loaded) {
+  if (oscillator < 0 || oscillator >= kOscillators) return;
+  media[size_t(oscillator)].Set(std::move(loaded.media));
+  engines[size_t(oscillator)].sample.Set(std::move(loaded.sample));
+}
+
 bool Zarvine::LoadOscillatorSample(int oscillator, const std::string& path) {
   if (oscillator < 0 || oscillator >= kOscillators) return false;
-  OscillatorMedia& source = media[size_t(oscillator)];
-  const std::string before = source.samplePath;
-  const auto sample = ReadSample(path);
-  source = {};
-  source.samplePath = path;
-  source.sampleMissing = !sample && !path.empty();
-  engines[size_t(oscillator)].sample.Set(sample);
-  if (sample || path.empty()) RecordSamplePathEdit(oscillator, before, path);
-  return sample != nullptr;
+  const std::string before = media[size_t(oscillator)].Get()->samplePath;
+  LoadedSample loaded = ReadOscillatorSample(path);
+  const bool plays = loaded.sample != nullptr;
+  const std::string after = loaded.media.samplePath;
+  SetOscillatorSample(oscillator, std::move(loaded));
+  if (plays || after.empty()) RecordSamplePathEdit(oscillator, before, after);
+  RedrawWaveforms(*this);
+  return plays;
 }
 
 void Zarvine::ClearOscillatorSample(int oscillator) { LoadOscillatorSample(oscillator, ""); }

@@ -44,7 +44,7 @@ struct EditableState {
         shapes[o][size_t(lfo + 1)] = {synth.engines[o].Shape(lfo).points,
                                       synth.engines[o].Mirror(lfo)};
       }
-      samplePaths[o] = synth.media[o].samplePath;
+      samplePaths[o] = synth.media[o].Get()->samplePath;
     }
   }
 };

@@ -44,7 +44,7 @@ struct Copier {
   // Both play the same data from then on.
   void Sample() const {
     To().sample.Set(From().sample.Get());
-    synth.media[size_t(to)] = synth.media[size_t(from)];
+    synth.media[size_t(to)].Set(*synth.media[size_t(from)].Get());
     RedrawWaveforms(synth);
   }
 };

@@ -200,6 +200,12 @@ class Zarvine : public iplug::PluginBase {
   // ---- Samples of the oscillators: media/OscillatorSamples.cpp. UI thread
   bool LoadOscillatorSample(int oscillator, const std::string& path);  // false: nothing plays
   void ClearOscillatorSample(int oscillator);
+  // The two halves of a load, for whoever loads on another thread or many samples at a time: the
+  // first takes as long as decoding takes, the second exchanges. Any thread but the audio thread.
+  LoadedSample ReadOscillatorSample(const std::string& path) const;
+  void SetOscillatorSample(int oscillator, LoadedSample loaded);
+  // Where a stored path leads on this computer. Any thread but the audio thread.
+  std::string ResolveMediaPath(const std::string& path) const;
 
   // ---- State, settings and folders: persistence/
   bool SerializeState(iplug::ByteChunk& chunk) override;
@@ -275,7 +281,7 @@ class Zarvine : public iplug::PluginBase {
   std::atomic<uint64_t> projectRevision{1};
   Transport transport;
   MicTakes micTakes;
-  ClipSamples clipSamples;
+  ClipSamples clipSamples{sampleFolders};
   RecordedMidi recordedMidi;
   Metronome metronome;
 
@@ -284,7 +290,7 @@ class Zarvine : public iplug::PluginBase {
   PreviewSound preview;
   LiveRecording recording;
   OfflineRender offlineRender;
-  std::array<OscillatorMedia, kOscillators> media;
+  std::array<OscillatorMediaSlot, kOscillators> media;
   SpectrumRingBuffer spectrum;
 
   Settings settings;

@@ -184,11 +184,11 @@ TEST_F(HistoryTest, SamplesAreLoadedAgain) {
   EXPECT_EQ(length(), 1);
   synth.Undo();
   EXPECT_EQ(length(), 0);
-  EXPECT_EQ(synth.media[5].samplePath, "");
+  EXPECT_EQ(synth.media[5].Get()->samplePath, "");
   synth.Redo();
   EXPECT_EQ(length(), 1);
   EXPECT_FALSE(synth.LoadOscillatorSample(5, folder / "missing.wav"));
-  EXPECT_TRUE(synth.media[5].sampleMissing);
+  EXPECT_TRUE(synth.media[5].Get()->sampleMissing);
   EXPECT_EQ(Steps(), 1);
 }
 

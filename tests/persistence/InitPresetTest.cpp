@@ -37,7 +37,7 @@ class InitPreset : public testing::Test {
     synth.arpLink[1] = 0;
     synth.macroNames[3] = "Growl";
     synth.GetParam(kParamMacro + 3)->SetName("Growl");
-    synth.media[2].samplePath = "/a.wav";
+    synth.media[2].Set({.samplePath = "/a.wav"});
     synth.panels.noteHighlight[4] = true;
     synth.panels.focusedOscillator = 2;
     synth.pedals.SetBypassed(true);
@@ -86,7 +86,7 @@ TEST_F(InitPreset, IsAFreshInstrument) {
   EXPECT_FALSE(synth.transport.playing);
   EXPECT_EQ(synth.transport.position, 0);
   EXPECT_EQ(synth.arpLink[1], -1);
-  EXPECT_EQ(synth.media[2].samplePath, "");
+  EXPECT_EQ(synth.media[2].Get()->samplePath, "");
   EXPECT_EQ(synth.engines[2].sample.Get(), nullptr);
   EXPECT_EQ(synth.waveforms.oscillatorGain[1], 1);
   EXPECT_EQ(synth.engines[1].drawnWave.Lookup(0.25), 1);

@@ -13,7 +13,7 @@ class OscillatorCopy : public testing::Test {
 
   OscillatorCopy() {
     for (int o : {0, 4}) synth.engines[size_t(o)].sample.Set(Sample(100 + o));
-    synth.media[0].samplePath = "/a.wav";
+    synth.media[0].Set({.samplePath = "/a.wav"});
   }
   static std::shared_ptr<const SampleBuffer> Sample(int frames) {
     return std::make_shared<SampleBuffer>(std::vector<float>(size_t(frames), 0.5f), 44100);
@@ -66,7 +66,7 @@ TEST_F(OscillatorCopy, AWholeBlockKeepsItsOwnSample) {
   EXPECT_EQ(target.modulation.depths.shared[kSharedMacro + 7][kSlotArpRandomNote], -0.25);
   EXPECT_TRUE(synth.panels.noteHighlight[4]);
   EXPECT_EQ(target.sample.Get()->Frames(), 104);
-  EXPECT_EQ(synth.media[4].samplePath, "");
+  EXPECT_EQ(synth.media[4].Get()->samplePath, "");
   EXPECT_EQ(Value(5, kSlotVolume), synth.GetParam(kSlotVolume)->Default());
 }
 
@@ -74,7 +74,7 @@ TEST_F(OscillatorCopy, AnOscillatorPageSharesItsSample) {
   MoveAll();
   synth.CopyOscillatorParams(0, 4);
   EXPECT_EQ(synth.engines[4].sample.Get(), synth.engines[0].sample.Get());
-  EXPECT_EQ(synth.media[4].samplePath, "/a.wav");
+  EXPECT_EQ(synth.media[4].Get()->samplePath, "/a.wav");
   EXPECT_EQ(Value(4, kSlotLegato), Value(0, kSlotLegato));
   EXPECT_NE(Value(4, kSlotDfm), Value(0, kSlotDfm));
   synth.engines[4].sample.Set(Sample(7));

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace zarvine {
+
+// A whole sound in memory.
+struct DecodedAudio {
+  std::vector<float> samples;  // interleaved, in the file's own order of channels
+  int channels = 0;
+  double sampleRate = 44100;  // Hz, the file's own
+
+  int Frames() const { return channels > 0 ? int(samples.size() / size_t(channels)) : 0; }
+};
+
+// The first sound of any audio or video file, at least one frame. Any thread but the audio thread.
+// False when it can't be read whole; `result` is empty then, and `error`, if there is one, says
+// why.
+bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string* error = nullptr);
+
+}  // namespace zarvine

@@ -1,0 +1,189 @@
+#include "media/MediaPaths.h"
+
+#include <algorithm>
+#include <array>
+#include <filesystem>
+#include <vector>
+
+#include "framework/os/Text.h"
+
+namespace zarvine {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view kBlanks = " \t\r\n", kSlashes = "/\\", kAddress = "file://";
+
+constexpr std::array<std::string_view, 7> kVideoExtensions = {".mp4", ".mov", ".m4v", ".webm",
+                                                              ".avi", ".3gp", ".3g2"};
+
+// Folders of samples, in lower case. What follows them in a path holds on every computer.
+constexpr std::array<std::string_view, 6> kKnownFolders = {
+    "user samples", "recorded", "samples", "factory samples", "render", "imported samples"};
+
+bool Exists(const std::string& path) {
+  std::error_code error;
+  return fs::exists(path, error);
+}
+bool IsFile(const std::string& path) {
+  std::error_code error;
+  return fs::is_regular_file(path, error);
+}
+
+std::string_view Trimmed(std::string_view text) {
+  const size_t first = text.find_first_not_of(kBlanks);
+  if (first == std::string_view::npos) return {};
+  return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+}
+
+std::string_view Unquoted(std::string_view text) {
+  if (text.size() < 2) return text;
+  const char first = text.front(), last = text.back();
+  const bool isQuoted =
+      (first == last && (first == '"' || first == '\'')) || (first == '<' && last == '>');
+  return isQuoted ? text.substr(1, text.size() - 2) : text;
+}
+
+int HexDigit(char c) {
+  if (c >= '0' && c <= '9') return c - '0';
+  const char lower = char(c | 32);
+  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+}
+
+// "%20" becomes a blank. "%00" stays: it would end the path for the system.
+std::string PercentDecoded(std::string_view text) {
+  std::string decoded;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool escapes = text[i] == '%' && i + 2 < text.size();
+    const int high = escapes ? HexDigit(text[i + 1]) : -1,
+              low = escapes ? HexDigit(text[i + 2]) : -1;
+    if (high >= 0 && low >= 0 && high + low > 0) {
+      decoded += char(high * 16 + low);
+      i += 2;
+    } else {
+      decoded += text[i];
+    }
+  }
+  return decoded;
+}
+
+// Older states name files in the bytes of Windows.
+std::string InExistingEncoding(std::string path) {
+  return iplug::IsValidUtf8(path) || Exists(path) ? path : iplug::DecodeBytes(path);
+}
+
+std::vector<std::string_view> Elements(std::string_view path) {
+  std::vector<std::string_view> elements;
+  while (!path.empty()) {
+    const size_t end = std::min(path.find_first_of(kSlashes), path.size());
+    if (end > 0) elements.push_back(path.substr(0, end));
+    path.remove_prefix(std::min(end + 1, path.size()));
+  }
+  return elements;
+}
+
+void AddNew(std::vector<std::string>& list, const std::string& path) {
+  if (!path.empty() && std::find(list.begin(), list.end(), path) == list.end()) {
+    list.push_back(path);
+  }
+}
+
+// Where the file may lie below a sample folder.
+std::vector<std::string> RelativePlaces(const std::vector<std::string_view>& elements) {
+  std::vector<std::string> places;
+  for (const std::string_view known : kKnownFolders) {
+    const auto folder = std::find_if(elements.begin(), elements.end(), [&](std::string_view name) {
+      return iplug::ToLowerAscii(name) == known;
+    });
+    if (folder == elements.end()) continue;
+    std::string below;
+    for (auto element = folder + 1; element != elements.end(); ++element) {
+      below += (below.empty() ? "" : "/") + std::string(*element);
+    }
+    if (below.empty()) continue;
+    AddNew(places, below);
+    AddNew(places, std::string(*folder) + "/" + below);
+  }
+  return places;
+}
+
+std::vector<std::string> SearchedFolders(const SampleFolders& folders) {
+  std::vector<std::string> list;
+  for (const auto& folder :
+       {folders.userSamples, folders.recorded, folders.samples, folders.importedSamples}) {
+    AddNew(list, folder);
+  }
+  if (folders.recorded.empty()) return list;
+  const std::string data = fs::path(folders.recorded).parent_path();
+  if (data.empty()) return list;
+  AddNew(list, data);
+  AddNew(list, data + "/Render");
+  return list;
+}
+
+std::string FindByName(const std::string& folder, std::string_view name) {
+  std::error_code error;
+  fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied,
+                                         error);
+  for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
+    const std::string path = entry->path();
+    if (path.ends_with(name) && entry->path().filename() == name && IsFile(path)) return path;
+  }
+  return "";
+}
+
+std::string FindBelow(const SampleFolders& folders, std::string_view path) {
+  const auto elements = Elements(path);
+  if (elements.empty() || kSlashes.find(path.back()) != std::string_view::npos) return "";
+  auto places = RelativePlaces(elements);
+  AddNew(places, std::string(elements.back()));
+  for (const std::string& folder : SearchedFolders(folders)) {
+    for (const std::string& place : places) {
+      if (IsFile(folder + "/" + place)) return folder + "/" + place;
+    }
+    const std::string found = FindByName(folder, elements.back());
+    if (!found.empty()) return found;
+  }
+  return "";
+}
+
+// "/C:..." is how an address tells a drive.
+bool HasDriveAfterSlash(std::string_view path) {
+  return path.size() > 2 && path[0] == '/' && path[2] == ':' && (path[1] | 32) >= 'a' &&
+         (path[1] | 32) <= 'z';
+}
+
+}  // namespace
+
+std::string NormalizeDroppedPath(std::string_view text) {
+  text = Trimmed(text);
+  text = Trimmed(text.substr(0, text.find_first_of("\r\n")));
+  text = Trimmed(Unquoted(text));
+  text = text.substr(0, text.find('\0'));
+  const bool isAddress = text.starts_with(kAddress);
+  if (isAddress) text.remove_prefix(kAddress.size());
+  if (isAddress && HasDriveAfterSlash(text)) text.remove_prefix(1);
+  std::string path(text);
+  // Names may hold a percent sign themselves; only in an address it always escapes.
+  if (isAddress || !Exists(path)) path = Trimmed(PercentDecoded(path));
+  return InExistingEncoding(std::move(path));
+}
+
+bool IsVideoFileName(std::string_view path) {
+  const size_t dot = path.rfind('.');
+  if (dot == std::string_view::npos) return false;
+  const std::string extension = iplug::ToLowerAscii(path.substr(dot));
+  return std::find(kVideoExtensions.begin(), kVideoExtensions.end(), extension) !=
+         kVideoExtensions.end();
+}
+
+std::string FindMediaFile(std::string_view storedPath, const SampleFolders& folders) {
+  const std::string path = NormalizeDroppedPath(storedPath);
+  if (path.empty() || Exists(path)) return path;
+  std::string found = FindBelow(folders, storedPath);
+  if (found.empty() && path != storedPath) found = FindBelow(folders, path);
+  return found.empty() ? path : found;
+}
+
+}  // namespace zarvine

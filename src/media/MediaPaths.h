@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "persistence/SampleFolders.h"
+
+namespace zarvine {
+
+// The path in a text that was dropped, pasted or stored: a line of a list, a quoted path, an
+// address of a file. "" when nothing usable is left.
+std::string NormalizeDroppedPath(std::string_view text);
+
+bool IsVideoFileName(std::string_view path);  // by its extension
+
+// The file of a stored path. When it isn't there, as after a move to another computer, the sample
+// folders are searched for it: first at the same place below them, then anywhere by its name. The
+// normalised path when that fails too. Any thread but the audio thread.
+std::string FindMediaFile(std::string_view storedPath, const SampleFolders& folders);
+
+}  // namespace zarvine
