@@ -46,6 +46,7 @@ const auto impose = HasAvx2() ? ImposeAvx2 : ImposeAnywhere;
 
 void CarrierBandBank::Init() {
   Silence();
+  mFactor = 0;
   SetBandCount(8);
 }
 
@@ -75,10 +76,10 @@ void CarrierBandBank::Process(double* left, double* right, int first, int frames
   std::replace_if(right, right + frames, isBad, 0.0);
 }
 
-// The sidechain, high-passed twice.
+// The sidechain, high-passed twice. The corner stays well below the highest frequency there is.
 void CarrierBandBank::AddSibilance(int channel, double* samples, const double* sidechain,
                                    int frames, double amount) {
-  const double follow = 2 * std::sin(18849.5559 / mSampleRate);
+  const double follow = 2 * std::sin(18849.5559 / std::max(44100.0, mSampleRate));
   double low1 = mSibilance[channel][0], low2 = mSibilance[channel][1];
   for (int t = 0; t < frames; ++t) {
     low1 += (sidechain[t] - low1) * follow;

@@ -33,12 +33,14 @@ void VocoderBands::Configure(double sampleRate) {
     mCentres[band] = 100 * std::pow(range, double(band) / (mBandCount - 1));
   }
   mSampleRate = sampleRate;
-  mFactor = 0;  // no coefficients yet
+  mFactor = 0;
+  mFilters.Silence();  // they may become any other band
   mConfigured = true;
 }
 
 void VocoderBands::Tune(double factor, double sampleRate) {
   if (!IsConfiguredFor(sampleRate)) Configure(sampleRate);
+  if (mFactor > 0) factor = std::clamp(factor, mFactor / 2, mFactor * 2);
   if (factor == mFactor) return;
   mFactor = factor;
   for (int band = 0; band < Groups() * kBandLanes; ++band) {

@@ -37,7 +37,8 @@ class VocoderBands {
   void SetBandCount(int count);
   int BandCount() const { return mBandCount; }
 
-  // Moves all bands by `factor`. Cheap while nothing changes; the sound in the filters stays.
+  // Moves all bands by `factor`, within an octave of where they were: what rings in them would
+  // burst out otherwise. Cheap while nothing changes.
   void Tune(double factor, double sampleRate);
 
   double Centre(int band) const { return mCentres[band]; }  // Hz, at factor 1
@@ -45,12 +46,13 @@ class VocoderBands {
 
  protected:
   bool IsConfiguredFor(double sampleRate) const;
-  void Configure(double sampleRate);
+  void Configure(double sampleRate);  // in silence
   int Groups() const { return (mBandCount + kBandLanes - 1) / kBandLanes; }
 
   int mBandCount;
   bool mConfigured;
-  double mSampleRate, mQ, mFactor;
+  double mSampleRate, mQ;
+  double mFactor;  // 0: free to move anywhere
   double mCentres[kMaxVocoderBands];
   BandFilters mFilters;
 };

@@ -25,10 +25,7 @@ void VocoderAnalysis::Process(OscillatorState& state, int frames) {
     mEq[c].Process(mCopy[c].data(), frames);
   }
   const double track = p[kSlotVocTrack];
-  const double factor = track > 0.001 ? std::exp2((mTrackingKey - 60) * track / 12) : 1;
-  // What rings in a band would burst out if it moved several octaves at once.
-  mFactor = std::clamp(factor, mFactor / 2, mFactor * 2);
-  mBank.Tune(mFactor, state.sampleRate);
+  mBank.Tune(track > 0.001 ? std::exp2((mTrackingKey - 60) * track / 12) : 1, state.sampleRate);
   mBank.AnalyzeEnvelopes(mCopy[0].data(), mCopy[1].data(), frames, state.sampleRate,
                          state.vocoderEnvelopes, p[kSlotVocAttack], p[kSlotVocRelease],
                          p[kSlotVocSmooth]);

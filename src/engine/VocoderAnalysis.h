@@ -24,7 +24,6 @@ class VocoderAnalysis {
   BandpassBank mBank;
   std::vector<double> mCopy[2];
   int mTrackingKey = 60;  // of the last busy voice
-  double mFactor = 1;     // by which the bands follow it
 };
 
 }  // namespace zarvine

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <memory>
@@ -124,6 +125,33 @@ TEST_F(Vocoder, SibilanceAddsTheHighsOfTheSidechain) {
   modulator = Sine(100);
   Carry(left = silence, right = silence, 0.5);
   EXPECT_LT(Loudest(right), 0.01);
+}
+
+TEST_F(Vocoder, SibilanceIsNoLouderAtLowSampleRates) {
+  for (const double rate : {44100.0, 22050.0, 16000.0}) {
+    std::vector<double> left = silence, right = silence;
+    for (int t = 0; t < kFrames; ++t) modulator[size_t(t)] = std::sin(2.8 * t);
+    carrier.Init();
+    carrier.Process(left.data(), right.data(), 0, kFrames, envelopes, rate, 1, silence.data(),
+                    modulator.data());
+    EXPECT_NEAR(Loudest(right), 0.68, 0.05) << rate;
+  }
+}
+
+// What rings in the old bands must not sound through the new ones.
+TEST_F(Vocoder, BandsMoveUnderANoteWithoutABurst) {
+  for (const bool leaps : {false, true}) {
+    Analyze(Sine(700), Sine(700));
+    carrier.Init();
+    std::vector<double> left = Sine(150), right = left;
+    Carry(left, right);
+    const double before = Loudest(left);
+    if (!leaps) carrier.SetBandCount(110);
+    carrier.Rescale(leaps ? 16 : 1, kRate);
+    left = right = Sine(150);
+    Carry(left, right);
+    EXPECT_LT(*std::max_element(left.begin(), left.end()), 2 * before) << leaps;
+  }
 }
 
 // In one piece or in many, after a new start or not, with old sound or without.
