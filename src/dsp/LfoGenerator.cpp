@@ -122,17 +122,26 @@ void LfoGenerator::UpdateRate(double tempo) {
 }
 
 void LfoGenerator::SyncToTransport(double beatPosition, double tempo) {
-  const double time = beatPosition * 60 / UsableTempo(tempo);
+  tempo = UsableTempo(tempo);
+  const double time = beatPosition * 60 / tempo;
   const double songRate = std::max(0.0, rateHz);
-  double cycles = songRate * time;
+  if (tempo != syncTempo) {
+    // The same beat lies at another time now. A synced LFO stays with the beat, a free one goes on.
+    const double sameBeat = syncLastTime * syncTempo / tempo;
+    if (!sync) syncTimeShift += syncLastTime - sameBeat;
+    syncLastTime = sameBeat;
+    syncTempo = tempo;
+  }
+  double elapsed = time - syncLastTime;
+  const bool jumped = !syncInitialised || elapsed < -0.005 || elapsed > 0.25;
+  if (jumped || sync) syncTimeShift = 0;
+  double cycles = songRate * (time + syncTimeShift);
   if (!std::isfinite(cycles)) return;
   if (sync && swing > 0.001) cycles = SwingCycles(cycles, swing);
   const double target = cycles - std::floor(cycles);
 
-  double elapsed = time - syncLastTime;
-  const bool jumped = elapsed < -0.005 || elapsed > 0.25;
   syncLastTime = time;
-  if (!syncInitialised || jumped) {
+  if (jumped) {
     syncInitialised = true;
     syncSmoothedRate = songRate;
     phase = target;

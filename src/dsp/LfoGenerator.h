@@ -78,7 +78,9 @@ struct LfoGenerator {
   double rateHz = 0;             // cycles per second, by UpdateRate
   double swing = 0;              // of the song, 0..1
   double syncSmoothedRate = -1;  // rateHz while the LFO follows the song
-  double syncLastTime = 0;       // seconds
+  double syncLastTime = 0;       // seconds at the tempo of that moment
+  double syncTempo = 120;        // of that moment
+  double syncTimeShift = 0;      // seconds that changes of tempo have taken from the song
   bool syncInitialised = false;
 
   // Also recomputes the envelope from attackMs, decayMs and releaseMs; call it when those change.

@@ -192,7 +192,7 @@ class SharedLfoTest : public testing::Test {
     block.sampleRate = kRate;
     output.resize(size_t(frames));
     RenderSharedLfo(lfo, block, noteOns, output.data());
-    block.beatPosition += frames * 2 / kRate;  // 120 BPM
+    block.beatPosition += frames * block.tempo / 60 / kRate;
   }
 
   LfoGenerator lfo = Lfo(kLfoSawUp, 1);
@@ -223,6 +223,25 @@ TEST_F(SharedLfoTest, FollowsTheSongAndItsJumps) {
   EXPECT_LT(largest, 0.002);
   const double song = 1.3 * (block.beatPosition - 2 / kRate) / 2;
   EXPECT_NEAR(lfo.phase, song - std::floor(song), 1.3 / kRate + 1e-4);  // up to a frame ahead
+}
+
+TEST_F(SharedLfoTest, RunsOnWhileTheTempoChanges) {
+  for (const bool sync : {false, true}) {
+    lfo.sync = sync;
+    lfo.rate = sync ? 2.1 : 1;  // "1/4": two cycles a beat
+    block.beatPosition = 200;
+    lfo.syncInitialised = false;
+    for (block.tempo = 120; block.tempo > 60; block.tempo -= 0.1) {
+      const double last = lfo.phase;
+      Render(1);
+      const double step = lfo.phase - last, steady = lfo.rateHz / kRate;
+      if (block.tempo == 120) continue;
+      ASSERT_NEAR(step - std::floor(step), steady, 0.2 * steady) << sync;
+    }
+    if (!sync) continue;
+    const double place = 4 * block.beatPosition;
+    EXPECT_NEAR(lfo.phase, place - std::floor(place), 0.05);
+  }
 }
 
 TEST_F(SharedLfoTest, SwingStretchesTheFirstCycleOfEachPair) {

@@ -127,8 +127,12 @@ class Voice final : public iplug::SynthVoice {
 
   // The modulation of a span (Voice_Lfos.cpp).
   void SumModulation(VoiceSpan& span);
-  void RunOwnLfo(int lfo, VoiceSpan& span);
-  void FollowSharedLfo(int lfo, VoiceSpan& span);
+  struct LfoOutput {
+    const double* lane = nullptr;  // null: the LFO rests
+    double scale = 1;
+  };
+  LfoOutput RunOwnLfo(int lfo, const VoiceSpan& span);
+  LfoOutput FollowSharedLfo(int lfo, const VoiceSpan& span);
   void AddNoteLfos(VoiceSpan& span);
 
   // For each stretch of frames: the controls and the sound up to the filter, which VoiceGroup runs;

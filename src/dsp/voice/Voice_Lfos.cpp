@@ -64,6 +64,7 @@ void Voice::SumModulation(VoiceSpan& span) {
     sum.AddOsc(k, bus && lane >= 0 ? bus->Read(lane) : nullptr);
   }
 
+  LfoOutput outputs[kLfos];
   for (int l = 0; l < kLfos; ++l) {
     mLfoValues[l] = 0;
     LfoGenerator& lfo = lfos[l];
@@ -73,11 +74,11 @@ void Voice::SumModulation(VoiceSpan& span) {
     }
     lfo.mirror = state.lfos[l].mirror;
     lfo.perNoteRandom = state.lfos[l].perNoteRandom;
-    if (RunsPerNote(lfo))
-      RunOwnLfo(l, span);
-    else
-      FollowSharedLfo(l, span);
+    outputs[l] = RunsPerNote(lfo) ? RunOwnLfo(l, span) : FollowSharedLfo(l, span);
   }
+  // Not before, or an LFO would move the ones after it twice.
+  for (int l = 0; l < kLfos; ++l)
+    if (outputs[l].lane) sum.AddLfo(l, outputs[l].lane, outputs[l].scale);
   AddNoteLfos(span);
   if (state.arp.on)
     for (int i = 0; i < 4; ++i)
@@ -87,10 +88,10 @@ void Voice::SumModulation(VoiceSpan& span) {
 }
 
 // An LFO that each note starts anew.
-void Voice::RunOwnLfo(int l, VoiceSpan& span) {
+Voice::LfoOutput Voice::RunOwnLfo(int l, const VoiceSpan& span) {
   LfoGenerator& lfo = lfos[l];
   const auto& depths = state.modulation.depths.own;
-  VoiceModulation& sum = span.modulation;
+  const VoiceModulation& sum = span.modulation;
   const int startPhase = kSlotLfoStartPhase + l;
   const auto offset = [&](LfoField field) {
     const int slot = LfoSlot(l, field);
@@ -129,11 +130,11 @@ void Voice::RunOwnLfo(int l, VoiceSpan& span) {
   lfo.startPhaseMod = sum[startPhase];
   mLfoValues[l] = lane[span.first + span.frames / 2];
   state.PublishLfoDisplay(l, index, lfo, false);
-  sum.AddLfo(l, lane, 1);
+  return {lane, 1};
 }
 
 // The engine's LFO, which each note may fade with an envelope of its own.
-void Voice::FollowSharedLfo(int l, VoiceSpan& span) {
+Voice::LfoOutput Voice::FollowSharedLfo(int l, const VoiceSpan& span) {
   LfoGenerator& lfo = lfos[l];
   const int middle = span.first + span.frames / 2, end = span.first + span.frames;
   const double* shared = state.lanes.lfo[l];
@@ -155,7 +156,7 @@ void Voice::FollowSharedLfo(int l, VoiceSpan& span) {
   lfo.output = mLfoValues[l];
   lfo.phase = state.lfos[l].phase;
   lfo.randomCounter = state.lfos[l].randomCounter;
-  span.modulation.AddLfo(l, lane, scale);
+  return {lane, scale};
 }
 
 // LFOs that move a macro and run differently for each note.

@@ -51,6 +51,21 @@ TEST(VoiceModulation, EverySourceReachesThePitch) {
   }
 }
 
+TEST(VoiceModulation, LfosMoveTheOnesAfterThemOnce) {
+  TestOscillator osc;
+  osc.Link(kOwnLfo, LfoSlot(1, kLfoRate), 0.2);
+  osc.Link(OwnModSource(kOwnLfo + 1), kSlotPan, 0.1);
+  for (int l = 0; l < 2; ++l) {
+    LfoGenerator& lfo = osc.set[0].lfos[l];
+    lfo.retrigMode = kLfoRetrig;
+    lfo.shape = kLfoSquare;
+    lfo.gain = 1;
+  }
+  osc.Play(60);
+  osc.Render(256);
+  EXPECT_NEAR(osc.set[0].lfos[1].rateHz, std::pow(1000, 0.2), 0.01);
+}
+
 TEST(VoiceModulation, FollowsAnLfoWithinABlock) {
   TestOscillator osc;
   osc.Link(kOwnLfo, kSlotVolume, 0.5);
