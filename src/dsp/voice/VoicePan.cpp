@@ -12,7 +12,10 @@ void VoicePan::Run(const OscillatorState& state, const VoiceSpan& span, VoiceFra
       std::abs(pan + sum[kSlotPan]) < 1e-5 &&
       (mPosition.value == SmoothedControl::kUnset || std::abs(mPosition.value) < 1e-5);
   frames.panned = !centred || sum.Moves(kSlotPan);
-  if (!frames.panned) return;
+  if (!frames.panned) {
+    if (frames.count > 0) mPosition.value = 0;  // from here it glides
+    return;
+  }
   Frames position;
   sum.Evaluate(kSlotPan, frames.first, frames.count, position);
   for (int i = 0; i < frames.count; ++i) position[i] += pan;

@@ -164,6 +164,17 @@ TEST(Voice, SoundsTheSameTogetherAndAlone) {
   for (double rest : together) ASSERT_NEAR(rest, 0, 1e-9);
 }
 
+TEST(Voice, PansWithoutAStep) {
+  TestOscillator osc;
+  osc.Play(45);
+  osc.Render(4800);
+  const double smooth = LargestStep(osc.sound.channels[0], 2400, 4800);
+  osc.params[kSlotPan] = 1;
+  osc.Render(4800);
+  EXPECT_LT(LargestStep(osc.sound.channels[0], 4800, 9600), 1.5 * smooth);
+  EXPECT_LT(osc.sound.Peak(0, 7200), 0.001);
+}
+
 TEST(Voice, IsSilentAtOnceAfterAHardReset) {
   TestOscillator osc;
   osc.Play(60);
