@@ -53,6 +53,20 @@ TEST(VoiceExchange, PhaseModulationShiftsTheWave) {
   for (size_t i = 1000; i < a.size(); ++i) ASSERT_NEAR(a[i], -b[i], 1e-6) << i;
 }
 
+TEST(VoiceExchange, FindsItsPitchAgainAfterAnExtremeOne) {
+  Pair pair;
+  TestOscillator& osc = pair.carrier;
+  osc.afmInput = &pair.lanes.targets[0].afm;
+  osc.Link(kSharedMacro, kSlotOctave, 2);
+  osc.modulation.macro[0] = 1;
+  pair.Feed(pair.lanes.targets[0].afm, 20);
+  pair.Play(osc, 2560);
+  osc.modulation.macro[0] = 0;
+  pair.Feed(pair.lanes.targets[0].afm, 0);
+  osc.Render(24000);
+  EXPECT_NEAR(osc.sound.Frequency(0, 12000), 440, 0.5);
+}
+
 TEST(VoiceExchange, AmplitudeModulationMutesAndDoubles) {
   Pair plain;
   const auto& a = plain.Play(plain.carrier, 4800);
