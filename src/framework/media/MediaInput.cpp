@@ -73,7 +73,7 @@ MediaInput::~MediaInput() {
   if (mFile >= 0) close(mFile);
 }
 
-AVCodecContext* MediaInput::OpenDecoder(int stream) const {
+AVCodecContext* MediaInput::OpenDecoder(int stream, int threads) const {
   const AVStream* source = mFormat->streams[stream];
   const AVCodec* codec = avcodec_find_decoder(source->codecpar->codec_id);
   if (!codec) return nullptr;
@@ -81,6 +81,7 @@ AVCodecContext* MediaInput::OpenDecoder(int stream) const {
   if (!decoder) return nullptr;
   decoder->max_samples = kMostSamples;
   decoder->pkt_timebase = source->time_base;
+  decoder->thread_count = threads;
   if (avcodec_parameters_to_context(decoder, source->codecpar) < 0 ||
       avcodec_open2(decoder, codec, nullptr) < 0) {
     avcodec_free_context(&decoder);

@@ -25,7 +25,7 @@ class MediaInput {
   }  // the disk or the network, not the format
 
   // An open decoder of a stream, to be freed by the caller; null when there is none for it.
-  AVCodecContext* OpenDecoder(int stream) const;
+  AVCodecContext* OpenDecoder(int stream, int threads = 1) const;
 
  private:
   bool OpenStreams(std::string& error);

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace iplug {
+
+// Writes an MP4 file: H.264 pictures at a steady rate and AAC sound. One thread at a time.
+class Mp4Encoder {
+ public:
+  struct Format {
+    int width = 1280, height = 720;  // both even
+    int frameRate = 30;              // pictures a second
+    int sampleRate = 44100;          // Hz, any; what AAC doesn't know is converted
+    int channels = 2;                // 1 or 2
+  };
+
+  Mp4Encoder(const std::string& path, const Format& format);  // replaces the file
+  ~Mp4Encoder();  // without Finish the file can't be played
+  Mp4Encoder(const Mp4Encoder&) = delete;
+  Mp4Encoder& operator=(const Mp4Encoder&) = delete;
+
+  bool Ok() const { return mOpen; }
+  const std::string& Error() const { return mError; }  // a sentence for people
+
+  // R, G, B, A from top to bottom. It shows from index / frameRate on, at the top left of the
+  // film's pictures: what is larger is cut off, what it doesn't cover is black.
+  bool AddPicture(const uint8_t* pixels, int width, int height, int64_t index);
+  // Interleaved; `first` counts frames from the start. What was left out before it is silent.
+  bool AddSound(const float* samples, int frames, int64_t first);
+  // Pictures and sound may come in any turn. True only when the whole file was written.
+  bool Finish();
+
+ private:
+  struct Streams;
+  bool OpenPictures();
+  bool OpenSound();
+  bool OpenFile(const std::string& path);
+  bool EncodeSound(const float* samples, int frames);
+
+  const Format mFormat;
+  std::unique_ptr<Streams> mStreams;
+  std::vector<float> mSamples;  // on their way to the encoder
+  int64_t mSoundEnd = 0;        // frames taken so far
+  bool mOpen = false;
+  std::string mError;
+};
+
+}  // namespace iplug

@@ -1,0 +1,229 @@
+#include "framework/media/VideoDecoder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <tuple>
+
+#include "framework/media/MediaInput.h"
+
+extern "C" {
+#include <libavutil/display.h>
+#include <libavutil/parseutils.h>
+#include <libavutil/pixdesc.h>
+#include <libswscale/swscale.h>
+}
+
+namespace iplug {
+
+namespace {
+
+constexpr int kLargestSide = 8192;
+constexpr int kFirstHdHeight = 720;  // whose colours follow another norm where none is named
+
+double Seconds(int64_t time, AVRational base) {
+  return time == AV_NOPTS_VALUE ? 0 : double(time) * av_q2d(base);
+}
+
+int UprightRotation(const AVStream& stream) {
+  const uint8_t* matrix = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+  if (!matrix) return 0;
+  const double degrees = -av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix));
+  if (!std::isfinite(degrees)) return 0;
+  return (int(std::lround(degrees / 90)) % 4 + 4) % 4 * 90;
+}
+
+// Some containers tell the length of a stream only as a text.
+double Length(const AVStream& stream) {
+  if (stream.duration > 0) return Seconds(stream.duration, stream.time_base);
+  const AVDictionaryEntry* text = av_dict_get(stream.metadata, "DURATION", nullptr, 0);
+  int64_t microseconds = 0;
+  if (!text || av_parse_time(&microseconds, text->value, 1) < 0) return 0;
+  return std::max(0.0, double(microseconds) / AV_TIME_BASE);
+}
+
+}  // namespace
+
+struct VideoDecoder::Stream {
+  explicit Stream(const std::string& path, std::string& error) : input(path, error) {}
+  ~Stream() {
+    sws_freeContext(toRgba);
+    avcodec_free_context(&decoder);
+    av_packet_free(&packet);
+    av_frame_free(&frame);
+    av_frame_free(&ahead);
+  }
+
+  // For pictures like the present one.
+  bool FitConversion(int width, int height) {
+    const Conversion wanted{frame->width,       frame->height, frame->format, frame->colorspace,
+                            frame->color_range, width,         height};
+    if (toRgba && wanted == conversion) return true;
+    conversion = wanted;
+    sws_freeContext(toRgba);
+    toRgba = sws_getContext(frame->width, frame->height, AVPixelFormat(frame->format), width,
+                            height, AV_PIX_FMT_RGBA, SWS_POINT, nullptr, nullptr, nullptr);
+    if (!toRgba) return false;
+    const bool isHd = frame->height >= kFirstHdHeight;
+    const int norm = frame->colorspace != AVCOL_SPC_UNSPECIFIED ? int(frame->colorspace)
+                     : isHd                                     ? SWS_CS_ITU709
+                                                                : SWS_CS_ITU601;
+    const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(frame->format));
+    const bool isFull = frame->color_range == AVCOL_RANGE_JPEG ||
+                        (format && std::string_view(format->name).starts_with("yuvj"));
+    sws_setColorspaceDetails(toRgba, sws_getCoefficients(norm), isFull,
+                             sws_getCoefficients(SWS_CS_DEFAULT), 1, 0, 1 << 16, 1 << 16);
+    return true;
+  }
+
+  using Conversion = std::tuple<int, int, int, int, int, int, int>;
+
+  MediaInput input;
+  int index = -1;
+  AVCodecContext* decoder = nullptr;
+  AVPacket* packet = av_packet_alloc();
+  AVFrame* frame = av_frame_alloc();
+  AVFrame* ahead = av_frame_alloc();  // the picture after it, decoded already
+  bool hasAhead = false;
+  double aheadTime = -1;
+  SwsContext* toRgba = nullptr;
+  Conversion conversion{};
+  double start = 0;    // time stamp of the file's first moment, in seconds
+  bool atEnd = false;  // of the file; the decoder may hold some more
+};
+
+VideoDecoder::VideoDecoder(const std::string& path, int threads)
+    : mStream(std::make_unique<Stream>(path, mError)) {
+  const AVFormatContext* format = mStream->input.Format();
+  if (!format) return;
+  mError = "The selected file does not contain a readable video track.";
+  for (unsigned i = 0; i < format->nb_streams; ++i) {
+    AVStream* stream = format->streams[i];
+    const bool isVideo = stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
+                         !(stream->disposition & AV_DISPOSITION_ATTACHED_PIC);  // a song's cover
+    if (mStream->index < 0 && isVideo) {
+      mStream->index = int(i);
+    } else {
+      stream->discard = AVDISCARD_ALL;
+    }
+  }
+  if (mStream->index < 0) return;
+  const AVCodecParameters& video = *format->streams[mStream->index]->codecpar;
+  if (std::min(video.width, video.height) < 1 ||
+      std::max(video.width, video.height) > kLargestSide) {
+    mError = "The selected video has invalid frame dimensions.";
+    return;
+  }
+  mStream->decoder = mStream->input.OpenDecoder(mStream->index, threads);
+  if (!mStream->decoder) return;
+  mStream->decoder->max_pixels = int64_t(kLargestSide) * kLargestSide;
+  mStream->start = Seconds(format->start_time, AV_TIME_BASE_Q);
+  if (!DecodeAhead()) return;
+  mError.clear();
+  ReadInfo();
+}
+
+VideoDecoder::~VideoDecoder() = default;
+
+void VideoDecoder::ReadInfo() {
+  AVFormatContext* format = mStream->input.Format();
+  AVStream* video = format->streams[mStream->index];
+  const auto startOf = [&](const AVStream& stream) {
+    return std::max(0.0, Seconds(stream.start_time, stream.time_base) - mStream->start);
+  };
+  mInfo.width = video->codecpar->width;
+  mInfo.height = video->codecpar->height;
+  mInfo.rotation = UprightRotation(*video);
+  const AVRational rate = av_guess_frame_rate(format, video, nullptr);
+  if (rate.num > 0 && rate.den > 0) mInfo.frameRate = av_q2d(rate);
+  mInfo.duration = std::max(0.0, Seconds(format->duration, AV_TIME_BASE_Q));
+  mInfo.pictureStart = std::max(0.0, mStream->aheadTime);
+  for (unsigned i = 0; i < format->nb_streams && !mInfo.hasSound; ++i) {
+    const AVStream& stream = *format->streams[i];
+    if (stream.codecpar->codec_type != AVMEDIA_TYPE_AUDIO) continue;
+    mInfo.hasSound = true;
+    mInfo.soundStart = startOf(stream);
+    mInfo.soundLength = Length(stream);
+  }
+}
+
+bool VideoDecoder::Seek(double time) {
+  if (!Ok()) return false;
+  const AVRational base = mStream->input.Format()->streams[mStream->index]->time_base;
+  // Files are searched by the time of decoding. The picture that is found there may be shown later
+  // than the one that is wanted.
+  for (double back = 0;; back = back * 4 + 0.5) {
+    const double target = std::max(time - back, 0.0);
+    const auto stamp = int64_t(std::floor((target + mStream->start) / av_q2d(base)));
+    AVFormatContext* format = mStream->input.Format();
+    if (av_seek_frame(format, mStream->index, stamp, AVSEEK_FLAG_BACKWARD) < 0 &&
+        av_seek_frame(format, mStream->index, stamp, 0) < 0) {  // there is nothing before it
+      return false;
+    }
+    avcodec_flush_buffers(mStream->decoder);
+    mStream->atEnd = false;
+    mStream->aheadTime = mTime = mEnd = -1;
+    const bool found = DecodeAhead();
+    if ((found && mStream->aheadTime <= time) || target == 0) return found;
+  }
+}
+
+VideoDecoder::Result VideoDecoder::Next() {
+  if (!Ok() || !mStream->hasAhead) return mError.empty() ? Result::kEnd : Result::kError;
+  std::swap(mStream->frame, mStream->ahead);
+  mTime = mStream->aheadTime;
+  mEnd =
+      DecodeAhead() ? std::max(mStream->aheadTime, mTime) : std::numeric_limits<double>::infinity();
+  return Result::kPicture;
+}
+
+bool VideoDecoder::DecodeAhead() {
+  AVFrame* frame = mStream->ahead;
+  mStream->hasAhead = false;
+  for (int result; (result = avcodec_receive_frame(mStream->decoder, frame)) != 0;) {
+    // What can't be decoded is skipped, as players do.
+    if (result == AVERROR_EOF || !ReadPacket()) return false;
+  }
+  const int64_t stamp = frame->best_effort_timestamp;
+  const double step = 1 / (mInfo.frameRate > 0 ? mInfo.frameRate : 30);
+  const AVRational base = mStream->input.Format()->streams[mStream->index]->time_base;
+  mStream->aheadTime = stamp == AV_NOPTS_VALUE ? std::max(mStream->aheadTime, -step) + step
+                                               : Seconds(stamp, base) - mStream->start;
+  return mStream->hasAhead = true;
+}
+
+// Gives the decoder the next piece of the file, at the end of the file its sign. False: the decoder
+// gets nothing more.
+bool VideoDecoder::ReadPacket() {
+  if (mStream->atEnd) return false;
+  AVPacket* packet = mStream->packet;
+  while (av_read_frame(mStream->input.Format(), packet) >= 0) {
+    const bool isPicture = packet->stream_index == mStream->index;
+    if (isPicture) avcodec_send_packet(mStream->decoder, packet);
+    av_packet_unref(packet);
+    if (isPicture) return true;
+  }
+  mStream->atEnd = true;
+  if (mStream->input.FailedToRead()) {
+    mError = "The video file could not be read to its end.";
+    return false;
+  }
+  avcodec_send_packet(mStream->decoder, nullptr);
+  return true;
+}
+
+VideoDecoder::Pixels VideoDecoder::Convert(int width, int height) {
+  const AVFrame& frame = *mStream->frame;
+  if (!Ok() || !frame.data[0] || !mStream->FitConversion(width, height)) return {};
+  // The converter writes whole groups of pixels, past the end of a row.
+  constexpr int kGroup = 64;
+  const int stride = (width * 4 / kGroup + 2) * kGroup;
+  mPixels.resize(size_t(stride) * size_t(height));
+  uint8_t* to = mPixels.data();
+  if (sws_scale(mStream->toRgba, frame.data, frame.linesize, 0, frame.height, &to, &stride) <= 0) {
+    return {};
+  }
+  return {to, size_t(stride)};
+}
+
+}  // namespace iplug

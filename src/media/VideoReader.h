@@ -1,0 +1,48 @@
+#pragma once
+
+#include <map>
+
+#include "framework/media/VideoDecoder.h"
+#include "media/VideoMedia.h"
+
+namespace ZarvineVideoMedia {
+
+// Shows a film at any time. Going on by a frame decodes one picture; only jumps search the file.
+class VideoReader final : public Reader {
+ public:
+  VideoReader(const std::string& path, int maxDimension, bool largeCache);
+
+  bool Ok() const { return mError.empty(); }
+  const std::string& Error() const { return mError; }
+  size_t CacheCapacity() const { return mCapacity; }  // frames
+  int SeekCount() const { return mSeeks; }
+
+  const VideoInfo& Info() const override { return mInfo; }
+  bool ReadFrame(double time, Frame& frame, std::string& error) override;
+  void PrefetchRange(double start, double end) override;
+
+ private:
+  using SharedFrame = std::shared_ptr<const Frame>;
+  struct Cached {
+    SharedFrame frame;
+    double end;        // when the next one takes its place
+    uint64_t lastUse;  // larger is later
+  };
+
+  void ReadInfo(int maxDimension);
+  SharedFrame Find(double time, std::string& error);
+  bool MoveTo(double time);
+  SharedFrame Convert();
+  void Keep(const SharedFrame& frame);
+
+  iplug::VideoDecoder mDecoder;
+  VideoInfo mInfo;
+  std::string mError;
+  size_t mCapacity;
+  std::map<double, Cached> mCache;  // by the time at which they begin
+  uint64_t mUses = 0;
+  int mSeeks = 0;
+  SharedFrame mLast;  // that was decoded
+};
+
+}  // namespace ZarvineVideoMedia

@@ -1,0 +1,233 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdlib>
+
+#include "media/VideoReader.h"
+#include "support/ScratchFolder.h"
+#include "support/UserFolder.h"
+
+using namespace ZarvineVideoMedia;
+
+namespace {
+
+Frame Plain(int width, int height, uint8_t level) {
+  Frame frame{width, height, 0, std::vector<uint8_t>(size_t(width * height) * 4, level)};
+  return frame;
+}
+
+int Level(const Frame& frame, int x, int y) {
+  return frame.pixels[size_t(y * frame.width + x) * 4 + 1];
+}
+int Middle(const Frame& frame) { return Level(frame, frame.width / 2, frame.height / 2); }
+
+class VideoMedia : public testing::Test {
+ protected:
+  // Picture i of the film has the level 40 + 2 i, and stands until the next given index.
+  std::string WriteFilm(const std::vector<int>& indices, int width = 64, int height = 48) {
+    const std::string path = folder / "film.mp4";
+    const auto writer = CreateWriter(path, width, height, 30, 44100, 2, error);
+    EXPECT_TRUE(writer) << error;
+    for (int i : indices) {
+      EXPECT_EQ(writer->AppendVideoFrame(Plain(width, height, uint8_t(40 + 2 * i)), i, error),
+                AppendResult::Accepted);
+    }
+    const std::vector<float> silence(size_t(indices.back() + 1) * 1470 * 2);
+    EXPECT_EQ(writer->AppendAudio(silence.data(), int(silence.size() / 2), 0, error),
+              AppendResult::Accepted);
+    EXPECT_TRUE(writer->Finalize(error)) << error;
+    return path;
+  }
+  // With the program that the library comes with.
+  std::string Make(const std::string& name, const std::string& options) {
+    const std::string path = folder / name;
+    EXPECT_EQ(std::system(("ffmpeg -v error -y " + options + " " + path).c_str()), 0);
+    return path;
+  }
+  Frame Read(Reader& reader, double time) {
+    Frame frame;
+    EXPECT_TRUE(reader.ReadFrame(time, frame, error)) << error;
+    EXPECT_TRUE(frame.IsValid());
+    return frame;
+  }
+
+  ScratchFolder folder;
+  std::string error;
+};
+
+std::vector<int> UpTo(int count) {
+  std::vector<int> indices(static_cast<size_t>(count));
+  for (int i = 0; i < count; ++i) indices[size_t(i)] = i;
+  return indices;
+}
+
+TEST_F(VideoMedia, EachPictureShowsFromItsTimeToTheNext) {
+  VideoReader reader(WriteFilm(UpTo(90)), 0, false);
+  ASSERT_TRUE(reader.Ok()) << reader.Error();
+  EXPECT_NEAR(reader.Info().duration, 3, 0.05);
+  EXPECT_EQ(reader.Info().frameRate, 30);
+  for (int i = 0; i < 90; ++i) {
+    const Frame frame = Read(reader, i / 30.0);
+    EXPECT_NEAR(Middle(frame), 40 + 2 * i, 1) << i;
+    EXPECT_NEAR(frame.time, i / 30.0, 0.001);
+  }
+  EXPECT_EQ(reader.SeekCount(), 1) << "only to the start";
+  for (int i : {80, 3, 47, 46, 89, 0}) {
+    EXPECT_NEAR(Middle(Read(reader, (i + 0.9) / 30)), 40 + 2 * i, 1) << i;
+  }
+  EXPECT_NEAR(Middle(Read(reader, 1000)), 40 + 2 * 89, 1);
+  EXPECT_NEAR(Middle(Read(reader, -1)), 40, 1);
+}
+
+TEST_F(VideoMedia, ASlideShowChangesOnTime) {
+  VideoReader reader(WriteFilm({0, 30, 31, 75, 89}), 0, true);
+  for (const auto& [time, shown] : {std::pair{0.97, 0}, {1.01, 30}, {2.4, 31}, {2.6, 75}}) {
+    EXPECT_NEAR(Middle(Read(reader, time)), 40 + 2 * shown, 1) << time;
+  }
+}
+
+TEST_F(VideoMedia, CachesForgetWhatWasUsedLongestAgo) {
+  VideoReader reader(WriteFilm(UpTo(60)), 0, false);
+  ASSERT_EQ(reader.CacheCapacity(), 12u);
+  for (int i = 0; i < 12; ++i) Read(reader, i / 30.0);
+  Read(reader, 0);
+  EXPECT_EQ(reader.SeekCount(), 1);
+  Read(reader, 12 / 30.0);  // takes the place of the second one
+  Read(reader, 0);
+  Read(reader, 2 / 30.0);
+  EXPECT_EQ(reader.SeekCount(), 1);
+  Read(reader, 1 / 30.0);
+  EXPECT_EQ(reader.SeekCount(), 2);
+
+  VideoReader large(folder / "film.mp4", 0, true);
+  large.PrefetchRange(1, 0);
+  for (int i = 59; i >= 0; --i) EXPECT_NEAR(Middle(Read(large, i / 30.0)), 40 + 2 * i, 1);
+  EXPECT_EQ(large.SeekCount(), 1);
+}
+
+TEST_F(VideoMedia, TurnsAndShrinksPictures) {
+  // White at the left.
+  Make("flat.mp4",
+       "-f lavfi -i color=black:s=1000x500:r=10:d=1 -vf drawbox=w=500:color=white:t=fill");
+  const auto whiteCorners = [&](int degrees) {
+    const std::string path =
+        Make("turned.mp4", "-i " + (folder / "flat.mp4") +
+                               " -c copy -metadata:s:v rotate=" + std::to_string(degrees));
+    const auto reader = CreateReader(path, error, 640, false);
+    const Frame frame = Read(*reader, 0.5);
+    EXPECT_EQ(frame.width, degrees % 180 ? 320 : 640);
+    EXPECT_EQ(frame.height, degrees % 180 ? 640 : 320);
+    std::string white;
+    for (int y : {5, frame.height - 5}) {
+      for (int x : {5, frame.width - 5}) white += Level(frame, x, y) > 128 ? 'W' : '.';
+    }
+    return white;
+  };
+  EXPECT_EQ(whiteCorners(0), "W.W.");
+  EXPECT_EQ(whiteCorners(90), "..WW") << "the program counts against the clock";
+  EXPECT_EQ(whiteCorners(180), ".W.W");
+  EXPECT_EQ(whiteCorners(270), "WW..");
+  EXPECT_EQ(CreateReader(folder / "flat.mp4", error, 640, true)->Info().width, 1000);
+}
+
+TEST_F(VideoMedia, ReadsWhatPeopleHave) {
+  const std::string picture = "-f lavfi -i testsrc=s=321x181:r=25:d=2 ";
+  const std::string sound = "-f lavfi -i sine=d=1 ";
+  const std::pair<const char*, std::string> films[] = {
+      {"odd and silent.mkv", picture + "-c:v libx264 -pix_fmt yuv444p"},
+      {"old.avi", picture + sound + "-c:v mpeg4"},
+      {"stream.ts", picture + sound + "-c:v mpeg2video"},
+      {"web.webm", picture + sound + "-c:v libvpx -deadline realtime"},
+      {"phone.mov", picture + sound + "-c:v libx264 -bf 3 -g 300 -pix_fmt yuv444p"},
+  };
+  for (const auto& [name, options] : films) {
+    SCOPED_TRACE(name);
+    const std::string path = folder / name;
+    ASSERT_EQ(std::system(("ffmpeg -v error -y " + options + " '" + path + "'").c_str()), 0);
+    const auto reader = CreateReader(path, error, 0, false);
+    ASSERT_TRUE(reader) << error;
+    EXPECT_EQ(reader->Info().width, 321);
+    EXPECT_EQ(reader->Info().height, 181);
+    EXPECT_NEAR(reader->Info().duration, 2, 0.1);
+    const bool hasSound = options.find("sine") != std::string::npos;
+    EXPECT_NEAR(reader->Info().audioLength, hasSound ? 1 : 0, 0.1);
+    EXPECT_NEAR(MapClipTime(reader->Info(), 0.5), hasSound ? 0.5 : 1, 0.1);
+    const double start = reader->Info().videoStart;  // some begin with a little sound
+    for (double time : {1.5, 0.5, 0.54, 1.9, 0.0}) {
+      EXPECT_NEAR(Read(*reader, start + time).time, start + std::floor(time * 25 + 0.01) / 25,
+                  0.002)
+          << time;
+    }
+  }
+}
+
+TEST_F(VideoMedia, SaysWhyAFileIsRefused) {
+  const auto refusal = [&](const std::string& path) {
+    error.clear();
+    EXPECT_FALSE(CreateReader(path, error, 0, false));
+    return error;
+  };
+  EXPECT_EQ(refusal(folder / "missing.mp4"), "There is no such file.");
+  EXPECT_EQ(refusal(folder.Path()), "It is a folder.");
+  WriteFile(folder / "text.mp4", "no film");
+  EXPECT_NE(refusal(folder / "text.mp4"), "");
+  EXPECT_EQ(refusal(Make("sound.wav", "-f lavfi -i sine=d=1")),
+            "The selected file does not contain a readable video track.");
+  EXPECT_FALSE(CreateWriter(folder / "missing/film.mp4", 64, 64, 30, 44100, 2, error));
+  EXPECT_EQ(error, "The system could not create the sampled-video file.");
+  EXPECT_FALSE(CreateWriter("", 64, 64, 30, 44100, 2, error));
+}
+
+TEST_F(VideoMedia, WritesAnySizeRateAndAmountOfPicture) {
+  const std::string path = folder / "film.mp4";
+  // 50 kHz is no rate of AAC; frames come smaller and larger than the film.
+  const auto writer = CreateWriter(path, 641, 361, 240, 50000, 6, error);
+  ASSERT_TRUE(writer) << error;
+  for (int i = 0; i < 120; ++i) {
+    const Frame frame = i < 60 ? Plain(800, 600, 200) : Plain(320, 180, 200);
+    EXPECT_EQ(writer->AppendVideoFrame(frame, i, error), AppendResult::Accepted);
+  }
+  std::vector<float> sound(50000 * 2, 0.25f);
+  sound[7] = NAN;
+  EXPECT_EQ(writer->AppendAudio(sound.data(), 50000, 0, error), AppendResult::Accepted);
+  EXPECT_EQ(writer->AppendAudio(nullptr, 0, 0, error), AppendResult::Accepted);
+  EXPECT_EQ(writer->AppendVideoFrame(Frame{}, 0, error), AppendResult::Failed);
+  EXPECT_TRUE(writer->Finalize(error)) << error;
+  EXPECT_EQ(writer->AppendVideoFrame(Plain(64, 64, 0), 0, error), AppendResult::Failed);
+
+  const auto reader = CreateReader(path, error, 0, false);
+  ASSERT_TRUE(reader) << error;
+  EXPECT_EQ(reader->Info().width, 640);
+  EXPECT_EQ(reader->Info().height, 360);
+  EXPECT_EQ(reader->Info().frameRate, 120);
+  EXPECT_NEAR(reader->Info().audioLength, 1, 0.03);
+  const Frame covered = Read(*reader, 0.2), corner = Read(*reader, 0.8);
+  EXPECT_NEAR(Level(covered, 600, 300), 200, 3);
+  EXPECT_NEAR(Level(corner, 300, 170), 200, 5);
+  EXPECT_NEAR(Level(corner, 600, 300), 0, 3);
+}
+
+TEST_F(VideoMedia, PositionsFollowTheSound) {
+  VideoInfo info;
+  info.duration = info.videoLength = 10;
+  EXPECT_DOUBLE_EQ(MapClipTime(info, 0.5), 5);
+  info.audioStart = 1;
+  info.audioLength = 4;
+  EXPECT_DOUBLE_EQ(MapClipTime(info, 0.5), 3);
+  EXPECT_DOUBLE_EQ(MapClipTime(info, 2), 5);
+  info.videoStart = 2;
+  info.videoLength = 2;
+  EXPECT_DOUBLE_EQ(MapClipTime(info, 0), 2);
+  EXPECT_DOUBLE_EQ(MapClipTime(info, 1), 3.9999);
+}
+
+TEST_F(VideoMedia, AFullDiskIsNoCompleteFile) {
+  const auto writer = CreateWriter("/dev/full", 64, 64, 30, 44100, 2, error);
+  if (writer) {
+    for (int i = 0; i < 30; ++i) writer->AppendVideoFrame(Plain(64, 64, 99), i, error);
+    EXPECT_FALSE(writer->Finalize(error));
+    EXPECT_FALSE(writer->Finalize(error)) << "however often it is asked";
+  }
+}
+
+}  // namespace
