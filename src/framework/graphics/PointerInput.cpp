@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 #include "framework/core/Clock.h"
@@ -32,6 +33,7 @@ void PointerInput::Down(float x, float y, const IMouseMod& mod) {
   Place(x, y);
   Hold(mod.touch, true);
   if (Find(mod.touch)) return;  // a second button during a press changes nothing
+  if (BeginPinch(x, y, mod)) return;
   IControl* control = mGraphics.GetMouseControl(x, y, true, mod.touch);
   if (!control) {
     mLastClick = {};
@@ -55,7 +57,9 @@ void PointerInput::Down(float x, float y, const IMouseMod& mod) {
 void PointerInput::Move(float x, float y, const IMouseMod& mod) {
   const EventScope scope(mEventTouch, mod.touch);
   Place(x, y);
-  if (Press* press = Find(mod.touch)) {
+  if (FollowPinch(x, y, mod.touch)) {
+    Gesture(PinchNow(IGestureInfo::State::InProgress));
+  } else if (Press* press = Find(mod.touch)) {
     const float dX = x - press->x, dY = y - press->y;
     press->x = x;
     press->y = y;
@@ -76,6 +80,11 @@ void PointerInput::End(float x, float y, const IMouseMod& mod, bool cancelled) {
   const EventScope scope(mEventTouch, mod.touch);
   const bool still = mod.touch == 0 && mLocked;
   Place(x, y);
+  if (FollowPinch(x, y, mod.touch)) {
+    using State = IGestureInfo::State;
+    Gesture(PinchNow(cancelled ? State::Cancelled : State::Ended));
+    mFingers.reset();  // the other finger has no press any more
+  }
   const Press* found = Find(mod.touch);
   const bool otherButton =
       found && (mod.L || mod.R) && (found->mod.L != mod.L || found->mod.R != mod.R);
@@ -126,6 +135,44 @@ bool PointerInput::Gesture(const IGestureInfo& info) {
   return control && control->OnGesture(info);
 }
 
+// A touch screen tells fingers, not gestures. Keys and other controls for several fingers keep
+// theirs.
+bool PointerInput::BeginPinch(float x, float y, const IMouseMod& mod) {
+  if (mod.touch == 0 || mFingers) return false;
+  const auto first = std::find_if(mPresses.begin(), mPresses.end(), [&](const Press& press) {
+    return press.touch > 0 && !press.control->mWantsMultiTouch && press.control->GetWantsGestures();
+  });
+  if (first == mPresses.end() || mGraphics.GetMouseControl(x, y) != first->control) return false;
+  const Press press = *first;
+  mPresses.erase(first);
+  press.control->OnTouchCancelled(press.x, press.y, press.mod);
+  mFingers = Fingers{.both = {{{press.touch, press.x, press.y}, {mod.touch, x, y}}}};
+  mFingers->startDistance = std::max(std::hypot(x - press.x, y - press.y), 1.f);
+  Gesture(PinchNow(IGestureInfo::State::Began));
+  return true;
+}
+
+bool PointerInput::FollowPinch(float x, float y, int touch) {
+  if (!mFingers || touch == 0) return false;
+  for (Fingers::Finger& finger : mFingers->both) {
+    if (finger.touch != touch) continue;
+    finger.x = x;
+    finger.y = y;
+    return true;
+  }
+  return false;
+}
+
+IGestureInfo PointerInput::PinchNow(IGestureInfo::State state) const {
+  const auto& [a, b] = mFingers->both;
+  const float dX = std::fabs(a.x - b.x), dY = std::fabs(a.y - b.y);
+  return {.state = state,
+          .x = (a.x + b.x) / 2,
+          .y = (a.y + b.y) / 2,
+          .scale = std::hypot(dX, dY) / mFingers->startDistance,
+          .angle = std::atan2(dY, dX) * 180 / std::numbers::pi_v<float>};
+}
+
 IControl* PointerInput::CapturedBy(int touch) const {
   const Press* press = const_cast<PointerInput*>(this)->Find(touch);
   return press ? press->control : nullptr;
@@ -148,6 +195,8 @@ void PointerInput::ReleaseAll() {
 }
 
 void PointerInput::CancelAll() {
+  if (mFingers) Gesture(PinchNow(IGestureInfo::State::Cancelled));
+  mFingers.reset();
   const std::vector<Press> presses = std::exchange(mPresses, {});
   for (const Press& press : presses) {
     if (press.touch == mEventTouch) continue;

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "framework/graphics/Types.h"
@@ -60,8 +62,21 @@ class PointerInput {
     float travelled = 0;  // way of the hand until the release
   };
 
+  // Two fingers on a control that wants gestures.
+  struct Fingers {
+    struct Finger {
+      int touch = 0;
+      float x = 0, y = 0;
+    };
+    std::array<Finger, 2> both;
+    float startDistance = 1;
+  };
+
   Press* Find(int touch);
   void Hold(int touch, bool down);
+  bool BeginPinch(float x, float y, const IMouseMod& mod);  // with a finger that is already there
+  bool FollowPinch(float x, float y, int touch);            // false: it isn't one of the two
+  IGestureInfo PinchNow(IGestureInfo::State state) const;
   void End(float x, float y, const IMouseMod& mod, bool cancelled);
   bool IsSecondClick(const IControl* control, float x, float y, const IMouseMod& mod) const;
   void SetHovered(IControl* control);
@@ -74,7 +89,8 @@ class PointerInput {
   Click mLastClick;
   IControl* mHovered = nullptr;
   IControl* mPinched = nullptr;  // the control that took the running gesture
-  int mEventTouch = -1;          // of the event that is being handled
+  std::optional<Fingers> mFingers;
+  int mEventTouch = -1;  // of the event that is being handled
   bool mHidden = false, mLocked = false;
   float mX = -1, mY = -1;  // locked: the place where the pointer stands still
 };

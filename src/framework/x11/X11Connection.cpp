@@ -56,7 +56,8 @@ std::shared_ptr<X11Connection> X11Connection::Get() {
   return made;
 }
 
-X11Connection::X11Connection(xcb_connection_t* xcb, int screen) : mXcb(xcb), mKeyboard(xcb) {
+X11Connection::X11Connection(xcb_connection_t* xcb, int screen)
+    : mXcb(xcb), mKeyboard(xcb), mPointers(xcb) {
   xcb_screen_iterator_t screens = xcb_setup_roots_iterator(xcb_get_setup(xcb));
   for (; screen > 0 && screens.rem > 1; --screen) xcb_screen_next(&screens);
   mScreen = screens.data;
@@ -228,7 +229,8 @@ void X11Connection::Dispatch() {
 void X11Connection::Deliver(const xcb_generic_event_t& event) {
   const int type = event.response_type & 0x7F;
   if (type == 0 || mKeyboard.TakeEvent(event)) return;  // 0: an error
-  const auto window = mWindows.find(WindowOf(event, type));
+  const xcb_window_t pointed = mPointers.WindowOf(event);
+  const auto window = mWindows.find(pointed ? pointed : WindowOf(event, type));
   if (window != mWindows.end()) window->second->OnEvent(event);
 }
 

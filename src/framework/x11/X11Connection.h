@@ -12,6 +12,7 @@
 #include "framework/core/UiLoop.h"
 #include "framework/graphics/PlatformWindow.h"
 #include "framework/x11/X11Keyboard.h"
+#include "framework/x11/X11Pointers.h"
 
 namespace iplug::igraphics {
 
@@ -61,6 +62,7 @@ class X11Connection : public std::enable_shared_from_this<X11Connection> {
   const xcb_screen_t& Screen() const { return *mScreen; }
   xcb_atom_t Atom(X11Atom atom) const { return mAtoms[size_t(atom)]; }
   X11Keyboard& Keyboard() { return mKeyboard; }
+  X11Pointers& Pointers() { return mPointers; }
   xcb_cursor_t CursorFor(Cursor cursor);
   xcb_cursor_t EmptyCursor() const { return mEmptyCursor; }
   float ScreenScale() const { return mScreenScale; }
@@ -109,6 +111,7 @@ class X11Connection : public std::enable_shared_from_this<X11Connection> {
   int mDepth = 0;
   xcb_colormap_t mColours = 0;
   X11Keyboard mKeyboard;
+  X11Pointers mPointers;
   std::unordered_map<xcb_window_t, X11Events*> mWindows;
   // Waiting for an answer also reads events, which the socket then doesn't announce any more.
   int mQueuedEvents = -1;  // event file, readable when there may be some

@@ -21,7 +21,7 @@ constexpr uint32_t kEvents = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEA
                              XCB_EVENT_MASK_LEAVE_WINDOW | XCB_EVENT_MASK_FOCUS_CHANGE |
                              XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
 
-enum Button { kLeft = 1, kRight = 3, kWheelUp = 4, kWheelDown = 5 };
+enum Button { kLeft = 1, kRight = 3 };
 
 // Whether the window itself has got the focus, not one inside it or one that the pointer is in.
 bool IsOwnFocus(uint8_t detail) {
@@ -63,8 +63,10 @@ class X11Window : public PlatformWindow, private X11Events {
 
   void ShowCursor();
   IMouseMod Modifiers(uint16_t state) const;
-  void OnButton(const xcb_button_press_event_t& event, bool down);
-  void OnPointer(const xcb_motion_notify_event_t& event);
+  void OnPointer(X11PointerEvent event);
+  void TellMoves();
+  void Tell(const X11PointerEvent& event);
+  void TellFinger(X11PointerEvent::Kind kind, uint32_t finger, float x, float y, IMouseMod mod);
   void OnCrossing(const xcb_enter_notify_event_t& event, bool leaves);
   void OnKey(const xcb_key_press_event_t& event, bool down);
   void ReleaseKeys();
@@ -82,7 +84,9 @@ class X11Window : public PlatformWindow, private X11Events {
   // Of the pointer, from its last event, in pixels: within the window, and the window on the
   // screen.
   PixelPoint mPointer, mOrigin;
-  xcb_timestamp_t mTime = XCB_CURRENT_TIME;  // of the last press
+  std::vector<X11PointerEvent> mMoves;            // not told yet, the newest of each finger
+  std::vector<std::optional<uint32_t>> mFingers;  // that are down, by our number less one
+  xcb_timestamp_t mTime = XCB_CURRENT_TIME;       // of the last press
   bool mHasFocus = false;
   std::map<xcb_keycode_t, int> mHeldKeys;  // with the codes that were told
 
@@ -131,6 +135,7 @@ bool X11Window::Open(void* parent, int width, int height, const std::string& tit
   mSurface.emplace(mX, mWindow);
   mLock.emplace(mX, mWindow);
   if (isTopLevel) NameTopLevel(*mX, mWindow, title);
+  mX->Pointers().Select(mWindow);
   ShowCursor();
   return true;
 }
@@ -256,13 +261,9 @@ void X11Window::SetLetterbox(bool on) {
 // ---- Events ----
 
 void X11Window::OnEvent(const xcb_generic_event_t& event) {
+  if (const auto pointer = mX->Pointers().Read(event)) return OnPointer(*pointer);
+  TellMoves();
   switch (event.response_type & 0x7F) {
-    case XCB_BUTTON_PRESS:
-    case XCB_BUTTON_RELEASE:
-      return OnButton(reinterpret_cast<const xcb_button_press_event_t&>(event),
-                      (event.response_type & 0x7F) == XCB_BUTTON_PRESS);
-    case XCB_MOTION_NOTIFY:
-      return OnPointer(reinterpret_cast<const xcb_motion_notify_event_t&>(event));
     case XCB_ENTER_NOTIFY:
     case XCB_LEAVE_NOTIFY:
       return OnCrossing(reinterpret_cast<const xcb_enter_notify_event_t&>(event),
@@ -299,6 +300,7 @@ void X11Window::OnEvent(const xcb_generic_event_t& event) {
 }
 
 void X11Window::OnEventsDone() {
+  TellMoves();
   const auto size = std::exchange(mNewSize, std::nullopt);
   if (!size || (size->width == mSize.width && size->height == mSize.height)) return;
   mSize = *size;
@@ -313,31 +315,91 @@ IMouseMod X11Window::Modifiers(uint16_t state) const {
           .A = bool(state & XCB_MOD_MASK_1)};
 }
 
-void X11Window::OnButton(const xcb_button_press_event_t& event, bool down) {
-  mTime = event.time;
-  mPointer = {float(event.event_x), float(event.event_y)};
-  mOrigin = {float(event.root_x - event.event_x), float(event.root_y - event.event_y)};
+void X11Window::OnPointer(X11PointerEvent event) {
+  using Kind = X11PointerEvent::Kind;
+  const bool isMouse = event.kind <= Kind::Wheel;
+  if (isMouse) {
+    mPointer = event.at;
+    mOrigin = event.origin;
+    if (mLock->IsOn() || event.kind == Kind::Motion) {
+      const bool moved = mLock->Follow(mPointer, event.at);
+      if (!moved && event.kind == Kind::Motion) return;
+    }
+  }
+  const bool isMove = event.kind == Kind::Motion || event.kind == Kind::FingerMove ||
+                      event.pinchPhase == XCB_INPUT_GESTURE_PINCH_UPDATE;
+  if (!isMove) {
+    TellMoves();
+    mTime = event.time;
+    return Tell(event);
+  }
+  const auto older = std::find_if(mMoves.begin(), mMoves.end(), [&](const X11PointerEvent& move) {
+    return move.kind == event.kind && move.finger == event.finger;
+  });
+  older == mMoves.end() ? mMoves.push_back(event) : void(*older = event);
+}
+
+// Mice report up to 8,000 places a second. Only the newest counts; it is told before anything else
+// happens.
+void X11Window::TellMoves() {
+  for (const X11PointerEvent& move : std::exchange(mMoves, {})) Tell(move);
+}
+
+void X11Window::Tell(const X11PointerEvent& event) {
+  using Kind = X11PointerEvent::Kind;
   const float scale = mGraphics.TotalScale();
-  PixelPoint at = mPointer;
-  if (mLock->IsOn()) mLock->Follow(mPointer, at);
-  const float x = at.x / scale, y = at.y / scale;
+  const float x = event.at.x / scale, y = event.at.y / scale;
   IMouseMod mod = Modifiers(event.state);
-  mod.L = event.detail == kLeft;
-  mod.R = event.detail == kRight;
-  if (mod.L || mod.R) {
-    down ? mGraphics.PointerDown(x, y, mod) : mGraphics.PointerUp(x, y, mod);
-  } else if (down && (event.detail == kWheelUp || event.detail == kWheelDown)) {
-    mGraphics.Wheel(x, y, mod, event.detail == kWheelUp ? 1.f : -1.f);
+  if (event.kind == Kind::Press || event.kind == Kind::Release) {
+    mod.L = event.button == kLeft;
+    mod.R = event.button == kRight;
+    if (!mod.L && !mod.R) return;
+  }
+  switch (event.kind) {
+    case Kind::Press:
+      return mGraphics.PointerDown(x, y, mod);
+    case Kind::Release:
+      return mGraphics.PointerUp(x, y, mod);
+    case Kind::Motion:
+      return mGraphics.PointerMove(x, y, mod);
+    case Kind::Wheel:
+      if (event.notches != 0) mGraphics.Wheel(x, y, mod, event.notches);
+      return;
+    case Kind::Pinch: {
+      using State = IGestureInfo::State;
+      const State state = event.isCancelled                                   ? State::Cancelled
+                          : event.pinchPhase == XCB_INPUT_GESTURE_PINCH_BEGIN ? State::Began
+                          : event.pinchPhase == XCB_INPUT_GESTURE_PINCH_END   ? State::Ended
+                                                                              : State::InProgress;
+      mGraphics.Gesture({.state = state, .x = x, .y = y, .scale = event.scale});
+      return;
+    }
+    default:
+      return TellFinger(event.kind, event.finger, x, y, mod);
   }
 }
 
-void X11Window::OnPointer(const xcb_motion_notify_event_t& event) {
-  mPointer = {float(event.event_x), float(event.event_y)};
-  mOrigin = {float(event.root_x - event.event_x), float(event.root_y - event.event_y)};
-  PixelPoint at;
-  if (!mLock->Follow(mPointer, at)) return;
-  const float scale = mGraphics.TotalScale();
-  mGraphics.PointerMove(at.x / scale, at.y / scale, Modifiers(event.state));
+// The server counts fingers without end, the context from 1.
+void X11Window::TellFinger(X11PointerEvent::Kind kind, uint32_t finger, float x, float y,
+                           IMouseMod mod) {
+  using Kind = X11PointerEvent::Kind;
+  auto place = std::find(mFingers.begin(), mFingers.end(), finger);
+  if (place == mFingers.end()) {
+    if (kind != Kind::FingerDown) return;
+    place = std::find(mFingers.begin(), mFingers.end(), std::nullopt);
+    if (place == mFingers.end()) place = mFingers.insert(place, finger);
+    *place = finger;
+  }
+  mod.L = true;
+  mod.touch = int(place - mFingers.begin()) + 1;
+  if (kind == Kind::FingerUp) *place = std::nullopt;
+  if (kind == Kind::FingerDown) {
+    mGraphics.PointerDown(x, y, mod);
+  } else if (kind == Kind::FingerMove) {
+    mGraphics.PointerMove(x, y, mod);
+  } else {
+    mGraphics.PointerUp(x, y, mod);
+  }
 }
 
 void X11Window::OnCrossing(const xcb_enter_notify_event_t& event, bool leaves) {
@@ -348,6 +410,7 @@ void X11Window::OnCrossing(const xcb_enter_notify_event_t& event, bool leaves) {
     // Keys came here only because the pointer was inside.
     if (!mHasFocus) ReleaseKeys();
   } else {
+    mX->Pointers().ReadWheels();
     const float scale = mGraphics.TotalScale();
     mGraphics.PointerMove(float(event.event_x) / scale, float(event.event_y) / scale,
                           Modifiers(event.state));

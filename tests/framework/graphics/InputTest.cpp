@@ -179,6 +179,31 @@ TEST_F(Input, APinchGoesToTheTopControlThatWantsIt) {
   EXPECT_FALSE(editor.Pinch({150, 150}, 3));
 }
 
+TEST_F(Input, TwoFingersOnOneControlPinch) {
+  struct Zoomed : Recorder {
+    using Recorder::Recorder;
+    bool GetWantsGestures() const override { return true; }
+    bool OnGesture(const IGestureInfo& info) override {
+      log += "pinch" + std::to_string(int(info.state)) + " ";
+      last = info;
+      return true;
+    }
+    IGestureInfo last;
+  };
+  Zoomed* map = editor.Graphics().AttachControl(new Zoomed(IRECT{300, 0, 600, 400}));
+  editor.Press({400, 200}, editor.Touch(1));
+  editor.Press({440, 200}, editor.Touch(2));
+  editor.Drag({400, 160}, editor.Touch(1));
+  editor.Drag({400, 280}, editor.Touch(2));
+  EXPECT_FLOAT_EQ(map->last.scale, 3);
+  EXPECT_FLOAT_EQ(map->last.angle, 90);
+  EXPECT_FLOAT_EQ(map->last.y, 220);
+  editor.Release({400, 280}, editor.Touch(2));
+  editor.Drag({500, 160}, editor.Touch(1));
+  editor.Release({500, 160}, editor.Touch(1));
+  EXPECT_EQ(map->Take(), "down cancelled pinch0 pinch1 pinch1 pinch2 ");
+}
+
 TEST_F(Input, ATakenTagAttachesNothingAndDropsFindTheControl) {
   struct DropTaker : Recorder {
     using Recorder::Recorder;

@@ -30,6 +30,7 @@ class Recorder : public IControl {
     if (locks) GetUI()->HideMouseCursor();
   }
   void OnMouseDrag(float, float, float dX, float dY, const IMouseMod&) override {
+    ++drags;
     wayX += dX;
     wayY += dY;
   }
@@ -46,6 +47,7 @@ class Recorder : public IControl {
 
   std::string log;
   float wayX = 0, wayY = 0;
+  int drags = 0;
   bool locks = false;
 };
 
@@ -149,6 +151,18 @@ TEST_F(X11WindowTest, TheMouseReachesTheControls) {
   EXPECT_EQ(recorder->log, expected);
   EXPECT_EQ(recorder->wayX, -60);
   EXPECT_EQ(recorder->wayY, 200);
+}
+
+TEST_F(X11WindowTest, OfManyMotionsOnlyTheNewestCounts) {
+  OpenInHost();
+  display.MoveTo(110, 60);
+  display.Press();
+  ASSERT_TRUE(Wait([&] { return !recorder->log.empty(); }));
+  for (int i = 0; i < 500; ++i) display.MoveBy(i % 2 ? -30 : 31, 0);  // while the program is busy
+  display.Release();
+  EXPECT_TRUE(Wait([&] { return recorder->log == "down 10,10; up 260,10; "; })) << recorder->log;
+  EXPECT_EQ(recorder->wayX, 250);
+  EXPECT_LE(recorder->drags, 2);
 }
 
 TEST_F(X11WindowTest, ALockedPointerTellsTheWayOfTheHandAndStaysWhereItIs) {
