@@ -13,10 +13,36 @@ namespace iplug::igraphics {
 
 namespace {
 
-constexpr const char* kAtomNames[] = {
-    "WM_PROTOCOLS",       "WM_DELETE_WINDOW",   "WM_STATE",       "UTF8_STRING",
-    "_NET_WM_NAME",       "_NET_WM_PID",        "_NET_SUPPORTED", "_NET_CLIENT_LIST",
-    "_NET_ACTIVE_WINDOW", "_NET_FRAME_EXTENTS", "_NET_WM_STATE",  "_NET_WM_STATE_FULLSCREEN"};
+constexpr const char* kAtomNames[] = {"WM_PROTOCOLS",
+                                      "WM_DELETE_WINDOW",
+                                      "WM_STATE",
+                                      "UTF8_STRING",
+                                      "_NET_WM_NAME",
+                                      "_NET_WM_PID",
+                                      "_NET_SUPPORTED",
+                                      "_NET_CLIENT_LIST",
+                                      "_NET_ACTIVE_WINDOW",
+                                      "_NET_FRAME_EXTENTS",
+                                      "_NET_WM_STATE",
+                                      "_NET_WM_STATE_FULLSCREEN",
+                                      "XdndAware",
+                                      "XdndProxy",
+                                      "XdndTypeList",
+                                      "XdndEnter",
+                                      "XdndPosition",
+                                      "XdndStatus",
+                                      "XdndLeave",
+                                      "XdndDrop",
+                                      "XdndFinished",
+                                      "XdndSelection",
+                                      "XdndActionCopy",
+                                      "INCR",
+                                      "_EDITOR_DROP",
+                                      "text/uri-list",
+                                      "text/x-moz-url",
+                                      "text/html",
+                                      "text/plain;charset=utf-8",
+                                      "text/plain"};
 static_assert(std::size(kAtomNames) == size_t(X11Atom::kCount));
 
 // In the order of Cursor. They exist without a cursor theme too.
@@ -31,10 +57,13 @@ bool HasOurPixels(const xcb_visualtype_t& visual) {
          visual.green_mask == 0xFF00 && visual.blue_mask == 0xFF;
 }
 
-// Events about the pointer and the keys name their window in another place than all others.
+// Some events name their window in another place than most.
 xcb_window_t WindowOf(const xcb_generic_event_t& event, int type) {
   if (type >= XCB_KEY_PRESS && type <= XCB_LEAVE_NOTIFY) {
     return reinterpret_cast<const xcb_key_press_event_t&>(event).event;
+  }
+  if (type == XCB_SELECTION_NOTIFY) {
+    return reinterpret_cast<const xcb_selection_notify_event_t&>(event).requestor;
   }
   return reinterpret_cast<const xcb_expose_event_t&>(event).window;
 }
@@ -226,11 +255,23 @@ void X11Connection::Dispatch() {
   }
 }
 
+bool X11Connection::IsDrag(const xcb_generic_event_t& event) const {
+  const xcb_atom_t type = reinterpret_cast<const xcb_client_message_event_t&>(event).type;
+  return type == Atom(X11Atom::XdndEnter) || type == Atom(X11Atom::XdndPosition) ||
+         type == Atom(X11Atom::XdndLeave) || type == Atom(X11Atom::XdndDrop);
+}
+
 void X11Connection::Deliver(const xcb_generic_event_t& event) {
   const int type = event.response_type & 0x7F;
   if (type == 0 || mKeyboard.TakeEvent(event)) return;  // 0: an error
   const xcb_window_t pointed = mPointers.WindowOf(event);
-  const auto window = mWindows.find(pointed ? pointed : WindowOf(event, type));
+  const xcb_window_t id = pointed ? pointed : WindowOf(event, type);
+  if (type == XCB_CLIENT_MESSAGE && IsDrag(event)) {
+    const auto target = mDrops.find(id);
+    if (target != mDrops.end()) target->second->OnEvent(event);
+    return;
+  }
+  const auto window = mWindows.find(id);
   if (window != mWindows.end()) window->second->OnEvent(event);
 }
 

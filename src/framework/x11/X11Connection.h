@@ -35,6 +35,24 @@ enum class X11Atom {
   _NET_FRAME_EXTENTS,
   _NET_WM_STATE,
   _NET_WM_STATE_FULLSCREEN,
+  XdndAware,
+  XdndProxy,
+  XdndTypeList,
+  XdndEnter,
+  XdndPosition,
+  XdndStatus,
+  XdndLeave,
+  XdndDrop,
+  XdndFinished,
+  XdndSelection,
+  XdndActionCopy,
+  INCR,
+  DropData,
+  TextUriList,
+  TextMozUrl,
+  TextHtml,
+  TextUtf8,
+  TextPlain,
   kCount
 };
 
@@ -74,6 +92,9 @@ class X11Connection : public std::enable_shared_from_this<X11Connection> {
 
   void Add(xcb_window_t window, X11Events* events) { mWindows[window] = events; }
   void Remove(xcb_window_t window) { mWindows.erase(window); }
+  // Messages to a top-level window, maybe a host's, about what is dragged over it.
+  void AddDrops(xcb_window_t topLevel, X11Events* events) { mDrops[topLevel] = events; }
+  void RemoveDrops(xcb_window_t topLevel) { mDrops.erase(topLevel); }
 
   // Waits for the answer to a request: Ask(xcb_get_geometry_reply, xcb_get_geometry(...)).
   template <typename Reply, typename Cookie>
@@ -98,6 +119,7 @@ class X11Connection : public std::enable_shared_from_this<X11Connection> {
   void Dispatch();
   void DispatchSoon();
   void Deliver(const xcb_generic_event_t& event);
+  bool IsDrag(const xcb_generic_event_t& event) const;
 
   static std::weak_ptr<X11Connection> shared;
 
@@ -112,7 +134,7 @@ class X11Connection : public std::enable_shared_from_this<X11Connection> {
   xcb_colormap_t mColours = 0;
   X11Keyboard mKeyboard;
   X11Pointers mPointers;
-  std::unordered_map<xcb_window_t, X11Events*> mWindows;
+  std::unordered_map<xcb_window_t, X11Events*> mWindows, mDrops;
   // Waiting for an answer also reads events, which the socket then doesn't announce any more.
   int mQueuedEvents = -1;  // event file, readable when there may be some
   UiLoop::Handle mSocketWatch = 0, mQueueWatch = 0;

@@ -8,6 +8,7 @@
 #include "framework/graphics/IGraphics.h"
 #include "framework/x11/X11Connection.h"
 #include "framework/x11/X11Desktop.h"
+#include "framework/x11/X11Drop.h"
 #include "framework/x11/X11PointerLock.h"
 #include "framework/x11/X11Surface.h"
 
@@ -15,11 +16,11 @@ namespace iplug::igraphics {
 
 namespace {
 
-constexpr uint32_t kEvents = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE |
-                             XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
-                             XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_ENTER_WINDOW |
-                             XCB_EVENT_MASK_LEAVE_WINDOW | XCB_EVENT_MASK_FOCUS_CHANGE |
-                             XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+constexpr uint32_t kEvents =
+    XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE | XCB_EVENT_MASK_BUTTON_PRESS |
+    XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_ENTER_WINDOW |
+    XCB_EVENT_MASK_LEAVE_WINDOW | XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_EXPOSURE |
+    XCB_EVENT_MASK_STRUCTURE_NOTIFY | XCB_EVENT_MASK_PROPERTY_CHANGE;
 
 enum Button { kLeft = 1, kRight = 3 };
 
@@ -77,6 +78,7 @@ class X11Window : public PlatformWindow, private X11Events {
   xcb_window_t mWindow = 0;                 // 0: not open, or destroyed by its host
   std::optional<X11Surface> mSurface;
   std::optional<X11PointerLock> mLock;
+  std::optional<X11Drop> mDrop;
   X11FullScreen mFullScreen;
 
   Cursor mCursor = Cursor::Arrow;
@@ -104,6 +106,7 @@ X11Window::~X11Window() {
   if (!mWindow) return;
   mFullScreen.SetLetterbox(*mX, mWindow, false);
   if (mLock) mLock->End();
+  mDrop.reset();
   mSurface.reset();
   xcb_destroy_window(mX->Xcb(), mWindow);
   xcb_flush(mX->Xcb());
@@ -143,6 +146,8 @@ bool X11Window::Open(void* parent, int width, int height, const std::string& tit
 void X11Window::Show() {
   if (!mWindow) return;
   xcb_map_window(mX->Xcb(), mWindow);
+  // The program's own frames around an editor leave what is dropped to it.
+  if (mGraphics.GetDelegate() && !mDrop) mDrop.emplace(mX, mGraphics, mWindow).Accept(this);
   xcb_flush(mX->Xcb());
 }
 
@@ -157,6 +162,7 @@ void X11Window::SetOwner(void* topLevel) {
 void X11Window::Forget() {
   if (!mWindow) return;
   mX->Remove(mWindow);
+  mDrop.reset();
   ReleaseKeys();
   mLock.reset();
   mSurface.reset();
@@ -263,6 +269,7 @@ void X11Window::SetLetterbox(bool on) {
 void X11Window::OnEvent(const xcb_generic_event_t& event) {
   if (const auto pointer = mX->Pointers().Read(event)) return OnPointer(*pointer);
   TellMoves();
+  if (mDrop && mDrop->TakeEvent(event)) return;
   switch (event.response_type & 0x7F) {
     case XCB_ENTER_NOTIFY:
     case XCB_LEAVE_NOTIFY:
