@@ -82,6 +82,27 @@ bool SafeFile::Commit() {
   return mGood;
 }
 
+PartialFile::PartialFile(std::string path) : mPath(std::move(path)) {
+  const int file = CreateBeside(mPath, mTemporary);
+  if (file < 0) {
+    mTemporary.clear();
+  } else {
+    close(file);
+  }
+}
+
+PartialFile::~PartialFile() {
+  if (!mTemporary.empty()) unlink(mTemporary.c_str());
+}
+
+bool PartialFile::Commit() const {
+  const int file = open(mTemporary.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return false;
+  const bool onDisk = fsync(file) == 0;
+  close(file);
+  return onDisk && std::rename(mTemporary.c_str(), mPath.c_str()) == 0;
+}
+
 int OpenPlainFile(const std::string& path, std::string& error) {
   // Without O_NONBLOCK a pipe would wait for somebody who writes into it.
   const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);

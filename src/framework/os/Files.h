@@ -26,8 +26,24 @@ class SafeFile {
   bool mGood = false;
 };
 
-// Opens a plain file for reading. Folders, pipes and devices are refused, since they have no content
-// or no end: -1, with a sentence that says why.
+// For a file that a library writes by its name: it gets an unused name beside `path`. Commit moves
+// the finished file into place; without it that file goes and what was there before stays.
+class PartialFile {
+ public:
+  explicit PartialFile(std::string path);
+  ~PartialFile();
+  PartialFile(const PartialFile&) = delete;
+  PartialFile& operator=(const PartialFile&) = delete;
+
+  const std::string& Name() const { return mTemporary; }  // "" when the folder can't be written to
+  bool Commit() const;
+
+ private:
+  std::string mPath, mTemporary;
+};
+
+// Opens a plain file for reading. Folders, pipes and devices are refused, since they have no
+// content or no end: -1, with a sentence that says why.
 int OpenPlainFile(const std::string& path, std::string& error);
 
 bool WriteWholeFile(const std::string& path, std::string_view content);  // through SafeFile

@@ -1,12 +1,10 @@
 #include "framework/os/Files.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
-#include <csignal>
-
 #include "framework/os/Folders.h"
+#include "support/FullDisk.h"
 #include "support/ScratchFolder.h"
 
 namespace iplug {
@@ -44,23 +42,44 @@ TEST(Files, AWriteThatFailsIsReportedAndLeavesNothing) {
   const std::string path = folder / "large";
   ASSERT_TRUE(WriteWholeFile(path, "old"));
 
-  // A limit on file sizes stands for a full disk.
-  rlimit before{};
-  getrlimit(RLIMIT_FSIZE, &before);
-  const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-  const rlimit tight{1000, before.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &tight);
-  const bool written = WriteWholeFile(path, std::string(5000, 'x'));
-  setrlimit(RLIMIT_FSIZE, &before);
-  std::signal(SIGXFSZ, oldHandler);
-
-  EXPECT_FALSE(written);
+  {
+    const FullDisk disk(1000);
+    EXPECT_FALSE(WriteWholeFile(path, std::string(5000, 'x')));
+  }
   std::string content;
   EXPECT_TRUE(ReadWholeFile(path, content));
   EXPECT_EQ(content, "old");
   EXPECT_EQ(FilesIn(folder.Path()), 1);
   EXPECT_FALSE(WriteWholeFile(folder / "missing/file", "x"));
   EXPECT_FALSE(ReadWholeFile(folder.Path(), content));
+}
+
+TEST(Files, AFileIsMovedIntoPlaceWhenItIsFinished) {
+  const ScratchFolder folder;
+  const std::string path = folder / "song.wav";
+  ASSERT_TRUE(WriteWholeFile(path, "old"));
+  std::string content;
+  {
+    const PartialFile abandoned(path);
+    ASSERT_TRUE(WriteWholeFile(abandoned.Name(), "half"));
+  }
+  EXPECT_TRUE(ReadWholeFile(path, content));
+  EXPECT_EQ(content, "old");
+  const PartialFile finished(path);
+  ASSERT_TRUE(WriteWholeFile(finished.Name(), "new"));
+  EXPECT_TRUE(finished.Commit());
+  EXPECT_TRUE(ReadWholeFile(path, content));
+  EXPECT_EQ(content, "new");
+  EXPECT_EQ(FilesIn(folder.Path()), 1);
+  EXPECT_FALSE(PartialFile(folder / "missing/song.wav").Commit());
+}
+
+TEST(Files, OnlyPlainFilesAreRead) {
+  const ScratchFolder folder;
+  ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+  std::string content;
+  EXPECT_FALSE(ReadWholeFile(folder / "pipe", content)) << "nobody will ever write into it";
+  EXPECT_FALSE(ReadWholeFile("/dev/zero", content));
 }
 
 TEST(Files, AMoveReplacesTheTargetAlsoOnAnotherVolume) {
