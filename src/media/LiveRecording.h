@@ -15,7 +15,11 @@ struct LiveRecording {
   std::atomic<bool> armed{false};
   std::atomic<size_t> written{0};
   std::mutex lock;             // of the buffer
-  std::vector<float> samples;  // kSamples while a recording is armed
+  std::vector<float> samples;  // kSamples from the start of a recording until it is saved
+  bool saveFailed = false;     // the user decides what becomes of it; UI thread
+
+  // Ended by itself, because the buffer was full. UI thread.
+  bool IsFull() const { return !armed && !samples.empty() && !saveFailed; }
 };
 
 }  // namespace zarvine

@@ -1,10 +1,13 @@
 #include "media/MediaPaths.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <array>
 #include <filesystem>
 #include <vector>
 
+#include "framework/os/Files.h"
 #include "framework/os/Text.h"
 
 namespace zarvine {
@@ -17,6 +20,9 @@ constexpr std::string_view kBlanks = " \t\r\n", kSlashes = "/\\", kAddress = "fi
 
 constexpr std::array<std::string_view, 7> kVideoExtensions = {".mp4", ".mov", ".m4v", ".webm",
                                                               ".avi", ".3gp", ".3g2"};
+
+constexpr std::array<std::string_view, 8> kImageExtensions = {".jpeg", ".jpg",  ".jpe",  ".jfif",
+                                                              ".png",  ".heif", ".heic", ".svg"};
 
 // Folders of samples, in lower case. What follows them in a path holds on every computer.
 constexpr std::array<std::string_view, 6> kKnownFolders = {
@@ -176,6 +182,22 @@ bool IsVideoFileName(std::string_view path) {
   const std::string extension = iplug::ToLowerAscii(path.substr(dot));
   return std::find(kVideoExtensions.begin(), kVideoExtensions.end(), extension) !=
          kVideoExtensions.end();
+}
+
+bool IsImageFile(const std::string& path) {
+  const std::string extension = iplug::ToLowerAscii(fs::path(path).extension().string());
+  if (std::find(kImageExtensions.begin(), kImageExtensions.end(), extension) !=
+      kImageExtensions.end()) {
+    return true;
+  }
+  std::string error;
+  const int file = iplug::OpenPlainFile(path, error);
+  if (file < 0) return false;
+  char start[3];
+  const bool isJpeg = read(file, start, sizeof start) == sizeof start &&
+                      std::string_view(start, sizeof start) == "\xFF\xD8\xFF";
+  close(file);
+  return isJpeg;
 }
 
 std::string FindMediaFile(std::string_view storedPath, const SampleFolders& folders) {

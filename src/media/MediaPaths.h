@@ -13,6 +13,9 @@ std::string NormalizeDroppedPath(std::string_view text);
 
 bool IsVideoFileName(std::string_view path);  // by its extension
 
+// A picture that can become a sample: by its extension, or a JPEG under another name.
+bool IsImageFile(const std::string& path);
+
 // The file of a stored path. When it isn't there, as after a move to another computer, the sample
 // folders are searched for it: first at the same place below them, then anywhere by its name. The
 // normalised path when that fails too. Any thread but the audio thread.

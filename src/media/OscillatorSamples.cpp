@@ -2,6 +2,7 @@
 #include <numeric>
 
 #include "media/AudioFileDecoder.h"
+#include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
 #include "media/WaveformPeaks.h"
 #include "plugin/Zarvine.h"
@@ -39,6 +40,17 @@ LoadedSample Zarvine::ReadOscillatorSample(const std::string& path) const {
   loaded.media.samplePath = ResolveMediaPath(path);
   loaded.sample = ReadSample(loaded.media.samplePath);
   loaded.media.sampleMissing = !loaded.sample;
+  if (!loaded.sample) return loaded;
+  const VideoSource video = FindVideoSource(loaded.media.samplePath, sampleFolders);
+  if (!video.path.empty()) {
+    loaded.media.videoPath = video.path;
+    loaded.media.videoTrimStart = video.start;
+    loaded.media.videoTrimEnd = video.end;
+    return loaded;
+  }
+  const ImageSource image = FindImageSource(loaded.media.samplePath, sampleFolders);
+  loaded.media.imagePath = image.path;
+  if (!image.path.empty()) loaded.media.imageSettings = image.settings;
   return loaded;
 }
 

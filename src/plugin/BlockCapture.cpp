@@ -80,7 +80,7 @@ void Zarvine::CapturePosition() {
 void Zarvine::RecordOutput() {
   if (!recording.armed || !block.master[0]) return;
   std::unique_lock lock(recording.lock, std::try_to_lock);
-  if (!lock.owns_lock()) return;
+  if (!lock.owns_lock() || !recording.armed) return;  // it may have ended in between
   const bool vocodes =
       std::any_of(block.oscillators.begin(), block.oscillators.end(), [&](const auto& played) {
         return engines[size_t(&played - block.oscillators.data())].params.IsOn(kSlotVocoder);

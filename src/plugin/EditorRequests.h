@@ -21,6 +21,9 @@ class EditorRequests {
   void Ask(uint32_t requests) { mMask.fetch_or(requests, std::memory_order_release); }
   uint32_t TakeAll() { return mMask.exchange(0, std::memory_order_acquire); }
 
+  // The oscillator whose video or picture the video overlay is to show next; -1 none.
+  std::atomic<int> pendingVideoOscillator{-1};
+
  private:
   std::atomic<uint32_t> mMask{0};
 };

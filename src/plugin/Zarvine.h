@@ -18,6 +18,7 @@
 #include "framework/graphics/Types.h"
 #include "media/ClipSamples.h"
 #include "media/LiveRecording.h"
+#include "media/MicTake.h"
 #include "media/OfflineRender.h"
 #include "media/OscillatorMedia.h"
 #include "persistence/History.h"
@@ -142,6 +143,10 @@ class Zarvine : public iplug::PluginBase {
   // ---- Recording into the arrangement: plugin/MicTakes.cpp
   void SetMicTrackArmed(bool armed);
   void SetSequencerRecording(bool on);
+  // The recorded takes, saved, as clips for the microphone's track: media/MicTakes.cpp. `message`
+  // changes when there is something to tell. UI thread, often.
+  std::vector<SeqItem> CollectMicTakes(std::string& message);
+  bool HasMicTakes() const { return micTakes.HasFrames() || !micTake.IsEmpty(); }
 
   // ---- Back to silence, back to the start: plugin/Panic.cpp, persistence/InitPreset.cpp
   void Panic();
@@ -206,6 +211,22 @@ class Zarvine : public iplug::PluginBase {
   void SetOscillatorSample(int oscillator, LoadedSample loaded);
   // Where a stored path leads on this computer. Any thread but the audio thread.
   std::string ResolveMediaPath(const std::string& path) const;
+
+  // ---- What the samples were made from: media/OscillatorVideo.cpp, media/OscillatorImage.cpp.
+  // LinkFiles.h finds the video or picture of any sample. UI thread; false: no such file.
+  bool SetOscillatorVideo(int oscillator, const std::string& path, double start, double end);
+  void ClearOscillatorVideo(int oscillator);
+  bool OscillatorHasVideo(int oscillator) const;  // any thread but the audio thread
+  void ShowOscillatorVideo(int oscillator);       // or its picture
+  bool WriteImageLink(int oscillator, const std::string& path, const ImageSampleSettings* settings);
+  void ClearOscillatorImage(int oscillator);
+
+  // ---- Sounds out: media/SampleExport.cpp. UI thread; the dialogs are false when none opened
+  bool WriteOscillatorSampleWav(int oscillator, const std::string& path);
+  bool ExportOscillatorSampleDialog(int oscillator);
+  bool ExportSampleFileDialog(const std::string& path);    // copies the file
+  bool ExportSampledVideoDialog(const std::string& path);  // moves the file, a temporary one
+  void RecordLiveOutput();  // starts, or ends and saves: media/LiveRecording.cpp
 
   // ---- State, settings and folders: persistence/
   bool SerializeState(iplug::ByteChunk& chunk) override;
@@ -281,6 +302,7 @@ class Zarvine : public iplug::PluginBase {
   std::atomic<uint64_t> projectRevision{1};
   Transport transport;
   MicTakes micTakes;
+  MicTake micTake;
   ClipSamples clipSamples{sampleFolders};
   RecordedMidi recordedMidi;
   Metronome metronome;
@@ -317,6 +339,10 @@ class Zarvine : public iplug::PluginBase {
   void EndLetter(int letter);
   void ShowKeys(int low, int high);
   void ResetRate();  // Reset.cpp
+  // media/LiveRecording.cpp
+  void SaveRecording();
+  void FreeRecording();
+  void SaveMicTake(std::vector<SeqItem>& clips, std::string& message);  // media/MicTakes.cpp
   // persistence/InitPreset.cpp
   void NameMacros();
   void ApplyDefault(int param);

@@ -4,13 +4,15 @@
 #include <limits>
 #include <map>
 
-#include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
+#include "media/AudioFileDecoder.h"
 #include "plugin/arrangement/ProjectLimits.h"
 
 using Fields = ScriptFields;
 using iplug::IMidiMsg;
 using zarvine::AutomationLane;
+using zarvine::DecodeAudioFile;
+using zarvine::DecodedAudio;
 using zarvine::ProjectSnapshot;
 using zarvine::SeqItem;
 using zarvine::Zarvine;
@@ -61,6 +63,24 @@ void Parameter(Fields& fields, RenderScript& script, bool normalised) {
   const int64_t at = OptionalAt(fields);
   script.events.push_back([=](TestHost& host, Zarvine& synth) {
     host.Automate(param, normalised ? value : synth.GetParam(param)->Normalize(value), at);
+  });
+}
+
+// Tells why a sound can't be read.
+[[noreturn]] void FailToRead(const ScriptFile& file) {
+  DecodedAudio audio;
+  std::string error;
+  DecodeAudioFile(file.path, audio, &error);
+  throw ScriptError{file.line, "no readable sound: " + file.path + ". " + error};
+}
+
+void Sample(Fields& fields, RenderScript& script) {
+  const int oscillator = int(fields.Whole("the oscillator", 0, zarvine::kOscillators - 1));
+  const ScriptFile file = fields.File();
+  script.events.push_back([=](TestHost& host, Zarvine& synth) {
+    if (!synth.LoadOscillatorSample(oscillator, file.path)) FailToRead(file);
+    const int waveform = zarvine::ParamIndex::Block(oscillator, zarvine::kSlotWaveform);
+    host.Automate(waveform, synth.GetParam(waveform)->Normalize(zarvine::kWaveSample));
   });
 }
 
@@ -170,22 +190,18 @@ void FitLength(ProjectSnapshot& project) {
 }
 
 Sound ReadInput(const ScriptFile& file, double rate) {
-  const auto fail = [&](const std::string& text) {
-    throw ScriptError{file.line, text + ": " + file.path};
-  };
-  iplug::WavReader reader(file.path);
-  if (!reader.Ok()) fail("no readable WAV file");
-  if (reader.Rate() != rate) {
-    fail("its rate of " + std::to_string(reader.Rate()) + " is not the script's");
+  DecodedAudio audio;
+  if (!DecodeAudioFile(file.path, audio)) FailToRead(file);
+  if (audio.sampleRate != rate) {
+    throw ScriptError{file.line, "its rate of " + std::to_string(int(audio.sampleRate)) +
+                                     " is not the script's: " + file.path};
   }
-  const size_t channels = size_t(reader.Channels());
-  std::vector<float> samples(reader.Frames() * channels);
-  samples.resize(reader.ReadFloat(samples.data(), reader.Frames()) * channels);
+  const size_t channels = size_t(audio.channels);
   Sound sound;
   for (size_t c = 0; c < 2; ++c) {
-    auto& channel = sound.channels.emplace_back(samples.size() / channels);
+    auto& channel = sound.channels.emplace_back(size_t(audio.Frames()));
     const size_t source = std::min(c, channels - 1);  // mono feeds both sides
-    for (size_t i = 0; i < channel.size(); ++i) channel[i] = samples[i * channels + source];
+    for (size_t i = 0; i < channel.size(); ++i) channel[i] = audio.samples[i * channels + source];
   }
   return sound;
 }
@@ -207,6 +223,7 @@ const std::map<std::string_view, Command>& Commands() {
       {"tempo", Tempo},
       {"param", [](Fields& f, RenderScript& s) { Parameter(f, s, false); }},
       {"normalized", [](Fields& f, RenderScript& s) { Parameter(f, s, true); }},
+      {"sample", Sample},
       {"midi", Midi},
       {"note", Note},
       {"score", Score},
@@ -249,9 +266,7 @@ void Prepare(const RenderScript& script, TestHost& host, Zarvine& synth, Project
   }
   if (!script.input.path.empty()) host.Input(ReadInput(script.input, script.rate));
   for (const ScriptFile& clip : script.clips) {
-    if (!synth.GetClipSample(clip.path)) {
-      throw ScriptError{clip.line, "no readable WAV file: " + clip.path};
-    }
+    if (!synth.GetClipSample(clip.path)) FailToRead(clip);
   }
   for (const auto& add : script.arrangement) add(project);
   if (!script.arrangement.empty()) {

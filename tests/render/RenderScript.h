@@ -30,10 +30,11 @@ struct RenderScript {
 //   channels master | all           what `out` holds: the first 2 channels (default) or all 20
 //   out FILE                        WAV of 32-bit floats
 //   load FILE, save FILE            saved state: restored first, written after the last frame
-//   input FILE                      WAV of the same rate for the main input, then silence
+//   input FILE                      sound of the same rate for the main input, then silence
 //   tempo BPM [at FRAME]            what the host reports; without it the host tells no time
 //   param INDEX VALUE [at FRAME]    in the parameter's own unit
 //   normalized INDEX VALUE [at FRAME]    as 0..1
+//   sample OSC FILE                 a sound for oscillator 0 to 7, which then plays it
 //   midi FRAME STATUS DATA1 [DATA2]      any channel message, decimal or 0x
 //   note FRAME KEY VELOCITY LENGTH       on channel 1, ends LENGTH frames later
 //
@@ -42,13 +43,13 @@ struct RenderScript {
 //   score TRACK BEAT LENGTH KEY VELOCITY
 //   automate TRACK TARGET BEAT VALUE     a point, 0..1, for parameter TARGET; -4 is pitch bend, -5
 //                                        the modulation wheel
-//   clip BEAT LENGTH FILE                a WAV on the first audio track after "MIC SC"
+//   clip BEAT LENGTH FILE                a sound on the first audio track after "MIC SC"
 //   loop FROM TO
 //   play [BEAT] [at FRAME], stop [at FRAME]
 //
-// The order of lines matters only among events of one frame, where note ends come first. Without
-// `at` a command holds before the first block, with it from the start of the block that contains
-// the frame. MIDI sounds at its own frame.
+// Sounds are files of any usual format, videos too. The order of lines matters only among events of
+// one frame, where note ends come first. Without `at` a command holds before the first block, with
+// it from the start of the block that contains the frame. MIDI sounds at its own frame.
 RenderScript ReadScript(std::istream& text);
 
 // One of these lines in another script; false: there is none of this name.

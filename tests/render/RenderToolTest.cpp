@@ -80,7 +80,11 @@ TEST_F(RenderTool, NamesTheLineOfAFaultBeforeItRenders) {
   const std::array<const char*, 2> faults[] = {
       {"score 9 0 1 60 100", "the track must lie within 0 and 8: 9"},
       {"automate 0 10 600 1", "the beat must lie within 0 and 512"},
-      {"clip 0 4 missing.wav", "no readable WAV file: missing.wav"},
+      {"clip 0 4 missing.wav", "no readable sound: missing.wav. There is no such file."},
+      {"clip 0 4 .", "no readable sound: .. It is a folder."},
+      {"sample 1 /dev/zero", "no readable sound: /dev/zero. It is no plain file."},
+      {"sample 1 script",
+       "no readable sound: script. It holds no sound or video that can be read."},
       {"fly 3", "unknown command: fly"},
       {"note 0 60 100", "the length is missing"},
       {"note 0 60 loud 10", "the velocity is no whole number: loud"},
@@ -91,7 +95,7 @@ TEST_F(RenderTool, NamesTheLineOfAFaultBeforeItRenders) {
       {"tempo 120x", "the tempo is no number: 120x"},
       {"block 256 512", "more than block takes"},
       {"load missing", "no readable state: missing"},
-      {"input missing.wav", "no readable WAV file: missing.wav"},
+      {"input missing.wav", "no readable sound: missing.wav. There is no such file."},
       {"out missing/sound.wav", "can't be written: missing/sound.wav"},
   };
   for (const auto& [line, message] : faults) {

@@ -23,6 +23,7 @@ void Zarvine::OnUIClose() {
 
 void Zarvine::OnIdle() {
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
+  if (recording.IsFull()) SaveRecording();
   ServeRequests(requests.TakeAll());
   ShowAutomatedParams();
   if (editor.keyboard) editor.keyboard->UpdateLitKeys();

@@ -1,0 +1,76 @@
+// Records what the instrument plays into files.
+#include <ctime>
+#include <filesystem>
+
+#include "framework/graphics/IGraphics.h"
+#include "media/WavExport.h"
+#include "plugin/Zarvine.h"
+#include "ui/shell/RedrawControls.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr double kLevel = 0.98;  // of the loudest sample, against full scale
+
+// A name by the time of day that no recording has yet.
+std::string NewRecordingPath(const std::string& folder) {
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  localtime_r(&now, &local);
+  char name[64];
+  std::strftime(name, sizeof name, "/record_%Y%m%d_%H%M%S", &local);
+  std::string path = folder + name + ".wav";
+  std::error_code error;
+  for (int i = 2; std::filesystem::exists(path, error); ++i) {
+    path = folder + name + "_" + std::to_string(i) + ".wav";
+  }
+  return path;
+}
+
+}  // namespace
+
+void Zarvine::RecordLiveOutput() {
+  const bool ends = recording.armed.exchange(false) || !recording.samples.empty();
+  if (ends) {
+    SaveRecording();
+  } else {
+    const std::lock_guard lock(recording.lock);
+    recording.written = 0;
+    recording.samples.assign(LiveRecording::kSamples, 0.0f);
+    recording.armed = true;
+  }
+  RedrawAll(*this);
+}
+
+void Zarvine::SaveRecording() {
+  // The audio thread may just be writing its last block; nothing else ever does.
+  { const std::lock_guard lock(recording.lock); }
+  const size_t count = std::min(recording.written.load(), recording.samples.size());
+  const std::span<const float> sound(recording.samples.data(), count);
+  const int rate = GetSampleRate() > 0 ? int(GetSampleRate()) : 44100;
+  std::error_code error;
+  std::filesystem::create_directories(sampleFolders.recorded, error);
+  const float peak = PeakLevel(sound);
+  recording.saveFailed = count > 0 && !WriteWav16(NewRecordingPath(sampleFolders.recorded), sound,
+                                                  2, rate, peak > 0 ? kLevel / peak : 1);
+  if (!recording.saveFailed) {
+    FreeRecording();
+  } else if (GetUI()) {
+    GetUI()->ShowMessageBox(
+        "The recording could not be saved. Check available disk space and folder permissions. Try "
+        "again?",
+        "Save Recording", iplug::igraphics::kYesNo, [this](int result) {
+          result == iplug::igraphics::kResultYes ? SaveRecording() : FreeRecording();
+        });
+  }
+}
+
+void Zarvine::FreeRecording() {
+  std::vector<float> freed;
+  const std::lock_guard lock(recording.lock);
+  recording.samples.swap(freed);
+  recording.saveFailed = false;
+}
+
+}  // namespace zarvine

@@ -1,0 +1,63 @@
+// Pictures that samples were made from.
+#include <filesystem>
+
+#include "framework/os/Files.h"
+#include "media/LinkFiles.h"
+#include "media/MediaPaths.h"
+#include "plugin/Zarvine.h"
+#include "ui/shell/RedrawControls.h"
+
+namespace zarvine {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The picture's place in `folder`, where it is copied unless it lies there already; "" on failure.
+std::string KeepImage(const std::string& path, const std::string& folder) {
+  std::error_code error;
+  fs::create_directories(folder, error);
+  if (error) return "";
+  const fs::path image(path);
+  if (fs::weakly_canonical(image.parent_path(), error) == fs::weakly_canonical(folder, error)) {
+    return path;
+  }
+  const std::string extension = image.extension();
+  std::string copy = folder + "/" + image.stem().string();
+  for (int i = 1; fs::exists(copy + extension, error); ++i) {
+    copy = folder + "/" + image.stem().string() + "_" + std::to_string(i);
+  }
+  return iplug::CopyReplacing(path, copy + extension) ? copy + extension : "";
+}
+
+}  // namespace
+
+bool Zarvine::WriteImageLink(int oscillator, const std::string& path,
+                             const ImageSampleSettings* settings) {
+  if (oscillator < 0 || oscillator >= kOscillators) return false;
+  std::string image = NormalizeDroppedPath(path);
+  std::error_code error;
+  if (!fs::is_regular_file(image, error) || !IsImageFile(image)) return false;
+  image = KeepImage(image, sampleFolders.importedSamples + "/Images");
+  if (image.empty()) return false;
+  OscillatorMediaSlot& slot = media[size_t(oscillator)];
+  slot.Update([&](OscillatorMedia& changed) {
+    changed.imagePath = image;
+    changed.imageSettings.reset();
+    if (settings) changed.imageSettings = *settings;
+  });
+  const std::string sample = slot.Get()->samplePath;
+  if (!sample.empty()) zarvine::WriteImageLink(sample, image, settings);
+  RedrawAll(*this);
+  return true;
+}
+
+void Zarvine::ClearOscillatorImage(int oscillator) {
+  if (oscillator < 0 || oscillator >= kOscillators) return;
+  media[size_t(oscillator)].Update([](OscillatorMedia& changed) {
+    changed.imagePath.clear();
+    changed.imageSettings.reset();
+  });
+}
+
+}  // namespace zarvine

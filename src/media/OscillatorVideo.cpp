@@ -1,0 +1,59 @@
+// Videos that samples were made from.
+#include <algorithm>
+#include <filesystem>
+
+#include "media/LinkFiles.h"
+#include "media/MediaPaths.h"
+#include "plugin/Zarvine.h"
+#include "ui/shell/RedrawControls.h"
+
+namespace zarvine {
+
+bool Zarvine::SetOscillatorVideo(int oscillator, const std::string& path, double start,
+                                 double end) {
+  if (oscillator < 0 || oscillator >= kOscillators) return false;
+  VideoSource video{NormalizeDroppedPath(path), std::clamp(start, 0.0, 1.0),
+                    std::clamp(end, 0.0, 1.0)};
+  std::error_code error;
+  if (!IsVideoFileName(video.path) || !std::filesystem::is_regular_file(video.path, error)) {
+    return false;
+  }
+  if (video.start >= video.end) video.end = 1;
+  OscillatorMediaSlot& slot = media[size_t(oscillator)];
+  slot.Update([&](OscillatorMedia& changed) {
+    changed.videoPath = video.path;
+    changed.videoTrimStart = video.start;
+    changed.videoTrimEnd = video.end;
+  });
+  // Without the link the video belongs to the sample only as long as it is loaded.
+  const std::string sample = slot.Get()->samplePath;
+  if (!sample.empty()) WriteVideoLink(sample, video);
+  ShowOscillatorVideo(oscillator);
+  RedrawAll(*this);
+  return true;
+}
+
+void Zarvine::ClearOscillatorVideo(int oscillator) {
+  if (oscillator < 0 || oscillator >= kOscillators) return;
+  media[size_t(oscillator)].Update([](OscillatorMedia& changed) {
+    changed.videoPath.clear();
+    changed.videoTrimStart = 0;
+    changed.videoTrimEnd = 1;
+  });
+  requests.pendingVideoOscillator.compare_exchange_strong(oscillator, -1);
+}
+
+bool Zarvine::OscillatorHasVideo(int oscillator) const {
+  return oscillator >= 0 && oscillator < kOscillators &&
+         IsVideoFileName(media[size_t(oscillator)].Get()->videoPath);
+}
+
+void Zarvine::ShowOscillatorVideo(int oscillator) {
+  if (oscillator < 0 || oscillator >= kOscillators) return;
+  const std::string image = media[size_t(oscillator)].Get()->imagePath;
+  if (OscillatorHasVideo(oscillator) || (!image.empty() && IsImageFile(image))) {
+    requests.pendingVideoOscillator = oscillator;
+  }
+}
+
+}  // namespace zarvine

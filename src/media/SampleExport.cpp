@@ -1,0 +1,92 @@
+// Saves samples out of the instrument.
+#include <filesystem>
+
+#include "framework/graphics/IGraphics.h"
+#include "framework/os/Files.h"
+#include "media/WavExport.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace fs = std::filesystem;
+using iplug::igraphics::FilePrompt;
+
+namespace {
+
+constexpr char kExportSample[] = "Export Sample";
+constexpr char kNotSaved[] =
+    "The sample could not be saved. Check available disk space and folder permissions.";
+
+std::string StemOf(const std::string& path, const std::string& otherwise) {
+  const std::string stem = fs::path(path).stem();
+  return stem.empty() ? otherwise : stem;
+}
+
+// Nothing happens to a file that is copied onto itself.
+bool CopyFile(const std::string& from, const std::string& to) {
+  std::error_code error;
+  return fs::equivalent(from, to, error) || iplug::CopyReplacing(from, to);
+}
+
+}  // namespace
+
+bool Zarvine::WriteOscillatorSampleWav(int oscillator, const std::string& path) {
+  if (oscillator < 0 || oscillator >= kOscillators || path.empty()) return false;
+  const auto sample = engines[size_t(oscillator)].sample.Get();
+  if (!sample || sample->Frames() == 0) return false;
+  const int rate = int(sample->sampleRate);
+  const float peak = PeakLevel(sample->data);
+  return WriteWav16(path, sample->data, 1, rate > 0 ? rate : 44100, peak > 1 ? 1.0 / peak : 1.0);
+}
+
+bool Zarvine::ExportOscillatorSampleDialog(int oscillator) {
+  if (oscillator < 0 || oscillator >= kOscillators || !GetUI()) return false;
+  const auto sample = engines[size_t(oscillator)].sample.Get();
+  if (!sample || sample->Frames() == 0) {
+    GetUI()->ShowMessageBox("No sample is loaded in this oscillator to export.", kExportSample);
+    return false;
+  }
+  const std::string name = StemOf(media[size_t(oscillator)].Get()->samplePath,
+                                  "OSC_" + std::to_string(oscillator + 1) + "_Sample");
+  GetUI()->PromptForFile(name, sampleFolders.recorded, FilePrompt::Save, "wav",
+                         [=, this](const std::string& path) {
+                           if (path.empty() || WriteOscillatorSampleWav(oscillator, path)) return;
+                           GetUI()->ShowMessageBox(kNotSaved, kExportSample);
+                         });
+  return true;
+}
+
+bool Zarvine::ExportSampleFileDialog(const std::string& path) {
+  std::error_code error;
+  if (!GetUI() || !fs::is_regular_file(path, error)) return false;
+  const std::string extension = fs::path(path).extension();
+  GetUI()->PromptForFile(StemOf(path, "Sample"), sampleFolders.recorded, FilePrompt::Save,
+                         extension.size() > 1 ? extension.substr(1) : "wav",
+                         [=, this](const std::string& copy) {
+                           if (copy.empty() || CopyFile(path, copy)) return;
+                           GetUI()->ShowMessageBox(kNotSaved, kExportSample);
+                         });
+  return true;
+}
+
+bool Zarvine::ExportSampledVideoDialog(const std::string& path) {
+  std::error_code error;
+  if (!GetUI() || !fs::is_regular_file(path, error)) return false;
+  GetUI()->PromptForFile(
+      StemOf(path, "sampled_video"), sampleFolders.recorded, FilePrompt::Save, "mp4",
+      [=, this](const std::string& copy) {
+        if (copy.empty() || CopyFile(path, copy)) {
+          std::error_code ignored;
+          if (copy.empty() || !fs::equivalent(path, copy, ignored)) fs::remove(path, ignored);
+        } else {
+          GetUI()->ShowMessageBox(
+              "The video could not be saved. Check available disk space and folder permissions. It "
+              "is still here: " +
+                  path,
+              "Export Video");
+        }
+      });
+  return true;
+}
+
+}  // namespace zarvine
