@@ -3,6 +3,8 @@
 #include <cctype>
 #include <stdexcept>
 
+#include "support/TestDrop.h"
+
 using namespace iplug::igraphics;
 
 TestEditor::TestEditor(iplug::PluginBase& plugin, float screenScale)
@@ -75,13 +77,8 @@ void TestEditor::Type(const std::string& text) {
 }
 
 void TestEditor::DropFiles(const std::vector<std::string>& paths, Point at) {
-  struct Files : DropOffer {
-    std::string list;
-    std::optional<std::string> Get(const std::string& format) const override {
-      return format == "files" ? std::optional(list) : std::nullopt;
-    }
-  } offer;
-  for (const std::string& path : paths) offer.list += path + "\n";
+  TestDrop offer;
+  for (const std::string& path : paths) offer.formats["files"] += path + "\n";
   DropTarget& target = Graphics().GetDropTarget();
   target.DragEnter();
   target.Drop(offer, at.x, at.y);

@@ -8,6 +8,7 @@
 
 #include "framework/core/Clock.h"
 #include "framework/core/UiLoop.h"
+#include "framework/graphics/FileDropTarget.h"
 
 namespace iplug::igraphics {
 
@@ -19,33 +20,6 @@ void* NextDrawContext() {
   static uintptr_t opened = 0;
   return reinterpret_cast<void*>(++opened);
 }
-
-// Files only: they go to the context's drop function or to the control beneath.
-class FileDropTarget : public DropTarget {
- public:
-  explicit FileDropTarget(IGraphics& graphics) : mGraphics(graphics) {}
-  void DragEnter() override { Show(true); }
-  void DragLeave() override { Show(false); }
-  void Drop(const DropOffer& offer, float x, float y) override {
-    Show(false);
-    const std::string files = offer.Get("files").value_or("");
-    std::vector<std::string> paths;
-    for (size_t start = 0; start < files.size();) {
-      const size_t end = std::min(files.find('\n', start), files.size());
-      if (end > start) paths.push_back(files.substr(start, end - start));
-      start = end + 1;
-    }
-    if (!paths.empty()) mGraphics.OnDrop(paths, x, y);
-  }
-
- private:
-  void Show(bool dragging) {
-    mGraphics.dragOverActive = dragging;
-    mGraphics.SetAllControlsDirty();
-  }
-
-  IGraphics& mGraphics;
-};
 
 MakeWindow& WindowMaker() {
   static MakeWindow make;

@@ -1,56 +1,15 @@
 #include "framework/os/Download.h"
 
 #include <gtest/gtest.h>
-#include <httplib.h>
-
-#include <chrono>
-#include <thread>
 
 #include "framework/core/Clock.h"
 #include "framework/core/UiLoop.h"
 #include "framework/os/WebAddress.h"
+#include "support/LocalServer.h"
 
 using namespace iplug;
 
 namespace {
-
-// A web server of this machine's own.
-class LocalServer {
- public:
-  LocalServer() {
-    mServer.Get("/picture", [](const httplib::Request&, httplib::Response& response) {
-      response.set_content(std::string(1000, 'x'), "image/png");
-    });
-    mServer.Get("/moved/once", [](const httplib::Request&, httplib::Response& response) {
-      response.set_redirect("../picture");
-    });
-    mServer.Get("/moved/away", [](const httplib::Request&, httplib::Response& response) {
-      response.set_redirect("file:///etc/passwd");
-    });
-    mServer.Get("/moved/around", [](const httplib::Request&, httplib::Response& response) {
-      response.set_redirect("/moved/around");
-    });
-    mServer.Get("/never", [this](const httplib::Request&, httplib::Response&) {
-      while (!mEnds) std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    });
-    mPort = mServer.bind_to_any_port("127.0.0.1");
-    mThread = std::thread([this] { mServer.listen_after_bind(); });
-  }
-  ~LocalServer() {
-    mEnds = true;
-    mServer.stop();
-    mThread.join();
-  }
-  std::string Url(const std::string& path) const {
-    return "http://localhost:" + std::to_string(mPort) + path;
-  }
-
- private:
-  httplib::Server mServer;
-  int mPort = 0;
-  std::atomic<bool> mEnds{false};
-  std::thread mThread;
-};
 
 // "" when it failed.
 std::string Fetch(const std::string& url, const DownloadLimits& limits = {}) {
@@ -71,7 +30,8 @@ std::string Fetch(const std::string& url, const DownloadLimits& limits = {}) {
 }  // namespace
 
 TEST(Download, BringsWhatTheAddressLeadsToWithinItsLimits) {
-  const LocalServer server;
+  LocalServer server;
+  server.Serve("/picture", std::string(1000, 'x'));
   EXPECT_EQ(Fetch(server.Url("/picture")), std::string(1000, 'x'));
   EXPECT_EQ(Fetch(server.Url("/moved/once")).size(), 1000u);
   EXPECT_EQ(Fetch(server.Url("/picture"), {.bytes = 1000}).size(), 1000u);

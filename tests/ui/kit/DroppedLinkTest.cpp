@@ -5,18 +5,11 @@
 #include <map>
 
 #include "framework/os/Text.h"
+#include "support/TestDrop.h"
 #include "support/UserFolder.h"
 
 namespace zarvine {
 namespace {
-
-struct Offer : iplug::igraphics::DropOffer {
-  std::optional<std::string> Get(const std::string& format) const override {
-    const auto found = formats.find(format);
-    return found == formats.end() ? std::nullopt : std::optional(found->second);
-  }
-  std::map<std::string, std::string> formats;
-};
 
 std::string Wide(const std::string& text) {
   const std::u16string wide = iplug::Utf8ToWide(text) + u'\0';
@@ -45,7 +38,7 @@ TEST(DroppedLink, FindsTheAddressInWhatBrowsersOffer) {
   };
   for (const auto& c : cases) {
     std::string url;
-    Offer offer;
+    TestDrop offer;
     offer.formats = c.formats;
     const bool found = ReadDroppedUrl(offer, url);
     EXPECT_EQ(found ? url : "", c.url);
