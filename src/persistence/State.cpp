@@ -7,6 +7,7 @@ namespace zarvine {
 bool Zarvine::SerializeState(iplug::ByteChunk& chunk) { return SerializeParams(chunk); }
 
 int Zarvine::UnserializeState(const iplug::ByteChunk& chunk, int position) {
+  offlineRender.Stop();  // it plays what is about to be replaced
   {
     // All at once: one after the other, parameters would restart notes and arpeggiators.
     std::lock_guard lock(engineMutex);

@@ -10,7 +10,9 @@ namespace zarvine {
 class EngineMutex {
  public:
   void lock() {
+    mWaiting.fetch_add(1, std::memory_order_relaxed);
     mMutex.lock();
+    mWaiting.fetch_sub(1, std::memory_order_relaxed);
     Enter();
   }
   bool try_lock() {
@@ -25,6 +27,8 @@ class EngineMutex {
   bool IsMine() const {
     return mOwner.load(std::memory_order_relaxed) == std::this_thread::get_id();
   }
+  // Somebody waits for it. Who takes it again and again should make room for them.
+  bool IsWanted() const { return mWaiting.load(std::memory_order_relaxed) > 0; }
 
  private:
   void Enter() {
@@ -32,6 +36,7 @@ class EngineMutex {
   }
 
   std::recursive_mutex mMutex;
+  std::atomic<int> mWaiting{0};
   int mDepth = 0;  // under the lock
   std::atomic<std::thread::id> mOwner{};
 };

@@ -20,6 +20,7 @@ BeatRange Range(double start, double end) {
 
 void Zarvine::SetSequencerPlaying(bool playing, double beat) {
   std::lock_guard lock(engineMutex);
+  if (offlineRender.IsActiveElsewhere()) return;  // the transport is the render's
   if (playing) {
     StartArrangement(FiniteBeat(beat), 0);
   } else {
@@ -38,6 +39,7 @@ void Zarvine::StartArrangement(double beat, int delay) {
 
 void Zarvine::QueueSequencerJump(double target, double quantum, double loopStart, double loopEnd) {
   std::lock_guard lock(engineMutex);
+  if (offlineRender.IsActiveElsewhere()) return;  // the transport is the render's
   const BeatRange loop = Range(loopStart, loopEnd);
   target = FiniteBeat(target);
   if (loop.IsEmpty()) target = WrapBeatIntoLoop(player.Schedule(), std::round(target));
@@ -51,6 +53,7 @@ void Zarvine::CancelSequencerJump() {
 
 void Zarvine::SetLoopFromPlayhead(bool arm, double firstEnd, double nextStart, double nextEnd) {
   std::lock_guard lock(engineMutex);
+  if (offlineRender.IsActiveElsewhere()) return;  // the transport is the render's
   player.PlayIntoLoop(FiniteBeat(firstEnd), arm ? Range(nextStart, nextEnd) : BeatRange{});
 }
 
@@ -63,6 +66,7 @@ void Zarvine::SetLoopRange(double start, double end) {
 
 void Zarvine::StartCountIn(double beat) {
   std::lock_guard lock(engineMutex);
+  if (offlineRender.IsActiveElsewhere()) return;  // the transport is the render's
   metronome.StartCountIn();
   transport.countInBeat = WrapBeatIntoLoop(player.Schedule(), FiniteBeat(beat));
   transport.countingIn = true;

@@ -228,6 +228,9 @@ class Zarvine : public iplug::PluginBase {
   bool ExportSampledVideoDialog(const std::string& path);  // moves the file, a temporary one
   void RecordLiveOutput();  // starts, or ends and saves: media/LiveRecording.cpp
 
+  // ---- Renders of the arrangement: media/OfflineRender.cpp. UI thread
+  bool StartOfflineRender(OfflineRenderJob job);  // false: one is under way, or none can be started
+
   // ---- State, settings and folders: persistence/
   bool SerializeState(iplug::ByteChunk& chunk) override;
   int UnserializeState(const iplug::ByteChunk& chunk, int position) override;
@@ -469,6 +472,8 @@ class Zarvine : public iplug::PluginBase {
   void EndMicTake() { micTakes.takeNumber = micTakes.takeNumber + 1; }
   // Metronome.cpp
   void RenderMetronome();
+
+  void RunOfflineRender(const OfflineRenderJob& job);  // media/OfflineRender.cpp, on its thread
 
   std::array<OscillatorState*, kOscillators> mOscillators{};  // for the voices of each other
   AudioBlock block;

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <functional>
+#include <system_error>
 #include <thread>
 #include <vector>
 
@@ -10,8 +11,12 @@ namespace iplug::igraphics {
 // A few threads that share the jobs of one painting with the caller and sleep in between.
 class PaintThreads {
  public:
-  explicit PaintThreads(int threads) {  // the caller is one of them
-    for (int i = 1; i < threads; ++i) mThreads.emplace_back([this] { Serve(); });
+  // The caller is one of them. Where the system refuses a thread, the others do its work.
+  explicit PaintThreads(int threads) {
+    try {
+      for (int i = 1; i < threads; ++i) mThreads.emplace_back([this] { Serve(); });
+    } catch (const std::system_error&) {
+    }
   }
   ~PaintThreads() {
     mStop = true;

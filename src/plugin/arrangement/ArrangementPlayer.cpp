@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace zarvine {
 
@@ -26,7 +27,9 @@ int64_t CeilFrame(double frame) {
 // ---- What plays
 
 void ArrangementPlayer::ExchangeSchedule(PlaybackSchedule& schedule) {
+  if (mLoopAside) std::swap(mSchedule.loop, *mLoopAside);
   if (KeepsLoop(schedule)) schedule.loop = schedule.RangeOf(mSchedule.loop);
+  if (mLoopAside) std::swap(schedule.loop, *mLoopAside);
   schedule.laneTrack = mSchedule.laneTrack;
   std::swap(mSchedule, schedule);
   mResync = true;
@@ -85,6 +88,10 @@ void ArrangementPlayer::QueueJump(double target, double quantum, BeatRange loop)
 }
 
 void ArrangementPlayer::SetLoop(BeatRange loop, double bar) {
+  if (mLoopAside) {
+    *mLoopAside = loop;
+    return;
+  }
   mJump.queued = false;
   mNextLoop = {};
   if (mPlaying && !loop.IsEmpty() && loop.end <= Position()) {
@@ -97,6 +104,17 @@ void ArrangementPlayer::SetLoop(BeatRange loop, double bar) {
 void ArrangementPlayer::PlayIntoLoop(double firstEnd, BeatRange next) {
   if (!next.IsEmpty()) mSchedule.loop = {Position(), firstEnd};
   mNextLoop = next;
+}
+
+void ArrangementPlayer::BeginStretch(BeatRange stretch) {
+  mJump.queued = false;
+  mNextLoop = {};
+  mLoopAside = std::exchange(mSchedule.loop, stretch);
+}
+
+void ArrangementPlayer::EndStretch() {
+  if (mLoopAside) mSchedule.loop = *mLoopAside;
+  mLoopAside.reset();
 }
 
 void ArrangementPlayer::MoveTo(double beat) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "plugin/arrangement/PlaybackSchedule.h"
@@ -57,6 +58,11 @@ class ArrangementPlayer {
   // Plays on to `firstEnd`, from there on `next`. An empty one: the present loop stays.
   void PlayIntoLoop(double firstEnd, BeatRange next);
 
+  // Plays a stretch on its own, for a render: until EndStretch it is the loop. Loops that others
+  // ask for meanwhile, and those of new schedules, hold from then on.
+  void BeginStretch(BeatRange stretch);
+  void EndStretch();
+
   bool IsPlaying() const { return mPlaying; }
   double Position() const;                         // beats; always inside the range that plays
   double BeatClock() const { return mBeatClock; }  // runs on through loops, begins anew at jumps
@@ -106,6 +112,7 @@ class ArrangementPlayer {
   double mBeatClock = 0;
   Jump mJump;
   BeatRange mNextLoop;
+  std::optional<BeatRange> mLoopAside;  // the loop after the stretch that plays on its own
 
   // The line: beat mLineBeat is played at its frame mLineStart, which may lie between two.
   double mLineBeat = 0, mLineStart = 0;

@@ -9,6 +9,7 @@ namespace zarvine {
 void Zarvine::OnUIOpen() { gEditorPlugin = this; }
 
 void Zarvine::OnUIClose() {
+  offlineRender.Stop();  // who waits for its end goes with the window
   Zarvine* self = this;
   gEditorPlugin.compare_exchange_strong(self, nullptr);
   waveforms.wantedOscillators = waveforms.wantedTracks = 0;

@@ -1,0 +1,235 @@
+// Renders the arrangement to files: sound alone, or a film of what sounds.
+#include "media/OfflineRender.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <system_error>
+
+#include "framework/core/Clock.h"
+#include "framework/media/WavFile.h"
+#include "framework/os/Files.h"
+#include "media/MediaPaths.h"
+#include "media/Mp4RenderEncoder.h"
+#include "media/RenderedStretch.h"
+#include "media/VideoSynthRender.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr int kLongSide = 1280, kShortestSide = 128;  // pixels of a film
+constexpr double kUsualAspect = 16.0 / 9;
+constexpr float kShareOfFrames = 0.98f;  // of a film's progress; the rest is for finishing the file
+
+// A file beside its target, so that no half one ever stands there.
+class PartialFile {
+ public:
+  PartialFile(const std::string& target, const char* extension)
+      : mTarget(target), mPath(target + ".partial-" + std::to_string(iplug::Now()) + extension) {}
+  ~PartialFile() { unlink(mPath.c_str()); }
+  PartialFile(const PartialFile&) = delete;
+  PartialFile& operator=(const PartialFile&) = delete;
+
+  const std::string& Path() const { return mPath; }
+  bool MoveToTarget() { return iplug::MoveReplacing(mPath, mTarget); }
+
+ private:
+  const std::string mTarget, mPath;
+};
+
+// Width and height for a window's width / height: the longer side is the usual one, both are even.
+std::pair<int, int> PictureSize(double aspect) {
+  if (!(aspect > 0)) aspect = kUsualAspect;
+  aspect = std::clamp(aspect, 0.1, 10.0);
+  const auto side = [](double share) {
+    return std::max(kShortestSide, int(kLongSide * std::min(share, 1.0)) / 2 * 2);
+  };
+  return {side(aspect), side(1 / aspect)};
+}
+
+// ---- Sound alone
+
+std::vector<int16_t> Normalise(const std::vector<float>& sound) {
+  double peak = 0;
+  for (const float sample : sound) peak = std::max(peak, std::abs(double(sample)));
+  if (peak == 0) peak = 1;
+  std::vector<int16_t> samples(sound.size());
+  std::transform(sound.begin(), sound.end(), samples.begin(),
+                 [&](float sample) { return int16_t(sample / peak * 32767); });
+  return samples;
+}
+
+bool RenderWav(RenderedStretch& stretch, const OfflineRenderJob& job, OfflineRender& state) {
+  std::vector<float> sound;
+  sound.reserve(size_t(stretch.Length()) * 2);
+  while (!stretch.AtEnd()) {
+    if (state.cancel) return false;
+    if (!stretch.RenderBlock(stretch.Length(), sound, [](int) {})) return false;
+    state.progress = stretch.Progress();
+    if (job.progress) job.progress(state.progress);
+  }
+  const std::vector<int16_t> samples = Normalise(sound);
+  PartialFile file(job.path, ".wav");
+  iplug::WavWriter writer(file.Path(), stretch.Rate(), 2, iplug::WavWriter::Format::Pcm16);
+  writer.Write(samples.data(), samples.size() / 2);
+  return writer.Close() && file.MoveToTarget();
+}
+
+// ---- A film
+
+// How far into its sample an oscillator is. Without a voice that tells, it is where notes start.
+double SamplePosition(ZarvineDSP& engine) {
+  const std::span<Voice> voices = engine.ActiveVoices();
+  const int lead = engine.sampleVoice;
+  const float playhead = engine.samplePlayhead;
+  if (lead >= 0 && lead < int(voices.size()) && voices[size_t(lead)].IsSounding() &&
+      playhead >= 0 && playhead <= 1) {
+    return playhead;
+  }
+  const auto next = std::find_if(voices.begin(), voices.end(),
+                                 [](const Voice& voice) { return voice.IsSounding(); });
+  engine.sampleVoice = next == voices.end() ? -1 : int(next - voices.begin());
+  engine.samplePlayhead = -1;
+  return engine.params[kSlotPhase] / 360;
+}
+
+PictureSources FindSources(Zarvine& synth) {
+  PictureSources sources;
+  for (int o = 0; o < kOscillators; ++o) {
+    OscillatorTileInfo& info = sources.oscillators[size_t(o)];
+    const auto value = [&](int slot) { return synth.ParamValue(ParamIndex::Block(o, slot)); };
+    info.active = value(kSlotOscOn) >= 0.5;
+    if (!info.active || int(value(kSlotWaveform)) != kWaveSample) continue;
+    const auto media = synth.media[size_t(o)].Get();
+    if (!IsVideoFileName(media->videoPath)) continue;
+    info.videoPath = media->videoPath;
+    info.trimStart = media->videoTrimStart;
+    info.trimEnd = media->videoTrimEnd;
+    info.position = SamplePosition(synth.engines[size_t(o)]);
+  }
+  if (synth.offlineRender.showsTracks) {
+    for (const auto& [track, name] : synth.ListAudioTracks()) sources.tracks.set(size_t(track));
+  }
+  return sources;
+}
+
+// Lends the engine the waveforms that it writes for the pictures.
+class LentWaveforms {
+ public:
+  LentWaveforms(Zarvine& synth, WaveformTapSet& waveforms) : mSynth(synth) { Lend(&waveforms); }
+  ~LentWaveforms() { Lend(nullptr); }
+
+ private:
+  void Lend(WaveformTapSet* waveforms) {
+    const std::lock_guard lock(mSynth.engineMutex);
+    mSynth.offlineRender.waveforms = waveforms;
+  }
+  Zarvine& mSynth;
+};
+
+bool RenderPictures(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob& job,
+                    VideoSynthRender& painter, Mp4RenderEncoder& encoder) {
+  OfflineRender& state = synth.offlineRender;
+  const LentWaveforms lent(synth, painter.waveforms);
+  const double framesPerPicture = double(stretch.Rate()) / Mp4RenderEncoder::kFrameRate;
+  ZarvineVideoMedia::Frame picture;
+  for (int64_t index = 0; !stretch.AtEnd(); ++index) {
+    const int64_t first = stretch.Position();
+    const int64_t end =
+        std::min<int64_t>(std::llrint(framesPerPicture * double(index + 1)), stretch.Length());
+    std::vector<float> sound;
+    sound.reserve(size_t(end - first) * 2);
+    PictureSources sources;
+    // What shows is the state after the picture's first frame of sound.
+    for (int64_t most = 1; stretch.Position() < end; most = end - stretch.Position()) {
+      const bool isFirst = stretch.Position() == first;
+      const auto look = [&](int frames) {
+        painter.PadSilence(frames);
+        if (isFirst) sources = FindSources(synth);
+      };
+      if (state.cancel || !stretch.RenderBlock(most, sound, look)) return false;
+    }
+    if (!painter.ComposeFrame(sources, picture, state.error) ||
+        !encoder.QueueAudioVideo(picture, index, std::move(sound), first)) {
+      return false;
+    }
+    state.progress = kShareOfFrames * stretch.Progress();
+    if (job.progress) job.progress(state.progress);
+  }
+  return true;
+}
+
+bool RenderMp4(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob& job) {
+  OfflineRender& state = synth.offlineRender;
+  PartialFile file(job.path, ".mp4");
+  const auto [width, height] = PictureSize(state.pictureAspect);
+  auto writer = ZarvineVideoMedia::CreateWriter(
+      file.Path(), width, height, Mp4RenderEncoder::kFrameRate, stretch.Rate(), 2, state.error);
+  if (!writer) return false;
+  const auto painter = std::make_unique<VideoSynthRender>(width, height, state.cancel);
+  Mp4RenderEncoder encoder(std::move(writer), state.cancel);
+  if (!RenderPictures(synth, stretch, job, *painter, encoder) || !encoder.Flush()) {
+    if (state.error.empty()) state.error = encoder.Error();
+    return false;
+  }
+  if (!file.MoveToTarget()) {
+    state.error = "The MP4 was encoded, but could not be saved to the selected destination.";
+    return false;
+  }
+  state.progress = 1;
+  if (job.progress) job.progress(1);
+  return true;
+}
+
+}  // namespace
+
+bool Zarvine::StartOfflineRender(OfflineRenderJob job) {
+  if (offlineRender.active) return false;
+  if (offlineRender.thread.joinable()) offlineRender.thread.join();
+  offlineRender.error.clear();
+  offlineRender.cancel = false;
+  offlineRender.progress = 0;
+  offlineRender.threadId = std::thread::id();  // until the thread knows its own, all are silent
+  {
+    const std::lock_guard lock(engineMutex);  // no block is under way
+    offlineRender.active = true;
+  }
+  const auto completion = job.completion;
+  try {
+    offlineRender.thread = std::thread([this, job = std::move(job)] { RunOfflineRender(job); });
+    return true;
+  } catch (const std::system_error&) {
+    offlineRender.active = false;
+    if (completion) completion(false);
+    return false;
+  }
+}
+
+void Zarvine::RunOfflineRender(const OfflineRenderJob& job) {
+  offlineRender.threadId = std::this_thread::get_id();
+  bool isDone = false;
+  try {
+    RenderedStretch stretch(*this, job.startBeat, job.endBeat);
+    try {
+      isDone =
+          job.withVideo ? RenderMp4(*this, stretch, job) : RenderWav(stretch, job, offlineRender);
+      if (!isDone && job.withVideo) {
+        std::printf("[Zarvine] Error: Offline render failed: %s\n", offlineRender.error.c_str());
+      }
+    } catch (const std::exception& exception) {  // while the engines are still this thread's
+      offlineRender.error = exception.what();
+      std::printf("[Zarvine] Error: Offline render exception: %s\n", exception.what());
+    }
+    std::fflush(stdout);
+  } catch (const std::exception& exception) {  // no memory to begin with
+    offlineRender.error = exception.what();
+    offlineRender.active = false;
+  }
+  if (job.completion) job.completion(isDone);
+}
+
+}  // namespace zarvine

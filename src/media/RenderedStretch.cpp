@@ -1,0 +1,63 @@
+#include "media/RenderedStretch.h"
+
+#include <chrono>
+#include <cmath>
+
+namespace zarvine {
+
+namespace {
+
+constexpr double kShortest = 0.001;      // beats
+constexpr double kRoundingError = 1e-4;  // frames; no reason for one more
+constexpr std::chrono::microseconds kPause{250};
+
+}  // namespace
+
+RenderedStretch::RenderedStretch(Zarvine& synth, float startBeat, float endBeat)
+    : mSynth(synth), mRate(synth.GetSampleRate() > 0 ? synth.GetSampleRate() : 44100) {
+  const size_t block = size_t(std::max(synth.GetBlockSize(), 1));
+  mLeft.resize(block);
+  mRight.resize(block);
+
+  const std::lock_guard lock(synth.engineMutex);
+  const double tempo = synth.project.tempo;
+  const double beats = std::max(double(endBeat - startBeat), kShortest);
+  mLength = std::max<int64_t>(1, int64_t(std::ceil(beats * 60 / tempo * mRate - kRoundingError)));
+  synth.offlineRender.tempo = tempo;
+  mWasPlaying = synth.transport.playing;
+  mBeatBefore = synth.transport.position;
+  synth.Panic();
+  synth.player.BeginStretch({startBeat, endBeat});
+  synth.SetSequencerPlaying(true, startBeat);
+}
+
+RenderedStretch::~RenderedStretch() {
+  const std::lock_guard lock(mSynth.engineMutex);
+  mSynth.Panic();
+  mSynth.player.EndStretch();
+  mSynth.SetSequencerPlaying(mWasPlaying, mBeatBefore);
+  mSynth.offlineRender.active = false;
+}
+
+// A lock that is taken again at once is never free for those who wait for it.
+void RenderedStretch::LetOthersIn() {
+  while (mSynth.engineMutex.IsWanted()) std::this_thread::sleep_for(kPause);
+}
+
+bool RenderedStretch::Play(int frames) {
+  if (mSynth.GetSampleRate() > 0 && mSynth.GetSampleRate() != mRate) return false;
+  double* outputs[2] = {mLeft.data(), mRight.data()};
+  mSynth.ProcessBlock(nullptr, outputs, frames);
+  mPosition += frames;
+  return true;
+}
+
+void RenderedStretch::Append(int frames, std::vector<float>& sound) {
+  for (size_t i = 0; i < size_t(frames); ++i) {
+    for (const double sample : {mLeft[i], mRight[i]}) {
+      sound.push_back(std::isfinite(sample) ? float(sample) : 0.0f);
+    }
+  }
+}
+
+}  // namespace zarvine

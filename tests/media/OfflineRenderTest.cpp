@@ -1,0 +1,259 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <filesystem>
+#include <future>
+
+#include "framework/media/AudioDecoder.h"
+#include "framework/media/WavFile.h"
+#include "media/RenderCommands.h"
+#include "media/VideoMedia.h"
+#include "plugin/Zarvine.h"
+#include "support/TestHost.h"
+#include "support/UserFolder.h"
+
+using namespace zarvine;
+
+namespace {
+
+struct WavContent {
+  int rate = 0;
+  std::vector<float> samples;  // interleaved stereo
+  int Peak() const {
+    float peak = 0;
+    for (float sample : samples) peak = std::max(peak, std::abs(sample));
+    return int(std::lround(peak * 32768));
+  }
+};
+
+class OfflineRenders : public testing::Test {
+ protected:
+  void AddNote(ProjectSnapshot& project, float start, float length = 0.5f) {
+    std::vector<SeqItem>& items = project.tracks[0].items;
+    if (items.empty()) items.emplace_back().length = 512;
+    items[0].notes.push_back({start, length, 69, 100});
+  }
+  bool Render(float start, float end, const std::string& path,
+              std::function<void(float)> progress = nullptr) {
+    std::promise<bool> result;
+    OfflineRenderJob job;
+    job.startBeat = start;
+    job.endBeat = end;
+    job.path = path;
+    job.withVideo = path.ends_with(".mp4");
+    job.progress = std::move(progress);
+    job.completion = [&](bool succeeded) { result.set_value(succeeded); };
+    EXPECT_TRUE(synth.StartOfflineRender(std::move(job)));
+    return result.get_future().get();
+  }
+  WavContent Read(const std::string& path) {
+    iplug::WavReader reader(path);
+    EXPECT_EQ(reader.Channels(), 2);
+    WavContent content{reader.Rate(), std::vector<float>(reader.Frames() * 2)};
+    reader.ReadFloat(content.samples.data(), reader.Frames());
+    return content;
+  }
+  int FilesLeft() {
+    int count = 0;
+    for ([[maybe_unused]] const auto& file : std::filesystem::directory_iterator(folder.Path())) {
+      ++count;
+    }
+    return count;
+  }
+
+  UserFolder user;
+  ScratchFolder folder;
+  TestHost host{iplug::Deliverable::Vst3, 44100, 256};
+  Zarvine& synth = host.Make<Zarvine>();
+};
+
+TEST_F(OfflineRenders, SoundIsAsLongAsItsBeatsAndAsLoudAsItGets) {
+  ProjectSnapshot project;
+  AddNote(project, 1);
+  synth.SubmitProject(project, 0);
+  const std::string path = folder / "song.wav";
+  ASSERT_TRUE(Render(0, 8, path));
+  const WavContent song = Read(path);
+  EXPECT_EQ(song.rate, 44100);
+  ASSERT_EQ(song.samples.size(), 2u * 176'400);
+  EXPECT_EQ(song.Peak(), 32767);
+  const auto first = std::find_if(song.samples.begin(), song.samples.end(),
+                                  [](float sample) { return sample != 0; });
+  EXPECT_NEAR(double(first - song.samples.begin()) / 2, 22050, 5);
+
+  ASSERT_TRUE(Render(3, 3, path));
+  EXPECT_EQ(Read(path).samples.size(), 2u * 23);
+  ASSERT_TRUE(Render(4, 8, path));
+  EXPECT_EQ(Read(path).Peak(), 0) << "silence stays silent";
+  EXPECT_EQ(FilesLeft(), 1);
+  EXPECT_FALSE(Render(0, 1, folder / "missing/song.wav"));
+}
+
+TEST_F(OfflineRenders, TheInstrumentIsAsBeforeButForWhatWasEdited) {
+  ProjectSnapshot project;
+  AddNote(project, 0);
+  project.loopStart = 2;
+  project.loopEnd = 6;
+  const uint64_t revision = synth.SubmitProject(project, 0);
+  synth.SetSequencerPlaying(false, 3);
+  bool isEdited = false;
+  const auto edit = [&](float) {
+    if (std::exchange(isEdited, true)) return;
+    ProjectSnapshot next = project;
+    AddNote(next, 5);
+    next.loopStart = 4;
+    // As from the window's thread.
+    std::thread([&] {
+      EXPECT_GT(synth.SubmitProject(next, revision), revision);
+      synth.SetSequencerPlaying(false, 0);
+      std::vector<double> silence(256, 1);
+      std::vector<double*> outputs(size_t(synth.ConnectedOutputs()), silence.data());
+      synth.ProcessBlock(nullptr, outputs.data(), 256);
+      EXPECT_EQ(silence[7], 0);
+    }).join();
+  };
+  ASSERT_TRUE(Render(0, 8, folder / "song.wav", edit));
+  const WavContent song = Read(folder / "song.wav");
+  const size_t sixthBeat = 5 * 22050 * 2;
+  EXPECT_GT(
+      *std::max_element(song.samples.begin() + sixthBeat, song.samples.begin() + sixthBeat + 10000),
+      0.1f);
+
+  EXPECT_FALSE(synth.offlineRender.active);
+  EXPECT_FALSE(synth.transport.playing);
+  EXPECT_EQ(synth.transport.position, 3);
+  EXPECT_EQ(synth.player.Schedule().loop, (BeatRange{4, 6}));
+  EXPECT_EQ(host.Render(2000).Peak(), 0);
+  synth.SetSequencerPlaying(true, 4.5);
+  EXPECT_GT(host.Render(22050).Peak(), 0.001) << "the edit plays on";
+}
+
+TEST_F(OfflineRenders, OnlyOneRunsAndACancelledOneLeavesNothing) {
+  for (const char* name : {"song.wav", "film.mp4"}) {
+    SCOPED_TRACE(name);
+    OfflineRenderJob job;
+    job.endBeat = 512;
+    job.path = folder / name;
+    job.withVideo = job.path.ends_with(".mp4");
+    std::promise<void> begun;
+    job.progress = [&, isFirst = true](float) mutable {
+      if (std::exchange(isFirst, false)) begun.set_value();
+    };
+    std::atomic<int> result{-1};
+    job.completion = [&](bool succeeded) { result = succeeded; };
+    ASSERT_TRUE(synth.StartOfflineRender(job));
+    begun.get_future().wait();
+    EXPECT_FALSE(synth.StartOfflineRender(OfflineRenderJob{}));
+    EXPECT_GT(FilesLeft() + !job.withVideo, 0);
+    std::vector<uint8_t> state;
+    EXPECT_TRUE(synth.HostSaveState(state));
+    EXPECT_TRUE(synth.HostLoadState(state.data(), state.size()));  // ends it
+    EXPECT_EQ(result, 0);
+    EXPECT_EQ(FilesLeft(), 0);
+  }
+}
+
+// The text that ffprobe prints of a film.
+std::string Probe(const std::string& path) {
+  const std::string command =
+      "ffprobe -v error -count_frames -of csv=p=0 -show_entries stream=codec_name,width,height,"
+      "sample_rate,channels,nb_read_frames,r_frame_rate " +
+      path;
+  FILE* pipe = popen(command.c_str(), "r");
+  std::string text;
+  for (int c; (c = fgetc(pipe)) != EOF;) text += char(c);
+  pclose(pipe);
+  return text;
+}
+
+TEST_F(OfflineRenders, AFilmShowsWhatSoundsWhenItSounds) {
+  ProjectSnapshot project;
+  AddNote(project, 3, 0.1f);
+  synth.SubmitProject(project, 0);
+  float progress = 0;
+  const std::string path = folder / "film.mp4";
+  ASSERT_TRUE(Render(0, 8, path, [&](float now) {
+    EXPECT_GE(now, progress);
+    progress = now;
+  })) << synth.offlineRender.error;
+  EXPECT_EQ(progress, 1);
+  EXPECT_EQ(FilesLeft(), 1);
+  const std::string streams = Probe(path);
+  EXPECT_EQ(streams.substr(0, streams.find('\n')), "h264,1280,720,30/1,120");
+  EXPECT_NE(streams.find("aac,44100,2,"), std::string::npos) << streams;
+
+  iplug::AudioDecoder sound(path);
+  std::vector<float> samples, piece;
+  while (sound.Read(piece)) samples.insert(samples.end(), piece.begin(), piece.end());
+  EXPECT_NEAR(double(samples.size()) / 2 / 44100, 4, 0.03);
+  const auto first = std::find_if(samples.begin(), samples.end(),
+                                  [](float sample) { return std::abs(sample) > 0.01f; });
+  const double heard = double(first - samples.begin()) / 2 / 44100;
+  EXPECT_NEAR(heard, 1.5, 0.01);
+
+  std::string error;
+  const auto reader = ZarvineVideoMedia::CreateReader(path, error, 0, false);
+  ZarvineVideoMedia::Frame frame, before;
+  ASSERT_TRUE(reader->ReadFrame(0, before, error));
+  double seen = 0;
+  for (bool isSeen = false; !isSeen && seen < 4; seen += 1 / 30.0) {
+    ASSERT_TRUE(reader->ReadFrame(seen, frame, error));
+    for (size_t i = 0; i < frame.pixels.size(); i += 4) {
+      isSeen |= std::abs(frame.pixels[i + 1] - before.pixels[i + 1]) > 60;
+    }
+  }
+  EXPECT_NEAR(seen - 1 / 30.0, heard, 1 / 30.0);
+}
+
+TEST_F(OfflineRenders, CommandsChooseRangeAndPlace) {
+  EXPECT_EQ(ChooseRenderRange({4, 8}, 16), (BeatRange{4, 8}));
+  EXPECT_EQ(ChooseRenderRange({0, 0}, 12), (BeatRange{0, 12}));
+  EXPECT_EQ(ChooseRenderRange({0, 0}, 0), (BeatRange{0, 16}));
+
+  std::string error;
+  const std::pair<const char*, const char*> presets[] = {
+      {"", "Default"}, {"p/Why?. ..fxp", "Why_"}, {"/x/....fxp", "Default"}, {"a|b\n.fxp", "a_b_"}};
+  for (const auto& [preset, name] : presets) {
+    const std::filesystem::path path = NewTrackRenderPath(folder.Path(), preset, error);
+    EXPECT_EQ(path.parent_path(), folder / "Render/" + name) << preset;
+  }
+  const std::string first = NewTrackRenderPath(folder.Path(), "", error);
+  WriteFile(first, "");
+  EXPECT_EQ(NewTrackRenderPath(folder.Path(), "", error),
+            first.substr(0, first.size() - 4) + "_2.wav");
+  EXPECT_EQ(NewTrackRenderPath(first, "", error), "");
+  EXPECT_EQ(error, "Could not create the render destination.");
+}
+
+TEST_F(OfflineRenders, CommandsTellHowItWent) {
+  RenderCommands commands(synth);
+  const auto finish = [&] {
+    while (true) {
+      if (const auto finished = commands.Poll()) return *finished;
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  };
+  EXPECT_EQ(commands.ButtonText(), "RENDER");
+  ASSERT_TRUE(commands.Start(RenderKind::kToFile, folder / "song.wav", {0, 1}));
+  EXPECT_FALSE(commands.Start(RenderKind::kToFile, folder / "song.wav", {0, 1}));
+  EXPECT_TRUE(commands.ButtonText().ends_with("%"));
+  EXPECT_TRUE(finish().succeeded);
+  EXPECT_FALSE(commands.Poll());
+
+  ASSERT_TRUE(commands.Start(RenderKind::kToFile, folder / "missing/song.wav", {0, 1}));
+  const auto failed = finish();
+  EXPECT_EQ(failed.caption, "Render to File");
+  EXPECT_EQ(failed.failure,
+            "Could not render the file. Check the destination and available disk space.");
+  ASSERT_TRUE(commands.Start(RenderKind::kVideoToFile, folder / "missing/film.mp4", {0, 1}));
+  EXPECT_EQ(finish().failure, "The system could not create the sampled-video file.");
+
+  ASSERT_TRUE(commands.Start(RenderKind::kVideoToFile, folder / "film.mp4", {0, 512}));
+  commands.Cancel();
+  EXPECT_EQ(commands.ButtonText(), "CANCELLING");
+  const auto cancelled = finish();
+  EXPECT_FALSE(cancelled.succeeded);
+  EXPECT_EQ(cancelled.failure, "");
+}
+
+}  // namespace
