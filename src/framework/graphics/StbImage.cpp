@@ -12,12 +12,6 @@
 
 namespace iplug::igraphics {
 
-bool ReadPngOrJpegSize(std::span<const uint8_t> file, int& width, int& height) {
-  int channels = 0;
-  return file.size() <= INT_MAX &&
-         stbi_info_from_memory(file.data(), int(file.size()), &width, &height, &channels);
-}
-
 bool DecodePngOrJpeg(std::span<const uint8_t> file, int& width, int& height,
                      std::vector<uint8_t>& rgba) {
   if (file.size() > INT_MAX) return false;

@@ -6,9 +6,6 @@
 
 namespace iplug::igraphics {
 
-// False when the bytes are neither PNG nor JPEG.
-bool ReadPngOrJpegSize(std::span<const uint8_t> file, int& width, int& height);
-
 // PNG or JPEG to straight RGBA bytes; false when the bytes are neither, or broken.
 bool DecodePngOrJpeg(std::span<const uint8_t> file, int& width, int& height,
                      std::vector<uint8_t>& rgba);

@@ -19,10 +19,8 @@ class MediaInput {
   MediaInput(const MediaInput&) = delete;
   MediaInput& operator=(const MediaInput&) = delete;
 
-  AVFormatContext* Format() const { return mFormat; }  // null: it could not be opened
-  bool FailedToRead() const {
-    return mBytes->error < 0;
-  }  // the disk or the network, not the format
+  AVFormatContext* Format() const { return mFormat; }      // null: it could not be opened
+  bool FailedToRead() const { return mBytes->error < 0; }  // by the disk, not by the format
 
   // An open decoder of a stream, to be freed by the caller; null when there is none for it.
   AVCodecContext* OpenDecoder(int stream, int threads = 1) const;

@@ -1,13 +1,13 @@
 #include "framework/media/PictureDecoder.h"
 
+#include <gdk-pixbuf/gdk-pixbuf.h>
 #include <libheif/heif.h>
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <memory>
-
-#include "framework/graphics/StbImage.h"
+#include <string_view>
 
 namespace iplug {
 
@@ -19,6 +19,35 @@ constexpr int64_t kMostPixels = 200'000'000;
 bool IsSaneSize(int width, int height) {
   return width > 0 && height > 0 && std::max(width, height) <= kLongestSide &&
          int64_t(width) * height <= kMostPixels;
+}
+
+// `format` is "png" or "jpeg".
+std::optional<Picture> DecodePngOrJpeg(std::span<const uint8_t> file, const char* format) {
+  GdkPixbufLoader* loader = gdk_pixbuf_loader_new_with_type(format, nullptr);
+  if (!loader) return {};
+  const auto checkSize = +[](GdkPixbufLoader* asking, int width, int height, void*) {
+    if (!IsSaneSize(width, height)) gdk_pixbuf_loader_set_size(asking, 0, 0);  // ends it
+  };
+  g_signal_connect(loader, "size-prepared", G_CALLBACK(checkSize), nullptr);
+  const bool isRead = gdk_pixbuf_loader_write(loader, file.data(), file.size(), nullptr);
+  const bool isWhole = gdk_pixbuf_loader_close(loader, nullptr) && isRead;
+  const GdkPixbuf* decoded = isWhole ? gdk_pixbuf_loader_get_pixbuf(loader) : nullptr;
+  std::optional<Picture> picture;
+  if (decoded) {
+    const int channels = gdk_pixbuf_get_n_channels(decoded);  // 3 or 4
+    const ptrdiff_t rowBytes = gdk_pixbuf_get_rowstride(decoded);
+    picture = {gdk_pixbuf_get_width(decoded), gdk_pixbuf_get_height(decoded), {}};
+    picture->rgba.resize(size_t(picture->width) * size_t(picture->height) * 4, 255);
+    uint8_t* to = picture->rgba.data();
+    for (int y = 0; y < picture->height; ++y) {
+      const uint8_t* from = gdk_pixbuf_read_pixels(decoded) + y * rowBytes;
+      for (int x = 0; x < picture->width; ++x, from += channels, to += 4) {
+        std::copy_n(from, channels, to);
+      }
+    }
+  }
+  g_object_unref(loader);
+  return picture;
 }
 
 std::optional<Picture> DecodeHeif(std::span<const uint8_t> file) {
@@ -87,17 +116,11 @@ Picture AveragedDown(const Picture& large, int width, int height) {
 }  // namespace
 
 std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide) {
-  std::optional<Picture> picture;
-  int width = 0, height = 0;
-  if (igraphics::ReadPngOrJpegSize(file, width, height)) {
-    picture.emplace();
-    if (!IsSaneSize(width, height) ||
-        !igraphics::DecodePngOrJpeg(file, picture->width, picture->height, picture->rgba)) {
-      return {};
-    }
-  } else {
-    picture = DecodeHeif(file);
-  }
+  const std::string_view start(reinterpret_cast<const char*>(file.data()),
+                               std::min<size_t>(file.size(), 4));
+  auto picture = start == "\x89PNG"                  ? DecodePngOrJpeg(file, "png")
+                 : start.starts_with("\xFF\xD8\xFF") ? DecodePngOrJpeg(file, "jpeg")
+                                                     : DecodeHeif(file);
   if (!picture) return {};
   const int longer = std::max(picture->width, picture->height);
   if (longer <= longestSide) return picture;

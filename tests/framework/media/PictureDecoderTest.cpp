@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "framework/media/HeifFile.h"
 #include "framework/os/Files.h"
 #include "support/MediaFiles.h"
 #include "support/ScratchFolder.h"
@@ -48,6 +49,16 @@ TEST(PictureDecoder, ReadsPicturesWhateverTheirNameAndAveragesThemDown) {
   }
   EXPECT_FALSE(DecodePicture({}, 100));
   EXPECT_FALSE(DecodePicture(Bytes("GIF89a"), 100));
+}
+
+TEST(PictureDecoder, ReadsThePicturesOfPhones) {
+  const auto picture = DecodePicture(Bytes(MakeHeif(64, 48, 200, 100, 50)), 32);
+  ASSERT_TRUE(picture);
+  EXPECT_EQ(picture->width, 32);
+  EXPECT_EQ(picture->height, 24);
+  EXPECT_NEAR(Pixel(*picture, 10, 10)[0], 200, 3);
+  EXPECT_NEAR(Pixel(*picture, 10, 10)[2], 50, 3);
+  EXPECT_EQ(Pixel(*picture, 10, 10)[3], 255);
 }
 
 TEST(PictureDecoder, RefusesAbsurdSizesBeforeItTakesMemory) {
