@@ -196,11 +196,10 @@ void Arpeggiator::ReleaseNotes(int offset) {
 // ---- Settings and resets
 
 void Arpeggiator::SetEnabled(bool on) {
-  if (on != settings.enabled) {
-    if (!on) ReleaseNotes(0);
-    ClearNotes();
-  }
+  const bool changes = on != settings.enabled;
+  if (changes && !on) ReleaseNotes(0);
   settings.enabled = state.arp.on = on;
+  if (changes) ClearNotes();
 }
 
 void Arpeggiator::ClearNotes() {

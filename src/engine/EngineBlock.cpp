@@ -116,7 +116,7 @@ bool ZarvineDSP::HasWork() const {
 
 void ZarvineDSP::ProcessBlock(double** outputs) {
   for (int c = 0; c < 2; ++c) std::fill_n(outputs[c], mFrames, 0.0);
-  if (!params.IsOn(kSlotOscOn) || mFrames == 0) return;
+  if (mFrames == 0 || (!params.IsOn(kSlotOscOn) && !AreVoicesActive())) return;
 
   modulation.appliedPitchBend =
       modulation.appliedPitchBend + (modulation.pitchBend - modulation.appliedPitchBend) * 0.8;

@@ -155,7 +155,6 @@ void ZarvineDSP::RestartLfos() {
 // Knobs of the arpeggiator; its own outputs don't reach back to them.
 void ZarvineDSP::FindArpModulation() {
   arpeggiator.masterSwing = swing;
-  if (!arp.on) return;
   const auto offset = [&](int slot) {
     double sum = modulation.pitchBend * modulation.depths.shared[kSharedPitchBend][slot] +
                  modulation.modWheel * modulation.modWheelRatio *
