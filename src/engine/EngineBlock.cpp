@@ -62,8 +62,10 @@ void ZarvineDSP::ReleaseUnheldNotes(bool running) {
 void ZarvineDSP::ProcessArpeggiator() {
   if (mArpeggiatorDone) return;
   mArpeggiatorDone = true;
-  FindArpModulation();
-  arpeggiator.ProcessBlock(mFrames, sampleRate, beatPosition, tempo);
+  if (arp.on) {
+    FindArpModulation();
+    arpeggiator.ProcessBlock(mFrames, sampleRate, beatPosition, tempo);
+  }
   RestartLfos();
 }
 

@@ -64,11 +64,22 @@ void ZarvineDSP::ResizeBlockBuffers(int frames) {
 }
 
 void ZarvineDSP::KillAllNotes() {
-  DropQueuedMidi();
-  MidiVoiceHost::Reset();
+  ForgetNotes();
   voicesActive = false;
   for (Voice& voice : mVoices) voice.HardReset();
   StopTails(*this);
+}
+
+void ZarvineDSP::CutAllNotes() {
+  ForgetNotes();
+  for (Voice& voice : mVoices) {
+    voice.GetBusy() ? voice.HandOffToTail() : voice.HardReset();
+  }
+}
+
+void ZarvineDSP::ForgetNotes() {
+  DropQueuedMidi();
+  MidiVoiceHost::Reset();
   notes = NoteTables();
   ClearNoteState();
   arpeggiator.ClearNotes();

@@ -48,7 +48,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // values.
   void ResizeBlockBuffers(int frames);
 
-  void KillAllNotes();
+  void KillAllNotes();  // silence at once
+  void CutAllNotes();   // the same without a click: what sounds runs out in a few milliseconds
   void ResetModulationState();
   void ResetModSmoothing();
   void ResetMacroSmoothing();
@@ -127,6 +128,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void TakeSustain(const iplug::IMidiMsg& message);
   void TakeNoteOn(int key, int sourceKey);
   void TakeNoteOff(int key);
+  void ForgetNotes();
   void ClearNoteState();
 
   void ReleaseUnheldNotes(bool running);

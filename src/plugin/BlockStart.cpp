@@ -72,7 +72,7 @@ void Zarvine::ReadRoutingRecords() {
     const auto value = [&](int slot) { return ParamValue(ParamIndex::Block(o, slot)); };
     const auto isOn = [&](int slot) { return value(slot) >= 0.5; };
     OscRoutingRecord& routing = block.oscillators[size_t(o)].routing;
-    routing.on = isOn(kSlotOscOn);
+    routing.on = isOn(kSlotOscOn) || engines[size_t(o)].AreVoicesActive();  // they end soon
     routing.dfm = isOn(kSlotDfm);
     routing.afm = isOn(kSlotAfm);
     routing.am = isOn(kSlotAm);

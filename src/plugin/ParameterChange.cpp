@@ -102,11 +102,11 @@ void Zarvine::ApplyOscillatorParam(int o, int slot, double value) {
   // What sounds was started under other rules; the held keys play again under the new ones.
   const bool switched = before != engine.params.IsOn(slot);
   if (switched && (slot == kSlotOscOn || (slot == kSlotLegato && heldKeys.Any()))) {
-    engine.KillAllNotes();
+    engine.CutAllNotes();
     if (engine.params.IsOn(kSlotOscOn) && !bulk) RetriggerHeldNotes(o);
     if (bulk) lostNotes |= 1 << o;
   }
-  if (switched && slot == kSlotArpOn && bulk) lostNotes |= 1 << o;
+  if (slot == kSlotArpOn && bulk && switched) lostNotes |= 1 << o;
 
   if (slot == kSlotArpOn) {
     for (int follower = 0; follower < kOscillators; ++follower) {
@@ -115,6 +115,7 @@ void Zarvine::ApplyOscillatorParam(int o, int slot, double value) {
       GetParam(param)->Set(value);
       if (bulk) {
         engines[size_t(follower)].SetParam(kSlotArpOn, value);
+        lostNotes |= 1 << follower;
       } else {
         SetOscillatorArpOn(follower, value > 0.5);
       }

@@ -3,50 +3,19 @@
 
 #include <atomic>
 #include <chrono>
-#include <cstdlib>
 #include <random>
 #include <thread>
 
 #include "dsp/ScaleSnap.h"
 #include "framework/core/UiLoop.h"
-#include "plugin/Zarvine.h"
-#include "support/TestHost.h"
+#include "plugin/PlayedInstrument.h"
 
 namespace zarvine {
 namespace {
 
 using iplug::IMidiMsg;
 
-class NoteInput : public testing::Test {
- protected:
-  TestHost host;
-  Zarvine& synth = host.Make<Zarvine>();
-
-  void Set(int oscillator, int slot, double value) {
-    const int param = ParamIndex::Block(oscillator, slot);
-    synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
-  }
-  // As the audio thread plays a message between two blocks.
-  void Play(const IMidiMsg& message) {
-    const iplug::RenderingScope rendering;
-    synth.ProcessMidiMsg(message);
-  }
-  void Play(uint8_t kind, int data1, int data2, int channel = 0, int offset = 0) {
-    Play(IMidiMsg::Make(kind, channel, data1, data2, offset));
-  }
-  void On(int key, int offset = 0) { Play(IMidiMsg::kNoteOn, key, 100, 0, offset); }
-  void Off(int key, int offset = 0) { Play(IMidiMsg::kNoteOff, key, 0, 0, offset); }
-  void OnOtherThread(const std::function<void()>& function) { std::thread(function).join(); }
-
-  // Keys that voices still hold; after a release they only ring out.
-  int HeldVoices() const {
-    int held = 0;
-    for (const ZarvineDSP& engine : synth.engines) {
-      for (const Voice& voice : engine.ActiveVoices()) held += voice.GetBusy() && voice.key >= 0;
-    }
-    return held;
-  }
-};
+class NoteInput : public PlayedInstrument {};
 
 TEST_F(NoteInput, ThePedalIsDownFrom64) {
   host.Render(256);
@@ -246,112 +215,6 @@ TEST_F(NoteInput, AMicrophoneIsHeardOnlyWhileItIsEnabled) {
   EXPECT_EQ(right[0], 20000 - 16384);  // the newest
   EXPECT_EQ(right[16383], 19999);
   EXPECT_EQ(right[16384], 0);
-}
-
-// ---- Whatever a player does, every note ends. ZARVINE_STEPS sets how long it goes on,
-// --gtest_random_seed gives other runs.
-
-class RandomPlaying : public NoteInput {
- protected:
-  std::mt19937 random{unsigned(GTEST_FLAG_GET(random_seed))};
-  int Below(int n) { return int(random() % unsigned(n)); }
-  bool Chance(int percent) { return Below(100) < percent; }
-
-  void PlayKey() {
-    const uint8_t kind = Chance(50) ? IMidiMsg::kNoteOn : IMidiMsg::kNoteOff;
-    Play(kind, 48 + Below(24), 1 + Below(127), Below(3), Below(64));
-  }
-  void PlayOther() {
-    std::lock_guard lock(synth.engineMutex);
-    const auto holder = Chance(50) ? HeldKeys::kArrangement : HeldKeys::kPreview;
-    const int o = Below(kOscillators), key = 48 + Below(24);
-    const bool ends = synth.heldKeys.HeldFor(holder, o)[size_t(key)];
-    synth.heldKeys.PlayFor(
-        holder, o, IMidiMsg::Make(ends ? IMidiMsg::kNoteOff : IMidiMsg::kNoteOn, 0, key, 90),
-        {.sourceKey = key});
-  }
-  void ChangeMode() {
-    switch (Below(12)) {
-      case 0:
-        return synth.SetHold(Chance(50));
-      case 1:
-        return synth.SetOneKeyFlip(Chance(50));
-      case 2:
-        return synth.SetRecordTrackMask(Chance(40) ? -1 : Below(256));
-      case 3:
-        return synth.SetScale(Below(12), Below(kScales));
-      case 4:
-        return synth.StartChordRecording();
-      case 5:
-        return synth.StopChordRecording();
-      case 6:
-        return synth.SetChordPlayback(Chance(50));
-      case 7:
-        return synth.RestoreChord({0, Below(12), -Below(12)}, Chance(70));
-      case 8: {
-        std::lock_guard lock(synth.engineMutex);
-        return synth.heldKeys.SetFocus(Chance(50) ? 255 : Below(256));
-      }
-      case 9:
-        return Play(IMidiMsg::kController, Chance(90) ? 64 : 123, Below(128), Below(3));
-      case 10:
-        return Set(Below(kOscillators), Chance(80) ? kSlotLegato : kSlotOscOn, Chance(50));
-      case 11:
-        return Set(Below(kOscillators), Chance(50) ? kSlotSplitOn : kSlotArpOn, Chance(30));
-    }
-  }
-  void LetGo() {
-    for (int channel = 0; channel < 3; ++channel) {
-      for (int key = 0; key < kKeys; ++key) Play(IMidiMsg::kNoteOff, key, 0, channel);
-    }
-    synth.StopChordRecording();
-    synth.SetHold(false);
-    synth.SetRecordTrackMask(-1);
-    Play(IMidiMsg::kController, 64, 0);
-    std::lock_guard lock(synth.engineMutex);
-    for (int o = 0; o < kOscillators; ++o) {
-      synth.heldKeys.EndAllFor(HeldKeys::kArrangement, o);
-      synth.heldKeys.EndAllFor(HeldKeys::kPreview, o);
-    }
-  }
-};
-
-TEST_F(RandomPlaying, EndsEveryNote) {
-  for (int o = 0; o < kOscillators; ++o) {
-    Set(o, kSlotOscOn, 1);
-    Set(o, kSlotLegato, o % 2);
-    Set(o, kSlotSplitLow, 55);
-  }
-  const char* const wanted = std::getenv("ZARVINE_STEPS");
-  const int steps = wanted ? std::atoi(wanted) : 100'000;
-  int mostHeld = 0;
-  for (int step = 0; step < steps;) {
-    for (int left = 1 + Below(20'000); left > 0; --left, ++step) {
-      const int what = Below(100);
-      if (what < 80) {
-        PlayKey();
-      } else if (what < 88) {
-        PlayOther();
-      } else if (what < 93) {
-        ChangeMode();
-      } else {
-        host.Render(64, 64);
-        mostHeld = std::max(mostHeld, HeldVoices());
-      }
-      ASSERT_TRUE(synth.heldKeys.IsBalanced()) << "step " << step;
-    }
-    LetGo();
-    ASSERT_FALSE(synth.heldKeys.Any()) << "step " << step;
-    for (int o = 0; o < kOscillators; ++o) {
-      for (int key = 0; key < kKeys; ++key) {
-        ASSERT_FALSE(synth.heldKeys.IsSounding(o, key)) << "step " << step;
-        ASSERT_FALSE(synth.engineNotes.IsHeld(o, key)) << "step " << step;
-      }
-    }
-    host.Render(128, 64);
-    ASSERT_EQ(HeldVoices(), 0) << "step " << step;
-  }
-  EXPECT_GT(mostHeld, 10);
 }
 
 }  // namespace

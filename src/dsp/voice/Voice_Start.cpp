@@ -216,6 +216,7 @@ void Voice::ResetSound() {
 }
 
 void Voice::HandOffToTail() {
+  if (closingFadeCount == -1) return;  // done already
   if (mHasSounded) LeaveTail(-1);
   ReleaseKey();
   gainEnvelope.Reset();

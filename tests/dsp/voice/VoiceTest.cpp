@@ -135,7 +135,9 @@ TEST(Voice, LeavesNoClickWhenItsNoteIsReplaced) {
     osc.Render(480);
     EXPECT_LT(LargestStep(osc.sound.channels[0], 4800, 5280), 3 * smooth + 0.06) << busyTails;
     osc.set[0].HandOffToTail();
-    osc.Render(480);
+    osc.Render(10);
+    osc.set[0].HandOffToTail();  // there is nothing left to hand off
+    osc.Render(470);
     EXPECT_LT(LargestStep(osc.sound.channels[0], 5280, 5760), 2 * smooth) << busyTails;
     EXPECT_FALSE(osc.set[0].GetBusy());
     EXPECT_EQ(osc.sound.Peak(0, 5700), 0);
