@@ -207,21 +207,25 @@ void SpectralBlendState::Process(double carrierL, double carrierR, double modL, 
     primed = false;
     started = true;
   }
-  if (filled < kSpectralFrame) {
-    foldLeft = BlendSamples(carrierL, modL, kBlendFold);
-    foldRight = BlendSamples(carrierR, modR, kBlendFold);
-    ++filled;
-  } else {
+  // Sound without delay bridges the time until there is a delayed one, which fades in then.
+  double late = 1;
+  if (filled >= kSpectralFrame) {
     foldLeft = BlendSamples(carrierLeft[writePos], modLeft[writePos], kBlendFold);
     foldRight = BlendSamples(carrierRight[writePos], modRight[writePos], kBlendFold);
+  }
+  if (filled < kSpectralFrame + kSpectralHop) {
+    late = std::max(0.0, double(filled - kSpectralFrame) / kSpectralHop);
+    foldLeft = late * foldLeft + (1 - late) * BlendSamples(carrierL, modL, kBlendFold);
+    foldRight = late * foldRight + (1 - late) * BlendSamples(carrierR, modR, kBlendFold);
+    ++filled;
   }
   carrierLeft[writePos] = float(carrierL);
   carrierRight[writePos] = float(carrierR);
   modLeft[writePos] = float(modL);
   modRight[writePos] = float(modR);
   if (primed) {
-    wetLeft = std::exchange(outLeft[readPos], 0.0f);
-    wetRight = std::exchange(outRight[readPos], 0.0f);
+    wetLeft = late * std::exchange(outLeft[readPos], 0.0f);
+    wetRight = late * std::exchange(outRight[readPos], 0.0f);
   }
   writePos = (writePos + 1) & kMask;
   readPos = (readPos + 1) & kMask;
@@ -233,7 +237,7 @@ void SpectralBlendState::Process(double carrierL, double carrierR, double modL, 
 }
 
 void SpectralBlendState::ComputeFrame(int channel, int mode, bool overwrite) {
-  const int missing = kSpectralFrame - filled;
+  const int missing = std::max(0, kSpectralFrame - filled);
   Spectrum carrier(channel ? carrierRight : carrierLeft, writePos, missing);
   const Spectrum modulator(channel ? modRight : modLeft, writePos, missing);
   BlendSpectra(carrier, modulator, mode);

@@ -41,7 +41,7 @@ struct SpectralBlendState {
   int writePos;
   int readPos;
   int hopCount;
-  int filled;
+  int filled;            // inputs so far, until all is under way
   bool primed;           // a frame has been written to the outputs
   bool started = false;  // the fields above are valid
 

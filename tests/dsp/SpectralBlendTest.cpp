@@ -51,8 +51,18 @@ TEST(SpectralBlend, SubtractingSilenceOnlyDelays) {
   EXPECT_LT(error, 1e-4);
   RecordProperty("largest error", std::to_string(error));
   // The fold blend that goes with it is as late.
-  for (int i = 512; i < 4000; ++i)
+  for (int i = 640; i < 4000; ++i)
     ASSERT_NEAR(out.fold[i], BlendSamples(Carrier(i - 512), 0, kBlendFold), 1e-6);
+}
+
+// A note that begins at full level, as it may behind an envelope.
+TEST(SpectralBlend, TheDelayedSoundTakesOverWithoutAStep) {
+  const auto carrier = [](int i) { return 0.5 * std::cos(0.02 * i); };
+  const Output out = Blend(kSpectralSubtract, 2000, carrier, Silence);
+  for (int i = 1; i < 2000; ++i) {
+    ASSERT_NEAR(out.fold[i], out.fold[i - 1], 0.03) << i;
+    ASSERT_NEAR(out.wet[i], out.wet[i - 1], 0.03) << i;
+  }
 }
 
 TEST(SpectralBlend, SilentCarrierTakesTheModulatorOrStaysSilent) {
