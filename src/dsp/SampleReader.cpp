@@ -10,7 +10,8 @@ namespace zarvine {
 namespace {
 
 constexpr double kGrainSeconds = 0.02;
-constexpr int kSearchPoints = 64;  // of a grain, compared where two grains join
+constexpr double kOnsetSeconds = 0.002;  // in which an onset takes over
+constexpr int kSearchPoints = 64;        // of a grain, compared where two grains join
 
 double Smoothstep(double x) { return x * x * (3 - 2 * x); }
 
@@ -73,6 +74,7 @@ void SampleReader::ReadStretched(StretchCache& cache, const SampleReader& view, 
   const int length = int(std::clamp(kGrainSeconds * view.sampleRate, 16.0, 8192.0));
   const int64_t grain = int64_t(time / length);
   const double ideal = double(grain) * length * speed + offset;
+  const double rise = kOnsetSeconds * view.sampleRate;
   const bool runsOn = cache.valid && cache.view == view && cache.offset == offset &&
                       cache.speed == speed && cache.timeStep == timeStep &&
                       std::fabs(time - cache.expectedTime) <= std::max(0.01 * timeStep, 1e-4) &&
@@ -87,11 +89,12 @@ void SampleReader::ReadStretched(StretchCache& cache, const SampleReader& view, 
              .timeStep = timeStep};
     cache.oldStart = grain > 0 ? ideal - length * speed : offset - length;
     cache.newStart = grain > 0 ? FindGrainStart(cache, ideal, cache.startOnTransient) : offset;
+    if (cache.startOnTransient) cache.onset = -rise;  // nothing sounded before it
   } else if (grain != cache.grainIndex) {
     cache.oldStart = cache.newStart;
     cache.grainIndex = grain;
-    cache.transientLatched = false;
     cache.newStart = FindGrainStart(cache, ideal, cache.startOnTransient);
+    cache.onset = cache.startOnTransient ? 0 : StretchCache::kNoOnset;
   }
   cache.expectedTime = time + timeStep;
 
@@ -101,11 +104,11 @@ void SampleReader::ReadStretched(StretchCache& cache, const SampleReader& view, 
   const float before = view.ReadCubic(view.left, from);
   const float after = view.ReadCubic(view.left, to);
   double weight = Smoothstep(std::clamp(within / length, 0.0, 1.0));
-  // An onset in the new grain must not fade in.
-  if (!cache.startOnTransient && weight < 0.95 && to >= 8 && to < view.frames - 8 &&
+  // An onset in the new grain must not fade in slowly.
+  if (cache.onset == StretchCache::kNoOnset && weight < 0.95 && to >= 8 && to < view.frames - 8 &&
       std::fabs(after) > std::max(0.12f, 2.5f * std::fabs(before) + 0.08f))
-    cache.transientLatched = true;
-  if (cache.startOnTransient || cache.transientLatched) weight = 1;
+    cache.onset = within;
+  weight = std::max(weight, Smoothstep(std::clamp((within - cache.onset) / rise, 0.0, 1.0)));
 
   const auto crossfade = [&](float a, float b) { return a + (b - a) * float(weight); };
   left = crossfade(before, after);

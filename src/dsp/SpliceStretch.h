@@ -19,6 +19,7 @@ struct SplicePositions {
 //   const SplicePositions at = stretch.Step(ideal, pitchStep, timeStep, sampleRate, read);
 //   y = SpliceStretch::Read(at, read, shift);
 struct SpliceStretch {
+  double stagger = 0;  // part of a grain, so that heads which start together search in turn
   bool active = false;
   double progress = 0;   // source frames read since the grain began
   double oldBase = 0;    // start of the previous grain
@@ -53,10 +54,10 @@ SplicePositions SpliceStretch::Step(double ideal, double pitchStep, double timeS
                       std::fabs(ideal - lastIdeal) <= std::max(4 * std::fabs(timeStep), 8.0);
   if (!runsOn) {
     active = true;
-    progress = 0;
+    progress = stagger * length;
     lastPitchStep = pitchStep;
-    newBase = ideal;
-    oldBase = ideal - length * direction;
+    newBase = ideal - progress * direction;
+    oldBase = newBase - length * direction;
   } else if (progress >= length) {
     progress -= length;
     oldBase = newBase;

@@ -20,9 +20,11 @@ struct StretchCache {
   double oldStart = 0;            // previous grain
   double newStart = 0;            // current grain
   bool startOnTransient = false;  // the current grain was placed on an onset
-  bool transientLatched = false;  // an onset ended the crossfade early
+  // The frame of the current grain at which an onset began to end the crossfade early.
+  static constexpr double kNoOnset = 1e9;
+  double onset = kNoOnset;
 
-  void Invalidate() { valid = startOnTransient = transientLatched = false; }
+  void Invalidate() { valid = startOnTransient = false; }
 };
 
 }  // namespace zarvine

@@ -107,14 +107,60 @@ TEST(SampleReader, GrainsStartOnOnsets) {
     EXPECT_EQ(SampleReader::FindTransient(view, 0, 15), -1);
     EXPECT_EQ(SampleReader::FindTransient(view, 22000, 44100), -1);  // a steady tone has none
 
-    // The grain that reaches the onset begins there at full level.
+    // The grain that reaches the onset begins there and is soon at full level.
     StretchCache cache;
     float left, right;
     double time = 2 * kOnset - 2000;
     while (!cache.startOnTransient && time < 2 * kOnset + 2000)
       SampleReader::ReadStretched(cache, view, time++, 1, 0, 0.5, left, right);
     EXPECT_NEAR(cache.newStart, kOnset, 16);
-    EXPECT_FLOAT_EQ(left, view.ReadCubic(view.left, cache.newStart));
+    for (int i = 0; i < 90; ++i)
+      SampleReader::ReadStretched(cache, view, time++, 1, 0, 0.5, left, right);
+    EXPECT_FLOAT_EQ(left, view.ReadCubic(view.left, cache.newStart + 90));
+  }
+}
+
+// Chords and basses are full of places that look like onsets.
+TEST(SampleReader, StretchingMusicLeavesNoClicks) {
+  struct {
+    double hz[4], decay, seconds;
+  } const cases[] = {{{220, 277, 330, 440}, 1.5, 1}, {{41, 82, 123, 164}, 8, 0.25}};
+  for (const auto& music : cases) {
+    std::vector<float> samples(4 * 44100);
+    double largest = 0;
+    for (size_t i = 1; i < samples.size(); ++i) {
+      const double t = std::fmod(i / kRate, music.seconds);
+      for (double hz : music.hz)
+        samples[i] += float(0.2 * std::min(1.0, t / 0.005) * std::exp(-music.decay * t) *
+                            std::sin(2 * std::numbers::pi * hz * t));
+      largest = std::max(largest, std::fabs(double(samples[i]) - samples[i - 1]));
+    }
+    for (double speed : {0.7, 0.9, 1.3}) {
+      StretchCache cache;
+      float previous = 0, left, right;
+      for (int i = 0; i < 3 * 44100; ++i) {
+        SampleReader::ReadStretched(cache, View(samples), i, 1, 0, speed, left, right);
+        ASSERT_LT(std::fabs(left - previous), 1.7 * largest)
+            << music.hz[0] << ' ' << speed << ' ' << i;
+        previous = left;
+      }
+    }
+  }
+}
+
+// Searching costs as much as hundreds of frames, so heads that start together take turns.
+TEST(SpliceStretch, StaggeredHeadsSearchAtDifferentTimes) {
+  for (double stagger : {0.0, 0.25, 0.5}) {
+    int reads = 0, first = 0;
+    SpliceStretch stretch;
+    stretch.stagger = stagger;
+    for (int i = 0; i < 882; ++i) {
+      const SplicePositions at =
+          stretch.Step(2 * i, 1, 2, kRate, [&](double) { return double(++reads); });
+      ASSERT_TRUE(i > 0 || at.oldPos == at.newPos);
+      first += reads == 0;
+    }
+    EXPECT_NEAR(first, 882 * (1 - stagger), 1);
   }
 }
 
