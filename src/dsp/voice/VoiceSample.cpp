@@ -14,6 +14,7 @@ namespace {
 // The loop at one moment, in frames of the sample.
 struct Loop {
   bool on, pingPong;
+  bool stretched;  // grains never meet exactly at its ends
   double start, end;
   double entryStart, entryEnd;  // a head outside of these has yet to reach the loop, or passed it
   double fadeIn, fadeOut;       // parts of the loop's length
@@ -55,15 +56,25 @@ struct LoopFades {
   }
 };
 
+// What sounds now reads on as it did and fades out from this gain, under what is to come.
+void HandToPartner(SampleHead& head, double gain) {
+  head.partnerPosition = head.position;
+  head.partnerDirection = head.direction;
+  head.partnerStretch = head.stretch;
+  head.partnerGain = gain;
+  head.gain = 0;
+}
+
 // Moves the head; what it played before fades out from where it was.
-void Jump(SampleHead& head, double position, bool leaving) {
+void Jump(SampleHead& head, double position, int direction, bool leaving) {
   if (head.partnerGain < 0.01) {
-    head.partnerPosition = head.position;
-    head.partnerGain = head.gain;
-    head.gain = 0;
+    HandToPartner(head, head.gain);
     head.leaving = leaving;
+  } else {
+    head.stretch = head.partnerStretch;  // which has faded in already, at the same place
   }
   head.position = position;
+  head.direction = direction;
   head.jumped = true;
 }
 
@@ -74,9 +85,7 @@ void EnterLoop(const Loop& loop, SampleHead& head) {
   if (forward ? position >= loop.entryEnd : position < loop.entryStart) {
     if (length <= 0) return;
     const double rest = Modulo(forward ? position - loop.start : loop.end - position, length);
-    head.partnerPosition = position;
-    head.partnerGain = 1;
-    head.gain = 0;
+    HandToPartner(head, 1);
     head.leaving = head.jumped = true;
     if (loop.pingPong) head.direction = -head.direction;
     head.position = forward != loop.pingPong ? loop.start + rest : loop.end - rest;
@@ -96,12 +105,9 @@ void TurnAtLoopEnd(const Loop& loop, const LoopFades& fades, SampleHead& head) {
   head.loopEnd = loop.end;
   const double beyond = forward ? position - oldEnd : oldStart - position;
   if (loop.pingPong) {
-    head.direction = -head.direction;
-    Jump(
-        head,
-        forward ? std::max(loop.start, loop.end - beyond) : std::min(loop.end, loop.start + beyond),
-        true);
-    return;
+    const double next =
+        forward ? std::max(loop.start, loop.end - beyond) : std::min(loop.end, loop.start + beyond);
+    return Jump(head, next, -head.direction, true);
   }
   // The start of the loop has already sounded, fading in under its end.
   const bool fade = fades.cross >= 1e-6;
@@ -111,7 +117,9 @@ void TurnAtLoopEnd(const Loop& loop, const LoopFades& fades, SampleHead& head) {
   const double next = forward ? loop.start + wrapped : loop.end - wrapped;
   const bool windowMoved = forward ? position < loop.end : position >= loop.start;
   if (windowMoved || fade) {
-    Jump(head, next, windowMoved);
+    Jump(head, next, head.direction, windowMoved);
+  } else if (loop.stretched) {
+    Jump(head, next, head.direction, true);
   } else {
     head.position = next;
     head.gain = 1;
@@ -143,6 +151,7 @@ class VoiceSample::Player {
                                                 : 1) {
     mLoop.on = mParams.Whole(kSlotSampleLoop) != 0;
     mLoop.pingPong = mParams.IsOn(kSlotPingPong);
+    mLoop.stretched = !mResample;
     mLoop.fadeIn = std::clamp(mParams[kSlotSampleFadeIn], 0.0, 0.5);
     mLoop.fadeOut = std::clamp(mParams[kSlotSampleFadeOut], 0.0, 0.5);
     mLoop.shortestFade = mParams.IsOn(kSlotZeroCrossSnap) ? 64 : 0;
@@ -189,11 +198,13 @@ class VoiceSample::Player {
     const LoopFades fades(mLoop, head);
     if (mLoop.on && head.inLoop && !head.leaving) TurnAtLoopEnd(mLoop, fades, head);
 
-    const StereoValue main = Read(head, head.position, head.stretch, warp, rate, i, true);
+    const StereoValue main =
+        Read(head, head.position, head.direction, head.stretch, warp, rate, i, true);
     FollowGains(fades, head);
     StereoValue partner;
     if (head.partnerGain > 1e-5 && head.partnerPosition >= 0 && head.partnerPosition <= mLast)
-      partner = Read(head, head.partnerPosition, head.partnerStretch, warp, rate, i, false);
+      partner = Read(head, head.partnerPosition, PartnerDirection(head), head.partnerStretch, warp,
+                     rate, i, false);
     else
       head.partnerStretch.active = false;
     const StereoValue out = {main.left * head.gain + partner.left * head.partnerGain,
@@ -213,13 +224,13 @@ class VoiceSample::Player {
   }
 
   // The sample between its frames. A head that is not in a loop falls silent at the end.
-  double ReadData(const SampleHead& head, double x) const {
+  double ReadData(const SampleHead& head, int direction, double x) const {
     if (head.inLoop && mLoop.on) {
       x = std::clamp(x, 0.0, mLast);
     } else {
       const bool ends = !mLoop.on || mSpan.released;
       if (x >= mLast && ends) return 0;
-      if (x <= 0 && head.direction < 0 && ends) return 0;
+      if (x <= 0 && direction < 0 && ends) return 0;
     }
     if (!std::isfinite(x)) return 0;
     x = std::clamp(x, 0.0, mLast);
@@ -228,9 +239,14 @@ class VoiceSample::Player {
     return a + (b - a) * (x - j);
   }
 
-  StereoValue Read(const SampleHead& head, double position, SpliceStretch& stretch,
+  // Without stretching it turns together with its head.
+  int PartnerDirection(const SampleHead& head) const {
+    return mResample ? head.direction : head.partnerDirection;
+  }
+
+  StereoValue Read(const SampleHead& head, double position, int direction, SpliceStretch& stretch,
                    const SampleWarp& warp, double rate, int i, bool main) const {
-    const auto data = [&](double x) { return ReadData(head, x); };
+    const auto data = [&](double x) { return ReadData(head, direction, x); };
     const double inWave = std::clamp(position / mLast, 0.0, 1.0);
     const double at = mLast * warp.ToSample(inWave);
     const double shifts[2] = {mSpan.hasFm ? mBaseRate * mFrames.phaseShift[0][i] : 0,
@@ -242,9 +258,9 @@ class VoiceSample::Player {
       return {left, stereo ? data(at + shifts[1]) : left};
     }
     const SplicePositions splice =
-        stretch.Step(at, head.direction * mSampleRate / mState.sampleRate,
-                     head.direction * rate * warp.Slope(inWave), mSampleRate, data);
-    const bool over = !mLoop.on && (head.direction > 0 ? position >= mLast : position <= 0);
+        stretch.Step(at, direction * mSampleRate / mState.sampleRate,
+                     direction * rate * warp.Slope(inWave), mSampleRate, data);
+    const bool over = !mLoop.on && (direction > 0 ? position >= mLast : position <= 0);
     if (main && over) return {};
     const double left = SpliceStretch::Read(splice, data, shifts[0]);
     return {left, stereo ? SpliceStretch::Read(splice, data, shifts[1]) : left};
@@ -270,9 +286,11 @@ class VoiceSample::Player {
         const double u = std::clamp(1 - ahead / fades.cross, 0.0, 1.0);
         gain = fadeOut(1 - u);
         partnerGain = fadeIn(u);
-        if (!head.leaving)
+        if (!head.leaving) {
           head.partnerPosition =
               forward ? head.loopStart + u * fades.cross : head.loopEnd - u * fades.cross;
+          head.partnerDirection = head.direction;
+        }
         gainIsSet = partnerIsSet = true;
       }
     }
@@ -288,10 +306,9 @@ class VoiceSample::Player {
   }
 
   void Advance(SampleHead& head, double rate) const {
-    const double step = head.direction * rate;
-    head.position += step;
+    head.position += head.direction * rate;
     if (!mLoop.on) head.position = std::clamp(head.position, 0.0, mLast);
-    if (head.partnerGain > 1e-6) head.partnerPosition += step;
+    if (head.partnerGain > 1e-6) head.partnerPosition += PartnerDirection(head) * rate;
   }
 
   const OscillatorState& mState;

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <span>
-
 #include "dsp/SpliceStretch.h"
 #include "dsp/voice/VoiceSpan.h"
 #include "dsp/voice/VoiceWaves.h"
@@ -20,6 +18,7 @@ struct SampleHead {
 
   // Where the head came from when it jumped, fading out.
   double partnerPosition, partnerGain;
+  int partnerDirection;
   bool leaving;  // the fade after a jump runs by itself, not by position
 
   SpliceStretch stretch, partnerStretch;
@@ -50,9 +49,7 @@ class VoiceSample {
   class Player;
 
   void Take(OscillatorState& state);
-  void Place(const OscillatorState& state, SampleHead& head, double position, double start,
-             double end);
-  std::span<SampleHead> Heads() { return {mHeads, size_t(kMaxUnison)}; }
+  void Place(const OscillatorState& state, int head, double position, double start, double end);
 
   const int mVoice;
   SampleHead* const mHeads;

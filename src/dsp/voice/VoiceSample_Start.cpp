@@ -9,6 +9,18 @@
 
 namespace zarvine {
 
+namespace {
+
+// In frames, for a note that doesn't start in the loop.
+double StartPosition(const BlockValues& params, double phase, double last) {
+  // Backwards from its first frame a sample would be over at once.
+  const bool fromEnd =
+      phase <= 0 && params.IsOn(kSlotSampleReverse) && params.Whole(kSlotSampleLoop) == 0;
+  return fromEnd ? last : std::clamp(phase, 0.0, 0.999) * last;
+}
+
+}  // namespace
+
 void VoiceSample::Take(OscillatorState& state) {
   mSample = state.sample.Current();
   mGeneration = state.sample.Generation();
@@ -16,8 +28,9 @@ void VoiceSample::Take(OscillatorState& state) {
   state.sampleVoice = mVoice;
 }
 
-void VoiceSample::Place(const OscillatorState& state, SampleHead& head, double position,
-                        double start, double end) {
+void VoiceSample::Place(const OscillatorState& state, int index, double position, double start,
+                        double end) {
+  SampleHead& head = mHeads[index];
   const double last = mSample ? std::max(0, mSample->Frames() - 1) : 0;
   head = {};
   head.position = position;
@@ -27,6 +40,7 @@ void VoiceSample::Place(const OscillatorState& state, SampleHead& head, double p
   head.loopEnd = std::max(start, end) * last;
   head.inLoop = last > 0 && position >= start * last && position < end * last;
   head.pulseWidth = -1;
+  head.stretch.stagger = head.partnerStretch.stagger = std::fmod(0.61803398875 * index, 1);
 }
 
 void VoiceSample::StartNote(OscillatorState& state, const Start& note) {
@@ -38,15 +52,15 @@ void VoiceSample::StartNote(OscillatorState& state, const Start& note) {
   const int frames = mSample ? mSample->Frames() : 0;
   const double last = std::max(0, frames - 1), lastStart = std::max(0, frames - 2);
   const bool startsInLoop = params.Whole(kSlotSampleLoop) == 2;
-  const double phase = startsInLoop ? start : note.phase;
-  double position = std::clamp(phase, 0.0, 0.999) * last;
+  double position = StartPosition(params, startsInLoop ? start : note.phase, last);
   if (mSample && params.IsOn(kSlotPingPong)) {  // each of four notes 5 ms later
-    const int note = state.notes.pingPongNotes++ % 4;
-    position = std::min(lastStart, position + note * 0.005 * mSample->sampleRate);
+    const double later = state.notes.pingPongNotes++ % 4 * 0.005 * mSample->sampleRate;
+    position =
+        position < last ? std::min(lastStart, position + later) : std::max(0.0, last - later);
   }
 
   const double spread = params.IsOn(kSlotRetrigger) ? 0 : params[kSlotStartRandom];
-  for (SampleHead& head : Heads()) {
+  for (int head = 0; head < kMaxUnison; ++head) {
     double headPosition = position;
     if (spread > 0 && frames > 0) {
       state.sampleRandom = Xorshift(state.sampleRandom);
@@ -69,8 +83,8 @@ void VoiceSample::Refresh(OscillatorState& state) {
   state.AdvanceSampleWavePhase(start, end, -1);
   const double phase = params.Whole(kSlotSampleLoop) == 2 ? start : params[kSlotPhase];
   const double last = mSample ? std::max(0, mSample->Frames() - 1) : 0;
-  for (SampleHead& head : Heads())
-    Place(state, head, std::clamp(phase, 0.0, 0.999) * last, start, end);
+  for (int head = 0; head < kMaxUnison; ++head)
+    Place(state, head, StartPosition(params, phase, last), start, end);
 }
 
 }  // namespace zarvine

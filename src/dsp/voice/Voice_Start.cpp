@@ -42,7 +42,7 @@ void Voice::Trigger(double level, bool) {
   noteReleased = false;
   mKeytrack = key / 127.0;
   StartLfos();
-  if (!note.continues && state.params.Whole(kSlotWaveform) == kWaveSample) StartSample();
+  if (!note.continues) StartSample();
   closingFadeCount = 0;
   if (note.continues)
     ContinueLegato(note);
@@ -156,6 +156,8 @@ void Voice::StartAfresh(const NoteStart& note) {
 }
 
 void Voice::StartSample() {
+  // Switched to the sample later, the note starts it anew.
+  if (state.params.Whole(kSlotWaveform) != kWaveSample) return mSample.Silence();
   const auto value = [&](int slot) { return GetModulatedValue(slot, state.params[slot]); };
   const double shift = value(kSlotLoopShift);
   mSample.StartNote(

@@ -54,17 +54,38 @@ TEST(VoiceSample, PitchFollowsTheKeyOrStays) {
   }
 }
 
+TEST(VoiceSample, ReversedItStartsAtItsEnd) {
+  SampleOscillator osc(Make(48000, Ramp));
+  osc.params[kSlotSampleReverse] = 1;
+  osc.Play(60);
+  osc.Render(4800);
+  EXPECT_NEAR(osc.sound.channels[0][4000], 44000 / 48000.0, 1e-3);
+}
+
+TEST(VoiceSample, ANoteThatIsSwitchedToItStartsItAnew) {
+  SampleOscillator osc(Make(4800, Tone));
+  osc.Play(60);
+  osc.Render(9600);  // to the end of the sample
+  osc.params[kSlotWaveform] = kWaveSine;
+  osc.Play(60);
+  osc.Render(4800);
+  osc.params[kSlotWaveform] = kWaveSample;
+  osc.Render(2400);
+  EXPECT_GT(osc.sound.Rms(0, 14400), 0.5);
+}
+
 TEST(VoiceSample, LoopsBetweenItsPointsWithoutSteps) {
-  for (int mode = 0; mode < 4; ++mode) {
+  for (int mode = 0; mode < 16; ++mode) {
     SampleOscillator osc(Make(48000, Tone));
+    osc.resampleSample = !(mode & 4);
     osc.params[kSlotSampleLoop] = 1;
     osc.params[kSlotPingPong] = mode & 1;
-    osc.params[kSlotSampleReverse] = mode >> 1;
-    osc.params[kSlotSampleFadeIn] = osc.params[kSlotSampleFadeOut] = 0.2;
+    osc.params[kSlotSampleReverse] = mode >> 1 & 1;
+    osc.params[kSlotSampleFadeIn] = osc.params[kSlotSampleFadeOut] = mode & 8 ? 0 : 0.2;
     osc.params[kSlotPhase] = 0.15;
     osc.loopStart = osc.params[kSlotLoopStart] = 0.1;
     osc.loopEnd = osc.params[kSlotLoopEnd] = 0.2;
-    osc.Play(60);
+    osc.Play(mode & 4 ? 65 : 60);
     osc.Render(48000);
     EXPECT_GT(osc.sound.Rms(0, 43200), 0.4) << mode;
     double step = 0;
