@@ -9,7 +9,6 @@
 #include "framework/core/Clock.h"
 #include "persistence/ProjectEdit.h"
 #include "plugin/Zarvine.h"
-#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
@@ -123,7 +122,7 @@ void Zarvine::PushHistoryEntry(HistoryEntry entry) {
       history.undoStack.pop_back();
       history.pressHasStep = false;
     }
-    RedrawHistoryButtons(*this);
+    requests.Ask(kRedrawHistory);
     return;
   }
   history.pressHasStep = history.pressOpen;
@@ -133,7 +132,7 @@ void Zarvine::PushHistoryEntry(HistoryEntry entry) {
   }
   history.redoStack.clear();
   history.lastRecordParam = -1;
-  RedrawHistoryButtons(*this);
+  requests.Ask(kRedrawHistory);
 }
 
 // ---- Parameters
@@ -164,7 +163,7 @@ void Zarvine::RecordParamChange(int param, int source) {
   if (IsSame(edit.before, now)) {
     history.undoStack.pop_back();
     history.lastRecordParam = -1;
-    RedrawHistoryButtons(*this);
+    requests.Ask(kRedrawHistory);
   }
 }
 
@@ -215,7 +214,7 @@ void Zarvine::RecordProjectEdit(const ProjectSnapshot& before, const ProjectSnap
     edit = std::make_shared<ProjectEdit>(ProjectEdit{before, after});
   }
   if (!defer && !history.paramGroupOpen) CommitPendingProjectEdit();
-  RedrawHistoryButtons(*this);
+  requests.Ask(kRedrawHistory);
 }
 
 void Zarvine::CommitPendingProjectEdit() {

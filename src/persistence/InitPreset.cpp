@@ -1,6 +1,5 @@
 // The sound that a fresh instrument starts with.
 #include "plugin/Zarvine.h"
-#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
@@ -74,7 +73,7 @@ void Zarvine::ResetToInitPreset() {
   DirtyParametersFromUI();
   SendCurrentParamValuesFromDelegate();
   requests.Ask(kRedrawModulation);
-  RedrawAll(*this);
+  requests.Ask(kRedrawAll);
 }
 
 void Zarvine::ResetOscillatorsToDefaults(int mask) {

@@ -1,6 +1,5 @@
 // What the user does with parameters: undo, previews and what else the editor shows hang on it.
 #include "plugin/Zarvine.h"
-#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
@@ -8,24 +7,23 @@ void Zarvine::OnParamChangeUI(int param, int source) {
   const bool byUser = source == iplug::kUI && !bulkUpdateActive;
   RecordParamChange(param, source);
   if (!pushingAutomatedValues && !bulkUpdateActive && !stateModified.exchange(true)) {
-    RedrawPresetName(*this);
+    requests.Ask(kRedrawPresetName);
   }
   const bool outsideGesture = !history.paramGroupOpen || history.paramGroupIndex == param;
   if (byUser && !pushingAutomatedValues && outsideGesture) RecordParamAutomation(param);
-  if (byUser) envelopePreviews.Show(param);
-  ShowParamChange(param);
+  ShowParamChange(param, byUser);
 }
 
 void Zarvine::BeginInformHostOfParamChangeFromUI(int param) {
   PluginBase::BeginInformHostOfParamChangeFromUI(param);
   if (!GetParam(param) || !RecordsSteps()) return;
-  envelopePreviews.BeginGesture(param);
+  ShowGesture(param, true);
   OpenParamGroup(param);
 }
 
 void Zarvine::EndInformHostOfParamChangeFromUI(int param) {
   PluginBase::EndInformHostOfParamChangeFromUI(param);
-  envelopePreviews.EndGesture(param);
+  ShowGesture(param, false);
   if (RecordsSteps()) CommitParamGroup();
 }
 

@@ -3,7 +3,6 @@
 
 #include "persistence/ProjectEdit.h"
 #include "plugin/Zarvine.h"
-#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
@@ -33,7 +32,7 @@ bool Zarvine::MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry
   history.pressHasStep = false;  // what follows in this press is new
   ApplyHistoryEntry(step, redo);
   to.push_back(std::move(step));
-  RedrawHistoryButtons(*this);
+  requests.Ask(kRedrawHistory);
   return true;
 }
 
@@ -81,8 +80,8 @@ void Zarvine::ApplyHistoryEntry(const HistoryEntry& entry, bool redo) {
   }
   history.applyingHistory = false;
   history.lastRecordParam = -1;
-  if (!entry.samplePaths.empty()) RedrawWaveforms(*this);
-  RedrawAll(*this);
+  if (!entry.samplePaths.empty()) requests.Ask(kRedrawWaveforms);
+  requests.Ask(kRedrawAll);
 }
 
 }  // namespace zarvine

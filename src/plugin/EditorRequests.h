@@ -14,6 +14,11 @@ enum EditorRequest : uint32_t {
   kReleasePressedKeys = 1 << 4,  // of the keyboards on the screen
   kRedrawModulation = 1 << 5,
   kRedrawTransport = 1 << 6,
+  kRedrawHistory = 1 << 7,     // undo and redo buttons
+  kRedrawPresetName = 1 << 8,  //
+  kRedrawWaveforms = 1 << 9,   // of samples and drawn shapes
+  kRedrawNoteMasks = 1 << 10,
+  kRedrawAll = 1 << 11,
 };
 
 class EditorRequests {

@@ -1,6 +1,5 @@
 // Copies sections between oscillator blocks. The host is not told.
 #include "plugin/Zarvine.h"
-#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
@@ -45,7 +44,7 @@ struct Copier {
   void Sample() const {
     To().sample.Set(From().sample.Get());
     synth.media[size_t(to)].Set(*synth.media[size_t(from)].Get());
-    RedrawWaveforms(synth);
+    synth.requests.Ask(kRedrawWaveforms);
   }
 };
 
@@ -89,7 +88,7 @@ void Zarvine::CopyNoteMask(int from, int to) {
   if (!AreTwoOscillators(from, to)) return;
   Copier{*this, from, to}.Slot(kSlotMidiMap, kSlotMidiMap);
   panels.noteHighlight[size_t(to)] = panels.noteHighlight[size_t(from)];
-  RedrawNoteMask(*this, to);
+  requests.Ask(kRedrawNoteMasks);
   CopyNoteTunings(from, to);
 }
 
@@ -124,8 +123,8 @@ void Zarvine::CopyWholeOscillator(int from, int to) {
   }
   for (int lfo = 0; lfo < kLfos; ++lfo) RefreshLfoSourceLinks(lfo);
   CopyNoteMask(from, to);
-  RedrawWaveforms(*this);
-  RedrawAll(*this);
+  requests.Ask(kRedrawWaveforms);
+  requests.Ask(kRedrawAll);
 }
 
 }  // namespace zarvine

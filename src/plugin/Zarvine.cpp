@@ -4,6 +4,7 @@
 #include "persistence/DataFolders.h"
 #include "plugin/GlobalParameters.h"
 #include "plugin/OscillatorParameters.h"
+#include "ui/shell/Editor.h"
 #include "ui/shell/EditorPlugin.h"
 
 namespace zarvine {

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <utility>
@@ -45,13 +46,11 @@
 #include "plugin/arrangement/PlayingTrack.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "spectrometer/SpectrumRingBuffer.h"
-#include "ui/main/ComputerKeyboard.h"
-#include "ui/modulation/LinkModeState.h"
-#include "ui/oscillator/EnvelopePreviews.h"
-#include "ui/shell/EditorControls.h"
 #include "ui/shell/PanelState.h"
 
 namespace zarvine {
+
+class Editor;
 
 // The instrument: one object an instance, owning its engines, pedals, arrangement and settings.
 //
@@ -168,7 +167,9 @@ class Zarvine : public iplug::PluginBase {
   void EndInformHostOfParamChangeFromUI(int param) override;
   // Stores a plain value, applies it and shows it, without telling the host: for what is pasted.
   void PasteParam(int param, double value);
-  void ShowParamChange(int param);  // ui/shell/ParamFollowers.cpp
+  // ui/shell/ParamFollowers.cpp
+  void ShowParamChange(int param, bool byUser);
+  void ShowGesture(int param, bool begins);
 
   // ---- What can be undone, as it happens: persistence/History.cpp. UI thread, like all of undo
   void OnPressBegins() override;
@@ -327,16 +328,12 @@ class Zarvine : public iplug::PluginBase {
   bool pushingAutomatedValues = false;        // the controls follow the arrangement; UI thread
 
   EditorRequests requests;
-  EditorControls editor;
-  ComputerKeyboard computerKeyboard;
   PanelState panels;
-  LinkModeState linkMode;
-  EnvelopePreviews envelopePreviews;
+  std::unique_ptr<Editor> editor;  // null while no window is open; UI thread
 
  private:
   void InstallEditor();                // ui/shell/EditorFactories.cpp, the constructor's last step
   void KeepEditorSize();               // ui/shell/WindowSize.cpp
-  void ServeRequests(uint32_t asked);  // ui/shell/EditorLifecycle.cpp
   // ui/main/ComputerKeyboard.cpp
   void PlayLetter(int letter);
   void EndLetter(int letter);

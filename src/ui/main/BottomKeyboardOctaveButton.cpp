@@ -5,6 +5,7 @@
 
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
@@ -34,7 +35,7 @@ BottomKeyboardOctaveButton::BottomKeyboardOctaveButton(const IRECT& r, Zarvine& 
 
 bool BottomKeyboardOctaveButton::IsActionAvailable() const {
   if (mKind == kShift) return mPlugin.CanShiftKeyboardOctave(mDirection);
-  const ForwardingKeyboardControl* keyboard = mPlugin.editor.keyboard;
+  const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboard;
   return keyboard && keyboard->CanChangeOctaveCount(mDirection);
 }
 
@@ -86,7 +87,7 @@ void BottomKeyboardOctaveButton::Draw(IGraphics& g) {
   g.PathStroke(look.mark, 2.2f);
 
   if (mKind == kShift) return;
-  const ForwardingKeyboardControl* keyboard = mPlugin.editor.keyboard;
+  const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboard;
   const int octaves = keyboard ? keyboard->OctaveCount() : ForwardingKeyboardControl::kMostOctaves;
   const IText style{
       .size = std::clamp(0.24f * width, 6.f, 9.f), .colour = look.mark, .font = "Roboto-Bold"};

@@ -8,6 +8,7 @@
 #include "framework/graphics/IGraphics.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
@@ -46,27 +47,29 @@ int Zarvine::SnapPlayedKey(int key) const {
 // ---- Letters ----
 
 void Zarvine::PlayLetter(int letter) {
-  int& sent = computerKeyboard.sent[size_t(letter)];
-  const int key = computerKeyboard.base + letter;
+  int& sent = editor->computerKeyboard.sent[size_t(letter)];
+  const int key = editor->computerKeyboard.base + letter;
   if (sent >= 0 || key > 127) return;  // a held key repeats
   const int played = SnapPlayedKey(key);
-  const bool isNew = !computerKeyboard.IsSounding(played);
+  const bool isNew = !editor->computerKeyboard.IsSounding(played);
   sent = played;
   if (isNew) SendMidiMsgFromUI(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, played, kVelocity));
 }
 
 void Zarvine::EndLetter(int letter) {
-  const int played = std::exchange(computerKeyboard.sent[size_t(letter)], -1);
+  const int played = std::exchange(editor->computerKeyboard.sent[size_t(letter)], -1);
   // In a scale two letters may have played the same key.
-  if (played < 0 || computerKeyboard.IsSounding(played)) return;
+  if (played < 0 || editor->computerKeyboard.IsSounding(played)) return;
   SendMidiMsgFromUI(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, played, 0));
 }
 
 void Zarvine::ReleaseComputerKeyboardNotes() {
+  if (!editor) return;
   for (int letter = 0; letter <= kLettersSpan; ++letter) EndLetter(letter);
 }
 
 bool Zarvine::HandleEditorKey(const IKeyPress& key, bool up) {
+  if (!editor) return false;
   const size_t found = key.code > 0 && key.code < 128
                            ? ComputerKeyboard::kLetters.find(char(key.code))
                            : std::string_view::npos;
@@ -93,9 +96,9 @@ bool Zarvine::HandleEditorKey(const IKeyPress& key, bool up) {
   }
   if (step) {
     ReleaseComputerKeyboardNotes();
-    int& base = computerKeyboard.base;
+    int& base = editor->computerKeyboard.base;
     base = std::clamp(base + step->semitones, step->lowest, step->highest);
-    if (GetUI()) GetUI()->SetAllControlsDirty();
+    editor->RedrawAll();
   } else if (letter >= 0) {
     PlayLetter(letter);
   }
@@ -105,25 +108,24 @@ bool Zarvine::HandleEditorKey(const IKeyPress& key, bool up) {
 // ---- Octaves ----
 
 bool Zarvine::CanShiftKeyboardOctave(int direction) const {
-  if (direction == 0) return false;
-  const ForwardingKeyboardControl* keyboard = editor.keyboard;
-  if (keyboard && !keyboard->ShowsAllKeys()) {
+  if (direction == 0 || !editor) return false;
+  const ForwardingKeyboardControl* keyboard = editor->keyboard;
+  if (!keyboard->ShowsAllKeys()) {
     return keyboard->LowKey() + 12 * direction >= 0 && keyboard->HighKey() + 12 * direction <= 127;
   }
-  return direction < 0 ? computerKeyboard.base > 0 : computerKeyboard.base < 108;
+  return direction < 0 ? editor->computerKeyboard.base > 0 : editor->computerKeyboard.base < 108;
 }
 
 void Zarvine::ShiftKeyboardOctave(int direction) {
   if (!CanShiftKeyboardOctave(direction)) return;
-  const int low = editor.keyboard ? editor.keyboard->LowKey() : 0;
-  const int high = editor.keyboard ? editor.keyboard->HighKey() : 127;
+  const int low = editor->keyboard->LowKey(), high = editor->keyboard->HighKey();
   const int shift = low == 0 && high == 127 ? 0 : 12 * direction;
-  computerKeyboard.base += 12 * direction;
+  editor->computerKeyboard.base += 12 * direction;
   ShowKeys(low + shift, high + shift);
 }
 
 void Zarvine::ChangeKeyboardOctaveCount(int direction) {
-  const ForwardingKeyboardControl* keyboard = editor.keyboard;
+  const ForwardingKeyboardControl* keyboard = editor ? editor->keyboard : nullptr;
   if (!keyboard || !keyboard->CanChangeOctaveCount(direction)) return;
   const int octaves = keyboard->OctaveCount() + (direction < 0 ? -1 : 1);
   if (octaves == ForwardingKeyboardControl::kMostOctaves) return ShowKeys(0, 127);
@@ -138,13 +140,13 @@ void Zarvine::ChangeKeyboardOctaveCount(int direction) {
 // Keeps the letters inside the keys that are shown.
 void Zarvine::ShowKeys(int low, int high) {
   ReleaseComputerKeyboardNotes();
-  int& base = computerKeyboard.base;
+  int& base = editor->computerKeyboard.base;
   base = std::clamp(base, low, std::max(low, high - kLettersSpan));
-  if (editor.keyboard && (editor.keyboard->LowKey() != low || editor.keyboard->HighKey() != high)) {
-    editor.keyboard->ReleaseHeldKeys();
-    editor.keyboard->SetNoteRange(low, high);
+  if (editor->keyboard->LowKey() != low || editor->keyboard->HighKey() != high) {
+    editor->keyboard->ReleaseHeldKeys();
+    editor->keyboard->SetNoteRange(low, high);
   }
-  if (GetUI()) GetUI()->SetAllControlsDirty();
+  editor->RedrawAll();
 }
 
 }  // namespace zarvine

@@ -5,6 +5,7 @@
 
 #include "dsp/ScaleSnap.h"
 #include "plugin/Zarvine.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
@@ -63,7 +64,7 @@ bool ForwardingKeyboardControl::IsTouched(int key) const { return IsHeldByOtherT
 
 bool ForwardingKeyboardControl::IsLit(int key) const {
   // The first two light up at once; the plug-in learns of them with its next block.
-  return IsTouched(key) || mPlugin.computerKeyboard.IsSounding(key) ||
+  return IsTouched(key) || mPlugin.editor->computerKeyboard.IsSounding(key) ||
          mPlugin.heldKeys.litKeys[key];
 }
 

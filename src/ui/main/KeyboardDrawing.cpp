@@ -5,6 +5,7 @@
 #include "dsp/ScaleSnap.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
@@ -57,7 +58,7 @@ void ForwardingKeyboardControl::Draw(IGraphics& g) {
   };
 
   for (int key = LowKey(); key <= HighKey(); ++key) {
-    const int letter = key - mPlugin.computerKeyboard.base;
+    const int letter = key - mPlugin.editor->computerKeyboard.base;
     const bool hasLetter = letter >= 0 && letter < int(ComputerKeyboard::kLetters.size());
     const bool isLit = IsKeyPressed(key);
     KeyState state = kPlain;

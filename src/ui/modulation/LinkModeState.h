@@ -1,9 +1,5 @@
 #pragma once
 
-namespace iplug::igraphics {
-class IControl;
-}
-
 namespace zarvine {
 
 // A modulation source on its way to a parameter. UI thread; -1 is none.
@@ -13,8 +9,6 @@ struct LinkModeState {
   bool macroDragActive = false, sourceDragActive = false;
   int hoveredTarget = -1;  // parameter
   float hoverX = -1, hoverY = -1;
-  iplug::igraphics::IControl* linkOverlay = nullptr;       // draws the links
-  iplug::igraphics::IControl* intensityOverlay = nullptr;  // draws their depths
 
   bool IsLinking() const {
     return macroDragActive || sourceDragActive || dragOscillator >= 0 || draggedLfo >= 0 ||

@@ -3,29 +3,238 @@
 
 #include "framework/graphics/StockControls.h"
 #include "plugin/Zarvine.h"
-#include "ui/shell/BottomPanel.h"
+#include "ui/main/AboutOverlayControl.h"
+#include "ui/main/AnnouncerOverlay.h"
+#include "ui/main/CustomCornerResizer.h"
+#include "ui/main/KeySplitOverlay.h"
+#include "ui/main/MidiSeqButton.h"
+#include "ui/main/MobilePianoRollOverlay.h"
+#include "ui/main/PanicFlashOverlay.h"
+#include "ui/main/PluginScrollBackground.h"
+#include "ui/main/PluginScrollControl.h"
+#include "ui/main/ScaleMenuButton.h"
+#include "ui/main/SettingsOverlay.h"
+#include "ui/main/SharedImportOscChooserControl.h"
+#include "ui/main/UnfocusButton.h"
+#include "ui/main/VideoSynthButton.h"
+#include "ui/main/WheelSettingsOverlay.h"
+#include "ui/modulation/LinkMatrixButton.h"
+#include "ui/modulation/LinkMatrixOverlay.h"
+#include "ui/modulation/MacroLabelControl.h"
+#include "ui/modulation/MacroLinkButton.h"
+#include "ui/modulation/MacroLinkOverlay.h"
+#include "ui/modulation/MacroOverlay.h"
+#include "ui/modulation/ModIntensityOverlay.h"
+#include "ui/modulation/ModMultiplierKnob.h"
+#include "ui/modulation/ModulationOverlayControl.h"
+#include "ui/modulation/PerformanceOverlay.h"
+#include "ui/modulation/PerformanceSourceControl.h"
+#include "ui/oscillator/CustomWaveEditor.h"
+#include "ui/oscillator/ForwardingPanelControl.h"
+#include "ui/oscillator/ModulatableKnob.h"
+#include "ui/routing/FXOverlay.h"
+#include "ui/routing/OscRoutingOverlay.h"
+#include "ui/routing/RoutingMatrixOverlay.h"
+#include "ui/shell/BlockBuilder.h"
+#include "ui/shell/ControlTags.h"
+#include "ui/shell/DebugOverlay.h"
+#include "ui/shell/Editor.h"
 #include "ui/shell/EditorPlugin.h"
 #include "ui/shell/EditorStyles.h"
 #include "ui/shell/IPopupMenuControl.h"
+#include "ui/shell/PerformanceSources.h"
+#include "ui/shell/SequencerView.h"
 
 namespace zarvine {
 
-// Runs when the editor opens, after every change of its size and of a panel. The first run makes
-// the controls, from the back to the front; all runs place them.
+namespace {
+
+// Controls of panels that appear over the window; the panels place and show them.
+template <typename Control>
+Control* Hidden(Control* control) {
+  control->Hide(true);
+  return control;
+}
+
+}  // namespace
+
+// Runs when the editor opens, after every change of its size and of a panel.
 void Zarvine::LayoutEditor(IGraphics& graphics) {
   gEditorPlugin = this;
-  ConfigurePopupMenus(graphics);
-  if (!editor.mainPanel) {
-    editor.mainPanel = graphics.AttachControl(new IPanelControl({}, kWindowColour));
-    BuildBottomPanel(*this, graphics);
-    graphics.SetKeyHandlerFunc(
-        [this](const IKeyPress& key, bool up) { return HandleEditorKey(key, up); });
-  }
+  if (!editor) editor = std::make_unique<Editor>(*this, graphics);
+  editor->Layout();
+}
 
-  panels.lastLayoutWidth = float(graphics.Width());
-  editor.mainPanel->SetTargetAndDrawRECTs(graphics.Bounds());
-  LayoutBottomPanel(*this, graphics);
+void Editor::Layout() {
+  plugin.ConfigurePopupMenus(graphics);
+  plugin.panels.lastLayoutWidth = float(graphics.Width());
+  if (!mainPanel) Build();
+  Place();
   graphics.SetAllControlsDirty();
+}
+
+// From the back to the front.
+void Editor::Build() {
+  mainPanel = graphics.AttachControl(new IPanelControl({}, kWindowColour));
+  scrollBackground = graphics.AttachControl(new PluginScrollBackground({}));
+  for (int o = 0; o < kOscillators; ++o) {
+    BlockBuilder block(*this, o);
+    BuildOscSection(block);
+    BuildVcfSection(block);
+    BuildLfoSection(block);
+    BuildMidiSection(block);
+    BuildArpSection(block);
+    block.Attach();
+  }
+  scroll = graphics.AttachControl(new PluginScrollControl({}), kTagScrollPanel);
+  oscRouting = graphics.AttachControl(new OscRoutingOverlay({}), kTagOscRouting);
+  BuildTopBar();
+  BuildBottomPanel();
+  BuildCompactTopBar();
+
+  graphics.AttachControl(new ScaleMenuButton({}), kTagScaleMenu);
+  graphics.AttachControl(new VideoSynthButton({}), kTagVideoSynth);
+  graphics.AttachControl(new MidiSeqButton({}), kTagMidiSeq);
+  graphics.AttachControl(new UnfocusButton({}), kTagUnfocus);
+  importChooser = graphics.AttachControl(new SharedImportOscChooserControl({0, 0, 1, 1}));
+  BuildFxBoard();
+  waveEditor = graphics.AttachControl(Hidden(new CustomWaveEditor({})));
+  routingMatrix = graphics.AttachControl(Hidden(new RoutingMatrixOverlay({})), kTagRoutingMatrix);
+  sequencer = graphics.AttachControl(Hidden(MakeSequencerView({})), kTagSequencer);
+  BuildMacroPanel();
+  BuildPerformancePanel();
+  linkMatrix = graphics.AttachControl(Hidden(new LinkMatrixOverlay({})), kTagLinkMatrix);
+  macroLinks = graphics.AttachControl(new MacroLinkOverlay({}));
+  modulationLayer = graphics.AttachControl(new ModulationOverlayControl({}));
+  modIntensity = graphics.AttachControl(new ModIntensityOverlay({}));
+  settingsPanel = graphics.AttachControl(Hidden(new SettingsOverlay({})));
+  BuildWheelSettings();
+  about = graphics.AttachControl(Hidden(new AboutOverlayControl({})));
+  graphics.AttachControl(new CustomCornerResizer({}), kTagCornerResizer);
+  sizeReadout = graphics.AttachControl(new DebugOverlay({10, 10, 300, 40}));
+  news = graphics.AttachControl(Hidden(new AnnouncerOverlay({})));
+  if (plugin.IsStandalone()) {
+    pianoRoll = graphics.AttachControl(Hidden(new MobilePianoRollOverlay({})), kTagPianoRoll);
+  }
+  panicFlash = graphics.AttachControl(new PanicFlashOverlay({}));
+  graphics.SetKeyHandlerFunc(
+      [this](const IKeyPress& key, bool up) { return plugin.HandleEditorKey(key, up); });
+}
+
+void Editor::BuildMacroPanel() {
+  macroPanel = graphics.AttachControl(Hidden(new MacroOverlay({})), kTagMacroPanel);
+  for (int macro = 0; macro < kMacros; ++macro) {
+    const int param = kParamMacro + macro;
+    IVStyle style = KnobStyle(MacroColour(macro));
+    style.showLabel = false;
+    graphics.AttachControl(Hidden(new ModulatableKnob({}, param, "", style)),
+                           kTagMacroPanelKnob + macro);
+    graphics.AttachControl(Hidden(new MacroLabelControl({}, macro)), kTagMacroPanelLabel + macro);
+    graphics.AttachControl(Hidden(new MacroLinkButton({}, macro)), kTagMacroPanelLink + macro);
+    graphics.AttachControl(Hidden(new ModMultiplierKnob({}, param)),
+                           kTagMacroPanelCompanion + macro);
+  }
+}
+
+void Editor::BuildPerformancePanel() {
+  performancePanel =
+      graphics.AttachControl(Hidden(new PerformanceOverlay({})), kTagPerformancePanel);
+  int tag = kTagPerformanceSource;
+  for (const PerformanceSource& source : kPerformanceSources) {
+    graphics.AttachControl(Hidden(new PerformanceSourceControl({}, source.id, source.label)),
+                           tag++);
+  }
+  graphics.AttachControl(Hidden(new LinkMatrixButton({})), kTagPerformanceLinkMatrix);
+}
+
+void Editor::BuildWheelSettings() {
+  wheelSettings = graphics.AttachControl(Hidden(new WheelSettingsOverlay({})), kTagWheelSettings);
+  const auto knob = [this](int param, const IColor& colour, int tag) {
+    IVStyle style = KnobStyle(colour);
+    style.showLabel = false;
+    graphics.AttachControl(Hidden(new ModulatableKnob({}, param, "", style)), tag);
+  };
+  knob(kParamPitchBendRange, kAccentColour, kTagBendRangeSetting);
+  knob(kParamModWheelRatio, kOrangeColour, kTagWheelRatioSetting);
+}
+
+// ---- Places ----
+
+IRECT Editor::PanelAreaRect() const {
+  const float top = plugin.GetTopInset(), height = float(graphics.Height());
+  return {0, top, float(graphics.Width()), std::max(height - plugin.GetBottomInset(), top + 1)};
+}
+
+IRECT Editor::GetOverlayAreaRect() const {
+  IRECT area = GetFullOverlayAreaRect();
+  if (!plugin.settings.hideBottomPanel) area.B = std::max(area.B - 130, area.T + 1);
+  return area;
+}
+
+IRECT Editor::GetFullOverlayAreaRect() const {
+  const float top = plugin.GetTopInset();
+  return {0, top, float(graphics.Width()), std::max(float(graphics.Height()), top + 1)};
+}
+
+void Editor::PlaceControl(IControl* control, const IRECT& r) {
+  control->Hide(false);
+  if (control->mRECT == r && control->mTargetRECT == r) return;
+  control->SetTargetAndDrawRECTs(r);
+}
+
+void Editor::PlaceControl(int tag, const IRECT& r) {
+  if (IControl* control = graphics.GetControlWithTag(tag)) PlaceControl(control, r);
+}
+
+void Editor::HideControl(int tag) {
+  if (IControl* control = graphics.GetControlWithTag(tag)) control->Hide(true);
+}
+
+void Editor::Place() {
+  const IRECT bounds = graphics.Bounds();
+  PlaceTopBar();
+  PlaceCompactTopBar();
+  PlaceBottomPanel();
+
+  // These cover the window and keep their visibility.
+  IControl* const covers[] = {mainPanel,  macroLinks, modulationLayer, modIntensity,
+                              oscRouting, about,      settingsPanel,   wheelSettings,
+                              news,       panicFlash, macroPanel,      performancePanel};
+  for (IControl* control : covers) control->SetTargetAndDrawRECTs(bounds);
+  const IRECT area = PanelAreaRect();
+  IControl* const inPanelArea[] = {scrollBackground, scroll,        fxBoard,
+                                   linkMatrix,       routingMatrix, sequencer};
+  for (IControl* control : inPanelArea) control->SetTargetAndDrawRECTs(area);
+  waveEditor->SetTargetAndDrawRECTs(GetOverlayAreaRect());
+  if (pianoRoll) {
+    pianoRoll->SetTargetAndDrawRECTs({0, plugin.GetTopInset(), bounds.R, bounds.B});
+    pianoRoll->Hide(!plugin.panels.bigKeys);
+  }
+  PlaceCorner();
+  for (int o = 0; o < kOscillators; ++o) UpdateOscillatorSectionVisibility(o);
+}
+
+// The buttons and the handle at the bottom right, which give way to overlays.
+void Editor::PlaceCorner() {
+  const float width = float(graphics.Width()), height = float(graphics.Height());
+  const bool covered = IsAnyOverlayOpen(), big = plugin.panels.bigKeys;
+  const struct {
+    int tag;
+    IRECT r;
+    bool shown;
+  } rows[] = {{kTagCornerResizer, {width - 50, height - 50, width, height}, true},
+              {kTagScaleMenu, plugin.GetScaleMenuButtonRect(width, height), !big},
+              {kTagVideoSynth, plugin.GetVideoSynthButtonRect(width, height), !big},
+              {kTagMidiSeq, plugin.GetMidiSeqButtonRect(width, height), !big},
+              {kTagUnfocus, plugin.GetUnfocusButtonRect(width, height),
+               !big && plugin.HasFocusedOscillator()}};
+  for (const auto& row : rows) {
+    if (row.shown && !covered) {
+      PlaceControl(row.tag, row.r);
+    } else {
+      HideControl(row.tag);
+    }
+  }
 }
 
 // Before every menu: its options don't outlive the one it was opened with.

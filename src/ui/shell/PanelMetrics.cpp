@@ -4,6 +4,11 @@
 #include "framework/graphics/IControl.h"
 #include "framework/graphics/IGraphics.h"
 #include "plugin/Zarvine.h"
+#include "ui/modulation/MacroLinkOverlay.h"
+#include "ui/modulation/MacroOverlay.h"
+#include "ui/modulation/ModIntensityOverlay.h"
+#include "ui/modulation/PerformanceOverlay.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
@@ -37,7 +42,8 @@ float Zarvine::GetTopPanelHeight() const {
 
 float Zarvine::GetTopInset() const {
   const float top = GetTopPanelHeight();
-  return IsShown(panels.macroPanel) ? std::max(top, panels.macroPanel->mRECT.B) : top;
+  const IControl* macros = editor ? editor->macroPanel : nullptr;
+  return IsShown(macros) ? std::max(top, macros->mRECT.B) : top;
 }
 
 float Zarvine::GetBottomPanelHeight() const {
@@ -46,8 +52,8 @@ float Zarvine::GetBottomPanelHeight() const {
 }
 
 float Zarvine::GetBottomInset() const {
-  const float height =
-      IsShown(panels.performancePanel) ? panels.performancePanel->mRECT.Height() : 0;
+  const IControl* sources = editor ? editor->performancePanel : nullptr;
+  const float height = IsShown(sources) ? sources->mRECT.Height() : 0;
   return GetBottomPanelHeight() + std::max(height, 0.0f);
 }
 
@@ -65,12 +71,13 @@ IRECT Zarvine::GetUnfocusButtonRect(float width, float height) const {
 }
 
 void Zarvine::ClearLinkTargetHover() {
+  if (!editor) return;
+  LinkModeState& linkMode = editor->linkMode;
   if (linkMode.IsLinking() || linkMode.hoveredTarget == -1) return;
   linkMode.hoveredTarget = -1;
   linkMode.hoverX = linkMode.hoverY = -1;
-  for (IControl* overlay : {linkMode.linkOverlay, linkMode.intensityOverlay}) {
-    if (overlay) overlay->SetDirty(false);
-  }
+  editor->macroLinks->SetDirty(false);
+  editor->modIntensity->SetDirty(false);
 }
 
 }  // namespace zarvine

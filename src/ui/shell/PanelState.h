@@ -4,19 +4,17 @@
 
 #include "dsp/Slots.h"
 
-namespace iplug::igraphics {
-class IControl;
-}
-
 namespace zarvine {
 
-// What the main window's panels are laid out by. UI thread.
+// What the main window shows, as far as it outlives the window. UI thread.
 struct PanelState {
-  int focusedOscillator = -1;                              // shown alone, -1 none
-  float lastLayoutWidth = 1740;                            // of the editor, unscaled
-  iplug::igraphics::IControl* macroPanel = nullptr;        // below the top bar
-  iplug::igraphics::IControl* performancePanel = nullptr;  // above the keyboard
+  int focusedOscillator = -1;    // shown alone with all it is connected to, -1 none
+  int focusMask = 0xFF;          // the oscillators that are heard then
+  float lastLayoutWidth = 1740;  // of the editor, unscaled
+  bool bigKeys = false;          // the piano roll covers the blocks
   std::array<bool, kOscillators> noteHighlight{};          // note masks show what sounds
+  std::array<bool, kOscillators> vocoderPage{}, fxPage{};  // in place of the main controls
+  std::array<int, kOscillators> selectedLfo{};
 };
 
 }  // namespace zarvine

@@ -1,22 +1,34 @@
 // What else in the editor shows the value of a parameter than the controls bound to it.
 #include <algorithm>
 
-#include "framework/graphics/IControl.h"
 #include "plugin/Zarvine.h"
-#include "ui/shell/RedrawControls.h"
+#include "ui/modulation/MacroLinkOverlay.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-void Zarvine::ShowParamChange(int param) {
+void Zarvine::ShowParamChange(int param, bool byUser) {
+  if (!editor) return;
+  if (byUser) editor->envelopePreviews.Show(param);
   if (param >= kOscillators * kBlockSlots) return;
   const int slot = param % kBlockSlots;
-  if (slot == kSlotSolo) RedrawAll(*this);
+  if (slot == kSlotSolo) editor->RedrawAll();
+  if (slot == kSlotWaveform) editor->UpdateOscillatorSectionVisibility(param / kBlockSlots);
   constexpr int kShownByLinks[] = {kSlotWaveform, kSlotPulseWidth, kSlotPhase, kSlotDfm,
                                    kSlotAm,       kSlotSendTo,     kSlotBlend, kSlotAfm};
   const bool shown = std::find(std::begin(kShownByLinks), std::end(kShownByLinks), slot) !=
                          std::end(kShownByLinks) ||
                      (slot >= kSlotLfoStartPhase && slot < kSlotLfoStartPhase + kLfos);
-  if (shown && linkMode.linkOverlay) linkMode.linkOverlay->SetDirty();
+  if (shown) editor->macroLinks->SetDirty(false);
+}
+
+void Zarvine::ShowGesture(int param, bool begins) {
+  if (!editor) return;
+  if (begins) {
+    editor->envelopePreviews.BeginGesture(param);
+  } else {
+    editor->envelopePreviews.EndGesture(param);
+  }
 }
 
 }  // namespace zarvine

@@ -1,4 +1,5 @@
 #include "ui/main/ComputerKeyboard.h"
+#include "ui/shell/Editor.h"
 
 #include <gtest/gtest.h>
 
@@ -13,7 +14,7 @@ class ComputerKeyboardTest : public testing::Test {
  protected:
   PlayedNotes notes;
   TestEditor& editor = notes.editor;
-  int& base = notes.plugin.computerKeyboard.base;
+  int& base = notes.plugin.editor->computerKeyboard.base;
 };
 
 TEST_F(ComputerKeyboardTest, ARepeatedLetterPlaysOnce) {

@@ -1,4 +1,5 @@
 #include "ui/main/ForwardingKeyboardControl.h"
+#include "ui/shell/Editor.h"
 
 #include <gtest/gtest.h>
 
@@ -12,7 +13,7 @@ constexpr int kCMajor = 1;
 
 class KeyboardTest : public testing::Test {
  protected:
-  KeyboardTest() : keyboard(*notes.plugin.editor.keyboard) {}
+  KeyboardTest() : keyboard(*notes.plugin.editor->keyboard) {}
 
   // On the key, at a share of the keyboard's height.
   TestEditor::Point On(int key, float depth = 0.82f) const {
@@ -165,7 +166,7 @@ TEST_F(KeyboardTest, ButtonsShiftAndWidenWhatIsShown) {
   using Range = std::pair<int, int>;
   EXPECT_EQ(click(kTagMoreOctaves), Range(0, 127));
   EXPECT_EQ(click(kTagOctaveUp), Range(0, 127));
-  EXPECT_EQ(notes.plugin.computerKeyboard.base, 60);
+  EXPECT_EQ(notes.plugin.editor->computerKeyboard.base, 60);
   for (int i = 0; i < 8; ++i) click(kTagFewerOctaves);
   const Range three = click(kTagOctaveUp);
   EXPECT_EQ(three.second - three.first, 35);

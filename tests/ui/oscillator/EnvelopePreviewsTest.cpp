@@ -1,8 +1,10 @@
 #include "ui/oscillator/EnvelopePreviews.h"
+#include "ui/shell/Editor.h"
 
 #include <gtest/gtest.h>
 
 #include "plugin/Zarvine.h"
+#include "support/TestEditor.h"
 #include "support/TestHost.h"
 
 namespace zarvine {
@@ -13,8 +15,9 @@ class EnvelopePreviewsTest : public testing::Test {
   TestHost host;
   Zarvine& synth = host.Make<Zarvine>();
   FakeClock clock;
-  const EnvelopePreview& preview = synth.envelopePreviews.oscillators[2];
-  const EnvelopePreview& lfoPreview = synth.envelopePreviews.lfos[2][1];
+  TestEditor window{synth};
+  const EnvelopePreview& preview = synth.editor->envelopePreviews.oscillators[2];
+  const EnvelopePreview& lfoPreview = synth.editor->envelopePreviews.lfos[2][1];
 
   void Wait(int ms) { clock.Advance(ms * kMillisecond); }
   void Begin(int slot) { synth.BeginInformHostOfParamChangeFromUI(ParamIndex::Block(2, slot)); }

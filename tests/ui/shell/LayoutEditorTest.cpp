@@ -5,6 +5,7 @@
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "ui/main/ForwardingKeyboardControl.h"
+#include "ui/shell/Editor.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/EditorPlugin.h"
 #include "ui/shell/WindowSize.h"
@@ -23,7 +24,7 @@ TEST(LayoutEditor, ANewSizeMovesTheControlsAndMakesNone) {
   for (const auto& [width, height] : {std::pair(1000, 700), std::pair(600, 400)}) {
     ASSERT_TRUE(graphics.Resize(width, height, 1));
     EXPECT_EQ(graphics.ControlCount(), controls);
-    EXPECT_EQ(plugin.editor.mainPanel->mRECT, graphics.Bounds());
+    EXPECT_EQ(plugin.editor->mainPanel->mRECT, graphics.Bounds());
     const IRECT& keyboard = editor.Find(kTagKeyboard)->mRECT;
     EXPECT_EQ(keyboard.B, float(height - 5));
     EXPECT_LT(keyboard.R, float(width));
@@ -34,7 +35,7 @@ TEST(LayoutEditor, ANewSizeMovesTheControlsAndMakesNone) {
   EXPECT_TRUE(editor.Find(kTagKeyboard)->IsHidden());
   plugin.settings = {};  // they are kept for the next start
   editor.Close();
-  EXPECT_EQ(plugin.editor.keyboard, nullptr);
+  EXPECT_EQ(plugin.editor, nullptr);
   EXPECT_EQ(plugin.settings.width, 600);
   EXPECT_EQ(plugin.settings.height, 270);
 }

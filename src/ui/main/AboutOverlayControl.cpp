@@ -1,0 +1,11 @@
+#include "ui/main/AboutOverlayControl.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+AboutOverlayControl::AboutOverlayControl(const IRECT& r) : IControl(r) {}
+
+void AboutOverlayControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, "ABOUT"); }
+
+}  // namespace zarvine

@@ -1,0 +1,11 @@
+#include "ui/main/AnnouncerOverlay.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+AnnouncerOverlay::AnnouncerOverlay(const IRECT& r) : IControl(r) {}
+
+void AnnouncerOverlay::Draw(IGraphics& g) { DrawPlainLook(g, *this, "NEWS"); }
+
+}  // namespace zarvine

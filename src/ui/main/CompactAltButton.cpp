@@ -1,0 +1,11 @@
+#include "ui/main/CompactAltButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+CompactAltButton::CompactAltButton(const IRECT& r) : IControl(r) {}
+
+void CompactAltButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "ALT"); }
+
+}  // namespace zarvine

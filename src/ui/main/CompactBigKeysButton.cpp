@@ -1,0 +1,11 @@
+#include "ui/main/CompactBigKeysButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+CompactBigKeysButton::CompactBigKeysButton(const IRECT& r) : IControl(r) {}
+
+void CompactBigKeysButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "BIG"); }
+
+}  // namespace zarvine

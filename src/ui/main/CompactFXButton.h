@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class CompactFXButton : public IControl {
+ public:
+  explicit CompactFXButton(const IRECT& r);
+
+  void Draw(IGraphics& g) override;
+};
+
+}  // namespace zarvine

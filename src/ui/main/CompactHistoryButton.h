@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class CompactHistoryButton : public IControl {
+ public:
+  CompactHistoryButton(const IRECT& r, bool redo);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const bool mRedo;
+};
+
+}  // namespace zarvine

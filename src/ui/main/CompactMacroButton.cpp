@@ -1,0 +1,11 @@
+#include "ui/main/CompactMacroButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+CompactMacroButton::CompactMacroButton(const IRECT& r) : IControl(r) {}
+
+void CompactMacroButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "MACRO"); }
+
+}  // namespace zarvine

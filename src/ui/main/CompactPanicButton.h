@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class CompactPanicButton : public IControl {
+ public:
+  explicit CompactPanicButton(const IRECT& r);
+
+  void Draw(IGraphics& g) override;
+};
+
+}  // namespace zarvine

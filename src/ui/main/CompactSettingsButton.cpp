@@ -1,0 +1,11 @@
+#include "ui/main/CompactSettingsButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+CompactSettingsButton::CompactSettingsButton(const IRECT& r) : IControl(r) {}
+
+void CompactSettingsButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "SET"); }
+
+}  // namespace zarvine

@@ -1,0 +1,11 @@
+#include "ui/main/CompactSpectralButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+CompactSpectralButton::CompactSpectralButton(const IRECT& r) : IControl(r) {}
+
+void CompactSpectralButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "SPEC"); }
+
+}  // namespace zarvine

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class CustomCornerResizer : public IControl {
+ public:
+  explicit CustomCornerResizer(const IRECT& r);
+
+  void Draw(IGraphics& g) override;
+};
+
+}  // namespace zarvine

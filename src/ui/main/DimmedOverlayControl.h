@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class DimmedOverlayControl : public IControl {
+ public:
+  DimmedOverlayControl(const IRECT& r, const IColor& colour);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const IColor mColour;
+};
+
+}  // namespace zarvine

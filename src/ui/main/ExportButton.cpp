@@ -1,0 +1,11 @@
+#include "ui/main/ExportButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+ExportButton::ExportButton(const IRECT& r) : IControl(r) {}
+
+void ExportButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "REC"); }
+
+}  // namespace zarvine

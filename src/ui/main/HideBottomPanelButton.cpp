@@ -1,0 +1,11 @@
+#include "ui/main/HideBottomPanelButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+HideBottomPanelButton::HideBottomPanelButton(const IRECT& r) : IControl(r) {}
+
+void HideBottomPanelButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "HIDE KEYS"); }
+
+}  // namespace zarvine

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class KeySplitOverlay : public IControl {
+ public:
+  explicit KeySplitOverlay(const IRECT& r);
+
+  void Draw(IGraphics& g) override;
+};
+
+}  // namespace zarvine

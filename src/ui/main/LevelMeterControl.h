@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class LevelMeterControl : public IControl {
+ public:
+  LevelMeterControl(const IRECT& r, int oscillator);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mOscillator;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,11 @@
+#include "ui/main/MobilePianoRollOverlay.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+MobilePianoRollOverlay::MobilePianoRollOverlay(const IRECT& r) : IControl(r) {}
+
+void MobilePianoRollOverlay::Draw(IGraphics& g) { DrawPlainLook(g, *this, "BIG KEYS"); }
+
+}  // namespace zarvine

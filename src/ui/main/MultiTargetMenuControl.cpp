@@ -1,0 +1,11 @@
+#include "ui/main/MultiTargetMenuControl.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+MultiTargetMenuControl::MultiTargetMenuControl(const IRECT& r, int param) : IControl(r, param) {}
+
+void MultiTargetMenuControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, "OUT"); }
+
+}  // namespace zarvine

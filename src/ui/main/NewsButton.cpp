@@ -1,0 +1,11 @@
+#include "ui/main/NewsButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+NewsButton::NewsButton(const IRECT& r) : IControl(r) {}
+
+void NewsButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "NEWS"); }
+
+}  // namespace zarvine

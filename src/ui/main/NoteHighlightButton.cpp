@@ -1,0 +1,12 @@
+#include "ui/main/NoteHighlightButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+NoteHighlightButton::NoteHighlightButton(const IRECT& r, int oscillator)
+    : IControl(r), mOscillator(oscillator) {}
+
+void NoteHighlightButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "NOTES"); }
+
+}  // namespace zarvine

@@ -1,0 +1,11 @@
+#include "ui/main/ScaleMenuButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+ScaleMenuButton::ScaleMenuButton(const IRECT& r) : IControl(r) {}
+
+void ScaleMenuButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "100%"); }
+
+}  // namespace zarvine

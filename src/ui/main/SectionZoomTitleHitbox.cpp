@@ -1,0 +1,12 @@
+#include "ui/main/SectionZoomTitleHitbox.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+SectionZoomTitleHitbox::SectionZoomTitleHitbox(const IRECT& r, int section, const IRECT& area)
+    : IControl(r), mSection(section), mArea(area) {}
+
+void SectionZoomTitleHitbox::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+
+}  // namespace zarvine

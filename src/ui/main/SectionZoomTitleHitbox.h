@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class SectionZoomTitleHitbox : public IControl {
+ public:
+  SectionZoomTitleHitbox(const IRECT& r, int section, const IRECT& area);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mSection;
+  const IRECT mArea;  // of the section, on the strip
+};
+
+}  // namespace zarvine

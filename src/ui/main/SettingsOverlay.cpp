@@ -1,0 +1,11 @@
+#include "ui/main/SettingsOverlay.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+SettingsOverlay::SettingsOverlay(const IRECT& r) : IControl(r) {}
+
+void SettingsOverlay::Draw(IGraphics& g) { DrawPlainLook(g, *this, "SETTINGS"); }
+
+}  // namespace zarvine

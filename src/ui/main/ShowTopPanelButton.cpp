@@ -1,0 +1,11 @@
+#include "ui/main/ShowTopPanelButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+ShowTopPanelButton::ShowTopPanelButton(const IRECT& r) : IControl(r) {}
+
+void ShowTopPanelButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "TOP"); }
+
+}  // namespace zarvine

@@ -1,0 +1,11 @@
+#include "ui/main/SwingControl.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+SwingControl::SwingControl(const IRECT& r, int param) : IControl(r, param) {}
+
+void SwingControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, "SWING"); }
+
+}  // namespace zarvine

@@ -1,0 +1,11 @@
+#include "ui/main/UnfocusButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+UnfocusButton::UnfocusButton(const IRECT& r) : IControl(r) {}
+
+void UnfocusButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "UNFOCUS"); }
+
+}  // namespace zarvine

@@ -1,0 +1,11 @@
+#include "ui/main/VideoSynthButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+VideoSynthButton::VideoSynthButton(const IRECT& r) : IControl(r) {}
+
+void VideoSynthButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "V.SYNTH"); }
+
+}  // namespace zarvine

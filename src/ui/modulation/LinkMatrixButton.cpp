@@ -1,0 +1,11 @@
+#include "ui/modulation/LinkMatrixButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+LinkMatrixButton::LinkMatrixButton(const IRECT& r) : IControl(r) {}
+
+void LinkMatrixButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "LINK MATRIX"); }
+
+}  // namespace zarvine

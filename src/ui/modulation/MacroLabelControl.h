@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class MacroLabelControl : public IControl {
+ public:
+  MacroLabelControl(const IRECT& r, int macro);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mMacro;
+};
+
+}  // namespace zarvine

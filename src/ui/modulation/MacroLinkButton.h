@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class MacroLinkButton : public IControl {
+ public:
+  MacroLinkButton(const IRECT& r, int macro);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mMacro;
+};
+
+}  // namespace zarvine

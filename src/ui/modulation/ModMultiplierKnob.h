@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class ModMultiplierKnob : public IControl {
+ public:
+  ModMultiplierKnob(const IRECT& r, int param, bool opensLeft = false);
+
+  // A marker, a fader, a blend button or a step grid; knobs have their companions in a fixed place.
+  IControl* target = nullptr;
+
+  void OnAttached() override;
+  void Draw(IGraphics& g) override;
+
+ private:
+  const bool mOpensLeft;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class ModulationOverlayControl : public IControl {
+ public:
+  explicit ModulationOverlayControl(const IRECT& r);
+
+  void Draw(IGraphics& g) override;
+};
+
+}  // namespace zarvine

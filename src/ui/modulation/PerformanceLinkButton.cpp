@@ -1,0 +1,11 @@
+#include "ui/modulation/PerformanceLinkButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+PerformanceLinkButton::PerformanceLinkButton(const IRECT& r) : IControl(r) {}
+
+void PerformanceLinkButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "SOURCES"); }
+
+}  // namespace zarvine

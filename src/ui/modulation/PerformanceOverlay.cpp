@@ -1,0 +1,11 @@
+#include "ui/modulation/PerformanceOverlay.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+PerformanceOverlay::PerformanceOverlay(const IRECT& r) : IControl(r) {}
+
+void PerformanceOverlay::Draw(IGraphics& g) { DrawPlainLook(g, *this, "PERFORMANCE"); }
+
+}  // namespace zarvine

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class PerformanceSourceControl : public IControl {
+ public:
+  PerformanceSourceControl(const IRECT& r, int source, const std::string& label);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mSource;
+  const std::string mLabel;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class ArpGridControl : public IControl {
+ public:
+  ArpGridControl(const IRECT& r, int oscillator);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mOscillator;
+};
+
+}  // namespace zarvine

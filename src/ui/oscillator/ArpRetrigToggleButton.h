@@ -1,0 +1,13 @@
+#pragma once
+
+#include "framework/graphics/VectorControls.h"
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class ArpRetrigToggleButton : public IVToggleControl {
+ public:
+  ArpRetrigToggleButton(const IRECT& r, int param, const IVStyle& style, const std::string& label);
+};
+
+}  // namespace zarvine

@@ -1,0 +1,11 @@
+#include "ui/oscillator/CustomWaveEditor.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+CustomWaveEditor::CustomWaveEditor(const IRECT& r) : IControl(r) {}
+
+void CustomWaveEditor::Draw(IGraphics& g) { DrawPlainLook(g, *this, "WAVE"); }
+
+}  // namespace zarvine

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "framework/graphics/StockControls.h"
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class ForwardingCaptionControl : public ICaptionControl {
+ public:
+  ForwardingCaptionControl(const IRECT& r, int param, const IText& style);
+};
+
+}  // namespace zarvine

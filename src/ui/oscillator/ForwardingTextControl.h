@@ -1,0 +1,13 @@
+#pragma once
+
+#include "framework/graphics/StockControls.h"
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class ForwardingTextControl : public ITextControl {
+ public:
+  ForwardingTextControl(const IRECT& r, const std::string& text, const IText& style);
+};
+
+}  // namespace zarvine

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class HighlightControl : public IControl {
+ public:
+  HighlightControl(const IRECT& r, int oscillator, int blockSection);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mOscillator;
+  const int mBlockSection;
+};
+
+}  // namespace zarvine

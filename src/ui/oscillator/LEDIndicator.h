@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class LEDIndicator : public IControl {
+ public:
+  LEDIndicator(const IRECT& r, int param);
+
+  void Draw(IGraphics& g) override;
+};
+
+}  // namespace zarvine

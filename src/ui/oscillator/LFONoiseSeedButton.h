@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class LFONoiseSeedButton : public IControl {
+ public:
+  LFONoiseSeedButton(const IRECT& r, int oscillator, int lfo);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mOscillator;
+  const int mLfo;
+};
+
+}  // namespace zarvine

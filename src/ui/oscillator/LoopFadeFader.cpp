@@ -1,0 +1,12 @@
+#include "ui/oscillator/LoopFadeFader.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+LoopFadeFader::LoopFadeFader(const IRECT& r, int param, const IColor& colour)
+    : IControl(r, param), mColour(colour) {}
+
+void LoopFadeFader::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+
+}  // namespace zarvine

@@ -1,0 +1,15 @@
+#include "ui/oscillator/LoopMarkerControl.h"
+
+#include "ui/shell/Editor.h"
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+LoopMarkerControl::LoopMarkerControl(const IRECT& r, int param, const IColor& colour)
+    : IControl(r, param), mColour(colour) {}
+
+void LoopMarkerControl::OnAttached() { EditorOf(*this).markers.push_back(this); }
+
+void LoopMarkerControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+
+}  // namespace zarvine

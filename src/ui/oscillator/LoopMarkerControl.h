@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class LoopMarkerControl : public IControl {
+ public:
+  LoopMarkerControl(const IRECT& r, int param, const IColor& colour);
+
+  void OnAttached() override;
+  void Draw(IGraphics& g) override;
+
+ private:
+  const IColor mColour;
+};
+
+}  // namespace zarvine

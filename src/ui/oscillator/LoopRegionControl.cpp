@@ -1,0 +1,14 @@
+#include "ui/oscillator/LoopRegionControl.h"
+
+#include "ui/shell/Editor.h"
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+LoopRegionControl::LoopRegionControl(const IRECT& r, int param) : IControl(r, param) {}
+
+void LoopRegionControl::OnAttached() { EditorOf(*this).markers.push_back(this); }
+
+void LoopRegionControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+
+}  // namespace zarvine

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class LoopRegionControl : public IControl {
+ public:
+  LoopRegionControl(const IRECT& r, int param);
+
+  void OnAttached() override;
+  void Draw(IGraphics& g) override;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,13 @@
+#include "ui/oscillator/ModulatableKnob.h"
+
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+
+ModulatableKnob::ModulatableKnob(const IRECT& r, int param, const std::string& label,
+                                 const IVStyle& style)
+    : IVKnobControl(r, param, label, style) {}
+
+void ModulatableKnob::OnAttached() { EditorOf(*this).knobs.push_back(this); }
+
+}  // namespace zarvine

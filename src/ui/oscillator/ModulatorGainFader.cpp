@@ -1,0 +1,15 @@
+#include "ui/oscillator/ModulatorGainFader.h"
+
+#include "ui/shell/Editor.h"
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+ModulatorGainFader::ModulatorGainFader(const IRECT& r, int param, int switchParam, int kind)
+    : IControl(r, param), mSwitchParam(switchParam), mKind(kind) {}
+
+void ModulatorGainFader::OnAttached() { EditorOf(*this).gainFaders.push_back(this); }
+
+void ModulatorGainFader::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+
+}  // namespace zarvine

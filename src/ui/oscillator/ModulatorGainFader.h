@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class ModulatorGainFader : public IControl {
+ public:
+  enum Kind { kDfm, kAfm, kAm, kBlend };
+  ModulatorGainFader(const IRECT& r, int param, int switchParam, int kind);
+
+  IControl* anchor = nullptr;  // the switch beside which it opens
+
+  void OnAttached() override;
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mSwitchParam;
+  const int mKind;
+};
+
+}  // namespace zarvine

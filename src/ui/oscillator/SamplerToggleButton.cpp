@@ -1,0 +1,11 @@
+#include "ui/oscillator/SamplerToggleButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+SamplerToggleButton::SamplerToggleButton(const IRECT& r, int param) : IControl(r, param) {}
+
+void SamplerToggleButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+
+}  // namespace zarvine

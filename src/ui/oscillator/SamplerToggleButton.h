@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class SamplerToggleButton : public IControl {
+ public:
+  SamplerToggleButton(const IRECT& r, int param);
+
+  void Draw(IGraphics& g) override;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,11 @@
+#include "ui/oscillator/SoloButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+SoloButton::SoloButton(const IRECT& r, int oscillator) : IControl(r), mOscillator(oscillator) {}
+
+void SoloButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "S"); }
+
+}  // namespace zarvine

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class WaveformMarkerControl : public IControl {
+ public:
+  WaveformMarkerControl(const IRECT& r, int param, const IColor& colour);
+
+  void OnAttached() override;
+  void Draw(IGraphics& g) override;
+
+ private:
+  const IColor mColour;
+};
+
+}  // namespace zarvine

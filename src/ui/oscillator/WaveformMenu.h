@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class WaveformMenu : public IControl {
+ public:
+  WaveformMenu(const IRECT& r, int param);
+
+  void Draw(IGraphics& g) override;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,12 @@
+#include "ui/oscillator/WaveformPencilButton.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+WaveformPencilButton::WaveformPencilButton(const IRECT& r, int oscillator, int lfo, int mode)
+    : IControl(r), mOscillator(oscillator), mLfo(lfo), mMode(mode) {}
+
+void WaveformPencilButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "E"); }
+
+}  // namespace zarvine

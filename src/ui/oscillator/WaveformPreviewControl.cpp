@@ -1,0 +1,12 @@
+#include "ui/oscillator/WaveformPreviewControl.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+WaveformPreviewControl::WaveformPreviewControl(const IRECT& r, int oscillator, int lfo)
+    : IControl(r), mOscillator(oscillator), mLfo(lfo) {}
+
+void WaveformPreviewControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+
+}  // namespace zarvine

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class FXPedalBody : public IControl {
+ public:
+  FXPedalBody(const IRECT& r, int node, const std::string& name, const IColor& colour);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mNode;
+  const std::string mName;
+  const IColor mColour;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class FXRoutingMatrixSlot : public IControl {
+ public:
+  FXRoutingMatrixSlot(const IRECT& r, int param, int oscillator);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mOscillator;
+};
+
+}  // namespace zarvine

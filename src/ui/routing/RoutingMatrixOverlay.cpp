@@ -1,0 +1,11 @@
+#include "ui/routing/RoutingMatrixOverlay.h"
+
+#include "ui/shell/PlainLook.h"
+
+namespace zarvine {
+
+RoutingMatrixOverlay::RoutingMatrixOverlay(const IRECT& r) : IControl(r) {}
+
+void RoutingMatrixOverlay::Draw(IGraphics& g) { DrawPlainLook(g, *this, "ROUTING"); }
+
+}  // namespace zarvine

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+// Shows the size that the window gets while its corner is dragged.
+class DebugOverlay : public IControl {
+ public:
+  explicit DebugOverlay(const IRECT& r);
+  void Draw(IGraphics& g) override;
+
+  bool showing = false;
+  float targetWidth = 0, targetHeight = 0;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,175 @@
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "ui/Toolkit.h"
+#include "ui/main/ComputerKeyboard.h"
+#include "ui/modulation/LinkModeState.h"
+#include "ui/oscillator/EnvelopePreviews.h"
+#include "ui/shell/EditorIdle.h"
+#include "ui/shell/PanelChildren.h"
+
+namespace zarvine {
+
+class AboutOverlayControl;
+class AnnouncerOverlay;
+class ArpGridControl;
+class BlendModeButton;
+class CustomWaveEditor;
+class DebugOverlay;
+class FXOverlay;
+class ForwardingKeyboardControl;
+class HintOverlay;
+class KeySplitOverlay;
+class LFOTabSelector;
+class LinkMatrixOverlay;
+class MacroLinkOverlay;
+class MacroOverlay;
+class MobilePianoRollOverlay;
+class ModIntensityOverlay;
+class ModMultiplierKnob;
+class ModulatableKnob;
+class ModulationOverlayControl;
+class ModulatorGainFader;
+class OscRoutingOverlay;
+class PanicFlashOverlay;
+class PerformanceOverlay;
+class PluginScrollControl;
+class RoutingMatrixOverlay;
+class SequencerView;
+class SettingsOverlay;
+class SharedImportOscChooserControl;
+class WheelSettingsOverlay;
+class Zarvine;
+
+// All that belongs to an open window. Zarvine holds one while its editor is open, so that closing
+// forgets everything at once; what outlives the window is in PanelState and Settings. UI thread.
+//
+// The graphics context owns the controls. They are made together by the first layout, from the back
+// to the front, so none of the pointers below is null but where it says so. A control finds the way
+// here with EditorOf (*this), and to the instrument with PluginOf (*this).
+class Editor {
+ public:
+  Editor(Zarvine& instrument, IGraphics& context);
+  ~Editor();
+
+  Zarvine& plugin;
+  IGraphics& graphics;
+
+  // ---- Layout: LayoutEditor.cpp and the files of the sections it names
+  void Layout();  // after every change of the window's size or of a panel
+  IRECT ScrollViewportRect() const;
+  IRECT PanelAreaRect() const;           // between top bar and bottom panel: matrices, sequencer
+  IRECT GetOverlayAreaRect() const;      // wave editor, sample editor, slicer
+  IRECT GetFullOverlayAreaRect() const;  // the same down to the window's edge
+
+  // ---- Which controls of a block are there: SectionPages.cpp
+  bool IsOnShownPage(const PanelChild& child) const;
+  void UpdateOscillatorSectionVisibility(int oscillator, bool redraw = false);
+  enum class SectionPage { kVocoder, kFx };
+  void ShowSectionPage(int oscillator, SectionPage page, bool show);  // switches its effect on too
+
+  // ---- Overlays: Overlays.cpp
+  // Whether something covers the blocks. Also closes the performance panel beneath a wave or sample
+  // editor.
+  bool IsAnyOverlayOpen();
+  bool IsBlockingOverlayVisible() const;  // while one is, links can't be edited
+  void ShowMidiSequencer();
+  void HideMidiSequencer();
+  void HideMidiSequencerAndScrollTo(int oscillator);
+  void ShowRoutingMatrix(int oscillator = -1);
+  void ToggleSettingsOverlay();
+  void ToggleNewsPanel();
+  void ToggleFxBoard();
+  void SetBigKeysMode(bool on);
+  void SayNotHereYet(const std::string& what);  // opens in place of what a later version brings
+
+  // ---- Life: EditorLife.cpp
+  void ServeRequests(uint32_t requests);  // see EditorRequest
+  void RedrawAll() { graphics.SetAllControlsDirty(); }
+
+  // ---- The frame of the window
+  IControl* mainPanel = nullptr;
+  IControl* scrollBackground = nullptr;
+  PluginScrollControl* scroll = nullptr;
+  ForwardingKeyboardControl* keyboard = nullptr;
+  KeySplitOverlay* keySplit = nullptr;
+  MobilePianoRollOverlay* pianoRoll = nullptr;  // null in plug-ins
+  HintOverlay* hints = nullptr;
+  PanicFlashOverlay* panicFlash = nullptr;
+  SharedImportOscChooserControl* importChooser = nullptr;
+  DebugOverlay* sizeReadout = nullptr;  // while the corner is dragged
+
+  // ---- Overlays and panels
+  AboutOverlayControl* about = nullptr;
+  AnnouncerOverlay* news = nullptr;
+  SettingsOverlay* settingsPanel = nullptr;
+  WheelSettingsOverlay* wheelSettings = nullptr;
+  CustomWaveEditor* waveEditor = nullptr;
+  FXOverlay* fxBoard = nullptr;
+  LinkMatrixOverlay* linkMatrix = nullptr;
+  RoutingMatrixOverlay* routingMatrix = nullptr;
+  SequencerView* sequencer = nullptr;
+  MacroOverlay* macroPanel = nullptr;
+  PerformanceOverlay* performancePanel = nullptr;
+
+  // ---- Layers over the blocks
+  OscRoutingOverlay* oscRouting = nullptr;
+  MacroLinkOverlay* macroLinks = nullptr;
+  ModulationOverlayControl* modulationLayer = nullptr;
+  ModIntensityOverlay* modIntensity = nullptr;
+
+  // ---- The oscillators' blocks
+  std::vector<PanelChild> panelChildren;  // in the order of drawing
+  std::array<IControl*, kOscillators> oscillatorDisplays{}, waveformMenus{};
+  std::array<ArpGridControl*, kOscillators> arpGrids{};
+
+  // ---- Controls by class; each enters itself when it is attached
+  std::vector<ModulatableKnob*> knobs;
+  std::vector<ModMultiplierKnob*> companions;
+  std::vector<ModulatorGainFader*> gainFaders;
+  std::vector<BlendModeButton*> blendButtons;
+  std::vector<IControl*> markers;  // of phases and loops
+
+  LinkModeState linkMode;
+  EnvelopePreviews envelopePreviews;
+  ComputerKeyboard computerKeyboard;
+  EditorIdle idle{*this};
+  bool altLatched = false;  // the compact ALT button: turned knobs turn on all oscillators
+  int hoveredHint = -1;     // of the part under the pointer, for controls of many parts
+
+ private:
+  void Build();
+  void BuildMacroPanel();
+  void BuildPerformancePanel();
+  void BuildWheelSettings();
+  void Place();
+  void PlaceCorner();
+  // Both show it as well; without a control nothing happens.
+  static void PlaceControl(IControl* control, const IRECT& r);
+  void PlaceControl(int tag, const IRECT& r);
+  void HideControl(int tag);
+  void BuildTopBar();  // TopBar.cpp
+  void PlaceTopBar();
+  void BuildCompactTopBar();  // CompactTopBar.cpp
+  void PlaceCompactTopBar();
+  void BuildBottomPanel();  // BottomPanel.cpp
+  void PlaceBottomPanel();
+  void PlaceSources(float left, float top, float limit);
+  void BuildFxBoard();                                 // FxBoard.cpp
+  void ShowInPanelArea(IControl* overlay, bool show);  // Overlays.cpp
+
+  struct PlacedControl {
+    IControl* control;
+    IRECT place;
+  };
+  std::vector<PlacedControl> topBar;  // in its full height
+};
+
+// For attached controls of an open editor; not for destructors.
+Editor& EditorOf(const IControl& control);
+Zarvine& PluginOf(const IControl& control);
+
+}  // namespace zarvine

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "ui/Toolkit.h"
+
+namespace zarvine {
+
+class Editor;
+
+// What the rest of the editor knows of the arrangement's window, which stands in a room above.
+class SequencerView : public IControl {
+ public:
+  using IControl::IControl;
+
+  virtual void IdleTick() = 0;  // also while hidden, as long as something plays or records
+  virtual bool TakeKey(const IKeyPress& key) = 0;  // while shown; true: handled
+  virtual void ImportMidiFile(const std::string& path) = 0;
+  virtual int HitTestElement(float x, float y) const = 0;  // hint id of what is there, -1 none
+
+  // ---- Tracks, 0..7 for the oscillators and 8 for global automation
+  virtual bool TracksLinked(int a, int b) const = 0;
+  virtual int LinkGroup(int track) const = 0;  // 0 none
+  virtual void ApplyTrackLinks() = 0;          // after a change of arpeggiator links
+  virtual void RestartTrackRecording(int track) = 0;
+  virtual void UpdateRecordingState() = 0;  // after tracks were armed
+  virtual void RecordAutomationValue(int track, int param, double normalised) = 0;
+};
+
+// Made by the room of the sequencer (sequencer/MidiSeqOverlay.cpp).
+SequencerView* MakeSequencerView(const IRECT& r);
+
+}  // namespace zarvine
