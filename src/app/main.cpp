@@ -6,8 +6,8 @@
 #include "framework/shell/MainWindow.h"
 #include "framework/x11/X11Window.h"
 #include "plugin/Zarvine.h"
-#include "ui/shell/EditorStyles.h"
-#include "ui/shell/IPopupMenuControl.h"
+#include "ui/kit/EditorStyles.h"
+#include "ui/kit/IPopupMenuControl.h"
 
 namespace {
 

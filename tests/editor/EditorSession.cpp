@@ -9,7 +9,7 @@
 #include "editor/Place.h"
 #include "framework/core/Clock.h"
 #include "framework/core/UiLoop.h"
-#include "ui/shell/IPopupMenuControl.h"
+#include "ui/kit/IPopupMenuControl.h"
 
 using namespace iplug::igraphics;
 using zarvine::IPopupMenuControl;

@@ -1,6 +1,6 @@
 #include "ui/main/CompactSettingsButton.h"
 
-#include "ui/shell/PlainLook.h"
+#include "ui/kit/PlainLook.h"
 
 namespace zarvine {
 

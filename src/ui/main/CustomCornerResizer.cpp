@@ -1,10 +1,10 @@
 #include "ui/main/CustomCornerResizer.h"
 
-#include "ui/shell/PlainLook.h"
+#include "ui/kit/PlainLook.h"
 
 namespace zarvine {
 
-CustomCornerResizer::CustomCornerResizer(const IRECT& r) : IControl(r) {}
+CustomCornerResizer::CustomCornerResizer(const IRECT& r) : IControl(r) { mIgnoreMouse = true; }
 
 void CustomCornerResizer::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
 

@@ -1,11 +1,13 @@
 #include "ui/main/DimmedOverlayControl.h"
 
-#include "ui/shell/PlainLook.h"
+#include "ui/kit/PlainLook.h"
 
 namespace zarvine {
 
 DimmedOverlayControl::DimmedOverlayControl(const IRECT& r, const IColor& colour)
-    : IControl(r), mColour(colour) {}
+    : IControl(r), mColour(colour) {
+  mIgnoreMouse = true;
+}
 
 void DimmedOverlayControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
 

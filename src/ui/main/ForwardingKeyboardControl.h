@@ -3,7 +3,7 @@
 #include <bitset>
 
 #include "framework/graphics/KeyboardControls.h"
-#include "ui/Toolkit.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

@@ -1,10 +1,10 @@
 #include "ui/main/KeySplitOverlay.h"
 
-#include "ui/shell/PlainLook.h"
+#include "ui/kit/PlainLook.h"
 
 namespace zarvine {
 
-KeySplitOverlay::KeySplitOverlay(const IRECT& r) : IControl(r) {}
+KeySplitOverlay::KeySplitOverlay(const IRECT& r) : IControl(r) { mIgnoreMouse = true; }
 
 void KeySplitOverlay::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
 

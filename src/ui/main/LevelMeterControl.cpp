@@ -1,11 +1,13 @@
 #include "ui/main/LevelMeterControl.h"
 
-#include "ui/shell/PlainLook.h"
+#include "ui/kit/PlainLook.h"
 
 namespace zarvine {
 
 LevelMeterControl::LevelMeterControl(const IRECT& r, int oscillator)
-    : IControl(r), mOscillator(oscillator) {}
+    : IControl(r), mOscillator(oscillator) {
+  mIgnoreMouse = true;
+}
 
 void LevelMeterControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
 

@@ -1,6 +1,6 @@
 #include "ui/main/MobileModeToggleButton.h"
 
-#include "ui/shell/PlainLook.h"
+#include "ui/kit/PlainLook.h"
 
 namespace zarvine {
 

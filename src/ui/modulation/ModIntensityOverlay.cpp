@@ -1,10 +1,10 @@
 #include "ui/modulation/ModIntensityOverlay.h"
 
-#include "ui/shell/PlainLook.h"
+#include "ui/kit/PlainLook.h"
 
 namespace zarvine {
 
-ModIntensityOverlay::ModIntensityOverlay(const IRECT& r) : IControl(r) {}
+ModIntensityOverlay::ModIntensityOverlay(const IRECT& r) : IControl(r) { mIgnoreMouse = true; }
 
 void ModIntensityOverlay::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
 

@@ -1,12 +1,14 @@
 #include "ui/modulation/ModMultiplierKnob.h"
 
+#include "ui/kit/PlainLook.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/PlainLook.h"
 
 namespace zarvine {
 
 ModMultiplierKnob::ModMultiplierKnob(const IRECT& r, int param, bool opensLeft)
-    : IControl(r, param), mOpensLeft(opensLeft) {}
+    : IControl(r, param), mOpensLeft(opensLeft) {
+  mIgnoreMouse = true;
+}
 
 void ModMultiplierKnob::OnAttached() { EditorOf(*this).companions.push_back(this); }
 

@@ -1,7 +1,7 @@
 #include "ui/oscillator/BlendModeButton.h"
 
+#include "ui/kit/PlainLook.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/PlainLook.h"
 
 namespace zarvine {
 

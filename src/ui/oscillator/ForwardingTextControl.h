@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/graphics/StockControls.h"
-#include "ui/Toolkit.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

@@ -1,10 +1,12 @@
 #include "ui/oscillator/LFOContainer.h"
 
-#include "ui/shell/PlainLook.h"
+#include "ui/kit/PlainLook.h"
 
 namespace zarvine {
 
-LFOContainer::LFOContainer(const IRECT& r, int oscillator) : IControl(r), mOscillator(oscillator) {}
+LFOContainer::LFOContainer(const IRECT& r, int oscillator) : IControl(r), mOscillator(oscillator) {
+  mIgnoreMouse = true;
+}
 
 void LFOContainer::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
 

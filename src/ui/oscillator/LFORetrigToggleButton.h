@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/graphics/VectorControls.h"
-#include "ui/Toolkit.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

@@ -1,11 +1,13 @@
 #include "ui/oscillator/LoopRegionControl.h"
 
+#include "ui/kit/PlainLook.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/PlainLook.h"
 
 namespace zarvine {
 
-LoopRegionControl::LoopRegionControl(const IRECT& r, int param) : IControl(r, param) {}
+LoopRegionControl::LoopRegionControl(const IRECT& r, int param) : IControl(r, param) {
+  mIgnoreMouse = true;
+}
 
 void LoopRegionControl::OnAttached() { EditorOf(*this).markers.push_back(this); }
 

@@ -1,12 +1,14 @@
 #include "ui/oscillator/ModulatorGainFader.h"
 
+#include "ui/kit/PlainLook.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/PlainLook.h"
 
 namespace zarvine {
 
 ModulatorGainFader::ModulatorGainFader(const IRECT& r, int param, int switchParam, int kind)
-    : IControl(r, param), mSwitchParam(switchParam), mKind(kind) {}
+    : IControl(r, param), mSwitchParam(switchParam), mKind(kind) {
+  mIgnoreMouse = true;
+}
 
 void ModulatorGainFader::OnAttached() { EditorOf(*this).gainFaders.push_back(this); }
 

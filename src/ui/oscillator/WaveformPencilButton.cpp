@@ -1,6 +1,6 @@
 #include "ui/oscillator/WaveformPencilButton.h"
 
-#include "ui/shell/PlainLook.h"
+#include "ui/kit/PlainLook.h"
 
 namespace zarvine {
 

@@ -1,11 +1,11 @@
 #include "ui/routing/FXOverlay.h"
 
+#include "ui/kit/PlainLook.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/routing/FXClippedLabel.h"
 #include "ui/routing/FXPedalBody.h"
 #include "ui/routing/FXRoutingMatrixSlot.h"
-#include "ui/shell/PlainLook.h"
 
 namespace zarvine {
 

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/fx/FxNodes.h"
-#include "ui/Toolkit.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

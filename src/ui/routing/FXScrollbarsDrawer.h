@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/Toolkit.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

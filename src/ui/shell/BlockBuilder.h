@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "engine/ParamIndex.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/EditorStyles.h"
 
 namespace zarvine {
 

@@ -5,6 +5,7 @@
 #include "framework/graphics/KeyboardControls.h"
 #include "framework/graphics/StockControls.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/main/BottomKeyboardOctaveButton.h"
 #include "ui/main/ExportButton.h"
 #include "ui/main/ForwardingKeyboardControl.h"
@@ -20,7 +21,6 @@
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/EditorStyles.h"
 #include "ui/shell/PerformanceSources.h"
 
 namespace zarvine {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "ui/Toolkit.h"
+#include "ui/kit/Toolkit.h"
 #include "ui/main/ComputerKeyboard.h"
 #include "ui/modulation/LinkModeState.h"
 #include "ui/oscillator/EnvelopePreviews.h"

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "engine/ParamIndex.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/routing/FXClippedLabel.h"
@@ -10,7 +11,6 @@
 #include "ui/routing/FXRoutingMatrixSlot.h"
 #include "ui/routing/FXScrollbarsDrawer.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/EditorStyles.h"
 
 namespace zarvine {
 

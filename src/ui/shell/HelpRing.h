@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "ui/Toolkit.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

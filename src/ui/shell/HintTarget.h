@@ -3,7 +3,7 @@
 #include <initializer_list>
 #include <string>
 
-#include "ui/Toolkit.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

@@ -3,6 +3,8 @@
 
 #include "framework/graphics/StockControls.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
+#include "ui/kit/IPopupMenuControl.h"
 #include "ui/main/AboutOverlayControl.h"
 #include "ui/main/AnnouncerOverlay.h"
 #include "ui/main/CustomCornerResizer.h"
@@ -40,8 +42,6 @@
 #include "ui/shell/DebugOverlay.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/EditorPlugin.h"
-#include "ui/shell/EditorStyles.h"
-#include "ui/shell/IPopupMenuControl.h"
 #include "ui/shell/PerformanceSources.h"
 #include "ui/shell/SequencerView.h"
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/main/HideBottomPanelButton.h"
 #include "ui/main/MobileModeToggleButton.h"
 #include "ui/main/NewsButton.h"
@@ -20,7 +21,6 @@
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/EditorStyles.h"
 
 namespace zarvine {
 

@@ -5,7 +5,7 @@
 #include "framework/graphics/StockControls.h"
 #include "support/TestEditor.h"
 #include "support/ToolkitPlugin.h"
-#include "ui/shell/IPopupMenuControl.h"
+#include "ui/kit/IPopupMenuControl.h"
 
 using namespace iplug;
 using namespace iplug::igraphics;

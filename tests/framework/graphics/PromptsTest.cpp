@@ -9,7 +9,7 @@
 #include "support/ScratchFolder.h"
 #include "support/TestEditor.h"
 #include "support/ToolkitPlugin.h"
-#include "ui/shell/IPopupMenuControl.h"
+#include "ui/kit/IPopupMenuControl.h"
 
 using namespace iplug;
 using namespace iplug::igraphics;

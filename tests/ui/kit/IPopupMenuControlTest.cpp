@@ -1,4 +1,4 @@
-#include "ui/shell/IPopupMenuControl.h"
+#include "ui/kit/IPopupMenuControl.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@
 #include "framework/graphics/StockControls.h"
 #include "support/TestEditor.h"
 #include "support/ToolkitPlugin.h"
-#include "ui/shell/MenuLabel.h"
+#include "ui/kit/MenuLabel.h"
 
 using namespace zarvine;
 

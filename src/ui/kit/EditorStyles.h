@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ui/Toolkit.h"
-#include "ui/shell/MenuPanel.h"
+#include "ui/kit/MenuPanel.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "ui/Toolkit.h"
-#include "ui/shell/MenuPanel.h"
+#include "ui/kit/MenuPanel.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

@@ -3,7 +3,7 @@
 #include <functional>
 #include <string>
 
-#include "ui/Toolkit.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

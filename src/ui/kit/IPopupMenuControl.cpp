@@ -1,10 +1,10 @@
-#include "ui/shell/IPopupMenuControl.h"
+#include "ui/kit/IPopupMenuControl.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "framework/core/Clock.h"
-#include "ui/shell/MenuLabel.h"
+#include "ui/kit/MenuLabel.h"
 
 namespace zarvine {
 

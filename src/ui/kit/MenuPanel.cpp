@@ -1,4 +1,4 @@
-#include "ui/shell/MenuPanel.h"
+#include "ui/kit/MenuPanel.h"
 
 #include <algorithm>
 #include <cmath>

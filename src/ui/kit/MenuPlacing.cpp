@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "ui/shell/IPopupMenuControl.h"
-#include "ui/shell/MenuLabel.h"
+#include "ui/kit/IPopupMenuControl.h"
+#include "ui/kit/MenuLabel.h"
 
 namespace zarvine {
 

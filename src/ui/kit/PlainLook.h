@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "ui/Toolkit.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 

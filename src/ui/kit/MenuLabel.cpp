@@ -1,4 +1,4 @@
-#include "ui/shell/MenuLabel.h"
+#include "ui/kit/MenuLabel.h"
 
 #include <cmath>
 #include <cstdint>

@@ -1,7 +1,7 @@
-#include "ui/shell/PlainLook.h"
+#include "ui/kit/PlainLook.h"
 
 #include "framework/core/IParam.h"
-#include "ui/shell/EditorStyles.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 

@@ -1,4 +1,4 @@
-#include "ui/shell/CompactButton.h"
+#include "ui/kit/CompactButton.h"
 
 #include <algorithm>
 
