@@ -5,7 +5,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "persistence/SampleFolders.h"
+#include "media/SampleFolders.h"
 #include "plugin/arrangement/ClipSample.h"
 
 namespace zarvine {

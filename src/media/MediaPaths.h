@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "persistence/SampleFolders.h"
+#include "media/SampleFolders.h"
 
 namespace zarvine {
 

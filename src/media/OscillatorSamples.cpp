@@ -6,7 +6,6 @@
 #include "media/MediaPaths.h"
 #include "media/WaveformPeaks.h"
 #include "plugin/Zarvine.h"
-#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
@@ -68,7 +67,7 @@ bool Zarvine::LoadOscillatorSample(int oscillator, const std::string& path) {
   const std::string after = loaded.media.samplePath;
   SetOscillatorSample(oscillator, std::move(loaded));
   if (plays || after.empty()) RecordSamplePathEdit(oscillator, before, after);
-  RedrawWaveforms(*this);
+  requests.Ask(kRedrawWaveforms);
   return plays;
 }
 

@@ -22,8 +22,8 @@
 #include "media/MicTake.h"
 #include "media/OfflineRender.h"
 #include "media/OscillatorMedia.h"
+#include "media/SampleFolders.h"
 #include "persistence/History.h"
-#include "persistence/SampleFolders.h"
 #include "persistence/Settings.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/AudioBlock.h"
@@ -332,8 +332,8 @@ class Zarvine : public iplug::PluginBase {
   std::unique_ptr<Editor> editor;  // null while no window is open; UI thread
 
  private:
-  void InstallEditor();                // ui/shell/EditorFactories.cpp, the constructor's last step
-  void KeepEditorSize();               // ui/shell/WindowSize.cpp
+  void InstallEditor();   // ui/shell/EditorFactories.cpp, the constructor's last step
+  void KeepEditorSize();  // ui/shell/WindowSize.cpp
   // ui/main/ComputerKeyboard.cpp
   void PlayLetter(int letter);
   void EndLetter(int letter);
