@@ -3,7 +3,7 @@
 #include <string>
 
 #include "media/ImageSampleSettings.h"
-#include "persistence/SampleFolders.h"
+#include "media/SampleFolders.h"
 
 namespace zarvine {
 

@@ -5,7 +5,6 @@
 #include "framework/graphics/IGraphics.h"
 #include "media/WavExport.h"
 #include "plugin/Zarvine.h"
-#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
@@ -40,7 +39,7 @@ void Zarvine::RecordLiveOutput() {
     recording.samples.assign(LiveRecording::kSamples, 0.0f);
     recording.armed = true;
   }
-  RedrawAll(*this);
+  requests.Ask(kRedrawAll);
 }
 
 void Zarvine::SaveRecording() {

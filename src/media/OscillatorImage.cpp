@@ -5,7 +5,6 @@
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
 #include "plugin/Zarvine.h"
-#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
@@ -48,7 +47,7 @@ bool Zarvine::WriteImageLink(int oscillator, const std::string& path,
   });
   const std::string sample = slot.Get()->samplePath;
   if (!sample.empty()) zarvine::WriteImageLink(sample, image, settings);
-  RedrawAll(*this);
+  requests.Ask(kRedrawAll);
   return true;
 }
 

@@ -5,7 +5,6 @@
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
 #include "plugin/Zarvine.h"
-#include "ui/shell/RedrawControls.h"
 
 namespace zarvine {
 
@@ -29,7 +28,7 @@ bool Zarvine::SetOscillatorVideo(int oscillator, const std::string& path, double
   const std::string sample = slot.Get()->samplePath;
   if (!sample.empty()) WriteVideoLink(sample, video);
   ShowOscillatorVideo(oscillator);
-  RedrawAll(*this);
+  requests.Ask(kRedrawAll);
   return true;
 }
 
