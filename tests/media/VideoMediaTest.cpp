@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdlib>
 
 #include "media/VideoReader.h"
+#include "support/MediaFiles.h"
 #include "support/ScratchFolder.h"
 #include "support/UserFolder.h"
 
@@ -38,10 +38,9 @@ class VideoMedia : public testing::Test {
     EXPECT_TRUE(writer->Finalize(error)) << error;
     return path;
   }
-  // With the program that the library comes with.
   std::string Make(const std::string& name, const std::string& options) {
     const std::string path = folder / name;
-    EXPECT_EQ(std::system(("ffmpeg -v error -y " + options + " " + path).c_str()), 0);
+    MakeMediaFile(path, options);
     return path;
   }
   Frame Read(Reader& reader, double time) {
@@ -143,7 +142,7 @@ TEST_F(VideoMedia, ReadsWhatPeopleHave) {
   for (const auto& [name, options] : films) {
     SCOPED_TRACE(name);
     const std::string path = folder / name;
-    ASSERT_EQ(std::system(("ffmpeg -v error -y " + options + " '" + path + "'").c_str()), 0);
+    MakeMediaFile(path, options);
     const auto reader = CreateReader(path, error, 0, false);
     ASSERT_TRUE(reader) << error;
     EXPECT_EQ(reader->Info().width, 321);

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdlib>
 
+#include "support/MediaFiles.h"
 #include "support/ScratchFolder.h"
 
 using namespace zarvine;
@@ -91,11 +91,9 @@ TEST_F(VideoSynth, ShowsWavesOfWhatIsOn) {
 TEST_F(VideoSynth, ShowsVideosWhereTheirSampleIs) {
   // Blue at the sides; in the middle it becomes brighter each second.
   const std::string path = folder / "film.mp4";
-  ASSERT_EQ(std::system(("ffmpeg -v error -f lavfi -i color=blue:s=320x180:r=10:d=4 -vf "
-                         "\"geq=lum='if(between(X,80,240),40+floor(T)*50,40)':cb=128:cr=128\" " +
-                         path)
-                            .c_str()),
-            0);
+  MakeMediaFile(path,
+                "-f lavfi -i color=blue:s=320x180:r=10:d=4 -vf "
+                "\"geq=lum='if(between(X,80,240),40+floor(T)*50,40)':cb=128:cr=128\"");
   OscillatorTileInfo& info = sources.oscillators[2];
   info = {true, path, 0.25, 1, 0};
   for (const auto& [position, second] : {std::pair{0.0, 1}, {0.5, 2}, {0.9, 3}, {0.1, 1}}) {

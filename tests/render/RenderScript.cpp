@@ -6,6 +6,7 @@
 
 #include "framework/os/Files.h"
 #include "media/AudioFileDecoder.h"
+#include "media/VideoMedia.h"
 #include "plugin/arrangement/ProjectLimits.h"
 
 using Fields = ScriptFields;
@@ -74,13 +75,33 @@ void Parameter(Fields& fields, RenderScript& script, bool normalised) {
   throw ScriptError{file.line, "no readable sound: " + file.path + ". " + error};
 }
 
+void PlaySample(int oscillator, TestHost& host, const Zarvine& synth) {
+  const int waveform = zarvine::ParamIndex::Block(oscillator, zarvine::kSlotWaveform);
+  host.Automate(waveform, synth.GetParam(waveform)->Normalize(zarvine::kWaveSample));
+}
+
 void Sample(Fields& fields, RenderScript& script) {
   const int oscillator = int(fields.Whole("the oscillator", 0, zarvine::kOscillators - 1));
   const ScriptFile file = fields.File();
   script.events.push_back([=](TestHost& host, Zarvine& synth) {
     if (!synth.LoadOscillatorSample(oscillator, file.path)) FailToRead(file);
-    const int waveform = zarvine::ParamIndex::Block(oscillator, zarvine::kSlotWaveform);
-    host.Automate(waveform, synth.GetParam(waveform)->Normalize(zarvine::kWaveSample));
+    PlaySample(oscillator, host, synth);
+  });
+}
+
+// Beside the sample that is there, without the file that would remember it.
+void Video(Fields& fields, RenderScript& script) {
+  const int oscillator = int(fields.Whole("the oscillator", 0, zarvine::kOscillators - 1));
+  const ScriptFile file = fields.File();
+  script.events.push_back([=](TestHost& host, Zarvine& synth) {
+    std::string error;
+    if (!ZarvineVideoMedia::CreateReader(file.path, error, 0, false)) {
+      throw ScriptError{file.line, "no readable video: " + file.path + ". " + error};
+    }
+    zarvine::OscillatorMediaSlot& media = synth.media[size_t(oscillator)];
+    if (media.Get()->samplePath.empty()) synth.LoadOscillatorSample(oscillator, file.path);
+    media.Update([&](zarvine::OscillatorMedia& changed) { changed.videoPath = file.path; });
+    PlaySample(oscillator, host, synth);
   });
 }
 
@@ -224,6 +245,8 @@ const std::map<std::string_view, Command>& Commands() {
       {"param", [](Fields& f, RenderScript& s) { Parameter(f, s, false); }},
       {"normalized", [](Fields& f, RenderScript& s) { Parameter(f, s, true); }},
       {"sample", Sample},
+      {"video", Video},
+      {"song", [](Fields& f, RenderScript& s) { s.song = f.File(); }},
       {"midi", Midi},
       {"note", Note},
       {"score", Score},
@@ -252,7 +275,7 @@ RenderScript ReadScript(std::istream& text) {
       fields.Fail("unknown command: " + std::string(name));
     }
   });
-  if (script.frames == 0) throw ScriptError{0, "frames is missing"};
+  if (script.frames == 0 && script.song.path.empty()) throw ScriptError{0, "frames is missing"};
   return script;
 }
 

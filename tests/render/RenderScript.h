@@ -16,7 +16,7 @@ struct RenderScript {
   int block = 256;
   int64_t frames = 0;
   bool allChannels = false;
-  ScriptFile out, load, save, input;
+  ScriptFile out, load, save, input, song;
   std::vector<std::function<void(zarvine::ProjectSnapshot&)>> arrangement;  // what is added to it
   std::vector<ScriptFile> clips;                                            // that it needs
   // In the order of the lines. Each hands its event to the host before the first block.
@@ -25,7 +25,7 @@ struct RenderScript {
 
 // One command a line; empty lines and those that begin with # are skipped. Throws ScriptError.
 //
-//   frames N                        length; the only line that must be there
+//   frames N                        length; must be there, unless `song` is all that is wanted
 //   rate 48000, block 256           sample rate and block size
 //   channels master | all           what `out` holds: the first 2 channels (default) or all 20
 //   out FILE                        WAV of 32-bit floats
@@ -35,6 +35,7 @@ struct RenderScript {
 //   param INDEX VALUE [at FRAME]    in the parameter's own unit
 //   normalized INDEX VALUE [at FRAME]    as 0..1
 //   sample OSC FILE                 a sound for oscillator 0 to 7, which then plays it
+//   video OSC FILE                  shows that film for the oscillator's sample, or plays the film
 //   midi FRAME STATUS DATA1 [DATA2]      any channel message, decimal or 0x
 //   note FRAME KEY VELOCITY LENGTH       on channel 1, ends LENGTH frames later
 //
@@ -46,6 +47,8 @@ struct RenderScript {
 //   clip BEAT LENGTH FILE                a sound on the first audio track after "MIC SC"
 //   loop FROM TO
 //   play [BEAT] [at FRAME], stop [at FRAME]
+//   song FILE                            renders the loop, or all, before the first frame: WAV, or
+//                                        MP4 with pictures
 //
 // Sounds are files of any usual format, videos too. The order of lines matters only among events of
 // one frame, where note ends come first. Without `at` a command holds before the first block, with

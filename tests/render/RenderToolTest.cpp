@@ -4,6 +4,7 @@
 
 #include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
+#include "support/MediaFiles.h"
 #include "support/ScriptTool.h"
 
 namespace {
@@ -74,6 +75,22 @@ TEST_F(RenderTool, PlaysAnArrangement) {
   EXPECT_GT(level(3.1), 0.1);
   EXPECT_LT(level(4.1), 0.01) << "the loop";
   EXPECT_LT(level(5), 1e-6) << "stopped";
+}
+
+TEST_F(RenderTool, RendersSongsAndFilms) {
+  MakeMediaFile(folder / "film.mov", "-f lavfi -i testsrc=s=320x240:d=2 -f lavfi -i sine=d=2");
+  const std::string song = "rate 44100\nvideo 0 film.mov\nscore 0 0 4 60 100\nloop 0 2\n";
+  const Result sound = Run(song + "song song.wav\nframes 100\n");
+  EXPECT_EQ(sound.status, 0) << sound.output;
+  EXPECT_TRUE(sound.output.starts_with("{\"song\": 1, \"work\": ")) << sound.output;
+  EXPECT_NE(sound.output.find("{\"frames\": 100"), std::string::npos);
+  EXPECT_EQ(Read("song.wav", 2).size(), 2u * 44100);
+  EXPECT_EQ(Run(song + "song song.MP4").status, 0);
+  std::string film;
+  EXPECT_TRUE(iplug::ReadWholeFile(folder / "song.MP4", film));
+  EXPECT_GT(film.size(), 50'000u) << "the test picture is in it";
+  EXPECT_EQ(Run("song missing/song.wav").output,
+            "render: line 1: can't be written: missing/song.wav\n");
 }
 
 TEST_F(RenderTool, NamesTheLineOfAFaultBeforeItRenders) {

@@ -4,14 +4,18 @@
 //   build/tests/render [SCRIPT]      without a file the script comes from standard input
 //
 // RenderScript.h lists the commands. Ends with one line of JSON that tells how it went.
+#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <fstream>
+#include <future>
 #include <iostream>
 
 #include "framework/media/WavFile.h"
 #include "framework/os/Folders.h"
 #include "framework/os/Random.h"
+#include "framework/os/Text.h"
+#include "media/RenderCommands.h"
 #include "plugin/Zarvine.h"
 #include "render/RenderScript.h"
 #include "support/TestHost.h"
@@ -48,10 +52,38 @@ std::string Json(double value) {
   return std::isfinite(value) ? text : "null";
 }
 
+// The arrangement as a file, as the window's command renders it.
+void RenderSong(const ScriptFile& file, TestHost& host, Zarvine& synth) {
+  host.ApplyDue();
+  const zarvine::ProjectSnapshot& project = synth.project;
+  const zarvine::BeatRange range =
+      zarvine::ChooseRenderRange({project.loopStart, project.loopEnd}, project.length);
+  std::promise<bool> end;
+  zarvine::OfflineRenderJob job;
+  job.startBeat = float(range.start);
+  job.endBeat = float(range.end);
+  job.path = file.path;
+  job.withVideo = iplug::ToLowerAscii(file.path).ends_with(".mp4");
+  job.completion = [&](bool succeeded) { end.set_value(succeeded); };
+  const auto start = std::chrono::steady_clock::now();
+  synth.StartOfflineRender(job);
+  if (!end.get_future().get()) {
+    const std::string& error = synth.offlineRender.error;
+    throw ScriptError{file.line,
+                      "can't be written: " + file.path + (error.empty() ? "" : ". " + error)};
+  }
+  const std::chrono::duration<double> work = std::chrono::steady_clock::now() - start;
+  const double seconds = range.Length() * 60 / project.tempo;
+  std::cout << "{\"song\": " << Json(seconds) << ", \"work\": " << Json(work.count())
+            << ", \"speed\": " << Json(seconds / work.count()) << "}\n";
+}
+
 void Render(const RenderScript& script) {
   TestHost host(iplug::Deliverable::Vst3, script.rate, script.block);
   auto& synth = host.Make<Zarvine>();
   Prepare(script, host, synth);
+  if (!script.song.path.empty()) RenderSong(script.song, host, synth);
+  if (script.frames == 0) return;
 
   const int channels = script.allChannels ? synth.ConnectedOutputs() : kMasterChannels;
   std::optional<WavWriter> out;

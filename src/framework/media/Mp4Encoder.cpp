@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -19,6 +20,7 @@ namespace {
 constexpr int64_t kSoundBitRate = 192'000;
 constexpr int kFallbackRate = 48000;  // where AAC doesn't know the rate
 constexpr int kSecondsPerKeyPicture = 2;
+constexpr int kConversionThreads = 4;
 constexpr int kSilenceAtOnce = 4096;  // frames
 
 int64_t PictureBitRate(int width, int height) {
@@ -34,6 +36,20 @@ int EncodedRate(const AVCodec& codec, int rate) {
 
 void Blacken(AVFrame* rgba) {
   std::memset(rgba->data[0], 0, size_t(rgba->linesize[0]) * size_t(rgba->height));
+}
+
+// It takes longer than all else that is done to a picture, so it is shared by a few threads.
+SwsContext* OpenConversion(const Mp4Encoder::Format& format) {
+  SwsContext* context = sws_alloc_context();
+  const std::pair<const char*, int> options[] = {
+      {"srcw", format.width},          {"srch", format.height},
+      {"dstw", format.width},          {"dsth", format.height},
+      {"src_format", AV_PIX_FMT_RGBA}, {"dst_format", AV_PIX_FMT_YUV420P},
+      {"sws_flags", SWS_BILINEAR},     {"threads", kConversionThreads}};
+  for (const auto& [name, value] : options) av_opt_set_int(context, name, value, 0);
+  if (sws_init_context(context, nullptr, nullptr) < 0)
+    sws_freeContext(std::exchange(context, nullptr));
+  return context;
 }
 
 bool Allocate(AVFrame* frame, AVPixelFormat kind, const Mp4Encoder::Format& format) {
@@ -137,9 +153,7 @@ bool Mp4Encoder::OpenPictures() {
       !Allocate(mStreams->rgba, AV_PIX_FMT_RGBA, mFormat)) {
     return false;
   }
-  mStreams->toYuv =
-      sws_getContext(mFormat.width, mFormat.height, AV_PIX_FMT_RGBA, mFormat.width, mFormat.height,
-                     AV_PIX_FMT_YUV420P, SWS_BILINEAR, nullptr, nullptr, nullptr);
+  mStreams->toYuv = OpenConversion(mFormat);
   if (!mStreams->toYuv) return false;
   const int* colours = sws_getCoefficients(SWS_CS_ITU709);
   sws_setColorspaceDetails(mStreams->toYuv, colours, 1, colours, 0, 0, 1 << 16, 1 << 16);
@@ -202,7 +216,7 @@ bool Mp4Encoder::AddPicture(const uint8_t* pixels, int width, int height, int64_
     std::memcpy(from.data[0] + row * from.linesize[0], pixels + size_t(row) * size_t(width) * 4,
                 bytes);
   }
-  sws_scale(mStreams->toYuv, from.data, from.linesize, 0, mFormat.height, to.data, to.linesize);
+  if (sws_scale_frame(mStreams->toYuv, &to, &from) < 0) return false;
   to.pts = index;
   return mStreams->Encode(mStreams->pictures, &to);
 }
