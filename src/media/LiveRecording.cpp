@@ -52,7 +52,7 @@ void Zarvine::SaveRecording() {
   std::filesystem::create_directories(sampleFolders.recorded, error);
   const float peak = PeakLevel(sound);
   recording.saveFailed = count > 0 && !WriteWav16(NewRecordingPath(sampleFolders.recorded), sound,
-                                                  2, rate, peak > 0 ? kLevel / peak : 1);
+                                                  2, rate, peak > 0 ? peak / kLevel : 1);
   if (!recording.saveFailed) {
     FreeRecording();
   } else if (GetUI()) {

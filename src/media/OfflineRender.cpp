@@ -1,20 +1,17 @@
 // Renders the arrangement to files: sound alone, or a film of what sounds.
 #include "media/OfflineRender.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <system_error>
 
-#include "framework/core/Clock.h"
-#include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
 #include "media/MediaPaths.h"
 #include "media/Mp4RenderEncoder.h"
 #include "media/RenderedStretch.h"
 #include "media/VideoSynthRender.h"
+#include "media/WavExport.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -24,22 +21,6 @@ namespace {
 constexpr int kLongSide = 1280, kShortestSide = 128;  // pixels of a film
 constexpr double kUsualAspect = 16.0 / 9;
 constexpr float kShareOfFrames = 0.98f;  // of a film's progress; the rest is for finishing the file
-
-// A file beside its target, so that no half one ever stands there.
-class PartialFile {
- public:
-  PartialFile(const std::string& target, const char* extension)
-      : mTarget(target), mPath(target + ".partial-" + std::to_string(iplug::Now()) + extension) {}
-  ~PartialFile() { unlink(mPath.c_str()); }
-  PartialFile(const PartialFile&) = delete;
-  PartialFile& operator=(const PartialFile&) = delete;
-
-  const std::string& Path() const { return mPath; }
-  bool MoveToTarget() { return iplug::MoveReplacing(mPath, mTarget); }
-
- private:
-  const std::string mTarget, mPath;
-};
 
 // Width and height for a window's width / height: the longer side is the usual one, both are even.
 std::pair<int, int> PictureSize(double aspect) {
@@ -53,16 +34,6 @@ std::pair<int, int> PictureSize(double aspect) {
 
 // ---- Sound alone
 
-std::vector<int16_t> Normalise(const std::vector<float>& sound) {
-  double peak = 0;
-  for (const float sample : sound) peak = std::max(peak, std::abs(double(sample)));
-  if (peak == 0) peak = 1;
-  std::vector<int16_t> samples(sound.size());
-  std::transform(sound.begin(), sound.end(), samples.begin(),
-                 [&](float sample) { return int16_t(sample / peak * 32767); });
-  return samples;
-}
-
 bool RenderWav(RenderedStretch& stretch, const OfflineRenderJob& job, OfflineRender& state) {
   std::vector<float> sound;
   sound.reserve(size_t(stretch.Length()) * 2);
@@ -72,11 +43,8 @@ bool RenderWav(RenderedStretch& stretch, const OfflineRenderJob& job, OfflineRen
     state.progress = stretch.Progress();
     if (job.progress) job.progress(state.progress);
   }
-  const std::vector<int16_t> samples = Normalise(sound);
-  PartialFile file(job.path, ".wav");
-  iplug::WavWriter writer(file.Path(), stretch.Rate(), 2, iplug::WavWriter::Format::Pcm16);
-  writer.Write(samples.data(), samples.size() / 2);
-  return writer.Close() && file.MoveToTarget();
+  const float peak = PeakLevel(sound);
+  return WriteWav16(job.path, sound, 2, stretch.Rate(), peak > 0 ? peak : 1);
 }
 
 // ---- A film
@@ -165,10 +133,10 @@ bool RenderPictures(Zarvine& synth, RenderedStretch& stretch, const OfflineRende
 
 bool RenderMp4(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob& job) {
   OfflineRender& state = synth.offlineRender;
-  PartialFile file(job.path, ".mp4");
+  const iplug::PartialFile file(job.path);
   const auto [width, height] = PictureSize(state.pictureAspect);
   auto writer = ZarvineVideoMedia::CreateWriter(
-      file.Path(), width, height, Mp4RenderEncoder::kFrameRate, stretch.Rate(), 2, state.error);
+      file.Name(), width, height, Mp4RenderEncoder::kFrameRate, stretch.Rate(), 2, state.error);
   if (!writer) return false;
   const auto painter = std::make_unique<VideoSynthRender>(width, height, state.cancel);
   Mp4RenderEncoder encoder(std::move(writer), state.cancel);
@@ -176,7 +144,7 @@ bool RenderMp4(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob&
     if (state.error.empty()) state.error = encoder.Error();
     return false;
   }
-  if (!file.MoveToTarget()) {
+  if (!file.Commit()) {
     state.error = "The MP4 was encoded, but could not be saved to the selected destination.";
     return false;
   }

@@ -1,4 +1,5 @@
 // Saves samples out of the instrument.
+#include <algorithm>
 #include <filesystem>
 
 #include "framework/graphics/IGraphics.h"
@@ -35,8 +36,8 @@ bool Zarvine::WriteOscillatorSampleWav(int oscillator, const std::string& path) 
   const auto sample = engines[size_t(oscillator)].sample.Get();
   if (!sample || sample->Frames() == 0) return false;
   const int rate = int(sample->sampleRate);
-  const float peak = PeakLevel(sample->data);
-  return WriteWav16(path, sample->data, 1, rate > 0 ? rate : 44100, peak > 1 ? 1.0 / peak : 1.0);
+  return WriteWav16(path, sample->data, 1, rate > 0 ? rate : 44100,
+                    std::max(PeakLevel(sample->data), 1.0f));
 }
 
 bool Zarvine::ExportOscillatorSampleDialog(int oscillator) {

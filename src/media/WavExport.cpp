@@ -20,7 +20,7 @@ float PeakLevel(std::span<const float> samples) {
 }
 
 bool WriteWav16(const std::string& path, std::span<const float> samples, int channels, int rate,
-                double gain) {
+                double fullScale) {
   constexpr size_t kAtOnce = 32768;  // frames
   const iplug::PartialFile place(path);
   iplug::WavWriter file(place.Name(), rate, channels, iplug::WavWriter::Format::Pcm16);
@@ -29,7 +29,7 @@ bool WriteWav16(const std::string& path, std::span<const float> samples, int cha
     const size_t count = std::min(kAtOnce * size_t(channels), samples.size());
     part.clear();
     for (const float sample : samples.first(count)) {
-      const double value = std::isfinite(sample) ? std::clamp(sample * gain, -1.0, 1.0) : 0;
+      const double value = std::isfinite(sample) ? std::clamp(sample / fullScale, -1.0, 1.0) : 0;
       part.push_back(int16_t(value * 32767));
     }
     file.Write(part.data(), count / size_t(channels));

@@ -11,17 +11,14 @@ struct AudioDecoder::Stream {
   explicit Stream(const std::string& path, std::string& error) : input(path, error) {}
   ~Stream() {
     avcodec_free_context(&decoder);
-    av_packet_free(&packet);
     av_frame_free(&frame);
   }
 
   MediaInput input;
   int index = -1;
   AVCodecContext* decoder = nullptr;
-  AVPacket* packet = av_packet_alloc();
   AVFrame* frame = av_frame_alloc();
   bool hasFrame = false;  // decoded and not handed out yet
-  bool atEnd = false;     // of the file; the decoder may hold some more
 };
 
 namespace {
@@ -121,28 +118,11 @@ bool AudioDecoder::DecodeNext() {
       return mStream->hasFrame = true;
     }
     if (result == AVERROR_EOF) return false;
-    if (result == AVERROR(EAGAIN) && !ReadPacket()) return false;
+    if (result == AVERROR(EAGAIN) && !mStream->input.Feed(mStream->decoder, mStream->index)) {
+      if (mStream->input.FailedToRead()) mError = "It could not be read to its end.";
+      return false;
+    }
   }
-}
-
-// Gives the decoder the next piece of the file, at the end of the file its sign. False: the file
-// can't be read on.
-bool AudioDecoder::ReadPacket() {
-  if (mStream->atEnd) return false;
-  int result;
-  while ((result = av_read_frame(mStream->input.Format(), mStream->packet)) >= 0) {
-    const bool isSound = mStream->packet->stream_index == mStream->index;
-    if (isSound) avcodec_send_packet(mStream->decoder, mStream->packet);
-    av_packet_unref(mStream->packet);
-    if (isSound) return true;
-  }
-  mStream->atEnd = true;
-  if (mStream->input.FailedToRead()) {
-    mError = "It could not be read to its end.";
-    return false;
-  }
-  avcodec_send_packet(mStream->decoder, nullptr);
-  return true;
 }
 
 }  // namespace iplug

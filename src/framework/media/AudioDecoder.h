@@ -28,7 +28,6 @@ class AudioDecoder {
  private:
   struct Stream;
   bool DecodeNext();
-  bool ReadPacket();
 
   std::string mError;  // before the stream, which writes it
   std::unique_ptr<Stream> mStream;

@@ -67,10 +67,21 @@ bool MediaInput::OpenStreams(std::string& error) {
 }
 
 MediaInput::~MediaInput() {
+  av_packet_free(&mPacket);
   avformat_close_input(&mFormat);
   if (mBytes) av_freep(&mBytes->buffer);
   avio_context_free(&mBytes);
   if (mFile >= 0) close(mFile);
+}
+
+bool MediaInput::Feed(AVCodecContext* decoder, int stream) {
+  while (av_read_frame(mFormat, mPacket) >= 0) {
+    const bool isWanted = mPacket->stream_index == stream;
+    if (isWanted) avcodec_send_packet(decoder, mPacket);  // players skip what is damaged, too
+    av_packet_unref(mPacket);
+    if (isWanted) return true;
+  }
+  return !FailedToRead() && avcodec_send_packet(decoder, nullptr) == 0;  // refused the second time
 }
 
 AVCodecContext* MediaInput::OpenDecoder(int stream, int threads) const {

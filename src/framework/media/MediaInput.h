@@ -22,6 +22,10 @@ class MediaInput {
   AVFormatContext* Format() const { return mFormat; }      // null: it could not be opened
   bool FailedToRead() const { return mBytes->error < 0; }  // by the disk, not by the format
 
+  // Gives the decoder the next piece of its stream and, after the last one, the sign that it has
+  // all. False when there is nothing more to give.
+  bool Feed(AVCodecContext* decoder, int stream);
+
   // An open decoder of a stream, to be freed by the caller; null when there is none for it.
   AVCodecContext* OpenDecoder(int stream, int threads = 1) const;
 
@@ -31,6 +35,7 @@ class MediaInput {
   int mFile = -1;
   AVIOContext* mBytes = nullptr;
   AVFormatContext* mFormat = nullptr;
+  AVPacket* mPacket = av_packet_alloc();
 };
 
 }  // namespace iplug

@@ -49,7 +49,6 @@ struct VideoDecoder::Stream {
   ~Stream() {
     sws_freeContext(toRgba);
     avcodec_free_context(&decoder);
-    av_packet_free(&packet);
     av_frame_free(&frame);
     av_frame_free(&ahead);
   }
@@ -81,15 +80,13 @@ struct VideoDecoder::Stream {
   MediaInput input;
   int index = -1;
   AVCodecContext* decoder = nullptr;
-  AVPacket* packet = av_packet_alloc();
   AVFrame* frame = av_frame_alloc();
   AVFrame* ahead = av_frame_alloc();  // the picture after it, decoded already
   bool hasAhead = false;
   double aheadTime = -1;
   SwsContext* toRgba = nullptr;
   Conversion conversion{};
-  double start = 0;    // time stamp of the file's first moment, in seconds
-  bool atEnd = false;  // of the file; the decoder may hold some more
+  double start = 0;  // time stamp of the file's first moment, in seconds
 };
 
 VideoDecoder::VideoDecoder(const std::string& path, int threads)
@@ -161,7 +158,6 @@ bool VideoDecoder::Seek(double time) {
       return false;
     }
     avcodec_flush_buffers(mStream->decoder);
-    mStream->atEnd = false;
     mStream->aheadTime = mTime = mEnd = -1;
     const bool found = DecodeAhead();
     if ((found && mStream->aheadTime <= time) || target == 0) return found;
@@ -182,7 +178,11 @@ bool VideoDecoder::DecodeAhead() {
   mStream->hasAhead = false;
   for (int result; (result = avcodec_receive_frame(mStream->decoder, frame)) != 0;) {
     // What can't be decoded is skipped, as players do.
-    if (result == AVERROR_EOF || !ReadPacket()) return false;
+    if (result == AVERROR_EOF) return false;
+    if (!mStream->input.Feed(mStream->decoder, mStream->index)) {
+      if (mStream->input.FailedToRead()) mError = "The video file could not be read to its end.";
+      return false;
+    }
   }
   const int64_t stamp = frame->best_effort_timestamp;
   const double step = 1 / (mInfo.frameRate > 0 ? mInfo.frameRate : 30);
@@ -190,26 +190,6 @@ bool VideoDecoder::DecodeAhead() {
   mStream->aheadTime = stamp == AV_NOPTS_VALUE ? std::max(mStream->aheadTime, -step) + step
                                                : Seconds(stamp, base) - mStream->start;
   return mStream->hasAhead = true;
-}
-
-// Gives the decoder the next piece of the file, at the end of the file its sign. False: the decoder
-// gets nothing more.
-bool VideoDecoder::ReadPacket() {
-  if (mStream->atEnd) return false;
-  AVPacket* packet = mStream->packet;
-  while (av_read_frame(mStream->input.Format(), packet) >= 0) {
-    const bool isPicture = packet->stream_index == mStream->index;
-    if (isPicture) avcodec_send_packet(mStream->decoder, packet);
-    av_packet_unref(packet);
-    if (isPicture) return true;
-  }
-  mStream->atEnd = true;
-  if (mStream->input.FailedToRead()) {
-    mError = "The video file could not be read to its end.";
-    return false;
-  }
-  avcodec_send_packet(mStream->decoder, nullptr);
-  return true;
 }
 
 VideoDecoder::Pixels VideoDecoder::Convert(int width, int height) {

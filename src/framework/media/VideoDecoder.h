@@ -52,7 +52,6 @@ class VideoDecoder {
   struct Stream;
   void ReadInfo();
   bool DecodeAhead();
-  bool ReadPacket();
 
   std::string mError;  // before the stream, which may fail to open
   std::unique_ptr<Stream> mStream;

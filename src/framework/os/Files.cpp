@@ -84,16 +84,10 @@ bool SafeFile::Commit() {
 
 PartialFile::PartialFile(std::string path) : mPath(std::move(path)) {
   const int file = CreateBeside(mPath, mTemporary);
-  if (file < 0) {
-    mTemporary.clear();
-  } else {
-    close(file);
-  }
+  if (file >= 0) close(file);
 }
 
-PartialFile::~PartialFile() {
-  if (!mTemporary.empty()) unlink(mTemporary.c_str());
-}
+PartialFile::~PartialFile() { unlink(mTemporary.c_str()); }
 
 bool PartialFile::Commit() const {
   const int file = open(mTemporary.c_str(), O_RDONLY | O_CLOEXEC);

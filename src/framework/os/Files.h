@@ -35,7 +35,7 @@ class PartialFile {
   PartialFile(const PartialFile&) = delete;
   PartialFile& operator=(const PartialFile&) = delete;
 
-  const std::string& Name() const { return mTemporary; }  // "" when the folder can't be written to
+  const std::string& Name() const { return mTemporary; }  // also where nothing can be written
   bool Commit() const;
 
  private:
