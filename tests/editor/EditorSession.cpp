@@ -1,12 +1,15 @@
 #include "editor/EditorSession.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <filesystem>
 #include <iostream>
 #include <stdexcept>
+#include <thread>
 
 #include "editor/Place.h"
+#include "framework/core/BackgroundWork.h"
 #include "framework/core/Clock.h"
 #include "framework/core/UiLoop.h"
 #include "ui/kit/IPopupMenuControl.h"
@@ -203,8 +206,14 @@ void EditorSession::Touch(int finger, std::string_view what, TestEditor::Point a
 // ---- Time and sound
 
 void EditorSession::Wait(double milliseconds) {
+  // What other threads do takes none of the session's time, unless it takes too long.
+  using Clock = std::chrono::steady_clock;
+  const auto patience = Clock::now() + std::chrono::seconds(5);
   mOwedFrames += milliseconds * mSound.rate / 1000;
   while (mOwedFrames >= 1) {
+    while (iplug::BackgroundWork::IsUnderWay() && Clock::now() < patience) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
     const int frames = int(std::min(mOwedFrames, double(mSynth.GetBlockSize())));
     mHost.isIdle = true;
     Sound sound = mHost.Render(frames);

@@ -11,10 +11,12 @@
 #include <chrono>
 #include <exception>
 #include <mutex>
+#include <optional>
 #include <system_error>
 #include <thread>
 #include <vector>
 
+#include "framework/core/BackgroundWork.h"
 #include "framework/core/Clock.h"
 #include "framework/core/UiLoop.h"
 #include "framework/os/WebAddress.h"
@@ -44,7 +46,10 @@ class Download::Transfer {
     ForgetSocket();
     End();
   }
-  void End() { mFinished.store(true, std::memory_order_release); }
+  void End() {
+    mFinished.store(true, std::memory_order_release);
+    mWork.reset();
+  }
 
   // Any thread. Whatever the worker waits for ends at once.
   void Abort() {
@@ -150,6 +155,7 @@ class Download::Transfer {
 
   const std::string mUrl;
   const DownloadLimits mLimits;
+  std::optional<BackgroundWork> mWork{std::in_place};
   std::string mBytes;
   bool mComplete = false;
   std::atomic<bool> mFinished{false}, mAborted{false};

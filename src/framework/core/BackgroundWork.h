@@ -1,0 +1,22 @@
+#pragma once
+
+#include <atomic>
+
+namespace iplug {
+
+// Lives as long as another thread works on something that the UI thread waits for. Tools and tests
+// whose clock stands still let it finish before they go on. Any thread.
+class BackgroundWork {
+ public:
+  BackgroundWork() { ++count; }
+  ~BackgroundWork() { --count; }
+  BackgroundWork(const BackgroundWork&) = delete;
+  BackgroundWork& operator=(const BackgroundWork&) = delete;
+
+  static bool IsUnderWay() { return count > 0; }
+
+ private:
+  static inline std::atomic<int> count{0};
+};
+
+}  // namespace iplug
