@@ -32,7 +32,7 @@ TEST(EditorTool, NamesTheLineOfAFault) {
       {"key Escape", "unknown key: Escape"},
       {"release", "no button is held"},
       {"choose Saw", "no menu is open"},
-      {"drag #2203 5 5", "no control for parameter 2203 is in reach"},
+      {"drag #2350 5 5", "no control for parameter 2350 is in reach"},
       {"frames 100", "unknown command: frames"},
       {"load missing", "no readable state: missing"},
   };

@@ -1,14 +1,24 @@
 #pragma once
 
+#include "media/MediaDispatch.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 
+// Asks which oscillator takes a file that was dropped beside all of them. Nobody sees it but for
+// its menu.
 class SharedImportOscChooserControl : public IControl {
  public:
   explicit SharedImportOscChooserControl(const IRECT& r);
 
-  void Draw(IGraphics& g) override;
+  void ShowForFile(const DroppedFile& file, float x, float y);
+
+  void Draw(IGraphics&) override {}
+  void OnPopupMenuSelection(IPopupMenu* chosen, int valIdx) override;
+
+ private:
+  IPopupMenu mMenu;
+  DroppedFile mFile;
 };
 
 }  // namespace zarvine

@@ -90,7 +90,8 @@ enum ControlTag : int {
   kTagImageTab = 4950,
 
   kTagVideoSynth = 9957,
-  kTagUnfocus = 9959,
+  kTagHelp,
+  kTagUnfocus,
   kTagMidiSeq,
   kTagSequencer,
   kTagSourceOscillators,

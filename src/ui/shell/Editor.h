@@ -43,6 +43,7 @@ class SettingsOverlay;
 class SharedImportOscChooserControl;
 class WheelSettingsOverlay;
 class Zarvine;
+struct DroppedFile;
 
 // All that belongs to an open window. Zarvine holds one while its editor is open, so that closing
 // forgets everything at once; what outlives the window is in PanelState and Settings. UI thread.
@@ -84,6 +85,10 @@ class Editor {
   void ToggleNewsPanel();
   void ToggleFxBoard();
   void SetBigKeysMode(bool on);
+  // ---- Dropped files: FileDrops.cpp
+  void ImportDroppedFile(const std::vector<std::string>& paths, float x, float y);
+  void ImportIntoOscillator(int oscillator, const DroppedFile& file);
+
   void SayNotHereYet(const std::string& what);  // opens in place of what a later version brings
 
   // ---- Life: EditorLife.cpp
@@ -138,7 +143,6 @@ class Editor {
   ComputerKeyboard computerKeyboard;
   EditorIdle idle{*this};
   bool altLatched = false;  // the compact ALT button: turned knobs turn on all oscillators
-  int hoveredHint = -1;     // of the part under the pointer, for controls of many parts
 
  private:
   void Build();
@@ -158,6 +162,7 @@ class Editor {
   void BuildBottomPanel();  // BottomPanel.cpp
   void PlaceBottomPanel();
   void PlaceSources(float left, float top, float limit);
+  bool ImportSharedFile(const DroppedFile& file);      // that belongs to no oscillator
   void BuildFxBoard();                                 // FxBoard.cpp
   void ShowInPanelArea(IControl* overlay, bool show);  // Overlays.cpp
 

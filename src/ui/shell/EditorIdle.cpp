@@ -3,6 +3,7 @@
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/Editor.h"
+#include "ui/shell/HintOverlay.h"
 #include "ui/shell/SequencerView.h"
 
 namespace zarvine {
@@ -14,6 +15,7 @@ void EditorIdle::Tick() {
   mEditor.keyboard->UpdateLitKeys();
   mEditor.envelopePreviews.EndOld(plugin.history.paramGroupOpen);
   mEditor.sequencer->IdleTick();
+  mEditor.hints->OnIdle();
 }
 
 }  // namespace zarvine

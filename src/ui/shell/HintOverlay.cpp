@@ -6,13 +6,13 @@
 
 #include "framework/core/Clock.h"
 #include "plugin/Zarvine.h"
+#include "ui/shell/ControlTags.h"
 #include "ui/shell/HelpRing.h"
 
 namespace zarvine {
 
 namespace {
 
-constexpr int kMidiSeqTag = 9960, kHelpTag = 9958, kScaleTag = 9998;
 constexpr int64_t kMs = 1'000'000;
 constexpr int64_t kRingDelay = 750 * kMs;
 constexpr float kStill = 2;     // layout units that a resting pointer may move
@@ -44,7 +44,7 @@ class HintOverlay::HelpButton : public IControl {
     const float scale = next.Width() / kNextWidth;
     const IRECT place{next.L - kFurthest * scale, next.T, next.L - kGap * scale, next.B};
     if (!mRECT.AlmostEquals(place)) SetTargetAndDrawRECTs(place);
-    const bool hide = !IsShown(kScaleTag) || !IsShown(kMidiSeqTag);
+    const bool hide = !IsShown(kTagScaleMenu) || !IsShown(kTagMidiSeq);
     if (hide != mHide) Hide(hide);
   }
 
@@ -79,7 +79,7 @@ HintOverlay::HintOverlay(Zarvine& plugin) : IControl({}), mPlugin(plugin) {
 
 HintOverlay* HintOverlay::AttachTo(IGraphics& graphics, Zarvine& plugin) {
   auto* overlay = new HintOverlay(plugin);
-  overlay->mButton = graphics.AttachControl(new HelpButton(*overlay), kHelpTag);
+  overlay->mButton = graphics.AttachControl(new HelpButton(*overlay), kTagHelp);
   overlay->mRing = graphics.AttachControl(new HelpRing);
   overlay->mRing->onMove = [overlay] { overlay->Clear(); };
   overlay->mRing->onClose = [overlay] { overlay->SetHelpMode(false); };

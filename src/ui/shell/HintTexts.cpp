@@ -40,12 +40,12 @@ constexpr FourHints kArpRandom{ParamIndex::PerOscArpRandom(0, 0),
                                 "Rnd Note: Randomizes pitch per step (semitones).",
                                 "Rnd Length: Randomizes gate/note length per step.",
                                 "Rnd Velocity: Randomizes velocity per step."}};
-constexpr FourHints kFilterStyles{1450,
+constexpr FourHints kFilterStyles{kTagFilterStyle,
                                   {"Transistor Ladder: Creamy, smooth (Classic Bass & Leads)",
                                    "Diode Ladder: Rubbery, squelchy (Acid & Techno)",
                                    "State Variable Notch: Extremely Aggressive (Bass & FX)",
                                    "90DEG: Brick-wall slope. Resonance adds peak at cutoff edge."}};
-constexpr FourHints kArpSources{4200,
+constexpr FourHints kArpSources{kTagArpSource,
                                 {"Length Link: Drag to a knob to modulate it with step length.",
                                  "Note Link: Drag to a knob to modulate it with step pitch.",
                                  "Velocity Link: Drag to a knob to modulate it with step velocity.",
@@ -62,7 +62,6 @@ const char* ParameterHint(int param) {
 }
 
 const char* TagHint(int tag) {
-  constexpr int kTagSequencer = 9961;
   if (tag == kTagSequencer) return FindHint(kElementHints, kSequencerHint);
   for (const FourHints* four : {&kFilterStyles, &kArpSources}) {
     if (const char* text = four->Find(tag)) return text;

@@ -5,6 +5,7 @@
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/IPopupMenuControl.h"
+#include "ui/kit/PictureDropTarget.h"
 #include "ui/main/AboutOverlayControl.h"
 #include "ui/main/AnnouncerOverlay.h"
 #include "ui/main/CustomCornerResizer.h"
@@ -42,6 +43,7 @@
 #include "ui/shell/DebugOverlay.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/EditorPlugin.h"
+#include "ui/shell/HintOverlay.h"
 #include "ui/shell/PerformanceSources.h"
 #include "ui/shell/SequencerView.h"
 
@@ -116,7 +118,12 @@ void Editor::Build() {
   if (plugin.IsStandalone()) {
     pianoRoll = graphics.AttachControl(Hidden(new MobilePianoRollOverlay({})), kTagPianoRoll);
   }
+  hints = HintOverlay::AttachTo(graphics, plugin);
   panicFlash = graphics.AttachControl(new PanicFlashOverlay({}));
+  graphics.SetDropTarget(std::make_unique<PictureDropTarget>(graphics));
+  graphics.SetFileDropFunc([this](const std::vector<std::string>& paths, float x, float y) {
+    ImportDroppedFile(paths, x, y);
+  });
   graphics.SetKeyHandlerFunc(
       [this](const IKeyPress& key, bool up) { return plugin.HandleEditorKey(key, up); });
 }

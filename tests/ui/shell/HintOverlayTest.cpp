@@ -7,15 +7,16 @@
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 #include "ui/kit/HintSource.h"
-#include "ui/shell/HelpRing.h"
+#include "ui/shell/ControlTags.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 namespace {
 
-// Explains itself in as many lines as it is told.
+// Explains itself in as many lines as it is told, wherever the pointer is.
 class Speaker : public IControl, public HintSource {
  public:
-  using IControl::IControl;
+  explicit Speaker(const IRECT& r) : IControl(r) { mIgnoreMouse = true; }
   void Draw(IGraphics&) override {}
   std::string HintTextAt(float, float) const override { return text; }
   std::string text = "Speaker: It speaks.";
@@ -31,25 +32,40 @@ struct HintOverlayTest : testing::Test {
 
   HintOverlayTest() {
     editor.Graphics().Resize(1000, 700, 1);
-    speaker = editor.Graphics().AttachControl(new Speaker({0, 0, 1000, 400}));
-    hints = HintOverlay::AttachTo(editor.Graphics(), plugin);
+    speaker = editor.Graphics().AttachControl(new Speaker(editor.Graphics().Bounds()));
+    hints = plugin.editor->hints;
     plugin.settings.legacyHints = true;
   }
-  void Wait(int ticks) {
-    for (int i = 0; i < ticks; ++i) {
-      editor.Advance(20);
-      hints->OnIdle();
-    }
-    editor.Graphics().Frame();
-  }
+  void Wait(int ticks) { editor.Advance(20 * ticks); }
   bool Says(const std::string& text, TestEditor::Point at) {
     const std::vector<std::string> texts = editor.TextsAt(at);
     return std::find(texts.begin(), texts.end(), text) != texts.end();
   }
 };
 
+bool NeedsNoHint(int tag) {
+  constexpr int kNothingToOperate[] = {kTagScrollPanel,       kTagTopBarLine,
+                                       kTagBottomPanel,       kTagSourceRow,
+                                       kTagWheelRatioCaption, kTagBendRangeCaption};
+  const auto& all = kNothingToOperate;
+  return std::find(std::begin(all), std::end(all), tag) != std::end(all) ||
+         (tag >= kTagLfoSyncLed && tag < kTagLfoNoiseSeed) ||  // the switch beside it has one
+         tag == kTagKeyboard ||                                // it would be in the way
+         tag == kTagOscRouting;                                // only its swap buttons have one
+}
+
+TEST_F(HintOverlayTest, ExplainsEveryControlThatHasATag) {
+  const IGraphics& graphics = editor.Graphics();
+  for (int i = 0; i < graphics.ControlCount(); ++i) {
+    const IControl* control = graphics.GetControl(i);
+    const int tag = graphics.TagOf(control);
+    if (tag == kNoTag || NeedsNoHint(tag)) continue;
+    EXPECT_NE(HintOf(graphics, *control, control->mRECT.CentreX(), control->mRECT.CentreY()), "")
+        << tag;
+  }
+}
+
 TEST_F(HintOverlayTest, ComesUpBesideARestingPointerInEveryCorner) {
-  speaker->SetTargetAndDrawRECTs(editor.Graphics().Bounds());
   for (const TestEditor::Point corner : {TestEditor::Point{1, 1}, {998, 1}, {1, 698}, {998, 698}}) {
     editor.Move(corner);
     Wait(48);

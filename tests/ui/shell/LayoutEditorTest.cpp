@@ -5,8 +5,8 @@
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "ui/main/ForwardingKeyboardControl.h"
-#include "ui/shell/Editor.h"
 #include "ui/shell/ControlTags.h"
+#include "ui/shell/Editor.h"
 #include "ui/shell/EditorPlugin.h"
 #include "ui/shell/WindowSize.h"
 

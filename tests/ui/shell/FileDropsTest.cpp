@@ -1,0 +1,58 @@
+#include <gtest/gtest.h>
+
+#include "plugin/Zarvine.h"
+#include "support/Sound.h"
+#include "support/TestEditor.h"
+#include "support/TestHost.h"
+#include "support/UserFolder.h"
+#include "ui/kit/IPopupMenuControl.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+namespace {
+
+struct FileDrops : testing::Test {
+  UserFolder folder;
+  TestHost host;
+  Zarvine& plugin = host.Make<Zarvine>();
+  TestEditor editor{plugin};
+  std::string wav = folder / "one.wav";
+
+  FileDrops() {
+    WriteFile(wav, "");
+    Sound{.channels = {std::vector<double>(1000, 0.5)}}.SaveWav(wav);
+  }
+  std::string SampleOf(int oscillator) const {
+    return plugin.media[size_t(oscillator)].Get()->samplePath;
+  }
+  bool PlaysSample(int oscillator) const {
+    return int(plugin.ParamValue(ParamIndex::Block(oscillator, kSlotWaveform))) == kWaveSample;
+  }
+};
+
+TEST_F(FileDrops, ASoundReachesTheOscillatorBeneathInOneStep) {
+  const auto display = TestEditor::CentreOf(plugin.editor->waveformMenus[1]);
+  editor.DropFiles({folder / "read me.txt", wav}, display);
+  EXPECT_EQ(SampleOf(1), wav);
+  EXPECT_TRUE(PlaysSample(1));
+
+  WriteFile(folder / "broken.wav", "nothing");
+  editor.DropFiles({folder / "broken.wav"}, display);
+  EXPECT_TRUE(editor.Graphics().GetMessageBox().IsOpen());
+  EXPECT_EQ(SampleOf(1), wav) << "it stays";
+
+  EXPECT_TRUE(plugin.Undo());
+  EXPECT_EQ(SampleOf(1), "");
+  EXPECT_FALSE(PlaysSample(1));
+}
+
+TEST_F(FileDrops, BesideThemAMenuAsksForTheOscillator) {
+  editor.DropFiles({wav}, {800, 5});
+  auto& menu = dynamic_cast<IPopupMenuControl&>(*editor.Graphics().GetPopupPresenter());
+  ASSERT_TRUE(menu.TakesPointer());
+  EXPECT_TRUE(menu.Choose({8}));
+  EXPECT_EQ(SampleOf(7), wav);
+}
+
+}  // namespace
+}  // namespace zarvine
