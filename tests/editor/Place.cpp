@@ -7,6 +7,9 @@
 #include <stdexcept>
 #include <typeinfo>
 
+#include "ui/modulation/ModMultiplierKnob.h"
+#include "ui/oscillator/ForwardingCaptionControl.h"
+
 using iplug::igraphics::IControl;
 using iplug::igraphics::IRECT;
 
@@ -39,20 +42,26 @@ bool FindPress(TestEditor& editor, const IControl* control, TestEditor::Point& a
   return false;
 }
 
-// The largest one that takes a press: captions and companions are smaller.
+bool SetsParam(const IControl* control, int param) {
+  if (dynamic_cast<const zarvine::ForwardingCaptionControl*>(control)) return false;
+  if (dynamic_cast<const zarvine::ModMultiplierKnob*>(control)) return false;
+  for (int slot = 0; slot < control->SlotCount(); ++slot) {
+    if (control->GetParamIdx(slot) == param) return true;
+  }
+  return false;
+}
+
+// The largest one that takes a press, neither a caption nor the companion of a knob.
 TestEditor::Point FindParam(TestEditor& editor, int param) {
   TestEditor::Point best;
   float largest = 0;
   editor.Graphics().ForAllControlsFunc([&](IControl* control) {
-    if (control->IsHidden()) return;
-    for (int slot = 0; slot < control->SlotCount(); ++slot) {
-      const float area = control->mTargetRECT.Width() * control->mTargetRECT.Height();
-      TestEditor::Point at;
-      if (control->GetParamIdx(slot) != param || area <= largest) continue;
-      if (!FindPress(editor, control, at)) continue;
-      largest = area;
-      best = at;
-    }
+    const float area = control->mTargetRECT.Width() * control->mTargetRECT.Height();
+    TestEditor::Point at;
+    if (control->IsHidden() || area <= largest || !SetsParam(control, param)) return;
+    if (!FindPress(editor, control, at)) return;
+    largest = area;
+    best = at;
   });
   if (largest > 0) return best;
   throw std::runtime_error("no control for parameter " + std::to_string(param) + " is in reach");

@@ -7,6 +7,7 @@
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 #include "ui/kit/HintSource.h"
+#include "ui/oscillator/ArpGridControl.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
@@ -63,6 +64,16 @@ TEST_F(HintOverlayTest, ExplainsEveryControlThatHasATag) {
     EXPECT_NE(HintOf(graphics, *control, control->mRECT.CentreX(), control->mRECT.CentreY()), "")
         << tag;
   }
+}
+
+TEST_F(HintOverlayTest, KnowsThePartsOfTheStepGrid) {
+  const IControl& grid = *plugin.editor->arpGrids[0];
+  const IRECT& r = grid.mRECT;
+  const auto hint = [&](float x, float y) { return HintOf(editor.Graphics(), grid, x, y); };
+  EXPECT_EQ(hint(r.R - 1, r.T + 119).substr(0, 9), "Velocity:");
+  EXPECT_EQ(hint(r.CentreX(), r.T + 60).substr(0, 6), "Pitch/");
+  EXPECT_EQ(hint(r.CentreX(), r.T + 10).substr(0, 6), "Joint:");
+  EXPECT_EQ(hint(r.L + 1, r.T + 10), "");
 }
 
 TEST_F(HintOverlayTest, ComesUpBesideARestingPointerInEveryCorner) {

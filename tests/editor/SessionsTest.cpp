@@ -1,0 +1,76 @@
+// Whole sessions of somebody at the window.
+#include <gtest/gtest.h>
+
+#include "framework/media/WavFile.h"
+#include "framework/os/Files.h"
+#include "support/ScriptTool.h"
+#include "support/Sound.h"
+
+namespace {
+
+struct Session : testing::Test {
+  ScriptTool tool{"editor"};
+
+  // The loudest frame of a recording.
+  float Peak(const std::string& name) {
+    iplug::WavReader reader(tool.folder / name);
+    std::vector<float> samples(reader.Frames() * uint64_t(reader.Channels()));
+    reader.ReadFloat(samples.data(), reader.Frames());
+    float peak = 0;
+    for (const float sample : samples) peak = std::max(peak, std::abs(sample));
+    return peak;
+  }
+};
+
+TEST_F(Session, ASwitchIsPressedTakenBackAndPressedAgain) {
+  const auto result = tool.Run(
+      "size 1740 1154 1\nget 21\nclick #21\nget 21\nkey Z ctrl\nget 21\nkey Y ctrl\nget 21\n");
+  ASSERT_EQ(result.status, 0) << result.output;
+  std::vector<std::string> lines;
+  for (size_t start = 0, end; (end = result.output.find('\n', start)) != std::string::npos;) {
+    lines.push_back(result.output.substr(start, end - start));
+    start = end + 1;
+  }
+  ASSERT_EQ(lines.size(), 4u) << result.output;
+  EXPECT_NE(lines[0], lines[1]);
+  EXPECT_EQ(lines[0], lines[2]);
+  EXPECT_EQ(lines[1], lines[3]);
+}
+
+TEST_F(Session, ASampleIsDroppedBesideTheOscillatorsChosenAndPlayed) {
+  Sound wave{.channels = {std::vector<double>(48000)}};
+  for (size_t i = 0; i < 48000; ++i) wave.channels[0][i] = i % 100 < 50 ? 0.5 : -0.5;
+  ASSERT_TRUE(wave.SaveWav(tool.folder / "a wave.wav"));
+  const auto result = tool.Run(
+      "drop 900 5 a wave.wav\nmenu\nchoose OSC 1\nget 1\nwait 200\nout before.wav\n"
+      "press @1\nwait 300\nrelease\nout after.wav\n");
+  ASSERT_EQ(result.status, 0) << result.output;
+  EXPECT_EQ(result.output.substr(0, 29), "Import Shared File To...\t0\t0\t") << result.output;
+  EXPECT_NE(result.output.find("\tSample\n"), std::string::npos) << result.output;
+  EXPECT_LT(Peak("before.wav"), 1e-6f);
+  EXPECT_GT(Peak("after.wav"), 0.01f);
+}
+
+TEST_F(Session, TheWindowComesBackAsItWasLeft) {
+  EXPECT_EQ(tool.Run("size 1000 700 0.75\nwait 100\nclick @9958\n").status, 0);
+  const std::string controls = tool.Run("controls\n").output;
+  EXPECT_NE(controls.find("\nIPanelControl\t-1\t-1\t0\t0\t1000\t700\t"), std::string::npos)
+      << controls.substr(0, 200);
+}
+
+TEST_F(Session, TheSameScriptGivesTheSameBytes) {
+  const std::string script =
+      "size 1740 1154 1\npress @1\nwait 500\nshot a.png\nout a.wav\nrelease\ncontrols\n";
+  const auto play = [&] {
+    ScriptTool fresh("editor");
+    std::string all = fresh.Run(script).output, part;
+    for (const char* name : {"a.png", "a.wav"}) {
+      EXPECT_TRUE(iplug::ReadWholeFile(fresh.folder / name, part));
+      all += part;
+    }
+    return all;
+  };
+  EXPECT_TRUE(play() == play());
+}
+
+}  // namespace
