@@ -62,7 +62,7 @@ double SamplePosition(ZarvineDSP& engine) {
                                  [](const Voice& voice) { return voice.IsSounding(); });
   engine.sampleVoice = next == voices.end() ? -1 : int(next - voices.begin());
   engine.samplePlayhead = -1;
-  return engine.params[kSlotPhase] / 360;
+  return engine.params[kSlotPhase];
 }
 
 PictureSources FindSources(Zarvine& synth) {

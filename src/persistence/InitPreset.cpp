@@ -28,6 +28,7 @@ void Zarvine::NameMacros() {
 }
 
 void Zarvine::ResetToInitPreset() {
+  offlineRender.Stop();  // it plays what is about to be replaced
   // What takes long is made beside what plays.
   FxChainChange chain = pedals.PrepareInitialFxChain();
   const auto unlinked = std::make_unique<GlobalLinks>();

@@ -78,7 +78,7 @@ void Zarvine::CapturePosition() {
 // ---- Recording
 
 void Zarvine::RecordOutput() {
-  if (!recording.armed || !block.master[0]) return;
+  if (!recording.armed || block.rendering || !block.master[0]) return;
   std::unique_lock lock(recording.lock, std::try_to_lock);
   if (!lock.owns_lock() || !recording.armed) return;  // it may have ended in between
   const bool vocodes =

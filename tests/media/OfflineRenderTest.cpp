@@ -9,6 +9,8 @@
 #include "media/RenderCommands.h"
 #include "media/VideoMedia.h"
 #include "plugin/Zarvine.h"
+#include "support/FullDisk.h"
+#include "support/MediaFiles.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 
@@ -203,6 +205,41 @@ TEST_F(OfflineRenders, AFilmShowsWhatSoundsWhenItSounds) {
     }
   }
   EXPECT_NEAR(seen - 1 / 30.0, heard, 1 / 30.0);
+}
+
+TEST_F(OfflineRenders, FilmsFollowTheWindowAndVideosTheirSample) {
+  // It becomes brighter each second.
+  const std::string video = folder / "video.mp4";
+  MakeMediaFile(
+      video, "-f lavfi -i color=gray:s=64x64:r=10:d=4 -vf 'geq=lum=40+floor(T)*50:cb=128:cr=128'");
+  const auto set = [&](int slot, double value) {
+    const int param = ParamIndex::Block(0, slot);
+    synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+  };
+  set(kSlotWaveform, kWaveSample);
+  set(kSlotPhase, 270);  // where notes would start
+  synth.media[0].Update([&](OscillatorMedia& media) {
+    media.videoPath = video;
+    media.videoTrimEnd = 0.9;
+  });
+  synth.offlineRender.pictureAspect = 0.5f;
+  const std::string path = folder / "film.mp4";
+  ASSERT_TRUE(Render(0, 0.1f, path)) << synth.offlineRender.error;
+  std::string error;
+  const auto reader = ZarvineVideoMedia::CreateReader(path, error, 0, false);
+  EXPECT_EQ(reader->Info().width, 640);
+  EXPECT_EQ(reader->Info().height, 1280);
+  ZarvineVideoMedia::Frame frame;
+  ASSERT_TRUE(reader->ReadFrame(0, frame, error));
+  EXPECT_NEAR(frame.pixels[640 * 640 * 4 + 1280 + 1], (40 + 2 * 50 - 16) * 255 / 219.0, 4);
+}
+
+TEST_F(OfflineRenders, AFullDiskLeavesNothing) {
+  const FullDisk disk(2000);
+  EXPECT_FALSE(Render(0, 1, folder / "song.wav"));
+  EXPECT_FALSE(Render(0, 4, folder / "film.mp4"));
+  EXPECT_NE(synth.offlineRender.error, "");
+  EXPECT_EQ(FilesLeft(), 0);
 }
 
 TEST_F(OfflineRenders, CommandsChooseRangeAndPlace) {
