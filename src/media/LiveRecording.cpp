@@ -1,7 +1,7 @@
 // Records what the instrument plays into files.
-#include <ctime>
 #include <filesystem>
 
+#include "framework/core/Clock.h"
 #include "framework/graphics/IGraphics.h"
 #include "media/WavExport.h"
 #include "plugin/Zarvine.h"
@@ -14,11 +14,7 @@ constexpr double kLevel = 0.98;  // of the loudest sample, against full scale
 
 // A name by the time of day that no recording has yet.
 std::string NewRecordingPath(const std::string& folder) {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&now, &local);
-  char name[64];
-  std::strftime(name, sizeof name, "/record_%Y%m%d_%H%M%S", &local);
+  const std::string name = "/record_" + iplug::LocalTime("%Y%m%d_%H%M%S");
   std::string path = folder + name + ".wav";
   std::error_code error;
   for (int i = 2; std::filesystem::exists(path, error); ++i) {

@@ -1,8 +1,8 @@
 // Saves what the microphone's track recorded and makes clips of it.
 #include <atomic>
-#include <chrono>
 #include <filesystem>
 
+#include "framework/core/Clock.h"
 #include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
 #include "plugin/Zarvine.h"
@@ -13,10 +13,8 @@ namespace {
 
 std::string NewTakePath(const std::string& folder) {
   static std::atomic<int> counter{0};
-  using std::chrono::duration_cast, std::chrono::microseconds, std::chrono::system_clock;
-  const auto now = duration_cast<microseconds>(system_clock::now().time_since_epoch());
-  return folder + "/Mic_SC_" + std::to_string(now.count()) + "_" + std::to_string(counter++) +
-         ".wav";
+  return folder + "/Mic_SC_" + std::to_string(iplug::WallMicros()) + "_" +
+         std::to_string(counter++) + ".wav";
 }
 
 bool WriteTake(const MicTake& take, const std::string& path) {

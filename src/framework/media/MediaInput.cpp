@@ -46,11 +46,12 @@ int RefuseOtherFiles(AVFormatContext*, AVIOContext**, const char*, int, AVDictio
 MediaInput::MediaInput(const std::string& path, std::string& error) {
   mFile = OpenPlainFile(path, error);
   if (mFile < 0) return;
-  if (!OpenStreams(error)) avformat_close_input(&mFormat);
+  if (OpenStreams()) return;
+  avformat_close_input(&mFormat);
+  error = FailedToRead() ? "It can't be read." : "It holds no sound or video that can be read.";
 }
 
-bool MediaInput::OpenStreams(std::string& error) {
-  error = "It holds no sound or video that can be read.";
+bool MediaInput::OpenStreams() {
   av_log_set_level(AV_LOG_QUIET);  // damaged files are told in our own words
   auto* buffer = static_cast<uint8_t*>(av_malloc(kPieceSize));
   mBytes = avio_alloc_context(buffer, kPieceSize, 0, &mFile, ReadBytes, nullptr, SeekBytes);
@@ -60,10 +61,8 @@ bool MediaInput::OpenStreams(std::string& error) {
   mFormat->io_open = RefuseOtherFiles;
   mFormat->format_whitelist = av_strdup(kContainers);
   // Frees the context when it fails.
-  if (avformat_open_input(&mFormat, "", nullptr, nullptr) < 0) return false;
-  if (avformat_find_stream_info(mFormat, nullptr) < 0) return false;
-  error.clear();
-  return true;
+  return avformat_open_input(&mFormat, "", nullptr, nullptr) >= 0 &&
+         avformat_find_stream_info(mFormat, nullptr) >= 0;
 }
 
 MediaInput::~MediaInput() {

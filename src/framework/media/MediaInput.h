@@ -19,8 +19,10 @@ class MediaInput {
   MediaInput(const MediaInput&) = delete;
   MediaInput& operator=(const MediaInput&) = delete;
 
-  AVFormatContext* Format() const { return mFormat; }      // null: it could not be opened
-  bool FailedToRead() const { return mBytes->error < 0; }  // by the disk, not by the format
+  AVFormatContext* Format() const { return mFormat; }  // null: it could not be opened
+  bool FailedToRead() const {
+    return mBytes && mBytes->error < 0;
+  }  // by the disk, not by the format
 
   // Gives the decoder the next piece of its stream and, after the last one, the sign that it has
   // all. False when there is nothing more to give.
@@ -30,7 +32,7 @@ class MediaInput {
   AVCodecContext* OpenDecoder(int stream, int threads = 1) const;
 
  private:
-  bool OpenStreams(std::string& error);
+  bool OpenStreams();
 
   int mFile = -1;
   AVIOContext* mBytes = nullptr;

@@ -4,11 +4,22 @@
 
 namespace zarvine {
 
+class Zarvine;
+
+// "REC": records what the instrument plays, until the next press or for half a minute.
 class ExportButton : public IControl {
  public:
-  explicit ExportButton(const IRECT& r);
+  ExportButton(const IRECT& r, Zarvine& plugin);
 
   void Draw(IGraphics& g) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  bool IsDirty() override;  // it moves while it records
+
+ private:
+  void DrawIdle(IGraphics& g) const;
+  void DrawRecording(IGraphics& g) const;
+
+  Zarvine& mPlugin;
 };
 
 }  // namespace zarvine

@@ -69,7 +69,7 @@ void Editor::BuildBottomPanel() {
   }
   attach(new PerformanceLinkButton({}), kTagPerformanceLink);
   attach(new LinkMatrixButton({}), kTagLinkMatrixButton);
-  attach(new ExportButton({}), kTagExport);
+  attach(new ExportButton({}, plugin), kTagExport);
   attach(new PolyphonyControl({}, kParamPolyphony), kTagPolyphony);
   attach(new TuneControl({}, kParamTune), kTagTune);
   attach(new HoldControl({}), kTagHold);

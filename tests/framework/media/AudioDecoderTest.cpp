@@ -103,6 +103,7 @@ TEST(AudioDecoder, SaysWhatIsWrongWithAFile) {
       {folder.Path(), "It is a folder."},
       {folder / "pipe.wav", "It is no plain file."},
       {"/dev/zero", "It is no plain file."},
+      {"/proc/self/mem", "It can't be read."},  // as a disk that fails
       {folder / "silent.mp4", noSound},
       {folder / "text.wav", nothing},
       {folder / "empty.mp3", nothing},
