@@ -46,6 +46,20 @@ void Zarvine::RemoveLfoMacroLink(int slot, int macro) {
   RefreshLfoSourceLinks(slot);
 }
 
+bool Zarvine::IsOscillatorRouted(int oscillator) const {
+  if (oscillator < 0 || oscillator >= kOscillators) return false;
+  const auto value = [&](int slot) { return ParamValue(ParamIndex::Block(oscillator, slot)); };
+  if ((int(value(kSlotSendTo)) & ~(1 << oscillator)) == 0) return false;
+  if (value(kSlotDfm) >= 0.5 || value(kSlotAm) >= 0.5 || value(kSlotAfm) >= 0.5) return true;
+  if (std::lround(value(kSlotBlend)) > 0) return true;
+  // A blend that is off may still be moved by a player or another oscillator.
+  const auto& shared = engines[size_t(oscillator)].modulation.depths.shared;
+  for (int source = kSharedVelocity; source < kSharedModSources; ++source) {
+    if (std::abs(shared[source][kSlotBlend]) > kLinkThreshold) return true;
+  }
+  return false;
+}
+
 double Zarvine::GetModulatedMacroValue(int macro) const {
   if (macro < 0 || macro >= kMacros) return 0;
   return std::clamp(ParamValue(kParamMacro + macro) + globals.macroMotion[size_t(macro)], -1.0,

@@ -85,6 +85,7 @@ class Zarvine : public iplug::PluginBase {
   void MarkGlobalLinksChanged();         // after changes of `links`
   void RefreshLfoSourceLinks(int slot);  // after changes of an LFO's links to shared targets
   void RemoveLfoMacroLink(int slot, int macro);
+  bool IsOscillatorRouted(int oscillator) const;  // modulates another one
   double GetModulatedMacroValue(int macro) const;  // -1..1, any thread
 
   // ---- Notes: plugin/NoteInput.cpp

@@ -1,12 +1,33 @@
 #include "ui/main/SectionZoomTitleHitbox.h"
 
-#include "ui/kit/PlainLook.h"
+#include "ui/main/PluginScrollControl.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-SectionZoomTitleHitbox::SectionZoomTitleHitbox(const IRECT& r, int section, const IRECT& area)
-    : IControl(r), mSection(section), mArea(area) {}
+SectionZoomTitleHitbox::SectionZoomTitleHitbox(const IRECT& r, int section)
+    : BlockWidget(r), mSection(section) {
+  mDblAsSingleClick = true;
+}
 
-void SectionZoomTitleHitbox::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+void SectionZoomTitleHitbox::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  PluginScrollControl& panel = *EditorOf(*this).scroll;
+  if (mod.A) return panel.BeginPan(x, y);
+  panel.ToggleZoom(mSection);
+}
+
+void SectionZoomTitleHitbox::OnMouseDrag(float x, float y, float dX, float dY,
+                                         const IMouseMod& mod) {
+  EditorOf(*this).scroll->OnMouseDrag(x, y, dX, dY, mod);
+}
+
+void SectionZoomTitleHitbox::OnMouseUp(float x, float y, const IMouseMod& mod) {
+  EditorOf(*this).scroll->OnMouseUp(x, y, mod);
+}
+
+void SectionZoomTitleHitbox::Draw(IGraphics& g) {
+  const bool zoomed = EditorOf(*this).scroll->Scroll().zoom == mSection;
+  if (zoomed || mMouseIsOver) g.DrawRoundRect({zoomed ? 230 : 150, 255, 255, 255}, mRECT, 2, 1);
+}
 
 }  // namespace zarvine

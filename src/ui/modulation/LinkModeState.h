@@ -2,18 +2,33 @@
 
 namespace zarvine {
 
-// A modulation source on its way to a parameter. UI thread; -1 is none.
+// A modulation source on its way to a parameter: dragged there, or picked first and then clicked
+// onto parameters. UI thread; -1 is none, and points at (-1, -1) are nowhere.
 struct LinkModeState {
-  int selectedMacro = -1, selectedSource = -1;
-  int dragOscillator = -1, draggedLfo = -1;
-  bool macroDragActive = false, sourceDragActive = false;
-  int hoveredTarget = -1;  // parameter
-  float hoverX = -1, hoverY = -1;
+  struct Point {
+    float x = -1, y = -1;
+    bool IsSet() const { return x >= 0 && y >= 0; }
+  };
 
-  bool IsLinking() const {
-    return macroDragActive || sourceDragActive || dragOscillator >= 0 || draggedLfo >= 0 ||
-           selectedMacro >= 0 || selectedSource >= 0;
+  int selectedMacro = -1;
+  int selectedSource = -1;  // ModSourceId, like highlightedSource
+  // Sources that belong to an oscillator are dragged with it.
+  int dragOscillator = -1, draggedLfo = -1, draggedArpSource = -1;
+  bool macroDragActive = false, sourceDragActive = false;
+  Point dragOrigin, pointer;
+
+  int hoveredTarget = -1;      // parameter under the pointer
+  int highlightedSource = -1;  // guide lines lead from its handle to what it moves
+  Point linkAnchor;            // that handle
+
+  // The pointer of a drag, kept so that the panel goes on scrolling while it rests at an edge.
+  Point scrollPointer;
+
+  bool IsPicking() const { return selectedMacro >= 0 || selectedSource >= 0; }
+  bool IsDragging() const {
+    return macroDragActive || sourceDragActive || draggedLfo >= 0 || draggedArpSource >= 0;
   }
+  bool IsLinking() const { return IsPicking() || IsDragging(); }
 };
 
 }  // namespace zarvine

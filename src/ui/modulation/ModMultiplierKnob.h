@@ -11,6 +11,9 @@ class ModMultiplierKnob : public IControl {
   // A marker, a fader, a blend button or a step grid; knobs have their companions in a fixed place.
   IControl* target = nullptr;
 
+  void PlaceNearTarget() {}
+  void Close() {}  // its list of links
+
   void OnAttached() override;
   void Draw(IGraphics& g) override;
 

@@ -8,6 +8,8 @@ class ModulationOverlayControl : public IControl {
  public:
   explicit ModulationOverlayControl(const IRECT& r);
 
+  void EndLinkDrag() {}
+
   void Draw(IGraphics& g) override;
 };
 

@@ -8,6 +8,8 @@ class BlendModeButton : public IControl {
  public:
   BlendModeButton(const IRECT& r, int param);
 
+  void CloseMenu() {}
+
   void OnAttached() override;
   void Draw(IGraphics& g) override;
 };

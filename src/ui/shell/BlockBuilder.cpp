@@ -73,9 +73,8 @@ IControl* BlockBuilder::AddSwitch(const IRECT& r, int slot, const char* offText,
 
 void BlockBuilder::EndSection(const IRECT& title, const IRECT& shade) {
   page = PanelPage::kAlways;
-  const IRECT area{left, kSectionTops[section], right, kSectionTops[section + 1]};
   Add(new HighlightControl(shade, oscillator, section));
-  Add(new SectionZoomTitleHitbox(title, oscillator * kBlockSections + section, area));
+  Add(new SectionZoomTitleHitbox(title, oscillator * kBlockSections + section));
   Add(new DimmingOverlay(shade, oscillator), kNoTag, kDimming);
 }
 

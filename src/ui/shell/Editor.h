@@ -91,6 +91,15 @@ class Editor {
 
   void SayNotHereYet(const std::string& what);  // opens in place of what a later version brings
 
+  // ---- Sources on their way to a parameter: ui/modulation/LinkMode.cpp
+  void UpdateLinkDragPointer(float x, float y);  // scrolls the panel near its edges
+  void UpdateLinkDragHover(float x, float y, const IControl* except = nullptr);
+  void CancelLinkMode();
+  // What opens beside a control and closes when the view moves or something else is pressed.
+  void CloseGainFaderPopups(const IControl* except = nullptr);  // or the switch of one
+  void CloseBlendModeMenus();
+  void CloseTransients();  // all of these, and the companions' lists
+
   // ---- Life: EditorLife.cpp
   void ServeRequests(uint32_t requests);  // see EditorRequest
   void RedrawAll() { graphics.SetAllControlsDirty(); }

@@ -18,9 +18,9 @@ enum BlockSection : int {
   kSectionVcf,
   kSectionLfo,
   kSectionMidi,
-  kSectionArp,
-  kBlockSections
+  kSectionArp
 };
+constexpr int kBlockSections = 5;
 
 // When a control of a block is there. The FX page and the vocoder page take the place of the
 // oscillator's main controls; its display with markers stays.

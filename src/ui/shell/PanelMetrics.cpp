@@ -4,9 +4,7 @@
 #include "framework/graphics/IControl.h"
 #include "framework/graphics/IGraphics.h"
 #include "plugin/Zarvine.h"
-#include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/modulation/MacroOverlay.h"
-#include "ui/modulation/ModIntensityOverlay.h"
 #include "ui/modulation/PerformanceOverlay.h"
 #include "ui/shell/Editor.h"
 
@@ -68,16 +66,6 @@ IRECT Zarvine::GetMidiSeqButtonRect(float width, float height) const {
 }
 IRECT Zarvine::GetUnfocusButtonRect(float width, float height) const {
   return CornerButton(*this, 3, width, height);
-}
-
-void Zarvine::ClearLinkTargetHover() {
-  if (!editor) return;
-  LinkModeState& linkMode = editor->linkMode;
-  if (linkMode.IsLinking() || linkMode.hoveredTarget == -1) return;
-  linkMode.hoveredTarget = -1;
-  linkMode.hoverX = linkMode.hoverY = -1;
-  editor->macroLinks->SetDirty(false);
-  editor->modIntensity->SetDirty(false);
 }
 
 }  // namespace zarvine

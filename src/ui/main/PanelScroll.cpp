@@ -1,0 +1,98 @@
+#include "ui/main/PanelScroll.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zarvine {
+
+PanelScroll::IRECT SectionArea(int oscillator, int section) {
+  const float left = BlockLeft(oscillator);
+  return {left, kSectionTops[section], left + kBlockWidth, kSectionTops[section + 1]};
+}
+
+float PanelScroll::RoundOffset(float offset) { return std::floor(offset + 0.5f); }
+
+void PanelScroll::SetView(const IRECT& view) {
+  mView = view;
+  for (Axis* axis : {&mX, &mY}) {
+    const float most = axis == &mX ? MostX() : MostY();
+    axis->current = std::clamp(axis->current, 0.0f, most);
+    axis->target = std::clamp(axis->target, 0.0f, most);
+  }
+  mZoomOffset = std::clamp(mZoomOffset, 0.0f, ZoomOverflow());
+}
+
+PanelScroll::IRECT PanelScroll::Viewport() const {
+  return mView.Width() > 2 * kBar + 1 ? mView.Grow(-kBar, 0) : mView;
+}
+
+// ---- Offsets ----
+
+void PanelScroll::MoveTo(float x, float y) {
+  mX.target = std::clamp(x, 0.0f, MostX());
+  mY.target = std::clamp(y, 0.0f, MostY());
+}
+
+void PanelScroll::Axis::Step(float most) {
+  target = std::clamp(target, 0.0f, most);
+  const float way = target - current;
+  current = std::abs(way) > 0.001f ? current + 0.3f * way : target;
+}
+
+bool PanelScroll::Axis::IsMoving() const { return std::abs(target - current) > 0.001f; }
+bool PanelScroll::IsMoving() const { return mX.IsMoving() || mY.IsMoving(); }
+
+bool PanelScroll::Step() {
+  const float x = X(), y = Y();
+  mX.Step(MostX());
+  mY.Step(MostY());
+  return X() != x || Y() != y;
+}
+
+int PanelScroll::Oscillator() const {
+  if (zoom >= 0) return zoom / kBlockSections;
+  return std::clamp(int(std::lround(mX.current / kBlockPitch)), 0, kOscillators - 1);
+}
+
+int PanelScroll::Section() const {
+  if (zoom >= 0) return zoom % kBlockSections;
+  const auto distance = [y = mY.current + kStripTop](float top) { return std::abs(top - y); };
+  return int(std::min_element(kSectionTops, kSectionTops + kBlockSections,
+                              [&](float a, float b) { return distance(a) < distance(b); }) -
+             kSectionTops);
+}
+
+// ---- Zoom ----
+
+void PanelScroll::ZoomInto(int id) {
+  zoom = id;
+  mZoomOffset = 0;
+}
+
+float PanelScroll::ZoomScale() const { return zoom < 0 ? 1 : Viewport().Width() / kBlockWidth; }
+
+float PanelScroll::ZoomOverflow() const {
+  if (zoom < 0) return 0;
+  const float height = SectionArea(Oscillator(), Section()).Height() * ZoomScale();
+  return std::max(height - Viewport().Height(), 0.0f);
+}
+
+bool PanelScroll::SetZoomOffset(float offset) {
+  offset = std::clamp(offset, 0.0f, ZoomOverflow());
+  if (std::abs(offset - mZoomOffset) <= 0.001f) return false;
+  mZoomOffset = offset;
+  return true;
+}
+
+PanelScroll::IRECT PanelScroll::Map(const IRECT& r) const {
+  if (zoom < 0) return r.Move(-X(), mView.T - kStripTop - Y());
+  const IRECT area = SectionArea(Oscillator(), Section()), port = Viewport();
+  const float scale = ZoomScale();
+  const float top =
+      port.T + std::max(port.Height() - area.Height() * scale, 0.0f) / 2 - mZoomOffset;
+  const auto x = [&](float at) { return port.L + (at - area.L) * scale; };
+  const auto y = [&](float at) { return top + (at - area.T) * scale; };
+  return {x(r.L), y(r.T), x(r.R), y(r.B)};
+}
+
+}  // namespace zarvine

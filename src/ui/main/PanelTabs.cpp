@@ -1,0 +1,146 @@
+// How the panel draws its tabs, thumbs and the cross that ends the zoom.
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "plugin/Zarvine.h"
+#include "ui/main/PluginScrollControl.h"
+#include "ui/oscillator/BlockWidget.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr IColor kTroughColour{255, 20, 20, 25};
+constexpr IColor kSourceColour{255, 230, 80, 120}, kRoutedColour{255, 215, 120, 35};
+
+struct TabLook {
+  IColor fill, outline, text;
+};
+
+TabLook OscillatorTabLook(bool lit, bool current, bool hovered, bool routed) {
+  const IColor base = routed ? kRoutedColour : kSourceColour, white{255, 255, 255, 255};
+  if (current) {
+    if (!lit) return {{230, 95, 95, 100}, {255, 210, 210, 215}, white};
+    return {base, routed ? IColor{255, 255, 220, 120} : white, white};
+  }
+  if (hovered) {
+    if (!lit) return {{190, 75, 75, 80}, {220, 160, 160, 165}, {240, 240, 240, 245}};
+    return {base.WithAlpha(245), routed ? IColor{255, 255, 200, 90} : IColor{255, 255, 220, 235},
+            white};
+  }
+  if (!lit) return {{140, 50, 50, 56}, {110, 80, 80, 85}, {160, 160, 160, 165}};
+  return {base.WithAlpha(220), routed ? IColor{220, 240, 160, 60} : IColor{180, 230, 80, 120},
+          white};
+}
+
+}  // namespace
+
+void PluginScrollControl::Draw(IGraphics& g) {
+  if (EditorOf(*this).IsAnyOverlayOpen()) return;
+  if (const IRECT bar = OscillatorBar(); !bar.IsAbsent()) {
+    g.FillRect(kTroughColour, bar);
+    DrawOscillatorTabs(g);
+    DrawRoutes(g);
+    DrawThumb(g, OscillatorThumb(), Press::kOscillatorBar);
+  }
+  if (const IRECT bar = SectionBar(); !bar.IsAbsent()) {
+    g.FillRect(kTroughColour, bar);
+    DrawSectionTabs(g);
+    DrawThumb(g, SectionThumb(), Press::kSectionBar);
+  }
+  if (mScroll.zoom < 0) return;
+  DrawThumb(g, ZoomThumb(), Press::kZoomBar);
+  DrawCloseButton(g);
+}
+
+void PluginScrollControl::DrawThumb(IGraphics& g, const IRECT& r, Press bar) const {
+  if (r.IsAbsent()) return;
+  const bool strong = mPress == bar || r.Contains(mPointerX, mPointerY);
+  g.FillRect({strong ? 110 : 55, 255, 255, 255}, r);
+  g.DrawRect({strong ? 190 : 110, 255, 255, 255}, r);
+}
+
+void PluginScrollControl::DrawOscillatorTabs(IGraphics& g) const {
+  const Zarvine& plugin = PluginOf(*this);
+  const int current = mScroll.Oscillator(), hovered = OscillatorTabAt(mPointerX, mPointerY);
+  for (int o = 0; o < kOscillators; ++o) {
+    const IRECT r = OscillatorTab(o);
+    const bool lit = GetOscillatorDimAlpha(plugin, o).A == 0;
+    const TabLook look =
+        OscillatorTabLook(lit, o == current, o == hovered, plugin.IsOscillatorRouted(o));
+    g.FillRect(look.fill, r);
+    g.DrawRect(look.outline, r);
+    const std::string number = std::to_string(o + 1);
+    const IText style{
+        .size = r.Width() < 55 ? 10.5f : 12, .colour = look.text, .font = "Roboto-Bold"};
+    g.DrawText(style, r.Width() < 42 ? number : "OSC " + number, r);
+  }
+}
+
+// Brackets from each oscillator to those it sends into.
+void PluginScrollControl::DrawRoutes(IGraphics& g) const {
+  const Zarvine& plugin = PluginOf(*this);
+  constexpr IColor kLine{220, 255, 255, 255}, kEnd{255, 255, 255, 255};
+  for (int from = 0; from < kOscillators; ++from) {
+    const bool on = plugin.ParamValue(ParamIndex::Block(from, kSlotOscOn)) >= 0.5;
+    if (!on || !plugin.IsOscillatorRouted(from)) continue;
+    const int targets = int(plugin.ParamValue(ParamIndex::Block(from, kSlotSendTo)));
+    for (int to = 0; to < kOscillators; ++to) {
+      if (to == from || !(targets >> to & 1)) continue;
+      const IRECT a = OscillatorTab(from), b = OscillatorTab(to);
+      const float x1 = a.CentreX(), x2 = b.CentreX();
+      const float top = a.T - (float(std::abs(from - to)) * 1.8f + 3);
+      g.DrawLine(kLine, x1, a.T, x1, top, 1.2f);
+      g.DrawLine(kLine, x1, top, x2, top, 1.2f);
+      g.DrawLine(kLine, x2, top, x2, b.T, 1.2f);
+      g.FillRect(kSourceColour, {x1 - 1.5f, a.T - 1.5f, x1 + 1.5f, a.T + 1.5f});
+      g.FillRect(kEnd, {x2 - 2, b.T - 2, x2 + 2, b.T + 2});
+    }
+  }
+}
+
+void PluginScrollControl::DrawSectionTabs(IGraphics& g) const {
+  const struct {
+    std::string label;
+    IColor colour;
+  } tabs[kBlockSections] = {{"OSC", {255, 230, 80, 120}},
+                            {"VCF", {255, 0, 140, 200}},
+                            {"LFO", {255, 220, 180, 60}},
+                            {"MIDI", {255, 50, 160, 80}},
+                            {"ARP", {255, 80, 50, 160}}};
+  const int current = mScroll.Section(), hovered = SectionTabAt(mPointerX, mPointerY);
+  constexpr IColor kWhite{255, 255, 255, 255};
+  const IText style{.size = 11, .colour = kWhite, .font = "Roboto-Bold"};
+  constexpr float kLine = 12;  // the letters stand one under another
+  for (int section = 0; section < kBlockSections; ++section) {
+    const auto& [label, colour] = tabs[section];
+    const IRECT r = SectionTab(section);
+    IColor fill = colour.WithAlpha(220), outline = colour.WithAlpha(180);
+    if (section == current) fill = colour, outline = kWhite;
+    if (section != current && section == hovered) {
+      fill = colour.WithAlpha(245);
+      outline = {255, 255, 220, 235};
+    }
+    g.FillRect(fill, r);
+    g.DrawRect(outline, r);
+    float y = r.CentreY() - kLine * float(label.size()) / 2;
+    for (const char letter : label) {
+      g.DrawText(style, std::string(1, letter), {r.L, y, r.R, y + kLine});
+      y += kLine;
+    }
+  }
+}
+
+void PluginScrollControl::DrawCloseButton(IGraphics& g) const {
+  const IRECT r = CloseButton(), cross = r.Grow(-8);
+  const bool hovered = r.Contains(mPointerX, mPointerY);
+  const IColor lines = hovered ? IColor{255, 255, 255, 255} : IColor{220, 230, 230, 235};
+  g.FillRoundRect(hovered ? IColor{220, 40, 40, 44} : IColor{170, 24, 24, 28}, r, 3);
+  g.DrawRoundRect({hovered ? 240 : 170, 255, 255, 255}, r, 3, 1.2f);
+  g.DrawLine(lines, cross.L, cross.T, cross.R, cross.B, 2);
+  g.DrawLine(lines, cross.R, cross.T, cross.L, cross.B, 2);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,79 @@
+#include "ui/oscillator/BlockWidget.h"
+
+#include <algorithm>
+
+#include "plugin/Zarvine.h"
+#include "ui/main/PluginScrollControl.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+
+bool IsVisibleInScrollArea(const IControl& control, float y) {
+  const IGraphics* graphics = control.GetUI();
+  if (!graphics) return true;
+  const Zarvine& plugin = PluginOf(control);
+  return y >= plugin.GetTopInset() && y <= float(graphics->Height()) - plugin.GetBottomInset();
+}
+
+void ForwardMouseWheelToScroll(const IControl& control, float x, float y, const IMouseMod& mod,
+                               float notches) {
+  EditorOf(control).scroll->OnMouseWheel(x, y, mod, notches);
+}
+
+void SetParamOnAllOscillators(const IControl& control, double normalised) {
+  const int param = control.GetParamIdx();
+  if (param < 0 || param >= kOscillators * kBlockSlots) return;
+  Zarvine& plugin = PluginOf(control);
+  for (int o = 0; o < kOscillators; ++o) {
+    const int other = ParamIndex::Block(o, param % kBlockSlots);
+    if (other != param) plugin.SendParameterValueFromUI(other, normalised);
+  }
+}
+
+bool IsForAllOscillators(const IControl& control, const IMouseMod& mod) {
+  return mod.A || EditorOf(control).altLatched;
+}
+
+IColor GetOscillatorDimAlpha(const Zarvine& plugin, int oscillator) {
+  if (oscillator < 0 || oscillator >= kOscillators) return {0, 0, 0, 0};
+  const auto isOn = [&](int o, int slot) {
+    return plugin.ParamValue(ParamIndex::Block(o, slot)) >= 0.5;
+  };
+  const PanelState& panels = plugin.panels;
+  const bool outOfFocus = panels.focusedOscillator >= 0 && !(panels.focusMask >> oscillator & 1);
+  if (!isOn(oscillator, kSlotOscOn) || outOfFocus) return {120, 0, 0, 0};
+  if (isOn(oscillator, kSlotSolo)) return {0, 0, 0, 0};
+  for (int o = 0; o < kOscillators; ++o) {
+    if (isOn(o, kSlotSolo)) return {100, 0, 0, 0};
+  }
+  return {0, 0, 0, 0};
+}
+
+int GetParamSectionId(int param) {
+  const auto section = [](int oscillator, BlockSection part) {
+    return oscillator * kBlockSections + part;
+  };
+  const int firstRandom = ParamIndex::PerOscArpRandom(0, 0);
+  const int firstTrigger = ParamIndex::PerOscStepTrigger(0);
+  if (param >= firstRandom && param < firstRandom + 4 * kOscillators) {
+    return section((param - firstRandom) / 4, kSectionArp);
+  }
+  if (param >= firstTrigger && param < firstTrigger + kOscillators) {
+    return section(param - firstTrigger, kSectionArp);
+  }
+  if (param < 0 || param >= kOscillators * kBlockSlots) return -1;
+  const int o = param / kBlockSlots, slot = param % kBlockSlots;
+  if (slot > kSlotAfm || slot < kSlotFilterType) return section(o, kSectionOsc);
+  if (slot < kSlotLfo) return section(o, kSectionVcf);
+  return section(o, slot < kSlotArpOn ? kSectionLfo : kSectionArp);
+}
+
+void DrawRemoveCross(IGraphics& g, float x, float y, float scale, float alpha, bool hovered) {
+  const float shown = std::clamp(alpha, 0.0f, 1.0f), half = 5 * scale * shown;
+  const IColor colour =
+      hovered ? IColor::Opaque(255, 0, 0) : IColor{int(shown * 180), 255, 255, 255};
+  g.DrawLine(colour, x - half, y - half, x + half, y + half, 1.5f * scale);
+  g.DrawLine(colour, x + half, y - half, x - half, y + half, 1.5f * scale);
+}
+
+}  // namespace zarvine
