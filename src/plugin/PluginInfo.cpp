@@ -15,7 +15,7 @@ iplug::PluginConfig MakeConfig(iplug::Deliverable kind, int parameters, int pres
   config.midiIn = config.mpe = config.instrument = true;
   config.width = 1700;
   config.height = 900;
-  config.minWidth = 566;
+  config.minWidth = kind == iplug::Deliverable::Standalone ? 400 : 566;
   config.minHeight = 300;
   config.maxWidth = 5100;
   config.maxHeight = 2700;

@@ -18,6 +18,7 @@ struct HostLink {
   virtual void EndEdit(int /*param*/) {}
   virtual void ParametersChanged() {}  // any of them, read them all again
   virtual bool RequestResize(int /*pixelWidth*/, int /*pixelHeight*/) { return false; }
+  virtual void EditorResized() {}  // or scaled, whoever wanted it
   virtual void RestartAudio() {}
 };
 

@@ -166,6 +166,7 @@ void IGraphics::ApplySize(int width, int height, float scale, PixelSize pixels) 
   mMessageBox->OnRescale();
   if (mDelegate) mDelegate->RunLayout(*this);
   SetAllControlsDirty();
+  if (HostLink* host = Host()) host->EditorResized();
 }
 
 // ---- Controls ----

@@ -181,7 +181,12 @@ void TextEntry::Draw(IGraphics& g) {
   g.DrawRoundRect(kFrame, mRECT.Grow(-0.5f), radius, 1);
 }
 
+void TextEntry::OnRescale() {
+  if (mOwner) Close();
+}
+
 bool TextEntry::IsDirty() {
+  if (mOwner && mOwner->mHide) Close();
   const bool shown = (Now() - mCaretMoved) / kBlinkNs % 2 == 0;
   const bool blinked = std::exchange(mCaretShown, shown) != shown;
   return IControl::IsDirty() || blinked;

@@ -22,7 +22,8 @@ class TextEntry : public IControl {
   void TakeKey(const IKeyPress& key);
 
   void Draw(IGraphics& g) override;
-  bool IsDirty() override;  // blinks
+  bool IsDirty() override;    // blinks; closes when its owner is hidden
+  void OnRescale() override;  // its owner stands elsewhere now: closes
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;

@@ -79,7 +79,10 @@ void IKnobControlBase::ClearPress() {
   if (!mPressed) return;
   mPressed = false;
   if (mHideCursor) GetUI()->HideMouseCursor(false);
-  if (GetParam()) GetDelegate()->EndInformHostOfParamChangeFromUI(GetParamIdx());
+  if (const IParam* param = GetParam()) {
+    GetDelegate()->EndInformHostOfParamChangeFromUI(GetParamIdx());
+    GetUI()->TakeParameter(GetParamIdx(), param->Normalized());  // the step that it rests on
+  }
   SetDirty(false);
 }
 

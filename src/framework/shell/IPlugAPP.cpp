@@ -154,6 +154,10 @@ bool IPlugAPP::RequestResize(int pixelWidth, int pixelHeight) {
   return !mParts.window || mParts.window->SetEditorSize(pixelWidth, pixelHeight);
 }
 
+void IPlugAPP::EditorResized() {
+  if (mParts.window) mParts.window->FollowEditor();
+}
+
 void IPlugAPP::Watch() {
   // The same devices, not the system's new defaults: the sound server may come back any moment and
   // wants the card for itself.

@@ -49,6 +49,7 @@ class IPlugAPP : public HostLink {
 
   void RestartAudio() override;
   bool RequestResize(int pixelWidth, int pixelHeight) override;
+  void EditorResized() override;
 
  private:
   bool LockData();

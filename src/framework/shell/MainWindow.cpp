@@ -1,7 +1,9 @@
 #include "framework/shell/MainWindow.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <thread>
 #include <vector>
 
 #include "framework/core/UiLoop.h"
@@ -20,6 +22,9 @@ constexpr float kTextRoom = 12;   // on both sides of a command
 
 const IColor kStripColour = IColor::Opaque(28, 31, 40);
 const IColor kHoveredColour = IColor::Opaque(52, 58, 74);
+constexpr int kNoLimit = 32767;  // pixels
+constexpr auto kSizePoll = std::chrono::milliseconds(5);
+constexpr int kSizePolls = 60;
 const IText kCommandText{.size = 15, .colour = IColor::Opaque(205, 210, 220)};
 
 }  // namespace
@@ -129,13 +134,36 @@ PixelRect MainWindow::WindowAround(int width, int height) const {
 bool MainWindow::SetEditorSize(int pixelWidth, int pixelHeight) {
   const IGraphics* editor = mApp->Plugin().GetUI();
   if (!mFrame || (editor && editor->GetWindow()->IsFullScreen())) return true;
-  const int height = pixelHeight + StripHeight();
+  const PixelSize before = mFrame->WindowSize();
+  const PixelSize wanted{pixelWidth, pixelHeight + StripHeight()};
+  PlatformWindow& window = *mFrame->GetWindow();
+  // Window managers keep to the limits that they know, and those may be of another scale.
+  window.SetSizeLimits({0, 0, 1, 1}, {0, 0, kNoLimit, kNoLimit});
+  window.SetSize(wanted.width, wanted.height);
+  const bool came = WaitForSize(wanted);
+  if (!came) window.SetSize(before.width, before.height);
+  const PixelSize size = came ? wanted : before;
+  mFrame->WindowResized(size.width, size.height);
+  FollowEditor();
+  return came;
+}
+
+// The desktop may refuse a size or change it, and takes its time to say so.
+bool MainWindow::WaitForSize(const PixelSize& size) const {
+  for (int i = 0; i < kSizePolls; ++i) {
+    const auto place = mFrame->GetWindow()->Geometry();
+    if (!place) return true;  // there is no desktop to ask
+    if (place->window.Width() == size.width && place->window.Height() == size.height) return true;
+    std::this_thread::sleep_for(kSizePoll);
+  }
+  return false;
+}
+
+void MainWindow::FollowEditor() {
+  if (!mFrame) return;
   const PluginConfig& limits = mApp->Plugin().Config();
   mFrame->GetWindow()->SetSizeLimits(WindowAround(limits.minWidth, limits.minHeight),
                                      WindowAround(limits.maxWidth, limits.maxHeight));
-  mFrame->GetWindow()->SetSize(pixelWidth, height);
-  mFrame->WindowResized(pixelWidth, height);
-  return true;
 }
 
 // The editor takes what the strip leaves, unless it has the whole screen for itself.

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "framework/graphics/IPopupMenu.h"
+#include "framework/graphics/Images.h"
 #include "framework/graphics/PixelRect.h"
 #include "framework/shell/PreferencesWindow.h"
 #include "framework/shell/ProgramWindow.h"
@@ -21,6 +22,7 @@ class MainWindow : public ProgramWindow {
   void RaiseOther(const std::string& title) override;
   bool Open(IPlugAPP& app) override;
   bool SetEditorSize(int pixelWidth, int pixelHeight) override;
+  void FollowEditor() override;
   void ShowPreferences() override;
   void Close() override;
 
@@ -29,6 +31,7 @@ class MainWindow : public ProgramWindow {
   int StripHeight() const;  // pixels
   igraphics::PixelRect WindowAround(int width, int height) const;
   void FitEditor();
+  bool WaitForSize(const igraphics::PixelSize& size) const;
 
   const std::string mTitle;
   const MakePresenter mMakeMenu;

@@ -16,6 +16,7 @@ class ProgramWindow {
   // ends the loop (UiLoop::Quit); the program then calls Close.
   virtual bool Open(IPlugAPP& app) = 0;
   virtual bool SetEditorSize(int pixelWidth, int pixelHeight) = 0;  // false: not possible
+  virtual void FollowEditor() = 0;  // its size or its scale is another one
   virtual void ShowPreferences() = 0;
   virtual void Close() = 0;  // the editor first
 };

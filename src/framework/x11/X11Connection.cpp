@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "framework/os/Text.h"
+#include "framework/x11/X11Desktop.h"
 
 namespace iplug::igraphics {
 
@@ -126,15 +127,18 @@ void X11Connection::ReadAtoms() {
   }
 }
 
-// Desktops tell their scale as the resolution for fonts.
+// Desktops tell their scale as the resolution for fonts. Where nobody does, the size of the screen
+// tells whether texts would be too small to read.
 void X11Connection::ReadScreenScale() {
   const std::string resources =
       TextProperty(mScreen->root, XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING);
   constexpr std::string_view kName = "Xft.dpi:";
   const size_t at = resources.find(kName);
-  if (at == std::string::npos) return;
-  const auto dpi = ParseDouble(std::string_view(resources).substr(at + kName.size()));
-  if (dpi && *dpi > 0) mScreenScale = float(std::clamp(*dpi / kNormalDpi, 0.5, 8.0));
+  const auto told = at == std::string::npos
+                        ? std::nullopt
+                        : ParseDouble(std::string_view(resources).substr(at + kName.size()));
+  const double scale = told && *told > 0 ? *told / kNormalDpi : MeasuredScale(*this);
+  mScreenScale = float(std::clamp(scale, 0.5, 8.0));
 }
 
 void X11Connection::FindVisual() {

@@ -4,6 +4,7 @@
 #include <xcb/randr.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "framework/x11/X11Window.h"
 
@@ -91,6 +92,23 @@ PixelRect FindMonitor(X11Connection& x, const PixelRect& nearestTo) {
     }
   }
   return best;
+}
+
+double MeasuredScale(X11Connection& x) {
+  const auto* extension = xcb_get_extension_data(x.Xcb(), &xcb_randr_id);
+  if (!extension || !extension->present) return 1;
+  const auto monitors =
+      x.Ask(xcb_randr_get_monitors_reply, xcb_randr_get_monitors(x.Xcb(), x.Screen().root, 1));
+  if (!monitors) return 1;
+  const auto first = xcb_randr_get_monitors_monitors_iterator(monitors.get());
+  if (!first.rem) return 1;
+  // Projectors and many television sets tell no size, or that of a stamp.
+  constexpr uint32_t kSmallest = 170;  // mm
+  const uint32_t width = first.data->width_in_millimeters;
+  if (width < kSmallest) return 1;
+  constexpr double kFineDpi = 140, kNormalDpi = 96, kMillimetresPerInch = 25.4;
+  const double dpi = double(first.data->width) * kMillimetresPerInch / width;
+  return dpi < kFineDpi ? 1 : std::min(std::round(2 * dpi / kNormalDpi) / 2, 3.0);
 }
 
 std::optional<WindowGeometry> FindGeometry(X11Connection& x, xcb_window_t window) {

@@ -15,6 +15,9 @@ namespace iplug::igraphics {
 std::optional<PixelRect> FindPlace(X11Connection& x, xcb_window_t window);
 xcb_window_t FindTopLevel(X11Connection& x, xcb_window_t window);
 PixelRect FindMonitor(X11Connection& x, const PixelRect& nearestTo);
+// What makes texts on the first monitor about as large as people are used to. Only fine monitors
+// give more than 1.
+double MeasuredScale(X11Connection& x);
 std::optional<WindowGeometry> FindGeometry(X11Connection& x, xcb_window_t window);
 
 void MoveWindow(X11Connection& x, xcb_window_t window, const PixelRect& to);

@@ -311,6 +311,13 @@ TEST(VectorControls, SwitchesStepKnobsHoldTheGestureAndButtonsRunOnce) {
   editor.Click(editor.CentreOf(level));  // the second click: back to the default
   EXPECT_DOUBLE_EQ(plugin.GetParam(ToolkitPlugin::kLevel)->Value(), 50);
 
+  level->SetParamIdx(ToolkitPlugin::kWave);
+  editor.Press(editor.CentreOf(level));
+  level->SetValueFromUserInput(0.45);
+  EXPECT_DOUBLE_EQ(level->GetValue(), 0.45) << "follows the hand";
+  editor.Release(editor.CentreOf(level));
+  EXPECT_DOUBLE_EQ(level->GetValue(), 1 / 3.0) << "shows the step";
+
   editor.DoubleClick(editor.CentreOf(button));
   EXPECT_EQ(clicks, 2);
   EXPECT_DOUBLE_EQ(button->GetValue(), 1);

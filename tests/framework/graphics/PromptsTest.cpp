@@ -72,6 +72,18 @@ TEST_F(Prompts, TextEntryCountsCharactersAndAnswersOnceWhenEdited) {
   EXPECT_EQ(field->answers, Texts{"x"});
 }
 
+TEST_F(Prompts, ATextEntryGoesWithItsOwnerAndWithItsPlace) {
+  Edit("1");
+  field->Hide(true);
+  editor.Advance(20);
+  EXPECT_FALSE(graphics.IsTextEntryOpen());
+  field->Hide(false);
+  Edit("1");
+  graphics.Resize(500, 300, 1, false);
+  EXPECT_FALSE(graphics.IsTextEntryOpen());
+  EXPECT_EQ(field->answers, Texts{});
+}
+
 TEST_F(Prompts, AKeyReleasedWhileTextIsEditedStillEndsItsNote) {
   std::string keys;
   graphics.SetKeyHandlerFunc([&](const IKeyPress& key, bool up) {

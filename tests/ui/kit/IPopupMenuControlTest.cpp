@@ -22,6 +22,7 @@ class Chooser : public IControl {
   void Draw(IGraphics& g) override { g.FillRect({255, 80, 80, 90}, mRECT); }
   void OnMouseDown(float, float, const IMouseMod&) override {
     ++presses;
+    if (letsGo) GetUI()->ReleaseMouseCapture();
     GetUI()->CreatePopupMenu(this, menu, mRECT);
   }
   void OnMouseUp(float, float, const IMouseMod&) override { ++releases; }
@@ -45,6 +46,7 @@ class Chooser : public IControl {
   IPopupMenu menu;
   int presses = 0, releases = 0;
   bool previewing = false;
+  bool letsGo = false;  // of the pointer, before the menu opens
   std::string log;
 };
 
@@ -104,6 +106,17 @@ TEST_F(PopupMenu, PressDragReleaseChooses) {
   EXPECT_EQ(param.Value(), 2);
   EXPECT_EQ(wave->releases, 1) << "its pressed state ends too";
   EXPECT_EQ(plugin.openGestures, 0);
+}
+
+TEST_F(PopupMenu, APressThatLetsGoFirstChoosesToo) {
+  plain->letsGo = true;
+  editor.Press(editor.CentreOf(plain));
+  editor.Advance(50);
+  editor.Drag(CellOf(0));
+  editor.Drag(CellOf(1));
+  editor.Release(CellOf(1));
+  EXPECT_EQ(plain->Take(), "B ");
+  EXPECT_EQ(plain->releases, 1);
 }
 
 TEST_F(PopupMenu, AQuickClickLeavesItOpenAndDismissalRestores) {

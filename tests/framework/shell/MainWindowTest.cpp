@@ -1,0 +1,60 @@
+#include "framework/shell/MainWindow.h"
+
+#include <gtest/gtest.h>
+
+#include "framework/graphics/IGraphics.h"
+#include "framework/shell/IPlugAPP.h"
+#include "framework/x11/X11Window.h"
+#include "support/FakeDevices.h"
+#include "support/ScratchFolder.h"
+#include "support/TestDisplay.h"
+#include "support/ToolkitPlugin.h"
+#include "support/WindowManager.h"
+
+namespace iplug {
+namespace {
+
+using namespace igraphics;
+
+TEST(MainWindow, ANewScaleComesWithItsSizeOrNotAtAll) {
+  const TestDisplay display({.width = 2600, .height = 1800});
+  const WindowManager manager;
+  const ScratchFolder folder;
+  FakeAudio audio;
+  audio.drivers = {"ALSA"};
+  audio.devices = {{0, "Card", 2, 2, {48000}, 48000, 0, true, true}};
+  FakeMidi midi;
+  ProgramParts parts;
+  parts.title = "Window";
+  parts.dataFolder = folder / "data";
+  parts.makePlugin = [](const InstanceInfo& instance) {  // sizes up to 3000 x 2000 units
+    return std::make_unique<ToolkitPlugin>([](IGraphics&) {}, 1700, 1000, 0.5f, instance.host);
+  };
+  parts.makeAudio = audio.Factory();
+  parts.midi = midi.Make();
+  parts.window = std::make_unique<MainWindow>("Window", [] { return nullptr; });
+  SetWindowMaker(MakeX11Window);
+  IPlugAPP app(std::move(parts));
+  ASSERT_TRUE(app.Start());
+
+  IGraphics& editor = *app.Plugin().GetUI();
+  const auto size = [&] {
+    UiLoop::Get().Step(50'000'000);
+    const PixelRect place = editor.GetWindow()->Geometry()->window;
+    return std::to_string(place.Width()) + "x" + std::to_string(place.Height());
+  };
+  EXPECT_EQ(size(), "850x500");
+  EXPECT_TRUE(editor.Resize(1700, 1000, 1.5f));  // larger than the old scale allowed
+  EXPECT_EQ(size(), "2550x1500");
+  EXPECT_FALSE(editor.Resize(1700, 1000, 2));  // larger than the screen
+  EXPECT_EQ(editor.DrawScale(), 1.5f);
+  EXPECT_EQ(size(), "2550x1500");
+  EXPECT_TRUE(editor.Resize(200, 100, 0.25f));
+  EXPECT_EQ(size(), "50x25");
+  audio.Main()->isGone = true;  // nobody would fade it out
+  app.Stop();
+  SetWindowMaker(nullptr);
+}
+
+}  // namespace
+}  // namespace iplug
