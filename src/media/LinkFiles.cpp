@@ -149,7 +149,7 @@ std::string FindByName(const std::string& samplePath, const SampleFolders& folde
 
 }  // namespace
 
-VideoSource FindVideoSource(const std::string& samplePath, const SampleFolders& folders) {
+VideoSource ResolveVideoSource(const std::string& samplePath, const SampleFolders& folders) {
   const std::string path = NormalizeDroppedPath(samplePath);
   if (path.empty()) return {};
   if (IsVideoFileName(path)) return {path};
@@ -166,7 +166,7 @@ VideoSource FindVideoSource(const std::string& samplePath, const SampleFolders& 
   return video;
 }
 
-ImageSource FindImageSource(const std::string& samplePath, const SampleFolders& folders) {
+ImageSource ResolveImageSource(const std::string& samplePath, const SampleFolders& folders) {
   const std::string path = NormalizeDroppedPath(samplePath);
   if (path.empty()) return {};
   if (IsFile(path) && IsImageFile(path)) return {path, {}};

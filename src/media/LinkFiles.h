@@ -19,8 +19,8 @@ struct ImageSource {
 };
 
 // The source of a sample file; a video or picture is its own.
-VideoSource FindVideoSource(const std::string& path, const SampleFolders& folders);
-ImageSource FindImageSource(const std::string& path, const SampleFolders& folders);
+VideoSource ResolveVideoSource(const std::string& path, const SampleFolders& folders);
+ImageSource ResolveImageSource(const std::string& path, const SampleFolders& folders);
 
 // False: the sample's folder can't be written to.
 bool WriteVideoLink(const std::string& samplePath, const VideoSource& video);

@@ -40,14 +40,14 @@ LoadedSample Zarvine::ReadOscillatorSample(const std::string& path) const {
   loaded.sample = ReadSample(loaded.media.samplePath);
   loaded.media.sampleMissing = !loaded.sample;
   if (!loaded.sample) return loaded;
-  const VideoSource video = FindVideoSource(loaded.media.samplePath, sampleFolders);
+  const VideoSource video = ResolveVideoSource(loaded.media.samplePath, sampleFolders);
   if (!video.path.empty()) {
     loaded.media.videoPath = video.path;
     loaded.media.videoTrimStart = video.start;
     loaded.media.videoTrimEnd = video.end;
     return loaded;
   }
-  const ImageSource image = FindImageSource(loaded.media.samplePath, sampleFolders);
+  const ImageSource image = ResolveImageSource(loaded.media.samplePath, sampleFolders);
   loaded.media.imagePath = image.path;
   if (!image.path.empty()) loaded.media.imageSettings = image.settings;
   return loaded;

@@ -86,18 +86,6 @@ class SongTest : public testing::Test {
   FakeMidi midi;
 };
 
-Sound ReadWav(const std::string& path) {
-  iplug::WavReader reader(path);
-  std::vector<float> samples(reader.Frames() * size_t(reader.Channels()));
-  reader.ReadFloat(samples.data(), reader.Frames());
-  Sound sound{double(reader.Rate()), {}};
-  sound.channels.resize(size_t(reader.Channels()));
-  for (size_t i = 0; i < samples.size(); ++i) {
-    sound.channels[i % sound.channels.size()].push_back(samples[i]);
-  }
-  return sound;
-}
-
 TEST_F(SongTest, AMidiFilePlayedIntoTheProgramIsHeardInTheRecording) {
   const std::string path = folder / "song.wav";
   {
@@ -107,7 +95,7 @@ TEST_F(SongTest, AMidiFilePlayedIntoTheProgramIsHeardInTheRecording) {
     Record(ReadMidiFile(kSong), 4, path);
     audio.Main()->isGone = true;  // nobody asks for the fade at the end
   }
-  const Sound sound = ReadWav(path);
+  const Sound sound = Sound::Load(path);
   ASSERT_EQ(sound.rate, kRate);
   ASSERT_EQ(sound.channels.size(), 2u);
   for (int channel : {0, 1}) {

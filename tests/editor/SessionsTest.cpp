@@ -1,7 +1,6 @@
 // Whole sessions of somebody at the window.
 #include <gtest/gtest.h>
 
-#include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
 #include "support/ScriptTool.h"
 #include "support/Sound.h"
@@ -12,12 +11,10 @@ struct Session : testing::Test {
   ScriptTool tool{"editor"};
 
   // The loudest frame of a recording.
-  float Peak(const std::string& name) {
-    iplug::WavReader reader(tool.folder / name);
-    std::vector<float> samples(reader.Frames() * uint64_t(reader.Channels()));
-    reader.ReadFloat(samples.data(), reader.Frames());
-    float peak = 0;
-    for (const float sample : samples) peak = std::max(peak, std::abs(sample));
+  double Peak(const std::string& name) {
+    const Sound sound = Sound::Load(tool.folder / name);
+    double peak = 0;
+    for (size_t c = 0; c < sound.channels.size(); ++c) peak = std::max(peak, sound.Peak(int(c)));
     return peak;
   }
 };

@@ -5,7 +5,6 @@
 #include <future>
 
 #include "framework/media/AudioDecoder.h"
-#include "framework/media/WavFile.h"
 #include "media/RenderCommands.h"
 #include "media/VideoMedia.h"
 #include "plugin/Zarvine.h"
@@ -49,11 +48,9 @@ class OfflineRenders : public testing::Test {
     return result.get_future().get();
   }
   WavContent Read(const std::string& path) {
-    iplug::WavReader reader(path);
-    EXPECT_EQ(reader.Channels(), 2);
-    WavContent content{reader.Rate(), std::vector<float>(reader.Frames() * 2)};
-    reader.ReadFloat(content.samples.data(), reader.Frames());
-    return content;
+    const Sound sound = Sound::Load(path);
+    EXPECT_EQ(sound.channels.size(), 2u);
+    return {int(sound.rate), sound.Interleaved()};
   }
   int FilesLeft() {
     int count = 0;

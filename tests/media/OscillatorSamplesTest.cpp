@@ -148,7 +148,7 @@ TEST_F(OscillatorSamples, ReadsRangesOfVideosAsTheyWereMeant) {
       {"nan\ninf\n", 0, 1},           {"0,5\n1e-1\n", 0, 0.1}, {"", 0, 1}};
   for (const auto& [text, start, end] : cases) {
     WriteFile(folder / "s.wav.vlink", folder / "v.mp4" + "\n" + text);
-    const VideoSource video = FindVideoSource(folder / "s.wav", {});
+    const VideoSource video = ResolveVideoSource(folder / "s.wav", {});
     EXPECT_EQ(video.path, folder / "v.mp4");
     EXPECT_EQ(video.start, start) << text;
     EXPECT_EQ(video.end, end) << text;
@@ -159,10 +159,10 @@ TEST_F(OscillatorSamples, SourcesAreFoundByTheirNames) {
   WriteFile(user / "Imported Samples/Videos/Street.mp4", "");
   WriteFile(user / "Imported Samples/Images/Glass.PNG", "");
   const SampleFolders& folders = synth.sampleFolders;
-  EXPECT_EQ(FindVideoSource(folder / "video_Street_3.wav", folders).path,
+  EXPECT_EQ(ResolveVideoSource(folder / "video_Street_3.wav", folders).path,
             user / "Imported Samples/Videos/Street.mp4");
-  EXPECT_EQ(FindVideoSource(folder / "Street_x.wav", folders).path, "");
-  EXPECT_EQ(FindImageSource(folder / "Glass_12.wav", folders).path,
+  EXPECT_EQ(ResolveVideoSource(folder / "Street_x.wav", folders).path, "");
+  EXPECT_EQ(ResolveImageSource(folder / "Glass_12.wav", folders).path,
             user / "Imported Samples/Images/Glass.PNG");
 }
 
@@ -185,11 +185,11 @@ TEST_F(OscillatorSamples, APictureComesBackWithItsSettings) {
   EXPECT_EQ(Media(1).imageSettings, settings);
   ASSERT_TRUE(synth.WriteImageLink(0, kept, nullptr));
   EXPECT_EQ(ReadFile(sample + ".ilink"), kept + "\r\n") << "no second copy, no settings";
-  EXPECT_EQ(FindImageSource(sample, synth.sampleFolders).settings, ImageSampleSettings());
+  EXPECT_EQ(ResolveImageSource(sample, synth.sampleFolders).settings, ImageSampleSettings());
 
   // By hand: out of range, no number, and bits that there aren't.
   WriteFile(sample + ".ilink", kept + "\n99\nx\n0\n0\n1e30\n-5\n500\n7\n7\n1\n9\n2\n0\n1\n65537\n");
-  const ImageSampleSettings limited = FindImageSource(sample, synth.sampleFolders).settings;
+  const ImageSampleSettings limited = ResolveImageSource(sample, synth.sampleFolders).settings;
   EXPECT_EQ(limited.exposureEv, 4);
   EXPECT_EQ(limited.contrast, 1);
   EXPECT_EQ(limited.depth, 0.125f);

@@ -6,6 +6,7 @@
 #include "framework/os/Files.h"
 #include "support/MediaFiles.h"
 #include "support/ScriptTool.h"
+#include "support/Sound.h"
 
 namespace {
 
@@ -14,11 +15,9 @@ class RenderTool : public testing::Test, protected ScriptTool {
   RenderTool() : ScriptTool("render") {}
   using ScriptTool::Run;
   std::vector<float> Read(const std::string& name, int channels) {
-    iplug::WavReader reader(folder / name);
-    EXPECT_EQ(reader.Channels(), channels);
-    std::vector<float> samples(reader.Frames() * uint64_t(channels));
-    reader.ReadFloat(samples.data(), reader.Frames());
-    return samples;
+    const Sound sound = Sound::Load(folder / name);
+    EXPECT_EQ(int(sound.channels.size()), channels);
+    return sound.Interleaved();
   }
 };
 

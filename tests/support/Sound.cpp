@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <stdexcept>
 
+#include "framework/media/AudioDecoder.h"
 #include "framework/media/WavFile.h"
 
 namespace {
@@ -68,6 +70,18 @@ std::vector<float> Sound::Interleaved() const {
     }
   }
   return samples;
+}
+
+Sound Sound::Load(const std::string& path) {
+  iplug::AudioDecoder decoder(path);
+  Sound sound{double(decoder.Rate()), std::vector<std::vector<double>>(size_t(decoder.Channels()))};
+  for (std::vector<float> piece; decoder.Read(piece);) {
+    for (size_t i = 0; i < piece.size(); ++i) {
+      sound.channels[i % sound.channels.size()].push_back(piece[i]);
+    }
+  }
+  if (!decoder.Error().empty()) throw std::runtime_error(path + ": " + decoder.Error());
+  return sound;
 }
 
 bool Sound::SaveWav(const std::string& path) const {

@@ -19,6 +19,7 @@ struct Sound {
   double LevelAt(double hz, int channel = 0, int from = 0, int to = -1) const;
 
   std::vector<float> Interleaved() const;
+  static Sound Load(const std::string& path);  // of any format; throws when it can't be read
   // All channels as 32-bit floats, to listen to. False when the file can't be written.
   bool SaveWav(const std::string& path) const;
 };

@@ -20,9 +20,8 @@ class MediaInput {
   MediaInput& operator=(const MediaInput&) = delete;
 
   AVFormatContext* Format() const { return mFormat; }  // null: it could not be opened
-  bool FailedToRead() const {
-    return mBytes && mBytes->error < 0;
-  }  // by the disk, not by the format
+  // By the disk, not by the format.
+  bool FailedToRead() const { return mBytes && mBytes->error < 0; }
 
   // Gives the decoder the next piece of its stream and, after the last one, the sign that it has
   // all. False when there is nothing more to give.

@@ -17,25 +17,6 @@ SNDFILE* Handle(void* file) { return static_cast<SNDFILE*>(file); }
 
 }  // namespace
 
-WavReader::WavReader(const std::string& path) {
-  SF_INFO info{};
-  mFile = sf_open(path.c_str(), SFM_READ, &info);
-  if (!mFile) return;
-  mChannels = info.channels;
-  mRate = info.samplerate;
-  mFrames = uint64_t(std::max<sf_count_t>(info.frames, 0));
-}
-
-WavReader::~WavReader() {
-  if (mFile) sf_close(Handle(mFile));
-}
-
-uint64_t WavReader::ReadFloat(float* samples, uint64_t frames) {
-  if (!mFile) return 0;
-  return uint64_t(
-      std::max<sf_count_t>(sf_readf_float(Handle(mFile), samples, sf_count_t(frames)), 0));
-}
-
 WavWriter::WavWriter(const std::string& path, int rate, int channels, Format format)
     : mChannels(channels) {
   const bool isFloat = format == Format::Float32;

@@ -5,29 +5,6 @@
 
 namespace iplug {
 
-// Reads the sound of a WAV file: PCM of 8 to 32 bits, floats of 32 and 64, extensible headers.
-// One thread at a time.
-class WavReader {
- public:
-  explicit WavReader(const std::string& path);
-  ~WavReader();
-  WavReader(const WavReader&) = delete;
-  WavReader& operator=(const WavReader&) = delete;
-
-  bool Ok() const { return mFile != nullptr; }
-  int Channels() const { return mChannels; }
-  int Rate() const { return mRate; }
-  // What the file really holds, whatever its header claims: memory may be taken by it.
-  uint64_t Frames() const { return mFrames; }
-  // Interleaved samples, full scale 1. Returns the frames read, fewer at the end.
-  uint64_t ReadFloat(float* samples, uint64_t frames);
-
- private:
-  void* mFile = nullptr;
-  int mChannels = 0, mRate = 0;
-  uint64_t mFrames = 0;
-};
-
 // Writes a WAV file of interleaved samples. The same samples always give the same bytes.
 class WavWriter {
  public:

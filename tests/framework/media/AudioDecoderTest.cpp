@@ -13,20 +13,6 @@
 namespace iplug {
 namespace {
 
-Sound Decode(const std::string& path) {
-  AudioDecoder decoder(path);
-  Sound sound;
-  sound.rate = decoder.Rate();
-  sound.channels.resize(size_t(decoder.Channels()));
-  for (std::vector<float> piece; decoder.Read(piece);) {
-    for (size_t i = 0; i < piece.size(); ++i) {
-      sound.channels[i % sound.channels.size()].push_back(piece[i]);
-    }
-  }
-  EXPECT_EQ(decoder.Error(), "");
-  return sound;
-}
-
 struct Format {
   const char *name, *arguments;
   int rate;
@@ -39,7 +25,7 @@ TEST_P(Formats, SoundLikeTheirSource) {
   const auto [name, arguments, rate, tolerance] = GetParam();
   const ScratchFolder folder;
   MakeTone(folder / name, 441, rate, 0.5, arguments);
-  const Sound sound = Decode(folder / name);
+  const Sound sound = Sound::Load(folder / name);
   EXPECT_EQ(sound.rate, rate);
   ASSERT_EQ(sound.channels.size(), 1u);
   EXPECT_NEAR(sound.Frames(), rate / 2, tolerance > 0 ? 2048 : 0);
@@ -69,7 +55,7 @@ INSTANTIATE_TEST_SUITE_P(All, Formats,
 TEST(AudioDecoder, KeepsChannelsInOrderAndFloatsAsTheyAre) {
   const ScratchFolder folder;
   MakeMediaFile(folder / "a.wav", "-f lavfi -i 'aevalsrc=1.5|-0.25|0.125:d=0.1' -c:a pcm_f32le");
-  const Sound sound = Decode(folder / "a.wav");
+  const Sound sound = Sound::Load(folder / "a.wav");
   ASSERT_EQ(sound.channels.size(), 3u);
   EXPECT_EQ(sound.Frames(), 4410);
   EXPECT_EQ(sound.channels[0][99], 1.5);
@@ -81,7 +67,7 @@ TEST(AudioDecoder, ReadsTheSoundOfAVideo) {
   const ScratchFolder folder;
   MakeMediaFile(folder / "a.mp4",
                 "-f lavfi -i testsrc=s=64x64:d=1 -f lavfi -i sine=f=500:r=32000:d=1");
-  const Sound sound = Decode(folder / "a.mp4");
+  const Sound sound = Sound::Load(folder / "a.mp4");
   EXPECT_EQ(sound.rate, 32000);
   EXPECT_NEAR(sound.Frequency(0, 3200, 28800), 500, 1);
 }
