@@ -1,12 +1,15 @@
 #include "engine/fx/FXModDelay.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace zarvine {
 
 namespace {
-constexpr int kSlots = 16384;  // 85 ms at 192 kHz; the longest chorus takes 60
-}
+constexpr int kSlots = 16384;           // 85 ms at 192 kHz; the longest chorus takes 60
+constexpr double kMostFeedback = 0.98;  // at 1 the sound would never end, but grow
+constexpr double kGlideSeconds = 0.02;  // in which the chorus goes most of the way to another delay
+}  // namespace
 
 FXModDelay::FXModDelay(Kind kind) : mKind(kind) { Init(mSampleRate); }
 
@@ -21,6 +24,7 @@ void FXModDelay::Clear() {
   mLeft.Clear();
   mRight.Clear();
   mAngle = 0;
+  mCentre = Centre();
 }
 
 void FXModDelay::Prepare() {
@@ -43,7 +47,7 @@ void FXModDelay::SetParam(int index, double value) {
       mDepth = value / 100;
       break;
     case kFeedback:
-      mFeedback = value / 100;
+      mFeedback = std::min(value / 100, kMostFeedback);
       break;
     case kMix:
       mMix = value / 100;
@@ -51,18 +55,19 @@ void FXModDelay::SetParam(int index, double value) {
   }
 }
 
+// In samples. The phaser's stay the same at any rate.
+double FXModDelay::Centre() const {
+  if (mKind == Kind::Phaser) return 10;
+  return mKind == Kind::Flanger ? 0.005 * mSampleRate : mChorusDelayMs * 0.001 * mSampleRate;
+}
+
 void FXModDelay::Render(double* left, double* right, int frames) {
   if (mMix < kLeastMix) return;
-  // Samples around which the delay swings, and how far. The phaser's stay the same at any rate.
-  double centre = 10, swing = 5;
-  if (mKind == Kind::Flanger) {
-    centre = 0.005 * mSampleRate;
-    swing = 0.003 * mSampleRate;
-  } else if (mKind == Kind::Chorus) {
-    centre = mChorusDelayMs * 0.001 * mSampleRate;
-    swing = 0.010 * mSampleRate;
-  }
+  double swing = 5;  // samples
+  if (mKind != Kind::Phaser) swing = (mKind == Kind::Flanger ? 0.003 : 0.010) * mSampleRate;
   swing *= mDepth;
+  const double target = Centre(), glide = 1 / (kGlideSeconds * mSampleRate);
+  double centre = mCentre;
   // The LFO turns by the same angle every frame. The right side is ahead by a part of a cycle.
   const double step = 2 * M_PI * mRateHz / mSampleRate;
   const double ahead = 2 * M_PI * (mKind == Kind::Phaser ? 0.25 : 0.01);
@@ -73,6 +78,10 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     const double next = sine * turnCos + cosine * turnSin;
     cosine = cosine * turnCos - sine * turnSin;
     sine = next;
+    if (centre != target) {
+      centre += glide * (target - centre);
+      if (std::abs(target - centre) < 1e-3) centre = target;
+    }
     const double a = mLeft.Read(centre + swing * sine);
     const double b = mRight.Read(centre + swing * (sine * aheadCos + cosine * aheadSin));
     mLeft.Write(mFeedback * a + left[i]);
@@ -80,6 +89,7 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     left[i] = (1 - mMix) * left[i] + mMix * a;
     right[i] = (1 - mMix) * right[i] + mMix * b;
   }
+  mCentre = centre;
   mAngle = std::remainder(mAngle + frames * step, 2 * M_PI);
 }
 

@@ -24,11 +24,14 @@ class FXModDelay : public FXBase {
   void Clear() override;
 
  private:
+  double Centre() const;
+
   const Kind mKind;
   double mSampleRate = 44100;
   double mRateHz = 0.5, mDepth = 0, mFeedback = 0, mMix = 0;
   double mChorusDelayMs = 10;
-  double mAngle = 0;  // of the LFO
+  double mCentre = 0;  // samples around which the delay swings, gliding to Centre()
+  double mAngle = 0;   // of the LFO
   DelayLine mLeft, mRight;
 };
 

@@ -47,5 +47,28 @@ TEST(FXModDelay, ShortDelaysStayShort) {
   EXPECT_LT(Play(chorus, in).Peak(0, 2000 + 600), 1e-9);
 }
 
+TEST(FXModDelay, FullFeedbackDiesAway) {
+  FXFlanger flanger;
+  Tune(flanger, {{M::kMix, 100}, {M::kFeedback, 100}, {M::kDepth, 0}});
+  Play(flanger, Sine(200, 48000));  // five milliseconds are a period
+  EXPECT_LT(Play(flanger, Silence(4 * 48000)).Peak(0, 3 * 48000), 0.01);
+}
+
+TEST(FXModDelay, ADelayThatIsTurnedGlides) {
+  FXChorus chorus;
+  Tune(chorus, {{M::kChorusDelay, 10}, {M::kChorusMix, 100}});
+  const Sound in = Sine(375, 512);  // four periods
+  double last = 0, largest = 0;
+  for (int block = 0; block < 100; ++block) {
+    chorus.SetParam(M::kChorusDelay, 10 + 0.2 * block);
+    const Sound out = Play(chorus, in);
+    for (double x : out.channels[0]) {
+      if (block > 2) largest = std::max(largest, std::abs(x - last));
+      last = x;
+    }
+  }
+  EXPECT_LT(largest, 0.1);
+}
+
 }  // namespace
 }  // namespace zarvine
