@@ -145,6 +145,7 @@ void FXReverb::Clear() {
     });
   }
   mPosition = 0;
+  mRoomSize = mSize;
   SetLengths(mSize, mType);
   std::fill_n(mCombFilter, kCombs, 0.0);
   for (double* state : {mLfoTarget, mLfoSmooth1, mLfoSmooth2}) std::fill_n(state, kLfos, 0.0);
@@ -181,10 +182,8 @@ void FXReverb::SetParam(int index, double value) {
       return;
     // Another room: the tail of the old one can't go on in it.
     case kSize:
-      if (std::abs(value - mSize) > 0.1) {
-        mSize = std::clamp(value, kLeastSize, kMostSize);
-        Clear();
-      }
+      mSize = std::clamp(value, kLeastSize, kMostSize);
+      if (std::abs(mSize - mRoomSize) > 0.1) Clear();
       return;
     case kType:
       if (std::lround(value) != mType) {

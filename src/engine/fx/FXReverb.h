@@ -70,6 +70,7 @@ class FXReverb : public FXBase {
 
   double mSampleRate = 0;
   double mDecay = 2, mSize = 1, mMix = 0, mDamp = 0.5;
+  double mRoomSize = 1;  // for which the rings are set; mSize may be a little off
   int mType = kHall;
   double mPreDelayMs = 0, mDiffusion = 0.5, mModSpeed = 0.5, mModDepth = 0.1, mWidth = 1;
 

@@ -44,6 +44,14 @@ TEST(FXReverb, OnlyAnotherRoomEndsTheTail) {
   }
 }
 
+TEST(FXReverb, ANewOneHasExactlyItsSize) {
+  FXReverb loaded, moved;
+  Tune(loaded, {{R::kSize, 1.08}, {R::kModDepth, 0}, {R::kMix, 100}});
+  Tune(moved, {{R::kSize, 3}, {R::kSize, 1.08}, {R::kModDepth, 0}, {R::kMix, 100}});
+  const Sound in = Impulse(9600);
+  EXPECT_EQ(Play(loaded, in).channels, Play(moved, in).channels);
+}
+
 TEST(FXReverb, PreDelayHoldsItBackAtAnyRate) {
   for (double rate : {48000.0, 192000.0}) {
     FXReverb reverb;
