@@ -16,6 +16,9 @@ class FXBase {
   // that table's unit. Unknown indices are ignored.
   virtual void SetParam(int index, double value) = 0;
 
+  // Falls silent and keeps its settings. Costs what its longest lines take to overwrite.
+  virtual void Clear() = 0;
+
   // Does ahead what the first samples would pay for, such as taking memory. Keeps the sound.
   virtual void Prepare() {}
   virtual void SetTempo(double /*bpm*/, bool /*playing*/) {}
@@ -29,7 +32,6 @@ class FXBase {
 
  protected:
   virtual void Render(double* left, double* right, int frames) = 0;
-  virtual void Clear() = 0;  // all signal state; the settings stay
 };
 
 // Below this mix a pedal leaves signal and state alone; what its lines hold plays on when it is

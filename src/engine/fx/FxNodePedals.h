@@ -16,7 +16,8 @@ constexpr int kMostPedalParams = 11;  // the reverb's
 struct FxPedalSlot {
   std::unique_ptr<FXBase> pedal;
   std::array<double, kMostPedalParams> given{};
-  uint32_t known = 0;  // bit k: given[k] is what the pedal has
+  uint32_t known = 0;      // bit k: given[k] is what the pedal has
+  int64_t lastBlock = -1;  // in which it played; -1: it holds no sound
 
   void Give(int param, double value) {
     const uint32_t bit = 1u << param;
@@ -24,6 +25,14 @@ struct FxPedalSlot {
     given[size_t(param)] = value;
     known |= bit;
     pedal->SetParam(param, value);
+  }
+
+  // Once nobody plays through it, its echoes have faded out: they must not return with a later
+  // note.
+  bool HoldsOldSound(int64_t block) const { return lastBlock >= 0 && lastBlock < block - 1; }
+  void Clear() {
+    pedal->Clear();
+    lastBlock = -1;
   }
 };
 

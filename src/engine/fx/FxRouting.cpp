@@ -13,8 +13,7 @@ struct Stereo {
   double left[kPiece], right[kPiece];
 };
 using Signals = std::array<Stereo, kOscillators>;
-// How much of a shared pedal's output each oscillator takes, in proportion.
-using Weights = std::array<double, kOscillators>;
+using Levels = std::array<double, kOscillators>;
 
 template <typename F>
 void ForEachOscillator(uint32_t mask, F&& use) {
@@ -31,15 +30,35 @@ void Add(Stereo& to, const Stereo& from, double gain, int frames) {
   for (int i = 0; i < frames; ++i) to.right[i] += gain * from.right[i];
 }
 
-void Process(FXBase& pedal, const FxTransport& transport, Stereo& signal, int frames) {
-  pedal.SetTempo(transport.tempo, transport.playing);
-  pedal.SetSwing(transport.swing);
-  pedal.Process(signal.left, signal.right, frames);
+void Process(FxPedalSlot& slot, const FxRoutingState& state, Stereo& signal, int frames) {
+  if (slot.HoldsOldSound(state.block)) slot.Clear();
+  slot.lastBlock = state.block;
+  slot.pedal->SetTempo(state.transport.tempo, state.transport.playing);
+  slot.pedal->SetSwing(state.transport.swing);
+  slot.pedal->Process(signal.left, signal.right, frames);
+}
+
+// How much of a shared pedal's output each oscillator in `mask` takes; together they take all of
+// it. One that fades hands its share to the louder ones before it is heard to fade: each share is
+// turned down to its oscillator's level in the end, and what others play must stay as loud as it
+// is.
+Levels Shares(const Levels& levels, uint32_t mask) {
+  constexpr double kHandOver = 0.05;  // of the loudest one's level
+  Levels shares{};
+  double loudest = 0, all = 0;
+  ForEachOscillator(mask, [&](int o) { loudest = std::max(loudest, levels[size_t(o)]); });
+  if (loudest == 0) return shares;
+  ForEachOscillator(mask, [&](int o) {
+    const double below = 1 - levels[size_t(o)] / loudest;
+    all += shares[size_t(o)] = std::max(0.0, 1 - below / kHandOver);
+  });
+  ForEachOscillator(mask, [&](int o) { shares[size_t(o)] /= all; });
+  return shares;
 }
 
 // Takes the signals of the oscillators in `mask` through the arrangement; returns which of them
-// have entered a pedal. Without weights no pedal is shared.
-uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, const Weights* weights,
+// have entered a pedal. Without levels no pedal is shared.
+uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, const Levels* levels,
               Signals& signals, int frames) {
   uint32_t changed = 0;
   Signals wet;
@@ -57,21 +76,17 @@ uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, cons
       if (!here || !entering) continue;
       const auto& sends = state.sends[*node];
       Stereo signal;
-      if (weights && state.sum[*node]) {
+      if (levels && state.sum[*node]) {
         signal = {};
-        double all = 0;
-        ForEachOscillator(entering, [&](int o) {
-          Add(signal, signals[size_t(o)], sends[size_t(o)], frames);
-          all += (*weights)[size_t(o)];
-        });
-        Process(*here->shared.pedal, state.transport, signal, frames);
-        ForEachOscillator(entering, [&](int o) {
-          collect(o, signal, all > 0 ? (*weights)[size_t(o)] / all : 0);
-        });
+        ForEachOscillator(
+            entering, [&](int o) { Add(signal, signals[size_t(o)], sends[size_t(o)], frames); });
+        Process(here->shared, state, signal, frames);
+        const Levels shares = Shares(*levels, entering);
+        ForEachOscillator(entering, [&](int o) { collect(o, signal, shares[size_t(o)]); });
       } else {
         ForEachOscillator(entering, [&](int o) {
           Set(signal, signals[size_t(o)], sends[size_t(o)], frames);
-          Process(*here->own[size_t(o)].pedal, state.transport, signal, frames);
+          Process(here->own[size_t(o)], state, signal, frames);
           collect(o, signal, 1);
         });
       }
@@ -90,15 +105,14 @@ void RunPedals(const FxRoutingState& state, FxPedals& pedals, double** outputs, 
   const bool anySolo = std::any_of(oscillators.begin(), oscillators.end(),
                                    [](const FxOscillator& o) { return o.solo; });
   uint32_t enabled = 0;
-  Weights weights{};
+  Levels levels{};
   for (int o = 0; o < kOscillators; ++o) {
     const FxOscillator& oscillator = oscillators[size_t(o)];
     if (oscillator.modulator || !(oscillator.active || oscillator.level >= kLeastLevel)) continue;
     enabled |= 1u << o;
-    // A fading oscillator leaves its share to the others, and one that another's Solo keeps out
-    // has none: what is still heard stays as loud as it was.
+    // One that another's Solo keeps out has no share: what is still heard stays as loud as it was.
     const bool keptOut = anySolo && !oscillator.solo && !oscillator.left;
-    weights[size_t(o)] = keptOut ? 0 : std::max(oscillator.level, kLeastLevel);
+    levels[size_t(o)] = keptOut ? 0 : std::max(oscillator.level, kLeastLevel);
   }
 
   for (int at = offset; at < offset + length; at += kPiece) {
@@ -114,7 +128,7 @@ void RunPedals(const FxRoutingState& state, FxPedals& pedals, double** outputs, 
         signal = {};
       }
     });
-    const uint32_t changed = Walk(state, pedals, enabled, &weights, signals, frames);
+    const uint32_t changed = Walk(state, pedals, enabled, &levels, signals, frames);
 
     const auto add = [&](int channel, const double* signal, double gain) {
       double* out = channel < state.outputChannels ? outputs[channel] : nullptr;

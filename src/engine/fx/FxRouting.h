@@ -36,6 +36,7 @@ struct FxRoutingState {
   std::array<bool, kFxNodes> sum{};         // the shared pedal plays
   bool bypassed = false;
   FxTransport transport;
+  int64_t block = 0;  // counts up
   FxOscillators oscillators;
   int outputChannels = 0;
 };

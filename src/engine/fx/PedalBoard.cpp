@@ -191,7 +191,22 @@ void PedalBoard::PrepareAudioEngine() {
 bool PedalBoard::BeginBlock(const FxTransport& transport) {
   mState.transport = transport;
   mState.bypassed = mBypassed;
+  ++mState.block;
+  ClearRestingPedal();
   return FollowRouting();
+}
+
+// One a block, and while nothing plays through it, because long lines take their time. A note that
+// comes first has its pedals cleared then.
+void PedalBoard::ClearRestingPedal() {
+  bool found = false;
+  if (FxNodePedals* pedals = mPedals[size_t(mNextToRest)].get())
+    pedals->ForEach([&](FxPedalSlot& slot) {
+      if (found || !slot.HoldsOldSound(mState.block)) return;
+      slot.Clear();
+      found = true;
+    });
+  if (!found) mNextToRest = (mNextToRest + 1) % kFxNodes;
 }
 
 bool PedalBoard::IsOscillatorRoutedToFx(int oscillator) const {

@@ -82,6 +82,7 @@ class PedalBoard {
   bool FollowRouting();
   std::unique_ptr<FxNodePedals> BuildPedals(FxNodeId node) const;
   void Start(FxNodeId node, FxPedalSlot& slot) const;
+  void ClearRestingPedal();
 
   std::function<double(int)> mReadParam;
   iplug::Relaxed<double> mSampleRate = 44100;
@@ -100,6 +101,7 @@ class PedalBoard {
   std::atomic<bool> mRoutingDirty{true};  // set after the change that it announces
 
   FxRoutingState mState;
+  FxNodeId mNextToRest = 0;
   std::atomic<bool> mTailsDirty{true};
   double mTailTempo = 0;
   std::array<FxTailEstimate, kOscillators> mTails;

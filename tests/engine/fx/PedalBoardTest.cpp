@@ -114,9 +114,24 @@ TEST_F(SharedDelayTest, SumMakesOscillatorsShareAPedal) {
 TEST_F(SharedDelayTest, WhatIsHeardStaysAsLoudWhenAnotherEnds) {
   const Sound tone = Sine(100, 4800);
   oscillators[1].active = false;
-  for (double level : {1.0, 0.9, 0.5, 0.1, 0.001, 0.0}) {
+  for (double level : {1.0, 0.99, 0.97, 0.9, 0.5, 0.1, 0.001, 0.0}) {
     oscillators[1].level = level;
-    EXPECT_NEAR(Decibels(Render({{0, tone}}).Peak(0, 2400) / 0.25), -0.8, 0.85) << level;
+    EXPECT_NEAR(Decibels(Render({{0, tone}}).Peak(0, 2400) / 0.25), 0, 0.2) << level;
+  }
+}
+
+TEST_F(SharedDelayTest, FadedEchoesDontReturnWithTheNextNote) {
+  for (int param : {kParamDelayTime1, kParamDelayTime2}) Set(param, 100);
+  for (bool sum : {true, false}) {
+    board.SetSum(8, sum);
+    for (int rest : {2, 200}) {  // blocks
+      for (int o : {0, 1}) oscillators[size_t(o)].level = 1;
+      Render({{0, Sine(100, 4096)}});
+      for (int o : {0, 1}) oscillators[size_t(o)] = {};
+      for (int i = 0; i < rest; ++i) board.BeginBlock({});
+      for (int o : {0, 1}) oscillators[size_t(o)].level = 1;
+      EXPECT_EQ(Render({{0, Silence(9600)}}).Peak(), 0) << sum << ' ' << rest;
+    }
   }
 }
 
