@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace zarvine {
 
@@ -9,6 +10,22 @@ namespace {
 constexpr double kLevel = 0.7;
 constexpr double kSameSound = 4;  // frames; a frame farther away was set for a new start
 }  // namespace
+
+PreviewSound::Samples PreviewSound::Start(Samples sound, int soundChannels, double rate,
+                                          double from, double to) {
+  Stop();
+  const int frames = soundChannels > 0 ? int(sound->size()) / soundChannels : 0;
+  if (frames == 0) return sound;
+  const auto frameAt = [=](double place) { return int(frames * std::clamp(place, 0.0, 1.0)); };
+  const int start = std::min(frameAt(std::min(from, to)), frames - 1);
+  channels = soundChannels;
+  sampleRate = rate;
+  endFrame = std::max(frameAt(std::max(from, to)), start + 1);
+  position = start;
+  currentFrame = blockStartFrame = start;
+  std::swap(samples, sound);
+  return sound;
+}
 
 void PreviewSound::Render(double* left, double* right, int frames, double outputRate) {
   if (currentFrame < 0) return;

@@ -10,7 +10,18 @@ namespace zarvine {
 // A sound that the user listens to before an oscillator gets it. Exchanged under the engine lock;
 // to play it, set the frame where it starts.
 struct PreviewSound {
-  std::unique_ptr<const std::vector<float>> samples;  // interleaved
+  using Samples = std::unique_ptr<const std::vector<float>>;  // interleaved
+
+  // From now on the part between these places, 0..1, plays: at least one frame. Gives back the
+  // sound that was there, to be freed outside the lock.
+  [[nodiscard]] Samples Start(Samples sound, int soundChannels, double rate, double from,
+                              double to);
+  void Stop() {
+    currentFrame = blockStartFrame = -1;
+    position = -1;
+  }
+
+  Samples samples;
   int channels = 1;
   double sampleRate = 0;  // 0: that of the output
   int endFrame = 0;       // below 1: to the end
@@ -21,12 +32,6 @@ struct PreviewSound {
 
   // Adds to the outputs, which may be null.
   void Render(double* left, double* right, int frames, double outputRate);
-
- private:
-  void Stop() {
-    currentFrame = blockStartFrame = -1;
-    position = -1;
-  }
 };
 
 }  // namespace zarvine

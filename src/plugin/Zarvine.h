@@ -207,6 +207,10 @@ class Zarvine : public iplug::PluginBase {
   // ---- Samples of the oscillators: media/OscillatorSamples.cpp. UI thread
   bool LoadOscillatorSample(int oscillator, const std::string& path);  // false: nothing plays
   void ClearOscillatorSample(int oscillator);
+  // Lets the user listen to a part, 0..1, of an interleaved sound: media/PreviewPlayback.cpp
+  void StartPreviewPlayback(std::vector<float> samples, int channels, double rate, double from,
+                            double to);
+  void StopPreviewPlayback();
   // The two halves of a load, for whoever loads on another thread or many samples at a time: the
   // first takes as long as decoding takes, the second exchanges. Any thread but the audio thread.
   LoadedSample ReadOscillatorSample(const std::string& path) const;

@@ -34,5 +34,21 @@ TEST(PreviewSound, PlaysOnceAtItsOwnPitchAndStops) {
   EXPECT_EQ(left[1], 0);
 }
 
+TEST(PreviewSound, StartsWithTheWantedPart) {
+  const struct {
+    double from, to;
+    int first, end;
+  } cases[] = {{0, 1, 0, 10}, {0.8, 0.25, 2, 8}, {0.5, 0.5, 5, 6}, {1, 1, 9, 10}, {-3, 7, 0, 10}};
+  PreviewSound preview;
+  for (const auto& c : cases) {
+    const auto before = preview.Start(
+        std::make_unique<const std::vector<float>>(std::vector<float>(21)), 2, 48000, c.from, c.to);
+    EXPECT_EQ(preview.currentFrame, c.first);
+    EXPECT_EQ(preview.endFrame, c.end);
+  }
+  const auto refused = preview.Start(std::make_unique<const std::vector<float>>(), 2, 48000, 0, 1);
+  EXPECT_EQ(preview.currentFrame, -1);
+}
+
 }  // namespace
 }  // namespace zarvine
