@@ -33,6 +33,7 @@ void Zarvine::OnIdle() {
   if (editor) {
     editor->idle.Tick();
   } else {
+    ShowAutomatedParams();  // undo compares with what was shown
     requests.TakeAll();  // a new editor shows everything as it is
   }
 }
