@@ -16,7 +16,7 @@ bool Enters(FxNodeId node, float send) { return IsVolumeNode(node) || send > 0.0
 
 }  // namespace
 
-PedalBoard::PedalBoard(std::function<double(int)> readParam) : mReadParam(std::move(readParam)) {
+PedalBoard::PedalBoard(ReadParam readParam) : mReadParam(std::move(readParam)) {
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
     for (int o = 0; o < kOscillators; ++o) mSends[size_t(node)][size_t(o)] = IsVolumeNode(node);
   }
@@ -38,41 +38,48 @@ FxChainChange PedalBoard::PrepareFxChain(FxChainStages stages) const {
   change.sampleRate = mSampleRate;
   for (FxNodeId node : change.plan.Nodes()) {
     if (mHasPedals[size_t(node)]) continue;
-    change.pedals[size_t(node)] = BuildPedals(node);
+    change.pedals[size_t(node)] = BuildPedals(node, mReadParam);
     change.pedals[size_t(node)]->shared.pedal->Prepare();
   }
   return change;
 }
 
-FxChainChange PedalBoard::PrepareInitialFxChain() const {
+FxChainChange PedalBoard::PrepareFxChain(FxChainStages stages, const ReadParam& readParam) const {
   FxChainChange change;
-  change.stages = kInitialStages;
+  change.stages = std::move(stages);
   change.plan.Assign(change.stages);
   change.sampleRate = mSampleRate;
   change.fresh = true;
-  for (FxNodeId node : change.plan.Nodes()) change.pedals[size_t(node)] = BuildPedals(node);
+  for (FxNodeId node : change.plan.Nodes()) {
+    change.pedals[size_t(node)] = BuildPedals(node, readParam);
+  }
   return change;
 }
 
-std::unique_ptr<FxNodePedals> PedalBoard::BuildPedals(FxNodeId node) const {
+FxChainChange PedalBoard::PrepareInitialFxChain() const {
+  return PrepareFxChain(kInitialStages, mReadParam);
+}
+
+std::unique_ptr<FxNodePedals> PedalBoard::BuildPedals(FxNodeId node,
+                                                      const ReadParam& readParam) const {
   auto pedals = std::make_unique<FxNodePedals>();
   pedals->ForEach([&](FxPedalSlot& slot) {
     slot.pedal = CreateFxPedal(node);
     slot.pedal->SetOversampling(mOversampling);
-    Start(node, slot);
+    Start(node, slot, readParam);
   });
   return pedals;
 }
 
 // Sizes depend on parameters, and smoothed values start where those are.
-void PedalBoard::Start(FxNodeId node, FxPedalSlot& slot) const {
+void PedalBoard::Start(FxNodeId node, FxPedalSlot& slot, const ReadParam& readParam) const {
   slot.pedal->Init(mSampleRate);
   slot.known = 0;
   const int type = GetFxNodePedalType(node);
   if (type == kPedalVolume) return;
   const int first = kPedalTypeParams[type], end = kPedalTypeParams[type + 1];
   for (int p = first; p < end; ++p) {
-    slot.Give(p - first, mReadParam(ParamIndex::FxParamForRow(node, p)));
+    slot.Give(p - first, readParam(ParamIndex::FxParamForRow(node, p)));
   }
   slot.pedal->Init(mSampleRate);
 }
@@ -90,9 +97,9 @@ void PedalBoard::ExchangeFxChain(FxChainChange& change) {
     if (!pedals) std::swap(pedals, change.pedals[size_t(node)]);
     // Rare: the board was reset while the change was being prepared.
     if (!pedals) {
-      pedals = BuildPedals(node);
+      pedals = BuildPedals(node, mReadParam);
     } else if (isNew && change.sampleRate != mSampleRate) {
-      pedals->ForEach([&](FxPedalSlot& slot) { Start(node, slot); });
+      pedals->ForEach([&](FxPedalSlot& slot) { Start(node, slot, mReadParam); });
     }
   }
   bool otherNodes = false;
@@ -158,7 +165,7 @@ void PedalBoard::InitPedals(double sampleRate) {
   mSampleRate = sampleRate > 0 ? sampleRate : 44100;
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
     if (!mPedals[size_t(node)]) continue;
-    mPedals[size_t(node)]->ForEach([&](FxPedalSlot& slot) { Start(node, slot); });
+    mPedals[size_t(node)]->ForEach([&](FxPedalSlot& slot) { Start(node, slot, mReadParam); });
   }
   mTailFrames.fill(0);
 }

@@ -38,13 +38,16 @@ struct FxChainChange {
 class PedalBoard {
  public:
   // `readParam` gives a parameter's plain value; any thread calls it.
-  explicit PedalBoard(std::function<double(int param)> readParam);
+  using ReadParam = std::function<double(int param)>;
+  explicit PedalBoard(ReadParam readParam);
 
   // ---- Arrangement ----
   FxChainStages Stages() const;                              // any thread
   FxChainChange PrepareFxChain(FxChainStages stages) const;  // any thread
-  FxChainChange PrepareInitialFxChain() const;               // any thread
-  void ExchangeFxChain(FxChainChange& change);               // exchanges pointers, builds nothing
+  // With new pedals throughout, for parameter values that are still to come. Any thread.
+  FxChainChange PrepareFxChain(FxChainStages stages, const ReadParam& readParam) const;
+  FxChainChange PrepareInitialFxChain() const;  // any thread
+  void ExchangeFxChain(FxChainChange& change);  // exchanges pointers, builds nothing
   bool IsNodeUsed(FxNodeId node) const { return mUsed[size_t(node)]; }  // any thread
   int UsedNodesRevision() const { return mUsedRevision; }  // changes when other nodes are in use
 
@@ -80,11 +83,11 @@ class PedalBoard {
 
  private:
   bool FollowRouting();
-  std::unique_ptr<FxNodePedals> BuildPedals(FxNodeId node) const;
-  void Start(FxNodeId node, FxPedalSlot& slot) const;
+  std::unique_ptr<FxNodePedals> BuildPedals(FxNodeId node, const ReadParam& readParam) const;
+  void Start(FxNodeId node, FxPedalSlot& slot, const ReadParam& readParam) const;
   void ClearRestingPedal();
 
-  std::function<double(int)> mReadParam;
+  ReadParam mReadParam;
   iplug::Relaxed<double> mSampleRate = 44100;
   iplug::Relaxed<int> mOversampling = 2;
 
