@@ -10,6 +10,8 @@ struct ShapePoint {
   double y = 0;         // value there
   double curve = 0;     // bend of the segment that starts here
   bool sCurve = false;  // bends it in S form
+
+  bool operator==(const ShapePoint&) const = default;
 };
 
 constexpr int kShapeTableSteps = 2048;

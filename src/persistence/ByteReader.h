@@ -29,6 +29,7 @@ class ByteReader {
     if (mOk) mPosition = position;
   }
   void Skip(int64_t count) { Take(count); }
+  void Fail() { mOk = false; }
 
   // `otherwise`: what a value past the end counts as.
   template <typename T>

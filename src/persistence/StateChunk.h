@@ -89,11 +89,11 @@ enum StateSection : int {
   kSectionBreathLinks,
   kSectionOscLinks,
   kSectionScaleAndChord,
+  kSectionProject,
   kSectionWaveformGains,
   kSectionArpStepLinks,
   kSectionOneKeyFlip,
   kSectionFurtherLinks,
-  kSectionProject,  // stands between scale and waveform gains
   kStateSections
 };
 
