@@ -58,8 +58,9 @@ bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames,
     sampleTime += span;
     start += span;
   }
-  voicesActive = false;
-  ForEachActiveVoice([&](SynthVoice& voice) { voicesActive |= voice.GetBusy(); });
+  bool anyBusy = false;
+  ForEachActiveVoice([&](SynthVoice& voice) { anyBusy |= voice.GetBusy(); });
+  voicesActive = anyBusy;
   queue.EndBlock(nFrames);
   return false;
 }

@@ -5,6 +5,7 @@
 
 #include "engine/MidiEventQueue.h"
 #include "engine/VoiceAllocator.h"
+#include "framework/core/Relaxed.h"
 
 namespace zarvine {
 
@@ -62,7 +63,7 @@ class MidiVoiceHost {
   bool HandleRpn(const iplug::IMidiMsg& message);
 
   int64_t sampleTime = 0;  // frames since the last reset
-  bool voicesActive = false;
+  iplug::Relaxed<bool> voicesActive = false;
 
  private:
   struct ChannelSpan {

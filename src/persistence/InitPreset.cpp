@@ -20,11 +20,16 @@ void ForEachParamOf(int oscillator, Use&& use) {
 
 }  // namespace
 
-void Zarvine::NameMacros() {
-  for (int m = 0; m < kMacros; ++m) {
-    macroNames[size_t(m)] = "Macro " + std::to_string(m + 1);
-    GetParam(kParamMacro + m)->SetName(macroNames[size_t(m)]);
+void Zarvine::SetMacroName(int macro, const std::string& name) {
+  {
+    std::lock_guard lock(engineMutex);  // other threads save it
+    macroNames[size_t(macro)] = name;
   }
+  GetParam(kParamMacro + macro)->SetName(name);
+}
+
+void Zarvine::NameMacros() {
+  for (int m = 0; m < kMacros; ++m) SetMacroName(m, "Macro " + std::to_string(m + 1));
 }
 
 void Zarvine::ResetToInitPreset() {
@@ -52,12 +57,10 @@ void Zarvine::ResetToInitPreset() {
 
     for (int o = 0; o < kOscillators; ++o) ClearOscillatorSample(o);
   }
-  for (ZarvineDSP& engine : engines) {
-    for (int lfo = -1; lfo < kLfos; ++lfo) {
-      engine.Shape(lfo).ResetToDefault();
-      engine.Mirror(lfo) = false;
-    }
-    for (LfoGenerator& lfo : engine.lfos) lfo.perNoteRandom = false;
+  const CustomShape triangle;
+  for (int o = 0; o < kOscillators; ++o) {
+    for (int lfo = -1; lfo < kLfos; ++lfo) SetShape(o, lfo, triangle.points, false);
+    for (LfoGenerator& lfo : engines[size_t(o)].lfos) lfo.perNoteRandom = false;
   }
   const ProjectSnapshot empty;
   SubmitProject(empty, 0);

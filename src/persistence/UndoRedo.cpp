@@ -53,10 +53,8 @@ void Zarvine::ApplyHistoryEntry(const HistoryEntry& entry, bool redo) {
     LoadOscillatorSample(edit.oscillator, redo ? edit.after : edit.before);
   });
   Walk(entry.shapes, redo, [&](const ShapeEdit& edit) {
-    ZarvineDSP& engine = engines[size_t(edit.oscillator)];
-    engine.Shape(edit.lfo).points = redo ? edit.after : edit.before;
-    engine.Shape(edit.lfo).RebuildTable();
-    engine.Mirror(edit.lfo) = redo ? edit.mirrorAfter : edit.mirrorBefore;
+    SetShape(edit.oscillator, edit.lfo, redo ? edit.after : edit.before,
+             redo ? edit.mirrorAfter : edit.mirrorBefore);
   });
   Walk(entry.params, redo, [&](const ParamEdit& edit) {
     iplug::IParam& param = *GetParam(edit.param);

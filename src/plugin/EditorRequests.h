@@ -19,7 +19,11 @@ enum EditorRequest : uint32_t {
   kRedrawWaveforms = 1 << 9,   // of samples and drawn shapes
   kRedrawNoteMasks = 1 << 10,
   kRedrawAll = 1 << 11,
+  kRefreshAfterLoad = 1 << 12,  // everything may be different: a state was loaded
 };
+
+// What the user should know of the state that was loaded last.
+enum NewerPresetNotice : int { kNoPresetNotice, kNewerPreset, kIncompatiblePreset };
 
 class EditorRequests {
  public:
@@ -28,6 +32,9 @@ class EditorRequests {
 
   // The oscillator whose video or picture the video overlay is to show next; -1 none.
   std::atomic<int> pendingVideoOscillator{-1};
+  // Messages for the user; whoever shows one takes it back.
+  std::atomic<int> newerPresetNotice{kNoPresetNotice};
+  std::atomic<bool> legacyDetuneNotice{false};  // an old state's modulators were turned down
 
  private:
   std::atomic<uint32_t> mMask{0};

@@ -35,8 +35,7 @@ struct Copier {
 
   // -1 is the wave, else an LFO.
   void Shape(int lfo, int targetLfo) const {
-    To().Shape(targetLfo) = From().Shape(lfo);
-    To().Mirror(targetLfo) = From().Mirror(lfo);
+    synth.SetShape(to, targetLfo, From().Shape(lfo).points, From().Mirror(lfo));
     if (targetLfo < 0) return;
     To().lfos[targetLfo].perNoteRandom = lfo >= 0 && From().lfos[lfo].perNoteRandom;
   }

@@ -32,12 +32,20 @@ void Zarvine::ResetRate() {
   for (DcBlocker& blocker : block.dcBlockers) blocker.Clear();
 
   globals.smoothing = 1 - std::exp(-(frames / rate) / 0.02);
+  SettleModulation();
+  pedals.InitPedals(rate);
+  pedals.PrepareAudioEngine();
+}
+
+// Everything that moves smoothly is where it leads to.
+void Zarvine::SettleModulation() {
   globals.listBuilt = false;
   CollectModulatedGlobals();
   UpdateMasterAndMacroGlobals(true);
-  for (ZarvineDSP& engine : engines) engine.ResetModulationState();
-  pedals.InitPedals(rate);
-  pedals.PrepareAudioEngine();
+  for (ZarvineDSP& engine : engines) {
+    engine.ResetModulationState();
+    engine.RefreshModulationSums();
+  }
 }
 
 }  // namespace zarvine

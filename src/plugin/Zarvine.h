@@ -23,6 +23,7 @@
 #include "media/OfflineRender.h"
 #include "media/OscillatorMedia.h"
 #include "media/SampleFolders.h"
+#include "persistence/Autosave.h"
 #include "persistence/History.h"
 #include "persistence/Settings.h"
 #include "persistence/presets/PresetLibrary.h"
@@ -51,6 +52,8 @@
 namespace zarvine {
 
 class Editor;
+struct DecodedState;
+struct SavedState;
 
 // The instrument: one object an instance, owning its engines, pedals, arrangement and settings.
 //
@@ -153,6 +156,9 @@ class Zarvine : public iplug::PluginBase {
   void ResetToInitPreset();
   void ResetOscillatorsToDefaults(int mask);
 
+  // ---- Drawn waves and LFO shapes: plugin/DrawnShapes.cpp. UI thread; lfo -1: the wave
+  void SetShape(int oscillator, int lfo, const std::vector<ShapePoint>& points, bool mirror);
+
   // ---- Copies between oscillators: plugin/OscillatorCopy.cpp
   void CopyOscillatorParams(int from, int to);
   void CopyLfo(int from, int lfo, int to, int toLfo);  // lfo -1: all
@@ -238,9 +244,13 @@ class Zarvine : public iplug::PluginBase {
   bool StartOfflineRender(OfflineRenderJob job);  // false: one is under way, or none can be started
 
   // ---- State, settings and folders: persistence/
+  // Any thread but the audio thread: StateSave.cpp, StateLoad.cpp.
   bool SerializeState(iplug::ByteChunk& chunk) override;
   int UnserializeState(const iplug::ByteChunk& chunk, int position) override;
-  void ReadAutosave();  // of the last run; only the standalone application
+  // Autosave.cpp; only the standalone application has one. UI thread.
+  void ReadAutosave();              // of the last run
+  void WriteAutosave();             // now
+  void AutosaveTick(bool linking);  // when nobody has played or dragged links for a while
   void ReadSettingsFile();
   void WriteSettingsFile();
   void ApplyOversamplingSettings();
@@ -327,10 +337,12 @@ class Zarvine : public iplug::PluginBase {
   Settings settings;
   SampleFolders sampleFolders;
   PresetLibrary presetLibrary{*this};
+  Autosave autosave;
   History history;
-  std::atomic<bool> bulkUpdateActive{false};  // see BulkUpdate
-  std::atomic<bool> stateModified{false};     // differs from the loaded preset
-  bool pushingAutomatedValues = false;        // the controls follow the arrangement; UI thread
+  std::shared_ptr<const DecodedState> restoredState;  // until the UI thread has taken its part
+  std::atomic<bool> bulkUpdateActive{false};          // see BulkUpdate
+  std::atomic<bool> stateModified{false};             // differs from the loaded preset
+  bool pushingAutomatedValues = false;  // the controls follow the arrangement; UI thread
 
   EditorRequests requests;
   PanelState panels;
@@ -344,11 +356,19 @@ class Zarvine : public iplug::PluginBase {
   void EndLetter(int letter);
   void ShowKeys(int low, int high);
   void ResetRate();  // Reset.cpp
+  void SettleModulation();
   // media/LiveRecording.cpp
   void SaveRecording();
   void FreeRecording();
   void SaveMicTake(std::vector<SeqItem>& clips, std::string& message);  // media/MicTakes.cpp
+  bool IsBusy() const;                                                  // persistence/Autosave.cpp
+  // persistence/StateSave.cpp
+  void CopyEditedState(SavedState& state) const;
+  // persistence/StateLoad.cpp
+  void LoadSound(const DecodedState& decoded);
+  void TakeRestoredState();
   // persistence/InitPreset.cpp
+  void SetMacroName(int macro, const std::string& name);
   void NameMacros();
   void ApplyDefault(int param);
   // persistence/History.cpp

@@ -101,7 +101,11 @@ TEST_F(Torture, AStateComesBackExactlyFromAnyThread) {
   host.Render(6400);
   loading.join();
   EXPECT_EQ(Fault(host.Render(6400)), "");
-  for (int i = 0; i < kParameters; ++i) EXPECT_EQ(synth.ParamValue(i), values[size_t(i)]) << i;
+  for (int i = 0; i < kParameters; ++i) {
+    const bool isUnused = i >= kOscillators * kBlockSlots && i < kFirstGlobalParam;
+    if (isUnused) continue;
+    EXPECT_EQ(synth.ParamValue(i), values[size_t(i)]) << i;
+  }
 }
 
 TEST_F(Torture, TheEditorComesAndGoesWithoutAGapInTheSound) {

@@ -25,9 +25,11 @@ void Zarvine::OnUIClose() {
   KeepEditorSize();
   editor.reset();
   WriteSettingsFile();
+  WriteAutosave();
 }
 
 void Zarvine::OnIdle() {
+  AutosaveTick(editor && editor->linkMode.IsDragging());
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
   if (recording.IsFull()) SaveRecording();
   if (editor) {
@@ -65,8 +67,11 @@ void Editor::ServeRequests(uint32_t requests) {
       waveformMenus[size_t(o)]->SetDirty(false);
     }
   }
+  for (int o = 0; (requests & kRefreshAfterLoad) && o < kOscillators; ++o) {
+    UpdateOscillatorSectionVisibility(o);
+  }
   constexpr uint32_t kEverywhere =
-      kRedrawAll | kRedrawModulation | kRedrawBlendKnobs | kRedrawLoopMarkers;
+      kRefreshAfterLoad | kRedrawAll | kRedrawModulation | kRedrawBlendKnobs | kRedrawLoopMarkers;
   if (requests & kEverywhere) RedrawAll();
 }
 

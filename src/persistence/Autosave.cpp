@@ -1,0 +1,136 @@
+#include "persistence/Autosave.h"
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+
+#include "framework/core/Clock.h"
+#include "framework/os/Files.h"
+#include "persistence/ByteReader.h"
+#include "persistence/DataFolders.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr int64_t kSecond = 1'000'000'000;  // ns
+constexpr int64_t kInterval = 300 * kSecond;
+constexpr int64_t kQuietTime = 15 * kSecond;  // before a state is saved
+
+constexpr char kTag[] = "ASBL";
+constexpr int kHighestSpectralBlend = 8;
+constexpr double kHighestBlend = 23;
+constexpr uintmax_t kLargestFile = 256 << 20;  // bytes; no state comes near
+
+}  // namespace
+
+std::string GetAutosaveFilePath() {
+  const std::string folder = GetUserDataFolder();
+  return folder.empty() ? "" : folder + "/autosave.preset";
+}
+
+// ---- When
+
+bool Zarvine::IsBusy() const {
+  const bool records = recordedMidi.recording || recording.armed;
+  const bool plays = transport.playing || transport.countingIn || preview.currentFrame >= 0;
+  const bool holds = heldKeys.holdOn || heldKeys.chordRecording || heldKeys.chordPlayback ||
+                     heldKeys.litKeys.Any();
+  return records || plays || holds || history.paramGroupOpen ||
+         std::any_of(engines.begin(), engines.end(),
+                     [](const ZarvineDSP& engine) { return engine.AreVoicesActive(); });
+}
+
+void Zarvine::AutosaveTick(bool linking) {
+  if (!IsStandalone()) return;  // the instances in a host would overwrite each other's
+  const int64_t now = iplug::Now();
+  if (!autosave.autosaveClockStarted) {
+    autosave = {true, now, now};
+    return;
+  }
+  if (linking || IsBusy()) autosave.lastActivityTime = now;
+  const bool isDue =
+      now - autosave.lastAutosaveTime >= kInterval && now - autosave.lastActivityTime >= kQuietTime;
+  if (!isDue) return;
+  WriteAutosave();
+  autosave.lastAutosaveTime = now;  // also when it failed: the disk may be full for long
+}
+
+// ---- The file
+
+void Zarvine::WriteAutosave() {
+  const std::string path = GetAutosaveFilePath();
+  if (!IsStandalone() || path.empty()) return;
+  std::error_code error;
+  std::filesystem::create_directories(GetUserDataFolder(), error);
+  iplug::ByteChunk chunk;
+  if (error || !SerializeState(chunk)) return;
+
+  chunk.Append(kTag, 4);
+  chunk.Put(int32_t(AutosaveTrailer::kNewestVersion));
+  chunk.Put(int32_t(kOscillators));
+  for (int o = 0; o < kOscillators; ++o) {
+    const double blend = ParamValue(ParamIndex::PerOscSpectralBlend(o));
+    chunk.Put(std::clamp(int32_t(blend), 0, kHighestSpectralBlend));
+  }
+  for (int o = 0; o < kOscillators; ++o) {
+    chunk.Put(std::clamp(ParamValue(ParamIndex::Block(o, kSlotBlend)), 0.0, kHighestBlend));
+  }
+  const std::string_view bytes(reinterpret_cast<const char*>(chunk.Data()), size_t(chunk.Size()));
+  if (iplug::WriteWholeFile(path, bytes)) autosave.lastAutosaveTime = iplug::Now();
+}
+
+bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version, bool withBlends,
+                          AutosaveTrailer& trailer) {
+  ByteReader in({chunk.Data(), size_t(chunk.Size())}, int64_t(chunk.Size()) - length);
+  const auto tag = in.Bytes(4);
+  const bool isTrailer = !tag.empty() && std::equal(tag.begin(), tag.end(), kTag) &&
+                         in.Get<int32_t>() == version && in.Get<int32_t>() == kOscillators;
+  if (!isTrailer) return false;
+  AutosaveTrailer read;
+  for (int& blend : read.spectralBlends) {
+    blend = in.Get<int32_t>(-1);
+    if (blend < 0 || blend > kHighestSpectralBlend) return false;
+  }
+  read.hasBlends = withBlends;
+  for (double& blend : read.blends) {
+    if (!withBlends) break;
+    blend = in.Get<double>(-1);
+    if (!(blend >= 0 && blend <= kHighestBlend)) return false;
+  }
+  trailer = read;
+  return true;
+}
+
+void Zarvine::ReadAutosave() {
+  if (!IsStandalone()) return;
+  const std::string path = GetAutosaveFilePath();
+  std::error_code error;
+  const uintmax_t size = std::filesystem::file_size(path, error);
+  std::string bytes;
+  if (error || size > kLargestFile || !iplug::ReadWholeFile(path, bytes) || bytes.empty()) return;
+  iplug::ByteChunk chunk;
+  chunk.Append(bytes.data(), bytes.size());
+
+  AutosaveTrailer trailer;
+  const bool hasTrailer = ParseAutosaveTrailer(chunk, 108, 2, true, trailer) ||
+                          ParseAutosaveTrailer(chunk, 44, 1, false, trailer);
+  const bool loaded = UnserializeState(chunk, 0) >= 0;
+  if (hasTrailer) {
+    std::lock_guard lock(engineMutex);
+    const BulkUpdate bulk(bulkUpdateActive);
+    const auto set = [this](int param, double value) {
+      GetParam(param)->Set(value);
+      OnParamChange(param);
+    };
+    for (int o = 0; o < kOscillators; ++o) {
+      if (trailer.hasBlends) set(ParamIndex::Block(o, kSlotBlend), trailer.blends[size_t(o)]);
+      set(ParamIndex::PerOscSpectralBlend(o), trailer.spectralBlends[size_t(o)]);
+    }
+  }
+  if (hasTrailer) ResetHistory();
+  if (loaded || hasTrailer) requests.Ask(kRedrawAll);
+}
+
+}  // namespace zarvine

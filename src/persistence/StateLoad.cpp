@@ -1,0 +1,202 @@
+// Brings the instrument into a saved state.
+#include <algorithm>
+#include <cmath>
+
+#include "framework/core/UiLoop.h"
+#include "media/MediaPaths.h"
+#include "persistence/StateChunk.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+using iplug::IMidiMsg;
+
+namespace {
+
+// Up to this revision each voice of a unison added to what its oscillator sends into others; that
+// is divided among them now.
+constexpr int kLastUndividedRevision = 4;
+constexpr double kShortestTrim = 0.00001;  // of a video's length
+
+// Makes such a state sound as it did. True when something had to change.
+bool ReduceModulatorGains(std::vector<double>& values) {
+  bool reduced = false;
+  for (int o = 0; o < kOscillators; ++o) {
+    const auto value = [&](int slot) -> double& {
+      return values[size_t(ParamIndex::Block(o, slot))];
+    };
+    const double voices = std::round(value(kSlotUnison));
+    if (voices < 2 || !(int(value(kSlotSendTo)) & ~(1 << o))) continue;
+    const auto divide = [&](bool isOn, int gain) {
+      if (!isOn) return;
+      value(gain) /= voices;
+      reduced = true;
+    };
+    divide(value(kSlotDfm) >= 0.5, kSlotDfmGain);
+    divide(value(kSlotAfm) >= 0.5, kSlotAfmGain);
+    divide(value(kSlotAm) >= 0.5, kSlotAmGain);
+    divide(value(kSlotBlend) > 0.001, kSlotBlendGain);
+  }
+  return reduced;
+}
+
+// The sample of an oscillator, decoded, and what the state says that it was made from.
+LoadedSample ReadMedia(const Zarvine& synth, const SavedState& state, int oscillator) {
+  const OscillatorMedia& saved = state.oscillators[size_t(oscillator)].media;
+  LoadedSample loaded =
+      synth.ReadOscillatorSample(state.PlaysSample(oscillator) ? saved.samplePath : std::string());
+  OscillatorMedia& media = loaded.media;
+  media.videoPath = synth.ResolveMediaPath(saved.videoPath);
+  if (!IsVideoFileName(media.videoPath)) media.videoPath.clear();
+  const bool hasVideo = !media.videoPath.empty();
+  media.videoTrimStart = hasVideo ? std::clamp(saved.videoTrimStart, 0.0, 1 - kShortestTrim) : 0;
+  media.videoTrimEnd =
+      hasVideo ? std::clamp(saved.videoTrimEnd, media.videoTrimStart + kShortestTrim, 1.0) : 1;
+
+  std::string image = synth.ResolveMediaPath(saved.imagePath);
+  if (!IsImageFile(image)) image.clear();
+  if (media.imagePath != image) media.imageSettings.reset();
+  media.imagePath = std::move(image);
+  return loaded;
+}
+
+}  // namespace
+
+int Zarvine::UnserializeState(const iplug::ByteChunk& chunk, int position) {
+  std::shared_ptr<const DecodedState> decoded = DecodeState(chunk, position);
+  requests.legacyDetuneNotice = false;
+  requests.newerPresetNotice = decoded->verdict == StateVerdict::kNewer ? kNewerPreset
+                               : decoded->verdict == StateVerdict::kIncompatible
+                                   ? kIncompatiblePreset
+                                   : kNoPresetNotice;
+  if (!decoded->IsLoadable()) return -1;
+
+  offlineRender.Stop();  // it plays what is about to be replaced
+  LoadSound(*decoded);
+  {
+    std::lock_guard lock(engineMutex);
+    restoredState = decoded;
+  }
+  const int end = decoded->end;
+  if (iplug::IsUiThread()) {
+    TakeRestoredState();
+  } else {
+    Post([this] { TakeRestoredState(); });
+  }
+  return end;
+}
+
+// All that any thread may change. What takes time happens before the engines are kept busy.
+void Zarvine::LoadSound(const DecodedState& decoded) {
+  const SavedState& state = decoded.state;
+  std::vector<double> values(kParameters);
+  for (int param = 0; param < kParameters; ++param) {
+    values[size_t(param)] = GetParam(param)->Constrain(state.params[size_t(param)]);
+  }
+  if (decoded.header.revision <= kLastUndividedRevision && ReduceModulatorGains(values)) {
+    requests.legacyDetuneNotice = true;
+  }
+  const bool hasStages = decoded.sections[kSectionStages].Exists();
+  FxChainChange chain = pedals.PrepareFxChain(hasStages ? state.stages : pedals.Stages(),
+                                              [&](int param) { return values[size_t(param)]; });
+  const auto unlinked = std::make_unique<Modulation>();
+  std::array<LoadedSample, kOscillators> samples;
+  for (int o = 0; o < kOscillators; ++o) samples[size_t(o)] = ReadMedia(*this, state, o);
+
+  ProjectSnapshot next = state.project;
+  for (int o = 0; o < kOscillators; ++o) {
+    next.tracks[size_t(o)].soloed |= values[size_t(ParamIndex::Block(o, kSlotSolo))] >= 0.5;
+  }
+  clipSamples.Clear();  // files may have changed
+  for (const AudioTrackSlot& track : next.audioTracks) {
+    for (const SeqItem& clip : track.clips) GetClipSample(clip.filePath);
+  }
+
+  const BulkUpdate bulk(bulkUpdateActive);
+  {
+    std::lock_guard lock(engineMutex);
+    const std::vector<HeldKeys::Key> held =
+        heldKeys.holdOn || heldKeys.chordRecording ? std::vector<HeldKeys::Key>() : heldKeys.Keys();
+    SetSequencerPlaying(false, 0);
+    SetRecordTrackMask(-1);
+    StopCountIn();
+    ForgetHeldKeys();
+    heldKeys.SetFocus(0xFF);
+    for (ZarvineDSP& engine : engines) engine.CutAllNotes();
+
+    for (int param = 0; param < kParameters; ++param) GetParam(param)->Set(values[size_t(param)]);
+    links = state.links;
+    for (size_t o = 0; o < kOscillators; ++o) {
+      arpLink[o] = state.oscillators[o].arpLink;
+      engines[o].modulation = *unlinked;
+      engines[o].modulation.depths = state.oscillators[o].links;
+      waveforms.oscillatorGain[o] = state.oscillatorGain[o];
+      SetOscillatorSample(int(o), std::move(samples[o]));
+    }
+    for (size_t t = 0; t < kWaveformTracks; ++t) waveforms.trackGain[t] = state.trackGain[t];
+    pedals.ExchangeFxChain(chain);
+    for (int param = 0; param < kParameters; ++param) OnParamChange(param);
+    for (size_t node = 0; node < state.sums.size(); ++node) {
+      pedals.SetSum(FxNodeId(node), state.sums[node]);
+    }
+    for (ZarvineDSP& engine : engines) {
+      for (int lfo = 0; lfo < kLfos; ++lfo) engine.UpdateLfoActive(lfo);
+      engine.ResetLfoPhases();
+      engine.CutAllNotes();  // arpeggiators start anew
+    }
+    SettleModulation();
+    pedals.PrepareAudioEngine();
+
+    SetOneKeyFlip(state.oneKeyFlip);
+    SetScale(state.scaleRoot, state.scale);
+    RestoreChord(state.chord, state.chordPlayback);
+    // Fingers that are still down play the new sound.
+    for (const HeldKeys::Key& key : held) {
+      heldKeys.NoteOn(IMidiMsg::Make(IMidiMsg::kNoteOn, key.channel, key.key, key.velocity));
+    }
+    lostNotes = 0;
+  }
+  const double tempo = next.tempo;
+  SubmitProject(std::move(next), 0);
+  SetTempo(decoded.sections[kSectionProject].Exists() ? tempo : double(settings.masterTempo));
+}
+
+// What belongs to the UI thread.
+void Zarvine::TakeRestoredState() {
+  std::shared_ptr<const DecodedState> decoded;
+  {
+    std::lock_guard lock(engineMutex);
+    decoded = std::exchange(restoredState, nullptr);
+  }
+  if (!decoded) return;  // a later one was taken already
+  const SavedState& state = decoded->state;
+  const auto holds = [&](StateSection section) { return decoded->sections[section].Exists(); };
+  const BulkUpdate bulk(bulkUpdateActive);
+
+  for (int o = 0; o < kOscillators; ++o) {
+    const SavedOscillator& saved = state.oscillators[size_t(o)];
+    for (int lfo = -1; lfo < kLfos; ++lfo) {
+      const SavedShape& shape = saved.shapes[size_t(lfo + 1)];
+      SetShape(o, lfo, shape.points, shape.mirror);
+      if (lfo >= 0) engines[size_t(o)].lfos[lfo].perNoteRandom = saved.lfoNoiseSeed[size_t(lfo)];
+    }
+    panels.noteHighlight[size_t(o)] = saved.noteHighlight;
+    if (holds(kSectionPages)) {
+      panels.fxPage[size_t(o)] = saved.showsFxPage;
+      panels.vocoderPage[size_t(o)] = saved.showsVocoderPage;
+    }
+  }
+  if (holds(kSectionMacroNames)) {
+    for (int m = 0; m < kMacros; ++m) SetMacroName(m, state.macroNames[size_t(m)]);
+  }
+  if (holds(kSectionPresetPath)) presetLibrary.SetCurrentPresetPath(state.presetPath);
+  panels.focusedOscillator = -1;
+  panels.focusMask = 0xFF;
+
+  for (int param = 0; param < kParameters; ++param) OnParamChangeUI(param, iplug::kPresetRecall);
+  ResetHistory();
+  SendCurrentParamValuesFromDelegate();
+  requests.Ask(kRefreshAfterLoad | kRedrawWaveforms | kRedrawNoteMasks | kRedrawPresetName);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,65 @@
+// Takes a picture of the whole instrument.
+#include "persistence/StateChunk.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+bool Zarvine::SerializeState(iplug::ByteChunk& chunk) {
+  const auto state = std::make_unique<SavedState>();
+  {
+    // What grows is copied in one go; it is written to the chunk after that.
+    std::lock_guard lock(engineMutex);
+    CopyEditedState(*state);
+    state->chord = heldKeys.Chord();
+    state->project = project;
+  }
+  state->project.tempo = settings.masterTempo;
+  state->scaleRoot = heldKeys.scaleRoot;
+  state->scale = heldKeys.scaleIndex;
+  state->chordPlayback = heldKeys.chordPlayback;
+  state->oneKeyFlip = heldKeys.oneKeyFlip;
+  for (int param = 0; param < kParameters; ++param) {
+    state->params[size_t(param)] = ParamValue(param);
+  }
+  state->stages = pedals.Stages();
+  for (size_t node = 0; node < state->sums.size(); ++node) {
+    state->sums[node] = pedals.Sum(FxNodeId(node));
+  }
+  state->links = links;
+  for (size_t o = 0; o < kOscillators; ++o) {
+    state->oscillators[o].links = engines[o].modulation.depths;
+    state->oscillators[o].arpLink = arpLink[o];
+    state->oscillators[o].media = *media[o].Get();
+    state->oscillatorGain[o] = waveforms.oscillatorGain[o];
+  }
+  for (size_t t = 0; t < kWaveformTracks; ++t) state->trackGain[t] = waveforms.trackGain[t];
+  EncodeState(*state, chunk);
+  return true;
+}
+
+// What belongs to the UI thread; after a host has restored a state, that may be still to come.
+void Zarvine::CopyEditedState(SavedState& state) const {
+  if (restoredState) {
+    const SavedState& coming = restoredState->state;
+    state.oscillators = coming.oscillators;
+    state.macroNames = coming.macroNames;
+    state.presetPath = coming.presetPath;
+    return;
+  }
+  state.macroNames = macroNames;
+  state.presetPath = presetLibrary.CurrentPresetPath();
+  for (size_t o = 0; o < kOscillators; ++o) {
+    const ZarvineDSP& engine = engines[o];
+    SavedOscillator& saved = state.oscillators[o];
+    saved.shapes[0] = {engine.drawnWave.points, engine.mirrorWave};
+    for (size_t l = 0; l < kLfos; ++l) {
+      saved.shapes[l + 1] = {engine.lfoShapes[l].points, engine.lfos[l].mirror};
+      saved.lfoNoiseSeed[l] = engine.lfos[l].perNoteRandom;
+    }
+    saved.showsFxPage = panels.fxPage[o];
+    saved.showsVocoderPage = panels.vocoderPage[o];
+    saved.noteHighlight = panels.noteHighlight[o];
+  }
+}
+
+}  // namespace zarvine

@@ -1,0 +1,21 @@
+// The waves and LFO shapes that the user draws.
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+// Other threads save the points under the engine lock.
+void Zarvine::SetShape(int oscillator, int lfo, const std::vector<ShapePoint>& points,
+                       bool mirror) {
+  ZarvineDSP& engine = engines[size_t(oscillator)];
+  CustomShape& shape = engine.Shape(lfo);
+  engine.Mirror(lfo) = mirror;
+  if (shape.points == points) return;
+  auto next = points;
+  {
+    std::lock_guard lock(engineMutex);
+    std::swap(shape.points, next);
+  }
+  shape.RebuildTable();
+}
+
+}  // namespace zarvine

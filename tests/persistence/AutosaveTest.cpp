@@ -1,0 +1,137 @@
+#include "persistence/Autosave.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+
+#include "plugin/Zarvine.h"
+#include "support/TestHost.h"
+#include "support/UserFolder.h"
+
+namespace zarvine {
+namespace {
+
+constexpr int64_t kSecond = 1000 * kMillisecond;
+
+class AutosaveTest : public testing::Test {
+ protected:
+  const UserFolder user;
+  const std::string path = user / "autosave.preset";
+
+  static std::unique_ptr<TestHost> Start() {
+    return std::make_unique<TestHost>(iplug::Deliverable::Standalone, 48000, 4096);
+  }
+  bool Exists() const { return std::filesystem::exists(path); }
+};
+
+TEST_F(AutosaveTest, WaitsForFiveMinutesAndForAPause) {
+  FakeClock clock;
+  const auto host = Start();
+  host->Make<Zarvine>();
+  clock.Advance(299 * kSecond);
+  EXPECT_FALSE(Exists());
+  clock.Advance(2 * kSecond);
+  EXPECT_TRUE(Exists());
+
+  std::filesystem::remove(path);
+  host->Note(60, 100);
+  host->Render(4800);
+  clock.Advance(1200 * kSecond);
+  host->Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kNoteOff, 0, 60, 0));
+  host->Render(4800);  // it still fades
+  clock.Advance(20 * kSecond);
+  host->Render(48000);
+  clock.Advance(14 * kSecond);
+  EXPECT_FALSE(Exists());
+  clock.Advance(2 * kSecond);
+  EXPECT_TRUE(Exists());
+}
+
+TEST_F(AutosaveTest, BelongsToTheApplicationAlone) {
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  synth.WriteAutosave();
+  EXPECT_FALSE(Exists());
+}
+
+// A process dies while it saves without end; whatever is there then is whole.
+TEST_F(AutosaveTest, SurvivesTheEndOfTheProgramAtAnyMoment) {
+  const int volume = ParamIndex::Block(0, kSlotVolume);
+  const auto host = Start();
+  Zarvine& synth = host->Make<Zarvine>();
+  synth.GetParam(volume)->Set(42);
+  synth.WriteAutosave();
+  for (int i = 0; i < 5; ++i) {
+    const pid_t child = fork();
+    if (child == 0) {
+      for (;;) synth.WriteAutosave();
+    }
+    usleep(useconds_t(3000 + 4700 * i));
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    EXPECT_EQ(Start()->Make<Zarvine>().ParamValue(volume), 42);
+  }
+}
+
+TEST_F(AutosaveTest, KeepsTheOldFileWhenTheDiskIsFull) {
+  const auto host = Start();
+  Zarvine& synth = host->Make<Zarvine>();
+  synth.WriteAutosave();
+  const std::string before = ReadFile(path);
+  synth.GetParam(kParamMasterVolume)->Set(0.5);
+
+  rlimit old;
+  getrlimit(RLIMIT_FSIZE, &old);
+  const auto ignored = signal(SIGXFSZ, SIG_IGN);
+  const rlimit small{100'000, old.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  synth.WriteAutosave();
+  setrlimit(RLIMIT_FSIZE, &old);
+  signal(SIGXFSZ, ignored);
+  EXPECT_EQ(ReadFile(path), before);
+}
+
+TEST_F(AutosaveTest, TrustsItsLastWordsOnlyWhenTheyAreSound) {
+  const int blend = ParamIndex::Block(2, kSlotBlend), spectral = ParamIndex::PerOscSpectralBlend(2);
+  {
+    const auto host = Start();
+    Zarvine& synth = host->Make<Zarvine>();
+    synth.GetParam(blend)->Set(7.5);
+    synth.GetParam(spectral)->Set(3);
+    synth.WriteAutosave();
+  }
+  const std::string file = ReadFile(path);
+  const size_t state = file.size() - 108;
+  ASSERT_EQ(file.substr(state, 4), "ASBL");
+  std::string other = file;
+  other[state + 12 + 4 * 2] = 5;                    // spectral
+  other[state + 44 + 8 * 2 + 6] = 0x10;             // 7.5 becomes 4
+  std::string first = other.substr(0, state + 44);  // as the first version wrote it
+  first[state + 4] = 1;
+  std::string wrong = other;
+  wrong[state + 12] = 9;
+  const struct {
+    const char* what;
+    std::string content;
+    double blend, spectral;
+  } cases[] = {{"as written", file, 7.5, 3},
+               {"another end", other, 4, 5},
+               {"an older end", first, 7.5, 5},
+               {"a value out of range", wrong, 7.5, 3},
+               {"no end", file.substr(0, state), 7.5, 3},
+               {"no state", "rubbish", 0, 0},
+               {"nothing", "", 0, 0}};
+  for (const auto& [what, content, blendValue, spectralValue] : cases) {
+    SCOPED_TRACE(what);
+    WriteFile(path, content);
+    const auto host = Start();
+    Zarvine& synth = host->Make<Zarvine>();
+    EXPECT_EQ(synth.ParamValue(blend), blendValue);
+    EXPECT_EQ(synth.ParamValue(spectral), spectralValue);
+    EXPECT_FALSE(synth.CanUndo());
+  }
+}
+
+}  // namespace
+}  // namespace zarvine
