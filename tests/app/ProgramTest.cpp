@@ -101,7 +101,7 @@ TEST(Program, RunsWithoutDevicesUntilItIsToldToEnd) {
   std::filesystem::create_symlink(folder / "data", otherFolder / "data");
   Program second(otherFolder);  // the same files
   EXPECT_EQ(second.Status(), 0);
-  EXPECT_EQ(second.Output(), "");
+  EXPECT_TRUE(second.Output().starts_with("Zarvine runs already, without a window (process "));
 
   first.Send(SIGTERM);
   EXPECT_EQ(first.Status(), 0);
@@ -114,11 +114,14 @@ TEST(Program, ShowsOneWindowAndAsksForTheAudioSettings) {
   Program first(folder);
   ASSERT_TRUE(Wait([&] { return display.FindWindow("Zarvine") != 0; }));
   const uint32_t window = display.FindWindow("Zarvine");
-  // Nothing plays, and nobody has chosen a device yet.
-  ASSERT_TRUE(Wait([&] { return display.FindWindow("Preferences") != 0; }));
-  EXPECT_TRUE(Wait([&] { return display.TopWindow() == display.FindWindow("Preferences"); }));
   const std::string told = "No audio device could be started: Zarvine runs silently.\n";
   EXPECT_TRUE(Wait([&] { return first.Output() == told; })) << first.Output();
+  // Nobody has chosen a device yet: a box says what is wrong, and then the program asks.
+  display.TakeFocus(window);
+  display.KeyDown(TestDisplay::kKeyEnter);
+  display.KeyUp(TestDisplay::kKeyEnter);
+  ASSERT_TRUE(Wait([&] { return display.FindWindow("Preferences") != 0; }));
+  EXPECT_TRUE(Wait([&] { return display.TopWindow() == display.FindWindow("Preferences"); }));
 
   Program second(folder);
   EXPECT_EQ(second.Status(), 0);

@@ -29,7 +29,15 @@ class TestDisplay {
   void Press(Button button = kLeft);
   void Release(Button button = kLeft);
   // Keys by their place, as on every PC: kKeyA is left of S.
-  enum Key { kKeyE = 26, kKeyA = 38, kKeyS = 39, kKeyQuote = 48, kKeyShift = 50, kKeyZ = 52 };
+  enum Key {
+    kKeyE = 26,
+    kKeyEnter = 36,
+    kKeyA = 38,
+    kKeyS = 39,
+    kKeyQuote = 48,
+    kKeyShift = 50,
+    kKeyZ = 52
+  };
   void KeyDown(int key);
   void KeyUp(int key);
 

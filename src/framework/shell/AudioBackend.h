@@ -50,7 +50,8 @@ inline constexpr const char* kAudioDrivers[] = {"JACK", "PulseAudio", "ALSA"};
 // Null for a driver that this system lacks.
 using MakeAudioBackend = std::function<std::unique_ptr<AudioBackend>(const std::string& driver)>;
 
-// The backend of the real devices.
+// The backends of the real devices: RtAudio's, and one of our own for PulseAudio.
 std::unique_ptr<AudioBackend> MakeRtAudioBackend(const std::string& driver);
+std::unique_ptr<AudioBackend> MakePulseBackend();
 
 }  // namespace iplug

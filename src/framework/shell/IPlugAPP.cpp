@@ -24,12 +24,24 @@ void EndOnSignals() {
   for (int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &end, nullptr);
 }
 
+constexpr char kNoSound[] = "Please check the audio settings";
+// A device that was pulled out, or a server that starts again, may be back at once. Other devices
+// are taken when it isn't.
+constexpr int kOwnDeviceAttempts = 3;
+
+// The one with this name, else the system's default, else the first that can be used.
 const AudioDevice* FindDevice(const std::vector<AudioDevice>& devices, const std::string& name,
-                              int AudioDevice::*channels, bool AudioDevice::*isDefault) {
-  const auto found = std::find_if(devices.begin(), devices.end(), [&](const AudioDevice& device) {
-    return device.*channels > 0 && (name.empty() ? device.*isDefault : device.name == name);
-  });
-  return found == devices.end() ? nullptr : &*found;
+                              int AudioDevice::*channels, bool AudioDevice::*isDefault,
+                              bool orAnother) {
+  const AudioDevice *first = nullptr, *standard = nullptr;
+  for (const AudioDevice& device : devices) {
+    if (device.*channels < 1) continue;
+    if (!name.empty() && device.name == name) return &device;
+    if (!first) first = &device;
+    if (!standard && device.*isDefault) standard = &device;
+  }
+  if (!name.empty() && !orAnother) return nullptr;
+  return standard ? standard : first;
 }
 
 }  // namespace
@@ -50,19 +62,37 @@ bool IPlugAPP::LockData() {
   std::filesystem::create_directories(mParts.dataFolder, ignored);
   mLock = open((mParts.dataFolder + "/lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
   // Where no file can be written there is nothing to protect.
-  return mLock < 0 || flock(mLock, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+  if (mLock < 0) return true;
+  if (flock(mLock, LOCK_EX | LOCK_NB) != 0) return errno != EWOULDBLOCK;
+  const std::string id = std::to_string(getpid());
+  [[maybe_unused]] const bool known =
+      ftruncate(mLock, 0) == 0 && pwrite(mLock, id.data(), id.size(), 0) > 0;
+  return true;
+}
+
+// The other copy comes to the front. One without a window can't: somebody has to end it.
+void IPlugAPP::PointToOther() {
+  if (mParts.window && mParts.window->RaiseOther(mParts.title)) return;
+  char id[32] = "";
+  const ssize_t length = pread(mLock, id, sizeof id - 1, 0);
+  const std::string text = mParts.title + " runs already, without a window" +
+                           (length > 0 ? " (process " + std::string(id) + ")" : "") +
+                           ". Please end it first.";
+  std::printf("%s\n", text.c_str());
+  std::fflush(stdout);
+  if (mParts.window) mParts.window->Tell(text);
 }
 
 bool IPlugAPP::Start() {
   if (!LockData()) {
-    if (mParts.window) mParts.window->RaiseOther(mParts.title);
+    PointToOther();
     return false;
   }
   mPlugin = mParts.makePlugin({Deliverable::Standalone, this});
   mSettings = ReadShellSettings(mParts.dataFolder + "/shell.ini");
   mMidi = std::make_unique<MidiInputs>(std::move(mParts.midi));
   mAudio = std::make_unique<StandaloneAudio>(*mPlugin, *mMidi, mParts.makeAudio);
-  const bool hasSound = StartAudio(mSettings);
+  const bool hasSound = StartAudio(mSettings, true);
   mMidi->Open(mSettings.midiInputs);
   mWatch = UiLoop::Get().AddTimer(kWatchPeriod, [this] { Watch(); });
 
@@ -72,12 +102,14 @@ bool IPlugAPP::Start() {
   }
   if (!hasSound) {
     std::printf("No audio device could be started: %s runs silently.\n", mParts.title.c_str());
-    if (mPlugin->GetUI()) {
-      mPlugin->GetUI()->ShowMessageBox("Please check the audio settings", "Error");
-    }
     std::error_code ignored;
     const bool hasChosen = std::filesystem::exists(mParts.dataFolder + "/shell.ini", ignored);
-    if (mParts.window && mEditorOpen && !hasChosen) mParts.window->ShowPreferences();
+    const auto choose = [this, hasChosen](int) {
+      if (mParts.window && !mPlays && !hasChosen) mParts.window->ShowPreferences();
+    };
+    if (mPlugin->GetUI()) {
+      mPlugin->GetUI()->ShowMessageBox(kNoSound, "Error", igraphics::kOK, choose);
+    }
   }
   std::fflush(stdout);
   return true;
@@ -96,26 +128,47 @@ void IPlugAPP::Stop() {
   mLock = -1;
 }
 
-bool IPlugAPP::StartAudio(const ShellSettings& settings) {
+bool IPlugAPP::StartAudio(const ShellSettings& settings, bool orAnother) {
   std::vector<std::string> drivers(std::begin(kAudioDrivers), std::end(kAudioDrivers));
   if (!settings.driver.empty()) drivers = {settings.driver};
-  mPlays = std::any_of(drivers.begin(), drivers.end(),
-                       [&](const std::string& driver) { return StartDriver(driver, settings); });
-  return mPlays;
+  const bool plays = std::any_of(drivers.begin(), drivers.end(), [&](const std::string& driver) {
+    return StartDriver(driver, settings, orAnother);
+  });
+  if (plays) mAttempts = 0;
+  TellSound(plays);
+  return plays;
 }
 
-bool IPlugAPP::StartDriver(const std::string& driver, const ShellSettings& settings) {
+// The window says which device plays, and the box about missing sound ends with its reason.
+void IPlugAPP::TellSound(bool plays) {
+  mPlays = plays;
+  const std::string text =
+      plays ? mRunning.outputDevice + " (" + mRunning.driver + ")" : "No sound";
+  if (text == mSoundText) return;
+  mSoundText = text;
+  if (mParts.window) mParts.window->FollowSound();
+  igraphics::IGraphics* editor = plays ? mPlugin->GetUI() : nullptr;
+  if (editor && editor->GetMessageBox().IsOpen() && editor->GetMessageBox().Text() == kNoSound) {
+    editor->GetMessageBox().Answer(igraphics::kResultOK);
+  }
+}
+
+bool IPlugAPP::StartDriver(const std::string& driver, const ShellSettings& settings,
+                           bool orAnother) {
   if (!mAudio->UseDriver(driver)) return false;
   mAudio->StopAudio();  // a device in use doesn't tell what it can do
   const std::vector<AudioDevice>& devices = mAudio->Devices();
   const AudioDevice* output = FindDevice(devices, settings.outputDevice, &AudioDevice::outputs,
-                                         &AudioDevice::isDefaultOutput);
+                                         &AudioDevice::isDefaultOutput, orAnother);
   if (!output) return false;
   const bool wantsInput = settings.inputDevice != "" && mPlugin->WantsAudioInput();
-  const AudioDevice* input = wantsInput
-                                 ? FindDevice(devices, settings.inputDevice.value_or(""),
-                                              &AudioDevice::inputs, &AudioDevice::isDefaultInput)
-                                 : nullptr;
+  const AudioDevice* input =
+      wantsInput ? FindDevice(devices, settings.inputDevice.value_or(""), &AudioDevice::inputs,
+                              &AudioDevice::isDefaultInput, false)
+                 : nullptr;
+  // Only a microphone that somebody chose, here or for the system: the first input may well be what
+  // the speakers play.
+  if (input && settings.inputDevice.value_or("").empty() && !input->isDefaultInput) input = nullptr;
   const int rate = settings.sampleRate > 0 ? settings.sampleRate : output->preferredRate;
   if (!input || !mAudio->StartAudio(input->id, output->id, rate, settings.bufferSize)) {
     input = nullptr;  // a missing microphone is no reason for silence
@@ -132,8 +185,8 @@ bool IPlugAPP::StartDriver(const std::string& driver, const ShellSettings& setti
 bool IPlugAPP::Apply(const ShellSettings& settings) {
   const ShellSettings before = mRunning;
   const bool played = mPlays;
-  if (!StartAudio(settings)) {
-    if (played) StartAudio(before);
+  if (!StartAudio(settings, false)) {
+    if (played) StartAudio(before, false);
     return false;
   }
   mSettings = settings;
@@ -148,7 +201,7 @@ std::vector<AudioDevice> IPlugAPP::Devices(const std::string& driver) {
   return other ? other->Devices() : std::vector<AudioDevice>();
 }
 
-void IPlugAPP::RestartAudio() { StartAudio(mSettings); }
+void IPlugAPP::RestartAudio() { StartAudio(mSettings, true); }
 
 bool IPlugAPP::RequestResize(int pixelWidth, int pixelHeight) {
   return !mParts.window || mParts.window->SetEditorSize(pixelWidth, pixelHeight);
@@ -158,12 +211,15 @@ void IPlugAPP::EditorResized() {
   if (mParts.window) mParts.window->FollowEditor();
 }
 
+// Sound returns whenever it can: first where it was, then as the settings say, then anywhere.
 void IPlugAPP::Watch() {
-  // The same devices, not the system's new defaults: the sound server may come back any moment and
-  // wants the card for itself.
-  if (mPlays && !mAudio->IsRunning()) {
-    StartAudio(mRunning);
-    mPlays = true;
+  if (!mAudio->IsRunning()) {
+    const int attempt = mAttempts++;
+    if (!mRunning.driver.empty() && attempt < kOwnDeviceAttempts) {
+      StartAudio(mRunning, false);
+    } else if (attempt % kOwnDeviceAttempts == 0) {  // looking for devices takes its time
+      StartAudio(mSettings, true);
+    }
   }
   // An editor in a window of its own has been closed.
   if (!mParts.window && mEditorOpen && !mPlugin->GetUI()) UiLoop::Get().Quit();

@@ -43,6 +43,7 @@ class IPlugAPP : public HostLink {
   bool Apply(const ShellSettings& settings);
   bool HasDriver(const std::string& driver) const { return mParts.makeAudio(driver) != nullptr; }
   std::vector<AudioDevice> Devices(const std::string& driver);  // "": of the one that runs
+  const std::string& SoundText() const { return mSoundText; }   // which device plays, for people
   StandaloneAudio& Audio() { return *mAudio; }
   MidiInputs& Midi() { return *mMidi; }
   PluginBase& Plugin() { return *mPlugin; }
@@ -53,15 +54,20 @@ class IPlugAPP : public HostLink {
 
  private:
   bool LockData();
-  bool StartAudio(const ShellSettings& settings);
-  bool StartDriver(const std::string& driver, const ShellSettings& settings);
+  void PointToOther();
+  // `orAnother`: when the chosen output isn't there.
+  bool StartAudio(const ShellSettings& settings, bool orAnother);
+  bool StartDriver(const std::string& driver, const ShellSettings& settings, bool orAnother);
+  void TellSound(bool plays);
   void Watch();
 
   ProgramParts mParts;
   int mLock = -1;  // file
   ShellSettings mSettings;
   ShellSettings mRunning;  // with the names and numbers that the last start has found
-  bool mPlays = false;     // audio ran; when it stops by itself, it is started again
+  bool mPlays = false;
+  int mAttempts = 0;       // to start again on the same devices
+  std::string mSoundText;  // what the window says about it
   std::unique_ptr<PluginBase> mPlugin;
   std::unique_ptr<MidiInputs> mMidi;
   std::unique_ptr<StandaloneAudio> mAudio;

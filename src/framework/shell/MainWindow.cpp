@@ -49,6 +49,13 @@ class MainWindow::Strip : public IControl {
       if (int(i) == mHovered) g.FillRect(kHoveredColour, r);
       g.DrawText(kCommandText, mCommands[i].first, r);
     }
+    IText quiet = kCommandText;
+    quiet.colour.A = 150;
+    quiet.align = Align::Right;
+    const float left = Place(mCommands.size() - 1).R;
+    const IRECT room{left, 0, mRECT.R - kTextRoom, kStripHeight};
+    const std::string& sound = mWindow.mApp->SoundText();
+    if (g.MeasureText(quiet, sound).width < room.Width()) g.DrawText(quiet, sound, room);
   }
 
   void OnMouseDown(float x, float, const IMouseMod&) override {
@@ -90,7 +97,21 @@ MainWindow::MainWindow(std::string title, MakePresenter makeMenu)
 
 MainWindow::~MainWindow() { Close(); }
 
-void MainWindow::RaiseOther(const std::string& title) { ActivateX11Window(title); }
+bool MainWindow::RaiseOther(const std::string& title) { return ActivateX11Window(title); }
+
+void MainWindow::Tell(const std::string& text) {
+  constexpr int kWidth = 460, kHeight = 200;
+  IGraphics graphics(nullptr, kWidth, kHeight);
+  const auto end = [](auto...) { UiLoop::Get().Quit(); };
+  if (!graphics.OpenWindow(mTitle, end)) return;
+  graphics.ShowMessageBox(text, mTitle, kOK, end);
+  graphics.GetWindow()->Show();
+  UiLoop::Get().Run();
+}
+
+void MainWindow::FollowSound() {
+  if (mFrame) mFrame->SetAllControlsDirty();
+}
 
 bool MainWindow::Open(IPlugAPP& app) {
   mApp = &app;

@@ -19,10 +19,12 @@ class MainWindow : public ProgramWindow {
   MainWindow(std::string title, MakePresenter makeMenu);
   ~MainWindow() override;
 
-  void RaiseOther(const std::string& title) override;
+  bool RaiseOther(const std::string& title) override;
+  void Tell(const std::string& text) override;
   bool Open(IPlugAPP& app) override;
   bool SetEditorSize(int pixelWidth, int pixelHeight) override;
   void FollowEditor() override;
+  void FollowSound() override;
   void ShowPreferences() override;
   void Close() override;
 

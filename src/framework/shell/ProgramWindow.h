@@ -10,13 +10,15 @@ class IPlugAPP;
 class ProgramWindow {
  public:
   virtual ~ProgramWindow() = default;
-  // Brings the window of a copy that already runs to the front.
-  virtual void RaiseOther(const std::string& title) = 0;
+  // Brings the window of a copy that already runs to the front. False: it has none.
+  virtual bool RaiseOther(const std::string& title) = 0;
+  virtual void Tell(const std::string& text) = 0;  // in a window of its own, until it is closed
   // Opens the window and the editor in it. False: there is no display. When the user closes it, it
   // ends the loop (UiLoop::Quit); the program then calls Close.
   virtual bool Open(IPlugAPP& app) = 0;
   virtual bool SetEditorSize(int pixelWidth, int pixelHeight) = 0;  // false: not possible
   virtual void FollowEditor() = 0;  // its size or its scale is another one
+  virtual void FollowSound() = 0;   // IPlugAPP::SoundText has changed
   virtual void ShowPreferences() = 0;
   virtual void Close() = 0;  // the editor first
 };

@@ -2,7 +2,6 @@
 #include <alsa/asoundlib.h>
 #include <dlfcn.h>
 #include <pthread.h>
-#include <stdlib.h>
 
 #include <algorithm>
 #include <atomic>
@@ -188,11 +187,6 @@ class RtAudioBackend : public AudioBackend {
 
   bool Open(const Side* output, const Side* input, SampleFormat format, int rate, int& frames,
             Callback callback) override {
-    if (mApi == RtAudio::LINUX_PULSE) {
-      // Two buffers; without it the server takes one that is ten times as long.
-      const int milliseconds = std::max(1, 2000 * frames / rate);
-      setenv("PULSE_LATENCY_MSEC", std::to_string(milliseconds).c_str(), 1);
-    }
     mStream->callback = std::move(callback);
     mStream->bufferTime = int64_t(1e9 * frames / rate);
     return Try([&] {
@@ -244,10 +238,10 @@ class RtAudioBackend : public AudioBackend {
 }  // namespace
 
 std::unique_ptr<AudioBackend> MakeRtAudioBackend(const std::string& driver) {
+  if (driver == "PulseAudio") return MakePulseBackend();
   SilenceDrivers();
   const std::pair<const char*, RtAudio::Api> known[] = {{"JACK", RtAudio::UNIX_JACK},
-                                                        {"ALSA", RtAudio::LINUX_ALSA},
-                                                        {"PulseAudio", RtAudio::LINUX_PULSE}};
+                                                        {"ALSA", RtAudio::LINUX_ALSA}};
   std::vector<RtAudio::Api> built;
   RtAudio::getCompiledApi(built);
   for (const auto& [name, api] : known) {

@@ -91,6 +91,27 @@ TEST_F(IPlugAPPTest, AStreamThatBreaksIsStartedAgainOnItsOwnDevice) {
   PullOut();
 }
 
+TEST_F(IPlugAPPTest, SoundReturnsOnWhateverDeviceThereIs) {
+  const std::vector<AudioDevice> none = {};
+  const std::vector<AudioDevice> twins = {{0, "Twin", 0, 2, {48000}, 48000, 0, false, false},
+                                          {1, "Twin", 0, 2, {48000}, 48000, 0, false, false}};
+  fake.devices = none;
+  IPlugAPP app(Parts());
+  ASSERT_TRUE(app.Start());
+  EXPECT_EQ(app.SoundText(), "No sound");
+  fake.devices = twins;  // the sound server came late, and none of them is the default
+  clock.Advance(4 * kSecond);
+  ASSERT_NE(fake.Main(), nullptr);
+  EXPECT_EQ(app.SoundText(), "Twin (PulseAudio)");
+
+  PullOut();
+  fake.devices = {{0, "Other name", 0, 2, {48000}, 48000, 0, true, true}};
+  clock.Advance(7 * kSecond);
+  ASSERT_NE(fake.Main(), nullptr);
+  EXPECT_EQ(app.SoundText(), "Other name (PulseAudio)");
+  PullOut();
+}
+
 TEST_F(IPlugAPPTest, AMicrophoneThatFailsOrIsNotWantedCostsNoSound) {
   fake.accepts = [](const FakeAudio::Attempt& a) { return a.input == -1; };
   IPlugAPP app(Parts());

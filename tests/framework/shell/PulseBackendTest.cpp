@@ -1,0 +1,68 @@
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <filesystem>
+#include <functional>
+#include <thread>
+
+#include "framework/os/Process.h"
+#include "framework/shell/AudioBackend.h"
+#include "support/ScratchFolder.h"
+
+namespace iplug {
+namespace {
+
+bool Wait(const std::function<bool()>& until) {
+  for (int i = 0; i < 1000 && !until(); ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  return until();
+}
+
+// A server of its own with two outputs that look alike.
+TEST(PulseBackend, TellsTwinsApartAndNoticesWhenTheServerGoes) {
+  const ScratchFolder folder;
+  const std::string socket = folder / "socket";
+  for (const char* name : {"HOME", "XDG_RUNTIME_DIR"}) setenv(name, folder.Path().c_str(), 1);
+  setenv("PULSE_SERVER", ("unix:" + socket).c_str(), 1);
+  const std::unique_ptr<AudioBackend> audio = MakePulseBackend();
+  EXPECT_TRUE(audio->Devices().empty()) << "there is no server yet";
+
+  auto server =
+      Process::Start({"pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "-L",
+                      "module-native-protocol-unix socket=" + socket, "-L",
+                      "module-null-sink sink_name=a", "-L", "module-null-sink sink_name=b"},
+                     [](int, const std::string&) {});
+  ASSERT_TRUE(Wait([&] { return std::filesystem::exists(socket); }));
+  std::vector<AudioDevice> outputs;
+  ASSERT_TRUE(Wait([&] {
+    outputs = audio->Devices();
+    std::erase_if(outputs, [](const AudioDevice& device) { return device.outputs == 0; });
+    return outputs.size() == 2;
+  }));
+  EXPECT_NE(outputs[0].name, outputs[1].name);
+  EXPECT_NE(outputs[0].isDefaultOutput, outputs[1].isDefaultOutput);
+
+  std::atomic<int> blocks{0};
+  const AudioBackend::Side side{outputs[1].id, 2};
+  int frames = 300;  // no power of two
+  ASSERT_TRUE(audio->Open(&side, nullptr, SampleFormat::Float64, 48000, frames,
+                          [&](void* output, const void*, int count) {
+                            std::fill_n(static_cast<double*>(output), 2 * count, 0.1);
+                            ++blocks;
+                          }));
+  EXPECT_EQ(blocks, 0) << "before it starts";
+  ASSERT_TRUE(audio->Start());
+  EXPECT_TRUE(Wait([&] { return blocks > 20; }));
+  EXPECT_TRUE(audio->IsRunning());
+  server.reset();
+  EXPECT_TRUE(Wait([&] { return !audio->IsRunning(); }));
+  audio->Close();
+  EXPECT_FALSE(audio->IsOpen());
+}
+
+}  // namespace
+}  // namespace iplug
