@@ -280,7 +280,10 @@ void ZarvineDSP::SetPolyphony(int count) {
   const int before = activeVoices;
   allocator.SetActiveVoiceCount(count);
   activeVoices = count;
-  for (int i = std::min(before, count); i < std::max(before, count); ++i) mVoices[i].HardReset();
+  for (int i = std::min(before, count); i < std::max(before, count); ++i) {
+    if (mVoices[i].GetBusy()) mVoices[i].LeaveSoundTo(mVoices[0]);
+    mVoices[i].HardReset();
+  }
 }
 
 void ZarvineDSP::RefreshLoop() {

@@ -142,6 +142,7 @@ class WholeInstrument : public RandomPlaying {
       synth.HostSaveState(sound);
       for (int k = 0; k < 10; ++k) ChangeArpeggiator();
       Set(Below(kPlaying), kSlotLegato, Chance(50));
+      ChangePolyphony();
     }
   }
 
@@ -164,6 +165,7 @@ class WholeInstrument : public RandomPlaying {
     if (what < 90) return ChangeArpeggiator();
     if (what < 92) return PlayOther(), "another player's note";
     if (what < 94) return synth.SetSequencerPlaying(Chance(60), Below(16)), "the transport";
+    if (what < 95) return ChangePolyphony(), "the polyphony";
     if (what < 96) {
       synth.arpLink[size_t(Below(kPlaying))] = Below(kPlaying + 1) - 1;
       return "a link";
@@ -198,6 +200,10 @@ class WholeInstrument : public RandomPlaying {
   double loudest = 0;
 
  private:
+  void ChangePolyphony() {
+    synth.HostSetParameter(kParamPolyphony,
+                           synth.GetParam(kParamPolyphony)->Normalize(1 + Below(16)));
+  }
   std::string ChangeArpeggiator() {
     const int slots[] = {kSlotArpOn,
                          kSlotArpOn,

@@ -44,6 +44,8 @@ class Voice final : public iplug::SynthVoice {
   void HardReset();
   // Free at once; what still sounds runs out in a few milliseconds.
   void HandOffToTail();
+  // The same for a voice that won't be rendered any more: another one plays its end.
+  void LeaveSoundTo(Voice& other);
 
   OscillatorState& state;
   const int index;

@@ -55,6 +55,16 @@ void Voice::LeaveTail(int newLane) {
     mDeclick.sends[bank].Begin(mSends.ends[bank], mDeclick.length);
 }
 
+void Voice::LeaveSoundTo(Voice& other) {
+  HandOffToTail();
+  for (NoteTail& tail : state.tails) {
+    if (tail.owner != this) continue;
+    tail.owner = &other;
+    --mTails;
+    ++other.mTails;
+  }
+}
+
 void Voice::RenderTails(double** outputs, int first, int frames) {
   if (mDeclick.samplesLeft > 0) RenderTail(mDeclick, outputs, first, frames);
   if (mTails == 0) return;
