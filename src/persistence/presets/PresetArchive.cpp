@@ -1,0 +1,322 @@
+// Presets travel with the samples, videos and pictures that they use: in a ZIP archive, where the
+// media of "Bass.fxp" lie in "samples/Bass/".
+#include <zlib.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <set>
+
+#include "framework/os/Files.h"
+#include "framework/os/Text.h"
+#include "persistence/presets/FxpFile.h"
+#include "persistence/presets/PresetFolders.h"
+#include "persistence/presets/PresetLibrary.h"
+#include "persistence/presets/PresetMedia.h"
+#include "persistence/presets/ZipArchive.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view kSamples = "samples/";
+
+std::string WithSlashes(std::string path) {
+  std::replace(path.begin(), path.end(), '\\', '/');
+  return path;
+}
+std::string FileName(const std::string& path) { return fs::path(WithSlashes(path)).filename(); }
+
+// The name of a folder for what belongs to a file.
+std::string FolderNameFor(const std::string& file) {
+  const std::string stem = fs::path(file).stem();
+  return stem.empty() || stem == "." || stem == ".." ? "Preset" : stem;
+}
+
+bool IsPresetName(const std::string& name) { return iplug::ToLowerAscii(name).ends_with(".fxp"); }
+// Links tell by their first line which video or picture a sample was made from.
+bool IsLinkName(const std::string& name) {
+  const std::string lower = iplug::ToLowerAscii(name);
+  return lower.ends_with(".ilink") || lower.ends_with(".vlink");
+}
+
+template <typename Rewrite>
+std::string RewriteFirstLine(const std::string& text, Rewrite&& rewrite) {
+  const size_t end = std::min(text.find('\n'), text.size());
+  std::string first = text.substr(0, end);
+  if (first.ends_with('\r')) first.pop_back();
+  return rewrite(first) + (end < text.size() ? text.substr(end) : "\n");
+}
+
+// ---- Export
+
+// A preset may come from anywhere and name a private file, and its archive goes to others. `path`
+// is the one that will be opened: that ends at a NUL.
+bool MayTravel(const std::string& path) {
+  const std::string lower = iplug::ToLowerAscii(path);
+  const bool media = IsMediaFileName(path) || lower.ends_with(".caf") || lower.ends_with(".jpe") ||
+                     lower.ends_with(".jfif");
+  return media && path.find('\0') == std::string::npos;
+}
+
+// What the media of presets with one name are called in the archive.
+class ArchiveNames {
+ public:
+  void Add(const std::string& path) {
+    if (mNames.contains(path)) return;
+    const fs::path file = FileName(path);
+    std::string name = file;
+    for (int number = 2; !mTaken.insert(iplug::ToLowerAscii(name)).second; ++number) {
+      name = file.stem().string() + "_" + std::to_string(number) + file.extension().string();
+    }
+    mNames[path] = name;
+  }
+  // The path itself when it isn't in the archive.
+  std::string Lookup(const std::string& path) const {
+    const auto found = mNames.find(path);
+    return found == mNames.end() ? path : found->second;
+  }
+
+ private:
+  std::map<std::string, std::string> mNames;  // by path
+  std::set<std::string> mTaken;               // in lower case, for systems that ignore it
+};
+
+class ArchiveExport {
+ public:
+  ArchiveExport(const std::string& archive, const PresetLibrary& library, const Zarvine& synth)
+      : mZip(archive, kZipUtf8Names), mLibrary(library), mSynth(synth) {}
+
+  bool AddPreset(const std::string& file, const std::string& name) {
+    std::string preset;
+    if (!iplug::ReadWholeFile(file, preset)) return false;
+    std::vector<std::string> media = CollectPresetMedia(preset);
+    std::erase_if(media, [&](const auto& path) { return mLibrary.IsFactorySamplePath(path); });
+    const std::string folder = FolderNameFor(name);
+    ArchiveNames& names = mNames[iplug::ToLowerAscii(folder)];
+    for (const std::string& path : media) names.Add(path);
+
+    const auto lookup = [&](const std::string& path) { return names.Lookup(path); };
+    if (!mZip.AddEntry(name, RelocateFxpMedia(preset, lookup))) return false;
+    return std::all_of(media.begin(), media.end(), [&](const std::string& path) {
+      const std::string source = mSynth.ResolveMediaPath(path);
+      const std::string entry = std::string(kSamples) + folder + "/" + names.Lookup(path);
+      return MayTravel(source) && AddFile(source, entry, names, false) &&
+             AddFile(source + ".ilink", entry + ".ilink", names, true) &&
+             AddFile(source + ".vlink", entry + ".vlink", names, true);
+    });
+  }
+  bool Finish() { return mZip.Finish(); }
+  bool IsFull() const { return mZip.IsFull(); }
+
+ private:
+  bool AddFile(const std::string& source, const std::string& name, const ArchiveNames& names,
+               bool optional) {
+    if (mWritten.contains(name)) return true;
+    std::error_code error;
+    const fs::file_status status = fs::status(source, error);
+    if (status.type() == fs::file_type::not_found) return optional;
+    std::string bytes;
+    if (status.type() != fs::file_type::regular || !iplug::ReadWholeFile(source, bytes)) {
+      return false;
+    }
+    if (IsLinkName(source)) {
+      bytes = RewriteFirstLine(bytes, [&](const std::string& path) { return names.Lookup(path); });
+    }
+    mWritten.insert(name);
+    return mZip.AddEntry(name, bytes);
+  }
+
+  ZipArchiveWriter mZip;
+  const PresetLibrary& mLibrary;
+  const Zarvine& mSynth;
+  std::map<std::string, ArchiveNames> mNames;  // by folder, in lower case
+  std::set<std::string> mWritten;
+};
+
+// All presets of the user, each with its name in the archive. False when they can't be listed.
+bool ListUserPresets(std::vector<std::pair<std::string, std::string>>& presets) {
+  const std::string folder = GetUserPresetsFolder();
+  std::error_code error;
+  fs::recursive_directory_iterator entry(folder, error);
+  for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
+    const fs::path& path = entry->path();
+    std::error_code unknown;
+    if (path.extension() != ".fxp" || !entry->is_regular_file(unknown)) continue;
+    presets.emplace_back(path, WithSlashes(path.lexically_relative(folder)));
+  }
+  std::sort(presets.begin(), presets.end());
+  return !error;
+}
+
+// ---- Import
+
+// Mac systems add files of their own.
+bool IsMacMetadataPath(const std::string& name) {
+  const std::string file = FileName(name);
+  return name.find("__MACOSX/") != std::string::npos || file.starts_with("._") ||
+         file == ".DS_Store";
+}
+
+// A relative path of proper names that leads nowhere else.
+bool IsPlainPath(const std::string& path) {
+  if (std::any_of(path.begin(), path.end(), [](char c) { return uint8_t(c) < ' ' || c == 127; })) {
+    return false;
+  }
+  for (size_t start = 0; start <= path.size();) {
+    const size_t end = std::min(path.find('/', start), path.size());
+    const std::string part = path.substr(start, end - start);
+    if (part.empty() || part == "." || part == "..") return false;
+    start = end + 1;
+  }
+  return true;
+}
+
+// Whether another file stands where the entry would go. The import changes links, so that they
+// can't be compared; they stand beside what can.
+bool IsOtherFile(const std::string& path, const ZipEntry& entry) {
+  std::error_code error;
+  if (IsLinkName(path) || !fs::exists(fs::symlink_status(path, error))) return false;
+  std::string bytes;
+  return fs::file_size(path, error) != entry.size || error || !iplug::ReadWholeFile(path, bytes) ||
+         crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()) != entry.crc;
+}
+
+class ArchiveImport {
+ public:
+  ArchiveImport(const std::string& archive, const PresetLibrary& library, const Zarvine& synth)
+      : mZip(archive), mLibrary(library), mSynth(synth) {
+    for (const ZipEntry& entry : mZip.Entries()) {
+      const std::string name = WithSlashes(entry.name);
+      if (!IsPlainPath(name) || IsMacMetadataPath(name)) continue;
+      if (IsPresetName(name)) {
+        mPresets.push_back({entry, name});
+      } else if (iplug::ToLowerAscii(name).starts_with(kSamples)) {
+        const std::string place = name.substr(kSamples.size());
+        mMedia[place.substr(0, place.find('/'))].push_back({entry, place});
+      }
+    }
+    mPresetFolder = GetImportedPresetsFolder();
+    mKeepsFolders = mPresets.size() > 1 &&
+                    iplug::ToLowerAscii(fs::path(archive).extension().string()) != ".fxp";
+    if (mKeepsFolders) mPresetFolder += "/" + FolderNameFor(archive);
+  }
+
+  // Media first: no preset appears without what it plays. False when something can't be written.
+  bool Unpack() {
+    for (const auto& [folder, items] : mMedia) {
+      const std::string target = mMediaFolders[folder] = FreeFolder(folder, items);
+      for (const Item& item : items) {
+        const std::string path = target + item.name.substr(folder.size());
+        if (!UnpackMedia(item, path)) return false;
+      }
+    }
+    return std::all_of(mPresets.begin(), mPresets.end(),
+                       [&](const Item& item) { return UnpackPreset(item); });
+  }
+  const std::string& LastPreset() const { return mLastPreset; }
+
+ private:
+  struct Item {
+    const ZipEntry& entry;
+    std::string name;
+  };
+
+  // Another preset of the same name may have brought other samples.
+  static std::string FreeFolder(const std::string& folder, const std::vector<Item>& items) {
+    std::string target = GetImportedSamplesFolder() + "/" + folder;
+    const auto isTaken = [&](const Item& item) {
+      return IsOtherFile(target + item.name.substr(folder.size()), item.entry);
+    };
+    for (int number = 2; std::any_of(items.begin(), items.end(), isTaken); ++number) {
+      target = GetImportedSamplesFolder() + "/" + folder + "_" + std::to_string(number);
+    }
+    return target;
+  }
+
+  bool UnpackMedia(const Item& item, const std::string& path) {
+    std::string bytes;
+    if (!mZip.Read(item.entry, bytes)) return true;
+    if (IsLinkName(path)) {
+      bytes = RewriteFirstLine(bytes, [&](const std::string& linked) {
+        return (fs::path(path).parent_path() / FileName(linked)).string();
+      });
+    }
+    return Write(GetImportedSamplesFolder(), path, bytes);
+  }
+
+  bool UnpackPreset(const Item& item) {
+    std::string bytes;
+    if (!mZip.Read(item.entry, bytes)) return true;
+    const std::string folder = FolderNameFor(item.name);
+    const auto chosen = mMediaFolders.find(folder);
+    const std::string media =
+        chosen != mMediaFolders.end() ? chosen->second : GetImportedSamplesFolder() + "/" + folder;
+    bytes = RelocateFxpMedia(bytes, [&](const std::string& path) {
+      return mLibrary.IsFactorySamplePath(path) ? mSynth.ResolveMediaPath(path)
+                                                : media + "/" + FileName(path);
+    });
+    const std::string path =
+        mPresetFolder + "/" + (mKeepsFolders ? item.name : FileName(item.name));
+    if (!Write(GetImportedPresetsFolder(), path, bytes)) return false;
+    mLastPreset = path;
+    return true;
+  }
+
+  // Links on the way must not lead out of the folder.
+  static bool Write(const std::string& folder, const std::string& path, const std::string& bytes) {
+    const std::string parent = fs::path(path).parent_path();
+    std::error_code error;
+    if (!IsWithin(folder, parent)) return false;
+    fs::create_directories(parent, error);
+    return !error && iplug::WriteWholeFile(path, bytes);
+  }
+
+  ZipArchiveReader mZip;
+  const PresetLibrary& mLibrary;
+  const Zarvine& mSynth;
+  std::vector<Item> mPresets;
+  std::map<std::string, std::vector<Item>> mMedia;   // by the folder that holds them
+  std::map<std::string, std::string> mMediaFolders;  // where they went
+  std::string mPresetFolder, mLastPreset;
+  bool mKeepsFolders = false;
+};
+
+}  // namespace
+
+bool PresetLibrary::ExportPresetArchive(const std::string& archive, const std::string& preset,
+                                        std::string* error) {
+  std::vector<std::pair<std::string, std::string>> presets;
+  const bool listed = !preset.empty() || ListUserPresets(presets);
+  if (!preset.empty()) presets.emplace_back(preset, FileName(preset));
+  ArchiveExport writer(archive, *this, mOwner);
+  const bool written = listed &&
+                       std::all_of(presets.begin(), presets.end(),
+                                   [&](const auto& file) {
+                                     std::error_code unknown;
+                                     return fs::is_regular_file(file.first, unknown) &&
+                                            !fs::equivalent(file.first, archive, unknown) &&
+                                            writer.AddPreset(file.first, file.second);
+                                   }) &&
+                       writer.Finish();
+  if (!written && error) {
+    *error = writer.IsFull() ? kZipFull
+                             : "The preset archive could not be exported. Check that its samples "
+                               "are available and the destination is writable.";
+  }
+  return written;
+}
+
+bool PresetLibrary::ImportZipArchive(const std::string& archive) {
+  ArchiveImport reader(archive, *this, mOwner);
+  const bool unpacked = reader.Unpack();
+  if (reader.LastPreset().empty()) return false;
+  Rescan();
+  if (unpacked) LoadState(reader.LastPreset());
+  return unpacked;
+}
+
+}  // namespace zarvine
