@@ -1,0 +1,153 @@
+// Saves, loads, imports and renames presets.
+#include <algorithm>
+#include <filesystem>
+
+#include "framework/os/Files.h"
+#include "framework/os/Text.h"
+#include "persistence/presets/FxpFile.h"
+#include "persistence/presets/PresetFolders.h"
+#include "persistence/presets/PresetLibrary.h"
+#include "persistence/presets/ZipArchive.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr size_t kIdentifierLength = 36;  // of the names that some downloads have
+
+bool IsFile(const std::string& path) {
+  std::error_code error;
+  return fs::is_regular_file(path, error);
+}
+
+// Where a copy of the file goes in the folder of imported presets.
+std::string ImportedName(const std::string& path) {
+  const fs::path file = fs::path(path).filename();
+  const std::string stem = file.stem();
+  if (stem.size() == kIdentifierLength && stem.find('-') != std::string::npos) {
+    const std::string written = ReadFxpName(path);
+    const std::string name = SanitizePresetName(written);
+    if (!written.empty() && name != "default" && name != "Init") return name + ".fxp";
+  }
+  return file.extension() == ".fxp" ? file.string() : file.string() + ".fxp";
+}
+
+std::string CopyToImported(const std::string& path, const std::string& name) {
+  const std::string folder = GetImportedPresetsFolder(), copy = folder + "/" + name;
+  std::error_code error;
+  fs::create_directories(folder, error);
+  return iplug::CopyReplacing(path, copy) ? copy : "";
+}
+
+}  // namespace
+
+// Where the loaded preset lies, "" outside the library: a saved state may name any folder.
+std::string PresetLibrary::CurrentFolder() const {
+  const fs::path current = mCurrentPresetPath, folder = current.parent_path();
+  std::error_code error;
+  const bool known = current.extension() == ".fxp" && fs::is_directory(folder, error) &&
+                     IsWithin(GetPresetsFolder(), folder);
+  return known ? folder.string() : "";
+}
+
+bool PresetLibrary::PresetNameExists(const std::string& name) const {
+  const std::string file = "/" + SanitizePresetName(name) + ".fxp", beside = CurrentFolder();
+  std::error_code error;
+  return fs::exists(GetUserPresetsFolder() + file, error) ||
+         (!beside.empty() && fs::exists(beside + file, error));
+}
+
+bool PresetLibrary::SavePresetAs(const std::string& name) {
+  iplug::ByteChunk state;
+  if (!mOwner.SerializeState(state)) return false;
+  const bool fromFactory = IsInFactoryPresets(mCurrentPresetPath);
+  for (const std::string& folder : {fromFactory ? "" : CurrentFolder(), GetUserPresetsFolder()}) {
+    std::error_code error;
+    fs::create_directories(folder, error);
+    const std::string path = folder + "/" + SanitizePresetName(name) + ".fxp";
+    if (folder.empty() || error || !WriteFxpFile(path, state)) continue;
+    if (!fromFactory) SetCurrentPresetPath(path);
+    mOwner.stateModified = false;
+    Rescan();
+    return true;
+  }
+  return false;
+}
+
+bool PresetLibrary::LoadPresetFile(const std::string& path) {
+  return IsZipArchive(path) ? ImportZipArchive(path) : LoadState(path);
+}
+
+bool PresetLibrary::LoadState(const std::string& path) {
+  iplug::ByteChunk state;
+  if (!ReadFxpFile(path, state) || mOwner.UnserializeState(state, 0) < 0) return false;
+  SetCurrentPresetPath(path);
+  mOwner.stateModified = false;
+  return true;
+}
+
+bool PresetLibrary::ImportPresetFile(const std::string& path) {
+  if (!IsFile(path)) return false;
+  if (IsZipArchive(path)) return ImportZipArchive(path);
+  const bool named = iplug::ToLowerAscii(fs::path(path).extension().string()) == ".fxp";
+  if (!named && !IsFxpFile(path)) return false;
+  const std::string copy = CopyToImported(path, ImportedName(path));
+  if (copy.empty()) return LoadPresetFile(path);
+  Rescan();
+  return LoadPresetFile(copy);
+}
+
+int PresetLibrary::ImportPresetFolder(const std::string& folder) {
+  // Found first: the folder may hold the one that the copies go to.
+  std::vector<fs::path> found;
+  std::error_code error;
+  fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied,
+                                         error);
+  for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
+    if (entry->path().extension() == ".fxp" && IsFile(entry->path())) found.push_back(*entry);
+  }
+  std::sort(found.begin(), found.end());
+  std::string last;
+  int imported = 0;
+  for (const fs::path& path : found) {
+    const std::string copy = CopyToImported(path, path.filename());
+    if (copy.empty()) continue;
+    last = copy;
+    ++imported;
+  }
+  if (imported == 0) return 0;
+  Rescan();
+  LoadPresetFile(last);
+  return imported;
+}
+
+bool PresetLibrary::RenamePreset(const std::string& path, const std::string& newName) {
+  if (newName.empty() || fs::path(path).extension() != ".fxp" || !IsFile(path) ||
+      !IsWithin(GetPresetsFolder(), path)) {
+    return false;
+  }
+  const std::string target = fs::path(path).parent_path() / (SanitizePresetName(newName) + ".fxp");
+  if (!iplug::MoveReplacing(path, target)) return false;
+  if (mCurrentPresetPath == path) SetCurrentPresetPath(target);
+  Rescan();
+  return true;
+}
+
+// A damaged preset must not end the way through the list: the one after it is tried.
+void PresetLibrary::LoadNeighbour(int step) {
+  const std::vector<std::string> paths = CollectPresetPaths();
+  const auto current = std::find(paths.begin(), paths.end(), mCurrentPresetPath);
+  if (current == paths.end() && step < 0) return;
+  int next = current == paths.end() ? 0 : int(current - paths.begin()) + step;
+  while (next >= 0 && next < int(paths.size()) && !LoadPresetFile(paths[size_t(next)])) {
+    next += step;
+  }
+}
+
+void PresetLibrary::LoadNextPreset() { LoadNeighbour(1); }
+void PresetLibrary::LoadPreviousPreset() { LoadNeighbour(-1); }
+
+}  // namespace zarvine
