@@ -7,6 +7,7 @@
 #include "framework/os/Files.h"
 #include "media/AudioFileDecoder.h"
 #include "media/VideoMedia.h"
+#include "persistence/presets/FxpFile.h"
 #include "plugin/arrangement/ProjectLimits.h"
 
 using Fields = ScriptFields;
@@ -279,13 +280,21 @@ RenderScript ReadScript(std::istream& text) {
   return script;
 }
 
+namespace {
+
+bool IsPreset(const std::string& path) { return path.ends_with(".fxp"); }
+
+bool LoadState(const std::string& path, Zarvine& synth) {
+  if (IsPreset(path)) return synth.presetLibrary.LoadPresetFile(path);
+  std::string state;
+  return iplug::ReadWholeFile(path, state) && synth.HostLoadState(state.data(), state.size());
+}
+
+}  // namespace
+
 void Prepare(const RenderScript& script, TestHost& host, Zarvine& synth, ProjectSnapshot project) {
-  if (!script.load.path.empty()) {
-    std::string state;
-    if (!iplug::ReadWholeFile(script.load.path, state) ||
-        !synth.HostLoadState(state.data(), state.size())) {
-      throw ScriptError{script.load.line, "no readable state: " + script.load.path};
-    }
+  if (!script.load.path.empty() && !LoadState(script.load.path, synth)) {
+    throw ScriptError{script.load.line, "no readable state: " + script.load.path};
   }
   if (!script.input.path.empty()) host.Input(ReadInput(script.input, script.rate));
   for (const ScriptFile& clip : script.clips) {
@@ -300,10 +309,13 @@ void Prepare(const RenderScript& script, TestHost& host, Zarvine& synth, Project
 }
 
 void SaveState(const ScriptFile& file, Zarvine& synth) {
+  iplug::ByteChunk preset;
   std::vector<uint8_t> state;
-  if (!synth.HostSaveState(state) ||
-      !iplug::WriteWholeFile(file.path,
-                             {reinterpret_cast<const char*>(state.data()), state.size()})) {
-    throw ScriptError{file.line, "can't be written: " + file.path};
-  }
+  const bool saved =
+      IsPreset(file.path)
+          ? synth.SerializeState(preset) && zarvine::WriteFxpFile(file.path, preset)
+          : synth.HostSaveState(state) &&
+                iplug::WriteWholeFile(file.path,
+                                      {reinterpret_cast<const char*>(state.data()), state.size()});
+  if (!saved) throw ScriptError{file.line, "can't be written: " + file.path};
 }

@@ -45,6 +45,10 @@ TEST_F(RenderTool, TheSameScriptGivesTheSameBytes) {
   Run("load state\n" + script + "out sound.wav");
   ASSERT_TRUE(iplug::ReadWholeFile(folder / "sound.wav", second));
   EXPECT_EQ(first, second);
+  Run("load state\nframes 1\nsave sound.fxp");
+  Run("load sound.fxp\n" + script + "out sound.wav");
+  ASSERT_TRUE(iplug::ReadWholeFile(folder / "sound.wav", second));
+  EXPECT_EQ(first, second) << "from a preset";
   EXPECT_EQ(Read("sound.wav", 20).size(), 20u * 4800);
 }
 
