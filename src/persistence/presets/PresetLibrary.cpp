@@ -121,7 +121,7 @@ bool PresetLibrary::IsFactorySamplePath(const std::string& path) const {
   std::string slashed = path;
   std::replace(slashed.begin(), slashed.end(), '\\', '/');
   const fs::path normal = fs::path(slashed).lexically_normal();
-  if (IsWithin(mOwner.sampleFolders.samples, normal)) return true;
+  if (normal.is_absolute() && IsWithin(mOwner.sampleFolders.samples, normal)) return true;
   // From another computer.
   std::string before;
   for (const fs::path& part : normal) {
