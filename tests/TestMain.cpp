@@ -2,6 +2,11 @@
 
 #include "support/UserFolder.h"
 
+#ifdef __SANITIZE_THREAD__
+// FFmpeg counts references with atomics of its own, which the sanitizer can't see.
+extern "C" const char* __tsan_default_suppressions() { return "race:libav\nrace:libsw\n"; }
+#endif
+
 int main(int argc, char** argv) {
   const UserFolder user;
   testing::InitGoogleTest(&argc, argv);
