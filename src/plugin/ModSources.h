@@ -1,6 +1,9 @@
 #pragma once
 
+#include <string>
+
 #include "dsp/Slots.h"
+#include "framework/graphics/Types.h"
 
 namespace zarvine {
 
@@ -25,5 +28,21 @@ enum ModSourceId : int {
 };
 static_assert(kSourceArp == kSourceLfo + kOscillators * kLfos);
 static_assert(kSourceArpStep + kOscillators == kModSourceIds);
+
+// A source as the tables know it.
+struct ModSource {
+  int oscillator = -1;  // that it belongs to; -1: all share it
+  int row = -1;         // OwnModSource or SharedModSource; -1: in no table
+
+  bool IsShared() const { return oscillator < 0 && row >= 0; }
+  bool IsOwn() const { return oscillator >= 0; }
+};
+ModSource FindModSource(int source);
+int SharedSourceId(int row);
+int OwnSourceId(int oscillator, int row);
+
+std::string ModSourceName(int source);  // "LFO 2 (OSC 1)"
+std::string ModSourceCode(int source);  // two letters
+iplug::igraphics::IColor ModSourceColour(int source);
 
 }  // namespace zarvine

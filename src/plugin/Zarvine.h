@@ -88,7 +88,7 @@ class Zarvine : public iplug::PluginBase {
   void MarkGlobalLinksChanged();         // after changes of `links`
   void RefreshLfoSourceLinks(int slot);  // after changes of an LFO's links to shared targets
   void RemoveLfoMacroLink(int slot, int macro);
-  bool IsOscillatorRouted(int oscillator) const;  // modulates another one
+  bool IsOscillatorRouted(int oscillator) const;   // modulates another one
   double GetModulatedMacroValue(int macro) const;  // -1..1, any thread
 
   // ---- Notes: plugin/NoteInput.cpp
@@ -272,7 +272,9 @@ class Zarvine : public iplug::PluginBase {
   void LayoutEditor(iplug::igraphics::IGraphics& graphics);
   void ConfigurePopupMenus(iplug::igraphics::IGraphics& graphics);
   void ToggleFullScreen();
+  bool OnKeyDown(const iplug::IKeyPress& key) override;
   bool HasKeyboardFocus() override;
+  bool OnMessage(int tag, int controlTag, int size, const void* data) override;
   void OnUIOpen() override;
   void OnUIClose() override;
   void OnIdle() override;
@@ -286,6 +288,13 @@ class Zarvine : public iplug::PluginBase {
   iplug::igraphics::IRECT GetMidiSeqButtonRect(float width, float height) const;
   iplug::igraphics::IRECT GetUnfocusButtonRect(float width, float height) const;
   void ClearLinkTargetHover();
+
+  // ---- Focus and recording: ui/shell/Focus.cpp
+  void UpdateFocusGroup();  // after a change of what is in focus, or of its connections
+  void ClearOscillatorFocus();
+  void ApplyArpLinkChange();                    // after the user changed `arpLink`
+  int GetRecordArmGroup(int oscillator) const;  // a bit for each that records with it
+  void SetOscillatorRecordArm(int oscillator, bool on);
 
   // ---- Small questions and switches: plugin/PluginServices.cpp
   bool HasFocusedOscillator() const { return panels.focusedOscillator >= 0; }

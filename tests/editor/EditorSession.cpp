@@ -39,13 +39,6 @@ std::string Rect(const IRECT& r) {
   return text;
 }
 
-// The program as on a day on which it has already shown its news.
-Zarvine& Start(TestHost& host) {
-  auto& synth = host.Make<Zarvine>();
-  synth.settings.lastLaunchDate = iplug::LocalTime("%Y-%m-%d");
-  return synth;
-}
-
 }  // namespace
 
 bool EditorSession::ScriptHost::RequestResize(int width, int height) {
@@ -82,7 +75,7 @@ EditorSession::EditorSession(const EditorScript& script)
     : mKeepsSound(script.keepsSound),
       mAllChannels(script.settings.allChannels),
       mHost(iplug::Deliverable::Standalone, script.settings.rate, script.settings.block),
-      mSynth(Start(mHost)),
+      mSynth(mHost.Make<Zarvine>()),
       mEditor(mSynth) {
   mSound.rate = script.settings.rate;
   Settle();

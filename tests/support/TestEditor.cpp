@@ -3,12 +3,18 @@
 #include <cctype>
 #include <stdexcept>
 
+#include "framework/core/Clock.h"
+#include "plugin/Zarvine.h"
 #include "support/TestDrop.h"
 
 using namespace iplug::igraphics;
 
 TestEditor::TestEditor(iplug::PluginBase& plugin, float screenScale)
     : mPlugin(plugin), mScreenScale(screenScale) {
+  // As on a day on which the news were seen: they would open over everything.
+  if (auto* synth = dynamic_cast<zarvine::Zarvine*>(&plugin)) {
+    synth->settings.lastLaunchDate = iplug::LocalTime("%Y-%m-%d");
+  }
   Open();
 }
 

@@ -18,19 +18,6 @@ inline const IColor kLedOnColour = IColor::Opaque(50, 200, 100);
 inline const IColor kLedOffColour = IColor::Opaque(50, 50, 60);
 inline const IColor kTextShadowColour{150, 0, 0, 0};
 
-// Each LFO and each macro has a colour, wherever it shows.
-inline IColor LfoColour(int lfo) {
-  constexpr IColor kColours[] = {
-      {255, 255, 180, 40}, {255, 40, 230, 230}, {255, 60, 230, 60}, {255, 220, 50, 90}};
-  return kColours[lfo];
-}
-inline IColor MacroColour(int macro) {
-  constexpr IColor kColours[] = {{255, 245, 245, 240}, {255, 140, 140, 145}, {255, 80, 200, 120},
-                                 {255, 70, 130, 220},  {255, 255, 105, 180}, {255, 255, 200, 50},
-                                 {255, 220, 60, 60},   {255, 139, 90, 43}};
-  return kColours[macro];
-}
-
 inline IVStyle KnobStyle(const IColor& foreground = kPinkColour) {
   IVStyle style;
   style.foreground = foreground;

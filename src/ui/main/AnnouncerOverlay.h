@@ -8,6 +8,8 @@ class AnnouncerOverlay : public IControl {
  public:
   explicit AnnouncerOverlay(const IRECT& r);
 
+  void FetchNews() {}  // unless it is on its way
+
   void Draw(IGraphics& g) override;
 };
 

@@ -82,18 +82,7 @@ bool Zarvine::HandleEditorKey(const IKeyPress& key, bool up) {
     return !isShortcut && (letter >= 0 || step);
   }
   if (GetUI() && GetUI()->IsTextEntryOpen()) return false;
-  if (key.code == IKeyPress::kEscape && settings.fullScreen) {
-    ToggleFullScreen();
-    return true;
-  }
-  if (isShortcut) {
-    if (key.code == IKeyPress::kEnter) {
-      ToggleFullScreen();
-      return true;
-    }
-    if (key.code == 'Z') return key.S ? Redo() : Undo();
-    return key.code == 'Y' && Redo();
-  }
+  if (isShortcut) return false;
   if (step) {
     ReleaseComputerKeyboardNotes();
     int& base = editor->computerKeyboard.base;

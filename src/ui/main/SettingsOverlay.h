@@ -8,6 +8,8 @@ class SettingsOverlay : public IControl {
  public:
   explicit SettingsOverlay(const IRECT& r);
 
+  void LoadFromPlugin() {}
+
   void Draw(IGraphics& g) override;
 };
 

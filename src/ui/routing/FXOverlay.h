@@ -27,6 +27,8 @@ class FXOverlay : public IControl {
 
   explicit FXOverlay(const IRECT& r);
 
+  void ResetView() {}
+
   void AddPedal(Card card) { mCards.push_back(std::move(card)); }
   void Hide(bool hide) override;
   void Draw(IGraphics& g) override;

@@ -9,6 +9,7 @@
 #include "ui/modulation/LinkModeState.h"
 #include "ui/oscillator/EnvelopePreviews.h"
 #include "ui/shell/EditorIdle.h"
+#include "ui/shell/Listeners.h"
 #include "ui/shell/PanelChildren.h"
 
 namespace zarvine {
@@ -61,6 +62,7 @@ class Editor {
 
   // ---- Layout: LayoutEditor.cpp and the files of the sections it names
   void Layout();  // after every change of the window's size or of a panel
+  void PlaceCorner();
   IRECT ScrollViewportRect() const;
   IRECT PanelAreaRect() const;           // between top bar and bottom panel: matrices, sequencer
   IRECT GetOverlayAreaRect() const;      // wave editor, sample editor, slicer
@@ -73,10 +75,9 @@ class Editor {
   void ShowSectionPage(int oscillator, SectionPage page, bool show);  // switches its effect on too
 
   // ---- Overlays: Overlays.cpp
-  // Whether something covers the blocks. Also closes the performance panel beneath a wave or sample
-  // editor.
-  bool IsAnyOverlayOpen();
+  bool IsAnyOverlayOpen() const;          // something covers the blocks
   bool IsBlockingOverlayVisible() const;  // while one is, links can't be edited
+  void ShowOverlay(IControl* overlay, bool show);
   void ShowMidiSequencer();
   void HideMidiSequencer();
   void HideMidiSequencerAndScrollTo(int oscillator);
@@ -100,7 +101,9 @@ class Editor {
   void CloseBlendModeMenus();
   void CloseTransients();  // all of these, and the companions' lists
 
-  // ---- Life: EditorLife.cpp
+  // ---- Life: EditorLife.cpp, EditorKeys.cpp
+  bool TakeKey(const IKeyPress& key);  // before any control; true: handled
+  void RefreshAfterStateLoad();
   void ServeRequests(uint32_t requests);  // see EditorRequest
   void RedrawAll() { graphics.SetAllControlsDirty(); }
 
@@ -147,11 +150,14 @@ class Editor {
   std::vector<BlendModeButton*> blendButtons;
   std::vector<IControl*> markers;  // of phases and loops
 
+  std::vector<IdleListener*> idleListeners;
+  std::vector<MotionListener*> motionListeners;
+
   LinkModeState linkMode;
   EnvelopePreviews envelopePreviews;
   ComputerKeyboard computerKeyboard;
   EditorIdle idle{*this};
-  bool altLatched = false;  // the compact ALT button: turned knobs turn on all oscillators
+  bool altLatched = false;       // the compact ALT button: turned knobs turn on all oscillators
 
  private:
   void Build();
@@ -159,7 +165,6 @@ class Editor {
   void BuildPerformancePanel();
   void BuildWheelSettings();
   void Place();
-  void PlaceCorner();
   // Both show it as well; without a control nothing happens.
   static void PlaceControl(IControl* control, const IRECT& r);
   void PlaceControl(int tag, const IRECT& r);
@@ -171,9 +176,8 @@ class Editor {
   void BuildBottomPanel();  // BottomPanel.cpp
   void PlaceBottomPanel();
   void PlaceSources(float left, float top, float limit);
-  bool ImportSharedFile(const DroppedFile& file);      // that belongs to no oscillator
-  void BuildFxBoard();                                 // FxBoard.cpp
-  void ShowInPanelArea(IControl* overlay, bool show);  // Overlays.cpp
+  bool ImportSharedFile(const DroppedFile& file);  // that belongs to no oscillator
+  void BuildFxBoard();                             // FxBoard.cpp
 
   struct PlacedControl {
     IControl* control;

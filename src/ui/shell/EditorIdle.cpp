@@ -1,21 +1,198 @@
 #include "ui/shell/EditorIdle.h"
 
+#include <cmath>
+#include <ctime>
+
+#include "framework/core/Clock.h"
+#include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "ui/main/AnnouncerOverlay.h"
 #include "ui/main/ForwardingKeyboardControl.h"
+#include "ui/main/PluginScrollControl.h"
+#include "ui/modulation/MacroLinkOverlay.h"
+#include "ui/modulation/ModIntensityOverlay.h"
+#include "ui/oscillator/BlockWidget.h"
+#include "ui/oscillator/ModulatableKnob.h"
+#include "ui/routing/RoutingMatrixOverlay.h"
+#include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/HintOverlay.h"
 #include "ui/shell/SequencerView.h"
+#include "ui/shell/WindowSize.h"
 
 namespace zarvine {
+
+namespace {
+
+void RedrawShown(IControl* control) {
+  if (control && !control->IsHidden()) control->SetDirty(false);
+}
+
+}  // namespace
 
 void EditorIdle::Tick() {
   Zarvine& plugin = mEditor.plugin;
   mEditor.ServeRequests(plugin.requests.TakeAll());
   plugin.ShowAutomatedParams();
-  mEditor.keyboard->UpdateLitKeys();
-  mEditor.envelopePreviews.EndOld(plugin.history.paramGroupOpen);
-  mEditor.sequencer->IdleTick();
+  // A knob that is held still goes on writing its value into the arrangement.
+  const History& history = plugin.history;
+  if (history.paramGroupOpen && plugin.transport.playing) {
+    plugin.RecordParamAutomation(history.paramGroupIndex);
+  }
+  ShowTransport();
+  ShowStateMessages();
+  mEditor.envelopePreviews.EndOld(history.paramGroupOpen);
+  OpenDailyNews();
+  ShowSamples();
+  FitWindow();
+  ScrollWithDrag();
   mEditor.hints->OnIdle();
+  ShowNotes();
+  mEditor.PlaceCorner();
+  ShowModulation();
+  mEditor.sequencer->IdleTick();
+  for (IdleListener* listener : mEditor.idleListeners) listener->OnIdleTick();
+}
+
+void EditorIdle::ShowTransport() {
+  const Transport& transport = mEditor.plugin.transport;
+  const bool playing = transport.playing, content = transport.hasContent;
+  if (playing == mWasPlaying && content == mHadContent) return;
+  mWasPlaying = playing;
+  mHadContent = content;
+  RedrawShown(mEditor.graphics.GetControlWithTag(kTagMidiSeq));
+}
+
+void EditorIdle::OpenDailyNews() {
+  constexpr int kFirstLook = 10;  // by then the window stands
+  if (mTicks == kFirstLook || ++mTicks < kFirstLook) return;
+  Settings& settings = mEditor.plugin.settings;
+  const std::string today = iplug::LocalTime("%Y-%m-%d");
+  if (today == settings.lastLaunchDate) return;
+  settings.lastLaunchDate = today;
+  mEditor.plugin.WriteSettingsFile();
+  if (mEditor.news->IsHidden()) mEditor.ToggleNewsPanel();
+}
+
+// Playheads run on in the displays of samples; a sound that is dragged in shows where it can go.
+void EditorIdle::ShowSamples() {
+  if (mEditor.IsAnyOverlayOpen()) return;
+  for (int o = 0; o < kOscillators; ++o) {
+    const int wave = int(mEditor.plugin.ParamValue(ParamIndex::Block(o, kSlotWaveform)));
+    const bool plays = mEditor.plugin.engines[size_t(o)].samplePlayhead >= 0;
+    if ((wave == kWaveSample && plays) || mEditor.graphics.dragOverActive) {
+      RedrawShown(mEditor.oscillatorDisplays[size_t(o)]);
+    }
+  }
+}
+
+void EditorIdle::ShowNotes() {
+  mEditor.keyboard->UpdateLitKeys();
+  if (mEditor.IsAnyOverlayOpen()) return;
+  for (int o = 0; o < kOscillators; ++o) {
+    const ZarvineDSP& engine = mEditor.plugin.engines[size_t(o)];
+    for (int l = 0; l < kLfos; ++l) {
+      const LfoDisplay& lfo = engine.lfoDisplay[l];
+      const double lit = lfo.valid && lfo.output > 0;
+      IControl* led = mEditor.graphics.GetControlWithTag(LfoTag(kTagLfoSyncLed, o, l));
+      if (led->GetValue() != lit) led->SetValueFromDelegate(lit);
+    }
+    int& shown = mSoundingClasses[size_t(o)];
+    const int sounding = engine.SoundingPitchClasses();
+    if (sounding == shown) continue;
+    shown = sounding;
+    if (mEditor.plugin.panels.noteHighlight[size_t(o)]) {
+      RedrawShown(mEditor.graphics.GetControlWithTag(kTagNoteMask + o));
+    }
+  }
+}
+
+// The rings of knobs, the displays of LFOs and whatever else follows a source.
+void EditorIdle::ShowModulation() {
+  Editor& editor = mEditor;
+  const bool linking = editor.linkMode.IsLinking();
+  if (linking != mWasLinking) editor.RedrawAll();
+  mWasLinking = linking;
+  if (linking) editor.macroLinks->SetDirty(false);
+  if (editor.IsBlockingOverlayVisible()) return;
+  mMotion.Update(editor.plugin);
+  const bool matrix = !editor.routingMatrix->IsHidden();
+  for (int o = 0; !matrix && o < kOscillators; ++o) {
+    for (int l = 0; l < kLfos; ++l) {
+      if (!mMotion.lfoDrawings[size_t(o)][size_t(l)]) continue;
+      if (editor.envelopePreviews.lfos[size_t(o)][size_t(l)].kind != EnvelopePreview::kNone)
+        continue;
+      RedrawShown(editor.envelopePreviews.lfoDisplays[size_t(o)][size_t(l)]);
+    }
+  }
+  if (!mMotion.Any()) return;
+  RedrawShown(editor.modIntensity);
+  for (ModulatableKnob* knob : editor.knobs) {
+    if (knob->linkMask == 0 || knob->IsHidden()) continue;
+    const int param = knob->GetParamIdx(), section = GetParamSectionId(param);
+    if (matrix && section >= 0) continue;
+    const int oscillator = section < 0 ? -1 : section / kBlockSections;
+    if (mMotion.Moves(knob->linkMask, oscillator)) knob->SetDirty(false);
+  }
+  for (MotionListener* listener : editor.motionListeners) listener->OnSourcesMoved(mMotion);
+}
+
+void EditorIdle::ScrollWithDrag() {
+  LinkModeState& mode = mEditor.linkMode;
+  if (!mode.scrollPointer.IsSet()) return;
+  if (!mode.IsDragging()) {
+    mode.scrollPointer = {};
+    return mEditor.scroll->ResetAutoScroll();
+  }
+  const LinkModeState::Point pointer = mode.scrollPointer;
+  const float x = mEditor.scroll->Scroll().X(), y = mEditor.scroll->Scroll().Y();
+  mEditor.UpdateLinkDragPointer(pointer.x, pointer.y);
+  const PanelScroll& scroll = mEditor.scroll->Scroll();
+  if (scroll.X() != x || scroll.Y() != y) mEditor.UpdateLinkDragHover(pointer.x, pointer.y);
+}
+
+// Sizes that are no whole even number of pixels would blur or tremble.
+void EditorIdle::FitWindow() {
+  if (mEditor.plugin.settings.fullScreen) return;
+  IGraphics& graphics = mEditor.graphics;
+  const float now = graphics.DrawScale();
+  if (now <= 0.01f) return;
+  const float rounded = std::round(20 * now) / 20;
+  const float scale = std::fabs(now - rounded) < 0.015f ? rounded : now;
+  const int width = SnapEditorDimension(float(graphics.Width()) * now, scale);
+  const int height = SnapEditorDimension(float(graphics.Height()) * now, scale);
+  const bool fits =
+      std::fabs(scale - now) <= 0.001f && width == graphics.Width() && height == graphics.Height();
+  if (fits) {
+    mWanted.tries = 0;
+    return;
+  }
+  constexpr int kMostTries = 3;  // then the host has its way
+  const bool again = mWanted.width == width && mWanted.height == height &&
+                     std::fabs(mWanted.scale - scale) <= 0.001f;
+  mWanted = {width, height, again ? mWanted.tries + 1 : 1, scale};
+  if (mWanted.tries > kMostTries) return;
+  mEditor.plugin.settings.scale = scale;
+  graphics.Resize(width, height, scale);
+}
+
+void EditorIdle::ShowStateMessages() {
+  constexpr const char* kNewer = "Newer Zarvine Preset";
+  Zarvine& plugin = mEditor.plugin;
+  const int message = plugin.requests.newerPresetNotice.exchange(kNoPresetNotice);
+  if (message == kNewerPreset) {
+    mEditor.graphics.ShowMessageBox(
+        "This preset is for a newer version of Zarvine. Some features will not work.", kNewer);
+  } else if (message == kIncompatiblePreset) {
+    mEditor.graphics.ShowMessageBox(
+        "This preset is for a newer incompatible version of Zarvine and could not be loaded.",
+        kNewer);
+  } else if (plugin.requests.legacyDetuneNotice.exchange(false)) {
+    mEditor.graphics.ShowMessageBox(
+        "This preset uses bugged detune normalization behavior. Modulators have been reduced to "
+        "preserve the original sound.",
+        "Legacy Detune Behavior");
+  }
 }
 
 }  // namespace zarvine

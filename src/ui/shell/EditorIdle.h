@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+
+#include "ui/shell/SourceMotion.h"
 
 namespace zarvine {
 
@@ -14,7 +17,26 @@ class EditorIdle {
   void Tick();
 
  private:
+  void ShowStateMessages();  // that a loaded preset left, one with a tick
+  void OpenDailyNews();
+  void ShowTransport();
+  void ShowSamples();
+  void ShowNotes();
+  void ShowModulation();
+  void ScrollWithDrag();
+  void FitWindow();
+
   Editor& mEditor;
+  SourceMotion mMotion;
+  int mTicks = 0;  // up to ten
+  bool mWasPlaying = false, mHadContent = false, mWasLinking = false;
+  std::array<int, 8> mSoundingClasses{};  // of each oscillator, as its note mask shows them
+
+  // What the window was asked to become, and how often in vain.
+  struct {
+    int width = 0, height = 0, tries = 0;
+    float scale = 0;
+  } mWanted;
 };
 
 }  // namespace zarvine

@@ -1,10 +1,17 @@
 // What happens while the editor opens, idles and closes.
+#include <cstring>
+
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/main/MobilePianoRollOverlay.h"
+#include "ui/oscillator/CustomWaveEditor.h"
+#include "ui/oscillator/ModulatableKnob.h"
+#include "ui/routing/FXOverlay.h"
+#include "ui/routing/RoutingMatrixOverlay.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/EditorPlugin.h"
+#include "ui/shell/SequencerView.h"
 
 namespace zarvine {
 
@@ -40,7 +47,32 @@ void Zarvine::OnIdle() {
   }
 }
 
+// A host may tell the range of the pitch bend.
+bool Zarvine::OnMessage(int tag, int controlTag, int size, const void* data) {
+  constexpr int kPitchBendRange = 3;
+  int32_t semitones = 0;
+  if (tag != 0 || controlTag != kPitchBendRange || size != int(sizeof semitones) || !data) {
+    return false;
+  }
+  std::memcpy(&semitones, data, sizeof semitones);
+  PasteParam(kParamPitchBendRange, semitones);
+  return false;
+}
+
 bool Zarvine::HasKeyboardFocus() { return GetUI() && GetUI()->IsTextEntryOpen(); }
+
+void Editor::RefreshAfterStateLoad() {
+  waveEditor->Hide(true);
+  CancelLinkMode();
+  keyboard->ReleaseHeldKeys();
+  if (pianoRoll) pianoRoll->ReleaseHeldKeys();
+  plugin.SendCurrentParamValuesFromDelegate();
+  for (ModulatableKnob* knob : knobs) knob->UpdateLinkMask();
+  fxBoard->ResetView();
+  routingMatrix->ReloadFromPlugin();
+  sequencer->ApplyTrackLinks();
+  Layout();
+}
 
 void Editor::ServeRequests(uint32_t requests) {
   if (requests == 0) return;
@@ -48,6 +80,10 @@ void Editor::ServeRequests(uint32_t requests) {
     plugin.ReleaseComputerKeyboardNotes();
     keyboard->ReleaseHeldKeys();
     if (pianoRoll) pianoRoll->ReleaseHeldKeys();
+  }
+  if (requests & kRefreshAfterLoad) return RefreshAfterStateLoad();
+  if (requests & kRedrawModulation) {
+    for (ModulatableKnob* knob : knobs) knob->UpdateLinkMask();
   }
   const auto redraw = [&](uint32_t request, std::initializer_list<int> tags) {
     if (!(requests & request)) return;

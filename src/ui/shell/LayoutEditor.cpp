@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "framework/graphics/StockControls.h"
+#include "plugin/ModSources.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/IPopupMenuControl.h"
@@ -132,7 +133,7 @@ void Editor::BuildMacroPanel() {
   macroPanel = graphics.AttachControl(Hidden(new MacroOverlay({})), kTagMacroPanel);
   for (int macro = 0; macro < kMacros; ++macro) {
     const int param = kParamMacro + macro;
-    IVStyle style = KnobStyle(MacroColour(macro));
+    IVStyle style = KnobStyle(ModSourceColour(kSourceMacro + macro));
     style.showLabel = false;
     graphics.AttachControl(Hidden(new ModulatableKnob({}, param, "", style)),
                            kTagMacroPanelKnob + macro);

@@ -1,4 +1,5 @@
 // The section of the four LFOs, a page each.
+#include "plugin/ModSources.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/CopyButton.h"
 #include "ui/oscillator/LFOContainer.h"
@@ -74,8 +75,8 @@ void BuildPage(BlockBuilder& block, int lfo) {
   block.Add(new WaveformPencilButton(button(3), o, lfo, WaveformPencilButton::kDrawLfo),
             LfoTag(kTagLfoPencil, o, lfo), kButtons);
   const int phase = block.Param(kSlotLfoStartPhase + lfo);
-  auto* marker = block.Add(new WaveformMarkerControl(r, phase, LfoColour(lfo)), kNoTag,
-                           BlockBuilder::kMarkers);
+  auto* marker = block.Add(new WaveformMarkerControl(r, phase, ModSourceColour(kSourceLfo + lfo)),
+                           kNoTag, BlockBuilder::kMarkers);
   auto* companion = new ModMultiplierKnob({0, 0, 190, 40}, phase);
   companion->target = marker;
   block.Add(companion, kNoTag, BlockBuilder::kFaders);

@@ -6,6 +6,7 @@
 #include "ui/main/SettingsOverlay.h"
 #include "ui/main/WheelSettingsOverlay.h"
 #include "ui/modulation/LinkMatrixOverlay.h"
+#include "ui/modulation/PerformanceOverlay.h"
 #include "ui/oscillator/CustomWaveEditor.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
@@ -20,7 +21,7 @@ bool IsShown(const IControl* control) { return control && !control->IsHidden(); 
 
 }  // namespace
 
-bool Editor::IsAnyOverlayOpen() {
+bool Editor::IsAnyOverlayOpen() const {
   return IsBlockingOverlayVisible() || IsShown(linkMatrix) || IsShown(routingMatrix) ||
          IsShown(sequencer);
 }
@@ -30,19 +31,25 @@ bool Editor::IsBlockingOverlayVisible() const {
          IsShown(wheelSettings) || IsShown(news);
 }
 
-void Editor::ShowInPanelArea(IControl* overlay, bool show) {
-  overlay->SetTargetAndDrawRECTs(PanelAreaRect());
+// The blocks' controls, the corner and the small top bar give way to overlays, so all are placed
+// anew; a link under way ends.
+void Editor::ShowOverlay(IControl* overlay, bool show) {
+  CloseTransients();
   overlay->Hide(!show);
-  scroll->UpdateChildLayout(true);
-  RedrawAll();
+  if (show && overlay == waveEditor && IsShown(performancePanel)) {
+    performancePanel->Hide(true);  // it would lie over the wave
+    CancelLinkMode();
+  }
+  Layout();
 }
 
 void Editor::ShowMidiSequencer() {
+  plugin.ClearOscillatorFocus();
   routingMatrix->Hide(true);
-  ShowInPanelArea(sequencer, true);
+  ShowOverlay(sequencer, true);
 }
 
-void Editor::HideMidiSequencer() { ShowInPanelArea(sequencer, false); }
+void Editor::HideMidiSequencer() { ShowOverlay(sequencer, false); }
 
 void Editor::HideMidiSequencerAndScrollTo(int oscillator) {
   if (oscillator < 0 || oscillator >= kOscillators) return;
@@ -50,25 +57,23 @@ void Editor::HideMidiSequencerAndScrollTo(int oscillator) {
   scroll->ScrollToOscillator(oscillator);
 }
 
-void Editor::ShowRoutingMatrix(int /*oscillator*/) {
+void Editor::ShowRoutingMatrix(int oscillator) {
   sequencer->Hide(true);
-  ShowInPanelArea(routingMatrix, true);
+  ShowOverlay(routingMatrix, true);
+  routingMatrix->ShowOscillator(oscillator);
 }
 
 void Editor::ToggleSettingsOverlay() {
-  settingsPanel->Hide(!settingsPanel->IsHidden());
-  Layout();
+  if (settingsPanel->IsHidden()) settingsPanel->LoadFromPlugin();
+  ShowOverlay(settingsPanel, settingsPanel->IsHidden());
 }
 
 void Editor::ToggleNewsPanel() {
-  news->Hide(!news->IsHidden());
-  Layout();
+  if (news->IsHidden()) news->FetchNews();
+  ShowOverlay(news, news->IsHidden());
 }
 
-void Editor::ToggleFxBoard() {
-  fxBoard->Hide(!fxBoard->IsHidden());
-  Layout();
-}
+void Editor::ToggleFxBoard() { ShowOverlay(fxBoard, fxBoard->IsHidden()); }
 
 void Editor::SetBigKeysMode(bool on) {
   if (!pianoRoll) return;

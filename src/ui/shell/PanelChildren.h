@@ -13,13 +13,7 @@ namespace zarvine {
 
 // The five sections of an oscillator's block, from its top to its bottom. With the oscillator they
 // make the number by which the panel zooms into one: oscillator * kBlockSections + section.
-enum BlockSection : int {
-  kSectionOsc = 0,
-  kSectionVcf,
-  kSectionLfo,
-  kSectionMidi,
-  kSectionArp
-};
+enum BlockSection : int { kSectionOsc = 0, kSectionVcf, kSectionLfo, kSectionMidi, kSectionArp };
 constexpr int kBlockSections = 5;
 
 // When a control of a block is there. The FX page and the vocoder page take the place of the

@@ -15,6 +15,7 @@ struct PanelState {
   std::array<bool, kOscillators> noteHighlight{};          // note masks show what sounds
   std::array<bool, kOscillators> vocoderPage{}, fxPage{};  // in place of the main controls
   std::array<int, kOscillators> selectedLfo{};
+  std::array<bool, kOscillators + 1> trackRecordArm{};  // the last one is global automation
 };
 
 }  // namespace zarvine

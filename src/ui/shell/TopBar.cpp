@@ -1,6 +1,7 @@
 // The full top bar: master knobs, macros, presets and the buttons beside them.
 #include <algorithm>
 
+#include "plugin/ModSources.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/main/HideBottomPanelButton.h"
@@ -68,7 +69,7 @@ void Editor::BuildTopBar() {
   for (int macro = 0; macro < kMacros; ++macro) {
     const float at = kMacros0 + kMacroPitch * float(macro);
     const int param = kParamMacro + macro;
-    IVStyle style = KnobStyle(MacroColour(macro));
+    IVStyle style = KnobStyle(ModSourceColour(kSourceMacro + macro));
     style.showLabel = false;
     add(new ModulatableKnob({at, 20, at + kKnob, 116}, param, "", style), kTagMacroKnob + macro);
     add(new MacroLabelControl({at - 10, 5, at + kKnob + 10, 52}, macro), kTagMacroLabel + macro);

@@ -69,6 +69,18 @@ int FitFullScreenDimension(int wanted, int smallest, float scale, float screenSc
   return best;
 }
 
+int SnapEditorDimension(float pixels, float scale) {
+  const int nearest = int(std::lround(pixels / scale));
+  for (int way = 0; way <= 40; ++way) {
+    for (const int candidate : {nearest + way, nearest - way}) {
+      const float covered = float(candidate) * scale;
+      const bool isEven = std::lround(covered) % 2 == 0;
+      if (candidate > kSmallestWidth && IsWhole(covered) && isEven) return candidate;
+    }
+  }
+  return nearest + nearest % 2;
+}
+
 void Zarvine::KeepEditorSize() {
   if (const auto* graphics = GetUI()) {
     Keep(settings, {graphics->Width(), graphics->Height(), graphics->DrawScale()});

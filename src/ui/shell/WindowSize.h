@@ -16,4 +16,7 @@ EditorSize WindowedEditorSize(const Settings& settings);  // before the full scr
 // the draw scale and the screen's. `pixels` is what it covers.
 int FitFullScreenDimension(int wanted, int smallest, float scale, float screenScale, int& pixels);
 
+// The layout size nearest to `pixels` that covers a whole even number of them at this draw scale.
+int SnapEditorDimension(float pixels, float scale);
+
 }  // namespace zarvine

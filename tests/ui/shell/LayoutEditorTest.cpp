@@ -19,8 +19,9 @@ TEST(LayoutEditor, ANewSizeMovesTheControlsAndMakesNone) {
   TestEditor editor(plugin);
   IGraphics& graphics = editor.Graphics();
   const int controls = graphics.ControlCount();
+  editor.Advance(100);
   EXPECT_EQ(graphics.Width(), 1740);
-  EXPECT_EQ(graphics.Height(), 1154);
+  EXPECT_EQ(graphics.Height(), 1156);  // whole even pixels at half scale
   for (const auto& [width, height] : {std::pair(1000, 700), std::pair(600, 400)}) {
     ASSERT_TRUE(graphics.Resize(width, height, 1));
     EXPECT_EQ(graphics.ControlCount(), controls);

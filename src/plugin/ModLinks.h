@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "plugin/ModSources.h"
+
+namespace zarvine {
+
+class Zarvine;
+
+// The one way to read and change which source moves which parameter, for every editor of links.
+// Sources are ModSourceId. Depths lie in -1..1, 0 is no link. UI thread; the audio thread reads the
+// tables behind it as they are.
+
+// Whether the source can move the parameter: it belongs to the same oscillator or to all, and the
+// parameter can be moved at all.
+bool CanLink(int source, int param);
+
+double GetLinkDepth(const Zarvine& plugin, int source, int param);
+void SetLinkDepth(Zarvine& plugin, int source, int param, double depth);
+
+// Makes the link at full depth, or removes it. A parameter has one macro at most: a new one takes
+// the place of the others. False: they can't be linked.
+bool ToggleLink(Zarvine& plugin, int source, int param);
+void RemoveLinks(Zarvine& plugin, int param);
+
+struct ModLinkEntry {
+  int source;
+  double depth;
+};
+std::vector<ModLinkEntry> GetLinks(const Zarvine& plugin, int param);
+
+// The kinds of sources that move a parameter, a bit each; what moves is compared with it.
+enum LinkBits : uint32_t {
+  kLinkLfo = 1u << 0,    // 4, of the parameter's own oscillator or of any for shared parameters
+  kLinkMacro = 1u << 4,  // 8
+  kLinkPitchBend = 1u << 12,  // to Keytrack, 5
+  kLinkArp = 1u << 17,        // length, note, velocity
+  kLinkFlipFlop = 1u << 20,
+  kLinkBreath = 1u << 21,
+  kLinkOscillators = 1u << 22,
+  kLinkArpStep = 1u << 23,
+};
+uint32_t GetLinkMask(const Zarvine& plugin, int param);
+uint32_t LinkBitOf(int source);
+
+}  // namespace zarvine

@@ -1,0 +1,43 @@
+// Keys that mean the same wherever the pointer is, in the order in which they are looked at. What
+// is left goes to the control under the pointer, and then to the notes of the computer keyboard.
+#include "plugin/Zarvine.h"
+#include "ui/main/AboutOverlayControl.h"
+#include "ui/main/PluginScrollControl.h"
+#include "ui/modulation/LinkMatrixOverlay.h"
+#include "ui/routing/FXOverlay.h"
+#include "ui/shell/Editor.h"
+#include "ui/shell/SequencerView.h"
+
+namespace zarvine {
+
+bool Zarvine::OnKeyDown(const iplug::IKeyPress& key) {
+  return (editor && editor->TakeKey(key)) || PluginBase::OnKeyDown(key);
+}
+
+bool Editor::TakeKey(const IKeyPress& key) {
+  if (graphics.GetMessageBox().IsOpen()) return false;
+  const bool isEscape = key.code == IKeyPress::kEscape, isTyping = graphics.IsTextEntryOpen();
+  const auto close = [this](IControl* overlay) {
+    overlay->Hide(true);
+    scroll->UpdateChildLayout(true);
+    RedrawAll();
+    return true;
+  };
+  if (isEscape && !about->IsHidden()) return close(about);
+  if (isTyping) return false;
+  const bool startsOrStops = key.code == ' ' && plugin.transport.playing;
+  if ((!sequencer->IsHidden() || startsOrStops) && sequencer->TakeKey(key)) return true;
+  if (!linkMatrix->IsHidden() && linkMatrix->TakeKey(key)) return true;
+  if (isEscape && !fxBoard->IsHidden()) return close(fxBoard);
+  const bool togglesFullScreen =
+      isEscape ? plugin.settings.fullScreen : key.C && !key.A && key.code == IKeyPress::kEnter;
+  if (togglesFullScreen) {
+    plugin.ToggleFullScreen();
+    return true;
+  }
+  if (!key.C || key.A) return false;
+  if (key.code == 'Z') return key.S ? plugin.Redo() : plugin.Undo();
+  return key.code == 'Y' && plugin.Redo();
+}
+
+}  // namespace zarvine

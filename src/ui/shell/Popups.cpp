@@ -1,0 +1,45 @@
+#include "ui/shell/Popups.h"
+
+#include <algorithm>
+
+#include "plugin/Zarvine.h"
+#include "ui/kit/IPopupMenuControl.h"
+#include "ui/main/PluginScrollControl.h"
+#include "ui/routing/FXOverlay.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+
+void ShowPopupMenuForControl(IControl& control, IPopupMenu& menu, const IRECT& r) {
+  IGraphics* graphics = control.GetUI();
+  if (!graphics) return;
+  PluginOf(control).ConfigurePopupMenus(*graphics);
+  graphics->CreatePopupMenu(&control, menu, r);
+}
+
+void ShowWidePopupMenu(IControl& control, IPopupMenu& menu) {
+  IGraphics* graphics = control.GetUI();
+  if (!graphics) return;
+  Editor& editor = EditorOf(control);
+  editor.plugin.ConfigurePopupMenus(*graphics);
+  constexpr float kLeastHeight = 180, kColumn = 280;
+  constexpr int kMostColumns = 4;
+  IRECT area = editor.scroll->mRECT.Intersect(graphics->Bounds());
+  if (area.Width() <= 1 || area.Height() <= 1) area = editor.PanelAreaRect();
+  if (area.Height() < kLeastHeight && graphics->Bounds().B - area.T >= kLeastHeight) {
+    area.B = graphics->Bounds().B;
+  }
+  MenuOptions& options = static_cast<IPopupMenuControl*>(graphics->GetPopupPresenter())->options;
+  options.allowedArea = area;
+  options.fillAllowedArea = true;
+  options.columns =
+      std::max(1, std::min({menu.Count(), kMostColumns, int(area.Width() / kColumn)}));
+  graphics->CreatePopupMenu(&control, menu, {area.L, area.T, area.L, area.T});
+}
+
+bool IsModalOverlayOpen(const IControl& control) {
+  Editor& editor = EditorOf(control);
+  return editor.plugin.panels.bigKeys || !editor.fxBoard->IsHidden() || editor.IsAnyOverlayOpen();
+}
+
+}  // namespace zarvine
