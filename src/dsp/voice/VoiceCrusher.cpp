@@ -10,9 +10,8 @@
 
 namespace zarvine {
 
-void VoiceCrusher::Update(const OscillatorState& state, const VoiceModulation& modulation,
+void VoiceCrusher::Update(const BlockValues& params, const VoiceModulation& modulation,
                           double sampleRate) {
-  const BlockValues& params = state.params;
   const auto moved = [&](int slot) {
     return std::abs(modulation[slot]) > 0.001 ? modulation[slot] : 0;
   };

@@ -34,20 +34,20 @@ double Shape(double v, int type) {
 
 }  // namespace
 
-void VoiceDistortion::Reset(const OscillatorState& state) {
-  driveKnob = state.params[kSlotFxDrive];
-  biasKnob = state.params[kSlotFxBias];
-  toneKnob = state.params[kSlotFxTone];
-  mixKnob = state.params[kSlotFxMix];
+void VoiceDistortion::Reset(const BlockValues& params) {
+  driveKnob = params[kSlotFxDrive];
+  biasKnob = params[kSlotFxBias];
+  toneKnob = params[kSlotFxTone];
+  mixKnob = params[kSlotFxMix];
   tone[0] = tone[1] = 0;
 }
 
-void VoiceDistortion::Update(const OscillatorState& state, const VoiceModulation& modulation) {
-  driveKnob += (state.params[kSlotFxDrive] - driveKnob) * 0.1;
-  biasKnob += (state.params[kSlotFxBias] - biasKnob) * 0.1;
-  toneKnob += (state.params[kSlotFxTone] - toneKnob) * 0.1;
-  mixKnob += (state.params[kSlotFxMix] - mixKnob) * 0.1;
-  type = state.params.Whole(kSlotFxType);
+void VoiceDistortion::Update(const BlockValues& params, const VoiceModulation& modulation) {
+  driveKnob += (params[kSlotFxDrive] - driveKnob) * 0.1;
+  biasKnob += (params[kSlotFxBias] - biasKnob) * 0.1;
+  toneKnob += (params[kSlotFxTone] - toneKnob) * 0.1;
+  mixKnob += (params[kSlotFxMix] - mixKnob) * 0.1;
+  type = params.Whole(kSlotFxType);
   bias = std::clamp(biasKnob + modulation[kSlotFxBias], -1.0, 1.0);
   mix = std::clamp(mixKnob + modulation[kSlotFxMix], 0.0, 1.0);
   if (mix < 0.001) return;

@@ -2,7 +2,7 @@
 
 namespace zarvine {
 
-struct OscillatorState;
+struct BlockValues;
 class VoiceModulation;
 
 // The voice's saturator, with a tone control behind it. Per block: Update; then Process.
@@ -14,8 +14,8 @@ struct VoiceDistortion {
   int type = 0;
   double tone[2] = {};  // state of the tone control, per channel
 
-  void Reset(const OscillatorState& state);  // to the knobs as they stand
-  void Update(const OscillatorState& state, const VoiceModulation& modulation);
+  void Reset(const BlockValues& params);  // to the knobs as they stand
+  void Update(const BlockValues& params, const VoiceModulation& modulation);
   void Process(int channel, double* sound, int count);
 };
 

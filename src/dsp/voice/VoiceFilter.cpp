@@ -31,7 +31,7 @@ void VoiceFilter::Silence() {
   mEnvelope.Reset();
 }
 
-void VoiceFilter::Prepare(const OscillatorState& state, const VoiceSpan& span) {
+void VoiceFilter::Prepare(const BlockValues& params, double sampleRate, const VoiceSpan& span) {
   const VoiceModulation& sum = span.modulation;
   constexpr struct {
     int kind, slot;
@@ -40,9 +40,9 @@ void VoiceFilter::Prepare(const OscillatorState& state, const VoiceSpan& span) {
                 {kEnvelopeRelease, kSlotFilterRelease}};
   bool moves = false;
   for (const auto& time : kTimes) moves |= sum.Worth(time.slot) != 0;
-  mEnvelope.sampleRate = state.sampleRate;
+  mSampleRate = mEnvelope.sampleRate = sampleRate;
   for (const auto& time : kTimes) {
-    const double ms = state.params[time.slot];
+    const double ms = params[time.slot];
     mEnvelope.SetTimeConstant(
         time.kind,
         moves ? NormalizedToEnvelopeTime(EnvelopeTimeToNormalized(ms) + sum[time.slot]) : ms);
@@ -51,7 +51,7 @@ void VoiceFilter::Prepare(const OscillatorState& state, const VoiceSpan& span) {
 
 // How fast a "90DEG" cutoff may follow its target without being heard as clicks: slowly after
 // large or sudden moves and at low cutoffs.
-double VoiceFilter::SteepCutoffCoefficient(double target, bool complexSound, double sampleRate) {
+double VoiceFilter::SteepCutoffCoefficient(double target, bool complexSound) {
   const double logTarget = std::log(target);
   const double step = logTarget - mLogCutoff;
   const double turn = std::abs(step - mLogStep);
@@ -66,16 +66,16 @@ double VoiceFilter::SteepCutoffCoefficient(double target, bool complexSound, dou
                                     (std::log(2500.0) - std::log(80.0)));
   const double seconds = complexSound ? (0.00125 * low + 0.0018) * motion + 0.00055 * low + 0.0002
                                       : 0.0013 * motion + 0.0002;
-  return 1 - std::exp(-1 / (seconds * sampleRate));
+  return 1 - std::exp(-1 / (seconds * mSampleRate));
 }
 
 // The cutoff of each frame before it is smoothed, in Hz.
-ZARVINE_BOTH void VoiceFilter::FindCutoff(const OscillatorState& state, const VoiceSpan& span,
-                                          const VoiceFrames& frames, double* hz) {
+ZARVINE_BOTH void VoiceFilter::FindCutoff(const BlockValues& params, const ControlLanes& lanes,
+                                          const VoiceSpan& span, const VoiceFrames& frames,
+                                          double* hz) {
   const VoiceModulation& sum = span.modulation;
-  const BlockValues& params = state.params;
   const int first = frames.first, count = frames.count;
-  std::copy_n(state.lanes.cutoff + first, count, hz);
+  std::copy_n(lanes.cutoff + first, count, hz);
 
   Frames offset;
   if (sum.Moves(kSlotCutoff)) {
@@ -122,24 +122,24 @@ ZARVINE_BOTH void VoiceFilter::FindCutoff(const OscillatorState& state, const Vo
   }
 }
 
-ZARVINE_BOTH void VoiceFilter::RunControls(const OscillatorState& state, const VoiceSpan& span,
-                                           VoiceFrames& frames) {
+ZARVINE_BOTH void VoiceFilter::RunControls(const BlockValues& params, const ControlLanes& lanes,
+                                           const VoiceSpan& span, VoiceFrames& frames) {
   frames.steepSine = false;
   if (span.filterType == kFilterOff) return;
   const int count = frames.count;
   double* const hz = frames.cutoff;
   double* const resonance = frames.resonance;
-  FindCutoff(state, span, frames, hz);
+  FindCutoff(params, lanes, span, frames, hz);
   const double offset = 0.5 * span.modulation.Worth(kSlotResonance);
   for (int i = 0; i < count; ++i)
-    resonance[i] = std::clamp(state.lanes.resonance[frames.first + i] + offset, 0.0, 1.0);
+    resonance[i] = std::clamp(lanes.resonance[frames.first + i] + offset, 0.0, 1.0);
 
   if (span.filterStyle == kFilterNinetyDegrees) {
     const bool plainSine = span.waveform == kWaveSine && frames.steadyWidth && count > 0 &&
                            std::abs(frames.pulseWidth[0] - 0.5) <= 1e-6;
     const bool complexSound = span.hasInputs || !plainSine;
     frames.steepSine = !complexSound;
-    FollowSteepCutoff(hz, count, complexSound, state.sampleRate);
+    FollowSteepCutoff(hz, count, complexSound);
   } else {
     mLogCutoff = kNoLog;
     mLogStep = 0;
@@ -148,7 +148,7 @@ ZARVINE_BOTH void VoiceFilter::RunControls(const OscillatorState& state, const V
   // The knobs rest most of the time.
   const bool steady = IsSteady(hz, count) && IsSteady(resonance, count);
   for (int i = 0; i < (steady ? std::min(1, count) : count); ++i)
-    MultiModeFilter::PrepareStyle(span.filterStyle, state.sampleRate, hz[i], resonance[i]);
+    MultiModeFilter::PrepareStyle(span.filterStyle, mSampleRate, hz[i], resonance[i]);
   if (steady && count > 0) {
     std::fill_n(hz, count, hz[0]);
     std::fill_n(resonance, count, resonance[0]);
@@ -156,8 +156,8 @@ ZARVINE_BOTH void VoiceFilter::RunControls(const OscillatorState& state, const V
   mResonance.Follow(resonance, 0.01, count);
 }
 
-void VoiceFilter::FollowSteepCutoff(double* hz, int count, bool complexSound, double sampleRate) {
-  const double highest = std::min(20000.0, 0.49 * sampleRate);
+void VoiceFilter::FollowSteepCutoff(double* hz, int count, bool complexSound) {
+  const double highest = std::min(20000.0, 0.49 * mSampleRate);
   for (int i = 0; i < count; ++i) {
     const double target = std::clamp(hz[i], 1.0, highest);
     double& now = mCutoff.value;
@@ -166,7 +166,7 @@ void VoiceFilter::FollowSteepCutoff(double* hz, int count, bool complexSound, do
       mLogCutoff = std::log(target);
       mLogStep = 0;
     } else if (now != target || mLogStep != 0) {
-      const double part = SteepCutoffCoefficient(target, complexSound, sampleRate);
+      const double part = SteepCutoffCoefficient(target, complexSound);
       const double from = std::log(std::max(1.0, now));
       now = std::exp(from + (mLogCutoff - from) * part);
       if (std::abs(now - target) < 1e-12 * target) now = target;

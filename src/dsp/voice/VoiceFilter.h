@@ -16,9 +16,10 @@ class VoiceFilter {
   void Silence();
 
   // Once per span.
-  void Prepare(const OscillatorState& state, const VoiceSpan& span);
+  void Prepare(const BlockValues& params, double sampleRate, const VoiceSpan& span);
   // Fills in cutoff, resonance and steepSine.
-  void RunControls(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
+  void RunControls(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
+                   VoiceFrames& frames);
 
   // Left and right; the second pair makes a "90DEG" band together with the first.
   MultiModeFilter forms[4];
@@ -26,11 +27,12 @@ class VoiceFilter {
  private:
   static constexpr double kNoLog = -1000;
 
-  void FindCutoff(const OscillatorState& state, const VoiceSpan& span, const VoiceFrames& frames,
-                  double* hz);
-  void FollowSteepCutoff(double* hz, int count, bool complexSound, double sampleRate);
-  double SteepCutoffCoefficient(double target, bool complexSound, double sampleRate);
+  void FindCutoff(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
+                  const VoiceFrames& frames, double* hz);
+  void FollowSteepCutoff(double* hz, int count, bool complexSound);
+  double SteepCutoffCoefficient(double target, bool complexSound);
 
+  double mSampleRate = 44100;
   EnvelopeGenerator mEnvelope{"filter"};
   SmoothedControl mCutoff, mResonance;
   double mLogCutoff = kNoLog, mLogStep = 0;  // of the "90DEG" cutoff's last target

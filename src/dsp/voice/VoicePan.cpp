@@ -5,9 +5,8 @@
 
 namespace zarvine {
 
-void VoicePan::Run(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
+void VoicePan::Run(double pan, const VoiceSpan& span, VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
-  const double pan = state.params[kSlotPan];
   const bool centred =
       std::abs(pan + sum[kSlotPan]) < 1e-5 &&
       (mPosition.value == SmoothedControl::kUnset || std::abs(mPosition.value) < 1e-5);

@@ -9,8 +9,8 @@ namespace zarvine {
 class VoicePan {
  public:
   void StartNote() { mPosition.Reset(); }
-  // Fills in panned, panCosine and panSine.
-  void Run(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
+  // Fills in panned, panCosine and panSine. `pan` is the knob's value.
+  void Run(double pan, const VoiceSpan& span, VoiceFrames& frames);
 
  private:
   SmoothedControl mPosition;  // -1..1

@@ -54,8 +54,7 @@ void VoiceWaves::Silence() {
   mNoise = 1;
 }
 
-void VoiceWaves::Prepare(const OscillatorState& state, VoiceSpan& span) {
-  const BlockValues& params = state.params;
+void VoiceWaves::Prepare(const BlockValues& params, VoiceSpan& span) {
   const VoiceModulation& sum = span.modulation;
   span.unison = std::clamp(int(63 * sum[kSlotUnison] + params[kSlotUnison]), 1, kMaxUnison);
   if (!mTables) mTables = &AWTables::Instance();
@@ -86,14 +85,14 @@ void VoiceWaves::MarkCycles(const OscillatorState& state, const VoiceSpan& span,
   }
 }
 
-ZARVINE_BOTH void VoiceWaves::RunControls(const OscillatorState& state, const VoiceSpan& span,
+ZARVINE_BOTH void VoiceWaves::RunControls(const ControlLanes& lanes, const VoiceSpan& span,
                                           VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
   const int first = frames.first, count = frames.count;
   mPhaseOffset.Follow(sum[kSlotPhase], 0.001, 1e-6, frames.phaseOffset, count);
-  Add(frames.phaseOffset, state.lanes.phase + first, count);
+  Add(frames.phaseOffset, lanes.phase + first, count);
 
-  const double* width = state.lanes.pulseWidth + first;
+  const double* width = lanes.pulseWidth + first;
   const auto limited = [&](double x) {
     return std::clamp(0.98 * x + 0.01 + mPulseWidthOffset, 0.01, 0.99);
   };

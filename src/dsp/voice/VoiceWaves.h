@@ -53,9 +53,9 @@ class VoiceWaves {
   void Silence();
 
   // Once per span: the unison.
-  void Prepare(const OscillatorState& state, VoiceSpan& span);
+  void Prepare(const BlockValues& params, VoiceSpan& span);
   // Fills in phaseOffset and pulseWidth.
-  void RunControls(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
+  void RunControls(const ControlLanes& lanes, const VoiceSpan& span, VoiceFrames& frames);
   // Draws the sound.
   void Render(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
 

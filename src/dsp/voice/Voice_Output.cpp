@@ -14,7 +14,7 @@ ZARVINE_BOTH void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames
   double* const left = frames.sound[0];
   double* const right = frames.sound[1];
   const bool effects = state.params.IsOn(kSlotFxOn);
-  mPan.Run(state, span, frames);
+  mPan.Run(state.params[kSlotPan], span, frames);
   if (!frames.stereo && (effects || frames.panned || span.vocoder || span.sends)) {
     std::copy_n(left, count, right);
     frames.stereo = true;

@@ -40,12 +40,12 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   span.sourceLane = SelectSourceLane();
   SumModulation(span);
   mInputs.Prepare(state, span, mExtras.spectral);
-  mWaves.Prepare(state, span);
+  mWaves.Prepare(params, span);
   SetEnvelopeTimes(span);
-  mFilter.Prepare(state, span);
+  mFilter.Prepare(params, state.sampleRate, span);
   if (params.IsOn(kSlotFxOn)) {
-    mDistortion.Update(state, span.modulation);
-    mCrusher.Update(state, span.modulation, state.sampleRate);
+    mDistortion.Update(params, span.modulation);
+    mCrusher.Update(params, span.modulation, state.sampleRate);
   }
   if (span.waveform == kWaveSample) mSample.Refresh(state);
   span.vocoder = params.IsOn(kSlotVocoder) && state.sidechainLeft && state.sidechainRight;
@@ -83,8 +83,8 @@ void Voice::PrepareVocoder(const VoiceSpan& span) {
 void Voice::RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count) {
   RunLevels(span, frames, count);
   RunPitch(span, frames);
-  mWaves.RunControls(state, span, frames);
-  mFilter.RunControls(state, span, frames);
+  mWaves.RunControls(state.lanes, span, frames);
+  mFilter.RunControls(state.params, state.lanes, span, frames);
   mInputs.Read(state, span, frames);
   frames.stereo = mStereo |= span.unison > 1 || span.hasInputs || span.waveform == kWaveSample;
   if (span.waveform == kWaveSample && mSample.IsPlayable())

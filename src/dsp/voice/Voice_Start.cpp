@@ -209,7 +209,7 @@ void Voice::ResetSound() {
   mOutputEnd = {};
   mInputs.StartNote();
   mFilter.StartNote();
-  mDistortion.Reset(state);
+  mDistortion.Reset(state.params);
   mCrusher.Reset();
   mPan.StartNote();
   for (DcBlocker& blocker : mDcBlockers) blocker.Clear();
