@@ -84,7 +84,7 @@ LaneBus& Zarvine::SendLanes(int bank, int source, int target) {
 // each note is.
 void Zarvine::SendThroughPedals(int o, const bool (&uses)[kSendBanks]) {
   PlayedOscillator& played = block.oscillators[size_t(o)];
-  // What taps carry is twice as strong for these two, see Voice::WriteSends.
+  // What taps carry is twice as strong for these two, see VoiceSends::Write.
   constexpr double kGains[kSendBanks] = {1, 2, 2, 1};
   for (int bank : {kSendBlend, kSendAfm, kSendAm, kSendDfm}) {
     if (!uses[bank]) continue;
