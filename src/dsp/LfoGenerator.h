@@ -26,26 +26,29 @@ enum LfoRetrigMode : int { kLfoRetrigOff, kLfoRetrig, kLfoRetrigPRate };
 // -1..1, always the same for the same number.
 double RandomHash(int number);
 
-// One LFO: a shape at a free or synced rate, faded by an envelope of its own. An engine has four
-// that all its voices share, and every voice four for notes that restart them. Once: SetSampleRate.
-// Per note: Retrigger. Per block: UpdateRate, then Tick for every sample. Audio thread, except for
-// the two flags that the editor sets.
-struct LfoGenerator {
-  double phase = 0;  // cycles, 0 <= phase < 1
-  double rate = 1;   // Hz, 0.1..100
+// What the user sets of an LFO. The editor writes the two flags, the audio thread all else.
+struct LfoSettings {
+  double rate = 1;  // Hz, 0.1..100
   double gain = 0;
   bool sync = false;
   int retrigMode = kLfoRetrigOff;
   bool hold = false;  // run one cycle, then stay
-  bool holdFinished = false;
   iplug::Relaxed<bool> mirror = false;
   iplug::Relaxed<bool> perNoteRandom = false;  // restarts take a random phase or random values
   int shape = kLfoSine;
   double startPhase = 0;  // cycles
-  EnvelopeGenerator envelope{"lfo"};
-  double envAmount = 0;  // stays 0 in the LFOs of an engine
+  double envAmount = 0;   // stays 0 in the LFOs of an engine
   double sustain = 1;
   double attackMs = 1, decayMs = 100, releaseMs = 300;
+};
+
+// One LFO: a shape at a free or synced rate, faded by an envelope of its own. An engine has four
+// that all its voices share, and every voice four for notes that restart them. Once: SetSampleRate.
+// Per note: Retrigger. Per block: UpdateRate, then Tick for every sample. Audio thread.
+struct LfoGenerator : LfoSettings {
+  double phase = 0;  // cycles, 0 <= phase < 1
+  bool holdFinished = false;
+  EnvelopeGenerator envelope{"lfo"};
   double output = 0;
 
   // Modulation in knob travel: 1 is the whole way. The owner writes them before each block,
@@ -89,6 +92,12 @@ struct LfoGenerator {
   // Restarts. An engine's LFO passes (true, 0, 0, 0); a voice's passes the engine's phase and
   // randomCounter, which it goes on from unless its settings ask for a new start, and a seed.
   void Retrigger(bool noteOn, double newPhase, uint32_t seed, int counter);
+
+  // For new settings: a held cycle runs again, and a free one takes the song's place.
+  void RestartCycle() {
+    holdProgress = 0;
+    holdFinished = syncInitialised = false;
+  }
 
   void UpdateRate(double tempo);
 

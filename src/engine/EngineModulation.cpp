@@ -77,8 +77,8 @@ void ZarvineDSP::SetLfoExternallyUsed(int lfo, bool used) {
 
 void ZarvineDSP::StopLfo(int l) {
   LfoGenerator& lfo = lfos[l];
-  lfo.phase = lfo.holdProgress = 0;
-  lfo.holdFinished = lfo.syncInitialised = false;
+  lfo.phase = 0;
+  lfo.RestartCycle();
   lfo.envelope.Reset();
   lfo.output = lfoOutput[l] = 0;
   lfoDisplay[l].Clear();

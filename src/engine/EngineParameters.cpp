@@ -48,12 +48,6 @@ double Stored(int slot, double value) {
   return how.whole ? std::round(value) : value / how.divisor;
 }
 
-// A held cycle runs again, and a free one takes the song's place.
-void RestartCycle(LfoGenerator& lfo) {
-  lfo.holdProgress = 0;
-  lfo.holdFinished = lfo.syncInitialised = false;
-}
-
 // `value` as it is stored.
 void ApplyLfoParam(LfoGenerator& lfo, int field, double value, bool ofVoice) {
   switch (field) {
@@ -65,15 +59,15 @@ void ApplyLfoParam(LfoGenerator& lfo, int field, double value, bool ofVoice) {
       break;
     case kLfoSync:
       lfo.sync = value > 0.5;
-      RestartCycle(lfo);
+      lfo.RestartCycle();
       break;
     case kLfoRetrigger:
       lfo.retrigMode = int(value);
-      RestartCycle(lfo);
+      lfo.RestartCycle();
       break;
     case kLfoWave:
       lfo.shape = int(value);
-      RestartCycle(lfo);
+      lfo.RestartCycle();
       break;
     case kLfoEnvAmount:
       if (ofVoice) lfo.envAmount = value;
@@ -175,7 +169,7 @@ void ZarvineDSP::SetLfoParam(int slot, double value) {
     const int l = slot - kSlotLfoHold;
     forAll(l, [&](LfoGenerator& lfo, bool) {
       lfo.hold = value > 0.5;
-      RestartCycle(lfo);
+      lfo.RestartCycle();
     });
     lfoDisplay[l].Clear();
   } else if (slot >= kSlotLfoStartPhase) {
@@ -190,24 +184,13 @@ void ZarvineDSP::SetLfoParam(int slot, double value) {
 // All settings of the engine's LFOs for its voices, and new cycles for them.
 void ZarvineDSP::ResetLfoPhases() {
   for (int l = 0; l < kLfos; ++l) {
-    RestartCycle(lfos[l]);
+    lfos[l].RestartCycle();
     for (Voice& voice : mVoices) {
-      const LfoGenerator& from = lfos[l];
       LfoGenerator& lfo = voice.lfos[l];
-      lfo.rate = from.rate;
-      lfo.gain = from.gain;
-      lfo.sync = from.sync;
-      lfo.retrigMode = from.retrigMode;
-      lfo.shape = from.shape;
-      lfo.hold = from.hold;
-      lfo.startPhase = from.startPhase;
+      static_cast<LfoSettings&>(lfo) = lfos[l];
       lfo.envAmount = params[LfoSlot(l, kLfoEnvAmount)];
-      lfo.attackMs = from.attackMs;
-      lfo.decayMs = from.decayMs;
-      lfo.sustain = from.sustain;
-      lfo.releaseMs = from.releaseMs;
       lfo.SetSampleRate(sampleRate);
-      RestartCycle(lfo);
+      lfo.RestartCycle();
     }
   }
 }
