@@ -39,9 +39,11 @@ TestDisplay::TestDisplay(const Options& options) {
     const std::string screen =
         std::to_string(options.width) + "x" + std::to_string(options.height) + "x24";
     const std::string pipeEnd = std::to_string(number[1]);
-    std::vector<const char*> arguments = {
-        "Xvfb", "-displayfd", pipeEnd.c_str(), "-screen",     "0",  screen.c_str(), "-nolisten",
-        "tcp",  "-ardelay",   "100",           "-arinterval", "20", "-noreset"};
+    const std::string dpi = std::to_string(options.dpi);
+    std::vector<const char*> arguments = {"Xvfb",          "-dpi",    dpi.c_str(), "-displayfd",
+                                          pipeEnd.c_str(), "-screen", "0",         screen.c_str(),
+                                          "-nolisten",     "tcp",     "-ardelay",  "100",
+                                          "-arinterval",   "20",      "-noreset"};
     if (!options.sharedMemory) arguments.insert(arguments.end(), {"-extension", "MIT-SHM"});
     arguments.push_back(nullptr);
     execvp("Xvfb", const_cast<char**>(arguments.data()));

@@ -16,6 +16,7 @@ class TestDisplay {
   struct Options {
     int width = 1280, height = 1024;
     bool sharedMemory = true;
+    int dpi = 96;
   };
   TestDisplay() : TestDisplay(Options()) {}
   explicit TestDisplay(const Options& options);

@@ -16,8 +16,10 @@ IControl::IControl(const IRECT& rect, int param, ActionFunction action)
 
 IControl::~IControl() = default;
 
-void IControl::OnMouseDblClick(float x, float y, const IMouseMod&) {
-  SetValueToDefault(GetValIdxForPos(x, y));
+void IControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
+  const int valIdx = GetValIdxForPos(x, y);
+  if (valIdx < 0 || !GetParam(valIdx)) return OnMouseDown(x, y, mod);
+  SetValueToDefault(valIdx);
 }
 
 void IControl::OnMouseOver(float, float, const IMouseMod&) {

@@ -61,7 +61,7 @@ class IControl {
   virtual void OnMouseDrag(float /*x*/, float /*y*/, float /*dX*/, float /*dY*/,
                            const IMouseMod& /*mod*/) {}
   // Comes instead of the second OnMouseDown; drags and OnMouseUp follow as after that. Default: the
-  // parameter's default value.
+  // parameter's default value, and without a parameter a press like the first.
   virtual void OnMouseDblClick(float x, float y, const IMouseMod& mod);
   // One notch is 1, away from the user is positive, fractions occur.
   virtual void OnMouseWheel(float /*x*/, float /*y*/, const IMouseMod& /*mod*/, float /*d*/) {}

@@ -95,20 +95,24 @@ PixelRect FindMonitor(X11Connection& x, const PixelRect& nearestTo) {
 }
 
 double MeasuredScale(X11Connection& x) {
+  const auto dpi = [](int pixels, uint32_t millimetres) {
+    constexpr uint32_t kSmallest = 170;  // projectors and television sets tell that of a stamp
+    return millimetres < kSmallest ? 0 : pixels * 25.4 / millimetres;
+  };
+  // Most servers tell 96 for the screen, some for its monitors.
+  double finest = dpi(x.Screen().width_in_pixels, x.Screen().width_in_millimeters);
   const auto* extension = xcb_get_extension_data(x.Xcb(), &xcb_randr_id);
-  if (!extension || !extension->present) return 1;
-  const auto monitors =
-      x.Ask(xcb_randr_get_monitors_reply, xcb_randr_get_monitors(x.Xcb(), x.Screen().root, 1));
-  if (!monitors) return 1;
-  const auto first = xcb_randr_get_monitors_monitors_iterator(monitors.get());
-  if (!first.rem) return 1;
-  // Projectors and many television sets tell no size, or that of a stamp.
-  constexpr uint32_t kSmallest = 170;  // mm
-  const uint32_t width = first.data->width_in_millimeters;
-  if (width < kSmallest) return 1;
-  constexpr double kFineDpi = 140, kNormalDpi = 96, kMillimetresPerInch = 25.4;
-  const double dpi = double(first.data->width) * kMillimetresPerInch / width;
-  return dpi < kFineDpi ? 1 : std::min(std::round(2 * dpi / kNormalDpi) / 2, 3.0);
+  if (extension && extension->present) {
+    const auto monitors =
+        x.Ask(xcb_randr_get_monitors_reply, xcb_randr_get_monitors(x.Xcb(), x.Screen().root, 1));
+    const auto first = monitors ? xcb_randr_get_monitors_monitors_iterator(monitors.get())
+                                : xcb_randr_monitor_info_iterator_t{};
+    if (first.rem) {
+      finest = std::max(finest, dpi(first.data->width, first.data->width_in_millimeters));
+    }
+  }
+  constexpr double kFineDpi = 140, kNormalDpi = 96;
+  return finest < kFineDpi ? 1 : std::min(std::round(2 * finest / kNormalDpi) / 2, 3.0);
 }
 
 std::optional<WindowGeometry> FindGeometry(X11Connection& x, xcb_window_t window) {

@@ -179,6 +179,20 @@ TEST_F(Input, APinchGoesToTheTopControlThatWantsIt) {
   EXPECT_FALSE(editor.Pinch({150, 150}, 3));
 }
 
+TEST_F(Input, AControlWithoutADoubleClickTakesEachPress) {
+  int presses = 0;
+  struct Button : IPanelControl {
+    Button(int& presses) : IPanelControl({300, 0, 400, 50}, {}), presses(presses) {
+      mIgnoreMouse = false;
+    }
+    void OnMouseDown(float, float, const IMouseMod&) override { ++presses; }
+    int& presses;
+  };
+  const IControl* button = editor.Graphics().AttachControl(new Button(presses));
+  for (int i = 0; i < 5; ++i) editor.Click(editor.CentreOf(button));
+  EXPECT_EQ(presses, 5);
+}
+
 TEST_F(Input, TwoFingersOnOneControlPinch) {
   struct Zoomed : Recorder {
     using Recorder::Recorder;

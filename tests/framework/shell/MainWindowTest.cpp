@@ -49,6 +49,17 @@ TEST(MainWindow, ANewScaleComesWithItsSizeOrNotAtAll) {
   EXPECT_FALSE(editor.Resize(1700, 1000, 2));  // larger than the screen
   EXPECT_EQ(editor.DrawScale(), 1.5f);
   EXPECT_EQ(size(), "2550x1500");
+
+  int width = 0, height = 0;
+  const PixelRect before = editor.GetWindow()->Geometry()->window;
+  ASSERT_TRUE(editor.GetWindow()->SetFullScreen(true, width, height));
+  EXPECT_EQ(size(), "2600x1800") << "all of the screen, without the strip";
+  EXPECT_TRUE(editor.Resize(1733, 1200, 1.5f));
+  ASSERT_TRUE(editor.GetWindow()->SetFullScreen(false, width, height));
+  EXPECT_TRUE(editor.Resize(1700, 1000, 1.5f));
+  EXPECT_EQ(size(), "2550x1500");
+  EXPECT_EQ(editor.GetWindow()->Geometry()->window, before);
+
   EXPECT_TRUE(editor.Resize(200, 100, 0.25f));
   EXPECT_EQ(size(), "50x25");
   audio.Main()->isGone = true;  // nobody would fade it out

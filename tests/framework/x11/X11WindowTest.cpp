@@ -319,6 +319,14 @@ TEST_F(X11WindowTest, AHundredOpeningsLeakNothing) {
   EXPECT_EQ(openFiles(), files);
 }
 
+TEST(X11Window, AFineScreenGetsLargerPixels) {
+  for (const auto& [dpi, scale] : {std::pair{96, 1.f}, {120, 1.f}, {192, 2.f}, {280, 3.f}}) {
+    const TestDisplay display({.width = 2560, .dpi = dpi});
+    IGraphics graphics(nullptr, 100, 100);
+    EXPECT_EQ(MakeX11Window(graphics)->ScreenScale(), scale) << dpi;
+  }
+}
+
 TEST(X11Window, NoDisplayNoEditor) {
   unsetenv("DISPLAY");
   ToolkitPlugin plugin([](IGraphics&) {});
