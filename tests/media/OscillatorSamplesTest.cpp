@@ -32,7 +32,7 @@ class OscillatorSamples : public testing::Test {
     EXPECT_TRUE(file.Close());
     return folder / name;
   }
-  const OscillatorMedia Media(int oscillator) { return *synth.media[size_t(oscillator)].Get(); }
+  OscillatorMedia Media(int oscillator) { return *synth.media[size_t(oscillator)].Get(); }
 };
 
 TEST_F(OscillatorSamples, EveryFormatSoundsAtItsPitch) {
