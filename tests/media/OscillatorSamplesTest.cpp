@@ -91,6 +91,21 @@ TEST_F(OscillatorSamples, OnlyAnotherFileIsAnEdit) {
   EXPECT_FALSE(synth.LoadOscillatorSample(8, a));
 }
 
+TEST_F(OscillatorSamples, AStateOfAnotherComputerFindsItsFiles) {
+  WriteFile(user / "User Samples/a/x.wav", ReadFile(Wav("x.wav", {0.25f, 0.5f})));
+  synth.media[1].Set({.samplePath = "C:\\Users\\Me\\User Samples\\a\\x.wav"});
+  Play(1);
+  host.Render(256);
+  std::vector<uint8_t> state;
+  ASSERT_TRUE(synth.HostSaveState(state));
+  TestHost other;
+  auto& fresh = other.Make<Zarvine>();
+  ASSERT_TRUE(fresh.HostLoadState(state.data(), state.size()));
+  EXPECT_EQ(fresh.media[1].Get()->samplePath, user / "User Samples/a/x.wav");
+  ASSERT_NE(fresh.engines[1].sample.Get(), nullptr);
+  EXPECT_EQ(fresh.engines[1].sample.Get()->Frames(), 2);
+}
+
 // The editor may try one sample after the other while notes sound.
 TEST_F(OscillatorSamples, AreExchangedWhileTheyPlay) {
   MakeTone(folder / "a.wav", 300, 48000, 1);
