@@ -238,6 +238,8 @@ class Zarvine : public iplug::PluginBase {
   bool ExportOscillatorSampleDialog(int oscillator);
   bool ExportSampleFileDialog(const std::string& path);    // copies the file
   bool ExportSampledVideoDialog(const std::string& path);  // moves the file, a temporary one
+  bool ExportPresetDialog(const std::string& preset);      // persistence/presets/ExportDialogs.cpp
+  bool ExportSamplesDialog();                              // all of the user's: the same file
   void RecordLiveOutput();  // starts, or ends and saves: media/LiveRecording.cpp
 
   // ---- Renders of the arrangement: media/OfflineRender.cpp. UI thread
