@@ -156,6 +156,7 @@ bool RenderMp4(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob&
 }  // namespace
 
 bool Zarvine::StartOfflineRender(OfflineRenderJob job) {
+  const std::lock_guard starting(offlineRender.threadLock);
   if (offlineRender.active) return false;
   if (offlineRender.thread.joinable()) offlineRender.thread.join();
   offlineRender.error.clear();

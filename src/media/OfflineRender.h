@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <functional>
+#include <mutex>
 #include <string>
 #include <thread>
 
@@ -27,6 +28,7 @@ struct OfflineRender {
   std::atomic<bool> cancel{false};
   std::atomic<float> progress{0};  // 0..1
   std::string error;               // why the last one failed, where that is known; while not active
+  std::mutex threadLock;  // who starts a render or waits for its end; never the render itself
   std::thread thread;
   WaveformTapSet* waveforms = nullptr;  // of a render with video; under the engine lock
 
@@ -36,6 +38,7 @@ struct OfflineRender {
 
   // Waits for the render to end; never called by its own thread.
   void Stop() {
+    const std::lock_guard lock(threadLock);
     cancel = true;
     if (thread.joinable()) thread.join();
     active = false;

@@ -47,6 +47,7 @@ class VideoMedia : public testing::Test {
     Frame frame;
     EXPECT_TRUE(reader.ReadFrame(time, frame, error)) << error;
     EXPECT_TRUE(frame.IsValid());
+    EXPECT_EQ(frame.pixels[3], 255);
     return frame;
   }
 
@@ -134,6 +135,7 @@ TEST_F(VideoMedia, ReadsWhatPeopleHave) {
   const std::string sound = "-f lavfi -i sine=d=1 ";
   const std::pair<const char*, std::string> films[] = {
       {"odd and silent.mkv", picture + "-c:v libx264 -pix_fmt yuv444p"},
+      {"thin.mov", picture + "-vf format=argb,colorchannelmixer=aa=0.3 -c:v qtrle"},
       {"old.avi", picture + sound + "-c:v mpeg4"},
       {"stream.ts", picture + sound + "-c:v mpeg2video"},
       {"web.webm", picture + sound + "-c:v libvpx -deadline realtime"},

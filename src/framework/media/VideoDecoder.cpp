@@ -203,6 +203,10 @@ VideoDecoder::Pixels VideoDecoder::Convert(int width, int height) {
   if (sws_scale(mStream->toRgba, frame.data, frame.linesize, 0, frame.height, &to, &stride) <= 0) {
     return {};
   }
+  const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(frame.format));
+  if (format && format->flags & AV_PIX_FMT_FLAG_ALPHA) {  // nothing shines through
+    for (size_t alpha = 3; alpha < mPixels.size(); alpha += 4) mPixels[alpha] = 255;
+  }
   return {to, size_t(stride)};
 }
 
