@@ -35,9 +35,8 @@ struct EditorScript {
 //   answer TEXT                        the next message box (ok, cancel, yes, no) or file dialog (a
 //                                      path, cancel). Answers queue. What no answer waits for is
 //                                      printed and cancelled, a box before the next line that acts
-//   wait MS                            clock and idle ticks run, the engine plays; nothing else
-//   moves
-//                                      the clock
+//   wait MS                            clock and idle ticks run, the engine plays; no other line
+//                                      moves the clock
 //   set PARAM VALUE, get PARAM         in the parameter's own unit. Prints its number, value, 0..1
 //                                      value and text
 //   controls [FILE]                    every control: its class, tag, parameter, rectangle ...
@@ -51,6 +50,9 @@ struct EditorScript {
 // KEYS are shift, ctrl, alt and right (the button). In the place of X Y may stand @TAG (the middle
 // of the control with this tag), #PARAM (what sets this parameter) or "CLASS" (the first shown
 // control of a class), each with +DX,DY behind it: drag #2200 #2200+0,-40.
+//
+// Without `wait` no time passes between lines: two clicks in a row are a double click, and a menu
+// doesn't open right after another one closed.
 //
 // The other lines of the render tool act here too, but for `frames`: their frames count from the
 // line, `load` and `save` act at once, arrangement lines add to what plays.

@@ -25,7 +25,10 @@ bool Editor::ImportSharedFile(const DroppedFile& file) {
     return true;
   }
   if (file.kind != DroppedFile::kPreset) return false;
-  SayNotHereYet("Importing presets");
+  if (!plugin.presetLibrary.ImportPresetFile(file.path)) {
+    graphics.ShowMessageBox("Could not import " + file.path + ".", "Import Preset");
+  }
+  RedrawAll();
   return true;
 }
 

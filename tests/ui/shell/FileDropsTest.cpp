@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "persistence/presets/FxpFile.h"
 #include "plugin/Zarvine.h"
 #include "support/Sound.h"
 #include "support/TestEditor.h"
@@ -44,6 +45,17 @@ TEST_F(FileDrops, ASoundReachesTheOscillatorBeneathInOneStep) {
   EXPECT_TRUE(plugin.Undo());
   EXPECT_EQ(SampleOf(1), "");
   EXPECT_FALSE(PlaysSample(1));
+}
+
+TEST_F(FileDrops, APresetIsImportedWhereverItFalls) {
+  iplug::ByteChunk state;
+  plugin.GetParam(kParamMasterVolume)->Set(0.25);
+  ASSERT_TRUE(plugin.SerializeState(state));
+  ASSERT_TRUE(WriteFxpFile(folder / "quiet.fxp", state));
+  plugin.GetParam(kParamMasterVolume)->Set(1);
+  editor.DropFiles({folder / "quiet.fxp"}, {300, 500});
+  EXPECT_EQ(plugin.ParamValue(kParamMasterVolume), 0.25);
+  EXPECT_EQ(plugin.presetLibrary.CurrentDisplayName(), "quiet");
 }
 
 TEST_F(FileDrops, BesideThemAMenuAsksForTheOscillator) {
