@@ -73,6 +73,23 @@ double GetLinkDepth(const Zarvine& plugin, int source, int param) {
   return link.Owner() == from.oscillator ? double(link.depth) : 0;
 }
 
+double GetSourceValue(const Zarvine& plugin, int source, int oscillator) {
+  const ModSource from = FindModSource(source);
+  if (from.IsOwn()) {
+    const ZarvineDSP& engine = plugin.engines[size_t(from.oscillator)];
+    if (from.row >= kOwnArpLength) return engine.arp.outputs[from.row - kOwnArpLength];
+    const LfoDisplay& lfo = engine.lfoDisplay[from.row];
+    return lfo.valid ? double(lfo.output) : 0;
+  }
+  if (!from.IsShared()) return 0;
+  if (from.row < kMacros) return plugin.GetModulatedMacroValue(from.row);
+  const Modulation& player = plugin.engines[size_t(std::max(oscillator, 0))].modulation;
+  if (from.row >= kSharedOsc) return std::clamp(10 * player.osc[from.row - kSharedOsc], -1.0, 1.0);
+  const double values[] = {player.pitchBend, player.modWheel, player.velocity, player.aftertouch,
+                           player.keytrack,  player.flipFlop, player.breath};
+  return values[from.row - kSharedPitchBend];
+}
+
 void SetLinkDepth(Zarvine& plugin, int source, int param, double depth) {
   if (!CanLink(source, param)) return;
   const ModSource from = FindModSource(source);

@@ -18,6 +18,8 @@ class Zarvine;
 bool CanLink(int source, int param);
 
 double GetLinkDepth(const Zarvine& plugin, int source, int param);
+// Where the source is now, -1..1; what the player does as `oscillator` hears it, -1 the first.
+double GetSourceValue(const Zarvine& plugin, int source, int oscillator = -1);
 void SetLinkDepth(Zarvine& plugin, int source, int param, double depth);
 
 // Makes the link at full depth, or removes it. A parameter has one macro at most: a new one takes

@@ -16,6 +16,8 @@ inline const IColor kAccentColour = IColor::Opaque(0, 220, 255);
 inline const IColor kGreyColour = IColor::Opaque(120, 120, 130);
 inline const IColor kLedOnColour = IColor::Opaque(50, 200, 100);
 inline const IColor kLedOffColour = IColor::Opaque(50, 50, 60);
+inline const IColor kValueBoxColour = IColor::Opaque(10, 10, 15);  // behind the values of knobs
+inline const IColor kValueFrameColour = IColor::Opaque(60, 60, 80);
 inline const IColor kTextShadowColour{150, 0, 0, 0};
 
 inline IVStyle KnobStyle(const IColor& foreground = kPinkColour) {
@@ -49,6 +51,6 @@ inline MenuStyle PopupMenuStyle(float textSize = 24) {
   return style;
 }
 
-inline IText KnobValueText() { return {.size = 25, .colour = IColor::Opaque(220, 220, 220)}; }
+inline IText KnobValueText() { return {.size = 21, .colour = IColor::Opaque(220, 220, 220)}; }
 
 }  // namespace zarvine

@@ -1,4 +1,5 @@
 // Sources on their way to a parameter, as far as the window follows them.
+#include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/modulation/LinkTarget.h"
@@ -9,6 +10,7 @@
 #include "ui/oscillator/BlendModeButton.h"
 #include "ui/oscillator/ModulatorGainFader.h"
 #include "ui/shell/Editor.h"
+#include "ui/shell/Popups.h"
 
 namespace zarvine {
 
@@ -32,6 +34,22 @@ void Editor::UpdateLinkDragHover(float x, float y, const IControl* except) {
     break;
   }
   macroLinks->SetDirty(false);
+}
+
+void Editor::ShowOscillatorLinkMenu(int param, float x, float y) {
+  IPopupMenu& menu = oscillatorLinkMenu;
+  menu.Clear();
+  for (int o = 0; o < kOscillators; ++o) {
+    const bool linked = IsLink(GetLinkDepth(plugin, kSourceOscillator + o, param));
+    menu.AddItem("OSC " + std::to_string(o + 1), o, linked ? IPopupMenu::kChecked : 0);
+  }
+  menu.SetFunction([this, param](IPopupMenu& closed) {
+    const IPopupMenu::Item* chosen = closed.ChosenItem();
+    if (chosen) ToggleLink(plugin, kSourceOscillator + chosen->tag, param);
+  });
+  CancelLinkMode();
+  // The target itself would take the choice for a value.
+  ShowPopupMenuForControl(*macroLinks, menu, {x, y, x, y});
 }
 
 void Editor::CancelLinkMode() {

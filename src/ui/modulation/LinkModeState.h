@@ -1,5 +1,7 @@
 #pragma once
 
+#include "plugin/ModSources.h"
+
 namespace zarvine {
 
 // A modulation source on its way to a parameter: dragged there, or picked first and then clicked
@@ -29,6 +31,15 @@ struct LinkModeState {
     return macroDragActive || sourceDragActive || draggedLfo >= 0 || draggedArpSource >= 0;
   }
   bool IsLinking() const { return IsPicking() || IsDragging(); }
+
+  // The source that is picked or dragged.
+  int Source() const {
+    if (selectedSource >= 0) return selectedSource;
+    if (selectedMacro >= 0) return kSourceMacro + selectedMacro;
+    if (draggedLfo >= 0) return OwnSourceId(dragOscillator, kOwnLfo + draggedLfo);
+    if (draggedArpSource >= 0) return OwnSourceId(dragOscillator, kOwnArpLength + draggedArpSource);
+    return IsDragging() ? highlightedSource : int(kNoSource);
+  }
 };
 
 }  // namespace zarvine

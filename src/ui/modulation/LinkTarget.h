@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/kit/Toolkit.h"
+
 namespace zarvine {
 
 // A control that takes links of modulation sources: knobs, gain faders, blend buttons, markers,
@@ -9,5 +11,13 @@ class LinkTarget {
   virtual ~LinkTarget() = default;
   virtual int LinkedParam() const = 0;
 };
+
+// What a target asks first when it is pressed. True: a source has been picked, and the press made
+// its link to `param` or removed it, asked which oscillator to link, or was refused; nothing else
+// may come of it.
+bool TakeLinkPress(const IControl& target, int param, float x, float y);
+
+// The pointer is over the target, or has left it.
+void HoverLinkTarget(const IControl& target, int param, bool over);
 
 }  // namespace zarvine

@@ -15,17 +15,23 @@ bool IsVisibleInScrollArea(const IControl& control, float y) {
   return y >= plugin.GetTopInset() && y <= float(graphics->Height()) - plugin.GetBottomInset();
 }
 
+bool IsReachable(const IControl& control, float y) {
+  return GetParamSectionId(control.GetParamIdx()) < 0 || IsVisibleInScrollArea(control, y);
+}
+
 void ForwardMouseWheelToScroll(const IControl& control, float x, float y, const IMouseMod& mod,
                                float notches) {
   EditorOf(control).scroll->OnMouseWheel(x, y, mod, notches);
 }
 
 void SetParamOnAllOscillators(const IControl& control, double normalised) {
-  const int param = control.GetParamIdx();
-  if (param < 0 || param >= kOscillators * kBlockSlots) return;
+  const int param = control.GetParamIdx(), random = param - ParamIndex::PerOscArpRandom(0, 0);
+  const bool isRandom = random >= 0 && random < 4 * kOscillators;
+  if (param < 0 || (param >= kOscillators * kBlockSlots && !isRandom)) return;
   Zarvine& plugin = PluginOf(control);
   for (int o = 0; o < kOscillators; ++o) {
-    const int other = ParamIndex::Block(o, param % kBlockSlots);
+    const int other = isRandom ? ParamIndex::PerOscArpRandom(o, random % 4)
+                               : ParamIndex::Block(o, param % kBlockSlots);
     if (other != param) plugin.SendParameterValueFromUI(other, normalised);
   }
 }

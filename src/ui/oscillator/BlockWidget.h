@@ -11,11 +11,15 @@ class Zarvine;
 // Between top bar and bottom panel: what lies beneath those takes no pointer.
 bool IsVisibleInScrollArea(const IControl& control, float y);
 
+// The same for controls that may stand elsewhere: those whose parameter is in no block are always
+// in reach.
+bool IsReachable(const IControl& control, float y);
+
 // The wheel scrolls the panel, whatever it turns over.
 void ForwardMouseWheelToScroll(const IControl& control, float x, float y, const IMouseMod& mod,
                                float notches);
 
-// Gives a block's parameter the same value in all others; other parameters stay alone.
+// Gives an oscillator's parameter the same value in all others; shared parameters stay alone.
 void SetParamOnAllOscillators(const IControl& control, double normalised);
 
 // Whether a change goes to all oscillators: Alt is held, or the ALT button latched.

@@ -1,14 +1,31 @@
 #include "ui/oscillator/ModulatableKnob.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "framework/core/Clock.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
+#include "ui/modulation/MacroLinkOverlay.h"
+#include "ui/oscillator/BlockWidget.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
 
+namespace {
+
+constexpr int64_t kSecondClick = 250'000'000;  // ns from the last release
+constexpr float kFineGearing = 5, kStepGearing = 150;
+constexpr float kDragTravel = 12;
+
+}  // namespace
+
 ModulatableKnob::ModulatableKnob(const IRECT& r, int param, const std::string& label,
-                                 const IVStyle& style)
-    : IVKnobControl(r, param, label, style) {}
+                                 const IVStyle& style, Layout layout)
+    : IVKnobControl(r, param, label, style), mLayout(layout), mShadowOffset(style.shadowOffset) {
+  mDblAsSingleClick = true;  // it judges by itself, for fingers too
+}
 
 void ModulatableKnob::OnAttached() {
   EditorOf(*this).knobs.push_back(this);
@@ -18,6 +35,239 @@ void ModulatableKnob::OnAttached() {
 void ModulatableKnob::UpdateLinkMask() {
   linkMask = GetLinkMask(PluginOf(*this), GetParamIdx());
   SetDirty(false);
+}
+
+// ---- Place ----
+
+void ModulatableKnob::OnResize() {
+  const float width = mRECT.Width(), height = mRECT.Height(), x = mRECT.CentreX();
+  const auto circle = [&](float diameter, float y) {
+    const float half = diameter * mScale / 2;
+    mWidgetRECT = {x - half, y - half, x + half, y + half};
+  };
+  mScale = 1;
+  if (mLayout == kLabelled) {
+    if (width > 0 && height > 0) mScale = std::min(width, height) / 128;
+    circle(57.5f, mRECT.T + 78.75f * mScale);
+  } else if (mLayout == kPedal) {
+    if (height > 0) mScale = height / 98;
+    circle(48, mRECT.T + 44 * mScale);
+  } else {
+    circle(std::min(width, height), mRECT.CentreY());
+  }
+  mTrackToHandle = 4 * mScale;
+  mTrackSize = 2 * mScale;
+  mPointerThickness = 2.5f * mScale;
+  mStyle.shadowOffset = mShadowOffset * mScale;
+}
+
+bool ModulatableKnob::IsHit(float x, float y) const {
+  if (mHide || !IsReachable(*this, y)) return false;
+  if (!visiblePart.IsEmpty() && !visiblePart.Contains(x, y)) return false;
+  const float radius = std::min(mWidgetRECT.Width(), mWidgetRECT.Height()) / 2 - 1;
+  return std::hypot(x - mWidgetRECT.CentreX(), y - mWidgetRECT.CentreY()) <= radius;
+}
+
+// ---- Turning ----
+
+float ModulatableKnob::Gearing() const {
+  const IParam* param = GetParam();
+  const bool hasSteps =
+      param && (param->Kind() == IParam::Type::Bool || param->DisplayTextCount() > 1);
+  return hasSteps ? kStepGearing : mGearing;
+}
+
+double ModulatableKnob::NearestStep(double value) const {
+  const IParam* param = GetParam();
+  if (!param || (param->Step() < 1 && param->DisplayTextCount() < 2)) return value;
+  return param->Normalize(std::round(param->Plain(value)));
+}
+
+bool ModulatableKnob::IsSecondClick(float x, float y) const {
+  const float reach = std::max({mWidgetRECT.Width(), mWidgetRECT.Height(), 28.0f});
+  return mLastRelease.time > 0 && Now() - mLastRelease.time < kSecondClick &&
+         std::hypot(x - mLastRelease.x, y - mLastRelease.y) <= reach;
+}
+
+void ModulatableKnob::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  mTravel = 0;
+  mLastReset = nullptr;
+  EditorOf(*this).CloseGainFaderPopups(this);
+  PluginOf(*this).ClearLinkTargetHover();
+  HighlightMacro(true, x, y);
+  if (TakeLinkPress(*this, GetParamIdx(), x, y)) return;
+  if (IsSecondClick(x, y)) return OnMouseDblClick(x, y, mod);
+  IVKnobControl::OnMouseDown(x, y, mod);
+  mDragValue = GetValue();
+}
+
+void ModulatableKnob::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) {
+  mTravel += std::fabs(dX) + std::fabs(dY);
+  if (mLastReset) return ResetOthersAt(x, y, mod);
+  if (!IsPressed() || (dX == 0 && dY == 0)) return;
+  const float way = Gearing() * (mod.S || mod.C ? kFineGearing : 1);
+  mDragValue = std::clamp(mDragValue + double(dX - dY) / double(way), 0.0, 1.0);
+  SetValueFromUserInput(NearestStep(mDragValue));
+  if (IsForAllOscillators(*this, mod)) SetParamOnAllOscillators(*this, GetValue());
+}
+
+void ModulatableKnob::OnMouseUp(float x, float y, const IMouseMod& mod) {
+  const bool wasClick = IsPressed() && mTravel <= kDragTravel * std::max(mScale, 1.0f);
+  mLastRelease = {wasClick ? Now() : 0, x, y};
+  mLastReset = nullptr;
+  HighlightMacro(false);
+  IVKnobControl::OnMouseUp(x, y, mod);
+}
+
+void ModulatableKnob::OnTouchCancelled(float x, float y, const IMouseMod& mod) {
+  mLastRelease = {};
+  mLastReset = nullptr;
+  HighlightMacro(false);
+  IVKnobControl::OnTouchCancelled(x, y, mod);
+}
+
+void ModulatableKnob::OnMouseDblClick(float, float, const IMouseMod& mod) {
+  mLastReset = this;
+  Reset(mod);
+}
+
+void ModulatableKnob::Reset(const IMouseMod& mod) {
+  SetValueToDefault();
+  if (IsForAllOscillators(*this, mod)) SetParamOnAllOscillators(*this, GetValue());
+}
+
+void ModulatableKnob::ResetOthersAt(float x, float y, const IMouseMod& mod) {
+  for (ModulatableKnob* knob : EditorOf(*this).knobs) {
+    if (knob == mLastReset || !knob->IsHit(x, y)) continue;
+    mLastReset = knob;
+    return knob->Reset(mod);
+  }
+}
+
+void ModulatableKnob::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
+  ForwardMouseWheelToScroll(*this, x, y, mod, notches);
+}
+
+// ---- Links ----
+
+void ModulatableKnob::OnMouseOver(float x, float y, const IMouseMod& mod) {
+  IVKnobControl::OnMouseOver(x, y, mod);
+  HoverLinkTarget(*this, GetParamIdx(), true);
+}
+
+void ModulatableKnob::OnMouseOut() {
+  IVKnobControl::OnMouseOut();
+  if (GetUI()->IsCaptured(this)) return;
+  HoverLinkTarget(*this, GetParamIdx(), false);
+  HighlightMacro(false);
+}
+
+// Lines lead from a macro to all it moves while its knob is held.
+void ModulatableKnob::HighlightMacro(bool on, float x, float y) {
+  const int macro = GetParamIdx() - kParamMacro;
+  if (macro < 0 || macro >= kMacros) return;
+  Editor& editor = EditorOf(*this);
+  LinkModeState& mode = editor.linkMode;
+  if (mode.IsLinking() || (!on && mode.highlightedSource != kSourceMacro + macro)) return;
+  mode.highlightedSource = on ? kSourceMacro + macro : kNoSource;
+  mode.linkAnchor = {mWidgetRECT.CentreX(), mWidgetRECT.CentreY()};
+  mode.pointer = {x, y};
+  if (!on) mode.linkAnchor = {};
+  editor.macroLinks->SetDirty(false);
+}
+
+// ---- Drawing ----
+
+float ModulatableKnob::Radius() const { return mWidgetRECT.Width() / 2 - 5 * mScale; }
+
+void ModulatableKnob::Draw(IGraphics& g) {
+  if (!visiblePart.IsEmpty()) g.PathClipRegion(visiblePart);
+  IVKnobControl::Draw(g);
+  if (Radius() >= 1 && EditorOf(*this).linkMode.IsLinking()) DrawLinkMode(g);
+  if (Radius() >= 1 && linkMask != 0) DrawRings(g);
+  if (!visiblePart.IsEmpty()) g.PathClipRegion();
+}
+
+void ModulatableKnob::DrawLabel(IGraphics& g) {
+  if (mLabelText.empty() || !mStyle.showLabel || mLayout == kPlain) return;
+  const float scale = mScale * (mLayout == kLabelled && mScale > 1.05f ? 1.2f : 1);
+  const float aside = (mLayout == kLabelled ? 15 : 10) * mScale;
+  IText text = mStyle.labelText;
+  text.size *= scale;
+  const float top = mWidgetRECT.T - 20 * scale;
+  g.DrawText(text, mLabelText,
+             {mWidgetRECT.L - aside, top, mWidgetRECT.R + aside, top + text.size});
+}
+
+void ModulatableKnob::DrawValue(IGraphics& g) {
+  const IParam* param = GetParam();
+  if (mLayout != kPedal || !mStyle.showValue || !param) return;
+  const float x = mWidgetRECT.CentreX(), top = mWidgetRECT.B, half = 47 * mScale;
+  const IRECT box{x - half, top, x + half, top + 22 * mScale};
+  g.FillRect(kValueBoxColour, box);
+  g.DrawRect(kValueFrameColour, box);
+  IText text = mStyle.valueText;
+  text.size *= mScale;
+  g.DrawText(text, param->DisplayWithLabel(param->Plain(GetValue())), box);
+}
+
+// What a press or a drop would do: make a link, or remove it.
+void ModulatableKnob::DrawLinkMode(IGraphics& g) const {
+  const LinkModeState& mode = EditorOf(*this).linkMode;
+  const int source = mode.Source(), param = GetParamIdx();
+  const float x = mWidgetRECT.CentreX(), y = mWidgetRECT.CentreY(), r = Radius(), s = mScale;
+  const IColor colour = ModSourceColour(source);
+  const bool hovered = mode.hoveredTarget == param;
+  if (mode.IsPicking()) {
+    const bool linked = source == kSourceOscillators
+                            ? (linkMask & kLinkOscillators) != 0
+                            : IsLink(GetLinkDepth(PluginOf(*this), source, param));
+    if (linked) {
+      const float arm = 0.4f * r;
+      g.DrawLine(colour, x - arm, y - arm, x + arm, y + arm, 3 * s);
+      g.DrawLine(colour, x + arm, y - arm, x - arm, y + arm, 3 * s);
+    }
+    if (hovered) {
+      g.FillCircle(colour.WithAlpha(100), x, y, r - 4 * s);
+      g.FillCircle(colour.WithAlpha(140), x, y, r - 8 * s);
+    }
+  }
+  if (!hovered) return;
+  g.FillCircle(colour.WithAlpha(60), x, y, r);
+  g.DrawCircle(colour, x, y, r - 2 * s, 2 * s);
+}
+
+void ModulatableKnob::DrawRings(IGraphics& g) const {
+  const Zarvine& plugin = PluginOf(*this);
+  const int param = GetParamIdx(), section = GetParamSectionId(param);
+  const int oscillator = section < 0 ? -1 : section / kBlockSections;
+  const float x = mWidgetRECT.CentreX(), y = mWidgetRECT.CentreY(), s = mScale;
+  const float sweep = mToAngle - mFromAngle;
+  const float value = mFromAngle + float(GetValue()) * sweep;
+  const bool isCutoff = oscillator >= 0 && param % kBlockSlots == kSlotCutoff;
+  // Sources move the cutoff by octaves, four for a whole link.
+  const IParam& range = *GetParam();
+  const double octaves = isCutoff ? 4 * std::log(2) / std::log(range.Max() / range.Min()) : 0;
+
+  int inner = 0, outer = 0;
+  for (const ModLinkEntry& link : GetLinks(plugin, param)) {
+    const bool own = FindModSource(link.source).IsOwn(), macro = link.source < kSourcePitchBend;
+    const float radius = Radius() + s * (own ? -3.5f * float(inner++) : 5 + 3.5f * float(outer++));
+    if (radius < 3 * s) continue;
+    double scale = own ? 0.5 : 1;
+    if (isCutoff) scale = octaves * (macro ? 2 : 1);
+    const float reach = float(link.depth * scale) * sweep;
+    const float live = float(GetSourceValue(plugin, link.source, oscillator)) * reach;
+    const IColor colour = ModSourceColour(link.source);
+    const auto arc = [&](const IColor& shade, float from, float to) {
+      from = std::clamp(from, mFromAngle, mToAngle);
+      to = std::clamp(to, mFromAngle, mToAngle);
+      if (std::fabs(to - from) <= 0.1f) return;
+      g.DrawArc(shade, x, y, radius, std::min(from, to), std::max(from, to), 3 * s);
+    };
+    arc(colour.WithAlpha(40), value - reach, value + reach);
+    arc(colour, value, value + live);
+  }
 }
 
 }  // namespace zarvine

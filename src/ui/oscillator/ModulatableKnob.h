@@ -2,19 +2,71 @@
 
 #include "framework/graphics/VectorControls.h"
 #include "ui/kit/Toolkit.h"
+#include "ui/modulation/LinkTarget.h"
 
 namespace zarvine {
 
-class ModulatableKnob : public IVKnobControl {
+// The knob of every parameter that can be modulated. Dragging up or right raises the value, Shift
+// or Ctrl turns finely, Alt turns the same knob of all oscillators; a second click restores the
+// default, and dragging on from there does so for each knob on the way. A ring for every link shows
+// how far its source reaches and where it is.
+class ModulatableKnob : public IVKnobControl, public LinkTarget {
  public:
+  enum Layout {
+    kPlain,     // fills its rectangle
+    kLabelled,  // in a block: label above, room for rings around it
+    kPedal,     // on a pedal's card, with its value in a box below
+  };
   ModulatableKnob(const IRECT& r, int param, const std::string& label = "",
-                  const IVStyle& style = {});
+                  const IVStyle& style = {}, Layout layout = kPlain);
 
   void UpdateLinkMask();  // after a change of links to its parameter
 
   uint32_t linkMask = 0;  // the kinds of sources that move it, see LinkBits
+  IRECT visiblePart;      // of a pedal's card; empty: all of it
+
+  float LayoutScale() const { return mScale; }
+  int LinkedParam() const override { return GetParamIdx(); }
 
   void OnAttached() override;
+  void OnResize() override;
+  bool IsHit(float x, float y) const override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
+  void Draw(IGraphics& g) override;
+  void DrawLabel(IGraphics& g) override;
+  void DrawValue(IGraphics& g) override;
+
+ private:
+  struct Release {
+    int64_t time = 0;  // 0: there was none, or it ended a drag
+    float x = 0, y = 0;
+  };
+
+  bool IsSecondClick(float x, float y) const;
+  float Gearing() const;
+  double NearestStep(double value) const;
+  void Reset(const IMouseMod& mod);
+  void ResetOthersAt(float x, float y, const IMouseMod& mod);
+  void HighlightMacro(bool on, float x = -1, float y = -1);  // if it is a macro's
+
+  float Radius() const;  // of the knob's face, where inner rings begin
+  void DrawLinkMode(IGraphics& g) const;
+  void DrawRings(IGraphics& g) const;
+
+  const Layout mLayout;
+  const float mShadowOffset;  // unscaled
+  float mScale = 1;
+  double mDragValue = 0;  // where the hand is, between the steps of the parameter
+  float mTravel = 0;      // of this press
+  Release mLastRelease;
+  const ModulatableKnob* mLastReset = nullptr;  // while a double click is held
 };
 
 }  // namespace zarvine

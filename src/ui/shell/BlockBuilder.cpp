@@ -38,7 +38,7 @@ ModulatableKnob* BlockBuilder::AddKnob(int param, const std::string& caption, in
                                        const IColor& colour) {
   const float x = Column(column);
   auto* knob = Add(new ModulatableKnob({x - 35, top - 30, x + kKnob + 35, top + kKnob + 40}, param,
-                                       caption, KnobStyle(colour)));
+                                       caption, KnobStyle(colour), ModulatableKnob::kLabelled));
   const float valueTop = top + kKnob + 22;
   Add(new ForwardingCaptionControl({x - 18, valueTop, x + kKnob + 18, valueTop + 22}, param,
                                    KnobValueText()));

@@ -95,6 +95,7 @@ class Editor {
   // ---- Sources on their way to a parameter: ui/modulation/LinkMode.cpp
   void UpdateLinkDragPointer(float x, float y);  // scrolls the panel near its edges
   void UpdateLinkDragHover(float x, float y, const IControl* except = nullptr);
+  void ShowOscillatorLinkMenu(int param, float x, float y);  // which of the eight moves it
   void CancelLinkMode();
   // What opens beside a control and closes when the view moves or something else is pressed.
   void CloseGainFaderPopups(const IControl* except = nullptr);  // or the switch of one
@@ -154,10 +155,11 @@ class Editor {
   std::vector<MotionListener*> motionListeners;
 
   LinkModeState linkMode;
+  IPopupMenu oscillatorLinkMenu;
   EnvelopePreviews envelopePreviews;
   ComputerKeyboard computerKeyboard;
   EditorIdle idle{*this};
-  bool altLatched = false;       // the compact ALT button: turned knobs turn on all oscillators
+  bool altLatched = false;  // the compact ALT button: turned knobs turn on all oscillators
 
  private:
   void Build();

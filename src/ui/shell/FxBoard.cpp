@@ -109,7 +109,8 @@ void AddPedal(Editor& editor, FxNodeId node, const std::string& name, const ICol
   }
   for (const PedalKnob& row : knobs) {
     const int param = ParamIndex::FxParamForRow(node, row.param);
-    auto* knob = new ModulatableKnob({}, param, row.label, PedalKnobStyle());
+    auto* knob =
+        new ModulatableKnob({}, param, row.label, PedalKnobStyle(), ModulatableKnob::kPedal);
     if (row.bipolar) knob->mAnchorAngle = 0;
     card.knobs.push_back(graphics.AttachControl(knob));
     card.companions.push_back(graphics.AttachControl(new ModMultiplierKnob({}, param)));
