@@ -70,7 +70,9 @@ void Zarvine::ResetToInitPreset() {
   waveforms.trackGain.fill(1.0f);
   pedals.SetBypassed(false);
   panels.noteHighlight.fill(false);
-  panels.focusedOscillator = -1;
+  panels.vocoderPage.fill(false);
+  panels.fxPage.fill(false);
+  ClearOscillatorFocus();
 
   ResetHistory();
   stateModified = false;

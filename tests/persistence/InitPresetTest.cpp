@@ -4,6 +4,8 @@
 
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
+#include "support/UsedInstrument.h"
+#include "support/UserFolder.h"
 
 namespace zarvine {
 namespace {
@@ -40,6 +42,7 @@ class InitPreset : public testing::Test {
     synth.media[2].Set({.samplePath = "/a.wav"});
     synth.panels.noteHighlight[4] = true;
     synth.panels.focusedOscillator = 2;
+    synth.UpdateFocusGroup();
     synth.pedals.SetBypassed(true);
     synth.waveforms.oscillatorGain[1] = 2.0f;
     FxChainChange chain = synth.pedals.PrepareFxChain({{kPedalChorus}, {18, 19}});
@@ -117,6 +120,17 @@ TEST_F(InitPreset, SingleOscillatorsCanGoBackToTheirDefaults) {
   EXPECT_EQ(synth.ParamValue(changed), kept);
   EXPECT_TRUE(synth.Undo());
   EXPECT_NE(synth.ParamValue(send), synth.GetParam(send)->Default());
+}
+
+TEST_F(InitPreset, IsSavedLikeAFreshInstrument) {
+  const ScratchFolder folder;
+  UseEverything(synth, folder.Path());
+  synth.ResetToInitPreset();
+  TestHost other;
+  std::vector<uint8_t> initial, fresh;
+  ASSERT_TRUE(synth.HostSaveState(initial) && other.Make<Zarvine>().HostSaveState(fresh));
+  const auto difference = std::mismatch(initial.begin(), initial.end(), fresh.begin(), fresh.end());
+  EXPECT_TRUE(initial == fresh) << "at " << difference.first - initial.begin();
 }
 
 }  // namespace
