@@ -20,13 +20,13 @@ struct NumberRow {
 };
 
 constexpr NumberRow kMasterParams[] = {
-    {2200, "Master Vol", 1, 0, 2, 0.01},
-    {2201, "M.Cutoff", 0, -1, 1, 0.01},
-    {2202, "M.Reso", 0, -1, 1, 0.01},
-    {2211, "PB Range", 2, 0, 24, 1},
-    {2212, "MW Ratio", 1, 0.001, 1, 0.001},
-    {2351, "Tune", 440, 240, 640, 0.1, "Hz"},
-    {2392, "Master Swing", 0, 0, 100, 0.1, "%"},
+    {kParamMasterVolume, "Master Vol", 1, 0, 2, 0.01},
+    {kParamMasterCutoff, "M.Cutoff", 0, -1, 1, 0.01},
+    {kParamMasterResonance, "M.Reso", 0, -1, 1, 0.01},
+    {kParamPitchBendRange, "PB Range", 2, 0, 24, 1},
+    {kParamModWheelRatio, "MW Ratio", 1, 0.001, 1, 0.001},
+    {kParamTune, "Tune", 440, 240, 640, 0.1, "Hz"},
+    {kParamMasterSwing, "Master Swing", 0, 0, 100, 0.1, "%"},
 };
 
 constexpr NumberRow kPedalNumbers[] = {
