@@ -60,8 +60,8 @@ std::array<double, kHalf> KeptHarmonics(int index) {
     // The top tenth fades out, so that nothing jumps when the pitch moves from table to table.
     const double weight = k > 0.9 * count ? (count - k) / (0.1 * count) : 1;
     const int place = k % kSawTableSize;
-    if (place < kHalf) kept[size_t(place)] += SawHarmonic(k) * weight;
-    if (place > kHalf) kept[size_t(kSawTableSize - place)] -= SawHarmonic(k) * weight;
+    if (place < kHalf) kept[place] += SawHarmonic(k) * weight;
+    if (place > kHalf) kept[kSawTableSize - place] -= SawHarmonic(k) * weight;
   }
   return kept;
 }
@@ -72,7 +72,7 @@ std::array<double, kHalf> KeptHarmonics(int index) {
 void SumSines(const std::array<double, kHalf>& amplitudes, float* table) {
   constexpr int kStep = 4, kQuarter = kHalf / 2;
   int top = kHalf - 2;  // even
-  while (top > 0 && amplitudes[size_t(top)] == 0 && amplitudes[size_t(top) + 1] == 0) top -= 2;
+  while (top > 0 && amplitudes[top] == 0 && amplitudes[size_t(top) + 1] == 0) top -= 2;
   for (int n = 0; n <= kQuarter; n += kStep) {
     double angle[kStep], twoCos[kStep];
     double odd1[kStep] = {}, odd2[kStep] = {}, even1[kStep] = {}, even2[kStep] = {};
@@ -81,7 +81,7 @@ void SumSines(const std::array<double, kHalf>& amplitudes, float* table) {
       twoCos[i] = 2 * std::cos(2 * angle[i]);
     }
     for (int k = top; k >= 0; k -= 2) {
-      const double oddAmplitude = amplitudes[size_t(k) + 1], evenAmplitude = amplitudes[size_t(k)];
+      const double oddAmplitude = amplitudes[size_t(k) + 1], evenAmplitude = amplitudes[k];
       for (int i = 0; i < kStep; ++i) {
         const double odd = oddAmplitude - odd2[i] + twoCos[i] * odd1[i];
         const double even = evenAmplitude - even2[i] + twoCos[i] * even1[i];
@@ -105,15 +105,15 @@ void SumSines(const std::array<double, kHalf>& amplitudes, float* table) {
 void SumHarmonics(float* tables) {
   std::array<double, kSawTableSize> sine, sum{};
   for (int i = 0; i < kSawTableSize; ++i) {
-    sine[size_t(i)] = i == kHalf ? 0 : std::sin(2 * std::numbers::pi * i / kSawTableSize);
+    sine[i] = i == kHalf ? 0 : std::sin(2 * std::numbers::pi * i / kSawTableSize);
   }
   std::fill_n(tables, kSawTableSize, 0.0f);
   for (int n = 1; n < kHarmonicTables; ++n) {
     const double amplitude = SawHarmonic(n);
     float* table = tables + size_t(n) * kSawTableSize;
     for (int j = 0; j < kSawTableSize; ++j) {
-      sum[size_t(j)] += amplitude * sine[size_t((n * j) % kSawTableSize)];
-      table[j] = float(sum[size_t(j)]);
+      sum[j] += amplitude * sine[size_t((n * j) % kSawTableSize)];
+      table[j] = float(sum[j]);
     }
   }
 }

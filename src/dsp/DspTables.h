@@ -25,7 +25,7 @@ std::byte PrefaultDspTables();
 inline double ReadSine(double phase) {
   const double x = phase * kSineTableSize;
   const int i = int(x) & (kSineTableSize - 1);
-  const double a = SineTable[size_t(i)], b = SineTable[size_t(i) + 1];
+  const double a = SineTable[i], b = SineTable[size_t(i) + 1];
   return a + (b - a) * (x - int(x));
 }
 
@@ -33,7 +33,7 @@ inline double ReadSine(double phase) {
 inline double ReadLfoTable(const std::array<float, kLfoTableSize + 1>& table, double phase) {
   const double x = phase * kLfoTableSize;
   const int i = x < kLfoTableSize ? int(x) : kLfoTableSize - 1;
-  const double a = table[size_t(i)], b = table[size_t(i) + 1];
+  const double a = table[i], b = table[size_t(i) + 1];
   return a + (b - a) * (x - i);
 }
 

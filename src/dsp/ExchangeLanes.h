@@ -18,18 +18,18 @@ class DirtyLaneTracker {
  public:
   DirtyLaneTracker() { mSlot.fill(-1); }
 
-  bool IsUsed(int lane) const { return mSlot[size_t(lane)] >= 0; }
-  int Slot(int lane) const { return mSlot[size_t(lane)]; }
+  bool IsUsed(int lane) const { return mSlot[lane] >= 0; }
+  int Slot(int lane) const { return mSlot[lane]; }
   void Mark(int lane, int slot) {
-    if (!IsUsed(lane)) mUsed[size_t(mCount++)] = uint8_t(lane);
-    mSlot[size_t(lane)] = slot;
+    if (!IsUsed(lane)) mUsed[mCount++] = uint8_t(lane);
+    mSlot[lane] = slot;
   }
   void Clear() {
-    while (mCount > 0) mSlot[mUsed[size_t(--mCount)]] = -1;
+    while (mCount > 0) mSlot[mUsed[--mCount]] = -1;
   }
 
   int Count() const { return mCount; }
-  int Lane(int i) const { return mUsed[size_t(i)]; }  // i-th lane written, 0 <= i < Count()
+  int Lane(int i) const { return mUsed[i]; }  // i-th lane written, 0 <= i < Count()
 
  private:
   std::array<int32_t, kLanes> mSlot;

@@ -84,7 +84,7 @@ struct LadderStyle {
     for (int step = 0; step < span.oversampling; ++step)
       for (int channel = 0; channel < span.channels; ++channel)
         for (int block = 0; block < span.blocks; ++block)
-          StepLadder(span.states[channel][block], c[block], FilterLanes(0.4 * x[channel][block]));
+          StepLadder(span.states[channel][block], c[block], 0.4 * x[channel][block]);
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block)
         x[channel][block] = ReadLadder(span.states[channel][block], c[block], span.type);
@@ -98,13 +98,13 @@ struct LadderHighPassStyle {
                           const FilterLanes& resonance) {
     LadderCoefficients<FilterLanes> ladder;
     SetLadder(ladder, cutoffHz, resonance, span.sampleRate, span.oversampling);
-    SetLadderHighPass(c[block], ladder, Prewarp(FilterLanes(cutoffHz / span.sampleRate)));
+    SetLadderHighPass(c[block], ladder, Prewarp(cutoffHz / span.sampleRate));
   }
   ZARVINE_KERNEL void Filter(Span& span, FilterLanes (&x)[2][kBlocks]) {
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block)
-        x[channel][block] = StepLadderHighPass(span.states[channel][block], c[block],
-                                               FilterLanes(0.4 * x[channel][block]));
+        x[channel][block] =
+            StepLadderHighPass(span.states[channel][block], c[block], 0.4 * x[channel][block]);
   }
 };
 
@@ -114,14 +114,13 @@ struct StateVariableStyle {
   ZARVINE_KERNEL void Set(const Span& span, int block, const FilterLanes& cutoffHz,
                           const FilterLanes& resonance) {
     const double rate = span.sampleRate * StateVariableSteps(span.oversampling);
-    SetStateVariable(c[block], cutoffHz, resonance, Prewarp(FilterLanes(cutoffHz / rate)),
-                     span.sampleRate);
+    SetStateVariable(c[block], cutoffHz, resonance, Prewarp(cutoffHz / rate), span.sampleRate);
   }
   ZARVINE_KERNEL void Filter(Span& span, FilterLanes (&x)[2][kBlocks]) {
     const int steps = StateVariableSteps(span.oversampling);
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block) {
-        const FilterLanes clipped = ClipInput(FilterLanes(0.5 * x[channel][block]));
+        const FilterLanes clipped = ClipInput(0.5 * x[channel][block]);
         for (int step = 0; step < steps; ++step)
           x[channel][block] =
               StepStateVariable(span.states[channel][block], c[block], clipped, span.type);
@@ -136,14 +135,13 @@ struct EllipticStyle {
                           const FilterLanes& resonance) {
     const FilterLanes limited =
         Max(Min(cutoffHz, FilterLanes{} + 0.49 * span.sampleRate), FilterLanes{} + 1.0);
-    SetElliptic(c[block], resonance, Prewarp(FilterLanes(limited / span.sampleRate)), span.type);
+    SetElliptic(c[block], resonance, Prewarp(limited / span.sampleRate), span.type);
   }
   ZARVINE_KERNEL void Filter(Span& span, FilterLanes (&x)[2][kBlocks]) {
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block)
-        x[channel][block] =
-            StepElliptic(span.states[channel][block], c[block],
-                         ClipInput(FilterLanes(0.5 * x[channel][block])), span.type);
+        x[channel][block] = StepElliptic(span.states[channel][block], c[block],
+                                         ClipInput(0.5 * x[channel][block]), span.type);
   }
 };
 

@@ -259,7 +259,7 @@ void LfoGenerator::Render(double tickSampleRate, const double* customTable, doub
 
 double LfoGenerator::ShapeValue(double x, const double* customTable) {
   if (shape >= kLfoSine && shape < kLfoTableWaves) {
-    return ReadLfoTable(LfoShapeTables[size_t(shape)], x);
+    return ReadLfoTable(LfoShapeTables[shape], x);
   }
   if (shape == kLfoCustom) {
     return customTable ? ReadShapeTable(customTable, x) : ReadLfoTable(LfoShapeTables[kLfoSine], x);

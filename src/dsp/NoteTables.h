@@ -60,7 +60,7 @@ struct NoteTables {
 
   bool AnotherKeyHeld(int key) const {
     for (int i = 0; i < heldCount; ++i)
-      if (heldOrder[size_t(i)] != key) return true;
+      if (heldOrder[i] != key) return true;
     return false;
   }
 };

@@ -14,7 +14,7 @@ constexpr int kSearchedFrames = 8192;
 
 // Where the wave passes zero between `frame` and the next one.
 double CrossingAt(const SampleBuffer& sample, int frame) {
-  const double a = sample.data[size_t(frame)], b = sample.data[size_t(frame) + 1];
+  const double a = sample.data[frame], b = sample.data[size_t(frame) + 1];
   return frame + (b - a < 1e-9 ? 0 : std::clamp(-a / (b - a), 0.0, 1.0));
 }
 

@@ -235,7 +235,7 @@ class VoiceSample::Player {
     if (!std::isfinite(x)) return 0;
     x = std::clamp(x, 0.0, mLast);
     const int j = std::min(int(x), int(mLast) - 1);
-    const double a = mSample.data[size_t(j)], b = mSample.data[size_t(j) + 1];
+    const double a = mSample.data[j], b = mSample.data[size_t(j) + 1];
     return a + (b - a) * (x - j);
   }
 

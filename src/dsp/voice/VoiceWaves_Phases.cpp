@@ -68,9 +68,8 @@ void VoiceWaves::StartPhases(const OscillatorState& state, const Start& note) {
       Fraction(NoteRandom(note.key, state.index, state.beatPosition) + semitones * 0.61803398875 +
                Fraction(state.index * 0.7548776662466927));
   for (int u = 0; u < kMaxUnison; ++u)
-    mPhases[0][u] = mPhases[1][u] =
-        Fraction(kFreeRatios[size_t(u)] * frequency * SongSeconds(state) +
-                 Fraction(0.41421356237 * u + offset));
+    mPhases[0][u] = mPhases[1][u] = Fraction(kFreeRatios[u] * frequency * SongSeconds(state) +
+                                             Fraction(0.41421356237 * u + offset));
 }
 
 void VoiceWaves::StartRandom(const OscillatorState& state, int key) {

@@ -18,7 +18,7 @@ double SoundingPitch(const OscillatorState& state, int key) {
       continue;
     best = &voice;
   }
-  double pitch = best ? best->currentFrequency : state.notes.lastPitch[size_t(key)];
+  double pitch = best ? best->currentFrequency : state.notes.lastPitch[key];
   if (best && !(pitch > 0)) pitch = best->targetFrequency;
   if (!(pitch > 0)) {
     const int snapped = SnapKey(state, key);
@@ -33,18 +33,18 @@ Voice::LinkedNoteInfo Voice::TakeLinkedNote() {
   LinkedNoteInfo info;
   LinkedNote entry;
   NoteTables& notes = state.notes;
-  if (key < 0 || key >= kKeys || !notes.linkedQueue[size_t(key)].Pop(entry)) return info;
+  if (key < 0 || key >= kKeys || !notes.linkedQueue[key].Pop(entry)) return info;
   info.tie = entry.tie;
   if (entry.record >= 0 && entry.record < kLinkedKeyMaps) {
-    LinkedKeyMap& map = notes.linkedKeyMaps[size_t(entry.record)];
+    LinkedKeyMap& map = notes.linkedKeyMaps[entry.record];
     if (!map.pitchesKnown) {
       for (int i = 0; i < kKeys; ++i)
-        if (map.keys[size_t(i)]) map.targetPitch[size_t(i)] = SoundingPitch(state, i);
+        if (map.keys[i]) map.targetPitch[i] = SoundingPitch(state, i);
       map.pitchesKnown = true;
     }
     info.present = true;
     info.glide = map.hasKeys;
-    if (entry.sourceKey >= 0) info.glideFrom = map.targetPitch[size_t(entry.sourceKey)];
+    if (entry.sourceKey >= 0) info.glideFrom = map.targetPitch[entry.sourceKey];
     if (map.useCount > 0) --map.useCount;
   }
   return state.arp.on ? LinkedNoteInfo() : info;
@@ -61,9 +61,8 @@ void Voice::StartGlide(const NoteStart& note) {
 
   const auto heldForAWhile = [&] {
     for (int i = 0; i < notes.heldCount; ++i) {
-      const int other = notes.heldOrder[size_t(i)];
-      if (other != key &&
-          notes.noteClock - notes.noteOnTime[size_t(other)] > 0.05 * state.sampleRate)
+      const int other = notes.heldOrder[i];
+      if (other != key && notes.noteClock - notes.noteOnTime[other] > 0.05 * state.sampleRate)
         return true;
     }
     return false;
@@ -73,9 +72,9 @@ void Voice::StartGlide(const NoteStart& note) {
 
   double from = notes.glideSourcePitch;
   if (note.linked.present && note.linked.glide) from = note.linked.glideFrom;
-  if (params.IsOn(kSlotSmartGlide) && key >= 0 && key < kKeys && notes.glideFrom[size_t(key)] > 0) {
-    from = notes.glideFrom[size_t(key)];
-    notes.glideFrom[size_t(key)] = -1;
+  if (params.IsOn(kSlotSmartGlide) && key >= 0 && key < kKeys && notes.glideFrom[key] > 0) {
+    from = notes.glideFrom[key];
+    notes.glideFrom[key] = -1;
   }
   if (!(from > 0) || std::abs(from - targetFrequency) < 0.01) return;
   currentFrequency = glideStartFrequency = from;

@@ -66,11 +66,11 @@ ZARVINE_BOTH void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames
 // A released note makes way for a newer one of its key.
 bool Voice::GivesWay(bool taps) const {
   if (!gainEnvelope.released || currentKey < 0 || currentKey >= kKeys) return false;
-  if (state.notes.voice[size_t(currentKey)] != this) return true;
+  if (state.notes.voice[currentKey] != this) return true;
   if (!taps && state.activeVoices > 1) return false;
   const bool anyHeld = state.arp.on ? state.arp.heldCount > 0 : state.notes.heldCount > 0;
   const auto& held = state.arp.on ? state.arp.held : state.notes.held;
-  return anyHeld && !held[size_t(currentKey)];
+  return anyHeld && !held[currentKey];
 }
 
 }  // namespace zarvine

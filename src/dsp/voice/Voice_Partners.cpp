@@ -34,7 +34,7 @@ Voice* OnlyVoice(const OscillatorState& oscillator) {
 
 Voice* Voice::FindKey(const OscillatorState& source, int wanted) const {
   if (wanted < 0 || wanted >= kKeys) return nullptr;
-  Voice* last = source.notes.voice[size_t(wanted)];
+  Voice* last = source.notes.voice[wanted];
   if (last && last->PlaysKey(wanted) && last->IsSounding()) return last;
   for (Voice& voice : source.ActiveVoices())
     if (voice.PlaysKey(wanted) && voice.IsSounding()) return &voice;

@@ -20,7 +20,7 @@ void Voice::UpdatePitch(VoiceSpan& span) {
   rampKey = int(std::floor(12 * octaves + 69.5));
   if (rampKey >= 0) currentKey = rampKey;
   if (!gainEnvelope.released && currentKey >= 0 && currentKey < kKeys)
-    state.notes.voice[size_t(currentKey)] = this;
+    state.notes.voice[currentKey] = this;
 
   const int arpKeys = state.arp.on ? int(std::lround(arpNoteOffsetInUse)) : 0;
   const int snapped = SnapKey(state, rampKey + arpKeys);
@@ -31,7 +31,7 @@ void Voice::UpdatePitch(VoiceSpan& span) {
   targetFrequency = SemitonesToHz(state, span.pitch);
   if (currentFrequency < 0) currentFrequency = targetFrequency;
   if (state.notes.newest == this) state.notes.glideSourcePitch = targetFrequency;
-  if (key >= 0 && key < kKeys) state.notes.lastPitch[size_t(key)] = targetFrequency;
+  if (key >= 0 && key < kKeys) state.notes.lastPitch[key] = targetFrequency;
 }
 
 namespace {

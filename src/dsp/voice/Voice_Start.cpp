@@ -51,14 +51,14 @@ void Voice::Trigger(double level, bool) {
 
   lastTriggeredKey = key;
   state.notes.newest = this;
-  if (note.linked.present && IsKey(key)) state.notes.lastPitch[size_t(key)] = targetFrequency;
+  if (note.linked.present && IsKey(key)) state.notes.lastPitch[key] = targetFrequency;
 }
 
 void Voice::TakeArpNoteInfo() {
   arpNoteOffset = state.arp.noteOffset;
   arpPhraseId = 0;
   ArpNoteInfo info;
-  if (!state.arp.on || !IsKey(key) || !state.arp.noteInfo[size_t(key)].Pop(info)) return;
+  if (!state.arp.on || !IsKey(key) || !state.arp.noteInfo[key].Pop(info)) return;
   arpNoteOffset = info.noteOffset;
   if (info.phraseId != 0) {  // a new phrase cuts the notes of the one before
     for (Voice& voice : state.ActiveVoices())
@@ -81,12 +81,12 @@ void Voice::FindTies(NoteStart& note) {
   NoteTables& notes = state.notes;
   note.strongTie = note.linked.tie;
   if (!note.strongTie && IsKey(key)) {
-    bool& pending = notes.pendingTie[size_t(key)];
+    bool& pending = notes.pendingTie[key];
     uint8_t tied = 0;
-    if (notes.tieQueue[size_t(key)].Pop(tied)) {
+    if (notes.tieQueue[key].Pop(tied)) {
       note.tied = tied != 0;
     } else {
-      note.strongTie = pending && notes.held[size_t(key)];
+      note.strongTie = pending && notes.held[key];
       note.tied = state.arp.on || (state.params.IsOn(kSlotLegato) && notes.AnotherKeyHeld(key));
       pending = false;
     }
@@ -101,10 +101,10 @@ int Voice::ChooseLane(const NoteStart& note) {
     lane = laneKey;
   } else if (IsKey(key)) {
     int8_t queued = -1;
-    if (notes.laneQueue[size_t(key)].Pop(queued))
+    if (notes.laneQueue[key].Pop(queued))
       lane = queued;
     else if (!state.arp.on)
-      lane = notes.lane[size_t(key)];
+      lane = notes.lane[key];
   }
   if (lane < 0) {
     lane = notes.nextLane;
@@ -138,7 +138,7 @@ void Voice::StartAfresh(const NoteStart& note) {
   mCarrierReady = false;
   gainEnvelope.StartNote();
   ReleaseKey();
-  if (IsKey(key)) state.notes.voice[size_t(key)] = this;
+  if (IsKey(key)) state.notes.voice[key] = this;
   currentKey = IsKey(key) ? key : currentKey;
   mFlipFlop = state.modulation.flipFlop;
   amplitudeLevel = 0;
@@ -198,8 +198,8 @@ void Voice::Release() {
 }
 
 void Voice::ReleaseKey() {
-  if (IsKey(currentKey) && state.notes.voice[size_t(currentKey)] == this)
-    state.notes.voice[size_t(currentKey)] = nullptr;
+  if (IsKey(currentKey) && state.notes.voice[currentKey] == this)
+    state.notes.voice[currentKey] = nullptr;
 }
 
 // What any note leaves behind in the signal path, and the smoothed controls, which take their first

@@ -21,8 +21,8 @@ struct FxPedalSlot {
 
   void Give(int param, double value) {
     const uint32_t bit = 1u << param;
-    if ((known & bit) && given[size_t(param)] == value) return;
-    given[size_t(param)] = value;
+    if ((known & bit) && given[param] == value) return;
+    given[param] = value;
     known |= bit;
     pedal->SetParam(param, value);
   }

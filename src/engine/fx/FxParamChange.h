@@ -22,7 +22,7 @@ struct FxParamChangeList {
   int count = 0;
 
   void Add(const FxParamChange& change) {
-    if (count < int(changes.size())) changes[size_t(count++)] = change;
+    if (count < int(changes.size())) changes[count++] = change;
   }
   const FxParamChange* begin() const { return changes.data(); }
   const FxParamChange* end() const { return changes.data() + count; }

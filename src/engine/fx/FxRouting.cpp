@@ -46,13 +46,13 @@ Levels Shares(const Levels& levels, uint32_t mask) {
   constexpr double kHandOver = 0.05;  // of the loudest one's level
   Levels shares{};
   double loudest = 0, all = 0;
-  ForEachOscillator(mask, [&](int o) { loudest = std::max(loudest, levels[size_t(o)]); });
+  ForEachOscillator(mask, [&](int o) { loudest = std::max(loudest, levels[o]); });
   if (loudest == 0) return shares;
   ForEachOscillator(mask, [&](int o) {
-    const double below = 1 - levels[size_t(o)] / loudest;
-    all += shares[size_t(o)] = std::max(0.0, 1 - below / kHandOver);
+    const double below = 1 - levels[o] / loudest;
+    all += shares[o] = std::max(0.0, 1 - below / kHandOver);
   });
-  ForEachOscillator(mask, [&](int o) { shares[size_t(o)] /= all; });
+  ForEachOscillator(mask, [&](int o) { shares[o] /= all; });
   return shares;
 }
 
@@ -67,10 +67,10 @@ uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, cons
     uint32_t inStage = 0;
     // Nodes side by side add up.
     const auto collect = [&](int o, const Stereo& signal, double gain) {
-      (inStage >> o & 1 ? Add : Set)(wet[size_t(o)], signal, gain, frames);
+      (inStage >> o & 1 ? Add : Set)(wet[o], signal, gain, frames);
       inStage |= 1u << o;
     };
-    for (; node < state.plan.nodes.data() + state.plan.stageEnd[size_t(stage)]; ++node) {
+    for (; node < state.plan.nodes.data() + state.plan.stageEnd[stage]; ++node) {
       FxNodePedals* const here = pedals[*node].get();
       const uint32_t entering = mask & state.entered[*node];
       if (!here || !entering) continue;
@@ -78,20 +78,19 @@ uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, cons
       Stereo signal;
       if (levels && state.sum[*node]) {
         signal = {};
-        ForEachOscillator(
-            entering, [&](int o) { Add(signal, signals[size_t(o)], sends[size_t(o)], frames); });
+        ForEachOscillator(entering, [&](int o) { Add(signal, signals[o], sends[o], frames); });
         Process(here->shared, state, signal, frames);
         const Levels shares = Shares(*levels, entering);
-        ForEachOscillator(entering, [&](int o) { collect(o, signal, shares[size_t(o)]); });
+        ForEachOscillator(entering, [&](int o) { collect(o, signal, shares[o]); });
       } else {
         ForEachOscillator(entering, [&](int o) {
-          Set(signal, signals[size_t(o)], sends[size_t(o)], frames);
-          Process(here->own[size_t(o)], state, signal, frames);
+          Set(signal, signals[o], sends[o], frames);
+          Process(here->own[o], state, signal, frames);
           collect(o, signal, 1);
         });
       }
     }
-    ForEachOscillator(inStage, [&](int o) { signals[size_t(o)] = wet[size_t(o)]; });
+    ForEachOscillator(inStage, [&](int o) { signals[o] = wet[o]; });
     changed |= inStage;
   }
   return changed;
@@ -107,20 +106,20 @@ void RunPedals(const FxRoutingState& state, FxPedals& pedals, double** outputs, 
   uint32_t enabled = 0;
   Levels levels{};
   for (int o = 0; o < kOscillators; ++o) {
-    const FxOscillator& oscillator = oscillators[size_t(o)];
+    const FxOscillator& oscillator = oscillators[o];
     if (oscillator.modulator || !(oscillator.active || oscillator.level >= kLeastLevel)) continue;
     enabled |= 1u << o;
     // One that another's Solo keeps out has no share: what is still heard stays as loud as it was.
     const bool keptOut = anySolo && !oscillator.solo && !oscillator.left;
-    levels[size_t(o)] = keptOut ? 0 : std::max(oscillator.level, kLeastLevel);
+    levels[o] = keptOut ? 0 : std::max(oscillator.level, kLeastLevel);
   }
 
   for (int at = offset; at < offset + length; at += kPiece) {
     const int frames = std::min(kPiece, offset + length - at);
     Signals signals;
     ForEachOscillator(enabled, [&](int o) {
-      const FxOscillator& in = oscillators[size_t(o)];
-      Stereo& signal = signals[size_t(o)];
+      const FxOscillator& in = oscillators[o];
+      Stereo& signal = signals[o];
       if (in.left && in.right) {
         std::copy_n(in.left + at, frames, signal.left);
         std::copy_n(in.right + at, frames, signal.right);
@@ -136,9 +135,9 @@ void RunPedals(const FxRoutingState& state, FxPedals& pedals, double** outputs, 
       for (int i = 0; i < frames; ++i) out[at + i] += gain * signal[i];
     };
     ForEachOscillator(changed, [&](int o) {
-      const Stereo& signal = signals[size_t(o)];
-      const double level = oscillators[size_t(o)].level;
-      const double inMaster = anySolo && !oscillators[size_t(o)].solo ? 0 : level;
+      const Stereo& signal = signals[o];
+      const double level = oscillators[o].level;
+      const double inMaster = anySolo && !oscillators[o].solo ? 0 : level;
       add(0, signal.left, inMaster);
       add(1, signal.right, inMaster);
       add(4 + 2 * o, signal.left, level);
@@ -153,7 +152,7 @@ void RunOwnPedals(const FxRoutingState& state, FxPedals& pedals, int oscillator,
   for (int at = 0; at < frames; at += kPiece) {
     const int count = std::min(kPiece, frames - at);
     Signals signals;
-    Stereo& signal = signals[size_t(oscillator)];
+    Stereo& signal = signals[oscillator];
     std::copy_n(inLeft + at, count, signal.left);
     std::copy_n(inRight + at, count, signal.right);
     if (!Walk(state, pedals, 1u << oscillator, nullptr, signals, count)) signal = {};

@@ -13,14 +13,14 @@ bool FxStagePlan::Assign(const FxChainStages& stages) {
     const uint8_t begin = end;
     for (FxNodeId node : stage) {
       if (!IsFxNode(node)) continue;
-      if (placed[size_t(node)]) {
+      if (placed[node]) {
         unique = false;
         continue;
       }
-      placed[size_t(node)] = true;
+      placed[node] = true;
       nodes[end++] = uint8_t(node);
     }
-    if (end > begin) stageEnd[size_t(stageCount++)] = end;
+    if (end > begin) stageEnd[stageCount++] = end;
   }
   return unique;
 }

@@ -18,7 +18,7 @@ bool Enters(FxNodeId node, float send) { return IsVolumeNode(node) || send > 0.0
 
 PedalBoard::PedalBoard(ReadParam readParam) : mReadParam(std::move(readParam)) {
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
-    for (int o = 0; o < kOscillators; ++o) mSends[size_t(node)][size_t(o)] = IsVolumeNode(node);
+    for (int o = 0; o < kOscillators; ++o) mSends[node][o] = IsVolumeNode(node);
   }
   FxChainChange initial = PrepareInitialFxChain();
   ExchangeFxChain(initial);
@@ -37,9 +37,9 @@ FxChainChange PedalBoard::PrepareFxChain(FxChainStages stages) const {
   change.plan.Assign(change.stages);
   change.sampleRate = mSampleRate;
   for (FxNodeId node : change.plan.Nodes()) {
-    if (mHasPedals[size_t(node)]) continue;
-    change.pedals[size_t(node)] = BuildPedals(node, mReadParam);
-    change.pedals[size_t(node)]->shared.pedal->Prepare();
+    if (mHasPedals[node]) continue;
+    change.pedals[node] = BuildPedals(node, mReadParam);
+    change.pedals[node]->shared.pedal->Prepare();
   }
   return change;
 }
@@ -51,7 +51,7 @@ FxChainChange PedalBoard::PrepareFxChain(FxChainStages stages, const ReadParam& 
   change.sampleRate = mSampleRate;
   change.fresh = true;
   for (FxNodeId node : change.plan.Nodes()) {
-    change.pedals[size_t(node)] = BuildPedals(node, readParam);
+    change.pedals[node] = BuildPedals(node, readParam);
   }
   return change;
 }
@@ -91,10 +91,10 @@ void PedalBoard::ExchangeFxChain(FxChainChange& change) {
   }
   std::bitset<kFxNodes> used;
   for (FxNodeId node : change.plan.Nodes()) {
-    used[size_t(node)] = true;
-    auto& pedals = mPedals[size_t(node)];
+    used[node] = true;
+    auto& pedals = mPedals[node];
     const bool isNew = change.fresh || !pedals;
-    if (!pedals) std::swap(pedals, change.pedals[size_t(node)]);
+    if (!pedals) std::swap(pedals, change.pedals[node]);
     // Rare: the board was reset while the change was being prepared.
     if (!pedals) {
       pedals = BuildPedals(node, mReadParam);
@@ -120,23 +120,21 @@ void PedalBoard::ExchangeFxChain(FxChainChange& change) {
 // ---- Routing ----
 
 void PedalBoard::SetSend(FxNodeId node, int oscillator, double send) {
-  mSends[size_t(node)][size_t(oscillator)] = float(send);
+  mSends[node][oscillator] = float(send);
   mRoutingDirty.store(true, std::memory_order_release);
 }
 
-double PedalBoard::Send(FxNodeId node, int oscillator) const {
-  return mSends[size_t(node)][size_t(oscillator)];
-}
+double PedalBoard::Send(FxNodeId node, int oscillator) const { return mSends[node][oscillator]; }
 
 void PedalBoard::SetSum(FxNodeId node, bool on) {
-  mSums[size_t(node)] = on;
+  mSums[node] = on;
   mRoutingDirty.store(true, std::memory_order_release);
 }
 
 bool PedalBoard::HasActiveFxRouting() const {
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
     if (!IsNodeUsed(node)) continue;
-    for (float send : mSends[size_t(node)]) {
+    for (float send : mSends[node]) {
       if (Enters(node, send)) return true;
     }
   }
@@ -164,8 +162,8 @@ bool PedalBoard::FollowRouting() {
 void PedalBoard::InitPedals(double sampleRate) {
   mSampleRate = sampleRate > 0 ? sampleRate : 44100;
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
-    if (!mPedals[size_t(node)]) continue;
-    mPedals[size_t(node)]->ForEach([&](FxPedalSlot& slot) { Start(node, slot, mReadParam); });
+    if (!mPedals[node]) continue;
+    mPedals[node]->ForEach([&](FxPedalSlot& slot) { Start(node, slot, mReadParam); });
   }
   mTailFrames.fill(0);
 }
@@ -181,14 +179,14 @@ void PedalBoard::SetOversampling(int factor) {
 void PedalBoard::PrepareAudioEngine() {
   FollowRouting();
   for (FxNodeId node : mState.plan.Nodes()) {
-    const uint32_t entered = mState.entered[size_t(node)];
-    FxNodePedals& pedals = *mPedals[size_t(node)];
-    if (mState.sum[size_t(node)]) {
+    const uint32_t entered = mState.entered[node];
+    FxNodePedals& pedals = *mPedals[node];
+    if (mState.sum[node]) {
       if (entered) pedals.shared.pedal->Prepare();
       continue;
     }
     for (int o = 0; o < kOscillators; ++o) {
-      if (entered >> o & 1) pedals.own[size_t(o)].pedal->Prepare();
+      if (entered >> o & 1) pedals.own[o].pedal->Prepare();
     }
   }
 }
@@ -207,7 +205,7 @@ bool PedalBoard::BeginBlock(const FxTransport& transport) {
 // comes first has its pedals cleared then.
 void PedalBoard::ClearRestingPedal() {
   bool found = false;
-  if (FxNodePedals* pedals = mPedals[size_t(mNextToRest)].get())
+  if (FxNodePedals* pedals = mPedals[mNextToRest].get())
     pedals->ForEach([&](FxPedalSlot& slot) {
       if (found || !slot.HoldsOldSound(mState.block)) return;
       slot.Clear();
@@ -220,13 +218,13 @@ bool PedalBoard::IsOscillatorRoutedToFx(int oscillator) const {
   if (mState.bypassed) return false;
   const auto nodes = mState.plan.Nodes();
   return std::any_of(nodes.begin(), nodes.end(),
-                     [&](FxNodeId node) { return mState.entered[size_t(node)] >> oscillator & 1; });
+                     [&](FxNodeId node) { return mState.entered[node] >> oscillator & 1; });
 }
 
 void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
   for (const FxParamChange& change : list) {
-    if (!IsFxNode(change.node) || !mPedals[size_t(change.node)]) continue;
-    FxNodePedals& pedals = *mPedals[size_t(change.node)];
+    if (!IsFxNode(change.node) || !mPedals[change.node]) continue;
+    FxNodePedals& pedals = *mPedals[change.node];
     if (change.shared) pedals.shared.Give(change.pedalParam, change.value);
     for (uint32_t mask = change.oscillatorMask & 0xff; mask; mask &= mask - 1) {
       pedals.own[size_t(__builtin_ctz(mask))].Give(change.pedalParam, change.value);
@@ -242,7 +240,7 @@ void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const
   }
   RunOwnPedals(mState, mPedals, oscillator, inLeft, inRight, outLeft, outRight, frames);
 
-  int& left = mTailFrames[size_t(oscillator)];
+  int& left = mTailFrames[oscillator];
   if (peak > 1e-8) {
     const FxTailEstimate& tail = EstimateFxTail(oscillator, mState.transport.tempo);
     const double seconds = std::clamp(std::max(tail.delay, tail.reverb), 0.005, 45.0);
@@ -269,11 +267,11 @@ const FxTailEstimate& PedalBoard::EstimateFxTail(int oscillator, double tempo) {
     for (size_t o = 0; o < kOscillators; ++o) {
       mTails[o] = {};
       for (FxNodeId node : mState.plan.Nodes()) {
-        if (mState.entered[size_t(node)] >> o & 1) mTails[o].Add(node, tempo, mReadParam);
+        if (mState.entered[node] >> o & 1) mTails[o].Add(node, tempo, mReadParam);
       }
     }
   }
-  return mTails[size_t(oscillator)];
+  return mTails[oscillator];
 }
 
 }  // namespace zarvine

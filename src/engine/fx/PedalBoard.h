@@ -48,14 +48,14 @@ class PedalBoard {
   FxChainChange PrepareFxChain(FxChainStages stages, const ReadParam& readParam) const;
   FxChainChange PrepareInitialFxChain() const;  // any thread
   void ExchangeFxChain(FxChainChange& change);  // exchanges pointers, builds nothing
-  bool IsNodeUsed(FxNodeId node) const { return mUsed[size_t(node)]; }  // any thread
+  bool IsNodeUsed(FxNodeId node) const { return mUsed[node]; }  // any thread
   int UsedNodesRevision() const { return mUsedRevision; }  // changes when other nodes are in use
 
   // ---- Routing, any thread: how much of each oscillator (0..1) enters a node ----
   void SetSend(FxNodeId node, int oscillator, double send);
   double Send(FxNodeId node, int oscillator) const;
   void SetSum(FxNodeId node, bool on);
-  bool Sum(FxNodeId node) const { return mSums[size_t(node)]; }
+  bool Sum(FxNodeId node) const { return mSums[node]; }
   void SetBypassed(bool on) { mBypassed = on; }
   bool IsBypassed() const { return mBypassed; }
   bool HasActiveFxRouting() const;  // some oscillator enters some pedal of the arrangement
@@ -78,8 +78,8 @@ class PedalBoard {
   // ---- Tails ----
   const FxTailEstimate& EstimateFxTail(int oscillator, double tempo);
   void MarkTailsChanged() { mTailsDirty = true; }  // any thread, after a parameter change
-  int TailFrames(int oscillator) const { return mTailFrames[size_t(oscillator)]; }  // modulators
-  void ClearTail(int oscillator) { mTailFrames[size_t(oscillator)] = 0; }
+  int TailFrames(int oscillator) const { return mTailFrames[oscillator]; }  // modulators
+  void ClearTail(int oscillator) { mTailFrames[oscillator] = 0; }
 
  private:
   bool FollowRouting();
