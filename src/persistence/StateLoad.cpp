@@ -60,6 +60,21 @@ LoadedSample ReadMedia(const Zarvine& synth, const SavedState& state, int oscill
   return loaded;
 }
 
+// Takes the memory that the pedals will write, which lasts longer than a block.
+void PreparePedals(const FxChainChange& chain, const SavedState& state,
+                   const std::vector<double>& values) {
+  for (FxNodeId node : chain.plan.Nodes()) {
+    const FxNodePedals& pedals = *chain.pedals[size_t(node)];
+    const int sum = ParamIndex::RoutingSumParam(node);
+    const bool shared = sum < 0 ? state.sums[size_t(node)] : values[size_t(sum)] >= 0.5;
+    for (int o = 0; o < kOscillators; ++o) {
+      const double send = values[size_t(ParamIndex::RoutingMatrixParam(node, o))];
+      if (send <= 0.001) continue;
+      (shared ? pedals.shared : pedals.own[size_t(o)]).pedal->Prepare();
+    }
+  }
+}
+
 }  // namespace
 
 int Zarvine::UnserializeState(const iplug::ByteChunk& chunk, int position) {
@@ -99,6 +114,7 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
   const bool hasStages = decoded.sections[kSectionStages].Exists();
   FxChainChange chain = pedals.PrepareFxChain(hasStages ? state.stages : pedals.Stages(),
                                               [&](int param) { return values[size_t(param)]; });
+  PreparePedals(chain, state, values);
   const auto unlinked = std::make_unique<Modulation>();
   std::array<LoadedSample, kOscillators> samples;
   for (int o = 0; o < kOscillators; ++o) samples[size_t(o)] = ReadMedia(*this, state, o);
