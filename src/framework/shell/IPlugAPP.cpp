@@ -211,6 +211,12 @@ void IPlugAPP::EditorResized() {
   if (mParts.window) mParts.window->FollowEditor();
 }
 
+// The chosen device was missing. ALSA can't look for it without disturbing those that play.
+bool IPlugAPP::PlaysElsewhere() const {
+  return !mSettings.outputDevice.empty() && mRunning.outputDevice != mSettings.outputDevice &&
+         mRunning.driver != "ALSA";
+}
+
 // Sound returns whenever it can: first where it was, then as the settings say, then anywhere.
 void IPlugAPP::Watch() {
   if (!mAudio->IsRunning()) {
@@ -220,6 +226,13 @@ void IPlugAPP::Watch() {
     } else if (attempt % kOwnDeviceAttempts == 0) {  // looking for devices takes its time
       StartAudio(mSettings, true);
     }
+  }
+  if (mAudio->IsRunning() && PlaysElsewhere() && ++mAttempts % kOwnDeviceAttempts == 0) {
+    const std::vector<AudioDevice>& devices = mAudio->Devices();
+    const bool isBack = std::any_of(devices.begin(), devices.end(), [this](const AudioDevice& d) {
+      return d.outputs > 0 && d.name == mSettings.outputDevice;
+    });
+    if (isBack) StartAudio(mSettings, false);
   }
   // An editor in a window of its own has been closed.
   if (!mParts.window && mEditorOpen && !mPlugin->GetUI()) UiLoop::Get().Quit();

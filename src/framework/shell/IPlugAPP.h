@@ -59,6 +59,7 @@ class IPlugAPP : public HostLink {
   bool StartAudio(const ShellSettings& settings, bool orAnother);
   bool StartDriver(const std::string& driver, const ShellSettings& settings, bool orAnother);
   void TellSound(bool plays);
+  bool PlaysElsewhere() const;
   void Watch();
 
   ProgramParts mParts;

@@ -1,5 +1,6 @@
 // PulseAudio, and PipeWire in its place, through the library's own loop. One thread waits for the
 // server, renders and writes: on a busy machine every hand-over to another thread costs gaps.
+#include <errno.h>
 #include <pthread.h>
 #include <pulse/pulseaudio.h>
 
@@ -29,7 +30,7 @@ class Connection {
  public:
   Connection() {
     mLoop = pa_threaded_mainloop_new();
-    mContext = pa_context_new(pa_threaded_mainloop_get_api(mLoop), "Zarvine");
+    mContext = pa_context_new(pa_threaded_mainloop_get_api(mLoop), program_invocation_short_name);
     if (pa_context_connect(mContext, nullptr, PA_CONTEXT_NOFLAGS, nullptr) < 0) return;
     if (pa_threaded_mainloop_start(mLoop) < 0) return;
     mRuns = true;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "framework/os/Files.h"
 #include "support/FakeClock.h"
 #include "support/FakeDevices.h"
@@ -109,6 +111,20 @@ TEST_F(IPlugAPPTest, SoundReturnsOnWhateverDeviceThereIs) {
   clock.Advance(7 * kSecond);
   ASSERT_NE(fake.Main(), nullptr);
   EXPECT_EQ(app.SoundText(), "Other name (PulseAudio)");
+  PullOut();
+}
+
+TEST_F(IPlugAPPTest, TheChosenDeviceIsTakenAsSoonAsItIsThere) {
+  std::filesystem::create_directories(folder / "data");
+  WriteWholeFile(folder / "data/shell.ini", "outputDevice=Interface\n");
+  const std::vector<AudioDevice> both = fake.devices;
+  fake.devices.pop_back();
+  IPlugAPP app(Parts());
+  ASSERT_TRUE(app.Start());
+  EXPECT_EQ(app.SoundText(), "Card (PulseAudio)");
+  fake.devices = both;
+  clock.Advance(4 * kSecond);
+  EXPECT_EQ(app.SoundText(), "Interface (PulseAudio)");
   PullOut();
 }
 
