@@ -62,7 +62,7 @@ TEST_F(IPlugAPPTest, TheFirstStartTakesTheSystemsDefaults) {
   EXPECT_EQ(fake.Main()->How().output, 0);
   EXPECT_EQ(fake.Main()->How().input, 0);
   EXPECT_EQ(fake.Main()->How().rate, 48000);
-  EXPECT_EQ(fake.Main()->How().frames, 512);
+  EXPECT_EQ(fake.Main()->How().frames, 1024);
   EXPECT_TRUE(midi.IsOpen("Keys"));
   PullOut();
 }
