@@ -6,13 +6,15 @@
 
 namespace zarvine {
 
-bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string* error) {
+bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string* error,
+                     const std::atomic<bool>* stop) {
   result = {};
   std::string reason;
   try {
     iplug::AudioDecoder decoder(path);
     DecodedAudio audio{{}, decoder.Channels(), double(decoder.Rate())};
     for (std::vector<float> piece; decoder.Read(piece);) {
+      if (stop && *stop) return false;
       audio.samples.insert(audio.samples.end(), piece.begin(), piece.end());
     }
     reason = decoder.Error();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <string>
 #include <vector>
 
@@ -16,7 +17,8 @@ struct DecodedAudio {
 
 // The first sound of any audio or video file, at least one frame. Any thread but the audio thread.
 // False when it can't be read whole; `result` is empty then, and `error`, if there is one, says
-// why.
-bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string* error = nullptr);
+// why. Another thread can make `stop` true when nobody waits for it any more.
+bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string* error = nullptr,
+                     const std::atomic<bool>* stop = nullptr);
 
 }  // namespace zarvine

@@ -12,9 +12,10 @@ namespace zarvine {
 namespace {
 
 // The mean of the file's channels; null when it can't be read.
-std::shared_ptr<const SampleBuffer> ReadSample(const std::string& path) {
+std::shared_ptr<const SampleBuffer> ReadSample(const std::string& path,
+                                               const std::atomic<bool>* stop) {
   DecodedAudio audio;
-  if (!DecodeAudioFile(path, audio)) return nullptr;
+  if (!DecodeAudioFile(path, audio, nullptr, stop)) return nullptr;
   const size_t channels = size_t(audio.channels);
   for (size_t i = 0; i < size_t(audio.Frames()); ++i) {
     const float* frame = audio.samples.data() + i * channels;
@@ -33,11 +34,12 @@ std::string Zarvine::ResolveMediaPath(const std::string& path) const {
   return FindMediaFile(path, sampleFolders);
 }
 
-LoadedSample Zarvine::ReadOscillatorSample(const std::string& path) const {
+LoadedSample Zarvine::ReadOscillatorSample(const std::string& path,
+                                           const std::atomic<bool>* stop) const {
   LoadedSample loaded;
   if (path.empty()) return loaded;
   loaded.media.samplePath = ResolveMediaPath(path);
-  loaded.sample = ReadSample(loaded.media.samplePath);
+  loaded.sample = ReadSample(loaded.media.samplePath, stop);
   loaded.media.sampleMissing = !loaded.sample;
   if (!loaded.sample) return loaded;
   const VideoSource video = ResolveVideoSource(loaded.media.samplePath, sampleFolders);

@@ -219,7 +219,9 @@ class Zarvine : public iplug::PluginBase {
   void StopPreviewPlayback();
   // The two halves of a load, for whoever loads on another thread or many samples at a time: the
   // first takes as long as decoding takes, the second exchanges. Any thread but the audio thread.
-  LoadedSample ReadOscillatorSample(const std::string& path) const;
+  // `stop` ends the first early, with nothing.
+  LoadedSample ReadOscillatorSample(const std::string& path,
+                                    const std::atomic<bool>* stop = nullptr) const;
   void SetOscillatorSample(int oscillator, LoadedSample loaded);
   // Where a stored path leads on this computer. Any thread but the audio thread.
   std::string ResolveMediaPath(const std::string& path) const;

@@ -1,0 +1,54 @@
+#include "media/SampleReaderThread.h"
+
+#include <utility>
+
+namespace zarvine {
+
+SampleReaderThread::~SampleReaderThread() {
+  Forget();
+  {
+    const std::lock_guard lock(mMutex);
+    mEnds = true;
+  }
+  mWake.notify_one();
+  if (mThread.joinable()) mThread.join();
+}
+
+void SampleReaderThread::Ask(const std::string& path) {
+  {
+    const std::lock_guard lock(mMutex);
+    mWanted = path;
+    mResult.reset();
+    mStop = true;
+  }
+  mWake.notify_one();
+  if (!mThread.joinable()) mThread = std::thread([this] { Run(); });
+}
+
+void SampleReaderThread::Forget() {
+  const std::lock_guard lock(mMutex);
+  mWanted.reset();
+  mResult.reset();
+  mStop = true;
+}
+
+std::optional<LoadedSample> SampleReaderThread::TakeResult() {
+  const std::lock_guard lock(mMutex);
+  return std::exchange(mResult, std::nullopt);
+}
+
+void SampleReaderThread::Run() {
+  std::unique_lock lock(mMutex);
+  while (true) {
+    mWake.wait(lock, [this] { return mEnds || mWanted; });
+    if (mEnds) return;
+    const std::string path = *std::exchange(mWanted, std::nullopt);
+    mStop = false;
+    lock.unlock();
+    LoadedSample loaded = mRead(path, mStop);
+    lock.lock();
+    if (!mStop) mResult = std::move(loaded);
+  }
+}
+
+}  // namespace zarvine
