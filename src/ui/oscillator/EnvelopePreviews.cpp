@@ -71,6 +71,21 @@ void EnvelopePreviews::EndGesture(int param) {
   Redraw(place.display);
 }
 
+bool EnvelopePreviews::IsShown(int oscillator, int lfo) const {
+  const size_t o = size_t(oscillator);
+  return (lfo < 0 ? oscillators[o] : lfos[o][size_t(lfo)]).kind != EnvelopePreview::kNone;
+}
+
+iplug::igraphics::IControl* EnvelopePreviews::DisplayOf(int oscillator, int lfo) const {
+  const size_t o = size_t(oscillator);
+  return lfo < 0 ? oscillatorDisplays[o] : lfoDisplays[o][size_t(lfo)];
+}
+
+void EnvelopePreviews::End(int oscillator, int lfo) {
+  const size_t o = size_t(oscillator);
+  End(lfo < 0 ? oscillators[o] : lfos[o][size_t(lfo)], DisplayOf(oscillator, lfo));
+}
+
 void EnvelopePreviews::EndOld(bool gestureOpen) {
   const int64_t now = iplug::Now();
   const auto visit = [&](EnvelopePreview& preview, iplug::igraphics::IControl* display) {

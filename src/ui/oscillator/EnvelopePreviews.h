@@ -31,6 +31,11 @@ class EnvelopePreviews {
 
   void EndOld(bool gestureOpen);  // with every tick
 
+  // Of an oscillator, or of one of its LFOs.
+  bool IsShown(int oscillator, int lfo = -1) const;
+  iplug::igraphics::IControl* DisplayOf(int oscillator, int lfo = -1) const;
+  void End(int oscillator, int lfo = -1);
+
   std::array<EnvelopePreview, kOscillators> oscillators;
   std::array<std::array<EnvelopePreview, kLfos>, kOscillators> lfos;
 

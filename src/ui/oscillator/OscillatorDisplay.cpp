@@ -1,14 +1,206 @@
 #include "ui/oscillator/OscillatorDisplay.h"
 
-#include "ui/kit/PlainLook.h"
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/DspTables.h"
+#include "dsp/voice/Voice.h"
+#include "media/WaveformPeaks.h"
+#include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
+#include "ui/oscillator/EnvelopeDrawing.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
+
+namespace {
+
+constexpr float kReach = 0.38f;  // of the height, for a full level
+
+IText Bold(float size, const IColor& colour) {
+  return {.size = size, .colour = colour, .font = "Roboto-Bold"};
+}
+
+// Pulse width moves the middle of the cycle: its first half fills the wave up to `centre`.
+double Bent(double position, double centre) {
+  return position < centre ? 0.5 * position / centre
+                           : 0.5 + 0.5 * (position - centre) / (1 - centre);
+}
+
+// Something that looks like noise and stays the same at a place.
+double StillNoise(int place) {
+  uint32_t bits = uint32_t(place) * 2654435761u;
+  bits ^= bits >> 16;
+  return 2 * double(bits) / 4294967296.0 - 1;
+}
+
+double WaveAt(int wave, double position, double centre, int place, const CustomShape& drawn) {
+  const double bent = Bent(position, centre);
+  const bool first = position < centre;
+  switch (wave) {
+    case kWaveSine:
+      return std::sin(2 * M_PI * bent);
+    case kWaveTriangle:
+      return first ? 2 * position / centre - 1 : 1 - 2 * (position - centre) / (1 - centre);
+    case kWaveSawUp:
+      return 2 * bent - 1;
+    case kWaveSawDown:
+      return 1 - 2 * bent;
+    case kWaveSquare:
+      return first ? 1 : -1;
+    case kWaveExpRampUp:
+      return 2 * bent * bent - 1;
+    case kWaveExpRampDown:
+      return 2 * (1 - bent) * (1 - bent) - 1;
+    case kWaveCustom:
+      return drawn.Lookup(bent);
+    case kWaveNoise:
+      return StillNoise(place);
+    default:
+      return StillNoise(place) > 0 ? 1 : -1;
+  }
+}
+
+}  // namespace
 
 OscillatorDisplay::OscillatorDisplay(const IRECT& r, int oscillator)
     : IControl(r), mOscillator(oscillator) {
   mIgnoreMouse = true;
 }
 
-void OscillatorDisplay::Draw(IGraphics& g) { DrawPlainLook(g, *this, "WAVE"); }
+double OscillatorDisplay::Value(int slot) const {
+  return PluginOf(*this).ParamValue(ParamIndex::Block(mOscillator, slot));
+}
+
+void OscillatorDisplay::Draw(IGraphics& g) {
+  const EnvelopePreview& preview =
+      EditorOf(*this).envelopePreviews.oscillators[size_t(mOscillator)];
+  if (preview.kind == EnvelopePreview::kFilter) {
+    return mFilter.Draw(g, mRECT, GetFilterSettings(PluginOf(*this), mOscillator));
+  }
+  if (preview.kind != EnvelopePreview::kNone) {
+    const bool ofFilter = preview.kind == EnvelopePreview::kFilterEnvelope;
+    return DrawEnvelope(g, ofFilter, preview.param % kBlockSlots);
+  }
+  g.FillRect(kValueBoxColour, mRECT);
+  g.DrawRect(kValueFrameColour, mRECT);
+  const int wave = int(Value(kSlotWaveform));
+  wave == kWaveSample ? DrawSample(g) : DrawWave(g, wave);
+  if (g.dragOverActive) DrawDropInvitation(g);
+}
+
+void OscillatorDisplay::DrawEnvelope(IGraphics& g, bool ofFilter, int changedSlot) const {
+  const int first = ofFilter ? kSlotFilterAttack : kSlotAttack;
+  const int stage = changedSlot - first + 1;
+  const bool known = stage >= 1 && stage <= 4;
+  const auto lit = known ? DrawnStage(stage) : DrawnStage::kNone;
+  const EnvelopePicture picture{.attack = Value(first),
+                                .decay = Value(first + 1),
+                                .sustain = Value(first + 2) / 100,
+                                .release = Value(first + 3),
+                                .title = ofFilter ? "VCF ADSR" : "OSC ADSR",
+                                .lit = lit,
+                                .label = known ? FormatEnvelopeLabel(lit, Value(changedSlot)) : "",
+                                .colour = ofFilter ? IColor::Opaque(80, 220, 240) : kAccentColour};
+  picture.Draw(g, mRECT);
+}
+
+void OscillatorDisplay::DrawWave(IGraphics& g, int wave) const {
+  const OscillatorState& engine = PluginOf(*this).engines[size_t(mOscillator)];
+  const double centre = std::clamp(Value(kSlotPulseWidth) / 100, 0.05, 0.95);
+  const double sign = engine.mirrorWave && LfoWaveMirrorsBySign(wave) ? -1 : 1;
+  const int points = 2 * std::max(1, int(mRECT.Width()));
+  for (int i = 0; i <= points; ++i) {
+    const double position = double(i) / points;
+    const double value = sign * WaveAt(wave, position, centre, i / 2, engine.drawnWave);
+    const float x = mRECT.L + float(i) / 2;
+    const float y = mRECT.CentreY() - float(value) * kReach * mRECT.Height();
+    i == 0 ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
+  }
+  g.PathStroke(kAccentColour, 2.5f, {.join = LineJoin::Round});
+}
+
+void OscillatorDisplay::DrawSample(IGraphics& g) const {
+  const Zarvine& plugin = PluginOf(*this);
+  const auto media = plugin.media[size_t(mOscillator)].Get();
+  const auto sample = plugin.engines[size_t(mOscillator)].sample.Get();
+  if (media->sampleMissing) return DrawMissingFile(g, media->samplePath);
+  if (!sample || sample->Frames() == 0 || !sample->peaks) {
+    return g.DrawText(Bold(13, IColor::Opaque(200, 200, 200)), "Drop file here", mRECT);
+  }
+  const bool reversed = Value(kSlotSampleReverse) >= 0.5;
+  const int columns = std::max(1, int(mRECT.Width()));
+  const auto& peaks = sample->peaks->Draw(sample->data, {.columns = columns,
+                                                         .warpCentre = Value(kSlotPulseWidth) / 100,
+                                                         .reversed = reversed,
+                                                         .subSamples = 2});
+  DrawStartRegion(g, float(columns), reversed);
+  const auto y = [&](float level) { return mRECT.CentreY() - level * kReach * mRECT.Height(); };
+  g.PathMoveTo(mRECT.L, y(peaks[0].max));
+  for (size_t i = 1; i < peaks.size(); ++i) g.PathLineTo(mRECT.L + float(i), y(peaks[i].max));
+  for (size_t i = peaks.size(); i-- > 0;) g.PathLineTo(mRECT.L + float(i), y(peaks[i].min));
+  g.PathClose();
+  g.PathFill(kAccentColour);
+  DrawPlayhead(g, float(columns), reversed);
+}
+
+// Where notes may start by chance.
+void OscillatorDisplay::DrawStartRegion(IGraphics& g, float columns, bool reversed) const {
+  const double range =
+      PluginOf(*this).GetParam(ParamIndex::Block(mOscillator, kSlotStartRandom))->Normalized();
+  if (range <= 0) return;
+  double from = Value(kSlotPhase) / 360 - range / 2, to = from + range;
+  if (int(Value(kSlotSampleLoop)) == 2) {
+    const auto place = [&](int slot) {
+      return PluginOf(*this).GetParam(ParamIndex::Block(mOscillator, slot))->Normalized();
+    };
+    from = place(kSlotLoopStart) + Value(kSlotLoopShift);
+    to = from + range * (place(kSlotLoopEnd) - place(kSlotLoopStart));
+  }
+  if (reversed) {
+    from = 1 - from;
+    to = 1 - to;
+  }
+  const auto x = [&](double place) {
+    return std::clamp(mRECT.L + columns * float(place), mRECT.L, mRECT.R);
+  };
+  const IRECT region{x(std::min(from, to)), mRECT.T, x(std::max(from, to)), mRECT.B};
+  if (region.Width() > 0) g.FillRect({30, 0, 200, 255}, region);
+}
+
+void OscillatorDisplay::DrawPlayhead(IGraphics& g, float columns, bool reversed) const {
+  const ZarvineDSP& engine = PluginOf(*this).engines[size_t(mOscillator)];
+  const float place = engine.samplePlayhead;
+  if (!(place >= 0 && place <= 1)) return;
+  const auto voices = engine.ActiveVoices();
+  const bool sounds =
+      std::any_of(voices.begin(), voices.end(), [](const Voice& voice) { return voice.GetBusy(); });
+  if (!sounds) return;
+  const float x = mRECT.L + columns * (reversed ? 1 - place : place);
+  g.DrawLine(IColor::Opaque(255, 255, 255), x, mRECT.T, x, mRECT.B, 1.5f);
+}
+
+void OscillatorDisplay::DrawMissingFile(IGraphics& g, const std::string& path) const {
+  g.FillRect(IColor::Opaque(30, 10, 10), mRECT);
+  g.DrawRect(kValueFrameColour, mRECT);
+  const float middle = mRECT.CentreY();
+  g.DrawText(Bold(13, IColor::Opaque(255, 90, 90)), "Missing File",
+             {mRECT.L, mRECT.T, mRECT.R, middle});
+  const size_t most = size_t(std::max(8, int(mRECT.Width() / 6)));
+  std::string shown = path;
+  if (path.size() > most) {
+    size_t cut = path.size() - (most - 3);
+    while (cut < path.size() && (path[cut] & 0xC0) == 0x80) ++cut;  // inside a character
+    shown = "..." + path.substr(cut);
+  }
+  g.DrawText({.size = 10, .colour = IColor::Opaque(200, 200, 200)}, shown,
+             {mRECT.L, middle, mRECT.R, mRECT.B});
+}
+
+void OscillatorDisplay::DrawDropInvitation(IGraphics& g) const {
+  g.FillRect({180, 0, 20, 40}, mRECT);
+  g.DrawRect(IColor::Opaque(0, 200, 255), mRECT, 2);
+  g.DrawText(Bold(13, kAccentColour), "Drop sample here", mRECT);
+}
 
 }  // namespace zarvine

@@ -1,14 +1,37 @@
 #include "ui/oscillator/WaveformPreviewControl.h"
 
-#include "ui/kit/PlainLook.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
 WaveformPreviewControl::WaveformPreviewControl(const IRECT& r, int oscillator, int lfo)
-    : IControl(r), mOscillator(oscillator), mLfo(lfo) {
-  mIgnoreMouse = true;
+    : BlockWidget(r), mOscillator(oscillator), mLfo(lfo) {
+  mDblAsSingleClick = true;
 }
 
-void WaveformPreviewControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+IControl* WaveformPreviewControl::ShownDisplay() const {
+  const EnvelopePreviews& previews = EditorOf(*this).envelopePreviews;
+  if (!previews.IsShown(mOscillator, mLfo)) return nullptr;
+  IControl* display = previews.DisplayOf(mOscillator, mLfo);
+  return display && !display->IsHidden() ? display : nullptr;
+}
+
+void WaveformPreviewControl::OnMouseDown(float, float, const IMouseMod&) {
+  EditorOf(*this).envelopePreviews.End(mOscillator, mLfo);
+  SetDirty(false);
+}
+
+void WaveformPreviewControl::Draw(IGraphics& g) {
+  if (IControl* display = ShownDisplay()) display->Draw(g);
+}
+
+bool WaveformPreviewControl::IsHit(float x, float y) const {
+  return ShownDisplay() && BlockWidget::IsHit(x, y);
+}
+
+std::string WaveformPreviewControl::HintTextAt(float, float) const {
+  return "Envelope Preview: Shows the envelope while it is being adjusted. Click to return to the "
+         "waveform display.";
+}
 
 }  // namespace zarvine
