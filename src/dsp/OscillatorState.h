@@ -162,7 +162,7 @@ struct OscillatorState {
     SnapSampleLoop(*this, pulseWidth < 0 ? params[kSlotPulseWidth] : pulseWidth, start, end);
   }
   // The sample's loop with all modulation that the voices share; the engine sets it every block.
-  double loopStart = 0, loopEnd = 1;
+  iplug::Relaxed<double> loopStart = 0, loopEnd = 1;
 
  protected:
   ~OscillatorState() = default;

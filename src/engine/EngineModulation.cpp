@@ -57,9 +57,11 @@ void ZarvineDSP::RefreshModulationSums() {
 
 void ZarvineDSP::UpdateSampleLoopWindow() {
   const double shift = ComputeModulatedParam(kSlotLoopShift) + params[kSlotLoopShift];
-  loopStart = ComputeModulatedParam(kSlotLoopStart) + params[kSlotLoopStart] + shift;
-  loopEnd = ComputeModulatedParam(kSlotLoopEnd) + params[kSlotLoopEnd] + shift;
-  AdvanceSampleWavePhase(loopStart, loopEnd, -1);
+  double start = ComputeModulatedParam(kSlotLoopStart) + params[kSlotLoopStart] + shift;
+  double end = ComputeModulatedParam(kSlotLoopEnd) + params[kSlotLoopEnd] + shift;
+  AdvanceSampleWavePhase(start, end, -1);
+  loopStart = start;
+  loopEnd = end;
 }
 
 void ZarvineDSP::UpdateLfoActive(int lfo) {

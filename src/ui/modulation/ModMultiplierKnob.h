@@ -13,6 +13,7 @@ class ModMultiplierKnob : public IControl {
 
   void PlaceNearTarget() {}
   void Close() {}  // its list of links
+  void Toggle(float /*x*/, float /*y*/) {}  // stays beside its target, or goes
 
   void OnAttached() override;
   void Draw(IGraphics& g) override;

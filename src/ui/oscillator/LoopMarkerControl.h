@@ -1,18 +1,16 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/WaveformMarkerControl.h"
 
 namespace zarvine {
 
-class LoopMarkerControl : public IControl {
+// The start or the end of a sample's loop.
+class LoopMarkerControl : public WaveformMarkerControl {
  public:
-  LoopMarkerControl(const IRECT& r, int param, const IColor& colour);
+  using WaveformMarkerControl::WaveformMarkerControl;
 
-  void OnAttached() override;
-  void Draw(IGraphics& g) override;
-
- private:
-  const IColor mColour;
+ protected:
+  bool IsShown() const override { return Marks().Loops() && WaveformMarkerControl::IsShown(); }
 };
 
 }  // namespace zarvine

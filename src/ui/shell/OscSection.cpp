@@ -285,9 +285,15 @@ void BuildDisplay(BlockBuilder& block) {
   block.page = PanelPage::kAlways;
   block.Add(new WaveformMarkerControl(r, block.Param(kSlotPhase), kAccentColour), kNoTag, kMarkers);
   block.page = PanelPage::kSamplerAllPages;
-  block.Add(new LoopMarkerControl(r, block.Param(kSlotLoopStart), green), kNoTag, kMarkers);
-  block.Add(new LoopMarkerControl(r, block.Param(kSlotLoopEnd), red), kNoTag, kMarkers);
-  block.Add(new LoopRegionControl(r, block.Param(kSlotLoopShift)), kNoTag, kMarkers);
+  const auto addLoopMarker = [&block](WaveformMarkerControl* marker) {
+    block.Add(marker, kNoTag, kMarkers);
+    auto* companion = new ModMultiplierKnob({0, 0, 190, 40}, marker->GetParamIdx());
+    companion->target = marker;
+    block.Add(companion, kNoTag, BlockBuilder::kFaders);
+  };
+  addLoopMarker(new LoopMarkerControl(r, block.Param(kSlotLoopStart), green));
+  addLoopMarker(new LoopMarkerControl(r, block.Param(kSlotLoopEnd), red));
+  addLoopMarker(new LoopRegionControl(r, block.Param(kSlotLoopShift)));
   block.Add(new LoopFadeFader(r, block.Param(kSlotSampleFadeIn), green), kNoTag, kMarkers);
   block.Add(new LoopFadeFader(r, block.Param(kSlotSampleFadeOut), red), kNoTag, kMarkers);
   block.Add(new LoopFadeFader(r, block.Param(kSlotStartRandom), kAccentColour), kNoTag, kMarkers);

@@ -13,6 +13,9 @@ void Zarvine::ShowParamChange(int param, bool byUser) {
   if (param >= kOscillators * kBlockSlots) return;
   const int slot = param % kBlockSlots;
   if (slot == kSlotSolo) editor->RedrawAll();
+  const bool inDisplay = slot == kSlotPulseWidth || slot == kSlotPhase ||
+                         (slot >= kSlotSampleLoop && slot <= kSlotZeroCrossSnap);
+  if (inDisplay) editor->oscillatorDisplays[size_t(param / kBlockSlots)]->SetDirty(false);
   if (slot == kSlotWaveform) editor->UpdateOscillatorSectionVisibility(param / kBlockSlots);
   constexpr int kShownByLinks[] = {kSlotWaveform, kSlotPulseWidth, kSlotPhase, kSlotDfm,
                                    kSlotAm,       kSlotSendTo,     kSlotBlend, kSlotAfm};
