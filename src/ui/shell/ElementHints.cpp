@@ -15,9 +15,10 @@ constexpr HintText kElements[] = {
     {50005, "Noise Amplitude: Drag up/down to adjust the intensity of the noise."},
     {50006, "Done: Apply changes and return to the main editor."},
     {50007, "Reset: Revert the waveform to a standard sine wave."},
-    {50008, "Control Point: Drag to move, Right-Click to delete. Use Mouse Wheel to adjust curve."},
+    {50008, "Control Point: Drag to move, double-click or right-click to delete."},
     {50009,
-     "Curve Handle: Drag up/down or use Mouse Wheel to change the curvature of this segment."},
+     "Curve Handle: Drag up/down to change the curvature of this segment. Double-click for an S "
+     "shape."},
     {50010, "Waveform Editor: Use the tools above to design your custom oscillator or LFO shape."},
     {50011, "Zoom In: Magnify the waveform."},
     {50012, "Zoom Out: View more of the waveform."},

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <vector>
+
+#include "dsp/CustomShape.h"
+
+namespace zarvine {
+
+// What people do to a drawn wave. Points stay sorted, and the first and the last one stay at the
+// ends of the cycle.
+using ShapePoints = std::vector<ShapePoint>;
+
+double SnapPhase(double x);       // to the editor's grid
+double SnapShapeValue(double y);  //
+
+ShapePoints Mirrored(const ShapePoints& points);  // runs backwards
+
+bool IsInnerPoint(const ShapePoints& points, int point);
+void RemovePoint(ShapePoints& points, int point);  // only inner ones go
+void AddPoint(ShapePoints& points, double x, double y);
+// Moves the point nearby, or adds one. Never the ends.
+void DrawPoint(ShapePoints& points, double x, double y);
+// A straight line; what was between its ends goes.
+void DrawShapeLine(ShapePoints& points, ShapePoint from, ShapePoint to);
+// As far as its neighbours let it; the ends only move up and down.
+void MovePoint(ShapePoints& points, int point, double x, double y);
+
+}  // namespace zarvine
