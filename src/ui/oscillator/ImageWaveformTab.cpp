@@ -1,12 +1,17 @@
 #include "ui/oscillator/ImageWaveformTab.h"
 
-#include "ui/kit/PlainLook.h"
+#include "media/MediaPaths.h"
+#include "media/OscillatorMedia.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-ImageWaveformTab::ImageWaveformTab(const IRECT& r, int oscillator)
-    : IControl(r), mOscillator(oscillator) {}
+bool ImageWaveformTab::Belongs(const OscillatorMedia& media) const {
+  return !media.imagePath.empty() && IsImageFile(media.imagePath);
+}
 
-void ImageWaveformTab::Draw(IGraphics& g) { DrawPlainLook(g, *this, "I"); }
+void ImageWaveformTab::OnMouseDown(float, float, const IMouseMod&) {
+  EditorOf(*this).SayNotHereYet("Making a sample of a picture");
+}
 
 }  // namespace zarvine

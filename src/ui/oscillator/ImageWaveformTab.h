@@ -1,17 +1,19 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/MediaTab.h"
 
 namespace zarvine {
 
-class ImageWaveformTab : public IControl {
+// Opens the picture that a sample was made from.
+class ImageWaveformTab : public MediaTab {
  public:
-  ImageWaveformTab(const IRECT& r, int oscillator);
+  ImageWaveformTab(const IRECT& r, int oscillator)
+      : MediaTab(r, oscillator, "IMAGE", IColor::Opaque(0, 140, 200)) {}
 
-  void Draw(IGraphics& g) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
 
- private:
-  const int mOscillator;
+ protected:
+  bool Belongs(const OscillatorMedia& media) const override;
 };
 
 }  // namespace zarvine

@@ -1,12 +1,33 @@
 #include "ui/oscillator/SamplerSlicerButton.h"
 
-#include "ui/kit/PlainLook.h"
+#include <algorithm>
+
+#include "ui/kit/EditorStyles.h"
+#include "ui/oscillator/SampleMarks.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-SamplerSlicerButton::SamplerSlicerButton(const IRECT& r, int oscillator)
-    : IControl(r), mOscillator(oscillator) {}
+void SamplerSlicerButton::OnMouseDown(float, float, const IMouseMod&) {
+  EditorOf(*this).SayNotHereYet("The sample slicer");
+}
 
-void SamplerSlicerButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "/"); }
+bool SamplerSlicerButton::IsShown() const {
+  return SampleMarks(PluginOf(*this), mOscillator).PlaysSample();
+}
+
+WaveButton::Face SamplerSlicerButton::GetFace() const { return PlainFace(kAccentColour); }
+
+// A pair of scissors.
+void SamplerSlicerButton::DrawIcon(IGraphics& g, const IColor& colour) {
+  const float h = 0.42f * std::min(mRECT.Width(), mRECT.Height()), s = Scale();
+  const float x = mRECT.CentreX(), y = mRECT.CentreY();
+  for (const float side : {-1.0f, 1.0f}) {
+    g.DrawCircle(colour, x + side * 0.38f * h, y + 0.5f * h, 0.22f * h, 1.2f * s);
+    g.DrawLine(colour, x + side * 0.28f * h, y + 0.32f * h, x - side * 0.45f * h, y - 0.72f * h,
+               1.3f * s);
+  }
+  g.FillCircle(colour, x, y - 0.05f * h, 1.2f * s);
+}
 
 }  // namespace zarvine

@@ -1,17 +1,20 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/WaveButton.h"
 
 namespace zarvine {
 
-class SamplerSlicerButton : public IControl {
+// Opens the slicer on what an oscillator's sample was made from.
+class SamplerSlicerButton : public WaveButton {
  public:
-  SamplerSlicerButton(const IRECT& r, int oscillator);
+  SamplerSlicerButton(const IRECT& r, int oscillator) : WaveButton(r, oscillator) {}
 
-  void Draw(IGraphics& g) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
 
- private:
-  const int mOscillator;
+ protected:
+  bool IsShown() const override;
+  Face GetFace() const override;
+  void DrawIcon(IGraphics& g, const IColor& colour) override;
 };
 
 }  // namespace zarvine

@@ -1,14 +1,25 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/WaveButton.h"
 
 namespace zarvine {
 
-class SamplerToggleButton : public IControl {
+// A switch of the sampler: loop, ping-pong, reverse, zero crossings. "Sample Loop" has a third
+// state, in which notes start inside the loop.
+class SamplerToggleButton : public WaveButton {
  public:
   SamplerToggleButton(const IRECT& r, int param);
 
-  void Draw(IGraphics& g) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+
+ protected:
+  bool IsShown() const override;
+  Face GetFace() const override;
+  void DrawIcon(IGraphics& g, const IColor& colour) override;
+
+ private:
+  int Slot() const;
+  int State() const;
 };
 
 }  // namespace zarvine

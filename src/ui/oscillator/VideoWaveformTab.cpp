@@ -1,12 +1,17 @@
 #include "ui/oscillator/VideoWaveformTab.h"
 
-#include "ui/kit/PlainLook.h"
+#include "media/MediaPaths.h"
+#include "media/OscillatorMedia.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-VideoWaveformTab::VideoWaveformTab(const IRECT& r, int oscillator)
-    : IControl(r), mOscillator(oscillator) {}
+bool VideoWaveformTab::Belongs(const OscillatorMedia& media) const {
+  return !media.videoPath.empty() && IsVideoFileName(media.videoPath);
+}
 
-void VideoWaveformTab::Draw(IGraphics& g) { DrawPlainLook(g, *this, "V"); }
+void VideoWaveformTab::OnMouseDown(float, float, const IMouseMod&) {
+  EditorOf(*this).SayNotHereYet("The video player");
+}
 
 }  // namespace zarvine

@@ -1,17 +1,19 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/MediaTab.h"
 
 namespace zarvine {
 
-class VideoWaveformTab : public IControl {
+// Opens the video that a sample was made from.
+class VideoWaveformTab : public MediaTab {
  public:
-  VideoWaveformTab(const IRECT& r, int oscillator);
+  VideoWaveformTab(const IRECT& r, int oscillator)
+      : MediaTab(r, oscillator, "VIDEO", IColor::Opaque(255, 180, 40)) {}
 
-  void Draw(IGraphics& g) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
 
- private:
-  const int mOscillator;
+ protected:
+  bool Belongs(const OscillatorMedia& media) const override;
 };
 
 }  // namespace zarvine

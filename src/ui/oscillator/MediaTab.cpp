@@ -1,0 +1,34 @@
+#include "ui/oscillator/MediaTab.h"
+
+#include "plugin/Zarvine.h"
+#include "ui/oscillator/SampleMarks.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+
+MediaTab::MediaTab(const IRECT& r, int oscillator, const std::string& word, const IColor& colour)
+    : BlockWidget(r), mOscillator(oscillator), mWord(word), mColour(colour) {
+  mDblAsSingleClick = true;
+}
+
+bool MediaTab::IsShown() const {
+  const Zarvine& plugin = PluginOf(*this);
+  return SampleMarks(plugin, mOscillator).PlaysSample() &&
+         Belongs(*plugin.media[size_t(mOscillator)].Get());
+}
+
+void MediaTab::Draw(IGraphics& g) {
+  if (!IsShown()) return;
+  const float s = mRECT.Width() / 18;
+  g.FillRoundRect(mMouseIsOver ? mColour.WithAlpha(245) : IColor{220, 32, 37, 52}, mRECT, 3 * s);
+  g.DrawRoundRect(mColour, mRECT, 3 * s, 1.2f * s);
+  const float height = mRECT.Height() / float(mWord.size());
+  float y = mRECT.T;
+  for (const char letter : mWord) {
+    g.DrawText({.size = 8.5f * s, .colour = IColor::Opaque(255, 255, 255), .font = "Roboto-Bold"},
+               std::string(1, letter), {mRECT.L, y, mRECT.R, y + height});
+    y += height;
+  }
+}
+
+}  // namespace zarvine
