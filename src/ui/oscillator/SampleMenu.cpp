@@ -1,0 +1,147 @@
+#include "ui/oscillator/SampleMenu.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+
+#include "framework/os/Text.h"
+#include "media/LinkFiles.h"
+#include "media/MediaPaths.h"
+
+namespace zarvine {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+bool IsSampleName(const fs::path& path) {
+  constexpr const char* kExtensions[] = {".wav", ".aif", ".aiff", ".mp3"};
+  const std::string extension = iplug::ToLowerAscii(path.extension().string());
+  return std::find(std::begin(kExtensions), std::end(kExtensions), extension) !=
+             std::end(kExtensions) ||
+         IsVideoFileName(path.string());
+}
+
+// What can't be read is left out.
+template <typename Accept>
+std::vector<std::string> ListSorted(const std::string& folder, Accept&& accept) {
+  std::vector<std::string> paths;
+  std::error_code error;
+  fs::directory_iterator entry(folder, error);
+  for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
+    if (accept(*entry)) paths.push_back(entry->path());
+  }
+  std::sort(paths.begin(), paths.end());
+  return paths;
+}
+
+std::vector<std::string> ListFolders(const std::string& folder) {
+  return ListSorted(folder, [](const fs::directory_entry& entry) {
+    std::error_code error;
+    return entry.is_directory(error);
+  });
+}
+
+void SortNewestFirst(std::vector<std::string>& paths) {
+  std::vector<std::pair<fs::file_time_type, std::string>> dated;
+  for (std::string& path : paths) {
+    std::error_code error;
+    const auto time = fs::last_write_time(path, error);
+    dated.emplace_back(time, std::move(path));
+  }
+  std::stable_sort(dated.begin(), dated.end(),
+                   [](const auto& a, const auto& b) { return a.first > b.first; });
+  paths.clear();
+  for (auto& [time, path] : dated) paths.push_back(std::move(path));
+}
+
+std::string NameOf(const std::string& path) { return fs::path(path).filename(); }
+
+}  // namespace
+
+std::vector<std::string> SampleMenu::ListSamples(const std::string& folder) {
+  return ListSorted(folder, [](const fs::directory_entry& entry) {
+    std::error_code error;
+    return IsSampleName(entry.path()) && entry.is_regular_file(error);
+  });
+}
+
+IPopupMenu::Item& SampleMenu::AddFile(IPopupMenu& menu, const std::string& path,
+                                      bool canBeChanged) {
+  const int number = int(mPaths.size());
+  mPaths.push_back(path);
+  std::string label = NameOf(path);
+  if (!ResolveVideoSource(path, mFolders).path.empty()) {
+    label = "[V] " + label;
+  } else if (!ResolveImageSource(path, mFolders).path.empty()) {
+    label = "[I] " + label;
+  }
+  const int flags = path == mPlaying ? IPopupMenu::kChecked : IPopupMenu::kNone;
+  if (!canBeChanged) return menu.AddItem(label, Tag(kLoad, number), flags);
+  auto actions = std::make_unique<IPopupMenu>();
+  actions->AddItem("Load", Tag(kLoad, number), flags);
+  actions->AddItem("Export", Tag(kExport, number));
+  actions->AddItem("Delete", Tag(kDelete, number));
+  actions->AddItem("Delete All", Tag(kDeleteAll, number));
+  return menu.AddSubMenu(label, std::move(actions), Tag(kLoad, number), flags);
+}
+
+void SampleMenu::AddFolder(IPopupMenu& menu, const std::string& name,
+                           const std::vector<std::string>& files) {
+  if (files.empty()) return;
+  auto entries = std::make_unique<IPopupMenu>();
+  for (const std::string& path : files) AddFile(*entries, path, true);
+  menu.AddSubMenu(name, std::move(entries));
+}
+
+void SampleMenu::AddTo(IPopupMenu& menu, const SampleFolders& folders, const std::string& renders,
+                       const std::string& playing) {
+  mPaths.clear();
+  mFolders = folders;
+  mPlaying = playing;
+  const auto addGroup = [&](const std::string& name, std::vector<std::string> files) {
+    if (files.empty()) return;
+    menu.AddSeparator();
+    AddFolder(menu, name, files);
+  };
+  addGroup("User Samples", ListSamples(folders.userSamples));
+  std::vector<std::string> recorded = ListSamples(folders.recorded);
+  SortNewestFirst(recorded);
+  addGroup("Recorded Samples", std::move(recorded));
+
+  const std::vector<std::string> factory = ListSamples(folders.samples);
+  if (!factory.empty()) {
+    menu.AddSeparator();
+    auto entries = std::make_unique<IPopupMenu>();
+    for (const std::string& path : factory) AddFile(*entries, path, false);
+    menu.AddSubMenu("Samples", std::move(entries));
+  }
+
+  auto imported = std::make_unique<IPopupMenu>();
+  for (const std::string& folder : ListFolders(folders.importedSamples)) {
+    const std::string name = iplug::ToLowerAscii(NameOf(folder));
+    const bool holdsSources = name == "videos" || name == "images" || name == ".ds_store";
+    if (!holdsSources) AddFolder(*imported, NameOf(folder), ListSamples(folder));
+  }
+  for (const std::string& path : ListSamples(folders.importedSamples)) {
+    AddFile(*imported, path, true);
+  }
+  if (imported->Count() > 0) {
+    menu.AddSeparator();
+    menu.AddSubMenu("Imported Samples", std::move(imported));
+  }
+
+  menu.AddSeparator();
+  menu.AddItem("Import Sample...", Tag(kImport));
+  menu.AddItem("Export Samples (ZIP)...", Tag(kExportAll));
+
+  auto rendered = std::make_unique<IPopupMenu>();
+  for (const std::string& folder : ListFolders(renders)) {
+    AddFolder(*rendered, NameOf(folder), ListSamples(folder));
+  }
+  if (rendered->Count() == 0) rendered->AddItem("(Empty)", -1, IPopupMenu::kDisabled);
+  menu.AddSeparator();
+  menu.AddSubMenu("Render", std::move(rendered));
+}
+
+}  // namespace zarvine

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "media/SampleFolders.h"
+#include "ui/kit/Toolkit.h"
+
+namespace zarvine {
+
+// The samples in the menu of an oscillator's wave: those of the user's folders, each with what can
+// be done with it.
+class SampleMenu {
+ public:
+  // What an entry does. Its tag holds this and a number: the wave, or the file's place in the menu.
+  enum Command { kWave, kLoad, kExport, kDelete, kDeleteAll, kImport, kExportAll, kCommands };
+  static int Tag(Command command, int number = 0) { return number * kCommands + command; }
+  static std::pair<Command, int> Parse(int tag) {
+    return {Command(tag % kCommands), tag / kCommands};
+  }
+
+  // `playing`: the path that is checked, "" none.
+  void AddTo(IPopupMenu& menu, const SampleFolders& folders, const std::string& renders,
+             const std::string& playing);
+
+  const std::string& PathOf(int number) const { return mPaths[size_t(number)]; }
+
+  // The samples in a folder itself, by name. Videos count: their sound is played.
+  static std::vector<std::string> ListSamples(const std::string& folder);
+
+ private:
+  IPopupMenu::Item& AddFile(IPopupMenu& menu, const std::string& path, bool canBeChanged);
+  void AddFolder(IPopupMenu& menu, const std::string& name, const std::vector<std::string>& files);
+
+  std::vector<std::string> mPaths;
+  SampleFolders mFolders;
+  std::string mPlaying;
+};
+
+}  // namespace zarvine
