@@ -95,8 +95,8 @@ void Zarvine::SetTimeSignature(int numerator, int denominator) {
   };
   if (!isValid(numerator) || !isValid(denominator)) return;
   std::lock_guard lock(engineMutex);
-  project.timeSigNumerator = numerator;
-  project.timeSigDenominator = denominator;
+  transport.numerator = project.timeSigNumerator = numerator;
+  transport.denominator = project.timeSigDenominator = denominator;
   if (!bulkUpdateActive) stateModified = true;
 }
 

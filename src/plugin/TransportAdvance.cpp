@@ -27,6 +27,8 @@ void Zarvine::EndCountIn(int frames, double beatsPerFrame) {
 }
 
 void Zarvine::PublishTransport() {
+  transport.numerator = project.timeSigNumerator;
+  transport.denominator = project.timeSigDenominator;
   transport.playing = player.IsPlaying();
   transport.position = player.Position();
   transport.beatClock = player.BeatClock();

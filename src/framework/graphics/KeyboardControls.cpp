@@ -63,19 +63,20 @@ bool IVKeyboardControl::IsKeyPressed(int key) const {
 
 float IVKeyboardControl::WhiteKeyWidth() const {
   const int whites = WhiteIndex(mHigh) - WhiteIndex(mLow) + !IsBlackKey(mHigh);
-  return mRECT.Width() / float(std::max(whites, 1));
+  return KeysRECT().Width() / float(std::max(whites, 1));
 }
 
 float IVKeyboardControl::KeyX(int key) const {
   const float white = WhiteKeyWidth();
-  const float x = mRECT.L + float(WhiteIndex(key) - WhiteIndex(mLow)) * white;
+  const float x = KeysRECT().L + float(WhiteIndex(key) - WhiteIndex(mLow)) * white;
   return IsBlackKey(key) ? x - ShareLeftOfGap(key) * BlackWidthRatio() * white : x;
 }
 
 int IVKeyboardControl::KeyAtPoint(float x, float y) const {
-  if (!mRECT.Contains(x, y)) return -1;
+  const IRECT keys = KeysRECT();
+  if (!keys.Contains(x, y)) return -1;
   const float white = WhiteKeyWidth();
-  const bool beforeBlackEnds = y < mRECT.T + mRECT.Height() * BlackHeightRatio();
+  const bool beforeBlackEnds = y < keys.T + keys.Height() * BlackHeightRatio();
   for (const bool black : {true, false}) {  // black keys lie on top
     if (black && !beforeBlackEnds) continue;
     const float width = black ? white * BlackWidthRatio() : white;
@@ -87,8 +88,9 @@ int IVKeyboardControl::KeyAtPoint(float x, float y) const {
 }
 
 int IVKeyboardControl::VelocityAt(int key, float y) const {
-  const float depth = mRECT.Height() * (IsBlackKey(key) ? BlackHeightRatio() : 0.8f);
-  const float share = std::clamp((y - mRECT.T) / std::max(depth, 1.f), 0.f, 1.f);
+  const IRECT keys = KeysRECT();
+  const float depth = keys.Height() * (IsBlackKey(key) ? BlackHeightRatio() : 0.8f);
+  const float share = std::clamp((y - keys.T) / std::max(depth, 1.f), 0.f, 1.f);
   return 1 + int(std::lround(share * 126));
 }
 
@@ -147,21 +149,22 @@ void IVKeyboardControl::ReleaseHeldKeys() {
 }
 
 void IVKeyboardControl::Draw(IGraphics& g) {
+  const IRECT keys = KeysRECT();
   const float white = WhiteKeyWidth(), black = white * BlackWidthRatio();
-  const float blackBottom = mRECT.T + mRECT.Height() * BlackHeightRatio();
-  g.FillRect(kWhite, mRECT);
+  const float blackBottom = keys.T + keys.Height() * BlackHeightRatio();
+  g.FillRect(kWhite, keys);
   for (int key = mLow; key <= mHigh; ++key) {
     if (IsBlackKey(key)) continue;
     const float x = KeyX(key);
-    if (IsKeyPressed(key)) g.FillRect(kLit, {x, mRECT.T, x + white, mRECT.B});
-    if (key > mLow) g.FillRect(kGap, {x - 0.5f, mRECT.T, x + 0.5f, mRECT.B});
+    if (IsKeyPressed(key)) g.FillRect(kLit, {x, keys.T, x + white, keys.B});
+    if (key > mLow) g.FillRect(kGap, {x - 0.5f, keys.T, x + 0.5f, keys.B});
   }
   for (int key = mLow; key <= mHigh; ++key) {
     if (!IsBlackKey(key)) continue;
     const float x = KeyX(key);
-    g.FillRect(kBlack, {x, mRECT.T, x + black, blackBottom});
+    g.FillRect(kBlack, {x, keys.T, x + black, blackBottom});
     // The lighter top of the key lets it stand out from its neighbours.
-    const IRECT top{x + black * 0.15f, mRECT.T, x + black * 0.85f, blackBottom - black * 0.35f};
+    const IRECT top{x + black * 0.15f, keys.T, x + black * 0.85f, blackBottom - black * 0.35f};
     g.FillRect(IsKeyPressed(key) ? kLit : kBlackTop, top);
   }
 }

@@ -23,6 +23,8 @@ class IVKeyboardControl : public IControl {
   bool IsKeyPressed(int key) const;
 
   static bool IsBlackKey(int key) { return 0x54A >> (key % 12) & 1; }
+  // Where the keys are; a keyboard that scrolls has more of them than it shows.
+  virtual IRECT KeysRECT() const { return mRECT; }
   float WhiteKeyWidth() const;
   float BlackWidthRatio() const { return 0.6f; }
   float BlackHeightRatio() const { return 0.6f; }

@@ -38,7 +38,7 @@ bool ForwardingKeyboardControl::CanChangeOctaveCount(int direction) const {
 // ---- Playing ----
 
 int ForwardingKeyboardControl::KeyAtPoint(float x, float y) const {
-  const IRECT& r = mRECT;
+  const IRECT r = KeysRECT();
   x = PullInside(x, r.L, r.R);
   y = PullInside(y, r.T, r.B);
   if (!r.Contains(x, y)) return -1;
@@ -50,8 +50,9 @@ int ForwardingKeyboardControl::KeyAtPoint(float x, float y) const {
 }
 
 int ForwardingKeyboardControl::VelocityAt(int key, float y) const {
-  const float depth = mRECT.Height() * (IsBlackKey(key) ? kBlackReach : kLoudestWhite);
-  const float share = std::clamp((y - mRECT.T) / std::max(depth, 1.f), 0.f, 1.f);
+  const IRECT keys = KeysRECT();
+  const float depth = keys.Height() * (IsBlackKey(key) ? kBlackReach : kLoudestWhite);
+  const float share = std::clamp((y - keys.T) / std::max(depth, 1.f), 0.f, 1.f);
   return std::clamp(int(std::lround((share * 0.99f + 0.01f) * 126)) + 1, 1, 127);
 }
 

@@ -50,9 +50,10 @@ void Fill(IGraphics& g, const IColor& colour, const IRECT& r) {
 }  // namespace
 
 void ForwardingKeyboardControl::Draw(IGraphics& g) {
+  const IRECT keys = KeysRECT();
   IVKeyboardControl::Draw(g);
   const float white = WhiteKeyWidth(), black = white * BlackWidthRatio();
-  const float blackEnd = mRECT.T + mRECT.Height() * BlackHeightRatio();
+  const float blackEnd = keys.T + keys.Height() * BlackHeightRatio();
   const auto isBlackNeighbour = [this](int key) {
     return key >= LowKey() && key <= HighKey() && IsBlackKey(key);
   };
@@ -75,7 +76,7 @@ void ForwardingKeyboardControl::Draw(IGraphics& g) {
 
     if (IsBlackKey(key)) {
       const KeyLook& look = kBlackKeys[state];
-      const IRECT whole{x, mRECT.T, x + black, blackEnd};
+      const IRECT whole{x, keys.T, x + black, blackEnd};
       Fill(g, look.fill, whole);
       Fill(g, look.strip, {whole.L, whole.T, whole.R, whole.T + kStripHeight});
       if (look.outline.A > 0) g.DrawRect(look.outline, whole);
@@ -84,14 +85,14 @@ void ForwardingKeyboardControl::Draw(IGraphics& g) {
       const KeyLook& look = kWhiteKeys[state];
       const float left = isBlackNeighbour(key - 1) ? KeyX(key - 1) + black : x;
       const float right = isBlackNeighbour(key + 1) ? KeyX(key + 1) : x + white;
-      const IRECT upper{left + 1, mRECT.T, right - 1, blackEnd};
-      Fill(g, look.fill, {x + 1, blackEnd, x + white - 1, mRECT.B - 1});
+      const IRECT upper{left + 1, keys.T, right - 1, blackEnd};
+      Fill(g, look.fill, {x + 1, blackEnd, x + white - 1, keys.B - 1});
       Fill(g, look.fill, upper);
       Fill(g, look.strip, {upper.L, upper.T, upper.R, upper.T + kStripHeight});
-      g.DrawText(KeyText(12, look.letter), text, {x, blackEnd, x + white, mRECT.B - 25});
+      g.DrawText(KeyText(12, look.letter), text, {x, blackEnd, x + white, keys.B - 25});
       if (key % 12 == 0) {
         const IColor colour = isLit ? kWhite : IColor::Opaque(60, 60, 60);
-        const IRECT r{x, mRECT.B - 20, x + white, mRECT.B - 4};
+        const IRECT r{x, keys.B - 20, x + white, keys.B - 4};
         g.DrawText(KeyText(10, colour), "C" + std::to_string(key / 12 - 1), r);
       }
     }

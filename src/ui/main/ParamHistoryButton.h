@@ -4,10 +4,12 @@
 
 namespace zarvine {
 
+// Undoes or redoes the last step.
 class ParamHistoryButton : public IControl {
  public:
   ParamHistoryButton(const IRECT& r, bool redo);
 
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;
 
  private:

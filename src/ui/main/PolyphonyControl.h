@@ -1,14 +1,17 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/main/ValueField.h"
 
 namespace zarvine {
 
-class PolyphonyControl : public IControl {
+// How many voices an oscillator can play at once.
+class PolyphonyControl : public ValueField {
  public:
-  PolyphonyControl(const IRECT& r, int param);
+  PolyphonyControl(const IRECT& r, int param) : ValueField(r, param, 1) {}
 
-  void Draw(IGraphics& g) override;
+ protected:
+  std::string Text() const override { return EditedText() + " VOICES"; }
+  std::string EditedText() const override { return std::to_string(int(Plain())); }
 };
 
 }  // namespace zarvine

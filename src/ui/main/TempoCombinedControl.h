@@ -1,14 +1,34 @@
 #pragma once
 
 #include "ui/kit/Toolkit.h"
+#include "ui/main/TapTempo.h"
 
 namespace zarvine {
 
+// Tempo and time signature of the arrangement: taps set the tempo, a long press or the right button
+// opens a menu to type either.
 class TempoCombinedControl : public IControl {
  public:
   explicit TempoCombinedControl(const IRECT& r);
 
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
+  void OnTouchCancelled(float, float, const IMouseMod&) override { mPressed = false; }
+  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
   void Draw(IGraphics& g) override;
+
+ private:
+  void ShowMenu();
+  void Tap();
+  void Pulse();
+
+  IPopupMenu mMenu;
+  TapTempo mTaps;
+  int64_t mPressTime = 0;
+  bool mPressed = false, mEditsSignature = false;
+  float mPulse = 0;  // 1 with a tap, then down to 0
 };
 
 }  // namespace zarvine

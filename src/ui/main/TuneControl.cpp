@@ -1,11 +1,13 @@
 #include "ui/main/TuneControl.h"
 
-#include "ui/kit/PlainLook.h"
+#include <cstdio>
 
 namespace zarvine {
 
-TuneControl::TuneControl(const IRECT& r, int param) : IControl(r, param) {}
-
-void TuneControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, "TUNE"); }
+std::string TuneControl::EditedText() const {
+  char text[16];
+  std::snprintf(text, sizeof text, "%.1f", Plain());
+  return text;
+}
 
 }  // namespace zarvine

@@ -1,14 +1,17 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/main/ValueField.h"
 
 namespace zarvine {
 
-class TuneControl : public IControl {
+// The pitch of A4.
+class TuneControl : public ValueField {
  public:
-  TuneControl(const IRECT& r, int param);
+  TuneControl(const IRECT& r, int param) : ValueField(r, param, 0.1) {}
 
-  void Draw(IGraphics& g) override;
+ protected:
+  std::string Text() const override { return EditedText() + " Hz"; }
+  std::string EditedText() const override;
 };
 
 }  // namespace zarvine

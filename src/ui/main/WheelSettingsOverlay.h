@@ -4,11 +4,23 @@
 
 namespace zarvine {
 
+// A card with how far the two wheels reach.
 class WheelSettingsOverlay : public IControl {
  public:
   explicit WheelSettingsOverlay(const IRECT& r);
 
+  void Hide(bool hide) override;
+  void OnResize() override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
   void Draw(IGraphics& g) override;
+
+ private:
+  IRECT Card() const;
+  IRECT CloseArea() const;
+
+  bool mOverClose = false;
 };
 
 }  // namespace zarvine

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "framework/graphics/KeyboardControls.h"
 #include "framework/graphics/StockControls.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
@@ -14,6 +13,7 @@
 #include "ui/main/PolyphonyControl.h"
 #include "ui/main/SwingControl.h"
 #include "ui/main/TuneControl.h"
+#include "ui/main/WheelControl.h"
 #include "ui/modulation/LinkMatrixButton.h"
 #include "ui/modulation/PerformanceLinkButton.h"
 #include "ui/modulation/PerformanceSourceControl.h"
@@ -75,8 +75,8 @@ void Editor::BuildBottomPanel() {
   attach(new HoldControl({}), kTagHold);
   attach(new SwingControl({}, kParamMasterSwing), kTagSwing);
 
-  attach(new IWheelControl({}), kTagPitchWheel);
-  attach(new IWheelControl({}, kModulationController), kTagModWheel);
+  attach(new WheelControl(IRECT{}), kTagPitchWheel);
+  attach(new WheelControl(IRECT{}, kModulationController), kTagModWheel);
   attach(WheelCaption(plugin, kParamPitchBendRange, "%.0f st", {200, 180, 220, 255}),
          kTagBendRangeCaption);
   attach(WheelCaption(plugin, kParamModWheelRatio, "x%.2f", {200, 255, 180, 100}),

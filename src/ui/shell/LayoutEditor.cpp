@@ -117,7 +117,7 @@ void Editor::Build() {
   sizeReadout = graphics.AttachControl(new DebugOverlay({10, 10, 300, 40}));
   news = graphics.AttachControl(Hidden(new AnnouncerOverlay({})));
   if (plugin.IsStandalone()) {
-    pianoRoll = graphics.AttachControl(Hidden(new MobilePianoRollOverlay({})), kTagPianoRoll);
+    pianoRoll = graphics.AttachControl(Hidden(new MobilePianoRollOverlay({}, plugin)), kTagPianoRoll);
   }
   hints = HintOverlay::AttachTo(graphics, plugin);
   panicFlash = graphics.AttachControl(new PanicFlashOverlay({}));

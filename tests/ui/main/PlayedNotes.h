@@ -9,7 +9,8 @@
 // An instrument with an open editor that writes down the notes which arrive in its audio block.
 class PlayedNotes {
  public:
-  PlayedNotes() : plugin(host.Make<Listening>()), editor(plugin) {}
+  explicit PlayedNotes(iplug::Deliverable kind = iplug::Deliverable::Vst3)
+      : host(kind), plugin(host.Make<Listening>()), editor(plugin) {}
 
   // "+60:100 -60 ": since the last call.
   std::string Take() {

@@ -1,0 +1,95 @@
+#include "ui/main/ChordMenu.h"
+
+#include "framework/core/Clock.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr int kScales = 14;
+enum Tag {
+  kRecord = 1,
+  kStop,
+  kClear,
+  kPlayback,
+  kFlip,
+  kChromatic = 100,
+  kRoot = 200,   // 12
+  kScale = 300,  // by its number
+};
+
+int Checked(bool on) { return on ? IPopupMenu::kChecked : IPopupMenu::kNone; }
+
+}  // namespace
+
+const char* NoteClassName(int pitchClass) {
+  constexpr const char* kNames[] = {"C",  "C#", "D",  "D#", "E",  "F",
+                                    "F#", "G",  "G#", "A",  "A#", "B"};
+  return kNames[pitchClass];
+}
+
+void AddChordItems(const Zarvine& plugin, IPopupMenu& menu) {
+  const HeldKeys& keys = plugin.heldKeys;
+  const bool recording = keys.chordRecording, exists = !keys.Chord().empty();
+  menu.AddItem("1 Key flip", kFlip, Checked(keys.oneKeyFlip));
+  menu.AddSeparator();
+  if (recording) {
+    menu.AddItem("Stop Recording Chord", kStop);
+  } else {
+    menu.AddItem(exists ? "Record New Chord" : "Record Chord", kRecord);
+  }
+  if (exists && !recording) {
+    menu.AddItem("Chord Playback", kPlayback, Checked(keys.chordPlayback));
+  }
+  menu.AddItem("Clear Chord", kClear,
+               exists && !recording ? IPopupMenu::kNone : IPopupMenu::kDisabled);
+}
+
+void AddScaleItems(const Zarvine& plugin, IPopupMenu& menu) {
+  const int root = plugin.heldKeys.scaleRoot, scale = plugin.heldKeys.scaleIndex;
+  menu.AddItem("Off (Chromatic)", kChromatic, Checked(scale == 0));
+  menu.AddSeparator();
+  auto roots = std::make_unique<IPopupMenu>();
+  for (int r = 0; r < 12; ++r) roots->AddItem(NoteClassName(r), kRoot + r, Checked(r == root));
+  menu.AddSubMenu("Scale Root", std::move(roots));
+  menu.AddSeparator();
+  for (int s = 1; s <= kScales; ++s) {
+    menu.AddItem(Zarvine::ScaleName(s), kScale + s, Checked(s == scale));
+  }
+}
+
+void ApplyChordMenu(Zarvine& plugin, const IPopupMenu::Item& chosen) {
+  const HeldKeys& keys = plugin.heldKeys;
+  const int tag = chosen.tag;
+  if (tag >= kScale) return plugin.SetScale(keys.scaleRoot, tag - kScale);
+  if (tag >= kRoot) return plugin.SetScale(tag - kRoot, keys.scaleIndex);
+  switch (tag) {
+    case kRecord:
+      return plugin.StartChordRecording();
+    case kStop:
+      return plugin.StopChordRecording();
+    case kClear:
+      return plugin.ClearChord();
+    case kPlayback:
+      return plugin.SetChordPlayback(!keys.chordPlayback);
+    case kFlip:
+      return plugin.SetOneKeyFlip(!keys.oneKeyFlip);
+    case kChromatic:
+      return plugin.SetScale(keys.scaleRoot, 0);
+  }
+}
+
+RecordingFace ChordRecordingFace() {
+  constexpr int64_t kPhase = 350'000'000;  // ns
+  return iplug::Now() / kPhase % 2 ? RecordingFace{{255, 75, 12, 12}, {255, 140, 25, 25}}
+                                   : RecordingFace{{255, 200, 30, 30}, {255, 255, 100, 100}};
+}
+
+void DrawFlipBadge(IGraphics& g, float x, float y) {
+  g.FillCircle({255, 30, 130, 175}, x, y, 6);
+  g.DrawText({.size = 10, .colour = {255, 255, 255, 255}, .font = "Roboto-Bold"}, "1",
+             {x - 6, y - 6, x + 6, y + 6});
+}
+
+}  // namespace zarvine

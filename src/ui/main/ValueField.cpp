@@ -1,0 +1,54 @@
+#include "ui/main/ValueField.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "framework/core/IParam.h"
+#include "framework/os/Text.h"
+
+namespace zarvine {
+
+ValueField::ValueField(const IRECT& r, int param, double wheelStep)
+    : IControl(r, param), mWheelStep(wheelStep) {
+  mTextEntryLength = 8;
+  mDblAsSingleClick = true;
+}
+
+double ValueField::Plain() const { return GetParam()->Value(); }
+
+void ValueField::SetPlain(double value) {
+  const IParam& param = *GetParam();
+  SetValueFromUserInput(param.Normalize(std::clamp(value, param.Min(), param.Max())));
+}
+
+void ValueField::OnMouseDown(float, float, const IMouseMod&) { OpenEntry(); }
+
+void ValueField::OnMouseWheel(float, float, const IMouseMod&, float notches) {
+  SetPlain(Plain() + notches * mWheelStep);
+}
+
+void ValueField::OpenEntry() {
+  GetUI()->ReleaseMouseCapture();
+  GetUI()->CreateTextEntry(this, {.size = 16}, mRECT, EditedText());
+}
+
+void ValueField::OnTextEntryCompletion(const std::string& text, int) {
+  if (text.empty()) return;
+  const double value = iplug::ParseDouble(text).value_or(0);
+  SetPlain(std::isfinite(value) ? value : 0);
+}
+
+ValueField::Look ValueField::GetLook() const {
+  if (mMouseIsOver) return {{255, 60, 60, 65}, {255, 80, 80, 90}, {255, 255, 255, 255}};
+  return {{255, 40, 40, 45}, {255, 80, 80, 90}, {255, 200, 200, 200}};
+}
+
+void ValueField::Draw(IGraphics& g) {
+  const Look look = GetLook();
+  const float radius = std::min(10.0f, mRECT.Height() / 2);
+  g.FillRoundRect(look.fill, mRECT, radius);
+  g.DrawRoundRect(look.outline, mRECT, radius, look.outlineWidth);
+  g.DrawText({.size = 13, .colour = look.text, .font = "Roboto-Bold"}, Text(), mRECT);
+}
+
+}  // namespace zarvine

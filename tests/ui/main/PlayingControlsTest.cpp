@@ -1,0 +1,129 @@
+#include <gtest/gtest.h>
+
+#include "plugin/Zarvine.h"
+#include "support/UserFolder.h"
+#include "ui/main/MobilePianoRollOverlay.h"
+#include "ui/main/PlayedNotes.h"
+#include "ui/main/TapTempo.h"
+#include "ui/shell/ControlTags.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+namespace {
+
+class PlayingControls : public testing::Test {
+ protected:
+  const UserFolder user;
+  PlayedNotes notes{iplug::Deliverable::Standalone};
+  TestEditor& editor = notes.editor;
+  Zarvine& plugin = notes.plugin;
+  using Point = TestEditor::Point;
+
+  PlayingControls() { editor.Advance(100); }  // the window finds its size
+  Point At(int tag) { return TestEditor::CentreOf(editor.Find(tag)); }
+  void TypeInto(int tag, const std::string& text) {
+    editor.Click(At(tag));
+    editor.Advance(50);
+    editor.Type(text);
+    editor.KeyDown(iplug::IKeyPress::kEnter);
+    editor.Advance(50);
+  }
+};
+
+TEST_F(PlayingControls, ValuesAreTypedWithinTheirRange) {
+  TypeInto(kTagTune, "700");
+  EXPECT_EQ(plugin.ParamValue(kParamTune), 640);
+  TypeInto(kTagPolyphony, "0");
+  EXPECT_EQ(plugin.ParamValue(kParamPolyphony), 1);
+  editor.Wheel(At(kTagPolyphony), 3);
+  EXPECT_EQ(plugin.ParamValue(kParamPolyphony), 4);
+
+  const Point swing = At(kTagSwing);
+  editor.Press(swing);
+  for (int i = 1; i <= 20; ++i) editor.Drag({swing.x, swing.y - float(i)});
+  editor.Release({swing.x, swing.y - 20});
+  EXPECT_NEAR(plugin.ParamValue(kParamMasterSwing), 10, 0.01);
+  EXPECT_TRUE(plugin.Undo());  // the whole drag
+  EXPECT_EQ(plugin.ParamValue(kParamMasterSwing), 0);
+}
+
+TEST_F(PlayingControls, TapsSetTheTempoAndALongPressOpensTheMenu) {
+  for (int tap = 0; tap < 2; ++tap) {
+    editor.Click(At(kTagTempo));
+    editor.Advance(500);
+  }
+  EXPECT_NEAR(plugin.settings.masterTempo, 120, 0.1);
+  plugin.SetTempo(90);
+  editor.Press(At(kTagTempo));
+  editor.Advance(600);
+  EXPECT_TRUE(editor.Graphics().PopupOwner());
+}
+
+TEST(TapTempo, TakesEverySecondTapAndForgetsAfterAPause) {
+  TapTempo taps;
+  EXPECT_FALSE(taps.Tap(0));
+  EXPECT_NEAR(*taps.Tap(500'000'000), 120, 1e-9);
+  EXPECT_FALSE(taps.Tap(1'000'000'000));
+  EXPECT_FALSE(taps.Tap(4'000'000'000));
+  EXPECT_NEAR(*taps.Tap(4'600'000'000), 100, 1e-9);
+}
+
+TEST_F(PlayingControls, HoldTogglesWithAClickAndOpensItsMenuWithALongPress) {
+  editor.Click(At(kTagHold));
+  EXPECT_TRUE(plugin.heldKeys.holdOn);
+  editor.Advance(300);
+  editor.Press(At(kTagHold));
+  editor.Advance(450);
+  editor.Release(At(kTagHold));
+  EXPECT_TRUE(plugin.heldKeys.holdOn);
+  EXPECT_TRUE(editor.Graphics().PopupOwner());
+}
+
+TEST_F(PlayingControls, SplitBarsMoveWithTheHand) {
+  const auto set = [&](int slot, double value) {
+    plugin.PasteParam(ParamIndex::Block(1, slot), value);
+  };
+  set(kSlotSplitOn, 1);
+  set(kSlotSplitLow, 50);
+  set(kSlotSplitHigh, 80);
+  const IRECT& keys = editor.Find(kTagKeyboard)->mRECT;
+  const auto over = [&](int key) {
+    return Point{keys.L + keys.Width() * (float(key) + 0.5f) / 128, keys.T + 12};
+  };
+  editor.Press(over(60));
+  editor.Drag(over(70));
+  editor.Release(over(70));
+  EXPECT_EQ(plugin.ParamValue(ParamIndex::Block(1, kSlotSplitLow)), 60);
+  EXPECT_EQ(plugin.ParamValue(ParamIndex::Block(1, kSlotSplitHigh)), 90);
+  EXPECT_EQ(notes.Take(), "");  // no key beneath sounded
+  EXPECT_TRUE(plugin.Undo());
+  EXPECT_EQ(plugin.ParamValue(ParamIndex::Block(1, kSlotSplitHigh)), 80);
+}
+
+TEST_F(PlayingControls, LargeKeysPlayAndQuickTapsAreHeard) {
+  plugin.editor->SetBigKeysMode(true);
+  editor.Advance(50);
+  auto& roll = *plugin.editor->pianoRoll;
+  ASSERT_FALSE(roll.IsHidden());
+  roll.SetStartOctave(5);
+  const IRECT keys = roll.KeysRECT();
+  const Point c{roll.KeyX(60) + 5, keys.B - 10};
+  editor.Click(c);
+  EXPECT_EQ(notes.Take(), "+60:127 ");
+  editor.Advance(20);
+  EXPECT_EQ(notes.Take(), "");
+  editor.Advance(30);
+  EXPECT_EQ(notes.Take(), "-60 ");
+
+  // Two fingers on one key.
+  editor.Press(c, TestEditor::Touch(1));
+  editor.Press(c, TestEditor::Touch(2));
+  editor.Release(c, TestEditor::Touch(1));
+  editor.Advance(100);
+  EXPECT_EQ(notes.Take(), "+60:127 ");
+  plugin.editor->SetBigKeysMode(false);
+  EXPECT_EQ(notes.Take(), "-60 ");
+}
+
+}  // namespace
+}  // namespace zarvine
