@@ -7,7 +7,6 @@
 #include "ui/modulation/ModIntensityOverlay.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/modulation/ModulationOverlayControl.h"
-#include "ui/oscillator/BlendModeButton.h"
 #include "ui/oscillator/ModulatorGainFader.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
@@ -76,12 +75,7 @@ void Editor::CloseGainFaderPopups(const IControl* except) {
   }
 }
 
-void Editor::CloseBlendModeMenus() {
-  for (BlendModeButton* button : blendButtons) button->CloseMenu();
-}
-
 void Editor::CloseTransients() {
-  CloseBlendModeMenus();
   CloseGainFaderPopups();
   for (ModMultiplierKnob* companion : companions) companion->Close();
   plugin.ClearLinkTargetHover();

@@ -1,13 +1,14 @@
 #pragma once
 
-#include "framework/graphics/VectorControls.h"
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/ForwardingToggleControl.h"
 
 namespace zarvine {
 
-class ArpRetrigToggleButton : public IVToggleControl {
+// When the steps begin anew: with the transport, a step or a key.
+class ArpRetrigToggleButton : public ThreeStateToggle {
  public:
-  ArpRetrigToggleButton(const IRECT& r, int param, const IVStyle& style, const std::string& label);
+  ArpRetrigToggleButton(const IRECT& r, int param, const IVStyle& style)
+      : ThreeStateToggle(r, param, style, {"Transpt", "StepRes", "KeyRes"}) {}
 };
 
 }  // namespace zarvine

@@ -40,6 +40,11 @@ bool IsForAllOscillators(const IControl& control, const IMouseMod& mod) {
   return mod.A || EditorOf(control).altLatched;
 }
 
+void ToggleSwitch(IControl& control, const IMouseMod& mod) {
+  control.SetValueFromUserInput(control.GetValue() < 0.5 ? 1 : 0);
+  if (IsForAllOscillators(control, mod)) SetParamOnAllOscillators(control, control.GetValue());
+}
+
 IColor GetOscillatorDimAlpha(const Zarvine& plugin, int oscillator) {
   if (oscillator < 0 || oscillator >= kOscillators) return {0, 0, 0, 0};
   const auto isOn = [&](int o, int slot) {

@@ -25,6 +25,9 @@ void SetParamOnAllOscillators(const IControl& control, double normalised);
 // Whether a change goes to all oscillators: Alt is held, or the ALT button latched.
 bool IsForAllOscillators(const IControl& control, const IMouseMod& mod);
 
+// Turns a switch over, in all oscillators if that was asked for.
+void ToggleSwitch(IControl& control, const IMouseMod& mod);
+
 // Black with the alpha by which the controls of an oscillator are darkened: it is off, out of
 // focus, or another one is soloed.
 IColor GetOscillatorDimAlpha(const Zarvine& plugin, int oscillator);

@@ -1,12 +1,44 @@
 #include "ui/oscillator/CenteredSnapButton.h"
 
-#include "ui/kit/PlainLook.h"
+#include <cmath>
 
 namespace zarvine {
 
-CenteredSnapButton::CenteredSnapButton(const IRECT& r, int param, const std::string& label)
-    : IControl(r, param), mLabel(label) {}
+namespace {
 
-void CenteredSnapButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, mLabel); }
+constexpr float kDiameter = 19.33f, kKnobCentre = 48.75f;  // below the top of the knob's cell
+
+IRECT PlaceOn(const IRECT& knobCell) {
+  const float x = knobCell.CentreX(), y = knobCell.T + kKnobCentre;
+  return IRECT{x, y, x, y}.Grow(kDiameter / 2);
+}
+
+}  // namespace
+
+CenteredSnapButton::CenteredSnapButton(const IRECT& knobCell, int param, const std::string& label)
+    : BlockWidget(PlaceOn(knobCell), param), mLabel(label) {
+  mDblAsSingleClick = true;
+}
+
+void CenteredSnapButton::OnMouseDown(float, float, const IMouseMod& mod) {
+  ToggleSwitch(*this, mod);
+}
+
+bool CenteredSnapButton::IsHit(float x, float y) const {
+  return BlockWidget::IsHit(x, y) &&
+         std::hypot(x - mRECT.CentreX(), y - mRECT.CentreY()) <= mRECT.Width() / 2;
+}
+
+void CenteredSnapButton::Draw(IGraphics& g) {
+  const bool on = GetValue() >= 0.5;
+  const int off = mMouseIsOver ? 170 : 75, lit = mMouseIsOver ? 255 : 230;
+  const int face = on ? lit : off, ink = on || mMouseIsOver ? 10 : 200;
+  const float x = mRECT.CentreX(), y = mRECT.CentreY(), radius = mRECT.Width() / 2;
+  g.FillCircle(IColor::Opaque(face, face, face), x, y, radius);
+  g.DrawText({.size = 11 * mRECT.Width() / kDiameter,
+              .colour = IColor::Opaque(ink, ink, ink),
+              .font = "Roboto-Bold"},
+             mLabel, mRECT);
+}
 
 }  // namespace zarvine

@@ -1,13 +1,17 @@
 #pragma once
 
 #include "ui/kit/Toolkit.h"
+#include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {
 
-class CenteredSnapButton : public IControl {
+// A small round switch in the middle of a knob.
+class CenteredSnapButton : public BlockWidget<IControl> {
  public:
-  CenteredSnapButton(const IRECT& r, int param, const std::string& label);
+  CenteredSnapButton(const IRECT& knobCell, int param, const std::string& label);
 
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  bool IsHit(float x, float y) const override;
   void Draw(IGraphics& g) override;
 
  private:

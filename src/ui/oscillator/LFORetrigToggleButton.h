@@ -1,13 +1,14 @@
 #pragma once
 
-#include "framework/graphics/VectorControls.h"
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/ForwardingToggleControl.h"
 
 namespace zarvine {
 
-class LFORetrigToggleButton : public IVToggleControl {
+// How an LFO restarts with a note.
+class LFORetrigToggleButton : public ThreeStateToggle {
  public:
-  LFORetrigToggleButton(const IRECT& r, int param, const IVStyle& style, const std::string& label);
+  LFORetrigToggleButton(const IRECT& r, int param, const IVStyle& style)
+      : ThreeStateToggle(r, param, style, {"Retrig", "Retrig", "P.Rate"}) {}
 };
 
 }  // namespace zarvine

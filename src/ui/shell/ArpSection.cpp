@@ -62,13 +62,13 @@ void BuildArpSection(BlockBuilder& block) {
     y += 31;
     return IRECT{x, top, x + 62, top + 28};
   };
-  const IControl* sync = block.AddSwitch(nextSwitch(), kSlotArpSync, "Hz", "Sync");
+  const auto* sync = block.AddSwitch(nextSwitch(), kSlotArpSync, "Hz", "Sync");
   block.AddLamp(*sync, block.Param(kSlotArpSync), 10);
   const int retrigger = block.Param(kSlotArpRetrigger);
   const IControl* trigger =
-      block.Add(new ArpRetrigToggleButton(nextSwitch(), retrigger, ToggleStyle(), "Trig"));
+      block.Add(new ArpRetrigToggleButton(nextSwitch(), retrigger, ToggleStyle()));
   block.AddLamp(*trigger, retrigger, 10);
-  const IControl* keyStep = block.AddSwitch(nextSwitch(), kSlotArpKeyStep, "KeySt", "KeySt");
+  const auto* keyStep = block.AddSwitch(nextSwitch(), kSlotArpKeyStep, "KeySt", "KeySt");
   block.AddLamp(*keyStep, block.Param(kSlotArpKeyStep), 10);
 
   auto* grid = block.Add(new ArpGridControl({left + 5, kTop + 153, right - 5, kTop + 277}, o));

@@ -66,8 +66,8 @@ void BlockBuilder::AddLamp(const IControl& besides, int param, float size, int t
   Add(new LEDIndicator(lamp.Grow(5), param), tag);
 }
 
-IControl* BlockBuilder::AddSwitch(const IRECT& r, int slot, const char* offText,
-                                  const char* onText) {
+ForwardingToggleControl* BlockBuilder::AddSwitch(const IRECT& r, int slot, const char* offText,
+                                                 const char* onText) {
   return Add(new ForwardingToggleControl(r, Param(slot), ToggleStyle(), offText, onText));
 }
 

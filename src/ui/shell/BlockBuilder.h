@@ -12,7 +12,7 @@
 namespace zarvine {
 
 class ModulatableKnob;
-class ModulatorGainFader;
+class ForwardingToggleControl;
 
 // Makes the controls of one oscillator's block. Rows of a section's table go through here, so that
 // a control is entered once: with its place on the strip, its section and the page it belongs to.
@@ -63,7 +63,8 @@ class BlockBuilder {
   void AddTitle(const IRECT& r, const std::string& text, const IColor& colour);
   // A lamp beside a switch shows its parameter, from a distance as well.
   void AddLamp(const IControl& besides, int param, float size = 12, int tag = kNoTag);
-  IControl* AddSwitch(const IRECT& r, int slot, const char* offText, const char* onText);
+  ForwardingToggleControl* AddSwitch(const IRECT& r, int slot, const char* offText,
+                                     const char* onText);
   // What every section ends with: its frame while it is in focus, the title that zooms it, and the
   // shade over an oscillator that is off.
   void EndSection(const IRECT& title, const IRECT& shade);

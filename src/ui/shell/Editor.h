@@ -99,7 +99,6 @@ class Editor {
   void CancelLinkMode();
   // What opens beside a control and closes when the view moves or something else is pressed.
   void CloseGainFaderPopups(const IControl* except = nullptr);  // or the switch of one
-  void CloseBlendModeMenus();
   void CloseTransients();  // all of these, and the companions' lists
 
   // ---- Life: EditorLife.cpp, EditorKeys.cpp

@@ -49,13 +49,13 @@ void BuildPage(BlockBuilder& block, int lfo) {
     y += 33;
     return IRECT{x, top, x + 62, top + 28};
   };
-  const IControl* sync = block.AddSwitch(nextSwitch(), LfoSlot(lfo, kLfoSync), "Hz", "Sync");
+  const auto* sync = block.AddSwitch(nextSwitch(), LfoSlot(lfo, kLfoSync), "Hz", "Sync");
   block.AddLamp(*sync, -1, 12, LfoTag(kTagLfoSyncLed, o, lfo));  // blinks with the LFO
   const int retrigger = block.Param(LfoSlot(lfo, kLfoRetrigger));
   const IControl* retrig =
-      block.Add(new LFORetrigToggleButton(nextSwitch(), retrigger, ToggleStyle(), "Retrig"));
+      block.Add(new LFORetrigToggleButton(nextSwitch(), retrigger, ToggleStyle()));
   block.AddLamp(*retrig, retrigger);
-  const IControl* hold = block.AddSwitch(nextSwitch(), kSlotLfoHold + lfo, "Hold", "Hold");
+  const auto* hold = block.AddSwitch(nextSwitch(), kSlotLfoHold + lfo, "Hold", "Hold");
   block.AddLamp(*hold, block.Param(kSlotLfoHold + lfo));
 
   const IRECT r{block.Column(3) - 10, kTop + 40, block.Column(4) + 68, kTop + 144};

@@ -81,10 +81,13 @@ const Row kDistortion[] = {{kSlotFxDrive, "Drive", 0, kOrangeColour},
 
 // ---- Header ----
 
-// A fader that opens beside its switch, for how strongly that modulation acts.
-void AddGainFader(BlockBuilder& block, IControl* anchor, int gainSlot, int switchSlot, int kind) {
-  auto* fader = new ModulatorGainFader({}, block.Param(gainSlot), block.Param(switchSlot), kind);
+// A fader that opens below its switch, for how strongly that modulation acts.
+template <typename Anchor>
+void AddGainFader(BlockBuilder& block, Anchor* anchor, int gainSlot, int switchSlot,
+                  ModulatorGainFader::Kind kind) {
+  auto* fader = new ModulatorGainFader(block.Param(gainSlot), block.Param(switchSlot), kind);
   fader->anchor = anchor;
+  anchor->gainFader = fader;
   block.Add(fader, kNoTag, BlockBuilder::kFaders);
   auto* companion = new ModMultiplierKnob({}, block.Param(gainSlot));
   companion->target = fader;
@@ -126,7 +129,7 @@ void BuildHeader(BlockBuilder& block) {
     return r;
   };
   for (const auto& row : upper) {
-    const IControl* control = block.AddSwitch(place(153), row.slot, row.off, row.on);
+    const auto* control = block.AddSwitch(place(153), row.slot, row.off, row.on);
     block.AddLamp(*control, block.Param(row.slot));
   }
   block.Add(new LevelMeterControl({x, 153, at + kSwitchPitch - 2, 173}, o), kTagLevelMeter + o);
@@ -149,12 +152,13 @@ void BuildHeader(BlockBuilder& block) {
   }
   const struct {
     const char* label;
-    int slot, gain, kind;
+    int slot, gain;
+    ModulatorGainFader::Kind kind;
   } modulations[] = {{"AM", kSlotAm, kSlotAmGain, ModulatorGainFader::kAm},
                      {"AFM", kSlotAfm, kSlotAfmGain, ModulatorGainFader::kAfm},
                      {"DFM", kSlotDfm, kSlotDfmGain, ModulatorGainFader::kDfm}};
   for (const auto& row : modulations) {
-    IControl* control = block.AddSwitch(place(181), row.slot, row.label, row.label);
+    auto* control = block.AddSwitch(place(181), row.slot, row.label, row.label);
     AddGainFader(block, control, row.gain, row.slot, row.kind);
     block.AddLamp(*control, block.Param(row.slot));
   }
