@@ -116,12 +116,6 @@ std::vector<std::string> SourceNames(const std::string& samplePath, std::string_
   return names;
 }
 
-std::string ToUpperAscii(std::string text) {
-  for (char& c : text)
-    if (c >= 'a' && c <= 'z') c += 'A' - 'a';
-  return text;
-}
-
 std::string FindByName(const std::string& samplePath, const SampleFolders& folders,
                        std::string_view prefix, const std::vector<std::string>& subfolders,
                        const std::vector<std::string>& extensions) {
@@ -137,7 +131,7 @@ std::string FindByName(const std::string& samplePath, const SampleFolders& folde
     for (const std::string& name : names) {
       for (const std::string& extension : extensions) {
         // Cameras write theirs in capitals.
-        for (const std::string& written : {extension, ToUpperAscii(extension)}) {
+        for (const std::string& written : {extension, iplug::ToUpperAscii(extension)}) {
           const std::string path = place + "/" + name + written;
           if (IsFile(path)) return path;
         }

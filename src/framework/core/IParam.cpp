@@ -25,15 +25,6 @@ int DecimalsOfStep(double step) {
   return kMaxDecimals;
 }
 
-std::string FormatFixed(double value, int decimals) {
-  char text[400];  // the largest double has 309 digits before the point
-  const auto end =
-      std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, decimals);
-  const std::string_view written(text, size_t(end.ptr - text));
-  const bool onlyZeros = written.find_first_not_of("-0.") == std::string_view::npos;
-  return std::string(onlyZeros && written[0] == '-' ? written.substr(1) : written);
-}
-
 // A typed text may differ in case and blanks from a shown one.
 std::string Essence(std::string_view text) {
   std::string essence = ToLowerAscii(text);

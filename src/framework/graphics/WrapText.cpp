@@ -22,12 +22,12 @@ std::vector<std::string> WrapText(const Canvas& canvas, const IText& style, cons
     } else {
       if (!lines.back().empty()) lines.emplace_back();
       while (!fits(word)) {
-        size_t first = 1, cut = word.size();
-        while (isInside(word, first)) ++first;
-        while (cut > first && !fits(word.substr(0, cut))) {
-          do --cut;
-          while (isInside(word, cut));
-        }
+        size_t cut = 0, next = 0;  // from the front: the word may be a whole file
+        do {
+          cut = next;
+          do ++next;
+          while (isInside(word, next));
+        } while (cut == 0 || fits(word.substr(0, next)));
         lines.back() = word.substr(0, cut);
         word.erase(0, cut);
         lines.emplace_back();

@@ -126,12 +126,28 @@ std::string ToLowerAscii(std::string_view text) {
   return lower;
 }
 
+std::string ToUpperAscii(std::string_view text) {
+  std::string upper(text);
+  for (char& c : upper)
+    if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
+  return upper;
+}
+
 std::optional<double> ParseDouble(std::string_view text) {
   const auto value = ParseLeading<double>(text);
   return value && std::isfinite(*value) ? value : std::nullopt;
 }
 
 std::optional<int> ParseInt(std::string_view text) { return ParseLeading<int>(text); }
+
+std::string FormatFixed(double value, int decimals) {
+  char text[400];  // the largest double has 309 digits before the point
+  const auto end =
+      std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, decimals);
+  const std::string_view written(text, size_t(end.ptr - text));
+  const bool onlyZeros = written.find_first_not_of("-0.") == std::string_view::npos;
+  return std::string(onlyZeros && written[0] == '-' ? written.substr(1) : written);
+}
 
 std::string FormatG(double value) {
   char digits[32];

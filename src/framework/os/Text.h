@@ -19,12 +19,15 @@ std::string WideToUtf8(std::u16string_view wide);  // a lone surrogate becomes U
 std::u16string Utf8ToWide(std::string_view text);  // "" when the text isn't valid UTF-8
 std::string DecodeBytes(std::string_view bytes);   // UTF-8 as it is, all else as Windows-1252
 std::string ToLowerAscii(std::string_view text);
+std::string ToUpperAscii(std::string_view text);
 
 // The number at the start of a text, after blanks, always with a point. None when there is no
 // number, or none that the type can hold.
 std::optional<double> ParseDouble(std::string_view text);
 std::optional<int> ParseInt(std::string_view text);
 
-std::string FormatG(double value);  // like "%g" with a point: up to 6 digits
+// Always with a point, and never "-0".
+std::string FormatFixed(double value, int decimals);
+std::string FormatG(double value);  // like "%g": up to 6 digits
 
 }  // namespace iplug
