@@ -35,6 +35,10 @@ struct Settings {
   iplug::Relaxed<double> masterTempo = 120;        // BPM
 
   SpectrometerSettings spectrometer;
+
+  // Where the maker tells news and new versions; "" while there is no such place.
+  std::string newsServerHost, productPageUrl;
+  int newsServerPort = 80;
 };
 
 // The factors that there are: 2, 4, 8 and 16.

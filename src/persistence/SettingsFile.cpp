@@ -74,6 +74,11 @@ void ListSettings(Zarvine& synth, File& file) {
   file.Value("hideTopPanel", s.hideTopPanel, Range{0, 2});
   file.Value("iosEnableMic", synth.capture.micEnabled);
 
+  file.Section("News");
+  file.Value("newsServerHost", s.newsServerHost);
+  file.Value("newsServerPort", s.newsServerPort, Range{1, 65535, 80});
+  file.Value("productPageUrl", s.productPageUrl);
+
   SpectrometerSettings& spectrometer = s.spectrometer;
   file.Section("Spectral");
   file.Value("spectralWindow", spectrometer.window, Range{0, 5});

@@ -46,6 +46,14 @@ float FitCompactLabelFontSize(const IGraphics& g, const IRECT& r, const std::str
   return width > available ? std::max(size * available / width, 5 * k) : size;
 }
 
+ButtonColours CompactButtonPalette(bool on, bool hovered) {
+  const IColor white = IColor::Opaque(255, 255, 255);
+  if (on && hovered) return {IColor::Opaque(0, 180, 230), IColor::Opaque(120, 240, 255), white};
+  if (on) return {{240, 0, 140, 190}, IColor::Opaque(80, 210, 255), white};
+  if (hovered) return {{230, 65, 65, 65}, IColor::Opaque(0, 170, 220), white};
+  return {{190, 42, 42, 42}, {195, 185, 185, 185}, IColor::Opaque(220, 220, 220)};
+}
+
 void DrawCompactButtonFrame(IGraphics& g, const IRECT& r, const IColor& fill, const IColor& outline,
                             float outlineWidth) {
   const float k = CompactScale(r), radius = 4 * k;
@@ -53,6 +61,12 @@ void DrawCompactButtonFrame(IGraphics& g, const IRECT& r, const IColor& fill, co
   g.FillRoundRect(kShadow, r.Move(1.5f * k, 1.5f * k), radius);
   g.FillRoundRect(fill, r.Grow(-inset), std::max(radius - inset, 0.f));
   g.DrawRoundRect(outline, r, radius, k * outlineWidth);
+}
+
+void DrawCompactButton(IGraphics& g, const IRECT& r, const std::string& label,
+                       const ButtonColours& colours, float outlineWidth) {
+  DrawCompactButtonFrame(g, r, colours.fill, colours.outline, outlineWidth);
+  DrawCompactButtonContent(g, r, {}, label, "", false, colours.content);
 }
 
 void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,

@@ -17,9 +17,21 @@ float GetCompactFontSize(const IRECT& r);
 float FitCompactLabelFontSize(const IGraphics& g, const IRECT& r, const std::string& text,
                               float size, float margin);
 
+struct ButtonColours {
+  IColor fill, outline, content;
+};
+// `on`: what the button stands for is shown or active.
+ButtonColours CompactButtonPalette(bool on, bool hovered);
+
+constexpr float kButtonOutline = 1.2f;
+
 // Shadow, background and outline.
 void DrawCompactButtonFrame(IGraphics& g, const IRECT& r, const IColor& fill, const IColor& outline,
                             float outlineWidth);
+
+// A whole button that has only a label.
+void DrawCompactButton(IGraphics& g, const IRECT& r, const std::string& label,
+                       const ButtonColours& colours, float outlineWidth = kButtonOutline);
 
 // The icon with a label beside it, or without an icon the label in the middle. The fallback label
 // is a shorter one for narrow buttons.
@@ -33,5 +45,12 @@ void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawI
                              float iconWidth, float iconHeight, const std::string& label,
                              const std::string& shortLabel, bool iconOnly,
                              const IColor& textColour);
+
+// A button that acts on every press, also on the second one of a double click.
+class CompactButton : public IControl {
+ public:
+  explicit CompactButton(const IRECT& r) : IControl(r) { mDblAsSingleClick = true; }
+  void OnTouchCancelled(float, float, const IMouseMod&) override { OnMouseOut(); }
+};
 
 }  // namespace zarvine
