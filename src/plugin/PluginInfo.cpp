@@ -7,7 +7,7 @@ iplug::PluginConfig MakeConfig(iplug::Deliverable kind, int parameters, int pres
   config.parameters = parameters;
   config.presets = presets;
   config.channelIO = kind == iplug::Deliverable::Standalone ? "2-2" : "2.2-2.2.2.2.2.2.2.2.2.2";
-  config.name = config.product = "Zarvine V 1.0.63";
+  config.name = config.product = std::string("Zarvine V ") + kVersion;
   config.maker = "Quendry";
   config.version = 1 << 16 | 0 << 8 | 63;
   config.pluginCode = iplug::FourCharacterCode("Zarv");

@@ -6,6 +6,7 @@ namespace zarvine {
 
 constexpr int kParameters = 3503;
 constexpr int kPresets = 1;
+constexpr const char* kVersion = "1.0.63";
 
 // What the instrument tells the layer below and hosts of itself.
 iplug::PluginConfig MakeConfig(iplug::Deliverable kind, int parameters, int presets);

@@ -1,11 +1,28 @@
 #include "ui/main/CompactPresetMenuButton.h"
 
-#include "ui/kit/PlainLook.h"
+#include <algorithm>
+
+#include "framework/os/Text.h"
+#include "plugin/Zarvine.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-CompactPresetMenuButton::CompactPresetMenuButton(const IRECT& r) : IControl(r) {}
-
-void CompactPresetMenuButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "PRESETS"); }
+void CompactPresetMenuButton::Draw(IGraphics& g) {
+  const ButtonColours colours = CompactButtonPalette(false, mMouseIsOver);
+  DrawCompactButtonFrame(g, mRECT, colours.fill, colours.outline, kButtonOutline);
+  const float k = std::max(mRECT.Height() / 22, 0.4f);
+  const IRECT name{mRECT.L + 4 * k, mRECT.T, mRECT.R - 19 * k, mRECT.B};
+  const IText style{.size = (name.Width() < 55 * k ? 9.5f : 11) * k,
+                    .colour = colours.content,
+                    .font = "Roboto-Bold",
+                    .align = Align::Left};
+  g.PathClipRegion(name);
+  g.DrawText(style, iplug::ToUpperAscii(PluginOf(*this).presetLibrary.CurrentDisplayName()), name);
+  g.PathClipRegion();
+  const float x = mRECT.R - 12 * k, y = mRECT.CentreY();
+  g.FillTriangle(colours.content, x - 4 * k, y - 1.75f * k, x + 4 * k, y - 1.75f * k, x,
+                 y + 2.45f * k);
+}
 
 }  // namespace zarvine

@@ -1,11 +1,257 @@
 #include "ui/main/PresetDisplayControl.h"
 
-#include "ui/kit/PlainLook.h"
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "framework/core/Clock.h"
+#include "framework/os/Text.h"
+#include "plugin/Zarvine.h"
+#include "ui/kit/CompactButton.h"
+#include "ui/kit/CompactIcons.h"
+#include "ui/main/TopBarButtons.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-PresetDisplayControl::PresetDisplayControl(const IRECT& r) : IControl(r) {}
+namespace {
 
-void PresetDisplayControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, "PRESET"); }
+// Parts, by their hints.
+constexpr int kName = -1, kRescan = 50100, kFx = 50101, kPanic = 50102, kSettings = 50103,
+              kSpectrum = 50104, kPrevious = 50105, kNext = 50106;
+constexpr int kButtons[] = {kSettings, kSpectrum, kPanic, kRescan, kFx};
+
+constexpr int kBadgeFrames = 200, kSpinFrames = 40;
+constexpr float kSwipe = 20;  // layout units
+constexpr int kDoubleClickMs = 300;
+
+const IColor kGround = IColor::Opaque(30, 30, 30);
+const IColor kGreen = IColor::Opaque(80, 255, 120);
+
+}  // namespace
+
+PresetDisplayControl::PresetDisplayControl(const IRECT& r) : IControl(r) {
+  mTextEntryLength = 30;
+  mDblClickMs = kDoubleClickMs;
+}
+
+// ---- Parts
+
+bool PresetDisplayControl::IsFull() const { return PluginOf(*this).settings.hideTopPanel == 0; }
+float PresetDisplayControl::Scale() const { return std::max(mRECT.Height() / 22, 0.4f); }
+
+IRECT PresetDisplayControl::Arrows() const {
+  const float width = IsFull() ? 18 : 18 * Scale();
+  return {mRECT.R - width, mRECT.T + 2, mRECT.R - 2, mRECT.B - 2};
+}
+
+IRECT PresetDisplayControl::Button(int place) const {
+  constexpr float kWidth = 32.5f, kPitch = 37;
+  const float left = mRECT.R - 204 + kPitch * float(place);
+  return {left, mRECT.T + 4, left + kWidth, mRECT.B - 4};
+}
+
+float PresetDisplayControl::NameRight() const {
+  return IsFull() ? Button(0).L - 6 : Arrows().L - 4;
+}
+
+int PresetDisplayControl::HitTestPart(float x, float y) const {
+  for (int place = 0; IsFull() && place < int(std::size(kButtons)); ++place) {
+    if (Button(place).Contains(x, y)) return kButtons[place];
+  }
+  if (x < Arrows().L - 2) return kName;
+  return y < mRECT.CentreY() ? kPrevious : kNext;
+}
+
+std::optional<int> PresetDisplayControl::HintIdAt(float x, float y) const {
+  return HitTestPart(x, y);
+}
+
+// ---- Pointer
+
+void PresetDisplayControl::OnMouseOver(float x, float y, const IMouseMod&) {
+  const int part = HitTestPart(x, y);
+  if (std::exchange(mHovered, part) != part) SetDirty(false);
+}
+
+void PresetDisplayControl::OnMouseOut() {
+  if (std::exchange(mHovered, kName) != kName) SetDirty(false);
+}
+
+void PresetDisplayControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  Editor& editor = EditorOf(*this);
+  switch (HitTestPart(x, y)) {
+    case kPrevious:
+      return Step(false);
+    case kNext:
+      return Step(true);
+    case kSettings:
+      return editor.ToggleSettingsOverlay();
+    case kSpectrum:
+      return editor.ToggleSpectrometer();
+    case kPanic:
+      return editor.Panic();
+    case kRescan:
+      return Rescan();
+    case kFx:
+      return editor.PressFxButton(mod.A);
+    default:
+      mPress = {.held = true, .x = x, .y = y};
+      mMenuAt = 0;
+  }
+}
+
+void PresetDisplayControl::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
+  mPress.moved |= std::abs(x - mPress.x) > kSwipe || std::abs(y - mPress.y) > kSwipe;
+}
+
+void PresetDisplayControl::OnMouseUp(float x, float y, const IMouseMod&) {
+  const auto press = std::exchange(mPress, {});
+  if (!press.held) return;
+  if (!press.moved) {
+    mMenuAt = Now() + int64_t(kDoubleClickMs) * 1'000'000;
+    return;
+  }
+  const float distance = x - press.x;
+  if (std::abs(distance) > std::max(std::abs(y - press.y), kSwipe)) Step(distance > 0);
+}
+
+void PresetDisplayControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
+  if (HitTestPart(x, y) != kName) return OnMouseDown(x, y, mod);  // two presses of a button
+  mMenuAt = 0;
+  const float size = IsFull() ? 20 : 14 * Scale();
+  GetUI()->ReleaseMouseCapture();
+  GetUI()->CreateTextEntry(
+      this, {.size = size, .colour = IColor::Opaque(255, 255, 255)},
+      {mRECT.L, mRECT.T, NameRight(), mRECT.B},
+      PresetNameWithoutMark(PluginOf(*this).presetLibrary.CurrentDisplayName()));
+}
+
+// ---- Presets
+
+void PresetDisplayControl::Step(bool next) {
+  PresetLibrary& library = PluginOf(*this).presetLibrary;
+  AskBeforeLoading(*this, [this, &library, next] {
+    next ? library.LoadNextPreset() : library.LoadPreviousPreset();
+    SetDirty(false);
+  });
+}
+
+void PresetDisplayControl::Rescan() {
+  PresetLibrary& library = PluginOf(*this).presetLibrary;
+  const int before = library.CountPresets();
+  library.Rescan();
+  SetNewPresetCount(library.CountPresets() - before);
+}
+
+bool PresetDisplayControl::Import(const std::function<bool()>& importFile) {
+  PresetLibrary& library = PluginOf(*this).presetLibrary;
+  const int before = library.CountPresets();
+  if (!importFile()) return false;
+  SetNewPresetCount(library.CountPresets() - before);
+  GetUI()->SetAllControlsDirty();
+  return true;
+}
+
+void PresetDisplayControl::SetNewPresetCount(int count) {
+  mBadge = {count < 1    ? "NO NEW PRESETS"
+            : count == 1 ? "1 NEW PRESET"
+                         : std::to_string(count) + " NEW PRESETS",
+            count > 0, kBadgeFrames};
+  SetDirty(false);
+}
+
+void PresetDisplayControl::OnPopupMenuSelection(IPopupMenu* chosen, int) {
+  mMenu.Take(chosen ? chosen->ChosenItem() : nullptr);
+}
+
+void PresetDisplayControl::OnTextEntryCompletion(const std::string& text, int) {
+  RenamePreset(*this, text);
+}
+
+// ---- Drawing
+
+bool PresetDisplayControl::IsDirty() {
+  if (mMenuAt && Now() >= mMenuAt) {
+    mMenuAt = 0;
+    mMenu.Open();
+  }
+  const bool moves = mBadge.framesLeft > 0 && IsFull();
+  if (moves) --mBadge.framesLeft;
+  return IControl::IsDirty() || moves;
+}
+
+void PresetDisplayControl::Draw(IGraphics& g) {
+  const IRECT& r = mRECT;
+  g.FillRect(kGround, r);
+  g.FillRect({100, 0, 0, 0}, {r.L, r.T, r.R, r.T + 2});
+  g.FillRect({100, 0, 0, 0}, {r.L, r.T, r.L + 2, r.B});
+
+  float right = NameRight();
+  if (PluginOf(*this).settings.lqMode) {
+    const float k = IsFull() ? 1 : Scale();
+    const IRECT tag{right - 24 * k, r.T, right, r.B};
+    g.DrawText({.size = 14 * k, .colour = kGreen, .font = "Roboto-Bold"}, "LQ", tag);
+    right = tag.L - 4;
+  }
+  DrawName(g, right);
+  if (IsFull()) DrawButtons(g);
+  if (IsFull() && mBadge.framesLeft > 0) {
+    const IRECT place{r.L + 4, r.T + 4, Button(0).L - 4, r.B - 4};
+    const float weight = float(mBadge.framesLeft) / kBadgeFrames;
+    g.FillRect(kGround, place);
+    g.DrawText({.size = 16,
+                .colour = mBadge.isNew ? kGreen : IColor::Opaque(255, 255, 255),
+                .font = "Roboto-Bold"},
+               mBadge.text, place, weight);
+  }
+  DrawArrows(g);
+  g.DrawRect(IColor::Opaque(60, 60, 60), r, IsFull() ? 1.5f : 1.2f * Scale());
+}
+
+void PresetDisplayControl::DrawName(IGraphics& g, float right) const {
+  const PresetLibrary& library = PluginOf(*this).presetLibrary;
+  const bool full = IsFull();
+  const float k = full ? 1 : Scale(), height = mRECT.Height();
+  const float left = mRECT.L + (full ? 8 : 6 * k), edge = full ? 2 : k;
+  const IRECT above{left, mRECT.T + edge, right, mRECT.T + 0.42f * height};
+  const IRECT below{left, mRECT.B - 0.58f * height, right, mRECT.B - edge};
+  const float small = full ? 15.5f : std::clamp(0.35f * height, 8.5f * k, 14 * k);
+  const float large = full ? 20 : std::clamp(0.48f * height, 11 * k, 18 * k);
+  const std::string name = iplug::ToUpperAscii(library.CurrentDisplayName());
+  g.PathClipRegion({left, mRECT.T, right, mRECT.B});
+  g.DrawText({.size = small, .colour = IColor::Opaque(160, 160, 160), .align = Align::Left},
+             library.CurrentCategory(), above);
+  g.DrawText({.size = FitCompactLabelFontSize(g, below, name, large, 2),
+              .colour = IColor::Opaque(255, 255, 255),
+              .font = "Roboto-Bold",
+              .align = Align::Left},
+             name, below);
+  g.PathClipRegion();
+}
+
+void PresetDisplayControl::DrawButtons(IGraphics& g) const {
+  const Editor& editor = EditorOf(*this);
+  DrawSettingsButton(g, Button(0), editor, mHovered == kSettings);
+  DrawSpectrumButton(g, Button(1), mHovered == kSpectrum, false);
+  DrawPanicButton(g, Button(2), mHovered == kPanic, false);
+  const ButtonColours colours = CompactButtonPalette(false, mHovered == kRescan);
+  DrawCompactButtonFrame(g, Button(3), colours.fill, colours.outline, kButtonOutline);
+  const int spun = mBadge.isNew ? std::min(kBadgeFrames - mBadge.framesLeft, kSpinFrames) : 0;
+  const float rest = 1 - float(spun) / kSpinFrames;
+  DrawRescanIcon(g, Button(3).Grow(-4), colours.content, 360 * (1 - rest * rest * rest));
+  DrawFxButton(g, Button(4), editor, mHovered == kFx);
+}
+
+void PresetDisplayControl::DrawArrows(IGraphics& g) const {
+  const IRECT r = Arrows();
+  const float x = r.CentreX(), y = r.CentreY(), a = IsFull() ? 5 : 3.5f * Scale();
+  const auto colour = [this](int part) {
+    return mHovered == part ? IColor::Opaque(255, 255, 255) : IColor::Opaque(180, 180, 180);
+  };
+  g.FillTriangle(colour(kPrevious), x, y - 2 * a, x - a, y - a / 2, x + a, y - a / 2);
+  g.FillTriangle(colour(kNext), x, y + 2 * a, x - a, y + a / 2, x + a, y + a / 2);
+  g.DrawLine({50, 255, 255, 255}, r.L, r.T, r.L, r.B);
+}
 
 }  // namespace zarvine

@@ -1,12 +1,124 @@
 #include "ui/main/PresetInfoButton.h"
 
-#include "ui/kit/PlainLook.h"
+#include "plugin/Zarvine.h"
+#include "ui/main/PresetDisplayControl.h"
+#include "ui/shell/Editor.h"
+#include "ui/shell/Popups.h"
 
 namespace zarvine {
 
-PresetInfoButton::PresetInfoButton(const IRECT& r, int kind, const std::string& label)
-    : IControl(r), mKind(kind), mLabel(label) {}
+namespace {
 
-void PresetInfoButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, mLabel); }
+enum ImportKind { kFile, kFolder, kArchive };
+
+}  // namespace
+
+PresetInfoButton::PresetInfoButton(const IRECT& r, Kind kind, const std::string& label)
+    : CompactButton(r), mKind(kind), mLabel(label) {
+  mTextEntryLength = 30;
+}
+
+void PresetInfoButton::Draw(IGraphics& g) {
+  DrawCompactButton(g, mRECT, mLabel, CompactButtonPalette(false, mMouseIsOver));
+}
+
+void PresetInfoButton::OnMouseDown(float, float, const IMouseMod&) {
+  switch (mKind) {
+    case kLoad:
+      return ShowImportMenu();
+    case kSave:
+      return Save();
+    case kSaveAs:
+    case kRename:
+      return AskForName();
+    case kDelete:
+      return Delete();
+    case kReset:
+      return Reset();
+  }
+}
+
+// ---- Save, save as, rename
+
+void PresetInfoButton::Save() {
+  const std::string name =
+      PresetNameWithoutMark(PluginOf(*this).presetLibrary.CurrentDisplayName());
+  GetUI()->ShowMessageBox("Are you sure you want to rewrite current preset?", "Save Preset", kYesNo,
+                          [this, name](int answer) {
+                            if (answer == kResultYes) SavePreset(*this, name);
+                          });
+}
+
+void PresetInfoButton::AskForName() {
+  const float x = mRECT.CentreX(), y = mRECT.CentreY();
+  // As large on the screen at every scale, and within the window.
+  const float unit = std::max(0.5f / GetUI()->DrawScale(), 0.5f);
+  const float half = 150 * unit, right = float(GetUI()->Width()) - half - 4;
+  const float middle = std::max(std::min(x, right), half + 4);
+  GetUI()->ReleaseMouseCapture();
+  GetUI()->CreateTextEntry(
+      this, {.size = 20 * unit, .colour = IColor::Opaque(255, 255, 255)},
+      {middle - half, y - 15 * unit, middle + half, y + 15 * unit},
+      PresetNameWithoutMark(PluginOf(*this).presetLibrary.CurrentDisplayName()));
+}
+
+void PresetInfoButton::OnTextEntryCompletion(const std::string& text, int) {
+  mKind == kRename ? RenamePreset(*this, text) : SavePresetAs(*this, text);
+}
+
+// ---- Delete, reset
+
+void PresetInfoButton::Delete() {
+  PresetLibrary& library = PluginOf(*this).presetLibrary;
+  const std::string path = library.CurrentPresetPath();
+  ConfirmDeletion(*this,
+                  "You are about to delete preset '" +
+                      PresetNameWithoutMark(library.CurrentDisplayName()) + "'",
+                  "Delete Preset", [&library, path] { return library.DeletePreset(path); });
+}
+
+void PresetInfoButton::Reset() {
+  Zarvine& plugin = PluginOf(*this);
+  const auto reset = [&plugin] {
+    plugin.ResetToInitPreset();
+    plugin.presetLibrary.SetCurrentPresetPath("");
+    plugin.stateModified = false;
+    plugin.editor->RedrawAll();
+  };
+  if (!plugin.stateModified) return reset();
+  GetUI()->ShowMessageBox(
+      "Are you sure you want to initialize the preset? Unsaved changes will be lost.",
+      "Init Preset", kYesNo, [reset](int answer) {
+        if (answer == kResultYes) reset();
+      });
+}
+
+// ---- Load
+
+void PresetInfoButton::ShowImportMenu() {
+  mMenu.Clear();
+  mMenu.AddItem("Import File (.fxp)", kFile);
+  mMenu.AddItem("Import Zip (.zip)", kArchive);
+  mMenu.AddItem("Import Folder", kFolder);
+  ShowPopupMenuForControl(*this, mMenu, mRECT);
+}
+
+void PresetInfoButton::OnPopupMenuSelection(IPopupMenu* chosen, int) {
+  const IPopupMenu::Item* item = chosen ? chosen->ChosenItem() : nullptr;
+  if (!item) return;
+  const int kind = item->tag;
+  const auto import = [this, kind](const std::string& path) {
+    if (path.empty()) return;
+    PresetLibrary& library = PluginOf(*this).presetLibrary;
+    const bool done = EditorOf(*this).presetDisplay->Import([&] {
+      return kind == kFolder    ? library.ImportPresetFolder(path) > 0
+             : kind == kArchive ? library.ImportZipArchive(path)
+                                : library.ImportPresetFile(path);
+    });
+    if (!done) GetUI()->ShowMessageBox("There is no preset in " + path + ".", "Import Preset");
+  };
+  if (kind == kFolder) return GetUI()->PromptForFolder("", import);
+  GetUI()->PromptForFile("", "", FilePrompt::Open, kind == kFile ? "fxp" : "zip", import);
+}
 
 }  // namespace zarvine

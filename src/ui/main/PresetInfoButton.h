@@ -1,20 +1,33 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include <string>
+
+#include "ui/kit/CompactButton.h"
 
 namespace zarvine {
 
-class PresetInfoButton : public IControl {
+// One of the buttons that save, load and manage presets.
+class PresetInfoButton : public CompactButton {
  public:
   enum Kind { kLoad, kSave, kSaveAs, kRename, kDelete, kReset };
 
-  PresetInfoButton(const IRECT& r, int kind, const std::string& label);
+  PresetInfoButton(const IRECT& r, Kind kind, const std::string& label);
 
   void Draw(IGraphics& g) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnPopupMenuSelection(IPopupMenu* chosen, int valIdx) override;
+  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
 
  private:
-  const int mKind;
+  void AskForName();
+  void Save();
+  void Delete();
+  void Reset();
+  void ShowImportMenu();
+
+  const Kind mKind;
   const std::string mLabel;
+  IPopupMenu mMenu;
 };
 
 }  // namespace zarvine

@@ -2,18 +2,9 @@
 #include <algorithm>
 
 #include "plugin/Zarvine.h"
-#include "ui/main/CompactAltButton.h"
-#include "ui/main/CompactBigKeysButton.h"
-#include "ui/main/CompactFXButton.h"
-#include "ui/main/CompactHideKeyButton.h"
-#include "ui/main/CompactHistoryButton.h"
-#include "ui/main/CompactMacroButton.h"
-#include "ui/main/CompactPanicButton.h"
 #include "ui/main/CompactPresetMenuButton.h"
-#include "ui/main/CompactSettingsButton.h"
-#include "ui/main/CompactSpectralButton.h"
 #include "ui/main/SettingsOverlay.h"
-#include "ui/main/ShowTopPanelButton.h"
+#include "ui/main/TopBarButtons.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
@@ -21,25 +12,25 @@ namespace zarvine {
 
 void Editor::BuildCompactTopBar() {
   const auto add = [this](IControl* control, int tag) { graphics.AttachControl(control, tag); };
-  add(new ShowTopPanelButton({}), kTagShowTopPanel);
-  add(new CompactSettingsButton({}), kTagCompactSettings);
-  add(new CompactHideKeyButton({}), kTagCompactHideKeys);
-  if (plugin.IsStandalone()) add(new CompactBigKeysButton({}), kTagCompactBigKeys);
+  add(new ShowTopPanelButton(IRECT()), kTagShowTopPanel);
+  add(new CompactSettingsButton(IRECT()), kTagCompactSettings);
+  add(new CompactHideKeyButton(IRECT()), kTagCompactHideKeys);
+  if (plugin.IsStandalone()) add(new CompactBigKeysButton(IRECT()), kTagCompactBigKeys);
   add(new CompactHistoryButton({}, false), kTagCompactUndo);
   add(new CompactHistoryButton({}, true), kTagCompactRedo);
-  add(new CompactMacroButton({}), kTagCompactMacros);
-  add(new CompactSpectralButton({}), kTagCompactSpectrum);
-  add(new CompactPanicButton({}), kTagCompactPanic);
-  add(new CompactFXButton({}), kTagCompactFx);
-  add(new CompactPresetMenuButton({}), kTagCompactPresetMenu);
-  add(new CompactAltButton({}), kTagCompactAlt);
+  add(new CompactMacroButton(IRECT()), kTagCompactMacros);
+  add(new CompactSpectralButton(IRECT()), kTagCompactSpectrum);
+  add(new CompactPanicButton(IRECT()), kTagCompactPanic);
+  add(new CompactFXButton(IRECT()), kTagCompactFx);
+  add(new CompactPresetMenuButton(IRECT()), kTagCompactPresetMenu);
+  add(new CompactAltButton(IRECT()), kTagCompactAlt);
 }
 
 void Editor::PlaceCompactTopBar() {
   for (int tag = kTagShowTopPanel; tag <= kTagCompactAlt; ++tag) HideControl(tag);
   const int mode = plugin.settings.hideTopPanel;
   if (mode == 0) {
-    PlaceControl(kTagShowTopPanel, {20, 7, 72, 29});
+    PlaceControl(kTagShowTopPanel, {16, 7, 42, 29});
     return;
   }
   for (const PlacedControl& entry : topBar) entry.control->Hide(true);

@@ -38,6 +38,7 @@ class OscRoutingOverlay;
 class PanicFlashOverlay;
 class PerformanceOverlay;
 class PluginScrollControl;
+class PresetDisplayControl;
 class RoutingMatrixOverlay;
 class SequencerView;
 class SettingsOverlay;
@@ -45,6 +46,7 @@ class SharedImportOscChooserControl;
 class WheelSettingsOverlay;
 class Zarvine;
 struct DroppedFile;
+struct EditorSize;
 
 // All that belongs to an open window. Zarvine holds one while its editor is open, so that closing
 // forgets everything at once; what outlives the window is in PanelState and Settings. UI thread.
@@ -68,6 +70,10 @@ class Editor {
   IRECT GetOverlayAreaRect() const;      // wave editor, sample editor, slicer
   IRECT GetFullOverlayAreaRect() const;  // the same down to the window's edge
 
+  // ---- The user wants another size: WindowSize.cpp. It is kept, and ends the full screen.
+  void ResizeWindow(float width, float height);  // to whole pixels near to it
+  void ScaleWindow(float scale);                 // as large as before, unless the screen is smaller
+
   // ---- Which controls of a block are there: SectionPages.cpp
   bool IsOnShownPage(const PanelChild& child) const;
   void UpdateOscillatorSectionVisibility(int oscillator, bool redraw = false);
@@ -86,6 +92,15 @@ class Editor {
   void ToggleNewsPanel();
   void ToggleFxBoard();
   void SetBigKeysMode(bool on);
+
+  // ---- Switches of the top bar: PanelSwitches.cpp
+  void CycleTopPanel(int steps);  // full, two small rows, one
+  void ToggleBottomPanel();
+  void ToggleMacroPanel();
+  void ToggleSpectrometer();
+  void PressFxButton(bool bypass);  // or the pedals' board; while they are bypassed, ends that
+  void Panic();
+
   // ---- Dropped files: FileDrops.cpp
   void ImportDroppedFile(const std::vector<std::string>& paths, float x, float y);
   void ImportIntoOscillator(int oscillator, const DroppedFile& file);
@@ -116,6 +131,7 @@ class Editor {
   MobilePianoRollOverlay* pianoRoll = nullptr;  // null in plug-ins
   HintOverlay* hints = nullptr;
   PanicFlashOverlay* panicFlash = nullptr;
+  PresetDisplayControl* presetDisplay = nullptr;
   SharedImportOscChooserControl* importChooser = nullptr;
   DebugOverlay* sizeReadout = nullptr;  // while the corner is dragged
 
@@ -166,6 +182,8 @@ class Editor {
   void BuildPerformancePanel();
   void BuildWheelSettings();
   void Place();
+  void LeaveFullScreen();  // WindowSize.cpp
+  void ApplyWindowSize(const EditorSize& size);
   // Both show it as well; without a control nothing happens.
   static void PlaceControl(IControl* control, const IRECT& r);
   void PlaceControl(int tag, const IRECT& r);

@@ -6,7 +6,7 @@
 #include "framework/core/Clock.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
-#include "ui/main/AnnouncerOverlay.h"
+#include "ui/kit/AnnouncerOverlay.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/modulation/MacroLinkOverlay.h"

@@ -1,7 +1,8 @@
 // Keys that mean the same wherever the pointer is, in the order in which they are looked at. What
 // is left goes to the control under the pointer, and then to the notes of the computer keyboard.
 #include "plugin/Zarvine.h"
-#include "ui/main/AboutOverlayControl.h"
+#include "ui/kit/AboutOverlayControl.h"
+#include "ui/kit/AnnouncerOverlay.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/modulation/LinkMatrixOverlay.h"
 #include "ui/routing/FXOverlay.h"
@@ -18,12 +19,11 @@ bool Editor::TakeKey(const IKeyPress& key) {
   if (graphics.GetMessageBox().IsOpen()) return false;
   const bool isEscape = key.code == IKeyPress::kEscape, isTyping = graphics.IsTextEntryOpen();
   const auto close = [this](IControl* overlay) {
-    overlay->Hide(true);
-    scroll->UpdateChildLayout(true);
-    RedrawAll();
+    ShowOverlay(overlay, false);
     return true;
   };
   if (isEscape && !about->IsHidden()) return close(about);
+  if (isEscape && !news->IsHidden()) return close(news);
   if (isTyping) return false;
   const bool startsOrStops = key.code == ' ' && plugin.transport.playing;
   if ((!sequencer->IsHidden() || startsOrStops) && sequencer->TakeKey(key)) return true;

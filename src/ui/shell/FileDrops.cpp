@@ -1,6 +1,7 @@
 // Where files go that are dropped on the window.
 #include "media/MediaDispatch.h"
 #include "plugin/Zarvine.h"
+#include "ui/main/PresetDisplayControl.h"
 #include "ui/main/SharedImportOscChooserControl.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/SequencerView.h"
@@ -25,10 +26,9 @@ bool Editor::ImportSharedFile(const DroppedFile& file) {
     return true;
   }
   if (file.kind != DroppedFile::kPreset) return false;
-  if (!plugin.presetLibrary.ImportPresetFile(file.path)) {
+  if (!presetDisplay->Import([&] { return plugin.presetLibrary.ImportPresetFile(file.path); })) {
     graphics.ShowMessageBox("Could not import " + file.path + ".", "Import Preset");
   }
-  RedrawAll();
   return true;
 }
 

@@ -4,14 +4,14 @@
 #include "framework/graphics/StockControls.h"
 #include "plugin/ModSources.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/AboutOverlayControl.h"
+#include "ui/kit/AnnouncerOverlay.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/IPopupMenuControl.h"
 #include "ui/kit/PictureDropTarget.h"
-#include "ui/main/AboutOverlayControl.h"
-#include "ui/main/AnnouncerOverlay.h"
+#include "ui/main/CornerButtons.h"
 #include "ui/main/CustomCornerResizer.h"
 #include "ui/main/KeySplitOverlay.h"
-#include "ui/main/MidiSeqButton.h"
 #include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/main/PanicFlashOverlay.h"
 #include "ui/main/PluginScrollBackground.h"
@@ -20,7 +20,6 @@
 #include "ui/main/SettingsOverlay.h"
 #include "ui/main/SharedImportOscChooserControl.h"
 #include "ui/main/UnfocusButton.h"
-#include "ui/main/VideoSynthButton.h"
 #include "ui/main/WheelSettingsOverlay.h"
 #include "ui/modulation/LinkMatrixButton.h"
 #include "ui/modulation/LinkMatrixOverlay.h"
@@ -96,8 +95,8 @@ void Editor::Build() {
   BuildCompactTopBar();
 
   graphics.AttachControl(new ScaleMenuButton({}), kTagScaleMenu);
-  graphics.AttachControl(new VideoSynthButton({}), kTagVideoSynth);
-  graphics.AttachControl(new MidiSeqButton({}), kTagMidiSeq);
+  graphics.AttachControl(new VideoSynthButton(IRECT()), kTagVideoSynth);
+  graphics.AttachControl(new MidiSeqButton(IRECT()), kTagMidiSeq);
   graphics.AttachControl(new UnfocusButton({}), kTagUnfocus);
   importChooser = graphics.AttachControl(new SharedImportOscChooserControl({0, 0, 1, 1}));
   BuildFxBoard();
@@ -112,10 +111,17 @@ void Editor::Build() {
   modIntensity = graphics.AttachControl(new ModIntensityOverlay({}));
   settingsPanel = graphics.AttachControl(Hidden(new SettingsOverlay({})));
   BuildWheelSettings();
-  about = graphics.AttachControl(Hidden(new AboutOverlayControl({})));
+  const Settings& settings = plugin.settings;
+  const std::string title =
+      std::string(plugin.IsStandalone() ? "Quendry Zarvine App v " : "Quendry Zarvine v ") +
+      kVersion;
+  about = graphics.AttachControl(Hidden(new AboutOverlayControl(
+      {}, title, settings.productPageUrl, [this] { ShowOverlay(about, false); })));
   graphics.AttachControl(new CustomCornerResizer({}), kTagCornerResizer);
   sizeReadout = graphics.AttachControl(new DebugOverlay({10, 10, 300, 40}));
-  news = graphics.AttachControl(Hidden(new AnnouncerOverlay({})));
+  news = graphics.AttachControl(
+      Hidden(new AnnouncerOverlay({}, {settings.newsServerHost, settings.newsServerPort},
+                                  [this] { ShowOverlay(news, false); })));
   if (plugin.IsStandalone()) {
     pianoRoll = graphics.AttachControl(Hidden(new MobilePianoRollOverlay({}, plugin)), kTagPianoRoll);
   }

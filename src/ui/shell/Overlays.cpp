@@ -1,7 +1,7 @@
 // What covers the oscillators' blocks: which of it is open, and how it opens and closes.
 #include "plugin/Zarvine.h"
-#include "ui/main/AboutOverlayControl.h"
-#include "ui/main/AnnouncerOverlay.h"
+#include "ui/kit/AboutOverlayControl.h"
+#include "ui/kit/AnnouncerOverlay.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/main/SettingsOverlay.h"
 #include "ui/main/WheelSettingsOverlay.h"

@@ -1,18 +1,19 @@
 // The full top bar: master knobs, macros, presets and the buttons beside them.
 #include <algorithm>
 
+#include "persistence/DataFolders.h"
 #include "plugin/ModSources.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/AboutOverlayControl.h"
 #include "ui/kit/EditorStyles.h"
-#include "ui/main/HideBottomPanelButton.h"
-#include "ui/main/MobileModeToggleButton.h"
-#include "ui/main/NewsButton.h"
+#include "ui/kit/NewsButton.h"
+#include "ui/kit/SynthLogoControl.h"
+#include "ui/kit/UpdateButton.h"
 #include "ui/main/ParamHistoryButton.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/main/PresetInfoButton.h"
-#include "ui/main/SynthLogoControl.h"
 #include "ui/main/TempoCombinedControl.h"
-#include "ui/main/UpdateButton.h"
+#include "ui/main/TopBarButtons.h"
 #include "ui/modulation/MacroLabelControl.h"
 #include "ui/modulation/MacroLinkButton.h"
 #include "ui/modulation/ModMultiplierKnob.h"
@@ -79,7 +80,8 @@ void Editor::BuildTopBar() {
   line({1003, 10, 1004.5f, 120}, kTagTopBarLine);
 
   const float left = kPresetsLeft, right = left + 400;
-  add(new PresetDisplayControl({left, 13, right, 53}), kTagPresetDisplay);
+  presetDisplay = new PresetDisplayControl({left, 13, right, 53});
+  add(presetDisplay, kTagPresetDisplay);
   const struct {
     int tag;
     PresetInfoButton::Kind kind;
@@ -108,9 +110,17 @@ void Editor::BuildTopBar() {
     add(new ParamHistoryButton({middle, 93, middle + 28.75f, 123}, false), kTagUndo);
     add(new ParamHistoryButton({middle + 33.75f, 93, right, 123}, true), kTagRedo);
   }
-  add(new NewsButton(second(3)), kTagNews);
-  add(new UpdateButton(second(4)), kTagUpdate);
-  add(new SynthLogoControl({left + 415, 5, left + 665, 125}), kTagSynthLogo);
+  const Settings& s = plugin.settings;
+  add(new NewsButton(second(3), [this] { ToggleNewsPanel(); }), kTagNews);
+  const Release release{kVersion, "latest_version",
+                        GetUserDataFolder() + "/Zarvine/last_update_check.dat"};
+  add(new UpdateButton(second(4), {s.newsServerHost, s.newsServerPort}, release,
+                       plugin.IsStandalone() ? "" : s.productPageUrl),
+      kTagUpdate);
+  const std::string version = std::string(plugin.IsStandalone() ? "App v " : "v ") + kVersion;
+  add(new SynthLogoControl({left + 415, 5, left + 665, 125}, version, "Zivarururudar Ezovezoded",
+                           [this] { ShowOverlay(about, true); }),
+      kTagSynthLogo);
 }
 
 void Editor::PlaceTopBar() {

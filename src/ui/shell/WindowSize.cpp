@@ -7,6 +7,7 @@
 
 #include "framework/graphics/IGraphics.h"
 #include "plugin/Zarvine.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
@@ -33,8 +34,12 @@ void Keep(Settings& settings, const EditorSize& size) {
   settings.scale = size.scale;
 }
 
-// `value` when it is a whole number but for its rounding.
+// But for its rounding.
 bool IsWhole(float value) { return std::fabs(value - std::round(value)) < 0.001f; }
+bool IsEven(float value) { return IsWhole(value) && std::lround(value) % 2 == 0; }
+
+constexpr float kScales[] = {0.5f, 0.55f, 0.6f, 0.7f, 0.75f, 1, 1.5f};
+int Percent(float scale) { return int(std::lround(200 * scale)); }
 
 }  // namespace
 
@@ -73,12 +78,67 @@ int SnapEditorDimension(float pixels, float scale) {
   const int nearest = int(std::lround(pixels / scale));
   for (int way = 0; way <= 40; ++way) {
     for (const int candidate : {nearest + way, nearest - way}) {
-      const float covered = float(candidate) * scale;
-      const bool isEven = std::lround(covered) % 2 == 0;
-      if (candidate > kSmallestWidth && IsWhole(covered) && isEven) return candidate;
+      if (candidate > 0 && IsEven(float(candidate) * scale)) return candidate;
     }
   }
   return nearest + nearest % 2;
+}
+
+int FitEditorDimension(float size, float scale) {
+  constexpr int kFurthest = 20, kSmallest = 100;
+  const int most = int(size);
+  for (int candidate = most; candidate >= std::max(most - kFurthest, kSmallest); --candidate) {
+    if (IsEven(float(candidate) * scale)) return candidate;
+  }
+  return most - most % 2;
+}
+
+void FillScaleMenu(IPopupMenu& menu, float current) {
+  menu.Clear();
+  for (const float scale : kScales) {
+    menu.AddItem(std::to_string(Percent(scale)) + "%", -1,
+                 Percent(scale) == Percent(current) ? IPopupMenu::kChecked : IPopupMenu::kNone);
+  }
+}
+
+float ScaleOfMenuItem(int item) {
+  return item >= 0 && item < int(std::size(kScales)) ? kScales[item] : kScales[0];
+}
+
+void Editor::LeaveFullScreen() {
+  if (!plugin.settings.fullScreen) return;
+  plugin.settings.fullScreen = false;
+  int width = 0, height = 0;
+  graphics.GetWindow()->SetLetterbox(false);
+  graphics.GetWindow()->SetFullScreen(false, width, height);
+}
+
+void Editor::ResizeWindow(float width, float height) {
+  const float scale = StoredEditorSize(plugin.settings).scale;
+  ApplyWindowSize({SnapEditorDimension(width * scale, scale),
+                   SnapEditorDimension(height * scale, scale), scale});
+}
+
+void Editor::ScaleWindow(float scale) {
+  float width = float(graphics.Width()), height = float(graphics.Height());
+  if (const auto place = graphics.GetWindow()->Geometry()) {
+    // What surrounds the editor needs its room too.
+    const auto room = [&](int monitor, int topLevel, int own, int frames) {
+      return float(monitor - frames - (topLevel - own)) / (graphics.ScreenScale() * scale);
+    };
+    width = std::min(width, room(place->monitor.Width(), place->topLevel.Width(),
+                                 place->window.Width(), place->frameLeft + place->frameRight));
+    height = std::min(height, room(place->monitor.Height(), place->topLevel.Height(),
+                                   place->window.Height(), place->frameTop + place->frameBottom));
+  }
+  ApplyWindowSize({FitEditorDimension(width, scale), FitEditorDimension(height, scale), scale});
+}
+
+void Editor::ApplyWindowSize(const EditorSize& size) {
+  LeaveFullScreen();
+  Keep(plugin.settings, size);
+  plugin.WriteSettingsFile();
+  graphics.Resize(size.width, size.height, size.scale);
 }
 
 void Zarvine::KeepEditorSize() {

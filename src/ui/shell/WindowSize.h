@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/kit/Toolkit.h"
+
 namespace zarvine {
 
 struct Settings;
@@ -18,5 +20,11 @@ int FitFullScreenDimension(int wanted, int smallest, float scale, float screenSc
 
 // The layout size nearest to `pixels` that covers a whole even number of them at this draw scale.
 int SnapEditorDimension(float pixels, float scale);
+// The largest one of at most `size` layout units.
+int FitEditorDimension(float size, float scale);
+
+// The scales that menus offer: 0.5 is "100%".
+void FillScaleMenu(IPopupMenu& menu, float current);
+float ScaleOfMenuItem(int item);
 
 }  // namespace zarvine

@@ -1,0 +1,45 @@
+// What the buttons of the top bar switch, in its full and in its small form.
+#include "plugin/Zarvine.h"
+#include "ui/main/PanicFlashOverlay.h"
+#include "ui/modulation/MacroOverlay.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+
+void Editor::CycleTopPanel(int steps) {
+  constexpr int kForms = 3;
+  int& form = plugin.settings.hideTopPanel;
+  form = (form + steps) % kForms;
+  if (form == 0) macroPanel->Hide(true);  // the full top bar has them
+  plugin.WriteSettingsFile();
+  Layout();
+}
+
+void Editor::ToggleBottomPanel() {
+  plugin.settings.hideBottomPanel = !plugin.settings.hideBottomPanel;
+  plugin.panels.bigKeys = false;
+  plugin.WriteSettingsFile();
+  Layout();
+}
+
+void Editor::ToggleMacroPanel() {
+  macroPanel->Hide(!macroPanel->IsHidden());
+  Layout();
+}
+
+void Editor::ToggleSpectrometer() { SayNotHereYet("The spectrometer"); }
+
+void Editor::PressFxButton(bool bypass) {
+  const bool bypassed = plugin.pedals.IsBypassed();
+  if (!bypass && !bypassed) return ToggleFxBoard();
+  plugin.pedals.SetBypassed(!bypassed);
+  RedrawAll();
+}
+
+void Editor::Panic() {
+  plugin.Panic();
+  panicFlash->Flash();
+  RedrawAll();
+}
+
+}  // namespace zarvine
