@@ -66,14 +66,46 @@ std::vector<std::string> SampleMenu::ListSamples(const std::string& folder) {
   });
 }
 
+const std::vector<std::string>& SampleMenu::SourcesIn(const std::string& folder) {
+  const auto [known, isNew] = mSources.try_emplace(folder);
+  if (!isNew) return known->second;
+  const auto sources = ListSorted(folder, [](const fs::directory_entry& entry) {
+    const std::string path = entry.path();
+    return IsVideoFileName(path) || path.ends_with(".bmp") ||
+           (!IsSampleName(path) && IsImageFile(path));
+  });
+  for (const std::string& path : sources) known->second.push_back(fs::path(path).stem());
+  return known->second;
+}
+
+bool SampleMenu::MayHaveSource(const std::string& path) {
+  std::error_code error;
+  if (IsVideoFileName(path) || fs::exists(path + ".vlink", error) ||
+      fs::exists(path + ".ilink", error)) {
+    return true;
+  }
+  // The sample's name holds that of what it was made from.
+  const std::string stem = fs::path(path).stem(), &imported = mFolders.importedSamples;
+  const std::string folders[] = {
+      fs::path(path).parent_path(), mFolders.userSamples, imported,           imported + "/Videos",
+      imported + "/Video",          imported + "/Images", imported + "/Image"};
+  return std::any_of(std::begin(folders), std::end(folders), [&](const std::string& folder) {
+    const auto& sources = SourcesIn(folder);
+    return std::any_of(sources.begin(), sources.end(), [&](const std::string& source) {
+      return stem.find(source) != std::string::npos;
+    });
+  });
+}
+
 IPopupMenu::Item& SampleMenu::AddFile(IPopupMenu& menu, const std::string& path,
                                       bool canBeChanged) {
   const int number = int(mPaths.size());
   mPaths.push_back(path);
   std::string label = NameOf(path);
-  if (!ResolveVideoSource(path, mFolders).path.empty()) {
+  const bool search = MayHaveSource(path);
+  if (search && !ResolveVideoSource(path, mFolders).path.empty()) {
     label = "[V] " + label;
-  } else if (!ResolveImageSource(path, mFolders).path.empty()) {
+  } else if (search && !ResolveImageSource(path, mFolders).path.empty()) {
     label = "[I] " + label;
   }
   const int flags = path == mPlaying ? IPopupMenu::kChecked : IPopupMenu::kNone;
@@ -97,6 +129,7 @@ void SampleMenu::AddFolder(IPopupMenu& menu, const std::string& name,
 void SampleMenu::AddTo(IPopupMenu& menu, const SampleFolders& folders, const std::string& renders,
                        const std::string& playing) {
   mPaths.clear();
+  mSources.clear();
   mFolders = folders;
   mPlaying = playing;
   const auto addGroup = [&](const std::string& name, std::vector<std::string> files) {

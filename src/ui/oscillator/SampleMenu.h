@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -33,7 +34,12 @@ class SampleMenu {
   IPopupMenu::Item& AddFile(IPopupMenu& menu, const std::string& path, bool canBeChanged);
   void AddFolder(IPopupMenu& menu, const std::string& name, const std::vector<std::string>& files);
 
+  // Samples are many, and few were made from something: most need no search for it.
+  bool MayHaveSource(const std::string& path);
+  const std::vector<std::string>& SourcesIn(const std::string& folder);
+
   std::vector<std::string> mPaths;
+  std::map<std::string, std::vector<std::string>> mSources;  // names of videos and pictures
   SampleFolders mFolders;
   std::string mPlaying;
 };
