@@ -28,9 +28,9 @@ void CustomWaveEditor::Draw(IGraphics& g) {
   DrawGrid(g);
   DrawWave(g);
   DrawCurveHandles(g);
-  DrawPoints(g);
   g.PathClipRegion();
   g.DrawRect(kWhite.WithAlpha(50), mView.plot);
+  DrawPoints(g);
 }
 
 void CustomWaveEditor::DrawButton(IGraphics& g, int part, const char* label, float size,
@@ -169,6 +169,7 @@ void CustomWaveEditor::DrawPoints(IGraphics& g) const {
   for (size_t i = 0; i < points.size(); ++i) {
     const ShapePoint& point = points[i];
     const float x = mView.ToX(point.x), y = mView.ToY(point.y);
+    if (!mView.plot.Contains(x, y)) continue;  // those at the edge are drawn whole
     const bool hovered = mHovered.part == kPoint && mHovered.index == int(i);
     const bool held = mDrag == Drag::kPoint && mIndex == int(i);
     const float room = std::min(distance(i), i > 0 ? distance(i - 1) : 1000.0f);

@@ -146,16 +146,12 @@ void OscillatorDisplay::DrawSample(IGraphics& g) const {
 
 // Where notes may start by chance.
 void OscillatorDisplay::DrawStartRegion(IGraphics& g, float columns, bool reversed) const {
-  const double range =
-      PluginOf(*this).GetParam(ParamIndex::Block(mOscillator, kSlotStartRandom))->Normalized();
+  const double range = Value(kSlotStartRandom);
   if (range <= 0) return;
   double from = Value(kSlotPhase) / 360 - range / 2, to = from + range;
   if (int(Value(kSlotSampleLoop)) == 2) {
-    const auto place = [&](int slot) {
-      return PluginOf(*this).GetParam(ParamIndex::Block(mOscillator, slot))->Normalized();
-    };
-    from = place(kSlotLoopStart) + Value(kSlotLoopShift);
-    to = from + range * (place(kSlotLoopEnd) - place(kSlotLoopStart));
+    from = Value(kSlotLoopStart) + Value(kSlotLoopShift);
+    to = from + range * (Value(kSlotLoopEnd) - Value(kSlotLoopStart));
   }
   if (reversed) {
     from = 1 - from;
