@@ -17,7 +17,7 @@ SampleReaderThread::~SampleReaderThread() {
 void SampleReaderThread::Ask(const std::string& path) {
   {
     const std::lock_guard lock(mMutex);
-    mWanted = path;
+    mWanted = Wish{path, std::make_unique<iplug::BackgroundWork>()};
     mResult.reset();
     mStop = true;
   }
@@ -42,10 +42,10 @@ void SampleReaderThread::Run() {
   while (true) {
     mWake.wait(lock, [this] { return mEnds || mWanted; });
     if (mEnds) return;
-    const std::string path = *std::exchange(mWanted, std::nullopt);
+    const Wish wish = *std::exchange(mWanted, std::nullopt);
     mStop = false;
     lock.unlock();
-    LoadedSample loaded = mRead(path, mStop);
+    LoadedSample loaded = mRead(wish.path, mStop);
     lock.lock();
     if (!mStop) mResult = std::move(loaded);
   }

@@ -3,11 +3,13 @@
 #include <atomic>
 #include <condition_variable>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <thread>
 
+#include "framework/core/BackgroundWork.h"
 #include "media/OscillatorMedia.h"
 
 namespace zarvine {
@@ -33,7 +35,11 @@ class SampleReaderThread {
   const Read mRead;
   std::mutex mMutex;
   std::condition_variable mWake;
-  std::optional<std::string> mWanted;  // until the thread begins with it
+  struct Wish {
+    std::string path;
+    std::unique_ptr<iplug::BackgroundWork> work;
+  };
+  std::optional<Wish> mWanted;  // until the thread begins with it
   std::optional<LoadedSample> mResult;
   std::atomic<bool> mStop{false};  // the present work isn't wanted any more
   bool mEnds = false;
