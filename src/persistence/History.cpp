@@ -71,7 +71,7 @@ HistoryEntry Difference(const EditableState& before, EditableState after) {
 }  // namespace
 
 bool HistoryEntry::IsEmpty() const {
-  return params.empty() && shapes.empty() && samplePaths.empty() &&
+  return params.empty() && shapes.empty() && samplePaths.empty() && linkSwaps.empty() &&
          (!project || project->IsEmpty());
 }
 
@@ -88,6 +88,7 @@ void HistoryEntry::Append(HistoryEntry later) {
   std::erase_if(params, [](const ParamEdit& edit) { return IsSame(edit.before, edit.after); });
   std::move(later.shapes.begin(), later.shapes.end(), std::back_inserter(shapes));
   std::move(later.samplePaths.begin(), later.samplePaths.end(), std::back_inserter(samplePaths));
+  linkSwaps.insert(linkSwaps.end(), later.linkSwaps.begin(), later.linkSwaps.end());
   if (project && later.project) {
     project = std::make_shared<ProjectEdit>(ProjectEdit{project->before, later.project->after});
   } else if (later.project) {
@@ -250,11 +251,13 @@ void Zarvine::RecordSamplePathEdit(int oscillator, const std::string& before,
 void Zarvine::RecordCompoundEdit(const std::function<void()>& action) {
   if (!RecordsSteps()) return action();
   CommitOpenEdits();
+  history.openLinkSwaps.clear();
   const EditableState before(*this);
   history.compoundOpen = true;
   action();
   history.compoundOpen = false;
   HistoryEntry entry = Difference(before, EditableState(*this));
+  entry.linkSwaps = std::move(history.openLinkSwaps);
   for (const ParamEdit& edit : entry.params) history.paramBaseline[size_t(edit.param)] = edit.after;
   if (entry.IsEmpty()) return;
   PushHistoryEntry(std::move(entry));

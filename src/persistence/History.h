@@ -28,6 +28,11 @@ struct SamplePathEdit {
   std::string before, after;  // "" for none
 };
 
+// A modulator and its carrier took each other's links, see CarrierSwap.h.
+struct LinkSwap {
+  int modulator = 0, carrier = 0;
+};
+
 struct ProjectEdit;  // ProjectEdit.h
 
 // One step of undo.
@@ -35,6 +40,7 @@ struct HistoryEntry {
   std::vector<ParamEdit> params = {};
   std::vector<ShapeEdit> shapes = {};
   std::vector<SamplePathEdit> samplePaths = {};
+  std::vector<LinkSwap> linkSwaps = {};
   std::shared_ptr<const ProjectEdit> project = {};
 
   bool IsEmpty() const;
@@ -50,6 +56,7 @@ struct History {
   std::vector<double> paramBaseline;               // each parameter before the next step
   bool applyingHistory = false;
   bool compoundOpen = false;  // whatever changes belongs to one step
+  std::vector<LinkSwap> openLinkSwaps;  // of that step
 
   // A gesture, such as the drag of a knob, is one step with all that changes meanwhile.
   bool paramGroupOpen = false;

@@ -1,4 +1,7 @@
 // What the user does with parameters: undo, previews and what else the editor shows hang on it.
+#include <algorithm>
+#include <cmath>
+
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -33,6 +36,12 @@ void Zarvine::PasteParam(int param, double value) {
   target->Set(value);
   OnParamChange(param);
   SendParameterValueFromDelegate(param, target->Normalized(), true);
+}
+
+void Zarvine::EditParam(int param, double value) {
+  const iplug::IParam* target = GetParam(param);
+  if (!target || std::abs(target->Value() - value) < 1e-12) return;
+  SendParameterValueFromUI(param, std::clamp(target->Normalize(value), 0.0, 1.0));
 }
 
 }  // namespace zarvine

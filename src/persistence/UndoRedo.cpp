@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "persistence/ProjectEdit.h"
+#include "plugin/CarrierSwap.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -65,6 +66,8 @@ void Zarvine::ApplyHistoryEntry(const HistoryEntry& entry, bool redo) {
     param.Set(value);  // the way through 0..1 costs the last digits
     history.paramBaseline[size_t(edit.param)] = value;
   });
+  Walk(entry.linkSwaps, redo,
+       [&](const LinkSwap& swap) { ExchangeRoutingLinks(*this, swap.modulator, swap.carrier); });
   if (entry.project && !entry.project->IsEmpty()) {
     const ProjectSnapshot& target = redo ? entry.project->after : entry.project->before;
     ProjectSnapshot current;

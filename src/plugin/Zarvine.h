@@ -174,6 +174,7 @@ class Zarvine : public iplug::PluginBase {
   void EndInformHostOfParamChangeFromUI(int param) override;
   // Stores a plain value, applies it and shows it, without telling the host: for what is pasted.
   void PasteParam(int param, double value);
+  void EditParam(int param, double value);  // plain, as if the user had turned its knob
   // ui/shell/ParamFollowers.cpp
   void ShowParamChange(int param, bool byUser);
   void ShowGesture(int param, bool begins);
