@@ -97,7 +97,9 @@ void FrameRecorder::FindCovered() {
   for (size_t i = mVisible.size(); i-- > 0;) {
     Visible& visible = mVisible[i];
     const ControlDrawing& drawing = *visible.control->mDrawing;
-    const bool drawn = drawing.drawCalls > 0 && !mInvalid;
+    // Where the last drawing painted doesn't tell where the next one will.
+    const bool unknown = visible.changed && visible.control->mPaintedOnly;
+    const bool drawn = drawing.drawCalls > 0 && !mInvalid && !unknown;
     visible.covered = drawn && std::any_of(mCovers.begin(), mCovers.end(), [&](const PixelRect& c) {
                         return c.Contains(visible.box);
                       });

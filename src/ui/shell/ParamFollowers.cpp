@@ -3,6 +3,7 @@
 
 #include "plugin/Zarvine.h"
 #include "ui/modulation/MacroLinkOverlay.h"
+#include "ui/routing/OscRoutingOverlay.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -23,6 +24,7 @@ void Zarvine::ShowParamChange(int param, bool byUser) {
                          std::end(kShownByLinks) ||
                      (slot >= kSlotLfoStartPhase && slot < kSlotLfoStartPhase + kLfos);
   if (shown) editor->macroLinks->SetDirty(false);
+  if (shown || slot == kSlotOscOn) editor->oscRouting->SetDirty(false);
 }
 
 void Zarvine::ShowGesture(int param, bool begins) {
