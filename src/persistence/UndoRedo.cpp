@@ -72,7 +72,7 @@ void Zarvine::ApplyHistoryEntry(const HistoryEntry& entry, bool redo) {
     const ProjectSnapshot& target = redo ? entry.project->after : entry.project->before;
     ProjectSnapshot current;
     {
-      std::lock_guard lock(engineMutex);
+      std::lock_guard lock(projectMutex);
       current = project;
     }
     SubmitProject(ProjectSnapshot::MergeForUndo(current, target), 0);

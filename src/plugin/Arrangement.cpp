@@ -32,7 +32,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
   }
   const bool hasContent = HasContent(next);
 
-  std::lock_guard lock(engineMutex);
+  const std::scoped_lock lock(projectMutex, engineMutex);
   if (expectedRevision != 0 && expectedRevision != projectRevision) return 0;
   for (int o = 0; o < kOscillators; ++o) {
     const int solo = ParamIndex::Block(o, kSlotSolo);
@@ -63,6 +63,11 @@ void Zarvine::SyncTrackSoloFromParam(int oscillator) {
   const bool soloed = GetParam(ParamIndex::Block(oscillator, kSlotSolo))->Bool();
   TrackSlot& track = project.tracks[size_t(oscillator)];
   if (track.soloed == soloed) return;
+  const std::unique_lock writing(projectMutex, std::try_to_lock);
+  if (!writing) {  // somebody copies it, and this may be the audio thread
+    changedParams.Mark(ParamIndex::Block(oscillator, kSlotSolo));
+    return;
+  }
   track.soloed = soloed;
   player.SetAudibleMask(ComputeAudibleTrackMask(project));
   ++projectRevision;
@@ -81,7 +86,7 @@ std::vector<std::pair<int, std::string>> Zarvine::ListAudioTracks() {
 }
 
 void Zarvine::SetTempo(double bpm) {
-  std::lock_guard lock(engineMutex);
+  const std::scoped_lock lock(projectMutex, engineMutex);
   if (!project.SetTempo(bpm)) return;
   settings.masterTempo = bpm;
   for (PlayingTrack& track : playingTracks) track.Restart();
@@ -94,7 +99,7 @@ void Zarvine::SetTimeSignature(int numerator, int denominator) {
     return value >= 1 && value <= ProjectLimits::kLargestTimeSignature;
   };
   if (!isValid(numerator) || !isValid(denominator)) return;
-  std::lock_guard lock(engineMutex);
+  const std::scoped_lock lock(projectMutex, engineMutex);
   transport.numerator = project.timeSigNumerator = numerator;
   transport.denominator = project.timeSigDenominator = denominator;
   if (!bulkUpdateActive) stateModified = true;

@@ -32,6 +32,7 @@ void Zarvine::PublishTransport() {
   transport.playing = player.IsPlaying();
   transport.position = player.Position();
   transport.beatClock = player.BeatClock();
+  transport.queuedJump = player.QueuedJump();
 }
 
 // The engines fall silent with a reset; what should sound starts again after it.

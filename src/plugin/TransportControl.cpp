@@ -44,11 +44,13 @@ void Zarvine::QueueSequencerJump(double target, double quantum, double loopStart
   target = FiniteBeat(target);
   if (loop.IsEmpty()) target = WrapBeatIntoLoop(player.Schedule(), std::round(target));
   player.QueueJump(target, quantum, loop);
+  PublishTransport();
 }
 
 void Zarvine::CancelSequencerJump() {
   std::lock_guard lock(engineMutex);
   player.CancelJump();
+  PublishTransport();
 }
 
 void Zarvine::SetLoopFromPlayhead(bool arm, double firstEnd, double nextStart, double nextEnd) {

@@ -327,8 +327,10 @@ class Zarvine : public iplug::PluginBase {
   EngineNotes engineNotes{engines, recordedMidi, transport};
   HeldKeys heldKeys{engineNotes};
 
-  // The arrangement and what plays of it, under the engine lock.
+  // The arrangement and what plays of it, under the engine lock. Who changes the project holds
+  // `projectMutex` too, so that it can be copied with that alone, and never costs a block of sound.
   ProjectSnapshot project;
+  std::mutex projectMutex;
   ArrangementPlayer player{
       [this](const LaneNote& note, int offset) { PlayLaneNote(note, offset); }};
   std::vector<PlayingTrack> playingTracks{1};  // one for each audio track

@@ -53,6 +53,7 @@ class ArrangementPlayer {
   // empty loop keeps the present one.
   void QueueJump(double target, double quantum, BeatRange loop);
   void CancelJump() { mJump.queued = false; }
+  double QueuedJump() const { return mJump.queued ? mJump.target : -1; }  // beat, -1 none
   // At once, or with a jump to its start when it lies behind: at the next bar.
   void SetLoop(BeatRange loop, double bar);
   // Plays on to `firstEnd`, from there on `next`. An empty one: the present loop stays.
