@@ -35,8 +35,16 @@ void Zarvine::RecordParamAutomation(int param) {
   editor->sequencer->RecordAutomationValue(track, param, GetParam(param)->Normalized());
 }
 
-void Zarvine::ThinRecordedAutomation(int /*param*/) {}
-void Zarvine::StopArrangementRecording() {}
-void Zarvine::ShowRestoredProject() {}
+void Zarvine::ThinRecordedAutomation(int param) {
+  if (editor) editor->sequencer->ThinRecordedAutomation(param);
+}
+
+void Zarvine::StopArrangementRecording() {
+  if (editor) editor->sequencer->StopRecording();
+}
+
+void Zarvine::ShowRestoredProject() {
+  if (editor) editor->sequencer->ShowRestoredProject();
+}
 
 }  // namespace zarvine

@@ -1,26 +1,52 @@
 #pragma once
 
+#include <memory>
+#include <string>
+
+#include "sequencer/edit/ArrangementEditor.h"
+#include "sequencer/gestures/Gesture.h"
 #include "ui/shell/SequencerView.h"
 
 namespace zarvine {
 
 // The arrangement: tracks, items, notes, automation, clips and regions.
-class MidiSeqOverlay : public SequencerView {
+//
+// It only holds together what does the work: `edit` has the arrangement and all edits of it and
+// knows no window, view/ finds places and paints, gestures/ has a class for each kind of drag.
+class MidiSeqOverlay : public SequencerView, public SeqWindow {
  public:
-  explicit MidiSeqOverlay(const IRECT& r);
+  MidiSeqOverlay(const IRECT& r, Zarvine& plugin);
 
-  void IdleTick() override {}
-  bool TakeKey(const IKeyPress&) override { return false; }
-  void ImportMidiFile(const std::string&) override {}
-  int HitTestElement(float, float) const override { return -1; }
-  bool TracksLinked(int, int) const override { return false; }
-  int LinkGroup(int) const override { return 0; }
-  void ApplyTrackLinks() override {}
-  void RestartTrackRecording(int) override {}
-  void UpdateRecordingState() override {}
-  void RecordAutomationValue(int, int, double) override {}
+  // ---- For the rest of the editor
+  void IdleTick() override;
+  bool TakeKey(const IKeyPress& key) override;
+  void ImportMidiFile(const std::string& path) override;
+  int HitTestElement(float x, float y) const override;
+  bool TracksLinked(int a, int b) const override { return edit.links.TracksLinked(a, b); }
+  int LinkGroup(int track) const override;
+  void ApplyTrackLinks() override;
+  void RestartTrackRecording(int track) override;
+  void UpdateRecordingState() override;
+  void RecordAutomationValue(int track, int param, double position) override;
+  void ThinRecordedAutomation(int param) override;
+  void StopRecording() override;
+  void ShowRestoredProject() override;
 
+  // ---- For edits
+  void ArrangementChanged() override;
+  void SoundingChanged() override;
+  void EndGesture() override;
+  void ShowMessage(const std::string& text, const std::string& caption) override;
+
+  // ---- As a control
+  void Hide(bool hide) override;
   void Draw(IGraphics& g) override;
+
+  ArrangementEditor edit;
+  std::unique_ptr<Gesture> gesture;  // from a press to its release
+
+ private:
+  std::unique_ptr<Gesture> mEndedGesture;
 };
 
 }  // namespace zarvine

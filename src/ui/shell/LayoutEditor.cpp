@@ -102,7 +102,7 @@ void Editor::Build() {
   BuildFxBoard();
   waveEditor = graphics.AttachControl(Hidden(new CustomWaveEditor({})));
   routingMatrix = graphics.AttachControl(Hidden(new RoutingMatrixOverlay({})), kTagRoutingMatrix);
-  sequencer = graphics.AttachControl(Hidden(MakeSequencerView({})), kTagSequencer);
+  sequencer = graphics.AttachControl(Hidden(MakeSequencerView({}, plugin)), kTagSequencer);
   BuildMacroPanel();
   BuildPerformancePanel();
   linkMatrix = graphics.AttachControl(Hidden(new LinkMatrixOverlay({})), kTagLinkMatrix);

@@ -4,7 +4,7 @@
 
 namespace zarvine {
 
-class Editor;
+class Zarvine;
 
 // What the rest of the editor knows of the arrangement's window, which stands in a room above.
 class SequencerView : public IControl {
@@ -22,10 +22,15 @@ class SequencerView : public IControl {
   virtual void ApplyTrackLinks() = 0;          // after a change of arpeggiator links
   virtual void RestartTrackRecording(int track) = 0;
   virtual void UpdateRecordingState() = 0;  // after tracks were armed
-  virtual void RecordAutomationValue(int track, int param, double normalised) = 0;
+  virtual void RecordAutomationValue(int track, int param, double position) = 0;  // 0..1
+  virtual void ThinRecordedAutomation(int param) = 0;  // after a gesture; -1: all
+
+  // ---- Undo and redo
+  virtual void StopRecording() = 0;        // and drags
+  virtual void ShowRestoredProject() = 0;  // as the instrument has it now
 };
 
 // Made by the room of the sequencer (sequencer/MidiSeqOverlay.cpp).
-SequencerView* MakeSequencerView(const IRECT& r);
+SequencerView* MakeSequencerView(const IRECT& r, Zarvine& plugin);
 
 }  // namespace zarvine

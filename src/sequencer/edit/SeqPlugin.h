@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "plugin/RecordedMidi.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
+
+namespace zarvine {
+
+class Zarvine;
+
+// All that the arrangement's editor asks of the instrument besides its services for projects and
+// transport. UI thread.
+class SeqPlugin {
+ public:
+  explicit SeqPlugin(Zarvine& plugin) : mPlugin(plugin) {}
+  Zarvine* operator->() const { return &mPlugin; }
+  Zarvine& Instrument() const { return mPlugin; }
+
+  uint64_t CopyProject(ProjectSnapshot& project) const;  // as it plays; returns its revision
+  double Tempo() const;                                  // BPM
+  float SwingAmount() const;                             // 0..1
+
+  // ---- Oscillators, 0..7
+  bool SendsTo(int from, int to) const;                             // modulates it
+  bool SharesArpeggiator(int a, int b) const;                       // one follows the other's
+  bool IsArmed(int track) const;                                    // also kGlobalTrack
+  void PlayPreview(int oscillator, int pitch, int velocity) const;  // velocity 0 ends it
+
+  // ---- Parameters
+  std::string ParamName(int param) const;  // "" none
+  float ParamPosition(int param) const;    // 0..1
+
+ private:
+  Zarvine& mPlugin;
+};
+
+}  // namespace zarvine
