@@ -126,6 +126,7 @@ class ArrangementEditor : public SeqModel {
  private:
   void Submit(bool recordUndo, bool withNotes);
   bool AdoptExternalFlagChanges();
+  void FollowTimeSignature();
   ProjectSnapshot MakeSnapshot() const;
   void TakeProject(const ProjectSnapshot& project);
   void TakeTimeSignature(const ProjectSnapshot& project);

@@ -171,6 +171,7 @@ void ArrangementEditor::FollowProject() {
 
 // What others may change beside an edit: solo, tempo and time signature.
 bool ArrangementEditor::AdoptExternalFlagChanges() {
+  FollowTimeSignature();
   if (plugin->projectRevision == knownRevision) return true;
   ProjectSnapshot live;
   const uint64_t revision = plugin.CopyProject(live);
@@ -199,6 +200,15 @@ bool ArrangementEditor::AdoptExternalFlagChanges() {
   UpdateSoundingFlags();
   mWindow.ArrangementChanged();
   return true;
+}
+
+void ArrangementEditor::FollowTimeSignature() {
+  const Transport& now = plugin->transport;
+  if (now.numerator == timeSigNumerator && now.denominator == timeSigDenominator) return;
+  committedProject.timeSigNumerator = now.numerator;
+  committedProject.timeSigDenominator = now.denominator;
+  TakeTimeSignature(committedProject);
+  mWindow.ArrangementChanged();
 }
 
 void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
