@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dsp/DspTables.h"
+#include "dsp/Xorshift.h"
 #include "dsp/voice/Voice.h"
 #include "media/WaveformPeaks.h"
 #include "plugin/Zarvine.h"
@@ -16,6 +17,7 @@ namespace zarvine {
 namespace {
 
 constexpr float kReach = 0.38f;  // of the height, for a full level
+constexpr int kRandomStep = 7;   // how long a random square stays, in layout units
 
 IText Bold(float size, const IColor& colour) {
   return {.size = size, .colour = colour, .font = "Roboto-Bold"};
@@ -29,9 +31,8 @@ double Bent(double position, double centre) {
 
 // Something that looks like noise and stays the same at a place.
 double StillNoise(int place) {
-  uint32_t bits = uint32_t(place) * 2654435761u;
-  bits ^= bits >> 16;
-  return 2 * double(bits) / 4294967296.0 - 1;
+  uint32_t bits = Xorshift((uint32_t(place) + 1) * 2654435761u);
+  return 2 * RandomUnit(bits) - 1;
 }
 
 double WaveAt(int wave, double position, double centre, int place, const CustomShape& drawn) {
@@ -57,7 +58,7 @@ double WaveAt(int wave, double position, double centre, int place, const CustomS
     case kWaveNoise:
       return StillNoise(place);
     default:
-      return StillNoise(place) > 0 ? 1 : -1;
+      return StillNoise(place / kRandomStep) > 0 ? 1 : -1;
   }
 }
 
@@ -117,7 +118,8 @@ void OscillatorDisplay::DrawWave(IGraphics& g, int wave) const {
     const float y = mRECT.CentreY() - float(value) * kReach * mRECT.Height();
     i == 0 ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
   }
-  g.PathStroke(kAccentColour, 2.5f, {.join = LineJoin::Round});
+  const float thickness = wave == kWaveNoise ? 1 : 2.5f;  // else it would become a block
+  g.PathStroke(kAccentColour, thickness, {.join = LineJoin::Round});
 }
 
 void OscillatorDisplay::DrawSample(IGraphics& g) const {

@@ -91,6 +91,8 @@ void WaveformMenu::OnIdleTick() {
   if (!mReader) return;
   std::optional<LoadedSample> loaded = mReader->TakeResult();
   if (!loaded || !mOriginal) return;
+  // A state that was loaded meanwhile stays as it is.
+  if (mIsChosen && PluginOf(*this).media[size_t(Oscillator())].Get() != mOriginal->media) return;
   if (mIsChosen) return Keep(std::move(*loaded));
   if (!loaded->sample) return;
   PluginOf(*this).SetOscillatorSample(Oscillator(), std::move(*loaded));
@@ -105,6 +107,7 @@ void WaveformMenu::RestoreSample() {
   if (std::exchange(mHeard, -1) < 0) return;
   Zarvine& plugin = PluginOf(*this);
   plugin.SetOscillatorSample(Oscillator(), {*mOriginal->media, mOriginal->sample});
+  mOriginal->media = plugin.media[size_t(Oscillator())].Get();
   plugin.requests.Ask(kRedrawWaveforms);
 }
 

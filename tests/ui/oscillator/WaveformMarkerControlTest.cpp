@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
@@ -78,6 +79,14 @@ TEST_F(WaveformMarkerTest, TheRegionStaysInsideTheSampleAndFollowsTheHandOnZeroC
   const double end = Value(kSlotLoopEnd) + Value(kSlotLoopShift);
   Drag((start + end) / 2, 10, -0.25);
   EXPECT_NEAR(Value(kSlotLoopStart) + Value(kSlotLoopShift), start - 0.2, 0.02);
+}
+
+TEST_F(WaveformMarkerTest, APickedSourceIsLinkedByAPress) {
+  const int param = ParamIndex::Block(0, kSlotLoopStart);
+  synth.editor->linkMode.selectedSource = kSourceVelocity;
+  Drag(0.3, -3, 0.25);
+  EXPECT_EQ(GetLinkDepth(synth, kSourceVelocity, param), 1);
+  EXPECT_NEAR(Value(kSlotLoopStart), 0.3, 1e-9);
 }
 
 TEST_F(WaveformMarkerTest, AFaderRidesOnItsMarker) {
