@@ -29,12 +29,9 @@ std::string ChooseLabel(const IGraphics& g, const IRECT& r, const std::string& l
 
 }  // namespace
 
-float CompactScale(const IRECT& r) { return std::clamp(r.Height() / kFullHeight, 0.4f, 1.f); }
+float CompactScale(const IRECT& r) { return std::max(r.Height() / kFullHeight, 0.4f); }
 
-float GetCompactFontSize(const IRECT& r) {
-  const float k = CompactScale(r);
-  return (r.Height() > 24 * k + 0.01f ? 12 : 11) * k;
-}
+float GetCompactFontSize(const IRECT& r) { return 11 * CompactScale(r); }
 
 float FitCompactLabelFontSize(const IGraphics& g, const IRECT& r, const std::string& text,
                               float size, float margin) {
@@ -81,7 +78,7 @@ void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,
   }
   const std::string& text = label.empty() ? fallbackLabel : label;
   if (text.empty()) return;
-  g.DrawText(LabelStyle(FitCompactLabelFontSize(g, r, text, 0, 8), textColour), text, r);
+  g.DrawText(LabelStyle(FitCompactLabelFontSize(g, r, text, 0, 12), textColour), text, r);
 }
 
 void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawIcon,

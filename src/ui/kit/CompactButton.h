@@ -9,7 +9,7 @@ namespace zarvine {
 
 // The look that all small buttons share. Every size grows with the button's height.
 
-float CompactScale(const IRECT& r);  // 1 from 22 units of height on, at least 0.4
+float CompactScale(const IRECT& r);  // 1 at 22 units of height, at least 0.4
 float GetCompactFontSize(const IRECT& r);
 
 // The size at which the text fits the width, less `margin`; 0 or less begins with the button's own

@@ -11,7 +11,7 @@ namespace zarvine {
 void CompactPresetMenuButton::Draw(IGraphics& g) {
   const ButtonColours colours = CompactButtonPalette(false, mMouseIsOver);
   DrawCompactButtonFrame(g, mRECT, colours.fill, colours.outline, kButtonOutline);
-  const float k = std::max(mRECT.Height() / 22, 0.4f);
+  const float k = CompactScale(mRECT);
   const IRECT name{mRECT.L + 4 * k, mRECT.T, mRECT.R - 19 * k, mRECT.B};
   const IText style{.size = (name.Width() < 55 * k ? 9.5f : 11) * k,
                     .colour = colours.content,

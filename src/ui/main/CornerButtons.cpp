@@ -12,7 +12,7 @@ namespace {
 
 void DrawCornerButton(IGraphics& g, const IRECT& r, const char* label,
                       const ButtonColours& colours) {
-  const float k = std::max(r.Height() / 22, 0.4f);
+  const float k = CompactScale(r);
   g.FillRect(colours.fill, r);
   g.DrawRect(colours.outline, r, 1.2f * k);
   const float size = FitCompactLabelFontSize(g, r, label, 12 * k, 6);

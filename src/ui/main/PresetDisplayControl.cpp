@@ -38,7 +38,7 @@ PresetDisplayControl::PresetDisplayControl(const IRECT& r) : IControl(r) {
 // ---- Parts
 
 bool PresetDisplayControl::IsFull() const { return PluginOf(*this).settings.hideTopPanel == 0; }
-float PresetDisplayControl::Scale() const { return std::max(mRECT.Height() / 22, 0.4f); }
+float PresetDisplayControl::Scale() const { return CompactScale(mRECT); }
 
 IRECT PresetDisplayControl::Arrows() const {
   const float width = IsFull() ? 18 : 18 * Scale();

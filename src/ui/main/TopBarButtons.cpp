@@ -22,7 +22,7 @@ void DrawIconButton(IGraphics& g, const IRECT& r, IconPainter icon, const char* 
                     float outlineWidth = kButtonOutline) {
   DrawCompactButtonFrame(g, r, colours.fill, colours.outline, outlineWidth);
   const float k = CompactScale(r);
-  const float size = std::min(std::max(r.Height() - 4 * k, 6 * k), 22.0f * std::max(k, 1.0f));
+  const float size = std::max(r.Height() - 4 * k, 6 * k);
   DrawCompactIconAndLabel(
       g, r, [&](const IRECT& place) { icon(g, place, colours.content); }, size, size, label,
       shortLabel, g.Height() > g.Width(), colours.content);
@@ -75,7 +75,7 @@ void ShowTopPanelButton::Draw(IGraphics& g) {
     colours.outline = mMouseIsOver ? IColor::Opaque(160, 250, 255) : IColor::Opaque(110, 230, 255);
   }
   DrawCompactButtonFrame(g, mRECT, colours.fill, colours.outline, kButtonOutline);
-  const float k = std::max(mRECT.Height() / 22, 0.4f), x = mRECT.CentreX(), y = mRECT.CentreY();
+  const float k = CompactScale(mRECT), x = mRECT.CentreX(), y = mRECT.CentreY();
   const auto arrow = [&](float middle, float size, float up) {
     const float base = middle + 0.55f * size * up, half = 1.15f * size;
     g.FillTriangle(colours.content, x, middle - 0.65f * size * up, x - half, base, x + half, base);
