@@ -18,9 +18,7 @@ class LocalServer {
         response.set_redirect(to);
       });
     }
-    mServer.Get("/never", [this](const httplib::Request&, httplib::Response&) {
-      while (!mEnds) std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    });
+    Hang("/never");
     mPort = mServer.bind_to_any_port("127.0.0.1");
     mThread = std::thread([this] { mServer.listen_after_bind(); });
   }
@@ -35,6 +33,12 @@ class LocalServer {
       response.set_content(content, "application/octet-stream");
     });
   }
+  void Hang(const std::string& path) {
+    mServer.Get(path, [this](const httplib::Request&, httplib::Response&) {
+      while (!mEnds) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    });
+  }
+  int Port() const { return mPort; }
   std::string Url(const std::string& path) const {
     return "http://localhost:" + std::to_string(mPort) + path;
   }

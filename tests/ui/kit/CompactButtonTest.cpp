@@ -7,8 +7,8 @@ using namespace zarvine;
 TEST(CompactButton, SizesFollowTheHeight) {
   EXPECT_FLOAT_EQ(CompactScale({0, 0, 50, 11}), 0.5f);
   EXPECT_FLOAT_EQ(GetCompactFontSize({0, 0, 50, 11}), 5.5f);
-  EXPECT_FLOAT_EQ(CompactScale({0, 0, 50, 30}), 1);
-  EXPECT_FLOAT_EQ(GetCompactFontSize({0, 0, 50, 30}), 12);
+  EXPECT_FLOAT_EQ(CompactScale({0, 0, 50, 44}), 2);
+  EXPECT_FLOAT_EQ(GetCompactFontSize({0, 0, 50, 44}), 22);
 }
 
 TEST(CompactButton, LongLabelsShrinkToTheWidthButStayReadable) {
