@@ -12,17 +12,26 @@ struct LfoDisplay {
   iplug::Relaxed<bool> valid = false;
   iplug::Relaxed<int> voice = -1;
 
+  // The engine's own LFO, which all voices share: shown until one of them claims the display.
+  void PublishShared(const LfoGenerator& lfo) {
+    if (voice < 0) Show(lfo);
+  }
+
   void Publish(int voiceIndex, const LfoGenerator& lfo, bool claim) {
     if (voiceIndex < 0) return;
     if (claim) voice = voiceIndex;
-    if (voice != voiceIndex) return;
+    if (voice == voiceIndex) Show(lfo);
+  }
+
+  void Clear() { *this = LfoDisplay(); }
+
+ private:
+  void Show(const LfoGenerator& lfo) {
     output = lfo.output;
     phase = lfo.phase;
     randomCounter = lfo.randomCounter;
     valid = true;
   }
-
-  void Clear() { *this = LfoDisplay(); }
 };
 
 }  // namespace zarvine

@@ -142,6 +142,7 @@ void ZarvineDSP::RenderLfo(int l, int first) {
   }
   RenderSharedLfo(lfos[l], block, noteOns, mControls.LfoLane(l));
   lfoOutput[l] = lfos[l].output;
+  lfoDisplay[l].PublishShared(lfos[l]);
 }
 
 // Notes that the arrangement and the arpeggiator have played since ProcessLfos. A restart leaves

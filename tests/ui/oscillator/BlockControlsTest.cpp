@@ -187,6 +187,22 @@ TEST_F(BlockControlsTest, APickedSourceIsLinkedByAClickAndRemovedByAnother) {
   EXPECT_EQ(synth.ParamValue(cutoff), 20000);  // not taken for a double click, nor for a drag
 }
 
+TEST_F(BlockControlsTest, ARingFollowsItsSource) {
+  ModulatableKnob* knob = Find<ModulatableKnob>(ParamIndex::Block(0, kSlotPan));
+  ToggleLink(synth, OwnSourceId(0, kOwnLfo), knob->GetParamIdx());
+  host.Note(60, 100);
+  host.Render(4800);
+  window.Advance(40);
+  EXPECT_NEAR(GetSourceValue(synth, OwnSourceId(0, kOwnLfo)), 0.95, 0.01);
+  const int64_t drawn = window.DrawCalls(knob);
+  host.Render(4800);
+  window.Advance(40);
+  const int64_t redrawn = window.DrawCalls(knob);
+  EXPECT_GT(redrawn, drawn);
+  window.Advance(40);
+  EXPECT_EQ(window.DrawCalls(knob), redrawn);
+}
+
 TEST_F(BlockControlsTest, AModulationsGainIsSetOnACardBelowItsSwitch) {
   const int dfm = ParamIndex::Block(2, kSlotDfm), gain = ParamIndex::Block(2, kSlotDfmGain);
   auto* card = Find<ModulatorGainFader>(gain);
@@ -223,6 +239,23 @@ TEST_F(BlockControlsTest, AModulationsGainIsSetOnACardBelowItsSwitch) {
 TEST_F(BlockControlsTest, ABlendIsHeardWhileThePointerRestsOnIt) {
   auto* button = Find<BlendModeButton>(ParamIndex::Block(2, kSlotBlend));
   synth.SetParameterValue(ParamIndex::Block(4, kSlotBlend), 1);  // its own, to come back
+  // An octave of the played note is sent to the oscillator.
+  const auto set = [this](int oscillator, int slot, double plain) {
+    const int param = ParamIndex::Block(oscillator, slot);
+    synth.SetParameterValue(param, synth.GetParam(param)->Normalize(plain));
+  };
+  set(0, kSlotOscOn, 0);
+  set(2, kSlotOscOn, 1);
+  set(4, kSlotOscOn, 1);
+  set(4, kSlotOctave, 1);
+  set(4, kSlotSendTo, 1 << 2);
+  host.Note(57, 100);
+  host.Render(24000);
+  const auto level = [this] {
+    host.Render(4800);
+    return host.Render(9600).LevelAt(440);
+  };
+  EXPECT_LT(level(), 1e-6);
   synth.ResetHistory();
   const std::vector<double> before = Values();
   window.Click(window.CentreOf(button), kAlt);
@@ -244,8 +277,10 @@ TEST_F(BlockControlsTest, ABlendIsHeardWhileThePointerRestsOnIt) {
     EXPECT_EQ(synth.ParamValue(ParamIndex::Block(o, kSlotBlend)), 2) << o;
     EXPECT_EQ(synth.ParamValue(ParamIndex::PerOscSpectralBlend(o)), 0) << o;
   }
+  EXPECT_GT(level(), 0.1);
   graphics.SetControlValueAfterPopupMenu(nullptr);
   EXPECT_EQ(Values(), before);
+  EXPECT_LT(level(), 1e-6);
   EXPECT_FALSE(synth.CanUndo());
 }
 

@@ -1,0 +1,76 @@
+// What the instrument's window costs. Controls.cpp has the toolkit alone.
+#include <benchmark/benchmark.h>
+
+#include "plugin/ModLinks.h"
+#include "plugin/Zarvine.h"
+#include "support/TestEditor.h"
+#include "support/TestHost.h"
+#include "ui/oscillator/ModulatableKnob.h"
+#include "ui/shell/Editor.h"
+
+using namespace zarvine;
+
+namespace {
+
+struct Opened {
+  explicit Opened(float scale = 1) {
+    graphics.Resize(1740, 1156, scale);
+    window.Advance(500);
+  }
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  TestEditor window{synth};
+  IGraphics& graphics = window.Graphics();
+};
+
+// Argument: scale in percent.
+void WholeWindowPaintedAnew(benchmark::State& state) {
+  Opened open(float(state.range(0)) / 100);
+  for (auto _ : state) {
+    open.graphics.Invalidate();
+    open.graphics.Frame();
+  }
+}
+BENCHMARK(WholeWindowPaintedAnew)->Arg(50)->Arg(100)->Unit(benchmark::kMicrosecond);  // 8 ms
+
+void OneKnobTurned(benchmark::State& state) {
+  Opened open;
+  double value = 0;
+  for (auto _ : state) {
+    value = value > 0.9 ? 0 : value + 0.01;
+    open.synth.SetParameterValue(kSlotPan, value);
+    open.graphics.Frame();
+  }
+}
+BENCHMARK(OneKnobTurned)->Unit(benchmark::kMicrosecond);
+
+// Some 120 knobs in view, each with the rings of an LFO and of a macro, and all in motion.
+void EveryRingMoves(benchmark::State& state) {
+  Opened open;
+  int shown = 0;
+  for (const ModulatableKnob* knob : open.synth.editor->knobs) {
+    const int param = knob->GetParamIdx();
+    if (param >= kOscillators * kBlockSlots) continue;
+    ToggleLink(open.synth, OwnSourceId(param / kBlockSlots, kOwnLfo), param);
+    ToggleLink(open.synth, kSourceMacro, param);
+    if (!knob->IsHidden()) ++shown;
+  }
+  open.window.Advance(100);
+  double value = 0;
+  for (auto _ : state) {
+    value = value > 0.9 ? 0 : value + 0.01;
+    open.synth.SetParameterValue(kParamMacro, value);
+    for (ModulatableKnob* knob : open.synth.editor->knobs) knob->SetDirty(false);
+    open.graphics.Frame();
+  }
+  state.counters["knobs"] = shown;
+}
+BENCHMARK(EveryRingMoves)->Unit(benchmark::kMicrosecond);
+
+void TickWithoutAChange(benchmark::State& state) {
+  Opened open;
+  for (auto _ : state) open.synth.OnIdle();
+}
+BENCHMARK(TickWithoutAChange)->Unit(benchmark::kMicrosecond);  // 300 us
+
+}  // namespace
