@@ -132,6 +132,25 @@ TEST(Frame, OnlyWhatChangedIsDrawnAndPainted) {
   EXPECT_EQ(editor.DrawCalls(patches[25]), before + 2);
 }
 
+TEST(Frame, AnOverlayThatPaintedNothingAppears) {
+  bool lit = false;
+  IControl* overlay = nullptr;
+  ToolkitPlugin plugin([&](IGraphics& g) {
+    g.AttachControl(new IPanelControl(g.Bounds(), {255, 20, 25, 35}));
+    overlay = g.AttachControl(new ILambdaControl(g.Bounds(), [&](IGraphics& g, const IRECT&) {
+      if (lit) g.FillRect({255, 255, 0, 0}, {300, 200, 330, 230});
+    }));
+    overlay->mPaintedOnly = true;
+    g.AttachControl(new IPanelControl({0, 0, 200, 200}, {255, 20, 25, 35}));
+  });
+  TestEditor editor(plugin);
+  editor.Advance(50);
+  lit = true;
+  overlay->SetDirty(false);
+  editor.Advance(17);
+  EXPECT_GT(editor.RasteredTiles(), 0);
+}
+
 TEST(Frame, ControlsBeneathAnOpaqueOneDrawWhenUncovered) {
   Patch* patch = nullptr;
   IPanelControl* cover = nullptr;
