@@ -59,6 +59,10 @@ void Zarvine::CopyOscillatorParams(int from, int to) {
   copy.Sample();
 }
 
+void Zarvine::CopyFilter(int from, int to) {
+  if (AreTwoOscillators(from, to)) Copier{*this, from, to}.Slots(kSlotFilterType, kSlotMidiMap);
+}
+
 void Zarvine::CopyLfo(int from, int lfo, int to, int toLfo) {
   if (!IsOscillator(from) || !IsOscillator(to) || lfo >= kLfos) return;
   if (lfo < 0) {

@@ -161,6 +161,7 @@ class Zarvine : public iplug::PluginBase {
 
   // ---- Copies between oscillators: plugin/OscillatorCopy.cpp
   void CopyOscillatorParams(int from, int to);
+  void CopyFilter(int from, int to);
   void CopyLfo(int from, int lfo, int to, int toLfo);  // lfo -1: all
   void CopyArpSettings(int from, int to);
   void CopyNoteMask(int from, int to);

@@ -1,20 +1,21 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/BlockPart.h"
+#include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {
 
-class CopyButton : public IControl {
+// Copies a part of its block, and pastes one of the same kind.
+class CopyButton : public BlockWidget<IControl> {
  public:
-  enum Mode { kOscillator, kFilter, kLfos, kArp, kNoteMask, kShape, kNoteTunings, kWholeBlock };
-  CopyButton(const IRECT& r, int oscillator, int mode, int lfo = -1);
+  using enum BlockPart::Kind;
+  CopyButton(const IRECT& r, int oscillator, BlockPart::Kind kind, int lfo = -1);
 
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;
 
  private:
-  const int mOscillator;
-  const int mMode;
-  const int mLfo;
+  const BlockPart mPart;
 };
 
 }  // namespace zarvine

@@ -4,6 +4,8 @@
 
 namespace zarvine {
 
+// Darkens a section that isn't heard: its oscillator is off, out of focus, or another one is
+// soloed.
 class DimmingOverlay : public IControl {
  public:
   DimmingOverlay(const IRECT& r, int oscillator);

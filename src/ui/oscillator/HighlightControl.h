@@ -4,6 +4,7 @@
 
 namespace zarvine {
 
+// Lights a section while something is copied that can be pasted there.
 class HighlightControl : public IControl {
  public:
   HighlightControl(const IRECT& r, int oscillator, int blockSection);

@@ -1,13 +1,15 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/ReleaseButton.h"
 
 namespace zarvine {
 
-class ParamRecordButton : public IControl {
+// Lets the arrangement record into the oscillator's tracks.
+class ParamRecordButton : public ReleaseButton {
  public:
-  ParamRecordButton(const IRECT& r, int oscillator);
+  ParamRecordButton(const IRECT& r, int oscillator) : ReleaseButton(r), mOscillator(oscillator) {}
 
+  void OnClick(const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;
 
  private:

@@ -1,17 +1,22 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/ReleaseButton.h"
+#include "ui/shell/Listeners.h"
 
 namespace zarvine {
 
-class SoloButton : public IControl {
+// Only soloed oscillators are heard. It pulses, lest the silence of the others is a riddle.
+class SoloButton : public ReleaseButton, public IdleListener {
  public:
   SoloButton(const IRECT& r, int oscillator);
 
+  void OnAttached() override;
+  void OnIdleTick() override;
+  void OnClick(const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;
 
  private:
-  const int mOscillator;
+  bool IsOn() const { return GetValue() >= 0.5; }
 };
 
 }  // namespace zarvine

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "dsp/Slots.h"
+#include "ui/oscillator/BlockPart.h"
 
 namespace zarvine {
 
@@ -15,6 +16,7 @@ struct PanelState {
   std::array<bool, kOscillators> noteHighlight{};          // note masks show what sounds
   std::array<bool, kOscillators> vocoderPage{}, fxPage{};  // in place of the main controls
   std::array<int, kOscillators> selectedLfo{};
+  BlockPart copied;                                     // the last one, until it is pasted
   std::array<bool, kOscillators + 1> trackRecordArm{};  // the last one is global automation
 };
 

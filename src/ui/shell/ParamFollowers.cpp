@@ -13,7 +13,7 @@ void Zarvine::ShowParamChange(int param, bool byUser) {
   if (byUser) editor->envelopePreviews.Show(param);
   if (param >= kOscillators * kBlockSlots) return;
   const int slot = param % kBlockSlots;
-  if (slot == kSlotSolo) editor->RedrawAll();
+  if (slot == kSlotSolo || slot == kSlotOscOn) editor->RedrawAll();  // shades over the blocks
   const bool inDisplay = slot == kSlotPulseWidth || slot == kSlotPhase ||
                          (slot >= kSlotSampleLoop && slot <= kSlotZeroCrossSnap);
   if (inDisplay) editor->oscillatorDisplays[size_t(param / kBlockSlots)]->SetDirty(false);

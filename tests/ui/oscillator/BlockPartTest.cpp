@@ -1,0 +1,76 @@
+#include "ui/oscillator/BlockPart.h"
+
+#include <gtest/gtest.h>
+
+#include "plugin/Zarvine.h"
+#include "support/TestEditor.h"
+#include "support/TestHost.h"
+#include "ui/shell/ControlTags.h"
+
+namespace zarvine {
+namespace {
+
+class BlockPartTest : public testing::Test {
+ protected:
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  TestEditor window{synth};
+
+  void Set(int o, int slot, double value) { synth.PasteParam(ParamIndex::Block(o, slot), value); }
+  double Get(int o, int slot) const { return synth.ParamValue(ParamIndex::Block(o, slot)); }
+  void Click(int tag) { window.Click(TestEditor::CentreOf(window.Find(tag))); }
+  std::string LabelOf(int tag) {
+    window.Advance(40);
+    return window.TextsAt(TestEditor::CentreOf(window.Find(tag))).back();
+  }
+};
+
+TEST_F(BlockPartTest, AFilterIsPastedInOneStep) {
+  const double cutoff = Get(2, kSlotCutoff), mask = Get(2, kSlotMidiMap);
+  Set(0, kSlotFilterType, 2);
+  Set(0, kSlotCutoff, 440);
+  Set(0, kSlotFilterRelease, 77);
+  Set(0, kSlotMidiMap, 5);
+  Click(kTagCopyFilter);
+  EXPECT_EQ(LabelOf(kTagCopyFilter + 2), "P");
+  EXPECT_EQ(LabelOf(kTagCopyFilter), "C");
+  EXPECT_EQ(LabelOf(kTagCopyOscillator + 2), "C");
+
+  Click(kTagCopyFilter + 2);
+  EXPECT_EQ(Get(2, kSlotFilterType), 2);
+  EXPECT_NEAR(Get(2, kSlotCutoff), 440, 1e-6);
+  EXPECT_NEAR(Get(2, kSlotFilterRelease), 77, 1e-6);
+  EXPECT_EQ(Get(2, kSlotMidiMap), mask) << "belongs to another part";
+  EXPECT_EQ(LabelOf(kTagCopyFilter + 2), "C") << "pasted once";
+
+  EXPECT_TRUE(synth.Undo());
+  EXPECT_EQ(Get(2, kSlotFilterType), 0);
+  EXPECT_EQ(Get(2, kSlotCutoff), cutoff);
+  EXPECT_FALSE(synth.CanUndo());
+}
+
+TEST_F(BlockPartTest, ASecondClickForgetsWhatWasCopied) {
+  Click(kTagCopyBlock);
+  EXPECT_EQ(LabelOf(kTagCopyBlock + 1), "PA");
+  window.Advance(600);
+  Click(kTagCopyBlock);
+  EXPECT_EQ(LabelOf(kTagCopyBlock + 1), "CA");
+  EXPECT_FALSE(synth.CanUndo());
+}
+
+TEST_F(BlockPartTest, AnLfosShapeBecomesAWave) {
+  const BlockPart shape{BlockPart::kShape, 1, 2}, wave{BlockPart::kShape, 1, -1};
+  const std::vector<ShapePoint> drawn = {{0, 0.5}, {0.3, -1}, {1, 0.5}};
+  synth.SetShape(1, 2, drawn, false);
+  Set(1, LfoSlot(2, kLfoWave), kWaveCustom);
+  CopyOrPaste(synth, shape);
+  EXPECT_TRUE(TakesPaste(synth, wave));
+  CopyOrPaste(synth, wave);
+  EXPECT_EQ(synth.engines[1].Shape(-1).points, drawn);
+  EXPECT_EQ(Get(1, kSlotWaveform), kWaveCustom);
+  EXPECT_TRUE(synth.Undo());
+  EXPECT_NE(synth.engines[1].Shape(-1).points, drawn);
+}
+
+}  // namespace
+}  // namespace zarvine
