@@ -43,7 +43,10 @@ void Zarvine::SetSourceValue(int o, double value) {
 void Zarvine::UpdateLevelMeters() {
   for (size_t o = 0; o < kOscillators; ++o) {
     const PlayedOscillator& played = block.oscillators[o];
-    capture.levels[o] = played.routing.on ? std::max(played.meterLeft, played.meterRight) : 0.0f;
+    Capture::StereoLevel& shown = capture.oscillatorLevels[o];
+    shown.left = played.routing.on ? played.meterLeft : 0.0f;
+    shown.right = played.routing.on ? played.meterRight : 0.0f;
+    capture.levels[o] = std::max<float>(shown.left, shown.right);
   }
   double peak = 0;
   for (const double* output : block.master) {

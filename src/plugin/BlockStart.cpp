@@ -30,6 +30,7 @@ void Zarvine::FindTempo() {
     block.tempo = Time().tempo;
   }
   if (!(block.tempo > 0)) block.tempo = master > 10 ? master : 120;
+  capture.tempo = block.tempo;
 }
 
 void Zarvine::FindBeat() {

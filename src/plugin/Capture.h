@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 
+#include "dsp/Slots.h"
 #include "framework/core/Relaxed.h"
 #include "plugin/AudioFifo.h"
 
@@ -17,6 +18,11 @@ constexpr int kMicBuffered = 16384;  // more than that is too old to play
 // Sound and levels that leave the audio thread for the editor, and the microphone's way in.
 struct Capture {
   std::array<iplug::Relaxed<float>, kLevelMeters> levels;
+  struct StereoLevel {
+    iplug::Relaxed<float> left, right;
+  };
+  std::array<StereoLevel, kOscillators> oscillatorLevels;
+  iplug::Relaxed<double> tempo = 120;  // that everything follows, the host's or the instrument's
 
   iplug::Relaxed<bool> micEnabled = true;  // "Enable Microphone Input"
   iplug::Relaxed<bool> micState = false;   // as the shell told it last

@@ -1,10 +1,12 @@
 #include "ui/main/CornerButtons.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
+#include "ui/shell/WindowSize.h"
 
 namespace zarvine {
 
@@ -60,6 +62,49 @@ void VideoSynthButton::Draw(IGraphics& g) {
                    {mMouseIsOver ? IColor{230, 25, 65, 75} : IColor{200, 40, 40, 40},
                     mMouseIsOver ? IColor::Opaque(100, 230, 220) : IColor{220, 100, 100, 100},
                     mMouseIsOver ? kWhite : IColor{240, 200, 200, 200}});
+}
+
+bool ScaleMenuButton::IsHit(float x, float y) const {
+  return CompactButton::IsHit(x, y) && !IsModalOverlayOpen(*this);
+}
+
+void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {
+  FillScaleMenu(mMenu, PluginOf(*this).settings.scale);
+  ShowPopupMenuForControl(*this, mMenu, mRECT);
+}
+
+void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
+  if (menu && menu->ChosenIndex() >= 0) {
+    EditorOf(*this).ScaleWindow(ScaleOfMenuItem(menu->ChosenIndex()));
+  }
+}
+
+void ScaleMenuButton::Draw(IGraphics& g) {
+  if (IsModalOverlayOpen(*this)) return;
+  const int percent = int(std::lround(200 * PluginOf(*this).settings.scale));
+  DrawCornerButton(
+      g, mRECT, (std::to_string(percent) + "%").c_str(),
+      {{200, 40, 40, 40}, IColor::Opaque(100, 100, 100), IColor::Opaque(200, 200, 200)});
+}
+
+bool UnfocusButton::IsShown() const {
+  return PluginOf(*this).HasFocusedOscillator() && !IsModalOverlayOpen(*this);
+}
+
+bool UnfocusButton::IsHit(float x, float y) const {
+  return CompactButton::IsHit(x, y) && IsShown();
+}
+
+void UnfocusButton::OnMouseDown(float, float, const IMouseMod&) {
+  PluginOf(*this).ClearOscillatorFocus();
+}
+
+void UnfocusButton::Draw(IGraphics& g) {
+  if (!IsShown()) return;
+  DrawCornerButton(g, mRECT, "UNFOCUS",
+                   {mMouseIsOver ? IColor{230, 55, 30, 35} : IColor{200, 38, 22, 26},
+                    mMouseIsOver ? IColor::Opaque(255, 130, 150) : IColor{220, 230, 80, 120},
+                    mMouseIsOver ? kWhite : IColor{240, 230, 230, 235}});
 }
 
 }  // namespace zarvine

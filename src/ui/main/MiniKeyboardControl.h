@@ -1,14 +1,22 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {
 
-class MiniKeyboardControl : public IControl {
+// The notes of the octave that reach an oscillator; those that sound can be lit.
+class MiniKeyboardControl : public BlockWidget<IControl> {
  public:
   MiniKeyboardControl(const IRECT& r, int param);
 
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;
+
+ private:
+  int KeyAt(float x, float y) const;  // -1 none
+  int Mask() const;                   // a bit for each note
+
+  const int mOscillator;
 };
 
 }  // namespace zarvine

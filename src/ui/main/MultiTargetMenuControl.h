@@ -1,14 +1,26 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include <string>
+
+#include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {
 
-class MultiTargetMenuControl : public IControl {
+// Which oscillators this one is sent to.
+class MultiTargetMenuControl : public BlockWidget<IControl> {
  public:
   MultiTargetMenuControl(const IRECT& r, int param);
 
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnPopupMenuHover(IPopupMenu*, int) override {}  // entries are switches, not values
+  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
   void Draw(IGraphics& g) override;
+
+ private:
+  int Targets() const;  // a bit for each
+
+  const int mOscillator;
+  IPopupMenu mMenu;
 };
 
 }  // namespace zarvine

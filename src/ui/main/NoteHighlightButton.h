@@ -1,17 +1,20 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {
 
-class NoteHighlightButton : public IControl {
+// Lets the note mask of an oscillator show what sounds.
+class NoteHighlightButton : public BlockWidget<IControl> {
  public:
   NoteHighlightButton(const IRECT& r, int oscillator);
 
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;
 
  private:
   const int mOscillator;
+  const float mHeight;  // as it was laid out, for the zoom
 };
 
 }  // namespace zarvine

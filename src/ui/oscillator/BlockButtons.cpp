@@ -50,9 +50,9 @@ void DrawSquareLabel(IGraphics& g, const IRECT& r, const std::string& text, cons
   g.DrawText(style, text, r);
 }
 
-void DrawPasteHint(IGraphics& g, const IRECT& r) {
+void DrawPasteHint(IGraphics& g, const IRECT& r, int frameAlpha) {
   g.FillRect({40, 50, 255, 50}, r);
-  g.DrawRect({100, 100, 255, 100}, r, 3);
+  g.DrawRect({frameAlpha, 100, 255, 100}, r, 3);
 }
 
 }  // namespace zarvine

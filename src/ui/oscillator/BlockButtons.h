@@ -24,6 +24,6 @@ void DrawSquareLabel(IGraphics& g, const IRECT& r, const std::string& text, cons
                      float size = 11);
 
 // What can take the copied part of a block is green.
-void DrawPasteHint(IGraphics& g, const IRECT& r);
+void DrawPasteHint(IGraphics& g, const IRECT& r, int frameAlpha = 255);
 
 }  // namespace zarvine

@@ -25,7 +25,7 @@ void HighlightControl::Draw(IGraphics& g) {
   if (copied.kind != BlockPart::kWholeBlock && copied.kind != kParts[mBlockSection]) return;
   // An LFO can go to another one of the same oscillator.
   if (copied.oscillator == mOscillator && mBlockSection != kSectionLfo) return;
-  DrawPasteHint(g, mRECT);
+  DrawPasteHint(g, mRECT, 100);
 }
 
 }  // namespace zarvine

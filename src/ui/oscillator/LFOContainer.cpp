@@ -1,6 +1,7 @@
 #include "ui/oscillator/LFOContainer.h"
 
-#include "ui/kit/PlainLook.h"
+#include "plugin/Zarvine.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
@@ -8,6 +9,10 @@ LFOContainer::LFOContainer(const IRECT& r, int oscillator) : IControl(r), mOscil
   mIgnoreMouse = true;
 }
 
-void LFOContainer::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+void LFOContainer::Draw(IGraphics& g) {
+  const int lfo = PluginOf(*this).panels.selectedLfo[size_t(mOscillator)];
+  const IColor colour = ModSourceColour(kSourceLfo + lfo);
+  g.FillRect(IColor::Opaque(colour.R / 3, colour.G / 3, colour.B / 3), mRECT);
+}
 
 }  // namespace zarvine

@@ -4,6 +4,7 @@
 
 namespace zarvine {
 
+// The ground of the LFOs' pages, in the colour of the one that is shown.
 class LFOContainer : public IControl {
  public:
   LFOContainer(const IRECT& r, int oscillator);

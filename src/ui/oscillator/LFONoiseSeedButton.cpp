@@ -1,12 +1,35 @@
 #include "ui/oscillator/LFONoiseSeedButton.h"
 
-#include "ui/kit/PlainLook.h"
+#include "plugin/Zarvine.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
 LFONoiseSeedButton::LFONoiseSeedButton(const IRECT& r, int oscillator, int lfo)
-    : IControl(r), mOscillator(oscillator), mLfo(lfo) {}
+    : WaveButton(r, oscillator, ParamIndex::Block(oscillator, LfoSlot(lfo, kLfoWave))), mLfo(lfo) {}
 
-void LFONoiseSeedButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "?"); }
+bool LFONoiseSeedButton::IsShown() const {
+  return int(PluginOf(*this).ParamValue(GetParamIdx())) < kWaveSample;
+}
+
+void LFONoiseSeedButton::OnMouseDown(float, float, const IMouseMod&) {
+  Zarvine& plugin = PluginOf(*this);
+  auto& random = plugin.engines[size_t(mOscillator)].lfos[mLfo].perNoteRandom;
+  random = !random;
+  plugin.stateModified = true;
+  plugin.requests.Ask(kRedrawPresetName | kRedrawAll);
+}
+
+WaveButton::Face LFONoiseSeedButton::GetFace() const {
+  const IColor white = IColor::Opaque(255, 255, 255);
+  if (PluginOf(*this).engines[size_t(mOscillator)].lfos[mLfo].perNoteRandom) {
+    return {white, white, IColor::Opaque(0, 0, 0)};
+  }
+  return PlainFace(ModSourceColour(kSourceLfo + mLfo));
+}
+
+void LFONoiseSeedButton::DrawIcon(IGraphics& g, const IColor& colour) {
+  g.DrawText({.size = 12 * Scale(), .colour = colour, .font = "Roboto-Bold"}, "?", mRECT);
+}
 
 }  // namespace zarvine

@@ -9,6 +9,7 @@
 #include "media/WaveformPeaks.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
+#include "ui/oscillator/BlockButtons.h"
 #include "ui/oscillator/EnvelopeDrawing.h"
 #include "ui/shell/Editor.h"
 
@@ -87,6 +88,8 @@ void OscillatorDisplay::Draw(IGraphics& g) {
   g.DrawRect(kValueFrameColour, mRECT);
   const int wave = int(Value(kSlotWaveform));
   wave == kWaveSample ? DrawSample(g) : DrawWave(g, wave);
+  const BlockPart shape{BlockPart::kShape, mOscillator, -1};
+  if (TakesPaste(PluginOf(*this), shape)) DrawPasteHint(g, mRECT);
   if (g.dragOverActive) DrawDropInvitation(g);
 }
 

@@ -16,10 +16,8 @@
 #include "ui/main/PanicFlashOverlay.h"
 #include "ui/main/PluginScrollBackground.h"
 #include "ui/main/PluginScrollControl.h"
-#include "ui/main/ScaleMenuButton.h"
 #include "ui/main/SettingsOverlay.h"
 #include "ui/main/SharedImportOscChooserControl.h"
-#include "ui/main/UnfocusButton.h"
 #include "ui/main/WheelSettingsOverlay.h"
 #include "ui/modulation/LinkMatrixButton.h"
 #include "ui/modulation/LinkMatrixOverlay.h"
@@ -94,10 +92,10 @@ void Editor::Build() {
   BuildBottomPanel();
   BuildCompactTopBar();
 
-  graphics.AttachControl(new ScaleMenuButton({}), kTagScaleMenu);
+  graphics.AttachControl(new ScaleMenuButton(IRECT{}), kTagScaleMenu);
   graphics.AttachControl(new VideoSynthButton(IRECT()), kTagVideoSynth);
   graphics.AttachControl(new MidiSeqButton(IRECT()), kTagMidiSeq);
-  graphics.AttachControl(new UnfocusButton({}), kTagUnfocus);
+  graphics.AttachControl(new UnfocusButton(IRECT{}), kTagUnfocus);
   importChooser = graphics.AttachControl(new SharedImportOscChooserControl({0, 0, 1, 1}));
   BuildFxBoard();
   waveEditor = graphics.AttachControl(Hidden(new CustomWaveEditor({})));
@@ -123,7 +121,8 @@ void Editor::Build() {
       Hidden(new AnnouncerOverlay({}, {settings.newsServerHost, settings.newsServerPort},
                                   [this] { ShowOverlay(news, false); })));
   if (plugin.IsStandalone()) {
-    pianoRoll = graphics.AttachControl(Hidden(new MobilePianoRollOverlay({}, plugin)), kTagPianoRoll);
+    pianoRoll =
+        graphics.AttachControl(Hidden(new MobilePianoRollOverlay({}, plugin)), kTagPianoRoll);
   }
   hints = HintOverlay::AttachTo(graphics, plugin);
   panicFlash = graphics.AttachControl(new PanicFlashOverlay({}));

@@ -6,7 +6,7 @@
 #include "ui/oscillator/LFONoiseSeedButton.h"
 #include "ui/oscillator/LFORetrigToggleButton.h"
 #include "ui/oscillator/LFOTabSelector.h"
-#include "ui/oscillator/LfoDisplay.h"
+#include "ui/oscillator/LfoDisplayControl.h"
 #include "ui/oscillator/WaveformMarkerControl.h"
 #include "ui/oscillator/WaveformMenu.h"
 #include "ui/oscillator/WaveformMirrorButton.h"
@@ -61,7 +61,7 @@ void BuildPage(BlockBuilder& block, int lfo) {
   const IRECT r{block.Column(3) - 10, kTop + 40, block.Column(4) + 68, kTop + 144};
   Editor& editor = block.editor;
   editor.envelopePreviews.lfoDisplays[size_t(o)][size_t(lfo)] =
-      block.Add(new LfoDisplay(r, o, lfo));
+      block.Add(new LfoDisplayControl(r, o, lfo));
   block.Add(new WaveformMenu(r, wave));
   const auto button = [&r](int place) {
     const float x = r.R - 24 - 24 * float(place);

@@ -3,6 +3,7 @@
 
 #include "plugin/Zarvine.h"
 #include "ui/modulation/MacroLinkOverlay.h"
+#include "ui/oscillator/ArpGridControl.h"
 #include "ui/routing/OscRoutingOverlay.h"
 #include "ui/shell/Editor.h"
 
@@ -17,6 +18,13 @@ void Zarvine::ShowParamChange(int param, bool byUser) {
   const bool inDisplay = slot == kSlotPulseWidth || slot == kSlotPhase ||
                          (slot >= kSlotSampleLoop && slot <= kSlotZeroCrossSnap);
   if (inDisplay) editor->oscillatorDisplays[size_t(param / kBlockSlots)]->SetDirty(false);
+  if (slot >= kSlotLfo && slot < kSlotArpOn) {
+    const auto& displays = editor->envelopePreviews.lfoDisplays[size_t(param / kBlockSlots)];
+    displays[size_t(slot - kSlotLfo) / kLfoFields]->SetDirty(false);
+  }
+  if (slot >= kSlotArpSteps && slot < kSlotFxOn) {
+    editor->arpGrids[size_t(param / kBlockSlots)]->SetDirty(false);
+  }
   if (slot == kSlotWaveform) editor->UpdateOscillatorSectionVisibility(param / kBlockSlots);
   constexpr int kShownByLinks[] = {kSlotWaveform, kSlotPulseWidth, kSlotPhase, kSlotDfm,
                                    kSlotAm,       kSlotSendTo,     kSlotBlend, kSlotAfm};

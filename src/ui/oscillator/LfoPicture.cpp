@@ -1,0 +1,78 @@
+#include "ui/oscillator/LfoPicture.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/DspTables.h"
+#include "dsp/LfoGenerator.h"
+
+namespace zarvine {
+
+double LfoPicture::CyclesFor(double rate) {
+  constexpr double kSeconds = 0.75;
+  return std::clamp(rate * kSeconds, 0.75, 16.0);
+}
+
+double LfoPicture::ValueAt(int cycle, double x) const {
+  switch (shape) {
+    case kLfoSine:
+      return std::sin(2 * M_PI * x);
+    case kLfoTriangle:
+      return x < 0.5 ? 4 * x - 1 : 3 - 4 * x;
+    case kLfoSawUp:
+      return 2 * x - 1;
+    case kLfoSawDown:
+      return 1 - 2 * x;
+    case kLfoSquare:
+      return x < 0.5 ? 1 : -1;
+    case kLfoExpRampUp:
+      return 2 * x * x - 1;
+    case kLfoExpRampDown:
+      return 2 * (1 - x) * (1 - x) - 1;
+    case kLfoCustom:
+      return drawn ? drawn->Lookup(x) : 0;
+    case kLfoRandomSquare:
+      return RandomHash(cycle);
+    case kLfoNoise: {
+      const double glide = (1 - std::cos(M_PI * x)) / 2;
+      return (1 - glide) * RandomHash(cycle) + glide * RandomHash(cycle + 1);
+    }
+    default:
+      return 0;
+  }
+}
+
+std::vector<double> LfoPicture::Corners() const {
+  std::vector<double> corners = {0};
+  if (shape == kLfoTriangle || shape == kLfoSquare) corners.push_back(0.5);
+  if (shape == kLfoCustom && drawn) {
+    for (const ShapePoint& point : drawn->points) {
+      if (point.x > corners.back() && point.x < 1) corners.push_back(point.x);
+    }
+  }
+  corners.push_back(1);
+  return corners;
+}
+
+std::vector<LfoPicture::Point> LfoPicture::Trace(int columns) const {
+  constexpr double kBeside = 1e-9;  // either side of a jump
+  const double sign = mirror && LfoWaveMirrorsBySign(shape) ? -1 : 1, end = phase + cycles;
+  const std::vector<double> corners = Corners();
+  std::vector<Point> points;
+  for (int cycle = int(std::floor(phase)); cycle < end; ++cycle) {
+    for (size_t i = 1; i < corners.size(); ++i) {
+      const double from = std::max(phase, cycle + corners[i - 1]);
+      const double to = std::min(end, cycle + corners[i]);
+      if (to <= from) continue;
+      const int pieces = std::max(1, int(std::ceil((to - from) / cycles * columns)));
+      for (int piece = 0; piece <= pieces; ++piece) {
+        const double at = from + (to - from) * piece / pieces;
+        const double x = std::clamp(at - cycle, corners[i - 1] + kBeside, corners[i] - kBeside);
+        points.push_back({(at - phase) / cycles, sign * ValueAt(cycle + randomCounter, x)});
+      }
+    }
+  }
+  return points;
+}
+
+}  // namespace zarvine
