@@ -9,7 +9,7 @@ namespace zarvine {
 // The first track, "MIC SC", joins the input; the others are heard.
 void Zarvine::RenderArrangementAudio(double* left, double* right, bool inputSide) {
   const BeatBlock beats(player.Beats(), player.IsPlaying() ? block.frames : 0, block.tempo,
-                        engines[0].sampleRate, project.length);
+                        engines[0].sampleRate, project);
   const bool anySolo = IsAnythingSoloed();
   const int count = int(project.audioTracks.size());
   const int first = inputSide ? 0 : 1, last = inputSide ? 1 : std::max(count, kWaveformTracks);

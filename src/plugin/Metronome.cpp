@@ -47,7 +47,7 @@ int Metronome::AdvanceCountIn(int frames, double beatsPerFrame, const Meter& met
   countInFrames = end;
   countInPosition += frames * beatsPerFrame;
   if (end == frames) {
-    preCountBeat = int(countInPosition / meter.tickLength);
+    preCountBeat = std::min(int(countInPosition / meter.tickLength), meter.ticksPerBar - 1);
     return -1;
   }
   countingIn = false;

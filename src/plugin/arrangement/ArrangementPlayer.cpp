@@ -27,21 +27,24 @@ int64_t CeilFrame(double frame) {
 // ---- What plays
 
 void ArrangementPlayer::ExchangeSchedule(PlaybackSchedule& schedule) {
+  const double position = Position();
   if (mLoopAside) std::swap(mSchedule.loop, *mLoopAside);
-  if (KeepsLoop(schedule)) schedule.loop = schedule.RangeOf(mSchedule.loop);
+  if (KeepsLoop(schedule)) schedule.loop = mSchedule.loop;
   if (mLoopAside) std::swap(schedule.loop, *mLoopAside);
   schedule.laneTrack = mSchedule.laneTrack;
   std::swap(mSchedule, schedule);
   mResync = true;
+  // What plays beyond the new end goes on inside, as far behind the start. A jump still waits for
+  // its bar.
+  const BeatRange range = mSchedule.RangeOf(mSchedule.loop, mStep);
+  if (!mPlaying || position < range.end + kBoundaryGuard) return;
+  MoveTo(range.Wrap(position));
+  mJump.boundary = -1;
 }
 
 // The user may have asked the transport for a loop that the project doesn't have.
 bool ArrangementPlayer::KeepsLoop(const PlaybackSchedule& next) const {
-  const auto hasLoop = [](const PlaybackSchedule& schedule) {
-    return schedule.loop != BeatRange{0, schedule.length};
-  };
-  return !mNextLoop.IsEmpty() || (mJump.queued && !mJump.loop.IsEmpty()) ||
-         (hasLoop(mSchedule) && !hasLoop(next));
+  return !mNextLoop.IsEmpty() || (mJump.queued && !mJump.loop.IsEmpty()) || next.loop.IsEmpty();
 }
 
 void ArrangementPlayer::SetAudibleMask(int mask) {
@@ -84,7 +87,8 @@ void ArrangementPlayer::Stop(double beat) {
 }
 
 void ArrangementPlayer::QueueJump(double target, double quantum, BeatRange loop) {
-  mJump = {true, target, quantum > 0 ? quantum : kDefaultQuantum, loop};
+  constexpr double kLeastQuantum = 1e-6;  // beats
+  mJump = {true, target, quantum >= kLeastQuantum ? quantum : kDefaultQuantum, loop};
 }
 
 void ArrangementPlayer::SetLoop(BeatRange loop, double bar) {
@@ -102,7 +106,9 @@ void ArrangementPlayer::SetLoop(BeatRange loop, double bar) {
 }
 
 void ArrangementPlayer::PlayIntoLoop(double firstEnd, BeatRange next) {
-  if (!next.IsEmpty()) mSchedule.loop = {Position(), firstEnd};
+  // An end that lies behind never comes: then the next loop's is the turn.
+  const double from = Position(), end = firstEnd > from ? firstEnd : next.end;
+  if (!next.IsEmpty()) mSchedule.loop = {from, end};
   mNextLoop = next;
 }
 

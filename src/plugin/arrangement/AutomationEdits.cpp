@@ -78,33 +78,38 @@ AutomationLane AutomationLane::CopyRange(float windowStart, float windowLength) 
   if (points.empty() || !(windowLength > 0)) return copy;
 
   const float windowEnd = windowStart + windowLength;
-  const auto add = [&](float beat) {
-    copy.points.push_back({beat - windowStart, ValueAt(beat), 0, CurveType::Power});
+  // Two points of one beat are a step; the same value twice is one point.
+  const auto add = [&](float beat, float value) {
+    const float at = beat - windowStart;
+    const bool isThere = !copy.points.empty() && copy.points.back().beat == at &&
+                         std::fabs(copy.points.back().value - value) <= kSameValue;
+    if (!isThere) copy.points.push_back({at, value, 0, CurveType::Power});
   };
-  add(windowStart);
+  if (points.front().beat > windowStart || points.back().beat <= windowStart) {
+    add(windowStart, ValueAt(windowStart));
+  }
   for (size_t i = 0; i + 1 < points.size(); ++i) {
     const AutomationPoint& from = points[i];
     const float start = from.beat, end = points[i + 1].beat;
     const float first = std::max(start, windowStart), last = std::min(end, windowEnd);
     if (!(first < last)) continue;
-    if (start >= windowStart && end <= windowEnd) {
-      const AutomationPoint& previous = copy.points.back();
-      const bool isStep = std::fabs(previous.value - from.value) > kSameValue;
-      if (previous.beat != start - windowStart || isStep) {
-        copy.points.push_back({start - windowStart, from.value, 0, CurveType::Power});
-      }
+    add(first, start >= windowStart ? from.value : ValueAt(first));
+    const bool isWhole = start >= windowStart && end <= windowEnd;
+    if (isWhole || from.type == CurveType::Instant) {
       copy.points.back().curve = from.curve;
       copy.points.back().type = from.type;
-    } else if (from.type == CurveType::Instant) {
-      copy.points.back().type = CurveType::Instant;
     } else if (AutomationCurve::EffectiveType(from) != CurveType::Linear) {
       for (int k = 1; k < kPiecesOfCutCurve; ++k) {
-        add(first + (last - first) * float(k) / kPiecesOfCutCurve);
+        const float beat = first + (last - first) * float(k) / kPiecesOfCutCurve;
+        add(beat, ValueAt(beat));
       }
     }
-    if (last < windowEnd) add(last);
+    add(last, last == end ? points[i + 1].value : ValueAt(last));
   }
-  copy.points.push_back({windowLength, ValueAt(windowEnd), 0, CurveType::Power});
+  // The lane may end with a step.
+  const AutomationPoint& final = points.back();
+  if (final.beat >= windowStart && final.beat <= windowEnd) add(final.beat, final.value);
+  if (copy.points.back().beat < windowLength) add(windowEnd, ValueAt(windowEnd));
   return copy;
 }
 

@@ -77,7 +77,7 @@ BeatRange PlaybackSchedule::RangeOf(const BeatRange& wanted, double least) const
 PlaybackSchedule BuildPlaybackSchedule(const ProjectSnapshot& project) {
   PlaybackSchedule schedule;
   schedule.length = project.length;
-  schedule.loop = schedule.RangeOf({project.loopStart, project.loopEnd});
+  schedule.loop = {project.loopStart, std::min(project.loopEnd, project.length)};
   schedule.audibleMask = ComputeAudibleTrackMask(project);
 
   std::vector<NoteSpan>& notes = schedule.notes;

@@ -27,7 +27,7 @@ struct BeatRange {
 // The notes of a project in the order in which they play: all that the audio thread needs of them.
 struct PlaybackSchedule {
   double length = 16;                    // beats
-  BeatRange loop{0, 16};                 // the whole length where the project has none
+  BeatRange loop;                        // empty: none, it goes round at the end
   int audibleMask = (1 << kTracks) - 1;  // bit t: track t sounds
   // Lane j, that of oscillator j, plays the notes of track laneTrack[j].
   std::array<int, kTracks> laneTrack = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9};

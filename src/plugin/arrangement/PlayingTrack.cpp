@@ -33,12 +33,13 @@ bool PlaysTheSame(const SeqItem& a, const SeqItem& b) {
 }  // namespace
 
 BeatBlock::BeatBlock(const std::vector<double>& beats, int frames, double tempo, double sampleRate,
-                     double projectLength)
+                     const ProjectSnapshot& project)
     : beats(beats),
       frames(frames),
       tempo(std::clamp(tempo, kSlowestTempo, kFastestTempo)),
+      projectTempo(std::clamp(project.tempo, kSlowestTempo, kFastestTempo)),
       sampleRate(sampleRate > 0 ? sampleRate : 44100),
-      projectLength(projectLength),
+      projectLength(project.length),
       first(std::numeric_limits<double>::infinity()),
       last(-1) {
   for (size_t i = 0; i < size_t(frames); ++i) {
@@ -83,25 +84,42 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, 
                           sample.Frames(), sample.sampleRate, item.reverse};
   const double start = item.start, length = item.length;
   const double rate = item.rate > 0.001f ? item.rate : 1;
-  const double framesPerBeat = 60 / block.tempo * sample.sampleRate;
+  // The clip lies in the music: its place in the file follows the beats, whatever the tempo.
+  const double framesPerBeat = 60 / block.projectTempo * sample.sampleRate;
   // Backwards a clip begins where it would end. Positions then count from the end of the file.
   const double firstFrame = item.reverse
                                 ? view.frames - (length * rate + item.offset) * framesPerBeat
                                 : item.offset * framesPerBeat;
+  const auto frameAt = [&](double beat) {
+    return (beat - start) * framesPerBeat * rate + firstFrame;
+  };
+  const double clockRate = 60 / block.tempo * sample.sampleRate;  // frames a beat, at own pitch
+  const double speed = rate * block.tempo / block.projectTempo;
   if (item.resample) clip.grains.Invalidate();
 
   for (size_t i = 0; i < size_t(block.frames); ++i) {
     const double beat = block.beats[i];
     if (beat < start || beat >= start + length) continue;  // also where nothing plays
-    const double time = (beat - start) * framesPerBeat;
     float left = 0, right = 0;
     if (item.resample) {
-      const double frame = time * rate + firstFrame;
+      const double frame = frameAt(beat);
       left = view.ReadCubic(view.left, frame);
       right = view.right ? view.ReadCubic(view.right, frame) : left;
     } else {
-      SampleReader::ReadStretched(clip.grains, view, time, sample.sampleRate / block.sampleRate,
-                                  firstFrame, rate, left, right);
+      StretchCache& grains = clip.grains;
+      if (!grains.valid) {
+        clip.clockBeat = start;
+        clip.clockTime = 0;
+      } else if (grains.speed != speed) {  // the tempo changed: grains go on from where they are
+        clip.clockBeat = beat;
+        clip.clockTime = grains.expectedTime;
+        grains.speed = speed;
+        grains.offset = frameAt(beat) - clip.clockTime * speed;
+      }
+      const double offset = frameAt(clip.clockBeat) - clip.clockTime * speed;
+      SampleReader::ReadStretched(grains, view,
+                                  (beat - clip.clockBeat) * clockRate + clip.clockTime,
+                                  sample.sampleRate / block.sampleRate, offset, speed, left, right);
     }
     StereoGain gain = GainAt(track, beat, block.projectLength);
     for (const FadeWindow& fade : clip.fades) {

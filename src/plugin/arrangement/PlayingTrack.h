@@ -13,11 +13,12 @@ namespace zarvine {
 // Where the arrangement is in a block.
 struct BeatBlock {
   BeatBlock(const std::vector<double>& beats, int frames, double tempo, double sampleRate,
-            double projectLength);
+            const ProjectSnapshot& project);
 
   const std::vector<double>& beats;  // of each frame; -1 where nothing plays
   int frames;
-  double tempo;          // BPM
+  double tempo;  // BPM, that plays; clips are placed at the project's own
+  double projectTempo;
   double sampleRate;     // Hz
   double projectLength;  // beats
   double first, last;    // of all beats in the block; last is below 0 where nothing plays
@@ -51,6 +52,9 @@ class PlayingTrack {
     std::shared_ptr<const ClipSample> sample;
     std::vector<FadeWindow> fades;
     StretchCache grains;
+    // Stretched sound is read by a clock that runs on when the tempo changes: since this beat, from
+    // this time (frames of the file) on.
+    double clockBeat = 0, clockTime = 0;
   };
   static void RenderClip(const AudioTrackSlot& track, const SeqItem& item, Clip& clip,
                          const BeatBlock& block, StereoBuffer& sound);

@@ -163,6 +163,21 @@ TEST(ArrangementPlayer, AnEditAtTheVeryBoundaryDoesNotPutOffAJump) {
   EXPECT_EQ(played.jumps, 1);
 }
 
+TEST(ArrangementPlayer, AnEarlierEndWrapsThePositionAndLeavesAJumpToItsBar) {
+  Played played(Project({}));
+  played.player.Start(12.3);
+  played.player.QueueJump(1, 4, {});
+  ProjectSnapshot shorter = Project({});
+  shorter.length = 8;
+  played.Submit(shorter);
+  played.Run(480);
+  EXPECT_NEAR(played.player.Position(), 4.32, 1e-6);
+  EXPECT_EQ(played.jumps, 0);
+  played.Run(4 * kBeat);
+  EXPECT_EQ(played.jumps, 1);
+  EXPECT_NEAR(played.player.Position(), 1.32, 1e-6);
+}
+
 TEST(ArrangementPlayer, ALoopBehindIsEnteredAtTheNextBar) {
   Played played(Project({}));
   played.player.Start(10);
@@ -184,6 +199,11 @@ TEST(ArrangementPlayer, PlaysOnceThenLoops) {
   EXPECT_NEAR(played.player.Position(), 6.5, 1e-9) << "the project's loop waits";
   played.Run(3 * kBeat);
   EXPECT_NEAR(played.player.Position(), 8.5, 1e-9);
+
+  played.player.Start(9);
+  played.player.PlayIntoLoop(7, {8, 10});  // the end has been
+  played.Run(2 * kBeat);
+  EXPECT_NEAR(played.player.Position(), 9, 1e-9);
 }
 
 TEST(ArrangementPlayer, KeepsALoopThatTheProjectDoesNotHave) {
@@ -197,7 +217,7 @@ TEST(ArrangementPlayer, KeepsALoopThatTheProjectDoesNotHave) {
   longer.length = 32;
   EXPECT_EQ(loopAfter({4, 8}, Project({})), (BeatRange{4, 8}));
   EXPECT_EQ(loopAfter({4, 8}, Project({}, 0, 2)), (BeatRange{0, 2}));
-  EXPECT_EQ(loopAfter({0, 16}, longer), (BeatRange{0, 32}));
+  EXPECT_EQ(loopAfter({0, 16}, longer), (BeatRange{0, 16})) << "a loop of the whole length is one";
 }
 
 TEST(ArrangementPlayer, ChangesWhilePlayingReachOnlyWhatTheyConcern) {

@@ -77,6 +77,19 @@ TEST(AutomationLane, CopiesFollowEveryShape) {
   }
 }
 
+TEST(AutomationLane, CopiesStepsAndWhatBeginsInside) {
+  // A curve that begins inside and goes on behind the window, after a step; a step at the end.
+  const AutomationLane lane =
+      Lane({{0, 0}, {2, 0.2f}, {2, 0.9f, 0.8f, CurveType::Power}, {6, 0.1f}, {6, 0.5f}});
+  for (const auto& [start, length] : {std::pair{1.0f, 3.0f}, {0.0f, 6.0f}, {0.0f, 9.0f}}) {
+    const AutomationLane copy = lane.CopyRange(start, length);
+    for (float beat = 0.005f; beat < length; beat += 0.01f) {
+      ASSERT_NEAR(copy.ValueAt(beat), lane.ValueAt(beat + start), 1e-3) << start << "+" << beat;
+    }
+  }
+  EXPECT_EQ(lane.CopyRange(0, 6).points, lane.points);
+}
+
 TEST(AutomationLane, PastesBetweenWhatStays) {
   AutomationLane lane = Lane({{0, 0}, {16, 1}});
   lane.PasteRange(Lane({{0, 0.9f}, {2, 0.8f}}), 4, 2, 16);

@@ -33,16 +33,21 @@ SeqItem Clip(float start, float length) {
 }
 
 // What a track plays from beat 0 on.
-Sound Play(const AudioTrackSlot& track, const Samples& sample, double beats, int blockSize = 480) {
+Sound Play(
+    const AudioTrackSlot& track, const Samples& sample, double beats, int blockSize = 480,
+    const std::function<double(double beat)>& tempoAt = [](double) { return 120.0; }) {
   PlayingTrack playing(track, [&](const std::string&) { return sample; });
   Sound sound;
   sound.channels.resize(2);
   StereoBuffer buffer;
   buffer.Grow(blockSize);
   std::vector<double> beatOfFrame(static_cast<size_t>(blockSize));
-  for (int frame = 0; frame < int(beats * kBeat); frame += blockSize) {
-    for (int i = 0; i < blockSize; ++i) beatOfFrame[size_t(i)] = (frame + i) / kBeat;
-    const BeatBlock block(beatOfFrame, blockSize, 120, kRate, 16);
+  const ProjectSnapshot project;  // 16 beats at 120 BPM
+  for (double beat = 0; beat < beats - 1e-9;) {
+    const double tempo = tempoAt(beat), step = tempo / 60 / kRate;
+    for (int i = 0; i < blockSize; ++i) beatOfFrame[size_t(i)] = beat + i * step;
+    beat += blockSize * step;
+    const BeatBlock block(beatOfFrame, blockSize, tempo, kRate, project);
     if (!playing.Render(track, block, buffer)) buffer.Clear(blockSize);
     sound.channels[0].insert(sound.channels[0].end(), buffer.left.begin(), buffer.left.end());
     sound.channels[1].insert(sound.channels[1].end(), buffer.right.begin(), buffer.right.end());
@@ -78,6 +83,28 @@ TEST(PlayingTrack, ClipsPlayAtTheirBeatPitchAndLength) {
     EXPECT_GT(sound.Peak(0, 24000, 24200), 0.4) << c.what;
     EXPECT_GT(sound.Peak(0, 71800, 72000), 0.4) << c.what;
     EXPECT_EQ(sound.Peak(0, 72000), 0) << c.what;
+  }
+}
+
+// A host's tempo may be another one than the project's, and change.
+TEST(PlayingTrack, ClipsKeepTheirPlaceInTheMusicAtEveryTempo) {
+  auto steps = std::make_shared<ClipSample>();  // its value tells the beat at 120 BPM
+  steps->sampleRate = kRate;
+  for (int i = 0; i < 8 * int(kBeat); ++i) steps->left.push_back(float(i / kBeat) / 8);
+  AudioTrackSlot track;
+  track.clips = {Clip(1, 3)};
+  track.clips[0].offset = 2;
+  const Sound slow = Play(track, steps, 4, 480, [](double) { return 60.0; });
+  for (const double beat : {1.25, 2.0, 3.5}) {
+    const size_t frame = size_t(beat * 2 * kBeat);
+    EXPECT_NEAR(slow.channels[0][frame], (beat + 1) / 8, 1e-3) << beat;
+  }
+
+  track.clips[0].resample = false;
+  const Sound ramp = Play(track, Tone(220, 6), 4, 480, [](double beat) { return 100 + 10 * beat; });
+  EXPECT_NEAR(ramp.Frequency(0, 60000, 80000), 220, 2);
+  for (size_t i = 40000; i < 90000; ++i) {
+    ASSERT_LT(std::fabs(ramp.channels[0][i] - ramp.channels[0][i - 1]), 0.03f) << i;
   }
 }
 
