@@ -102,6 +102,7 @@ bool Zarvine::RecordsSteps() const { return RecordsHistory() && !history.compoun
 void Zarvine::ResetHistory() {
   CommitParamGroup();
   history = {};
+  history.noteRuns = std::make_shared<NoteRuns>();
   for (const iplug::IParam& param : Params()) history.paramBaseline.push_back(param.Value());
 }
 
@@ -209,10 +210,12 @@ void Zarvine::RecordProjectEdit(const ProjectSnapshot& before, const ProjectSnap
   if (!RecordsHistory() || before.HasSameContent(after)) return;
   std::shared_ptr<ProjectEdit>& edit =
       history.paramGroupOpen ? history.groupProjectEdit : history.pendingProjectEdit;
+  NoteRuns& runs = *history.noteRuns;
   if (edit) {
-    edit->after = after;
+    edit->after = StoredProject(after, runs);
   } else {
-    edit = std::make_shared<ProjectEdit>(ProjectEdit{before, after});
+    edit = std::make_shared<ProjectEdit>(
+        ProjectEdit{StoredProject(before, runs), StoredProject(after, runs)});
   }
   if (!defer && !history.paramGroupOpen) CommitPendingProjectEdit();
   requests.Ask(kRedrawHistory);

@@ -34,6 +34,7 @@ struct LinkSwap {
 };
 
 struct ProjectEdit;  // ProjectEdit.h
+class NoteRuns;      // StoredProject.h
 
 // One step of undo.
 struct HistoryEntry {
@@ -76,6 +77,7 @@ struct History {
 
   // Edits of the arrangement that are not finished, outside a gesture and in one.
   std::shared_ptr<ProjectEdit> pendingProjectEdit, groupProjectEdit;
+  std::shared_ptr<NoteRuns> noteRuns;  // that the steps share
 };
 
 }  // namespace zarvine

@@ -8,13 +8,41 @@ namespace zarvine {
 
 void Zarvine::OnParamChangeUI(int param, int source) {
   const bool byUser = source == iplug::kUI && !bulkUpdateActive;
+  // "Snap" moves the loop as well: one step with the switch.
+  const bool snaps = byUser && RecordsSteps() && param < kOscillators * kBlockSlots &&
+                     param % kBlockSlots == kSlotZeroCrossSnap && ParamValue(param) >= 0.5;
+  const bool opensGroup = snaps && !history.paramGroupOpen;
+  if (opensGroup) OpenParamGroup(param);
   RecordParamChange(param, source);
+  if (snaps) SnapLoopToZeroCrossings(param / kBlockSlots);
+  if (opensGroup) CommitParamGroup();
   if (!pushingAutomatedValues && !bulkUpdateActive && !stateModified.exchange(true)) {
     requests.Ask(kRedrawPresetName);
   }
   const bool outsideGesture = !history.paramGroupOpen || history.paramGroupIndex == param;
   if (byUser && !pushingAutomatedValues && outsideGesture) RecordParamAutomation(param);
   ShowParamChange(param, byUser);
+}
+
+void Zarvine::SnapLoopToZeroCrossings(int o) {
+  const auto param = [&](int slot) { return ParamValue(ParamIndex::Block(o, slot)); };
+  const double shift = param(kSlotLoopShift);
+  double start = param(kSlotLoopStart) + shift;
+  double end = param(kSlotLoopEnd) + shift;
+  const std::shared_ptr<const SampleBuffer> sample = engines[size_t(o)].sample.Get();
+  const double pulseWidth = param(kSlotPulseWidth) / 100;
+  if (sample && sample->Frames() > 1) {
+    start = SnapToZeroCrossing(pulseWidth, *sample, start);
+    end = SnapToZeroCrossing(pulseWidth, *sample, end);
+  }
+  if (start > end) std::swap(start, end);
+  const std::pair<int, double> moved[] = {
+      {kSlotLoopShift, 0}, {kSlotLoopStart, start}, {kSlotLoopEnd, end}};
+  for (const auto& [slot, value] : moved) {
+    const int index = ParamIndex::Block(o, slot);
+    if (std::abs(ParamValue(index) - value) <= 1e-9) continue;
+    SendParameterValueFromUI(index, GetParam(index)->Normalize(value));
+  }
 }
 
 void Zarvine::BeginInformHostOfParamChangeFromUI(int param) {

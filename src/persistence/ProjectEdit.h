@@ -1,11 +1,11 @@
 #pragma once
 
-#include "plugin/arrangement/ProjectSnapshot.h"
+#include "persistence/StoredProject.h"
 
 namespace zarvine {
 
 struct ProjectEdit {
-  ProjectSnapshot before, after;
+  StoredProject before, after;
 
   bool IsEmpty() const { return before.HasSameContent(after); }
 };

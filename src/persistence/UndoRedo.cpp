@@ -69,7 +69,7 @@ void Zarvine::ApplyHistoryEntry(const HistoryEntry& entry, bool redo) {
   Walk(entry.linkSwaps, redo,
        [&](const LinkSwap& swap) { ExchangeRoutingLinks(*this, swap.modulator, swap.carrier); });
   if (entry.project && !entry.project->IsEmpty()) {
-    const ProjectSnapshot& target = redo ? entry.project->after : entry.project->before;
+    const ProjectSnapshot target = (redo ? entry.project->after : entry.project->before).Load();
     ProjectSnapshot current;
     {
       std::lock_guard lock(projectMutex);

@@ -123,7 +123,6 @@ void Zarvine::ApplyOscillatorParam(int o, int slot, double value) {
     }
   }
   if (slot == kSlotSampleLoop) requests.Ask(kRedrawLoopMarkers);
-  if (slot == kSlotZeroCrossSnap && value >= 0.5 && !bulk) SnapLoopToZeroCrossings(o);
 }
 
 void Zarvine::ApplyPolyphony(double value) {
@@ -141,31 +140,6 @@ void Zarvine::ApplyPolyphony(double value) {
       heldKeys.StartAgain(o, note);
       --free;
     }
-  }
-}
-
-void Zarvine::SnapLoopToZeroCrossings(int o) {
-  const auto param = [&](int slot) { return ParamValue(ParamIndex::Block(o, slot)); };
-  const double shift = param(kSlotLoopShift);
-  double start = param(kSlotLoopStart) + shift;
-  double end = param(kSlotLoopEnd) + shift;
-  const SampleBuffer* sample = engines[size_t(o)].sample.Current();
-  const double pulseWidth = param(kSlotPulseWidth) / 100;
-  if (sample && sample->Frames() > 1) {
-    start = SnapToZeroCrossing(pulseWidth, *sample, start);
-    end = SnapToZeroCrossing(pulseWidth, *sample, end);
-  }
-  if (start > end) std::swap(start, end);
-  if (std::abs(shift) <= 1e-9 && start == param(kSlotLoopStart) && end == param(kSlotLoopEnd)) {
-    return;
-  }
-  const std::pair<int, double> moved[] = {
-      {kSlotLoopShift, 0}, {kSlotLoopStart, start}, {kSlotLoopEnd, end}};
-  for (const auto& [slot, value] : moved) {
-    const int index = ParamIndex::Block(o, slot);
-    GetParam(index)->Set(value);
-    SendParameterValueFromDelegate(index, GetParam(index)->Normalized(), true);
-    ApplyParam(index);
   }
 }
 

@@ -388,6 +388,7 @@ class Zarvine : public iplug::PluginBase {
   void SetMacroName(int macro, const std::string& name);
   void NameMacros();
   void ApplyDefault(int param);
+  void SnapLoopToZeroCrossings(int oscillator);  // persistence/ParameterEdits.cpp
   // persistence/History.cpp
   bool RecordsHistory() const;
   bool RecordsSteps() const;  // apart from those of the arrangement
@@ -412,7 +413,6 @@ class Zarvine : public iplug::PluginBase {
   void ApplyParam(int param);
   void ApplyOscillatorParam(int oscillator, int slot, double value);
   void ApplyPolyphony(double value);
-  void SnapLoopToZeroCrossings(int oscillator);
 
   // ---- The audio block, step by step; `block` carries what they know.
   // AudioBlock.cpp

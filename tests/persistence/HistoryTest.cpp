@@ -1,6 +1,7 @@
 #include "persistence/History.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <cmath>
 
@@ -190,6 +191,44 @@ TEST_F(HistoryTest, SamplesAreLoadedAgain) {
   EXPECT_FALSE(synth.LoadOscillatorSample(5, folder / "missing.wav"));
   EXPECT_TRUE(synth.media[5].Get()->sampleMissing);
   EXPECT_EQ(Steps(), 1);
+}
+
+// "Snap" moves the loop to where its ends don't click.
+TEST_F(HistoryTest, ASnappedLoopComesBackWithOneStep) {
+  std::vector<float> wave(1000);
+  for (size_t i = 0; i < wave.size(); ++i) wave[i] = float(std::sin((double(i) - 5) * M_PI / 50));
+  synth.engines[1].sample.Set(std::make_shared<SampleBuffer>(wave, 48000));
+  const std::pair<int, double> loop[] = {
+      {kSlotLoopStart, 0.2}, {kSlotLoopEnd, 0.7}, {kSlotLoopShift, 0.02}};
+  for (const auto& [slot, value] : loop) synth.PasteParam(ParamIndex::Block(1, slot), value);
+  const auto value = [&](int slot) { return synth.ParamValue(ParamIndex::Block(1, slot)); };
+
+  synth.SetParameterValue(ParamIndex::Block(1, kSlotZeroCrossSnap), 1);
+  EXPECT_EQ(value(kSlotLoopShift), 0);
+  EXPECT_NEAR(value(kSlotLoopStart) * 999, 205, 1);
+  EXPECT_NEAR(value(kSlotLoopEnd) * 999, 705, 1);
+  ASSERT_TRUE(synth.Undo());
+  for (const auto& [slot, before] : loop) EXPECT_EQ(value(slot), before) << slot;
+  ASSERT_TRUE(synth.Redo());
+  EXPECT_NEAR(value(kSlotLoopEnd) * 999, 705, 1);
+}
+
+TEST_F(HistoryTest, StepsOfALargeArrangementShareItsNotes) {
+  ProjectSnapshot project;
+  SeqItem item;
+  item.length = 16;
+  for (int i = 0; i < 100'000; ++i) item.notes.push_back({float(i) / 6250, 0.001f, i % 128, 100});
+  project.tracks[0].items = {item};
+  const size_t before = mallinfo2().uordblks;
+  for (int i = 0; i < 60; ++i) {
+    ProjectSnapshot next = project;
+    std::vector<SeqNote>& notes = next.tracks[0].items[0].notes;
+    notes.insert(notes.begin() + i * 1000, {float(i), 0.5f, 60, 90});
+    synth.RecordProjectEdit(project, next, false);
+    project = std::move(next);
+  }
+  EXPECT_LT(mallinfo2().uordblks - before, 30'000'000u);  // a copy has 2.4 million bytes
+  EXPECT_EQ(synth.history.undoStack.size(), 60u);
 }
 
 TEST_F(HistoryTest, ACompoundEditIsOneStep) {

@@ -132,21 +132,5 @@ TEST_F(ParameterChange, PolyphonyStaysWithinItsVoicesAndPlaysWaitingKeys) {
   EXPECT_EQ(synth.engines[3].activeVoices, 128);
 }
 
-TEST_F(ParameterChange, ALoopSnapsToZeroCrossingsAndKeepsItsShift) {
-  std::vector<float> wave(1000);
-  for (size_t i = 0; i < wave.size(); ++i) wave[i] = float(std::sin((double(i) - 5) * M_PI / 50));
-  synth.engines[1].sample.Set(std::make_shared<SampleBuffer>(wave, 48000));
-  host.Render(64);
-  Change(ParamIndex::Block(1, kSlotLoopStart), 0.2);
-  Change(ParamIndex::Block(1, kSlotLoopEnd), 0.7);
-  Change(ParamIndex::Block(1, kSlotLoopShift), 0.02);
-  Change(ParamIndex::Block(1, kSlotZeroCrossSnap), 1);
-  const auto value = [&](int slot) { return synth.ParamValue(ParamIndex::Block(1, slot)); };
-  EXPECT_EQ(value(kSlotLoopShift), 0);
-  EXPECT_NEAR(value(kSlotLoopStart) * 999, 205, 1);
-  EXPECT_NEAR(value(kSlotLoopEnd) * 999, 705, 1);
-  EXPECT_NEAR(synth.engines[1].params[kSlotLoopStart], value(kSlotLoopStart), 1e-12);
-}
-
 }  // namespace
 }  // namespace zarvine
