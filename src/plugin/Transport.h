@@ -16,9 +16,9 @@ struct Transport {
   iplug::Relaxed<bool> countingIn = false;  // the metronome, before a recording
   iplug::Relaxed<double> countInBeat = 0;   // that the recording will start at
   iplug::Relaxed<bool> micTrackArmed = false;
-  iplug::Relaxed<int> recordingTrack = -1;  // -1 none
+  iplug::Relaxed<int> recordingTrack = -1;             // -1 none
   iplug::Relaxed<int> numerator = 4, denominator = 4;  // the project's time signature
-  iplug::Relaxed<bool> hasContent = false;  // the project holds something that plays
+  iplug::Relaxed<bool> hasContent = false;             // the project holds something that plays
 
   // Where a note belongs that is played `offset` frames into the coming block: on the clock that
   // runs on through loops, and in the arrangement, where it may lie a little after a loop's end.

@@ -29,7 +29,8 @@ struct RenderScript {
 //   rate 48000, block 256           sample rate and block size
 //   channels master | all           what `out` holds: the first 2 channels (default) or all 20
 //   out FILE                        WAV of 32-bit floats
-//   load FILE, save FILE            saved state, or a preset (".fxp"): restored first, written after
+//   load FILE, save FILE            saved state, or a preset (".fxp"): restored first, written
+//   after
 //                                   the last frame
 //   input FILE                      sound of the same rate for the main input, then silence
 //   tempo BPM [at FRAME]            what the host reports; without it the host tells no time

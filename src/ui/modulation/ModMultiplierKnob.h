@@ -12,7 +12,7 @@ class ModMultiplierKnob : public IControl {
   IControl* target = nullptr;
 
   void PlaceNearTarget() {}
-  void Close() {}  // its list of links
+  void Close() {}                           // its list of links
   void Toggle(float /*x*/, float /*y*/) {}  // stays beside its target, or goes
 
   void OnAttached() override;

@@ -43,7 +43,7 @@ void Zarvine::OnIdle() {
     editor->idle.Tick();
   } else {
     ShowAutomatedParams();  // undo compares with what was shown
-    requests.TakeAll();  // a new editor shows everything as it is
+    requests.TakeAll();     // a new editor shows everything as it is
   }
 }
 
