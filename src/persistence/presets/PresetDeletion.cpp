@@ -60,7 +60,7 @@ std::string PresetLibrary::GetPresetFolder(const std::string& preset) {
 bool PresetLibrary::DeletePreset(const std::string& path) {
   std::error_code error;
   if (fs::path(path).extension() != ".fxp" || !fs::is_regular_file(path, error) ||
-      !(IsWithin(GetPresetsFolder(), path) || IsWithin(GetFactoryPresetsFolder(), path))) {
+      !(IsInPresets(path) || IsWithin(GetFactoryPresetsFolder(), path))) {
     return false;
   }
   const std::string successor = FindSuccessor(CollectPresetPaths(), path);
@@ -74,6 +74,7 @@ bool PresetLibrary::DeletePreset(const std::string& path) {
 }
 
 int PresetLibrary::DeletePresetFolder(const std::string& folder) {
+  if (!IsInPresets(folder)) return 0;  // as above
   const std::string imported = GetImportedPresetsFolder();
   const bool wholeFolder = IsWithin(imported, folder);
   std::vector<std::string> presets;

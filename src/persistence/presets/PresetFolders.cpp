@@ -1,5 +1,6 @@
 #include "persistence/presets/PresetFolders.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "framework/os/Text.h"
@@ -46,6 +47,13 @@ bool IsWithin(const std::string& folder, const std::string& path) {
   if (error) return false;
   const fs::path between = inner.lexically_relative(outer);
   return !between.empty() && *between.begin() != "..";
+}
+
+bool IsInPresets(const std::string& path) {
+  const std::string presets = GetPresetsFolder();
+  const fs::path below = fs::path(path).lexically_relative(presets);
+  const bool named = !below.empty() && std::find(below.begin(), below.end(), "..") == below.end();
+  return (named && !presets.empty()) || IsWithin(presets, path);
 }
 
 }  // namespace zarvine

@@ -17,6 +17,10 @@ bool IsInFactoryPresets(const std::string& path);
 // Whether a path leads into the folder, or is the folder, links followed. Neither needs to exist.
 bool IsWithin(const std::string& folder, const std::string& path);
 
+// Whether a path leads into the presets folder. What the user linked there belongs to it: only ".."
+// could lead out.
+bool IsInPresets(const std::string& path);
+
 // Equal for two ways to write the path of one file.
 std::string MakePresetPathKey(const std::string& path);
 

@@ -48,8 +48,8 @@ std::string CopyToImported(const std::string& path, const std::string& name) {
 std::string PresetLibrary::CurrentFolder() const {
   const fs::path current = mCurrentPresetPath, folder = current.parent_path();
   std::error_code error;
-  const bool known = current.extension() == ".fxp" && fs::is_directory(folder, error) &&
-                     IsWithin(GetPresetsFolder(), folder);
+  const bool known =
+      current.extension() == ".fxp" && fs::is_directory(folder, error) && IsInPresets(folder);
   return known ? folder.string() : "";
 }
 
@@ -126,7 +126,7 @@ int PresetLibrary::ImportPresetFolder(const std::string& folder) {
 
 bool PresetLibrary::RenamePreset(const std::string& path, const std::string& newName) {
   if (newName.empty() || fs::path(path).extension() != ".fxp" || !IsFile(path) ||
-      !IsWithin(GetPresetsFolder(), path)) {
+      !IsInPresets(path)) {
     return false;
   }
   const std::string target = fs::path(path).parent_path() / (SanitizePresetName(newName) + ".fxp");

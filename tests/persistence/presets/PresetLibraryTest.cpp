@@ -120,10 +120,26 @@ TEST_F(Presets, AStateMayNameAnyFileAndNothingHappensToIt) {
     library.SetCurrentPresetPath(path);
     EXPECT_FALSE(library.RenamePreset(path, "x"));
     EXPECT_FALSE(library.DeletePreset(path));
+    EXPECT_EQ(library.DeletePresetFolder(PresetLibrary::GetPresetFolder(path)), 0);
     ASSERT_TRUE(library.SavePresetAs("thesis"));
     EXPECT_EQ(Loaded(), "user presets/thesis.fxp 0");
     EXPECT_EQ(ReadFile(path), "secret");
   }
+}
+
+TEST_F(Presets, InALinkedFolderAreTheUsersToo) {
+  const ScratchFolder cloud;
+  Make(cloud / "a.fxp", 1);
+  fs::create_directories(own);
+  fs::create_directory_symlink(cloud.Path(), own + "Cloud");
+  ASSERT_TRUE(library.LoadPresetFile(own + "Cloud/a.fxp"));
+  EXPECT_TRUE(library.RenamePreset(own + "Cloud/a.fxp", "b"));
+  EXPECT_TRUE(library.SavePresetAs("c"));
+  EXPECT_EQ(Loaded(), "user presets/Cloud/c.fxp 1");
+  EXPECT_TRUE(library.DeletePreset(own + "Cloud/b.fxp"));
+  EXPECT_TRUE(fs::exists(cloud / "c.fxp"));
+  const std::string name = fs::path(cloud.Path()).filename();
+  EXPECT_FALSE(library.DeletePreset(own + "Cloud/../" + name + "/c.fxp")) << "leads out";
 }
 
 TEST_F(Presets, ARefusedFileChangesNothing) {
