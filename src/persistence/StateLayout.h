@@ -196,7 +196,6 @@ class StateLayout {
       auto& point = i < points.size() ? points[i] : unused;
       io.Number(point.curve);
       io.Flag(point.sCurve);
-      if constexpr (Io::kReads) point.curve = std::clamp(point.curve, -1.0, 1.0);
     }
   }
 

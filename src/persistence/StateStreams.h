@@ -24,7 +24,7 @@ class StateWriter {
 
   explicit StateWriter(iplug::ByteChunk& chunk) : mChunk(chunk) {}
 
-  void Number(double value) { mChunk.Put(value); }
+  void Number(double value) { mChunk.Put(value); }  // -1 to 1
   void Param(double value) { mChunk.Put(value); }
   void Gain(float value) { mChunk.Put(value); }
   void Whole(int value) { mChunk.Put(int32_t(value)); }
@@ -66,9 +66,10 @@ class StateReader : public ByteReader {
   StateReader(std::span<const uint8_t> bytes, const StateChunkHeaderRecord& header)
       : ByteReader(bytes, header.dataOffset), mHeader(header) {}
 
+  // A depth or a height beyond its range would ring on in the pedals long after its preset.
   template <typename T>
   void Number(T& value) {
-    value = ByteReader::Number(value);
+    value = std::clamp(ByteReader::Number(value), -1.0, 1.0);
   }
   // NaN stands for the parameter's default.
   void Param(double& value) {

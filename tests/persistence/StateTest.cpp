@@ -242,6 +242,16 @@ TEST_F(State, ReadsWhatIsNoNumberAsTheDefault) {
   EXPECT_EQ(Difference(Save(other.Make<Zarvine>()), Save(synth)), "");
 }
 
+TEST_F(State, BringsLinksAndShapesIntoTheirRange) {
+  ByteChunk chunk = Save(synth);
+  const StateSections sections = DecodeState(chunk)->sections;
+  Overwrite(chunk, sections[kSectionOscillators].begin + 8 + 8, 1e30);  // height of the first point
+  Overwrite(chunk, sections[kSectionPerformanceLinks].begin, -1e300);
+  ASSERT_GT(synth.UnserializeState(chunk, 0), 0);
+  EXPECT_EQ(synth.engines[0].drawnWave.points[0].y, 1);
+  EXPECT_EQ(synth.engines[0].modulation.depths.shared[kSharedModWheel][0], -1);
+}
+
 TEST_F(State, KeepsEachPedalOnceAndOnlyThoseThatThereAre) {
   UseEverything(synth, folder.Path());
   ByteChunk chunk = Save(synth);
