@@ -5,6 +5,9 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 
+#include <cmath>
+#include <random>
+
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
@@ -90,6 +93,33 @@ TEST_F(AutosaveTest, KeepsTheOldFileWhenTheDiskIsFull) {
   setrlimit(RLIMIT_FSIZE, &old);
   signal(SIGXFSZ, ignored);
   EXPECT_EQ(ReadFile(path), before);
+}
+
+// ZARVINE_STEPS sets how many files are damaged, and how.
+TEST_F(AutosaveTest, DamageDoesNoHarm) {
+  const auto host = Start();
+  Zarvine& synth = host->Make<Zarvine>();
+  synth.WriteAutosave();
+  const std::string whole = ReadFile(path);
+  const char* const wanted = std::getenv("ZARVINE_STEPS");
+  const int steps = wanted ? std::atoi(wanted) : 50;
+  std::mt19937 random{unsigned(steps)};
+  for (int step = 0; step < steps; ++step) {
+    std::string damaged = whole;
+    for (size_t changes = 1 + random() % 8; changes > 0; --changes) {
+      // Half of them where the last words stand.
+      const size_t size = random() % 2 ? whole.size() : 120;
+      damaged[whole.size() - 1 - random() % size] = char(random());
+    }
+    if (random() % 4 == 0) damaged.resize(random() % damaged.size());
+    WriteFile(path, damaged);
+    synth.ReadAutosave();
+    EXPECT_EQ(ReadFile(path), damaged);
+    host->Note(60, 100, 0, 200);
+    for (const auto& channel : host->Render(512).channels) {
+      for (double sample : channel) ASSERT_TRUE(std::isfinite(sample)) << step;
+    }
+  }
 }
 
 TEST_F(AutosaveTest, TrustsItsLastWordsOnlyWhenTheyAreSound) {
