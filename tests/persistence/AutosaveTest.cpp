@@ -2,14 +2,15 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 
 #include <cmath>
 #include <random>
 
 #include "plugin/Zarvine.h"
+#include "support/FullDisk.h"
 #include "support/TestHost.h"
+#include "support/UsedInstrument.h"
 #include "support/UserFolder.h"
 
 namespace zarvine {
@@ -58,6 +59,23 @@ TEST_F(AutosaveTest, BelongsToTheApplicationAlone) {
   EXPECT_FALSE(Exists());
 }
 
+TEST_F(AutosaveTest, TheNextStartPlaysOn) {
+  const auto first = Start();
+  Zarvine& synth = first->Make<Zarvine>();
+  std::filesystem::create_directories(user / "Recorded");
+  UseEverything(synth, user / "Recorded");
+  synth.WriteAutosave();
+  const auto next = Start();  // nobody closed the first
+  Zarvine& again = next->Make<Zarvine>();
+  std::vector<uint8_t> before, after;
+  ASSERT_TRUE(synth.HostSaveState(before) && again.HostSaveState(after));
+  EXPECT_TRUE(before == after);
+  for (TestHost* host : {first.get(), next.get()}) host->Note(60, 100, 0, 12000);
+  const Sound sound = first->Render(24000);
+  EXPECT_GT(sound.Peak(), 0.01);
+  EXPECT_TRUE(next->Render(24000).channels == sound.channels);
+}
+
 // A process dies while it saves without end; whatever is there then is whole.
 TEST_F(AutosaveTest, SurvivesTheEndOfTheProgramAtAnyMoment) {
   const int volume = ParamIndex::Block(0, kSlotVolume);
@@ -84,14 +102,10 @@ TEST_F(AutosaveTest, KeepsTheOldFileWhenTheDiskIsFull) {
   const std::string before = ReadFile(path);
   synth.GetParam(kParamMasterVolume)->Set(0.5);
 
-  rlimit old;
-  getrlimit(RLIMIT_FSIZE, &old);
-  const auto ignored = signal(SIGXFSZ, SIG_IGN);
-  const rlimit small{100'000, old.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &small);
-  synth.WriteAutosave();
-  setrlimit(RLIMIT_FSIZE, &old);
-  signal(SIGXFSZ, ignored);
+  {
+    const FullDisk full(100'000);
+    synth.WriteAutosave();
+  }
   EXPECT_EQ(ReadFile(path), before);
 }
 

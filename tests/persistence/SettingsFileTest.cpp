@@ -4,6 +4,7 @@
 #include <random>
 
 #include "plugin/Zarvine.h"
+#include "support/FullDisk.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 
@@ -54,6 +55,17 @@ TEST_F(SettingsFile, TheNextStartHasTheSettingsOfTheLast) {
     EXPECT_EQ(engine.oversampling, 1);
     EXPECT_EQ(engine.filterOversampling, 8);
   }
+}
+
+TEST_F(SettingsFile, AFullDiskLeavesTheOldOne) {
+  const std::string before = ReadFile(path);
+  ASSERT_GT(before.size(), 100u);
+  synth.settings.height = 700;
+  {
+    const FullDisk full(100);
+    synth.WriteSettingsFile();
+  }
+  EXPECT_EQ(ReadFile(path), before);
 }
 
 TEST_F(SettingsFile, ReadsWhatPeopleAndOlderVersionsWrite) {
