@@ -10,11 +10,9 @@ PanelScroll::IRECT SectionArea(int oscillator, int section) {
   return {left, kSectionTops[section], left + kBlockWidth, kSectionTops[section + 1]};
 }
 
-float PanelScroll::RoundOffset(float offset) { return std::floor(offset + 0.5f); }
-
 void PanelScroll::SetView(const IRECT& view) {
   mView = view;
-  for (Axis* axis : {&mX, &mY}) {
+  for (GlidingOffset* axis : {&mX, &mY}) {
     const float most = axis == &mX ? MostX() : MostY();
     axis->current = std::clamp(axis->current, 0.0f, most);
     axis->target = std::clamp(axis->target, 0.0f, most);
@@ -33,13 +31,6 @@ void PanelScroll::MoveTo(float x, float y) {
   mY.target = std::clamp(y, 0.0f, MostY());
 }
 
-void PanelScroll::Axis::Step(float most) {
-  target = std::clamp(target, 0.0f, most);
-  const float way = target - current;
-  current = std::abs(way) > 0.001f ? current + 0.3f * way : target;
-}
-
-bool PanelScroll::Axis::IsMoving() const { return std::abs(target - current) > 0.001f; }
 bool PanelScroll::IsMoving() const { return mX.IsMoving() || mY.IsMoving(); }
 
 bool PanelScroll::Step() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/graphics/Types.h"
+#include "ui/kit/GlidingOffset.h"
 #include "ui/shell/PanelChildren.h"
 
 namespace zarvine {
@@ -18,8 +19,8 @@ class PanelScroll {
   IRECT Viewport() const;  // without the bars
 
   // ---- Offsets
-  float X() const { return RoundOffset(mX.current); }  // whole units, so that controls stay sharp
-  float Y() const { return RoundOffset(mY.current); }
+  float X() const { return mX.Whole(); }  // whole units, so that controls stay sharp
+  float Y() const { return mY.Whole(); }
   float TargetX() const { return mX.target; }
   float TargetY() const { return mY.target; }
   float MostX() const { return Most(kStripWidth, mView.Width()); }
@@ -42,16 +43,10 @@ class PanelScroll {
   IRECT Map(const IRECT& place) const;
 
  private:
-  struct Axis {
-    float current = 0, target = 0;
-    void Step(float most);
-    bool IsMoving() const;
-  };
-  static float RoundOffset(float offset);
   static float Most(float content, float view) { return content > view ? content - view : 0; }
 
   IRECT mView;
-  Axis mX, mY;
+  GlidingOffset mX, mY;
   float mZoomOffset = 0;
 };
 

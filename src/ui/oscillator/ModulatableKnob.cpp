@@ -202,7 +202,8 @@ void ModulatableKnob::DrawLabel(IGraphics& g) {
 void ModulatableKnob::DrawValue(IGraphics& g) {
   const IParam* param = GetParam();
   if (mLayout != kPedal || !mStyle.showValue || !param) return;
-  const float x = mWidgetRECT.CentreX(), top = mWidgetRECT.B, half = 47 * mScale;
+  const float x = mWidgetRECT.CentreX(), top = mWidgetRECT.B;
+  const float half = std::min(47 * mScale, mRECT.Width() / 2);
   const IRECT box{x - half, top, x + half, top + 22 * mScale};
   g.FillRect(kValueBoxColour, box);
   g.DrawRect(kValueFrameColour, box);

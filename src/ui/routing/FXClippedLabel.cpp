@@ -2,7 +2,10 @@
 
 namespace zarvine {
 
-FXClippedLabel::FXClippedLabel(const IRECT& r, const std::string& text, const IText& style)
-    : ITextControl(r, text, style) {}
+void FXClippedLabel::Draw(IGraphics& g) {
+  g.PathClipRegion(visiblePart);
+  ITextControl::Draw(g);
+  g.PathClipRegion();
+}
 
 }  // namespace zarvine

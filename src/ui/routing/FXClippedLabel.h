@@ -5,9 +5,14 @@
 
 namespace zarvine {
 
+// A text on a pedal's card, which may reach out of the board.
 class FXClippedLabel : public ITextControl {
  public:
-  FXClippedLabel(const IRECT& r, const std::string& text, const IText& style);
+  using ITextControl::ITextControl;
+
+  IRECT visiblePart;  // the board
+
+  void Draw(IGraphics& g) override;
 };
 
 }  // namespace zarvine

@@ -1,27 +1,263 @@
 #include "ui/routing/FXOverlay.h"
 
-#include "ui/kit/PlainLook.h"
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "plugin/FxStageEdits.h"
+#include "plugin/Zarvine.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/routing/FXClippedLabel.h"
 #include "ui/routing/FXPedalBody.h"
 #include "ui/routing/FXRoutingMatrixSlot.h"
+#include "ui/routing/FXScrollbarsDrawer.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
+namespace {
+
+constexpr float kWidth = FXPedalBody::kWidth, kHeight = FXPedalBody::kHeight;
+constexpr float kMargin = 40, kLeastTop = 30;
+constexpr float kChipWidth = kWidth / 2, kChipPitch = kChipWidth + FXOverlay::kGap;
+constexpr int kGlideMs = 60'000;  // it ends when all is still
+
+void Place(const IRECT& board, IControl& control, const IRECT& r, bool shown) {
+  shown = shown && board.Intersects(r);
+  if (shown && !control.mRECT.AlmostEquals(r, 0.05f)) control.SetTargetAndDrawRECTs(r);
+  if (control.IsHidden() == shown) control.Hide(!shown);
+}
+
+// The drawer begins with what is wanted most.
+int DrawerOrder(FxNodeId node) {
+  const int type = GetFxNodePedalType(node);
+  if (type == kPedalDelay) return 0;
+  if (type == kPedalReverb) return 1;
+  return type == kPedalVolume ? 3 : 2;
+}
+
+}  // namespace
+
 FXOverlay::FXOverlay(const IRECT& r) : IControl(r) {}
 
+void FXOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
+
+// The arrangement may change elsewhere: a preset is loaded.
+void FXOverlay::OnIdleTick() {
+  if (!IsHidden() && PluginOf(*this).pedals.Stages() != mStages) LayoutPedals();
+}
+
+void FXOverlay::OnResize() {
+  if (mDrawer) mDrawer->SetTargetAndDrawRECTs(mRECT);
+  mSnaps = true;
+  if (GetUI()) LayoutPedals();
+}
+
 void FXOverlay::Hide(bool hide) {
+  const bool changes = IsHidden() != hide;
   IControl::Hide(hide);
-  for (Card& card : mCards) {
-    card.body->Hide(hide);
-    card.label->Hide(hide);
-    for (IControl* knob : card.knobs) knob->Hide(hide);
-    for (IControl* companion : card.companions) companion->Hide(true);
-    for (IControl* cell : card.cells) cell->Hide(hide);
+  if (mDrawer) mDrawer->Hide(hide);
+  if (!changes) return;
+  CancelDrag();
+  mPress = mHovered = mWheelPart = Part::kNone;
+  mSnaps = true;
+  if (hide) {
+    for (Card& card : mCards) PlaceCard(card, true);
+    if (mAnimationFunc) OnEndAnimation();
+  } else {
+    LayoutPedals();
   }
 }
 
-void FXOverlay::Draw(IGraphics& g) { DrawPlainLook(g, *this, "FX"); }
+void FXOverlay::ResetView() {
+  CancelDrag();
+  mX = mY = mDrawerX = {};
+  mPress = mHovered = mWheelPart = Part::kNone;
+  mSnaps = true;
+  LayoutPedals();
+}
+
+void FXOverlay::Redraw() {
+  SetDirty(false);
+  if (mDrawer) mDrawer->SetDirty(false);
+}
+
+void FXOverlay::Draw(IGraphics& g) {
+  g.FillRect(IColor::Opaque(30, 30, 34), mRECT);
+  g.DrawLine(IColor::Opaque(100, 100, 70), mRECT.L, mRECT.T, mRECT.R, mRECT.T);
+}
+
+// ---- Layout ----
+
+FXOverlay::Card* FXOverlay::FindCard(FxNodeId node) {
+  const auto found = std::find_if(mCards.begin(), mCards.end(),
+                                  [&](const Card& card) { return card.node == node; });
+  return found == mCards.end() ? nullptr : &*found;
+}
+
+bool FXOverlay::IsPlaced(FxNodeId node) const { return zarvine::IsPlaced(mStages, node); }
+
+float FXOverlay::ColumnLeft(int column) const { return mOrigin + float(column) * (kWidth + kGap); }
+
+float FXOverlay::ColumnTop(size_t pedals) const {
+  const float height = float(pedals) * (kHeight + kGap) - kGap;
+  return std::floor(mRECT.T + std::max((mRECT.Height() - height) / 2, kLeastTop));
+}
+
+void FXOverlay::FindRange(int columns, size_t tallest) {
+  const float width = float(columns) * (kWidth + kGap) - kGap + 2 * kMargin;
+  const float height = tallest == 0 ? 0 : float(tallest) * (kHeight + kGap) - kGap;
+  mMostX = std::max(0.0f, width - mRECT.Width());
+  mMostY = std::max(0.0f, height + 130 - mRECT.Height());  // past the drawer
+  mOrigin = std::floor(mRECT.L + kMargin + std::max(0.0f, (mRECT.Width() - width) / 2));
+}
+
+void FXOverlay::LayoutPedals() {
+  if (IsHidden()) return;
+  mStages = PluginOf(*this).pedals.Stages();
+  size_t tallest = 0;
+  for (const auto& stage : mStages) tallest = std::max(tallest, stage.size());
+  FindRange(int(mStages.size()) + (mDragged ? 1 : 0), tallest);
+
+  for (Card& card : mCards) card.place = Card::kParked;
+  mSlot = {};
+  const auto slot = [&](int column, float top, size_t row) {
+    const float left = ColumnLeft(column), y = top + float(row) * (kHeight + kGap);
+    return IRECT{left, y, left + kWidth, y + kHeight};
+  };
+  int column = 0;
+  for (size_t s = 0; s <= mStages.size(); ++s) {
+    const bool isTarget = mDrop.stage == int(s);
+    if (isTarget && mDrop.position < 0) mSlot = slot(column++, ColumnTop(1), 0);
+    if (s == mStages.size()) break;
+    const std::vector<FxNodeId>& stage = mStages[s];
+    const size_t room = isTarget && mDrop.position >= 0 ? size_t(mDrop.position) : stage.size() + 1;
+    const float top = ColumnTop(stage.size() + (room <= stage.size()));
+    if (room <= stage.size()) mSlot = slot(column, top, room);
+    for (size_t i = 0; i < stage.size(); ++i) {
+      Card* card = FindCard(stage[i]);
+      if (!card) continue;
+      card->place = Card::kOnBoard;
+      card->target = slot(column, top, i + (i >= room));
+    }
+    ++column;
+  }
+  LayOutDrawer();
+  const bool snaps = std::exchange(mSnaps, false);
+  for (Card& card : mCards) {
+    if (snaps || card.place != Card::kOnBoard || card.at.IsAbsent()) card.at = card.target;
+    PlaceCard(card, true);
+  }
+  Animate();
+}
+
+// One chip for each type, with its first pedal that is in no stage.
+void FXOverlay::LayOutDrawer() {
+  std::vector<Card*> chips;
+  unsigned types = 0;
+  for (Card& card : mCards) {
+    if (card.place == Card::kOnBoard) continue;
+    card.target = {};
+    const unsigned type = 1u << GetFxNodePedalType(card.node);
+    if (!(types & type)) chips.push_back(&card);
+    types |= type;
+  }
+  std::stable_sort(chips.begin(), chips.end(), [](const Card* a, const Card* b) {
+    return DrawerOrder(a->node) < DrawerOrder(b->node);
+  });
+  float left = mRECT.L + 20;
+  const float top = mRECT.B - FXPedalBody::kChipHeight;
+  for (Card* chip : chips) {
+    chip->place = Card::kInDrawer;
+    chip->target = {left, top, left + kChipWidth, top + kHeight};
+    left += kChipPitch;
+  }
+  const float width = float(chips.size()) * kChipPitch - kGap + kMargin;
+  mMostDrawerX = std::max(0.0f, width - mRECT.Width());
+}
+
+// ---- Cards ----
+
+void FXOverlay::PlaceCard(Card& card, bool force) {
+  FXPedalBody& body = *card.body;
+  const bool isChip = card.place == Card::kInDrawer;
+  const bool shown = !IsHidden() && card.place != Card::kParked;
+  const IRECT r =
+      isChip ? card.at.Move(-mDrawerX.Whole(), 0) : card.at.Move(-mX.Whole(), -mY.Whole());
+  if (!force && r == body.mRECT) return;
+  if (shown && r != body.mRECT) body.SetTargetAndDrawRECTs(r);
+  // Chips are drawn and pressed in the layer above all cards.
+  const bool onBoard = shown && !isChip;
+  if (body.IsHidden() == (onBoard && mRECT.Intersects(r))) body.Hide(!body.IsHidden());
+
+  const bool isVolume = IsVolumeNode(card.node);
+  const IRECT area = FXPedalBody::RoutingArea(r, isVolume);
+  Place(mRECT, *card.label, {r.L, area.T, r.R, area.T + 17.5f}, onBoard);
+  card.label->visiblePart = mRECT;
+  const int columns = isVolume ? 1 : 4, rows = kOscillators / columns;
+  const float top = area.T + (isVolume ? 28 : 17.5f);
+  const float width = area.Width() / float(columns), height = (area.B - top) / float(rows);
+  for (int o = 0; o < int(card.cells.size()); ++o) {
+    const float x = area.L + float(o % columns) * width, y = top + float(o / columns) * height;
+    const IRECT cell =
+        IRECT{x, y, x + width, y + height}.Grow(isVolume ? -10 : -3, isVolume ? -5 : -3);
+    FXRoutingMatrixSlot& slot = *card.cells[size_t(o)];
+    slot.visiblePart = mRECT;
+    Place(mRECT, slot, cell, onBoard);
+  }
+  PlaceKnobs(card, onBoard);
+}
+
+void FXOverlay::PlaceKnobs(const Card& card, bool shown) {
+  constexpr float kColumn = kWidth / 2, kRow = 125, kFirstRow = 43.75f;
+  const IRECT& r = card.body->mRECT;
+  for (size_t i = 0; i < card.knobs.size(); ++i) {
+    const int cell = card.body->KnobCell(int(i));
+    const float x = r.L + (float(cell % 2) + 0.5f) * kColumn;
+    const float y = r.T + kFirstRow + (float(cell / 2) + 0.5f) * kRow;
+    const float halfWidth = 0.475f * kColumn, halfHeight = 0.49f * kRow;
+    card.knobs[i]->visiblePart = mRECT;
+    Place(mRECT, *card.knobs[i], {x - halfWidth, y - halfHeight, x + halfWidth, y + halfHeight},
+          shown && cell >= 0);
+    Place(mRECT, *card.companions[i], {x + 20, y - 50, x + 44, y - 8}, shown && cell >= 0);
+  }
+}
+
+// ---- Motion ----
+
+void FXOverlay::Animate() {
+  Redraw();
+  if (mAnimationFunc) return;
+  StartAnimation(
+      [this](IControl*) {
+        if (!Step()) OnEndAnimation();
+        Redraw();
+      },
+      kGlideMs);
+}
+
+bool FXOverlay::Step() {
+  mX.target += mPullX;
+  mY.target += mPullY;
+  mX.Step(mMostX);
+  mY.Step(mMostY);
+  mDrawerX.Step(mMostDrawerX);
+  bool moving = mX.IsMoving() || mY.IsMoving() || mDrawerX.IsMoving() || mPullX || mPullY;
+  for (Card& card : mCards) {
+    if (card.place == Card::kParked) continue;
+    const float x = card.target.L - card.at.L, y = card.target.T - card.at.T;
+    if (card.at.AlmostEquals(card.target, 0.2f)) {
+      card.at = card.target;
+    } else {
+      card.at = {card.at.L + 0.3f * x, card.at.T + 0.3f * y, 0, 0};
+      card.at.R = card.at.L + card.target.Width();
+      card.at.B = card.at.T + card.target.Height();
+      moving = true;
+    }
+    PlaceCard(card);
+  }
+  return moving;
+}
 
 }  // namespace zarvine

@@ -1,21 +1,30 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "engine/fx/FxNodes.h"
+#include "ui/kit/GlidingOffset.h"
 #include "ui/kit/Toolkit.h"
+#include "ui/shell/Listeners.h"
 
 namespace zarvine {
 
 class FXClippedLabel;
 class FXPedalBody;
 class FXRoutingMatrixSlot;
+class FXScrollbarsDrawer;
 class ModMultiplierKnob;
 class ModulatableKnob;
 
-class FXOverlay : public IControl {
+// The pedal board: a column for each stage, the pedals of a stage below one another. Pedals that
+// are in no stage wait in a drawer at the bottom, one chip for each type. The board places all
+// controls of its cards; while it is hidden they cost nothing.
+class FXOverlay : public IControl, public IdleListener {
  public:
-  // What belongs to one pedal. The board places all of it.
+  static constexpr float kGap = 15;  // between cards
+
+  // What belongs to one pedal.
   struct Card {
     FxNodeId node = 0;
     FXPedalBody* body = nullptr;
@@ -23,18 +32,104 @@ class FXOverlay : public IControl {
     std::vector<ModulatableKnob*> knobs;
     std::vector<ModMultiplierKnob*> companions;  // one for each knob
     std::vector<FXRoutingMatrixSlot*> cells;     // one for each oscillator
+
+    enum Place { kParked, kOnBoard, kInDrawer } place = kParked;
+    IRECT at, target;  // where it is and where it glides to, as if nothing were scrolled
   };
 
   explicit FXOverlay(const IRECT& r);
-
-  void ResetView() {}
-
   void AddPedal(Card card) { mCards.push_back(std::move(card)); }
+  void SetDrawer(FXScrollbarsDrawer* drawer) { mDrawer = drawer; }
+
+  void LayoutPedals();  // after a change of the arrangement; cards glide to their new places
+  void ResetView();     // scrolled back, nothing dragged
+
+  // ---- For the cards: FXOverlayDrag.cpp
+  void DragPedal(const FXPedalBody& body, float x, float y);
+  void DropPedal(const FXPedalBody& body, float x, float y);
+  void CancelDrag();
+  void RemovePedalFromChain(FxNodeId node);
+  bool IsDragged(const FXPedalBody& body) const { return mDragged == &body; }
+  bool IsPlaced(FxNodeId node) const;
+
+  // ---- For the layer above the cards: FXOverlayChrome.cpp
+  FXPedalBody* ChipAt(float x, float y) const;  // null: none
+  bool IsOverChrome(float x, float y) const;    // scroll bars and the close button
+  void DrawChrome(IGraphics& g) const;
+
+  void OnAttached() override;
+  void OnIdleTick() override;
+  void OnResize() override;
   void Hide(bool hide) override;
   void Draw(IGraphics& g) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override { OnMouseDown(x, y, mod); }
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
 
  private:
-  std::vector<Card> mCards;
+  enum class Part { kNone, kBoard, kDrawer, kVerticalThumb, kHorizontalThumb, kClose };
+
+  // Where a dragged pedal would come to lie.
+  struct DropPlace {
+    int stage = -1;     // -1 nowhere
+    int position = -1;  // in that stage; -1: in a new one before it
+
+    bool operator==(const DropPlace& other) const {
+      return stage == other.stage && position == other.position;
+    }
+  };
+
+  // ---- Geometry, in the window
+  float ColumnLeft(int column) const;
+  float ColumnTop(size_t pedals) const;
+  void FindRange(int columns, size_t tallest);
+  void LayOutDrawer();
+
+  // ---- Cards
+  Card* FindCard(FxNodeId node);
+  void PlaceCard(Card& card, bool force = false);  // with all that belongs to it
+  void PlaceKnobs(const Card& card, bool shown);
+  bool Step();  // one frame; false: all is still
+  void Animate();
+  void Redraw();
+
+  // ---- Drag
+  DropPlace FindDropPlace(float x, float y) const;
+  FxChainStages Arrange(const DropPlace& place) const;  // with the dragged pedal there
+  float DistanceTo(const DropPlace& place, float x, float y) const;
+  void ScrollNearEdges(float x, float y);
+
+  // ---- Pointer
+  IRECT VerticalThumb() const;    // absent when there is nothing to scroll, like the next two
+  IRECT HorizontalThumb() const;  // only while the board moves
+  IRECT DrawerThumb() const;
+  IRECT CloseButton() const;
+  Part PartAt(float x, float y) const;
+  bool IsOverDrawer(float x, float y) const;
+  void ScrollBy(Part part, float dX, float dY);
+
+  std::vector<Card> mCards;  // in the order of the drawer
+  FXScrollbarsDrawer* mDrawer = nullptr;
+  FxChainStages mStages;  // as they are laid out
+  bool mSnaps = true;     // the next layout moves nothing slowly
+
+  GlidingOffset mX, mY, mDrawerX;
+  float mMostX = 0, mMostY = 0, mMostDrawerX = 0;
+  float mOrigin = 0;  // of the first column, unscrolled
+
+  const FXPedalBody* mDragged = nullptr;
+  DropPlace mDrop;
+  IRECT mSlot;                   // that the cards make room for
+  float mPullX = 0, mPullY = 0;  // scrolling while a pedal is near an edge, units a frame
+
+  Part mPress = Part::kNone, mHovered = Part::kNone, mWheelPart = Part::kNone;
+  float mGrab = 0;  // from the start of the thumb
+  int64_t mLastWheel = 0;
 };
 
 }  // namespace zarvine

@@ -1,12 +1,224 @@
 #include "ui/routing/FXPedalBody.h"
 
-#include "ui/kit/PlainLook.h"
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/PedalSends.h"
+#include "plugin/Zarvine.h"
+#include "ui/routing/FXOverlay.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-FXPedalBody::FXPedalBody(const IRECT& r, int node, const std::string& name, const IColor& colour)
-    : IControl(r), mNode(node), mName(name), mColour(colour) {}
+namespace {
 
-void FXPedalBody::Draw(IGraphics& g) { DrawPlainLook(g, *this, mName); }
+constexpr int kReverbPage = 2269;  // parameter of chain 1
+constexpr float kDragStart = 5, kReach = 6, kRise = 20;
+constexpr int kHintAll = 50110, kHintSum = 50111;
+constexpr IColor kWhite{255, 255, 255, 255};
+
+// A reverb's knobs in the order of its parameters: the page that shows each, -1 both, and where.
+constexpr struct {
+  int page, cell;
+} kReverbKnobs[] = {{1, 0}, {0, 0}, {-1, 5}, {1, 1}, {0, 1},
+                    {0, 2}, {0, 3}, {1, 2},  {1, 3}, {-1, 4}};
+
+}  // namespace
+
+FXPedalBody::FXPedalBody(const IRECT& r, FxNodeId node, const std::string& name,
+                         const IColor& colour)
+    : IControl(r, GetFxNodePedalType(node) == kPedalReverb
+                      ? ParamIndex::FxParamForRow(node, kReverbPage)
+                      : -1),
+      mNode(node),
+      mName(name),
+      mColour(colour) {}
+
+FXOverlay& FXPedalBody::Board() const { return *EditorOf(*this).fxBoard; }
+int FXPedalBody::Page() const { return GetValue() > 0.5; }
+
+int FXPedalBody::KnobCell(int knob) const {
+  if (!IsReverb()) return knob;
+  if (knob >= int(std::size(kReverbKnobs))) return -1;  // the page itself
+  const auto& [page, cell] = kReverbKnobs[knob];
+  return page < 0 || page == Page() ? cell : -1;
+}
+
+// Pages change elsewhere too, by undo or the host.
+void FXPedalBody::SetValueFromDelegate(double value, int valIdx) {
+  const int before = Page();
+  IControl::SetValueFromDelegate(value, valIdx);
+  if (Page() != before) Board().LayoutPedals();
+}
+
+// ---- Parts ----
+
+IRECT FXPedalBody::RoutingArea(const IRECT& card, bool isVolume) {
+  if (isVolume) return {card.L, card.T + 36, card.R, card.B - 10};
+  return {card.L, card.B - 81.25f, card.R, card.B};
+}
+
+IRECT FXPedalBody::ChipStrip() const {
+  return {mRECT.L, mRECT.T - (mHovered != Part::kNone ? kRise : 0), mRECT.R, mRECT.T + kHead};
+}
+
+IRECT FXPedalBody::PartArea(Part part) const {
+  const IRECT& r = mRECT;
+  const float routing = RoutingArea(r, IsVolumeNode(mNode)).T;
+  switch (part) {
+    case Part::kHead:
+      return {r.L, r.T, r.R, r.T + kHead};
+    case Part::kRemove:
+      return {r.L + 4, r.T + 4, r.L + 22, r.T + 22};
+    case Part::kPage:
+      return {r.R - 58, r.T + 2, r.R - 2, r.T + 23};
+    case Part::kAll:
+      return {r.L + 4, routing + 1, r.L + 38, routing + 16};
+    case Part::kSum:
+      return {r.R - 38, routing + 1, r.R - 4, routing + 16};
+    default:
+      return {};
+  }
+}
+
+FXPedalBody::Part FXPedalBody::PartAt(float x, float y) const {
+  if (IsChip()) return ChipStrip().Contains(x, y) ? Part::kHead : Part::kNone;
+  if (!Board().mRECT.Contains(x, y)) return Part::kNone;
+  if (PartArea(Part::kRemove).Contains(x, y)) return Part::kRemove;
+  if (IsReverb() && PartArea(Part::kPage).Contains(x, y)) return Part::kPage;
+  if (PartArea(Part::kHead).Contains(x, y)) return Part::kHead;
+  for (const Part part : {Part::kAll, Part::kSum}) {
+    if (PartArea(part).Grow(kReach).Contains(x, y)) return part;
+  }
+  return Part::kNone;
+}
+
+bool FXPedalBody::IsHit(float x, float y) const {
+  return !IsHidden() && PartAt(x, y) != Part::kNone;
+}
+
+std::optional<int> FXPedalBody::HintIdAt(float x, float y) const {
+  const Part part = PartAt(x, y);
+  return part == Part::kAll ? kHintAll : part == Part::kSum ? kHintSum : -1;
+}
+
+// ---- Pointer ----
+
+void FXPedalBody::OnMouseDown(float x, float y, const IMouseMod&) {
+  Zarvine& plugin = PluginOf(*this);
+  mArmed = mDragging = false;
+  mPressX = x;
+  mPressY = y;
+  switch (PartAt(x, y)) {
+    case Part::kHead:
+      mArmed = true;
+      break;
+    case Part::kRemove:
+      return Board().RemovePedalFromChain(mNode);
+    case Part::kPage:
+      SetValueFromUserInput(1 - Page());
+      Board().LayoutPedals();
+      break;
+    case Part::kAll:
+      SetPedalSend(plugin, mNode, -1, !GetsAnyOscillator(plugin, mNode));
+      break;
+    case Part::kSum:
+      plugin.SetRoutingRowSum(mNode, !plugin.pedals.Sum(mNode));
+      break;
+    default:
+      break;
+  }
+  SetDirty(false);
+}
+
+void FXPedalBody::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
+  if (!mArmed) return;
+  mDragging |= std::hypot(x - mPressX, y - mPressY) >= kDragStart;
+  if (mDragging) Board().DragPedal(*this, x, y);
+}
+
+void FXPedalBody::OnMouseUp(float x, float y, const IMouseMod&) {
+  if (mDragging) Board().DropPedal(*this, x, y);
+  mArmed = mDragging = false;
+}
+
+void FXPedalBody::OnTouchCancelled(float, float, const IMouseMod&) {
+  mArmed = mDragging = false;
+  Board().CancelDrag();
+  Board().LayoutPedals();
+}
+
+void FXPedalBody::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
+  Board().OnMouseWheel(x, y, mod, notches);
+}
+
+void FXPedalBody::OnMouseOver(float x, float y, const IMouseMod&) {
+  const Part part = PartAt(x, y);
+  if (part != mHovered) SetDirty(false);
+  mHovered = part;
+}
+
+void FXPedalBody::OnMouseOut() {
+  mHovered = Part::kNone;
+  SetDirty(false);
+}
+
+// ---- Drawing ----
+
+void FXPedalBody::Draw(IGraphics& g) {
+  g.PathClipRegion(Board().mRECT);
+  DrawCard(g);
+  g.PathClipRegion();
+}
+
+void FXPedalBody::DrawCard(IGraphics& g) const {
+  IRECT r = mRECT;
+  if (IsChip() && mHovered != Part::kNone) r.T -= kRise;
+  const float weight = Board().IsDragged(*this) ? 0.4f : 1;
+  const auto shade = [](int c) { return 14 + c / 10; };
+  const IColor body = IsVolumeNode(mNode)
+                          ? IColor::Opaque(58, 58, 58)
+                          : IColor::Opaque(shade(mColour.R), shade(mColour.G), shade(mColour.B));
+  g.FillRoundRect(body, r, 5, weight);
+  g.DrawRoundRect(mColour, r, 5, 2, weight);
+  const IRECT head{r.L, r.T, r.R, r.T + kHead};
+  g.FillRoundRect(mColour, head, 5, 0.8f * weight);
+  IText title{.size = 14, .colour = kWhite, .font = "Roboto-Bold"};
+  const float width = g.MeasureText(title, mName).width, room = r.Width() - 8;
+  if (IsChip() && width > room) title.size *= room / width;
+  g.DrawText(title, mName, head, weight);
+  if (!IsChip()) DrawParts(g);
+}
+
+void FXPedalBody::DrawParts(IGraphics& g) const {
+  const IRECT remove = PartArea(Part::kRemove);
+  const float x = remove.CentreX(), y = remove.CentreY();
+  g.FillCircle({mHovered == Part::kRemove ? 153 : 102, 0, 0, 0}, x, y, 9);
+  g.DrawCircle({204, 255, 255, 255}, x, y, 9);
+  g.DrawLine(kWhite, x - 3.5f, y - 2.5f, x, y + 2.5f, 1.5f);
+  g.DrawLine(kWhite, x, y + 2.5f, x + 3.5f, y - 2.5f, 1.5f);
+
+  if (IsReverb()) {
+    const IRECT page = PartArea(Part::kPage);
+    const bool advanced = Page() == 1, hovered = mHovered == Part::kPage;
+    const float fill = advanced ? (hovered ? 0.7f : 0.5f) : (hovered ? 0.3f : 0.15f);
+    g.FillRoundRect(kWhite, page, 3, fill);
+    g.DrawRoundRect(kWhite, page, 3, hovered ? 1.5f : 1, advanced ? 1 : hovered ? 0.6f : 0.4f);
+    const IColor colour = advanced ? IColor::Opaque(0, 0, 0) : kWhite;
+    g.DrawText({.size = 11, .colour = colour, .font = "Roboto-Bold"}, advanced ? "ADV" : "BASIC",
+               page);
+  }
+  const auto button = [&](Part part, const char* label, bool on) {
+    const IRECT area = PartArea(part);
+    const bool hovered = mHovered == part;
+    const IColor colour =
+        on ? IColor{hovered ? 200 : 160, 50, 180, 80} : IColor{hovered ? 140 : 100, 80, 80, 80};
+    g.FillRoundRect(colour, area, 3);
+    g.DrawRoundRect({hovered ? 200 : 140, 255, 255, 255}, area, 3);
+    g.DrawText({.size = 9, .colour = kWhite, .font = "Roboto-Bold"}, label, area);
+  };
+  button(Part::kAll, "ALL", GetsAllOscillators(PluginOf(*this), mNode));
+  button(Part::kSum, "SUM", PluginOf(*this).pedals.Sum(mNode));
+}
 
 }  // namespace zarvine

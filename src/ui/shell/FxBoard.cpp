@@ -10,6 +10,7 @@
 #include "ui/routing/FXPedalBody.h"
 #include "ui/routing/FXRoutingMatrixSlot.h"
 #include "ui/routing/FXScrollbarsDrawer.h"
+#include "ui/routing/FxPedalStyle.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -23,21 +24,18 @@ struct PedalKnob {
 };
 struct PedalCard {
   const char* name;
-  IColor colour;
   std::vector<PedalKnob> knobs;
 };
 
 const std::vector<PedalCard>& PedalCards() {
   static const std::vector<PedalCard> types = {
       {"EQ",
-       {255, 100, 200, 255},
        {{2214, "Slope"},
         {2215, "Low", true},
         {2216, "Mid", true},
         {2217, "High", true},
         {2218, "Mix"}}},
       {"Distortion",
-       {255, 200, 50, 50},
        {{2219, "Drive"},
         {2220, "Bias", true},
         {2221, "Type"},
@@ -45,25 +43,15 @@ const std::vector<PedalCard>& PedalCards() {
         {2223, "Volume"},
         {2224, "Mix"}}},
       {"Bitcrusher",
-       {255, 50, 200, 50},
        {{2225, "Bits"}, {2226, "Samples"}, {2227, "Jitter"}, {2228, "Mod"}, {2229, "Mix"}}},
       {"Compressor",
-       {255, 50, 50, 200},
        {{2230, "Thresh"}, {2231, "Ratio"}, {2232, "Atk"}, {2233, "Rel"}, {2234, "Mix"}}},
-      {"Phaser",
-       {255, 200, 100, 0},
-       {{2235, "Rate"}, {2236, "Depth"}, {2237, "Fdbk"}, {2238, "Mix"}}},
-      {"Flanger",
-       {255, 200, 200, 0},
-       {{2239, "Rate"}, {2240, "Depth"}, {2241, "Fdbk"}, {2242, "Mix"}}},
-      {"Chorus",
-       {255, 100, 100, 255},
-       {{2243, "Rate"}, {2244, "Depth"}, {2245, "Dly"}, {2246, "Voices"}, {2247, "Mix"}}},
+      {"Phaser", {{2235, "Rate"}, {2236, "Depth"}, {2237, "Fdbk"}, {2238, "Mix"}}},
+      {"Flanger", {{2239, "Rate"}, {2240, "Depth"}, {2241, "Fdbk"}, {2242, "Mix"}}},
+      {"Chorus", {{2243, "Rate"}, {2244, "Depth"}, {2245, "Dly"}, {2246, "Voices"}, {2247, "Mix"}}},
       {"Filter",
-       {255, 0, 200, 200},
        {{2248, "Cutoff"}, {2249, "Reso"}, {2250, "Type"}, {2251, "Style"}, {2252, "Mix"}}},
       {"Delay",
-       {255, 100, 200, 100},
        {{2253, "Time 1"},
         {2254, "Time 2"},
         {2255, "Fdbk"},
@@ -71,7 +59,6 @@ const std::vector<PedalCard>& PedalCards() {
         {2258, "Mode"},
         {2256, "Mix"}}},
       {"Reverb",
-       {255, 150, 50, 200},
        {{2259, "Decay"},
         {2260, "Size"},
         {2261, "Mix"},
@@ -93,19 +80,19 @@ IVStyle PedalKnobStyle() {
   return style;
 }
 
-void AddPedal(Editor& editor, FxNodeId node, const std::string& name, const IColor& colour,
+void AddPedal(Editor& editor, FxNodeId node, const std::string& name,
               const std::vector<PedalKnob>& knobs) {
   IGraphics& graphics = editor.graphics;
   FXOverlay::Card card;
   card.node = node;
-  card.body = graphics.AttachControl(new FXPedalBody({}, node, name, colour));
+  card.body = graphics.AttachControl(new FXPedalBody({}, node, name, GetFxPedalStyle(node).colour));
   card.label = graphics.AttachControl(new FXClippedLabel(
       {}, "Routing matrix:",
       {.size = 12, .colour = IColor::Opaque(255, 255, 255), .font = "Roboto-Bold"}));
   for (int o = 0; o < kOscillators; ++o) {
     // Without tags: their numbers would be those of other controls.
-    card.cells.push_back(graphics.AttachControl(
-        new FXRoutingMatrixSlot({}, ParamIndex::RoutingMatrixParam(node, o), o)));
+    card.cells.push_back(graphics.AttachControl(new FXRoutingMatrixSlot(
+        {}, ParamIndex::RoutingMatrixParam(node, o), o, IsVolumeNode(node))));
   }
   for (const PedalKnob& row : knobs) {
     const int param = ParamIndex::FxParamForRow(node, row.param);
@@ -122,19 +109,18 @@ void AddPedal(Editor& editor, FxNodeId node, const std::string& name, const ICol
 
 void Editor::BuildFxBoard() {
   fxBoard = graphics.AttachControl(new FXOverlay({}));
-  const IColor grey = IColor::Opaque(145, 145, 145);
   for (int o = 0; o < kOscillators; ++o) {
-    AddPedal(*this, GetFxNodeId(kPedalVolume, o), "Volume " + std::to_string(o + 1), grey, {});
+    AddPedal(*this, GetFxNodeId(kPedalVolume, o), "Volume " + std::to_string(o + 1), {});
   }
   int type = 0;
   for (const PedalCard& pedal : PedalCards()) {
     for (int chain = 0; chain < kFxChains; ++chain) {
       const std::string number = chain == 0 ? "" : " " + std::to_string(chain + 1);
-      AddPedal(*this, GetFxNodeId(type, chain), pedal.name + number, pedal.colour, pedal.knobs);
+      AddPedal(*this, GetFxNodeId(type, chain), pedal.name + number, pedal.knobs);
     }
     ++type;
   }
-  graphics.AttachControl(new FXScrollbarsDrawer({}));
+  fxBoard->SetDrawer(graphics.AttachControl(new FXScrollbarsDrawer({})));
   fxBoard->Hide(true);
 }
 
