@@ -5,6 +5,7 @@
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/oscillator/ArpGridControl.h"
 #include "ui/routing/OscRoutingOverlay.h"
+#include "ui/routing/RoutingMatrixOverlay.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -12,6 +13,7 @@ namespace zarvine {
 void Zarvine::ShowParamChange(int param, bool byUser) {
   if (!editor) return;
   if (byUser) editor->envelopePreviews.Show(param);
+  if (!editor->routingMatrix->IsHidden()) editor->routingMatrix->SetDirty(false);
   if (param >= kOscillators * kBlockSlots) return;
   const int slot = param % kBlockSlots;
   if (slot == kSlotSolo || slot == kSlotOscOn) editor->RedrawAll();  // shades over the blocks
