@@ -21,7 +21,9 @@ void MidiSeqOverlay::IdleTick() {
 
 bool MidiSeqOverlay::TakeKey(const IKeyPress&) { return false; }
 void MidiSeqOverlay::ImportMidiFile(const std::string&) {}
-int MidiSeqOverlay::HitTestElement(float, float) const { return -1; }
+int MidiSeqOverlay::HitTestElement(float x, float y) const {
+  return IsHidden() ? -1 : zarvine::HitTestElement(Layout(), edit, feedback, x, y);
+}
 int MidiSeqOverlay::LinkGroup(int track) const { return edit.tracks[size_t(track)].linkGroup; }
 void MidiSeqOverlay::ApplyTrackLinks() { edit.links.ApplyTrackLinks(false); }
 void MidiSeqOverlay::RestartTrackRecording(int track) {
@@ -47,12 +49,18 @@ void MidiSeqOverlay::ShowRestoredProject() { edit.ReloadFromProject(true); }
 
 // ---- For edits
 
-void MidiSeqOverlay::ArrangementChanged() { SetDirty(false); }
+void MidiSeqOverlay::ArrangementChanged() {
+  mLayoutIsOld = true;
+  SetDirty(false);
+}
+
 void MidiSeqOverlay::SoundingChanged() { SetDirty(false); }
 
 // It may be the one that made the edit, so it lives until the next tick.
 void MidiSeqOverlay::EndGesture() {
   if (gesture) mEndedGesture = std::move(gesture);
+  feedback.drag = {};
+  ArrangementChanged();
 }
 
 void MidiSeqOverlay::ShowMessage(const std::string& text, const std::string& caption) {
@@ -66,6 +74,19 @@ void MidiSeqOverlay::Hide(bool hide) {
   SequencerView::Hide(hide);
   EndGesture();
   edit.SetVisible(!hide);
+  if (!hide) OnResize();
+}
+
+void MidiSeqOverlay::OnResize() {
+  mLayoutIsOld = true;
+  Layout().FitTracksToHeight();
+  ArrangementChanged();
+}
+
+SeqLayout& MidiSeqOverlay::Layout() const {
+  if (mLayoutIsOld) mLayout.Update(mRECT, feedback);
+  mLayoutIsOld = false;
+  return mLayout;
 }
 
 void MidiSeqOverlay::Draw(IGraphics& g) { DrawPlainLook(g, *this, "ARRANGEMENT"); }

@@ -5,6 +5,7 @@
 
 #include "sequencer/edit/ArrangementEditor.h"
 #include "sequencer/gestures/Gesture.h"
+#include "sequencer/view/SeqLayout.h"
 #include "ui/shell/SequencerView.h"
 
 namespace zarvine {
@@ -40,12 +41,17 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
 
   // ---- As a control
   void Hide(bool hide) override;
+  void OnResize() override;
   void Draw(IGraphics& g) override;
 
   ArrangementEditor edit;
+  SeqFeedback feedback;              // after changes call ArrangementChanged
   std::unique_ptr<Gesture> gesture;  // from a press to its release
+  SeqLayout& Layout() const;         // where everything is now
 
  private:
+  mutable SeqLayout mLayout{edit};
+  mutable bool mLayoutIsOld = true;
   std::unique_ptr<Gesture> mEndedGesture;
 };
 

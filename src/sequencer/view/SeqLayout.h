@@ -1,0 +1,119 @@
+#pragma once
+
+#include <vector>
+
+#include "sequencer/view/SeqFeedback.h"
+#include "sequencer/view/SeqGeometry.h"
+
+namespace zarvine {
+
+enum SeqHeaderButtonKind {
+  kHeaderMute,
+  kHeaderSolo,
+  kHeaderEnvelopes,
+  kHeaderArm,  // of audio tracks: deletes the track
+  kLaneSelect,
+  kLaneAdd,
+  kLaneDelete,
+  kLaneCurve,
+  kLaneDraw,
+};
+
+struct HeaderButtonTarget {
+  int track;
+  SeqHeaderButtonKind kind;
+  IRECT rect;
+  int lane;  // -1 for those of the track
+};
+
+struct LevelTarget {
+  int track;
+  IRECT hit, bar, valueLabel;
+};
+
+struct ItemTarget {
+  int track, item;
+  IRECT body, edge;
+};
+
+struct PointTarget {
+  int track, lane, point;
+  IRECT rect;
+};
+
+struct CurveHandleTarget {  // of the stretch after the point
+  int track, lane, point;
+  IRECT rect;
+  float x, y;  // its middle
+};
+
+struct LinkFooterTarget {
+  int linkGroup, track;
+  IRECT rect;
+};
+
+struct SeqNoteTarget {
+  int note;
+  IRECT body, edge;
+};
+
+// All that can be pressed in the arrangement's window, as plain rectangles cut to what is seen.
+// Later entries of a list lie above earlier ones.
+class SeqLayout : public SeqGeometry {
+ public:
+  using SeqGeometry::SeqGeometry;
+
+  void Update(const IRECT& area, const SeqFeedback& feedback);
+
+  std::vector<HeaderButtonTarget> headerButtonTargets;
+  std::vector<LevelTarget> levelTargets;
+  std::vector<ItemTarget> itemTargets;
+  std::vector<PointTarget> pointTargets;
+  std::vector<CurveHandleTarget> curveHandleTargets;
+  std::vector<LinkFooterTarget> linkFooterTargets;
+  std::vector<SeqNoteTarget> noteTargets;
+
+  IRECT linkButtonRect, addAudioTrackRect, deletePointsRect;
+  IRECT addRegionButtonRect, removeLoopButtonRect;  // of the loop on the ruler
+  // Tools of the active item; in the note editor only SPLIT.
+  IRECT lengthHandleRect, stretchHandleRect, splitButtonRect, slideButtonRect, resampleButtonRect,
+      reverseButtonRect, deleteButtonRect, unlinkItemsButtonRect;
+
+  SeqRange ShownLoop(const SeqFeedback& feedback) const;  // on the ruler
+  // A point comes before a curve handle that is no nearer.
+  const PointTarget* PointAt(float x, float y) const;
+  const CurveHandleTarget* CurveHandleAt(float x, float y) const;
+  const ItemTarget* ItemAt(float x, float y) const;
+  const SeqNoteTarget* NoteAt(float x, float y) const;
+  bool IsOnItemTool(float x, float y) const;
+  bool IsOnAddAudioTrackButton(float x, float y) const;
+  bool IsPointInLinkFooter(float x, float y) const;
+
+ private:
+  void Clear();
+  IRECT Seen(const IRECT& r) const { return r.Intersect(ContentRectBelowRuler()); }
+  void PlaceLoopButtons(const SeqFeedback& feedback);
+  void PlaceDeletePoints();
+  void PlaceTrack(int track, bool hoverLeftEdge);
+  void PlaceItems(int track, bool hoverLeftEdge);
+  void PlaceLaneHeaders(int track);
+  void PlaceLanePoints(int track, int lane);
+  void PlaceLinkButtons(int track);
+  void PlaceNotes();
+
+  // Of the active item: ItemTools.cpp
+  void PlaceItemTools(const IRECT& body, bool atLeftEdge);
+  void PlaceHandles(const IRECT& body, bool atLeftEdge);
+  void PlaceSplitButton(const IRECT& body);
+  void PlaceClipButtons(const IRECT& body);
+  void PlaceDeleteButtons(const IRECT& body, bool atLeftEdge);
+  float OnTimeline(float x, float width, float margin = 0) const;
+};
+
+float TrackLevel(const ArrangementEditor& edit, int track);  // 0..1, as its slider shows it
+
+// What the help says about what is there: an id of its texts, -1 outside.
+int HitTestElement(const SeqLayout& layout, const ArrangementEditor& edit,
+                   const SeqFeedback& feedback, float x, float y);
+
+}  // namespace zarvine
