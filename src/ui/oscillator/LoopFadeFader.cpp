@@ -68,6 +68,7 @@ void LoopFadeFader::OnMouseDrag(float, float, float, float dY, const IMouseMod& 
   const float way = std::max(Bottom() - Top(), 1.0f) * kGearing * (mod.S ? kFineGearing : 1);
   mDragValue = std::clamp(mDragValue - double(dY / way), 0.0, 1.0);
   SetValueFromUserInput(mDragValue);
+  if (IsForAllOscillators(*this, mod)) SetParamOnAllOscillators(*this, GetValue());
 }
 
 void LoopFadeFader::EndDrag() {

@@ -128,6 +128,7 @@ void WaveformMarkerControl::OnMouseDrag(float, float, float dX, float, const IMo
   }
   mDragValue = std::clamp(mDragValue + Travel(dX, mod), 0.0, 1.0);
   SetValueFromUserInput(mDragValue);
+  if (IsForAllOscillators(*this, mod)) SetParamOnAllOscillators(*this, GetValue());
 }
 
 void WaveformMarkerControl::EndDrag() {
