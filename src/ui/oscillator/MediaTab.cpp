@@ -22,10 +22,13 @@ void MediaTab::Draw(IGraphics& g) {
   const float s = mRECT.Width() / 18;
   g.FillRoundRect(mMouseIsOver ? mColour.WithAlpha(245) : IColor{220, 32, 37, 52}, mRECT, 3 * s);
   g.DrawRoundRect(mColour, mRECT, 3 * s, 1.2f * s);
+  const int letters = mMouseIsOver ? 0 : 255;
   const float height = mRECT.Height() / float(mWord.size());
   float y = mRECT.T;
   for (const char letter : mWord) {
-    g.DrawText({.size = 8.5f * s, .colour = IColor::Opaque(255, 255, 255), .font = "Roboto-Bold"},
+    g.DrawText({.size = 8.5f * s,
+                .colour = IColor::Opaque(letters, letters, letters),
+                .font = "Roboto-Bold"},
                std::string(1, letter), {mRECT.L, y, mRECT.R, y + height});
     y += height;
   }
