@@ -14,6 +14,7 @@ void Zarvine::SetSequencerRecording(bool on) {
   std::lock_guard lock(engineMutex);
   if (recordedMidi.recording == on) return;
   recordedMidi.recording = on;
+  requests.Ask(kRedrawTransport);
   EndMicTake();
 }
 

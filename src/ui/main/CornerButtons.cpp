@@ -35,17 +35,18 @@ void MidiSeqButton::OnMouseDown(float, float, const IMouseMod&) {
 
 void MidiSeqButton::Draw(IGraphics& g) {
   if (IsModalOverlayOpen(*this)) return;
-  const Transport& transport = PluginOf(*this).transport;
+  const Zarvine& plugin = PluginOf(*this);
+  const bool playing = plugin.transport.playing;
   const bool hovered = mMouseIsOver;
   ButtonColours colours{hovered ? IColor{230, 50, 50, 50} : IColor{200, 40, 40, 40},
                         hovered ? IColor::Opaque(140, 140, 140) : IColor{220, 100, 100, 100},
                         hovered ? kWhite : IColor{240, 200, 200, 200}};
-  if (transport.playing || transport.recordingTrack >= 0) {
+  if (playing || plugin.recordedMidi.recording) {
     colours = {hovered ? IColor{230, 25, 80, 45} : IColor{200, 18, 62, 35},
                hovered ? IColor::Opaque(90, 230, 140) : IColor{220, 60, 190, 100},
                hovered ? kWhite : IColor{240, 220, 250, 230}};
   }
-  DrawCornerButton(g, mRECT, transport.playing ? "PLAYING" : "MIDI SEQ", colours);
+  DrawCornerButton(g, mRECT, playing ? "PLAYING" : "MIDI SEQ", colours);
 }
 
 bool VideoSynthButton::IsHit(float x, float y) const {

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/CompactButton.h"
 
 namespace zarvine {
 
 // Undoes or redoes the last step.
-class ParamHistoryButton : public IControl {
+class ParamHistoryButton : public CompactButton {
  public:
-  ParamHistoryButton(const IRECT& r, bool redo);
+  ParamHistoryButton(const IRECT& r, bool redo) : CompactButton(r), mRedo(redo) {}
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;

@@ -120,7 +120,7 @@ std::string SettingsOverlay::BoxText(Row row, Part box) const {
   const std::string text = EntryText(row, box);
   switch (row) {
     case kScale:
-      return std::to_string(std::lround(200 * s.scale)) + "%";
+      return std::to_string(std::lround(200 * GetUI()->DrawScale())) + "%";
     case kSize:
       return (box == kBox ? "W: " : "H: ") + text;
     case kOversampling:
@@ -216,7 +216,7 @@ void SettingsOverlay::OpenMenu(const Place& box) {
   mEdited = box;
   const Settings& s = PluginOf(*this).settings;
   if (box.row == kScale) {
-    FillScaleMenu(mMenu, s.scale);
+    FillScaleMenu(mMenu, GetUI()->DrawScale());
   } else if (box.row == kOversampling) {
     FillFactorMenu(mMenu, s.enableOversampling, s.oversampling);
   } else {

@@ -141,18 +141,6 @@ void CompactBigKeysButton::OnMouseDown(float, float, const IMouseMod&) {
   EditorOf(*this).SetBigKeysMode(!PluginOf(*this).panels.bigKeys);
 }
 
-void CompactHistoryButton::Draw(IGraphics& g) {
-  const Zarvine& plugin = PluginOf(*this);
-  const bool enabled = mRedo ? plugin.CanRedo() : plugin.CanUndo();
-  const ButtonColours disabled{{140, 25, 25, 25}, {100, 70, 70, 70}, IColor::Opaque(90, 90, 90)};
-  DrawCompactButton(g, mRECT, mRedo ? ">" : "<",
-                    enabled ? CompactButtonPalette(false, mMouseIsOver) : disabled);
-}
-
-void CompactHistoryButton::OnMouseDown(float, float, const IMouseMod&) {
-  mRedo ? PluginOf(*this).Redo() : PluginOf(*this).Undo();
-}
-
 void CompactMacroButton::Draw(IGraphics& g) {
   const bool shown = !EditorOf(*this).macroPanel->IsHidden();
   DrawIconButton(g, mRECT, DrawMacrosIcon, "MACROS", "MCR",

@@ -62,16 +62,6 @@ class CompactBigKeysButton : public CompactButton {
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
 };
 
-class CompactHistoryButton : public CompactButton {
- public:
-  CompactHistoryButton(const IRECT& r, bool redo) : CompactButton(r), mRedo(redo) {}
-  void Draw(IGraphics& g) override;
-  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-
- private:
-  const bool mRedo;
-};
-
 class CompactMacroButton : public CompactButton, public HintSource {
  public:
   using CompactButton::CompactButton;

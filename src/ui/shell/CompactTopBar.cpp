@@ -3,6 +3,7 @@
 
 #include "plugin/Zarvine.h"
 #include "ui/main/CompactPresetMenuButton.h"
+#include "ui/main/ParamHistoryButton.h"
 #include "ui/main/SettingsOverlay.h"
 #include "ui/main/TopBarButtons.h"
 #include "ui/shell/ControlTags.h"
@@ -16,8 +17,8 @@ void Editor::BuildCompactTopBar() {
   add(new CompactSettingsButton(IRECT()), kTagCompactSettings);
   add(new CompactHideKeyButton(IRECT()), kTagCompactHideKeys);
   if (plugin.IsStandalone()) add(new CompactBigKeysButton(IRECT()), kTagCompactBigKeys);
-  add(new CompactHistoryButton({}, false), kTagCompactUndo);
-  add(new CompactHistoryButton({}, true), kTagCompactRedo);
+  add(new ParamHistoryButton({}, false), kTagCompactUndo);
+  add(new ParamHistoryButton({}, true), kTagCompactRedo);
   add(new CompactMacroButton(IRECT()), kTagCompactMacros);
   add(new CompactSpectralButton(IRECT()), kTagCompactSpectrum);
   add(new CompactPanicButton(IRECT()), kTagCompactPanic);
