@@ -78,7 +78,7 @@ void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,
   }
   const std::string& text = label.empty() ? fallbackLabel : label;
   if (text.empty()) return;
-  g.DrawText(LabelStyle(FitCompactLabelFontSize(g, r, text, 0, 12), textColour), text, r);
+  g.DrawText(LabelStyle(FitCompactLabelFontSize(g, r, text, 0, 8), textColour), text, r);
 }
 
 void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawIcon,
@@ -105,7 +105,8 @@ void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawI
   const float left = std::max(r.CentreX() - (textWidth + gap + iconWidth) / 2, r.L + margin);
   const float top = r.CentreY() - iconHeight / 2;
   drawIcon({left, top, left + iconWidth, top + iconHeight});
-  g.DrawText(LabelStyle(size, textColour), text, {left + iconWidth + gap, r.T, r.R - margin, r.B});
+  const float textLeft = left + iconWidth + gap;
+  g.DrawText(LabelStyle(size, textColour), text, {textLeft, r.T, textLeft + textWidth, r.B});
 }
 
 }  // namespace zarvine

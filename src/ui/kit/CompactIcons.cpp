@@ -79,11 +79,11 @@ void DrawBigKeysIcon(IGraphics& g, const IRECT& place, const IColor& colour) {
 }
 
 void DrawMacrosIcon(IGraphics& g, const IRECT& place, const IColor& colour) {
-  const float radius = 0.19f * place.Width(), line = 0.07f * place.Width();
+  const float radius = 0.17f * place.Width(), line = 0.07f * place.Width();
   for (const float side : {-1.0f, 1.0f}) {
     for (const float row : {-1.0f, 1.0f}) {
-      const float x = place.CentreX() + side * 1.3f * radius;
-      const float y = place.CentreY() + row * 1.3f * radius;
+      const float x = place.CentreX() + side * 1.5f * radius;
+      const float y = place.CentreY() + row * 1.5f * radius;
       g.DrawCircle(colour, x, y, radius, line);
       g.DrawLine(colour, x, y, x, y - radius, line);
     }
