@@ -67,6 +67,27 @@ void EveryRingMoves(benchmark::State& state) {
 }
 BENCHMARK(EveryRingMoves)->Unit(benchmark::kMicrosecond);
 
+// Eight oscillators that all send to all: 13,700 cards, small and close to one another.
+void DensestRoutingScrolled(benchmark::State& state) {
+  Opened open;
+  for (int o = 0; o < kOscillators; ++o) {
+    open.synth.EditParam(ParamIndex::Block(o, kSlotSendTo), 255);
+    open.synth.EditParam(ParamIndex::Block(o, kSlotDfm), 1);
+  }
+  open.synth.editor->ShowRoutingMatrix();
+  const IRECT area = open.synth.editor->PanelAreaRect();
+  const auto wheel = [&](IMouseMod mod, float notches) {
+    open.graphics.Wheel(area.CentreX(), area.CentreY(), mod, notches);
+  };
+  wheel({.C = true}, -20);
+  wheel({}, -5);
+  for (auto _ : state) {
+    wheel({.S = true}, -3);
+    open.graphics.Frame();
+  }
+}
+BENCHMARK(DensestRoutingScrolled)->Unit(benchmark::kMicrosecond);
+
 void TickWithoutAChange(benchmark::State& state) {
   Opened open;
   for (auto _ : state) open.synth.OnIdle();

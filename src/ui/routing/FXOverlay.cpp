@@ -115,7 +115,9 @@ void FXOverlay::FindRange(int columns, size_t tallest) {
 
 void FXOverlay::LayoutPedals() {
   if (IsHidden()) return;
-  mStages = PluginOf(*this).pedals.Stages();
+  FxChainStages stages = PluginOf(*this).pedals.Stages();
+  if (stages != mStages) mDrop = {};  // it was found in others
+  mStages = std::move(stages);
   size_t tallest = 0;
   for (const auto& stage : mStages) tallest = std::max(tallest, stage.size());
   FindRange(int(mStages.size()) + (mDragged ? 1 : 0), tallest);

@@ -114,6 +114,7 @@ void FXPedalBody::OnMouseDown(float x, float y, const IMouseMod&) {
       mArmed = true;
       break;
     case Part::kRemove:
+      mHovered = Part::kNone;  // the chip that it becomes lies elsewhere
       return Board().RemovePedalFromChain(mNode);
     case Part::kPage:
       SetValueFromUserInput(1 - Page());

@@ -22,6 +22,7 @@ PedalRows::PedalRows(const FxChainStages& list, const std::array<bool, kFxNodes>
     Stage stage{int(stages.size()), int(pedals.size()), {0, height, width, height}};
     if (isGroup) height += kGroupTop;
     for (const FxNodeId node : pedals) {
+      if (!IsFxNode(node)) continue;
       Row row{node, stage.index, {indent, height, width - indent, height + kRow}, {}, 0};
       height += kPitch;
       const int bars = int(GetFxPedalStyle(node).params.size());

@@ -52,7 +52,11 @@ void RoutingMatrixOverlay::ReloadFromPlugin() {
 
 void RoutingMatrixOverlay::Refresh() {
   mGraph = OscRouteGraph(OscRouteGraph::Read(PluginOf(*this)));
-  mStages = PluginOf(*this).pedals.Stages();
+  FxChainStages stages = PluginOf(*this).pedals.Stages();
+  if (stages != mStages && (mPress == Press::kPedal || mPress == Press::kStage)) {
+    EndPress();  // what is dragged may be gone
+  }
+  mStages = std::move(stages);
   PlantChains();
 }
 

@@ -73,7 +73,17 @@ void Editor::ToggleNewsPanel() {
   ShowOverlay(news, news->IsHidden());
 }
 
-void Editor::ToggleFxBoard() { ShowOverlay(fxBoard, fxBoard->IsHidden()); }
+// What lies over the board gives way to it.
+void Editor::ToggleFxBoard() {
+  bool covered = false;
+  for (IControl* cover : {static_cast<IControl*>(linkMatrix), static_cast<IControl*>(routingMatrix),
+                          static_cast<IControl*>(sequencer)}) {
+    if (!IsShown(cover)) continue;
+    cover->Hide(true);
+    covered = true;
+  }
+  ShowOverlay(fxBoard, covered || fxBoard->IsHidden());
+}
 
 void Editor::SetBigKeysMode(bool on) {
   if (!pianoRoll) return;

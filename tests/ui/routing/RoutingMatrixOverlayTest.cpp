@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
+#include "dsp/BlendModes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
@@ -112,6 +115,67 @@ TEST_F(RoutingMatrixTest, PedalsMoveBetweenStages) {
   synth.editor->ToggleFxBoard();
   editor.Advance(40);
   EXPECT_TRUE(synth.editor->fxBoard->IsPlaced(8));
+}
+
+// What the pointer rests on is heard, and forgotten when the menu closes without a choice.
+TEST_F(RoutingMatrixTest, BlendsAreHeardBeforeTheyAreChosen) {
+  synth.editor->routingMatrix->ShowOscillator(0);
+  synth.ResetHistory();
+  synth.stateModified = false;
+  const auto open = [&] {
+    editor.Advance(600);
+    editor.Click(Find("BLD"));
+    editor.Advance(600);
+  };
+  open();
+  editor.Move(Find("Screen"));
+  editor.Advance(100);
+  EXPECT_EQ(Value(0, kSlotBlend), kBlendScreen);
+  editor.KeyDown(IKeyPress::kEscape);
+  editor.Advance(100);
+  EXPECT_EQ(Value(0, kSlotBlend), kBlendOff);
+  EXPECT_FALSE(synth.stateModified);
+  EXPECT_FALSE(synth.CanUndo());
+  open();
+  editor.Click(Find("Screen"));
+  editor.Advance(100);
+  EXPECT_EQ(Value(0, kSlotBlend), kBlendScreen);
+  EXPECT_TRUE(synth.Undo());
+  EXPECT_EQ(Value(0, kSlotBlend), kBlendOff);
+  EXPECT_FALSE(synth.CanUndo());
+}
+
+TEST_F(RoutingMatrixTest, BarsAreDraggedAndResetByADoubleClick) {
+  synth.editor->routingMatrix->ShowOscillator(0);
+  editor.Advance(100);
+  const Point tune = Find("0 semi");
+  editor.Press(tune);
+  editor.Drag({tune.x + 130, tune.y});  // a quarter of the range and a bit
+  editor.Release({tune.x + 130, tune.y});
+  const double raised = Value(0, kSlotTune);
+  EXPECT_GT(raised, 4);
+  EXPECT_EQ(raised, std::round(raised));
+  editor.Advance(600);
+  editor.DoubleClick(tune);
+  EXPECT_EQ(Value(0, kSlotTune), 0);
+  EXPECT_TRUE(synth.Undo());
+  EXPECT_EQ(Value(0, kSlotTune), raised);
+}
+
+TEST_F(RoutingMatrixTest, SendsWakeASilentPedal) {
+  const Point chip = Find("EQ  v");
+  const float z = 1.2f;
+  const Point first{chip.x + (42 + 6 + 13) * z, chip.y};
+  const int send = ParamIndex::RoutingMatrixParam(kPedalEq, 0), mix = 2218;
+  synth.EditParam(send, 0);
+  synth.EditParam(mix, 0);
+  editor.Click(first);
+  EXPECT_EQ(synth.ParamValue(send), 1);
+  EXPECT_EQ(synth.ParamValue(mix), 50);
+  editor.Advance(600);
+  editor.Click(first);
+  EXPECT_EQ(synth.ParamValue(send), 0);
+  EXPECT_EQ(synth.ParamValue(mix), 50);
 }
 
 TEST_F(RoutingMatrixTest, ZoomsAroundThePointer) {
