@@ -8,6 +8,7 @@
 #include <random>
 
 #include "plugin/Zarvine.h"
+#include "support/Damage.h"
 #include "support/FullDisk.h"
 #include "support/TestHost.h"
 #include "support/UsedInstrument.h"
@@ -119,13 +120,7 @@ TEST_F(AutosaveTest, DamageDoesNoHarm) {
   const int steps = wanted ? std::atoi(wanted) : 50;
   std::mt19937 random{unsigned(steps)};
   for (int step = 0; step < steps; ++step) {
-    std::string damaged = whole;
-    for (size_t changes = 1 + random() % 8; changes > 0; --changes) {
-      // Half of them where the last words stand.
-      const size_t size = random() % 2 ? whole.size() : 120;
-      damaged[whole.size() - 1 - random() % size] = char(random());
-    }
-    if (random() % 4 == 0) damaged.resize(random() % damaged.size());
+    const std::string damaged = Damaged(whole, 120, random);  // the last words
     WriteFile(path, damaged);
     synth.ReadAutosave();
     EXPECT_EQ(ReadFile(path), damaged);

@@ -2,29 +2,47 @@
 
 #include <atomic>
 #include <cmath>
+#include <cstring>
 #include <random>
 #include <thread>
 
 #include "plugin/Zarvine.h"
+#include "support/ScratchFolder.h"
 #include "support/TestHost.h"
+#include "support/UsedInstrument.h"
 
 namespace zarvine {
 namespace {
 
 // For the thread sanitizer above all.
+
+// Plays notes in a thread of its own while it lives.
+class Player {
+ public:
+  explicit Player(TestHost& host)
+      : mThread([this, &host] {
+          for (int i = 0; !mDone; ++i) {
+            host.Note(40 + i % 40, 100, 0, 512);
+            const Sound sound = host.Render(256, 128);
+            for (const auto& channel : sound.channels) {
+              for (double x : channel) ASSERT_TRUE(std::isfinite(x) && std::abs(x) <= 8);
+            }
+          }
+        }) {}
+  ~Player() {
+    mDone = true;
+    mThread.join();
+  }
+
+ private:
+  std::atomic<bool> mDone{false};
+  std::thread mThread;
+};
+
 TEST(EditsWhilePlaying, LeaveEveryBlockWhole) {
   TestHost host;
   Zarvine& synth = host.Make<Zarvine>();
-  std::atomic<bool> done{false};
-  std::thread audio([&] {
-    for (int i = 0; !done; ++i) {
-      host.Note(40 + i % 40, 100, 0, 512);
-      const Sound sound = host.Render(256, 128);
-      for (const auto& channel : sound.channels) {
-        for (double x : channel) ASSERT_TRUE(std::isfinite(x) && std::abs(x) <= 8);
-      }
-    }
-  });
+  const Player player(host);
 
   std::mt19937 random(1);
   const auto below = [&](int n) { return int(random() % unsigned(n)); };
@@ -72,8 +90,38 @@ TEST(EditsWhilePlaying, LeaveEveryBlockWhole) {
     }
     synth.Tick();
   }
-  done = true;
-  audio.join();
+}
+
+// A host restores its project while somebody steps through presets.
+TEST(EditsWhilePlaying, TwoLoadsAtOnceLeaveAWholeInstrument) {
+  const ScratchFolder folder;
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  iplug::ByteChunk fresh, used;
+  synth.SerializeState(fresh);
+  UseEverything(synth, folder.Path());
+  synth.SerializeState(used);
+  const Player player(host);
+  std::thread other([&] {
+    for (int i = 0; i < 12; ++i) {
+      EXPECT_GT(synth.UnserializeState(i % 3 ? used : fresh, 0), 0);
+      iplug::ByteChunk saved;
+      EXPECT_TRUE(synth.SerializeState(saved));
+    }
+  });
+  for (int i = 0; i < 12; ++i) {
+    EXPECT_GT(synth.UnserializeState(i % 2 ? used : fresh, 0), 0);
+    iplug::ByteChunk saved;
+    EXPECT_TRUE(synth.SerializeState(saved));
+    synth.Tick();
+  }
+  other.join();
+  synth.Tick();
+  EXPECT_GT(synth.UnserializeState(used, 0), 0);
+  iplug::ByteChunk saved;
+  synth.SerializeState(saved);
+  EXPECT_EQ(saved.Size(), used.Size());
+  EXPECT_EQ(std::memcmp(saved.Data(), used.Data(), size_t(used.Size())), 0);
 }
 
 }  // namespace

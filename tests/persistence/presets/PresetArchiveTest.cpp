@@ -9,6 +9,7 @@
 #include "persistence/presets/PresetMedia.h"
 #include "persistence/presets/ZipArchive.h"
 #include "plugin/Zarvine.h"
+#include "support/Damage.h"
 #include "support/TestHost.h"
 #include "support/UsedInstrument.h"
 #include "support/UserFolder.h"
@@ -234,15 +235,8 @@ TEST_F(PresetArchive, DamageDoesNoHarm) {
   const char* const wanted = std::getenv("ZARVINE_STEPS");
   const int steps = wanted ? std::atoi(wanted) : 50;
   std::mt19937 random{unsigned(steps)};
-  const auto damage = [&](std::string bytes) {
-    for (size_t changes = 1 + random() % 8; changes > 0; --changes) {
-      // Half of them at the end, where an archive has its directory.
-      const size_t size = random() % 2 ? bytes.size() : std::min<size_t>(bytes.size(), 1000);
-      bytes[bytes.size() - 1 - random() % size] = char(random());
-    }
-    if (random() % 4 == 0) bytes.resize(random() % bytes.size());
-    return bytes;
-  };
+  // Half of the changes at the end, where an archive has its directory.
+  const auto damage = [&](const std::string& bytes) { return Damaged(bytes, 1000, random); };
   for (int step = 0; step < steps; ++step) {
     if (step % 2) {
       WriteFile(archive, damage(whole));
