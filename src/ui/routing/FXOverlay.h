@@ -126,6 +126,7 @@ class FXOverlay : public IControl, public IdleListener {
   DropPlace mDrop;
   IRECT mSlot;                   // that the cards make room for
   float mPullX = 0, mPullY = 0;  // scrolling while a pedal is near an edge, units a frame
+  bool mPulls = false;           // the pedal has been away from the edge that it came from
 
   Part mPress = Part::kNone, mHovered = Part::kNone, mWheelPart = Part::kNone;
   float mGrab = 0;  // from the start of the thumb

@@ -64,6 +64,9 @@ float FXOverlay::DistanceTo(const DropPlace& place, float x, float y) const {
 }
 
 void FXOverlay::ScrollNearEdges(float x, float y) {
+  // The drawer lies at an edge: what is taken out of it moves nothing yet.
+  mPulls |= mRECT.Grow(-kEdge).Contains(x, y);
+  if (!mPulls) return;
   const auto pull = [](float toStart, float toEnd, const GlidingOffset& offset, float most) {
     if (toStart < kEdge && offset.target > 0) return (toStart / kEdge - 1) * kFastest;
     if (toEnd < kEdge && offset.target < most) return (1 - toEnd / kEdge) * kFastest;
@@ -95,6 +98,7 @@ void FXOverlay::CancelDrag() {
   mDragged = nullptr;
   mDrop = {};
   mPullX = mPullY = 0;
+  mPulls = false;
 }
 
 void FXOverlay::DropPedal(const FXPedalBody& body, float x, float y) {

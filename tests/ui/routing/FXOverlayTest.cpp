@@ -119,6 +119,21 @@ TEST_F(FXOverlayTest, CardsAreMovedRemovedAndTakenFromTheDrawer) {
   EXPECT_TRUE(synth.editor->fxBoard->IsHidden());
 }
 
+TEST_F(FXOverlayTest, TakingAChipOutOfTheDrawerScrollsNothing) {
+  synth.ArrangePedals({{0}, {1, 7, 9}});
+  OpenBoard();
+  const IRECT board = synth.editor->fxBoard->mRECT;
+  const float top = Body(kPedalEq)->mRECT.T;
+  editor.Press({board.L + 40, board.B - 50});
+  editor.Drag({board.L + 40, board.B - 70});
+  editor.Advance(600);
+  EXPECT_EQ(Body(kPedalEq)->mRECT.T, top);
+  editor.Drag({board.CentreX(), board.B - 200});
+  editor.Drag({board.CentreX(), board.B - 20});
+  editor.Advance(600);
+  EXPECT_LT(Body(kPedalEq)->mRECT.T, top);
+}
+
 TEST_F(FXOverlayTest, CellsAndButtonsOpenThePedal) {
   OpenBoard();
   const auto send = [&](int o) {
