@@ -186,9 +186,9 @@ void Zarvine::CommitParamGroup() {
   if (!history.paramGroupOpen) return;
   const int touched = std::exchange(history.paramGroupIndex, -1);
   RecordParamAutomation(touched);
+  ThinRecordedAutomation(touched);  // the lane belongs to the same step
   history.paramGroupOpen = false;
   history.touchedParam = -1;
-  ThinRecordedAutomation(touched);
 
   const auto starts = std::exchange(history.paramGroupStart, {});
   HistoryEntry entry;

@@ -54,6 +54,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
   std::swap(project, next);
   player.ExchangeSchedule(schedule);
   transport.hasContent = hasContent;
+  PublishTransport();
   return ++projectRevision;
 }
 

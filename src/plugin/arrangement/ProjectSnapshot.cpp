@@ -81,7 +81,7 @@ bool ProjectSnapshot::IsEqual(const ProjectSnapshot& other, bool withViewAndTimi
 ProjectSnapshot ProjectSnapshot::MergeForUndo(const ProjectSnapshot& current,
                                               const ProjectSnapshot& target) {
   ProjectSnapshot merged = target;
-  merged.tempo = current.tempo;
+  merged.SetTempo(current.tempo);  // its clips keep their place in the music
   merged.timeSigNumerator = current.timeSigNumerator;
   merged.timeSigDenominator = current.timeSigDenominator;
   for (size_t t = 0; t < merged.audioTracks.size(); ++t) {

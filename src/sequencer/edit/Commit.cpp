@@ -288,9 +288,10 @@ void ArrangementEditor::SetVisible(bool on) {
 void ArrangementEditor::Idle() {
   FollowProject();
   RefreshTrackHeaders();
+  links.FollowConnections();
   CollectMicRecordings();
-  recorder.Tick();
   transport.Follow();
+  recorder.Tick();
   preview.Tick();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <vector>
 
 #include "sequencer/edit/SeqModel.h"
@@ -28,6 +29,8 @@ class TrackLinks {
   void SyncLinkedTracks();     // selects the tracks that belong to the selected items
   int NewItemLinkId() const;
 
+  void FollowConnections();  // at every tick: repairs the groups when oscillators were connected
+
   // ---- Commands
   bool ApplyTrackLinks(bool recordUndo);  // all of the above; true: something changed
   void LinkSelectedTracks();
@@ -47,6 +50,7 @@ class TrackLinks {
   int NewLinkGroup() const;
 
   ArrangementEditor& mEdit;
+  uint64_t mConnections = 0;  // a bit for each two oscillators, as the groups were made for
 };
 
 }  // namespace zarvine

@@ -29,6 +29,7 @@ void Zarvine::OnUIClose() {
   gEditorPlugin.compare_exchange_strong(self, nullptr);
   waveforms.wantedOscillators = waveforms.wantedTracks = 0;
   ReleaseComputerKeyboardNotes();
+  StopArrangementRecording();
   KeepEditorSize();
   editor.reset();
   WriteSettingsFile();
