@@ -113,8 +113,9 @@ void SeqRecorder::WriteNote(const HeldNote& held, float length) {
         std::find_if(item.notes.rbegin(), item.notes.rend(), [&](const SeqNote& note) {
           return note.pitch == held.pitch && std::fabs(note.start - start) < kSameNote;
         });
-    SeqNote& note = known == item.notes.rend() ? item.notes.emplace_back() : *known;
-    if (known == item.notes.rend()) note.start = start;
+    const bool isNew = known == item.notes.rend();
+    SeqNote& note = isNew ? item.notes.emplace_back() : *known;
+    if (isNew) note.start = start;
     note.pitch = note.sourcePitch = held.pitch;
     note.velocity = held.velocity;
     note.length = std::min(length, held.range.end - held.start);
