@@ -20,7 +20,6 @@ void MidiSeqOverlay::IdleTick() {
 }
 
 bool MidiSeqOverlay::TakeKey(const IKeyPress&) { return false; }
-void MidiSeqOverlay::ImportMidiFile(const std::string&) {}
 int MidiSeqOverlay::HitTestElement(float x, float y) const {
   return IsHidden() ? -1 : zarvine::HitTestElement(Layout(), edit, feedback, x, y);
 }

@@ -5,6 +5,7 @@
 
 #include "sequencer/edit/ArrangementEditor.h"
 #include "sequencer/gestures/Gesture.h"
+#include "sequencer/view/ImportDialog.h"
 #include "sequencer/view/SeqLayout.h"
 #include "ui/shell/SequencerView.h"
 
@@ -39,6 +40,11 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   void EndGesture() override;
   void ShowMessage(const std::string& text, const std::string& caption) override;
 
+  // ---- MIDI files: MidiDialogs.cpp
+  void ChooseMidiFile();
+  void FinishMidiImport();  // as the dialog says
+  void ExportMidiFile();
+
   // ---- As a control
   void Hide(bool hide) override;
   void OnResize() override;
@@ -47,12 +53,14 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   ArrangementEditor edit;
   SeqFeedback feedback;              // after changes call ArrangementChanged
   std::unique_ptr<Gesture> gesture;  // from a press to its release
+  ImportDialog importDialog;         // while open it takes all that the pointer does
   SeqLayout& Layout() const;         // where everything is now
 
  private:
   mutable SeqLayout mLayout{edit};
   mutable bool mLayoutIsOld = true;
   std::unique_ptr<Gesture> mEndedGesture;
+  bool mFileDialogOpen = false;
 };
 
 }  // namespace zarvine
