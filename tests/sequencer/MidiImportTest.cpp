@@ -1,5 +1,7 @@
 #include <filesystem>
+#include <thread>
 
+#include "framework/core/BackgroundWork.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/midifile/MidiFile.h"
@@ -27,6 +29,11 @@ class MidiImportTest : public testing::Test {
     return path;
   }
   const std::vector<SeqItem>& Items(int track) { return synth.project.tracks[size_t(track)].items; }
+  void ImportSample(float beat, const std::string& path) {
+    view.edit.ImportSampleFile(kMicTrack, beat, path);
+    while (iplug::BackgroundWork::IsUnderWay()) std::this_thread::yield();
+    editor.Advance(100);
+  }
   void Press(const IRECT& r) { view.importDialog.Press(r.CentreX(), r.CentreY()); }
 
   UserFolder user;
@@ -91,15 +98,15 @@ TEST_F(MidiImportTest, WhatIsNoMidiFileChangesNothing) {
 TEST_F(MidiImportTest, AnImportedSampleReplacesNoOther) {
   const std::string path = folder / "kick.wav";
   WriteFile(path, "one");
-  view.edit.ImportSampleFile(kMicTrack, 0, path);
+  ImportSample(0, path);
   WriteFile(path, "two");
-  view.edit.ImportSampleFile(kMicTrack, 4, path);
-  const std::vector<SeqItem>& clips = synth.project.audioTracks[0].clips;
+  ImportSample(4, path);
+  const std::vector<SeqItem> clips = synth.project.audioTracks[0].clips;
   ASSERT_EQ(clips.size(), 2u);
   EXPECT_EQ(ReadFile(clips[0].filePath), "one");
   EXPECT_EQ(ReadFile(clips[1].filePath), "two");
   EXPECT_EQ(std::filesystem::path(clips[1].filePath).filename(), "kick_1.wav");
-  view.edit.ImportSampleFile(kMicTrack, 4, clips[0].filePath);  // lies there already
+  ImportSample(4, clips[0].filePath);  // lies there already
   EXPECT_EQ(synth.project.audioTracks[0].clips[2].filePath, clips[0].filePath);
 
   IPopupMenu menu;

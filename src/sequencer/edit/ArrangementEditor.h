@@ -1,6 +1,9 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <future>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -44,6 +47,7 @@ class ArrangementEditor : public SeqModel {
   void TellWindow() { mWindow.ArrangementChanged(); }
   void BeginDrag();
   void EndDrag();
+  bool IsInStep() const { return dragEditOpen || editGroupDepth > 0; }  // of the history
   void CloseStep();  // of the history, unless a drag or a recording goes on
   bool IsDragging() const { return dragEditOpen; }
   void CommitProject(bool recordUndo = true);
@@ -90,10 +94,15 @@ class ArrangementEditor : public SeqModel {
   void MoveDraggedItemsToTrack(const ItemDrag& drag, int from, int to);
 
   // ---- Clips: Clips.cpp
+  // Reads the file on another thread; the clip is there when that is done.
   void PlaceAudioClip(int track, float beat, const std::string& path);
   void ImportSampleFile(int track, float beat, const std::string& path);  // copies it first
   void AddClip(int track, SeqItem clip);                                  // and selects it
   void CollectMicRecordings();
+
+  // ---- Clear.cpp
+  enum class ClearWhat { kSelectedOscillators, kAllOscillators, kMidiItems, kAudioItems };
+  void Clear(ClearWhat what);  // oscillators go back to their defaults too
 
   // ---- The note editor: NoteEditor.cpp. The window scrolls to the notes itself.
   bool OpenNoteEditor(int track, int item);
@@ -136,7 +145,17 @@ class ArrangementEditor : public SeqModel {
   void SplitNotes();
   void SplitItems();
 
+  struct NewClip {
+    int track;
+    float beat;
+    std::string path;
+    std::shared_ptr<std::atomic<bool>> isRead;
+    std::future<void> reading;
+  };
+  void PlaceReadClips();
+
   SeqWindow& mWindow;
+  std::vector<NewClip> mNewClips;  // whose files are being read
   uint64_t knownRevision = 0;
   ProjectSnapshot committedProject;  // what the instrument has
   int reloads = 0;                   // of the working copy

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <filesystem>
 
-#include "media/MediaPaths.h"
+#include "framework/core/BackgroundWork.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 
@@ -47,18 +47,35 @@ bool IsClipFileName(const std::string& path) {
 }
 
 void ArrangementEditor::PlaceAudioClip(int track, float beat, const std::string& path) {
-  if (!IsAudioTrack(track) || path.empty() || !BeforeEdit() || !IsAudioTrack(track)) return;
-  SeqItem clip;
-  clip.filePath = path;
-  clip.length = BarLengthBeats();
-  const auto sample = plugin->GetClipSample(path);
-  if (sample && sample->sampleRate > 0 && sample->Frames() > 0) {
-    clip.length = float(plugin.Tempo() / 60 * sample->Frames() / sample->sampleRate);
+  if (!IsAudioTrack(track) || path.empty()) return;
+  const auto isRead = std::make_shared<std::atomic<bool>>(false);
+  const auto read = [&synth = plugin.Instrument(), path, isRead,
+                     work = std::make_shared<iplug::BackgroundWork>()]() mutable {
+    synth.GetClipSample(path);  // which keeps it
+    *isRead = true;
+    work.reset();
+  };
+  mNewClips.push_back({track, beat, path, isRead, std::async(std::launch::async, read)});
+}
+
+// In the order in which they were chosen.
+void ArrangementEditor::PlaceReadClips() {
+  while (!mNewClips.empty() && *mNewClips.front().isRead) {
+    const NewClip next = std::move(mNewClips.front());
+    mNewClips.erase(mNewClips.begin());
+    if (!BeforeEdit() || !IsAudioTrack(next.track)) continue;
+    SeqItem clip;
+    clip.filePath = next.path;
+    clip.length = BarLengthBeats();
+    const auto sample = plugin->GetClipSample(next.path);
+    if (sample && sample->sampleRate > 0 && sample->Frames() > 0) {
+      clip.length = float(plugin.Tempo() / 60 * sample->Frames() / sample->sampleRate);
+    }
+    const float grid = GridStep(), last = std::max(lengthBeats - grid, 0.0f);
+    clip.start = std::clamp(std::floor(next.beat / grid) * grid, 0.0f, last);
+    clip.length = std::max(clip.length, grid);
+    AddClip(next.track, std::move(clip));
   }
-  const float grid = GridStep(), last = std::max(lengthBeats - grid, 0.0f);
-  clip.start = std::clamp(std::floor(beat / grid) * grid, 0.0f, last);
-  clip.length = std::max(clip.length, grid);
-  AddClip(track, std::move(clip));
 }
 
 void ArrangementEditor::AddClip(int track, SeqItem clip) {

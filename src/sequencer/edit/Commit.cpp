@@ -289,6 +289,7 @@ void ArrangementEditor::Idle() {
   FollowProject();
   RefreshTrackHeaders();
   links.FollowConnections();
+  PlaceReadClips();
   CollectMicRecordings();
   transport.Follow();
   recorder.Tick();

@@ -55,6 +55,7 @@ void SeqClipboard::CopyItems() {
 // ---- Paste
 
 void SeqClipboard::PasteSelection() {
+  if (!mEdit.BeforeEdit()) return;
   const ArrangementEditor::Group group(mEdit);
   if (mEdit.noteEditorOpen) {
     PasteNotes();

@@ -167,7 +167,7 @@ void SeqRecorder::FinalizeRecording() {
   }
   ThinRecordedAutomation(-1);
   // What was recorded is a step of its own, whatever edit comes next.
-  if (!mEdit.IsDragging()) mEdit.plugin->CommitPendingProjectEdit();
+  if (!mEdit.IsInStep()) mEdit.plugin->CommitPendingProjectEdit();
 }
 
 // Sends the notes that were recorded; the next ones go to new items.

@@ -55,7 +55,9 @@ TEST(ProjectSnapshot, UndoKeepsTempoAndView) {
   target.tracks[0].items[0].notes[0].sounding = target.audioTracks[1].clips[0].sounding = true;
 
   const ProjectSnapshot merged = ProjectSnapshot::MergeForUndo(current, target);
-  EXPECT_TRUE(merged.HasSameContent(target));
+  ProjectSnapshot inTime = target;
+  inTime.SetTempo(90);
+  EXPECT_TRUE(merged.HasSameContent(inTime));
   EXPECT_EQ(merged.tempo, 90);
   EXPECT_FALSE(merged.tracks[0].lanesShown);
   EXPECT_EQ(merged.tracks[0].selectedLane, int(target.tracks[0].lanes.size()) - 1);

@@ -2,9 +2,13 @@
 
 #include <cmath>
 #include <random>
+#include <thread>
 
+#include "framework/core/BackgroundWork.h"
+#include "framework/media/WavFile.h"
 #include "sequencer/edit/EditedArrangement.h"
 #include "sequencer/edit/PointEdits.h"
+#include "support/ScratchFolder.h"
 
 namespace zarvine {
 namespace {
@@ -196,6 +200,41 @@ TEST_F(ArrangementEditorTest, AnEdgeCutsOrStretchesFromWhatWasAtThePress) {
   EXPECT_EQ(Items(0)[0].length, 1);
 }
 
+TEST_F(ArrangementEditorTest, AFileOfFourSecondsIsAClipOfEightBeats) {
+  const ScratchFolder folder;
+  iplug::WavWriter file(folder / "clip.wav", 48000, 1, iplug::WavWriter::Format::Float32);
+  const std::vector<float> samples(4 * 48000, 0.25f);
+  file.Write(samples.data(), samples.size());
+  ASSERT_TRUE(file.Close());
+  const int track = edit.AddAudioTrack();
+  edit.PlaceAudioClip(track, 5.3f, folder / "clip.wav");
+  while (iplug::BackgroundWork::IsUnderWay()) std::this_thread::yield();
+  edit.Idle();
+  ASSERT_EQ(Items(track).size(), 1u);
+  EXPECT_EQ(Items(track)[0].start, 5);
+  EXPECT_EQ(Items(track)[0].length, 8);
+  edit.transport.StartPlayback();
+  host.Render(24000 * 5);
+  EXPECT_GT(host.Render(24000).Peak(), 0.05);
+}
+
+TEST_F(ArrangementEditorTest, ClearingOscillatorsIsOneStep) {
+  Add(0, 0, 4, kOneNote);
+  Add(1, 0, 4);
+  const int cutoff = ParamIndex::Block(0, kSlotCutoff);
+  synth.SendParameterValueFromUI(cutoff, 0.3);
+  const size_t before = synth.history.undoStack.size();
+  edit.SelectTrack(0, false, false);
+  edit.Clear(ArrangementEditor::ClearWhat::kSelectedOscillators);
+  EXPECT_TRUE(Items(0).empty());
+  EXPECT_EQ(Items(1).size(), 1u);
+  EXPECT_NE(synth.GetParam(cutoff)->Normalized(), 0.3);
+  EXPECT_EQ(synth.history.undoStack.size(), before + 1);
+  EXPECT_TRUE(Undo());
+  EXPECT_EQ(Items(0).size(), 1u);
+  EXPECT_NEAR(synth.GetParam(cutoff)->Normalized(), 0.3, 1e-6);
+}
+
 // Makes all kinds of edits by chance.
 class RandomEdits {
  public:
@@ -239,7 +278,7 @@ class RandomEdits {
       case 15:
         return mEdit.DeleteAudioTrack(track);
       case 16:
-        return mEdit.PlaceAudioClip(track, mEdit.cursorBeat, "/no/such.wav");
+        return AddClip(track);
       case 17:
         return mEdit.ToggleMute(track);
       case 18:
@@ -275,6 +314,14 @@ class RandomEdits {
     mEdit.ActiveItem()->notes.push_back(note);
     mEdit.FinishNoteEdit();
     mEdit.CloseNoteEditor();
+  }
+
+  void AddClip(int track) {
+    if (!mEdit.IsAudioTrack(track)) return;
+    SeqItem clip;
+    clip.start = mEdit.cursorBeat;
+    clip.filePath = "/no/such.wav";
+    mEdit.AddClip(track, clip);
   }
 
   void Drag() {

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "support/ScratchFolder.h"
+#include "support/UserFolder.h"
 
 namespace zarvine {
 namespace {
@@ -122,6 +123,45 @@ TEST(MidiFile, ANoteAtBeat8AndAHalfIsTick4080) {
   const Bytes on = {0x9F, 0x70, 0x90, 60, 100, 1, 0x80, 60, 0};  // and ends a tick later
   EXPECT_NE(std::search(file.begin(), file.end(), on.begin(), on.end()), file.end());
   EXPECT_NEAR(Parse(file).tempo, 120, 1e-6);
+}
+
+// Files as another program writes them.
+TEST(MidiFile, ReadsWhatAnotherProgramWrites) {
+  const ScratchFolder folder;
+  const std::string script = R"(
+import mido, sys
+for kind in (0, 1):
+  song = mido.MidiFile(type=kind, ticks_per_beat=960)
+  track = mido.MidiTrack(); song.tracks.append(track)
+  track.append(mido.MetaMessage('track_name', name='Lead'))
+  track.append(mido.MetaMessage('set_tempo', tempo=mido.bpm2tempo(140)))
+  track.append(mido.MetaMessage('time_signature', numerator=7, denominator=8))
+  track.append(mido.Message('sysex', data=range(100)))
+  if kind == 1:
+    track = mido.MidiTrack(); song.tracks.append(track)
+  for i in range(40):
+    track.append(mido.Message('note_on', channel=3, note=30 + i, velocity=50 + i, time=240))
+    track.append(mido.Message('control_change', channel=3, control=7, value=i))
+    track.append(mido.Message('note_on', channel=3, note=30 + i, velocity=0, time=720))
+  song.save(sys.argv[1] + '/%d.mid' % kind)
+)";
+  WriteFile(folder / "write.py", script);
+  const std::string command =
+      "/usr/bin/python3 '" + folder / "write.py" + "' '" + folder.Path() + "'";
+  ASSERT_EQ(std::system(command.c_str()), 0) << "needs the package python3-mido";
+  for (const char* name : {"0.mid", "1.mid"}) {
+    MidiFileData data;
+    ASSERT_TRUE(LoadMidiFile(folder / name, data));
+    EXPECT_NEAR(data.tempo, 140, 0.001);
+    EXPECT_EQ(data.numerator, 7);
+    EXPECT_EQ(data.denominator, 8);
+    ASSERT_EQ(data.tracks.size(), 1u);
+    EXPECT_EQ(data.tracks[0].channel, 3);
+    ASSERT_EQ(data.tracks[0].notes.size(), 40u);
+    EXPECT_EQ(data.tracks[0].notes[39].start, 39.25f);
+    EXPECT_EQ(data.tracks[0].notes[39].length, 0.75f);
+    EXPECT_EQ(data.tracks[0].notes[39].velocity, 89);
+  }
 }
 
 TEST(MidiFile, DamagedFilesHarmNothing) {
