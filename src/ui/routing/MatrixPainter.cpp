@@ -32,6 +32,9 @@ IColor Brighter(const IColor& c) {
   return IColor::Opaque(up(c.R), up(c.G), up(c.B));
 }
 
+// Dark texts are legible on it.
+bool IsLight(const IColor& c) { return 3 * c.R + 6 * c.G + c.B > 1100; }
+
 std::string ValueText(const IParam& param) {
   if (param.Label() == "%") return std::to_string(std::lround(param.Value())) + "%";
   const bool isOffset = param.Min() < 0 && param.Value() > 0;
@@ -104,7 +107,7 @@ void MatrixPainter::Bar(const MatrixPart& part, bool isHovered) const {
     g.FillRect(part.colour, {r.L, r.T, x, r.B});
   }
   g.DrawRect(isHovered ? part.colour : kTrack.outline, r, (isHovered ? 2 : 1) / mZoom);
-  const IColor text = !isBipolar && value > 0.55f ? kDark : kWhite;
+  const IColor text = !isBipolar && value > 0.55f && IsLight(part.colour) ? kDark : kWhite;
   Text(ValueText(param), r, 10, text);
 }
 
