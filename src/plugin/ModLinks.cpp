@@ -95,25 +95,28 @@ void SetLinkDepth(Zarvine& plugin, int source, int param, double depth) {
   const ModSource from = FindModSource(source);
   const Target target = FindTarget(param);
   const bool fromLfo = from.IsOwn() && from.row < kOwnArpLength;
+  const bool wasLinked = IsLink(GetLinkDepth(plugin, source, param));
   depth = std::clamp(depth, -1.0, 1.0);
   if (target.oscillator >= 0) {
     ZarvineDSP& engine = plugin.engines[size_t(target.oscillator)];
     OscLinkDepths& depths = engine.modulation.depths;
     (from.IsShared() ? depths.shared : depths.own)[from.row][target.slot] = depth;
     engine.modulation.routesDirty = true;
-  } else if (from.IsShared()) {
-    plugin.links.shared.depth[from.row][target.global] = depth;
   } else {
-    OwnedLink& link = OwnedLinkOf(plugin.links, from.row, target);
-    if (!IsLink(depth) && link.Owner() != from.oscillator) return;  // it is another one's
-    link.depth = depth;
-    link.owner = IsLink(depth) ? from.oscillator : -1;
-    if (fromLfo && target.macro >= 0) plugin.RemoveLfoMacroLink(from.row, target.macro);
-  }
-  if (fromLfo) {
-    plugin.RefreshLfoSourceLinks(from.row);  // LFOs that move nothing rest
-  } else if (target.oscillator < 0) {
+    if (from.IsShared()) {
+      plugin.links.shared.depth[from.row][target.global] = depth;
+    } else {
+      OwnedLink& link = OwnedLinkOf(plugin.links, from.row, target);
+      if (!IsLink(depth) && !wasLinked) return;  // it may be another one's
+      link.depth = depth;
+      link.owner = IsLink(depth) ? from.oscillator : -1;
+    }
     plugin.MarkGlobalLinksChanged();
+  }
+  // These take the engine lock, so not for every step of a depth that is dragged.
+  if (fromLfo && wasLinked != IsLink(depth)) {
+    if (target.macro >= 0) plugin.RemoveLfoMacroLink(from.row, target.macro);
+    plugin.RefreshLfoSourceLinks(from.row);  // LFOs that move nothing rest
   }
   plugin.stateModified = true;
   plugin.requests.Ask(kRedrawModulation);

@@ -88,8 +88,9 @@ class Zarvine : public iplug::PluginBase {
   void MarkGlobalLinksChanged();         // after changes of `links`
   void RefreshLfoSourceLinks(int slot);  // after changes of an LFO's links to shared targets
   void RemoveLfoMacroLink(int slot, int macro);
-  bool IsOscillatorRouted(int oscillator) const;   // modulates another one
-  double GetModulatedMacroValue(int macro) const;  // -1..1, any thread
+  bool IsOscillatorRouted(int oscillator) const;          // modulates another one
+  double GetModulatedMacroValue(int macro) const;         // -1..1, any thread
+  void SetMacroName(int macro, const std::string& name);  // hosts show it too
 
   // ---- Notes: plugin/NoteInput.cpp
   // The audio thread or the UI thread.
@@ -385,7 +386,6 @@ class Zarvine : public iplug::PluginBase {
   void LoadSound(const DecodedState& decoded);
   void TakeRestoredState();
   // persistence/InitPreset.cpp
-  void SetMacroName(int macro, const std::string& name);
   void NameMacros();
   void ApplyDefault(int param);
   void SnapLoopToZeroCrossings(int oscillator);  // persistence/ParameterEdits.cpp

@@ -1,12 +1,17 @@
 // Sources on their way to a parameter, as far as the window follows them.
+#include <cmath>
+
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "ui/main/ForwardingKeyboardControl.h"
+#include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/modulation/LinkTarget.h"
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/modulation/ModIntensityOverlay.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/modulation/ModulationOverlayControl.h"
+#include "ui/oscillator/ModulatableKnob.h"
 #include "ui/oscillator/ModulatorGainFader.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
@@ -15,24 +20,69 @@ namespace zarvine {
 
 void Editor::UpdateLinkDragPointer(float x, float y) {
   linkMode.scrollPointer = {x, y};
-  const LinkModeState::Point from =
-      linkMode.dragOrigin.IsSet() ? linkMode.dragOrigin : linkMode.linkAnchor;
-  scroll->AutoScrollNearEdges(x, y, from.x, from.y);
+  scroll->AutoScrollNearEdges(x, y, linkMode.linkAnchor.x, linkMode.linkAnchor.y);
 }
 
 void Editor::UpdateLinkDragHover(float x, float y, const IControl* except) {
-  linkMode.hoveredTarget = -1;
   for (ModulatorGainFader* fader : gainFaders) fader->FollowLinkDrag(x, y);
+  const IControl* control = LinkTargetAt(x, y);
+  const auto* target = dynamic_cast<const LinkTarget*>(control);
+  const int hovered = target && control != except ? target->LinkedParam() : -1;
+  if (std::exchange(linkMode.hoveredTarget, hovered) != hovered) return RedrawAll();
+  macroLinks->SetDirty(false);
+  modulationLayer->SetDirty(false);
+}
+
+IControl* Editor::LinkTargetAt(float x, float y) const {
+  // Markers and zoomed knobs are large: a source of one oscillator lands near a middle.
+  constexpr float kReach = 120;
+  const bool isOwn = FindModSource(linkMode.source).IsOwn();
+  IControl *nearest = nullptr, *companion = nullptr;
+  float least = kReach;
   for (int i = graphics.ControlCount(); i-- > 0;) {
     IControl* control = graphics.GetControl(i);
-    if (control == except || control->IsHidden() || !control->IsHit(x, y)) continue;
-    const auto* target = dynamic_cast<const LinkTarget*>(control);
-    if (!target) continue;
-    linkMode.hoveredTarget = target->LinkedParam();
-    control->SetDirty(false);
-    break;
+    if (control->IsHidden() || control->mIgnoreMouse || !control->IsHit(x, y)) continue;
+    if (!dynamic_cast<const LinkTarget*>(control)) continue;
+    if (dynamic_cast<const ModMultiplierKnob*>(control)) {
+      // An open list may lie over other targets; those come first.
+      if (!companion) companion = control;
+      continue;
+    }
+    if (!isOwn) return control;
+    const IRECT area = LinkAreaOf(*control);
+    const float away =
+        control->IsArpGrid() ? 0 : std::hypot(x - area.CentreX(), y - area.CentreY());
+    if (away >= least) continue;
+    nearest = control;
+    least = away;
   }
-  macroLinks->SetDirty(false);
+  return nearest ? nearest : companion;
+}
+
+bool Editor::IsKeyAt(float x, float y) const {
+  return keyboard->IsKeyAt(x, y) || (pianoRoll && pianoRoll->IsKeyAt(x, y));
+}
+
+bool Editor::DropLinkAt(float x, float y) {
+  const IControl* control = LinkTargetAt(x, y);
+  const auto* target = dynamic_cast<const LinkTarget*>(control);
+  if (!target || !ToggleLinkAt(target->LinkedParam(), x, y)) return false;
+  if (control->IsMarkerControl()) {
+    for (ModMultiplierKnob* companion : companions) {
+      if (companion->target == control) companion->PinOpen();
+    }
+  }
+  return true;
+}
+
+bool Editor::ToggleLinkAt(int param, float x, float y) {
+  if (linkMode.source == kSourceOscillators) {
+    ShowOscillatorLinkMenu(param, x, y);
+    return true;
+  }
+  if (!ToggleLink(plugin, linkMode.source, param)) return false;
+  linkMode.hoveredTarget = param;
+  return true;
 }
 
 void Editor::ShowOscillatorLinkMenu(int param, float x, float y) {
@@ -53,11 +103,15 @@ void Editor::ShowOscillatorLinkMenu(int param, float x, float y) {
 
 void Editor::CancelLinkMode() {
   linkMode = {};
-  modulationLayer->EndLinkDrag();
   for (ModulatorGainFader* fader : gainFaders) fader->EndLinkDrag();
   macroLinks->SetDirty(false);
   modIntensity->SetDirty(false);
   RedrawAll();
+}
+
+void Editor::UpdateLinks() {
+  for (ModulatableKnob* knob : knobs) knob->UpdateLinkMask();
+  for (ModMultiplierKnob* companion : companions) companion->UpdateLinks();
 }
 
 void Zarvine::ClearLinkTargetHover() {

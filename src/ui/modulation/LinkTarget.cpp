@@ -7,15 +7,16 @@
 
 namespace zarvine {
 
+IRECT LinkAreaOf(const IControl& control) {
+  const auto* target = dynamic_cast<const LinkTarget*>(&control);
+  const IRECT area = target ? target->LinkArea() : IRECT{};
+  return area.IsEmpty() ? control.mTargetRECT : area;
+}
+
 bool TakeLinkPress(const IControl& target, int param, float x, float y) {
   Editor& editor = EditorOf(target);
-  LinkModeState& mode = editor.linkMode;
-  if (!mode.IsPicking()) return false;
-  if (mode.Source() == kSourceOscillators) {
-    editor.ShowOscillatorLinkMenu(param, x, y);
-  } else if (ToggleLink(editor.plugin, mode.Source(), param)) {
-    mode.hoveredTarget = param;
-  }
+  if (!editor.linkMode.IsLinking()) return false;
+  editor.ToggleLinkAt(param, x, y);
   return true;
 }
 

@@ -10,7 +10,11 @@ class LinkTarget {
  public:
   virtual ~LinkTarget() = default;
   virtual int LinkedParam() const = 0;
+  // The part where lines end and from whose middle drops are measured, such as a knob's dial.
+  // Empty: the whole control.
+  virtual IRECT LinkArea() const { return {}; }
 };
+IRECT LinkAreaOf(const IControl& control);
 
 // What a target asks first when it is pressed. True: a source has been picked, and the press made
 // its link to `param` or removed it, asked which oscillator to link, or was refused; nothing else

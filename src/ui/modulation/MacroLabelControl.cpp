@@ -1,11 +1,44 @@
 #include "ui/modulation/MacroLabelControl.h"
 
-#include "ui/kit/PlainLook.h"
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-MacroLabelControl::MacroLabelControl(const IRECT& r, int macro) : IControl(r), mMacro(macro) {}
+MacroLabelControl::MacroLabelControl(const IRECT& r, int macro) : IControl(r), mMacro(macro) {
+  mDblAsSingleClick = true;
+}
 
-void MacroLabelControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, "MACRO"); }
+// Its rectangle reaches over the knob in the bar at the top.
+bool MacroLabelControl::IsHit(float x, float y) const {
+  return IControl::IsHit(x, y) && std::fabs(y - mTargetRECT.CentreY()) <= 10;
+}
+
+void MacroLabelControl::OnMouseDown(float, float, const IMouseMod&) {
+  const IText style{.size = 23, .colour = IColor::Opaque(0, 0, 0)};
+  GetUI()->CreateTextEntry(this, style, mRECT, PluginOf(*this).macroNames[size_t(mMacro)]);
+}
+
+void MacroLabelControl::OnTextEntryCompletion(const std::string& text, int) {
+  PluginOf(*this).SetMacroName(mMacro, text);
+  PluginOf(*this).stateModified = true;
+  EditorOf(*this).RedrawAll();
+}
+
+void MacroLabelControl::Draw(IGraphics& g) {
+  if (mMouseIsOver) {
+    const float middle = mRECT.CentreY();
+    const IRECT line{mRECT.L, std::max(mRECT.T, middle - 10), mRECT.R,
+                     std::min(mRECT.B, middle + 10)};
+    g.DrawRect({50, 255, 255, 255}, line.Grow(2));
+  }
+  const float size = std::clamp(0.85f * mRECT.Height(), 13.0f, 19.0f);
+  const int shade = mMouseIsOver ? 255 : 230;
+  g.DrawText({.size = size, .colour = IColor::Opaque(shade, shade, shade), .font = "Roboto-Bold"},
+             PluginOf(*this).macroNames[size_t(mMacro)], mRECT);
+}
 
 }  // namespace zarvine

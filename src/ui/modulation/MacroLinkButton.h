@@ -1,17 +1,16 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/modulation/SourceHandle.h"
 
 namespace zarvine {
 
-class MacroLinkButton : public IControl {
+// The L beside a macro's knob, from which the macro is linked.
+class MacroLinkButton : public SourceHandle {
  public:
   MacroLinkButton(const IRECT& r, int macro);
 
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
   void Draw(IGraphics& g) override;
-
- private:
-  const int mMacro;
 };
 
 }  // namespace zarvine

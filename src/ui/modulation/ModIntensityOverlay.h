@@ -1,13 +1,18 @@
 #pragma once
 
 #include "ui/kit/Toolkit.h"
+#include "ui/shell/Listeners.h"
 
 namespace zarvine {
 
-class ModIntensityOverlay : public IControl {
+// The topmost layer of the window's links: opens, closes and draws the companions' lists above all
+// other controls. It takes no pointer.
+class ModIntensityOverlay : public IControl, public IdleListener {
  public:
   explicit ModIntensityOverlay(const IRECT& r);
 
+  void OnAttached() override;
+  void OnIdleTick() override;
   void Draw(IGraphics& g) override;
 };
 

@@ -1,17 +1,343 @@
 #include "ui/modulation/ModMultiplierKnob.h"
 
-#include "ui/kit/PlainLook.h"
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+#include "ui/main/PluginScrollControl.h"
+#include "ui/modulation/ModIntensityOverlay.h"
+#include "ui/oscillator/BlendModeButton.h"
+#include "ui/oscillator/BlockWidget.h"
+#include "ui/oscillator/ModulatorGainFader.h"
+#include "ui/routing/FXOverlay.h"
+#include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-ModMultiplierKnob::ModMultiplierKnob(const IRECT& r, int param, bool opensLeft)
-    : IControl(r, param), mOpensLeft(opensLeft) {
-  mIgnoreMouse = true;
+namespace {
+
+constexpr float kAnchorHeight = 40, kBlendAnchorHeight = 36;
+constexpr float kClosedRow = 25, kOpenRow = 37.5f;
+constexpr float kUnitsForFullDepth = 480, kFineGearing = 5;
+constexpr double kLeastDepth = 2e-6;  // a link that is dragged through zero isn't lost
+
+// Sources of the player come first, then macros, then those of the oscillator.
+int RankOf(const ModLinkEntry& link) {
+  const ModSource source = FindModSource(link.source);
+  if (source.IsOwn()) return 200 + source.row;
+  return source.row >= 0 && source.row < kMacros ? 100 + source.row : source.row;
 }
 
-void ModMultiplierKnob::OnAttached() { EditorOf(*this).companions.push_back(this); }
+}  // namespace
 
-void ModMultiplierKnob::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+ModMultiplierKnob::ModMultiplierKnob(const IRECT& r, int param, bool opensLeft)
+    : IControl(r), mParam(param), mOpensLeft(opensLeft) {
+  mDblAsSingleClick = true;
+  mPaintedOnly = true;
+}
+
+void ModMultiplierKnob::OnAttached() {
+  EditorOf(*this).companions.push_back(this);
+  mOnBlendButton = dynamic_cast<BlendModeButton*>(target) != nullptr;
+  UpdateLinks();
+}
+
+void ModMultiplierKnob::Changed() const { EditorOf(*this).modIntensity->SetDirty(false); }
+
+// ---- What it lists ----
+
+void ModMultiplierKnob::UpdateLinks() { mLinked = GetLinkMask(PluginOf(*this), mParam) != 0; }
+
+bool ModMultiplierKnob::IsPending() const {
+  const LinkModeState& mode = EditorOf(*this).linkMode;
+  return mode.IsLinking() && mode.hoveredTarget == mParam;
+}
+
+std::vector<ModLinkEntry> ModMultiplierKnob::CollectLinks() const {
+  std::vector<ModLinkEntry> links = GetLinks(PluginOf(*this), mParam);
+  const int coming = IsPending() ? EditorOf(*this).linkMode.source : int(kNoSource);
+  const auto isListed = [coming](const ModLinkEntry& link) {
+    const bool isOscillator =
+        link.source >= kSourceOscillator && link.source < kSourceOscillator + kOscillators;
+    return link.source == coming || (coming == kSourceOscillators && isOscillator);
+  };
+  const bool canCome = coming == kSourceOscillators || CanLink(coming, mParam);
+  if (canCome && std::none_of(links.begin(), links.end(), isListed)) links.push_back({coming, 0});
+  std::stable_sort(links.begin(), links.end(), [](const ModLinkEntry& a, const ModLinkEntry& b) {
+    return RankOf(a) < RankOf(b);
+  });
+  return links;
+}
+
+// ---- Place ----
+
+void ModMultiplierKnob::PlaceNearTarget() {
+  if (!target) return;
+  const IRECT& r = target->mRECT;
+  IRECT place;
+  if (IsMarker()) {
+    const IRECT handle = LinkAreaOf(*target);
+    const float width = kOpenRow * float(std::max<size_t>(CollectLinks().size(), 1));
+    const float left =
+        std::clamp(handle.CentreX() - width / 2, r.L + 2, std::max(r.R - width - 2, r.L + 2));
+    place = {left, handle.B - 14, left + width, handle.B - 14 + kAnchorHeight};
+  } else if (mOnBlendButton) {
+    const float s = std::max(r.Height() / 21, 1.0f);
+    place = {r.CentreX() - 95 * s, r.T - 39 * s, r.CentreX() + 95 * s, r.T - 3 * s};
+  } else if (target->IsArpGrid()) {
+    mOpensLeft = true;
+    const float s = std::max(r.Height() / 124, 1.0f);
+    place = {r.L - 2 * s, r.T + 50 * s, r.L + 188 * s, r.T + 90 * s};
+  } else {
+    // Beside the popup of a gain, on the side away from the switches where there is room.
+    const float s = std::max(r.Height() / 106, 1.0f), room = 66 * s, width = 190 * s;
+    const bool prefersRight = mParam % kBlockSlots == kSlotBlendGain;
+    mOpensLeft = prefersRight ? r.R + room > float(GetUI()->Width()) - PanelScroll::kBar
+                              : r.L - room >= PanelScroll::kBar;
+    const float left = mOpensLeft ? r.L - 6 * s : r.R + 6 * s;
+    place = {left, r.T + 22 * s, left + width, r.T + (22 + kAnchorHeight) * s};
+  }
+  if (mRECT != place) SetTargetAndDrawRECTs(place);
+}
+
+IRECT ModMultiplierKnob::VisiblePart() const {
+  const Editor& editor = EditorOf(*this);
+  const float width = float(GetUI()->Width());
+  const int tag = GetUI()->TagOf(this);
+  if (tag >= kTagMacroPanelCompanion && tag < kTagMacroPanelCompanion + kMacros) {
+    return {0, 0, width, float(GetUI()->Height()) - editor.plugin.GetBottomInset()};
+  }
+  if (IsInBlock()) return editor.scroll->Scroll().Viewport();
+  if (mParam < kParamMacro + kMacros) return {0, 0, width, editor.plugin.GetTopPanelHeight()};
+  return editor.fxBoard->mRECT;
+}
+
+ModMultiplierKnob::Rows ModMultiplierKnob::Measure(int count) const {
+  const float open = mOpenLevel;
+  const float full = mOnBlendButton ? kBlendAnchorHeight : kAnchorHeight;
+  Rows rows;
+  rows.count = count;
+  rows.rightToLeft = mOpensLeft;
+  rows.scale = std::max(mRECT.Height() / full, 1.0f);
+  const float s = rows.scale, down = mOnBlendButton ? (1 - open) * 6 * s : 0;
+  rows.width = (kClosedRow + (kOpenRow - kClosedRow) * open) * s;
+  // Closed, all rows lie on the first.
+  const float width = rows.width * (1 + float(count - 1) * open);
+  rows.left = mRECT.L;
+  if (target && !mOpensLeft && (mOnBlendButton || IsMarker())) {
+    rows.left = mRECT.CentreX() - width / 2;
+  } else if (mOpensLeft) {
+    rows.left -= width;
+  }
+  rows.left = std::max(rows.left, 2.0f);
+  rows.ringY = mRECT.CentreY() + down;
+  rows.crossY = mRECT.B + down + (mOnBlendButton ? 9 : 10) * s * open;
+  const float above = (mOnBlendButton ? 14 : 20) * s * open;
+  const float below = (mOnBlendButton ? 18 : 20) * s * open;
+  rows.card = {rows.left - 2 * s, mRECT.T + down - above, rows.left + width + 2 * s,
+               mRECT.B + down + below};
+  return rows;
+}
+
+int ModMultiplierKnob::SourceAt(float x, float y, bool* onCross) const {
+  if (onCross) *onCross = false;
+  const std::vector<ModLinkEntry> links = CollectLinks();
+  if (links.empty()) return kNoSource;
+  const Rows rows = Measure(int(links.size()));
+  if (!rows.card.Contains(x, y)) return kNoSource;
+  if (mOpenLevel < 0.1f) return links[0].source;
+  const float middle = (x - rows.left) / rows.width;
+  int row = std::clamp(int(middle), 0, rows.count - 1);
+  if (rows.rightToLeft) row = rows.count - 1 - row;
+  if (onCross) *onCross = y > rows.crossY - 5 * rows.scale;
+  return links[size_t(row)].source;
+}
+
+// ---- Opening ----
+
+bool ModMultiplierKnob::IsInBlock() const { return GetParamSectionId(mParam) >= 0; }
+
+bool ModMultiplierKnob::IsShown() const {
+  if (mHide) return false;
+  if (IsMarker()) return !target->IsHidden() && (mPinned || IsPending() || mMouseIsOver);
+  return mLinked || IsPending();
+}
+
+bool ModMultiplierKnob::WantsOpen() const {
+  if (mDraggedSource >= 0 || mPinned || IsPending()) return true;
+  return IsShown() && (mMouseIsOver || (target && !target->IsArpGrid() && target->mMouseIsOver));
+}
+
+bool ModMultiplierKnob::Step() {
+  if (mPinned && mDraggedSource < 0) {
+    float x = 0, y = 0;
+    GetUI()->PointerPosition(x, y);
+    const bool moved = std::fabs(x - mPinX) > 0.5f || std::fabs(y - mPinY) > 0.5f;
+    if (moved && !IsHit(x, y)) Close();
+  }
+  const float goal = WantsOpen() ? 1 : 0;
+  if (mOpenLevel == goal) return false;
+  constexpr float kRate = 0.35f, kNear = 0.005f;  // per tick
+  const float way = goal - mOpenLevel;
+  mOpenLevel = std::fabs(way) > kNear ? mOpenLevel + kRate * way : goal;
+  return true;
+}
+
+void ModMultiplierKnob::Close() {
+  if (!std::exchange(mPinned, false)) return;
+  Highlight(kNoSource);
+}
+
+void ModMultiplierKnob::PinOpen() {
+  PlaceNearTarget();
+  GetUI()->PointerPosition(mPinX, mPinY);
+  mPinned = true;
+  Changed();
+}
+
+void ModMultiplierKnob::Toggle(float, float) {
+  if (mPinned) {
+    Close();
+  } else if (mLinked) {
+    PinOpen();
+  }
+}
+
+// ---- Pointer ----
+
+bool ModMultiplierKnob::IsHit(float x, float y) const {
+  if (!IsShown() || !VisiblePart().Contains(x, y)) return false;
+  const Editor& editor = EditorOf(*this);
+  if (editor.IsBlockingOverlayVisible()) return false;
+  if (IsInBlock() && editor.IsAnyOverlayOpen()) return false;
+  return Measure(int(CollectLinks().size())).card.Contains(x, y);
+}
+
+// Lines lead from the source of a row to all else that it moves.
+void ModMultiplierKnob::Highlight(int source) {
+  Editor& editor = EditorOf(*this);
+  LinkModeState& mode = editor.linkMode;
+  if (mode.IsLinking() || mode.highlightedSource == source) return;
+  mode.highlightedSource = source;
+  mode.linkAnchor = {};
+  editor.RedrawAll();
+}
+
+void ModMultiplierKnob::OnMouseOver(float x, float y, const IMouseMod& mod) {
+  IControl::OnMouseOver(x, y, mod);
+  Highlight(SourceAt(x, y));
+}
+
+void ModMultiplierKnob::OnMouseOut() {
+  IControl::OnMouseOut();
+  if (mDraggedSource < 0) Highlight(kNoSource);
+  Changed();
+}
+
+void ModMultiplierKnob::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  if (TakeLinkPress(*this, mParam, x, y)) return;
+  constexpr float kOpen = 0.75f;
+  if (mOpenLevel < kOpen) {
+    // A finger doesn't hover: its first touch opens the list.
+    PinOpen();
+    mPinX = x;
+    mPinY = y;
+    return;
+  }
+  bool onCross = false;
+  const int source = SourceAt(x, y, &onCross);
+  if (source < 0 || source == kSourceOscillators) return;
+  Zarvine& plugin = PluginOf(*this);
+  if (onCross) {
+    SetLinkDepth(plugin, source, mParam, 0);
+    return Changed();
+  }
+  if (mod.R) SetLinkDepth(plugin, source, mParam, 1);
+  mDraggedSource = source;
+  mDragDepth = GetLinkDepth(plugin, source, mParam);
+  if (mod.touch == 0) GetUI()->HideMouseCursor(true, true);
+  Changed();
+}
+
+void ModMultiplierKnob::OnMouseDrag(float, float, float dX, float dY, const IMouseMod& mod) {
+  if (mDraggedSource < 0 || (dX == 0 && dY == 0)) return;
+  const float way = kUnitsForFullDepth * (mod.S ? kFineGearing : 1);
+  mDragDepth = std::clamp(mDragDepth + double(dX - dY) / double(way), -1.0, 1.0);
+  double depth = mDragDepth;
+  if (std::fabs(depth) < kLeastDepth) depth = depth < 0 ? -kLeastDepth : kLeastDepth;
+  Zarvine& plugin = PluginOf(*this);
+  SetLinkDepth(plugin, mDraggedSource, mParam, depth);
+  if (mod.A) {
+    for (const ModLinkEntry& link : GetLinks(plugin, mParam)) {
+      SetLinkDepth(plugin, link.source, mParam, depth);
+    }
+  }
+  Changed();
+}
+
+void ModMultiplierKnob::OnMouseUp(float, float, const IMouseMod&) {
+  if (std::exchange(mDraggedSource, int(kNoSource)) < 0) return;
+  GetUI()->HideMouseCursor(false);
+  Highlight(kNoSource);
+  Changed();
+}
+
+void ModMultiplierKnob::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
+  ForwardMouseWheelToScroll(*this, x, y, mod, notches);
+}
+
+std::optional<int> ModMultiplierKnob::HintIdAt(float x, float y) const {
+  constexpr int kLinkHints = 5000;
+  const int source = SourceAt(x, y);
+  return source < 0 ? mParam : kLinkHints + 100 * mParam + source;
+}
+
+// ---- Drawing, called by ModIntensityOverlay ----
+
+void ModMultiplierKnob::DrawCard(IGraphics& g) const {
+  const Rows rows = Measure(int(CollectLinks().size()));
+  const float s = rows.scale;
+  g.FillRoundRect({int(255 * mOpenLevel), 18, 25, 45}, rows.card, 6 * s);
+  g.DrawRoundRect({int(80 * mOpenLevel), 255, 255, 255}, rows.card, 6 * s, s);
+}
+
+void ModMultiplierKnob::DrawLinks(IGraphics& g) const {
+  const std::vector<ModLinkEntry> links = CollectLinks();
+  const Rows rows = Measure(int(links.size()));
+  const float open = mOpenLevel, s = rows.scale;
+  const float radius = std::round(((mOnBlendButton ? 8.5f : 10) + 5 * open) * s);
+  const float thickness = (mOnBlendButton ? 2.5f : 3) * s;
+  constexpr float kSweep = 135;  // degrees to either side for a whole depth
+  const int shown = IsOpen() ? rows.count : 1;
+  for (int row = 0; row < shown; ++row) {
+    const ModLinkEntry& link = links[size_t(row)];
+    const IColor colour = ModSourceColour(link.source);
+    const float fade = row == 0 ? 1 : open, x = rows.X(row), y = rows.ringY;
+    const auto shade = [&](int alpha) { return colour.WithAlpha(int(float(alpha) * fade)); };
+    g.DrawArc({int(100 * fade), 40, 40, 60}, x, y, radius, -kSweep, kSweep, thickness);
+    if (open > 0.5f) {
+      const IText code{.size = (mOnBlendButton ? 10 : 11) * s * open,
+                       .colour = {int(200 * fade), 200, 200, 200},
+                       .font = "Roboto-Bold"};
+      const float top = mRECT.T - (mOnBlendButton ? 13 : 18) * s * open;
+      g.DrawText(code, ModSourceCode(link.source),
+                 {x - rows.width / 2, top, x + rows.width / 2, mRECT.T});
+    }
+    if (open > 0.7f) {
+      const bool lit = mMouseIsOver && EditorOf(*this).linkMode.highlightedSource == link.source;
+      DrawRemoveCross(g, x, rows.crossY, s, open, lit);
+    }
+    if (!IsLink(link.depth)) {
+      g.FillCircle(shade(178), x, y, 3.2f * s);
+      g.DrawCircle(shade(127), x, y, radius - s, 1.2f * s);
+      continue;
+    }
+    const float reach = kSweep * float(link.depth);
+    const float from = std::min(reach, 0.0f), to = std::max({reach, 0.0f, from + 1});
+    g.DrawArc(shade(255), x, y, radius - s, from, to, 2.5f * s);
+    g.FillCircle(shade(255), x, y, 2.5f * s);
+  }
+}
 
 }  // namespace zarvine

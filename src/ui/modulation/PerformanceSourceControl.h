@@ -1,17 +1,19 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include <string>
+
+#include "ui/modulation/SourceHandle.h"
 
 namespace zarvine {
 
-class PerformanceSourceControl : public IControl {
+// The handle of something that the player does, such as bending the pitch, or of all oscillators.
+class PerformanceSourceControl : public SourceHandle {
  public:
   PerformanceSourceControl(const IRECT& r, int source, const std::string& label);
 
   void Draw(IGraphics& g) override;
 
  private:
-  const int mSource;
   const std::string mLabel;
 };
 

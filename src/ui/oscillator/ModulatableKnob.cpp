@@ -219,7 +219,7 @@ void ModulatableKnob::DrawLinkMode(IGraphics& g) const {
   const float x = mWidgetRECT.CentreX(), y = mWidgetRECT.CentreY(), r = Radius(), s = mScale;
   const IColor colour = ModSourceColour(source);
   const bool hovered = mode.hoveredTarget == param;
-  if (mode.IsPicking()) {
+  if (mode.IsLinking()) {
     const bool linked = source == kSourceOscillators
                             ? (linkMask & kLinkOscillators) != 0
                             : IsLink(GetLinkDepth(PluginOf(*this), source, param));

@@ -27,6 +27,7 @@ class ModulatableKnob : public IVKnobControl, public LinkTarget {
 
   float LayoutScale() const { return mScale; }
   int LinkedParam() const override { return GetParamIdx(); }
+  IRECT LinkArea() const override { return mWidgetRECT; }
 
   void OnAttached() override;
   void OnResize() override;

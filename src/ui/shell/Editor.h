@@ -110,8 +110,14 @@ class Editor {
   // ---- Sources on their way to a parameter: ui/modulation/LinkMode.cpp
   void UpdateLinkDragPointer(float x, float y);  // scrolls the panel near its edges
   void UpdateLinkDragHover(float x, float y, const IControl* except = nullptr);
+  IControl* LinkTargetAt(float x, float y) const;  // that would take the link; null none
+  // Makes the link of the source under way, or removes it. False: there is nothing that takes it.
+  bool DropLinkAt(float x, float y);
+  bool ToggleLinkAt(int param, float x, float y);
+  bool IsKeyAt(float x, float y) const;  // of one of the keyboards
   void ShowOscillatorLinkMenu(int param, float x, float y);  // which of the eight moves it
   void CancelLinkMode();
+  void UpdateLinks();  // what controls keep of them, after a change
   // What opens beside a control and closes when the view moves or something else is pressed.
   void CloseGainFaderPopups(const IControl* except = nullptr);  // or the switch of one
   void CloseTransients();  // all of these, and the companions' lists

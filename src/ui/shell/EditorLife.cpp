@@ -68,7 +68,7 @@ void Editor::RefreshAfterStateLoad() {
   keyboard->ReleaseHeldKeys();
   if (pianoRoll) pianoRoll->ReleaseHeldKeys();
   plugin.SendCurrentParamValuesFromDelegate();
-  for (ModulatableKnob* knob : knobs) knob->UpdateLinkMask();
+  UpdateLinks();
   fxBoard->ResetView();
   routingMatrix->ReloadFromPlugin();
   sequencer->ApplyTrackLinks();
@@ -83,9 +83,7 @@ void Editor::ServeRequests(uint32_t requests) {
     if (pianoRoll) pianoRoll->ReleaseHeldKeys();
   }
   if (requests & kRefreshAfterLoad) return RefreshAfterStateLoad();
-  if (requests & kRedrawModulation) {
-    for (ModulatableKnob* knob : knobs) knob->UpdateLinkMask();
-  }
+  if (requests & kRedrawModulation) UpdateLinks();
   const auto redraw = [&](uint32_t request, std::initializer_list<int> tags) {
     if (!(requests & request)) return;
     for (const int tag : tags) {

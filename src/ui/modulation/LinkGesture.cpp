@@ -1,0 +1,65 @@
+#include "ui/modulation/LinkGesture.h"
+
+#include <cmath>
+#include <utility>
+
+#include "ui/modulation/MacroLinkOverlay.h"
+#include "ui/modulation/ModIntensityOverlay.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kLeastTravel = 4;  // less is a click
+
+}  // namespace
+
+void LinkGesture::Press(const IControl& handle, int source, const IRECT& grip, float x, float y) {
+  mHandle = &handle;
+  mGrip = grip;
+  mPressX = x;
+  mPressY = y;
+  mDragged = false;
+  Editor& editor = EditorOf(handle);
+  editor.CancelLinkMode();
+  LinkModeState& mode = editor.linkMode;
+  mode.source = mode.highlightedSource = source;
+  mode.linkAnchor = {grip.CentreX(), grip.CentreY()};
+  mode.pointer = {x, y};
+}
+
+void LinkGesture::Drag(float x, float y) {
+  if (!IsActive()) return;
+  mDragged = mDragged || std::hypot(x - mPressX, y - mPressY) > kLeastTravel;
+  if (!mDragged) return;
+  Editor& editor = EditorOf(*mHandle);
+  editor.linkMode.isDragged = true;
+  editor.linkMode.pointer = {x, y};
+  editor.UpdateLinkDragPointer(x, y);
+  editor.UpdateLinkDragHover(x, y, mHandle);
+}
+
+void LinkGesture::Release(float x, float y) {
+  if (!IsActive()) return;
+  Editor& editor = EditorOf(*std::exchange(mHandle, nullptr));
+  if (mDragged) editor.DropLinkAt(x, y);
+  if (mDragged || !mGrip.Contains(x, y)) editor.CancelLinkMode();
+}
+
+void LinkGesture::Cancel() {
+  if (IsActive()) EditorOf(*std::exchange(mHandle, nullptr)).CancelLinkMode();
+}
+
+void HighlightSource(const IControl& handle, int source, const IRECT& grip, bool over) {
+  Editor& editor = EditorOf(handle);
+  LinkModeState& mode = editor.linkMode;
+  if (mode.IsLinking() || (!over && mode.highlightedSource != source)) return;
+  if (over && mode.highlightedSource == source) return;
+  mode.highlightedSource = over ? source : int(kNoSource);
+  mode.linkAnchor = {grip.CentreX(), grip.CentreY()};
+  editor.macroLinks->SetDirty(false);
+  editor.modIntensity->SetDirty(false);
+}
+
+}  // namespace zarvine
