@@ -122,16 +122,24 @@ void SetLinkDepth(Zarvine& plugin, int source, int param, double depth) {
   plugin.requests.Ask(kRedrawModulation);
 }
 
-bool ToggleLink(Zarvine& plugin, int source, int param) {
-  if (!CanLink(source, param)) return false;
-  const bool linked = IsLink(GetLinkDepth(plugin, source, param));
+void AddLink(Zarvine& plugin, int source, int param) {
+  if (!CanLink(source, param)) return;
   const bool isMacro = source >= kSourceMacro && source < kSourceMacro + kMacros;
-  for (int macro = 0; isMacro && !linked && macro < kMacros; ++macro) {
+  for (int macro = 0; isMacro && macro < kMacros; ++macro) {
     if (IsLink(GetLinkDepth(plugin, kSourceMacro + macro, param))) {
       SetLinkDepth(plugin, kSourceMacro + macro, param, 0);
     }
   }
-  SetLinkDepth(plugin, source, param, linked ? 0 : 1);
+  SetLinkDepth(plugin, source, param, 1);
+}
+
+bool ToggleLink(Zarvine& plugin, int source, int param) {
+  if (!CanLink(source, param)) return false;
+  if (IsLink(GetLinkDepth(plugin, source, param))) {
+    SetLinkDepth(plugin, source, param, 0);
+  } else {
+    AddLink(plugin, source, param);
+  }
   return true;
 }
 
@@ -140,6 +148,40 @@ std::vector<ModLinkEntry> GetLinks(const Zarvine& plugin, int param) {
   for (int source = 0; source < kModSourceIds; ++source) {
     const double depth = GetLinkDepth(plugin, source, param);
     if (std::abs(depth) > kShownDepth) found.push_back({source, depth});
+  }
+  return found;
+}
+
+std::vector<ModLink> GetAllLinks(const Zarvine& plugin) {
+  std::vector<ModLink> found;
+  const auto add = [&found](int source, int param, double depth) {
+    if (std::abs(depth) > kLinkThreshold) found.push_back({source, param, depth});
+  };
+  for (int o = 0; o < kOscillators; ++o) {
+    const OscLinkDepths& depths = plugin.engines[size_t(o)].modulation.depths;
+    for (int slot = 0; slot < kModulationSlots; ++slot) {
+      const int random = slot - kSlotArpRandomSpeed;
+      const int param =
+          random < 0 ? ParamIndex::Block(o, slot) : ParamIndex::PerOscArpRandom(o, random);
+      for (int row = 0; row < kSharedModSources; ++row) {
+        add(SharedSourceId(row), param, depths.shared[row][slot]);
+      }
+      for (int row = 0; row < kOwnModSources; ++row) {
+        add(OwnSourceId(o, row), param, depths.own[row][slot]);
+      }
+    }
+  }
+  for (int i = 0; i < kGlobalParams; ++i) {
+    const int param = kFirstGlobalParam + i;
+    const Target target = FindTarget(param);
+    if (target.global < 0) continue;
+    for (int row = 0; row < kSharedModSources; ++row) {
+      add(SharedSourceId(row), param, plugin.links.shared.depth[row][i]);
+    }
+    for (int row = 0; row < kOwnModSources; ++row) {
+      const OwnedLink& link = OwnedLinkOf(plugin.links, row, target);
+      if (link.Owner() >= 0) add(OwnSourceId(link.Owner(), row), param, link.depth);
+    }
   }
   return found;
 }

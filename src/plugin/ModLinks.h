@@ -25,6 +25,8 @@ void SetLinkDepth(Zarvine& plugin, int source, int param, double depth);
 // Makes the link at full depth, or removes it. A parameter has one macro at most: a new one takes
 // the place of the others. False: they can't be linked.
 bool ToggleLink(Zarvine& plugin, int source, int param);
+// The same, but a link that is there already becomes whole.
+void AddLink(Zarvine& plugin, int source, int param);
 void RemoveLinks(Zarvine& plugin, int param);
 
 struct ModLinkEntry {
@@ -32,6 +34,12 @@ struct ModLinkEntry {
   double depth;
 };
 std::vector<ModLinkEntry> GetLinks(const Zarvine& plugin, int param);
+
+struct ModLink {
+  int source, param;
+  double depth;
+};
+std::vector<ModLink> GetAllLinks(const Zarvine& plugin);
 
 // The kinds of sources that move a parameter, a bit each; what moves is compared with it.
 enum LinkBits : uint32_t {

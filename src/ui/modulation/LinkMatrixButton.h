@@ -4,10 +4,12 @@
 
 namespace zarvine {
 
+// Shows and hides the table of all links.
 class LinkMatrixButton : public IControl {
  public:
   explicit LinkMatrixButton(const IRECT& r);
 
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;
 };
 

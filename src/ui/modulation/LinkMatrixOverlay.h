@@ -1,16 +1,65 @@
 #pragma once
 
+#include "ui/kit/HintSource.h"
 #include "ui/kit/Toolkit.h"
+#include "ui/modulation/LinkMatrixRows.h"
+#include "ui/shell/Listeners.h"
 
 namespace zarvine {
 
-class LinkMatrixOverlay : public IControl {
+// The table of all links over the blocks: a fader for each depth, a cross that removes the link,
+// and buttons that add some. It reads the links anew for every frame.
+class LinkMatrixOverlay : public IControl, public HintSource, public MotionListener {
  public:
   explicit LinkMatrixOverlay(const IRECT& r);
 
-  bool TakeKey(const IKeyPress& /*key*/) { return false; }  // true: handled
+  bool TakeKey(const IKeyPress& key);  // true: handled
 
+  void OnAttached() override;
+  void OnSourcesMoved(const SourceMotion& motion) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
+  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnResize() override { Measure(); }
+  void Hide(bool hide) override;
   void Draw(IGraphics& g) override;
+  std::string HintTextAt(float x, float y) const override;
+
+ private:
+  enum class Press { kNone, kFader, kThumb, kList };
+  struct VisibleRow {
+    LinkMatrixRow row;
+    IRECT line, fader, cross;
+  };
+
+  void Measure();  // from mRECT and the height of the content
+  IRECT Thumb() const;
+  const VisibleRow* RowAt(float x, float y) const;
+  void ScrollTo(float offset);
+  void Close();
+  void EndPress();
+  void OpenAddMenu(LinkGroup group);
+
+  float DrawGroup(IGraphics& g, LinkGroup group, const std::vector<LinkMatrixRow>& rows, float top);
+  void DrawRow(IGraphics& g, const VisibleRow& row) const;
+  void DrawDepth(IGraphics& g, const VisibleRow& row) const;
+  VisibleRow PlaceRow(const LinkMatrixRow& row, const IRECT& line) const;
+
+  IRECT mCard, mTitle, mDone, mList, mStatus, mTrack;
+  IRECT mAddButtons[kLinkGroups];
+  float mHeaderBottom = 0, mContentHeight = 0;
+  float mScroll = 0, mMostScroll = 0;
+  std::vector<VisibleRow> mRows;  // of the last frame
+
+  Press mPress = Press::kNone;
+  LinkMatrixRow mDragged;  // its depth is where the hand is
+  float mFaderWidth = 0;
+  float mThumbGrip = 0;  // from the top of the thumb to the pointer
+  IPopupMenu mAddMenu;
 };
 
 }  // namespace zarvine

@@ -1,14 +1,19 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/modulation/DockedPanel.h"
 
 namespace zarvine {
 
-class MacroOverlay : public IControl {
+// The eight macros in a band below the top bar, for windows whose top bar has no room for them.
+class MacroOverlay : public DockedPanel {
  public:
   explicit MacroOverlay(const IRECT& r);
 
-  void Draw(IGraphics& g) override;
+  void OnResize() override;
+  void Hide(bool hide) override;
+
+ private:
+  void PlaceMacro(int macro, const IRECT& cell, bool oneRow);
 };
 
 }  // namespace zarvine

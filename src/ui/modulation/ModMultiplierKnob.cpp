@@ -51,7 +51,8 @@ void ModMultiplierKnob::UpdateLinks() { mLinked = GetLinkMask(PluginOf(*this), m
 
 bool ModMultiplierKnob::IsPending() const {
   const LinkModeState& mode = EditorOf(*this).linkMode;
-  return mode.IsLinking() && mode.hoveredTarget == mParam;
+  return mode.hoveredTarget == mParam &&
+         (mode.source == kSourceOscillators || CanLink(mode.source, mParam));
 }
 
 std::vector<ModLinkEntry> ModMultiplierKnob::CollectLinks() const {
@@ -62,8 +63,9 @@ std::vector<ModLinkEntry> ModMultiplierKnob::CollectLinks() const {
         link.source >= kSourceOscillator && link.source < kSourceOscillator + kOscillators;
     return link.source == coming || (coming == kSourceOscillators && isOscillator);
   };
-  const bool canCome = coming == kSourceOscillators || CanLink(coming, mParam);
-  if (canCome && std::none_of(links.begin(), links.end(), isListed)) links.push_back({coming, 0});
+  if (coming >= 0 && std::none_of(links.begin(), links.end(), isListed)) {
+    links.push_back({coming, 0});
+  }
   std::stable_sort(links.begin(), links.end(), [](const ModLinkEntry& a, const ModLinkEntry& b) {
     return RankOf(a) < RankOf(b);
   });
@@ -108,7 +110,10 @@ IRECT ModMultiplierKnob::VisiblePart() const {
   if (tag >= kTagMacroPanelCompanion && tag < kTagMacroPanelCompanion + kMacros) {
     return {0, 0, width, float(GetUI()->Height()) - editor.plugin.GetBottomInset()};
   }
-  if (IsInBlock()) return editor.scroll->Scroll().Viewport();
+  if (IsInBlock()) {  // between the panel's bars
+    const IRECT& panel = editor.scroll->mRECT;
+    return {panel.L, panel.T, panel.R - PanelScroll::kBar, panel.B - PanelScroll::kBar};
+  }
   if (mParam < kParamMacro + kMacros) return {0, 0, width, editor.plugin.GetTopPanelHeight()};
   return editor.fxBoard->mRECT;
 }
@@ -159,8 +164,8 @@ int ModMultiplierKnob::SourceAt(float x, float y, bool* onCross) const {
 bool ModMultiplierKnob::IsInBlock() const { return GetParamSectionId(mParam) >= 0; }
 
 bool ModMultiplierKnob::IsShown() const {
-  if (mHide) return false;
-  if (IsMarker()) return !target->IsHidden() && (mPinned || IsPending() || mMouseIsOver);
+  if (mHide || (target && (target->IsHidden() || target->mRECT.IsEmpty()))) return false;
+  if (IsMarker()) return mPinned || IsPending() || mMouseIsOver;
   return mLinked || IsPending();
 }
 
@@ -309,7 +314,7 @@ void ModMultiplierKnob::DrawLinks(IGraphics& g) const {
   const float radius = std::round(((mOnBlendButton ? 8.5f : 10) + 5 * open) * s);
   const float thickness = (mOnBlendButton ? 2.5f : 3) * s;
   constexpr float kSweep = 135;  // degrees to either side for a whole depth
-  const int shown = IsOpen() ? rows.count : 1;
+  const int shown = IsOpen() ? rows.count : std::min(rows.count, 1);
   for (int row = 0; row < shown; ++row) {
     const ModLinkEntry& link = links[size_t(row)];
     const IColor colour = ModSourceColour(link.source);

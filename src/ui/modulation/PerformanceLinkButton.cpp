@@ -1,11 +1,25 @@
 #include "ui/modulation/PerformanceLinkButton.h"
 
-#include "ui/kit/PlainLook.h"
+#include "ui/modulation/PanelButton.h"
+#include "ui/modulation/PerformanceOverlay.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
-PerformanceLinkButton::PerformanceLinkButton(const IRECT& r) : IControl(r) {}
+PerformanceLinkButton::PerformanceLinkButton(const IRECT& r) : IControl(r) {
+  mDblAsSingleClick = true;
+}
 
-void PerformanceLinkButton::Draw(IGraphics& g) { DrawPlainLook(g, *this, "SOURCES"); }
+void PerformanceLinkButton::OnMouseDown(float, float, const IMouseMod&) {
+  Editor& editor = EditorOf(*this);
+  editor.ShowOverlay(editor.performancePanel, editor.performancePanel->IsHidden());
+}
+
+void PerformanceLinkButton::Draw(IGraphics& g) {
+  constexpr PanelButtonColours kColours{
+      {240, 0, 140, 190}, {255, 0, 180, 230}, {255, 80, 210, 255}, {255, 120, 240, 255}};
+  DrawPanelButton(g, *this, !EditorOf(*this).performancePanel->IsHidden(), kColours,
+                  {"MORE LINKS", "M.LINKS", "M.LKS"});
+}
 
 }  // namespace zarvine

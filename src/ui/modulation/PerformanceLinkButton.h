@@ -4,10 +4,12 @@
 
 namespace zarvine {
 
+// Shows and hides the panel with the sources for which the row above the keyboard has no room.
 class PerformanceLinkButton : public IControl {
  public:
   explicit PerformanceLinkButton(const IRECT& r);
 
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;
 };
 

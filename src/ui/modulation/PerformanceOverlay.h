@@ -1,14 +1,17 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/modulation/DockedPanel.h"
 
 namespace zarvine {
 
-class PerformanceOverlay : public IControl {
+// The handles of the player's sources for which the row above the keyboard has no room, in a band
+// over it.
+class PerformanceOverlay : public DockedPanel {
  public:
   explicit PerformanceOverlay(const IRECT& r);
 
-  void Draw(IGraphics& g) override;
+  void OnResize() override;
+  void Hide(bool hide) override;
 };
 
 }  // namespace zarvine

@@ -76,14 +76,18 @@ bool WaveformMarkerControl::IsShown() const {
                                                    ofLfo ? Slot() - kSlotLfoStartPhase : -1);
 }
 
+IRECT WaveformMarkerControl::LinkArea() const {
+  const float height = kHandle * Scale(), half = 0.625f * height, x = XOf(Slot());
+  const float base = DisplayBottom() + DropOf(Slot());
+  return {x - half, base - height, x + half, base};
+}
+
 bool WaveformMarkerControl::IsHit(float x, float y) const {
   if (mHide || !IsShown() || !IsVisibleInScrollArea(*this, y)) return false;
-  const float s = Scale(), height = kHandle * s, at = XOf(Slot());
-  const float base = DisplayBottom() + DropOf(Slot()), half = 0.625f * height;
-  const IRECT handle{at - half, base - height, at + half, base};
+  const float s = Scale(), at = XOf(Slot());
   const bool onLine =
       std::fabs(x - at) <= std::max(2 * s, 2.0f) && y >= mRECT.T && y < DisplayBottom();
-  return onLine || handle.Grow(4 * s).Contains(x, y);
+  return onLine || LinkArea().Grow(4 * s).Contains(x, y);
 }
 
 // ---- Moving ----

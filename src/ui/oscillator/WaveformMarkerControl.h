@@ -16,6 +16,7 @@ class WaveformMarkerControl : public BlockWidget<IControl>,
   WaveformMarkerControl(const IRECT& display, int param, const IColor& colour);
 
   int LinkedParam() const override { return GetParamIdx(); }
+  IRECT LinkArea() const override;  // the handle
   bool IsMarkerControl() const override { return true; }
   void OnSourcesMoved(const SourceMotion& motion) override;
 

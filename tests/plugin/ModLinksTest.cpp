@@ -1,0 +1,141 @@
+#include "plugin/ModLinks.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <map>
+#include <random>
+
+#include "plugin/Zarvine.h"
+#include "support/TestHost.h"
+
+namespace zarvine {
+namespace {
+
+constexpr int kBlockParams = kOscillators * kBlockSlots;  // 1752
+constexpr int kFirstRandom = 2352, kFirstMacro = 2203;
+
+// What links should do, by the numbers of sources and parameters alone.
+struct Model {
+  using Link = std::pair<int, int>;  // source, parameter
+  std::map<Link, double> depths;
+
+  static int OwnerOf(int source) {  // oscillator; -1: all share it
+    if (source >= 13 && source < 45) return (source - 13) / 4;
+    if (source >= 45 && source < 69) return (source - 45) / 3;
+    return source >= 80 ? source - 80 : -1;
+  }
+  static int KindOf(int source) {  // the same for the same source of every oscillator
+    if (source >= 13 && source < 45) return (source - 13) % 4;
+    return source >= 80 ? 7 : 4 + (source - 45) % 3;
+  }
+  static int BlockOf(int param) {  // -1: all share it
+    if (param < kBlockParams) return param / kBlockSlots;
+    return param >= kFirstRandom && param < kFirstRandom + 32 ? (param - kFirstRandom) / 4 : -1;
+  }
+  static bool Allows(int source, int param) {
+    if (source == 79 || (param >= kBlockParams && param < 2200) || param > 3502) return false;
+    const int slot = param % kBlockSlots, owner = OwnerOf(source), block = BlockOf(param);
+    if (param < kBlockParams && (slot == 40 || slot == 170 || (slot >= 178 && slot <= 189))) {
+      return false;
+    }
+    if (param == 2200 || param == kParamPitchBendRange || param == kParamModWheelRatio)
+      return false;
+    if (source < 8 && param == kFirstMacro + source) return false;
+    return owner < 0 || block < 0 || owner == block;
+  }
+
+  void Set(int source, int param, double depth) {
+    if (!Allows(source, param)) return;
+    depths.erase({source, param});
+    if (std::abs(depth) <= 1e-15) return;
+    if (OwnerOf(source) >= 0 && BlockOf(param) < 0) {  // one oscillator at a time
+      std::erase_if(depths, [&](const auto& link) {
+        const int other = link.first.first;
+        return link.first.second == param && OwnerOf(other) >= 0 && KindOf(other) == KindOf(source);
+      });
+    }
+    depths[{source, param}] = std::clamp(depth, -1.0, 1.0);
+  }
+  void Toggle(int source, int param) {
+    const bool linked = depths.contains({source, param});
+    for (int macro = 0; !linked && Allows(source, param) && source < 8 && macro < 8; ++macro) {
+      depths.erase({macro, param});
+    }
+    Set(source, param, linked ? 0 : 1);
+  }
+};
+
+int Difference(const Zarvine& plugin, const Model& model) {
+  int wrong = 0;
+  size_t found = 0;
+  for (const ModLink& link : GetAllLinks(plugin)) {
+    const auto expected = model.depths.find({link.source, link.param});
+    const bool isRight = expected != model.depths.end() && expected->second == link.depth;
+    if (!isRight) ADD_FAILURE() << link.source << " moves " << link.param << " by " << link.depth;
+    wrong += !isRight;
+    ++found;
+  }
+  for (const auto& [link, depth] : model.depths) {
+    wrong += GetLinkDepth(plugin, link.first, link.second) != depth;
+  }
+  return wrong + int(found != model.depths.size());
+}
+
+TEST(ModLinks, BehaveAsTheirModel) {
+  TestHost host;
+  auto& plugin = host.Make<Zarvine>();
+  Model model;
+  std::mt19937 random(7);
+  const auto pick = [&random](int first, int last) {
+    return std::uniform_int_distribution(first, last)(random);
+  };
+  const std::pair<int, int> regions[] = {{0, 1751},    {40, 60},     {1752, 2199}, {2200, 2213},
+                                         {2350, 2383}, {2384, 3502}, {219, 259},   {2203, 2210}};
+  for (int i = 0; i < 20000; ++i) {
+    const int source = pick(0, 87);
+    const auto [first, last] = regions[pick(0, 7)];
+    // Few parameters, so that links meet.
+    const int param = std::min(first + pick(0, 40), last);
+    if (i % 3 == 0) {
+      const double depth = pick(0, 4) == 0 ? 0 : pick(-15, 15) / 10.0;
+      SetLinkDepth(plugin, source, param, depth);
+      model.Set(source, param, depth);
+    } else {
+      ASSERT_EQ(ToggleLink(plugin, source, param), Model::Allows(source, param))
+          << source << " " << param;
+      model.Toggle(source, param);
+    }
+    if (i % 500 != 0) continue;
+    ASSERT_EQ(Difference(plugin, model), 0) << source << " " << param;
+  }
+  ASSERT_GT(model.depths.size(), 1000u);
+  EXPECT_EQ(Difference(plugin, model), 0);
+
+  iplug::ByteChunk saved;
+  ASSERT_TRUE(plugin.SerializeState(saved));
+  TestHost secondHost;
+  auto& second = secondHost.Make<Zarvine>();
+  second.UnserializeState(saved, 0);
+  secondHost.Render(4800);
+  EXPECT_EQ(Difference(second, model), 0);
+}
+
+TEST(ModLinks, AMacroTakesThePlaceOfAnother) {
+  TestHost host;
+  auto& plugin = host.Make<Zarvine>();
+  AddLink(plugin, kSourceMacro + 4, 41);
+  SetLinkDepth(plugin, kSourceVelocity, 41, 0.5);
+  AddLink(plugin, kSourceMacro + 1, 41);
+  const auto links = GetLinks(plugin, 41);
+  ASSERT_EQ(links.size(), 2u);
+  EXPECT_EQ(links[0].source, kSourceMacro + 1);
+  EXPECT_EQ(links[0].depth, 1);
+  EXPECT_EQ(links[1].depth, 0.5);
+  SetLinkDepth(plugin, kSourceMacro + 1, 41, 0.2);
+  AddLink(plugin, kSourceMacro + 1, 41);  // the same again: whole
+  EXPECT_EQ(GetLinkDepth(plugin, kSourceMacro + 1, 41), 1);
+}
+
+}  // namespace
+}  // namespace zarvine

@@ -1,0 +1,145 @@
+#include <gtest/gtest.h>
+
+#include "plugin/ModLinks.h"
+#include "plugin/Zarvine.h"
+#include "support/TestEditor.h"
+#include "support/TestHost.h"
+#include "ui/modulation/ModMultiplierKnob.h"
+#include "ui/modulation/SourceHandle.h"
+#include "ui/oscillator/ModulatableKnob.h"
+#include "ui/shell/ControlTags.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+namespace {
+
+using Mod = IMouseMod;
+using Point = TestEditor::Point;
+
+class LinkMode : public testing::Test {
+ protected:
+  LinkMode() {
+    editor.Graphics().Resize(1740, 1154, 1);  // the last size was kept
+    editor.Advance(300);
+  }
+
+  template <typename Control>
+  Control* Find(const std::vector<Control*>& all, int param) {
+    for (Control* control : all) {
+      if (control->LinkedParam() == param && !control->IsHidden()) return control;
+    }
+    throw std::runtime_error("no control for " + std::to_string(param));
+  }
+  Point Knob(int param) {
+    const IRECT dial = Find(plugin.editor->knobs, param)->LinkArea();
+    return {dial.CentreX(), dial.CentreY()};
+  }
+  Point Tag(int tag) { return TestEditor::CentreOf(editor.Find(tag)); }
+  void Drag(Point from, Point to, Mod mod = {.L = true}) {
+    editor.Press(from, mod);
+    editor.Drag({from.x, from.y - 6}, mod);
+    editor.Drag(to, mod);
+    editor.Release(to, mod);
+    editor.Advance(40);
+  }
+  double Depth(int source, int param) { return GetLinkDepth(plugin, source, param); }
+
+  TestHost host;
+  Zarvine& plugin = host.Make<Zarvine>();
+  TestEditor editor{plugin};
+};
+
+constexpr int kCutoff = kSlotCutoff, kOtherCutoff = kBlockSlots + kSlotCutoff;
+
+TEST_F(LinkMode, ADragLinksAndTheSameDragAgainUnlinks) {
+  Drag(Tag(kTagMacroLink + 2), Knob(kCutoff));
+  EXPECT_EQ(Depth(kSourceMacro + 2, kCutoff), 1);
+  Drag(Tag(kTagSourceVelocity), Knob(kCutoff));
+  Drag(Tag(kTagMacroLink + 4), Knob(kCutoff));  // takes the other macro's place
+  EXPECT_EQ(Depth(kSourceMacro + 2, kCutoff), 0);
+  EXPECT_EQ(GetLinks(plugin, kCutoff).size(), 2u);
+  Drag(Tag(kTagMacroLink + 4), Knob(kCutoff));
+  EXPECT_EQ(GetLinks(plugin, kCutoff).size(), 1u);
+  Drag(Tag(kTagMacroLink + 4), {900, 700});
+  EXPECT_EQ(GetAllLinks(plugin).size(), 1u);
+  EXPECT_FALSE(plugin.editor->linkMode.IsLinking());
+}
+
+TEST_F(LinkMode, ClicksLinkAPickedSourceUntilOneLandsBesideControls) {
+  editor.Click(Tag(kTagMacroLink));
+  for (const int param : {int(kCutoff), kCutoff + 1, int(kOtherCutoff)}) {
+    editor.Click(Knob(param));
+    editor.Advance(600);
+  }
+  EXPECT_EQ(GetAllLinks(plugin).size(), 3u);
+  editor.Press(Tag(kTagKeyboard));  // stays playable
+  EXPECT_GT(host.Render(4800).Peak(), 0.01);
+  editor.Release(Tag(kTagKeyboard));
+  EXPECT_TRUE(plugin.editor->linkMode.IsPicking());
+  const Point beside{Knob(kCutoff).x + 52, Knob(kCutoff).y + 70};
+  editor.Click(beside);
+  EXPECT_FALSE(plugin.editor->linkMode.IsLinking());
+  EXPECT_EQ(GetAllLinks(plugin).size(), 3u);
+}
+
+TEST_F(LinkMode, AnLfoLinksOnlyWhatItsOscillatorAndAllShareHave) {
+  struct Handle : SourceHandle {
+    using SourceHandle::SourceHandle;
+    void Draw(IGraphics&) override {}
+  };
+  const int lfo = OwnSourceId(0, kOwnLfo);
+  editor.Graphics().AttachControl(new Handle({700, 300, 720, 320}, lfo));
+  const Point handle{710, 310};
+  Drag(handle, Knob(kOtherCutoff));
+  EXPECT_TRUE(GetAllLinks(plugin).empty());
+  Drag(handle, Knob(kCutoff));
+  Drag(handle, Knob(kParamMacro));
+  EXPECT_EQ(Depth(lfo, kCutoff), 1);
+  EXPECT_EQ(Depth(lfo, kParamMacro), 1);
+  Drag(handle, Knob(kCutoff));
+  EXPECT_EQ(Depth(lfo, kCutoff), 0);
+  editor.Click(handle);
+  editor.Click(Knob(kCutoff));
+  EXPECT_EQ(Depth(lfo, kCutoff), 1);
+  editor.Advance(600);
+  editor.Click(Knob(kOtherCutoff));
+  EXPECT_FALSE(plugin.editor->linkMode.IsLinking());
+}
+
+TEST_F(LinkMode, ACompanionSetsDepthsAndRemovesLinks) {
+  ToggleLink(plugin, kSourceVelocity, kCutoff);
+  ToggleLink(plugin, kSourceMacro, kCutoff);
+  SetLinkDepth(plugin, kSourceVelocity, kCutoff, 1e-5);
+  editor.Advance(40);
+  const IRECT& place = Find(plugin.editor->companions, kCutoff)->mRECT;
+  const Point first{place.L + 18, place.CentreY()}, second{place.L + 56, place.CentreY()};
+  const auto open = [&] {
+    editor.Move({place.L + 10, place.CentreY()});
+    editor.Advance(400);
+  };
+  open();
+  const auto drag = [&](Point from, float up, Mod mod) {
+    editor.Press(from, mod);
+    editor.Drag({from.x, from.y - up}, mod);
+    editor.Release({from.x, from.y - up}, mod);
+    editor.Advance(40);
+  };
+  drag(first, 96, {.L = true, .S = true});
+  EXPECT_NEAR(Depth(kSourceVelocity, kCutoff), 0.04, 1e-4);
+  open();
+  drag(first, 600, {.L = true});
+  EXPECT_EQ(Depth(kSourceVelocity, kCutoff), 1);
+  open();
+  drag(first, -480, {.L = true});
+  EXPECT_NEAR(Depth(kSourceVelocity, kCutoff), 0, 1e-5);
+  EXPECT_EQ(GetLinks(plugin, kCutoff).size(), 2u);  // through zero, but not lost
+  open();
+  drag(second, 240, {.R = true});  // from the whole depth on
+  EXPECT_EQ(Depth(kSourceMacro, kCutoff), 1);
+  open();
+  editor.Click({second.x, place.B + 10});
+  EXPECT_EQ(GetLinks(plugin, kCutoff).size(), 1u);
+}
+
+}  // namespace
+}  // namespace zarvine
