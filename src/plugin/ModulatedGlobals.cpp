@@ -47,6 +47,7 @@ void Zarvine::CollectModulatedGlobals() {
       if (linked(kSharedMacro + k) && index != kParamMacro + k) param.macros |= uint8_t(1 << k);
       if (linked(kSharedOsc + k)) param.oscillators |= uint8_t(1 << k);
       if (k < kLfos && exists(links.owned.params[kOwnLfo + k][i])) param.lfos |= uint8_t(1 << k);
+      if (k < 4 && exists(links.owned.params[kOwnArpLength + k][i])) param.arps |= uint8_t(1 << k);
     }
     for (int k = 0; k < ModulatedGlobals::kPerformanceSources; ++k) {
       if (linked(kSharedPitchBend + k)) param.performance |= uint8_t(1 << k);
@@ -121,6 +122,11 @@ double Zarvine::ModulatedValue(const ModulatedGlobals::Param& param, double base
     const int owner = link.Owner();
     if (owner < 0) return;
     travel += link.depth * engines[size_t(owner)].lanes.lfo[l][frame];
+  });
+  forEach(param.arps, [&](int k) {
+    const OwnedLink& link = links.owned.params[kOwnArpLength + k][i];
+    const int owner = link.Owner();
+    if (owner >= 0) travel += link.depth * engines[size_t(owner)].arp.outputs[k];
   });
   return std::clamp(base + travel * (param.max - param.min), param.min, param.max);
 }

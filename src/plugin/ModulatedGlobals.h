@@ -17,7 +17,7 @@ struct ModulatedGlobals {
     int pedalParam = 0;
     double min = 0, max = 1;
     // Linked sources, a bit each.
-    uint8_t macros = 0, oscillators = 0, lfos = 0;
+    uint8_t macros = 0, oscillators = 0, lfos = 0, arps = 0;
     uint8_t performance = 0;  // from kSharedPitchBend on
 
     bool IsPerFrame() const { return macros | lfos; }

@@ -77,10 +77,9 @@ Point FindInBlock(const Editor& editor, const PanelChild& child) {
   const int o = child.Oscillator();
   const PanelState& panels = editor.plugin.panels;
   if (editor.IsOnShownPage(child)) {
+    const auto* fader = dynamic_cast<const ModulatorGainFader*>(child.control);
+    if (fader && !fader->IsOpen()) return CentreOf(fader->anchor->mRECT);
     if (!child.control->IsHidden()) return CentreOf(LinkAreaOf(*child.control));
-    if (const auto* fader = dynamic_cast<const ModulatorGainFader*>(child.control)) {
-      return fader->anchor ? CentreOf(fader->anchor->mRECT) : Point{};
-    }
     return CentreOf(editor.scroll->Scroll().Map(child.place));  // scrolled away
   }
   if (child.page >= PanelPage::kLfo1) {

@@ -40,6 +40,7 @@ ModMultiplierKnob::ModMultiplierKnob(const IRECT& r, int param, bool opensLeft)
 void ModMultiplierKnob::OnAttached() {
   EditorOf(*this).companions.push_back(this);
   mOnBlendButton = dynamic_cast<BlendModeButton*>(target) != nullptr;
+  mFader = dynamic_cast<ModulatorGainFader*>(target);
   UpdateLinks();
 }
 
@@ -92,13 +93,14 @@ void ModMultiplierKnob::PlaceNearTarget() {
     const float s = std::max(r.Height() / 124, 1.0f);
     place = {r.L - 2 * s, r.T + 50 * s, r.L + 188 * s, r.T + 90 * s};
   } else {
-    // Beside the popup of a gain, on the side away from the switches where there is room.
-    const float s = std::max(r.Height() / 106, 1.0f), room = 66 * s, width = 190 * s;
+    // Beside the card of a gain, on the side away from the switches where there is room.
+    const IRECT card = mFader ? mFader->Card() : r;
+    const float s = std::max(card.Height() / 106, 1.0f), room = 66 * s, width = 190 * s;
     const bool prefersRight = mParam % kBlockSlots == kSlotBlendGain;
-    mOpensLeft = prefersRight ? r.R + room > float(GetUI()->Width()) - PanelScroll::kBar
-                              : r.L - room >= PanelScroll::kBar;
-    const float left = mOpensLeft ? r.L - 6 * s : r.R + 6 * s;
-    place = {left, r.T + 22 * s, left + width, r.T + (22 + kAnchorHeight) * s};
+    mOpensLeft = prefersRight ? card.R + room > float(GetUI()->Width()) - PanelScroll::kBar
+                              : card.L - room >= PanelScroll::kBar;
+    const float left = mOpensLeft ? card.L - 6 * s : card.R + 6 * s;
+    place = {left, card.T + 22 * s, left + width, card.T + (22 + kAnchorHeight) * s};
   }
   if (mRECT != place) SetTargetAndDrawRECTs(place);
 }
@@ -165,16 +167,18 @@ bool ModMultiplierKnob::IsInBlock() const { return GetParamSectionId(mParam) >= 
 
 bool ModMultiplierKnob::IsShown() const {
   if (mHide || (target && (target->IsHidden() || target->mRECT.IsEmpty()))) return false;
+  if (mFader && !mFader->IsOpen()) return false;
   if (IsMarker()) return mPinned || IsPending() || mMouseIsOver;
   return mLinked || IsPending();
 }
 
 bool ModMultiplierKnob::WantsOpen() const {
   if (mDraggedSource >= 0 || mPinned || IsPending()) return true;
-  return IsShown() && (mMouseIsOver || (target && !target->IsArpGrid() && target->mMouseIsOver));
+  return IsShown() && (mMouseIsOver || mFader || (mOnBlendButton && target->mMouseIsOver));
 }
 
 bool ModMultiplierKnob::Step() {
+  if (mFader && mFader->IsOpen()) PlaceNearTarget();
   if (mPinned && mDraggedSource < 0) {
     float x = 0, y = 0;
     GetUI()->PointerPosition(x, y);
@@ -231,11 +235,13 @@ void ModMultiplierKnob::Highlight(int source) {
 
 void ModMultiplierKnob::OnMouseOver(float x, float y, const IMouseMod& mod) {
   IControl::OnMouseOver(x, y, mod);
+  if (mFader) mFader->HoverCompanion(true);
   Highlight(SourceAt(x, y));
 }
 
 void ModMultiplierKnob::OnMouseOut() {
   IControl::OnMouseOut();
+  if (mFader) mFader->HoverCompanion(false);
   if (mDraggedSource < 0) Highlight(kNoSource);
   Changed();
 }

@@ -9,6 +9,8 @@
 
 namespace zarvine {
 
+class ModulatorGainFader;
+
 // The companion of a control that takes links. The ring of the first link stands beside it; under
 // the pointer it opens into a list with a ring for every link, which sets its depth, and a cross
 // that removes it. It draws nothing by itself: lists lie above everything, see ModIntensityOverlay.
@@ -74,7 +76,8 @@ class ModMultiplierKnob : public IControl, public LinkTarget, public HintSource 
 
   const int mParam;
   bool mOpensLeft;
-  bool mOnBlendButton = false;  // there it is smaller and above
+  bool mOnBlendButton = false;           // there it is smaller and above
+  ModulatorGainFader* mFader = nullptr;  // when that is the target
   bool mLinked = false;
   float mOpenLevel = 0;  // 0 closed .. 1 open
 

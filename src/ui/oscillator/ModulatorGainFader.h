@@ -30,6 +30,7 @@ class ModulatorGainFader : public IKnobControlBase, public LinkTarget, public Id
   IRECT Card() const;                     // where it is, on its way in or out
   float Scale() const;
   int LinkedParam() const override { return GetParamIdx(); }
+  IRECT LinkArea() const override { return Card(); }
 
   void OnAttached() override;
   void OnIdleTick() override;

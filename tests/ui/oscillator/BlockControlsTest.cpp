@@ -175,7 +175,7 @@ TEST_F(BlockControlsTest, APickedSourceIsLinkedByAClickAndRemovedByAnother) {
   const Point knob = KnobAt(cutoff);
   const auto click = [&](int source) {
     window.Advance(100);
-    mode.selectedSource = source;
+    mode.source = source;
     window.Click(knob);
   };
   click(lfo);

@@ -83,7 +83,7 @@ TEST_F(WaveformMarkerTest, TheRegionStaysInsideTheSampleAndFollowsTheHandOnZeroC
 
 TEST_F(WaveformMarkerTest, APickedSourceIsLinkedByAPress) {
   const int param = ParamIndex::Block(0, kSlotLoopStart);
-  synth.editor->linkMode.selectedSource = kSourceVelocity;
+  synth.editor->linkMode.source = kSourceVelocity;
   Drag(0.3, -3, 0.25);
   EXPECT_EQ(GetLinkDepth(synth, kSourceVelocity, param), 1);
   EXPECT_NEAR(Value(kSlotLoopStart), 0.3, 1e-9);
