@@ -31,4 +31,29 @@ void SourceHandle::OnMouseOut() {
   HighlightSource(*this, mSource, mTargetRECT, false);
 }
 
+void SourceHandle::DrawFace(IGraphics& g, const Face& face) const {
+  const IColor white = IColor::Opaque(255, 255, 255), colour = ModSourceColour(mSource);
+  const bool selected = IsSelected();
+  const float s = face.scale;
+  IColor fill = colour;
+  if (selected && !EditorOf(*this).linkMode.IsDragging()) {
+    fill = white;
+  } else if (!selected && mMouseIsOver) {
+    fill = colour.WithAlpha(229);
+  }
+  g.FillRoundRect(fill, mRECT.Grow(-s), 3 * s);
+  g.DrawRoundRect(selected ? white : colour, mRECT, 3 * s, 1.5f * s);
+
+  const auto write = [&](float size, const std::string& text, const IRECT& r) {
+    IText style{.size = size * s, .colour = {180, 0, 0, 0}, .font = "Roboto-Bold"};
+    if (!selected) g.DrawText(style, text, r.Move(s, s));
+    style.colour = selected ? IColor::Opaque(0, 0, 0) : white;
+    g.DrawText(style, text, r);
+  };
+  const float middle = mRECT.CentreY(), right = mRECT.R - 2 * s;
+  write(face.textSize, face.label,
+        {mRECT.L + 2 * s, mRECT.T + 2 * s, mRECT.R - 24 * s, mRECT.B - 2 * s});
+  write(face.letterSize, "L", {right - 18 * s, middle - 9 * s, right, middle + 9 * s});
+}
+
 }  // namespace zarvine

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "ui/modulation/LinkGesture.h"
 
 namespace zarvine {
@@ -19,6 +21,14 @@ class SourceHandle : public IControl {
 
  protected:
   bool IsSelected() const;  // its source is on its way to a parameter
+
+  // What most of them look like: a label, and an L at the right.
+  struct Face {
+    const std::string& label;
+    float textSize, letterSize;
+    float scale = 1;
+  };
+  void DrawFace(IGraphics& g, const Face& face) const;
 
   const int mSource;
 

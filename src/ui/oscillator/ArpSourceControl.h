@@ -1,18 +1,21 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include <string>
+
+#include "ui/modulation/SourceHandle.h"
+#include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {
 
-class ArpSourceControl : public IControl {
+// The handle of one of the four outputs of an oscillator's arpeggiator.
+class ArpSourceControl : public BlockWidget<SourceHandle> {
  public:
-  ArpSourceControl(const IRECT& r, int oscillator, int source, const std::string& label);
+  // `output`: 0 length, 1 note, 2 velocity, 3 step.
+  ArpSourceControl(const IRECT& r, int oscillator, int output, const std::string& label);
 
   void Draw(IGraphics& g) override;
 
  private:
-  const int mOscillator;
-  const int mSource;
   const std::string mLabel;
 };
 
