@@ -1,7 +1,5 @@
 #include "ui/main/DimmedOverlayControl.h"
 
-#include "ui/kit/PlainLook.h"
-
 namespace zarvine {
 
 DimmedOverlayControl::DimmedOverlayControl(const IRECT& r, const IColor& colour)
@@ -9,6 +7,6 @@ DimmedOverlayControl::DimmedOverlayControl(const IRECT& r, const IColor& colour)
   mIgnoreMouse = true;
 }
 
-void DimmedOverlayControl::Draw(IGraphics& g) { DrawPlainLook(g, *this, ""); }
+void DimmedOverlayControl::Draw(IGraphics& g) { g.FillRect(mColour, mRECT); }
 
 }  // namespace zarvine

@@ -4,6 +4,7 @@
 
 namespace zarvine {
 
+// The ground of a page that takes the place of others.
 class DimmedOverlayControl : public IControl {
  public:
   DimmedOverlayControl(const IRECT& r, const IColor& colour);

@@ -7,7 +7,6 @@
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/BlendModeButton.h"
 #include "ui/oscillator/BlockBackgroundControl.h"
-#include "ui/oscillator/BlockHeaderControl.h"
 #include "ui/oscillator/CenteredSnapButton.h"
 #include "ui/oscillator/CopyButton.h"
 #include "ui/oscillator/ForwardingTextControl.h"
@@ -97,8 +96,10 @@ void AddGainFader(BlockBuilder& block, Anchor* anchor, int gainSlot, int switchS
 void BuildHeader(BlockBuilder& block) {
   const float left = block.left, right = block.right;
   const int o = block.oscillator;
-  block.Add(new BlockBackgroundControl({left, kTop, right, kSectionTops[kBlockSections]}, o));
-  block.Add(new BlockHeaderControl({left, kTop, right, kPageTop}, o));
+  block.Add(new BlockBackgroundControl({left, kTop, right, kSectionTops[kBlockSections]}, o,
+                                       kPanelColour, IColor::Opaque(42, 38, 48)));
+  block.Add(new BlockHeaderControl({left, kTop, right, kPageTop}, o, kPinkColour,
+                                   IColor::Opaque(215, 120, 35)));
 
   const std::string title = "OSC" + std::to_string(o + 1);
   block.AddTitle({left + 6, 156, left + 46, 177}, title, kTextShadowColour);
