@@ -10,16 +10,19 @@ SequencerView* MakeSequencerView(const IRECT& r, Zarvine& plugin) {
 }
 
 MidiSeqOverlay::MidiSeqOverlay(const IRECT& r, Zarvine& plugin)
-    : SequencerView(r), edit(plugin, *this) {}
+    : SequencerView(r), edit(plugin, *this) {
+  mDblAsSingleClick = true;  // SeqPointer knows what was clicked twice, also by a finger
+}
 
 // ---- For the rest of the editor
 
 void MidiSeqOverlay::IdleTick() {
   mEndedGesture = nullptr;
   edit.Idle();
+  pointer.Idle();
+  FollowRender();
 }
 
-bool MidiSeqOverlay::TakeKey(const IKeyPress&) { return false; }
 int MidiSeqOverlay::HitTestElement(float x, float y) const {
   return IsHidden() ? -1 : zarvine::HitTestElement(Layout(), edit, feedback, x, y);
 }
@@ -66,12 +69,37 @@ void MidiSeqOverlay::ShowMessage(const std::string& text, const std::string& cap
   GetUI()->ShowMessageBox(text, caption);
 }
 
+// ---- For gestures
+
+void MidiSeqOverlay::HearNote(int pitch, int velocity) {
+  const int mask = edit.links.ItemLinkTrackMask(edit.activeTrack, edit.activeItem);
+  edit.PreviewNote(mask, pitch, velocity);
+}
+
+void MidiSeqOverlay::FollowActiveItem() {
+  const SeqItem* item = edit.ActiveItem();
+  if (!item) return;
+  if (SeqModel::IsOscTrack(edit.activeTrack)) {
+    const int mask = edit.links.ItemLinkTrackMask(edit.activeTrack, edit.activeItem);
+    if (!edit.recording) edit.selectedTrackMask = mask;
+    edit.recorder.editedItems.clear();
+    if (item->notes.empty()) {
+      edit.recorder.editedItems = edit.links.CollectLinkedItems(edit.activeTrack, edit.activeItem);
+    }
+  }
+  edit.recorder.SyncRecordArmToPlugin();
+}
+
+SeqRange MidiSeqOverlay::VisibleBeats() const {
+  return {edit.zoom.scrollBeat, edit.zoom.scrollBeat + edit.VisibleBeatSpan()};
+}
+
 // ---- As a control
 
 void MidiSeqOverlay::Hide(bool hide) {
   if (hide == IsHidden() && hide) return;
+  pointer.Cancel();
   SequencerView::Hide(hide);
-  EndGesture();
   edit.SetVisible(!hide);
   if (!hide) OnResize();
 }

@@ -3,8 +3,10 @@
 #include <memory>
 #include <string>
 
+#include "media/RenderCommands.h"
 #include "sequencer/edit/ArrangementEditor.h"
-#include "sequencer/gestures/Gesture.h"
+#include "sequencer/gestures/SeqMenus.h"
+#include "sequencer/gestures/SeqPointer.h"
 #include "sequencer/view/ImportDialog.h"
 #include "sequencer/view/SeqLayout.h"
 #include "ui/shell/SequencerView.h"
@@ -45,7 +47,28 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   void FinishMidiImport();  // as the dialog says
   void ExportMidiFile();
 
+  // ---- Renders: RenderDialogs.cpp
+  void ChooseRender(RenderKind kind);  // and where it goes
+  void CancelRender();
+
+  // ---- For gestures
+  void HearNote(int pitch, int velocity);  // on the oscillators that play the open item
+  void FollowActiveItem();                 // after another one was chosen: its tracks take keys
+  SeqRange VisibleBeats() const;
+
   // ---- As a control
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override { pointer.Press(x, y, mod); }
+  void OnMouseDrag(float x, float y, float, float, const IMouseMod& mod) override {
+    pointer.Drag(x, y, mod);
+  }
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override { pointer.Release(x, y, mod); }
+  void OnTouchCancelled(float, float, const IMouseMod&) override { pointer.Cancel(); }
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override {
+    pointer.Wheel(x, y, mod, notches);
+  }
+  void OnMouseOver(float x, float y, const IMouseMod&) override { pointer.Hover(x, y); }
+  void OnPopupMenuSelection(IPopupMenu*, int) override {}  // the menus do it themselves
+  void OnTextEntryCompletion(const std::string& text, int) override { menus.TakeText(text); }
   void Hide(bool hide) override;
   void OnResize() override;
   void Draw(IGraphics& g) override;
@@ -54,9 +77,16 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   SeqFeedback feedback;              // after changes call ArrangementChanged
   std::unique_ptr<Gesture> gesture;  // from a press to its release
   ImportDialog importDialog;         // while open it takes all that the pointer does
-  SeqLayout& Layout() const;         // where everything is now
+  SeqPointer pointer{*this};
+  SeqMenus menus{*this};
+  RenderCommands renders{edit.plugin.Instrument()};
+  SeqLayout& Layout() const;  // where everything is now
 
  private:
+  void StartRender(RenderKind kind, const std::string& path);
+  void FollowRender();  // at every tick
+  void AddRender(const RenderCommands::Finished& render);
+
   mutable SeqLayout mLayout{edit};
   mutable bool mLayoutIsOld = true;
   std::unique_ptr<Gesture> mEndedGesture;

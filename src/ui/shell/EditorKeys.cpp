@@ -25,7 +25,7 @@ bool Editor::TakeKey(const IKeyPress& key) {
   if (isEscape && !about->IsHidden()) return close(about);
   if (isEscape && !news->IsHidden()) return close(news);
   if (isTyping) return false;
-  const bool startsOrStops = key.code == ' ' && plugin.transport.playing;
+  const bool startsOrStops = key.code == ' ';  // also the hidden one
   if ((!sequencer->IsHidden() || startsOrStops) && sequencer->TakeKey(key)) return true;
   if (!linkMatrix->IsHidden() && linkMatrix->TakeKey(key)) return true;
   if (isEscape && !fxBoard->IsHidden()) return close(fxBoard);

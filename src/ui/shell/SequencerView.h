@@ -12,7 +12,7 @@ class SequencerView : public IControl {
   using IControl::IControl;
 
   virtual void IdleTick() = 0;  // also while hidden, as long as something plays or records
-  virtual bool TakeKey(const IKeyPress& key) = 0;  // while shown; true: handled
+  virtual bool TakeKey(const IKeyPress& key) = 0;  // while hidden only the space bar; true: handled
   virtual void ImportMidiFile(const std::string& path) = 0;
   virtual int HitTestElement(float x, float y) const = 0;  // hint id of what is there, -1 none
 

@@ -1,0 +1,83 @@
+// Renders that the arrangement's window starts: where they go, and what comes of them.
+#include <cctype>
+#include <filesystem>
+
+#include "persistence/DataFolders.h"
+#include "plugin/Zarvine.h"
+#include "sequencer/MidiSeqOverlay.h"
+
+namespace zarvine {
+
+namespace {
+
+std::string WithExtension(const std::string& path, const std::string& wanted) {
+  std::string extension = std::filesystem::path(path).extension().string();
+  for (char& c : extension) c = char(std::tolower(static_cast<unsigned char>(c)));
+  return extension == wanted ? path : path + wanted;
+}
+
+}  // namespace
+
+void MidiSeqOverlay::ChooseRender(RenderKind kind) {
+  if (mFileDialogOpen || renders.IsRunning()) return;
+  if (kind == RenderKind::kToTrack) {
+    std::string error;
+    const std::string& preset = edit.plugin->presetLibrary.CurrentPresetPath();
+    const std::string path = NewTrackRenderPath(GetUserDataFolder(), preset, error);
+    return path.empty() ? ShowMessage(error, "Render") : StartRender(kind, path);
+  }
+  mFileDialogOpen = true;
+  const bool isVideo = kind == RenderKind::kVideoToFile;
+  GetUI()->PromptForFile(ProposeRenderName(kind), "", FilePrompt::Save, isVideo ? "mp4" : "wav",
+                         [=, this](const std::string& path) {
+                           mFileDialogOpen = false;
+                           if (path.empty()) return;
+                           StartRender(kind, WithExtension(path, isVideo ? ".mp4" : ".wav"));
+                         });
+}
+
+// What is heard is what the window shows.
+void MidiSeqOverlay::StartRender(RenderKind kind, const std::string& path) {
+  if (edit.playing || edit.recording) edit.transport.StopPlayback();
+  edit.CollectMicRecordings();
+  edit.CommitProject();
+  renders.Start(kind, path, ChooseRenderRange({edit.loopStart, edit.loopEnd}, edit.lengthBeats));
+  FollowRender();
+}
+
+void MidiSeqOverlay::CancelRender() {
+  renders.Cancel();
+  feedback.renderCancelled = true;
+  SetDirty(false);
+}
+
+void MidiSeqOverlay::FollowRender() {
+  if (const auto finished = renders.Poll()) {
+    if (!finished->failure.empty()) ShowMessage(finished->failure, finished->caption);
+    if (finished->succeeded && finished->kind == RenderKind::kToTrack) AddRender(*finished);
+  }
+  constexpr float kVisibleStep = 0.01f;
+  const bool isRunning = renders.IsRunning();
+  const float progress = isRunning ? float(edit.plugin->offlineRender.progress) : 0;
+  if (isRunning == feedback.rendering &&
+      std::fabs(progress - feedback.renderProgress) <= kVisibleStep) {
+    return;
+  }
+  feedback.rendering = isRunning;
+  feedback.renderCancelled &= isRunning;
+  feedback.renderProgress = progress;
+  SetDirty(false);
+}
+
+void MidiSeqOverlay::AddRender(const RenderCommands::Finished& render) {
+  const ArrangementEditor::Group group(edit);
+  const int track = edit.AddAudioTrack();
+  if (track < 0) return;
+  SeqItem clip;
+  clip.start = float(render.range.start);
+  clip.length = float(render.range.Length());
+  clip.filePath = render.path;
+  edit.AddClip(track, std::move(clip));
+}
+
+}  // namespace zarvine

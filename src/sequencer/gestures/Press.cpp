@@ -1,0 +1,280 @@
+#include "sequencer/gestures/Press.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+#include "sequencer/MidiSeqOverlay.h"
+#include "sequencer/gestures/HeaderGestures.h"
+#include "sequencer/gestures/ItemGestures.h"
+#include "sequencer/gestures/PointGestures.h"
+#include "sequencer/gestures/RulerGestures.h"
+#include "sequencer/gestures/SpaceGestures.h"
+#include "sequencer/gestures/SweepGestures.h"
+#include "sequencer/gestures/ViewGestures.h"
+
+namespace zarvine {
+
+Gesture::Next StartGesture(MidiSeqOverlay& view, const SeqPress& press) {
+  PressReader read(view, press);
+  const bool isTaken = read.IsOnToolbar() || read.IsOnBottomBar() || read.IsOnScrollBar() ||
+                       read.IsOutside() || read.IsOnTrackCommand() || read.IsOnItemTool() ||
+                       read.IsInNoteEditor() || read.IsOnPlayhead() || read.IsOnRuler() ||
+                       read.IsOnLevel() || read.IsOnHeaderButton() || read.IsOnCurve() ||
+                       read.IsPan() || read.IsOnHeader() || read.IsOnItem() || read.IsOnLane();
+  if (!isTaken) read.StartOnEmptySpace();
+  return std::move(read.gesture);
+}
+
+PressReader::PressReader(MidiSeqOverlay& view, const SeqPress& press)
+    : mView(view), mEdit(view.edit), mLayout(view.Layout()), mPress(press) {}
+
+bool PressReader::IsBelowRuler() const { return mPress.y >= mLayout.contentRect.T + kRulerHeight; }
+
+// ---- Buttons between tracks and around items
+
+bool PressReader::IsOnTrackCommand() {
+  if (IsOn(mLayout.deletePointsRect)) {
+    mEdit.DeleteSelectedPoints(mView.VisibleBeats());
+    return true;
+  }
+  if (mLayout.IsOnAddAudioTrackButton(mPress.x, mPress.y)) {
+    mEdit.AddAudioTrack();
+    return true;
+  }
+  for (const LinkFooterTarget& footer : mLayout.linkFooterTargets) {
+    if (!IsOn(footer.rect)) continue;
+    mEdit.links.UnlinkTrackGroup(footer.linkGroup);
+    return true;
+  }
+  if (!IsOn(mLayout.linkButtonRect)) return false;
+  mEdit.links.LinkSelectedTracks();
+  return true;
+}
+
+bool PressReader::IsOnItemTool() {
+  SeqItem* item = mEdit.ActiveItem();
+  if (!item || mEdit.noteEditorOpen || mEdit.activeLaneTrack >= 0) return false;
+  if (IsOn(mLayout.reverseButtonRect)) {
+    item->reverse = !item->reverse;
+    mEdit.Edited();
+  } else if (IsOn(mLayout.resampleButtonRect)) {
+    item->resample = !item->resample;
+    mEdit.Edited();
+  } else if (IsOn(mLayout.slideButtonRect)) {
+    Start<ClipSlide>();
+  } else if (IsOn(mLayout.splitButtonRect)) {
+    mEdit.SplitAtCursor();
+  } else if (IsOn(mLayout.unlinkItemsButtonRect)) {
+    mEdit.links.UnlinkActiveItem();
+  } else if (IsOn(mLayout.deleteButtonRect)) {
+    mEdit.DeleteSelection(mView.VisibleBeats());
+  } else {
+    return false;
+  }
+  return true;
+}
+
+// ---- Time
+
+bool PressReader::IsOnPlayhead() {
+  const float x = mLayout.BeatToX(mEdit.cursorBeat);
+  const bool isHit = mLayout.IsOnTimeline(x) && std::fabs(mPress.x - x) <= mLayout.ScaleUI(16) &&
+                     mPress.y <= mLayout.contentRect.T + mLayout.ScaleUI(22);
+  return isHit && Start<PlayheadDrag>();
+}
+
+bool PressReader::IsOnRuler() {
+  if (IsBelowRuler()) return false;
+  if (!IsOn(mLayout.rulerRect)) {
+    mEdit.selectingTracks = false;  // the corner above the headers
+    mEdit.TellWindow();
+  } else if (IsOn(mLayout.addRegionButtonRect)) {
+    mEdit.transport.AddRegion(mEdit.loopStart, mEdit.loopEnd);
+  } else if (IsOn(mLayout.removeLoopButtonRect)) {
+    mEdit.transport.SetLoop(0, 0);
+  } else if (const int region = mLayout.RegionAtX(mPress.x, mPress.y); region >= 0) {
+    Start<RegionTap>(region);
+  } else {
+    Start<RulerTap>();
+  }
+  return true;
+}
+
+// ---- Headers
+
+bool PressReader::IsOnLevel() {
+  for (const LevelTarget& target : mLayout.levelTargets) {
+    if (IsOn(target.hit)) return Start<LevelDrag>(int(target.track));
+  }
+  return false;
+}
+
+bool PressReader::IsOnHeaderButton() {
+  for (const HeaderButtonTarget& target : mLayout.headerButtonTargets) {
+    if (!IsOn(target.rect)) continue;
+    PressHeaderButton(target.track, target.kind, target.lane, IRECT(target.rect));
+    return true;
+  }
+  return false;
+}
+
+// The button is gone from the layout once something changes.
+void PressReader::PressHeaderButton(int track, int kind, int lane, const IRECT& button) {
+  mEdit.preview.Release();
+  const bool isDrawing =
+      mEdit.laneDrawMode && mEdit.activeLaneTrack == track && mEdit.activeLaneIndex == lane;
+  if (kind != kLaneCurve && kind != kLaneDraw) mEdit.ClearPointState();
+  const IRECT place = button;
+  switch (kind) {
+    case kHeaderMute:
+      return mEdit.ToggleMute(track);
+    case kHeaderSolo:
+      return mEdit.ToggleSolo(track);
+    case kHeaderEnvelopes:
+      return mEdit.ToggleLanes(track);
+    case kHeaderArm:
+      return ToggleArm(track);
+    case kLaneSelect:
+      mEdit.SetActiveLane(track, lane);
+      mEdit.TellWindow();
+      return mView.menus.ShowLaneTargets(track, lane, place);
+    case kLaneAdd:
+      if (mEdit.AddAutomationLane(track)) mEdit.Edited();
+      return;
+    case kLaneDelete:
+      return mEdit.DeleteAutomationLane(track, lane);
+    case kLaneCurve:
+      mEdit.SetActiveLane(track, lane);
+      mEdit.NextCurveType();
+      return mEdit.TellWindow();
+    default:
+      mEdit.SetActiveLane(track, lane);
+      mEdit.laneDrawMode = !isDrawing;
+      mEdit.TellWindow();
+  }
+}
+
+void PressReader::ToggleArm(int track) {
+  Zarvine& plugin = mEdit.plugin.Instrument();
+  if (track == kMicTrack) {
+    plugin.SetMicTrackArmed(!plugin.IsMicTrackArmed());
+    mEdit.CollectMicRecordings();
+  } else if (mEdit.IsAudioTrack(track)) {
+    return mEdit.DeleteAudioTrack(track);
+  } else if (track == kGlobalTrack) {
+    bool& armed = plugin.panels.trackRecordArm[kGlobalTrack];
+    armed = !armed;
+    mEdit.recorder.RestartTrackRecording(track);
+    mEdit.recorder.UpdateRecordingState();
+  } else {
+    plugin.SetOscillatorRecordArm(track, !mEdit.plugin.IsArmed(track));
+  }
+  mEdit.TellWindow();
+}
+
+bool PressReader::IsOnHeader() {
+  const int track = mLayout.TrackAtY(mPress.y);
+  if (mPress.x >= mLayout.TimelineLeft() || !mEdit.IsTrack(track)) return false;
+  if (SeqModel::IsOscTrack(track) && !mPress.mod.C) return Start<HeaderTap>(track);
+  mEdit.SelectTrack(track, mPress.mod.C || mEdit.selectingTracks, false);
+  return true;
+}
+
+// ---- Automation
+
+bool PressReader::IsOnCurve() {
+  const int track = mEdit.activeLaneTrack;
+  const bool draws = mEdit.laneDrawMode && mEdit.ActiveLane() &&
+                     mEdit.tracks[size_t(track)].lanesShown &&
+                     IsOn(mLayout.LaneRect(track, mEdit.activeLaneIndex));
+  if (draws) return Start<CurveDrawing>();
+  if (const PointTarget* target = mLayout.PointAt(mPress.x, mPress.y)) {
+    const PointRef point{target->track, target->lane, target->point};
+    const bool adds = mPress.mod.C || mPress.mod.S;
+    mEdit.SetActiveLane(point.track, point.lane);
+    if (!adds && !mEdit.selectedPoints.contains(point.point)) mEdit.selectedPoints.clear();
+    mEdit.selectedPoints.insert(point.point);
+    mEdit.TellWindow();
+    return Start<PointMove>(point);
+  }
+  if (const CurveHandleTarget* target = mLayout.CurveHandleAt(mPress.x, mPress.y)) {
+    const PointRef point{target->track, target->lane, target->point};
+    mEdit.SetActiveLane(point.track, point.lane);
+    mEdit.TellWindow();
+    return Start<CurveBend>(point);
+  }
+  return false;
+}
+
+bool PressReader::IsOnLane() {
+  if (!mLayout.IsOnTimeline(mPress.x)) return false;
+  for (int track = 0; track < int(mEdit.tracks.size()); ++track) {
+    const SeqTrack& owner = mEdit.tracks[size_t(track)];
+    const int lanes = owner.lanesShown ? std::max(int(owner.lanes.size()), 1) : 0;
+    for (int lane = 0; lane < lanes; ++lane) {
+      if (IsOn(mLayout.LaneRect(track, lane))) {
+        return Start<AutomationTap>(track, lane);
+      }
+    }
+  }
+  return false;
+}
+
+// ---- Items
+
+bool PressReader::IsPan() {
+  return mPress.mod.S && !mLayout.ItemAt(mPress.x, mPress.y) && Start<Pan>();
+}
+
+bool PressReader::IsOnItem() {
+  const bool onLength = IsOn(mLayout.lengthHandleRect), onStretch = IsOn(mLayout.stretchHandleRect);
+  const ItemTarget* target = mLayout.ItemAt(mPress.x, mPress.y);
+  const ItemRef active{mEdit.activeTrack, mEdit.activeItem};
+  const bool onHandle = (onLength || onStretch) && mEdit.editTool == kToolEdit;
+  if (!target && !onHandle) return false;
+  if (mEdit.editTool == kToolSelect) return Start<SelectSweep>();
+  if (mEdit.editTool == kToolErase) return Start<EraseSweep>();
+  const ItemRef item = onHandle ? active : ItemRef{target->track, target->item};
+  if (mEdit.IsItemSelected(item.track, item.item)) {
+    const bool atLeft = item == active && mView.feedback.hoverLeftEdge;
+    const auto edge = atLeft ? ItemDrag::Edge::kLeft : ItemDrag::Edge::kRight;
+    const bool onEdge = !onHandle && IsOn(target->edge);
+    const bool onBody = !onHandle && !onEdge;
+    mView.feedback.hoverLeftEdge = onBody ? mPress.x < target->body.CentreX() : atLeft;
+    PressSelectedItem(item, edge, onEdge);
+    return true;
+  }
+  return Start<ItemTap>(item, mPress.x < target->body.CentreX());
+}
+
+void PressReader::PressSelectedItem(ItemRef item, ItemDrag::Edge edge, bool onEdge) {
+  const bool onLength = IsOn(mLayout.lengthHandleRect), onStretch = IsOn(mLayout.stretchHandleRect);
+  if (!mEdit.BeforeEdit() || !mEdit.Find(item)) return;
+  mEdit.ClearPointState();
+  const bool keepsActive = mPress.mod.C || mPress.mod.S;
+  if (keepsActive && mEdit.ActiveItem()) mEdit.SelectItem(mEdit.activeTrack, mEdit.activeItem);
+  mEdit.activeTrack = item.track;
+  mEdit.activeItem = item.item;
+  mView.FollowActiveItem();
+
+  using Resize = ItemDrag::Resize;
+  if (onLength) {
+    Start<ItemResize>(item, edge, Resize::kLength);
+  } else if (onStretch || onEdge) {
+    Start<ItemResize>(item, edge, Resize::kStretch);
+  } else {
+    Start<ItemMove>(item);
+  }
+  mEdit.TellWindow();
+}
+
+void PressReader::StartOnEmptySpace() {
+  if (mEdit.editTool == kToolEdit) {
+    Start<LaneTap>();
+  } else {
+    mEdit.editTool == kToolSelect ? Start<SelectSweep>() : Start<EraseSweep>();
+  }
+}
+
+}  // namespace zarvine

@@ -1,0 +1,230 @@
+#include "sequencer/gestures/SeqMenus.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "persistence/DataFolders.h"
+#include "plugin/Zarvine.h"
+#include "sequencer/MidiSeqOverlay.h"
+#include "sequencer/view/AudioFileMenu.h"
+#include "ui/shell/Popups.h"
+
+namespace zarvine {
+
+namespace {
+
+// Of a bar, then from half notes to thirty-seconds.
+const std::array<const char*, 6> kSteps{"1 bar",    "1/2 note",  "1/4 note",
+                                        "1/8 note", "1/16 note", "1/32 note"};
+constexpr int kBar = 0;
+enum SnapKind { kStraight, kDotted, kTriplet };
+
+float StepLength(int step, int kind) {  // beats
+  const float straight = std::ldexp(4.0f, -step);
+  return kind == kDotted ? straight * 1.5f : kind == kTriplet ? straight * 2 / 3 : straight;
+}
+
+int Checked(bool on) { return on ? IPopupMenu::kChecked : IPopupMenu::kNone; }
+
+bool ReadWholeNumber(const std::string& text, int& number) {
+  const size_t first = text.find_first_not_of(" \t\r\n");
+  if (first == std::string::npos) return false;
+  const char* begin = text.c_str() + first;
+  char* end = nullptr;
+  const long value = std::strtol(begin, &end, 10);
+  number = int(std::clamp(value, -1L, 100'000L));
+  return end != begin && *end == 0;
+}
+
+}  // namespace
+
+SeqMenus::SeqMenus(MidiSeqOverlay& view) : mView(view), mEdit(view.edit) {}
+
+void SeqMenus::SetChoice(IPopupMenu& menu, Choose choose) {
+  menu.SetFunction([choose = std::move(choose)](IPopupMenu& chosen) {
+    if (const IPopupMenu::Item* item = chosen.ChosenItem()) choose(item->tag);
+  });
+}
+
+// What is chosen is a step of its own, not part of the press that opened the menu.
+void SeqMenus::Open(const IRECT& anchor) {
+  mEdit.EndDrag();
+  ShowPopupMenuForControl(mView, mMenu, anchor);
+}
+
+void SeqMenus::ShowClear() {
+  using What = ArrangementEditor::ClearWhat;
+  mMenu.Clear();
+  mMenu.AddItem("Cancel");
+  mMenu.AddItem("Clear Selected OSC", int(What::kSelectedOscillators));
+  mMenu.AddItem("Clear All OSC", int(What::kAllOscillators));
+  mMenu.AddItem("Clear MIDI Items", int(What::kMidiItems));
+  mMenu.AddItem("Clear Audio Items", int(What::kAudioItems));
+  SetChoice(mMenu, [this](int what) {
+    if (what >= 0) mEdit.Clear(What(what));
+  });
+  Open(mView.Layout().clearButtonRect);
+}
+
+// ---- The grid of recorded notes
+
+std::unique_ptr<IPopupMenu> SeqMenus::SnapLengths(int kind, const std::string& name) const {
+  auto menu = std::make_unique<IPopupMenu>();
+  for (int step = 1; step < int(kSteps.size()); ++step) {
+    const std::string length = kSteps[size_t(step)];
+    const bool isChosen =
+        mEdit.snapKind == kind && std::fabs(mEdit.snapBeats - StepLength(step, kind)) < 1e-4f;
+    menu->AddItem(length.substr(0, length.find(' ')) + name, step, Checked(isChosen));
+  }
+  return menu;
+}
+
+void SeqMenus::SetSnap(int step, int kind) {
+  mEdit.recorder.Tick();  // keys that were played before keep the old one
+  mEdit.snapFollowsBar = step == kBar;
+  mEdit.snapKind = kind;
+  mEdit.snapBeats = step < 0 ? 0 : step == kBar ? mEdit.BarLengthBeats() : StepLength(step, kind);
+  mEdit.TellWindow();
+}
+
+void SeqMenus::ShowSnap() {
+  mMenu.Clear();
+  const auto isStraight = [this](int step) {
+    if (mEdit.snapKind != kStraight) return false;
+    if (step == kBar || mEdit.snapFollowsBar) return step == kBar && mEdit.snapFollowsBar;
+    return std::fabs(mEdit.snapBeats - StepLength(step, kStraight)) < 1e-4f;
+  };
+  for (int step = 0; step < int(kSteps.size()); ++step) {
+    mMenu.AddItem(kSteps[size_t(step)], step, Checked(isStraight(step)));
+  }
+  const auto addKind = [this](const std::string& text, int kind, const std::string& name) {
+    auto lengths = SnapLengths(kind, name);
+    SetChoice(*lengths, [this, kind](int step) { SetSnap(step, kind); });
+    mMenu.AddSubMenu(text, std::move(lengths), -1, Checked(mEdit.snapKind == kind));
+  };
+  addKind("Dotted", kDotted, " dotted");
+  addKind("Triplet", kTriplet, " triplet");
+  const bool hasNone = !mEdit.snapFollowsBar && mEdit.snapBeats <= 0;
+  mMenu.AddItem("No snap", -1, Checked(hasNone));
+  mMenu.AddSeparator();
+  const auto addSwitch = [this](const std::string& text, iplug::Relaxed<bool>& flag) {
+    auto states = std::make_unique<IPopupMenu>();
+    states->AddItem("On", 1, Checked(flag));
+    states->AddItem("Off", 0, Checked(!flag));
+    SetChoice(*states, [this, &flag](int on) {
+      flag = on == 1;
+      mEdit.TellWindow();
+    });
+    mMenu.AddSubMenu(text, std::move(states));
+  };
+  addSwitch("Metronome", mEdit.plugin->metronome.enabled);
+  addSwitch("Pre-Count", mEdit.plugin->metronome.preCountEnabled);
+  SetChoice(mMenu, [this](int step) { SetSnap(step, kStraight); });
+  Open(mView.Layout().recButtonRect);
+}
+
+// ---- Lanes
+
+void SeqMenus::ShowLaneTargets(int track, int lane, const IRECT& button) {
+  const AutomationLane* edited = mEdit.ActiveLane();
+  if (!edited) return;
+  mMenu.Clear();
+  const std::vector<int> targets = mEdit.LaneTargets(track);
+  for (int i = 0; i < int(targets.size()); ++i) {
+    const int target = targets[size_t(i)];
+    mMenu.AddItem(mEdit.AutomationTargetName(target), i, Checked(edited->target == target));
+  }
+  SetChoice(mMenu, [=, this](int i) { mEdit.SetLaneTarget(track, lane, targets[size_t(i)]); });
+  Open(button);
+}
+
+void SeqMenus::ShowAudioFiles(int track, float beat, float x, float y) {
+  const auto place = [=, this](const std::string& path) {
+    mEdit.PlaceAudioClip(track, beat, path);
+  };
+  const auto import = [=, this] {
+    constexpr const char* kFiles = "wav aif aiff mp3 flac m4a ogg caf";
+    mView.GetUI()->PromptForFile("", "", FilePrompt::Open, kFiles,
+                                 [=, this](const std::string& path) {
+                                   if (!path.empty()) mEdit.ImportSampleFile(track, beat, path);
+                                 });
+  };
+  const std::string renders = GetUserDataFolder() + "/Render";
+  FillAudioFileMenu(mMenu, mEdit.plugin->sampleFolders, renders, place, import);
+  Open(IRECT{x, y, x, y}.Grow(2));
+}
+
+// ---- Files
+
+void SeqMenus::ShowRender() {
+  constexpr int kMidi = -1;
+  mMenu.Clear();
+  mMenu.AddItem("Render to Track", int(RenderKind::kToTrack));
+  mMenu.AddItem("Render to File", int(RenderKind::kToFile));
+  mMenu.AddItem("AV Render to File", int(RenderKind::kVideoToFile));
+  mMenu.AddItem("Export MIDI", kMidi);
+  SetChoice(mMenu, [this](int kind) {
+    kind == kMidi ? mView.ExportMidiFile() : mView.ChooseRender(RenderKind(kind));
+  });
+  Open(mView.Layout().renderButtonRect);
+}
+
+void SeqMenus::ShowImportRow(int row, const IRECT& button) {
+  mView.importDialog.FillRowMenu(mMenu, row);
+  Open(button);
+}
+
+void SeqMenus::ShowImportSlot(int slot, const IRECT& button) {
+  mView.importDialog.FillSlotMenu(mMenu, slot);
+  Open(button);
+}
+
+// ---- Regions and texts
+
+void SeqMenus::ShowRegion(int region, float x) {
+  enum { kEditText, kRemove };
+  mMenu.Clear();
+  mMenu.AddItem("Edit Text", kEditText);
+  mMenu.AddItem("Remove", kRemove);
+  SetChoice(mMenu, [=, this](int tag) {
+    tag == kRemove ? mEdit.transport.RemoveRegion(region) : EditRegionName(region);
+  });
+  const SeqLayout& layout = mView.Layout();
+  const float top = layout.rulerRect.T;
+  Open({x - 2, top, x + 2, top + layout.ScaleUI(30)});
+}
+
+void SeqMenus::EditText(const IRECT& r, const std::string& text, int length) {
+  mView.mTextEntryLength = length;
+  mView.GetUI()->CreateTextEntry(&mView, {.size = mView.Layout().ScaleUIAtLeast(14, 8)}, r, text);
+}
+
+void SeqMenus::TakeText(const std::string& text) {
+  if (const auto take = std::exchange(mTakeText, nullptr)) take(text);
+}
+
+void SeqMenus::EditRegionName(int region) {
+  if (region < 0 || region >= int(mEdit.regions.size())) return;
+  constexpr int kLongestName = 32;
+  const SeqRegion& edited = mEdit.regions[size_t(region)];
+  const SeqLayout& layout = mView.Layout();
+  const float left = std::max(layout.BeatToX(edited.start), layout.TimelineLeft());
+  const float width = std::max(layout.BeatToX(edited.end) - left, layout.ScaleUI(60));
+  const float top = layout.rulerRect.T;
+  mTakeText = [=, this](const std::string& name) { mEdit.transport.RenameRegion(region, name); };
+  EditText({left, top, std::min(left + width, layout.TimelineRight()), top + layout.ScaleUI(30)},
+           edited.name, kLongestName);
+}
+
+void SeqMenus::EditLength() {
+  constexpr int kDigits = 8;
+  const int bars = int(std::ceil(mEdit.lengthBeats / mEdit.BarLengthBeats() - 1e-5f));
+  mTakeText = [this](const std::string& text) {
+    int wanted = 0;
+    if (ReadWholeNumber(text, wanted)) mEdit.SetLengthBars(wanted);
+  };
+  EditText(mView.Layout().lengthButtonRect, std::to_string(bars), kDigits);
+}
+
+}  // namespace zarvine

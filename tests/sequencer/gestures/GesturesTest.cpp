@@ -1,0 +1,132 @@
+#include "sequencer/gestures/OpenArrangement.h"
+
+namespace zarvine {
+namespace {
+
+using Gestures = OpenArrangement;
+
+TEST_F(Gestures, ATapMakesAnItemAndItsNotesAreHeard) {
+  Tap(At(0, 2.3f));
+  ASSERT_EQ(Items(0).size(), 1u);
+  EXPECT_EQ(Items(0)[0].start, 2);
+  EXPECT_EQ(Items(0)[0].length, 1);
+
+  TapTwice(At(0, 2.5f));
+  ASSERT_TRUE(edit.noteEditorOpen);
+  Tap(AtNote(60, 0.3f));
+  ASSERT_EQ(Items(0)[0].notes.size(), 1u);
+  const SeqNote note = Items(0)[0].notes[0];
+  EXPECT_EQ(note.pitch, 60);
+  EXPECT_EQ(note.velocity, 100);
+  EXPECT_LT(note.start, 0.5f);
+
+  Tap(MiddleOf(view.Layout().doneButtonRect));
+  EXPECT_FALSE(edit.noteEditorOpen);
+  EXPECT_LT(host.Render(24000).Peak(0), 1e-4);
+  editor.Click(MiddleOf(view.Layout().playButtonRect));
+  EXPECT_GT(host.Render(96000).Peak(0), 0.01);
+
+  Undo();
+  EXPECT_TRUE(Items(0)[0].notes.empty());
+  Undo();
+  EXPECT_TRUE(Items(0).empty());
+}
+
+TEST_F(Gestures, ItemsAreMovedResizedAndDeletedEachInOneStep) {
+  Tap(At(0, 2.3f));
+  Drag(At(0, 2.4f), At(0, 6.4f));
+  EXPECT_EQ(Items(0)[0].start, 6);
+  Drag(At(0, 6.4f), At(3, 6.4f));  // to another track
+  ASSERT_TRUE(Items(0).empty());
+  ASSERT_EQ(Items(3).size(), 1u);
+
+  editor.Move(At(3, 6.9f));  // the tools go to the end that is nearer
+  const Point handle = MiddleOf(view.Layout().lengthHandleRect);
+  const float beat = view.Layout().PixelsPerBeat();
+  Drag(handle, {handle.x + 2 * beat, handle.y});
+  EXPECT_EQ(Items(3)[0].length, 3);
+  Undo();
+  EXPECT_EQ(Items(3)[0].length, 1);
+  Undo();
+  EXPECT_EQ(Items(0)[0].start, 6);
+  Undo();
+  EXPECT_EQ(Items(0)[0].start, 2);
+
+  Tap(At(0, 2.4f));
+  editor.KeyDown(iplug::IKeyPress::kDelete);
+  EXPECT_TRUE(Items(0).empty());
+}
+
+TEST_F(Gestures, NotesAreMovedStretchedAndDeleted) {
+  Tap(At(0, 0.3f));
+  TapTwice(At(0, 0.5f));
+  Tap(AtNote(60, 0.02f));
+  const float grid = edit.GridStep();
+  Drag(AtNote(60, grid / 3), AtNote(62, 0.5f + grid / 3));
+  ASSERT_EQ(Items(0)[0].notes.size(), 1u);
+  EXPECT_EQ(Items(0)[0].notes[0].pitch, 62);
+  EXPECT_FLOAT_EQ(Items(0)[0].notes[0].start, 0.5f);
+
+  const float end = 0.5f + grid;
+  Drag(AtNote(62, end - 0.01f), AtNote(62, end + 0.24f));
+  EXPECT_FLOAT_EQ(Items(0)[0].notes[0].length, grid + 0.25f);
+  Drag(AtNote(61, 0.3f), AtNote(63, 0.9f), 300);  // a frame
+  EXPECT_EQ(edit.selectedNotes, std::vector<int>{0});
+  TapTwice(AtNote(62, 0.55f));
+  EXPECT_TRUE(Items(0)[0].notes.empty());
+}
+
+TEST_F(Gestures, TheRulerSeeksAndDrawsTheLoop) {
+  Tap(OnRuler(5.2f));
+  EXPECT_EQ(edit.cursorBeat, 5);
+  Drag(OnRuler(3.3f), OnRuler(1.2f));
+  EXPECT_EQ(edit.loopStart, 1);
+  EXPECT_EQ(edit.loopEnd, 4);
+  EXPECT_EQ(synth.project.loopEnd, 4);
+  Tap(MiddleOf(view.Layout().addRegionButtonRect));
+  EXPECT_EQ(edit.regions.size(), 1u);
+  Tap(MiddleOf(view.Layout().removeLoopButtonRect));
+  EXPECT_FALSE(edit.HasLoop());
+  Undo();
+  EXPECT_TRUE(edit.HasLoop());
+}
+
+TEST_F(Gestures, TheWheelScrollsAndZoomsAndASwipePans) {
+  const Point middle = At(1, 8);
+  view.OnMouseWheel(middle.x, middle.y, {.C = true}, 10);
+  EXPECT_NEAR(view.Layout().BeatToX(8), middle.x, 0.1f);
+  const float zoom = edit.zoom.zoomX, scroll = edit.zoom.scrollBeat;
+  EXPECT_GT(zoom, 3);
+  Drag(At(2, 8), {At(2, 8).x - 100, At(2, 8).y});
+  EXPECT_NEAR(edit.zoom.scrollBeat, scroll + 100 / view.Layout().PixelsPerBeat(), 0.01f);
+  EXPECT_TRUE(Items(2).empty());
+}
+
+TEST_F(Gestures, AFrameSelectsItemsAndTheEraserTakesThem) {
+  Tap(At(0, 0.3f));
+  Tap(At(1, 2.3f));
+  Tap(At(2, 4.3f));
+  Drag(At(0, 1.6f), At(1, 3.6f), 300);
+  EXPECT_EQ(edit.selectedItems, (std::vector<ItemRef>{{1, 0}}));
+  Tap(MiddleOf(view.Layout().eraseButtonRect));
+  Drag({At(0, 0.5f).x, At(0, 0).y}, At(2, 4.5f));
+  EXPECT_TRUE(Items(0).empty());
+  EXPECT_TRUE(Items(2).empty());
+  Undo();  // the whole sweep
+  EXPECT_EQ(Items(0).size(), 1u);
+  EXPECT_EQ(Items(2).size(), 1u);
+}
+
+TEST_F(Gestures, AUndoInTheMiddleOfADragEndsIt) {
+  Tap(At(0, 0.3f));
+  editor.Press(At(0, 0.5f));
+  editor.Drag(At(0, 5));
+  EXPECT_TRUE(synth.Undo());
+  editor.Drag(At(0, 7));
+  editor.Release(At(0, 7));
+  editor.Advance(50);
+  EXPECT_TRUE(Items(0).empty());
+}
+
+}  // namespace
+}  // namespace zarvine
