@@ -109,9 +109,16 @@ void Editor::CancelLinkMode() {
   RedrawAll();
 }
 
+// In one pass over the tables: while a depth is dragged, it runs with every tick.
 void Editor::UpdateLinks() {
-  for (ModulatableKnob* knob : knobs) knob->UpdateLinkMask();
-  for (ModMultiplierKnob* companion : companions) companion->UpdateLinks();
+  std::vector<uint32_t> masks(kParameters);
+  for (const ModLink& link : GetAllLinks(plugin)) {
+    masks[size_t(link.param)] |= LinkBitOf(link.source);
+  }
+  for (ModulatableKnob* knob : knobs) knob->linkMask = masks[size_t(knob->GetParamIdx())];
+  for (ModMultiplierKnob* companion : companions) {
+    companion->isLinked = masks[size_t(companion->LinkedParam())] != 0;
+  }
 }
 
 void Zarvine::ClearLinkTargetHover() {

@@ -41,14 +41,12 @@ void ModMultiplierKnob::OnAttached() {
   EditorOf(*this).companions.push_back(this);
   mOnBlendButton = dynamic_cast<BlendModeButton*>(target) != nullptr;
   mFader = dynamic_cast<ModulatorGainFader*>(target);
-  UpdateLinks();
+  isLinked = GetLinkMask(PluginOf(*this), mParam) != 0;
 }
 
 void ModMultiplierKnob::Changed() const { EditorOf(*this).modIntensity->SetDirty(false); }
 
 // ---- What it lists ----
-
-void ModMultiplierKnob::UpdateLinks() { mLinked = GetLinkMask(PluginOf(*this), mParam) != 0; }
 
 bool ModMultiplierKnob::IsPending() const {
   const LinkModeState& mode = EditorOf(*this).linkMode;
@@ -169,7 +167,7 @@ bool ModMultiplierKnob::IsShown() const {
   if (mHide || (target && (target->IsHidden() || target->mRECT.IsEmpty()))) return false;
   if (mFader && !mFader->IsOpen()) return false;
   if (IsMarker()) return mPinned || IsPending() || mMouseIsOver;
-  return mLinked || IsPending();
+  return isLinked || IsPending();
 }
 
 bool ModMultiplierKnob::WantsOpen() const {
@@ -208,7 +206,7 @@ void ModMultiplierKnob::PinOpen() {
 void ModMultiplierKnob::Toggle(float, float) {
   if (mPinned) {
     Close();
-  } else if (mLinked) {
+  } else if (isLinked) {
     PinOpen();
   }
 }

@@ -20,12 +20,12 @@ class ModMultiplierKnob : public IControl, public LinkTarget, public HintSource 
 
   // A marker, a fader, a blend button or a step grid; knobs have their companions in a fixed place.
   IControl* target = nullptr;
+  bool isLinked = false;  // see Editor::UpdateLinks
   void PlaceNearTarget();
 
   void Close();                   // its list of links
   void PinOpen();                 // until the pointer leaves it
   void Toggle(float x, float y);  // beside a marker, which shows no ring
-  void UpdateLinks();             // after links were changed
   bool Step();                    // of the opening, with every tick; true: it looks different
 
   int LinkedParam() const override { return mParam; }
@@ -78,8 +78,7 @@ class ModMultiplierKnob : public IControl, public LinkTarget, public HintSource 
   bool mOpensLeft;
   bool mOnBlendButton = false;           // there it is smaller and above
   ModulatorGainFader* mFader = nullptr;  // when that is the target
-  bool mLinked = false;
-  float mOpenLevel = 0;  // 0 closed .. 1 open
+  float mOpenLevel = 0;                  // 0 closed .. 1 open
 
   // Kept open by a finger or a click, until the pointer has moved from there and left the list.
   bool mPinned = false;

@@ -4,6 +4,7 @@
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
+#include "ui/main/PluginScrollControl.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/modulation/SourceHandle.h"
 #include "ui/oscillator/ModulatableKnob.h"
@@ -104,6 +105,22 @@ TEST_F(LinkMode, AnLfoLinksOnlyWhatItsOscillatorAndAllShareHave) {
   editor.Advance(600);
   editor.Click(Knob(kOtherCutoff));
   EXPECT_FALSE(plugin.editor->linkMode.IsLinking());
+}
+
+TEST_F(LinkMode, AnLfoLandsNearTheMiddleOfAZoomedKnob) {
+  struct Handle : SourceHandle {
+    using SourceHandle::SourceHandle;
+    void Draw(IGraphics&) override {}
+  };
+  const int lfo = OwnSourceId(0, kOwnLfo);
+  editor.Graphics().Resize(2560, 1400, 1);
+  plugin.editor->scroll->ToggleZoom(kSectionVcf);
+  editor.Graphics().AttachControl(new Handle({700, 20, 720, 40}, lfo));
+  const Point middle = Knob(kCutoff);
+  Drag({710, 30}, {middle.x - 121, middle.y});
+  EXPECT_EQ(Depth(lfo, kCutoff), 0);
+  Drag({710, 30}, {middle.x - 119, middle.y});
+  EXPECT_EQ(Depth(lfo, kCutoff), 1);
 }
 
 TEST_F(LinkMode, ACompanionSetsDepthsAndRemovesLinks) {
