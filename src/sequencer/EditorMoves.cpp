@@ -30,7 +30,7 @@ int TrackOf(int param) {
 
 void Zarvine::RecordParamAutomation(int param) {
   const int track = TrackOf(param);
-  const bool isApplying = pushingAutomatedValues || bulkUpdateActive;
+  const bool isApplying = pushingAutomatedValues || bulkUpdateActive || history.applyingHistory;
   if (!editor || isApplying || track < 0 || !panels.trackRecordArm[size_t(track)]) return;
   editor->sequencer->RecordAutomationValue(track, param, GetParam(param)->Normalized());
 }

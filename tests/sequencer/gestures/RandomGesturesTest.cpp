@@ -1,0 +1,123 @@
+// Somebody who presses anything, anywhere, in any order.
+#include <random>
+#include <set>
+
+#include "sequencer/gestures/OpenArrangement.h"
+
+namespace zarvine {
+namespace {
+
+class RandomGestures : public OpenArrangement {
+ protected:
+  float Between(float low, float high) {
+    return std::uniform_real_distribution<float>(low, high)(mRandom);
+  }
+  bool OneIn(int n) { return std::uniform_int_distribution<int>(1, n)(mRandom) == 1; }
+
+  // Mostly where something is; never where files are asked for.
+  Point Anywhere() {
+    const SeqLayout& layout = view.Layout();
+    const IRECT& area = OneIn(8) ? view.mRECT : layout.contentRect;
+    for (;;) {
+      Point at{Between(area.L, area.R), Between(area.T, area.B)};
+      if (OneIn(3) && !layout.itemTargets.empty()) {
+        const size_t count = layout.itemTargets.size();
+        const IRECT& body = layout.itemTargets[size_t(Between(0, 0.999f) * float(count))].body;
+        at = {Between(body.L, body.R), Between(body.T, body.B)};
+      }
+      const bool asksForFile = layout.importButtonRect.Contains(at.x, at.y) ||
+                               layout.renderButtonRect.Contains(at.x, at.y);
+      if (!asksForFile) return at;
+    }
+  }
+
+  void DoSomething() {
+    if (view.IsHidden()) synth.editor->ShowMidiSequencer();
+    Mod mod{.L = true};
+    mod.S = OneIn(10);
+    mod.C = OneIn(10);
+    mod.A = OneIn(20);
+    const Point from = Anywhere(), to = OneIn(3) ? from : Anywhere();
+    std::string what = "a drag";
+    if (OneIn(12)) {
+      const int keys[] = {iplug::IKeyPress::kDelete, 'C', 'V', 'J', ' ', iplug::IKeyPress::kEscape};
+      const int key = keys[size_t(Between(0, 5.99f))];
+      iplug::IKeyPress press;
+      press.code = key;
+      press.C = key == 'C' || key == 'V' || key == 'J';
+      view.TakeKey(press);
+      what = "key " + std::to_string(key);
+    } else if (OneIn(10)) {
+      view.OnMouseWheel(from.x, from.y, mod, Between(-4, 4));
+    } else if (OneIn(6)) {
+      editor.Click(from, mod);
+      NoteState("a click");
+      editor.Click(from, mod);
+    } else {
+      editor.Press(from, mod);
+      if (OneIn(3)) editor.Advance(int(Between(0, 600)));
+      for (int i = 1; i <= 4; ++i) {
+        const float share = float(i) / 4;
+        editor.Drag({from.x + (to.x - from.x) * share, from.y + (to.y - from.y) * share}, mod);
+        if (OneIn(8)) editor.Advance(40);
+      }
+      editor.Release(to, mod);
+    }
+    const auto place = [](Point at) {
+      return std::to_string(int(at.x)) + " " + std::to_string(int(at.y));
+    };
+    NoteState(what + " at " + place(from) + " to " + place(to) + (mod.S ? " shift" : "") +
+              (mod.C ? " ctrl" : ""));
+    editor.Advance(OneIn(2) ? 500 : 20);
+    NoteState("the time after that");
+    if (editor.Graphics().GetMessageBox().IsOpen()) editor.AnswerBox(0);
+  }
+
+  void NoteState(const std::string& what) {
+    if (!past.back().HasSameContent(synth.project)) {
+      past.push_back(synth.project);
+      made.push_back(what);
+      recorded.push_back(edit.recording);
+    }
+  }
+
+  std::vector<ProjectSnapshot> past{synth.project};
+  std::vector<std::string> made{"nothing"};
+  std::vector<bool> recorded{false};
+
+ private:
+  std::mt19937 mRandom{3};
+};
+
+TEST_F(RandomGestures, AreTakenBackOneByOne) {
+  constexpr int kGestures = 1000;
+  for (int i = 0; i < kGestures; ++i) {
+    DoSomething();
+  }
+  synth.editor->HideMidiSequencer();
+  editor.Advance(100);
+  NoteState("the end");
+
+  // Where in the past it can be: some steps are no edits of the arrangement, some states recur, and
+  // all that is done while something is recorded is one step.
+  std::set<size_t> places{past.size() - 1};
+  int steps = 0;
+  while (synth.Undo()) {
+    ++steps;
+    editor.Advance(20);
+    std::set<size_t> next;
+    for (const size_t place : places) {
+      for (size_t k = place + 1; k-- > 0;) {
+        if (past[k].HasSameContent(synth.project)) next.insert(k);
+        if (k < place && !recorded[k]) break;
+      }
+    }
+    ASSERT_FALSE(next.empty()) << "step " << steps << " took back more or less than "
+                               << made[*places.begin()];
+    places = next;
+  }
+  EXPECT_GT(steps, 20);
+}
+
+}  // namespace
+}  // namespace zarvine
