@@ -7,6 +7,7 @@
 #include <system_error>
 
 #include "framework/os/Files.h"
+#include "media/BackgroundWriter.h"
 #include "media/MediaPaths.h"
 #include "media/Mp4RenderEncoder.h"
 #include "media/RenderedStretch.h"
@@ -18,6 +19,7 @@ namespace zarvine {
 
 namespace {
 
+constexpr int kChannels = 2;
 constexpr int kLongSide = 1280, kShortestSide = 128;  // pixels of a film
 constexpr double kUsualAspect = 16.0 / 9;
 constexpr float kShareOfFrames = 0.98f;  // of a film's progress; the rest is for finishing the file
@@ -44,7 +46,7 @@ bool RenderWav(RenderedStretch& stretch, const OfflineRenderJob& job, OfflineRen
     if (job.progress) job.progress(state.progress);
   }
   const float peak = PeakLevel(sound);
-  return WriteWav16(job.path, sound, 2, stretch.Rate(), peak > 0 ? peak : 1);
+  return WriteWav16(job.path, sound, kChannels, stretch.Rate(), peak > 0 ? peak : 1);
 }
 
 // ---- A film
@@ -135,9 +137,11 @@ bool RenderMp4(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob&
   OfflineRender& state = synth.offlineRender;
   const iplug::PartialFile file(job.path);
   const auto [width, height] = PictureSize(state.pictureAspect);
-  auto writer = ZarvineVideoMedia::CreateWriter(
-      file.Name(), width, height, Mp4RenderEncoder::kFrameRate, stretch.Rate(), 2, state.error);
+  auto writer =
+      ZarvineVideoMedia::CreateWriter(file.Name(), width, height, Mp4RenderEncoder::kFrameRate,
+                                      stretch.Rate(), kChannels, state.error);
   if (!writer) return false;
+  writer = std::make_unique<ZarvineVideoMedia::BackgroundWriter>(std::move(writer), kChannels);
   const auto painter = std::make_unique<VideoSynthRender>(width, height, state.cancel);
   Mp4RenderEncoder encoder(std::move(writer), state.cancel);
   if (!RenderPictures(synth, stretch, job, *painter, encoder) || !encoder.Flush()) {

@@ -6,6 +6,7 @@
 
 #include "framework/core/Clock.h"
 #include "framework/media/AudioDecoder.h"
+#include "media/BackgroundWriter.h"
 #include "support/ScratchFolder.h"
 
 using namespace ZarvineVideoMedia;
@@ -97,6 +98,55 @@ TEST(Mp4RenderEncoder, WaitsForASlowWriterAndKeepsTheOrder) {
   Mp4RenderEncoder cancelled(std::make_unique<SlowWriter>(log, 1), cancel);
   EXPECT_FALSE(cancelled.QueueAudioVideo(picture, 0, {}, 0));
   EXPECT_FALSE(cancelled.Flush());
+}
+
+// Fails at the picture with this index.
+class FailingWriter final : public SlowWriter {
+ public:
+  FailingWriter(Log& log, int64_t index) : SlowWriter(log, 1), mIndex(index) {}
+  AppendResult AppendVideoFrame(const Frame& frame, int64_t index, std::string& error) override {
+    if (index != mIndex) return SlowWriter::AppendVideoFrame(frame, index, error);
+    error = "It is full.";
+    return AppendResult::Failed;
+  }
+
+ private:
+  const int64_t mIndex;
+};
+
+TEST(Mp4RenderEncoder, EncodesInTheBackgroundAsInTheForeground) {
+  const std::atomic<bool> cancel{false};
+  Frame picture;
+  Log log;
+  {
+    Mp4RenderEncoder encoder(
+        std::make_unique<BackgroundWriter>(std::make_unique<SlowWriter>(log, 3), 2), cancel);
+    std::vector<int64_t> order;
+    for (int i = 0; i < 60; ++i) {
+      EXPECT_TRUE(encoder.QueueAudioVideo(picture, i, {0, 0}, i));
+      order.push_back(i);
+    }
+    EXPECT_TRUE(encoder.Flush());
+    EXPECT_EQ(log.pictures, order);
+    EXPECT_EQ(log.sounds, order);
+    EXPECT_TRUE(log.isFinal);
+  }
+  for (int64_t last : {3, 59}) {  // the last one fails after all were taken
+    Log failed;
+    {
+      Mp4RenderEncoder encoder(
+          std::make_unique<BackgroundWriter>(std::make_unique<FailingWriter>(failed, last), 2),
+          cancel);
+      bool goesOn = true;
+      for (int i = 0; i < 60 && goesOn; ++i) {
+        goesOn = encoder.QueueAudioVideo(picture, i, {0, 0}, i);
+      }
+      EXPECT_FALSE(goesOn && encoder.Flush());
+      EXPECT_EQ(encoder.Error(), "It is full.");
+    }
+    EXPECT_FALSE(failed.isFinal);
+    EXPECT_TRUE(failed.isAborted);
+  }
 }
 
 TEST(Mp4RenderEncoder, SoundAndPicturesStayTogetherForTenMinutes) {
