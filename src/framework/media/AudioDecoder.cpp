@@ -55,6 +55,9 @@ bool Convert(const AVFrame& frame, int channels, std::vector<float>& samples) {
     case AV_SAMPLE_FMT_S32:  // 24 bits too, in the upper three bytes
       Convert<int32_t>(frame, channels, samples, 1 / 2147483648.0);
       return true;
+    case AV_SAMPLE_FMT_S64:
+      Convert<int64_t>(frame, channels, samples, 1 / 9223372036854775808.0);
+      return true;
     case AV_SAMPLE_FMT_FLT:
       Convert<float>(frame, channels, samples, 1);
       return true;
