@@ -9,7 +9,8 @@ void Zarvine::InstallEditor() {
   using iplug::igraphics::IGraphics;
   SetEditorFactories(
       [this] {
-        const EditorSize size = StoredEditorSize(settings);
+        const EditorSize size =
+            settings.fullScreen ? WindowedEditorSize(settings) : StoredEditorSize(settings);
         return std::make_unique<IGraphics>(this, size.width, size.height, 0, size.scale);
       },
       [this](IGraphics& graphics) { LayoutEditor(graphics); });

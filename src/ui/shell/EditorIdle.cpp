@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <ctime>
+#include <utility>
 
 #include "framework/core/Clock.h"
 #include "plugin/ModLinks.h"
@@ -42,7 +43,7 @@ void EditorIdle::Tick() {
   ShowTransport();
   ShowStateMessages();
   mEditor.envelopePreviews.EndOld(history.paramGroupOpen);
-  OpenDailyNews();
+  FinishOpening();
   ShowSamples();
   FitWindow();
   ScrollWithDrag();
@@ -63,9 +64,14 @@ void EditorIdle::ShowTransport() {
   RedrawShown(mEditor.graphics.GetControlWithTag(kTagMidiSeq));
 }
 
+void EditorIdle::FinishOpening() {
+  constexpr int kWindowStands = 10;  // ticks
+  if (mTicks == kWindowStands || ++mTicks < kWindowStands) return;
+  if (std::exchange(entersFullScreen, false)) mEditor.plugin.ToggleFullScreen();
+  OpenDailyNews();
+}
+
 void EditorIdle::OpenDailyNews() {
-  constexpr int kFirstLook = 10;  // by then the window stands
-  if (mTicks == kFirstLook || ++mTicks < kFirstLook) return;
   Settings& settings = mEditor.plugin.settings;
   const std::string today = iplug::LocalTime("%Y-%m-%d");
   if (today == settings.lastLaunchDate) return;

@@ -16,8 +16,11 @@ class EditorIdle {
   explicit EditorIdle(Editor& owner) : mEditor(owner) {}
   void Tick();
 
+  bool entersFullScreen = false;  // once the window stands
+
  private:
   void ShowStateMessages();  // that a loaded preset left, one with a tick
+  void FinishOpening();
   void OpenDailyNews();
   void ShowTransport();
   void ShowSamples();

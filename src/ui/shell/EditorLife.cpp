@@ -1,5 +1,6 @@
 // What happens while the editor opens, idles and closes.
 #include <cstring>
+#include <utility>
 
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
@@ -21,7 +22,13 @@ Editor::~Editor() = default;
 Zarvine& PluginOf(const IControl& control) { return static_cast<Zarvine&>(*control.GetDelegate()); }
 Editor& EditorOf(const IControl& control) { return *PluginOf(control).editor; }
 
-void Zarvine::OnUIOpen() { gEditorPlugin = this; }
+void Zarvine::OnUIOpen() {
+  gEditorPlugin = this;
+  // Only the program's own window goes back to the whole screen, once it stands.
+  const bool wasFullScreen = std::exchange(settings.fullScreen, false);
+  editor->idle.entersFullScreen = wasFullScreen && IsStandalone();
+  KeepEditorSize();
+}
 
 void Zarvine::OnUIClose() {
   offlineRender.Stop();  // who waits for its end goes with the window

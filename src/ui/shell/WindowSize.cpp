@@ -142,9 +142,13 @@ void Editor::ApplyWindowSize(const EditorSize& size) {
 }
 
 void Zarvine::KeepEditorSize() {
-  if (const auto* graphics = GetUI()) {
-    Keep(settings, {graphics->Width(), graphics->Height(), graphics->DrawScale()});
+  const auto* graphics = GetUI();
+  if (!graphics) return;
+  if (settings.fullScreen && !IsStandalone()) {  // a host's next window is an ordinary one
+    settings.fullScreen = false;
+    return Keep(settings, WindowedEditorSize(settings));
   }
+  Keep(settings, {graphics->Width(), graphics->Height(), graphics->DrawScale()});
 }
 
 void Zarvine::ToggleFullScreen() {

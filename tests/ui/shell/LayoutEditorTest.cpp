@@ -4,6 +4,7 @@
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
+#include "support/UserFolder.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
@@ -82,6 +83,28 @@ TEST(WindowSize, SizesThatCantBeRightAreReplaced) {
   EXPECT_EQ(size.width, 1740);
   EXPECT_EQ(size.height, 1154);
   EXPECT_EQ(size.scale, 0.5f);
+}
+
+TEST(WindowSize, OnlyTheProgramReturnsToTheFullScreen) {
+  for (const auto kind : {iplug::Deliverable::Standalone, iplug::Deliverable::Vst3}) {
+    const UserFolder user;
+    TestHost host(kind);
+    Zarvine& plugin = host.Make<Zarvine>();
+    TestEditor editor(plugin);
+    editor.Advance(300);
+    const int windowed = editor.Graphics().Width();
+    plugin.ToggleFullScreen();
+    const int whole = editor.Graphics().Width();
+    ASSERT_NE(whole, windowed);
+    editor.Close();
+    editor.Open();
+    EXPECT_EQ(editor.Graphics().Width(), windowed);
+    editor.Advance(300);
+    EXPECT_EQ(editor.Graphics().Width(), plugin.IsStandalone() ? whole : windowed);
+    EXPECT_EQ(plugin.settings.fullScreen, plugin.IsStandalone());
+    if (plugin.settings.fullScreen) plugin.ToggleFullScreen();
+    EXPECT_EQ(editor.Graphics().Width(), windowed);
+  }
 }
 
 TEST(WindowSize, AFullScreenIsCoveredInWholePixels) {
