@@ -91,8 +91,9 @@ void BottomKeyboardOctaveButton::Draw(IGraphics& g) {
   const int octaves = keyboard ? keyboard->OctaveCount() : ForwardingKeyboardControl::kMostOctaves;
   const IText style{
       .size = std::clamp(0.24f * width, 6.f, 9.f), .colour = look.mark, .font = "Roboto-Bold"};
-  g.DrawText(style, std::to_string(octaves) + " OCT",
-             {mRECT.L, mRECT.T + 1, mRECT.R, mRECT.T + 0.42f * height});
+  const std::string text = std::to_string(octaves) + " OCT";
+  if (g.MeasureText(style, text).width > width) return;  // in narrow windows
+  g.DrawText(style, text, {mRECT.L, mRECT.T + 1, mRECT.R, mRECT.T + 0.42f * height});
 }
 
 }  // namespace zarvine

@@ -70,7 +70,7 @@ bool ScaleMenuButton::IsHit(float x, float y) const {
 }
 
 void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {
-  FillScaleMenu(mMenu, PluginOf(*this).settings.scale);
+  FillScaleMenu(mMenu, GetUI()->DrawScale());
   ShowPopupMenuForControl(*this, mMenu, mRECT);
 }
 
@@ -82,7 +82,7 @@ void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
 
 void ScaleMenuButton::Draw(IGraphics& g) {
   if (IsModalOverlayOpen(*this)) return;
-  const int percent = int(std::lround(200 * PluginOf(*this).settings.scale));
+  const int percent = int(std::lround(200 * GetUI()->DrawScale()));
   DrawCornerButton(
       g, mRECT, (std::to_string(percent) + "%").c_str(),
       {{200, 40, 40, 40}, IColor::Opaque(100, 100, 100), IColor::Opaque(200, 200, 200)});

@@ -52,6 +52,7 @@ void Fill(IGraphics& g, const IColor& colour, const IRECT& r) {
 void ForwardingKeyboardControl::Draw(IGraphics& g) {
   const IRECT keys = KeysRECT();
   IVKeyboardControl::Draw(g);
+  constexpr float kLetterWidth = 10;  // narrower keys show only where the letters lie
   const float white = WhiteKeyWidth(), black = white * BlackWidthRatio();
   const float blackEnd = keys.T + keys.Height() * BlackHeightRatio();
   const auto isBlackNeighbour = [this](int key) {
@@ -71,8 +72,9 @@ void ForwardingKeyboardControl::Draw(IGraphics& g) {
       state = isLit ? kLetterLit : kLetter;
     }
     const float x = KeyX(key);
-    const std::string text =
-        hasLetter ? std::string(1, ComputerKeyboard::kLetters[size_t(letter)]) : "";
+    const std::string text = hasLetter && white >= kLetterWidth
+                                 ? std::string(1, ComputerKeyboard::kLetters[size_t(letter)])
+                                 : "";
 
     if (IsBlackKey(key)) {
       const KeyLook& look = kBlackKeys[state];
