@@ -6,6 +6,7 @@
 #include "media/RenderCommands.h"
 #include "sequencer/edit/ArrangementEditor.h"
 #include "sequencer/gestures/SeqMenus.h"
+#include "sequencer/gestures/SeqPinch.h"
 #include "sequencer/gestures/SeqPointer.h"
 #include "sequencer/view/ImportDialog.h"
 #include "sequencer/view/SeqLayout.h"
@@ -67,6 +68,8 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
     pointer.Wheel(x, y, mod, notches);
   }
   void OnMouseOver(float x, float y, const IMouseMod&) override { pointer.Hover(x, y); }
+  bool GetWantsGestures() const override { return !IsHidden(); }
+  bool OnGesture(const IGestureInfo& info) override { return pinch.Take(info); }
   void OnPopupMenuSelection(IPopupMenu*, int) override {}  // the menus do it themselves
   void OnTextEntryCompletion(const std::string& text, int) override { menus.TakeText(text); }
   void Hide(bool hide) override;
@@ -78,6 +81,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   std::unique_ptr<Gesture> gesture;  // from a press to its release
   ImportDialog importDialog;         // while open it takes all that the pointer does
   SeqPointer pointer{*this};
+  SeqPinch pinch{*this};
   SeqMenus menus{*this};
   RenderCommands renders{edit.plugin.Instrument()};
   SeqLayout& Layout() const;  // where everything is now

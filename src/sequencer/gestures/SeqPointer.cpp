@@ -27,6 +27,7 @@ SeqPointer::SeqPointer(MidiSeqOverlay& view) : mView(view), mEdit(view.edit) {}
 // ---- Press and release
 
 void SeqPointer::Press(float x, float y, const IMouseMod& mod) {
+  if (mView.pinch.IsActive()) return;
   if (mView.gesture || mEdit.IsDragging()) Cancel();  // its release was lost
   mEdit.FollowProject();
   if (mView.importDialog.IsOpen()) return PressImportDialog(x, y);

@@ -102,6 +102,56 @@ TEST_F(Gestures, TheWheelScrollsAndZoomsAndASwipePans) {
   EXPECT_TRUE(Items(2).empty());
 }
 
+TEST_F(Gestures, TwoFingersZoomTheWayTheyLie) {
+  const float rows = edit.zoom.laneZoom;
+  EXPECT_TRUE(editor.Pinch(At(1, 8), 2, 0));
+  EXPECT_NEAR(edit.zoom.zoomX, 2, 0.01f);
+  EXPECT_EQ(edit.zoom.laneZoom, rows);
+  EXPECT_TRUE(editor.Pinch(At(1, 8), 2, 90));
+  EXPECT_NEAR(edit.zoom.zoomX, 2, 0.01f);
+  EXPECT_GT(edit.zoom.laneZoom, rows * 1.5f);
+}
+
+TEST_F(Gestures, TwoTapsOfAFingerOpenAnItem) {
+  const Mod finger = TestEditor::Touch(1);
+  Tap(At(0, 0.3f), finger);
+  editor.Click(At(0, 0.5f), finger);
+  editor.Advance(100);
+  editor.Click(At(0, 0.5f), finger);
+  EXPECT_TRUE(edit.noteEditorOpen);
+}
+
+TEST_F(Gestures, CurvesAreDrawnAndTheirPointsMoved) {
+  const auto button = [&](SeqHeaderButtonKind kind) {
+    for (const HeaderButtonTarget& target : view.Layout().headerButtonTargets) {
+      if (target.track == 0 && target.kind == kind) return MiddleOf(target.rect);
+    }
+    return Point{};
+  };
+  const auto& lanes = synth.project.tracks[0].lanes;
+  const auto at = [&](float beat, float value) {
+    const IRECT lane = view.Layout().LaneRect(0, 0);
+    return Point{view.Layout().BeatToX(beat), view.Layout().LaneValueToY(lane, value)};
+  };
+  Tap(button(kHeaderEnvelopes));
+  ASSERT_EQ(lanes.size(), 1u);
+  const size_t count = lanes[0].points.size();
+  const float value = lanes[0].ValueAt(4);
+  const Point away = at(4, value > 0.5f ? 0.1f : 0.9f);
+  Tap(away);  // on the curve, wherever the tap was
+  ASSERT_EQ(lanes[0].points.size(), count + 1);
+  EXPECT_FLOAT_EQ(lanes[0].ValueAt(4), value);
+  Drag(at(4, value), at(6, 0.5f));
+  EXPECT_NEAR(lanes[0].ValueAt(6), 0.5f, 0.02f);
+  TapTwice(at(6, 0.5f));
+  EXPECT_EQ(lanes[0].points.size(), count);
+  Tap(button(kLaneDraw));
+  Drag(at(8, 0.2f), at(10, 0.8f));
+  EXPECT_NEAR(lanes[0].ValueAt(9), 0.5f, 0.05f);
+  Undo();
+  EXPECT_EQ(lanes[0].points.size(), count);
+}
+
 TEST_F(Gestures, AFrameSelectsItemsAndTheEraserTakesThem) {
   Tap(At(0, 0.3f));
   Tap(At(1, 2.3f));

@@ -68,6 +68,12 @@ class RandomGestures : public OpenArrangement {
     };
     NoteState(what + " at " + place(from) + " to " + place(to) + (mod.S ? " shift" : "") +
               (mod.C ? " ctrl" : ""));
+    if (OneIn(4)) {  // keys, while it plays, records or waits for steps
+      const int key = int(Between(48, 72));
+      host.Note(key, 100, 0, int64_t(Between(500, 5000)));
+      host.Render(int(Between(256, 24000)));
+      NoteState("keys");
+    }
     editor.Advance(OneIn(2) ? 500 : 20);
     NoteState("the time after that");
     if (editor.Graphics().GetMessageBox().IsOpen()) editor.AnswerBox(0);
@@ -86,7 +92,7 @@ class RandomGestures : public OpenArrangement {
   std::vector<bool> recorded{false};
 
  private:
-  std::mt19937 mRandom{3};
+  std::mt19937 mRandom{2};
 };
 
 TEST_F(RandomGestures, AreTakenBackOneByOne) {
