@@ -18,6 +18,11 @@ std::shared_ptr<const ClipSample> ClipSamples::Get(const std::string& path) {
   return mSamples.try_emplace(path, std::move(sample)).first->second;
 }
 
+bool ClipSamples::Knows(const std::string& path) {
+  std::lock_guard lock(mMutex);
+  return mSamples.contains(path);
+}
+
 void ClipSamples::Clear() {
   std::lock_guard lock(mMutex);
   mSamples.clear();

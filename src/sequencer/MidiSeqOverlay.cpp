@@ -1,7 +1,9 @@
 #include "sequencer/MidiSeqOverlay.h"
 
+#include <cmath>
+
 #include "plugin/Zarvine.h"
-#include "ui/kit/PlainLook.h"
+#include "sequencer/view/PaintImportDialog.h"
 
 namespace zarvine {
 
@@ -21,6 +23,7 @@ void MidiSeqOverlay::IdleTick() {
   edit.Idle();
   pointer.Idle();
   FollowRender();
+  if (!IsHidden()) FollowInstrument();
 }
 
 int MidiSeqOverlay::HitTestElement(float x, float y) const {
@@ -53,10 +56,13 @@ void MidiSeqOverlay::ShowRestoredProject() { edit.ReloadFromProject(true); }
 
 void MidiSeqOverlay::ArrangementChanged() {
   mLayoutIsOld = true;
-  SetDirty(false);
+  SoundingChanged();
 }
 
-void MidiSeqOverlay::SoundingChanged() { SetDirty(false); }
+void MidiSeqOverlay::SoundingChanged() {
+  mKept = nullptr;
+  SetDirty(false);
+}
 
 // It may be the one that made the edit, so it lives until the next tick.
 void MidiSeqOverlay::EndGesture() {
@@ -100,6 +106,8 @@ void MidiSeqOverlay::Hide(bool hide) {
   if (hide == IsHidden() && hide) return;
   pointer.Cancel();
   SequencerView::Hide(hide);
+  mKept = nullptr;
+  mWaveforms.Clear();
   edit.SetVisible(!hide);
   if (!hide) OnResize();
 }
@@ -116,6 +124,56 @@ SeqLayout& MidiSeqOverlay::Layout() const {
   return mLayout;
 }
 
-void MidiSeqOverlay::Draw(IGraphics& g) { DrawPlainLook(g, *this, "ARRANGEMENT"); }
+// ---- Drawing
+
+// While nothing is edited, one picture of the arrangement serves many frames.
+void MidiSeqOverlay::Draw(IGraphics& g) {
+  SeqPainter painter(g, Layout(), edit, feedback, mWaveforms);
+  if (gesture || edit.recording) {
+    painter.DrawArrangement();
+  } else {
+    if (!g.LayerValid(mKept.get())) {
+      g.BeginLayer(mRECT);
+      painter.DrawArrangement();
+      mKept = g.EndLayer();
+    }
+    g.DrawLayer(*mKept);
+  }
+  painter.DrawMoving(mLevels);
+  painter.DrawTools();
+  if (!importDialog.IsOpen()) return;
+  importDialog.Layout(mRECT, Layout().ScaleUI(1));
+  DrawImportDialog(g, importDialog, mRECT, Layout().ScaleUI(1));
+}
+
+// What the arrangement shows of the instrument besides the project.
+std::vector<float> MidiSeqOverlay::ShownValues() const {
+  std::vector<float> values{float(edit.plugin.Tempo()), float(edit.plugin->GetPreCountBeat()),
+                            float(edit.plugin->IsMicTrackArmed())};
+  for (int track = 0; track < int(edit.tracks.size()); ++track) {
+    values.push_back(TrackLevel(edit, track));
+    values.push_back(edit.plugin.IsArmed(track));
+  }
+  return values;
+}
+
+void MidiSeqOverlay::FollowInstrument() {
+  std::vector<float> values = ShownValues();
+  if (mWaveforms.TakeDecoded() || values != mShownValues) {
+    mShownValues = std::move(values);
+    ArrangementChanged();
+  }
+  // A meter jumps up and falls slowly.
+  constexpr float kFall = 0.85f, kVisible = 1e-4f;
+  for (size_t i = 0; i < std::min(edit.tracks.size(), mLevels.size()); ++i) {
+    const float level = std::max(mLevels[i] * kFall, float(edit.plugin->capture.levels[i]));
+    if (std::fabs(level - mLevels[i]) > kVisible) SetDirty(false);
+    mLevels[i] = level;
+  }
+  if (std::exchange(mShownBeat, edit.cursorBeat) != edit.cursorBeat) {
+    mLayoutIsOld = true;  // SPLIT goes with the playhead
+    SetDirty(false);
+  }
+}
 
 }  // namespace zarvine

@@ -9,7 +9,7 @@
 #include "sequencer/gestures/SeqPinch.h"
 #include "sequencer/gestures/SeqPointer.h"
 #include "sequencer/view/ImportDialog.h"
-#include "sequencer/view/SeqLayout.h"
+#include "sequencer/view/SeqPainter.h"
 #include "ui/shell/SequencerView.h"
 
 namespace zarvine {
@@ -90,11 +90,20 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   void StartRender(RenderKind kind, const std::string& path);
   void FollowRender();  // at every tick
   void AddRender(const RenderCommands::Finished& render);
+  std::vector<float> ShownValues() const;
+  void FollowInstrument();
 
   mutable SeqLayout mLayout{edit};
   mutable bool mLayoutIsOld = true;
   std::unique_ptr<Gesture> mEndedGesture;
   bool mFileDialogOpen = false;
+
+  // ---- Drawing
+  ClipWaveforms mWaveforms{edit.plugin};
+  std::unique_ptr<Layer> mKept;     // the arrangement as it was drawn last; null: draw it anew
+  std::vector<float> mShownValues;  // of the instrument
+  float mShownBeat = 0;
+  MeterLevels mLevels{};
 };
 
 }  // namespace zarvine
