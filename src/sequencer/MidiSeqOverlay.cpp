@@ -26,8 +26,9 @@ void MidiSeqOverlay::IdleTick() {
   if (!IsHidden()) FollowInstrument();
 }
 
-int MidiSeqOverlay::HitTestElement(float x, float y) const {
-  return IsHidden() ? -1 : zarvine::HitTestElement(Layout(), edit, feedback, x, y);
+std::optional<int> MidiSeqOverlay::HintIdAt(float x, float y) const {
+  const int id = HitTestElement(Layout(), edit, feedback, x, y);
+  return id < 0 ? std::nullopt : std::optional(id);
 }
 int MidiSeqOverlay::LinkGroup(int track) const { return edit.tracks[size_t(track)].linkGroup; }
 void MidiSeqOverlay::ApplyTrackLinks() { edit.links.ApplyTrackLinks(false); }

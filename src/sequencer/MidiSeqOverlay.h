@@ -26,7 +26,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   void IdleTick() override;
   bool TakeKey(const IKeyPress& key) override;
   void ImportMidiFile(const std::string& path) override;
-  int HitTestElement(float x, float y) const override;
+  std::optional<int> HintIdAt(float x, float y) const override;
   bool TracksLinked(int a, int b) const override { return edit.links.TracksLinked(a, b); }
   int LinkGroup(int track) const override;
   void ApplyTrackLinks() override;

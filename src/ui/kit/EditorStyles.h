@@ -20,6 +20,9 @@ inline const IColor kValueBoxColour = IColor::Opaque(10, 10, 15);  // behind the
 inline const IColor kValueFrameColour = IColor::Opaque(60, 60, 80);
 inline const IColor kTextShadowColour{150, 0, 0, 0};
 
+// 0..255, as the eye sees it: dark texts are legible on what is light.
+constexpr int Lightness(const IColor& c) { return (3 * c.R + 6 * c.G + c.B) / 10; }
+
 inline IVStyle KnobStyle(const IColor& foreground = kPinkColour) {
   IVStyle style;
   style.foreground = foreground;

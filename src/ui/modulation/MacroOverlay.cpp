@@ -35,6 +35,10 @@ void MacroOverlay::Hide(bool hide) {
   }
 }
 
+std::string MacroOverlay::HintTextAt(float x, float y) const {
+  return CloseBox().Contains(x, y) ? "Hide Macros: Close the macro control panel." : "";
+}
+
 void MacroOverlay::OnResize() {
   if (!GetUI()) return;
   const float width = float(GetUI()->Width()), top = PluginOf(*this).GetTopPanelHeight();

@@ -1,5 +1,6 @@
 #include "ui/modulation/SourceHandle.h"
 
+#include "ui/kit/EditorStyles.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -44,10 +45,12 @@ void SourceHandle::DrawFace(IGraphics& g, const Face& face) const {
   g.FillRoundRect(fill, mRECT.Grow(-s), 3 * s);
   g.DrawRoundRect(selected ? white : colour, mRECT, 3 * s, 1.5f * s);
 
+  constexpr int kTooLight = 190;  // for white letters
+  const bool isDark = selected || Lightness(colour) > kTooLight;
   const auto write = [&](float size, const std::string& text, const IRECT& r) {
     IText style{.size = size * s, .colour = {180, 0, 0, 0}, .font = "Roboto-Bold"};
-    if (!selected) g.DrawText(style, text, r.Move(s, s));
-    style.colour = selected ? IColor::Opaque(0, 0, 0) : white;
+    if (!isDark) g.DrawText(style, text, r.Move(s, s));
+    style.colour = isDark ? IColor::Opaque(0, 0, 0) : white;
     g.DrawText(style, text, r);
   };
   const float middle = mRECT.CentreY(), right = mRECT.R - 2 * s;

@@ -7,6 +7,7 @@
 #include "dsp/BlendModes.h"
 #include "plugin/PedalSends.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -31,9 +32,6 @@ IColor Brighter(const IColor& c) {
   const auto up = [](int v) { return v + (255 - v) / 2; };
   return IColor::Opaque(up(c.R), up(c.G), up(c.B));
 }
-
-// Dark texts are legible on it.
-bool IsLight(const IColor& c) { return 3 * c.R + 6 * c.G + c.B > 1100; }
 
 std::string ValueText(const IParam& param) {
   if (param.Label() == "%") return std::to_string(std::lround(param.Value())) + "%";
@@ -107,7 +105,7 @@ void MatrixPainter::Bar(const MatrixPart& part, bool isHovered) const {
     g.FillRect(part.colour, {r.L, r.T, x, r.B});
   }
   g.DrawRect(isHovered ? part.colour : kTrack.outline, r, (isHovered ? 2 : 1) / mZoom);
-  const IColor text = !isBipolar && value > 0.55f && IsLight(part.colour) ? kDark : kWhite;
+  const IColor text = !isBipolar && value > 0.55f && Lightness(part.colour) > 110 ? kDark : kWhite;
   Text(ValueText(param), r, 10, text);
 }
 

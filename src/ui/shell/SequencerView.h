@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/kit/HintSource.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {
@@ -7,14 +8,13 @@ namespace zarvine {
 class Zarvine;
 
 // What the rest of the editor knows of the arrangement's window, which stands in a room above.
-class SequencerView : public IControl {
+class SequencerView : public IControl, public HintSource {
  public:
   using IControl::IControl;
 
   virtual void IdleTick() = 0;  // also while hidden, as long as something plays or records
   virtual bool TakeKey(const IKeyPress& key) = 0;  // while hidden only the space bar; true: handled
   virtual void ImportMidiFile(const std::string& path) = 0;
-  virtual int HitTestElement(float x, float y) const = 0;  // hint id of what is there, -1 none
 
   // ---- Tracks, 0..7 for the oscillators and 8 for global automation
   virtual bool TracksLinked(int a, int b) const = 0;

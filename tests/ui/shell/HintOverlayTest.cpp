@@ -76,6 +76,24 @@ TEST_F(HintOverlayTest, KnowsThePartsOfTheStepGrid) {
   EXPECT_EQ(hint(r.L + 1, r.T + 10), "");
 }
 
+TEST_F(HintOverlayTest, KnowsThePartsOfOverlays) {
+  const auto hints = [&](const IControl& overlay, float y) {
+    std::string all;
+    for (float x = 5; x < 1000; x += 10) all += HintOf(editor.Graphics(), overlay, x, y) + "\n";
+    return all;
+  };
+  const auto& arrangement = *editor.Find(kTagSequencer);
+  plugin.editor->ShowMidiSequencer();
+  const std::string bar = hints(arrangement, arrangement.mRECT.T + 20);
+  for (const char* part : {"Done: ", "Play: ", "REC: "}) {
+    EXPECT_NE(bar.find(part), std::string::npos) << part << bar;
+  }
+  plugin.editor->HideMidiSequencer();
+  plugin.editor->ToggleMacroPanel();
+  const IControl& macros = *editor.Find(kTagMacroPanel);
+  EXPECT_NE(hints(macros, macros.mRECT.T + 10).find("\nHide Macros: "), std::string::npos);
+}
+
 TEST_F(HintOverlayTest, ComesUpBesideARestingPointerInEveryCorner) {
   for (const TestEditor::Point corner : {TestEditor::Point{1, 1}, {998, 1}, {1, 698}, {998, 698}}) {
     editor.Move(corner);
