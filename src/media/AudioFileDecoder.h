@@ -15,10 +15,14 @@ struct DecodedAudio {
   int Frames() const { return channels > 0 ? int(samples.size() / size_t(channels)) : 0; }
 };
 
+// Hours of silence fit into a small file, and who takes more memory than there is gets killed.
+size_t MostSamplesInMemory();
+
 // The first sound of any audio or video file, at least one frame. Any thread but the audio thread.
 // False when it can't be read whole; `result` is empty then, and `error`, if there is one, says
 // why. Another thread can make `stop` true when nobody waits for it any more.
 bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string* error = nullptr,
-                     const std::atomic<bool>* stop = nullptr);
+                     const std::atomic<bool>* stop = nullptr,
+                     size_t mostSamples = MostSamplesInMemory());
 
 }  // namespace zarvine

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "framework/media/WavFile.h"
+#include "media/AudioFileDecoder.h"
 #include "media/LinkFiles.h"
 #include "plugin/Zarvine.h"
 #include "support/MediaFiles.h"
@@ -66,6 +67,17 @@ TEST_F(OscillatorSamples, TheMeanOfTheChannelsPlays) {
   EXPECT_EQ(sample->sampleRate, 44100);
   ASSERT_TRUE(synth.LoadOscillatorSample(1, Wav("b.wav", {0.1f, 1.5f, NAN})));
   EXPECT_EQ(synth.engines[1].sample.Get()->data, (std::vector<float>{0.1f, 1.5f, 0}));
+}
+
+TEST_F(OscillatorSamples, FilesThatGrowBeyondTheMemoryAreRefused) {
+  const std::string path = folder / "silence.flac";
+  MakeMediaFile(path, "-f lavfi -i anullsrc=r=48000:cl=mono -t 60 -frame_size 65535");
+  DecodedAudio audio;
+  std::string error;
+  EXPECT_TRUE(DecodeAudioFile(path, audio, &error, nullptr, 60 * 48000)) << error;
+  EXPECT_FALSE(DecodeAudioFile(path, audio, &error, nullptr, 60 * 48000 - 1));
+  EXPECT_EQ(error, "It is too long for the memory.");
+  EXPECT_TRUE(audio.samples.empty());
 }
 
 TEST_F(OscillatorSamples, OnlyAnotherFileIsAnEdit) {
