@@ -36,4 +36,14 @@ void Zarvine::UpdateDcBlockerCoefficient() {
   }
 }
 
+int Zarvine::GetOversamplingFactor() const {
+  return settings.enableOversampling && !settings.lqMode
+             ? RoundedOversampling(settings.oversampling)
+             : 1;
+}
+
+int Zarvine::GetFilterOversamplingFactor() const {
+  return settings.enableFilterOversampling ? RoundedOversampling(settings.filterOversampling) : 1;
+}
+
 }  // namespace zarvine

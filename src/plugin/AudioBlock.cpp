@@ -107,4 +107,12 @@ void Zarvine::PlayIdleBlock() {
   RenderMetronome();
 }
 
+int Zarvine::SoundingVoices() const {
+  int count = 0;
+  for (const ZarvineDSP& engine : engines) {
+    for (const Voice& voice : engine.ActiveVoices()) count += voice.GetBusy();
+  }
+  return count;
+}
+
 }  // namespace zarvine

@@ -103,4 +103,10 @@ void Zarvine::RecordOutput() {
   }
 }
 
+float Zarvine::GetOscWaveformSlidingSpeed(int oscillator) const {
+  return oscillator >= 0 && oscillator < kOscillators
+             ? float(waveforms.oscillatorGain[size_t(oscillator)])
+             : 1.0f;
+}
+
 }  // namespace zarvine

@@ -303,7 +303,11 @@ class Zarvine : public iplug::PluginBase {
   int GetRecordArmGroup(int oscillator) const;  // a bit for each that records with it
   void SetOscillatorRecordArm(int oscillator, bool on);
 
-  // ---- Small questions and switches: plugin/PluginServices.cpp
+  // ---- Order of the pedals: plugin/PedalChain.cpp. Any thread but the audio thread
+  void ArrangePedals(FxChainStages stages);
+  void SetRoutingRowSum(FxNodeId node, bool on);
+
+  // ---- Questions of the editor
   bool HasFocusedOscillator() const { return panels.focusedOscillator >= 0; }
   bool IsMicTrackArmed() const { return transport.micTrackArmed; }
   int GetRecordingTrackIndex() const { return transport.recordingTrack; }
@@ -311,8 +315,6 @@ class Zarvine : public iplug::PluginBase {
   float GetOscWaveformSlidingSpeed(int oscillator) const;
   int GetOversamplingFactor() const;
   int GetFilterOversamplingFactor() const;
-  void SetRoutingRowSum(FxNodeId node, bool on);
-  void ArrangePedals(FxChainStages stages);  // any thread but the audio thread
 
   // Guards all that sounds. Recursive: whoever holds it may call what takes it.
   EngineMutex engineMutex;
