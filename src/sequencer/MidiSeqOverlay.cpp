@@ -130,7 +130,7 @@ SeqLayout& MidiSeqOverlay::Layout() const {
 // While nothing is edited, one picture of the arrangement serves many frames.
 void MidiSeqOverlay::Draw(IGraphics& g) {
   SeqPainter painter(g, Layout(), edit, feedback, mWaveforms);
-  if (gesture || edit.recording) {
+  if (gesture || edit.recording || g.onText) {  // who reads along wants it all
     painter.DrawArrangement();
   } else {
     if (!g.LayerValid(mKept.get())) {

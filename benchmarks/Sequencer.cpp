@@ -1,0 +1,89 @@
+// What the arrangement's window costs a frame: 8 ms at most.
+#include <benchmark/benchmark.h>
+
+#include "plugin/Zarvine.h"
+#include "sequencer/MidiSeqOverlay.h"
+#include "support/MediaFiles.h"
+#include "support/ScratchFolder.h"
+#include "support/TestEditor.h"
+#include "support/TestHost.h"
+#include "ui/shell/Editor.h"
+
+using namespace zarvine;
+
+namespace {
+
+// 200 items with 10,000 notes, and 50 clips.
+ProjectSnapshot FullArrangement(const std::string& sound) {
+  ProjectSnapshot project;
+  project.length = 100;
+  for (int i = 0; i < 200; ++i) {
+    SeqItem& item = project.tracks[size_t(i % 8)].items.emplace_back();
+    item.start = float(i / 8 * 4);
+    item.length = 4;
+    for (int n = 0; n < 50; ++n) item.notes.push_back({float(n) * 0.08f, 0.07f, 36 + n * 7 % 60});
+  }
+  for (int i = 0; i < 50; ++i) {
+    SeqItem& clip = project.audioTracks.front().clips.emplace_back();
+    clip.start = float(i * 2);
+    clip.length = 2.2f;
+    clip.filePath = sound;
+  }
+  return project;
+}
+
+struct OpenArrangement {
+  OpenArrangement() {
+    MakeTone(sound, 440, 48000, 2);
+    synth.SubmitProject(FullArrangement(sound), 0);
+    window.Graphics().Resize(1740, 1156, 1);
+    window.Advance(500);
+    synth.editor->ShowMidiSequencer();
+    window.Advance(500);
+    view.edit.SelectItem(0, 0);
+    view.ArrangementChanged();
+  }
+
+  const ScratchFolder folder;
+  const std::string sound = folder / "tone.wav";
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  TestEditor window{synth};
+  MidiSeqOverlay& view = dynamic_cast<MidiSeqOverlay&>(*synth.editor->sequencer);
+};
+
+void ItemDragged(benchmark::State& state) {
+  OpenArrangement open;
+  open.view.edit.BeginDrag();
+  int frame = 0;
+  for (auto _ : state) {
+    open.view.edit.tracks[0].items[0].start = float(++frame % 50);
+    open.view.ArrangementChanged();
+    open.window.Graphics().Frame();
+  }
+}
+BENCHMARK(ItemDragged)->Unit(benchmark::kMicrosecond);
+
+void ArrangementPlayed(benchmark::State& state) {
+  OpenArrangement open;
+  int frame = 0;
+  for (auto _ : state) {
+    open.view.edit.cursorBeat = float(++frame % 1000) / 10;
+    open.view.SetDirty(false);
+    open.window.Graphics().Frame();
+  }
+}
+BENCHMARK(ArrangementPlayed)->Unit(benchmark::kMicrosecond);
+
+void ArrangementZoomed(benchmark::State& state) {
+  OpenArrangement open;
+  int frame = 0;
+  for (auto _ : state) {
+    open.view.Layout().ZoomAroundX(1 + float(++frame % 100) / 100, 900);
+    open.view.ArrangementChanged();
+    open.window.Graphics().Frame();
+  }
+}
+BENCHMARK(ArrangementZoomed)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
