@@ -31,7 +31,8 @@ bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
     isPlaying ? edit.transport.StopPlayback() : edit.transport.StartPlayback();
     return true;
   }
-  if (IsHidden() || !editor.settingsPanel->IsHidden() || !editor.fxBoard->IsHidden()) return false;
+  const bool isCovered = !editor.settingsPanel->IsHidden() || !editor.fxBoard->IsHidden();
+  if (IsHidden() || isCovered || editor.graphics.PopupOwner()) return false;
 
   const bool control = key.C && !key.A, plain = !key.C && !key.A;
   const bool deletes = key.code == IKeyPress::kDelete || key.code == IKeyPress::kBackspace ||

@@ -18,6 +18,7 @@ bool Zarvine::OnKeyDown(const iplug::IKeyPress& key) {
 bool Editor::TakeKey(const IKeyPress& key) {
   if (graphics.GetMessageBox().IsOpen()) return false;
   const bool isEscape = key.code == IKeyPress::kEscape, isTyping = graphics.IsTextEntryOpen();
+  if (isEscape && graphics.PopupOwner()) return false;  // the open menu takes it
   const auto close = [this](IControl* overlay) {
     ShowOverlay(overlay, false);
     return true;

@@ -1,4 +1,9 @@
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
 #include "sequencer/gestures/OpenArrangement.h"
+#include "support/Sound.h"
 
 namespace zarvine {
 namespace {
@@ -13,7 +18,9 @@ TEST_F(Gestures, ATapMakesAnItemAndItsNotesAreHeard) {
 
   TapTwice(At(0, 2.5f));
   ASSERT_TRUE(edit.noteEditorOpen);
-  Tap(AtNote(60, 0.3f));
+  editor.Click(AtNote(60, 0.3f));
+  EXPECT_GT(host.Render(4800).Peak(0), 0.01);  // the new note is heard
+  editor.Advance(500);
   ASSERT_EQ(Items(0)[0].notes.size(), 1u);
   const SeqNote note = Items(0)[0].notes[0];
   EXPECT_EQ(note.pitch, 60);
@@ -22,7 +29,8 @@ TEST_F(Gestures, ATapMakesAnItemAndItsNotesAreHeard) {
 
   Tap(MiddleOf(view.Layout().doneButtonRect));
   EXPECT_FALSE(edit.noteEditorOpen);
-  EXPECT_LT(host.Render(24000).Peak(0), 1e-4);
+  host.Render(96000);  // it fades
+  EXPECT_LT(host.Render(4800).Peak(0), 1e-4);
   editor.Click(MiddleOf(view.Layout().playButtonRect));
   EXPECT_GT(host.Render(96000).Peak(0), 0.01);
 
@@ -150,6 +158,53 @@ TEST_F(Gestures, CurvesAreDrawnAndTheirPointsMoved) {
   EXPECT_NEAR(lanes[0].ValueAt(9), 0.5f, 0.05f);
   Undo();
   EXPECT_EQ(lanes[0].points.size(), count);
+}
+
+TEST_F(Gestures, LengthAndRegionsAreTyped) {
+  Tap(MiddleOf(view.Layout().lengthButtonRect));
+  editor.Type("8");
+  editor.KeyDown(iplug::IKeyPress::kEnter);
+  editor.Advance(50);
+  EXPECT_EQ(synth.project.length, 32);
+
+  Drag(OnRuler(4.1f), OnRuler(7.9f));
+  Tap(MiddleOf(view.Layout().addRegionButtonRect));
+  view.menus.EditRegionName(0);
+  editor.Type("  Chorus ");
+  editor.KeyDown(iplug::IKeyPress::kEnter);
+  editor.Advance(50);
+  ASSERT_EQ(synth.project.regions.size(), 1u);
+  EXPECT_EQ(synth.project.regions[0].name, "Chorus");
+
+  const Point region{view.Layout().BeatToX(6), view.Layout().rulerRect.T + 10};
+  editor.Press(region);
+  editor.Advance(400);
+  EXPECT_TRUE(editor.Graphics().PopupOwner());  // held, its menu opens
+}
+
+TEST_F(Gestures, ClipsArePlacedAndSlide) {
+  Sound wave{.channels = {std::vector<double>(96000, 0.25)}};
+  const std::string path = synth.sampleFolders.userSamples + "/tone.wav";
+  std::filesystem::create_directories(synth.sampleFolders.userSamples);
+  ASSERT_TRUE(wave.SaveWav(path));
+  Tap(At(kMicTrack, 4.3f));
+  EXPECT_TRUE(editor.Graphics().PopupOwner());  // asks for a file
+  editor.KeyDown(iplug::IKeyPress::kEscape);
+  editor.Advance(500);
+  EXPECT_FALSE(view.IsHidden());  // only the menu has closed
+  edit.PlaceAudioClip(kMicTrack, 4.3f, path);
+  for (int i = 0; i < 200 && Items(kMicTrack).empty(); ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));  // another thread reads the file
+    editor.Advance(20);
+  }
+  ASSERT_EQ(Items(kMicTrack).size(), 1u);
+  EXPECT_EQ(Items(kMicTrack)[0].length, 4);  // beats
+
+  const Point slide = MiddleOf(view.Layout().slideButtonRect);
+  Drag(slide, {slide.x - view.Layout().PixelsPerBeat(), slide.y});
+  EXPECT_NEAR(Items(kMicTrack)[0].offset, 1, 0.01f);
+  Undo();
+  EXPECT_EQ(Items(kMicTrack)[0].offset, 0);
 }
 
 TEST_F(Gestures, AFrameSelectsItemsAndTheEraserTakesThem) {
