@@ -60,6 +60,19 @@ class HastyClock {
   const iplug::ClockSource mSource{Next, Next, this};
 };
 
+void ExpectAllInOrder(Mp4RenderEncoder& encoder, const Log& log) {
+  Frame picture;
+  std::vector<int64_t> order;
+  for (int i = 0; i < 60; ++i) {
+    EXPECT_TRUE(encoder.QueueAudioVideo(picture, i, {0, 0}, i));
+    order.push_back(i);
+  }
+  EXPECT_TRUE(encoder.Flush());
+  EXPECT_EQ(log.pictures, order);
+  EXPECT_EQ(log.sounds, order);
+  EXPECT_TRUE(log.isFinal);
+}
+
 TEST(Mp4RenderEncoder, GivesUpOnAWriterThatTakesNothing) {
   HastyClock clock;
   Log log;
@@ -83,18 +96,10 @@ TEST(Mp4RenderEncoder, WaitsForASlowWriterAndKeepsTheOrder) {
   Log log;
   std::atomic<bool> cancel{false};
   Mp4RenderEncoder encoder(std::make_unique<SlowWriter>(log, 7), cancel);
-  Frame picture;
-  std::vector<int64_t> order;
-  for (int i = 0; i < 60; ++i) {
-    EXPECT_TRUE(encoder.QueueAudioVideo(picture, i, {0, 0}, i));
-    order.push_back(i);
-  }
-  EXPECT_TRUE(encoder.Flush());
-  EXPECT_EQ(log.pictures, order);
-  EXPECT_EQ(log.sounds, order);
-  EXPECT_TRUE(log.isFinal);
+  ExpectAllInOrder(encoder, log);
 
   cancel = true;
+  Frame picture;
   Mp4RenderEncoder cancelled(std::make_unique<SlowWriter>(log, 1), cancel);
   EXPECT_FALSE(cancelled.QueueAudioVideo(picture, 0, {}, 0));
   EXPECT_FALSE(cancelled.Flush());
@@ -121,15 +126,7 @@ TEST(Mp4RenderEncoder, EncodesInTheBackgroundAsInTheForeground) {
   {
     Mp4RenderEncoder encoder(
         std::make_unique<BackgroundWriter>(std::make_unique<SlowWriter>(log, 3), 2), cancel);
-    std::vector<int64_t> order;
-    for (int i = 0; i < 60; ++i) {
-      EXPECT_TRUE(encoder.QueueAudioVideo(picture, i, {0, 0}, i));
-      order.push_back(i);
-    }
-    EXPECT_TRUE(encoder.Flush());
-    EXPECT_EQ(log.pictures, order);
-    EXPECT_EQ(log.sounds, order);
-    EXPECT_TRUE(log.isFinal);
+    ExpectAllInOrder(encoder, log);
   }
   for (int64_t last : {3, 59}) {  // the last one fails after all were taken
     Log failed;
