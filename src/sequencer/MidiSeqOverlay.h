@@ -19,6 +19,10 @@ namespace zarvine {
 // It only holds together what does the work: `edit` has the arrangement and all edits of it and
 // knows no window, view/ finds places and paints, gestures/ has a class for each kind of drag.
 class MidiSeqOverlay : public SequencerView, public SeqWindow {
+  // The arrangement as it was drawn last; null: draw it anew. Made before `edit`, which already
+  // tells of changes while it is made.
+  std::unique_ptr<Layer> mKept;
+
  public:
   MidiSeqOverlay(const IRECT& r, Zarvine& plugin);
 
