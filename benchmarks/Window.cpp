@@ -23,6 +23,20 @@ struct Opened {
   IGraphics& graphics = window.Graphics();
 };
 
+// With the first frame, which draws and measures everything for the first time.
+void Opening(benchmark::State& state) {
+  TestHost host;
+  TestEditor window(host.Make<Zarvine>());
+  for (auto _ : state) {
+    state.PauseTiming();
+    window.Close();
+    state.ResumeTiming();
+    window.Open();
+    window.Graphics().Frame();
+  }
+}
+BENCHMARK(Opening)->Unit(benchmark::kMillisecond);  // 300 ms
+
 // Argument: scale in percent.
 void WholeWindowPaintedAnew(benchmark::State& state) {
   Opened open(float(state.range(0)) / 100);
@@ -93,5 +107,22 @@ void TickWithoutAChange(benchmark::State& state) {
   for (auto _ : state) open.synth.OnIdle();
 }
 BENCHMARK(TickWithoutAChange)->Unit(benchmark::kMicrosecond);  // 300 us
+
+// Ticks and frames while a chord plays; argument: how many oscillators, each with four LFOs.
+void TickWhileNotesPlay(benchmark::State& state) {
+  Opened open;
+  for (int o = 0; o < int(state.range(0)); ++o) {
+    open.synth.EditParam(ParamIndex::Block(o, kSlotOscOn), 1);
+  }
+  for (const int key : {48, 55, 64}) open.host.Note(key, 100);
+  for (auto _ : state) {
+    state.PauseTiming();
+    open.host.Render(960);
+    state.ResumeTiming();
+    open.synth.OnIdle();
+    open.graphics.Frame();
+  }
+}
+BENCHMARK(TickWhileNotesPlay)->Arg(1)->Arg(8)->Unit(benchmark::kMicrosecond);  // 600 us, 3 ms
 
 }  // namespace

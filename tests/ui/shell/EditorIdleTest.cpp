@@ -1,0 +1,72 @@
+// What changes elsewhere and comes to the window by itself.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "plugin/Zarvine.h"
+#include "support/TestEditor.h"
+#include "support/TestHost.h"
+#include "support/UserFolder.h"
+#include "ui/oscillator/ModulatableKnob.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+namespace {
+
+struct EditorIdleTest : testing::Test {
+  UserFolder user;
+  TestHost host{iplug::Deliverable::Standalone};
+  Zarvine& plugin = host.Make<Zarvine>();
+};
+
+TEST_F(EditorIdleTest, AHostsAutomationTurnsTheKnob) {
+  TestEditor editor(plugin);
+  const auto& knobs = plugin.editor->knobs;
+  const auto knob = std::find_if(knobs.begin(), knobs.end(),
+                                 [](const auto* k) { return k->GetParamIdx() == kSlotPan; });
+  ASSERT_NE(knob, knobs.end());
+  host.Automate(kSlotPan, 0.9);
+  host.Render(4800);
+  editor.Advance(40);
+  EXPECT_NEAR((*knob)->GetValue(), 0.9, 1e-6);
+}
+
+TEST_F(EditorIdleTest, WhatALoadedStateHasToSayIsSaidOnceAndOneByOne) {
+  TestEditor editor(plugin);
+  editor.Advance(300);
+  editor.KeyDown(IKeyPress::kEscape);
+  MessageBox& box = editor.Graphics().GetMessageBox();
+  plugin.requests.newerPresetNotice = kNewerPreset;
+  plugin.requests.legacyDetuneNotice = true;
+  plugin.OnIdle();
+  EXPECT_TRUE(plugin.requests.legacyDetuneNotice);  // waits for the next tick
+  plugin.OnIdle();
+  plugin.OnIdle();
+  EXPECT_TRUE(box.Text().starts_with("This preset is for a newer version")) << box.Text();
+  editor.AnswerBox(kResultOK);
+  EXPECT_TRUE(box.Text().starts_with("This preset uses bugged detune")) << box.Text();
+  editor.AnswerBox(kResultOK);
+  EXPECT_FALSE(box.IsOpen());
+}
+
+TEST_F(EditorIdleTest, AnOscillatorInFocusKeepsThoseItIsConnectedTo) {
+  TestEditor editor(plugin);
+  for (const int o : {0, 2, 4, 5}) plugin.EditParam(ParamIndex::Block(o, kSlotOscOn), 1);
+  plugin.EditParam(ParamIndex::Block(2, kSlotSendTo), 1 << 4);
+  plugin.EditParam(ParamIndex::Block(2, kSlotDfm), 1);
+  plugin.arpLink[5] = 4;
+  plugin.ApplyArpLinkChange();
+  host.Note(60, 100);
+  host.Render(4800);
+  ASSERT_NE(plugin.engines[0].SoundingPitchClasses(), 0);
+
+  plugin.panels.focusedOscillator = 2;
+  plugin.UpdateFocusGroup();
+  EXPECT_EQ(plugin.panels.focusMask, 1 << 2 | 1 << 4 | 1 << 5);
+  host.Render(48000);
+  EXPECT_EQ(plugin.engines[0].SoundingPitchClasses(), 0);
+  EXPECT_NE(plugin.engines[2].SoundingPitchClasses(), 0);
+}
+
+}  // namespace
+}  // namespace zarvine
