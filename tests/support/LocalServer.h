@@ -21,6 +21,8 @@ class LocalServer {
     Hang("/never");
     mPort = mServer.bind_to_any_port("127.0.0.1");
     mThread = std::thread([this] { mServer.listen_after_bind(); });
+    // A server that is stopped before it runs would never end.
+    while (!mServer.is_running()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   ~LocalServer() {
     mEnds = true;

@@ -17,6 +17,7 @@ namespace {
 
 struct News : testing::Test {
   UserFolder user;
+  FakeClock clock;
   LocalServer server;
   TestHost host{iplug::Deliverable::Standalone};
   Zarvine& plugin = host.Make<Zarvine>();
@@ -24,6 +25,9 @@ struct News : testing::Test {
   News() {
     plugin.settings.newsServerHost = "localhost";
     plugin.settings.newsServerPort = server.Port();
+    // Behind the pause after what an earlier test has asked: its clock began at the same time.
+    static int tests = 0;
+    clock.Advance(++tests * 60'000 * kMillisecond);
     plugin.settings.lastLaunchDate = iplug::LocalTime("%Y-%m-%d");
   }
   // Until `done`, in real time, since the server has one of its own.
