@@ -80,12 +80,6 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   void OnResize() override;
   void Draw(IGraphics& g) override;
 
- private:
-  // The arrangement as it was drawn last; null: draw it anew. `edit` tells of changes while it is
-  // made, so this is there before.
-  std::unique_ptr<Layer> mKept;
-
- public:
   ArrangementEditor edit;
   SeqFeedback feedback;              // after changes call ArrangementChanged
   std::unique_ptr<Gesture> gesture;  // from a press to its release
