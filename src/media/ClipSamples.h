@@ -18,7 +18,7 @@ class ClipSamples {
   // Decodes the file when it is new. Null when it can't be read: that is remembered too.
   std::shared_ptr<const ClipSample> Get(const std::string& path);
   bool Knows(const std::string& path);  // Get returns at once
-  void Clear();  // files are read anew; what plays keeps its samples
+  void Clear();                         // files are read anew; what plays keeps its samples
 
  private:
   const SampleFolders& mFolders;

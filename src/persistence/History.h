@@ -56,7 +56,7 @@ struct History {
   std::vector<HistoryEntry> undoStack, redoStack;  // the newest last
   std::vector<double> paramBaseline;               // each parameter before the next step
   bool applyingHistory = false;
-  bool compoundOpen = false;  // whatever changes belongs to one step
+  bool compoundOpen = false;            // whatever changes belongs to one step
   std::vector<LinkSwap> openLinkSwaps;  // of that step
 
   // A gesture, such as the drag of a knob, is one step with all that changes meanwhile.

@@ -114,7 +114,7 @@ class Editor {
   // Makes the link of the source under way, or removes it. False: there is nothing that takes it.
   bool DropLinkAt(float x, float y);
   bool ToggleLinkAt(int param, float x, float y);
-  bool IsKeyAt(float x, float y) const;  // of one of the keyboards
+  bool IsKeyAt(float x, float y) const;                      // of one of the keyboards
   void ShowOscillatorLinkMenu(int param, float x, float y);  // which of the eight moves it
   void CancelLinkMode();
   void UpdateLinks();  // what controls keep of them, after a change
