@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::string_view kBlanks = " \t\r\n", kSlashes = "/\\", kAddress = "file://";
+constexpr std::string_view kSlashes = "/\\", kAddress = "file://";
 
 constexpr std::array<std::string_view, 7> kVideoExtensions = {".mp4", ".mov", ".m4v", ".webm",
                                                               ".avi", ".3gp", ".3g2"};
@@ -35,12 +35,6 @@ bool Exists(const std::string& path) {
 bool IsFile(const std::string& path) {
   std::error_code error;
   return fs::is_regular_file(path, error);
-}
-
-std::string_view Trimmed(std::string_view text) {
-  const size_t first = text.find_first_not_of(kBlanks);
-  if (first == std::string_view::npos) return {};
-  return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
 }
 
 std::string_view Unquoted(std::string_view text) {
@@ -163,16 +157,16 @@ bool HasDriveAfterSlash(std::string_view path) {
 }  // namespace
 
 std::string NormalizeDroppedPath(std::string_view text) {
-  text = Trimmed(text);
-  text = Trimmed(text.substr(0, text.find_first_of("\r\n")));
-  text = Trimmed(Unquoted(text));
+  text = iplug::Trimmed(text);
+  text = iplug::Trimmed(text.substr(0, text.find_first_of("\r\n")));
+  text = iplug::Trimmed(Unquoted(text));
   text = text.substr(0, text.find('\0'));
   const bool isAddress = text.starts_with(kAddress);
   if (isAddress) text.remove_prefix(kAddress.size());
   if (isAddress && HasDriveAfterSlash(text)) text.remove_prefix(1);
   std::string path(text);
   // Names may hold a percent sign themselves; only in an address it always escapes.
-  if (isAddress || !Exists(path)) path = Trimmed(PercentDecoded(path));
+  if (isAddress || !Exists(path)) path = iplug::Trimmed(PercentDecoded(path));
   return InExistingEncoding(std::move(path));
 }
 

@@ -118,12 +118,6 @@ void ForEachLine(std::string_view file, Use&& use) {
 
 // ---- Reading
 
-std::string Trimmed(std::string_view text) {
-  const size_t first = text.find_first_not_of(" \t\r\n");
-  if (first == std::string_view::npos) return "";
-  return iplug::ToLowerAscii(text.substr(first, text.find_last_not_of(" \t\r\n") + 1 - first));
-}
-
 double Limited(double value, const Range& range) {
   if (value >= range.min && value <= range.max) return value;
   return range.otherwise.value_or(std::clamp(value, range.min, range.max));
@@ -167,7 +161,7 @@ class SettingsReader {
   void Value(std::string_view key, const WordSwitch& value) {
     if (key != line.key) return;
     mSeen.insert(key);
-    const std::string text = Trimmed(line.value);
+    const std::string text = iplug::ToLowerAscii(iplug::Trimmed(line.value));
     if (text == "on" || text == "true") {
       value.on = true;
     } else if (text == "off" || text == "false") {
@@ -178,7 +172,7 @@ class SettingsReader {
   }
   void Value(std::string_view key, const OversamplingFactor& value) {
     if (key != line.key) return;
-    std::string text = Trimmed(line.value);
+    std::string text = iplug::ToLowerAscii(iplug::Trimmed(line.value));
     if (text == "on" || text == "true") value.on = true;
     if (text == "off" || text == "false") value.on = false;
     if (text.starts_with('x')) text.erase(0, 1);  // "x4" or "4x"

@@ -133,6 +133,13 @@ std::string ToUpperAscii(std::string_view text) {
   return upper;
 }
 
+std::string_view Trimmed(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t\r\n";
+  const size_t first = text.find_first_not_of(kBlanks);
+  if (first == std::string_view::npos) return {};
+  return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+}
+
 std::optional<double> ParseDouble(std::string_view text) {
   const auto value = ParseLeading<double>(text);
   return value && std::isfinite(*value) ? value : std::nullopt;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/os/Text.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 
@@ -12,14 +13,6 @@ namespace {
 
 constexpr float kBeforeEnd = 0.001f;     // beats: the last place to play from
 constexpr float kShortestJump = 0.001f;  // beats
-
-std::string Trimmed(const std::string& text) {
-  const char* const kBlanks = " \t\r\n";
-  const size_t first = text.find_first_not_of(kBlanks);
-  return first == std::string::npos
-             ? ""
-             : text.substr(first, text.find_last_not_of(kBlanks) - first + 1);
-}
 
 }  // namespace
 
@@ -184,7 +177,7 @@ void SeqTransport::PlayRegion(int index) {
 }
 
 void SeqTransport::RenameRegion(int index, const std::string& text) {
-  const std::string name = Trimmed(text);
+  const std::string name(iplug::Trimmed(text));
   if (index < 0 || index >= int(mEdit.regions.size()) || name.empty()) return;
   mEdit.regions[size_t(index)].name = name;
   mEdit.Edited();

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "framework/os/Files.h"
+#include "framework/os/Text.h"
 #include "sequencer/midifile/MidiFile.h"
 
 namespace zarvine {
@@ -24,10 +25,7 @@ uint32_t BigEndian(const uint8_t* data, int size) {
 std::string TrimmedName(const uint8_t* data, size_t size) {
   std::string name(reinterpret_cast<const char*>(data), size);
   std::erase(name, '\0');
-  const char* const kBlanks = " \t\r\n";
-  const size_t first = name.find_first_not_of(kBlanks);
-  if (first == std::string::npos) return "";
-  return name.substr(first, name.find_last_not_of(kBlanks) - first + 1);
+  return std::string(iplug::Trimmed(name));
 }
 
 struct ChannelNote {
