@@ -12,11 +12,10 @@ namespace zarvine {
 
 namespace {
 
-// Into 0..1, without a call of the library. Modulated pitches can move further in a frame than an
-// int counts.
+// Into 0..1, without a call of the library; |x| < 2^63. Modulated pitches can move further in a
+// frame than an int counts.
 double Wrap(double x) {
-  if (!(std::abs(x) < 0x1p31)) return std::isfinite(x) ? x - std::floor(x) : 0;
-  x -= int(x);
+  x -= double(int64_t(x));
   return x < 0 ? x + 1 : x;
 }
 

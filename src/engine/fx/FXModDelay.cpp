@@ -74,22 +74,25 @@ void FXModDelay::Render(double* left, double* right, int frames) {
   const double turnSin = std::sin(step), turnCos = std::cos(step);
   const double aheadSin = std::sin(ahead), aheadCos = std::cos(ahead);
   double sine = std::sin(mAngle), cosine = std::cos(mAngle);
-  for (int i = 0; i < frames; ++i) {
-    const double next = sine * turnCos + cosine * turnSin;
-    cosine = cosine * turnCos - sine * turnSin;
-    sine = next;
-    if (centre != target) {
-      centre += glide * (target - centre);
-      if (std::abs(target - centre) < 1e-3) centre = target;
+  const auto run = [&](auto moveCentre) {
+    for (int i = 0; i < frames; ++i) {
+      const double next = sine * turnCos + cosine * turnSin;
+      cosine = cosine * turnCos - sine * turnSin;
+      sine = next;
+      moveCentre();
+      const double a = mLeft.Read(centre + swing * sine);
+      const double b = mRight.Read(centre + swing * (sine * aheadCos + cosine * aheadSin));
+      mLeft.Write(mFeedback * a + left[i]);
+      mRight.Write(mFeedback * b + right[i]);
+      left[i] = (1 - mMix) * left[i] + mMix * a;
+      right[i] = (1 - mMix) * right[i] + mMix * b;
     }
-    const double a = mLeft.Read(centre + swing * sine);
-    const double b = mRight.Read(centre + swing * (sine * aheadCos + cosine * aheadSin));
-    mLeft.Write(mFeedback * a + left[i]);
-    mRight.Write(mFeedback * b + right[i]);
-    left[i] = (1 - mMix) * left[i] + mMix * a;
-    right[i] = (1 - mMix) * right[i] + mMix * b;
-  }
-  mCentre = centre;
+  };
+  if (centre == target)
+    run([] {});
+  else
+    run([&] { centre += glide * (target - centre); });
+  mCentre = std::abs(target - centre) < 1e-3 ? target : centre;
   mAngle = std::remainder(mAngle + frames * step, 2 * M_PI);
 }
 
