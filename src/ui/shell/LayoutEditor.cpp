@@ -125,7 +125,7 @@ void Editor::Build() {
         graphics.AttachControl(Hidden(new MobilePianoRollOverlay({}, plugin)), kTagPianoRoll);
   }
   hints = HintOverlay::AttachTo(graphics, plugin);
-  panicFlash = graphics.AttachControl(new PanicFlashOverlay({}));
+  panicFlash = graphics.AttachControl(Hidden(new PanicFlashOverlay({})));
   graphics.SetDropTarget(std::make_unique<PictureDropTarget>(graphics));
   graphics.SetFileDropFunc([this](const std::vector<std::string>& paths, float x, float y) {
     ImportDroppedFile(paths, x, y);

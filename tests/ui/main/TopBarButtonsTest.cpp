@@ -37,6 +37,7 @@ TEST_F(TopBarButtons, ThreeFormsOfTheTopBarTakeTurns) {
 }
 
 TEST_F(TopBarButtons, PanicSilencesAndFlashes) {
+  EXPECT_TRUE(plugin.editor->panicFlash->IsHidden());
   host.Note(60, 100);
   EXPECT_GT(host.Render(4800).Peak(), 0.01);
   Click(kTagShowTopPanel);
