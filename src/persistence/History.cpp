@@ -8,6 +8,7 @@
 
 #include "framework/core/Clock.h"
 #include "persistence/ProjectEdit.h"
+#include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -35,6 +36,8 @@ struct EditableState {
   std::vector<double> params;
   std::array<std::array<Shape, 1 + kLfos>, kOscillators> shapes;  // the wave, then the LFOs'
   std::array<std::string, kOscillators> samplePaths;
+  std::array<SectionExtras, kOscillators> extras;
+  std::map<std::pair<int, int>, double> links;  // depths by source and parameter
 
   explicit EditableState(Zarvine& synth) {
     for (const iplug::IParam& param : synth.Params()) params.push_back(param.Value());
@@ -44,7 +47,9 @@ struct EditableState {
                                       synth.engines[o].Mirror(lfo)};
       }
       samplePaths[o] = synth.media[o].Get()->samplePath;
+      extras[o] = GetSectionExtras(synth, int(o));
     }
+    for (const ModLink& link : GetAllLinks(synth)) links[{link.source, link.param}] = link.depth;
   }
 };
 
@@ -62,17 +67,51 @@ HistoryEntry Difference(const EditableState& before, EditableState after) {
       entry.shapes.push_back(
           {int(o), lfo, old.points, std::move(now.points), old.mirror, now.mirror});
     }
-    if (before.samplePaths[o] == after.samplePaths[o]) continue;
-    entry.samplePaths.push_back({int(o), before.samplePaths[o], after.samplePaths[o]});
+    if (before.samplePaths[o] != after.samplePaths[o]) {
+      entry.samplePaths.push_back({int(o), before.samplePaths[o], after.samplePaths[o]});
+    }
+    if (before.extras[o] != after.extras[o]) {
+      entry.extras.push_back({int(o), before.extras[o], after.extras[o]});
+    }
+  }
+  const auto depth = [](const EditableState& state, const std::pair<int, int>& link) {
+    const auto found = state.links.find(link);
+    return found == state.links.end() ? 0 : found->second;
+  };
+  std::map<std::pair<int, int>, double> links = before.links;
+  links.insert(after.links.begin(), after.links.end());
+  for (const auto& [link, _] : links) {
+    const double old = depth(before, link), now = depth(after, link);
+    if (old != now) entry.links.push_back({link.first, link.second, old, now});
   }
   return entry;
 }
 
 }  // namespace
 
+SectionExtras GetSectionExtras(const Zarvine& synth, int oscillator) {
+  const size_t o = size_t(oscillator);
+  SectionExtras extras{.noteHighlight = synth.panels.noteHighlight[o],
+                       .waveformGain = synth.waveforms.oscillatorGain[o]};
+  for (size_t l = 0; l < kLfos; ++l) {
+    extras.perNoteRandom[l] = synth.engines[o].lfos[l].perNoteRandom;
+  }
+  return extras;
+}
+
+void SetSectionExtras(Zarvine& synth, int oscillator, const SectionExtras& extras) {
+  const size_t o = size_t(oscillator);
+  synth.panels.noteHighlight[o] = extras.noteHighlight;
+  synth.waveforms.oscillatorGain[o] = extras.waveformGain;
+  for (size_t l = 0; l < kLfos; ++l) {
+    synth.engines[o].lfos[l].perNoteRandom = extras.perNoteRandom[l];
+  }
+  synth.requests.Ask(kRedrawNoteMasks);
+}
+
 bool HistoryEntry::IsEmpty() const {
-  return params.empty() && shapes.empty() && samplePaths.empty() && linkSwaps.empty() &&
-         (!project || project->IsEmpty());
+  return params.empty() && shapes.empty() && samplePaths.empty() && links.empty() &&
+         extras.empty() && (!project || project->IsEmpty());
 }
 
 void HistoryEntry::Append(HistoryEntry later) {
@@ -88,7 +127,8 @@ void HistoryEntry::Append(HistoryEntry later) {
   std::erase_if(params, [](const ParamEdit& edit) { return IsSame(edit.before, edit.after); });
   std::move(later.shapes.begin(), later.shapes.end(), std::back_inserter(shapes));
   std::move(later.samplePaths.begin(), later.samplePaths.end(), std::back_inserter(samplePaths));
-  linkSwaps.insert(linkSwaps.end(), later.linkSwaps.begin(), later.linkSwaps.end());
+  links.insert(links.end(), later.links.begin(), later.links.end());
+  extras.insert(extras.end(), later.extras.begin(), later.extras.end());
   if (project && later.project) {
     project = std::make_shared<ProjectEdit>(ProjectEdit{project->before, later.project->after});
   } else if (later.project) {
@@ -254,13 +294,11 @@ void Zarvine::RecordSamplePathEdit(int oscillator, const std::string& before,
 void Zarvine::RecordCompoundEdit(const std::function<void()>& action) {
   if (!RecordsSteps()) return action();
   CommitOpenEdits();
-  history.openLinkSwaps.clear();
   const EditableState before(*this);
   history.compoundOpen = true;
   action();
   history.compoundOpen = false;
   HistoryEntry entry = Difference(before, EditableState(*this));
-  entry.linkSwaps = std::move(history.openLinkSwaps);
   for (const ParamEdit& edit : entry.params) history.paramBaseline[size_t(edit.param)] = edit.after;
   if (entry.IsEmpty()) return;
   PushHistoryEntry(std::move(entry));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -7,9 +8,12 @@
 #include <vector>
 
 #include "dsp/CustomShape.h"
+#include "engine/ParamIndex.h"
 #include "framework/core/Relaxed.h"
 
 namespace zarvine {
+
+class Zarvine;
 
 struct ParamEdit {
   int param = 0;
@@ -28,9 +32,25 @@ struct SamplePathEdit {
   std::string before, after;  // "" for none
 };
 
-// A modulator and its carrier took each other's links, see CarrierSwap.h.
-struct LinkSwap {
-  int modulator = 0, carrier = 0;
+struct LinkEdit {
+  int source = 0, param = 0;  // see ModLinks.h
+  double before = 0, after = 0;
+};
+
+// What belongs to an oscillator's sections and is no parameter.
+struct SectionExtras {
+  std::array<bool, kLfos> perNoteRandom{};
+  bool noteHighlight = false;
+  float waveformGain = 1;  // of its live waveform
+
+  bool operator==(const SectionExtras&) const = default;
+};
+SectionExtras GetSectionExtras(const Zarvine& synth, int oscillator);
+void SetSectionExtras(Zarvine& synth, int oscillator, const SectionExtras& extras);
+
+struct ExtrasEdit {
+  int oscillator = 0;
+  SectionExtras before, after;
 };
 
 struct ProjectEdit;  // ProjectEdit.h
@@ -41,7 +61,8 @@ struct HistoryEntry {
   std::vector<ParamEdit> params = {};
   std::vector<ShapeEdit> shapes = {};
   std::vector<SamplePathEdit> samplePaths = {};
-  std::vector<LinkSwap> linkSwaps = {};
+  std::vector<LinkEdit> links = {};
+  std::vector<ExtrasEdit> extras = {};
   std::shared_ptr<const ProjectEdit> project = {};
 
   bool IsEmpty() const;
@@ -56,8 +77,7 @@ struct History {
   std::vector<HistoryEntry> undoStack, redoStack;  // the newest last
   std::vector<double> paramBaseline;               // each parameter before the next step
   bool applyingHistory = false;
-  bool compoundOpen = false;            // whatever changes belongs to one step
-  std::vector<LinkSwap> openLinkSwaps;  // of that step
+  bool compoundOpen = false;  // whatever changes belongs to one step
 
   // A gesture, such as the drag of a knob, is one step with all that changes meanwhile.
   bool paramGroupOpen = false;

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "persistence/ProjectEdit.h"
-#include "plugin/CarrierSwap.h"
+#include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -66,8 +66,12 @@ void Zarvine::ApplyHistoryEntry(const HistoryEntry& entry, bool redo) {
     param.Set(value);  // the way through 0..1 costs the last digits
     history.paramBaseline[size_t(edit.param)] = value;
   });
-  Walk(entry.linkSwaps, redo,
-       [&](const LinkSwap& swap) { ExchangeRoutingLinks(*this, swap.modulator, swap.carrier); });
+  Walk(entry.links, redo, [&](const LinkEdit& edit) {
+    RestoreLinkDepth(*this, edit.source, edit.param, redo ? edit.after : edit.before);
+  });
+  Walk(entry.extras, redo, [&](const ExtrasEdit& edit) {
+    SetSectionExtras(*this, edit.oscillator, redo ? edit.after : edit.before);
+  });
   if (entry.project && !entry.project->IsEmpty()) {
     const ProjectSnapshot target = (redo ? entry.project->after : entry.project->before).Load();
     ProjectSnapshot current;

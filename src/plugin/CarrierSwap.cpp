@@ -16,6 +16,22 @@ constexpr int kSwitches[] = {kSlotDfm, kSlotAfm, kSlotAm};
 
 bool IsOscillator(int oscillator) { return oscillator >= 0 && oscillator < kOscillators; }
 
+// Those that all oscillators can have.
+void ExchangeRoutingLinks(Zarvine& plugin, int first, int second) {
+  Modulation& a = plugin.engines[size_t(first)].modulation;
+  Modulation& b = plugin.engines[size_t(second)].modulation;
+  for (int source = 0; source < kSharedModSources; ++source) {
+    for (const int slot : kLinkedSlots) {
+      const double depth = a.depths.shared[source][slot];
+      a.depths.shared[source][slot] = double(b.depths.shared[source][slot]);
+      b.depths.shared[source][slot] = depth;
+    }
+  }
+  a.routesDirty = true;
+  b.routesDirty = true;
+  plugin.requests.Ask(kRedrawModulation);
+}
+
 }  // namespace
 
 bool SendsTo(const Zarvine& plugin, int source, int target) {
@@ -31,21 +47,6 @@ bool SendsTo(const Zarvine& plugin, int source, int target) {
     if (std::abs(depths[player][kSlotBlend]) > kLinkThreshold) return true;
   }
   return false;
-}
-
-void ExchangeRoutingLinks(Zarvine& plugin, int first, int second) {
-  Modulation& a = plugin.engines[size_t(first)].modulation;
-  Modulation& b = plugin.engines[size_t(second)].modulation;
-  for (int source = 0; source < kSharedModSources; ++source) {
-    for (const int slot : kLinkedSlots) {
-      const double depth = a.depths.shared[source][slot];
-      a.depths.shared[source][slot] = double(b.depths.shared[source][slot]);
-      b.depths.shared[source][slot] = depth;
-    }
-  }
-  a.routesDirty = true;
-  b.routesDirty = true;
-  plugin.requests.Ask(kRedrawModulation);
 }
 
 void SwapCarrierModulator(Zarvine& plugin, int modulator, int carrier) {
@@ -66,7 +67,6 @@ void SwapCarrierModulator(Zarvine& plugin, int modulator, int carrier) {
     exchange(ParamIndex::PerOscSpectralBlend(modulator), ParamIndex::PerOscSpectralBlend(carrier));
     if (value(param(modulator, kSlotOscOn)) >= 0.5) plugin.EditParam(param(carrier, kSlotOscOn), 1);
     ExchangeRoutingLinks(plugin, modulator, carrier);
-    plugin.history.openLinkSwaps.push_back({modulator, carrier});
   });
 }
 

@@ -11,7 +11,4 @@ bool SendsTo(const Zarvine& plugin, int source, int target);
 // places, and with them the links that all oscillators can have. One step of undo.
 void SwapCarrierModulator(Zarvine& plugin, int modulator, int carrier);
 
-// The part of it that is no parameter; twice is as before.
-void ExchangeRoutingLinks(Zarvine& plugin, int first, int second);
-
 }  // namespace zarvine

@@ -91,7 +91,10 @@ double GetSourceValue(const Zarvine& plugin, int source, int oscillator) {
 }
 
 void SetLinkDepth(Zarvine& plugin, int source, int param, double depth) {
-  if (!CanLink(source, param)) return;
+  if (CanLink(source, param)) RestoreLinkDepth(plugin, source, param, depth);
+}
+
+void RestoreLinkDepth(Zarvine& plugin, int source, int param, double depth) {
   const ModSource from = FindModSource(source);
   const Target target = FindTarget(param);
   const bool fromLfo = from.IsOwn() && from.row < kOwnArpLength;

@@ -21,6 +21,8 @@ double GetLinkDepth(const Zarvine& plugin, int source, int param);
 // Where the source is now, -1..1; what the player does as `oscillator` hears it, -1 the first.
 double GetSourceValue(const Zarvine& plugin, int source, int oscillator = -1);
 void SetLinkDepth(Zarvine& plugin, int source, int param, double depth);
+// For a link that GetAllLinks told of. Files can hold some that CanLink refuses.
+void RestoreLinkDepth(Zarvine& plugin, int source, int param, double depth);
 
 // Makes the link at full depth, or removes it. A parameter has one macro at most: a new one takes
 // the place of the others. False: they can't be linked.

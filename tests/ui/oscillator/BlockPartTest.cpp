@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "plugin/Zarvine.h"
+#include "support/ScratchFolder.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
+#include "support/UsedInstrument.h"
 #include "ui/shell/ControlTags.h"
 
 namespace zarvine {
@@ -70,6 +72,34 @@ TEST_F(BlockPartTest, AnLfosShapeBecomesAWave) {
   EXPECT_EQ(Get(1, kSlotWaveform), kWaveCustom);
   EXPECT_TRUE(synth.Undo());
   EXPECT_NE(synth.engines[1].Shape(-1).points, drawn);
+}
+
+// Of everything that is saved, down to links, drawn shapes and samples.
+TEST(BlockPartHistory, UndoAndRedoOfAPasteBringEverythingBack) {
+  const ScratchFolder folder;
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  UseEverything(synth, folder.Path());
+  synth.waveforms.oscillatorGain[4] = 2;
+  synth.ResetHistory();
+  const auto saved = [&] {
+    std::vector<uint8_t> state;
+    EXPECT_TRUE(synth.HostSaveState(state));
+    return state;
+  };
+  for (int kind = BlockPart::kOscillator; kind <= BlockPart::kWholeBlock; ++kind) {
+    const auto before = saved();
+    CopyOrPaste(synth, {kind, 5});
+    CopyOrPaste(synth, {kind, 4});
+    const auto after = saved();
+    EXPECT_TRUE(before != after) << kind;
+    EXPECT_TRUE(synth.Undo());
+    EXPECT_TRUE(saved() == before) << kind;
+    EXPECT_FALSE(synth.CanUndo());
+    EXPECT_TRUE(synth.Redo());
+    EXPECT_TRUE(saved() == after) << kind;
+    synth.Undo();
+  }
 }
 
 }  // namespace
