@@ -23,6 +23,14 @@ constexpr int kHighestSpectralBlend = 8;
 constexpr double kHighestBlend = 23;
 constexpr uintmax_t kLargestFile = 256 << 20;  // bytes; no state comes near
 
+// What we can't read may be somebody's work, written by a newer version: the next autosave takes
+// its place, so a copy stays beside it.
+void KeepRefusedFile(const std::string& path) {
+  std::error_code error;
+  std::filesystem::copy_file(path, GetUserDataFolder() + "/autosave.refused.preset",
+                             std::filesystem::copy_options::overwrite_existing, error);
+}
+
 }  // namespace
 
 std::string GetAutosaveFilePath() {
@@ -117,6 +125,7 @@ void Zarvine::ReadAutosave() {
   const bool hasTrailer = ParseAutosaveTrailer(chunk, 108, 2, true, trailer) ||
                           ParseAutosaveTrailer(chunk, 44, 1, false, trailer);
   const bool loaded = UnserializeState(chunk, 0) >= 0;
+  if (!loaded) KeepRefusedFile(path);
   if (hasTrailer) {
     std::lock_guard lock(engineMutex);
     const BulkUpdate bulk(bulkUpdateActive);

@@ -172,5 +172,13 @@ TEST_F(AutosaveTest, TrustsItsLastWordsOnlyWhenTheyAreSound) {
   }
 }
 
+// Somebody goes back to an older version: the newer one's work must outlast the next autosave.
+TEST_F(AutosaveTest, KeepsWhatItCannotRead) {
+  WriteFile(path, "of a newer version");
+  const auto host = Start();
+  host->Make<Zarvine>().WriteAutosave();
+  EXPECT_EQ(ReadFile(user / "autosave.refused.preset"), "of a newer version");
+}
+
 }  // namespace
 }  // namespace zarvine
