@@ -31,7 +31,8 @@ IText Bold(float size, const IColor& colour, Align align = Align::Left) {
 
 }  // namespace
 
-LinkMatrixOverlay::LinkMatrixOverlay(const IRECT& r) : IControl(r) {}
+LinkMatrixOverlay::LinkMatrixOverlay(const IRECT& r, IControl& shade)
+    : IControl(r), mShade(shade) {}
 
 void LinkMatrixOverlay::OnAttached() { EditorOf(*this).motionListeners.push_back(this); }
 
@@ -43,6 +44,7 @@ void LinkMatrixOverlay::Hide(bool hide) {
   if (GetUI()) EndPress();
   if (mHide && !hide) mScroll = 0;
   IControl::Hide(hide);
+  mShade.Hide(hide);
 }
 
 void LinkMatrixOverlay::Close() {
@@ -52,10 +54,17 @@ void LinkMatrixOverlay::Close() {
 
 // ---- Places ----
 
+void LinkMatrixOverlay::OnResize() {
+  mShade.SetTargetAndDrawRECTs(mTargetRECT);
+  Measure();
+  mRECT = mCard;
+}
+
 void LinkMatrixOverlay::Measure() {
-  const float width = std::max(std::min(mRECT.Width() - 20, 860.0f), 1.0f);
-  const float height = std::max(std::min(mRECT.Height() - 20, 620.0f), 1.0f);
-  const float left = mRECT.CentreX() - width / 2, top = mRECT.CentreY() - height / 2;
+  const IRECT& area = mTargetRECT;
+  const float width = std::max(std::min(area.Width() - 20, 860.0f), 1.0f);
+  const float height = std::max(std::min(area.Height() - 20, 620.0f), 1.0f);
+  const float left = area.CentreX() - width / 2, top = area.CentreY() - height / 2;
   mCard = {left, top, left + width, top + height};
   mHeaderBottom = top + std::min(height, 45.0f);
   const float done = std::min(std::max(0.22f * width, 48.0f), 74.0f);
@@ -217,8 +226,7 @@ void LinkMatrixOverlay::Draw(IGraphics& g) {
   mRows.clear();
 
   const IColor white = IColor::Opaque(255, 255, 255);
-  g.FillRect({205, 5, 7, 14}, mRECT);
-  g.FillRoundRect({252, 20, 28, 48}, mCard, 8);
+  g.FillRoundRect({255, 20, 28, 48}, mCard, 8);  // what it hides needs no painting
   g.DrawRoundRect(kViolet, mCard, 8, 2);
   g.DrawText(Bold(mCard.Width() < 390 ? 17 : 20, white), "LINK MATRIX", mTitle);
   g.FillRoundRect({255, 233, 69, 96}, mDone, 4);

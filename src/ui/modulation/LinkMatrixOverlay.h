@@ -8,10 +8,11 @@
 namespace zarvine {
 
 // The table of all links over the blocks: a fader for each depth, a cross that removes the link,
-// and buttons that add some. It reads the links anew for every frame.
+// and buttons that add some. It reads the links anew for every frame, and draws no more than its
+// card, so that the blocks behind the shade needn't draw with it.
 class LinkMatrixOverlay : public IControl, public HintSource, public MotionListener {
  public:
-  explicit LinkMatrixOverlay(const IRECT& r);
+  LinkMatrixOverlay(const IRECT& r, IControl& shade);
 
   bool TakeKey(const IKeyPress& key);  // true: handled
 
@@ -24,7 +25,7 @@ class LinkMatrixOverlay : public IControl, public HintSource, public MotionListe
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
-  void OnResize() override { Measure(); }
+  void OnResize() override;
   void Hide(bool hide) override;
   void Draw(IGraphics& g) override;
   std::string HintTextAt(float x, float y) const override;
@@ -36,7 +37,7 @@ class LinkMatrixOverlay : public IControl, public HintSource, public MotionListe
     IRECT line, fader, cross;
   };
 
-  void Measure();  // from mRECT and the height of the content
+  void Measure();  // from mTargetRECT and the height of the content
   IRECT Thumb() const;
   const VisibleRow* RowAt(float x, float y) const;
   void ScrollTo(float offset);
@@ -49,6 +50,7 @@ class LinkMatrixOverlay : public IControl, public HintSource, public MotionListe
   void DrawDepth(IGraphics& g, const VisibleRow& row) const;
   VisibleRow PlaceRow(const LinkMatrixRow& row, const IRECT& line) const;
 
+  IControl& mShade;  // over all that the card leaves free
   IRECT mCard, mTitle, mDone, mList, mStatus, mTrack;
   IRECT mAddButtons[kLinkGroups];
   float mHeaderBottom = 0, mContentHeight = 0;

@@ -103,7 +103,8 @@ void Editor::Build() {
   sequencer = graphics.AttachControl(Hidden(MakeSequencerView({}, plugin)), kTagSequencer);
   BuildMacroPanel();
   BuildPerformancePanel();
-  linkMatrix = graphics.AttachControl(Hidden(new LinkMatrixOverlay({})), kTagLinkMatrix);
+  IControl* shade = graphics.AttachControl(Hidden(new IPanelControl({}, {205, 5, 7, 14})));
+  linkMatrix = graphics.AttachControl(Hidden(new LinkMatrixOverlay({}, *shade)), kTagLinkMatrix);
   macroLinks = graphics.AttachControl(new MacroLinkOverlay({}));
   modulationLayer = graphics.AttachControl(new ModulationOverlayControl({}));
   modIntensity = graphics.AttachControl(new ModIntensityOverlay({}));
