@@ -17,7 +17,6 @@ void MacroLinkButton::Draw(IGraphics& g) {
   IColor fill = colour, outline = colour, letter = white;
   if (IsSelected()) {
     fill = outline = white;
-    letter = colour;
   } else if (mMouseIsOver) {
     fill = IColor::Opaque(80, 80, 80);
     letter = IColor::Opaque(220, 220, 220);
@@ -25,7 +24,11 @@ void MacroLinkButton::Draw(IGraphics& g) {
   g.FillRoundRect(fill, mRECT.Grow(-1), 3);
   g.DrawRoundRect(outline, mRECT, 3, 1.5f);
   IText text{.size = 12, .colour = kTextShadowColour, .font = "Roboto-Bold"};
-  g.DrawText(text, "L", mRECT.Move(1, 1));
+  if (IsTooLight(fill)) {
+    letter = IColor::Opaque(0, 0, 0);
+  } else {
+    g.DrawText(text, "L", mRECT.Move(1, 1));
+  }
   text.colour = letter;
   g.DrawText(text, "L", mRECT);
 }

@@ -46,7 +46,8 @@ void MacroOverlay::OnResize() {
                                    [width](const Grid& g) { return width >= g.leastWidth; });
   Place({0, top, width, top + grid.height});
   const int rows = kMacros / grid.columns;
-  const float cellWidth = (width - 2 * kEdge) / float(grid.columns);
+  constexpr float kCross = 24;  // that closes the panel
+  const float cellWidth = (width - 2 * kEdge - kCross) / float(grid.columns);
   const float cellHeight = (grid.height - 2 * kEdge) / float(rows);
   for (int macro = 0; macro < kMacros; ++macro) {
     const float x = kEdge + cellWidth * float(macro % grid.columns);
@@ -59,11 +60,12 @@ void MacroOverlay::PlaceMacro(int macro, const IRECT& cell, bool oneRow) {
   const auto place = [&](int tag, const IRECT& r) {
     if (IControl* control = GetUI()->GetControlWithTag(tag + macro)) PlaceInside(*control, r);
   };
-  constexpr float kHandle = 15, kGap = 2;
+  constexpr float kHandle = 15, kGap = 2, kRing = 21;  // handle, knob, and the ring of its links
   const float labelHeight = oneRow ? 20 : 18, room = cell.Height() - labelHeight - 5;
-  const float size = std::clamp(std::min(std::max(cell.Width() - 21, 20.0f), room),
+  const float beside = kHandle + kGap + kRing;
+  const float size = std::clamp(std::min(cell.Width() - beside - 2 * kGap, room),
                                 oneRow ? 36.0f : 32.0f, oneRow ? 52.0f : 44.0f);
-  const float left = std::max(cell.L + kGap, cell.CentreX() - (size + kHandle + kGap) / 2);
+  const float left = std::max(cell.L + kGap, cell.CentreX() - (size + beside) / 2);
   const float x = left + kHandle + kGap, y = cell.T + std::max(0.4f * (room - size), 2.0f);
   const IRECT knob{x, y, x + size, y + size};
   place(kTagMacroPanelKnob, knob);

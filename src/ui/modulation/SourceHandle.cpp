@@ -11,6 +11,8 @@ SourceHandle::SourceHandle(const IRECT& r, int source) : IControl(r), mSource(so
 
 bool SourceHandle::IsSelected() const { return EditorOf(*this).linkMode.source == mSource; }
 
+bool SourceHandle::IsTooLight(const IColor& ground) { return Lightness(ground) > 190; }
+
 void SourceHandle::OnMouseDown(float x, float y, const IMouseMod&) {
   mGesture.Press(*this, mSource, mTargetRECT, x, y);
 }
@@ -45,8 +47,7 @@ void SourceHandle::DrawFace(IGraphics& g, const Face& face) const {
   g.FillRoundRect(fill, mRECT.Grow(-s), 3 * s);
   g.DrawRoundRect(selected ? white : colour, mRECT, 3 * s, 1.5f * s);
 
-  constexpr int kTooLight = 190;  // for white letters
-  const bool isDark = selected || Lightness(colour) > kTooLight;
+  const bool isDark = selected || IsTooLight(colour);
   const auto write = [&](float size, const std::string& text, const IRECT& r) {
     IText style{.size = size * s, .colour = {180, 0, 0, 0}, .font = "Roboto-Bold"};
     if (!isDark) g.DrawText(style, text, r.Move(s, s));

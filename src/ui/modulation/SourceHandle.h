@@ -20,7 +20,8 @@ class SourceHandle : public IControl {
   void OnMouseOut() override;
 
  protected:
-  bool IsSelected() const;  // its source is on its way to a parameter
+  bool IsSelected() const;                       // its source is on its way to a parameter
+  static bool IsTooLight(const IColor& ground);  // for white letters
 
   // What most of them look like: a label, and an L at the right.
   struct Face {

@@ -32,13 +32,22 @@ class LinkPanels : public testing::Test {
 TEST_F(LinkPanels, MacrosStandInAsManyRowsAsTheWindowNeeds) {
   Editor& window = *plugin.editor;
   window.ShowOverlay(window.macroPanel, true);
+  for (int macro = 0; macro < kMacros; ++macro) {
+    ToggleLink(plugin, kSourceVelocity, kParamMacro + macro);
+  }
+  editor.Advance(40);
   for (const auto& [width, height] : {std::pair(680, 80), {679, 138}, {360, 138}, {359, 260}}) {
     ASSERT_TRUE(window.graphics.Resize(width, 900, 1));
     EXPECT_EQ(window.macroPanel->mRECT.Height(), float(height)) << width;
     for (int macro = 0; macro < kMacros; ++macro) {
       const IRECT& label = editor.Find(kTagMacroPanelLabel + macro)->mRECT;
       EXPECT_TRUE(window.macroPanel->mRECT.Contains(label)) << width << " " << macro;
+      const auto handle = TestEditor::CentreOf(editor.Find(kTagMacroPanelLink + macro));
+      EXPECT_EQ(window.graphics.TopControlAt(handle.x, handle.y),
+                editor.Find(kTagMacroPanelLink + macro));
     }
+    const IRECT& panel = window.macroPanel->mRECT;  // its cross
+    EXPECT_EQ(window.graphics.TopControlAt(panel.R - 14, panel.T + 12), window.macroPanel);
   }
 }
 
