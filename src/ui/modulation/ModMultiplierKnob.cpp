@@ -84,8 +84,9 @@ void ModMultiplierKnob::PlaceNearTarget() {
         std::clamp(handle.CentreX() - width / 2, r.L + 2, std::max(r.R - width - 2, r.L + 2));
     place = {left, handle.B - 14, left + width, handle.B - 14 + kAnchorHeight};
   } else if (mOnBlendButton) {
-    const float s = std::max(r.Height() / 21, 1.0f);
-    place = {r.CentreX() - 95 * s, r.T - 39 * s, r.CentreX() + 95 * s, r.T - 3 * s};
+    // Open it ends where the button begins, and beside it the recording button stays free.
+    const float s = std::max(r.Height() / 21, 1.0f), top = r.T - 54 * s;
+    place = {r.CentreX(), top, r.CentreX() + 190 * s, top + kBlendAnchorHeight * s};
   } else if (target->IsArpGrid()) {
     mOpensLeft = true;
     const float s = std::max(r.Height() / 124, 1.0f);
@@ -112,10 +113,12 @@ IRECT ModMultiplierKnob::VisiblePart() const {
   }
   if (IsInBlock()) {  // between the panel's bars
     const IRECT& panel = editor.scroll->mRECT;
-    return {panel.L, panel.T, panel.R - PanelScroll::kBar, panel.B - PanelScroll::kBar};
+    // There is too little room for a list between the first button and the top bar.
+    const bool rises = mOnBlendButton && IsOpen() && target->mRECT.T >= panel.T;
+    return {panel.L, rises ? 0 : panel.T, panel.R - PanelScroll::kBar, panel.B - PanelScroll::kBar};
   }
   if (mParam < kParamMacro + kMacros) return {0, 0, width, editor.plugin.GetTopPanelHeight()};
-  return editor.fxBoard->mRECT;
+  return editor.fxBoard->CardArea();
 }
 
 ModMultiplierKnob::Rows ModMultiplierKnob::Measure(int count) const {
@@ -125,16 +128,17 @@ ModMultiplierKnob::Rows ModMultiplierKnob::Measure(int count) const {
   rows.count = count;
   rows.rightToLeft = mOpensLeft;
   rows.scale = std::max(mRECT.Height() / full, 1.0f);
-  const float s = rows.scale, down = mOnBlendButton ? (1 - open) * 6 * s : 0;
+  const float s = rows.scale, down = mOnBlendButton ? (1 - open) * 18 * s : 0;
   rows.width = (kClosedRow + (kOpenRow - kClosedRow) * open) * s;
   // Closed, all rows lie on the first.
   const float width = rows.width * (1 + float(count - 1) * open);
   rows.left = mRECT.L;
-  if (target && !mOpensLeft && (mOnBlendButton || IsMarker())) {
+  if (IsMarker()) {
     rows.left = mRECT.CentreX() - width / 2;
   } else if (mOpensLeft) {
     rows.left -= width;
   }
+  rows.left -= open * std::max(rows.left + width + 2 * s - VisiblePart().R, 0.0f);
   rows.left = std::max(rows.left, 2.0f);
   rows.ringY = mRECT.CentreY() + down;
   rows.crossY = mRECT.B + down + (mOnBlendButton ? 9 : 10) * s * open;
@@ -324,7 +328,7 @@ void ModMultiplierKnob::DrawLinks(IGraphics& g) const {
     const IColor colour = ModSourceColour(link.source);
     const float fade = row == 0 ? 1 : open, x = rows.X(row), y = rows.ringY;
     const auto shade = [&](int alpha) { return colour.WithAlpha(int(float(alpha) * fade)); };
-    g.DrawArc({int(100 * fade), 40, 40, 60}, x, y, radius, -kSweep, kSweep, thickness);
+    g.DrawArc({int(100 * fade), 140, 140, 170}, x, y, radius, -kSweep, kSweep, thickness);
     if (open > 0.5f) {
       const IText code{.size = (mOnBlendButton ? 10 : 11) * s * open,
                        .colour = {int(200 * fade), 200, 200, 200},

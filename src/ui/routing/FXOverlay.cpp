@@ -98,6 +98,10 @@ FXOverlay::Card* FXOverlay::FindCard(FxNodeId node) {
 
 bool FXOverlay::IsPlaced(FxNodeId node) const { return zarvine::IsPlaced(mStages, node); }
 
+IRECT FXOverlay::CardArea() const {
+  return {mRECT.L, mRECT.T, mRECT.R, mRECT.B - FXPedalBody::kChipHeight};
+}
+
 float FXOverlay::ColumnLeft(int column) const { return mOrigin + float(column) * (kWidth + kGap); }
 
 float FXOverlay::ColumnTop(size_t pedals) const {

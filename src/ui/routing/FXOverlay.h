@@ -51,6 +51,7 @@ class FXOverlay : public IControl, public IdleListener {
   void RemovePedalFromChain(FxNodeId node);
   bool IsDragged(const FXPedalBody& body) const { return mDragged == &body; }
   bool IsPlaced(FxNodeId node) const;
+  IRECT CardArea() const;  // where cards are seen: above the drawer
 
   // ---- For the layer above the cards: FXOverlayChrome.cpp
   FXPedalBody* ChipAt(float x, float y) const;  // null: none

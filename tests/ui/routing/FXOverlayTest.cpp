@@ -7,6 +7,7 @@
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
+#include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/routing/FXPedalBody.h"
 #include "ui/routing/FXRoutingMatrixSlot.h"
@@ -132,6 +133,31 @@ TEST_F(FXOverlayTest, TakingAChipOutOfTheDrawerScrollsNothing) {
   editor.Drag({board.CentreX(), board.B - 20});
   editor.Advance(600);
   EXPECT_LT(Body(kPedalEq)->mRECT.T, top);
+}
+
+TEST_F(FXOverlayTest, ShowsWhatMovesAPedalBesideItsKnobs) {
+  constexpr int kFilterCutoff = 2248;
+  const auto ring = [&](int param) {
+    for (ModMultiplierKnob* companion : Shown<ModMultiplierKnob>()) {
+      if (companion->LinkedParam() == param) return companion;
+    }
+    return static_cast<ModMultiplierKnob*>(nullptr);
+  };
+  ToggleLink(synth, kSourceMacro + 1, kFilterCutoff);
+  OpenBoard();
+  ASSERT_NE(ring(kFilterCutoff), nullptr);
+  const IRECT& place = ring(kFilterCutoff)->mRECT;
+  const Point middle{place.L + 12, place.CentreY()};
+  editor.Move(middle);
+  editor.Advance(500);
+  editor.Press(middle);
+  editor.Drag({middle.x, middle.y + 240});
+  editor.Release({middle.x, middle.y + 240});
+  EXPECT_NEAR(GetLinkDepth(synth, kSourceMacro + 1, kFilterCutoff), 0.5, 0.01);
+  // Nothing of it lies over the drawer.
+  const IRECT board = synth.editor->fxBoard->mRECT;
+  ASSERT_NE(synth.editor->fxBoard->ChipAt(board.L + 40, board.B - 50), nullptr);
+  EXPECT_FALSE(ring(kFilterCutoff)->VisiblePart().Contains(board.L + 40, board.B - 50));
 }
 
 TEST_F(FXOverlayTest, CellsAndButtonsOpenThePedal) {
