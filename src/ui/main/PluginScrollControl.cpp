@@ -54,7 +54,7 @@ void PluginScrollControl::UpdateChildLayout(bool force) {
     if (control->IsHidden() == shown) control->Hide(!shown);
     if (floats || (!shown && !force)) continue;
     if (!force && control->mRECT == r) continue;
-    control->mMouseIsOver = false;
+    if (control->mMouseIsOver) control->OnMouseOut();
     control->SetTargetAndDrawRECTs(r);
   }
   for (ModMultiplierKnob* companion : editor.companions) companion->PlaceNearTarget();

@@ -126,8 +126,7 @@ void Zarvine::ClearLinkTargetHover() {
   LinkModeState& linkMode = editor->linkMode;
   if (linkMode.IsLinking() || linkMode.hoveredTarget == -1) return;
   linkMode.hoveredTarget = -1;
-  editor->macroLinks->SetDirty(false);
-  editor->modIntensity->SetDirty(false);
+  editor->RedrawAll();  // its control too
 }
 
 void Editor::CloseGainFaderPopups(const IControl* except) {

@@ -1,5 +1,7 @@
 #include "ui/modulation/LinkTarget.h"
 
+#include <utility>
+
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/MacroLinkOverlay.h"
@@ -20,11 +22,13 @@ bool TakeLinkPress(const IControl& target, int param, float x, float y) {
   return true;
 }
 
-void HoverLinkTarget(const IControl& target, int param, bool over) {
+void HoverLinkTarget(IControl& target, int param, bool over) {
   Editor& editor = EditorOf(target);
   int& hovered = editor.linkMode.hoveredTarget;
   if ((hovered == param) == over) return;
-  hovered = over ? param : -1;
+  const int before = std::exchange(hovered, over ? param : -1);
+  target.SetDirty(false);
+  if (over && before >= 0) editor.RedrawAll();  // a finger took it from where the pointer rests
   editor.macroLinks->SetDirty(false);
 }
 

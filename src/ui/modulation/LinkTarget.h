@@ -22,6 +22,6 @@ IRECT LinkAreaOf(const IControl& control);
 bool TakeLinkPress(const IControl& target, int param, float x, float y);
 
 // The pointer is over the target, or has left it.
-void HoverLinkTarget(const IControl& target, int param, bool over);
+void HoverLinkTarget(IControl& target, int param, bool over);
 
 }  // namespace zarvine

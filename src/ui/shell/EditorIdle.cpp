@@ -10,8 +10,9 @@
 #include "ui/kit/AnnouncerOverlay.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/main/PluginScrollControl.h"
+#include "ui/main/PresetDisplayControl.h"
+#include "ui/modulation/LinkMatrixOverlay.h"
 #include "ui/modulation/MacroLinkOverlay.h"
-#include "ui/modulation/ModIntensityOverlay.h"
 #include "ui/oscillator/BlockWidget.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
@@ -40,6 +41,8 @@ void EditorIdle::Tick() {
   if (history.paramGroupOpen && plugin.transport.playing) {
     plugin.RecordParamAutomation(history.paramGroupIndex);
   }
+  const bool modified = plugin.stateModified;
+  if (std::exchange(mWasModified, modified) != modified) RedrawShown(mEditor.presetDisplay);
   ShowTransport();
   ShowStateMessages();
   mEditor.envelopePreviews.EndOld(history.paramGroupOpen);
@@ -122,7 +125,8 @@ void EditorIdle::ShowModulation() {
   if (linking) editor.macroLinks->SetDirty(false);
   if (editor.IsBlockingOverlayVisible()) return;
   mMotion.Update(editor.plugin);
-  const bool matrix = !editor.routingMatrix->IsHidden();
+  // Blocks behind a matrix stand still.
+  const bool matrix = !editor.routingMatrix->IsHidden() || !editor.linkMatrix->IsHidden();
   for (int o = 0; !matrix && o < kOscillators; ++o) {
     for (int l = 0; l < kLfos; ++l) {
       if (!mMotion.lfoDrawings[size_t(o)][size_t(l)]) continue;
@@ -132,7 +136,6 @@ void EditorIdle::ShowModulation() {
     }
   }
   if (!mMotion.Any()) return;
-  RedrawShown(editor.modIntensity);
   for (ModulatableKnob* knob : editor.knobs) {
     if (knob->linkMask == 0 || knob->IsHidden()) continue;
     const int param = knob->GetParamIdx(), section = GetParamSectionId(param);

@@ -32,7 +32,7 @@ class EditorIdle {
   Editor& mEditor;
   SourceMotion mMotion;
   int mTicks = 0;  // up to ten
-  bool mWasPlaying = false, mHadContent = false, mWasLinking = false;
+  bool mWasPlaying = false, mHadContent = false, mWasLinking = false, mWasModified = false;
   std::array<int, 8> mSoundingClasses{};  // of each oscillator, as its note mask shows them
 
   // What the window was asked to become, and how often in vain.

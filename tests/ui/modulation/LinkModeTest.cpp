@@ -5,9 +5,12 @@
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "ui/main/PluginScrollControl.h"
+#include "ui/modulation/ModIntensityOverlay.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/modulation/SourceHandle.h"
+#include "ui/oscillator/BlendModeButton.h"
 #include "ui/oscillator/ModulatableKnob.h"
+#include "ui/oscillator/ParamRecordButton.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
@@ -156,6 +159,41 @@ TEST_F(LinkMode, ACompanionSetsDepthsAndRemovesLinks) {
   open();
   editor.Click({second.x, place.B + 10});
   EXPECT_EQ(GetLinks(plugin, kCutoff).size(), 1u);
+}
+
+// A companion's ring tells how much a source moves something, not where the source is now.
+TEST_F(LinkMode, CompanionsStandStillWhileSourcesMove) {
+  ToggleLink(plugin, OwnSourceId(0, kOwnLfo), kCutoff);
+  host.Note(60, 100);
+  const auto isMarked = [&](IControl* control) {
+    editor.Graphics().Frame();
+    host.Render(960);
+    plugin.OnIdle();
+    return control->IsDirty();
+  };
+  isMarked(plugin.editor->modIntensity);
+  EXPECT_TRUE(isMarked(Find(plugin.editor->knobs, kCutoff)));
+  EXPECT_FALSE(isMarked(plugin.editor->modIntensity));
+  SetLinkDepth(plugin, OwnSourceId(0, kOwnLfo), kCutoff, 0.5);
+  plugin.OnIdle();
+  EXPECT_TRUE(plugin.editor->modIntensity->IsDirty());
+}
+
+TEST_F(LinkMode, TheListOfABlendLeavesItsButtonsFree) {
+  ToggleLink(plugin, kSourceVelocity, kSlotBlend);
+  editor.Advance(40);
+  const IControl* button = plugin.editor->blendButtons[0];
+  const Point blend = TestEditor::CentreOf(button);
+  const IRECT& place = button->mRECT;
+  const auto* recorder = dynamic_cast<ParamRecordButton*>(
+      editor.Graphics().TopControlAt(place.CentreX() - 8, place.T - 18));
+  EXPECT_NE(recorder, nullptr);
+  editor.Move(blend);
+  editor.Advance(500);
+  editor.Click(blend);
+  editor.Advance(500);
+  EXPECT_NE(editor.Graphics().PopupOwner(), nullptr);
+  EXPECT_EQ(Depth(kSourceVelocity, kSlotBlend), 1);
 }
 
 }  // namespace
