@@ -51,6 +51,14 @@ class Layer {
   std::shared_ptr<const PixelImage> mPixels;
 };
 
+// Drawing that was kept as it was told, made by BeginDrawing and EndDrawing.
+class Drawing {
+  friend class Canvas;
+  CommandList mList;
+  PixelRect mWindow;
+  float mScale = 1;
+};
+
 // Records what controls draw. A call copies a small command into the current list and touches no
 // pixel; FramePainter turns lists into pixels later. Calls take layout units. The last argument
 // `weight` multiplies the colour's alpha. Edges are smooth, outlines lie centred on the edge, and
@@ -137,6 +145,14 @@ class Canvas {
   void DrawLayer(const Layer& layer, float weight = 1);
   void DrawLayer(const Layer& layer, const IRECT& r, float weight = 1);
 
+  // Drawings: what is drawn between the two calls can be shown again and again, which is faster
+  // than to draw it. Unlike a layer it takes no time to make, and what it shows unchanged in the
+  // next frame isn't painted. It stays valid until the window's size or scale changes.
+  void BeginDrawing();
+  std::unique_ptr<Drawing> EndDrawing();
+  bool DrawingValid(const Drawing* drawing) const;
+  void ShowDrawing(const Drawing& drawing);
+
   // --- For the frame ---
 
   // Pixels = layout units x draw scale x screen scale. What lies outside the window isn't recorded.
@@ -182,7 +198,7 @@ class Canvas {
     std::vector<Transform> saved;
     Path path;
   };
-  struct OpenLayer {
+  struct OpenLayer {  // or drawing
     CommandList list;
     IRECT bounds;
     PixelRect box;
@@ -190,6 +206,8 @@ class Canvas {
   };
 
   void StartTarget(CommandList* list, const PixelRect& limits);
+  void Open(const IRECT& bounds, const PixelRect& box);
+  std::unique_ptr<OpenLayer> Close();
 
   // A command for what lies inside (left, top, right, bottom), in pixels; false when nothing of it
   // would be seen. Then its geometry is set, and Record puts it into the list.

@@ -119,29 +119,57 @@ void Canvas::AddPicture(PictureFill fill, PixelSize size, const IRECT& extent, c
   AddRectangle(command, IColor{}, r, weight);
 }
 
-// --- Layers
+// --- Layers and drawings
 
-void Canvas::BeginLayer(const IRECT& r) {
-  constexpr int kLongestSide = 16384;
+void Canvas::Open(const IRECT& bounds, const PixelRect& box) {
   auto layer = std::make_unique<OpenLayer>();
-  layer->bounds = r;
-  layer->box = ToPixels(r);
-  layer->box.right =
-      std::clamp(layer->box.right, layer->box.left + 1, layer->box.left + kLongestSide);
-  layer->box.bottom =
-      std::clamp(layer->box.bottom, layer->box.top + 1, layer->box.top + kLongestSide);
+  layer->bounds = bounds;
+  layer->box = box;
   layer->outer = std::move(mTarget);
   layer->list.Clear();
-  StartTarget(&layer->list, layer->box);
+  StartTarget(&layer->list, box);
   mLayers.push_back(std::move(layer));
 }
 
-std::unique_ptr<Layer> Canvas::EndLayer() {
+std::unique_ptr<Canvas::OpenLayer> Canvas::Close() {
   if (mLayers.empty()) return nullptr;
-  const std::unique_ptr<OpenLayer> open = std::move(mLayers.back());
+  std::unique_ptr<OpenLayer> open = std::move(mLayers.back());
   mLayers.pop_back();
   mTarget = std::move(open->outer);
+  return open;
+}
 
+void Canvas::BeginDrawing() { Open({}, mWindow); }
+
+std::unique_ptr<Drawing> Canvas::EndDrawing() {
+  const std::unique_ptr<OpenLayer> open = Close();
+  if (!open) return nullptr;
+  auto drawing = std::make_unique<Drawing>();
+  drawing->mList = std::move(open->list);
+  drawing->mWindow = mWindow;
+  drawing->mScale = TotalScale();
+  return drawing;
+}
+
+bool Canvas::DrawingValid(const Drawing* drawing) const {
+  return drawing && drawing->mWindow == mWindow && drawing->mScale == TotalScale();
+}
+
+void Canvas::ShowDrawing(const Drawing& drawing) {
+  if (mTarget.list) mTarget.list->Append(drawing.mList);
+}
+
+void Canvas::BeginLayer(const IRECT& r) {
+  constexpr int kLongestSide = 16384;
+  PixelRect box = ToPixels(r);
+  box.right = std::clamp(box.right, box.left + 1, box.left + kLongestSide);
+  box.bottom = std::clamp(box.bottom, box.top + 1, box.top + kLongestSide);
+  Open(r, box);
+}
+
+std::unique_ptr<Layer> Canvas::EndLayer() {
+  const std::unique_ptr<OpenLayer> open = Close();
+  if (!open) return nullptr;
   const PixelRect& box = open->box;
   auto pixels = std::make_shared<PixelImage>(box.Width(), box.Height());
   std::vector<PaintItem> items;

@@ -28,6 +28,31 @@ void CommandList::Add(const Command& command) {
   mHash = HashIn(mHash, command.hash);
 }
 
+void CommandList::Append(const CommandList& other) {
+  const auto firstContour = uint32_t(contours.size()), firstPoint = uint32_t(points.size());
+  const auto firstGlyph = uint32_t(glyphs.size());
+  const auto firstPicture = uint32_t(pictures.size()), firstRadial = uint32_t(radials.size());
+  const size_t firstCommand = commands.size();
+  const auto append = [](auto& to, const auto& from) {
+    to.insert(to.end(), from.begin(), from.end());
+  };
+  append(commands, other.commands);
+  append(contours, other.contours);
+  append(points, other.points);
+  append(glyphs, other.glyphs);
+  append(pictures, other.pictures);
+  append(radials, other.radials);
+  for (size_t i = firstContour; i < contours.size(); ++i) contours[i].first += firstPoint;
+  for (size_t i = firstCommand; i < commands.size(); ++i) {
+    Command& command = commands[i];
+    command.first += command.shape == Command::Shape::Text ? firstGlyph : firstContour;
+    command.fillIndex += command.fill == Command::Fill::Radial ? firstRadial : firstPicture;
+  }
+  mBounds = mBounds.Union(other.mBounds);
+  if (other.mOpaque.Area() > mOpaque.Area()) mOpaque = other.mOpaque;
+  mHash = HashIn(mHash, other.mHash);
+}
+
 uint64_t PictureFill::Version() const {
   if (pixels) return pixels->version;
   const StoredImage* stored = FindImage(image);

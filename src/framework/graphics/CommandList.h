@@ -86,6 +86,7 @@ class CommandList {
 
   void Clear();
   void Add(const Command& command);
+  void Append(const CommandList& other);
 
   std::vector<Command> commands;
   std::vector<Contour> contours;

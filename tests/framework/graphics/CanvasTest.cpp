@@ -249,6 +249,37 @@ TEST(Canvas, LayerLooksLikeDirectDrawing) {
   }
 }
 
+// A drawing that is shown later is the same to the pixel, whatever stands before it in the list.
+TEST(Canvas, DrawingLooksLikeDirectDrawing) {
+  const auto draw = [](Canvas& g, float y) {
+    g.PathClipRegion({0, 0, 70, 80});
+    g.FillRoundRect({255, 60, 70, 90}, {5.5f, y, 74, y + 30}, 9);
+    g.DrawText({.size = 15, .colour = kWhite}, "Again", {0, y, 80, y + 15});
+    g.PathMoveTo(10, y + 5);
+    g.PathLineTo(60, y + 25);
+    g.PathStroke({180, 90, 200, 255}, 2);
+    g.PathCircle(40, y + 20, 9);
+    g.PathFillRadial(40, y + 20, 9, {{0, kWhite}, {1, {255, 200, 0, 0}}});
+    g.BeginLayer({0, 0, 10, 10});
+    g.FillCircle(kWhite, 5, 5, 5);
+    g.DrawLayer(*g.EndLayer(), {50, y, 65, y + 15});
+    g.PathClipRegion();
+  };
+  const TestImage direct = Painted(80, 80, [&](Canvas& g) {
+    draw(g, 2);
+    draw(g, 40);
+  });
+  const TestImage shown = Painted(80, 80, [&](Canvas& g) {
+    g.BeginDrawing();
+    draw(g, 40);
+    const auto drawing = g.EndDrawing();
+    draw(g, 2);
+    g.ShowDrawing(*drawing);
+    EXPECT_TRUE(g.DrawingValid(drawing.get()));
+  });
+  EXPECT_EQ(CompareImages(direct, shown, "drawing"), "");
+}
+
 TEST(Canvas, ListTellsWhatItPaintsAndHides) {
   Canvas canvas(1);
   canvas.SetSurface(200, 200, 2, 1);
