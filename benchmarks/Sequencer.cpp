@@ -62,7 +62,7 @@ void ItemDragged(benchmark::State& state) {
     open.window.Graphics().Frame();
   }
 }
-BENCHMARK(ItemDragged)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ItemDragged)->Unit(benchmark::kMicrosecond)->MeasureProcessCPUTime();
 
 void ArrangementPlayed(benchmark::State& state) {
   OpenArrangement open;
@@ -73,7 +73,7 @@ void ArrangementPlayed(benchmark::State& state) {
     open.window.Graphics().Frame();
   }
 }
-BENCHMARK(ArrangementPlayed)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ArrangementPlayed)->Unit(benchmark::kMicrosecond)->MeasureProcessCPUTime();
 
 void ArrangementZoomed(benchmark::State& state) {
   OpenArrangement open;
@@ -84,6 +84,6 @@ void ArrangementZoomed(benchmark::State& state) {
     open.window.Graphics().Frame();
   }
 }
-BENCHMARK(ArrangementZoomed)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ArrangementZoomed)->Unit(benchmark::kMicrosecond)->MeasureProcessCPUTime();
 
 }  // namespace

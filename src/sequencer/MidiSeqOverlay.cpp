@@ -127,19 +127,15 @@ SeqLayout& MidiSeqOverlay::Layout() const {
 
 // ---- Drawing
 
-// While nothing is edited, one picture of the arrangement serves many frames.
+// Until something changes, one drawing of the arrangement serves all frames.
 void MidiSeqOverlay::Draw(IGraphics& g) {
   SeqPainter painter(g, Layout(), edit, feedback, mWaveforms);
-  if (gesture || edit.recording || g.onText) {  // who reads along wants it all
+  if (!g.DrawingValid(mKept.get()) || g.onText) {  // who reads along wants to see it drawn
+    g.BeginDrawing();
     painter.DrawArrangement();
-  } else {
-    if (!g.LayerValid(mKept.get())) {
-      g.BeginLayer(mRECT);
-      painter.DrawArrangement();
-      mKept = g.EndLayer();
-    }
-    g.DrawLayer(*mKept);
+    mKept = g.EndDrawing();
   }
+  g.ShowDrawing(*mKept);
   painter.DrawMoving(mLevels);
   painter.DrawTools();
   if (!importDialog.IsOpen()) return;

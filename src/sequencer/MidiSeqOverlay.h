@@ -21,7 +21,7 @@ namespace zarvine {
 class MidiSeqOverlay : public SequencerView, public SeqWindow {
   // The arrangement as it was drawn last; null: draw it anew. Made before `edit`, which already
   // tells of changes while it is made.
-  std::unique_ptr<Layer> mKept;
+  std::unique_ptr<Drawing> mKept;
 
  public:
   MidiSeqOverlay(const IRECT& r, Zarvine& plugin);

@@ -84,11 +84,15 @@ void SeqPainter::DrawItemNotes(const SeqItem& item, int track, const IRECT& body
   const float height = std::max(bottom - body.T - at.ScaleUI(5), 1.0f);
   const float half = at.ScaleUI(1.25f), shortest = at.ScaleUI(2);
   const IColor colour = Lighten(TrackOf(track).colour, item.sounding ? 255 : 225);
+  constexpr float kTooLittle = 0.5f;    // to see it beside the last note of the same pitch
+  std::array<SeqRange, 128> covered{};  // by that note
   Clip(seen);
   for (const SeqNote& note : item.notes) {
     const float x = at.BeatToX(item.start + note.start);
     const float end = std::max(x + shortest, at.BeatToX(item.start + note.start + note.length));
-    if (end < seen.L || x > seen.R) continue;
+    SeqRange& last = covered[size_t(note.pitch & 127)];
+    if (end < seen.L || x > seen.R || (x >= last.start && end <= last.end + kTooLittle)) continue;
+    last = {x, end};
     const float y = bottom - height * std::clamp((float(note.pitch) - base) / span, 0.0f, 1.0f);
     g.FillRect(colour, {x, y - half, end, y + half});
   }
@@ -185,7 +189,7 @@ void SeqPainter::DrawFadeCurve(const FadeWindow& window, const IRECT& band) {
       const float y = bottom - gain * (bottom - top);
       i == 0 ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
     }
-    g.PathStroke(line, at.ScaleUI(width));
+    g.PathStroke(line, at.ScaleUI(width), {.join = LineJoin::Round});
   }
 }
 

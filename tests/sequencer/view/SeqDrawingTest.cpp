@@ -24,5 +24,28 @@ TEST_F(SeqDrawingTest, ShowsItemsAndTheirNotes) {
   EXPECT_TRUE(IsWritten(AtNote(61, 0.25f), "C#4"));
 }
 
+// What nobody told of isn't seen, however long it plays: only what moves is drawn.
+TEST_F(SeqDrawingTest, PlaysWithoutDrawingTheArrangementAnew) {
+  const IRECT mute = view.Layout().TrackButtonRect(view.Layout().HeaderRect(3), kHeaderMute);
+  const float scale = editor.Graphics().TotalScale();
+  const auto ground = [&] {
+    return editor.Pixels().At(int((mute.L + 4) * scale), int((mute.T + 4) * scale));
+  };
+  edit.transport.StartPlayback();
+  editor.Advance(100);
+  const uint32_t before = ground();
+  const float from = edit.cursorBeat;
+  edit.tracks[3].muted = true;
+  for (int frame = 0; frame < 100; ++frame) {
+    host.Render(960);
+    editor.Advance(20);
+  }
+  EXPECT_GT(edit.cursorBeat, from + 3);
+  EXPECT_EQ(ground(), before);
+  view.ArrangementChanged();
+  editor.Advance(20);
+  EXPECT_NE(ground(), before);
+}
+
 }  // namespace
 }  // namespace zarvine
