@@ -39,15 +39,20 @@ inline void BlendEven(uint32_t* to, int count, uint32_t colour, uint32_t coverag
 using FourPixels = uint32_t __attribute__((vector_size(16)));
 using EightHalves = uint16_t __attribute__((vector_size(16)));
 
-inline void MixFour(uint32_t* to, FourPixels colour, const uint8_t* mask) {
+inline void MixFour(uint32_t* to, FourPixels colour, const uint8_t* mask, uint16_t alpha) {
   using Bytes = uint8_t __attribute__((vector_size(16)));
-  FourPixels weight = {}, ground;
-  std::memcpy(&weight, mask, 4);
+  uint32_t weights;
+  std::memcpy(&weights, mask, sizeof weights);
+  if (weights == 0) return;  // most of a ring's box
+  FourPixels weight = {weights}, ground;
   std::memcpy(&ground, to, sizeof ground);
   // Each mask byte moves to a pixel of its own, then to both halves of it.
   const auto pairs = EightHalves(__builtin_shufflevector(Bytes(weight), Bytes{}, 0, 16, 1, 17, 2,
                                                          18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23));
-  weight = FourPixels(__builtin_shufflevector(pairs, EightHalves{}, 0, 8, 1, 9, 2, 10, 3, 11));
+  const auto covered =
+      EightHalves(__builtin_shufflevector(pairs, EightHalves{}, 0, 8, 1, 9, 2, 10, 3, 11));
+  const EightHalves product = covered * alpha + 128;
+  weight = FourPixels((product + (product >> 8)) >> 8);  // as Scale255
   weight += weight >> 7;
   const auto share = EightHalves(weight | weight << 16), rest = 256 - share;
   const auto mix = [&](FourPixels g, FourPixels c) {
@@ -61,13 +66,9 @@ inline void MixFour(uint32_t* to, FourPixels colour, const uint8_t* mask) {
 // One colour (alpha 255) through a mask.
 inline void BlendMask(uint32_t* to, const uint8_t* mask, int count, uint32_t colour,
                       uint32_t alpha) {
-  if (alpha != 255) {
-    for (int i = 0; i < count; ++i) to[i] = Mix(to[i], colour, To256(Scale255(mask[i], alpha)));
-    return;
-  }
   const FourPixels colours = {colour, colour, colour, colour};
-  for (; count >= 4; count -= 4, to += 4, mask += 4) MixFour(to, colours, mask);
-  for (int i = 0; i < count; ++i) to[i] = Mix(to[i], colour, To256(mask[i]));
+  for (; count >= 4; count -= 4, to += 4, mask += 4) MixFour(to, colours, mask, uint16_t(alpha));
+  for (int i = 0; i < count; ++i) to[i] = Mix(to[i], colour, To256(Scale255(mask[i], alpha)));
 }
 
 // Premultiplied pixels, through a mask when there is one.
