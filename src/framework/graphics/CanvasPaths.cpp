@@ -20,6 +20,26 @@ float Bend(PixelPoint a, PixelPoint b, PixelPoint c) {
   return std::hypot(a.x - 2 * b.x + c.x, a.y - 2 * b.y + c.y);
 }
 
+// Around an arc with butt ends, from the circle's centre.
+IRECT BoxOfArc(float radius, float from, float to, float thickness) {
+  const float outer = radius + thickness / 2, inner = std::max(radius - thickness / 2, 0.0f);
+  if (to - from >= 360) return {-outer, -outer, outer, outer};
+  constexpr float kSoftEnd = 0.5f;
+  IRECT box{outer, outer, -outer, -outer};
+  const auto reach = [&](float degrees, float distance, float margin) {
+    const float x = std::sin(degrees * kRadians) * distance;
+    const float y = -std::cos(degrees * kRadians) * distance;
+    box = {std::min(box.L, x - margin), std::min(box.T, y - margin), std::max(box.R, x + margin),
+           std::max(box.B, y + margin)};
+  };
+  for (const float end : {from, to}) {
+    reach(end, inner, kSoftEnd);
+    reach(end, outer, kSoftEnd);
+  }
+  for (float side = std::ceil(from / 90) * 90; side < to; side += 90) reach(side, outer, 0);
+  return box;
+}
+
 }  // namespace
 
 void Canvas::Path::Clear() {
@@ -177,10 +197,11 @@ void Canvas::DrawArc(const IColor& colour, float x, float y, float radius, float
   }
   const PixelPoint centre = t.Map(x, y);
   const float cx = Snap(centre.x), cy = Snap(centre.y), r = Snap(radius * t.a);
-  const float width = Snap(thickness * t.a), reach = r + width / 2;
+  const float width = Snap(thickness * t.a);
+  const IRECT box = BoxOfArc(r, from, to, width);
   Command command;
   command.shape = Command::Shape::Arc;
-  if (!Begin(command, colour, weight, cx - reach, cy - reach, cx + reach, cy + reach)) return;
+  if (!Begin(command, colour, weight, cx + box.L, cy + box.T, cx + box.R, cy + box.B)) return;
   CutMask(command);
   const float geometry[] = {
       cx - float(command.box.left), cy - float(command.box.top), r, from, to, width};
