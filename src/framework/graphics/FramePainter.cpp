@@ -21,11 +21,21 @@ struct Tile {
   std::vector<uint32_t> items;
 };
 
-struct SeenList {
-  const CommandList* list;
-  uint64_t hash;
-  PixelRect bounds;
+struct SeenCommand {
+  uint64_t hash = 0;
+  PixelRect visible;
 };
+struct SeenList {
+  const CommandList* list = nullptr;
+  uint64_t hash = 0;
+  PixelRect bounds;
+  std::vector<SeenCommand> commands;
+};
+
+uint64_t HashNow(const Command& command, const CommandList& list) {
+  if (command.fill != Command::Fill::Picture) return command.hash;
+  return HashIn(command.hash, list.pictures[command.fillIndex].Version());
+}
 
 // Joins rectangles side by side and one above the other, so that few are handed over.
 void Join(std::vector<PixelRect>& rects) {
@@ -55,6 +65,7 @@ struct FramePainter::Frame {
 
   void Resize(int newWidth, int newHeight);
   void FindChanges(std::span<const CommandList* const> lists);
+  void Update(SeenList& seen, const CommandList& list);
   void Touch(const PixelRect& r);
   void Gather(std::span<const CommandList* const> lists);
   void GatherCommand(const Command& command, const CommandList& list);
@@ -125,14 +136,6 @@ void FramePainter::Frame::Resize(int newWidth, int newHeight) {
 // else keeps its pixels without a look at its commands.
 void FramePainter::Frame::FindChanges(std::span<const CommandList* const> lists) {
   const size_t before = lastLists.size(), now = lists.size();
-  const auto update = [&](SeenList& seen, const CommandList& list) {
-    const SeenList current{&list, list.Hash(), list.Bounds()};
-    if (seen.hash != current.hash || seen.list != current.list) {
-      Touch(seen.bounds);
-      Touch(current.bounds);
-    }
-    seen = current;
-  };
   size_t start = 0, end = 0;  // how many are the same from the bottom and from the top
   while (start < std::min(before, now) && lastLists[start].list == lists[start]) ++start;
   while (end < std::min(before, now) - start &&
@@ -146,7 +149,33 @@ void FramePainter::Frame::FindChanges(std::span<const CommandList* const> lists)
     else
       lastLists.erase(middle, middle + ptrdiff_t(before - now));
   }
-  for (size_t i = 0; i < now; ++i) update(lastLists[i], *lists[i]);
+  for (size_t i = 0; i < now; ++i) Update(lastLists[i], *lists[i]);
+}
+
+// Of a control that drew anew, only the commands that are others now: a knob keeps its face while
+// the rings around it move.
+void FramePainter::Frame::Update(SeenList& seen, const CommandList& list) {
+  const uint64_t hash = list.Hash();
+  if (seen.hash == hash && seen.list == &list) return;
+  const size_t before = seen.commands.size(), now = list.commands.size();
+  const bool comparable = seen.list == &list && before == now;
+  if (!comparable) {
+    Touch(seen.bounds);
+    Touch(list.Bounds());
+  }
+  seen.commands.resize(now);
+  for (size_t i = 0; i < now; ++i) {
+    SeenCommand& old = seen.commands[i];
+    const SeenCommand current{HashNow(list.commands[i], list), list.commands[i].visible};
+    if (comparable && old.hash != current.hash) {
+      Touch(old.visible);
+      Touch(current.visible);
+    }
+    old = current;
+  }
+  seen.list = &list;
+  seen.hash = hash;
+  seen.bounds = list.Bounds();
 }
 
 void FramePainter::Frame::Touch(const PixelRect& r) {
@@ -185,9 +214,7 @@ void FramePainter::Frame::Gather(std::span<const CommandList* const> lists) {
 }
 
 void FramePainter::Frame::GatherCommand(const Command& command, const CommandList& list) {
-  uint64_t hash = command.hash;
-  if (command.fill == Command::Fill::Picture)
-    hash = HashIn(hash, list.pictures[command.fillIndex].Version());
+  const uint64_t hash = HashNow(command, list);
   const auto item = uint32_t(items.size());
   const PixelRect area = TilesOf(command.visible).Intersect(touched);
   bool needed = false;
