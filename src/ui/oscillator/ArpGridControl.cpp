@@ -247,7 +247,6 @@ void ArpGridControl::DrawStep(IGraphics& g, const ArpLanes& lanes, int step, boo
   const IRECT column{StepLeft(step), RowTop(0), StepLeft(step + 1), RowTop(ArpLanes::kRows)};
   if (!active) g.FillRect({150, 0, 0, 0}, column);
   g.DrawRect(active ? IColor::Opaque(60, 60, 80) : IColor::Opaque(30, 30, 40), column, s);
-  if (step == mShownStep) g.DrawRect(IColor::Opaque(255, 230, 50), column.Grow(-s), 2 * s);
 
   const bool joined = step < kArpSteps - 1 && lanes.joined[size_t(step)];
   const bool joinedBefore = lanes.IsJoinedToPrevious(step);
@@ -289,6 +288,7 @@ void ArpGridControl::DrawStep(IGraphics& g, const ArpLanes& lanes, int step, boo
     g.FillRect(shade(IColor::Opaque(255, 180, 50), IColor::Opaque(240, 160, 40)),
                {velocity.L, top, velocity.R, velocity.B});
   }
+  if (step == mShownStep) g.DrawRect(IColor::Opaque(255, 230, 50), column.Grow(-s), 2 * s);
   if (mHovered.step == step && mHovered.row != kJoints) {
     g.DrawRect({250, 255, 255, 255}, cell(mHovered.row), 2 * s);
   }

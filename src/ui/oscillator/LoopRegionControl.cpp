@@ -10,6 +10,20 @@ namespace zarvine {
 LoopRegionControl::LoopRegionControl(const IRECT& display, int param)
     : WaveformMarkerControl(display, param, {150, 255, 180, 50}) {}
 
+void LoopRegionControl::OnAttached() {
+  WaveformMarkerControl::OnAttached();
+  EditorOf(*this).idleListeners.push_back(this);
+}
+
+LoopRegionControl::Range LoopRegionControl::Heard() const {
+  const ZarvineDSP& engine = PluginOf(*this).engines[size_t(GetParamIdx() / kBlockSlots)];
+  return {engine.loopStart, engine.loopEnd};
+}
+
+void LoopRegionControl::OnIdleTick() {
+  if (!mHide && IsShown() && Heard() != mShown) SetDirty(false);
+}
+
 IRECT LoopRegionControl::Handle() const {
   const auto inside = [&](int slot) { return std::clamp(XOf(slot), mRECT.L, mRECT.R); };
   const float s = Scale(), x = (inside(kSlotLoopStart) + inside(kSlotLoopEnd)) / 2;
@@ -42,13 +56,12 @@ void LoopRegionControl::OnMouseDrag(float, float, float dX, float, const IMouseM
 
 void LoopRegionControl::Draw(IGraphics& g) {
   if (!IsShown()) return;
-  const ZarvineDSP& engine = PluginOf(*this).engines[size_t(GetParamIdx() / kBlockSlots)];
   const float s = Scale();
   const auto x = [&](double place) {
     return mRECT.L + mRECT.Width() * float(std::clamp(place, 0.0, 1.0));
   };
-  // What is heard, with its modulation.
-  double from = engine.loopStart, to = engine.loopEnd;
+  mShown = Heard();
+  auto [from, to] = mShown;
   if (Marks().IsReversed()) {
     from = 1 - from;
     to = 1 - to;
