@@ -146,6 +146,17 @@ TEST(ZarvineDSP, PolyphonyStaysWithinItsVoices) {
   EXPECT_EQ(BusyVoices(synth.engine), 1);
 }
 
+TEST(ZarvineDSP, ALowerPolyphonyFadesAnyNumberOfNotes) {
+  TestEngine synth;
+  synth.Set(kParamPolyphony, 128);
+  for (int key = 10; key < 50; ++key) synth.On(key);
+  const double before = synth.Render(4800).channels[0].back();
+  synth.Set(kParamPolyphony, 1);
+  const Sound after = synth.Render(480);
+  EXPECT_GT(std::abs(before), 1);
+  EXPECT_NEAR(after.channels[0][0], before, 0.1);
+}
+
 TEST(ZarvineDSP, SwitchingTheArpeggiatorOnEndsWhatSounds) {
   TestEngine synth;
   synth.On(60);

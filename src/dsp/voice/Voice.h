@@ -109,6 +109,7 @@ class Voice final : public iplug::SynthVoice {
   void ResetSound();
   void FinishNote();
   void LeaveTail(int newLane);
+  void Declick(int lane, const SignalEnd& sound, const SignalEnd (&sends)[kSendBanks]);
   void RenderTails(double** outputs, int first, int frames);
   void RenderTail(NoteTail& tail, double** outputs, int first, int frames);
 

@@ -24,7 +24,7 @@ SignalEnd EndOf(const FadeOut& fade, const NoteTail& tail) {
   if (tail.samplesLeft == 0) return {};
   const double position = tail.Position();
   const StereoValue now = fade.At(position);
-  const StereoValue before = fade.At(std::max(0.0, position - 1.0 / tail.length));
+  const StereoValue before = fade.At(position - 1.0 / tail.length);
   return {now, before, {std::abs(now.left), std::abs(now.right)}};
 }
 
@@ -32,13 +32,10 @@ SignalEnd EndOf(const FadeOut& fade, const NoteTail& tail) {
 
 void Voice::LeaveTail(int newLane) {
   const int lane = laneKey == newLane ? -1 : laneKey;
-  const auto start = [&](NoteTail& tail, double seconds) {
-    tail.length = tail.samplesLeft = std::max(2, int(std::ceil(state.sampleRate * seconds)));
-    tail.lane = lane;
-  };
   for (NoteTail& tail : state.tails) {
     if (tail.samplesLeft > 0) continue;
-    start(tail, 0.005);
+    tail.length = tail.samplesLeft = std::max(2, int(std::ceil(state.sampleRate * 0.005)));
+    tail.lane = lane;
     tail.owner = this;
     tail.sound.Begin(mOutputEnd, tail.length);
     for (int bank = 0; bank < kSendBanks; ++bank)
@@ -47,12 +44,17 @@ void Voice::LeaveTail(int newLane) {
     return;
   }
 
-  // All are busy: the voice fades the note itself, together with one that it is still fading.
+  Declick(lane, mOutputEnd, mSends.ends);  // all are busy
+}
+
+// Fades a sound by the voice itself, together with one that it is still fading.
+void Voice::Declick(int lane, const SignalEnd& sound, const SignalEnd (&sends)[kSendBanks]) {
   const NoteTail old = mDeclick;
-  start(mDeclick, 0.002);
-  mDeclick.sound.Begin(mOutputEnd + EndOf(old.sound, old), mDeclick.length);
+  mDeclick.length = mDeclick.samplesLeft = std::max(2, int(std::ceil(state.sampleRate * 0.002)));
+  mDeclick.lane = lane;
+  mDeclick.sound.Begin(sound + EndOf(old.sound, old), mDeclick.length);
   for (int bank = 0; bank < kSendBanks; ++bank)
-    mDeclick.sends[bank].Begin(mSends.ends[bank], mDeclick.length);
+    mDeclick.sends[bank].Begin(sends[bank], mDeclick.length);
 }
 
 void Voice::LeaveSoundTo(Voice& other) {
@@ -63,6 +65,11 @@ void Voice::LeaveSoundTo(Voice& other) {
     --mTails;
     ++other.mTails;
   }
+  if (mDeclick.samplesLeft == 0) return;
+  SignalEnd sends[kSendBanks];
+  for (int bank = 0; bank < kSendBanks; ++bank)
+    sends[bank] = EndOf(mDeclick.sends[bank], mDeclick);
+  other.Declick(mDeclick.lane, EndOf(mDeclick.sound, mDeclick), sends);
 }
 
 void Voice::RenderTails(double** outputs, int first, int frames) {
