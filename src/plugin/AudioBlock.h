@@ -7,6 +7,7 @@
 
 #include "dsp/DcBlocker.h"
 #include "dsp/ExchangeLanes.h"
+#include "dsp/FrameMath.h"
 #include "dsp/NoteTail.h"
 #include "dsp/SampleSlot.h"
 #include "engine/fx/FxRouting.h"
@@ -61,11 +62,14 @@ struct PlayedOscillator {
   double sourceValue = 0;  // smoothed mean of its output, as the modulation source "OSC"
   StereoBuffer output, sidechain;
   std::vector<double> mono;  // its output, for step triggers
+  SmoothedControl heard;     // 0 while another one's Solo keeps it out of the master
+  std::vector<double> heardLane;
 
   void Grow(int frames) {
     output.Grow(frames);
     sidechain.Grow(frames);
     GrowTo(frames, mono);
+    GrowTo(frames, heardLane);
   }
   void ClearTail() {
     tail = tailLevel = silentTime = 0;
@@ -77,6 +81,7 @@ struct PlayedOscillator {
     meterLeft = meterRight = 0;
     sourceValue = 0;
     std::fill(mono.begin(), mono.end(), 0.0);
+    heard.Reset();
   }
 };
 
@@ -110,6 +115,8 @@ struct AudioBlock {
   std::array<StereoBuffer, kSendBanks> taps;            // what a routed source sends, by kind
   StereoBuffer toPedals, fromPedals;                    // of a routed source
   std::vector<double> loudestKey;                       // its level in each frame
+  SmoothedControl volume;                               // of the master
+  std::vector<double> volumeLane;
   DcBlocker dcBlockers[2];
   double captureStart = -1;  // playhead of the sample that the editor watches
   const SampleBuffer* captureSample = nullptr;
@@ -122,6 +129,7 @@ struct AudioBlock {
       buffer->Grow(most);
     for (std::vector<double>& lane : macroLanes) GrowTo(most, lane);
     GrowTo(most, loudestKey);
+    GrowTo(most, volumeLane);
     GrowTo(most, micLeft);
     GrowTo(most, micRight);
   }

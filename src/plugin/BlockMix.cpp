@@ -12,6 +12,9 @@ namespace {
 constexpr double kFadeSeconds = 3;  // the end of a tail
 constexpr double kMostOutput = 8;   // of any sample
 
+// How fast the master volume and Solo follow their controls: a part of the way each frame.
+constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
+
 void LimitChannel(double* samples, int frames) {
   RemoveNonFinite(samples, frames);
   for (int i = 0; i < frames; ++i) {
@@ -31,9 +34,9 @@ void Zarvine::MixOscillators() {
       continue;
     }
     const bool quiet = !played.active && played.tail < kTailEnd;
-    const bool heard = !block.anySolo || played.routing.solo;
-    const double* left = played.output.left.data();
-    const double* right = played.output.right.data();
+    const double* const heard = FollowSolo(played, quiet);
+    double* const left = played.output.left.data();
+    double* const right = played.output.right.data();
     if (played.routing.on) {
       ShowWaveform(o, left, right);
       MeterOscillator(o);
@@ -44,23 +47,41 @@ void Zarvine::MixOscillators() {
 
     if (pedals.IsOscillatorRoutedToFx(o)) {
       if (!quiet) FollowTail(o);
-      const bool plays = played.routing.on && !quiet && heard;
-      toPedals = {plays ? left : nullptr, plays ? right : nullptr, false,
-                  played.active,          played.routing.solo,     played.tail};
+      const bool plays =
+          played.routing.on && !quiet && (!heard || PeakOf(heard, block.frames, 0) > 0);
+      if (plays && heard) {
+        Scale(left, heard, block.frames);
+        Scale(right, heard, block.frames);
+      }
+      toPedals = {plays ? left : nullptr,
+                  plays ? right : nullptr,
+                  false,
+                  played.active,
+                  heard,
+                  played.tail};
       continue;
     }
     played.ClearTail();
     if (!played.routing.on) continue;
-    for (int c = 0; heard && c < 2; ++c) {
-      if (!block.master[c]) continue;
-      for (int i = 0; i < block.frames; ++i) block.master[c][i] += (c ? right : left)[i];
-    }
     for (int c = 0; c < 2; ++c) {
+      double* const sound = c ? right : left;
       const int channel = 4 + 2 * o + c;
       double* bus = channel < block.outputCount ? block.outputs[channel] : nullptr;
-      if (bus) std::copy_n(c ? right : left, block.frames, bus);
+      if (bus) std::copy_n(sound, block.frames, bus);
+      if (heard) Scale(sound, heard, block.frames);
+      if (block.master[c]) Add(block.master[c], sound, block.frames);
     }
   }
+}
+
+// How much of an oscillator reaches the master, by frame; null: all of it. Solo fades the others,
+// for switching it must not click.
+const double* Zarvine::FollowSolo(PlayedOscillator& played, bool quiet) {
+  const double target = !block.anySolo || played.routing.solo;
+  if (quiet) played.heard.Reset();
+  double* const lane = played.heardLane.data();
+  played.heard.Follow(target, kGainFollow, kGainSettled, lane, block.frames);
+  return lane[0] == 1 && target == 1 ? nullptr : lane;
 }
 
 // Keeps an oscillator alive while its pedals ring: the louder it was, the longer.
@@ -123,13 +144,14 @@ void Zarvine::RunPedals() {
 }
 
 void Zarvine::ApplyMasterStage() {
-  const double volume = ParamValue(kParamMasterVolume);
+  block.volume.Follow(ParamValue(kParamMasterVolume), kGainFollow, kGainSettled,
+                      block.volumeLane.data(), block.frames);
   for (int c = 0; c < 2; ++c) {
     double* output = block.master[c];
     DcBlocker& blocker = block.dcBlockers[c];
     if (!output) continue;
     RemoveNonFinite(output, block.frames);
-    for (int i = 0; i < block.frames; ++i) output[i] *= volume;
+    Scale(output, block.volumeLane.data(), block.frames);
     if (settings.enableDCBlocker) {
       blocker.Process(output, block.frames);
     } else {

@@ -30,6 +30,7 @@ void Zarvine::ResetRate() {
   FitBlockBuffers(frames);
   for (PlayedOscillator& played : block.oscillators) played.Silence();
   for (DcBlocker& blocker : block.dcBlockers) blocker.Clear();
+  block.volume.Reset();
 
   globals.smoothing = 1 - std::exp(-(frames / rate) / 0.02);
   SettleModulation();

@@ -464,6 +464,7 @@ class Zarvine : public iplug::PluginBase {
   bool SendsTo(int source, int target) const;
   // BlockMix.cpp
   void MixOscillators();
+  const double* FollowSolo(PlayedOscillator& played, bool quiet);
   void FollowTail(int oscillator);
   void RunPedals();
   void ApplyMasterStage();

@@ -162,7 +162,8 @@ class WholeInstrument : public RandomPlaying {
       if (!chord.empty() && chord.back() > 24) synth.ClearChord();
       return "mode " + std::to_string(mode);
     }
-    if (what < 90) return ChangeArpeggiator();
+    if (what < 87) return ChangeArpeggiator();
+    if (what < 90) return TurnKnob();
     if (what < 92) return PlayOther(), "another player's note";
     if (what < 94) return synth.SetSequencerPlaying(Chance(60), Below(16)), "the transport";
     if (what < 95) return ChangePolyphony(), "the polyphony";
@@ -203,6 +204,15 @@ class WholeInstrument : public RandomPlaying {
   void ChangePolyphony() {
     synth.HostSetParameter(kParamPolyphony,
                            synth.GetParam(kParamPolyphony)->Normalize(1 + Below(16)));
+  }
+  std::string TurnKnob() {
+    const int slots[] = {kSlotSolo,       kSlotPan,   kSlotGlissando,
+                         kSlotSmartGlide, kSlotWidth, kSlotAlwaysGlide};
+    const int o = Below(kPlaying), k = Below(int(std::size(slots)) + 1);
+    const bool isMaster = k == int(std::size(slots));
+    const int param = isMaster ? int(kParamMasterVolume) : ParamIndex::Block(o, slots[k]);
+    synth.HostSetParameter(param, Below(51) / 100.0);  // up to its usual volume
+    return "parameter " + std::to_string(param);
   }
   std::string ChangeArpeggiator() {
     const int slots[] = {kSlotArpOn,

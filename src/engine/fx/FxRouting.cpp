@@ -1,5 +1,7 @@
 #include "engine/fx/FxRouting.h"
 
+#include "dsp/FrameMath.h"
+
 namespace zarvine {
 
 namespace {
@@ -8,6 +10,7 @@ namespace {
 constexpr int kPiece = 64;  // frames
 
 constexpr double kLeastLevel = 1e-6;  // below it an oscillator's tail has ended
+constexpr double kFadingShare = 1e-3;
 
 struct Stereo {
   double left[kPiece], right[kPiece];
@@ -101,17 +104,16 @@ uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, cons
 void RunPedals(const FxRoutingState& state, FxPedals& pedals, double** outputs, int length,
                int offset) {
   const auto& oscillators = state.oscillators;
-  const bool anySolo = std::any_of(oscillators.begin(), oscillators.end(),
-                                   [](const FxOscillator& o) { return o.solo; });
   uint32_t enabled = 0;
   Levels levels{};
   for (int o = 0; o < kOscillators; ++o) {
     const FxOscillator& oscillator = oscillators[o];
     if (oscillator.modulator || !(oscillator.active || oscillator.level >= kLeastLevel)) continue;
     enabled |= 1u << o;
-    // One that another's Solo keeps out has no share: what is still heard stays as loud as it was.
-    const bool keptOut = anySolo && !oscillator.solo && !oscillator.left;
-    levels[o] = keptOut ? 0 : std::max(oscillator.level, kLeastLevel);
+    levels[o] = std::max(oscillator.level, kLeastLevel);
+    // One that another's Solo keeps out leaves its share to the others, before it is heard to fade:
+    // what they play stays as loud as it was.
+    if (oscillator.heard) levels[o] *= oscillator.left ? kFadingShare : 0;
   }
 
   for (int at = offset; at < offset + length; at += kPiece) {
@@ -135,13 +137,16 @@ void RunPedals(const FxRoutingState& state, FxPedals& pedals, double** outputs, 
       for (int i = 0; i < frames; ++i) out[at + i] += gain * signal[i];
     };
     ForEachOscillator(changed, [&](int o) {
-      const Stereo& signal = signals[o];
+      Stereo& signal = signals[o];
       const double level = oscillators[o].level;
-      const double inMaster = anySolo && !oscillators[o].solo ? 0 : level;
-      add(0, signal.left, inMaster);
-      add(1, signal.right, inMaster);
       add(4 + 2 * o, signal.left, level);
       add(5 + 2 * o, signal.right, level);
+      if (oscillators[o].heard) {
+        Scale(signal.left, oscillators[o].heard + at, frames);
+        Scale(signal.right, oscillators[o].heard + at, frames);
+      }
+      add(0, signal.left, level);
+      add(1, signal.right, level);
     });
   }
 }

@@ -23,8 +23,8 @@ struct FxOscillator {
   const double* right = nullptr;
   bool modulator = false;  // heard only through the oscillators that it modulates
   bool active = false;
-  bool solo = false;
-  double level = 0;  // 1 while it sounds, fading to 0 at the end of its tail
+  const double* heard = nullptr;  // how much of it reaches the master, by frame; null: all
+  double level = 0;               // 1 while it sounds, fading to 0 at the end of its tail
 };
 using FxOscillators = std::array<FxOscillator, kOscillators>;
 
