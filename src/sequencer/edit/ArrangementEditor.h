@@ -43,15 +43,18 @@ class ArrangementEditor : public SeqModel {
   // Before an edit: ends what is recorded or heard. False: the working copy is another one now, and
   // what the edit was meant for may be gone.
   bool BeforeEdit();
-  void Edited();  // commits the working copy and tells the window
+  // Commits the working copy and tells the window. Notes that are being recorded stay out of it:
+  // BeforeEdit sends them.
+  void Edited();
   void TellWindow() { mWindow.ArrangementChanged(); }
   void BeginDrag();
   void EndDrag();
-  bool IsInStep() const { return dragEditOpen || editGroupDepth > 0; }  // of the history
-  void CloseStep();  // of the history, unless a drag or a recording goes on
   bool IsDragging() const { return dragEditOpen; }
   void CommitProject(bool recordUndo = true);
-  void CommitAutomation();  // without the notes that are recorded meanwhile
+  // What is recorded is a step of its own, up to EndRecordedStep. While something is edited it
+  // belongs to that step.
+  void CommitRecorded(bool withNotes);
+  void EndRecordedStep();
   // After a change elsewhere: takes over what it can, or else builds the working copy anew.
   void FollowProject();
   void ReloadFromProject(bool keepNoteEditor = false);
@@ -133,7 +136,15 @@ class ArrangementEditor : public SeqModel {
   };
 
  private:
-  void Submit(bool recordUndo, bool withNotes);
+  struct Commit {
+    bool isRecorded = false;  // by playing, not by hand
+    bool withNotes = true;    // that are being recorded
+    bool isStep = true;       // of the history
+  };
+  void Submit(const Commit& commit);
+  void AddToHistory(const ProjectSnapshot& next, bool isRecorded);
+  void EndStep();
+  void CloseStep();  // unless more of it is to come
   bool AdoptExternalFlagChanges();
   void FollowTimeSignature();
   ProjectSnapshot MakeSnapshot() const;
@@ -161,6 +172,7 @@ class ArrangementEditor : public SeqModel {
   int reloads = 0;                   // of the working copy
   bool dragEditOpen = false;
   int editGroupDepth = 0;
+  bool mOpenStepIsRecorded = false;
   SeqZoom mArrangementZoom;  // while the note editor is open
   int mArrangementTracks = 1;
 };

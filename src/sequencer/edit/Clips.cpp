@@ -104,7 +104,9 @@ void ArrangementEditor::CollectMicRecordings() {
   if (takes.empty()) return;
   std::vector<SeqItem>& clips = tracks[kMicTrack].items;
   std::move(takes.begin(), takes.end(), std::back_inserter(clips));
-  Edited();
+  CommitRecorded(!recorder.HasUnsentNotes());
+  if (!recording) EndRecordedStep();
+  TellWindow();
 }
 
 }  // namespace zarvine

@@ -107,14 +107,19 @@ void ArrangementEditor::Edited() {
   mWindow.ArrangementChanged();
 }
 
-void ArrangementEditor::CommitProject(bool recordUndo) { Submit(recordUndo, true); }
-void ArrangementEditor::CommitAutomation() { Submit(true, false); }
+void ArrangementEditor::CommitProject(bool recordUndo) {
+  Submit({.withNotes = !recorder.HasUnsentNotes(), .isStep = recordUndo});
+}
 
-void ArrangementEditor::Submit(bool recordUndo, bool withNotes) {
+void ArrangementEditor::CommitRecorded(bool withNotes) {
+  Submit({.isRecorded = true, .withNotes = withNotes});
+}
+
+void ArrangementEditor::Submit(const Commit& commit) {
   constexpr int kAttempts = 3;  // another change may come between two steps
   for (int attempt = 0; attempt < kAttempts && AdoptExternalFlagChanges(); ++attempt) {
     ProjectSnapshot next = MakeSnapshot();
-    for (size_t t = 0; t < kGlobalTrack && !withNotes; ++t) {
+    for (size_t t = 0; t < kGlobalTrack && !commit.withNotes; ++t) {
       next.tracks[t].items = committedProject.tracks[t].items;
     }
     const std::string problem = FindPassedLimit(next);
@@ -130,12 +135,11 @@ void ArrangementEditor::Submit(bool recordUndo, bool withNotes) {
     if (revision == 0) continue;
 
     knownRevision = revision;
-    const bool isPartOfStep = dragEditOpen || editGroupDepth > 0 || recording || !withNotes;
-    if (recordUndo) plugin->RecordProjectEdit(committedProject, next, isPartOfStep);
+    if (commit.isStep) AddToHistory(next, commit.isRecorded);
     committedProject = std::move(next);
     plugin->stateModified = true;
     plugin->requests.Ask(kRedrawPresetName);
-    if (wasRepaired && withNotes) {
+    if (wasRepaired && commit.withNotes) {
       TakeProject(committedProject);
       KeepValidSelection();
     }
@@ -144,8 +148,27 @@ void ArrangementEditor::Submit(bool recordUndo, bool withNotes) {
   ReloadFromProject();
 }
 
+// ---- Steps of the history
+
+void ArrangementEditor::AddToHistory(const ProjectSnapshot& next, bool isRecorded) {
+  if (!isRecorded) EndRecordedStep();
+  if (!plugin->history.pendingProjectEdit) mOpenStepIsRecorded = isRecorded;
+  const bool goesOn = isRecorded || dragEditOpen || editGroupDepth > 0;
+  plugin->RecordProjectEdit(committedProject, next, goesOn);
+}
+
+void ArrangementEditor::EndRecordedStep() {
+  if (std::exchange(mOpenStepIsRecorded, false)) EndStep();
+}
+
+// What follows is another one, even in the same press.
+void ArrangementEditor::EndStep() {
+  plugin->CommitPendingProjectEdit();
+  plugin->history.pressHasStep = false;
+}
+
 void ArrangementEditor::BeginDrag() {
-  if (!recording) plugin->CommitPendingProjectEdit();
+  if (!mOpenStepIsRecorded) EndStep();
   dragEditOpen = true;
 }
 
@@ -160,7 +183,8 @@ ArrangementEditor::Group::~Group() {
 }
 
 void ArrangementEditor::CloseStep() {
-  if (!dragEditOpen && editGroupDepth == 0 && !recording) plugin->CommitPendingProjectEdit();
+  const bool goesOn = dragEditOpen || editGroupDepth > 0 || mOpenStepIsRecorded;
+  if (!goesOn) plugin->CommitPendingProjectEdit();
 }
 
 // ---- Changes elsewhere come back

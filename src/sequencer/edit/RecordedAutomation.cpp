@@ -98,8 +98,12 @@ void SeqRecorder::ThinRecordedAutomation(int target) {
     key = recordedLaneKeys.erase(key);
     automationChanged = true;
   }
+  SendAutomation();
+}
+
+void SeqRecorder::SendAutomation() {
   if (!std::exchange(automationChanged, false)) return;
-  mEdit.CommitAutomation();
+  mEdit.CommitRecorded(!HasUnsentNotes());
   mEdit.TellWindow();
 }
 

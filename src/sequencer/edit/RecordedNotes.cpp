@@ -139,7 +139,7 @@ void SeqRecorder::FinishNote(const HeldNote& note, double endBeat) {
 void SeqRecorder::FinishNotesAtLoopEnd() {
   const double clock = mEdit.plugin->transport.beatClock;
   std::erase_if(heldRecordNotes, [&](const HeldNote& note) {
-    if (clock < note.lastBeat) return false;
+    if (clock < note.lastBeat - kSameBeat) return false;
     FinishNote(note, note.lastBeat);
     return true;
   });

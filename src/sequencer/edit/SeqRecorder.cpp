@@ -71,14 +71,15 @@ void SeqRecorder::Begin() {
 
 void SeqRecorder::StopRecording() {
   ClearPendingRecording();
-  FinalizeRecording();
-  if (!mEdit.recording) return;
-  mEdit.recording = false;
-  mEdit.plugin->SetSequencerRecording(false);
-  mEdit.CollectMicRecordings();
-  SyncRecordArmToPlugin();
-  mEdit.CloseStep();
-  mEdit.TellWindow();
+  FinishRecording();
+  if (mEdit.recording) {
+    mEdit.plugin->SetSequencerRecording(false);
+    mEdit.CollectMicRecordings();
+    mEdit.recording = false;
+    SyncRecordArmToPlugin();
+    mEdit.TellWindow();
+  }
+  mEdit.EndRecordedStep();
 }
 
 void SeqRecorder::ToggleStepRecording() {
@@ -159,23 +160,27 @@ void SeqRecorder::SetRecordTracks(int playing, int recorded) {
 // ---- Around edits, play and stop
 
 void SeqRecorder::FinalizeRecording() {
+  FinishRecording();
+  mEdit.EndRecordedStep();
+}
+
+void SeqRecorder::FinishRecording() {
   DrainRecordedEvents();
   if (mEdit.recording) {
     FinishAllNotes(mEdit.plugin->transport.beatClock);
     RoundItems();
-    EndRound();
+    SendNotes();
   }
   ThinRecordedAutomation(-1);
-  // What was recorded is a step of its own, whatever edit comes next.
-  if (!mEdit.IsInStep()) mEdit.plugin->CommitPendingProjectEdit();
 }
 
-// Sends the notes that were recorded; the next ones go to new items.
-void SeqRecorder::EndRound() {
+// The next ones go to new items.
+void SeqRecorder::SendNotes() {
   recordingItem.fill(-1);
   if (!std::exchange(recordingChanged, false)) return;
   mEdit.links.MergeLinkedTrackItems();
-  mEdit.Edited();
+  mEdit.CommitRecorded(true);
+  mEdit.TellWindow();
 }
 
 void SeqRecorder::ClearPendingRecording() {
@@ -204,16 +209,17 @@ void SeqRecorder::Tick() {
   if (mEdit.recording && mEdit.playing) {
     const bool jumped = mWillJump && transport.queuedJump < 0;  // the clock began anew
     jumped ? FinishAllNotes(mLastClock) : FinishNotesAtLoopEnd();
-    if (mEdit.cursorBeat < mLastCursor - kLeastJumpBack) EndRound();
+    if (mEdit.cursorBeat < mLastCursor - kLeastJumpBack) {  // each round is a step
+      SendNotes();
+      SendAutomation();
+      mEdit.EndRecordedStep();
+    }
     GrowToCursor();
   }
   mLastCursor = mEdit.cursorBeat;
   mLastClock = transport.beatClock;
   mWillJump = transport.queuedJump >= 0;
-  if (std::exchange(automationChanged, false)) {
-    mEdit.CommitAutomation();
-    mEdit.TellWindow();
-  }
+  SendAutomation();
 }
 
 // The instrument has begun to play and to record by itself, at the very frame.

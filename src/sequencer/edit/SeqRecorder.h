@@ -37,7 +37,8 @@ class SeqRecorder {
   void SyncRecordArmToPlugin();  // after changes of the selected tracks
 
   // ---- Around edits, play and stop
-  void FinalizeRecording();      // keys that are held end here, and what was recorded is one step
+  void FinalizeRecording();  // keys that are held end here, and what was recorded is a step
+  bool HasUnsentNotes() const { return recordingChanged; }
   void ClearPendingRecording();  // calls off a count-in
   void Reset();                  // forgets everything: the working copy that it recorded to is gone
 
@@ -72,7 +73,9 @@ class SeqRecorder {
   bool IsAnythingArmed() const;
   bool IsTransportRunning() const;
   void FollowCountIn();
-  void EndRound();
+  void FinishRecording();
+  void SendNotes();
+  void SendAutomation();
 
   // ---- RecordedNotes.cpp
   void DrainRecordedEvents();

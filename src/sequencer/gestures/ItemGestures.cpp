@@ -54,7 +54,7 @@ void ItemMove::Release(float, float, const IMouseMod&) { Finish(); }
 void ItemMove::Finish() {
   if (HasBegun() && mTarget != mItem.track) {
     mEdit.MoveDraggedItemsToTrack(mDrag, mItem.track, mTarget);
-  } else if (HasBegun()) {
+  } else if (HasBegun() && mEdit.BeforeEdit()) {
     mEdit.Edited();
   }
   Layout().ScrollToActiveItem();
@@ -88,7 +88,7 @@ Gesture::Next ItemResize::Drag(float x, float y, const IMouseMod&) {
 void ItemResize::Release(float, float, const IMouseMod&) { Cancel(); }
 
 void ItemResize::Cancel() {
-  if (!HasBegun()) return;
+  if (!HasBegun() || !mEdit.BeforeEdit()) return;
   mEdit.Edited();
   Layout().ScrollToActiveItem();
 }

@@ -75,7 +75,7 @@ void NoteDrag::SetLengths(SeqItem& item, float beats) {
 
 void NoteDrag::Cancel() {
   mEdit.preview.Release();
-  if (HasBegun() && mEdit.ActiveItem()) mEdit.FinishNoteEdit();
+  if (HasBegun() && mEdit.BeforeEdit() && mEdit.ActiveItem()) mEdit.FinishNoteEdit();
 }
 
 // ---- VelocityDrag
@@ -93,6 +93,10 @@ Gesture::Next VelocityDrag::Drag(float x, float, const IMouseMod&) {
   }
   mEdit.TellWindow();
   return nullptr;
+}
+
+void VelocityDrag::Cancel() {
+  if (mEdit.BeforeEdit() && mEdit.ActiveItem()) mEdit.FinishNoteEdit();
 }
 
 // ---- KeySweep

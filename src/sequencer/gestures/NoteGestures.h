@@ -40,8 +40,8 @@ class VelocityDrag : public Gesture {  // on its strip in the toolbar
  public:
   VelocityDrag(MidiSeqOverlay& view, const SeqPress& press);
   Next Drag(float x, float y, const IMouseMod& mod) override;
-  void Release(float, float, const IMouseMod&) override { mEdit.FinishNoteEdit(); }
-  void Cancel() override { mEdit.FinishNoteEdit(); }
+  void Release(float, float, const IMouseMod&) override { Cancel(); }
+  void Cancel() override;
 };
 
 // Over the keys: hears them, and selects or deselects all of their notes.

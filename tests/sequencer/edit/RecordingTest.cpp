@@ -7,6 +7,7 @@ namespace {
 
 constexpr int kBeat = 24'000;  // frames at 120 BPM
 constexpr float kFrame = 1.0f / kBeat;
+constexpr int kTick = 960;  // frames between two ticks of an editor
 
 class RecordingTest : public EditedArrangement {
  protected:
@@ -21,8 +22,8 @@ class RecordingTest : public EditedArrangement {
     edit.recorder.UpdateRecordingState();
   }
   void Play(double beats) {  // with the ticks of an editor
-    for (int left = int(std::lround(beats * kBeat)); left > 0; left -= 960) {
-      host.Render(std::min(left, 960));
+    for (int left = int(std::lround(beats * kBeat)); left > 0; left -= kTick) {
+      host.Render(std::min(left, kTick));
       edit.Idle();
     }
   }
@@ -149,6 +150,69 @@ TEST_F(RecordingTest, ASeekOrAnEditDoesNotStopIt) {
   edit.transport.StopPlayback();
   ASSERT_EQ(Items(0).size(), 1u);
   EXPECT_NEAR(Items(0)[0].notes.at(0).length, 1, 0.06f);
+}
+
+TEST_F(RecordingTest, EachRoundIsAStepAndSoIsEachEditMeanwhile) {
+  const int before = StepCount();
+  Arm(0);
+  Key(60, 1, 0.5);
+  Key(62, 8 + 2, 0.5);
+  Play(8 + 3);
+  edit.ToggleMute(5);
+  Key(64, 1, 0.5);
+  Play(2);
+  edit.transport.StopPlayback();
+  EXPECT_EQ(StepCount(), before + 3);
+  const auto noteCount = [&] {
+    size_t count = 0;
+    for (const SeqItem& item : Items(0)) count += item.notes.size();
+    return count;
+  };
+  EXPECT_EQ(noteCount(), 3u);
+  Undo();
+  EXPECT_EQ(noteCount(), 1u);
+  EXPECT_TRUE(edit.tracks[5].muted);
+  Undo();
+  EXPECT_FALSE(edit.tracks[5].muted);
+  Undo();
+  EXPECT_EQ(noteCount(), 0u);
+}
+
+TEST_F(RecordingTest, NotesAndTheMicrophonesTakeAreOneStep) {
+  const int before = StepCount();
+  synth.SetMicTrackArmed(true);
+  Arm(0);
+  Key(60, 1, 0.5);
+  Play(3);
+  edit.transport.StopPlayback();
+  EXPECT_EQ(Items(0).size(), 1u);
+  EXPECT_EQ(Items(kMicTrack).size(), 1u);
+  EXPECT_EQ(StepCount(), before + 1);
+}
+
+// The arrangement doesn't play along with the keys that it records.
+TEST_F(RecordingTest, IsHeardOnceInTheRoundInWhichItIsPlayed) {
+  const auto play = [this](bool records) {
+    edit.snapBeats = 0.25f;
+    edit.transport.StartPlayback();
+    if (records) Arm(0);
+    Key(60, 7.95, 0.2);  // belongs to the start of the loop
+    Key(64, 8.01, 0.4);
+    std::vector<double> sound;
+    for (int tick = 0; tick < 10 * kBeat / kTick; ++tick) {
+      const Sound part = host.Render(kTick);
+      sound.insert(sound.end(), part.channels[0].begin(), part.channels[0].end());
+      edit.Idle();
+    }
+    edit.transport.StopPlayback();
+    host.Render(4 * kBeat);  // it fades
+    return sound;
+  };
+  const std::vector<double> live = play(false), recorded = play(true);
+  EXPECT_FALSE(Items(0).empty());
+  for (size_t i = 0; i < live.size(); ++i) {
+    ASSERT_NEAR(recorded[i], live[i], 1e-4) << "beat " << double(i) / kBeat;
+  }
 }
 
 }  // namespace

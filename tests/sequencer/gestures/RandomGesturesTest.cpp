@@ -1,7 +1,7 @@
 // Somebody who presses anything, anywhere, in any order.
 #include <random>
-#include <set>
 
+#include "persistence/ProjectEdit.h"
 #include "sequencer/gestures/OpenArrangement.h"
 
 namespace zarvine {
@@ -51,7 +51,7 @@ class RandomGestures : public OpenArrangement {
       view.OnMouseWheel(from.x, from.y, mod, Between(-4, 4));
     } else if (OneIn(6)) {
       editor.Click(from, mod);
-      NoteState("a click");
+      ExpectOneStep("a click");
       editor.Click(from, mod);
     } else {
       editor.Press(from, mod);
@@ -66,61 +66,67 @@ class RandomGestures : public OpenArrangement {
     const auto place = [](Point at) {
       return std::to_string(int(at.x)) + " " + std::to_string(int(at.y));
     };
-    NoteState(what + " at " + place(from) + " to " + place(to) + (mod.S ? " shift" : "") +
-              (mod.C ? " ctrl" : ""));
+    ExpectOneStep(what + " at " + place(from) + " to " + place(to) + (mod.S ? " shift" : "") +
+                  (mod.C ? " ctrl" : ""));
     if (OneIn(4)) {  // keys, while it plays, records or waits for steps
       const int key = int(Between(48, 72));
       host.Note(key, 100, 0, int64_t(Between(500, 5000)));
       host.Render(int(Between(256, 24000)));
-      NoteState("keys");
+      ExpectOneStep("keys");
     }
     editor.Advance(OneIn(2) ? 500 : 20);
-    NoteState("the time after that");
+    ExpectOneStep("the time after that");
     if (editor.Graphics().GetMessageBox().IsOpen()) editor.AnswerBox(0);
   }
 
-  void NoteState(const std::string& what) {
-    if (!past.back().HasSameContent(synth.project)) {
-      past.push_back(synth.project);
-      made.push_back(what);
-      recorded.push_back(edit.recording);
+  // Whatever was done since the last call is one step at most, and it is closed. What is recorded
+  // by playing makes further ones; but each step begins where the last one ended.
+  void ExpectOneStep(const std::string& what) {
+    const std::vector<HistoryEntry>& steps = synth.history.undoStack;
+    const ProjectEdit* open = synth.history.pendingProjectEdit.get();
+    size_t first = steps.size();
+    while (first > 0 && steps[first - 1].project != mLastStep) --first;
+    int count = 0;
+    ProjectSnapshot end = mLast;
+    const auto follow = [&](const ProjectEdit& step) {
+      EXPECT_TRUE(end.HasSameContent(step.before.Load())) << what;
+      end = step.after.Load();
+      ++count;
+    };
+    for (size_t i = first; i < steps.size(); ++i) {
+      if (!steps[i].project) continue;
+      follow(*steps[i].project);
+      mLastStep = steps[i].project;
     }
+    mLast = end;
+    if (open) follow(*open);
+    EXPECT_TRUE(end.HasSameContent(synth.project)) << what;
+    const bool isQuiet = !edit.recording && !mWasRecording;
+    EXPECT_TRUE(!isQuiet || (count <= 1 && !open)) << what << " made " << count << " steps";
+    mWasRecording = edit.recording;
   }
-
-  std::vector<ProjectSnapshot> past{synth.project};
-  std::vector<std::string> made{"nothing"};
-  std::vector<bool> recorded{false};
 
  private:
   std::mt19937 mRandom{2};
+  std::shared_ptr<const ProjectEdit> mLastStep;
+  ProjectSnapshot mLast = synth.project;  // after that
+  bool mWasRecording = false;
 };
 
 TEST_F(RandomGestures, AreTakenBackOneByOne) {
   constexpr int kGestures = 1000;
-  for (int i = 0; i < kGestures; ++i) {
-    DoSomething();
-  }
+  for (int i = 0; i < kGestures && !HasFailure(); ++i) DoSomething();
   synth.editor->HideMidiSequencer();
   editor.Advance(100);
-  NoteState("the end");
+  ExpectOneStep("the end");
 
-  // Where in the past it can be: some steps are no edits of the arrangement, some states recur, and
-  // all that is done while something is recorded is one step.
-  std::set<size_t> places{past.size() - 1};
   int steps = 0;
-  while (synth.Undo()) {
-    ++steps;
+  while (!synth.history.undoStack.empty() && !HasFailure()) {
+    const auto step = synth.history.undoStack.back().project;
+    ASSERT_TRUE(synth.Undo());
     editor.Advance(20);
-    std::set<size_t> next;
-    for (const size_t place : places) {
-      for (size_t k = place + 1; k-- > 0;) {
-        if (past[k].HasSameContent(synth.project)) next.insert(k);
-        if (k < place && !recorded[k]) break;
-      }
-    }
-    ASSERT_FALSE(next.empty()) << "step " << steps << " took back more or less than "
-                               << made[*places.begin()];
-    places = next;
+    EXPECT_TRUE(!step || synth.project.HasSameContent(step->before.Load())) << "step " << steps;
+    ++steps;
   }
   EXPECT_GT(steps, 20);
 }
