@@ -5,6 +5,7 @@
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
+#include "support/UserFolder.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/Editor.h"
 
@@ -16,7 +17,9 @@ struct Opened {
   explicit Opened(float scale = 1) {
     graphics.Resize(1740, 1156, scale);
     window.Advance(500);
+    window.KeyDown(IKeyPress::kEscape);  // today's news
   }
+  UserFolder user;
   TestHost host;
   Zarvine& synth = host.Make<Zarvine>();
   TestEditor window{synth};
@@ -124,5 +127,47 @@ void TickWhileNotesPlay(benchmark::State& state) {
   }
 }
 BENCHMARK(TickWhileNotesPlay)->Arg(1)->Arg(8)->Unit(benchmark::kMicrosecond);  // 600 us, 3 ms
+
+// Ticks and frames in a window so large that all blocks are seen. Each shows the display of one LFO
+// at a time; here three of them stand below one another.
+void TickWhile24LfoDisplaysMove(benchmark::State& state) {
+  Opened open;
+  open.graphics.Resize(4340, 2400, 0.5f);
+  open.window.Advance(500);
+  Editor& editor = *open.synth.editor;
+  for (int o = 0; o < kOscillators; ++o) {
+    open.synth.EditParam(ParamIndex::Block(o, kSlotOscOn), 1);
+    for (int l = 0; l < 3; ++l) {
+      ToggleLink(open.synth, OwnSourceId(o, kOwnLfo + l), ParamIndex::Block(o, kSlotPan));
+      IControl* display = editor.envelopePreviews.lfoDisplays[size_t(o)][size_t(l)];
+      display->Hide(false);
+      const float down = float(l) * (display->mRECT.Height() + 10);
+      display->SetTargetAndDrawRECTs(display->mRECT.Move(0, down));
+    }
+  }
+  for (const int key : {48, 55, 64}) open.host.Note(key, 100);
+  open.host.Render(9600);
+  const auto drawn = [&] {
+    int64_t calls = 0;
+    for (const auto& displays : editor.envelopePreviews.lfoDisplays) {
+      for (const IControl* display : displays) calls += open.window.DrawCalls(display);
+    }
+    return calls;
+  };
+  int moving = 0;
+  for (auto _ : state) {
+    state.PauseTiming();
+    open.host.Render(960);
+    const int64_t before = drawn();
+    state.ResumeTiming();
+    open.synth.OnIdle();
+    open.graphics.Frame();
+    state.PauseTiming();
+    moving = int(drawn() - before);
+    state.ResumeTiming();
+  }
+  state.counters["moving"] = moving;
+}
+BENCHMARK(TickWhile24LfoDisplaysMove)->Unit(benchmark::kMicrosecond);  // 3 ms
 
 }  // namespace
