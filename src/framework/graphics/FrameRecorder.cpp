@@ -1,6 +1,7 @@
 #include "framework/graphics/FrameRecorder.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "framework/graphics/IControl.h"
 #include "framework/graphics/IGraphics.h"
@@ -14,43 +15,43 @@ constexpr int64_t kSmallestCover = 128 * 128;  // pixels
 
 }  // namespace
 
-bool FrameRecorder::Record(IGraphics& graphics,
-                           const std::vector<std::unique_ptr<IControl>>& controls,
+bool FrameRecorder::Record(IGraphics& graphics, std::span<IControl* const> controls,
                            std::span<IControl* const> above) {
-  mVisible.clear();
-  mChanged.clear();
-  // By index: a control may attach further ones when it is asked.
-  for (size_t i = 0; i < controls.size(); ++i) Visit(*controls[i]);
-  for (IControl* control : above) {
-    if (control) Visit(*control);
+  const int changes = graphics.VisibilityChanges();
+  if (std::exchange(mVisibilityChanges, changes) != changes) {
+    for (Entry& entry : mEntries) entry.drawing->place = entry.place;
+    mEntries.clear();
+    Enter(controls);
+    Enter(above);
   }
-  const auto changed = [](const Visible& visible) { return visible.changed; };
-  if (mChanged.empty() && std::none_of(mVisible.begin(), mVisible.end(), changed)) return false;
+  mChanged.clear();
+  for (Entry& entry : mEntries) Visit(entry);
+  const auto changed = [](const Entry& entry) { return entry.changed; };
+  if (mChanged.empty() && std::none_of(mEntries.begin(), mEntries.end(), changed)) return false;
 
-  for (Visible& visible : mVisible) {
-    visible.box =
-        visible.changed ? BoxOf(graphics, *visible.control) : visible.control->mDrawing->box;
+  for (Entry& entry : mEntries) {
+    if (entry.changed) entry.place.box = BoxOf(graphics, entry);
   }
   FindCovered();
-  for (Visible& visible : mVisible) {
-    if (!visible.changed) continue;
-    if (visible.covered) {
-      IControl& control = *visible.control;
-      control.mDrawing->owed = true;
-      control.mDrawing->rect = control.mRECT;
+  for (Entry& entry : mEntries) {
+    if (!entry.changed) continue;
+    if (entry.covered) {
+      IControl& control = *entry.control;
+      entry.place.owed = true;
+      entry.place.rect = control.mRECT;
       control.mWasShown = true;
       control.SetClean();
     } else {
-      mChanged.push_back(visible.box);
+      mChanged.push_back(entry.place.box);
     }
   }
   if (mChanged.empty()) return false;
 
-  for (Visible& visible : mVisible) {
-    if (visible.covered) continue;
-    const auto meets = [&](const PixelRect& box) { return box.Intersects(visible.box); };
-    if (visible.changed || std::any_of(mChanged.begin(), mChanged.end(), meets)) {
-      Draw(graphics, visible);
+  for (Entry& entry : mEntries) {
+    if (!entry.visible || entry.covered) continue;
+    const auto meets = [&](const PixelRect& box) { return box.Intersects(entry.place.box); };
+    if (entry.changed || std::any_of(mChanged.begin(), mChanged.end(), meets)) {
+      Draw(graphics, entry);
     }
   }
   mInvalid = false;
@@ -58,69 +59,78 @@ bool FrameRecorder::Record(IGraphics& graphics,
   for (bool uncovered = true; uncovered;) {
     uncovered = false;
     FindCovered();
-    for (Visible& visible : mVisible) {
-      if (visible.covered || !visible.control->mDrawing->owed) continue;
-      Draw(graphics, visible);
+    for (Entry& entry : mEntries) {
+      if (!entry.visible || entry.covered || !entry.place.owed) continue;
+      Draw(graphics, entry);
       uncovered = true;
     }
   }
   mLists.clear();
-  for (const Visible& visible : mVisible) {
-    if (!visible.covered) mLists.push_back(&visible.control->mDrawing->list);
+  for (const Entry& entry : mEntries) {
+    if (entry.visible && !entry.covered) mLists.push_back(&entry.drawing->list);
   }
   return true;
 }
 
-void FrameRecorder::Visit(IControl& control) {
-  // Nothing is called on hidden controls, and of thousands of them only one cache line is read.
-  const bool asked = !control.mHide || control.mAnimationFunc;
-  const bool dirty = asked && control.IsDirty();
-  if (control.mHide) {
-    if (control.mWasShown) mChanged.push_back(control.mDrawing->box);
-    control.mWasShown = false;
-    return;
+void FrameRecorder::Enter(std::span<IControl* const> controls) {
+  for (IControl* control : controls) {
+    if (!control) continue;
+    if (!control->mDrawing) control->mDrawing = std::make_unique<ControlDrawing>();
+    ControlDrawing& drawing = *control->mDrawing;
+    mEntries.push_back({.control = control, .drawing = &drawing, .place = drawing.place});
   }
-  if (!control.mDrawing) control.mDrawing = std::make_unique<ControlDrawing>();
-  const bool changed =
-      dirty || mInvalid || !control.mWasShown || control.mDrawing->rect != control.mRECT;
-  mVisible.push_back({.control = &control, .box = {}, .changed = changed, .covered = false});
 }
 
-PixelRect FrameRecorder::BoxOf(const IGraphics& graphics, const IControl& control) const {
-  const ControlDrawing& drawing = *control.mDrawing;
-  const PixelRect& painted = drawing.list.Bounds();
+void FrameRecorder::Visit(Entry& entry) {
+  IControl& control = *entry.control;
+  // Nothing but its animation is called on a hidden control.
+  const bool asked = !control.mHide || control.mAnimationFunc;
+  const bool dirty = asked && control.IsDirty();
+  entry.visible = !control.mHide;
+  entry.changed = entry.visible &&
+                  (dirty || mInvalid || !control.mWasShown || entry.place.rect != control.mRECT);
+  if (entry.visible) return;
+  if (control.mWasShown) mChanged.push_back(entry.place.box);
+  control.mWasShown = false;
+}
+
+PixelRect FrameRecorder::BoxOf(const IGraphics& graphics, const Entry& entry) const {
+  const PixelRect& painted = entry.drawing->list.Bounds();
+  const IControl& control = *entry.control;
   return control.mPaintedOnly ? painted : graphics.ToPixels(control.mRECT).Union(painted);
 }
 
 void FrameRecorder::FindCovered() {
   mCovers.clear();
-  for (size_t i = mVisible.size(); i-- > 0;) {
-    Visible& visible = mVisible[i];
-    const ControlDrawing& drawing = *visible.control->mDrawing;
+  for (size_t i = mEntries.size(); i-- > 0;) {
+    Entry& entry = mEntries[i];
+    if (!entry.visible) continue;
     // Where the last drawing painted doesn't tell where the next one will.
-    const bool unknown = visible.changed && visible.control->mPaintedOnly;
-    const bool drawn = drawing.drawCalls > 0 && !mInvalid && !unknown;
-    visible.covered = drawn && std::any_of(mCovers.begin(), mCovers.end(), [&](const PixelRect& c) {
-                        return c.Contains(visible.box);
-                      });
-    const PixelRect& opaque = drawing.list.Opaque();
-    if (drawn && !visible.covered && opaque.Area() >= kSmallestCover) mCovers.push_back(opaque);
+    const bool unknown = entry.changed && entry.control->mPaintedOnly;
+    const bool drawn = entry.place.drawn && !mInvalid && !unknown;
+    entry.covered = drawn && std::any_of(mCovers.begin(), mCovers.end(), [&](const PixelRect& c) {
+                      return c.Contains(entry.place.box);
+                    });
+    const PixelRect& opaque = entry.place.opaque;
+    if (drawn && !entry.covered && opaque.Area() >= kSmallestCover) mCovers.push_back(opaque);
   }
 }
 
-void FrameRecorder::Draw(IGraphics& graphics, Visible& visible) {
-  IControl& control = *visible.control;
-  ControlDrawing& drawing = *control.mDrawing;
+void FrameRecorder::Draw(IGraphics& graphics, Entry& entry) {
+  IControl& control = *entry.control;
+  ControlDrawing& drawing = *entry.drawing;
   control.SetClean();  // before: a control that marks itself while it draws comes again
-  drawing.rect = control.mRECT;
-  drawing.owed = false;
+  const IRECT rect = control.mRECT;
   drawing.drawCalls++;
   control.mWasShown = true;
   graphics.BeginList(drawing.list);
   control.Draw(graphics);
   graphics.EndList();
-  visible.box = BoxOf(graphics, control);
-  drawing.box = visible.box;
+  entry.place = {.rect = rect,
+                 .box = BoxOf(graphics, entry),
+                 .opaque = drawing.list.Opaque(),
+                 .drawn = true,
+                 .owed = false};
 }
 
 }  // namespace iplug::igraphics

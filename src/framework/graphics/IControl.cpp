@@ -99,6 +99,7 @@ void IControl::StartAnimation(ActionFunction step, int milliseconds) {
   mAnimationFunc = std::move(step);
   mAnimationStart = Now();
   mAnimationNs = std::max<int64_t>(int64_t(milliseconds) * 1'000'000, 1);
+  if (mGraphics && mHide) ++mGraphics->mVisibilityChanges;  // it runs all the same
 }
 
 double IControl::AnimationProgress() const {
@@ -111,6 +112,7 @@ void IControl::OnEndAnimation() {
 }
 
 void IControl::Hide(bool hide) {
+  if (mGraphics && hide != mHide) ++mGraphics->mVisibilityChanges;
   mHide = hide;
   SetDirty(false);
 }

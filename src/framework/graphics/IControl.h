@@ -149,8 +149,9 @@ class IControl {
   PluginBase* GetDelegate() const { return mDelegate; }  // null in an editor without a plug-in
   IGraphics* GetUI() const { return mGraphics; }         // null before it is attached
 
-  // Other code writes these too. After a change of a rectangle by hand call OnResize. What every
-  // frame reads of a hidden control stands first, in one line of the processor's cache.
+  // Other code writes these too, mHide only before the control is attached. After a change of a
+  // rectangle by hand call OnResize. What every frame reads of all shown controls stands first, in
+  // one line of the processor's cache.
   bool mHide = false;
   bool mIgnoreMouse = false;
 

@@ -180,6 +180,7 @@ void IGraphics::Attach(IControl* control, int tag) {
   control->mTag = tag;
   Connect(*control);
   mControls.emplace_back(control);
+  ++mVisibilityChanges;
   control->OnAttached();
 }
 
@@ -224,6 +225,17 @@ void IGraphics::ForAllControlsFunc(const std::function<void(IControl*)>& functio
   for (size_t i = 0; i < mControls.size(); ++i) function(mControls[i].get());
 }
 
+const std::vector<IControl*>& IGraphics::ShownControls() const {
+  if (std::exchange(mShownAtChange, mVisibilityChanges) == mVisibilityChanges) return mShown;
+  mShown.clear();
+  for (const auto& control : mControls) {
+    if (!control->mHide || control->mWasShown || control->mAnimationFunc) {
+      mShown.push_back(control.get());
+    }
+  }
+  return mShown;
+}
+
 void IGraphics::SetAllControlsDirty() {
   for (const auto& control : mControls) control->SetDirty(false);
 }
@@ -237,20 +249,20 @@ void IGraphics::PointerDown(float x, float y, const IMouseMod& mod) {
 }
 
 IControl* IGraphics::TopControlAt(float x, float y) const {
-  for (size_t i = mControls.size(); i-- > 0;) {
-    IControl& control = *mControls[i];
-    if (!control.mHide && !control.mIgnoreMouse && control.IsHit(x, y)) return &control;
-  }
-  return nullptr;
+  const std::vector<IControl*>& shown = ShownControls();
+  const auto found = std::find_if(shown.rbegin(), shown.rend(), [x, y](const IControl* control) {
+    return !control->mHide && !control->mIgnoreMouse && control->IsHit(x, y);
+  });
+  return found == shown.rend() ? nullptr : *found;
 }
 
 IControl* IGraphics::GestureControlAt(float x, float y) const {
   if (mMessageBox->IsOpen() || (mPresenter && mPresenter->TakesPointer())) return nullptr;
-  for (size_t i = mControls.size(); i-- > 0;) {
-    IControl& control = *mControls[i];
-    if (!control.mHide && control.GetWantsGestures() && control.IsHit(x, y)) return &control;
-  }
-  return nullptr;
+  const std::vector<IControl*>& shown = ShownControls();
+  const auto found = std::find_if(shown.rbegin(), shown.rend(), [x, y](const IControl* control) {
+    return !control->mHide && control->GetWantsGestures() && control->IsHit(x, y);
+  });
+  return found == shown.rend() ? nullptr : *found;
 }
 
 IControl* IGraphics::GetMouseControl(float x, float y, bool capture, int touch) {
@@ -342,7 +354,7 @@ void IGraphics::Frame() {
 
   const std::array<IControl*, 3> above{mPresenter.get(), mTextEntry.get(), mMessageBox.get()};
   mDrawing = true;
-  const bool changed = mRecorder.Record(*this, mControls, above);
+  const bool changed = mRecorder.Record(*this, ShownControls(), above);
   mDrawing = false;
 
   mRasteredTiles = 0;

@@ -154,11 +154,13 @@ class IGraphics : public Canvas, public EditorLink {
 
   void Frame();       // draws what changed; the frame timer calls it
   void Invalidate();  // the next frame draws and paints everything anew
+  // Grows whenever a control appears or hides: for lists that hold only what is shown.
+  int VisibilityChanges() const { return mVisibilityChanges; }
   int RasteredTiles() const { return mRasteredTiles; }  // by the last frame
   int64_t DrawCalls(const IControl* control) const;     // since it was attached
 
  private:
-  friend class IControl;  // SetParamIdx keeps the index of parameters up to date
+  friend class IControl;  // keeps the index of parameters and the list of shown controls up to date
 
   struct BoundSlot {
     IControl* control;
@@ -173,6 +175,8 @@ class IGraphics : public Canvas, public EditorLink {
     int previewedItem = -1;
   };
 
+  // The controls that a frame or a press may concern, in drawing order: few of thousands.
+  const std::vector<IControl*>& ShownControls() const;
   bool MakeWindow(void* parentWindow, const std::string& title);
   void Attach(IControl* control, int tag);
   void Connect(IControl& control);
@@ -198,6 +202,9 @@ class IGraphics : public Canvas, public EditorLink {
 
   std::vector<std::unique_ptr<IControl>> mControls;  // in drawing order
   std::vector<std::unique_ptr<IControl>> mRefused;   // tag taken; their callers keep pointers
+  mutable std::vector<IControl*> mShown;
+  mutable int mShownAtChange = -1;  // of mVisibilityChanges
+  int mVisibilityChanges = 0;
   std::unordered_map<int, IControl*> mTags;
   std::vector<std::vector<BoundSlot>> mBoundSlots;  // by parameter
 

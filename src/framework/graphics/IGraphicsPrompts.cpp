@@ -45,6 +45,7 @@ std::string WithExtension(const std::string& path, const std::vector<std::string
 void IGraphics::SetPopupPresenter(PopupPresenter* presenter) {
   assert(!mPresenter);
   mPresenter.reset(presenter);
+  ++mVisibilityChanges;
   Connect(*presenter);
   presenter->OnAttached();
 }

@@ -12,9 +12,13 @@ ModIntensityOverlay::ModIntensityOverlay(const IRECT& r) : IControl(r) {
 
 void ModIntensityOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
 
+const std::vector<ModMultiplierKnob*>& ModIntensityOverlay::Companions() {
+  return mShown.Among(EditorOf(*this).companions, *GetUI());
+}
+
 void ModIntensityOverlay::OnIdleTick() {
   bool changed = false;
-  for (ModMultiplierKnob* companion : EditorOf(*this).companions) changed |= companion->Step();
+  for (ModMultiplierKnob* companion : Companions()) changed |= companion->Step();
   if (changed) SetDirty(false);
 }
 
@@ -24,7 +28,7 @@ void ModIntensityOverlay::Draw(IGraphics& g) {
   if (editor.IsBlockingOverlayVisible()) return;
   const bool covered = editor.IsAnyOverlayOpen();
   std::vector<const ModMultiplierKnob*> open;
-  for (const ModMultiplierKnob* companion : editor.companions) {
+  for (const ModMultiplierKnob* companion : Companions()) {
     if (!companion->IsShown()) continue;
     const IRECT part = companion->VisiblePart();
     if ((covered && companion->IsInBlock()) || !part.Intersects(companion->mRECT)) continue;

@@ -136,8 +136,8 @@ void EditorIdle::ShowModulation() {
     }
   }
   if (!mMotion.Any()) return;
-  for (ModulatableKnob* knob : editor.knobs) {
-    if (knob->linkMask == 0 || knob->IsHidden()) continue;
+  for (ModulatableKnob* knob : mKnobs.Among(editor.knobs, editor.graphics)) {
+    if (knob->linkMask == 0) continue;
     const int param = knob->GetParamIdx(), section = GetParamSectionId(param);
     if (matrix && section >= 0) continue;
     const int oscillator = section < 0 ? -1 : section / kBlockSections;

@@ -3,11 +3,13 @@
 #include <array>
 #include <cstdint>
 
+#include "ui/kit/ShownOnly.h"
 #include "ui/shell/SourceMotion.h"
 
 namespace zarvine {
 
 class Editor;
+class ModulatableKnob;
 
 // Brings to the screen what changes elsewhere: with every tick of 20 ms while the editor is open.
 // It never takes the engine lock, and asks only for drawings of what moved.
@@ -31,6 +33,7 @@ class EditorIdle {
 
   Editor& mEditor;
   SourceMotion mMotion;
+  ShownOnly<ModulatableKnob> mKnobs;
   int mTicks = 0;  // up to ten
   bool mWasPlaying = false, mHadContent = false, mWasLinking = false, mWasModified = false;
   std::array<int, 8> mSoundingClasses{};  // of each oscillator, as its note mask shows them

@@ -191,7 +191,7 @@ IRECT Editor::GetFullOverlayAreaRect() const {
 }
 
 void Editor::PlaceControl(IControl* control, const IRECT& r) {
-  control->Hide(false);
+  if (control->IsHidden()) control->Hide(false);  // which draws it anew
   if (control->mRECT == r && control->mTargetRECT == r) return;
   control->SetTargetAndDrawRECTs(r);
 }
@@ -201,7 +201,8 @@ void Editor::PlaceControl(int tag, const IRECT& r) {
 }
 
 void Editor::HideControl(int tag) {
-  if (IControl* control = graphics.GetControlWithTag(tag)) control->Hide(true);
+  IControl* control = graphics.GetControlWithTag(tag);
+  if (control && !control->IsHidden()) control->Hide(true);
 }
 
 void Editor::Place() {

@@ -8,6 +8,7 @@
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 #include "ui/oscillator/ModulatableKnob.h"
+#include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -29,6 +30,30 @@ TEST_F(EditorIdleTest, AHostsAutomationTurnsTheKnob) {
   host.Render(4800);
   editor.Advance(40);
   EXPECT_NEAR((*knob)->GetValue(), 0.9, 1e-6);
+}
+
+TEST_F(EditorIdleTest, OnlyWhatMovesIsDrawnWhileNobodyTouchesTheWindow) {
+  TestEditor editor(plugin);
+  editor.Advance(300);
+  editor.KeyDown(IKeyPress::kEscape);  // today's news
+  editor.Advance(300);
+  const auto drawn = [&] {
+    int64_t calls = 0;
+    editor.Graphics().ForAllControlsFunc([&](IControl* c) { calls += editor.DrawCalls(c); });
+    return calls;
+  };
+  const int64_t before = drawn();
+  editor.Advance(500);
+  EXPECT_EQ(drawn(), before);
+
+  host.Note(60, 100);
+  host.Render(4800);
+  editor.Advance(100);
+  const int64_t keyboard = editor.DrawCalls(editor.Find(kTagKeyboard)), beforeSound = drawn();
+  host.Render(4800);
+  editor.Advance(100);
+  EXPECT_GT(drawn(), beforeSound);  // the level meter
+  EXPECT_EQ(editor.DrawCalls(editor.Find(kTagKeyboard)), keyboard);
 }
 
 TEST_F(EditorIdleTest, WhatALoadedStateHasToSayIsSaidOnceAndOneByOne) {
