@@ -8,7 +8,7 @@ namespace zarvine {
 
 namespace {
 
-constexpr float kSquareSide = 18;  // unless the panel is zoomed
+constexpr float kSquareSide = 18, kDisplayHeight = 104;  // unless the panel is zoomed
 
 float SquareScale(const IRECT& r) { return std::max(r.Height() / kSquareSide, 1.0f); }
 
@@ -49,6 +49,8 @@ void DrawSquareLabel(IGraphics& g, const IRECT& r, const std::string& text, cons
   style.colour = colour;
   g.DrawText(style, text, r);
 }
+
+float DisplayScale(const IRECT& r) { return std::max(r.Height() / kDisplayHeight, 1.0f); }
 
 void DrawPasteHint(IGraphics& g, const IRECT& r, int frameAlpha) {
   g.FillRect({40, 50, 255, 50}, r);

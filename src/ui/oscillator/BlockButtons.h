@@ -24,6 +24,9 @@ void DrawSquareLabel(IGraphics& g, const IRECT& r, const std::string& text, cons
                      float size = 11);
 
 // What can take the copied part of a block is green.
+// What lines, texts and margins of a wave's or an LFO's display grow by while the panel is zoomed.
+float DisplayScale(const IRECT& r);
+
 void DrawPasteHint(IGraphics& g, const IRECT& r, int frameAlpha = 255);
 
 }  // namespace zarvine

@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <vector>
 
+#include "ui/oscillator/BlockButtons.h"
+
 namespace zarvine {
 
 namespace {
@@ -23,10 +25,10 @@ int Pieces(float width, float piece, int least, int most) {
   return std::clamp(int(width / piece), least, most);
 }
 
-void DrawHandle(IGraphics& g, const IColor& colour, Point at, bool lit) {
-  if (!lit) return g.FillCircle(colour, at.x, at.y, 2);
-  g.FillCircle(IColor::Opaque(255, 255, 255), at.x, at.y, 3.5f);
-  g.DrawCircle(colour, at.x, at.y, 5.5f, 1.2f);
+void DrawHandle(IGraphics& g, const IColor& colour, Point at, bool lit, float s) {
+  if (!lit) return g.FillCircle(colour, at.x, at.y, 2 * s);
+  g.FillCircle(IColor::Opaque(255, 255, 255), at.x, at.y, 3.5f * s);
+  g.DrawCircle(colour, at.x, at.y, 5.5f * s, 1.2f * s);
 }
 
 void FillDown(IGraphics& g, const IColor& colour, const std::vector<Point>& points, size_t from,
@@ -55,17 +57,18 @@ std::string FormatEnvelopeLabel(DrawnStage stage, double value) {
 }
 
 void EnvelopePicture::Draw(IGraphics& g, const IRECT& r) const {
+  const float s = DisplayScale(r);
   g.PathClipRegion(r);
   g.FillRect(IColor::Opaque(12, 12, 18), r);
   g.DrawRect(IColor::Opaque(60, 60, 80), r);
-  const IRECT header{r.L + 6, r.T + 2, r.R - 6, r.T + 16};
-  IText text{.size = 11, .colour = colour, .font = "Roboto-Bold", .align = Align::Left};
+  const IRECT header{r.L + 6 * s, r.T + 2 * s, r.R - 6 * s, r.T + 16 * s};
+  IText text{.size = 11 * s, .colour = colour, .font = "Roboto-Bold", .align = Align::Left};
   if (!title.empty()) g.DrawText(text, title, header);
   text.colour = IColor::Opaque(235, 235, 240);
   text.align = Align::Right;
   if (!label.empty()) g.DrawText(text, label, header);
 
-  const IRECT plot{r.L + 8, r.T + 18, r.R - 8, r.B - 7};
+  const IRECT plot{r.L + 8 * s, r.T + 18 * s, r.R - 8 * s, r.B - 7 * s};
   const float width = plot.Width(), height = plot.Height();
   if (width < 10 || height < 10) return g.PathClipRegion();
   const IColor white = IColor::Opaque(255, 255, 255);
@@ -77,14 +80,14 @@ void EnvelopePicture::Draw(IGraphics& g, const IRECT& r) const {
   level(15, plot.CentreY());
 
   // Long times get more room, but short ones stay visible.
-  const float plateau = std::clamp(0.16f * width, 14.0f, 28.0f);
-  const float span = std::max(10.0f, width - plateau), room = span - 9;
+  const float plateau = std::clamp(0.16f * width, 14 * s, 28 * s);
+  const float span = std::max(10 * s, width - plateau), room = span - 9 * s;
   const auto weight = [](double ms, double least) {
     return float(std::pow(std::max(ms, least), 0.45));
   };
   const float a = weight(attack, 0.001), d = weight(decay, 0.1), rel = weight(release, 0.1);
   const auto share = [&](float part) {
-    return room > 0 ? room * part / std::max(a + d + rel, 1e-9f) + 3 : span / 3;
+    return room > 0 ? room * part / std::max(a + d + rel, 1e-9f) + 3 * s : span / 3;
   };
   const float held = float(std::clamp(sustain, 0.0, 1.0)), heldY = plot.B - height * held;
   const float x1 = plot.L + share(a), x2 = x1 + share(d), x3 = x2 + plateau;
@@ -120,14 +123,14 @@ void EnvelopePicture::Draw(IGraphics& g, const IRECT& r) const {
   }
   g.PathMoveTo(points[0].x, points[0].y);
   for (const Point& point : points) g.PathLineTo(point.x, point.y);
-  g.PathStroke(colour, 2, {LineCap::Round, LineJoin::Round});
+  g.PathStroke(colour, 2 * s, {LineCap::Round, LineJoin::Round});
 
   const bool isSustain = lit == DrawnStage::kSustain, isRelease = lit == DrawnStage::kRelease;
-  if (isSustain) g.DrawLine(white, x2, heldY, x3, heldY, 2.5f);
-  DrawHandle(g, colour, {x1, plot.T}, lit == DrawnStage::kAttack);
-  DrawHandle(g, colour, {x2, heldY}, lit == DrawnStage::kDecay || isSustain);
-  DrawHandle(g, colour, {x3, heldY}, isSustain || isRelease);
-  DrawHandle(g, colour, {plot.R, plot.B}, isRelease);
+  if (isSustain) g.DrawLine(white, x2, heldY, x3, heldY, 2.5f * s);
+  DrawHandle(g, colour, {x1, plot.T}, lit == DrawnStage::kAttack, s);
+  DrawHandle(g, colour, {x2, heldY}, lit == DrawnStage::kDecay || isSustain, s);
+  DrawHandle(g, colour, {x3, heldY}, isSustain || isRelease, s);
+  DrawHandle(g, colour, {plot.R, plot.B}, isRelease, s);
   g.PathClipRegion();
 }
 

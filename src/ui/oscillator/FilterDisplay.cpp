@@ -6,6 +6,7 @@
 
 #include "dsp/MultiModeFilter.h"
 #include "plugin/Zarvine.h"
+#include "ui/oscillator/BlockButtons.h"
 
 namespace zarvine {
 
@@ -59,17 +60,18 @@ void FilterDisplay::Draw(IGraphics& g, const IRECT& r, const FilterSettings& set
   }
   constexpr const char* kTypes[] = {"Off", "LP", "BP", "HP"};
   constexpr const char* kStyles[] = {"LDDR", "Diode", "StVar", "90DEG"};
+  const float s = DisplayScale(r);
   g.PathClipRegion(r);
   g.FillRect(IColor::Opaque(12, 12, 18), r);
   g.DrawRect(IColor::Opaque(60, 60, 80), r);
-  g.DrawText({.size = std::clamp(r.Width() / 16, 8.0f, 11.0f),
+  g.DrawText({.size = std::clamp(r.Width() / 16, 8 * s, 11 * s),
               .colour = kColour,
               .font = "Roboto-Bold",
               .align = Align::Left},
              std::string("VCF ") + kTypes[settings.type] + " / " + kStyles[settings.style],
-             {r.L + 6, r.T, r.R - 6, r.T + 15});
+             {r.L + 6 * s, r.T, r.R - 6 * s, r.T + 15 * s});
 
-  const IRECT plot{r.L + 7, r.T + 18, r.R - 7, r.B - 7};
+  const IRECT plot{r.L + 7 * s, r.T + 18 * s, r.R - 7 * s, r.B - 7 * s};
   if (plot.Width() <= 10 || plot.Height() <= 10) return g.PathClipRegion();
   double top = 12, highest = 1;
   for (const FilterCurvePoint& point : mCurve) {
@@ -96,7 +98,7 @@ void FilterDisplay::Draw(IGraphics& g, const IRECT& r, const FilterSettings& set
     const bool first = &point == &mCurve.front();
     first ? g.PathMoveTo(toX(point.hz), toY(point.db)) : g.PathLineTo(toX(point.hz), toY(point.db));
   }
-  g.PathStroke(kColour, 2, {.join = LineJoin::Round});
+  g.PathStroke(kColour, 2 * s, {.join = LineJoin::Round});
   g.PathClipRegion();
 }
 

@@ -76,7 +76,8 @@ void LfoDisplayControl::DrawCourse(IGraphics& g) const {
     begun = true;
   }
   g.PathClipRegion(mRECT);
-  g.PathStroke(IColor::Opaque(153, 102, 204), 2.5f, {.join = LineJoin::Round});
+  g.PathStroke(IColor::Opaque(153, 102, 204), 2.5f * DisplayScale(mRECT),
+               {.join = LineJoin::Round});
   g.PathClipRegion();
 }
 

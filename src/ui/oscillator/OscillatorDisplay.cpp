@@ -113,16 +113,17 @@ void OscillatorDisplay::DrawWave(IGraphics& g, int wave) const {
   const OscillatorState& engine = PluginOf(*this).engines[size_t(mOscillator)];
   const double centre = std::clamp(Value(kSlotPulseWidth) / 100, 0.05, 0.95);
   const double sign = engine.mirrorWave && LfoWaveMirrorsBySign(wave) ? -1 : 1;
-  const int points = 2 * std::max(1, int(mRECT.Width()));
+  const float scale = DisplayScale(mRECT);
+  const int points = 2 * std::max(1, int(mRECT.Width() / scale));
   for (int i = 0; i <= points; ++i) {
     const double position = double(i) / points;
     const double value = sign * WaveAt(wave, position, centre, i / 2, engine.drawnWave);
-    const float x = mRECT.L + float(i) / 2;
+    const float x = mRECT.L + float(i) / 2 * scale;
     const float y = mRECT.CentreY() - float(value) * kReach * mRECT.Height();
     i == 0 ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
   }
   const float thickness = wave == kWaveNoise ? 1 : 2.5f;  // else it would become a block
-  g.PathStroke(kAccentColour, thickness, {.join = LineJoin::Round});
+  g.PathStroke(kAccentColour, thickness * scale, {.join = LineJoin::Round});
 }
 
 void OscillatorDisplay::DrawSample(IGraphics& g) const {
@@ -131,7 +132,8 @@ void OscillatorDisplay::DrawSample(IGraphics& g) const {
   const auto sample = plugin.engines[size_t(mOscillator)].sample.Get();
   if (media->sampleMissing) return DrawMissingFile(g, media->samplePath);
   if (!sample || sample->Frames() == 0 || !sample->peaks) {
-    return g.DrawText(Bold(13, IColor::Opaque(200, 200, 200)), "Drop file here", mRECT);
+    return g.DrawText(Bold(13 * DisplayScale(mRECT), IColor::Opaque(200, 200, 200)),
+                      "Drop file here", mRECT);
   }
   const bool reversed = Value(kSlotSampleReverse) >= 0.5;
   const int columns = std::max(1, int(mRECT.Width()));
@@ -178,30 +180,32 @@ void OscillatorDisplay::DrawPlayhead(IGraphics& g, float columns, bool reversed)
       std::any_of(voices.begin(), voices.end(), [](const Voice& voice) { return voice.GetBusy(); });
   if (!sounds) return;
   const float x = mRECT.L + columns * (reversed ? 1 - place : place);
-  g.DrawLine(IColor::Opaque(255, 255, 255), x, mRECT.T, x, mRECT.B, 1.5f);
+  g.DrawLine(IColor::Opaque(255, 255, 255), x, mRECT.T, x, mRECT.B, 1.5f * DisplayScale(mRECT));
 }
 
 void OscillatorDisplay::DrawMissingFile(IGraphics& g, const std::string& path) const {
   g.FillRect(IColor::Opaque(30, 10, 10), mRECT);
   g.DrawRect(kValueFrameColour, mRECT);
-  const float middle = mRECT.CentreY();
-  g.DrawText(Bold(13, IColor::Opaque(255, 90, 90)), "Missing File",
-             {mRECT.L, mRECT.T, mRECT.R, middle});
-  const size_t most = size_t(std::max(8, int(mRECT.Width() / 6)));
+  const float scale = DisplayScale(mRECT);
+  const float top = mRECT.T + 28 * scale;  // below the buttons
+  const float middle = top + 26 * scale;
+  g.DrawText(Bold(13 * scale, IColor::Opaque(255, 90, 90)), "Missing File",
+             {mRECT.L, top, mRECT.R, middle});
+  const size_t most = size_t(std::max(8, int(mRECT.Width() / scale / 6)));
   std::string shown = path;
   if (path.size() > most) {
     size_t cut = path.size() - (most - 3);
     while (cut < path.size() && (path[cut] & 0xC0) == 0x80) ++cut;  // inside a character
     shown = "..." + path.substr(cut);
   }
-  g.DrawText({.size = 10, .colour = IColor::Opaque(200, 200, 200)}, shown,
-             {mRECT.L, middle, mRECT.R, mRECT.B});
+  g.DrawText({.size = 10 * scale, .colour = IColor::Opaque(200, 200, 200)}, shown,
+             {mRECT.L, middle, mRECT.R, middle + 20 * scale});
 }
 
 void OscillatorDisplay::DrawDropInvitation(IGraphics& g) const {
   g.FillRect({180, 0, 20, 40}, mRECT);
   g.DrawRect(IColor::Opaque(0, 200, 255), mRECT, 2);
-  g.DrawText(Bold(13, kAccentColour), "Drop sample here", mRECT);
+  g.DrawText(Bold(13 * DisplayScale(mRECT), kAccentColour), "Drop sample here", mRECT);
 }
 
 }  // namespace zarvine

@@ -51,6 +51,29 @@ TEST(FramePainter, OneKnobCostsFewTiles) {
             "");
 }
 
+TEST(FramePainter, WhatStaysOfADrawingIsNotPaintedAgain) {
+  Canvas canvas(1);
+  canvas.SetSurface(kWidth, kHeight, 1, 1);
+  CommandList list;
+  const std::vector<const CommandList*> lists = {&list};
+  const auto draw = [&](float hand) {
+    canvas.BeginList(list);
+    canvas.FillCircle(IColor::Opaque(200, 80, 80), 100, 100, 60);
+    canvas.DrawArc(IColor::Opaque(255, 255, 255), 100, 100, 50, 0, hand, 3);
+    canvas.EndList();
+  };
+  TestImage image(kWidth, kHeight);
+  FramePainter painter(canvas.Raster());
+  draw(20);
+  painter.Paint(lists, image.View());
+  draw(30);
+  int64_t pixels = 0;
+  for (const PixelRect& r : painter.Paint(lists, image.View())) pixels += r.Area();
+  EXPECT_GT(pixels, 0);
+  EXPECT_LT(pixels, 30 * 15);
+  EXPECT_EQ(CompareImages(PaintLists(canvas, lists, kWidth, kHeight), image, "arc"), "");
+}
+
 TEST(FramePainter, AnyNumberOfThreadsPaintsTheSame) {
   for (const float scale : {0.75f, 1.0f, 2.0f}) {
     TestImage first;

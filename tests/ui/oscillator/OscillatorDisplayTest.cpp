@@ -26,8 +26,7 @@ class OscillatorDisplayTest : public testing::Test {
   }
   const IRECT& Place() const { return synth.editor->oscillatorDisplays[0]->mRECT; }
   bool Says(const std::string& text) {
-    for (const float y :
-         {Place().T + 9, Place().CentreY() - 20, Place().CentreY(), Place().CentreY() + 26}) {
+    for (float y = Place().T + 9; y < Place().B; y += 11) {
       for (const float x : {Place().L + 30, Place().CentreX(), Place().R - 20}) {
         const auto texts = window.TextsAt({x, y});
         if (std::find(texts.begin(), texts.end(), text) != texts.end()) return true;

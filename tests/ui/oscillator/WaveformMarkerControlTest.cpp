@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
@@ -96,6 +98,21 @@ TEST_F(WaveformMarkerTest, AFaderRidesOnItsMarker) {
   window.Drag({x, y - way / 2});
   window.Release({x, y - way / 2});
   EXPECT_NEAR(Value(kSlotSampleFadeIn), 0.5 * synth.GetParam(kSlotSampleFadeIn)->Max(), 0.01);
+}
+
+TEST_F(WaveformMarkerTest, TheRegionFollowsTheLoopThatIsHeard) {
+  const auto& children = synth.editor->panelChildren;
+  const auto region = std::find_if(children.begin(), children.end(), [](const PanelChild& child) {
+    return child.control->GetParamIdx() == kSlotLoopShift;
+  });
+  ASSERT_NE(region, children.end());
+  const int64_t drawn = window.DrawCalls(region->control);
+  synth.engines[0].loopStart = 0.35;  // modulated
+  window.Advance(40);
+  const int64_t redrawn = window.DrawCalls(region->control);
+  EXPECT_GT(redrawn, drawn);
+  window.Advance(40);
+  EXPECT_EQ(window.DrawCalls(region->control), redrawn);
 }
 
 }  // namespace
