@@ -71,7 +71,7 @@ void LoopRegionControl::Draw(IGraphics& g) {
   g.DrawRect(mColour.WithAlpha(100), band, std::max(s, 1.0f));
 
   const IRECT handle = Handle();
-  const float y = handle.CentreY();
+  const float y = handle.T + 4 * s;  // over the captions of the knobs below
   g.DrawLine(mColour, XOf(kSlotLoopStart), y, XOf(kSlotLoopEnd), y, std::max(1.5f * s, 1.5f));
   g.FillRect(IsLit() ? IColor::Opaque(255, 255, 255) : mColour, handle);
   g.DrawRect(IColor::Opaque(0, 0, 0), handle);
