@@ -39,6 +39,7 @@ void IPopupMenuControl::Open(IPopupMenu& menu, const IRECT& anchor) {
   mRestingSince = mOpenedAt = Now();
   mHasReference = mMoved = mPressedInside = mScrolledByHover = false;
   mPanels.clear();
+  mAnchor = anchor;
   PlaceRoot(menu, anchor);
   mActive = 0;
   Hide(false);
@@ -256,7 +257,14 @@ void IPopupMenuControl::UpdateSubmenus(float x, float y) {
 
 void IPopupMenuControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (!IsOpen()) return PopupPresenter::OnMouseDown(x, y, mod);
-  if (!IsHit(x, y)) return CloseMenu();
+  // A second press on what opened the menu dismisses it, though the menu reaches a little beyond
+  // its panel.
+  const auto isOnPanel = [=](const MenuPanel& p) { return p.shown && p.rect.Contains(x, y); };
+  if (!IsHit(x, y) ||
+      (mAnchor.Contains(x, y) && std::none_of(mPanels.begin(), mPanels.end(), isOnPanel))) {
+    mHovered = -1;
+    return CloseMenu();
+  }
   mScrolledByHover = false;
   mPressedInside = true;
   TrackPointer(x, y, true);

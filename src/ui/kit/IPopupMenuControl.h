@@ -76,6 +76,7 @@ class IPopupMenuControl : public PopupPresenter {
   std::vector<MenuPanel> mPanels;  // the root first, every sub-menu after its parent
   int mActive = -1;                // the panel that the pointer works in
   int mHovered = -1;               // cell of the active panel
+  IRECT mAnchor;
   bool mRootIsAboveAnchor = false;
   bool mSubMenusOpenRight = true;
 

@@ -139,6 +139,20 @@ TEST_F(PopupMenu, AQuickClickLeavesItOpenAndDismissalRestores) {
   EXPECT_EQ(plugin.openGestures, 0);
 }
 
+// Also where the edge of the menu's shadow lies over it.
+TEST_F(PopupMenu, ASecondClickOnWhatOpenedItDismissesIt) {
+  const IRECT& r = plain->mRECT;
+  for (const float y : {r.T + 1, r.B - 1}) {
+    editor.Click({r.CentreX(), y});
+    editor.Advance(600);
+    ASSERT_FALSE(popup->IsHidden());
+    editor.Click({r.CentreX(), y});
+    EXPECT_TRUE(popup->IsHidden());
+    EXPECT_EQ(plain->Take(), "end none ");
+    editor.Advance(600);
+  }
+}
+
 TEST_F(PopupMenu, OtherControlsWaitWhileKeyboardsPlay) {
   Open(wave, wave->menu, wave->mRECT);
   editor.Click({50, 590});
