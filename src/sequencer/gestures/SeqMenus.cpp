@@ -18,7 +18,9 @@ namespace {
 const std::array<const char*, 6> kSteps{"1 bar",    "1/2 note",  "1/4 note",
                                         "1/8 note", "1/16 note", "1/32 note"};
 constexpr int kBar = 0;
+constexpr int kSixteenth = 4;
 enum SnapKind { kStraight, kDotted, kTriplet };
+enum SnapTag { kNoSnap = -1, kDottedTag = 15, kTripletTag, kMetronomeTag = 100, kPreCountTag };
 
 float StepLength(int step, int kind) {  // beats
   const float straight = std::ldexp(4.0f, -step);
@@ -88,6 +90,26 @@ void SeqMenus::SetSnap(int step, int kind) {
   mEdit.TellWindow();
 }
 
+// An entry with a sub-menu can be chosen too: its usual length, or the other state.
+void SeqMenus::ChooseSnap(int tag) {
+  const auto toggle = [this](iplug::Relaxed<bool>& flag) {
+    flag = !flag;
+    mEdit.TellWindow();
+  };
+  switch (tag) {
+    case kDottedTag:
+      return SetSnap(kSixteenth, kDotted);
+    case kTripletTag:
+      return SetSnap(kSixteenth, kTriplet);
+    case kMetronomeTag:
+      return toggle(mEdit.plugin->metronome.enabled);
+    case kPreCountTag:
+      return toggle(mEdit.plugin->metronome.preCountEnabled);
+    default:
+      SetSnap(tag, kStraight);
+  }
+}
+
 void SeqMenus::ShowSnap() {
   mMenu.Clear();
   const auto isStraight = [this](int step) {
@@ -98,17 +120,17 @@ void SeqMenus::ShowSnap() {
   for (int step = 0; step < int(kSteps.size()); ++step) {
     mMenu.AddItem(kSteps[size_t(step)], step, Checked(isStraight(step)));
   }
-  const auto addKind = [this](const std::string& text, int kind, const std::string& name) {
+  const auto addKind = [this](int tag, const std::string& text, int kind, const std::string& name) {
     auto lengths = SnapLengths(kind, name);
     SetChoice(*lengths, [this, kind](int step) { SetSnap(step, kind); });
-    mMenu.AddSubMenu(text, std::move(lengths), -1, Checked(mEdit.snapKind == kind));
+    mMenu.AddSubMenu(text, std::move(lengths), tag, Checked(mEdit.snapKind == kind));
   };
-  addKind("Dotted", kDotted, " dotted");
-  addKind("Triplet", kTriplet, " triplet");
+  addKind(kDottedTag, "Dotted", kDotted, " dotted");
+  addKind(kTripletTag, "Triplet", kTriplet, " triplet");
   const bool hasNone = !mEdit.snapFollowsBar && mEdit.snapBeats <= 0;
-  mMenu.AddItem("No snap", -1, Checked(hasNone));
+  mMenu.AddItem("No snap", kNoSnap, Checked(hasNone));
   mMenu.AddSeparator();
-  const auto addSwitch = [this](const std::string& text, iplug::Relaxed<bool>& flag) {
+  const auto addSwitch = [this](int tag, const std::string& text, iplug::Relaxed<bool>& flag) {
     auto states = std::make_unique<IPopupMenu>();
     states->AddItem("On", 1, Checked(flag));
     states->AddItem("Off", 0, Checked(!flag));
@@ -116,11 +138,11 @@ void SeqMenus::ShowSnap() {
       flag = on == 1;
       mEdit.TellWindow();
     });
-    mMenu.AddSubMenu(text, std::move(states));
+    mMenu.AddSubMenu(text, std::move(states), tag);
   };
-  addSwitch("Metronome", mEdit.plugin->metronome.enabled);
-  addSwitch("Pre-Count", mEdit.plugin->metronome.preCountEnabled);
-  SetChoice(mMenu, [this](int step) { SetSnap(step, kStraight); });
+  addSwitch(kMetronomeTag, "Metronome", mEdit.plugin->metronome.enabled);
+  addSwitch(kPreCountTag, "Pre-Count", mEdit.plugin->metronome.preCountEnabled);
+  SetChoice(mMenu, [this](int tag) { ChooseSnap(tag); });
   Open(mView.Layout().recButtonRect);
 }
 

@@ -35,6 +35,7 @@ class SeqMenus {
   void EditText(const IRECT& r, const std::string& text, int length);
   std::unique_ptr<IPopupMenu> SnapLengths(int kind, const std::string& name) const;
   void SetSnap(int step, int kind);
+  void ChooseSnap(int tag);
 
   MidiSeqOverlay& mView;
   ArrangementEditor& mEdit;
