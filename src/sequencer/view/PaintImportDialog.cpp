@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "sequencer/view/PaintImportDialog.h"
+#include "ui/kit/MenuLabel.h"
 
 namespace zarvine {
 
@@ -36,11 +37,22 @@ class Painter {
   void DrawFooter() const;
   IText Text(float size, const IColor& colour, const char* font = "Roboto-Bold",
              Align align = Align::Centre) const {
-    return {.size = size * scale, .colour = colour, .font = font, .align = align};
+    constexpr float kSmallest = 9;  // legible
+    return {
+        .size = std::max(size * scale, kSmallest), .colour = colour, .font = font, .align = align};
   }
   void DrawFitted(IText style, const std::string& text, const IRECT& r) const {
     style.size *= std::min(1.0f, r.Width() / std::max(g.MeasureText(style, text).width, 1.0f));
     g.DrawText(style, text, r);
+  }
+  // As much of a track's name as there is room for.
+  void DrawName(const IText& style, const std::string& text, const IRECT& r) const {
+    constexpr int kMost = 100;  // characters: a file's names may be endless
+    std::string shown = TruncateLabel(text, kMost);
+    for (int n = kMost; n > 3 && g.MeasureText(style, shown).width > r.Width(); --n) {
+      shown = TruncateLabel(shown, n);
+    }
+    g.DrawText(style, shown, r);
   }
   int Rows() const { return int(at.assignment.Rows().size()); }
   std::string RowName(int row) const {
@@ -91,14 +103,12 @@ void Painter::DrawSlots() const {
     DrawCheck(g, at.slotBoxes[size_t(slot)], row >= 0, {255, 85, 100, 125});
     const std::string osc = "OSC " + std::to_string(slot + 1) + ": ";
     const IRECT room{r.L + 22, r.T, r.R - 14, r.B};
-    g.PathClipRegion(room);
     if (row >= 0) {
-      g.DrawText(Text(10, {255, 230, 242, 255}, "Roboto-Bold", Align::Left), osc + RowName(row),
-                 room);
+      DrawName(Text(10, {255, 230, 242, 255}, "Roboto-Bold", Align::Left), osc + RowName(row),
+               room);
     } else {
       g.DrawText(Text(10, {255, 130, 145, 165}, "Roboto-Medium", Align::Left), osc + "Off", room);
     }
-    g.PathClipRegion();
     g.DrawText(Text(9.5f, {255, 0, 220, 255}), "v", {r.R - 14, r.T, r.R - 2, r.B});
   }
 }
@@ -136,9 +146,8 @@ void Painter::DrawRow(int row) const {
   const std::string channel =
       track.channel >= 0 ? "Ch " + std::to_string(track.channel + 1) + ", " : "";
   const IRECT room{r.L + 30, r.T, button.L - 6, r.B};
-  g.PathClipRegion(room.Intersect(at.list));
-  g.DrawText(Text(11.5f, {255, 220, 230, 245}, "Roboto-Medium", Align::Left),
-             RowName(row) + "  (" + channel + std::to_string(track.notes) + " notes)", room);
+  DrawName(Text(11.5f, {255, 220, 230, 245}, "Roboto-Medium", Align::Left),
+           RowName(row) + "  (" + channel + std::to_string(track.notes) + " notes)", room);
 }
 
 void Painter::DrawFooter() const {
