@@ -66,7 +66,7 @@ void SeqPainter::DrawItem(const SeqItem& item, int track, bool selected, const I
   const float grip = std::min(0.3f * body.Width(), at.ScaleUI(8));
   g.FillRect({100, 255, 255, 255}, {body.R - grip, body.T, body.R, body.B});
   const ItemLabel label = LabelOf(item, isClip);
-  DrawItemLabel(label.text, label.shortText, body);
+  DrawItemLabel(label.text, label.shortText, body, true);
 }
 
 void SeqPainter::DrawItemNotes(const SeqItem& item, int track, const IRECT& body,
@@ -99,7 +99,7 @@ void SeqPainter::DrawItemNotes(const SeqItem& item, int track, const IRECT& body
 }
 
 void SeqPainter::DrawItemLabel(const std::string& text, const std::string& shortText,
-                               const IRECT& r) {
+                               const IRECT& r, bool onPlate) {
   const float inset = at.ScaleUI(2);
   const IRECT room{std::max(r.L, at.TimelineLeft()) + inset, r.T + inset,
                    std::min(r.R, at.TimelineRight()) - inset, r.B - inset};
@@ -111,12 +111,19 @@ void SeqPainter::DrawItemLabel(const std::string& text, const std::string& short
     shown = &shortText;
     size = g.MeasureText(style, shortText);
   }
-  style.size *= std::min({1.0f, room.Height() / std::max(size.height, 1.0f),
-                          room.Width() / std::max(size.width, 1.0f)});
+  const float fitted = std::min({1.0f, room.Height() / std::max(size.height, 1.0f),
+                                 room.Width() / std::max(size.width, 1.0f)});
+  style.size *= fitted;
   if (style.size < at.ScaleUIAtLeast(8, 8)) return;
   const IRECT seen = room.Intersect(at.ContentRectBelowRuler());
   if (seen.IsEmpty()) return;
   Clip(seen);
+  if (onPlate) {
+    const float x = room.CentreX(), y = room.CentreY();
+    const IRECT plate = IRECT{x, y, x, y}.Grow(fitted * size.width / 2 + at.ScaleUI(5),
+                                               style.size / 2 + at.ScaleUI(1));
+    g.FillRoundRect({130, 12, 16, 26}, plate, at.ScaleUI(4));
+  }
   g.DrawText(style, *shown, room);
 }
 

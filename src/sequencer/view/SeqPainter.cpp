@@ -15,7 +15,6 @@ void SeqPainter::DrawArrangement() {
   }
   g.PathClipRegion();
   DrawScrollBars();
-  DrawBottomBar();
 }
 
 void SeqPainter::DrawMoving(const MeterLevels& levels) {
@@ -30,6 +29,7 @@ void SeqPainter::DrawMoving(const MeterLevels& levels) {
   DrawPlayhead();
   DrawQueuedJumpMarker();
   g.PathClipRegion();
+  DrawBottomBar();  // lights up for a moment, and counts while something is rendered
 }
 
 void SeqPainter::DrawTools() {

@@ -20,8 +20,8 @@ class SeqPainter {
              const SeqFeedback& shown, ClipWaveforms& clipWaveforms)
       : g(graphics), at(layout), edit(editor), feedback(shown), waveforms(clipWaveforms) {}
 
-  void DrawArrangement();                      // with all bars, until something is edited
-  void DrawMoving(const MeterLevels& levels);  // playhead, time, meters, values of automation
+  void DrawArrangement();                      // what stays until something is edited
+  void DrawMoving(const MeterLevels& levels);  // playhead, time, meters, lit buttons ...
   void DrawTools();                            // of what is selected, and the marquee
 
  private:
@@ -61,7 +61,9 @@ class SeqPainter {
   // ---- Items: PaintItems.cpp, ItemTools: PaintTools.cpp
   void DrawItem(const SeqItem& item, int track, bool selected, const IRECT& row);
   void DrawItemNotes(const SeqItem& item, int track, const IRECT& body, const IRECT& seen);
-  void DrawItemLabel(const std::string& text, const std::string& shortText, const IRECT& r);
+  // `onPlate`: notes or a waveform lie beneath.
+  void DrawItemLabel(const std::string& text, const std::string& shortText, const IRECT& r,
+                     bool onPlate = false);
   void DrawMovedItems();
   bool IsMovedAway(int track, int item) const;
   void DrawClipCrossfades(int track);
