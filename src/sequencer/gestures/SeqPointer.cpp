@@ -143,7 +143,10 @@ SeqPointer::Thing SeqPointer::ThingAt(float x, float y) const {
       layout.linkButtonRect.Contains(x, y)) {
     return {};
   }
-  if (mEdit.activeLaneTrack < 0 && layout.IsOnItemTool(x, y)) return {};
+  // A click on a handle does nothing yet, and it may cover most of a short item.
+  const bool onHandle =
+      layout.lengthHandleRect.Contains(x, y) || layout.stretchHandleRect.Contains(x, y);
+  if (mEdit.activeLaneTrack < 0 && layout.IsOnItemTool(x, y) && !onHandle) return {};
   if (const CurveHandleTarget* curve = layout.CurveHandleAt(x, y)) {
     return {Thing::kCurve, curve->track, curve->lane, curve->point};
   }
@@ -151,7 +154,8 @@ SeqPointer::Thing SeqPointer::ThingAt(float x, float y) const {
     return {Thing::kPoint, point->track, point->lane, point->point};
   }
   if (const ItemTarget* item = layout.ItemAt(x, y)) {
-    return {Thing::kItem, item->track, -1, item->item};
+    const bool isActive = item->track == mEdit.activeTrack && item->item == mEdit.activeItem;
+    return onHandle && !isActive ? Thing() : Thing{Thing::kItem, item->track, -1, item->item};
   }
   if (x >= layout.TimelineLeft()) return {};
   for (const LevelTarget& level : layout.levelTargets) {

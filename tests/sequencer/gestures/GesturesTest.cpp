@@ -129,6 +129,15 @@ TEST_F(Gestures, TwoTapsOfAFingerOpenAnItem) {
   EXPECT_TRUE(edit.noteEditorOpen);
 }
 
+TEST_F(Gestures, ADoubleClickOpensAnItemThatItsHandlesCover) {
+  Tap(At(0, 0.3f));
+  editor.Move(At(0, 0.2f));  // they come there, and have no room beside it
+  const Point handle = MiddleOf(view.Layout().lengthHandleRect);
+  EXPECT_NE(view.Layout().ItemAt(handle.x, handle.y), nullptr);
+  TapTwice(handle);
+  EXPECT_TRUE(edit.noteEditorOpen);
+}
+
 TEST_F(Gestures, CurvesAreDrawnAndTheirPointsMoved) {
   const auto button = [&](SeqHeaderButtonKind kind) {
     for (const HeaderButtonTarget& target : view.Layout().headerButtonTargets) {
