@@ -119,8 +119,15 @@ void ArrangementEditor::SetLaneTarget(int track, int index, int target) {
     return lane.target == target;
   });
   if (isTaken && IsAudioTrack(track)) return;
-  lanes[size_t(index)].target = target;
-  lanes[size_t(index)].name = AutomationTargetName(target);
+  AutomationLane& lane = lanes[size_t(index)];
+  // A new lane moves nothing yet, and goes on doing so. An open filter would be a volume of 500 %.
+  const float before = PresentValue(track, lane.target), now = PresentValue(track, target);
+  const bool isUntouched =
+      std::all_of(lane.points.begin(), lane.points.end(),
+                  [&](const AutomationPoint& point) { return point.value == before; });
+  for (AutomationPoint& point : lane.points) point.value = isUntouched ? now : point.value;
+  lane.target = target;
+  lane.name = AutomationTargetName(target);
   Edited();
 }
 

@@ -358,5 +358,17 @@ TEST_F(ArrangementEditorTest, UndoTakesTheLast256StepsBackExactly) {
   EXPECT_FALSE(Undo());
 }
 
+TEST_F(ArrangementEditorTest, ANewLaneMovesNothingWhateverItIsFor) {
+  const int volume = ParamIndex::Block(0, kSlotVolume), tune = ParamIndex::Block(0, kSlotTune);
+  ASSERT_TRUE(edit.AddAutomationLane(0));
+  AutomationLane& lane = edit.tracks[0].lanes[0];
+  EXPECT_EQ(lane.ValueAt(4), 1);  // an open filter
+  edit.SetLaneTarget(0, 0, volume);
+  EXPECT_FLOAT_EQ(lane.ValueAt(4), float(synth.GetParam(volume)->Normalized()));
+  lane.points[1].value = 0.8f;
+  edit.SetLaneTarget(0, 0, tune);
+  EXPECT_EQ(lane.points[1].value, 0.8f);
+}
+
 }  // namespace
 }  // namespace zarvine
