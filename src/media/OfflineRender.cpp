@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <system_error>
 
+#include "framework/core/BackgroundWork.h"
 #include "framework/os/Files.h"
 #include "media/BackgroundWriter.h"
 #include "media/MediaPaths.h"
@@ -173,7 +174,10 @@ bool Zarvine::StartOfflineRender(OfflineRenderJob job) {
   }
   const auto completion = job.completion;
   try {
-    offlineRender.thread = std::thread([this, job = std::move(job)] { RunOfflineRender(job); });
+    offlineRender.thread =
+        std::thread([this, job = std::move(job), work = std::make_unique<iplug::BackgroundWork>()] {
+          RunOfflineRender(job);
+        });
     return true;
   } catch (const std::system_error&) {
     offlineRender.active = false;

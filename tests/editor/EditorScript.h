@@ -48,8 +48,9 @@ struct EditorScript {
 //   out FILE                           all that sounded so far, as WAV
 //
 // KEYS are shift, ctrl, alt and right (the button). In the place of X Y may stand @TAG (the middle
-// of the control with this tag), #PARAM (what sets this parameter) or "CLASS" (the first shown
-// control of a class), each with +DX,DY behind it: drag #2200 #2200+0,-40.
+// of the control with this tag), #PARAM (what sets this parameter), "CLASS" (the first shown
+// control of a class) or 'TEXT' (where this is written), each with +DX,DY behind it: drag #2200
+// #2200+0,-40.
 //
 // Without `wait` no time passes between lines: two clicks in a row are a double click, and a menu
 // doesn't open right after another one closed.

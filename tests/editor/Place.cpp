@@ -82,19 +82,22 @@ std::string ClassName(const IControl& control) {
 Place Place::Read(ScriptFields& fields) {
   if (fields.AtNumber()) {
     const float x = float(fields.Number("X")), y = float(fields.Number("Y"));
-    return {.className = "", .x = x, .y = y};
+    return {.name = "", .x = x, .y = y};
   }
-  const std::string_view word = fields.Word("the place");
-  const auto fail = [&] { fields.Fail("no place: " + std::string(word)); };
+  std::string word(fields.Word("the place"));
+  while (word[0] == '\'' && word.find('\'', 1) == word.npos) {
+    word += " " + std::string(fields.Word("the end of the text"));
+  }
+  const auto fail = [&] { fields.Fail("no place: " + word); };
   Place place;
-  std::string_view rest = word.substr(1);
+  std::string_view rest = std::string_view(word).substr(1);
   if (word[0] == '@' || word[0] == '#') {
     place.kind = word[0] == '@' ? kTag : kParam;
     if (!TakeNumber(rest, place.number)) fail();
-  } else if (word[0] == '"' && rest.find('"') != std::string_view::npos) {
-    place.kind = kClass;
-    place.className = rest.substr(0, rest.find('"'));
-    rest.remove_prefix(place.className.size() + 1);
+  } else if ((word[0] == '"' || word[0] == '\'') && rest.find(word[0]) != rest.npos) {
+    place.kind = word[0] == '"' ? kClass : kText;
+    place.name = rest.substr(0, rest.find(word[0]));
+    rest.remove_prefix(place.name.size() + 1);
   } else {
     fail();
   }
@@ -120,10 +123,15 @@ TestEditor::Point Place::Find(TestEditor& editor) const {
   if (kind == kClass) {
     const IControl* found = nullptr;
     editor.Graphics().ForAllControlsFunc([&](IControl* control) {
-      if (!found && !control->IsHidden() && ClassName(*control) == className) found = control;
+      if (!found && !control->IsHidden() && ClassName(*control) == name) found = control;
     });
-    if (!found) throw std::runtime_error("no " + className + " is shown");
+    if (!found) throw std::runtime_error("no " + name + " is shown");
     from = TestEditor::CentreOf(found);
+  }
+  if (kind == kText) {
+    const auto text = editor.FindText(name);
+    if (!text) throw std::runtime_error("\"" + name + "\" is written nowhere");
+    from = *text;
   }
   return {from.x + x, from.y + y};
 }

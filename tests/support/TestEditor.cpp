@@ -98,20 +98,34 @@ TestEditor::Point TestEditor::CentreOf(const IControl* control) {
   return {control->mTargetRECT.CentreX(), control->mTargetRECT.CentreY()};
 }
 
+void TestEditor::ReadTexts(ReadText read) {
+  Graphics().onText = std::move(read);
+  Graphics().Invalidate();
+  Graphics().Frame();
+  Graphics().onText = nullptr;
+}
+
 std::vector<std::string> TestEditor::TextsAt(Point at) {
-  IGraphics& graphics = Graphics();
-  const PixelRect point = graphics.ToPixels({at.x, at.y, at.x, at.y});
+  const PixelRect point = Graphics().ToPixels({at.x, at.y, at.x, at.y});
   std::vector<std::string> texts;
-  graphics.onText = [&](std::string_view text, const PixelRect& box) {
+  ReadTexts([&](std::string_view text, const PixelRect& box) {
     if (point.left >= box.left && point.left < box.right && point.top >= box.top &&
         point.top < box.bottom) {
       texts.emplace_back(text);
     }
-  };
-  graphics.Invalidate();
-  graphics.Frame();
-  graphics.onText = nullptr;
+  });
   return texts;
+}
+
+std::optional<TestEditor::Point> TestEditor::FindText(const std::string& wanted) {
+  PixelRect largest;
+  ReadTexts([&](std::string_view text, const PixelRect& box) {
+    if (text == wanted && box.Height() > largest.Height()) largest = box;
+  });
+  if (largest.IsEmpty()) return std::nullopt;
+  const float scale = 2 * Graphics().TotalScale();
+  return Point{float(largest.left + largest.right) / scale,
+               float(largest.top + largest.bottom) / scale};
 }
 
 TestImage TestEditor::Pixels() const {

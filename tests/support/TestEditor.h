@@ -1,6 +1,9 @@
 #pragma once
 
+#include <functional>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "framework/core/PluginBase.h"
@@ -57,10 +60,15 @@ class TestEditor {
   int64_t DrawCalls(const iplug::igraphics::IControl* c) { return Graphics().DrawCalls(c); }
   int RasteredTiles() { return Graphics().RasteredTiles(); }
   std::vector<std::string> TextsAt(Point at);  // what is written there
-  TestImage Pixels() const;                    // what the window shows
+  // The middle of a text that the window shows; of the largest one when it stands there twice.
+  std::optional<Point> FindText(const std::string& text);
+  TestImage Pixels() const;  // what the window shows
   void SavePng(const std::string& path) const;
 
  private:
+  using ReadText = std::function<void(std::string_view text, const iplug::igraphics::PixelRect&)>;
+  void ReadTexts(ReadText read);
+
   FakeClock mClock;
   iplug::PluginBase& mPlugin;
   const float mScreenScale;
