@@ -74,6 +74,10 @@ void BlendModeButton::Choose(int tag) {
   }
 }
 
+void BlendModeButton::RememberModes() {
+  for (int o = 0; o < kOscillators; ++o) mSavedModes[size_t(o)] = ModeOf(o);
+}
+
 void BlendModeButton::RestoreModes() {
   for (int o = 0; o < kOscillators; ++o) {
     if (o == mOscillator || mForAll) SetMode(o, mSavedModes[size_t(o)]);
@@ -86,7 +90,7 @@ void BlendModeButton::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (TakeLinkPress(*this, GetParamIdx(), x, y)) return;
   if (mod.touch != 0) gainFader->Pin(true);
   mForAll = IsForAllOscillators(*this, mod);
-  for (int o = 0; o < kOscillators; ++o) mSavedModes[size_t(o)] = ModeOf(o);
+  RememberModes();
 
   const auto fill = [](IPopupMenu& menu, auto& modes, int firstTag, int current) {
     for (int i = 0; i < int(std::size(modes)); ++i) {

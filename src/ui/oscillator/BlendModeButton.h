@@ -13,7 +13,10 @@ class ModulatorGainFader;
 
 // How an oscillator is combined with those that are sent to it. Its menu lets each mode be heard
 // while the pointer rests on it; opened with Alt, in all oscillators.
-class BlendModeButton : public IControl, public LinkTarget, public IdleListener {
+class BlendModeButton : public IControl,
+                        public LinkTarget,
+                        public IdleListener,
+                        public PreviewingMenu {
  public:
   BlendModeButton(const IRECT& r, int param);
 
@@ -22,6 +25,7 @@ class BlendModeButton : public IControl, public LinkTarget, public IdleListener 
 
   void OnAttached() override;
   void OnIdleTick() override;
+  void OnStateLoaded() override { RememberModes(); }
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
@@ -39,6 +43,7 @@ class BlendModeButton : public IControl, public LinkTarget, public IdleListener 
   Mode ModeOf(int oscillator) const;
   void SetMode(int oscillator, const Mode& mode);
   void Choose(int tag);  // of an entry
+  void RememberModes();
   void RestoreModes();
   double ModulatedBlend() const;
   std::string ShortName(double blend) const;

@@ -48,7 +48,7 @@ void WaveformMenu::BuildMenu() {
                  wave == kWaveSample ? mOriginal->media->samplePath : "");
 }
 
-void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
+void WaveformMenu::Remember() {
   Zarvine& plugin = PluginOf(*this);
   if (mReader) mReader->Forget();
   mAsked = mHeard = -1;
@@ -58,6 +58,10 @@ void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
     mOriginal->sample = plugin.engines[size_t(Oscillator())].sample.Get();
     mOriginal->media = plugin.media[size_t(Oscillator())].Get();
   }
+}
+
+void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
+  Remember();
   BuildMenu();
   ShowPopupMenuForControl(*this, mMenu, mRECT);
 }

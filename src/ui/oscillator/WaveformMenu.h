@@ -15,7 +15,10 @@ namespace zarvine {
 // Lies over a display and opens the menu of its waves; that of an oscillator offers samples too.
 // The entry under the pointer sounds at once. A menu that is closed without a choice leaves all as
 // it was, and a choice is one step of undo.
-class WaveformMenu : public BlockWidget<IControl>, public HintSource, public IdleListener {
+class WaveformMenu : public BlockWidget<IControl>,
+                     public HintSource,
+                     public IdleListener,
+                     public PreviewingMenu {
  public:
   WaveformMenu(const IRECT& r, int param);
 
@@ -23,6 +26,7 @@ class WaveformMenu : public BlockWidget<IControl>, public HintSource, public Idl
   bool WantsPopupHoverPreview() const override { return true; }
   void OnAttached() override;
   void OnIdleTick() override;
+  void OnStateLoaded() override { Remember(); }
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnPopupMenuHover(IPopupMenu* menu, int valIdx) override;
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
@@ -39,6 +43,7 @@ class WaveformMenu : public BlockWidget<IControl>, public HintSource, public Idl
 
   bool OffersSamples() const;
   int Oscillator() const;
+  void Remember();  // what a dismissed menu brings back
   void BuildMenu();
   void SetWave(double plain);
   void Ask(int file);  // it is heard as soon as it is read

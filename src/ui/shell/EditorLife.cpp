@@ -70,6 +70,7 @@ bool Zarvine::OnMessage(int tag, int controlTag, int size, const void* data) {
 bool Zarvine::HasKeyboardFocus() { return GetUI() && GetUI()->IsTextEntryOpen(); }
 
 void Editor::RefreshAfterStateLoad() {
+  if (auto* menu = dynamic_cast<PreviewingMenu*>(graphics.PopupOwner())) menu->OnStateLoaded();
   waveEditor->Hide(true);
   CancelLinkMode();
   keyboard->ReleaseHeldKeys();
@@ -109,11 +110,8 @@ void Editor::ServeRequests(uint32_t requests) {
       waveformMenus[size_t(o)]->SetDirty(false);
     }
   }
-  for (int o = 0; (requests & kRefreshAfterLoad) && o < kOscillators; ++o) {
-    UpdateOscillatorSectionVisibility(o);
-  }
   constexpr uint32_t kEverywhere =
-      kRefreshAfterLoad | kRedrawAll | kRedrawModulation | kRedrawBlendKnobs | kRedrawLoopMarkers;
+      kRedrawAll | kRedrawModulation | kRedrawBlendKnobs | kRedrawLoopMarkers;
   if (requests & kEverywhere) RedrawAll();
 }
 

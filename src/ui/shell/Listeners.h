@@ -20,4 +20,11 @@ class MotionListener {
   virtual void OnSourcesMoved(const SourceMotion& motion) = 0;
 };
 
+// A control whose open menu lets its entries be heard, and takes them back when it is dismissed.
+class PreviewingMenu {
+ public:
+  virtual ~PreviewingMenu() = default;
+  virtual void OnStateLoaded() = 0;  // meanwhile: what it holds now is to stay
+};
+
 }  // namespace zarvine

@@ -98,6 +98,22 @@ TEST_F(WaveformMenuTest, WhatIsHoveredSoundsAndADismissedMenuLeavesNoTrace) {
   EXPECT_TRUE(synth.history.undoStack.empty());
 }
 
+TEST_F(WaveformMenuTest, AStateThatIsLoadedMeanwhileStays) {
+  const auto set = [this](int value) {
+    synth.SetParameterValue(wave, synth.GetParam(wave)->Normalize(value));
+  };
+  set(kWaveSquare);
+  std::vector<uint8_t> state;
+  synth.HostSaveState(state);
+  set(kWaveSine);
+  Open();
+  Hover({"Triangle"});
+  synth.HostLoadState(state.data(), state.size());
+  window.Advance(40);
+  window.KeyDown(27);
+  EXPECT_EQ(Wave(), kWaveSquare);
+}
+
 TEST_F(WaveformMenuTest, AChoiceIsOneStepWhetherItWasHeardOrNot) {
   MakeSample("a.wav");
   MakeSample("b.wav");
