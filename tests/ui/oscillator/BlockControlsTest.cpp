@@ -1,19 +1,28 @@
 // The controls of an oscillator's block, worked by hand in the real window.
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <set>
 
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
+#include "ui/kit/IPopupMenuControl.h"
+#include "ui/main/MultiTargetMenuControl.h"
+#include "ui/oscillator/ArpGridControl.h"
 #include "ui/oscillator/BlendModeButton.h"
 #include "ui/oscillator/CenteredSnapButton.h"
 #include "ui/oscillator/ForwardingCaptionControl.h"
 #include "ui/oscillator/ForwardingToggleControl.h"
+#include "ui/oscillator/LFONoiseSeedButton.h"
+#include "ui/oscillator/LoopFadeFader.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/oscillator/ModulatorGainFader.h"
 #include "ui/oscillator/TriangularAGButton.h"
+#include "ui/oscillator/VCFStyleButton.h"
+#include "ui/oscillator/WaveformMarkerControl.h"
+#include "ui/oscillator/WaveformMenu.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -167,6 +176,83 @@ TEST_F(BlockControlsTest, EachKnobAndSwitchMovesItsOwnParameter) {
     }
   }
   EXPECT_GE(slots.size(), 110u);
+}
+
+// What is neither knob nor switch: markers, faders, buttons, menus, the steps of the arpeggiator.
+TEST_F(BlockControlsTest, EachOtherControlMovesItsOwnParameterToo) {
+  std::set<int> slots;
+  const auto put = [this](int param, double plain) {
+    synth.SetParameterValue(param, synth.GetParam(param)->Normalize(plain));
+  };
+  // A place where the control gets the press, and means this parameter.
+  const auto find = [this](const IControl& control, int param) -> std::optional<Point> {
+    const auto* grid = dynamic_cast<const ArpGridControl*>(&control);
+    const IRECT& r = control.mRECT;
+    for (float y = r.T + 2; y < r.B; y += 3) {
+      for (float x = r.L + 2; x < r.R; x += 3) {
+        if (grid && grid->HintIdAt(x, y) != param) continue;
+        if (window.Graphics().TopControlAt(x, y) == &control) return Point{x, y};
+      }
+    }
+    return std::nullopt;
+  };
+  const auto use = [&](IControl* control, int param) {
+    const std::optional<Point> at = find(*control, param);
+    if (!at) return;
+    SCOPED_TRACE(synth.GetParam(param)->Name() + " " + std::to_string(param));
+    const std::vector<double> before = Values();
+    const bool isMenu = dynamic_cast<WaveformMenu*>(control) ||
+                        dynamic_cast<BlendModeButton*>(control) ||
+                        dynamic_cast<MultiTargetMenuControl*>(control);
+    window.Advance(kPause);
+    if (isMenu) {
+      window.Click(*at);
+      auto& menus = dynamic_cast<IPopupMenuControl&>(*window.Graphics().GetPopupPresenter());
+      window.Advance(kPause);
+      EXPECT_TRUE(menus.Choose({2}));
+    } else {
+      const bool high = before[size_t(param)] > 0.5;
+      const float right = dynamic_cast<WaveformMarkerControl*>(control) ? (high ? -50 : 50) : 0;
+      window.Press(*at);
+      if (right != 0 || dynamic_cast<LoopFadeFader*>(control) ||
+          dynamic_cast<ArpGridControl*>(control)) {
+        window.Drag({at->x + right, at->y + (right != 0 ? 0 : high ? 50.0f : -50.0f)});
+      }
+      window.Release(*at);
+    }
+    const std::vector<double> after = Values();
+    std::vector<int> moved;
+    for (size_t i = 0; i < after.size(); ++i) {
+      if (after[i] != before[i]) moved.push_back(int(i));
+    }
+    if (moved.empty() && dynamic_cast<VCFStyleButton*>(control)) return;  // the one that is lit
+    EXPECT_EQ(moved, std::vector{param});
+    EXPECT_TRUE(synth.Undo());
+    EXPECT_EQ(Values(), before);
+    slots.insert(param % kBlockSlots);
+  };
+  for (const int o : {0, 5}) {
+    put(ParamIndex::Block(o, kSlotWaveform), kWaveSample);
+    put(ParamIndex::Block(o, kSlotSampleLoop), 1);
+    put(ParamIndex::Block(o, kSlotLoopStart), 0.3);
+    put(ParamIndex::Block(o, kSlotLoopEnd), 0.7);
+    window.Advance(40);
+    for (size_t i = 0; i < synth.editor->panelChildren.size(); ++i) {
+      const PanelChild& child = synth.editor->panelChildren[i];
+      IControl* control = child.control;
+      if (child.Oscillator() != o || control->IsHidden()) continue;
+      if (dynamic_cast<ArpGridControl*>(control)) {
+        for (int slot = kSlotStepGate; slot < kSlotFxOn; ++slot) {
+          use(control, ParamIndex::Block(o, slot));
+        }
+      } else if (control->GetParamIdx() >= 0 && !dynamic_cast<ModulatableKnob*>(control) &&
+                 !dynamic_cast<ForwardingCaptionControl*>(control) &&
+                 !dynamic_cast<LFONoiseSeedButton*>(control)) {
+        use(control, control->GetParamIdx());
+      }
+    }
+  }
+  EXPECT_GE(slots.size(), 90u);
 }
 
 TEST_F(BlockControlsTest, APickedSourceIsLinkedByAClickAndRemovedByAnother) {
