@@ -21,11 +21,15 @@ class RecordingTest : public EditedArrangement {
     synth.panels.trackRecordArm[size_t(track)] = on;
     edit.recorder.UpdateRecordingState();
   }
-  void Play(double beats) {  // with the ticks of an editor
+  void Play(double beats) { Hear(beats); }
+  std::vector<double> Hear(double beats) {  // with the ticks of an editor
+    std::vector<double> sound;
     for (int left = int(std::lround(beats * kBeat)); left > 0; left -= kTick) {
-      host.Render(std::min(left, kTick));
+      const Sound part = host.Render(std::min(left, kTick));
+      sound.insert(sound.end(), part.channels[0].begin(), part.channels[0].end());
       edit.Idle();
     }
+    return sound;
   }
   void Key(int key, double beat, double length) {  // from now
     host.Note(key, 90, int64_t(std::lround(beat * kBeat)), int64_t(std::lround(length * kBeat)));
@@ -190,6 +194,14 @@ TEST_F(RecordingTest, NotesAndTheMicrophonesTakeAreOneStep) {
   EXPECT_EQ(StepCount(), before + 1);
 }
 
+TEST_F(RecordingTest, TheNextRoundSoundsAsItWasPlayedToTheFrame) {
+  Arm(0);
+  Key(60, 1.2345, 0.5);
+  const Sound played{.channels = {Hear(8)}}, recorded{.channels = {Hear(8)}};
+  ASSERT_GT(played.FirstSound(), kBeat);
+  EXPECT_NEAR(recorded.FirstSound(), played.FirstSound(), 1);
+}
+
 // The arrangement doesn't play along with the keys that it records.
 TEST_F(RecordingTest, IsHeardOnceInTheRoundInWhichItIsPlayed) {
   const auto play = [this](bool records) {
@@ -198,12 +210,7 @@ TEST_F(RecordingTest, IsHeardOnceInTheRoundInWhichItIsPlayed) {
     if (records) Arm(0);
     Key(60, 7.95, 0.2);  // belongs to the start of the loop
     Key(64, 8.01, 0.4);
-    std::vector<double> sound;
-    for (int tick = 0; tick < 10 * kBeat / kTick; ++tick) {
-      const Sound part = host.Render(kTick);
-      sound.insert(sound.end(), part.channels[0].begin(), part.channels[0].end());
-      edit.Idle();
-    }
+    const std::vector<double> sound = Hear(10);
     edit.transport.StopPlayback();
     host.Render(4 * kBeat);  // it fades
     return sound;
