@@ -9,7 +9,7 @@ namespace zarvine {
 void ArrangementEditor::PlaceMidiItem(int track, float beat) {
   if (!IsOscTrack(track) || !BeforeEdit()) return;
   ClearPointState();
-  const int mask = links.Closure(recording ? selectedTrackMask | 1 << track : 1 << track);
+  const int mask = links.Closure(1 << track);
   const float grid = GridStep();
   SeqItem item;
   item.start = std::clamp(std::floor(beat / grid) * grid, 0.0f, std::max(lengthBeats - grid, 0.0f));
@@ -26,7 +26,7 @@ void ArrangementEditor::PlaceMidiItem(int track, float beat) {
   activeTrack = track;
   activeItem = int(tracks[size_t(track)].items.size()) - 1;
   links.MergeLinkedTrackItems();
-  selectedTrackMask = mask;
+  if (!recording) selectedTrackMask = mask;
   recorder.SyncRecordArmToPlugin();
   Edited();
 }

@@ -1,0 +1,96 @@
+// What comes between somebody and the song.
+#include "sequencer/gestures/OpenArrangement.h"
+
+namespace zarvine {
+namespace {
+
+constexpr int kBeat = 24'000;  // frames at 120 BPM
+
+class Interruptions : public OpenArrangement {
+ protected:
+  void RecordANote() {
+    for (const HeaderButtonTarget& target : view.Layout().headerButtonTargets) {
+      if (target.track != 0 || target.kind != kHeaderArm) continue;
+      editor.Click(MiddleOf(target.rect));
+      break;
+    }
+    host.Note(60, 100, kBeat, kBeat / 2);
+    host.Render(2 * kBeat);
+    ASSERT_TRUE(edit.recording);
+  }
+  size_t NoteCount() const {
+    size_t count = 0;
+    for (const SeqItem& item : Items(0)) count += item.notes.size();
+    return count;
+  }
+};
+
+TEST_F(Interruptions, AClosedWindowKeepsWhatWasRecorded) {
+  RecordANote();
+  editor.Close();
+  EXPECT_EQ(NoteCount(), 1u);
+  EXPECT_FALSE(synth.recordedMidi.recording);
+  editor.Open();
+  editor.Advance(100);
+  EXPECT_TRUE(synth.Undo());
+  EXPECT_EQ(NoteCount(), 0u);
+}
+
+TEST_F(Interruptions, UndoWhileRecordingTakesBackTheTakeAndRedoBringsIt) {
+  Tap(At(3, 2));
+  RecordANote();
+  Undo();
+  EXPECT_FALSE(edit.recording);
+  EXPECT_EQ(NoteCount(), 0u);
+  EXPECT_EQ(Items(3).size(), 1u);
+  EXPECT_TRUE(synth.Redo());
+  EXPECT_EQ(NoteCount(), 1u);
+}
+
+TEST_F(Interruptions, ASongThatIsLoadedEndsTheDragAndTheRecording) {
+  Tap(At(0, 8.2f));
+  iplug::ByteChunk saved;
+  ASSERT_TRUE(synth.SerializeState(saved));
+  const ProjectSnapshot song = synth.project;
+  Tap(At(1, 4.2f));
+  RecordANote();
+  editor.Press(At(1, 4.5f));
+  editor.Drag(At(1, 7));
+  ASSERT_GT(synth.UnserializeState(saved, 0), 0);
+  editor.Drag(At(1, 9));
+  editor.Advance(100);
+  editor.Release(At(1, 9));
+  editor.Advance(100);
+  EXPECT_TRUE(synth.project.HasSameContent(song));
+  EXPECT_FALSE(edit.recording);
+}
+
+TEST_F(Interruptions, EscapeInTheMiddleOfADragKeepsItAsOneStep) {
+  Tap(At(0, 0.3f));
+  editor.Press(At(0, 0.5f));
+  editor.Drag(At(0, 3));
+  editor.Drag(At(0, 4.5f));
+  editor.KeyDown(iplug::IKeyPress::kEscape);
+  EXPECT_TRUE(view.IsHidden());
+  editor.Drag(At(0, 9));
+  editor.Release(At(0, 9));
+  EXPECT_EQ(Items(0)[0].start, 4);
+  Undo();
+  EXPECT_EQ(Items(0)[0].start, 0);
+}
+
+TEST_F(Interruptions, AnEditWhileItPlaysAndRecordsLosesNoNote) {
+  RecordANote();
+  host.Note(64, 100, 0, 3 * kBeat);
+  host.Render(kBeat);
+  Tap(At(5, 2.2f));  // makes an item there
+  host.Note(67, 100, kBeat, kBeat / 2);
+  host.Render(2 * kBeat);
+  editor.Click(MiddleOf(view.Layout().playButtonRect));  // stops
+  EXPECT_FALSE(edit.playing);
+  EXPECT_EQ(NoteCount(), 3u);
+  for (const SeqItem& item : Items(0)) EXPECT_FALSE(item.notes.empty());
+}
+
+}  // namespace
+}  // namespace zarvine
