@@ -94,8 +94,12 @@ void ForwardingKeyboardControl::Draw(IGraphics& g) {
       g.DrawText(KeyText(12, look.letter), text, {x, blackEnd, x + white, keys.B - 25});
       if (key % 12 == 0) {
         const IColor colour = isLit ? kWhite : IColor::Opaque(60, 60, 60);
-        const IRECT r{x, keys.B - 20, x + white, keys.B - 4};
-        g.DrawText(KeyText(10, colour), "C" + std::to_string(key / 12 - 1), r);
+        const std::string name = "C" + std::to_string(key / 12 - 1);
+        const IText style = KeyText(10, colour);
+        // On narrow keys it is wider than its own, and the first one must not leave the keyboard.
+        const float half = std::max(white, g.MeasureText(style, name).width) / 2;
+        const float middle = std::max(x + white / 2, keys.L + half);
+        g.DrawText(style, name, {middle - half, keys.B - 20, middle + half, keys.B - 4});
       }
     }
   }

@@ -125,8 +125,10 @@ void PluginScrollControl::DrawSectionTabs(IGraphics& g) const {
     }
     g.FillRect(fill, r);
     g.DrawRect(outline, r);
-    float y = r.CentreY() - kLine * float(label.size()) / 2;
-    for (const char letter : label) {
+    // In a low panel only the first one has room.
+    const size_t letters = kLine * float(label.size()) < r.Height() ? label.size() : 1;
+    float y = r.CentreY() - kLine * float(letters) / 2;
+    for (const char letter : label.substr(0, letters)) {
       g.DrawText(style, std::string(1, letter), {r.L, y, r.R, y + kLine});
       y += kLine;
     }
