@@ -1,11 +1,17 @@
 // What the instrument's window costs. Controls.cpp has the toolkit alone.
 #include <benchmark/benchmark.h>
 
+#include <filesystem>
+
+#include "persistence/presets/FxpFile.h"
+#include "persistence/presets/PresetFolders.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
+#include "ui/main/PluginScrollControl.h"
+#include "ui/main/PresetDisplayControl.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/Editor.h"
 
@@ -49,6 +55,41 @@ void WholeWindowPaintedAnew(benchmark::State& state) {
   }
 }
 BENCHMARK(WholeWindowPaintedAnew)->Arg(50)->Arg(100)->Unit(benchmark::kMicrosecond);  // 8 ms
+
+// The blocks glide from one end of the strip to the other and back.
+void FrameWhileGliding(benchmark::State& state) {
+  Opened open;
+  PluginScrollControl& panel = *open.synth.editor->scroll;
+  int goal = 0;
+  for (auto _ : state) {
+    if (!panel.Scroll().IsMoving()) panel.ScrollToOscillator(goal = 7 - goal);
+    open.graphics.Frame();
+  }
+}
+BENCHMARK(FrameWhileGliding)->Unit(benchmark::kMicrosecond);  // 8 ms
+
+// From the click to the first frame with the menu, without the wait for a second click.
+void MenuOf2000Presets(benchmark::State& state) {
+  Opened open;
+  iplug::ByteChunk sound;
+  open.synth.SerializeState(sound);
+  std::filesystem::create_directories(GetUserPresetsFolder());
+  for (int i = 0; i < 2000; ++i) {
+    WriteFxpFile(GetUserPresetsFolder() + "/Preset " + std::to_string(i) + ".fxp", sound);
+  }
+  open.synth.presetLibrary.Rescan();
+  const IRECT& display = open.synth.editor->presetDisplay->mRECT;
+  for (auto _ : state) {
+    state.PauseTiming();
+    open.window.KeyDown(IKeyPress::kEscape);
+    open.window.Advance(1000);
+    state.ResumeTiming();
+    open.window.Click({display.L + 20, display.CentreY()});
+    while (!open.graphics.PopupOwner()) open.window.Advance(20);
+    open.graphics.Frame();
+  }
+}
+BENCHMARK(MenuOf2000Presets)->Unit(benchmark::kMillisecond);  // 100 ms
 
 void OneKnobTurned(benchmark::State& state) {
   Opened open;
