@@ -1,0 +1,106 @@
+#include "ui/main/PluginScrollControl.h"
+
+#include <gtest/gtest.h>
+
+#include "plugin/Zarvine.h"
+#include "support/TestEditor.h"
+#include "support/TestHost.h"
+#include "support/UserFolder.h"
+#include "ui/oscillator/BlendModeButton.h"
+#include "ui/oscillator/ModulatorGainFader.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+namespace {
+
+struct ScrollPanel : testing::Test {
+  UserFolder user;
+  TestHost host{iplug::Deliverable::Standalone};
+  Zarvine& plugin = host.Make<Zarvine>();
+  TestEditor editor{plugin};
+  PluginScrollControl& panel = *plugin.editor->scroll;
+
+  ScrollPanel() {
+    editor.Advance(300);
+    editor.KeyDown(IKeyPress::kEscape);  // today's news
+  }
+  void PressTab(int oscillator) {
+    const IRECT& r = panel.mRECT;
+    editor.Click({r.L + r.Width() * (float(oscillator) + 0.6f) / kOscillators, r.B - 8});
+    editor.Advance(3000);
+  }
+  std::vector<double> Values() const {
+    std::vector<double> values;
+    for (int i = 0; i < plugin.ParamCount(); ++i) values.push_back(plugin.ParamValue(i));
+    return values;
+  }
+};
+
+TEST_F(ScrollPanel, ATabBringsItsOscillatorToTheLeftAsFarAsTheStripGoes) {
+  PressTab(2);
+  EXPECT_EQ(panel.Scroll().X(), 1080);
+  PressTab(7);
+  EXPECT_EQ(panel.Scroll().X(), kStripWidth - panel.mRECT.Width());
+}
+
+TEST_F(ScrollPanel, AnotherTabKeepsTheSectionThatFillsTheView) {
+  PressTab(2);
+  panel.ToggleZoom(2 * kBlockSections + kSectionLfo);
+  PressTab(5);
+  EXPECT_EQ(panel.Scroll().zoom, 5 * kBlockSections + kSectionLfo);
+  for (const PanelChild& child : plugin.editor->panelChildren) {
+    if (child.place.IsEmpty() || child.control->IsHidden()) continue;
+    EXPECT_EQ(child.section, 5 * kBlockSections + kSectionLfo);
+  }
+  const IRECT rate = [&] {
+    for (const PanelChild& child : plugin.editor->panelChildren) {
+      const int param = ParamIndex::Block(5, LfoSlot(0, kLfoRate));
+      if (child.control->GetParamIdx() == param) return child.control->mRECT;
+    }
+    return IRECT();
+  }();
+  EXPECT_TRUE(panel.Scroll().Viewport().Contains(rate.CentreX(), rate.CentreY()));
+}
+
+// The wheel belongs to the panel, whatever of a block lies under the pointer.
+TEST_F(ScrollPanel, TheWheelScrollsOverEveryWidgetAndChangesNoValue) {
+  const std::vector<double> before = Values();
+  int tried = 0;
+  for (const PanelChild& child : plugin.editor->panelChildren) {
+    const IControl* control = child.control;
+    const auto at = TestEditor::CentreOf(control);
+    if (control->IsHidden() || !panel.Scroll().Viewport().Contains(at.x, at.y)) continue;
+    if (editor.Graphics().GetMouseControl(at.x, at.y) != control) continue;
+    const bool takesWheel = dynamic_cast<const BlendModeButton*>(control) ||
+                            dynamic_cast<const ModulatorGainFader*>(control);
+    if (takesWheel) continue;
+    editor.Wheel(at, -1);
+    EXPECT_EQ(panel.Scroll().TargetY(), 30) << typeid(*control).name();
+    editor.Wheel(at, 1);
+    ++tried;
+  }
+  EXPECT_GT(tried, 150);
+  EXPECT_EQ(Values(), before);
+}
+
+TEST_F(ScrollPanel, WhatHasMovedUnderTheTopBarTakesNoClick) {
+  const auto shown = [&](const IControl* control) {
+    const auto at = TestEditor::CentreOf(control);
+    return editor.Graphics().GetMouseControl(at.x, at.y) == control;
+  };
+  const IControl* onOff = nullptr;
+  for (const PanelChild& child : plugin.editor->panelChildren) {
+    if (child.control->GetParamIdx() == kSlotOscOn && shown(child.control)) onOff = child.control;
+  }
+  ASSERT_TRUE(onOff);
+  for (int i = 0; i < 2; ++i) editor.Wheel({300, 500}, -1);
+  editor.Advance(3000);
+  const auto at = TestEditor::CentreOf(onOff);
+  ASSERT_LT(at.y, panel.mRECT.T);
+  const double on = plugin.ParamValue(kSlotOscOn);
+  editor.Click(at);
+  EXPECT_EQ(plugin.ParamValue(kSlotOscOn), on);
+}
+
+}  // namespace
+}  // namespace zarvine
