@@ -32,8 +32,11 @@ void SortNotes(SeqItem& item) {
                    [](const SeqNote& a, const SeqNote& b) { return a.start < b.start; });
 }
 
+// As it is heard: what lies behind the item's end stays there.
 void MirrorInside(SeqItem& item) {
   for (SeqNote& note : item.notes) {
+    if (note.start >= item.length) continue;
+    note.length = std::min(note.length, item.length - note.start);
     note.start = std::max(item.length - (note.start + note.length), 0.0f);
   }
   SortNotes(item);

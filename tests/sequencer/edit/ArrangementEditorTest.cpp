@@ -69,6 +69,15 @@ TEST_F(ArrangementEditorTest, MirrorsSeveralItemsInTheirSpanAndEachInside) {
   EXPECT_EQ(Items(0)[0].notes[0].start, 1.5f);
 }
 
+TEST_F(ArrangementEditorTest, MirrorsOnlyWhatIsHeard) {
+  Select({Add(0, 0, 2, {{1.5f, 1, 60}, {3, 1, 62}})});  // it was longer before
+  edit.MirrorItems();
+  const std::vector<SeqNote>& notes = Items(0)[0].notes;
+  EXPECT_EQ(notes[0].start, 0);
+  EXPECT_EQ(notes[0].length, 0.5f);
+  EXPECT_EQ(notes[1].start, 3);
+}
+
 TEST_F(ArrangementEditorTest, PastesWhereThereIsRoom) {
   Select({Add(1, 0, 4, kOneNote)});
   edit.clipboard.CopySelection();
