@@ -6,12 +6,12 @@ namespace zarvine {
 
 void ArpPattern::Hold(int key, int velocity) {
   for (int i = 0; i < mCount; ++i) {
-    if (mHeld[size_t(i)].key == key) {
-      mHeld[size_t(i)].velocity = velocity;
+    if (mHeld[i].key == key) {
+      mHeld[i].velocity = velocity;
       return;
     }
   }
-  if (mCount < kKeys) mHeld[size_t(mCount++)] = {key, velocity};
+  if (mCount < kKeys) mHeld[mCount++] = {key, velocity};
 }
 
 void ArpPattern::LetGo(int key) {
@@ -28,14 +28,14 @@ bool ArpPattern::IsHeld(int key) const {
 }
 
 void ArpPattern::Rebuild(int type) {
-  const int key = mOrder[size_t(position)].key;
+  const int key = mOrder[position].key;
   std::copy_n(mHeld.begin(), mCount, mOrder.begin());
   if (type != kArpPlayed) {
     std::sort(mOrder.begin(), mOrder.begin() + mCount,
               [](const Note& a, const Note& b) { return a.key < b.key; });
   }
   for (int i = 0; i < mCount; ++i) {
-    if (mOrder[size_t(i)].key == key) {
+    if (mOrder[i].key == key) {
       position = i;
       return;
     }

@@ -56,8 +56,8 @@ class ArpPattern {
   // Takes the place of a pattern with the same notes.
   void FollowPosition(const ArpPattern& other);
 
-  const Note& operator[](int i) const { return mOrder[size_t(i)]; }
-  const Note& Current() const { return mOrder[size_t(position)]; }
+  const Note& operator[](int i) const { return mOrder[i]; }
+  const Note& Current() const { return mOrder[position]; }
 
   int position = 0;
 

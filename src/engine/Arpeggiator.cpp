@@ -48,7 +48,7 @@ void Arpeggiator::Handle(const Input& input) {
       mPattern.LetGo(message.data1);
     }
   } else if (message.Kind() == IMidiMsg::kController && message.data1 == kSustainPedal) {
-    SetSustain(message.data2 > 63);
+    SetSustain(IsPedalDown(message.data2));
     return;
   } else {
     return;
@@ -289,7 +289,7 @@ bool Arpeggiator::IsIdle() const {
 
 void Arpeggiator::PublishNotes() {
   state.arp.heldCount = mPattern.Count();
-  for (int key = 0; key < kKeys; ++key) state.arp.held[size_t(key)] = mPattern.IsHeld(key);
+  for (int key = 0; key < kKeys; ++key) state.arp.held[key] = mPattern.IsHeld(key);
 }
 
 void Arpeggiator::PublishOutputs() {

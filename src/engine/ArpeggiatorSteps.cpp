@@ -105,7 +105,7 @@ void Arpeggiator::ReleaseForNext(const Span& span, int frame) {
 }
 
 void Arpeggiator::WritePulse(const Span& span, int frame, bool newStep, double rate) {
-  mStepOutput[size_t(frame)] = mPosition.pulse.Next(newStep, span.sampleRate, rate);
+  mStepOutput[frame] = mPosition.pulse.Next(newStep, span.sampleRate, rate);
 }
 
 // `position` is how much of the step has passed.

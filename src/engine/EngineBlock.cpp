@@ -46,7 +46,7 @@ void ZarvineDSP::ReleaseUnheldNotes(bool running) {
   for (LfoGenerator& lfo : lfos) lfo.holdFinished = false;
   if (!arpeggiator.IsSustainDown()) {
     for (Voice& voice : ActiveVoices()) {
-      const bool held = voice.key >= 0 && notes.held[size_t(voice.key)] && !voice.noteReleased;
+      const bool held = voice.key >= 0 && notes.held[voice.key] && !voice.noteReleased;
       if (voice.GetBusy() && !held) voice.HandOffToTail();
     }
   }
@@ -157,7 +157,7 @@ void ZarvineDSP::StartChordGlides() {
   if (!glides || !mChordGlide.TakeStarts(notes, tuning, starts)) return;
   for (Voice& voice : ActiveVoices()) {
     if (!voice.GetBusy() || voice.glidePending || voice.key < 0) continue;
-    const double start = starts[size_t(voice.key)];
+    const double start = starts[voice.key];
     if (start <= 0) continue;
     if (std::abs(start - voice.targetFrequency) < 0.01) {
       voice.currentFrequency = voice.targetFrequency;

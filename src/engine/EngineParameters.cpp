@@ -20,7 +20,7 @@ struct Storage {
 constexpr std::array<Storage, kBlockSlots> MakeStorage() {
   std::array<Storage, kBlockSlots> storage{};
   const auto set = [&](std::initializer_list<int> slots, Storage how) {
-    for (int slot : slots) storage[size_t(slot)] = how;
+    for (int slot : slots) storage[slot] = how;
   };
   set({kSlotVolume, kSlotPulseWidth, kSlotPulseWidthRandom, kSlotWidth, kSlotDetune, kSlotSustain,
        kSlotPan, kSlotVelSens, kSlotVocSibilance, kSlotVocTrack, kSlotResonance,
@@ -44,7 +44,7 @@ constexpr std::array<Storage, kBlockSlots> MakeStorage() {
 constexpr std::array<Storage, kBlockSlots> kStorage = MakeStorage();
 
 double Stored(int slot, double value) {
-  const Storage& how = kStorage[size_t(slot)];
+  const Storage& how = kStorage[slot];
   return how.whole ? std::round(value) : value / how.divisor;
 }
 

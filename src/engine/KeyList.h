@@ -11,7 +11,7 @@ namespace zarvine {
 class KeyList {
  public:
   void Add(int key) {  // to the end; nothing when it is in the list
-    if (!Contains(key) && mCount < kKeys) mKeys[size_t(mCount++)] = key;
+    if (!Contains(key) && mCount < kKeys) mKeys[mCount++] = key;
   }
   void Remove(int key) { mCount = int(std::remove(begin(), end(), key) - begin()); }
   void RemoveAt(int i) {
@@ -24,7 +24,7 @@ class KeyList {
   bool Contains(int key) const { return std::find(begin(), end(), key) != end(); }
   bool IsEmpty() const { return mCount == 0; }
   int Count() const { return mCount; }
-  int operator[](int i) const { return mKeys[size_t(i)]; }
+  int operator[](int i) const { return mKeys[i]; }
 
   int* begin() { return mKeys.data(); }
   int* end() { return mKeys.data() + mCount; }

@@ -27,8 +27,7 @@ int FreeRecord(const NoteTables& notes) {
   int record = -1;
   for (int i = 0; i < kLinkedKeyMaps; ++i) {
     if (i == notes.activeKeyMap) continue;
-    if (record < 0 ||
-        notes.linkedKeyMaps[size_t(i)].useCount < notes.linkedKeyMaps[size_t(record)].useCount) {
+    if (record < 0 || notes.linkedKeyMaps[i].useCount < notes.linkedKeyMaps[record].useCount) {
       record = i;
     }
   }
@@ -40,27 +39,27 @@ int FreeRecord(const NoteTables& notes) {
 void UpdateLinkedKeyMap(NoteTables& notes, const KeyList& held, const KeyList& chord, int focusKey,
                         bool smartGlide) {
   notes.activeKeyMap = FreeRecord(notes);
-  LinkedKeyMap& map = notes.linkedKeyMaps[size_t(notes.activeKeyMap)];
+  LinkedKeyMap& map = notes.linkedKeyMaps[notes.activeKeyMap];
   map = LinkedKeyMap();
   map.targetKey.fill(-1);
   map.targetPitch.fill(-1);
   map.hasKeys = !held.IsEmpty();
-  for (int key : held) map.keys[size_t(key)] = true;
+  for (int key : held) map.keys[key] = true;
 
   if (!smartGlide) {
     int focus = focusKey;
     if (!held.Contains(focus)) focus = held.IsEmpty() ? -1 : held[held.Count() - 1];
-    for (int key : chord) map.targetKey[size_t(key)] = focus;
+    for (int key : chord) map.targetKey[key] = focus;
     return;
   }
   const KeyList comers = Without(chord, held), leavers = Without(held, chord);
   for (int key : chord) {
-    if (held.Contains(key)) map.targetKey[size_t(key)] = key;
+    if (held.Contains(key)) map.targetKey[key] = key;
   }
   for (int i = 0; i < comers.Count(); ++i) {
     const int key = comers[i];
     const bool inOrder = comers.Count() > 1 && i < leavers.Count();
-    map.targetKey[size_t(key)] =
+    map.targetKey[key] =
         leavers.IsEmpty() ? Nearest(key, held) : (inOrder ? leavers[i] : Nearest(key, leavers));
   }
 }

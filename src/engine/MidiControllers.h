@@ -16,4 +16,8 @@ enum MidiController : int {
   kAllNotesOff = 123
 };
 
+constexpr double kMidiTop = 127;  // the highest value of a data byte
+
+inline bool IsPedalDown(int value) { return value >= 64; }
+
 }  // namespace zarvine

@@ -16,7 +16,7 @@ constexpr int kRpnBendRange = 0, kRpnMpeZone = 6;
 }  // namespace
 
 MidiVoiceHost::MidiVoiceHost() {
-  for (size_t i = 0; i < 128; ++i) velocityCurve[i] = pressureCurve[i] = float(i) / 127;
+  for (int i = 0; i <= kMidiTop; ++i) velocityCurve[i] = pressureCurve[i] = float(i / kMidiTop);
 }
 
 void MidiVoiceHost::SetSampleRateAndBlockSize(double sampleRate, int blockSize) {
@@ -73,7 +73,7 @@ void MidiVoiceHost::RenderSpan(double** inputs, double** outputs, int start, int
 
 bool MidiVoiceHost::HandleRpn(const IMidiMsg& message) {
   if (message.Kind() != IMidiMsg::kController) return false;
-  MidiChannelState& channel = channels[size_t(message.Channel())];
+  MidiChannelState& channel = channels[message.Channel()];
   switch (message.data1) {
     case kRpnMsb:
     case kRpnLsb:
@@ -89,7 +89,7 @@ bool MidiVoiceHost::HandleRpn(const IMidiMsg& message) {
                              ? message.data2
                              : message.data2 * 128 + channel.dataEntryLsb;
       const int parameter = channel.rpnMsb * 128 + channel.rpnLsb;
-      const bool isMaster = message.Channel() == 0 || message.Channel() == 15;
+      const bool isMaster = IsMaster(message.Channel());
       if (parameter == kRpnBendRange) SetChannelPitchBendRange(message.Channel(), amount);
       if (parameter == kRpnMpeZone && isMaster) SetMpeZones(message.Channel(), amount);
       return true;
@@ -109,18 +109,18 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
     case IMidiMsg::kNoteOff:
       event.action = message.IsNoteOn() ? VoiceAction::NoteOn : VoiceAction::NoteOff;
       event.address.key = uint8_t(data1);
-      event.value = velocityCurve[size_t(data2)];
+      event.value = velocityCurve[data2];
       break;
     case IMidiMsg::kPolyPressure:
       if (mpeEnabled) break;
       event.action = VoiceAction::Pressure;
       event.address.key = uint8_t(data1);
-      event.value = pressureCurve[size_t(data2)];
+      event.value = pressureCurve[data2];
       break;
     case IMidiMsg::kController:
       event.action = VoiceAction::Controller;
       event.controller = data1;
-      event.value = float(data2) / 127;
+      event.value = float(data2 / kMidiTop);
       if (data1 == kSustainPedal) {
         event.action = VoiceAction::Sustain;
         if (mpeEnabled) event.address.zone = VoiceAddress::kAny;
@@ -133,13 +133,13 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
       }
       break;
     case IMidiMsg::kProgram:
-      if (mpeEnabled && c != 0 && c != 15) break;
+      if (mpeEnabled && !IsMaster(c)) break;
       event.action = VoiceAction::ProgramChange;
       event.controller = data1;
       break;
     case IMidiMsg::kChannelPressure:
       event.action = VoiceAction::Pressure;
-      event.value = pressureCurve[size_t(data1)];
+      event.value = pressureCurve[data1];
       ApplyChannelValue(event, &MidiChannelState::pressure, c);
       // Most keyboards play notes on channel 1 itself, which is a master.
       event.action = VoiceAction::Pressure;
@@ -147,7 +147,7 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
     case IMidiMsg::kPitchBend: {
       const double position = (data2 * 128 + data1 - 8192) / 8192.0;
       event.action = VoiceAction::PitchBend;
-      event.value = float(position * channels[size_t(c)].pitchBendRange / 12);  // octaves
+      event.value = float(position * channels[c].pitchBendRange / 12);  // octaves
       ApplyChannelValue(event, &MidiChannelState::pitchBend, c);
       break;
     }
@@ -158,13 +158,13 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
 // In MPE a master channel only remembers its bend, pressure and timbre; its zone's channels add it
 // to their own.
 void MidiVoiceHost::ApplyChannelValue(VoiceEvent& event, float MidiChannelState::*value, int c) {
-  if (mpeEnabled && (c == 0 || c == 15)) {
+  if (mpeEnabled && IsMaster(c)) {
     event.action = VoiceAction::None;
   } else if (mpeEnabled) {
-    const int master = event.address.zone == 0 ? lowerMasterChannel : upperMasterChannel;
-    event.value += channels[size_t(master)].*value;
+    const int master = event.address.zone == 0 ? kLowerMaster : kUpperMaster;
+    event.value += channels[master].*value;
   }
-  channels[size_t(c)].*value = event.value;
+  channels[c].*value = event.value;
 }
 
 MidiVoiceHost::ChannelSpan MidiVoiceHost::ZoneOf(int channel) const {
@@ -177,7 +177,7 @@ MidiVoiceHost::ChannelSpan MidiVoiceHost::ZoneOf(int channel) const {
 void MidiVoiceHost::SetChannelPitchBendRange(int channel, int semitones) {
   const ChannelSpan zone = ZoneOf(channel);
   for (int c = zone.first; c <= zone.last; ++c) {
-    channels[size_t(c)].pitchBendRange = uint8_t(std::clamp(semitones, 0, 96));
+    channels[c].pitchBendRange = uint8_t(std::clamp(semitones, 0, 96));
   }
 }
 
@@ -185,22 +185,22 @@ void MidiVoiceHost::SetMpeZones(int channel, int memberCount) {
   const int members = std::clamp(memberCount, 0, 15);
   const int size = members > 0 ? members + 1 : 0;
   const int othersLimit = members > 0 ? 15 - members : 16;
-  if (channel == 0) {
+  if (channel == kLowerMaster) {
     lowerZoneSize = size;
     upperZoneSize = std::clamp(upperZoneSize, 0, othersLimit);
-  } else if (channel == 15) {
+  } else if (channel == kUpperMaster) {
     upperZoneSize = size;
     lowerZoneSize = std::clamp(lowerZoneSize, 0, othersLimit);
   }
   mpeEnabled = lowerZoneSize > 0 || upperZoneSize > 0;
   if (!mpeEnabled) {
     for (MidiChannelState& state : channels) state.pitchBendRange = uint8_t(defaultPitchBendRange);
-  } else if (channel == 0) {
-    SetChannelPitchBendRange(lowerMasterChannel, 2);
-    SetChannelPitchBendRange(lowerMasterChannel + 1, 48);
-  } else if (channel == 15) {
-    SetChannelPitchBendRange(upperMasterChannel, 2);
-    SetChannelPitchBendRange(upperMasterChannel - 1, 48);
+  } else if (channel == kLowerMaster) {
+    SetChannelPitchBendRange(kLowerMaster, 2);
+    SetChannelPitchBendRange(kLowerMaster + 1, 48);
+  } else if (channel == kUpperMaster) {
+    SetChannelPitchBendRange(kUpperMaster, 2);
+    SetChannelPitchBendRange(kUpperMaster - 1, 48);
   }
 }
 

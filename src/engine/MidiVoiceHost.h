@@ -52,7 +52,7 @@ class MidiVoiceHost {
   VoiceAllocator allocator;
   MidiEventQueue queue;
   std::array<float, 128> velocityCurve, pressureCurve;
-  std::array<MidiChannelState, 16> channels;
+  std::array<MidiChannelState, kMidiChannels> channels;
   bool mpeEnabled = false;
   int defaultPitchBendRange = 12;  // semitones, for channels outside MPE
 
@@ -74,7 +74,10 @@ class MidiVoiceHost {
   void ApplyChannelValue(VoiceEvent& event, float MidiChannelState::*value, int channel);
   ChannelSpan ZoneOf(int channel) const;
 
-  int lowerMasterChannel = 0, upperMasterChannel = 15;
+  // Of the two MPE zones.
+  static constexpr int kLowerMaster = 0, kUpperMaster = kMidiChannels - 1;
+  static bool IsMaster(int channel) { return channel == kLowerMaster || channel == kUpperMaster; }
+
   int lowerZoneSize = 0, upperZoneSize = 0;  // channels with the master; 0: no zone
 };
 

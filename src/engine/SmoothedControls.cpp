@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace zarvine {
 namespace {
@@ -21,7 +22,7 @@ constexpr Smoothing kSmoothing[] = {
 
 const double kLevelFeedback = std::exp(-0.02617993877991494);  // 200 Hz at 48 kHz
 
-double ZeroWhenTiny(double x) { return std::abs(x) < 2.2250738585072014e-308 ? 0 : x; }
+double ZeroWhenTiny(double x) { return std::abs(x) < std::numeric_limits<double>::min() ? 0 : x; }
 
 }  // namespace
 

@@ -10,14 +10,14 @@ using iplug::VoiceControlRamp;
 
 namespace {
 
-constexpr size_t kAllKeys = 16 * 128;  // of all channels
+constexpr size_t kAllKeys = kMidiChannels * kKeys;
 
 template <typename Key>
 bool Contains(const std::vector<Key>& keys, const Key& key) {
   return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
-bool IsKey(int key) { return key >= 0 && key < 128; }
+bool IsKey(int key) { return key >= 0 && key < kKeys; }
 
 }  // namespace
 
@@ -49,21 +49,21 @@ void VoiceAllocator::SetActiveVoiceCount(int count) {
   activeVoiceCount = count;
   for (int i = before; i < ActiveVoices(); ++i) {
     for (int k = 0; k < iplug::kVoiceInputs; ++k) {
-      ControlRampDriver& driver = rampDrivers[size_t(i)].inputs[k];
+      ControlRampDriver& driver = rampDrivers[i].inputs[k];
       driver.samplesRemaining = 0;
-      voices[size_t(i)]->inputs[k] = {driver.target, driver.target, 0, 0};
+      voices[i]->inputs[k] = {driver.target, driver.target, 0, 0};
     }
-    rampDrivers[size_t(i)].settled = true;
+    rampDrivers[i].settled = true;
   }
   for (int i = std::max(count, 0); i < before; ++i) {
-    if (voices[size_t(i)]->GetBusy()) StopVoice(i, 0);
+    if (voices[i]->GetBusy()) StopVoice(i, 0);
   }
 }
 
 void VoiceAllocator::PushEvent(const VoiceEvent& event) {
   const int next = (writeIndex + 1) % kRingSlots;
   if (next == readIndex) return;
-  eventRing[size_t(writeIndex)] = event;
+  eventRing[writeIndex] = event;
   writeIndex = next;
 }
 
@@ -79,7 +79,7 @@ template <typename Function>
 void VoiceAllocator::ForEach(const VoiceMask& set, Function&& function) {
   if (set.none()) return;
   for (int i = 0; i < VoiceCount(); ++i) {
-    if (set[size_t(i)]) function(i);
+    if (set[i]) function(i);
   }
 }
 
@@ -88,26 +88,26 @@ VoiceMask VoiceAllocator::VoicesMatching(const VoiceAddress& address) const {
   VoiceMask set;
   int newest = -1;
   for (int i = 0; i < ActiveVoices(); ++i) {
-    const SynthVoice& voice = *voices[size_t(i)];
+    const SynthVoice& voice = *voices[i];
     if (address.zone != Address::kAny && voice.zone != address.zone) continue;
     if (!(address.flags & Address::kWholeZone)) {
       if (address.channel != Address::kAny && voice.channel != address.channel) continue;
       if (address.key != Address::kAny && voice.key != address.key) continue;
       if ((address.flags & Address::kBusyOnly) && !voice.GetBusy()) continue;
     }
-    set[size_t(i)] = true;
-    if (newest < 0 || voice.startTime > voices[size_t(newest)]->startTime) newest = i;
+    set[i] = true;
+    if (newest < 0 || voice.startTime > voices[newest]->startTime) newest = i;
   }
   if ((address.flags & Address::kNewestOnly) && !(address.flags & Address::kWholeZone)) {
     set.reset();
-    if (newest >= 0) set[size_t(newest)] = true;
+    if (newest >= 0) set[newest] = true;
   }
   return set;
 }
 
 void VoiceAllocator::ProcessEvents(int spanFrames, int64_t time) {
   while (readIndex != writeIndex) {
-    const VoiceEvent& event = eventRing[size_t(readIndex)];
+    const VoiceEvent& event = eventRing[readIndex];
     readIndex = (readIndex + 1) % kRingSlots;
     switch (event.action) {
       case VoiceAction::NoteOn:
@@ -132,11 +132,11 @@ void VoiceAllocator::ProcessEvents(int spanFrames, int64_t time) {
         break;
       case VoiceAction::Controller:
         ForEach(VoicesMatching(event.address),
-                [&](int i) { voices[size_t(i)]->ApplyController(event.controller, event.value); });
+                [&](int i) { voices[i]->ApplyController(event.controller, event.value); });
         break;
       case VoiceAction::ProgramChange:
         ForEach(VoicesMatching(event.address),
-                [&](int i) { voices[size_t(i)]->SelectProgram(event.controller); });
+                [&](int i) { voices[i]->SelectProgram(event.controller); });
         break;
       case VoiceAction::None:
         break;
@@ -146,11 +146,11 @@ void VoiceAllocator::ProcessEvents(int spanFrames, int64_t time) {
 }
 
 void VoiceAllocator::AdvanceInputs(int index, int frames) {
-  VoiceDrivers& drivers = rampDrivers[size_t(index)];
+  VoiceDrivers& drivers = rampDrivers[index];
   if (drivers.settled) return;
   bool settled = true;
   for (int k = 0; k < iplug::kVoiceInputs; ++k) {
-    VoiceControlRamp& input = voices[size_t(index)]->inputs[k];
+    VoiceControlRamp& input = voices[index]->inputs[k];
     ControlRampDriver& driver = drivers.inputs[k];
     input.startValue = input.endValue;
     if (driver.samplesRemaining == 0) continue;
@@ -173,13 +173,12 @@ void VoiceAllocator::AdvanceInputs(int index, int frames) {
 
 // `offset` is where in the coming span the change begins.
 void VoiceAllocator::Drive(int index, int input, double target, int samples, int offset) {
-  ControlRampDriver& driver = rampDrivers[size_t(index)].inputs[input];
+  ControlRampDriver& driver = rampDrivers[index].inputs[input];
   driver.target = target;
   driver.rampSamples = driver.samplesRemaining = std::max(1, samples);
   driver.startOffset = offset;
-  driver.changePerSample =
-      (target - voices[size_t(index)]->inputs[input].endValue) / driver.rampSamples;
-  rampDrivers[size_t(index)].settled = false;
+  driver.changePerSample = (target - voices[index]->inputs[input].endValue) / driver.rampSamples;
+  rampDrivers[index].settled = false;
 }
 
 void VoiceAllocator::SendControlRamp(const VoiceMask& set, int input, double value, int samples) {
@@ -188,7 +187,7 @@ void VoiceAllocator::SendControlRamp(const VoiceMask& set, int input, double val
 
 void VoiceAllocator::StartVoice(int index, const Key& key, double velocity, int offset,
                                 int64_t time) {
-  SynthVoice& voice = *voices[size_t(index)];
+  SynthVoice& voice = *voices[index];
   const double pitch = pitchFunction(key.key + int32_t(pitchOffset));
   Drive(index, iplug::kVoiceGate, velocity, 1, offset);
   Drive(index, iplug::kVoicePitch, pitch, noteGlideSamples, offset);
@@ -205,7 +204,7 @@ void VoiceAllocator::StartVoice(int index, const Key& key, double velocity, int 
 
 void VoiceAllocator::StopVoice(int index, int offset) {
   Drive(index, iplug::kVoiceGate, 0, 1, offset);
-  SynthVoice& voice = *voices[size_t(index)];
+  SynthVoice& voice = *voices[index];
   voice.key = -1;
   if (voice.GetBusy()) voice.Release();  // a free one would take it for a note that ends
 }
@@ -227,9 +226,9 @@ int VoiceAllocator::FindVoice(int key, int offset, int64_t time) {
   int found = -1;
   if (IsKey(key)) {
     // A second note-on of one key at one frame goes to the voice that plays it already.
-    const LastChoice& last = memo[size_t(key)];
+    const LastChoice& last = memo[key];
     if (last.time == time && last.offset == offset && last.voice >= 0 && last.voice < count) {
-      const SynthVoice& voice = *voices[size_t(last.voice)];
+      const SynthVoice& voice = *voices[last.voice];
       if (voice.key == key || voice.lastKey == key) found = last.voice;
     }
   }
@@ -237,18 +236,18 @@ int VoiceAllocator::FindVoice(int key, int offset, int64_t time) {
     int released = -1;
     for (int i = 0; i < count && found < 0; ++i) {
       const int index = (rotationIndex + i) % count;
-      const SynthVoice& voice = *voices[size_t(index)];
+      const SynthVoice& voice = *voices[index];
       if (!voice.GetBusy()) {
         found = index;
       } else if (voice.key == -1 &&
-                 (released < 0 || voice.startTime < voices[size_t(released)]->startTime)) {
+                 (released < 0 || voice.startTime < voices[released]->startTime)) {
         released = index;
       }
     }
     if (found < 0) found = released;
     if (found < 0) found = OldestVoice(key);
     if (found < 0) found = OldestVoice(-1);
-    if (IsKey(key)) memo[size_t(key)] = {found, offset, time};
+    if (IsKey(key)) memo[key] = {found, offset, time};
   }
   if (rotateVoices) rotationIndex = found + 1;
   return found;
@@ -257,15 +256,15 @@ int VoiceAllocator::FindVoice(int key, int offset, int64_t time) {
 int VoiceAllocator::OldestVoice(int exceptLastKey) const {
   int oldest = -1;
   for (int i = 0; i < ActiveVoices(); ++i) {
-    const SynthVoice& voice = *voices[size_t(i)];
+    const SynthVoice& voice = *voices[i];
     if (exceptLastKey >= 0 && voice.lastKey == exceptLastKey) continue;
-    if (oldest < 0 || voice.startTime < voices[size_t(oldest)]->startTime) oldest = i;
+    if (oldest < 0 || voice.startTime < voices[oldest]->startTime) oldest = i;
   }
   return oldest;
 }
 
 bool VoiceAllocator::Plays(int index, const Key& key) const {
-  const SynthVoice& voice = *voices[size_t(index)];
+  const SynthVoice& voice = *voices[index];
   return voice.key >= 0 && Key{voice.zone, voice.channel, uint8_t(voice.key)} == key;
 }
 
@@ -273,9 +272,9 @@ bool VoiceAllocator::Plays(int index, const Key& key) const {
 int VoiceAllocator::GlidingVoice() const {
   int gliding = -1;
   for (int i = 0; !heldKeys.empty() && i < ActiveVoices(); ++i) {
-    const SynthVoice& voice = *voices[size_t(i)];
+    const SynthVoice& voice = *voices[i];
     if (!Plays(i, heldKeys.back()) || !voice.GetBusy()) continue;
-    if (gliding < 0 || voice.startTime >= voices[size_t(gliding)]->startTime) gliding = i;
+    if (gliding < 0 || voice.startTime >= voices[gliding]->startTime) gliding = i;
   }
   return gliding;
 }
@@ -326,9 +325,9 @@ void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
       VoiceMask ended = VoicesMatching(event.address);
       if (!heldKeys.empty() && GlidingVoice() < 0) {
         for (int i = 0; i < ActiveVoices(); ++i) {
-          if (!ended[size_t(i)]) continue;
+          if (!ended[i]) continue;
           ReturnTo(i, heldKeys.back(), offset, time);
-          ended[size_t(i)] = false;
+          ended[i] = false;
           break;
         }
       }
@@ -362,7 +361,7 @@ void VoiceAllocator::HandleSustain(const VoiceEvent& event) {
   std::erase_if(sustainedKeys, [&](const Key& key) { return !Contains(heldKeys, key); });
   ForEach(VoicesMatching({event.address.zone}), [&](int i) {
     const auto isPlayed = [&](const Key& key) { return Plays(i, key); };
-    if (voices[size_t(i)]->key >= 0 && std::none_of(heldKeys.begin(), heldKeys.end(), isPlayed)) {
+    if (voices[i]->key >= 0 && std::none_of(heldKeys.begin(), heldKeys.end(), isPlayed)) {
       StopVoice(i, event.sampleOffset);
     }
   });

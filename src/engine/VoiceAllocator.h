@@ -6,11 +6,13 @@
 #include <functional>
 #include <vector>
 
+#include "dsp/Slots.h"
 #include "dsp/voice/SynthVoice.h"
 
 namespace zarvine {
 
 inline constexpr int kMaxVoices = 254;
+inline constexpr int kMidiChannels = 16;
 using VoiceMask = std::bitset<256>;  // over voice indices
 
 // Which voices an event means; kAny in a field leaves that field open.
@@ -75,7 +77,7 @@ class VoiceAllocator {
 
   int VoiceCount() const { return int(voices.size()); }
   int ActiveVoices() const { return std::min(activeVoiceCount, VoiceCount()); }
-  iplug::SynthVoice* Voice(int index) const { return voices[size_t(index)]; }
+  iplug::SynthVoice* Voice(int index) const { return voices[index]; }
   bool IsSustainDown() const { return sustainDown; }
 
   int32_t activeVoiceCount = 64;  // polyphony; change it by SetActiveVoiceCount
@@ -128,7 +130,7 @@ class VoiceAllocator {
   std::vector<VoiceDrivers> rampDrivers;
   std::vector<Key> heldKeys;       // in order of arrival
   std::vector<Key> sustainedKeys;  // started and not yet let go by key and pedal
-  std::array<LastChoice, 128> memo;
+  std::array<LastChoice, kKeys> memo;
   int32_t noteGlideSamples = 0, controlGlideSamples = 0;
   double sampleRate = 0;
   int32_t rotationIndex = 0;  // where the search for a free voice starts

@@ -72,14 +72,14 @@ constexpr NumberRow kPedalNumbers[] = {
     {2249, "FX Filter Reso", 0, 0, 100, 0.1, "%"},
     {2252, "FX Filter Mix", 0, 0, 100, 0.1, "%"},
 
-    {2253, "Delay Time 1", 500, 1, 2000, 1},
-    {2254, "Delay Time 2", 500, 1, 2000, 1},
-    {2255, "Delay Feedback", 50, 0, 100, 0.1, "%"},
-    {2256, "Delay Mix", 0, 0, 100, 0.1, "%"},
+    {kParamDelayTime1, "Delay Time 1", 500, 1, 2000, 1},
+    {kParamDelayTime2, "Delay Time 2", 500, 1, 2000, 1},
+    {kParamDelayFeedback, "Delay Feedback", 50, 0, 100, 0.1, "%"},
+    {kParamDelayMix, "Delay Mix", 0, 0, 100, 0.1, "%"},
 
-    {2259, "Reverb Decay", 4, 0.1, 16, 0.1, "s"},
+    {kParamReverbDecay, "Reverb Decay", 4, 0.1, 16, 0.1, "s"},
     {2260, "Reverb Size", 3, 0.1, 5, 0.1, "s"},
-    {2261, "Reverb Mix", 0, 0, 100, 0.1, "%"},
+    {kParamReverbMix, "Reverb Mix", 0, 0, 100, 0.1, "%"},
     {2262, "Reverb Damp", 50, 0, 100, 0.1, "%"},
     {2264, "Reverb PreDly", 0.1, 0.1, 200, 0.1, "ms"},
     {2265, "Reverb Diff", 50, 0, 100, 0.1, "%"},
@@ -93,7 +93,7 @@ void DefineNumber(IParam& param, const NumberRow& row) {
 }
 
 void DefineChain1(std::span<IParam> params) {
-  for (const NumberRow& row : kPedalNumbers) DefineNumber(params[size_t(row.index)], row);
+  for (const NumberRow& row : kPedalNumbers) DefineNumber(params[row.index], row);
 
   params[2221].DefineEnum("Dist Type", 0, {"Soft", "Valve", "Hard", "Fuzz"}, 0, "Dist");
   params[2246].DefineInt("Chorus Voices", 2, 1, 8);
@@ -101,7 +101,7 @@ void DefineChain1(std::span<IParam> params) {
                             iplug::ShapePowCurve(2));
   params[2250].DefineEnum("FX Filter Type", 0, {"LP", "BP", "HP"}, 0, "Filter");
   params[2251].DefineEnum("Filter Style", 0, {"LDDR", "Diode", "SVar", "90DEG"});
-  params[2257].DefineBool("Delay Sync", false);
+  params[kParamDelaySync].DefineBool("Delay Sync", false);
   params[2258].DefineEnum("Delay Type", 0, {"Mono", "Stereo", "Tape", "P-Pong", "Multi"}, 0,
                           "Delay");
   params[2263].DefineEnum("Reverb Type", 0, {"Hall", "Room", "Plate", "Spring", "Shimmer"}, 0,
@@ -113,9 +113,9 @@ void DefineChain1(std::span<IParam> params) {
 
 // A delay time shows note values while its own chain's "Delay Sync" is on.
 void ShowDelayTimes(std::span<IParam> params, FxNodeId delay) {
-  const IParam& sync = params[size_t(ParamIndex::FxParamForRow(delay, kParamDelaySync))];
+  const IParam& sync = params[ParamIndex::FxParamForRow(delay, kParamDelaySync)];
   for (int param : {kParamDelayTime1, kParamDelayTime2}) {
-    IParam& time = params[size_t(ParamIndex::FxParamForRow(delay, param))];
+    IParam& time = params[ParamIndex::FxParamForRow(delay, param)];
     time.SetDisplayFunction(
         [&time, &sync](double value) { return FormatDelayTime(time, sync, value); });
   }
@@ -126,29 +126,29 @@ void DefineRouting(std::span<IParam> params, FxNodeId node) {
   const std::string name = volume ? "Volume " + std::to_string(node - 9)  //
                                   : "FX" + std::to_string(node + 1);
   for (int o = 0; o < kOscillators; ++o) {
-    params[size_t(ParamIndex::RoutingMatrixParam(node, o))].DefineDouble(
+    params[ParamIndex::RoutingMatrixParam(node, o)].DefineDouble(
         name + (volume ? " OSC " : "_OSC") + std::to_string(o + 1), volume ? 1 : 0, 0, 1,
         volume ? 0.001 : 0.01, volume ? "" : "%", IParam::kCannotAutomate);
   }
   const int sum = ParamIndex::RoutingSumParam(node);
   if (sum < 0) return;
-  params[size_t(sum)].DefineBool(name + " Sum", true, "", "", "off", "on", IParam::kCannotAutomate);
+  params[sum].DefineBool(name + " Sum", true, "", "", "off", "on", IParam::kCannotAutomate);
 }
 
 }  // namespace
 
 void DefineGlobalParameters(std::span<IParam> params) {
-  for (const NumberRow& row : kMasterParams) DefineNumber(params[size_t(row.index)], row);
+  for (const NumberRow& row : kMasterParams) DefineNumber(params[row.index], row);
   for (int m = 0; m < kMacros; ++m) {
-    params[size_t(kParamMacro + m)].DefineDouble("Macro " + std::to_string(m + 1), 0, -1, 1, 0.01);
+    params[kParamMacro + m].DefineDouble("Macro " + std::to_string(m + 1), 0, -1, 1, 0.01);
   }
   params[kParamPolyphony].DefineInt("Polyphony", 8, 1, 128);
 
   DefineChain1(params);
   for (int chain = 1; chain < kFxChains; ++chain) {
     for (int p = kParamFirstPedal; p < kParamFirstPedal + kPedalParams; ++p) {
-      const IParam& original = params[size_t(p)];
-      params[size_t(ParamIndex::FxParamForRow(GetFxNodeId(kPedalEq, chain), p))].DefineCopy(
+      const IParam& original = params[p];
+      params[ParamIndex::FxParamForRow(GetFxNodeId(kPedalEq, chain), p)].DefineCopy(
           original, original.Name() + " " + std::to_string(chain + 1));
     }
   }

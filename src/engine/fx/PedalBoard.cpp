@@ -227,7 +227,7 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
     FxNodePedals& pedals = *mPedals[change.node];
     if (change.shared) pedals.shared.Give(change.pedalParam, change.value);
     for (uint32_t mask = change.oscillatorMask & 0xff; mask; mask &= mask - 1) {
-      pedals.own[size_t(__builtin_ctz(mask))].Give(change.pedalParam, change.value);
+      pedals.own[__builtin_ctz(mask)].Give(change.pedalParam, change.value);
     }
   }
 }
