@@ -18,6 +18,14 @@ struct LinkedNote {
 };
 constexpr int kLinkedKeyMaps = 16;
 
+constexpr double kChordSeconds = 0.05;  // keys that come within it are one chord
+
+// What a key found when it went down. Its voice starts later, when others may be up already.
+struct KeyArrival {
+  bool tied = false;          // legato: another key was held
+  bool followsOther = false;  // another key was held that is no part of its chord
+};
+
 // What an engine knows of its keys, and what it leaves there for the voice that plays the next note
 // of a key. Audio thread, under the engine lock.
 struct NoteTables {
@@ -34,7 +42,7 @@ struct NoteTables {
 
   // For the next voice that starts a note on a key, which takes the front entry.
   PerKey<FixedQueue<int8_t, 16>> laneQueue;
-  PerKey<FixedQueue<uint8_t, 16>> tieQueue;
+  PerKey<FixedQueue<KeyArrival, 16>> arrivals;
   PerKey<FixedQueue<LinkedNote, 16>> linkedQueue;
   std::array<LinkedKeyMap, kLinkedKeyMaps> linkedKeyMaps{};
   int activeKeyMap = -1;
@@ -44,7 +52,7 @@ struct NoteTables {
   PerKey<double> lastPitch;      // at which the key sounded last
   PerKey<double> glideFrom;      // where the key's next note starts, used once
   PerKey<int> noteOnTime{};      // by noteClock
-  int noteClock = 0;             // frames
+  int noteClock = 0;             // frames, up to the last block
 
   // Written by the voices.
   PerKey<Voice*> voice{};         // that took the key last
@@ -61,6 +69,14 @@ struct NoteTables {
   bool AnotherKeyHeld(int key) const {
     for (int i = 0; i < heldCount; ++i)
       if (heldOrder[i] != key) return true;
+    return false;
+  }
+  // Whether another key was held longer than a chord takes, at a time of the note clock.
+  bool FollowsOther(int key, int time, double sampleRate) const {
+    for (int i = 0; i < heldCount; ++i) {
+      const int other = heldOrder[i];
+      if (other != key && time - noteOnTime[other] > kChordSeconds * sampleRate) return true;
+    }
     return false;
   }
 };

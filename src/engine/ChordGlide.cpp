@@ -5,8 +5,6 @@
 namespace zarvine {
 namespace {
 
-constexpr double kChordSeconds = 0.05;
-
 int NearestIndex(int key, const KeyList& keys) {
   int nearest = -1;
   for (int i = 0; i < keys.Count(); ++i) {
@@ -24,7 +22,7 @@ int SourceOf(int i, int count, int key, const KeyList& remaining) {
 }  // namespace
 
 double KeyPitch(const NoteTables& notes, int key, double tuning) {
-  const double sounded = notes.lastPitch[size_t(key)];
+  const double sounded = notes.lastPitch[key];
   return sounded > 0 ? sounded : std::exp2((key - 69) / 12.0) * tuning;
 }
 
@@ -61,7 +59,7 @@ bool ChordGlide::TakeStarts(NoteTables& notes, double tuning, std::array<double,
   mPending = false;
   starts.fill(-1);
   const auto start = [&](int key, double pitch) {
-    if (pitch > 0) starts[size_t(key)] = notes.glideFrom[size_t(key)] = pitch;
+    if (pitch > 0) starts[key] = notes.glideFrom[key] = pitch;
   };
 
   KeyList next = mNext, remaining = mPrevious, unmatched;

@@ -20,7 +20,7 @@ void RemoveFromOrder(NoteTables& notes, int key) {
 
 // The newest held key, or -1.
 int NewestHeld(const NoteTables& notes) {
-  return notes.heldCount > 0 ? notes.heldOrder[size_t(notes.heldCount - 1)] : -1;
+  return notes.heldCount > 0 ? notes.heldOrder[notes.heldCount - 1] : -1;
 }
 
 bool IsController(const IMidiMsg& message, int controller) {
@@ -36,14 +36,14 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
   const bool isNote = message.IsNoteOn() || message.IsNoteOff();
   const int key = message.data1;
 
-  if (mLinking && mHoldsBackNoteOffs && message.IsNoteOff() && !mChordKeys[size_t(key)] &&
+  if (mLinking && mHoldsBackNoteOffs && message.IsNoteOff() && !mChordKeys[key] &&
       mHeldBack.size() < mHeldBack.capacity()) {
     mHeldBack.push_back(message);
     return;
   }
   const bool isPedal = IsController(message, kSustainPedal);
   const bool isOn = params.IsOn(kSlotOscOn);
-  if (isPedal && !(arp.on && isOn)) arpeggiator.SetSustain(message.data2 > 63);
+  if (isPedal && !(arp.on && isOn)) arpeggiator.SetSustain(IsPedalDown(message.data2));
   if (!isOn) {
     if (HandleRpn(message)) return;  // bend ranges hold on when it is on again
     // Nobody reads the queue meanwhile; when the oscillator is on again it must know the pedal.
@@ -61,7 +61,7 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
     ClearNoteState();
     return;
   }
-  if (message.IsNoteOn()) TakeNoteOn(key, route.sourceKey);
+  if (message.IsNoteOn()) TakeNoteOn(key, route.sourceKey, message.offset);
   if (message.IsNoteOff()) TakeNoteOff(key);
 
   if (arp.on) {
@@ -79,31 +79,35 @@ bool ZarvineDSP::IsInSplit(int key) const {
 // Modulation sources that MIDI moves.
 void ZarvineDSP::TakeSources(const IMidiMsg& message) {
   if (message.IsNoteOn()) {
-    modulation.velocity = message.data2 / 127.0;
-    modulation.keytrack = message.data1 / 127.0;
+    modulation.velocity = message.data2 / kMidiTop;
+    modulation.keytrack = message.data1 / kMidiTop;
     if (!arp.on) modulation.flipFlop = -modulation.flipFlop;
     mLfoRestarts.NoteOn(lfos, message.offset);
   } else if (message.Kind() == IMidiMsg::kPolyPressure) {
-    modulation.aftertouch = message.data2 / 127.0;
+    modulation.aftertouch = message.data2 / kMidiTop;
   } else if (message.Kind() == IMidiMsg::kChannelPressure) {
-    modulation.aftertouch = message.data1 / 127.0;
+    modulation.aftertouch = message.data1 / kMidiTop;
   } else if (IsController(message, kBreath)) {
-    modulation.breath = message.data2 / 127.0;
+    modulation.breath = message.data2 / kMidiTop;
   }
 }
 
-void ZarvineDSP::TakeNoteOn(int key, int sourceKey) {
+void ZarvineDSP::TakeNoteOn(int key, int sourceKey, int offset) {
   const size_t k = size_t(key);
   const bool legato = params.IsOn(kSlotLegato);
-  notes.noteOnTime[k] = notes.noteClock;
+  const int now = notes.noteClock + offset;
   if (!legato && !arp.on) {
     const bool joinsChord = params.IsOn(kSlotSmartGlide) && notes.activeKeyMap < 0;
-    mChordGlide.NoteOn(key, notes.noteClock, sampleRate, joinsChord);
+    mChordGlide.NoteOn(key, now, sampleRate, joinsChord);
   }
 
-  if (!arp.on) notes.tieQueue[k].Push(legato && notes.AnotherKeyHeld(key));
+  if (!arp.on) {
+    notes.arrivals[k].Push(
+        {legato && notes.AnotherKeyHeld(key), notes.FollowsOther(key, now, sampleRate)});
+  }
+  notes.noteOnTime[k] = now;
   RemoveFromOrder(notes, key);
-  notes.heldOrder[size_t(notes.heldCount++)] = uint8_t(key);
+  notes.heldOrder[notes.heldCount++] = uint8_t(key);
   notes.held[k] = true;
   notes.pendingTie[k] = false;
   if (IsKey(sourceKey)) notes.lane[k] = int8_t(sourceKey);
@@ -112,7 +116,7 @@ void ZarvineDSP::TakeNoteOn(int key, int sourceKey) {
   if (IsKey(sourceKey)) notes.laneQueue[k].Push(int8_t(sourceKey));
   LinkedNote linked;
   if (notes.activeKeyMap >= 0) {
-    LinkedKeyMap& map = notes.linkedKeyMaps[size_t(notes.activeKeyMap)];
+    LinkedKeyMap& map = notes.linkedKeyMaps[notes.activeKeyMap];
     linked = {int8_t(notes.activeKeyMap), int8_t(map.targetKey[k]), false};
     ++map.useCount;
   }
@@ -138,12 +142,12 @@ void ZarvineDSP::TakeNoteOff(int key) {
                                          : activeVoices == 1 && !arpeggiator.IsSustainDown() &&
                                                notes.lastKey != previous;
     if (returns) {
-      notes.linkedQueue[size_t(previous)].Push({-1, -1, true});
+      notes.linkedQueue[previous].Push({-1, -1, true});
       notes.lastKey = previous;
     }
   }
   if (previous >= 0 && wasHeld && (legato || activeVoices == 1)) {
-    notes.pendingTie[size_t(previous)] = true;
+    notes.pendingTie[previous] = true;
   }
 }
 
@@ -159,12 +163,12 @@ bool ZarvineDSP::ApplyLinkedNoteMask(const std::array<bool, kKeys>& sounding,
   KeyList held, next;
   for (int key = 0; key < kKeys; ++key) {
     if (!IsInSplit(key)) continue;
-    if (sounding[size_t(key)] && notes.held[size_t(key)]) held.Add(key);
-    if (chord[size_t(key)]) next.Add(key);
+    if (sounding[key] && notes.held[key]) held.Add(key);
+    if (chord[key]) next.Add(key);
   }
   int focus = -1;
   for (int i = 0; i < notes.heldCount; ++i) {
-    const int key = notes.heldOrder[size_t(i)];
+    const int key = notes.heldOrder[i];
     if (held.Contains(key)) focus = key;  // the newest one stays
   }
   UpdateLinkedKeyMap(notes, held, next, focus, params.IsOn(kSlotSmartGlide));

@@ -98,7 +98,7 @@ void ZarvineDSP::ClearNoteState() {
   for (int key = 0; key < kKeys; ++key) {
     const size_t k = size_t(key);
     notes.laneQueue[k].Clear();
-    notes.tieQueue[k].Clear();
+    notes.arrivals[k].Clear();
     notes.lane[k] = -1;
     notes.held[k] = notes.pendingTie[k] = false;
   }

@@ -288,6 +288,26 @@ TEST(ZarvineDSP, AMelodyGlidesFromItsOwnLastNoteOverAHeldBass) {
   }
 }
 
+TEST(ZarvineDSP, NotesGlideByTheKeysHeldAtTheirFramesInBlocksOfAnySize) {
+  struct {
+    int second, firstEnds;  // frames
+    bool glides;
+  } const cases[] = {
+      {4800, 4810, true}, {4800, 4790, false}, {2300, 9000, false}, {2500, 9000, true}};
+  for (const auto& c : cases) {
+    for (int block : {64, 1024, 8192}) {
+      TestEngine synth(48000, block);
+      synth.Set(kSlotGlissando, 50);
+      synth.On(57);
+      synth.On(69, 127, c.second);
+      synth.Off(57, c.firstEnds);
+      synth.Render(8192);
+      const Voice& voice = synth.engine.ActiveVoices()[1];
+      EXPECT_EQ(voice.glideStartFrequency, c.glides ? 220 : 440) << c.second << ' ' << block;
+    }
+  }
+}
+
 TEST(ZarvineDSP, LegatoNotesGlideForThreeMilliseconds) {
   TestEngine synth;
   synth.Set(kSlotLegato, 1);

@@ -88,6 +88,7 @@ class Voice final : public iplug::SynthVoice {
     int key = 0;           // that sounds
     double semitones = 0;  // the same with tuning and bend
     bool tied = false, strongTie = false;
+    bool followsOther = false;  // see KeyArrival
     bool continues = false;  // legato: the sound goes on
   };
   LinkedNoteInfo TakeLinkedNote();

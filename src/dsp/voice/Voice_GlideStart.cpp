@@ -59,15 +59,7 @@ void Voice::StartGlide(const NoteStart& note) {
   currentFrequency = glideStartFrequency = targetFrequency;
   if (!always && (state.arp.on ? !legato : legato && !note.tied && !note.strongTie)) return;
 
-  const auto heldForAWhile = [&] {
-    for (int i = 0; i < notes.heldCount; ++i) {
-      const int other = notes.heldOrder[i];
-      if (other != key && notes.noteClock - notes.noteOnTime[other] > 0.05 * state.sampleRate)
-        return true;
-    }
-    return false;
-  };
-  const bool glides = always || (note.linked.present ? note.linked.glide : heldForAWhile());
+  const bool glides = always || (note.linked.present ? note.linked.glide : note.followsOther);
   if (!glides || params[kSlotGlissando] <= 0.001) return;
 
   double from = notes.glideSourcePitch;

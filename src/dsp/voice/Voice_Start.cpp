@@ -80,11 +80,13 @@ void Voice::FindStartPitch(NoteStart& note) {
 void Voice::FindTies(NoteStart& note) {
   NoteTables& notes = state.notes;
   note.strongTie = note.linked.tie;
+  note.followsOther = notes.FollowsOther(key, notes.noteClock, state.sampleRate);
   if (!note.strongTie && IsKey(key)) {
     bool& pending = notes.pendingTie[key];
-    uint8_t tied = 0;
-    if (notes.tieQueue[key].Pop(tied)) {
-      note.tied = tied != 0;
+    KeyArrival arrival;
+    if (notes.arrivals[key].Pop(arrival)) {
+      note.tied = arrival.tied;
+      note.followsOther = arrival.followsOther;
     } else {
       note.strongTie = pending && notes.held[key];
       note.tied = state.arp.on || (state.params.IsOn(kSlotLegato) && notes.AnotherKeyHeld(key));

@@ -99,7 +99,7 @@ TEST(Voice, GlidesForThreeMillisecondsInLegato) {
   osc.params[kSlotLegato] = 1;
   Voice& voice = osc.Play(57);
   osc.Render(4800);
-  osc.notes.tieQueue[69].Push(1);
+  osc.notes.arrivals[69].Push({.tied = true});
   osc.Play(69);
   osc.Render(72);
   EXPECT_NEAR(voice.currentFrequency, 330, 3);
