@@ -6,6 +6,7 @@
 #include "dsp/OscillatorState.h"
 #include "engine/ArpClock.h"
 #include "engine/ArpPattern.h"
+#include "engine/EngineBlock.h"
 #include "engine/KeyList.h"
 #include "engine/LfoRestarts.h"
 #include "engine/MidiEventQueue.h"
@@ -58,7 +59,8 @@ class Arpeggiator {
 
   // `sequenced`: from the arrangement or the chord player; `keepPattern`: goes on where it is.
   void QueueInput(const iplug::IMidiMsg& message, bool sequenced, bool keepPattern);
-  void ProcessBlock(int frames, double sampleRate, double beatPosition, double tempo);
+  void ProcessBlock(int frames, double sampleRate, double beatPosition, double tempo,
+                    const SongTurn& turn = {});
   void SetSustain(bool down);
   bool IsSustainDown() const { return mSustainDown; }
 

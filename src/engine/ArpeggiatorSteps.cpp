@@ -19,7 +19,8 @@ double ApplySwing(double phase, double swing) {
 
 }  // namespace
 
-void Arpeggiator::ProcessBlock(int frames, double sampleRate, double beatPosition, double tempo) {
+void Arpeggiator::ProcessBlock(int frames, double sampleRate, double beatPosition, double tempo,
+                               const SongTurn& turn) {
   if (frames < 1) return;
   if (!settings.enabled) {
     mInput.clear();
@@ -30,24 +31,35 @@ void Arpeggiator::ProcessBlock(int frames, double sampleRate, double beatPositio
   if (mStepOutput.size() < size_t(frames)) mStepOutput.resize(size_t(frames));
 
   const double beatsPerFrame = std::max(tempo, 10.0) / (60 * sampleRate);
-  const auto run = [&](int first, int last) {
-    if (first < last) {
-      RunSpan(first, last, sampleRate, beatPosition + first * beatsPerFrame, tempo);
-    }
-  };
   int done = 0;
+  double beat = beatPosition;  // of frame `done`
+  const auto runSpan = [&](int last) {
+    if (done >= last) return;
+    RunSpan(done, last, sampleRate, beat, tempo);
+    beat += (last - done) * beatsPerFrame;
+    done = last;
+  };
+  bool turns = turn.frame >= 0;
+  const auto runTo = [&](int last) {
+    if (turns && turn.frame <= last) {
+      runSpan(turn.frame);
+      turns = false;
+      beat = turn.beat;
+      if (turn.isJump) ResyncToTransport();
+    }
+    runSpan(last);
+  };
   size_t taken = 0;
   for (; taken < mInput.size() && mInput[taken].message.offset < frames; ++taken) {
     const int at = std::max(done, mInput[taken].message.offset);
-    run(done, at);
-    done = at;
+    runTo(at);
     Handle(mInput[taken]);
     if (mPattern.IsEmpty()) {
       mPosition.delayed.pending = false;
       ReleaseNotes(at);
     }
   }
-  run(done, frames);
+  runTo(frames);
   mInput.erase(mInput.begin(), mInput.begin() + ptrdiff_t(taken));
   for (Input& input : mInput) input.message.offset -= frames;
   PublishOutputs();

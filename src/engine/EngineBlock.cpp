@@ -31,6 +31,7 @@ void ZarvineDSP::BeginBlock(const EngineBlock& block) {
   for (CustomShape& shape : lfoShapes) shape.RefreshAudioTable();
   if (modulation.routesDirty) modulation.RebuildRoutes();
   mArpeggiatorDone = false;
+  mSongTurn = {};
   ReleaseUnheldNotes(block.transportRunning);
 }
 
@@ -64,7 +65,7 @@ void ZarvineDSP::ProcessArpeggiator() {
   mArpeggiatorDone = true;
   if (arp.on) {
     FindArpModulation();
-    arpeggiator.ProcessBlock(mFrames, sampleRate, beatPosition, tempo);
+    arpeggiator.ProcessBlock(mFrames, sampleRate, beatPosition, tempo, mSongTurn);
   }
   RestartLfos();
 }

@@ -12,4 +12,11 @@ struct EngineBlock {
   int scaleRoot = 0, scale = 0;  // see SnapKeyToScale
 };
 
+// Where the song goes on at another place within a block, because its loop ends or it jumps.
+struct SongTurn {
+  int frame = -1;  // -1: nowhere
+  double beat = 0;
+  bool isJump = false;
+};
+
 }  // namespace zarvine

@@ -78,6 +78,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // ---- Each block (EngineBlock.cpp)
 
   void BeginBlock(const EngineBlock& block);
+  void SetSongTurn(const SongTurn& turn) { mSongTurn = turn; }  // of this block, for arpeggiators
   void ProcessLfos();
   void ProcessArpeggiator();            // once a block; ProcessBlock does it when nobody has
   void ProcessBlock(double** outputs);  // overwrites left and right
@@ -158,6 +159,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   int mFrames = 0;  // of this block
   bool mTransportRunning = false;
   bool mArpeggiatorDone = false;  // in this block
+  SongTurn mSongTurn;
 
   ChordGlide mChordGlide;
   // While notes are linked.

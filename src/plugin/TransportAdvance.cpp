@@ -8,9 +8,8 @@ using iplug::IMidiMsg;
 void Zarvine::AdvanceTransport(int frames, double tempo) {
   const double rate = engines[0].sampleRate;
   if (!block.rendering) EndCountIn(frames, BeatsPerFrame(tempo, rate));
-  if (player.Advance(frames, rate, tempo)) {
-    for (ZarvineDSP& engine : engines) engine.arpeggiator.ResyncToTransport();
-  }
+  const SongTurn turn = player.Advance(frames, rate, tempo);
+  for (ZarvineDSP& engine : engines) engine.SetSongTurn(turn);
   PublishTransport();
 }
 

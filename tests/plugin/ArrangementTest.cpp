@@ -231,6 +231,27 @@ TEST_F(ArrangementTest, ALoopBehindThePlayheadIsEnteredAtTheBar) {
   EXPECT_NEAR(synth.transport.position, 3, 1e-6);
 }
 
+TEST_F(ArrangementTest, ArpeggiatorsTurnWithTheLoopInBlocksOfAnySize) {
+  Set(ParamIndex::Block(0, kSlotArpOn), 1);
+  Set(ParamIndex::Block(0, kSlotArpSync), 1);
+  Set(ParamIndex::Block(0, kSlotArpRate), 3.1623);  // six steps a beat
+  for (int step = 0; step < kArpSteps; ++step) {
+    Set(ParamIndex::Block(0, kSlotStepPitch + step), step);
+    Set(ParamIndex::Block(0, kSlotStepGate + step), 0.4);
+  }
+  Set(ParamIndex::Block(0, kSlotRelease), 1);
+  synth.SetLoopRange(0, 3);
+  host.Note(69, 100);
+  for (int size : {64, 1024}) {
+    synth.SetSequencerPlaying(true, 0);
+    const Sound sound = host.Render(4 * kBeat, size);
+    const int turn = 3 * kBeat;
+    EXPECT_NEAR(sound.Frequency(0, turn - 3900, turn - 3000), 466.2, 4) << size;  // step 2 of 16
+    EXPECT_NEAR(sound.Frequency(0, turn + 50, turn + 900), 440, 4) << size;
+    synth.SetSequencerPlaying(false, 0);
+  }
+}
+
 TEST_F(ArrangementTest, JumpsGoToWholeBeats) {
   Play(1);
   synth.QueueSequencerJump(5.5, 0, -1, -1);

@@ -160,17 +160,17 @@ void ArrangementPlayer::Prepare(int frames) {
   if (int(mBeats.size()) < frames) mBeats.resize(size_t(frames));
 }
 
-bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
-  if (frames < 1) return false;
+SongTurn ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
+  if (frames < 1) return {};
   Prepare(frames);
   std::fill_n(mBeats.begin(), frames, -1.0);
-  if (!(sampleRate > 0) || !std::isfinite(tempo)) return false;
+  if (!(sampleRate > 0) || !std::isfinite(tempo)) return {};
   const double step = BeatsPerFrame(tempo, sampleRate);
   if (!mPlaying || !(mSchedule.length > 0)) {
     if (Now() > mSchedule.length) MoveTo(std::max(mSchedule.length, 0.0));
     if (mResync) ReleaseNotes(0, kTracks - 1, 0);
     mResync = false;
-    return false;
+    return {};
   }
 
   if (step != mStep) {
@@ -184,9 +184,9 @@ bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
     mJump.boundary = (std::floor(quanta) + 1) * mJump.quantum;
   }
 
-  bool jumped = false;
+  SongTurn last;
   const auto take = [&](const Turn& turn, int frame) {
-    jumped = jumped || turn.isJump;
+    last = {frame, turn.to, last.isJump || turn.isJump};
     Take(turn, frame);
   };
   if (mResync) {
@@ -199,16 +199,16 @@ bool ArrangementPlayer::Advance(int frames, double sampleRate, double tempo) {
     const Turn turn = NextTurn();
     const double due = FrameOf(turn.at);
     PlayNotes(turn.at, frame, frames);
-    const int last = int(std::clamp<int64_t>(CeilFrame(due) - mFrame, written, frames));
-    for (; written < last; ++written) mBeats[size_t(written)] = BeatAt(mFrame + written);
+    const int end = int(std::clamp<int64_t>(CeilFrame(due) - mFrame, written, frames));
+    for (; written < end; ++written) mBeats[size_t(written)] = BeatAt(mFrame + written);
     const int64_t turnFrame = FloorFrame(due) - mFrame;
     if (turnFrame >= frames) break;
     frame = std::max(frame, int(std::max<int64_t>(turnFrame, 0)));
     take(turn, frame);
   }
   mFrame += frames;
-  mBeatClock = jumped ? Position() : mBeatClock + (frames - first) * step;
-  return jumped;
+  mBeatClock = last.isJump ? Position() : mBeatClock + (frames - first) * step;
+  return last;
 }
 
 void ArrangementPlayer::Take(const Turn& turn, int frame) {

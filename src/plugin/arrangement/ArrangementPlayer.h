@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "engine/EngineBlock.h"
 #include "plugin/arrangement/PlaybackSchedule.h"
 
 namespace zarvine {
@@ -70,8 +71,8 @@ class ArrangementPlayer {
 
   // ---- Each block
   void Prepare(int frames);  // allocates
-  // True when a jump was made.
-  bool Advance(int frames, double sampleRate, double tempo);
+  // Returns the last turn in the block.
+  SongTurn Advance(int frames, double sampleRate, double tempo);
   // The beat of each frame; -1 where nothing plays.
   const std::vector<double>& Beats() const { return mBeats; }
 

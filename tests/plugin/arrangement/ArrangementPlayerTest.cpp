@@ -23,7 +23,7 @@ class Played {
   void Run(int frames, int blockSize = 480, double tempo = 120) {
     while (frames > 0) {
       const int block = std::min(frames, blockSize);
-      jumps += player.Advance(block, kRate, tempo);
+      jumps += player.Advance(block, kRate, tempo).isJump;
       beats.insert(beats.end(), player.Beats().begin(), player.Beats().begin() + block);
       frame += block;
       frames -= block;
