@@ -52,15 +52,19 @@ struct OpenArrangement {
   MidiSeqOverlay& view = dynamic_cast<MidiSeqOverlay&>(*synth.editor->sequencer);
 };
 
+// By hand: with all that a movement of the pointer changes.
 void ItemDragged(benchmark::State& state) {
   OpenArrangement open;
-  open.view.edit.BeginDrag();
+  const SeqLayout& layout = open.view.Layout();
+  const float y = layout.TrackTop(0) + layout.TrackBaseHeight() / 2, x = layout.BeatToX(1);
+  open.window.Press({x, y});
+  open.window.Advance(20);
   int frame = 0;
   for (auto _ : state) {
-    open.view.edit.tracks[0].items[0].start = float(++frame % 50);
-    open.view.ArrangementChanged();
+    open.window.Drag({x + float(++frame % 800), y});
     open.window.Graphics().Frame();
   }
+  open.window.Release({x, y});
 }
 BENCHMARK(ItemDragged)->Unit(benchmark::kMicrosecond)->MeasureProcessCPUTime();
 
