@@ -241,11 +241,11 @@ bool PressReader::IsOnItem() {
     const auto edge = atLeft ? ItemDrag::Edge::kLeft : ItemDrag::Edge::kRight;
     const bool onEdge = !onHandle && IsOn(target->edge);
     const bool onBody = !onHandle && !onEdge;
-    mView.feedback.hoverLeftEdge = onBody ? mPress.x < target->body.CentreX() : atLeft;
+    mView.feedback.hoverLeftEdge = onBody ? mLayout.HasToolsAtLeft(*target, mPress.x) : atLeft;
     PressSelectedItem(item, edge, onEdge);
     return true;
   }
-  return Start<ItemTap>(item, mPress.x < target->body.CentreX());
+  return Start<ItemTap>(item, mLayout.HasToolsAtLeft(*target, mPress.x));
 }
 
 void PressReader::PressSelectedItem(ItemRef item, ItemDrag::Edge edge, bool onEdge) {

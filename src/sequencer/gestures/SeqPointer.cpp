@@ -262,7 +262,7 @@ void SeqPointer::Hover(float x, float y) {
   for (const ItemTarget& target : layout.itemTargets) {
     const bool isActive = target.track == mEdit.activeTrack && target.item == mEdit.activeItem;
     if (!isActive || !target.body.Contains(x, y)) continue;
-    const bool left = x < target.body.CentreX();
+    const bool left = layout.HasToolsAtLeft(target, x);
     if (std::exchange(mView.feedback.hoverLeftEdge, left) != left) mEdit.TellWindow();
     return;
   }

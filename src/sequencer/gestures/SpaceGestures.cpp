@@ -47,6 +47,7 @@ void LaneTap::Release(float x, float y, const IMouseMod&) {
   if (mEdit.IsAudioTrack(mTrack)) {
     mView.menus.ShowAudioFiles(mTrack, mBeat, x, y);
   } else {
+    mView.feedback.hoverLeftEdge = false;
     mEdit.PlaceMidiItem(mTrack, mBeat);
     Layout().ScrollToActiveItem();
   }

@@ -16,6 +16,13 @@ float SeqLayout::OnTimeline(float x, float width, float margin) const {
   return std::max(TimelineLeft() + margin, std::min(x, TimelineRight() - width - margin));
 }
 
+// Where the timeline begins there is no room beside an item: a short one would vanish below them.
+bool SeqLayout::HasToolsAtLeft(const ItemTarget& item, float x) const {
+  const float room = ScaleUI(6 + 82);
+  const bool hidesIt = item.body.L - room < TimelineLeft() && item.body.Width() < 2 * room;
+  return x < item.body.CentreX() && !hidesIt;
+}
+
 void SeqLayout::PlaceItemTools(const IRECT& body, bool atLeftEdge) {
   PlaceHandles(body, atLeftEdge);
   PlaceSplitButton(body);

@@ -86,6 +86,8 @@ class SeqLayout : public SeqGeometry {
   const ItemTarget* ItemAt(float x, float y) const;
   const SeqNoteTarget* NoteAt(float x, float y) const;
   bool IsOnItemTool(float x, float y) const;
+  // The end at which an item's tools stand, with the pointer on it at x.
+  bool HasToolsAtLeft(const ItemTarget& item, float x) const;
   bool IsOnAddAudioTrackButton(float x, float y) const;
   bool IsPointInLinkFooter(float x, float y) const;
 

@@ -131,6 +131,8 @@ TEST_F(Gestures, TwoTapsOfAFingerOpenAnItem) {
 
 TEST_F(Gestures, ADoubleClickOpensAnItemThatItsHandlesCover) {
   Tap(At(0, 0.3f));
+  edit.ActiveItem()->length = 12;
+  edit.Edited();
   editor.Move(At(0, 0.2f));  // they come there, and have no room beside it
   const Point handle = MiddleOf(view.Layout().lengthHandleRect);
   EXPECT_NE(view.Layout().ItemAt(handle.x, handle.y), nullptr);
