@@ -107,22 +107,33 @@ void SeqRecorder::OpenNote(HeldNote note, double position) {
 void SeqRecorder::WriteNote(const HeldNote& held, float length) {
   for (int track = 0; track < kGlobalTrack; ++track) {
     if (!(held.trackMask >> track & 1)) continue;
-    SeqItem& item = RecordingItemAt(track, held.start);
-    const float start = std::max(held.start - item.start, 0.0f);
-    const auto known =
-        std::find_if(item.notes.rbegin(), item.notes.rend(), [&](const SeqNote& note) {
-          return note.pitch == held.pitch && std::fabs(note.start - start) < kSameNote;
-        });
-    const bool isNew = known == item.notes.rend();
-    SeqNote& note = isNew ? item.notes.emplace_back() : *known;
-    if (isNew) note.start = start;
+    NotePlace place = FindNote(track, held);
+    if (!place.note) {
+      place.item = &RecordingItemAt(track, held.start);
+      place.note = &place.item->notes.emplace_back();
+      place.note->start = std::max(held.start - place.item->start, 0.0f);
+    }
+    SeqNote& note = *place.note;
     note.pitch = note.sourcePitch = held.pitch;
     note.velocity = held.velocity;
     note.length = std::min(length, held.range.end - held.start);
-    const float room = RoomFor(track, recordingItem[size_t(track)]);
-    item.length = std::min(std::max(item.length, note.start + note.length), room);
+    // Rather over the next item than a note that ends too early.
+    place.item->length = std::max(place.item->length, note.start + note.length);
   }
   recordingChanged = true;
+}
+
+// In whatever item it was written to: items may lie over each other.
+SeqRecorder::NotePlace SeqRecorder::FindNote(int track, const HeldNote& held) const {
+  for (SeqItem& item : mEdit.tracks[size_t(track)].items) {
+    for (SeqNote& note : item.notes) {
+      const float start = item.start + note.start;
+      if (note.pitch == held.pitch && std::fabs(start - held.start) < kSameNote) {
+        return {&item, &note};
+      }
+    }
+  }
+  return {};
 }
 
 void SeqRecorder::FinishNote(const HeldNote& note, double endBeat) {

@@ -84,6 +84,11 @@ class SeqRecorder {
   void TakeWheel(const RecordedMidiEvent& event);
   void OpenNote(HeldNote note, double position);
   void WriteNote(const HeldNote& note, float length);  // or gives it another length
+  struct NotePlace {
+    SeqItem* item = nullptr;
+    SeqNote* note = nullptr;  // null: it isn't written yet
+  };
+  NotePlace FindNote(int track, const HeldNote& note) const;
   void FinishNote(const HeldNote& note, double endBeat);
   void FinishNotesAtLoopEnd();
   void FinishAllNotes(double endBeat);

@@ -182,6 +182,23 @@ TEST_F(RecordingTest, EachRoundIsAStepAndSoIsEachEditMeanwhile) {
   EXPECT_EQ(noteCount(), 0u);
 }
 
+TEST_F(RecordingTest, ALaterRoundGoesOverTheItemsOfTheFirst) {
+  Arm(0);
+  Key(60, 2, 0.5);
+  Key(62, 8 + 1.5, 2);
+  Play(8 + 4);
+  edit.transport.StopPlayback();
+  std::vector<float> lengths;
+  for (const SeqItem& item : Items(0)) {
+    for (const SeqNote& note : item.notes) {
+      EXPECT_LE(note.start + note.length, item.length + kFrame);
+      if (note.pitch == 62) lengths.push_back(note.length);
+    }
+  }
+  ASSERT_EQ(lengths.size(), 1u);
+  EXPECT_NEAR(lengths[0], 2, kFrame);
+}
+
 TEST_F(RecordingTest, NotesAndTheMicrophonesTakeAreOneStep) {
   const int before = StepCount();
   synth.SetMicTrackArmed(true);
