@@ -182,7 +182,8 @@ void SeqPainter::DrawClipCrossfades(int track) {
 void SeqPainter::DrawFadeCurve(const FadeWindow& window, const IRECT& band) {
   const float from = at.BeatToX(float(window.start)), to = at.BeatToX(float(window.end));
   const float left = std::max(from, band.L), right = std::min(to, band.R);
-  if (left >= right) return;
+  const float narrowest = at.ScaleUI(5);  // for a curve to be seen
+  if (left >= right || to - from < narrowest) return;
   const float top = band.T + at.ScaleUI(3), bottom = band.B - at.ScaleUI(3);
   const int pieces = std::max(2, int(std::ceil((right - left) / at.ScaleUI(2))));
   const bool falls = window.type == FadeWindow::kFadeOut || window.type == FadeWindow::kDip;
