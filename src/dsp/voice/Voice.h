@@ -89,7 +89,7 @@ class Voice final : public iplug::SynthVoice {
     double semitones = 0;  // the same with tuning and bend
     bool tied = false, strongTie = false;
     bool followsOther = false;  // see KeyArrival
-    bool continues = false;  // legato: the sound goes on
+    bool continues = false;     // legato: the sound goes on
   };
   LinkedNoteInfo TakeLinkedNote();
   void TakeArpNoteInfo();

@@ -67,8 +67,7 @@ void Voice::LeaveSoundTo(Voice& other) {
   }
   if (mDeclick.samplesLeft == 0) return;
   SignalEnd sends[kSendBanks];
-  for (int bank = 0; bank < kSendBanks; ++bank)
-    sends[bank] = EndOf(mDeclick.sends[bank], mDeclick);
+  for (int bank = 0; bank < kSendBanks; ++bank) sends[bank] = EndOf(mDeclick.sends[bank], mDeclick);
   other.Declick(mDeclick.lane, EndOf(mDeclick.sound, mDeclick), sends);
 }
 
