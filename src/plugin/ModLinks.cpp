@@ -8,8 +8,6 @@ namespace zarvine {
 
 namespace {
 
-constexpr double kShownDepth = 1e-6;  // a smaller one is in no list
-
 // A parameter as the tables know it: an oscillator's slot, or one that all share.
 struct Target {
   int oscillator = -1, slot = -1;

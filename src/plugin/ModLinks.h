@@ -31,6 +31,7 @@ bool ToggleLink(Zarvine& plugin, int source, int param);
 void AddLink(Zarvine& plugin, int source, int param);
 void RemoveLinks(Zarvine& plugin, int param);
 
+constexpr double kShownDepth = 1e-6;  // controls don't show smaller ones
 struct ModLinkEntry {
   int source;
   double depth;

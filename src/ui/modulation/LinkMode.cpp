@@ -113,7 +113,7 @@ void Editor::CancelLinkMode() {
 void Editor::UpdateLinks() {
   std::vector<uint32_t> masks(kParameters);
   for (const ModLink& link : GetAllLinks(plugin)) {
-    masks[size_t(link.param)] |= LinkBitOf(link.source);
+    if (std::abs(link.depth) > kShownDepth) masks[size_t(link.param)] |= LinkBitOf(link.source);
   }
   for (ModulatableKnob* knob : knobs) knob->linkMask = masks[size_t(knob->GetParamIdx())];
   for (ModMultiplierKnob* companion : companions) {
