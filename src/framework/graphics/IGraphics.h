@@ -103,6 +103,7 @@ class IGraphics : public Canvas, public EditorLink {
   bool IsCaptured(const IControl* control) const { return mPointer.IsCaptured(control); }
   bool AnyCapture() const { return mPointer.AnyCapture(); }
   void ReleaseMouseCapture();
+  void CancelPresses() { mPointer.CancelAll(); }  // what is held is let go
   void SetMouseCursor(Cursor cursor = Cursor::Arrow);
   // Locked, the pointer stands still while OnMouseDrag goes on telling how far the hand moves.
   void HideMouseCursor(bool hide = true, bool lock = true) { mPointer.HidePointer(hide, lock); }

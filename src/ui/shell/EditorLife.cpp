@@ -71,6 +71,7 @@ bool Zarvine::HasKeyboardFocus() { return GetUI() && GetUI()->IsTextEntryOpen();
 
 void Editor::RefreshAfterStateLoad() {
   if (auto* menu = dynamic_cast<PreviewingMenu*>(graphics.PopupOwner())) menu->OnStateLoaded();
+  graphics.CancelPresses();  // a drag would go on from the values before
   waveEditor->Hide(true);
   CancelLinkMode();
   keyboard->ReleaseHeldKeys();

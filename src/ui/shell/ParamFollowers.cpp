@@ -10,10 +10,25 @@
 
 namespace zarvine {
 
+namespace {
+
+// Switches between notes and seconds or Hertz, in which other parameters are written.
+bool TellsTimeInNotes(int param) {
+  if (param >= kOscillators * kBlockSlots) {
+    return ParamIndex::FoldOntoChain1(param) == kParamDelaySync;
+  }
+  const int slot = param % kBlockSlots;
+  const bool isLfo = slot >= kSlotLfo && slot < kSlotArpOn;
+  return slot == kSlotArpSync || (isLfo && (slot - kSlotLfo) % kLfoFields == kLfoSync);
+}
+
+}  // namespace
+
 void Zarvine::ShowParamChange(int param, bool byUser) {
   if (!editor) return;
   if (byUser) editor->envelopePreviews.Show(param);
   if (!editor->routingMatrix->IsHidden()) editor->routingMatrix->SetDirty(false);
+  if (TellsTimeInNotes(param)) editor->RedrawAll();
   if (param >= kOscillators * kBlockSlots) return;
   const int slot = param % kBlockSlots;
   if (slot == kSlotSolo || slot == kSlotOscOn) editor->RedrawAll();  // shades over the blocks

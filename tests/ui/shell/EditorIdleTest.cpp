@@ -56,6 +56,44 @@ TEST_F(EditorIdleTest, OnlyWhatMovesIsDrawnWhileNobodyTouchesTheWindow) {
   EXPECT_EQ(editor.DrawCalls(editor.Find(kTagKeyboard)), keyboard);
 }
 
+TEST_F(EditorIdleTest, ADragEndsWhenAStateIsLoaded) {
+  TestEditor editor(plugin);
+  editor.Advance(100);
+  const auto& knobs = plugin.editor->knobs;
+  const auto knob = std::find_if(knobs.begin(), knobs.end(),
+                                 [](const auto* k) { return k->GetParamIdx() == kSlotPan; });
+  const IRECT dial = (*knob)->LinkArea();
+  const TestEditor::Point middle{dial.CentreX(), dial.CentreY()};
+  std::vector<uint8_t> state;
+  ASSERT_TRUE(plugin.HostSaveState(state));
+  editor.Press(middle);
+  editor.Drag({middle.x, middle.y - 100});
+  EXPECT_GT(plugin.ParamValue(kSlotPan), 0);
+  plugin.HostLoadState(state.data(), state.size());
+  editor.Advance(40);
+  editor.Drag({middle.x, middle.y - 120});
+  editor.Release({middle.x, middle.y - 120});
+  EXPECT_EQ(plugin.ParamValue(kSlotPan), 0);
+  EXPECT_FALSE(plugin.CanUndo());
+}
+
+TEST_F(EditorIdleTest, TimesAreWrittenAnewWhenTheyFollowTheTempo) {
+  TestEditor editor(plugin);
+  const std::pair<int, int> timesAndSwitches[] = {{LfoSlot(1, kLfoRate), LfoSlot(1, kLfoSync)},
+                                                  {kSlotArpRate, kSlotArpSync},
+                                                  {kParamDelayTime1, kParamDelaySync}};
+  for (const auto& [time, sync] : timesAndSwitches) {
+    editor.Advance(100);
+    const auto& knobs = plugin.editor->knobs;
+    const auto knob = std::find_if(knobs.begin(), knobs.end(),
+                                   [&](const auto* k) { return k->GetParamIdx() == time; });
+    ASSERT_NE(knob, knobs.end());
+    (*knob)->SetClean();
+    plugin.EditParam(sync, plugin.ParamValue(sync) < 0.5);
+    EXPECT_TRUE((*knob)->IsDirty()) << time;
+  }
+}
+
 TEST_F(EditorIdleTest, WhatALoadedStateHasToSayIsSaidOnceAndOneByOne) {
   TestEditor editor(plugin);
   editor.Advance(300);
