@@ -41,8 +41,7 @@ void EditorIdle::Tick() {
   if (history.paramGroupOpen && plugin.transport.playing) {
     plugin.RecordParamAutomation(history.paramGroupIndex);
   }
-  const bool modified = plugin.stateModified;
-  if (std::exchange(mWasModified, modified) != modified) RedrawShown(mEditor.presetDisplay);
+  ShowPreset();
   ShowTransport();
   ShowStateMessages();
   mEditor.envelopePreviews.EndOld(history.paramGroupOpen);
@@ -56,6 +55,15 @@ void EditorIdle::Tick() {
   ShowModulation();
   mEditor.sequencer->IdleTick();
   for (IdleListener* listener : mEditor.idleListeners) listener->OnIdleTick();
+}
+
+// The star behind its name, and whether its pedals are heard.
+void EditorIdle::ShowPreset() {
+  const Zarvine& plugin = mEditor.plugin;
+  const std::pair<bool, bool> now{plugin.stateModified, plugin.HasActiveFxRouting()};
+  if (std::exchange(mShownPreset, now) == now) return;
+  RedrawShown(mEditor.presetDisplay);
+  RedrawShown(mEditor.graphics.GetControlWithTag(kTagCompactFx));
 }
 
 void EditorIdle::ShowTransport() {

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <utility>
 
 #include "ui/kit/ShownOnly.h"
 #include "ui/shell/SourceMotion.h"
@@ -24,6 +25,7 @@ class EditorIdle {
   void ShowStateMessages();  // that a loaded preset left, one with a tick
   void FinishOpening();
   void OpenDailyNews();
+  void ShowPreset();
   void ShowTransport();
   void ShowSamples();
   void ShowNotes();
@@ -35,7 +37,8 @@ class EditorIdle {
   SourceMotion mMotion;
   ShownOnly<ModulatableKnob> mKnobs;
   int mTicks = 0;  // up to ten
-  bool mWasPlaying = false, mHadContent = false, mWasLinking = false, mWasModified = false;
+  bool mWasPlaying = false, mHadContent = false, mWasLinking = false;
+  std::pair<bool, bool> mShownPreset;     // modified, with pedals
   std::array<int, 8> mSoundingClasses{};  // of each oscillator, as its note mask shows them
 
   // What the window was asked to become, and how often in vain.

@@ -2,11 +2,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
+#include "ui/main/PresetDisplayControl.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
@@ -75,6 +77,22 @@ TEST_F(EditorIdleTest, ADragEndsWhenAStateIsLoaded) {
   editor.Release({middle.x, middle.y - 120});
   EXPECT_EQ(plugin.ParamValue(kSlotPan), 0);
   EXPECT_FALSE(plugin.CanUndo());
+}
+
+TEST_F(EditorIdleTest, ThePresetTellsOfChangesAndOfPedals) {
+  TestEditor editor(plugin);
+  editor.Advance(300);
+  plugin.stateModified = false;
+  const auto isRedrawn = [&](const std::function<void()>& change) {
+    plugin.OnIdle();
+    plugin.editor->presetDisplay->SetClean();
+    change();
+    plugin.OnIdle();
+    return plugin.editor->presetDisplay->IsDirty();
+  };
+  EXPECT_FALSE(isRedrawn([] {}));
+  EXPECT_TRUE(isRedrawn([&] { plugin.ArrangePedals({{1}, {0}}); }));
+  EXPECT_TRUE(isRedrawn([&] { plugin.EditParam(ParamIndex::RoutingMatrixParam(1, 0), 1); }));
 }
 
 TEST_F(EditorIdleTest, TimesAreWrittenAnewWhenTheyFollowTheTempo) {
