@@ -107,17 +107,17 @@ Point FindShared(const Editor& editor, const ModulatableKnob& knob) {
 GuideLines FindGuideLines(const Editor& editor, int source) {
   GuideLines lines{FindHandle(editor, source), {}};
   if (!lines.from.IsSet()) lines.from = editor.linkMode.linkAnchor;
-  const auto add = [&](Point to) {
+  const auto add = [&](Point to, const IRECT& area) {
     if (to.x == -1 && to.y == -1) return;
-    to.x = std::clamp(to.x, 0.0f, float(editor.graphics.Width()));
-    to.y = std::clamp(to.y, 0.0f, float(editor.graphics.Height()));
+    to.x = std::clamp(to.x, area.L, area.R);
+    to.y = std::clamp(to.y, area.T, area.B);
     const auto isThere = [&](const Point& other) { return other.x == to.x && other.y == to.y; };
     if (std::none_of(lines.to.begin(), lines.to.end(), isThere)) lines.to.push_back(to);
   };
   for (const ModulatableKnob* knob : editor.knobs) {
     const int param = knob->GetParamIdx();
     if (GetParamSectionId(param) < 0 && Moves(editor, source, param)) {
-      add(FindShared(editor, *knob));
+      add(FindShared(editor, *knob), editor.graphics.Bounds());
     }
   }
   if (editor.IsAnyOverlayOpen() || !editor.fxBoard->IsHidden()) return lines;
@@ -126,7 +126,9 @@ GuideLines FindGuideLines(const Editor& editor, int source) {
     if (zoom >= 0 && zoom != child.section) continue;
     const auto* target = dynamic_cast<const LinkTarget*>(child.control);
     if (!target || dynamic_cast<const ModMultiplierKnob*>(child.control)) continue;
-    if (Moves(editor, source, target->LinkedParam())) add(FindInBlock(editor, child));
+    if (Moves(editor, source, target->LinkedParam())) {
+      add(FindInBlock(editor, child), editor.scroll->mRECT);  // not on the bars around it
+    }
   }
   return lines;
 }

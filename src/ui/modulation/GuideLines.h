@@ -9,7 +9,7 @@ namespace zarvine {
 class Editor;
 
 // The lines from a source's handle to all that it moves. Where a target is on a page, a tab or a
-// panel that isn't shown, the line ends at the button that shows it; outside the window it ends at
+// panel that isn't shown, the line ends at the button that shows it; where it is scrolled away, at
 // the border.
 struct GuideLines {
   LinkModeState::Point from;

@@ -105,8 +105,11 @@ void MatrixPainter::Bar(const MatrixPart& part, bool isHovered) const {
     g.FillRect(part.colour, {r.L, r.T, x, r.B});
   }
   g.DrawRect(isHovered ? part.colour : kTrack.outline, r, (isHovered ? 2 : 1) / mZoom);
-  const IColor text = !isBipolar && value > 0.55f && Lightness(part.colour) > 110 ? kDark : kWhite;
-  Text(ValueText(param), r, 10, text);
+  const bool onLight = !isBipolar && Lightness(part.colour) > 110;
+  const std::string text = ValueText(param);
+  // Where the colour ends below the text, a shadow keeps it legible.
+  if (onLight && value > 0.4f && value <= 0.6f) Text(text, r.Move(0.8f, 0.8f), 10, kDark);
+  Text(text, r, 10, onLight && value > 0.6f ? kDark : kWhite);
 }
 
 void MatrixPainter::Part(const MatrixPart& part, bool isOpen, bool isHovered) const {
