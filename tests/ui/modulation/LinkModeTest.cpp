@@ -5,6 +5,7 @@
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "ui/main/PluginScrollControl.h"
+#include "ui/modulation/GuideLines.h"
 #include "ui/modulation/ModIntensityOverlay.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/modulation/SourceHandle.h"
@@ -159,6 +160,16 @@ TEST_F(LinkMode, ACompanionSetsDepthsAndRemovesLinks) {
   open();
   editor.Click({second.x, place.B + 10});
   EXPECT_EQ(GetLinks(plugin, kCutoff).size(), 1u);
+}
+
+TEST_F(LinkMode, LinesToWhatIsScrolledAwayEndAtTheBordersOfTheBlocks) {
+  const IRECT& blocks = plugin.editor->scroll->mRECT;
+  for (const int param : {int(kCutoff), 7 * kBlockSlots + kCutoff, int(kSlotArpRate)}) {
+    ToggleLink(plugin, kSourceMacro, param);
+  }
+  const GuideLines lines = FindGuideLines(*plugin.editor, kSourceMacro);
+  EXPECT_EQ(lines.to.size(), 3u);
+  for (const auto& to : lines.to) EXPECT_TRUE(blocks.Grow(1).Contains(to.x, to.y)) << to.y;
 }
 
 // A companion's ring tells how much a source moves something, not where the source is now.

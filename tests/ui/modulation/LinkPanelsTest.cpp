@@ -9,6 +9,7 @@
 #include "ui/modulation/LinkMatrixOverlay.h"
 #include "ui/modulation/MacroOverlay.h"
 #include "ui/modulation/PerformanceOverlay.h"
+#include "ui/oscillator/BlendModeButton.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
@@ -107,6 +108,19 @@ TEST_F(LinkPanels, TheMatrixListsSetsAndRemovesLinks) {
   EXPECT_TRUE(GetAllLinks(plugin).empty());
   editor.KeyDown(IKeyPress::kEscape);
   EXPECT_TRUE(matrix->IsHidden());
+}
+
+// It is redrawn while sources move: the blocks behind it must not draw with it.
+TEST_F(LinkPanels, TheMatrixDrawsAlone) {
+  Editor& window = *plugin.editor;
+  window.ShowOverlay(window.linkMatrix, true);
+  editor.Advance(100);
+  const IControl* behind = window.blendButtons[0];
+  const int64_t before = editor.DrawCalls(behind), own = editor.DrawCalls(window.linkMatrix);
+  window.linkMatrix->SetDirty(false);
+  window.graphics.Frame();
+  EXPECT_GT(editor.DrawCalls(window.linkMatrix), own);
+  EXPECT_EQ(editor.DrawCalls(behind), before);
 }
 
 }  // namespace
