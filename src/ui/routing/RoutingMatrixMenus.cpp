@@ -31,18 +31,14 @@ void RoutingMatrixOverlay::ShowWaveMenu(int oscillator, const IRECT& r) {
   }
   mMenuKind = Menu::kWave;
   mMenuOscillator = oscillator;
-  mSaved.wave = param.Value();
-  mSaved.modified = plugin.stateModified;
+  RememberChoice();
   ShowPopupMenuForControl(*this, mMenu, r);
 }
 
 void RoutingMatrixOverlay::ShowBlendMenu(int oscillator, const IRECT& r) {
-  const Zarvine& plugin = PluginOf(*this);
   mMenuKind = Menu::kBlend;
   mMenuOscillator = oscillator;
-  mSaved.blend = plugin.ParamValue(ParamIndex::Block(oscillator, kSlotBlend));
-  mSaved.spectral = plugin.ParamValue(ParamIndex::PerOscSpectralBlend(oscillator));
-  mSaved.modified = plugin.stateModified;
+  RememberChoice();
   const int blend = int(std::lround(mSaved.blend));
   mMenu.Clear();
   for (int mode = 0; mode < kBlendSpectral; ++mode) {
@@ -95,6 +91,15 @@ void RoutingMatrixOverlay::OnPopupMenuHover(IPopupMenu* menu, int) {
     plugin.PasteParam(blend, item->tag == kBlendOff ? mSaved.blend : item->tag);
   }
   SetDirty(false);
+}
+
+void RoutingMatrixOverlay::RememberChoice() {
+  if (mMenuOscillator < 0) return;
+  const Zarvine& plugin = PluginOf(*this);
+  mSaved.wave = plugin.ParamValue(ParamIndex::Block(mMenuOscillator, kSlotWaveform));
+  mSaved.blend = plugin.ParamValue(ParamIndex::Block(mMenuOscillator, kSlotBlend));
+  mSaved.spectral = plugin.ParamValue(ParamIndex::PerOscSpectralBlend(mMenuOscillator));
+  mSaved.modified = plugin.stateModified;
 }
 
 void RoutingMatrixOverlay::RestoreChoice() {

@@ -15,7 +15,7 @@ class MatrixPainter;
 // All routing on one page: which oscillators modulate which, as trees of cards that are dragged
 // onto one another, and below them the stages of pedals. Both show what the instrument has; nothing
 // is stored here but how the page looks.
-class RoutingMatrixOverlay : public IControl, public IdleListener {
+class RoutingMatrixOverlay : public IControl, public IdleListener, public PreviewingMenu {
  public:
   explicit RoutingMatrixOverlay(const IRECT& r);
 
@@ -45,6 +45,7 @@ class RoutingMatrixOverlay : public IControl, public IdleListener {
   bool WantsPopupHoverPreview() const override { return true; }
   void OnPopupMenuHover(IPopupMenu* menu, int valIdx) override;
   void OnPopupMenuHoverEnd(int valIdx) override;
+  void OnStateLoaded() override { RememberChoice(); }
 
  private:
   enum class Press { kNone, kPan, kVerticalThumb, kHorizontalThumb, kBar, kCard, kPedal, kStage };
@@ -109,7 +110,8 @@ class RoutingMatrixOverlay : public IControl, public IdleListener {
   void ShowBlendMenu(int oscillator, const IRECT& r);
   void ShowPedalMenu();
   void Choose(int tag);
-  void RestoreChoice();  // what was there before the menu opened
+  void RememberChoice();  // what is there before the menu opens
+  void RestoreChoice();
   void Arrange(FxChainStages stages);
 
   OscRouteGraph mGraph;

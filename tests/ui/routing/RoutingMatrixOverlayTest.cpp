@@ -122,9 +122,9 @@ TEST_F(RoutingMatrixTest, BlendsAreHeardBeforeTheyAreChosen) {
   synth.editor->routingMatrix->ShowOscillator(0);
   synth.ResetHistory();
   synth.stateModified = false;
-  const auto open = [&] {
+  const auto open = [&](const char* name = "BLD") {
     editor.Advance(600);
-    editor.Click(Find("BLD"));
+    editor.Click(Find(name));
     editor.Advance(600);
   };
   open();
@@ -136,6 +136,17 @@ TEST_F(RoutingMatrixTest, BlendsAreHeardBeforeTheyAreChosen) {
   EXPECT_EQ(Value(0, kSlotBlend), kBlendOff);
   EXPECT_FALSE(synth.stateModified);
   EXPECT_FALSE(synth.CanUndo());
+  // A state that is loaded meanwhile stays.
+  std::vector<uint8_t> state;
+  synth.HostSaveState(state);
+  synth.EditParam(ParamIndex::Block(0, kSlotBlend), kBlendMultiply);
+  synth.ResetHistory();
+  open("Mult");
+  synth.HostLoadState(state.data(), state.size());
+  editor.Advance(100);
+  editor.KeyDown(IKeyPress::kEscape);
+  editor.Advance(100);
+  EXPECT_EQ(Value(0, kSlotBlend), kBlendOff);
   open();
   editor.Click(Find("Screen"));
   editor.Advance(100);
