@@ -53,6 +53,7 @@ struct StereoLane {
 // Another oscillator that blends into this one.
 struct BlendInput {
   const LaneBus* lanes = nullptr;  // null: it doesn't
+  bool sounds = true;              // while it plays nothing, this one is heard as it is
   double value = 0;                // its "Blend" with the modulation that all voices share, 0..23
   int spectralMode = 0;
   // Its link depths on "Blend" for what differs from note to note.

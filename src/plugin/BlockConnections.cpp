@@ -54,11 +54,11 @@ void Zarvine::ConnectInputs() {
       const bool modulates = engine.modulation.routes.shared[kSharedOsc + source].count > 0;
       engine.routedSource[source] =
           (sends && sender.routedSource) || (modulates && source != target);
+      if (sends && BlendsIntoOthers(source)) ConnectBlend(source, target);
       if (!sends || !sender.active) continue;
       if (sender.routing.dfm) engine.dfmInput = &lanes.dfm;
       if (sender.routing.afm) engine.afmInput = &lanes.afm;
       if (sender.routing.am) engine.amInput = &lanes.am;
-      if (BlendsIntoOthers(source)) ConnectBlend(source, target);
     }
   }
 }
@@ -68,6 +68,7 @@ void Zarvine::ConnectBlend(int source, int target) {
   const auto& depths = engines[size_t(source)].modulation.depths.shared;
   BlendInput& input = engines[size_t(target)].blendInputs[source];
   input.lanes = &block.lanes.targets[target].blend[source];
+  input.sounds = block.oscillators[size_t(source)].active;
   input.value = routing.blend;
   input.spectralMode = routing.spectralBlend;
   input.aftertouch = depths[kSharedAftertouch][kSlotBlend];

@@ -60,6 +60,12 @@ void Zarvine::RenderRoutedOscillator(int o) {
   }
   RenderOscillator(o);
   if (throughPedals) SendThroughPedals(o, uses);
+  // It may have been active only to take a message, such as a wheel's.
+  const bool plays = engine.arp.on && !engine.arpeggiator.IsIdle();
+  for (int target = 0; uses[kSendBlend] && target < kOscillators; ++target) {
+    BlendInput& input = engines[size_t(target)].blendInputs[o];
+    input.sounds = input.lanes && (plays || input.lanes->UsedLanes().Count() > 0);
+  }
 
   const StereoBuffer& heard = throughPedals ? block.fromPedals : played.output;
   ShowWaveform(o, heard.left.data(), heard.right.data());

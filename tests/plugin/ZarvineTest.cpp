@@ -6,6 +6,7 @@
 #include <set>
 #include <thread>
 
+#include "dsp/BlendModes.h"
 #include "support/TestHost.h"
 
 namespace zarvine {
@@ -145,6 +146,24 @@ TEST_F(ZarvineTest, PedalsOfAnOscillatorThatIsOffRingOutAndRest) {
 }
 
 // ---- Oscillators that feed others
+
+TEST_F(ZarvineTest, ACarrierReturnsToItsOwnSoundWithoutAStep) {
+  for (int o : {0, 1}) {
+    Set(o, kSlotOscOn, 1);
+    Set(o, kSlotRetrigger, 1);
+    Set(o, kSlotRelease, o == 0 ? 2000 : 50);
+  }
+  Set(1, kSlotSendTo, 1);
+  Set(1, kSlotBlend, kBlendMultiply);
+  host.Note(33, 100, 0, 24000);
+  const Sound sound = host.Render(48000);
+  double largest = 0;
+  for (size_t i = 24001; i < 48000; ++i) {
+    largest = std::max(largest, std::abs(sound.channels[0][i] - sound.channels[0][i - 1]));
+  }
+  EXPECT_GT(sound.Peak(0, 40000), 0.05);
+  EXPECT_LT(largest, 0.01);
+}
 
 // Oscillator 1 feeds oscillator 2 in one way or in none.
 class Modulators : public testing::TestWithParam<int> {

@@ -52,6 +52,9 @@ void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
     for (int k = 0; k < kOscillators; ++k) travel += 10 * sources.osc[k] * input.osc[k];
     const double mode = std::clamp(input.value + 23 * travel, 0.0, 23.0);
     if (!(mode > 0)) continue;
+    double& share = mBlendShares[i].value;
+    if (share == SmoothedControl::kUnset) share = input.sounds;
+    if (share == 0 && !input.sounds) continue;
     const bool shared = state.others && state.others[i]->IsArpIndependentOf(state);
     span.blend[span.blends++] = {i, mode, shared ? kSharedLane : span.sourceLane};
     if (mode > kLastPlainBlend) running |= 1u << i;
@@ -104,7 +107,7 @@ void VoiceInputs::Read(const OscillatorState& state, const VoiceSpan& span, Voic
 }
 
 void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
-                        SpectralBlendState* spectral) const {
+                        SpectralBlendState* spectral) {
   double* const left = frames.sound[0];
   double* const right = frames.sound[1];
   if (HasSidechainAm(state)) {
@@ -120,15 +123,18 @@ void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, Voi
     const BlendInput& input = state.blendInputs[blend.source];
     const double* sourceLeft = input.lanes->Read(blend.lane, 0) + frames.first;
     const double* sourceRight = input.lanes->Read(blend.lane, 1) + frames.first;
-    if (blend.mode <= kLastPlainBlend) {
-      for (int i = 0; i < frames.count; ++i) {
-        left[i] = MorphBlend(left[i], sourceLeft[i], blend.mode);
-        right[i] = MorphBlend(right[i], sourceRight[i], blend.mode);
-      }
-      continue;
+    SmoothedControl& share = mBlendShares[blend.source];
+    if (share.value == 0 && !input.sounds) continue;
+    const bool fades = share.value != double(input.sounds);
+    Frames dry[2];
+    for (int c = 0; fades && c < 2; ++c) std::copy_n(frames.sound[c], frames.count, dry[c]);
+    const bool plain = blend.mode <= kLastPlainBlend;
+    for (int i = 0; plain && i < frames.count; ++i) {
+      left[i] = MorphBlend(left[i], sourceLeft[i], blend.mode);
+      right[i] = MorphBlend(right[i], sourceRight[i], blend.mode);
     }
     const double x = blend.mode - kLastPlainBlend, part = (3 - 2 * x) * x * x;
-    for (int i = 0; i < frames.count; ++i) {
+    for (int i = 0; !plain && i < frames.count; ++i) {
       double wetLeft, wetRight, foldLeft, foldRight;
       spectral[blend.source].Process(left[i], right[i], sourceLeft[i], sourceRight[i],
                                      ClampSpectralBlendMode(input.spectralMode), wetLeft, wetRight,
@@ -136,6 +142,12 @@ void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, Voi
       left[i] = foldLeft + (wetLeft - foldLeft) * part;
       right[i] = foldRight + (wetRight - foldRight) * part;
     }
+    if (!fades) continue;
+    Frames shares;
+    share.Follow(input.sounds, 0.01, 1e-6, shares, frames.count);
+    for (int c = 0; c < 2; ++c)
+      for (int i = 0; i < frames.count; ++i)
+        frames.sound[c][i] = dry[c][i] + (frames.sound[c][i] - dry[c][i]) * shares[i];
   }
   if (span.hasAm)
     for (int c = 0; c < 2; ++c)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dsp/FrameMath.h"
 #include "dsp/SpectralBlend.h"
 #include "dsp/voice/VoiceSpan.h"
 
@@ -9,7 +10,10 @@ namespace zarvine {
 // a record for each source.
 class VoiceInputs {
  public:
-  void StartNote() { mHasRead = false, mIsNew = true; }
+  void StartNote() {
+    mHasRead = false, mIsNew = true;
+    for (SmoothedControl& share : mBlendShares) share.Reset();
+  }
 
   // Once per span: what there is to hear.
   void Prepare(const OscillatorState& state, VoiceSpan& span, SpectralBlendState* spectral);
@@ -17,13 +21,14 @@ class VoiceInputs {
   void Read(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
   // Everything that changes the drawn wave.
   void Apply(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
-             SpectralBlendState* spectral) const;
+             SpectralBlendState* spectral);
 
  private:
   bool mHasRead = false;
   bool mIsNew = true;  // what the spectral blends hold belongs to an older note
   double mDfm[2] = {}, mAfm[2] = {}, mAm[2] = {};  // smoothed, left and right
   unsigned mSpectralRunning = 0;                   // a bit for each source
+  SmoothedControl mBlendShares[kOscillators];      // 1 while the source sounds, else 0
 };
 
 }  // namespace zarvine
