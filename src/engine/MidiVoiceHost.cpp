@@ -103,7 +103,7 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
   const int data1 = message.data1 & 0x7F, data2 = message.data2 & 0x7F;
   VoiceEvent event;
   event.address.channel = uint8_t(c);
-  event.address.zone = mpeEnabled && c < 15 && c > 15 - upperZoneSize;
+  event.address.zone = mpeEnabled && c < kUpperMaster && c > kUpperMaster - upperZoneSize;
   switch (message.Kind()) {
     case IMidiMsg::kNoteOn:
     case IMidiMsg::kNoteOff:
@@ -169,8 +169,9 @@ void MidiVoiceHost::ApplyChannelValue(VoiceEvent& event, float MidiChannelState:
 
 MidiVoiceHost::ChannelSpan MidiVoiceHost::ZoneOf(int channel) const {
   if (channel > 0 && channel < lowerZoneSize) return {1, lowerZoneSize - 1};
-  if (channel < 15 && channel > 15 - upperZoneSize) return {16 - upperZoneSize, 14};
-  const int own = std::clamp(channel, 0, 15);
+  if (channel < kUpperMaster && channel > kUpperMaster - upperZoneSize)
+    return {kMidiChannels - upperZoneSize, kUpperMaster - 1};
+  const int own = std::clamp(channel, 0, kMidiChannels - 1);
   return {own, own};
 }
 
@@ -182,9 +183,9 @@ void MidiVoiceHost::SetChannelPitchBendRange(int channel, int semitones) {
 }
 
 void MidiVoiceHost::SetMpeZones(int channel, int memberCount) {
-  const int members = std::clamp(memberCount, 0, 15);
+  const int members = std::clamp(memberCount, 0, kMidiChannels - 1);
   const int size = members > 0 ? members + 1 : 0;
-  const int othersLimit = members > 0 ? 15 - members : 16;
+  const int othersLimit = kMidiChannels - size;
   if (channel == kLowerMaster) {
     lowerZoneSize = size;
     upperZoneSize = std::clamp(upperZoneSize, 0, othersLimit);

@@ -30,6 +30,31 @@ class InputLanes {
   const double* mKey;
 };
 
+// The voice's sound with the source's, wholly blended.
+void Mix(const VoiceSpan::Blend& blend, const BlendInput& input, VoiceFrames& frames,
+         SpectralBlendState* spectral) {
+  double* const left = frames.sound[0];
+  double* const right = frames.sound[1];
+  const double* sourceLeft = input.lanes->Read(blend.lane, 0) + frames.first;
+  const double* sourceRight = input.lanes->Read(blend.lane, 1) + frames.first;
+  if (blend.mode <= kLastPlainBlend) {
+    for (int i = 0; i < frames.count; ++i) {
+      left[i] = MorphBlend(left[i], sourceLeft[i], blend.mode);
+      right[i] = MorphBlend(right[i], sourceRight[i], blend.mode);
+    }
+    return;
+  }
+  const double x = blend.mode - kLastPlainBlend, part = (3 - 2 * x) * x * x;
+  for (int i = 0; i < frames.count; ++i) {
+    double wetLeft, wetRight, foldLeft, foldRight;
+    spectral[blend.source].Process(left[i], right[i], sourceLeft[i], sourceRight[i],
+                                   ClampSpectralBlendMode(input.spectralMode), wetLeft, wetRight,
+                                   foldLeft, foldRight);
+    left[i] = foldLeft + (wetLeft - foldLeft) * part;
+    right[i] = foldRight + (wetRight - foldRight) * part;
+  }
+}
+
 }  // namespace
 
 void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
@@ -121,29 +146,15 @@ void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, Voi
     const VoiceSpan::Blend& blend = span.blend[b];
     if (blend.lane < 0) continue;
     const BlendInput& input = state.blendInputs[blend.source];
-    const double* sourceLeft = input.lanes->Read(blend.lane, 0) + frames.first;
-    const double* sourceRight = input.lanes->Read(blend.lane, 1) + frames.first;
     SmoothedControl& share = mBlendShares[blend.source];
     if (share.value == 0 && !input.sounds) continue;
-    const bool fades = share.value != double(input.sounds);
-    Frames dry[2];
-    for (int c = 0; fades && c < 2; ++c) std::copy_n(frames.sound[c], frames.count, dry[c]);
-    const bool plain = blend.mode <= kLastPlainBlend;
-    for (int i = 0; plain && i < frames.count; ++i) {
-      left[i] = MorphBlend(left[i], sourceLeft[i], blend.mode);
-      right[i] = MorphBlend(right[i], sourceRight[i], blend.mode);
+    if (share.value == double(input.sounds)) {
+      Mix(blend, input, frames, spectral);
+      continue;
     }
-    const double x = blend.mode - kLastPlainBlend, part = (3 - 2 * x) * x * x;
-    for (int i = 0; !plain && i < frames.count; ++i) {
-      double wetLeft, wetRight, foldLeft, foldRight;
-      spectral[blend.source].Process(left[i], right[i], sourceLeft[i], sourceRight[i],
-                                     ClampSpectralBlendMode(input.spectralMode), wetLeft, wetRight,
-                                     foldLeft, foldRight);
-      left[i] = foldLeft + (wetLeft - foldLeft) * part;
-      right[i] = foldRight + (wetRight - foldRight) * part;
-    }
-    if (!fades) continue;
-    Frames shares;
+    Frames dry[2], shares;
+    for (int c = 0; c < 2; ++c) std::copy_n(frames.sound[c], frames.count, dry[c]);
+    Mix(blend, input, frames, spectral);
     share.Follow(input.sounds, 0.01, 1e-6, shares, frames.count);
     for (int c = 0; c < 2; ++c)
       for (int i = 0; i < frames.count; ++i)
