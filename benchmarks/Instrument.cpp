@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "SteadyTime.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <future>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/MediaFiles.h"
 #include "support/ScratchFolder.h"

@@ -5,6 +5,7 @@
 
 #include "persistence/presets/FxpFile.h"
 #include "persistence/presets/PresetFolders.h"
+#include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"

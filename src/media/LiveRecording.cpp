@@ -4,6 +4,7 @@
 #include "framework/core/Clock.h"
 #include "framework/graphics/IGraphics.h"
 #include "media/WavExport.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -5,6 +5,7 @@
 #include "framework/core/Clock.h"
 #include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

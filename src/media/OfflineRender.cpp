@@ -14,6 +14,7 @@
 #include "media/RenderedStretch.h"
 #include "media/VideoSynthRender.h"
 #include "media/WavExport.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

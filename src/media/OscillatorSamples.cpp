@@ -5,6 +5,7 @@
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
 #include "media/WaveformPeaks.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

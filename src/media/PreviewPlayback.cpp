@@ -1,4 +1,5 @@
 // Sounds to listen to before an oscillator gets them.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

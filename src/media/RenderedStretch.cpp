@@ -1,4 +1,5 @@
 #include "media/RenderedStretch.h"
+#include "plugin/AllThemes.h"
 
 #include <chrono>
 #include <cmath>

@@ -5,6 +5,7 @@
 #include "framework/graphics/IGraphics.h"
 #include "framework/os/Files.h"
 #include "media/WavExport.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

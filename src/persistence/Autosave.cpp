@@ -8,6 +8,7 @@
 #include "framework/os/Files.h"
 #include "persistence/ByteReader.h"
 #include "persistence/DataFolders.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -6,6 +6,7 @@
 
 #include "framework/os/Folders.h"
 #include "persistence/FolderSync.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -8,6 +8,7 @@
 
 #include "framework/core/Clock.h"
 #include "persistence/ProjectEdit.h"
+#include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 

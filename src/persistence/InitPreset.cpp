@@ -1,4 +1,5 @@
 // The sound that a fresh instrument starts with.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

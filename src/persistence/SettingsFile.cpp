@@ -10,6 +10,7 @@
 #include "framework/os/Files.h"
 #include "framework/os/Text.h"
 #include "persistence/DataFolders.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -5,6 +5,7 @@
 #include "framework/core/UiLoop.h"
 #include "media/MediaPaths.h"
 #include "persistence/StateChunk.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,5 +1,6 @@
 // Takes a picture of the whole instrument.
 #include "persistence/StateChunk.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

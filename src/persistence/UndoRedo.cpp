@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "persistence/ProjectEdit.h"
+#include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 

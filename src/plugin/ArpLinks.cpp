@@ -1,6 +1,7 @@
 // Oscillators that follow another one's arpeggiator: they play its track, step by step with it.
 #include <algorithm>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

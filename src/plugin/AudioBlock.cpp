@@ -3,6 +3,7 @@
 
 #include "dsp/DspTables.h"
 #include "framework/core/DenormalGuard.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "dsp/FrameMath.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

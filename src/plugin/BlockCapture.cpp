@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "dsp/FrameMath.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

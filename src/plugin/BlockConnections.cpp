@@ -1,6 +1,7 @@
 // Who hears whom in an audio block, and in which order the oscillators render.
 #include <algorithm>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

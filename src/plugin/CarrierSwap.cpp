@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 

@@ -1,4 +1,5 @@
 // The waves and LFO shapes that the user draws.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

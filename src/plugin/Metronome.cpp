@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "persistence/ClickSamples.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,4 +1,5 @@
 // The microphone, as the shell hands it on.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,4 +1,5 @@
 // Records the input beside the arrangement.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

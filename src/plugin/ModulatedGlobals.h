@@ -10,18 +10,20 @@ namespace zarvine {
 
 // Master Cutoff and Reso, the macros and the pedals' parameters follow their knobs and links block
 // by block. These are the ones in use, and what moves them.
-struct ModulatedGlobals {
-  struct Param {
-    int index = 0;       // in the parameter table
-    FxNodeId node = -1;  // whose pedal it belongs to; -1 none
-    int pedalParam = 0;
-    double min = 0, max = 1;
-    // Linked sources, a bit each.
-    uint8_t macros = 0, oscillators = 0, lfos = 0, arps = 0;
-    uint8_t performance = 0;  // from kSharedPitchBend on
+struct MovedGlobal {
+  int index = 0;       // in the parameter table
+  FxNodeId node = -1;  // whose pedal it belongs to; -1 none
+  int pedalParam = 0;
+  double min = 0, max = 1;
+  // Linked sources, a bit each.
+  uint8_t macros = 0, oscillators = 0, lfos = 0, arps = 0;
+  uint8_t performance = 0;  // from kSharedPitchBend on
 
-    bool IsPerFrame() const { return macros | lfos; }
-  };
+  bool IsPerFrame() const { return macros | lfos; }
+};
+
+struct ModulatedGlobals {
+  using Param = MovedGlobal;
   static constexpr int kMost = 10 + kFxChains * kPedalParams;  // the first 10 have no pedal
   static constexpr int kPerformanceSources = kSharedOsc - kSharedPitchBend;
 

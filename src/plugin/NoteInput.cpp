@@ -3,6 +3,7 @@
 
 #include "engine/MidiControllers.h"
 #include "framework/core/UiLoop.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,4 +1,5 @@
 // Copies sections between oscillator blocks. The host is not told.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

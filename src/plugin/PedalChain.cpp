@@ -1,4 +1,5 @@
 // Changes of the pedals' arrangement, which the engines hardly notice.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

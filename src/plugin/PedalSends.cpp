@@ -1,5 +1,6 @@
 #include "plugin/PedalSends.h"
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

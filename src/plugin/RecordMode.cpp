@@ -1,4 +1,5 @@
 // Live keys that are recorded into the tracks of the arrangement.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

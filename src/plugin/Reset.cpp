@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "dsp/AWTables.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,4 +1,5 @@
 // Moves the arrangement on, block by block, and plays its notes.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,6 +1,7 @@
 // Starts, stops and moves the arrangement.
 #include <cmath>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,4 +1,5 @@
 #include "plugin/Zarvine.h"
+#include "plugin/Themes.h"
 
 #include "dsp/AWTables.h"
 #include "persistence/DataFolders.h"
@@ -25,10 +26,51 @@ void LoadSawTables() {
 
 }  // namespace
 
+Zarvine::Themes::Themes(Zarvine& z)
+    : owner(z), engines(MakeEngines()), pedals([&z](int param) { return z.ParamValue(param); }) {}
+int Zarvine::GetPreCountBeat() const { return metronome.preCountBeat; }
+bool Zarvine::HasMicTakes() const { return micTakes.HasFrames() || !micTake.IsEmpty(); }
+std::shared_ptr<const ClipSample> Zarvine::GetClipSample(const std::string& path) {
+  return clipSamples.Get(path);
+}
+bool Zarvine::HasFocusedOscillator() const { return panels.focusedOscillator >= 0; }
+bool Zarvine::IsMicTrackArmed() const { return transport.micTrackArmed; }
+int Zarvine::GetRecordingTrackIndex() const { return transport.recordingTrack; }
+bool Zarvine::HasActiveFxRouting() const { return pedals.HasActiveFxRouting(); }
+void Zarvine::EndMicTake() { micTakes.takeNumber = micTakes.takeNumber + 1; }
+
 Zarvine::Zarvine(const iplug::InstanceInfo& instance)
     : PluginBase(instance, MakeConfig(instance.kind, kParameters, kPresets)),
-      engines(MakeEngines()),
-      pedals([this](int param) { return ParamValue(param); }) {
+      mThemes(std::make_unique<Themes>(*this)),
+      engines(mThemes->engines),
+      pedals(mThemes->pedals),
+      links(mThemes->links),
+      globals(mThemes->globals),
+      engineNotes(mThemes->engineNotes),
+      heldKeys(mThemes->heldKeys),
+      project(mThemes->project),
+      player(mThemes->player),
+      playingTracks(mThemes->playingTracks),
+      transport(mThemes->transport),
+      micTakes(mThemes->micTakes),
+      micTake(mThemes->micTake),
+      clipSamples(mThemes->clipSamples),
+      recordedMidi(mThemes->recordedMidi),
+      metronome(mThemes->metronome),
+      capture(mThemes->capture),
+      waveforms(mThemes->waveforms),
+      preview(mThemes->preview),
+      recording(mThemes->recording),
+      offlineRender(mThemes->offlineRender),
+      media(mThemes->media),
+      spectrum(mThemes->spectrum),
+      settings(mThemes->settings),
+      sampleFolders(mThemes->sampleFolders),
+      presetLibrary(mThemes->presetLibrary),
+      autosave(mThemes->autosave),
+      history(mThemes->history),
+      panels(mThemes->panels),
+      block(mThemes->block) {
   LoadSawTables();
   Zarvine* none = nullptr;
   gEditorPlugin.compare_exchange_strong(none, this);

@@ -1,8 +1,6 @@
 #pragma once
-
 #include <array>
 #include <atomic>
-#include <cstdint>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -10,45 +8,66 @@
 #include <utility>
 #include <vector>
 
-#include "engine/OscillatorOrder.h"
-#include "engine/ZarvineDSP.h"
-#include "engine/fx/ParallelExecutor.h"
-#include "engine/fx/PedalBoard.h"
+#include "engine/ParamIndex.h"
+#include "engine/fx/FxNodes.h"
 #include "framework/core/ChangedSet.h"
 #include "framework/core/PluginBase.h"
-#include "framework/graphics/Types.h"
-#include "media/ClipSamples.h"
-#include "media/LiveRecording.h"
-#include "media/MicTake.h"
-#include "media/OfflineRender.h"
-#include "media/OscillatorMedia.h"
-#include "media/SampleFolders.h"
-#include "persistence/Autosave.h"
-#include "persistence/History.h"
-#include "persistence/Settings.h"
-#include "persistence/presets/PresetLibrary.h"
-#include "plugin/AudioBlock.h"
-#include "plugin/BulkUpdate.h"
-#include "plugin/Capture.h"
+#include "framework/core/Relaxed.h"
+#include "framework/core/SpscRing.h"
 #include "plugin/EditorRequests.h"
 #include "plugin/EngineMutex.h"
-#include "plugin/EngineNotes.h"
-#include "plugin/GlobalLinks.h"
-#include "plugin/HeldKeys.h"
-#include "plugin/LiveWaveformRing.h"
-#include "plugin/Metronome.h"
-#include "plugin/ModulatedGlobals.h"
 #include "plugin/PluginInfo.h"
-#include "plugin/PreviewSound.h"
-#include "plugin/RecordedMidi.h"
-#include "plugin/Transport.h"
-#include "plugin/arrangement/ArrangementPlayer.h"
-#include "plugin/arrangement/MicTakes.h"
-#include "plugin/arrangement/PlayingTrack.h"
-#include "plugin/arrangement/ProjectSnapshot.h"
-#include "spectrometer/SpectrumRingBuffer.h"
-#include "ui/shell/PanelState.h"
 
+namespace iplug::igraphics {
+struct IRECT;
+class IGraphics;
+}  // namespace iplug::igraphics
+namespace zarvine {
+enum class FxNodeIdTag;
+class LaneBus;
+struct OscillatorState;
+class ZarvineDSP;
+class PedalBoard;
+struct GlobalLinks;
+struct ModulatedGlobals;
+class HeldKeys;
+class EngineNotes;
+struct ProjectSnapshot;
+class ArrangementPlayer;
+class PlayingTrack;
+struct Transport;
+struct MicTakes;
+struct MicTake;
+class ClipSamples;
+class RecordedMidi;
+struct Metronome;
+struct Capture;
+struct LiveWaveforms;
+struct PreviewSound;
+struct LiveRecording;
+struct OfflineRender;
+struct OfflineRenderJob;
+class OscillatorMediaSlot;
+class SpectrumRingBuffer;
+struct Settings;
+struct SampleFolders;
+class PresetLibrary;
+struct Autosave;
+struct History;
+struct PanelState;
+struct AudioBlock;
+struct LaneNote;
+struct OscOrder;
+struct HistoryEntry;
+struct LoadedSample;
+struct ShapePoint;
+struct SeqItem;
+struct ClipSample;
+struct ImageSampleSettings;
+struct Modulation;
+struct PlayedOscillator;
+struct MovedGlobal;
+}  // namespace zarvine
 namespace zarvine {
 
 class Editor;
@@ -135,7 +154,7 @@ class Zarvine : public iplug::PluginBase {
   void SetLoopRange(double start, double end);
   void StartCountIn(double beat);  // a bar; then it records and plays from there
   void StopCountIn();
-  int GetPreCountBeat() const { return metronome.preCountBeat; }  // -1 none
+  int GetPreCountBeat() const;  // -1 none
 
   // ---- Automation: plugin/Automation.cpp
   void ShowAutomatedParams();  // UI thread, now and then
@@ -150,7 +169,7 @@ class Zarvine : public iplug::PluginBase {
   // The recorded takes, saved, as clips for the microphone's track: media/MicTakes.cpp. `message`
   // changes when there is something to tell. UI thread, often.
   std::vector<SeqItem> CollectMicTakes(std::string& message);
-  bool HasMicTakes() const { return micTakes.HasFrames() || !micTake.IsEmpty(); }
+  bool HasMicTakes() const;
 
   // ---- Back to silence, back to the start: plugin/Panic.cpp, persistence/InitPreset.cpp
   void Panic();
@@ -209,9 +228,7 @@ class Zarvine : public iplug::PluginBase {
 
   // The sample of an arrangement's clip, decoded when it is new; null when it can't be. Not the
   // audio thread.
-  std::shared_ptr<const ClipSample> GetClipSample(const std::string& path) {
-    return clipSamples.Get(path);
-  }
+  std::shared_ptr<const ClipSample> GetClipSample(const std::string& path);
 
   // ---- Samples of the oscillators: media/OscillatorSamples.cpp. UI thread
   bool LoadOscillatorSample(int oscillator, const std::string& path);  // false: nothing plays
@@ -308,64 +325,69 @@ class Zarvine : public iplug::PluginBase {
   void SetRoutingRowSum(FxNodeId node, bool on);
 
   // ---- Questions of the editor
-  bool HasFocusedOscillator() const { return panels.focusedOscillator >= 0; }
-  bool IsMicTrackArmed() const { return transport.micTrackArmed; }
-  int GetRecordingTrackIndex() const { return transport.recordingTrack; }
-  bool HasActiveFxRouting() const { return pedals.HasActiveFxRouting(); }
+  bool HasFocusedOscillator() const;
+  bool IsMicTrackArmed() const;
+  int GetRecordingTrackIndex() const;
+  bool HasActiveFxRouting() const;
   float GetOscWaveformSlidingSpeed(int oscillator) const;
   int GetOversamplingFactor() const;
   int GetFilterOversamplingFactor() const;
 
+  struct Themes;
+
+ private:
+  std::unique_ptr<Themes> mThemes;
+
+ public:
   // Guards all that sounds. Recursive: whoever holds it may call what takes it.
   EngineMutex engineMutex;
 
-  std::array<ZarvineDSP, kOscillators> engines;
-  PedalBoard pedals;
-  zarvine_audio::AppleAudioFXWorker fxWorker;  // for work on them; so far they need none
-  GlobalLinks links;
-  ModulatedGlobals globals;
+  std::array<ZarvineDSP, kOscillators>& engines;
+  PedalBoard& pedals;
+  // for work on them; so far they need none
+  GlobalLinks& links;
+  ModulatedGlobals& globals;
   // Whose arpeggiator each oscillator follows, -1 its own.
   std::array<iplug::Relaxed<int>, kOscillators> arpLink;
   std::array<std::string, kMacros> macroNames;
 
-  EngineNotes engineNotes{engines, recordedMidi, transport};
-  HeldKeys heldKeys{engineNotes};
+  EngineNotes& engineNotes;
+  HeldKeys& heldKeys;
 
   // The arrangement and what plays of it, under the engine lock. Who changes the project holds
   // `projectMutex` too, so that it can be copied with that alone, and never costs a block of sound.
-  ProjectSnapshot project;
+  ProjectSnapshot& project;
   std::mutex projectMutex;
-  ArrangementPlayer player{
-      [this](const LaneNote& note, int offset) { PlayLaneNote(note, offset); }};
-  std::vector<PlayingTrack> playingTracks{1};  // one for each audio track
+  ArrangementPlayer& player;
+  std::vector<PlayingTrack>& playingTracks;  // one for each audio track
   std::atomic<uint64_t> projectRevision{1};
-  Transport transport;
-  MicTakes micTakes;
-  MicTake micTake;
-  ClipSamples clipSamples{sampleFolders};
-  RecordedMidi recordedMidi;
-  Metronome metronome;
+  Transport& transport;
+  MicTakes& micTakes;
+  MicTake& micTake;
+  ClipSamples& clipSamples;
+  RecordedMidi& recordedMidi;
+  Metronome& metronome;
 
-  Capture capture;
-  LiveWaveforms waveforms;
-  PreviewSound preview;
-  LiveRecording recording;
-  OfflineRender offlineRender;
-  std::array<OscillatorMediaSlot, kOscillators> media;
-  SpectrumRingBuffer spectrum;
+  Capture& capture;
+  LiveWaveforms& waveforms;
+  PreviewSound& preview;
+  LiveRecording& recording;
+  OfflineRender& offlineRender;
+  std::array<OscillatorMediaSlot, kOscillators>& media;
+  SpectrumRingBuffer& spectrum;
 
-  Settings settings;
-  SampleFolders sampleFolders;
-  PresetLibrary presetLibrary{*this};
-  Autosave autosave;
-  History history;
+  Settings& settings;
+  SampleFolders& sampleFolders;
+  PresetLibrary& presetLibrary;
+  Autosave& autosave;
+  History& history;
   std::shared_ptr<const DecodedState> restoredState;  // until the UI thread has taken its part
   std::atomic<bool> bulkUpdateActive{false};          // see BulkUpdate
   std::atomic<bool> stateModified{false};             // differs from the loaded preset
   bool pushingAutomatedValues = false;  // the controls follow the arrangement; UI thread
 
   EditorRequests requests;
-  PanelState panels;
+  PanelState& panels;
   std::unique_ptr<Editor> editor;  // null while no window is open; UI thread
 
  private:
@@ -454,7 +476,7 @@ class Zarvine : public iplug::PluginBase {
   void RenderOscillator(int oscillator);
   void RenderRoutedOscillator(int oscillator);
   LaneBus& SendLanes(int bank, int source, int target);
-  void SendThroughPedals(int source, const bool (&usesBank)[kSendBanks]);
+  void SendThroughPedals(int source, const bool (&usesBank)[4]);
   void Distribute(int source, LaneBus& bus, double gain, bool shared);
   // OscillatorBlend.cpp
   void FindModulatedBlends();
@@ -484,7 +506,7 @@ class Zarvine : public iplug::PluginBase {
   // ModulatedGlobals.cpp
   void CollectModulatedGlobals();
   int FirstAudibleOscillator() const;
-  double ModulatedValue(const ModulatedGlobals::Param& param, double base, int sourceOscillator,
+  double ModulatedValue(const MovedGlobal& param, double base, int sourceOscillator,
                         int frame) const;
   void UpdateMasterAndMacroGlobals(bool atOnce = false);
   void UpdateModulatedFx(int routedSource, int frame);  // -1: what all others are heard through
@@ -511,14 +533,15 @@ class Zarvine : public iplug::PluginBase {
   void ShowTrack(int track, const double* left, const double* right, float peak);
   // MicTakes.cpp
   void RecordMicInputBlock(const double* left, const double* right);
-  void EndMicTake() { micTakes.takeNumber = micTakes.takeNumber + 1; }
+  void EndMicTake();
   // Metronome.cpp
   void RenderMetronome();
 
   void RunOfflineRender(const OfflineRenderJob& job);  // media/OfflineRender.cpp, on its thread
 
-  std::array<OscillatorState*, kOscillators> mOscillators{};  // for the voices of each other
-  AudioBlock block;
+  // for the voices of each other
+  AudioBlock& block;
+  std::array<OscillatorState*, kOscillators> mOscillators{};
   iplug::ChangedSet changedParams{kParameters};
   int lostNotes = 0;  // oscillators whose held keys play again after a bulk update, a bit each
   iplug::ChangedSet automatedParams{kParameters};  // that the editor doesn't know of yet

@@ -1,4 +1,5 @@
 // What the arrangement's editor takes from the rest of the editor: moved parameters and undo.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/SequencerView.h"

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "persistence/DataFolders.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 

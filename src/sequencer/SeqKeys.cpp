@@ -1,4 +1,5 @@
 // The keys of the arrangement's window.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "ui/main/SettingsOverlay.h"

@@ -4,6 +4,7 @@
 
 #include "framework/media/WavFile.h"
 #include "framework/shell/IPlugAPP.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/FakeClock.h"
 #include "support/FakeDevices.h"

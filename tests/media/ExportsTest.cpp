@@ -6,6 +6,7 @@
 #include "framework/media/WavFile.h"
 #include "media/AudioFileDecoder.h"
 #include "media/WavExport.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/FakeDesktop.h"
 #include "support/FullDisk.h"

@@ -7,6 +7,7 @@
 #include "framework/media/AudioDecoder.h"
 #include "media/RenderCommands.h"
 #include "media/VideoMedia.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/FullDisk.h"
 #include "support/MediaFiles.h"

@@ -8,6 +8,7 @@
 #include "framework/media/WavFile.h"
 #include "media/AudioFileDecoder.h"
 #include "media/LinkFiles.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/MediaFiles.h"
 #include "support/TestHost.h"

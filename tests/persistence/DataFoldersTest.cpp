@@ -5,6 +5,7 @@
 #include <chrono>
 
 #include "persistence/FolderSync.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 #include "support/UsedInstrument.h"

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <random>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/FullDisk.h"
 #include "support/TestHost.h"

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "framework/media/WavFile.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/ScratchFolder.h"
 #include "support/TestHost.h"

@@ -6,6 +6,7 @@
 #include <map>
 #include <random>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "framework/core/UiLoop.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

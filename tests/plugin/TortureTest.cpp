@@ -6,6 +6,7 @@
 #include <random>
 #include <thread>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

@@ -1,3 +1,4 @@
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 #include <gtest/gtest.h>

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/ScriptFields.h"
 #include "support/TestHost.h"

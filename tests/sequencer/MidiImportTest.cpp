@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "framework/core/BackgroundWork.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/midifile/MidiFile.h"

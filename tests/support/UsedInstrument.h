@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 // Uses everything that a saved state keeps, so that notes are heard: every parameter, drawn shapes,

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "framework/graphics/IGraphics.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

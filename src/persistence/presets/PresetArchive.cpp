@@ -14,6 +14,7 @@
 #include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/PresetMedia.h"
 #include "persistence/presets/ZipArchive.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -8,6 +8,7 @@
 #include "framework/os/Text.h"
 #include "persistence/presets/NaturalOrder.h"
 #include "persistence/presets/PresetFolders.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "framework/core/BackgroundWork.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

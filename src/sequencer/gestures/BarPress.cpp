@@ -1,4 +1,5 @@
 // The bars around the timeline.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/gestures/HeaderGestures.h"

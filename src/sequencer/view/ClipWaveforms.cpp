@@ -7,6 +7,7 @@
 
 #include "framework/core/BackgroundWork.h"
 #include "media/WaveformPeaks.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

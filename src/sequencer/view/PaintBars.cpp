@@ -1,6 +1,7 @@
 // The bars around the arrangement: commands, tools, scroll bars.
 #include <cmath>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/view/SeqPainter.h"
 

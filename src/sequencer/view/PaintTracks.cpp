@@ -1,6 +1,7 @@
 // Rows of tracks with their headers.
 #include <cmath>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/view/SeqPainter.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/Editor.h"

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

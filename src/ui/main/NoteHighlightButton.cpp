@@ -1,5 +1,6 @@
 #include "ui/main/NoteHighlightButton.h"
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/oscillator/BlockButtons.h"
 #include "ui/shell/Editor.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/modulation/ModIntensityOverlay.h"

@@ -6,6 +6,7 @@
 
 #include "framework/core/Clock.h"
 #include "framework/os/Text.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/CompactButton.h"
 #include "ui/kit/CompactIcons.h"

@@ -1,5 +1,6 @@
 #include "ui/main/PresetInfoButton.h"
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/shell/Editor.h"

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "persistence/presets/PresetFolders.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"

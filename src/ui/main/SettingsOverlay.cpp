@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "framework/os/Text.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"

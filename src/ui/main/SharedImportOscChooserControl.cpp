@@ -1,5 +1,6 @@
 #include "ui/main/SharedImportOscChooserControl.h"
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -4,6 +4,7 @@
 #include <set>
 #include <tuple>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/shell/Editor.h"

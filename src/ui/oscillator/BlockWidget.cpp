@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/shell/Editor.h"

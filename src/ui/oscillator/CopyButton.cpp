@@ -1,5 +1,6 @@
 #include "ui/oscillator/CopyButton.h"
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/oscillator/BlockButtons.h"

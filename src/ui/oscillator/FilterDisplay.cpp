@@ -5,6 +5,7 @@
 #include <string>
 
 #include "dsp/MultiModeFilter.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/oscillator/BlockButtons.h"
 

@@ -1,5 +1,6 @@
 #include "ui/oscillator/LFONoiseSeedButton.h"
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dsp/SyncDivisionTable.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/oscillator/BlockButtons.h"
 #include "ui/oscillator/EnvelopeDrawing.h"

@@ -7,6 +7,7 @@
 #include "dsp/Xorshift.h"
 #include "dsp/voice/Voice.h"
 #include "media/WaveformPeaks.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/oscillator/BlockButtons.h"

@@ -1,5 +1,6 @@
 #include "ui/oscillator/SampleMarks.h"
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -6,6 +6,7 @@
 
 #include "media/MediaDispatch.h"
 #include "persistence/DataFolders.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "plugin/AllThemes.h"
 #include "plugin/FxStageEdits.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/ModMultiplierKnob.h"

@@ -1,5 +1,6 @@
 #include "ui/routing/OscRoutingOverlay.h"
 
+#include "plugin/AllThemes.h"
 #include "plugin/CarrierSwap.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"

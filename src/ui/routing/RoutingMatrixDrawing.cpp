@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/routing/FxPedalStyle.h"
 #include "ui/routing/MatrixPainter.h"

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "plugin/AllThemes.h"
 #include "plugin/CarrierSwap.h"
 #include "plugin/FxStageEdits.h"
 #include "plugin/PedalSends.h"

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "dsp/BlendModes.h"
+#include "plugin/AllThemes.h"
 #include "plugin/FxStageEdits.h"
 #include "plugin/Zarvine.h"
 #include "ui/routing/FxPedalStyle.h"

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "framework/graphics/StockControls.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/main/BottomKeyboardOctaveButton.h"

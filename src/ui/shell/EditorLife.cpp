@@ -2,6 +2,7 @@
 #include <cstring>
 #include <utility>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/main/MobilePianoRollOverlay.h"

@@ -1,5 +1,6 @@
 // Where files go that are dropped on the window.
 #include "media/MediaDispatch.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/main/SharedImportOscChooserControl.h"

@@ -1,4 +1,5 @@
 // One oscillator in focus with all that it is connected to, and the tracks that record with it.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/SequencerView.h"

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "framework/core/Clock.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/HelpRing.h"

@@ -1,4 +1,5 @@
 // What covers the oscillators' blocks: which of it is open, and how it opens and closes.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"
 #include "ui/kit/AnnouncerOverlay.h"

@@ -3,6 +3,7 @@
 
 #include "framework/graphics/IControl.h"
 #include "framework/graphics/IGraphics.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/MacroOverlay.h"
 #include "ui/modulation/PerformanceOverlay.h"

@@ -1,4 +1,5 @@
 // What the buttons of the top bar switch, in its full and in its small form.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PanicFlashOverlay.h"
 #include "ui/modulation/MacroOverlay.h"

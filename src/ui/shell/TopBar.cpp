@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "persistence/DataFolders.h"
+#include "plugin/AllThemes.h"
 #include "plugin/ModSources.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"

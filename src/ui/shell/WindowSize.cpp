@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "framework/graphics/IGraphics.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

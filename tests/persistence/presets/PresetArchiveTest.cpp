@@ -8,6 +8,7 @@
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetMedia.h"
 #include "persistence/presets/ZipArchive.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/Damage.h"
 #include "support/TestHost.h"

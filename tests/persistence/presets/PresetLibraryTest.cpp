@@ -6,6 +6,7 @@
 
 #include "persistence/presets/FxpFile.h"
 #include "persistence/presets/PresetFolders.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/FullDisk.h"
 #include "support/TestHost.h"

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 #include "support/TestHost.h"

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "support/TestEditor.h"

@@ -4,6 +4,7 @@
 
 #include "persistence/presets/FxpFile.h"
 #include "persistence/presets/PresetFolders.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/FakeDesktop.h"
 #include "support/TestEditor.h"

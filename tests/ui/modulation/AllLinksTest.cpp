@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"

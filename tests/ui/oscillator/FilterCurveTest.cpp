@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "dsp/MultiModeFilter.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 #include "ui/oscillator/FilterDisplay.h"

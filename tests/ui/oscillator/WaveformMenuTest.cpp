@@ -7,6 +7,7 @@
 #include <functional>
 #include <thread>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

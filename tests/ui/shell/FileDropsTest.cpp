@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "persistence/presets/FxpFile.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/Sound.h"
 #include "support/TestEditor.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
