@@ -134,7 +134,7 @@ void DensestRoutingScrolled(benchmark::State& state) {
     open.synth.EditParam(ParamIndex::Block(o, kSlotDfm), 1);
   }
   open.synth.editor->ShowRoutingMatrix();
-  const IRECT area = open.synth.editor->PanelAreaRect();
+  const IRECT area = open.synth.editor->Areas().panels;
   const auto wheel = [&](IMouseMod mod, float notches) {
     open.graphics.Wheel(area.CentreX(), area.CentreY(), mod, notches);
   };

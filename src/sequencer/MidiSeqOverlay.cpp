@@ -5,6 +5,8 @@
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/view/PaintImportDialog.h"
+#include "ui/routing/RoutingMatrixOverlay.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
@@ -18,6 +20,8 @@ MidiSeqOverlay::MidiSeqOverlay(const IRECT& r, Zarvine& plugin)
 }
 
 // ---- For the rest of the editor
+
+void MidiSeqOverlay::CloseOthers() { EditorOf(*this).routingMatrix->Hide(true); }
 
 void MidiSeqOverlay::IdleTick() {
   mEndedGesture = nullptr;

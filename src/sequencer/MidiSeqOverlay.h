@@ -27,6 +27,10 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   MidiSeqOverlay(const IRECT& r, Zarvine& plugin);
 
   // ---- For the rest of the editor
+  IRECT Area(const OverlayAreas& areas) const override { return areas.panels; }
+  void CloseOthers() override;
+  bool AllowsLinks() const override { return true; }
+  void OnSoundLoaded() override { ApplyTrackLinks(); }
   void IdleTick() override;
   bool TakeKey(const IKeyPress& key) override;
   void ImportMidiFile(const std::string& path) override;

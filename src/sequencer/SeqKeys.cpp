@@ -55,7 +55,7 @@ bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
   } else if (edit.noteEditorOpen) {
     edit.CloseNoteEditor();
   } else {
-    editor.HideMidiSequencer();
+    return false;
   }
   return true;
 }

@@ -10,7 +10,7 @@ namespace zarvine {
 
 AboutOverlayControl::AboutOverlayControl(const IRECT& r, const std::string& title,
                                          const std::string& page, std::function<void()> close)
-    : IControl(r), mTitle(title), mPage(page), mClose(std::move(close)) {
+    : Overlay(r), mTitle(title), mPage(page), mClose(std::move(close)) {
   mDblAsSingleClick = true;
 }
 

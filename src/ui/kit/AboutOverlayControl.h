@@ -3,12 +3,12 @@
 #include <functional>
 #include <string>
 
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/Overlay.h"
 
 namespace zarvine {
 
 // Who made this, and which version it is: on a card over the whole editor.
-class AboutOverlayControl : public IControl {
+class AboutOverlayControl : public Overlay {
  public:
   // Without a `page` there is no link. `close` runs when the user is done with it.
   AboutOverlayControl(const IRECT& r, const std::string& title, const std::string& page,

@@ -22,7 +22,7 @@ float HeightOf(const std::string& line) { return line.empty() ? kEmptyLineHeight
 
 AnnouncerOverlay::AnnouncerOverlay(const IRECT& r, const NewsServer& server,
                                    std::function<void()> close)
-    : IControl(r), mServer(server), mClose(std::move(close)) {
+    : Overlay(r), mServer(server), mClose(std::move(close)) {
   mDblAsSingleClick = true;
 }
 

@@ -5,13 +5,13 @@
 #include <vector>
 
 #include "ui/kit/NewsClient.h"
+#include "ui/kit/Overlay.h"
 #include "ui/kit/ScrollColumn.h"
-#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 
 // The maker's news on a card over the whole editor.
-class AnnouncerOverlay : public IControl {
+class AnnouncerOverlay : public Overlay {
  public:
   // `close` runs when the user is done with it.
   AnnouncerOverlay(const IRECT& r, const NewsServer& server, std::function<void()> close);

@@ -47,7 +47,7 @@ double ReadNumber(const std::string& text, double least, double most) {
 
 }  // namespace
 
-SettingsOverlay::SettingsOverlay(const IRECT& r) : IControl(r) {
+SettingsOverlay::SettingsOverlay(const IRECT& r) : Overlay(r) {
   mTextEntryLength = 8;
   mDblAsSingleClick = true;
 }

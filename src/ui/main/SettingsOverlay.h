@@ -3,8 +3,8 @@
 #include <string>
 
 #include "ui/kit/HintSource.h"
+#include "ui/kit/Overlay.h"
 #include "ui/kit/ScrollColumn.h"
-#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 
@@ -12,7 +12,7 @@ class Zarvine;
 
 // The settings, on a card below the top bar. Every change holds at once and is kept. What the rows
 // show and do is here, how they lie and look in SettingsLayout.cpp.
-class SettingsOverlay : public IControl, public HintSource {
+class SettingsOverlay : public Overlay, public HintSource {
  public:
   explicit SettingsOverlay(const IRECT& r);
 

@@ -41,7 +41,7 @@ IRECT HalfOf(const IRECT& card, int half, float top, float bottom) {
 
 }  // namespace
 
-WheelSettingsOverlay::WheelSettingsOverlay(const IRECT& r) : IControl(r) {}
+WheelSettingsOverlay::WheelSettingsOverlay(const IRECT& r) : Overlay(r) {}
 
 IRECT WheelSettingsOverlay::Card() const {
   const auto fit = [](float room, float wanted, float least) {

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/Overlay.h"
 
 namespace zarvine {
 
 // A card with how far the two wheels reach.
-class WheelSettingsOverlay : public IControl {
+class WheelSettingsOverlay : public Overlay {
  public:
   explicit WheelSettingsOverlay(const IRECT& r);
 

@@ -9,7 +9,7 @@ void DockedPanel::PlaceInside(IControl& control, const IRECT& r) {
 }
 
 void DockedPanel::OnMouseDown(float x, float y, const IMouseMod&) {
-  if (CloseBox().Contains(x, y)) EditorOf(*this).ShowOverlay(this, false);
+  if (CloseBox().Contains(x, y)) EditorOf(*this).ShowPanel(this, false);
 }
 
 void DockedPanel::OnMouseOver(float x, float y, const IMouseMod& mod) {

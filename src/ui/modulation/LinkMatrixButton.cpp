@@ -2,7 +2,6 @@
 
 #include "ui/modulation/LinkMatrixOverlay.h"
 #include "ui/modulation/PanelButton.h"
-#include "ui/modulation/PerformanceOverlay.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -13,7 +12,6 @@ void LinkMatrixButton::OnMouseDown(float, float, const IMouseMod&) {
   Editor& editor = EditorOf(*this);
   const bool show = editor.linkMatrix->IsHidden();
   editor.CancelLinkMode();
-  if (show) editor.performancePanel->Hide(true);
   editor.ShowOverlay(editor.linkMatrix, show);
 }
 

@@ -5,6 +5,7 @@
 
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/modulation/PerformanceOverlay.h"
 #include "ui/oscillator/BlockWidget.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
@@ -32,8 +33,9 @@ IText Bold(float size, const IColor& colour, Align align = Align::Left) {
 
 }  // namespace
 
-LinkMatrixOverlay::LinkMatrixOverlay(const IRECT& r, IControl& shade)
-    : IControl(r), mShade(shade) {}
+LinkMatrixOverlay::LinkMatrixOverlay(const IRECT& r, IControl& shade) : Overlay(r), mShade(shade) {}
+
+void LinkMatrixOverlay::CloseOthers() { EditorOf(*this).performancePanel->Hide(true); }
 
 void LinkMatrixOverlay::OnAttached() { EditorOf(*this).motionListeners.push_back(this); }
 
@@ -183,10 +185,6 @@ void LinkMatrixOverlay::OnMouseWheel(float, float, const IMouseMod&, float notch
 }
 
 bool LinkMatrixOverlay::TakeKey(const IKeyPress& key) {
-  if (key.code == IKeyPress::kEscape) {
-    Close();
-    return true;
-  }
   if (mMostScroll <= 0) return false;
   const float page = 0.8f * mList.Height();
   const struct {

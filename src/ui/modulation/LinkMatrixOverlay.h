@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ui/kit/HintSource.h"
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/Overlay.h"
 #include "ui/modulation/LinkMatrixRows.h"
 #include "ui/shell/Listeners.h"
 
@@ -10,11 +10,14 @@ namespace zarvine {
 // The table of all links over the blocks: a fader for each depth, a cross that removes the link,
 // and buttons that add some. It reads the links anew for every frame, and draws no more than its
 // card, so that the blocks behind the shade needn't draw with it.
-class LinkMatrixOverlay : public IControl, public HintSource, public MotionListener {
+class LinkMatrixOverlay : public Overlay, public HintSource, public MotionListener {
  public:
   LinkMatrixOverlay(const IRECT& r, IControl& shade);
 
-  bool TakeKey(const IKeyPress& key);  // true: handled
+  IRECT Area(const OverlayAreas& areas) const override { return areas.panels; }
+  void CloseOthers() override;
+  bool AllowsLinks() const override { return true; }
+  bool TakeKey(const IKeyPress& key) override;
 
   void OnAttached() override;
   void OnSourcesMoved(const SourceMotion& motion) override;

@@ -12,7 +12,7 @@ PerformanceLinkButton::PerformanceLinkButton(const IRECT& r) : IControl(r) {
 
 void PerformanceLinkButton::OnMouseDown(float, float, const IMouseMod&) {
   Editor& editor = EditorOf(*this);
-  editor.ShowOverlay(editor.performancePanel, editor.performancePanel->IsHidden());
+  editor.ShowPanel(editor.performancePanel, editor.performancePanel->IsHidden());
 }
 
 void PerformanceLinkButton::Draw(IGraphics& g) {

@@ -19,7 +19,9 @@ constexpr double kZoomStep = 1.25;
 
 }  // namespace
 
-CustomWaveEditor::CustomWaveEditor(const IRECT& r) : IControl(r) { OnResize(); }
+CustomWaveEditor::CustomWaveEditor(const IRECT& r) : Overlay(r) { OnResize(); }
+
+void CustomWaveEditor::CloseOthers() { EditorOf(*this).ClosePerformancePanel(); }
 
 void CustomWaveEditor::OnResize() {
   mView.plot = {mRECT.L + 45, mRECT.T + 50, mRECT.R - 65, mRECT.B - 65};

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ui/kit/HintSource.h"
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/Overlay.h"
 #include "ui/oscillator/ShapeEdits.h"
 #include "ui/oscillator/WaveEditorView.h"
 
@@ -9,11 +9,15 @@ namespace zarvine {
 
 // Where users draw the wave of an oscillator or the shape of an LFO. It sounds while it is drawn.
 // Each press that changes it is one step of undo.
-class CustomWaveEditor : public IControl, public HintSource {
+class CustomWaveEditor : public Overlay, public HintSource {
  public:
   explicit CustomWaveEditor(const IRECT& r);
 
   void SetTarget(int oscillator, int lfo);  // lfo -1: the oscillator's wave
+
+  IRECT Area(const OverlayAreas& areas) const override { return areas.aboveKeyboard; }
+  void CloseOthers() override;
+  void OnSoundLoaded() override { Hide(true); }
 
   void Hide(bool hide) override;
   void OnResize() override;

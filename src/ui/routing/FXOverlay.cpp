@@ -7,13 +7,16 @@
 #include "plugin/AllThemes.h"
 #include "plugin/FxStageEdits.h"
 #include "plugin/Zarvine.h"
+#include "ui/modulation/LinkMatrixOverlay.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/routing/FXClippedLabel.h"
 #include "ui/routing/FXPedalBody.h"
 #include "ui/routing/FXRoutingMatrixSlot.h"
 #include "ui/routing/FXScrollbarsDrawer.h"
+#include "ui/routing/RoutingMatrixOverlay.h"
 #include "ui/shell/Editor.h"
+#include "ui/shell/SequencerView.h"
 
 namespace zarvine {
 
@@ -40,7 +43,14 @@ int DrawerOrder(FxNodeId node) {
 
 }  // namespace
 
-FXOverlay::FXOverlay(const IRECT& r) : IControl(r) {}
+FXOverlay::FXOverlay(const IRECT& r) : Overlay(r) {}
+
+void FXOverlay::CloseOthers() {
+  Editor& editor = EditorOf(*this);
+  editor.linkMatrix->Hide(true);
+  editor.routingMatrix->Hide(true);
+  editor.sequencer->Hide(true);
+}
 
 void FXOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
 
@@ -71,7 +81,7 @@ void FXOverlay::Hide(bool hide) {
   }
 }
 
-void FXOverlay::ResetView() {
+void FXOverlay::OnSoundLoaded() {
   CancelDrag();
   mX = mY = mDrawerX = {};
   mPress = mHovered = mWheelPart = Part::kNone;

@@ -5,7 +5,7 @@
 
 #include "engine/fx/FxNodes.h"
 #include "ui/kit/GlidingOffset.h"
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/Overlay.h"
 #include "ui/shell/Listeners.h"
 
 namespace zarvine {
@@ -20,7 +20,7 @@ class ModulatableKnob;
 // The pedal board: a column for each stage, the pedals of a stage below one another. Pedals that
 // are in no stage wait in a drawer at the bottom, one chip for each type. The board places all
 // controls of its cards; while it is hidden they cost nothing.
-class FXOverlay : public IControl, public IdleListener {
+class FXOverlay : public Overlay, public IdleListener {
  public:
   static constexpr float kGap = 15;  // between cards
 
@@ -42,7 +42,12 @@ class FXOverlay : public IControl, public IdleListener {
   void SetDrawer(FXScrollbarsDrawer* drawer) { mDrawer = drawer; }
 
   void LayoutPedals();  // after a change of the arrangement; cards glide to their new places
-  void ResetView();     // scrolled back, nothing dragged
+
+  IRECT Area(const OverlayAreas& areas) const override { return areas.panels; }
+  void CloseOthers() override;  // they would lie over it
+  bool CoversBlocks() const override { return false; }
+  bool AllowsLinks() const override { return true; }
+  void OnSoundLoaded() override;  // scrolled back, nothing dragged
 
   // ---- For the cards: FXOverlayDrag.cpp
   void DragPedal(const FXPedalBody& body, float x, float y);

@@ -72,7 +72,7 @@ std::vector<OscRoutingOverlay::SendLine> OscRoutingOverlay::FindLines() const {
 
 OscRoutingOverlay::SendLine OscRoutingOverlay::LineAt(float x, float y) const {
   const Editor& editor = EditorOf(*this);
-  if (!editor.PanelAreaRect().Contains(x, y) || editor.scroll->IsScrollHit(x, y)) return {};
+  if (!editor.Areas().panels.Contains(x, y) || editor.scroll->IsScrollHit(x, y)) return {};
   for (const SendLine& line : FindLines()) {
     if (line.SwapButton().Grow(kReach).Contains(x, y)) return line;
   }
@@ -117,7 +117,7 @@ void OscRoutingOverlay::Draw(IGraphics& g) {
   const std::vector<SendLine> lines = FindLines();
   if (lines.empty()) return;
   constexpr IColor kWhite{255, 255, 255, 255};
-  g.PathClipRegion(EditorOf(*this).PanelAreaRect());
+  g.PathClipRegion(EditorOf(*this).Areas().panels);
   for (const SendLine& line : lines) {
     const float end = line.to.T + 29;
     g.DrawLine(kWhite, line.startX, line.from.B, line.startX, line.laneY, 1.5f);

@@ -6,6 +6,7 @@
 #include "plugin/Zarvine.h"
 #include "ui/kit/ScrollThumb.h"
 #include "ui/shell/Editor.h"
+#include "ui/shell/SequencerView.h"
 
 namespace zarvine {
 
@@ -19,9 +20,11 @@ constexpr float kBar = 18;
 
 }  // namespace
 
-RoutingMatrixOverlay::RoutingMatrixOverlay(const IRECT& r) : IControl(r) { mDblClickMs = 300; }
+RoutingMatrixOverlay::RoutingMatrixOverlay(const IRECT& r) : Overlay(r) { mDblClickMs = 300; }
 
 void RoutingMatrixOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
+
+void RoutingMatrixOverlay::CloseOthers() { EditorOf(*this).sequencer->Hide(true); }
 
 void RoutingMatrixOverlay::ShowOscillator(int oscillator) {
   if (oscillator < 0 || oscillator >= kOscillators) return;
@@ -47,7 +50,7 @@ void RoutingMatrixOverlay::Hide(bool hide) {
 
 // ---- What the instrument has ----
 
-void RoutingMatrixOverlay::ReloadFromPlugin() {
+void RoutingMatrixOverlay::OnSoundLoaded() {
   if (!IsHidden()) Refresh();
 }
 

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "plugin/OscRouteGraph.h"
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/Overlay.h"
 #include "ui/main/EdgeScroll.h"
 #include "ui/routing/MatrixParts.h"
 #include "ui/shell/Listeners.h"
@@ -15,12 +15,16 @@ class MatrixPainter;
 // All routing on one page: which oscillators modulate which, as trees of cards that are dragged
 // onto one another, and below them the stages of pedals. Both show what the instrument has; nothing
 // is stored here but how the page looks.
-class RoutingMatrixOverlay : public IControl, public IdleListener, public PreviewingMenu {
+class RoutingMatrixOverlay : public Overlay, public IdleListener, public PreviewingMenu {
  public:
   explicit RoutingMatrixOverlay(const IRECT& r);
 
   void ShowOscillator(int oscillator);  // opens its card; -1 none
-  void ReloadFromPlugin();              // after a load
+
+  IRECT Area(const OverlayAreas& areas) const override { return areas.panels; }
+  void CloseOthers() override;
+  bool AllowsLinks() const override { return true; }
+  void OnSoundLoaded() override;
 
   void OnAttached() override;
   void OnIdleTick() override;

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/Overlay.h"
 #include "ui/main/ComputerKeyboard.h"
 #include "ui/modulation/LinkModeState.h"
 #include "ui/oscillator/EnvelopePreviews.h"
@@ -20,6 +20,7 @@ class ArpGridControl;
 class BlendModeButton;
 class CustomWaveEditor;
 class DebugOverlay;
+class DockedPanel;
 class FXOverlay;
 class ForwardingKeyboardControl;
 class HintOverlay;
@@ -65,10 +66,7 @@ class Editor {
   // ---- Layout: LayoutEditor.cpp and the files of the sections it names
   void Layout();  // after every change of the window's size or of a panel
   void PlaceCorner();
-  IRECT ScrollViewportRect() const;
-  IRECT PanelAreaRect() const;           // between top bar and bottom panel: matrices, sequencer
-  IRECT GetOverlayAreaRect() const;      // wave editor, sample editor, slicer
-  IRECT GetFullOverlayAreaRect() const;  // the same down to the window's edge
+  OverlayAreas Areas() const;
 
   // ---- The user wants another size: WindowSize.cpp. It is kept, and ends the full screen.
   void ResizeWindow(float width, float height);  // to whole pixels near to it
@@ -83,7 +81,16 @@ class Editor {
   // ---- Overlays: Overlays.cpp
   bool IsAnyOverlayOpen() const;          // something covers the blocks
   bool IsBlockingOverlayVisible() const;  // while one is, links can't be edited
-  void ShowOverlay(IControl* overlay, bool show);
+  void ShowOverlay(Overlay* overlay, bool show);
+  template <class Kind>
+  Kind* Find() const {  // the overlay of this class; null: this deliverable has none
+    for (Overlay* overlay : overlays) {
+      if (auto* found = dynamic_cast<Kind*>(overlay)) return found;
+    }
+    return nullptr;
+  }
+  void ShowPanel(DockedPanel* panel, bool show);
+  void ClosePerformancePanel();  // and what was linked from there
   void ShowMidiSequencer();
   void HideMidiSequencer();
   void HideMidiSequencerAndScrollTo(int oscillator);
@@ -142,6 +149,7 @@ class Editor {
   DebugOverlay* sizeReadout = nullptr;  // while the corner is dragged
 
   // ---- Overlays and panels
+  std::vector<Overlay*> overlays;  // all, from the back to the front
   AboutOverlayControl* about = nullptr;
   AnnouncerOverlay* news = nullptr;
   SettingsOverlay* settingsPanel = nullptr;
@@ -184,6 +192,11 @@ class Editor {
 
  private:
   void Build();
+  template <class Kind>
+  Kind* AttachOverlay(Kind* overlay, int tag = -1) {
+    overlays.push_back(overlay);
+    return graphics.AttachControl(overlay, tag);
+  }
   void BuildMacroPanel();
   void BuildPerformancePanel();
   void BuildWheelSettings();

@@ -17,20 +17,19 @@ bool Zarvine::OnKeyDown(const iplug::IKeyPress& key) {
 }
 
 bool Editor::TakeKey(const IKeyPress& key) {
-  if (graphics.GetMessageBox().IsOpen()) return false;
-  const bool isEscape = key.code == IKeyPress::kEscape, isTyping = graphics.IsTextEntryOpen();
+  if (graphics.GetMessageBox().IsOpen() || graphics.IsTextEntryOpen()) return false;
+  const bool isEscape = key.code == IKeyPress::kEscape;
   if (isEscape && graphics.PopupOwner()) return false;  // the open menu takes it
-  const auto close = [this](IControl* overlay) {
+  for (size_t i = overlays.size(); i-- > 0;) {
+    Overlay* overlay = overlays[i];
+    if (overlay->IsHidden()) continue;
+    if (overlay->TakeKey(key)) return true;
+    if (!isEscape) continue;
     ShowOverlay(overlay, false);
     return true;
-  };
-  if (isEscape && !about->IsHidden()) return close(about);
-  if (isEscape && !news->IsHidden()) return close(news);
-  if (isTyping) return false;
-  const bool startsOrStops = key.code == ' ';  // also the hidden one
-  if ((!sequencer->IsHidden() || startsOrStops) && sequencer->TakeKey(key)) return true;
-  if (!linkMatrix->IsHidden() && linkMatrix->TakeKey(key)) return true;
-  if (isEscape && !fxBoard->IsHidden()) return close(fxBoard);
+  }
+  const bool startsOrStops = key.code == ' ';  // the arrangement behind the blocks
+  if (startsOrStops && sequencer->IsHidden() && sequencer->TakeKey(key)) return true;
   const bool togglesFullScreen =
       isEscape ? plugin.settings.fullScreen : key.C && !key.A && key.code == IKeyPress::kEnter;
   if (togglesFullScreen) {

@@ -73,15 +73,12 @@ bool Zarvine::HasKeyboardFocus() { return GetUI() && GetUI()->IsTextEntryOpen();
 void Editor::RefreshAfterStateLoad() {
   if (auto* menu = dynamic_cast<PreviewingMenu*>(graphics.PopupOwner())) menu->OnStateLoaded();
   graphics.CancelPresses();  // a drag would go on from the values before
-  waveEditor->Hide(true);
   CancelLinkMode();
   keyboard->ReleaseHeldKeys();
   if (pianoRoll) pianoRoll->ReleaseHeldKeys();
   plugin.SendCurrentParamValuesFromDelegate();
   UpdateLinks();
-  fxBoard->ResetView();
-  routingMatrix->ReloadFromPlugin();
-  sequencer->ApplyTrackLinks();
+  for (Overlay* overlay : overlays) overlay->OnSoundLoaded();
   Layout();
 }
 

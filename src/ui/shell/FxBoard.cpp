@@ -108,7 +108,7 @@ void AddPedal(Editor& editor, FxNodeId node, const std::string& name,
 }  // namespace
 
 void Editor::BuildFxBoard() {
-  fxBoard = graphics.AttachControl(new FXOverlay({}));
+  fxBoard = AttachOverlay(new FXOverlay({}));
   for (int o = 0; o < kOscillators; ++o) {
     AddPedal(*this, GetFxNodeId(kPedalVolume, o), "Volume " + std::to_string(o + 1), {});
   }

@@ -99,27 +99,27 @@ void Editor::Build() {
   graphics.AttachControl(new UnfocusButton(IRECT{}), kTagUnfocus);
   importChooser = graphics.AttachControl(new SharedImportOscChooserControl({0, 0, 1, 1}));
   BuildFxBoard();
-  waveEditor = graphics.AttachControl(Hidden(new CustomWaveEditor({})));
-  routingMatrix = graphics.AttachControl(Hidden(new RoutingMatrixOverlay({})), kTagRoutingMatrix);
-  sequencer = graphics.AttachControl(Hidden(MakeSequencerView({}, plugin)), kTagSequencer);
+  waveEditor = AttachOverlay(Hidden(new CustomWaveEditor({})));
+  routingMatrix = AttachOverlay(Hidden(new RoutingMatrixOverlay({})), kTagRoutingMatrix);
+  sequencer = AttachOverlay(Hidden(MakeSequencerView({}, plugin)), kTagSequencer);
   BuildMacroPanel();
   BuildPerformancePanel();
   IControl* shade = graphics.AttachControl(Hidden(new IPanelControl({}, {205, 5, 7, 14})));
-  linkMatrix = graphics.AttachControl(Hidden(new LinkMatrixOverlay({}, *shade)), kTagLinkMatrix);
+  linkMatrix = AttachOverlay(Hidden(new LinkMatrixOverlay({}, *shade)), kTagLinkMatrix);
   macroLinks = graphics.AttachControl(new MacroLinkOverlay({}));
   modulationLayer = graphics.AttachControl(new ModulationOverlayControl({}));
   modIntensity = graphics.AttachControl(new ModIntensityOverlay({}));
-  settingsPanel = graphics.AttachControl(Hidden(new SettingsOverlay({})));
+  settingsPanel = AttachOverlay(Hidden(new SettingsOverlay({})));
   BuildWheelSettings();
   const Settings& settings = plugin.settings;
   const std::string title =
       std::string(plugin.IsStandalone() ? "Quendry Zarvine App v " : "Quendry Zarvine v ") +
       kVersion;
-  about = graphics.AttachControl(Hidden(new AboutOverlayControl(
-      {}, title, settings.productPageUrl, [this] { ShowOverlay(about, false); })));
+  about = AttachOverlay(Hidden(new AboutOverlayControl({}, title, settings.productPageUrl,
+                                                       [this] { ShowOverlay(about, false); })));
   graphics.AttachControl(new CustomCornerResizer({}), kTagCornerResizer);
   sizeReadout = graphics.AttachControl(new DebugOverlay({10, 10, 300, 40}));
-  news = graphics.AttachControl(
+  news = AttachOverlay(
       Hidden(new AnnouncerOverlay({}, {settings.newsServerHost, settings.newsServerPort},
                                   [this] { ShowOverlay(news, false); })));
   if (plugin.IsStandalone()) {
@@ -163,7 +163,7 @@ void Editor::BuildPerformancePanel() {
 }
 
 void Editor::BuildWheelSettings() {
-  wheelSettings = graphics.AttachControl(Hidden(new WheelSettingsOverlay({})), kTagWheelSettings);
+  wheelSettings = AttachOverlay(Hidden(new WheelSettingsOverlay({})), kTagWheelSettings);
   const auto knob = [this](int param, const IColor& colour, int tag) {
     IVStyle style = KnobStyle(colour);
     style.showLabel = false;
@@ -175,20 +175,16 @@ void Editor::BuildWheelSettings() {
 
 // ---- Places ----
 
-IRECT Editor::PanelAreaRect() const {
-  const float top = plugin.GetTopInset(), height = float(graphics.Height());
-  return {0, top, float(graphics.Width()), std::max(height - plugin.GetBottomInset(), top + 1)};
-}
-
-IRECT Editor::GetOverlayAreaRect() const {
-  IRECT area = GetFullOverlayAreaRect();
-  if (!plugin.settings.hideBottomPanel) area.B = std::max(area.B - 130, area.T + 1);
-  return area;
-}
-
-IRECT Editor::GetFullOverlayAreaRect() const {
-  const float top = plugin.GetTopInset();
-  return {0, top, float(graphics.Width()), std::max(float(graphics.Height()), top + 1)};
+OverlayAreas Editor::Areas() const {
+  const IRECT window = graphics.Bounds();
+  const float top = plugin.GetTopInset(), keyboard = plugin.settings.hideBottomPanel ? 0 : 130;
+  const auto downTo = [&](float bottom) {
+    return IRECT{0, top, window.R, std::max(bottom, top + 1)};
+  };
+  return {.window = window,
+          .panels = downTo(window.B - plugin.GetBottomInset()),
+          .aboveKeyboard = downTo(window.B - keyboard),
+          .belowTop = downTo(window.B)};
 }
 
 void Editor::PlaceControl(IControl* control, const IRECT& r) {
@@ -212,18 +208,17 @@ void Editor::Place() {
   PlaceCompactTopBar();
   PlaceBottomPanel();
 
-  // These cover the window and keep their visibility.
-  IControl* const covers[] = {mainPanel,  macroLinks, modulationLayer, modIntensity,
-                              oscRouting, about,      settingsPanel,   wheelSettings,
-                              news,       panicFlash, macroPanel,      performancePanel};
-  for (IControl* control : covers) control->SetTargetAndDrawRECTs(bounds);
-  const IRECT area = PanelAreaRect();
-  IControl* const inPanelArea[] = {scrollBackground, scroll,        fxBoard,
-                                   linkMatrix,       routingMatrix, sequencer};
-  for (IControl* control : inPanelArea) control->SetTargetAndDrawRECTs(area);
-  waveEditor->SetTargetAndDrawRECTs(GetOverlayAreaRect());
+  // These cover the window and keep their visibility. The last two take their place from the
+  // blocks.
+  IControl* const layers[] = {mainPanel,  macroLinks, modulationLayer, modIntensity,
+                              oscRouting, panicFlash, macroPanel,      performancePanel};
+  for (IControl* layer : layers) layer->SetTargetAndDrawRECTs(bounds);
+  const OverlayAreas areas = Areas();
+  scrollBackground->SetTargetAndDrawRECTs(areas.panels);
+  scroll->SetTargetAndDrawRECTs(areas.panels);
+  for (Overlay* overlay : overlays) overlay->SetTargetAndDrawRECTs(overlay->Area(areas));
   if (pianoRoll) {
-    pianoRoll->SetTargetAndDrawRECTs({0, plugin.GetTopInset(), bounds.R, bounds.B});
+    pianoRoll->SetTargetAndDrawRECTs(areas.belowTop);
     pianoRoll->Hide(!plugin.panels.bigKeys);
   }
   PlaceCorner();

@@ -1,4 +1,6 @@
 // What covers the oscillators' blocks: which of it is open, and how it opens and closes.
+#include <algorithm>
+
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"
@@ -16,37 +18,41 @@
 
 namespace zarvine {
 
-namespace {
-
-bool IsShown(const IControl* control) { return control && !control->IsHidden(); }
-
-}  // namespace
-
 bool Editor::IsAnyOverlayOpen() const {
-  return IsBlockingOverlayVisible() || IsShown(linkMatrix) || IsShown(routingMatrix) ||
-         IsShown(sequencer);
+  return std::any_of(overlays.begin(), overlays.end(), [](const Overlay* overlay) {
+    return !overlay->IsHidden() && overlay->CoversBlocks();
+  });
 }
 
 bool Editor::IsBlockingOverlayVisible() const {
-  return IsShown(about) || IsShown(waveEditor) || IsShown(settingsPanel) ||
-         IsShown(wheelSettings) || IsShown(news);
+  return std::any_of(overlays.begin(), overlays.end(), [](const Overlay* overlay) {
+    return !overlay->IsHidden() && !overlay->AllowsLinks();
+  });
 }
 
 // The blocks' controls, the corner and the small top bar give way to overlays, so all are placed
 // anew; a link under way ends.
-void Editor::ShowOverlay(IControl* overlay, bool show) {
+void Editor::ShowOverlay(Overlay* overlay, bool show) {
   CloseTransients();
+  if (show) overlay->CloseOthers();
   overlay->Hide(!show);
-  if (show && overlay == waveEditor && IsShown(performancePanel)) {
-    performancePanel->Hide(true);  // it would lie over the wave
-    CancelLinkMode();
-  }
   Layout();
+}
+
+void Editor::ShowPanel(DockedPanel* panel, bool show) {
+  CloseTransients();
+  panel->Hide(!show);
+  Layout();
+}
+
+void Editor::ClosePerformancePanel() {
+  if (performancePanel->IsHidden()) return;
+  performancePanel->Hide(true);
+  CancelLinkMode();
 }
 
 void Editor::ShowMidiSequencer() {
   plugin.ClearOscillatorFocus();
-  routingMatrix->Hide(true);
   ShowOverlay(sequencer, true);
 }
 
@@ -59,7 +65,6 @@ void Editor::HideMidiSequencerAndScrollTo(int oscillator) {
 }
 
 void Editor::ShowRoutingMatrix(int oscillator) {
-  sequencer->Hide(true);
   ShowOverlay(routingMatrix, true);
   routingMatrix->ShowOscillator(oscillator);
 }
@@ -74,15 +79,9 @@ void Editor::ToggleNewsPanel() {
   ShowOverlay(news, news->IsHidden());
 }
 
-// What lies over the board gives way to it.
 void Editor::ToggleFxBoard() {
-  bool covered = false;
-  for (IControl* cover : {static_cast<IControl*>(linkMatrix), static_cast<IControl*>(routingMatrix),
-                          static_cast<IControl*>(sequencer)}) {
-    if (!IsShown(cover)) continue;
-    cover->Hide(true);
-    covered = true;
-  }
+  const bool covered =
+      !linkMatrix->IsHidden() || !routingMatrix->IsHidden() || !sequencer->IsHidden();
   ShowOverlay(fxBoard, covered || fxBoard->IsHidden());
 }
 

@@ -6,7 +6,6 @@
 #include "plugin/Zarvine.h"
 #include "ui/kit/IPopupMenuControl.h"
 #include "ui/main/PluginScrollControl.h"
-#include "ui/routing/FXOverlay.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -26,7 +25,7 @@ void ShowWidePopupMenu(IControl& control, IPopupMenu& menu) {
   constexpr float kLeastHeight = 180, kColumn = 280;
   constexpr int kMostColumns = 4;
   IRECT area = editor.scroll->mRECT.Intersect(graphics->Bounds());
-  if (area.Width() <= 1 || area.Height() <= 1) area = editor.PanelAreaRect();
+  if (area.Width() <= 1 || area.Height() <= 1) area = editor.Areas().panels;
   if (area.Height() < kLeastHeight && graphics->Bounds().B - area.T >= kLeastHeight) {
     area.B = graphics->Bounds().B;
   }
@@ -39,8 +38,10 @@ void ShowWidePopupMenu(IControl& control, IPopupMenu& menu) {
 }
 
 bool IsModalOverlayOpen(const IControl& control) {
-  Editor& editor = EditorOf(control);
-  return editor.plugin.panels.bigKeys || !editor.fxBoard->IsHidden() || editor.IsAnyOverlayOpen();
+  const Editor& editor = EditorOf(control);
+  return editor.plugin.panels.bigKeys ||
+         std::any_of(editor.overlays.begin(), editor.overlays.end(),
+                     [](const Overlay* overlay) { return !overlay->IsHidden(); });
 }
 
 }  // namespace zarvine

@@ -1,19 +1,18 @@
 #pragma once
 
 #include "ui/kit/HintSource.h"
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/Overlay.h"
 
 namespace zarvine {
 
 class Zarvine;
 
 // What the rest of the editor knows of the arrangement's window, which stands in a room above.
-class SequencerView : public IControl, public HintSource {
+class SequencerView : public Overlay, public HintSource {
  public:
-  using IControl::IControl;
+  using Overlay::Overlay;
 
   virtual void IdleTick() = 0;  // also while hidden, as long as something plays or records
-  virtual bool TakeKey(const IKeyPress& key) = 0;  // while hidden only the space bar; true: handled
   virtual void ImportMidiFile(const std::string& path) = 0;
 
   // ---- Tracks, 0..7 for the oscillators and 8 for global automation

@@ -33,7 +33,7 @@ class LinkPanels : public testing::Test {
 
 TEST_F(LinkPanels, MacrosStandInAsManyRowsAsTheWindowNeeds) {
   Editor& window = *plugin.editor;
-  window.ShowOverlay(window.macroPanel, true);
+  window.ShowPanel(window.macroPanel, true);
   for (int macro = 0; macro < kMacros; ++macro) {
     ToggleLink(plugin, kSourceVelocity, kParamMacro + macro);
   }
@@ -55,7 +55,7 @@ TEST_F(LinkPanels, MacrosStandInAsManyRowsAsTheWindowNeeds) {
 
 TEST_F(LinkPanels, ThePerformancePanelHasWhatTheRowBelowHasNoRoomFor) {
   Editor& window = *plugin.editor;
-  window.ShowOverlay(window.performancePanel, true);
+  window.ShowPanel(window.performancePanel, true);
   for (const int width : {1700, 1100, 700, 500, 400}) {
     ASSERT_TRUE(window.graphics.Resize(width, 900, 1));
     int missing = 0;

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <functional>
 
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
@@ -55,18 +54,10 @@ struct EditorKeys : testing::Test {
 };
 
 TEST_F(EditorKeys, UndoRedoAndTheFullScreenWorkBehindEveryOverlay) {
-  struct Overlay {
-    IControl* control;
-    bool closesWithEscape;
-  };
-  const Overlay overlays[] = {{editor.about, true},          {editor.news, true},
-                              {editor.linkMatrix, true},     {editor.fxBoard, true},
-                              {editor.sequencer, true},      {editor.settingsPanel, false},
-                              {editor.routingMatrix, false}, {editor.waveEditor, false}};
-  for (const Overlay& overlay : overlays) {
-    const auto isOpen = [&] { return !overlay.control->IsHidden(); };
-    SCOPED_TRACE(typeid(*overlay.control).name());
-    editor.ShowOverlay(overlay.control, true);
+  for (Overlay* overlay : editor.overlays) {
+    const auto isOpen = [&] { return !overlay->IsHidden(); };
+    SCOPED_TRACE(typeid(*overlay).name());
+    editor.ShowOverlay(overlay, true);
     Press('Z', true, false, true);  // with Alt it is another key
     EXPECT_TRUE(IsTurned());
     Press('Z', true);
@@ -79,15 +70,11 @@ TEST_F(EditorKeys, UndoRedoAndTheFullScreenWorkBehindEveryOverlay) {
     Press(IKeyPress::kEnter, true);
     EXPECT_TRUE(plugin.settings.fullScreen);
     EXPECT_TRUE(isOpen());
-    // Escape closes what it closes first, and then leaves the full screen.
-    if (overlay.closesWithEscape) {
-      Press(IKeyPress::kEscape);
-      EXPECT_FALSE(isOpen());
-      EXPECT_TRUE(plugin.settings.fullScreen);
-    }
+    Press(IKeyPress::kEscape);
+    EXPECT_FALSE(isOpen());
+    EXPECT_TRUE(plugin.settings.fullScreen);
     Press(IKeyPress::kEscape);
     EXPECT_FALSE(plugin.settings.fullScreen);
-    editor.ShowOverlay(overlay.control, false);
   }
 }
 
