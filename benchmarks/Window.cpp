@@ -3,7 +3,7 @@
 
 #include <filesystem>
 
-#include "persistence/presets/FxpFile.h"
+#include "framework/core/PresetFile.h"
 #include "persistence/presets/PresetFolders.h"
 #include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
@@ -76,7 +76,7 @@ void MenuOf2000Presets(benchmark::State& state) {
   open.synth.SerializeState(sound);
   std::filesystem::create_directories(GetUserPresetsFolder());
   for (int i = 0; i < 2000; ++i) {
-    WriteFxpFile(GetUserPresetsFolder() + "/Preset " + std::to_string(i) + ".fxp", sound);
+    WritePresetFile(GetUserPresetsFolder() + "/Preset " + std::to_string(i) + ".fxp", "", sound);
   }
   open.synth.presetLibrary.Rescan();
   const IRECT& display = open.synth.editor->presetDisplay->mRECT;

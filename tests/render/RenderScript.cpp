@@ -1,13 +1,14 @@
 #include "render/RenderScript.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <limits>
 #include <map>
 
+#include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
 #include "media/AudioFileDecoder.h"
 #include "media/VideoMedia.h"
-#include "persistence/presets/FxpFile.h"
 #include "plugin/arrangement/ProjectLimits.h"
 
 using Fields = ScriptFields;
@@ -313,7 +314,9 @@ void SaveState(const ScriptFile& file, Zarvine& synth) {
   std::vector<uint8_t> state;
   const bool saved =
       IsPreset(file.path)
-          ? synth.SerializeState(preset) && zarvine::WriteFxpFile(file.path, preset)
+          ? synth.SerializeState(preset) &&
+                iplug::WritePresetFile(file.path, std::filesystem::path(file.path).stem().string(),
+                                       preset)
           : synth.HostSaveState(state) &&
                 iplug::WriteWholeFile(file.path,
                                       {reinterpret_cast<const char*>(state.data()), state.size()});

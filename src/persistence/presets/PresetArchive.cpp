@@ -7,9 +7,9 @@
 #include <map>
 #include <set>
 
+#include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
 #include "framework/os/Text.h"
-#include "persistence/presets/FxpFile.h"
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/PresetMedia.h"

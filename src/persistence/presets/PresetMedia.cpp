@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "framework/core/PresetFile.h"
 #include "framework/os/Text.h"
 #include "persistence/StateChunk.h"
-#include "persistence/presets/FxpFile.h"
 
 namespace zarvine {
 
 namespace {
 
 iplug::ByteChunk ChunkOf(std::string_view preset) {
-  const std::string_view bytes = StateOfFxp(preset);
+  const std::string_view bytes = iplug::StateOfPreset(preset);
   iplug::ByteChunk chunk;
   chunk.Append(bytes.data(), bytes.size());
   return chunk;
@@ -82,7 +82,7 @@ std::string RelocateFxpMedia(std::string_view preset,
     copied = span.end;
   }
   state.append(bytes + copied, size_t(chunk.Size() - copied));
-  return ReplaceStateOfFxp(preset, state);
+  return iplug::ReplaceStateOfPreset(preset, state);
 }
 
 bool IsMediaFileName(const std::string& path) {

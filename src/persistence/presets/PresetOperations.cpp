@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
 #include "framework/os/Text.h"
-#include "persistence/presets/FxpFile.h"
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/ZipArchive.h"
@@ -29,8 +29,8 @@ std::string ImportedName(const std::string& path) {
   const fs::path file = fs::path(path).filename();
   const std::string stem = file.stem();
   if (stem.size() == kIdentifierLength && stem.find('-') != std::string::npos) {
-    const std::string written = ReadFxpName(path);
-    const std::string name = SanitizePresetName(written);
+    const std::string written = iplug::ReadProgramName(path);
+    const std::string name = iplug::SanitizePresetName(written);
     if (!written.empty() && name != "default" && name != "Init") return name + ".fxp";
   }
   return file.extension() == ".fxp" ? file.string() : file.string() + ".fxp";
@@ -55,7 +55,7 @@ std::string PresetLibrary::CurrentFolder() const {
 }
 
 bool PresetLibrary::PresetNameExists(const std::string& name) const {
-  const std::string file = "/" + SanitizePresetName(name) + ".fxp", beside = CurrentFolder();
+  const std::string file = "/" + iplug::SanitizePresetName(name) + ".fxp", beside = CurrentFolder();
   std::error_code error;
   return fs::exists(GetUserPresetsFolder() + file, error) ||
          (!beside.empty() && fs::exists(beside + file, error));
@@ -65,11 +65,12 @@ bool PresetLibrary::SavePresetAs(const std::string& name) {
   iplug::ByteChunk state;
   if (!mOwner.SerializeState(state)) return false;
   const bool fromFactory = IsInFactoryPresets(mCurrentPresetPath);
+  const std::string safeName = iplug::SanitizePresetName(name);
   for (const std::string& folder : {fromFactory ? "" : CurrentFolder(), GetUserPresetsFolder()}) {
     std::error_code error;
     fs::create_directories(folder, error);
-    const std::string path = folder + "/" + SanitizePresetName(name) + ".fxp";
-    if (folder.empty() || error || !WriteFxpFile(path, state)) continue;
+    const std::string path = folder + "/" + safeName + ".fxp";
+    if (folder.empty() || error || !WritePresetFile(path, safeName, state)) continue;
     if (!fromFactory) SetCurrentPresetPath(path);
     mOwner.stateModified = false;
     Rescan();
@@ -84,7 +85,7 @@ bool PresetLibrary::LoadPresetFile(const std::string& path) {
 
 bool PresetLibrary::LoadState(const std::string& path) {
   iplug::ByteChunk state;
-  if (!ReadFxpFile(path, state) || mOwner.UnserializeState(state, 0) < 0) return false;
+  if (!ReadPresetFile(path, state) || mOwner.UnserializeState(state, 0) < 0) return false;
   SetCurrentPresetPath(path);
   mOwner.stateModified = false;
   return true;
@@ -94,7 +95,7 @@ bool PresetLibrary::ImportPresetFile(const std::string& path) {
   if (!IsFile(path)) return false;
   if (IsZipArchive(path)) return ImportZipArchive(path);
   const bool named = iplug::ToLowerAscii(fs::path(path).extension().string()) == ".fxp";
-  if (!named && !IsFxpFile(path)) return false;
+  if (!named && !iplug::IsPresetFile(path)) return false;
   const std::string copy = CopyToImported(path, ImportedName(path));
   if (copy.empty()) return LoadPresetFile(path);
   Rescan();
@@ -130,7 +131,8 @@ bool PresetLibrary::RenamePreset(const std::string& path, const std::string& new
       !IsInPresets(path)) {
     return false;
   }
-  const std::string target = fs::path(path).parent_path() / (SanitizePresetName(newName) + ".fxp");
+  const std::string target =
+      fs::path(path).parent_path() / (iplug::SanitizePresetName(newName) + ".fxp");
   if (!iplug::MoveReplacing(path, target)) return false;
   if (mCurrentPresetPath == path) SetCurrentPresetPath(target);
   Rescan();

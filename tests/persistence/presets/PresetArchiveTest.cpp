@@ -4,7 +4,7 @@
 #include <map>
 #include <random>
 
-#include "persistence/presets/FxpFile.h"
+#include "framework/core/PresetFile.h"
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetMedia.h"
 #include "persistence/presets/ZipArchive.h"
@@ -72,7 +72,7 @@ struct User {
     iplug::ByteChunk state;
     EXPECT_TRUE(synth.SerializeState(state));
     fs::create_directories(fs::path(own + name).parent_path());
-    EXPECT_TRUE(WriteFxpFile(own + name, state));
+    EXPECT_TRUE(WritePresetFile(own + name, "", state));
     return own + name;
   }
 };

@@ -4,7 +4,7 @@
 
 #include <sstream>
 
-#include "persistence/presets/FxpFile.h"
+#include "framework/core/PresetFile.h"
 #include "persistence/presets/PresetFolders.h"
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
@@ -25,7 +25,7 @@ class Presets : public testing::Test {
     iplug::ByteChunk state;
     ASSERT_TRUE(synth.SerializeState(state));
     fs::create_directories(fs::path(path).parent_path());
-    ASSERT_TRUE(WriteFxpFile(path, state));
+    ASSERT_TRUE(WritePresetFile(path, fs::path(path).stem().string(), state));
     synth.GetParam(kParamTune)->Set(440);
   }
   // The tree as "folder(file file) file".
@@ -149,7 +149,7 @@ TEST_F(Presets, ARefusedFileChangesNothing) {
   synth.stateModified = true;
   iplug::ByteChunk nonsense;
   nonsense.Put(1);
-  WriteFxpFile(own + "b.fxp", nonsense);
+  WritePresetFile(own + "b.fxp", "b", nonsense);
   WriteFile(own + "c.fxp", "CcnK");
   for (const char* name : {"b.fxp", "c.fxp", "missing.fxp", ""}) {
     EXPECT_FALSE(library.LoadPresetFile(own + name));

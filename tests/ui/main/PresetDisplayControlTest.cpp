@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "persistence/presets/FxpFile.h"
+#include "framework/core/PresetFile.h"
 #include "persistence/presets/PresetFolders.h"
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
@@ -36,7 +36,7 @@ struct PresetDisplay : testing::Test {
     iplug::ByteChunk state;
     ASSERT_TRUE(source.SerializeState(state));
     std::filesystem::create_directories(GetUserPresetsFolder());
-    ASSERT_TRUE(WriteFxpFile(GetUserPresetsFolder() + "/" + name + ".fxp", state));
+    ASSERT_TRUE(WritePresetFile(GetUserPresetsFolder() + "/" + name + ".fxp", name, state));
   }
   static std::string PathOf(const std::string& name) {
     return GetUserPresetsFolder() + "/" + name + ".fxp";

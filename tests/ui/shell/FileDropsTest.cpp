@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "persistence/presets/FxpFile.h"
+#include "framework/core/PresetFile.h"
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/Sound.h"
@@ -52,7 +52,7 @@ TEST_F(FileDrops, APresetIsImportedWhereverItFalls) {
   iplug::ByteChunk state;
   plugin.GetParam(kParamMasterVolume)->Set(0.25);
   ASSERT_TRUE(plugin.SerializeState(state));
-  ASSERT_TRUE(WriteFxpFile(folder / "quiet.fxp", state));
+  ASSERT_TRUE(WritePresetFile(folder / "quiet.fxp", "quiet", state));
   plugin.GetParam(kParamMasterVolume)->Set(1);
   editor.DropFiles({folder / "quiet.fxp"}, {300, 500});
   EXPECT_EQ(plugin.ParamValue(kParamMasterVolume), 0.25);

@@ -1,4 +1,4 @@
-#include "persistence/presets/FxpFile.h"
+#include "framework/core/PresetFile.h"
 
 #include <array>
 #include <filesystem>
@@ -6,7 +6,7 @@
 
 #include "framework/os/Files.h"
 
-namespace zarvine {
+namespace iplug {
 
 namespace {
 
@@ -31,14 +31,14 @@ void PutStateSize(char* header, size_t size) {
   PutNumber(header + kStateSizeAt, uint32_t(size));
 }
 
-Header MakeHeader(const std::string& path, size_t stateSize) {
+Header MakeHeader(std::string_view programName, size_t stateSize) {
   Header header{};
   kMagic.copy(header.data(), 4);
   std::string_view("FPCh").copy(&header[8], 4);
   PutNumber(&header[12], 1);
   std::string_view("Zarv").copy(&header[16], 4);
   PutNumber(&header[20], 1);
-  std::filesystem::path(path).stem().string().copy(&header[kNameAt], kNameSize - 1);
+  programName.copy(&header[kNameAt], kNameSize - 1);
   PutStateSize(header.data(), stateSize);
   return header;
 }
@@ -62,48 +62,49 @@ std::string SanitizePresetName(std::string_view name) {
   return safe.empty() ? "Preset" : safe;
 }
 
-bool WriteFxpFile(const std::string& path, const iplug::ByteChunk& state) {
-  if (state.Size() > kLargestFxpState) return false;
-  const Header header = MakeHeader(path, size_t(state.Size()));
-  iplug::SafeFile file(path);
+bool WritePresetFile(const std::string& path, std::string_view programName,
+                     const ByteChunk& state) {
+  if (state.Size() > kLargestPresetState) return false;
+  const Header header = MakeHeader(programName, size_t(state.Size()));
+  SafeFile file(path);
   file.Write(header.data(), kHeaderSize);
   file.Write(state.Data(), size_t(state.Size()));
   return file.Commit();
 }
 
-bool ReadFxpFile(const std::string& path, iplug::ByteChunk& state) {
+bool ReadPresetFile(const std::string& path, ByteChunk& state) {
   std::ifstream file;
   Header header;
   if (!ReadHeader(path, file, header)) return false;
   const uint32_t size = GetNumber(&header[kStateSizeAt]);
-  if (size < 1 || size > uint32_t(kLargestFxpState)) return false;
+  if (size < 1 || size > uint32_t(kLargestPresetState)) return false;
   state.Resize(int(size));
   return bool(file.read(reinterpret_cast<char*>(state.Data()), size));
 }
 
-bool IsFxpFile(const std::string& path) {
+bool IsPresetFile(const std::string& path) {
   std::ifstream file;
   Header header;
   return ReadHeader(path, file, header);
 }
 
-std::string ReadFxpName(const std::string& path) {
+std::string ReadProgramName(const std::string& path) {
   std::ifstream file;
   Header header;
   if (!ReadHeader(path, file, header)) return "";
   return std::string(&header[kNameAt], strnlen(&header[kNameAt], kNameSize));
 }
 
-std::string_view StateOfFxp(std::string_view file) {
+std::string_view StateOfPreset(std::string_view file) {
   if (file.size() < kHeaderSize || !file.starts_with(kMagic)) return {};
   const std::string_view state = file.substr(kHeaderSize);
   return GetNumber(&file[kStateSizeAt]) == state.size() ? state : std::string_view();
 }
 
-std::string ReplaceStateOfFxp(std::string_view file, std::string_view state) {
+std::string ReplaceStateOfPreset(std::string_view file, std::string_view state) {
   std::string replaced(file.substr(0, kHeaderSize));
   PutStateSize(replaced.data(), state.size());
   return replaced.append(state);
 }
 
-}  // namespace zarvine
+}  // namespace iplug
