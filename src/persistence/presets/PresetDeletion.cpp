@@ -17,11 +17,7 @@ namespace {
 
 // What is loaded in place of the preset: its neighbour, if possible one of the user's own.
 std::string FindSuccessor(const std::vector<std::string>& paths, const std::string& deleted) {
-  const auto found = std::find(paths.begin(), paths.end(), deleted);
-  if (found == paths.end()) return "";
-  const std::string neighbour = found + 1 != paths.end() ? found[1]
-                                : found != paths.begin() ? found[-1]
-                                                         : "";
+  const std::string neighbour = iplug::FindPresetNeighbour(paths, deleted);
   if (!IsInFactoryPresets(deleted) && !IsInFactoryPresets(neighbour)) return neighbour;
   const auto own = std::find_if_not(paths.begin(), paths.end(), IsInFactoryPresets);
   return own != paths.end() && *own != deleted ? *own : neighbour;

@@ -14,89 +14,44 @@
 namespace zarvine {
 
 namespace fs = std::filesystem;
+using iplug::PresetEntry;
 
 namespace {
 
-struct FoundEntry {
-  std::string fileName, path;
-  bool isFolder;
-
-  std::string Name() const { return fs::path(fileName).stem().string(); }
-};
-
 // The user's own presets first, loose files last.
-int PresetSortGroup(const FoundEntry& entry) {
+int PresetSortGroup(const PresetEntry& entry) {
   if (!entry.isFolder) return 3;
-  const std::string name = iplug::ToLowerAscii(entry.fileName);
+  const std::string name = iplug::ToLowerAscii(entry.FileName());
   return name == "user presets" ? 0 : name == "imported" ? 1 : 2;
 }
 
-bool ComparePresetEntries(const FoundEntry& a, const FoundEntry& b) {
+bool ComparePresetEntries(const PresetEntry& a, const PresetEntry& b) {
   const int groupA = PresetSortGroup(a), groupB = PresetSortGroup(b);
   if (groupA != groupB) return groupA < groupB;
-  const int order = a.isFolder ? 0 : CompareNatural(a.Name(), b.Name());
-  return (order != 0 ? order : CompareNatural(a.fileName, b.fileName)) < 0;
-}
-
-std::vector<FoundEntry> ListFolder(const fs::path& folder) {
-  std::vector<FoundEntry> found;
-  std::error_code error;
-  for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator();
-       entry.increment(error)) {
-    std::error_code unknown;
-    const fs::path& path = entry->path();
-    const bool isFolder = entry->is_directory(unknown);
-    if (path.filename().string()[0] == '.' || (!isFolder && path.extension() != ".fxp")) continue;
-    found.push_back({path.filename(), path, isFolder});
-  }
-  if (error) return {};
-  std::sort(found.begin(), found.end(), ComparePresetEntries);
-  return found;
-}
-
-// `parents`: the folders that this one lies in, as they really are. A link back to one of them
-// would go on for ever.
-std::vector<PresetEntry> ScanFolder(const fs::path& folder, std::vector<fs::path> parents = {}) {
-  std::error_code error;
-  const fs::path real = fs::canonical(folder, error);
-  if (error || std::find(parents.begin(), parents.end(), real) != parents.end()) return {};
-  parents.push_back(real);
-  std::vector<PresetEntry> entries;
-  for (const FoundEntry& found : ListFolder(folder)) {
-    entries.push_back({found.Name(), found.path, found.isFolder, {}});
-    if (found.isFolder) entries.back().children = ScanFolder(found.path, parents);
-  }
-  return entries;
-}
-
-void CollectFiles(const std::vector<PresetEntry>& entries, std::vector<std::string>& paths) {
-  for (const PresetEntry& entry : entries) {
-    if (!entry.isFolder) paths.push_back(entry.path);
-    CollectFiles(entry.children, paths);
-  }
+  const int order = a.isFolder ? 0 : CompareNatural(a.name, b.name);
+  return (order != 0 ? order : CompareNatural(a.FileName(), b.FileName())) < 0;
 }
 
 }  // namespace
 
 void PresetLibrary::Rescan() {
-  std::vector<PresetEntry> factory = ScanFolder(GetFactoryPresetsFolder());
+  std::vector<PresetEntry> factory =
+      iplug::ScanPresets(GetFactoryPresetsFolder(), ComparePresetEntries);
   std::set<std::string> installed;
   for (const PresetEntry& entry : factory) {
     if (!entry.isFolder) installed.insert(iplug::ToLowerAscii(entry.name));
   }
-  mEntries = ScanFolder(GetPresetsFolder());
+  mEntries = iplug::ScanPresets(GetPresetsFolder(), ComparePresetEntries);
   std::erase_if(mEntries, [&](const PresetEntry& entry) {
     // Media lay here once; and what was installed since hides its loose copy.
-    return entry.isFolder ? fs::path(entry.path).filename() == "imported samples"
+    return entry.isFolder ? entry.FileName() == "imported samples"
                           : installed.contains(iplug::ToLowerAscii(entry.name));
   });
   std::move(factory.begin(), factory.end(), std::back_inserter(mEntries));
 }
 
 std::vector<std::string> PresetLibrary::CollectPresetPaths() const {
-  std::vector<std::string> paths;
-  CollectFiles(mEntries, paths);
-  return paths;
+  return iplug::CollectPresetPaths(mEntries);
 }
 
 void PresetLibrary::SetCurrentPresetPath(const std::string& path) {

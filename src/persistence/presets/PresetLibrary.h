@@ -3,16 +3,11 @@
 #include <string>
 #include <vector>
 
+#include "framework/core/PresetTree.h"
+
 namespace zarvine {
 
 class Zarvine;
-
-struct PresetEntry {
-  std::string name;  // as it is shown
-  std::string path;
-  bool isFolder = false;
-  std::vector<PresetEntry> children;  // of a folder, in their order
-};
 
 // The presets on disk and the one that is loaded. UI thread, unless said otherwise. Paths are
 // UTF-8. Nothing here asks or tells the user: false and 0 mean that it didn't work.
@@ -22,7 +17,7 @@ class PresetLibrary {
 
   // ---- What there is: PresetLibrary.cpp
   void Rescan();
-  const std::vector<PresetEntry>& Entries() const { return mEntries; }
+  const std::vector<iplug::PresetEntry>& Entries() const { return mEntries; }
   std::vector<std::string> CollectPresetPaths() const;  // of the files, in the order of the tree
   int CountPresets() const { return int(CollectPresetPaths().size()); }
 
@@ -68,7 +63,7 @@ class PresetLibrary {
   void LoadNeighbour(int step);
 
   Zarvine& mOwner;
-  std::vector<PresetEntry> mEntries;
+  std::vector<iplug::PresetEntry> mEntries;
   std::string mCurrentPresetPath;
 };
 

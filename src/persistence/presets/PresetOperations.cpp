@@ -139,15 +139,9 @@ bool PresetLibrary::RenamePreset(const std::string& path, const std::string& new
   return true;
 }
 
-// A damaged preset must not end the way through the list: the one after it is tried.
 void PresetLibrary::LoadNeighbour(int step) {
-  const std::vector<std::string> paths = CollectPresetPaths();
-  const auto current = std::find(paths.begin(), paths.end(), mCurrentPresetPath);
-  if (current == paths.end() && step < 0) return;
-  int next = current == paths.end() ? 0 : int(current - paths.begin()) + step;
-  while (next >= 0 && next < int(paths.size()) && !LoadPresetFile(paths[size_t(next)])) {
-    next += step;
-  }
+  iplug::LoadPresetNeighbour(CollectPresetPaths(), mCurrentPresetPath, step,
+                             [this](const std::string& path) { return LoadPresetFile(path); });
 }
 
 void PresetLibrary::LoadNextPreset() { LoadNeighbour(1); }

@@ -95,16 +95,16 @@ void PresetMenu::Open() {
   ShowWidePopupMenu(mOwner, mMenu);
 }
 
-void PresetMenu::AddEntries(IPopupMenu& menu, const std::vector<PresetEntry>& entries) {
+void PresetMenu::AddEntries(IPopupMenu& menu, const std::vector<iplug::PresetEntry>& entries) {
   const std::string current = PluginOf(mOwner).presetLibrary.CurrentPresetPath();
   const std::string currentName = fs::path(current).stem().string();
-  const auto isCurrent = [&](const PresetEntry& entry) {
+  const auto isCurrent = [&](const iplug::PresetEntry& entry) {
     return entry.path == current || (entry.name == currentName &&
                                      MakePresetPathKey(entry.path) == MakePresetPathKey(current));
   };
   std::string folder;  // asked about once: thousands of questions to the disk would take a while
   bool isFactory = false;
-  for (const PresetEntry& entry : entries) {
+  for (const iplug::PresetEntry& entry : entries) {
     if (entry.isFolder) {
       auto subMenu = std::make_unique<IPopupMenu>();
       AddEntries(*subMenu, entry.children);

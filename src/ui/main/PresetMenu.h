@@ -31,7 +31,7 @@ class PresetMenu {
   void Take(const IPopupMenu::Item* chosen);  // what the owner was told
 
  private:
-  void AddEntries(IPopupMenu& menu, const std::vector<PresetEntry>& entries);
+  void AddEntries(IPopupMenu& menu, const std::vector<iplug::PresetEntry>& entries);
   void AddUserPreset(IPopupMenu& menu, const std::string& name, int index, int flags);
   void ExportAll();
 

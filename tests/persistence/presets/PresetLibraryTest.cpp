@@ -29,9 +29,9 @@ class Presets : public testing::Test {
     synth.GetParam(kParamTune)->Set(440);
   }
   // The tree as "folder(file file) file".
-  static std::string Tree(const std::vector<PresetEntry>& entries) {
+  static std::string Tree(const std::vector<iplug::PresetEntry>& entries) {
     std::ostringstream text;
-    for (const PresetEntry& entry : entries) {
+    for (const iplug::PresetEntry& entry : entries) {
       text << (text.tellp() > 0 ? " " : "") << entry.name;
       if (entry.isFolder) text << "(" << Tree(entry.children) << ")";
     }
