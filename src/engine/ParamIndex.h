@@ -6,7 +6,7 @@
 namespace zarvine {
 
 // The parameters above the eight oscillator blocks. Pedal parameters are named in the table of
-// plugin/GlobalParameters.cpp; here stand only those that code asks for by itself.
+// engine/fx/PedalParameters.cpp; here stand only those that code asks for by itself.
 constexpr int kFirstGlobalParam = 2200;
 constexpr int kGlobalParams = 1303;
 

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/ParamFormat.h"
 #include "engine/ParamIndex.h"
-#include "plugin/ParamFormat.h"
 
 namespace zarvine {
 

@@ -1,4 +1,4 @@
-#include "plugin/ParamFormat.h"
+#include "engine/ParamFormat.h"
 
 #include <gtest/gtest.h>
 
