@@ -11,10 +11,9 @@
 #include "dsp/NoteTail.h"
 #include "dsp/SampleSlot.h"
 #include "engine/fx/FxRouting.h"
+#include "engine/fx/FxTail.h"
 
 namespace zarvine {
-
-constexpr double kTailEnd = 1e-6;  // a fading tail below it is over
 
 // How an oscillator is heard and whom it feeds, from its parameters.
 struct OscRoutingRecord {
@@ -50,11 +49,7 @@ struct PlayedOscillator {
   bool active = false;        // it sounds, or may start to in this block
   bool routedSource = false;  // it feeds others and is heard only through them
 
-  // Its pedals ring on after it fell silent.
-  double tail = 0;        // 1, fading to 0 at the end; over below 1e-6
-  double tailLevel = 0;   // smoothed peak of its output
-  double silentTime = 0;  // seconds
-  int tailFrames = 0;     // still to come
+  FxTail tail;  // its pedals ring on after it fell silent
   // Of a routed source: how loud each key last was. Its pedals' tail reaches the same notes.
   std::array<float, kKeys> keyLevels{};
 
@@ -71,12 +66,8 @@ struct PlayedOscillator {
     GrowTo(frames, mono);
     GrowTo(frames, heardLane);
   }
-  void ClearTail() {
-    tail = tailLevel = silentTime = 0;
-    tailFrames = 0;
-  }
   void Silence() {
-    ClearTail();
+    tail.Clear();
     keyLevels.fill(0);
     meterLeft = meterRight = 0;
     sourceValue = 0;

@@ -40,7 +40,7 @@ void Zarvine::FindRoutedSources() {
     const OscRoutingRecord& routing = played.routing;
     played.routedSource =
         routing.on && routing.sendMask && (routing.UsesFmOrAm() || BlendsIntoOthers(o));
-    if (played.routedSource) played.ClearTail();
+    if (played.routedSource) played.tail.Clear();
   }
 }
 

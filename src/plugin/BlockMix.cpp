@@ -10,8 +10,7 @@ namespace zarvine {
 
 namespace {
 
-constexpr double kFadeSeconds = 3;  // the end of a tail
-constexpr double kMostOutput = 8;   // of any sample
+constexpr double kMostOutput = 8;  // of any sample
 
 // How fast the master volume and Solo follow their controls: a part of the way each frame.
 constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
@@ -34,7 +33,7 @@ void Zarvine::MixOscillators() {
       toPedals.modulator = true;
       continue;
     }
-    const bool quiet = !played.active && played.tail < kTailEnd;
+    const bool quiet = !played.active && played.tail.IsOver();
     const double* const heard = FollowSolo(played, quiet);
     double* const left = played.output.left.data();
     double* const right = played.output.right.data();
@@ -54,15 +53,11 @@ void Zarvine::MixOscillators() {
         Scale(left, heard, block.frames);
         Scale(right, heard, block.frames);
       }
-      toPedals = {plays ? left : nullptr,
-                  plays ? right : nullptr,
-                  false,
-                  played.active,
-                  heard,
-                  played.tail};
+      toPedals = {plays ? left : nullptr, plays ? right : nullptr, false, played.active, heard,
+                  played.tail.Gain()};
       continue;
     }
-    played.ClearTail();
+    played.tail.Clear();
     if (!played.routing.on) continue;
     for (int c = 0; c < 2; ++c) {
       double* const sound = c ? right : left;
@@ -85,13 +80,10 @@ const double* Zarvine::FollowSolo(PlayedOscillator& played, bool quiet) {
   return lane[0] == 1 && target == 1 ? nullptr : lane;
 }
 
-// Keeps an oscillator alive while its pedals ring: the louder it was, the longer.
+// Keeps an oscillator alive while its pedals ring.
 void Zarvine::FollowTail(int o) {
   PlayedOscillator& played = block.oscillators[size_t(o)];
   const ZarvineDSP& engine = engines[size_t(o)];
-  const FxTailEstimate& estimate = pedals.EstimateFxTail(o, block.tempo);
-  const double rate = engine.sampleRate;
-  const int fadeFrames = int(kFadeSeconds * rate);
   const double* left = played.output.left.data();
   const double* right = played.output.right.data();
   double energy = 0, peak = 0;
@@ -100,35 +92,10 @@ void Zarvine::FollowTail(int o) {
     energy += level;
     peak = std::max(peak, level);
   }
-
   const bool plays = played.routing.on &&
                      (engine.AreVoicesActive() || (engine.arp.on && !engine.arpeggiator.IsIdle()));
-  const bool silent = energy < 1e-7 && !plays;
-  if (!silent) {
-    played.tailLevel =
-        peak <= played.tailLevel ? played.tailLevel * 0.99 : 0.1 * played.tailLevel + 0.9 * peak;
-    const double db = 20 * std::log10(std::max(played.tailLevel, 1e-10));
-    double seconds = std::clamp((db + 60) * 43 / 60 + 2, 2.0, 45.0);
-    seconds = std::max(seconds, estimate.delay);
-    if (estimate.reverb > 0) seconds = std::max({seconds, estimate.reverb, 3.0});
-    played.tailFrames = int(rate * seconds);
-    played.silentTime = 0;
-    played.tail = 1;
-    return;
-  }
-  played.silentTime += block.frames / rate;
-  if (played.silentTime < estimate.firstEcho) {
-    played.tailFrames = std::max(played.tailFrames, fadeFrames);
-    played.tail = 1;
-  }
-  played.tailFrames = std::max(played.tailFrames - block.frames, 0);
-  if (played.tailFrames >= fadeFrames) {
-    played.tail = 1;
-  } else {
-    // Falls by 57 dB over the fade.
-    played.tail *= std::exp(-10.0 * block.frames / (played.tailFrames + 3.2 * rate));
-  }
-  if (played.tail < kTailEnd || played.tailFrames == 0) played.tail = played.tailFrames = 0;
+  played.tail.Follow(peak, energy < 1e-7 && !plays, block.frames, engine.sampleRate,
+                     pedals.EstimateFxTail(o, block.tempo));
 }
 
 void Zarvine::RunPedals() {
@@ -171,7 +138,7 @@ void Zarvine::LimitOutputs() {
   limit(1);
   for (int o = 0; o < kOscillators; ++o) {
     const PlayedOscillator& played = block.oscillators[size_t(o)];
-    if (!played.active && played.tail < kTailEnd) continue;  // its bus is silent
+    if (!played.active && played.tail.IsOver()) continue;  // its bus is silent
     limit(4 + 2 * o);
     limit(5 + 2 * o);
   }

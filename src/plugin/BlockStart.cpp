@@ -119,8 +119,8 @@ bool Zarvine::FindActivity() {
     if (!feedsOthers) pedals.ClearTail(o);
     played.active = played.routing.on && (engine.AreVoicesActive() || !engine.IsMidiQueueEmpty() ||
                                           (engine.arp.on && !engine.arpeggiator.IsIdle()) ||
-                                          played.tailFrames > 0 || pedals.TailFrames(o) > 0);
-    sounds |= played.active || played.tail >= kTailEnd;
+                                          played.tail.FramesLeft() > 0 || pedals.TailFrames(o) > 0);
+    sounds |= played.active || !played.tail.IsOver();
   }
   return sounds;
 }

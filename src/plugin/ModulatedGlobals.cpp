@@ -91,7 +91,7 @@ int Zarvine::FirstAudibleOscillator() const {
   for (int o = 0; o < kOscillators; ++o) {
     const PlayedOscillator& played = block.oscillators[size_t(o)];
     const bool heard = !block.anySolo || played.routing.solo;
-    if (heard && (played.active || played.tail >= kTailEnd)) return o;
+    if (heard && (played.active || !played.tail.IsOver())) return o;
   }
   return 0;
 }

@@ -8,6 +8,12 @@
 
 namespace zarvine {
 
+namespace {
+
+constexpr double kFadeSeconds = 3;  // the end of a tail
+
+}  // namespace
+
 void FxTailEstimate::Add(FxNodeId node, double tempo, const std::function<double(int)>& readParam) {
   const auto read = [&](int param) { return readParam(ParamIndex::FxParamForRow(node, param)); };
   const int type = GetFxNodePedalType(node);
@@ -27,6 +33,35 @@ void FxTailEstimate::Add(FxNodeId node, double tempo, const std::function<double
     reverb = std::max(reverb, read(kParamReverbDecay) * 2.5);
     firstEcho = std::max(firstEcho, 0.5);
   }
+}
+
+void FxTail::Follow(double peak, bool silent, int frames, double sampleRate,
+                    const FxTailEstimate& estimate) {
+  const int fadeFrames = int(kFadeSeconds * sampleRate);
+  if (!silent) {
+    mLevel = peak <= mLevel ? mLevel * 0.99 : 0.1 * mLevel + 0.9 * peak;
+    const double db = 20 * std::log10(std::max(mLevel, 1e-10));
+    double seconds = std::clamp((db + 60) * 43 / 60 + 2, 2.0, 45.0);
+    seconds = std::max(seconds, estimate.delay);
+    if (estimate.reverb > 0) seconds = std::max({seconds, estimate.reverb, 3.0});
+    mFramesLeft = int(sampleRate * seconds);
+    mSilentTime = 0;
+    mGain = 1;
+    return;
+  }
+  mSilentTime += frames / sampleRate;
+  if (mSilentTime < estimate.firstEcho) {
+    mFramesLeft = std::max(mFramesLeft, fadeFrames);
+    mGain = 1;
+  }
+  mFramesLeft = std::max(mFramesLeft - frames, 0);
+  if (mFramesLeft >= fadeFrames) {
+    mGain = 1;
+  } else {
+    // Falls by 57 dB over the fade.
+    mGain *= std::exp(-10.0 * frames / (mFramesLeft + 3.2 * sampleRate));
+  }
+  if (mGain < kTailEnd || mFramesLeft == 0) mGain = mFramesLeft = 0;
 }
 
 }  // namespace zarvine
