@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ui/shell/DebugOverlay.h"
+#include "ui/kit/DebugOverlay.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

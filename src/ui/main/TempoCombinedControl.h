@@ -1,7 +1,7 @@
 #pragma once
 
+#include "ui/kit/TapTempo.h"
 #include "ui/kit/Toolkit.h"
-#include "ui/main/TapTempo.h"
 
 namespace zarvine {
 

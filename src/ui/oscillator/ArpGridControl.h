@@ -1,8 +1,8 @@
 #pragma once
 
+#include "ui/kit/ArpLanes.h"
 #include "ui/kit/HintSource.h"
 #include "ui/modulation/LinkTarget.h"
-#include "ui/oscillator/ArpLanes.h"
 #include "ui/oscillator/BlockWidget.h"
 #include "ui/shell/Listeners.h"
 

@@ -2,8 +2,9 @@
 
 #include "ui/kit/HintSource.h"
 #include "ui/kit/Overlay.h"
-#include "ui/oscillator/ShapeEdits.h"
-#include "ui/oscillator/WaveEditorView.h"
+#include "ui/kit/ShapeEdits.h"
+#include "ui/kit/Toolkit.h"
+#include "ui/kit/WaveEditorView.h"
 
 namespace zarvine {
 

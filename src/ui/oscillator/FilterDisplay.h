@@ -2,8 +2,8 @@
 
 #include <vector>
 
+#include "ui/kit/FilterCurve.h"
 #include "ui/kit/Toolkit.h"
-#include "ui/oscillator/FilterCurve.h"
 
 namespace zarvine {
 

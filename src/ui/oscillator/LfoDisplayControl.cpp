@@ -5,9 +5,9 @@
 #include "dsp/SyncDivisionTable.h"
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/LfoPicture.h"
 #include "ui/oscillator/BlockButtons.h"
 #include "ui/oscillator/EnvelopeDrawing.h"
-#include "ui/oscillator/LfoPicture.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

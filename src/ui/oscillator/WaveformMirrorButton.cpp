@@ -7,7 +7,7 @@
 #include "plugin/ModSources.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
-#include "ui/oscillator/ShapeEdits.h"
+#include "ui/kit/ShapeEdits.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

@@ -7,8 +7,8 @@
 #include "framework/core/Clock.h"
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/HelpRing.h"
 #include "ui/shell/ControlTags.h"
-#include "ui/shell/HelpRing.h"
 
 namespace zarvine {
 

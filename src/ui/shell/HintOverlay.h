@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/shell/HintBox.h"
+#include "ui/kit/HintBox.h"
 #include "ui/shell/HintTarget.h"
 
 namespace zarvine {

@@ -3,9 +3,9 @@
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/UserFolder.h"
+#include "ui/kit/TapTempo.h"
 #include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/main/PlayedNotes.h"
-#include "ui/main/TapTempo.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 

@@ -1,4 +1,4 @@
-#include "ui/shell/HintBox.h"
+#include "ui/kit/HintBox.h"
 
 #include <algorithm>
 #include <utility>

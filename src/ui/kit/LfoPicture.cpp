@@ -1,4 +1,4 @@
-#include "ui/oscillator/LfoPicture.h"
+#include "ui/kit/LfoPicture.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "ui/oscillator/ShapeEdits.h"
+#include "ui/kit/ShapeEdits.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "ui/shell/HelpRing.h"
+#include "ui/kit/HelpRing.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "ui/oscillator/WaveEditorView.h"
+#include "ui/kit/WaveEditorView.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "ui/oscillator/FilterCurve.h"
+#include "ui/kit/FilterCurve.h"
 
 #include <gtest/gtest.h>
 

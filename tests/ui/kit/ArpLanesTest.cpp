@@ -1,4 +1,4 @@
-#include "ui/oscillator/ArpLanes.h"
+#include "ui/kit/ArpLanes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "ui/shell/DebugOverlay.h"
+#include "ui/kit/DebugOverlay.h"
 
 #include <cstdio>
 
