@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "plugin/ModSources.h"
+#include "engine/ModSources.h"
 
 namespace zarvine {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin/ModSources.h"
+#include "engine/ModSources.h"
 
 namespace zarvine {
 

@@ -1,6 +1,7 @@
 #include "ui/modulation/MacroLinkButton.h"
 
 #include "ui/kit/EditorStyles.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {

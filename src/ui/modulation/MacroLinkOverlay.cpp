@@ -1,5 +1,6 @@
 #include "ui/modulation/MacroLinkOverlay.h"
 
+#include "ui/kit/SourceColours.h"
 #include "ui/modulation/GuideLines.h"
 #include "ui/oscillator/BlockWidget.h"
 #include "ui/shell/Editor.h"

@@ -5,6 +5,7 @@
 
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/modulation/ModIntensityOverlay.h"
 #include "ui/oscillator/BlendModeButton.h"

@@ -4,6 +4,7 @@
 
 #include "plugin/GlobalLinks.h"
 #include "plugin/ModLinks.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/modulation/LinkTarget.h"
 #include "ui/oscillator/BlockWidget.h"

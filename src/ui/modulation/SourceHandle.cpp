@@ -1,6 +1,7 @@
 #include "ui/modulation/SourceHandle.h"
 
 #include "ui/kit/EditorStyles.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

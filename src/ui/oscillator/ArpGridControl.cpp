@@ -7,6 +7,7 @@
 #include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

@@ -2,6 +2,7 @@
 
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

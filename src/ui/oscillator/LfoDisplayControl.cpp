@@ -6,6 +6,7 @@
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/LfoPicture.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/oscillator/BlockButtons.h"
 #include "ui/oscillator/EnvelopeDrawing.h"
 #include "ui/shell/Editor.h"

@@ -8,6 +8,7 @@
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/oscillator/BlockWidget.h"
 #include "ui/shell/Editor.h"

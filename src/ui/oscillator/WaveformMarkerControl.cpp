@@ -6,6 +6,7 @@
 #include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/SourceMotion.h"

@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/ModSources.h"
 #include "plugin/AllThemes.h"
-#include "plugin/ModSources.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/ShapeEdits.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

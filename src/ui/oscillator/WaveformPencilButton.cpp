@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/ModSources.h"
 #include "plugin/AllThemes.h"
-#include "plugin/ModSources.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/oscillator/CustomWaveEditor.h"
 #include "ui/shell/Editor.h"
 

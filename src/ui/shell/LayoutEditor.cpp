@@ -1,9 +1,9 @@
 // The main window: what it consists of, and where everything stands.
 #include <algorithm>
 
+#include "engine/ModSources.h"
 #include "framework/graphics/StockControls.h"
 #include "plugin/AllThemes.h"
-#include "plugin/ModSources.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"
 #include "ui/kit/AnnouncerOverlay.h"
@@ -11,6 +11,7 @@
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/IPopupMenuControl.h"
 #include "ui/kit/PictureDropTarget.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/main/CornerButtons.h"
 #include "ui/main/CustomCornerResizer.h"
 #include "ui/main/KeySplitOverlay.h"

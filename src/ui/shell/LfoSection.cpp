@@ -1,5 +1,6 @@
 // The section of the four LFOs, a page each.
-#include "plugin/ModSources.h"
+#include "engine/ModSources.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/CopyButton.h"
 #include "ui/oscillator/LFOContainer.h"

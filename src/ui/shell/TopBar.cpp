@@ -1,13 +1,14 @@
 // The full top bar: master knobs, macros, presets and the buttons beside them.
 #include <algorithm>
 
+#include "engine/ModSources.h"
 #include "persistence/DataFolders.h"
 #include "plugin/AllThemes.h"
-#include "plugin/ModSources.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/NewsButton.h"
+#include "ui/kit/SourceColours.h"
 #include "ui/kit/SynthLogoControl.h"
 #include "ui/kit/UpdateButton.h"
 #include "ui/main/ParamHistoryButton.h"

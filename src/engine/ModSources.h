@@ -3,7 +3,6 @@
 #include <string>
 
 #include "dsp/Slots.h"
-#include "framework/graphics/Types.h"
 
 namespace zarvine {
 
@@ -43,6 +42,5 @@ int OwnSourceId(int oscillator, int row);
 
 std::string ModSourceName(int source);  // "LFO 2 (OSC 1)"
 std::string ModSourceCode(int source);  // two letters
-iplug::igraphics::IColor ModSourceColour(int source);
 
 }  // namespace zarvine
