@@ -1,11 +1,11 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/LevelMeter.h"
 #include "ui/shell/Listeners.h"
 
 namespace zarvine {
 
-// How loud an oscillator is, left above right, from -60 to +3 dB.
+// How loud an oscillator is, left above right.
 class LevelMeterControl : public IControl, public IdleListener {
  public:
   LevelMeterControl(const IRECT& r, int oscillator);
@@ -15,13 +15,10 @@ class LevelMeterControl : public IControl, public IdleListener {
   void Draw(IGraphics& g) override;
 
  private:
-  struct Levels {
-    float left = 0, right = 0;
-  };
-  Levels Now() const;
+  StereoLevel Now() const;
 
   const int mOscillator;
-  Levels mShown;
+  StereoLevel mShown;
 };
 
 }  // namespace zarvine

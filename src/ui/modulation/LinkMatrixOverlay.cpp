@@ -5,6 +5,7 @@
 
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/LinkRings.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/modulation/PerformanceOverlay.h"
 #include "ui/oscillator/BlockWidget.h"

@@ -5,6 +5,8 @@
 
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/KnobDrag.h"
+#include "ui/kit/LinkRings.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/modulation/ModIntensityOverlay.h"
@@ -21,7 +23,7 @@ namespace {
 
 constexpr float kAnchorHeight = 40, kBlendAnchorHeight = 36;
 constexpr float kClosedRow = 25, kOpenRow = 37.5f;
-constexpr float kUnitsForFullDepth = 480, kFineGearing = 5;
+constexpr float kUnitsForFullDepth = 480;
 constexpr double kLeastDepth = 2e-6;  // a link that is dragged through zero isn't lost
 
 // Sources of the player come first, then macros, then those of the oscillator.

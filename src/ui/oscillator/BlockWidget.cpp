@@ -1,7 +1,5 @@
 #include "ui/oscillator/BlockWidget.h"
 
-#include <algorithm>
-
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"
@@ -78,14 +76,6 @@ int GetParamSectionId(int param) {
   if (slot > kSlotAfm || slot < kSlotFilterType) return section(o, kSectionOsc);
   if (slot < kSlotLfo) return section(o, kSectionVcf);
   return section(o, slot < kSlotArpOn ? kSectionLfo : kSectionArp);
-}
-
-void DrawRemoveCross(IGraphics& g, float x, float y, float scale, float alpha, bool hovered) {
-  const float shown = std::clamp(alpha, 0.0f, 1.0f), half = 5 * scale * shown;
-  const IColor colour =
-      hovered ? IColor::Opaque(255, 0, 0) : IColor{int(shown * 180), 255, 255, 255};
-  g.DrawLine(colour, x - half, y - half, x + half, y + half, 1.5f * scale);
-  g.DrawLine(colour, x + half, y - half, x - half, y + half, 1.5f * scale);
 }
 
 }  // namespace zarvine

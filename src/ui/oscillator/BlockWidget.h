@@ -35,9 +35,6 @@ IColor GetOscillatorDimAlpha(const Zarvine& plugin, int oscillator);
 // The section of the panel that a parameter belongs to (see PanelChildren.h), -1 none.
 int GetParamSectionId(int param);
 
-// The cross that removes a link. `alpha` 0..1: it grows as its popup appears.
-void DrawRemoveCross(IGraphics& g, float x, float y, float scale, float alpha, bool hovered);
-
 // Base of a block's controls: class SoloButton : public BlockWidget<IControl>.
 template <typename Base = IControl>
 class BlockWidget : public Base {

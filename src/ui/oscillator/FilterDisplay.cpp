@@ -7,7 +7,7 @@
 #include "dsp/MultiModeFilter.h"
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
-#include "ui/oscillator/BlockButtons.h"
+#include "ui/kit/BlockButtons.h"
 
 namespace zarvine {
 

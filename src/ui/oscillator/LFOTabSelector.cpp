@@ -4,8 +4,8 @@
 
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/BlockButtons.h"
 #include "ui/kit/SourceColours.h"
-#include "ui/oscillator/BlockButtons.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

@@ -5,10 +5,10 @@
 #include "dsp/SyncDivisionTable.h"
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/BlockButtons.h"
+#include "ui/kit/EnvelopeDrawing.h"
 #include "ui/kit/LfoPicture.h"
 #include "ui/kit/SourceColours.h"
-#include "ui/oscillator/BlockButtons.h"
-#include "ui/oscillator/EnvelopeDrawing.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

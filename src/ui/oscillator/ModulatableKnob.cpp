@@ -8,6 +8,7 @@
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
+#include "ui/kit/KnobDrag.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/oscillator/BlockWidget.h"
@@ -18,7 +19,6 @@ namespace zarvine {
 namespace {
 
 constexpr int64_t kSecondClick = 250'000'000;  // ns from the last release
-constexpr float kFineGearing = 5, kStepGearing = 150;
 constexpr float kDragTravel = 12;
 
 }  // namespace
@@ -72,19 +72,6 @@ bool ModulatableKnob::IsHit(float x, float y) const {
 
 // ---- Turning ----
 
-float ModulatableKnob::Gearing() const {
-  const IParam* param = GetParam();
-  const bool hasSteps =
-      param && (param->Kind() == IParam::Type::Bool || param->DisplayTextCount() > 1);
-  return hasSteps ? kStepGearing : mGearing;
-}
-
-double ModulatableKnob::NearestStep(double value) const {
-  const IParam* param = GetParam();
-  if (!param || (param->Step() < 1 && param->DisplayTextCount() < 2)) return value;
-  return param->Normalize(std::round(param->Plain(value)));
-}
-
 bool ModulatableKnob::IsSecondClick(float x, float y) const {
   const float reach = std::max({mWidgetRECT.Width(), mWidgetRECT.Height(), 28.0f});
   return mLastRelease.time > 0 && Now() - mLastRelease.time < kSecondClick &&
@@ -107,9 +94,9 @@ void ModulatableKnob::OnMouseDrag(float x, float y, float dX, float dY, const IM
   mTravel += std::fabs(dX) + std::fabs(dY);
   if (mLastReset) return ResetOthersAt(x, y, mod);
   if (!IsPressed() || (dX == 0 && dY == 0)) return;
-  const float way = Gearing() * (mod.S || mod.C ? kFineGearing : 1);
+  const float way = KnobGearing(GetParam(), mGearing) * (mod.S || mod.C ? kFineGearing : 1);
   mDragValue = std::clamp(mDragValue + double(dX - dY) / double(way), 0.0, 1.0);
-  SetValueFromUserInput(NearestStep(mDragValue));
+  SetValueFromUserInput(NearestKnobStep(GetParam(), mDragValue));
   if (IsForAllOscillators(*this, mod)) SetParamOnAllOscillators(*this, GetValue());
 }
 
@@ -180,13 +167,22 @@ void ModulatableKnob::HighlightMacro(bool on, float x, float y) {
 
 // ---- Drawing ----
 
-float ModulatableKnob::Radius() const { return mWidgetRECT.Width() / 2 - 5 * mScale; }
+KnobFace ModulatableKnob::Face() const {
+  return {.x = mWidgetRECT.CentreX(),
+          .y = mWidgetRECT.CentreY(),
+          .radius = mWidgetRECT.Width() / 2 - 5 * mScale,
+          .scale = mScale,
+          .fromAngle = mFromAngle,
+          .toAngle = mToAngle,
+          .value = float(GetValue())};
+}
 
 void ModulatableKnob::Draw(IGraphics& g) {
   if (!visiblePart.IsEmpty()) g.PathClipRegion(visiblePart);
   IVKnobControl::Draw(g);
-  if (Radius() >= 1 && EditorOf(*this).linkMode.IsLinking()) DrawLinkMode(g);
-  if (Radius() >= 1 && linkMask != 0) DrawRings(g);
+  const KnobFace face = Face();
+  if (face.radius >= 1 && EditorOf(*this).linkMode.IsLinking()) DrawLinkMode(g, face);
+  if (face.radius >= 1 && linkMask != 0) DrawRings(g, face);
   if (!visiblePart.IsEmpty()) g.PathClipRegion();
 }
 
@@ -215,61 +211,33 @@ void ModulatableKnob::DrawValue(IGraphics& g) {
 }
 
 // What a press or a drop would do: make a link, or remove it.
-void ModulatableKnob::DrawLinkMode(IGraphics& g) const {
+void ModulatableKnob::DrawLinkMode(IGraphics& g, const KnobFace& face) const {
   const LinkModeState& mode = EditorOf(*this).linkMode;
   const int source = mode.Source(), param = GetParamIdx();
-  const float x = mWidgetRECT.CentreX(), y = mWidgetRECT.CentreY(), r = Radius(), s = mScale;
   const IColor colour = ModSourceColour(source);
-  const bool hovered = mode.hoveredTarget == param;
-  if (mode.IsLinking()) {
-    const bool linked = source == kSourceOscillators
-                            ? (linkMask & kLinkOscillators) != 0
-                            : IsLink(GetLinkDepth(PluginOf(*this), source, param));
-    if (linked) {
-      const float arm = 0.4f * r;
-      g.DrawLine(colour, x - arm, y - arm, x + arm, y + arm, 3 * s);
-      g.DrawLine(colour, x + arm, y - arm, x - arm, y + arm, 3 * s);
-    }
-    if (hovered) {
-      g.FillCircle(colour.WithAlpha(100), x, y, r - 4 * s);
-      g.FillCircle(colour.WithAlpha(140), x, y, r - 8 * s);
-    }
-  }
-  if (!hovered) return;
-  g.FillCircle(colour.WithAlpha(60), x, y, r);
-  g.DrawCircle(colour, x, y, r - 2 * s, 2 * s);
+  const bool linked = source == kSourceOscillators
+                          ? (linkMask & kLinkOscillators) != 0
+                          : IsLink(GetLinkDepth(PluginOf(*this), source, param));
+  if (linked) DrawLinkedCross(g, face, colour);
+  if (mode.hoveredTarget == param) DrawLinkHalo(g, face, colour, true);
 }
 
-void ModulatableKnob::DrawRings(IGraphics& g) const {
+void ModulatableKnob::DrawRings(IGraphics& g, const KnobFace& face) const {
   const Zarvine& plugin = PluginOf(*this);
   const int param = GetParamIdx(), section = GetParamSectionId(param);
   const int oscillator = section < 0 ? -1 : section / kBlockSections;
-  const float x = mWidgetRECT.CentreX(), y = mWidgetRECT.CentreY(), s = mScale;
-  const float sweep = mToAngle - mFromAngle;
-  const float value = mFromAngle + float(GetValue()) * sweep;
   const bool isCutoff = oscillator >= 0 && param % kBlockSlots == kSlotCutoff;
   // Sources move the cutoff by octaves, four for a whole link.
   const IParam& range = *GetParam();
   const double octaves = isCutoff ? 4 * std::log(2) / std::log(range.Max() / range.Min()) : 0;
 
-  int inner = 0, outer = 0;
+  LinkRings rings(g, face);
   for (const ModLinkEntry& link : GetLinks(plugin, param)) {
     const bool own = FindModSource(link.source).IsOwn(), macro = link.source < kSourcePitchBend;
-    const float radius = Radius() + s * (own ? -3.5f * float(inner++) : 5 + 3.5f * float(outer++));
-    if (radius < 3 * s) continue;
     double scale = own ? 0.5 : 1;
     if (isCutoff) scale = octaves * (macro ? 2 : 1);
-    const float reach = float(link.depth * scale) * sweep;
-    const float live = float(GetSourceValue(plugin, link.source, oscillator)) * reach;
-    const IColor colour = ModSourceColour(link.source);
-    const auto arc = [&](const IColor& shade, float from, float to) {
-      from = std::clamp(from, mFromAngle, mToAngle);
-      to = std::clamp(to, mFromAngle, mToAngle);
-      if (std::fabs(to - from) <= 0.1f) return;
-      g.DrawArc(shade, x, y, radius, std::min(from, to), std::max(from, to), 3 * s);
-    };
-    arc(colour.WithAlpha(40), value - reach, value + reach);
-    arc(colour, value, value + live);
+    rings.Draw(ModSourceColour(link.source), own, float(link.depth * scale),
+               float(GetSourceValue(plugin, link.source, oscillator)));
   }
 }
 

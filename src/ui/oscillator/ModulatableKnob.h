@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/graphics/VectorControls.h"
+#include "ui/kit/LinkRings.h"
 #include "ui/kit/Toolkit.h"
 #include "ui/modulation/LinkTarget.h"
 
@@ -51,15 +52,13 @@ class ModulatableKnob : public IVKnobControl, public LinkTarget {
   };
 
   bool IsSecondClick(float x, float y) const;
-  float Gearing() const;
-  double NearestStep(double value) const;
   void Reset(const IMouseMod& mod);
   void ResetOthersAt(float x, float y, const IMouseMod& mod);
   void HighlightMacro(bool on, float x = -1, float y = -1);  // if it is a macro's
 
-  float Radius() const;  // of the knob's face, where inner rings begin
-  void DrawLinkMode(IGraphics& g) const;
-  void DrawRings(IGraphics& g) const;
+  KnobFace Face() const;
+  void DrawLinkMode(IGraphics& g, const KnobFace& face) const;
+  void DrawRings(IGraphics& g, const KnobFace& face) const;
 
   const Layout mLayout;
   const float mShadowOffset;  // unscaled

@@ -9,9 +9,9 @@
 #include "media/WaveformPeaks.h"
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/BlockButtons.h"
 #include "ui/kit/EditorStyles.h"
-#include "ui/oscillator/BlockButtons.h"
-#include "ui/oscillator/EnvelopeDrawing.h"
+#include "ui/kit/EnvelopeDrawing.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

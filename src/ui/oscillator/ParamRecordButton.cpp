@@ -4,7 +4,7 @@
 
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
-#include "ui/oscillator/BlockButtons.h"
+#include "ui/kit/BlockButtons.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

@@ -4,7 +4,7 @@
 
 #include "engine/ParamIndex.h"
 #include "framework/core/Clock.h"
-#include "ui/oscillator/BlockButtons.h"
+#include "ui/kit/BlockButtons.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

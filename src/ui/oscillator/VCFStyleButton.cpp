@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "framework/core/IParam.h"
-#include "ui/oscillator/BlockButtons.h"
+#include "ui/kit/BlockButtons.h"
 
 namespace zarvine {
 

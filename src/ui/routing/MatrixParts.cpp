@@ -2,7 +2,7 @@
 
 #include "engine/ParamIndex.h"
 #include "plugin/PedalSends.h"
-#include "ui/routing/FxPedalStyle.h"
+#include "ui/kit/FxPedalStyle.h"
 
 namespace zarvine {
 

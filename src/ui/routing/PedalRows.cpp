@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ui/routing/FxPedalStyle.h"
+#include "ui/kit/FxPedalStyle.h"
 
 namespace zarvine {
 

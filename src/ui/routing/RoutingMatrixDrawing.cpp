@@ -2,7 +2,7 @@
 
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
-#include "ui/routing/FxPedalStyle.h"
+#include "ui/kit/FxPedalStyle.h"
 #include "ui/routing/MatrixPainter.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
 #include "ui/shell/Editor.h"

@@ -7,7 +7,7 @@
 #include "plugin/AllThemes.h"
 #include "plugin/FxStageEdits.h"
 #include "plugin/Zarvine.h"
-#include "ui/routing/FxPedalStyle.h"
+#include "ui/kit/FxPedalStyle.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"

@@ -1,5 +1,6 @@
 #include "ui/shell/BlockBuilder.h"
 
+#include "ui/kit/LEDIndicator.h"
 #include "ui/main/SectionZoomTitleHitbox.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/DimmingOverlay.h"
@@ -8,7 +9,6 @@
 #include "ui/oscillator/ForwardingTextControl.h"
 #include "ui/oscillator/ForwardingToggleControl.h"
 #include "ui/oscillator/HighlightControl.h"
-#include "ui/oscillator/LEDIndicator.h"
 #include "ui/oscillator/ModulatableKnob.h"
 
 namespace zarvine {

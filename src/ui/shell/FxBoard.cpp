@@ -3,14 +3,14 @@
 
 #include "engine/ParamIndex.h"
 #include "ui/kit/EditorStyles.h"
+#include "ui/kit/FXClippedLabel.h"
+#include "ui/kit/FxPedalStyle.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/ModulatableKnob.h"
-#include "ui/routing/FXClippedLabel.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/routing/FXPedalBody.h"
 #include "ui/routing/FXRoutingMatrixSlot.h"
 #include "ui/routing/FXScrollbarsDrawer.h"
-#include "ui/routing/FxPedalStyle.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

@@ -1,4 +1,4 @@
-#include "ui/oscillator/EnvelopeDrawing.h"
+#include "ui/kit/EnvelopeDrawing.h"
 
 #include <gtest/gtest.h>
 

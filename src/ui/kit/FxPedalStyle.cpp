@@ -1,4 +1,4 @@
-#include "ui/routing/FxPedalStyle.h"
+#include "ui/kit/FxPedalStyle.h"
 
 namespace zarvine {
 

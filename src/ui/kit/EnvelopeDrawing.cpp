@@ -1,11 +1,11 @@
-#include "ui/oscillator/EnvelopeDrawing.h"
+#include "ui/kit/EnvelopeDrawing.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <vector>
 
-#include "ui/oscillator/BlockButtons.h"
+#include "ui/kit/BlockButtons.h"
 
 namespace zarvine {
 

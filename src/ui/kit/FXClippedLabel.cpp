@@ -1,4 +1,4 @@
-#include "ui/routing/FXClippedLabel.h"
+#include "ui/kit/FXClippedLabel.h"
 
 namespace zarvine {
 

@@ -1,4 +1,4 @@
-#include "ui/oscillator/BlockButtons.h"
+#include "ui/kit/BlockButtons.h"
 
 #include <algorithm>
 

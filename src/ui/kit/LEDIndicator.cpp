@@ -1,10 +1,10 @@
-#include "ui/oscillator/LEDIndicator.h"
+#include "ui/kit/LEDIndicator.h"
 
 #include <cmath>
 
 #include "framework/core/IParam.h"
+#include "ui/kit/BlockButtons.h"
 #include "ui/kit/EditorStyles.h"
-#include "ui/oscillator/BlockButtons.h"
 
 namespace zarvine {
 

@@ -1,0 +1,50 @@
+#include "ui/kit/LinkRings.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zarvine {
+
+void LinkRings::Draw(const IColor& colour, bool inside, float depth, float source) {
+  const float s = mKnob.scale, sweep = mKnob.toAngle - mKnob.fromAngle;
+  const float radius =
+      mKnob.radius + s * (inside ? -3.5f * float(mInner++) : 5 + 3.5f * float(mOuter++));
+  if (radius < 3 * s) return;
+  const float value = mKnob.fromAngle + mKnob.value * sweep;
+  const float reach = depth * sweep, live = source * reach;
+  const auto arc = [&](const IColor& shade, float from, float to) {
+    from = std::clamp(from, mKnob.fromAngle, mKnob.toAngle);
+    to = std::clamp(to, mKnob.fromAngle, mKnob.toAngle);
+    if (std::fabs(to - from) <= 0.1f) return;
+    mGraphics.DrawArc(shade, mKnob.x, mKnob.y, radius, std::min(from, to), std::max(from, to),
+                      3 * s);
+  };
+  arc(colour.WithAlpha(40), value - reach, value + reach);
+  arc(colour, value, value + live);
+}
+
+void DrawLinkedCross(IGraphics& g, const KnobFace& knob, const IColor& colour) {
+  const float x = knob.x, y = knob.y, arm = 0.4f * knob.radius;
+  g.DrawLine(colour, x - arm, y - arm, x + arm, y + arm, 3 * knob.scale);
+  g.DrawLine(colour, x + arm, y - arm, x - arm, y + arm, 3 * knob.scale);
+}
+
+void DrawLinkHalo(IGraphics& g, const KnobFace& knob, const IColor& colour, bool picked) {
+  const float x = knob.x, y = knob.y, r = knob.radius, s = knob.scale;
+  if (picked) {
+    g.FillCircle(colour.WithAlpha(100), x, y, r - 4 * s);
+    g.FillCircle(colour.WithAlpha(140), x, y, r - 8 * s);
+  }
+  g.FillCircle(colour.WithAlpha(60), x, y, r);
+  g.DrawCircle(colour, x, y, r - 2 * s, 2 * s);
+}
+
+void DrawRemoveCross(IGraphics& g, float x, float y, float scale, float alpha, bool hovered) {
+  const float shown = std::clamp(alpha, 0.0f, 1.0f), half = 5 * scale * shown;
+  const IColor colour =
+      hovered ? IColor::Opaque(255, 0, 0) : IColor{int(shown * 180), 255, 255, 255};
+  g.DrawLine(colour, x - half, y - half, x + half, y + half, 1.5f * scale);
+  g.DrawLine(colour, x + half, y - half, x - half, y + half, 1.5f * scale);
+}
+
+}  // namespace zarvine
