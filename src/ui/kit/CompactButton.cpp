@@ -66,6 +66,15 @@ void DrawCompactButton(IGraphics& g, const IRECT& r, const std::string& label,
   DrawCompactButtonContent(g, r, {}, label, "", false, colours.content);
 }
 
+void DrawFlatButton(IGraphics& g, const IRECT& r, const std::string& label,
+                    const ButtonColours& colours) {
+  const float k = CompactScale(r);
+  g.FillRect(colours.fill, r);
+  g.DrawRect(colours.outline, r, 1.2f * k);
+  const float size = FitCompactLabelFontSize(g, r, label, 12 * k, 6);
+  g.DrawText({.size = size, .colour = colours.content, .font = "Roboto-Bold"}, label, r);
+}
+
 void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,
                               const std::string& label, const std::string& fallbackLabel,
                               bool iconOnly, const IColor& textColour) {

@@ -33,6 +33,10 @@ void DrawCompactButtonFrame(IGraphics& g, const IRECT& r, const IColor& fill, co
 void DrawCompactButton(IGraphics& g, const IRECT& r, const std::string& label,
                        const ButtonColours& colours, float outlineWidth = kButtonOutline);
 
+// The same without a shadow and round corners, for the corner of the window.
+void DrawFlatButton(IGraphics& g, const IRECT& r, const std::string& label,
+                    const ButtonColours& colours);
+
 // The icon with a label beside it, or without an icon the label in the middle. The fallback label
 // is a shorter one for narrow buttons.
 void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,

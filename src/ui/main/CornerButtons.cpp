@@ -1,26 +1,13 @@
 #include "ui/main/CornerButtons.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
-#include "ui/shell/WindowSize.h"
 
 namespace zarvine {
 
 namespace {
-
-void DrawCornerButton(IGraphics& g, const IRECT& r, const char* label,
-                      const ButtonColours& colours) {
-  const float k = CompactScale(r);
-  g.FillRect(colours.fill, r);
-  g.DrawRect(colours.outline, r, 1.2f * k);
-  const float size = FitCompactLabelFontSize(g, r, label, 12 * k, 6);
-  g.DrawText({.size = size, .colour = colours.content, .font = "Roboto-Bold"}, label, r);
-}
 
 const IColor kWhite = IColor::Opaque(255, 255, 255);
 
@@ -47,7 +34,7 @@ void MidiSeqButton::Draw(IGraphics& g) {
                hovered ? IColor::Opaque(90, 230, 140) : IColor{220, 60, 190, 100},
                hovered ? kWhite : IColor{240, 220, 250, 230}};
   }
-  DrawCornerButton(g, mRECT, playing ? "PLAYING" : "MIDI SEQ", colours);
+  DrawFlatButton(g, mRECT, playing ? "PLAYING" : "MIDI SEQ", colours);
 }
 
 bool VideoSynthButton::IsHit(float x, float y) const {
@@ -60,33 +47,10 @@ void VideoSynthButton::OnMouseDown(float, float, const IMouseMod&) {
 
 void VideoSynthButton::Draw(IGraphics& g) {
   if (IsModalOverlayOpen(*this)) return;
-  DrawCornerButton(g, mRECT, "V.SYNTH",
-                   {mMouseIsOver ? IColor{230, 25, 65, 75} : IColor{200, 40, 40, 40},
-                    mMouseIsOver ? IColor::Opaque(100, 230, 220) : IColor{220, 100, 100, 100},
-                    mMouseIsOver ? kWhite : IColor{240, 200, 200, 200}});
-}
-
-bool ScaleMenuButton::IsHit(float x, float y) const {
-  return CompactButton::IsHit(x, y) && !IsModalOverlayOpen(*this);
-}
-
-void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {
-  FillScaleMenu(mMenu, GetUI()->DrawScale());
-  ShowPopupMenuForControl(*this, mMenu, mRECT);
-}
-
-void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
-  if (menu && menu->ChosenIndex() >= 0) {
-    EditorOf(*this).ScaleWindow(ScaleOfMenuItem(menu->ChosenIndex()));
-  }
-}
-
-void ScaleMenuButton::Draw(IGraphics& g) {
-  if (IsModalOverlayOpen(*this)) return;
-  const int percent = int(std::lround(200 * GetUI()->DrawScale()));
-  DrawCornerButton(
-      g, mRECT, (std::to_string(percent) + "%").c_str(),
-      {{200, 40, 40, 40}, IColor::Opaque(100, 100, 100), IColor::Opaque(200, 200, 200)});
+  DrawFlatButton(g, mRECT, "V.SYNTH",
+                 {mMouseIsOver ? IColor{230, 25, 65, 75} : IColor{200, 40, 40, 40},
+                  mMouseIsOver ? IColor::Opaque(100, 230, 220) : IColor{220, 100, 100, 100},
+                  mMouseIsOver ? kWhite : IColor{240, 200, 200, 200}});
 }
 
 bool UnfocusButton::IsShown() const {
@@ -103,10 +67,10 @@ void UnfocusButton::OnMouseDown(float, float, const IMouseMod&) {
 
 void UnfocusButton::Draw(IGraphics& g) {
   if (!IsShown()) return;
-  DrawCornerButton(g, mRECT, "UNFOCUS",
-                   {mMouseIsOver ? IColor{230, 55, 30, 35} : IColor{200, 38, 22, 26},
-                    mMouseIsOver ? IColor::Opaque(255, 130, 150) : IColor{220, 230, 80, 120},
-                    mMouseIsOver ? kWhite : IColor{240, 230, 230, 235}});
+  DrawFlatButton(g, mRECT, "UNFOCUS",
+                 {mMouseIsOver ? IColor{230, 55, 30, 35} : IColor{200, 38, 22, 26},
+                  mMouseIsOver ? IColor::Opaque(255, 130, 150) : IColor{220, 230, 80, 120},
+                  mMouseIsOver ? kWhite : IColor{240, 230, 230, 235}});
 }
 
 }  // namespace zarvine

@@ -22,19 +22,6 @@ class VideoSynthButton : public CompactButton {
   bool IsHit(float x, float y) const override;
 };
 
-// Shows the scale of the whole window, and changes it.
-class ScaleMenuButton : public CompactButton {
- public:
-  using CompactButton::CompactButton;
-  void Draw(IGraphics& g) override;
-  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
-  bool IsHit(float x, float y) const override;
-
- private:
-  IPopupMenu mMenu;
-};
-
 // Lets all oscillators be heard and seen again.
 class UnfocusButton : public CompactButton {
  public:

@@ -7,6 +7,7 @@
 #include "framework/os/Text.h"
 #include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/WindowSnap.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
 #include "ui/shell/WindowSize.h"
@@ -217,7 +218,7 @@ void SettingsOverlay::OpenMenu(const Place& box) {
   mEdited = box;
   const Settings& s = PluginOf(*this).settings;
   if (box.row == kScale) {
-    FillScaleMenu(mMenu, GetUI()->DrawScale());
+    FillScaleMenu(mMenu, kWindowScales, GetUI()->DrawScale());
   } else if (box.row == kOversampling) {
     FillFactorMenu(mMenu, s.enableOversampling, s.oversampling);
   } else {
@@ -231,7 +232,7 @@ void SettingsOverlay::OnPopupMenuSelection(IPopupMenu* chosen, int) {
   const int item = chosen->ChosenIndex();
   Zarvine& plugin = PluginOf(*this);
   Settings& s = plugin.settings;
-  if (mEdited.row == kScale) return EditorOf(*this).ScaleWindow(ScaleOfMenuItem(item));
+  if (mEdited.row == kScale) return EditorOf(*this).ScaleWindow(kWindowScales[item]);
   const bool filter = mEdited.row == kFilterOversampling;
   (filter ? s.enableFilterOversampling : s.enableOversampling) = item > 0;
   if (item > 0) (filter ? s.filterOversampling : s.oversampling) = kFactors[item - 1];

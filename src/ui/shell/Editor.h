@@ -19,7 +19,6 @@ class AnnouncerOverlay;
 class ArpGridControl;
 class BlendModeButton;
 class CustomWaveEditor;
-class DebugOverlay;
 class DockedPanel;
 class FXOverlay;
 class ForwardingKeyboardControl;
@@ -146,7 +145,6 @@ class Editor {
   PanicFlashOverlay* panicFlash = nullptr;
   PresetDisplayControl* presetDisplay = nullptr;
   SharedImportOscChooserControl* importChooser = nullptr;
-  DebugOverlay* sizeReadout = nullptr;  // while the corner is dragged
 
   // ---- Overlays and panels
   std::vector<Overlay*> overlays;  // all, from the back to the front

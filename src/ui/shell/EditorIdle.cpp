@@ -9,6 +9,7 @@
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AnnouncerOverlay.h"
+#include "ui/kit/WindowSnap.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/main/PresetDisplayControl.h"
@@ -21,7 +22,6 @@
 #include "ui/shell/Editor.h"
 #include "ui/shell/HintOverlay.h"
 #include "ui/shell/SequencerView.h"
-#include "ui/shell/WindowSize.h"
 
 namespace zarvine {
 

@@ -7,13 +7,14 @@
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"
 #include "ui/kit/AnnouncerOverlay.h"
+#include "ui/kit/CustomCornerResizer.h"
 #include "ui/kit/DebugOverlay.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/IPopupMenuControl.h"
 #include "ui/kit/PictureDropTarget.h"
+#include "ui/kit/ScaleMenuButton.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/main/CornerButtons.h"
-#include "ui/main/CustomCornerResizer.h"
 #include "ui/main/KeySplitOverlay.h"
 #include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/main/PanicFlashOverlay.h"
@@ -45,7 +46,9 @@
 #include "ui/shell/EditorPlugin.h"
 #include "ui/shell/HintOverlay.h"
 #include "ui/shell/PerformanceSources.h"
+#include "ui/shell/Popups.h"
 #include "ui/shell/SequencerView.h"
+#include "ui/shell/WindowSize.h"
 
 namespace zarvine {
 
@@ -94,7 +97,12 @@ void Editor::Build() {
   BuildBottomPanel();
   BuildCompactTopBar();
 
-  graphics.AttachControl(new ScaleMenuButton(IRECT{}), kTagScaleMenu);
+  graphics.AttachControl(
+      new ScaleMenuButton({}, kWindowScales,
+                          {.showMenu = ShowPopupMenuForControl,
+                           .choose = [this](float scale) { ScaleWindow(scale); },
+                           .isCovered = [this] { return IsModalOverlayOpen(*mainPanel); }}),
+      kTagScaleMenu);
   graphics.AttachControl(new VideoSynthButton(IRECT()), kTagVideoSynth);
   graphics.AttachControl(new MidiSeqButton(IRECT()), kTagMidiSeq);
   graphics.AttachControl(new UnfocusButton(IRECT{}), kTagUnfocus);
@@ -118,8 +126,12 @@ void Editor::Build() {
       kVersion;
   about = AttachOverlay(Hidden(new AboutOverlayControl({}, title, settings.productPageUrl,
                                                        [this] { ShowOverlay(about, false); })));
-  graphics.AttachControl(new CustomCornerResizer({}), kTagCornerResizer);
-  sizeReadout = graphics.AttachControl(new DebugOverlay({10, 10, 300, 40}));
+  auto* readout = new DebugOverlay({10, 10, 300, 40});
+  graphics.AttachControl(
+      new CustomCornerResizer({}, *readout,
+                              [this](float width, float height) { ResizeWindow(width, height); }),
+      kTagCornerResizer);
+  graphics.AttachControl(readout);
   news = AttachOverlay(
       Hidden(new AnnouncerOverlay({}, {settings.newsServerHost, settings.newsServerPort},
                                   [this] { ShowOverlay(news, false); })));

@@ -6,6 +6,7 @@
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
+#include "ui/kit/WindowSnap.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include <functional>
+
+#include "ui/kit/DebugOverlay.h"
 
 namespace zarvine {
 
@@ -8,7 +10,9 @@ namespace zarvine {
 // click gives it its usual one.
 class CustomCornerResizer : public IControl {
  public:
-  explicit CustomCornerResizer(const IRECT& r) : IControl(r) {}
+  using Resize = std::function<void(float width, float height)>;  // in layout units
+  CustomCornerResizer(const IRECT& r, DebugOverlay& readout, Resize resize)
+      : IControl(r), mReadout(readout), mResize(std::move(resize)) {}
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
@@ -21,6 +25,8 @@ class CustomCornerResizer : public IControl {
  private:
   void EndDrag();
 
+  DebugOverlay& mReadout;
+  const Resize mResize;
   float mPressX = 0, mPressY = 0;
   float mWidth = 0, mHeight = 0;  // that the drag has reached; 0: it hasn't moved
 };

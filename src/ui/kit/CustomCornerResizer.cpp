@@ -1,16 +1,15 @@
-#include "ui/main/CustomCornerResizer.h"
+#include "ui/kit/CustomCornerResizer.h"
 
 #include <algorithm>
 
-#include "ui/kit/DebugOverlay.h"
-#include "ui/shell/Editor.h"
+#include "ui/kit/WindowSnap.h"
 
 namespace zarvine {
 
 namespace {
 
 constexpr float kSide = 30;  // of the triangle
-constexpr float kLeastWidth = 400, kLeastHeight = 300, kUsualWidth = 1600, kUsualHeight = 1030;
+constexpr float kUsualWidth = 1600, kUsualHeight = 1030;
 
 }  // namespace
 
@@ -27,25 +26,23 @@ void CustomCornerResizer::OnMouseDown(float x, float y, const IMouseMod&) {
 }
 
 void CustomCornerResizer::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
-  mWidth = std::max(kLeastWidth, float(GetUI()->Width()) + x - mPressX);
-  mHeight = std::max(kLeastHeight, float(GetUI()->Height()) + y - mPressY);
-  DebugOverlay& readout = *EditorOf(*this).sizeReadout;
-  readout.showing = true;
-  readout.targetWidth = mWidth;
-  readout.targetHeight = mHeight;
-  readout.SetDirty(false);
+  mWidth = std::max(float(kLeastWindowWidth), float(GetUI()->Width()) + x - mPressX);
+  mHeight = std::max(float(kLeastWindowHeight), float(GetUI()->Height()) + y - mPressY);
+  mReadout.showing = true;
+  mReadout.targetWidth = mWidth;
+  mReadout.targetHeight = mHeight;
+  mReadout.SetDirty(false);
 }
 
 void CustomCornerResizer::EndDrag() {
   GetUI()->SetMouseCursor();
-  DebugOverlay& readout = *EditorOf(*this).sizeReadout;
-  readout.showing = false;
-  readout.SetDirty(false);
+  mReadout.showing = false;
+  mReadout.SetDirty(false);
 }
 
 void CustomCornerResizer::OnMouseUp(float, float, const IMouseMod&) {
   EndDrag();
-  if (mWidth > 0) EditorOf(*this).ResizeWindow(mWidth, mHeight);
+  if (mWidth > 0) mResize(mWidth, mHeight);
   mWidth = mHeight = 0;
 }
 
@@ -55,7 +52,7 @@ void CustomCornerResizer::OnTouchCancelled(float, float, const IMouseMod&) {
 }
 
 void CustomCornerResizer::OnMouseDblClick(float, float, const IMouseMod&) {
-  EditorOf(*this).ResizeWindow(kUsualWidth, kUsualHeight);
+  mResize(kUsualWidth, kUsualHeight);
 }
 
 void CustomCornerResizer::Draw(IGraphics& g) {

@@ -1,0 +1,87 @@
+#include "ui/kit/WindowSnap.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+namespace zarvine {
+
+namespace {
+
+// But for its rounding.
+bool IsWhole(float value) { return std::fabs(value - std::round(value)) < 0.001f; }
+bool IsEven(float value) { return IsWhole(value) && std::lround(value) % 2 == 0; }
+
+}  // namespace
+
+int FitFullScreenDimension(int wanted, int smallest, float scale, float screenScale, int& pixels) {
+  constexpr int kFurthest = 4096;
+  const float total = scale * screenScale;
+  const int start = std::max(int(std::lround(float(wanted) / total)), smallest);
+  int best = start;
+  int bestDistance = -1;
+  pixels = int(std::lround(float(start) * total));
+  for (int i = 0; i <= kFurthest && (bestDistance < 0 || i * total <= bestDistance + 1); ++i) {
+    for (const int candidate : {start - i, start + i}) {
+      const float unscaled = float(candidate) * scale;
+      const float covered = std::round(unscaled) * screenScale;
+      if (candidate < smallest || !IsWhole(unscaled) || !IsWhole(covered)) continue;
+      const int whole = int(std::lround(covered));
+      const int distance = std::abs(wanted - whole);
+      const bool isNearer = bestDistance < 0 || distance < bestDistance ||
+                            (distance == bestDistance && whole <= wanted && pixels > wanted);
+      if (!isNearer) continue;
+      best = candidate;
+      bestDistance = distance;
+      pixels = whole;
+    }
+  }
+  return best;
+}
+
+int SnapEditorDimension(float pixels, float scale) {
+  const int nearest = int(std::lround(pixels / scale));
+  for (int way = 0; way <= 40; ++way) {
+    for (const int candidate : {nearest + way, nearest - way}) {
+      if (candidate > 0 && IsEven(float(candidate) * scale)) return candidate;
+    }
+  }
+  return nearest + nearest % 2;
+}
+
+int FitEditorDimension(float size, float scale) {
+  constexpr int kFurthest = 20, kSmallest = 100;
+  const int most = int(size);
+  for (int candidate = most; candidate >= std::max(most - kFurthest, kSmallest); --candidate) {
+    if (IsEven(float(candidate) * scale)) return candidate;
+  }
+  return most - most % 2;
+}
+
+WindowExtent FitWindowToMonitor(const IGraphics& graphics, float scale) {
+  float width = float(graphics.Width()), height = float(graphics.Height());
+  if (const auto place = graphics.GetWindow()->Geometry()) {
+    // What surrounds the editor needs its room too.
+    const auto room = [&](int monitor, int topLevel, int own, int frames) {
+      return float(monitor - frames - (topLevel - own)) / (graphics.ScreenScale() * scale);
+    };
+    width = std::min(width, room(place->monitor.Width(), place->topLevel.Width(),
+                                 place->window.Width(), place->frameLeft + place->frameRight));
+    height = std::min(height, room(place->monitor.Height(), place->topLevel.Height(),
+                                   place->window.Height(), place->frameTop + place->frameBottom));
+  }
+  return {FitEditorDimension(width, scale), FitEditorDimension(height, scale)};
+}
+
+int ScalePercent(float scale) { return int(std::lround(200 * scale)); }
+
+void FillScaleMenu(IPopupMenu& menu, std::span<const float> scales, float current) {
+  menu.Clear();
+  for (const float scale : scales) {
+    menu.AddItem(
+        std::to_string(ScalePercent(scale)) + "%", -1,
+        ScalePercent(scale) == ScalePercent(current) ? IPopupMenu::kChecked : IPopupMenu::kNone);
+  }
+}
+
+}  // namespace zarvine

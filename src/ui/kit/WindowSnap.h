@@ -1,0 +1,32 @@
+#pragma once
+
+#include <span>
+
+#include "ui/kit/Toolkit.h"
+
+namespace zarvine {
+
+// Window sizes in layout units that are whole numbers of pixels, so that nothing is blurred.
+
+constexpr int kLeastWindowWidth = 400, kLeastWindowHeight = 300;
+
+// The layout size that comes nearest to `wanted` pixels and still is a whole number of pixels, at
+// the draw scale and the screen's. `pixels` is what it covers.
+int FitFullScreenDimension(int wanted, int smallest, float scale, float screenScale, int& pixels);
+
+// The layout size nearest to `pixels` that covers a whole even number of them at this draw scale.
+int SnapEditorDimension(float pixels, float scale);
+// The largest one of at most `size` layout units.
+int FitEditorDimension(float size, float scale);
+
+// The window's present size, or what of it the monitor has room for at another scale.
+struct WindowExtent {
+  int width, height;
+};
+WindowExtent FitWindowToMonitor(const IGraphics& graphics, float scale);
+
+// A menu of scales, shown in percent: 0.5 is "100%".
+int ScalePercent(float scale);
+void FillScaleMenu(IPopupMenu& menu, std::span<const float> scales, float current);
+
+}  // namespace zarvine
