@@ -23,19 +23,26 @@ function(framework_library name)
   target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
 endfunction()
 
-# room(NAME): the object library of one folder above the framework; all of them together are the
-# library `zarvine`, because the methods of class Zarvine stand in many rooms.
-function(room name)
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/${name}/*.cpp
-       ${CMAKE_CURRENT_SOURCE_DIR}/${name}/*.h)
-  if(NOT sources)
-    return()
-  endif()
-  string(REPLACE "/" "_" target "room_${name}")
-  add_library(${target} OBJECT ${sources})
-  set_target_properties(${target} PROPERTIES LINKER_LANGUAGE CXX)
-  target_include_directories(${target} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
-  target_sources(zarvine PRIVATE $<TARGET_OBJECTS:${target}>)
+# product_library(NAME ROOM...): the library of some folders above the framework. Each is an object
+# library, because they call one another both ways. `ui` is without `ui/kit`.
+function(product_library name)
+  add_library(${name} STATIC ${EMPTY_SOURCE})
+  set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+  target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
+  foreach(room ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/${room}/*.cpp
+         ${CMAKE_CURRENT_SOURCE_DIR}/${room}/*.h)
+    if(room STREQUAL "ui")
+      list(FILTER sources EXCLUDE REGEX "/ui/kit/")
+    endif()
+    if(sources)
+      string(REPLACE "/" "_" target "room_${room}")
+      add_library(${target} OBJECT ${sources})
+      set_target_properties(${target} PROPERTIES LINKER_LANGUAGE CXX)
+      target_include_directories(${target} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
+      target_sources(${name} PRIVATE $<TARGET_OBJECTS:${target}>)
+    endif()
+  endforeach()
 endfunction()
 
 # add_resources(TARGET FILE...): links the bytes of files into a target, under their names;
