@@ -8,8 +8,9 @@
 #include <vector>
 
 #include "SteadyTime.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/TestHost.h"
 
 using namespace zarvine;

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "SteadyTime.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

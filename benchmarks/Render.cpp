@@ -5,8 +5,9 @@
 #include <chrono>
 #include <future>
 
-#include "plugin/AllThemes.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/MediaFiles.h"
 #include "support/ScratchFolder.h"
 #include "support/TestHost.h"

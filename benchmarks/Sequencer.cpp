@@ -1,7 +1,6 @@
 // What the arrangement's window costs a frame: 8 ms at most.
 #include <benchmark/benchmark.h>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "support/MediaFiles.h"

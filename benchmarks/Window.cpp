@@ -5,7 +5,7 @@
 
 #include "framework/core/PresetFile.h"
 #include "persistence/presets/PresetFolders.h"
-#include "plugin/AllThemes.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"

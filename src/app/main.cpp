@@ -5,7 +5,6 @@
 #include "framework/shell/IPlugAPP.h"
 #include "framework/shell/MainWindow.h"
 #include "framework/x11/X11Window.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/IPopupMenuControl.h"

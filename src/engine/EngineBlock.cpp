@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "dsp/voice/VoiceGroup.h"
+#include "dsp/voice/VoiceSet.h"
 #include "engine/ZarvineDSP.h"
 
 namespace zarvine {
@@ -191,7 +192,7 @@ std::pair<double, double> ZarvineDSP::GetWaveformSyncPoints() {
   std::pair<double, double> ages{-1, -1};
   const auto show = [&](int voiceIndex, bool released) {
     if (voiceIndex < 0 || voiceIndex >= activeVoices) return false;
-    const Voice& voice = mVoices[voiceIndex];
+    const Voice& voice = (*mVoices)[voiceIndex];
     const CycleMarks& marks = voice.Cycles();
     if (voice.noteReleased != released || marks.nextFrame <= blockStart) return false;
     ages = {-1, -1};

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <initializer_list>
 
+#include "dsp/voice/VoiceSet.h"
 #include "engine/MidiControllers.h"
 #include "engine/ParamIndex.h"
 #include "engine/ZarvineDSP.h"
@@ -163,7 +164,7 @@ void ZarvineDSP::SetParam(int parameter, double value) {
 void ZarvineDSP::SetLfoParam(int slot, double value) {
   const auto forAll = [&](int l, auto&& apply) {
     apply(lfos[l], false);
-    for (Voice& voice : mVoices) apply(voice.lfos[l], true);
+    for (Voice& voice : *mVoices) apply(voice.lfos[l], true);
   };
   if (slot >= kSlotLfoHold) {
     const int l = slot - kSlotLfoHold;
@@ -185,7 +186,7 @@ void ZarvineDSP::SetLfoParam(int slot, double value) {
 void ZarvineDSP::ResetLfoPhases() {
   for (int l = 0; l < kLfos; ++l) {
     lfos[l].RestartCycle();
-    for (Voice& voice : mVoices) {
+    for (Voice& voice : *mVoices) {
       LfoGenerator& lfo = voice.lfos[l];
       static_cast<LfoSettings&>(lfo) = lfos[l];
       lfo.envAmount = params[LfoSlot(l, kLfoEnvAmount)];
@@ -264,8 +265,8 @@ void ZarvineDSP::SetPolyphony(int count) {
   allocator.SetActiveVoiceCount(count);
   activeVoices = count;
   for (int i = std::min(before, count); i < std::max(before, count); ++i) {
-    if (mVoices[i].GetBusy()) mVoices[i].LeaveSoundTo(mVoices[0]);
-    mVoices[i].HardReset();
+    if ((*mVoices)[i].GetBusy()) (*mVoices)[i].LeaveSoundTo((*mVoices)[0]);
+    (*mVoices)[i].HardReset();
   }
 }
 

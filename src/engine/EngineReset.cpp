@@ -1,6 +1,7 @@
 // How an engine is built and brought back to silence.
 #include <algorithm>
 
+#include "dsp/voice/VoiceSet.h"
 #include "engine/ZarvineDSP.h"
 
 namespace zarvine {
@@ -14,10 +15,11 @@ void StopTails(OscillatorState& state) {
 
 }  // namespace
 
-ZarvineDSP::ZarvineDSP(int oscillator) : arpeggiator(*this, queue, mLfoRestarts), mVoices(*this) {
+ZarvineDSP::ZarvineDSP(int oscillator)
+    : arpeggiator(*this, queue, mLfoRestarts), mVoices(std::make_unique<VoiceSet>(*this)) {
   index = oscillator;
   mHeldBack.reserve(kKeys);
-  for (Voice& voice : mVoices) allocator.AddVoice(&voice);
+  for (Voice& voice : *mVoices) allocator.AddVoice(&voice);
   allocator.SetActiveVoiceCount(kDefaultVoices);
   activeVoices = kDefaultVoices;
   SetMpeZones(0, 16);
@@ -51,7 +53,7 @@ void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
 
 void ZarvineDSP::SetBlockCapacity(int frames) {
   blockCapacity = std::max(frames, 1);
-  mVoices.Prepare();
+  mVoices->Prepare();
   arpeggiator.ReserveBuffers(blockCapacity);
   mControls.SetCapacity(blockCapacity, lanes);
   mVocoder.SetCapacity(blockCapacity);
@@ -66,13 +68,13 @@ void ZarvineDSP::ResizeBlockBuffers(int frames) {
 void ZarvineDSP::KillAllNotes() {
   ForgetNotes();
   voicesActive = false;
-  for (Voice& voice : mVoices) voice.HardReset();
+  for (Voice& voice : *mVoices) voice.HardReset();
   StopTails(*this);
 }
 
 void ZarvineDSP::CutAllNotes() {
   ForgetNotes();
-  for (Voice& voice : mVoices) {
+  for (Voice& voice : *mVoices) {
     voice.GetBusy() ? voice.HandOffToTail() : voice.HardReset();
   }
 }
@@ -142,7 +144,7 @@ void ZarvineDSP::ResetModulationState() {
     lfo.syncInitialised = false;  // takes the song's place
   };
   for (LfoGenerator& lfo : lfos) restart(lfo);
-  for (Voice& voice : mVoices) {
+  for (Voice& voice : *mVoices) {
     for (LfoGenerator& lfo : voice.lfos) restart(lfo);
   }
   for (int m = 0; m < kMacros; ++m) {

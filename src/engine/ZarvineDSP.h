@@ -1,28 +1,23 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <utility>
 #include <vector>
 
 #include "dsp/OscillatorState.h"
-#include "dsp/voice/Voice.h"
-#include "dsp/voice/VoiceSet.h"
 #include "engine/Arpeggiator.h"
 #include "engine/ChordGlide.h"
 #include "engine/EngineBlock.h"
 #include "engine/LfoRestarts.h"
 #include "engine/MidiVoiceHost.h"
+#include "engine/NoteRoute.h"
 #include "engine/SmoothedControls.h"
 #include "engine/VocoderAnalysis.h"
 
 namespace zarvine {
 
-// Where a MIDI message for an engine comes from.
-struct NoteRoute {
-  int sourceKey = -1;        // the played key that made this note, for example that of a chord
-  bool sequenced = false;    // played by the arrangement or the chord player
-  bool keepPattern = false;  // the arpeggiator goes on where it is
-};
+class VoiceSet;
 
 // The engine of one oscillator: takes MIDI and parameter changes, smooths and sums what its voices
 // read, and renders them block by block. Everything runs under the engine lock.
@@ -33,8 +28,6 @@ struct NoteRoute {
 // ProcessBlock. What voices read of an engine, OscillatorState, is open to the plug-in too.
 class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
  public:
-  using Voice = zarvine::Voice;
-
   explicit ZarvineDSP(int oscillator = 0);
   ~ZarvineDSP() override;
 
@@ -151,7 +144,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   Arpeggiator arpeggiator;
 
  private:
-  VoiceSet mVoices;
+  const std::unique_ptr<VoiceSet> mVoices;
   SmoothedControls mControls;
   VocoderAnalysis mVocoder;
   LfoRestarts mLfoRestarts;

@@ -3,6 +3,7 @@
 #include "media/AudioFileDecoder.h"
 #include "media/MediaPaths.h"
 #include "media/WaveformPeaks.h"
+#include "plugin/Zarvine.h"
 
 namespace zarvine {
 
@@ -26,6 +27,10 @@ bool ClipSamples::Knows(const std::string& path) {
 void ClipSamples::Clear() {
   std::lock_guard lock(mMutex);
   mSamples.clear();
+}
+
+std::shared_ptr<const ClipSample> Zarvine::GetClipSample(const std::string& path) {
+  return clipSamples.Get(path);
 }
 
 std::shared_ptr<const ClipSample> LoadClipSample(const std::string& path) {

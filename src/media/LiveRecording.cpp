@@ -3,8 +3,9 @@
 
 #include "framework/core/Clock.h"
 #include "framework/graphics/IGraphics.h"
+#include "media/SampleFolders.h"
 #include "media/WavExport.h"
-#include "plugin/AllThemes.h"
+#include "plugin/LiveRecording.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -5,8 +5,14 @@
 #include "framework/core/Clock.h"
 #include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
-#include "plugin/AllThemes.h"
+#include "media/MicTake.h"
+#include "media/SampleFolders.h"
+#include "plugin/OfflineRender.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/MicTakes.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 
@@ -27,6 +33,8 @@ bool WriteTake(const MicTake& take, const std::string& path) {
 }
 
 }  // namespace
+
+bool Zarvine::HasMicTakes() const { return micTakes.HasFrames() || !micTake.IsEmpty(); }
 
 std::vector<SeqItem> Zarvine::CollectMicTakes(std::string& message) {
   std::vector<SeqItem> clips;

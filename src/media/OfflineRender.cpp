@@ -1,20 +1,22 @@
 // Renders the arrangement to files: sound alone, or a film of what sounds.
-#include "media/OfflineRender.h"
+#include "plugin/OfflineRender.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <system_error>
 
+#include "dsp/voice/Voice.h"
+#include "engine/ZarvineDSP.h"
 #include "framework/core/BackgroundWork.h"
 #include "framework/os/Files.h"
 #include "media/BackgroundWriter.h"
 #include "media/MediaPaths.h"
 #include "media/Mp4RenderEncoder.h"
+#include "media/OscillatorMedia.h"
 #include "media/RenderedStretch.h"
 #include "media/VideoSynthRender.h"
 #include "media/WavExport.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -4,7 +4,8 @@
 #include "framework/os/Files.h"
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
-#include "plugin/AllThemes.h"
+#include "media/OscillatorMedia.h"
+#include "media/SampleFolders.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

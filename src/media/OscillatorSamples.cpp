@@ -1,11 +1,12 @@
 // Loads samples into oscillators.
 #include <numeric>
 
+#include "engine/ZarvineDSP.h"
 #include "media/AudioFileDecoder.h"
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
+#include "media/OscillatorMedia.h"
 #include "media/WaveformPeaks.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

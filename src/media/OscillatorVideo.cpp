@@ -4,7 +4,7 @@
 
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
-#include "plugin/AllThemes.h"
+#include "media/OscillatorMedia.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,5 +1,5 @@
 // Sounds to listen to before an oscillator gets them.
-#include "plugin/AllThemes.h"
+#include "plugin/PreviewSound.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

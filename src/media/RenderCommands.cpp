@@ -5,7 +5,7 @@
 #include <filesystem>
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,8 +1,12 @@
 #include "media/RenderedStretch.h"
-#include "plugin/AllThemes.h"
 
 #include <chrono>
 #include <cmath>
+
+#include "plugin/OfflineRender.h"
+#include "plugin/Transport.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 

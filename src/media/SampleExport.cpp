@@ -2,10 +2,12 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "engine/ZarvineDSP.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/os/Files.h"
+#include "media/OscillatorMedia.h"
+#include "media/SampleFolders.h"
 #include "media/WavExport.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

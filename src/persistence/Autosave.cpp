@@ -4,11 +4,18 @@
 #include <cmath>
 #include <filesystem>
 
+#include "engine/ZarvineDSP.h"
 #include "framework/core/Clock.h"
 #include "framework/os/Files.h"
 #include "persistence/ByteReader.h"
 #include "persistence/DataFolders.h"
-#include "plugin/AllThemes.h"
+#include "persistence/History.h"
+#include "plugin/BulkUpdate.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/LiveRecording.h"
+#include "plugin/PreviewSound.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "framework/os/Folders.h"
+#include "media/SampleFolders.h"
 #include "persistence/FolderSync.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -6,11 +6,16 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/ZarvineDSP.h"
 #include "framework/core/Clock.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/PanelState.h"
 #include "persistence/ProjectEdit.h"
-#include "plugin/AllThemes.h"
+#include "plugin/GlobalLinks.h"
+#include "plugin/LiveWaveformRing.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 
@@ -215,7 +220,7 @@ void Zarvine::OpenParamGroup(int param) {
   if (!history.paramGroupOpen) CommitPendingProjectEdit();
   history.paramGroupOpen = true;
   history.paramGroupIndex = param;
-  history.touchedParam = param;
+  touchedParam = param;
   RecordParamAutomation(param);
   // The arrangement moves "Solo" too, and tells nobody here.
   const bool isSolo = param < kOscillators * kBlockSlots && param % kBlockSlots == kSlotSolo;
@@ -229,7 +234,7 @@ void Zarvine::CommitParamGroup() {
   RecordParamAutomation(touched);
   ThinRecordedAutomation(touched);  // the lane belongs to the same step
   history.paramGroupOpen = false;
-  history.touchedParam = -1;
+  touchedParam = -1;
 
   const auto starts = std::exchange(history.paramGroupStart, {});
   HistoryEntry entry;

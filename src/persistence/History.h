@@ -83,8 +83,6 @@ struct History {
   bool paramGroupOpen = false;
   int paramGroupIndex = -1;               // the parameter that the gesture is about
   std::map<int, double> paramGroupStart;  // values before it
-  iplug::Relaxed<int> touchedParam = -1;  // the same parameter, for the audio thread: its
-                                          // automation must not pull at the user's hand
 
   // From the press of a button to its release all changes are one step.
   bool pressOpen = false;

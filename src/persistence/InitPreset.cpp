@@ -1,6 +1,13 @@
 // The sound that a fresh instrument starts with.
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "persistence/PanelState.h"
+#include "plugin/BulkUpdate.h"
+#include "plugin/GlobalLinks.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 

@@ -1,9 +1,11 @@
 // Brings the settings into effect.
-#include "persistence/Settings.h"
+#include "plugin/Settings.h"
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "plugin/AudioBlock.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

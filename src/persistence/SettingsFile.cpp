@@ -10,7 +10,8 @@
 #include "framework/os/Files.h"
 #include "framework/os/Text.h"
 #include "persistence/DataFolders.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Capture.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

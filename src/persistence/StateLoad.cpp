@@ -2,10 +2,20 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
 #include "framework/core/UiLoop.h"
+#include "media/ClipSamples.h"
 #include "media/MediaPaths.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/PanelState.h"
 #include "persistence/StateChunk.h"
-#include "plugin/AllThemes.h"
+#include "persistence/presets/PresetLibrary.h"
+#include "plugin/BulkUpdate.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/OfflineRender.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

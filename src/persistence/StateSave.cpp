@@ -1,6 +1,13 @@
 // Takes a picture of the whole instrument.
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/PanelState.h"
 #include "persistence/StateChunk.h"
-#include "plugin/AllThemes.h"
+#include "persistence/presets/PresetLibrary.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,8 +1,8 @@
 // Takes steps of the history back and makes them again.
 #include <algorithm>
 
+#include "persistence/History.h"
 #include "persistence/ProjectEdit.h"
-#include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 

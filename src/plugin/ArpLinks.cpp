@@ -1,8 +1,9 @@
 // Oscillators that follow another one's arpeggiator: they play its track, step by step with it.
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
 
 namespace zarvine {
 

@@ -2,9 +2,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/Settings.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
+#include "plugin/arrangement/MicTakes.h"
+#include "plugin/arrangement/PlayingTrack.h"
 #include "plugin/arrangement/ProjectLimits.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 

@@ -2,9 +2,16 @@
 #include <algorithm>
 
 #include "dsp/DspTables.h"
+#include "dsp/voice/Voice.h"
+#include "engine/OscillatorOrder.h"
+#include "engine/ZarvineDSP.h"
 #include "framework/core/DenormalGuard.h"
-#include "plugin/AllThemes.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/Capture.h"
+#include "plugin/OfflineRender.h"
+#include "plugin/PreviewSound.h"
 #include "plugin/Zarvine.h"
+#include "spectrometer/SpectrumRingBuffer.h"
 
 namespace zarvine {
 

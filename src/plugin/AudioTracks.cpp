@@ -2,8 +2,15 @@
 #include <algorithm>
 
 #include "dsp/FrameMath.h"
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/Capture.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
+#include "plugin/arrangement/PlayingTrack.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 

@@ -2,8 +2,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 
@@ -17,7 +19,7 @@ void Zarvine::ApplyAutomationLanes() {
     const TrackSlot& track = project.tracks[size_t(t)];
     if (track.muted || (anySolo && !track.soloed)) continue;
     for (const AutomationLane& lane : track.lanes) {
-      const bool isHeldByUser = lane.target >= 0 && lane.target == history.touchedParam;
+      const bool isHeldByUser = lane.target >= 0 && lane.target == touchedParam;
       if (lane.bypass || lane.points.empty() || isHeldByUser) continue;
       ApplyAutomationValue(t, lane.target, lane.ValueAt(beat, project.length));
     }

@@ -4,7 +4,12 @@
 #include <numeric>
 
 #include "dsp/FrameMath.h"
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/Capture.h"
+#include "plugin/LiveRecording.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

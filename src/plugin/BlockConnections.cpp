@@ -1,7 +1,11 @@
 // Who hears whom in an audio block, and in which order the oscillators render.
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "engine/OscillatorOrder.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/GlobalLinks.h"
+#include "plugin/ModulatedGlobals.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

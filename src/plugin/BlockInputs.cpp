@@ -3,7 +3,10 @@
 #include <algorithm>
 
 #include "dsp/FrameMath.h"
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/Capture.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -3,7 +3,11 @@
 #include <cmath>
 
 #include "dsp/FrameMath.h"
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/ModulatedGlobals.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

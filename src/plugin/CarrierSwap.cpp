@@ -3,7 +3,7 @@
 #include <cmath>
 #include <utility>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "dsp/ScaleSnap.h"
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

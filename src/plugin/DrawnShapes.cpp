@@ -1,5 +1,5 @@
 // The waves and LFO shapes that the user draws.
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

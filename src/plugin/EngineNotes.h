@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/ZarvineDSP.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/RecordedMidi.h"
 #include "plugin/Transport.h"

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "dsp/Slots.h"
-#include "engine/ZarvineDSP.h"
+#include "engine/NoteRoute.h"
 #include "framework/core/IMidiMsg.h"
 #include "framework/core/Relaxed.h"
 

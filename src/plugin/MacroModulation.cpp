@@ -2,7 +2,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/GlobalLinks.h"
+#include "plugin/ModulatedGlobals.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

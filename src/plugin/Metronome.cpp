@@ -3,9 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "persistence/ClickSamples.h"
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
 
 namespace zarvine {
 
@@ -18,15 +22,7 @@ constexpr double kTolerance = 1e-4;  // frames that rounding may be off
 
 }  // namespace
 
-void Metronome::LoadClickSamples() {
-  if (loaded) return;
-  accentClick = LoadAccentClick();
-  beatClick = LoadBeatClick();
-  loaded = true;
-}
-
 void Metronome::StartCountIn() {
-  LoadClickSamples();
   countingIn = true;
   countInPosition = 0;
   preCountBeat = 0;

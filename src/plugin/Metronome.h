@@ -31,7 +31,6 @@ struct Metronome {
   std::atomic<bool> preCountFinished{false};     // the editor takes it back
 
   // ---- Under the engine lock
-  void LoadClickSamples();  // once
   void StartCountIn();
   void StopCountIn();
   void EndClick() { click = {}; }
@@ -45,8 +44,7 @@ struct Metronome {
   void Render(double* left, double* right, int frames, const double* beats, double beatsPerFrame,
               const Meter& meter, int transpose, double sampleRate);
 
-  std::vector<float> accentClick, beatClick;  // at 44.1 kHz
-  bool loaded = false;
+  std::vector<float> accentClick, beatClick;  // at 44.1 kHz; set once
 
  private:
   struct Click {

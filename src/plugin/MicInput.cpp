@@ -1,5 +1,5 @@
 // The microphone, as the shell hands it on.
-#include "plugin/AllThemes.h"
+#include "plugin/Capture.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,6 +1,12 @@
 // Records the input beside the arrangement.
-#include "plugin/AllThemes.h"
+#include "plugin/arrangement/MicTakes.h"
+
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
 
 namespace zarvine {
 
@@ -8,7 +14,7 @@ void Zarvine::SetMicTrackArmed(bool armed) {
   std::lock_guard lock(engineMutex);
   if (transport.micTrackArmed == armed) return;
   transport.micTrackArmed = armed;
-  EndMicTake();
+  micTakes.EndTake();
 }
 
 void Zarvine::SetSequencerRecording(bool on) {
@@ -16,7 +22,7 @@ void Zarvine::SetSequencerRecording(bool on) {
   if (recordedMidi.recording == on) return;
   recordedMidi.recording = on;
   requests.Ask(kRedrawTransport);
-  EndMicTake();
+  micTakes.EndTake();
 }
 
 void Zarvine::RecordMicInputBlock(const double* left, const double* right) {

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/GlobalLinks.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

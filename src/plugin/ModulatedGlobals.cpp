@@ -4,7 +4,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/GlobalLinks.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -35,7 +38,7 @@ void Zarvine::CollectModulatedGlobals() {
   globals.count = 0;
   globals.perFrame = false;
   const auto add = [&](int index, FxNodeId node) {
-    ModulatedGlobals::Param& param = globals.params[size_t(globals.count++)];
+    MovedGlobal& param = globals.params[size_t(globals.count++)];
     param = {};
     param.index = index;
     param.node = node;
@@ -96,7 +99,7 @@ int Zarvine::FirstAudibleOscillator() const {
   return 0;
 }
 
-double Zarvine::ModulatedValue(const ModulatedGlobals::Param& param, double base, int oscillator,
+double Zarvine::ModulatedValue(const MovedGlobal& param, double base, int oscillator,
                                int frame) const {
   const Modulation& source = engines[size_t(oscillator)].modulation;
   const size_t i = size_t(param.index - kFirstGlobalParam);
@@ -136,7 +139,7 @@ double Zarvine::ModulatedValue(const ModulatedGlobals::Param& param, double base
 void Zarvine::UpdateMasterAndMacroGlobals(bool atOnce) {
   const int source = FirstAudibleOscillator();
   for (size_t i = 0; i < globals.smoothed.size(); ++i) {
-    const ModulatedGlobals::Param& param = globals.params[i];
+    const MovedGlobal& param = globals.params[i];
     const double knob = ParamValue(param.index);
     double& base = globals.smoothed[i];
     const double way = knob - base;
@@ -169,7 +172,7 @@ void Zarvine::UpdateModulatedFx(int routedSource, int frame) {
 
   globals.pedalChanges.count = 0;
   for (size_t i = globals.smoothed.size(); i < size_t(globals.count); ++i) {
-    const ModulatedGlobals::Param& param = globals.params[i];
+    const MovedGlobal& param = globals.params[i];
     if (frame > 0 && !param.IsPerFrame()) continue;
     FxParamChange change;
     change.node = param.node;

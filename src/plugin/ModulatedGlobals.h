@@ -23,7 +23,6 @@ struct MovedGlobal {
 };
 
 struct ModulatedGlobals {
-  using Param = MovedGlobal;
   static constexpr int kMost = 10 + kFxChains * kPedalParams;  // the first 10 have no pedal
   static constexpr int kPerformanceSources = kSharedOsc - kSharedPitchBend;
 
@@ -35,7 +34,7 @@ struct ModulatedGlobals {
   // Built from the link tables and the pedals in use; `listBuilt` is cleared when links change.
   std::atomic<bool> listBuilt{false};
   int nodesRevision = -1;
-  std::array<Param, kMost> params;
+  std::array<MovedGlobal, kMost> params;
   int count = 0;
   std::array<MacroSource, kMacros * kOwnModSources> macroSources;
   int macroSourceCount = 0;

@@ -2,8 +2,14 @@
 #include <algorithm>
 
 #include "engine/MidiControllers.h"
+#include "engine/ZarvineDSP.h"
 #include "framework/core/UiLoop.h"
-#include "plugin/AllThemes.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/EngineNotes.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/OfflineRender.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

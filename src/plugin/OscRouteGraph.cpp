@@ -1,6 +1,5 @@
 #include "plugin/OscRouteGraph.h"
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -2,7 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

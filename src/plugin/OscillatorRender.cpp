@@ -4,7 +4,12 @@
 #include <cmath>
 
 #include "dsp/FrameMath.h"
-#include "plugin/AllThemes.h"
+#include "engine/OscillatorOrder.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,4 +1,7 @@
-#include "plugin/AllThemes.h"
+#include "plugin/Capture.h"
+#include "plugin/Metronome.h"
+#include "plugin/PreviewSound.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

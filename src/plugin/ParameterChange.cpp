@@ -3,7 +3,10 @@
 #include <cmath>
 
 #include "dsp/SampleLoop.h"
-#include "plugin/AllThemes.h"
+#include "dsp/voice/Voice.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -1,5 +1,5 @@
 // Changes of the pedals' arrangement, which the engines hardly notice.
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

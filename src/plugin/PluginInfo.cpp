@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

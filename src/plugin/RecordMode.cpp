@@ -1,5 +1,6 @@
 // Live keys that are recorded into the tracks of the arrangement.
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/RecordedMidi.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

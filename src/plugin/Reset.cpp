@@ -3,7 +3,11 @@
 #include <cmath>
 
 #include "dsp/AWTables.h"
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/ModulatedGlobals.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -12,7 +16,6 @@ void Zarvine::OnReset() {
   std::lock_guard lock(engineMutex);
   ResyncArrangement();
   UpdateDcBlockerCoefficient();
-  metronome.LoadClickSamples();
   ResetRate();
 }
 

@@ -2,8 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/GlobalLinks.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
 
 namespace zarvine {
 

@@ -1,27 +1,66 @@
 #pragma once
-#include "plugin/AllThemes.h"
+
+#include <array>
+#include <vector>
+
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "media/ClipSamples.h"
+#include "media/MicTake.h"
+#include "media/OscillatorMedia.h"
+#include "media/SampleFolders.h"
+#include "persistence/Autosave.h"
+#include "persistence/History.h"
+#include "persistence/PanelState.h"
+#include "persistence/presets/PresetLibrary.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/Capture.h"
+#include "plugin/EngineNotes.h"
+#include "plugin/GlobalLinks.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/LiveRecording.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/Metronome.h"
+#include "plugin/ModulatedGlobals.h"
+#include "plugin/OfflineRender.h"
+#include "plugin/PreviewSound.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Settings.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
+#include "plugin/arrangement/MicTakes.h"
+#include "plugin/arrangement/PlayingTrack.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
+#include "spectrometer/SpectrumRingBuffer.h"
+
 namespace zarvine {
+
+// All themes of an instrument, in the order in which they are made. Zarvine.h says what they are
+// for; only the constructor's file reads this one.
 struct Zarvine::Themes {
-  explicit Themes(Zarvine& z);
-  Zarvine& owner;
+  explicit Themes(Zarvine& instrument);
+
   std::array<ZarvineDSP, kOscillators> engines;
   PedalBoard pedals;
   GlobalLinks links;
   ModulatedGlobals globals;
+  AudioBlock block;
+
   Transport transport;
   RecordedMidi recordedMidi;
   EngineNotes engineNotes{engines, recordedMidi, transport};
   HeldKeys heldKeys{engineNotes};
+
   ProjectSnapshot project;
-  ArrangementPlayer player{
-      [this](const LaneNote& note, int offset) { owner.PlayLaneNote(note, offset); }};
+  ArrangementPlayer player;
   std::vector<PlayingTrack> playingTracks{1};
   MicTakes micTakes;
   MicTake micTake;
   SampleFolders sampleFolders;
   ClipSamples clipSamples{sampleFolders};
   Metronome metronome;
+
   Capture capture;
   LiveWaveforms waveforms;
   PreviewSound preview;
@@ -29,11 +68,12 @@ struct Zarvine::Themes {
   OfflineRender offlineRender;
   std::array<OscillatorMediaSlot, kOscillators> media;
   SpectrumRingBuffer spectrum;
+
   Settings settings;
-  PresetLibrary presetLibrary{owner};
+  PresetLibrary presetLibrary;
   Autosave autosave;
   History history;
   PanelState panels;
-  AudioBlock block;
 };
+
 }  // namespace zarvine

@@ -1,6 +1,13 @@
 // Moves the arrangement on, block by block, and plays its notes.
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/Metronome.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
+#include "plugin/arrangement/PlayingTrack.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 

@@ -1,8 +1,14 @@
 // Starts, stops and moves the arrangement.
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/Metronome.h"
+#include "plugin/OfflineRender.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
+#include "plugin/arrangement/MicTakes.h"
+#include "plugin/arrangement/PlayingTrack.h"
 
 namespace zarvine {
 
@@ -25,7 +31,7 @@ void Zarvine::SetSequencerPlaying(bool playing, double beat) {
   if (playing) {
     StartArrangement(FiniteBeat(beat), 0);
   } else {
-    EndMicTake();
+    micTakes.EndTake();
     player.Stop(FiniteBeat(beat));
   }
   for (PlayingTrack& track : playingTracks) track.Restart();

@@ -1,12 +1,13 @@
 #include "plugin/Zarvine.h"
-#include "plugin/Themes.h"
 
 #include "dsp/AWTables.h"
+#include "persistence/ClickSamples.h"
 #include "persistence/DataFolders.h"
+#include "plugin/BulkUpdate.h"
 #include "plugin/GlobalParameters.h"
 #include "plugin/OscillatorParameters.h"
+#include "plugin/Themes.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/EditorPlugin.h"
 
 namespace zarvine {
 
@@ -26,18 +27,13 @@ void LoadSawTables() {
 
 }  // namespace
 
-Zarvine::Themes::Themes(Zarvine& z)
-    : owner(z), engines(MakeEngines()), pedals([&z](int param) { return z.ParamValue(param); }) {}
-int Zarvine::GetPreCountBeat() const { return metronome.preCountBeat; }
-bool Zarvine::HasMicTakes() const { return micTakes.HasFrames() || !micTake.IsEmpty(); }
-std::shared_ptr<const ClipSample> Zarvine::GetClipSample(const std::string& path) {
-  return clipSamples.Get(path);
-}
-bool Zarvine::HasFocusedOscillator() const { return panels.focusedOscillator >= 0; }
-bool Zarvine::IsMicTrackArmed() const { return transport.micTrackArmed; }
-int Zarvine::GetRecordingTrackIndex() const { return transport.recordingTrack; }
-bool Zarvine::HasActiveFxRouting() const { return pedals.HasActiveFxRouting(); }
-void Zarvine::EndMicTake() { micTakes.takeNumber = micTakes.takeNumber + 1; }
+Zarvine::Themes::Themes(Zarvine& instrument)
+    : engines(MakeEngines()),
+      pedals([&instrument](int param) { return instrument.ParamValue(param); }),
+      player([&instrument](const LaneNote& note, int offset) {
+        instrument.PlayLaneNote(note, offset);
+      }),
+      presetLibrary(instrument) {}
 
 Zarvine::Zarvine(const iplug::InstanceInfo& instance)
     : PluginBase(instance, MakeConfig(instance.kind, kParameters, kPresets)),
@@ -72,8 +68,6 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
       panels(mThemes->panels),
       block(mThemes->block) {
   LoadSawTables();
-  Zarvine* none = nullptr;
-  gEditorPlugin.compare_exchange_strong(none, this);
   capture.mic.Resize(kMicFrames);
   arpLink.fill(-1);
   for (size_t o = 0; o < kOscillators; ++o) {
@@ -85,7 +79,8 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
   NameMacros();
 
   SetupDataFolders();
-  metronome.LoadClickSamples();
+  metronome.accentClick = LoadAccentClick();
+  metronome.beatClick = LoadBeatClick();
   ResolveResourcePaths();
   FindSampleFolders();
   presetLibrary.Rescan();
@@ -109,8 +104,6 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
 Zarvine::~Zarvine() {
   recording.armed = false;
   offlineRender.Stop();
-  Zarvine* self = this;
-  if (gEditorPlugin.compare_exchange_strong(self, nullptr)) SetModalOverlayFlag(false);
 }
 
 }  // namespace zarvine

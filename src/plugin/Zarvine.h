@@ -19,68 +19,70 @@
 #include "plugin/PluginInfo.h"
 
 namespace iplug::igraphics {
-struct IRECT;
 class IGraphics;
+struct IRECT;
 }  // namespace iplug::igraphics
+
 namespace zarvine {
-enum class FxNodeIdTag;
-class LaneBus;
-struct OscillatorState;
-class ZarvineDSP;
-class PedalBoard;
-struct GlobalLinks;
-struct ModulatedGlobals;
-class HeldKeys;
-class EngineNotes;
-struct ProjectSnapshot;
+
 class ArrangementPlayer;
-class PlayingTrack;
-struct Transport;
-struct MicTakes;
-struct MicTake;
-class ClipSamples;
-class RecordedMidi;
-struct Metronome;
+struct AudioBlock;
+struct Autosave;
 struct Capture;
-struct LiveWaveforms;
-struct PreviewSound;
+struct ClipSample;
+class ClipSamples;
+struct DecodedState;
+class Editor;
+class EngineNotes;
+struct GlobalLinks;
+class HeldKeys;
+struct History;
+struct HistoryEntry;
+struct ImageSampleSettings;
+class LaneBus;
+struct LaneNote;
 struct LiveRecording;
+struct LiveWaveforms;
+struct LoadedSample;
+struct Metronome;
+struct MicTake;
+struct MicTakes;
+struct ModulatedGlobals;
+struct Modulation;
+struct MovedGlobal;
 struct OfflineRender;
 struct OfflineRenderJob;
 class OscillatorMediaSlot;
-class SpectrumRingBuffer;
-struct Settings;
-struct SampleFolders;
-class PresetLibrary;
-struct Autosave;
-struct History;
-struct PanelState;
-struct AudioBlock;
-struct LaneNote;
+struct OscillatorState;
 struct OscOrder;
-struct HistoryEntry;
-struct LoadedSample;
-struct ShapePoint;
-struct SeqItem;
-struct ClipSample;
-struct ImageSampleSettings;
-struct Modulation;
+struct PanelState;
+class PedalBoard;
 struct PlayedOscillator;
-struct MovedGlobal;
-}  // namespace zarvine
-namespace zarvine {
-
-class Editor;
-struct DecodedState;
+class PlayingTrack;
+class PresetLibrary;
+struct PreviewSound;
+struct ProjectSnapshot;
+class RecordedMidi;
+struct SampleFolders;
 struct SavedState;
+struct SeqItem;
+struct Settings;
+struct ShapePoint;
+class SpectrumRingBuffer;
+struct Transport;
+class ZarvineDSP;
 
 // The instrument: one object an instance, owning its engines, pedals, arrangement and settings.
 //
-// Each theme is a struct with a header of its own; the methods that serve it stand in the file
-// named above them. The engine lock guards all that sounds: the audio thread only tries it and is
-// silent for a block when it is busy, so hold it no longer than an exchange takes. Controls belong
-// to the UI thread; others leave a request (EditorRequests.h).
+// Each theme is a struct or class with a header of its own, which this one doesn't read: include
+// those that you use. The methods that serve a theme stand in the file named above them. The engine
+// lock guards all that sounds: the audio thread only tries it and is silent for a block when it is
+// busy, so hold it no longer than an exchange takes. Controls belong to the UI thread; others leave
+// a request (EditorRequests.h).
 class Zarvine : public iplug::PluginBase {
+  struct Themes;  // what the references below refer to: Themes.h
+  const std::unique_ptr<Themes> mThemes;
+
  public:
   explicit Zarvine(const iplug::InstanceInfo& instance);
   ~Zarvine() override;
@@ -154,7 +156,6 @@ class Zarvine : public iplug::PluginBase {
   void SetLoopRange(double start, double end);
   void StartCountIn(double beat);  // a bar; then it records and plays from there
   void StopCountIn();
-  int GetPreCountBeat() const;  // -1 none
 
   // ---- Automation: plugin/Automation.cpp
   void ShowAutomatedParams();  // UI thread, now and then
@@ -179,7 +180,7 @@ class Zarvine : public iplug::PluginBase {
   // ---- Drawn waves and LFO shapes: plugin/DrawnShapes.cpp. UI thread; lfo -1: the wave
   void SetShape(int oscillator, int lfo, const std::vector<ShapePoint>& points, bool mirror);
 
-  // ---- Copies between oscillators: plugin/OscillatorCopy.cpp
+  // ---- Copies between oscillators: persistence/OscillatorCopy.cpp
   void CopyOscillatorParams(int from, int to);
   void CopyFilter(int from, int to);
   void CopyLfo(int from, int lfo, int to, int toLfo);  // lfo -1: all
@@ -326,25 +327,15 @@ class Zarvine : public iplug::PluginBase {
 
   // ---- Questions of the editor
   bool HasFocusedOscillator() const;
-  bool IsMicTrackArmed() const;
-  int GetRecordingTrackIndex() const;
-  bool HasActiveFxRouting() const;
   float GetOscWaveformSlidingSpeed(int oscillator) const;
   int GetOversamplingFactor() const;
   int GetFilterOversamplingFactor() const;
 
-  struct Themes;
-
- private:
-  std::unique_ptr<Themes> mThemes;
-
- public:
   // Guards all that sounds. Recursive: whoever holds it may call what takes it.
   EngineMutex engineMutex;
 
   std::array<ZarvineDSP, kOscillators>& engines;
   PedalBoard& pedals;
-  // for work on them; so far they need none
   GlobalLinks& links;
   ModulatedGlobals& globals;
   // Whose arpeggiator each oscillator follows, -1 its own.
@@ -385,6 +376,8 @@ class Zarvine : public iplug::PluginBase {
   std::atomic<bool> bulkUpdateActive{false};          // see BulkUpdate
   std::atomic<bool> stateModified{false};             // differs from the loaded preset
   bool pushingAutomatedValues = false;  // the controls follow the arrangement; UI thread
+  // The parameter that the user holds, which the arrangement leaves alone; -1 none.
+  iplug::Relaxed<int> touchedParam = -1;
 
   EditorRequests requests;
   PanelState& panels;
@@ -533,15 +526,13 @@ class Zarvine : public iplug::PluginBase {
   void ShowTrack(int track, const double* left, const double* right, float peak);
   // MicTakes.cpp
   void RecordMicInputBlock(const double* left, const double* right);
-  void EndMicTake();
   // Metronome.cpp
   void RenderMetronome();
 
   void RunOfflineRender(const OfflineRenderJob& job);  // media/OfflineRender.cpp, on its thread
 
-  // for the voices of each other
+  std::array<OscillatorState*, kOscillators> mOscillators{};  // for the voices of each other
   AudioBlock& block;
-  std::array<OscillatorState*, kOscillators> mOscillators{};
   iplug::ChangedSet changedParams{kParameters};
   int lostNotes = 0;  // oscillators whose held keys play again after a bulk update, a bit each
   iplug::ChangedSet automatedParams{kParameters};  // that the editor doesn't know of yet

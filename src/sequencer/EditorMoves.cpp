@@ -1,5 +1,6 @@
 // What the arrangement's editor takes from the rest of the editor: moved parameters and undo.
-#include "plugin/AllThemes.h"
+#include "persistence/History.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/SequencerView.h"

@@ -2,7 +2,9 @@
 
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "plugin/Capture.h"
+#include "plugin/Metronome.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/view/PaintImportDialog.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
@@ -150,8 +152,8 @@ void MidiSeqOverlay::Draw(IGraphics& g) {
 
 // What the arrangement shows of the instrument besides the project.
 std::vector<float> MidiSeqOverlay::ShownValues() const {
-  std::vector<float> values{float(edit.plugin.Tempo()), float(edit.plugin->GetPreCountBeat()),
-                            float(edit.plugin->IsMicTrackArmed())};
+  std::vector<float> values{float(edit.plugin.Tempo()), float(edit.plugin->metronome.preCountBeat),
+                            float(edit.plugin->transport.micTrackArmed)};
   for (int track = 0; track < int(edit.tracks.size()); ++track) {
     values.push_back(TrackLevel(edit, track));
     values.push_back(edit.plugin.IsArmed(track));

@@ -3,7 +3,8 @@
 #include <filesystem>
 
 #include "persistence/DataFolders.h"
-#include "plugin/AllThemes.h"
+#include "persistence/presets/PresetLibrary.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 

@@ -1,5 +1,6 @@
 // The keys of the arrangement's window.
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "ui/main/SettingsOverlay.h"

@@ -4,7 +4,6 @@
 
 #include "framework/media/WavFile.h"
 #include "framework/shell/IPlugAPP.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/FakeClock.h"
 #include "support/FakeDevices.h"

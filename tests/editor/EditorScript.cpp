@@ -11,6 +11,7 @@
 
 #include "editor/EditorSession.h"
 #include "editor/Place.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "ui/shell/HintTarget.h"
 
 using Action = std::function<void(EditorSession&)>;

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <memory>
 
+#include "dsp/voice/Voice.h"
 #include "engine/ParamIndex.h"
 #include "support/AllocationCounter.h"
 #include "support/TestEngine.h"

@@ -3,11 +3,14 @@
 
 #include <cmath>
 
+#include "engine/ZarvineDSP.h"
 #include "framework/media/WavFile.h"
 #include "media/AudioFileDecoder.h"
 #include "media/WavExport.h"
-#include "plugin/AllThemes.h"
+#include "plugin/LiveRecording.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/FakeDesktop.h"
 #include "support/FullDisk.h"
 #include "support/TestEditor.h"

@@ -5,10 +5,13 @@
 #include <future>
 
 #include "framework/media/AudioDecoder.h"
+#include "media/OscillatorMedia.h"
 #include "media/RenderCommands.h"
 #include "media/VideoMedia.h"
-#include "plugin/AllThemes.h"
+#include "plugin/OfflineRender.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
 #include "support/FullDisk.h"
 #include "support/MediaFiles.h"
 #include "support/TestHost.h"

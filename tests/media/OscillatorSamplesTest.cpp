@@ -5,10 +5,13 @@
 #include <cmath>
 #include <thread>
 
+#include "engine/ZarvineDSP.h"
 #include "framework/media/WavFile.h"
 #include "media/AudioFileDecoder.h"
 #include "media/LinkFiles.h"
-#include "plugin/AllThemes.h"
+#include "media/OscillatorMedia.h"
+#include "media/SampleFolders.h"
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "support/MediaFiles.h"
 #include "support/TestHost.h"

@@ -7,7 +7,6 @@
 #include <cmath>
 #include <random>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/Damage.h"
 #include "support/FullDisk.h"

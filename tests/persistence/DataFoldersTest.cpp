@@ -4,8 +4,8 @@
 
 #include <chrono>
 
+#include "media/SampleFolders.h"
 #include "persistence/FolderSync.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"

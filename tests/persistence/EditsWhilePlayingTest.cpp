@@ -6,7 +6,7 @@
 #include <random>
 #include <thread>
 
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/ScratchFolder.h"
 #include "support/TestHost.h"

@@ -5,9 +5,11 @@
 
 #include <cmath>
 
+#include "engine/ZarvineDSP.h"
 #include "framework/media/WavFile.h"
-#include "plugin/AllThemes.h"
+#include "media/OscillatorMedia.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/ScratchFolder.h"
 #include "support/TestHost.h"
 
@@ -76,7 +78,7 @@ TEST_F(HistoryTest, TurningBackLeavesNothing) {
 
 TEST_F(HistoryTest, AGestureIsOneStepWithAllThatItMoves) {
   synth.BeginInformHostOfParamChangeFromUI(kVolume);
-  EXPECT_EQ(synth.history.touchedParam, kVolume);
+  EXPECT_EQ(synth.touchedParam, kVolume);
   for (int i = 0; i < 10; ++i) {
     Turn(kVolume, 10 + i);
     Turn(kCutoff, 500 + i);
@@ -84,7 +86,7 @@ TEST_F(HistoryTest, AGestureIsOneStepWithAllThatItMoves) {
   }
   EXPECT_FALSE(synth.CanUndo());
   synth.EndInformHostOfParamChangeFromUI(kVolume);
-  EXPECT_EQ(synth.history.touchedParam, -1);
+  EXPECT_EQ(synth.touchedParam, -1);
   EXPECT_EQ(Steps(), 1);
   host.calls.clear();
   EXPECT_TRUE(synth.Undo());

@@ -2,8 +2,17 @@
 
 #include <random>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/PanelState.h"
+#include "plugin/GlobalLinks.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/Settings.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/TestHost.h"
 #include "support/UsedInstrument.h"
 #include "support/UserFolder.h"

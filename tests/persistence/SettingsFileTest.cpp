@@ -3,7 +3,9 @@
 #include <cmath>
 #include <random>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/Capture.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/FullDisk.h"
 #include "support/TestHost.h"

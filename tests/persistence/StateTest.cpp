@@ -3,6 +3,8 @@
 #include <cmath>
 #include <thread>
 
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
 #include "persistence/StateChunk.h"
 #include "support/ScratchFolder.h"
 #include "support/TestHost.h"

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <limits>
 
-#include "plugin/Metronome.h"
+#include "persistence/ClickSamples.h"
 #include "support/ScratchFolder.h"
 #include "support/UserFolder.h"
 
@@ -76,24 +76,21 @@ TEST_F(WavFileMono, ShortFilesEndInSilenceWithinReason) {
   EXPECT_FALSE(ReadWavFileMono("", samples));
 }
 
-TEST(Metronome, ClicksComeFromFilesOrElseFromTheProgram) {
+TEST(ClickSamples, ComeFromFilesOrElseFromTheProgram) {
   const UserFolder user;
   WriteFile(user.FactoryContent() + "/m2.wav",
             "RIFF" + Bytes(0) + "WAVE" + Format(3, 1, 32) + Chunk("data", Bytes(0.5f)));
-  Metronome metronome;
-  metronome.LoadClickSamples();
-  EXPECT_EQ(metronome.beatClick, std::vector{0.5f});
-  ASSERT_EQ(metronome.accentClick.size(), 3925u);
+  EXPECT_EQ(LoadBeatClick(), std::vector{0.5f});
+  const std::vector<float> accent = LoadAccentClick();
+  ASSERT_EQ(accent.size(), 3925u);
   float peak = 0;
-  for (float sample : metronome.accentClick) peak = std::max(peak, std::abs(sample));
+  for (float sample : accent) peak = std::max(peak, std::abs(sample));
   EXPECT_GT(peak, 0.5);
   EXPECT_LT(peak, 1.3);
-  EXPECT_LT(std::abs(metronome.accentClick.back()), 1e-3);
+  EXPECT_LT(std::abs(accent.back()), 1e-3);
 
-  Metronome own;
   std::filesystem::remove(user.FactoryContent() + "/m2.wav");
-  own.LoadClickSamples();
-  EXPECT_EQ(own.beatClick.size(), 2910u);
+  EXPECT_EQ(LoadBeatClick().size(), 2910u);
 }
 
 }  // namespace

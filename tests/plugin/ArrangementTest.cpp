@@ -5,9 +5,20 @@
 #include <random>
 #include <thread>
 
+#include "engine/ZarvineDSP.h"
 #include "framework/media/WavFile.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Capture.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/Metronome.h"
+#include "plugin/OfflineRender.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Settings.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
+#include "plugin/arrangement/MicTakes.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/ScratchFolder.h"
 #include "support/TestHost.h"
 
@@ -471,7 +482,7 @@ TEST_F(RecordingTest, CountsInABarAndClicksWhileItRecords) {
       synth.SetTempo(tempo);
       synth.metronome.enabled = true;
       synth.StartCountIn(0);
-      EXPECT_EQ(synth.GetPreCountBeat(), 0);
+      EXPECT_EQ(synth.metronome.preCountBeat, 0);
       const double tick = 0.5 * 60 / tempo * 48000;
       const Sound sound = host.Render(int(20 * tick), size);
       const std::vector<Click> clicks = Clicks(sound);
@@ -483,7 +494,7 @@ TEST_F(RecordingTest, CountsInABarAndClicksWhileItRecords) {
       EXPECT_TRUE(synth.recordedMidi.recording);
       EXPECT_NEAR(synth.transport.position, 7, 1e-3);
       EXPECT_TRUE(synth.metronome.preCountFinished);
-      EXPECT_EQ(synth.GetPreCountBeat(), -1);
+      EXPECT_EQ(synth.metronome.preCountBeat, -1);
       synth.SetSequencerPlaying(false, 0);
       synth.SetSequencerRecording(false);
       host.Render(kBeat);

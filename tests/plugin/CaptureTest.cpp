@@ -2,7 +2,10 @@
 
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/Capture.h"
+#include "plugin/LiveRecording.h"
+#include "plugin/LiveWaveformRing.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

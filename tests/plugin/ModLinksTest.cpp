@@ -6,7 +6,6 @@
 #include <map>
 #include <random>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

@@ -8,7 +8,11 @@
 
 #include "dsp/ScaleSnap.h"
 #include "framework/core/UiLoop.h"
+#include "plugin/BulkUpdate.h"
+#include "plugin/Capture.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/PlayedInstrument.h"
+#include "plugin/RecordedMidi.h"
 
 namespace zarvine {
 namespace {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

@@ -2,7 +2,8 @@
 
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

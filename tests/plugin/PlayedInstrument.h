@@ -5,8 +5,9 @@
 #include <functional>
 #include <thread>
 
+#include "dsp/voice/Voice.h"
+#include "engine/ZarvineDSP.h"
 #include "framework/core/UiLoop.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

@@ -9,8 +9,12 @@
 #include <utility>
 #include <vector>
 
+#include "dsp/FilteredSaw.h"
 #include "dsp/ScaleSnap.h"
+#include "plugin/EngineNotes.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/PlayedInstrument.h"
+#include "plugin/Settings.h"
 
 namespace zarvine {
 namespace {

@@ -6,7 +6,9 @@
 #include <random>
 #include <thread>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "plugin/GlobalLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

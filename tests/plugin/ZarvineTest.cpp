@@ -1,4 +1,3 @@
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 #include <gtest/gtest.h>
@@ -8,6 +7,11 @@
 #include <thread>
 
 #include "dsp/BlendModes.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "plugin/Capture.h"
+#include "plugin/GlobalLinks.h"
+#include "plugin/Settings.h"
 #include "support/TestHost.h"
 
 namespace zarvine {

@@ -8,8 +8,13 @@
 #include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
 #include "media/AudioFileDecoder.h"
+#include "media/OscillatorMedia.h"
 #include "media/VideoMedia.h"
+#include "persistence/presets/PresetLibrary.h"
+#include "plugin/Transport.h"
+#include "plugin/arrangement/AutomationLane.h"
 #include "plugin/arrangement/ProjectLimits.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 using Fields = ScriptFields;
 using iplug::IMidiMsg;

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/ScriptFields.h"
 #include "support/TestHost.h"
 

@@ -16,7 +16,7 @@
 #include "framework/os/Random.h"
 #include "framework/os/Text.h"
 #include "media/RenderCommands.h"
-#include "plugin/AllThemes.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
 #include "render/RenderScript.h"
 #include "support/TestHost.h"

@@ -2,8 +2,8 @@
 #include <thread>
 
 #include "framework/core/BackgroundWork.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/midifile/MidiFile.h"
 #include "sequencer/view/AudioFileMenu.h"

@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/TestDrop.h"
 

@@ -3,7 +3,15 @@
 #include <cmath>
 #include <random>
 
+#include "dsp/CustomShape.h"
+#include "dsp/ModulationLinks.h"
+#include "engine/ZarvineDSP.h"
 #include "framework/media/WavFile.h"
+#include "persistence/PanelState.h"
+#include "plugin/GlobalLinks.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/arrangement/AutomationLane.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 using namespace zarvine;
 

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 // Uses everything that a saved state keeps, so that notes are heard: every parameter, drawn shapes,

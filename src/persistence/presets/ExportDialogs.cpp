@@ -2,7 +2,8 @@
 #include <filesystem>
 
 #include "framework/graphics/IGraphics.h"
-#include "plugin/AllThemes.h"
+#include "media/SampleFolders.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

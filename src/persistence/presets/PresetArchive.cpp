@@ -14,7 +14,6 @@
 #include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/PresetMedia.h"
 #include "persistence/presets/ZipArchive.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

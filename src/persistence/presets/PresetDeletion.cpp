@@ -6,7 +6,6 @@
 #include "framework/os/Text.h"
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

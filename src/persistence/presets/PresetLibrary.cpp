@@ -6,9 +6,9 @@
 #include <set>
 
 #include "framework/os/Text.h"
+#include "media/SampleFolders.h"
 #include "persistence/presets/NaturalOrder.h"
 #include "persistence/presets/PresetFolders.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -8,7 +8,6 @@
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/ZipArchive.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -29,6 +29,7 @@ struct MicTakes {
 
   // Audio thread. False when there is no room.
   bool Write(const MicTakeFrame& frame) { return mRing.Count() < kFrames && mRing.Push(frame); }
+  void EndTake() { takeNumber = takeNumber + 1; }  // under the engine lock
   // UI thread. False when nothing waits.
   bool Read(MicTakeFrame& frame) { return mRing.Pop(frame); }
   bool HasFrames() const { return mRing.Count() > 0; }

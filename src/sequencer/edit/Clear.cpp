@@ -1,7 +1,6 @@
 // Empties parts of the arrangement at once.
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

@@ -5,8 +5,9 @@
 #include <filesystem>
 
 #include "framework/core/BackgroundWork.h"
-#include "plugin/AllThemes.h"
+#include "media/SampleFolders.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ClipSample.h"
 #include "sequencer/edit/ArrangementEditor.h"
 
 namespace zarvine {

@@ -1,7 +1,8 @@
 // The way of the arrangement between the working copy and the instrument.
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "persistence/History.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 #include "sequencer/edit/ProjectCheck.h"

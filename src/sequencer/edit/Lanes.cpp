@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdio>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectLimits.h"
 #include "sequencer/edit/ArrangementEditor.h"

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

@@ -2,7 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

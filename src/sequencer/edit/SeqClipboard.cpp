@@ -4,7 +4,6 @@
 #include <cmath>
 #include <map>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/Metronome.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "framework/os/Text.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

@@ -1,5 +1,4 @@
 // The bars around the timeline.
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/gestures/HeaderGestures.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/gestures/ViewGestures.h"

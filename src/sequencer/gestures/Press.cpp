@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/gestures/HeaderGestures.h"
@@ -159,7 +160,7 @@ void PressReader::PressHeaderButton(int track, int kind, int lane, const IRECT& 
 void PressReader::ToggleArm(int track) {
   Zarvine& plugin = mEdit.plugin.Instrument();
   if (track == kMicTrack) {
-    plugin.SetMicTrackArmed(!plugin.IsMicTrackArmed());
+    plugin.SetMicTrackArmed(!plugin.transport.micTrackArmed);
     mEdit.CollectMicRecordings();
   } else if (mEdit.IsAudioTrack(track)) {
     return mEdit.DeleteAudioTrack(track);

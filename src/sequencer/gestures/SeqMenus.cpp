@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "persistence/DataFolders.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Metronome.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/view/AudioFileMenu.h"

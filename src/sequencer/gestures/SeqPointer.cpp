@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/gestures/HeaderGestures.h"

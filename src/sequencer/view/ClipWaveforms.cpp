@@ -6,8 +6,8 @@
 #include <cmath>
 
 #include "framework/core/BackgroundWork.h"
+#include "media/ClipSamples.h"
 #include "media/WaveformPeaks.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

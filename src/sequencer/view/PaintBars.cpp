@@ -1,7 +1,7 @@
 // The bars around the arrangement: commands, tools, scroll bars.
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "plugin/Metronome.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/view/SeqPainter.h"
 
@@ -19,7 +19,7 @@ void SeqPainter::DrawToolbar() {
   if (inNotes) {
     DrawVelocityStrip();
   } else {
-    const int beat = edit.preCountPending ? edit.plugin->GetPreCountBeat() : -1;
+    const int beat = edit.preCountPending ? int(edit.plugin->metronome.preCountBeat) : -1;
     if (beat >= 0 && beat < edit.timeSigNumerator) {
       DrawButton(at.recButtonRect, "REC (" + std::to_string(beat + 1) + ")", true);
     } else {

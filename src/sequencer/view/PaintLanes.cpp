@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "framework/os/Text.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/view/SeqPainter.h"
 

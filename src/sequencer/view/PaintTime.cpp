@@ -1,7 +1,7 @@
 // The ruler with its loop and regions, grid lines, and all that marks a place in time.
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/view/SeqPainter.h"
 

@@ -1,7 +1,7 @@
 // Rows of tracks with their headers.
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/view/SeqPainter.h"
 
@@ -125,7 +125,8 @@ void SeqPainter::DrawHeaderButtons(int index, const IRECT& header) {
   if (track.isAudio && !track.isSidechain) {
     draw(kHeaderArm, "X", {off, edge, {255, 230, 80, 80}, 16});
   } else {
-    const bool on = track.isSidechain ? edit.plugin->IsMicTrackArmed() : edit.plugin.IsArmed(index);
+    const bool on =
+        track.isSidechain ? bool(edit.plugin->transport.micTrackArmed) : edit.plugin.IsArmed(index);
     const Look idle{{255, 28, 34, 48}, {255, 55, 68, 92}, {255, 160, 175, 195}, 20};
     draw(kHeaderArm, "R", on ? armed : idle);
   }

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

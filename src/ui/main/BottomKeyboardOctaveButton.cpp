@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/Editor.h"

@@ -1,7 +1,7 @@
 #include "ui/main/ChordMenu.h"
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "framework/os/Text.h"
-#include "plugin/AllThemes.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -1,6 +1,7 @@
 #include "ui/main/CornerButtons.h"
 
-#include "plugin/AllThemes.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"

@@ -5,7 +5,8 @@
 #include <cstdio>
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Capture.h"
+#include "plugin/LiveRecording.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "dsp/ScaleSnap.h"
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ChordMenu.h"
 #include "ui/shell/Editor.h"

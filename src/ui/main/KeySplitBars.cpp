@@ -4,7 +4,6 @@
 #include <cmath>
 #include <string>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

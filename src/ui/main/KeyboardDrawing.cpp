@@ -3,7 +3,7 @@
 #include <string>
 
 #include "dsp/ScaleSnap.h"
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/Editor.h"

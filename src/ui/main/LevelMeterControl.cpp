@@ -1,6 +1,6 @@
 #include "ui/main/LevelMeterControl.h"
 
-#include "plugin/AllThemes.h"
+#include "plugin/Capture.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -2,7 +2,8 @@
 
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

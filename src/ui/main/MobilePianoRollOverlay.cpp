@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ChordMenu.h"
 #include "ui/shell/Editor.h"

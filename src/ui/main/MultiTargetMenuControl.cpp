@@ -4,7 +4,6 @@
 #include <bit>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/shell/Editor.h"

@@ -1,6 +1,6 @@
 #include "ui/main/NoteHighlightButton.h"
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/BlockButtons.h"
 #include "ui/shell/Editor.h"

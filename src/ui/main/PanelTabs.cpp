@@ -3,7 +3,6 @@
 #include <cmath>
 #include <string>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/oscillator/BlockWidget.h"

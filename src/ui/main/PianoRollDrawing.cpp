@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ChordMenu.h"
 #include "ui/main/MobilePianoRollOverlay.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/modulation/ModIntensityOverlay.h"

@@ -6,7 +6,8 @@
 
 #include "framework/core/Clock.h"
 #include "framework/os/Text.h"
-#include "plugin/AllThemes.h"
+#include "persistence/presets/PresetLibrary.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/CompactButton.h"
 #include "ui/kit/CompactIcons.h"

@@ -1,6 +1,6 @@
 #include "ui/main/PresetInfoButton.h"
 
-#include "plugin/AllThemes.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/shell/Editor.h"

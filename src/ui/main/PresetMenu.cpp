@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "persistence/presets/PresetFolders.h"
-#include "plugin/AllThemes.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"

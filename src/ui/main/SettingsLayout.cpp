@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/Card.h"
 #include "ui/main/SettingsOverlay.h"

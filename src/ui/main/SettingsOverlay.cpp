@@ -4,8 +4,10 @@
 #include <cmath>
 #include <utility>
 
+#include "dsp/FilteredSaw.h"
 #include "framework/os/Text.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Capture.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/WindowSnap.h"
 #include "ui/shell/Editor.h"

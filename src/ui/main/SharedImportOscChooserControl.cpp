@@ -1,6 +1,5 @@
 #include "ui/main/SharedImportOscChooserControl.h"
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -6,8 +6,10 @@
 
 #include "framework/core/Clock.h"
 #include "framework/os/Text.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "ui/kit/CompactButton.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"

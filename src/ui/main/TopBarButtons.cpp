@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
+#include "persistence/PanelState.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/CompactIcons.h"
 #include "ui/main/SettingsOverlay.h"
@@ -57,7 +59,7 @@ void DrawFxButton(IGraphics& g, const IRECT& r, const Editor& editor, bool hover
     colours =
         hovered ? ButtonColours{IColor::Opaque(180, 45, 45), IColor::Opaque(255, 100, 100), kWhite}
                 : ButtonColours{{220, 140, 35, 35}, IColor::Opaque(200, 60, 60), kWhite};
-  } else if (!open && editor.plugin.HasActiveFxRouting()) {
+  } else if (!open && editor.plugin.pedals.HasActiveFxRouting()) {
     colours = hovered
                   ? ButtonColours{IColor::Opaque(35, 150, 60), IColor::Opaque(80, 230, 120), kWhite}
                   : ButtonColours{{220, 25, 110, 45}, IColor::Opaque(50, 180, 90), kWhite};

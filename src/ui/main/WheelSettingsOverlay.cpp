@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"

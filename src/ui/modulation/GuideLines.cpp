@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
+#include "plugin/GlobalLinks.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"

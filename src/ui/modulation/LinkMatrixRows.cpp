@@ -4,7 +4,6 @@
 #include <set>
 #include <tuple>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/shell/Editor.h"

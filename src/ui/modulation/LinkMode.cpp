@@ -1,7 +1,7 @@
 // Sources on their way to a parameter, as far as the window follows them.
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "plugin/GlobalLinks.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/MacroLinkOverlay.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "plugin/GlobalLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/KnobDrag.h"
 #include "ui/kit/LinkRings.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/PerformanceSources.h"

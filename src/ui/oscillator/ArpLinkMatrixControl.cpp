@@ -1,6 +1,5 @@
 #include "ui/oscillator/ArpLinkMatrixControl.h"
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/shell/Editor.h"

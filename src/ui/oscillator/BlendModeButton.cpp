@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/oscillator/BlockWidget.h"

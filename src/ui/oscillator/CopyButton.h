@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/oscillator/BlockPart.h"
+#include "persistence/BlockPart.h"
 #include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "dsp/Xorshift.h"
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

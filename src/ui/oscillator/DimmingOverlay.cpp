@@ -1,6 +1,6 @@
 #include "ui/oscillator/DimmingOverlay.h"
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -5,7 +5,6 @@
 #include <string>
 
 #include "dsp/MultiModeFilter.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/BlockButtons.h"
 

@@ -1,6 +1,6 @@
 #include "ui/oscillator/LFOContainer.h"
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/shell/Editor.h"

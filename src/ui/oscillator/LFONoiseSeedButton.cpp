@@ -1,6 +1,6 @@
 #include "ui/oscillator/LFONoiseSeedButton.h"
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/shell/Editor.h"

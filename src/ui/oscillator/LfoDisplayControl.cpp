@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "dsp/SyncDivisionTable.h"
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "persistence/BlockPart.h"
+#include "plugin/Capture.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/BlockButtons.h"
 #include "ui/kit/EnvelopeDrawing.h"

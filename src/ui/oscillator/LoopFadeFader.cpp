@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -1,6 +1,6 @@
 #include "ui/oscillator/MediaTab.h"
 
-#include "plugin/AllThemes.h"
+#include "media/OscillatorMedia.h"
 #include "plugin/Zarvine.h"
 #include "ui/oscillator/SampleMarks.h"
 #include "ui/shell/Editor.h"

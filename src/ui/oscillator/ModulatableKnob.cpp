@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "plugin/GlobalLinks.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/LinkRings.h"
 #include "ui/kit/SourceColours.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/BlockButtons.h"
 #include "ui/shell/Editor.h"

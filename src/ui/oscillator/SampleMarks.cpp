@@ -1,6 +1,5 @@
 #include "ui/oscillator/SampleMarks.h"
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/SourceColours.h"

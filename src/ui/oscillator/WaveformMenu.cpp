@@ -4,9 +4,11 @@
 #include <filesystem>
 #include <utility>
 
+#include "engine/ZarvineDSP.h"
 #include "media/MediaDispatch.h"
+#include "media/OscillatorMedia.h"
+#include "media/SampleFolders.h"
 #include "persistence/DataFolders.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"

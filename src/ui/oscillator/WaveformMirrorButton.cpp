@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/ModSources.h"
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/ShapeEdits.h"

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/ModSources.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/SourceColours.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
 #include "plugin/FxStageEdits.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/FXClippedLabel.h"

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/ScrollThumb.h"
 #include "ui/routing/FXOverlay.h"

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
 #include "plugin/FxStageEdits.h"
 #include "plugin/Zarvine.h"
 #include "ui/routing/FXOverlay.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
 #include "plugin/PedalSends.h"
 #include "plugin/Zarvine.h"
 #include "ui/routing/FXOverlay.h"

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "dsp/BlendModes.h"
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
 #include "plugin/PedalSends.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"

@@ -1,7 +1,7 @@
 #include "ui/routing/OscRoutingOverlay.h"
 
-#include "plugin/AllThemes.h"
 #include "plugin/CarrierSwap.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/oscillator/BlendModeButton.h"

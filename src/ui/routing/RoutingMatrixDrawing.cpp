@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/FxPedalStyle.h"
 #include "ui/routing/MatrixPainter.h"

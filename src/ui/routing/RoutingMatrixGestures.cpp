@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
 #include "plugin/CarrierSwap.h"
 #include "plugin/FxStageEdits.h"
 #include "plugin/PedalSends.h"

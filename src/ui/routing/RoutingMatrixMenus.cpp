@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "dsp/BlendModes.h"
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
 #include "plugin/FxStageEdits.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/FxPedalStyle.h"

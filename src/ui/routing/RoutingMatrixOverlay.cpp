@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/ScrollThumb.h"
 #include "ui/shell/Editor.h"

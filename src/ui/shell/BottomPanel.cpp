@@ -3,7 +3,8 @@
 #include <cstdio>
 
 #include "framework/graphics/StockControls.h"
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/main/BottomKeyboardOctaveButton.h"

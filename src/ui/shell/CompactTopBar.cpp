@@ -1,7 +1,7 @@
 // The top bar in one or two rows of small buttons. Its sizes don't follow the scale of the window.
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/CompactPresetMenuButton.h"
 #include "ui/main/ParamHistoryButton.h"

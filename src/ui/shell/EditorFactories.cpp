@@ -1,6 +1,6 @@
 // Makes the editor's window and lays out what is in it.
 #include "framework/graphics/IGraphics.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/WindowSize.h"
 

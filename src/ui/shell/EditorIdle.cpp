@@ -4,9 +4,14 @@
 #include <ctime>
 #include <utility>
 
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "persistence/History.h"
+#include "persistence/PanelState.h"
 #include "plugin/ModLinks.h"
+#include "plugin/Settings.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AnnouncerOverlay.h"
 #include "ui/kit/WindowSnap.h"
@@ -61,7 +66,7 @@ void EditorIdle::Tick() {
 // The star behind its name, and whether its pedals are heard.
 void EditorIdle::ShowPreset() {
   const Zarvine& plugin = mEditor.plugin;
-  const std::pair<bool, bool> now{plugin.stateModified, plugin.HasActiveFxRouting()};
+  const std::pair<bool, bool> now{plugin.stateModified, plugin.pedals.HasActiveFxRouting()};
   if (std::exchange(mShownPreset, now) == now) return;
   RedrawShown(mEditor.presetDisplay);
   RedrawShown(mEditor.graphics.GetControlWithTag(kTagCompactFx));

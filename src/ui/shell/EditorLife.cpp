@@ -2,7 +2,11 @@
 #include <cstring>
 #include <utility>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/LiveRecording.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/OfflineRender.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/main/MobilePianoRollOverlay.h"
@@ -12,7 +16,6 @@
 #include "ui/routing/RoutingMatrixOverlay.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/EditorPlugin.h"
 #include "ui/shell/SequencerView.h"
 
 namespace zarvine {
@@ -24,7 +27,6 @@ Zarvine& PluginOf(const IControl& control) { return static_cast<Zarvine&>(*contr
 Editor& EditorOf(const IControl& control) { return *PluginOf(control).editor; }
 
 void Zarvine::OnUIOpen() {
-  gEditorPlugin = this;
   // Only the program's own window goes back to the whole screen, once it stands.
   const bool wasFullScreen = std::exchange(settings.fullScreen, false);
   editor->idle.entersFullScreen = wasFullScreen && IsStandalone();
@@ -33,8 +35,6 @@ void Zarvine::OnUIOpen() {
 
 void Zarvine::OnUIClose() {
   offlineRender.Stop();  // who waits for its end goes with the window
-  Zarvine* self = this;
-  gEditorPlugin.compare_exchange_strong(self, nullptr);
   waveforms.wantedOscillators = waveforms.wantedTracks = 0;
   ReleaseComputerKeyboardNotes();
   StopArrangementRecording();

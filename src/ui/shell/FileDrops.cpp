@@ -1,6 +1,7 @@
 // Where files go that are dropped on the window.
 #include "media/MediaDispatch.h"
-#include "plugin/AllThemes.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/main/SharedImportOscChooserControl.h"

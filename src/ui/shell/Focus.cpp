@@ -1,5 +1,6 @@
 // One oscillator in focus with all that it is connected to, and the tracks that record with it.
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/SequencerView.h"
@@ -30,6 +31,8 @@ bool SendsInto(const Zarvine& plugin, int from, int to) {
 }
 
 }  // namespace
+
+bool Zarvine::HasFocusedOscillator() const { return panels.focusedOscillator >= 0; }
 
 void Zarvine::UpdateFocusGroup() {
   const int focused = panels.focusedOscillator;

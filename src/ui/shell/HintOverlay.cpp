@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/HelpRing.h"
 #include "ui/shell/ControlTags.h"

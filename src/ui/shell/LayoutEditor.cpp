@@ -3,7 +3,8 @@
 
 #include "engine/ModSources.h"
 #include "framework/graphics/StockControls.h"
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"
 #include "ui/kit/AnnouncerOverlay.h"
@@ -43,7 +44,6 @@
 #include "ui/shell/BlockBuilder.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/EditorPlugin.h"
 #include "ui/shell/HintOverlay.h"
 #include "ui/shell/PerformanceSources.h"
 #include "ui/shell/Popups.h"
@@ -65,7 +65,6 @@ Control* Hidden(Control* control) {
 
 // Runs when the editor opens, after every change of its size and of a panel.
 void Zarvine::LayoutEditor(IGraphics& graphics) {
-  gEditorPlugin = this;
   if (!editor) editor = std::make_unique<Editor>(*this, graphics);
   editor->Layout();
 }

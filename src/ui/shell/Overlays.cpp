@@ -1,7 +1,7 @@
 // What covers the oscillators' blocks: which of it is open, and how it opens and closes.
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"
 #include "ui/kit/AnnouncerOverlay.h"

@@ -3,7 +3,8 @@
 
 #include "framework/graphics/IControl.h"
 #include "framework/graphics/IGraphics.h"
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/MacroOverlay.h"
 #include "ui/modulation/PerformanceOverlay.h"

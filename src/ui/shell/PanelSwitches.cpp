@@ -1,5 +1,7 @@
 // What the buttons of the top bar switch, in its full and in its small form.
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
+#include "persistence/PanelState.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PanicFlashOverlay.h"
 #include "ui/modulation/MacroOverlay.h"

@@ -1,7 +1,6 @@
 // What else in the editor shows the value of a parameter than the controls bound to it.
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/oscillator/ArpGridControl.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/IPopupMenuControl.h"
 #include "ui/main/PluginScrollControl.h"

@@ -1,5 +1,5 @@
 // Which controls of an oscillator's block are there: main controls, vocoder or FX page, LFO tab.
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/shell/ControlTags.h"

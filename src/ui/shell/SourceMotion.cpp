@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 

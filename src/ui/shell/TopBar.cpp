@@ -3,7 +3,7 @@
 
 #include "engine/ModSources.h"
 #include "persistence/DataFolders.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"
 #include "ui/kit/EditorStyles.h"

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "framework/graphics/IGraphics.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/WindowSnap.h"
 #include "ui/shell/Editor.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "plugin/AllThemes.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
 #include "support/FakeDesktop.h"
 #include "support/TestEditor.h"

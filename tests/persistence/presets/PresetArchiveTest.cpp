@@ -5,10 +5,11 @@
 #include <random>
 
 #include "framework/core/PresetFile.h"
+#include "media/OscillatorMedia.h"
 #include "persistence/presets/PresetFolders.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/PresetMedia.h"
 #include "persistence/presets/ZipArchive.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/Damage.h"
 #include "support/TestHost.h"

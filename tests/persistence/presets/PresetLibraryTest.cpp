@@ -6,7 +6,6 @@
 
 #include "framework/core/PresetFile.h"
 #include "persistence/presets/PresetFolders.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/FullDisk.h"
 #include "support/TestHost.h"

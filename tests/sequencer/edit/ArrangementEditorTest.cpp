@@ -6,6 +6,7 @@
 
 #include "framework/core/BackgroundWork.h"
 #include "framework/media/WavFile.h"
+#include "persistence/History.h"
 #include "sequencer/edit/EditedArrangement.h"
 #include "sequencer/edit/PointEdits.h"
 #include "support/ScratchFolder.h"

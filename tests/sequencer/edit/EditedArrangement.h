@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "sequencer/edit/ArrangementEditor.h"
 #include "support/TestHost.h"
 

@@ -1,5 +1,8 @@
 #include <cmath>
 
+#include "persistence/History.h"
+#include "persistence/PanelState.h"
+#include "plugin/Metronome.h"
 #include "sequencer/edit/EditedArrangement.h"
 
 namespace zarvine {

@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "media/SampleFolders.h"
 #include "sequencer/gestures/OpenArrangement.h"
 #include "support/Sound.h"
 

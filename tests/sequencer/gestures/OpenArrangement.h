@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

@@ -1,6 +1,7 @@
 // Somebody who presses anything, anywhere, in any order.
 #include <random>
 
+#include "persistence/History.h"
 #include "persistence/ProjectEdit.h"
 #include "sequencer/gestures/OpenArrangement.h"
 

@@ -1,3 +1,4 @@
+#include "plugin/Metronome.h"
 #include "sequencer/gestures/OpenArrangement.h"
 #include "ui/kit/IPopupMenuControl.h"
 

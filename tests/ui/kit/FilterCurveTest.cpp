@@ -6,7 +6,8 @@
 #include <cmath>
 
 #include "dsp/MultiModeFilter.h"
-#include "plugin/AllThemes.h"
+#include "dsp/SampleSlot.h"
+#include "media/OscillatorMedia.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 #include "ui/oscillator/FilterDisplay.h"

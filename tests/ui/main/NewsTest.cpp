@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "framework/core/Clock.h"
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/LocalServer.h"
 #include "support/TestEditor.h"

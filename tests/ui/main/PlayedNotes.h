@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

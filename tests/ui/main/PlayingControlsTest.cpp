@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "plugin/AllThemes.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/UserFolder.h"
 #include "ui/kit/TapTempo.h"

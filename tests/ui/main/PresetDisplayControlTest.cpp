@@ -4,7 +4,6 @@
 
 #include "framework/core/PresetFile.h"
 #include "persistence/presets/PresetFolders.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/FakeDesktop.h"
 #include "support/TestEditor.h"

@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
+#include "persistence/PanelState.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

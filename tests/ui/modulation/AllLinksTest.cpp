@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
 #include "plugin/ModLinks.h"
+#include "plugin/ModulatedGlobals.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
@@ -36,7 +37,7 @@ bool EngineMoves(const Zarvine& plugin, int source, int param) {
     if (param == kParamMacro + macro && row == from.row) return true;
   }
   for (int i = 0; i < globals.count; ++i) {
-    const ModulatedGlobals::Param& moved = globals.params[size_t(i)];
+    const MovedGlobal& moved = globals.params[size_t(i)];
     if (moved.index != param) continue;
     return moved.macros | moved.oscillators | moved.lfos | moved.arps | moved.performance;
   }

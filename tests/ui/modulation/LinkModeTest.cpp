@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"

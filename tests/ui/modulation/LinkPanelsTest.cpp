@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <set>
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"

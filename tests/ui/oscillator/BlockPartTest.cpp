@@ -1,8 +1,9 @@
-#include "ui/oscillator/BlockPart.h"
+#include "persistence/BlockPart.h"
 
 #include <gtest/gtest.h>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/LiveWaveformRing.h"
 #include "plugin/Zarvine.h"
 #include "support/ScratchFolder.h"
 #include "support/TestEditor.h"

@@ -1,12 +1,11 @@
 #include "ui/oscillator/EnvelopePreviews.h"
-#include "ui/shell/Editor.h"
 
 #include <gtest/gtest.h>
 
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 namespace {

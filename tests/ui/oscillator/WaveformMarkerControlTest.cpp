@@ -4,7 +4,10 @@
 
 #include <algorithm>
 
-#include "plugin/AllThemes.h"
+#include "dsp/SampleSlot.h"
+#include "engine/ZarvineDSP.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/History.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"

@@ -7,7 +7,10 @@
 #include <functional>
 #include <thread>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "media/OscillatorMedia.h"
+#include "media/SampleFolders.h"
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

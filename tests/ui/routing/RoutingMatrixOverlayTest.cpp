@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "dsp/BlendModes.h"
-#include "plugin/AllThemes.h"
+#include "engine/fx/PedalBoard.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

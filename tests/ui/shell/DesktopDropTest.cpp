@@ -2,7 +2,7 @@
 
 #include "framework/core/UiLoop.h"
 #include "framework/x11/X11Window.h"
-#include "plugin/AllThemes.h"
+#include "media/OscillatorMedia.h"
 #include "plugin/Zarvine.h"
 #include "support/DragSource.h"
 #include "support/LocalServer.h"

@@ -4,7 +4,8 @@
 #include <algorithm>
 #include <functional>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

@@ -1,7 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "framework/core/PresetFile.h"
-#include "plugin/AllThemes.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
 #include "support/Sound.h"
 #include "support/TestEditor.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
@@ -10,7 +10,6 @@
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/EditorPlugin.h"
 #include "ui/shell/WindowSize.h"
 
 namespace zarvine {
@@ -49,13 +48,11 @@ TEST(LayoutEditor, TwoInstancesPlaySideBySide) {
   auto& first = firstHost.Make<Zarvine>();
   auto& second = secondHost.Make<Zarvine>();
   TestEditor firstEditor(first), secondEditor(second);
-  EXPECT_EQ(gEditorPlugin, &second);
   const auto key = TestEditor::CentreOf(firstEditor.Find(kTagKeyboard));
   firstEditor.Press(key);
   EXPECT_GT(firstHost.Render(4800).Peak(), 0.01);
   EXPECT_EQ(secondHost.Render(4800).Peak(), 0);
   firstEditor.Close();
-  EXPECT_EQ(gEditorPlugin, &second);
   secondEditor.Press(key);
   EXPECT_GT(secondHost.Render(4800).Peak(), 0.01);
 }

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "plugin/AllThemes.h"
+#include "framework/graphics/Types.h"
+#include "persistence/PanelState.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

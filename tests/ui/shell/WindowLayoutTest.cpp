@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

@@ -1,8 +1,8 @@
-#include "ui/oscillator/BlockPart.h"
+#include "persistence/BlockPart.h"
 
 #include <utility>
 
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

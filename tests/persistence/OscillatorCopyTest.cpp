@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 

@@ -1,5 +1,8 @@
 // Copies sections between oscillator blocks. The host is not told.
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/PanelState.h"
+#include "plugin/LiveWaveformRing.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "dsp/Slots.h"
-#include "ui/oscillator/BlockPart.h"
+#include "persistence/BlockPart.h"
 
 namespace zarvine {
 
