@@ -9,10 +9,9 @@ namespace zarvine {
 
 // What the main window shows, as far as it outlives the window. UI thread.
 struct PanelState {
-  int focusedOscillator = -1;    // shown alone with all it is connected to, -1 none
-  int focusMask = 0xFF;          // the oscillators that are heard then
-  float lastLayoutWidth = 1740;  // of the editor, unscaled
-  bool bigKeys = false;          // the piano roll covers the blocks
+  int focusedOscillator = -1;  // shown alone with all it is connected to, -1 none
+  int focusMask = 0xFF;        // the oscillators that are heard then
+  bool bigKeys = false;        // the piano roll covers the blocks
   std::array<bool, kOscillators> noteHighlight{};          // note masks show what sounds
   std::array<bool, kOscillators> vocoderPage{}, fxPage{};  // in place of the main controls
   std::array<int, kOscillators> selectedLfo{};

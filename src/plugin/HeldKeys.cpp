@@ -371,6 +371,11 @@ void HeldKeys::ShowKeys() {
 
 // ---- Questions
 
+int HeldKeys::KeyInScale(int key) const {
+  if (chordRecording) return key;  // chords may leave the scale
+  return SnapKeyToScale(key, scaleRoot, scaleIndex);
+}
+
 bool HeldKeys::IsBalanced() const {
   for (int o = 0; o < kOscillators; ++o) {
     const KeySet known = mSounding[size_t(o)] | HeldFor(kArrangement, o) | HeldFor(kPreview, o);

@@ -107,6 +107,7 @@ class HeldKeys {
   bool IsSounding(int oscillator, int note) const {
     return mSounding[size_t(oscillator)][size_t(note)];
   }
+  int KeyInScale(int key) const;  // what a key pressed on the screen plays; any thread
   // Whether each note that an engine holds has somebody who will end it.
   bool IsBalanced() const;
 

@@ -285,34 +285,13 @@ class Zarvine : public iplug::PluginBase {
   void ResolveResourcePaths();
   void FindSampleFolders();  // after both
 
-  // ---- Playing from the editor: ui/main/ComputerKeyboard.cpp
-  bool HandleEditorKey(const iplug::IKeyPress& key, bool up);  // true: handled
-  void ReleaseComputerKeyboardNotes();
-  int SnapPlayedKey(int key) const;  // what a key on the screen or of the computer plays
-  bool CanShiftKeyboardOctave(int direction) const;
-  void ShiftKeyboardOctave(int direction);
-  void ChangeKeyboardOctaveCount(int direction);
-
   // ---- Editor: ui/shell/
-  void LayoutEditor(iplug::igraphics::IGraphics& graphics);
-  void ConfigurePopupMenus(iplug::igraphics::IGraphics& graphics);
-  void ToggleFullScreen();
   bool OnKeyDown(const iplug::IKeyPress& key) override;
   bool HasKeyboardFocus() override;
   bool OnMessage(int tag, int controlTag, int size, const void* data) override;
   void OnUIOpen() override;
   void OnUIClose() override;
   void OnIdle() override;
-  float GetTopPanelHeight() const;  // these four in unscaled units
-  float GetTopInset() const;
-  float GetBottomPanelHeight() const;
-  float GetBottomInset() const;
-  // Four buttons at the bottom right of a window of this size.
-  iplug::igraphics::IRECT GetScaleMenuButtonRect(float width, float height) const;
-  iplug::igraphics::IRECT GetVideoSynthButtonRect(float width, float height) const;
-  iplug::igraphics::IRECT GetMidiSeqButtonRect(float width, float height) const;
-  iplug::igraphics::IRECT GetUnfocusButtonRect(float width, float height) const;
-  void ClearLinkTargetHover();
 
   // ---- Focus and recording: ui/shell/Focus.cpp
   void UpdateFocusGroup();  // after a change of what is in focus, or of its connections
@@ -384,13 +363,8 @@ class Zarvine : public iplug::PluginBase {
   std::unique_ptr<Editor> editor;  // null while no window is open; UI thread
 
  private:
-  void InstallEditor();   // ui/shell/EditorFactories.cpp, the constructor's last step
-  void KeepEditorSize();  // ui/shell/WindowSize.cpp
-  // ui/main/ComputerKeyboard.cpp
-  void PlayLetter(int letter);
-  void EndLetter(int letter);
-  void ShowKeys(int low, int high);
-  void ResetRate();  // Reset.cpp
+  void InstallEditor();  // ui/shell/EditorFactories.cpp, the constructor's last step
+  void ResetRate();      // Reset.cpp
   void SettleModulation();
   // media/LiveRecording.cpp
   void SaveRecording();

@@ -34,7 +34,7 @@ BottomKeyboardOctaveButton::BottomKeyboardOctaveButton(const IRECT& r, Zarvine& 
 }
 
 bool BottomKeyboardOctaveButton::IsActionAvailable() const {
-  if (mKind == kShift) return mPlugin.CanShiftKeyboardOctave(mDirection);
+  if (mKind == kShift) return mPlugin.editor->computerKeyboard.CanShiftOctave(mDirection);
   const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboard;
   return keyboard && keyboard->CanChangeOctaveCount(mDirection);
 }
@@ -50,9 +50,9 @@ void BottomKeyboardOctaveButton::OnMouseDown(float, float, const IMouseMod&) {
       },
       kFlashMs);
   if (mKind == kShift) {
-    mPlugin.ShiftKeyboardOctave(mDirection);
+    mPlugin.editor->computerKeyboard.ShiftOctave(mDirection);
   } else {
-    mPlugin.ChangeKeyboardOctaveCount(mDirection);
+    mPlugin.editor->computerKeyboard.ChangeOctaveCount(mDirection);
   }
 }
 

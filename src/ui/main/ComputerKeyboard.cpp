@@ -1,4 +1,3 @@
-// Notes and shortcuts on the computer keyboard, and the octaves that both keyboards play in.
 #include "ui/main/ComputerKeyboard.h"
 
 #include <cmath>
@@ -6,6 +5,7 @@
 
 #include "dsp/ScaleSnap.h"
 #include "framework/graphics/IGraphics.h"
+#include "plugin/AllThemes.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"
@@ -14,9 +14,6 @@
 namespace zarvine {
 
 namespace {
-
-using iplug::IKeyPress;
-using iplug::IMidiMsg;
 
 constexpr int kVelocity = 127;
 constexpr int kLettersSpan = int(ComputerKeyboard::kLetters.size()) - 1;  // semitones
@@ -40,103 +37,93 @@ const BaseStep* FindBaseStep(int code) {
 
 }  // namespace
 
-int Zarvine::SnapPlayedKey(int key) const {
-  if (heldKeys.chordRecording) return key;  // chords may leave the scale
-  return SnapKeyToScale(key, heldKeys.scaleRoot, heldKeys.scaleIndex);
-}
-
 // ---- Letters ----
 
-void Zarvine::PlayLetter(int letter) {
-  int& sent = editor->computerKeyboard.sent[size_t(letter)];
-  const int key = editor->computerKeyboard.base + letter;
+void ComputerKeyboard::Play(int letter) {
+  int& sent = mSent[size_t(letter)];
+  const int key = base + letter;
   if (sent >= 0 || key > 127) return;  // a held key repeats
-  const int played = SnapPlayedKey(key);
-  const bool isNew = !editor->computerKeyboard.IsSounding(played);
+  const int played = mEditor.plugin.heldKeys.KeyInScale(key);
+  const bool isNew = !IsSounding(played);
   sent = played;
-  if (isNew) SendMidiMsgFromUI(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, played, kVelocity));
+  if (!isNew) return;
+  mEditor.plugin.SendMidiMsgFromUI(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, played, kVelocity));
 }
 
-void Zarvine::EndLetter(int letter) {
-  const int played = std::exchange(editor->computerKeyboard.sent[size_t(letter)], -1);
+void ComputerKeyboard::End(int letter) {
+  const int played = std::exchange(mSent[size_t(letter)], -1);
   // In a scale two letters may have played the same key.
-  if (played < 0 || editor->computerKeyboard.IsSounding(played)) return;
-  SendMidiMsgFromUI(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, played, 0));
+  if (played < 0 || IsSounding(played)) return;
+  mEditor.plugin.SendMidiMsgFromUI(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, played, 0));
 }
 
-void Zarvine::ReleaseComputerKeyboardNotes() {
-  if (!editor) return;
-  for (int letter = 0; letter <= kLettersSpan; ++letter) EndLetter(letter);
+void ComputerKeyboard::ReleaseAll() {
+  for (int letter = 0; letter <= kLettersSpan; ++letter) End(letter);
 }
 
-bool Zarvine::HandleEditorKey(const IKeyPress& key, bool up) {
-  if (!editor) return false;
-  const size_t found = key.code > 0 && key.code < 128
-                           ? ComputerKeyboard::kLetters.find(char(key.code))
-                           : std::string_view::npos;
+bool ComputerKeyboard::TakeKey(const IKeyPress& key, bool up) {
+  const size_t found =
+      key.code > 0 && key.code < 128 ? kLetters.find(char(key.code)) : std::string_view::npos;
   const int letter = found == std::string_view::npos ? -1 : int(found);
   const bool isShortcut = key.C && !key.A;
   const BaseStep* step = FindBaseStep(key.code);
   if (up) {
     // Also with Ctrl held or a text being edited by now: the note was played before.
-    if (letter >= 0) EndLetter(letter);
+    if (letter >= 0) End(letter);
     return !isShortcut && (letter >= 0 || step);
   }
-  if (GetUI() && GetUI()->IsTextEntryOpen()) return false;
-  if (isShortcut) return false;
+  if (isShortcut || mEditor.graphics.IsTextEntryOpen()) return false;
   if (step) {
-    ReleaseComputerKeyboardNotes();
-    int& base = editor->computerKeyboard.base;
+    ReleaseAll();
     base = std::clamp(base + step->semitones, step->lowest, step->highest);
-    editor->RedrawAll();
+    mEditor.RedrawAll();
   } else if (letter >= 0) {
-    PlayLetter(letter);
+    Play(letter);
   }
   return step || letter >= 0;
 }
 
 // ---- Octaves ----
 
-bool Zarvine::CanShiftKeyboardOctave(int direction) const {
-  if (direction == 0 || !editor) return false;
-  const ForwardingKeyboardControl* keyboard = editor->keyboard;
-  if (!keyboard->ShowsAllKeys()) {
-    return keyboard->LowKey() + 12 * direction >= 0 && keyboard->HighKey() + 12 * direction <= 127;
+bool ComputerKeyboard::CanShiftOctave(int direction) const {
+  if (direction == 0) return false;
+  const ForwardingKeyboardControl& shown = *mEditor.keyboard;
+  if (!shown.ShowsAllKeys()) {
+    return shown.LowKey() + 12 * direction >= 0 && shown.HighKey() + 12 * direction <= 127;
   }
-  return direction < 0 ? editor->computerKeyboard.base > 0 : editor->computerKeyboard.base < 108;
+  return direction < 0 ? base > 0 : base < 108;
 }
 
-void Zarvine::ShiftKeyboardOctave(int direction) {
-  if (!CanShiftKeyboardOctave(direction)) return;
-  const int low = editor->keyboard->LowKey(), high = editor->keyboard->HighKey();
+void ComputerKeyboard::ShiftOctave(int direction) {
+  if (!CanShiftOctave(direction)) return;
+  const int low = mEditor.keyboard->LowKey(), high = mEditor.keyboard->HighKey();
   const int shift = low == 0 && high == 127 ? 0 : 12 * direction;
-  editor->computerKeyboard.base += 12 * direction;
+  base += 12 * direction;
   ShowKeys(low + shift, high + shift);
 }
 
-void Zarvine::ChangeKeyboardOctaveCount(int direction) {
-  const ForwardingKeyboardControl* keyboard = editor ? editor->keyboard : nullptr;
-  if (!keyboard || !keyboard->CanChangeOctaveCount(direction)) return;
-  const int octaves = keyboard->OctaveCount() + (direction < 0 ? -1 : 1);
+void ComputerKeyboard::ChangeOctaveCount(int direction) {
+  const ForwardingKeyboardControl& shown = *mEditor.keyboard;
+  if (!shown.CanChangeOctaveCount(direction)) return;
+  const int octaves = shown.OctaveCount() + (direction < 0 ? -1 : 1);
   if (octaves == ForwardingKeyboardControl::kMostOctaves) return ShowKeys(0, 127);
   // Whole octaves around the middle of what is shown.
   const int span = 12 * octaves - 1;
-  const double middle = (keyboard->LowKey() + keyboard->HighKey()) / 2.0;
+  const double middle = (shown.LowKey() + shown.HighKey()) / 2.0;
   const int wanted = 12 * int(std::lround((middle - span / 2.0) / 12));
   const int low = std::clamp(wanted, 0, 127 - span) / 12 * 12;
   ShowKeys(low, low + span);
 }
 
 // Keeps the letters inside the keys that are shown.
-void Zarvine::ShowKeys(int low, int high) {
-  ReleaseComputerKeyboardNotes();
-  int& base = editor->computerKeyboard.base;
+void ComputerKeyboard::ShowKeys(int low, int high) {
+  ReleaseAll();
   base = std::clamp(base, low, std::max(low, high - kLettersSpan));
-  if (editor->keyboard->LowKey() != low || editor->keyboard->HighKey() != high) {
-    editor->keyboard->ReleaseHeldKeys();
-    editor->keyboard->SetNoteRange(low, high);
+  if (mEditor.keyboard->LowKey() != low || mEditor.keyboard->HighKey() != high) {
+    mEditor.keyboard->ReleaseHeldKeys();
+    mEditor.keyboard->SetNoteRange(low, high);
   }
-  editor->RedrawAll();
+  mEditor.RedrawAll();
 }
 
 }  // namespace zarvine

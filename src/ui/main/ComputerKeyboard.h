@@ -4,23 +4,42 @@
 #include <array>
 #include <string_view>
 
+#include "ui/kit/Toolkit.h"
+
 namespace zarvine {
 
-// Notes played on the letter keys of the computer keyboard. UI thread.
-struct ComputerKeyboard {
+class Editor;
+
+// Notes played on the letters of the computer keyboard, and the octaves that these and the keyboard
+// on the screen play in. UI thread.
+class ComputerKeyboard {
+ public:
   // A semitone each, upwards from `base`: white and black keys as they lie on a piano.
   static constexpr std::string_view kLetters = "AWSEDFTGYHUJKOL";
-
   int base = 48;
+
+  explicit ComputerKeyboard(Editor& editor) : mEditor(editor) { mSent.fill(-1); }
+
+  bool TakeKey(const IKeyPress& key, bool up);  // that no control wanted; true: handled
+  void ReleaseAll();
+  bool IsSounding(int key) const {
+    return std::find(mSent.begin(), mSent.end(), key) != mSent.end();
+  }
+
+  // ---- Octaves: -1 down or fewer, 1 up or more
+  bool CanShiftOctave(int direction) const;
+  void ShiftOctave(int direction);
+  void ChangeOctaveCount(int direction);
+
+ private:
+  void Play(int letter);
+  void End(int letter);
+  void ShowKeys(int low, int high);
+
+  Editor& mEditor;
   // What each letter that is held has sent, -1 none: by then its release ends that very note,
   // whatever scale, base or modifier keys have become since.
-  std::array<int, kLetters.size()> sent = [] {
-    std::array<int, kLetters.size()> none{};
-    none.fill(-1);
-    return none;
-  }();
-
-  bool IsSounding(int key) const { return std::find(sent.begin(), sent.end(), key) != sent.end(); }
+  std::array<int, kLetters.size()> mSent;
 };
 
 }  // namespace zarvine

@@ -47,7 +47,7 @@ int ForwardingKeyboardControl::KeyAtPoint(float x, float y) const {
   const float blackEnd = r.T + r.Height() * BlackHeightRatio();
   if (y < r.T + r.Height() * kBlackReach) y = std::min(y, blackEnd - 0.01f);
   const int key = IVKeyboardControl::KeyAtPoint(x, y);
-  return key < 0 ? -1 : mPlugin.SnapPlayedKey(key);
+  return key < 0 ? -1 : mPlugin.heldKeys.KeyInScale(key);
 }
 
 int ForwardingKeyboardControl::VelocityAt(int key, float y) const {

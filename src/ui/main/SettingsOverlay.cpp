@@ -157,7 +157,7 @@ void SettingsOverlay::PressCheck(Row row) {
   const bool on = !IsOn(row);
   switch (row) {
     case kFullScreen:
-      return plugin.ToggleFullScreen();
+      return EditorOf(*this).ToggleFullScreen();
     case kLegacyHints:
       s.legacyHints = on;
       s.enableHints |= on;

@@ -14,7 +14,7 @@ void SharedImportOscChooserControl::ShowForFile(const DroppedFile& file, float x
   mMenu.Clear();
   mMenu.AddItem("Import Shared File To...", -1, IPopupMenu::kTitle);
   for (int o = 0; o < kOscillators; ++o) mMenu.AddItem("OSC " + std::to_string(o + 1), o);
-  PluginOf(*this).ConfigurePopupMenus(*GetUI());
+  EditorOf(*this).ConfigurePopupMenus();
   GetUI()->CreatePopupMenu(this, mMenu, {x, y, x + 1, y + 1});
 }
 

@@ -122,12 +122,10 @@ void Editor::UpdateLinks() {
   }
 }
 
-void Zarvine::ClearLinkTargetHover() {
-  if (!editor) return;
-  LinkModeState& linkMode = editor->linkMode;
+void Editor::ClearLinkTargetHover() {
   if (linkMode.IsLinking() || linkMode.hoveredTarget == -1) return;
   linkMode.hoveredTarget = -1;
-  editor->RedrawAll();  // its control too
+  RedrawAll();  // its control too
 }
 
 void Editor::CloseGainFaderPopups(const IControl* except) {
@@ -139,7 +137,7 @@ void Editor::CloseGainFaderPopups(const IControl* except) {
 void Editor::CloseTransients() {
   CloseGainFaderPopups();
   for (ModMultiplierKnob* companion : companions) companion->Close();
-  plugin.ClearLinkTargetHover();
+  ClearLinkTargetHover();
 }
 
 }  // namespace zarvine

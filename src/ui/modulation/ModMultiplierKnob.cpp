@@ -113,7 +113,7 @@ IRECT ModMultiplierKnob::VisiblePart() const {
   const float width = float(GetUI()->Width());
   const int tag = GetUI()->TagOf(this);
   if (tag >= kTagMacroPanelCompanion && tag < kTagMacroPanelCompanion + kMacros) {
-    return {0, 0, width, float(GetUI()->Height()) - editor.plugin.GetBottomInset()};
+    return {0, 0, width, float(GetUI()->Height()) - editor.Metrics().BottomInset()};
   }
   if (IsInBlock()) {  // between the panel's bars
     const IRECT& panel = editor.scroll->mRECT;
@@ -121,7 +121,7 @@ IRECT ModMultiplierKnob::VisiblePart() const {
     const bool rises = mOnBlendButton && IsOpen() && target->mRECT.T >= panel.T;
     return {panel.L, rises ? 0 : panel.T, panel.R - PanelScroll::kBar, panel.B - PanelScroll::kBar};
   }
-  if (mParam < kParamMacro + kMacros) return {0, 0, width, editor.plugin.GetTopPanelHeight()};
+  if (mParam < kParamMacro + kMacros) return {0, 0, width, editor.Metrics().TopHeight()};
   return editor.fxBoard->CardArea();
 }
 

@@ -37,7 +37,6 @@ void PerformanceOverlay::Hide(bool hide) {
 
 void PerformanceOverlay::OnResize() {
   if (!GetUI()) return;
-  const Zarvine& plugin = PluginOf(*this);
   struct Item {
     IControl* control;
     float least, most;  // width
@@ -57,10 +56,10 @@ void PerformanceOverlay::OnResize() {
   }
   add(kTagPerformanceLinkMatrix, kTagLinkMatrixButton, 1, 105);
 
-  const float width = float(GetUI()->Width());
-  const float bottom = float(GetUI()->Height()) - plugin.GetBottomPanelHeight();
+  const PanelMetrics metrics = EditorOf(*this).Metrics();
+  const float width = metrics.width, bottom = metrics.height - metrics.BottomHeight();
   const Grid grid = GridFor(int(items.size()), width);
-  Place({0, std::max(plugin.GetTopInset(), bottom - grid.Height()), width, bottom});
+  Place({0, std::max(metrics.TopInset(), bottom - grid.Height()), width, bottom});
   const float cellWidth = (width - 2 * kEdge) / float(grid.columns);
   const float cellHeight = (mRECT.Height() - 2 * kEdge) / float(grid.rows);
   for (int i = 0; i < int(items.size()); ++i) {

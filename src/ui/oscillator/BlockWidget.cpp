@@ -8,10 +8,9 @@
 namespace zarvine {
 
 bool IsVisibleInScrollArea(const IControl& control, float y) {
-  const IGraphics* graphics = control.GetUI();
-  if (!graphics) return true;
-  const Zarvine& plugin = PluginOf(control);
-  return y >= plugin.GetTopInset() && y <= float(graphics->Height()) - plugin.GetBottomInset();
+  if (!control.GetUI()) return true;
+  const PanelMetrics metrics = EditorOf(control).Metrics();
+  return y >= metrics.TopInset() && y <= metrics.height - metrics.BottomInset();
 }
 
 bool IsReachable(const IControl& control, float y) {

@@ -82,7 +82,7 @@ void ModulatableKnob::OnMouseDown(float x, float y, const IMouseMod& mod) {
   mTravel = 0;
   mLastReset = nullptr;
   EditorOf(*this).CloseGainFaderPopups(this);
-  PluginOf(*this).ClearLinkTargetHover();
+  EditorOf(*this).ClearLinkTargetHover();
   HighlightMacro(true, x, y);
   if (TakeLinkPress(*this, GetParamIdx(), x, y)) return;
   if (IsSecondClick(x, y)) return OnMouseDblClick(x, y, mod);

@@ -97,7 +97,7 @@ void Editor::BuildBottomPanel() {
 
 void Editor::PlaceBottomPanel() {
   const float left = 0, right = float(graphics.Width()), bottom = float(graphics.Height());
-  const float height = plugin.GetBottomPanelHeight();
+  const float height = Metrics().BottomHeight();
   const bool narrow = right < kNarrowWindow, hidden = plugin.settings.hideBottomPanel;
   const IRECT panel{left, bottom - height, right, bottom};
   PlaceControl(kTagBottomPanel, panel);

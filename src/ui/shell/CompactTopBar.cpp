@@ -36,7 +36,7 @@ void Editor::PlaceCompactTopBar() {
     return;
   }
   for (const PlacedControl& entry : topBar) entry.control->Hide(true);
-  const float edge = float(graphics.Width()), height = plugin.GetTopPanelHeight();
+  const float edge = float(graphics.Width()), height = Metrics().TopHeight();
   PlaceControl(topBar[0].control, {0, 0, edge, height});
   PlaceControl(topBar[1].control, {0, height - 1, edge, height});
   if (!settingsPanel->IsHidden()) return;  // it has all of this too

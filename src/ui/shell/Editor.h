@@ -11,6 +11,7 @@
 #include "ui/shell/EditorIdle.h"
 #include "ui/shell/Listeners.h"
 #include "ui/shell/PanelChildren.h"
+#include "ui/shell/PanelMetrics.h"
 
 namespace zarvine {
 
@@ -65,11 +66,15 @@ class Editor {
   // ---- Layout: LayoutEditor.cpp and the files of the sections it names
   void Layout();  // after every change of the window's size or of a panel
   void PlaceCorner();
+  PanelMetrics Metrics() const;
   OverlayAreas Areas() const;
+  void ConfigurePopupMenus();  // before each
 
   // ---- The user wants another size: WindowSize.cpp. It is kept, and ends the full screen.
   void ResizeWindow(float width, float height);  // to whole pixels near to it
   void ScaleWindow(float scale);                 // as large as before, unless the screen is smaller
+  void ToggleFullScreen();
+  void KeepSize();  // in the settings
 
   // ---- Which controls of a block are there: SectionPages.cpp
   bool IsOnShownPage(const PanelChild& child) const;
@@ -123,6 +128,7 @@ class Editor {
   bool IsKeyAt(float x, float y) const;                      // of one of the keyboards
   void ShowOscillatorLinkMenu(int param, float x, float y);  // which of the eight moves it
   void CancelLinkMode();
+  void ClearLinkTargetHover();
   void UpdateLinks();  // what controls keep of them, after a change
   // What opens beside a control and closes when the view moves or something else is pressed.
   void CloseGainFaderPopups(const IControl* except = nullptr);  // or the switch of one
@@ -184,7 +190,7 @@ class Editor {
   LinkModeState linkMode;
   IPopupMenu oscillatorLinkMenu;
   EnvelopePreviews envelopePreviews;
-  ComputerKeyboard computerKeyboard;
+  ComputerKeyboard computerKeyboard{*this};
   EditorIdle idle{*this};
   bool altLatched = false;  // the compact ALT button: turned knobs turn on all oscillators
 

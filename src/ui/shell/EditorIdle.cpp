@@ -84,7 +84,7 @@ void EditorIdle::ShowTransport() {
 void EditorIdle::FinishOpening() {
   constexpr int kWindowStands = 10;  // ticks
   if (mTicks == kWindowStands || ++mTicks < kWindowStands) return;
-  if (std::exchange(entersFullScreen, false)) mEditor.plugin.ToggleFullScreen();
+  if (std::exchange(entersFullScreen, false)) mEditor.ToggleFullScreen();
   OpenDailyNews();
 }
 

@@ -33,7 +33,7 @@ bool Editor::TakeKey(const IKeyPress& key) {
   const bool togglesFullScreen =
       isEscape ? plugin.settings.fullScreen : key.C && !key.A && key.code == IKeyPress::kEnter;
   if (togglesFullScreen) {
-    plugin.ToggleFullScreen();
+    ToggleFullScreen();
     return true;
   }
   if (!key.C || key.A) return false;

@@ -30,15 +30,15 @@ void Zarvine::OnUIOpen() {
   // Only the program's own window goes back to the whole screen, once it stands.
   const bool wasFullScreen = std::exchange(settings.fullScreen, false);
   editor->idle.entersFullScreen = wasFullScreen && IsStandalone();
-  KeepEditorSize();
+  editor->KeepSize();
 }
 
 void Zarvine::OnUIClose() {
   offlineRender.Stop();  // who waits for its end goes with the window
   waveforms.wantedOscillators = waveforms.wantedTracks = 0;
-  ReleaseComputerKeyboardNotes();
+  editor->computerKeyboard.ReleaseAll();
   StopArrangementRecording();
-  KeepEditorSize();
+  editor->KeepSize();
   editor.reset();
   WriteSettingsFile();
   WriteAutosave();
@@ -85,7 +85,7 @@ void Editor::RefreshAfterStateLoad() {
 void Editor::ServeRequests(uint32_t requests) {
   if (requests == 0) return;
   if (requests & kReleasePressedKeys) {
-    plugin.ReleaseComputerKeyboardNotes();
+    computerKeyboard.ReleaseAll();
     keyboard->ReleaseHeldKeys();
     if (pianoRoll) pianoRoll->ReleaseHeldKeys();
   }

@@ -9,6 +9,7 @@
 #include "plugin/Zarvine.h"
 #include "ui/kit/HelpRing.h"
 #include "ui/shell/ControlTags.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
@@ -36,11 +37,9 @@ class HintOverlay::HelpButton : public IControl {
 
   // Beside the leftmost button of the corner, and only with them.
   void Place() {
-    const IGraphics& graphics = *GetUI();
-    const Zarvine& plugin = mOwner.mPlugin;
-    const float width = float(graphics.Width()), height = float(graphics.Height());
-    const IRECT next = plugin.HasFocusedOscillator() ? plugin.GetUnfocusButtonRect(width, height)
-                                                     : plugin.GetMidiSeqButtonRect(width, height);
+    const PanelMetrics metrics = EditorOf(*this).Metrics();
+    const IRECT next =
+        metrics.CornerButton(metrics.hasFocus ? PanelMetrics::kUnfocus : PanelMetrics::kMidiSeq);
     constexpr float kNextWidth = 85, kFurthest = 70, kGap = 7.5f;
     const float scale = next.Width() / kNextWidth;
     const IRECT place{next.L - kFurthest * scale, next.T, next.L - kGap * scale, next.B};

@@ -63,15 +63,8 @@ Control* Hidden(Control* control) {
 
 }  // namespace
 
-// Runs when the editor opens, after every change of its size and of a panel.
-void Zarvine::LayoutEditor(IGraphics& graphics) {
-  if (!editor) editor = std::make_unique<Editor>(*this, graphics);
-  editor->Layout();
-}
-
 void Editor::Layout() {
-  plugin.ConfigurePopupMenus(graphics);
-  plugin.panels.lastLayoutWidth = float(graphics.Width());
+  ConfigurePopupMenus();
   if (!mainPanel) Build();
   Place();
   graphics.SetAllControlsDirty();
@@ -145,7 +138,7 @@ void Editor::Build() {
     ImportDroppedFile(paths, x, y);
   });
   graphics.SetKeyHandlerFunc(
-      [this](const IKeyPress& key, bool up) { return plugin.HandleEditorKey(key, up); });
+      [this](const IKeyPress& key, bool up) { return computerKeyboard.TakeKey(key, up); });
 }
 
 void Editor::BuildMacroPanel() {
@@ -187,14 +180,27 @@ void Editor::BuildWheelSettings() {
 
 // ---- Places ----
 
+PanelMetrics Editor::Metrics() const {
+  const auto shown = [](const IControl* panel) { return panel && !panel->IsHidden(); };
+  return {.width = float(graphics.Width()),
+          .height = float(graphics.Height()),
+          .scale = graphics.DrawScale(),
+          .topForm = plugin.settings.hideTopPanel,
+          .hidesKeyboard = plugin.settings.hideBottomPanel,
+          .hasFocus = plugin.HasFocusedOscillator(),
+          .macroEdge = shown(macroPanel) ? macroPanel->mRECT.B : 0,
+          .sourceHeight = shown(performancePanel) ? performancePanel->mRECT.Height() : 0};
+}
+
 OverlayAreas Editor::Areas() const {
   const IRECT window = graphics.Bounds();
-  const float top = plugin.GetTopInset(), keyboard = plugin.settings.hideBottomPanel ? 0 : 130;
+  const PanelMetrics metrics = Metrics();
+  const float top = metrics.TopInset(), keyboard = plugin.settings.hideBottomPanel ? 0 : 130;
   const auto downTo = [&](float bottom) {
     return IRECT{0, top, window.R, std::max(bottom, top + 1)};
   };
   return {.window = window,
-          .panels = downTo(window.B - plugin.GetBottomInset()),
+          .panels = downTo(window.B - metrics.BottomInset()),
           .aboveKeyboard = downTo(window.B - keyboard),
           .belowTop = downTo(window.B)};
 }
@@ -241,15 +247,16 @@ void Editor::Place() {
 void Editor::PlaceCorner() {
   const float width = float(graphics.Width()), height = float(graphics.Height());
   const bool covered = IsAnyOverlayOpen(), big = plugin.panels.bigKeys;
+  const PanelMetrics metrics = Metrics();
   const struct {
     int tag;
     IRECT r;
     bool shown;
   } rows[] = {{kTagCornerResizer, {width - 50, height - 50, width, height}, true},
-              {kTagScaleMenu, plugin.GetScaleMenuButtonRect(width, height), !big},
-              {kTagVideoSynth, plugin.GetVideoSynthButtonRect(width, height), !big},
-              {kTagMidiSeq, plugin.GetMidiSeqButtonRect(width, height), !big},
-              {kTagUnfocus, plugin.GetUnfocusButtonRect(width, height),
+              {kTagScaleMenu, metrics.CornerButton(PanelMetrics::kScaleMenu), !big},
+              {kTagVideoSynth, metrics.CornerButton(PanelMetrics::kVideoSynth), !big},
+              {kTagMidiSeq, metrics.CornerButton(PanelMetrics::kMidiSeq), !big},
+              {kTagUnfocus, metrics.CornerButton(PanelMetrics::kUnfocus),
                !big && plugin.HasFocusedOscillator()}};
   for (const auto& row : rows) {
     if (row.shown && !covered) {
@@ -261,7 +268,7 @@ void Editor::PlaceCorner() {
 }
 
 // Before every menu: its options don't outlive the one it was opened with.
-void Zarvine::ConfigurePopupMenus(IGraphics& graphics) {
+void Editor::ConfigurePopupMenus() {
   const MenuStyle style = PopupMenuStyle();
   auto* menu = static_cast<IPopupMenuControl*>(graphics.GetPopupPresenter());
   if (!menu) {
@@ -269,10 +276,10 @@ void Zarvine::ConfigurePopupMenus(IGraphics& graphics) {
     graphics.SetPopupPresenter(menu);
   }
   menu->style = style;
-  const float top = GetTopPanelHeight() + 2;
-  const float bottom = std::max(float(graphics.Height()) - GetBottomInset(), top + 50);
-  menu->options = {.allowedArea = {8, top, float(graphics.Width()) - 8, bottom},
-                   .allowedAreaSet = true};
+  const PanelMetrics metrics = Metrics();
+  const float top = metrics.TopHeight() + 2;
+  const float bottom = std::max(metrics.height - metrics.BottomInset(), top + 50);
+  menu->options = {.allowedArea = {8, top, metrics.width - 8, bottom}, .allowedAreaSet = true};
 }
 
 }  // namespace zarvine

@@ -13,7 +13,7 @@ namespace zarvine {
 void ShowPopupMenuForControl(IControl& control, IPopupMenu& menu, const IRECT& r) {
   IGraphics* graphics = control.GetUI();
   if (!graphics) return;
-  PluginOf(control).ConfigurePopupMenus(*graphics);
+  EditorOf(control).ConfigurePopupMenus();
   graphics->CreatePopupMenu(&control, menu, r);
 }
 
@@ -21,7 +21,7 @@ void ShowWidePopupMenu(IControl& control, IPopupMenu& menu) {
   IGraphics* graphics = control.GetUI();
   if (!graphics) return;
   Editor& editor = EditorOf(control);
-  editor.plugin.ConfigurePopupMenus(*graphics);
+  editor.ConfigurePopupMenus();
   constexpr float kLeastHeight = 180, kColumn = 280;
   constexpr int kMostColumns = 4;
   IRECT area = editor.scroll->mRECT.Intersect(graphics->Bounds());

@@ -131,7 +131,7 @@ void Editor::PlaceTopBar() {
   topBar[1].place = {0, kHeight - 1, right, kHeight};
   for (const PlacedControl& entry : topBar) PlaceControl(entry.control, entry.place);
   // In a low window the logo would stand in the keyboard.
-  const float room = float(graphics.Height()) - plugin.GetBottomInset() - 5;
+  const float room = float(graphics.Height()) - Metrics().BottomInset() - 5;
   IControl* logo = graphics.GetControlWithTag(kTagSynthLogo);
   if (room < 25) return logo->Hide(true);
   const IRECT& r = logo->mRECT;

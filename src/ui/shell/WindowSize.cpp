@@ -68,27 +68,25 @@ void Editor::ApplyWindowSize(const EditorSize& size) {
   graphics.Resize(size.width, size.height, size.scale);
 }
 
-void Zarvine::KeepEditorSize() {
-  const auto* graphics = GetUI();
-  if (!graphics) return;
-  if (settings.fullScreen && !IsStandalone()) {  // a host's next window is an ordinary one
+void Editor::KeepSize() {
+  Settings& settings = plugin.settings;
+  if (settings.fullScreen && !plugin.IsStandalone()) {  // a host's next window is an ordinary one
     settings.fullScreen = false;
     return Keep(settings, WindowedEditorSize(settings));
   }
-  Keep(settings, {graphics->Width(), graphics->Height(), graphics->DrawScale()});
+  Keep(settings, {graphics.Width(), graphics.Height(), graphics.DrawScale()});
 }
 
-void Zarvine::ToggleFullScreen() {
-  iplug::igraphics::IGraphics* graphics = GetUI();
-  if (!graphics) return;
-  iplug::igraphics::PlatformWindow* window = graphics->GetWindow();
+void Editor::ToggleFullScreen() {
+  Settings& settings = plugin.settings;
+  PlatformWindow* window = graphics.GetWindow();
   EditorSize size = WindowedEditorSize(settings);
   int width = kUsualMonitorWidth, height = kUsualMonitorHeight;
   if (settings.fullScreen) {
     window->SetLetterbox(false);
     window->SetFullScreen(false, width, height);
   } else {
-    KeepEditorSize();
+    KeepSize();
     settings.prevWidth = settings.width;
     settings.prevHeight = settings.height;
     settings.prevScale = settings.scale;
@@ -96,15 +94,15 @@ void Zarvine::ToggleFullScreen() {
       width = kUsualMonitorWidth;
       height = kUsualMonitorHeight;
     }
-    const float scale = StoredEditorSize(settings).scale, screen = graphics->ScreenScale();
+    const float scale = StoredEditorSize(settings).scale, screen = graphics.ScreenScale();
     int pixels = 0;
     size = {FitFullScreenDimension(width, kLeastWindowWidth, scale, screen, pixels),
             FitFullScreenDimension(height, kLeastWindowHeight, scale, screen, pixels), scale};
   }
   settings.fullScreen = !settings.fullScreen;
   Keep(settings, size);
-  WriteSettingsFile();
-  graphics->Resize(size.width, size.height, size.scale);
+  plugin.WriteSettingsFile();
+  graphics.Resize(size.width, size.height, size.scale);
   if (settings.fullScreen) window->SetLetterbox(true);
 }
 

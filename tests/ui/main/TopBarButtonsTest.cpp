@@ -32,10 +32,10 @@ TEST_F(TopBarButtons, ThreeFormsOfTheTopBarTakeTurns) {
   ASSERT_TRUE(editor.Graphics().Resize(1740, 1154, 1));
   for (const float height : {58, 28, 130}) {
     Click(kTagShowTopPanel);
-    EXPECT_EQ(plugin.GetTopPanelHeight(), height);
+    EXPECT_EQ(plugin.editor->Metrics().TopHeight(), height);
   }
   Click(kTagShowTopPanel, {.R = true});
-  EXPECT_EQ(plugin.GetTopPanelHeight(), 28);
+  EXPECT_EQ(plugin.editor->Metrics().TopHeight(), 28);
   EXPECT_NE(ReadFile(user / "settings.ini").find("\nhideTopPanel=2\n"), std::string::npos);
 }
 

@@ -34,7 +34,7 @@ TEST(LayoutEditor, ANewSizeMovesTheControlsAndMakesNone) {
     EXPECT_GT(keyboard.Height(), 90);
   }
   plugin.settings.hideBottomPanel = true;
-  plugin.LayoutEditor(graphics);
+  plugin.editor->Layout();
   EXPECT_TRUE(editor.Find(kTagKeyboard)->IsHidden());
   plugin.settings = {};  // they are kept for the next start
   editor.Close();
@@ -92,7 +92,7 @@ TEST(WindowSize, OnlyTheProgramReturnsToTheFullScreen) {
     TestEditor editor(plugin);
     editor.Advance(300);
     const int windowed = editor.Graphics().Width();
-    plugin.ToggleFullScreen();
+    plugin.editor->ToggleFullScreen();
     const int whole = editor.Graphics().Width();
     ASSERT_NE(whole, windowed);
     editor.Close();
@@ -101,7 +101,7 @@ TEST(WindowSize, OnlyTheProgramReturnsToTheFullScreen) {
     editor.Advance(300);
     EXPECT_EQ(editor.Graphics().Width(), plugin.IsStandalone() ? whole : windowed);
     EXPECT_EQ(plugin.settings.fullScreen, plugin.IsStandalone());
-    if (plugin.settings.fullScreen) plugin.ToggleFullScreen();
+    if (plugin.settings.fullScreen) plugin.editor->ToggleFullScreen();
     EXPECT_EQ(editor.Graphics().Width(), windowed);
   }
 }

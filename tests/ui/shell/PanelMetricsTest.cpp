@@ -1,5 +1,6 @@
-#include <gtest/gtest.h>
+#include "ui/shell/PanelMetrics.h"
 
+#include <gtest/gtest.h>
 #include "framework/graphics/Types.h"
 #include "persistence/PanelState.h"
 #include "plugin/Settings.h"
@@ -9,37 +10,35 @@
 namespace zarvine {
 namespace {
 
-class PanelMetrics : public testing::Test {
- protected:
-  TestHost host;
-  Zarvine& synth = host.Make<Zarvine>();
-};
+TEST(PanelMetrics, PanelsTakeTheirHeights) {
+  PanelMetrics metrics{.width = 680};
+  EXPECT_EQ(metrics.TopHeight(), 130);
+  metrics.topForm = 1;
+  EXPECT_EQ(metrics.TopInset(), 58);
+  metrics.topForm = 2;
+  EXPECT_EQ(metrics.TopInset(), 28);
+  metrics.macroEdge = 108;
+  EXPECT_EQ(metrics.TopInset(), 108);
 
-TEST_F(PanelMetrics, PanelsTakeTheirHeights) {
-  EXPECT_EQ(synth.GetTopPanelHeight(), 130);
-  synth.settings.hideTopPanel = 1;
-  EXPECT_EQ(synth.GetTopInset(), 58);
-  synth.settings.hideTopPanel = 2;
-  EXPECT_EQ(synth.GetTopInset(), 28);
-
-  synth.panels.lastLayoutWidth = 680;
-  EXPECT_EQ(synth.GetBottomPanelHeight(), 130);
-  synth.panels.lastLayoutWidth = 679;
-  EXPECT_EQ(synth.GetBottomPanelHeight(), 156);
-  synth.settings.hideBottomPanel = true;
-  EXPECT_EQ(synth.GetBottomInset(), 56);
+  EXPECT_EQ(metrics.BottomHeight(), 130);
+  metrics.width = 679;
+  EXPECT_EQ(metrics.BottomHeight(), 156);
+  metrics.hidesKeyboard = true;
+  EXPECT_EQ(metrics.BottomInset(), 56);
 }
 
-TEST_F(PanelMetrics, CornerButtonsShrinkWithTheWindow) {
-  const auto scale = synth.GetScaleMenuButtonRect(1700, 900);
+TEST(PanelMetrics, CornerButtonsShrinkWithTheWindow) {
+  PanelMetrics metrics{.width = 1700, .height = 900};
+  const auto scale = metrics.CornerButton(PanelMetrics::kScaleMenu);
   EXPECT_EQ(scale.L, 1619.5f);
   EXPECT_EQ(scale.R, 1682);
   EXPECT_EQ(scale.B, 900 - 130 - 24);
-  EXPECT_EQ(synth.GetVideoSynthButtonRect(1700, 900).R, 1612);
-  EXPECT_EQ(synth.GetMidiSeqButtonRect(1700, 900).R, 1529.5f);
-  EXPECT_EQ(synth.GetUnfocusButtonRect(1700, 900).R, 1437);
-  synth.panels.focusedOscillator = 3;
-  EXPECT_NEAR(synth.GetScaleMenuButtonRect(200, 900).Height(), 27.5 * 0.435, 1e-3);
+  EXPECT_EQ(metrics.CornerButton(PanelMetrics::kVideoSynth).R, 1612);
+  EXPECT_EQ(metrics.CornerButton(PanelMetrics::kMidiSeq).R, 1529.5f);
+  EXPECT_EQ(metrics.CornerButton(PanelMetrics::kUnfocus).R, 1437);
+  metrics.width = 200;
+  metrics.hasFocus = true;
+  EXPECT_NEAR(metrics.CornerButton(PanelMetrics::kScaleMenu).Height(), 27.5 * 0.435, 1e-3);
 }
 
 }  // namespace
