@@ -148,8 +148,8 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
     SetRecordTrackMask(-1);
     StopCountIn();
     ForgetHeldKeys();
-    heldKeys.SetFocus(0xFF);
     for (ZarvineDSP& engine : engines) engine.CutAllNotes();
+    heldKeys.SetFocus(0xFF);
 
     for (int param = 0; param < kParameters; ++param) GetParam(param)->Set(values[size_t(param)]);
     links = state.links;
