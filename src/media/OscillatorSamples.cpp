@@ -70,7 +70,7 @@ bool Zarvine::LoadOscillatorSample(int oscillator, const std::string& path) {
   const bool plays = loaded.sample != nullptr;
   const std::string after = loaded.media.samplePath;
   SetOscillatorSample(oscillator, std::move(loaded));
-  if (plays || after.empty()) RecordSamplePathEdit(oscillator, before, after);
+  if (plays || after.empty()) history.RecordSamplePathEdit({oscillator, before, after});
   requests.Ask(kRedrawWaveforms);
   return plays;
 }

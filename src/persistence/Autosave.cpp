@@ -53,7 +53,7 @@ bool Zarvine::IsBusy() const {
   const bool plays = transport.playing || transport.countingIn || preview.currentFrame >= 0;
   const bool holds = heldKeys.holdOn || heldKeys.chordRecording || heldKeys.chordPlayback ||
                      heldKeys.litKeys.Any();
-  return records || plays || holds || history.paramGroupOpen ||
+  return records || plays || holds || touchedParam >= 0 ||
          std::any_of(engines.begin(), engines.end(),
                      [](const ZarvineDSP& engine) { return engine.AreVoicesActive(); });
 }
@@ -146,7 +146,7 @@ void Zarvine::ReadAutosave() {
       set(ParamIndex::PerOscSpectralBlend(o), trailer.spectralBlends[size_t(o)]);
     }
   }
-  if (hasTrailer) ResetHistory();
+  if (hasTrailer) history.Reset();
   if (loaded || hasTrailer) requests.Ask(kRedrawAll);
 }
 

@@ -1,20 +1,12 @@
-// What the user does, step by step, so that it can be undone.
 #include "persistence/History.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
 #include <utility>
 
-#include "engine/ZarvineDSP.h"
+#include "engine/ParamIndex.h"
 #include "framework/core/Clock.h"
-#include "media/OscillatorMedia.h"
-#include "persistence/PanelState.h"
+#include "persistence/HistoryTarget.h"
 #include "persistence/ProjectEdit.h"
-#include "plugin/GlobalLinks.h"
-#include "plugin/LiveWaveformRing.h"
-#include "plugin/ModLinks.h"
-#include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
@@ -22,8 +14,6 @@ namespace zarvine {
 namespace {
 
 constexpr int64_t kMergeTime = 400'000'000;  // ns; slower changes are steps of their own
-
-bool IsSame(double a, double b) { return std::abs(a - b) < 1e-12; }
 
 bool IsSame(const std::vector<ShapePoint>& a, const std::vector<ShapePoint>& b) {
   const auto near = [](double x, double y) { return std::abs(x - y) < 1e-9; };
@@ -33,36 +23,10 @@ bool IsSame(const std::vector<ShapePoint>& a, const std::vector<ShapePoint>& b) 
       });
 }
 
-// What an edit of any kind can have changed, apart from the arrangement.
-struct EditableState {
-  struct Shape {
-    std::vector<ShapePoint> points;
-    bool mirror;
-  };
-  std::vector<double> params;
-  std::array<std::array<Shape, 1 + kLfos>, kOscillators> shapes;  // the wave, then the LFOs'
-  std::array<std::string, kOscillators> samplePaths;
-  std::array<SectionExtras, kOscillators> extras;
-  std::map<std::pair<int, int>, double> links;  // depths by source and parameter
-
-  explicit EditableState(Zarvine& synth) {
-    for (const iplug::IParam& param : synth.Params()) params.push_back(param.Value());
-    for (size_t o = 0; o < kOscillators; ++o) {
-      for (int lfo = -1; lfo < kLfos; ++lfo) {
-        shapes[o][size_t(lfo + 1)] = {synth.engines[o].Shape(lfo).points,
-                                      synth.engines[o].Mirror(lfo)};
-      }
-      samplePaths[o] = synth.media[o].Get()->samplePath;
-      extras[o] = GetSectionExtras(synth, int(o));
-    }
-    for (const ModLink& link : GetAllLinks(synth)) links[{link.source, link.param}] = link.depth;
-  }
-};
-
 HistoryEntry Difference(const EditableState& before, EditableState after) {
   HistoryEntry entry;
   for (size_t i = 0; i < before.params.size(); ++i) {
-    if (IsSame(before.params[i], after.params[i])) continue;
+    if (IsSameValue(before.params[i], after.params[i])) continue;
     entry.params.push_back({int(i), before.params[i], after.params[i]});
   }
   for (size_t o = 0; o < kOscillators; ++o) {
@@ -93,222 +57,235 @@ HistoryEntry Difference(const EditableState& before, EditableState after) {
   return entry;
 }
 
+// The arrangement moves "Solo" too, and tells nobody here.
+bool MovesUnseen(int param) {
+  return param < kOscillators * kBlockSlots && param % kBlockSlots == kSlotSolo;
+}
+
+// Redo goes through the edits as they were made, undo from the last to the first.
+template <typename Edit, typename Use>
+void Walk(const std::vector<Edit>& edits, bool redo, Use&& use) {
+  if (redo) {
+    std::for_each(edits.begin(), edits.end(), use);
+  } else {
+    std::for_each(edits.rbegin(), edits.rend(), use);
+  }
+}
+
 }  // namespace
 
-SectionExtras GetSectionExtras(const Zarvine& synth, int oscillator) {
-  const size_t o = size_t(oscillator);
-  SectionExtras extras{.noteHighlight = synth.panels.noteHighlight[o],
-                       .waveformGain = synth.waveforms.oscillatorGain[o]};
-  for (size_t l = 0; l < kLfos; ++l) {
-    extras.perNoteRandom[l] = synth.engines[o].lfos[l].perNoteRandom;
-  }
-  return extras;
-}
+History::History(HistoryTarget& target) : mTarget(target) { Reset(); }
+History::~History() = default;
 
-void SetSectionExtras(Zarvine& synth, int oscillator, const SectionExtras& extras) {
-  const size_t o = size_t(oscillator);
-  synth.panels.noteHighlight[o] = extras.noteHighlight;
-  synth.waveforms.oscillatorGain[o] = extras.waveformGain;
-  for (size_t l = 0; l < kLfos; ++l) {
-    synth.engines[o].lfos[l].perNoteRandom = extras.perNoteRandom[l];
-  }
-  synth.requests.Ask(kRedrawNoteMasks);
-}
+bool History::RecordsHistory() const { return !mApplying && !mTarget.IsLoading(); }
+bool History::RecordsSteps() const { return RecordsHistory() && !mCompoundOpen; }
 
-bool HistoryEntry::IsEmpty() const {
-  return params.empty() && shapes.empty() && samplePaths.empty() && links.empty() &&
-         extras.empty() && (!project || project->IsEmpty());
-}
-
-void HistoryEntry::Append(HistoryEntry later) {
-  for (const ParamEdit& edit : later.params) {
-    const auto known = std::find_if(params.begin(), params.end(),
-                                    [&](const ParamEdit& p) { return p.param == edit.param; });
-    if (known == params.end()) {
-      params.push_back(edit);
-    } else {
-      known->after = edit.after;
-    }
-  }
-  std::erase_if(params, [](const ParamEdit& edit) { return IsSame(edit.before, edit.after); });
-  std::move(later.shapes.begin(), later.shapes.end(), std::back_inserter(shapes));
-  std::move(later.samplePaths.begin(), later.samplePaths.end(), std::back_inserter(samplePaths));
-  links.insert(links.end(), later.links.begin(), later.links.end());
-  extras.insert(extras.end(), later.extras.begin(), later.extras.end());
-  if (project && later.project) {
-    project = std::make_shared<ProjectEdit>(ProjectEdit{project->before, later.project->after});
-  } else if (later.project) {
-    project = std::move(later.project);
-  }
-}
-
-bool Zarvine::RecordsHistory() const { return !history.applyingHistory && !bulkUpdateActive; }
-bool Zarvine::RecordsSteps() const { return RecordsHistory() && !history.compoundOpen; }
-
-void Zarvine::ResetHistory() {
+void History::Reset() {
   CommitParamGroup();
-  history = {};
-  history.noteRuns = std::make_shared<NoteRuns>();
-  for (const iplug::IParam& param : Params()) history.paramBaseline.push_back(param.Value());
+  mUndoStack.clear();
+  mRedoStack.clear();
+  mPendingProjectEdit = nullptr;
+  mNoteRuns = std::make_unique<NoteRuns>();
+  FollowPress(false);
+  mParamBaseline.resize(size_t(mTarget.ParamCount()));
+  for (size_t i = 0; i < mParamBaseline.size(); ++i) {
+    mParamBaseline[i] = mTarget.ParamValue(int(i));
+  }
 }
 
-void Zarvine::OnPressBegins() { FollowPress(true); }
-void Zarvine::OnPressEnds() { FollowPress(false); }
-
-void Zarvine::FollowPress(bool open) {
-  history.pressOpen = open;
-  history.pressHasStep = false;
-  history.pendingIsOlder = open && history.pendingProjectEdit;
-  history.lastRecordParam = -1;
+void History::FollowPress(bool open) {
+  mPressOpen = open;
+  mPressHasStep = false;
+  mPendingIsOlder = open && mPendingProjectEdit;
+  mLastParam = -1;
 }
 
-void Zarvine::PushHistoryEntry(HistoryEntry entry) {
-  if (history.pressHasStep && !history.undoStack.empty()) {
-    HistoryEntry& step = history.undoStack.back();
+void History::Push(HistoryEntry entry) {
+  if (mPressHasStep && !mUndoStack.empty()) {
+    HistoryEntry& step = mUndoStack.back();
     step.Append(std::move(entry));
     if (step.IsEmpty()) {
-      history.undoStack.pop_back();
-      history.pressHasStep = false;
+      mUndoStack.pop_back();
+      mPressHasStep = false;
     }
-    requests.Ask(kRedrawHistory);
-    return;
+  } else {
+    mPressHasStep = mPressOpen;
+    mUndoStack.push_back(std::move(entry));
+    if (mUndoStack.size() > kMostSteps) mUndoStack.erase(mUndoStack.begin());
+    mRedoStack.clear();
+    mLastParam = -1;
   }
-  history.pressHasStep = history.pressOpen;
-  history.undoStack.push_back(std::move(entry));
-  if (history.undoStack.size() > History::kMostSteps) {
-    history.undoStack.erase(history.undoStack.begin());
-  }
-  history.redoStack.clear();
-  history.lastRecordParam = -1;
-  requests.Ask(kRedrawHistory);
+  mTarget.OnStepsChanged();
 }
 
 // ---- Parameters
 
-void Zarvine::RecordParamChange(int param, int source) {
-  if (!GetParam(param)) return;
-  double& baseline = history.paramBaseline[size_t(param)];
-  const double before = baseline, now = ParamValue(param);
-  if (source != iplug::kUI || !RecordsSteps()) {
+void History::RecordParamChange(int param, bool byUser) {
+  if (param < 0 || param >= int(mParamBaseline.size())) return;
+  double& baseline = mParamBaseline[size_t(param)];
+  const double before = baseline, now = mTarget.ParamValue(param);
+  if (!byUser || !RecordsSteps()) {
     baseline = now;
     return;
   }
-  if (IsSame(before, now)) return;
-  if (history.paramGroupOpen) {
-    history.paramGroupStart.emplace(param, before);
+  if (IsSameValue(before, now)) return;
+  if (mGroupParam >= 0) {
+    mParamGroupStart.emplace(param, before);
     return;
   }
   CommitPendingProjectEdit();
   baseline = now;
-  const int64_t time = iplug::Now(), pause = time - std::exchange(history.lastRecordTime, time);
-  if (history.pressOpen || history.lastRecordParam != param || pause >= kMergeTime) {
-    PushHistoryEntry({.params = {{param, before, now}}});
-    history.lastRecordParam = param;
+  const int64_t time = iplug::Now(), pause = time - std::exchange(mLastTime, time);
+  if (mPressOpen || mLastParam != param || pause >= kMergeTime) {
+    Push({.params = {{param, before, now}}});
+    mLastParam = param;
     return;
   }
-  ParamEdit& edit = history.undoStack.back().params.front();
+  ParamEdit& edit = mUndoStack.back().params.front();
   edit.after = now;
-  if (IsSame(edit.before, now)) {
-    history.undoStack.pop_back();
-    history.lastRecordParam = -1;
-    requests.Ask(kRedrawHistory);
+  if (IsSameValue(edit.before, now)) {
+    mUndoStack.pop_back();
+    mLastParam = -1;
+    mTarget.OnStepsChanged();
   }
 }
 
-void Zarvine::OpenParamGroup(int param) {
-  if (history.paramGroupOpen && history.paramGroupIndex != param) CommitParamGroup();
-  if (!history.paramGroupOpen) CommitPendingProjectEdit();
-  history.paramGroupOpen = true;
-  history.paramGroupIndex = param;
-  touchedParam = param;
-  RecordParamAutomation(param);
-  // The arrangement moves "Solo" too, and tells nobody here.
-  const bool isSolo = param < kOscillators * kBlockSlots && param % kBlockSlots == kSlotSolo;
-  history.paramGroupStart.emplace(
-      param, isSolo ? ParamValue(param) : history.paramBaseline[size_t(param)]);
+void History::OpenParamGroup(int param) {
+  if (mGroupParam != param) CommitParamGroup();
+  if (mGroupParam < 0) CommitPendingProjectEdit();
+  mGroupParam = param;
+  mTarget.OnGestureBegins(param);
+  mParamGroupStart.emplace(
+      param, MovesUnseen(param) ? mTarget.ParamValue(param) : mParamBaseline[size_t(param)]);
 }
 
-void Zarvine::CommitParamGroup() {
-  if (!history.paramGroupOpen) return;
-  const int touched = std::exchange(history.paramGroupIndex, -1);
-  RecordParamAutomation(touched);
-  ThinRecordedAutomation(touched);  // the lane belongs to the same step
-  history.paramGroupOpen = false;
-  touchedParam = -1;
-
-  const auto starts = std::exchange(history.paramGroupStart, {});
+void History::CommitParamGroup() {
+  if (mGroupParam < 0) return;
+  mTarget.OnGestureEnds(mGroupParam);
+  mGroupParam = -1;
+  const auto starts = std::exchange(mParamGroupStart, {});
   HistoryEntry entry;
-  entry.project = std::exchange(history.groupProjectEdit, nullptr);
+  entry.project = std::exchange(mGroupProjectEdit, nullptr);
   if (!RecordsHistory()) return;
   for (const auto& [param, before] : starts) {
-    const double now = ParamValue(param);
-    if (IsSame(before, now)) continue;
+    const double now = mTarget.ParamValue(param);
+    if (IsSameValue(before, now)) continue;
     entry.params.push_back({param, before, now});
-    history.paramBaseline[size_t(param)] = now;
+    mParamBaseline[size_t(param)] = now;
   }
-  if (!entry.IsEmpty()) PushHistoryEntry(std::move(entry));
+  if (!entry.IsEmpty()) Push(std::move(entry));
 }
 
 // ---- The arrangement
 
-void Zarvine::RecordProjectEdit(const ProjectSnapshot& before, const ProjectSnapshot& after,
+void History::RecordProjectEdit(const ProjectSnapshot& before, const ProjectSnapshot& after,
                                 bool defer) {
   if (!RecordsHistory() || before.HasSameContent(after)) return;
-  std::shared_ptr<ProjectEdit>& edit =
-      history.paramGroupOpen ? history.groupProjectEdit : history.pendingProjectEdit;
-  NoteRuns& runs = *history.noteRuns;
+  const bool inGesture = mGroupParam >= 0;
+  std::shared_ptr<ProjectEdit>& edit = inGesture ? mGroupProjectEdit : mPendingProjectEdit;
   if (edit) {
-    edit->after = StoredProject(after, runs);
+    edit->after = StoredProject(after, *mNoteRuns);
   } else {
     edit = std::make_shared<ProjectEdit>(
-        ProjectEdit{StoredProject(before, runs), StoredProject(after, runs)});
+        ProjectEdit{StoredProject(before, *mNoteRuns), StoredProject(after, *mNoteRuns)});
   }
-  if (!defer && !history.paramGroupOpen) CommitPendingProjectEdit();
-  requests.Ask(kRedrawHistory);
+  if (!defer && !inGesture) CommitPendingProjectEdit();
+  mTarget.OnStepsChanged();
 }
 
-void Zarvine::CommitPendingProjectEdit() {
-  const auto edit = std::exchange(history.pendingProjectEdit, nullptr);
-  if (edit && !edit->IsEmpty() && RecordsHistory()) PushHistoryEntry({.project = edit});
-  if (std::exchange(history.pendingIsOlder, false)) history.pressHasStep = false;
+void History::CommitPendingProjectEdit() {
+  const auto edit = std::exchange(mPendingProjectEdit, nullptr);
+  if (edit && !edit->IsEmpty() && RecordsHistory()) Push({.project = edit});
+  if (std::exchange(mPendingIsOlder, false)) mPressHasStep = false;
+}
+
+void History::EndStep() {
+  CommitPendingProjectEdit();
+  mPressHasStep = false;
 }
 
 // ---- Everything else
 
-void Zarvine::CommitOpenEdits() {
+void History::CommitOpenEdits() {
   CommitParamGroup();
   CommitPendingProjectEdit();
 }
 
-void Zarvine::RecordShapeEdit(int oscillator, int lfo, const std::vector<ShapePoint>& before,
-                              const std::vector<ShapePoint>& after, bool mirrorBefore,
-                              bool mirrorAfter) {
-  if (!RecordsSteps() || (IsSame(before, after) && mirrorBefore == mirrorAfter)) return;
+void History::RecordShapeEdit(ShapeEdit edit) {
+  const bool isSame = IsSame(edit.before, edit.after) && edit.mirrorBefore == edit.mirrorAfter;
+  if (!RecordsSteps() || isSame) return;
   CommitOpenEdits();
-  PushHistoryEntry({.shapes = {{oscillator, lfo, before, after, mirrorBefore, mirrorAfter}}});
-  stateModified = true;
+  Push({.shapes = {std::move(edit)}});
+  mTarget.OnEdited();
 }
 
-void Zarvine::RecordSamplePathEdit(int oscillator, const std::string& before,
-                                   const std::string& after) {
-  if (!RecordsSteps() || before == after) return;
+void History::RecordSamplePathEdit(SamplePathEdit edit) {
+  if (!RecordsSteps() || edit.before == edit.after) return;
   CommitOpenEdits();
-  PushHistoryEntry({.samplePaths = {{oscillator, before, after}}});
-  stateModified = true;
+  Push({.samplePaths = {std::move(edit)}});
+  mTarget.OnEdited();
 }
 
-void Zarvine::RecordCompoundEdit(const std::function<void()>& action) {
+void History::RecordCompoundEdit(const std::function<void()>& action) {
   if (!RecordsSteps()) return action();
   CommitOpenEdits();
-  const EditableState before(*this);
-  history.compoundOpen = true;
+  const EditableState before = mTarget.GetEditableState();
+  mCompoundOpen = true;
   action();
-  history.compoundOpen = false;
-  HistoryEntry entry = Difference(before, EditableState(*this));
-  for (const ParamEdit& edit : entry.params) history.paramBaseline[size_t(edit.param)] = edit.after;
+  mCompoundOpen = false;
+  HistoryEntry entry = Difference(before, mTarget.GetEditableState());
+  for (const ParamEdit& edit : entry.params) mParamBaseline[size_t(edit.param)] = edit.after;
   if (entry.IsEmpty()) return;
-  PushHistoryEntry(std::move(entry));
-  stateModified = true;
+  Push(std::move(entry));
+  mTarget.OnEdited();
+}
+
+// ---- Back and forth
+
+bool History::MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry>& to, bool redo) {
+  mTarget.EndArrangementEdits();
+  CommitOpenEdits();
+  if (from.empty()) return false;
+  HistoryEntry step = std::move(from.back());
+  from.pop_back();
+  mPressHasStep = false;  // what follows in this press is new
+  mApplying = true;
+  Apply(step, redo);
+  mApplying = false;
+  mLastParam = -1;
+  to.push_back(std::move(step));
+  mTarget.OnRestored();
+  return true;
+}
+
+void History::Apply(const HistoryEntry& entry, bool redo) {
+  Walk(entry.samplePaths, redo, [&](const SamplePathEdit& edit) {
+    mTarget.SetSample(edit.oscillator, redo ? edit.after : edit.before);
+  });
+  Walk(entry.shapes, redo, [&](const ShapeEdit& edit) {
+    mTarget.SetShape(edit.oscillator, edit.lfo, redo ? edit.after : edit.before,
+                     redo ? edit.mirrorAfter : edit.mirrorBefore);
+  });
+  Walk(entry.params, redo, [&](const ParamEdit& edit) {
+    mTarget.SetParam(edit.param, redo ? edit.after : edit.before);
+    mParamBaseline[size_t(edit.param)] = mTarget.ParamValue(edit.param);
+  });
+  Walk(entry.links, redo, [&](const LinkEdit& edit) {
+    mTarget.SetLink(edit.source, edit.param, redo ? edit.after : edit.before);
+  });
+  Walk(entry.extras, redo, [&](const ExtrasEdit& edit) {
+    mTarget.SetExtras(edit.oscillator, redo ? edit.after : edit.before);
+  });
+  if (!entry.project || entry.project->IsEmpty()) return;
+  mTarget.SetProject((redo ? entry.project->after : entry.project->before).Load());
+}
+
+// An edit that is still open can be taken back, and will end what could be made again.
+bool History::CanUndo() const {
+  return !mUndoStack.empty() || (mPendingProjectEdit && !mPendingProjectEdit->IsEmpty());
+}
+bool History::CanRedo() const {
+  return !mRedoStack.empty() && (!mPendingProjectEdit || mPendingProjectEdit->IsEmpty());
 }
 
 }  // namespace zarvine

@@ -1,101 +1,87 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
-#include <string>
 #include <vector>
 
-#include "dsp/CustomShape.h"
-#include "engine/ParamIndex.h"
-#include "framework/core/Relaxed.h"
+#include "persistence/HistoryEntry.h"
 
 namespace zarvine {
 
-class Zarvine;
-
-struct ParamEdit {
-  int param = 0;
-  double before = 0, after = 0;  // in the parameter's own unit
-};
-
-struct ShapeEdit {
-  int oscillator = 0;
-  int lfo = -1;  // -1: the oscillator's wave
-  std::vector<ShapePoint> before, after;
-  bool mirrorBefore = false, mirrorAfter = false;
-};
-
-struct SamplePathEdit {
-  int oscillator = 0;
-  std::string before, after;  // "" for none
-};
-
-struct LinkEdit {
-  int source = 0, param = 0;  // see ModLinks.h
-  double before = 0, after = 0;
-};
-
-// What belongs to an oscillator's sections and is no parameter.
-struct SectionExtras {
-  std::array<bool, kLfos> perNoteRandom{};
-  bool noteHighlight = false;
-  float waveformGain = 1;  // of its live waveform
-
-  bool operator==(const SectionExtras&) const = default;
-};
-SectionExtras GetSectionExtras(const Zarvine& synth, int oscillator);
-void SetSectionExtras(Zarvine& synth, int oscillator, const SectionExtras& extras);
-
-struct ExtrasEdit {
-  int oscillator = 0;
-  SectionExtras before, after;
-};
-
-struct ProjectEdit;  // ProjectEdit.h
-class NoteRuns;      // StoredProject.h
-
-// One step of undo.
-struct HistoryEntry {
-  std::vector<ParamEdit> params = {};
-  std::vector<ShapeEdit> shapes = {};
-  std::vector<SamplePathEdit> samplePaths = {};
-  std::vector<LinkEdit> links = {};
-  std::vector<ExtrasEdit> extras = {};
-  std::shared_ptr<const ProjectEdit> project = {};
-
-  bool IsEmpty() const;
-  void Append(HistoryEntry later);  // as if both had been one step
-};
+class HistoryTarget;
+class NoteRuns;  // StoredProject.h
+struct ProjectSnapshot;
 
 // What the user did and can take back. Only changes from the editor become steps; those of hosts,
 // automation and loaded states are what the next step starts from. UI thread.
-struct History {
+class History {
+ public:
   static constexpr size_t kMostSteps = 256;
 
-  std::vector<HistoryEntry> undoStack, redoStack;  // the newest last
-  std::vector<double> paramBaseline;               // each parameter before the next step
-  bool applyingHistory = false;
-  bool compoundOpen = false;  // whatever changes belongs to one step
+  explicit History(HistoryTarget& target);
+  ~History();
 
-  // A gesture, such as the drag of a knob, is one step with all that changes meanwhile.
-  bool paramGroupOpen = false;
-  int paramGroupIndex = -1;               // the parameter that the gesture is about
-  std::map<int, double> paramGroupStart;  // values before it
+  void Reset();  // what is there now can't be undone
 
+  // ---- The user's hand
   // From the press of a button to its release all changes are one step.
-  bool pressOpen = false;
-  bool pressHasStep = false;    // the newest one
-  bool pendingIsOlder = false;  // the arrangement's open edit began before the press
+  void BeginPress() { FollowPress(true); }
+  void EndPress() { FollowPress(false); }
+  // A gesture, such as the drag of a knob, is one step with all that changes meanwhile.
+  void OpenParamGroup(int param);
+  void CommitParamGroup();
 
-  // Changes without a gesture, such as turns of the wheel, become one step while they come fast.
-  int lastRecordParam = -1;
-  int64_t lastRecordTime = 0;  // iplug::Now
+  // ---- Changes that were made
+  bool RecordsSteps() const;  // apart from those of the arrangement
+  // Without a gesture, such as by the wheel, changes become one step while they come fast.
+  void RecordParamChange(int param, bool byUser);
+  void RecordShapeEdit(ShapeEdit edit);
+  void RecordSamplePathEdit(SamplePathEdit edit);
+  void RecordCompoundEdit(const std::function<void()>& action);  // all it changes is one step
+  // `defer`: more is to come, until CommitPendingProjectEdit.
+  void RecordProjectEdit(const ProjectSnapshot& before, const ProjectSnapshot& after, bool defer);
+  void CommitPendingProjectEdit();
+  void EndStep();  // the arrangement's; what follows is another one, even in the same press
+
+  // ---- Back and forth. False: there was nothing to do
+  bool Undo() { return MoveStep(mUndoStack, mRedoStack, false); }
+  bool Redo() { return MoveStep(mRedoStack, mUndoStack, true); }
+  bool CanUndo() const;
+  bool CanRedo() const;
+  bool IsApplying() const { return mApplying; }
+
+  const std::vector<HistoryEntry>& UndoStack() const { return mUndoStack; }  // the newest last
+  const ProjectEdit* PendingProjectEdit() const { return mPendingProjectEdit.get(); }
+
+ private:
+  bool RecordsHistory() const;
+  void FollowPress(bool open);
+  void Push(HistoryEntry entry);
+  void CommitOpenEdits();
+  bool MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry>& to, bool redo);
+  void Apply(const HistoryEntry& entry, bool redo);
+
+  HistoryTarget& mTarget;
+  std::vector<HistoryEntry> mUndoStack, mRedoStack;
+  std::vector<double> mParamBaseline;  // each parameter before the next step
+  bool mApplying = false;
+  bool mCompoundOpen = false;  // whatever changes belongs to one step
+
+  int mGroupParam = -1;                    // that the open gesture is about; -1 none is open
+  std::map<int, double> mParamGroupStart;  // values before it
+
+  bool mPressOpen = false;
+  bool mPressHasStep = false;    // the newest one
+  bool mPendingIsOlder = false;  // the arrangement's open edit began before the press
+
+  int mLastParam = -1;  // that changed without a gesture
+  int64_t mLastTime = 0;
 
   // Edits of the arrangement that are not finished, outside a gesture and in one.
-  std::shared_ptr<ProjectEdit> pendingProjectEdit, groupProjectEdit;
-  std::shared_ptr<NoteRuns> noteRuns;  // that the steps share
+  std::shared_ptr<ProjectEdit> mPendingProjectEdit, mGroupProjectEdit;
+  std::unique_ptr<NoteRuns> mNoteRuns;  // that the steps share
 };
 
 }  // namespace zarvine

@@ -82,7 +82,7 @@ void Zarvine::ResetToInitPreset() {
   panels.fxPage.fill(false);
   ClearOscillatorFocus();
 
-  ResetHistory();
+  history.Reset();
   stateModified = false;
   DirtyParametersFromUI();
   SendCurrentParamValuesFromDelegate();

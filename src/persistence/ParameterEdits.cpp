@@ -5,24 +5,25 @@
 #include "engine/ZarvineDSP.h"
 #include "persistence/History.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/OpenProject.h"
 
 namespace zarvine {
 
 void Zarvine::OnParamChangeUI(int param, int source) {
   const bool byUser = source == iplug::kUI && !bulkUpdateActive;
   // "Snap" moves the loop as well: one step with the switch.
-  const bool snaps = byUser && RecordsSteps() && param < kOscillators * kBlockSlots &&
+  const bool snaps = byUser && history.RecordsSteps() && param < kOscillators * kBlockSlots &&
                      param % kBlockSlots == kSlotZeroCrossSnap && ParamValue(param) >= 0.5;
-  const bool opensGroup = snaps && !history.paramGroupOpen;
-  if (opensGroup) OpenParamGroup(param);
-  RecordParamChange(param, source);
+  const bool opensGroup = snaps && touchedParam < 0;
+  if (opensGroup) history.OpenParamGroup(param);
+  history.RecordParamChange(param, byUser);
   if (snaps) SnapLoopToZeroCrossings(param / kBlockSlots);
-  if (opensGroup) CommitParamGroup();
+  if (opensGroup) history.CommitParamGroup();
   if (!pushingAutomatedValues && !bulkUpdateActive && !stateModified.exchange(true)) {
     requests.Ask(kRedrawPresetName);
   }
-  const bool outsideGesture = !history.paramGroupOpen || history.paramGroupIndex == param;
-  if (byUser && !pushingAutomatedValues && outsideGesture) RecordParamAutomation(param);
+  const bool outsideGesture = touchedParam < 0 || touchedParam == param;
+  if (openProject && byUser && outsideGesture) openProject->RecordParamAutomation(param);
   ShowParamChange(param, byUser);
 }
 
@@ -47,17 +48,23 @@ void Zarvine::SnapLoopToZeroCrossings(int o) {
   }
 }
 
+void Zarvine::RecordCompoundEdit(const std::function<void()>& action) {
+  history.RecordCompoundEdit(action);
+}
+void Zarvine::OnPressBegins() { history.BeginPress(); }
+void Zarvine::OnPressEnds() { history.EndPress(); }
+
 void Zarvine::BeginInformHostOfParamChangeFromUI(int param) {
   PluginBase::BeginInformHostOfParamChangeFromUI(param);
-  if (!GetParam(param) || !RecordsSteps()) return;
+  if (!GetParam(param) || !history.RecordsSteps()) return;
   ShowGesture(param, true);
-  OpenParamGroup(param);
+  history.OpenParamGroup(param);
 }
 
 void Zarvine::EndInformHostOfParamChangeFromUI(int param) {
   PluginBase::EndInformHostOfParamChangeFromUI(param);
   ShowGesture(param, false);
-  if (RecordsSteps()) CommitParamGroup();
+  if (history.RecordsSteps()) history.CommitParamGroup();
 }
 
 void Zarvine::PasteParam(int param, double value) {

@@ -221,7 +221,7 @@ void Zarvine::TakeRestoredState() {
   panels.focusMask = 0xFF;
 
   for (int param = 0; param < kParameters; ++param) OnParamChangeUI(param, iplug::kPresetRecall);
-  ResetHistory();
+  history.Reset();
   SendCurrentParamValuesFromDelegate();
   requests.Ask(kRefreshAfterLoad | kRedrawWaveforms | kRedrawNoteMasks | kRedrawPresetName);
 }

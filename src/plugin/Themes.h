@@ -72,7 +72,8 @@ struct Zarvine::Themes {
   Settings settings;
   PresetLibrary presetLibrary;
   Autosave autosave;
-  History history;
+  EditedInstrument edited{owner};
+  History history{edited};
   PanelState panels;
 };
 

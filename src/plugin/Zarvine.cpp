@@ -96,7 +96,7 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
     ApplyGlobalTuning();
     ResetRate();
   }
-  ResetHistory();
+  history.Reset();
   ReadAutosave();
   InstallEditor();
 }

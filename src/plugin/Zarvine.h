@@ -36,7 +36,7 @@ class Editor;
 class EngineNotes;
 struct GlobalLinks;
 class HeldKeys;
-struct History;
+class History;
 struct HistoryEntry;
 struct ImageSampleSettings;
 class LaneBus;
@@ -53,6 +53,7 @@ struct MovedGlobal;
 struct OfflineRender;
 struct OfflineRenderJob;
 class OscillatorMediaSlot;
+class OpenProject;
 struct OscillatorState;
 struct OscOrder;
 struct PanelState;
@@ -197,35 +198,12 @@ class Zarvine : public iplug::PluginBase {
   // Stores a plain value, applies it and shows it, without telling the host: for what is pasted.
   void PasteParam(int param, double value);
   void EditParam(int param, double value);  // plain, as if the user had turned its knob
+  void RecordCompoundEdit(const std::function<void()>& action);  // all it changes is one step
+  void OnPressBegins() override;
+  void OnPressEnds() override;
   // ui/shell/ParamFollowers.cpp
   void ShowParamChange(int param, bool byUser);
   void ShowGesture(int param, bool begins);
-
-  // ---- What can be undone, as it happens: persistence/History.cpp. UI thread, like all of undo
-  void OnPressBegins() override;
-  void OnPressEnds() override;
-  void ResetHistory();  // what is there now can't be undone
-  void RecordParamChange(int param, int source);
-  void CommitParamGroup();
-  // `defer`: more is to come, until CommitPendingProjectEdit.
-  void RecordProjectEdit(const ProjectSnapshot& before, const ProjectSnapshot& after, bool defer);
-  void CommitPendingProjectEdit();
-  void RecordShapeEdit(int oscillator, int lfo, const std::vector<ShapePoint>& before,
-                       const std::vector<ShapePoint>& after, bool mirrorBefore, bool mirrorAfter);
-  void RecordSamplePathEdit(int oscillator, const std::string& before, const std::string& after);
-  void RecordCompoundEdit(const std::function<void()>& action);  // all it changes is one step
-
-  // ---- Undo and redo: persistence/UndoRedo.cpp. False: there was nothing to do
-  bool Undo();
-  bool Redo();
-  bool CanUndo() const;
-  bool CanRedo() const;
-
-  // ---- The arrangement's editor, whose moves are edits too: sequencer/EditorMoves.cpp
-  void RecordParamAutomation(int param);   // into the lane of its track, while that records
-  void ThinRecordedAutomation(int param);  // after a gesture
-  void StopArrangementRecording();         // and drags; what was done is one step
-  void ShowRestoredProject();              // after undo and redo
 
   // The sample of an arrangement's clip, decoded when it is new; null when it can't be. Not the
   // audio thread.
@@ -354,10 +332,11 @@ class Zarvine : public iplug::PluginBase {
   std::shared_ptr<const DecodedState> restoredState;  // until the UI thread has taken its part
   std::atomic<bool> bulkUpdateActive{false};          // see BulkUpdate
   std::atomic<bool> stateModified{false};             // differs from the loaded preset
-  bool pushingAutomatedValues = false;  // the controls follow the arrangement; UI thread
-  // The parameter that the user holds, which the arrangement leaves alone; -1 none.
+  // That the user holds, -1 none: its automation must not pull at the hand.
   iplug::Relaxed<int> touchedParam = -1;
+  bool pushingAutomatedValues = false;  // the controls follow the arrangement; UI thread
 
+  OpenProject* openProject = nullptr;  // null while no window is open; UI thread
   EditorRequests requests;
   PanelState& panels;
   std::unique_ptr<Editor> editor;  // null while no window is open; UI thread
@@ -380,16 +359,6 @@ class Zarvine : public iplug::PluginBase {
   void NameMacros();
   void ApplyDefault(int param);
   void SnapLoopToZeroCrossings(int oscillator);  // persistence/ParameterEdits.cpp
-  // persistence/History.cpp
-  bool RecordsHistory() const;
-  bool RecordsSteps() const;  // apart from those of the arrangement
-  void PushHistoryEntry(HistoryEntry entry);
-  void OpenParamGroup(int param);
-  void CommitOpenEdits();
-  // persistence/UndoRedo.cpp
-  void FollowPress(bool open);
-  bool MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry>& to, bool redo);
-  void ApplyHistoryEntry(const HistoryEntry& entry, bool redo);
   // NoteInput.cpp
   void PlayWaitingMidi();
   void PlayMidi(const iplug::IMidiMsg& message);

@@ -18,6 +18,7 @@ SequencerView* MakeSequencerView(const IRECT& r, Zarvine& plugin) {
 
 MidiSeqOverlay::MidiSeqOverlay(const IRECT& r, Zarvine& plugin)
     : SequencerView(r), edit(plugin, *this) {
+  plugin.openProject = &edit;
   mDblAsSingleClick = true;  // SeqPointer knows what was clicked twice, also by a finger
 }
 
@@ -43,22 +44,6 @@ void MidiSeqOverlay::RestartTrackRecording(int track) {
   edit.recorder.RestartTrackRecording(track);
 }
 void MidiSeqOverlay::UpdateRecordingState() { edit.recorder.UpdateRecordingState(); }
-
-void MidiSeqOverlay::RecordAutomationValue(int track, int param, double position) {
-  edit.recorder.RecordAutomationValue(track, param, float(position));
-}
-
-void MidiSeqOverlay::ThinRecordedAutomation(int param) {
-  edit.recorder.ThinRecordedAutomation(param);
-}
-
-void MidiSeqOverlay::StopRecording() {
-  EndGesture();
-  edit.EndDrag();
-  edit.recorder.StopRecording();
-}
-
-void MidiSeqOverlay::ShowRestoredProject() { edit.ReloadFromProject(true); }
 
 // ---- For edits
 

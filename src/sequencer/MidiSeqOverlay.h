@@ -40,10 +40,6 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   void ApplyTrackLinks() override;
   void RestartTrackRecording(int track) override;
   void UpdateRecordingState() override;
-  void RecordAutomationValue(int track, int param, double position) override;
-  void ThinRecordedAutomation(int param) override;
-  void StopRecording() override;
-  void ShowRestoredProject() override;
 
   // ---- For edits
   void ArrangementChanged() override;

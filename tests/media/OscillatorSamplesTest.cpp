@@ -85,7 +85,7 @@ TEST_F(OscillatorSamples, FilesThatGrowBeyondTheMemoryAreRefused) {
 }
 
 TEST_F(OscillatorSamples, OnlyAnotherFileIsAnEdit) {
-  const auto steps = [&] { return synth.history.undoStack.size(); };
+  const auto steps = [&] { return synth.history.UndoStack().size(); };
   const std::string a = Wav("a.wav", {1, 2}), b = Wav("b.wav", {3});
   SampleSlot& slot = synth.engines[2].sample;
   synth.LoadOscillatorSample(2, a);

@@ -168,7 +168,7 @@ TEST_F(AutosaveTest, TrustsItsLastWordsOnlyWhenTheyAreSound) {
     Zarvine& synth = host->Make<Zarvine>();
     EXPECT_EQ(synth.ParamValue(blend), blendValue);
     EXPECT_EQ(synth.ParamValue(spectral), spectralValue);
-    EXPECT_FALSE(synth.CanUndo());
+    EXPECT_FALSE(synth.history.CanUndo());
   }
 }
 

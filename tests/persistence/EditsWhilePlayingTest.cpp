@@ -63,10 +63,10 @@ TEST(EditsWhilePlaying, LeaveEveryBlockWhole) {
         synth.CopyLfo(from, -1, to, -1);
         break;
       case 3:
-        synth.Undo();
+        synth.history.Undo();
         break;
       case 4:
-        synth.Redo();
+        synth.history.Redo();
         break;
       case 5:
         synth.Panic();

@@ -33,7 +33,7 @@ class HistoryTest : public testing::Test {
     for (double value : values) Turn(param, value);
     synth.EndInformHostOfParamChangeFromUI(param);
   }
-  int Steps() const { return int(synth.history.undoStack.size()); }
+  int Steps() const { return int(synth.history.UndoStack().size()); }
   double Value(int param) const { return synth.ParamValue(param); }
   double Default(int param) const { return synth.GetParam(param)->Default(); }
 };
@@ -50,15 +50,15 @@ TEST_F(HistoryTest, QuickTurnsOfOneKnobAreOneStep) {
   Turn(kCutoff, 1000);
   Turn(kVolume, 10);
   EXPECT_EQ(Steps(), 4);
-  for (int i = 0; i < 3; ++i) EXPECT_TRUE(synth.Undo());
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(synth.history.Undo());
   EXPECT_DOUBLE_EQ(Value(kVolume), 30);
   EXPECT_EQ(Value(kCutoff), Default(kCutoff));
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Value(kVolume), Default(kVolume));
-  EXPECT_FALSE(synth.Undo());
-  for (int i = 0; i < 4; ++i) EXPECT_TRUE(synth.Redo());
+  EXPECT_FALSE(synth.history.Undo());
+  for (int i = 0; i < 4; ++i) EXPECT_TRUE(synth.history.Redo());
   EXPECT_DOUBLE_EQ(Value(kVolume), 10);
-  EXPECT_FALSE(synth.Redo());
+  EXPECT_FALSE(synth.history.Redo());
 }
 
 TEST_F(HistoryTest, TurningBackLeavesNothing) {
@@ -69,7 +69,7 @@ TEST_F(HistoryTest, TurningBackLeavesNothing) {
   EXPECT_EQ(Steps(), 1);
   Turn(kVolume, 20);  // not into the old step of another knob
   EXPECT_EQ(Steps(), 2);
-  synth.Undo();
+  synth.history.Undo();
   EXPECT_DOUBLE_EQ(Value(kCutoff), 1000);
 
   Drag(kVolume, {10, 90, Default(kVolume)});
@@ -84,18 +84,18 @@ TEST_F(HistoryTest, AGestureIsOneStepWithAllThatItMoves) {
     Turn(kCutoff, 500 + i);
     clock.Advance(1000 * kMillisecond);
   }
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
   synth.EndInformHostOfParamChangeFromUI(kVolume);
   EXPECT_EQ(synth.touchedParam, -1);
   EXPECT_EQ(Steps(), 1);
   host.calls.clear();
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Value(kVolume), Default(kVolume));
   EXPECT_EQ(Value(kCutoff), Default(kCutoff));
   using Call = TestHost::Call;
   EXPECT_EQ(host.calls.size(), 6u);
   EXPECT_EQ(host.calls[0], (Call{Call::BeginEdit, kCutoff}));
-  EXPECT_TRUE(synth.Redo());
+  EXPECT_TRUE(synth.history.Redo());
   EXPECT_DOUBLE_EQ(Value(kCutoff), 509);
 }
 
@@ -112,12 +112,12 @@ TEST_F(HistoryTest, FromPressToReleaseIsOneStep) {
   EXPECT_EQ(Steps(), 2);
   Turn(kVolume, 50);  // quickly, but by another move of the hand
   EXPECT_EQ(Steps(), 3);
-  synth.Undo();
-  synth.Undo();
+  synth.history.Undo();
+  synth.history.Undo();
   EXPECT_DOUBLE_EQ(Value(kVolume), 60);
   EXPECT_EQ(Value(kCutoff), Default(kCutoff));
   EXPECT_EQ(Value(pan), Default(pan));
-  synth.Redo();
+  synth.history.Redo();
   EXPECT_DOUBLE_EQ(Value(kVolume), 19);
   EXPECT_NEAR(Value(kCutoff), 900, 1e-6);
 
@@ -131,21 +131,21 @@ TEST_F(HistoryTest, FromPressToReleaseIsOneStep) {
 TEST_F(HistoryTest, HostsOnlyMoveWhatTheNextStepStartsFrom) {
   synth.HostSetParameter(kVolume, synth.GetParam(kVolume)->Normalize(25));
   clock.Advance(20 * kMillisecond);
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
   Turn(kVolume, 75);
-  synth.Undo();
+  synth.history.Undo();
   EXPECT_DOUBLE_EQ(Value(kVolume), 25);
 }
 
 TEST_F(HistoryTest, KeepsTheLast256StepsAndOneFuture) {
   for (int i = 0; i < 257; ++i) Turn(i % 2 ? kVolume : kCutoff, 20 + i / 4.0);
   EXPECT_EQ(Steps(), 256);
-  for (int i = 0; i < 256; ++i) ASSERT_TRUE(synth.Undo());
-  EXPECT_FALSE(synth.Undo());
+  for (int i = 0; i < 256; ++i) ASSERT_TRUE(synth.history.Undo());
+  EXPECT_FALSE(synth.history.Undo());
   EXPECT_DOUBLE_EQ(Value(kCutoff), 20);  // the first step is gone
-  EXPECT_TRUE(synth.CanRedo());
+  EXPECT_TRUE(synth.history.CanRedo());
   Turn(kVolume, 1);
-  EXPECT_FALSE(synth.CanRedo());
+  EXPECT_FALSE(synth.history.CanRedo());
   EXPECT_EQ(Steps(), 1);
 }
 
@@ -157,13 +157,13 @@ TEST_F(HistoryTest, DrawnShapesComeBackWithTheirSound) {
   engine.Shape(1).points = after;
   engine.Shape(1).RebuildTable();
   engine.Mirror(1) = true;
-  synth.RecordShapeEdit(3, 1, before, after, false, true);
-  synth.RecordShapeEdit(3, 1, after, after, true, true);
+  synth.history.RecordShapeEdit({3, 1, before, after, false, true});
+  synth.history.RecordShapeEdit({3, 1, after, after, true, true});
   EXPECT_EQ(Steps(), 1);
-  synth.Undo();
+  synth.history.Undo();
   EXPECT_EQ(engine.lfoShapes[1].Lookup(0.25), 1);
   EXPECT_FALSE(engine.lfos[1].mirror);
-  synth.Redo();
+  synth.history.Redo();
   EXPECT_EQ(engine.lfoShapes[1].Lookup(0.25), -0.5);
   EXPECT_TRUE(engine.lfos[1].mirror);
 }
@@ -184,12 +184,12 @@ TEST_F(HistoryTest, SamplesAreLoadedAgain) {
   EXPECT_TRUE(synth.LoadOscillatorSample(5, folder / "two.wav"));
   EXPECT_EQ(synth.engines[5].sample.Get()->data, (std::vector{0.0f, 0.5f}));
   EXPECT_EQ(synth.engines[5].sample.Get()->sampleRate, 22050);
-  synth.Undo();
+  synth.history.Undo();
   EXPECT_EQ(length(), 1);
-  synth.Undo();
+  synth.history.Undo();
   EXPECT_EQ(length(), 0);
   EXPECT_EQ(synth.media[5].Get()->samplePath, "");
-  synth.Redo();
+  synth.history.Redo();
   EXPECT_EQ(length(), 1);
   EXPECT_FALSE(synth.LoadOscillatorSample(5, folder / "missing.wav"));
   EXPECT_TRUE(synth.media[5].Get()->sampleMissing);
@@ -210,9 +210,9 @@ TEST_F(HistoryTest, ASnappedLoopComesBackWithOneStep) {
   EXPECT_EQ(value(kSlotLoopShift), 0);
   EXPECT_NEAR(value(kSlotLoopStart) * 999, 205, 1);
   EXPECT_NEAR(value(kSlotLoopEnd) * 999, 705, 1);
-  ASSERT_TRUE(synth.Undo());
+  ASSERT_TRUE(synth.history.Undo());
   for (const auto& [slot, before] : loop) EXPECT_EQ(value(slot), before) << slot;
-  ASSERT_TRUE(synth.Redo());
+  ASSERT_TRUE(synth.history.Redo());
   EXPECT_NEAR(value(kSlotLoopEnd) * 999, 705, 1);
 }
 
@@ -227,11 +227,11 @@ TEST_F(HistoryTest, StepsOfALargeArrangementShareItsNotes) {
     ProjectSnapshot next = project;
     std::vector<SeqNote>& notes = next.tracks[0].items[0].notes;
     notes.insert(notes.begin() + i * 1000, {float(i), 0.5f, 60, 90});
-    synth.RecordProjectEdit(project, next, false);
+    synth.history.RecordProjectEdit(project, next, false);
     project = std::move(next);
   }
   EXPECT_LT(mallinfo2().uordblks - before, 30'000'000u);  // a copy has 2.4 million bytes
-  EXPECT_EQ(synth.history.undoStack.size(), 60u);
+  EXPECT_EQ(synth.history.UndoStack().size(), 60u);
 }
 
 TEST_F(HistoryTest, ACompoundEditIsOneStep) {
@@ -246,7 +246,7 @@ TEST_F(HistoryTest, ACompoundEditIsOneStep) {
   synth.RecordCompoundEdit([] {});
   EXPECT_EQ(Steps(), 1);
   EXPECT_EQ(synth.engines[1].drawnWave.points.size(), 4u);
-  synth.Undo();
+  synth.history.Undo();
   EXPECT_EQ(Value(kVolume), Default(kVolume));
   EXPECT_EQ(Value(kParamTune), Default(kParamTune));
   EXPECT_EQ(synth.engines[1].drawnWave.points.size(), 5u);
@@ -260,23 +260,23 @@ TEST_F(HistoryTest, TheArrangementComesBackButNotItsTempo) {
   dragged.tracks[2].items.resize(1);
   after.tracks[2].items.resize(1);
   after.tracks[2].items[0].start = 4;
-  synth.RecordProjectEdit(before, dragged, true);
-  EXPECT_TRUE(synth.CanUndo());
+  synth.history.RecordProjectEdit(before, dragged, true);
+  EXPECT_TRUE(synth.history.CanUndo());
   EXPECT_EQ(Steps(), 0);
-  synth.RecordProjectEdit(dragged, after, false);
+  synth.history.RecordProjectEdit(dragged, after, false);
   submit(after);
   EXPECT_EQ(Steps(), 1);
 
   synth.SetTempo(150);
   ProjectSnapshot faster = after;
   faster.tempo = 150;
-  synth.RecordProjectEdit(after, faster, false);
+  synth.history.RecordProjectEdit(after, faster, false);
   EXPECT_EQ(Steps(), 1);
 
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_TRUE(synth.project.HasSameContent(before));
   EXPECT_EQ(synth.project.tempo, 150);
-  EXPECT_TRUE(synth.Redo());
+  EXPECT_TRUE(synth.history.Redo());
   EXPECT_TRUE(synth.project.HasSameContent(after));
 }
 
@@ -285,23 +285,23 @@ TEST_F(HistoryTest, AnOpenEditOfTheArrangementEndsBeforeUndo) {
   ProjectSnapshot after = before;
   after.length = 32;
   Turn(kVolume, 10);
-  synth.Undo();
+  synth.history.Undo();
   synth.SubmitProject(after, 0);
-  synth.RecordProjectEdit(before, after, true);
-  EXPECT_FALSE(synth.CanRedo());
-  EXPECT_TRUE(synth.Undo());
+  synth.history.RecordProjectEdit(before, after, true);
+  EXPECT_FALSE(synth.history.CanRedo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(synth.project.length, before.length);
-  EXPECT_TRUE(synth.CanRedo());
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_TRUE(synth.history.CanRedo());
+  EXPECT_FALSE(synth.history.CanUndo());
 
   // With a knob in the hand it joins the gesture's step.
   synth.BeginInformHostOfParamChangeFromUI(kVolume);
   Turn(kVolume, 20);
   synth.SubmitProject(after, 0);
-  synth.RecordProjectEdit(before, after, false);
+  synth.history.RecordProjectEdit(before, after, false);
   synth.EndInformHostOfParamChangeFromUI(kVolume);
   EXPECT_EQ(Steps(), 1);
-  synth.Undo();
+  synth.history.Undo();
   EXPECT_EQ(synth.project.length, before.length);
   EXPECT_EQ(Value(kVolume), Default(kVolume));
 }
@@ -312,9 +312,9 @@ TEST_F(HistoryTest, AStateEndsIt) {
   Turn(kVolume, 10);
   ASSERT_TRUE(host.Plugin().HostLoadState(state.data(), state.size()));
   clock.Advance(20 * kMillisecond);
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
   Turn(kVolume, 20);
-  synth.Undo();
+  synth.history.Undo();
   EXPECT_EQ(Value(kVolume), Default(kVolume));
 }
 

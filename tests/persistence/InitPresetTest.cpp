@@ -75,13 +75,13 @@ class InitPreset : public testing::Test {
 
 TEST_F(InitPreset, IsAFreshInstrument) {
   MakePatch();
-  EXPECT_TRUE(synth.CanUndo());
+  EXPECT_TRUE(synth.history.CanUndo());
   host.calls.clear();
   synth.ResetToInitPreset();
   for (int param = 0; param < kParameters; ++param) {
     ASSERT_EQ(synth.ParamValue(param), synth.GetParam(param)->Default()) << param;
   }
-  EXPECT_FALSE(synth.CanUndo() || synth.CanRedo() || synth.stateModified);
+  EXPECT_FALSE(synth.history.CanUndo() || synth.history.CanRedo() || synth.stateModified);
   EXPECT_EQ(host.calls, (std::vector<TestHost::Call>{{TestHost::Call::ParametersChanged}}));
 
   TestHost other;
@@ -128,7 +128,7 @@ TEST_F(InitPreset, SingleOscillatorsCanGoBackToTheirDefaults) {
   EXPECT_EQ(synth.ParamValue(send), synth.GetParam(send)->Default());
   EXPECT_EQ(synth.pedals.Send(87, 5), synth.GetParam(send)->Default());
   EXPECT_EQ(synth.ParamValue(changed), kept);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_NE(synth.ParamValue(send), synth.GetParam(send)->Default());
 }
 

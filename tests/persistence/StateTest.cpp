@@ -95,7 +95,7 @@ TEST_F(State, OfAFullyUsedInstrumentComesBackToTheSameBytesAndTheSameSound) {
   Zarvine& loaded = other.Make<Zarvine>();
   ASSERT_EQ(loaded.UnserializeState(chunk, 0), chunk.Size());
   EXPECT_EQ(Difference(chunk, Save(loaded)), "");
-  EXPECT_FALSE(loaded.CanUndo());
+  EXPECT_FALSE(loaded.history.CanUndo());
 
   for (TestHost* each : {&host, &other}) {
     each->Note(50, 100, 100, 20000);
@@ -139,7 +139,7 @@ TEST_F(State, ThatEndsBetweenSectionsLoadsWithoutThem) {
 
 TEST_F(State, ThatIsRefusedChangesNothing) {
   UseEverything(synth, folder.Path());
-  synth.ResetHistory();
+  synth.history.Reset();
   synth.SetParameterValue(kParamMasterVolume, 0.3);
   const ByteChunk before = Save(synth);
   TestHost other;
@@ -174,7 +174,7 @@ TEST_F(State, ThatIsRefusedChangesNothing) {
     EXPECT_EQ(synth.UnserializeState(chunk, 0), -1);
     EXPECT_EQ(synth.requests.newerPresetNotice, notice);
     EXPECT_EQ(Difference(before, Save(synth)), "");
-    EXPECT_TRUE(synth.CanUndo());
+    EXPECT_TRUE(synth.history.CanUndo());
   }
 }
 

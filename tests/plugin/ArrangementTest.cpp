@@ -292,7 +292,7 @@ TEST_F(ArrangementTest, AutomationMovesTheSoundAndTheEditorButNotTheUsersHand) {
   EXPECT_NEAR(synth.GetParam(cutoff)->Normalized(), 0.1, 1e-6);
   EXPECT_GT(std::count(synth.shown.begin(), synth.shown.end(), cutoff), 50);
   EXPECT_FALSE(synth.stateModified);
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
 
   synth.SetSequencerPlaying(true, 0);
   synth.BeginInformHostOfParamChangeFromUI(cutoff);

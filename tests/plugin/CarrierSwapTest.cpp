@@ -46,13 +46,13 @@ TEST_F(CarrierSwapTest, RolesGainsAndLinksChangePlaces) {
 TEST_F(CarrierSwapTest, UndoGivesTheLinksBack) {
   const double before = Value(0, kSlotDfmGain);
   SwapCarrierModulator(synth, 0, 1);
-  EXPECT_TRUE(synth.Undo());
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_TRUE(synth.history.Undo());
+  EXPECT_FALSE(synth.history.CanUndo());
   EXPECT_EQ(Depth(kGain0), 0.5);
   EXPECT_EQ(Depth(kGain1), 0);
   EXPECT_EQ(Value(0, kSlotDfmGain), before);
   EXPECT_TRUE(SendsTo(synth, 0, 1));
-  EXPECT_TRUE(synth.Redo());
+  EXPECT_TRUE(synth.history.Redo());
   EXPECT_EQ(Depth(kGain1), 0.5);
 }
 

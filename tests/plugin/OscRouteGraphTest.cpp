@@ -49,9 +49,9 @@ TEST_F(OscRoutesTest, ANewRouteIsHeard) {
   EXPECT_EQ(Value(1, kSlotSendTo), 1);
   EXPECT_EQ(Value(1, kSlotDfm), 1);
   EXPECT_EQ(Value(1, kSlotOscOn), 1);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Value(1, kSlotSendTo) + Value(1, kSlotDfm) + Value(1, kSlotOscOn), 0);
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
 }
 
 TEST_F(OscRoutesTest, RoutesAreAddedMovedAndRemovedButNeverLoop) {

@@ -55,7 +55,7 @@ TEST_F(MidiImportTest, ASingleTrackGoesToTheActiveOscillator) {
   EXPECT_EQ(synth.project.loopEnd, 18);
   EXPECT_NEAR(synth.project.tempo, 100, 0.001);
   EXPECT_EQ(synth.project.timeSigNumerator, 3);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_TRUE(Items(2).empty());
   EXPECT_TRUE(view.edit.tracks[2].items.empty());
 }
@@ -93,7 +93,7 @@ TEST_F(MidiImportTest, WhatIsNoMidiFileChangesNothing) {
   WriteFile(folder / "text.mid", "hello");
   view.ImportMidiFile(folder / "text.mid");
   EXPECT_TRUE(editor.Graphics().GetMessageBox().IsOpen());
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
 }
 
 TEST_F(MidiImportTest, AnImportedSampleReplacesNoOther) {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "plugin/arrangement/OpenProject.h"
 #include "sequencer/edit/ItemDrag.h"
 #include "sequencer/edit/NotePreview.h"
 #include "sequencer/edit/SeqClipboard.h"
@@ -35,7 +36,7 @@ class SeqWindow {
 // Commands do all that belongs to them: they end a recording, keep linked copies alike, commit and
 // tell the window. A gesture changes the model itself while it is dragged, and ends with Edited;
 // all between BeginDrag and EndDrag is one step.
-class ArrangementEditor : public SeqModel {
+class ArrangementEditor : public SeqModel, public OpenProject {
  public:
   ArrangementEditor(Zarvine& instrument, SeqWindow& window);
 
@@ -117,6 +118,12 @@ class ArrangementEditor : public SeqModel {
   void ImportMidiTracks(const MidiFileData& file, const std::vector<int>& slots);
   std::vector<uint8_t> BuildMidiExport() const;  // empty: there are no notes
 
+  // ---- What the instrument tells: InstrumentMoves.cpp
+  void RecordParamAutomation(int param) override;
+  void ThinRecordedAutomation(int param) override;
+  void StopRecording() override;
+  void ShowRestoredProject() override;
+
   SeqPlugin plugin;
   TrackLinks links{*this};
   SeqClipboard clipboard{*this};
@@ -143,7 +150,6 @@ class ArrangementEditor : public SeqModel {
   };
   void Submit(const Commit& commit);
   void AddToHistory(const ProjectSnapshot& next, bool isRecorded);
-  void EndStep();
   void CloseStep();  // unless more of it is to come
   bool AdoptExternalFlagChanges();
   void FollowTimeSignature();

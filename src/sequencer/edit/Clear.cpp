@@ -35,7 +35,7 @@ void ArrangementEditor::Clear(ClearWhat what) {
   selectedItems.clear();
   activeItem = -1;
 
-  plugin->OnPressBegins();  // all of it is one step of the history
+  plugin->history.BeginPress();  // all of it is one step of the history
   switch (what) {
     case ClearWhat::kSelectedOscillators:
     case ClearWhat::kAllOscillators:
@@ -60,7 +60,7 @@ void ArrangementEditor::Clear(ClearWhat what) {
       Edited();
       break;
   }
-  plugin->OnPressEnds();
+  plugin->history.EndPress();
   recorder.SyncRecordArmToPlugin();
 }
 

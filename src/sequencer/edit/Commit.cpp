@@ -154,23 +154,17 @@ void ArrangementEditor::Submit(const Commit& commit) {
 
 void ArrangementEditor::AddToHistory(const ProjectSnapshot& next, bool isRecorded) {
   if (!isRecorded) EndRecordedStep();
-  if (!plugin->history.pendingProjectEdit) mOpenStepIsRecorded = isRecorded;
+  if (!plugin->history.PendingProjectEdit()) mOpenStepIsRecorded = isRecorded;
   const bool goesOn = isRecorded || dragEditOpen || editGroupDepth > 0;
-  plugin->RecordProjectEdit(committedProject, next, goesOn);
+  plugin->history.RecordProjectEdit(committedProject, next, goesOn);
 }
 
 void ArrangementEditor::EndRecordedStep() {
-  if (std::exchange(mOpenStepIsRecorded, false)) EndStep();
-}
-
-// What follows is another one, even in the same press.
-void ArrangementEditor::EndStep() {
-  plugin->CommitPendingProjectEdit();
-  plugin->history.pressHasStep = false;
+  if (std::exchange(mOpenStepIsRecorded, false)) plugin->history.EndStep();
 }
 
 void ArrangementEditor::BeginDrag() {
-  if (!mOpenStepIsRecorded) EndStep();
+  if (!mOpenStepIsRecorded) plugin->history.EndStep();
   dragEditOpen = true;
 }
 
@@ -186,7 +180,7 @@ ArrangementEditor::Group::~Group() {
 
 void ArrangementEditor::CloseStep() {
   const bool goesOn = dragEditOpen || editGroupDepth > 0 || mOpenStepIsRecorded;
-  if (!goesOn) plugin->CommitPendingProjectEdit();
+  if (!goesOn) plugin->history.CommitPendingProjectEdit();
 }
 
 // ---- Changes elsewhere come back

@@ -9,13 +9,13 @@ namespace zarvine {
 
 void ParamHistoryButton::OnMouseDown(float, float, const IMouseMod&) {
   Zarvine& plugin = PluginOf(*this);
-  mRedo ? plugin.Redo() : plugin.Undo();
+  mRedo ? plugin.history.Redo() : plugin.history.Undo();
   SetDirty(false);
 }
 
 void ParamHistoryButton::Draw(IGraphics& g) {
   const Zarvine& plugin = PluginOf(*this);
-  const bool enabled = mRedo ? plugin.CanRedo() : plugin.CanUndo();
+  const bool enabled = mRedo ? plugin.history.CanRedo() : plugin.history.CanUndo();
   const ButtonColours disabled{{140, 25, 25, 25}, {100, 70, 70, 70}, {120, 120, 120, 120}};
   const ButtonColours colours = enabled ? CompactButtonPalette(false, mMouseIsOver) : disabled;
   DrawCompactButtonFrame(g, mRECT, colours.fill, colours.outline, kButtonOutline);

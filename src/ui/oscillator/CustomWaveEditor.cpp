@@ -70,7 +70,7 @@ void CustomWaveEditor::Commit() {
   if (!std::exchange(mChanged, false)) return;
   Zarvine& plugin = PluginOf(*this);
   const bool mirror = plugin.engines[size_t(mOscillator)].Mirror(mLfo);
-  plugin.RecordShapeEdit(mOscillator, mLfo, mBefore, Points(), mirror, mirror);
+  plugin.history.RecordShapeEdit({mOscillator, mLfo, mBefore, Points(), mirror, mirror});
 }
 
 double CustomWaveEditor::WithNoise(double value) {

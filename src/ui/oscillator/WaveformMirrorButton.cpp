@@ -57,7 +57,7 @@ void WaveformMirrorButton::OnMouseDown(float, float, const IMouseMod&) {
   const std::vector<ShapePoint> after = wave == kWaveCustom ? Mirrored(before) : before;
   const bool mirrored = opposite < 0 && !wasMirrored;
   plugin.SetShape(mOscillator, mLfo, after, mirrored);
-  plugin.RecordShapeEdit(mOscillator, mLfo, before, after, wasMirrored, mirrored);
+  plugin.history.RecordShapeEdit({mOscillator, mLfo, before, after, wasMirrored, mirrored});
   if (opposite >= 0) {
     plugin.SetParameterValue(WaveParam(), plugin.GetParam(WaveParam())->Normalize(opposite));
   }

@@ -13,6 +13,7 @@
 #include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/OpenProject.h"
 #include "ui/kit/AnnouncerOverlay.h"
 #include "ui/kit/WindowSnap.h"
 #include "ui/main/ForwardingKeyboardControl.h"
@@ -43,14 +44,12 @@ void EditorIdle::Tick() {
   mEditor.ServeRequests(plugin.requests.TakeAll());
   plugin.ShowAutomatedParams();
   // A knob that is held still goes on writing its value into the arrangement.
-  const History& history = plugin.history;
-  if (history.paramGroupOpen && plugin.transport.playing) {
-    plugin.RecordParamAutomation(history.paramGroupIndex);
-  }
+  const int held = plugin.touchedParam;
+  if (held >= 0 && plugin.transport.playing) plugin.openProject->RecordParamAutomation(held);
   ShowPreset();
   ShowTransport();
   ShowStateMessages();
-  mEditor.envelopePreviews.EndOld(history.paramGroupOpen);
+  mEditor.envelopePreviews.EndOld(held >= 0);
   FinishOpening();
   ShowSamples();
   FitWindow();

@@ -37,8 +37,8 @@ bool Editor::TakeKey(const IKeyPress& key) {
     return true;
   }
   if (!key.C || key.A) return false;
-  if (key.code == 'Z') return key.S ? plugin.Redo() : plugin.Undo();
-  return key.code == 'Y' && plugin.Redo();
+  if (key.code == 'Z') return key.S ? plugin.history.Redo() : plugin.history.Undo();
+  return key.code == 'Y' && plugin.history.Redo();
 }
 
 }  // namespace zarvine

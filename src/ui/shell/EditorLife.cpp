@@ -8,6 +8,7 @@
 #include "plugin/OfflineRender.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/OpenProject.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/oscillator/CustomWaveEditor.h"
@@ -37,7 +38,7 @@ void Zarvine::OnUIClose() {
   offlineRender.Stop();  // who waits for its end goes with the window
   waveforms.wantedOscillators = waveforms.wantedTracks = 0;
   editor->computerKeyboard.ReleaseAll();
-  StopArrangementRecording();
+  if (OpenProject* open = std::exchange(openProject, nullptr)) open->StopRecording();
   editor->KeepSize();
   editor.reset();
   WriteSettingsFile();

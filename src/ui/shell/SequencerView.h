@@ -21,12 +21,6 @@ class SequencerView : public Overlay, public HintSource {
   virtual void ApplyTrackLinks() = 0;          // after a change of arpeggiator links
   virtual void RestartTrackRecording(int track) = 0;
   virtual void UpdateRecordingState() = 0;  // after tracks were armed
-  virtual void RecordAutomationValue(int track, int param, double position) = 0;  // 0..1
-  virtual void ThinRecordedAutomation(int param) = 0;  // after a gesture; -1: all
-
-  // ---- Undo and redo
-  virtual void StopRecording() = 0;        // and drags
-  virtual void ShowRestoredProject() = 0;  // as the instrument has it now
 };
 
 // Made by the room of the sequencer (sequencer/MidiSeqOverlay.cpp).

@@ -233,13 +233,13 @@ TEST_F(ArrangementEditorTest, ClearingOscillatorsIsOneStep) {
   Add(1, 0, 4);
   const int cutoff = ParamIndex::Block(0, kSlotCutoff);
   synth.SendParameterValueFromUI(cutoff, 0.3);
-  const size_t before = synth.history.undoStack.size();
+  const size_t before = synth.history.UndoStack().size();
   edit.SelectTrack(0, false, false);
   edit.Clear(ArrangementEditor::ClearWhat::kSelectedOscillators);
   EXPECT_TRUE(Items(0).empty());
   EXPECT_EQ(Items(1).size(), 1u);
   EXPECT_NE(synth.GetParam(cutoff)->Normalized(), 0.3);
-  EXPECT_EQ(synth.history.undoStack.size(), before + 1);
+  EXPECT_EQ(synth.history.UndoStack().size(), before + 1);
   EXPECT_TRUE(Undo());
   EXPECT_EQ(Items(0).size(), 1u);
   EXPECT_NEAR(synth.GetParam(cutoff)->Normalized(), 0.3, 1e-6);

@@ -44,7 +44,7 @@ class EditedArrangement : public testing::Test, public SeqWindow {
   }
   bool Undo() {
     edit.recorder.StopRecording();
-    const bool done = synth.Undo();
+    const bool done = synth.history.Undo();
     edit.ReloadFromProject(true);
     return done;
   }

@@ -37,7 +37,7 @@ class RecordingTest : public EditedArrangement {
   void Key(int key, double beat, double length) {  // from now
     host.Note(key, 90, int64_t(std::lround(beat * kBeat)), int64_t(std::lround(length * kBeat)));
   }
-  int StepCount() const { return int(synth.history.undoStack.size()); }
+  int StepCount() const { return int(synth.history.UndoStack().size()); }
 };
 
 TEST_F(RecordingTest, WhatIsPlayedIsRecordedToTheFrameAndIsOneStep) {

@@ -238,7 +238,7 @@ TEST_F(Gestures, AUndoInTheMiddleOfADragEndsIt) {
   Tap(At(0, 0.3f));
   editor.Press(At(0, 0.5f));
   editor.Drag(At(0, 5));
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   editor.Drag(At(0, 7));
   editor.Release(At(0, 7));
   editor.Advance(50);

@@ -32,7 +32,7 @@ TEST_F(Interruptions, AClosedWindowKeepsWhatWasRecorded) {
   EXPECT_FALSE(synth.recordedMidi.recording);
   editor.Open();
   editor.Advance(100);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(NoteCount(), 0u);
 }
 
@@ -43,7 +43,7 @@ TEST_F(Interruptions, UndoWhileRecordingTakesBackTheTakeAndRedoBringsIt) {
   EXPECT_FALSE(edit.recording);
   EXPECT_EQ(NoteCount(), 0u);
   EXPECT_EQ(Items(3).size(), 1u);
-  EXPECT_TRUE(synth.Redo());
+  EXPECT_TRUE(synth.history.Redo());
   EXPECT_EQ(NoteCount(), 1u);
 }
 

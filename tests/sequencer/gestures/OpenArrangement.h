@@ -61,7 +61,7 @@ class OpenArrangement : public testing::Test {
     editor.Advance(500);
   }
   void Undo() {
-    ASSERT_TRUE(synth.Undo());
+    ASSERT_TRUE(synth.history.Undo());
     editor.Advance(50);
   }
 

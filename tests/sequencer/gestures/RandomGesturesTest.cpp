@@ -83,8 +83,8 @@ class RandomGestures : public OpenArrangement {
   // Whatever was done since the last call is one step at most, and it is closed. What is recorded
   // by playing makes further ones; but each step begins where the last one ended.
   void ExpectOneStep(const std::string& what) {
-    const std::vector<HistoryEntry>& steps = synth.history.undoStack;
-    const ProjectEdit* open = synth.history.pendingProjectEdit.get();
+    const std::vector<HistoryEntry>& steps = synth.history.UndoStack();
+    const ProjectEdit* open = synth.history.PendingProjectEdit();
     size_t first = steps.size();
     while (first > 0 && steps[first - 1].project != mLastStep) --first;
     int count = 0;
@@ -122,9 +122,9 @@ TEST_F(RandomGestures, AreTakenBackOneByOne) {
   ExpectOneStep("the end");
 
   int steps = 0;
-  while (!synth.history.undoStack.empty() && !HasFailure()) {
-    const auto step = synth.history.undoStack.back().project;
-    ASSERT_TRUE(synth.Undo());
+  while (!synth.history.UndoStack().empty() && !HasFailure()) {
+    const auto step = synth.history.UndoStack().back().project;
+    ASSERT_TRUE(synth.history.Undo());
     editor.Advance(20);
     EXPECT_TRUE(!step || synth.project.HasSameContent(step->before.Load())) << "step " << steps;
     ++steps;

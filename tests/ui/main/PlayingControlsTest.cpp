@@ -45,7 +45,7 @@ TEST_F(PlayingControls, ValuesAreTypedWithinTheirRange) {
   for (int i = 1; i <= 20; ++i) editor.Drag({swing.x, swing.y - float(i)});
   editor.Release({swing.x, swing.y - 20});
   EXPECT_NEAR(plugin.ParamValue(kParamMasterSwing), 10, 0.01);
-  EXPECT_TRUE(plugin.Undo());  // the whole drag
+  EXPECT_TRUE(plugin.history.Undo());  // the whole drag
   EXPECT_EQ(plugin.ParamValue(kParamMasterSwing), 0);
 }
 
@@ -98,7 +98,7 @@ TEST_F(PlayingControls, SplitBarsMoveWithTheHand) {
   EXPECT_EQ(plugin.ParamValue(ParamIndex::Block(1, kSlotSplitLow)), 60);
   EXPECT_EQ(plugin.ParamValue(ParamIndex::Block(1, kSlotSplitHigh)), 90);
   EXPECT_EQ(notes.Take(), "");  // no key beneath sounded
-  EXPECT_TRUE(plugin.Undo());
+  EXPECT_TRUE(plugin.history.Undo());
   EXPECT_EQ(plugin.ParamValue(ParamIndex::Block(1, kSlotSplitHigh)), 80);
 }
 

@@ -85,9 +85,9 @@ TEST_F(BlockControlsTest, AKnobSweepsItsRangeAndGoesBackToItsDefault) {
   window.Click(knob);
   EXPECT_EQ(synth.ParamValue(cutoff), 20000);
 
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_NEAR(Value(cutoff), 0.5, 0.01);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(synth.ParamValue(cutoff), 1);
 }
 
@@ -100,10 +100,10 @@ TEST_F(BlockControlsTest, WithAltAllOscillatorsTurn) {
     EXPECT_NEAR(Value(ParamIndex::PerOscArpRandom(o, 3)), 0.25, 0.01) << o;
     EXPECT_EQ(Value(ParamIndex::PerOscArpRandom(o, 2)), 0) << o;
   }
-  EXPECT_TRUE(synth.Undo());
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Value(ParamIndex::Block(7, kSlotCutoff)), 1);
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
 }
 
 TEST_F(BlockControlsTest, AValueIsTypedOrChosen) {
@@ -157,7 +157,7 @@ TEST_F(BlockControlsTest, EachKnobAndSwitchMovesItsOwnParameter) {
         const iplug::IParam& known = *synth.GetParam(param);
         EXPECT_EQ(texts, std::vector{known.DisplayWithLabel(known.Value())});
       }
-      EXPECT_TRUE(synth.Undo());
+      EXPECT_TRUE(synth.history.Undo());
       EXPECT_EQ(Values(), before);
 
       host.Automate(param, after[size_t(param)]);
@@ -228,7 +228,7 @@ TEST_F(BlockControlsTest, EachOtherControlMovesItsOwnParameterToo) {
     }
     if (moved.empty() && dynamic_cast<VCFStyleButton*>(control)) return;  // the one that is lit
     EXPECT_EQ(moved, std::vector{param});
-    EXPECT_TRUE(synth.Undo());
+    EXPECT_TRUE(synth.history.Undo());
     EXPECT_EQ(Values(), before);
     slots.insert(param % kBlockSlots);
   };
@@ -343,7 +343,7 @@ TEST_F(BlockControlsTest, ABlendIsHeardWhileThePointerRestsOnIt) {
     return host.Render(9600).LevelAt(440);
   };
   EXPECT_LT(level(), 1e-6);
-  synth.ResetHistory();
+  synth.history.Reset();
   const std::vector<double> before = Values();
   window.Click(window.CentreOf(button), kAlt);
   IGraphics& graphics = window.Graphics();
@@ -368,7 +368,7 @@ TEST_F(BlockControlsTest, ABlendIsHeardWhileThePointerRestsOnIt) {
   graphics.SetControlValueAfterPopupMenu(nullptr);
   EXPECT_EQ(Values(), before);
   EXPECT_LT(level(), 1e-6);
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
 }
 
 }  // namespace

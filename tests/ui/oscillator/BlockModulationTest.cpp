@@ -67,7 +67,7 @@ TEST_F(BlockModulationTest, StepsAreDraggedJoinedAndRestored) {
   EXPECT_EQ(Value(1, kSlotStepPitch + 7), 12);
   Drag(note, {note.x, note.y + 25});
   EXPECT_EQ(Value(1, kSlotStepPitch + 7), 7) << "both are one note";
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Value(1, kSlotStepPitch + 6), 12) << "one drag, one step back";
   EXPECT_EQ(Value(1, kSlotStepPitch + 7), 12);
 
@@ -139,7 +139,7 @@ TEST_F(BlockModulationTest, TabsShowTheirLfoAndCopyIt) {
   CopyOrPaste(synth, {BlockPart::kLfos, 0, 1});
   CopyOrPaste(synth, {BlockPart::kLfos, 2, 3});
   EXPECT_NEAR(Value(2, LfoSlot(3, kLfoRate)), 7, 1e-9);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_NE(Value(2, LfoSlot(3, kLfoRate)), 7);
 }
 

@@ -47,10 +47,10 @@ TEST_F(BlockPartTest, AFilterIsPastedInOneStep) {
   EXPECT_EQ(Get(2, kSlotMidiMap), mask) << "belongs to another part";
   EXPECT_EQ(LabelOf(kTagCopyFilter + 2), "C") << "pasted once";
 
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Get(2, kSlotFilterType), 0);
   EXPECT_EQ(Get(2, kSlotCutoff), cutoff);
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
 }
 
 TEST_F(BlockPartTest, ASecondClickForgetsWhatWasCopied) {
@@ -59,7 +59,7 @@ TEST_F(BlockPartTest, ASecondClickForgetsWhatWasCopied) {
   window.Advance(600);
   Click(kTagCopyBlock);
   EXPECT_EQ(LabelOf(kTagCopyBlock + 1), "CA");
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
 }
 
 TEST_F(BlockPartTest, AnLfosShapeBecomesAWave) {
@@ -72,7 +72,7 @@ TEST_F(BlockPartTest, AnLfosShapeBecomesAWave) {
   CopyOrPaste(synth, wave);
   EXPECT_EQ(synth.engines[1].Shape(-1).points, drawn);
   EXPECT_EQ(Get(1, kSlotWaveform), kWaveCustom);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_NE(synth.engines[1].Shape(-1).points, drawn);
 }
 
@@ -83,7 +83,7 @@ TEST(BlockPartHistory, UndoAndRedoOfAPasteBringEverythingBack) {
   Zarvine& synth = host.Make<Zarvine>();
   UseEverything(synth, folder.Path());
   synth.waveforms.oscillatorGain[4] = 2;
-  synth.ResetHistory();
+  synth.history.Reset();
   const auto saved = [&] {
     std::vector<uint8_t> state;
     EXPECT_TRUE(synth.HostSaveState(state));
@@ -95,12 +95,12 @@ TEST(BlockPartHistory, UndoAndRedoOfAPasteBringEverythingBack) {
     CopyOrPaste(synth, {kind, 4});
     const auto after = saved();
     EXPECT_TRUE(before != after) << kind;
-    EXPECT_TRUE(synth.Undo());
+    EXPECT_TRUE(synth.history.Undo());
     EXPECT_TRUE(saved() == before) << kind;
-    EXPECT_FALSE(synth.CanUndo());
-    EXPECT_TRUE(synth.Redo());
+    EXPECT_FALSE(synth.history.CanUndo());
+    EXPECT_TRUE(synth.history.Redo());
     EXPECT_TRUE(saved() == after) << kind;
-    synth.Undo();
+    synth.history.Undo();
   }
 }
 

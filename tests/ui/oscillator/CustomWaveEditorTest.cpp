@@ -26,7 +26,7 @@ class CustomWaveEditorTest : public testing::Test {
 
   CustomWaveEditorTest() {
     synth.SetParameterValue(wave, synth.GetParam(wave)->Normalize(kWaveCustom));
-    synth.ResetHistory();
+    synth.history.Reset();
     window.Click(TestEditor::CentreOf(window.Find(kTagWavePencil)));
   }
   TestEditor::Point At(double position, double value) const {
@@ -53,13 +53,13 @@ TEST_F(CustomWaveEditorTest, LinesSnapAndTakeThePlaceOfWhatWasThere) {
   const ShapePoints expected = {{0, 0},           {0.25, 1},  {0.3125, 0.375},
                                 {0.6875, -0.375}, {0.75, -1}, {1, 0}};
   EXPECT_EQ(Points(), expected);
-  EXPECT_EQ(synth.history.undoStack.size(), 1u);
+  EXPECT_EQ(synth.history.UndoStack().size(), 1u);
 
   Drag(At(0.30, 0.45), At(0.70, 0.45), {.L = true, .C = true});  // exactly there
   EXPECT_TRUE(std::any_of(Points().begin(), Points().end(), [](const ShapePoint& point) {
     return std::fabs(point.x - 0.30) < 1e-3 && std::fabs(point.y - 0.45) < 1e-2;
   }));
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Points(), expected);
 }
 
@@ -73,8 +73,8 @@ TEST_F(CustomWaveEditorTest, ResetAndDoneAreOneStep) {
   EXPECT_EQ(Points(), plain);
   window.Click({r.R - 40, r.B - 20});
   EXPECT_TRUE(editor.IsHidden());
-  EXPECT_EQ(synth.history.undoStack.size(), 2u);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_EQ(synth.history.UndoStack().size(), 2u);
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Points(), drawn);
 }
 

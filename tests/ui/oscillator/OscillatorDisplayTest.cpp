@@ -64,18 +64,18 @@ TEST_F(OscillatorDisplayTest, SaysWhatItMisses) {
 
 TEST_F(OscillatorDisplayTest, MirroredSawsFallAndAreUndoneInOneStep) {
   Set(kSlotWaveform, kWaveSawUp);
-  synth.ResetHistory();
+  synth.history.Reset();
   const auto wave = [&] { return int(synth.ParamValue(ParamIndex::Block(0, kSlotWaveform))); };
   const auto button = TestEditor::CentreOf(window.Find(kTagWaveMirror));
   window.Click(button);
   EXPECT_EQ(wave(), kWaveSawDown);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(wave(), kWaveSawUp);
 
   Set(kSlotWaveform, kWaveSine);
   window.Click(button);
   EXPECT_TRUE(synth.engines[0].mirrorWave);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_FALSE(synth.engines[0].mirrorWave);
 }
 

@@ -31,7 +31,7 @@ class WaveformMarkerTest : public testing::Test {
     Set(kSlotSampleLoop, 1);
     Set(kSlotLoopStart, 0.3);
     Set(kSlotLoopEnd, 0.7);
-    synth.ResetHistory();
+    synth.history.Reset();
     window.Advance(40);
   }
   void Set(int slot, double plain) {
@@ -56,7 +56,7 @@ TEST_F(WaveformMarkerTest, MarkersMoveTheLoopInOneStep) {
   EXPECT_NEAR(Value(kSlotLoopStart), 0.4, 0.001);
   Drag(0.7, -3, 0.25);
   EXPECT_NEAR(Value(kSlotLoopEnd), 0.8, 0.001);
-  EXPECT_EQ(synth.history.undoStack.size(), 2u);
+  EXPECT_EQ(synth.history.UndoStack().size(), 2u);
 
   Set(kSlotSampleReverse, 1);  // mirrored, and so is the way
   Drag(0.2, -3, 0.25);
@@ -69,7 +69,7 @@ TEST_F(WaveformMarkerTest, AShiftGoesIntoTheEndsBeforeTheyMove) {
   EXPECT_NEAR(Value(kSlotLoopShift), 0, 1e-9);
   EXPECT_NEAR(Value(kSlotLoopStart), 0.5, 0.001);
   EXPECT_NEAR(Value(kSlotLoopEnd), 0.8, 0.001);
-  synth.Undo();
+  synth.history.Undo();
   EXPECT_NEAR(Value(kSlotLoopShift), 0.1, 1e-9);
   EXPECT_NEAR(Value(kSlotLoopStart), 0.3, 1e-9);
 }

@@ -85,7 +85,7 @@ TEST_F(WaveformMenuTest, WhatIsHoveredSoundsAndADismissedMenuLeavesNoTrace) {
   MakeSample("second.wav");
   synth.LoadOscillatorSample(0, samples + "first.wav");
   synth.SetParameterValue(wave, synth.GetParam(wave)->Normalize(kWaveSample));
-  synth.ResetHistory();
+  synth.history.Reset();
   const auto before = synth.engines[0].sample.Get();
   const OscillatorMedia media = *synth.media[0].Get();
 
@@ -99,7 +99,7 @@ TEST_F(WaveformMenuTest, WhatIsHoveredSoundsAndADismissedMenuLeavesNoTrace) {
   EXPECT_EQ(Wave(), kWaveSample);
   EXPECT_EQ(synth.engines[0].sample.Get(), before);
   EXPECT_EQ(*synth.media[0].Get(), media);
-  EXPECT_TRUE(synth.history.undoStack.empty());
+  EXPECT_TRUE(synth.history.UndoStack().empty());
 }
 
 TEST_F(WaveformMenuTest, AStateThatIsLoadedMeanwhileStays) {
@@ -121,22 +121,22 @@ TEST_F(WaveformMenuTest, AStateThatIsLoadedMeanwhileStays) {
 TEST_F(WaveformMenuTest, AChoiceIsOneStepWhetherItWasHeardOrNot) {
   MakeSample("a.wav");
   MakeSample("b.wav");
-  synth.ResetHistory();
+  synth.history.Reset();
   Open();
   Hover({"User Samples", "a.wav"});
   WaitFor([&] { return Playing() == samples + "a.wav"; });
   Choose({"User Samples", "a.wav", "Load"});
   EXPECT_EQ(Playing(), samples + "a.wav");
   EXPECT_EQ(Wave(), kWaveSample);
-  ASSERT_EQ(synth.history.undoStack.size(), 1u);
+  ASSERT_EQ(synth.history.UndoStack().size(), 1u);
 
   Open();
   Choose({"User Samples", "b.wav"});
   WaitFor([&] { return Playing() == samples + "b.wav"; });
-  ASSERT_EQ(synth.history.undoStack.size(), 2u);
-  synth.Undo();
+  ASSERT_EQ(synth.history.UndoStack().size(), 2u);
+  synth.history.Undo();
   EXPECT_EQ(Playing(), samples + "a.wav");
-  synth.Undo();
+  synth.history.Undo();
   EXPECT_EQ(Playing(), "");
   EXPECT_EQ(Wave(), kWaveSine);
 
@@ -144,7 +144,7 @@ TEST_F(WaveformMenuTest, AChoiceIsOneStepWhetherItWasHeardOrNot) {
   Hover({"Square"});
   Choose({"Saw Up"});
   EXPECT_EQ(Wave(), kWaveSawUp);
-  EXPECT_EQ(synth.history.undoStack.size(), 1u);
+  EXPECT_EQ(synth.history.UndoStack().size(), 1u);
 }
 
 TEST_F(WaveformMenuTest, OnlyOscillatorsWhoseFileIsGoneLoseIt) {

@@ -185,17 +185,17 @@ TEST_F(FXOverlayTest, CellsAndButtonsOpenThePedal) {
   EXPECT_NEAR(send(6), 0.25, 0.01);
 
   const Point all{card.L + 20, card.B - 73};
-  synth.ResetHistory();
+  synth.history.Reset();
   editor.Click(all);
   for (int o = 0; o < kOscillators; ++o) EXPECT_EQ(send(o), 0);
   editor.Advance(600);
   editor.Click(all);
   for (int o = 0; o < kOscillators; ++o) EXPECT_EQ(send(o), 1);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   for (int o = 0; o < kOscillators; ++o) EXPECT_EQ(send(o), 0);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_NEAR(send(6), 0.25, 0.01);
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
 }
 
 TEST_F(FXOverlayTest, AReverbHasTwoPages) {
@@ -213,7 +213,7 @@ TEST_F(FXOverlayTest, AReverbHasTwoPages) {
   EXPECT_FALSE(shows(2260));
   EXPECT_TRUE(shows(2259));
   EXPECT_TRUE(shows(2261));
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   editor.Advance(40);
   EXPECT_TRUE(shows(2260));
 }

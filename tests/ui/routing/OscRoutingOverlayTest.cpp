@@ -38,7 +38,7 @@ TEST(OscRoutingOverlay, AClickOnALineSwapsOnce) {
   editor.Release(swap);
   EXPECT_EQ(synth.ParamValue(sendTo), 0);
   EXPECT_EQ(synth.ParamValue(ParamIndex::Block(1, kSlotSendTo)), 1);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(synth.ParamValue(sendTo), 2);
 
   synth.settings.showSendLines = false;

@@ -91,9 +91,9 @@ TEST_F(RoutingMatrixTest, ACardThatIsDroppedOnAnotherModulatesIt) {
   editor.Release(modulator);
   EXPECT_EQ(Value(0, kSlotSendTo), 0);
   EXPECT_EQ(Value(1, kSlotSendTo), 5);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Value(1, kSlotSendTo), 1);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Value(1, kSlotSendTo) + Value(1, kSlotDfm), 0);
 }
 
@@ -121,7 +121,7 @@ TEST_F(RoutingMatrixTest, PedalsMoveBetweenStages) {
 // What the pointer rests on is heard, and forgotten when the menu closes without a choice.
 TEST_F(RoutingMatrixTest, BlendsAreHeardBeforeTheyAreChosen) {
   synth.editor->routingMatrix->ShowOscillator(0);
-  synth.ResetHistory();
+  synth.history.Reset();
   synth.stateModified = false;
   const auto open = [&](const char* name = "BLD") {
     editor.Advance(600);
@@ -136,12 +136,12 @@ TEST_F(RoutingMatrixTest, BlendsAreHeardBeforeTheyAreChosen) {
   editor.Advance(100);
   EXPECT_EQ(Value(0, kSlotBlend), kBlendOff);
   EXPECT_FALSE(synth.stateModified);
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
   // A state that is loaded meanwhile stays.
   std::vector<uint8_t> state;
   synth.HostSaveState(state);
   synth.EditParam(ParamIndex::Block(0, kSlotBlend), kBlendMultiply);
-  synth.ResetHistory();
+  synth.history.Reset();
   open("Mult");
   synth.HostLoadState(state.data(), state.size());
   editor.Advance(100);
@@ -152,9 +152,9 @@ TEST_F(RoutingMatrixTest, BlendsAreHeardBeforeTheyAreChosen) {
   editor.Click(Find("Screen"));
   editor.Advance(100);
   EXPECT_EQ(Value(0, kSlotBlend), kBlendScreen);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Value(0, kSlotBlend), kBlendOff);
-  EXPECT_FALSE(synth.CanUndo());
+  EXPECT_FALSE(synth.history.CanUndo());
 }
 
 TEST_F(RoutingMatrixTest, BarsAreDraggedAndResetByADoubleClick) {
@@ -170,7 +170,7 @@ TEST_F(RoutingMatrixTest, BarsAreDraggedAndResetByADoubleClick) {
   editor.Advance(600);
   editor.DoubleClick(tune);
   EXPECT_EQ(Value(0, kSlotTune), 0);
-  EXPECT_TRUE(synth.Undo());
+  EXPECT_TRUE(synth.history.Undo());
   EXPECT_EQ(Value(0, kSlotTune), raised);
 }
 

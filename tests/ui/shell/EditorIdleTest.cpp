@@ -78,7 +78,7 @@ TEST_F(EditorIdleTest, ADragEndsWhenAStateIsLoaded) {
   editor.Drag({middle.x, middle.y - 120});
   editor.Release({middle.x, middle.y - 120});
   EXPECT_EQ(plugin.ParamValue(kSlotPan), 0);
-  EXPECT_FALSE(plugin.CanUndo());
+  EXPECT_FALSE(plugin.history.CanUndo());
 }
 
 TEST_F(EditorIdleTest, ThePresetTellsOfChangesAndOfPedals) {

@@ -44,7 +44,7 @@ TEST_F(FileDrops, ASoundReachesTheOscillatorBeneathInOneStep) {
   EXPECT_TRUE(editor.Graphics().GetMessageBox().IsOpen());
   EXPECT_EQ(SampleOf(1), wav) << "it stays";
 
-  EXPECT_TRUE(plugin.Undo());
+  EXPECT_TRUE(plugin.history.Undo());
   EXPECT_EQ(SampleOf(1), "");
   EXPECT_FALSE(PlaysSample(1));
 }

@@ -1,9 +1,7 @@
-// What the arrangement's editor takes from the rest of the editor: moved parameters and undo.
-#include "persistence/History.h"
-#include "persistence/PanelState.h"
+// What the instrument tells the arrangement's editor: moved parameters and undo.
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
-#include "ui/shell/Editor.h"
-#include "ui/shell/SequencerView.h"
+#include "sequencer/edit/ArrangementEditor.h"
 
 namespace zarvine {
 
@@ -11,7 +9,6 @@ namespace {
 
 // The track whose lanes a parameter belongs to: 0..7 the oscillators, 8 global automation, -1 none.
 int TrackOf(int param) {
-  constexpr int kGlobalTrack = kOscillators;
   if (param < 0) return -1;
   if (param < kOscillators * kBlockSlots) return param / kBlockSlots;
   const struct {
@@ -30,23 +27,24 @@ int TrackOf(int param) {
 
 }  // namespace
 
-void Zarvine::RecordParamAutomation(int param) {
+void ArrangementEditor::RecordParamAutomation(int param) {
   const int track = TrackOf(param);
-  const bool isApplying = pushingAutomatedValues || bulkUpdateActive || history.applyingHistory;
-  if (!editor || isApplying || track < 0 || !panels.trackRecordArm[size_t(track)]) return;
-  editor->sequencer->RecordAutomationValue(track, param, GetParam(param)->Normalized());
+  const bool isApplying =
+      plugin->pushingAutomatedValues || plugin->bulkUpdateActive || plugin->history.IsApplying();
+  if (isApplying || track < 0 || !plugin.IsArmed(track)) return;
+  recorder.RecordAutomationValue(track, param, plugin.ParamPosition(param));
 }
 
-void Zarvine::ThinRecordedAutomation(int param) {
-  if (editor) editor->sequencer->ThinRecordedAutomation(param);
+void ArrangementEditor::ThinRecordedAutomation(int param) {
+  recorder.ThinRecordedAutomation(param);
 }
 
-void Zarvine::StopArrangementRecording() {
-  if (editor) editor->sequencer->StopRecording();
+void ArrangementEditor::StopRecording() {
+  mWindow.EndGesture();
+  EndDrag();
+  recorder.StopRecording();
 }
 
-void Zarvine::ShowRestoredProject() {
-  if (editor) editor->sequencer->ShowRestoredProject();
-}
+void ArrangementEditor::ShowRestoredProject() { ReloadFromProject(true); }
 
 }  // namespace zarvine

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "persistence/HistoryTarget.h"
+
+namespace zarvine {
+
+class Zarvine;
+
+// What can be undone of the instrument.
+class EditedInstrument : public HistoryTarget {
+ public:
+  explicit EditedInstrument(Zarvine& synth) : mSynth(synth) {}
+
+  int ParamCount() const override;
+  double ParamValue(int param) const override;
+  EditableState GetEditableState() const override;
+  bool IsLoading() const override;
+
+  void SetSample(int oscillator, const std::string& path) override;
+  void SetShape(int oscillator, int lfo, const std::vector<ShapePoint>& points,
+                bool mirror) override;
+  void SetParam(int param, double value) override;
+  void SetLink(int source, int param, double depth) override;
+  void SetExtras(int oscillator, const SectionExtras& extras) override;
+  void SetProject(const ProjectSnapshot& target) override;
+
+  void OnGestureBegins(int param) override;
+  void OnGestureEnds(int param) override;
+  void EndArrangementEdits() override;
+  void OnStepsChanged() override;
+  void OnEdited() override;
+  void OnRestored() override;
+
+ private:
+  Zarvine& mSynth;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <array>
+#include <cmath>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "dsp/CustomShape.h"
+#include "dsp/Slots.h"
+
+namespace zarvine {
+
+// Smaller differences come from the way through 0..1.
+inline bool IsSameValue(double a, double b) { return std::abs(a - b) < 1e-12; }
+
+struct ParamEdit {
+  int param = 0;
+  double before = 0, after = 0;  // in the parameter's own unit
+};
+
+struct ShapeEdit {
+  int oscillator = 0;
+  int lfo = -1;  // -1: the oscillator's wave
+  std::vector<ShapePoint> before, after;
+  bool mirrorBefore = false, mirrorAfter = false;
+};
+
+struct SamplePathEdit {
+  int oscillator = 0;
+  std::string before, after;  // "" for none
+};
+
+struct LinkEdit {
+  int source = 0, param = 0;  // see ModLinks.h
+  double before = 0, after = 0;
+};
+
+// What belongs to an oscillator's sections and is no parameter.
+struct SectionExtras {
+  std::array<bool, kLfos> perNoteRandom{};
+  bool noteHighlight = false;
+  float waveformGain = 1;  // of its live waveform
+
+  bool operator==(const SectionExtras&) const = default;
+};
+
+struct ExtrasEdit {
+  int oscillator = 0;
+  SectionExtras before, after;
+};
+
+struct ProjectEdit;  // ProjectEdit.h
+
+// One step of undo.
+struct HistoryEntry {
+  std::vector<ParamEdit> params = {};
+  std::vector<ShapeEdit> shapes = {};
+  std::vector<SamplePathEdit> samplePaths = {};
+  std::vector<LinkEdit> links = {};
+  std::vector<ExtrasEdit> extras = {};
+  std::shared_ptr<const ProjectEdit> project = {};
+
+  bool IsEmpty() const;
+  void Append(HistoryEntry later);  // as if both had been one step
+};
+
+}  // namespace zarvine

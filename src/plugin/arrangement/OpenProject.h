@@ -1,0 +1,16 @@
+#pragma once
+
+namespace zarvine {
+
+// The arrangement while it is open in an editor, which keeps a working copy: what the instrument
+// tells it. UI thread.
+class OpenProject {
+ public:
+  virtual ~OpenProject() = default;
+  virtual void RecordParamAutomation(int param) = 0;   // into its track's lane, while that records
+  virtual void ThinRecordedAutomation(int param) = 0;  // after a gesture
+  virtual void StopRecording() = 0;                    // and drags; what was done is one step
+  virtual void ShowRestoredProject() = 0;              // after undo and redo
+};
+
+}  // namespace zarvine
