@@ -1,6 +1,7 @@
 #include "framework/os/Files.h"
 
 #include <fcntl.h>
+#include <limits.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -18,16 +19,41 @@ namespace iplug {
 namespace {
 
 constexpr int kNameAttempts = 100;
+constexpr int kMostLinks = 40;  // one after the other, as the system has it
+constexpr mode_t kRights = 0777, kAnyoneWrites = 0222;
 
-// A new file beside `path`, with the rights that the user's other new files get.
-int CreateBeside(const std::string& path, std::string& created) {
-  static std::atomic<unsigned> counter{0};
-  for (int attempt = 0; attempt < kNameAttempts; ++attempt) {
-    created = path + "." + std::to_string(getpid()) + "-" + std::to_string(++counter) + ".tmp";
-    const int file = open(created.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    if (file >= 0 || errno != EEXIST) return file;
+std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+
+// Where a path leads when links stand in its place.
+std::string FollowLinks(std::string path) {
+  char target[PATH_MAX];
+  for (int i = 0; i < kMostLinks; ++i) {
+    const ssize_t length = readlink(path.c_str(), target, sizeof target);
+    if (length <= 0 || length == ssize_t(sizeof target)) break;
+    const std::string leadsTo(target, size_t(length));
+    path = leadsTo[0] == '/' ? leadsTo : FolderOf(path) + leadsTo;
   }
-  return -1;
+  return path;
+}
+
+// A new file beside `path`, with the rights of the one that it will replace, or those that the
+// user's other new files get. -1 also when that one is write-protected. Its name is short, for that
+// of `path` may have the greatest length there is.
+int CreateBeside(const std::string& path, std::string& created) {
+  struct stat old {};
+  const bool replaces = lstat(path.c_str(), &old) == 0 && S_ISREG(old.st_mode);
+  if (replaces && (!(old.st_mode & kAnyoneWrites) || access(path.c_str(), W_OK) != 0)) return -1;
+  static std::atomic<unsigned> counter{0};
+  int file = -1;
+  for (int attempt = 0; attempt < kNameAttempts; ++attempt) {
+    created =
+        FolderOf(path) + "." + std::to_string(getpid()) + "-" + std::to_string(++counter) + ".tmp";
+    file = open(created.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (file >= 0 || errno != EEXIST) break;
+  }
+  // Some volumes know no rights; the file is written all the same.
+  if (file >= 0 && replaces) fchmod(file, old.st_mode & kRights);
+  return file;
 }
 
 // Calls `take`(bytes, count) until the end of the file; false when it can't be read.
@@ -49,7 +75,8 @@ bool ReadInPieces(const std::string& path, Take&& take) {
 
 }  // namespace
 
-SafeFile::SafeFile(std::string path) : mPath(std::move(path)) {
+SafeFile::SafeFile(const std::string& path, Links links)
+    : mPath(links == Links::kFollowed ? FollowLinks(path) : path) {
   mFile = CreateBeside(mPath, mTemporary);
   mGood = mFile >= 0;
 }
@@ -82,7 +109,7 @@ bool SafeFile::Commit() {
   return mGood;
 }
 
-PartialFile::PartialFile(std::string path) : mPath(std::move(path)) {
+PartialFile::PartialFile(const std::string& path) : mPath(FollowLinks(path)) {
   const int file = CreateBeside(mPath, mTemporary);
   if (file >= 0) close(file);
 }
@@ -112,8 +139,8 @@ int OpenPlainFile(const std::string& path, std::string& error) {
   return -1;
 }
 
-bool WriteWholeFile(const std::string& path, std::string_view content) {
-  SafeFile file(path);
+bool WriteWholeFile(const std::string& path, std::string_view content, Links links) {
+  SafeFile file(path, links);
   file.Write(content);
   return file.Commit();
 }
@@ -124,7 +151,7 @@ bool ReadWholeFile(const std::string& path, std::string& content) {
 }
 
 bool CopyReplacing(const std::string& from, const std::string& to) {
-  SafeFile copy(to);
+  SafeFile copy(to, Links::kReplaced);
   const bool read =
       ReadInPieces(from, [&](const char* bytes, size_t count) { copy.Write(bytes, count); });
   return read && copy.Commit();

@@ -6,11 +6,16 @@
 
 namespace iplug {
 
+// What becomes of a link that stands where a file is to be written. The user's own lead to where
+// the file is kept; what comes from others never writes through one.
+enum class Links { kFollowed, kReplaced };
+
 // Writes a file so that either the whole new content or the old file is there: a temporary file in
-// the same folder, flushed and moved into place by Commit. Without Commit nothing changes.
+// the same folder, flushed and moved into place by Commit. Without Commit nothing changes. It keeps
+// the rights of the old file; a write-protected one stays.
 class SafeFile {
  public:
-  explicit SafeFile(std::string path);
+  explicit SafeFile(const std::string& path, Links links = Links::kFollowed);
   ~SafeFile();
   SafeFile(const SafeFile&) = delete;
   SafeFile& operator=(const SafeFile&) = delete;
@@ -30,7 +35,7 @@ class SafeFile {
 // the finished file into place; without it that file goes and what was there before stays.
 class PartialFile {
  public:
-  explicit PartialFile(std::string path);
+  explicit PartialFile(const std::string& path);
   ~PartialFile();
   PartialFile(const PartialFile&) = delete;
   PartialFile& operator=(const PartialFile&) = delete;
@@ -46,10 +51,11 @@ class PartialFile {
 // content or no end: -1, with a sentence that says why.
 int OpenPlainFile(const std::string& path, std::string& error);
 
-bool WriteWholeFile(const std::string& path, std::string_view content);  // through SafeFile
+bool WriteWholeFile(const std::string& path, std::string_view content,
+                    Links links = Links::kFollowed);  // through SafeFile
 bool ReadWholeFile(const std::string& path, std::string& content);
 
-// Both replace `to`, also on another volume.
+// Both replace `to`, also on another volume, and also when it is a link.
 bool CopyReplacing(const std::string& from, const std::string& to);
 bool MoveReplacing(const std::string& from, const std::string& to);
 

@@ -272,7 +272,7 @@ class ArchiveImport {
     std::error_code error;
     if (!IsWithin(folder, parent)) return false;
     fs::create_directories(parent, error);
-    return !error && iplug::WriteWholeFile(path, bytes);
+    return !error && iplug::WriteWholeFile(path, bytes, iplug::Links::kReplaced);
   }
 
   ZipArchiveReader mZip;

@@ -54,6 +54,28 @@ TEST(Files, AWriteThatFailsIsReportedAndLeavesNothing) {
   EXPECT_FALSE(ReadWholeFile(folder.Path(), content));
 }
 
+TEST(Files, TheUsersLinksAndRightsStay) {
+  const ScratchFolder folder;
+  fs::create_directory(folder / "synced");
+  const std::string kept = folder / "synced/song.fxp", link = folder / "song.fxp";
+  ASSERT_TRUE(WriteWholeFile(kept, "old"));
+  fs::permissions(kept, fs::perms(0640));
+  fs::create_symlink("synced/song.fxp", link);
+  EXPECT_TRUE(WriteWholeFile(link, "new"));
+  std::string content;
+  EXPECT_TRUE(ReadWholeFile(kept, content));
+  EXPECT_EQ(content, "new");
+  EXPECT_TRUE(fs::is_symlink(link));
+  EXPECT_EQ(fs::status(kept).permissions(), fs::perms(0640));
+
+  EXPECT_TRUE(CopyReplacing(kept, link));  // what is imported doesn't write through it
+  EXPECT_FALSE(fs::is_symlink(link));
+
+  fs::permissions(kept, fs::perms(0444));
+  EXPECT_FALSE(WriteWholeFile(kept, "newer"));
+  EXPECT_TRUE(WriteWholeFile(folder / std::string(255, 'x'), "the longest name"));
+}
+
 TEST(Files, AFileIsMovedIntoPlaceWhenItIsFinished) {
   const ScratchFolder folder;
   const std::string path = folder / "song.wav";
