@@ -88,11 +88,12 @@ TestDisplay::Pointer TestDisplay::PointerPlace() {
   return reply ? Pointer{reply->root_x, reply->root_y} : Pointer{};
 }
 
-uint32_t TestDisplay::MakeWindow(int x, int y, int width, int height) {
+uint32_t TestDisplay::MakeWindow(int x, int y, int width, int height, uint32_t parent) {
   const uint32_t window = xcb_generate_id(mX);
-  xcb_create_window(mX, XCB_COPY_FROM_PARENT, window, mRoot, int16_t(x), int16_t(y),
-                    uint16_t(width), uint16_t(height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
-                    XCB_COPY_FROM_PARENT, 0, nullptr);
+  const uint32_t keys = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
+  xcb_create_window(mX, XCB_COPY_FROM_PARENT, window, parent ? parent : mRoot, int16_t(x),
+                    int16_t(y), uint16_t(width), uint16_t(height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                    XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK, &keys);
   xcb_map_window(mX, window);
   Sync();
   return window;
@@ -150,6 +151,35 @@ bool TestDisplay::HasFocus(uint32_t window) {
 void TestDisplay::TakeFocus(uint32_t window) {
   xcb_set_input_focus(mX, XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
   Sync();
+}
+
+std::vector<int> TestDisplay::KeysOf(uint32_t window) {
+  Sync();
+  std::vector<int> keys;
+  while (const auto event = Own(xcb_poll_for_event(mX))) {
+    const int type = event->response_type & 0x7F;
+    const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
+    if (type != XCB_KEY_PRESS && type != XCB_KEY_RELEASE) continue;
+    if (key.event == window) keys.push_back(type == XCB_KEY_PRESS ? key.detail : -key.detail);
+  }
+  return keys;
+}
+
+void TestDisplay::TakeDrops(uint32_t window) {
+  const uint32_t version = 5;
+  xcb_change_property(mX, XCB_PROP_MODE_REPLACE, window, Atom("XdndAware"), XCB_ATOM_ATOM, 32, 1,
+                      &version);
+  Sync();
+}
+
+int TestDisplay::DragsOver(uint32_t window) {
+  Sync();
+  int told = 0;
+  while (const auto event = Own(xcb_poll_for_event(mX))) {
+    const auto& message = reinterpret_cast<const xcb_client_message_event_t&>(*event);
+    told += (event->response_type & 0x7F) == XCB_CLIENT_MESSAGE && message.window == window;
+  }
+  return told;
 }
 
 TestImage TestDisplay::Picture(uint32_t window) {

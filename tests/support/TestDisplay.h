@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "support/ImageCompare.h"
 
@@ -49,13 +50,17 @@ class TestDisplay {
   Pointer PointerPlace();
 
   // Windows of another program, as a plug-in's host has them.
-  uint32_t MakeWindow(int x, int y, int width, int height);
+  uint32_t MakeWindow(int x, int y, int width, int height, uint32_t parent = 0);
   void DestroyWindow(uint32_t window);
   uint32_t FindWindow(const std::string& title);  // top level; 0: there is none
   uint32_t TopWindow();                           // the one above all others
   void AskToClose(uint32_t window);               // as the button in its title bar does
   bool HasFocus(uint32_t window);
   void TakeFocus(uint32_t window);
+  // That came to a window of ours since the last question; releases are negative.
+  std::vector<int> KeysOf(uint32_t window);
+  void TakeDrops(uint32_t window);  // it does so itself
+  int DragsOver(uint32_t window);   // how much it was told of them since the last question
 
   TestImage Picture(uint32_t window);  // empty when it is gone
   TestImage Picture();                 // the whole display

@@ -17,6 +17,7 @@ struct HostLink {
   virtual void PerformEdit(int /*param*/, double /*normalised*/) {}
   virtual void EndEdit(int /*param*/) {}
   virtual void ParametersChanged() {}  // any of them, read them all again
+  virtual void StateChanged() {}       // there is something to save, though no parameter moved
   virtual bool RequestResize(int /*pixelWidth*/, int /*pixelHeight*/) { return false; }
   virtual void EditorResized() {}  // or scaled, whoever wanted it
   virtual void RestartAudio() {}

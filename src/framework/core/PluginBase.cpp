@@ -208,12 +208,17 @@ void PluginBase::RunLayout(igraphics::IGraphics& graphics) {
   if (mLayout) mLayout(graphics);
 }
 
+igraphics::IGraphics* PluginBase::PrepareEditor() {
+  UiLoop::Get().MoveToThisThread();  // whichever one the plug-in was made on
+  if (!mEditor && mConfig.hasEditor && mMakeGraphics) mEditor = mMakeGraphics();
+  return mEditor ? mEditor->Graphics() : nullptr;
+}
+
 bool PluginBase::OpenEditor(void* parentWindow) {
-  if (mEditor) return true;
-  if (!mConfig.hasEditor || !mMakeGraphics) return false;
-  mEditor = mMakeGraphics();
-  mEditorOpen = mEditor != nullptr;  // the layout already asks for the context
-  if (!mEditor || !mEditor->Open(parentWindow)) {
+  if (mEditorOpen) return true;
+  if (!PrepareEditor()) return false;
+  mEditorOpen = true;  // the layout already asks for the context
+  if (!mEditor->Open(parentWindow)) {
     mEditorOpen = false;
     mEditor.reset();
     return false;
@@ -223,7 +228,7 @@ bool PluginBase::OpenEditor(void* parentWindow) {
 }
 
 void PluginBase::CloseEditor() {
-  if (!mEditorOpen) return;
+  if (!mEditorOpen) return mEditor.reset();  // it was only prepared
   mEditor->Close();
   for (int param = 0; param < ParamCount(); ++param) {
     for (int open = mOpenGestures[size_t(param)]; open > 0; --open) {

@@ -85,7 +85,8 @@ class PluginBase {
   int ConnectedOutputs() const { return mOutputs; }
   const HostTime& Time() const { return mTime; }  // audio thread, during a block
   bool HasHostTime() const { return mHasTime; }
-  igraphics::IGraphics* GetUI() const;  // null while no editor is open
+  bool HostWaits() const { return mHostWaits; }  // it renders, and wants each block whole, not soon
+  igraphics::IGraphics* GetUI() const;           // null while no editor is open
 
   // A control's new value, UI thread: stored, told to the host, OnParamChange, every other control
   // of the parameter, OnParamChangeUI.
@@ -108,12 +109,16 @@ class PluginBase {
 
   // ---- What the host object calls ----
   void HostReset(double sampleRate, int maxBlock, int inputs, int outputs);
-  void HostSetParameter(int param, double normalised);  // any thread
+  void SetHostWaits(bool waits) { mHostWaits = waits; }  // before a block, on its thread
+  void HostSetParameter(int param, double normalised);   // any thread
   bool HostSaveState(std::vector<uint8_t>& bytes);
   bool HostLoadState(const void* bytes, size_t size);
   // Channel pointers may be null; a longer block than announced is passed on whole.
   void HostBlock(double** inputs, double** outputs, int frames, const IMidiMsg* midi, int midiCount,
                  const HostTime* time);
+  // The context of the editor that is open or opens next: hosts ask for its size first. Null: the
+  // plug-in has none.
+  igraphics::IGraphics* PrepareEditor();
   bool OpenEditor(void* parentWindow);  // false: no editor, or no display
   void CloseEditor();
   void Tick();  // UI thread, every 20 ms; the base's own timer calls it
@@ -141,7 +146,7 @@ class PluginBase {
   std::atomic<int> mBlockSize{0};
   int mInputs = 0, mOutputs = 0;
   HostTime mTime;
-  bool mHasTime = false;
+  bool mHasTime = false, mHostWaits = false;
   SpscRing<IMidiMsg, 2048> mMidiFromUI;
   std::shared_ptr<UiQueue> mQueue = std::make_shared<UiQueue>();
   std::unique_ptr<EditorLink> mEditor;

@@ -1,11 +1,14 @@
 #include "framework/core/UiLoop.h"
 
 #include <fcntl.h>
-#include <poll.h>
+#include <sys/epoll.h>
+#include <sys/timerfd.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
+#include <system_error>
 #include <thread>
 
 #include "framework/core/Clock.h"
@@ -31,74 +34,98 @@ UiLoop& UiLoop::Get() {
 }
 
 UiLoop::UiLoop() {
-  uiThread = std::this_thread::get_id();
-  // Without the pipe (no descriptors left) the loop still runs; a wake then waits for a timer.
-  if (pipe2(mWakePipe, O_CLOEXEC | O_NONBLOCK) != 0) mWakePipe[0] = mWakePipe[1] = -1;
+  MoveToThisThread();
+  mDescriptor = epoll_create1(EPOLL_CLOEXEC);
+  mAlarm = timerfd_create(CLOCK_MONOTONIC, TFD_CLOEXEC | TFD_NONBLOCK);
+  if (mDescriptor < 0 || mAlarm < 0 || pipe2(mWakePipe, O_CLOEXEC | O_NONBLOCK) != 0) {
+    throw std::system_error(errno, std::generic_category(), "no descriptors left");
+  }
+  WatchFile(mAlarm, [] {});  // Step sets it anew
+  WatchFile(mWakePipe[0], [this] {
+    char wakes[64];
+    while (read(mWakePipe[0], wakes, sizeof wakes) > 0) {
+    }
+  });
 }
 
 UiLoop::~UiLoop() {
-  for (int end : mWakePipe) {
-    if (end >= 0) close(end);
-  }
+  for (const int file : {mDescriptor, mAlarm, mWakePipe[0], mWakePipe[1]}) close(file);
+}
+
+void UiLoop::MoveToThisThread() {
+  uiThread.store(std::this_thread::get_id(), std::memory_order_relaxed);
 }
 
 UiLoop::Handle UiLoop::Add(Tasks& tasks, Task task) {
+  const auto hold = Hold();
   task.handle = mNextHandle++;
   tasks.push_back(std::make_shared<Task>(std::move(task)));
   return tasks.back()->handle;
 }
 
 UiLoop::Handle UiLoop::WatchFile(int fd, std::function<void()> readable) {
-  return Add(mWatches, {.fd = fd, .run = std::move(readable)});
+  const auto hold = Hold();
+  const Handle handle = Add(mWatches, {.fd = fd, .run = std::move(readable)});
+  epoll_event event{.events = EPOLLIN, .data = {.u32 = uint32_t(handle)}};
+  epoll_ctl(mDescriptor, EPOLL_CTL_ADD, fd, &event);
+  return handle;
 }
 
 UiLoop::Handle UiLoop::AddTimer(int64_t periodNs, std::function<void()> due) {
-  return Add(mTimers, {.period = periodNs, .next = Now() + periodNs, .run = std::move(due)});
+  const auto hold = Hold();
+  const Handle handle =
+      Add(mTimers, {.period = periodNs, .next = Now() + periodNs, .run = std::move(due)});
+  SetAlarm();
+  return handle;
 }
 
 void UiLoop::Remove(Handle handle) {
+  const auto hold = Hold();
   for (Tasks* tasks : {&mWatches, &mTimers}) {
-    std::erase_if(*tasks, [handle](const std::shared_ptr<Task>& task) {
+    std::erase_if(*tasks, [this, handle](const std::shared_ptr<Task>& task) {
       if (task->handle != handle) return false;
       task->removed = true;
+      if (task->fd >= 0) epoll_ctl(mDescriptor, EPOLL_CTL_DEL, task->fd, nullptr);
       return true;
     });
   }
 }
 
 int64_t UiLoop::NextDue() const {
+  const auto hold = Hold();
   int64_t next = INT64_MAX;
   for (const auto& timer : mTimers) next = std::min(next, timer->next);
   return next;
 }
 
 void UiLoop::Step(int64_t timeoutNs) {
-  uiThread.store(std::this_thread::get_id(), std::memory_order_relaxed);
+  MoveToThisThread();
   RunReadable(std::clamp<int64_t>(NextDue() - Now(), 0, std::max<int64_t>(timeoutNs, 0)));
   RunDue();
+  SetAlarm();
 }
 
 void UiLoop::RunReadable(int64_t timeoutNs) {
-  const Tasks watches = mWatches;
-  std::vector<pollfd> files;
-  files.reserve(watches.size() + 1);
-  for (const auto& watch : watches) files.push_back({watch->fd, POLLIN, 0});
-  files.push_back({mWakePipe[0], POLLIN, 0});
+  // The alarm ends a wait for a timer in time; its milliseconds may be too long.
+  constexpr int64_t kMillisecond = 1'000'000, kLongest = 60'000;
+  const int64_t wait =
+      std::min(timeoutNs / kMillisecond + (timeoutNs % kMillisecond > 0), kLongest);
+  std::array<epoll_event, 32> readable;
+  const int count = epoll_wait(mDescriptor, readable.data(), int(readable.size()), int(wait));
 
-  const timespec timeout{time_t(timeoutNs / 1'000'000'000), long(timeoutNs % 1'000'000'000)};
-  if (ppoll(files.data(), files.size(), &timeout, nullptr) <= 0) return;
-
-  if (files.back().revents) {
-    char wakes[64];
-    while (read(mWakePipe[0], wakes, sizeof wakes) > 0) {
-    }
-  }
-  for (size_t i = 0; i < watches.size(); ++i) {
-    if (files[i].revents && !watches[i]->removed) watches[i]->run();
+  const auto hold = Hold();
+  for (int i = 0; i < count; ++i) {
+    const auto found = std::find_if(mWatches.begin(), mWatches.end(), [&](const auto& watch) {
+      return watch->handle == Handle(readable[size_t(i)].data.u32);
+    });
+    if (found == mWatches.end()) continue;  // removed by one of the others
+    const std::shared_ptr<Task> watch = *found;
+    watch->run();
   }
 }
 
 void UiLoop::RunDue() {
+  const auto hold = Hold();
   const Tasks timers = mTimers;
   const int64_t now = Now();
   for (const auto& timer : timers) {
@@ -107,6 +134,14 @@ void UiLoop::RunDue() {
     if (timer->next <= now) timer->next = now + timer->period;
     timer->run();
   }
+}
+
+void UiLoop::SetAlarm() {
+  const int64_t next = NextDue(), wait = std::max<int64_t>(next - Now(), 1);
+  constexpr int64_t kSecond = 1'000'000'000;
+  itimerspec alarm{};  // none
+  if (next != INT64_MAX) alarm.it_value = {time_t(wait / kSecond), long(wait % kSecond)};
+  timerfd_settime(mAlarm, 0, &alarm, nullptr);
 }
 
 void UiLoop::Run() {

@@ -4,14 +4,15 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 namespace iplug {
 
 // The one loop of the UI thread. It polls file descriptors (the X connection, pipes of child
 // processes, its own wake pipe) and runs timers when they are due. It has no thread of its own:
-// a program calls Run, a plug-in's host calls Idle, tests call Step. All calls come from the UI
-// thread, except Quit and Wake.
+// a program calls Run, a plug-in's host calls Idle, tests call Step: all on the UI thread. Files
+// and timers come and go on any thread, as hosts make and delete plug-ins on theirs.
 class UiLoop {
  public:
   static UiLoop& Get();
@@ -26,9 +27,16 @@ class UiLoop {
   void Step(int64_t timeoutNs);  // waits at most so long, then runs what is due
   int64_t NextDue() const;       // when the next timer runs; INT64_MAX without one
   void Idle() { Step(0); }
-  void Run();   // until Quit, also one that came before
-  void Quit();  // any thread, also a signal handler
-  void Wake();  // any thread, also a signal handler: ends a waiting Step
+  // For a host's own loop: readable as soon as Idle has something to do.
+  int Descriptor() const { return mDescriptor; }
+  // While it lives, no other thread runs a callback: none meets a plug-in half made or half gone.
+  [[nodiscard]] std::unique_lock<std::recursive_mutex> Hold() const {
+    return std::unique_lock(mRunning);
+  }
+  void MoveToThisThread();  // which is the UI thread from now on
+  void Run();               // until Quit, also one that came before
+  void Quit();              // any thread, also a signal handler
+  void Wake();              // any thread, also a signal handler: ends a waiting Step
 
  private:
   UiLoop();
@@ -46,9 +54,13 @@ class UiLoop {
   Handle Add(Tasks& tasks, Task task);
   void RunReadable(int64_t timeoutNs);
   void RunDue();
+  void SetAlarm();
 
+  mutable std::recursive_mutex mRunning;
   Tasks mWatches, mTimers;
   Handle mNextHandle = 1;
+  int mDescriptor = -1;  // of epoll: watches all the others
+  int mAlarm = -1;       // readable when the next timer is due
   int mWakePipe[2] = {-1, -1};
   std::atomic<bool> mQuit{false};
 };

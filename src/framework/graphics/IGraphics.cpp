@@ -40,6 +40,7 @@ IGraphics::IGraphics(PluginBase* delegate, int width, int height, int frameRate,
       mHeight(height),
       mFramePeriod(1'000'000'000 / (frameRate > 0 ? frameRate : kFramesPerSecond)),
       mDrawContext(NextDrawContext()),
+      mUnopened(MakePlatformWindow(*this)),
       mBoundSlots(size_t(delegate ? delegate->ParamCount() : 0)),
       mTextEntry(std::make_unique<TextEntry>()),
       mMessageBox(std::make_unique<MessageBox>()),
@@ -47,8 +48,9 @@ IGraphics::IGraphics(PluginBase* delegate, int width, int height, int frameRate,
       mDropTarget(std::make_unique<FileDropTarget>(*this)),
       mPainter(Raster()) {
   UiLoop::Get();  // without one, this thread becomes the UI thread
+  SetSurface(0, 0, scale, mUnopened ? mUnopened->ScreenScale() : 1);
   mPixelSize = PixelsFor(width, height, scale);
-  SetSurface(mPixelSize.width, mPixelSize.height, scale, 1);
+  SetSurface(mPixelSize.width, mPixelSize.height, scale, ScreenScale());
   Connect(*mTextEntry);
   Connect(*mMessageBox);
 }
@@ -62,11 +64,8 @@ IGraphics::~IGraphics() {
 // ---- Life of the editor ----
 
 bool IGraphics::MakeWindow(void* parentWindow, const std::string& title) {
-  mWindow = MakePlatformWindow(*this);
+  mWindow = std::move(mUnopened);
   if (!mWindow) return false;
-  SetSurface(0, 0, DrawScale(), mWindow->ScreenScale());
-  mPixelSize = PixelsFor(mWidth, mHeight, DrawScale());
-  SetSurface(mPixelSize.width, mPixelSize.height, DrawScale(), ScreenScale());
   if (!mWindow->Open(parentWindow, mPixelSize.width, mPixelSize.height, title)) {
     mWindow.reset();
     return false;

@@ -144,7 +144,8 @@ class IGraphics : public Canvas, public EditorLink {
   // It opens hidden: GetWindow()->Show(). `closed` runs when the user closes it or the display
   // goes; delete the context later, not from there. False: there is no display.
   bool OpenWindow(const std::string& title, std::function<void()> closed);
-  PixelSize WindowSize() const { return mPixelSize; }
+  // Known before it opens, too.
+  PixelSize WindowSize() const { return mReportedSize.value_or(mPixelSize); }
 
   // ---- Life of the editor ----
   IGraphics* Graphics() override { return this; }
@@ -198,8 +199,8 @@ class IGraphics : public Canvas, public EditorLink {
   bool mAskingHost = false;
   const int64_t mFramePeriod;
   void* const mDrawContext;
-  std::unique_ptr<PlatformWindow> mWindow;
-  std::function<void()> mClosed;  // of a window without a plug-in
+  std::unique_ptr<PlatformWindow> mUnopened, mWindow;  // one of them, if there is a display
+  std::function<void()> mClosed;                       // of a window without a plug-in
 
   std::vector<std::unique_ptr<IControl>> mControls;  // in drawing order
   std::vector<std::unique_ptr<IControl>> mRefused;   // tag taken; their callers keep pointers

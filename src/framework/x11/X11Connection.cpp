@@ -14,36 +14,18 @@ namespace iplug::igraphics {
 
 namespace {
 
-constexpr const char* kAtomNames[] = {"WM_PROTOCOLS",
-                                      "WM_DELETE_WINDOW",
-                                      "WM_STATE",
-                                      "UTF8_STRING",
-                                      "_NET_WM_NAME",
-                                      "_NET_WM_PID",
-                                      "_NET_SUPPORTED",
-                                      "_NET_CLIENT_LIST",
-                                      "_NET_ACTIVE_WINDOW",
-                                      "_NET_FRAME_EXTENTS",
-                                      "_NET_WM_STATE",
-                                      "_NET_WM_STATE_FULLSCREEN",
-                                      "XdndAware",
-                                      "XdndProxy",
-                                      "XdndTypeList",
-                                      "XdndEnter",
-                                      "XdndPosition",
-                                      "XdndStatus",
-                                      "XdndLeave",
-                                      "XdndDrop",
-                                      "XdndFinished",
-                                      "XdndSelection",
-                                      "XdndActionCopy",
-                                      "INCR",
-                                      "_EDITOR_DROP",
-                                      "text/uri-list",
-                                      "text/x-moz-url",
-                                      "text/html",
-                                      "text/plain;charset=utf-8",
-                                      "text/plain"};
+constexpr const char* kAtomNames[] = {
+    "WM_PROTOCOLS",       "WM_DELETE_WINDOW", "WM_STATE",
+    "UTF8_STRING",        "_NET_WM_NAME",     "_NET_WM_PID",
+    "_NET_SUPPORTED",     "_NET_CLIENT_LIST", "_NET_ACTIVE_WINDOW",
+    "_NET_FRAME_EXTENTS", "_NET_WM_STATE",    "_NET_WM_STATE_FULLSCREEN",
+    "XdndAware",          "XdndProxy",        "XdndTypeList",
+    "XdndEnter",          "XdndPosition",     "XdndStatus",
+    "XdndLeave",          "XdndDrop",         "XdndFinished",
+    "XdndSelection",      "XdndActionCopy",   "INCR",
+    "_EDITOR_DROP",       "_XEMBED_INFO",     "text/uri-list",
+    "text/x-moz-url",     "text/html",        "text/plain;charset=utf-8",
+    "text/plain"};
 static_assert(std::size(kAtomNames) == size_t(X11Atom::kCount));
 
 // In the order of Cursor. They exist without a cursor theme too.

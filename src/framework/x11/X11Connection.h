@@ -48,6 +48,7 @@ enum class X11Atom {
   XdndActionCopy,
   INCR,
   DropData,
+  XembedInfo,
   TextUriList,
   TextMozUrl,
   TextHtml,

@@ -62,6 +62,7 @@ class X11Window : public PlatformWindow, private X11Events {
   void OnEventsDone() override;
   void OnServerLost() override;
 
+  void OfferToEmbed();
   void ShowCursor();
   IMouseMod Modifiers(uint16_t state) const;
   void OnPointer(X11PointerEvent event);
@@ -70,12 +71,14 @@ class X11Window : public PlatformWindow, private X11Events {
   void TellFinger(X11PointerEvent::Kind kind, uint32_t finger, float x, float y, IMouseMod mod);
   void OnCrossing(const xcb_enter_notify_event_t& event, bool leaves);
   void OnKey(const xcb_key_press_event_t& event, bool down);
+  void ReturnKey(xcb_key_press_event_t event, bool down);
   void ReleaseKeys();
   void Forget();
 
   IGraphics& mGraphics;
   const std::shared_ptr<X11Connection> mX;  // null without a display
   xcb_window_t mWindow = 0;                 // 0: not open, or destroyed by its host
+  xcb_window_t mHost = 0;                   // around it; 0: it is a top-level window
   std::optional<X11Surface> mSurface;
   std::optional<X11PointerLock> mLock;
   std::optional<X11Drop> mDrop;
@@ -133,21 +136,31 @@ bool X11Window::Open(void* parent, int width, int height, const std::string& tit
     mWindow = 0;
     return false;
   }
+  mHost = isTopLevel ? 0 : outer;
   mSize = {width, height};
   mX->Add(mWindow, this);
   mSurface.emplace(mX, mWindow);
   mLock.emplace(mX, mWindow);
-  if (isTopLevel) NameTopLevel(*mX, mWindow, title);
+  isTopLevel ? NameTopLevel(*mX, mWindow, title) : OfferToEmbed();
   mX->Pointers().Select(mWindow);
   ShowCursor();
   return true;
+}
+
+// Some hosts embed only what says so (the XEMBED protocol).
+void X11Window::OfferToEmbed() {
+  constexpr uint32_t kVersion = 0, kMapped = 1;
+  const uint32_t info[] = {kVersion, kMapped};
+  const xcb_atom_t name = mX->Atom(X11Atom::XembedInfo);
+  xcb_change_property(mX->Xcb(), XCB_PROP_MODE_REPLACE, mWindow, name, name, 32,
+                      uint32_t(std::size(info)), info);
 }
 
 void X11Window::Show() {
   if (!mWindow) return;
   xcb_map_window(mX->Xcb(), mWindow);
   // The program's own frames around an editor leave what is dropped to it.
-  if (mGraphics.GetDelegate() && !mDrop) mDrop.emplace(mX, mGraphics, mWindow).Accept(this);
+  if (mGraphics.GetDelegate() && !mDrop) mDrop.emplace(mX, mGraphics, mWindow).Accept();
   xcb_flush(mX->Xcb());
 }
 
@@ -434,7 +447,17 @@ void X11Window::OnKey(const xcb_key_press_event_t& event, bool down) {
     key.code = held->second;  // Shift or the layout may have changed since
     mHeldKeys.erase(held);
   }
-  mGraphics.Key(key, !down);
+  constexpr uint8_t kSent = 0x80;
+  const bool isFromHost =
+      event.response_type & kSent;  // it has looked at it, and would send it again
+  if (!mGraphics.Key(key, !down) && mHost && !isFromHost) ReturnKey(event, down);
+}
+
+// The host has shortcuts of its own, such as the space bar that starts its song.
+void X11Window::ReturnKey(xcb_key_press_event_t event, bool down) {
+  event.event = mHost;
+  xcb_send_event(mX->Xcb(), 1, mHost, down ? XCB_EVENT_MASK_KEY_PRESS : XCB_EVENT_MASK_KEY_RELEASE,
+                 reinterpret_cast<const char*>(&event));
 }
 
 void X11Window::ReleaseKeys() {

@@ -1,6 +1,7 @@
 #include "framework/core/UiLoop.h"
 
 #include <gtest/gtest.h>
+#include <poll.h>
 #include <unistd.h>
 
 #include <thread>
@@ -71,6 +72,52 @@ TEST_F(UiLoopTest, ReadsWatchedFilesAndEndsWaitsWhenWoken) {
   loop.Remove(watch);
   close(ends[0]);
   close(ends[1]);
+}
+
+// As a host's loop waits for it.
+TEST_F(UiLoopTest, OneDescriptorTellsThatThereIsWork) {
+  const auto waitFor = [&](int milliseconds) {
+    pollfd work{loop.Descriptor(), POLLIN, 0};
+    return poll(&work, 1, milliseconds) == 1;
+  };
+  constexpr int64_t kPeriod = 5'000'000;
+  int ticks = 0;
+  loop.Idle();  // a wake may be left
+  const auto timer = loop.AddTimer(kPeriod, [&] { ++ticks; });
+  EXPECT_FALSE(waitFor(0));
+  EXPECT_TRUE(waitFor(10'000));
+  IdleAt(kPeriod);
+  EXPECT_EQ(ticks, 1);
+  EXPECT_TRUE(waitFor(10'000)) << "the next one";
+  loop.Remove(timer);
+  IdleAt(kPeriod);
+  EXPECT_FALSE(waitFor(20));
+  loop.Wake();
+  EXPECT_TRUE(waitFor(0));
+  IdleAt(kPeriod);
+  EXPECT_FALSE(waitFor(0));
+}
+
+TEST_F(UiLoopTest, TasksOfOtherThreadsComeAndGoWhileItRuns) {
+  std::atomic<bool> isHalfMade{false}, done{false};
+  std::atomic<int> runs{0};
+  std::thread host([&] {
+    for (int i = 0; i < 2000 || runs < 10; ++i) {
+      auto hold = loop.Hold();
+      isHalfMade = true;
+      const auto timer = loop.AddTimer(0, [&] {
+        EXPECT_FALSE(isHalfMade);
+        ++runs;
+      });
+      isHalfMade = false;
+      hold.unlock();
+      std::this_thread::yield();
+      loop.Remove(timer);
+    }
+    done = true;
+  });
+  while (!done) loop.Idle();
+  host.join();
 }
 
 }  // namespace

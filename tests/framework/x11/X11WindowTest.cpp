@@ -209,6 +209,35 @@ TEST_F(X11WindowTest, AHeldKeyRepeatsAsPressesOnly) {
   display.KeyUp(TestDisplay::kKeyShift);
 }
 
+// Its space bar starts the song, whichever of its windows has the keyboard.
+TEST_F(X11WindowTest, KeysThatNobodyUsesGoToTheHost) {
+  OpenInHost();
+  plugin.GetUI()->SetKeyHandlerFunc([](const IKeyPress& key, bool) { return key.code == 'A'; });
+  display.TakeFocus(Window());
+  for (const int key : {TestDisplay::kKeyA, TestDisplay::kKeyS}) {
+    display.KeyDown(key);
+    display.KeyUp(key);
+  }
+  Run(50);
+  EXPECT_EQ(display.KeysOf(host), (std::vector<int>{TestDisplay::kKeyS, -TestDisplay::kKeyS}));
+}
+
+TEST_F(X11WindowTest, TellsItsSizeBeforeItOpens) {
+  IGraphics* graphics = plugin.PrepareEditor();
+  EXPECT_EQ(graphics->WindowSize().width, kWidth);
+  EXPECT_EQ(plugin.GetUI(), nullptr);
+  graphics->WindowResized(350, 250);  // the host's wish
+  EXPECT_EQ(plugin.layouts, 0);
+  host = display.MakeWindow(100, 50, 400, 300);
+  ASSERT_TRUE(plugin.OpenEditor(reinterpret_cast<void*>(uintptr_t(host))));
+  EXPECT_EQ(plugin.GetUI(), graphics);
+  EXPECT_TRUE(Wait([this] { return display.Picture(Window()).width == 350; }));
+  plugin.CloseEditor();
+  plugin.PrepareEditor();
+  plugin.CloseEditor();  // never opened
+  EXPECT_EQ(plugin.GetUI(), nullptr);
+}
+
 TEST_F(X11WindowTest, KeysFollowTheLayout) {
   OpenInHost();
   display.TakeFocus(Window());
