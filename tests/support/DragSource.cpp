@@ -12,7 +12,6 @@
 namespace {
 
 constexpr size_t kLargestPart = 50'000;
-constexpr int64_t kPatience = 5'000'000'000;  // ns
 
 template <typename Reply>
 std::unique_ptr<Reply, decltype(&free)> Own(Reply* reply) {
@@ -32,7 +31,7 @@ DragSource::DragSource(Offers offers)
 
 DragSource::~DragSource() { xcb_disconnect(mX); }
 
-bool DragSource::DropAt(int x, int y) {
+bool DragSource::DropAt(int x, int y, int patience) {
   // The outermost window there that takes drops, or its deputy.
   mTarget = mReceiver = 0;
   for (uint32_t window = mRoot; window && !mTarget;) {
@@ -54,16 +53,16 @@ bool DragSource::DropAt(int x, int y) {
   Tell("XdndEnter", 5u << 24 | hasMore, types[0], types[1], types[2]);
   Tell("XdndPosition", 0, uint32_t(x) << 16 | uint32_t(y), 0, Atom("XdndActionCopy"));
   uint32_t flags = 0;
-  if (!WaitFor("XdndStatus", flags) || !(flags & 1)) {
+  if (!WaitFor("XdndStatus", flags, patience) || !(flags & 1)) {
     Tell("XdndLeave", 0, 0, 0, 0);
     return false;
   }
   Tell("XdndDrop", 0, 0, 0, 0);
-  return WaitFor("XdndFinished", flags) && flags & 1;
+  return WaitFor("XdndFinished", flags, patience) && flags & 1;
 }
 
-bool DragSource::WaitFor(const char* message, uint32_t& flags) {
-  for (const int64_t end = iplug::Now() + kPatience; iplug::Now() < end;) {
+bool DragSource::WaitFor(const char* message, uint32_t& flags, int patience) {
+  for (const int64_t end = iplug::Now() + patience * 1'000'000ll; iplug::Now() < end;) {
     iplug::UiLoop::Get().Step(1'000'000);
     while (const auto event = Own(xcb_poll_for_event(mX))) {
       switch (event->response_type & 0x7F) {

@@ -19,14 +19,14 @@ class DragSource {
   DragSource& operator=(const DragSource&) = delete;
 
   // A place of the display, in pixels. False: nobody there takes it, or nobody says that he did.
-  bool DropAt(int x, int y);
+  bool DropAt(int x, int y, int patience = 5000);  // ms
 
  private:
   uint32_t Atom(const std::string& name);
   std::string NameOf(uint32_t atom);
   uint32_t Property(uint32_t window, const char* name);  // its first value, 0 without one
   void Tell(const char* message, uint32_t first, uint32_t second, uint32_t third, uint32_t fourth);
-  bool WaitFor(const char* message, uint32_t& flags);
+  bool WaitFor(const char* message, uint32_t& flags, int patience);
   void Answer(const xcb_selection_request_event_t& request);
   void SendPart(uint32_t window, uint32_t property);
 

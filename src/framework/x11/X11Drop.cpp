@@ -11,8 +11,6 @@ namespace iplug::igraphics {
 
 namespace {
 
-constexpr uint32_t kVersion = 5;
-constexpr uint32_t kAccepted = 1, kTellAllMoves = 2;
 constexpr int64_t kLongestSilence = 10'000'000'000;  // ns
 constexpr uint32_t kWordsPerRequest = 1 << 16;
 
@@ -38,32 +36,13 @@ X11Drop::X11Drop(std::shared_ptr<X11Connection> x, IGraphics& graphics, xcb_wind
 
 X11Drop::~X11Drop() {
   if (mPatience) UiLoop::Get().Remove(mPatience);
-  if (mSource) Reply(X11Atom::XdndFinished, 0, XCB_NONE);
-  if (!mTopLevel) return;
-  mX->RemoveDrops(mTopLevel);
-  const auto deputy = mX->Property(mTopLevel, mX->Atom(X11Atom::XdndProxy), XCB_ATOM_WINDOW);
-  if (mTopLevel == mWindow || deputy != std::vector<uint32_t>{mWindow}) return;
-  xcb_delete_property(mX->Xcb(), mTopLevel, mX->Atom(X11Atom::XdndProxy));
-  xcb_delete_property(mX->Xcb(), mTopLevel, mX->Atom(X11Atom::XdndAware));
-  xcb_flush(mX->Xcb());
+  if (mSource) Reply(X11Atom::XdndFinished, false);
+  if (mArea) mArea->Remove(*this);
 }
 
-void X11Drop::Accept(X11Events* owner) {
-  const auto set = [this](xcb_window_t window, X11Atom name, xcb_atom_t type, uint32_t value) {
-    xcb_change_property(mX->Xcb(), XCB_PROP_MODE_REPLACE, window, mX->Atom(name), type, 32, 1,
-                        &value);
-  };
-  const xcb_window_t top = FindTopLevel(*mX, mWindow);
-  set(mWindow, X11Atom::XdndAware, XCB_ATOM_ATOM, kVersion);
-  if (top != mWindow) {
-    // A host that takes drops itself keeps them.
-    if (!mX->Property(top, mX->Atom(X11Atom::XdndAware), XCB_ATOM_ATOM).empty()) return;
-    set(mWindow, X11Atom::XdndProxy, XCB_ATOM_WINDOW, mWindow);
-    set(top, X11Atom::XdndProxy, XCB_ATOM_WINDOW, mWindow);
-    set(top, X11Atom::XdndAware, XCB_ATOM_ATOM, kVersion);
-  }
-  mTopLevel = top;
-  mX->AddDrops(top, owner);
+void X11Drop::Accept() {
+  mArea = X11DropArea::Of(mX, FindTopLevel(*mX, mWindow));
+  mArea->Add(*this);
 }
 
 bool X11Drop::TakeEvent(const xcb_generic_event_t& event) {
@@ -84,7 +63,7 @@ bool X11Drop::TakeEvent(const xcb_generic_event_t& event) {
   const uint32_t* data = message.data.data32;
   const auto is = [&](X11Atom atom) { return message.type == mX->Atom(atom); };
   if (is(X11Atom::XdndEnter)) {
-    Enter(data);
+    Enter(message);
   } else if (is(X11Atom::XdndPosition)) {
     if (data[0] == mSource) Over(data);
   } else if (is(X11Atom::XdndLeave)) {
@@ -97,9 +76,11 @@ bool X11Drop::TakeEvent(const xcb_generic_event_t& event) {
   return true;
 }
 
-void X11Drop::Enter(const uint32_t* data) {
+void X11Drop::Enter(const xcb_client_message_event_t& message) {
   if (mSource) Leave();  // the last one has gone without a word
+  const uint32_t* data = message.data.data32;
   mSource = data[0];
+  mTarget = message.window;
   const bool hasList = data[1] & 1;  // more than fit into the message
   mTypes = hasList ? mX->Property(mSource, mX->Atom(X11Atom::XdndTypeList), XCB_ATOM_ATOM)
                    : std::vector<xcb_atom_t>(data + 2, data + 5);
@@ -107,12 +88,11 @@ void X11Drop::Enter(const uint32_t* data) {
 }
 
 void X11Drop::Over(const uint32_t* data) {
-  mPointer = {float(int16_t(data[2] >> 16)), float(int16_t(data[2] & 0xFFFF))};
+  mPointer = PlaceOfDrag(data);
   const bool usable = std::any_of(std::begin(kUsable), std::end(kUsable), [this](X11Atom type) {
     return std::find(mTypes.begin(), mTypes.end(), mX->Atom(type)) != mTypes.end();
   });
-  Reply(X11Atom::XdndStatus, (usable ? kAccepted : 0) | kTellAllMoves,
-        usable ? mX->Atom(X11Atom::XdndActionCopy) : xcb_atom_t(XCB_NONE));
+  Reply(X11Atom::XdndStatus, usable);
   mGraphics.GetDropTarget().DragOver();
 }
 
@@ -136,7 +116,7 @@ void X11Drop::Begin(const uint32_t* data) {
     }
   }
   mPatience = UiLoop::Get().AddTimer(kLongestSilence, [this] {
-    Reply(X11Atom::XdndFinished, 0, XCB_NONE);
+    Reply(X11Atom::XdndFinished, false);
     Leave();
   });
   AskForNext();
@@ -206,7 +186,7 @@ void X11Drop::Finish() {
   }
   mAnswers.clear();
 
-  Reply(X11Atom::XdndFinished, kAccepted, mX->Atom(X11Atom::XdndActionCopy));
+  Reply(X11Atom::XdndFinished, true);
   UiLoop::Get().Remove(mPatience);
   mPatience = 0;
   mSource = 0;
@@ -217,18 +197,28 @@ void X11Drop::Finish() {
                                  (mPointer.y - float(place->top)) / scale);
 }
 
-void X11Drop::Reply(X11Atom message, uint32_t flags, uint32_t action) {
+void X11Drop::Reply(X11Atom message, bool accepted) {
+  const uint32_t moves = message == X11Atom::XdndStatus ? kTellAllMoves : 0;
+  ReplyToDrag(*mX, mSource, mTarget, message, moves | (accepted ? kDropAccepted : 0),
+              accepted ? mX->Atom(X11Atom::XdndActionCopy) : xcb_atom_t(XCB_NONE));
+}
+
+PixelPoint PlaceOfDrag(const uint32_t* data) {
+  return {float(int16_t(data[2] >> 16)), float(int16_t(data[2] & 0xFFFF))};
+}
+
+void ReplyToDrag(X11Connection& x, xcb_window_t source, xcb_window_t target, X11Atom message,
+                 uint32_t flags, xcb_atom_t action) {
   xcb_client_message_event_t event{};
   event.response_type = XCB_CLIENT_MESSAGE;
   event.format = 32;
-  event.window = mSource;
-  event.type = mX->Atom(message);
-  event.data.data32[0] = mTopLevel;
+  event.window = source;
+  event.type = x.Atom(message);
+  event.data.data32[0] = target;
   event.data.data32[1] = flags;
-  const bool isFinished = message == X11Atom::XdndFinished;
-  event.data.data32[isFinished ? 2 : 4] = action;
-  xcb_send_event(mX->Xcb(), 0, mSource, 0, reinterpret_cast<const char*>(&event));
-  xcb_flush(mX->Xcb());
+  event.data.data32[message == X11Atom::XdndFinished ? 2 : 4] = action;
+  xcb_send_event(x.Xcb(), 0, source, 0, reinterpret_cast<const char*>(&event));
+  xcb_flush(x.Xcb());
 }
 
 }  // namespace iplug::igraphics

@@ -64,6 +64,36 @@ TEST_F(X11DropTest, FilesFromTheDesktopArriveInAHostsWindow) {
   EXPECT_FALSE(DragSource(DragSource::Offers{{"text/uri-list", "file:///a"}}).DropAt(120, 90));
 }
 
+TEST_F(X11DropTest, TheEditorUnderThePointerTakesTheDrop) {
+  const uint32_t host = display.MakeWindow(100, 50, 1100, 500);
+  const uint32_t right = display.MakeWindow(650, 0, 450, 500, host);
+  OpenIn(host);
+  std::string secondLog;
+  ToolkitPlugin second{[](IGraphics&) {}, 300, 200, 1};
+  ASSERT_TRUE(second.OpenEditor(reinterpret_cast<void*>(uintptr_t(right))));
+  second.GetUI()->SetDropTarget(std::make_unique<Notes>(secondLog));
+  const DragSource::Offers file{{"text/uri-list", "file:///a"}};
+  EXPECT_TRUE(DragSource(file).DropAt(760, 60));
+  EXPECT_EQ(secondLog, "enter 10,10 files=/a\n");
+  EXPECT_TRUE(DragSource(file).DropAt(120, 70));
+  EXPECT_EQ(log, "enter 10,10 files=/a\n");
+  EXPECT_FALSE(DragSource(file).DropAt(730, 500)) << "none of them is there";
+  plugin.CloseEditor();
+  EXPECT_TRUE(DragSource(file).DropAt(760, 60));
+  second.CloseEditor();
+}
+
+TEST_F(X11DropTest, AHostThatTakesDropsStillGetsItsOwn) {
+  const uint32_t host = display.MakeWindow(100, 50, 1100, 500);
+  display.TakeDrops(host);
+  OpenIn(host);
+  const DragSource::Offers file{{"text/uri-list", "file:///a"}};
+  EXPECT_TRUE(DragSource(file).DropAt(120, 70));
+  EXPECT_EQ(log, "enter 10,10 files=/a\n");
+  DragSource(file).DropAt(1000, 500, 50);
+  EXPECT_EQ(display.DragsOver(host), 2) << "it came, and where it is";
+}
+
 TEST_F(X11DropTest, BrowsersOfferLinksInSeveralForms) {
   OpenIn(0);
   EXPECT_TRUE(DragSource({{"text/uri-list", "https://a.b/c%20d.png\r\n"},
