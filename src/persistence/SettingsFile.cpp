@@ -208,13 +208,32 @@ std::string ToText(const Relaxed<T>& value) {
   return ToText(T(value));
 }
 
+using FileLines = std::map<std::string, std::string, std::less<>>;
+
+FileLines LinesOf(std::string_view file) {
+  FileLines lines;
+  ForEachLine(file, [&](std::string_view text) {
+    const Line line(text);
+    lines[std::string(line.key)] = line.value;
+  });
+  return lines;
+}
+
+// What others have changed since, and this instance has not, stays as they wrote it.
 struct SettingsWriter {
-  std::string text;
+  std::map<std::string, Settings::Line, std::less<>>& lines;
+  const FileLines& file;
+  std::string text = {};
 
   void Section(const std::string& name) { text += "[" + name + "]\n"; }
   template <typename T>
   void Value(const char* key, const T& value, const Range& = {}) {
-    text.append(key).append("=").append(ToText(value)).append("\n");
+    const std::string own = ToText(value);
+    Settings::Line& line = lines[key];
+    const auto now = file.find(key);
+    const bool isOthers = line.own == own && now != file.end() && now->second != line.file;
+    line = {own, isOthers ? now->second : own};
+    text.append(key).append("=").append(line.file).append("\n");
   }
 };
 
@@ -253,6 +272,14 @@ std::string GetSettingsFilePath() {
 
 }  // namespace
 
+std::string StoredSetting(std::string_view key) {
+  std::string file;
+  iplug::ReadWholeFile(GetSettingsFilePath(), file);
+  const FileLines lines = LinesOf(file);
+  const auto found = lines.find(key);
+  return found == lines.end() ? "" : found->second;
+}
+
 void Zarvine::ReadSettingsFile() {
   std::string file;
   iplug::ReadWholeFile(GetSettingsFilePath(), file);
@@ -266,6 +293,16 @@ void Zarvine::ReadSettingsFile() {
     settings.lqMode = !highQuality;
   });
   ApplyOversamplingSettings();
+
+  settings.lines.clear();
+  const FileLines nothing;
+  SettingsWriter writer{settings.lines, nothing};
+  ListSettings(*this, writer);
+  for (const auto& [key, value] : LinesOf(file)) {
+    if (const auto line = settings.lines.find(key); line != settings.lines.end()) {
+      line->second.file = value;
+    }
+  }
 }
 
 void Zarvine::WriteSettingsFile() {
@@ -277,10 +314,14 @@ void Zarvine::WriteSettingsFile() {
   iplug::ReadWholeFile(path, old);
   SettingsNames names;
   ListSettings(*this, names);
-  SettingsWriter writer;
+  const FileLines now = LinesOf(old);
+  std::map lines = settings.lines;
+  SettingsWriter writer{lines, now};
   ListSettings(*this, writer);
   const ForeignLines foreign(old, names);
-  iplug::WriteWholeFile(path, foreign.top + writer.text + foreign.sections);
+  if (iplug::WriteWholeFile(path, foreign.top + writer.text + foreign.sections)) {
+    settings.lines = std::move(lines);
+  }
 }
 
 }  // namespace zarvine

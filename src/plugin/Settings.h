@@ -1,6 +1,8 @@
 #pragma once
 
+#include <map>
 #include <string>
+#include <string_view>
 
 #include "framework/core/Relaxed.h"
 
@@ -39,7 +41,17 @@ struct Settings {
   // Where the maker tells news and new versions; "" while there is no such place.
   std::string newsServerHost, productPageUrl;
   int newsServerPort = 80;
+
+  // Each line as it was last read or written: this instance's own value and what the file said. So
+  // a later change in the file is known to be another instance's, as hosts load several.
+  struct Line {
+    std::string own, file;
+  };
+  std::map<std::string, Line, std::less<>> lines;
 };
+
+// A line of the settings file as it is now; "" when it has none.
+std::string StoredSetting(std::string_view key);
 
 // The factors that there are: 2, 4, 8 and 16.
 constexpr int RoundedOversampling(int factor) {

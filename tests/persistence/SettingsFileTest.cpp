@@ -60,6 +60,24 @@ TEST_F(SettingsFile, TheNextStartHasTheSettingsOfTheLast) {
   }
 }
 
+// Hosts load several; whoever closes last must not bring back what all had at their start.
+TEST_F(SettingsFile, InstancesKeepWhatOthersHaveSet) {
+  TestHost other;
+  Zarvine& second = other.Make<Zarvine>();
+  synth.settings.hintDelay = 300;
+  synth.settings.lastLaunchDate = "2026-01-02";
+  synth.WriteSettingsFile();
+  second.settings.width = 1500;
+  for (int i = 0; i < 2; ++i) second.WriteSettingsFile();
+  EXPECT_EQ(StoredSetting("hintDelay"), "300");
+  EXPECT_EQ(StoredSetting("lastLaunchDate"), "2026-01-02");
+  EXPECT_EQ(StoredSetting("width"), "1500");
+  second.settings.hintDelay = 500;
+  second.WriteSettingsFile();
+  synth.WriteSettingsFile();
+  EXPECT_EQ(StoredSetting("hintDelay"), "500");
+}
+
 TEST_F(SettingsFile, AFullDiskLeavesTheOldOne) {
   const std::string before = ReadFile(path);
   ASSERT_GT(before.size(), 100u);

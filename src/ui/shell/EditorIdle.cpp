@@ -90,7 +90,8 @@ void EditorIdle::FinishOpening() {
 void EditorIdle::OpenDailyNews() {
   Settings& settings = mEditor.plugin.settings;
   const std::string today = iplug::LocalTime("%Y-%m-%d");
-  if (today == settings.lastLaunchDate) return;
+  const bool isSeen = today == settings.lastLaunchDate || today == StoredSetting("lastLaunchDate");
+  if (isSeen) return;  // maybe in another instance
   settings.lastLaunchDate = today;
   mEditor.plugin.WriteSettingsFile();
   if (mEditor.news->IsHidden()) mEditor.ToggleNewsPanel();
