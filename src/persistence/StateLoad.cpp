@@ -100,7 +100,7 @@ int Zarvine::UnserializeState(const iplug::ByteChunk& chunk, int position) {
   offlineRender.Stop();  // it plays what is about to be replaced
   LoadSound(*decoded);
   {
-    std::lock_guard lock(engineMutex);
+    std::lock_guard lock(projectMutex);
     restoredState = decoded;
   }
   const int end = decoded->end;
@@ -192,7 +192,7 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
 void Zarvine::TakeRestoredState() {
   std::shared_ptr<const DecodedState> decoded;
   {
-    std::lock_guard lock(engineMutex);
+    std::lock_guard lock(projectMutex);
     decoded = std::exchange(restoredState, nullptr);
   }
   if (!decoded) return;  // a later one was taken already

@@ -15,8 +15,9 @@ namespace zarvine {
 bool Zarvine::SerializeState(iplug::ByteChunk& chunk) {
   const auto state = std::make_unique<SavedState>();
   {
-    // What grows is copied in one go; it is written to the chunk after that.
-    std::lock_guard lock(engineMutex);
+    // What grows is copied in one go; it is written to the chunk after that. Hosts save while they
+    // play: the engines' lock would cost a block of sound.
+    std::lock_guard lock(projectMutex);
     CopyEditedState(*state);
     state->chord = heldKeys.Chord();
     state->project = project;

@@ -29,8 +29,12 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   if (frames < 1) return;
   const iplug::DenormalGuard guard;
   if (offlineRender.IsActiveElsewhere()) return Silence(outputs, ConnectedOutputs(), frames);
-  std::unique_lock lock(engineMutex, std::try_to_lock);
-  if (!lock.owns_lock()) return SkipBlock(outputs, frames);
+  std::unique_lock lock(engineMutex, std::defer_lock);
+  if (HostWaits()) {
+    lock.lock();
+  } else if (!lock.try_lock()) {
+    return SkipBlock(outputs, frames);
+  }
   if (offlineRender.IsActiveElsewhere()) return Silence(outputs, ConnectedOutputs(), frames);
 
   BeginBlock(inputs, outputs, frames);

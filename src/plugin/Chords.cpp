@@ -35,7 +35,7 @@ void Zarvine::StartChordRecording() {
 }
 
 void Zarvine::StopChordRecording() {
-  std::lock_guard lock(engineMutex);
+  const std::scoped_lock lock(projectMutex, engineMutex);
   heldKeys.StopChordRecording();
   ChordChanged(kKeysReleased);
 }
@@ -56,7 +56,7 @@ void Zarvine::RestoreChord(const std::vector<int>& intervals, bool playback) {
       chord.push_back(interval);
     }
   }
-  std::lock_guard lock(engineMutex);
+  const std::scoped_lock lock(projectMutex, engineMutex);
   heldKeys.SetChord(chord, playback);
   ChordChanged(kKeysReleased);
 }

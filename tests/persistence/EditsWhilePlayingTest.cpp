@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cmath>
 #include <cstring>
 #include <random>
@@ -39,6 +40,43 @@ class Player {
   std::atomic<bool> mDone{false};
   std::thread mThread;
 };
+
+TEST(EditsWhilePlaying, SavingCostsNoSound) {
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  host.Note(40, 100);
+  host.Render(4800);
+  std::atomic<bool> done{false};
+  std::thread saver([&] {
+    for (std::vector<uint8_t> state; !done;) synth.HostSaveState(state);
+  });
+  int silent = 0;
+  for (int i = 0; i < 2000; ++i) silent += host.Render(64).Peak() == 0;
+  done = true;
+  saver.join();
+  EXPECT_EQ(silent, 0);
+}
+
+// The host writes a file, and a gap would stay in it.
+TEST(EditsWhilePlaying, AHostThatRendersWaitsForTheEngines) {
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  host.Note(40, 100);
+  host.Render(4800);
+  std::atomic<bool> done{false};
+  std::thread editor([&] {
+    while (!done) {
+      const std::lock_guard busy(synth.engineMutex);
+      std::this_thread::sleep_for(std::chrono::microseconds(100));
+    }
+  });
+  synth.SetHostWaits(true);
+  int silent = 0;
+  for (int i = 0; i < 50; ++i) silent += host.Render(64).Peak() == 0;
+  done = true;
+  editor.join();
+  EXPECT_EQ(silent, 0);
+}
 
 TEST(EditsWhilePlaying, LeaveEveryBlockWhole) {
   TestHost host;
