@@ -10,6 +10,8 @@ namespace zarvine {
 namespace {
 
 constexpr int kNoteClockEnd = 1 << 30;
+// A bend goes its way in steps: so much of it is left after so many frames.
+constexpr double kBendLeft = 0.2, kBendFrames = 256;
 // A cycle start must lie this far back, so that the display finds the wave's way up after it.
 constexpr double kOldEnough = 17;
 
@@ -122,8 +124,8 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
   for (int c = 0; c < 2; ++c) std::fill_n(outputs[c], mFrames, 0.0);
   if (mFrames == 0 || (!params.IsOn(kSlotOscOn) && !AreVoicesActive())) return;
 
-  modulation.appliedPitchBend =
-      modulation.appliedPitchBend + (modulation.pitchBend - modulation.appliedPitchBend) * 0.8;
+  modulation.appliedPitchBend += (modulation.pitchBend - modulation.appliedPitchBend) *
+                                 (1 - std::pow(kBendLeft, double(mFrames) / kBendFrames));
   ProcessArpeggiator();
   if (!AreVoicesActive()) ResetModSmoothing();
   SumMacros();

@@ -15,6 +15,7 @@ namespace zarvine {
 namespace {
 constexpr double kEntersPedal = 0.001;  // the least send
 constexpr double kArrived = 1e-5;
+constexpr double kGlide = 0.02;  // seconds for two thirds of the way
 }  // namespace
 
 // What links exist; the block walks only these.
@@ -138,12 +139,13 @@ double Zarvine::ModulatedValue(const MovedGlobal& param, double base, int oscill
 // Master Cutoff, Master Reso and the macros glide to their knobs, over some 20 ms or at once.
 void Zarvine::UpdateMasterAndMacroGlobals(bool atOnce) {
   const int source = FirstAudibleOscillator();
+  const double covered = 1 - std::exp(-block.frames / engines[0].sampleRate / kGlide);
   for (size_t i = 0; i < globals.smoothed.size(); ++i) {
     const MovedGlobal& param = globals.params[i];
     const double knob = ParamValue(param.index);
     double& base = globals.smoothed[i];
     const double way = knob - base;
-    base = atOnce || std::abs(way) < kArrived ? knob : base + way * globals.smoothing;
+    base = atOnce || std::abs(way) < kArrived ? knob : base + way * covered;
     const double value = ModulatedValue(param, base, source, 0);
     for (ZarvineDSP& engine : engines) {
       if (param.index == kParamMasterCutoff) {

@@ -40,9 +40,7 @@ struct ModulatedGlobals {
   int macroSourceCount = 0;
   bool perFrame = false;  // some pedal parameter moves within a block
 
-  // Where the first ten are on the way to their knobs, and how much of it a block covers.
-  std::array<double, 10> smoothed{};
-  double smoothing = 0.1;
+  std::array<double, 10> smoothed{};  // where the first ten are on the way to their knobs
 
   // What oscillators add to each macro right now, for the editor.
   std::array<iplug::Relaxed<double>, kMacros> macroMotion;

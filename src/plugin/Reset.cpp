@@ -1,6 +1,5 @@
 // A new sample rate or block size.
 #include <algorithm>
-#include <cmath>
 
 #include "dsp/AWTables.h"
 #include "engine/ZarvineDSP.h"
@@ -36,7 +35,6 @@ void Zarvine::ResetRate() {
   for (DcBlocker& blocker : block.dcBlockers) blocker.Clear();
   block.volume.Reset();
 
-  globals.smoothing = 1 - std::exp(-(frames / rate) / 0.02);
   SettleModulation();
   pedals.InitPedals(rate);
   pedals.PrepareAudioEngine();
