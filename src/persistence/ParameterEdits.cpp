@@ -19,7 +19,9 @@ void Zarvine::OnParamChangeUI(int param, int source) {
   history.RecordParamChange(param, byUser);
   if (snaps) SnapLoopToZeroCrossings(param / kBlockSlots);
   if (opensGroup) history.CommitParamGroup();
-  if (!pushingAutomatedValues && !bulkUpdateActive && !stateModified.exchange(true)) {
+  if (!pushingAutomatedValues && !bulkUpdateActive && !stateModified) {
+    stateModified = true;
+    if (source == iplug::kHost) stateModified.TakeNews();  // it did so itself
     requests.Ask(kRedrawPresetName);
   }
   const bool outsideGesture = touchedParam < 0 || touchedParam == param;

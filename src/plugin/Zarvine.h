@@ -16,6 +16,7 @@
 #include "framework/core/SpscRing.h"
 #include "plugin/EditorRequests.h"
 #include "plugin/EngineMutex.h"
+#include "plugin/ModifiedState.h"
 #include "plugin/PluginInfo.h"
 
 namespace iplug::igraphics {
@@ -302,8 +303,9 @@ class Zarvine : public iplug::PluginBase {
   EngineNotes& engineNotes;
   HeldKeys& heldKeys;
 
-  // The arrangement and what plays of it, under the engine lock. Who changes the project holds
-  // `projectMutex` too, so that it can be copied with that alone, and never costs a block of sound.
+  // The arrangement and what plays of it, under the engine lock. Who changes the project or the
+  // chord holds `projectMutex` too, so that they can be copied with that alone, which never costs a
+  // block of sound.
   ProjectSnapshot& project;
   std::mutex projectMutex;
   ArrangementPlayer& player;
@@ -331,7 +333,7 @@ class Zarvine : public iplug::PluginBase {
   History& history;
   std::shared_ptr<const DecodedState> restoredState;  // until the UI thread has taken its part
   std::atomic<bool> bulkUpdateActive{false};          // see BulkUpdate
-  std::atomic<bool> stateModified{false};             // differs from the loaded preset
+  ModifiedState stateModified;
   // That the user holds, -1 none: its automation must not pull at the hand.
   iplug::Relaxed<int> touchedParam = -1;
   bool pushingAutomatedValues = false;  // the controls follow the arrangement; UI thread

@@ -49,6 +49,7 @@ void Zarvine::OnIdle() {
   AutosaveTick(editor && editor->linkMode.IsDragging());
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
   if (recording.IsFull()) SaveRecording();
+  if (stateModified.TakeNews()) Instance().host->StateChanged();
   if (editor) {
     editor->idle.Tick();
   } else {
