@@ -1,0 +1,38 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "framework/core/PluginBase.h"
+#include "framework/graphics/IGraphics.h"
+
+namespace iplug {
+
+// Sizes of the editor between a host and the plug-in, in pixels, also before it opens. UI thread.
+
+inline igraphics::PixelSize EditorSize(PluginBase& plugin) {
+  const igraphics::IGraphics* editor = plugin.PrepareEditor();
+  return editor ? editor->WindowSize() : igraphics::PixelSize{};
+}
+
+// The nearest one that the editor can have.
+inline igraphics::PixelSize LimitEditorSize(PluginBase& plugin, igraphics::PixelSize wish) {
+  const igraphics::IGraphics* editor = plugin.PrepareEditor();
+  if (!editor) return wish;
+  const PluginConfig& config = plugin.Config();
+  const auto limit = [scale = editor->TotalScale()](int pixels, int least, int most) {
+    return std::clamp(pixels, int(std::ceil(float(least) * scale)), int(float(most) * scale));
+  };
+  return {limit(wish.width, config.minWidth, config.maxWidth),
+          limit(wish.height, config.minHeight, config.maxHeight)};
+}
+
+// The host gives the editor this room.
+inline void FitEditor(PluginBase& plugin, igraphics::PixelSize room) {
+  igraphics::IGraphics* editor = plugin.PrepareEditor();
+  if (!editor) return;
+  if (editor->GetWindow()) editor->GetWindow()->SetSize(room.width, room.height);
+  editor->WindowResized(room.width, room.height);
+}
+
+}  // namespace iplug

@@ -1,0 +1,66 @@
+#include "framework/modules/Vst3View.h"
+
+#include <cstring>
+
+#include "framework/modules/EditorSize.h"
+
+namespace iplug::vst3 {
+
+bool Vst3View::AskFor(int width, int height) {
+  Rect size{0, 0, width, height};
+  return mFrame && mFrame->ResizeView(this, &size) == kOk;
+}
+
+Result Vst3View::IsPlatformTypeSupported(const char* type) {
+  return type && !std::strcmp(type, kX11Window) ? kOk : kNo;
+}
+
+Result Vst3View::Attached(void* parent, const char* type) {
+  if (IsPlatformTypeSupported(type) != kOk || mOwner->openView) return kNo;
+  mOwner->openView = this;  // the editor may want another size at once
+  if (!mOwner->Plugin().OpenEditor(parent)) {
+    mOwner->openView = nullptr;
+    return kNo;
+  }
+  mLoop.Take(mFrame.get());
+  return kOk;
+}
+
+Result Vst3View::Removed() {
+  if (mOwner->openView && mOwner->openView != this) return kOk;
+  mLoop.Return();
+  mOwner->Plugin().CloseEditor();  // also one that only told its size
+  mOwner->openView = nullptr;
+  return kOk;
+}
+
+Result Vst3View::SetFrame(Frame* frame) {
+  mFrame = Keep(frame);
+  return kOk;
+}
+
+Result Vst3View::GetSize(Rect* size) {
+  if (!size) return kInvalidArgument;
+  const igraphics::PixelSize pixels = EditorSize(mOwner->Plugin());
+  *size = {0, 0, pixels.width, pixels.height};
+  return kOk;
+}
+
+Result Vst3View::OnSize(Rect* size) {
+  if (!size) return kInvalidArgument;
+  FitEditor(mOwner->Plugin(), {size->right - size->left, size->bottom - size->top});
+  return kOk;
+}
+
+Result Vst3View::CanResize() { return mOwner->Plugin().Config().hostMayResize ? kOk : kNo; }
+
+Result Vst3View::CheckSizeConstraint(Rect* size) {
+  if (!size) return kInvalidArgument;
+  const igraphics::PixelSize fit =
+      LimitEditorSize(mOwner->Plugin(), {size->right - size->left, size->bottom - size->top});
+  size->right = size->left + fit.width;
+  size->bottom = size->top + fit.height;
+  return kOk;
+}
+
+}  // namespace iplug::vst3

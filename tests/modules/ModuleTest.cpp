@@ -1,0 +1,264 @@
+// The built plug-in modules, as hosts see them.
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <functional>
+#include <set>
+#include <thread>
+
+#include "dsp/Slots.h"
+#include "engine/ParamIndex.h"
+#include "framework/os/Random.h"
+#include "plugin/Zarvine.h"
+#include "support/ModuleHost.h"
+#include "support/TestDisplay.h"
+#include "support/TestHost.h"
+
+namespace zarvine {
+namespace {
+
+using Format = ModuleHost::Format;
+using iplug::IMidiMsg;
+
+constexpr int kChannels = 20;
+
+class ModuleTest : public testing::TestWithParam<Format> {
+ protected:
+  std::unique_ptr<ModuleHost> Make(double rate = 48000) {
+    return ModuleHost::Make(GetParam(), rate);
+  }
+
+  // What both kinds of hosts play: notes anywhere, the rest where a block of 256 begins.
+  template <typename Host>
+  static void PlayMusic(Host& host) {
+    host.Note(48, 100, 0, 9000);
+    host.Note(60, 127, 777, 7000);
+    host.Midi(IMidiMsg::Make(IMidiMsg::kPitchBend, 0, 0, 96), 2560);
+    host.Midi(IMidiMsg::Make(IMidiMsg::kController, 0, 1, 90), 5120);
+    host.Midi(IMidiMsg::Make(IMidiMsg::kController, 0, 64, 127), 5120);
+    host.Midi(IMidiMsg::Make(IMidiMsg::kController, 0, 64, 0), 12800);
+  }
+};
+
+std::string NameOf(const testing::TestParamInfo<Format>& info) {
+  return info.param == Format::Vst2 ? "Vst2" : "Vst3";
+}
+INSTANTIATE_TEST_SUITE_P(Formats, ModuleTest, testing::Values(Format::Vst2, Format::Vst3), NameOf);
+
+TEST_P(ModuleTest, SoundsAsTheInstrumentItself) {
+  for (const double rate : {44100.0, 48000.0, 96000.0}) {
+    Sound expected, heard;
+    // Each on a thread of its own, where random numbers begin anew.
+    std::thread([&] {
+      TestHost host(iplug::Deliverable::Vst3, rate);
+      host.Make<Zarvine>();
+      PlayMusic(host);
+      expected = host.Render(24000);
+    }).join();
+    std::thread([&] {
+      const auto host = Make(rate);
+      PlayMusic(*host);
+      heard = host->Render(24000);
+    }).join();
+    ASSERT_GT(expected.Rms(0), 0.01);
+    for (int c = 0; c < kChannels; ++c) {
+      for (int i = 0; i < expected.Frames(); ++i) {
+        ASSERT_EQ(float(heard.channels[size_t(c)][size_t(i)]),
+                  float(expected.channels[size_t(c)][size_t(i)]))
+            << "channel " << c << ", frame " << i << " at " << rate;
+      }
+    }
+  }
+}
+
+// What the plug-in moves once a block must not depend on the host's blocks.
+TEST_P(ModuleTest, BlocksOfAnySizeSoundTheSame) {
+  const auto play = [&](const std::vector<int>& blocks) {
+    const auto host = Make();
+    host->Set(ParamIndex::Block(0, kSlotRetrigger), 1);  // else phases are free
+    host->Set(kParamMasterCutoff, 0.9);
+    PlayMusic(*host);
+    host->Automate(kParamMacro, 1, 4000);
+    return host->Render(24000, blocks);
+  };
+  const Sound usual = play({256});
+  ASSERT_GT(usual.Rms(0), 0.01);
+  for (const auto& blocks :
+       std::vector<std::vector<int>>{{1, 8192}, {64}, {1024}, {333, 7, 2048, 100}, {8192}}) {
+    const Sound other = play(blocks);
+    Sound difference = usual;
+    for (int i = 0; i < usual.Frames(); ++i) {
+      difference.channels[0][size_t(i)] -= other.channels[0][size_t(i)];
+    }
+    EXPECT_LT(difference.Rms(0), usual.Rms(0) * 0.01) << "from " << blocks[0];
+  }
+}
+
+TEST_P(ModuleTest, ABendIsHeardAtItsPlaceInTheBlock) {
+  const auto play = [&](bool bends) {
+    const auto host = Make();
+    host->Set(ParamIndex::Block(0, kSlotRetrigger), 1);
+    host->Note(60, 100);
+    if (bends) host->Midi(IMidiMsg::Make(IMidiMsg::kPitchBend, 0, 0, 127), 6000);
+    return host->Render(8192, {8192});
+  };
+  const Sound bent = play(true), still = play(false);
+  const auto changed = [&](int to) {
+    for (int i = 0; i < to; ++i) {
+      if (std::abs(bent.channels[0][size_t(i)] - still.channels[0][size_t(i)]) > 1e-4) return i;
+    }
+    return to;
+  };
+  EXPECT_GE(changed(8192), 6000 - 64);
+  EXPECT_LE(changed(8192), 6000 + 64);
+}
+
+// Registered parameters: their number and their value come as controllers, in one go.
+TEST_P(ModuleTest, KeyboardsSetTheRangeOfTheirBend) {
+  const auto host = Make();
+  const auto set = [&](int channel, int parameter, int value) {
+    for (const auto& [controller, data] : {std::pair{101, 0}, {100, parameter}, {6, value}}) {
+      host->Midi(IMidiMsg::Make(IMidiMsg::kController, channel, controller, data));
+    }
+  };
+  constexpr int kZone = 6, kBendRange = 0;
+  set(0, kZone, 15);
+  set(1, kBendRange, 12);
+  host->Midi(IMidiMsg::Make(IMidiMsg::kPitchBend, 1, 127, 127), 300);
+  host->Midi(IMidiMsg::Make(IMidiMsg::kNoteOn, 1, 60, 100), 512);
+  const Sound sound = host->Render(48000);
+  EXPECT_NEAR(sound.Frequency(0, 24000), 523.25, 2);
+}
+
+TEST_P(ModuleTest, EveryParameterHasANameATextAndItsValueBack) {
+  const auto host = Make();
+  ASSERT_GE(host->ParameterCount(), kParameters);
+  for (int param = 0; param < host->ParameterCount(); ++param) {
+    const ModuleHost::Parameter described = host->Describe(param);
+    ASSERT_FALSE(described.name.empty()) << param;
+    ASSERT_GE(described.value, 0) << described.name;
+    ASSERT_LE(described.value, 1) << described.name;
+  }
+  host->Set(kParamMasterVolume, 0.25);
+  const ModuleHost::Parameter volume = host->Describe(kParamMasterVolume);
+  EXPECT_NEAR(volume.value, 0.25, 1e-6);
+  host->Set(kParamMasterVolume, 1);
+  EXPECT_TRUE(host->SetByText(kParamMasterVolume, volume.text));
+  EXPECT_EQ(host->Describe(kParamMasterVolume).text, volume.text);
+  EXPECT_FALSE(host->SetByText(kParamMasterVolume, "loud"));
+}
+
+// A project moves between the formats, and a preset between the application and a host.
+TEST_P(ModuleTest, AStateSoundsTheSameInEveryHost) {
+  TestHost program;
+  auto& synth = program.Make<Zarvine>();
+  synth.SetParameterValue(kParamMasterVolume, 0.3);
+  synth.SetParameterValue(ParamIndex::Block(0, kSlotRetrigger), 1);
+  std::vector<uint8_t> state;
+  ASSERT_TRUE(synth.HostSaveState(state));
+
+  const auto host = Make();
+  ASSERT_TRUE(host->Restore(state));
+  EXPECT_EQ(host->Save(), state);
+  EXPECT_FALSE(host->Restore({1, 2, 3}));
+  EXPECT_EQ(host->Save(), state);
+
+  program.Note(60, 100);
+  host->Note(60, 100);
+  const Sound expected = program.Render(9600), heard = host->Render(9600);
+  ASSERT_GT(expected.Rms(0), 0.001);
+  for (int i = 0; i < 9600; ++i) {
+    ASSERT_EQ(float(heard.channels[0][size_t(i)]), float(expected.channels[0][size_t(i)])) << i;
+  }
+}
+
+TEST_P(ModuleTest, WorksWithoutADisplay) {
+  unsetenv("DISPLAY");
+  const auto host = Make();
+  EXPECT_GT(host->EditorSize().width, 0);
+  EXPECT_FALSE(host->OpenEditor(1));
+  host->Note(60, 100);
+  EXPECT_GT(host->Render(4800).Rms(0), 0.001);
+}
+
+TEST_P(ModuleTest, LoadsAndUnloadsAgainAndAgain) {
+  for (int i = 0; i < 20; ++i) Make()->Render(64);
+}
+
+// ---- Editors
+
+class ModuleEditorTest : public ModuleTest {
+ protected:
+  static bool IsShown(const TestImage& picture) {
+    return std::set(picture.pixels.begin(), picture.pixels.end()).size() > 50;
+  }
+  // The host's loop, until it holds or five seconds are over.
+  static bool Wait(std::initializer_list<ModuleHost*> hosts, const std::function<bool()>& until) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (!until()) {
+      if (std::chrono::steady_clock::now() > end) return false;
+      for (ModuleHost* host : hosts) host->Idle();
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    return true;
+  }
+
+  TestDisplay display{{.width = 1920, .height = 1200}};
+};
+INSTANTIATE_TEST_SUITE_P(Formats, ModuleEditorTest, testing::Values(Format::Vst2, Format::Vst3),
+                         NameOf);
+
+TEST_P(ModuleEditorTest, ShowsTheWholeWindowInTheHosts) {
+  const auto host = Make();
+  const ModuleHost::Size size = host->EditorSize();
+  const uint32_t window = display.MakeWindow(0, 0, size.width, size.height);
+  ASSERT_TRUE(host->OpenEditor(window));
+  EXPECT_EQ(host->EditorSize(), size);
+  EXPECT_TRUE(Wait({host.get()}, [&] { return IsShown(display.Picture(window)); }));
+}
+
+// Some hosts open a second one, or close it in another order than they opened them.
+TEST_P(ModuleEditorTest, EditorsOfSeveralInstancesDontDisturbOneAnother) {
+  const auto first = Make();
+  auto second = Make();
+  const uint32_t left = display.MakeWindow(0, 0, 900, 600);
+  const uint32_t right = display.MakeWindow(950, 0, 900, 600);
+  ASSERT_TRUE(first->OpenEditor(left));
+  ASSERT_TRUE(second->OpenEditor(right));
+  EXPECT_TRUE(Wait({first.get(), second.get()}, [&] {
+    return IsShown(display.Picture(left)) && IsShown(display.Picture(right));
+  }));
+  first->CloseEditor();
+  ASSERT_TRUE(first->OpenEditor(left));
+  second.reset();  // with its editor
+  EXPECT_TRUE(Wait({first.get()}, [&] { return IsShown(display.Picture(left)); }));
+  display.DestroyWindow(left);  // before the editor in it
+  first->Idle();
+  first->CloseEditor();
+}
+
+// Hosts load projects on threads of their own, while their windows live on.
+TEST_P(ModuleEditorTest, InstancesComeAndGoOnOtherThreads) {
+  const auto shown = Make();
+  const uint32_t window = display.MakeWindow(0, 0, 900, 600);
+  ASSERT_TRUE(shown->OpenEditor(window));
+  const std::vector<uint8_t> state = shown->Save();
+  std::atomic<bool> done{false};
+  std::thread loader([&] {
+    for (int i = 0; i < 10; ++i) {
+      const auto host = Make();
+      EXPECT_TRUE(host->Restore(state));
+      host->Note(60, 100);
+      EXPECT_GT(host->Render(2400).Rms(0), 0.001);
+    }
+    done = true;
+  });
+  while (!done) shown->Idle();
+  loader.join();
+  EXPECT_TRUE(Wait({shown.get()}, [&] { return IsShown(display.Picture(window)); }));
+}
+
+}  // namespace
+}  // namespace zarvine
