@@ -17,7 +17,8 @@ void LiveWaveformRing::WriteFrames(const T* left, const T* right, int frames, fl
     const double mono = left ? (double(left[i]) + double((right ? right : left)[i])) * 0.5 : 0;
     const double value = std::isfinite(mono) ? std::clamp(mono, -1.0, 1.0) : 0;
     const uint32_t packed = uint32_t(std::lround(value * 32767) + 32767);
-    mSlots[(start + uint64_t(i)) % kFrames].store(packed | packed << 16, std::memory_order_release);
+    std::atomic_ref(mSlots[(start + uint64_t(i)) % kFrames])
+        .store(packed | packed << 16, std::memory_order_release);
   }
   const uint64_t end = start + uint64_t(frames);
   const auto frameOf = [&](double age) {

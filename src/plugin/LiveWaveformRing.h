@@ -35,7 +35,7 @@ class LiveWaveformRing {
   uint64_t FramesWritten() const { return mWritten.load(std::memory_order_acquire); }
   // By frame number, below FramesWritten. Two samples of 16 bits, 32767 is silence.
   uint32_t Packed(uint64_t frame) const {
-    return mSlots[frame % kFrames].load(std::memory_order_acquire);
+    return std::atomic_ref(mSlots[frame % kFrames]).load(std::memory_order_acquire);
   }
   float DisplayGain() const { return mGain.load(std::memory_order_acquire); }
   double MarkerA() const { return mMarkerA.load(std::memory_order_acquire); }  // frame number or -1
@@ -45,7 +45,8 @@ class LiveWaveformRing {
   template <typename T>
   void WriteFrames(const T* left, const T* right, int frames, float gain, double a, double b);
 
-  std::array<std::atomic<uint32_t>, kFrames> mSlots{};
+  // No zeros: a ring that nobody looks at takes no real memory.
+  mutable std::array<uint32_t, kFrames> mSlots;
   std::atomic<uint64_t> mWritten{0}, mSequence{0};
   std::atomic<float> mGain{1};
   std::atomic<double> mMarkerA{-1}, mMarkerB{-1};

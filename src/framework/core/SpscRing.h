@@ -1,8 +1,9 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstddef>
+#include <cstring>
+#include <type_traits>
 
 namespace iplug {
 
@@ -10,14 +11,14 @@ namespace iplug {
 // `kSize` is a power of two; all of it can be filled.
 template <typename T, size_t kSize>
 class SpscRing {
-  static_assert((kSize & (kSize - 1)) == 0);
+  static_assert((kSize & (kSize - 1)) == 0 && std::is_trivially_copyable_v<T>);
 
  public:
   // Writer. False when the ring is full: the item is dropped.
   bool Push(const T& item) {
     const size_t write = mWrite.load(std::memory_order_relaxed);
     if (write - mRead.load(std::memory_order_acquire) >= kSize) return false;
-    mItems[write & (kSize - 1)] = item;
+    std::memcpy(At(write), &item, sizeof item);
     mWrite.store(write + 1, std::memory_order_release);
     return true;
   }
@@ -26,7 +27,7 @@ class SpscRing {
   bool Pop(T& item) {
     const size_t read = mRead.load(std::memory_order_relaxed);
     if (read == mWrite.load(std::memory_order_acquire)) return false;
-    item = mItems[read & (kSize - 1)];
+    std::memcpy(&item, At(read), sizeof item);
     mRead.store(read + 1, std::memory_order_release);
     return true;
   }
@@ -36,7 +37,9 @@ class SpscRing {
   }
 
  private:
-  std::array<T, kSize> mItems{};
+  std::byte* At(size_t index) { return mItems + (index & (kSize - 1)) * sizeof(T); }
+
+  std::byte mItems[kSize * sizeof(T)];  // no zeros: large rings take real memory as they fill
   std::atomic<size_t> mWrite{0}, mRead{0};
 };
 
