@@ -11,8 +11,8 @@ class CarrierBandBank : public VocoderBands {
  public:
   void Init();
 
-  // Moves all bands, so that they follow the played key.
-  void Rescale(double factor, double sampleRate) { Tune(factor, sampleRate); }
+  // Moves all bands, so that they follow the played key. True when that has silenced them.
+  bool Rescale(double factor, double sampleRate) { return Tune(factor, sampleRate); }
 
   // Changes `frames` frames of the voice, which are frames first, first + 1 ... of the block.
   // `left` and `right` point to the first of them; the sidechain lanes and the envelopes start with

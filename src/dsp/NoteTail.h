@@ -32,7 +32,8 @@ struct FadeOut {
 struct NoteTail {
   Voice* owner = nullptr;  // renders the tail
   int samplesLeft = 0, length = 0;
-  int lane = -1;  // in which the note was heard by other oscillators; -1 none
+  int lane = -1;        // in which the note was heard by other oscillators; -1 none
+  double keyLevel = 0;  // how loud it was there, when pedals lie between them
   FadeOut sound, sends[kSendBanks];
 
   double Position() const { return double(length - samplesLeft) / length; }

@@ -38,10 +38,12 @@ void VocoderBands::Configure(double sampleRate) {
   mConfigured = true;
 }
 
-void VocoderBands::Tune(double factor, double sampleRate) {
+bool VocoderBands::Tune(double factor, double sampleRate) {
+  constexpr double kLeap = 1.5;
   if (!IsConfiguredFor(sampleRate)) Configure(sampleRate);
-  if (mFactor > 0) factor = std::clamp(factor, mFactor / 2, mFactor * 2);
-  if (factor == mFactor) return;
+  if (factor == mFactor) return false;
+  const bool leaps = mFactor > 0 && std::max(factor / mFactor, mFactor / factor) > kLeap;
+  if (leaps) mFilters.Silence();
   mFactor = factor;
   for (int band = 0; band < Groups() * kBandLanes; ++band) {
     double b0 = 0, a1 = 0, a2 = 0;  // the last group's unused lanes stay silent
@@ -59,6 +61,7 @@ void VocoderBands::Tune(double factor, double sampleRate) {
     mFilters.a1[group][lane] = a1;
     mFilters.a2[group][lane] = a2;
   }
+  return leaps;
 }
 
 void VocoderEnvelopes::Resize(int frames) {

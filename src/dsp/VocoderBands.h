@@ -37,9 +37,9 @@ class VocoderBands {
   void SetBandCount(int count);
   int BandCount() const { return mBandCount; }
 
-  // Moves all bands by `factor`, within an octave of where they were: what rings in them would
-  // burst out otherwise. Cheap while nothing changes.
-  void Tune(double factor, double sampleRate);
+  // Moves all bands by `factor`. Cheap while nothing changes. True after a leap: what rang in the
+  // old bands would burst out of the new ones, so they have fallen silent.
+  bool Tune(double factor, double sampleRate);
 
   double Centre(int band) const { return mCentres[band]; }  // Hz, at factor 1
   double Q() const { return mQ; }
@@ -52,7 +52,7 @@ class VocoderBands {
   int mBandCount;
   bool mConfigured;
   double mSampleRate, mQ;
-  double mFactor;  // 0: free to move anywhere
+  double mFactor;  // 0: not set yet
   double mCentres[kMaxVocoderBands];
   BandFilters mFilters;
 };

@@ -126,6 +126,7 @@ class Voice final : public iplug::SynthVoice {
   void UpdatePitch(VoiceSpan& span);
   double PitchBend() const;  // semitones
   void FindSends(VoiceSpan& span);
+  void FadeOverSwitches(const VoiceSpan& span);
   void SetEnvelopeTimes(const VoiceSpan& span);
   void PrepareVocoder(const VoiceSpan& span);
 
@@ -150,6 +151,19 @@ class Voice final : public iplug::SynthVoice {
   void RenderOutput(const VoiceSpan& span, VoiceFrames& frames, double** outputs);
   bool GivesWay(bool taps) const;
 
+  // What the sound is made by. Where it changes under a held note, the old sound fades out and the
+  // new one in (Voice_Switches.cpp).
+  struct Switches {
+    int waveform, sample, unison;
+    bool mirrored;
+    int filterType, filterStyle, effect;  // effect -1: off
+    bool sidechainFm, sidechainAm, vocoder;
+    unsigned modulators = 0;  // four bits for each oscillator: how it is heard in this one
+    int sourceLane = -1;      // where, while there are any
+    bool operator==(const Switches&) const = default;
+  };
+  Switches FindSwitches(const VoiceSpan& span) const;
+
   VoiceExtras& mExtras;
   double* mLfoLanes[kLfos] = {};  // output of each LFO, by frame of the block
 
@@ -158,8 +172,11 @@ class Voice final : public iplug::SynthVoice {
   SmoothedControl mVelocity, mVolume;
   int mCrossfadeCount = 0;  // frames left of the fade-in that hides where the wave starts
   double mCrossfadePosition = 0, mCrossfadeStep = 0;
-  int mSilenceCount = 0;  // frames until a silent voice asks again whether it may end
-  int mGlideHold = 0;     // frames left of a short legato glide
+  Switches mSwitches{};
+  bool mJumps = false;  // something else breaks off: a legato note has started an LFO anew
+  int mRiseLeft = 0, mRiseLength = 1;  // frames in which the sound after a switch fades in
+  int mSilenceCount = 0;               // frames until a silent voice asks again whether it may end
+  int mGlideHold = 0;                  // frames left of a short legato glide
 
   // Modulation sources of the note.
   double mKeytrack = 0, mFlipFlop = 1;

@@ -21,6 +21,7 @@ void VoiceCrusher::Update(const BlockValues& params, const VoiceModulation& modu
   const double step = 1 / sampleRate;
   smoothing = cutoff < 19000 ? step / (1 / (6.2831853 * cutoff) + step) : 0;
   rate = std::max(1.0, params[kSlotRateReduction] + 50 * modulation[kSlotRateReduction]);
+  frame = std::min(1.0, 48000 / sampleRate);
   jitter = std::clamp(params[kSlotJitter] + 0.5 * modulation[kSlotJitter], 0.0, 1.0);
   const double bits = std::clamp(params[kSlotBitDepth] + 16 * modulation[kSlotBitDepth], 1.0, 32.0);
   levels = bits < 31.9 ? std::max(1.0, FastExp2(bits - 1)) : 0;
@@ -34,11 +35,11 @@ void VoiceCrusher::Process(double* left, double* right, int count) {
     if (smoothing > 0)
       for (int c = 0; c < 2; ++c) crushed[c] = lowPass[c] += (crushed[c] - lowPass[c]) * smoothing;
     if (rate > 1.001) {
-      holdCount += 1;
+      holdCount += frame;
       const double threshold =
           jitter > 0.001 ? std::max(1.0, (RandomUnit(random) * 2 - 1) * jitter * rate + rate)
                          : rate;
-      if (holdCount + 1 >= threshold) {
+      if (std::floor(holdCount + 1e-9) + 1 >= threshold) {
         holdCount = 0;
         held[0] = crushed[0];
         held[1] = crushed[1];

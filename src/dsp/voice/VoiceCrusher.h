@@ -11,7 +11,8 @@ class VoiceModulation;
 struct VoiceCrusher {
   double amount = 0;     // 0..1
   double smoothing = 0;  // of the low-pass before it; 0: none
-  double rate = 1;       // frames to hold a value
+  double rate = 1;       // frames to hold a value, counted at 48 kHz above that rate
+  double frame = 1;      // of those that one frame lasts
   double jitter = 0;     // 0..1
   double levels = 0;     // per unit; 0: not quantised
   double holdCount = 0;

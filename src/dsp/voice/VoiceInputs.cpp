@@ -13,6 +13,8 @@ namespace {
 // Above this mode, a blend fades over from "Fold" to "Spectral".
 constexpr double kLastPlainBlend = kBlendFold;
 
+constexpr double kBlendJump = 1;  // further than that a blend doesn't glide
+
 bool HasSidechainAm(const OscillatorState& state) {
   return state.sidechainLeft && state.params.IsOn(kSlotSidechainAm);
 }
@@ -31,21 +33,25 @@ class InputLanes {
 };
 
 // The voice's sound with the source's, wholly blended.
-void Mix(const VoiceSpan::Blend& blend, const BlendInput& input, VoiceFrames& frames,
-         SpectralBlendState* spectral) {
+void Mix(const VoiceSpan& span, const VoiceSpan::Blend& blend, const BlendInput& input,
+         VoiceFrames& frames, SpectralBlendState* spectral) {
   double* const left = frames.sound[0];
   double* const right = frames.sound[1];
   const double* sourceLeft = input.lanes->Read(blend.lane, 0) + frames.first;
   const double* sourceRight = input.lanes->Read(blend.lane, 1) + frames.first;
+  const double step = (blend.mode - blend.before) / span.frames;
+  double mode = blend.before + step * (frames.first - span.first);
   if (blend.mode <= kLastPlainBlend) {
     for (int i = 0; i < frames.count; ++i) {
-      left[i] = MorphBlend(left[i], sourceLeft[i], blend.mode);
-      right[i] = MorphBlend(right[i], sourceRight[i], blend.mode);
+      mode += step;
+      left[i] = MorphBlend(left[i], sourceLeft[i], mode);
+      right[i] = MorphBlend(right[i], sourceRight[i], mode);
     }
     return;
   }
-  const double x = blend.mode - kLastPlainBlend, part = (3 - 2 * x) * x * x;
   for (int i = 0; i < frames.count; ++i) {
+    mode += step;
+    const double x = std::max(0.0, mode - kLastPlainBlend), part = (3 - 2 * x) * x * x;
     double wetLeft, wetRight, foldLeft, foldRight;
     spectral[blend.source].Process(left[i], right[i], sourceLeft[i], sourceRight[i],
                                    ClampSpectralBlendMode(input.spectralMode), wetLeft, wetRight,
@@ -70,18 +76,26 @@ void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
   unsigned running = 0;
   for (int i = 0; i < kOscillators; ++i) {
     const BlendInput& input = state.blendInputs[i];
-    if (!input.lanes) continue;
-    double travel = span.note.pressure * input.aftertouch + span.note.velocity * input.velocity +
-                    span.note.keytrack * input.keytrack + span.note.flipFlop * input.flipFlop +
-                    state.lanes.breath[middle] * input.breath;
-    for (int k = 0; k < kOscillators; ++k) travel += 10 * sources.osc[k] * input.osc[k];
-    const double mode = std::clamp(input.value + 23 * travel, 0.0, 23.0);
-    if (!(mode > 0)) continue;
+    double mode = 0;
+    if (input.lanes) {
+      double travel = span.note.pressure * input.aftertouch + span.note.velocity * input.velocity +
+                      span.note.keytrack * input.keytrack + span.note.flipFlop * input.flipFlop +
+                      state.lanes.breath[middle] * input.breath;
+      for (int k = 0; k < kOscillators; ++k) travel += 10 * sources.osc[k] * input.osc[k];
+      mode = std::clamp(input.value + 23 * travel, 0.0, 23.0);
+    }
+    double before = mBlendModes[i] == SmoothedControl::kUnset ? mode : mBlendModes[i];
+    mBlendModes[i] = mode;
+    if (std::abs(mode - before) > kBlendJump || !input.lanes) {
+      span.blendJumps |= mode != before;
+      before = mode;
+    }
+    if (!(mode > 0 || before > 0)) continue;
     double& share = mBlendShares[i].value;
     if (share == SmoothedControl::kUnset) share = input.sounds;
     if (share == 0 && !input.sounds) continue;
     const bool shared = state.others && state.others[i]->IsArpIndependentOf(state);
-    span.blend[span.blends++] = {i, mode, shared ? kSharedLane : span.sourceLane};
+    span.blend[span.blends++] = {i, before, mode, shared ? kSharedLane : span.sourceLane};
     if (mode > kLastPlainBlend) running |= 1u << i;
   }
   for (int i = 0; i < kOscillators; ++i)
@@ -94,12 +108,14 @@ void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
 void VoiceInputs::Read(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
   const int first = frames.first, count = frames.count;
   const bool fresh = !mHasRead;
+  // As at 48 kHz, or faster rates would let more highs through and modulate harder.
+  const double follow = 1 - std::pow(0.93, 48000 / state.sampleRate);
   const auto read = [&](const LaneBus& bus, double(&smoothed)[2], auto use) {
     for (int c = 0; c < 2; ++c) {
       const InputLanes lanes(bus, c, span.sourceLane);
       double value = fresh && count > 0 ? lanes[first] : smoothed[c];
       for (int i = 0; i < count; ++i) {
-        value += (lanes[first + i] - value) * 0.07;
+        value += (lanes[first + i] - value) * follow;
         use(c, i, value);
       }
       smoothed[c] = value;
@@ -149,12 +165,12 @@ void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, Voi
     SmoothedControl& share = mBlendShares[blend.source];
     if (share.value == 0 && !input.sounds) continue;
     if (share.value == double(input.sounds)) {
-      Mix(blend, input, frames, spectral);
+      Mix(span, blend, input, frames, spectral);
       continue;
     }
     Frames dry[2], shares;
     for (int c = 0; c < 2; ++c) std::copy_n(frames.sound[c], frames.count, dry[c]);
-    Mix(blend, input, frames, spectral);
+    Mix(span, blend, input, frames, spectral);
     share.Follow(input.sounds, 0.01, 1e-6, shares, frames.count);
     for (int c = 0; c < 2; ++c)
       for (int i = 0; i < frames.count; ++i)

@@ -25,7 +25,8 @@ void VoiceSends::Write(const OscillatorState& state, const VoiceSpan& span, Voic
     double* levels = state.keyLevels->Write(span.ownLane) + first;
     for (int i = 0; i < count; ++i) {
       const double attack = mAttack > 0 ? 1 - double(mAttack--) / kAttackFrames : 1;
-      levels[i] = std::max(levels[i], gain[i] * attack * frames.fade[i]);
+      keyLevel = gain[i] * attack * frames.fade[i];
+      levels[i] = std::max(levels[i], keyLevel);
     }
   }
 

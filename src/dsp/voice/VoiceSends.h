@@ -16,7 +16,9 @@ class VoiceSends {
   void Write(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
              bool givesWay);
 
-  SignalEnd ends[kSendBanks];  // from which tails start
+  // From which tails start.
+  SignalEnd ends[kSendBanks];
+  double keyLevel = 0;
 
  private:
   static constexpr int kAttackFrames = 64;

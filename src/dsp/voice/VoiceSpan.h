@@ -29,14 +29,15 @@ struct VoiceSpan {
   bool hasInputs = false;  // these, blends or the sidechain change the plain wave
   bool stereoFm = false;   // the sidechain's sides differ
   struct Blend {
-    int source;   // oscillator
-    double mode;  // 0..23, see MorphBlend
-    int lane;     // -1 none
+    int source;           // oscillator
+    double before, mode;  // 0..23, see MorphBlend; it moves from the one to the other
+    int lane;             // -1 none
   };
   Blend blend[kOscillators];
   int blends = 0;
-  bool sends = false;  // somebody takes the sound of single notes
-  bool taps = false;   // pedals between oscillators do
+  bool blendJumps = false;  // one of them became another, or came or went
+  bool sends = false;       // somebody takes the sound of single notes
+  bool taps = false;        // pedals between oscillators do
   bool vocoder = false;
 
   int waveform = 0;

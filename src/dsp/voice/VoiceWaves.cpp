@@ -53,9 +53,10 @@ void VoiceWaves::Silence() {
   mNoise = 1;
 }
 
-void VoiceWaves::Prepare(const BlockValues& params, VoiceSpan& span) {
+void VoiceWaves::Prepare(const BlockValues& params, VoiceSpan& span, int keep) {
   const VoiceModulation& sum = span.modulation;
   span.unison = std::clamp(int(63 * sum[kSlotUnison] + params[kSlotUnison]), 1, kMaxUnison);
+  if (keep > 0) span.unison = keep;
   if (!mTables) mTables = &AWTables::Instance();
   if (span.unison == 1) return;
   // The waves drift a little, each in its own way.
@@ -201,7 +202,8 @@ void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
     SteepSineGain filter(state.sampleRate, span.filterType);
     for (int i = 0; i < count; ++i) {
       const bool stereo = span.hasFm && (span.stereoFm || increments[0][i] != increments[1][i] ||
-                                         frames.phaseShift[0][i] != frames.phaseShift[1][i]);
+                                         frames.phaseShift[0][i] != frames.phaseShift[1][i] ||
+                                         phaseLeft != phaseRight);
       double left = read(0, i, phaseLeft);
       if (frames.steepSine)
         left *= filter.At(std::abs(increments[0][i]) * state.sampleRate, frames.cutoff[i],

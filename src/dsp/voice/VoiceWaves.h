@@ -52,8 +52,8 @@ class VoiceWaves {
   void StartNote(const OscillatorState& state, const Start& note);
   void Silence();
 
-  // Once per span: the unison.
-  void Prepare(const BlockValues& params, VoiceSpan& span);
+  // Once per span: the unison. `keep` above 0 is the number of waves that has to stay.
+  void Prepare(const BlockValues& params, VoiceSpan& span, int keep);
   // Fills in phaseOffset and pulseWidth.
   void RunControls(const ControlLanes& lanes, const VoiceSpan& span, VoiceFrames& frames);
   // Draws the sound.

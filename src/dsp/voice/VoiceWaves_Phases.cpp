@@ -32,9 +32,11 @@ const std::array<double, kMaxUnison> kFreeRatios = [] {
 }();
 
 // Always the same 0..1 for the same note at the same place in the song.
-double NoteRandom(int key, int oscillator, double beatPosition) {
+double NoteRandom(int key, int oscillator, double beat) {
+  constexpr double kRounding = 1e-3;  // a beat that falls short of a thousandth by rounding
+
   const uint64_t a = (uint64_t(key) * 12345 + 1) ^ (uint64_t(oscillator + 1) * 0x2b992ddfa23249d6u);
-  const uint64_t b = uint64_t(std::max(0.0, beatPosition * 1000)) * 58414159;
+  const uint64_t b = uint64_t(std::max(0.0, beat * 1000 + kRounding)) * 58414159;
   uint64_t h = a == b ? 123456789 : a ^ b;
   h ^= h << 13;
   h ^= h >> 7;
@@ -43,7 +45,7 @@ double NoteRandom(int key, int oscillator, double beatPosition) {
 }
 
 double SongSeconds(const OscillatorState& state) {
-  return 60 / std::max(1.0, state.tempo) * state.beatPosition + 1000;
+  return 60 / std::max(1.0, state.tempo) * state.noteBeat + 1000;
 }
 
 std::atomic<uint32_t> notesStarted{0};
@@ -65,7 +67,7 @@ void VoiceWaves::StartPhases(const OscillatorState& state, const Start& note) {
   const double semitones = note.semitones + 9;
   const double frequency = SemitonesToHz(state, semitones);
   const double offset =
-      Fraction(NoteRandom(note.key, state.index, state.beatPosition) + semitones * 0.61803398875 +
+      Fraction(NoteRandom(note.key, state.index, state.noteBeat) + semitones * 0.61803398875 +
                Fraction(state.index * 0.7548776662466927));
   for (int u = 0; u < kMaxUnison; ++u)
     mPhases[0][u] = mPhases[1][u] = Fraction(kFreeRatios[u] * frequency * SongSeconds(state) +

@@ -116,6 +116,10 @@ ZARVINE_BOTH void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, i
     }
   }
   if (closingFadeCount > 0 || frames.ends) Scale(frames.gain, frames.fade, count);
+  for (int i = 0; i < count && mRiseLeft > 0; ++i) {
+    const double u = 1 - double(--mRiseLeft) / mRiseLength;
+    frames.gain[i] *= (3 - 2 * u) * u * u;
+  }
   if (span.sends)
     for (int i = 0; i < count; ++i)
       frames.sendGain[i] = frames.gain[i] * std::max(envelope[i], level[i]);

@@ -15,7 +15,7 @@ uint32_t NoteSeed(const Voice& voice, int lfo, uint32_t note) {
   x ^= uint64_t(voice.index + 1) * 0x94d049bb133111ebu;
   x ^= uint64_t(state.index + 1) * 0xc2b2ae3d27d4eb4fu;
   x ^= uint64_t(voice.key + 1) * 0x9e3779b185ebca87u;
-  x ^= (uint64_t(std::max(0.0, state.beatPosition) * 1e6) - 0x2e4ab5cd2e6d12fdu) ^
+  x ^= (uint64_t(std::max(0.0, state.noteBeat) * 1e6 + 0.03) - 0x2e4ab5cd2e6d12fdu) ^
        note * 0x2545f4914f6cdd1du;
   x += 0x9e3779b97f4a7c15u;
   x = (x ^ x >> 30) * 0xbf58476d1ce4e5b9u;

@@ -18,8 +18,10 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int, i
 }
 
 bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int first, int frames) {
-  RenderTails(outputs, first, frames);
-  if (closingFadeCount == -1) return false;
+  if (closingFadeCount == -1) {
+    RenderTails(outputs, first, frames);
+    return false;
+  }
 
   span.first = first;
   span.frames = frames;
@@ -40,7 +42,8 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   span.sourceLane = SelectSourceLane();
   SumModulation(span);
   mInputs.Prepare(state, span, mExtras.spectral);
-  mWaves.Prepare(params, span);
+  // Modulation may change the unison again before the last change has faded over.
+  mWaves.Prepare(params, span, mRiseLeft > 0 ? mSwitches.unison : 0);
   SetEnvelopeTimes(span);
   mFilter.Prepare(params, state.sampleRate, span);
   if (params.IsOn(kSlotFxOn)) {
@@ -55,6 +58,8 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
     for (DcBlocker& blocker : mDcBlockers)
       blocker.SetFrequency(mDcFrequency > 0 ? mDcFrequency : 30, state.sampleRate);
   }
+  FadeOverSwitches(span);
+  RenderTails(outputs, first, frames);
   return true;
 }
 
@@ -76,8 +81,8 @@ void Voice::PrepareVocoder(const VoiceSpan& span) {
   mCarrierReady = true;
   mCarrierBands = bands;
   const double track = state.params[kSlotVocTrack];
-  carrier.Rescale(track > 0.001 ? FastExp2((span.keyPitch - 60) * track / 12) : 1,
-                  state.sampleRate);
+  mJumps |= carrier.Rescale(track > 0.001 ? FastExp2((span.keyPitch - 60) * track / 12) : 1,
+                            state.sampleRate);
 }
 
 void Voice::RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count) {

@@ -126,6 +126,8 @@ void Voice::StopReleasedNotesOfKey(const NoteStart& note) {
 }
 
 void Voice::ContinueLegato(const NoteStart& note) {
+  for (int l = 0; l < kLfos; ++l)
+    mJumps |= state.lfoUsedInside[l] && (!lfos[l].FollowsSong() || lfos[l].envAmount > 0);
   mSends.ContinueNote();
   glidePending = true;
   if (currentFrequency <= 0) currentFrequency = targetFrequency;
@@ -146,6 +148,7 @@ void Voice::StartAfresh(const NoteStart& note) {
   amplitudeLevel = 0;
   ResetSound();
 
+  mRiseLeft = 0;
   mCrossfadeCount = 0;
   if (!state.params.IsOn(kSlotRetrigger) && !IsFedByRetrigger()) {
     mCrossfadeCount = std::max(1, int(std::ceil(state.sampleRate * 0.00025)));

@@ -36,6 +36,7 @@ void Voice::LeaveTail(int newLane) {
     if (tail.samplesLeft > 0) continue;
     tail.length = tail.samplesLeft = std::max(2, int(std::ceil(state.sampleRate * 0.005)));
     tail.lane = lane;
+    tail.keyLevel = mSends.keyLevel;
     tail.owner = this;
     tail.sound.Begin(mOutputEnd, tail.length);
     for (int bank = 0; bank < kSendBanks; ++bank)
@@ -52,6 +53,7 @@ void Voice::Declick(int lane, const SignalEnd& sound, const SignalEnd (&sends)[k
   const NoteTail old = mDeclick;
   mDeclick.length = mDeclick.samplesLeft = std::max(2, int(std::ceil(state.sampleRate * 0.002)));
   mDeclick.lane = lane;
+  mDeclick.keyLevel = mSends.keyLevel;
   mDeclick.sound.Begin(sound + EndOf(old.sound, old), mDeclick.length);
   for (int bank = 0; bank < kSendBanks; ++bank)
     mDeclick.sends[bank].Begin(sends[bank], mDeclick.length);
@@ -95,8 +97,24 @@ void Voice::RenderTail(NoteTail& tail, double** outputs, int first, int frames) 
     }
   };
   add(tail.sound, outputs[0], outputs[1]);
+  // Pedals between oscillators hear one signal, and so do those that hear all notes in one lane.
+  for (int bank = 0; bank < kSendBanks; ++bank) {
+    const StereoLane& tap = state.taps[bank];
+    if (tap.left) add(tail.sends[bank], tap.left, tap.right);
+    for (int target = 0; target < kOscillators; ++target)
+      if (LaneBus* bus = state.sends[bank][target];
+          bus && state.IsArpIndependentOf(*state.others[target]))
+        add(tail.sends[bank], bus->Write(kSharedLane, 0), bus->Write(kSharedLane, 1));
+  }
   if (tail.lane < 0) return;
 
+  if (state.keyLevels && tail.keyLevel > 0) {
+    double* levels = state.keyLevels->Write(tail.lane) + first;
+    for (int i = 0; i < count; ++i) {
+      const double rest = 1 - double(start + i + 1) / tail.length;
+      levels[i] = std::max(levels[i], tail.keyLevel * rest);
+    }
+  }
   if (state.monoMix) {
     double* mix = state.monoMix->Write(tail.lane);
     for (int i = 0; i < count; ++i) {

@@ -151,3 +151,44 @@ TEST(ExchangeLanes, TakeMemoryOnlyForKeysThatSound) {
   }
   EXPECT_EQ(lanes.TouchedBytes(), 21 * 512 * sizeof(double));
 }
+
+// The spectrum of a modulated sine must not grow with the rate.
+TEST(VoiceExchange, ModulatesAsStronglyAtAnySampleRate) {
+  const auto sideband = [](double rate) {
+    Pair pair;
+    TestOscillator osc(0, rate);
+    osc.others = pair.all;
+    pair.all[0] = &osc;
+    LaneBus& bus = pair.lanes.targets[0].dfm;
+    osc.dfmInput = &bus;
+    osc.beforeBlock = [&](int first, int frames) {
+      pair.lanes.BeginBlock(frames);
+      double* const lane = bus.Write(60);
+      for (int i = 0; i < frames; ++i)
+        lane[i] = 0.05 * std::sin(2 * M_PI * 4000 * (first + i) / rate);
+    };
+    pair.Play(osc, int(rate));
+    return osc.sound.LevelAt(4440, 0, int(rate / 2));
+  };
+  const double usual = sideband(48000);
+  EXPECT_GT(usual, 0.01);
+  EXPECT_NEAR(sideband(96000), usual, 0.1 * usual);
+}
+
+TEST(VoiceExchange, CrushedSoundsHoldTheirValuesAsLongAtAnySampleRate) {
+  const auto steps = [](double rate) {
+    TestOscillator osc(0, rate);
+    osc.dcBlocker = false;
+    osc.params[kSlotFxOn] = 1;
+    osc.params[kSlotCrushMix] = 100;
+    osc.params[kSlotRateReduction] = 11;
+    osc.Play(69);
+    osc.Render(int(rate));
+    int changes = 0;
+    const auto& sound = osc.sound.channels[0];
+    for (size_t i = size_t(rate / 2); i < sound.size(); ++i) changes += sound[i] != sound[i - 1];
+    return changes;
+  };
+  EXPECT_NEAR(steps(48000), 2400, 5);
+  EXPECT_NEAR(steps(96000), 2400, 5);
+}

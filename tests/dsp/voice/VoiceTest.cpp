@@ -52,15 +52,83 @@ TEST(Voice, PlaysItsKeyAtItsLevelAndEnds) {
   EXPECT_EQ(voice.lastKey, -1);
 }
 
-TEST(Voice, SawsHoldNothingButHarmonics) {
-  for (int frequency : {440, 5000}) {
-    TestOscillator osc;
-    osc.tuning = frequency;
-    osc.params[kSlotWaveform] = kWaveSawUp;
-    osc.Play(69);
-    osc.Render(52800);
-    EXPECT_LT(InharmonicLevel(&osc.sound.channels[0][48000], frequency), -100) << frequency;
+TEST(Voice, WavesHoldNothingButHarmonics) {
+  const struct {
+    int waveform;
+    double width;
+  } cases[] = {{kWaveSawUp, 0.5},     {kWaveSawUp, 0.3},       {kWaveSawDown, 0.8},
+               {kWaveExpRampUp, 0.5}, {kWaveExpRampDown, 0.5}, {kWaveExpRampUp, 0.6}};
+  for (const auto& test : cases) {
+    for (int frequency : {440, 5000}) {
+      TestOscillator osc;
+      osc.tuning = frequency;
+      osc.params[kSlotWaveform] = test.waveform;
+      osc.params[kSlotPulseWidth] = test.width;
+      osc.Play(69);
+      osc.Render(52800);
+      // Corners, which saws of other widths and ramps have, fall off by themselves.
+      const bool plain = test.waveform == kWaveSawUp && test.width == 0.5;
+      const double most = plain ? -100 : frequency > 1000 ? -35 : -75;
+      EXPECT_LT(InharmonicLevel(&osc.sound.channels[0][48000], frequency), most)
+          << test.waveform << " at " << frequency << " Hz, width " << test.width;
+    }
   }
+}
+
+// A sine of 100 Hz at this level moves by 0.005 from frame to frame.
+TEST(Voice, SwitchesUnderAHeldNoteDontClick) {
+  const struct {
+    int slot;
+    double value;
+  } cases[] = {{kSlotWaveform, kWaveTriangle},
+               {kSlotUnison, 5},
+               {kSlotFilterType, 3},
+               {kSlotFilterStyle, 3},
+               {kSlotFxOn, 1},
+               {kSlotFxType, 2},
+               {kSlotVocoder, 1},
+               {kSlotSidechainAm, 1}};
+  std::vector<double> sidechain(TestOscillator::kBlock, -0.8);
+  for (const auto& test : cases) {
+    for (int wait : {500, 620, 740}) {  // at different places of the wave
+      TestOscillator osc;
+      osc.tuning = 400;
+      osc.params[kSlotFilterType] = test.slot == kSlotFilterStyle;
+      osc.params[kSlotCutoff] = 500;
+      osc.params[kSlotFxOn] = test.slot == kSlotFxType;
+      osc.params[kSlotFxMix] = 1;
+      osc.sidechainLeft = osc.sidechainRight = sidechain.data();
+      osc.vocoderEnvelopes.Resize(TestOscillator::kBlock);
+      osc.Play(45);
+      osc.Render(24000 + wait);
+      osc.params[test.slot] = test.value;
+      osc.Render(1000);
+      EXPECT_LT(LargestStep(osc.sound.channels[0], 24000, osc.sound.Frames()), 0.02)
+          << "slot " << test.slot << " after " << wait;
+    }
+  }
+}
+
+// Each overlapping note starts the tremolo at its loudest.
+TEST(Voice, LegatoNotesDontClickWithATremolo) {
+  TestOscillator osc;
+  osc.tuning = 400;
+  osc.activeVoices = 1;
+  osc.params[kSlotLegato] = 1;
+  osc.Link(kOwnLfo, kSlotVolume, 0.4);
+  for (LfoGenerator* lfo : {&osc.lfos[0], &osc.set[0].lfos[0]}) {
+    lfo->retrigMode = kLfoRetrig;
+    lfo->rate = 3;
+    lfo->gain = 1;
+    lfo->startPhase = 0.25;
+  }
+  osc.Play(45);
+  for (int note = 0; note < 8; ++note) {
+    osc.Render(6000 + 77 * note);
+    osc.notes.arrivals[46 + note % 2].Push({.tied = true, .followsOther = true});
+    osc.Play(46 + note % 2);
+  }
+  EXPECT_LT(LargestStep(osc.sound.channels[0], 3000, osc.sound.Frames()), 0.03);
 }
 
 TEST(Voice, TunesByEveryPitchParameter) {
@@ -191,7 +259,7 @@ TEST(Voice, IsSilentAtOnceAfterAHardReset) {
 TEST(Voice, StartsWavesWhereTheSongSays) {
   const auto start = [](double beat, bool retrigger) {
     TestOscillator osc;
-    osc.beatPosition = beat;
+    osc.noteBeat = beat;
     osc.params[kSlotRetrigger] = retrigger;
     osc.params[kSlotAttack] = 0.001;
     osc.Play(60);

@@ -1,0 +1,43 @@
+// Held notes go on without a click when what makes their sound is switched.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/voice/Voice.h"
+#include "dsp/voice/VoiceSpan.h"
+
+namespace zarvine {
+
+Voice::Switches Voice::FindSwitches(const VoiceSpan& span) const {
+  const BlockValues& params = state.params;
+  Switches now{.waveform = span.waveform,
+               .sample = span.waveform == kWaveSample ? state.sample.Generation() : 0,
+               .unison = span.unison,
+               .mirrored = state.mirrorWave,
+               .filterType = span.filterType,
+               .filterStyle = span.filterStyle,
+               .effect = params.IsOn(kSlotFxOn) ? params.Whole(kSlotFxType) : -1,
+               .sidechainFm = params.IsOn(kSlotSidechainFm),
+               .sidechainAm = params.IsOn(kSlotSidechainAm),
+               .vocoder = span.vocoder};
+  for (int i = 0; state.others && i < kOscillators; ++i) {
+    const BlockValues& source = state.others[i]->params;
+    if (i == state.index || !(source.Whole(kSlotSendTo) >> state.index & 1)) continue;
+    unsigned ways = 1;
+    for (int slot : {kSlotDfm, kSlotAfm, kSlotAm}) ways = ways << 1 | unsigned(source.IsOn(slot));
+    now.modulators |= ways << 4 * i;
+    now.sourceLane = span.sourceLane;
+  }
+  return now;
+}
+
+void Voice::FadeOverSwitches(const VoiceSpan& span) {
+  const Switches now = FindSwitches(span);
+  const bool switched = now != mSwitches || span.blendJumps || mJumps;
+  mSwitches = now;
+  mJumps = false;
+  if (!switched || !mHasSounded) return;
+  Declick(span.ownLane, mOutputEnd, mSends.ends);
+  mRiseLeft = mRiseLength = mDeclick.length;
+}
+
+}  // namespace zarvine
