@@ -42,22 +42,26 @@ struct WaveReader {
   double Read(int waveform, double x, double width, const SawMip& mip) const {
     const auto saw = [&](double at) { return tables.ReadSaw(at, mip.index, mip.fraction); };
     const double warped = WarpPhase(x, width);
+    // A wave by its formula, whose edge is that of the tables' saw: the plain one would alias.
+    const auto edged = [&](double value, double sign) {
+      return naive ? value : value + sign * (saw(x) - (2 * x - 1));
+    };
     switch (waveform) {
       case kWaveSine:
         return ReadSine(warped);
       case kWaveTriangle:
         return 1 - 4 * std::abs(warped - 0.5);
       case kWaveSawUp:
-        return naive ? 2 * warped - 1 : saw(warped);
+        return edged(2 * warped - 1, 1);
       case kWaveSawDown:
-        return naive ? 1 - 2 * warped : -saw(warped);
+        return edged(1 - 2 * warped, -1);
       case kWaveSquare:
         if (naive) return x < width ? 1 : -1;
         return saw(x + width >= 1 ? x + width - 1 : x + width) - saw(x) + 2 * width - 1;
       case kWaveExpRampUp:
-        return 2 * warped * warped - 1;
+        return edged(2 * warped * warped - 1, 1);
       case kWaveExpRampDown:
-        return 2 * (1 - warped) * (1 - warped) - 1;
+        return edged(2 * (1 - warped) * (1 - warped) - 1, -1);
       case kWaveCustom:
         return cubic ? ReadShapeCubic(drawn, warped) : ReadShapeTable(drawn, warped);
       case kWaveNoise:
