@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <thread>
 
 namespace iplug {
@@ -137,6 +138,7 @@ bool StandaloneAudio::OpenMainStream(const Streams& streams, int sampleRate, Sam
   audioEnding = audioDone = false;
   streamSampleRate = sampleRate;
   streamIsFloat32 = format == SampleFormat::Float32;
+  outputGain.Begin(sampleRate);
   streamOutputChannels = streams.output.channels;
   streamInputChannels = streams.hasInput ? streams.input.channels : 0;
   const auto callback = [this](void* output, const void* input, int frames) {
@@ -268,14 +270,16 @@ void StandaloneAudio::CopyInput(const void* input, int frames) {
 }
 
 template <typename Sample>
-void StandaloneAudio::CopyOutput(Sample* output, int frames, bool fadeIn, bool fadeOut) const {
-  for (int i = 0; i < std::min(streamOutputChannels, pluginOutputs); ++i) {
-    for (int j = 0; j < frames; ++j) {
-      const double gain = fadeOut  ? double(frames - j - 1) / frames
-                          : fadeIn ? double(j) / frames
-                                   : 1.0;
+void StandaloneAudio::CopyOutput(Sample* output, int frames, bool fadeIn, bool fadeOut) {
+  const int channels = std::min(streamOutputChannels, pluginOutputs);
+  for (int j = 0; j < frames; ++j) {
+    double peak = 0;
+    for (int i = 0; i < channels; ++i)
+      peak = std::max(peak, std::abs(outputChannels[size_t(i)][j]));
+    const double fade = fadeOut ? double(frames - j - 1) / frames : fadeIn ? double(j) / frames : 1;
+    const double gain = fade * outputGain.Follow(peak);
+    for (int i = 0; i < channels; ++i)
       output[i * frames + j] = Sample(outputChannels[size_t(i)][j] * gain);
-    }
   }
 }
 

@@ -10,6 +10,7 @@
 #include "framework/shell/AudioBackend.h"
 #include "framework/shell/InputRing.h"
 #include "framework/shell/MidiInputs.h"
+#include "framework/shell/OutputGain.h"
 
 namespace iplug {
 
@@ -48,7 +49,7 @@ class StandaloneAudio {
   void OnStreamBuffer(void* output, const void* input, int frames);
   void CopyInput(const void* input, int frames);
   template <typename Sample>
-  void CopyOutput(Sample* output, int frames, bool fadeIn, bool fadeOut) const;
+  void CopyOutput(Sample* output, int frames, bool fadeIn, bool fadeOut);
 
   PluginBase& plugin;
   MidiInputs& midi;
@@ -70,6 +71,7 @@ class StandaloneAudio {
   int buffersAfterFade = 0;                         // from 1 on the plug-in is no longer called
   std::vector<double> inputScratch, outputScratch;  // a block of frames for each plug-in channel
   std::vector<double*> inputChannels, outputChannels;
+  OutputGain outputGain;
 
   // The last buffer fades out when the UI thread asks for it; then the callback says it is done.
   std::atomic<bool> audioEnding{false}, audioDone{false};

@@ -100,6 +100,32 @@ TEST_F(StandaloneAudioTest, AHeadsetRunsItsVoiceRateWithBothSidesInOneStream) {
   EXPECT_EQ(out, (FakeAudio::Stream::Channels{{0.75, 0}, {0.75, 0}}));
 }
 
+// Three keys of the first sound reach 1.4.
+TEST_F(StandaloneAudioTest, TurnsDownWhatWouldClipInTheDevice) {
+  EXPECT_TRUE(Start({}, 0, 48000, 4800));
+  SkipFirstBuffer();
+  plugin.level = 0;
+  Sound sound;
+  sound.channels.resize(2);
+  const auto play = [&](double level) {
+    std::vector<double> sine(4800);
+    for (size_t i = 0; i < sine.size(); ++i)
+      sine[i] = level * std::sin(2 * M_PI * 0.01 * double(i));
+    std::vector<double> quieter = sine;
+    for (double& x : quieter) x /= 2;
+    sound.channels = fake.Main()->Run(4800, {sine, quieter});
+  };
+  play(1.4);
+  EXPECT_NEAR(sound.Peak(0), 0.891, 0.001);
+  play(1.4);
+  EXPECT_NEAR(sound.Peak(1), 0.891 / 2, 0.001);  // both sides alike
+  EXPECT_LT(sound.LevelAt(1440), 0.0005);        // no harmonics
+  play(0.5);
+  EXPECT_NEAR(sound.Peak(), 0.891 / 1.4 * 0.5, 0.001);
+  for (int i = 0; i < 7; ++i) play(0.5);
+  EXPECT_EQ(sound.Peak(), 0.5);
+}
+
 TEST_F(StandaloneAudioTest, TellsThePluginWhatTheDeviceGranted) {
   fake.grantedFrames = 441;
   EXPECT_TRUE(Start({}, 0, 44100, 256));

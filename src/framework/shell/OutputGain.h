@@ -1,0 +1,36 @@
+#pragma once
+
+#include <algorithm>
+
+namespace iplug {
+
+// Turns the sound down on its way to a device before it clips there: at once where a peak passes
+// -1 dB, so that the wave keeps its shape from there on; held for a while, then let back.
+class OutputGain {
+ public:
+  void Begin(double sampleRate) {
+    *this = OutputGain();
+    mHoldFrames = int(0.2 * sampleRate);
+    mBackStep = 1 / (0.5 * sampleRate);
+  }
+
+  // `peak` is that of all channels in the next frame; returns the gain for them.
+  double Follow(double peak) {
+    if (peak * mGain > kTop) {
+      mGain = kTop / peak;
+      mHeld = 0;
+    } else if (mGain < 1 && ++mHeld > mHoldFrames) {
+      mGain = std::min(1.0, mGain + mBackStep);
+    }
+    return mGain;
+  }
+
+ private:
+  static constexpr double kTop = 0.8912509381337456;  // -1 dB
+
+  double mGain = 1;
+  int mHeld = 0, mHoldFrames = 0;  // frames since the last peak
+  double mBackStep = 0;            // a frame
+};
+
+}  // namespace iplug
