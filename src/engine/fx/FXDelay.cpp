@@ -9,7 +9,8 @@ namespace zarvine {
 
 namespace {
 constexpr double kLongestMs = 2000;
-constexpr int kLeastSlots = 131072;  // synced delays may be longer than 2 s
+constexpr int kLeastSlots = 131072;     // synced delays may be longer than 2 s
+constexpr double kStepSeconds = 0.001;  // in which a step in what comes in fades
 }  // namespace
 
 FXDelay::FXDelay() { Init(mSampleRate); }
@@ -25,9 +26,9 @@ void FXDelay::Init(double sampleRate) {
 void FXDelay::Clear() {
   mLeft.Clear();
   mRight.Clear();
-  mTape = {};
+  mTape = mLastIn = mStep = {};
   mDelay = Targets();
-  mJump = false;
+  mJump = mRested = false;
 }
 
 void FXDelay::SetParam(int index, double value) {
@@ -68,12 +69,16 @@ FXDelay::Pair FXDelay::Targets() const {
   Pair samples{mTime1Ms * 0.001 * mSampleRate, mTime2Ms * 0.001 * mSampleRate};
   if (mSync) {
     const double beat = 60 / std::max(mTempo, 10.0) * mSampleRate;
+    const double longest = mLeft.Slots() - 2;
+    // Halved, a time too long for the line still falls on the beat.
     const auto length = [&](double ms) {
-      return beat * SyncDivisionAt((ms - 1) / (kLongestMs - 1)).beats;
+      double samples = beat * SyncDivisionAt((ms - 1) / (kLongestMs - 1)).beats;
+      while (samples > longest) samples /= 2;
+      return samples;
     };
     samples = {length(mTime1Ms), length(mTime2Ms)};
     if (mSwing > 0.001) {
-      const double shift = 0.33 * mSwing, longest = mLeft.Slots() - 2;
+      const double shift = 0.33 * mSwing;
       samples = {std::clamp(samples.left * (1 + shift), 1.0, longest),
                  std::clamp(samples.right * (1 - shift), 1.0, longest)};
     }
@@ -83,7 +88,10 @@ FXDelay::Pair FXDelay::Targets() const {
 }
 
 void FXDelay::Render(double* left, double* right, int frames) {
-  if (mMix < kLeastMix) return;
+  if (mMix < kLeastMix) {
+    mRested = true;
+    return;
+  }
   // What each line takes back of the echoes.
   switch (mType) {
     case kTape:
@@ -109,13 +117,19 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
   if (mJump) mDelay = target;
   mJump = false;
   Pair delay = mDelay;
+  // After a rest the sound comes in at any point of its wave. That step would click in each echo.
+  if (mRested && frames > 0) mStep = {left[0] - mLastIn.left, right[0] - mLastIn.right};
+  mRested = false;
+  const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
   for (int i = 0; i < frames; ++i) {
     delay.left += 0.0005 * (target.left - delay.left);
     delay.right += 0.0005 * (target.right - delay.right);
     const double a = mLeft.Read(delay.left), b = mRight.Read(delay.right);
     const Pair back = route(mFeedback * a, mFeedback * b);
-    mLeft.Write(left[i] + back.left);
-    mRight.Write(right[i] + back.right);
+    mLastIn = {left[i] - mStep.left, right[i] - mStep.right};
+    mStep = {mStep.left * fall, mStep.right * fall};
+    mLeft.Write(mLastIn.left + back.left);
+    mRight.Write(mLastIn.right + back.right);
     left[i] = (1 - mMix) * left[i] + mMix * a;
     right[i] = (1 - mMix) * right[i] + mMix * b;
   }

@@ -3,6 +3,12 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <cstring>
+
+#include "dsp/HotLoops.h"
+
+// Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
+#pragma GCC diagnostic ignored "-Wpsabi"
 
 namespace zarvine {
 
@@ -17,7 +23,8 @@ constexpr double kCombSpread = 23, kAllpassSpread = 37;  // the right side is lo
 constexpr double kTypeSize[] = {1.5, 0.8, 1.1, 0.5, 1.6};  // by FXReverb::Type
 constexpr double kLeastSize = 0.1, kMostSize = 5;
 constexpr double kMostPreDelayMs = 200;
-constexpr double kSwing = 35;  // samples that an LFO moves a comb by, at full depth
+constexpr double kRoomFade = 0.01;  // s
+constexpr double kSwing = 35;       // samples that an LFO moves a comb by, at full depth
 constexpr double kRightSwing = 1.05;
 constexpr double kShortestDelay = 10;
 constexpr double kShiftSeconds = 0.04, kShiftCycle = 0.05;
@@ -30,6 +37,14 @@ constexpr int kMargin = 64;  // slots beyond a ring's length, for the swing and 
 constexpr int kRepeated = 72;
 constexpr int kGap = kRepeated + 16;
 
+using Lanes = double __attribute__((vector_size(32)));
+
+ZARVINE_KERNEL Lanes Load(const double* values) {
+  Lanes loaded;
+  std::memcpy(&loaded, values, sizeof(loaded));
+  return loaded;
+}
+
 // The ring `delay` samples before position `at`, between two samples by a straight line.
 double ReadBetween(const double* slots, int64_t mask, int64_t at, double delay) {
   const int whole = int(delay) + 1;
@@ -37,27 +52,38 @@ double ReadBetween(const double* slots, int64_t mask, int64_t at, double delay) 
   return a + (b - a) * (whole - delay);
 }
 
-// The same for a block, by Catmull-Rom. The delays move slowly: each stretch between the same two
-// samples is one plain loop.
-void ReadMoving(const double* slots, int64_t mask, int64_t at, const double* delays,
-                double* __restrict out, int frames) {
+// Between p[1] and p[2], by Catmull-Rom.
+template <class V>
+ZARVINE_KERNEL V Between(const V& p0, const V& p1, const V& p2, const V& p3, const V& f) {
+  return p1 +
+         0.5 * f * (p2 - p0 + f * (2 * p0 - 5 * p1 + 4 * p2 - p3 + f * (3 * (p1 - p2) + p3 - p0)));
+}
+
+// The same for a block. The delays move slowly: each stretch between the same two samples is one
+// plain loop.
+ZARVINE_KERNEL void ReadMoving(const double* slots, int64_t mask, int64_t at, const double* delays,
+                               double* __restrict out, int frames) {
   for (int i = 0; i < frames;) {
     const int whole = int(delays[i]) + 1;
-    int end = i + 1;
-    while (end < frames && int(delays[end]) + 1 == whole) ++end;
     const double* p = slots + ((at + i - whole - 1) & mask);
-    for (; i < end; ++i, ++p) {
-      const double f = whole - delays[i];
-      out[i] =
-          p[1] +
-          0.5 * f *
-              (p[2] - p[0] +
-               f * (2 * p[0] - 5 * p[1] + 4 * p[2] - p[3] + f * (3 * (p[1] - p[2]) + p[3] - p[0])));
+    const auto isHere = [whole](const auto& delay) {
+      return (delay >= whole - 1) & (delay < whole);
+    };
+    for (; i + 4 <= frames; i += 4, p += 4) {
+      const Lanes delay = Load(delays + i);
+      const auto here = isHere(delay);
+      const auto both =
+          __builtin_shufflevector(here, here, 0, 1) & __builtin_shufflevector(here, here, 2, 3);
+      if (!(both[0] & both[1])) break;
+      const Lanes read = Between(Load(p), Load(p + 1), Load(p + 2), Load(p + 3), whole - delay);
+      std::memcpy(out + i, &read, sizeof(read));
     }
+    for (int most = std::min(i + 4, frames); i < most && isHere(delays[i]); ++i, ++p)
+      out[i] = Between(p[0], p[1], p[2], p[3], whole - delays[i]);
   }
 }
 
-void Write(double* slots, int64_t mask, int64_t at, const double* in, int frames) {
+ZARVINE_KERNEL void Write(double* slots, int64_t mask, int64_t at, const double* in, int frames) {
   const int64_t start = at & mask;
   if (start >= kRepeated && start + frames <= mask + 1) {
     std::copy_n(in, frames, slots + start);
@@ -68,6 +94,37 @@ void Write(double* slots, int64_t mask, int64_t at, const double* in, int frames
     slots[slot] = in[i];
     if (slot < kRepeated) slots[slot + mask + 1] = in[i];
   }
+}
+
+// An allpass whose ring is read `whole` samples back, between two of them by a straight line. It is
+// run in pieces that it doesn't answer within.
+ZARVINE_KERNEL void RunAllpass(double* slots, int64_t mask, int64_t at, int whole, double fraction,
+                               double gain, double* __restrict signal, int frames) {
+  const int longest = std::max(1, whole - (fraction > 0));
+  for (int done = 0; done < frames;) {
+    const int count = std::min(longest, frames - done);
+    const double* const past = slots + ((at + done - whole) & mask);
+    double late[64], in[64];
+    for (int i = 0; i < count; ++i) late[i] = past[i] + (past[i + 1] - past[i]) * fraction;
+    for (int i = 0; i < count; ++i) {
+      in[i] = gain * late[i] + signal[done + i];
+      signal[done + i] = late[i] - gain * signal[done + i];
+    }
+    Write(slots, mask, at + done, in, count);
+    done += count;
+  }
+}
+
+// Four frames of four signals, to four signals of four frames, and back.
+ZARVINE_KERNEL void Turn(Lanes (&rows)[4]) {
+  const Lanes a = __builtin_shufflevector(rows[0], rows[1], 0, 4, 2, 6);
+  const Lanes b = __builtin_shufflevector(rows[0], rows[1], 1, 5, 3, 7);
+  const Lanes c = __builtin_shufflevector(rows[2], rows[3], 0, 4, 2, 6);
+  const Lanes d = __builtin_shufflevector(rows[2], rows[3], 1, 5, 3, 7);
+  rows[0] = __builtin_shufflevector(a, c, 0, 1, 4, 5);
+  rows[1] = __builtin_shufflevector(b, d, 0, 1, 4, 5);
+  rows[2] = __builtin_shufflevector(a, c, 2, 3, 6, 7);
+  rows[3] = __builtin_shufflevector(b, d, 2, 3, 6, 7);
 }
 
 }  // namespace
@@ -146,6 +203,8 @@ void FXReverb::Clear() {
   }
   mPosition = 0;
   mRoomSize = mSize;
+  mRoomType = mType;
+  mRoomGain = 1;
   SetLengths(mSize, mType);
   std::fill_n(mCombFilter, kCombs, 0.0);
   for (double* state : {mLfoTarget, mLfoSmooth1, mLfoSmooth2}) std::fill_n(state, kLfos, 0.0);
@@ -180,17 +239,25 @@ void FXReverb::SetParam(int index, double value) {
     case kWidth:
       mWidth = value / 100;
       return;
-    // Another room: the tail of the old one can't go on in it.
     case kSize:
       mSize = std::clamp(value, kLeastSize, kMostSize);
-      if (std::abs(mSize - mRoomSize) > 0.1) Clear();
       return;
     case kType:
-      if (std::lround(value) != mType) {
-        mType = int(std::lround(value));
-        Clear();
-      }
+      mType = int(std::lround(value));
       return;
+  }
+}
+
+bool FXReverb::HasMoved() const { return mType != mRoomType || std::abs(mSize - mRoomSize) > 0.1; }
+
+// The tail of the old room can't go on in another one.
+void FXReverb::FadeRoom(Signal (&wet)[2], int frames) {
+  const double step = 1 / (kRoomFade * mSampleRate);
+  for (int i = 0; i < frames; ++i) {
+    mRoomGain = std::max(0.0, mRoomGain - step);
+    const double gain = (3 - 2 * mRoomGain) * mRoomGain * mRoomGain;
+    wet[0][i] *= gain;
+    wet[1][i] *= gain;
   }
 }
 
@@ -211,21 +278,22 @@ void FXReverb::Update() {
 
 void FXReverb::Render(double* left, double* right, int frames) {
   if (mMix < kLeastMix) return;
-  Update();
   for (int done = 0; done < frames;) {
+    if (mRoomGain == 0) Clear();
+    Update();
     const int count = std::min(mLongestBlock, frames - done);
     RenderBlock(left + done, right + done, count);
     done += count;
   }
 }
 
-void FXReverb::RenderBlock(double* left, double* right, int frames) {
+ZARVINE_BOTH void FXReverb::RenderBlock(double* left, double* right, int frames) {
   Signal in[2], wet[2];
   Swing swing;
   Diffuse(left, right, in[0], frames);
   std::copy_n(in[0], frames, in[1]);
   Modulate(swing, frames);
-  if (mType == kSpring) {
+  if (mRoomType == kSpring) {
     for (int side = 0; side < 2; ++side) RunAllpasses(side, in[side], frames);
     RunCombs(in, swing, wet, frames);
     for (int side = 0; side < 2; ++side) Spring(side, wet[side], frames);
@@ -239,7 +307,8 @@ void FXReverb::RenderBlock(double* left, double* right, int frames) {
     wet[0][i] = middle - apart;
     wet[1][i] = middle + apart;
   }
-  if (mType == kShimmer) Shimmer(wet, frames);
+  if (mRoomType == kShimmer) Shimmer(wet, frames);
+  if (mRoomGain < 1 || HasMoved()) FadeRoom(wet, frames);
   for (int i = 0; i < frames; ++i) {
     left[i] = (1 - mMix) * left[i] + mMix * wet[0][i];
     right[i] = (1 - mMix) * right[i] + mMix * wet[1][i];
@@ -247,27 +316,26 @@ void FXReverb::RenderBlock(double* left, double* right, int frames) {
   mPosition += frames;
 }
 
-void FXReverb::Diffuse(const double* left, const double* right, Signal& out, int frames) {
-  double* past = Slots(mPreDelayRing);
-  for (int i = 0; i < frames; ++i) {
-    const int64_t at = mPosition + i;
-    past[at & mPreDelayRing.mask] = (left[i] + right[i]) / 2;
-    out[i] = 0.015 * ReadBetween(past, mPreDelayRing.mask, at + 1, mPreDelay);
-  }
-  const double gain = 0.7 * mDiffusion;
+ZARVINE_BOTH void FXReverb::Diffuse(const double* left, const double* right, Signal& out,
+                                    int frames) {
+  Signal middle;
+  for (int i = 0; i < frames; ++i) middle[i] = (left[i] + right[i]) / 2;
+  double* const slots = Slots(mPreDelayRing);
+  Write(slots, mPreDelayRing.mask, mPosition, middle, frames);
+  const int whole = int(mPreDelay) + 1;
+  const double fraction = whole - mPreDelay;
+  const double* const past = slots + ((mPosition + 1 - whole) & mPreDelayRing.mask);
+  for (int i = 0; i < frames; ++i) out[i] = 0.015 * (past[i] + (past[i + 1] - past[i]) * fraction);
   for (const Ring& ring : mDiffusers) {
-    double* slots = Slots(ring);
-    for (int i = 0; i < frames; ++i) {
-      const int64_t at = mPosition + i;
-      const double late = ReadBetween(slots, ring.mask, at, ring.length);
-      slots[at & ring.mask] = gain * late + out[i];
-      out[i] = late - gain * out[i];
-    }
+    const int back = int(ring.length) + 1;
+    RunAllpass(Slots(ring), ring.mask, mPosition, back, back - ring.length, 0.7 * mDiffusion, out,
+               frames);
   }
 }
 
-void FXReverb::Modulate(Swing& swing, int frames) {
+ZARVINE_BOTH void FXReverb::Modulate(Swing& swing, int frames) {
   const double depth = mModDepth * kSwing;
+  double moves[kBlock][kLfos];
   for (int i = 0; i < frames; ++i) {
     mLfoPhase += kLfos * mLfoStep;
     if (mLfoPhase >= 1) {
@@ -281,13 +349,23 @@ void FXReverb::Modulate(Swing& swing, int frames) {
     for (int k = 0; k < kLfos; ++k) {
       mLfoSmooth1[k] += mLfoFollow * (mLfoTarget[k] - mLfoSmooth1[k]);
       mLfoSmooth2[k] += mLfoFollow * (mLfoSmooth1[k] - mLfoSmooth2[k]);
-      swing[i][k] = mLfoSmooth2[k] * depth;
+      moves[i][k] = mLfoSmooth2[k] * depth;
     }
   }
+  for (int i = 0; i < frames; i += 4)  // what lies beyond the last frame doesn't matter
+    for (int k = 0; k < kLfos; k += 4) {
+      Lanes four[4];
+#pragma GCC unroll 4
+      for (int j = 0; j < 4; ++j) four[j] = Load(&moves[i + j][k]);
+      Turn(four);
+#pragma GCC unroll 4
+      for (int j = 0; j < 4; ++j) std::memcpy(&swing[k + j][i], &four[j], sizeof(Lanes));
+    }
 }
 
 // No comb answers within a block, so all can be read before any is written.
-void FXReverb::RunCombs(const Signal (&in)[2], const Swing& swing, Signal (&out)[2], int frames) {
+ZARVINE_BOTH void FXReverb::RunCombs(const Signal (&in)[2], const Swing& swing, Signal (&out)[2],
+                                     int frames) {
   Signal signals[kCombs], delays;
   for (Signal& side : out) std::fill_n(side, frames, 0.0);
   for (int c = 0; c < kCombs; ++c) {
@@ -295,16 +373,38 @@ void FXReverb::RunCombs(const Signal (&in)[2], const Swing& swing, Signal (&out)
     const int lfo = (c + 3 * side) % kLfos;
     const double depth = side ? kRightSwing : 1;
     for (int i = 0; i < frames; ++i) {
-      delays[i] = std::max(mCombs[c].length + depth * swing[i][lfo], kShortestDelay);
+      delays[i] = std::max(mCombs[c].length + depth * swing[lfo][i], kShortestDelay);
     }
     ReadMoving(Slots(mCombs[c]), mCombs[c].mask, mPosition, delays, signals[c], frames);
     for (int i = 0; i < frames; ++i) out[side][i] += signals[c][i];
   }
   // Frame by frame through all of them: a single filter would wait for its own last result.
-  for (int i = 0; i < frames; ++i) {
+  const double damp = mDamp, feedback = mFeedback;
+  int done = 0;
+  Lanes filters[kCombs / 4];
+  std::memcpy(filters, mCombFilter, sizeof(filters));
+  for (; done + 4 <= frames; done += 4)
+#pragma GCC unroll 4
+    for (int group = 0; group < kCombs / 4; ++group) {
+      Lanes four[4];
+#pragma GCC unroll 4
+      for (int j = 0; j < 4; ++j) four[j] = Load(&signals[4 * group + j][done]);
+      Turn(four);
+#pragma GCC unroll 4
+      for (Lanes& frame : four) frame = filters[group] = filters[group] * damp + frame * (1 - damp);
+      Turn(four);
+      const Lanes added = Load(&in[4 * group / kLfos][done]);
+#pragma GCC unroll 4
+      for (int j = 0; j < 4; ++j) {
+        four[j] = four[j] * feedback + added;
+        std::memcpy(&signals[4 * group + j][done], &four[j], sizeof(Lanes));
+      }
+    }
+  std::memcpy(mCombFilter, filters, sizeof(filters));
+  for (int i = done; i < frames; ++i) {
     for (int c = 0; c < kCombs; ++c) {
-      mCombFilter[c] = mCombFilter[c] * mDamp + signals[c][i] * (1 - mDamp);
-      signals[c][i] = mCombFilter[c] * mFeedback + in[c / kLfos][i];
+      mCombFilter[c] = mCombFilter[c] * damp + signals[c][i] * (1 - damp);
+      signals[c][i] = mCombFilter[c] * feedback + in[c / kLfos][i];
     }
   }
   for (int c = 0; c < kCombs; ++c) {
@@ -312,18 +412,10 @@ void FXReverb::RunCombs(const Signal (&in)[2], const Swing& swing, Signal (&out)
   }
 }
 
-void FXReverb::RunAllpasses(int side, Signal& signal, int frames) {
-  const double feedback = mType == kSpring ? 0.75 : 0.5;
-  for (const Ring& ring : mAllpasses[side]) {
-    double* slots = Slots(ring);
-    const int64_t length = int64_t(ring.length);
-    for (int i = 0; i < frames; ++i) {
-      const int64_t at = mPosition + i;
-      const double late = slots[(at - length) & ring.mask];
-      slots[at & ring.mask] = feedback * late + signal[i];
-      signal[i] = late - feedback * signal[i];
-    }
-  }
+ZARVINE_BOTH void FXReverb::RunAllpasses(int side, Signal& signal, int frames) {
+  const double feedback = mRoomType == kSpring ? 0.75 : 0.5;
+  for (const Ring& ring : mAllpasses[side])
+    RunAllpass(Slots(ring), ring.mask, mPosition, int(ring.length), 0, feedback, signal, frames);
 }
 
 // A spring passes neither the highest nor the lowest.

@@ -49,7 +49,7 @@ class FXReverb : public FXBase {
     double length = 0;  // samples
   };
   using Signal = double[kBlock];
-  using Swing = double[kBlock][kLfos];
+  using Swing = double[kLfos][kBlock];
 
   template <typename F>
   void ForEachRing(F&& use);
@@ -60,6 +60,8 @@ class FXReverb : public FXBase {
   void SetLengths(double size, int type);
   void Update();
 
+  bool HasMoved() const;
+  void FadeRoom(Signal (&wet)[2], int frames);
   void RenderBlock(double* left, double* right, int frames);
   void Diffuse(const double* left, const double* right, Signal& out, int frames);
   void Modulate(Swing& swing, int frames);
@@ -70,8 +72,11 @@ class FXReverb : public FXBase {
 
   double mSampleRate = 0;
   double mDecay = 2, mSize = 1, mMix = 0, mDamp = 0.5;
-  double mRoomSize = 1;  // for which the rings are set; mSize may be a little off
   int mType = kHall;
+  // The room that sounds. Before it becomes another one it fades out.
+  double mRoomSize = 1;  // mSize may be a little off
+  int mRoomType = kHall;
+  double mRoomGain = 1;
   double mPreDelayMs = 0, mDiffusion = 0.5, mModSpeed = 0.5, mModDepth = 0.1, mWidth = 1;
 
   // Derived from the settings, when they have changed.

@@ -53,16 +53,13 @@ void RunOwnPedals(const FxRoutingState& state, FxPedals& pedals, int oscillator,
                   const double* inLeft, const double* inRight, double* outLeft, double* outRight,
                   int frames);
 
-// Modulated pedals move in steps within a block: calls process (offset, length) for up to eight
-// sub-blocks of at least 32 frames.
+// Modulated pedals move in steps within a block, which must not depend on its size: calls process
+// (offset, length) for each 32 frames.
 template <typename F>
 void ForEachFxSubBlock(int frames, F&& process) {
-  const int count = std::clamp(frames / 32, 1, 8);
-  for (int i = 0, offset = 0; i < count; ++i) {
-    const int length = i < count - 1 ? frames / count : frames - offset;
-    process(offset, length);
-    offset += length;
-  }
+  constexpr int kStep = 32;
+  for (int offset = 0; offset < frames; offset += kStep)
+    process(offset, std::min(kStep, frames - offset));
 }
 
 }  // namespace zarvine

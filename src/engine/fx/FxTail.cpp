@@ -10,7 +10,8 @@ namespace zarvine {
 
 namespace {
 
-constexpr double kFadeSeconds = 3;  // the end of a tail
+constexpr double kFadeSeconds = 3;     // the end of a tail
+constexpr double kLongestDelay = 2.7;  // s; the pedal halves what its line can't hold
 
 }  // namespace
 
@@ -22,12 +23,14 @@ void FxTailEstimate::Add(FxNodeId node, double tempo, const std::function<double
     const double beat = 60 / (tempo > 10 ? tempo : 120);
     const auto seconds = [&](int param) {
       const double ms = read(param);
-      return sync ? beat * SyncDivisionAt((ms - 1) / 1999).beats : ms * 0.001;
+      double time = sync ? beat * SyncDivisionAt((ms - 1) / 1999).beats : ms * 0.001;
+      while (time > kLongestDelay) time /= 2;
+      return time;
     };
     const double time = std::max(seconds(kParamDelayTime1), seconds(kParamDelayTime2));
-    const double feedback = std::clamp(read(kParamDelayFeedback) / 100, 0.01, 0.95);
+    const double feedback = std::clamp(read(kParamDelayFeedback) / 100, 0.01, 0.9999);
     const double tail = std::log(1e-4) * time / std::log(feedback);
-    delay = std::max(delay, std::clamp(tail, 0.25, 30.0));
+    delay = std::max(delay, std::clamp(tail, 0.25, kLongestTail));
     firstEcho = std::max(firstEcho, time + 0.1);
   } else if (type == kPedalReverb) {
     reverb = std::max(reverb, read(kParamReverbDecay) * 2.5);

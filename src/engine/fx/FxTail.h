@@ -6,6 +6,8 @@
 
 namespace zarvine {
 
+constexpr double kLongestTail = 3600;  // s; at 100 % feedback echoes would never end
+
 // How long pedals sound on after what feeds them fell silent, in seconds.
 struct FxTailEstimate {
   double delay = 0;  // until the echoes have fallen by 80 dB

@@ -243,7 +243,7 @@ void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const
   int& left = mTailFrames[oscillator];
   if (peak > 1e-8) {
     const FxTailEstimate& tail = EstimateFxTail(oscillator, mState.transport.tempo);
-    const double seconds = std::clamp(std::max(tail.delay, tail.reverb), 0.005, 45.0);
+    const double seconds = std::clamp(std::max(tail.delay, tail.reverb), 0.005, kLongestTail);
     left = std::max(left, int(std::ceil(seconds * mSampleRate)));
   } else {
     left = std::max(left - frames, 0);

@@ -78,9 +78,21 @@ TEST(FXDelay, LongTimesFitAtHighRates) {
   Tune(delay, {{D::kTime1, 2000}, {D::kMix, 100}}, 192000);
   EXPECT_EQ(Play(delay, Impulse(400000)).FirstSound(), 384000);
 
-  // 32 beats are more than the line holds.
+  // 32 beats are more than the line holds: the echoes stay on the beat.
   Tune(delay, {{D::kTime1, 1}, {D::kSync, 1}});
-  EXPECT_EQ(Play(delay, Impulse(140000)).FirstSound(), 131071);
+  EXPECT_EQ(Play(delay, Impulse(140000)).FirstSound(), 4 * 24000);
+}
+
+TEST(FXDelay, TurnedUpUnderASoundItsEchoesDontClick) {
+  FXDelay delay;
+  Tune(delay, {{D::kTime1, 50}, {D::kFeedback, 90}, {D::kMix, 0}});
+  Play(delay, Sine(100, 4920));
+  delay.SetParam(D::kMix, 100);
+  Sound sine = Sine(100, 4920 + 20000);
+  for (auto& side : sine.channels) side.erase(side.begin(), side.begin() + 4920);
+  const Sound echoes = Play(delay, sine);
+  for (size_t i = 1; i < 20000; ++i)
+    ASSERT_LT(std::abs(echoes.channels[0][i] - echoes.channels[0][i - 1]), 0.1) << i;
 }
 
 TEST(FXDelay, InitAtTheSameRateIsCheap) {

@@ -40,6 +40,9 @@ TEST(FXReverb, OnlyAnotherRoomEndsTheTail) {
     const AllocationCounter during;
     reverb.SetParam(room.param, room.value);
     EXPECT_EQ(during.Allocations(), 0);
+    const Sound end = Play(reverb, Silence(480));  // it fades out
+    EXPECT_GT(end.Rms(0, 0, 100), 1e-4);
+    EXPECT_LT(end.Peak(0, 470), 1e-3 * end.Peak());
     EXPECT_EQ(tail(), 0);
   }
 }

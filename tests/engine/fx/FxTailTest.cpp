@@ -21,7 +21,8 @@ TEST(FxTail, EchoesLastUntilTheyAreInaudible) {
   };
   EXPECT_NEAR(delay(50).delay, 6.64, 0.005);
   EXPECT_NEAR(delay(0).delay, 1.0, 1e-9);
-  EXPECT_EQ(delay(100).delay, 30);
+  EXPECT_NEAR(delay(95).delay, 89.8, 0.1);
+  EXPECT_EQ(delay(100).delay, 3600);  // they never would be
   EXPECT_EQ(delay(50).firstEcho, 0.6);
 }
 
@@ -29,8 +30,8 @@ TEST(FxTail, SyncedDelaysFollowTheTempo) {
   const auto firstEcho = [](double tempo, double time) {
     return Tail(26, tempo, {{2512, time}, {2513, time}, {2514, 50}, {2516, 1}}).firstEcho;
   };
-  EXPECT_NEAR(firstEcho(120, 1), 32 * 0.5 + 0.1, 1e-9);
-  EXPECT_NEAR(firstEcho(60, 1), 32 + 0.1, 1e-9);
+  EXPECT_NEAR(firstEcho(120, 1), 2 + 0.1, 1e-9);  // 32 beats, halved until they fit the line
+  EXPECT_NEAR(firstEcho(90, 1), 32 / 1.5 / 8 + 0.1, 1e-9);
   EXPECT_EQ(firstEcho(5, 1), firstEcho(120, 1));
   EXPECT_NEAR(firstEcho(60, 2000), 1.0 / 1024 + 0.1, 1e-9);
 }

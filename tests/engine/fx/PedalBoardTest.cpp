@@ -221,8 +221,8 @@ TEST_F(PedalBoardTest, BlocksAreCutIntoSubBlocks) {
     return all;
   };
   EXPECT_EQ(lengths(31), std::vector<int>{31});
-  EXPECT_EQ(lengths(100), (std::vector<int>{33, 33, 34}));
-  EXPECT_EQ(lengths(4096), std::vector<int>(8, 512));
+  EXPECT_EQ(lengths(100), (std::vector<int>{32, 32, 32, 4}));
+  EXPECT_EQ(lengths(4096), std::vector<int>(128, 32));
 }
 
 TEST_F(PedalBoardTest, NewPedalsHaveThePresentSettings) {
