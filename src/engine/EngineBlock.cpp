@@ -24,7 +24,7 @@ void ZarvineDSP::BeginBlock(const EngineBlock& block) {
   mFrames = std::max(block.frames, 0);
   if (mFrames > blockCapacity) SetBlockCapacity(mFrames);
   if (block.tempo > 0) tempo = block.tempo;
-  beatPosition = block.beatPosition;
+  beatPosition = noteBeat = block.beatPosition;
   swing = block.swing;
   scaleRoot = block.scaleRoot;
   scale = block.scale;
@@ -148,6 +148,12 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
   double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};
   MidiVoiceHost::ProcessBlock(controls, outputs, mFrames, true);
   FindPitchClasses();
+}
+
+void ZarvineDSP::BeginSpan(int start) {
+  const bool turned = mSongTurn.frame >= 0 && start >= mSongTurn.frame;
+  const double from = turned ? mSongTurn.beat : beatPosition;
+  noteBeat = from + (start - (turned ? mSongTurn.frame : 0)) * tempo / 60 / sampleRate;
 }
 
 void ZarvineDSP::RenderSpan(double** inputs, double** outputs, int start, int frames) {

@@ -46,11 +46,16 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
   if (isPedal && !(arp.on && isOn)) arpeggiator.SetSustain(IsPedalDown(message.data2));
   if (!isOn) {
     if (HandleRpn(message)) return;  // bend ranges hold on when it is on again
-    // Nobody reads the queue meanwhile; when the oscillator is on again it must know the pedal.
+    // When the oscillator is on again it must know the pedal, and how hard keys are pressed. Nobody
+    // reads the queue meanwhile.
     if (isPedal) {
       queue.Clear();
       message.offset = 0;
-      QueueMidiMessage(message);
+      if (!arp.on) QueueMidiMessage(message);
+    }
+    if (message.Kind() == IMidiMsg::kChannelPressure) {
+      TakeSources(message);
+      RememberControls(message);
     }
     return;
   }
@@ -66,7 +71,8 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
 
   if (arp.on) {
     arpeggiator.QueueInput(message, route.sequenced, route.keepPattern);
-    if (isNote) return;  // the arpeggiator plays notes of its own
+    // It plays notes of its own: the pedal holds the chord, not its steps.
+    if (isNote || isPedal) return;
   }
   QueueMidiMessage(message);
 }

@@ -53,6 +53,7 @@ bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames,
       queue.RemoveFront();
     }
     if (sampleAccurate && !queue.IsEmpty()) span = std::min(span, queue.Front().offset - start);
+    BeginSpan(start);
     allocator.ProcessEvents(span, sampleTime);
     RenderSpan(inputs, outputs, start, span);
     sampleTime += span;
@@ -112,7 +113,7 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
       event.value = velocityCurve[data2];
       break;
     case IMidiMsg::kPolyPressure:
-      if (mpeEnabled) break;
+      if (mpeEnabled && !IsMaster(c)) break;
       event.action = VoiceAction::Pressure;
       event.address.key = uint8_t(data1);
       event.value = pressureCurve[data2];
@@ -143,6 +144,7 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
       ApplyChannelValue(event, &MidiChannelState::pressure, c);
       // Most keyboards play notes on channel 1 itself, which is a master.
       event.action = VoiceAction::Pressure;
+      SetStartControl(event, c);
       break;
     case IMidiMsg::kPitchBend: {
       const double position = (data2 * 128 + data1 - 8192) / 8192.0;
@@ -165,6 +167,13 @@ void MidiVoiceHost::ApplyChannelValue(VoiceEvent& event, float MidiChannelState:
     event.value += channels[master].*value;
   }
   channels[c].*value = event.value;
+  if (mpeEnabled && !IsMaster(c)) SetStartControl(event, c);
+}
+
+// A member channel of MPE tells how its next note begins before it begins.
+void MidiVoiceHost::SetStartControl(const VoiceEvent& event, int c) {
+  const int control = int(event.action) - int(VoiceAction::PitchBend);
+  allocator.startControls[size_t(c)][size_t(control)] = event.value;
 }
 
 MidiVoiceHost::ChannelSpan MidiVoiceHost::ZoneOf(int channel) const {

@@ -59,6 +59,10 @@ class MidiVoiceHost {
  protected:
   // Adds the busy voices' sound between two messages.
   virtual void RenderSpan(double** inputs, double** outputs, int start, int frames);
+  // For what a channel says while nobody plays: its next notes begin with it.
+  void RememberControls(const iplug::IMidiMsg& message) { ToVoiceEvent(message); }
+  // At which frame of the block the next notes start.
+  virtual void BeginSpan(int /*start*/) {}
   // Takes what selects or sets registered parameters, which doesn't reach the voices; else false.
   bool HandleRpn(const iplug::IMidiMsg& message);
 
@@ -72,6 +76,7 @@ class MidiVoiceHost {
 
   VoiceEvent ToVoiceEvent(const iplug::IMidiMsg& message);
   void ApplyChannelValue(VoiceEvent& event, float MidiChannelState::*value, int channel);
+  void SetStartControl(const VoiceEvent& event, int channel);
   ChannelSpan ZoneOf(int channel) const;
 
   // Of the two MPE zones.

@@ -191,9 +191,10 @@ void VoiceAllocator::StartVoice(int index, const Key& key, double velocity, int 
   const double pitch = pitchFunction(key.key + int32_t(pitchOffset));
   Drive(index, iplug::kVoiceGate, velocity, 1, offset);
   Drive(index, iplug::kVoicePitch, pitch, noteGlideSamples, offset);
+  const auto& controls = startControls[key.channel % kMidiChannels];
   for (int input : {iplug::kVoicePitchBend, iplug::kVoicePressure, iplug::kVoiceTimbre}) {
     voice.inputs[input].Clear();
-    Drive(index, input, 0, 1, offset);
+    Drive(index, input, controls[size_t(input - iplug::kVoicePitchBend)], 1, offset);
   }
   voice.startTime = time;
   voice.zone = key.zone;

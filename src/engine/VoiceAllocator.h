@@ -86,6 +86,8 @@ class VoiceAllocator {
   double pitchOffset = 0;                             // semitones, whole ones count
   double noteGlideTime = 0, controlGlideTime = 0.01;  // seconds
   bool rotateVoices = true;
+  // What the notes of a channel begin with: bend, pressure and timbre.
+  std::array<std::array<float, 3>, kMidiChannels> startControls{};
 
  private:
   // Moves one control input of a voice towards its target.

@@ -108,6 +108,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   int SoundingPitchClasses() const { return mSoundingPitchClasses; }  // bit p: class p sounds
 
  private:
+  void BeginSpan(int start) override;
   void RenderSpan(double** inputs, double** outputs, int start, int frames) override;
   void SetSend(int bank, int target, LaneBus* lanes);
 

@@ -87,6 +87,26 @@ TEST_F(MidiVoiceHostTest, AftertouchOfAMasterReachesTheNotesOnItsChannel) {
   EXPECT_EQ(voices[1].inputs[iplug::kVoicePressure].endValue, 0);
 }
 
+TEST_F(MidiVoiceHostTest, NotesOfAMemberBeginWithWhatItSaidBefore) {
+  Send(IMidiMsg::kPitchBend, 3, 0, 96);  // half way up
+  Send(IMidiMsg::kController, 3, 74, 127);
+  Send(IMidiMsg::kNoteOn, 3, 60, 100, 1);
+  Send(IMidiMsg::kNoteOn, 4, 64, 100, 1);
+  Render(2);
+  EXPECT_EQ(Bend(0), 2);
+  EXPECT_EQ(voices[0].inputs[iplug::kVoiceTimbre].endValue, 1);
+  EXPECT_EQ(Bend(1), 0);
+}
+
+TEST_F(MidiVoiceHostTest, APressedKeyOfAMasterReachesItsNote) {
+  Send(IMidiMsg::kNoteOn, 0, 60, 100);
+  Send(IMidiMsg::kNoteOn, 0, 64, 100);
+  Send(IMidiMsg::kPolyPressure, 0, 64, 127, 1);
+  Render(1000);
+  EXPECT_EQ(voices[0].inputs[iplug::kVoicePressure].endValue, 0);
+  EXPECT_EQ(voices[1].inputs[iplug::kVoicePressure].endValue, 1);
+}
+
 TEST_F(MidiVoiceHostTest, RegisteredParametersSetBendRangesAndZones) {
   const auto select = [&](int channel, int parameter) {
     Send(IMidiMsg::kController, channel, 101, 0);

@@ -174,6 +174,53 @@ TEST(ZarvineDSP, SwitchingTheArpeggiatorOnEndsWhatSounds) {
   EXPECT_FALSE(synth.engine.AreVoicesActive());
 }
 
+TEST(ZarvineDSP, ThePedalHoldsTheChordOfAnArpeggiatorAndNotItsSteps) {
+  TestEngine synth;
+  synth.Set(kSlotRelease, 1);
+  synth.Midi(IMidiMsg::kController, 64, 127);
+  synth.On(60);
+  synth.Render(4800);
+  synth.Set(kSlotArpOn, 1);  // it frees the voices
+  synth.Midi(IMidiMsg::kController, 64, 127);
+  synth.Set(kSlotArpRate, 10);
+  for (int step = 0; step < kArpSteps; ++step) synth.Set(kSlotStepGate + step, 0.5);
+  synth.On(60);
+  synth.Off(60, 1000);
+  const Sound sound = synth.Render(48000);
+  int silent = 0;  // between the steps
+  for (int at = 12000; at < 48000; at += 400) silent += sound.Peak(0, at, at + 400) < 1e-3;
+  EXPECT_GT(silent, 10);
+  synth.Midi(IMidiMsg::kController, 64, 0);
+  synth.Render(9600);
+  EXPECT_EQ(BusyVoices(synth.engine), 0);
+}
+
+// As wheels do.
+TEST(ZarvineDSP, AftertouchThatIsHeldReachesAnOscillatorThatIsSwitchedOn) {
+  TestEngine synth;
+  synth.Set(kSlotOscOn, 0);
+  synth.Link(kSharedAftertouch, kSlotTune, 0.5);
+  synth.Midi(IMidiMsg::kChannelPressure, 127, 0);
+  synth.Render(256);
+  synth.Set(kSlotOscOn, 1);
+  synth.On(69);
+  EXPECT_NEAR(synth.Render(24000).Frequency(0, 12000), 880, 1);
+}
+
+TEST(ZarvineDSP, NotesSoundTheSameInBuffersOfAnySize) {
+  const auto render = [](int buffer) {
+    TestEngine synth(48000, buffer);
+    synth.Set(kSlotAttack, 0);
+    for (int i = 0; i < 8; ++i) {
+      synth.On(50 + 3 * i, 100, 1000 * i);
+      synth.Off(50 + 3 * i, 1000 * i + 900);
+    }
+    return synth.Render(8192).channels[0];
+  };
+  const std::vector<double> small = render(32), large = render(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
 TEST(ZarvineDSP, SwitchingTheArpeggiatorOnLeavesTheTailOfAStolenVoiceAlone) {
   TestEngine synth;
   synth.On(60);
