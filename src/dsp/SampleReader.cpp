@@ -66,8 +66,8 @@ void SampleReader::ReadStretched(StretchCache& cache, const SampleReader& view, 
   if (!readable || std::fabs(speed - 1) < 1e-7) {
     cache.Invalidate();
     if (!readable) return;
-    left = view.ReadCubic(view.left, plain);
-    right = view.right ? view.ReadCubic(view.right, plain) : left;
+    left = view.Read(view.left, plain);
+    right = view.right ? view.Read(view.right, plain) : left;
     return;
   }
 
@@ -101,8 +101,8 @@ void SampleReader::ReadStretched(StretchCache& cache, const SampleReader& view, 
   const double within = time - double(grain) * length;
   const double from = cache.oldStart + length + within;
   const double to = cache.newStart + within;
-  const float before = view.ReadCubic(view.left, from);
-  const float after = view.ReadCubic(view.left, to);
+  const float before = view.Read(view.left, from);
+  const float after = view.Read(view.left, to);
   double weight = Smoothstep(std::clamp(within / length, 0.0, 1.0));
   // An onset in the new grain must not fade in slowly.
   if (cache.onset == StretchCache::kNoOnset && weight < 0.95 && to >= 8 && to < view.frames - 8 &&
@@ -112,8 +112,7 @@ void SampleReader::ReadStretched(StretchCache& cache, const SampleReader& view, 
 
   const auto crossfade = [&](float a, float b) { return a + (b - a) * float(weight); };
   left = crossfade(before, after);
-  right = view.right ? crossfade(view.ReadCubic(view.right, from), view.ReadCubic(view.right, to))
-                     : left;
+  right = view.right ? crossfade(view.Read(view.right, from), view.Read(view.right, to)) : left;
 }
 
 double SampleReader::FindGrainStart(const StretchCache& cache, double ideal, bool& onTransient) {

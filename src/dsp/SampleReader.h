@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dsp/Interpolation.h"
+#include "dsp/SoundReads.h"
 
 namespace zarvine {
 
@@ -11,7 +11,7 @@ struct StretchCache;
 // A view of decoded audio that reads between its frames. Copied freely, owns nothing; the frames
 // must outlive it. Never allocates.
 //   SampleReader reader{left, right, frames, sampleRate, reverse};
-//   y = reader.ReadCubic(reader.left, position);
+//   y = reader.Read(reader.left, position);
 struct SampleReader {
   const float* left = nullptr;   // null: no sample
   const float* right = nullptr;  // null: mono
@@ -20,7 +20,7 @@ struct SampleReader {
   bool reverse = false;   // positions count from the end
 
   // The channel at a frame position; 0 outside 0 <= x < frames.
-  float ReadCubic(const float* channel, double x) const;
+  float Read(const float* channel, double x) const;
 
   // Plays the view at its own pitch while moving through it `speed` times as fast. The caller
   // keeps one cache per playing item and calls this for every output frame with the time in
@@ -40,12 +40,14 @@ struct SampleReader {
   bool operator==(const SampleReader&) const = default;
 };
 
-inline float SampleReader::ReadCubic(const float* channel, double x) const {
+inline float SampleReader::Read(const float* channel, double x) const {
   if (reverse) x = frames - 1 - x;
   if (!channel || !(x >= 0 && x < frames)) return 0;
-  const int i = int(x), last = frames - 1;
-  return CubicThrough(channel[std::max(i - 1, 0)], channel[i], channel[std::min(i + 1, last)],
-                      channel[std::min(i + 2, last)], float(x - i));
+  const int i = int(x), first = i - kSincBefore;
+  if (first >= 0 && first + kSincFrames <= frames) return float(ReadSound(channel + first, x - i));
+  float around[kSincFrames];  // at an end, which goes on as it is
+  for (int k = 0; k < kSincFrames; ++k) around[k] = channel[std::clamp(first + k, 0, frames - 1)];
+  return float(ReadSound(around, x - i));
 }
 
 }  // namespace zarvine

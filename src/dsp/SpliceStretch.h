@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/SoundReads.h"
+
 namespace zarvine {
 
 // Two places to read and how far the second one has faded in.
@@ -18,6 +20,8 @@ struct SplicePositions {
 // (double position -> double value):
 //   const SplicePositions at = stretch.Step(ideal, pitchStep, timeStep, sampleRate, read);
 //   y = SpliceStretch::Read(at, read, shift);
+// A reader may have a method Line(position), a quicker way to compare by, and Plain(from, to): the
+// sound itself when nothing is special about all places between, else null.
 struct SpliceStretch {
   double stagger = 0;  // part of a grain, so that heads which start together search in turn
   bool active = false;
@@ -33,6 +37,12 @@ struct SpliceStretch {
   SplicePositions Step(double ideal, double pitchStep, double timeStep, double sampleRate,
                        const Reader& read);
 
+  // The frames from here on that need no new grain, all at once: adds them to `out`, each with its
+  // gain, and returns how many there were. `ideal` are their wanted positions.
+  template <class Reader>
+  int Glide(const double* ideal, const double* gains, int frames, double pitchStep,
+            double sampleRate, const Reader& read, double* out);
+
   template <class Reader>
   static double Read(const SplicePositions& at, const Reader& read, double shift = 0) {
     const double from = read(at.oldPos + shift);
@@ -40,6 +50,10 @@ struct SpliceStretch {
   }
 
  private:
+  static double GrainLength(double sampleRate) {
+    return std::clamp(0.02 * sampleRate, 16.0, 8192.0);
+  }
+
   template <class Reader>
   double FindGrainStart(double target, double continuation, double length, double direction,
                         const Reader& read) const;
@@ -48,7 +62,7 @@ struct SpliceStretch {
 template <class Reader>
 SplicePositions SpliceStretch::Step(double ideal, double pitchStep, double timeStep,
                                     double sampleRate, const Reader& read) {
-  const double length = std::clamp(0.02 * sampleRate, 16.0, 8192.0);
+  const double length = GrainLength(sampleRate);
   const double direction = pitchStep < 0 ? -1 : 1;
   const bool runsOn = active && pitchStep == lastPitchStep &&
                       std::fabs(ideal - lastIdeal) <= std::max(4 * std::fabs(timeStep), 8.0);
@@ -72,25 +86,71 @@ SplicePositions SpliceStretch::Step(double ideal, double pitchStep, double timeS
   return at;
 }
 
+template <class Reader>
+int SpliceStretch::Glide(const double* ideal, const double* gains, int frames, double pitchStep,
+                         double sampleRate, const Reader& read, double* out) {
+  if (frames == 0 || !active || pitchStep != lastPitchStep || std::fabs(ideal[0] - lastIdeal) > 8)
+    return 0;
+  constexpr int kMost = 128;
+  const double length = GrainLength(sampleRate), direction = pitchStep < 0 ? -1 : 1;
+  double oldPlaces[kMost], newPlaces[kMost], oldGains[kMost], newGains[kMost];
+  double way = progress;
+  int count = 0;
+  for (; count < std::min(frames, kMost) && way < length; ++count, way += std::fabs(pitchStep)) {
+    const double x = way / length, weight = x * x * (3 - 2 * x);
+    oldPlaces[count] = oldBase + (way + length) * direction;
+    newPlaces[count] = newBase + way * direction;
+    newGains[count] = gains[count] * weight;
+    oldGains[count] = gains[count] - newGains[count];
+  }
+  if (count == 0) return 0;
+  const auto plain = [&](const double* places) {
+    const auto [from, to] = std::minmax(places[0], places[count - 1]);
+    return read.Plain(from, to);
+  };
+  const float* const sound = plain(oldPlaces);
+  if (!sound || !plain(newPlaces)) return 0;
+  AddReads(sound, oldPlaces, oldGains, out, count);
+  AddReads(sound, newPlaces, newGains, out, count);
+  progress = way;
+  lastIdeal = ideal[count - 1] + (count > 1 ? ideal[count - 1] - ideal[count - 2] : 0);
+  return count;
+}
+
 // The place around `target` whose waveform is most like the one at `continuation`.
 template <class Reader>
 double SpliceStretch::FindGrainStart(double target, double continuation, double length,
                                      double direction, const Reader& read) const {
-  constexpr int kPoints = 32;
+  constexpr int kPoints = kMatchPoints;
   const double stride = direction * length / kPoints;
-  double wanted[kPoints], wantedEnergy = 0;
+  const auto line = [&](double x) -> double {
+    if constexpr (requires { read.Line(x); })
+      return read.Line(x);
+    else
+      return read(x);
+  };
+  double offsets[kPoints], wanted[kPoints], wantedEnergy = 0;
   for (int i = 0; i < kPoints; ++i) {
-    wanted[i] = read(continuation + (i + 0.5) * stride);
+    offsets[i] = (i + 0.5) * stride;
+    wanted[i] = line(continuation + offsets[i]);
     wantedEnergy += wanted[i] * wanted[i];
   }
   const double reach = length / 2;
-  const auto score = [&](double start) {
-    double sum = 0, energy = 0;
+  const float* sound = nullptr;
+  if constexpr (requires { read.Plain(0.0, 0.0); })
+    sound = read.Plain(target - 2 * length, target + 2 * length);
+  const auto compare = [&](double start) -> WaveMatch {
+    if (sound) return MatchWave(sound, start, offsets, wanted);
+    WaveMatch match{};
     for (int i = 0; i < kPoints; ++i) {
-      const double value = read(start + (i + 0.5) * stride);
-      sum += value * wanted[i];
-      energy += value * value;
+      const double value = line(start + offsets[i]);
+      match.product += value * wanted[i];
+      match.energy += value * value;
     }
+    return match;
+  };
+  const auto score = [&](double start) {
+    const auto [sum, energy] = compare(start);
     const bool silent = wantedEnergy <= 1e-12 || energy <= 1e-12;
     return (silent ? 0 : sum / std::sqrt(wantedEnergy * energy)) -
            std::fabs(start - target) * 0.002 / reach;

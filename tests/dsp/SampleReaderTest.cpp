@@ -48,19 +48,21 @@ Tone Listen(int frames, const std::function<double(int)>& sound) {
 }
 
 TEST(SampleReader, ReadsBetweenFramesAndStopsAtTheEnds) {
-  const std::vector<float> samples = {0, 1, 4, 9, 16};  // a parabola: the cubic meets it exactly
+  const std::vector<float> samples = Sine(441, 130);
   SampleReader reader = View(samples);
-  const auto read = [&](double x) { return reader.ReadCubic(reader.left, x); };
-  EXPECT_FLOAT_EQ(read(2.5), 6.25f);
-  EXPECT_FLOAT_EQ(read(4), 16);
-  EXPECT_FLOAT_EQ(read(4.5), 16.4375f);  // the last frame goes on
-  EXPECT_EQ(read(5), 0);
+  const auto read = [&](double x) { return reader.Read(reader.left, x); };
+  const auto sine = [](double x) { return 0.5 * std::sin(2 * std::numbers::pi * 441 * x / kRate); };
+  EXPECT_NEAR(read(50.3), sine(50.3), 1e-4);
+  EXPECT_FLOAT_EQ(read(0), samples.front());
+  EXPECT_FLOAT_EQ(read(129), samples.back());
+  EXPECT_NEAR(read(129.5), samples.back(), 0.02);  // the last frame goes on
+  EXPECT_EQ(read(130), 0);
   EXPECT_EQ(read(-0.01), 0);
   EXPECT_EQ(read(std::nan("")), 0);
-  EXPECT_EQ(reader.ReadCubic(reader.right, 2), 0);
+  EXPECT_EQ(reader.Read(reader.right, 2), 0);
   reader.reverse = true;
-  EXPECT_EQ(read(0), 16);
-  EXPECT_FLOAT_EQ(read(1.5), 6.25f);
+  EXPECT_FLOAT_EQ(read(0), samples.back());
+  EXPECT_NEAR(read(9.5), sine(119.5), 1e-4);
 }
 
 TEST(SampleReader, StretchingKeepsThePitchWithoutClicks) {
@@ -116,7 +118,7 @@ TEST(SampleReader, GrainsStartOnOnsets) {
     EXPECT_NEAR(cache.newStart, kOnset, 16);
     for (int i = 0; i < 90; ++i)
       SampleReader::ReadStretched(cache, view, time++, 1, 0, 0.5, left, right);
-    EXPECT_FLOAT_EQ(left, view.ReadCubic(view.left, cache.newStart + 90));
+    EXPECT_FLOAT_EQ(left, view.Read(view.left, cache.newStart + 90));
   }
 }
 
@@ -146,6 +148,21 @@ TEST(SampleReader, StretchingMusicLeavesNoClicks) {
       }
     }
   }
+}
+
+TEST(SampleReader, SinesOfAnotherRateStayClean) {
+  const std::vector<float> samples = Sine(15000, 44100);
+  const SampleReader reader = View(samples);
+  double sine = 0, cosine = 0, all = 0;
+  for (int i = 0; i < 36000; ++i) {
+    const double angle = 2 * std::numbers::pi * 15000 * i / 48000;
+    const double x = reader.Read(reader.left, 1000 + i * kRate / 48000);
+    sine += x * std::sin(angle) / 18000;
+    cosine += x * std::cos(angle) / 18000;
+    all += x * x / 36000;
+  }
+  const double rest = all - (sine * sine + cosine * cosine) / 2;
+  EXPECT_LT(10 * std::log10(rest / all), -60);
 }
 
 // Searching costs as much as hundreds of frames, so heads that start together take turns.

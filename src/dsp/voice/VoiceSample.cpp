@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/FrameMath.h"
 #include "dsp/SampleLoop.h"
+#include "dsp/SoundReads.h"
 
 namespace zarvine {
 
@@ -143,8 +145,9 @@ class VoiceSample::Player {
         mLast(mSample.Frames() - 1),
         mSampleRate(mSample.sampleRate),
         mBaseRate(mSampleRate / voice.mBaseFrequency),
-        mKnobStart((mParams[kSlotLoopShift] + mParams[kSlotLoopStart]) * mLast),
-        mKnobEnd((mParams[kSlotLoopShift] + mParams[kSlotLoopEnd]) * mLast),
+        mKnobs(voice.LoopEnds(mParams, mParams[kSlotLoopShift] + mParams[kSlotLoopStart],
+                              mParams[kSlotLoopShift] + mParams[kSlotLoopEnd])),
+        mVoice(voice),
         mResample(mState.resampleSample),
         mWidthPart(1 - std::exp(-1 / std::max(1.0, 0.05 * mState.sampleRate))),
         mGainPart(0.001 * mState.sampleRate > 1 ? 1 - std::exp(-1 / (0.001 * mState.sampleRate))
@@ -177,12 +180,64 @@ class VoiceSample::Player {
         to = end[i] + mParams[kSlotLoopEnd] + shifted;
         mState.AdvanceSampleWavePhase(from, to, std::clamp(pulseWidth, 0.01, 0.99));
       }
-      from = std::max(0.0, from);
-      to = std::min(1.0, to);
-      if (from >= to) to = std::min(1.0, from + 1e-4);
-      mStarts[i] = from * mLast;
-      mEnds[i] = to * mLast;
+      const VoiceSample::Ends ends = mVoice.LoopEnds(mParams, from, to);
+      mStarts[i] = ends.start;
+      mEnds[i] = ends.end;
     }
+    mSteady =
+        !mSpan.hasFm && mFrames.steadyWidth && IsSteady(mStarts, count) && IsSteady(mEnds, count);
+  }
+
+  // Plays the frames from `first` on in which nothing happens to the head: it moves on between the
+  // ends of its loop, and all fades are over. Returns the first frame that needs a Step.
+  int Glide(SampleHead& head, int first, const VoiceWaves::UnisonVoice& voice, double* left,
+            double* right) const {
+    if (!mSteady || head.pulseWidth != mFrames.pulseWidth[0] || head.leaving ||
+        head.partnerGain > 1e-6)
+      return first;
+    if (!mLoop.on && (head.direction > 0 ? head.position >= mLast : head.position <= 0))
+      return mFrames.count;  // it has played all of it
+    const SampleWarp warp(std::clamp(head.pulseWidth, 0.01, 0.99));
+    const double length = WayThrough(head);
+    const auto [from, to] = CalmRange(head, warp.width * length);
+    const double slope = warp.Slope(head.position / length);
+    const double shift = head.position < warp.width * length ? 0 : length * (1 - slope);
+
+    Frames places, gains;
+    double positions[kFramesAtOnce + 1] = {head.position};
+    int count = 0;
+    for (int i = first; i < mFrames.count; ++i, ++count) {
+      const double position = positions[count];
+      if (!(position > from && position < to)) break;
+      places[count] = position * slope + shift;
+      positions[count + 1] =
+          position + head.direction * (std::abs(mFrames.increment[i] * voice.ratio) * mBaseRate);
+    }
+    if (std::abs(head.gain - 1) < 1e-12) {
+      std::fill_n(gains, count, 1.0);
+    } else {
+      double gain = head.gain;
+      for (int i = 0; i < count; ++i) gains[i] = gain += (1 - gain) * mGainPart;
+    }
+    Frames sound;
+    std::fill_n(sound, count, 0.0);
+    if (mResample) {
+      head.stretch.active = false;
+      AddReads(mSample.data.data(), places, gains, sound, count);
+    } else {
+      count = head.stretch.Glide(places, gains, count, PitchStep(head.direction), mSampleRate,
+                                 Reader{*this, head, head.direction}, sound);
+    }
+    if (count == 0) return first;
+    for (int i = 0; i < count; ++i) {
+      left[first + i] += sound[i] * voice.left;
+      right[first + i] += sound[i] * voice.right;
+    }
+    head.position = positions[count];
+    head.gain = gains[count - 1];
+    head.partnerGain = 0;
+    head.partnerStretch.active = false;
+    return first + count;
   }
 
   // One frame of one head.
@@ -192,8 +247,8 @@ class VoiceSample::Player {
     const double rate = std::abs(increment) * mBaseRate;
     mLoop.start = mStarts[i];
     mLoop.end = mEnds[i];
-    mLoop.entryStart = std::min(mLoop.start, mKnobStart);
-    mLoop.entryEnd = std::max(mLoop.end, mKnobEnd);
+    mLoop.entryStart = std::min(mLoop.start, mKnobs.start);
+    mLoop.entryEnd = std::max(mLoop.end, mKnobs.end);
     if (mLoop.on && !head.inLoop) EnterLoop(mLoop, head);
     const LoopFades fades(mLoop, head);
     if (mLoop.on && head.inLoop && !head.leaving) TurnAtLoopEnd(mLoop, fades, head);
@@ -224,20 +279,86 @@ class VoiceSample::Player {
   }
 
   // The sample between its frames. A head that is not in a loop falls silent at the end.
-  double ReadData(const SampleHead& head, int direction, double x) const {
-    if (head.inLoop && mLoop.on) {
-      x = std::clamp(x, 0.0, mLast);
-    } else {
-      const bool ends = !mLoop.on || mSpan.released;
-      if (x >= mLast && ends) return 0;
-      if (x <= 0 && direction < 0 && ends) return 0;
+  struct Reader {
+    const Player& player;
+    const SampleHead& head;
+    const int direction;
+
+    double operator()(double x) const {
+      if (!Place(x)) return 0;
+      const int frame = int(x);
+      return ReadSound(player.mSample.Around(frame, player.LoopsAsWhole(head)), x - frame);
     }
-    if (!std::isfinite(x)) return 0;
-    x = std::clamp(x, 0.0, mLast);
-    const int j = std::min(int(x), int(mLast) - 1);
-    const double a = mSample.data[j], b = mSample.data[size_t(j) + 1];
-    return a + (b - a) * (x - j);
+    double Line(double x) const {
+      if (!Place(x)) return 0;
+      const std::vector<float>& data = player.mSample.data;
+      const size_t frame = size_t(x), next = frame + 1 < data.size() ? frame + 1 : 0;
+      return data[frame] + (data[next] - data[frame]) * (x - double(frame));
+    }
+    const float* Plain(double from, double to) const {
+      return from >= kSincBefore && to < player.mSample.Frames() - (kSincFrames - kSincBefore)
+                 ? player.mSample.data.data()
+                 : nullptr;
+    }
+
+   private:
+    // Moves x into the sample; false where it is silent.
+    bool Place(double& x) const {
+      const double last = player.mLast;
+      if (!std::isfinite(x)) return false;
+      if (player.LoopsAsWhole(head)) {
+        x = Modulo(x, last + 1);
+        return x < last + 1;
+      }
+      const bool ends =
+          !(head.inLoop && player.mLoop.on) && (!player.mLoop.on || player.mSpan.released);
+      if (ends && (x >= last || (x <= 0 && direction < 0))) return false;
+      x = std::clamp(x, 0.0, last);
+      return true;
+    }
+  };
+
+  // Where a head is far from what happens at the loop's ends and the sample's.
+  std::pair<double, double> CalmRange(const SampleHead& head, double middle) const {
+    const bool forward = head.direction > 0;
+    // Reading takes in the frames around a place.
+    double from = kSincBefore, to = mSample.Frames() - (kSincFrames - kSincBefore) - 1e-6;
+    if (mLoop.on && !head.inLoop) {
+      if (forward)
+        to = std::min({to, mStarts[0], mKnobs.start});
+      else
+        from = std::max({from, mEnds[0], mKnobs.end});
+    } else if (mLoop.on) {
+      Loop loop = mLoop;
+      loop.start = mStarts[0];
+      loop.end = mEnds[0];
+      const LoopFades fades(loop, head);
+      const double ahead = loop.pingPong ? fades.out : fades.cross;
+      const double behind = loop.pingPong && head.jumped ? fades.in : 0;
+      if (behind > 0) {
+        from = std::max(from, head.loopStart + (forward ? behind : 0));
+        to = std::min(to, head.loopEnd - (forward ? 0 : behind));
+      }
+      if (forward)
+        to = std::min(to, head.loopEnd - ahead);
+      else
+        from = std::max(from, head.loopStart + ahead);
+    }
+    // The pulse width bends the way through the sample there.
+    if (head.position < middle)
+      to = std::min(to, middle);
+    else
+      from = std::max(from, std::nextafter(middle, 0.0));
+    return {from, to};
   }
+
+  // A loop over the whole sample is read across its seam, which is one step more.
+  bool LoopsAsWhole(const SampleHead& head) const {
+    return mLoop.on && head.inLoop && head.loopEnd > mLast;
+  }
+  double WayThrough(const SampleHead& head) const { return mLast + LoopsAsWhole(head); }
+
+  double PitchStep(int direction) const { return direction * mSampleRate / mState.sampleRate; }
 
   // Without stretching it turns together with its head.
   int PartnerDirection(const SampleHead& head) const {
@@ -246,9 +367,10 @@ class VoiceSample::Player {
 
   StereoValue Read(const SampleHead& head, double position, int direction, SpliceStretch& stretch,
                    const SampleWarp& warp, double rate, int i, bool main) const {
-    const auto data = [&](double x) { return ReadData(head, direction, x); };
-    const double inWave = std::clamp(position / mLast, 0.0, 1.0);
-    const double at = mLast * warp.ToSample(inWave);
+    const Reader data{*this, head, direction};
+    const double length = WayThrough(head);
+    const double inWave = std::clamp(position / length, 0.0, 1.0);
+    const double at = length * warp.ToSample(inWave);
     const double shifts[2] = {mSpan.hasFm ? mBaseRate * mFrames.phaseShift[0][i] : 0,
                               mSpan.hasFm ? mBaseRate * mFrames.phaseShift[1][i] : 0};
     const bool stereo = mSpan.stereoFm || shifts[0] != shifts[1];
@@ -257,9 +379,8 @@ class VoiceSample::Player {
       const double left = data(at + shifts[0]);
       return {left, stereo ? data(at + shifts[1]) : left};
     }
-    const SplicePositions splice =
-        stretch.Step(at, direction * mSampleRate / mState.sampleRate,
-                     direction * rate * warp.Slope(inWave), mSampleRate, data);
+    const SplicePositions splice = stretch.Step(
+        at, PitchStep(direction), direction * rate * warp.Slope(inWave), mSampleRate, data);
     const bool over = !mLoop.on && (direction > 0 ? position >= mLast : position <= 0);
     if (main && over) return {};
     const double left = SpliceStretch::Read(splice, data, shifts[0]);
@@ -318,20 +439,22 @@ class VoiceSample::Player {
   const SampleBuffer& mSample;
   const double mLast;  // index of the last frame
   const double mSampleRate;
-  const double mBaseRate;             // frames in a period of the base note
-  const double mKnobStart, mKnobEnd;  // of the loop, without modulation
+  const double mBaseRate;          // frames in a period of the base note
+  const VoiceSample::Ends mKnobs;  // of the loop, without modulation
+  const VoiceSample& mVoice;
   const bool mResample;
   const double mWidthPart, mGainPart;
   Loop mLoop;
   Frames mStarts, mEnds;
+  bool mSteady = false;  // nothing moves the loop or bends the way through the sample
 };
 
 bool VoiceSample::IsPlayable() const {
   return mSample && mSample->Frames() > 1 && mSample->sampleRate > 0;
 }
 
-void VoiceSample::Render(OscillatorState& state, const VoiceWaves& waves, const VoiceSpan& span,
-                         VoiceFrames& frames) {
+ZARVINE_BOTH void VoiceSample::Render(OscillatorState& state, const VoiceWaves& waves,
+                                      const VoiceSpan& span, VoiceFrames& frames) {
   Player player(state, *this, span, frames);
   player.FindLoops(mHeads[0].pulseWidth);
   std::fill_n(frames.sound[0], frames.count, 0.0);
@@ -340,6 +463,8 @@ void VoiceSample::Render(OscillatorState& state, const VoiceWaves& waves, const 
     SampleHead& head = mHeads[u];
     const VoiceWaves::UnisonVoice voice = waves.Unison(state, span, u);
     for (int i = 0; i < frames.count; ++i) {
+      i = player.Glide(head, i, voice, frames.sound[0], frames.sound[1]);
+      if (i == frames.count) break;
       const double fm = span.hasFm ? frames.frequencyRatio[0][i] : 1;
       const StereoValue value = player.Step(head, i, frames.increment[i] * voice.ratio * fm);
       frames.sound[0][i] += value.left * voice.left;

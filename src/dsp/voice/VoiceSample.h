@@ -48,6 +48,11 @@ class VoiceSample {
  private:
   class Player;
 
+  // The ends of a loop in frames, from places 0..1 in any order.
+  struct Ends {
+    double start, end;
+  };
+  Ends LoopEnds(const BlockValues& params, double from, double to) const;
   void Take(OscillatorState& state);
   void Place(const OscillatorState& state, int head, double position, double start, double end);
 

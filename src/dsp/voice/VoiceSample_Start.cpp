@@ -28,17 +28,30 @@ void VoiceSample::Take(OscillatorState& state) {
   state.sampleVoice = mVoice;
 }
 
+// A loop over the whole sample has one frame more than there are steps between its frames: the one
+// from the last to the first.
+VoiceSample::Ends VoiceSample::LoopEnds(const BlockValues& params, double from, double to) const {
+  const double last = mSample ? std::max(0, mSample->Frames() - 1) : 0;
+  if (from > to) std::swap(from, to);
+  from = std::max(0.0, from);
+  to = std::min(1.0, to);
+  if (from >= to) to = std::min(1.0, from + 1e-4);
+  const bool whole = from == 0 && to == 1 && !params.IsOn(kSlotPingPong);
+  return {from * last, whole ? last + 1 : to * last};
+}
+
 void VoiceSample::Place(const OscillatorState& state, int index, double position, double start,
                         double end) {
   SampleHead& head = mHeads[index];
   const double last = mSample ? std::max(0, mSample->Frames() - 1) : 0;
+  const Ends loop = LoopEnds(state.params, start, end);
   head = {};
   head.position = position;
   head.direction = state.params.IsOn(kSlotSampleReverse) ? -1 : 1;
   head.gain = 1;
-  head.loopStart = std::min(start, end) * last;
-  head.loopEnd = std::max(start, end) * last;
-  head.inLoop = last > 0 && position >= start * last && position < end * last;
+  head.loopStart = loop.start;
+  head.loopEnd = loop.end;
+  head.inLoop = last > 0 && position >= loop.start && position < loop.end;
   head.pulseWidth = -1;
   head.stretch.stagger = head.partnerStretch.stagger = std::fmod(0.61803398875 * index, 1);
 }

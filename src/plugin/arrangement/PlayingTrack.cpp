@@ -103,8 +103,8 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, 
     float left = 0, right = 0;
     if (item.resample) {
       const double frame = frameAt(beat);
-      left = view.ReadCubic(view.left, frame);
-      right = view.right ? view.ReadCubic(view.right, frame) : left;
+      left = view.Read(view.left, frame);
+      right = view.right ? view.Read(view.right, frame) : left;
     } else {
       StretchCache& grains = clip.grains;
       if (!grains.valid) {

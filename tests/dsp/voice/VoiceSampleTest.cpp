@@ -115,3 +115,49 @@ TEST(VoiceSample, WithoutASampleItPlaysASine) {
   osc.Render(24000);
   EXPECT_NEAR(osc.sound.Frequency(0, 4800), 440, 0.1);
 }
+
+// A single cycle, the shortest of loops, has the pitch of the other waves.
+TEST(VoiceSample, ALoopOverTheWholeSampleLastsAllItsFrames) {
+  for (bool reversed : {false, true}) {
+    SampleOscillator osc(Make(100, Tone));
+    osc.params[kSlotSampleLoop] = 1;
+    osc.params[kSlotSampleReverse] = reversed;
+    osc.Play(60);
+    osc.Render(48000);
+    EXPECT_NEAR(osc.sound.Frequency(0, 4800), 480, 0.01);
+    EXPECT_NEAR(osc.sound.LevelAt(480, 0, 24000), std::sqrt(2.0) * osc.sound.Rms(0, 24000), 1e-4);
+  }
+}
+
+TEST(VoiceSample, LoopPointsCountInOrder) {
+  const auto play = [](double start, double end) {
+    SampleOscillator osc(Make(48000, Ramp));
+    osc.params[kSlotSampleLoop] = 2;
+    osc.loopStart = osc.params[kSlotLoopStart] = start;
+    osc.loopEnd = osc.params[kSlotLoopEnd] = end;
+    osc.Play(60);
+    osc.Render(24000);
+    return osc.sound;
+  };
+  EXPECT_GT(play(0.5, 0.3).Peak(0, 12000), 0.45);
+  EXPECT_EQ(play(0.5, 0.3).Peak(0, 12000), play(0.3, 0.5).Peak(0, 12000));
+}
+
+// At their own pitch, and an octave below.
+TEST(VoiceSample, SinesOfAnotherRateStayClean) {
+  constexpr double kRate = 44100;
+  for (double hz : {1000.0, 10000.0, 15000.0}) {
+    std::vector<float> sine(size_t{44100});
+    for (size_t i = 0; i < sine.size(); ++i)
+      sine[i] = float(0.5 * std::sin(2 * M_PI * hz * double(i) / kRate));
+    for (int key : {60, 48}) {
+      SampleOscillator osc(std::make_shared<const SampleBuffer>(sine, kRate));
+      osc.Play(key);
+      osc.Render(28800);
+      const double level = osc.sound.LevelAt(key == 60 ? hz : hz / 2, 0, 4800);
+      const double all = osc.sound.Rms(0, 4800);
+      const double rest = std::sqrt(std::max(1e-12, all * all - level * level / 2)) / all;
+      EXPECT_LT(20 * std::log10(rest), -60) << hz << " Hz, key " << key;
+    }
+  }
+}

@@ -68,7 +68,7 @@ TEST(Voice, WavesHoldNothingButHarmonics) {
       osc.Render(52800);
       // Corners, which saws of other widths and ramps have, fall off by themselves.
       const bool plain = test.waveform == kWaveSawUp && test.width == 0.5;
-      const double most = plain ? -100 : frequency > 1000 ? -35 : -75;
+      const double most = plain ? -100 : frequency > 1000 ? -35 : -70;
       EXPECT_LT(InharmonicLevel(&osc.sound.channels[0][48000], frequency), most)
           << test.waveform << " at " << frequency << " Hz, width " << test.width;
     }

@@ -1,0 +1,27 @@
+#pragma once
+
+namespace zarvine {
+
+// Reads a sound between its frames through a windowed sinc of kSincFrames frames, the first of them
+// kSincBefore ahead of the place. At 44.1 kHz this leaves the images of a sine of 15 kHz 67 dB
+// below it, where straight lines left them at -11 dB.
+constexpr int kSincFrames = 16, kSincBefore = 7;
+
+// `around` are those frames; `fraction`, 0..1, is the way to the next place.
+double ReadSound(const float* around, double fraction);
+
+// Many places at once, all with room around them: out[i] += gains[i] * sound at places[i]. Takes 2
+// to 3 ns for each.
+void AddReads(const float* sound, const double* places, const double* gains, double* out,
+              int count);
+
+constexpr int kMatchPoints = 32;
+
+// How much the sound at `start` + offsets is like `wanted`: their product and its own energy.
+// Straight lines between frames are good enough to compare by.
+struct WaveMatch {
+  double product, energy;
+};
+WaveMatch MatchWave(const float* sound, double start, const double* offsets, const double* wanted);
+
+}  // namespace zarvine
