@@ -2,14 +2,14 @@
 
 #include <cmath>
 
+#include "dsp/FrameMath.h"
+
 namespace zarvine {
 
 void FXBase::Process(double* left, double* right, int frames) {
   Render(left, right, frames);
 
-  double check = 0;  // stays 0 for finite samples, else becomes NaN
-  for (int i = 0; i < frames; ++i) check += left[i] * 0 + right[i] * 0;
-  if (check == 0) return;
+  if (IsFinite(left, frames) && IsFinite(right, frames)) return;
 
   for (int i = 0; i < frames; ++i) {
     if (!std::isfinite(left[i])) left[i] = 0;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/Tanh.h"
+
 namespace zarvine {
 
 void FXDistortion::Init(double /*sampleRate*/) { Clear(); }
@@ -35,45 +37,72 @@ void FXDistortion::SetParam(int index, double value) {
   }
 }
 
-void FXDistortion::Render(double* left, double* right, int frames) {
-  switch (mType) {
-    case kSoft:
-      return Run(left, right, frames, [](double u) { return std::tanh(u); });
-    case kValve:
-      return Run(left, right, frames, [](double u) { return u / (std::abs(u) + 1); });
-    case kHard:
-      return Run(left, right, frames, [](double u) { return std::clamp(u, -1.0, 1.0); });
-    default:
-      return Run(left, right, frames, [](double u) { return 1.5 * std::sin(u / 2); });
-  }
-}
-
 template <typename Shape>
 void FXDistortion::Run(double* left, double* right, int frames, Shape shape) {
-  const auto follow = [](double& now, double target) { now += 0.1 * (target - now); };
+  const auto follow = [](double& now, double target) {
+    const double before = now;
+    now += 0.1 * (target - now);
+    return now != before;
+  };
+  constexpr int kPiece = 64;
   Controls now = mNow;
-  for (int i = 0; i < frames; ++i) {
-    follow(now.drive, mTarget.drive);
-    follow(now.bias, mTarget.bias);
-    follow(now.tone, mTarget.tone);
-    follow(now.volume, mTarget.volume);
-    follow(now.mix, mTarget.mix);
-    if (now.mix < 0.0001) continue;
-
-    if (now.drive != mGainDrive) {
-      mGainDrive = now.drive;
-      mGain = std::pow(10, 2 * now.drive);  // up to 40 dB
+  for (int i = 0; i < frames;) {
+    bool moves = follow(now.drive, mTarget.drive);
+    moves |= follow(now.bias, mTarget.bias);
+    moves |= follow(now.tone, mTarget.tone);
+    moves |= follow(now.volume, mTarget.volume);
+    moves |= follow(now.mix, mTarget.mix);
+    const int count = moves ? 1 : std::min(kPiece, frames - i);
+    if (now.mix >= 0.0001) {
+      if (now.drive != mGainDrive) {
+        mGainDrive = now.drive;
+        mGain = std::pow(10, 2 * now.drive);  // up to 40 dB
+      }
+      const double part = now.tone * now.tone, bias = now.bias, gain = mGain;
+      const double dry = 1 - now.mix, wet = now.mix * now.volume;
+      double shaped[2][kPiece];
+      for (int c = 0; c < 2; ++c) {
+        const double* const sound = (c == 0 ? left : right) + i;
+        for (int k = 0; k < count; ++k) shaped[c][k] = (sound[k] + bias) * gain;
+        shape(shaped[c], count);
+      }
+      Channel l = mChannels[0], r = mChannels[1];
+      const auto finish = [&](Channel& channel, double& u) {
+        channel.tone += part * (u - channel.tone);
+        channel.blocker = channel.tone - channel.blockerIn + 0.999 * channel.blocker;
+        channel.blockerIn = channel.tone;
+        u = channel.blocker;
+      };
+      for (int k = 0; k < count; ++k) {
+        finish(l, shaped[0][k]);
+        finish(r, shaped[1][k]);
+      }
+      mChannels[0] = l;
+      mChannels[1] = r;
+      for (int k = 0; k < count; ++k) left[i + k] = dry * left[i + k] + wet * shaped[0][k];
+      for (int k = 0; k < count; ++k) right[i + k] = dry * right[i + k] + wet * shaped[1][k];
     }
-    for (int c = 0; c < 2; ++c) {
-      Channel& channel = mChannels[c];
-      double& sample = c == 0 ? left[i] : right[i];
-      channel.tone += now.tone * now.tone * (shape((sample + now.bias) * mGain) - channel.tone);
-      channel.blocker = channel.tone - channel.blockerIn + 0.999 * channel.blocker;
-      channel.blockerIn = channel.tone;
-      sample = (1 - now.mix) * sample + now.mix * channel.blocker * now.volume;
-    }
+    i += count;
   }
   mNow = now;
+}
+
+void FXDistortion::Render(double* left, double* right, int frames) {
+  const auto each = [](auto shape) {
+    return [shape](double* u, int count) {
+      for (int i = 0; i < count; ++i) u[i] = shape(u[i]);
+    };
+  };
+  switch (mType) {
+    case kSoft:
+      return Run(left, right, frames, [](double* u, int count) { Tanh(u, count); });
+    case kValve:
+      return Run(left, right, frames, each([](double u) { return u / (std::abs(u) + 1); }));
+    case kHard:
+      return Run(left, right, frames, each([](double u) { return std::clamp(u, -1.0, 1.0); }));
+    default:
+      return Run(left, right, frames, each([](double u) { return 1.5 * std::sin(u / 2); }));
+  }
 }
 
 }  // namespace zarvine

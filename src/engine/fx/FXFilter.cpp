@@ -1,9 +1,11 @@
 #include "engine/fx/FXFilter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <initializer_list>
 
 #include "dsp/BandEdges.h"
+#include "dsp/FilterGroup.h"
 
 namespace zarvine {
 
@@ -15,7 +17,6 @@ void FXFilter::Init(double sampleRate) {
 
 void FXFilter::Clear() {
   for (MultiModeFilter* filter : {&mLeft, &mRight, &mLowEdgeLeft, &mLowEdgeRight}) filter->Reset();
-  mMono = true;
   mCutoffNow = mCutoff;
   mResonanceNow = mResonance;
 }
@@ -42,7 +43,53 @@ void FXFilter::SetParam(int index, double value) {
 
 void FXFilter::Render(double* left, double* right, int frames) {
   const int type = mType + kFilterLowPass;
-  const bool band = mStyle == kFilterNinetyDegrees && type == kFilterBandPass;
+  if (mStyle == kFilterNinetyDegrees && type == kFilterBandPass)
+    return RenderSteepBand(left, right, frames);
+  // Both sides run in step, like two voices.
+  constexpr int kPiece = 64;
+  FilterGroup group;
+  group.voices = 2;
+  group.type = type;
+  group.style = mStyle;
+  group.oversampling = mOversampling;
+  group.sampleRate = mSampleRate;
+  group.left[0] = group.right[0] = &mLeft;
+  group.left[1] = group.right[1] = &mRight;
+  for (int done = 0; done < frames;) {
+    const int count = std::min(kPiece, frames - done);
+    FilterGroupFrame cutoff[kPiece], resonance[kPiece], sound[kPiece];
+    group.steady = true;
+    for (int i = 0; i < count; ++i) {
+      const double cutoffBefore = mCutoffNow, resonanceBefore = mResonanceNow;
+      mCutoffNow += 0.1 * (mCutoff - mCutoffNow);
+      mResonanceNow += 0.1 * (mResonance - mResonanceNow);
+      if (mCutoffNow == cutoffBefore && mResonanceNow == resonanceBefore && group.steady && i > 0)
+        break;
+      group.steady &= i == 0;
+      double hz = mCutoffNow, q = mResonanceNow;
+      MultiModeFilter::PrepareStyle(mStyle, mSampleRate, hz, q);
+      cutoff[i][0] = cutoff[i][1] = hz;
+      resonance[i][0] = resonance[i][1] = q;
+    }
+    if (mMix >= kLeastMix) {
+      double* const l = left + done;
+      double* const r = right + done;
+      for (int i = 0; i < count; ++i) {
+        sound[i][0] = l[i];
+        sound[i][1] = r[i];
+      }
+      group.Process(sound, nullptr, cutoff, resonance, count);
+      for (int i = 0; i < count; ++i) {
+        l[i] = (1 - mMix) * l[i] + mMix * sound[i][0];
+        r[i] = (1 - mMix) * r[i] + mMix * sound[i][1];
+      }
+    }
+    done += count;
+  }
+}
+
+// A high-pass and a low-pass at the band's edges.
+void FXFilter::RenderSteepBand(double* left, double* right, int frames) {
   for (int i = 0; i < frames; ++i) {
     mCutoffNow += 0.1 * (mCutoff - mCutoffNow);
     mResonanceNow += 0.1 * (mResonance - mResonanceNow);
@@ -50,23 +97,18 @@ void FXFilter::Render(double* left, double* right, int frames) {
 
     double cutoff = mCutoffNow, resonance = mResonanceNow;
     MultiModeFilter::PrepareStyle(mStyle, mSampleRate, cutoff, resonance);
-    double wetLeft, wetRight;
-    if (band) {
-      if (cutoff != mBandCutoff || resonance != mBandWidth) {
-        GetBandEdges(cutoff, resonance, mSampleRate, mLowHz, mHighHz);
-        mBandCutoff = cutoff;
-        mBandWidth = resonance;
-      }
-      MultiModeFilter::ProcessStereo(mLowEdgeLeft, mLowEdgeRight, left[i], right[i], wetLeft,
-                                     wetRight, kFilterHighPass, mStyle, mLowHz, 0, mSampleRate,
-                                     nullptr, mOversampling);
-      MultiModeFilter::ProcessStereo(mLeft, mRight, wetLeft, wetRight, wetLeft, wetRight,
-                                     kFilterLowPass, mStyle, mHighHz, 0, mSampleRate, nullptr,
-                                     mOversampling);
-    } else {
-      MultiModeFilter::ProcessStereo(mLeft, mRight, left[i], right[i], wetLeft, wetRight, type,
-                                     mStyle, cutoff, resonance, mSampleRate, &mMono, mOversampling);
+    if (cutoff != mBandCutoff || resonance != mBandWidth) {
+      GetBandEdges(cutoff, resonance, mSampleRate, mLowHz, mHighHz);
+      mBandCutoff = cutoff;
+      mBandWidth = resonance;
     }
+    double wetLeft, wetRight;
+    MultiModeFilter::ProcessStereo(mLowEdgeLeft, mLowEdgeRight, left[i], right[i], wetLeft,
+                                   wetRight, kFilterHighPass, mStyle, mLowHz, 0, mSampleRate,
+                                   nullptr, mOversampling);
+    MultiModeFilter::ProcessStereo(mLeft, mRight, wetLeft, wetRight, wetLeft, wetRight,
+                                   kFilterLowPass, mStyle, mHighHz, 0, mSampleRate, nullptr,
+                                   mOversampling);
     left[i] = (1 - mMix) * left[i] + mMix * wetLeft;
     right[i] = (1 - mMix) * right[i] + mMix * wetRight;
   }

@@ -19,6 +19,8 @@ class FXFilter : public FXBase {
   void Clear() override;
 
  private:
+  void RenderSteepBand(double* left, double* right, int frames);
+
   double mSampleRate = 44100;
   double mCutoff = 2000, mResonance = 0;
   int mType = 0, mStyle = 0;
@@ -28,7 +30,6 @@ class FXFilter : public FXBase {
   double mCutoffNow = 2000, mResonanceNow = 0;  // follow within a few samples, against clicks
   MultiModeFilter mLeft, mRight;
   MultiModeFilter mLowEdgeLeft, mLowEdgeRight;  // the high-passes of a "90DEG" band-pass
-  bool mMono = true;                            // both sides' ladders have had equal input
   double mBandCutoff = -1, mBandWidth = -1;     // what the edges were worked out for
   double mLowHz = 0, mHighHz = 0;
 };
