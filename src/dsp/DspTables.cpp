@@ -1,5 +1,6 @@
 #include "dsp/DspTables.h"
 
+#include <atomic>
 #include <cmath>
 
 #include "dsp/AWTables.h"
@@ -38,11 +39,16 @@ const std::array<std::array<float, kLfoTableSize + 1>, kLfoTableWaves> LfoShapeT
 const std::array<float, kLfoTableSize + 1> RaisedCosineTable =
     MakeTable<kLfoTableSize + 1>([](double p) { return (1 - std::cos(3.14159265359 * p)) / 2; });
 
+// They lie in the same few lines of the cache: a few at a time, or each idle instance would wait
+// for hundreds of them in every block.
 std::byte PrefaultDspTables() {
-  const auto touch = [](const float* table, size_t count) {
+  constexpr size_t kTurns = 64;
+  static std::atomic<size_t> calls{0};
+  const size_t turn = calls.fetch_add(1, std::memory_order_relaxed) % kTurns;
+  const auto touch = [turn](const float* table, size_t count) {
     const auto* bytes = reinterpret_cast<const volatile std::byte*>(table);
     const size_t size = count * sizeof(float);
-    for (size_t i = 0; i < size; i += kPage) (void)bytes[i];
+    for (size_t i = turn * kPage; i < size; i += kTurns * kPage) (void)bytes[i];
     return std::byte(bytes[size - 1]);
   };
   const std::byte last = touch(SineTable.data(), kSineTableSize);

@@ -84,6 +84,7 @@ void ZarvineDSP::StopLfo(int l) {
   lfo.envelope.Reset();
   lfo.output = lfoOutput[l] = 0;
   lfoDisplay[l].Clear();
+  std::fill_n(mControls.LfoLane(l), mControls.Capacity(), 0.0);  // and so it stays
 }
 
 // What moves a parameter of LFO l.
@@ -109,10 +110,8 @@ double ZarvineDSP::LfoParamOffset(int slot, int l) const {
 
 void ZarvineDSP::ProcessLfos() {
   for (int l = 0; l < kLfos; ++l) {
-    double* output = mControls.LfoLane(l);
     if (!lfoUsedInside[l] && !lfoLinkedOutside[l]) {
       if (lfoOutput[l] != 0 || lfoDisplay[l].valid || lfos[l].output != 0) StopLfo(l);
-      std::fill_n(output, mFrames, 0.0);
       continue;
     }
     LfoGenerator& lfo = lfos[l];
