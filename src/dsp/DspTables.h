@@ -4,6 +4,12 @@
 #include <bit>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
+
+#include "dsp/HotLoops.h"
+
+// Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
+#pragma GCC diagnostic ignored "-Wpsabi"
 
 namespace zarvine {
 
@@ -49,6 +55,32 @@ inline double FastExp2(double x) {
                f * (0.2402265069591007 + f * (0.05550410866482158 + f * 0.009618129107628477)));
   const double value = std::bit_cast<double>(std::bit_cast<int64_t>(r) + int64_t(n) * (1LL << 52));
   return x >= -20 ? value : 0;
+}
+
+// Multiplies each value by FastExp2 (exponent), four at a time: the compiler doesn't manage it with
+// a loop over FastExp2.
+ZARVINE_KERNEL void ScaleByExp2(double* values, const double* exponents, int count) {
+  using Four = double __attribute__((vector_size(32)));
+  using Bits = int64_t __attribute__((vector_size(32)));
+  using Ints = int32_t __attribute__((vector_size(16)));
+  int i = 0;
+  for (; i + 4 <= count; i += 4) {
+    Four x, value;
+    std::memcpy(&x, exponents + i, sizeof(x));
+    std::memcpy(&value, values + i, sizeof(value));
+    const Four lowest = Four{} - 20, highest = Four{} + 20;
+    const Four above = x >= lowest ? x : lowest, clamped = above > highest ? highest : above;
+    Four whole = __builtin_convertvector(__builtin_convertvector(clamped, Ints), Four);
+    whole = clamped < whole ? whole - 1 : whole;
+    const Four f = clamped - whole;
+    const Four r =
+        1 + f * (0.6931471805599453 +
+                 f * (0.2402265069591007 + f * (0.05550410866482158 + f * 0.009618129107628477)));
+    const Four power = (Four)((Bits)(whole + (0x1.8p52 + 1023)) << 52);
+    value = x >= lowest ? value * (r * power) : Four{};
+    std::memcpy(values + i, &value, sizeof(value));
+  }
+  for (; i < count; ++i) values[i] *= FastExp2(exponents[i]);
 }
 
 inline double FastPow10(double x) { return FastExp2(x * 3.321928094887362); }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "dsp/HotLoops.h"
+
 #include "dsp/FilterKernels.h"
 
 namespace zarvine {
@@ -68,28 +70,10 @@ struct Span {
   int type;
   int oversampling;
   double sampleRate;
+  bool steady;
 };
 
 // The styles: Set computes a block's coefficients, Filter runs one frame of all blocks.
-
-struct LadderStyle {
-  LadderCoefficients<FilterLanes> c[kBlocks];
-
-  ZARVINE_KERNEL void Set(const Span& span, int block, const FilterLanes& cutoffHz,
-                          const FilterLanes& resonance) {
-    SetLadder(c[block], cutoffHz, resonance, span.sampleRate, span.oversampling);
-  }
-  ZARVINE_KERNEL void Filter(Span& span, FilterLanes (&x)[2][kBlocks]) {
-    // Each step takes all blocks in turn: their chains of dependent operations overlap.
-    for (int step = 0; step < span.oversampling; ++step)
-      for (int channel = 0; channel < span.channels; ++channel)
-        for (int block = 0; block < span.blocks; ++block)
-          StepLadder(span.states[channel][block], c[block], 0.4 * x[channel][block]);
-    for (int channel = 0; channel < span.channels; ++channel)
-      for (int block = 0; block < span.blocks; ++block)
-        x[channel][block] = ReadLadder(span.states[channel][block], c[block], span.type);
-  }
-};
 
 struct LadderHighPassStyle {
   LadderHighPass<FilterLanes> c[kBlocks];
@@ -150,7 +134,7 @@ ZARVINE_KERNEL void Run(Span& span) {
   Style style;
   FilterLanes cutoffs[kBlocks], resonances[kBlocks];
   for (int frame = 0; frame < span.frames; ++frame) {
-    for (int block = 0; block < span.blocks; ++block) {
+    for (int block = 0; block < (frame > 0 && span.steady ? 0 : span.blocks); ++block) {
       const FilterLanes cutoffHz = Load(span.cutoffHz[frame] + block * kLanes, span.used[block]);
       const FilterLanes resonance = Load(span.resonance[frame] + block * kLanes, span.used[block]);
       if (frame == 0 || Any((cutoffHz != cutoffs[block]) | (resonance != resonances[block]))) {
@@ -171,24 +155,163 @@ ZARVINE_KERNEL void Run(Span& span) {
   }
 }
 
-ZARVINE_KERNEL void RunStyle(Span& span, int style) {
+// The ladder, which most patches use, for a fixed number of chains: all stay in registers, and
+// their dependent operations overlap.
+template <int channels, int blocks, class Any>
+ZARVINE_KERNEL void RunLadder(Span& span, const Any& any) {
+  struct State {
+    FilterLanes ladder[4], ladderIn[4], ladderFb;
+  };
+  State states[channels][blocks];
+  LadderCoefficients<FilterLanes> c[blocks];
+  FilterLanes cutoffs[blocks], resonances[blocks];
+#pragma GCC unroll 2
+  for (int channel = 0; channel < channels; ++channel)
+#pragma GCC unroll 2
+    for (int block = 0; block < blocks; ++block) {
+      const BlockState& from = span.states[channel][block];
+      State& to = states[channel][block];
+      for (int i = 0; i < 4; ++i) {
+        to.ladder[i] = from.ladder[i];
+        to.ladderIn[i] = from.ladderIn[i];
+      }
+      to.ladderFb = from.ladderFb;
+    }
+  for (int frame = 0; frame < span.frames; ++frame) {
+#pragma GCC unroll 2
+    for (int block = 0; block < blocks; ++block) {
+      if (frame > 0 && span.steady) break;
+      const FilterLanes cutoffHz = Load(span.cutoffHz[frame] + block * kLanes, span.used[block]);
+      const FilterLanes resonance = Load(span.resonance[frame] + block * kLanes, span.used[block]);
+      if (frame == 0 || any((cutoffHz != cutoffs[block]) | (resonance != resonances[block]))) {
+        cutoffs[block] = cutoffHz;
+        resonances[block] = resonance;
+        SetLadder(c[block], cutoffHz, resonance, span.sampleRate, span.oversampling);
+      }
+    }
+    FilterLanes x[channels][blocks];
+#pragma GCC unroll 2
+    for (int channel = 0; channel < channels; ++channel)
+#pragma GCC unroll 2
+      for (int block = 0; block < blocks; ++block)
+        x[channel][block] =
+            0.4 * Load(span.samples[channel][frame] + block * kLanes, span.used[block]);
+    for (int step = 0; step < span.oversampling; ++step)
+#pragma GCC unroll 2
+      for (int channel = 0; channel < channels; ++channel)
+#pragma GCC unroll 2
+        for (int block = 0; block < blocks; ++block)
+          StepLadder(states[channel][block], c[block], x[channel][block], any);
+#pragma GCC unroll 2
+    for (int channel = 0; channel < channels; ++channel)
+#pragma GCC unroll 2
+      for (int block = 0; block < blocks; ++block) {
+        const FilterLanes y = ReadLadder(states[channel][block], c[block], span.type);
+        std::memcpy(span.samples[channel][frame] + block * kLanes, &y, sizeof(y));
+      }
+  }
+#pragma GCC unroll 2
+  for (int channel = 0; channel < channels; ++channel)
+#pragma GCC unroll 2
+    for (int block = 0; block < blocks; ++block) {
+      const State& from = states[channel][block];
+      BlockState& to = span.states[channel][block];
+      for (int i = 0; i < 4; ++i) {
+        to.ladder[i] = from.ladder[i];
+        to.ladderIn[i] = from.ladderIn[i];
+      }
+      to.ladderFb = from.ladderFb;
+    }
+}
+
+template <class Any>
+ZARVINE_KERNEL void RunStyle(Span& span, int style, const Any& any) {
   if (style == kFilterNinetyDegrees) return Run<EllipticStyle>(span);
   if (style != kFilterLadder) return Run<StateVariableStyle>(span);
   if (span.type == kFilterHighPass) return Run<LadderHighPassStyle>(span);
-  Run<LadderStyle>(span);
+  if (span.channels == 1)
+    return span.blocks == 1 ? RunLadder<1, 1>(span, any) : RunLadder<1, 2>(span, any);
+  return span.blocks == 1 ? RunLadder<2, 1>(span, any) : RunLadder<2, 2>(span, any);
 }
 
-void RunAnywhere(Span& span, int style) { RunStyle(span, style); }
+void RunAnywhere(Span& span, int style) {
+  RunStyle(
+      span, style, [](const LaneMask& mask) __attribute__((always_inline)) { return Any(mask); });
+}
 
 #ifdef __x86_64__
-__attribute__((target("avx2,fma"))) void RunAvx2(Span& span, int style) { RunStyle(span, style); }
-const auto runSpan =
-    __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma") ? RunAvx2 : RunAnywhere;
+__attribute__((target("avx2,fma"))) void RunAvx2(Span& span, int style) {
+  RunStyle(
+      span, style, [](const LaneMask& mask) __attribute__((always_inline)) {
+        return __builtin_ia32_movmskpd256(FilterLanes(mask)) != 0;
+      });
+}
+// Twice as many registers: nothing has to be put aside.
+__attribute__((target("avx2,fma,avx512f,avx512vl,avx512dq"))) void RunAvx512(Span& span,
+                                                                             int style) {
+  RunStyle(
+      span, style, [](const LaneMask& mask) __attribute__((always_inline)) {
+        return __builtin_ia32_movmskpd256(FilterLanes(mask)) != 0;
+      });
+}
+const auto runSpan = !HasAvx2() ? RunAnywhere
+                     : __builtin_cpu_supports("avx512vl") && __builtin_cpu_supports("avx512dq")
+                         ? RunAvx512
+                         : RunAvx2;
 #else
 const auto runSpan = RunAnywhere;
 #endif
 
+ZARVINE_KERNEL void Turn(FilterLanes (&rows)[4]) {
+  const FilterLanes a = __builtin_shufflevector(rows[0], rows[1], 0, 4, 2, 6);
+  const FilterLanes b = __builtin_shufflevector(rows[0], rows[1], 1, 5, 3, 7);
+  const FilterLanes c = __builtin_shufflevector(rows[2], rows[3], 0, 4, 2, 6);
+  const FilterLanes d = __builtin_shufflevector(rows[2], rows[3], 1, 5, 3, 7);
+  rows[0] = __builtin_shufflevector(a, c, 0, 1, 4, 5);
+  rows[1] = __builtin_shufflevector(b, d, 0, 1, 4, 5);
+  rows[2] = __builtin_shufflevector(a, c, 2, 3, 6, 7);
+  rows[3] = __builtin_shufflevector(b, d, 2, 3, 6, 7);
+}
+
 }  // namespace
+
+ZARVINE_BOTH void SideBySide(const double* const* rows, int voices, int frames,
+                             FilterGroupFrame* out) {
+  for (int v = 0; v < voices; v += kLanes) {
+    const double* from[kLanes];
+    for (int k = 0; k < kLanes; ++k) from[k] = rows[std::min(v + k, voices - 1)];
+    int i = 0;
+    for (; i + 4 <= frames; i += 4) {
+      FilterLanes four[4];
+#pragma GCC unroll 4
+      for (int k = 0; k < 4; ++k) std::memcpy(&four[k], from[k] + i, sizeof(FilterLanes));
+      Turn(four);
+#pragma GCC unroll 4
+      for (int k = 0; k < 4; ++k) std::memcpy(&out[i + k][v], &four[k], sizeof(FilterLanes));
+    }
+    for (; i < frames; ++i)
+      for (int k = 0; k < kLanes; ++k) out[i][v + k] = from[k][i];
+  }
+}
+
+ZARVINE_BOTH void Apart(const FilterGroupFrame* in, int voices, int frames, double* const* rows) {
+  for (int v = 0; v < voices; v += kLanes) {
+    const int count = std::min(kLanes, voices - v);
+    int i = 0;
+    for (; i + 4 <= frames; i += 4) {
+      FilterLanes four[4];
+#pragma GCC unroll 4
+      for (int k = 0; k < 4; ++k) std::memcpy(&four[k], &in[i + k][v], sizeof(FilterLanes));
+      Turn(four);
+#pragma GCC unroll 4
+      for (int k = 0; k < 4; ++k)
+        if (k < count && rows[v + k]) std::memcpy(rows[v + k] + i, &four[k], sizeof(FilterLanes));
+    }
+    for (; i < frames; ++i)
+      for (int k = 0; k < count; ++k)
+        if (rows[v + k]) rows[v + k][i] = in[i][v + k];
+  }
+}
 
 void FilterGroup::Process(FilterGroupFrame* leftSamples, FilterGroupFrame* rightSamples,
                           const FilterGroupFrame* cutoffHz, const FilterGroupFrame* resonance,
@@ -209,7 +332,8 @@ void FilterGroup::Process(FilterGroupFrame* leftSamples, FilterGroupFrame* right
             .frames = frames,
             .type = type,
             .oversampling = std::max(oversampling, 1),
-            .sampleRate = sampleRate};
+            .sampleRate = sampleRate,
+            .steady = steady};
   for (int voice = 0; voice < voices; ++voice) {
     const int block = voice / kLanes, lane = voice % kLanes;
     const auto load = [lane](FilterLanes& lanes, double& state) { lanes[lane] = state; };

@@ -21,6 +21,7 @@ struct FilterGroup {
   int style = kFilterLadder;
   int oversampling = 1;
   double sampleRate = 48000;
+  bool steady = false;  // the first cutoffs and resonances hold for all frames
   MultiModeFilter* left[kFilterGroupVoices] = {};
   MultiModeFilter* right[kFilterGroupVoices] = {};
 
@@ -29,5 +30,9 @@ struct FilterGroup {
   void Process(FilterGroupFrame* leftSamples, FilterGroupFrame* rightSamples,
                const FilterGroupFrame* cutoffHz, const FilterGroupFrame* resonance, int frames);
 };
+
+// From the frames of single voices to those of the group, and back; a null row is left out.
+void SideBySide(const double* const* rows, int voices, int frames, FilterGroupFrame* out);
+void Apart(const FilterGroupFrame* in, int voices, int frames, double* const* rows);
 
 }  // namespace zarvine

@@ -3,12 +3,12 @@
 #include <cstdint>
 
 #include "dsp/DspTables.h"
+#include "dsp/HotLoops.h"
 #include "dsp/MultiModeFilter.h"
 
 // The arithmetic of MultiModeFilter, written once for a single channel (V = double) and for several
 // voices side by side (V = FilterLanes). `State` is any record with MultiModeFilter's field names.
 // Everything is inlined into its callers, which are compiled for more than one kind of processor.
-#define ZARVINE_KERNEL inline __attribute__((always_inline))
 
 // Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
 #pragma GCC diagnostic ignored "-Wpsabi"
@@ -140,18 +140,42 @@ ZARVINE_KERNEL void SetLadder(LadderCoefficients<V>& c, const V& cutoffHz, const
            (3.9 * (0.5 * normal + 1.0));
 }
 
-// One of the oversampled steps; x is 0.4 times the sample. What a stage remembers is ready before
-// the signal arrives from the stage before it.
+// One of the oversampled steps; x is 0.4 times the sample. The way once round the loop decides how
+// long this takes: what is known before the signal arrives is summed up first, and while the signal
+// is quiet, each stage begins before the clipped output of the one before it is there.
+template <class V, class State, class Any>
+ZARVINE_KERNEL void StepLadder(State& s, const LadderCoefficients<V>& c, const V& x,
+                               const Any& any) {
+  constexpr double kCubic = 8.0 / (27.0 * 2.5 * 2.5);  // see ClipStage
+  const V before = c.smoothing * s.ladderFb;
+  const V last = (1.0 - c.smoothing) * s.ladder[3];
+  V memory[4];
+#pragma GCC unroll 4
+  for (int i = 0; i < 4; ++i) memory[i] = c.input * s.ladderIn[i] - c.output * s.ladder[i];
+  const V into = x - c.feedback * before;
+  V sum = (c.input * into + memory[0]) - (c.input * c.feedback * (1.0 - c.smoothing)) * s.ladder[3];
+  s.ladderFb = before + last;
+  s.ladderIn[0] = into - c.feedback * last;
+#pragma GCC unroll 4
+  for (int i = 0; i < 4; ++i) {
+    const V square = sum * sum, cubic = kCubic * sum;
+    const auto loud = square >= 0.36;
+    V out = sum - cubic * square;
+    V next{};
+    if (i < 3) next = (c.input * sum + memory[i + 1]) - (c.input * cubic) * square;
+    if (any(loud)) {
+      out = loud ? Saturate(sum, 2.5) : out;
+      if (i < 3) next = c.input * out + memory[i + 1];
+    }
+    s.ladder[i] = out;
+    if (i < 3) s.ladderIn[i + 1] = out;
+    sum = next;
+  }
+}
 template <class V, class State>
 ZARVINE_KERNEL void StepLadder(State& s, const LadderCoefficients<V>& c, const V& x) {
-  s.ladderFb = (1.0 - c.smoothing) * s.ladder[3] + c.smoothing * s.ladderFb;
-  V in = x - c.feedback * s.ladderFb;
-  for (int i = 0; i < 4; ++i) {
-    const V memory = c.input * s.ladderIn[i] - c.output * s.ladder[i];
-    const V out = ClipLadder(c.input * in + memory);
-    s.ladderIn[i] = in;
-    s.ladder[i] = in = out;
-  }
+  StepLadder(
+      s, c, x, [](const auto& mask) __attribute__((always_inline)) { return Any(mask); });
 }
 
 template <class V, class State>

@@ -26,7 +26,8 @@ ZARVINE_BOTH void SignalEnd::Add(const double* left, const double* right, int co
   const int before = count - 2;
   previous = before < 0 ? current : StereoValue{left[before], right[before]};
   current = {left[count - 1], right[count - 1]};
-  peak = {PeakOf(left, count, peak.left), PeakOf(right, count, peak.right)};
+  peak.left = PeakOf(left, count, peak.left);
+  peak.right = left == right ? std::max(peak.left, peak.right) : PeakOf(right, count, peak.right);
 }
 
 void FadeOut::Begin(const SignalEnd& signal, int length) {

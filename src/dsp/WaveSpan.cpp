@@ -72,10 +72,9 @@ ZARVINE_KERNEL void Add(const WaveSpan& span, const Wave& wave, Read read) {
   double* __restrict left = span.left;
   double* __restrict right = span.right;
   const double leftGain = wave.leftGain, rightGain = wave.rightGain;
-  for (int i = 0; i < frames; ++i) {
-    left[i] += values[i] * leftGain;
-    right[i] += values[i] * rightGain;
-  }
+  for (int i = 0; i < frames; ++i) left[i] += values[i] * leftGain;
+  if (!right) return;
+  for (int i = 0; i < frames; ++i) right[i] += values[i] * rightGain;
 }
 
 ZARVINE_KERNEL void AddSines(const WaveSpan& span, const Wave& wave) {
@@ -135,7 +134,7 @@ const auto addSaws = HasAvx2() ? SawsAvx2 : SawsAnywhere;
 
 }  // namespace
 
-double WaveSpan::Begin() {
+ZARVINE_BOTH double WaveSpan::Begin() {
   steady = IsSteady(increments, frames);
   if (steady) {  // the sums need not wait for each other
     const double increment = frames > 0 ? increments[0] : 0;
@@ -166,7 +165,7 @@ void AddPulse(const WaveSpan& span, const AWTables& tables, double phase, double
   const double level = 2 * width - 1;
   for (int i = 0; i < span.frames; ++i) {
     span.left[i] += level * leftGain;
-    span.right[i] += level * rightGain;
+    if (span.right) span.right[i] += level * rightGain;
   }
 }
 

@@ -12,13 +12,13 @@ namespace zarvine {
 // Several times faster than one frame after another, and equal to that within a few millionths. All
 // arrays have kMaxFrames values, however few count.
 struct WaveSpan {
-  static constexpr int kMaxFrames = 64;
+  static constexpr int kMaxFrames = 128;
 
   int frames = 0;                      // up to kMaxFrames
   const double* increments = nullptr;  // cycles per frame of a wave with ratio 1, not negative
   const double* offsets = nullptr;     // cycles that every phase is ahead
   double* left = nullptr;              // the waves are added here
-  double* right = nullptr;
+  double* right = nullptr;             // null: only the left side is wanted
 
   // Cycles that a wave with ratio 1 moves through in the whole span.
   double Begin();

@@ -115,7 +115,7 @@ void Zarvine::RunPedals() {
   });
 }
 
-void Zarvine::ApplyMasterStage() {
+ZARVINE_BOTH void Zarvine::ApplyMasterStage() {
   block.volume.Follow(ParamValue(kParamMasterVolume), kGainFollow, kGainSettled,
                       block.volumeLane.data(), block.frames);
   for (int c = 0; c < 2; ++c) {
@@ -133,7 +133,7 @@ void Zarvine::ApplyMasterStage() {
 }
 
 // What leaves the instrument is a number that a device can play.
-void Zarvine::LimitOutputs() {
+ZARVINE_BOTH void Zarvine::LimitOutputs() {
   const auto limit = [&](int channel) {
     double* output = channel < block.outputCount ? block.outputs[channel] : nullptr;
     if (output) LimitChannel(output, block.frames);

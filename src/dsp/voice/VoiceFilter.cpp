@@ -69,19 +69,42 @@ double VoiceFilter::SteepCutoffCoefficient(double target, bool complexSound) {
   return 1 - std::exp(-1 / (seconds * mSampleRate));
 }
 
-// The cutoff of each frame before it is smoothed, in Hz.
-ZARVINE_BOTH void VoiceFilter::FindCutoff(const BlockValues& params, const ControlLanes& lanes,
-                                          const VoiceSpan& span, const VoiceFrames& frames,
-                                          double* hz) {
+// The cutoff of each frame before it is smoothed, in Hz. Returns how many were worked out: only one
+// when it is the same in all of them, as it is most of the time.
+ZARVINE_BOTH int VoiceFilter::FindCutoff(const BlockValues& params, const ControlLanes& lanes,
+                                         const VoiceSpan& span, const VoiceFrames& frames,
+                                         double* hz) {
   const VoiceModulation& sum = span.modulation;
-  const int first = frames.first, count = frames.count;
+  const int first = frames.first;
+  const bool byEnvelope =
+      sum.Moves(kSlotFilterEnvAmount) ||
+      std::abs(params[kSlotFilterEnvAmount] + sum[kSlotFilterEnvAmount]) > 0.001;
+  const bool byVelocity = sum.Moves(kSlotFilterVelocity) ||
+                          params[kSlotFilterVelocity] + sum[kSlotFilterVelocity] > 0.001;
+
+  Frames offset, sustain, envelope;
+  const bool rests = mEnvelope.stage == kEnvelopeSustain && !sum.Moves(kSlotFilterSustain);
+  const int rendered = rests ? std::min(frames.count, 1) : frames.count;
+  sum.Evaluate(kSlotFilterSustain, first, rendered, sustain);
+  for (int i = 0; i < rendered; ++i)
+    sustain[i] = std::clamp(
+        params[kSlotFilterSustain] + 0.5 * (std::abs(sustain[i]) > 0.001 ? sustain[i] : 0), 0.0,
+        1.0);
+  mEnvelope.Render(sustain, envelope, rendered);
+
+  const bool steady = !sum.Moves(kSlotCutoff) && !sum.Moves(kSlotFilterKeyTrack) &&
+                      (!byEnvelope || (rests && !sum.Moves(kSlotFilterEnvAmount))) &&
+                      (!byVelocity || (!sum.Moves(kSlotFilterVelocity) &&
+                                       IsSteady(frames.velocity, frames.count))) &&
+                      IsSteady(lanes.cutoff + first, frames.count);
+  const int count = steady ? std::min(frames.count, 1) : frames.count;
+  if (byEnvelope && rests && count > 0) std::fill_n(envelope, count, envelope[0]);
   std::copy_n(lanes.cutoff + first, count, hz);
 
-  Frames offset;
   if (sum.Moves(kSlotCutoff)) {
     sum.Evaluate(kSlotCutoff, first, count, offset);
-    for (int i = 0; i < count; ++i)
-      hz[i] *= FastExp2(std::abs(offset[i]) > 0.001 ? 4 * offset[i] : 0);
+    for (int i = 0; i < count; ++i) offset[i] = std::abs(offset[i]) > 0.001 ? 4 * offset[i] : 0;
+    ScaleByExp2(hz, offset, count);
   } else if (sum.Worth(kSlotCutoff) != 0) {
     const double factor = FastExp2(4 * sum[kSlotCutoff]);
     for (int i = 0; i < count; ++i) hz[i] *= factor;
@@ -91,7 +114,8 @@ ZARVINE_BOTH void VoiceFilter::FindCutoff(const BlockValues& params, const Contr
   if (sum.Moves(kSlotFilterKeyTrack)) {
     sum.Evaluate(kSlotFilterKeyTrack, first, count, offset);
     for (int i = 0; i < count; ++i)
-      hz[i] *= FastExp2(octaves * std::clamp(params[kSlotFilterKeyTrack] + offset[i], 0.0, 1.0));
+      offset[i] = octaves * std::clamp(params[kSlotFilterKeyTrack] + offset[i], 0.0, 1.0);
+    ScaleByExp2(hz, offset, count);
   } else {
     const double track =
         std::clamp(params[kSlotFilterKeyTrack] + sum[kSlotFilterKeyTrack], 0.0, 1.0);
@@ -99,43 +123,53 @@ ZARVINE_BOTH void VoiceFilter::FindCutoff(const BlockValues& params, const Contr
     for (int i = 0; i < count; ++i) hz[i] *= factor;
   }
 
-  Frames sustain, envelope;
-  sum.Evaluate(kSlotFilterSustain, first, count, sustain);
-  for (int i = 0; i < count; ++i)
-    sustain[i] = std::clamp(
-        params[kSlotFilterSustain] + 0.5 * (std::abs(sustain[i]) > 0.001 ? sustain[i] : 0), 0.0,
-        1.0);
-  mEnvelope.Render(sustain, envelope, count);
-  if (sum.Moves(kSlotFilterEnvAmount) ||
-      std::abs(params[kSlotFilterEnvAmount] + sum[kSlotFilterEnvAmount]) > 0.001) {
+  if (byEnvelope) {
     sum.Evaluate(kSlotFilterEnvAmount, first, count, offset);
-    for (int i = 0; i < count; ++i)
-      hz[i] *= FastExp2(10 * (params[kSlotFilterEnvAmount] + offset[i]) * envelope[i]);
+    const double amount = params[kSlotFilterEnvAmount];
+    for (int i = 0; i < count; ++i) offset[i] = 10 * (amount + offset[i]) * envelope[i];
+    ScaleByExp2(hz, offset, count);
   }
-
-  if (sum.Moves(kSlotFilterVelocity) ||
-      params[kSlotFilterVelocity] + sum[kSlotFilterVelocity] > 0.001) {
+  if (byVelocity) {
     sum.Evaluate(kSlotFilterVelocity, first, count, offset);
     for (int i = 0; i < count; ++i)
       hz[i] *= 1 - (1 - frames.velocity[i]) *
                        std::clamp(params[kSlotFilterVelocity] + offset[i], 0.0, 1.0);
   }
+  return count;
 }
 
 ZARVINE_BOTH void VoiceFilter::RunControls(const BlockValues& params, const ControlLanes& lanes,
                                            const VoiceSpan& span, VoiceFrames& frames) {
-  frames.steepSine = false;
-  if (span.filterType == kFilterOff) return;
+  frames.steepSine = frames.steadyFilter = false;
+  if (span.filterType == kFilterOff || frames.count == 0) return;
   const int count = frames.count;
   double* const hz = frames.cutoff;
   double* const resonance = frames.resonance;
-  FindCutoff(params, lanes, span, frames, hz);
+  const double* const knob = lanes.resonance + frames.first;
+  const int found = FindCutoff(params, lanes, span, frames, hz);
   const double offset = 0.5 * span.modulation.Worth(kSlotResonance);
-  for (int i = 0; i < count; ++i)
-    resonance[i] = std::clamp(lanes.resonance[frames.first + i] + offset, 0.0, 1.0);
+  const bool steep = span.filterStyle == kFilterNinetyDegrees;
 
-  if (span.filterStyle == kFilterNinetyDegrees) {
-    const bool plainSine = span.waveform == kWaveSine && frames.steadyWidth && count > 0 &&
+  // Nothing moves: neither the controls nor what follows them.
+  if (!steep && found == 1 && (mCutoff.value == hz[0]) && IsSteady(knob, count)) {
+    mLogCutoff = kNoLog;
+    mLogStep = 0;
+    resonance[0] = std::clamp(knob[0] + offset, 0.0, 1.0);
+    MultiModeFilter::PrepareStyle(span.filterStyle, mSampleRate, hz[0], resonance[0]);
+    if (mResonance.value == resonance[0]) {
+      frames.steadyFilter = true;
+      return;
+    }
+    std::fill_n(hz, count, hz[0]);
+    std::fill_n(resonance, count, resonance[0]);
+    mResonance.Follow(resonance, 0.01, count);
+    return;
+  }
+
+  if (found < count) std::fill_n(hz, count, hz[0]);
+  for (int i = 0; i < count; ++i) resonance[i] = std::clamp(knob[i] + offset, 0.0, 1.0);
+  if (steep) {
+    const bool plainSine = span.waveform == kWaveSine && frames.steadyWidth &&
                            std::abs(frames.pulseWidth[0] - 0.5) <= 1e-6;
     const bool complexSound = span.hasInputs || !plainSine;
     frames.steepSine = !complexSound;
@@ -145,13 +179,13 @@ ZARVINE_BOTH void VoiceFilter::RunControls(const BlockValues& params, const Cont
     mLogStep = 0;
     mCutoff.Follow(hz, 0.3, count);
   }
-  // The knobs rest most of the time.
-  const bool steady = IsSteady(hz, count) && IsSteady(resonance, count);
-  for (int i = 0; i < (steady ? std::min(1, count) : count); ++i)
-    MultiModeFilter::PrepareStyle(span.filterStyle, mSampleRate, hz[i], resonance[i]);
-  if (steady && count > 0) {
-    std::fill_n(hz, count, hz[0]);
-    std::fill_n(resonance, count, resonance[0]);
+  const double rate = mSampleRate;
+  if (span.filterStyle == kFilterLadder) {  // a plain loop
+    for (int i = 0; i < count; ++i)
+      MultiModeFilter::PrepareStyle(kFilterLadder, rate, hz[i], resonance[i]);
+  } else {
+    for (int i = 0; i < count; ++i)
+      MultiModeFilter::PrepareStyle(span.filterStyle, rate, hz[i], resonance[i]);
   }
   mResonance.Follow(resonance, 0.01, count);
 }

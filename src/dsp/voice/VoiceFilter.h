@@ -27,8 +27,8 @@ class VoiceFilter {
  private:
   static constexpr double kNoLog = -1000;
 
-  void FindCutoff(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
-                  const VoiceFrames& frames, double* hz);
+  int FindCutoff(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
+                 const VoiceFrames& frames, double* hz);
   void FollowSteepCutoff(double* hz, int count, bool complexSound);
   double SteepCutoffCoefficient(double target, bool complexSound);
 

@@ -86,22 +86,42 @@ void VoiceGroup::FilterPass(int pair, int type, int style, int frames) {
     stereo |= member.frames.stereo;
   }
   if (filter.voices == 0) return;
+  filter.steady = true;
+  bool whole = true;
+  for (int v = 0; v < filter.voices; ++v) {
+    filter.steady &= voices[v]->steadyFilter;
+    whole &= voices[v]->count == frames;
+  }
   for (int v = 0; v < filter.voices; ++v) {
     const VoiceFrames& voice = *voices[v];
-    const double* const right = voice.sound[voice.stereo];
-    for (int i = 0; i < frames; ++i) {
-      const int from = std::min(i, voice.count - 1);  // a voice that ended leaves silence behind
+    for (int i = 0; i < (filter.steady ? 1 : frames); ++i) {
+      // A voice that ended leaves silence behind.
+      const int from = voice.steadyFilter ? 0 : std::min(i, voice.count - 1);
       cutoff[i][v] = voice.cutoff[from];
       resonance[i][v] = voice.resonance[from];
-      sound[0][i][v] = i < voice.count ? voice.sound[0][i] : 0;
-      if (stereo) sound[1][i][v] = i < voice.count ? right[i] : 0;
     }
   }
+  for (int c = 0; c <= int(stereo); ++c) {
+    const double* rows[kFilterGroupVoices];
+    for (int v = 0; v < filter.voices; ++v) rows[v] = voices[v]->sound[c && voices[v]->stereo];
+    if (whole) {
+      SideBySide(rows, filter.voices, frames, sound[c]);
+      continue;
+    }
+    for (int v = 0; v < filter.voices; ++v)
+      for (int i = 0; i < frames; ++i) sound[c][i][v] = i < voices[v]->count ? rows[v][i] : 0;
+  }
   filter.Process(sound[0], stereo ? sound[1] : nullptr, cutoff, resonance, frames);
-  for (int v = 0; v < filter.voices; ++v) {
-    VoiceFrames& voice = *voices[v];
-    for (int c = 0; c <= int(voice.stereo); ++c)
-      for (int i = 0; i < voice.count; ++i) voice.sound[c][i] = sound[c][i][v];
+  for (int c = 0; c <= int(stereo); ++c) {
+    double* rows[kFilterGroupVoices];
+    for (int v = 0; v < filter.voices; ++v)
+      rows[v] = c && !voices[v]->stereo ? nullptr : voices[v]->sound[c];
+    if (whole) {
+      Apart(sound[c], filter.voices, frames, rows);
+      continue;
+    }
+    for (int v = 0; v < filter.voices; ++v)
+      for (int i = 0; rows[v] && i < voices[v]->count; ++i) rows[v][i] = sound[c][i][v];
   }
 }
 

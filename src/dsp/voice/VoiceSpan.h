@@ -6,7 +6,7 @@
 namespace zarvine {
 
 // The stretch in which a voice renders: each stage runs over all of it before the next begins.
-constexpr int kFramesAtOnce = 64;
+constexpr int kFramesAtOnce = 128;
 
 constexpr int kMaxUnison = 64;
 
@@ -64,6 +64,7 @@ struct VoiceFrames {
   alignas(64) Frames fade;         // the last fade alone
   alignas(64) Frames cutoff;       // Hz
   alignas(64) Frames resonance;    // 0..0.99
+  bool steadyFilter;               // only the first cutoff and resonance are there, for all frames
   bool steepSine;                  // the wave itself is shaped by the filter
 
   // From other oscillators and the sidechain, left and right.

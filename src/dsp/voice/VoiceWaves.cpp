@@ -113,7 +113,7 @@ ZARVINE_BOTH void VoiceWaves::RunControls(const ControlLanes& lanes, const Voice
 void VoiceWaves::Render(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
   if (frames.count == 0) return;
   std::fill_n(frames.sound[0], frames.count, 0.0);
-  std::fill_n(frames.sound[1], frames.count, 0.0);
+  if (frames.stereo) std::fill_n(frames.sound[1], frames.count, 0.0);
   // An oscillator without its sample plays a sine.
   const bool noSample = span.waveform == kWaveSample;
   const bool isSaw = span.waveform == kWaveSawUp || span.waveform == kWaveSawDown;
@@ -142,7 +142,7 @@ void VoiceWaves::AddPlainWaves(const OscillatorState& state, const VoiceSpan& sp
   waves.increments = frames.increment;
   waves.offsets = frames.phaseOffset;
   waves.left = frames.sound[0];
-  waves.right = frames.sound[1];
+  waves.right = frames.stereo ? frames.sound[1] : nullptr;
   const double cycles = waves.Begin();
   if (state.trackWaveform)
     MarkCycles(state, span, frames, Unison(state, span, 0).ratio, frames.increment);

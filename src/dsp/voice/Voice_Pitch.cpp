@@ -63,8 +63,18 @@ ZARVINE_BOTH void Voice::RunPitch(const VoiceSpan& span, VoiceFrames& frames) {
     sum.Evaluate(kSlotTune, frames.first, count, tune);
     sum.Evaluate(kSlotFine, frames.first, count, fine);
     sum.Evaluate(kSlotOctave, frames.first, count, octave);
-    for (int i = 0; i < count; ++i)
-      increment[i] *= PitchRatio(state.params, tune[i], fine[i], octave[i]) * perHz;
+    if (state.params.IsOn(kSlotSnapTune) || state.params.IsOn(kSlotSnapOctave)) {
+      for (int i = 0; i < count; ++i)
+        increment[i] *= PitchRatio(state.params, tune[i], fine[i], octave[i]) * perHz;
+      return;
+    }
+    Frames octaves;
+    for (int i = 0; i < count; ++i) {
+      const double travel = fine[i] / 24 + tune[i] + 6 * octave[i];
+      octaves[i] = std::abs(travel) > 0.001 ? 2 * travel : 0;
+      increment[i] *= perHz;
+    }
+    ScaleByExp2(increment, octaves, count);
   } else {
     const double ratio =
         PitchRatio(state.params, sum[kSlotTune], sum[kSlotFine], sum[kSlotOctave]) * perHz;
