@@ -43,6 +43,9 @@ struct ControlLanes {
   const double* modWheel = nullptr;
   const double* breath = nullptr;
   const double* lfo[kLfos] = {};  // the engine's LFOs
+  // How far the master's cutoff and resonance have moved since the block began; null: not at all.
+  const double* masterCutoff = nullptr;
+  const double* masterResonance = nullptr;
 };
 
 struct StereoLane {
@@ -90,10 +93,11 @@ struct OscillatorState {
   iplug::Relaxed<bool> dcBlocker = true;
   iplug::Relaxed<double> dcBlockerFrequency = 30;  // Hz
   iplug::Relaxed<double> tuning = 440;             // Hz of A4
-  double masterCutoff = 0, masterResonance = 0;    // added to the modulation of every voice
-  double pitchBendRange = 2;                       // "PB Range", semitones
-  int scaleRoot = 0, scale = 0;                    // see SnapKeyToScale
-  double swing = 0;                                // 0..1
+  // Added to the modulation of every voice, as they are when the block begins.
+  double masterCutoff = 0, masterResonance = 0;
+  double pitchBendRange = 2;     // "PB Range", semitones
+  int scaleRoot = 0, scale = 0;  // see SnapKeyToScale
+  double swing = 0;              // 0..1
 
   // Time.
   double tempo = 120;

@@ -19,6 +19,7 @@ void Zarvine::FitBlockBuffers(int frames) {
   }
   if (block.lanes.Capacity() < capacity) block.lanes.SetCapacity(capacity);
   block.Grow(capacity);
+  for (std::vector<double>& lane : globals.moves) GrowTo(capacity, lane);
 }
 
 // Oscillators whose sound moves parameters of others.

@@ -15,7 +15,7 @@ namespace zarvine {
 namespace {
 constexpr double kEntersPedal = 0.001;  // the least send
 constexpr double kArrived = 1e-5;
-constexpr double kGlide = 0.02;  // seconds for two thirds of the way
+constexpr double kGlideSeconds = 0.02;
 }  // namespace
 
 // What links exist; the block walks only these.
@@ -139,22 +139,34 @@ double Zarvine::ModulatedValue(const MovedGlobal& param, double base, int oscill
 // Master Cutoff, Master Reso and the macros glide to their knobs, over some 20 ms or at once.
 void Zarvine::UpdateMasterAndMacroGlobals(bool atOnce) {
   const int source = FirstAudibleOscillator();
-  const double covered = 1 - std::exp(-block.frames / engines[0].sampleRate / kGlide);
+  const double frames = kGlideSeconds * engines[0].sampleRate;
+  const double blockPart = 1 - std::exp(-block.frames / frames);
   for (size_t i = 0; i < globals.smoothed.size(); ++i) {
     const MovedGlobal& param = globals.params[i];
     const double knob = ParamValue(param.index);
     double& base = globals.smoothed[i];
     const double way = knob - base;
-    base = atOnce || std::abs(way) < kArrived ? knob : base + way * covered;
+    const bool arrives = atOnce || std::abs(way) < kArrived;
+    if (arrives) base = knob;
+    if (param.index >= kParamMacro) {
+      if (!arrives) base += way * blockPart;
+      const double value = ModulatedValue(param, base, source, 0);
+      for (ZarvineDSP& engine : engines) engine.modulation.macro[param.index - kParamMacro] = value;
+      continue;
+    }
+    // These two move from frame to frame: steps would be heard, and differ with the buffer's size.
     const double value = ModulatedValue(param, base, source, 0);
+    const bool moves = !atOnce && (!arrives || param.IsPerFrame());
+    double* const lane = globals.moves[i].data();
+    for (int frame = 0; moves && frame < block.frames; ++frame) {
+      lane[frame] = ModulatedValue(param, base, source, frame) - value;
+      base += (knob - base) / frames;
+    }
     for (ZarvineDSP& engine : engines) {
-      if (param.index == kParamMasterCutoff) {
-        engine.masterCutoff = value;
-      } else if (param.index == kParamMasterResonance) {
-        engine.masterResonance = value;
-      } else {
-        engine.modulation.macro[param.index - kParamMacro] = value;
-      }
+      const bool isCutoff = param.index == kParamMasterCutoff;
+      (isCutoff ? engine.masterCutoff : engine.masterResonance) = value;
+      (isCutoff ? engine.lanes.masterCutoff : engine.lanes.masterResonance) =
+          moves ? lane : nullptr;
     }
   }
 }

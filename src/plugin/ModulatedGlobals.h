@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include <vector>
 
 #include "engine/fx/FxParamChange.h"
 #include "plugin/GlobalLinks.h"
@@ -40,7 +41,10 @@ struct ModulatedGlobals {
   int macroSourceCount = 0;
   bool perFrame = false;  // some pedal parameter moves within a block
 
-  std::array<double, 10> smoothed{};  // where the first ten are on the way to their knobs
+  // Where the first ten are on the way to their knobs.
+  std::array<double, 10> smoothed{};
+  // How far the first two, Master Cutoff and Reso, move in each frame of a block.
+  std::array<std::vector<double>, 2> moves;
 
   // What oscillators add to each macro right now, for the editor.
   std::array<iplug::Relaxed<double>, kMacros> macroMotion;

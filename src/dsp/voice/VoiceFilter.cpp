@@ -92,11 +92,12 @@ ZARVINE_BOTH int VoiceFilter::FindCutoff(const BlockValues& params, const Contro
         1.0);
   mEnvelope.Render(sustain, envelope, rendered);
 
-  const bool steady = !sum.Moves(kSlotCutoff) && !sum.Moves(kSlotFilterKeyTrack) &&
-                      (!byEnvelope || (rests && !sum.Moves(kSlotFilterEnvAmount))) &&
-                      (!byVelocity || (!sum.Moves(kSlotFilterVelocity) &&
-                                       IsSteady(frames.velocity, frames.count))) &&
-                      IsSteady(lanes.cutoff + first, frames.count);
+  const bool steady =
+      !lanes.masterCutoff && !sum.Moves(kSlotCutoff) && !sum.Moves(kSlotFilterKeyTrack) &&
+      (!byEnvelope || (rests && !sum.Moves(kSlotFilterEnvAmount))) &&
+      (!byVelocity ||
+       (!sum.Moves(kSlotFilterVelocity) && IsSteady(frames.velocity, frames.count))) &&
+      IsSteady(lanes.cutoff + first, frames.count);
   const int count = steady ? std::min(frames.count, 1) : frames.count;
   if (byEnvelope && rests && count > 0) std::fill_n(envelope, count, envelope[0]);
   std::copy_n(lanes.cutoff + first, count, hz);
@@ -108,6 +109,11 @@ ZARVINE_BOTH int VoiceFilter::FindCutoff(const BlockValues& params, const Contro
   } else if (sum.Worth(kSlotCutoff) != 0) {
     const double factor = FastExp2(4 * sum[kSlotCutoff]);
     for (int i = 0; i < count; ++i) hz[i] *= factor;
+  }
+
+  if (lanes.masterCutoff) {
+    for (int i = 0; i < count; ++i) offset[i] = 4 * lanes.masterCutoff[first + i];
+    ScaleByExp2(hz, offset, count);
   }
 
   const double octaves = (span.pitch - 60) / 12;
@@ -151,7 +157,8 @@ ZARVINE_BOTH void VoiceFilter::RunControls(const BlockValues& params, const Cont
   const bool steep = span.filterStyle == kFilterNinetyDegrees;
 
   // Nothing moves: neither the controls nor what follows them.
-  if (!steep && found == 1 && (mCutoff.value == hz[0]) && IsSteady(knob, count)) {
+  if (!steep && found == 1 && mCutoff.value == hz[0] && !lanes.masterResonance &&
+      IsSteady(knob, count)) {
     mLogCutoff = kNoLog;
     mLogStep = 0;
     resonance[0] = std::clamp(knob[0] + offset, 0.0, 1.0);
@@ -167,7 +174,10 @@ ZARVINE_BOTH void VoiceFilter::RunControls(const BlockValues& params, const Cont
   }
 
   if (found < count) std::fill_n(hz, count, hz[0]);
-  for (int i = 0; i < count; ++i) resonance[i] = std::clamp(knob[i] + offset, 0.0, 1.0);
+  for (int i = 0; i < count; ++i) {
+    const double moved = lanes.masterResonance ? lanes.masterResonance[frames.first + i] / 2 : 0;
+    resonance[i] = std::clamp(knob[i] + offset + moved, 0.0, 1.0);
+  }
   if (steep) {
     const bool plainSine = span.waveform == kWaveSine && frames.steadyWidth &&
                            std::abs(frames.pulseWidth[0] - 0.5) <= 1e-6;
