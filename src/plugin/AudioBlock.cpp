@@ -66,6 +66,7 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   } else {
     PlayIdleBlock();
   }
+  FadeOverCuts();
   LimitOutputs();
   ShowMacroModulation();
   UpdateLevelMeters();

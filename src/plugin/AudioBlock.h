@@ -10,6 +10,7 @@
 #include "dsp/FrameMath.h"
 #include "dsp/NoteTail.h"
 #include "dsp/SampleSlot.h"
+#include "engine/fx/CutFade.h"
 #include "engine/fx/FxRouting.h"
 #include "engine/fx/FxTail.h"
 
@@ -109,6 +110,7 @@ struct AudioBlock {
   SmoothedControl volume;                               // of the master
   std::vector<double> volumeLane;
   DcBlocker dcBlockers[2];
+  CutFade cut;               // of the master
   double captureStart = -1;  // playhead of the sample that the editor watches
   const SampleBuffer* captureSample = nullptr;
 

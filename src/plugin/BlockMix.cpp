@@ -33,14 +33,21 @@ void Zarvine::MixOscillators() {
     PlayedOscillator& played = block.oscillators[size_t(o)];
     FxOscillator& toPedals = block.pedalInputs[size_t(o)];
     toPedals = {};
-    if (played.routedSource) {
-      toPedals.modulator = true;
-      continue;
-    }
     const bool quiet = !played.active && played.tail.IsOver();
     const double* const heard = FollowSolo(played, quiet);
     double* const left = played.output.left.data();
     double* const right = played.output.right.data();
+    if (played.routedSource) {
+      toPedals.modulator = true;
+      // Its own sound fades: from now on it is only heard in others.
+      if (quiet || !heard || heard[0] < kGainSettled) continue;
+      for (int c = 0; c < 2; ++c) {
+        double* const sound = c ? right : left;
+        Scale(sound, heard, block.frames);
+        if (block.master[c]) Add(block.master[c], sound, block.frames);
+      }
+      continue;
+    }
     if (played.routing.on) {
       ShowWaveform(o, left, right);
       MeterOscillator(o);
@@ -75,9 +82,9 @@ void Zarvine::MixOscillators() {
 }
 
 // How much of an oscillator reaches the master, by frame; null: all of it. Solo fades the others,
-// for switching it must not click.
+// and so does what is only heard through others: switching must not click.
 const double* Zarvine::FollowSolo(PlayedOscillator& played, bool quiet) {
-  const double target = !block.anySolo || played.routing.solo;
+  const double target = !played.routedSource && (!block.anySolo || played.routing.solo);
   if (quiet) played.heard.Reset();
   double* const lane = played.heardLane.data();
   played.heard.Follow(target, kGainFollow, kGainSettled, lane, block.frames);
@@ -130,6 +137,12 @@ ZARVINE_BOTH void Zarvine::ApplyMasterStage() {
       blocker.Clear();
     }
   }
+}
+
+void Zarvine::FadeOverCuts() {
+  constexpr double kSeconds = 0.005;
+  if (pedals.TakeCut()) block.cut.Begin(int(kSeconds * engines[0].sampleRate));
+  block.cut.Process(block.master[0], block.master[1], block.frames);
 }
 
 // What leaves the instrument is a number that a device can play.

@@ -137,6 +137,7 @@ bool Zarvine::FindActivity() {
 void Zarvine::RestOscillators() {
   for (int o = 0; o < kOscillators; ++o) {
     RestOscillator(o);
+    block.oscillators[size_t(o)].heard.Reset();  // Solo pressed in a pause holds for the next note
     if (block.oscillators[size_t(o)].routing.on) {
       engines[size_t(o)].ResizeBlockBuffers(block.frames);
     } else {

@@ -6,6 +6,10 @@
 
 namespace zarvine {
 
+namespace {
+constexpr double kFadeSeconds = 0.002;
+}  // namespace
+
 // Ends every sound, whatever has happened. The patch, the chord and the scale stay.
 void Zarvine::Panic() {
   std::lock_guard lock(engineMutex);
@@ -14,6 +18,7 @@ void Zarvine::Panic() {
   metronome.EndClick();
   preview.currentFrame = -1;
   ResetRate();
+  block.cut.Begin(int(kFadeSeconds * engines[0].sampleRate));
   ForgetHeldKeys();
   for (auto& level : capture.levels) level = 0.0f;
 }

@@ -16,6 +16,7 @@ void Zarvine::OnReset() {
   ResyncArrangement();
   UpdateDcBlockerCoefficient();
   ResetRate();
+  block.cut.Clear();
 }
 
 // Everything that depends on rate and block size; all falls silent.

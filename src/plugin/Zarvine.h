@@ -428,6 +428,7 @@ class Zarvine : public iplug::PluginBase {
   void FollowTail(int oscillator);
   void RunPedals();
   void ApplyMasterStage();
+  void FadeOverCuts();
   void LimitOutputs();
   // BlockCapture.cpp
   void ShowWaveform(int oscillator, const double* left, const double* right);

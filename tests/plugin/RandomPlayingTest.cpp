@@ -181,7 +181,6 @@ class WholeInstrument : public RandomPlaying {
       return "a load";
     }
     synth.Panic();
-    mLast = {};  // silence at once is what it is for
     return "panic";
   }
 

@@ -5,12 +5,30 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/fx/FXDelay.h"
+#include "engine/fx/FXDistortion.h"
+#include "engine/fx/FXFilter.h"
+
 namespace zarvine {
 
 namespace {
 
 const FxChainStages kInitialStages = {
     {kPedalEq}, {kPedalDistortion}, {kPedalFilter}, {kPedalDelay}, {kPedalReverb}};
+
+// What a pedal takes over from one sample to the next: its type, and a mix that leaves 0 or leaps.
+bool BreaksOff(int type, int param, double before, double value) {
+  constexpr int kMix[kPedalTypes] = {4, 5, 4, 4, 3, 3, 4, 4, 3, 2};
+  constexpr double kMixLeap = 5;  // %
+  if (param == kMix[type])
+    return std::abs(value - before) > kMixLeap ||
+           (before < 100 * kLeastMix) != (value < 100 * kLeastMix);
+  const bool isSwitch =
+      (type == kPedalDistortion && param == FXDistortion::kType) ||
+      (type == kPedalFilter && (param == FXFilter::kType || param == FXFilter::kStyle)) ||
+      (type == kPedalDelay && param == FXDelay::kType);
+  return isSwitch && value != before;
+}
 
 bool Enters(FxNodeId node, float send) { return IsVolumeNode(node) || send > 0.001f; }
 
@@ -110,6 +128,7 @@ void PedalBoard::ExchangeFxChain(FxChainChange& change) {
   }
   if (otherNodes) mUsedRevision = mUsedRevision + 1;
   mState.plan = change.plan;
+  mCut = true;
   {
     std::lock_guard lock(mStagesLock);
     std::swap(mStages, change.stages);
@@ -146,12 +165,15 @@ bool PedalBoard::FollowRouting() {
   if (!mRoutingDirty.exchange(false, std::memory_order_acquire)) return false;
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
     const size_t n = size_t(node);
+    const uint8_t before = mState.entered[n];
+    mCut |= mUsed[node] && mState.sum[n] != mSums[n];
     mState.sum[n] = mSums[n];
     mState.entered[n] = 0;
     for (size_t o = 0; o < kOscillators; ++o) {
       mState.sends[n][o] = mSends[n][o];
       if (Enters(node, mState.sends[n][o])) mState.entered[n] |= uint8_t(1 << o);
     }
+    mCut |= mUsed[node] && mState.entered[n] != before;
   }
   mTailsDirty = true;
   return true;
@@ -195,6 +217,7 @@ void PedalBoard::PrepareAudioEngine() {
 
 bool PedalBoard::BeginBlock(const FxTransport& transport) {
   mState.transport = transport;
+  mCut |= mState.bypassed != mBypassed;
   mState.bypassed = mBypassed;
   ++mState.block;
   ClearRestingPedal();
@@ -225,9 +248,15 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
   for (const FxParamChange& change : list) {
     if (!IsFxNode(change.node) || !mPedals[change.node]) continue;
     FxNodePedals& pedals = *mPedals[change.node];
-    if (change.shared) pedals.shared.Give(change.pedalParam, change.value);
+    const auto give = [&](FxPedalSlot& slot) {
+      const int param = change.pedalParam;
+      mCut |= slot.lastBlock >= 0 && BreaksOff(GetFxNodePedalType(change.node), param,
+                                               slot.given[size_t(param)], change.value);
+      slot.Give(param, change.value);
+    };
+    if (change.shared) give(pedals.shared);
     for (uint32_t mask = change.oscillatorMask & 0xff; mask; mask &= mask - 1) {
-      pedals.own[__builtin_ctz(mask)].Give(change.pedalParam, change.value);
+      give(pedals.own[__builtin_ctz(mask)]);
     }
   }
 }

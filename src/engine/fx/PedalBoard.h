@@ -4,6 +4,7 @@
 #include <atomic>
 #include <functional>
 #include <mutex>
+#include <utility>
 
 #include "engine/fx/FxParamChange.h"
 #include "engine/fx/FxRouting.h"
@@ -74,6 +75,9 @@ class PedalBoard {
                            double* outLeft, double* outRight, int frames);
   void SnapshotFxRouting(const FxOscillators& oscillators, int outputChannels);
   void ProcessFxRouting(double** outputs, int length, int offset);
+  // Whether the sound breaks off in this block: a pedal was lit, bypassed or moved, has got another
+  // type or has left a mix of 0. Once for each time.
+  bool TakeCut() { return std::exchange(mCut, false); }
 
   // ---- Tails ----
   const FxTailEstimate& EstimateFxTail(int oscillator, double tempo);
@@ -104,6 +108,7 @@ class PedalBoard {
   std::atomic<bool> mRoutingDirty{true};  // set after the change that it announces
 
   FxRoutingState mState;
+  bool mCut = false;  // see TakeCut
   FxNodeId mNextToRest = 0;
   std::atomic<bool> mTailsDirty{true};
   double mTailTempo = 0;

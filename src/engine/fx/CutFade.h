@@ -1,0 +1,23 @@
+#pragma once
+
+#include "dsp/NoteTail.h"
+
+namespace zarvine {
+
+// Hides where a stereo sound breaks off because something behind it has changed at once: what was
+// heard last runs out under the new sound, which fades in.
+class CutFade {
+ public:
+  // The next Process begins with another sound. `frames` are those of the fade.
+  void Begin(int frames) { mWanted = frames; }
+  void Clear() { *this = CutFade(); }  // a new start: nothing was heard before
+  // Every block, in place. Null for a side that isn't there.
+  void Process(double* left, double* right, int frames);
+
+ private:
+  SignalEnd mEnd;
+  FadeOut mOld;
+  int mWanted = 0, mLeft = 0, mLength = 1;  // frames
+};
+
+}  // namespace zarvine
