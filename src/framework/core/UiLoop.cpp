@@ -11,6 +11,7 @@
 #include <system_error>
 #include <thread>
 
+#include "framework/core/BackgroundWork.h"
 #include "framework/core/Clock.h"
 
 namespace iplug {
@@ -99,10 +100,14 @@ int64_t UiLoop::NextDue() const {
 }
 
 void UiLoop::Step(int64_t timeoutNs) {
-  MoveToThisThread();
-  RunReadable(std::clamp<int64_t>(NextDue() - Now(), 0, std::max<int64_t>(timeoutNs, 0)));
-  RunDue();
+  Turn(std::clamp<int64_t>(NextDue() - Now(), 0, std::max<int64_t>(timeoutNs, 0)));
   SetAlarm();
+}
+
+void UiLoop::Turn(int64_t waitNs) {
+  MoveToThisThread();
+  RunReadable(waitNs);
+  RunDue();
 }
 
 void UiLoop::RunReadable(int64_t timeoutNs) {
@@ -120,6 +125,7 @@ void UiLoop::RunReadable(int64_t timeoutNs) {
     });
     if (found == mWatches.end()) continue;  // removed by one of the others
     const std::shared_ptr<Task> watch = *found;
+    if (watch->fd != mAlarm) StayAwake();
     watch->run();
   }
 }
@@ -137,15 +143,33 @@ void UiLoop::RunDue() {
 }
 
 void UiLoop::SetAlarm() {
-  const int64_t next = NextDue(), wait = std::max<int64_t>(next - Now(), 1);
+  const int64_t next = NextDue();
   constexpr int64_t kSecond = 1'000'000'000;
   itimerspec alarm{};  // none
-  if (next != INT64_MAX) alarm.it_value = {time_t(wait / kSecond), long(wait % kSecond)};
+  if (next != INT64_MAX) {
+    const int64_t wait = std::max<int64_t>(std::max(next, mRestsUntil) - Now(), 1);
+    alarm.it_value = {time_t(wait / kSecond), long(wait % kSecond)};
+  }
   timerfd_settime(mAlarm, 0, &alarm, nullptr);
 }
 
+// Most of what a window costs in which nothing moves is the waking: frames and ticks each in their
+// own time woke it 110 times a second.
 void UiLoop::Run() {
-  while (!mQuit.exchange(false)) Step(INT64_MAX);
+  constexpr int64_t kRest = 40'000'000;  // ns
+  while (!mQuit.exchange(false)) {
+    const int64_t now = Now();
+    const bool rests = now >= mAwakeUntil && !BackgroundWork::IsUnderWay();
+    mRestsUntil = rests ? now + kRest : 0;
+    SetAlarm();
+    Turn(std::max<int64_t>(std::max(NextDue(), mRestsUntil) - now, 0));
+  }
+  mRestsUntil = 0;
+}
+
+void UiLoop::StayAwake() {
+  constexpr int64_t kAwake = 500'000'000;  // ns
+  mAwakeUntil = Now() + kAwake;
 }
 
 void UiLoop::Quit() {

@@ -35,8 +35,11 @@ class UiLoop {
   }
   void MoveToThisThread();  // which is the UI thread from now on
   void Run();               // until Quit, also one that came before
-  void Quit();              // any thread, also a signal handler
-  void Wake();              // any thread, also a signal handler: ends a waiting Step
+  // Something moves: for half a second Run is on time. While nothing does, nothing is worked on and
+  // no file has news, timers wait for one another, up to 40 ms.
+  void StayAwake();
+  void Quit();  // any thread, also a signal handler
+  void Wake();  // any thread, also a signal handler: ends a waiting Step
 
  private:
   UiLoop();
@@ -52,6 +55,7 @@ class UiLoop {
   };
   using Tasks = std::vector<std::shared_ptr<Task>>;
   Handle Add(Tasks& tasks, Task task);
+  void Turn(int64_t waitNs);
   void RunReadable(int64_t timeoutNs);
   void RunDue();
   void SetAlarm();
@@ -61,6 +65,7 @@ class UiLoop {
   Handle mNextHandle = 1;
   int mDescriptor = -1;  // of epoll: watches all the others
   int mAlarm = -1;       // readable when the next timer is due
+  int64_t mAwakeUntil = 0, mRestsUntil = 0;
   int mWakePipe[2] = {-1, -1};
   std::atomic<bool> mQuit{false};
 };
