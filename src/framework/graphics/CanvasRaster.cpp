@@ -141,6 +141,17 @@ void MaskSpans(const Mask& mask, const PixelRect& box, const PixelRect& area, Pa
 
 }  // namespace
 
+PixelRect PaintItem::Opaque() const {
+  if (command->fill != Command::Fill::Picture || command->shape != Command::Shape::Rectangle ||
+      command->argb >> 24 < 255)
+    return command->opaque;
+  const PixelImage* image = list->pictures[command->fillIndex].Image();
+  if (!image || image->clear > 0) return command->opaque;
+  const float* g = command->geometry;
+  const PixelRect whole{CeilPixel(g[0]), CeilPixel(g[1]), FloorPixel(g[2]), FloorPixel(g[3])};
+  return whole.Move(command->box.left, command->box.top).Intersect(command->visible);
+}
+
 int CanvasRaster::DefaultThreads() {
   return std::clamp(int(std::thread::hardware_concurrency()), 1, kMostThreads);
 }
@@ -237,6 +248,7 @@ void CanvasRaster::PreparePicture(PaintItem& item) {
     item.repeatX = stored->repeatX;
   }
   item.picture = original;
+  item.solid = original->clear == 0 && item.command->argb >> 24 == 255;
   // Smoothing reaches one pixel far: below half the size, smaller copies keep what lies between.
   const float* m = fill.toPicture;
   for (float step = std::max(std::hypot(m[0], m[1]), std::hypot(m[2], m[3]));
@@ -331,8 +343,7 @@ void CanvasRaster::PaintOnePart(std::span<const PaintItem> items, const PaintPar
   const auto pixel = [&](int x, int y) {
     return target.pixels + ptrdiff_t(y - top) * target.stride + (x - left);
   };
-  const bool hidden =
-      !part.items.empty() && items[part.items[0]].command->opaque.Contains(part.area);
+  const bool hidden = !part.items.empty() && items[part.items[0]].Opaque().Contains(part.area);
   for (int y = part.area.top; y < part.area.bottom && !hidden; ++y)
     std::fill_n(pixel(part.area.left, y), part.area.Width(), ground);
 
@@ -353,6 +364,10 @@ void CanvasRaster::PaintOnePart(std::span<const PaintItem> items, const PaintPar
       uint32_t colours[kPixelsAtOnce];
       for (; span.count > 0; span.x += kPixelsAtOnce, span.count -= kPixelsAtOnce) {
         const int count = std::min(span.count, kPixelsAtOnce);
+        if (item.solid && !span.mask && span.coverage == 255) {
+          ReadFill(item, span.x, span.y, count, pixel(span.x, span.y));
+          continue;
+        }
         ReadFill(item, span.x, span.y, count, colours);
         BlendPixels(pixel(span.x, span.y), colours, span.mask, count,
                     Scale255(span.coverage, alpha));

@@ -19,10 +19,14 @@ struct PaintItem {
   const Command* command = nullptr;
   const CommandList* list = nullptr;
 
+  // Where nothing beneath shines through. A picture may have become opaque since it was recorded.
+  PixelRect Opaque() const;
+
   bool ready = false;  // from here on filled in by CanvasRaster
   const Mask* mask = nullptr;
   const PixelImage* picture = nullptr;
   bool repeatX = false;
+  bool solid = false;              // nothing shines through the picture
   float shrinkX = 1, shrinkY = 1;  // size of `picture` against the original's
   uint32_t first = 0, count = 0;   // placed glyphs, or the colours of a radial fill
 };

@@ -53,10 +53,10 @@ void CommandList::Append(const CommandList& other) {
   mHash = HashIn(mHash, other.mHash);
 }
 
-uint64_t PictureFill::Version() const {
-  if (pixels) return pixels->version;
+const PixelImage* PictureFill::Image() const {
+  if (pixels) return pixels.get();
   const StoredImage* stored = FindImage(image);
-  return stored ? stored->pixels.version : 0;
+  return stored ? &stored->pixels : nullptr;
 }
 
 }  // namespace iplug::igraphics

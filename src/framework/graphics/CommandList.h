@@ -27,7 +27,8 @@ struct PictureFill {
   int image = -1;                            // or an image handle, looked up when it is painted
   float toPicture[6] = {1, 0, 0, 1, 0, 0};   // pixel of the window -> pixel of the picture
 
-  uint64_t Version() const;  // of the pixels as they are now; 0 = there are none
+  const PixelImage* Image() const;  // as it is now; null = there is none
+  uint64_t Version() const { return Image() ? Image()->version : 0; }
 };
 struct ColourStop {
   float offset = 0;  // 0 = centre, 1 = rim

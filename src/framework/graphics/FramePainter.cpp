@@ -70,6 +70,13 @@ struct FramePainter::Frame {
   void Gather(std::span<const CommandList* const> lists);
   void GatherCommand(const Command& command, const CommandList& list);
 
+  // The items of a tile without those that lie hidden where it changed.
+  std::span<const uint32_t> SeenIn(const Tile& tile) const {
+    const auto hides = [&](uint32_t i) { return items[i].Opaque().Contains(tile.changed); };
+    size_t first = tile.items.size();
+    while (first > 0 && !hides(tile.items[first - 1])) --first;
+    return std::span(tile.items).subspan(first > 0 ? first - 1 : 0);
+  }
   PixelRect TilesOf(const PixelRect& r) const {  // r isn't empty
     const PixelRect tiles{r.left / kTile, r.top / kTile, (r.right + kTile - 1) / kTile,
                           (r.bottom + kTile - 1) / kTile};
@@ -88,13 +95,14 @@ struct FramePainter::Frame {
   std::vector<PaintItem> items;
   std::vector<PaintPart> parts;
   std::vector<PixelRect> changed;
+  int paintedTiles = 0;
 };
 
 FramePainter::FramePainter(CanvasRaster& raster) : mFrame(std::make_unique<Frame>(raster)) {}
 FramePainter::~FramePainter() = default;
 
 void FramePainter::Invalidate() { mFrame->width = 0; }
-int FramePainter::PaintedTiles() const { return int(mFrame->parts.size()); }
+int FramePainter::PaintedTiles() const { return mFrame->paintedTiles; }
 
 std::span<const PixelRect> FramePainter::Paint(std::span<const CommandList* const> lists,
                                                const PixelView& target) {
@@ -113,10 +121,19 @@ std::span<const PixelRect> FramePainter::Paint(std::span<const CommandList* cons
       tile.touched = false;
       if (tile.hash == tile.painted) continue;
       tile.painted = tile.hash;
-      f.parts.push_back({tile.changed, row, tile.items});
       f.changed.push_back(tile.changed);
+      const std::span<const uint32_t> seen = f.SeenIn(tile);
+      // Tiles side by side that show the same are painted in one go.
+      PaintPart* last = f.parts.empty() ? nullptr : &f.parts.back();
+      if (last && last->row == row && last->area.right == tile.changed.left &&
+          last->area.top == tile.changed.top && last->area.bottom == tile.changed.bottom &&
+          std::ranges::equal(last->items, seen))
+        last->area.right = tile.changed.right;
+      else
+        f.parts.push_back({tile.changed, row, seen});
     }
   }
+  f.paintedTiles = int(f.changed.size());
   f.raster.Paint(f.items, f.parts, target, 0, 0, kGround);
   Join(f.changed);
   return f.changed;

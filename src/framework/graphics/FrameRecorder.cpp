@@ -33,6 +33,7 @@ bool FrameRecorder::Record(IGraphics& graphics, std::span<IControl* const> contr
     if (entry.changed) entry.place.box = BoxOf(graphics, entry);
   }
   FindCovered();
+  bool paints = !mChanged.empty();
   for (Entry& entry : mEntries) {
     if (!entry.changed) continue;
     if (entry.covered) {
@@ -42,10 +43,11 @@ bool FrameRecorder::Record(IGraphics& graphics, std::span<IControl* const> contr
       control.mWasShown = true;
       control.SetClean();
     } else {
-      mChanged.push_back(entry.place.box);
+      paints = true;
+      if (!entry.control->mMovesAlone || !entry.place.drawn) mChanged.push_back(entry.place.box);
     }
   }
-  if (mChanged.empty()) return false;
+  if (!paints) return false;
 
   for (Entry& entry : mEntries) {
     if (!entry.visible || entry.covered) continue;

@@ -72,6 +72,8 @@ class IControl {
   // The press ended without a release: the editor closes, the system took the finger away.
   virtual void OnTouchCancelled(float /*x*/, float /*y*/, const IMouseMod& /*mod*/) {}
   virtual bool IsHit(float x, float y) const { return !mHide && mTargetRECT.Contains(x, y); }
+  // There the pointer reaches what lies beneath.
+  virtual bool IgnoresMouseAt(float /*x*/, float /*y*/) const { return mIgnoreMouse; }
 
   // ---- Keys, gestures, drops: true = handled ----
   virtual bool OnKeyDown(float /*x*/, float /*y*/, const IKeyPress& /*key*/) { return false; }
@@ -167,6 +169,8 @@ class IControl {
   // For controls that cover much and paint little, such as overlays of the whole window: only what
   // they painted makes the controls beneath draw again, not their whole rectangle.
   bool mPaintedOnly = false;
+  // For pictures that move all the time: the controls around them needn't draw again with them.
+  bool mMovesAlone = false;
   IRECT mRECT;                    // where it draws
   ActionFunction mAnimationFunc;  // runs on every frame while set
   IRECT mTargetRECT;              // where it takes the pointer

@@ -250,7 +250,8 @@ void IGraphics::PointerDown(float x, float y, const IMouseMod& mod) {
 IControl* IGraphics::TopControlAt(float x, float y) const {
   const std::vector<IControl*>& shown = ShownControls();
   const auto found = std::find_if(shown.rbegin(), shown.rend(), [x, y](const IControl* control) {
-    return !control->mHide && !control->mIgnoreMouse && control->IsHit(x, y);
+    return !control->mHide && !control->mIgnoreMouse && control->IsHit(x, y) &&
+           !control->IgnoresMouseAt(x, y);
   });
   return found == shown.rend() ? nullptr : *found;
 }
@@ -346,6 +347,17 @@ int64_t IGraphics::DrawCalls(const IControl* control) const {
   return control->mDrawing ? control->mDrawing->drawCalls : 0;
 }
 
+PixelView IGraphics::FrameView() {
+  auto [width, height] = mPixelSize;
+  if (mPaintedHeight) height = std::min(height, int(std::lround(*mPaintedHeight * TotalScale())));
+  uint32_t* memory = mWindow ? mWindow->FrameMemory(width, height) : nullptr;
+  if (!memory) {
+    mPixels.resize(size_t(width) * size_t(height));
+    memory = mPixels.data();
+  }
+  return {memory, width, height, width};
+}
+
 void IGraphics::Frame() {
   assert(IsUiThread());
   const int64_t start = Now();
@@ -357,18 +369,15 @@ void IGraphics::Frame() {
   mDrawing = false;
 
   mRasteredTiles = 0;
-  if (changed && mPixelSize.width > 0 && mPixelSize.height > 0) {
-    const size_t pixels = size_t(mPixelSize.width) * size_t(mPixelSize.height);
-    if (mPixels.size() != pixels) mPixels.assign(pixels, 0);
-    const PixelView view{mPixels.data(), mPixelSize.width, mPixelSize.height, mPixelSize.width};
-    const std::span<const PixelRect> areas = mPainter.Paint(mRecorder.Lists(), view);
+  const bool seen = mExposed || !mWindow || mWindow->IsSeen();
+  if ((changed || mExposed) && seen && mPixelSize.width > 0 && mPixelSize.height > 0) {
+    const PixelView view = FrameView();
+    std::span<const PixelRect> areas = mPainter.Paint(mRecorder.Lists(), view);
     mRasteredTiles = mPainter.PaintedTiles();
-    if (mWindow && !mExposed && !areas.empty()) mWindow->Present(view, areas);
-  }
-  if (mExposed && mWindow && !mPixels.empty()) {
-    mExposed = false;
-    const PixelRect all{0, 0, mPixelSize.width, mPixelSize.height};
-    mWindow->Present({mPixels.data(), all.right, all.bottom, all.right}, {&all, 1});
+    if (mRasteredTiles > 0) UiLoop::Get().StayAwake();
+    const PixelRect all{0, 0, view.width, view.height};
+    if (std::exchange(mExposed, false)) areas = {&all, 1};
+    if (mWindow && !areas.empty()) mWindow->Present(view, areas);
   }
   const int64_t end = Now();
   mNextFrame = end + (end - start) / 2;

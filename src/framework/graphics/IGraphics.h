@@ -146,6 +146,8 @@ class IGraphics : public Canvas, public EditorLink {
   bool OpenWindow(const std::string& title, std::function<void()> closed);
   // Known before it opens, too.
   PixelSize WindowSize() const { return mReportedSize.value_or(mPixelSize); }
+  // Other windows lie over all but its top: the rest isn't painted and takes no memory.
+  void PaintOnlyTop(float height) { mPaintedHeight = height; }  // layout units
 
   // ---- Life of the editor ----
   IGraphics* Graphics() override { return this; }
@@ -180,6 +182,7 @@ class IGraphics : public Canvas, public EditorLink {
   // The controls that a frame or a press may concern, in drawing order: few of thousands.
   const std::vector<IControl*>& ShownControls() const;
   bool MakeWindow(void* parentWindow, const std::string& title);
+  PixelView FrameView();
   void Attach(IControl* control, int tag);
   void Connect(IControl& control);
   void BindParameter(IControl* control, int valIdx);
@@ -224,7 +227,8 @@ class IGraphics : public Canvas, public EditorLink {
 
   FrameRecorder mRecorder;
   FramePainter mPainter;
-  std::vector<uint32_t> mPixels;
+  std::vector<uint32_t> mPixels;  // for windows that have no memory of their own
+  std::optional<float> mPaintedHeight;
   std::vector<std::function<void()>> mAfterFrame;
   bool mDrawing = false, mExposed = false;
   int mRasteredTiles = 0;

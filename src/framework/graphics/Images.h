@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "framework/graphics/PixelRect.h"
+
 namespace iplug::igraphics {
 
 struct PixelSize {
@@ -16,15 +18,17 @@ struct PixelImage {
   int width = 0, height = 0;
   std::vector<uint32_t> pixels;
   uint64_t version = 0;  // another number after every change, unique in the process
-  mutable std::shared_ptr<const PixelImage> half;  // see HalfSize
+  int64_t clear = 0;     // pixels through which something may shine
+  mutable std::unique_ptr<PixelImage> half;  // see HalfSize
+  mutable PixelRect newer;                   // what changed since `half` was brought up to date
 
   PixelImage() = default;
   PixelImage(int newWidth, int newHeight);
-  void MarkChanged();
+  void MarkChanged(const PixelRect& area);
 };
 
 // The same picture at half the width and height, each pixel the mean of four, for painting it much
-// smaller than it is. Made once per version.
+// smaller than it is. Kept, and made anew only where the picture changed.
 const PixelImage& HalfSize(const PixelImage& image);
 
 // A picture of the program's resources. A missing or broken one is empty.

@@ -8,6 +8,38 @@
 
 namespace iplug::igraphics {
 
+namespace {
+
+// A row between two others.
+void MixRows(uint32_t* to, const uint32_t* upper, const uint32_t* lower, int count, uint32_t down) {
+  const FourPixels weight = {down, down, down, down};
+  for (; count >= 4; count -= 4, to += 4, upper += 4, lower += 4)
+    Store(to, MixFour(Load(upper), Load(lower), weight));
+  for (int i = 0; i < count; ++i) to[i] = Mix(upper[i], lower[i], down);
+}
+
+// Pixels between two columns each, from `at` on, in steps; both with 24 bits of fraction.
+void MixColumns(uint32_t* to, const uint32_t* from, int count, uint64_t at, uint64_t step) {
+  using Pairs = uint64_t __attribute__((vector_size(16)));
+  const auto pair = [&](uint64_t place) {
+    uint64_t pixels;
+    std::memcpy(&pixels, from + (place >> 24), sizeof pixels);
+    return pixels;
+  };
+  const auto low = uint32_t(at), by = uint32_t(step);
+  FourPixels places = {low, low + by, low + 2 * by, low + 3 * by};
+  for (; count >= 4; count -= 4, to += 4, at += 4 * step, places += 4 * by) {
+    const auto a = FourPixels(Pairs{pair(at), pair(at + step)});
+    const auto b = FourPixels(Pairs{pair(at + 2 * step), pair(at + 3 * step)});
+    Store(to, MixFour(__builtin_shufflevector(a, b, 0, 2, 4, 6),
+                      __builtin_shufflevector(a, b, 1, 3, 5, 7), places >> 16 & 255));
+  }
+  for (int i = 0; i < count; ++i, at += step)
+    to[i] = Mix(from[at >> 24], from[(at >> 24) + 1], uint32_t(at >> 16 & 255));
+}
+
+}  // namespace
+
 // Positions are whole numbers with 24 bits of fraction and count from the window's corner, so that
 // every tile reads the same.
 void ReadPicture(const PlacedPicture& placed, int x, int y, int count, uint32_t* colours) {
@@ -30,36 +62,32 @@ void ReadPicture(const PlacedPicture& placed, int x, int y, int count, uint32_t*
     return picture.pixels.data() + std::clamp<int64_t>(r, 0, height - 1) * width;
   };
   constexpr int64_t kFraction = (1 << 24) - 1;
-  if (stepU == int64_t(kOne) && stepV == 0 && !(u & kFraction) && !(v & kFraction)) {
-    const uint32_t* line = row(v >> 24);
-    for (int i = 0; i < count; ++i) colours[i] = line[column((u >> 24) + i)];
-    return;
-  }
-  if (stepV == 0) {  // upright: the two rows are joined once, then only columns are left
-    constexpr int kMostColumns = 2 * kPixelsAtOnce + 2;  // larger steps read a smaller copy
-    const int64_t first = u >> 24;
-    const int64_t columns = ((u + (count - 1) * stepU) >> 24) - first + 2;
-    if (stepU >= 0 && columns <= kMostColumns) {
-      const uint32_t* upper = row(v >> 24);
-      const uint32_t* lower = row((v >> 24) + 1);
-      const auto down = uint32_t(v >> 16 & 255);
-      uint32_t joined[kMostColumns];
-      if (first >= 0 && first + columns <= width) {
-        for (int64_t i = 0; i < columns; ++i)
-          joined[i] = Mix(upper[first + i], lower[first + i], down);
-      } else {
-        for (int64_t i = 0; i < columns; ++i) {
-          const ptrdiff_t c = column(first + i);
-          joined[i] = Mix(upper[c], lower[c], down);
-        }
-      }
-      u -= first << 24;
-      for (int i = 0; i < count; ++i, u += stepU) {
-        const uint32_t* left = joined + (u >> 24);
-        colours[i] = Mix(left[0], left[1], uint32_t(u >> 16 & 255));
-      }
-      return;
+  const bool upright = stepV == 0 && stepU >= 0;
+  // The columns from the first that is read to the last.
+  const int64_t first = u >> 24;
+  const int64_t columns = ((u + (count - 1) * stepU) >> 24) - first + 2;
+  constexpr int kMostColumns = 2 * kPixelsAtOnce + 2;  // larger steps read a smaller copy
+  if (upright && columns <= kMostColumns) {
+    // The two rows are joined once, in pieces that end where the picture does, then only columns
+    // are left.
+    const uint32_t* upper = row(v >> 24);
+    const uint32_t* lower = row((v >> 24) + 1);
+    const auto down = uint32_t(v >> 16 & 255);
+    uint32_t joined[kMostColumns];
+    for (int i = 0; i < int(columns);) {
+      const int64_t at = first + i;
+      const ptrdiff_t c = column(at);
+      const bool beside = !repeatX && (at < 0 || at >= width);
+      const int length = beside ? 1 : int(std::min<int64_t>(columns - i, width - c));
+      MixRows(joined + i, upper + c, lower + c, length, down);
+      i += length;
     }
+    if (stepU == int64_t(kOne) && !(u & kFraction)) {
+      std::copy_n(joined, count, colours);
+    } else {
+      MixColumns(colours, joined, count, uint64_t(u & kFraction), uint64_t(stepU));
+    }
+    return;
   }
   for (int i = 0; i < count; ++i, u += stepU, v += stepV) {
     const uint32_t* upper = row(v >> 24);

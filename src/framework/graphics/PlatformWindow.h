@@ -47,9 +47,14 @@ class PlatformWindow {
   // How small and how large the user can make a top-level window, in pixels.
   virtual void SetSizeLimits(const PixelRect& smallest, const PixelRect& largest) = 0;
 
-  // Shows the changed parts of a finished frame. `frame` covers the whole client area and may be
-  // written again as soon as this returns.
+  // Where the next frame is best painted, rows without gaps. It keeps what was painted last, until
+  // the size changes. Null: anywhere.
+  virtual uint32_t* FrameMemory(int /*width*/, int /*height*/) { return nullptr; }
+  // Shows the changed parts of a finished frame. `frame` covers the whole client area, or its top,
+  // and may be written again as soon as this returns.
   virtual void Present(const PixelView& frame, std::span<const PixelRect> changed) = 0;
+  // False while it is minimised or on another desktop: nothing needs painting until WindowExposed.
+  virtual bool IsSeen() const { return true; }
 
   virtual void SetCursor(Cursor cursor) = 0;
 

@@ -73,6 +73,11 @@ void PointerInput::Move(float x, float y, const IMouseMod& mod) {
   }
 }
 
+void PointerInput::Leave() {
+  SetHovered(nullptr);
+  if (mPresses.empty()) mX = mY = -1;
+}
+
 void PointerInput::Up(float x, float y, const IMouseMod& mod) { End(x, y, mod, false); }
 void PointerInput::Cancel(float x, float y, const IMouseMod& mod) { End(x, y, mod, true); }
 

@@ -22,7 +22,7 @@ class PointerInput {
   void Move(float x, float y, const IMouseMod& mod);
   void Up(float x, float y, const IMouseMod& mod);
   void Cancel(float x, float y, const IMouseMod& mod);
-  void Leave() { SetHovered(nullptr); }
+  void Leave();
   void Wheel(float x, float y, const IMouseMod& mod, float delta);
   bool Gesture(const IGestureInfo& info);
 
@@ -42,7 +42,7 @@ class PointerInput {
   void MovePress(const IControl* from, IControl* to);
 
   void HidePointer(bool hide, bool lock);
-  float X() const { return mX; }  // -1, -1 before the first event
+  float X() const { return mX; }  // -1, -1 before the first event and outside the window
   float Y() const { return mY; }
 
  private:

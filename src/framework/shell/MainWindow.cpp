@@ -43,7 +43,7 @@ class MainWindow::Strip : public IControl {
   }
 
   void Draw(IGraphics& g) override {
-    g.FillRect(kStripColour, g.Bounds());  // also what an editor of limited size leaves free
+    g.FillRect(kStripColour, mRECT);
     for (size_t i = 0; i < mCommands.size(); ++i) {
       const IRECT r = Place(i);
       if (int(i) == mHovered) g.FillRect(kHoveredColour, r);
@@ -124,6 +124,7 @@ bool MainWindow::Open(IPlugAPP& app) {
   }
   mFrame->AttachControl(
       new Strip(*this, {{"Preferences", [this] { ShowPreferences(); }}, {"Quit", quit}}));
+  mFrame->PaintOnlyTop(kStripHeight);  // the editor's own window lies below
   // The keys of a window that has just come to the front, or whose strip was clicked.
   mFrame->SetKeyHandlerFunc([this](const IKeyPress& key, bool up) {
     return up ? mApp->Plugin().OnKeyUp(key) : mApp->Plugin().OnKeyDown(key);

@@ -29,8 +29,14 @@ X11Surface::~X11Surface() {
 
 void X11Surface::WaitForServer() {
   if (!mTaken) return;
-  mX->Ask(xcb_get_input_focus_reply, *mTaken);
+  const auto window = mX->Ask(xcb_get_window_attributes_reply, *mTaken);
+  mSeen = !window || window->map_state == XCB_MAP_STATE_VIEWABLE;
   mTaken.reset();
+}
+
+void X11Surface::SetExposed() {
+  WaitForServer();  // what it answers is older
+  mSeen = true;
 }
 
 void X11Surface::FreeSharedMemory() {
@@ -65,24 +71,24 @@ bool X11Surface::FitSharedMemory(size_t bytes) {
   return mCanShare;
 }
 
+uint32_t* X11Surface::FrameMemory(int width, int height) {
+  if (!FitSharedMemory(size_t(width) * size_t(height) * 4)) return nullptr;
+  WaitForServer();
+  return mShared;
+}
+
 void X11Surface::Show(const PixelView& frame, std::span<const PixelRect> changed) {
-  const bool shared = FitSharedMemory(size_t(frame.width) * size_t(frame.height) * 4);
-  if (shared) WaitForServer();
+  const bool shared = mShared && frame.pixels == mShared;
   for (const PixelRect& area : changed) {
     const PixelRect inside = area.Intersect({0, 0, frame.width, frame.height});
     if (inside.IsEmpty()) continue;
     shared ? ShowShared(frame, inside) : Send(frame, inside);
   }
-  if (shared) mTaken = xcb_get_input_focus(mX->Xcb());
+  if (shared) mTaken = xcb_get_window_attributes(mX->Xcb(), mWindow);
   xcb_flush(mX->Xcb());
 }
 
 void X11Surface::ShowShared(const PixelView& frame, const PixelRect& area) {
-  for (int y = area.top; y < area.bottom; ++y) {
-    const uint32_t* row = frame.pixels + size_t(y) * size_t(frame.stride);
-    std::copy(row + area.left, row + area.right,
-              mShared + size_t(y) * size_t(frame.width) + area.left);
-  }
   xcb_shm_put_image(mX->Xcb(), mWindow, mGC, uint16_t(frame.width), uint16_t(frame.height),
                     uint16_t(area.left), uint16_t(area.top), uint16_t(area.Width()),
                     uint16_t(area.Height()), int16_t(area.left), int16_t(area.top),

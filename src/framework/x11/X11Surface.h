@@ -20,8 +20,11 @@ class X11Surface {
   X11Surface(const X11Surface&) = delete;
   X11Surface& operator=(const X11Surface&) = delete;
 
-  // The frame may be written again at once.
+  // The shared memory, free to be written; null when there is none.
+  uint32_t* FrameMemory(int width, int height);
   void Show(const PixelView& frame, std::span<const PixelRect> changed);
+  bool IsSeen() const { return mSeen; }
+  void SetExposed();
 
  private:
   bool FitSharedMemory(size_t bytes);
@@ -37,8 +40,10 @@ class X11Surface {
   xcb_shm_seg_t mSegment = 0;
   uint32_t* mShared = nullptr;
   size_t mSharedBytes = 0;
-  // Asked right behind the last pictures: its answer tells that the server has taken them.
-  std::optional<xcb_get_input_focus_cookie_t> mTaken;
+  // Asked right behind the last pictures: its answer tells that the server has taken them, and
+  // whether anybody could see them.
+  std::optional<xcb_get_window_attributes_cookie_t> mTaken;
+  bool mSeen = true;
 };
 
 }  // namespace iplug::igraphics

@@ -46,7 +46,11 @@ class X11Window : public PlatformWindow, private X11Events {
   void SetSize(int width, int height) override;
   void Move(int x, int y) override;
   void SetSizeLimits(const PixelRect& smallest, const PixelRect& largest) override;
+  uint32_t* FrameMemory(int width, int height) override {
+    return mSurface ? mSurface->FrameMemory(width, height) : nullptr;
+  }
   void Present(const PixelView& frame, std::span<const PixelRect> changed) override;
+  bool IsSeen() const override { return !mSurface || mSurface->IsSeen(); }
   void SetCursor(Cursor cursor) override;
   void HidePointer(bool hide, bool lock) override;
   void FocusKeyboard() override;
@@ -299,6 +303,7 @@ void X11Window::OnEvent(const xcb_generic_event_t& event) {
       mHasFocus = false;
       return ReleaseKeys();  // the releases go to somebody else
     case XCB_EXPOSE:
+      if (mSurface) mSurface->SetExposed();
       return mGraphics.WindowExposed();
     case XCB_CONFIGURE_NOTIFY: {
       const auto& placed = reinterpret_cast<const xcb_configure_notify_event_t&>(event);

@@ -28,7 +28,7 @@ HintTarget FindHintTarget(const IGraphics& graphics, float x, float y,
     if (std::find(except.begin(), except.end(), control) != except.end()) continue;
     // What lets the pointer through lets the question through too, unless it has an answer.
     const auto* source = dynamic_cast<const HintSource*>(control);
-    if (control->mIgnoreMouse && !(source && !source->HintTextAt(x, y).empty())) continue;
+    if (control->IgnoresMouseAt(x, y) && !(source && !source->HintTextAt(x, y).empty())) continue;
     return {control, HintOf(graphics, *control, x, y)};
   }
   return {};
