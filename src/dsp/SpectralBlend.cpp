@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <numbers>
 #include <utility>
 
@@ -13,8 +12,8 @@ namespace {
 constexpr int kMask = kSpectralFrame - 1;
 constexpr int kHalf = kSpectralFrame / 2;
 
-SpectralFftTables MakeTables() {
-  SpectralFftTables tables;
+SpectralTables MakeTables() {
+  SpectralTables tables;
   float sum = 0;
   for (int i = 0; i < kSpectralFrame; ++i) {
     tables.window[i] = std::sin(std::numbers::pi_v<float> * (i + 0.5f) / kSpectralFrame);
@@ -22,30 +21,8 @@ SpectralFftTables MakeTables() {
   }
   for (int bin = 0; bin < kSpectralBins; ++bin)
     tables.magnitudeScale[bin] = (bin == 0 || bin == kHalf ? 1 : 2) / sum;
-  tables.cosine[0] = tables.sine[0] = 0;
-  for (int size = 2; size <= kSpectralFrame; size *= 2)
-    for (int i = 0; i < size / 2; ++i) {
-      const double angle = -2 * std::numbers::pi * i / size;
-      tables.cosine[size / 2 + i] = float(std::cos(angle));
-      tables.sine[size / 2 + i] = float(std::sin(angle));
-    }
-  int pair = 0;
-  for (int i = 0; i < kSpectralFrame; ++i) {
-    int reversed = 0;
-    for (int bit = 1; bit < kSpectralFrame; bit *= 2) reversed = reversed * 2 + ((i & bit) != 0);
-    if (reversed > i) tables.bitReversal[pair++] = {i, reversed};
-  }
   return tables;
 }
-
-using Floats = float __attribute__((vector_size(16)));
-
-inline Floats Load(const float* from) {
-  Floats values;
-  std::memcpy(&values, from, sizeof values);
-  return values;
-}
-inline void Store(float* to, const Floats& values) { std::memcpy(to, &values, sizeof values); }
 
 struct Spectrum {
   float re[kSpectralFrame];
@@ -53,11 +30,11 @@ struct Spectrum {
 
   // The last 512 values of a ring, oldest first; the first `missing` are silence.
   Spectrum(const float* ring, int oldest, int missing) {
-    const SpectralFftTables& tables = SpectralFftTables::Get();
+    const SpectralTables& tables = SpectralTables::Get();
     std::rotate_copy(ring, ring + oldest, ring + kSpectralFrame, re);
     std::fill_n(re, missing, 0.0f);
     for (int i = 0; i < kSpectralFrame; ++i) re[i] *= tables.window[i];
-    Fft512(re, im, false);
+    tables.fft.Forward(re, im);
   }
 };
 
@@ -109,7 +86,7 @@ struct Subtract {
 template <class Formula>
 struct Picture {
   static constexpr bool kTakesModulatorPhase = true;
-  const float* scale = SpectralFftTables::Get().magnitudeScale;
+  const float* scale = SpectralTables::Get().magnitudeScale;
   Formula formula;
   explicit Picture(Formula f) : formula(f) {}
   float operator()(float own, float other, int bin) const {
@@ -150,48 +127,9 @@ void BlendSpectra(Spectrum& carrier, const Spectrum& modulator, int mode) {
 
 }  // namespace
 
-const SpectralFftTables& SpectralFftTables::Get() {
-  static const SpectralFftTables tables = MakeTables();
+const SpectralTables& SpectralTables::Get() {
+  static const SpectralTables tables = MakeTables();
   return tables;
-}
-
-void Fft512(float re[kSpectralFrame], float im[kSpectralFrame], bool inverse) {
-  const SpectralFftTables& tables = SpectralFftTables::Get();
-  for (const auto& [i, j] : tables.bitReversal) {
-    std::swap(re[i], re[j]);
-    std::swap(im[i], im[j]);
-  }
-  const float direction = inverse ? -1 : 1;
-  // The first two stages turn by quarters only.
-  for (int i = 0; i < kSpectralFrame; i += 4) {
-    const float sumRe = re[i] + re[i + 1], sumIm = im[i] + im[i + 1];
-    const float gapRe = re[i] - re[i + 1], gapIm = im[i] - im[i + 1];
-    const float nextRe = re[i + 2] + re[i + 3], nextIm = im[i + 2] + im[i + 3];
-    const float turnedRe = direction * (im[i + 2] - im[i + 3]);
-    const float turnedIm = direction * (re[i + 3] - re[i + 2]);
-    re[i] = sumRe + nextRe;
-    im[i] = sumIm + nextIm;
-    re[i + 1] = gapRe + turnedRe;
-    im[i + 1] = gapIm + turnedIm;
-    re[i + 2] = sumRe - nextRe;
-    im[i + 2] = sumIm - nextIm;
-    re[i + 3] = gapRe - turnedRe;
-    im[i + 3] = gapIm - turnedIm;
-  }
-  for (int half = 4; half < kSpectralFrame; half *= 2)
-    for (int start = 0; start < kSpectralFrame; start += 2 * half)
-      for (int i = start; i < start + half; i += 4) {
-        const Floats cosine = Load(&tables.cosine[half + i - start]);
-        const Floats sine = direction * Load(&tables.sine[half + i - start]);
-        const Floats highRe = Load(re + half + i), highIm = Load(im + half + i);
-        const Floats turnedRe = highRe * cosine - highIm * sine;
-        const Floats turnedIm = highRe * sine + highIm * cosine;
-        const Floats lowRe = Load(re + i), lowIm = Load(im + i);
-        Store(re + i, lowRe + turnedRe);
-        Store(im + i, lowIm + turnedIm);
-        Store(re + half + i, lowRe - turnedRe);
-        Store(im + half + i, lowIm - turnedIm);
-      }
 }
 
 void SpectralBlendState::Process(double carrierL, double carrierR, double modL, double modR,
@@ -237,6 +175,7 @@ void SpectralBlendState::Process(double carrierL, double carrierR, double modL, 
 }
 
 void SpectralBlendState::ComputeFrame(int channel, int mode, bool overwrite) {
+  const SpectralTables& tables = SpectralTables::Get();
   const int missing = std::max(0, kSpectralFrame - filled);
   Spectrum carrier(channel ? carrierRight : carrierLeft, writePos, missing);
   const Spectrum modulator(channel ? modRight : modLeft, writePos, missing);
@@ -245,14 +184,13 @@ void SpectralBlendState::ComputeFrame(int channel, int mode, bool overwrite) {
     carrier.re[bin] = carrier.re[kSpectralFrame - bin];
     carrier.im[bin] = -carrier.im[kSpectralFrame - bin];
   }
-  Fft512(carrier.re, carrier.im, true);
+  tables.fft.Inverse(carrier.re, carrier.im);
 
   // 1/512 for the transform, 1/2 because four frames overlap under the squared window.
-  const float* window = SpectralFftTables::Get().window;
   float* out = channel ? outRight : outLeft;
   for (int i = 0; i < kSpectralFrame; ++i) {
     float& slot = out[(readPos + i) & kMask];
-    slot = (overwrite ? 0 : slot) + window[i] * carrier.re[i] / (2 * kSpectralFrame);
+    slot = (overwrite ? 0 : slot) + tables.window[i] * carrier.re[i] / (2 * kSpectralFrame);
   }
 }
 

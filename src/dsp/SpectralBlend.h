@@ -1,9 +1,7 @@
 #pragma once
 
-#include <array>
-#include <utility>
-
 #include "dsp/BlendModes.h"
+#include "dsp/Fft.h"
 
 namespace zarvine {
 
@@ -13,18 +11,13 @@ constexpr int kSpectralBins = kSpectralFrame / 2 + 1;
 
 // Tables of the frequency analysis. Call Get once before audio starts, so that the audio thread
 // never builds them.
-struct SpectralFftTables {
+struct SpectralTables {
+  Fft fft{kSpectralFrame};
   float window[kSpectralFrame];
   float magnitudeScale[kSpectralBins];  // brings a full-scale partial to 1
-  float cosine[kSpectralFrame];         // of the stage that joins pairs of n at n..2n-1
-  float sine[kSpectralFrame];
-  std::array<std::pair<int, int>, 240> bitReversal;  // places that change their contents
 
-  static const SpectralFftTables& Get();
+  static const SpectralTables& Get();
 };
-
-// Complex transform of 512 points in place, without scaling in either direction.
-void Fft512(float re[kSpectralFrame], float im[kSpectralFrame], bool inverse);
 
 // Blends one oscillator's signal into another's by the magnitudes of their frequencies. A voice
 // keeps one record for each oscillator that can reach it and feeds it frame by frame; the result

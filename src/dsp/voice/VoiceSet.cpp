@@ -11,7 +11,7 @@ VoiceSet::VoiceSet(OscillatorState& state)
       mVoiceMemory(sizeof(Voice) * kVoices),
       mExtras(sizeof(VoiceExtras) * kVoices),
       mVoices(static_cast<Voice*>(mVoiceMemory.Data())) {
-  SpectralFftTables::Get();
+  SpectralTables::Get();
   auto* extras = static_cast<VoiceExtras*>(mExtras.Data());
   for (int i = 0; i < kVoices; ++i) new (mVoices + i) Voice(state, i, extras[i]);
   state.voices = mVoices;
