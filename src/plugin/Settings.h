@@ -5,13 +5,9 @@
 #include <string_view>
 
 #include "framework/core/Relaxed.h"
+#include "spectrometer/SpectrometerSettings.h"
 
 namespace zarvine {
-
-struct SpectrometerSettings {
-  int window = 0, fps = 60, fftSize = 4096, palette = 0, resolution = 1024;
-  float logCurve = 1, gating = -90, opacity = 1;  // gating in dB
-};
 
 // What stays from one start to the next, by the names in the settings file. The audio thread reads
 // the atomic ones.
