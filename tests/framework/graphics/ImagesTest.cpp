@@ -70,6 +70,26 @@ TEST(Images, ChangesShowWithoutDrawingAgain) {
   EXPECT_GT(canvas.CreateImage(2, 2, pixels.data()), id);  // no id comes back
 }
 
+// Far smaller than it is, a picture is painted from copies of half its size, which are kept.
+TEST(Images, PartsThatChangeShowInSmallPictures) {
+  constexpr int kSide = 301, kLeft = 37, kTop = 90, kWidth = 5, kHeight = 180;
+  std::vector<uint8_t> pixels(4 * kSide * kSide, 255);
+  const int changed = CreateImage(kSide, kSide, pixels.data(), true);
+  const auto draw = [](int id) {
+    return Painted(64, 64, [=](Canvas& g) { g.FillWithImage({0, 0, 64, 64}, id, 9, 0, 50, 50); });
+  };
+  const TestImage before = draw(changed);
+  for (int y = kTop; y < kTop + kHeight; ++y) {
+    for (int x = kLeft; x < kLeft + kWidth; ++x) pixels[size_t(4 * (y * kSide + x))] = 0;
+  }
+  UpdateImage(changed, kLeft, kTop, kWidth, kHeight, &pixels[4 * (kTop * kSide + kLeft)], kSide);
+  const int made = CreateImage(kSide, kSide, pixels.data(), true);
+  EXPECT_EQ(draw(changed).pixels, draw(made).pixels);
+  EXPECT_NE(draw(changed).pixels, before.pixels);
+  DeleteImage(changed);
+  DeleteImage(made);
+}
+
 TEST(Images, RefusesPartsOutside) {
   const auto pixels = Pixels({kRed, kRed, kRed, kRed});
   const int id = CreateImage(2, 2, pixels.data(), false);
