@@ -102,6 +102,7 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
 }
 
 Zarvine::~Zarvine() {
+  CloseEditor();  // a window that is still open listens
   recording.armed = false;
   offlineRender.Stop();
 }

@@ -97,11 +97,15 @@ TestEditor& EditorSession::Editor() {
   return mEditor;
 }
 
-void EditorSession::Settle() {
+void EditorSession::Idle() {
   mHost.isIdle = true;
   iplug::UiLoop::Get().Idle();
   mSynth.Tick();
   mHost.isIdle = false;
+}
+
+void EditorSession::Settle() {
+  Idle();
   if (!mSynth.GetUI()) return;
   mSynth.GetUI()->Frame();
   AnswerBoxes();
@@ -202,11 +206,14 @@ void EditorSession::Wait(double milliseconds) {
   // What other threads do takes none of the session's time, unless it takes too long.
   using Clock = std::chrono::steady_clock;
   const auto patience = Clock::now() + std::chrono::seconds(5);
-  mOwedFrames += milliseconds * mSound.rate / 1000;
-  while (mOwedFrames >= 1) {
+  const auto letOthersFinish = [patience] {
     while (iplug::BackgroundWork::IsUnderWay() && Clock::now() < patience) {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
+  };
+  mOwedFrames += milliseconds * mSound.rate / 1000;
+  while (mOwedFrames >= 1) {
+    letOthersFinish();
     const int frames = int(std::min(mOwedFrames, double(mSynth.GetBlockSize())));
     mHost.isIdle = true;
     Sound sound = mHost.Render(frames);
@@ -221,6 +228,8 @@ void EditorSession::Wait(double milliseconds) {
       kept.insert(kept.end(), sound.channels[c].begin(), sound.channels[c].end());
     }
   }
+  Idle();
+  letOthersFinish();  // the spectrum shows the sound to its end
 }
 
 void EditorSession::SaveSound(const std::string& path) {

@@ -60,6 +60,7 @@ class EditorSession {
     EditorSession& mSession;
   };
 
+  void Idle();
   void Settle();  // what comes of a line without the clock: ticks, a frame
   void AnswerBoxes();
   void CancelBoxes();

@@ -235,7 +235,7 @@ void PresetDisplayControl::DrawName(IGraphics& g, float right) const {
 void PresetDisplayControl::DrawButtons(IGraphics& g) const {
   const Editor& editor = EditorOf(*this);
   DrawSettingsButton(g, Button(0), editor, mHovered == kSettings);
-  DrawSpectrumButton(g, Button(1), mHovered == kSpectrum, false);
+  DrawSpectrumButton(g, Button(1), EditorOf(*this), mHovered == kSpectrum, false);
   DrawPanicButton(g, Button(2), mHovered == kPanic, false);
   const ButtonColours colours = CompactButtonPalette(false, mHovered == kRescan);
   DrawCompactButtonFrame(g, Button(3), colours.fill, colours.outline, kButtonOutline);

@@ -9,6 +9,7 @@
 #include "ui/kit/CompactIcons.h"
 #include "ui/main/SettingsOverlay.h"
 #include "ui/modulation/MacroOverlay.h"
+#include "ui/overlays/SpectralDisplayOverlay.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/shell/Editor.h"
 
@@ -40,9 +41,11 @@ void DrawSettingsButton(IGraphics& g, const IRECT& r, const Editor& editor, bool
   DrawIconButton(g, r, DrawGearIcon, "", "", CompactButtonPalette(open, hovered));
 }
 
-void DrawSpectrumButton(IGraphics& g, const IRECT& r, bool hovered, bool labelled) {
+void DrawSpectrumButton(IGraphics& g, const IRECT& r, const Editor& editor, bool hovered,
+                        bool labelled) {
+  const bool open = !editor.Find<SpectralDisplayOverlay>()->IsHidden();
   DrawIconButton(g, r, DrawSpectrumIcon, labelled ? "SPECTRAL" : "", labelled ? "SPEC" : "",
-                 CompactButtonPalette(false, hovered));
+                 CompactButtonPalette(open, hovered));
 }
 
 void DrawPanicButton(IGraphics& g, const IRECT& r, bool hovered, bool labelled) {
@@ -159,7 +162,9 @@ std::string CompactMacroButton::HintTextAt(float, float) const {
                                                 : "Hide Macros: Close the macro control panel.";
 }
 
-void CompactSpectralButton::Draw(IGraphics& g) { DrawSpectrumButton(g, mRECT, mMouseIsOver, true); }
+void CompactSpectralButton::Draw(IGraphics& g) {
+  DrawSpectrumButton(g, mRECT, EditorOf(*this), mMouseIsOver, true);
+}
 
 void CompactSpectralButton::OnMouseDown(float, float, const IMouseMod&) {
   EditorOf(*this).ToggleSpectrometer();

@@ -10,7 +10,8 @@ class Editor;
 // Buttons that are parts of the preset field in the full top bar, and stand alone in the small one.
 // Without a label they are square.
 void DrawSettingsButton(IGraphics& g, const IRECT& r, const Editor& editor, bool hovered);
-void DrawSpectrumButton(IGraphics& g, const IRECT& r, bool hovered, bool labelled);
+void DrawSpectrumButton(IGraphics& g, const IRECT& r, const Editor& editor, bool hovered,
+                        bool labelled);
 void DrawPanicButton(IGraphics& g, const IRECT& r, bool hovered, bool labelled);
 void DrawFxButton(IGraphics& g, const IRECT& r, const Editor& editor, bool hovered);
 

@@ -43,6 +43,7 @@ IControl* Editor::LinkTargetAt(float x, float y) const {
   for (int i = graphics.ControlCount(); i-- > 0;) {
     IControl* control = graphics.GetControl(i);
     if (control->IsHidden() || control->mIgnoreMouse || !control->IsHit(x, y)) continue;
+    if (dynamic_cast<const Overlay*>(control) && !control->IgnoresMouseAt(x, y)) break;
     if (!dynamic_cast<const LinkTarget*>(control)) continue;
     if (dynamic_cast<const ModMultiplierKnob*>(control)) {
       // An open list may lie over other targets; those come first.

@@ -38,6 +38,7 @@
 #include "ui/oscillator/CustomWaveEditor.h"
 #include "ui/oscillator/ForwardingPanelControl.h"
 #include "ui/oscillator/ModulatableKnob.h"
+#include "ui/overlays/SpectralDisplayOverlay.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/routing/OscRoutingOverlay.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
@@ -110,6 +111,8 @@ void Editor::Build() {
   macroLinks = graphics.AttachControl(new MacroLinkOverlay({}));
   modulationLayer = graphics.AttachControl(new ModulationOverlayControl({}));
   modIntensity = graphics.AttachControl(new ModIntensityOverlay({}));
+  AttachOverlay(Hidden(new SpectralDisplayOverlay(plugin.spectrum, plugin.settings.spectrometer)),
+                kTagSpectrum);
   settingsPanel = AttachOverlay(Hidden(new SettingsOverlay({})));
   BuildWheelSettings();
   const Settings& settings = plugin.settings;

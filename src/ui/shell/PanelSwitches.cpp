@@ -5,6 +5,7 @@
 #include "plugin/Zarvine.h"
 #include "ui/main/PanicFlashOverlay.h"
 #include "ui/modulation/MacroOverlay.h"
+#include "ui/overlays/SpectralDisplayOverlay.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -30,7 +31,10 @@ void Editor::ToggleMacroPanel() {
   Layout();
 }
 
-void Editor::ToggleSpectrometer() { SayNotHereYet("The spectrometer"); }
+void Editor::ToggleSpectrometer() {
+  auto* spectrometer = Find<SpectralDisplayOverlay>();
+  ShowOverlay(spectrometer, spectrometer->IsHidden());
+}
 
 void Editor::PressFxButton(bool bypass) {
   const bool bypassed = plugin.pedals.IsBypassed();
