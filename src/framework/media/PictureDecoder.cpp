@@ -21,6 +21,17 @@ bool IsSaneSize(int width, int height) {
          int64_t(width) * height <= kMostPixels;
 }
 
+// The library makes the missing rest of a PNG grey, so its chunks have to lead to the last one.
+bool IsWholePng(std::span<const uint8_t> file) {
+  size_t at = 8;  // behind the signature: length, name, content and checksum of each chunk
+  while (at + 12 <= file.size()) {
+    const uint8_t* chunk = file.data() + at;
+    if (std::memcmp(chunk + 4, "IEND", 4) == 0) return true;
+    at += 12 + (size_t(chunk[0]) << 24 | size_t(chunk[1]) << 16 | size_t(chunk[2]) << 8 | chunk[3]);
+  }
+  return false;
+}
+
 // `format` is "png" or "jpeg".
 std::optional<Picture> DecodePngOrJpeg(std::span<const uint8_t> file, const char* format) {
   GdkPixbufLoader* loader = gdk_pixbuf_loader_new_with_type(format, nullptr);
@@ -31,7 +42,9 @@ std::optional<Picture> DecodePngOrJpeg(std::span<const uint8_t> file, const char
   g_signal_connect(loader, "size-prepared", G_CALLBACK(checkSize), nullptr);
   const bool isRead = gdk_pixbuf_loader_write(loader, file.data(), file.size(), nullptr);
   const bool isWhole = gdk_pixbuf_loader_close(loader, nullptr) && isRead;
-  const GdkPixbuf* decoded = isWhole ? gdk_pixbuf_loader_get_pixbuf(loader) : nullptr;
+  GdkPixbuf* read = isWhole ? gdk_pixbuf_loader_get_pixbuf(loader) : nullptr;
+  // Upright, as the camera noted it; a reference of our own.
+  GdkPixbuf* decoded = read ? gdk_pixbuf_apply_embedded_orientation(read) : nullptr;
   std::optional<Picture> picture;
   if (decoded) {
     const int channels = gdk_pixbuf_get_n_channels(decoded);  // 3 or 4
@@ -45,6 +58,7 @@ std::optional<Picture> DecodePngOrJpeg(std::span<const uint8_t> file, const char
         std::copy_n(from, channels, to);
       }
     }
+    g_object_unref(decoded);
   }
   g_object_unref(loader);
   return picture;
@@ -118,6 +132,7 @@ Picture AveragedDown(const Picture& large, int width, int height) {
 std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide) {
   const std::string_view start(reinterpret_cast<const char*>(file.data()),
                                std::min<size_t>(file.size(), 4));
+  if (start == "\x89PNG" && !IsWholePng(file)) return {};
   auto picture = start == "\x89PNG"                  ? DecodePngOrJpeg(file, "png")
                  : start.starts_with("\xFF\xD8\xFF") ? DecodePngOrJpeg(file, "jpeg")
                                                      : DecodeHeif(file);

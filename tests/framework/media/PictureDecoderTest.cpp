@@ -44,11 +44,33 @@ TEST(PictureDecoder, ReadsPicturesWhateverTheirNameAndAveragesThemDown) {
     EXPECT_NEAR(mean[0], 127, 2);
     EXPECT_NEAR(mean[2], 127, 2);
     EXPECT_EQ(mean[3], 255);
+    const bool isPng = std::string(name) == "a.png";
     file.resize(file.size() / 3);
-    DecodePicture(Bytes(file), 400);  // whatever is left of it, without a crash
+    // Of a JPEG there may be something to see.
+    EXPECT_FALSE(DecodePicture(Bytes(file), 400) && isPng);
   }
   EXPECT_FALSE(DecodePicture({}, 100));
   EXPECT_FALSE(DecodePicture(Bytes("GIF89a"), 100));
+}
+
+TEST(PictureDecoder, TurnsPhotosUpright) {
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "a.jpg",
+                "-f lavfi -i color=red:s=32x16 -f lavfi -i color=blue:s=32x16 "
+                "-filter_complex 'vstack,format=yuvj444p' -frames:v 1 -q:v 1");
+  std::string file;
+  ASSERT_TRUE(ReadWholeFile(folder / "a.jpg", file));
+  // A block of notes behind the start: orientation 6, taken with the camera turned to the left.
+  const char notes[] =
+      "\xFF\xE1\x00\x22"
+      "Exif\0\0MM\0*\0\0\0\x08"
+      "\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0";
+  file.insert(2, notes, 36);
+  const auto picture = DecodePicture(Bytes(file), 400);
+  ASSERT_TRUE(picture);
+  EXPECT_EQ(picture->width, 32);
+  EXPECT_EQ(Pixel(*picture, 28, 16)[0] > 200, true);  // the upper half is on the right now
+  EXPECT_EQ(Pixel(*picture, 4, 16)[2] > 200, true);
 }
 
 TEST(PictureDecoder, ReadsThePicturesOfPhones) {
