@@ -194,6 +194,16 @@ bool IsImageFile(const std::string& path) {
   return isJpeg;
 }
 
+std::string UnusedPath(const std::string& folder, const std::string& stem,
+                       const std::string& extension) {
+  std::error_code error;
+  std::string path = folder + "/" + stem + extension;
+  for (int i = 1; fs::exists(fs::symlink_status(path, error)); ++i) {
+    path = folder + "/" + stem + "_" + std::to_string(i) + extension;
+  }
+  return path;
+}
+
 std::string FindMediaFile(std::string_view storedPath, const SampleFolders& folders) {
   const std::string path = NormalizeDroppedPath(storedPath);
   if (path.empty() || Exists(path)) return path;

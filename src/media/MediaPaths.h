@@ -16,6 +16,10 @@ bool IsVideoFileName(std::string_view path);  // by its extension
 // A picture that can become a sample: by its extension, or a JPEG under another name.
 bool IsImageFile(const std::string& path);
 
+// Where a new file can lie: "folder/stem.wav", or with _1, _2 and so on where that is taken.
+std::string UnusedPath(const std::string& folder, const std::string& stem,
+                       const std::string& extension);
+
 // The file of a stored path. When it isn't there, as after a move to another computer, the sample
 // folders are searched for it: first at the same place below them, then anywhere by its name. The
 // normalised path when that fails too. Any thread but the audio thread.

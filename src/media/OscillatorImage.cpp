@@ -23,12 +23,8 @@ std::string KeepImage(const std::string& path, const std::string& folder) {
   if (fs::weakly_canonical(image.parent_path(), error) == fs::weakly_canonical(folder, error)) {
     return path;
   }
-  const std::string extension = image.extension();
-  std::string copy = folder + "/" + image.stem().string();
-  for (int i = 1; fs::exists(copy + extension, error); ++i) {
-    copy = folder + "/" + image.stem().string() + "_" + std::to_string(i);
-  }
-  return iplug::CopyReplacing(path, copy + extension) ? copy + extension : "";
+  const std::string copy = UnusedPath(folder, image.stem(), image.extension());
+  return iplug::CopyReplacing(path, copy) ? copy : "";
 }
 
 }  // namespace

@@ -1,0 +1,246 @@
+#include "imagesample/EnergyField.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "framework/core/Clock.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kSilence = 1e-6f;
+
+float Clamp01(float value) { return std::clamp(value, 0.0f, 1.0f); }
+
+// What lies above a noise floor, spread to 0..1 again.
+float Above(float value, float floor) {
+  return Clamp01((value - floor) / std::max(1 - floor, 1e-5f));
+}
+
+// Outlines get as loud as they are steep, bent towards 1 the more the deeper.
+float ShapeOutline(float squaredGradient, float depth, float excess) {
+  const float steep = std::min(std::sqrt(std::max(squaredGradient, 0.0f)) * 0.25f, 1.0f);
+  const float above = Above(steep, std::min(0.048f * excess + 0.035f, 0.38f));
+  if (above <= 0) return 0;
+  const auto bend = [](float x) { return x / std::sqrt(x * x + 1); };
+  const float full = 0.65f * depth;
+  return Clamp01(bend(full * std::pow(above, 1.15f + 0.35f * excess)) / bend(full));
+}
+
+float ShapeFill(float fill, float depth, float excess) {
+  if (fill <= 0) return 0;
+  return Clamp01(1 - std::pow(1 - std::pow(Clamp01(fill), 1 + 0.25f * excess), depth));
+}
+
+float ShapeFieldValue(const ImageSampleSettings& settings, float fill, float squaredGradient) {
+  const float depth = std::max(settings.depth, 0.125f), excess = ContrastExcess(settings.contrast);
+  const float value = settings.mode == 1 ? ShapeFill(fill, depth, excess)
+                                         : ShapeOutline(squaredGradient, depth, excess);
+  if (!settings.negativeGamma) return value;
+  return Above(Clamp01(1 - value), std::min(0.03f * excess + 0.02f, 0.25f));
+}
+
+}  // namespace
+
+float SoftEnergyCurve(float value, float contrast) {
+  const float excess = ContrastExcess(contrast);
+  const float floor = std::min(0.028f * excess + 0.018f, 0.22f);
+  value = Clamp01(value);
+  return value <= floor ? 0 : std::pow(Above(value, floor), 1 + 0.18f * excess);
+}
+
+void EnergyField::Forget() {
+  mStage = kIdle;
+  mHasColours = false;
+  mTone.reset();
+  mShape.reset();
+}
+
+EnergyField::Tone EnergyField::WantedTone() const {
+  return {mSettings.exposureEv, mSettings.contrast, mSettings.hueShift, mSettings.mode};
+}
+
+EnergyField::Shape EnergyField::WantedShape() const {
+  return {mSettings.depth, mSettings.negativeGamma};
+}
+
+void EnergyField::Begin(const ImageSampleSettings& settings, int columns, int rows) {
+  columns = std::clamp(columns, kFewestColumns, kMostColumns);
+  rows = std::clamp(rows, kFewestRows, kMostRows);
+  mSettings = settings;
+  mNextRow = 0;
+  if (!mHasColours || columns != mColumns || rows != mRows) {
+    Forget();
+    mColumns = columns;
+    mRows = rows;
+    mStage = kSizeColours;
+  } else if (mTone != WantedTone()) {
+    mTone.reset();
+    mShape.reset();
+    mStage = kSizeFill;
+  } else if (mShape != WantedShape()) {
+    mShape.reset();
+    mStage = kSizeEnergy;
+  } else {
+    mStage = kLevel;
+  }
+}
+
+bool EnergyField::Resize(std::vector<float>& values, size_t perCell) {
+  const size_t size = size_t(mColumns) * size_t(mRows) * perCell;
+  if (values.size() == size) return false;
+  values.resize(size);
+  return true;
+}
+
+template <typename Work>
+bool EnergyField::DoRows(int64_t until, Work&& work) {
+  while (mNextRow < mRows) {
+    work(mNextRow++);
+    if (iplug::Now() >= until) break;
+  }
+  if (mNextRow < mRows) return false;
+  mNextRow = 0;
+  mStage = Stage(mStage + 1);
+  return true;
+}
+
+bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
+  const auto columns = size_t(mColumns);
+  const auto resize = [&](std::vector<float>& values, size_t perCell = 1) {
+    mStage = Stage(mStage + 1);
+    return !Resize(values, perCell);  // fresh memory takes a while by itself
+  };
+  const float gain = std::exp2(mSettings.exposureEv), hueTurns = mSettings.hueShift / 360;
+  const float contrast = mSettings.contrast;
+  bool goesOn = true;
+  while (goesOn && mStage != kWhole && mStage != kIdle) {
+    switch (mStage) {
+      case kSizeColours:
+        goesOn = resize(mColours, 3);
+        break;
+      case kResample:
+        goesOn = DoRows(until, [&](int row) {
+          const float y = (float(row) + 0.5f) / float(mRows) * float(picture.height) - 0.5f;
+          float* to = mColours.data() + size_t(row) * columns * 3;
+          for (int column = 0; column < mColumns; ++column, to += 3) {
+            const float x = (float(column) + 0.5f) / float(mColumns) * float(picture.width) - 0.5f;
+            const ToneColour colour = SampleImageBilinear(picture, x, y);
+            to[0] = colour.red, to[1] = colour.green, to[2] = colour.blue;
+          }
+        });
+        mHasColours = mStage != kResample;
+        break;
+      case kSizeFill:
+        goesOn = resize(mFill);
+        break;
+      case kTone:
+        if (mNextRow == 0) mBackground = EstimateBackgroundColor(picture, gain, hueTurns);
+        goesOn = DoRows(until, [&](int row) {
+          const float* from = mColours.data() + size_t(row) * columns * 3;
+          float* to = mFill.data() + size_t(row) * columns;
+          for (size_t i = 0; i < columns; ++i, from += 3) {
+            const ToneColour pixel = ToneWithBackground(gain, contrast, hueTurns, mBackground,
+                                                        {from[0], from[1], from[2]});
+            to[i] = ForegroundValue(mSettings.mode, pixel, mBackground, contrast);
+          }
+        });
+        break;
+      case kSizeGradient:
+        goesOn = !Resize(mDirection);
+        goesOn = resize(mGradient) && goesOn;
+        break;
+      case kFindGradient:
+        goesOn = DoRows(until, [&](int row) { FindGradient(row); });
+        if (mStage != kFindGradient) mTone = WantedTone();
+        break;
+      case kSizeEnergy:
+        goesOn = resize(mEnergy);
+        break;
+      case kShape:
+        goesOn = DoRows(until, [&](int row) {
+          for (size_t i = size_t(row) * columns; i < size_t(row + 1) * columns; ++i) {
+            mEnergy[i] = ShapeFieldValue(mSettings, mFill[i], mGradient[i]);
+          }
+        });
+        break;
+      case kSizeScratch:
+        goesOn = resize(mScratch);
+        break;
+      case kBlurRows:
+        goesOn = DoRows(until, [&](int row) {
+          const float* from = Row(row);
+          float* to = mScratch.data() + size_t(row) * columns;
+          for (size_t i = 0; i < columns; ++i) {
+            const size_t before = i ? i - 1 : 0, after = std::min(i + 1, columns - 1);
+            to[i] = (from[before] + 2 * from[i] + from[after]) / 4;
+          }
+        });
+        break;
+      case kBlurColumns:
+        if (mNextRow == 0) mPeak = 0;
+        goesOn = DoRows(until, [&](int row) {
+          const auto blurredRow = [&](int y) {
+            return mScratch.data() + size_t(std::clamp(y, 0, mRows - 1)) * columns;
+          };
+          const float *above = blurredRow(row - 1), *here = blurredRow(row),
+                      *below = blurredRow(row + 1);
+          float* to = mEnergy.data() + size_t(row) * columns;
+          for (size_t i = 0; i < columns; ++i) {
+            to[i] = (above[i] + 2 * here[i] + below[i]) / 4;
+            mPeak = std::max(mPeak, to[i]);
+          }
+        });
+        break;
+      case kLevel:  // the peak stays where it is
+        if (mShape || mPeak <= kSilence) {
+          mStage = kWhole;
+        } else {
+          DoRows(until, [&](int row) {
+            for (size_t i = size_t(row) * columns; i < size_t(row + 1) * columns; ++i) {
+              mEnergy[i] = SoftEnergyCurve(mEnergy[i] / mPeak, contrast) * mPeak;
+            }
+          });
+        }
+        if (mStage == kWhole) mShape = WantedShape();
+        break;
+      case kIdle:
+      case kWhole:
+        break;
+    }
+  }
+  return mStage == kWhole;
+}
+
+// Sobel's, whose borders repeat.
+void EnergyField::FindGradient(int row) {
+  const auto columns = size_t(mColumns);
+  const float* here = mFill.data() + size_t(row) * columns;
+  const float* above = row ? here - columns : here;
+  const float* below = row + 1 < mRows ? here + columns : here;
+  for (size_t i = 0; i < columns; ++i) {
+    const size_t left = i ? i - 1 : 0, right = std::min(i + 1, columns - 1);
+    const float x = (above[right] + 2 * here[right] + below[right]) -
+                    (above[left] + 2 * here[left] + below[left]);
+    const float y =
+        (below[left] + 2 * below[i] + below[right]) - (above[left] + 2 * above[i] + above[right]);
+    const size_t cell = size_t(row) * columns + i;
+    mGradient[cell] = x * x + y * y;
+    mDirection[cell] = std::atan2(-y, -x);  // -pi where it is flat: phases begin there
+  }
+}
+
+float EnergyField::Read(const std::vector<float>& values, float column, float row) const {
+  column = std::clamp(column, 0.0f, float(mColumns - 1));
+  row = std::clamp(row, 0.0f, float(mRows - 1));
+  const auto left = size_t(column), top = size_t(row);
+  const size_t right = std::min(left + 1, size_t(mColumns) - 1);
+  const float* upper = values.data() + top * size_t(mColumns);
+  const float* lower = values.data() + std::min(top + 1, size_t(mRows) - 1) * size_t(mColumns);
+  const float toRight = column - float(left);
+  return Between(Between(upper[left], upper[right], toRight),
+                 Between(lower[left], lower[right], toRight), row - float(top));
+}
+
+}  // namespace zarvine

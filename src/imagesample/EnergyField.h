@@ -1,0 +1,96 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "framework/media/PictureDecoder.h"
+#include "imagesample/PictureTone.h"
+#include "media/ImageSampleSettings.h"
+
+namespace zarvine {
+
+// Quiet places become silent, the rest is spread: 0..1 to 0..1.
+float SoftEnergyCurve(float value, float contrast);
+
+// What a picture lets sound: a grid of columns (time) by rows (frequency, the highest at the top).
+// It is built in pieces, and a change of the settings repeats only the stages that it reaches.
+class EnergyField {
+ public:
+  static constexpr int kFewestColumns = 48, kMostColumns = 2048;
+  static constexpr int kFewestRows = 24, kMostRows = 1024;
+
+  enum Stage {
+    kIdle,
+    kSizeColours,
+    kResample,
+    kSizeFill,
+    kTone,
+    kSizeGradient,
+    kFindGradient,
+    kSizeEnergy,
+    kShape,
+    kSizeScratch,
+    kBlurRows,
+    kBlurColumns,
+    kLevel,
+    kWhole,
+  };
+
+  void Forget();  // the picture has changed
+  void Begin(const ImageSampleSettings& settings, int columns, int rows);  // sizes are limited
+  // Works on until the steady time `until`, at least a row; true when the field is whole.
+  bool Step(const iplug::Picture& picture, int64_t until);
+  void Stop() { mStage = kIdle; }
+
+  Stage GetStage() const { return mStage; }
+  bool IsWhole() const { return mStage == kWhole; }
+  int Columns() const { return mColumns; }
+  int Rows() const { return mRows; }
+  float Peak() const { return mPeak; }
+  const float* Row(int row) const { return mEnergy.data() + size_t(row) * size_t(mColumns); }
+
+  // Between the cells; places outside count as the border. The direction in which it gets
+  // brighter is in radians.
+  float Energy(float column, float row) const { return Read(mEnergy, column, row); }
+  float Direction(float column, float row) const { return Read(mDirection, column, row); }
+
+ private:
+  struct Tone {
+    float exposureEv = 0, contrast = 1, hueShift = 0;
+    int mode = 0;
+    bool operator==(const Tone&) const = default;
+  };
+  struct Shape {
+    float depth = 0;
+    bool negative = false;
+    bool operator==(const Shape&) const = default;
+  };
+  Tone WantedTone() const;
+  Shape WantedShape() const;
+
+  bool Resize(std::vector<float>& values, size_t perCell = 1);  // true: memory was taken
+  template <typename Work>
+  bool DoRows(int64_t until, Work&& work);  // true when the last one is done
+  void FindGradient(int row);
+  float Read(const std::vector<float>& values, float column, float row) const;
+
+  Stage mStage = kIdle;
+  ImageSampleSettings mSettings;
+  int mColumns = 0, mRows = 0;
+  int mNextRow = 0;
+  float mPeak = 0;
+  ToneColour mBackground;
+
+  // What the buffers hold; none: nothing of use.
+  bool mHasColours = false;
+  std::optional<Tone> mTone;
+  std::optional<Shape> mShape;
+
+  std::vector<float> mColours;   // red, green and blue of each cell
+  std::vector<float> mFill;      // how much of it is foreground
+  std::vector<float> mGradient;  // squared
+  std::vector<float> mDirection, mEnergy, mScratch;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,187 @@
+#include "imagesample/ImageSampleWork.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "imagesample/ImageImport.h"
+#include "imagesample/SpectrumAxis.h"
+#include "plugin/PreviewSound.h"
+#include "plugin/Zarvine.h"
+
+namespace zarvine {
+
+using Progress = ImageToSampleEngine::Progress;
+
+namespace {
+
+constexpr int kReadingTime = 5;       // frames
+constexpr double kPictureBudget = 4;  // ms a frame
+
+}  // namespace
+
+void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string& picture,
+                           const ImageSampleSettings* stored) {
+  mPlugin = &plugin;
+  Stop();
+  oscillator = newOscillator;
+  settings = stored ? *stored : ImageSampleSettings();
+  if (!stored) {
+    const double rate = plugin.GetSampleRate();
+    if (rate >= 8000) settings.sampleRate = int(std::lround(std::min(rate, 192'000.0)));
+    settings.highNote = HighestPictureNote(settings.sampleRate);
+  }
+  energy.clear();
+  energyColumns = energyRows = 0;
+  ++energyVersion;
+  mIsPreview = mIsImported = false;
+  mIsStale = true;
+  if (!engine.LoadImage(picture, status)) return;
+  status = "Processing image...";
+  BeginPicture();
+  mDelay = kReadingTime;
+}
+
+void ImageSampleWork::Stop() {
+  if (IsPlaying()) mPlugin->StopPreviewPlayback();
+  engine.StopPreview();
+  engine.StopSound();
+  mStage = Stage::Idle;
+  mWanted = Wanted::Nothing;
+}
+
+bool ImageSampleWork::IsPlaying() const { return mPlugin && mPlugin->preview.currentFrame >= 0; }
+
+float ImageSampleWork::PlayPosition() const {
+  if (!IsPlaying() || engine.Samples().empty()) return -1;
+  const float frame = float(std::max(int(mPlugin->preview.blockStartFrame), 0));
+  return std::min(frame / float(engine.Samples().size()), 1.0f);
+}
+
+void ImageSampleWork::BeginPicture() {
+  mStage = Stage::Picture;
+  mDelay = 0;
+  mHasBegun = false;
+}
+
+void ImageSampleWork::ShowChange(const std::string& newStatus) {
+  if (!HasImage()) return;
+  Stop();
+  mIsPreview = mIsStale = true;
+  status = newStatus;
+  BeginPicture();
+}
+
+void ImageSampleWork::ForgetSound(const std::string& newStatus) {
+  if (!HasImage()) return;
+  if (IsPlaying()) mPlugin->StopPreviewPlayback();
+  engine.StopSound();
+  mWanted = Wanted::Nothing;
+  if (mStage == Stage::Sound) mStage = Stage::Idle;
+  mIsStale = true;
+  status = newStatus;
+}
+
+void ImageSampleWork::Transform(ImageToSampleEngine::Turn turn) {
+  if (!HasImage()) return;
+  engine.TransformImage(turn);
+  ShowChange("Image transformed — Play or Import to generate audio.");
+}
+
+void ImageSampleWork::TogglePlay() {
+  if (IsPlaying()) {
+    mPlugin->StopPreviewPlayback();
+  } else if (IsGenerating()) {  // the picture goes on
+    engine.StopSound();
+    mWanted = Wanted::Nothing;
+    if (mStage == Stage::Sound) mStage = Stage::Idle;
+    status = "Sound generation canceled.";
+  } else if (IsSoundStale()) {
+    Request(Wanted::Play);
+  } else {
+    Play();
+  }
+}
+
+void ImageSampleWork::Import() {
+  if (!IsSoundStale()) {
+    FinishImport();
+  } else if (IsGenerating()) {
+    mWanted = Wanted::Import;
+    status = "Finishing generated audio for import...";
+  } else {
+    Request(Wanted::Import);
+  }
+}
+
+void ImageSampleWork::Request(Wanted wanted) {
+  if (!HasImage() || !mPlugin) return;
+  mWanted = wanted;
+  if (mStage == Stage::Picture) {
+    status = wanted == Wanted::Import ? "Processing image before import..."
+                                      : "Processing image before sound generation...";
+  } else {
+    BeginSound();
+  }
+}
+
+void ImageSampleWork::BeginSound() {
+  mStage = Stage::Sound;
+  mDelay = kReadingTime;
+  mHasBegun = false;
+  mIsPreview = false;
+  status = mWanted == Wanted::Import ? "Generating sound for import..." : "Generating sound...";
+}
+
+bool ImageSampleWork::Step() {
+  if (mStage == Stage::Idle) return IsPlaying();  // its playhead moves
+  if (mDelay > 0) {
+    --mDelay;
+    return true;
+  }
+  return mStage == Stage::Picture ? StepPicture() : StepSound();
+}
+
+bool ImageSampleWork::StepPicture() {
+  if (!mHasBegun) mHasBegun = engine.BeginPreview(settings, settings.columns, settings.rows);
+  const Progress progress = engine.StepPreview(kPictureBudget, energy);
+  if (progress == Progress::Working) return true;
+  energyColumns = engine.Field().Columns();
+  energyRows = engine.Field().Rows();
+  ++energyVersion;
+  mStage = Stage::Idle;
+  if (IsGenerating()) {
+    BeginSound();
+    return true;
+  }
+  if (!mIsPreview) status = "Picture updated — Play or Import to generate audio.";
+  return IsPlaying();
+}
+
+bool ImageSampleWork::StepSound() {
+  std::string error;
+  if (!mHasBegun) mHasBegun = engine.BeginSound(settings, error);
+  const Progress progress = mHasBegun ? engine.StepSound(error) : Progress::Nothing;
+  if (progress == Progress::Working) return true;
+  const Wanted wanted = mWanted;
+  mStage = Stage::Idle;
+  mWanted = Wanted::Nothing;
+  mIsStale = progress != Progress::Done;
+  status = mIsStale ? error : "Ready.";
+  if (mIsStale) return false;
+  if (wanted == Wanted::Import) FinishImport();
+  if (wanted == Wanted::Play) Play();
+  return IsPlaying();
+}
+
+void ImageSampleWork::Play() {
+  mPlugin->StartPreviewPlayback(engine.Samples(), 1, settings.sampleRate, 0, 1);
+}
+
+void ImageSampleWork::FinishImport() {
+  if (IsPlaying()) mPlugin->StopPreviewPlayback();
+  const std::string error = ImportImageSound(*mPlugin, oscillator, engine, settings);
+  mIsImported = error.empty();
+  if (!mIsImported) status = error;
+}
+
+}  // namespace zarvine

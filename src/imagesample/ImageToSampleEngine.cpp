@@ -1,0 +1,209 @@
+#include "imagesample/ImageToSampleEngine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <limits>
+
+#include "framework/core/Clock.h"
+#include "framework/os/Files.h"
+#include "media/MediaPaths.h"
+#include "media/WavExport.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr int kLongestSide = 2048;  // pixels
+constexpr int64_t kForever = std::numeric_limits<int64_t>::max();
+constexpr double kSoundBudget = 6;                     // ms
+constexpr uintmax_t kLargestPictureFile = 512u << 20;  // no camera writes as much
+
+int64_t After(double ms) { return iplug::Now() + int64_t(ms * 1e6); }
+
+bool IsSvg(const std::string& path) {
+  std::string extension = std::filesystem::path(path).extension().string();
+  std::transform(extension.begin(), extension.end(), extension.begin(),
+                 [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+  return extension == ".svg";
+}
+
+// A sentence when there is none.
+std::string ReadPicture(const std::string& path, iplug::Picture& picture) {
+  if (path.empty()) return "No image was selected.";
+  if (!IsImageFile(path)) {
+    return "Unsupported image type. Use JPEG/JPG/JPE/JFIF, PNG, HEIF, HEIC, or SVG.";
+  }
+  const bool isSvg = IsSvg(path);
+  std::error_code ignored;
+  const uintmax_t size = std::filesystem::file_size(path, ignored);
+  std::string file;
+  if (ignored || size > kLargestPictureFile || !iplug::ReadWholeFile(path, file)) {
+    if (isSvg && !ignored && size > kLargestPictureFile) {
+      return "The SVG file is empty or too large.";
+    }
+    return isSvg ? "The SVG file could not be opened." : "The system could not decode this image.";
+  }
+  if (isSvg && (file.empty() || file.size() > 32u << 20)) {
+    return "The SVG file is empty or too large.";
+  }
+  const std::span bytes(reinterpret_cast<const uint8_t*>(file.data()), file.size());
+  auto decoded =
+      isSvg ? iplug::DecodeSvg(bytes, kLongestSide) : iplug::DecodePicture(bytes, kLongestSide);
+  if (!decoded) {
+    return isSvg ? "The SVG does not contain a renderable image."
+                 : "The system could not decode this image.";
+  }
+  picture = std::move(*decoded);
+  return {};
+}
+
+}  // namespace
+
+bool ImageToSampleEngine::LoadImage(const std::string& path, std::string& error) {
+  mSound.Clear();
+  mField.Forget();
+  mIsPreviewing = false;
+  mPicture = {};
+  error = ReadPicture(path, mPicture);
+  mSourcePath = error.empty() ? path : "";
+  return error.empty();
+}
+
+void ImageToSampleEngine::TransformImage(Turn turn) {
+  if (!HasImage()) return;
+  const int width = mPicture.width, height = mPicture.height;
+  const bool isQuarter = turn == Turn::Left || turn == Turn::Right;
+  iplug::Picture turned{isQuarter ? height : width, isQuarter ? width : height, {}};
+  turned.rgba.resize(mPicture.rgba.size());
+  uint8_t* to = turned.rgba.data();
+  for (int row = 0; row < turned.height; ++row) {
+    for (int column = 0; column < turned.width; ++column, to += 4) {
+      int x = column, y = row;
+      switch (turn) {
+        case Turn::Left:
+          x = width - 1 - row, y = column;
+          break;
+        case Turn::Right:
+          x = row, y = height - 1 - column;
+          break;
+        case Turn::Mirror:
+          x = width - 1 - column;
+          break;
+        case Turn::Flip:
+          y = height - 1 - row;
+          break;
+      }
+      std::copy_n(mPicture.rgba.data() + (size_t(y) * size_t(width) + size_t(x)) * 4, 4, to);
+    }
+  }
+  mPicture = std::move(turned);
+  mSound.Clear();
+  mField.Forget();
+  mIsPreviewing = false;
+}
+
+bool ImageToSampleEngine::BeginPreview(const ImageSampleSettings& settings, int columns, int rows) {
+  if (!HasImage() || columns < 1 || rows < 1) return false;
+  mSound.Stop();  // it reads the field
+  mField.Begin(settings, columns, rows);
+  mContrast = settings.contrast;
+  mNextPaintedRow = 0;
+  mIsPreviewing = true;
+  return true;
+}
+
+auto ImageToSampleEngine::StepPreview(double budget, std::vector<uint32_t>& picture) -> Progress {
+  if (!mIsPreviewing) return Progress::Nothing;
+  const int64_t until = After(std::clamp(budget, 1.0, 12.0));
+  if (!mField.Step(mPicture, until)) return Progress::Working;
+  if (mNextPaintedRow == 0) {
+    mColours = EnergyColours(mContrast);
+    mPainted.resize(size_t(mField.Columns()) * size_t(mField.Rows()));
+  }
+  while (mNextPaintedRow < mField.Rows()) {
+    PaintRow(mNextPaintedRow++);
+    if (mNextPaintedRow < mField.Rows() && iplug::Now() >= until) return Progress::Working;
+  }
+  picture.swap(mPainted);
+  mIsPreviewing = false;
+  return Progress::Done;
+}
+
+void ImageToSampleEngine::StopPreview() {
+  if (mIsPreviewing && !mField.IsWhole()) mField.Stop();
+  mIsPreviewing = false;
+}
+
+void ImageToSampleEngine::PaintRow(int row) {
+  const float* energy = mField.Row(row);
+  uint32_t* to = mPainted.data() + size_t(row) * size_t(mField.Columns());
+  const float scale = float(mColours.size() - 1) / std::max(mField.Peak(), 1e-6f);
+  for (int i = 0; i < mField.Columns(); ++i) {
+    to[i] = mColours[std::min(size_t(energy[i] * scale + 0.5f), mColours.size() - 1)];
+  }
+}
+
+std::vector<uint32_t> EnergyColours(float contrast) {
+  std::vector<uint32_t> colours(4096);
+  for (size_t i = 0; i < colours.size(); ++i) {
+    const float energy = float(i) / float(colours.size() - 1);
+    const float bright = std::pow(SoftEnergyCurve(energy, contrast), 0.65f);
+    const auto byte = [](float value) { return uint32_t(std::clamp(value, 0.0f, 1.0f) * 255); };
+    colours[i] = byte(1.7f * bright) | byte(1.2f * bright - 0.1f) << 8 |
+                 byte(0.75f * bright + 0.25f) << 16 | 255u << 24;
+  }
+  return colours;
+}
+
+bool ImageToSampleEngine::BeginAnalysis(const ImageSampleSettings& settings, std::string& error) {
+  mSound.Stop();
+  mIsPreviewing = false;
+  if (!HasImage()) {
+    error = "No image is loaded.";
+    return false;
+  }
+  mField.Begin(settings, settings.columns, settings.rows);
+  return true;
+}
+
+auto ImageToSampleEngine::StepAnalysis(double budget) -> Progress {
+  if (mField.GetStage() == EnergyField::kIdle) return Progress::Nothing;
+  return mField.Step(mPicture, After(budget)) ? Progress::Done : Progress::Working;
+}
+
+bool ImageToSampleEngine::Analyze(const ImageSampleSettings& settings, std::string& error) {
+  if (!BeginAnalysis(settings, error)) return false;
+  while (!mField.Step(mPicture, kForever)) {
+  }
+  return true;
+}
+
+bool ImageToSampleEngine::BeginSound(const ImageSampleSettings& settings, std::string& error) {
+  error.clear();
+  if (!Analyze(settings, error)) return false;  // at once when nothing has changed
+  return mSound.Begin(mField, settings, error);
+}
+
+auto ImageToSampleEngine::StepSound(std::string& error) -> Progress {
+  if (!mSound.IsUnderWay()) {
+    error = "Sound generation has not been started.";
+    return Progress::Nothing;
+  }
+  return mSound.Step(mField, After(kSoundBudget)) ? Progress::Done : Progress::Working;
+}
+
+bool ImageToSampleEngine::SaveWav(const std::string& path, const ImageSampleSettings& settings,
+                                  std::string& error) const {
+  if (path.empty() || Samples().empty() || mSound.IsUnderWay()) {
+    error = "There is no synthesized audio to save.";
+    return false;
+  }
+  if (!WriteWav16(path, Samples(), 1, std::clamp(settings.sampleRate, 8000, 192'000), 1)) {
+    error = "The WAV file could not be written completely.";
+    return false;
+  }
+  return true;
+}
+
+}  // namespace zarvine

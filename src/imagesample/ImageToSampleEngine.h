@@ -1,0 +1,67 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "framework/media/PictureDecoder.h"
+#include "imagesample/EnergyField.h"
+#include "imagesample/PictureSound.h"
+#include "media/ImageSampleSettings.h"
+
+namespace zarvine {
+
+// Turns a picture into sound: first a field of energy, which is also what the user sees, then a
+// sample made of it. It works in pieces of a few milliseconds, for windows that stay alive
+// meanwhile. One thread at a time.
+class ImageToSampleEngine {
+ public:
+  enum class Turn { Left, Right, Mirror, Flip };
+  enum class Progress { Working, Done, Nothing };
+
+  // Every failure leaves no picture, and a sentence in `error`.
+  bool LoadImage(const std::string& path, std::string& error);
+  void TransformImage(Turn turn);
+  bool HasImage() const { return mPicture.width > 0; }
+  const iplug::Picture& Source() const { return mPicture; }
+  const std::string& SourcePath() const { return mSourcePath; }
+
+  // The picture's energy in colours, `columns` by `rows` of them as the field limits them. False:
+  // there is no image.
+  bool BeginPreview(const ImageSampleSettings& settings, int columns, int rows);
+  // Works for up to `budget` ms. Done: `picture` has the words of its pixels, red lowest.
+  Progress StepPreview(double budget, std::vector<uint32_t>& picture);
+  void StopPreview();
+
+  // The same field at the size that the settings ask for, in pieces or at once.
+  bool BeginAnalysis(const ImageSampleSettings& settings, std::string& error);
+  Progress StepAnalysis(double budget);
+  bool Analyze(const ImageSampleSettings& settings, std::string& error);
+  const EnergyField& Field() const { return mField; }
+
+  bool BeginSound(const ImageSampleSettings& settings, std::string& error);
+  Progress StepSound(std::string& error);
+  void StopSound() { mSound.Stop(); }
+  const std::vector<float>& Samples() const { return mSound.Samples(); }  // mono
+  bool SaveWav(const std::string& path, const ImageSampleSettings& settings,
+               std::string& error) const;
+
+ private:
+  void PaintRow(int row);
+
+  std::string mSourcePath;
+  iplug::Picture mPicture;
+  EnergyField mField;
+  PictureSound mSound;
+
+  bool mIsPreviewing = false;
+  float mContrast = 1;
+  int mNextPaintedRow = 0;
+  std::vector<uint32_t> mColours, mPainted;
+};
+
+// The colours of energies 0..1, evenly spaced: dark blue, violet, white.
+std::vector<uint32_t> EnergyColours(float contrast);
+
+}  // namespace zarvine
