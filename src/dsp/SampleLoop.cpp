@@ -44,6 +44,13 @@ double FindZeroCrossing(const SampleBuffer& sample, const SampleWarp& warp, doub
 
 SampleWarp::SampleWarp(double pulseWidth) : width(std::clamp(pulseWidth, 0.05, 0.95)) {}
 
+double ShortestLoop(const SampleBuffer& sample, double baseHz, double rate) {
+  if (sample.sampleRate > 0) rate = sample.sampleRate;
+  if (!(rate > 0)) rate = 44100;
+  const double half = sample.Frames() / 2.0, period = rate / std::max(10.0, baseHz);
+  return (period > half ? half : std::max(32.0, period)) / (sample.Frames() - 1);
+}
+
 void SnapSampleLoop(const OscillatorState& state, double pulseWidth, double& start, double& end) {
   const SampleBuffer* sample = state.sample.Current();
   if (!state.params.IsOn(kSlotZeroCrossSnap) || !sample || sample->Frames() < 2) return;
@@ -51,12 +58,7 @@ void SnapSampleLoop(const OscillatorState& state, double pulseWidth, double& sta
   const SampleWarp warp(pulseWidth);
   const double base =
       SemitonesToHz(state, std::clamp(state.params[kSlotSampleBaseNote], 0.0, 127.0));
-  double rate = sample->sampleRate > 0 ? sample->sampleRate : state.sampleRate;
-  if (!(rate > 0)) rate = 44100;
-  const double half = sample->Frames() / 2.0;
-  double period = rate / std::max(10.0, base);
-  period = period > half ? half : std::max(32.0, period);
-  const double shortest = period / last;
+  const double shortest = ShortestLoop(*sample, base, state.sampleRate);
 
   if (start > end) std::swap(start, end);
   start = FindZeroCrossing(*sample, warp, start, 0);

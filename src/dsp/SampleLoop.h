@@ -20,6 +20,10 @@ struct SampleWarp {
   double Slope(double x) const { return x < width ? 0.5 / width : 0.5 / (1 - width); }
 };
 
+// The shortest loop in which a note of this frequency fits, as a part of the sample. `rate` is for
+// samples that have none of their own.
+double ShortestLoop(const SampleBuffer& sample, double baseHz, double rate);
+
 // Moves the ends of a sample's loop (0..1) to rising zero crossings at least one period of the base
 // note apart, when the oscillator snaps its loop.
 void SnapSampleLoop(const OscillatorState& state, double pulseWidth, double& start, double& end);

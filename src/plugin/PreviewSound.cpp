@@ -27,10 +27,19 @@ PreviewSound::Samples PreviewSound::Start(Samples sound, int soundChannels, doub
   return sound;
 }
 
+void PreviewSound::Move(double from, double to, bool restart) {
+  if (currentFrame < 0 || !samples || channels < 1) return;
+  const int frames = int(samples->size()) / channels;
+  const int start = std::clamp(int(frames * from), 0, frames - 1);
+  endFrame = std::clamp(int(frames * to), start + 1, frames);
+  if (restart) currentFrame = start;
+}
+
 void PreviewSound::Render(double* left, double* right, int frames, double outputRate) {
   if (currentFrame < 0) return;
   const int available = samples && channels > 0 ? int(samples->size()) / channels : 0;
-  const int end = endFrame >= 1 && endFrame <= available ? endFrame : available;
+  const int wanted = endFrame;
+  const int end = wanted >= 1 && wanted <= available ? wanted : available;
   if (position < 0 || std::abs(position - currentFrame) > kSameSound) position = currentFrame;
   if (position >= end) return Stop();
 

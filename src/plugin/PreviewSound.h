@@ -16,6 +16,9 @@ struct PreviewSound {
   // sound that was there, to be freed outside the lock.
   [[nodiscard]] Samples Start(Samples sound, int soundChannels, double rate, double from,
                               double to);
+  // Another part of the same sound, while it plays: with `restart` it begins there anew. The thread
+  // that starts sounds.
+  void Move(double from, double to, bool restart);
   void Stop() {
     currentFrame = blockStartFrame = -1;
     position = -1;
@@ -23,8 +26,8 @@ struct PreviewSound {
 
   Samples samples;
   int channels = 1;
-  double sampleRate = 0;  // 0: that of the output
-  int endFrame = 0;       // below 1: to the end
+  double sampleRate = 0;             // 0: that of the output
+  iplug::Relaxed<int> endFrame = 0;  // below 1: to the end
 
   iplug::Relaxed<int> currentFrame = -1;     // that plays now, -1 stopped
   iplug::Relaxed<int> blockStartFrame = -1;  // the playhead, for the editor

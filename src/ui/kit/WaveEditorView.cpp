@@ -60,7 +60,10 @@ void WaveEditorView::Move(float dX, float dY) {
 
 // ---- Scroll bars ----
 
-IRECT WaveEditorView::TrackX() const { return {plot.L, plot.B + 2, plot.R, plot.B + 14}; }
+IRECT WaveEditorView::TrackX() const {
+  const float top = plot.B + scrollBarGap;
+  return {plot.L, top, plot.R, top + 12};
+}
 IRECT WaveEditorView::TrackY() const { return {plot.R + 2, plot.T, plot.R + 14, plot.B}; }
 
 IRECT WaveEditorView::ThumbX() const {

@@ -8,6 +8,7 @@ namespace zarvine {
 // 0..1 along the cycle, values -1..1.
 struct WaveEditorView {
   IRECT plot;
+  float scrollBarGap = 2;  // from the plot
   double zoomX = 1, zoomY = 1;
   double scrollX = 0;  // position at the left edge
   double scrollY = 0;  // value in the middle

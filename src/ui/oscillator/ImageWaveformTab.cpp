@@ -2,6 +2,7 @@
 
 #include "media/MediaPaths.h"
 #include "media/OscillatorMedia.h"
+#include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -11,7 +12,9 @@ bool ImageWaveformTab::Belongs(const OscillatorMedia& media) const {
 }
 
 void ImageWaveformTab::OnMouseDown(float, float, const IMouseMod&) {
-  EditorOf(*this).SayNotHereYet("Making a sample of a picture");
+  const auto media = PluginOf(*this).media[size_t(mOscillator)].Get();
+  EditorOf(*this).OpenImageToSample(mOscillator, media->imagePath,
+                                    media->imageSettings ? &*media->imageSettings : nullptr);
 }
 
 }  // namespace zarvine

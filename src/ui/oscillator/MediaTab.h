@@ -20,10 +20,11 @@ class MediaTab : public BlockWidget<IControl> {
  protected:
   virtual bool Belongs(const OscillatorMedia& media) const = 0;
 
+  const int mOscillator;
+
  private:
   bool IsShown() const;
 
-  const int mOscillator;
   const std::string mWord;
   const IColor mColour;
 };

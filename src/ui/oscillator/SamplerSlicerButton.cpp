@@ -1,7 +1,11 @@
 #include "ui/oscillator/SamplerSlicerButton.h"
 
 #include <algorithm>
+#include <filesystem>
 
+#include "media/MediaPaths.h"
+#include "media/OscillatorMedia.h"
+#include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/oscillator/SampleMarks.h"
 #include "ui/shell/Editor.h"
@@ -9,7 +13,20 @@
 namespace zarvine {
 
 void SamplerSlicerButton::OnMouseDown(float, float, const IMouseMod&) {
-  EditorOf(*this).SayNotHereYet("The sample slicer");
+  Zarvine& plugin = PluginOf(*this);
+  const auto media = plugin.media[size_t(mOscillator)].Get();
+  std::error_code error;
+  std::string source = media->samplePath;
+  if (IsVideoFileName(media->videoPath) && std::filesystem::exists(media->videoPath, error)) {
+    source = media->videoPath;
+  }
+  if (!std::filesystem::exists(source, error)) {  // only the sound itself is left of it
+    const std::string& folder = plugin.sampleFolders.userSamples;
+    std::filesystem::create_directories(folder, error);
+    source = folder + "/temp_slice_osc" + std::to_string(mOscillator + 1) + ".wav";
+    if (!plugin.WriteOscillatorSampleWav(mOscillator, source)) return;
+  }
+  EditorOf(*this).OpenSampleSlicer(mOscillator, source);
 }
 
 bool SamplerSlicerButton::IsShown() const {

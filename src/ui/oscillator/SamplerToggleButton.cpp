@@ -1,5 +1,7 @@
 #include "ui/oscillator/SamplerToggleButton.h"
 
+#include <algorithm>
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/oscillator/SampleMarks.h"
@@ -32,16 +34,24 @@ WaveButton::Face SamplerToggleButton::GetFace() const {
 }
 
 void SamplerToggleButton::DrawIcon(IGraphics& g, const IColor& colour) {
-  const float thickness = 1.4f * Scale();
+  DrawSamplerIcon(g, mRECT, Slot(), colour);
+}
+
+void DrawSamplerIcon(IGraphics& g, const IRECT& r, int slot, const IColor& colour) {
+  const float thickness = 1.4f * std::max(r.Height() / 22, 0.4f);
+  // In a square of 2 by 2 around (0, 0).
+  const auto toX = [&](float x) { return r.CentreX() + x * r.Width() / 2; };
+  const auto toY = [&](float y) { return r.CentreY() + y * r.Height() / 2; };
   const auto line = [&](float x1, float y1, float x2, float y2) {
-    g.DrawLine(colour, X(x1), Y(y1), X(x2), Y(y2), thickness);
+    g.DrawLine(colour, toX(x1), toY(y1), toX(x2), toY(y2), thickness);
   };
   const auto head = [&](float x, float y, float length) {  // of an arrow that points to the side
-    g.FillTriangle(colour, X(x), Y(y), X(x - length), Y(y - 0.24f), X(x - length), Y(y + 0.24f));
+    g.FillTriangle(colour, toX(x), toY(y), toX(x - length), toY(y - 0.24f), toX(x - length),
+                   toY(y + 0.24f));
   };
-  switch (Slot()) {
+  switch (slot) {
     case kSlotSampleLoop:  // a ring with an arrow
-      g.DrawArc(colour, X(0), Y(0.04f), 0.48f * mRECT.Width() / 2, 70, 360, thickness);
+      g.DrawArc(colour, toX(0), toY(0.04f), 0.48f * r.Width() / 2, 70, 360, thickness);
       head(0.3f, -0.44f, 0.36f);
       break;
     case kSlotPingPong:  // to and fro
@@ -55,9 +65,9 @@ void SamplerToggleButton::DrawIcon(IGraphics& g, const IColor& colour) {
       break;
     default:  // a wave that crosses zero
       line(-0.65f, 0, 0.65f, 0);
-      g.PathMoveTo(X(-0.55f), Y(0));
-      g.PathCubicTo(X(-0.35f), Y(-0.8f), X(-0.2f), Y(-0.8f), X(0), Y(0));
-      g.PathCubicTo(X(0.2f), Y(0.8f), X(0.35f), Y(0.8f), X(0.55f), Y(0));
+      g.PathMoveTo(toX(-0.55f), toY(0));
+      g.PathCubicTo(toX(-0.35f), toY(-0.8f), toX(-0.2f), toY(-0.8f), toX(0), toY(0));
+      g.PathCubicTo(toX(0.2f), toY(0.8f), toX(0.35f), toY(0.8f), toX(0.55f), toY(0));
       g.PathStroke(colour, thickness);
   }
 }

@@ -4,6 +4,9 @@
 
 namespace zarvine {
 
+// What stands for the switch of this slot, on buttons of any size.
+void DrawSamplerIcon(IGraphics& g, const IRECT& r, int slot, const IColor& colour);
+
 // A switch of the sampler: loop, ping-pong, reverse, zero crossings. "Sample Loop" has a third
 // state, in which notes start inside the loop.
 class SamplerToggleButton : public WaveButton {

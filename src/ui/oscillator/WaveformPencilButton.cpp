@@ -8,6 +8,7 @@
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/oscillator/CustomWaveEditor.h"
+#include "ui/overlays/SampleEditorOverlay.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -23,7 +24,11 @@ bool WaveformPencilButton::IsShown() const {
 
 void WaveformPencilButton::OnMouseDown(float, float, const IMouseMod&) {
   Editor& editor = EditorOf(*this);
-  if (mMode == kEditSample) return editor.SayNotHereYet("The sample editor");
+  if (mMode == kEditSample) {
+    auto* sampleEditor = editor.Find<SampleEditorOverlay>();
+    sampleEditor->SetOscillator(mOscillator);
+    return editor.ShowOverlay(sampleEditor, true);
+  }
   editor.waveEditor->SetTarget(mOscillator, mLfo);
   editor.ShowOverlay(editor.waveEditor, true);
 }

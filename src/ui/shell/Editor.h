@@ -48,6 +48,7 @@ class WheelSettingsOverlay;
 class Zarvine;
 struct DroppedFile;
 struct EditorSize;
+struct ImageSampleSettings;
 
 // All that belongs to an open window. Zarvine holds one while its editor is open, so that closing
 // forgets everything at once; what outlives the window is in PanelState and Settings. UI thread.
@@ -114,7 +115,11 @@ class Editor {
 
   // ---- Dropped files: FileDrops.cpp
   void ImportDroppedFile(const std::vector<std::string>& paths, float x, float y);
+  // Opens what makes a sample of the file: the slicer, or image to sample.
   void ImportIntoOscillator(int oscillator, const DroppedFile& file);
+  void OpenSampleSlicer(int oscillator, const std::string& path);
+  void OpenImageToSample(int oscillator, const std::string& path,
+                         const ImageSampleSettings* settings = nullptr);
 
   void SayNotHereYet(const std::string& what);  // opens in place of what a later version brings
 

@@ -5,6 +5,8 @@
 #include "plugin/Zarvine.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/main/SharedImportOscChooserControl.h"
+#include "ui/overlays/ImageSampleOverlay.h"
+#include "ui/overlays/SampleSlicerOverlay.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/SequencerView.h"
 
@@ -35,19 +37,21 @@ bool Editor::ImportSharedFile(const DroppedFile& file) {
 }
 
 void Editor::ImportIntoOscillator(int oscillator, const DroppedFile& file) {
-  if (file.kind == DroppedFile::kPicture) return SayNotHereYet("Making a sample of a picture");
-  const std::string before = plugin.media[size_t(oscillator)].Get()->samplePath;
-  bool plays = false;
-  plugin.RecordCompoundEdit([&] {
-    plays = plugin.LoadOscillatorSample(oscillator, file.path);
-    if (!plays) {
-      plugin.LoadOscillatorSample(oscillator, before);
-      return;
-    }
-    const int waveform = ParamIndex::Block(oscillator, kSlotWaveform);
-    plugin.SetParameterValue(waveform, plugin.GetParam(waveform)->Normalize(kWaveSample));
-  });
-  if (!plays) graphics.ShowMessageBox("Could not read " + file.path + ".", "Import Sample");
+  if (file.kind == DroppedFile::kPicture) return OpenImageToSample(oscillator, file.path);
+  OpenSampleSlicer(oscillator, file.path);
+}
+
+void Editor::OpenSampleSlicer(int oscillator, const std::string& path) {
+  auto* slicer = Find<SampleSlicerOverlay>();
+  slicer->OpenForOscillator(oscillator, path);
+  ShowOverlay(slicer, true);
+}
+
+void Editor::OpenImageToSample(int oscillator, const std::string& path,
+                               const ImageSampleSettings* settings) {
+  auto* imageSample = Find<ImageSampleOverlay>();
+  imageSample->OpenForOscillator(oscillator, path, settings);
+  ShowOverlay(imageSample, true);
 }
 
 }  // namespace zarvine

@@ -38,6 +38,9 @@
 #include "ui/oscillator/CustomWaveEditor.h"
 #include "ui/oscillator/ForwardingPanelControl.h"
 #include "ui/oscillator/ModulatableKnob.h"
+#include "ui/overlays/ImageSampleOverlay.h"
+#include "ui/overlays/SampleEditorOverlay.h"
+#include "ui/overlays/SampleSlicerOverlay.h"
 #include "ui/overlays/SpectralDisplayOverlay.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/routing/OscRoutingOverlay.h"
@@ -102,6 +105,9 @@ void Editor::Build() {
   importChooser = graphics.AttachControl(new SharedImportOscChooserControl({0, 0, 1, 1}));
   BuildFxBoard();
   waveEditor = AttachOverlay(Hidden(new CustomWaveEditor({})));
+  AttachOverlay(Hidden(new SampleEditorOverlay({})));
+  AttachOverlay(Hidden(new SampleSlicerOverlay({})));
+  AttachOverlay(Hidden(new ImageSampleOverlay({})), kTagImageSample);
   routingMatrix = AttachOverlay(Hidden(new RoutingMatrixOverlay({})), kTagRoutingMatrix);
   sequencer = AttachOverlay(Hidden(MakeSequencerView({}, plugin)), kTagSequencer);
   BuildMacroPanel();

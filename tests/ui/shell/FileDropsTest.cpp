@@ -28,25 +28,13 @@ struct FileDrops : testing::Test {
   std::string SampleOf(int oscillator) const {
     return plugin.media[size_t(oscillator)].Get()->samplePath;
   }
-  bool PlaysSample(int oscillator) const {
-    return int(plugin.ParamValue(ParamIndex::Block(oscillator, kSlotWaveform))) == kWaveSample;
-  }
 };
 
-TEST_F(FileDrops, ASoundReachesTheOscillatorBeneathInOneStep) {
+TEST_F(FileDrops, ASoundOpensTheSlicerOnTheOscillatorBeneath) {
   const auto display = TestEditor::CentreOf(plugin.editor->waveformMenus[1]);
   editor.DropFiles({folder / "read me.txt", wav}, display);
-  EXPECT_EQ(SampleOf(1), wav);
-  EXPECT_TRUE(PlaysSample(1));
-
-  WriteFile(folder / "broken.wav", "nothing");
-  editor.DropFiles({folder / "broken.wav"}, display);
-  EXPECT_TRUE(editor.Graphics().GetMessageBox().IsOpen());
-  EXPECT_EQ(SampleOf(1), wav) << "it stays";
-
-  EXPECT_TRUE(plugin.history.Undo());
-  EXPECT_EQ(SampleOf(1), "");
-  EXPECT_FALSE(PlaysSample(1));
+  EXPECT_TRUE(editor.FindText("OSC 2 — Import Sample Slicer"));
+  EXPECT_EQ(SampleOf(1), "") << "not before it is cut";
 }
 
 TEST_F(FileDrops, APresetIsImportedWhereverItFalls) {
@@ -65,7 +53,7 @@ TEST_F(FileDrops, BesideThemAMenuAsksForTheOscillator) {
   auto& menu = dynamic_cast<IPopupMenuControl&>(*editor.Graphics().GetPopupPresenter());
   ASSERT_TRUE(menu.TakesPointer());
   EXPECT_TRUE(menu.Choose({8}));
-  EXPECT_EQ(SampleOf(7), wav);
+  EXPECT_TRUE(editor.FindText("OSC 8 — Import Sample Slicer"));
 }
 
 }  // namespace

@@ -1,0 +1,53 @@
+#include "ui/overlays/HeaderButtons.h"
+
+#include "media/WaveformPeaks.h"
+
+namespace zarvine {
+
+namespace {
+
+const IColor kWhite = IColor::Opaque(255, 255, 255);
+
+// What is too wide gets smaller, to what can still be read.
+IText FitText(const IGraphics& g, IText style, const std::string& text, float width) {
+  const float wanted = g.MeasureText(style, text).width;
+  if (wanted > width) style.size = std::max(style.size * width / wanted, 9.0f);
+  return style;
+}
+
+}  // namespace
+
+void DrawOverlayButton(IGraphics& g, const IRECT& r, const std::string& label, float size,
+                       bool hovered, const IColor& fill, float outline) {
+  g.FillRect(hovered ? IColor::Opaque(90, 90, 90) : fill, r);
+  g.DrawRect(IColor::Opaque(140, 140, 140), r, outline);
+  if (label.empty()) return;
+  const IText style{.size = size, .colour = kWhite, .font = "Roboto-Bold"};
+  g.DrawText(FitText(g, style, label, r.Width() - 6), label, r);
+}
+
+void DrawOverlayTitle(IGraphics& g, const OverlayFrame& frame, int buttons,
+                      const std::string& text) {
+  const IRECT r = frame.Title(buttons);
+  const IText style{.size = std::clamp(0.55f * frame.header, 13.0f, 18.0f),
+                    .colour = kWhite,
+                    .font = "Roboto-Bold",
+                    .align = Align::Left};
+  g.DrawText(FitText(g, style, text, r.Width()), text, r);
+}
+
+void FillPeaks(IGraphics& g, const std::vector<PeakRange>& peaks, float left, float middle,
+               float reach, const IColor& colour) {
+  if (peaks.empty()) return;
+  g.PathMoveTo(left, middle - reach * peaks[0].max);
+  for (size_t i = 1; i < peaks.size(); ++i) {
+    g.PathLineTo(left + float(i), middle - reach * peaks[i].max);
+  }
+  for (size_t i = peaks.size(); i-- > 0;) {
+    g.PathLineTo(left + float(i), middle - reach * peaks[i].min);
+  }
+  g.PathClose();
+  g.PathFill(colour);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,93 @@
+#include "ui/overlays/SampleSlicerOverlay.h"
+
+#include "support/MediaFiles.h"
+#include "ui/overlays/OpenInstrument.h"
+
+namespace zarvine {
+namespace {
+
+struct SampleSlicerTest : OpenInstrument {
+  SampleSlicerOverlay* overlay = plugin.editor->Find<SampleSlicerOverlay>();
+  const std::string samples = plugin.sampleFolders.userSamples;
+  const std::string videos = plugin.sampleFolders.importedSamples + "/Videos";
+
+  void Open(const std::string& path) {
+    plugin.editor->OpenSampleSlicer(0, path);
+    WaitForWorkers();
+  }
+  // Each marker to a place in the file.
+  void Select(float start, float end) {
+    const IRECT r = overlay->mRECT;
+    const OverlayFrame frame(r);
+    const float left = r.L + frame.side + 10, width = r.Width() - 2 * frame.side - 20;
+    const float y = r.B - frame.edge - 90;
+    const auto drag = [&](float from, float to) {
+      window.Press({left + from * width, y});
+      window.Drag({left + to * width, y});
+      window.Release({left + to * width, y});
+    };
+    drag(1, end);
+    drag(0, start);
+  }
+};
+
+TEST_F(SampleSlicerTest, CutsASoundWithAllItsChannels) {
+  const std::string wav = MakeWav("tune.wav", 44'100, 100, 2);
+  for (const char* name : {"/sliced_tune.wav", "/sliced_tune_1.wav"}) {
+    Open(wav);
+    Select(0.25f, 0.75f);
+    Press("Slice & Import");
+    WaitForWorkers();
+    EXPECT_TRUE(overlay->IsHidden());
+    EXPECT_EQ(SamplePath(), samples + name);
+    EXPECT_EQ(Value(kSlotWaveform), kWaveSample);
+    const Sound slice = Sound::Load(SamplePath());
+    ASSERT_EQ(slice.channels.size(), 2u);
+    EXPECT_NEAR(slice.Frames(), 22'050, 120);  // a pixel is 50 frames
+    EXPECT_NEAR(std::max(slice.Peak(0), slice.Peak(1)), 0.98, 0.001);
+    EXPECT_NEAR(slice.Frequency(1), 200, 1);
+  }
+  EXPECT_TRUE(plugin.Undo());
+  EXPECT_EQ(SamplePath(), samples + "/sliced_tune.wav");
+}
+
+TEST_F(SampleSlicerTest, CutsAVideoWithItsSound) {
+  const std::string film = folder / "film.mp4";
+  MakeMediaFile(film, "-f lavfi -i testsrc=s=160x90:r=25:d=2 -f lavfi -i sine=300:d=2 -shortest");
+  Open(film);
+  EXPECT_TRUE(window.FindText("OSC 1 — Video Slicer & Trim"));
+  Select(0.5f, 1);
+  Press("Trim & Use");
+  WaitForWorkers();
+  EXPECT_TRUE(overlay->IsHidden());
+  const auto media = plugin.media[0].Get();
+  EXPECT_EQ(media->videoPath, videos + "/cropped_film.mp4");
+  std::string error;
+  const auto reader = ZarvineVideoMedia::CreateReader(media->videoPath, error, 0, false);
+  ASSERT_TRUE(reader) << error;
+  EXPECT_NEAR(reader->Info().duration, 1, 0.08);
+}
+
+TEST_F(SampleSlicerTest, WhatIsCancelledLeavesNoFile) {
+  const std::string film = folder / "film.mp4";
+  MakeMediaFile(film, "-f lavfi -i testsrc=s=320x180:r=25:d=6 -f lavfi -i sine=300:d=6 -shortest");
+  for (const int patience : {0, 5, 40, 120}) {  // ms
+    Open(film);
+    Press("Trim & Use");
+    std::this_thread::sleep_for(std::chrono::milliseconds(patience));
+    plugin.editor->ShowOverlay(overlay, false);
+    EXPECT_EQ(CountFiles(samples) + CountFiles(videos), 0u) << patience;
+    EXPECT_EQ(SamplePath(), "");
+  }
+}
+
+TEST_F(SampleSlicerTest, SaysWhyAFileCannotBeRead) {
+  WriteFile(folder / "broken.wav", "nothing");
+  Open(folder / "broken.wav");
+  EXPECT_TRUE(window.FindText("No sample loaded"));
+  Press("Slice & Import");
+  EXPECT_TRUE(overlay->IsHidden());
+}
+
+}  // namespace
+}  // namespace zarvine
