@@ -1,7 +1,7 @@
 #pragma once
 
+#include "ui/kit/WaveEditorView.h"
 #include "ui/oscillator/SampleMarks.h"
-#include "ui/oscillator/WaveEditorView.h"
 #include "ui/overlays/HeaderButtons.h"
 
 namespace zarvine {

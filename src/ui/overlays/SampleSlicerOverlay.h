@@ -6,7 +6,7 @@
 #include "media/SliceWorker.h"
 #include "ui/kit/HintSource.h"
 #include "ui/kit/Overlay.h"
-#include "ui/oscillator/WaveEditorView.h"
+#include "ui/kit/WaveEditorView.h"
 #include "ui/overlays/HeaderButtons.h"
 #include "ui/shell/Listeners.h"
 
