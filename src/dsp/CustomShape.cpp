@@ -7,8 +7,6 @@ namespace zarvine {
 
 namespace {
 
-constexpr double kCycleEnd = 1.000000000001;  // positions from 1 to here mean the end of the cycle
-
 // Bends t, 0..1, along a segment.
 double Bend(double t, const ShapePoint& start, const ShapePoint& end) {
   const double curve = start.curve;
@@ -26,14 +24,6 @@ double Bend(double t, const ShapePoint& start, const ShapePoint& end) {
 
 }  // namespace
 
-double ReadShapeTable(const double* table, double x) {
-  if (!std::isfinite(x)) return 0;
-  if (x >= 1 && x <= kCycleEnd) return table[kShapeTableSteps];
-  const double u = (x - std::floor(x)) * kShapeTableSteps;
-  const int i = std::min(int(u), kShapeTableSteps - 1);
-  return table[i] + (table[i + 1] - table[i]) * (u - int(u));
-}
-
 CustomShape& CustomShape::operator=(const CustomShape& other) {
   points = other.points;
   RebuildTable();
@@ -48,7 +38,7 @@ void CustomShape::ResetToDefault() {
 double CustomShape::Evaluate(double x) const {
   if (points.empty()) return 0;
   const double lastValue = points.back().y;
-  if (x >= 1 && x <= kCycleEnd) return lastValue;
+  if (x >= 1 && x <= kShapeCycleEnd) return lastValue;
   const double phase = x - std::floor(x);
   const auto end = std::upper_bound(points.begin(), points.end(), phase,
                                     [](double p, const ShapePoint& point) { return p < point.x; });
@@ -61,21 +51,7 @@ double CustomShape::Evaluate(double x) const {
 }
 
 void CustomShape::RebuildTable() {
-  double* table = mTables[mWriter];
-  for (int i = 0; i < kShapeTableSize; ++i) {
-    const double value = Evaluate(double(i) / kShapeTableSteps);
-    table[i] = std::isfinite(value) ? value : 0;
-  }
-  mNewest = mWriter;
-  mWriter = mBetween.exchange(mWriter | kFresh, std::memory_order_acq_rel) & ~kFresh;
-}
-
-double CustomShape::Lookup(double x) const { return ReadShapeTable(mTables[mNewest], x); }
-
-void CustomShape::RefreshAudioTable() {
-  if (mBetween.load(std::memory_order_relaxed) & kFresh) {
-    mAudio = mBetween.exchange(mAudio, std::memory_order_acq_rel) & ~kFresh;
-  }
+  mTable.Fill([this](double x) { return Evaluate(x); });
 }
 
 }  // namespace zarvine
