@@ -1,14 +1,13 @@
 #pragma once
 
 #include "dsp/OscillatorState.h"
+#include "dsp/voice/UnisonSpread.h"
 #include "dsp/voice/VoiceModulation.h"
 
 namespace zarvine {
 
 // The stretch in which a voice renders: each stage runs over all of it before the next begins.
 constexpr int kFramesAtOnce = 128;
-
-constexpr int kMaxUnison = 64;
 
 // What holds for one call of a voice's render, the time between two events.
 struct VoiceSpan {

@@ -21,23 +21,6 @@ double Wrap(double x) {
 
 }  // namespace
 
-void UnisonSpread::Set(int newCount, double newDetune, double newWidth) {
-  if (count == newCount && std::abs(detune - newDetune) <= 0.001 &&
-      std::abs(width - newWidth) <= 0.001)
-    return;
-  count = newCount;
-  detune = newDetune;
-  width = newWidth;
-  for (int u = 0; u < count; ++u) {
-    const double x = 2.0 * u / (count - 1) - 1;
-    const double side = (0.4 * x * x + 0.6) * x;
-    const double angle = (std::clamp(side * width, -1.0, 1.0) + 1) * 0.25 * 3.14159265;
-    ratio[u] = FastExp2(side * detune * 50 / 1200);
-    left[u] = std::cos(angle) / std::sqrt(count);
-    right[u] = std::sin(angle) / std::sqrt(count);
-  }
-}
-
 VoiceWaves::VoiceWaves(UnisonSpread& spread) : mSpread(spread) {
   for (int u = 0; u < kMaxUnison; ++u) {
     mDriftRandom[u] = uint32_t(u) * 12345 + 1;

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "dsp/FrameMath.h"
+#include "dsp/voice/UnisonSpread.h"
 #include "dsp/voice/VoiceSpan.h"
 
 namespace zarvine {
@@ -24,15 +25,6 @@ struct CycleMarks {
     if (count < kCapacity) ++count;
   }
   double Newest(int i) const { return times[(next + kCapacity - 1 - i) % kCapacity]; }
-};
-
-// How the waves of a voice spread over pitch and stereo, for the last count, detune and width.
-struct UnisonSpread {
-  int count;  // 0: unset
-  double detune, width;
-  double ratio[kMaxUnison], left[kMaxUnison], right[kMaxUnison];
-
-  void Set(int newCount, double newDetune, double newWidth);
 };
 
 // The waves of a voice: up to 64 of them, spread in pitch and from left to right.
