@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "dsp/FixedQueue.h"
+#include "dsp/KeyPitches.h"
 #include "dsp/LinkedKeyMap.h"
 #include "dsp/Slots.h"
 
@@ -18,8 +19,6 @@ struct LinkedNote {
 };
 constexpr int kLinkedKeyMaps = 16;
 
-constexpr double kChordSeconds = 0.05;  // keys that come within it are one chord
-
 // What a key found when it went down. Its voice starts later, when others may be up already.
 struct KeyArrival {
   bool tied = false;          // legato: another key was held
@@ -28,7 +27,7 @@ struct KeyArrival {
 
 // What an engine knows of its keys, and what it leaves there for the voice that plays the next note
 // of a key. Audio thread, under the engine lock.
-struct NoteTables {
+struct NoteTables : KeyPitches {
   template <typename T>
   using PerKey = std::array<T, kKeys>;
 
@@ -49,8 +48,6 @@ struct NoteTables {
 
   // Glides between notes. Pitches in Hz, -1 unknown.
   double glideSourcePitch = -1;  // of the note played last
-  PerKey<double> lastPitch;      // at which the key sounded last
-  PerKey<double> glideFrom;      // where the key's next note starts, used once
   PerKey<int> noteOnTime{};      // by noteClock
   int noteClock = 0;             // frames, up to the last block
 
@@ -60,11 +57,7 @@ struct NoteTables {
   int nextLane = 0;               // for notes without a lane of their own
   int pingPongNotes = 0;          // sample notes started, for "Sample Ping Pong"
 
-  NoteTables() {
-    lane.fill(-1);
-    lastPitch.fill(-1);
-    glideFrom.fill(-1);
-  }
+  NoteTables() { lane.fill(-1); }
 
   bool AnotherKeyHeld(int key) const {
     for (int i = 0; i < heldCount; ++i)

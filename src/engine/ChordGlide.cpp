@@ -21,12 +21,12 @@ int SourceOf(int i, int count, int key, const KeyList& remaining) {
 
 }  // namespace
 
-double KeyPitch(const NoteTables& notes, int key, double tuning) {
+double KeyPitch(const KeyPitches& notes, int key, double tuning) {
   const double sounded = notes.lastPitch[key];
   return sounded > 0 ? sounded : std::exp2((key - 69) / 12.0) * tuning;
 }
 
-double FindNearestKeyPitch(const NoteTables& notes, int key, const KeyList& keys, double tuning) {
+double FindNearestKeyPitch(const KeyPitches& notes, int key, const KeyList& keys, double tuning) {
   const int nearest = NearestIndex(key, keys);
   return nearest < 0 ? -1 : KeyPitch(notes, keys[nearest], tuning);
 }
@@ -54,7 +54,7 @@ void ChordGlide::SetChords(const KeyList& previous, const KeyList& next) {
 
 void ChordGlide::Clear() { *this = ChordGlide(); }
 
-bool ChordGlide::TakeStarts(NoteTables& notes, double tuning, std::array<double, kKeys>& starts) {
+bool ChordGlide::TakeStarts(KeyPitches& notes, double tuning, std::array<double, kKeys>& starts) {
   if (!mPending) return false;
   mPending = false;
   starts.fill(-1);

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "dsp/NoteTables.h"
+#include "dsp/KeyPitches.h"
 #include "engine/KeyList.h"
 
 namespace zarvine {
@@ -19,7 +19,7 @@ class ChordGlide {
 
   // For a chord that waits: leaves in `notes` where each of its keys starts, and where again in
   // `starts` (Hz, -1 none). False when none waits.
-  bool TakeStarts(NoteTables& notes, double tuning, std::array<double, kKeys>& starts);
+  bool TakeStarts(KeyPitches& notes, double tuning, std::array<double, kKeys>& starts);
 
  private:
   KeyList mHeld, mPrevious, mNext;
@@ -28,9 +28,9 @@ class ChordGlide {
 };
 
 // Pitch in Hz at which the key sounded last, or should sound.
-double KeyPitch(const NoteTables& notes, int key, double tuning);
+double KeyPitch(const KeyPitches& notes, int key, double tuning);
 
 // That of the key in the list nearest to `key`; -1 for an empty list.
-double FindNearestKeyPitch(const NoteTables& notes, int key, const KeyList& keys, double tuning);
+double FindNearestKeyPitch(const KeyPitches& notes, int key, const KeyList& keys, double tuning);
 
 }  // namespace zarvine
