@@ -59,9 +59,9 @@ void Run(MultiModeFilter* const (&filters)[channels], double (&samples)[channels
   for (MultiModeFilter* f : filters) f->StartResponse(type, style);
   if (type == kFilterOff) return;
   oversampling = std::max(oversampling, 1);
-  if (style == kFilterLadder) {
+  if (style == kFilterLadder || style == kFilterPlainLadder) {
     const auto& ladder = Ladder(first, cutoffHz, resonance, sampleRate, oversampling);
-    if (type == kFilterHighPass) {
+    if (type == kFilterHighPass && style == kFilterLadder) {
       LadderHighPass<double> c;
       SetLadderHighPass(c, ladder, Warped(first, cutoffHz, sampleRate));
       for (int i = 0; i < channels; ++i)
@@ -70,7 +70,10 @@ void Run(MultiModeFilter* const (&filters)[channels], double (&samples)[channels
     }
     for (int step = 0; step < oversampling; ++step)
       for (int i = 0; i < channels; ++i) StepLadder(*filters[i], ladder, 0.4 * samples[i]);
-    for (int i = 0; i < channels; ++i) samples[i] = ReadLadder(*filters[i], ladder, type);
+    for (int i = 0; i < channels; ++i) {
+      const double y = ReadLadder(*filters[i], ladder, type);
+      samples[i] = type == kFilterHighPass ? 0.4 * samples[i] * ladder.gain - y : y;
+    }
   } else if (style == kFilterNinetyDegrees) {
     cutoffHz = std::max(std::min(cutoffHz, 0.49 * sampleRate), 1.0);
     EllipticCoefficients<double> c;
@@ -103,8 +106,9 @@ void MultiModeFilter::ProcessStereo(MultiModeFilter& left, MultiModeFilter& righ
                                     double xRight, double& yLeft, double& yRight, int type,
                                     int style, double cutoffHz, double resonance, double sampleRate,
                                     bool* monoLink, int oversampling) {
-  const bool ladder = style == kFilterLadder && (type == kFilterLowPass || type == kFilterBandPass);
-  if (ladder && monoLink && *monoLink) {
+  const bool ladder =
+      style == kFilterPlainLadder || (style == kFilterLadder && type != kFilterHighPass);
+  if (ladder && type != kFilterOff && monoLink && *monoLink) {
     if (xLeft == xRight) {
       yLeft = yRight =
           left.Process(xLeft, type, style, cutoffHz, resonance, sampleRate, oversampling);

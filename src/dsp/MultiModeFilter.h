@@ -10,7 +10,8 @@ enum FilterStyle : int {
   kFilterLadder,         // "LDDR": four saturating poles
   kFilterDiode,          // "Diode": two state-variable filters in series
   kFilterStateVariable,  // "StVar": the same with a wider range of resonance
-  kFilterNinetyDegrees   // "90DEG": ten-pole elliptic brick wall
+  kFilterNinetyDegrees,  // "90DEG": ten-pole elliptic brick wall
+  kFilterPlainLadder     // the ladder, whose high-pass is what its low-pass leaves over
 };
 
 // A tanh-like saturator that reaches +-level at three times the level.
@@ -81,7 +82,7 @@ struct MultiModeFilter {
 
 inline void MultiModeFilter::PrepareStyle(int style, double sampleRate, double& cutoffHz,
                                           double& resonance) {
-  if (style == kFilterLadder) {
+  if (style == kFilterLadder || style == kFilterPlainLadder) {
     resonance *= 0.95;
   } else if (style == kFilterDiode) {
     cutoffHz *= 0.95;

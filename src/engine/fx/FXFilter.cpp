@@ -34,6 +34,7 @@ void FXFilter::SetParam(int index, double value) {
       break;
     case kStyle:
       mStyle = int(std::lround(value));
+      if (mStyle == kFilterLadder) mStyle = mLadder;
       break;
     case kMix:
       mMix = value / 100;

@@ -10,6 +10,9 @@ class FXFilter : public FXBase {
  public:
   enum Param { kCutoff, kResonance, kType, kStyle, kMix };  // Hz, %, LP BP HP, FilterStyle, %
 
+  // `ladder` is what the first style sounds like: kFilterLadder or kFilterPlainLadder.
+  explicit FXFilter(FilterStyle ladder = kFilterLadder) : mLadder(ladder), mStyle(ladder) {}
+
   void Init(double sampleRate) override;
   void SetParam(int index, double value) override;
   void SetOversampling(int factor) override { mOversampling = factor < 2 ? 1 : factor; }
@@ -23,7 +26,8 @@ class FXFilter : public FXBase {
 
   double mSampleRate = 44100;
   double mCutoff = 2000, mResonance = 0;
-  int mType = 0, mStyle = 0;
+  const int mLadder;
+  int mType = 0, mStyle;
   double mMix = 0;
   int mOversampling = 2;
 
