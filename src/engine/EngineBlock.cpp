@@ -135,8 +135,7 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
   if (!HasWork()) return;
 
   mControls.Render(ControlValues(), sampleRate, mFrames, mMacroLanes);
-  if (params.IsOn(kSlotVocoder) && sidechainLeft && sidechainRight)
-    mVocoder.Process(*this, mFrames);
+  if (params.IsOn(kSlotVocoder) && sidechainLeft && sidechainRight) AnalyseSidechain();
   notes.noteClock += mFrames;
   if (notes.noteClock >= kNoteClockEnd) {
     notes.noteClock -= kNoteClockEnd;
@@ -158,6 +157,18 @@ void ZarvineDSP::BeginSpan(int start) {
 
 void ZarvineDSP::RenderSpan(double** inputs, double** outputs, int start, int frames) {
   RenderVoices(ActiveVoices(), inputs, outputs, start, frames);
+}
+
+void ZarvineDSP::AnalyseSidechain() {
+  int key = -1;
+  for (const Voice& voice : ActiveVoices()) {
+    if (voice.GetBusy() && voice.currentKey >= 0) key = voice.currentKey;
+  }
+  mVocoder.Process(
+      {sidechainLeft, sidechainRight}, mFrames,
+      {params[kSlotVocLow], params[kSlotVocMid], params[kSlotVocHigh], params[kSlotVocTrack],
+       params[kSlotVocAttack], params[kSlotVocRelease], params[kSlotVocSmooth]},
+      key, sampleRate, vocoderEnvelopes);
 }
 
 void ZarvineDSP::StartChordGlides() {

@@ -1,53 +1,15 @@
 // What each parameter does in an engine.
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <initializer_list>
 
 #include "dsp/voice/VoiceSet.h"
+#include "engine/BlockStorage.h"
 #include "engine/MidiControllers.h"
 #include "engine/ParamIndex.h"
 #include "engine/ZarvineDSP.h"
 
 namespace zarvine {
 namespace {
-
-// How the value of a slot is kept: divided, or as a whole number. The rest stays as it is.
-struct Storage {
-  double divisor = 1;
-  bool whole = false;
-};
-
-constexpr std::array<Storage, kBlockSlots> MakeStorage() {
-  std::array<Storage, kBlockSlots> storage{};
-  const auto set = [&](std::initializer_list<int> slots, Storage how) {
-    for (int slot : slots) storage[slot] = how;
-  };
-  set({kSlotVolume, kSlotPulseWidth, kSlotPulseWidthRandom, kSlotWidth, kSlotDetune, kSlotSustain,
-       kSlotPan, kSlotVelSens, kSlotVocSibilance, kSlotVocTrack, kSlotResonance,
-       kSlotFilterEnvAmount, kSlotFilterVelocity, kSlotFilterKeyTrack, kSlotFilterSustain,
-       kSlotArpSwing, kSlotFxBias, kSlotFxMix, kSlotJitter},
-      {100, false});
-  set({kSlotPhase}, {360, false});
-  set({kSlotFxDrive}, {40, false});
-  set({kSlotWaveform, kSlotUnison, kSlotSendTo, kSlotVocBands, kSlotFilterType, kSlotFilterStyle,
-       kSlotMidiMap, kSlotArpRetrigger, kSlotArpSteps, kSlotArpType, kSlotFxType, kSlotSplitLow,
-       kSlotSplitHigh, kSlotSampleLoop, kSlotSampleBaseNote, kSlotFadeInCurve, kSlotFadeOutCurve},
-      {1, true});
-  for (int l = 0; l < kLfos; ++l) {
-    set({LfoSlot(l, kLfoGain), LfoSlot(l, kLfoEnvAmount), LfoSlot(l, kLfoSustain)}, {100, false});
-    set({LfoSlot(l, kLfoRetrigger), LfoSlot(l, kLfoWave)}, {1, true});
-    set({kSlotLfoStartPhase + l}, {360, false});
-  }
-  for (int step = 0; step < kArpSteps; ++step) set({kSlotStepPitch + step}, {1, true});
-  return storage;
-}
-constexpr std::array<Storage, kBlockSlots> kStorage = MakeStorage();
-
-double Stored(int slot, double value) {
-  const Storage& how = kStorage[slot];
-  return how.whole ? std::round(value) : value / how.divisor;
-}
 
 // `value` as it is stored.
 void ApplyLfoParam(LfoGenerator& lfo, int field, double value, bool ofVoice) {
@@ -127,7 +89,7 @@ void ZarvineDSP::SetParam(int parameter, double value) {
   if (parameter < 0 || parameter >= kBlockSlots) return;
 
   const int slot = parameter;
-  params[slot] = Stored(slot, value);
+  params[slot] = StoredBlockValue(slot, value);
   if (slot >= kSlotLfo && slot < kSlotArpOn) SetLfoParam(slot, params[slot]);
   if (slot >= kSlotArpOn && slot < kSlotFxOn) SetArpParam(slot, params[slot]);
   if (slot >= kSlotLfoStartPhase && slot < kSlotLfoHold + kLfos) SetLfoParam(slot, params[slot]);

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/voice/Voice.h"
-
 namespace zarvine {
 
 void VocoderAnalysis::SetCapacity(int frames) {
@@ -13,22 +11,19 @@ void VocoderAnalysis::SetCapacity(int frames) {
   }
 }
 
-void VocoderAnalysis::Process(OscillatorState& state, int frames) {
-  for (const Voice& voice : state.ActiveVoices()) {
-    if (voice.GetBusy() && voice.currentKey >= 0) mTrackingKey = voice.currentKey;
-  }
-  const BlockValues& p = state.params;
-  const double* input[2] = {state.sidechainLeft, state.sidechainRight};
+void VocoderAnalysis::Process(const double* const (&sidechain)[2], int frames,
+                              const VocoderSettings& settings, int key, double sampleRate,
+                              VocoderEnvelopes& envelopes) {
+  if (key >= 0) mTrackingKey = key;
   for (int c = 0; c < 2; ++c) {
-    std::copy_n(input[c], frames, mCopy[c].data());
-    mEq[c].Tune(p[kSlotVocLow], p[kSlotVocMid], p[kSlotVocHigh], state.sampleRate);
+    std::copy_n(sidechain[c], frames, mCopy[c].data());
+    mEq[c].Tune(settings.low, settings.mid, settings.high, sampleRate);
     mEq[c].Process(mCopy[c].data(), frames);
   }
-  const double track = p[kSlotVocTrack];
-  mBank.Tune(track > 0.001 ? std::exp2((mTrackingKey - 60) * track / 12) : 1, state.sampleRate);
-  mBank.AnalyzeEnvelopes(mCopy[0].data(), mCopy[1].data(), frames, state.sampleRate,
-                         state.vocoderEnvelopes, p[kSlotVocAttack], p[kSlotVocRelease],
-                         p[kSlotVocSmooth]);
+  const double track = settings.track;
+  mBank.Tune(track > 0.001 ? std::exp2((mTrackingKey - 60) * track / 12) : 1, sampleRate);
+  mBank.AnalyzeEnvelopes(mCopy[0].data(), mCopy[1].data(), frames, sampleRate, envelopes,
+                         settings.attack, settings.release, settings.smooth);
 }
 
 }  // namespace zarvine

@@ -3,10 +3,16 @@
 #include <vector>
 
 #include "dsp/BandpassBank.h"
-#include "dsp/OscillatorState.h"
 #include "engine/SidechainEq.h"
 
 namespace zarvine {
+
+// The vocoder's knobs, as engines keep them.
+struct VocoderSettings {
+  double low, mid, high;  // dB
+  double track;           // 0..1
+  double attack, release, smooth;
+};
 
 // The modulator's side of the vocoder: shapes the sidechain, splits it into bands and leaves their
 // levels where the voices read them. Once per block, before the voices render. Audio thread.
@@ -16,14 +22,15 @@ class VocoderAnalysis {
   void SetCapacity(int frames);
   void SetBandCount(int count) { mBank.SetBandCount(count); }
 
-  // Reads the sidechain of the state and fills its envelopes.
-  void Process(OscillatorState& state, int frames);
+  // Fills `envelopes`. The bands follow `key`; -1: the one before.
+  void Process(const double* const (&sidechain)[2], int frames, const VocoderSettings& settings,
+               int key, double sampleRate, VocoderEnvelopes& envelopes);
 
  private:
   SidechainEq mEq[2];
   BandpassBank mBank;
   std::vector<double> mCopy[2];
-  int mTrackingKey = 60;  // of the last busy voice
+  int mTrackingKey = 60;
 };
 
 }  // namespace zarvine

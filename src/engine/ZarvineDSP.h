@@ -128,6 +128,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
 
   void ReleaseUnheldNotes(bool running);
   void ForgetGlides();
+  void AnalyseSidechain();
   void StartChordGlides();
   bool HasWork() const;
   void SumMacros();
