@@ -5,9 +5,9 @@
 #include <filesystem>
 
 #include "engine/ZarvineDSP.h"
+#include "framework/core/ByteReader.h"
 #include "framework/core/Clock.h"
 #include "framework/os/Files.h"
-#include "persistence/ByteReader.h"
 #include "persistence/DataFolders.h"
 #include "persistence/History.h"
 #include "plugin/BulkUpdate.h"
@@ -99,7 +99,7 @@ void Zarvine::WriteAutosave() {
 
 bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version, bool withBlends,
                           AutosaveTrailer& trailer) {
-  ByteReader in({chunk.Data(), size_t(chunk.Size())}, int64_t(chunk.Size()) - length);
+  iplug::ByteReader in({chunk.Data(), size_t(chunk.Size())}, int64_t(chunk.Size()) - length);
   const auto tag = in.Bytes(4);
   const bool isTrailer = !tag.empty() && std::equal(tag.begin(), tag.end(), kTag) &&
                          in.Get<int32_t>() == version && in.Get<int32_t>() == kOscillators;

@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "dsp/Slots.h"
-#include "persistence/ByteReader.h"
+#include "framework/core/ByteReader.h"
 
 namespace zarvine {
 
@@ -25,7 +25,7 @@ void InitStateChunkHeaderRecord(StateChunkHeaderRecord& record) { record = {}; }
 
 StateHeader ParseStateChunkHeader(const iplug::ByteChunk& chunk, int position,
                                   StateChunkHeaderRecord& record) {
-  ByteReader in(BytesOf(chunk), position);
+  iplug::ByteReader in(BytesOf(chunk), position);
   const auto magic = in.Bytes(4);
   if (magic.empty()) return StateHeader::kMalformed;
   if (std::memcmp(magic.data(), "ZVST", 4) != 0) return StateHeader::kNone;
@@ -79,7 +79,7 @@ bool ReadStateChunkHeader(const iplug::ByteChunk& chunk, int position,
 }
 
 bool ProbeLegacyStateLayout(const iplug::ByteChunk& chunk, int position, int paramsPerOscillator) {
-  ByteReader in(BytesOf(chunk), position);
+  iplug::ByteReader in(BytesOf(chunk), position);
   in.Skip(StateChunkHeaderRecord().paramCount * int64_t(sizeof(double)));
   if (!in.PassIf(kOscillators)) return false;
   for (int o = 0; o < kOscillators; ++o) {

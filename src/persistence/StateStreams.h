@@ -10,7 +10,7 @@
 #include "dsp/Slots.h"
 #include "engine/ParamIndex.h"
 #include "framework/core/ByteChunk.h"
-#include "persistence/ByteReader.h"
+#include "framework/core/ByteReader.h"
 #include "persistence/StateChunkHeader.h"
 
 namespace zarvine {
@@ -59,12 +59,12 @@ class StateWriter {
 };
 
 // What is not finite, or past the end, leaves a value as it was: at its default.
-class StateReader : public ByteReader {
+class StateReader : public iplug::ByteReader {
  public:
   static constexpr bool kReads = true;
 
   StateReader(std::span<const uint8_t> bytes, const StateChunkHeaderRecord& header)
-      : ByteReader(bytes, header.dataOffset), mHeader(header) {}
+      : iplug::ByteReader(bytes, header.dataOffset), mHeader(header) {}
 
   // A depth or a height beyond its range would ring on in the pedals long after its preset.
   template <typename T>

@@ -6,7 +6,7 @@
 #include <array>
 #include <filesystem>
 
-#include "persistence/ByteReader.h"
+#include "framework/core/ByteReader.h"
 
 namespace zarvine {
 
@@ -116,16 +116,16 @@ bool ZipArchiveReader::ReadDirectory() {
     return false;
   }
   int64_t end = int64_t(bytes.size() - kEndRecordSize);
-  while (end >= 0 && !ByteReader(bytes, end).PassIf(kZipEndRecordSignature)) --end;
+  while (end >= 0 && !iplug::ByteReader(bytes, end).PassIf(kZipEndRecordSignature)) --end;
   if (end < 0) return false;
-  ByteReader record(bytes, end + 10);
+  iplug::ByteReader record(bytes, end + 10);
   const int entries = record.Get<uint16_t>();
   const uint32_t size = record.Get<uint32_t>(), offset = record.Get<uint32_t>();
   if (size > mFileSize) return false;
   bytes.resize(size);
   if (!ReadAt(offset, bytes.data(), size)) return false;
 
-  ByteReader directory(bytes);
+  iplug::ByteReader directory(bytes);
   uint64_t total = 0;
   for (int i = 0; i < entries; ++i) {
     if (!directory.PassIf(kZipCentralHeaderSignature)) return false;
@@ -156,7 +156,7 @@ bool ZipArchiveReader::ReadDirectory() {
 uint64_t ZipArchiveReader::ReadLocalHeader(uint64_t offset, ZipEntry& entry) {
   std::array<uint8_t, kLocalHeaderSize> bytes;
   if (!ReadAt(offset, bytes.data(), bytes.size())) return 0;
-  ByteReader header(bytes);
+  iplug::ByteReader header(bytes);
   if (!header.PassIf(kZipLocalHeaderSignature)) return 0;
   header.Skip(2);  // version
   entry.headerOffset = offset;

@@ -8,7 +8,7 @@
 #include <string>
 #include <type_traits>
 
-namespace zarvine {
+namespace iplug {
 
 // Reads little-endian values one after another out of bytes that nobody vouches for. The first read
 // that would pass the end fails, and so does everything after it: check Ok once, at the end of what
@@ -82,4 +82,4 @@ class ByteReader {
   bool mOk = true;
 };
 
-}  // namespace zarvine
+}  // namespace iplug
