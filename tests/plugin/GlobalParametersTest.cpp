@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "ParameterRow.h"
+#include "support/ParameterRow.h"
 #include "engine/ParamIndex.h"
 #include "plugin/OscillatorParameters.h"
 #include "plugin/PluginInfo.h"

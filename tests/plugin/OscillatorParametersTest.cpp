@@ -5,7 +5,7 @@
 #include <set>
 #include <vector>
 
-#include "ParameterRow.h"
+#include "support/ParameterRow.h"
 #include "engine/ParamIndex.h"
 #include "plugin/PluginInfo.h"
 
