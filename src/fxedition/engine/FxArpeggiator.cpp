@@ -1,0 +1,189 @@
+#include "fxedition/engine/FxArpeggiator.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/SyncDivisionTable.h"
+
+namespace fxedition {
+
+using iplug::IMidiMsg;
+
+namespace {
+
+constexpr double kRest = 0.001;     // a gate up to this plays nothing
+constexpr double kFullGate = 0.99;  // from here on a note holds into the next step
+constexpr double kLeastSwing = 0.001;
+
+// Swing stretches the first step of each pair by up to 60 % and shortens the second.
+double ApplySwing(double position, double swing) {
+  if (swing <= kLeastSwing) return position;
+  const double first = 1 + 0.6 * swing, pair = 2 * std::floor(position / 2), x = position - pair;
+  return x < first ? pair + x / first : pair + 1 + (x - first) / (2 - first);
+}
+
+}  // namespace
+
+void FxArpeggiator::Clear() {
+  mPattern.Clear();
+  mSounding.Clear();
+  mStep = -1;
+  mPhase = 0;
+  mSongStep = -1;
+  mStepWanted = false;
+  mAtStart = true;
+}
+
+void FxArpeggiator::TakeNote(const IMidiMsg& message) {
+  const BlockValues& params = mBlock.params;
+  const int type = params.Whole(kSlotArpType);
+  const bool first = mPattern.IsEmpty();
+  if (message.IsNoteOn()) {
+    mPattern.Hold(message.data1, message.data2);
+    mPattern.Rebuild(type);
+    const bool restarts = params.IsOn(kSlotArpRetrigger) && !params.IsOn(kSlotArpKeyStep);
+    if (restarts || first) {
+      mPattern.ResetPosition(type);
+      mAtStart = true;
+    }
+    if (restarts) mStep = -1;
+    if (restarts || first) mStepWanted = true;
+  } else if (message.IsNoteOff()) {
+    mPattern.LetGo(message.data1);
+    mPattern.Rebuild(type);
+    if (mPattern.IsEmpty()) mStepWanted = false;
+  }
+}
+
+FxArpeggiator::Settings FxArpeggiator::FindSettings(const Offsets& offsets) const {
+  const BlockValues& params = mBlock.params;
+  Settings settings;
+  settings.type = std::clamp(params.Whole(kSlotArpType) + int(7 * offsets[kSlotArpType]), 0, 7);
+  settings.steps =
+      std::clamp(params.Whole(kSlotArpSteps) + int(15 * offsets[kSlotArpSteps]), 1, kArpSteps);
+  settings.swing = std::clamp(params[kSlotArpSwing] + offsets[kSlotArpSwing], 0.0, 1.0);
+  const double rate = params[kSlotArpRate], offset = offsets[kSlotArpRate];
+  const double knob = std::log(rate / 0.1) / std::log(500.0) + offset;
+  settings.beats = zarvine::SyncDivisionAt(knob).beats;
+  if (params.IsOn(kSlotArpSync)) {
+    settings.rate = mBlock.time.tempo / 60 / settings.beats;
+  } else {
+    settings.rate = offset == 0 ? rate : std::clamp(rate + 49.9 * offset, 0.1, 50.0);
+  }
+  return settings;
+}
+
+void FxArpeggiator::Run(int frames, const Offsets& offsets) {
+  const BlockValues& params = mBlock.params;
+  const Settings settings = FindSettings(offsets);
+  if (mPattern.IsEmpty()) ReleaseNotes(0);
+  const bool withSong =
+      params.IsOn(kSlotArpSync) && (mBlock.time.playing || !params.IsOn(kSlotArpRetrigger));
+  for (int i = 0; i < frames; ++i) {
+    if (params.IsOn(kSlotArpKeyStep)) {
+      RunByKeys(settings, i);
+    } else if (withSong) {
+      RunWithSong(settings, i);
+    } else {
+      RunFree(settings, i);
+    }
+  }
+  currentStep = mStep;
+  mBlock.arpTranspose = mStep < 0 ? 0 : StepValue(kSlotStepPitch);
+  mBlock.arpOutputs[kArpLength] = mStep < 0 ? 0 : StepValue(kSlotStepGate);
+  mBlock.arpOutputs[kArpNote] = mBlock.arpTranspose / 24;
+  mBlock.arpOutputs[kArpVelocity] = mStep < 0 ? 0 : StepValue(kSlotStepVelocity);
+}
+
+// ---- Three clocks: one frame each
+
+void FxArpeggiator::RunByKeys(const Settings& settings, int frame) {
+  mPhase += settings.rate / mBlock.sampleRate;
+  if (mStepWanted) {
+    mPhase = 0;
+    BeginStep(settings, (mStep + 1) % settings.steps, frame);
+  }
+  EndGate(settings, mPhase, frame);
+}
+
+void FxArpeggiator::RunWithSong(const Settings& settings, int frame) {
+  const double beat = mBlock.time.beat + frame * mBlock.time.tempo / 60 / mBlock.sampleRate;
+  const double position = ApplySwing(std::max(beat, 0.0) / settings.beats, settings.swing);
+  const double step = std::floor(position);
+  if (step != mSongStep) {
+    mSongStep = step;
+    BeginStep(settings, int(std::fmod(step, settings.steps)), frame);
+  }
+  mPhase = position - step;
+  EndGate(settings, mPhase, frame);
+}
+
+void FxArpeggiator::RunFree(const Settings& settings, int frame) {
+  double length = 1;
+  if (settings.swing > kLeastSwing) length += (mStep & 1 ? -0.3 : 0.3) * settings.swing;
+  mPhase += settings.rate / mBlock.sampleRate;
+  if (mStepWanted || mPhase >= length) {
+    mPhase = mStepWanted ? 0 : mPhase - length;
+    BeginStep(settings, (mStep + 1) % settings.steps, frame);
+  }
+  EndGate(settings, mPhase / length, frame);
+}
+
+// ---- Steps
+
+// Whether the step that runs sounds on into the next one.
+bool FxArpeggiator::IsTied(const Settings& settings) const {
+  return mStep >= 0 && mStep < kArpSteps - 1 && StepValue(kSlotStepJoint) > 0.5 &&
+         mBlock.params[kSlotStepGate + (mStep + 1) % settings.steps] > kRest;
+}
+
+void FxArpeggiator::BeginStep(const Settings& settings, int step, int frame) {
+  mStepWanted = false;
+  const bool tied = !mSounding.IsEmpty() && IsTied(settings);
+  mStep = step;
+  if (mPattern.IsEmpty()) return;
+  if (!mAtStart) mPattern.Advance(settings.type, mRandom);
+  mAtStart = false;
+  if (!tied) PlayStep(settings, frame);
+}
+
+void FxArpeggiator::PlayStep(const Settings& settings, int frame) {
+  const bool rests = StepValue(kSlotStepGate) <= kRest, chord = settings.type == kArpPoly;
+  // Legato notes glide: the new one comes before the old one ends.
+  const zarvine::KeyList before = mSounding;
+  const bool overlaps = mBlock.IsLegato() && !rests && !before.Contains(mPattern.Current().key);
+  if (!overlaps) ReleaseNotes(frame);
+  if (rests) return;
+  if (chord) {
+    for (int i = 0; i < mPattern.Count(); ++i) StartNote(mPattern[i], frame);
+  } else {
+    StartNote(mPattern.Current(), frame);
+  }
+  for (int i = 0; overlaps && i < before.Count(); ++i) EndNote(before[i], frame);
+  for (FxLfo& lfo : mBlock.lfos) {
+    if (lfo.retrig) lfo.Retrigger(true, 0, mPattern.Current().key);
+  }
+}
+
+void FxArpeggiator::EndGate(const Settings& settings, double phase, int frame) {
+  if (mSounding.IsEmpty()) return;
+  const double gate = StepValue(kSlotStepGate);
+  if (gate < kFullGate && phase > gate && !IsTied(settings)) ReleaseNotes(frame);
+}
+
+void FxArpeggiator::ReleaseNotes(int frame) {
+  while (!mSounding.IsEmpty()) EndNote(mSounding[0], frame);
+}
+
+void FxArpeggiator::StartNote(const zarvine::ArpPattern::Note& note, int frame) {
+  const int velocity = std::clamp(int(note.velocity * StepValue(kSlotStepVelocity)), 1, 127);
+  mQueue.Add(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, note.key, velocity, frame));
+  mSounding.Add(note.key);
+}
+
+void FxArpeggiator::EndNote(int key, int frame) {
+  mQueue.Add(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, key, 0, frame));
+  mSounding.Remove(key);
+}
+
+}  // namespace fxedition

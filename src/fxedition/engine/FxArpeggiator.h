@@ -1,0 +1,60 @@
+#pragma once
+
+#include "engine/ArpPattern.h"
+#include "engine/KeyList.h"
+#include "engine/MidiEventQueue.h"
+#include "fxedition/engine/BlockState.h"
+
+namespace fxedition {
+
+// The arpeggiator and step sequencer of one block. While it is on it takes the block's notes and
+// plays its own into the queue of the block's voices. A step's pitch doesn't change the key of the
+// note: the voice that plays it adds it. Audio thread.
+class FxArpeggiator {
+ public:
+  FxArpeggiator(BlockState& block, zarvine::MidiEventQueue& notesOut)
+      : mBlock(block), mQueue(notesOut) {}
+
+  void Clear();  // forgets all notes; what sounds isn't told
+  void TakeNote(const iplug::IMidiMsg& message);
+  // Plays into the next `frames`. `offsets` is what moves its settings.
+  void Run(int frames, const Offsets& offsets);
+
+  bool IsIdle() const { return mPattern.IsEmpty() && mSounding.IsEmpty(); }
+  iplug::Relaxed<int> currentStep = -1;  // for the window; -1 before the first one
+
+ private:
+  // What holds for one piece.
+  struct Settings {
+    int type, steps;
+    double swing;
+    double rate;   // steps a second
+    double beats;  // that a synced step lasts
+  };
+  Settings FindSettings(const Offsets& offsets) const;
+  void RunByKeys(const Settings& settings, int frame);
+  void RunWithSong(const Settings& settings, int frame);
+  void RunFree(const Settings& settings, int frame);
+
+  void BeginStep(const Settings& settings, int step, int frame);
+  void PlayStep(const Settings& settings, int frame);
+  void EndGate(const Settings& settings, double phase, int frame);
+  void ReleaseNotes(int frame);
+  void StartNote(const zarvine::ArpPattern::Note& note, int frame);
+  void EndNote(int key, int frame);
+  double StepValue(int lane) const { return mBlock.params[lane + mStep]; }
+  bool IsTied(const Settings& settings) const;
+
+  BlockState& mBlock;
+  zarvine::MidiEventQueue& mQueue;
+  zarvine::ArpPattern mPattern;
+  zarvine::ArpRandom mRandom;
+  zarvine::KeyList mSounding;
+  int mStep = -1;            // 0..15, -1 before the first one
+  double mPhase = 0;         // of the step that runs, in steps
+  double mSongStep = -1;     // that runs, counted from the song's start
+  bool mStepWanted = false;  // at once
+  bool mAtStart = true;      // the next step plays the pattern's first note
+};
+
+}  // namespace fxedition

@@ -1,0 +1,158 @@
+#include "fxedition/engine/FxLfo.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/DspTables.h"
+#include "dsp/LfoGenerator.h"
+#include "dsp/SyncDivisionTable.h"
+#include "dsp/Xorshift.h"
+#include "fxedition/engine/CustomShape.h"
+
+namespace fxedition {
+
+namespace {
+
+constexpr double kCycleEnd = 0.999999999999999;
+
+// These jump; a little of the value before takes the click out of it.
+bool Jumps(int wave) {
+  return (wave >= FxLfo::kSawUp && wave <= FxLfo::kExpRampDown) || wave == FxLfo::kRandomSquare;
+}
+
+}  // namespace
+
+void FxLfo::SetField(int field, double value) {
+  switch (field) {
+    case kLfoRate:
+      rate = value;
+      break;
+    case kLfoGain:
+      gain = value;
+      break;
+    case kLfoSync:
+      sync = value > 0.5;
+      break;
+    case kLfoRetrigger:
+      retrig = value > 0.5;
+      break;
+    case kLfoWave:
+      wave = int(value);
+      break;
+    case kLfoEnvAmount:
+      envAmount = value;
+      break;
+    case kLfoAttack:
+      attackMs = value;
+      break;
+    case kLfoDecay:
+      decayMs = value;
+      break;
+    case kLfoSustain:
+      sustain = value;
+      break;
+    case kLfoRelease:
+      releaseMs = value;
+      break;
+  }
+}
+
+void FxLfo::Retrigger(bool force, double newPhase, int key) {
+  if (retrig || force || hold) {
+    const bool random = wave == kNoise || wave == kRandomSquare;
+    mCycle = 0;
+    if (hold && !retrig && random) {  // each note gets values of its own
+      mRandom = zarvine::Xorshift(mRandom ^ uint32_t(key + 1) * 12345);
+      if (mRandom == 0) mRandom = 1;
+      mCycle = int(mRandom % 2'000'000);
+    }
+    phase = mLastValue = 0;
+    mHeld = false;
+  } else {
+    phase = newPhase;
+  }
+  envelope.StartNote();
+}
+
+void FxLfo::Prepare(double sampleRate, double tempo) {
+  const double knob = std::log(rate / 0.1) / std::log(1000) + offsets[kLfoRate];
+  const double hz = sync ? zarvine::UsableTempo(tempo) / 60 / zarvine::SyncDivisionAt(knob).beats
+                         : 0.1 * std::pow(1000, std::clamp(knob, 0.0, 1.0));
+  mStep = hz / sampleRate;
+
+  envelope.sampleRate = sampleRate;
+  const bool moved =
+      offsets[kLfoAttack] != 0 || offsets[kLfoDecay] != 0 || offsets[kLfoRelease] != 0;
+  const auto set = [&](int kind, double ms, int field) {
+    if (moved) ms = std::clamp(ms + 5000 * offsets[field], 0.1, 5000.0);
+    envelope.SetTimeConstant(kind, ms);
+  };
+  set(zarvine::kEnvelopeAttack, attackMs, kLfoAttack);
+  set(zarvine::kEnvelopeDecay, decayMs, kLfoDecay);
+  set(zarvine::kEnvelopeRelease, releaseMs, kLfoRelease);
+}
+
+void FxLfo::Advance(int frames) {
+  if (hold && mHeld) return;
+  phase += frames * mStep;
+  if (phase < 1) return;
+  if (hold) {
+    phase = kCycleEnd;
+    mHeld = true;
+    return;
+  }
+  const double cycles = std::floor(phase);
+  phase -= cycles;
+  mCycle = (mCycle + int(cycles)) & 0x3fffffff;
+}
+
+double FxLfo::WaveValue(double at, const double* customTable) const {
+  switch (wave) {
+    case kSine:
+      return zarvine::ReadSine(at);
+    case kTriangle:
+      return at < 0.5 ? 4 * at - 1 : 3 - 4 * at;
+    case kSawUp:
+      return 2 * at - 1;
+    case kSawDown:
+      return 1 - 2 * at;
+    case kSquare:
+      return at < 0.5 ? 1 : -1;
+    case kExpRampUp:
+      return 2 * at * at - 1;
+    case kExpRampDown:
+      return 2 * (1 - at) * (1 - at) - 1;
+    case kCustom:
+      return customTable ? CustomShape::Read(customTable, at) : zarvine::ReadSine(at);
+    case kNoise: {
+      const double share = (1 - std::cos(M_PI * phase)) / 2;
+      return (1 - share) * zarvine::RandomHash(mCycle) + share * zarvine::RandomHash(mCycle + 1);
+    }
+    case kRandomSquare:
+      return zarvine::RandomHash(mCycle);
+    default:
+      return 0;
+  }
+}
+
+double FxLfo::Offset(int field, double value) const {
+  return std::clamp(value + offsets[field], 0.0, 1.0);
+}
+
+double FxLfo::EnvelopeGain(int frames) {
+  const double level = Offset(kLfoSustain, sustain), amount = Offset(kLfoEnvAmount, envAmount);
+  double faded = envelope.lastScaledOutput;
+  for (int i = 0; i < frames; ++i) faded = envelope.Process(level);
+  return amount * faded + 1 - amount;
+}
+
+double FxLfo::Tick(const double* customTable, int frames) {
+  Advance(frames);
+  const double at = phase + startPhase;
+  double value = WaveValue(at - std::floor(at), customTable);
+  if (Jumps(wave)) value = 0.9 * value + 0.1 * mLastValue;
+  mLastValue = value;
+  return output = EnvelopeGain(frames) * Offset(kLfoGain, gain) * value;
+}
+
+}  // namespace fxedition

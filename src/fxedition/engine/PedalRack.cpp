@@ -1,0 +1,128 @@
+#include "fxedition/engine/PedalRack.h"
+
+#include <algorithm>
+
+#include "engine/ParamIndex.h"
+#include "engine/fx/FXFilter.h"
+
+namespace fxedition {
+
+namespace {
+
+constexpr double kFadeSeconds = 0.003;
+
+template <typename F>
+void ForEachPedal(uint64_t order, F&& use) {
+  for (; order; order >>= 4) use(int(order & 15) - 1);
+}
+
+// Each pedal's own number of its "Mix".
+constexpr int kMix[kPedals] = {4, 5, 4, 4, 3, 3, 4, 4, 3, 2};
+
+int PedalOf(int param) {
+  int pedal = 0;
+  while (param + kParamFirstPedal >= zarvine::kPedalTypeParams[pedal + 1]) ++pedal;
+  return pedal;
+}
+
+}  // namespace
+
+PedalRack::PedalRack() {
+  for (int p = 0; p < kPedals; ++p) mPedals[size_t(p)].pedal = zarvine::CreateFxPedal(p);
+  mPedals[zarvine::kPedalFilter].pedal =
+      std::make_unique<zarvine::FXFilter>(zarvine::kFilterPlainLadder);
+}
+
+void PedalRack::SetOrder(const zarvine::FxChainStages& stages) {
+  uint64_t order = 0;
+  uint32_t taken = 0;
+  int place = 0;
+  for (const auto& stage : stages) {
+    for (int pedal : stage) {
+      if (pedal < 0 || pedal >= kPedals || taken >> pedal & 1) continue;
+      taken |= 1u << pedal;
+      order |= uint64_t(pedal + 1) << 4 * place++;
+    }
+  }
+  mWanted = order;
+}
+
+void PedalRack::Init(double sampleRate) {
+  for (zarvine::FxPedalSlot& slot : mPedals) slot.pedal->Init(sampleRate);
+  mFadeStep = 1 / (kFadeSeconds * sampleRate);
+  mFade = 1;
+  mSounded = 0;
+  mForget = 0;
+  mResting = true;
+  TakeOrder(mWanted);
+  ForEachPedal(mOrder, [this](int pedal) { mPedals[size_t(pedal)].pedal->Prepare(); });
+}
+
+void PedalRack::SetParam(int param, double value) {
+  const int pedal = PedalOf(param);
+  mPedals[size_t(pedal)].Give(param + kParamFirstPedal - zarvine::kPedalTypeParams[pedal], value);
+}
+
+void PedalRack::Clear(int pedal) {
+  mPedals[size_t(pedal)].pedal->Clear();
+  mSounded &= ~(1u << pedal);
+}
+
+// Emptying the longest lines takes a good part of a piece's time, so each piece empties one.
+void PedalRack::ClearOne(uint32_t pedals) {
+  pedals &= mSounded;
+  if (pedals) Clear(__builtin_ctz(pedals));
+}
+
+void PedalRack::TakeOrder(uint64_t order) {
+  uint32_t inUse = 0;
+  ForEachPedal(order, [&](int pedal) { inUse |= 1u << pedal; });
+  for (int p = 0; p < kPedals; ++p) {
+    if ((inUse & ~mInUse) >> p & 1) Clear(p);  // also ends what moves in it
+  }
+  mInUse = inUse;
+  mOrder = order;
+}
+
+// Another order takes over where nothing is heard.
+void PedalRack::FadeOver(double* left, double* right, int frames) {
+  const double step = mOrder == mWanted ? mFadeStep : -mFadeStep;
+  for (int i = 0; i < frames; ++i) {
+    mFade = std::clamp(mFade + step, 0.0, 1.0);
+    left[i] *= mFade;
+    right[i] *= mFade;
+  }
+  if (mFade == 0) TakeOrder(mWanted);
+}
+
+void PedalRack::Process(double* left, double* right, int frames, const SongTime& time) {
+  if (mResting) {
+    mResting = false;
+    mFade = 1;
+    TakeOrder(mWanted);
+    ForEachPedal(mOrder, [this](int pedal) { Clear(pedal); });
+  }
+  ForEachPedal(mOrder, [&](int p) {
+    zarvine::FXBase& pedal = *mPedals[size_t(p)].pedal;
+    pedal.SetTempo(time.tempo, time.playing);
+    pedal.Process(left, right, frames);
+  });
+  mSounded |= mInUse;
+  if (mFade < 1 || mOrder != mWanted) FadeOver(left, right, frames);
+
+  uint32_t silent = kAll & ~mInUse;
+  for (int p = 0; mForget && p < kPedals; ++p) {
+    const zarvine::FxPedalSlot& slot = mPedals[size_t(p)];
+    if (mForget >> p & 1 && slot.given[size_t(kMix[p])] < 100 * zarvine::kLeastMix)
+      silent |= 1u << p;
+  }
+  ClearOne(silent);
+  if (mForget) mForget &= mSounded;
+}
+
+void PedalRack::Rest() {
+  mResting = true;
+  ClearOne(kAll);
+}
+
+}  // namespace fxedition

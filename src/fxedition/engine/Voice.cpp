@@ -1,0 +1,204 @@
+// How notes start and end, and what holds for a whole span of one.
+#include "fxedition/engine/Voice.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/DspTables.h"
+#include "dsp/KeyPitch.h"
+#include "dsp/Xorshift.h"
+
+namespace fxedition {
+
+namespace {
+
+constexpr int kA4 = 69;
+
+// Keys are counted from A, so bit 0 of the key mask means A.
+int SnapKey(int key, int mask) { return zarvine::SnapToMidiMap(key + 3, mask) - 3; }
+int ClassFromA(int key) { return zarvine::PitchClass(key - kA4); }
+
+double ToHz(double semitones) { return 440 * std::exp2((semitones - kA4) / 12); }
+
+double Fraction(double x) { return x - std::floor(x); }
+
+}  // namespace
+
+Voice::Voice(BlockState& block, zarvine::CarrierBandBank& carrier)
+    : mBlock(block), mCarrier(carrier) {
+  for (auto& side : mPhases) {
+    for (int u = 0; u < zarvine::kMaxUnison; ++u) side[u] = double(u) / zarvine::kMaxUnison;
+  }
+  for (zarvine::DcBlocker& blocker : mBlockers) blocker.coefficient = 0.999;
+}
+
+// ---- A note starts
+
+void Voice::Trigger(double velocity, bool retrigger) {
+  const bool sounds = GetBusy();
+  mVelocityTarget = velocity;
+  mFading = 0;
+  if (mBlock.IsLegato() && sounds && !mGain.released) {
+    mGlideStart = mFrequency;
+    return;
+  }
+  if (!sounds) StartFresh(velocity);
+  mGain.StartNote();
+  mFilterEnvelope.StartNote();
+  for (int l = 0; l < kLfos; ++l) {
+    lfos[l].Retrigger(sounds || retrigger, mBlock.lfos[l].phase, key);
+  }
+  mTranspose = mBlock.arpTranspose;
+  StartGlide();
+}
+
+void Voice::StartFresh(double velocity) {
+  mVelocity.value = velocity;
+  mAmplitude = 0;
+  for (zarvine::SmoothedControl* control :
+       {&mPhaseOffset, &mPulseWidth, &mCutoff, &mResonance, &mVolume}) {
+    control->Reset();
+  }
+  for (zarvine::MultiModeFilter& filter : mFilters) filter.Reset();
+  mMono = true;
+  for (zarvine::DcBlocker& blocker : mBlockers) blocker.Clear();
+  mCrusher.Reset();
+  const BlockValues& params = mBlock.params;
+  mDrive.driveKnob = params[kSlotFxDrive];
+  mDrive.biasKnob = params[kSlotFxBias];
+  mDrive.toneKnob = params[kSlotFxTone];
+  mDrive.mixKnob = params[kSlotFxMix];
+  mDrive.tone[0] = mDrive.tone[1] = 0;
+  if (params.IsOn(kSlotVocoder)) mCarrier.Init();
+  StartPhases();
+}
+
+// Without "Retrigger" the waves run on with the song, each from a place of its own.
+void Voice::StartPhases() {
+  const BlockValues& params = mBlock.params;
+  const double seconds = 60 / std::max(mBlock.time.tempo, 1.0) * mBlock.time.beat;
+  const double semitones = params[kSlotFine] / 100 + params[kSlotTune] + 12 * params[kSlotOctave] +
+                           mBlock.pitchBendRange * mBlock.bend + key;
+  const double cycles = ToHz(semitones) * seconds;
+  const double start = Fraction(0.61803398875 * semitones);
+  for (int u = 0; u < zarvine::kMaxUnison; ++u) {
+    const double x = 2.0 * u / (zarvine::kMaxUnison - 1) - 1;
+    const double ratio = std::exp2((0.4 * x * x + 0.6) * x * 50 / 1200);
+    mPhases[0][u] = mPhases[1][u] =
+        params.IsOn(kSlotRetrigger)
+            ? 0
+            : Fraction(ratio * cycles + Fraction(0.61803398875 * u + start));
+  }
+  mRandom = uint32_t(int64_t(seconds * 1e6)) + uint32_t(key) * 1234567 + 1;
+  if (mRandom == 0) mRandom = 1;
+  mCrusher.random = mRandom;
+  mPulseWidthOffset = 0;
+  if (params[kSlotPulseWidthRandom] > 0.001) {
+    mPulseWidthOffset = (2 * zarvine::RandomUnit(mRandom) - 1) * params[kSlotPulseWidthRandom] / 2;
+  }
+}
+
+void Voice::StartGlide() {
+  const BlockValues& params = mBlock.params;
+  double from = -1;
+  if (params[kSlotGlissando] > 0.001) {
+    if (params.IsOn(kSlotSmartGlide) && key >= 0 && key < kKeys) {
+      std::swap(from, mBlock.pitches.glideFrom[size_t(key)]);
+    } else if (params.IsOn(kSlotAlwaysGlide)) {
+      from = mBlock.lastFrequency;
+    }
+  }
+  mFrequency = mGlideStart = from;
+}
+
+void Voice::GlideFrom(double hz) { mFrequency = mGlideStart = hz; }
+
+// ---- It ends
+
+void Voice::Release() {
+  if (!GetBusy() || mGain.released) return;
+  mGain.StartRelease();
+  mFilterEnvelope.StartRelease();
+  for (FxLfo& lfo : lfos) lfo.envelope.StartRelease();
+}
+
+void Voice::Silence() {
+  mGain.Reset();
+  mFilterEnvelope.Reset();
+  mFading = 0;
+  mAmplitude = 0;
+}
+
+// ---- Once per span
+
+void Voice::SumModulation(Span& span) {
+  Offsets& offsets = span.offsets;
+  const BlockLinks& links = mBlock.links;
+  const BlockState::Routes& routes = mBlock.routes;
+  offsets[kSlotCutoff] += mBlock.masterCutoff;
+  offsets[kSlotResonance] += mBlock.masterResonance;
+  offsets.AddShared(mBlock, span.middle, 2);
+  const double note[kPerformanceSources] = {0, 0, mVelocity.value,
+                                            inputs[iplug::kVoicePressure].ValueAt(0),
+                                            std::clamp(lastKey, 0, 127) / 127.0};
+  for (int s : {kVelocity, kAftertouch, kKeytrack}) {
+    offsets.Add(note[s], routes.performance[s], links.perfLinks[s]);
+  }
+
+  double values[kLfos] = {};
+  for (int l = 0; l < kLfos; ++l) {
+    if (routes.lfos[l].count == 0) continue;
+    FxLfo& lfo = lfos[l];
+    offsets.MoveLfo(mBlock, mLfoValues, l, lfo);
+    lfo.Prepare(mBlock.sampleRate, mBlock.time.tempo);
+    if (lfo.retrig || lfo.hold) {
+      values[l] = lfo.Tick(mBlock.lfoShapes[l].AudioTable(), span.frames);
+    } else {
+      lfo.phase = mBlock.lfos[l].phase;
+      values[l] = lfo.EnvelopeGain(span.frames) * mBlock.lfoLanes[l][size_t(span.middle)];
+    }
+  }
+  for (int l = 0; l < kLfos; ++l) {
+    mLfoValues[l] = values[l];
+    if (values[l] != 0) offsets.Add(values[l], routes.lfos[l], links.lfoLinks[l]);
+  }
+}
+
+void Voice::FindPitch(Span& span) {
+  const BlockValues& params = mBlock.params;
+  // The input may glide from one key to another within the span.
+  double octaves = inputs[iplug::kVoicePitch].ValueAt(std::max(1, span.frames / 2));
+  if (!mGain.released) mTranspose = mBlock.arpTranspose;
+  const int pressed = int(std::floor(12 * octaves + kA4 + 0.5));
+  const int snapped = SnapKey(pressed + int(std::lround(mTranspose)), params.Whole(kSlotMidiMap));
+  if (snapped != pressed) octaves = (snapped - kA4) / 12.0;
+  mKey = snapped;
+  span.pitch = (params.IsOn(kSlotKeyTrackPitch) ? 12 * octaves + kA4 : kA4) +
+               params[kSlotFine] / 100 + params[kSlotTune] + 12 * params[kSlotOctave] +
+               params[kSlotNoteTuning + ClassFromA(snapped)] + mBlock.pitchBendRange * mBlock.bend;
+  span.lane = NoteOffset(std::clamp(lastKey, 0, kKeys - 1));
+
+  mTarget = ToHz(span.pitch);
+  if (mFrequency < 0) mFrequency = mTarget;
+  mBlock.lastFrequency = mTarget;
+  if (lastKey >= 0 && lastKey < kKeys) mBlock.pitches.lastPitch[size_t(lastKey)] = mTarget;
+}
+
+void Voice::SetTimes(const Span& span) {
+  const auto set = [&](zarvine::EnvelopeGenerator& envelope, int kind, int slot) {
+    envelope.sampleRate = mBlock.sampleRate;
+    double ms = mBlock.params[slot];
+    if (const double offset = span.offsets[slot]; offset != 0) {
+      ms = zarvine::NormalizedToEnvelopeTime(zarvine::EnvelopeTimeToNormalized(ms) + offset);
+    }
+    envelope.SetTimeConstant(kind, ms);
+  };
+  set(mGain, zarvine::kEnvelopeAttack, kSlotAttack);
+  set(mGain, zarvine::kEnvelopeDecay, kSlotDecay);
+  set(mGain, zarvine::kEnvelopeRelease, kSlotRelease);
+  set(mFilterEnvelope, zarvine::kEnvelopeAttack, kSlotFilterAttack);
+  set(mFilterEnvelope, zarvine::kEnvelopeDecay, kSlotFilterDecay);
+  set(mFilterEnvelope, zarvine::kEnvelopeRelease, kSlotFilterRelease);
+}
+
+}  // namespace fxedition

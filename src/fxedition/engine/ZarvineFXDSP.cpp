@@ -1,0 +1,295 @@
+#include "fxedition/engine/ZarvineFXDSP.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/BlockStorage.h"
+#include "engine/MidiControllers.h"
+#include "fxedition/engine/Voice.h"
+
+namespace fxedition {
+
+using iplug::IMidiMsg;
+using zarvine::CarrierBandBank;
+
+namespace {
+
+constexpr int kNoteClockEnd = 1 << 30;
+constexpr double kWheelSeconds = 0.005;
+
+}  // namespace
+
+// ---- Set-up
+
+ZarvineFXDSP::ZarvineFXDSP() : mCarriers(kVoices * sizeof(CarrierBandBank)) {
+  auto* carriers = static_cast<CarrierBandBank*>(mCarriers.Data());
+  for (int i = 0; i < kVoices; ++i) allocator.AddVoice(&mVoices.emplace_back(*this, carriers[i]));
+  allocator.SetActiveVoiceCount(8);
+  vocoder.Resize(kPiece);
+  mVocoder.SetCapacity(kPiece);
+}
+
+ZarvineFXDSP::~ZarvineFXDSP() = default;
+
+void ZarvineFXDSP::Reset(double newSampleRate) {
+  sampleRate = newSampleRate;
+  SetSampleRateAndBlockSize(sampleRate, kPiece);
+  CutNotes();
+  mWheel.JumpTo(performance[kModWheel]);
+  wheel = performance[kModWheel];
+  bend = performance[kPitchBend];
+  mLevels = {params[kSlotVolume], params[kSlotSustain]};
+  links.changed = true;
+}
+
+void ZarvineFXDSP::CutNotes() {
+  queue.Clear();
+  allocator.Reset();
+  arpeggiator.Clear();
+  for (Voice& voice : mVoices) voice.Silence();
+  voicesActive = false;
+  mChordGlide.Clear();
+  pitches = {};
+  lastFrequency = -1;
+}
+
+// ---- Parameters
+
+void ZarvineFXDSP::SetParam(int index, double value) {
+  switch (index) {
+    case kParamMasterCutoff:
+      masterCutoff = value;
+      return;
+    case kParamMasterResonance:
+      masterResonance = value;
+      return;
+    case kParamPitchBendRange:
+      pitchBendRange = value;
+      return;
+    case kParamModWheelRatio:
+      modWheelRatio = value;
+      return;
+    case kParamPolyphony:
+      for (int i = int(value); i < GetActiveVoiceCount(); ++i) mVoices[size_t(i)].Silence();
+      allocator.SetActiveVoiceCount(int(value));
+      return;
+  }
+  if (index < 0 || index >= kBlockSlots) return;
+
+  const int slot = index;
+  const bool before = params.IsOn(slot);
+  params[slot] = zarvine::StoredBlockValue(slot, value);
+  const bool isLfo = (slot >= kSlotLfo && slot < kSlotArpOn) ||
+                     (slot >= kSlotLfoStartPhase && slot < kSlotSmartGlide);
+  if (isLfo) return SetLfoParam(slot);
+  switch (slot) {
+    case kSlotUnison:
+      params[slot] = std::max(params[slot], 1.0);
+      break;
+    case kSlotLegato:
+    case kSlotArpType:
+      UpdatePolyMode();
+      break;
+    case kSlotArpOn:
+      if (before != params.IsOn(slot)) SwitchArpeggiator();
+      break;
+    case kSlotVocBands:
+      mVocoder.SetBandCount(params.Whole(slot));
+      break;
+    case kSlotVocSmooth:
+      params[slot] = 1 - std::pow(0.1, 4 * value / 100);
+      break;
+    case kSlotSmartGlide:
+      if (params.IsOn(slot)) break;
+      mChordGlide.Clear();
+      pitches.glideFrom.fill(-1);
+      break;
+  }
+}
+
+void ZarvineFXDSP::SetLfoParam(int slot) {
+  const double value = params[slot];
+  const auto set = [&](int lfo, auto&& apply) {
+    apply(lfos[lfo], false);
+    for (Voice& voice : mVoices) apply(voice.lfos[lfo], true);
+  };
+  if (slot >= kSlotLfoHold) {
+    set(slot - kSlotLfoHold, [&](FxLfo& lfo, bool) { lfo.hold = value > 0.5; });
+  } else if (slot >= kSlotLfoStartPhase) {
+    set(slot - kSlotLfoStartPhase, [&](FxLfo& lfo, bool) { lfo.startPhase = value; });
+  } else {
+    const int field = (slot - kSlotLfo) % kLfoFields;
+    set((slot - kSlotLfo) / kLfoFields, [&](FxLfo& lfo, bool ofVoice) {
+      if (field != kLfoEnvAmount || ofVoice) lfo.SetField(field, value);
+    });
+  }
+}
+
+// From here on others play the notes: what sounds would never get its note-off.
+void ZarvineFXDSP::SwitchArpeggiator() {
+  arpeggiator.Clear();
+  arpTranspose = 0;
+  std::fill(std::begin(arpOutputs), std::end(arpOutputs), 0.0);
+  UpdatePolyMode();
+  QueueMidiMessage(IMidiMsg::Make(IMidiMsg::kController, 0, zarvine::kAllNotesOff, 0));
+}
+
+void ZarvineFXDSP::UpdatePolyMode() {
+  allocator.polyMode = IsLegato() ? zarvine::PolyMode::Legato : zarvine::PolyMode::Poly;
+}
+
+// ---- Notes
+
+void ZarvineFXDSP::ProcessMidiMsg(const IMidiMsg& message) {
+  const int key = message.data1;
+  const bool ends = message.Kind() == IMidiMsg::kController &&
+                    (key == zarvine::kAllNotesOff || key == zarvine::kAllSoundOff);
+  if (!params.IsOn(kSlotOscOn) && !message.IsNoteOff() && !ends) return;
+  if (message.IsNoteOn() && params.IsOn(kSlotSplitOn) &&
+      (key < params[kSlotSplitLow] || key > params[kSlotSplitHigh])) {
+    return;  // the split may move before the note's end, which always passes
+  }
+  TakeSources(message);
+  if (ends) {
+    arpeggiator.Clear();
+    mChordGlide.Clear();
+    IMidiMsg all = message;
+    all.data1 = zarvine::kAllNotesOff;
+    return QueueMidiMessage(all);
+  }
+  const bool isNote = message.IsNoteOn() || message.IsNoteOff();
+  if (IsArpOn() && isNote) return arpeggiator.TakeNote(message);
+  if (message.IsNoteOn() && !IsLegato()) {
+    mChordGlide.NoteOn(key, mNoteClock + message.offset, sampleRate, params.IsOn(kSlotSmartGlide));
+  } else if (message.IsNoteOff()) {
+    mChordGlide.NoteOff(key);
+  }
+  QueueMidiMessage(message);
+}
+
+void ZarvineFXDSP::TakeSources(const IMidiMsg& message) {
+  if (message.IsNoteOn()) {
+    performance[kVelocity] = message.data2 / zarvine::kMidiTop;
+    performance[kKeytrack] = message.data1 / zarvine::kMidiTop;
+    for (FxLfo& lfo : lfos) {
+      if (lfo.retrig || lfo.hold) lfo.Retrigger(true, 0, message.data1);
+    }
+  } else if (message.Kind() == IMidiMsg::kPolyPressure) {
+    performance[kAftertouch] = message.data2 / zarvine::kMidiTop;
+  } else if (message.Kind() == IMidiMsg::kChannelPressure) {
+    performance[kAftertouch] = message.data1 / zarvine::kMidiTop;
+  }
+}
+
+// ---- Each piece
+
+void ZarvineFXDSP::BeginPiece(const SongTime& now, int frames, unsigned lfosUsed) {
+  // The song starts without what still rings from before.
+  if (now.playing && !time.playing) {
+    for (Voice& voice : mVoices) voice.Release();
+  }
+  time = now;
+  mFrames = frames;
+  customWave.RefreshAudioTable();
+  for (CustomShape& shape : lfoShapes) shape.RefreshAudioTable();
+  if (links.changed) FindRoutes();
+  bend += 0.8 * (performance[kPitchBend] - bend);
+  mWheel.MoveTo(performance[kModWheel], 1e-4, kWheelSeconds * sampleRate);
+  Piece lane;
+  mWheel.Render(lane.data(), frames, nullptr);
+  wheel = lane[size_t(frames - 1)];
+  ProcessLfos(lfosUsed);
+}
+
+void ZarvineFXDSP::FindRoutes() {
+  links.changed = false;
+  const auto find = [](auto& lists, const auto& depths) {
+    for (size_t source = 0; source < std::size(lists); ++source) {
+      lists[source].count = 0;
+      for (int slot = 0; slot < kBlockSlots; ++slot) {
+        if (std::abs(depths[source][slot]) > zarvine::kLinkThreshold) lists[source].Add(slot);
+      }
+    }
+  };
+  find(routes.lfos, links.lfoLinks);
+  find(routes.macros, links.macroLinks);
+  find(routes.performance, links.perfLinks);
+  find(routes.arps, links.arpLinks);
+}
+
+// Those that nothing uses stand still.
+void ZarvineFXDSP::ProcessLfos(unsigned lfosUsed) {
+  const auto isUsed = [&](int l) { return routes.lfos[l].count > 0 || lfosUsed >> l & 1; };
+  double outputs[kLfos];
+  bool any = false;
+  for (int l = 0; l < kLfos; ++l) {
+    outputs[l] = lfoOutput[l];
+    any |= isUsed(l) || outputs[l] != 0;
+  }
+  if (!any) return;
+  Offsets offsets;
+  offsets.AddShared(*this, 0, 1);
+  offsets.Add(performance[kVelocity], routes.performance[kVelocity], links.perfLinks[kVelocity]);
+  offsets.Add(performance[kAftertouch], routes.performance[kAftertouch],
+              links.perfLinks[kAftertouch]);
+  offsets.Add(performance[kKeytrack], routes.performance[kKeytrack], links.perfLinks[kKeytrack]);
+  for (int l = 0; l < kLfos; ++l) {
+    Piece& lane = lfoLanes[l];
+    if (isUsed(l)) {
+      offsets.MoveLfo(*this, outputs, l, lfos[l]);
+      lfos[l].Prepare(sampleRate, time.tempo);
+      const double* const table = lfoShapes[l].AudioTable();
+      for (int i = 0; i < mFrames; ++i) lane[size_t(i)] = lfos[l].Tick(table);
+    } else {
+      lane.fill(0);
+    }
+    lfoOutput[l] = lane[size_t(mFrames - 1)];
+    lfoPhase[l] = lfos[l].phase;
+  }
+}
+
+void ZarvineFXDSP::ProcessBlock(double** outputs) {
+  for (int c = 0; c < 2; ++c) std::fill_n(outputs[c], mFrames, 0.0);
+  if (IsArpOn() && !arpeggiator.IsIdle()) {
+    Offsets offsets;
+    offsets.AddShared(*this, 0, 1);
+    for (int l = 0; l < kLfos; ++l) offsets.Add(lfoOutput[l], routes.lfos[l], links.lfoLinks[l]);
+    arpeggiator.Run(mFrames, offsets);
+  }
+  mLevels.Process(params[kSlotVolume], params[kSlotSustain], mVolume.data(), mSustain.data(),
+                  mFrames);
+  const bool hasSide = params.IsOn(kSlotVocoder) && connections.side;
+  if (!IsActive() && !hasSide) return;
+
+  if (hasSide) AnalyseSideInput();
+  mNoteClock = (mNoteClock + mFrames) % kNoteClockEnd;
+  StartChordGlides();
+  double* levels[2] = {mVolume.data(), mSustain.data()};
+  MidiVoiceHost::ProcessBlock(levels, outputs, mFrames, true);
+}
+
+void ZarvineFXDSP::AnalyseSideInput() {
+  int key = -1;
+  for (int i = 0; i < GetActiveVoiceCount(); ++i) {
+    if (mVoices[size_t(i)].GetBusy()) key = mVoices[size_t(i)].SoundingKey();
+  }
+  mVocoder.Process(
+      {connections.side.left, connections.side.right}, mFrames,
+      {params[kSlotVocLow], params[kSlotVocMid], params[kSlotVocHigh], params[kSlotVocTrack],
+       params[kSlotVocAttack], params[kSlotVocRelease], params[kSlotVocSmooth]},
+      key, sampleRate, vocoder);
+}
+
+void ZarvineFXDSP::StartChordGlides() {
+  const bool glides = params.IsOn(kSlotSmartGlide) && !IsLegato() && params[kSlotGlissando] > 0.001;
+  std::array<double, kKeys> starts;
+  if (!glides || !mChordGlide.TakeStarts(pitches, 440, starts)) return;
+  for (int i = 0; i < GetActiveVoiceCount(); ++i) {
+    Voice& voice = mVoices[size_t(i)];
+    if (voice.GetBusy() && voice.key >= 0 && starts[size_t(voice.key)] > 0) {
+      voice.GlideFrom(starts[size_t(voice.key)]);
+    }
+  }
+}
+
+}  // namespace fxedition

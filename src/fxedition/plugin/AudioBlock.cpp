@@ -1,0 +1,202 @@
+#include "fxedition/plugin/AudioBlock.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/SyncDivisionTable.h"
+#include "engine/MidiControllers.h"
+#include "fxedition/engine/ZarvineFXDSP.h"
+
+namespace fxedition {
+
+using iplug::IMidiMsg;
+
+namespace {
+
+// How fast the master volume and Solo follow their controls: a part of the way each frame.
+constexpr double kGainFollow = 0.002, kGainSettled = 1e-6;
+constexpr double kLevelDecay = 0.9999;  // of the meters, each frame
+constexpr double kMacroSeconds = 0.02;
+constexpr int kControlFrames = 32;  // between two settings of the pedals
+constexpr double kSilence = 1e-7;
+
+}  // namespace
+
+AudioBlock::AudioBlock(ZarvineFX& plugin)
+    : mPlugin(plugin), mLinks(plugin.links), mControls(plugin.Params()) {
+  for (size_t m = 0; m < kMacros; ++m) mSources.macroLanes[m] = mMacroLanes[m].data();
+  for (size_t b = 0; b < kBlocks; ++b) mSources.blocks[b] = plugin.engines[b].get();
+}
+
+void AudioBlock::Reset(double sampleRate) {
+  mSampleRate = sampleRate;
+  for (auto& engine : mPlugin.engines) engine->Reset(sampleRate);
+  pedals.Init(sampleRate);
+  mControls.Jump();
+  for (int m = 0; m < kMacros; ++m) mMacros[size_t(m)].JumpTo(mPlugin.ParamValue(kParamMacro + m));
+  mVolume.Reset();
+}
+
+void AudioBlock::Render(const Channels& channels, int frames) {
+  FollowSong();
+  for (int at = 0; at < frames; at += kPiece) {
+    const int count = std::min(frames - at, kPiece);
+    ReadInput(channels, at, count);  // hosts may give one buffer for both
+    SendMidi(count);
+    RunLfosAndMacros(count);
+    AddBlocks(count);
+    RunPedals(count);
+    ApplyVolume(count);
+    for (int c = 0; c < 2; ++c) {
+      if (channels.out[c]) std::copy_n(mMaster[c].data(), count, channels.out[c] + at);
+    }
+    mTime.beat += count * mTime.tempo / 60 / mSampleRate;
+  }
+}
+
+// While the host's song stands still, the beats go on.
+void AudioBlock::FollowSong() {
+  const iplug::HostTime& host = mPlugin.Time();
+  mTime.tempo = zarvine::UsableTempo(host.tempo);
+  mTime.playing = host.playing;
+  if (host.playing) mTime.beat = host.beatPosition;
+}
+
+void AudioBlock::FollowLinks() {
+  if (!mLinks.changed) return;
+  mLinks.changed = false;
+  mControls.FindLinked(mLinks);
+  std::fill(std::begin(mLfosUsed), std::end(mLfosUsed), 0);
+  const auto use = [&](int lfo, const auto& links) {
+    for (const zarvine::OwnedLink& link : links) {
+      if (const int owner = link.Owner(); owner >= 0) mLfosUsed[owner] |= 1u << lfo;
+    }
+  };
+  for (int l = 0; l < kLfos; ++l) {
+    use(l, mLinks.lfoOwnedMacroLinks[l]);
+    use(l, mLinks.lfoOwnedGlobalLinks[l]);
+  }
+}
+
+void AudioBlock::SendMidi(int frames) {
+  for (; !mMidi.IsEmpty() && mMidi.Front().offset < frames; mMidi.RemoveFront()) {
+    const IMidiMsg& message = mMidi.Front();
+    for (auto& engine : mPlugin.engines) {
+      // These hold for blocks that are off, too.
+      if (message.Kind() == IMidiMsg::kPitchBend) {
+        engine->performance[kPitchBend] = (message.data2 * 128 + message.data1 - 8192) / 8192.0;
+      } else if (message.Kind() == IMidiMsg::kController && message.data1 == zarvine::kModWheel) {
+        engine->performance[kModWheel] = message.data2 / zarvine::kMidiTop;
+      }
+      engine->ProcessMidiMsg(message);
+    }
+  }
+  mMidi.EndBlock(frames);
+}
+
+// A single channel is heard on both sides.
+void AudioBlock::ReadInput(const Channels& channels, int at, int frames) {
+  for (int c = 0; c < 2; ++c) {
+    double* const master = mMaster[c].data();
+    if (const double* in = channels.in[c]) {
+      std::copy_n(in + at, frames, master);
+      zarvine::RemoveNonFinite(master, frames);
+    } else {
+      std::fill_n(master, frames, 0.0);
+    }
+  }
+}
+
+void AudioBlock::RunLfosAndMacros(int frames) {
+  FollowLinks();
+  for (size_t b = 0; b < kBlocks; ++b) {
+    mPlugin.engines[b]->BeginPiece(mTime, frames, mLfosUsed[b]);
+  }
+  for (int m = 0; m < kMacros; ++m) {
+    zarvine::LinearRamp& macro = mMacros[size_t(m)];
+    double* const lane = mMacroLanes[m].data();
+    macro.MoveTo(mPlugin.ParamValue(kParamMacro + m), 1e-4, kMacroSeconds * mSampleRate);
+    macro.Render(lane, frames, nullptr);
+    bool moved = false;
+    for (int l = 0; l < kLfos; ++l) {
+      const zarvine::OwnedLink& link = mLinks.lfoOwnedMacroLinks[l][m];
+      const int owner = link.Owner();
+      if (owner < 0) continue;
+      const double depth = link.depth;
+      const Piece& lfo = mPlugin.engines[size_t(owner)]->lfoLanes[l];
+      for (size_t i = 0; i < size_t(frames); ++i) lane[i] += depth * lfo[i];
+      moved = true;
+    }
+    for (int i = 0; moved && i < frames; ++i) lane[i] = std::clamp(lane[i], -1.0, 1.0);
+  }
+}
+
+void AudioBlock::AddBlocks(int frames) {
+  const auto isOn = [&](int block, int slot) {
+    return mPlugin.ParamValue(FxParamLayout::Block(block, slot)) >= 0.5;
+  };
+  bool anySolo = false;
+  for (int b = 0; b < kBlocks; ++b) anySolo |= isOn(b, kSlotSolo) && isOn(b, kSlotOscOn);
+  mBlocksSound = false;
+  const double decay = std::pow(kLevelDecay, frames);
+  for (int b = 0; b < kBlocks; ++b) {
+    ZarvineFXDSP& engine = *mPlugin.engines[size_t(b)];
+    PlayedBlock& played = mBlocks[size_t(b)];
+    ZarvineFX::StereoLevel& level = levels[size_t(b)];
+    const bool on = isOn(b, kSlotOscOn) && !(mFadingOut >> b & 1);
+    const double heard = on && (!anySolo || isOn(b, kSlotSolo));
+    if (!engine.IsActive()) {
+      mFadingOut &= ~(1u << b);
+      played.heard.value = heard;
+      level.left = level.right = 0;
+      continue;
+    }
+    if (!on && played.heard.value == 0) {
+      engine.CutNotes();  // it has faded out
+      continue;
+    }
+    mBlocksSound = true;
+    Piece sound[2], gain;
+    double* outputs[2] = {sound[0].data(), sound[1].data()};
+    engine.ProcessBlock(outputs);
+    played.heard.Follow(heard, kGainFollow, kGainSettled, gain.data(), frames);
+    for (int c = 0; c < 2; ++c) {
+      zarvine::Scale(outputs[c], gain.data(), frames);
+      zarvine::Add(mMaster[c].data(), outputs[c], frames);
+      iplug::Relaxed<float>& shown = c ? level.right : level.left;
+      shown = std::max(float(zarvine::PeakOf(outputs[c], frames, 0)), float(shown * decay));
+    }
+  }
+}
+
+// They rest once nothing has entered them for as long as they can ring.
+void AudioBlock::RunPedals(int frames) {
+  double* const sides[2] = {mMaster[0].data(), mMaster[1].data()};
+  const double peak = zarvine::PeakOf(sides[0], frames, 0) + zarvine::PeakOf(sides[1], frames, 0);
+  zarvine::FxTailEstimate estimate;
+  for (int pedal = 0; pedal < kPedals; ++pedal) {
+    if (!pedals.IsInUse(pedal)) continue;
+    estimate.Add(pedal, mTime.tempo, [this](int param) { return mControls.Value(param); });
+  }
+  mTail.Follow(peak, peak < kSilence && !mBlocksSound, frames, mSampleRate, estimate);
+  if (mTail.IsOver()) return pedals.Rest();
+
+  if (pedals.IsResting()) mControls.Jump();
+  for (int at = 0; at < frames; at += kControlFrames) {
+    const int count = std::min(frames - at, kControlFrames);
+    mControls.Apply(mLinks, mSources, at, count, mSampleRate, pedals);
+    pedals.Process(sides[0] + at, sides[1] + at, count, mTime);
+  }
+  if (mTail.Gain() == 1) return;
+  for (Piece& side : mMaster) {
+    for (int i = 0; i < frames; ++i) side[size_t(i)] *= mTail.Gain();
+  }
+}
+
+void AudioBlock::ApplyVolume(int frames) {
+  mVolume.Follow(mPlugin.ParamValue(kParamMasterVolume), kGainFollow, kGainSettled,
+                 mVolumeLane.data(), frames);
+  for (Piece& side : mMaster) zarvine::Scale(side.data(), mVolumeLane.data(), frames);
+}
+
+}  // namespace fxedition

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+
+#include "dsp/FrameMath.h"
+#include "engine/MidiEventQueue.h"
+#include "engine/SmoothedControls.h"
+#include "engine/fx/FxTail.h"
+#include "fxedition/engine/PedalRack.h"
+#include "fxedition/plugin/PedalControls.h"
+#include "fxedition/plugin/ZarvineFX.h"
+
+namespace fxedition {
+
+// The way of the sound, piece by piece: the host's input and the blocks, the pedals, the master
+// volume. Audio thread.
+class AudioBlock {
+ public:
+  explicit AudioBlock(ZarvineFX& plugin);
+
+  void Reset(double sampleRate);  // no block runs
+  void QueueMidi(const iplug::IMidiMsg& message) { mMidi.Add(message); }
+  // Channels that are missing are null.
+  struct Channels {
+    const double* in[2];
+    double* out[2];
+  };
+  void Render(const Channels& channels, int frames);
+  void FadeOutNotes() { mFadingOut = (1 << kBlocks) - 1; }  // any thread
+
+  PedalRack pedals;  // its order and ForgetSound are for any thread
+  std::array<ZarvineFX::StereoLevel, kBlocks> levels;
+
+ private:
+  void FollowSong();
+  void FollowLinks();
+  void SendMidi(int frames);
+  void ReadInput(const Channels& channels, int at, int frames);
+  void RunLfosAndMacros(int frames);
+  void AddBlocks(int frames);
+  void RunPedals(int frames);
+  void ApplyVolume(int frames);
+
+  struct PlayedBlock {
+    zarvine::SmoothedControl heard;  // 0 where it is off or another one is soloed
+  };
+
+  ZarvineFX& mPlugin;
+  GlobalLinks& mLinks;
+  double mSampleRate = 44100;
+  SongTime mTime;
+  zarvine::MidiEventQueue mMidi;
+  Piece mMaster[2] = {};
+  std::array<PlayedBlock, kBlocks> mBlocks;
+  bool mBlocksSound = false;
+  std::atomic<unsigned> mFadingOut{0};  // blocks that are to fall silent, a bit each
+  PedalControls mControls;
+  PedalControls::Sources mSources;
+  std::array<zarvine::LinearRamp, kMacros> mMacros;
+  Piece mMacroLanes[kMacros] = {};
+  unsigned mLfosUsed[kBlocks] = {};  // by macros and globals, a bit each
+  zarvine::FxTail mTail;
+  zarvine::SmoothedControl mVolume;
+  Piece mVolumeLane;
+};
+
+}  // namespace fxedition

@@ -1,0 +1,82 @@
+#include "fxedition/plugin/PedalControls.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "fxedition/engine/ZarvineFXDSP.h"
+
+namespace fxedition {
+
+namespace {
+
+constexpr double kGlideSeconds = 0.02;  // to come within 37 % of a new value
+constexpr double kSettled = 1e-5;       // of the parameter's range
+
+}  // namespace
+
+PedalControls::PedalControls(std::span<const iplug::IParam> params) {
+  for (int i = 0; i < kPedalParams; ++i) {
+    const int index = kParamFirstPedal + i;
+    Control& control = mControls[size_t(i)];
+    control.param = &params[size_t(index)];
+    control.glides =
+        control.param->Kind() == iplug::IParam::Type::Double && index != kParamReverbSize;
+  }
+  Jump();
+}
+
+void PedalControls::Jump() {
+  for (Control& control : mControls) control.smoothed = control.value = control.param->Value();
+}
+
+void PedalControls::FindLinked(const GlobalLinks& links) {
+  for (int i = 0; i < kPedalParams; ++i) {
+    const int global = kParamFirstPedal - kFirstGlobal + i;
+    bool& linked = mControls[size_t(i)].linked;
+    linked = false;
+    for (const auto& depths : links.macroGlobalLinks) linked |= zarvine::IsLink(depths[global]);
+    for (const auto& depths : links.perfGlobalLinks) linked |= zarvine::IsLink(depths[global]);
+    for (const auto& owned : links.lfoOwnedGlobalLinks) linked |= owned[global].Exists();
+  }
+}
+
+// In travel of the knob.
+double PedalControls::Modulation(const GlobalLinks& links, const Sources& sources, int global,
+                                 int frame) const {
+  double sum = 0;
+  for (size_t m = 0; m < kMacros; ++m) {
+    sum += links.macroGlobalLinks[m][global] * sources.macroLanes[m][frame];
+  }
+  for (int s = 0; s < kPerformanceSources; ++s) {
+    sum += links.perfGlobalLinks[s][global] * sources.blocks[0]->performance[s];
+  }
+  for (int l = 0; l < kLfos; ++l) {
+    const zarvine::OwnedLink& link = links.lfoOwnedGlobalLinks[l][global];
+    const int owner = link.Owner();
+    if (owner >= 0) sum += link.depth * sources.blocks[size_t(owner)]->lfoLanes[l][size_t(frame)];
+  }
+  return sum;
+}
+
+void PedalControls::Apply(const GlobalLinks& links, const Sources& sources, int frame, int frames,
+                          double sampleRate, PedalRack& pedals) {
+  const double pedalSmoothing = 1 - std::exp(-frames / (kGlideSeconds * sampleRate));
+  for (int i = 0; i < kPedalParams; ++i) {
+    Control& control = mControls[size_t(i)];
+    const double target = control.param->Value(), min = control.param->Min(),
+                 max = control.param->Max(), range = max - min;
+    control.smoothed += (target - control.smoothed) * pedalSmoothing;
+    if (!control.glides || std::abs(target - control.smoothed) < kSettled * range) {
+      control.smoothed = target;
+    }
+    control.value = control.smoothed;
+    if (control.linked) {
+      const int global = kParamFirstPedal - kFirstGlobal + i;
+      control.value += Modulation(links, sources, global, frame) * range;
+      control.value = std::clamp(control.value, min, max);
+    }
+    pedals.SetParam(i, control.value);
+  }
+}
+
+}  // namespace fxedition

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <span>
+
+#include "framework/core/IParam.h"
+#include "fxedition/engine/PedalRack.h"
+
+namespace fxedition {
+
+class ZarvineFXDSP;
+
+// What the pedals' knobs are set to right now: they follow their parameters within 20 ms, and what
+// is linked to them moves them from there. Audio thread.
+class PedalControls {
+ public:
+  // All parameters of the plug-in.
+  explicit PedalControls(std::span<const iplug::IParam> params);
+
+  // Takes the parameters' present values at once.
+  void Jump();
+  // After changes of the links.
+  void FindLinked(const GlobalLinks& links);
+
+  struct Sources {
+    std::array<const double*, kMacros> macroLanes;  // -1..1
+    std::array<const ZarvineFXDSP*, kBlocks> blocks;
+  };
+  // Gives the pedals their settings for the next `frames`, as the sources stand at `frame` of the
+  // piece.
+  void Apply(const GlobalLinks& links, const Sources& sources, int frame, int frames,
+             double sampleRate, PedalRack& pedals);
+
+  // The last value given, by the parameter's number.
+  double Value(int param) const { return mControls[size_t(param - kParamFirstPedal)].value; }
+
+ private:
+  struct Control {
+    const iplug::IParam* param;
+    bool glides;  // menus and switches don't, and the reverb fades from room to room by itself
+    bool linked = false;
+    double smoothed = 0, value = 0;
+  };
+  double Modulation(const GlobalLinks& links, const Sources& sources, int global, int frame) const;
+
+  std::array<Control, kPedalParams> mControls;
+};
+
+}  // namespace fxedition

@@ -1,0 +1,114 @@
+#include "fxedition/plugin/ZarvineFX.h"
+
+#include <algorithm>
+
+#include "framework/core/DenormalGuard.h"
+#include "fxedition/engine/ZarvineFXDSP.h"
+#include "fxedition/plugin/AudioBlock.h"
+#include "fxedition/plugin/FxParameters.h"
+#include "fxedition/state/FxPresetLibrary.h"
+
+namespace fxedition {
+
+iplug::PluginConfig MakeFxConfig() {
+  iplug::PluginConfig config;
+  config.parameters = kParameters;
+  config.presets = 1;
+  config.channelIO = "2-2";
+  config.name = config.product = "Zarvine FX V 1.0.0";
+  config.maker = "Quendry";
+  config.version = 1 << 16;
+  config.pluginCode = iplug::FourCharacterCode("ZvFX");
+  config.makerCode = iplug::FourCharacterCode("Qndr");
+  config.hostMayResize = false;
+  config.width = 1700;
+  config.height = 900;
+  config.minWidth = 566;
+  config.minHeight = 300;
+  config.maxWidth = 5100;
+  config.maxHeight = 2700;
+  return config;
+}
+
+ZarvineFX::ZarvineFX(const iplug::InstanceInfo& instance) : PluginBase(instance, MakeFxConfig()) {
+  DefineFxParameters(Params());
+  for (auto& engine : engines) engine = std::make_unique<ZarvineFXDSP>();
+  mAudio = std::make_unique<AudioBlock>(*this);
+  for (int param = 0; param < kParameters; ++param) OnParamChange(param);
+  for (int m = 0; m < kMacros; ++m) SetMacroName(m, "Macro " + std::to_string(m + 1));
+  ArrangePedals(InitialStages());
+
+  presetLibrary = std::make_unique<FxPresetLibrary>(*this);
+  windowSettings = ReadWindowSettings();
+}
+
+ZarvineFX::~ZarvineFX() = default;
+
+bool ZarvineFX::GetBusName(bool input, int /*bus*/, int /*buses*/, std::string& name) {
+  name = input ? "Main Input" : "Master";
+  return true;
+}
+
+// ---- Sound
+
+void ZarvineFX::OnReset() {
+  TakeChangedParams();
+  if (GetSampleRate() > 0) mAudio->Reset(GetSampleRate());
+}
+
+void ZarvineFX::OnParamChange(int param) { mChangedParams.Mark(param); }
+
+// Pedals, macros and the master volume are read where they are used.
+void ZarvineFX::TakeChangedParams() {
+  mChangedParams.TakeAll([this](int param) {
+    const double value = ParamValue(param);
+    if (FxParamLayout::IsBlockParam(param)) {
+      engines[size_t(param / kBlockSlots)]->SetParam(param % kBlockSlots, value);
+    } else if (param >= kFirstGlobal && param < kParamFirstPedal) {
+      for (auto& engine : engines) engine->SetParam(param, value);
+    }
+  });
+}
+
+void ZarvineFX::ProcessMidiMsg(const iplug::IMidiMsg& message) { mAudio->QueueMidi(message); }
+
+void ZarvineFX::ProcessBlock(double** inputs, double** outputs, int frames) {
+  if (frames < 1) return;
+  const iplug::DenormalGuard guard;
+  const auto channel = [](double** all, int count, int c) {
+    return all && c < count ? all[c] : nullptr;
+  };
+  AudioBlock::Channels channels;
+  for (int c = 0; c < 2; ++c) {
+    channels.in[c] = channel(inputs, ConnectedInputs(), c);
+    channels.out[c] = channel(outputs, ConnectedOutputs(), c);
+  }
+  if (ConnectedInputs() == 1) channels.in[1] = channels.in[0];  // heard on both sides
+  if (GetSampleRate() > 0) {
+    TakeChangedParams();
+    mAudio->Render(channels, frames);
+  } else {
+    for (double* output : channels.out) {
+      if (output) std::fill_n(output, frames, 0.0);
+    }
+  }
+}
+
+const ZarvineFX::StereoLevel& ZarvineFX::BlockLevel(int block) const {
+  return mAudio->levels[size_t(block)];
+}
+
+// ---- Pedals
+
+zarvine::FxChainStages ZarvineFX::PedalStages() const {
+  std::lock_guard lock(stateMutex);
+  return mPedalStages;
+}
+
+void ZarvineFX::ArrangePedals(zarvine::FxChainStages stages) {
+  std::lock_guard lock(stateMutex);
+  mAudio->pedals.SetOrder(stages);
+  mPedalStages = std::move(stages);
+}
+
+}  // namespace fxedition

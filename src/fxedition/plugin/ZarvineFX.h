@@ -1,0 +1,98 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "engine/fx/FxNodes.h"
+#include "framework/core/PluginBase.h"
+#include "fxedition/engine/FxLinks.h"
+#include "fxedition/engine/FxParamLayout.h"
+#include "fxedition/state/FxSettings.h"
+
+namespace fxedition {
+
+class AudioBlock;
+class FxPresetLibrary;
+class ZarvineFXDSP;
+struct SavedState;
+
+iplug::PluginConfig MakeFxConfig();
+
+// The effects edition: the host's sound goes through ten pedals. Eight blocks of oscillators add
+// theirs when notes reach them.
+//
+// No thread waits for another one that makes sound. What both sides see is atomic, or a table that
+// is exchanged for a newer one. Between all other threads the state lock guards what is more than
+// one value: the drawn shapes, the pedals' order, the macros' names.
+class ZarvineFX : public iplug::PluginBase {
+ public:
+  explicit ZarvineFX(const iplug::InstanceInfo& instance);
+  ~ZarvineFX() override;
+
+  // ---- Sound: plugin/AudioBlock.cpp
+  void ProcessBlock(double** inputs, double** outputs, int frames) override;
+  void ProcessMidiMsg(const iplug::IMidiMsg& message) override;
+  void OnReset() override;
+  void OnParamChange(int param) override;
+  double ParamValue(int param) const {
+    const iplug::IParam* found = GetParam(param);
+    return found ? found->Value() : 0;
+  }
+  bool GetBusName(bool input, int bus, int buses, std::string& name) override;
+
+  // ---- Pedals, stage by stage, by zarvine::PedalType. Any thread but the audio thread
+  zarvine::FxChainStages PedalStages() const;
+  void ArrangePedals(zarvine::FxChainStages stages);
+
+  // ---- State: state/State.cpp. Any thread but the audio thread
+  bool SerializeState(iplug::ByteChunk& chunk) override;
+  int UnserializeState(const iplug::ByteChunk& chunk, int position) override;
+  std::string MacroName(int macro) const;
+  void SetMacroName(int macro, const std::string& name);
+
+  // ---- Edits of many parameters: state/Edits.cpp. UI thread; invalid blocks and LFOs do nothing
+  void ResetToInitPreset();  // links, shapes and names of the blocks stay
+  // `fromLfo` -1: all four. An invalid `toLfo` is the same as `fromLfo`.
+  void CopyLfo(int fromBlock, int fromLfo, int toBlock, int toLfo);
+  void CopyArpSettings(int fromBlock, int toBlock);
+  void CopyNoteTunings(int fromBlock, int toBlock);
+  // A drawn wave with the choice of the wave: `lfo` -1 is the oscillator's.
+  void CopyCustomShape(int fromBlock, int fromLfo, int toBlock, int toLfo);
+
+  // ---- What the window shows
+  struct StereoLevel {  // 0..1 and above
+    iplug::Relaxed<float> left = 0, right = 0;
+  };
+  const StereoLevel& BlockLevel(int block) const;
+  // What to say of a control: plugin/HintTexts.cpp. `id` is its parameter or an element of the wave
+  // editor, `tag` the control's. Null: nothing.
+  static const char* GetHint(int id, int tag);
+
+  // How each block is shown, a bit each; part of the state.
+  iplug::Relaxed<int> vocoderView = 0, driveCrushView = 0;
+  std::array<int, kBlocks> lfoTabPage{};  // UI thread
+  // Set by any thread, taken back by the window's idle tick.
+  std::atomic<bool> stateLoaded{false};  // everything may be different
+
+  std::array<std::unique_ptr<ZarvineFXDSP>, kBlocks> engines;
+  GlobalLinks links;
+  mutable std::recursive_mutex stateMutex;
+  WindowSettings windowSettings;  // UI thread, as the next
+  std::unique_ptr<FxPresetLibrary> presetLibrary;
+
+ private:
+  void TakeChangedParams();
+  std::unique_ptr<SavedState> CopyState() const;
+  void ApplyState(const SavedState& state);
+  void CopyParam(int from, int to);
+
+  std::unique_ptr<AudioBlock> mAudio;
+  iplug::ChangedSet mChangedParams{kParameters};
+  zarvine::FxChainStages mPedalStages;
+  std::array<std::string, kMacros> mMacroNames;
+};
+
+}  // namespace fxedition

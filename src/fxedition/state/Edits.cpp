@@ -1,0 +1,79 @@
+// Edits that change many parameters at once.
+#include <algorithm>
+
+#include "fxedition/engine/ZarvineFXDSP.h"
+#include "fxedition/plugin/AudioBlock.h"
+#include "fxedition/plugin/ZarvineFX.h"
+
+namespace fxedition {
+
+using FxParamLayout::Block;
+
+namespace {
+
+bool IsBlock(int block) { return block >= 0 && block < kBlocks; }
+bool IsLfo(int lfo) { return lfo >= 0 && lfo < kLfos; }
+
+int WaveParam(int block, int lfo) {
+  return Block(block, lfo < 0 ? int(kSlotWaveform) : LfoSlot(lfo, kLfoWave));
+}
+
+}  // namespace
+
+void ZarvineFX::ResetToInitPreset() {
+  std::lock_guard lock(stateMutex);
+  mAudio->FadeOutNotes();
+  mAudio->pedals.ForgetSound();
+  ArrangePedals(InitialStages());
+  links = *std::make_unique<GlobalLinks>();
+  for (iplug::IParam& param : Params()) param.Set(param.Default());
+  OnParamReset(iplug::kPresetRecall);
+  stateLoaded = true;
+}
+
+void ZarvineFX::CopyParam(int from, int to) {
+  GetParam(to)->Set(ParamValue(from));
+  OnParamChange(to);
+  SendParameterValueFromDelegate(to, ParamValue(to), false);
+}
+
+void ZarvineFX::CopyLfo(int fromBlock, int fromLfo, int toBlock, int toLfo) {
+  if (!IsBlock(fromBlock) || !IsBlock(toBlock)) return;
+  if (fromLfo == -1) {
+    for (int l = 0; fromBlock != toBlock && l < kLfos; ++l) CopyLfo(fromBlock, l, toBlock, l);
+    return;
+  }
+  if (!IsLfo(fromLfo)) return;
+  if (!IsLfo(toLfo)) toLfo = fromLfo;
+  if (fromBlock == toBlock && fromLfo == toLfo) return;
+  for (int field = 0; field < kLfoFields; ++field) {
+    CopyParam(Block(fromBlock, LfoSlot(fromLfo, zarvine::LfoField(field))),
+              Block(toBlock, LfoSlot(toLfo, zarvine::LfoField(field))));
+  }
+  CopyCustomShape(fromBlock, fromLfo, toBlock, toLfo);
+}
+
+void ZarvineFX::CopyArpSettings(int fromBlock, int toBlock) {
+  if (!IsBlock(fromBlock) || !IsBlock(toBlock) || fromBlock == toBlock) return;
+  for (int slot = kSlotArpOn; slot < kSlotFxOn; ++slot) {
+    CopyParam(Block(fromBlock, slot), Block(toBlock, slot));
+  }
+}
+
+void ZarvineFX::CopyNoteTunings(int fromBlock, int toBlock) {
+  if (!IsBlock(fromBlock) || !IsBlock(toBlock) || fromBlock == toBlock) return;
+  for (int n = 0; n < 12; ++n) {
+    CopyParam(Block(fromBlock, kSlotNoteTuning + n), Block(toBlock, kSlotNoteTuning + n));
+  }
+}
+
+void ZarvineFX::CopyCustomShape(int fromBlock, int fromLfo, int toBlock, int toLfo) {
+  if (!IsBlock(fromBlock) || !IsBlock(toBlock) || fromLfo >= kLfos || toLfo >= kLfos) return;
+  CopyParam(WaveParam(fromBlock, fromLfo), WaveParam(toBlock, toLfo));
+  std::lock_guard lock(stateMutex);
+  const CustomShape& from = engines[size_t(fromBlock)]->Shape(fromLfo);
+  CustomShape& to = engines[size_t(toBlock)]->Shape(toLfo);
+  if (&from != &to) to.SetPoints(from.points);
+}
+
+}  // namespace fxedition

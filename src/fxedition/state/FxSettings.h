@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+
+namespace fxedition {
+
+// How large the window was last. The height leaves out the top bar.
+struct WindowSettings {
+  float width = 1740, height = 1024, scale = 0.5f;
+};
+
+std::string GetFxDataFolder();  // of the user; UTF-8, "" when the system names none
+std::string GetFxSettingsPath();
+
+// settings.ini. Values that are missing or out of range keep their defaults. A line that can't be
+// read ends it.
+WindowSettings ReadWindowSettings();
+// Other sections of the file stay as they are. What can't be written isn't.
+void WriteWindowSettings(const WindowSettings& settings);
+
+}  // namespace fxedition

@@ -1,0 +1,157 @@
+#include <gtest/gtest.h>
+
+#include "fxedition/PlayedEffect.h"
+#include "fxedition/engine/ZarvineFXDSP.h"
+
+namespace fxedition {
+namespace {
+
+enum : int { kFilterMix = 2252, kDelayFeedback = 2255, kDelayMix = 2256, kReverbMix = 2261 };
+
+Sound Click(int at) {
+  Sound click{48000, {std::vector<double>(size_t(at) + 1), {}}};
+  click.channels[0].back() = 1;
+  click.channels[1] = click.channels[0];
+  return click;
+}
+
+TEST(EffectAudioBlock, AFreshOnePassesSoundThrough) {
+  PlayedEffect played;
+  const Sound tone = Tone(440, 48000);
+  played.host.Input(tone);
+  const Sound out = played.host.Render(48000);
+  double worst = 0;
+  for (size_t c = 0; c < 2; ++c) {
+    for (size_t i = 0; i < 48000; ++i) {
+      worst = std::max(worst, std::abs(out.channels[c][i] - tone.channels[c][i]));
+    }
+  }
+  EXPECT_LT(worst, 1e-12);
+}
+
+TEST(EffectAudioBlock, HearsOneChannelOnBothSidesAndNothingThatIsNoNumber) {
+  PlayedEffect played;
+  played.host.Connect(1, 2);
+  Sound tone = Tone(440, 4800);
+  tone.channels.resize(1);
+  tone.channels[0][100] = NAN;
+  tone.channels[0][200] = INFINITY;
+  played.host.Input(tone);
+  const Sound out = played.host.Render(4800);
+  EXPECT_EQ(out.channels[0], out.channels[1]);
+  EXPECT_NEAR(out.Peak(1), 0.5, 0.01);
+}
+
+TEST(EffectAudioBlock, OneSampleReturnsWhereverItStandsInABlock) {
+  for (int at : {0, 1, 63, 64, 2000, 2047}) {
+    PlayedEffect played(2048);
+    played.Set(kDelayMix, 100);
+    played.host.Input(Click(at));
+    const Sound out = played.host.Render(30000);
+    EXPECT_EQ(out.FirstSound(0, 1e-6), at + 24000) << at;
+    EXPECT_NEAR(out.Peak(), 1, 1e-9) << at;
+  }
+}
+
+// With every pedal that can ring.
+TEST(EffectAudioBlock, TailsEndInSilenceAndNothingOfThemReturns) {
+  PlayedEffect played(2048);
+  played.fx.ArrangePedals({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}});
+  for (int mix : {2224, 2229, 2234, 2238, 2242, 2247, 2252, 2256, 2261}) played.Set(mix, 50);
+  played.host.Input(Tone(440, 4800));
+  Sound out = played.host.Render(47 * 48000);
+  EXPECT_GT(out.Peak(0, 2 * 48000, 3 * 48000), 1e-3);
+  EXPECT_EQ(out.Peak(0, 45.2 * 48000), 0);
+
+  // What sounds next is what a fresh one makes of it.
+  played.host.Input(Click(0));
+  out = played.host.Render(20000);
+  PlayedEffect fresh(2048);
+  fresh.fx.ArrangePedals({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}});
+  for (int mix : {2224, 2229, 2234, 2238, 2242, 2247, 2252, 2256, 2261}) fresh.Set(mix, 50);
+  fresh.host.Input(Click(0));
+  const Sound other = fresh.host.Render(20000);
+  EXPECT_NEAR(out.Rms(), other.Rms(), 0.05 * other.Rms());
+}
+
+TEST(EffectAudioBlock, TurningKnobsCostsNoSound) {
+  PlayedEffect played(64);
+  played.host.Input(Tone(1000, 64 * 1100));
+  for (int i = 0; i < 1000; ++i) {
+    played.Set(2215 + i % 3, i % 12);
+    EXPECT_GT(played.host.Render(64).Peak(), 0.4) << i;
+  }
+  EXPECT_EQ(played.host.BlockWork().allocations, 0);
+}
+
+TEST(EffectAudioBlock, AMacroMovesAPedalsKnob) {
+  PlayedEffect played;
+  played.fx.links.macroGlobalLinks[0][kDelayMix - kFirstGlobal] = 1;
+  played.fx.links.changed = true;
+  played.Set(kParamMacro, 0.3);
+  played.host.Input(Tone(440, 48000));
+  const Sound out = played.host.Render(20000);  // before the first echo
+  EXPECT_NEAR(out.Peak(0, 10000), 0.5 * 0.7, 1e-3);
+}
+
+TEST(EffectAudioBlock, AnLfoMovesTheKnobThatItsMacroDrives) {
+  for (bool byMacro : {true, false}) {
+    PlayedEffect played;
+    GlobalLinks& links = played.fx.links;
+    zarvine::OwnedLink& lfo = byMacro ? links.lfoOwnedMacroLinks[1][2]
+                                      : links.lfoOwnedGlobalLinks[1][kDelayMix - kFirstGlobal];
+    lfo.depth = 1;
+    lfo.owner = 5;  // a block that is off
+    if (byMacro) links.macroGlobalLinks[2][kDelayMix - kFirstGlobal] = 1;
+    links.changed = true;
+    played.host.Input(Tone(4000, 48000));
+    const Sound out = played.host.Render(24000);          // one cycle at 2 Hz
+    EXPECT_LT(out.Peak(0, 5900, 6100), 0.01) << byMacro;  // the mix is at 100 %
+    EXPECT_GT(out.Peak(0, 17900, 18100), 0.49) << byMacro;
+  }
+}
+
+TEST(EffectAudioBlock, PedalsPlayInTheirOrderAndChangeItWithoutAJump) {
+  PlayedEffect played;
+  played.Set(2219, 50);  // "Dist Drive"
+  played.Set(2224, 100);
+  played.Set(kFilterMix, 100);
+  played.Set(2248, 300);  // "FX Filter Cutoff"
+  played.host.Input(Tone(300, 96000));
+  played.host.Render(24000);
+  const Sound filteredLast = played.host.Render(4800);
+  played.fx.ArrangePedals({{zarvine::kPedalFilter}, {zarvine::kPedalDistortion}});
+  const Sound change = played.host.Render(4800);
+  const Sound filteredFirst = played.host.Render(4800);
+  EXPECT_GT(filteredFirst.LevelAt(900), 3 * filteredLast.LevelAt(900));
+  const auto steepest = [](const Sound& sound) {
+    double step = 0;
+    for (size_t i = 1; i < 4800; ++i) {
+      step = std::max(step, std::abs(sound.channels[0][i] - sound.channels[0][i - 1]));
+    }
+    return step;
+  };
+  EXPECT_LT(steepest(change), 1.1 * std::max(steepest(filteredFirst), steepest(filteredLast)));
+}
+
+TEST(EffectAudioBlock, SoloAndSwitchesChooseTheBlocks) {
+  PlayedEffect played;
+  played.SetSlot(1, kSlotOscOn, 1);
+  played.SetSlot(1, kSlotTune, 12);
+  played.host.Note(69, 127);
+  played.host.Render(9600);
+  Sound both = played.host.Render(9600);
+  EXPECT_GT(both.LevelAt(440), 0.1);
+  EXPECT_GT(both.LevelAt(880), 0.1);
+  played.SetSlot(1, kSlotSolo, 1);
+  played.host.Render(9600);
+  both = played.host.Render(9600);
+  EXPECT_LT(both.LevelAt(440), 1e-3);
+  EXPECT_GT(both.LevelAt(880), 0.1);
+  played.SetSlot(1, kSlotOscOn, 0);  // a soloed block that is off silences nobody
+  played.host.Render(9600);
+  EXPECT_GT(played.host.Render(9600).LevelAt(440), 0.1);
+}
+
+}  // namespace
+}  // namespace fxedition
