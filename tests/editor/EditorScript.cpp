@@ -257,6 +257,7 @@ Action RenderLine(std::string_view name, Fields& fields, RenderScript& settings)
     Prepare(*line, session.Host(), session.Synth(), session.Synth().project);
     session.Host().ApplyDue();
     if (!line->save.path.empty()) SaveState(line->save, session.Synth());
+    if (!line->parameters.path.empty()) WriteParameters(line->parameters, session.Synth());
   };
 }
 

@@ -7,6 +7,7 @@
 
 #include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
+#include "fxedition/state/FxPresetLibrary.h"
 #include "media/AudioFileDecoder.h"
 #include "media/OscillatorMedia.h"
 #include "media/VideoMedia.h"
@@ -27,6 +28,8 @@ using zarvine::Zarvine;
 
 namespace {
 
+Zarvine& SynthOf(TestHost& host) { return static_cast<Zarvine&>(host.Plugin()); }
+
 constexpr int64_t kAnyFrame = std::numeric_limits<int32_t>::max();  // 12 hours at 48 kHz
 
 // The frame of a closing "at FRAME"; without it the event holds from the start.
@@ -46,6 +49,13 @@ float Beat(Fields& fields, const char* name) {
   return float(beat);
 }
 
+void Edition(Fields& fields, RenderScript& script) {
+  if (script.begun) fields.Fail("edition must be the first command");
+  const std::string_view which = fields.Word("effects");
+  if (which != "effects") fields.Fail("effects expected instead of " + std::string(which));
+  script.effects = true;
+}
+
 void Channels(Fields& fields, RenderScript& script) {
   const std::string_view which = fields.Word("master or all");
   if (which != "master" && which != "all") {
@@ -57,7 +67,7 @@ void Channels(Fields& fields, RenderScript& script) {
 void Tempo(Fields& fields, RenderScript& script) {
   const double tempo = fields.Number("the tempo");
   const int64_t at = OptionalAt(fields);
-  script.events.push_back([=](TestHost& host, Zarvine&) {
+  script.events.push_back([=](TestHost& host) {
     host.Schedule(at, [=, &host] {
       if (!host.time) host.time.emplace();
       host.time->tempo = tempo;
@@ -66,11 +76,13 @@ void Tempo(Fields& fields, RenderScript& script) {
 }
 
 void Parameter(Fields& fields, RenderScript& script, bool normalised) {
-  const int param = fields.Param();
+  const int count = script.effects ? int(fxedition::kParameters) : int(zarvine::kParameters);
+  const int param = int(fields.Whole("the parameter", 0, count - 1));
   const double value = fields.Number("the value");
   const int64_t at = OptionalAt(fields);
-  script.events.push_back([=](TestHost& host, Zarvine& synth) {
-    host.Automate(param, normalised ? value : synth.GetParam(param)->Normalize(value), at);
+  script.events.push_back([=](TestHost& host) {
+    const iplug::IParam& changed = *host.Plugin().GetParam(param);
+    host.Automate(param, normalised ? value : changed.Normalize(value), at);
   });
 }
 
@@ -90,7 +102,8 @@ void PlaySample(int oscillator, TestHost& host, const Zarvine& synth) {
 void Sample(Fields& fields, RenderScript& script) {
   const int oscillator = int(fields.Whole("the oscillator", 0, zarvine::kOscillators - 1));
   const ScriptFile file = fields.File();
-  script.events.push_back([=](TestHost& host, Zarvine& synth) {
+  script.events.push_back([=](TestHost& host) {
+    Zarvine& synth = SynthOf(host);
     if (!synth.LoadOscillatorSample(oscillator, file.path)) FailToRead(file);
     PlaySample(oscillator, host, synth);
   });
@@ -100,7 +113,8 @@ void Sample(Fields& fields, RenderScript& script) {
 void Video(Fields& fields, RenderScript& script) {
   const int oscillator = int(fields.Whole("the oscillator", 0, zarvine::kOscillators - 1));
   const ScriptFile file = fields.File();
-  script.events.push_back([=](TestHost& host, Zarvine& synth) {
+  script.events.push_back([=](TestHost& host) {
+    Zarvine& synth = SynthOf(host);
     std::string error;
     if (!ZarvineVideoMedia::CreateReader(file.path, error, 0, false)) {
       throw ScriptError{file.line, "no readable video: " + file.path + ". " + error};
@@ -117,7 +131,7 @@ void Midi(Fields& fields, RenderScript& script) {
   const int status = int(fields.Whole("the status", 0x80, 0xEF));
   const int data1 = int(fields.Whole("the first data byte", 0, 127));
   const int data2 = fields.AtEnd() ? 0 : int(fields.Whole("the second data byte", 0, 127));
-  script.events.push_back([=](TestHost& host, Zarvine&) {
+  script.events.push_back([=](TestHost& host) {
     host.Midi(IMidiMsg::Make(uint8_t(status & 0xF0), status & 0x0F, data1, data2), at);
   });
 }
@@ -127,7 +141,7 @@ void Note(Fields& fields, RenderScript& script) {
   const int key = int(fields.Whole("the key", 0, 127));
   const int velocity = int(fields.Whole("the velocity", 0, 127));
   const int64_t length = fields.Whole("the length", 1, kAnyFrame);
-  script.events.push_back([=](TestHost& host, Zarvine&) { host.Note(key, velocity, at, length); });
+  script.events.push_back([=](TestHost& host) { host.Note(key, velocity, at, length); });
 }
 
 // ---- The arrangement
@@ -190,14 +204,16 @@ void Loop(Fields& fields, RenderScript& script) {
 void Play(Fields& fields, RenderScript& script) {
   const double beat = fields.AtNumber() ? Beat(fields, "the beat") : 0;
   const int64_t at = OptionalAt(fields);
-  script.events.push_back([=](TestHost& host, Zarvine& synth) {
+  script.events.push_back([=](TestHost& host) {
+    Zarvine& synth = SynthOf(host);
     host.Schedule(at, [=, &synth] { synth.SetSequencerPlaying(true, beat); });
   });
 }
 
 void Stop(Fields& fields, RenderScript& script) {
   const int64_t at = OptionalAt(fields);
-  script.events.push_back([=](TestHost& host, Zarvine& synth) {
+  script.events.push_back([=](TestHost& host) {
+    Zarvine& synth = SynthOf(host);
     host.Schedule(at, [&synth] { synth.SetSequencerPlaying(false, synth.transport.position); });
   });
 }
@@ -217,51 +233,58 @@ void FitLength(ProjectSnapshot& project) {
   project.length = end;
 }
 
-Sound ReadInput(const ScriptFile& file, double rate) {
+// `channels` 2 also for a file that has one: it feeds both sides.
+Sound ReadInput(const ScriptFile& file, double rate, int channels) {
   DecodedAudio audio;
   if (!DecodeAudioFile(file.path, audio)) FailToRead(file);
   if (audio.sampleRate != rate) {
     throw ScriptError{file.line, "its rate of " + std::to_string(int(audio.sampleRate)) +
                                      " is not the script's: " + file.path};
   }
-  const size_t channels = size_t(audio.channels);
+  const size_t stored = size_t(audio.channels);
   Sound sound;
-  for (size_t c = 0; c < 2; ++c) {
+  for (size_t c = 0; c < std::max(size_t(channels), std::min<size_t>(stored, 2)); ++c) {
     auto& channel = sound.channels.emplace_back(size_t(audio.Frames()));
-    const size_t source = std::min(c, channels - 1);  // mono feeds both sides
-    for (size_t i = 0; i < channel.size(); ++i) channel[i] = audio.samples[i * channels + source];
+    const size_t source = std::min(c, stored - 1);
+    for (size_t i = 0; i < channel.size(); ++i) channel[i] = audio.samples[i * stored + source];
   }
   return sound;
 }
 
-using Command = std::function<void(Fields&, RenderScript&)>;
+struct Command {
+  std::function<void(Fields&, RenderScript&)> read;
+  bool ofInstrument = false;  // alone
+};
 
 const std::map<std::string_view, Command>& Commands() {
   static const std::map<std::string_view, Command> commands = {
+      {"edition", {Edition}},
       {"rate",
-       [](Fields& f, RenderScript& s) { s.rate = double(f.Whole("the rate", 1, 1'000'000)); }},
-      {"block", [](Fields& f, RenderScript& s) { s.block = int(f.Whole("the size", 1, 1 << 20)); }},
+       {[](Fields& f, RenderScript& s) { s.rate = double(f.Whole("the rate", 1, 1'000'000)); }}},
+      {"block",
+       {[](Fields& f, RenderScript& s) { s.block = int(f.Whole("the size", 1, 1 << 20)); }}},
       {"frames",
-       [](Fields& f, RenderScript& s) { s.frames = f.Whole("the length", 1, kAnyFrame); }},
-      {"channels", Channels},
-      {"out", [](Fields& f, RenderScript& s) { s.out = f.File(); }},
-      {"load", [](Fields& f, RenderScript& s) { s.load = f.File(); }},
-      {"save", [](Fields& f, RenderScript& s) { s.save = f.File(); }},
-      {"input", [](Fields& f, RenderScript& s) { s.input = f.File(); }},
-      {"tempo", Tempo},
-      {"param", [](Fields& f, RenderScript& s) { Parameter(f, s, false); }},
-      {"normalized", [](Fields& f, RenderScript& s) { Parameter(f, s, true); }},
-      {"sample", Sample},
-      {"video", Video},
-      {"song", [](Fields& f, RenderScript& s) { s.song = f.File(); }},
-      {"midi", Midi},
-      {"note", Note},
-      {"score", Score},
-      {"automate", Automate},
-      {"clip", Clip},
-      {"loop", Loop},
-      {"play", Play},
-      {"stop", Stop},
+       {[](Fields& f, RenderScript& s) { s.frames = f.Whole("the length", 1, kAnyFrame); }}},
+      {"channels", {Channels}},
+      {"out", {[](Fields& f, RenderScript& s) { s.out = f.File(); }}},
+      {"load", {[](Fields& f, RenderScript& s) { s.load = f.File(); }}},
+      {"save", {[](Fields& f, RenderScript& s) { s.save = f.File(); }}},
+      {"input", {[](Fields& f, RenderScript& s) { s.input = f.File(); }}},
+      {"parameters", {[](Fields& f, RenderScript& s) { s.parameters = f.File(); }}},
+      {"tempo", {Tempo}},
+      {"param", {[](Fields& f, RenderScript& s) { Parameter(f, s, false); }}},
+      {"normalized", {[](Fields& f, RenderScript& s) { Parameter(f, s, true); }}},
+      {"midi", {Midi}},
+      {"note", {Note}},
+      {"sample", {Sample, true}},
+      {"video", {Video, true}},
+      {"song", {[](Fields& f, RenderScript& s) { s.song = f.File(); }, true}},
+      {"score", {Score, true}},
+      {"automate", {Automate, true}},
+      {"clip", {Clip, true}},
+      {"loop", {Loop, true}},
+      {"play", {Play, true}},
+      {"stop", {Stop, true}},
   };
   return commands;
 }
@@ -271,7 +294,11 @@ const std::map<std::string_view, Command>& Commands() {
 bool ReadRenderLine(std::string_view name, ScriptFields& fields, RenderScript& script) {
   const auto command = Commands().find(name);
   if (command == Commands().end()) return false;
-  command->second(fields, script);
+  if (script.effects && command->second.ofInstrument) {
+    fields.Fail("the effects edition has no " + std::string(name));
+  }
+  command->second.read(fields, script);
+  script.begun = true;
   return true;
 }
 
@@ -290,19 +317,33 @@ namespace {
 
 bool IsPreset(const std::string& path) { return path.ends_with(".fxp"); }
 
-bool LoadState(const std::string& path, Zarvine& synth) {
-  if (IsPreset(path)) return synth.presetLibrary.LoadPresetFile(path);
+void LoadState(const ScriptFile& file, iplug::PluginBase& plugin,
+               const std::function<bool(const std::string&)>& loadPreset) {
+  if (file.path.empty()) return;
   std::string state;
-  return iplug::ReadWholeFile(path, state) && synth.HostLoadState(state.data(), state.size());
+  const bool loaded = IsPreset(file.path) ? loadPreset(file.path)
+                                          : iplug::ReadWholeFile(file.path, state) &&
+                                                plugin.HostLoadState(state.data(), state.size());
+  if (!loaded) throw ScriptError{file.line, "no readable state: " + file.path};
 }
 
 }  // namespace
 
-void Prepare(const RenderScript& script, TestHost& host, Zarvine& synth, ProjectSnapshot project) {
-  if (!script.load.path.empty() && !LoadState(script.load.path, synth)) {
-    throw ScriptError{script.load.line, "no readable state: " + script.load.path};
+void Prepare(const RenderScript& script, TestHost& host, fxedition::ZarvineFX& effects) {
+  LoadState(script.load, effects,
+            [&](const std::string& path) { return effects.presetLibrary->LoadPresetFile(path); });
+  if (!script.input.path.empty()) {
+    Sound input = ReadInput(script.input, script.rate, 1);
+    if (input.channels.size() == 1) host.Connect(1, 2);
+    host.Input(std::move(input));
   }
-  if (!script.input.path.empty()) host.Input(ReadInput(script.input, script.rate));
+  for (const auto& event : script.events) event(host);
+}
+
+void Prepare(const RenderScript& script, TestHost& host, Zarvine& synth, ProjectSnapshot project) {
+  LoadState(script.load, synth,
+            [&](const std::string& path) { return synth.presetLibrary.LoadPresetFile(path); });
+  if (!script.input.path.empty()) host.Input(ReadInput(script.input, script.rate, 2));
   for (const ScriptFile& clip : script.clips) {
     if (!synth.GetClipSample(clip.path)) FailToRead(clip);
   }
@@ -311,19 +352,31 @@ void Prepare(const RenderScript& script, TestHost& host, Zarvine& synth, Project
     FitLength(project);
     synth.SubmitProject(std::move(project), 0);
   }
-  for (const auto& event : script.events) event(host, synth);
+  for (const auto& event : script.events) event(host);
 }
 
-void SaveState(const ScriptFile& file, Zarvine& synth) {
+void SaveState(const ScriptFile& file, iplug::PluginBase& plugin) {
   iplug::ByteChunk preset;
   std::vector<uint8_t> state;
   const bool saved =
       IsPreset(file.path)
-          ? synth.SerializeState(preset) &&
+          ? plugin.SerializeState(preset) &&
                 iplug::WritePresetFile(file.path, std::filesystem::path(file.path).stem().string(),
                                        preset)
-          : synth.HostSaveState(state) &&
+          : plugin.HostSaveState(state) &&
                 iplug::WriteWholeFile(file.path,
                                       {reinterpret_cast<const char*>(state.data()), state.size()});
   if (!saved) throw ScriptError{file.line, "can't be written: " + file.path};
+}
+
+void WriteParameters(const ScriptFile& file, const iplug::PluginBase& plugin) {
+  std::string lines;
+  for (int i = 0; i < plugin.ParamCount(); ++i) {
+    const iplug::IParam& param = *plugin.GetParam(i);
+    lines += std::to_string(i) + "\t" + param.Name() + "\t" + param.Label() + "\t" +
+             param.Display() + "\n";
+  }
+  if (!iplug::WriteWholeFile(file.path, lines)) {
+    throw ScriptError{file.line, "can't be written: " + file.path};
+  }
 }

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "fxedition/plugin/ZarvineFX.h"
+#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/ScriptFields.h"
@@ -13,19 +15,24 @@
 
 // What a script asks for, read whole and checked before anything is rendered.
 struct RenderScript {
+  bool effects = false;  // the effects edition plays, not the instrument
+  bool begun = false;    // a command was read
   double rate = 48000;
   int block = 256;
   int64_t frames = 0;
   bool allChannels = false;
-  ScriptFile out, load, save, input, song;
+  ScriptFile out, load, save, input, parameters, song;
   std::vector<std::function<void(zarvine::ProjectSnapshot&)>> arrangement;  // what is added to it
   std::vector<ScriptFile> clips;                                            // that it needs
   // In the order of the lines. Each hands its event to the host before the first block.
-  std::vector<std::function<void(TestHost&, zarvine::Zarvine&)>> events;
+  std::vector<std::function<void(TestHost&)>> events;
 };
 
 // One command a line; empty lines and those that begin with # are skipped. Throws ScriptError.
 //
+//   edition effects                 the first line: the effects edition plays, which has no
+//   samples,
+//                                   videos and arrangement
 //   frames N                        length; must be there, unless `song` is all that is wanted
 //   rate 48000, block 256           sample rate and block size
 //   channels master | all           what `out` holds: the first 2 channels (default) or all 20
@@ -34,7 +41,8 @@ struct RenderScript {
 //   after
 //                                   the last frame
 //   input FILE                      sound of the same rate for the main input, then silence
-//   tempo BPM [at FRAME]            what the host reports; without it the host tells no time
+//   parameters FILE                 index, name, unit and value's text of each, after the last
+//   frame tempo BPM [at FRAME]            what the host reports; without it the host tells no time
 //   param INDEX VALUE [at FRAME]    in the parameter's own unit
 //   normalized INDEX VALUE [at FRAME]    as 0..1
 //   sample OSC FILE                 a sound for oscillator 0 to 7, which then plays it
@@ -64,4 +72,8 @@ bool ReadRenderLine(std::string_view command, ScriptFields& fields, RenderScript
 // All that has to happen before the first block. The arrangement's lines add to `project`.
 void Prepare(const RenderScript& script, TestHost& host, zarvine::Zarvine& synth,
              zarvine::ProjectSnapshot project = {});
-void SaveState(const ScriptFile& file, zarvine::Zarvine& synth);
+// The same for the effects edition.
+void Prepare(const RenderScript& script, TestHost& host, fxedition::ZarvineFX& effects);
+// What is written after the last frame.
+void SaveState(const ScriptFile& file, iplug::PluginBase& plugin);
+void WriteParameters(const ScriptFile& file, const iplug::PluginBase& plugin);

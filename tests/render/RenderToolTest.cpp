@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <filesystem>
 
 #include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
@@ -50,6 +51,34 @@ TEST_F(RenderTool, TheSameScriptGivesTheSameBytes) {
   ASSERT_TRUE(iplug::ReadWholeFile(folder / "sound.wav", second));
   EXPECT_EQ(first, second) << "from a preset";
   EXPECT_EQ(Read("sound.wav", 20).size(), 20u * 4800);
+}
+
+TEST_F(RenderTool, PlaysTheEffectsEdition) {
+  iplug::WavWriter file(folder / "click.wav", 48000, 1, iplug::WavWriter::Format::Float32);
+  const float click = 0.5f;
+  file.Write(&click, 1);
+  ASSERT_TRUE(file.Close());
+  Result result =
+      Run("edition effects\nframes 30000\ninput click.wav\nparam 2256 100\nout echo.wav\n"
+          "save echo.fxp\nparameters all.txt");
+  EXPECT_EQ(result.status, 0) << result.output;
+  const std::vector<float> echo = Read("echo.wav", 2);
+  EXPECT_EQ(echo[2 * 24000], 0.5f);
+  EXPECT_EQ(echo[2 * 24000 + 1], 0.5f);
+  std::string params;
+  ASSERT_TRUE(iplug::ReadWholeFile(folder / "all.txt", params));
+  EXPECT_NE(params.find("\n2256\tDelay Mix\t%\t100.0\n"), std::string::npos);
+  EXPECT_EQ(std::filesystem::file_size(folder / "echo.fxp"), 271'704u);
+
+  result = Run("edition effects\nframes 9600\nload echo.fxp\nnote 0 69 100 9600\nout note.wav");
+  EXPECT_EQ(result.status, 0) << result.output;
+  EXPECT_NE(result.output.find("\"voices\": 1"), std::string::npos) << result.output;
+
+  Run("frames 1\nsave instrument.fxp");
+  result = Run("edition effects\nframes 1\nload instrument.fxp");
+  EXPECT_EQ(result.status, 1);
+  EXPECT_EQ(result.output, "render: line 3: no readable state: instrument.fxp\n");
+  EXPECT_EQ(Run("edition effects\nframes 1\nplay").status, 1);
 }
 
 TEST_F(RenderTool, PlaysAnArrangement) {

@@ -1,5 +1,5 @@
-// Plays a script of parameters, MIDI and files through the real instrument, without window or
-// device, and writes its sound:
+// Plays a script of parameters, MIDI and files through the real instrument, or through the effects
+// edition, without window or device, and writes its sound:
 //
 //   build/tests/render [SCRIPT]      without a file the script comes from standard input
 //
@@ -15,6 +15,7 @@
 #include "framework/os/Folders.h"
 #include "framework/os/Random.h"
 #include "framework/os/Text.h"
+#include "fxedition/engine/ZarvineFXDSP.h"
 #include "media/RenderCommands.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
@@ -79,14 +80,16 @@ void RenderSong(const ScriptFile& file, TestHost& host, Zarvine& synth) {
             << ", \"speed\": " << Json(seconds / work.count()) << "}\n";
 }
 
-void Render(const RenderScript& script) {
-  TestHost host(iplug::Deliverable::Vst3, script.rate, script.block);
-  auto& synth = host.Make<Zarvine>();
-  Prepare(script, host, synth);
-  if (!script.song.path.empty()) RenderSong(script.song, host, synth);
-  if (script.frames == 0) return;
+int SoundingVoices(const fxedition::ZarvineFX& effects) {
+  int count = 0;
+  for (const auto& engine : effects.engines) {
+    engine->ForEachActiveVoice([&](iplug::SynthVoice& voice) { count += voice.GetBusy(); });
+  }
+  return count;
+}
 
-  const int channels = script.allChannels ? synth.ConnectedOutputs() : kMasterChannels;
+void Play(const RenderScript& script, TestHost& host, const std::function<int()>& soundingVoices) {
+  const int channels = script.allChannels ? host.Plugin().ConnectedOutputs() : kMasterChannels;
   std::optional<WavWriter> out;
   if (!script.out.path.empty()) {
     out.emplace(script.out.path, int(script.rate), channels, WavWriter::Format::Float32);
@@ -107,15 +110,29 @@ void Render(const RenderScript& script) {
   if (out && !out->Close()) {
     throw ScriptError{script.out.line, "could not be written whole: " + script.out.path};
   }
-  if (!script.save.path.empty()) SaveState(script.save, synth);
+  if (!script.save.path.empty()) SaveState(script.save, host.Plugin());
+  if (!script.parameters.path.empty()) WriteParameters(script.parameters, host.Plugin());
 
   const double seconds = double(script.frames) / script.rate;
   const double work = host.BlockWork().seconds;
   std::cout << "{\"frames\": " << script.frames << ", \"seconds\": " << Json(seconds)
             << ", \"work\": " << Json(work) << ", \"speed\": " << Json(seconds / work)
             << ", \"peak\": " << Json(master.peak) << ", \"rms\": " << Json(master.Rms())
-            << ", \"voices\": " << synth.SoundingVoices()
+            << ", \"voices\": " << soundingVoices()
             << ", \"allocations\": " << host.BlockWork().allocations << "}\n";
+}
+
+void Render(const RenderScript& script) {
+  TestHost host(iplug::Deliverable::Vst3, script.rate, script.block);
+  if (script.effects) {
+    auto& effects = host.Make<fxedition::ZarvineFX>();
+    Prepare(script, host, effects);
+    return Play(script, host, [&] { return SoundingVoices(effects); });
+  }
+  auto& synth = host.Make<Zarvine>();
+  Prepare(script, host, synth);
+  if (!script.song.path.empty()) RenderSong(script.song, host, synth);
+  if (script.frames > 0) Play(script, host, [&] { return synth.SoundingVoices(); });
 }
 
 }  // namespace
