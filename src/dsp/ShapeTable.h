@@ -7,7 +7,8 @@ namespace zarvine {
 
 constexpr int kShapeTableSteps = 2048;
 constexpr int kShapeTableSize = kShapeTableSteps + 1;
-constexpr double kShapeCycleEnd = 1.000000000001;  // positions from 1 to here mean the end of the cycle
+constexpr double kShapeCycleEnd =
+    1.000000000001;  // positions from 1 to here mean the end of the cycle
 
 // The table's value at x, which wraps; exactly 1 is the end of the cycle, not its start. 0 when x
 // is not finite.

@@ -4,10 +4,10 @@
 
 #include <vector>
 
-#include "support/ParameterRow.h"
 #include "engine/ParamIndex.h"
 #include "plugin/OscillatorParameters.h"
 #include "plugin/PluginInfo.h"
+#include "support/ParameterRow.h"
 
 namespace zarvine {
 namespace {

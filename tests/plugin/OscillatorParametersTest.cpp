@@ -5,9 +5,9 @@
 #include <set>
 #include <vector>
 
-#include "support/ParameterRow.h"
 #include "engine/ParamIndex.h"
 #include "plugin/PluginInfo.h"
+#include "support/ParameterRow.h"
 
 namespace zarvine {
 namespace {
