@@ -6,9 +6,9 @@
 #include <thread>
 
 #include "framework/core/BackgroundWork.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "spectrometer/SpectrumPainter.h"
+#include "spectrometer/SpectrumRingBuffer.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"

@@ -63,18 +63,4 @@ void Zarvine::SetOscillatorSample(int oscillator, LoadedSample loaded) {
   engines[size_t(oscillator)].sample.Set(std::move(loaded.sample));
 }
 
-bool Zarvine::LoadOscillatorSample(int oscillator, const std::string& path) {
-  if (oscillator < 0 || oscillator >= kOscillators) return false;
-  const std::string before = media[size_t(oscillator)].Get()->samplePath;
-  LoadedSample loaded = ReadOscillatorSample(path);
-  const bool plays = loaded.sample != nullptr;
-  const std::string after = loaded.media.samplePath;
-  SetOscillatorSample(oscillator, std::move(loaded));
-  if (plays || after.empty()) history.RecordSamplePathEdit({oscillator, before, after});
-  requests.Ask(kRedrawWaveforms);
-  return plays;
-}
-
-void Zarvine::ClearOscillatorSample(int oscillator) { LoadOscillatorSample(oscillator, ""); }
-
 }  // namespace zarvine

@@ -1,9 +1,14 @@
 #include "persistence/EditedInstrument.h"
 
-#include "plugin/AllThemes.h"
+#include "engine/ZarvineDSP.h"
+#include "media/OscillatorMedia.h"
+#include "persistence/PanelState.h"
+#include "plugin/GlobalLinks.h"
+#include "plugin/LiveWaveformRing.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/OpenProject.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 

@@ -1,6 +1,7 @@
 // The sound that a fresh instrument starts with.
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
+#include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/BulkUpdate.h"
 #include "plugin/GlobalLinks.h"

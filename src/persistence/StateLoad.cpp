@@ -8,6 +8,7 @@
 #include "media/ClipSamples.h"
 #include "media/MediaPaths.h"
 #include "media/OscillatorMedia.h"
+#include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "persistence/StateChunk.h"
 #include "persistence/presets/PresetLibrary.h"

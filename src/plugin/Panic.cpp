@@ -1,3 +1,5 @@
+#include "engine/ZarvineDSP.h"
+#include "plugin/AudioBlock.h"
 #include "plugin/Capture.h"
 #include "plugin/Metronome.h"
 #include "plugin/PreviewSound.h"

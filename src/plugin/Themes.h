@@ -10,6 +10,7 @@
 #include "media/OscillatorMedia.h"
 #include "media/SampleFolders.h"
 #include "persistence/Autosave.h"
+#include "persistence/EditedInstrument.h"
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "persistence/presets/PresetLibrary.h"
@@ -72,7 +73,7 @@ struct Zarvine::Themes {
   Settings settings;
   PresetLibrary presetLibrary;
   Autosave autosave;
-  EditedInstrument edited{owner};
+  EditedInstrument edited;
   History history{edited};
   PanelState panels;
 };

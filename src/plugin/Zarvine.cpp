@@ -33,7 +33,8 @@ Zarvine::Themes::Themes(Zarvine& instrument)
       player([&instrument](const LaneNote& note, int offset) {
         instrument.PlayLaneNote(note, offset);
       }),
-      presetLibrary(instrument) {}
+      presetLibrary(instrument),
+      edited(instrument) {}
 
 Zarvine::Zarvine(const iplug::InstanceInfo& instance)
     : PluginBase(instance, MakeConfig(instance.kind, kParameters, kPresets)),

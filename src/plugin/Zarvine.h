@@ -210,7 +210,9 @@ class Zarvine : public iplug::PluginBase {
   // audio thread.
   std::shared_ptr<const ClipSample> GetClipSample(const std::string& path);
 
-  // ---- Samples of the oscillators: media/OscillatorSamples.cpp. UI thread
+  // ---- Samples of the oscillators: persistence/SampleEdits.cpp, media/OscillatorSamples.cpp.
+  // UI thread
+  // thread
   bool LoadOscillatorSample(int oscillator, const std::string& path);  // false: nothing plays
   void ClearOscillatorSample(int oscillator);
   // Lets the user listen to a part, 0..1, of an interleaved sound: media/PreviewPlayback.cpp

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <random>
 
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "support/Damage.h"
 #include "support/FullDisk.h"

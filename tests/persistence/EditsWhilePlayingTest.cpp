@@ -7,6 +7,7 @@
 #include <random>
 #include <thread>
 
+#include "persistence/History.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/ScratchFolder.h"

@@ -5,6 +5,7 @@
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "media/OscillatorMedia.h"
+#include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/GlobalLinks.h"
 #include "plugin/HeldKeys.h"

@@ -5,6 +5,7 @@
 
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
+#include "persistence/History.h"
 #include "persistence/StateChunk.h"
 #include "support/ScratchFolder.h"
 #include "support/TestHost.h"

@@ -7,6 +7,7 @@
 
 #include "engine/ZarvineDSP.h"
 #include "framework/media/WavFile.h"
+#include "persistence/History.h"
 #include "plugin/Capture.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/LiveWaveformRing.h"

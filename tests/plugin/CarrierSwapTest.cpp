@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "persistence/History.h"
 #include "plugin/ModLinks.h"
 #include "plugin/OscRouteGraph.h"
 #include "plugin/PlayedInstrument.h"

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "dsp/BlendModes.h"
+#include "persistence/History.h"
 #include "plugin/PlayedInstrument.h"
 
 namespace zarvine {

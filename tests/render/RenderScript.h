@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "fxedition/plugin/ZarvineFX.h"
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/ScriptFields.h"

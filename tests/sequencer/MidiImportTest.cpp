@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "framework/core/BackgroundWork.h"
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "sequencer/MidiSeqOverlay.h"

@@ -1,6 +1,7 @@
 // Empties parts of the arrangement at once.
 #include <algorithm>
 
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

@@ -1,5 +1,5 @@
 // What the instrument tells the arrangement's editor: moved parameters and undo.
-#include "plugin/AllThemes.h"
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/edit/ArrangementEditor.h"
 

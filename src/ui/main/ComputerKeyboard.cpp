@@ -5,7 +5,6 @@
 
 #include "dsp/ScaleSnap.h"
 #include "framework/graphics/IGraphics.h"
-#include "plugin/AllThemes.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ForwardingKeyboardControl.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -5,6 +5,7 @@
 
 #include "dsp/Xorshift.h"
 #include "engine/ZarvineDSP.h"
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
 

@@ -1,7 +1,6 @@
 #include "ui/oscillator/SamplerToggleButton.h"
 
 #include <algorithm>
-#include "plugin/AllThemes.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/oscillator/SampleMarks.h"

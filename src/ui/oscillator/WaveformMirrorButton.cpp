@@ -5,6 +5,7 @@
 
 #include "engine/ModSources.h"
 #include "engine/ZarvineDSP.h"
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/ShapeEdits.h"

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "framework/os/Text.h"
-#include "plugin/AllThemes.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "spectrometer/FrequencyAxis.h"
 #include "ui/kit/CompactIcons.h"

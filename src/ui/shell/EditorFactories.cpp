@@ -4,7 +4,6 @@
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/EditorPlugin.h"
 #include "ui/shell/WindowSize.h"
 
 namespace zarvine {

@@ -1,5 +1,6 @@
 // Keys that mean the same wherever the pointer is, in the order in which they are looked at. What
 // is left goes to the control under the pointer, and then to the notes of the computer keyboard.
+#include "persistence/History.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"

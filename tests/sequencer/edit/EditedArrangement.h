@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "sequencer/edit/ArrangementEditor.h"

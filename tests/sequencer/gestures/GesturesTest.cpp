@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "media/SampleFolders.h"
+#include "persistence/History.h"
 #include "sequencer/gestures/OpenArrangement.h"
 #include "support/Sound.h"
 

@@ -1,4 +1,5 @@
 // What comes between somebody and the song.
+#include "persistence/History.h"
 #include "sequencer/gestures/OpenArrangement.h"
 
 namespace zarvine {

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "sequencer/MidiSeqOverlay.h"

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "persistence/History.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"

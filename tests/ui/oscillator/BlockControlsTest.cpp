@@ -4,6 +4,7 @@
 #include <optional>
 #include <set>
 
+#include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"

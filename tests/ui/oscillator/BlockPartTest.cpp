@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/ZarvineDSP.h"
+#include "persistence/History.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/Zarvine.h"
 #include "support/ScratchFolder.h"

@@ -2,6 +2,9 @@
 
 #include <fstream>
 
+#include "media/SampleFolders.h"
+#include "persistence/History.h"
+#include "plugin/PreviewSound.h"
 #include "support/PngWriter.h"
 #include "ui/overlays/OpenInstrument.h"
 
@@ -79,7 +82,7 @@ TEST_F(ImageSampleTest, LeavesSamplesAloneThatNobodyMadeOfAPicture) {
   window.Advance(1500);
   EXPECT_NE(SamplePath(), cello);
   EXPECT_EQ(ReadFile(cello), before);
-  EXPECT_TRUE(plugin.Undo());
+  EXPECT_TRUE(plugin.history.Undo());
   EXPECT_EQ(SamplePath(), cello);
 }
 

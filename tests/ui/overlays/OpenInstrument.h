@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "framework/core/BackgroundWork.h"
-#include "plugin/AllThemes.h"
+#include "media/OscillatorMedia.h"
 #include "plugin/Zarvine.h"
 #include "support/Sound.h"
 #include "support/TestEditor.h"

@@ -1,5 +1,6 @@
 #include "ui/overlays/SampleEditorOverlay.h"
 
+#include "persistence/History.h"
 #include "ui/overlays/OpenInstrument.h"
 
 namespace zarvine {
@@ -62,7 +63,7 @@ TEST_F(SampleEditorTest, MarkersFollowTheHandAndAreOneStepOfUndo) {
     EXPECT_NEAR(Layout().loopStart, at.loopStart + 40, 0.5) << isReversed;
     EXPECT_NEAR(Layout().loopEnd, at.loopEnd, 0.5);
     EXPECT_EQ(Value(kSlotLoopShift), 0);
-    EXPECT_TRUE(plugin.Undo());
+    EXPECT_TRUE(plugin.history.Undo());
     EXPECT_NEAR(Value(kSlotLoopStart), before, 1e-4);
     EXPECT_NEAR(Value(kSlotLoopShift), shift, 1e-4);
   }

@@ -1,5 +1,7 @@
 #include "ui/overlays/SampleSlicerOverlay.h"
 
+#include "media/SampleFolders.h"
+#include "persistence/History.h"
 #include "support/MediaFiles.h"
 #include "ui/overlays/OpenInstrument.h"
 
@@ -47,7 +49,7 @@ TEST_F(SampleSlicerTest, CutsASoundWithAllItsChannels) {
     EXPECT_NEAR(std::max(slice.Peak(0), slice.Peak(1)), 0.98, 0.001);
     EXPECT_NEAR(slice.Frequency(1), 200, 1);
   }
-  EXPECT_TRUE(plugin.Undo());
+  EXPECT_TRUE(plugin.history.Undo());
   EXPECT_EQ(SamplePath(), samples + "/sliced_tune.wav");
 }
 

@@ -6,8 +6,9 @@
 #include <numbers>
 #include <thread>
 
-#include "plugin/AllThemes.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
+#include "spectrometer/SpectrumRingBuffer.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"

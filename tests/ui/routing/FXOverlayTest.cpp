@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "engine/fx/PedalBoard.h"
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "persistence/History.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"

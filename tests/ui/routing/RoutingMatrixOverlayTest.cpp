@@ -6,6 +6,7 @@
 
 #include "dsp/BlendModes.h"
 #include "engine/fx/PedalBoard.h"
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "engine/ZarvineDSP.h"
+#include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
