@@ -17,7 +17,7 @@ std::span<const uint8_t> BytesOf(const iplug::ByteChunk& chunk) {
   return {chunk.Data(), size_t(chunk.Size())};
 }
 
-bool IsWithin(int64_t value, int64_t low, int64_t high) { return value >= low && value <= high; }
+bool IsInRange(int64_t value, int64_t low, int64_t high) { return value >= low && value <= high; }
 
 }  // namespace
 
@@ -46,15 +46,15 @@ StateHeader ParseStateChunkHeader(const iplug::ByteChunk& chunk, int position,
   const int64_t oscillatorParams = int64_t(read.paramsPerOscillator) * read.oscillatorCount;
   const bool isSound =
       in.Ok() && read.version != 0 && read.format != 0 && read.revision != 0 &&
-      IsWithin(size, kSmallestHeader, chunk.Size() - int64_t(position)) &&
-      IsWithin(read.oscillatorCount, 1, 64) && IsWithin(read.paramsPerOscillator, 1, 4096) &&
-      IsWithin(read.paramCount, 1, 100'000) &&
-      IsWithin(read.firstGlobalParam, oscillatorParams, read.paramCount) &&
-      IsWithin(read.globalParamCount, 0, read.paramCount - read.firstGlobalParam) &&
-      IsWithin(read.extraSlotCount, 0, 1024);
+      IsInRange(size, kSmallestHeader, chunk.Size() - int64_t(position)) &&
+      IsInRange(read.oscillatorCount, 1, 64) && IsInRange(read.paramsPerOscillator, 1, 4096) &&
+      IsInRange(read.paramCount, 1, 100'000) &&
+      IsInRange(read.firstGlobalParam, oscillatorParams, read.paramCount) &&
+      IsInRange(read.globalParamCount, 0, read.paramCount - read.firstGlobalParam) &&
+      IsInRange(read.extraSlotCount, 0, 1024);
   if (!isSound) return StateHeader::kMalformed;
   // A negative version counts as a very high one.
-  if (!IsWithin(read.version, 1, kNewestVersion)) return StateHeader::kNewer;
+  if (!IsInRange(read.version, 1, kNewestVersion)) return StateHeader::kNewer;
   read.dataOffset = int32_t(position + size);
   record = read;
   return StateHeader::kAccepted;
@@ -85,7 +85,7 @@ bool ProbeLegacyStateLayout(const iplug::ByteChunk& chunk, int position, int par
   for (int o = 0; o < kOscillators; ++o) {
     for (int shape = 0; shape < 1 + kLfos; ++shape) {
       const int32_t points = in.Get<int32_t>(-1);
-      if (!IsWithin(points, 0, kMostLegacyPoints)) return false;
+      if (!IsInRange(points, 0, kMostLegacyPoints)) return false;
       in.Skip(points * int64_t(2 * sizeof(double)));
     }
     in.Skip((kLfos + kMacros) * int64_t(sizeof(double)) * paramsPerOscillator);

@@ -1,5 +1,6 @@
 #include "ui/main/ChordMenu.h"
 
+#include "dsp/ScaleSnap.h"
 #include "framework/core/Clock.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
@@ -8,7 +9,6 @@ namespace zarvine {
 
 namespace {
 
-constexpr int kScales = 14;
 enum Tag {
   kRecord = 1,
   kStop,
@@ -55,7 +55,7 @@ void AddScaleItems(const Zarvine& plugin, IPopupMenu& menu) {
   for (int r = 0; r < 12; ++r) roots->AddItem(NoteClassName(r), kRoot + r, Checked(r == root));
   menu.AddSubMenu("Scale Root", std::move(roots));
   menu.AddSeparator();
-  for (int s = 1; s <= kScales; ++s) {
+  for (int s = 1; s < kScales; ++s) {
     menu.AddItem(Zarvine::ScaleName(s), kScale + s, Checked(s == scale));
   }
 }
