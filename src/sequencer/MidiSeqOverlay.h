@@ -4,12 +4,12 @@
 #include <string>
 
 #include "media/RenderCommands.h"
-#include "sequencer/edit/ArrangementEditor.h"
 #include "sequencer/gestures/SeqMenus.h"
 #include "sequencer/gestures/SeqPinch.h"
 #include "sequencer/gestures/SeqPointer.h"
 #include "sequencer/view/ImportDialog.h"
 #include "sequencer/view/SeqPainter.h"
+#include "songedit/ArrangementEditor.h"
 #include "ui/shell/SequencerView.h"
 
 namespace zarvine {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "sequencer/edit/ArrangementEditor.h"
+#include "songedit/ArrangementEditor.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "sequencer/edit/ItemDrag.h"
 #include "sequencer/gestures/Gesture.h"
+#include "songedit/ItemDrag.h"
 
 namespace zarvine {
 

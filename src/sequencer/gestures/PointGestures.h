@@ -1,8 +1,8 @@
 #pragma once
 
-#include "sequencer/edit/PointEdits.h"
 #include "sequencer/gestures/Gesture.h"
 #include "sequencer/view/SeqFeedback.h"
+#include "songedit/PointEdits.h"
 
 namespace zarvine {
 

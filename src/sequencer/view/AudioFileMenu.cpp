@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "media/MediaPaths.h"
-#include "sequencer/edit/ArrangementEditor.h"
+#include "songedit/ArrangementEditor.h"
 
 namespace zarvine {
 

@@ -9,7 +9,7 @@
 
 #include "plugin/arrangement/ClipSample.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
-#include "sequencer/edit/SeqPlugin.h"
+#include "songedit/SeqPlugin.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "sequencer/midifile/ImportAssignment.h"
-#include "sequencer/midifile/MidiFile.h"
+#include "songedit/midifile/ImportAssignment.h"
+#include "songedit/midifile/MidiFile.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "framework/graphics/Types.h"
-#include "sequencer/edit/SeqModel.h"
+#include "songedit/SeqModel.h"
 
 namespace zarvine {
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "sequencer/edit/ArrangementEditor.h"
+#include "songedit/ArrangementEditor.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {

@@ -1,6 +1,6 @@
 #include "sequencer/view/SeqLayout.h"
 
-#include "sequencer/edit/EditedArrangement.h"
+#include "songedit/EditedArrangement.h"
 
 namespace zarvine {
 namespace {

@@ -1,0 +1,50 @@
+// What the instrument tells the arrangement's editor: moved parameters and undo.
+#include "persistence/History.h"
+#include "plugin/Zarvine.h"
+#include "songedit/ArrangementEditor.h"
+
+namespace zarvine {
+
+namespace {
+
+// The track whose lanes a parameter belongs to: 0..7 the oscillators, 8 global automation, -1 none.
+int TrackOf(int param) {
+  if (param < 0) return -1;
+  if (param < kOscillators * kBlockSlots) return param / kBlockSlots;
+  const struct {
+    int first, count;
+  } perOscillator[] = {{ParamIndex::PerOscArpRandom(0, 0), 4},
+                       {ParamIndex::PerOscSpectralBlend(0), 1},
+                       {ParamIndex::PerOscSampleResample(0), 1},
+                       {ParamIndex::PerOscStepTrigger(0), 1}};
+  for (const auto& range : perOscillator) {
+    const int place = param - range.first;
+    if (place >= 0 && place < range.count * kOscillators) return place / range.count;
+  }
+  const bool isMaster = param >= kFirstGlobalParam && param < kParamTune - 1;
+  return isMaster || ParamIndex::FxNodeOfParam(param) >= 0 ? kGlobalTrack : -1;
+}
+
+}  // namespace
+
+void ArrangementEditor::RecordParamAutomation(int param) {
+  const int track = TrackOf(param);
+  const bool isApplying =
+      plugin->pushingAutomatedValues || plugin->bulkUpdateActive || plugin->history.IsApplying();
+  if (isApplying || track < 0 || !plugin.IsArmed(track)) return;
+  recorder.RecordAutomationValue(track, param, plugin.ParamPosition(param));
+}
+
+void ArrangementEditor::ThinRecordedAutomation(int param) {
+  recorder.ThinRecordedAutomation(param);
+}
+
+void ArrangementEditor::StopRecording() {
+  mWindow.EndGesture();
+  EndDrag();
+  recorder.StopRecording();
+}
+
+void ArrangementEditor::ShowRestoredProject() { ReloadFromProject(true); }
+
+}  // namespace zarvine

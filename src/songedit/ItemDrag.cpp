@@ -1,0 +1,150 @@
+#include "songedit/ItemDrag.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kSameBeat = 1e-5f;
+constexpr float kShortestNote = 0.001f;  // beats
+constexpr float kLeastRate = 0.001f;
+
+// Within both limits, and where they cross, the lower one.
+float Limit(float value, float low, float high) { return std::max(std::min(value, high), low); }
+
+// The notes that begin or go on inside the new place, cut to it.
+std::vector<SeqNote> CutNotes(const SeqItem& before, float start, float length) {
+  std::vector<SeqNote> notes;
+  for (SeqNote note : before.notes) {
+    const float first = before.start + note.start - start, end = first + note.length;
+    note.start = std::max(first, 0.0f);
+    note.length = std::min(end, length) - note.start;
+    if (note.length > kShortestNote) notes.push_back(note);
+  }
+  return notes;
+}
+
+SeqItem Stretched(const SeqItem& before, float start, float length) {
+  SeqItem item = before;
+  const float factor = length / std::max(before.length, kShortestNote);
+  item.start = start;
+  item.length = length;
+  if (!before.filePath.empty()) item.rate = before.rate / std::max(factor, kLeastRate);
+  for (SeqNote& note : item.notes) {
+    note.start *= factor;
+    note.length = std::max(note.length * factor, kShortestNote);
+  }
+  return item;
+}
+
+// A clip that plays backwards ends where its file's part begins.
+SeqItem Cut(const SeqItem& before, float start, float length, ItemDrag::Edge edge) {
+  SeqItem item = before;
+  item.start = start;
+  item.length = length;
+  const bool cutsStart = edge == ItemDrag::Edge::kLeft;
+  const bool movesOffset = cutsStart != before.reverse;
+  const float cut = cutsStart ? start - before.start : before.length - length;
+  if (movesOffset) item.offset = before.offset + cut * before.rate;
+  if (!before.reverse) item.offset = std::max(item.offset, 0.0f);
+  if (cutsStart) item.notes = CutNotes(before, start, length);
+  return item;
+}
+
+}  // namespace
+
+ItemDrag::ItemDrag(const SeqModel& model, ItemRef pressed, bool withLanes) {
+  std::vector<ItemRef> wanted = model.selectedItems;
+  wanted.push_back(pressed);
+  for (int t = 0; t < int(model.tracks.size()); ++t) {
+    const std::vector<SeqItem>& list = model.tracks[size_t(t)].items;
+    for (int i = 0; i < int(list.size()); ++i) {
+      const int link = list[size_t(i)].linkId;
+      const auto takes = [&](ItemRef ref) {
+        const SeqItem* item = model.Find(ref);
+        return ref == ItemRef{t, i} || (item && link != 0 && item->linkId == link);
+      };
+      if (std::any_of(wanted.begin(), wanted.end(), takes))
+        items.push_back({{t, i}, list[size_t(i)]});
+    }
+  }
+  for (int t = 0; t < int(model.tracks.size()) && withLanes; ++t) {
+    const std::vector<AutomationLane>& list = model.tracks[size_t(t)].lanes;
+    for (int l = 0; l < int(list.size()); ++l) {
+      Lane lane{t, l, list[size_t(l)].points, {}, {}};
+      for (const AutomationPoint& point : lane.all) {
+        const bool isInside = std::any_of(items.begin(), items.end(), [&](const Item& item) {
+          return item.place.track == t && point.beat >= item.before.start &&
+                 point.beat <= item.before.start + item.before.length;
+        });
+        (isInside ? lane.inside : lane.outside).push_back(point);
+      }
+      if (!lane.inside.empty()) lanes.push_back(std::move(lane));
+    }
+  }
+}
+
+bool ItemDrag::Holds(ItemRef ref) const {
+  return std::any_of(items.begin(), items.end(),
+                     [&](const Item& item) { return item.place == ref; });
+}
+
+void ItemDrag::Move(SeqModel& model, float beats) const {
+  float low = -model.lengthBeats, high = model.lengthBeats;
+  for (const Item& item : items) {
+    low = std::max(low, -item.before.start);
+    high = std::min(high, model.lengthBeats - item.before.start - item.before.length);
+  }
+  beats = Limit(beats, low, high);
+  for (const Item& item : items) {
+    if (SeqItem* now = model.Find(item.place)) now->start = item.before.start + beats;
+  }
+  if (beats == 0) return RestoreLanes(model);
+  for (const Lane& lane : lanes) {
+    std::vector<AutomationPoint> moved = lane.inside;
+    for (AutomationPoint& point : moved) point.beat += beats;
+    for (const AutomationPoint& point : lane.outside) {
+      const bool isTaken =
+          std::any_of(lane.inside.begin(), lane.inside.end(), [&](const AutomationPoint& inside) {
+            return std::fabs(inside.beat + beats - point.beat) <= kSameBeat;
+          });
+      if (!isTaken) moved.push_back(point);
+    }
+    std::stable_sort(
+        moved.begin(), moved.end(),
+        [](const AutomationPoint& a, const AutomationPoint& b) { return a.beat < b.beat; });
+    model.tracks[size_t(lane.track)].lanes[size_t(lane.lane)].points = std::move(moved);
+  }
+}
+
+void ItemDrag::RestoreLanes(SeqModel& model) const {
+  for (const Lane& lane : lanes) {
+    model.tracks[size_t(lane.track)].lanes[size_t(lane.lane)].points = lane.all;
+  }
+}
+
+void ItemDrag::MoveEdge(SeqModel& model, float beats, Edge edge, Resize resize,
+                        float shortest) const {
+  const bool isLeft = edge == Edge::kLeft;
+  float low = -model.lengthBeats, high = model.lengthBeats;
+  for (const Item& item : items) {
+    const SeqItem& before = item.before;
+    const float room = before.length - shortest;
+    low = std::max(low, isLeft ? -before.start : -room);
+    high = std::min(high, isLeft ? room : model.lengthBeats - before.start - before.length);
+  }
+  beats = Limit(beats, low, high);
+  for (const Item& item : items) {
+    SeqItem* now = model.Find(item.place);
+    if (!now) continue;
+    const SeqItem& before = item.before;
+    const float start = before.start + (isLeft ? beats : 0);
+    const float length = std::max(before.length + (isLeft ? -beats : beats), kShortestNote);
+    *now = resize == Resize::kStretch ? Stretched(before, start, length)
+                                      : Cut(before, start, length, edge);
+  }
+}
+
+}  // namespace zarvine

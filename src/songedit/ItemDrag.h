@@ -1,0 +1,48 @@
+#pragma once
+
+#include <vector>
+
+#include "songedit/SeqModel.h"
+
+namespace zarvine {
+
+// The selected items, their linked copies and the automation below them, on their way to another
+// place or length. All is worked out from what was there at the press; the working copy changes,
+// and nothing else.
+class ItemDrag {
+ public:
+  ItemDrag() = default;  // nothing
+  ItemDrag(const SeqModel& model, ItemRef pressed, bool withLanes);
+
+  bool IsEmpty() const { return items.empty(); }
+  bool Holds(ItemRef item) const;
+
+  void Move(SeqModel& model, float beats) const;  // as far as all stay within the arrangement
+
+  enum class Edge { kLeft, kRight };
+  enum class Resize {
+    kLength,   // shows more or less of what is inside
+    kStretch,  // plays it slower or faster
+  };
+  // Moves an edge of all by as much. None gets shorter than `shortest`.
+  void MoveEdge(SeqModel& model, float beats, Edge edge, Resize resize, float shortest) const;
+
+  void RestoreLanes(SeqModel& model) const;
+
+  struct Item {
+    ItemRef place;
+    SeqItem before;
+  };
+  const std::vector<Item>& Items() const { return items; }
+
+ private:
+  struct Lane {
+    int track, lane;
+    std::vector<AutomationPoint> all, outside, inside;  // of the dragged items
+  };
+
+  std::vector<Item> items;
+  std::vector<Lane> lanes;
+};
+
+}  // namespace zarvine

@@ -1,0 +1,86 @@
+// Notes from and for Standard MIDI Files.
+#include "songedit/midifile/MidiFile.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectLimits.h"
+#include "songedit/ArrangementEditor.h"
+#include "songedit/ProjectCheck.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kShortestNote = 1 / 16.0f;  // beats
+constexpr float kLongest = ProjectLimits::kLongestProject;
+
+// All notes of the track that a project has room for, in an item from the start of the arrangement.
+SeqItem MakeItem(const MidiFileTrack& track, float barLength) {
+  SeqItem item;
+  item.length = std::min(std::max(std::ceil(track.endBeat), barLength), kLongest);
+  for (SeqNote note : track.notes) {
+    if (note.start >= kLongest) continue;
+    note.start = std::max(note.start, 0.0f);
+    note.length = std::min(std::max(note.length, kShortestNote), kLongest - note.start);
+    note.pitch = std::clamp(note.pitch, 0, 127);
+    note.velocity = std::clamp(note.velocity, 1, 127);
+    item.notes.push_back(note);
+  }
+  return item;
+}
+
+}  // namespace
+
+void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::vector<int>& slots) {
+  const size_t count = std::min(file.tracks.size(), slots.size());
+  const auto forEachTrack = [&](auto&& use) {
+    for (size_t t = 0; t < count; ++t) {
+      if (IsOscTrack(slots[t])) use(slots[t], file.tracks[t]);
+    }
+  };
+  ProjectSnapshot imported = MakeSnapshot();
+  forEachTrack([&](int slot, const MidiFileTrack& track) {
+    imported.tracks[size_t(slot)].items = {MakeItem(track, BarLengthBeats())};
+  });
+  const std::string problem = FindPassedLimit(imported);
+  if (!problem.empty()) return mWindow.ShowMessage(problem, "Import MIDI");
+
+  recorder.StopRecording();
+  CloseNoteEditor();
+  plugin->SetTempo(file.tempo);
+  plugin->SetTimeSignature(file.numerator, file.denominator);
+  FollowProject();
+
+  const float bar = BarLengthBeats();
+  forEachTrack([&](int slot, const MidiFileTrack& track) {
+    tracks[size_t(slot)].items = {MakeItem(track, bar)};
+    if (track.endBeat <= lengthBeats) return;
+    lengthBeats = std::min(std::ceil(track.endBeat / bar) * bar, kLongest);
+    loopStart = 0;
+    loopEnd = lengthBeats;
+  });
+  selectedItems.clear();
+  activeItem = -1;
+  links.ClearOrphanItemLinks();
+  Edited();
+}
+
+std::vector<uint8_t> ArrangementEditor::BuildMidiExport() const {
+  std::vector<MidiExportTrack> list;
+  for (int t = 0; t < kGlobalTrack; ++t) {
+    MidiExportTrack track{tracks[size_t(t)].name, {}};
+    for (const SeqItem& item : tracks[size_t(t)].items) {
+      for (SeqNote note : item.notes) {
+        note.start += item.start;
+        track.notes.push_back(note);
+      }
+    }
+    if (!track.notes.empty()) list.push_back(std::move(track));
+  }
+  if (list.empty()) return {};
+  return BuildMidiFile(list, plugin.Tempo(), timeSigNumerator, timeSigDenominator);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,38 @@
+#include "songedit/NotePreview.h"
+
+#include <algorithm>
+
+#include "framework/core/Clock.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr int64_t kLength = 180'000'000;  // ns that a preview sounds by itself
+
+}  // namespace
+
+void NotePreview::Play(int trackMask, int pitch, int velocity) {
+  Release();
+  mMask = trackMask & 0xff;
+  mPitch = std::clamp(pitch, 0, 127);
+  mEnd = iplug::Now() + kLength;
+  Send(std::clamp(velocity, 1, 127));
+}
+
+void NotePreview::Release() {
+  Send(0);
+  mMask = 0;
+}
+
+void NotePreview::Send(int velocity) const {
+  for (int oscillator = 0; mMask >> oscillator; ++oscillator) {
+    if (mMask >> oscillator & 1) mPlugin.PlayPreview(oscillator, mPitch, velocity);
+  }
+}
+
+void NotePreview::Tick() {
+  if (mMask && iplug::Now() >= mEnd) Release();
+}
+
+}  // namespace zarvine

@@ -1,0 +1,244 @@
+// Live keys become notes of the tracks that record.
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/HeldKeys.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
+#include "plugin/Zarvine.h"
+#include "songedit/ArrangementEditor.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kSameNote = 0.01f;        // beats
+constexpr float kSameBeat = 1e-4f;        // beats
+constexpr double kLongestBlock = 0.5;     // beats that a key may lie after the end of a loop
+constexpr float kFreeItemLength = 0.25f;  // beats, the least where nothing snaps
+constexpr float kFinestSnap = 1 / 32.0f;
+
+}  // namespace
+
+void SeqRecorder::DrainRecordedEvents() {
+  std::vector<RecordedMidiEvent> steps;
+  for (RecordedMidiEvent event; mEdit.plugin->recordedMidi.Read(event);) {
+    const bool records = mEdit.recording || mEdit.preCountPending;
+    if (!event.message.IsNoteOn() && !event.message.IsNoteOff()) {
+      TakeWheel(event);
+    } else if (records && (event.playing || mEdit.playing || mEdit.preCountPending)) {
+      TakeNote(event);
+    } else if (event.message.IsNoteOn() && !event.playing) {
+      steps.push_back(event);
+    }
+  }
+  if (!steps.empty()) TakeSteps(steps);
+}
+
+// Keys that are down already when the recording starts.
+void SeqRecorder::TakeHeldKeys() {
+  std::vector<HeldKeys::Key> keys;
+  {
+    std::lock_guard lock(mEdit.plugin->engineMutex);
+    keys = mEdit.plugin->heldKeys.Keys();
+  }
+  const Transport& transport = mEdit.plugin->transport;
+  for (const HeldKeys::Key& key : keys) {
+    for (int pitch = 0; pitch < kKeys && key.recorded; ++pitch) {
+      if (!key.notes[size_t(pitch)]) continue;
+      HeldNote note;
+      note.channel = key.channel;
+      note.pitch = pitch;
+      note.velocity = key.velocity;
+      note.trackMask = mEdit.selectedTrackMask & 0xff;
+      note.playedBeat = transport.beatClock;
+      OpenNote(note, transport.position);
+    }
+  }
+}
+
+void SeqRecorder::TakeNote(const RecordedMidiEvent& event) {
+  const int channel = event.message.Channel(), pitch = event.message.data1;
+  const auto held = std::find_if(
+      heldRecordNotes.begin(), heldRecordNotes.end(),
+      [&](const HeldNote& note) { return note.channel == channel && note.pitch == pitch; });
+  if (held != heldRecordNotes.end()) {
+    if (mEdit.recording) FinishNote(*held, event.beat);
+    heldRecordNotes.erase(held);
+  }
+  if (!event.message.IsNoteOn() || event.trackMask <= 0) return;
+  HeldNote note;
+  note.channel = channel;
+  note.pitch = pitch;
+  note.velocity = event.message.data2;
+  note.trackMask = event.trackMask & 0xff;
+  note.playedBeat = event.beat;
+  OpenNote(note, event.position);
+}
+
+// What plays around a position, which may lie a little after the end of a loop: then it moves to
+// where the loop began again.
+SeqRange SeqRecorder::PlaceInRange(double& position) const {
+  const SeqRange range = mEdit.PlayedRange();
+  position = std::max(position, 0.0);
+  const double after = position - range.end;
+  if (after >= 0 && after < kLongestBlock)
+    position = range.start + std::fmod(after, range.Length());
+  return position < range.end ? range : SeqRange{0, mEdit.lengthBeats};
+}
+
+void SeqRecorder::OpenNote(HeldNote note, double position) {
+  note.range = PlaceInRange(position);
+  note.start = float(position);
+  note.lastBeat = note.playedBeat + note.range.end - position;
+  if (mEdit.snapBeats > 0) {
+    note.snapBeats = std::max(mEdit.snapBeats, kFinestSnap);
+    const double origin = position < note.range.start ? 0 : note.range.start;
+    if (!mEdit.preCountPending) {
+      note.start = float(SnapBeatWithSwing(position, note.snapBeats, mEdit.plugin.SwingAmount(),
+                                           origin, mEdit.snapKind != 0));
+    }
+    if (note.start > note.range.end - kSameBeat) {  // it belongs to the next round
+      note.start = note.range.start;
+      note.lastBeat += note.range.Length();
+    }
+  }
+  heldRecordNotes.push_back(note);
+  if (mEdit.recording) WriteNote(note, note.snapBeats > 0 ? note.snapBeats : kFreeItemLength);
+}
+
+void SeqRecorder::WriteNote(const HeldNote& held, float length) {
+  for (int track = 0; track < kGlobalTrack; ++track) {
+    if (!(held.trackMask >> track & 1)) continue;
+    NotePlace place = FindNote(track, held);
+    if (!place.note) {
+      place.item = &RecordingItemAt(track, held.start);
+      place.note = &place.item->notes.emplace_back();
+      place.note->start = std::max(held.start - place.item->start, 0.0f);
+    }
+    SeqNote& note = *place.note;
+    note.pitch = note.sourcePitch = held.pitch;
+    note.velocity = held.velocity;
+    note.length = std::min(length, held.range.end - held.start);
+    // Rather over the next item than a note that ends too early.
+    place.item->length = std::max(place.item->length, note.start + note.length);
+  }
+  recordingChanged = true;
+}
+
+// In whatever item it was written to: items may lie over each other.
+SeqRecorder::NotePlace SeqRecorder::FindNote(int track, const HeldNote& held) const {
+  for (SeqItem& item : mEdit.tracks[size_t(track)].items) {
+    for (SeqNote& note : item.notes) {
+      const float start = item.start + note.start;
+      if (note.pitch == held.pitch && std::fabs(start - held.start) < kSameNote) {
+        return {&item, &note};
+      }
+    }
+  }
+  return {};
+}
+
+void SeqRecorder::FinishNote(const HeldNote& note, double endBeat) {
+  float length = std::max(float(endBeat - note.playedBeat), note.ShortestLength());
+  if (note.snapBeats > 0) {
+    const double end =
+        SnapBeatWithSwing(note.start + length, note.snapBeats, mEdit.plugin.SwingAmount(),
+                          note.range.start, mEdit.snapKind != 0);
+    length = std::max(float(end) - note.start, note.snapBeats);
+  }
+  WriteNote(note, length);
+}
+
+void SeqRecorder::FinishNotesAtLoopEnd() {
+  const double clock = mEdit.plugin->transport.beatClock;
+  std::erase_if(heldRecordNotes, [&](const HeldNote& note) {
+    if (clock < note.lastBeat - kSameBeat) return false;
+    FinishNote(note, note.lastBeat);
+    return true;
+  });
+}
+
+void SeqRecorder::FinishAllNotes(double endBeat) {
+  for (const HeldNote& note : heldRecordNotes) FinishNote(note, std::min(endBeat, note.lastBeat));
+  heldRecordNotes.clear();
+}
+
+// ---- Items that are recorded to
+
+// Shows what is being recorded up to now.
+void SeqRecorder::GrowToCursor() {
+  bool grew = false;
+  const double clock = mEdit.plugin->transport.beatClock;
+  for (const HeldNote& note : heldRecordNotes) {
+    const float length = float(clock - note.playedBeat);
+    if (length > note.ShortestLength()) WriteNote(note, length);
+  }
+  for (int track = 0; track < kGlobalTrack; ++track) {
+    const int index = recordingItem[size_t(track)];
+    SeqItem* item = mEdit.Find({track, index});
+    if (!item) continue;
+    const float length = std::min(mEdit.cursorBeat - item->start, RoomFor(track, index));
+    grew |= length > item->length;
+    item->length = std::max(item->length, length);
+  }
+  if (grew) mEdit.TellWindow();
+}
+
+// A recording ends where a step of the snap does.
+void SeqRecorder::RoundItems() {
+  const float snap = mEdit.snapBeats;
+  for (int track = 0; track < kGlobalTrack; ++track) {
+    const int index = recordingItem[size_t(track)];
+    SeqItem* item = mEdit.Find({track, index});
+    if (!item || !(snap > 0)) continue;
+    const float rounded = std::ceil(item->length / snap - kSameBeat) * snap;
+    item->length = std::min(std::max(rounded, snap), RoomFor(track, index));
+  }
+}
+
+SeqItem& SeqRecorder::RecordingItemAt(int track, float beat) {
+  const std::vector<SeqItem>& items = mEdit.tracks[size_t(track)].items;
+  int& current = recordingItem[size_t(track)];
+  const SeqItem* item = mEdit.Find({track, current});
+  const bool goesOn = item && item->start <= beat + kSameBeat &&
+                      beat < item->start + RoomFor(track, current) + kSameBeat;
+  if (!goesOn) {
+    const auto covers = [&](const SeqItem& other) {
+      return other.start <= beat + kSameBeat && beat < other.start + other.length;
+    };
+    const auto found = std::find_if(items.begin(), items.end(), covers);
+    current = found == items.end() ? NewRecordingItem(track, beat) : int(found - items.begin());
+  }
+  return mEdit.tracks[size_t(track)].items[size_t(current)];
+}
+
+int SeqRecorder::NewRecordingItem(int track, float beat) {
+  std::vector<SeqItem>& items = mEdit.tracks[size_t(track)].items;
+  const float snap = mEdit.snapBeats > 0 ? mEdit.snapBeats : kFreeItemLength;
+  SeqItem item;
+  item.length = snap;
+  item.start = mEdit.snapBeats > 0 ? std::floor(beat / snap + kSameBeat) * snap : beat;
+  for (const SeqItem& other : items) {
+    const float end = other.start + other.length;
+    if (end <= beat + kSameBeat) item.start = std::max(item.start, end);
+  }
+  items.push_back(item);
+  const int index = int(items.size()) - 1;
+  items.back().length = std::min(std::max(snap, mEdit.BarLengthBeats()), RoomFor(track, index));
+  if (track == mEdit.activeTrack) mEdit.SelectItem(track, index);
+  return index;
+}
+
+float SeqRecorder::RoomFor(int track, int index) const {
+  const std::vector<SeqItem>& items = mEdit.tracks[size_t(track)].items;
+  const SeqItem& item = items[size_t(index)];
+  const float rangeEnd = mEdit.PlayedRange().end;
+  float end = item.start < rangeEnd ? rangeEnd : mEdit.lengthBeats;
+  for (const SeqItem& other : items) {
+    if (other.start > item.start + kSameBeat) end = std::min(end, other.start);
+  }
+  return std::max(end, item.start + item.length) - item.start;
+}
+
+}  // namespace zarvine

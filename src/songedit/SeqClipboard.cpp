@@ -1,0 +1,203 @@
+#include "songedit/SeqClipboard.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "plugin/Zarvine.h"
+#include "songedit/ArrangementEditor.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kTolerance = 1e-4f;  // beats
+
+bool IsEarlier(const AutomationPoint& a, const AutomationPoint& b) { return a.beat < b.beat; }
+
+float Round(float beat, float grid) { return std::round(beat / grid) * grid; }
+
+}  // namespace
+
+// ---- Copy
+
+void SeqClipboard::CopySelection() {
+  if (const AutomationLane* lane = mEdit.noteEditorOpen ? nullptr : mEdit.ActiveLane()) {
+    mPoints.clear();
+    for (const int point : mEdit.selectedPoints) mPoints.push_back(lane->points[size_t(point)]);
+    std::sort(mPoints.begin(), mPoints.end(), IsEarlier);
+    return;
+  }
+  if (!mEdit.BeforeEdit()) return;
+  if (!mEdit.noteEditorOpen) return CopyItems();
+  mNotes.clear();
+  for (const int note : mEdit.NotesToEdit()) {
+    mNotes.push_back(mEdit.ActiveItem()->notes[size_t(note)]);
+    mNotes.back().sounding = false;
+  }
+}
+
+void SeqClipboard::CopyItems() {
+  mItems.clear();
+  mActiveTrack = mEdit.activeTrack;
+  const ItemDrag chosen(mEdit, {mEdit.activeTrack, mEdit.activeItem}, false);
+  for (const ItemDrag::Item& item : chosen.Items()) {
+    Item& copy = mItems.emplace_back(Item{item.place.track, item.before, {}});
+    copy.item.sounding = false;
+    for (SeqNote& note : copy.item.notes) note.sounding = false;
+    for (const AutomationLane& lane : mEdit.tracks[size_t(item.place.track)].lanes) {
+      if (lane.points.empty()) continue;
+      copy.lanes.push_back(lane.CopyRange(copy.item.start, copy.item.length));
+    }
+  }
+}
+
+// ---- Paste
+
+void SeqClipboard::PasteSelection() {
+  if (!mEdit.BeforeEdit()) return;
+  const ArrangementEditor::Group group(mEdit);
+  if (mEdit.noteEditorOpen) {
+    PasteNotes();
+  } else if (mEdit.activeLaneTrack >= 0) {
+    PastePoints();
+  } else {
+    PasteItems();
+  }
+}
+
+void SeqClipboard::PastePoints() {
+  if (mPoints.empty()) return;
+  if (!mEdit.ActiveLane()) {
+    if (!mEdit.AddAutomationLane(mEdit.activeLaneTrack, false)) return;
+    mEdit.activeLaneIndex = mEdit.tracks[size_t(mEdit.activeLaneTrack)].selectedLane;
+  }
+  const float first = mPoints.front().beat, span = mPoints.back().beat - first;
+  if (span > mEdit.lengthBeats) return;
+  const float at = std::min(std::max(mEdit.editCursor, 0.0f), mEdit.lengthBeats - span);
+  mEdit.selectedPoints.clear();
+  for (AutomationPoint point : mPoints) {
+    point.beat += at - first;
+    mEdit.ReplaceOrInsertLanePoint(point);
+  }
+  mEdit.Edited();
+}
+
+void SeqClipboard::PasteNotes() {
+  if (mNotes.empty() || !mEdit.BeforeEdit() || !mEdit.ActiveItem()) return;
+  SeqItem& item = *mEdit.ActiveItem();
+  float first = mNotes.front().start, last = 0;
+  for (const SeqNote& note : mNotes) {
+    first = std::min(first, note.start);
+    last = std::max(last, note.start + note.length);
+  }
+  const float grid = mEdit.GridStep(), size = std::max(last - first, grid);
+  float at = mEdit.noteCursor;
+  if (at < 0) {
+    const float inView = std::floor(mEdit.zoom.scrollBeat / grid) * grid;
+    at = std::clamp(inView, 0.0f, std::max(item.length - size, 0.0f));
+  }
+  at = std::clamp(Round(at, grid), 0.0f, std::max(item.length - grid, 0.0f));
+  mEdit.selectedNotes.clear();
+  for (SeqNote note : mNotes) {
+    note.start += at - first;
+    if (note.start >= item.length) continue;
+    note.length = std::min(note.length, item.length - note.start);
+    mEdit.selectedNotes.push_back(int(item.notes.size()));
+    item.notes.push_back(note);
+  }
+  mEdit.activeNote = mEdit.selectedNotes.empty() ? -1 : mEdit.selectedNotes.front();
+  mEdit.noteCursor = mEdit.stepCursor = std::min(at + size, item.length);
+  mEdit.links.SyncLinkedItemNotes();
+  mEdit.Edited();
+}
+
+void SeqClipboard::PasteItems() {
+  if (mItems.empty() || !mEdit.BeforeEdit()) return;
+  float first = mItems.front().item.start, last = 0;
+  for (const Item& entry : mItems) {
+    first = std::min(first, entry.item.start);
+    last = std::max(last, entry.item.start + entry.item.length);
+  }
+  const float span = last - first;
+  const bool runs = mEdit.playing || mEdit.preCountPending;
+  const float room = mEdit.lengthBeats - span;
+  float at = std::max(mEdit.cursorBeat, 0.0f);
+  if (runs) at = std::clamp(Round(at, mEdit.GridStep()), 0.0f, std::max(room, 0.0f));
+  if (at > room + kTolerance) return;
+
+  const bool hasTracks = mActiveTrack >= 0 && mEdit.activeTrack >= 0;
+  const int shift = hasTracks ? mEdit.activeTrack - mActiveTrack : 0;
+  const int previousTrack = mEdit.activeTrack;
+  std::map<int, int> linkIds;
+  std::vector<ItemRef> pasted;
+  for (const Item& entry : mItems) {
+    const int track = entry.track + shift;
+    const bool fits = mEdit.IsAudioTrack(entry.track)
+                          ? mEdit.IsAudioTrack(track)
+                          : SeqModel::IsOscTrack(entry.track) && SeqModel::IsOscTrack(track);
+    if (!fits) continue;
+    SeqItem item = entry.item;
+    item.start += at - first;
+    if (item.unlinked) item.linkId = 0;
+    if (item.linkId != 0) {
+      int& id = linkIds[item.linkId];
+      if (id == 0) id = mEdit.links.NewItemLinkId();
+      item.linkId = id;
+    }
+    PasteLanes(entry, track, item.start);
+    std::vector<SeqItem>& items = mEdit.tracks[size_t(track)].items;
+    pasted.push_back({track, int(items.size())});
+    items.push_back(std::move(item));
+  }
+  if (pasted.empty()) return;
+
+  const auto sameTrack = std::find_if(pasted.begin(), pasted.end(),
+                                      [&](ItemRef ref) { return ref.track == previousTrack; });
+  const ItemRef active = sameTrack == pasted.end() ? pasted.front() : *sameTrack;
+  mEdit.selectedItems = pasted;
+  mEdit.activeTrack = active.track;
+  mEdit.activeItem = active.item;
+  if (SeqModel::IsOscTrack(active.track)) {
+    mEdit.selectedTrackMask = mEdit.links.ItemLinkTrackMask(active.track, active.item);
+  }
+  mEdit.links.ApplyTrackLinks(true);
+  if (!runs) mEdit.transport.Locate(at + span);
+}
+
+// What the automation does below an item comes with it, where the other track has the like.
+void SeqClipboard::PasteLanes(const Item& source, int track, float start) {
+  std::vector<AutomationLane>& lanes = mEdit.tracks[size_t(track)].lanes;
+  for (const AutomationLane& copied : source.lanes) {
+    const int target = MovedTarget(copied.target, source.track, track);
+    if (target == kNoTarget) continue;
+    const auto known = std::find_if(lanes.begin(), lanes.end(), [&](const AutomationLane& lane) {
+      return lane.target == target;
+    });
+    if (known != lanes.end()) {
+      known->PasteRange(copied, start, source.item.length, mEdit.lengthBeats);
+      continue;
+    }
+    AutomationLane lane = copied;
+    lane.target = target;
+    lane.name = mEdit.AutomationTargetName(target);
+    for (AutomationPoint& point : lane.points) point.beat += start;
+    lanes.push_back(std::move(lane));
+  }
+}
+
+int SeqClipboard::MovedTarget(int target, int from, int to) const {
+  if (from == to || mEdit.IsAudioTrack(to)) return target;
+  const struct {
+    int first, count;
+  } perOscillator[] = {{ParamIndex::Block(0, 0), kBlockSlots},
+                       {ParamIndex::PerOscArpRandom(0, 0), 4},
+                       {ParamIndex::PerOscSpectralBlend(0), 1}};
+  for (const auto& range : perOscillator) {
+    const int place = target - range.first - from * range.count;
+    if (place >= 0 && place < range.count) return target + (to - from) * range.count;
+  }
+  return kNoTarget;
+}
+
+}  // namespace zarvine

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <vector>
+
+#include "songedit/SeqModel.h"
+
+namespace zarvine {
+
+class ArrangementEditor;
+
+// Points, notes or items, whatever is edited when COPY or PASTE is pressed.
+class SeqClipboard {
+ public:
+  explicit SeqClipboard(ArrangementEditor& edit) : mEdit(edit) {}
+
+  void CopySelection();
+  void PasteSelection();
+
+ private:
+  struct Item {
+    int track;
+    SeqItem item;
+    std::vector<AutomationLane> lanes;  // what they do below the item
+  };
+
+  void CopyItems();
+  void PastePoints();
+  void PasteNotes();
+  void PasteItems();
+  void PasteLanes(const Item& source, int track, float start);
+  int MovedTarget(int target, int from, int to) const;
+
+  ArrangementEditor& mEdit;
+  std::vector<AutomationPoint> mPoints;
+  std::vector<SeqNote> mNotes;
+  std::vector<Item> mItems;
+  int mActiveTrack = -1;  // when the items were copied
+};
+
+}  // namespace zarvine

@@ -1,0 +1,244 @@
+#include "songedit/SeqRecorder.h"
+
+#include <algorithm>
+
+#include "persistence/PanelState.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/Metronome.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
+#include "plugin/Zarvine.h"
+#include "songedit/ArrangementEditor.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr float kLeastJumpBack = 0.2f;  // beats: the loop began again
+
+}  // namespace
+
+SeqRecorder::SeqRecorder(ArrangementEditor& edit) : mEdit(edit) { recordingItem.fill(-1); }
+
+// ---- Commands
+
+void SeqRecorder::PressRecord() {
+  if (mEdit.recording || mEdit.preCountPending) return StopRecording();
+  mEdit.CloseNoteEditor();
+  const bool countsIn = mEdit.plugin->metronome.preCountEnabled && !IsTransportRunning();
+  countsIn ? StartPreCount() : StartRecording();
+}
+
+void SeqRecorder::StartRecording() {
+  if (!mEdit.BeforeEdit()) return;
+  ChooseTracks();
+  Begin();
+}
+
+void SeqRecorder::StartPreCount() {
+  if (!mEdit.BeforeEdit()) return;
+  ChooseTracks();
+  mEdit.CommitProject();
+  mEdit.transport.ApplyPlayRange();
+  mEdit.preCountPending = true;
+  SyncRecordArmToPlugin();
+  mEdit.plugin->StartCountIn(mEdit.cursorBeat);
+  mEdit.TellWindow();
+}
+
+// The selected items tell which tracks record, and so do armed tracks.
+void SeqRecorder::ChooseTracks() {
+  mEdit.stepRecording = false;
+  int mask = 0;
+  for (const ItemRef& item : mEdit.selectedItems) {
+    if (SeqModel::IsOscTrack(item.track)) mask |= 1 << item.track;
+  }
+  if (SeqModel::IsOscTrack(mEdit.activeTrack)) mask |= 1 << mEdit.activeTrack;
+  const bool isWanted = !mEdit.selectedItems.empty() || mEdit.selectedTrackMask == 0;
+  if (mask && isWanted) mEdit.selectedTrackMask = mEdit.links.Closure(mask);
+  mEdit.selectedTrackMask |= ArmedTrackMask();
+}
+
+void SeqRecorder::Begin() {
+  recordingItem.fill(-1);
+  recordingChanged = false;
+  mEdit.recording = true;
+  mEdit.plugin->SetSequencerRecording(true);
+  SyncRecordArmToPlugin();
+  if (!IsTransportRunning()) {
+    mEdit.CommitProject();
+    mEdit.transport.Start();
+  }
+  mLastCursor = mEdit.cursorBeat;
+  TakeHeldKeys();
+  mEdit.TellWindow();
+}
+
+void SeqRecorder::StopRecording() {
+  ClearPendingRecording();
+  FinishRecording();
+  if (mEdit.recording) {
+    mEdit.plugin->SetSequencerRecording(false);
+    mEdit.CollectMicRecordings();
+    mEdit.recording = false;
+    SyncRecordArmToPlugin();
+    mEdit.TellWindow();
+  }
+  mEdit.EndRecordedStep();
+}
+
+void SeqRecorder::ToggleStepRecording() {
+  const bool on = !mEdit.stepRecording;
+  if (on) {
+    StopRecording();
+    if (mEdit.noteEditorOpen) {
+      if (mEdit.noteCursor < 0 || mEdit.noteCursor > mEdit.ShownLength()) mEdit.noteCursor = 0;
+      mEdit.stepCursor = mEdit.noteCursor;
+    } else {
+      const float grid = mEdit.GridStep(), last = std::max(mEdit.lengthBeats - grid, 0.0f);
+      mEdit.stepCursor = std::clamp(float(int(mEdit.cursorBeat / grid)) * grid, 0.0f, last);
+    }
+  }
+  mEdit.stepRecording = on;
+  mEdit.TellWindow();
+}
+
+// ---- Tracks that record
+
+bool SeqRecorder::IsAnythingArmed() const {
+  const auto& armed = mEdit.plugin->panels.trackRecordArm;
+  return std::find(armed.begin(), armed.end(), true) != armed.end();
+}
+
+bool SeqRecorder::IsTransportRunning() const {
+  return mEdit.playing || mEdit.plugin->transport.playing;
+}
+
+int SeqRecorder::ArmedTrackMask() const {
+  int mask = 0;
+  for (int t = 0; t < kGlobalTrack; ++t) mask |= mEdit.plugin.IsArmed(t) << t;
+  mask = mEdit.links.Closure(mask);
+  return mEdit.recording ? mask | mEdit.selectedTrackMask : mask;
+}
+
+void SeqRecorder::UpdateRecordingState() {
+  const int armed = ArmedTrackMask();
+  if (armed == 0 || !IsAnythingArmed()) {
+    StopRecording();
+    SyncRecordArmToPlugin();
+  } else if (mEdit.recording) {
+    SyncRecordArmToPlugin();
+  } else {
+    if (!mEdit.BeforeEdit()) return;
+    mEdit.selectedTrackMask = armed;
+    Begin();
+  }
+  mEdit.TellWindow();
+}
+
+void SeqRecorder::RestartTrackRecording(int track) {
+  recordedLaneKeys.clear();
+  const int bit = SeqModel::IsOscTrack(track) ? 1 << track : 0;
+  for (HeldNote& note : heldRecordNotes) note.trackMask &= ~bit;
+}
+
+void SeqRecorder::SyncRecordArmToPlugin() {
+  int wheels = 0;
+  for (int t = 0; t <= kGlobalTrack; ++t) wheels |= mEdit.plugin.IsArmed(t) << t;
+  mEdit.plugin->recordedMidi.armedTracks = wheels;
+  const int armed = ArmedTrackMask();
+  if (armed > 0 && (mEdit.recording || (wheels && IsTransportRunning()))) {
+    mEdit.selectedTrackMask = armed;
+  } else if (!mEdit.visible) {
+    return SetRecordTracks(-1, -1);
+  }
+  SetRecordTracks(mEdit.links.Closure(mEdit.selectedTrackMask), mEdit.selectedTrackMask);
+}
+
+void SeqRecorder::SetRecordTracks(int playing, int recorded) {
+  Zarvine& plugin = mEdit.plugin.Instrument();
+  const bool isNew =
+      plugin.heldKeys.RecordTracks() != playing || plugin.recordedMidi.noteTracks != recorded;
+  if (isNew) plugin.SetRecordTrackMask(playing, recorded);  // takes the engine lock
+}
+
+// ---- Around edits, play and stop
+
+void SeqRecorder::FinalizeRecording() {
+  FinishRecording();
+  mEdit.EndRecordedStep();
+}
+
+void SeqRecorder::FinishRecording() {
+  DrainRecordedEvents();
+  if (mEdit.recording) {
+    FinishAllNotes(mEdit.plugin->transport.beatClock);
+    RoundItems();
+    SendNotes();
+  }
+  ThinRecordedAutomation(-1);
+}
+
+// The next ones go to new items.
+void SeqRecorder::SendNotes() {
+  recordingItem.fill(-1);
+  if (!std::exchange(recordingChanged, false)) return;
+  mEdit.links.MergeLinkedTrackItems();
+  mEdit.CommitRecorded(true);
+  mEdit.TellWindow();
+}
+
+void SeqRecorder::ClearPendingRecording() {
+  if (!std::exchange(mEdit.preCountPending, false)) return;
+  mEdit.plugin->StopCountIn();
+  heldRecordNotes.clear();
+  mEdit.TellWindow();
+}
+
+void SeqRecorder::Reset() {
+  if (std::exchange(mEdit.preCountPending, false)) mEdit.plugin->StopCountIn();
+  if (std::exchange(mEdit.recording, false)) mEdit.plugin->SetSequencerRecording(false);
+  heldRecordNotes.clear();
+  recordedLaneKeys.clear();
+  editedItems.clear();
+  recordingItem.fill(-1);
+  recordingChanged = automationChanged = false;
+}
+
+// ---- At every tick
+
+void SeqRecorder::Tick() {
+  FollowCountIn();
+  DrainRecordedEvents();
+  const Transport& transport = mEdit.plugin->transport;
+  if (mEdit.recording && mEdit.playing) {
+    const bool jumped = mWillJump && transport.queuedJump < 0;  // the clock began anew
+    jumped ? FinishAllNotes(mLastClock) : FinishNotesAtLoopEnd();
+    if (mEdit.cursorBeat < mLastCursor - kLeastJumpBack) {  // each round is a step
+      SendNotes();
+      SendAutomation();
+      mEdit.EndRecordedStep();
+    }
+    GrowToCursor();
+  }
+  mLastCursor = mEdit.cursorBeat;
+  mLastClock = transport.beatClock;
+  mWillJump = transport.queuedJump >= 0;
+  SendAutomation();
+}
+
+// The instrument has begun to play and to record by itself, at the very frame.
+void SeqRecorder::FollowCountIn() {
+  if (!mEdit.preCountPending || !mEdit.plugin->metronome.preCountFinished.exchange(false)) return;
+  mEdit.preCountPending = false;
+  mEdit.recording = true;
+  recordingChanged = false;
+  recordingItem.fill(-1);
+  mLastCursor = 0;
+  SyncRecordArmToPlugin();
+  for (const HeldNote& note : heldRecordNotes) WriteNote(note, note.ShortestLength());
+  mEdit.transport.Follow();
+  mEdit.TellWindow();
+}
+
+}  // namespace zarvine

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "plugin/RecordedMidi.h"
+#include "songedit/SeqModel.h"
+
+namespace zarvine {
+
+class ArrangementEditor;
+
+// What is played live becomes notes and automation of the tracks that record. While nothing plays,
+// keys are notes too: one after the other when step recording is on.
+//
+// All that comes within a tick is written first and sent to the instrument once. Recorded notes are
+// sent when the loop begins again and when the recording ends, so that none is heard twice in the
+// round in which it is played.
+class SeqRecorder {
+ public:
+  explicit SeqRecorder(ArrangementEditor& edit);
+
+  // ---- Commands
+  void PressRecord();  // the REC button: starts, after a bar counted in if that is on, or stops
+  void StartRecording();
+  void StartPreCount();
+  void StopRecording();  // or the count-in
+  void ToggleStepRecording();
+
+  // ---- Tracks that record
+  int ArmedTrackMask() const;   // with all that is linked to them
+  void UpdateRecordingState();  // after tracks were armed: starts or stops
+  void RestartTrackRecording(int track);
+  void SyncRecordArmToPlugin();  // after changes of the selected tracks
+
+  // ---- Around edits, play and stop
+  void FinalizeRecording();  // keys that are held end here, and what was recorded is a step
+  bool HasUnsentNotes() const { return recordingChanged; }
+  void ClearPendingRecording();  // calls off a count-in
+  void Reset();                  // forgets everything: the working copy that it recorded to is gone
+
+  // ---- Automation: RecordedAutomation.cpp. `beat` -1: now
+  void RecordAutomationValue(int track, int target, float value, double beat = -1);
+  void ThinRecordedAutomation(int target);  // after a gesture; -1: all that was recorded
+
+  void Tick();
+
+  // An item without notes that was pressed, and its copies: keys fill them.
+  std::vector<ItemRef> editedItems;
+
+ private:
+  struct HeldNote {
+    int channel = 0, pitch = 0, velocity = 0, trackMask = 0;
+    double playedBeat = 0;  // on the clock that runs on through loops
+    float start = 0;        // in the arrangement, snapped
+    SeqRange range;         // that plays around it
+    double lastBeat = 0;    // on the clock: where the range ends
+    float snapBeats = 0;    // 0 none
+
+    float ShortestLength() const { return snapBeats > 0 ? snapBeats : 0.01f; }
+  };
+  struct LaneKey {
+    float beat;    // that was written last
+    int64_t time;  // when
+  };
+
+  void SetRecordTracks(int playing, int recorded);
+  void Begin();
+  void ChooseTracks();
+  bool IsAnythingArmed() const;
+  bool IsTransportRunning() const;
+  void FollowCountIn();
+  void FinishRecording();
+  void SendNotes();
+  void SendAutomation();
+
+  // ---- RecordedNotes.cpp
+  void DrainRecordedEvents();
+  void TakeHeldKeys();
+  void TakeNote(const RecordedMidiEvent& event);
+  void TakeWheel(const RecordedMidiEvent& event);
+  void OpenNote(HeldNote note, double position);
+  void WriteNote(const HeldNote& note, float length);  // or gives it another length
+  struct NotePlace {
+    SeqItem* item = nullptr;
+    SeqNote* note = nullptr;  // null: it isn't written yet
+  };
+  NotePlace FindNote(int track, const HeldNote& note) const;
+  void FinishNote(const HeldNote& note, double endBeat);
+  void FinishNotesAtLoopEnd();
+  void FinishAllNotes(double endBeat);
+  void GrowToCursor();
+  void RoundItems();
+  SeqRange PlaceInRange(double& position) const;
+  SeqItem& RecordingItemAt(int track, float beat);
+  int NewRecordingItem(int track, float beat);
+  float RoomFor(int track, int item) const;  // how long it can get
+
+  // ---- StepInput.cpp
+  void TakeSteps(const std::vector<RecordedMidiEvent>& keys);  // pressed at once
+  void FillEditedItems(const RecordedMidiEvent& key);
+  void WriteStep(const std::vector<RecordedMidiEvent>& keys);
+  ItemRef StepItem(int track, float beat);
+
+  ArrangementEditor& mEdit;
+  std::array<int, kGlobalTrack> recordingItem;  // of each track, -1 none
+  std::vector<HeldNote> heldRecordNotes;
+  bool recordingChanged = false;                            // notes were recorded and not sent yet
+  bool automationChanged = false;                           // likewise
+  std::map<std::pair<int, int>, LaneKey> recordedLaneKeys;  // by track and target
+  float mLastCursor = 0;
+  double mLastClock = 0;
+  bool mWillJump = false;
+};
+
+}  // namespace zarvine

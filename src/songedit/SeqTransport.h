@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+
+#include "songedit/SeqModel.h"
+
+namespace zarvine {
+
+class ArrangementEditor;
+
+// Plays, stops and moves the arrangement, and keeps its loop and its named regions.
+class SeqTransport {
+ public:
+  explicit SeqTransport(ArrangementEditor& edit) : mEdit(edit) {}
+
+  void StartPlayback();
+  void StopPlayback();
+  void SeekTo(float beat);  // while it plays, with the next bar
+
+  void SetLoop(float start, float end);  // both 0: none
+  void AddRegion(float start, float end);
+  void PlayRegion(int region);  // while stopped it is only chosen
+  void RenameRegion(int region, const std::string& name);
+  void RemoveRegion(int region);
+
+  void Locate(float beat);  // at once; only while it is stopped
+
+  // ---- For recordings, which start the transport too
+  void Start();           // as it is, from the cursor
+  void ApplyPlayRange();  // tells the instrument what to play: loop, region or all
+  void Follow();          // at every tick: where it is now, and whether it stopped by itself
+
+ private:
+  void RestoreLoop();
+  void ReadPosition();
+  void FollowRegions();
+
+  ArrangementEditor& mEdit;
+};
+
+}  // namespace zarvine

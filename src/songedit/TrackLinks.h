@@ -1,0 +1,56 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "songedit/SeqModel.h"
+
+namespace zarvine {
+
+class ArrangementEditor;
+
+// Tracks of oscillators that share their notes, because one modulates the other or because the user
+// linked them, and the items on them that are copies of each other.
+class TrackLinks {
+ public:
+  explicit TrackLinks(ArrangementEditor& edit) : mEdit(edit) {}
+
+  bool TracksLinked(int a, int b) const;             // by how the oscillators are connected
+  int Closure(int trackMask) const;                  // with all tracks that are linked to them
+  int ItemLinkTrackMask(int track, int item) const;  // those with copies of it or linked to its own
+  std::vector<ItemRef> CollectLinkedItems(int track, int item) const;  // with the item itself
+
+  // ---- After edits. These change the working copy only.
+  bool RepairLinkGroups();  // after changes of tracks or connections; true: something changed
+  void MergeLinkedTrackItems();
+  void ClearOrphanItemLinks();
+  void SyncLinkedItemNotes();  // the active item's notes go to its copies
+  void SyncLinkedTracks();     // selects the tracks that belong to the selected items
+  int NewItemLinkId() const;
+
+  void FollowConnections();  // at every tick: repairs the groups when oscillators were connected
+
+  // ---- Commands
+  bool ApplyTrackLinks(bool recordUndo);  // all of the above; true: something changed
+  void LinkSelectedTracks();
+  void UnlinkTrackGroup(int group);
+  void UnlinkActiveItem();
+
+ private:
+  using Groups = std::array<int, kGlobalTrack>;  // the first track of each track's group
+
+  int GroupMembers(int group) const;  // a bit for each track
+  bool ResolveOldGroups();
+  Groups FindGroups() const;
+  bool NumberGroups(const Groups& groupOf);
+  bool SplitItemLinksByGroup(const Groups& groupOf);
+  bool CopyItemsAcrossGroups();
+  void FinishLinking();
+  int NewLinkGroup() const;
+
+  ArrangementEditor& mEdit;
+  uint64_t mConnections = 0;  // a bit for each two oscillators, as the groups were made for
+};
+
+}  // namespace zarvine

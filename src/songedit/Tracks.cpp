@@ -1,0 +1,103 @@
+// Commands for whole tracks, and the length of the arrangement.
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectLimits.h"
+#include "songedit/ArrangementEditor.h"
+
+namespace zarvine {
+
+namespace {
+
+const iplug::igraphics::IColor kCarrierColour{255, 230, 80, 120},
+    kModulatorColour{255, 200, 130, 45};
+
+}  // namespace
+
+void ArrangementEditor::RefreshTrackHeaders() {
+  bool changed = false;
+  for (int t = 0; t < kGlobalTrack; ++t) {
+    const auto& colour = plugin->IsOscillatorRouted(t) ? kModulatorColour : kCarrierColour;
+    changed |= !(tracks[size_t(t)].colour == colour);
+    tracks[size_t(t)].colour = colour;
+  }
+  if (changed) mWindow.SoundingChanged();
+}
+
+void ArrangementEditor::SelectTrack(int track, bool toggle, bool add) {
+  if (!IsTrack(track) || !BeforeEdit()) return;
+  ClearPointState();
+  const int bit = 1 << track;
+  if (!IsOscTrack(track)) {
+    if (!toggle && !add) selectedTrackMask = 0;
+  } else if (add) {
+    selectedTrackMask |= bit;
+  } else {
+    selectedTrackMask = toggle ? selectedTrackMask ^ bit : links.Closure(bit);
+  }
+  activeTrack = lastTouchedTrack = track;
+  activeItem = -1;
+  selectedItems.clear();
+  recorder.SyncRecordArmToPlugin();
+  mWindow.ArrangementChanged();
+}
+
+int ArrangementEditor::AddAudioTrack() {
+  if (!BeforeEdit()) return -1;
+  const size_t count = tracks.size();
+  tracks.push_back(MakeAudioTrack(count - kMicTrack, ""));
+  Edited();
+  return tracks.size() > count ? int(count) : -1;
+}
+
+void ArrangementEditor::DeleteAudioTrack(int track) {
+  if (!IsAudioTrack(track) || track == kMicTrack || !BeforeEdit() || !IsAudioTrack(track)) return;
+  ClearPointState();
+  if (activeTrack == track) activeTrack = activeItem = -1;
+  activeTrack -= activeTrack > track;
+  std::erase_if(selectedItems, [&](ItemRef item) { return item.track == track; });
+  for (ItemRef& item : selectedItems) item.track -= item.track > track;
+  tracks.erase(tracks.begin() + track);
+  Edited();
+}
+
+void ArrangementEditor::ToggleMute(int track) {
+  if (!IsTrack(track)) return;
+  tracks[size_t(track)].muted = !tracks[size_t(track)].muted;
+  Edited();
+  UpdateSoundingFlags();
+}
+
+void ArrangementEditor::ToggleSolo(int track) {
+  if (!IsTrack(track)) return;
+  tracks[size_t(track)].soloed = !tracks[size_t(track)].soloed;
+  Edited();
+  UpdateSoundingFlags();
+}
+
+void ArrangementEditor::ToggleLanes(int track) {
+  if (!IsTrack(track)) return;
+  SeqTrack& owner = tracks[size_t(track)];
+  owner.lanesShown = !owner.lanesShown;
+  if (owner.lanesShown && owner.lanes.empty()) AddAutomationLane(track);
+  Edited();
+}
+
+void ArrangementEditor::SetLengthBars(int bars) {
+  constexpr int kMostBars = 128;
+  if (bars < 1 || bars > kMostBars || !BeforeEdit()) return;
+  const float bar = BarLengthBeats();
+  const float longest = std::floor(ProjectLimits::kLongestProject / bar) * bar;
+  lengthBeats = std::clamp(float(bars) * bar, std::min(bar, longest), longest);
+  const float last = std::max(lengthBeats - GridStep(), 0.0f);
+  locateBeat = std::min(locateBeat, last);
+  cursorBeat = std::min(cursorBeat, last);
+  loopEnd = std::min(loopEnd, lengthBeats);
+  if (loopStart >= loopEnd) loopStart = loopEnd = 0;
+  Edited();
+  plugin->CancelSequencerJump();
+  plugin->SetSequencerPlaying(playing, cursorBeat);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,384 @@
+#include "songedit/ArrangementEditor.h"
+
+#include <cmath>
+#include <random>
+#include <thread>
+
+#include "framework/core/BackgroundWork.h"
+#include "framework/media/WavFile.h"
+#include "persistence/History.h"
+#include "songedit/EditedArrangement.h"
+#include "songedit/PointEdits.h"
+#include "support/ScratchFolder.h"
+
+namespace zarvine {
+namespace {
+
+using ArrangementEditorTest = EditedArrangement;
+
+const std::vector<SeqNote> kOneNote = {{1, 2, 60}};
+
+TEST_F(ArrangementEditorTest, SplitsNotesWithTheirItem) {
+  Select({Add(0, 0, 4, kOneNote)});
+  edit.cursorBeat = 1.0005f;
+  edit.activeItem = 0;
+  edit.cursorBeat = 2;
+  edit.SplitAtCursor();
+  ASSERT_EQ(Items(0).size(), 2u);
+  EXPECT_EQ(Items(0)[0].notes[0].start, 1);
+  EXPECT_EQ(Items(0)[0].notes[0].length, 1);
+  EXPECT_EQ(Items(0)[1].start, 2);
+  EXPECT_EQ(Items(0)[1].notes[0].start, 0);
+  EXPECT_EQ(Items(0)[1].notes[0].length, 1);
+  edit.cursorBeat = 0.0005f;  // too near to the start
+  edit.SplitAtCursor();
+  EXPECT_EQ(Items(0).size(), 2u);
+  ExpectStored();
+  EXPECT_TRUE(Undo());
+  EXPECT_EQ(Items(0).size(), 1u);
+}
+
+TEST_F(ArrangementEditorTest, LinkedCopiesAreSplitTogetherAndStayLinked) {
+  edit.selectedTrackMask = 0b11;
+  edit.links.LinkSelectedTracks();
+  edit.PlaceMidiItem(0, 0);
+  ASSERT_EQ(Items(1).size(), 1u);
+  EXPECT_NE(Items(0)[0].linkId, 0);
+  edit.OpenNoteEditor(0, 0);
+  edit.ActiveItem()->notes.push_back({0, 1, 64});
+  edit.FinishNoteEdit();
+  EXPECT_EQ(Items(1)[0].notes.size(), 1u);
+  edit.CloseNoteEditor();
+  Select({{0, 0}});
+  edit.cursorBeat = 0.5f;
+  edit.SplitAtCursor();
+  for (int t = 0; t < 2; ++t) {
+    ASSERT_EQ(Items(t).size(), 2u);
+    EXPECT_EQ(Items(t)[0].linkId, Items(0)[0].linkId);
+    EXPECT_EQ(Items(t)[1].linkId, Items(0)[1].linkId);
+    EXPECT_EQ(Items(t)[1].notes.size(), 1u);
+  }
+  EXPECT_NE(Items(0)[0].linkId, Items(0)[1].linkId);
+  EXPECT_NE(Items(0)[1].linkId, 0);
+}
+
+TEST_F(ArrangementEditorTest, MirrorsSeveralItemsInTheirSpanAndEachInside) {
+  Select({Add(0, 0, 2, {{0, 0.5f, 60}}), Add(0, 4, 1)});
+  edit.MirrorItems();
+  EXPECT_EQ(Items(0)[0].start, 3);
+  EXPECT_EQ(Items(0)[1].start, 0);
+  EXPECT_EQ(Items(0)[0].notes[0].start, 1.5f);
+}
+
+TEST_F(ArrangementEditorTest, MirrorsOnlyWhatIsHeard) {
+  Select({Add(0, 0, 2, {{1.5f, 1, 60}, {3, 1, 62}})});  // it was longer before
+  edit.MirrorItems();
+  const std::vector<SeqNote>& notes = Items(0)[0].notes;
+  EXPECT_EQ(notes[0].start, 0);
+  EXPECT_EQ(notes[0].length, 0.5f);
+  EXPECT_EQ(notes[1].start, 3);
+}
+
+TEST_F(ArrangementEditorTest, PastesWhereThereIsRoom) {
+  Select({Add(1, 0, 4, kOneNote)});
+  edit.clipboard.CopySelection();
+  edit.transport.SeekTo(14);
+  edit.clipboard.PasteSelection();
+  EXPECT_EQ(Items(1).size(), 1u);
+  edit.transport.StartPlayback();
+  edit.cursorBeat = 14;
+  edit.clipboard.PasteSelection();
+  ASSERT_EQ(Items(1).size(), 2u);
+  EXPECT_EQ(Items(1)[1].start, 12);
+  edit.transport.StopPlayback();
+
+  // What the shift counts from is the track that was active at the copy.
+  edit.SelectTrack(4, false, false);
+  edit.transport.SeekTo(2);
+  edit.clipboard.PasteSelection();
+  ASSERT_EQ(Items(4).size(), 1u);
+  EXPECT_EQ(Items(4)[0].start, 2);
+  EXPECT_EQ(edit.cursorBeat, 6);
+}
+
+TEST_F(ArrangementEditorTest, AutomationGoesWithPastedItemsToTheOtherOscillator) {
+  Select({Add(1, 0, 4)});
+  const int cutoff = ParamIndex::Block(1, kSlotCutoff);
+  edit.tracks[1].lanes = {{cutoff, "", {{0, 0.25f}, {4, 0.75f}}, false},
+                          {kPitchBendTarget, "", {{0, 0.5f}}, false}};
+  edit.clipboard.CopySelection();
+  edit.SelectTrack(4, false, false);
+  edit.transport.SeekTo(8);
+  edit.clipboard.PasteSelection();
+  ASSERT_EQ(edit.tracks[4].lanes.size(), 1u);
+  EXPECT_EQ(edit.tracks[4].lanes[0].target, ParamIndex::Block(4, kSlotCutoff));
+  EXPECT_NEAR(edit.tracks[4].lanes[0].ValueAt(10), 0.5f, 1e-4);
+}
+
+TEST_F(ArrangementEditorTest, AnUnsentEditSurvivesASoloANewTempoAndATimeSignature) {
+  Add(0, 0, 4);
+  Items(0)[0].start = 2;
+  synth.HostSetParameter(ParamIndex::Block(3, kSlotSolo), 1);
+  host.Render(256);
+  synth.SetTempo(90);
+  synth.SetTimeSignature(3, 4);
+  edit.Edited();
+  EXPECT_TRUE(edit.tracks[3].soloed);
+  EXPECT_EQ(synth.project.tracks[0].items[0].start, 2);
+  EXPECT_EQ(synth.project.timeSigNumerator, 3);
+  EXPECT_EQ(synth.project.tempo, 90);
+  EXPECT_TRUE(edit.tracks[3].soloed);
+  // Any other change wins over it.
+  Items(0)[0].start = 5;
+  synth.SubmitProject({}, 0);
+  edit.Edited();
+  EXPECT_TRUE(Items(0).empty());
+}
+
+TEST_F(ArrangementEditorTest, WhatCantBeSavedIsRefused) {
+  Add(0, 0, 4, std::vector<SeqNote>(100'000, SeqNote()));
+  EXPECT_TRUE(messages.empty());
+  Add(0, 4, 4, std::vector<SeqNote>(100'000, SeqNote()));
+  ASSERT_EQ(messages.size(), 1u);
+  EXPECT_EQ(messages[0], "An arrangement holds at most 131072 notes.");
+  EXPECT_EQ(Items(0).size(), 1u);
+  messages.clear();
+
+  edit.regions = {{2, 14, std::string(63, 'x') + "ä"}, {12, 16, "late"}};
+  edit.SetLengthBars(2);
+  ASSERT_EQ(edit.regions.size(), 1u);
+  EXPECT_EQ(edit.regions[0].end, 8);
+  EXPECT_EQ(edit.regions[0].name, std::string(63, 'x'));
+  ExpectStored();
+}
+
+TEST_F(ArrangementEditorTest, PointsStayApartAndSelected) {
+  edit.AddAutomationLane(0, false);
+  edit.SetActiveLane(0, 0);
+  std::vector<AutomationPoint>& points = edit.ActiveLane()->points;
+  points = {{1, 0.1f}, {0.5f, 0.2f}, {1, 0.3f}};
+  edit.selectedPoints = {2};
+  edit.SortActiveLanePoints();
+  ASSERT_EQ(points.size(), 2u);
+  EXPECT_EQ(points[1].value, 0.3f);
+  EXPECT_EQ(edit.selectedPoints, std::set{1});
+
+  PointDrag(edit).Move(edit, -3, 2);  // stops before its neighbour and at the top
+  EXPECT_NEAR(points[1].beat, 0.501f, 1e-5);
+  EXPECT_EQ(points[1].value, 1);
+
+  LaneStroke stroke(0.25f);
+  stroke.DrawTo(edit, 3, 0);
+  stroke.DrawTo(edit, 0.1f, 1.5f);
+  EXPECT_EQ(points.size(), 2u);  // all that it passed over is gone
+  EXPECT_EQ(points[0].beat, 0);
+  EXPECT_EQ(points[0].value, 1);
+  EXPECT_EQ(edit.selectedPoints.size(), 2u);
+}
+
+TEST_F(ArrangementEditorTest, DragsMoveAllOrNoneAndTakeAutomationAlong) {
+  Add(0, 0.5f, 1);
+  Add(0, 4, 2);
+  edit.tracks[0].lanes = {{0, "", {{4, 0.1f}, {6, 0.2f}, {8, 0.3f}}, false}};
+  Select({{0, 0}, {0, 1}});
+  const ItemDrag drag(edit, {0, 1}, true);
+  drag.Move(edit, -2);
+  EXPECT_EQ(Items(0)[0].start, 0);
+  EXPECT_EQ(Items(0)[1].start, 3.5f);
+  EXPECT_EQ(edit.tracks[0].lanes[0].points[1].beat, 5.5f);
+  EXPECT_EQ(edit.tracks[0].lanes[0].points[2].beat, 8);
+  drag.Move(edit, 0);
+  EXPECT_EQ(edit.tracks[0].lanes[0].points[0].beat, 4);
+  edit.MoveDraggedItemsToTrack(drag, 0, 8);
+  EXPECT_EQ(Items(0).size(), 2u);
+  edit.MoveDraggedItemsToTrack(drag, 0, 7);
+  EXPECT_EQ(Items(7).size(), 2u);
+  EXPECT_EQ(edit.selectedItems.size(), 2u);
+}
+
+TEST_F(ArrangementEditorTest, AnEdgeCutsOrStretchesFromWhatWasAtThePress) {
+  Select({Add(0, 4, 4, {{0, 1, 60}, {2, 1, 62}})});
+  const ItemDrag drag(edit, {0, 0}, false);
+  const auto left = ItemDrag::Edge::kLeft, right = ItemDrag::Edge::kRight;
+  for (int i = 0; i < 3; ++i) drag.MoveEdge(edit, 4, right, ItemDrag::Resize::kStretch, 1);
+  EXPECT_EQ(Items(0)[0].notes[1].start, 4);
+  EXPECT_EQ(Items(0)[0].notes[1].length, 2);
+  drag.MoveEdge(edit, 2.5f, left, ItemDrag::Resize::kLength, 1);
+  ASSERT_EQ(Items(0)[0].notes.size(), 1u);
+  EXPECT_EQ(Items(0)[0].notes[0].length, 0.5f);
+  drag.MoveEdge(edit, -9, right, ItemDrag::Resize::kLength, 1);
+  EXPECT_EQ(Items(0)[0].length, 1);
+}
+
+TEST_F(ArrangementEditorTest, AFileOfFourSecondsIsAClipOfEightBeats) {
+  const ScratchFolder folder;
+  iplug::WavWriter file(folder / "clip.wav", 48000, 1, iplug::WavWriter::Format::Float32);
+  const std::vector<float> samples(4 * 48000, 0.25f);
+  file.Write(samples.data(), samples.size());
+  ASSERT_TRUE(file.Close());
+  const int track = edit.AddAudioTrack();
+  edit.PlaceAudioClip(track, 5.3f, folder / "clip.wav");
+  while (iplug::BackgroundWork::IsUnderWay()) std::this_thread::yield();
+  edit.Idle();
+  ASSERT_EQ(Items(track).size(), 1u);
+  EXPECT_EQ(Items(track)[0].start, 5);
+  EXPECT_EQ(Items(track)[0].length, 8);
+  edit.transport.StartPlayback();
+  host.Render(24000 * 5);
+  EXPECT_GT(host.Render(24000).Peak(), 0.05);
+}
+
+TEST_F(ArrangementEditorTest, ClearingOscillatorsIsOneStep) {
+  Add(0, 0, 4, kOneNote);
+  Add(1, 0, 4);
+  const int cutoff = ParamIndex::Block(0, kSlotCutoff);
+  synth.SendParameterValueFromUI(cutoff, 0.3);
+  const size_t before = synth.history.UndoStack().size();
+  edit.SelectTrack(0, false, false);
+  edit.Clear(ArrangementEditor::ClearWhat::kSelectedOscillators);
+  EXPECT_TRUE(Items(0).empty());
+  EXPECT_EQ(Items(1).size(), 1u);
+  EXPECT_NE(synth.GetParam(cutoff)->Normalized(), 0.3);
+  EXPECT_EQ(synth.history.UndoStack().size(), before + 1);
+  EXPECT_TRUE(Undo());
+  EXPECT_EQ(Items(0).size(), 1u);
+  EXPECT_NEAR(synth.GetParam(cutoff)->Normalized(), 0.3, 1e-6);
+}
+
+// Makes all kinds of edits by chance.
+class RandomEdits {
+ public:
+  RandomEdits(ArrangementEditor& edit, unsigned seed) : mEdit(edit), mDice(seed) {}
+
+  void Make() {
+    mEdit.selectedItems.clear();
+    for (int i = Dice(3); i > 0; --i) SelectAny();
+    mEdit.cursorBeat = float(Dice(160)) / 10;
+    const int track = Dice(int(mEdit.tracks.size()));
+    switch (Dice(24)) {
+      case 0:
+      case 1:
+      case 2:
+        return mEdit.PlaceMidiItem(track, mEdit.cursorBeat);
+      case 3:
+        return EditNotes();
+      case 4:
+        return Drag();
+      case 5:
+        return mEdit.SplitAtCursor();
+      case 6:
+        return mEdit.JoinSelection();
+      case 7:
+        return mEdit.MirrorItems();
+      case 8:
+        return mEdit.DeleteSelection({0, 512});
+      case 9:
+        return mEdit.clipboard.CopySelection();
+      case 10:
+      case 11:
+        return mEdit.clipboard.PasteSelection();
+      case 12:
+        mEdit.selectedTrackMask = Dice(256);
+        return mEdit.links.LinkSelectedTracks();
+      case 13:
+        return mEdit.links.UnlinkTrackGroup(mEdit.tracks[size_t(track)].linkGroup);
+      case 14:
+        if (mEdit.tracks.size() < 14) mEdit.AddAudioTrack();
+        return;
+      case 15:
+        return mEdit.DeleteAudioTrack(track);
+      case 16:
+        return AddClip(track);
+      case 17:
+        return mEdit.ToggleMute(track);
+      case 18:
+        return mEdit.transport.AddRegion(mEdit.cursorBeat, mEdit.cursorBeat + 1);
+      case 19:
+        return mEdit.transport.RemoveRegion(Dice(3));
+      case 20:
+        if (mEdit.tracks[size_t(track)].lanes.size() < 5) mEdit.AddAutomationLane(track);
+        return mEdit.Edited();
+      case 21:
+        return mEdit.DeleteAutomationLane(track, Dice(3));
+      case 22:
+        return mEdit.SetLengthBars(2 + Dice(5));
+      default:
+        return mEdit.links.UnlinkActiveItem();
+    }
+  }
+
+ private:
+  int Dice(int sides) { return int(mDice() % unsigned(sides)); }
+
+  void SelectAny() {
+    const int track = Dice(int(mEdit.tracks.size()));
+    const int items = int(mEdit.tracks[size_t(track)].items.size());
+    if (items > 0) mEdit.SelectItem(track, Dice(items));
+  }
+
+  void EditNotes() {
+    if (!mEdit.OpenNoteEditor(mEdit.activeTrack, mEdit.activeItem)) return;
+    SeqNote note;
+    note.pitch = Dice(128);
+    note.length = 0.25f;
+    mEdit.ActiveItem()->notes.push_back(note);
+    mEdit.FinishNoteEdit();
+    mEdit.CloseNoteEditor();
+  }
+
+  void AddClip(int track) {
+    if (!mEdit.IsAudioTrack(track)) return;
+    SeqItem clip;
+    clip.start = mEdit.cursorBeat;
+    clip.filePath = "/no/such.wav";
+    mEdit.AddClip(track, clip);
+  }
+
+  void Drag() {
+    if (!mEdit.ActiveItem()) return;
+    mEdit.BeginDrag();
+    const ItemDrag drag(mEdit, {mEdit.activeTrack, mEdit.activeItem}, true);
+    for (int i = 0; i < 3; ++i) drag.Move(mEdit, float(Dice(16) - 8));
+    const int from = mEdit.activeTrack;
+    if (Dice(3) == 0) mEdit.MoveDraggedItemsToTrack(drag, from, Dice(11));
+    mEdit.Edited();
+    mEdit.EndDrag();
+  }
+
+  ArrangementEditor& mEdit;
+  std::mt19937 mDice;
+};
+
+TEST_F(ArrangementEditorTest, UndoTakesTheLast256StepsBackExactly) {
+  RandomEdits edits(edit, 7);
+  std::vector<ProjectSnapshot> states;  // after each step
+  for (int i = 0; i < 10'000; ++i) {
+    edits.Make();
+    if (states.empty() || !synth.project.HasSameContent(states.back())) {
+      states.push_back(synth.project);
+    }
+  }
+  ExpectStored();
+  ASSERT_GT(states.size(), 1000u);
+  for (int step = 0; step < 256; ++step) {
+    states.pop_back();
+    ASSERT_TRUE(Undo()) << step;
+    ASSERT_TRUE(synth.project.HasSameContent(states.back())) << step;
+  }
+  EXPECT_FALSE(Undo());
+}
+
+TEST_F(ArrangementEditorTest, ANewLaneMovesNothingWhateverItIsFor) {
+  const int volume = ParamIndex::Block(0, kSlotVolume), tune = ParamIndex::Block(0, kSlotTune);
+  ASSERT_TRUE(edit.AddAutomationLane(0));
+  AutomationLane& lane = edit.tracks[0].lanes[0];
+  EXPECT_EQ(lane.ValueAt(4), 1);  // an open filter
+  edit.SetLaneTarget(0, 0, volume);
+  EXPECT_FLOAT_EQ(lane.ValueAt(4), float(synth.GetParam(volume)->Normalized()));
+  lane.points[1].value = 0.8f;
+  edit.SetLaneTarget(0, 0, tune);
+  EXPECT_EQ(lane.points[1].value, 0.8f);
+}
+
+}  // namespace
+}  // namespace zarvine

@@ -1,0 +1,246 @@
+#include <cmath>
+
+#include "persistence/History.h"
+#include "persistence/PanelState.h"
+#include "plugin/Metronome.h"
+#include "songedit/EditedArrangement.h"
+
+namespace zarvine {
+namespace {
+
+constexpr int kBeat = 24'000;  // frames at 120 BPM
+constexpr float kFrame = 1.0f / kBeat;
+constexpr int kTick = 960;  // frames between two ticks of an editor
+
+class RecordingTest : public EditedArrangement {
+ protected:
+  RecordingTest() {
+    edit.SetVisible(true);
+    edit.snapBeats = 0;
+    edit.transport.SetLoop(0, 8);
+  }
+
+  void Arm(int track, bool on = true) {
+    synth.panels.trackRecordArm[size_t(track)] = on;
+    edit.recorder.UpdateRecordingState();
+  }
+  void Play(double beats) { Hear(beats); }
+  std::vector<double> Hear(double beats) {  // with the ticks of an editor
+    std::vector<double> sound;
+    for (int left = int(std::lround(beats * kBeat)); left > 0; left -= kTick) {
+      const Sound part = host.Render(std::min(left, kTick));
+      sound.insert(sound.end(), part.channels[0].begin(), part.channels[0].end());
+      edit.Idle();
+    }
+    return sound;
+  }
+  void Key(int key, double beat, double length) {  // from now
+    host.Note(key, 90, int64_t(std::lround(beat * kBeat)), int64_t(std::lround(length * kBeat)));
+  }
+  int StepCount() const { return int(synth.history.UndoStack().size()); }
+};
+
+TEST_F(RecordingTest, WhatIsPlayedIsRecordedToTheFrameAndIsOneStep) {
+  const int before = StepCount();
+  Arm(0);
+  EXPECT_TRUE(edit.playing);
+  Key(60, 1.2345, 0.5);
+  Key(64, 2.5, 0.003);  // hardly touched
+  Key(67, 7.5, 1.5);    // held over the end of the loop
+  Play(10);
+  edit.transport.StopPlayback();
+  Arm(0, false);
+  ASSERT_EQ(Items(0).size(), 1u);
+  const SeqItem& item = Items(0)[0];
+  ASSERT_EQ(item.notes.size(), 3u);
+  EXPECT_NEAR(item.start + item.notes[0].start, 1.2345f, kFrame);
+  EXPECT_NEAR(item.notes[0].length, 0.5f, kFrame);
+  EXPECT_EQ(item.notes[0].velocity, 90);
+  EXPECT_NEAR(item.notes[1].length, 0.01f, kFrame);
+  EXPECT_NEAR(item.start + item.notes[2].start + item.notes[2].length, 8, kFrame);
+  EXPECT_EQ(StepCount(), before + 1);
+  ExpectStored();
+  EXPECT_TRUE(Undo());
+  EXPECT_TRUE(Items(0).empty());
+}
+
+TEST_F(RecordingTest, NotesSnapAndTheNextRoundAddsToTheItem) {
+  edit.snapBeats = 0.25f;
+  Arm(1);
+  Key(60, 1.05, 0.1);
+  Key(62, 7.95, 0.2);  // belongs to the start of the loop
+  Key(64, 8 + 2.1, 0.3);
+  Play(12);
+  edit.recorder.StopRecording();
+  std::vector<std::pair<float, float>> notes;
+  for (const SeqItem& item : Items(1)) {
+    for (const SeqNote& note : item.notes) notes.push_back({item.start + note.start, note.length});
+  }
+  std::sort(notes.begin(), notes.end());
+  ASSERT_EQ(notes.size(), 3u);
+  EXPECT_EQ(notes[0], (std::pair<float, float>{0, 0.25f}));
+  EXPECT_EQ(notes[1], (std::pair<float, float>{1, 0.25f}));
+  EXPECT_EQ(notes[2], (std::pair<float, float>{2, 0.25f}));
+}
+
+TEST_F(RecordingTest, AMovedKnobAndAWheelWriteTheirLanesWithoutStacking) {
+  Arm(0);
+  host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 1, 127), kBeat);
+  host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, 64), kBeat);
+  const int cutoff = ParamIndex::Block(0, kSlotCutoff);
+  for (int round = 0; round < 3; ++round) {
+    for (int i = 0; i < 100; ++i) {
+      edit.recorder.RecordAutomationValue(0, cutoff, float(i % 10) / 10);
+      Play(0.04);
+    }
+    Play(4);
+  }
+  edit.transport.StopPlayback();
+  const auto find = [&](int target) -> const AutomationLane* {
+    for (const AutomationLane& lane : edit.tracks[0].lanes) {
+      if (lane.target == target) return &lane;
+    }
+    return nullptr;
+  };
+  ASSERT_TRUE(find(cutoff) && find(kModWheelTarget) && find(kPitchBendTarget));
+  EXPECT_LE(find(cutoff)->points.size(), 110u);
+  EXPECT_EQ(find(kModWheelTarget)->ValueAt(2), 1);
+  EXPECT_EQ(find(kPitchBendTarget)->ValueAt(2), 0.5f);
+  ExpectStored();
+}
+
+TEST_F(RecordingTest, CountsInAndTakesTheFirstNoteFromTheStart) {
+  synth.metronome.preCountEnabled = true;
+  edit.SelectTrack(2, false, false);
+  edit.recorder.PressRecord();
+  EXPECT_TRUE(edit.preCountPending);
+  Key(60, 3.95, 1.05);  // a little early
+  Play(6);
+  EXPECT_TRUE(edit.recording);
+  edit.recorder.PressRecord();
+  EXPECT_FALSE(edit.recording);
+  ASSERT_EQ(Items(2).size(), 1u);
+  ASSERT_EQ(Items(2)[0].notes.size(), 1u);
+  EXPECT_EQ(Items(2)[0].start + Items(2)[0].notes[0].start, 0);
+  EXPECT_NEAR(Items(2)[0].notes[0].length, 1, 0.06f);
+}
+
+TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
+  edit.transport.SeekTo(5.5f);
+  edit.SelectTrack(3, false, false);
+  edit.recorder.ToggleStepRecording();
+  EXPECT_EQ(edit.stepCursor, 5);
+  const int before = StepCount();
+  Key(60, 0, 0.01);
+  Key(64, 0, 0.01);
+  Play(0.1);
+  EXPECT_EQ(edit.stepCursor, 6);
+  Key(67, 0, 0.01);
+  Play(0.1);
+  ASSERT_EQ(Items(3).size(), 1u);
+  EXPECT_EQ(Items(3)[0].start, 4);
+  EXPECT_EQ(Items(3)[0].length, 4);
+  ASSERT_EQ(Items(3)[0].notes.size(), 3u);
+  EXPECT_EQ(Items(3)[0].notes[1].start, 1);
+  EXPECT_EQ(Items(3)[0].notes[2].start, 2);
+  EXPECT_EQ(StepCount(), before + 2);
+}
+
+TEST_F(RecordingTest, ASeekOrAnEditDoesNotStopIt) {
+  Arm(0);
+  Key(60, 1, 8);
+  Play(2);
+  edit.transport.SeekTo(4);
+  edit.ToggleMute(5);
+  Play(3);
+  EXPECT_TRUE(edit.recording);
+  edit.transport.StopPlayback();
+  ASSERT_EQ(Items(0).size(), 1u);
+  EXPECT_NEAR(Items(0)[0].notes.at(0).length, 1, 0.06f);
+}
+
+TEST_F(RecordingTest, EachRoundIsAStepAndSoIsEachEditMeanwhile) {
+  const int before = StepCount();
+  Arm(0);
+  Key(60, 1, 0.5);
+  Key(62, 8 + 2, 0.5);
+  Play(8 + 3);
+  edit.ToggleMute(5);
+  Key(64, 1, 0.5);
+  Play(2);
+  edit.transport.StopPlayback();
+  EXPECT_EQ(StepCount(), before + 3);
+  const auto noteCount = [&] {
+    size_t count = 0;
+    for (const SeqItem& item : Items(0)) count += item.notes.size();
+    return count;
+  };
+  EXPECT_EQ(noteCount(), 3u);
+  Undo();
+  EXPECT_EQ(noteCount(), 1u);
+  EXPECT_TRUE(edit.tracks[5].muted);
+  Undo();
+  EXPECT_FALSE(edit.tracks[5].muted);
+  Undo();
+  EXPECT_EQ(noteCount(), 0u);
+}
+
+TEST_F(RecordingTest, ALaterRoundGoesOverTheItemsOfTheFirst) {
+  Arm(0);
+  Key(60, 2, 0.5);
+  Key(62, 8 + 1.5, 2);
+  Play(8 + 4);
+  edit.transport.StopPlayback();
+  std::vector<float> lengths;
+  for (const SeqItem& item : Items(0)) {
+    for (const SeqNote& note : item.notes) {
+      EXPECT_LE(note.start + note.length, item.length + kFrame);
+      if (note.pitch == 62) lengths.push_back(note.length);
+    }
+  }
+  ASSERT_EQ(lengths.size(), 1u);
+  EXPECT_NEAR(lengths[0], 2, kFrame);
+}
+
+TEST_F(RecordingTest, NotesAndTheMicrophonesTakeAreOneStep) {
+  const int before = StepCount();
+  synth.SetMicTrackArmed(true);
+  Arm(0);
+  Key(60, 1, 0.5);
+  Play(3);
+  edit.transport.StopPlayback();
+  EXPECT_EQ(Items(0).size(), 1u);
+  EXPECT_EQ(Items(kMicTrack).size(), 1u);
+  EXPECT_EQ(StepCount(), before + 1);
+}
+
+TEST_F(RecordingTest, TheNextRoundSoundsAsItWasPlayedToTheFrame) {
+  Arm(0);
+  Key(60, 1.2345, 0.5);
+  const Sound played{.channels = {Hear(8)}}, recorded{.channels = {Hear(8)}};
+  ASSERT_GT(played.FirstSound(), kBeat);
+  EXPECT_NEAR(recorded.FirstSound(), played.FirstSound(), 1);
+}
+
+// The arrangement doesn't play along with the keys that it records.
+TEST_F(RecordingTest, IsHeardOnceInTheRoundInWhichItIsPlayed) {
+  const auto play = [this](bool records) {
+    edit.snapBeats = 0.25f;
+    edit.transport.StartPlayback();
+    if (records) Arm(0);
+    Key(60, 7.95, 0.2);  // belongs to the start of the loop
+    Key(64, 8.01, 0.4);
+    const std::vector<double> sound = Hear(10);
+    edit.transport.StopPlayback();
+    host.Render(4 * kBeat);  // it fades
+    return sound;
+  };
+  const std::vector<double> live = play(false), recorded = play(true);
+  EXPECT_FALSE(Items(0).empty());
+  for (size_t i = 0; i < live.size(); ++i) {
+    ASSERT_NEAR(recorded[i], live[i], 1e-4) << "beat " << double(i) / kBeat;
+  }
+}
+
+}  // namespace
+}  // namespace zarvine
