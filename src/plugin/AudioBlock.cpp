@@ -3,11 +3,11 @@
 
 #include "dsp/DspTables.h"
 #include "dsp/voice/Voice.h"
-#include "engine/OscillatorOrder.h"
 #include "engine/ZarvineDSP.h"
 #include "framework/core/DenormalGuard.h"
 #include "plugin/AudioBlock.h"
 #include "plugin/Capture.h"
+#include "plugin/LiveRecording.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/Zarvine.h"
@@ -59,9 +59,10 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   RenderInputSide();
   FeedSidechains();
 
+  ensemble.BeginBlock(block);
   ReadRoutingRecords();
   FindArpLinkGroups();
-  if (FindActivity()) {
+  if (ensemble.FindActivity() || recording.armed) {
     PlayFullBlock();
   } else {
     PlayIdleBlock();
@@ -83,18 +84,13 @@ void Zarvine::SkipBlock(double** outputs, int frames) {
 }
 
 void Zarvine::PlayFullBlock() {
-  block.lanes.BeginBlock(block.frames);
-  ConnectModulationSources();
+  ensemble.ConnectModulationSources();
   RunArpeggiators(true);
-  FindModulatedBlends();
+  ensemble.FindModulatedBlends();
   UpdateMasterAndMacroGlobals();
-  ClearConnections();
-  FindRoutedSources();
-  ConnectInputs();
-  FindSolo();
-
-  RenderOscillators(OrderOscillators());
-  MixOscillators();
+  ensemble.Connect(FindSoloedTracks());
+  ensemble.Render(FindMacroOwners());
+  ensemble.Mix();
   RunPedals();
   RenderArrangementAudio(block.master[0], block.master[1], false);
   ApplyMasterStage();
@@ -112,7 +108,7 @@ void Zarvine::PlayPreview() {
 void Zarvine::PlayIdleBlock() {
   RunArpeggiators(false);
   UpdateMasterAndMacroGlobals(true);
-  RestOscillators();
+  ensemble.Rest();
   PrefaultDspTables();
   RenderArrangementAudio(block.master[0], block.master[1], false);
   ApplyMasterStage();

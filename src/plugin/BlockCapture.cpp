@@ -29,26 +29,9 @@ void Zarvine::ShowWaveform(int o, const double* left, const double* right) {
   }
 }
 
-void Zarvine::MeterOscillator(int o) {
-  PlayedOscillator& played = block.oscillators[size_t(o)];
-  const float left = float(PeakOf(played.output.left.data(), block.frames, 0));
-  const float right = float(PeakOf(played.output.right.data(), block.frames, 0));
-  played.meterLeft = std::max(left, played.meterLeft * 0.95f);
-  played.meterRight = std::max(right, played.meterRight * 0.95f);
-
-  const double sum = std::accumulate(played.mono.begin(), played.mono.begin() + block.frames, 0.0);
-  const double follow = std::min(1.0, 128.0 / block.frames * 0.2);
-  SetSourceValue(o, played.sourceValue + (sum / block.frames - played.sourceValue) * follow);
-}
-
-void Zarvine::SetSourceValue(int o, double value) {
-  block.oscillators[size_t(o)].sourceValue = value;
-  for (ZarvineDSP& engine : engines) engine.modulation.osc[o] = value;
-}
-
 void Zarvine::UpdateLevelMeters() {
   for (size_t o = 0; o < kOscillators; ++o) {
-    const PlayedOscillator& played = block.oscillators[o];
+    const PlayedOscillator& played = ensemble.oscillators[o];
     Capture::StereoLevel& shown = capture.oscillatorLevels[o];
     shown.left = played.routing.on ? played.meterLeft : 0.0f;
     shown.right = played.routing.on ? played.meterRight : 0.0f;
@@ -90,9 +73,9 @@ void Zarvine::RecordOutput() {
   if (!recording.armed || block.rendering || !block.master[0]) return;
   std::unique_lock lock(recording.lock, std::try_to_lock);
   if (!lock.owns_lock() || !recording.armed) return;  // it may have ended in between
-  const bool vocodes =
-      std::any_of(block.oscillators.begin(), block.oscillators.end(), [&](const auto& played) {
-        return engines[size_t(&played - block.oscillators.data())].params.IsOn(kSlotVocoder);
+  const bool vocodes = std::any_of(
+      ensemble.oscillators.begin(), ensemble.oscillators.end(), [&](const auto& played) {
+        return engines[size_t(&played - ensemble.oscillators.data())].params.IsOn(kSlotVocoder);
       });
   const bool withInput = !vocodes && capture.micEnabled && block.inputCount > 0 && block.inputs[0];
   const double* left = block.master[0];

@@ -61,7 +61,7 @@ void Zarvine::FeedSidechains() {
       engine.SetSidechainInput(nullptr, nullptr);
       continue;
     }
-    StereoBuffer& sidechain = block.oscillators[o].sidechain;
+    StereoBuffer& sidechain = ensemble.oscillators[o].sidechain;
     for (size_t i = 0; i < size_t(block.frames); ++i) {
       sidechain.left[i] = block.inputSide.left[i] + (listens ? block.input.left[i] : 0);
       sidechain.right[i] = block.inputSide.right[i] + (listens ? block.input.right[i] : 0);

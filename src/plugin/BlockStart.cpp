@@ -6,8 +6,11 @@
 #include "engine/fx/PedalBoard.h"
 #include "plugin/AudioBlock.h"
 #include "plugin/Capture.h"
+#include "plugin/GlobalLinks.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/LiveRecording.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/ModulatedGlobals.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/Settings.h"
 #include "plugin/Transport.h"
@@ -81,7 +84,7 @@ void Zarvine::ReadRoutingRecords() {
   for (int o = 0; o < kOscillators; ++o) {
     const auto value = [&](int slot) { return ParamValue(ParamIndex::Block(o, slot)); };
     const auto isOn = [&](int slot) { return value(slot) >= 0.5; };
-    OscRoutingRecord& routing = block.oscillators[size_t(o)].routing;
+    OscRoutingRecord& routing = ensemble.oscillators[size_t(o)].routing;
     routing.on = isOn(kSlotOscOn) || engines[size_t(o)].AreVoicesActive();  // they end soon
     routing.dfm = isOn(kSlotDfm);
     routing.afm = isOn(kSlotAfm);
@@ -91,7 +94,33 @@ void Zarvine::ReadRoutingRecords() {
     routing.blend = value(kSlotBlend);
     routing.spectralBlend = int(ParamValue(ParamIndex::PerOscSpectralBlend(o)));
     engines[size_t(o)].resampleSample = GetParam(ParamIndex::PerOscSampleResample(o))->Bool();
+    engines[size_t(o)].trackWaveform =
+        offlineRender.waveforms || (waveforms.wantedOscillators.load() >> o & 1) != 0;
   }
+}
+
+// Whose LFOs move each macro, a bit for each oscillator.
+std::array<int, kMacros> Zarvine::FindMacroOwners() const {
+  std::array<int, kMacros> owners{};
+  for (int i = 0; i < globals.macroSourceCount; ++i) {
+    const auto [macro, source] = globals.macroSources[size_t(i)];
+    if (source >= kOwnLfo + kLfos) continue;
+    owners[size_t(macro)] |= int(links.owned.macros[source][macro].OwnerBit());
+  }
+  return owners;
+}
+
+int Zarvine::FindSoloedTracks() const {
+  int tracks = 0;
+  for (int o = 0; o < kOscillators; ++o) tracks |= IsTrackSoloed(o) << o;
+  return tracks;
+}
+
+// Allocates for the longest block so far.
+void Zarvine::FitBlockBuffers(int frames) {
+  const int capacity = ensemble.FitBuffers(frames);
+  block.Grow(capacity);
+  for (std::vector<double>& lane : globals.moves) GrowTo(capacity, lane);
 }
 
 // Oscillators that follow one another's arpeggiator form a group, named after its lowest one.
@@ -114,46 +143,6 @@ void Zarvine::FindArpLinkGroups() {
     const int root = rootOf(o);
     engines[size_t(o)].arp.linkGroup = members[root] > 1 ? root : -1;
   }
-}
-
-bool Zarvine::FindActivity() {
-  bool sounds = recording.armed;
-  for (int o = 0; o < kOscillators; ++o) {
-    PlayedOscillator& played = block.oscillators[size_t(o)];
-    const ZarvineDSP& engine = engines[size_t(o)];
-    const bool feedsOthers =
-        played.routing.on && pedals.IsOscillatorRoutedToFx(o) &&
-        (BlendsIntoOthers(o) || (played.routing.sendMask && played.routing.UsesFmOrAm()));
-    if (!feedsOthers) pedals.ClearTail(o);
-    played.active = played.routing.on && (engine.AreVoicesActive() || !engine.IsMidiQueueEmpty() ||
-                                          (engine.arp.on && !engine.arpeggiator.IsIdle()) ||
-                                          played.tail.FramesLeft() > 0 || pedals.TailFrames(o) > 0);
-    sounds |= played.active || !played.tail.IsOver();
-  }
-  return sounds;
-}
-
-// Nothing sounds; what is smoothed takes its present value.
-void Zarvine::RestOscillators() {
-  for (int o = 0; o < kOscillators; ++o) {
-    RestOscillator(o);
-    block.oscillators[size_t(o)].heard.Reset();  // Solo pressed in a pause holds for the next note
-    if (block.oscillators[size_t(o)].routing.on) {
-      engines[size_t(o)].ResizeBlockBuffers(block.frames);
-    } else {
-      engines[size_t(o)].ResetModSmoothing();
-    }
-  }
-}
-
-// One that renders nothing: what the editor shows of it and what it modulates fades.
-void Zarvine::RestOscillator(int o) {
-  PlayedOscillator& played = block.oscillators[size_t(o)];
-  played.meterLeft *= 0.95f;
-  played.meterRight *= 0.95f;
-  SetSourceValue(o, played.sourceValue * 0.9);
-  std::fill_n(played.mono.begin(), block.frames, 0.0);
-  ShowWaveform(o, nullptr, nullptr);
 }
 
 }  // namespace zarvine

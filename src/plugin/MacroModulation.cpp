@@ -87,7 +87,7 @@ void Zarvine::ShowMacroModulation() {
     if (block.movedMacros >> m & 1) motion = block.macroLanes[size_t(m)][size_t(block.frames) - 1];
     for (int k = 0; k < kOscillators; ++k) {
       const double depth = links.shared.depth[kSharedOsc + k][kParamMacro + m - kFirstGlobalParam];
-      if (IsLink(depth)) motion += block.oscillators[size_t(k)].sourceValue * depth * 10;
+      if (IsLink(depth)) motion += ensemble.oscillators[size_t(k)].sourceValue * depth * 10;
     }
     globals.macroMotion[size_t(m)] = motion;
   }

@@ -91,15 +91,6 @@ void Zarvine::CollectModulatedGlobals() {
 
 // ---- Values
 
-int Zarvine::FirstAudibleOscillator() const {
-  for (int o = 0; o < kOscillators; ++o) {
-    const PlayedOscillator& played = block.oscillators[size_t(o)];
-    const bool heard = !block.anySolo || played.routing.solo;
-    if (heard && (played.active || !played.tail.IsOver())) return o;
-  }
-  return 0;
-}
-
 double Zarvine::ModulatedValue(const MovedGlobal& param, double base, int oscillator,
                                int frame) const {
   const Modulation& source = engines[size_t(oscillator)].modulation;
@@ -120,7 +111,7 @@ double Zarvine::ModulatedValue(const MovedGlobal& param, double base, int oscill
   forEach(param.performance,
           [&](int k) { travel += depth[kSharedPitchBend + k][i] * performance[k]; });
   forEach(param.oscillators, [&](int k) {
-    travel += depth[kSharedOsc + k][i] * block.oscillators[size_t(k)].sourceValue * 10;
+    travel += depth[kSharedOsc + k][i] * ensemble.oscillators[size_t(k)].sourceValue * 10;
   });
   forEach(param.lfos, [&](int l) {
     const OwnedLink& link = links.owned.params[kOwnLfo + l][i];
@@ -138,7 +129,7 @@ double Zarvine::ModulatedValue(const MovedGlobal& param, double base, int oscill
 
 // Master Cutoff, Master Reso and the macros glide to their knobs, over some 20 ms or at once.
 void Zarvine::UpdateMasterAndMacroGlobals(bool atOnce) {
-  const int source = FirstAudibleOscillator();
+  const int source = ensemble.FirstAudible();
   const double frames = kGlideSeconds * engines[0].sampleRate;
   const double blockPart = 1 - std::exp(-block.frames / frames);
   for (size_t i = 0; i < globals.smoothed.size(); ++i) {
@@ -176,13 +167,13 @@ void Zarvine::UpdateMasterAndMacroGlobals(bool atOnce) {
 void Zarvine::UpdateModulatedFx(int routedSource, int frame) {
   uint32_t sounding = 0;
   for (int o = 0; o < kOscillators; ++o) {
-    const FxOscillator& oscillator = block.pedalInputs[size_t(o)];
+    const FxOscillator& oscillator = ensemble.pedalInputs[size_t(o)];
     if (!oscillator.modulator && (oscillator.active || oscillator.level >= kTailEnd)) {
       sounding |= 1u << o;
     }
   }
   if (routedSource >= 0) sounding = 1u << routedSource;
-  const int source = routedSource >= 0 ? routedSource : FirstAudibleOscillator();
+  const int source = routedSource >= 0 ? routedSource : ensemble.FirstAudible();
 
   globals.pedalChanges.count = 0;
   for (size_t i = globals.smoothed.size(); i < size_t(globals.count); ++i) {

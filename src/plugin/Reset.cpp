@@ -32,7 +32,7 @@ void Zarvine::ResetRate() {
     engine.SetSidechainInput(nullptr, nullptr);
   }
   FitBlockBuffers(frames);
-  for (PlayedOscillator& played : block.oscillators) played.Silence();
+  ensemble.Silence();
   for (DcBlocker& blocker : block.dcBlockers) blocker.Clear();
   block.volume.Reset();
 

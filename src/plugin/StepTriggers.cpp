@@ -46,7 +46,7 @@ void Zarvine::ComputeStepTriggerModulation(bool withOscillators) {
 
     for (size_t k = 0; withOscillators && k < kOscillators; ++k) {
       const double depth = shared(kSharedOsc + int(k));
-      const std::vector<double>& sound = block.oscillators[k].mono;  // of the last block
+      const std::vector<double>& sound = ensemble.oscillators[k].mono;  // of the last block
       if (!IsLink(depth)) continue;
       for (size_t t = 0; t < std::min(frames, sound.size()); ++t) lane[t] += 2 * depth * sound[t];
     }

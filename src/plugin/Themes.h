@@ -3,6 +3,7 @@
 #include <array>
 #include <vector>
 
+#include "engine/Ensemble.h"
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "media/ClipSamples.h"
@@ -46,6 +47,7 @@ struct Zarvine::Themes {
   PedalBoard pedals;
   GlobalLinks links;
   ModulatedGlobals globals;
+  Ensemble ensemble;
   AudioBlock block;
 
   Transport transport;

@@ -30,6 +30,12 @@ void LoadSawTables() {
 Zarvine::Themes::Themes(Zarvine& instrument)
     : engines(MakeEngines()),
       pedals([&instrument](int param) { return instrument.ParamValue(param); }),
+      ensemble(
+          engines, pedals,
+          [&instrument](int oscillator, const double* left, const double* right) {
+            instrument.ShowWaveform(oscillator, left, right);
+          },
+          [&instrument](int oscillator) { instrument.UpdateModulatedFx(oscillator, 0); }),
       player([&instrument](const LaneNote& note, int offset) {
         instrument.PlayLaneNote(note, offset);
       }),
@@ -67,6 +73,7 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
       autosave(mThemes->autosave),
       history(mThemes->history),
       panels(mThemes->panels),
+      ensemble(mThemes->ensemble),
       block(mThemes->block) {
   LoadSawTables();
   capture.mic.Resize(kMicFrames);

@@ -35,12 +35,12 @@ class ClipSamples;
 struct DecodedState;
 class Editor;
 class EngineNotes;
+class Ensemble;
 struct GlobalLinks;
 class HeldKeys;
 class History;
 struct HistoryEntry;
 struct ImageSampleSettings;
-class LaneBus;
 struct LaneNote;
 struct LiveRecording;
 struct LiveWaveforms;
@@ -56,10 +56,8 @@ struct OfflineRenderJob;
 class OscillatorMediaSlot;
 class OpenProject;
 struct OscillatorState;
-struct OscOrder;
 struct PanelState;
 class PedalBoard;
-struct PlayedOscillator;
 class PlayingTrack;
 class PresetLibrary;
 struct PreviewSound;
@@ -387,6 +385,7 @@ class Zarvine : public iplug::PluginBase {
   // BlockStart.cpp
   void BeginBlock(double** inputs, double** outputs, int frames);
   void FollowSampleRate();
+  void FitBlockBuffers(int frames);
   void FindTempo();
   void FindBeat();
   void FollowFxRouting();
@@ -394,48 +393,20 @@ class Zarvine : public iplug::PluginBase {
   void RenderLfos();
   void ReadRoutingRecords();
   void FindArpLinkGroups();
-  bool FindActivity();  // true: something sounds
-  void RestOscillators();
-  void RestOscillator(int oscillator);
+  std::array<int, kMacros> FindMacroOwners() const;
+  int FindSoloedTracks() const;
   // BlockInputs.cpp
   void ReadInput();
   void MeterInput();
   void RenderInputSide();
   void FeedSidechains();
-  // BlockConnections.cpp
-  void FitBlockBuffers(int frames);
-  void ConnectModulationSources();
-  void ClearConnections();
-  void FindRoutedSources();
-  void ConnectInputs();
-  void ConnectBlend(int source, int target);
-  void FindSolo();
-  OscOrder OrderOscillators() const;
-  // OscillatorRender.cpp
-  void RenderOscillators(const OscOrder& order);
-  void RenderOscillator(int oscillator);
-  void RenderRoutedOscillator(int oscillator);
-  LaneBus& SendLanes(int bank, int source, int target);
-  void SendThroughPedals(int source, const bool (&usesBank)[4]);
-  void Distribute(int source, LaneBus& bus, double gain, bool shared);
-  // OscillatorBlend.cpp
-  void FindModulatedBlends();
-  double ComputeModulatedBlend(int oscillator) const;
-  bool IsBlendModulated(int oscillator) const;
-  bool BlendsIntoOthers(int oscillator) const;
-  bool SendsTo(int source, int target) const;
   // BlockMix.cpp
-  void MixOscillators();
-  const double* FollowSolo(PlayedOscillator& played, bool quiet);
-  void FollowTail(int oscillator);
   void RunPedals();
   void ApplyMasterStage();
   void FadeOverCuts();
   void LimitOutputs();
   // BlockCapture.cpp
   void ShowWaveform(int oscillator, const double* left, const double* right);
-  void MeterOscillator(int oscillator);
-  void SetSourceValue(int oscillator, double value);
   void WatchPlayhead();
   void CapturePosition();
   void UpdateLevelMeters();
@@ -446,7 +417,6 @@ class Zarvine : public iplug::PluginBase {
   void ShowMacroModulation();
   // ModulatedGlobals.cpp
   void CollectModulatedGlobals();
-  int FirstAudibleOscillator() const;
   double ModulatedValue(const MovedGlobal& param, double base, int sourceOscillator,
                         int frame) const;
   void UpdateMasterAndMacroGlobals(bool atOnce = false);
@@ -479,6 +449,7 @@ class Zarvine : public iplug::PluginBase {
 
   void RunOfflineRender(const OfflineRenderJob& job);  // media/OfflineRender.cpp, on its thread
 
+  Ensemble& ensemble;
   std::array<OscillatorState*, kOscillators> mOscillators{};  // for the voices of each other
   AudioBlock& block;
   iplug::ChangedSet changedParams{kParameters};

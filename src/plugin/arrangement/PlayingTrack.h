@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "dsp/StretchCache.h"
-#include "plugin/AudioBlock.h"
+#include "dsp/StereoBuffer.h"
 #include "plugin/arrangement/ClipCrossfades.h"
 #include "plugin/arrangement/ClipSample.h"
 

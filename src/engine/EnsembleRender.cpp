@@ -1,62 +1,55 @@
 // Renders the oscillators, and takes the sound of those that feed others through their pedals
 // first.
 #include <algorithm>
-#include <cmath>
 
 #include "dsp/FrameMath.h"
+#include "engine/Ensemble.h"
 #include "engine/OscillatorOrder.h"
-#include "engine/ZarvineDSP.h"
-#include "engine/fx/PedalBoard.h"
-#include "plugin/AudioBlock.h"
-#include "plugin/LiveWaveformRing.h"
-#include "plugin/OfflineRender.h"
-#include "plugin/Zarvine.h"
 
 namespace zarvine {
 
-void Zarvine::RenderOscillators(const OscOrder& order) {
+void Ensemble::Render(const std::array<int, kMacros>& macroOwners) {
+  const OscOrder order = Order(macroOwners);
   for (int s = 0; s < order.stageCount; ++s) {
     const OscOrder::Stage& stage = order.stages[s];
     for (int i = 0; i < stage.count; ++i) {
       const int o = stage.oscillators[i];
-      if (block.oscillators[size_t(o)].routedSource) {
-        RenderRoutedOscillator(o);
+      if (oscillators[size_t(o)].routedSource) {
+        RenderSource(o);
       } else {
-        RenderOscillator(o);
+        RenderOne(o);
       }
     }
   }
 }
 
-void Zarvine::RenderOscillator(int o) {
-  PlayedOscillator& played = block.oscillators[size_t(o)];
-  ZarvineDSP& engine = engines[size_t(o)];
-  engine.trackWaveform =
-      offlineRender.waveforms || (waveforms.wantedOscillators.load() >> o & 1) != 0;
+void Ensemble::RenderOne(int o) {
+  PlayedOscillator& played = oscillators[size_t(o)];
+  ZarvineDSP& engine = mEngines[size_t(o)];
   double* outputs[] = {played.output.left.data(), played.output.right.data()};
   engine.ProcessBlock(outputs);
-  for (double* output : outputs) RemoveNonFinite(output, block.frames);
-  for (size_t i = 0; i < size_t(block.frames); ++i) {
+  for (double* output : outputs) RemoveNonFinite(output, mBlock.frames);
+  for (size_t i = 0; i < size_t(mBlock.frames); ++i) {
     played.mono[i] = (played.output.left[i] + played.output.right[i]) * 0.5;
   }
 }
 
-void Zarvine::RenderRoutedOscillator(int o) {
-  PlayedOscillator& played = block.oscillators[size_t(o)];
+void Ensemble::RenderSource(int o) {
+  PlayedOscillator& played = oscillators[size_t(o)];
   const OscRoutingRecord& routing = played.routing;
-  ZarvineDSP& engine = engines[size_t(o)];
+  ZarvineDSP& engine = mEngines[size_t(o)];
   if (!played.active) {
-    RestOscillator(o);
+    RestOne(o);
     return;
   }
   const bool uses[kSendBanks] = {routing.dfm, routing.afm, routing.am, BlendsIntoOthers(o)};
-  const bool throughPedals = pedals.IsOscillatorRoutedToFx(o);
-  engine.keyLevels = throughPedals ? &block.lanes.sources[o].keyLevel : nullptr;
+  const bool throughPedals = mPedals.IsOscillatorRoutedToFx(o);
+  engine.keyLevels = throughPedals ? &mLanes.sources[o].keyLevel : nullptr;
   for (int bank = 0; bank < kSendBanks; ++bank) {
     if (!uses[bank]) continue;
     if (throughPedals) {
-      StereoBuffer& tap = block.taps[size_t(bank)];
-      tap.Clear(block.frames);
+      StereoBuffer& tap = mTaps[size_t(bank)];
+      tap.Clear(mBlock.frames);
       engine.taps[bank] = {tap.left.data(), tap.right.data()};
       continue;
     }
@@ -64,22 +57,22 @@ void Zarvine::RenderRoutedOscillator(int o) {
       if (SendsTo(o, target)) engine.sends[bank][target] = &SendLanes(bank, o, target);
     }
   }
-  RenderOscillator(o);
+  RenderOne(o);
   if (throughPedals) SendThroughPedals(o, uses);
   // It may have been active only to take a message, such as a wheel's.
   const bool plays = engine.arp.on && !engine.arpeggiator.IsIdle();
   for (int target = 0; uses[kSendBlend] && target < kOscillators; ++target) {
-    BlendInput& input = engines[size_t(target)].blendInputs[o];
+    BlendInput& input = mEngines[size_t(target)].blendInputs[o];
     input.sounds = input.lanes && (plays || input.lanes->UsedLanes().Count() > 0);
   }
 
-  const StereoBuffer& heard = throughPedals ? block.fromPedals : played.output;
-  ShowWaveform(o, heard.left.data(), heard.right.data());
-  MeterOscillator(o);
+  const StereoBuffer& heard = throughPedals ? mFromPedals : played.output;
+  mShow(o, heard.left.data(), heard.right.data());
+  Meter(o);
 }
 
-LaneBus& Zarvine::SendLanes(int bank, int source, int target) {
-  ExchangeLanes::Target& lanes = block.lanes.targets[target];
+LaneBus& Ensemble::SendLanes(int bank, int source, int target) {
+  ExchangeLanes::Target& lanes = mLanes.targets[target];
   switch (bank) {
     case kSendDfm:
       return lanes.dfm;
@@ -94,48 +87,47 @@ LaneBus& Zarvine::SendLanes(int bank, int source, int target) {
 
 // One signal goes through the pedals; what comes out reaches the targets note by note, as loud as
 // each note is.
-void Zarvine::SendThroughPedals(int o, const bool (&uses)[kSendBanks]) {
-  PlayedOscillator& played = block.oscillators[size_t(o)];
+void Ensemble::SendThroughPedals(int o, const bool (&uses)[kSendBanks]) {
+  PlayedOscillator& played = oscillators[size_t(o)];
   // What taps carry is twice as strong for these two, see VoiceSends::Write.
   constexpr double kGains[kSendBanks] = {1, 2, 2, 1};
   for (int bank : {kSendBlend, kSendAfm, kSendAm, kSendDfm}) {
     if (!uses[bank]) continue;
-    const StereoBuffer& tap = block.taps[size_t(bank)];
-    for (size_t i = 0; i < size_t(block.frames); ++i) {
-      block.toPedals.left[i] = tap.left[i] / kGains[bank];
-      block.toPedals.right[i] = tap.right[i] / kGains[bank];
+    const StereoBuffer& tap = mTaps[size_t(bank)];
+    for (size_t i = 0; i < size_t(mBlock.frames); ++i) {
+      mToPedals.left[i] = tap.left[i] / kGains[bank];
+      mToPedals.right[i] = tap.right[i] / kGains[bank];
     }
     break;
   }
-  RemoveNonFinite(block.toPedals.left.data(), block.frames);
-  RemoveNonFinite(block.toPedals.right.data(), block.frames);
-  UpdateModulatedFx(o, 0);
-  pedals.ProcessOscillatorFx(o, block.toPedals.left.data(), block.toPedals.right.data(),
-                             block.fromPedals.left.data(), block.fromPedals.right.data(),
-                             block.frames);
+  RemoveNonFinite(mToPedals.left.data(), mBlock.frames);
+  RemoveNonFinite(mToPedals.right.data(), mBlock.frames);
+  mMovePedals(o);
+  mPedals.ProcessOscillatorFx(o, mToPedals.left.data(), mToPedals.right.data(),
+                              mFromPedals.left.data(), mFromPedals.right.data(), mBlock.frames);
 
-  const LaneBus& levels = block.lanes.sources[o].keyLevel;
+  const LaneBus& levels = mLanes.sources[o].keyLevel;
   if (levels.UsedLanes().Count() > 0) {
     for (int key = 0; key < kKeys; ++key) {
       played.keyLevels[size_t(key)] =
-          levels.IsUsed(key) ? float(levels.Read(key)[block.frames - 1]) : 0;
+          levels.IsUsed(key) ? float(levels.Read(key)[mBlock.frames - 1]) : 0;
     }
   }
   for (int target = 0; target < kOscillators; ++target) {
-    if (!SendsTo(o, target) || !block.oscillators[size_t(target)].routing.on) continue;
-    const bool shared = engines[size_t(o)].IsArpIndependentOf(engines[size_t(target)]);
+    if (!SendsTo(o, target) || !oscillators[size_t(target)].routing.on) continue;
+    const bool shared = mEngines[size_t(o)].IsArpIndependentOf(mEngines[size_t(target)]);
     for (int bank = 0; bank < kSendBanks; ++bank) {
       if (uses[bank]) Distribute(o, SendLanes(bank, o, target), kGains[bank], shared);
     }
   }
 }
 
-void Zarvine::Distribute(int o, LaneBus& bus, double gain, bool shared) {
-  const PlayedOscillator& played = block.oscillators[size_t(o)];
-  const LaneBus& levels = block.lanes.sources[o].keyLevel;
+void Ensemble::Distribute(int o, LaneBus& bus, double gain, bool shared) {
+  const PlayedOscillator& played = oscillators[size_t(o)];
+  const LaneBus& levels = mLanes.sources[o].keyLevel;
   const bool sounds = levels.UsedLanes().Count() > 0;
-  const double* const from[2] = {block.fromPedals.left.data(), block.fromPedals.right.data()};
-  const int frames = block.frames;
+  const double* const from[2] = {mFromPedals.left.data(), mFromPedals.right.data()};
+  const int frames = mBlock.frames;
   // Without a sounding note it is the pedals' tail, which goes where the last notes went.
   const auto add = [&](int lane, auto&& levelAt) {
     for (int c = 0; c < 2; ++c) {
@@ -144,7 +136,7 @@ void Zarvine::Distribute(int o, LaneBus& bus, double gain, bool shared) {
     }
   };
   if (shared) {
-    std::vector<double>& loudest = block.loudestKey;
+    std::vector<double>& loudest = mLoudestKey;
     const float last = *std::max_element(played.keyLevels.begin(), played.keyLevels.end());
     std::fill_n(loudest.begin(), frames, sounds ? 0.0 : double(last));
     for (int l = 0; l < levels.UsedLanes().Count(); ++l) {

@@ -1,0 +1,195 @@
+// Who sounds, and how all of them come together.
+#include "engine/Ensemble.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace zarvine {
+
+namespace {
+
+// How fast Solo follows its button: a part of the way each frame.
+constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
+
+}  // namespace
+
+Ensemble::Ensemble(std::array<ZarvineDSP, kOscillators>& engines, PedalBoard& pedals, Show show,
+                   MovePedals movePedals)
+    : mEngines(engines),
+      mPedals(pedals),
+      mShow(std::move(show)),
+      mMovePedals(std::move(movePedals)) {}
+
+int Ensemble::FitBuffers(int frames) {
+  int capacity = frames;
+  for (const ZarvineDSP& engine : mEngines) capacity = std::max(capacity, engine.blockCapacity);
+  for (ZarvineDSP& engine : mEngines) {
+    if (engine.blockCapacity != capacity) engine.SetBlockCapacity(capacity);
+  }
+  if (mLanes.Capacity() < capacity) mLanes.SetCapacity(capacity);
+  for (PlayedOscillator& played : oscillators) played.Grow(capacity);
+  for (StereoBuffer& tap : mTaps) tap.Grow(capacity);
+  mToPedals.Grow(capacity);
+  mFromPedals.Grow(capacity);
+  GrowTo(capacity, mLoudestKey);
+  return capacity;
+}
+
+void Ensemble::Silence() {
+  for (PlayedOscillator& played : oscillators) played.Silence();
+}
+
+bool Ensemble::FindActivity() {
+  bool sounds = false;
+  for (int o = 0; o < kOscillators; ++o) {
+    PlayedOscillator& played = oscillators[size_t(o)];
+    const ZarvineDSP& engine = mEngines[size_t(o)];
+    const bool feedsOthers =
+        played.routing.on && mPedals.IsOscillatorRoutedToFx(o) &&
+        (BlendsIntoOthers(o) || (played.routing.sendMask && played.routing.UsesFmOrAm()));
+    if (!feedsOthers) mPedals.ClearTail(o);
+    played.active =
+        played.routing.on && (engine.AreVoicesActive() || !engine.IsMidiQueueEmpty() ||
+                              (engine.arp.on && !engine.arpeggiator.IsIdle()) ||
+                              played.tail.FramesLeft() > 0 || mPedals.TailFrames(o) > 0);
+    sounds |= played.active || !played.tail.IsOver();
+  }
+  return sounds;
+}
+
+int Ensemble::FirstAudible() const {
+  for (int o = 0; o < kOscillators; ++o) {
+    const PlayedOscillator& played = oscillators[size_t(o)];
+    const bool heard = !mAnySolo || played.routing.solo;
+    if (heard && (played.active || !played.tail.IsOver())) return o;
+  }
+  return 0;
+}
+
+// ---- Silence
+
+// Nothing sounds; what is smoothed takes its present value.
+void Ensemble::Rest() {
+  for (int o = 0; o < kOscillators; ++o) {
+    RestOne(o);
+    oscillators[size_t(o)].heard.Reset();  // Solo pressed in a pause holds for the next note
+    if (oscillators[size_t(o)].routing.on) {
+      mEngines[size_t(o)].ResizeBlockBuffers(mBlock.frames);
+    } else {
+      mEngines[size_t(o)].ResetModSmoothing();
+    }
+  }
+}
+
+// One that renders nothing: what the editor shows of it and what it modulates fades.
+void Ensemble::RestOne(int o) {
+  PlayedOscillator& played = oscillators[size_t(o)];
+  played.meterLeft *= 0.95f;
+  played.meterRight *= 0.95f;
+  SetSourceValue(o, played.sourceValue * 0.9);
+  std::fill_n(played.mono.begin(), mBlock.frames, 0.0);
+  mShow(o, nullptr, nullptr);
+}
+
+// ---- The mix
+
+void Ensemble::Mix() {
+  for (int o = 0; o < kOscillators; ++o) {
+    PlayedOscillator& played = oscillators[size_t(o)];
+    FxOscillator& toPedals = pedalInputs[size_t(o)];
+    toPedals = {};
+    const bool quiet = !played.active && played.tail.IsOver();
+    const double* const heard = FollowSolo(played, quiet);
+    double* const left = played.output.left.data();
+    double* const right = played.output.right.data();
+    if (played.routedSource) {
+      toPedals.modulator = true;
+      // Its own sound fades: from now on it is only heard in others.
+      if (quiet || !heard || heard[0] < kGainSettled) continue;
+      for (int c = 0; c < 2; ++c) {
+        double* const sound = c ? right : left;
+        Scale(sound, heard, mBlock.frames);
+        if (mBlock.master[c]) Add(mBlock.master[c], sound, mBlock.frames);
+      }
+      continue;
+    }
+    if (played.routing.on) {
+      mShow(o, left, right);
+      Meter(o);
+    } else {
+      RestOne(o);
+      if (!quiet) played.output.Clear(mBlock.frames);  // only its pedals still ring
+    }
+
+    if (mPedals.IsOscillatorRoutedToFx(o)) {
+      if (!quiet) FollowTail(o);
+      const bool plays =
+          played.routing.on && !quiet && (!heard || PeakOf(heard, mBlock.frames, 0) > 0);
+      if (plays && heard) {
+        Scale(left, heard, mBlock.frames);
+        Scale(right, heard, mBlock.frames);
+      }
+      toPedals = {plays ? left : nullptr, plays ? right : nullptr, false, played.active, heard,
+                  played.tail.Gain()};
+      continue;
+    }
+    played.tail.Clear();
+    if (!played.routing.on) continue;
+    for (int c = 0; c < 2; ++c) {
+      double* const sound = c ? right : left;
+      const int channel = 4 + 2 * o + c;
+      double* bus = channel < mBlock.outputCount ? mBlock.outputs[channel] : nullptr;
+      if (bus) std::copy_n(sound, mBlock.frames, bus);
+      if (heard) Scale(sound, heard, mBlock.frames);
+      if (mBlock.master[c]) Add(mBlock.master[c], sound, mBlock.frames);
+    }
+  }
+}
+
+// How much of an oscillator reaches the master, by frame; null: all of it. Solo fades the others,
+// and so does what is only heard through others: switching must not click.
+const double* Ensemble::FollowSolo(PlayedOscillator& played, bool quiet) {
+  const double target = !played.routedSource && (!mAnySolo || played.routing.solo);
+  if (quiet) played.heard.Reset();
+  double* const lane = played.heardLane.data();
+  played.heard.Follow(target, kGainFollow, kGainSettled, lane, mBlock.frames);
+  return lane[0] == 1 && target == 1 ? nullptr : lane;
+}
+
+// Keeps an oscillator alive while its pedals ring.
+void Ensemble::FollowTail(int o) {
+  PlayedOscillator& played = oscillators[size_t(o)];
+  const ZarvineDSP& engine = mEngines[size_t(o)];
+  const double* left = played.output.left.data();
+  const double* right = played.output.right.data();
+  double energy = 0, peak = 0;
+  for (int i = 0; i < mBlock.frames; i += 4) {
+    const double level = std::abs(left[i]) + std::abs(right[i]);
+    energy += level;
+    peak = std::max(peak, level);
+  }
+  const bool plays = played.routing.on &&
+                     (engine.AreVoicesActive() || (engine.arp.on && !engine.arpeggiator.IsIdle()));
+  played.tail.Follow(peak, energy < 1e-7 && !plays, mBlock.frames, engine.sampleRate,
+                     mPedals.EstimateFxTail(o, mBlock.tempo));
+}
+
+void Ensemble::Meter(int o) {
+  PlayedOscillator& played = oscillators[size_t(o)];
+  const float left = float(PeakOf(played.output.left.data(), mBlock.frames, 0));
+  const float right = float(PeakOf(played.output.right.data(), mBlock.frames, 0));
+  played.meterLeft = std::max(left, played.meterLeft * 0.95f);
+  played.meterRight = std::max(right, played.meterRight * 0.95f);
+
+  const double sum = std::accumulate(played.mono.begin(), played.mono.begin() + mBlock.frames, 0.0);
+  const double follow = std::min(1.0, 128.0 / mBlock.frames * 0.2);
+  SetSourceValue(o, played.sourceValue + (sum / mBlock.frames - played.sourceValue) * follow);
+}
+
+void Ensemble::SetSourceValue(int o, double value) {
+  oscillators[size_t(o)].sourceValue = value;
+  for (ZarvineDSP& engine : mEngines) engine.modulation.osc[o] = value;
+}
+
+}  // namespace zarvine

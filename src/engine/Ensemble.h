@@ -1,0 +1,145 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <vector>
+
+#include "dsp/ExchangeLanes.h"
+#include "dsp/FrameMath.h"
+#include "dsp/StereoBuffer.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/FxRouting.h"
+#include "engine/fx/FxTail.h"
+#include "engine/fx/PedalBoard.h"
+
+namespace zarvine {
+
+struct OscOrder;
+
+// How an oscillator is heard and whom it feeds, from its parameters.
+struct OscRoutingRecord {
+  bool on = false, dfm = false, afm = false, am = false, solo = false;
+  int sendMask = 0;  // bit t: it feeds oscillator t; never itself
+  double blend = 0;  // 0..23, with its modulation
+  int spectralBlend = 0;
+
+  bool UsesFmOrAm() const { return dfm || afm || am; }
+};
+
+// An oscillator among the others, from block to block.
+struct PlayedOscillator {
+  OscRoutingRecord routing;
+  bool active = false;        // it sounds, or may start to in this block
+  bool routedSource = false;  // it feeds others and is heard only through them
+
+  FxTail tail;  // its pedals ring on after it fell silent
+  // Of a routed source: how loud each key last was. Its pedals' tail reaches the same notes.
+  std::array<float, kKeys> keyLevels{};
+
+  float meterLeft = 0, meterRight = 0;
+  double sourceValue = 0;  // smoothed mean of its output, as the modulation source "OSC"
+  StereoBuffer output, sidechain;
+  std::vector<double> mono;  // its output, for step triggers
+  SmoothedControl heard;     // 0 while another one's Solo keeps it out of the master
+  std::vector<double> heardLane;
+
+  void Grow(int frames) {
+    output.Grow(frames);
+    sidechain.Grow(frames);
+    GrowTo(frames, mono);
+    GrowTo(frames, heardLane);
+  }
+  void Silence() {
+    tail.Clear();
+    keyLevels.fill(0);
+    meterLeft = meterRight = 0;
+    sourceValue = 0;
+    std::fill(mono.begin(), mono.end(), 0.0);
+    heard.Reset();
+  }
+};
+
+// What a block of all oscillators is rendered into.
+struct OutputBlock {
+  double** outputs = nullptr;
+  double* master[2] = {};  // the first two outputs; null where there is none
+  int outputCount = 0;
+  int frames = 0;
+  double tempo = 120;  // BPM
+};
+
+// Eight engines that hear one another: who feeds whom, in which order they render, and their mix.
+// Under the engine lock.
+//
+// In each block: BeginBlock, the `routing` of each oscillator, FindActivity. When something sounds:
+// ConnectModulationSources, FindModulatedBlends, Connect, Render, Mix; else Rest. Macros and
+// arpeggiators move in between, because some steps read what others have moved.
+class Ensemble {
+ public:
+  // Shows the sound of an oscillator; null is silence. Called once a block for each.
+  using Show = std::function<void(int oscillator, const double* left, const double* right)>;
+  // Brings the pedals to where their parameters are for this oscillator, before it goes through
+  // them on its way to others.
+  using MovePedals = std::function<void(int oscillator)>;
+
+  Ensemble(std::array<ZarvineDSP, kOscillators>& engines, PedalBoard& pedals, Show show,
+           MovePedals movePedals);
+
+  // Room for blocks of so many frames, or of the longest so far, which it returns. May allocate.
+  int FitBuffers(int frames);
+  void Silence();
+
+  void BeginBlock(const OutputBlock& block) { mBlock = block; }
+  bool FindActivity();  // true: something sounds
+  void Rest();          // nothing sounds; what is smoothed takes its present value
+
+  void ConnectModulationSources();  // oscillators whose sound moves parameters of others
+  void FindModulatedBlends();       // makes of each `routing.blend` what links make of it
+  void Connect(int soloedTracks);   // a bit for each oscillator
+  // `macroOwners`: whose LFOs move each macro, a bit for each oscillator. They render first.
+  void Render(const std::array<int, kMacros>& macroOwners);
+  void Mix();  // into the outputs, or towards the pedals
+
+  int FirstAudible() const;
+
+  std::array<PlayedOscillator, kOscillators> oscillators;
+  FxOscillators pedalInputs;
+
+ private:
+  void FindRoutedSources();
+  void ConnectInputs();
+  void ConnectBlend(int source, int target);
+  void FindSolo(int soloedTracks);
+  OscOrder Order(const std::array<int, kMacros>& macroOwners) const;
+
+  bool SendsTo(int source, int target) const;
+  bool BlendsIntoOthers(int oscillator) const;
+  bool IsBlendModulated(int oscillator) const;
+  double ComputeModulatedBlend(int oscillator) const;
+
+  void RenderOne(int oscillator);
+  void RenderSource(int oscillator);  // one that is heard through others
+  LaneBus& SendLanes(int bank, int source, int target);
+  void SendThroughPedals(int source, const bool (&usesBank)[kSendBanks]);
+  void Distribute(int source, LaneBus& bus, double gain, bool shared);
+
+  void RestOne(int oscillator);
+  const double* FollowSolo(PlayedOscillator& played, bool quiet);
+  void FollowTail(int oscillator);
+  void Meter(int oscillator);
+  void SetSourceValue(int oscillator, double value);
+
+  std::array<ZarvineDSP, kOscillators>& mEngines;
+  PedalBoard& mPedals;
+  Show mShow;
+  MovePedals mMovePedals;
+
+  OutputBlock mBlock;
+  bool mAnySolo = false;
+  ExchangeLanes mLanes;
+  std::array<StereoBuffer, kSendBanks> mTaps;  // what a routed source sends, by kind
+  StereoBuffer mToPedals, mFromPedals;         // of a routed source
+  std::vector<double> mLoudestKey;             // its level in each frame
+};
+
+}  // namespace zarvine
