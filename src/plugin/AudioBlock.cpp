@@ -11,6 +11,7 @@
 #include "plugin/OfflineRender.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/Zarvine.h"
+#include "plugin/links/ModulatedGlobals.h"
 #include "spectrometer/SpectrumRingBuffer.h"
 
 namespace zarvine {
@@ -47,7 +48,8 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   ApplyAutomationLanes();
   FindBeat();
   FollowFxRouting();
-  CollectModulatedGlobals();
+  globals.BeginBlock(frames);
+  globals.Collect();
   BeginEngineBlocks();
   RenderLfos();
 
@@ -69,7 +71,7 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   }
   FadeOverCuts();
   LimitOutputs();
-  ShowMacroModulation();
+  globals.ShowMacros();
   UpdateLevelMeters();
   spectrum.Write(outputs, block.outputCount, frames);
   RecordOutput();
@@ -85,11 +87,11 @@ void Zarvine::SkipBlock(double** outputs, int frames) {
 
 void Zarvine::PlayFullBlock() {
   ensemble.ConnectModulationSources();
-  RunArpeggiators(true);
+  globals.RunArpeggiators(true);
   ensemble.FindModulatedBlends();
-  UpdateMasterAndMacroGlobals();
+  globals.MoveMasterAndMacros();
   ensemble.Connect(FindSoloedTracks());
-  ensemble.Render(FindMacroOwners());
+  ensemble.Render(globals.MacroOwners());
   ensemble.Mix();
   RunPedals();
   RenderArrangementAudio(block.master[0], block.master[1], false);
@@ -106,8 +108,8 @@ void Zarvine::PlayPreview() {
 
 // Nothing sounds, but clocks, LFOs, arpeggiators and the arrangement's audio go on.
 void Zarvine::PlayIdleBlock() {
-  RunArpeggiators(false);
-  UpdateMasterAndMacroGlobals(true);
+  globals.RunArpeggiators(false);
+  globals.MoveMasterAndMacros(true);
   ensemble.Rest();
   PrefaultDspTables();
   RenderArrangementAudio(block.master[0], block.master[1], false);

@@ -26,12 +26,10 @@ struct AudioBlock : OutputBlock {
   double transportStart = 0;  // beat of the arrangement at the first frame
 
   std::vector<float> micLeft, micRight;
-  StereoBuffer input;                                   // of the host or the microphone
-  StereoBuffer inputSide;                               // the arrangement's clips on the sidechain
-  StereoBuffer track;                                   // one of its audio tracks
-  std::array<std::vector<double>, kMacros> macroLanes;  // what LFOs and arpeggiators add to macros
-  uint8_t movedMacros = 0;                              // that they add anything to
-  SmoothedControl volume;                               // of the master
+  StereoBuffer input;      // of the host or the microphone
+  StereoBuffer inputSide;  // the arrangement's clips on the sidechain
+  StereoBuffer track;      // one of its audio tracks
+  SmoothedControl volume;  // of the master
   std::vector<double> volumeLane;
   DcBlocker dcBlockers[2];
   CutFade cut;               // of the master
@@ -41,7 +39,6 @@ struct AudioBlock : OutputBlock {
   // Room for blocks of so many frames.
   void Grow(int most) {
     for (StereoBuffer* buffer : {&input, &inputSide, &track}) buffer->Grow(most);
-    for (std::vector<double>& lane : macroLanes) GrowTo(most, lane);
     GrowTo(most, volumeLane);
     GrowTo(most, micLeft);
     GrowTo(most, micRight);

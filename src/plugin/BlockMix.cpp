@@ -6,9 +6,9 @@
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "plugin/AudioBlock.h"
-#include "plugin/ModulatedGlobals.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
+#include "plugin/links/ModulatedGlobals.h"
 
 namespace zarvine {
 
@@ -36,7 +36,7 @@ void Zarvine::RunPedals() {
   if (pedals.IsBypassed() || !any) return;
   pedals.SnapshotFxRouting(ensemble.pedalInputs, block.outputCount);
   ForEachFxSubBlock(block.frames, [&](int offset, int length) {
-    if (offset == 0 || globals.perFrame) UpdateModulatedFx(-1, offset);
+    if (offset == 0 || globals.perFrame) globals.MovePedals(-1, offset);
     pedals.ProcessFxRouting(block.outputs, length, offset);
   });
 }

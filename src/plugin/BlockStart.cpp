@@ -6,15 +6,14 @@
 #include "engine/fx/PedalBoard.h"
 #include "plugin/AudioBlock.h"
 #include "plugin/Capture.h"
-#include "plugin/GlobalLinks.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/LiveRecording.h"
 #include "plugin/LiveWaveformRing.h"
-#include "plugin/ModulatedGlobals.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/links/ModulatedGlobals.h"
 
 namespace zarvine {
 
@@ -99,17 +98,6 @@ void Zarvine::ReadRoutingRecords() {
   }
 }
 
-// Whose LFOs move each macro, a bit for each oscillator.
-std::array<int, kMacros> Zarvine::FindMacroOwners() const {
-  std::array<int, kMacros> owners{};
-  for (int i = 0; i < globals.macroSourceCount; ++i) {
-    const auto [macro, source] = globals.macroSources[size_t(i)];
-    if (source >= kOwnLfo + kLfos) continue;
-    owners[size_t(macro)] |= int(links.owned.macros[source][macro].OwnerBit());
-  }
-  return owners;
-}
-
 int Zarvine::FindSoloedTracks() const {
   int tracks = 0;
   for (int o = 0; o < kOscillators; ++o) tracks |= IsTrackSoloed(o) << o;
@@ -119,8 +107,8 @@ int Zarvine::FindSoloedTracks() const {
 // Allocates for the longest block so far.
 void Zarvine::FitBlockBuffers(int frames) {
   const int capacity = ensemble.FitBuffers(frames);
+  globals.FitBuffers(capacity);
   block.Grow(capacity);
-  for (std::vector<double>& lane : globals.moves) GrowTo(capacity, lane);
 }
 
 // Oscillators that follow one another's arpeggiator form a group, named after its lowest one.

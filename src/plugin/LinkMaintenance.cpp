@@ -5,13 +5,13 @@
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "plugin/GlobalLinks.h"
-#include "plugin/ModulatedGlobals.h"
 #include "plugin/Zarvine.h"
+#include "plugin/links/ModulatedGlobals.h"
 
 namespace zarvine {
 
 void Zarvine::MarkGlobalLinksChanged() {
-  globals.listBuilt = false;
+  globals.LinksChanged();
   pedals.MarkTailsChanged();
 }
 

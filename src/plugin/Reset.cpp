@@ -6,8 +6,8 @@
 #include "engine/fx/PedalBoard.h"
 #include "plugin/AudioBlock.h"
 #include "plugin/HeldKeys.h"
-#include "plugin/ModulatedGlobals.h"
 #include "plugin/Zarvine.h"
+#include "plugin/links/ModulatedGlobals.h"
 
 namespace zarvine {
 
@@ -43,9 +43,9 @@ void Zarvine::ResetRate() {
 
 // Everything that moves smoothly is where it leads to.
 void Zarvine::SettleModulation() {
-  globals.listBuilt = false;
-  CollectModulatedGlobals();
-  UpdateMasterAndMacroGlobals(true);
+  globals.LinksChanged();
+  globals.Collect();
+  globals.MoveMasterAndMacros(true);
   for (ZarvineDSP& engine : engines) {
     engine.ResetModulationState();
     engine.RefreshModulationSums();

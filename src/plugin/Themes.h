@@ -23,7 +23,6 @@
 #include "plugin/LiveRecording.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/Metronome.h"
-#include "plugin/ModulatedGlobals.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/RecordedMidi.h"
@@ -34,6 +33,7 @@
 #include "plugin/arrangement/MicTakes.h"
 #include "plugin/arrangement/PlayingTrack.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
+#include "plugin/links/ModulatedGlobals.h"
 #include "spectrometer/SpectrumRingBuffer.h"
 
 namespace zarvine {

@@ -30,12 +30,13 @@ void LoadSawTables() {
 Zarvine::Themes::Themes(Zarvine& instrument)
     : engines(MakeEngines()),
       pedals([&instrument](int param) { return instrument.ParamValue(param); }),
+      globals(instrument.Params(), links, engines, pedals, ensemble),
       ensemble(
           engines, pedals,
           [&instrument](int oscillator, const double* left, const double* right) {
             instrument.ShowWaveform(oscillator, left, right);
           },
-          [&instrument](int oscillator) { instrument.UpdateModulatedFx(oscillator, 0); }),
+          [&instrument](int oscillator) { instrument.globals.MovePedals(oscillator, 0); }),
       player([&instrument](const LaneNote& note, int offset) {
         instrument.PlayLaneNote(note, offset);
       }),

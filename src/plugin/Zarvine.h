@@ -48,9 +48,8 @@ struct LoadedSample;
 struct Metronome;
 struct MicTake;
 struct MicTakes;
-struct ModulatedGlobals;
+class ModulatedGlobals;
 struct Modulation;
-struct MovedGlobal;
 struct OfflineRender;
 struct OfflineRenderJob;
 class OscillatorMediaSlot;
@@ -393,7 +392,6 @@ class Zarvine : public iplug::PluginBase {
   void RenderLfos();
   void ReadRoutingRecords();
   void FindArpLinkGroups();
-  std::array<int, kMacros> FindMacroOwners() const;
   int FindSoloedTracks() const;
   // BlockInputs.cpp
   void ReadInput();
@@ -411,18 +409,6 @@ class Zarvine : public iplug::PluginBase {
   void CapturePosition();
   void UpdateLevelMeters();
   void RecordOutput();
-  // MacroModulation.cpp
-  void RunArpeggiators(bool withOscillators);
-  void SumMacroModulation();
-  void ShowMacroModulation();
-  // ModulatedGlobals.cpp
-  void CollectModulatedGlobals();
-  double ModulatedValue(const MovedGlobal& param, double base, int sourceOscillator,
-                        int frame) const;
-  void UpdateMasterAndMacroGlobals(bool atOnce = false);
-  void UpdateModulatedFx(int routedSource, int frame);  // -1: what all others are heard through
-  // StepTriggers.cpp
-  void ComputeStepTriggerModulation(bool withOscillators);
 
   // ---- Steps that belong to the arrangement
   // TransportAdvance.cpp

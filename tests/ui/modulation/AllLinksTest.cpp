@@ -4,8 +4,8 @@
 
 #include "engine/ZarvineDSP.h"
 #include "plugin/ModLinks.h"
-#include "plugin/ModulatedGlobals.h"
 #include "plugin/Zarvine.h"
+#include "plugin/links/ModulatedGlobals.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "ui/modulation/LinkMatrixRows.h"

@@ -2,58 +2,55 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/ZarvineDSP.h"
-#include "plugin/AudioBlock.h"
-#include "plugin/GlobalLinks.h"
-#include "plugin/ModulatedGlobals.h"
-#include "plugin/Zarvine.h"
+#include "engine/Ensemble.h"
+#include "plugin/links/ModulatedGlobals.h"
 
 namespace zarvine {
 
 // Arpeggiators whose steps something triggers need that signal first, and it may come from others.
-void Zarvine::RunArpeggiators(bool withOscillators) {
+void ModulatedGlobals::RunArpeggiators(bool withOscillators) {
   const auto isTriggered = [](const ZarvineDSP& engine) {
     return engine.arp.on && engine.arpeggiator.stepTriggerLinked;
   };
-  for (ZarvineDSP& engine : engines) {
+  for (ZarvineDSP& engine : mEngines) {
     if (!isTriggered(engine)) engine.ProcessArpeggiator();
   }
-  SumMacroModulation();  // macros can be the signal
-  ComputeStepTriggerModulation(withOscillators);
-  if (std::none_of(engines.begin(), engines.end(), isTriggered)) return;
-  for (ZarvineDSP& engine : engines) engine.ProcessArpeggiator();
-  SumMacroModulation();  // ... and these arpeggiators can move them in turn
+  SumMacros();  // macros can be the signal
+  FindStepTriggers(withOscillators);
+  if (std::none_of(mEngines.begin(), mEngines.end(), isTriggered)) return;
+  for (ZarvineDSP& engine : mEngines) engine.ProcessArpeggiator();
+  SumMacros();  // ... and these arpeggiators can move them in turn
 }
 
-void Zarvine::SumMacroModulation() {
-  if (globals.macroSourceCount == 0 && !block.movedMacros) return;
-  for (ZarvineDSP& engine : engines) {
+void ModulatedGlobals::SumMacros() {
+  if (macroSourceCount == 0 && !mMovedMacros) return;
+  for (ZarvineDSP& engine : mEngines) {
     for (int m = 0; m < kMacros; ++m) {
       engine.SetMacroModulation(m, nullptr, 0);
       std::fill(std::begin(engine.modulation.macroLinks[m]),
                 std::end(engine.modulation.macroLinks[m]), MacroLink());
     }
   }
-  uint8_t& moved = block.movedMacros;
+  uint8_t& moved = mMovedMacros;
   moved = 0;
-  const size_t frames = size_t(block.frames);
-  for (int s = 0; s < globals.macroSourceCount; ++s) {
-    const auto [macro, source] = globals.macroSources[size_t(s)];
-    const OwnedLink& link = links.owned.macros[source][macro];
+  const size_t frames = size_t(mFrames);
+  for (int s = 0; s < macroSourceCount; ++s) {
+    const auto [macro, source] = macroSources[size_t(s)];
+    const OwnedLink& link = mLinks.owned.macros[source][macro];
     const double depth = link.depth;
     const int owner = link.Owner();
     if (owner < 0) continue;
-    std::vector<double>& lane = block.macroLanes[size_t(macro)];
+    std::vector<double>& lane = mMacroLanes[size_t(macro)];
     if (!(moved >> macro & 1)) std::fill_n(lane.begin(), frames, 0.0);
     moved |= uint8_t(1 << macro);
 
-    const ZarvineDSP& engine = engines[size_t(owner)];
+    const ZarvineDSP& engine = mEngines[size_t(owner)];
     const auto add = [&](auto&& valueAt) {
       for (size_t i = 0; i < frames; ++i) lane[i] += depth * valueAt(i);
     };
     if (source < kOwnLfo + kLfos) {
       add([values = engine.lanes.lfo[source - kOwnLfo]](size_t i) { return values[i]; });
-      for (ZarvineDSP& listener : engines) {
+      for (ZarvineDSP& listener : mEngines) {
         listener.modulation.macroLinks[macro][source - kOwnLfo] = {owner, depth, 0};
       }
     } else if (source == kOwnArpStep && engine.arp.on) {
@@ -70,26 +67,26 @@ void Zarvine::SumMacroModulation() {
     const size_t frame = std::min(t * step, frames - 1);
     for (int m = 0; m < kMacros; ++m) {
       if (!(moved >> m & 1)) continue;
-      const double* lane = block.macroLanes[size_t(m)].data();
-      engines[t].SetMacroModulation(m, lane, lane[frame]);
+      const double* lane = mMacroLanes[size_t(m)].data();
+      mEngines[t].SetMacroModulation(m, lane, lane[frame]);
       for (int l = 0; l < kLfos; ++l) {
-        MacroLink& link = engines[t].modulation.macroLinks[m][l];
+        MacroLink& link = mEngines[t].modulation.macroLinks[m][l];
         if (link.source < 0) continue;
-        link.contribution = link.depth * engines[size_t(link.source)].lanes.lfo[l][frame];
+        link.contribution = link.depth * mEngines[size_t(link.source)].lanes.lfo[l][frame];
       }
     }
   }
 }
 
-void Zarvine::ShowMacroModulation() {
+void ModulatedGlobals::ShowMacros() {
   for (int m = 0; m < kMacros; ++m) {
     double motion = 0;
-    if (block.movedMacros >> m & 1) motion = block.macroLanes[size_t(m)][size_t(block.frames) - 1];
+    if (mMovedMacros >> m & 1) motion = mMacroLanes[size_t(m)][size_t(mFrames) - 1];
     for (int k = 0; k < kOscillators; ++k) {
-      const double depth = links.shared.depth[kSharedOsc + k][kParamMacro + m - kFirstGlobalParam];
-      if (IsLink(depth)) motion += ensemble.oscillators[size_t(k)].sourceValue * depth * 10;
+      const double depth = mLinks.shared.depth[kSharedOsc + k][kParamMacro + m - kFirstGlobalParam];
+      if (IsLink(depth)) motion += mEnsemble.oscillators[size_t(k)].sourceValue * depth * 10;
     }
-    globals.macroMotion[size_t(m)] = motion;
+    macroMotion[size_t(m)] = motion;
   }
 }
 

@@ -2,27 +2,24 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/ZarvineDSP.h"
-#include "plugin/AudioBlock.h"
-#include "plugin/GlobalLinks.h"
-#include "plugin/Zarvine.h"
-#include "plugin/arrangement/ArrangementPlayer.h"
+#include "engine/Ensemble.h"
+#include "plugin/links/ModulatedGlobals.h"
 
 namespace zarvine {
 
-void Zarvine::ComputeStepTriggerModulation(bool withOscillators) {
+void ModulatedGlobals::FindStepTriggers(bool withOscillators) {
   for (int o = 0; o < kOscillators; ++o) {
-    Arpeggiator& arpeggiator = engines[size_t(o)].arpeggiator;
+    Arpeggiator& arpeggiator = mEngines[size_t(o)].arpeggiator;
     if (!arpeggiator.stepTriggerLinked) {
       arpeggiator.stepTriggerValue = 0.5;
       continue;
     }
     const size_t i = size_t(ParamIndex::PerOscStepTrigger(o) - kFirstGlobalParam);
-    const auto shared = [&](int source) { return double(links.shared.depth[source][i]); };
-    const size_t frames = size_t(block.frames);
+    const auto shared = [&](int source) { return double(mLinks.shared.depth[source][i]); };
+    const size_t frames = size_t(mFrames);
     std::vector<double>& lane = arpeggiator.stepTriggerLane;
 
-    const Modulation& player = engines[0].modulation;
+    const Modulation& player = mEngines[0].modulation;
     double base = player.pitchBend * shared(kSharedPitchBend);
     const auto addCentred = [&](int source, double value) {
       base += (2 * value - 1) * shared(source);
@@ -35,10 +32,10 @@ void Zarvine::ComputeStepTriggerModulation(bool withOscillators) {
     addCentred(kSharedBreath, player.breath);
     std::fill_n(lane.begin(), frames, base);
     for (int m = 0; m < kMacros; ++m) {
-      const double depth = shared(kSharedMacro + m), knob = engines[size_t(o)].modulation.macro[m];
+      const double depth = shared(kSharedMacro + m), knob = mEngines[size_t(o)].modulation.macro[m];
       if (!IsLink(depth)) continue;
-      const bool moves = block.movedMacros >> m & 1;
-      const std::vector<double>& motion = block.macroLanes[size_t(m)];
+      const bool moves = mMovedMacros >> m & 1;
+      const std::vector<double>& motion = mMacroLanes[size_t(m)];
       for (size_t t = 0; t < frames; ++t) {
         lane[t] += depth * std::clamp(knob + (moves ? motion[t] : 0), -1.0, 1.0);
       }
@@ -46,15 +43,15 @@ void Zarvine::ComputeStepTriggerModulation(bool withOscillators) {
 
     for (size_t k = 0; withOscillators && k < kOscillators; ++k) {
       const double depth = shared(kSharedOsc + int(k));
-      const std::vector<double>& sound = ensemble.oscillators[k].mono;  // of the last block
+      const std::vector<double>& sound = mEnsemble.oscillators[k].mono;  // of the last block
       if (!IsLink(depth)) continue;
       for (size_t t = 0; t < std::min(frames, sound.size()); ++t) lane[t] += 2 * depth * sound[t];
     }
     for (int source = 0; source < kOwnModSources; ++source) {
-      const OwnedLink& link = links.owned.params[source][i];
+      const OwnedLink& link = mLinks.owned.params[source][i];
       const int from = link.Owner();
       if (from < 0) continue;
-      const ZarvineDSP& owner = engines[size_t(from)];
+      const ZarvineDSP& owner = mEngines[size_t(from)];
       const double depth = link.depth;
       if (source < kOwnLfo + kLfos) {
         const double* lfo = owner.lanes.lfo[source - kOwnLfo];

@@ -1,0 +1,211 @@
+#include "plugin/links/ModulatedGlobals.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/Ensemble.h"
+
+namespace zarvine {
+
+namespace {
+constexpr double kEntersPedal = 0.001;  // the least send
+constexpr double kArrived = 1e-5;
+constexpr double kGlideSeconds = 0.02;
+}  // namespace
+
+ModulatedGlobals::ModulatedGlobals(std::span<const iplug::IParam> params, const GlobalLinks& links,
+                                   std::array<ZarvineDSP, kOscillators>& engines,
+                                   PedalBoard& pedals, const Ensemble& ensemble)
+    : mParams(params), mLinks(links), mEngines(engines), mPedals(pedals), mEnsemble(ensemble) {}
+
+void ModulatedGlobals::FitBuffers(int frames) {
+  for (std::vector<double>& lane : mMoves) GrowTo(frames, lane);
+  for (std::vector<double>& lane : mMacroLanes) GrowTo(frames, lane);
+}
+
+void ModulatedGlobals::Collect() {
+  const int nodes = mPedals.UsedNodesRevision();
+  if (mNodesRevision == nodes && mListBuilt.exchange(true)) return;
+  mListBuilt = true;
+  mNodesRevision = nodes;
+  const auto exists = [&](const OwnedLink& link) { return link.Exists(); };
+
+  macroSourceCount = 0;
+  uint8_t movedMacros = 0;
+  for (int m = 0; m < kMacros; ++m) {
+    for (int source = 0; source < kOwnModSources; ++source) {
+      if (!exists(mLinks.owned.macros[source][m])) continue;
+      macroSources[size_t(macroSourceCount++)] = {m, source};
+      movedMacros |= uint8_t(1 << m);
+    }
+  }
+
+  count = 0;
+  perFrame = false;
+  const auto add = [&](int index, FxNodeId node) {
+    MovedGlobal& param = params[size_t(count++)];
+    param = {};
+    param.index = index;
+    param.node = node;
+    if (node >= 0) param.pedalParam = ParamIndex::PedalParam(index);
+    param.min = mParams[size_t(index)].Min();
+    param.max = mParams[size_t(index)].Max();
+    const size_t i = size_t(index - kFirstGlobalParam);
+    const auto linked = [&](int source) { return IsLink(mLinks.shared.depth[source][i]); };
+    for (int k = 0; k < 8; ++k) {
+      if (linked(kSharedMacro + k) && index != kParamMacro + k) param.macros |= uint8_t(1 << k);
+      if (linked(kSharedOsc + k)) param.oscillators |= uint8_t(1 << k);
+      if (k < kLfos && exists(mLinks.owned.params[kOwnLfo + k][i])) param.lfos |= uint8_t(1 << k);
+      if (k < 4 && exists(mLinks.owned.params[kOwnArpLength + k][i])) param.arps |= uint8_t(1 << k);
+    }
+    for (int k = 0; k < ModulatedGlobals::kPerformanceSources; ++k) {
+      if (linked(kSharedPitchBend + k)) param.performance |= uint8_t(1 << k);
+    }
+    perFrame |= param.lfos || (param.macros & movedMacros);
+  };
+  for (int index = kParamMasterCutoff; index < kParamMacro + kMacros; ++index) add(index, -1);
+  for (FxNodeId node = 0; node < kFxNodes; ++node) {
+    const int type = GetFxNodePedalType(node);
+    if (!mPedals.IsNodeUsed(node) || type == kPedalVolume) continue;
+    for (int p = kPedalTypeParams[type]; p < kPedalTypeParams[type + 1]; ++p) {
+      add(ParamIndex::FxParamForRow(node, p), node);
+    }
+  }
+
+  for (int l = 0; l < kLfos; ++l) {
+    unsigned owners = 0;
+    for (const OwnedLink& link : mLinks.owned.macros[kOwnLfo + l]) {
+      owners |= link.OwnerBit();
+    }
+    for (const OwnedLink& link : mLinks.owned.params[kOwnLfo + l]) {
+      owners |= link.OwnerBit();
+    }
+    for (int o = 0; o < kOscillators; ++o) {
+      mEngines[size_t(o)].SetLfoExternallyUsed(l, owners >> o & 1);
+    }
+  }
+  for (int o = 0; o < kOscillators; ++o) {
+    const size_t i = size_t(ParamIndex::PerOscStepTrigger(o) - kFirstGlobalParam);
+    bool linked = false;
+    for (const auto& depths : mLinks.shared.depth) linked |= IsLink(depths[i]);
+    for (const auto& row : mLinks.owned.params) linked |= exists(row[i]);
+    mEngines[size_t(o)].arpeggiator.stepTriggerLinked = linked;
+  }
+}
+
+// Whose LFOs move each macro, a bit for each oscillator.
+std::array<int, kMacros> ModulatedGlobals::MacroOwners() const {
+  std::array<int, kMacros> owners{};
+  for (int i = 0; i < macroSourceCount; ++i) {
+    const auto [macro, source] = macroSources[size_t(i)];
+    if (source >= kOwnLfo + kLfos) continue;
+    owners[size_t(macro)] |= int(mLinks.owned.macros[source][macro].OwnerBit());
+  }
+  return owners;
+}
+
+// ---- Values
+
+double ModulatedGlobals::ModulatedValue(const MovedGlobal& param, double base, int oscillator,
+                                        int frame) const {
+  const Modulation& source = mEngines[size_t(oscillator)].modulation;
+  const size_t i = size_t(param.index - kFirstGlobalParam);
+  const auto& depth = mLinks.shared.depth;
+  double travel = 0;
+  const auto forEach = [](uint8_t mask, auto&& use) {
+    for (unsigned bits = mask; bits; bits &= bits - 1) use(__builtin_ctz(bits));
+  };
+  forEach(param.macros, [&](int m) {
+    const double moved = mMovedMacros >> m & 1 ? mMacroLanes[size_t(m)][size_t(frame)] : 0;
+    travel += depth[kSharedMacro + m][i] * std::clamp(source.macro[m] + moved, -1.0, 1.0);
+  });
+  const double performance[] = {source.pitchBend,  source.modWheel, source.velocity,
+                                source.aftertouch, source.keytrack, source.flipFlop,
+                                source.breath};
+  forEach(param.performance,
+          [&](int k) { travel += depth[kSharedPitchBend + k][i] * performance[k]; });
+  forEach(param.oscillators, [&](int k) {
+    travel += depth[kSharedOsc + k][i] * mEnsemble.oscillators[size_t(k)].sourceValue * 10;
+  });
+  forEach(param.lfos, [&](int l) {
+    const OwnedLink& link = mLinks.owned.params[kOwnLfo + l][i];
+    const int owner = link.Owner();
+    if (owner < 0) return;
+    travel += link.depth * mEngines[size_t(owner)].lanes.lfo[l][frame];
+  });
+  forEach(param.arps, [&](int k) {
+    const OwnedLink& link = mLinks.owned.params[kOwnArpLength + k][i];
+    const int owner = link.Owner();
+    if (owner >= 0) travel += link.depth * mEngines[size_t(owner)].arp.outputs[k];
+  });
+  return std::clamp(base + travel * (param.max - param.min), param.min, param.max);
+}
+
+// Master Cutoff, Master Reso and the macros glide to their knobs, over some 20 ms or at once.
+void ModulatedGlobals::MoveMasterAndMacros(bool atOnce) {
+  const int source = mEnsemble.FirstAudible();
+  const double frames = kGlideSeconds * mEngines[0].sampleRate;
+  const double blockPart = 1 - std::exp(-mFrames / frames);
+  for (size_t i = 0; i < mSmoothed.size(); ++i) {
+    const MovedGlobal& param = params[i];
+    const double knob = Knob(param.index);
+    double& base = mSmoothed[i];
+    const double way = knob - base;
+    const bool arrives = atOnce || std::abs(way) < kArrived;
+    if (arrives) base = knob;
+    if (param.index >= kParamMacro) {
+      if (!arrives) base += way * blockPart;
+      const double value = ModulatedValue(param, base, source, 0);
+      for (ZarvineDSP& engine : mEngines)
+        engine.modulation.macro[param.index - kParamMacro] = value;
+      continue;
+    }
+    // These two move from frame to frame: steps would be heard, and differ with the buffer's size.
+    const double value = ModulatedValue(param, base, source, 0);
+    const bool moves = !atOnce && (!arrives || param.IsPerFrame());
+    double* const lane = mMoves[i].data();
+    for (int frame = 0; moves && frame < mFrames; ++frame) {
+      lane[frame] = ModulatedValue(param, base, source, frame) - value;
+      base += (knob - base) / frames;
+    }
+    for (ZarvineDSP& engine : mEngines) {
+      const bool isCutoff = param.index == kParamMasterCutoff;
+      (isCutoff ? engine.masterCutoff : engine.masterResonance) = value;
+      (isCutoff ? engine.lanes.masterCutoff : engine.lanes.masterResonance) =
+          moves ? lane : nullptr;
+    }
+  }
+}
+
+void ModulatedGlobals::MovePedals(int routedSource, int frame) {
+  uint32_t sounding = 0;
+  for (int o = 0; o < kOscillators; ++o) {
+    const FxOscillator& oscillator = mEnsemble.pedalInputs[size_t(o)];
+    if (!oscillator.modulator && (oscillator.active || oscillator.level >= kTailEnd)) {
+      sounding |= 1u << o;
+    }
+  }
+  if (routedSource >= 0) sounding = 1u << routedSource;
+  const int source = routedSource >= 0 ? routedSource : mEnsemble.FirstAudible();
+
+  mPedalChanges.count = 0;
+  for (size_t i = mSmoothed.size(); i < size_t(count); ++i) {
+    const MovedGlobal& param = params[i];
+    if (frame > 0 && !param.IsPerFrame()) continue;
+    FxParamChange change;
+    change.node = param.node;
+    change.pedalParam = param.pedalParam;
+    change.shared = routedSource < 0 && mPedals.Sum(param.node);
+    for (int o = 0; !change.shared && o < kOscillators; ++o) {
+      if ((sounding >> o & 1) && mPedals.Send(param.node, o) > kEntersPedal) {
+        change.oscillatorMask |= 1u << o;
+      }
+    }
+    if (!change.shared && !change.oscillatorMask) continue;
+    change.value = ModulatedValue(param, Knob(param.index), source, frame);
+    mPedalChanges.Add(change);
+  }
+  mPedals.ApplyFxParamChanges(mPedalChanges);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <span>
+#include <vector>
+
+#include "engine/fx/FxParamChange.h"
+#include "framework/core/IParam.h"
+#include "plugin/GlobalLinks.h"
+
+namespace zarvine {
+
+class Ensemble;
+class PedalBoard;
+class ZarvineDSP;
+
+// A parameter above the oscillator blocks, and what moves it.
+struct MovedGlobal {
+  int index = 0;       // in the parameter table
+  FxNodeId node = -1;  // whose pedal it belongs to; -1 none
+  int pedalParam = 0;
+  double min = 0, max = 1;
+  // Linked sources, a bit each.
+  uint8_t macros = 0, oscillators = 0, lfos = 0, arps = 0;
+  uint8_t performance = 0;  // from kSharedPitchBend on
+
+  bool IsPerFrame() const { return macros | lfos; }
+};
+
+// Master Cutoff and Reso, the macros, the pedals' parameters and what steps arpeggiators: they
+// follow their knobs and links block by block. Under the engine lock, except where any thread may
+// ask.
+//
+// In each block: BeginBlock, Collect, RunArpeggiators, MoveMasterAndMacros, and MovePedals whenever
+// pedals are about to run.
+class ModulatedGlobals {
+ public:
+  static constexpr int kMost = 10 + kFxChains * kPedalParams;  // the first 10 have no pedal
+  static constexpr int kPerformanceSources = kSharedOsc - kSharedPitchBend;
+
+  // A macro that an oscillator's LFO or arpeggiator moves.
+  struct MacroSource {
+    int macro, source;  // OwnModSource
+  };
+
+  // `params`: the plug-in's, by ParamIndex.
+  ModulatedGlobals(std::span<const iplug::IParam> params, const GlobalLinks& links,
+                   std::array<ZarvineDSP, kOscillators>& engines, PedalBoard& pedals,
+                   const Ensemble& ensemble);
+
+  void LinksChanged() { mListBuilt = false; }  // any thread
+  void FitBuffers(int frames);
+
+  void BeginBlock(int frames) { mFrames = frames; }
+  void Collect();  // what links exist; the block walks only these
+  // `withOscillators`: their sound may step arpeggiators, too.
+  void RunArpeggiators(bool withOscillators);
+  void MoveMasterAndMacros(bool atOnce = false);
+  // To their values at a frame: those that everybody is heard through, or those of one routed
+  // source.
+  void MovePedals(int routedSource, int frame);  // -1: what all others are heard through
+  void ShowMacros();
+
+  // Whose LFOs move each macro, a bit for each oscillator.
+  std::array<int, kMacros> MacroOwners() const;
+
+  // Built by Collect.
+  std::array<MovedGlobal, kMost> params;
+  int count = 0;
+  std::array<MacroSource, kMacros * kOwnModSources> macroSources;
+  int macroSourceCount = 0;
+  bool perFrame = false;  // some pedal parameter moves within a block
+
+  // What oscillators add to each macro right now, for the editor.
+  std::array<iplug::Relaxed<double>, kMacros> macroMotion;
+
+ private:
+  double Knob(int param) const { return mParams[size_t(param)].Value(); }
+  double ModulatedValue(const MovedGlobal& param, double base, int sourceOscillator,
+                        int frame) const;
+  void SumMacros();                             // MacroModulation.cpp
+  void FindStepTriggers(bool withOscillators);  // StepTriggers.cpp
+
+  std::span<const iplug::IParam> mParams;
+  const GlobalLinks& mLinks;
+  std::array<ZarvineDSP, kOscillators>& mEngines;
+  PedalBoard& mPedals;
+  const Ensemble& mEnsemble;
+
+  int mFrames = 0;
+  std::atomic<bool> mListBuilt{false};
+  int mNodesRevision = -1;
+  // Where the first ten are on the way to their knobs.
+  std::array<double, 10> mSmoothed{};
+  // How far the first two, Master Cutoff and Reso, move in each frame of a block.
+  std::array<std::vector<double>, 2> mMoves;
+  std::array<std::vector<double>, kMacros> mMacroLanes;  // what LFOs and arpeggiators add to macros
+  uint8_t mMovedMacros = 0;                              // that they add anything to
+  FxParamChangeList mPedalChanges;
+};
+
+}  // namespace zarvine
