@@ -81,10 +81,6 @@ void ZarvineDSP::ClearConnections() {
   for (BlendInput& input : blendInputs) input = BlendInput();
 }
 
-void ZarvineDSP::SetSend(int bank, int target, LaneBus* bus) {
-  if (target >= 0 && target < kOscillators) sends[bank][target] = bus;
-}
-
 void ZarvineDSP::SetSourceBuffer(int oscillator, const LaneBus* mono) {
   if (oscillator >= 0 && oscillator < kOscillators) oscSources[oscillator] = mono;
 }
@@ -145,7 +141,7 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
   StartChordGlides();
 
   double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};
-  MidiVoiceHost::ProcessBlock(controls, outputs, mFrames, true);
+  MidiVoiceHost::ProcessBlock(controls, outputs, mFrames);
   FindPitchClasses();
 }
 

@@ -125,17 +125,10 @@ void ZarvineDSP::ForgetGlides() {
   mChordGlide.Clear();
 }
 
-void ZarvineDSP::RestartArpeggiator() {
-  arpeggiator.ResetPattern();
-  arpeggiator.RequestStep();
-}
-
 void ZarvineDSP::ResetModSmoothing() {
   mControls.JumpTo(ControlValues());
   modulation.appliedPitchBend = modulation.pitchBend;
 }
-
-void ZarvineDSP::ResetMacroSmoothing() { mControls.JumpMacrosTo(ControlValues()); }
 
 void ZarvineDSP::ResetModulationState() {
   ResetModSmoothing();

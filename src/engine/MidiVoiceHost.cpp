@@ -37,22 +37,16 @@ void MidiVoiceHost::DropQueuedMidi() {
   queue.Clear();
 }
 
-bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames,
-                                 bool sampleAccurate) {
+bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames) {
   if (queue.IsEmpty() && !voicesActive) return true;
   for (int start = 0; start < nFrames;) {
     int span = nFrames - start;
-    const int due = sampleAccurate ? start : start + span;
-    while (!queue.IsEmpty() && queue.Front().offset <= due) {
+    while (!queue.IsEmpty() && queue.Front().offset <= start) {
       const IMidiMsg& message = queue.Front();
-      if (!HandleRpn(message)) {
-        VoiceEvent event = ToVoiceEvent(message);
-        event.sampleOffset = sampleAccurate ? 0 : std::max(message.offset - start, 0);
-        allocator.PushEvent(event);
-      }
+      if (!HandleRpn(message)) allocator.PushEvent(ToVoiceEvent(message));
       queue.RemoveFront();
     }
-    if (sampleAccurate && !queue.IsEmpty()) span = std::min(span, queue.Front().offset - start);
+    if (!queue.IsEmpty()) span = std::min(span, queue.Front().offset - start);
     BeginSpan(start);
     allocator.ProcessEvents(span, sampleTime);
     RenderSpan(inputs, outputs, start, span);

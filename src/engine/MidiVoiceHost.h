@@ -34,8 +34,7 @@ class MidiVoiceHost {
 
   void QueueMidiMessage(const iplug::IMidiMsg& message) { queue.Add(message); }
   // Adds the voices to the outputs. True when there was nothing to do: no message, no busy voice.
-  // Without `sampleAccurate` the whole block is one span.
-  bool ProcessBlock(double** inputs, double** outputs, int nFrames, bool sampleAccurate);
+  bool ProcessBlock(double** inputs, double** outputs, int nFrames);
 
   void SetMpeZones(int channel, int memberCount);
   void SetChannelPitchBendRange(int channel, int semitones);

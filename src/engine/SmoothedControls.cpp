@@ -108,13 +108,6 @@ void SmoothedControls::JumpTo(const Values& values) {
   mLevels = {values.volume, values.sustain};
 }
 
-void SmoothedControls::JumpMacrosTo(const Values& values) {
-  for (int m = 0; m < kMacros; ++m) {
-    mHeldFrames[kMacro + m] = 0;
-    mRamps[kMacro + m].JumpTo(values.macro[m]);
-  }
-}
-
 void SmoothedControls::Fill(int frames) {
   for (int control = 0; control < kVolume; ++control) {
     if (mHeldFrames[control] >= frames) continue;

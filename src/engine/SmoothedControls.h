@@ -41,7 +41,6 @@ class SmoothedControls {
   void SetCapacity(int frames, ControlLanes& lanes);
 
   void JumpTo(const Values& values);
-  void JumpMacrosTo(const Values& values);
   // Fills all lanes with the values that the controls have reached.
   void Fill(int frames);
   // `macroModulation`: a lane for each macro, or null, that is added to it.

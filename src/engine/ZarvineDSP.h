@@ -45,9 +45,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void CutAllNotes();   // the same without a click: what sounds runs out in a few milliseconds
   void ResetModulationState();
   void ResetModSmoothing();
-  void ResetMacroSmoothing();
   void ResetLfoPhases();
-  void RestartArpeggiator();
   void ClearLinkedNoteState();
 
   // ---- Parameters (EngineParameters.cpp)
@@ -80,14 +78,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void ClearConnections();  // sends, taps and blend inputs
   void SetSourceBuffer(int oscillator, const LaneBus* monoMix);
   void SetSidechainInput(const double* left, const double* right);
-  void SetModSendA(int target, LaneBus* dfm) { SetSend(0, target, dfm); }
-  void SetModSendB(int target, LaneBus* afm) { SetSend(1, target, afm); }
-  void SetModSendC(int target, LaneBus* am) { SetSend(2, target, am); }
-  void SetModSendD(int target, LaneBus* blend) { SetSend(3, target, blend); }
-  void SetOutputTapA(StereoLane tap) { taps[0] = tap; }
-  void SetOutputTapB(StereoLane tap) { taps[1] = tap; }
-  void SetOutputTapC(StereoLane tap) { taps[2] = tap; }
-  void SetOutputTapD(StereoLane tap) { taps[3] = tap; }
   // What LFOs and arpeggiators add to a macro: a value for each frame, or null, and one that stands
   // for the block.
   void SetMacroModulation(int macro, const double* lane, double blockValue);
@@ -110,7 +100,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
  private:
   void BeginSpan(int start) override;
   void RenderSpan(double** inputs, double** outputs, int start, int frames) override;
-  void SetSend(int bank, int target, LaneBus* lanes);
 
   void SetLfoParam(int slot, double value);
   void SetArpParam(int slot, double value);

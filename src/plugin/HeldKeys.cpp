@@ -211,12 +211,6 @@ void HeldKeys::PlayFor(Other holder, int o, const IMidiMsg& message, const NoteR
   if (!isPlayed && !mOthers[another][oscillator][note]) mTarget.Send(o, message, route);
 }
 
-void HeldKeys::EndAllFor(Other holder, int o) {
-  ForEach(mOthers[holder][size_t(o)], [&](int note) {
-    PlayFor(holder, o, IMidiMsg::Make(IMidiMsg::kNoteOff, 0, note, 0), {});
-  });
-}
-
 // ---- Engines that lost their notes
 
 void HeldKeys::PlayAgain(int o) {

@@ -87,7 +87,6 @@ class HeldKeys {
   // the preview of its editor.
   enum Other { kArrangement, kPreview };
   void PlayFor(Other holder, int oscillator, const iplug::IMidiMsg& note, const NoteRoute& route);
-  void EndAllFor(Other holder, int oscillator);
   const KeySet& HeldFor(Other holder, int oscillator) const {
     return mOthers[holder][size_t(oscillator)];
   }

@@ -189,12 +189,6 @@ std::vector<ModLink> GetAllLinks(const Zarvine& plugin) {
   return found;
 }
 
-void RemoveLinks(Zarvine& plugin, int param) {
-  for (const ModLinkEntry& link : GetLinks(plugin, param)) {
-    SetLinkDepth(plugin, link.source, param, 0);
-  }
-}
-
 uint32_t LinkBitOf(int source) {
   const ModSource from = FindModSource(source);
   if (from.IsOwn()) {

@@ -29,7 +29,6 @@ void RestoreLinkDepth(Zarvine& plugin, int source, int param, double depth);
 bool ToggleLink(Zarvine& plugin, int source, int param);
 // The same, but a link that is there already becomes whole.
 void AddLink(Zarvine& plugin, int source, int param);
-void RemoveLinks(Zarvine& plugin, int param);
 
 constexpr double kShownDepth = 1e-6;  // controls don't show smaller ones
 struct ModLinkEntry {

@@ -121,10 +121,10 @@ class RandomRun {
     target.amInput = &lanes.am;
     if (from == to || !(source.params.Whole(kSlotSendTo) >> to & 1)) return;
     target.routedSource[from] = true;
-    source.SetModSendA(to, &lanes.dfm);
-    source.SetModSendB(to, &lanes.afm);
-    source.SetModSendC(to, &lanes.am);
-    source.SetModSendD(to, &lanes.blend[from]);
+    source.sends[kSendDfm][to] = &lanes.dfm;
+    source.sends[kSendAfm][to] = &lanes.afm;
+    source.sends[kSendAm][to] = &lanes.am;
+    source.sends[kSendBlend][to] = &lanes.blend[from];
     target.blendInputs[from].lanes = &lanes.blend[from];
     target.blendInputs[from].value = source.params[kSlotBlend];
   }

@@ -23,7 +23,7 @@ class MidiVoiceHostTest : public testing::Test {
   void Send(uint8_t kind, int channel, int data1, int data2, int offset = 0) {
     host.QueueMidiMessage(IMidiMsg::Make(kind, channel, data1, data2, offset));
   }
-  bool Render(int frames = 256) { return host.ProcessBlock(nullptr, nullptr, frames, true); }
+  bool Render(int frames = 256) { return host.ProcessBlock(nullptr, nullptr, frames); }
   double Bend(size_t voice) const { return voices[voice].inputs[iplug::kVoicePitchBend].endValue; }
 
   std::array<FakeVoice, 4> voices;

@@ -251,7 +251,7 @@ TEST_F(HeldKeysTest, ARecordedNoteReplacesTheArrangements) {
   On(60);
   keys.SetRecordTracks(-1);
   EXPECT_EQ(Heard(), "+60 ");
-  keys.EndAllFor(HeldKeys::kArrangement, 0);
+  PlayOther(HeldKeys::kArrangement, 60, false);
   EXPECT_EQ(Heard(), "-60 ");
 }
 

@@ -85,8 +85,12 @@ class RandomPlaying : public PlayedInstrument {
     Play(IMidiMsg::kController, 64, 0);
     std::lock_guard lock(synth.engineMutex);
     for (int o = 0; o < kOscillators; ++o) {
-      synth.heldKeys.EndAllFor(HeldKeys::kArrangement, o);
-      synth.heldKeys.EndAllFor(HeldKeys::kPreview, o);
+      for (const auto holder : {HeldKeys::kArrangement, HeldKeys::kPreview}) {
+        for (int key = 0; key < kKeys; ++key) {
+          if (!synth.heldKeys.HeldFor(holder, o)[size_t(key)]) continue;
+          synth.heldKeys.PlayFor(holder, o, IMidiMsg::Make(IMidiMsg::kNoteOff, 0, key, 0), {});
+        }
+      }
     }
   }
 };

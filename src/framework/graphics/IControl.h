@@ -108,11 +108,8 @@ class IControl {
   virtual bool IsKeyboardControl() const { return false; }  // stays playable beside an open menu
   virtual bool IsKeyAt(float /*x*/, float /*y*/) const { return false; }
   virtual bool IsMarkerControl() const { return false; }
-  virtual bool IsLoopFadeFader() const { return false; }
-  virtual bool IsWaveformMenu() const { return false; }
   virtual bool IsScrollHit(float /*x*/, float /*y*/) const { return false; }
   virtual bool IsArpGrid() const { return false; }
-  virtual bool IsArpLinkMatrix() const { return false; }
 
   // ---- Value ----
   // Nearly all controls have one value slot, index 0. A slot may be bound to a parameter.

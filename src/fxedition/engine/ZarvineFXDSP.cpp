@@ -265,7 +265,7 @@ void ZarvineFXDSP::ProcessBlock(double** outputs) {
   mNoteClock = (mNoteClock + mFrames) % kNoteClockEnd;
   StartChordGlides();
   double* levels[2] = {mVolume.data(), mSustain.data()};
-  MidiVoiceHost::ProcessBlock(levels, outputs, mFrames, true);
+  MidiVoiceHost::ProcessBlock(levels, outputs, mFrames);
 }
 
 void ZarvineFXDSP::AnalyseSideInput() {

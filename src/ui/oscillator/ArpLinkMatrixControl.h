@@ -9,7 +9,6 @@ class ArpLinkMatrixControl : public BlockWidget<IControl> {
  public:
   ArpLinkMatrixControl(const IRECT& r, int oscillator);
 
-  bool IsArpLinkMatrix() const override { return true; }
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;

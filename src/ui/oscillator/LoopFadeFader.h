@@ -11,7 +11,6 @@ class LoopFadeFader : public BlockWidget<IControl> {
  public:
   LoopFadeFader(const IRECT& display, int param, const IColor& colour);
 
-  bool IsLoopFadeFader() const override { return true; }
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;

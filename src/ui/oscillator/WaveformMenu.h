@@ -22,7 +22,6 @@ class WaveformMenu : public BlockWidget<IControl>,
  public:
   WaveformMenu(const IRECT& r, int param);
 
-  bool IsWaveformMenu() const override { return true; }
   bool WantsPopupHoverPreview() const override { return true; }
   void OnAttached() override;
   void OnIdleTick() override;
