@@ -13,7 +13,6 @@
 #include <new>
 #include <numbers>
 
-#include "dsp/FilteredSaw.h"
 #include "framework/os/Files.h"
 
 namespace zarvine {
@@ -31,7 +30,6 @@ static_assert(sizeof(FileHeader) == 16 && std::endian::native == std::endian::li
 
 constexpr size_t kSawValues = size_t(kSawTables) * kSawTableSize;
 constexpr size_t kSawBytes = kSawValues * sizeof(float);
-constexpr size_t kHarmonicValues = size_t(kHarmonicTables) * kSawTableSize;
 constexpr int kHalf = kSawTableSize / 2;
 
 std::atomic<const AWTables*> processTables{nullptr};
@@ -101,23 +99,6 @@ void SumSines(const std::array<double, kHalf>& amplitudes, float* table) {
   for (int n = 1; n < kHalf; ++n) table[kSawTableSize - n] = -table[n];
 }
 
-// Table n holds the first n harmonics.
-void SumHarmonics(float* tables) {
-  std::array<double, kSawTableSize> sine, sum{};
-  for (int i = 0; i < kSawTableSize; ++i) {
-    sine[i] = i == kHalf ? 0 : std::sin(2 * std::numbers::pi * i / kSawTableSize);
-  }
-  std::fill_n(tables, kSawTableSize, 0.0f);
-  for (int n = 1; n < kHarmonicTables; ++n) {
-    const double amplitude = SawHarmonic(n);
-    float* table = tables + size_t(n) * kSawTableSize;
-    for (int j = 0; j < kSawTableSize; ++j) {
-      sum[j] += amplitude * sine[size_t((n * j) % kSawTableSize)];
-      table[j] = float(sum[j]);
-    }
-  }
-}
-
 }  // namespace
 
 AWTables::Files AWTables::FilesIn(const std::string& factoryContent, const std::string& userData) {
@@ -136,10 +117,7 @@ const AWTables& AWTables::Instance(const Files& files) {
 
 const AWTables* AWTables::IfBuilt() { return processTables.load(std::memory_order_acquire); }
 
-AWTables::AWTables(const Files& files)
-    : mHarmonics(AllocateInBigPages(kHarmonicValues + kSawValues + 1), &std::free),
-      mSaws(&mHarmonics[kHarmonicValues]) {
-  SumHarmonics(mHarmonics.get());
+AWTables::AWTables(const Files& files) : mSaws(AllocateInBigPages(kSawValues + 1), &std::free) {
   mSaws[kSawValues] = 0;
   for (const std::string& path : files.caches) {
     if (LoadSaws(path)) return;
@@ -157,7 +135,7 @@ bool AWTables::LoadSaws(std::span<const std::byte> file) {
   if (file.size() != sizeof(header) + kSawBytes) return false;
   std::memcpy(&header, file.data(), sizeof(header));
   if (header != FileHeader()) return false;
-  std::memcpy(mSaws, file.data() + sizeof(header), kSawBytes);
+  std::memcpy(mSaws.get(), file.data() + sizeof(header), kSawBytes);
   // Damaged values would reach the ears, and ReadSaw relies on the zeros.
   for (int table = 0; table < kSawTables; ++table) {
     const float* values = SawTable(table);
@@ -183,15 +161,8 @@ void AWTables::SaveSaws(const std::string& path) const {
   const FileHeader header;
   iplug::SafeFile file(path);
   file.Write(&header, sizeof(header));
-  file.Write(mSaws, kSawBytes);
+  file.Write(mSaws.get(), kSawBytes);
   file.Commit();
-}
-
-double AWTables::ReadFilteredSaw(double phase, double normalizedFrequency, double sampleRate,
-                                 double cutoffHz, double resonance, int mode) const {
-  FilteredSaw saw;
-  saw.Update(*this, normalizedFrequency, sampleRate, cutoffHz, resonance, mode);
-  return saw.Read(phase - std::floor(phase));
 }
 
 }  // namespace zarvine

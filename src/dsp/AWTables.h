@@ -13,7 +13,6 @@
 namespace zarvine {
 
 constexpr int kSawTables = 130;
-constexpr int kHarmonicTables = 2048;
 constexpr int kSawTableSize = 4096;
 
 // Which saw tables an oscillator reads at its frequency. Keep one per oscillator, or unison voice,
@@ -34,7 +33,7 @@ struct SawMip {
   }
 };
 
-// Saws without aliasing, for every pitch and with any number of harmonics. One set per process,
+// Saws without aliasing, for every pitch. One set per process,
 // constant once it is there: create it with Instance before audio starts.
 class AWTables {
  public:
@@ -72,26 +71,16 @@ class AWTables {
     return a + (b - a) * mipFraction;
   }
 
-  // The saw without the harmonics above cutoffHz (mode 1) or with only those (any other mode).
-  // FilteredSaw keeps what does not depend on the phase and is faster for every sample.
-  double ReadFilteredSaw(double phase, double normalizedFrequency, double sampleRate,
-                         double cutoffHz, double resonance, int mode) const;
-
   // kSawTableSize values and one more that closes the cycle: every table starts with 0, so the next
   // one's first value serves.
   const float* SawTable(int index) const { return &mSaws[size_t(index) * kSawTableSize]; }
-  const float* HarmonicTable(int harmonics) const {
-    return &mHarmonics[size_t(harmonics) * kSawTableSize];
-  }
 
  private:
   bool LoadSaws(std::span<const std::byte> file);
   bool LoadSaws(const std::string& path);
   void SaveSaws(const std::string& path) const;
 
-  // The harmonic tables, the saw tables and the value that closes the last one.
-  std::unique_ptr<float[], decltype(&std::free)> mHarmonics;
-  float* mSaws;
+  std::unique_ptr<float[], decltype(&std::free)> mSaws;  // and the value that closes the last one
 };
 
 }  // namespace zarvine

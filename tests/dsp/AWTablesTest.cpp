@@ -7,7 +7,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include "dsp/FilteredSaw.h"
 #include "framework/os/Files.h"
 
 namespace zarvine {
@@ -95,45 +94,6 @@ TEST(AWTables, PitchesBeyondTheTablesTakeTheOutermost) {
   EXPECT_NEAR(mip.fraction, 0.5615, 1e-3);
   mip.Update(std::nan(""));
   EXPECT_EQ(mip.index, 0);
-}
-
-TEST(AWTables, FilteredSawRemovesTheHarmonicsBeyondTheCutoff) {
-  const AWTables& tables = AWTables::Instance();
-  const double increment = 100.0 / 48000, rate = 48000;
-  for (const bool lowPass : {true, false}) {
-    const auto read = [&](double phase) {
-      return tables.ReadFilteredSaw(phase, increment, rate, 1000, 0, lowPass ? 1 : 3);
-    };
-    for (const int k : {1, 5, 9, 11, 15, 100}) {
-      const double kept = (k < 10) == lowPass ? 2 / (M_PI * k) : 0;
-      EXPECT_NEAR(Harmonic(read, k), kept, 1e-4) << lowPass << ' ' << k;
-    }
-    EXPECT_NEAR(Harmonic(read, 10), 1 / (M_PI * 10), 1e-4);  // half of the one at the cutoff
-  }
-  const auto resonant = [&](double phase) {
-    return tables.ReadFilteredSaw(phase, increment, rate, 1000, 5, 1);
-  };
-  EXPECT_NEAR(Harmonic(resonant, 10), (1 + 12 * 0.99) / (M_PI * 10), 1e-3);
-
-  // With the cutoff above everything the low-pass is the plain saw and the high-pass silent.
-  EXPECT_NEAR(tables.ReadFilteredSaw(0.75, increment, rate, 1e6, 0, 1), 0.5, 0.01);
-  EXPECT_EQ(tables.ReadFilteredSaw(0.75, increment, rate, 1e6, 0, 0), 0);
-  EXPECT_EQ(tables.ReadFilteredSaw(0.75, 0, rate, 1000, 0, 1), 0);
-  EXPECT_EQ(tables.ReadFilteredSaw(0.75, increment, rate, std::nan(""), 0, 1), 0);
-}
-
-TEST(AWTables, FilteredSawIsContinuousWhereverTheCutoffLies) {
-  FilteredSaw saw;
-  double last = 0;
-  for (double cutoff = 23400; cutoff > 20; cutoff *= 0.9999) {
-    saw.Update(AWTables::Instance(), 437.0 / 48000, 48000, cutoff, 0, 1);
-    const double value = saw.Read(0.37);
-    if (cutoff < 23400) {
-      ASSERT_NEAR(value, last, 0.01) << cutoff;
-    }
-    last = value;
-  }
-  EXPECT_NEAR(last, 0, 0.01);
 }
 
 TEST_F(AWTablesFiles, TheSecondStartReadsWhatTheFirstOneWrote) {

@@ -9,7 +9,6 @@
 #include <utility>
 #include <vector>
 
-#include "dsp/FilteredSaw.h"
 #include "dsp/ScaleSnap.h"
 #include "plugin/EngineNotes.h"
 #include "plugin/HeldKeys.h"

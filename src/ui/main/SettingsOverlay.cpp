@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "dsp/FilteredSaw.h"
 #include "framework/os/Text.h"
 #include "plugin/Capture.h"
 #include "plugin/Settings.h"
