@@ -30,6 +30,13 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
   }
 }
 
+bool OscLinkDepths::IsMovedByNotes(int slot) const {
+  for (int source = kSharedVelocity; source <= kSharedBreath; ++source) {
+    if (std::abs(shared[source][slot]) > kLinkThreshold) return true;
+  }
+  return false;
+}
+
 void Modulation::RebuildRoutes() {
   routesDirty = false;
   routes.Rebuild(depths);

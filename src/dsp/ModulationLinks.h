@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cmath>
 #include <cstdint>
 
@@ -16,6 +17,8 @@ constexpr int kMacroLinks = 4;           // LFOs that can move one macro
 struct OscLinkDepths {
   iplug::Relaxed<double> own[kOwnModSources][kModulationSlots];
   iplug::Relaxed<double> shared[kSharedModSources][kModulationSlots];
+
+  bool IsMovedByNotes(int slot) const;  // by a source that differs from note to note
 };
 
 struct SlotList {
@@ -66,6 +69,11 @@ struct Modulation {
   // Sums over all links of the block-rate sources that the voices of an engine share.
   iplug::Relaxed<double> macroSum[kModulationSlots], lfoSum[kModulationSlots],
       arpSum[kModulationSlots];
+
+  // From kSharedPitchBend on.
+  std::array<double, kPlayerSources> PlayerValues() const {
+    return {pitchBend, modWheel, velocity, aftertouch, keytrack, flipFlop, breath};
+  }
 
   void RebuildRoutes();
   // What all sources together add to a parameter, in knob travel.

@@ -177,5 +177,6 @@ enum SharedModSource : int {
   kSharedOsc,  // 8
   kSharedModSources = 23
 };
+constexpr int kPlayerSources = kSharedOsc - kSharedPitchBend;  // what the player's hands do
 
 }  // namespace zarvine

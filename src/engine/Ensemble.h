@@ -114,7 +114,6 @@ class Ensemble {
 
   bool SendsTo(int source, int target) const;
   bool BlendsIntoOthers(int oscillator) const;
-  bool IsBlendModulated(int oscillator) const;
   double ComputeModulatedBlend(int oscillator) const;
 
   void RenderOne(int oscillator);

@@ -112,18 +112,10 @@ OscOrder Ensemble::Order(const std::array<int, kMacros>& macroOwners) const {
 
 // ---- Blends
 
-bool Ensemble::IsBlendModulated(int oscillator) const {
-  const auto& depths = mEngines[size_t(oscillator)].modulation.depths.shared;
-  for (int source :
-       {kSharedVelocity, kSharedAftertouch, kSharedKeytrack, kSharedFlipFlop, kSharedBreath}) {
-    if (std::abs(depths[source][kSlotBlend]) > kLinkThreshold) return true;
-  }
-  return false;
-}
-
 bool Ensemble::BlendsIntoOthers(int oscillator) const {
+  const OscLinkDepths& depths = mEngines[size_t(oscillator)].modulation.depths;
   const OscRoutingRecord& routing = oscillators[size_t(oscillator)].routing;
-  return routing.sendMask && (routing.blend > 0 || IsBlendModulated(oscillator));
+  return routing.sendMask && (routing.blend > 0 || depths.IsMovedByNotes(kSlotBlend));
 }
 
 bool Ensemble::SendsTo(int source, int target) const {

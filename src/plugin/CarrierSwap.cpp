@@ -43,11 +43,7 @@ bool SendsTo(const Zarvine& plugin, int source, int target) {
     if (value(slot) >= 0.5) return true;
   }
   if (value(kSlotBlend) > 0) return true;
-  const auto& depths = plugin.engines[size_t(source)].modulation.depths.shared;
-  for (int player = kSharedVelocity; player <= kSharedBreath; ++player) {
-    if (std::abs(depths[player][kSlotBlend]) > kLinkThreshold) return true;
-  }
-  return false;
+  return plugin.engines[size_t(source)].modulation.depths.IsMovedByNotes(kSlotBlend);
 }
 
 void SwapCarrierModulator(Zarvine& plugin, int modulator, int carrier) {

@@ -85,9 +85,7 @@ double GetSourceValue(const Zarvine& plugin, int source, int oscillator) {
   if (from.row < kMacros) return plugin.GetModulatedMacroValue(from.row);
   const Modulation& player = plugin.engines[size_t(std::max(oscillator, 0))].modulation;
   if (from.row >= kSharedOsc) return std::clamp(10 * player.osc[from.row - kSharedOsc], -1.0, 1.0);
-  const double values[] = {player.pitchBend, player.modWheel, player.velocity, player.aftertouch,
-                           player.keytrack,  player.flipFlop, player.breath};
-  return values[from.row - kSharedPitchBend];
+  return player.PlayerValues()[size_t(from.row - kSharedPitchBend)];
 }
 
 void SetLinkDepth(Zarvine& plugin, int source, int param, double depth) {

@@ -58,7 +58,7 @@ void ModulatedGlobals::Collect() {
       if (k < kLfos && exists(mLinks.owned.params[kOwnLfo + k][i])) param.lfos |= uint8_t(1 << k);
       if (k < 4 && exists(mLinks.owned.params[kOwnArpLength + k][i])) param.arps |= uint8_t(1 << k);
     }
-    for (int k = 0; k < ModulatedGlobals::kPerformanceSources; ++k) {
+    for (int k = 0; k < kPlayerSources; ++k) {
       if (linked(kSharedPitchBend + k)) param.performance |= uint8_t(1 << k);
     }
     perFrame |= param.lfos || (param.macros & movedMacros);
@@ -119,11 +119,9 @@ double ModulatedGlobals::ModulatedValue(const MovedGlobal& param, double base, i
     const double moved = mMovedMacros >> m & 1 ? mMacroLanes[size_t(m)][size_t(frame)] : 0;
     travel += depth[kSharedMacro + m][i] * std::clamp(source.macro[m] + moved, -1.0, 1.0);
   });
-  const double performance[] = {source.pitchBend,  source.modWheel, source.velocity,
-                                source.aftertouch, source.keytrack, source.flipFlop,
-                                source.breath};
+  const auto player = source.PlayerValues();
   forEach(param.performance,
-          [&](int k) { travel += depth[kSharedPitchBend + k][i] * performance[k]; });
+          [&](int k) { travel += depth[kSharedPitchBend + k][i] * player[size_t(k)]; });
   forEach(param.oscillators, [&](int k) {
     travel += depth[kSharedOsc + k][i] * mEnsemble.oscillators[size_t(k)].sourceValue * 10;
   });

@@ -37,7 +37,6 @@ struct MovedGlobal {
 class ModulatedGlobals {
  public:
   static constexpr int kMost = 10 + kFxChains * kPedalParams;  // the first 10 have no pedal
-  static constexpr int kPerformanceSources = kSharedOsc - kSharedPitchBend;
 
   // A macro that an oscillator's LFO or arpeggiator moves.
   struct MacroSource {

@@ -19,17 +19,11 @@ void ModulatedGlobals::FindStepTriggers(bool withOscillators) {
     const size_t frames = size_t(mFrames);
     std::vector<double>& lane = arpeggiator.stepTriggerLane;
 
-    const Modulation& player = mEngines[0].modulation;
-    double base = player.pitchBend * shared(kSharedPitchBend);
-    const auto addCentred = [&](int source, double value) {
-      base += (2 * value - 1) * shared(source);
-    };
-    addCentred(kSharedModWheel, player.modWheel);
-    addCentred(kSharedVelocity, player.velocity);
-    addCentred(kSharedAftertouch, player.aftertouch);
-    addCentred(kSharedKeytrack, player.keytrack);
-    addCentred(kSharedFlipFlop, player.flipFlop);
-    addCentred(kSharedBreath, player.breath);
+    const auto player = mEngines[0].modulation.PlayerValues();
+    double base = player[0] * shared(kSharedPitchBend);
+    for (int k = 1; k < kPlayerSources; ++k) {
+      base += (2 * player[size_t(k)] - 1) * shared(kSharedPitchBend + k);
+    }
     std::fill_n(lane.begin(), frames, base);
     for (int m = 0; m < kMacros; ++m) {
       const double depth = shared(kSharedMacro + m), knob = mEngines[size_t(o)].modulation.macro[m];

@@ -46,17 +46,11 @@ void SourceMotion::Update(const Zarvine& plugin) {
     if (Follow(mMacros[size_t(macro)], value, kLeastMacro)) shared |= kLinkMacro << macro;
   }
   const Modulation& player = plugin.engines[0].modulation;
-  const struct {
-    int row;
-    double value;
-  } sources[] = {{kSharedPitchBend, player.pitchBend}, {kSharedModWheel, player.modWheel},
-                 {kSharedVelocity, player.velocity},   {kSharedAftertouch, player.aftertouch},
-                 {kSharedKeytrack, player.keytrack},   {kSharedFlipFlop, player.flipFlop},
-                 {kSharedBreath, player.breath}};
   const auto follow = [this](int row, double value) {
     if (Follow(mPlayer[size_t(row)], value, kLeastOutput)) shared |= LinkBitOf(SharedSourceId(row));
   };
-  for (const auto& source : sources) follow(source.row, source.value);
+  int row = kSharedPitchBend;
+  for (const double value : player.PlayerValues()) follow(row++, value);
   for (int o = 0; o < kOscillators; ++o) follow(kSharedOsc + o, player.osc[o]);
 }
 
