@@ -5,13 +5,9 @@
 #include "engine/ZarvineDSP.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/Settings.h"
-#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
-#include "plugin/arrangement/ArrangementPlayer.h"
-#include "plugin/arrangement/MicTakes.h"
-#include "plugin/arrangement/PlayingTrack.h"
 #include "plugin/arrangement/ProjectLimits.h"
-#include "plugin/arrangement/ProjectSnapshot.h"
+#include "plugin/arrangement/SongPlayer.h"
 
 namespace zarvine {
 
@@ -62,7 +58,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
   std::swap(project, next);
   player.ExchangeSchedule(schedule);
   transport.hasContent = hasContent;
-  PublishTransport();
+  song.Publish();
   return ++projectRevision;
 }
 

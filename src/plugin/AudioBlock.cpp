@@ -7,10 +7,12 @@
 #include "framework/core/DenormalGuard.h"
 #include "plugin/AudioBlock.h"
 #include "plugin/Capture.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/LiveRecording.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/SongPlayer.h"
 #include "plugin/links/ModulatedGlobals.h"
 #include "spectrometer/SpectrumRingBuffer.h"
 
@@ -57,7 +59,7 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   Silence(outputs, block.outputCount, frames);
   MeterInput();
   SyncArpLinks();
-  AdvanceTransport(frames, block.tempo);
+  AdvanceSong();
   RenderInputSide();
   FeedSidechains();
 
@@ -94,11 +96,11 @@ void Zarvine::PlayFullBlock() {
   ensemble.Render(globals.MacroOwners());
   ensemble.Mix();
   RunPedals();
-  RenderArrangementAudio(block.master[0], block.master[1], false);
+  song.RenderAudio(block.master[0], block.master[1], false);
   ApplyMasterStage();
   PlayPreview();
   CapturePosition();
-  RenderMetronome();
+  song.RenderClicks(block.master[0], block.master[1], heldKeys.scaleRoot);
 }
 
 void Zarvine::PlayPreview() {
@@ -112,10 +114,10 @@ void Zarvine::PlayIdleBlock() {
   globals.MoveMasterAndMacros(true);
   ensemble.Rest();
   PrefaultDspTables();
-  RenderArrangementAudio(block.master[0], block.master[1], false);
+  song.RenderAudio(block.master[0], block.master[1], false);
   ApplyMasterStage();
   PlayPreview();
-  RenderMetronome();
+  song.RenderClicks(block.master[0], block.master[1], heldKeys.scaleRoot);
 }
 
 int Zarvine::SoundingVoices() const {

@@ -28,7 +28,6 @@ struct AudioBlock : OutputBlock {
   std::vector<float> micLeft, micRight;
   StereoBuffer input;      // of the host or the microphone
   StereoBuffer inputSide;  // the arrangement's clips on the sidechain
-  StereoBuffer track;      // one of its audio tracks
   SmoothedControl volume;  // of the master
   std::vector<double> volumeLane;
   DcBlocker dcBlockers[2];
@@ -38,7 +37,8 @@ struct AudioBlock : OutputBlock {
 
   // Room for blocks of so many frames.
   void Grow(int most) {
-    for (StereoBuffer* buffer : {&input, &inputSide, &track}) buffer->Grow(most);
+    input.Grow(most);
+    inputSide.Grow(most);
     GrowTo(most, volumeLane);
     GrowTo(most, micLeft);
     GrowTo(most, micRight);

@@ -98,4 +98,24 @@ float Zarvine::GetOscWaveformSlidingSpeed(int oscillator) const {
              : 1.0f;
 }
 
+// ---- The arrangement's audio tracks
+
+// Null is silence.
+void Zarvine::ShowTrack(int track, const double* left, const double* right, float peak) {
+  const size_t t = size_t(track);
+  if (track + kTrackMeter < kLevelMeters) {
+    iplug::Relaxed<float>& level = capture.levels[t + kTrackMeter];
+    level = track == 0 ? std::max(float(level), peak) : peak;  // the first shows the input too
+  }
+  if (track >= kWaveformTracks) return;
+  const float gain = waveforms.trackGain[t];
+  if (waveforms.wantedTracks.load() >> track & 1) {
+    waveforms.tracks[t].WriteDoubles(left, right, block.frames, gain, -1, -1);
+  }
+  if (WaveformTapSet* taps = offlineRender.waveforms) {
+    taps->tracks[t].WriteDoubles(left, right, block.frames, gain, -1, -1);
+    taps->writtenTracks |= 1u << track;
+  }
+}
+
 }  // namespace zarvine

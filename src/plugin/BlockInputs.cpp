@@ -6,8 +6,8 @@
 #include "engine/ZarvineDSP.h"
 #include "plugin/AudioBlock.h"
 #include "plugin/Capture.h"
-#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/SongPlayer.h"
 
 namespace zarvine {
 
@@ -45,9 +45,9 @@ void Zarvine::RenderInputSide() {
   block.inputSide.Clear(block.frames);
   if (!block.rendering) {
     const StereoBuffer& heard = capture.micEnabled ? block.input : block.inputSide;
-    RecordMicInputBlock(heard.left.data(), heard.right.data());
+    song.RecordInput(heard.left.data(), heard.right.data());
   }
-  RenderArrangementAudio(block.inputSide.left.data(), block.inputSide.right.data(), true);
+  song.RenderAudio(block.inputSide.left.data(), block.inputSide.right.data(), true);
 }
 
 void Zarvine::FeedSidechains() {

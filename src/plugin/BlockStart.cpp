@@ -11,8 +11,8 @@
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/Settings.h"
-#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/SongPlayer.h"
 #include "plugin/links/ModulatedGlobals.h"
 
 namespace zarvine {
@@ -57,6 +57,14 @@ void Zarvine::FindBeat() {
   block.beatPosition = block.beatClock;
   const double tempo = block.tempo > 10 ? block.tempo : 120;
   block.beatClock += block.frames * tempo / 60 / engines[0].sampleRate;
+}
+
+void Zarvine::AdvanceSong() {
+  SongBlock next{block.frames, block.tempo, engines[0].sampleRate, block.rendering};
+  for (int o = 0; o < kOscillators; ++o) {
+    next.oscillatorsSoloed |= ParamValue(ParamIndex::Block(o, kSlotSolo)) >= 0.5;
+  }
+  song.Advance(next);
 }
 
 void Zarvine::FollowFxRouting() {
@@ -108,6 +116,7 @@ int Zarvine::FindSoloedTracks() const {
 void Zarvine::FitBlockBuffers(int frames) {
   const int capacity = ensemble.FitBuffers(frames);
   globals.FitBuffers(capacity);
+  song.FitBuffers(capacity);
   block.Grow(capacity);
 }
 

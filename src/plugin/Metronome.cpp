@@ -3,14 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/ZarvineDSP.h"
-#include "plugin/AudioBlock.h"
-#include "plugin/HeldKeys.h"
-#include "plugin/RecordedMidi.h"
-#include "plugin/Transport.h"
-#include "plugin/Zarvine.h"
-#include "plugin/arrangement/ArrangementPlayer.h"
-
 namespace zarvine {
 
 namespace {
@@ -83,18 +75,6 @@ void Metronome::Render(double* left, double* right, int frames, const double* be
     click.position += rate;
   }
   countInFrames = 0;
-}
-
-void Zarvine::RenderMetronome() {
-  if (block.rendering) return;
-  const double rate = engines[0].sampleRate;
-  const bool records =
-      recordedMidi.recording || transport.micTrackArmed || recordedMidi.armedTracks;
-  const bool ticks = metronome.enabled && records && player.IsPlaying();
-  const int root = (heldKeys.scaleRoot % 12 + 12) % 12;
-  metronome.Render(block.master[0], block.master[1], block.frames,
-                   ticks ? player.Beats().data() : nullptr, BeatsPerFrame(block.tempo, rate),
-                   Meter::Of(project), root, rate);
 }
 
 }  // namespace zarvine

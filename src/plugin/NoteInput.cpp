@@ -11,6 +11,7 @@
 #include "plugin/RecordedMidi.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ArrangementPlayer.h"
 
 namespace zarvine {
 
@@ -122,6 +123,19 @@ void Zarvine::ForgetHeldKeys() {
 
 void Zarvine::RetriggerHeldNotes(int oscillator) {
   if (oscillator >= 0 && oscillator < kOscillators) heldKeys.PlayAgain(oscillator);
+}
+
+// ---- Notes of the arrangement
+
+void Zarvine::PlayLaneNote(const LaneNote& note, int offset) {
+  if (note.lane >= kOscillators) return;
+  const int root = player.Schedule().laneTrack[size_t(note.lane)];
+  const bool joinsRoot = note.continues && root != note.lane && root < kOscillators &&
+                         !engines[size_t(root)].arpeggiator.IsIdle();
+  const auto message = IMidiMsg::Make(note.noteOn ? IMidiMsg::kNoteOn : IMidiMsg::kNoteOff, 0,
+                                      note.pitch, note.velocity, offset);
+  heldKeys.PlayFor(HeldKeys::kArrangement, note.lane, message,
+                   {.sourceKey = note.sourcePitch, .sequenced = true, .keepPattern = joinsRoot});
 }
 
 }  // namespace zarvine

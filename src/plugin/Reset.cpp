@@ -7,13 +7,14 @@
 #include "plugin/AudioBlock.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/SongPlayer.h"
 #include "plugin/links/ModulatedGlobals.h"
 
 namespace zarvine {
 
 void Zarvine::OnReset() {
   std::lock_guard lock(engineMutex);
-  ResyncArrangement();
+  song.Resync(GetBlockSize());
   UpdateDcBlockerCoefficient();
   ResetRate();
   block.cut.Clear();

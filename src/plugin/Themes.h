@@ -22,17 +22,11 @@
 #include "plugin/HeldKeys.h"
 #include "plugin/LiveRecording.h"
 #include "plugin/LiveWaveformRing.h"
-#include "plugin/Metronome.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/PreviewSound.h"
-#include "plugin/RecordedMidi.h"
 #include "plugin/Settings.h"
-#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
-#include "plugin/arrangement/ArrangementPlayer.h"
-#include "plugin/arrangement/MicTakes.h"
-#include "plugin/arrangement/PlayingTrack.h"
-#include "plugin/arrangement/ProjectSnapshot.h"
+#include "plugin/arrangement/SongPlayer.h"
 #include "plugin/links/ModulatedGlobals.h"
 #include "spectrometer/SpectrumRingBuffer.h"
 
@@ -50,19 +44,13 @@ struct Zarvine::Themes {
   Ensemble ensemble;
   AudioBlock block;
 
-  Transport transport;
-  RecordedMidi recordedMidi;
-  EngineNotes engineNotes{engines, recordedMidi, transport};
+  SongPlayer song;
+  EngineNotes engineNotes{engines, song.recordedMidi, song.transport};
   HeldKeys heldKeys{engineNotes};
 
-  ProjectSnapshot project;
-  ArrangementPlayer player;
-  std::vector<PlayingTrack> playingTracks{1};
-  MicTakes micTakes;
   MicTake micTake;
   SampleFolders sampleFolders;
   ClipSamples clipSamples{sampleFolders};
-  Metronome metronome;
 
   Capture capture;
   LiveWaveforms waveforms;

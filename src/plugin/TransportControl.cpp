@@ -2,13 +2,9 @@
 #include <cmath>
 
 #include "engine/ZarvineDSP.h"
-#include "plugin/Metronome.h"
 #include "plugin/OfflineRender.h"
-#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
-#include "plugin/arrangement/ArrangementPlayer.h"
-#include "plugin/arrangement/MicTakes.h"
-#include "plugin/arrangement/PlayingTrack.h"
+#include "plugin/arrangement/SongPlayer.h"
 
 namespace zarvine {
 
@@ -29,19 +25,14 @@ void Zarvine::SetSequencerPlaying(bool playing, double beat) {
   std::lock_guard lock(engineMutex);
   if (offlineRender.IsActiveElsewhere()) return;  // the transport is the render's
   if (playing) {
-    StartArrangement(FiniteBeat(beat), 0);
+    song.Start(FiniteBeat(beat), 0);
   } else {
     micTakes.EndTake();
     player.Stop(FiniteBeat(beat));
   }
   for (PlayingTrack& track : playingTracks) track.Restart();
-  PublishTransport();
+  song.Publish();
   requests.Ask(kRedrawTransport);
-}
-
-void Zarvine::StartArrangement(double beat, int delay) {
-  for (ZarvineDSP& engine : engines) engine.arpeggiator.ResyncToTransport();
-  player.Start(beat, delay);
 }
 
 void Zarvine::QueueSequencerJump(double target, double quantum, double loopStart, double loopEnd) {
@@ -51,13 +42,13 @@ void Zarvine::QueueSequencerJump(double target, double quantum, double loopStart
   target = FiniteBeat(target);
   if (loop.IsEmpty()) target = WrapBeatIntoLoop(player.Schedule(), std::round(target));
   player.QueueJump(target, quantum, loop);
-  PublishTransport();
+  song.Publish();
 }
 
 void Zarvine::CancelSequencerJump() {
   std::lock_guard lock(engineMutex);
   player.CancelJump();
-  PublishTransport();
+  song.Publish();
 }
 
 void Zarvine::SetLoopFromPlayhead(bool arm, double firstEnd, double nextStart, double nextEnd) {
@@ -85,6 +76,18 @@ void Zarvine::StopCountIn() {
   std::lock_guard lock(engineMutex);
   metronome.StopCountIn();
   transport.countingIn = false;
+}
+
+// ---- Recording
+
+void Zarvine::SetMicTrackArmed(bool armed) {
+  std::lock_guard lock(engineMutex);
+  song.SetMicArmed(armed);
+}
+
+void Zarvine::SetSequencerRecording(bool on) {
+  std::lock_guard lock(engineMutex);
+  song.SetRecording(on);
 }
 
 }  // namespace zarvine

@@ -37,9 +37,14 @@ Zarvine::Themes::Themes(Zarvine& instrument)
             instrument.ShowWaveform(oscillator, left, right);
           },
           [&instrument](int oscillator) { instrument.globals.MovePedals(oscillator, 0); }),
-      player([&instrument](const LaneNote& note, int offset) {
-        instrument.PlayLaneNote(note, offset);
-      }),
+      song(
+          engines, instrument.requests,
+          [&instrument](const LaneNote& note, int offset) {
+            instrument.PlayLaneNote(note, offset);
+          },
+          [&instrument](int track, const double* left, const double* right, float peak) {
+            instrument.ShowTrack(track, left, right, peak);
+          }),
       presetLibrary(instrument),
       edited(instrument) {}
 
@@ -52,15 +57,15 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
       globals(mThemes->globals),
       engineNotes(mThemes->engineNotes),
       heldKeys(mThemes->heldKeys),
-      project(mThemes->project),
-      player(mThemes->player),
-      playingTracks(mThemes->playingTracks),
-      transport(mThemes->transport),
-      micTakes(mThemes->micTakes),
+      project(mThemes->song.project),
+      player(mThemes->song.player),
+      playingTracks(mThemes->song.tracks),
+      transport(mThemes->song.transport),
+      micTakes(mThemes->song.micTakes),
       micTake(mThemes->micTake),
       clipSamples(mThemes->clipSamples),
-      recordedMidi(mThemes->recordedMidi),
-      metronome(mThemes->metronome),
+      recordedMidi(mThemes->song.recordedMidi),
+      metronome(mThemes->song.metronome),
       capture(mThemes->capture),
       waveforms(mThemes->waveforms),
       preview(mThemes->preview),
@@ -74,8 +79,9 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
       autosave(mThemes->autosave),
       history(mThemes->history),
       panels(mThemes->panels),
+      block(mThemes->block),
       ensemble(mThemes->ensemble),
-      block(mThemes->block) {
+      song(mThemes->song) {
   LoadSawTables();
   capture.mic.Resize(kMicFrames);
   arpLink.fill(-1);

@@ -67,6 +67,7 @@ struct SavedState;
 struct SeqItem;
 struct Settings;
 struct ShapePoint;
+class SongPlayer;
 class SpectrumRingBuffer;
 struct Transport;
 class ZarvineDSP;
@@ -163,7 +164,7 @@ class Zarvine : public iplug::PluginBase {
   int ResolveArpLinkRoot(int oscillator) const;
   void SetOscillatorArpOn(int oscillator, bool on);
 
-  // ---- Recording into the arrangement: plugin/MicTakes.cpp
+  // ---- Recording into the arrangement: plugin/TransportControl.cpp
   void SetMicTrackArmed(bool armed);
   void SetSequencerRecording(bool on);
   // The recorded takes, saved, as clips for the microphone's track: media/MicTakes.cpp. `message`
@@ -368,6 +369,7 @@ class Zarvine : public iplug::PluginBase {
               iplug::Relaxed<double> Modulation::*wheel = nullptr, double position = 0);
   void RecordWheel(const iplug::IMidiMsg& message);
   void FinishMidi();
+  void PlayLaneNote(const LaneNote& note, int offset);
   void ChordChanged(uint32_t redraw);  // Chords.cpp
   // ParameterChange.cpp
   bool ApplyBesideEngines(int param);
@@ -387,6 +389,7 @@ class Zarvine : public iplug::PluginBase {
   void FitBlockBuffers(int frames);
   void FindTempo();
   void FindBeat();
+  void AdvanceSong();
   void FollowFxRouting();
   void BeginEngineBlocks();
   void RenderLfos();
@@ -405,37 +408,21 @@ class Zarvine : public iplug::PluginBase {
   void LimitOutputs();
   // BlockCapture.cpp
   void ShowWaveform(int oscillator, const double* left, const double* right);
+  void ShowTrack(int track, const double* left, const double* right, float peak);
   void WatchPlayhead();
   void CapturePosition();
   void UpdateLevelMeters();
   void RecordOutput();
 
   // ---- Steps that belong to the arrangement
-  // TransportAdvance.cpp
-  void AdvanceTransport(int frames, double tempo);
-  void EndCountIn(int frames, double beatsPerFrame);
-  void PublishTransport();
-  void PlayLaneNote(const LaneNote& note, int offset);
-  void ResyncArrangement();  // after a reset
-  // TransportControl.cpp
-  void StartArrangement(double beat, int delay);  // in frames
   // Automation.cpp
   void ApplyAutomationLanes();
   void ApplyAutomationValue(int track, int target, float value);
   // ArpLinks.cpp
   void SyncArpLinks();
-  // AudioTracks.cpp
-  void RenderArrangementAudio(double* left, double* right, bool inputSide);  // adds; may be null
-  bool IsAnythingSoloed() const;
-  void ShowTrack(int track, const double* left, const double* right, float peak);
-  // MicTakes.cpp
-  void RecordMicInputBlock(const double* left, const double* right);
-  // Metronome.cpp
-  void RenderMetronome();
 
   void RunOfflineRender(const OfflineRenderJob& job);  // media/OfflineRender.cpp, on its thread
 
-  Ensemble& ensemble;
   std::array<OscillatorState*, kOscillators> mOscillators{};  // for the voices of each other
   AudioBlock& block;
   iplug::ChangedSet changedParams{kParameters};
@@ -443,6 +430,8 @@ class Zarvine : public iplug::PluginBase {
   iplug::ChangedSet automatedParams{kParameters};  // that the editor doesn't know of yet
   // Messages that came while the engines were busy; played by whoever holds the lock next.
   iplug::SpscRing<iplug::IMidiMsg, 1024> waitingMidi;
+  Ensemble& ensemble;
+  SongPlayer& song;  // which `project`, `player` and the like belong to
 };
 
 }  // namespace zarvine

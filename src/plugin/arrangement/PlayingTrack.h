@@ -3,8 +3,8 @@
 #include <memory>
 #include <vector>
 
-#include "dsp/StretchCache.h"
 #include "dsp/StereoBuffer.h"
+#include "dsp/StretchCache.h"
 #include "plugin/arrangement/ClipCrossfades.h"
 #include "plugin/arrangement/ClipSample.h"
 

@@ -1,0 +1,133 @@
+#include "plugin/arrangement/SongPlayer.h"
+
+#include <algorithm>
+
+#include "dsp/FrameMath.h"
+#include "engine/ZarvineDSP.h"
+#include "plugin/EditorRequests.h"
+#include "plugin/LiveWaveformRing.h"
+
+namespace zarvine {
+
+SongPlayer::SongPlayer(std::array<ZarvineDSP, kOscillators>& engines, EditorRequests& requests,
+                       PlayNote playNote, Show show)
+    : player(std::move(playNote)), mEngines(engines), mRequests(requests), mShow(std::move(show)) {}
+
+void SongPlayer::Start(double beat, int delay) {
+  for (ZarvineDSP& engine : mEngines) engine.arpeggiator.ResyncToTransport();
+  player.Start(beat, delay);
+}
+
+void SongPlayer::Publish() {
+  transport.numerator = project.timeSigNumerator;
+  transport.denominator = project.timeSigDenominator;
+  transport.playing = player.IsPlaying();
+  transport.position = player.Position();
+  transport.beatClock = player.BeatClock();
+  transport.queuedJump = player.QueuedJump();
+}
+
+void SongPlayer::Resync(int blockSize) {
+  player.ReleaseAll();
+  player.Prepare(blockSize);
+}
+
+void SongPlayer::SetMicArmed(bool armed) {
+  if (transport.micTrackArmed == armed) return;
+  transport.micTrackArmed = armed;
+  micTakes.EndTake();
+}
+
+void SongPlayer::SetRecording(bool on) {
+  if (recordedMidi.recording == on) return;
+  recordedMidi.recording = on;
+  mRequests.Ask(kRedrawTransport);
+  micTakes.EndTake();
+}
+
+// ---- Once a block
+
+void SongPlayer::Advance(const SongBlock& block) {
+  mBlock = block;
+  if (!mBlock.rendering) EndCountIn();
+  const SongTurn turn = player.Advance(mBlock.frames, mBlock.sampleRate, mBlock.tempo);
+  for (ZarvineDSP& engine : mEngines) engine.SetSongTurn(turn);
+  Publish();
+}
+
+// The recording starts at the very frame at which the bar is over.
+void SongPlayer::EndCountIn() {
+  const int start = metronome.AdvanceCountIn(
+      mBlock.frames, BeatsPerFrame(mBlock.tempo, mBlock.sampleRate), Meter::Of(project));
+  if (start < 0) return;
+  transport.countingIn = false;
+  SetRecording(true);
+  if (player.IsPlaying()) return;
+  Start(transport.countInBeat, start);
+  for (PlayingTrack& track : tracks) track.Restart();
+  mRequests.Ask(kRedrawTransport);
+}
+
+void SongPlayer::RecordInput(const double* left, const double* right) {
+  const bool records = transport.micTrackArmed && recordedMidi.recording && player.IsPlaying() &&
+                       !transport.countingIn && mBlock.sampleRate > 0;
+  if (!records) return;
+  MicTakeFrame frame;
+  frame.beatsPerSample = BeatsPerFrame(mBlock.tempo, mBlock.sampleRate);
+  frame.sampleRate = mBlock.sampleRate;
+  frame.takeNumber = micTakes.takeNumber;
+  frame.loadCount = micTakes.loadCount;
+  for (int i = 0; i < mBlock.frames; ++i) {
+    frame.beat = player.Beats()[size_t(i)];
+    if (frame.beat < 0) continue;
+    frame.left = float(left[i]);
+    frame.right = float(right[i]);
+    if (micTakes.Write(frame)) continue;
+    micTakes.overflowed = true;
+    SetMicArmed(false);
+    return;
+  }
+}
+
+// The first track, "MIC SC", joins the input; the others are heard.
+void SongPlayer::RenderAudio(double* left, double* right, bool inputSide) {
+  const BeatBlock beats(player.Beats(), player.IsPlaying() ? mBlock.frames : 0, mBlock.tempo,
+                        mBlock.sampleRate, project);
+  const bool anySolo = mBlock.oscillatorsSoloed || IsAnyTrackSoloed();
+  const int count = int(project.audioTracks.size());
+  const int first = inputSide ? 0 : 1, last = inputSide ? 1 : std::max(count, kWaveformTracks);
+  for (int t = first; t < last; ++t) {
+    const double *soundLeft = nullptr, *soundRight = nullptr;
+    double peak = 0;
+    if (left && beats.last >= 0 && t < count) {
+      const AudioTrackSlot& track = project.audioTracks[size_t(t)];
+      const bool isHeard = !track.muted && (track.soloed || !anySolo);
+      if (isHeard && tracks[size_t(t)].Render(track, beats, mTrack)) {
+        soundLeft = mTrack.left.data();
+        soundRight = mTrack.right.data();
+        Add(left, soundLeft, mBlock.frames);
+        Add(right ? right : left, soundRight, mBlock.frames);
+        peak = PeakOf(soundLeft, mBlock.frames, PeakOf(soundRight, mBlock.frames, 0));
+      }
+    }
+    mShow(t, soundLeft, soundRight, float(peak));
+  }
+}
+
+bool SongPlayer::IsAnyTrackSoloed() const {
+  const auto isSoloed = [](const auto& track) { return track.soloed; };
+  return std::any_of(project.tracks.begin(), project.tracks.end(), isSoloed) ||
+         std::any_of(project.audioTracks.begin(), project.audioTracks.end(), isSoloed);
+}
+
+void SongPlayer::RenderClicks(double* left, double* right, int key) {
+  if (mBlock.rendering) return;
+  const bool records =
+      recordedMidi.recording || transport.micTrackArmed || recordedMidi.armedTracks;
+  const bool ticks = metronome.enabled && records && player.IsPlaying();
+  metronome.Render(left, right, mBlock.frames, ticks ? player.Beats().data() : nullptr,
+                   BeatsPerFrame(mBlock.tempo, mBlock.sampleRate), Meter::Of(project),
+                   (key % 12 + 12) % 12, mBlock.sampleRate);
+}
+
+}  // namespace zarvine
