@@ -64,6 +64,11 @@ bool Zarvine::IsOscillatorRouted(int oscillator) const {
   return false;
 }
 
+bool Zarvine::SendsTo(int oscillator, int target) const {
+  const int targets = int(ParamValue(ParamIndex::Block(oscillator, kSlotSendTo)));
+  return target != oscillator && (targets >> target & 1) && IsOscillatorRouted(oscillator);
+}
+
 double Zarvine::GetModulatedMacroValue(int macro) const {
   if (macro < 0 || macro >= kMacros) return 0;
   return std::clamp(ParamValue(kParamMacro + macro) + globals.macroMotion[size_t(macro)], -1.0,

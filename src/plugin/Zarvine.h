@@ -110,6 +110,7 @@ class Zarvine : public iplug::PluginBase {
   void RefreshLfoSourceLinks(int slot);  // after changes of an LFO's links to shared targets
   void RemoveLfoMacroLink(int slot, int macro);
   bool IsOscillatorRouted(int oscillator) const;          // modulates another one
+  bool SendsTo(int oscillator, int target) const;         // modulates that one
   double GetModulatedMacroValue(int macro) const;         // -1..1, any thread
   void SetMacroName(int macro, const std::string& name);  // hosts show it too
 

@@ -21,10 +21,7 @@ float SeqPlugin::SwingAmount() const {
   return std::clamp(float(mPlugin.ParamValue(kParamMasterSwing) / 100), 0.0f, 1.0f);
 }
 
-bool SeqPlugin::SendsTo(int from, int to) const {
-  const int targets = int(mPlugin.ParamValue(ParamIndex::Block(from, kSlotSendTo)));
-  return (targets >> to & 1) && mPlugin.IsOscillatorRouted(from);
-}
+bool SeqPlugin::SendsTo(int from, int to) const { return mPlugin.SendsTo(from, to); }
 
 bool SeqPlugin::SharesArpeggiator(int a, int b) const {
   return mPlugin.arpLink[size_t(a)] == b || mPlugin.arpLink[size_t(b)] == a;

@@ -84,11 +84,9 @@ void PluginScrollControl::DrawRoutes(IGraphics& g) const {
   const Zarvine& plugin = PluginOf(*this);
   constexpr IColor kLine{220, 255, 255, 255}, kEnd{255, 255, 255, 255};
   for (int from = 0; from < kOscillators; ++from) {
-    const bool on = plugin.ParamValue(ParamIndex::Block(from, kSlotOscOn)) >= 0.5;
-    if (!on || !plugin.IsOscillatorRouted(from)) continue;
-    const int targets = int(plugin.ParamValue(ParamIndex::Block(from, kSlotSendTo)));
+    if (plugin.ParamValue(ParamIndex::Block(from, kSlotOscOn)) < 0.5) continue;
     for (int to = 0; to < kOscillators; ++to) {
-      if (to == from || !(targets >> to & 1)) continue;
+      if (!plugin.SendsTo(from, to)) continue;
       const IRECT a = OscillatorTab(from), b = OscillatorTab(to);
       const float x1 = a.CentreX(), x2 = b.CentreX();
       const float top = a.T - (float(std::abs(from - to)) * 1.8f + 3);

@@ -25,11 +25,6 @@ int ConnectedTo(int first, const Relation& areConnected) {
   return group;
 }
 
-bool SendsInto(const Zarvine& plugin, int from, int to) {
-  const int targets = int(plugin.ParamValue(ParamIndex::Block(from, kSlotSendTo)));
-  return (targets >> to & 1) && plugin.IsOscillatorRouted(from);
-}
-
 }  // namespace
 
 bool Zarvine::HasFocusedOscillator() const { return panels.focusedOscillator >= 0; }
@@ -39,7 +34,7 @@ void Zarvine::UpdateFocusGroup() {
   if (focused < 0 || focused >= kOscillators) return ClearOscillatorFocus();
   panels.focusMask = ConnectedTo(focused, [this](int a, int b) {
     const int group = editor ? editor->sequencer->LinkGroup(a) : 0;
-    return ResolveArpLinkRoot(b) == a || SendsInto(*this, a, b) ||
+    return ResolveArpLinkRoot(b) == a || SendsTo(a, b) ||
            (group != 0 && group == editor->sequencer->LinkGroup(b));
   });
   {
@@ -72,7 +67,7 @@ void Zarvine::ApplyArpLinkChange() {
 int Zarvine::GetRecordArmGroup(int oscillator) const {
   if (oscillator < 0 || oscillator >= kOscillators) return 0;
   return ConnectedTo(oscillator, [this](int a, int b) {
-    if (!editor) return SendsInto(*this, a, b);
+    if (!editor) return SendsTo(a, b);
     const SequencerView& sequencer = *editor->sequencer;
     const int group = sequencer.LinkGroup(a);
     return sequencer.TracksLinked(a, b) || (group != 0 && group == sequencer.LinkGroup(b));
