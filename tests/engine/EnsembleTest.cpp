@@ -1,4 +1,5 @@
-// All eight oscillators at once, each free to modulate the others.
+#include "engine/Ensemble.h"
+
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -8,64 +9,85 @@
 #include <random>
 
 #include "dsp/AWTables.h"
-#include "dsp/ExchangeLanes.h"
-#include "framework/core/IParam.h"
+#include "plugin/GlobalParameters.h"
 #include "plugin/OscillatorParameters.h"
+#include "plugin/PluginInfo.h"
 #include "support/AllocationCounter.h"
-#include "support/TestEngine.h"
 
-using namespace zarvine;
-
+namespace zarvine {
 namespace {
 
 constexpr int kFrames = 512;
 
-struct Ensemble {
-  ExchangeLanes lanes;
-  std::unique_ptr<TestEngine> synths[kOscillators];
-  OscillatorState* all[kOscillators];
-  double left[kFrames], right[kFrames], taps[kSendBanks][2][kFrames];
+// All eight oscillators, on and at their defaults.
+struct Stage {
+  std::vector<iplug::IParam> params = std::vector<iplug::IParam>(kParameters);
+  std::array<ZarvineDSP, kOscillators> engines{ZarvineDSP(0), ZarvineDSP(1), ZarvineDSP(2),
+                                               ZarvineDSP(3), ZarvineDSP(4), ZarvineDSP(5),
+                                               ZarvineDSP(6), ZarvineDSP(7)};
+  PedalBoard pedals{[this](int param) { return params[size_t(param)].Value(); }};
+  Ensemble ensemble{engines, pedals, [](int, const double*, const double*) {}, [](int) {}};
+  std::array<OscillatorState*, kOscillators> all;
+  std::array<double, kFrames> left, right;
+  EngineBlock time;
 
-  Ensemble() {
-    lanes.SetCapacity(kFrames);
-    for (int i = 0; i < kOscillators; ++i) {
-      synths[i] = std::make_unique<TestEngine>(48000, kFrames, i);
-      all[i] = &synths[i]->engine;
-    }
-    for (OscillatorState* each : all) each->others = all;
-  }
-  ZarvineDSP& Engine(int i) { return synths[i]->engine; }
-
-  // `sendsTo` has a bit for each target, `banks` one for each way to modulate it.
-  void Connect(int source, unsigned sendsTo, unsigned banks) {
-    ZarvineDSP& engine = Engine(source);
-    for (int t = 0; t < kOscillators; ++t) {
-      ExchangeLanes::Target& target = lanes.targets[t];
-      LaneBus* const buses[kSendBanks] = {&target.dfm, &target.afm, &target.am,
-                                          &target.blend[source]};
-      ZarvineDSP& other = Engine(t);
-      const bool sends = t != source && sendsTo >> t & 1;
-      other.routedSource[source] = sends;
-      for (int bank = 0; bank < kSendBanks; ++bank)
-        engine.sends[bank][t] = sends && banks >> bank & 1 ? buses[bank] : nullptr;
-      other.blendInputs[source] = {};
-      if (engine.sends[kSendBlend][t]) {
-        other.blendInputs[source].lanes = &target.blend[source];
-        other.blendInputs[source].value = source * 3.1;
-        other.blendInputs[source].velocity = 0.1;
+  Stage() {
+    AWTables::Instance();  // built before anything plays
+    DefineOscillatorParameters(params);
+    DefineGlobalParameters(params);
+    time.frames = kFrames;
+    for (size_t o = 0; o < kOscillators; ++o) {
+      ZarvineDSP& engine = engines[o];
+      all[o] = &engine;
+      engine.others = all.data();
+      for (int slot = 0; slot < kBlockSlots; ++slot) {
+        engine.SetParam(slot, params[size_t(slot)].Default());
       }
-      other.dfmInput = &target.dfm;
-      other.afmInput = &target.afm;
-      other.amInput = &target.am;
+      engine.SetParam(kSlotOscOn, 1);
+      engine.Reset(48000, kFrames);
     }
-    engine.monoMix = &lanes.sources[source].monoMix;
-    engine.keyLevels = &lanes.sources[source].keyLevel;
-    for (OscillatorState* each : all) each->oscSources[source] = engine.monoMix;
+    pedals.InitPedals(48000);
+    ensemble.FitBuffers(kFrames);
   }
 
-  void Render(int i) {
-    double* outputs[] = {left, right};
-    Engine(i).ProcessBlock(outputs);
+  void Begin() {
+    left.fill(0);
+    right.fill(0);
+    for (ZarvineDSP& engine : engines) engine.BeginBlock(time);
+  }
+
+  // With what each engine's parameters say of its targets.
+  void Render() {
+    for (ZarvineDSP& engine : engines) engine.ProcessLfos();
+    ensemble.BeginBlock({nullptr, {left.data(), right.data()}, 0, kFrames, 120});
+    for (int o = 0; o < kOscillators; ++o) {
+      const BlockValues& values = engines[size_t(o)].params;
+      ensemble.oscillators[size_t(o)].routing = {
+          .on = true,
+          .dfm = values.IsOn(kSlotDfm),
+          .afm = values.IsOn(kSlotAfm),
+          .am = values.IsOn(kSlotAm),
+          .solo = false,
+          .sendMask = values.Whole(kSlotSendTo) & 0xff & ~(1 << o),
+          .blend = values[kSlotBlend],
+      };
+    }
+    if (!ensemble.FindActivity()) return ensemble.Rest();
+    ensemble.ConnectModulationSources();
+    for (ZarvineDSP& engine : engines) engine.ProcessArpeggiator();
+    ensemble.FindModulatedBlends();
+    ensemble.Connect(0);
+    ensemble.Render({});
+    ensemble.Mix();
+  }
+
+  void Play(int oscillator, uint8_t kind, int key, int velocity, int at = 0) {
+    engines[size_t(oscillator)].ProcessMidiMsg(iplug::IMidiMsg::Make(kind, 0, key, velocity, at));
+  }
+  double Peak() const {
+    double peak = 0;
+    for (double x : left) peak = std::max(peak, std::isfinite(x) ? std::abs(x) : 1e300);
+    return peak;
   }
 };
 
@@ -76,76 +98,79 @@ double ResidentMegabytes() {
   return pages * double(sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
-}  // namespace
-
 TEST(Ensemble, IdlesInLittleMemory) {
 #ifdef __SANITIZE_THREAD__
   GTEST_SKIP() << "the sanitizer keeps a copy of all memory";
 #endif
-  AWTables::Instance();
   const double before = ResidentMegabytes();
-  const auto ensemble = std::make_unique<Ensemble>();
-  EngineBlock block;
-  block.frames = kFrames;
-  for (int i = 0; i < kOscillators; ++i) {
-    ensemble->lanes.BeginBlock(kFrames);
-    ensemble->Engine(i).BeginBlock(block);
-    ensemble->Engine(i).ProcessLfos();
-    ensemble->Render(i);
-  }
-  EXPECT_LT(ResidentMegabytes() - before, 40);  // the tables of all waves take as much again
+  const auto stage = std::make_unique<Stage>();
+  stage->Begin();
+  stage->Render();
+  EXPECT_LT(ResidentMegabytes() - before, 40);
+}
+
+TEST(Ensemble, AModulatorIsHeardInOthersAlone) {
+  Stage stage;
+  ZarvineDSP& modulator = stage.engines[3];
+  modulator.SetParam(kSlotSendTo, 1 << 5);
+  modulator.SetParam(kSlotDfm, 1);
+  const auto play = [&](int oscillator) {
+    stage.Begin();
+    stage.Play(oscillator, iplug::IMidiMsg::kNoteOn, 60, 127);
+    for (int block = 0; block < 8; ++block) {
+      if (block > 0) stage.Begin();
+      stage.Render();
+    }
+    return stage.Peak();
+  };
+  EXPECT_LT(play(3), 1e-6);
+  EXPECT_GT(play(5), 0.01);
 }
 
 // Whatever is played and turned, the sound stays finite and the audio thread never allocates.
 TEST(Ensemble, SurvivesEverythingAtOnce) {
-  std::vector<iplug::IParam> params(kOscillators * kBlockSlots + 2000);
-  DefineOscillatorParameters(params);
-  AWTables::Instance();
-  Ensemble ensemble;
+  Stage stage;
   std::mt19937 random(5);
   const auto upTo = [&](int n) { return int(random() % unsigned(n)); };
   std::vector<float> wave(5000);
   for (size_t i = 0; i < wave.size(); ++i) wave[i] = float(std::sin(0.07 * double(i)));
-  for (int i = 0; i < kOscillators; ++i) {
-    ZarvineDSP& engine = ensemble.Engine(i);
+  for (ZarvineDSP& engine : stage.engines) {
     engine.sample.Set(std::make_shared<const SampleBuffer>(wave, 44100));
-    for (int link = 0; link < 12; ++link) {
-      ensemble.synths[i]->Link(SharedModSource(upTo(kSharedModSources)), upTo(kModulationSlots),
-                               upTo(200) / 100.0 - 1);
-      ensemble.synths[i]->Link(OwnModSource(upTo(kOwnModSources)), upTo(kModulationSlots),
-                               upTo(200) / 100.0 - 1);
+    const auto link = [&](auto& rows, int sources) {
+      rows[upTo(sources)][upTo(kModulationSlots)] = upTo(200) / 100.0 - 1;
+    };
+    for (int i = 0; i < 12; ++i) {
+      link(engine.modulation.depths.shared, kSharedModSources);
+      link(engine.modulation.depths.own, kOwnModSources);
     }
+    engine.modulation.routesDirty = true;
   }
 
-  EngineBlock block;
-  block.frames = kFrames;
   double peak = 0;
   const AllocationCounter counter;
   for (int n = 0; n < 150; ++n) {
-    for (int i = 0; i < kOscillators; ++i) {
-      ZarvineDSP& engine = ensemble.Engine(i);
+    stage.Begin();
+    for (int o = 0; o < kOscillators; ++o) {
+      ZarvineDSP& engine = stage.engines[size_t(o)];
       const int slot = upTo(kBlockSlots);
-      const iplug::IParam& param = params[size_t(slot)];
-      if (slot != kSlotOscOn && slot != kSlotZeroCrossSnap)
+      const iplug::IParam& param = stage.params[size_t(slot)];
+      if (slot != kSlotOscOn && slot != kSlotZeroCrossSnap) {
         engine.SetParam(slot, param.Min() + (param.Max() - param.Min()) * upTo(101) / 100);
+      }
       if (upTo(20) == 0) engine.SetParam(kSlotWaveform, upTo(kWaveSample + 1));
+      if (upTo(20) == 0) engine.SetParam(kSlotSendTo, upTo(256));
       engine.SetParam(kSlotZeroCrossSnap, n / 100 % 2);
-      engine.BeginBlock(block);
-      const int key = 30 + upTo(70);
-      using Midi = iplug::IMidiMsg;
-      engine.ProcessMidiMsg(Midi::Make(Midi::kNoteOn, 0, key, 1 + upTo(127), upTo(kFrames)));
-      engine.ProcessMidiMsg(Midi::Make(Midi::kNoteOff, 0, 30 + upTo(70), 0, upTo(kFrames)));
-      engine.ProcessLfos();
+      stage.Play(o, iplug::IMidiMsg::kNoteOn, 30 + upTo(70), 1 + upTo(127), upTo(kFrames));
+      stage.Play(o, iplug::IMidiMsg::kNoteOff, 30 + upTo(70), 0, upTo(kFrames));
     }
-    ensemble.lanes.BeginBlock(kFrames);
-    for (int i = 0; i < kOscillators; ++i) {
-      ensemble.Connect(i, n % 3 ? unsigned(n / 7 * 37 + i) : 0, unsigned(n / 11 + i));
-      ensemble.Render(i);
-      for (double x : ensemble.left) peak = std::max(peak, std::isfinite(x) ? std::abs(x) : 1e300);
-    }
-    block.beatPosition += 0.01;
+    stage.Render();
+    peak = std::max(peak, stage.Peak());
+    stage.time.beatPosition += 0.01;
   }
   EXPECT_EQ(counter.Allocations(), 0);
   EXPECT_LT(peak, 1e6);
   EXPECT_GT(peak, 0.01);
 }
+
+}  // namespace
+}  // namespace zarvine
