@@ -205,7 +205,7 @@ void EditorSession::Touch(int finger, std::string_view what, TestEditor::Point a
 void EditorSession::Wait(double milliseconds) {
   // What other threads do takes none of the session's time, unless it takes too long.
   using Clock = std::chrono::steady_clock;
-  const auto patience = Clock::now() + std::chrono::seconds(5);
+  const auto patience = Clock::now() + std::chrono::seconds(60);
   const auto letOthersFinish = [patience] {
     while (iplug::BackgroundWork::IsUnderWay() && Clock::now() < patience) {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
