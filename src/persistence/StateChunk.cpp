@@ -46,6 +46,11 @@ constexpr int32_t kTagArpStepLinks = Tag("ASTP");
 constexpr int32_t kTagOneKeyFlip = Tag("HKFL");
 constexpr int32_t kTagFurtherLinks = Tag("LNK2");
 
+// What states of the effects edition have in other places: links of its arpeggiators (3 outputs
+// onto 8 macros and 150 parameters, each a depth and an owner), and a marker before the stages.
+constexpr int kEffectsArpLinks = 3 * (8 + 150) * int(sizeof(double) + sizeof(int32_t));
+constexpr int32_t kEffectsStagesMarker = 2967129;
+
 // What a section that the end of the data cuts does to the state.
 enum class Cut {
   kRefuses,  // it can't be read
@@ -124,9 +129,13 @@ class Decoder {
       Read(kSectionPages);
     }
     // Old states may end after any of these.
+    const bool isEffects = mHeader.IsOfEffectsEdition();
     for (int s = kSectionPerformanceLinks; s <= kSectionStages && mIn.Left() > 0; ++s) {
+      if (isEffects && s == kSectionGlobalMacroLinks) mIn.Skip(kEffectsArpLinks);
+      if (isEffects && s == kSectionStages && !mIn.PassIf(kEffectsStagesMarker)) break;
       Read(StateSection(s));
     }
+    if (isEffects) EnterAllPedals();
     if (!mIn.Ok()) return false;
     for (const SectionMark& mark : kMarkedSections) {
       if (mark.section == kSectionProject ? !ReadProject() : !ReadMarked(mark)) return false;
@@ -162,6 +171,18 @@ class Decoder {
     for (int param = ParamIndex::PerOscSpectralBlend(0); param < kParameters; ++param) {
       if (param == kParamMasterSwing || param >= mHeader.paramCount) continue;
       if (std::isfinite(stored[size_t(param)])) take(param, param);
+    }
+  }
+
+  // In the effects edition the sum of all blocks goes through all pedals.
+  void EnterAllPedals() {
+    for (const auto& stage : mState.stages) {
+      for (FxNodeId node : stage) {
+        if (node < int(mState.sums.size())) mState.sums[size_t(node)] = true;
+        for (int o = 0; o < kOscillators; ++o) {
+          mState.params[size_t(ParamIndex::RoutingMatrixParam(node, o))] = 1;
+        }
+      }
     }
   }
 

@@ -18,6 +18,9 @@ struct StateChunkHeaderRecord {
   int32_t firstGlobalParam = 2200;
   int32_t globalParamCount = 150;
   int32_t extraSlotCount = 4;
+
+  // A state of the effects edition. It has no header, and more or less stands in some sections.
+  bool IsOfEffectsEdition() const { return !valid && paramsPerOscillator == 201; }
 };
 
 enum class StateHeader { kNone = 0, kAccepted = 1, kMalformed = 2, kNewer = 3 };

@@ -190,12 +190,10 @@ class StateLayout {
   // Where an edited state has fewer points, the rest is of no use.
   template <typename List>
   void Curves(List& points) {
-    const int count = io.Count(points.size(), kMostShapePoints, sizeof(double) + 1);
+    const int count = io.Count(points.size(), kMostShapePoints, io.CurveBytes());
     ShapePoint unused;
     for (size_t i = 0; i < size_t(count); ++i) {
-      auto& point = i < points.size() ? points[i] : unused;
-      io.Number(point.curve);
-      io.Flag(point.sCurve);
+      io.Curve(i < points.size() ? points[i] : unused);
     }
   }
 

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "dsp/CustomShape.h"
 #include "dsp/Slots.h"
 #include "engine/ParamIndex.h"
 #include "framework/core/ByteChunk.h"
@@ -30,6 +31,11 @@ class StateWriter {
   void Whole(int value) { mChunk.Put(int32_t(value)); }
   void Oscillator(int value) { mChunk.Put(int32_t(value)); }
   void Flag(bool value) { mChunk.Put(uint8_t(value)); }
+  static constexpr int CurveBytes() { return sizeof(double) + 1; }
+  void Curve(const ShapePoint& point) {
+    Number(point.curve);
+    Flag(point.sCurve);
+  }
   void Text(const std::string& text) { mChunk.PutString(text.c_str()); }  // up to its first NUL
   // How many entries follow.
   int Count(size_t entries, int most, int /*bytesEach*/) {
@@ -87,6 +93,17 @@ class StateReader : public iplug::ByteReader {
     value = stored >= 0 && stored < kOscillators ? stored : -1;
   }
   void Flag(bool& value) { value = ByteReader::Flag(); }
+  int CurveBytes() const { return sizeof(double) + (mHeader.IsOfEffectsEdition() ? 0 : 1); }
+  // The effects edition bends all segments in S form, the least where this one draws a line.
+  void Curve(ShapePoint& point) {
+    Number(point.curve);
+    if (mHeader.IsOfEffectsEdition()) {
+      point.curve = 0.25 * (point.curve + 1);
+      point.sCurve = true;
+    } else {
+      Flag(point.sCurve);
+    }
+  }
   void Text(std::string& text) { text = ByteReader::Text(); }
   // Too many are passed over.
   int Count(size_t /*entries*/, int most, int bytesEach) {

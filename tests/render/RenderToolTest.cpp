@@ -81,6 +81,14 @@ TEST_F(RenderTool, PlaysTheEffectsEdition) {
   EXPECT_EQ(Run("edition effects\nframes 1\nplay").status, 1);
 }
 
+TEST_F(RenderTool, TheInstrumentPlaysAPresetOfTheEffectsEdition) {
+  Run("edition effects\nframes 1\nparam 2256 50\nsave echo.fxp");
+  const Result result = Run("frames 30000\nload echo.fxp\nnote 0 69 100 4800\nout echo.wav");
+  EXPECT_EQ(result.status, 0) << result.output;
+  const Sound out = Sound::Load(folder / "echo.wav");
+  EXPECT_GT(out.Peak(0, 24000, 28800), 0.5 * out.Peak(0, 0, 4800));
+}
+
 TEST_F(RenderTool, PlaysAnArrangement) {
   std::vector<float> tone(48000);
   for (size_t i = 0; i < tone.size(); ++i) tone[i] = i % 100 < 50 ? 0.5f : -0.5f;
