@@ -189,6 +189,7 @@ void ZarvineFXDSP::BeginPiece(const SongTime& now, int frames, unsigned lfosUsed
     for (Voice& voice : mVoices) voice.Release();
   }
   time = now;
+  mNoteClock = (mNoteClock + mFrames) % kNoteClockEnd;
   mFrames = frames;
   customWave.RefreshAudioTable();
   for (CustomShape& shape : lfoShapes) shape.RefreshAudioTable();
@@ -262,7 +263,6 @@ void ZarvineFXDSP::ProcessBlock(double** outputs) {
   if (!IsActive() && !hasSide) return;
 
   if (hasSide) AnalyseSideInput();
-  mNoteClock = (mNoteClock + mFrames) % kNoteClockEnd;
   StartChordGlides();
   double* levels[2] = {mVolume.data(), mSustain.data()};
   MidiVoiceHost::ProcessBlock(levels, outputs, mFrames);

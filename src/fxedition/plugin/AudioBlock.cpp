@@ -24,8 +24,11 @@ constexpr double kSilence = 1e-7;
 
 AudioBlock::AudioBlock(ZarvineFX& plugin)
     : mPlugin(plugin), mLinks(plugin.links), mControls(plugin.Params()) {
-  for (size_t m = 0; m < kMacros; ++m) mSources.macroLanes[m] = mMacroLanes[m].data();
   for (size_t b = 0; b < kBlocks; ++b) mSources.blocks[b] = plugin.engines[b].get();
+  for (size_t m = 0; m < kMacros; ++m) {
+    mSources.macroLanes[m] = mMacroLanes[m].data();
+    for (auto& engine : plugin.engines) engine->macroLanes[m] = mMacroLanes[m].data();
+  }
 }
 
 void AudioBlock::Reset(double sampleRate) {
@@ -35,6 +38,8 @@ void AudioBlock::Reset(double sampleRate) {
   mControls.Jump();
   for (int m = 0; m < kMacros; ++m) mMacros[size_t(m)].JumpTo(mPlugin.ParamValue(kParamMacro + m));
   mVolume.Reset();
+  mTail.Clear();
+  mMidi.Prepare(mPlugin.GetBlockSize());
 }
 
 void AudioBlock::Render(const Channels& channels, int frames) {
@@ -146,7 +151,7 @@ void AudioBlock::AddBlocks(int frames) {
     const bool on = isOn(b, kSlotOscOn) && !(mFadingOut >> b & 1);
     const double heard = on && (!anySolo || isOn(b, kSlotSolo));
     if (!engine.IsActive()) {
-      mFadingOut &= ~(1u << b);
+      if (mFadingOut) mFadingOut &= ~(1u << b);
       played.heard.value = heard;
       level.left = level.right = 0;
       continue;
@@ -173,15 +178,19 @@ void AudioBlock::AddBlocks(int frames) {
 void AudioBlock::RunPedals(int frames) {
   double* const sides[2] = {mMaster[0].data(), mMaster[1].data()};
   const double peak = zarvine::PeakOf(sides[0], frames, 0) + zarvine::PeakOf(sides[1], frames, 0);
+  const bool silent = peak < kSilence && !mBlocksSound;
+  if (pedals.IsResting()) {
+    if (silent) return pedals.Rest();
+    mControls.Jump();
+  }
   zarvine::FxTailEstimate estimate;
   for (int pedal = 0; pedal < kPedals; ++pedal) {
     if (!pedals.IsInUse(pedal)) continue;
     estimate.Add(pedal, mTime.tempo, [this](int param) { return mControls.Value(param); });
   }
-  mTail.Follow(peak, peak < kSilence && !mBlocksSound, frames, mSampleRate, estimate);
+  mTail.Follow(peak, silent, frames, mSampleRate, estimate);
   if (mTail.IsOver()) return pedals.Rest();
 
-  if (pedals.IsResting()) mControls.Jump();
   for (int at = 0; at < frames; at += kControlFrames) {
     const int count = std::min(frames - at, kControlFrames);
     mControls.Apply(mLinks, mSources, at, count, mSampleRate, pedals);

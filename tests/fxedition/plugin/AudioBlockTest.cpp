@@ -94,6 +94,16 @@ TEST(EffectAudioBlock, AMacroMovesAPedalsKnob) {
   EXPECT_NEAR(out.Peak(0, 10000), 0.5 * 0.7, 1e-3);
 }
 
+TEST(EffectAudioBlock, AMacroMovesABlocksKnob) {
+  PlayedEffect played;
+  BlockLinks& links = played.fx.engines[0]->links;
+  links.macroLinks[3][kSlotTune] = 0.25;  // of 48 semitones at full turn
+  links.changed = true;
+  played.Set(kParamMacro + 3, 1);
+  played.host.Note(57, 100);
+  EXPECT_NEAR(played.host.Render(24000).Frequency(0, 4800), 440, 0.5);
+}
+
 TEST(EffectAudioBlock, AnLfoMovesTheKnobThatItsMacroDrives) {
   for (bool byMacro : {true, false}) {
     PlayedEffect played;
