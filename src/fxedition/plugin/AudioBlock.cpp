@@ -17,7 +17,6 @@ namespace {
 constexpr double kGainFollow = 0.002, kGainSettled = 1e-6;
 constexpr double kLevelDecay = 0.9999;  // of the meters, each frame
 constexpr double kMacroSeconds = 0.02;
-constexpr int kControlFrames = 32;  // between two settings of the pedals
 constexpr double kSilence = 1e-7;
 
 }  // namespace
@@ -191,10 +190,10 @@ void AudioBlock::RunPedals(int frames) {
   mTail.Follow(peak, silent, frames, mSampleRate, estimate);
   if (mTail.IsOver()) return pedals.Rest();
 
-  for (int at = 0; at < frames; at += kControlFrames) {
-    const int count = std::min(frames - at, kControlFrames);
-    mControls.Apply(mLinks, mSources, at, count, mSampleRate, pedals);
+  for (int at = 0; at < frames;) {
+    const int count = mControls.Apply(mLinks, mSources, at, frames - at, mSampleRate, pedals);
     pedals.Process(sides[0] + at, sides[1] + at, count, mTime);
+    at += count;
   }
   if (mTail.Gain() == 1) return;
   for (Piece& side : mMaster) {

@@ -9,8 +9,10 @@ namespace fxedition {
 
 namespace {
 
-constexpr double kGlideSeconds = 0.02;  // to come within 37 % of a new value
-constexpr double kSettled = 1e-5;       // of the parameter's range
+constexpr double kGlideSeconds = 0.02;               // to come within 37 % of a new value
+constexpr double kSettled = 1e-5;                    // of the parameter's range
+constexpr double kSlow = 1e-5;                       // of the range, each frame: nobody hears steps
+constexpr int kMovingFrames = 8, kStillFrames = 32;  // between two settings of the pedals
 
 }  // namespace
 
@@ -58,9 +60,17 @@ double PedalControls::Modulation(const GlobalLinks& links, const Sources& source
   return sum;
 }
 
-void PedalControls::Apply(const GlobalLinks& links, const Sources& sources, int frame, int frames,
-                          double sampleRate, PedalRack& pedals) {
+bool PedalControls::IsGliding() const {
+  return std::any_of(mControls.begin(), mControls.end(), [](const Control& control) {
+    return control.glides && control.smoothed != control.param->Value();
+  });
+}
+
+int PedalControls::Apply(const GlobalLinks& links, const Sources& sources, int frame, int frames,
+                         double sampleRate, PedalRack& pedals) {
+  frames = std::min(frames, IsGliding() || mSourcesMove ? kMovingFrames : kStillFrames);
   const double pedalSmoothing = 1 - std::exp(-frames / (kGlideSeconds * sampleRate));
+  mSourcesMove = false;
   for (int i = 0; i < kPedalParams; ++i) {
     Control& control = mControls[size_t(i)];
     const double target = control.param->Value(), min = control.param->Min(),
@@ -69,14 +79,17 @@ void PedalControls::Apply(const GlobalLinks& links, const Sources& sources, int 
     if (!control.glides || std::abs(target - control.smoothed) < kSettled * range) {
       control.smoothed = target;
     }
+    const double before = control.value;
     control.value = control.smoothed;
     if (control.linked) {
       const int global = kParamFirstPedal - kFirstGlobal + i;
       control.value += Modulation(links, sources, global, frame) * range;
       control.value = std::clamp(control.value, min, max);
+      mSourcesMove |= std::abs(control.value - before) > kSlow * frames * range;
     }
     pedals.SetParam(i, control.value);
   }
+  return frames;
 }
 
 }  // namespace fxedition

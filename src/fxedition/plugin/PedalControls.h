@@ -27,10 +27,10 @@ class PedalControls {
     std::array<const double*, kMacros> macroLanes;  // -1..1
     std::array<const ZarvineFXDSP*, kBlocks> blocks;
   };
-  // Gives the pedals their settings for the next `frames`, as the sources stand at `frame` of the
-  // piece.
-  void Apply(const GlobalLinks& links, const Sources& sources, int frame, int frames,
-             double sampleRate, PedalRack& pedals);
+  // Gives the pedals their settings, as the sources stand at `frame` of the piece. Returns for how
+  // many frames they hold, at most `frames`: not for long while some are on their way.
+  int Apply(const GlobalLinks& links, const Sources& sources, int frame, int frames,
+            double sampleRate, PedalRack& pedals);
 
   // The last value given, by the parameter's number.
   double Value(int param) const { return mControls[size_t(param - kParamFirstPedal)].value; }
@@ -42,9 +42,11 @@ class PedalControls {
     bool linked = false;
     double smoothed = 0, value = 0;
   };
+  bool IsGliding() const;
   double Modulation(const GlobalLinks& links, const Sources& sources, int global, int frame) const;
 
   std::array<Control, kPedalParams> mControls;
+  bool mSourcesMove = false;
 };
 
 }  // namespace fxedition
