@@ -5,13 +5,21 @@
 
 namespace zarvine {
 
+namespace {
+constexpr double kFollowSeconds = 0.005;
+}  // namespace
+
 void FXCompressor::Init(double sampleRate) {
   mSampleRate = sampleRate;
   UpdateTimes();
   Clear();
 }
 
-void FXCompressor::Clear() { mEnvelope = 0; }
+void FXCompressor::Clear() {
+  mEnvelope = 0;
+  mThresholdNow = mThreshold;
+  mSlopeNow = mSlope;
+}
 
 void FXCompressor::SetParam(int index, double value) {
   switch (index) {
@@ -42,13 +50,17 @@ void FXCompressor::UpdateTimes() {
 
 // With the mix at 0 the envelope goes on, so that the gain is right when it is turned up.
 void FXCompressor::Render(double* left, double* right, int frames) {
+  // A small turn of either knob can change the gain a lot.
+  const double follow = 1 / (kFollowSeconds * mSampleRate);
   double envelope = mEnvelope;
   for (int i = 0; i < frames; ++i) {
+    mThresholdNow += follow * (mThreshold - mThresholdNow);
+    mSlopeNow += follow * (mSlope - mSlopeNow);
     const double level = std::max(std::abs(left[i]), std::abs(right[i]));
     const double keep = level > envelope ? mAttackKeep : mReleaseKeep;
     envelope = (1 - keep) * level + keep * envelope;
     double gain = 1;
-    if (envelope > mThreshold) gain = std::pow(mThreshold / envelope, mSlope);
+    if (envelope > mThresholdNow) gain = std::pow(mThresholdNow / envelope, mSlopeNow);
     const double change = gain * mMix + (1 - mMix);
     left[i] *= change;
     right[i] *= change;

@@ -2,6 +2,7 @@
 
 #include "engine/fx/DelayLine.h"
 #include "engine/fx/FXBase.h"
+#include "engine/fx/SoftInput.h"
 
 namespace zarvine {
 
@@ -25,14 +26,18 @@ class FXModDelay : public FXBase {
 
  private:
   double Centre() const;
+  double Swing() const;
 
   const Kind mKind;
   double mSampleRate = 44100;
   double mRateHz = 0.5, mDepth = 0, mFeedback = 0, mMix = 0;
   double mChorusDelayMs = 10;
-  double mCentre = 0;  // samples around which the delay swings, gliding to Centre()
+  // Samples around which the delay swings, and how far, gliding to Centre() and Swing().
+  double mCentre = 0, mSwing = 0;
   double mAngle = 0;   // of the LFO
   DelayLine mLeft, mRight;
+  SoftInput mInputs[2];
+  bool mRested = false;  // what comes in doesn't join what the lines end with
 };
 
 class FXPhaser : public FXModDelay {

@@ -21,8 +21,11 @@ TEST(FXCompressor, TurnsDownWhatIsAboveTheThreshold) {
   EXPECT_NEAR(Decibels(Play(compressor, Steady(1, 48000)).channels[0].back()), -15, 0.01);
   EXPECT_NEAR(Play(compressor, Steady(0.05, 96000)).channels[0].back(), 0.05, 1e-9);
 
+  Play(compressor, Steady(1, 48000));
   compressor.SetParam(FXCompressor::kRatio, 1);
-  EXPECT_EQ(Play(compressor, Steady(1, 4800)).channels, Steady(1, 4800).channels);
+  const std::vector<double> let = Play(compressor, Steady(1, 24000)).channels[0];
+  EXPECT_NEAR(Decibels(let[0]), -15, 0.1);  // the gain follows the knob softly
+  EXPECT_NEAR(let.back(), 1, 1e-9);
 }
 
 TEST(FXCompressor, FollowsWithinItsTimes) {

@@ -1,0 +1,19 @@
+#pragma once
+
+namespace zarvine {
+
+// What enters a delay line after a rest starts anywhere in its wave. That step would click in all
+// that the line gives back, so it fades.
+struct SoftInput {
+  double last = 0, step = 0;
+
+  void Resume(double x) { step = x - last; }
+  // `fall`: the part of the step that is left in the next frame.
+  double Next(double x, double fall) {
+    last = x - step;
+    step *= fall;
+    return last;
+  }
+};
+
+}  // namespace zarvine
