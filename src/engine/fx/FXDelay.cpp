@@ -26,7 +26,8 @@ void FXDelay::Init(double sampleRate) {
 void FXDelay::Clear() {
   mLeft.Clear();
   mRight.Clear();
-  mTape = mLastIn = mStep = {};
+  mTape = {};
+  mInputs[0] = mInputs[1] = {};
   mDelay = Targets();
   mJump = mRested = false;
 }
@@ -117,8 +118,10 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
   if (mJump) mDelay = target;
   mJump = false;
   Pair delay = mDelay;
-  // After a rest the sound comes in at any point of its wave. That step would click in each echo.
-  if (mRested && frames > 0) mStep = {left[0] - mLastIn.left, right[0] - mLastIn.right};
+  if (mRested && frames > 0) {
+    mInputs[0].Resume(left[0]);
+    mInputs[1].Resume(right[0]);
+  }
   mRested = false;
   const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
   for (int i = 0; i < frames; ++i) {
@@ -126,10 +129,8 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
     delay.right += 0.0005 * (target.right - delay.right);
     const double a = mLeft.Read(delay.left), b = mRight.Read(delay.right);
     const Pair back = route(mFeedback * a, mFeedback * b);
-    mLastIn = {left[i] - mStep.left, right[i] - mStep.right};
-    mStep = {mStep.left * fall, mStep.right * fall};
-    mLeft.Write(mLastIn.left + back.left);
-    mRight.Write(mLastIn.right + back.right);
+    mLeft.Write(mInputs[0].Next(left[i], fall) + back.left);
+    mRight.Write(mInputs[1].Next(right[i], fall) + back.right);
     left[i] = (1 - mMix) * left[i] + mMix * a;
     right[i] = (1 - mMix) * right[i] + mMix * b;
   }

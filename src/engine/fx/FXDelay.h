@@ -2,6 +2,7 @@
 
 #include "engine/fx/DelayLine.h"
 #include "engine/fx/FXBase.h"
+#include "engine/fx/SoftInput.h"
 
 namespace zarvine {
 
@@ -37,9 +38,9 @@ class FXDelay : public FXBase {
   int mType = kMono;
   double mTempo = 120, mSwing = 0;
   bool mPlaying = false;
-  bool mJump = false;       // to the target delays, since the transport has started
-  bool mRested = false;     // what comes in doesn't join what the lines end with
-  Pair mLastIn{}, mStep{};  // the last frame taken in; what is left of the step to the next
+  bool mJump = false;    // to the target delays, since the transport has started
+  bool mRested = false;  // what comes in doesn't join what the lines end with
+  SoftInput mInputs[2];
 
   DelayLine mLeft, mRight;
   Pair mDelay{};  // samples, gliding to the targets

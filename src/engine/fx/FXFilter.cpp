@@ -44,14 +44,15 @@ void FXFilter::SetParam(int index, double value) {
 
 void FXFilter::Render(double* left, double* right, int frames) {
   const int type = mType + kFilterLowPass;
-  if (mStyle == kFilterNinetyDegrees && type == kFilterBandPass)
-    return RenderSteepBand(left, right, frames);
+  const bool steepBand = mStyle == kFilterNinetyDegrees && type == kFilterBandPass;
+  if (steepBand || (mStyle == kFilterPlainLadder && type == kFilterHighPass))
+    return RenderAlone(steepBand, left, right, frames);
   // Both sides run in step, like two voices.
   constexpr int kPiece = 64;
   FilterGroup group;
   group.voices = 2;
   group.type = type;
-  group.style = mStyle;
+  group.style = mStyle == kFilterPlainLadder ? int(kFilterLadder) : mStyle;
   group.oversampling = mOversampling;
   group.sampleRate = mSampleRate;
   group.left[0] = group.right[0] = &mLeft;
@@ -89,8 +90,8 @@ void FXFilter::Render(double* left, double* right, int frames) {
   }
 }
 
-// A high-pass and a low-pass at the band's edges.
-void FXFilter::RenderSteepBand(double* left, double* right, int frames) {
+// What groups can't do: a high-pass and a low-pass at the band's edges, or a plain high-pass.
+void FXFilter::RenderAlone(bool steepBand, double* left, double* right, int frames) {
   for (int i = 0; i < frames; ++i) {
     mCutoffNow += 0.1 * (mCutoff - mCutoffNow);
     mResonanceNow += 0.1 * (mResonance - mResonanceNow);
@@ -98,18 +99,24 @@ void FXFilter::RenderSteepBand(double* left, double* right, int frames) {
 
     double cutoff = mCutoffNow, resonance = mResonanceNow;
     MultiModeFilter::PrepareStyle(mStyle, mSampleRate, cutoff, resonance);
-    if (cutoff != mBandCutoff || resonance != mBandWidth) {
-      GetBandEdges(cutoff, resonance, mSampleRate, mLowHz, mHighHz);
-      mBandCutoff = cutoff;
-      mBandWidth = resonance;
-    }
     double wetLeft, wetRight;
-    MultiModeFilter::ProcessStereo(mLowEdgeLeft, mLowEdgeRight, left[i], right[i], wetLeft,
-                                   wetRight, kFilterHighPass, mStyle, mLowHz, 0, mSampleRate,
-                                   nullptr, mOversampling);
-    MultiModeFilter::ProcessStereo(mLeft, mRight, wetLeft, wetRight, wetLeft, wetRight,
-                                   kFilterLowPass, mStyle, mHighHz, 0, mSampleRate, nullptr,
-                                   mOversampling);
+    if (steepBand) {
+      if (cutoff != mBandCutoff || resonance != mBandWidth) {
+        GetBandEdges(cutoff, resonance, mSampleRate, mLowHz, mHighHz);
+        mBandCutoff = cutoff;
+        mBandWidth = resonance;
+      }
+      MultiModeFilter::ProcessStereo(mLowEdgeLeft, mLowEdgeRight, left[i], right[i], wetLeft,
+                                     wetRight, kFilterHighPass, mStyle, mLowHz, 0, mSampleRate,
+                                     nullptr, mOversampling);
+      MultiModeFilter::ProcessStereo(mLeft, mRight, wetLeft, wetRight, wetLeft, wetRight,
+                                     kFilterLowPass, mStyle, mHighHz, 0, mSampleRate, nullptr,
+                                     mOversampling);
+    } else {
+      MultiModeFilter::ProcessStereo(mLeft, mRight, left[i], right[i], wetLeft, wetRight,
+                                     kFilterHighPass, mStyle, cutoff, resonance, mSampleRate,
+                                     nullptr, mOversampling);
+    }
     left[i] = (1 - mMix) * left[i] + mMix * wetLeft;
     right[i] = (1 - mMix) * right[i] + mMix * wetRight;
   }

@@ -22,7 +22,7 @@ class FXFilter : public FXBase {
   void Clear() override;
 
  private:
-  void RenderSteepBand(double* left, double* right, int frames);
+  void RenderAlone(bool steepBand, double* left, double* right, int frames);
 
   double mSampleRate = 44100;
   double mCutoff = 2000, mResonance = 0;
