@@ -27,6 +27,7 @@ class CustomShape {
   void ResetToSine();
   void RebuildTable();
   void SetPoints(std::vector<ShapePoint> newPoints) {
+    if (newPoints == points) return;  // most states have the same drawings
     points = std::move(newPoints);
     RebuildTable();
   }
