@@ -12,7 +12,7 @@ void FXEq::Init(double sampleRate) {
 
 void FXEq::Clear() {
   for (Section& section : mSections) {
-    for (int c = 0; c < 2; ++c) section.past1[c] = section.past2[c] = 0;
+    section.past[0] = section.past[1] = {};
   }
 }
 
@@ -71,10 +71,12 @@ void FXEq::Render(double* left, double* right, int frames) {
     double x[2] = {left[i], right[i]};
     for (Section& s : sections) {
       for (int c = 0; c < 2; ++c) {
-        const double w = x[c] - s.a1 * s.past1[c] - s.a2 * s.past2[c];
-        x[c] = s.b0 * w + s.b1 * s.past1[c] + s.b2 * s.past2[c];
-        s.past2[c] = s.past1[c];
-        s.past1[c] = w;
+        // The past is kept as sound, so that new gains don't make it jump.
+        Past& past = s.past[c];
+        const double in = x[c], y = s.b0 * in + s.b1 * past.in1 + s.b2 * past.in2 -
+                                    s.a1 * past.out1 - s.a2 * past.out2;
+        past = {in, past.in1, y, past.out1};
+        x[c] = y;
       }
     }
     left[i] = (1 - mMix) * left[i] + mMix * x[0];

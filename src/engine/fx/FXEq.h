@@ -18,9 +18,12 @@ class FXEq : public FXBase {
   void Clear() override;
 
  private:
+  struct Past {
+    double in1 = 0, in2 = 0, out1 = 0, out2 = 0;
+  };
   struct Section {
     double b0, b1, b2, a1, a2;
-    double past1[2] = {}, past2[2] = {};  // by channel
+    Past past[2];  // by channel
   };
   void UpdateSections();
 
