@@ -39,7 +39,8 @@ TEST_F(Session, ASampleIsDroppedBesideTheOscillatorsChosenAndPlayed) {
   for (size_t i = 0; i < 48000; ++i) wave.channels[0][i] = i % 100 < 50 ? 0.5 : -0.5;
   ASSERT_TRUE(wave.SaveWav(tool.folder / "a wave.wav"));
   const auto result = tool.Run(
-      "drop 900 5 a wave.wav\nmenu\nchoose OSC 1\nget 1\nwait 200\nout before.wav\n"
+      "drop 900 5 a wave.wav\nmenu\nchoose OSC 1\nwait 100\nclick 'Slice & Import'\nwait 100\nget "
+      "1\nwait 200\nout before.wav\n"
       "press @1\nwait 300\nrelease\nout after.wav\n");
   ASSERT_EQ(result.status, 0) << result.output;
   EXPECT_EQ(result.output.substr(0, 29), "Import Shared File To...\t0\t0\t") << result.output;

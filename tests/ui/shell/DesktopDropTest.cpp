@@ -2,7 +2,6 @@
 
 #include "framework/core/UiLoop.h"
 #include "framework/x11/X11Window.h"
-#include "media/OscillatorMedia.h"
 #include "plugin/Zarvine.h"
 #include "support/DragSource.h"
 #include "support/LocalServer.h"
@@ -10,6 +9,7 @@
 #include "support/TestDisplay.h"
 #include "support/TestEditor.h"
 #include "support/UserFolder.h"
+#include "ui/overlays/SampleSlicerOverlay.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -44,7 +44,7 @@ TEST_F(DesktopDrop, ASoundFileReachesTheOscillatorBeneath) {
   std::string address = "file://" + wav;
   address.replace(address.find(' '), 1, "%20");
   EXPECT_TRUE(DropOnWaveform(1, {{"text/uri-list", address + "\r\n"}}));
-  EXPECT_EQ(plugin.media[1].Get()->samplePath, wav);
+  EXPECT_FALSE(plugin.editor->Find<SampleSlicerOverlay>()->IsHidden());
 }
 
 TEST_F(DesktopDrop, ALinkThatLeadsToNoPictureOrTooFarIsToldInABox) {
