@@ -15,6 +15,7 @@
 #include "media/Mp4RenderEncoder.h"
 #include "media/OscillatorMedia.h"
 #include "media/RenderedStretch.h"
+#include "media/SamplePosition.h"
 #include "media/VideoSynthRender.h"
 #include "media/WavExport.h"
 #include "plugin/Zarvine.h"
@@ -54,22 +55,6 @@ bool RenderWav(RenderedStretch& stretch, const OfflineRenderJob& job, OfflineRen
 }
 
 // ---- A film
-
-// How far into its sample an oscillator is. Without a voice that tells, it is where notes start.
-double SamplePosition(ZarvineDSP& engine) {
-  const std::span<Voice> voices = engine.ActiveVoices();
-  const int lead = engine.sampleVoice;
-  const float playhead = engine.samplePlayhead;
-  if (lead >= 0 && lead < int(voices.size()) && voices[size_t(lead)].IsSounding() &&
-      playhead >= 0 && playhead <= 1) {
-    return playhead;
-  }
-  const auto next = std::find_if(voices.begin(), voices.end(),
-                                 [](const Voice& voice) { return voice.IsSounding(); });
-  engine.sampleVoice = next == voices.end() ? -1 : int(next - voices.begin());
-  engine.samplePlayhead = -1;
-  return engine.params[kSlotPhase];
-}
 
 PictureSources FindSources(Zarvine& synth) {
   PictureSources sources;

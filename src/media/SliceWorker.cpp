@@ -205,7 +205,7 @@ SliceResult SliceWorker::WriteFiles(const SliceJob& job) {
   }
   if (job.videoPath.empty()) return {job.wavPath, "", ""};
   std::string error;
-  const TrimWatch watch{mProgress, [this] { return mStopWriting.load(); }};
+  const FilmWatch watch{mProgress, [this] { return mStopWriting.load(); }};
   if (TrimVideoRange(job.source, job.videoPath, part, watch, error)) {
     return {job.wavPath, job.videoPath, ""};
   }

@@ -1,21 +1,21 @@
 #include "media/VideoTrim.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <filesystem>
-#include <thread>
-
-#include "framework/core/Clock.h"
 
 namespace zarvine {
 
-using ZarvineVideoMedia::AppendResult;
-
 namespace {
 
-constexpr int64_t kPatience = 30'000'000'000;  // ns without progress
-constexpr int kSoundAtOnce = 8192;             // frames
+constexpr FilmTexts kTexts{.cancelled = "Video trimming was cancelled.",
+                           .read = "Could not decode a frame while trimming.",
+                           .picture = "Could not write a trimmed video frame.",
+                           .sound = "Could not write the trimmed video audio.",
+                           .pictureEnd = "Could not finish the trimmed video frames.",
+                           .soundEnd = "Could not finish the trimmed video audio.",
+                           .end = "Could not finalize the trimmed video.",
+                           .stuck = "The video trimmer made no progress for 30 seconds."};
 
 // A film has one or two channels; further ones are left out.
 VideoTrim WithTwoChannels(const VideoTrim& trim) {
@@ -28,106 +28,32 @@ VideoTrim WithTwoChannels(const VideoTrim& trim) {
   return cut;
 }
 
-// Hands the sound to the writer, a piece whenever it has room.
-class SoundPump {
- public:
-  SoundPump(ZarvineVideoMedia::Writer& writer, const VideoTrim& trim)
-      : mWriter(writer), mTrim(trim), mFrames(int64_t(trim.sound.size()) / trim.channels) {}
-
-  int64_t Frames() const { return mFrames; }
-  bool IsDone() const { return mNext >= mFrames; }
-  float Progress() const { return float(mNext) / float(mFrames); }
-
-  AppendResult Move(std::string& error) {
-    const int count = int(std::min<int64_t>(mFrames - mNext, kSoundAtOnce));
-    const float* samples = mTrim.sound.data() + mNext * mTrim.channels;
-    const AppendResult result = mWriter.AppendAudio(samples, count, mNext, error);
-    if (result == AppendResult::Accepted) mNext += count;
-    return result;
-  }
-
- private:
-  ZarvineVideoMedia::Writer& mWriter;
-  const VideoTrim& mTrim;
-  const int64_t mFrames;
-  int64_t mNext = 0;
-};
-
-void WaitForWriter() { std::this_thread::sleep_for(std::chrono::milliseconds(2)); }
-
-// A reason of our own, where the library gave none.
 bool Fail(std::string& error, const char* reason) {
   if (error.empty()) error = reason;
   return false;
 }
 
-constexpr const char* kCancelled = "Video trimming was cancelled.";
-constexpr const char* kNoSound = "Could not write the trimmed video audio.";
-
-// Until the writer has taken the picture; sound goes on meanwhile.
-bool WritePicture(ZarvineVideoMedia::Writer& writer, const ZarvineVideoMedia::Frame& frame,
-                  int64_t index, SoundPump& sound, const TrimWatch& watch, std::string& error) {
-  int64_t lastMove = iplug::Now();
-  while (true) {
-    if (watch.cancel()) return Fail(error, kCancelled);
-    const AppendResult taken = writer.AppendVideoFrame(frame, index, error);
-    if (taken == AppendResult::Failed) return Fail(error, "Could not write a trimmed video frame.");
-    const AppendResult heard = sound.IsDone() ? AppendResult::Busy : sound.Move(error);
-    if (heard == AppendResult::Failed) return Fail(error, kNoSound);
-    if (taken == AppendResult::Accepted) return true;
-    if (heard == AppendResult::Accepted) {
-      lastMove = iplug::Now();
-    } else if (iplug::Now() - lastMove >= kPatience) {
-      return Fail(error, "The video trimmer made no progress for 30 seconds.");
-    } else {
-      WaitForWriter();
-    }
-  }
-}
-
-int FilmRate(double videoRate) {
-  if (!std::isfinite(videoRate) || videoRate <= 0) return 30;
-  return int(std::clamp(std::round(videoRate), 1.0, 60.0));
-}
-
 }  // namespace
 
 bool CopyVideoRange(ZarvineVideoMedia::Reader& reader, ZarvineVideoMedia::Writer& writer,
-                    int frameRate, const VideoTrim& trim, const TrimWatch& watch,
+                    int frameRate, const VideoTrim& trim, const FilmWatch& watch,
                     std::string& error) {
-  SoundPump sound(writer, trim);
-  const double length = double(sound.Frames()) / trim.sampleRate;
-  const int64_t pictures = std::max<int64_t>(1, int64_t(std::ceil(frameRate * length)));
-  ZarvineVideoMedia::Frame frame;
-  for (int64_t i = 0; i < pictures; ++i) {
-    if (watch.cancel()) return Fail(error, kCancelled);
-    const double time =
-        std::min(double(i) / frameRate, std::max(0.0, length - 0.5 / frameRate)) / length;
-    const double place = trim.start + (trim.end - trim.start) * time;
-    if (!reader.ReadFrame(MapClipTime(reader.Info(), place), frame, error)) {
-      return Fail(error, "Could not decode a frame while trimming.");
-    }
-    if (!WritePicture(writer, frame, i, sound, watch, error)) return false;
-    watch.progress = 0.9f * float(i + 1) / float(pictures);
-  }
-  if (!writer.EndVideoStream(error)) {
-    return Fail(error, "Could not finish the trimmed video frames.");
-  }
-  while (!sound.IsDone()) {
-    if (watch.cancel()) return Fail(error, kCancelled);
-    const AppendResult heard = sound.Move(error);
-    if (heard == AppendResult::Failed) return Fail(error, kNoSound);
-    if (heard == AppendResult::Busy) WaitForWriter();
-    watch.progress = 0.9f + 0.08f * sound.Progress();
-  }
-  if (!writer.EndAudioStream(error)) {
-    return Fail(error, "Could not finish the trimmed video audio.");
-  }
-  return writer.Finalize(error) || Fail(error, "Could not finalize the trimmed video.");
+  const double length = double(trim.sound.size()) / trim.channels / trim.sampleRate;  // seconds
+  const double lastTime = std::max(0.0, length - 0.5 / frameRate);
+  const FilmPlan plan{.frameRate = frameRate,
+                      .pictures = std::max<int64_t>(1, int64_t(std::ceil(frameRate * length))),
+                      .placeOf =
+                          [&](int64_t picture) {
+                            const double time = std::min(double(picture) / frameRate, lastTime);
+                            return trim.start + (trim.end - trim.start) * time / length;
+                          },
+                      .sound = trim.sound,
+                      .channels = trim.channels};
+  return CopyFilm(reader, writer, plan, kTexts, watch, error);
 }
 
 bool TrimVideoRange(const std::string& source, const std::string& output, const VideoTrim& trim,
-                    const TrimWatch& watch, std::string& error) {
+                    const FilmWatch& watch, std::string& error) {
   error.clear();
   watch.progress = 0;
   const bool isEmpty = !(trim.start < trim.end) || trim.channels < 1 || !(trim.sampleRate > 0) ||

@@ -1,11 +1,9 @@
 #pragma once
 
-#include <atomic>
-#include <functional>
 #include <string>
 #include <vector>
 
-#include "media/VideoMedia.h"
+#include "media/FilmCopy.h"
 
 namespace zarvine {
 
@@ -17,19 +15,14 @@ struct VideoTrim {
   double sampleRate = 44100;
 };
 
-struct TrimWatch {
-  std::atomic<float>& progress;  // 0..1
-  std::function<bool()> cancel;  // asked often, on the thread that works
-};
-
 // Cuts it out into a new MP4. True when the file is whole; else there is none, and `error` tells
 // why. It takes its time.
 bool TrimVideoRange(const std::string& source, const std::string& output, const VideoTrim& trim,
-                    const TrimWatch& watch, std::string& error);
+                    const FilmWatch& watch, std::string& error);
 
 // The same with an open video and an empty film of this frame rate.
 bool CopyVideoRange(ZarvineVideoMedia::Reader& reader, ZarvineVideoMedia::Writer& writer,
-                    int frameRate, const VideoTrim& trim, const TrimWatch& watch,
+                    int frameRate, const VideoTrim& trim, const FilmWatch& watch,
                     std::string& error);
 
 }  // namespace zarvine

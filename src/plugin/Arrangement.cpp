@@ -79,7 +79,7 @@ void Zarvine::SyncTrackSoloFromParam(int oscillator) {
 }
 
 std::vector<std::pair<int, std::string>> Zarvine::ListAudioTracks() {
-  std::lock_guard lock(engineMutex);
+  const std::lock_guard lock(projectMutex);
   std::vector<std::pair<int, std::string>> list;
   const int count = std::min(int(project.audioTracks.size()), kWaveformTracks);
   for (int t = 0; t < count; ++t) {

@@ -18,7 +18,7 @@ struct VideoTrimTest : testing::Test {
   std::atomic<float> progress{0};
   std::string error;
   VideoTrim trim{.start = 0.25, .end = 0.75, .sound = std::vector<float>(88'200 * 2)};
-  TrimWatch watch{progress, [] { return false; }};
+  FilmWatch watch{progress, [] { return false; }};
 
   std::string MakeFilm() {
     MakeMediaFile(

@@ -3,6 +3,7 @@
 #include "plugin/RecordedMidi.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "ui/overlays/VideoSampleOverlay.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
 
@@ -43,7 +44,9 @@ bool VideoSynthButton::IsHit(float x, float y) const {
 }
 
 void VideoSynthButton::OnMouseDown(float, float, const IMouseMod&) {
-  EditorOf(*this).SayNotHereYet("The video synth");
+  Editor& editor = EditorOf(*this);
+  auto* video = editor.Find<VideoSampleOverlay>();
+  video->IsShowing(-1) ? editor.ShowOverlay(video, false) : video->ShowAll();
 }
 
 void VideoSynthButton::Draw(IGraphics& g) {

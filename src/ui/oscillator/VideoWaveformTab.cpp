@@ -2,6 +2,7 @@
 
 #include "media/MediaPaths.h"
 #include "media/OscillatorMedia.h"
+#include "ui/overlays/VideoSampleOverlay.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -11,7 +12,7 @@ bool VideoWaveformTab::Belongs(const OscillatorMedia& media) const {
 }
 
 void VideoWaveformTab::OnMouseDown(float, float, const IMouseMod&) {
-  EditorOf(*this).SayNotHereYet("The video player");
+  EditorOf(*this).Find<VideoSampleOverlay>()->ShowOscillatorMedia(mOscillator);
 }
 
 }  // namespace zarvine

@@ -9,6 +9,7 @@
 #include "plugin/Zarvine.h"
 #include "spectrometer/FrequencyAxis.h"
 #include "ui/kit/CompactIcons.h"
+#include "ui/overlays/VideoSampleOverlay.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -56,6 +57,11 @@ IRECT SpectralDisplayOverlay::Area(const OverlayAreas& areas) const {
   const float bottom = std::max(panels.B - kMargin, panels.T + 1);
   if (mExpanded || mPaneOpen) return {panels.L, panels.T, panels.R, bottom};
   return {panels.CentreX() + kGap, panels.T, panels.R - kMargin, bottom};
+}
+
+// The video synth has the same place.
+void SpectralDisplayOverlay::CloseOthers() {
+  if (auto* video = EditorOf(*this).Find<VideoSampleOverlay>()) video->Hide(true);
 }
 
 IRECT SpectralDisplayOverlay::Body() const {

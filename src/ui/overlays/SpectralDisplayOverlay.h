@@ -17,6 +17,7 @@ class SpectralDisplayOverlay : public Overlay, public HintSource, public IdleLis
   ~SpectralDisplayOverlay() override;
 
   IRECT Area(const OverlayAreas& areas) const override;
+  void CloseOthers() override;
   bool CoversBlocks() const override { return false; }
   bool AllowsLinks() const override { return !mExpanded; }
   bool TakeKey(const IKeyPress& key) override;

@@ -121,8 +121,6 @@ class Editor {
   void OpenImageToSample(int oscillator, const std::string& path,
                          const ImageSampleSettings* settings = nullptr);
 
-  void SayNotHereYet(const std::string& what);  // opens in place of what a later version brings
-
   // ---- Sources on their way to a parameter: ui/modulation/LinkMode.cpp
   void UpdateLinkDragPointer(float x, float y);  // scrolls the panel near its edges
   void UpdateLinkDragHover(float x, float y, const IControl* except = nullptr);

@@ -42,6 +42,7 @@
 #include "ui/overlays/SampleEditorOverlay.h"
 #include "ui/overlays/SampleSlicerOverlay.h"
 #include "ui/overlays/SpectralDisplayOverlay.h"
+#include "ui/overlays/VideoSampleOverlay.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/routing/OscRoutingOverlay.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
@@ -117,6 +118,7 @@ void Editor::Build() {
   macroLinks = graphics.AttachControl(new MacroLinkOverlay({}));
   modulationLayer = graphics.AttachControl(new ModulationOverlayControl({}));
   modIntensity = graphics.AttachControl(new ModIntensityOverlay({}));
+  AttachOverlay(Hidden(new VideoSampleOverlay(plugin.capture)), kTagVideo);
   AttachOverlay(Hidden(new SpectralDisplayOverlay(plugin.spectrum, plugin.settings.spectrometer)),
                 kTagSpectrum);
   settingsPanel = AttachOverlay(Hidden(new SettingsOverlay({})));

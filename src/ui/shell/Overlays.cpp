@@ -91,8 +91,4 @@ void Editor::SetBigKeysMode(bool on) {
   Layout();
 }
 
-void Editor::SayNotHereYet(const std::string& what) {
-  graphics.ShowMessageBox(what + " is not part of this version yet.", "Zarvine");
-}
-
 }  // namespace zarvine

@@ -1,0 +1,105 @@
+#include "ui/overlays/TilePictures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "imagesample/ImageFrameCache.h"
+
+namespace zarvine {
+
+namespace {
+constexpr int kThreads = 2;           // the others are for the sound and the window
+constexpr double kMostPictures = 30;  // a second
+}  // namespace
+
+TilePictures::TilePictures(int tiles)
+    : mWishes(size_t(tiles)), mPictures(size_t(tiles)), mTiles(tiles, kThreads) {}
+
+TilePictures::~TilePictures() {
+  {
+    const std::lock_guard lock(mMutex);
+    mEnds = true;
+  }
+  mWake.notify_one();
+  if (mThread.joinable()) mThread.join();
+}
+
+void TilePictures::Ask(int tile, const Wish& wish) {
+  {
+    const std::lock_guard lock(mMutex);
+    Wish& known = mWishes[size_t(tile)];
+    if (known == wish) return;
+    if (known.path != wish.path) {
+      mPictures[size_t(tile)] = {nullptr, "", mPictures[size_t(tile)].version + 1};
+    }
+    known = wish;
+    mIsAsked = true;
+    if (!mWork) mWork = std::make_unique<iplug::BackgroundWork>();
+  }
+  mWake.notify_one();
+  if (!mThread.joinable()) mThread = std::thread([this] { Run(); });
+}
+
+auto TilePictures::Get(int tile) -> Picture {
+  const std::lock_guard lock(mMutex);
+  return mPictures[size_t(tile)];
+}
+
+void TilePictures::Run() {
+  std::unique_lock lock(mMutex);
+  while (true) {
+    mWake.wait(lock, [this] { return mEnds || mIsAsked; });
+    if (mEnds) return;
+    mIsAsked = false;
+    const std::vector<Wish> wishes = mWishes;
+    lock.unlock();
+    mTiles.Run([&](int index, Tile& tile) { Serve(index, tile, wishes[size_t(index)]); });
+    lock.lock();
+    if (!mIsAsked) mWork.reset();
+  }
+}
+
+void TilePictures::Serve(int index, Tile& tile, const Wish& wish) {
+  if (tile.served == wish) return;
+  const bool isOther = tile.served.path != wish.path || tile.served.longestSide != wish.longestSide;
+  tile.served = wish;
+  if (wish.image) {
+    tile.reader.reset();
+    auto frame = RenderImageOscillatorFrame(wish.path, *wish.image);
+    const char* error = frame ? "" : "The system could not decode this image.";
+    return Publish(index, wish, {std::move(frame), error});
+  }
+  std::string error;
+  if (isOther) {
+    tile.time = -1;
+    tile.reader.reset();
+    if (wish.path.empty()) return;
+    tile.reader = ZarvineVideoMedia::CreateReader(wish.path, error, wish.longestSide, false);
+    if (!tile.reader) {
+      if (error.empty()) error = "Could not open the video source.";
+      return Publish(index, wish, {nullptr, error});
+    }
+  }
+  if (!tile.reader) return;
+  const ZarvineVideoMedia::VideoInfo& info = tile.reader->Info();
+  const double place = wish.start + std::max(wish.end - wish.start, 0.0) * wish.position;
+  const double rate = std::clamp(info.frameRate, 1.0, kMostPictures);
+  const double time = std::max(std::floor(MapClipTime(info, place) * rate) / rate, info.videoStart);
+  if (time == std::exchange(tile.time, time)) return;
+  auto frame = std::make_shared<ZarvineVideoMedia::Frame>();
+  if (tile.reader->ReadFrame(time, *frame, error) && frame->IsValid()) {
+    Publish(index, wish, {std::move(frame), ""});
+  } else if (!error.empty()) {
+    Publish(index, wish, {nullptr, error});
+  }
+}
+
+void TilePictures::Publish(int index, const Wish& wish, Picture picture) {
+  const std::lock_guard lock(mMutex);
+  if (mWishes[size_t(index)].path != wish.path) return;  // nobody waits for it any more
+  picture.version = mPictures[size_t(index)].version + 1;
+  mPictures[size_t(index)] = std::move(picture);
+}
+
+}  // namespace zarvine

@@ -1,0 +1,97 @@
+#include "ui/overlays/VideoSampleOverlay.h"
+
+#include "media/ClipSamples.h"
+#include "plugin/LiveWaveformRing.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
+#include "support/MediaFiles.h"
+#include "ui/overlays/OpenInstrument.h"
+#include "ui/overlays/SpectralDisplayOverlay.h"
+
+namespace zarvine {
+namespace {
+
+struct VideoSampleTest : OpenInstrument {
+  VideoSampleOverlay* overlay = plugin.editor->Find<VideoSampleOverlay>();
+
+  void LoadFilm() {
+    const std::string film = folder / "film.mp4";
+    MakeMediaFile(film, "-f lavfi -i testsrc=s=160x90:r=25:d=2 -f lavfi -i sine=300:d=2 -shortest");
+    ASSERT_TRUE(plugin.LoadOscillatorSample(0, film));
+    Set(kSlotWaveform, kWaveSample);
+  }
+};
+
+TEST_F(VideoSampleTest, AsksTheEngineForTheWavesThatItShows) {
+  plugin.SetParameterValue(ParamIndex::Block(1, kSlotOscOn), 1);
+  {
+    const std::scoped_lock lock(plugin.projectMutex, plugin.engineMutex);
+    plugin.project.audioTracks.resize(2);
+  }
+  overlay->ShowAll();
+  WaitForWorkers();
+  EXPECT_EQ(plugin.waveforms.wantedOscillators, 3u);
+  EXPECT_EQ(plugin.waveforms.wantedTracks, 2u);
+  LoadFilm();
+  WaitForWorkers();
+  EXPECT_EQ(plugin.waveforms.wantedOscillators, 2u) << "the first shows its film";
+  plugin.editor->ToggleSpectrometer();
+  EXPECT_TRUE(overlay->IsHidden()) << "it has the same place";
+  EXPECT_EQ(plugin.waveforms.wantedOscillators + plugin.waveforms.wantedTracks, 0u);
+}
+
+TEST_F(VideoSampleTest, DraggingATileUpMakesItsWaveFaster) {
+  overlay->ShowAll();
+  window.Advance(60);
+  const TestEditor::Point at = TestEditor::CentreOf(overlay);
+  window.Press(at);
+  window.Drag({at.x, at.y - 100});
+  window.Release(at);
+  EXPECT_NEAR(plugin.waveforms.oscillatorGain[0], std::exp(0.8), 0.001);
+  window.DoubleClick(at);
+  EXPECT_EQ(plugin.waveforms.oscillatorGain[0], 1);
+}
+
+TEST_F(VideoSampleTest, RecordsAFilmOfWhatIsHeard) {
+  LoadFilm();
+  overlay->ShowOscillatorMedia(0);
+  WaitForWorkers();
+  Press("EXPORT");
+  host.Note(60, 100);
+  for (int i = 0; i < 40; ++i) {  // a second, as fast as it is taken
+    host.Render(1200);
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  window.Advance(40);
+  Press("STOP");
+  const std::string temp = folder / "Temp";
+  for (int i = 0; i < 1000 && !window.FindText("EXPORT"); ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    window.Advance(20);
+  }
+  ASSERT_EQ(CountFiles(temp), 1u);
+  std::string error;
+  const auto film = ZarvineVideoMedia::CreateReader(
+      std::filesystem::directory_iterator(temp)->path(), error, 0, false);
+  ASSERT_TRUE(film) << error;
+  EXPECT_NEAR(film->Info().videoLength, 1, 0.05);
+  EXPECT_NEAR(film->Info().audioLength, 1, 0.05);
+}
+
+TEST(WaveformScrollBuffer, SlidesOnWhileNoSoundComes) {
+  const auto ring = std::make_unique<LiveWaveformRing>();
+  WaveformScrollBuffer buffer;
+  buffer.Reset(*ring);
+  const std::vector<float> sound(4096, 0.5f);
+  buffer.Advance(*ring, 1, 44'100, 256, 1);
+  ring->Write(sound.data(), nullptr, 4096, 1, -1, -1);
+  buffer.Advance(*ring, 1.01, 44'100, 256, 1);
+  EXPECT_NEAR(buffer.Wave().points.back().max, 0.5, 0.01);
+  buffer.Advance(*ring, 1.06, 44'100, 256, 1);  // it waits for 50 ms
+  EXPECT_NEAR(buffer.Wave().points.back().max, 0.5, 0.01);
+  buffer.Advance(*ring, 1.07, 44'100, 256, 1);
+  EXPECT_NEAR(buffer.Wave().points[2047 - 441].max, 0.5, 0.01);
+  EXPECT_EQ(buffer.Wave().points[2048 - 441].max, 0);
+}
+
+}  // namespace
+}  // namespace zarvine
