@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "framework/os/Files.h"
+#include "framework/os/Text.h"
 
 namespace iplug {
 
@@ -13,7 +14,7 @@ namespace {
 constexpr size_t kHeaderSize = 60, kByteSizeAt = 4, kNameAt = 28, kNameSize = 28, kStateSizeAt = 56;
 constexpr size_t kSizeBeforeCount = 8;  // the first two fields don't count as part of the file
 constexpr std::string_view kMagic = "CcnK";
-constexpr size_t kLongestName = 30;  // that somebody can type
+constexpr int kLongestName = 30;  // characters that somebody can type
 
 using Header = std::array<char, kHeaderSize>;
 
@@ -38,9 +39,17 @@ Header MakeHeader(std::string_view programName, size_t stateSize) {
   PutNumber(&header[12], 1);
   std::string_view("Zarv").copy(&header[16], 4);
   PutNumber(&header[20], 1);
-  programName.copy(&header[kNameAt], kNameSize - 1);
+  FirstBytes(programName, kNameSize - 1).copy(&header[kNameAt], kNameSize - 1);
   PutStateSize(header.data(), stateSize);
   return header;
+}
+
+// Letters of every language, but nothing that can't be seen or turns the text around.
+bool BelongsInName(char32_t c) {
+  const bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+  if (c < 0x80) return letter || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '_';
+  const bool isControl = c < 0xA0 || (c >= 0x2028 && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
+  return !isControl && c != kReplacementCharacter;
 }
 
 // Opens only what is a file: a pipe would wait for ever.
@@ -55,9 +64,9 @@ bool ReadHeader(const std::string& path, std::ifstream& file, Header& header) {
 
 std::string SanitizePresetName(std::string_view name) {
   std::string safe;
-  for (const char c : name.substr(0, kLongestName)) {
-    const bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-    if (letter || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '_') safe += c;
+  for (int i = 0; i < kLongestName && !name.empty(); ++i) {
+    const char32_t character = TakeCharacter(name);
+    if (BelongsInName(character)) AppendUtf8(safe, character);
   }
   return safe.empty() ? "Preset" : safe;
 }

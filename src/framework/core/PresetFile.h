@@ -10,6 +10,7 @@ namespace iplug {
 // Preset files, ".fxp": a header of 60 bytes, big-endian, and the state of the plug-in.
 
 constexpr int kLargestPresetState = 10'485'760;  // bytes; what is longer is refused by both sides
+constexpr uint32_t kLargestPresetFile = kLargestPresetState + 60;
 
 // A file name without extension out of what somebody typed; never empty.
 std::string SanitizePresetName(std::string_view name);

@@ -1,5 +1,8 @@
 #include "framework/os/Text.h"
 
+#include <locale.h>
+#include <wctype.h>
+
 #include <charconv>
 #include <cmath>
 #include <cstdint>
@@ -131,6 +134,27 @@ std::string ToUpperAscii(std::string_view text) {
   for (char& c : upper)
     if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
   return upper;
+}
+
+std::string ToUpper(std::string_view text) {
+  static const locale_t everyLanguage = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  if (!everyLanguage) return ToUpperAscii(text);
+  std::string upper;
+  while (!text.empty()) {
+    const char32_t character = TakeCharacter(text);
+    if (character == U'ß') {
+      upper += "SS";
+    } else {
+      AppendUtf8(upper, char32_t(towupper_l(wint_t(character), everyLanguage)));
+    }
+  }
+  return upper;
+}
+
+std::string_view FirstBytes(std::string_view text, size_t count) {
+  if (text.size() <= count) return text;
+  while (count > 0 && (uint8_t(text[count]) & 0xC0) == 0x80) --count;
+  return text.substr(0, count);
 }
 
 std::string_view Trimmed(std::string_view text) {

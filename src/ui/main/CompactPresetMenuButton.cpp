@@ -19,7 +19,7 @@ void CompactPresetMenuButton::Draw(IGraphics& g) {
                     .font = "Roboto-Bold",
                     .align = Align::Left};
   g.PathClipRegion(name);
-  g.DrawText(style, iplug::ToUpperAscii(PluginOf(*this).presetLibrary.CurrentDisplayName()), name);
+  g.DrawText(style, iplug::ToUpper(PluginOf(*this).presetLibrary.CurrentDisplayName()), name);
   g.PathClipRegion();
   const float x = mRECT.R - 12 * k, y = mRECT.CentreY();
   g.FillTriangle(colours.content, x - 4 * k, y - 1.75f * k, x + 4 * k, y - 1.75f * k, x,

@@ -74,8 +74,14 @@ TEST(PresetName, IsAFileNameWhateverWasTyped) {
                                                        {"", "Preset"},
                                                        {"a-b_c ", "a-b_c "},
                                                        {std::string(35, 'a'), std::string(30, 'a')},
-                                                       {std::string(30, '.') + "a", "Preset"}};
+                                                       {std::string(30, '.') + "a", "Preset"},
+                                                       {"Süße Bässe", "Süße Bässe"},
+                                                       {"Бас/低音\u202E\xFF", "Бас低音"}};
   for (const auto& [typed, name] : names) EXPECT_EQ(SanitizePresetName(typed), name);
+  std::string long32, cut30;
+  for (int i = 0; i < 32; ++i) long32 += "ü";
+  for (int i = 0; i < 30; ++i) cut30 += "ü";
+  EXPECT_EQ(SanitizePresetName(long32), cut30);
 }
 
 }  // namespace

@@ -31,6 +31,13 @@ TEST(Text, ReadsBytesThatAreNotUtf8AsWindowsText) {
             "Größe € …");
 }
 
+TEST(Text, KnowsTheLettersOfEveryLanguage) {
+  EXPECT_EQ(ToUpper("Größe žluťoučký 3 Ωmega βήτα"), "GRÖSSE ŽLUŤOUČKÝ 3 ΩMEGA ΒΉΤΑ");
+  EXPECT_EQ(FirstBytes("Bässe", 2), "B");
+  EXPECT_EQ(FirstBytes("Bässe", 3), "Bä");
+  EXPECT_EQ(FirstBytes("B", 3), "B");
+}
+
 TEST(Text, ReadsLeadingNumbers) {
   const struct {
     const char* text;
