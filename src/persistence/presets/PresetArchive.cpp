@@ -9,6 +9,7 @@
 
 #include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
+#include "framework/os/Memory.h"
 #include "framework/os/Text.h"
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
@@ -23,6 +24,9 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::string_view kSamples = "samples/";
+
+// Sounds hardly shrink in an archive. What grows more than this was made to fill a disk.
+constexpr uint64_t kMostGrowth = 32, kAlwaysTaken = 256 << 20;  // bytes
 
 std::string WithSlashes(std::string path) {
   std::replace(path.begin(), path.end(), '\\', '/');
@@ -104,11 +108,14 @@ class ArchiveExport {
     return std::all_of(media.begin(), media.end(), [&](const std::string& path) {
       const std::string source = mSynth.ResolveMediaPath(path);
       const std::string entry = std::string(kSamples) + folder + "/" + names.Lookup(path);
-      return MayTravel(source) && AddFile(source, entry, names, false) &&
-             AddFile(source + ".ilink", entry + ".ilink", names, true) &&
-             AddFile(source + ".vlink", entry + ".vlink", names, true);
+      const bool added = MayTravel(source) && AddFile(source, entry, names, false) &&
+                         AddFile(source + ".ilink", entry + ".ilink", names, true) &&
+                         AddFile(source + ".vlink", entry + ".vlink", names, true);
+      if (!added) mRefused = source;
+      return added;
     });
   }
+  const std::string& Refused() const { return mRefused; }  // a sound that it can't take
   bool Finish() { return mZip.Finish(); }
   bool IsFull() const { return mZip.IsFull(); }
 
@@ -135,6 +142,7 @@ class ArchiveExport {
   const Zarvine& mSynth;
   std::map<std::string, ArchiveNames> mNames;  // by folder, in lower case
   std::set<std::string> mWritten;
+  std::string mRefused;
 };
 
 // All presets of the user, each with its name in the archive. False when they can't be listed.
@@ -205,19 +213,17 @@ class ArchiveImport {
     if (mKeepsFolders) mPresetFolder += "/" + FolderNameFor(archive);
   }
 
-  // Media first: no preset appears without what it plays. False when something can't be written.
-  bool Unpack() {
+  // Media first: no preset appears without what it plays. What doesn't work is left out.
+  void Unpack() {
+    if (!HasRoom()) return;
     for (const auto& [folder, items] : mMedia) {
       const std::string target = mMediaFolders[folder] = FreeFolder(folder, items);
-      for (const Item& item : items) {
-        const std::string path = target + item.name.substr(folder.size());
-        if (!UnpackMedia(item, path)) return false;
-      }
+      for (const Item& item : items) UnpackMedia(item, target + item.name.substr(folder.size()));
     }
-    return std::all_of(mPresets.begin(), mPresets.end(),
-                       [&](const Item& item) { return UnpackPreset(item); });
+    for (const Item& item : mPresets) UnpackPreset(item);
   }
   const std::string& LastPreset() const { return mLastPreset; }
+  const std::string& Problem() const { return mProblem; }  // a text for the user, "" for none
 
  private:
   struct Item {
@@ -237,20 +243,47 @@ class ArchiveImport {
     return target;
   }
 
-  bool UnpackMedia(const Item& item, const std::string& path) {
+  // Whether memory and disk can take it all.
+  bool HasRoom() {
+    uint64_t total = 0, packed = 0, largest = 0;
+    for (const ZipEntry& entry : mZip.Entries()) {
+      total += entry.size;
+      packed += entry.compressedSize;
+      largest = std::max<uint64_t>(largest, entry.size);
+    }
+    std::error_code error;
+    fs::create_directories(GetImportedSamplesFolder(), error);
+    const fs::space_info disk = fs::space(GetImportedSamplesFolder(), error);
+    if (total > kAlwaysTaken && total > kMostGrowth * packed) {
+      mProblem = "This is no archive of presets: it would fill the disk.";
+    } else if (largest > iplug::FreeMemory() / 2) {
+      mProblem = "There is not enough memory to unpack it.";
+    } else if (!error && total > disk.available) {
+      mProblem = "There is not enough space on the disk to unpack it.";
+    }
+    return mProblem.empty();
+  }
+
+  bool Read(const Item& item, std::string& bytes, uint64_t mostBytes = kMostInflated) {
+    if (mZip.Read(item.entry, bytes, mostBytes)) return true;
+    mProblem = FileName(item.name) + " is damaged and was left out.";
+    return false;
+  }
+
+  void UnpackMedia(const Item& item, const std::string& path) {
     std::string bytes;
-    if (!mZip.Read(item.entry, bytes)) return true;
+    if (!Read(item, bytes)) return;
     if (IsLinkName(path)) {
       bytes = RewriteFirstLine(bytes, [&](const std::string& linked) {
         return (fs::path(path).parent_path() / FileName(linked)).string();
       });
     }
-    return Write(GetImportedSamplesFolder(), path, bytes);
+    Write(GetImportedSamplesFolder(), path, bytes);
   }
 
-  bool UnpackPreset(const Item& item) {
+  void UnpackPreset(const Item& item) {
     std::string bytes;
-    if (!mZip.Read(item.entry, bytes)) return true;
+    if (!Read(item, bytes, iplug::kLargestPresetFile)) return;
     const std::string folder = FolderNameFor(item.name);
     const auto chosen = mMediaFolders.find(folder);
     const std::string media =
@@ -259,20 +292,20 @@ class ArchiveImport {
       return mLibrary.IsFactorySamplePath(path) ? mSynth.ResolveMediaPath(path)
                                                 : media + "/" + FileName(path);
     });
-    const std::string path =
-        mPresetFolder + "/" + (mKeepsFolders ? item.name : FileName(item.name));
-    if (!Write(GetImportedPresetsFolder(), path, bytes)) return false;
-    mLastPreset = path;
-    return true;
+    const std::string path = FreeImportPath(
+        mPresetFolder + "/" + (mKeepsFolders ? item.name : FileName(item.name)), bytes);
+    if (Write(GetImportedPresetsFolder(), path, bytes)) mLastPreset = path;
   }
 
   // Links on the way must not lead out of the folder.
-  static bool Write(const std::string& folder, const std::string& path, const std::string& bytes) {
+  bool Write(const std::string& folder, const std::string& path, const std::string& bytes) {
     const std::string parent = fs::path(path).parent_path();
     std::error_code error;
-    if (!IsWithin(folder, parent)) return false;
-    fs::create_directories(parent, error);
-    return !error && iplug::WriteWholeFile(path, bytes, iplug::Links::kReplaced);
+    if (IsWithin(folder, parent)) fs::create_directories(parent, error);
+    const bool written = IsWithin(folder, parent) && !error &&
+                         iplug::WriteWholeFile(path, bytes, iplug::Links::kReplaced);
+    if (!written) mProblem = FileName(path) + ": " + kNotWritten;
+    return written;
   }
 
   ZipArchiveReader mZip;
@@ -281,7 +314,7 @@ class ArchiveImport {
   std::vector<Item> mPresets;
   std::map<std::string, std::vector<Item>> mMedia;   // by the folder that holds them
   std::map<std::string, std::string> mMediaFolders;  // where they went
-  std::string mPresetFolder, mLastPreset;
+  std::string mPresetFolder, mLastPreset, mProblem;
   bool mKeepsFolders = false;
 };
 
@@ -306,17 +339,23 @@ bool PresetLibrary::ExportPresetArchive(const std::string& archive, const std::s
     *error = writer.IsFull() ? kZipFull
                              : "The preset archive could not be exported. Check that its samples "
                                "are available and the destination is writable.";
+    if (!writer.IsFull() && !writer.Refused().empty()) {
+      *error += "\n\nIt can't take " + writer.Refused() + ".";
+    }
   }
   return written;
 }
 
-bool PresetLibrary::ImportZipArchive(const std::string& archive) {
+bool PresetLibrary::ImportZipArchive(const std::string& archive, std::string* error) {
   ArchiveImport reader(archive, *this, mOwner);
-  const bool unpacked = reader.Unpack();
-  if (reader.LastPreset().empty()) return false;
+  reader.Unpack();
+  const bool found = !reader.LastPreset().empty();
+  if (error) *error = reader.Problem();
+  if (error && !found && error->empty()) *error = "There is no preset in " + archive + ".";
+  if (!found) return false;
   Rescan();
-  if (unpacked) LoadState(reader.LastPreset());
-  return unpacked;
+  LoadState(reader.LastPreset());
+  return true;
 }
 
 }  // namespace zarvine

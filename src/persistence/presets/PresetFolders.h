@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace zarvine {
 
@@ -20,6 +21,14 @@ bool IsWithin(const std::string& folder, const std::string& path);
 // Whether a path leads into the presets folder. What the user linked there belongs to it: only ".."
 // could lead out.
 bool IsInPresets(const std::string& path);
+
+// Behind the name of what an import can't keep.
+constexpr char kNotWritten[] =
+    "it could not be kept. Check available disk space and folder permissions.";
+
+// Where an import can write this content: `path`, or the same with a number behind its name while
+// another file stands there.
+std::string FreeImportPath(const std::string& path, std::string_view content);
 
 // Equal for two ways to write the path of one file.
 std::string MakePresetPathKey(const std::string& path);

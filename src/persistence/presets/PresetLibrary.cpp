@@ -67,10 +67,12 @@ std::string PresetLibrary::CurrentCategory() const {
   return name == "presets" || name == "Factory Presets" ? "Factory" : name;
 }
 
+std::string PresetLibrary::CurrentName() const {
+  return mCurrentPresetPath.empty() ? "Default" : fs::path(mCurrentPresetPath).stem().string();
+}
+
 std::string PresetLibrary::CurrentDisplayName() const {
-  const std::string name =
-      mCurrentPresetPath.empty() ? "Default" : fs::path(mCurrentPresetPath).stem().string();
-  return mOwner.stateModified ? name + "*" : name;
+  return mOwner.stateModified ? CurrentName() + "*" : CurrentName();
 }
 
 bool PresetLibrary::IsFactorySamplePath(const std::string& path) const {

@@ -26,16 +26,22 @@ class PresetLibrary {
   const std::string& CurrentPresetPath() const { return mCurrentPresetPath; }
   void SetCurrentPresetPath(const std::string& path);
   std::string CurrentCategory() const;
+  std::string CurrentName() const;
   std::string CurrentDisplayName() const;  // ends in "*" while the sound differs from the preset
 
   // ---- Presets as files: PresetOperations.cpp
+  // Under its own name one of the user's is saved to its very file, whatever that is called.
+  bool SavesInPlace(const std::string& name) const;
   bool PresetNameExists(const std::string& name) const;  // saving would replace a file
   bool SavePresetAs(const std::string& name);
   bool LoadPresetFile(const std::string& path);  // an archive is imported
   void LoadNextPreset();
   void LoadPreviousPreset();
-  bool ImportPresetFile(const std::string& path);     // into the library; then it is loaded
-  int ImportPresetFolder(const std::string& folder);  // with all below it
+  // Into the library, and the last one is loaded. Another preset of the same name stays: the new
+  // one gets a number. `error` gets a text for the user, here and below, also when only some of it
+  // didn't work.
+  bool ImportPresetFile(const std::string& path, std::string* error = nullptr);
+  int ImportPresetFolder(const std::string& folder, std::string* error = nullptr);  // all below it
   bool RenamePreset(const std::string& path, const std::string& newName);
 
   // ---- PresetDeletion.cpp
@@ -44,11 +50,10 @@ class PresetLibrary {
   static std::string GetPresetFolder(const std::string& preset);
 
   // ---- Presets with the samples, videos and pictures that they use: PresetArchive.cpp
-  // Without a preset all of the user's are written. `error` gets a text for the user, here and
-  // below.
+  // Without a preset all of the user's are written.
   bool ExportPresetArchive(const std::string& archive, const std::string& preset,
                            std::string* error = nullptr);
-  bool ImportZipArchive(const std::string& archive);
+  bool ImportZipArchive(const std::string& archive, std::string* error = nullptr);
 
   // ---- All that the user recorded or brought in: SampleExport.cpp
   bool ExportSamplesZip(const std::string& archive, const std::string& userSamples,

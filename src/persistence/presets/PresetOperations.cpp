@@ -35,11 +35,20 @@ std::string ImportedName(const std::string& path) {
   return file.extension() == ".fxp" ? file.string() : file.string() + ".fxp";
 }
 
+// "" when it can't be read or written.
 std::string CopyToImported(const std::string& path, const std::string& name) {
-  const std::string folder = GetImportedPresetsFolder(), copy = folder + "/" + name;
+  const std::string folder = GetImportedPresetsFolder();
   std::error_code error;
   fs::create_directories(folder, error);
-  return iplug::CopyReplacing(path, copy) ? copy : "";
+  std::string preset;
+  if (fs::file_size(path, error) > iplug::kLargestPresetFile || error) return "";
+  if (!iplug::ReadWholeFile(path, preset)) return "";
+  const std::string copy = FreeImportPath(folder + "/" + name, preset);
+  return iplug::WriteWholeFile(copy, preset, iplug::Links::kReplaced) ? copy : "";
+}
+
+void Tell(std::string* error, const std::string& text) {
+  if (error) *error = text;
 }
 
 }  // namespace
@@ -51,6 +60,11 @@ std::string PresetLibrary::CurrentFolder() const {
   const bool known =
       current.extension() == ".fxp" && fs::is_directory(folder, error) && IsInPresets(folder);
   return known ? folder.string() : "";
+}
+
+bool PresetLibrary::SavesInPlace(const std::string& name) const {
+  return name == CurrentName() && !CurrentFolder().empty() &&
+         !IsInFactoryPresets(mCurrentPresetPath);
 }
 
 bool PresetLibrary::PresetNameExists(const std::string& name) const {
@@ -65,6 +79,12 @@ bool PresetLibrary::SavePresetAs(const std::string& name) {
   if (!mOwner.SerializeState(state)) return false;
   const bool fromFactory = IsInFactoryPresets(mCurrentPresetPath);
   const std::string safeName = iplug::SanitizePresetName(name);
+  if (SavesInPlace(name)) {
+    if (!iplug::WritePresetFile(mCurrentPresetPath, CurrentName(), state)) return false;
+    mOwner.stateModified = false;
+    Rescan();
+    return true;
+  }
   for (const std::string& folder : {fromFactory ? "" : CurrentFolder(), GetUserPresetsFolder()}) {
     std::error_code error;
     fs::create_directories(folder, error);
@@ -90,24 +110,27 @@ bool PresetLibrary::LoadState(const std::string& path) {
   return true;
 }
 
-bool PresetLibrary::ImportPresetFile(const std::string& path) {
-  if (!IsFile(path)) return false;
-  if (IsZipArchive(path)) return ImportZipArchive(path);
+bool PresetLibrary::ImportPresetFile(const std::string& path, std::string* error) {
+  if (IsZipArchive(path)) return ImportZipArchive(path, error);
   const bool named = iplug::ToLowerAscii(fs::path(path).extension().string()) == ".fxp";
-  if (!named && !iplug::IsPresetFile(path)) return false;
-  const std::string copy = CopyToImported(path, ImportedName(path));
-  if (copy.empty()) return LoadPresetFile(path);
-  Rescan();
-  return LoadPresetFile(copy);
+  const bool isPreset = IsFile(path) && (named || iplug::IsPresetFile(path));
+  const std::string copy = isPreset ? CopyToImported(path, ImportedName(path)) : "";
+  if (!copy.empty()) Rescan();
+  if (!isPreset || !LoadState(copy.empty() ? path : copy)) {
+    Tell(error, "There is no preset that can be read in " + path + ".");
+    return false;
+  }
+  if (copy.empty()) Tell(error, "The preset plays, but " + std::string(kNotWritten));
+  return true;
 }
 
-int PresetLibrary::ImportPresetFolder(const std::string& folder) {
+int PresetLibrary::ImportPresetFolder(const std::string& folder, std::string* error) {
   // Found first: the folder may hold the one that the copies go to.
   std::vector<fs::path> found;
-  std::error_code error;
+  std::error_code unreadable;
   fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied,
-                                         error);
-  for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
+                                         unreadable);
+  for (; !unreadable && entry != fs::recursive_directory_iterator(); entry.increment(unreadable)) {
     if (entry->path().extension() == ".fxp" && IsFile(entry->path())) found.push_back(*entry);
   }
   std::sort(found.begin(), found.end());
@@ -115,10 +138,14 @@ int PresetLibrary::ImportPresetFolder(const std::string& folder) {
   int imported = 0;
   for (const fs::path& path : found) {
     const std::string copy = CopyToImported(path, path.filename());
-    if (copy.empty()) continue;
+    if (copy.empty()) {
+      Tell(error, path.filename().string() + ": " + kNotWritten);
+      continue;
+    }
     last = copy;
     ++imported;
   }
+  if (found.empty()) Tell(error, "There is no preset in " + folder + ".");
   if (imported == 0) return 0;
   Rescan();
   LoadPresetFile(last);
@@ -139,8 +166,9 @@ bool PresetLibrary::RenamePreset(const std::string& path, const std::string& new
 }
 
 void PresetLibrary::LoadNeighbour(int step) {
+  // What isn't one preset, such as an archive, must not end the way through the list.
   iplug::LoadPresetNeighbour(CollectPresetPaths(), mCurrentPresetPath, step,
-                             [this](const std::string& path) { return LoadPresetFile(path); });
+                             [this](const std::string& path) { return LoadState(path); });
 }
 
 void PresetLibrary::LoadNextPreset() { LoadNeighbour(1); }

@@ -20,9 +20,8 @@ constexpr size_t kMostEntries = 0xFFFF, kLongestName = 0xFFFF;
 constexpr uint64_t kLargestArchive = 0xFFFFFFFF;
 
 constexpr uint16_t kStored = 0, kDeflated = 8;
-constexpr uint16_t kSizesFollow = 0x0008;       // the entry's data, in a descriptor
-constexpr uint64_t kMostInflated = 1ull << 31;  // bytes out of one entry
-constexpr uint64_t kBestRatio = 1032;           // deflate can't do better
+constexpr uint16_t kSizesFollow = 0x0008;  // the entry's data, in a descriptor
+constexpr uint64_t kBestRatio = 1032;      // deflate can't do better
 constexpr size_t kPieceSize = 1 << 16;
 
 uint32_t Checksum(std::string_view bytes) {
@@ -241,8 +240,9 @@ bool ZipArchiveReader::Inflate(uint64_t& offset, Take&& take) {
   return result == Z_STREAM_END;
 }
 
-bool ZipArchiveReader::Read(const ZipEntry& entry, std::string& bytes) {
+bool ZipArchiveReader::Read(const ZipEntry& entry, std::string& bytes, uint64_t mostBytes) {
   bytes.clear();
+  if (entry.size > std::min(mostBytes, kMostInflated)) return false;
   ZipEntry local;
   uint64_t offset = ReadLocalHeader(entry.headerOffset, local);
   if (offset == 0 || offset > mFileSize || entry.compressedSize > mFileSize - offset) return false;
@@ -251,8 +251,8 @@ bool ZipArchiveReader::Read(const ZipEntry& entry, std::string& bytes) {
     bytes.resize(entry.size);
     if (!ReadAt(offset, bytes.data(), entry.size)) return false;
   } else if (entry.method == kDeflated) {
-    if (entry.size > kMostInflated || entry.size > kBestRatio * entry.compressedSize + 64)
-      return false;
+    if (entry.size > kBestRatio * entry.compressedSize + 64) return false;
+    bytes.reserve(entry.size);
     const bool whole = Inflate(offset, [&](const char* piece, size_t count) {
       bytes.append(piece, count);
       return bytes.size() <= entry.size;

@@ -14,6 +14,7 @@ namespace zarvine {
 // ZIP archives without the 64-bit extension: less than 4 GiB and 65,536 entries.
 
 constexpr uint16_t kZipUtf8Names = 0x0800;
+constexpr uint64_t kMostInflated = 1ull << 31;  // bytes out of one entry
 constexpr char kZipFull[] = "One archive can't hold more than 4 GB or 65,535 files.";
 
 // Writes entries as they are, uncompressed. The file appears with Finish, or replaces the old one;
@@ -53,7 +54,8 @@ class ZipArchiveReader {
   // From the directory at the archive's end, or, when that is damaged, by what stands before the
   // entries. Empty for anything but an archive.
   const std::vector<ZipEntry>& Entries() const { return mEntries; }
-  bool Read(const ZipEntry& entry, std::string& bytes);
+  // False also for more than `mostBytes`, which are never unpacked.
+  bool Read(const ZipEntry& entry, std::string& bytes, uint64_t mostBytes = kMostInflated);
 
  private:
   bool ReadAt(uint64_t offset, void* bytes, size_t count);

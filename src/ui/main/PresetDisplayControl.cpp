@@ -123,10 +123,9 @@ void PresetDisplayControl::OnMouseDblClick(float x, float y, const IMouseMod& mo
   mMenuAt = 0;
   const float size = IsFull() ? 20 : 14 * Scale();
   GetUI()->ReleaseMouseCapture();
-  GetUI()->CreateTextEntry(
-      this, {.size = size, .colour = IColor::Opaque(255, 255, 255)},
-      {mRECT.L, mRECT.T, NameRight(), mRECT.B},
-      PresetNameWithoutMark(PluginOf(*this).presetLibrary.CurrentDisplayName()));
+  GetUI()->CreateTextEntry(this, {.size = size, .colour = IColor::Opaque(255, 255, 255)},
+                           {mRECT.L, mRECT.T, NameRight(), mRECT.B},
+                           PluginOf(*this).presetLibrary.CurrentName());
 }
 
 // ---- Presets
@@ -146,13 +145,16 @@ void PresetDisplayControl::Rescan() {
   SetNewPresetCount(library.CountPresets() - before);
 }
 
-bool PresetDisplayControl::Import(const std::function<bool()>& importFile) {
-  PresetLibrary& library = PluginOf(*this).presetLibrary;
-  const int before = library.CountPresets();
-  if (!importFile()) return false;
-  SetNewPresetCount(library.CountPresets() - before);
-  GetUI()->SetAllControlsDirty();
-  return true;
+void PresetDisplayControl::Import(std::function<void(std::string*)> importPresets) {
+  AskBeforeLoading(*this, [this, importPresets = std::move(importPresets)] {
+    const PresetLibrary& library = PluginOf(*this).presetLibrary;
+    const int before = library.CountPresets();
+    std::string problem;
+    importPresets(&problem);
+    SetNewPresetCount(library.CountPresets() - before);
+    if (!problem.empty()) GetUI()->ShowMessageBox(problem, "Import Preset");
+    GetUI()->SetAllControlsDirty();
+  });
 }
 
 void PresetDisplayControl::SetNewPresetCount(int count) {
@@ -220,7 +222,7 @@ void PresetDisplayControl::DrawName(IGraphics& g, float right) const {
   const IRECT below{left, mRECT.B - 0.58f * height, right, mRECT.B - edge};
   const float small = full ? 15.5f : std::clamp(0.35f * height, 8.5f * k, 14 * k);
   const float large = full ? 20 : std::clamp(0.48f * height, 11 * k, 18 * k);
-  const std::string name = iplug::ToUpperAscii(library.CurrentDisplayName());
+  const std::string name = iplug::ToUpper(library.CurrentDisplayName());
   g.PathClipRegion({left, mRECT.T, right, mRECT.B});
   g.DrawText({.size = small, .colour = IColor::Opaque(160, 160, 160), .align = Align::Left},
              library.CurrentCategory(), above);

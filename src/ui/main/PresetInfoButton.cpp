@@ -42,8 +42,7 @@ void PresetInfoButton::OnMouseDown(float, float, const IMouseMod&) {
 // ---- Save, save as, rename
 
 void PresetInfoButton::Save() {
-  const std::string name =
-      PresetNameWithoutMark(PluginOf(*this).presetLibrary.CurrentDisplayName());
+  const std::string name = PluginOf(*this).presetLibrary.CurrentName();
   GetUI()->ShowMessageBox("Are you sure you want to rewrite current preset?", "Save Preset", kYesNo,
                           [this, name](int answer) {
                             if (answer == kResultYes) SavePreset(*this, name);
@@ -57,14 +56,13 @@ void PresetInfoButton::AskForName() {
   const float half = 150 * unit, right = float(GetUI()->Width()) - half - 4;
   const float middle = std::max(std::min(x, right), half + 4);
   GetUI()->ReleaseMouseCapture();
-  GetUI()->CreateTextEntry(
-      this, {.size = 20 * unit, .colour = IColor::Opaque(255, 255, 255)},
-      {middle - half, y - 15 * unit, middle + half, y + 15 * unit},
-      PresetNameWithoutMark(PluginOf(*this).presetLibrary.CurrentDisplayName()));
+  GetUI()->CreateTextEntry(this, {.size = 20 * unit, .colour = IColor::Opaque(255, 255, 255)},
+                           {middle - half, y - 15 * unit, middle + half, y + 15 * unit},
+                           PluginOf(*this).presetLibrary.CurrentName());
 }
 
 void PresetInfoButton::OnTextEntryCompletion(const std::string& text, int) {
-  mKind == kRename ? RenamePreset(*this, text) : SavePresetAs(*this, text);
+  mKind == kRename ? RenamePreset(*this, text) : SavePreset(*this, PresetNameWithoutMark(text));
 }
 
 // ---- Delete, reset
@@ -72,10 +70,8 @@ void PresetInfoButton::OnTextEntryCompletion(const std::string& text, int) {
 void PresetInfoButton::Delete() {
   PresetLibrary& library = PluginOf(*this).presetLibrary;
   const std::string path = library.CurrentPresetPath();
-  ConfirmDeletion(*this,
-                  "You are about to delete preset '" +
-                      PresetNameWithoutMark(library.CurrentDisplayName()) + "'",
-                  "Delete Preset", [&library, path] { return library.DeletePreset(path); });
+  ConfirmDeletion(*this, "You are about to delete preset '" + library.CurrentName() + "'",
+                  "Delete Preset", path, [&library, path] { return library.DeletePreset(path); });
 }
 
 void PresetInfoButton::Reset() {
@@ -111,12 +107,15 @@ void PresetInfoButton::OnPopupMenuSelection(IPopupMenu* chosen, int) {
   const auto import = [this, kind](const std::string& path) {
     if (path.empty()) return;
     PresetLibrary& library = PluginOf(*this).presetLibrary;
-    const bool done = EditorOf(*this).presetDisplay->Import([&] {
-      return kind == kFolder    ? library.ImportPresetFolder(path) > 0
-             : kind == kArchive ? library.ImportZipArchive(path)
-                                : library.ImportPresetFile(path);
+    EditorOf(*this).presetDisplay->Import([&library, kind, path](std::string* problem) {
+      if (kind == kFolder) {
+        library.ImportPresetFolder(path, problem);
+      } else if (kind == kArchive) {
+        library.ImportZipArchive(path, problem);
+      } else {
+        library.ImportPresetFile(path, problem);
+      }
     });
-    if (!done) GetUI()->ShowMessageBox("There is no preset in " + path + ".", "Import Preset");
   };
   if (kind == kFolder) return GetUI()->PromptForFolder("", import);
   GetUI()->PromptForFile("", "", FilePrompt::Open, kind == kFile ? "fxp" : "zip", import);

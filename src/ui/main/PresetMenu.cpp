@@ -27,8 +27,7 @@ void Tell(IGraphics& graphics, bool done, const std::string& text, const std::st
 // Runs `action` at once, unless it would replace another preset.
 void AskBeforeReplacing(IControl& control, const std::string& name, std::function<void()> action) {
   const PresetLibrary& library = PluginOf(control).presetLibrary;
-  const bool isItself = name == PresetNameWithoutMark(library.CurrentDisplayName());
-  if (isItself || !library.PresetNameExists(name)) return action();
+  if (library.SavesInPlace(name) || !library.PresetNameExists(name)) return action();
   control.GetUI()->ShowMessageBox("A preset with this name already exists. Overwrite?",
                                   "Overwrite Preset", kYesNo,
                                   [action = std::move(action)](int answer) {
@@ -48,19 +47,16 @@ void AskBeforeLoading(IControl& control, std::function<void()> load) {
 }
 
 void SavePreset(IControl& control, const std::string& name) {
-  const bool saved = PluginOf(control).presetLibrary.SavePresetAs(name);
-  Tell(*control.GetUI(), saved, "Could not save the preset.", "Save Preset");
-}
-
-void SavePresetAs(IControl& control, const std::string& text) {
-  const std::string name = PresetNameWithoutMark(text);
-  AskBeforeReplacing(control, name, [&control, name] { SavePreset(control, name); });
+  AskBeforeReplacing(control, name, [&control, name] {
+    const bool saved = PluginOf(control).presetLibrary.SavePresetAs(name);
+    Tell(*control.GetUI(), saved, "Could not save the preset.", "Save Preset");
+  });
 }
 
 void RenamePreset(IControl& control, const std::string& text) {
   const std::string name = PresetNameWithoutMark(text);
   PresetLibrary& library = PluginOf(control).presetLibrary;
-  if (name == PresetNameWithoutMark(library.CurrentDisplayName())) return;
+  if (name == library.CurrentName()) return;
   AskBeforeReplacing(control, name, [&control, &library, name] {
     const bool renamed = library.RenamePreset(library.CurrentPresetPath(), name);
     Tell(*control.GetUI(), renamed, "Only presets that you saved or imported can be renamed.",
@@ -68,9 +64,14 @@ void RenamePreset(IControl& control, const std::string& text) {
   });
 }
 
-void ConfirmDeletion(IControl& control, const std::string& text, const std::string& caption,
-                     std::function<bool()> action) {
+void ConfirmDeletion(IControl& control, std::string text, const std::string& caption,
+                     const std::string& deleted, std::function<bool()> action) {
   IGraphics& graphics = *control.GetUI();
+  const Zarvine& plugin = PluginOf(control);
+  // Another preset takes the place of the loaded one.
+  if (plugin.stateModified && IsWithin(deleted, plugin.presetLibrary.CurrentPresetPath())) {
+    text += ". Unsaved changes will be lost.";
+  }
   graphics.ShowMessageBox(text, caption, kOKCancel,
                           [&graphics, caption, action = std::move(action)](int answer) {
                             if (answer != kResultOK) return;
@@ -151,18 +152,21 @@ void PresetMenu::Take(const IPopupMenu::Item* chosen) {
   if (tag < 0 || index >= int(mPaths.size())) return;
   const std::string path = mPaths[size_t(index)];
   if (action == kLoad) {
-    AskBeforeLoading(mOwner, [&library, path] { library.LoadPresetFile(path); });
+    AskBeforeLoading(mOwner, [this, &library, path] {
+      Tell(*mOwner.GetUI(), library.LoadPresetFile(path),
+           "The preset '" + fs::path(path).stem().string() + "' can't be read.", "Load Preset");
+    });
   } else if (action == kExport) {
     plugin.ExportPresetDialog(path);
   } else if (action == kDelete) {
     ConfirmDeletion(mOwner,
                     "You are about to delete preset '" + fs::path(path).stem().string() + "'",
-                    "Delete Preset", [&library, path] { return library.DeletePreset(path); });
+                    "Delete Preset", path, [&library, path] { return library.DeletePreset(path); });
   } else if (action == kDeleteAll) {
     const std::string folder = PresetLibrary::GetPresetFolder(path);
     const std::string shown = fs::path(folder).lexically_relative(GetPresetsFolder()).string();
     ConfirmDeletion(mOwner, "You are about to delete all presets in '" + shown + "'",
-                    "Delete All Presets",
+                    "Delete All Presets", folder,
                     [&library, folder] { return library.DeletePresetFolder(folder) > 0; });
   }
 }

@@ -14,11 +14,11 @@ namespace zarvine {
 
 // Runs `load` at once, or after the user has agreed to lose what was changed.
 void AskBeforeLoading(IControl& control, std::function<void()> load);
-void SavePreset(IControl& control, const std::string& name);  // replaces one of this name
-void SavePresetAs(IControl& control, const std::string& name);
+void SavePreset(IControl& control, const std::string& name);
 void RenamePreset(IControl& control, const std::string& name);
-void ConfirmDeletion(IControl& control, const std::string& text, const std::string& caption,
-                     std::function<bool()> action);
+// `deleted`: the preset or folder.
+void ConfirmDeletion(IControl& control, std::string text, const std::string& caption,
+                     const std::string& deleted, std::function<bool()> action);
 
 std::string PresetNameWithoutMark(std::string shown);  // of a change; never empty
 

@@ -30,9 +30,9 @@ bool Editor::ImportSharedFile(const DroppedFile& file) {
     return true;
   }
   if (file.kind != DroppedFile::kPreset) return false;
-  if (!presetDisplay->Import([&] { return plugin.presetLibrary.ImportPresetFile(file.path); })) {
-    graphics.ShowMessageBox("Could not import " + file.path + ".", "Import Preset");
-  }
+  presetDisplay->Import([this, path = file.path](std::string* problem) {
+    plugin.presetLibrary.ImportPresetFile(path, problem);
+  });
   return true;
 }
 

@@ -283,5 +283,26 @@ TEST(SampleExport, HoldsAllMediaOfThreeFolders) {
                                          {"Imported Samples/Videos/a.mp4.vlink", "link"}}));
 }
 
+// 300 MB of silence in 300 kB.
+TEST_F(PresetArchive, WhatWouldFillTheDiskIsRefusedWithASentence) {
+  User user;
+  const std::string make = "cd " + scratch.Path() +
+                           " && mkdir -p samples/a && truncate -s 300M samples/a/b.wav && "
+                           "touch a.fxp && zip -q archive.zip a.fxp samples/a/b.wav";
+  ASSERT_EQ(std::system(make.c_str()), 0);
+  std::string problem;
+  EXPECT_FALSE(user.library.ImportZipArchive(archive, &problem));
+  EXPECT_EQ(problem, "This is no archive of presets: it would fill the disk.");
+  EXPECT_TRUE(FilesBelow(user.folder / "Imported Samples").empty());
+}
+
+TEST_F(PresetArchive, TheSoundThatItCannotTakeIsNamed) {
+  User user;
+  const std::string preset = user.MakePreset("Bass.fxp", {"/media/stick/kick.wav"});
+  std::string problem;
+  EXPECT_FALSE(user.library.ExportPresetArchive(archive, preset, &problem));
+  EXPECT_TRUE(problem.ends_with("It can't take /media/stick/kick.wav.")) << problem;
+}
+
 }  // namespace
 }  // namespace zarvine

@@ -113,6 +113,21 @@ TEST_F(Presets, SavingGoesBesideTheLoadedOne) {
   EXPECT_TRUE(fs::exists(own + "Mine.fxp"));
 }
 
+TEST_F(Presets, UnderItsOwnNameTheLoadedFileItselfIsSaved) {
+  Make(own + "Bass 1.fxp", 1);
+  Make(own + "Bass #1.fxp", 2);
+  const std::string other = ReadFile(own + "Bass 1.fxp");
+  ASSERT_TRUE(library.LoadPresetFile(own + "Bass #1.fxp"));
+  EXPECT_TRUE(library.SavesInPlace("Bass #1"));
+  ASSERT_TRUE(library.SavePresetAs("Bass #1"));
+  EXPECT_EQ(Loaded(), "user presets/Bass #1.fxp 2");
+  EXPECT_TRUE(ReadFile(own + "Bass 1.fxp") == other);
+
+  Make(presets + "Factory.fxp", 3);
+  ASSERT_TRUE(library.LoadPresetFile(presets + "Factory.fxp"));
+  EXPECT_FALSE(library.SavesInPlace("Factory")) << "somebody has to ask first";
+}
+
 TEST_F(Presets, AStateMayNameAnyFileAndNothingHappensToIt) {
   const ScratchFolder outside;
   for (const std::string& path : {outside / "thesis.fxp", outside / "key"}) {
@@ -173,7 +188,9 @@ TEST_F(Presets, AFullDiskLeavesTheOldOne) {
   ASSERT_TRUE(library.ExportPresetArchive(user / "a.zip", own + "a.fxp"));
   {
     const FullDisk full(1000);
-    EXPECT_FALSE(library.ImportZipArchive(user / "a.zip"));
+    std::string problem;
+    EXPECT_FALSE(library.ImportZipArchive(user / "a.zip", &problem));
+    EXPECT_TRUE(problem.starts_with("a.fxp: it could not be kept.")) << problem;
   }
   EXPECT_EQ(Loaded(), "user presets/a.fxp 1");
   EXPECT_FALSE(fs::exists(presets + "imported/a.fxp"));
@@ -184,6 +201,7 @@ TEST_F(Presets, TheNextOneIsTheNextThatLoads) {
   WriteFile(own + "2.fxp", "damaged");
   Make(own + "3.fxp", 3);
   WriteFile(own + "4.fxp", "damaged");
+  ASSERT_TRUE(library.ExportPresetArchive(own + "2b.fxp", own + "1.fxp"));
   library.Rescan();
   library.LoadPreviousPreset();
   EXPECT_EQ(Loaded(), " 0");
@@ -221,6 +239,23 @@ TEST_F(Presets, AreImported) {
   EXPECT_EQ(Loaded(), "imported/Y.fxp 4");
   EXPECT_EQ(library.CountPresets(), 4);
   EXPECT_EQ(library.ImportPresetFolder(folder / "missing"), 0);
+}
+
+TEST_F(Presets, AnImportReplacesNoOther) {
+  const ScratchFolder mine, theirs;
+  Make(mine / "Bass.fxp", 1);
+  Make(theirs / "Bass.fxp", 2);
+  const std::string archive = theirs / "pack.zip";
+  ASSERT_TRUE(library.ExportPresetArchive(archive, theirs / "Bass.fxp"));
+  EXPECT_TRUE(library.ImportPresetFile(mine / "Bass.fxp"));
+  for (int i = 0; i < 2; ++i) {  // the same again needs no new place
+    EXPECT_TRUE(library.ImportPresetFile(theirs / "Bass.fxp"));
+    EXPECT_EQ(Loaded(), "imported/Bass_2.fxp 2");
+    EXPECT_TRUE(library.ImportZipArchive(archive));
+    EXPECT_EQ(Loaded(), "imported/Bass_2.fxp 2");
+  }
+  EXPECT_TRUE(library.ImportPresetFile(mine / "Bass.fxp"));
+  EXPECT_EQ(Loaded(), "imported/Bass.fxp 1");
 }
 
 TEST_F(Presets, AreRenamedWhereTheyLie) {

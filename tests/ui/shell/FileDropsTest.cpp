@@ -46,6 +46,12 @@ TEST_F(FileDrops, APresetIsImportedWhereverItFalls) {
   editor.DropFiles({folder / "quiet.fxp"}, {300, 500});
   EXPECT_EQ(plugin.ParamValue(kParamMasterVolume), 0.25);
   EXPECT_EQ(plugin.presetLibrary.CurrentDisplayName(), "quiet");
+
+  plugin.SetParameterValue(kParamMasterVolume, 0.5);
+  editor.DropFiles({folder / "quiet.fxp"}, {300, 500});
+  EXPECT_EQ(plugin.ParamValue(kParamMasterVolume), 0.5) << "unsaved: it asks";
+  editor.AnswerBox(kResultYes);
+  EXPECT_EQ(plugin.ParamValue(kParamMasterVolume), 0.25);
 }
 
 TEST_F(FileDrops, BesideThemAMenuAsksForTheOscillator) {
