@@ -81,6 +81,7 @@ void Zarvine::ResetToInitPreset() {
   panels.noteHighlight.fill(false);
   panels.vocoderPage.fill(false);
   panels.fxPage.fill(false);
+  panels.copied = {};
   ClearOscillatorFocus();
 
   history.Reset();

@@ -218,6 +218,7 @@ void Zarvine::TakeRestoredState() {
     for (int m = 0; m < kMacros; ++m) SetMacroName(m, state.macroNames[size_t(m)]);
   }
   if (holds(kSectionPresetPath)) presetLibrary.SetCurrentPresetPath(state.presetPath);
+  panels.copied = {};  // it names a place, where another sound is now
   panels.focusedOscillator = -1;
   panels.focusMask = 0xFF;
 

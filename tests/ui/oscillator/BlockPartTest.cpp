@@ -54,6 +54,19 @@ TEST_F(BlockPartTest, AFilterIsPastedInOneStep) {
   EXPECT_FALSE(synth.history.CanUndo());
 }
 
+TEST_F(BlockPartTest, ALoadedStateEndsTheCopy) {
+  iplug::ByteChunk state;
+  ASSERT_TRUE(synth.SerializeState(state));
+  const BlockPart other{BlockPart::kFilter, 2};
+  Click(kTagCopyFilter);
+  EXPECT_TRUE(TakesPaste(synth, other));
+  ASSERT_GT(synth.UnserializeState(state, 0), 0);
+  EXPECT_FALSE(TakesPaste(synth, other)) << "another sound is there now";
+  Click(kTagCopyFilter);
+  synth.ResetToInitPreset();
+  EXPECT_FALSE(TakesPaste(synth, other));
+}
+
 TEST_F(BlockPartTest, ASecondClickForgetsWhatWasCopied) {
   Click(kTagCopyBlock);
   EXPECT_EQ(LabelOf(kTagCopyBlock + 1), "PA");
