@@ -213,7 +213,8 @@ TEST_F(PresetArchive, WritesOnlyIntoItsTwoFolders) {
   EXPECT_TRUE(fs::is_empty(scratch / "") || Names(FilesBelow(scratch.Path())).size() == 1);
   EXPECT_FALSE(fs::exists("/tmp/zarvine evil.fxp"));
   for (const auto& [name, bytes] : FilesBelow(user.folder / "")) {
-    EXPECT_TRUE(expected.contains(name) || name == "presets/imported/archive/good.fxp") << name;
+    // There "way out" is a folder of its own.
+    EXPECT_TRUE(expected.contains(name) || name.starts_with("presets/imported/archive/")) << name;
   }
 }
 

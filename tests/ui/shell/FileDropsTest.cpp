@@ -47,7 +47,7 @@ TEST_F(FileDrops, APresetIsImportedWhereverItFalls) {
   EXPECT_EQ(plugin.ParamValue(kParamMasterVolume), 0.25);
   EXPECT_EQ(plugin.presetLibrary.CurrentDisplayName(), "quiet");
 
-  plugin.SetParameterValue(kParamMasterVolume, 0.5);
+  plugin.EditParam(kParamMasterVolume, 0.5);
   editor.DropFiles({folder / "quiet.fxp"}, {300, 500});
   EXPECT_EQ(plugin.ParamValue(kParamMasterVolume), 0.5) << "unsaved: it asks";
   editor.AnswerBox(kResultYes);
