@@ -80,6 +80,12 @@ class Download::Transfer {
 
   // The system's own thread asks, so that a slow name server can't hold up ours.
   std::vector<std::string> Resolve(const std::string& host) {
+#ifdef __SANITIZE_THREAD__  // which crashes in threads that it didn't see begin
+    addrinfo hints{}, *found = nullptr;
+    hints.ai_socktype = SOCK_STREAM;
+    const bool isKnown = getaddrinfo(host.c_str(), nullptr, &hints, &found) == 0;
+    return isKnown ? TakeAddresses(found) : std::vector<std::string>();
+#endif
     struct Question {
       std::string host;
       addrinfo hints{};
@@ -101,16 +107,19 @@ class Download::Transfer {
       [[maybe_unused]] Question* const stillUsed = question.release();  // by the system
       return {};
     }
+    return gai_error(request) == 0 ? TakeAddresses(request->ar_result) : std::vector<std::string>();
+  }
+
+  static std::vector<std::string> TakeAddresses(addrinfo* found) {
     std::vector<std::string> addresses;
-    if (gai_error(request) != 0) return addresses;
-    for (const addrinfo* found = request->ar_result; found; found = found->ai_next) {
+    for (const addrinfo* next = found; next; next = next->ai_next) {
       char text[NI_MAXHOST];
-      if (getnameinfo(found->ai_addr, found->ai_addrlen, text, sizeof text, nullptr, 0,
+      if (getnameinfo(next->ai_addr, next->ai_addrlen, text, sizeof text, nullptr, 0,
                       NI_NUMERICHOST) == 0) {
         addresses.push_back(text);
       }
     }
-    freeaddrinfo(request->ar_result);
+    freeaddrinfo(found);
     return addresses;
   }
 
