@@ -99,6 +99,11 @@ uint32_t TestDisplay::MakeWindow(int x, int y, int width, int height, uint32_t p
   return window;
 }
 
+void TestDisplay::ShowWindow(uint32_t window, bool show) {
+  show ? xcb_map_window(mX, window) : xcb_unmap_window(mX, window);
+  Sync();
+}
+
 void TestDisplay::DestroyWindow(uint32_t window) {
   xcb_destroy_window(mX, window);
   Sync();

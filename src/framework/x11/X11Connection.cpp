@@ -259,6 +259,11 @@ void X11Connection::Deliver(const xcb_generic_event_t& event) {
   }
   const auto window = mWindows.find(id);
   if (window != mWindows.end()) window->second->OnEvent(event);
+  if (type != XCB_UNMAP_NOTIFY) return;
+  const std::unordered_map<xcb_window_t, X11Events*> windows = mWindows;
+  for (const auto& [inner, events] : windows) {
+    if (mWindows.count(inner) && FindTopLevel(*this, inner) == id) events->OnHidden();
+  }
 }
 
 }  // namespace iplug::igraphics

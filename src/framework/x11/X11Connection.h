@@ -62,6 +62,7 @@ class X11Events {
  public:
   virtual void OnEvent(const xcb_generic_event_t& event) = 0;
   virtual void OnEventsDone() = 0;  // all that had arrived have been told
+  virtual void OnHidden() {}        // or the top-level window around it
   virtual void OnServerLost() = 0;
 
  protected:

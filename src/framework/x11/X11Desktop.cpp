@@ -226,18 +226,20 @@ void X11FullScreen::SetLetterbox(X11Connection& x, xcb_window_t editor, bool on)
   mLetterbox = 0;
   if (!on) return;
   const xcb_window_t top = FindTopLevel(x, editor);
-  const auto place = FindPlace(x, editor), outer = FindPlace(x, top);
-  if (top != editor && place && outer) {
+  // The top-level window may still be on its way to the size of the monitor.
+  const auto geometry = FindGeometry(x, editor);
+  if (top != editor && geometry) {
+    const PixelRect &screen = geometry->monitor, &place = geometry->window;
     mLetterbox = xcb_generate_id(x.Xcb());
     const uint32_t black = x.Screen().black_pixel, below = XCB_STACK_MODE_BELOW;
     xcb_create_window(x.Xcb(), XCB_COPY_FROM_PARENT, mLetterbox, top, 0, 0,
-                      uint16_t(outer->Width()), uint16_t(outer->Height()), 0,
+                      uint16_t(screen.Width()), uint16_t(screen.Height()), 0,
                       XCB_WINDOW_CLASS_COPY_FROM_PARENT, XCB_COPY_FROM_PARENT, XCB_CW_BACK_PIXEL,
                       &black);
     xcb_configure_window(x.Xcb(), mLetterbox, XCB_CONFIG_WINDOW_STACK_MODE, &below);
     xcb_map_window(x.Xcb(), mLetterbox);
-    const PixelRect middle = PixelRect{0, 0, place->Width(), place->Height()}.Move(
-        (outer->Width() - place->Width()) / 2, (outer->Height() - place->Height()) / 2);
+    const PixelRect middle = PixelRect{0, 0, place.Width(), place.Height()}.Move(
+        (screen.Width() - place.Width()) / 2, (screen.Height() - place.Height()) / 2);
     MoveWindow(x, editor, middle);
   }
   xcb_flush(x.Xcb());

@@ -65,6 +65,7 @@ class X11Window : public PlatformWindow, private X11Events {
   void OnEvent(const xcb_generic_event_t& event) override;
   void OnEventsDone() override;
   void OnServerLost() override;
+  void OnHidden() override;
 
   void OfferToEmbed();
   void ShowCursor();
@@ -89,7 +90,7 @@ class X11Window : public PlatformWindow, private X11Events {
   X11FullScreen mFullScreen;
 
   Cursor mCursor = Cursor::Arrow;
-  bool mPointerHidden = false;
+  bool mPointerHidden = false, mIsPressed = false;
   // Of the pointer, from its last event, in pixels: within the window, and the window on the
   // screen.
   PixelPoint mPointer, mOrigin;
@@ -188,6 +189,13 @@ void X11Window::Forget() {
 }
 
 void X11Window::OnServerLost() { Forget(); }
+
+// Whatever is let go now, nobody will tell.
+void X11Window::OnHidden() {
+  mIsPressed = false;
+  mGraphics.CancelPresses();
+  ReleaseKeys();
+}
 
 // ---- What the context asks for ----
 
@@ -382,10 +390,14 @@ void X11Window::Tell(const X11PointerEvent& event) {
   }
   switch (event.kind) {
     case Kind::Press:
+      mIsPressed = true;
       return mGraphics.PointerDown(x, y, mod);
     case Kind::Release:
+      mIsPressed = false;
       return mGraphics.PointerUp(x, y, mod);
     case Kind::Motion:
+      // It was let go where the release didn't come here.
+      if (!mod.L && !mod.R && std::exchange(mIsPressed, false)) mGraphics.CancelPresses();
       return mGraphics.PointerMove(x, y, mod);
     case Kind::Wheel:
       if (event.notches != 0) mGraphics.Wheel(x, y, mod, event.notches);

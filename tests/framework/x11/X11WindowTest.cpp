@@ -153,6 +153,20 @@ TEST_F(X11WindowTest, TheMouseReachesTheControls) {
   EXPECT_EQ(recorder->wayY, 200);
 }
 
+TEST_F(X11WindowTest, AButtonLetGoWhileTheWindowIsHiddenIsNotHeld) {
+  OpenInHost();
+  display.MoveTo(110, 60);
+  display.Press();
+  ASSERT_TRUE(Wait([&] { return plugin.GetUI()->AnyCapture(); }));
+  display.ShowWindow(host, false);
+  display.Release();
+  display.ShowWindow(host, true);
+  Run(50);
+  display.MoveTo(130, 70);
+  EXPECT_TRUE(Wait([&] { return !plugin.GetUI()->AnyCapture(); }));
+  EXPECT_EQ(recorder->log, "down 10,10; ");
+}
+
 TEST_F(X11WindowTest, OfManyMotionsOnlyTheNewestCounts) {
   OpenInHost();
   display.MoveTo(110, 60);
