@@ -187,7 +187,7 @@ class IGraphics : public Canvas, public EditorLink {
   void Connect(IControl& control);
   void BindParameter(IControl* control, int valIdx);
   void UnbindParameter(const IControl* control, int valIdx);
-  void AskForPath(const PathQuestion& question, PathAnswer answer);
+  void AskForPath(PathQuestion question, PathAnswer answer);
   void DoCreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor, int valIdx);
   void ApplySize(int width, int height, float scale, PixelSize pixels);
   PixelSize PixelsFor(int width, int height, float scale) const;

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "framework/graphics/IGraphics.h"
+#include "framework/os/Folders.h"
 #include "framework/os/Text.h"
 
 namespace iplug::igraphics {
@@ -123,13 +124,21 @@ void IGraphics::ShowMessageBox(const std::string& text, const std::string& capti
 
 // ---- Desktop ----
 
-void IGraphics::AskForPath(const PathQuestion& question, PathAnswer answer) {
+// A dialog that wasn't told where to begin does so where the user was last.
+void IGraphics::AskForPath(PathQuestion question, PathAnswer answer) {
+  static std::string lastFolder = HomeFolder();
+  if (question.folder.empty()) question.folder = lastFolder;
+  question.title = question.kind == PathQuestion::Kind::SaveFile ? "Save As"
+                   : question.kind == PathQuestion::Kind::Folder ? "Choose a Folder"
+                                                                 : "Open";
+  if (mWindow) question.owner = reinterpret_cast<uintptr_t>(mWindow->NativeId());
   OutsideDraw([=, this] {
     mPointer.CancelAll();  // held keys end: their release won't arrive
     const auto dialog = mDialogs.emplace(mDialogs.end());
     *dialog = Desktop::Get().Ask(question, [=, this](const std::string& path) {
       const PathAnswer reply = answer;  // what holds this function ends with the dialog
       mDialogs.erase(dialog);
+      if (!path.empty()) lastFolder = std::filesystem::path(path).parent_path().string();
       reply(path);
     });
     if (*dialog) return;

@@ -29,6 +29,11 @@ std::string Patterns(const std::vector<std::string>& extensions) {
 
 std::vector<std::string> ZenityCall(const std::string& program, const PathQuestion& question) {
   std::vector<std::string> call{program, "--file-selection"};
+  if (!question.title.empty()) call.push_back("--title=" + question.title);
+  if (question.owner != 0) {
+    call.push_back("--attach=" + std::to_string(question.owner));
+    call.push_back("--modal");
+  }
   if (question.kind == PathQuestion::Kind::SaveFile) call.push_back("--save");
   if (question.kind == PathQuestion::Kind::Folder) call.push_back("--directory");
   // A folder ends in a slash, else it would be proposed as a file.
@@ -48,8 +53,12 @@ std::vector<std::string> KdialogCall(const std::string& program, const PathQuest
                      : question.kind == PathQuestion::Kind::SaveFile ? "--getsavefilename"
                                                                      : "--getexistingdirectory";
   const std::string start = question.folder.empty() ? "." : question.folder;
-  std::vector<std::string> call{program, mode,
-                                question.name.empty() ? start : start + "/" + question.name};
+  std::vector<std::string> call{program};
+  if (!question.title.empty()) call.insert(call.end(), {"--title", question.title});
+  if (question.owner != 0) {
+    call.insert(call.end(), {"--attach", std::to_string(question.owner)});
+  }
+  call.insert(call.end(), {mode, question.name.empty() ? start : start + "/" + question.name});
   if (!question.extensions.empty()) call.push_back(Patterns(question.extensions));
   return call;
 }

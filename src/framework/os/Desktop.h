@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
@@ -15,6 +16,8 @@ struct DesktopDialog {
 struct PathQuestion {
   enum class Kind { OpenFile, SaveFile, Folder };
   Kind kind = Kind::OpenFile;
+  std::string title = "";
+  uint64_t owner = 0;                   // the window that it belongs to, 0 none
   std::string name;                     // proposed file name, may be empty
   std::string folder;                   // where the dialog starts, may be empty
   std::vector<std::string> extensions;  // without points; none: all files

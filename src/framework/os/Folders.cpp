@@ -27,12 +27,6 @@ std::string FolderFromEnvironment(const char* name) {
   return path && path[0] == '/' ? WithoutTrailingSlash(path) : "";
 }
 
-std::string HomeFolder() {
-  if (const std::string home = FolderFromEnvironment("HOME"); !home.empty()) return home;
-  const passwd* user = getpwuid(getuid());
-  return user && user->pw_dir ? WithoutTrailingSlash(user->pw_dir) : "";
-}
-
 std::vector<std::string> SharedDataFolders() {
   const char* listed = std::getenv("XDG_DATA_DIRS");
   std::string_view rest = listed && listed[0] ? listed : "/usr/local/share:/usr/share";
@@ -46,6 +40,12 @@ std::vector<std::string> SharedDataFolders() {
 }
 
 }  // namespace
+
+std::string HomeFolder() {
+  if (const std::string home = FolderFromEnvironment("HOME"); !home.empty()) return home;
+  const passwd* user = getpwuid(getuid());
+  return user && user->pw_dir ? WithoutTrailingSlash(user->pw_dir) : "";
+}
 
 std::string UserDataFolder() {
   const std::string chosen = FolderFromEnvironment("XDG_DATA_HOME");

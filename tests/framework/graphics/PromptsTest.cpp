@@ -156,6 +156,7 @@ TEST_F(Prompts, SavingAddsTheExtensionAndAsksBeforeItOverwrites) {
   graphics.PromptForFolder("", keep);
   editor.Advance(20);
   EXPECT_EQ(paths.back(), "");
+  EXPECT_EQ(desktop.questions.back().folder, folder.Path()) << "where the last file went";
 
   desktop.hasDialogPrograms = false;
   graphics.PromptForFile("", "", FilePrompt::Open, "wav", keep);

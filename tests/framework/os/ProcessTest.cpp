@@ -68,6 +68,8 @@ TEST(Desktop, AsksTheInstalledDialogProgram) {
   setenv("PATH", (folder.Path() + ":" + path).c_str(), 1);
   std::string chosen;
   const auto dialog = Desktop::Get().Ask({.kind = PathQuestion::Kind::SaveFile,
+                                          .title = "Save As",
+                                          .owner = 77,
                                           .name = "--take.wav",
                                           .folder = "/music",
                                           .extensions = {"wav"}},
@@ -79,5 +81,7 @@ TEST(Desktop, AsksTheInstalledDialogProgram) {
   std::string call;
   ReadWholeFile(folder / "call", call);
   EXPECT_EQ(call,
-            "--file-selection\n--save\n--filename=/music/--take.wav\n--file-filter=*.wav *.WAV\n");
+            "--file-selection\n--title=Save "
+            "As\n--attach=77\n--modal\n--save\n--filename=/music/--take.wav\n--file-filter=*.wav "
+            "*.WAV\n");
 }
