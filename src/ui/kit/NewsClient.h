@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "framework/os/Download.h"
 
@@ -41,6 +42,11 @@ class NewsClient {
   };
   const News& LatestNews() const { return mNews; }
   bool IsFetchingNews() const { return mNewsQuestion.download != nullptr; }
+  // Once a day one editor of the module shows them by itself: the first that asks when there are
+  // some.
+  bool TakeTurn(const std::string& day) {
+    return mNews.loaded && std::exchange(mShownOn, day) != day;
+  }
 
   struct Version {
     bool known = false, isNewer = false;
@@ -64,6 +70,7 @@ class NewsClient {
   Question mNewsQuestion, mVersionQuestion;
   Release mRelease;  // that was asked for
   News mNews;
+  std::string mShownOn;
   Version mVersion;
 };
 

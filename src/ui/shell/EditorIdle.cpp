@@ -15,8 +15,10 @@
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/OpenProject.h"
 #include "ui/kit/AnnouncerOverlay.h"
+#include "ui/kit/NewsClient.h"
 #include "ui/kit/WindowSnap.h"
 #include "ui/main/ForwardingKeyboardControl.h"
+#include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/modulation/LinkMatrixOverlay.h"
@@ -51,6 +53,7 @@ void EditorIdle::Tick() {
   ShowStateMessages();
   mEditor.envelopePreviews.EndOld(held >= 0);
   FinishOpening();
+  ShowDailyNews();
   ShowSamples();
   FitWindow();
   ScrollWithDrag();
@@ -84,17 +87,27 @@ void EditorIdle::FinishOpening() {
   constexpr int kWindowStands = 10;  // ticks
   if (mTicks == kWindowStands || ++mTicks < kWindowStands) return;
   if (std::exchange(entersFullScreen, false)) mEditor.ToggleFullScreen();
-  OpenDailyNews();
+  FetchDailyNews();
 }
 
-void EditorIdle::OpenDailyNews() {
+// Once a day, in one window, and only when there are some.
+void EditorIdle::FetchDailyNews() {
   Settings& settings = mEditor.plugin.settings;
   const std::string today = iplug::LocalTime("%Y-%m-%d");
   const bool isSeen = today == settings.lastLaunchDate || today == StoredSetting("lastLaunchDate");
   if (isSeen) return;  // maybe in another instance
   settings.lastLaunchDate = today;
   mEditor.plugin.WriteSettingsFile();
-  if (mEditor.news->IsHidden()) mEditor.ToggleNewsPanel();
+  mAwaitsNews = true;
+  mEditor.news->FetchNews();
+}
+
+void EditorIdle::ShowDailyNews() {
+  if (!mAwaitsNews || NewsClient::Get().IsFetchingNews()) return;
+  mAwaitsNews = false;
+  const bool isBusy = mEditor.IsAnyOverlayOpen() || mEditor.graphics.PopupOwner();
+  if (isBusy || !NewsClient::Get().TakeTurn(mEditor.plugin.settings.lastLaunchDate)) return;
+  mEditor.ToggleNewsPanel();
 }
 
 // Playheads run on in the displays of samples; a sound that is dragged in shows where it can go.
@@ -111,6 +124,7 @@ void EditorIdle::ShowSamples() {
 
 void EditorIdle::ShowNotes() {
   mEditor.keyboard->UpdateLitKeys();
+  if (mEditor.plugin.panels.bigKeys) mEditor.pianoRoll->UpdateLitKeys();
   if (mEditor.IsAnyOverlayOpen()) return;
   for (int o = 0; o < kOscillators; ++o) {
     const ZarvineDSP& engine = mEditor.plugin.engines[size_t(o)];

@@ -24,7 +24,8 @@ class EditorIdle {
  private:
   void ShowStateMessages();  // that a loaded preset left, one with a tick
   void FinishOpening();
-  void OpenDailyNews();
+  void FetchDailyNews();
+  void ShowDailyNews();
   void ShowPreset();
   void ShowTransport();
   void ShowSamples();
@@ -37,6 +38,7 @@ class EditorIdle {
   SourceMotion mMotion;
   ShownOnly<ModulatableKnob> mKnobs;
   int mTicks = 0;  // up to ten
+  bool mAwaitsNews = false;
   bool mWasPlaying = false, mHadContent = false, mWasLinking = false;
   std::pair<bool, bool> mShownPreset;     // modified, with pedals
   std::array<int, 8> mSoundingClasses{};  // of each oscillator, as its note mask shows them

@@ -74,6 +74,30 @@ TEST_F(News, TheCardShowsTheNews) {
   EXPECT_TRUE(plugin.editor->news->IsHidden());
 }
 
+TEST_F(News, OpenByThemselvesOnceADayAndOnlyWhenThereAreSome) {
+  TestHost otherHost;
+  Zarvine& other = otherHost.Make<Zarvine>();
+  TestEditor editor(plugin), otherEditor(other);
+  // As when a plug-in opens that was loaded before today's news were seen.
+  const auto openToday = [](TestEditor& window, Zarvine& synth) {
+    window.Advance(6000);
+    synth.settings.lastLaunchDate = "";
+    window.Close();
+    window.Open();
+    window.Advance(400);
+  };
+  const auto isOpen = [](const Zarvine& synth) { return !synth.editor->news->IsHidden(); };
+  openToday(editor, plugin);  // the server has none
+  ASSERT_TRUE(WaitFor(editor, [] { return !NewsClient::Get().IsFetchingNews(); }));
+  EXPECT_FALSE(isOpen(plugin));
+
+  server.Serve("/news.json", R"({"news": "A new version"})");
+  openToday(editor, plugin);
+  EXPECT_TRUE(WaitFor(editor, [&] { return isOpen(plugin); }));
+  openToday(otherEditor, other);
+  EXPECT_FALSE(isOpen(other));
+}
+
 TEST_F(News, NoServerHarmsTheEditor) {
   const struct {
     std::string document;
