@@ -17,7 +17,16 @@ constexpr IColor kNone{0, 0, 0, 0};
 constexpr IColor kWhite{255, 255, 255, 255};
 constexpr IColor kBlack{255, 0, 0, 0};
 
-enum KeyState { kPlain, kChordRoot, kLetter, kLetterLit, kOutOfScale, kOutOfScaleLit, kKeyStates };
+enum KeyState {
+  kPlain,
+  kChordRoot,
+  kRecorded,
+  kLetter,
+  kLetterLit,
+  kOutOfScale,
+  kOutOfScaleLit,
+  kKeyStates
+};
 
 struct KeyLook {
   IColor fill, strip, outline, letter;
@@ -26,6 +35,7 @@ struct KeyLook {
 constexpr KeyLook kWhiteKeys[kKeyStates] = {
     {kNone, kNone, kNone, kNone},
     {{255, 24, 126, 238}, {255, 80, 180, 255}, kNone, kWhite},
+    {{255, 205, 45, 60}, {255, 255, 120, 130}, kNone, kWhite},
     {{35, 0, 170, 255}, {180, 0, 180, 255}, kNone, kBlack},
     {{80, 0, 0, 0}, kNone, kNone, kWhite},
     {{45, 50, 50, 60}, kNone, kNone, {180, 110, 110, 115}},
@@ -34,6 +44,7 @@ constexpr KeyLook kWhiteKeys[kKeyStates] = {
 constexpr KeyLook kBlackKeys[kKeyStates] = {
     {kNone, kNone, kNone, kNone},
     {{255, 20, 105, 215}, {255, 80, 180, 255}, {255, 65, 160, 255}, kWhite},
+    {{255, 175, 30, 48}, {255, 255, 120, 130}, {255, 235, 90, 105}, kWhite},
     {{45, 0, 170, 255}, {180, 0, 180, 255}, {255, 60, 60, 65}, kWhite},
     {{255, 60, 60, 65}, kNone, {255, 60, 60, 65}, kWhite},
     {{220, 165, 165, 170}, kNone, {255, 110, 110, 115}, {220, 60, 60, 65}},
@@ -65,7 +76,9 @@ void ForwardingKeyboardControl::Draw(IGraphics& g) {
     const bool hasLetter = letter >= 0 && letter < int(ComputerKeyboard::kLetters.size());
     const bool isLit = IsKeyPressed(key);
     KeyState state = kPlain;
-    if (mChordRoots[size_t(key)]) {
+    if (mPlugin.heldKeys.chordRecording && isLit) {
+      state = kRecorded;  // into the chord
+    } else if (mChordRoots[size_t(key)]) {
       state = kChordRoot;
     } else if (!IsKeyInScale(key, mPlugin.heldKeys.scaleRoot, mPlugin.heldKeys.scaleIndex)) {
       state = isLit ? kOutOfScaleLit : kOutOfScale;

@@ -42,16 +42,17 @@ class MobilePianoRollOverlay : public ForwardingKeyboardControl {
   void SendEndedNotes();                  // whose time has come
   std::vector<KeySplitBars::Bar> FindBars() const;
   void DrawHeader(IGraphics& g);
-  void DrawButton(IGraphics& g, int part, const std::string& text, const IColor& fill) const;
+  void DrawButton(IGraphics& g, int part, const std::string& text, const IColor& fill,
+                  bool hasDot = false) const;
   void DrawSlider(IGraphics& g, int part, const std::string& text, float at) const;
   void DrawStrip(IGraphics& g, int part, const char* text, float from, float to) const;
 
   Zarvine& mPlugin;
-  float mKeyWidth = 60, mScroll = 0;
   int mStartOctave = 4;
-  float mPitch = 0, mModulation = 0;  // -1..1, 0..1
-  std::map<int, int> mDragged;        // part by touch
-  float mSizeCentre = 0;              // in keys, stays in the middle while the size changes
+  float mKeyWidth = 60, mScroll = 7 * 4 * 60;  // seven white keys an octave
+  float mPitch = 0, mModulation = 0;           // -1..1, 0..1
+  std::map<int, int> mDragged;                 // part by touch
+  float mSizeCentre = 0;  // in keys, stays in the middle while the size changes
   KeySplitBars mBars;
   int mBarTouch = -1;
   std::map<int, int64_t> mEnding;  // keys that sound a little longer, and until when

@@ -31,10 +31,14 @@ const char* ShortScaleName(int scale) {
 }  // namespace
 
 void MobilePianoRollOverlay::DrawButton(IGraphics& g, int part, const std::string& text,
-                                        const IColor& fill) const {
-  const IRECT r = PartRECT(part);
+                                        const IColor& fill, bool hasDot) const {
+  IRECT r = PartRECT(part);
   g.FillRoundRect(fill, r, 6);
   g.DrawRoundRect(kLine, r, 6, 1);
+  if (hasDot) {
+    g.FillCircle({255, 235, 60, 70}, r.L + 12, r.CentreY(), 4);
+    r.L += 16;
+  }
   g.DrawText(Bold(std::min(14.0f, 1.6f * r.Width() / float(text.size() + 1))), text, r);
 }
 
@@ -85,7 +89,8 @@ void MobilePianoRollOverlay::DrawHeader(IGraphics& g) {
   } else if (notes >= 2 && width >= 95) {
     chord = "CHORD (" + std::to_string(notes) + ")";
   }
-  DrawButton(g, kChord, chord, fill);
+  const bool offersRecording = notes == 0 && !keys.chordRecording && !keys.oneKeyFlip;
+  DrawButton(g, kChord, chord, fill, offersRecording && width >= 85);
   if (keys.oneKeyFlip && !keys.chordRecording) {
     DrawFlipBadge(g, PartRECT(kChord).L + 9, PartRECT(kChord).T + 9);
   }

@@ -103,6 +103,17 @@ TEST_F(PlayingControls, SplitBarsMoveWithTheHand) {
   EXPECT_EQ(plugin.ParamValue(ParamIndex::Block(1, kSlotSplitHigh)), 80);
 }
 
+TEST_F(PlayingControls, LargeKeysBeginAtTheirOctaveAndShowWhatOthersPlay) {
+  plugin.editor->SetBigKeysMode(true);
+  MobilePianoRollOverlay& keys = *plugin.editor->pianoRoll;
+  EXPECT_EQ(keys.KeyAtPoint(keys.mRECT.L + 125, keys.mRECT.B - 5), 48);
+  for (const bool on : {true, false}) {
+    plugin.ProcessMidiMsg(IMidiMsg::Make(on ? IMidiMsg::kNoteOn : IMidiMsg::kNoteOff, 0, 60, 90));
+    editor.Advance(50);
+    EXPECT_EQ(keys.IsKeyPressed(60), on);
+  }
+}
+
 TEST_F(PlayingControls, LargeKeysPlayAndQuickTapsAreHeard) {
   plugin.editor->SetBigKeysMode(true);
   editor.Advance(50);
