@@ -44,10 +44,9 @@ void DrawSquareButton(IGraphics& g, const IRECT& r, const IColor& fill, const IC
 void DrawSquareLabel(IGraphics& g, const IRECT& r, const std::string& text, const IColor& colour,
                      float size) {
   const float s = SquareScale(r);
-  IText style{.size = size * s, .colour = {200, 0, 0, 0}, .font = "Roboto-Bold"};
-  if (colour == IColor::Opaque(255, 255, 255)) g.DrawText(style, text, r.Move(1.1f * s, 1.1f * s));
-  style.colour = colour;
-  g.DrawText(style, text, r);
+  const IText style{.size = size * s, .colour = colour, .font = "Roboto-Bold"};
+  const bool isWhite = colour == IColor::Opaque(255, 255, 255);
+  isWhite ? DrawRaisedText(g, style, text, r, 1.1f * s) : g.DrawText(style, text, r);
 }
 
 float DisplayScale(const IRECT& r) { return std::max(r.Height() / kDisplayHeight, 1.0f); }

@@ -22,6 +22,21 @@ inline const IColor kTextShadowColour{150, 0, 0, 0};
 
 // 0..255, as the eye sees it: dark texts are legible on what is light.
 constexpr int Lightness(const IColor& c) { return (3 * c.R + 6 * c.G + c.B) / 10; }
+inline IColor InkOn(const IColor& background) {
+  return Lightness(background) > 110 ? IColor::Opaque(0, 0, 0) : IColor::Opaque(255, 255, 255);
+}
+
+// With a shadow below, unless the window is so small that both would run into one another.
+inline void DrawRaisedText(IGraphics& g, const IText& style, const std::string& text,
+                           const IRECT& r, float depth) {
+  constexpr float kLeastScale = 0.6f;
+  if (g.DrawScale() >= kLeastScale) {
+    IText shadow = style;
+    shadow.colour = kTextShadowColour;
+    g.DrawText(shadow, text, r.Move(depth, depth));
+  }
+  g.DrawText(style, text, r);
+}
 
 inline IVStyle KnobStyle(const IColor& foreground = kPinkColour) {
   IVStyle style;

@@ -19,8 +19,9 @@ void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
 
 void ScaleMenuButton::Draw(IGraphics& g) {
   if (mActions.isCovered()) return;
-  DrawFlatButton(g, mRECT, std::to_string(ScalePercent(g.DrawScale())) + "%",
-                 {{200, 40, 40, 40}, IColor::Opaque(100, 100, 100), IColor::Opaque(200, 200, 200)});
+  DrawFlatButton(
+      g, mRECT, std::to_string(ScalePercent(g.DrawScale())) + "%",
+      {IColor::Opaque(40, 40, 40), IColor::Opaque(100, 100, 100), IColor::Opaque(200, 200, 200)});
 }
 
 }  // namespace zarvine

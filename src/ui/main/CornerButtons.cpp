@@ -28,13 +28,13 @@ void MidiSeqButton::Draw(IGraphics& g) {
   const Zarvine& plugin = PluginOf(*this);
   const bool playing = plugin.transport.playing;
   const bool hovered = mMouseIsOver;
-  ButtonColours colours{hovered ? IColor{230, 50, 50, 50} : IColor{200, 40, 40, 40},
-                        hovered ? IColor::Opaque(140, 140, 140) : IColor{220, 100, 100, 100},
-                        hovered ? kWhite : IColor{240, 200, 200, 200}};
+  ButtonColours colours{hovered ? IColor::Opaque(50, 50, 50) : IColor::Opaque(40, 40, 40),
+                        hovered ? IColor::Opaque(140, 140, 140) : IColor::Opaque(100, 100, 100),
+                        hovered ? kWhite : IColor::Opaque(200, 200, 200)};
   if (playing || plugin.recordedMidi.recording) {
-    colours = {hovered ? IColor{230, 25, 80, 45} : IColor{200, 18, 62, 35},
-               hovered ? IColor::Opaque(90, 230, 140) : IColor{220, 60, 190, 100},
-               hovered ? kWhite : IColor{240, 220, 250, 230}};
+    colours = {hovered ? IColor::Opaque(25, 80, 45) : IColor::Opaque(18, 62, 35),
+               hovered ? IColor::Opaque(90, 230, 140) : IColor::Opaque(60, 190, 100),
+               hovered ? kWhite : IColor::Opaque(220, 250, 230)};
   }
   DrawFlatButton(g, mRECT, playing ? "PLAYING" : "MIDI SEQ", colours);
 }
@@ -52,9 +52,9 @@ void VideoSynthButton::OnMouseDown(float, float, const IMouseMod&) {
 void VideoSynthButton::Draw(IGraphics& g) {
   if (IsModalOverlayOpen(*this)) return;
   DrawFlatButton(g, mRECT, "V.SYNTH",
-                 {mMouseIsOver ? IColor{230, 25, 65, 75} : IColor{200, 40, 40, 40},
-                  mMouseIsOver ? IColor::Opaque(100, 230, 220) : IColor{220, 100, 100, 100},
-                  mMouseIsOver ? kWhite : IColor{240, 200, 200, 200}});
+                 {mMouseIsOver ? IColor::Opaque(25, 65, 75) : IColor::Opaque(40, 40, 40),
+                  mMouseIsOver ? IColor::Opaque(100, 230, 220) : IColor::Opaque(100, 100, 100),
+                  mMouseIsOver ? kWhite : IColor::Opaque(200, 200, 200)});
 }
 
 bool UnfocusButton::IsShown() const {
@@ -72,9 +72,9 @@ void UnfocusButton::OnMouseDown(float, float, const IMouseMod&) {
 void UnfocusButton::Draw(IGraphics& g) {
   if (!IsShown()) return;
   DrawFlatButton(g, mRECT, "UNFOCUS",
-                 {mMouseIsOver ? IColor{230, 55, 30, 35} : IColor{200, 38, 22, 26},
-                  mMouseIsOver ? IColor::Opaque(255, 130, 150) : IColor{220, 230, 80, 120},
-                  mMouseIsOver ? kWhite : IColor{240, 230, 230, 235}});
+                 {mMouseIsOver ? IColor::Opaque(55, 30, 35) : IColor::Opaque(38, 22, 26),
+                  mMouseIsOver ? IColor::Opaque(255, 130, 150) : IColor::Opaque(230, 80, 120),
+                  mMouseIsOver ? kWhite : IColor::Opaque(230, 230, 235)});
 }
 
 }  // namespace zarvine

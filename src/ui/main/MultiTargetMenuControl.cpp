@@ -65,10 +65,9 @@ void MultiTargetMenuControl::Draw(IGraphics& g) {
   }
   g.DrawRoundRect(IColor::Opaque(80, 80, 90), mRECT, 2 * s, s);
   const std::string label = LabelOf(unsigned(Targets()));
-  IText text{.size = 15 * s, .colour = kTextShadowColour, .font = "Roboto-Bold"};
-  g.DrawText(text, label, mRECT.Move(s, s));
-  text.colour = IColor::Opaque(200, 200, 200);
-  g.DrawText(text, label, mRECT);
+  DrawRaisedText(g,
+                 {.size = 15 * s, .colour = IColor::Opaque(200, 200, 200), .font = "Roboto-Bold"},
+                 label, mRECT, s);
 }
 
 }  // namespace zarvine

@@ -16,23 +16,21 @@ constexpr IColor kTroughColour{255, 20, 20, 25};
 constexpr IColor kSourceColour{255, 230, 80, 120}, kRoutedColour{255, 215, 120, 35};
 
 struct TabLook {
-  IColor fill, outline, text;
+  IColor fill, outline;
 };
 
 TabLook OscillatorTabLook(bool lit, bool current, bool hovered, bool routed) {
   const IColor base = routed ? kRoutedColour : kSourceColour, white{255, 255, 255, 255};
   if (current) {
-    if (!lit) return {{230, 95, 95, 100}, {255, 210, 210, 215}, white};
-    return {base, routed ? IColor{255, 255, 220, 120} : white, white};
+    if (!lit) return {{230, 95, 95, 100}, {255, 210, 210, 215}};
+    return {base, routed ? IColor{255, 255, 220, 120} : white};
   }
   if (hovered) {
-    if (!lit) return {{190, 75, 75, 80}, {220, 160, 160, 165}, {240, 240, 240, 245}};
-    return {base.WithAlpha(245), routed ? IColor{255, 255, 200, 90} : IColor{255, 255, 220, 235},
-            white};
+    if (!lit) return {{190, 75, 75, 80}, {220, 160, 160, 165}};
+    return {base.WithAlpha(245), routed ? IColor{255, 255, 200, 90} : IColor{255, 255, 220, 235}};
   }
-  if (!lit) return {{140, 50, 50, 56}, {110, 80, 80, 85}, {160, 160, 160, 165}};
-  return {base.WithAlpha(220), routed ? IColor{220, 240, 160, 60} : IColor{180, 230, 80, 120},
-          white};
+  if (!lit) return {{140, 50, 50, 56}, {110, 80, 80, 85}};
+  return {base.WithAlpha(220), routed ? IColor{220, 240, 160, 60} : IColor{180, 230, 80, 120}};
 }
 
 }  // namespace
@@ -44,6 +42,7 @@ void PluginScrollControl::Draw(IGraphics& g) {
     DrawOscillatorTabs(g);
     DrawRoutes(g);
     DrawThumb(g, OscillatorThumb(), Press::kOscillatorBar);
+    DrawOscillatorNames(g);  // on the thumb, which would make them pale
   }
   if (const IRECT bar = SectionBar(); !bar.IsAbsent()) {
     g.FillRect(kTroughColour, bar);
@@ -72,9 +71,17 @@ void PluginScrollControl::DrawOscillatorTabs(IGraphics& g) const {
         OscillatorTabLook(lit, o == current, o == hovered, plugin.IsOscillatorRouted(o));
     g.FillRect(look.fill, r);
     g.DrawRect(look.outline, r);
+  }
+}
+
+void PluginScrollControl::DrawOscillatorNames(IGraphics& g) const {
+  for (int o = 0; o < kOscillators; ++o) {
+    const IRECT r = OscillatorTab(o);
+    const bool lit = GetOscillatorDimAlpha(PluginOf(*this), o).A == 0;
+    const IText style{.size = r.Width() < 55 ? 11.0f : 14,
+                      .colour = lit ? IColor::Opaque(0, 0, 0) : IColor::Opaque(255, 255, 255),
+                      .font = "Roboto-Bold"};
     const std::string number = std::to_string(o + 1);
-    const IText style{
-        .size = r.Width() < 55 ? 10.5f : 12, .colour = look.text, .font = "Roboto-Bold"};
     g.DrawText(style, r.Width() < 42 ? number : "OSC " + number, r);
   }
 }

@@ -187,12 +187,11 @@ void BlendModeButton::Draw(IGraphics& g) {
     g.DrawRoundRect(IColor::Opaque(65, 115, 90), r.Grow(-0.5f * s), 2 * s, s);
   }
 
-  IText text{.size = 15 * s, .colour = kTextShadowColour, .font = "Roboto-Bold"};
   const std::string name = ShortName(now);
   const IRECT line{r.L, r.T, r.R, r.B - 2 * s};
-  g.DrawText(text, name, line.Move(s, s));
-  text.colour = IColor::Opaque(200, 200, 200);
-  g.DrawText(text, name, line);
+  DrawRaisedText(g,
+                 {.size = 15 * s, .colour = IColor::Opaque(200, 200, 200), .font = "Roboto-Bold"},
+                 name, line, s);
 
   const IRECT bar{r.L + 3 * s, r.B - 3.5f * s, r.R - 3 * s, r.B - 1.5f * s};
   const auto part = [&](const IColor& colour, double blend) {

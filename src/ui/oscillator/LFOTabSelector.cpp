@@ -5,6 +5,7 @@
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/BlockButtons.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/shell/Editor.h"
 
@@ -120,12 +121,12 @@ void LFOTabSelector::DrawTab(IGraphics& g, int lfo) const {
   const IRECT tab = GetTab(lfo);
   const IColor colour = ModSourceColour(SourceOf(lfo)), hovered = IColor::Opaque(80, 80, 80);
   const auto dimmed = [](int part) { return int(float(part) / 1.4f); };
-  g.FillRect(
-      selected ? colour : IColor::Opaque(dimmed(colour.R), dimmed(colour.G), dimmed(colour.B)),
-      tab);
+  const IColor fill =
+      selected ? colour : IColor::Opaque(dimmed(colour.R), dimmed(colour.G), dimmed(colour.B));
+  g.FillRect(fill, tab);
   g.DrawRect(IColor::Opaque(80, 60, 20), tab);
   g.DrawText({.size = (selected ? 15 : 12) * s,
-              .colour = kBlack,
+              .colour = InkOn(fill),
               .font = "Roboto-Bold",
               .align = Align::Left},
              "LFO" + std::to_string(mOscillator + 1) + "-" + std::to_string(lfo + 1),
@@ -138,10 +139,8 @@ void LFOTabSelector::DrawTab(IGraphics& g, int lfo) const {
   };
   const auto letter = [&](const IRECT& r, const char* text, float size, const IColor& ink,
                           bool shadow) {
-    IText style{.size = size * s, .colour = {200, 0, 0, 0}, .font = "Roboto-Bold"};
-    if (shadow) g.DrawText(style, text, r.Move(s, s));
-    style.colour = ink;
-    g.DrawText(style, text, r);
+    const IText style{.size = size * s, .colour = ink, .font = "Roboto-Bold"};
+    shadow ? DrawRaisedText(g, style, text, r, s) : g.DrawText(style, text, r);
   };
 
   if (HasHandle(lfo)) {

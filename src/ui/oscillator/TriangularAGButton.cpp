@@ -87,11 +87,7 @@ void TriangularAGButton::Draw(IGraphics& g) {
   const Corner corner = CornerAt(1);
   const float x = corner.x - 28 * s, y = corner.y - 10 * s;
   const IRECT box = IRECT{x, y, x, y}.Grow(14 * s, 8 * s);
-  IText text{.size = 12 * s, .colour = {200, 0, 0, 0}, .font = "Roboto-Bold"};
-  g.DrawText(text, "AG", box.Move(s, s));
-  const int dim = mMouseIsOver ? 150 : 100, lit = mMouseIsOver ? 220 : 180;
-  text.colour = on ? IColor::Opaque(255, 255, lit) : IColor::Opaque(255, 220, dim);
-  g.DrawText(text, "AG", box);
+  g.DrawText({.size = 13 * s, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold"}, "AG", box);
 }
 
 }  // namespace zarvine

@@ -51,7 +51,7 @@ class HintOverlay::HelpButton : public IControl {
   void Draw(IGraphics& g) override {
     const float s = std::max(mRECT.Height() / 22, 0.4f);
     const bool on = mOwner.IsHelpMode();
-    g.FillRect(on ? IColor{240, 45, 65, 80} : IColor{200, 30, 30, 35}, mRECT);
+    g.FillRect(on ? IColor::Opaque(45, 65, 80) : IColor::Opaque(30, 30, 35), mRECT);
     g.DrawRect(on ? IColor{255, 150, 215, 250} : IColor{220, 130, 130, 140}, mRECT, 1.2f * s);
     g.DrawText({.size = 12 * s, .colour = IColor::Opaque(255, 255, 255), .font = "Roboto-Bold"},
                "HELP", mRECT);

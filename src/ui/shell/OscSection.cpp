@@ -164,10 +164,8 @@ void BuildHeader(BlockBuilder& block) {
     block.AddLamp(*control, block.Param(row.slot));
   }
 
-  const IText send{.size = 14,
-                   .colour = IColor::Opaque(200, 200, 200),
-                   .font = "Roboto-Bold",
-                   .align = Align::Left};
+  const IText send{
+      .size = 14, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold", .align = Align::Left};
   block.Add(new ForwardingTextControl({left + 6, 181, left + 50, 202}, "SEND:", send));
   block.Add(new MultiTargetMenuControl({left + 50, 181, left + 101, 202}, block.Param(kSlotSendTo)),
             kTagSendTo + o);
