@@ -51,9 +51,9 @@ void SeqMenus::SetChoice(IPopupMenu& menu, Choose choose) {
 }
 
 // What is chosen is a step of its own, not part of the press that opened the menu.
-void SeqMenus::Open(const IRECT& anchor) {
+void SeqMenus::Open(const IRECT& anchor, int columns) {
   mEdit.EndDrag();
-  ShowPopupMenuForControl(mView, mMenu, anchor);
+  ShowPopupMenuForControl(mView, mMenu, anchor, columns);
 }
 
 void SeqMenus::ShowClear() {
@@ -200,7 +200,8 @@ void SeqMenus::ShowImportRow(int row, const IRECT& button) {
 
 void SeqMenus::ShowImportSlot(int slot, const IRECT& button) {
   mView.importDialog.FillSlotMenu(mMenu, slot);
-  Open(button);
+  constexpr int kLongestColumn = 11;  // one row is for none of the tracks
+  Open(button, mMenu.Count() > kLongestColumn ? 2 : 1);
 }
 
 // ---- Regions and texts

@@ -31,7 +31,7 @@ class SeqMenus {
  private:
   using Choose = std::function<void(int tag)>;
   static void SetChoice(IPopupMenu& menu, Choose choose);
-  void Open(const IRECT& anchor);
+  void Open(const IRECT& anchor, int columns = 1);
   void EditText(const IRECT& r, const std::string& text, int length);
   std::unique_ptr<IPopupMenu> SnapLengths(int kind, const std::string& name) const;
   void SetSnap(int step, int kind);

@@ -108,7 +108,7 @@ constexpr HintText kOscillator[] = {
     {24, "Sidechain FM: Use external sidechain input (3/4) signal for frequency modulation."},
     {25, "Sidechain AM: Use external sidechain input (3/4) signal for amplitude modulation."},
     {26, "Enable/Disable Vocoder (Requires Sidechain Input)."},
-    {27, "Key Trigger: Force all notes to play at C4 (good for drums/FX)."},
+    {27, "Key Tracking: Off, every key plays the same pitch (good for drums/FX)."},
     {28, "Send: Route output as FM and/or AM to another/multiple OSC."},
     {29, "Solo: Mute other oscillators."},
     {30,

@@ -295,6 +295,10 @@ void PluginScrollControl::OnMouseUp(float, float, const IMouseMod&) {
   SetDirty(false);
 }
 
+void PluginScrollControl::OnTouchCancelled(float, float, const IMouseMod&) {
+  mPress = Press::kNone;  // or it would take the next click, wherever that is
+}
+
 void PluginScrollControl::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
   Editor& editor = EditorOf(*this);
   if (!editor.fxBoard->IsHidden()) return editor.fxBoard->OnMouseWheel(x, y, mod, notches);

@@ -32,6 +32,7 @@ class PluginScrollControl : public IControl, public HintSource {
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override { OnMouseDown(x, y, mod); }
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
@@ -62,6 +63,7 @@ class PluginScrollControl : public IControl, public HintSource {
   void ChangeZoom(int zoom);
 
   void DrawOscillatorTabs(IGraphics& g) const;
+  void DrawOscillatorNames(IGraphics& g) const;
   void DrawRoutes(IGraphics& g) const;
   void DrawSectionTabs(IGraphics& g) const;
   void DrawThumb(IGraphics& g, const IRECT& r, Press bar) const;

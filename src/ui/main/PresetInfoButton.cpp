@@ -79,8 +79,8 @@ void PresetInfoButton::Reset() {
   const auto reset = [&plugin] {
     plugin.ResetToInitPreset();
     plugin.presetLibrary.SetCurrentPresetPath("");
+    plugin.editor->RefreshAfterStateLoad();
     plugin.stateModified = false;
-    plugin.editor->RedrawAll();
   };
   if (!plugin.stateModified) return reset();
   GetUI()->ShowMessageBox(

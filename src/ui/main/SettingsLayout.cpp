@@ -52,9 +52,6 @@ constexpr RowTexts kTexts[] = {
     {"HP DC Blocker (Hz)",
      "HP DC Blocker: Set the high-pass DC blocker cutoff frequency in Hz (default 30 Hz).",
      "Enable HP DC Blocker: Toggle high-pass DC blocker filtering on or off."},
-    {"Native Dropdowns",
-     "Native Dropdowns: Use the operating system's menus instead of menus drawn inside the "
-     "instrument."},
     {"Enable Microphone Input",
      "Enable Mic: Allow microphone or audio input for recording and sidechain processing."},
 };

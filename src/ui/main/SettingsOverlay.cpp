@@ -88,8 +88,6 @@ bool SettingsOverlay::IsOn(Row row) const {
       return s.enableFilterOversampling;
     case kDcBlocker:
       return s.enableDCBlocker;
-    case kNativeMenus:
-      return s.nativeDropdowns;
     case kMicrophone:
       return plugin.capture.micEnabled;
     default:
@@ -182,9 +180,6 @@ void SettingsOverlay::PressCheck(Row row) {
     case kDcBlocker:
       s.enableDCBlocker = on;
       plugin.UpdateDcBlockerCoefficient();
-      break;
-    case kNativeMenus:
-      s.nativeDropdowns = on;
       break;
     case kMicrophone:
       plugin.capture.micEnabled = on;

@@ -43,7 +43,6 @@ class SettingsOverlay : public Overlay, public HintSource {
     kFilterOversampling,
     kTuning,
     kDcBlocker,
-    kNativeMenus,
     kMicrophone,  // the standalone application's
   };
   enum Part { kNothing, kCheck, kBox, kSecondBox, kRowItself, kClose, kBar, kOutside };

@@ -56,7 +56,7 @@ void WaveformMenu::Remember() {
   if (mReader) mReader->Forget();
   mAsked = mHeard = -1;
   mIsChosen = false;
-  mOriginal = {GetParam()->Value(), nullptr, nullptr};
+  mOriginal = {GetParam()->Value(), plugin.stateModified, nullptr, nullptr};
   if (OffersSamples()) {
     mOriginal->sample = plugin.engines[size_t(Oscillator())].sample.Get();
     mOriginal->media = plugin.media[size_t(Oscillator())].Get();
@@ -128,8 +128,15 @@ void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu, int) {
   if (command == SampleMenu::kLoad) return Choose(number);
   RestoreSample();
   SetWave(command == SampleMenu::kWave ? number : mOriginal->wave);
+  // Who only listened leaves the sound as it was.
+  if (GetParam()->Value() == mOriginal->wave) PluginOf(*this).stateModified = mOriginal->modified;
   mOriginal.reset();
   mReader.reset();
+  if (command == SampleMenu::kWave && number == kWaveCustom) {
+    const int slot = GetParamIdx() % kBlockSlots;
+    EditorOf(*this).ShowWaveEditor(Oscillator(),
+                                   OffersSamples() ? -1 : (slot - kSlotLfo) / kLfoFields);
+  }
   if (command == SampleMenu::kWave || command == SampleMenu::kCommands) return;
   if (command == SampleMenu::kImport) return Import();
   if (command == SampleMenu::kExportAll) {

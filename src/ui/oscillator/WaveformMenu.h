@@ -35,7 +35,8 @@ class WaveformMenu : public BlockWidget<IControl>,
  private:
   // What the oscillator played when the menu opened.
   struct Original {
-    double wave = 0;  // plain
+    double wave = 0;        // plain
+    bool modified = false;  // the sound, against its preset
     std::shared_ptr<const SampleBuffer> sample;
     std::shared_ptr<const OscillatorMedia> media;
   };

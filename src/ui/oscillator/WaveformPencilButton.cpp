@@ -7,7 +7,6 @@
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/SourceColours.h"
-#include "ui/oscillator/CustomWaveEditor.h"
 #include "ui/overlays/SampleEditorOverlay.h"
 #include "ui/shell/Editor.h"
 
@@ -24,13 +23,10 @@ bool WaveformPencilButton::IsShown() const {
 
 void WaveformPencilButton::OnMouseDown(float, float, const IMouseMod&) {
   Editor& editor = EditorOf(*this);
-  if (mMode == kEditSample) {
-    auto* sampleEditor = editor.Find<SampleEditorOverlay>();
-    sampleEditor->SetOscillator(mOscillator);
-    return editor.ShowOverlay(sampleEditor, true);
-  }
-  editor.waveEditor->SetTarget(mOscillator, mLfo);
-  editor.ShowOverlay(editor.waveEditor, true);
+  if (mMode != kEditSample) return editor.ShowWaveEditor(mOscillator, mLfo);
+  auto* sampleEditor = editor.Find<SampleEditorOverlay>();
+  sampleEditor->SetOscillator(mOscillator);
+  editor.ShowOverlay(sampleEditor, true);
 }
 
 WaveButton::Face WaveformPencilButton::GetFace() const {

@@ -95,7 +95,8 @@ class Editor {
     return nullptr;
   }
   void ShowPanel(DockedPanel* panel, bool show);
-  void ClosePerformancePanel();  // and what was linked from there
+  void ClosePerformancePanel();                  // and what was linked from there
+  void ShowWaveEditor(int oscillator, int lfo);  // -1: the wave of the oscillator itself
   void ShowMidiSequencer();
   void HideMidiSequencer();
   void HideMidiSequencerAndScrollTo(int oscillator);

@@ -1,6 +1,7 @@
 // Keys that mean the same wherever the pointer is, in the order in which they are looked at. What
 // is left goes to the control under the pointer, and then to the notes of the computer keyboard.
 #include "persistence/History.h"
+#include "persistence/PanelState.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/AboutOverlayControl.h"
@@ -9,6 +10,7 @@
 #include "ui/modulation/LinkMatrixOverlay.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/shell/Editor.h"
+#include "ui/shell/HintOverlay.h"
 #include "ui/shell/SequencerView.h"
 
 namespace zarvine {
@@ -29,6 +31,14 @@ bool Editor::TakeKey(const IKeyPress& key) {
     ShowOverlay(overlay, false);
     return true;
   }
+  if (isEscape && hints->IsHelpMode()) {
+    hints->SetHelpMode(false);
+    return true;
+  }
+  if (isEscape && plugin.panels.bigKeys) {
+    SetBigKeysMode(false);
+    return true;
+  }
   const bool startsOrStops = key.code == ' ';  // the arrangement behind the blocks
   if (startsOrStops && sequencer->IsHidden() && sequencer->TakeKey(key)) return true;
   const bool togglesFullScreen =
@@ -37,9 +47,12 @@ bool Editor::TakeKey(const IKeyPress& key) {
     ToggleFullScreen();
     return true;
   }
-  if (!key.C || key.A) return false;
-  if (key.code == 'Z') return key.S ? plugin.history.Redo() : plugin.history.Undo();
-  return key.code == 'Y' && plugin.history.Redo();
+  if (!key.C || key.A || (key.code != 'Z' && key.code != 'Y')) return false;
+  // An open menu brings back what was there before, so it goes first.
+  if (graphics.PopupOwner()) {
+    graphics.GetPopupPresenter()->OnKeyDown(0, 0, {.code = IKeyPress::kEscape, .text = ""});
+  }
+  return key.code == 'Y' || key.S ? plugin.history.Redo() : plugin.history.Undo();
 }
 
 }  // namespace zarvine

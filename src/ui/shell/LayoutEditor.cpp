@@ -95,10 +95,12 @@ void Editor::Build() {
   BuildCompactTopBar();
 
   graphics.AttachControl(
-      new ScaleMenuButton({}, kWindowScales,
-                          {.showMenu = ShowPopupMenuForControl,
-                           .choose = [this](float scale) { ScaleWindow(scale); },
-                           .isCovered = [this] { return IsModalOverlayOpen(*mainPanel); }}),
+      new ScaleMenuButton(
+          {}, kWindowScales,
+          {.showMenu = [](IControl& button, IPopupMenu& menu,
+                          const IRECT& r) { ShowPopupMenuForControl(button, menu, r); },
+           .choose = [this](float scale) { ScaleWindow(scale); },
+           .isCovered = [this] { return IsModalOverlayOpen(*mainPanel); }}),
       kTagScaleMenu);
   graphics.AttachControl(new VideoSynthButton(IRECT()), kTagVideoSynth);
   graphics.AttachControl(new MidiSeqButton(IRECT()), kTagMidiSeq);

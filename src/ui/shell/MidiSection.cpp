@@ -15,7 +15,8 @@ void BuildMidiSection(BlockBuilder& block) {
   block.AddPanel({left, top, right, top + 30}, IColor::Opaque(50, 160, 80));
   const IRECT title{left + 5, top + 5, left + 135, top + 25};
   block.AddTitle(title, "MIDI Rerouting " + std::to_string(o + 1), IColor::Opaque(255, 255, 255));
-  block.Add(new CopyButton({left + 140, top + 6, left + 158, top + 24}, o, CopyButton::kNoteMask));
+  block.Add(new CopyButton({left + 140, top + 6, left + 158, top + 24}, o, CopyButton::kNoteMask))
+      ->mTooltip = "Copy Keys: Copy this selection of keys to another block.";
 
   const IRECT keyboard{left + 10, top + 62, right - 10, top + 102};
   block.Add(new MiniKeyboardControl(keyboard, block.Param(kSlotMidiMap)), kTagNoteMask + o);

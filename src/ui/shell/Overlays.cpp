@@ -51,6 +51,11 @@ void Editor::ClosePerformancePanel() {
   CancelLinkMode();
 }
 
+void Editor::ShowWaveEditor(int oscillator, int lfo) {
+  waveEditor->SetTarget(oscillator, lfo);
+  ShowOverlay(waveEditor, true);
+}
+
 void Editor::ShowMidiSequencer() {
   plugin.ClearOscillatorFocus();
   ShowOverlay(sequencer, true);

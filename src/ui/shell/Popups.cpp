@@ -10,10 +10,11 @@
 
 namespace zarvine {
 
-void ShowPopupMenuForControl(IControl& control, IPopupMenu& menu, const IRECT& r) {
+void ShowPopupMenuForControl(IControl& control, IPopupMenu& menu, const IRECT& r, int columns) {
   IGraphics* graphics = control.GetUI();
   if (!graphics) return;
   EditorOf(control).ConfigurePopupMenus();
+  static_cast<IPopupMenuControl*>(graphics->GetPopupPresenter())->options.columns = columns;
   graphics->CreatePopupMenu(&control, menu, r);
 }
 

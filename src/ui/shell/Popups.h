@@ -8,7 +8,7 @@ namespace zarvine {
 
 // Opens the menu at `r`, with the options of the main window. The choice reaches the control in
 // OnPopupMenuSelection.
-void ShowPopupMenuForControl(IControl& control, IPopupMenu& menu, const IRECT& r);
+void ShowPopupMenuForControl(IControl& control, IPopupMenu& menu, const IRECT& r, int columns = 1);
 
 // The same over the whole area of the blocks, in as many columns as fit: for long lists.
 void ShowWidePopupMenu(IControl& control, IPopupMenu& menu);

@@ -125,7 +125,7 @@ constexpr HintText kTags[] = {
      "Scales, Clear). 1 Key flip keeps one held key or recorded chord at a time with overlap for "
      "Legato/Glide. The 1 badge shows it is selected."},
     {kTagExport, "Audio Capture: Record what you hear into a WAV file."},
-    {kTagPolyphony, "Polyphony: Click to change maximum number of simultaneous voices (1-64)."},
+    {kTagPolyphony, "Polyphony: Click to change maximum number of simultaneous voices (1-128)."},
     {kTagTune, "Master Tuning: Local master tuning. (Saved in preset, stacked with global tuning)"},
     {kTagSourceFlipFlop,
      "Flip Flop Link: Drag to link a value that alternates from note to note to control knobs."},

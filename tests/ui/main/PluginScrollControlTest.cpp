@@ -83,6 +83,15 @@ TEST_F(ScrollPanel, TheWheelScrollsOverEveryWidgetAndChangesNoValue) {
   EXPECT_EQ(Values(), before);
 }
 
+TEST_F(ScrollPanel, APressThatABoxEndsLeavesTheNextClickToOthers) {
+  const IRECT& r = panel.mRECT;
+  editor.Press({r.L + 40, r.B - 8});
+  editor.Graphics().ShowMessageBox("Something happened", "", kOK);
+  editor.AnswerBox(kResultOK);
+  const auto at = TestEditor::CentreOf(plugin.editor->oscillatorDisplays[0]);
+  EXPECT_NE(editor.Graphics().GetMouseControl(at.x, at.y), &panel);
+}
+
 TEST_F(ScrollPanel, WhatHasMovedUnderTheTopBarTakesNoClick) {
   const auto shown = [&](const IControl* control) {
     const auto at = TestEditor::CentreOf(control);

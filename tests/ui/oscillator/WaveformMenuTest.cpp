@@ -16,6 +16,7 @@
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 #include "ui/kit/IPopupMenuControl.h"
+#include "ui/oscillator/CustomWaveEditor.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -100,6 +101,21 @@ TEST_F(WaveformMenuTest, WhatIsHoveredSoundsAndADismissedMenuLeavesNoTrace) {
   EXPECT_EQ(synth.engines[0].sample.Get(), before);
   EXPECT_EQ(*synth.media[0].Get(), media);
   EXPECT_TRUE(synth.history.UndoStack().empty());
+}
+
+TEST_F(WaveformMenuTest, ChoosingCustomOpensItsEditorAndALookAtItDoesNot) {
+  const IControl& drawing = *synth.editor->Find<CustomWaveEditor>();
+  Open();
+  Hover({"Custom"});
+  EXPECT_EQ(Wave(), kWaveCustom);
+  EXPECT_TRUE(drawing.IsHidden());
+  window.KeyDown(IKeyPress::kEscape);
+  EXPECT_NE(Wave(), kWaveCustom);
+  EXPECT_FALSE(synth.stateModified) << "nobody changed the sound";
+  Open();
+  Choose({"Custom"});
+  EXPECT_FALSE(drawing.IsHidden());
+  EXPECT_TRUE(synth.stateModified);
 }
 
 TEST_F(WaveformMenuTest, AStateThatIsLoadedMeanwhileStays) {

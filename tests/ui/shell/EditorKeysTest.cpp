@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "persistence/PanelState.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
@@ -18,6 +19,7 @@
 #include "ui/routing/RoutingMatrixOverlay.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
+#include "ui/shell/HintOverlay.h"
 #include "ui/shell/SequencerView.h"
 
 namespace zarvine {
@@ -78,6 +80,18 @@ TEST_F(EditorKeys, UndoRedoAndTheFullScreenWorkBehindEveryOverlay) {
   }
 }
 
+TEST_F(EditorKeys, EscapeEndsHelpAndBigKeysBeforeTheFullScreen) {
+  Press(IKeyPress::kEnter, true);
+  editor.SetBigKeysMode(true);
+  editor.hints->SetHelpMode(true);
+  Press(IKeyPress::kEscape);
+  EXPECT_FALSE(editor.hints->IsHelpMode());
+  EXPECT_TRUE(plugin.panels.bigKeys);
+  Press(IKeyPress::kEscape);
+  EXPECT_FALSE(plugin.panels.bigKeys);
+  EXPECT_TRUE(plugin.settings.fullScreen);
+}
+
 TEST_F(EditorKeys, BelongToATextThatIsTyped) {
   Press(IKeyPress::kEnter, true);
   Click(kTagPolyphony);
@@ -95,9 +109,11 @@ TEST_F(EditorKeys, LeaveAnOpenMenuInOrder) {
   Click(kTagScaleMenu);
   ASSERT_TRUE(editor.graphics.PopupOwner());
   Press('Z', true);
+  EXPECT_FALSE(editor.graphics.PopupOwner()) << "it would bring back what was there before";
   EXPECT_FALSE(IsTurned());
-  Press('Y', true);
-  EXPECT_TRUE(IsTurned());
+  window.Advance(500);
+  Click(kTagScaleMenu);
+  ASSERT_TRUE(editor.graphics.PopupOwner());
   Press(IKeyPress::kEscape);
   EXPECT_FALSE(editor.graphics.PopupOwner());
   EXPECT_TRUE(plugin.settings.fullScreen);
