@@ -2,6 +2,7 @@
 #include "plugin/AudioBlock.h"
 #include "plugin/Capture.h"
 #include "plugin/Metronome.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
@@ -20,7 +21,11 @@ void Zarvine::Panic() {
   metronome.EndClick();
   preview.currentFrame = -1;
   ResetRate();
-  block.cut.Begin(int(kFadeSeconds * engines[0].sampleRate));
+  if (offlineRender.active) {
+    block.cut.Clear();  // what was heard has no place in a render, nor its end in what is heard
+  } else {
+    block.cut.Begin(int(kFadeSeconds * engines[0].sampleRate));
+  }
   ForgetHeldKeys();
   for (auto& level : capture.levels) level = 0.0f;
 }

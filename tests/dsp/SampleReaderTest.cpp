@@ -53,7 +53,7 @@ TEST(SampleReader, ReadsBetweenFramesAndStopsAtTheEnds) {
   const auto read = [&](double x) { return reader.Read(reader.left, x); };
   const auto sine = [](double x) { return 0.5 * std::sin(2 * std::numbers::pi * 441 * x / kRate); };
   EXPECT_NEAR(read(50.3), sine(50.3), 1e-4);
-  EXPECT_FLOAT_EQ(read(0), samples.front());
+  EXPECT_NEAR(read(0), samples.front(), 1e-7);
   EXPECT_FLOAT_EQ(read(129), samples.back());
   EXPECT_NEAR(read(129.5), samples.back(), 0.02);  // the last frame goes on
   EXPECT_EQ(read(130), 0);

@@ -46,6 +46,7 @@ TEST_F(PanicTest, EndsEverySoundAndKeepsPatchChordAndScale) {
 
   for (int twice = 0; twice < 2; ++twice) {
     synth.Panic();
+    host.Render(256);  // what sounds fades for 2 ms
     EXPECT_EQ(LoudestOfAll(), 0);
     EXPECT_FALSE(synth.heldKeys.Any() || synth.heldKeys.holdOn || synth.heldKeys.chordRecording);
     EXPECT_TRUE(synth.heldKeys.IsBalanced());

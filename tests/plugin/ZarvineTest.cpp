@@ -266,8 +266,8 @@ TEST(Pedals, ComeAndGoBesideATone) {
   EXPECT_LT(difference, 1e-9);
 }
 
-// An LFO moves a pedal's parameter in steps: eight of them in a long block.
-TEST_F(ZarvineTest, LongBlocksMovePedalsInEightSteps) {
+// An LFO moves a pedal's parameter as smoothly in a long block as in short ones.
+TEST_F(ZarvineTest, LongBlocksMovePedalsInShortSteps) {
   synth.settings.enableDCBlocker = false;
   synth.ArrangePedals({{kPedalBitcrusher}});
   Set(ParamIndex::RoutingMatrixParam(kPedalBitcrusher, 0), 1);
@@ -289,12 +289,8 @@ TEST_F(ZarvineTest, LongBlocksMovePedalsInEightSteps) {
     return count;
   };
   std::set<int> rates;
-  for (int step = 0; step < 4096; step += 512) {
-    const int first = samplesTaken(step, step + 256), second = samplesTaken(step + 256, step + 512);
-    EXPECT_NEAR(first, second, 2) << step;
-    rates.insert(first + second);
-  }
-  EXPECT_GE(rates.size(), 7u);
+  for (int at = 0; at < 4096; at += 256) rates.insert(samplesTaken(at, at + 256));
+  EXPECT_GE(rates.size(), 11u);
 }
 
 // ---- Macros and their links

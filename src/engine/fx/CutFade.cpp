@@ -9,10 +9,10 @@ void CutFade::Process(double* left, double* right, int frames) {
   if (!left) std::swap(left, right);
   if (!left) return;
   if (!right) right = left;
-  if (mWanted > 0) {
-    mLeft = mLength = mWanted;
+  const int wanted = std::exchange(mWanted, 0);
+  if (wanted > 0 && mEnd.peak.left + mEnd.peak.right > 0) {  // silence hides nothing
+    mLeft = mLength = wanted;
     mOld.Begin(mEnd, mLength);
-    mWanted = 0;
   }
   for (int i = 0; i < frames && mLeft > 0; ++i, --mLeft) {
     const double u = double(mLength - mLeft + 1) / mLength, rise = (3 - 2 * u) * u * u;

@@ -16,13 +16,15 @@ namespace {
 const FxChainStages kInitialStages = {
     {kPedalEq}, {kPedalDistortion}, {kPedalFilter}, {kPedalDelay}, {kPedalReverb}};
 
-// What a pedal takes over from one sample to the next: its type, and a mix that leaves 0 or leaps.
+constexpr int kMix[kPedalTypes] = {4, 5, 4, 4, 3, 3, 4, 4, 3, 2};  // the pedals' parameter
+
+bool IsHeard(double mix) { return mix >= 100 * kLeastMix; }
+
+// What a pedal takes over from one sample to the next: its type, and a mix that leaps from or to 0.
 bool BreaksOff(int type, int param, double before, double value) {
-  constexpr int kMix[kPedalTypes] = {4, 5, 4, 4, 3, 3, 4, 4, 3, 2};
-  constexpr double kMixLeap = 5;  // %
+  constexpr double kLeap = 5;  // %; modulation moves in smaller steps
   if (param == kMix[type])
-    return std::abs(value - before) > kMixLeap ||
-           (before < 100 * kLeastMix) != (value < 100 * kLeastMix);
+    return IsHeard(before) != IsHeard(value) && std::abs(value - before) > kLeap;
   const bool isSwitch =
       (type == kPedalDistortion && param == FXDistortion::kType) ||
       (type == kPedalFilter && (param == FXFilter::kType || param == FXFilter::kStyle)) ||
@@ -128,7 +130,6 @@ void PedalBoard::ExchangeFxChain(FxChainChange& change) {
   }
   if (otherNodes) mUsedRevision = mUsedRevision + 1;
   mState.plan = change.plan;
-  mCut = true;
   {
     std::lock_guard lock(mStagesLock);
     std::swap(mStages, change.stages);
@@ -165,18 +166,45 @@ bool PedalBoard::FollowRouting() {
   if (!mRoutingDirty.exchange(false, std::memory_order_acquire)) return false;
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
     const size_t n = size_t(node);
-    const uint8_t before = mState.entered[n];
-    mCut |= mUsed[node] && mState.sum[n] != mSums[n];
     mState.sum[n] = mSums[n];
     mState.entered[n] = 0;
     for (size_t o = 0; o < kOscillators; ++o) {
       mState.sends[n][o] = mSends[n][o];
       if (Enters(node, mState.sends[n][o])) mState.entered[n] |= uint8_t(1 << o);
     }
-    mCut |= mUsed[node] && mState.entered[n] != before;
   }
   mTailsDirty = true;
+  const uint64_t way = AudibleWay();
+  mCut |= way != mWay;
+  mWay = way;
   return true;
+}
+
+// A number that changes when the oscillators go another way through pedals that are heard. Those
+// with a mix of 0 may come and go beside the sound.
+uint64_t PedalBoard::AudibleWay() const {
+  uint64_t way = 0;
+  const auto add = [&way](uint64_t x) { way = (way ^ (x + 1)) * 0x100000001b3; };
+  int place = 0;
+  for (int stage = 0; stage < mState.plan.stageCount; ++stage) {
+    bool isHeard = false;
+    for (; place < mState.plan.stageEnd[size_t(stage)]; ++place) {
+      const size_t node = mState.plan.nodes[size_t(place)];
+      const int type = GetFxNodePedalType(FxNodeId(node));
+      const unsigned entered = mState.entered[node];
+      if (!entered || !mPedals[node]) continue;
+      const FxPedalSlot& slot = mState.sum[node]
+                                    ? mPedals[node]->shared
+                                    : mPedals[node]->own[size_t(__builtin_ctz(entered))];
+      if (type != kPedalVolume && !IsHeard(slot.given[size_t(kMix[type])])) continue;
+      isHeard = true;
+      add(node);
+      add(entered);
+      add(mState.sum[node]);
+    }
+    if (isHeard) add(kFxNodes);  // the end of the stage
+  }
+  return way;
 }
 
 // ---- Resets and settings ----
@@ -245,13 +273,15 @@ bool PedalBoard::IsOscillatorRoutedToFx(int oscillator) const {
 }
 
 void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
+  bool comesOrGoes = false;  // a pedal
   for (const FxParamChange& change : list) {
     if (!IsFxNode(change.node) || !mPedals[change.node]) continue;
     FxNodePedals& pedals = *mPedals[change.node];
     const auto give = [&](FxPedalSlot& slot) {
-      const int param = change.pedalParam;
-      mCut |= slot.lastBlock >= 0 && BreaksOff(GetFxNodePedalType(change.node), param,
-                                               slot.given[size_t(param)], change.value);
+      const int type = GetFxNodePedalType(change.node), param = change.pedalParam;
+      const double before = slot.given[size_t(param)];
+      mCut |= slot.lastBlock >= 0 && BreaksOff(type, param, before, change.value);
+      comesOrGoes |= param == kMix[type] && IsHeard(before) != IsHeard(change.value);
       slot.Give(param, change.value);
     };
     if (change.shared) give(pedals.shared);
@@ -259,6 +289,7 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
       give(pedals.own[__builtin_ctz(mask)]);
     }
   }
+  if (comesOrGoes) mWay = AudibleWay();
 }
 
 void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,

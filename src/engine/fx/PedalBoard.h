@@ -87,6 +87,7 @@ class PedalBoard {
 
  private:
   bool FollowRouting();
+  uint64_t AudibleWay() const;
   std::unique_ptr<FxNodePedals> BuildPedals(FxNodeId node, const ReadParam& readParam) const;
   void Start(FxNodeId node, FxPedalSlot& slot, const ReadParam& readParam) const;
   void ClearRestingPedal();
@@ -108,6 +109,7 @@ class PedalBoard {
   std::atomic<bool> mRoutingDirty{true};  // set after the change that it announces
 
   FxRoutingState mState;
+  uint64_t mWay = 0;  // see AudibleWay
   bool mCut = false;  // see TakeCut
   FxNodeId mNextToRest = 0;
   std::atomic<bool> mTailsDirty{true};

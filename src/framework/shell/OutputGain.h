@@ -19,6 +19,8 @@ class OutputGain {
     if (peak * mGain > kTop) {
       mGain = kTop / peak;
       mHeld = 0;
+    } else if (peak * mGain > kNearTop) {
+      mHeld = 0;  // the same sound goes on: letting the gain back would only make it pump
     } else if (mGain < 1 && ++mHeld > mHoldFrames) {
       mGain = std::min(1.0, mGain + mBackStep);
     }
@@ -27,6 +29,7 @@ class OutputGain {
 
  private:
   static constexpr double kTop = 0.8912509381337456;  // -1 dB
+  static constexpr double kNearTop = 0.9 * kTop;
 
   double mGain = 1;
   int mHeld = 0, mHoldFrames = 0;  // frames since the last peak

@@ -102,7 +102,7 @@ TEST_F(StandaloneAudioTest, AHeadsetRunsItsVoiceRateWithBothSidesInOneStream) {
 
 // Three keys of the first sound reach 1.4.
 TEST_F(StandaloneAudioTest, TurnsDownWhatWouldClipInTheDevice) {
-  EXPECT_TRUE(Start({}, 0, 48000, 4800));
+  ASSERT_TRUE(Start(0, 0, 48000, 4800));
   SkipFirstBuffer();
   plugin.level = 0;
   Sound sound;
@@ -146,7 +146,8 @@ TEST_F(StandaloneAudioTest, AnotherInputDeviceKeepsItsPitch) {
   int played = 0;
   for (int buffer = 0; buffer < 100; ++buffer) {  // 10 ms each
     FakeAudio::Stream::Channels tone(1);
-    for (int i = 0; i < 441; ++i) tone[0].push_back(std::sin(2 * M_PI * 440 * played++ / 44100));
+    for (int i = 0; i < 441; ++i)
+      tone[0].push_back(std::sin(2 * M_PI * 440 * played++ / 44100) / 2);
     microphone->Run(441, tone);
     const auto out = fake.Main()->Run(480);
     for (size_t c = 0; c < 2; ++c) {
@@ -154,7 +155,7 @@ TEST_F(StandaloneAudioTest, AnotherInputDeviceKeepsItsPitch) {
     }
   }
   EXPECT_NEAR(heard.Frequency(0, 4800), 440, 0.1);
-  EXPECT_NEAR(heard.Rms(1, 4800), std::sqrt(0.5), 0.01);
+  EXPECT_NEAR(heard.Rms(1, 4800), std::sqrt(0.5) / 2, 0.005);
 
   microphone->isGone = true;  // the output plays on, with silence coming in
   for (int buffer = 0; buffer < 20; ++buffer) fake.Main()->Run(480);

@@ -46,7 +46,7 @@ TEST_F(TopBarButtons, PanicSilencesAndFlashes) {
   Click(kTagShowTopPanel);
   Click(kTagCompactPanic);
   EXPECT_FALSE(plugin.editor->panicFlash->IsHidden());
-  EXPECT_EQ(host.Render(4800).Peak(), 0);
+  EXPECT_EQ(host.Render(4800).Peak(0, 100), 0);  // after a short fade
   editor.Advance(520);
   EXPECT_TRUE(plugin.editor->panicFlash->IsHidden());
 }
