@@ -107,6 +107,11 @@ void Ensemble::Mix() {
       toPedals.modulator = true;
       // Its own sound fades: from now on it is only heard in others.
       if (quiet || !heard || heard[0] < kGainSettled) continue;
+      if (mPedals.IsOscillatorRoutedToFx(o)) {  // ... together with its pedals'
+        mPedals.Cut();
+        played.heard.value = 0;
+        continue;
+      }
       for (int c = 0; c < 2; ++c) {
         double* const sound = c ? right : left;
         Scale(sound, heard, mBlock.frames);

@@ -14,7 +14,8 @@ namespace zarvine {
 
 namespace {
 
-constexpr double kMostOutput = 8;  // of any sample
+constexpr double kMostOutput = 8;      // of any sample
+constexpr double kCutSeconds = 0.005;  // in which a sound that breaks off runs out
 
 // How fast the master volume and Solo follow their controls: a part of the way each frame.
 constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
@@ -59,8 +60,7 @@ ZARVINE_BOTH void Zarvine::ApplyMasterStage() {
 }
 
 void Zarvine::FadeOverCuts() {
-  constexpr double kSeconds = 0.005;
-  if (pedals.TakeCut()) block.cut.Begin(int(kSeconds * engines[0].sampleRate));
+  if (pedals.TakeCut()) block.cut.Begin(int(kCutSeconds * engines[0].sampleRate));
   block.cut.Process(block.master[0], block.master[1], block.frames);
 }
 

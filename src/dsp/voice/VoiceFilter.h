@@ -14,6 +14,10 @@ class VoiceFilter {
   void StartNote();
   void Release() { mEnvelope.StartRelease(); }
   void Silence();
+  // For another kind of filter: what this one has left would burst out of it.
+  void ChangeKind() {
+    for (MultiModeFilter& form : forms) form.Reset();
+  }
 
   // Once per span.
   void Prepare(const BlockValues& params, double sampleRate, const VoiceSpan& span);

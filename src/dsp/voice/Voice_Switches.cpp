@@ -33,6 +33,8 @@ Voice::Switches Voice::FindSwitches(const VoiceSpan& span) const {
 void Voice::FadeOverSwitches(const VoiceSpan& span) {
   const Switches now = FindSwitches(span);
   const bool switched = now != mSwitches || span.blendJumps || mJumps;
+  if (now.filterType != mSwitches.filterType || now.filterStyle != mSwitches.filterStyle)
+    mFilter.ChangeKind();
   mSwitches = now;
   mJumps = false;
   if (!switched || !mHasSounded) return;

@@ -22,6 +22,7 @@ void FXFilter::Clear() {
 }
 
 void FXFilter::SetParam(int index, double value) {
+  const int type = mType, style = mStyle;
   switch (index) {
     case kCutoff:
       mCutoff = value;
@@ -40,6 +41,10 @@ void FXFilter::SetParam(int index, double value) {
       mMix = value / 100;
       break;
   }
+  // What one kind of filter has left would burst out of another.
+  if (type != mType || style != mStyle)
+    for (MultiModeFilter* filter : {&mLeft, &mRight, &mLowEdgeLeft, &mLowEdgeRight})
+      filter->Reset();
 }
 
 void FXFilter::Render(double* left, double* right, int frames) {

@@ -20,11 +20,12 @@ constexpr int kMix[kPedalTypes] = {4, 5, 4, 4, 3, 3, 4, 4, 3, 2};  // the pedals
 
 bool IsHeard(double mix) { return mix >= 100 * kLeastMix; }
 
-// What a pedal takes over from one sample to the next: its type, and a mix that leaps from or to 0.
+// What a pedal takes over from one sample to the next: its type, and a mix that leaps.
 bool BreaksOff(int type, int param, double before, double value) {
-  constexpr double kLeap = 5;  // %; modulation moves in smaller steps
+  constexpr double kLeap = 20, kLeapFromNothing = 5;  // %; modulation moves in smaller steps
   if (param == kMix[type])
-    return IsHeard(before) != IsHeard(value) && std::abs(value - before) > kLeap;
+    return std::abs(value - before) >
+           (IsHeard(before) == IsHeard(value) ? kLeap : kLeapFromNothing);
   const bool isSwitch =
       (type == kPedalDistortion && param == FXDistortion::kType) ||
       (type == kPedalFilter && (param == FXFilter::kType || param == FXFilter::kStyle)) ||

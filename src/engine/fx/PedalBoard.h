@@ -78,6 +78,7 @@ class PedalBoard {
   // Whether the sound breaks off in this block: a pedal was lit, bypassed or moved, has got another
   // type or has left a mix of 0. Once for each time.
   bool TakeCut() { return std::exchange(mCut, false); }
+  void Cut() { mCut = true; }  // something that is heard through them breaks off
 
   // ---- Tails ----
   const FxTailEstimate& EstimateFxTail(int oscillator, double tempo);

@@ -1,0 +1,169 @@
+// Whatever is switched under held notes, nothing clicks.
+// ZARVINE_STEPS sets how many sounds are tried, --gtest_random_seed gives others.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <map>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "engine/fx/PedalBoard.h"
+#include "plugin/PlayedInstrument.h"
+
+namespace zarvine {
+namespace {
+
+class Switching : public PlayedInstrument {
+ protected:
+  static constexpr int kPlaying = 3;
+
+  std::mt19937 random{unsigned(GTEST_FLAG_GET(random_seed))};
+  int Below(int n) { return int(random() % unsigned(n)); }
+  bool Chance(int percent) { return Below(100) < percent; }
+  void SetGlobal(int param, double value) {
+    synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+  }
+
+  void MakeSound() {
+    for (int o = 0; o < kOscillators; ++o) {
+      Set(o, kSlotOscOn, o < kPlaying);
+      for (int slot : {kSlotDfm, kSlotAfm, kSlotAm, kSlotSolo, kSlotFxOn, kSlotArpOn})
+        Set(o, slot, Chance(20) && slot != kSlotArpOn);
+      Set(o, kSlotVolume, 20);
+      Set(o, kSlotOctave, -Below(2));
+      Set(o, kSlotWaveform, Below(kWaveCustom + 1));
+      Set(o, kSlotUnison, Chance(70) ? 1 : 1 + Below(8));
+      Set(o, kSlotDetune, Below(50));
+      Set(o, kSlotPan, Below(200) - 100);
+      Set(o, kSlotSendTo, Chance(40) ? Below(8) : 0);
+      Set(o, kSlotBlend, Chance(20) ? Below(23) : 0);
+      Set(o, kSlotFilterType, Below(4));
+      Set(o, kSlotFilterStyle, Below(4));
+      Set(o, kSlotCutoff, 200 + Below(4000));
+      Set(o, kSlotFxDrive, Below(20));
+      Set(o, kSlotFxMix, Below(101));
+      Set(o, kSlotLegato, Chance(20));
+    }
+    for (FxNodeId node = 0; node < 10; ++node)
+      for (int o = 0; o < kPlaying; ++o)
+        SetGlobal(ParamIndex::RoutingMatrixParam(node, o), Chance(20));
+    for (int param = kParamFirstPedal; param < kPedalTypeParams[kPedalTypes]; ++param)
+      synth.HostSetParameter(param, Below(101) / 100.0);
+  }
+
+  // Says what it switched.
+  std::string Switch() {
+    const struct {
+      const char* name;
+      int slot, values;
+    } kSwitches[] = {{"waveform", kSlotWaveform, kWaveCustom + 1},
+                     {"unison", kSlotUnison, 9},
+                     {"filter", kSlotFilterType, 4},
+                     {"filter style", kSlotFilterStyle, 4},
+                     {"effect", kSlotFxOn, 2},
+                     {"effect's type", kSlotFxType, 4},
+                     {"send to", kSlotSendTo, 8},
+                     {"DFM", kSlotDfm, 2},
+                     {"AFM", kSlotAfm, 2},
+                     {"AM", kSlotAm, 2},
+                     {"blend", kSlotBlend, 24},
+                     {"solo", kSlotSolo, 2}};
+    constexpr int kOscillatorSwitches = int(std::size(kSwitches));
+    const int o = Below(kPlaying), what = Below(kOscillatorSwitches + 6);
+    if (what < kOscillatorSwitches) {
+      Set(o, kSwitches[what].slot, Below(kSwitches[what].values));
+      return kSwitches[what].name;
+    }
+    const FxNodeId node = Below(10);
+    switch (what - kOscillatorSwitches) {
+      case 0:
+        synth.engines[size_t(o)].mirrorWave = !synth.engines[size_t(o)].mirrorWave;
+        return "mirror";
+      case 1:
+        SetGlobal(ParamIndex::RoutingMatrixParam(node, o), Chance(50));
+        return "pedal";
+      case 2:
+        synth.pedals.SetBypassed(!synth.pedals.IsBypassed());
+        return "bypass";
+      case 3: {
+        constexpr int kMixes[] = {2218, 2224, 2229, 2234, 2238, 2242, 2247, 2252, 2256, 2261};
+        SetGlobal(kMixes[node], Chance(50) ? 0 : Below(101));
+        return "mix of pedal " + std::to_string(node);
+      }
+      case 4: {
+        constexpr int kTypes[] = {2221, 2250, 2251, 2258, 2263};
+        synth.HostSetParameter(kTypes[Below(5)], Below(101) / 100.0);
+        return "pedal's type";
+      }
+      default:
+        On(36 + Below(12));
+        return "note";
+    }
+  }
+
+  // How far the sound leaves its own smooth course; a step shows with half its height.
+  std::vector<double> Edges(int frames) {
+    const Sound sound = host.Render(frames, 256);
+    std::vector<double> edges(size_t(frames), 0.0);
+    for (size_t c = 0; c < 2; ++c) {
+      std::vector<double>& x = mSound[c];
+      x.insert(x.end(), sound.channels[c].begin(), sound.channels[c].end());
+      for (size_t i = 0; i < edges.size(); ++i) {
+        const double expected = (4 * (x[i + 1] + x[i + 3]) - x[i] - x[i + 4]) / 6;
+        edges[i] = std::max(edges[i], std::abs(x[i + 2] - expected));
+      }
+      x.erase(x.begin(), x.end() - 4);
+    }
+    return edges;
+  }
+
+ private:
+  std::array<std::vector<double>, 2> mSound{std::vector<double>(4), std::vector<double>(4)};
+};
+
+double Highest(const std::vector<double>& edges, int from, int to) {
+  return *std::max_element(edges.begin() + from, edges.begin() + to);
+}
+
+TEST_F(Switching, HeldNotesGoOnWithoutAClick) {
+  const char* const wanted = std::getenv("ZARVINE_STEPS");
+  const int sounds = wanted ? std::atoi(wanted) : 20;
+  struct Tally {
+    int tries = 0, clicks = 0;
+    double worst = 0;
+  };
+  std::map<std::string, Tally> tallies;
+  int clicks = 0;
+  for (int sound = 0; sound < sounds; ++sound) {
+    synth.Panic();
+    synth.pedals.SetBypassed(false);
+    MakeSound();
+    for (int note = 0; note < 3; ++note) On(36 + 5 * note + Below(5));
+    std::vector<double> before = Edges(24000);
+    for (int turn = 0; turn < 10; ++turn) {
+      const std::string what = Switch();
+      const std::vector<double> after = Edges(9600);
+      const double usual = std::max(Highest(before, int(before.size()) - 4800, int(before.size())),
+                                    Highest(after, 4800, 9600));
+      const double click = 2 * (Highest(after, 0, 1000) - 1.3 * usual);
+      Tally& tally = tallies[what];
+      ++tally.tries;
+      tally.worst = std::max(tally.worst, click);
+      if (click > 0.05) {
+        ++tally.clicks;
+        ++clicks;
+        if (wanted) std::printf("sound %d, turn %d: %s, %.3f\n", sound, turn, what.c_str(), click);
+      }
+      before = after;
+    }
+  }
+  for (const auto& [what, tally] : tallies)
+    if (wanted)
+      std::printf("%-20s %4d %4d %.3f\n", what.c_str(), tally.tries, tally.clicks, tally.worst);
+  EXPECT_EQ(clicks, 0);
+}
+
+}  // namespace
+}  // namespace zarvine
