@@ -43,7 +43,7 @@ struct ControlLanes {
   const double* modWheel = nullptr;
   const double* breath = nullptr;
   const double* lfo[kLfos] = {};  // the engine's LFOs
-  // How far the master's cutoff and resonance have moved since the block began; null: not at all.
+  // The master's cutoff and resonance while they move; null: see OscillatorState::masterCutoff.
   const double* masterCutoff = nullptr;
   const double* masterResonance = nullptr;
 };
@@ -93,7 +93,7 @@ struct OscillatorState {
   iplug::Relaxed<bool> dcBlocker = true;
   iplug::Relaxed<double> dcBlockerFrequency = 30;  // Hz
   iplug::Relaxed<double> tuning = 440;             // Hz of A4
-  // Added to the modulation of every voice, as they are when the block begins.
+  // Added to the modulation of every voice; 0 while their lanes are there.
   double masterCutoff = 0, masterResonance = 0;
   double pitchBendRange = 2;     // "PB Range", semitones
   int scaleRoot = 0, scale = 0;  // see SnapKeyToScale

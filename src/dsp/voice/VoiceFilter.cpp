@@ -10,6 +10,9 @@ namespace zarvine {
 
 namespace {
 
+// As with all modulation, see VoiceModulation::Worth.
+double Worth(double offset) { return std::abs(offset) > 0.001 ? offset : 0; }
+
 double Smoothstep(double x) {
   x = std::clamp(x, 0.0, 1.0);
   return (3 - 2 * x) * x * x;
@@ -112,7 +115,7 @@ ZARVINE_BOTH int VoiceFilter::FindCutoff(const BlockValues& params, const Contro
   }
 
   if (lanes.masterCutoff) {
-    for (int i = 0; i < count; ++i) offset[i] = 4 * lanes.masterCutoff[first + i];
+    for (int i = 0; i < count; ++i) offset[i] = 4 * Worth(lanes.masterCutoff[first + i]);
     ScaleByExp2(hz, offset, count);
   }
 
@@ -175,7 +178,8 @@ ZARVINE_BOTH void VoiceFilter::RunControls(const BlockValues& params, const Cont
 
   if (found < count) std::fill_n(hz, count, hz[0]);
   for (int i = 0; i < count; ++i) {
-    const double moved = lanes.masterResonance ? lanes.masterResonance[frames.first + i] / 2 : 0;
+    const double moved =
+        lanes.masterResonance ? Worth(lanes.masterResonance[frames.first + i]) / 2 : 0;
     resonance[i] = std::clamp(knob[i] + offset + moved, 0.0, 1.0);
   }
   if (steep) {

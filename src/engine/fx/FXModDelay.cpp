@@ -29,6 +29,7 @@ void FXModDelay::Clear() {
   mSwing = Swing();
   mInputs[0] = mInputs[1] = {};
   mRested = false;
+  mIsNew = true;
 }
 
 void FXModDelay::Prepare() {
@@ -76,6 +77,10 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     mRested = true;
     return;
   }
+  // The LFO starts with the sound, not with the buffer that it comes in.
+  for (; mIsNew && frames > 0 && *left == 0 && *right == 0; --frames) ++left, ++right;
+  if (frames == 0) return;
+  mIsNew = false;
   if (mRested) {
     mInputs[0].Resume(left[0]);
     mInputs[1].Resume(right[0]);

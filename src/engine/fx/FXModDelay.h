@@ -34,7 +34,8 @@ class FXModDelay : public FXBase {
   double mChorusDelayMs = 10;
   // Samples around which the delay swings, and how far, gliding to Centre() and Swing().
   double mCentre = 0, mSwing = 0;
-  double mAngle = 0;  // of the LFO
+  double mAngle = 0;   // of the LFO
+  bool mIsNew = true;  // nothing has sounded
   DelayLine mLeft, mRight;
   SoftInput mInputs[2];
   bool mRested = false;  // what comes in doesn't join what the lines end with

@@ -278,8 +278,12 @@ void FXReverb::Update() {
 
 void FXReverb::Render(double* left, double* right, int frames) {
   if (mMix < kLeastMix) return;
-  for (int done = 0; done < frames;) {
-    if (mRoomGain == 0) Clear();
+  int done = 0;
+  // Its LFOs start with the sound, not with the buffer that it comes in.
+  if (mPosition == 0)
+    while (done < frames && left[done] == 0 && right[done] == 0) ++done;
+  while (done < frames) {
+    if (mRoomGain == 0 || (mPosition == 0 && HasMoved())) Clear();
     Update();
     const int count = std::min(mLongestBlock, frames - done);
     RenderBlock(left + done, right + done, count);

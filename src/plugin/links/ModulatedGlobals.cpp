@@ -9,7 +9,7 @@ namespace zarvine {
 
 namespace {
 constexpr double kEntersPedal = 0.001;  // the least send
-constexpr double kArrived = 1e-5;
+constexpr double kArrived = 1e-7;
 constexpr double kGlideSeconds = 0.02;
 }  // namespace
 
@@ -163,12 +163,12 @@ void ModulatedGlobals::MoveMasterAndMacros(bool atOnce) {
     const bool moves = !atOnce && (!arrives || param.IsPerFrame());
     double* const lane = mMoves[i].data();
     for (int frame = 0; moves && frame < mFrames; ++frame) {
-      lane[frame] = ModulatedValue(param, base, source, frame) - value;
+      lane[frame] = ModulatedValue(param, base, source, frame);
       base += (knob - base) / frames;
     }
     for (ZarvineDSP& engine : mEngines) {
       const bool isCutoff = param.index == kParamMasterCutoff;
-      (isCutoff ? engine.masterCutoff : engine.masterResonance) = value;
+      (isCutoff ? engine.masterCutoff : engine.masterResonance) = moves ? 0 : value;
       (isCutoff ? engine.lanes.masterCutoff : engine.lanes.masterResonance) =
           moves ? lane : nullptr;
     }
