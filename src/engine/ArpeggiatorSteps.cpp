@@ -9,6 +9,8 @@ namespace zarvine {
 namespace {
 
 constexpr double kFullGate = 0.99;  // from here on a note holds into the next step
+// Sums that fall short of a step by rounding would start it a frame late in some buffer sizes.
+constexpr double kStepRounding = 1e-7;
 
 // Swing stretches the first step of each pair by up to 60 % and shortens the second.
 double ApplySwing(double phase, double swing) {
@@ -142,8 +144,8 @@ void Arpeggiator::RunWithTransport(const Span& span) {
   const double rate = at.clock.Follow(span.beatPosition, span.tempo, span.rate, settings.sync);
   for (int frame = span.first; frame < span.last; ++frame) {
     const double phase = ApplySwing(std::max(at.clock.phase, 0.0), span.swing);
-    const int count = int(std::min(phase, 1e9));
-    at.stepPhase = phase - count;
+    const int count = int(std::min(phase + kStepRounding, 1e9));
+    at.stepPhase = std::max(phase - count, 0.0);
     const bool newCount = count != at.lastStepCount;
     if (at.clock.justReset && frame == span.first) {  // jumps without playing
       SetStep(span, (at.stepOffset + count) % span.steps);

@@ -266,6 +266,31 @@ TEST(Pedals, ComeAndGoBesideATone) {
   EXPECT_LT(difference, 1e-9);
 }
 
+// Arpeggiator, chorus, reverb and the master's cutoff all have clocks of their own.
+TEST(Buffers, OfAnySizeSoundTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const auto set = [&](int param, double value) {
+      synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+    };
+    set(ParamIndex::Block(0, kSlotWaveform), kWaveSawUp);
+    set(ParamIndex::Block(0, kSlotFilterType), 1);
+    set(ParamIndex::Block(0, kSlotCutoff), 900);
+    set(ParamIndex::Block(0, kSlotArpOn), 1);
+    set(ParamIndex::Block(0, kSlotArpRate), 8);
+    for (FxNodeId node : {kPedalChorus, kPedalReverb})
+      set(ParamIndex::RoutingMatrixParam(node, 0), 1);
+    set(2247, 50);  // "Chorus Mix"
+    set(kParamReverbMix, 40);
+    host.Automate(kParamMasterCutoff, 0.7, 4096);
+    for (int i = 0; i < 4; ++i) host.Note(48 + 5 * i, 100, 1000 + 7000 * i, 9000);
+    return host.Render(10 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
 // An LFO moves a pedal's parameter as smoothly in a long block as in short ones.
 TEST_F(ZarvineTest, LongBlocksMovePedalsInShortSteps) {
   synth.settings.enableDCBlocker = false;
