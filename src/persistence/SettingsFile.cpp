@@ -232,8 +232,8 @@ struct SettingsWriter {
     Settings::Line& line = lines[key];
     const auto now = file.find(key);
     const bool isOthers = line.own == own && now != file.end() && now->second != line.file;
-    line = {own, isOthers ? now->second : own};
-    text.append(key).append("=").append(line.file).append("\n");
+    if (!isOthers) line = {own, own};
+    text.append(key).append("=").append(isOthers ? now->second : own).append("\n");
   }
 };
 

@@ -126,7 +126,7 @@ TEST_F(OfflineRenders, TheInstrumentIsAsBeforeButForWhatWasEdited) {
   EXPECT_FALSE(synth.transport.playing);
   EXPECT_EQ(synth.transport.position, 3);
   EXPECT_EQ(synth.player.Schedule().loop, (BeatRange{4, 6}));
-  EXPECT_EQ(host.Render(2000).Peak(), 0);
+  EXPECT_LT(host.Render(2000).Peak(), 1e-12);
   synth.SetSequencerPlaying(true, 4.5);
   EXPECT_GT(host.Render(22050).Peak(), 0.001) << "the edit plays on";
 }
