@@ -192,6 +192,24 @@ TEST_P(ModuleTest, LoadsAndUnloadsAgainAndAgain) {
   for (int i = 0; i < 20; ++i) Make()->Render(64);
 }
 
+TEST_P(ModuleTest, TheEffectsEditionPlaysWhatItHears) {
+  const auto host = ModuleHost::Make(GetParam(), 48000, "ZarvineFX");
+  Sound tone;
+  for (int c = 0; c < 2; ++c) {
+    tone.channels.emplace_back(24000);
+    for (int i = 0; i < 24000; ++i) {
+      tone.channels.back()[size_t(i)] = 0.5 * std::sin(i * 440 * 2 * M_PI / 48000);
+    }
+  }
+  host->Input(tone);
+  const Sound heard = host->Render(24000);
+  EXPECT_EQ(heard.channels.size(), 2u);
+  EXPECT_GT(heard.LevelAt(440, 0, 12000), 0.1);
+  const std::vector<uint8_t> state = host->Save();
+  EXPECT_TRUE(host->Restore(state));
+  EXPECT_EQ(host->Save(), state);
+}
+
 // ---- Editors
 
 class ModuleEditorTest : public ModuleTest {

@@ -25,7 +25,14 @@ void ModuleHost::Automate(int param, double normalised, int64_t at) {
 }
 
 Sound ModuleHost::Render(int frames, const std::vector<int>& blocks) {
-  std::vector<std::vector<float>> channels(kOutputs, std::vector<float>(size_t(frames)));
+  const std::vector<float> silence(static_cast<size_t>(frames));
+  std::vector<std::vector<float>> channels(static_cast<size_t>(mOutputs), silence);
+  std::vector<std::vector<float>> inputs(static_cast<size_t>(mInputs), silence);
+  for (size_t c = 0; c < std::min(inputs.size(), mInput.channels.size()); ++c) {
+    const std::vector<double>& sound = mInput.channels[c];
+    std::copy_n(sound.begin(), std::min(sound.size(), size_t(frames)), inputs[c].begin());
+  }
+  mInput = {};
   size_t next = 0;
   for (int start = 0; start < frames;) {
     Block block;
@@ -39,6 +46,7 @@ Sound ModuleHost::Render(int frames, const std::vector<int>& blocks) {
       block.moves.push_back(mMoves.begin()->second);
       block.moves.back().frame = int(mMoves.begin()->first - mPosition);
     }
+    for (auto& channel : inputs) block.inputs.push_back(channel.data() + start);
     for (auto& channel : channels) block.outputs.push_back(channel.data() + start);
     Play(block);
     mPosition = end;

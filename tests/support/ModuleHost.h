@@ -26,6 +26,8 @@ class ModuleHost {
   void Automate(int param, double normalised, int64_t at = 0);  // VST2: from the next block
   const iplug::HostTime* time = nullptr;                        // null: the host tells none
 
+  void Input(Sound sound) { mInput = std::move(sound); }  // from the next frame, then silence
+
   // In blocks of these sizes, again and again.
   Sound Render(int frames, const std::vector<int>& blocks = {256});
 
@@ -67,16 +69,17 @@ class ModuleHost {
     int frames;
     std::vector<iplug::IMidiMsg> midi;
     std::vector<Move> moves;
-    std::vector<float*> outputs;
+    std::vector<float*> inputs, outputs;
   };
   explicit ModuleHost(double sampleRate) : mSampleRate(sampleRate) {}
   virtual void Play(Block& block) = 0;
 
-  static constexpr int kOutputs = 20;
+  int mInputs = 0, mOutputs = 0;  // channels
   const double mSampleRate;
 
  private:
   int64_t mPosition = 0;
+  Sound mInput;
   std::multimap<int64_t, iplug::IMidiMsg> mMidi;
   std::multimap<int64_t, Move> mMoves;
 };

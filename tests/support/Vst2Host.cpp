@@ -9,6 +9,8 @@ Vst2Host::Vst2Host(double sampleRate, const std::string& module)
   if (!mEffect || mEffect->magic != Effect::kMagic) throw std::runtime_error("no VST2 plug-in");
   mModule.Find<Effect*(Call*)>("main");
   mEffect->host = this;
+  mInputs = mEffect->inputs;
+  mOutputs = mEffect->outputs;
   Ask(kSetSampleRate, 0, 0, nullptr, float(sampleRate));
   Ask(kSetBlockSize, 0, 512);
   Ask(kSwitch, 0, 1);
@@ -72,9 +74,7 @@ void Vst2Host::Play(Block& block) {
     mTime.flags =
         Time::kTempoValid | Time::kBeatPositionValid | (time->playing ? Time::kPlaying : 0);
   }
-  std::vector<float> silence(size_t(block.frames));
-  std::vector<float*> inputs(size_t(mEffect->inputs), silence.data());
-  mEffect->process(mEffect, inputs.data(), block.outputs.data(), block.frames);
+  mEffect->process(mEffect, block.inputs.data(), block.outputs.data(), block.frames);
 }
 
 ModuleHost::Parameter Vst2Host::Describe(int param) {

@@ -113,7 +113,9 @@ Vst3Host::Vst3Host(double sampleRate, const std::string& module)
 
 void Vst3Host::Connect() {
   for (const Direction direction : {Direction::Input, Direction::Output}) {
-    for (int bus = 0; bus < mComponent->GetBusCount(Media::Audio, direction); ++bus) {
+    const int buses = mComponent->GetBusCount(Media::Audio, direction);
+    (direction == Direction::Input ? mInputs : mOutputs) = 2 * buses;
+    for (int bus = 0; bus < buses; ++bus) {
       mComponent->ActivateBus(Media::Audio, direction, bus, 1);
     }
   }
@@ -180,11 +182,12 @@ void Vst3Host::Play(Block& block) {
       }
     }
   }
-  std::vector<float> silence(size_t(block.frames));
-  float* silent[] = {silence.data(), silence.data()};
-  std::vector<AudioBus> inputs(2), outputs(kOutputs / 2);
-  for (AudioBus& bus : inputs) bus = {2, 0, {silent}};
-  for (size_t i = 0; i < outputs.size(); ++i) outputs[i] = {2, 0, {&block.outputs[2 * i]}};
+  const auto busesOf = [](std::vector<float*>& channels) {
+    std::vector<AudioBus> buses;
+    for (size_t c = 0; c < channels.size(); c += 2) buses.push_back({2, 0, {&channels[c]}});
+    return buses;
+  };
+  std::vector<AudioBus> inputs = busesOf(block.inputs), outputs = busesOf(block.outputs);
   ProcessContext context{};
   if (time) {
     context.state = ProcessContext::kTempoValid | ProcessContext::kBeatPositionValid |

@@ -120,7 +120,7 @@ void Vst2Plugin::SetNumbers() {
   mEffect.id = int32_t(config.pluginCode);
   mEffect.version = int32_t(config.version);
   mEffect.flags = Effect::kReplaces | Effect::kReplacesDoubles | Effect::kStateIsBytes |
-                  (config.hasEditor ? Effect::kHasEditor : 0) |
+                  (Parts().config.hasEditor ? Effect::kHasEditor : 0) |
                   (config.instrument ? Effect::kIsInstrument : 0);
 }
 

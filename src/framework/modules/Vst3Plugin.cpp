@@ -255,7 +255,7 @@ Result Vst3Plugin::SetComponentHandler(ComponentHandler* handler) {
 }
 
 View* Vst3Plugin::CreateView(const char* name) {
-  const bool wanted = name && !std::strcmp(name, kEditor) && mPlugin->Config().hasEditor;
+  const bool wanted = name && !std::strcmp(name, kEditor) && Parts().config.hasEditor;
   return wanted ? new Vst3View(*this) : nullptr;
 }
 
