@@ -6,6 +6,7 @@
 
 #include "dsp/Slots.h"
 #include "framework/core/Relaxed.h"
+#include "framework/os/SmallPages.h"
 
 namespace zarvine {
 
@@ -56,6 +57,7 @@ constexpr int kWaveformTracks = 16;  // audio tracks that have a picture
 
 // The pictures that the editor shows of oscillators and audio tracks while they play.
 struct LiveWaveforms {
+  iplug::SmallPages pages{this, sizeof(LiveWaveforms)};
   std::atomic<uint32_t> wantedOscillators{0}, wantedTracks{0};  // bit masks, set by the editor
   std::array<LiveWaveformRing, kOscillators> oscillators;
   std::array<LiveWaveformRing, kWaveformTracks> tracks;

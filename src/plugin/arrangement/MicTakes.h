@@ -4,6 +4,7 @@
 
 #include "framework/core/Relaxed.h"
 #include "framework/core/SpscRing.h"
+#include "framework/os/SmallPages.h"
 
 namespace zarvine {
 
@@ -22,6 +23,7 @@ struct MicTakeFrame {
 // doesn't follow from that of the frame before.
 struct MicTakes {
   static constexpr size_t kFrames = 65535;
+  iplug::SmallPages pages{this, sizeof(MicTakes)};
 
   iplug::Relaxed<uint64_t> takeNumber = 0;
   iplug::Relaxed<uint64_t> loadCount = 0;
