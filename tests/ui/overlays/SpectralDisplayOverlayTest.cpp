@@ -145,8 +145,6 @@ TEST_F(Spectrometer, KeepsWhatIsSetInItsPane) {
   EXPECT_EQ(set.palette, 4);
   EXPECT_GT(set.logCurve, 1.1f);
   EXPECT_GT(set.gating, -89);
-  window.Close();
-  host.Unload();
   TestHost next{iplug::Deliverable::Standalone};
   const SpectrometerSettings& kept = next.Make<Zarvine>().settings.spectrometer;
   EXPECT_NEAR(kept.logCurve, set.logCurve, 1e-4);
