@@ -1,4 +1,5 @@
-// What the spectrometer takes of a core while it shows. "core" is the share, 1 = all of it.
+// What the spectrometer takes while it shows. "core" is the time for one second of sound: 10 ms are
+// one percent of a core.
 #include <benchmark/benchmark.h>
 
 #include <chrono>

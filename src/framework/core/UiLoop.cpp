@@ -156,7 +156,7 @@ void UiLoop::SetAlarm() {
 // Most of what a window costs in which nothing moves is the waking: frames and ticks each in their
 // own time woke it 110 times a second.
 void UiLoop::Run() {
-  constexpr int64_t kRest = 40'000'000;  // ns
+  constexpr int64_t kRest = 60'000'000;  // ns
   while (!mQuit.exchange(false)) {
     const int64_t now = Now();
     const bool rests = now >= mAwakeUntil && !BackgroundWork::IsUnderWay();

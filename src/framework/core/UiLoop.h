@@ -36,7 +36,7 @@ class UiLoop {
   void MoveToThisThread();  // which is the UI thread from now on
   void Run();               // until Quit, also one that came before
   // Something moves: for half a second Run is on time. While nothing does, nothing is worked on and
-  // no file has news, timers wait for one another, up to 40 ms.
+  // no file has news, timers wait for one another, up to 60 ms.
   void StayAwake();
   void Quit();  // any thread, also a signal handler
   void Wake();  // any thread, also a signal handler: ends a waiting Step
