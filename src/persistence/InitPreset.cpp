@@ -87,9 +87,7 @@ void Zarvine::ResetToInitPreset() {
   history.Reset();
   stateModified = false;
   DirtyParametersFromUI();
-  SendCurrentParamValuesFromDelegate();
-  requests.Ask(kRedrawModulation);
-  requests.Ask(kRedrawAll);
+  requests.Ask(kRefreshAfterLoad);
 }
 
 void Zarvine::ResetOscillatorsToDefaults(int mask) {

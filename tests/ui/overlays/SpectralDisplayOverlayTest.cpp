@@ -159,6 +159,10 @@ TEST_F(Spectrometer, ClosesWithAnotherSound) {
   synth.UnserializeState(sound, 0);
   window.Advance(40);
   EXPECT_TRUE(Overlay().IsHidden());
+  synth.editor->ToggleSpectrometer();
+  synth.ResetToInitPreset();
+  window.Advance(40);
+  EXPECT_TRUE(Overlay().IsHidden());
 }
 
 }  // namespace
