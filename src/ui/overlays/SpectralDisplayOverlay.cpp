@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "framework/os/Text.h"
+#include "imagesample/SpectrumAxis.h"
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "spectrometer/FrequencyAxis.h"
@@ -28,10 +29,7 @@ std::string FrequencyText(float hz) {
 }
 
 std::string NoteText(float hz) {
-  constexpr const char* kNames[] = {"C",  "C#", "D",  "D#", "E",  "F",
-                                    "F#", "G",  "G#", "A",  "A#", "B"};
-  const int note = int(std::lround(12 * std::log2(hz / 440) + 69));
-  return kNames[note % 12] + std::to_string(note / 12 - 1);
+  return MidiNoteName(int(std::lround(12 * std::log2(hz / 440) + 69)));
 }
 
 }  // namespace
