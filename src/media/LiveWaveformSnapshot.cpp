@@ -20,8 +20,7 @@ class CurveReader {
         mEnd(int64_t(ring.FramesWritten())),
         mStart(std::max<int64_t>({int64_t(std::min(firstFrame, ring.FramesWritten())),
                                   mEnd - LiveWaveformRing::kFrames, 0})),
-        mZoom(zoom > 0 && std::isfinite(zoom) ? std::clamp(zoom, 0.05f, 20.0f)
-                                              : ring.DisplayGain()) {}
+        mZoom(zoom > 0 && std::isfinite(zoom) ? std::clamp(zoom, 0.05f, 20.0f) : ring.Speed()) {}
 
   void Read(WaveformSnapshot& snapshot) {
     snapshot = {};

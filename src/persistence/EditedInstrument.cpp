@@ -27,7 +27,7 @@ EditableState EditedInstrument::GetEditableState() const {
     state.samplePaths[o] = mSynth.media[o].Get()->samplePath;
     SectionExtras& extras = state.extras[o];
     extras.noteHighlight = mSynth.panels.noteHighlight[o];
-    extras.waveformGain = mSynth.waveforms.oscillatorGain[o];
+    extras.waveformSpeed = mSynth.waveforms.oscillatorSpeed[o];
     for (size_t l = 0; l < kLfos; ++l) extras.perNoteRandom[l] = engine.lfos[l].perNoteRandom;
   }
   for (const ModLink& link : GetAllLinks(mSynth)) {
@@ -63,7 +63,7 @@ void EditedInstrument::SetLink(int source, int param, double depth) {
 void EditedInstrument::SetExtras(int oscillator, const SectionExtras& extras) {
   const size_t o = size_t(oscillator);
   mSynth.panels.noteHighlight[o] = extras.noteHighlight;
-  mSynth.waveforms.oscillatorGain[o] = extras.waveformGain;
+  mSynth.waveforms.oscillatorSpeed[o] = extras.waveformSpeed;
   for (size_t l = 0; l < kLfos; ++l) {
     mSynth.engines[o].lfos[l].perNoteRandom = extras.perNoteRandom[l];
   }

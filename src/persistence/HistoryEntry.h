@@ -40,7 +40,7 @@ struct LinkEdit {
 struct SectionExtras {
   std::array<bool, kLfos> perNoteRandom{};
   bool noteHighlight = false;
-  float waveformGain = 1;  // of its live waveform
+  float waveformSpeed = 1;  // of its live waveform
 
   bool operator==(const SectionExtras&) const = default;
 };

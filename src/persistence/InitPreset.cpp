@@ -75,8 +75,8 @@ void Zarvine::ResetToInitPreset() {
   SubmitProject(empty, 0);
   SetTempo(empty.tempo);
   NameMacros();
-  waveforms.oscillatorGain.fill(1.0f);
-  waveforms.trackGain.fill(1.0f);
+  waveforms.oscillatorSpeed.fill(1.0f);
+  waveforms.trackSpeed.fill(1.0f);
   pedals.SetBypassed(false);
   panels.noteHighlight.fill(false);
   panels.vocoderPage.fill(false);

@@ -59,7 +59,7 @@ void Zarvine::CopyOscillatorParams(int from, int to) {
   copy.Slots(kSlotVolume, kSlotDfm);
   copy.Resample();
   copy.Shape(-1, -1);
-  waveforms.oscillatorGain[size_t(to)] = waveforms.oscillatorGain[size_t(from)];
+  waveforms.oscillatorSpeed[size_t(to)] = waveforms.oscillatorSpeed[size_t(from)];
   copy.Sample();
 }
 

@@ -262,8 +262,8 @@ bool IsFromNewerProgram(const StateChunkHeaderRecord& header) {
 
 SavedState::SavedState() {
   params.fill(std::numeric_limits<double>::quiet_NaN());
-  oscillatorGain.fill(1);
-  trackGain.fill(1);
+  oscillatorSpeed.fill(1);
+  trackSpeed.fill(1);
 }
 
 bool SavedState::PlaysSample(int oscillator) const {

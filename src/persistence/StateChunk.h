@@ -48,8 +48,8 @@ struct SavedState {
   std::vector<int> chord;
   bool chordPlayback = false, oneKeyFlip = false;
   ProjectSnapshot project;
-  std::array<float, kOscillators> oscillatorGain;  // of the live waveforms
-  std::array<float, kWaveformTracks> trackGain;
+  std::array<float, kOscillators> oscillatorSpeed;  // of the live waveforms
+  std::array<float, kWaveformTracks> trackSpeed;
 
   SavedState();
   bool PlaysSample(int oscillator) const;  // its waveform is "Sample"

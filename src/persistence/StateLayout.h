@@ -129,8 +129,8 @@ class StateLayout {
       case kSectionScaleAndChord:
         return ScaleAndChord();
       case kSectionWaveformGains:
-        for (auto& gain : state.oscillatorGain) io.Gain(gain);
-        for (auto& gain : state.trackGain) io.Gain(gain);
+        for (auto& speed : state.oscillatorSpeed) io.Gain(speed);
+        for (auto& speed : state.trackSpeed) io.Gain(speed);
         break;
       case kSectionArpStepLinks:
         for (auto& link : state.links.owned.macros[kOwnArpStep]) Owned(link);

@@ -158,10 +158,10 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
       arpLink[o] = state.oscillators[o].arpLink;
       engines[o].modulation = *unlinked;
       engines[o].modulation.depths = state.oscillators[o].links;
-      waveforms.oscillatorGain[o] = state.oscillatorGain[o];
+      waveforms.oscillatorSpeed[o] = state.oscillatorSpeed[o];
       SetOscillatorSample(int(o), std::move(samples[o]));
     }
-    for (size_t t = 0; t < kWaveformTracks; ++t) waveforms.trackGain[t] = state.trackGain[t];
+    for (size_t t = 0; t < kWaveformTracks; ++t) waveforms.trackSpeed[t] = state.trackSpeed[t];
     pedals.ExchangeFxChain(chain);
     for (int param = 0; param < kParameters; ++param) OnParamChange(param);
     for (size_t node = 0; node < state.sums.size(); ++node) {

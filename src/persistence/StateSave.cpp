@@ -39,9 +39,9 @@ bool Zarvine::SerializeState(iplug::ByteChunk& chunk) {
     state->oscillators[o].links = engines[o].modulation.depths;
     state->oscillators[o].arpLink = arpLink[o];
     state->oscillators[o].media = *media[o].Get();
-    state->oscillatorGain[o] = waveforms.oscillatorGain[o];
+    state->oscillatorSpeed[o] = waveforms.oscillatorSpeed[o];
   }
-  for (size_t t = 0; t < kWaveformTracks; ++t) state->trackGain[t] = waveforms.trackGain[t];
+  for (size_t t = 0; t < kWaveformTracks; ++t) state->trackSpeed[t] = waveforms.trackSpeed[t];
   EncodeState(*state, chunk);
   return true;
 }

@@ -20,12 +20,12 @@ void Zarvine::ShowWaveform(int o, const double* left, const double* right) {
   if (!wanted && !offlineRender.waveforms) return;
   const auto [newest, before] =
       left ? engines[size_t(o)].GetWaveformSyncPoints() : std::pair<double, double>{-1, -1};
-  const float gain = waveforms.oscillatorGain[size_t(o)];
+  const float speed = waveforms.oscillatorSpeed[size_t(o)];
   if (offlineRender.waveforms && left) {
-    offlineRender.waveforms->WriteOscillator(o, left, right, block.frames, gain, newest, before);
+    offlineRender.waveforms->WriteOscillator(o, left, right, block.frames, speed, newest, before);
   }
   if (wanted) {
-    waveforms.oscillators[size_t(o)].WriteDoubles(left, right, block.frames, gain, newest, before);
+    waveforms.oscillators[size_t(o)].WriteDoubles(left, right, block.frames, speed, newest, before);
   }
 }
 
@@ -94,7 +94,7 @@ void Zarvine::RecordOutput() {
 
 float Zarvine::GetOscWaveformSlidingSpeed(int oscillator) const {
   return oscillator >= 0 && oscillator < kOscillators
-             ? float(waveforms.oscillatorGain[size_t(oscillator)])
+             ? float(waveforms.oscillatorSpeed[size_t(oscillator)])
              : 1.0f;
 }
 
@@ -108,7 +108,7 @@ void Zarvine::ShowTrack(int track, const double* left, const double* right, floa
     level = track == 0 ? std::max(float(level), peak) : peak;  // the first shows the input too
   }
   if (track >= kWaveformTracks) return;
-  const float gain = waveforms.trackGain[t];
+  const float gain = waveforms.trackSpeed[t];
   if (waveforms.wantedTracks.load() >> track & 1) {
     waveforms.tracks[t].WriteDoubles(left, right, block.frames, gain, -1, -1);
   }

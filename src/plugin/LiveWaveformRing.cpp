@@ -30,22 +30,21 @@ void LiveWaveformRing::WriteFrames(const T* left, const T* right, int frames, fl
   mSequence.fetch_add(1, std::memory_order_acq_rel);
 }
 
-void LiveWaveformRing::Write(const float* left, const float* right, int frames, float displayGain,
+void LiveWaveformRing::Write(const float* left, const float* right, int frames, float speed,
                              double markerA, double markerB) {
-  WriteFrames(left, right, frames, displayGain, markerA, markerB);
+  WriteFrames(left, right, frames, speed, markerA, markerB);
 }
 
 void LiveWaveformRing::WriteDoubles(const double* left, const double* right, int frames,
-                                    float displayGain, double markerA, double markerB) {
-  WriteFrames(left, right, frames, displayGain, markerA, markerB);
+                                    float speed, double markerA, double markerB) {
+  WriteFrames(left, right, frames, speed, markerA, markerB);
 }
 
 void WaveformTapSet::WriteOscillator(int oscillator, const double* left, const double* right,
-                                     int frames, float displayGain, double markerA,
-                                     double markerB) {
+                                     int frames, float speed, double markerA, double markerB) {
   if (oscillator < 0 || oscillator >= kOscillators || frames < 1) return;
   writtenOscillators.fetch_or(1u << oscillator);
-  oscillators[size_t(oscillator)].WriteDoubles(left, right, frames, displayGain, markerA, markerB);
+  oscillators[size_t(oscillator)].WriteDoubles(left, right, frames, speed, markerA, markerB);
 }
 
 }  // namespace zarvine

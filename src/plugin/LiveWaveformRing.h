@@ -18,9 +18,9 @@ class LiveWaveformRing {
 
   // Markers tell how many frames before the newest one something lies; -1 none. `right` null: as
   // left; both null: silence.
-  void Write(const float* left, const float* right, int frames, float displayGain, double markerA,
+  void Write(const float* left, const float* right, int frames, float speed, double markerA,
              double markerB);
-  void WriteDoubles(const double* left, const double* right, int frames, float displayGain,
+  void WriteDoubles(const double* left, const double* right, int frames, float speed,
                     double markerA, double markerB);
 
   // Any thread. `copy` may run several times; what it took last is of one piece.
@@ -38,7 +38,7 @@ class LiveWaveformRing {
   uint32_t Packed(uint64_t frame) const {
     return std::atomic_ref(mSlots[frame % kFrames]).load(std::memory_order_acquire);
   }
-  float DisplayGain() const { return mGain.load(std::memory_order_acquire); }
+  float Speed() const { return mGain.load(std::memory_order_acquire); }
   double MarkerA() const { return mMarkerA.load(std::memory_order_acquire); }  // frame number or -1
   double MarkerB() const { return mMarkerB.load(std::memory_order_acquire); }
 
@@ -61,13 +61,13 @@ struct LiveWaveforms {
   std::atomic<uint32_t> wantedOscillators{0}, wantedTracks{0};  // bit masks, set by the editor
   std::array<LiveWaveformRing, kOscillators> oscillators;
   std::array<LiveWaveformRing, kWaveformTracks> tracks;
-  // How high each picture is drawn, 1 as usual; part of the saved state.
-  std::array<iplug::Relaxed<float>, kOscillators> oscillatorGain;
-  std::array<iplug::Relaxed<float>, kWaveformTracks> trackGain;
+  // How fast each picture slides, in points a frame, 0.05..20; part of the saved state.
+  std::array<iplug::Relaxed<float>, kOscillators> oscillatorSpeed;
+  std::array<iplug::Relaxed<float>, kWaveformTracks> trackSpeed;
 
   LiveWaveforms() {
-    oscillatorGain.fill(1.0f);
-    trackGain.fill(1.0f);
+    oscillatorSpeed.fill(1.0f);
+    trackSpeed.fill(1.0f);
   }
 };
 
@@ -78,7 +78,7 @@ struct WaveformTapSet {
   std::array<LiveWaveformRing, kWaveformTracks> tracks;
 
   void WriteOscillator(int oscillator, const double* left, const double* right, int frames,
-                       float displayGain, double markerA, double markerB);
+                       float speed, double markerA, double markerB);
 };
 
 }  // namespace zarvine

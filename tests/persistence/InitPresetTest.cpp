@@ -55,7 +55,7 @@ class InitPreset : public testing::Test {
     synth.panels.focusedOscillator = 2;
     synth.UpdateFocusGroup();
     synth.pedals.SetBypassed(true);
-    synth.waveforms.oscillatorGain[1] = 2.0f;
+    synth.waveforms.oscillatorSpeed[1] = 2.0f;
     FxChainChange chain = synth.pedals.PrepareFxChain({{kPedalChorus}, {18, 19}});
     synth.pedals.ExchangeFxChain(chain);
     synth.pedals.SetSum(kPedalEq, false);
@@ -102,7 +102,7 @@ TEST_F(InitPreset, IsAFreshInstrument) {
   EXPECT_EQ(synth.arpLink[1], -1);
   EXPECT_EQ(synth.media[2].Get()->samplePath, "");
   EXPECT_EQ(synth.engines[2].sample.Get(), nullptr);
-  EXPECT_EQ(synth.waveforms.oscillatorGain[1], 1);
+  EXPECT_EQ(synth.waveforms.oscillatorSpeed[1], 1);
   EXPECT_EQ(synth.engines[1].drawnWave.Lookup(0.25), 1);
 
   // Nothing is left that could be heard, and everything that can play does.

@@ -16,7 +16,7 @@ TEST(LiveWaveformRing, PacksFramesAndPlacesMarkers) {
   ring->WriteDoubles(samples, nullptr, 5, NAN, 5, 6);
   const uint32_t packed[] = {32767, 65534, 0, 32767, 49151};
   for (uint64_t i = 0; i < 5; ++i) EXPECT_EQ(ring->Packed(i), packed[i] | packed[i] << 16) << i;
-  EXPECT_EQ(ring->DisplayGain(), 1);
+  EXPECT_EQ(ring->Speed(), 1);
   EXPECT_EQ(ring->MarkerA(), 0);
   EXPECT_EQ(ring->MarkerB(), -1);
 
@@ -24,11 +24,11 @@ TEST(LiveWaveformRing, PacksFramesAndPlacesMarkers) {
   ring->Write(left.data(), right.data(), 70'000, 100, 0, -1);
   EXPECT_EQ(ring->FramesWritten(), 70'005u);
   EXPECT_EQ(ring->Packed(70'004) & 0xffff, 49151u);
-  EXPECT_EQ(ring->DisplayGain(), 20);
+  EXPECT_EQ(ring->Speed(), 20);
   EXPECT_EQ(ring->MarkerA(), 70'005);
   ring->Write(nullptr, nullptr, 1, 0, -1, -1);
   EXPECT_EQ(ring->Packed(70'005) & 0xffff, 32767u);
-  EXPECT_FLOAT_EQ(ring->DisplayGain(), 0.05f);
+  EXPECT_FLOAT_EQ(ring->Speed(), 0.05f);
 }
 
 TEST(LiveWaveformRing, ReadersSeeOnlyWholeWrites) {
@@ -49,7 +49,7 @@ TEST(LiveWaveformRing, ReadersSeeOnlyWholeWrites) {
       if (end < 32) return;
       first = r.Packed(end - 32);
       last = r.Packed(end - 1);
-      gain = r.DisplayGain();
+      gain = r.Speed();
     });
     ASSERT_EQ(first, last);
     ASSERT_NEAR(first ? (int(first & 0xffff) - 32767) / 32767.0 : 0, (gain - 1) / 10, 1e-3);

@@ -156,8 +156,8 @@ void UseEverything(Zarvine& synth, const std::string& folder, unsigned seed) {
   synth.SetScale(3, 2);
   synth.RestoreChord({0, 4, 7, -12}, true);
   synth.SetOneKeyFlip(true);
-  synth.waveforms.oscillatorGain[2] = 2.5f;
-  synth.waveforms.trackGain[1] = 0.5f;
+  synth.waveforms.oscillatorSpeed[2] = 2.5f;
+  synth.waveforms.trackSpeed[1] = 0.5f;
   synth.panels.noteHighlight[4] = true;
   synth.panels.fxPage[1] = synth.panels.vocoderPage[2] = true;
   synth.Panic();  // everything takes effect

@@ -10,6 +10,7 @@
 #include "media/SampleFolders.h"
 #include "persistence/DataFolders.h"
 #include "plugin/Zarvine.h"
+#include "ui/overlays/VideoSampleOverlay.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
 
@@ -106,12 +107,14 @@ void WaveformMenu::OnIdleTick() {
   mHeard = mAsked;
   SetWave(kWaveSample);
   PluginOf(*this).requests.Ask(kRedrawWaveforms);
+  EditorOf(*this).Find<VideoSampleOverlay>()->Preview(Oscillator());
 }
 
 void WaveformMenu::RestoreSample() {
   if (mReader) mReader->Forget();
   mAsked = -1;
   if (std::exchange(mHeard, -1) < 0) return;
+  EditorOf(*this).Find<VideoSampleOverlay>()->EndPreview();
   Zarvine& plugin = PluginOf(*this);
   plugin.SetOscillatorSample(Oscillator(), {*mOriginal->media, mOriginal->sample});
   mOriginal->media = plugin.media[size_t(Oscillator())].Get();
@@ -181,6 +184,7 @@ void WaveformMenu::Keep(LoadedSample loaded) {
       plugin.engines[o].sample.Set(loaded.sample);
     plugin.SetParameterValue(GetParamIdx(), GetParam()->Normalize(kWaveSample));
   });
+  EditorOf(*this).Find<VideoSampleOverlay>()->EndPreview();
   plugin.ShowOscillatorVideo(Oscillator());
   plugin.requests.Ask(kRedrawWaveforms);
 }

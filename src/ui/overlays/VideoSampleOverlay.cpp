@@ -70,6 +70,24 @@ void VideoSampleOverlay::ShowOscillatorMedia(int oscillator) {
   EditorOf(*this).ShowOverlay(this, true);
 }
 
+void VideoSampleOverlay::Preview(int oscillator) {
+  if (IsRecording() || IsEncoding()) return;
+  const auto media = PluginOf(*this).media[size_t(oscillator)].Get();
+  if (!IsVideoFileName(media->videoPath) && !IsImageFile(media->imagePath)) return EndPreview();
+  if (!mBefore) mBefore = {IsHidden(), mOscillator};
+  if (ShowsAll()) Forget();
+  mOscillator = oscillator;
+  Hide(false);
+}
+
+void VideoSampleOverlay::EndPreview() {
+  const auto before = std::exchange(mBefore, std::nullopt);
+  if (!before) return;
+  mOscillator = before->oscillator;
+  Hide(before->wasHidden);
+  SetDirty(false);
+}
+
 void VideoSampleOverlay::Hide(bool hide) {
   if (hide && !IsHidden() && GetUI()) {
     Forget();
@@ -263,8 +281,8 @@ int VideoSampleOverlay::WaveAt(float x, float y) const {
 
 iplug::Relaxed<float>& VideoSampleOverlay::Speed(int tile) const {
   LiveWaveforms& live = PluginOf(*this).waveforms;
-  return tile < kOscillators ? live.oscillatorGain[size_t(tile)]
-                             : live.trackGain[size_t(tile - kOscillators)];
+  return tile < kOscillators ? live.oscillatorSpeed[size_t(tile)]
+                             : live.trackSpeed[size_t(tile - kOscillators)];
 }
 
 void VideoSampleOverlay::SetSpeed(int tile, float speed, bool fine) {

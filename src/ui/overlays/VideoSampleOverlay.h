@@ -24,6 +24,9 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
 
   void ShowAll();                            // "V.SYNTH"
   void ShowOscillatorMedia(int oscillator);  // its video or picture
+  // Beside an open menu, whose samples can be heard and seen; then what was there comes back.
+  void Preview(int oscillator);
+  void EndPreview();
   bool IsShowing(int oscillator) const { return !IsHidden() && mOscillator == oscillator; }
 
   IRECT Area(const OverlayAreas& areas) const override;
@@ -89,6 +92,11 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
   TilePictures mPictures{kOscillators + 1};
   SampledVideo mRecorder;
   int mOscillator = -1;  // that is shown alone
+  struct Before {
+    bool wasHidden;
+    int oscillator;
+  };
+  std::optional<Before> mBefore;  // while something is previewed
   TilePictures::Wish mMedia;
   Tile mSingleTile;
   std::array<Tile, kTiles> mShownTiles;

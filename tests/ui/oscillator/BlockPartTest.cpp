@@ -96,7 +96,7 @@ TEST(BlockPartHistory, UndoAndRedoOfAPasteBringEverythingBack) {
   TestHost host;
   Zarvine& synth = host.Make<Zarvine>();
   UseEverything(synth, folder.Path());
-  synth.waveforms.oscillatorGain[4] = 2;
+  synth.waveforms.oscillatorSpeed[4] = 2;
   synth.history.Reset();
   const auto saved = [&] {
     std::vector<uint8_t> state;

@@ -39,6 +39,18 @@ TEST_F(VideoSampleTest, AsksTheEngineForTheWavesThatItShows) {
   EXPECT_EQ(plugin.waveforms.wantedOscillators + plugin.waveforms.wantedTracks, 0u);
 }
 
+TEST_F(VideoSampleTest, GivesWayToWhatAMenuLetsSee) {
+  LoadFilm();
+  overlay->Preview(0);
+  EXPECT_TRUE(overlay->IsShowing(0));
+  overlay->EndPreview();
+  EXPECT_TRUE(overlay->IsHidden());
+  overlay->ShowAll();
+  overlay->Preview(0);
+  overlay->EndPreview();
+  EXPECT_TRUE(overlay->IsShowing(-1));
+}
+
 TEST_F(VideoSampleTest, DraggingATileUpMakesItsWaveFaster) {
   overlay->ShowAll();
   window.Advance(60);
@@ -46,9 +58,9 @@ TEST_F(VideoSampleTest, DraggingATileUpMakesItsWaveFaster) {
   window.Press(at);
   window.Drag({at.x, at.y - 100});
   window.Release(at);
-  EXPECT_NEAR(plugin.waveforms.oscillatorGain[0], std::exp(0.8), 0.001);
+  EXPECT_NEAR(plugin.waveforms.oscillatorSpeed[0], std::exp(0.8), 0.001);
   window.DoubleClick(at);
-  EXPECT_EQ(plugin.waveforms.oscillatorGain[0], 1);
+  EXPECT_EQ(plugin.waveforms.oscillatorSpeed[0], 1);
 }
 
 TEST_F(VideoSampleTest, RecordsAFilmOfWhatIsHeard) {
