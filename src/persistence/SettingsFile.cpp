@@ -3,6 +3,7 @@
 #include <cmath>
 #include <filesystem>
 #include <limits>
+#include <map>
 #include <optional>
 #include <set>
 #include <string_view>
@@ -75,6 +76,7 @@ void ListSettings(Zarvine& synth, File& file) {
   file.Value("hideBottomPanel", s.hideBottomPanel);
   file.Value("hideTopPanel", s.hideTopPanel, Range{0, 2});
   file.Value("iosEnableMic", synth.capture.micEnabled);
+  file.Value("stateModified", s.stateModified);
 
   file.Section("News");
   file.Value("newsServerHost", s.newsServerHost);

@@ -23,6 +23,7 @@ struct Settings {
   bool enableHints = true, legacyHints = false;
   bool showSendLines = true, nativeDropdowns = false, twoFingerScroll = false;
   std::string lastLaunchDate;
+  bool stateModified = false;  // the sound in the autosave, against its preset
 
   iplug::Relaxed<bool> lqMode = false;
   iplug::Relaxed<bool> enableOversampling = true, enableFilterOversampling = true;
@@ -39,7 +40,8 @@ struct Settings {
   int newsServerPort = 80;
 
   // Each line as it was last read or written: this instance's own value and what the file said. So
-  // a later change in the file is known to be another instance's, as hosts load several.
+  // a later change in the file is known to be another instance's, as hosts load several. It stays
+  // one until this instance changes its own.
   struct Line {
     std::string own, file;
   };
