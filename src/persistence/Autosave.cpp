@@ -15,6 +15,7 @@
 #include "plugin/LiveRecording.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/RecordedMidi.h"
+#include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 

@@ -28,6 +28,7 @@ EditableState EditedInstrument::GetEditableState() const {
     SectionExtras& extras = state.extras[o];
     extras.noteHighlight = mSynth.panels.noteHighlight[o];
     extras.waveformSpeed = mSynth.waveforms.oscillatorSpeed[o];
+    extras.arpLink = mSynth.arpLink[o];
     for (size_t l = 0; l < kLfos; ++l) extras.perNoteRandom[l] = engine.lfos[l].perNoteRandom;
   }
   for (const ModLink& link : GetAllLinks(mSynth)) {
@@ -66,6 +67,10 @@ void EditedInstrument::SetExtras(int oscillator, const SectionExtras& extras) {
   mSynth.waveforms.oscillatorSpeed[o] = extras.waveformSpeed;
   for (size_t l = 0; l < kLfos; ++l) {
     mSynth.engines[o].lfos[l].perNoteRandom = extras.perNoteRandom[l];
+  }
+  if (mSynth.arpLink[o] != extras.arpLink) {
+    mSynth.arpLink[o] = extras.arpLink;
+    mSynth.ApplyArpLinkChange();
   }
   mSynth.requests.Ask(kRedrawNoteMasks);
 }

@@ -141,12 +141,22 @@ void History::RecordParamChange(int param, bool byUser) {
     mLastParam = param;
     return;
   }
-  ParamEdit& edit = mUndoStack.back().params.front();
-  edit.after = now;
-  if (IsSameValue(edit.before, now)) {
+  HistoryEntry& step = mUndoStack.back();
+  step.Append({.params = {{param, before, now}}});
+  if (step.IsEmpty()) {
     mUndoStack.pop_back();
     mLastParam = -1;
     mTarget.OnStepsChanged();
+  }
+}
+
+void History::ExtendParamStep(int param, const std::function<void()>& recordAutomation) {
+  if (mLastParam != param || mGroupParam >= 0 || !RecordsSteps()) return recordAutomation();
+  mExtendsStep = true;
+  recordAutomation();
+  mExtendsStep = false;
+  if (mGroupProjectEdit) {
+    mUndoStack.back().Append({.project = std::exchange(mGroupProjectEdit, nullptr)});
   }
 }
 
@@ -181,15 +191,15 @@ void History::CommitParamGroup() {
 void History::RecordProjectEdit(const ProjectSnapshot& before, const ProjectSnapshot& after,
                                 bool defer) {
   if (!RecordsHistory() || before.HasSameContent(after)) return;
-  const bool inGesture = mGroupParam >= 0;
-  std::shared_ptr<ProjectEdit>& edit = inGesture ? mGroupProjectEdit : mPendingProjectEdit;
+  const bool joins = mGroupParam >= 0 || mExtendsStep;
+  std::shared_ptr<ProjectEdit>& edit = joins ? mGroupProjectEdit : mPendingProjectEdit;
   if (edit) {
     edit->after = StoredProject(after, *mNoteRuns);
   } else {
     edit = std::make_shared<ProjectEdit>(
         ProjectEdit{StoredProject(before, *mNoteRuns), StoredProject(after, *mNoteRuns)});
   }
-  if (!defer && !inGesture) CommitPendingProjectEdit();
+  if (!defer && !joins) CommitPendingProjectEdit();
   mTarget.OnStepsChanged();
 }
 

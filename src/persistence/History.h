@@ -37,6 +37,8 @@ class History {
   bool RecordsSteps() const;  // apart from those of the arrangement
   // Without a gesture, such as by the wheel, changes become one step while they come fast.
   void RecordParamChange(int param, bool byUser);
+  // What the arrangement records of that change belongs to its step.
+  void ExtendParamStep(int param, const std::function<void()>& recordAutomation);
   void RecordShapeEdit(ShapeEdit edit);
   void RecordSamplePathEdit(SamplePathEdit edit);
   void RecordCompoundEdit(const std::function<void()>& action);  // all it changes is one step
@@ -76,10 +78,11 @@ class History {
   bool mPressHasStep = false;    // the newest one
   bool mPendingIsOlder = false;  // the arrangement's open edit began before the press
 
-  int mLastParam = -1;  // that changed without a gesture
+  int mLastParam = -1;  // that changed without a gesture, in the newest step
+  bool mExtendsStep = false;
   int64_t mLastTime = 0;
 
-  // Edits of the arrangement that are not finished, outside a gesture and in one.
+  // Edits of the arrangement that are not finished; those of a gesture or a change join its step.
   std::shared_ptr<ProjectEdit> mPendingProjectEdit, mGroupProjectEdit;
   std::unique_ptr<NoteRuns> mNoteRuns;  // that the steps share
 };

@@ -24,8 +24,11 @@ void Zarvine::OnParamChangeUI(int param, int source) {
     if (source == iplug::kHost) stateModified.TakeNews();  // it did so itself
     requests.Ask(kRedrawPresetName);
   }
-  const bool outsideGesture = touchedParam < 0 || touchedParam == param;
-  if (openProject && byUser && outsideGesture) openProject->RecordParamAutomation(param);
+  if (openProject && byUser && touchedParam < 0) {
+    history.ExtendParamStep(param, [&] { openProject->RecordParamAutomation(param, true); });
+  } else if (openProject && byUser && touchedParam == param) {
+    openProject->RecordParamAutomation(param);
+  }
   ShowParamChange(param, byUser);
 }
 

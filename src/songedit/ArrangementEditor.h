@@ -119,7 +119,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   std::vector<uint8_t> BuildMidiExport() const;  // empty: there are no notes
 
   // ---- What the instrument tells: InstrumentMoves.cpp
-  void RecordParamAutomation(int param) override;
+  void RecordParamAutomation(int param, bool atOnce) override;
   void ThinRecordedAutomation(int param) override;
   void StopRecording() override;
   void ShowRestoredProject() override;

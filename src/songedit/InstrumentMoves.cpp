@@ -27,12 +27,13 @@ int TrackOf(int param) {
 
 }  // namespace
 
-void ArrangementEditor::RecordParamAutomation(int param) {
+void ArrangementEditor::RecordParamAutomation(int param, bool atOnce) {
   const int track = TrackOf(param);
   const bool isApplying =
       plugin->pushingAutomatedValues || plugin->bulkUpdateActive || plugin->history.IsApplying();
   if (isApplying || track < 0 || !plugin.IsArmed(track)) return;
   recorder.RecordAutomationValue(track, param, plugin.ParamPosition(param));
+  if (atOnce) recorder.SendAutomation();
 }
 
 void ArrangementEditor::ThinRecordedAutomation(int param) {

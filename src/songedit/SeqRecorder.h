@@ -45,6 +45,7 @@ class SeqRecorder {
   // ---- Automation: RecordedAutomation.cpp. `beat` -1: now
   void RecordAutomationValue(int track, int target, float value, double beat = -1);
   void ThinRecordedAutomation(int target);  // after a gesture; -1: all that was recorded
+  void SendAutomation();                    // what was recorded since the last time
 
   void Tick();
 
@@ -75,7 +76,6 @@ class SeqRecorder {
   void FollowCountIn();
   void FinishRecording();
   void SendNotes();
-  void SendAutomation();
 
   // ---- RecordedNotes.cpp
   void DrainRecordedEvents();

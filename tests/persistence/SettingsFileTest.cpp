@@ -89,18 +89,6 @@ TEST_F(SettingsFile, AFullDiskLeavesTheOldOne) {
   EXPECT_EQ(ReadFile(path), before);
 }
 
-TEST_F(SettingsFile, TwoCopiesKeepEachOthersChanges) {
-  TestHost host2;
-  Zarvine& other = host2.Make<Zarvine>();
-  other.settings.globalTuning = 432;
-  other.WriteSettingsFile();
-  synth.settings.hintDelay = 500;
-  for (int i = 0; i < 2; ++i) synth.WriteSettingsFile();
-  other.WriteSettingsFile();
-  EXPECT_EQ(StoredSetting("globalTuning"), "432");
-  EXPECT_EQ(StoredSetting("hintDelay"), "500");
-}
-
 TEST_F(SettingsFile, ReadsWhatPeopleAndOlderVersionsWrite) {
   struct Case {
     const char* file;

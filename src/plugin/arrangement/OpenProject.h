@@ -7,7 +7,8 @@ namespace zarvine {
 class OpenProject {
  public:
   virtual ~OpenProject() = default;
-  virtual void RecordParamAutomation(int param) = 0;   // into its track's lane, while that records
+  // Into its track's lane, while that records. The instrument gets it at the next tick or at once.
+  virtual void RecordParamAutomation(int param, bool atOnce = false) = 0;
   virtual void ThinRecordedAutomation(int param) = 0;  // after a gesture
   virtual void StopRecording() = 0;                    // and drags; what was done is one step
   virtual void ShowRestoredProject() = 0;              // after undo and redo

@@ -38,10 +38,11 @@ void ArpLinkMatrixControl::OnMouseDown(float x, float y, const IMouseMod&) {
   if (chosen < 0) return;
   Zarvine& plugin = PluginOf(*this);
   const bool follows = chosen != mOscillator && LeaderOf(chosen) != mOscillator;
-  plugin.arpLink[size_t(chosen)] = follows ? mOscillator : -1;
-  if (follows) plugin.PasteParam(ParamIndex::Block(chosen, kSlotArpOn), 1);
-  plugin.ApplyArpLinkChange();
-  plugin.stateModified = true;
+  plugin.RecordCompoundEdit([&] {
+    plugin.arpLink[size_t(chosen)] = follows ? mOscillator : -1;
+    if (follows) plugin.PasteParam(ParamIndex::Block(chosen, kSlotArpOn), 1);
+    plugin.ApplyArpLinkChange();
+  });
   plugin.requests.Ask(kRedrawPresetName | kRedrawAll);
 }
 

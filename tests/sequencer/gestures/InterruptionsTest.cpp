@@ -48,6 +48,18 @@ TEST_F(Interruptions, UndoWhileRecordingTakesBackTheTakeAndRedoBringsIt) {
   EXPECT_EQ(NoteCount(), 1u);
 }
 
+TEST_F(Interruptions, ASwitchThatIsRecordedComesBackWithOneStep) {
+  RecordANote();
+  const int slot = ParamIndex::Block(0, kSlotLegato);
+  synth.SetParameterValue(slot, 1);
+  host.Render(kBeat);
+  editor.Advance(100);
+  EXPECT_FALSE(synth.project.tracks[0].lanes.empty());
+  Undo();
+  EXPECT_EQ(synth.ParamValue(slot), 0);
+  EXPECT_TRUE(synth.project.tracks[0].lanes.empty());
+}
+
 TEST_F(Interruptions, ASongThatIsLoadedEndsTheDragAndTheRecording) {
   Tap(At(0, 8.2f));
   iplug::ByteChunk saved;

@@ -88,6 +88,10 @@ TEST_F(BlockModulationTest, AnotherOscillatorPlaysTheSameSteps) {
   const IRECT& r = window.Find(kTagArpLinks)->mRECT;
   const Point third{r.L + r.Width() * 0.6f, r.T + 45};
   window.Click(third);
+  EXPECT_TRUE(synth.history.Undo());
+  EXPECT_EQ(synth.arpLink[2], -1);
+  EXPECT_EQ(Value(2, kSlotArpOn), 0);
+  EXPECT_TRUE(synth.history.Redo());
   EXPECT_EQ(synth.arpLink[2], 0);
   EXPECT_EQ(Value(2, kSlotArpOn), 1);
   window.Advance(100);
