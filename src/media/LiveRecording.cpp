@@ -49,10 +49,14 @@ void Zarvine::SaveRecording() {
   std::error_code error;
   std::filesystem::create_directories(sampleFolders.recorded, error);
   const float peak = PeakLevel(sound);
-  recording.saveFailed = count > 0 && !WriteWav16(NewRecordingPath(sampleFolders.recorded), sound,
-                                                  2, rate, peak > 0 ? peak / kLevel : 1);
+  const std::string path = NewRecordingPath(sampleFolders.recorded);
+  recording.saveFailed =
+      count > 0 && !WriteWav16(path, sound, 2, rate, peak > 0 ? peak / kLevel : 1);
   if (!recording.saveFailed) {
     FreeRecording();
+    if (GetUI() && count > 0) {
+      GetUI()->ShowMessageBox("The recording is in " + path + ".", "Recording");
+    }
   } else if (GetUI()) {
     GetUI()->ShowMessageBox(
         "The recording could not be saved. Check available disk space and folder permissions. Try "

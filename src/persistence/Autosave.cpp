@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <utility>
 
 #include "engine/ZarvineDSP.h"
 #include "framework/core/ByteReader.h"
@@ -95,7 +96,15 @@ void Zarvine::WriteAutosave() {
     chunk.Put(std::clamp(ParamValue(ParamIndex::Block(o, kSlotBlend)), 0.0, kHighestBlend));
   }
   const std::string_view bytes(reinterpret_cast<const char*>(chunk.Data()), size_t(chunk.Size()));
-  if (iplug::WriteWholeFile(path, bytes)) autosave.lastAutosaveTime = iplug::Now();
+  // Should the program end in between, the next start asks once too often rather than never.
+  const bool isModified = stateModified;
+  const auto keepMark = [this](bool modified) {
+    if (std::exchange(settings.stateModified, modified) != modified) WriteSettingsFile();
+  };
+  if (isModified) keepMark(true);
+  if (!iplug::WriteWholeFile(path, bytes)) return;
+  keepMark(isModified);
+  autosave.lastAutosaveTime = iplug::Now();
 }
 
 bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version, bool withBlends,
@@ -148,6 +157,7 @@ void Zarvine::ReadAutosave() {
     }
   }
   if (hasTrailer) history.Reset();
+  if (loaded) stateModified = settings.stateModified;
   if (loaded || hasTrailer) requests.Ask(kRedrawAll);
 }
 

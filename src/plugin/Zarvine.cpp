@@ -118,7 +118,8 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
 
 Zarvine::~Zarvine() {
   CloseEditor();  // a window that is still open listens
-  recording.armed = false;
+  const bool records = recording.armed.exchange(false) || !recording.samples.empty();
+  if (records) SaveRecording();
   offlineRender.Stop();
 }
 

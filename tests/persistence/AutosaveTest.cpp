@@ -78,6 +78,25 @@ TEST_F(AutosaveTest, TheNextStartPlaysOn) {
   EXPECT_TRUE(next->Render(24000).channels == sound.channels);
 }
 
+TEST_F(AutosaveTest, AnUnsavedSoundIsStillUnsavedAfterARestart) {
+  for (const bool modified : {true, false}) {
+    const auto host = Start();
+    Zarvine& synth = host->Make<Zarvine>();
+    synth.stateModified = modified;
+    synth.WriteAutosave();
+    EXPECT_EQ(Start()->Make<Zarvine>().stateModified, modified);
+  }
+}
+
+TEST_F(AutosaveTest, ARecordingThatStillRunsIsSavedAtTheEnd) {
+  auto host = Start();
+  host->Make<Zarvine>().RecordLiveOutput();
+  host->Note(60, 100);
+  host->Render(4800);
+  host.reset();
+  EXPECT_FALSE(std::filesystem::is_empty(user / "Recorded"));
+}
+
 // A process dies while it saves without end; whatever is there then is whole.
 TEST_F(AutosaveTest, SurvivesTheEndOfTheProgramAtAnyMoment) {
   const int volume = ParamIndex::Block(0, kSlotVolume);
