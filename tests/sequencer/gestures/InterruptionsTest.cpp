@@ -9,12 +9,15 @@ constexpr int kBeat = 24'000;  // frames at 120 BPM
 
 class Interruptions : public OpenArrangement {
  protected:
-  void RecordANote() {
+  void Record() {
     for (const HeaderButtonTarget& target : view.Layout().headerButtonTargets) {
       if (target.track != 0 || target.kind != kHeaderArm) continue;
       editor.Click(MiddleOf(target.rect));
       break;
     }
+  }
+  void RecordANote() {
+    Record();
     host.Note(60, 100, kBeat, kBeat / 2);
     host.Render(2 * kBeat);
     ASSERT_TRUE(edit.recording);
@@ -49,7 +52,8 @@ TEST_F(Interruptions, UndoWhileRecordingTakesBackTheTakeAndRedoBringsIt) {
 }
 
 TEST_F(Interruptions, ASwitchThatIsRecordedComesBackWithOneStep) {
-  RecordANote();
+  Record();
+  host.Render(kBeat);
   const int slot = ParamIndex::Block(0, kSlotLegato);
   synth.SetParameterValue(slot, 1);
   host.Render(kBeat);
