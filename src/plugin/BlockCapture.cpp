@@ -108,12 +108,12 @@ void Zarvine::ShowTrack(int track, const double* left, const double* right, floa
     level = track == 0 ? std::max(float(level), peak) : peak;  // the first shows the input too
   }
   if (track >= kWaveformTracks) return;
-  const float gain = waveforms.trackSpeed[t];
+  const float speed = waveforms.trackSpeed[t];
   if (waveforms.wantedTracks.load() >> track & 1) {
-    waveforms.tracks[t].WriteDoubles(left, right, block.frames, gain, -1, -1);
+    waveforms.tracks[t].WriteDoubles(left, right, block.frames, speed, -1, -1);
   }
   if (WaveformTapSet* taps = offlineRender.waveforms) {
-    taps->tracks[t].WriteDoubles(left, right, block.frames, gain, -1, -1);
+    taps->tracks[t].WriteDoubles(left, right, block.frames, speed, -1, -1);
     taps->writtenTracks |= 1u << track;
   }
 }
