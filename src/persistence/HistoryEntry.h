@@ -41,7 +41,7 @@ struct SectionExtras {
   std::array<bool, kLfos> perNoteRandom{};
   bool noteHighlight = false;
   float waveformSpeed = 1;  // of its live waveform
-  int arpLink = -1;        // the oscillator whose arpeggiator it follows; -1 its own
+  int arpLink = -1;         // the oscillator whose arpeggiator it follows; -1 its own
 
   bool operator==(const SectionExtras&) const = default;
 };
