@@ -1,23 +1,21 @@
 #include "media/AudioFileDecoder.h"
 
-#include <unistd.h>
-
 #include <new>
 
 #include "framework/media/AudioDecoder.h"
+#include "framework/os/Memory.h"
 
 namespace zarvine {
 
 namespace {
 
-constexpr char kTooLong[] = "It is too long for the memory.";
-constexpr size_t kShareOfMemory = 4;  // the buffer grows by moving into a larger one
+constexpr size_t kShareOfMemory = 2;
+constexpr size_t kCopies = 2;  // the buffer grows by moving into a larger one
 
 }  // namespace
 
 size_t MostSamplesInMemory() {
-  const size_t bytes = size_t(sysconf(_SC_PHYS_PAGES)) * size_t(sysconf(_SC_PAGESIZE));
-  return bytes / sizeof(float) / kShareOfMemory;
+  return iplug::FreeMemory() / sizeof(float) / kCopies / kShareOfMemory;
 }
 
 bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string* error,
@@ -30,7 +28,7 @@ bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string*
     for (std::vector<float> piece; decoder.Read(piece);) {
       if (stop && *stop) return false;
       if (audio.samples.size() + piece.size() > mostSamples) {
-        reason = kTooLong;
+        reason = kTooLongForMemory;
         break;
       }
       audio.samples.insert(audio.samples.end(), piece.begin(), piece.end());
@@ -38,7 +36,7 @@ bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string*
     if (reason.empty()) reason = decoder.Error();
     if (reason.empty()) result = std::move(audio);
   } catch (const std::bad_alloc&) {
-    reason = kTooLong;
+    reason = kTooLongForMemory;
   }
   if (error) *error = reason;
   return reason.empty();

@@ -15,7 +15,10 @@ struct DecodedAudio {
   int Frames() const { return channels > 0 ? int(samples.size() / size_t(channels)) : 0; }
 };
 
-// Hours of silence fit into a small file, and who takes more memory than there is gets killed.
+constexpr char kTooLongForMemory[] = "It is too long for the memory.";
+
+// Hours of silence fit into a small file, and who takes more memory than there is gets killed: a
+// sound may need half of what is free.
 size_t MostSamplesInMemory();
 
 // The first sound of any audio or video file, at least one frame. Any thread but the audio thread.

@@ -122,32 +122,6 @@ std::vector<std::string> SearchedFolders(const SampleFolders& folders) {
   return list;
 }
 
-std::string FindByName(const std::string& folder, std::string_view name) {
-  std::error_code error;
-  fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied,
-                                         error);
-  for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
-    const std::string path = entry->path();
-    if (path.ends_with(name) && entry->path().filename() == name && IsFile(path)) return path;
-  }
-  return "";
-}
-
-std::string FindBelow(const SampleFolders& folders, std::string_view path) {
-  const auto elements = Elements(path);
-  if (elements.empty() || kSlashes.find(path.back()) != std::string_view::npos) return "";
-  auto places = RelativePlaces(elements);
-  AddNew(places, std::string(elements.back()));
-  for (const std::string& folder : SearchedFolders(folders)) {
-    for (const std::string& place : places) {
-      if (IsFile(folder + "/" + place)) return folder + "/" + place;
-    }
-    const std::string found = FindByName(folder, elements.back());
-    if (!found.empty()) return found;
-  }
-  return "";
-}
-
 // "/C:..." is how an address tells a drive.
 bool HasDriveAfterSlash(std::string_view path) {
   return path.size() > 2 && path[0] == '/' && path[2] == ':' && (path[1] | 32) >= 'a' &&
@@ -204,12 +178,68 @@ std::string UnusedPath(const std::string& folder, const std::string& stem,
   return path;
 }
 
-std::string FindMediaFile(std::string_view storedPath, const SampleFolders& folders) {
+// Reading a tree takes a while, so it is read once.
+const std::string& MediaSearch::FindByName(const std::string& folder, const std::string& name) {
+  const auto [listing, isNew] = mListings.try_emplace(folder);
+  std::error_code error;
+  fs::recursive_directory_iterator entry;
+  if (isNew) entry = {folder, fs::directory_options::skip_permission_denied, error};
+  for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
+    std::error_code unknown;
+    if (!entry->is_regular_file(unknown)) continue;
+    listing->second.try_emplace(entry->path().filename(), entry->path());
+  }
+  static const std::string kNone;
+  const auto found = listing->second.find(name);
+  return found == listing->second.end() ? kNone : found->second;
+}
+
+std::string MediaSearch::FindBelow(std::string_view path, bool& isOther) {
+  const auto elements = Elements(path);
+  if (elements.empty() || kSlashes.find(path.back()) != std::string_view::npos) return "";
+  const std::string name(elements.back());
+  const auto places = RelativePlaces(elements);
+  for (const std::string& folder : SearchedFolders(mFolders)) {
+    isOther = false;
+    for (const std::string& place : places) {
+      if (IsFile(folder + "/" + place)) return folder + "/" + place;
+    }
+    isOther = true;
+    if (IsFile(folder + "/" + name)) return folder + "/" + name;
+    const std::string& found = FindByName(folder, name);
+    if (!found.empty()) return found;
+  }
+  return "";
+}
+
+MediaSearch::Found MediaSearch::Find(std::string_view storedPath) {
   const std::string path = NormalizeDroppedPath(storedPath);
-  if (path.empty() || Exists(path)) return path;
-  std::string found = FindBelow(folders, storedPath);
-  if (found.empty() && path != storedPath) found = FindBelow(folders, path);
-  return found.empty() ? path : found;
+  if (path.empty() || Exists(path)) return {path};
+  bool isOther = false;
+  std::string found = FindBelow(storedPath, isOther);
+  if (found.empty() && path != storedPath) found = FindBelow(path, isOther);
+  if (found.empty()) return {path};
+  if (isOther) AddNew(mReplaced, path);
+  return {found, isOther};
+}
+
+void MediaSearch::Refuse(const std::string& path, const std::string& reason) {
+  if (mRefused.empty()) mRefused = path + " can't be played. " + reason;
+}
+
+std::string MediaSearch::Notice() const {
+  std::string text = mRefused;
+  if (mReplaced.empty()) return text;
+  if (!text.empty()) text += "\n\n";
+  const size_t others = mReplaced.size() - 1;
+  text += mReplaced.front();
+  if (others > 0) text += " and " + std::to_string(others) + " more";
+  return text + (others > 0 ? " are not there. Other sounds of the same names play meanwhile."
+                            : " is not there. Another sound of the same name plays meanwhile.");
+}
+
+std::string FindMediaFile(std::string_view storedPath, const SampleFolders& folders) {
+  return MediaSearch(folders).Find(storedPath).path;
 }
 
 }  // namespace zarvine

@@ -15,9 +15,9 @@ namespace {
 
 // The mean of the file's channels; null when it can't be read.
 std::shared_ptr<const SampleBuffer> ReadSample(const std::string& path,
-                                               const std::atomic<bool>* stop) {
+                                               const std::atomic<bool>* stop, std::string& error) {
   DecodedAudio audio;
-  if (!DecodeAudioFile(path, audio, nullptr, stop)) return nullptr;
+  if (!DecodeAudioFile(path, audio, &error, stop)) return nullptr;
   const size_t channels = size_t(audio.channels);
   for (size_t i = 0; i < size_t(audio.Frames()); ++i) {
     const float* frame = audio.samples.data() + i * channels;
@@ -36,22 +36,27 @@ std::string Zarvine::ResolveMediaPath(const std::string& path) const {
   return FindMediaFile(path, sampleFolders);
 }
 
-LoadedSample Zarvine::ReadOscillatorSample(const std::string& path,
-                                           const std::atomic<bool>* stop) const {
+LoadedSample Zarvine::ReadOscillatorSample(const std::string& path, const std::atomic<bool>* stop,
+                                           MediaSearch* search) const {
   LoadedSample loaded;
   if (path.empty()) return loaded;
-  loaded.media.samplePath = ResolveMediaPath(path);
-  loaded.sample = ReadSample(loaded.media.samplePath, stop);
+  MediaSearch own(sampleFolders);
+  if (!search) search = &own;
+  const auto [file, isOther] = search->Find(path);
+  // The state goes on naming the one that is away.
+  loaded.media.samplePath = isOther ? NormalizeDroppedPath(path) : file;
+  loaded.sample = ReadSample(file, stop, loaded.error);
   loaded.media.sampleMissing = !loaded.sample;
+  if (loaded.error == kTooLongForMemory) search->Refuse(file, loaded.error);
   if (!loaded.sample) return loaded;
-  const VideoSource video = ResolveVideoSource(loaded.media.samplePath, sampleFolders);
+  const VideoSource video = ResolveVideoSource(file, sampleFolders);
   if (!video.path.empty()) {
     loaded.media.videoPath = video.path;
     loaded.media.videoTrimStart = video.start;
     loaded.media.videoTrimEnd = video.end;
     return loaded;
   }
-  const ImageSource image = ResolveImageSource(loaded.media.samplePath, sampleFolders);
+  const ImageSource image = ResolveImageSource(file, sampleFolders);
   loaded.media.imagePath = image.path;
   if (!image.path.empty()) loaded.media.imageSettings = image.settings;
   return loaded;

@@ -53,19 +53,20 @@ bool ReduceModulatorGains(std::vector<double>& values) {
 }
 
 // The sample of an oscillator, decoded, and what the state says that it was made from.
-LoadedSample ReadMedia(const Zarvine& synth, const SavedState& state, int oscillator) {
+LoadedSample ReadMedia(const Zarvine& synth, const SavedState& state, int oscillator,
+                       MediaSearch& search) {
   const OscillatorMedia& saved = state.oscillators[size_t(oscillator)].media;
-  LoadedSample loaded =
-      synth.ReadOscillatorSample(state.PlaysSample(oscillator) ? saved.samplePath : std::string());
+  LoadedSample loaded = synth.ReadOscillatorSample(
+      state.PlaysSample(oscillator) ? saved.samplePath : std::string(), nullptr, &search);
   OscillatorMedia& media = loaded.media;
-  media.videoPath = synth.ResolveMediaPath(saved.videoPath);
+  media.videoPath = search.Find(saved.videoPath).path;
   if (!IsVideoFileName(media.videoPath)) media.videoPath.clear();
   const bool hasVideo = !media.videoPath.empty();
   media.videoTrimStart = hasVideo ? std::clamp(saved.videoTrimStart, 0.0, 1 - kShortestTrim) : 0;
   media.videoTrimEnd =
       hasVideo ? std::clamp(saved.videoTrimEnd, media.videoTrimStart + kShortestTrim, 1.0) : 1;
 
-  std::string image = synth.ResolveMediaPath(saved.imagePath);
+  std::string image = search.Find(saved.imagePath).path;
   if (!IsImageFile(image)) image.clear();
   if (media.imagePath != image) media.imageSettings.reset();
   media.imagePath = std::move(image);
@@ -128,8 +129,9 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
                                               [&](int param) { return values[size_t(param)]; });
   PreparePedals(chain, state, values);
   const auto unlinked = std::make_unique<Modulation>();
+  MediaSearch search(sampleFolders);
   std::array<LoadedSample, kOscillators> samples;
-  for (int o = 0; o < kOscillators; ++o) samples[size_t(o)] = ReadMedia(*this, state, o);
+  for (int o = 0; o < kOscillators; ++o) samples[size_t(o)] = ReadMedia(*this, state, o, search);
 
   ProjectSnapshot next = state.project;
   for (int o = 0; o < kOscillators; ++o) {
@@ -137,8 +139,9 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
   }
   clipSamples.Clear();  // files may have changed
   for (const AudioTrackSlot& track : next.audioTracks) {
-    for (const SeqItem& clip : track.clips) GetClipSample(clip.filePath);
+    for (const SeqItem& clip : track.clips) clipSamples.Get(clip.filePath, &search);
   }
+  requests.Tell(search.Notice());
 
   const BulkUpdate bulk(bulkUpdateActive);
   {

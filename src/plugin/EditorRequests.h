@@ -2,6 +2,9 @@
 
 #include <atomic>
 #include <cstdint>
+#include <mutex>
+#include <string>
+#include <utility>
 
 namespace zarvine {
 
@@ -35,9 +38,20 @@ class EditorRequests {
   // Messages for the user; whoever shows one takes it back.
   std::atomic<int> newerPresetNotice{kNoPresetNotice};
   std::atomic<bool> legacyDetuneNotice{false};  // an old state's modulators were turned down
+  // A text about the state that was loaded last; "" for none. Not the audio thread.
+  void Tell(std::string notice) {
+    const std::lock_guard lock(mLock);
+    mNotice = std::move(notice);
+  }
+  std::string TakeNotice() {
+    const std::lock_guard lock(mLock);
+    return std::exchange(mNotice, {});
+  }
 
  private:
   std::atomic<uint32_t> mMask{0};
+  std::mutex mLock;  // held for an exchange only
+  std::string mNotice;
 };
 
 }  // namespace zarvine

@@ -46,6 +46,7 @@ struct LiveRecording;
 struct LiveWaveforms;
 struct LoadedSample;
 struct Metronome;
+class MediaSearch;
 struct MicTake;
 struct MicTakes;
 class ModulatedGlobals;
@@ -211,8 +212,8 @@ class Zarvine : public iplug::PluginBase {
 
   // ---- Samples of the oscillators: persistence/SampleEdits.cpp, media/OscillatorSamples.cpp.
   // UI thread
-  // thread
-  bool LoadOscillatorSample(int oscillator, const std::string& path);  // false: nothing plays
+  // False: nothing plays, and `error` says why.
+  bool LoadOscillatorSample(int oscillator, const std::string& path, std::string* error = nullptr);
   void ClearOscillatorSample(int oscillator);
   // Lets the user listen to a part, 0..1, of an interleaved sound: media/PreviewPlayback.cpp
   void StartPreviewPlayback(std::vector<float> samples, int channels, double rate, double from,
@@ -220,9 +221,10 @@ class Zarvine : public iplug::PluginBase {
   void StopPreviewPlayback();
   // The two halves of a load, for whoever loads on another thread or many samples at a time: the
   // first takes as long as decoding takes, the second exchanges. Any thread but the audio thread.
-  // `stop` ends the first early, with nothing.
+  // `stop` ends the first early, with nothing; `search` is that of a load of many.
   LoadedSample ReadOscillatorSample(const std::string& path,
-                                    const std::atomic<bool>* stop = nullptr) const;
+                                    const std::atomic<bool>* stop = nullptr,
+                                    MediaSearch* search = nullptr) const;
   void SetOscillatorSample(int oscillator, LoadedSample loaded);
   // Where a stored path leads on this computer. Any thread but the audio thread.
   std::string ResolveMediaPath(const std::string& path) const;

@@ -57,5 +57,19 @@ TEST(MediaPaths, FilesOfAnotherComputerAreFoundAgain) {
   EXPECT_EQ(find(""), "");
 }
 
+TEST(MediaPaths, WhatOnlyHasTheSameNameIsTold) {
+  const UserFolder user;
+  const SampleFolders folders{user / "Recorded", user / "Samples", user / "User Samples", ""};
+  WriteFile(user / "User Samples/drums/kick.wav", "1");
+  MediaSearch search(folders);
+  EXPECT_FALSE(search.Find("C:\\User Samples\\drums\\kick.wav").isOther) << "moved with its folder";
+  EXPECT_EQ(search.Notice(), "");
+  const auto found = search.Find("/media/stick/kick.wav");
+  EXPECT_TRUE(found.isOther);
+  EXPECT_EQ(found.path, user / "User Samples/drums/kick.wav");
+  EXPECT_EQ(search.Notice(),
+            "/media/stick/kick.wav is not there. Another sound of the same name plays meanwhile.");
+}
+
 }  // namespace
 }  // namespace zarvine

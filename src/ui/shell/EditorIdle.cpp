@@ -230,6 +230,8 @@ void EditorIdle::ShowStateMessages() {
         "preserve the original sound.",
         "Legacy Detune Behavior");
   }
+  const std::string notice = plugin.requests.TakeNotice();
+  if (!notice.empty()) mEditor.graphics.ShowMessageBox(notice, "Sounds");
 }
 
 }  // namespace zarvine
