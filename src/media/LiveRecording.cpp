@@ -40,7 +40,8 @@ void Zarvine::RecordLiveOutput() {
   requests.Ask(kRedrawAll);
 }
 
-void Zarvine::SaveRecording() {
+// `then` runs when the sound is on disk, or the user doesn't want it.
+void Zarvine::SaveRecording(std::function<void()> then) {
   // The audio thread may just be writing its last block; nothing else ever does.
   { const std::lock_guard lock(recording.lock); }
   const size_t count = std::min(recording.written.load(), recording.samples.size());
@@ -54,6 +55,7 @@ void Zarvine::SaveRecording() {
       count > 0 && !WriteWav16(path, sound, 2, rate, peak > 0 ? peak / kLevel : 1);
   if (!recording.saveFailed) {
     FreeRecording();
+    if (then) return then();
     if (GetUI() && count > 0) {
       GetUI()->ShowMessageBox("The recording is in " + path + ".", "Recording");
     }
@@ -61,8 +63,10 @@ void Zarvine::SaveRecording() {
     GetUI()->ShowMessageBox(
         "The recording could not be saved. Check available disk space and folder permissions. Try "
         "again?",
-        "Save Recording", iplug::igraphics::kYesNo, [this](int result) {
-          result == iplug::igraphics::kResultYes ? SaveRecording() : FreeRecording();
+        "Save Recording", iplug::igraphics::kYesNo, [this, then](int result) {
+          if (result == iplug::igraphics::kResultYes) return SaveRecording(then);
+          FreeRecording();
+          if (then) then();
         });
   }
 }

@@ -8,6 +8,7 @@
 #include "engine/ZarvineDSP.h"
 #include "framework/core/ByteReader.h"
 #include "framework/core/Clock.h"
+#include "framework/graphics/IGraphics.h"
 #include "framework/os/Files.h"
 #include "persistence/DataFolders.h"
 #include "persistence/History.h"
@@ -19,6 +20,7 @@
 #include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/OpenProject.h"
 
 namespace zarvine {
 
@@ -77,13 +79,13 @@ void Zarvine::AutosaveTick(bool linking) {
 
 // ---- The file
 
-void Zarvine::WriteAutosave() {
+bool Zarvine::WriteAutosave() {
   const std::string path = GetAutosaveFilePath();
-  if (!IsStandalone() || path.empty()) return;
+  if (!IsStandalone() || path.empty()) return true;
   std::error_code error;
   std::filesystem::create_directories(GetUserDataFolder(), error);
   iplug::ByteChunk chunk;
-  if (error || !SerializeState(chunk)) return;
+  if (error || !SerializeState(chunk)) return false;
 
   chunk.Append(kTag, 4);
   chunk.Put(int32_t(AutosaveTrailer::kNewestVersion));
@@ -102,9 +104,24 @@ void Zarvine::WriteAutosave() {
     if (std::exchange(settings.stateModified, modified) != modified) WriteSettingsFile();
   };
   if (isModified) keepMark(true);
-  if (!iplug::WriteWholeFile(path, bytes)) return;
+  if (!iplug::WriteWholeFile(path, bytes)) return false;
   keepMark(isModified);
   autosave.lastAutosaveTime = iplug::Now();
+  return true;
+}
+
+void Zarvine::OnQuitRequested(std::function<void()> quit) {
+  if (openProject) openProject->StopRecording();
+  if (recording.armed.exchange(false) || !recording.samples.empty()) {
+    return SaveRecording([this, quit] { OnQuitRequested(quit); });
+  }
+  if (!GetUI() || WriteAutosave()) return quit();
+  GetUI()->ShowMessageBox(
+      "Your work could not be saved. Check available disk space and folder permissions. Quit all "
+      "the same?",
+      "Quit", iplug::igraphics::kYesNo, [quit](int answer) {
+        if (answer == iplug::igraphics::kResultYes) quit();
+      });
 }
 
 bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version, bool withBlends,

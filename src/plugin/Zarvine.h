@@ -255,8 +255,9 @@ class Zarvine : public iplug::PluginBase {
   bool SerializeState(iplug::ByteChunk& chunk) override;
   int UnserializeState(const iplug::ByteChunk& chunk, int position) override;
   // Autosave.cpp; only the standalone application has one. UI thread.
-  void ReadAutosave();              // of the last run
-  void WriteAutosave();             // now
+  void ReadAutosave();                                        // of the last run
+  bool WriteAutosave();                                       // now; false: it couldn't be written
+  void OnQuitRequested(std::function<void()> quit) override;  // saves what would be lost, or asks
   void AutosaveTick(bool linking);  // when nobody has played or dragged links for a while
   void ReadSettingsFile();
   void WriteSettingsFile();
@@ -351,7 +352,7 @@ class Zarvine : public iplug::PluginBase {
   void ResetRate();      // Reset.cpp
   void SettleModulation();
   // media/LiveRecording.cpp
-  void SaveRecording();
+  void SaveRecording(std::function<void()> then = {});
   void FreeRecording();
   void SaveMicTake(std::vector<SeqItem>& clips, std::string& message);  // media/MicTakes.cpp
   bool IsBusy() const;                                                  // persistence/Autosave.cpp

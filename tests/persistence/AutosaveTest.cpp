@@ -11,6 +11,7 @@
 #include "plugin/Zarvine.h"
 #include "support/Damage.h"
 #include "support/FullDisk.h"
+#include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UsedInstrument.h"
 #include "support/UserFolder.h"
@@ -95,6 +96,32 @@ TEST_F(AutosaveTest, ARecordingThatStillRunsIsSavedAtTheEnd) {
   host->Render(4800);
   host.reset();
   EXPECT_FALSE(std::filesystem::is_empty(user / "Recorded"));
+}
+
+TEST_F(AutosaveTest, QuittingSavesOrAsks) {
+  const auto host = Start();
+  Zarvine& synth = host->Make<Zarvine>();
+  TestEditor editor(synth);
+  int quits = 0;
+  const auto quit = [&] { ++quits; };
+  synth.RecordLiveOutput();
+  host->Note(60, 100);
+  host->Render(4800);
+  {
+    const FullDisk full(1000);
+    synth.OnQuitRequested(quit);
+    EXPECT_TRUE(editor.Graphics().GetMessageBox().Text().starts_with("The recording"));
+  }
+  editor.AnswerBox(iplug::igraphics::kResultYes);  // there is room again
+  EXPECT_EQ(quits, 1);
+  EXPECT_FALSE(std::filesystem::is_empty(user / "Recorded"));
+  {
+    const FullDisk full(1000);
+    synth.OnQuitRequested(quit);
+  }
+  EXPECT_EQ(quits, 1);
+  editor.AnswerBox(iplug::igraphics::kResultNo);
+  EXPECT_EQ(quits, 1);
 }
 
 // A process dies while it saves without end; whatever is there then is whole.

@@ -60,6 +60,8 @@ class PluginBase {
   virtual void OnRestoreState();  // the next tick after a host restored a state
   virtual void OnUIOpen() {}
   virtual void OnUIClose() {}
+  // The user ends the program. The plug-in calls `quit`, now or after a question, or not at all.
+  virtual void OnQuitRequested(std::function<void()> quit) { quit(); }
   virtual void OnIdle() {}  // every 20 ms, editor open or not
   virtual bool OnKeyDown(const IKeyPress& key);
   virtual bool OnKeyUp(const IKeyPress& key);

@@ -117,7 +117,11 @@ bool MainWindow::Open(IPlugAPP& app) {
   mApp = &app;
   const PluginConfig& config = app.Plugin().Config();
   mFrame = std::make_unique<IGraphics>(nullptr, config.width, config.height + kStripHeight);
-  const auto quit = [] { UiLoop::Get().Quit(); };
+  const auto quit = [this] {
+    const auto end = [] { UiLoop::Get().Quit(); };
+    const bool isThere = mFrame && mFrame->GetWindow()->Geometry();  // else nobody can be asked
+    isThere ? mApp->Plugin().OnQuitRequested(end) : end();
+  };
   if (!mFrame->OpenWindow(mTitle, quit)) {
     mFrame.reset();
     return false;
