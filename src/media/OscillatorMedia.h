@@ -27,7 +27,6 @@ struct OscillatorMedia {
 struct LoadedSample {
   OscillatorMedia media;
   std::shared_ptr<const SampleBuffer> sample;  // null: there is none, or it can't be read
-  std::string error;                           // a sentence that says why
 };
 
 // The media of one oscillator, for all threads but the audio thread: the editor, a host that loads

@@ -45,9 +45,10 @@ LoadedSample Zarvine::ReadOscillatorSample(const std::string& path, const std::a
   const auto [file, isOther] = search->Find(path);
   // The state goes on naming the one that is away.
   loaded.media.samplePath = isOther ? NormalizeDroppedPath(path) : file;
-  loaded.sample = ReadSample(file, stop, loaded.error);
+  std::string error;
+  loaded.sample = ReadSample(file, stop, error);
   loaded.media.sampleMissing = !loaded.sample;
-  if (loaded.error == kTooLongForMemory) search->Refuse(file, loaded.error);
+  if (error == kTooLongForMemory) search->Refuse(file, error);
   if (!loaded.sample) return loaded;
   const VideoSource video = ResolveVideoSource(file, sampleFolders);
   if (!video.path.empty()) {

@@ -212,8 +212,7 @@ class Zarvine : public iplug::PluginBase {
 
   // ---- Samples of the oscillators: persistence/SampleEdits.cpp, media/OscillatorSamples.cpp.
   // UI thread
-  // False: nothing plays, and `error` says why.
-  bool LoadOscillatorSample(int oscillator, const std::string& path, std::string* error = nullptr);
+  bool LoadOscillatorSample(int oscillator, const std::string& path);  // false: nothing plays
   void ClearOscillatorSample(int oscillator);
   // Lets the user listen to a part, 0..1, of an interleaved sound: media/PreviewPlayback.cpp
   void StartPreviewPlayback(std::vector<float> samples, int channels, double rate, double from,

@@ -116,7 +116,7 @@ void WaveformMenu::RestoreSample() {
   if (std::exchange(mHeard, -1) < 0) return;
   EditorOf(*this).Find<VideoSampleOverlay>()->EndPreview();
   Zarvine& plugin = PluginOf(*this);
-  plugin.SetOscillatorSample(Oscillator(), {*mOriginal->media, mOriginal->sample, {}});
+  plugin.SetOscillatorSample(Oscillator(), {*mOriginal->media, mOriginal->sample});
   mOriginal->media = plugin.media[size_t(Oscillator())].Get();
   plugin.requests.Ask(kRedrawWaveforms);
 }

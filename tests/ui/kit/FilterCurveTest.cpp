@@ -61,7 +61,7 @@ TEST_F(FilterCurveTest, IsWhatTheVoicesDoToQuietSines) {
   }
   Set(kSlotWaveform, kWaveSample);
   Set(kSlotSampleBaseNote, kKey);
-  synth.SetOscillatorSample(0, {{}, std::make_shared<const SampleBuffer>(data, kRate), {}});
+  synth.SetOscillatorSample(0, {{}, std::make_shared<const SampleBuffer>(data, kRate)});
   SetFilter(kFilterOff, kFilterLadder, 1000, 0);
   const Sound open = Play();
   ASSERT_GT(open.LevelAt(1000), 1e-6);

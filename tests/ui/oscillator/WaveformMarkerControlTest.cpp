@@ -26,7 +26,7 @@ class WaveformMarkerTest : public testing::Test {
   WaveformMarkerTest() {
     std::vector<float> data(4800);
     for (size_t i = 0; i < data.size(); ++i) data[i] = i % 96 < 48 ? -0.5f : 0.5f;
-    synth.SetOscillatorSample(0, {{}, std::make_shared<const SampleBuffer>(data, 48000), {}});
+    synth.SetOscillatorSample(0, {{}, std::make_shared<const SampleBuffer>(data, 48000)});
     Set(kSlotWaveform, kWaveSample);
     Set(kSlotSampleLoop, 1);
     Set(kSlotLoopStart, 0.3);
