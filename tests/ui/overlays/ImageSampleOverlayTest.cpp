@@ -55,20 +55,15 @@ TEST_F(ImageSampleTest, FromADroppedPictureToTheOscillatorAndBack) {
   EXPECT_EQ(std::count(std::istreambuf_iterator<char>(link), {}, '\n'), 20);
   EXPECT_EQ(plugin.media[0].Get()->imageSettings->mode, 1);
 
-  // Again with other settings, into the same file; elsewhere it plays on, so it takes a new one.
-  const auto importAgain = [&](int oscillator) {
-    const auto media = plugin.media[0].Get();
-    plugin.editor->OpenImageToSample(oscillator, media->imagePath, &*media->imageSettings);
-    window.Advance(500);
-    PressButton(kImport);
-    window.Advance(1500);
-    return plugin.media[size_t(oscillator)].Get()->samplePath;
-  };
-  EXPECT_EQ(importAgain(0), path);
-  const std::string other = importAgain(1);
-  EXPECT_NE(other, path);
-  ASSERT_TRUE(plugin.LoadOscillatorSample(1, path));
-  EXPECT_NE(importAgain(0), path) << "oscillator 2 plays it";
+  // Again: the first sound stays, for presets and for undo.
+  const auto media = plugin.media[0].Get();
+  plugin.editor->OpenImageToSample(0, media->imagePath, &*media->imageSettings);
+  window.Advance(500);
+  PressButton(kImport);
+  window.Advance(1500);
+  EXPECT_NE(SamplePath(), path);
+  EXPECT_TRUE(plugin.history.Undo());
+  EXPECT_EQ(SamplePath(), path);
 }
 
 TEST_F(ImageSampleTest, LeavesSamplesAloneThatNobodyMadeOfAPicture) {
