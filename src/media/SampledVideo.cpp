@@ -48,6 +48,12 @@ void SampledVideo::Start(const Source& source, double sampleRate, const std::str
   mThread = std::thread([this] { Run(); });
 }
 
+void SampledVideo::Stop() {
+  if (mState != State::Recording || mIsOver) return;
+  mWork = std::make_unique<iplug::BackgroundWork>();
+  mIsOver = true;
+}
+
 std::optional<SampledVideo::Result> SampledVideo::TakeResult() {
   if (!mHasResult.exchange(false)) return std::nullopt;
   return Result{mError.empty() ? mPath : "", mError};
@@ -69,6 +75,7 @@ void SampledVideo::Run() {
   }
   mSound = {};
   mHasResult = !mCancel;
+  mWork.reset();
   mState = State::Idle;
 }
 

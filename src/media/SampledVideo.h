@@ -1,11 +1,13 @@
 #pragma once
 
 #include <atomic>
+#include <memory>
 #include <optional>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "framework/core/BackgroundWork.h"
 #include "media/FilmCopy.h"
 
 namespace zarvine {
@@ -31,7 +33,7 @@ class SampledVideo {
   ~SampledVideo();  // whatever isn't finished leaves no file
 
   void Start(const Source& source, double sampleRate, const std::string& path);
-  void Stop() { mIsOver = true; }  // now the film is made
+  void Stop();  // now the film is made
   State GetState() const { return mState; }
   float Progress() const { return mProgress; }  // of the film
   double Seconds() const { return mSeconds; }   // recorded so far
@@ -60,6 +62,7 @@ class SampledVideo {
   std::atomic<bool> mIsOver{false}, mCancel{false}, mHasResult{false};
   std::atomic<float> mProgress{0};
   std::atomic<double> mSeconds{0};
+  std::unique_ptr<iplug::BackgroundWork> mWork;  // from Stop until the result is there
   std::thread mThread;
 };
 

@@ -1,6 +1,9 @@
 #include "ui/overlays/HeaderButtons.h"
 
 #include "media/WaveformPeaks.h"
+#include "ui/overlays/SpectralDisplayOverlay.h"
+#include "ui/overlays/VideoSampleOverlay.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 
@@ -16,6 +19,12 @@ IText FitText(const IGraphics& g, IText style, const std::string& text, float wi
 }
 
 }  // namespace
+
+void ClosePictures(Editor& editor) {
+  editor.ClosePerformancePanel();
+  editor.Find<VideoSampleOverlay>()->Hide(true);
+  editor.Find<SpectralDisplayOverlay>()->Hide(true);
+}
 
 void DrawOverlayButton(IGraphics& g, const IRECT& r, const std::string& label, float size,
                        bool hovered, const IColor& fill, float outline) {

@@ -37,6 +37,10 @@ inline IRECT SampleOverlayArea(const OverlayAreas& areas) {
   return areas.aboveKeyboard.Height() < kLowest ? areas.belowTop : areas.aboveKeyboard;
 }
 
+// What would lie over an overlay for samples: the performance panel, video and spectrometer.
+class Editor;
+void ClosePictures(Editor& editor);
+
 // A flat button with a text; `lit` while its switch is on.
 void DrawOverlayButton(IGraphics& g, const IRECT& r, const std::string& label, float size,
                        bool hovered, const IColor& fill = IColor::Opaque(60, 60, 60),

@@ -5,6 +5,7 @@
 
 #include "framework/os/Text.h"
 #include "imagesample/SpectrumAxis.h"
+#include "ui/overlays/HeaderButtons.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -64,8 +65,8 @@ void ImageSampleOverlay::OnSoundLoaded() {
   if (!IsHidden()) EditorOf(*this).ShowOverlay(this, false);
 }
 
-// It would lie over this.
-void ImageSampleOverlay::CloseOthers() { EditorOf(*this).ClosePerformancePanel(); }
+// They would lie over this.
+void ImageSampleOverlay::CloseOthers() { ClosePictures(EditorOf(*this)); }
 
 void ImageSampleOverlay::Hide(bool hide) {
   if (hide && !IsHidden()) {

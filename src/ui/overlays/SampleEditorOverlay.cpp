@@ -32,10 +32,15 @@ void SampleEditorOverlay::SetOscillator(int oscillator) {
   SetDirty(false);
 }
 
+void SampleEditorOverlay::OnSoundLoaded() {
+  EndDrag();
+  if (!IsHidden() && !Marks().PlaysSample()) EditorOf(*this).ShowOverlay(this, false);
+}
+
 void SampleEditorOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
 
-// It would lie over this.
-void SampleEditorOverlay::CloseOthers() { EditorOf(*this).ClosePerformancePanel(); }
+// They would lie over this.
+void SampleEditorOverlay::CloseOthers() { ClosePictures(EditorOf(*this)); }
 
 void SampleEditorOverlay::Hide(bool hide) {
   if (hide && !IsHidden()) {
@@ -363,6 +368,7 @@ void SampleEditorOverlay::MoveLoop(double start) {
   const bool isTurned = mLoopLength < 0;
   double length = std::abs(mLoopLength);
   if (isTurned) start -= length;
+  start = std::clamp(start, 0.0, std::max(1 - length, 0.0));
   const auto sample = Sample();
   if (sample && sample->Frames() > 1 && Value(kSlotZeroCrossSnap) >= 0.5) {
     const double shortest =

@@ -21,7 +21,7 @@ class SampleEditorOverlay : public Overlay, public HintSource, public IdleListen
 
   IRECT Area(const OverlayAreas& areas) const override { return SampleOverlayArea(areas); }
   void CloseOthers() override;
-  void OnSoundLoaded() override { EndDrag(); }
+  void OnSoundLoaded() override;
   void OnAttached() override;
   void OnIdleTick() override;
   void Hide(bool hide) override;

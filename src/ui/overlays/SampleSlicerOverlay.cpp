@@ -43,7 +43,7 @@ void SampleSlicerOverlay::OpenForOscillator(int oscillator, const std::string& p
   std::error_code error;
   const std::string& video = media->videoPath;
   if (IsVideoFileName(video) && fs::exists(video, error)) {
-    if (!IsVideoFileName(mPath)) mPath = video;
+    if (mPath.empty() || mPath == media->samplePath) mPath = video;
     if (fs::equivalent(mPath, video, error) && media->videoTrimStart < media->videoTrimEnd) {
       mStart = std::clamp(media->videoTrimStart, 0.0, 1.0);
       mEnd = std::clamp(media->videoTrimEnd, 0.0, 1.0);
@@ -64,8 +64,8 @@ void SampleSlicerOverlay::OnSoundLoaded() {
 
 void SampleSlicerOverlay::Close() { EditorOf(*this).ShowOverlay(this, false); }
 
-// It would lie over this.
-void SampleSlicerOverlay::CloseOthers() { EditorOf(*this).ClosePerformancePanel(); }
+// They would lie over this.
+void SampleSlicerOverlay::CloseOthers() { ClosePictures(EditorOf(*this)); }
 
 void SampleSlicerOverlay::Hide(bool hide) {
   if (hide && mWorker) {

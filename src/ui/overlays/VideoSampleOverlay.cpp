@@ -178,6 +178,9 @@ void VideoSampleOverlay::FollowOscillator() {
     wish.path = media->imagePath;
     wish.image = media->imageSettings.value_or(ImageSampleSettings());
   }
+  if (wish.path.empty() && !IsRecording() && !IsEncoding()) {
+    return EditorOf(*this).ShowOverlay(this, false);
+  }
   wish.longestSide = kLargeSide;
   if (wish.path != mMedia.path) SetDirty(false);
   mMedia = wish;
