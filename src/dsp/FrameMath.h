@@ -35,6 +35,13 @@ inline void RemoveNonFinite(double* values, int count) {
   }
 }
 
+// What leaves either edition: filters at full resonance ring far louder than any ear should hear.
+inline void LimitOutput(double* samples, int frames) {
+  constexpr double kMost = 8;
+  RemoveNonFinite(samples, frames);
+  for (int i = 0; i < frames; ++i) samples[i] = std::min(std::max(samples[i], -kMost), kMost);
+}
+
 inline double PeakOf(const double* values, int count, double peak) {
   double peaks[4] = {peak, peak, peak, peak};  // side by side, or each would wait for the last
   int i = 0;

@@ -14,18 +14,10 @@ namespace zarvine {
 
 namespace {
 
-constexpr double kMostOutput = 8;      // of any sample
 constexpr double kCutSeconds = 0.005;  // in which a sound that breaks off runs out
 
 // How fast the master volume and Solo follow their controls: a part of the way each frame.
 constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
-
-void LimitChannel(double* samples, int frames) {
-  RemoveNonFinite(samples, frames);
-  for (int i = 0; i < frames; ++i) {
-    samples[i] = std::min(std::max(samples[i], -kMostOutput), kMostOutput);
-  }
-}
 
 }  // namespace
 
@@ -68,7 +60,7 @@ void Zarvine::FadeOverCuts() {
 ZARVINE_BOTH void Zarvine::LimitOutputs() {
   const auto limit = [&](int channel) {
     double* output = channel < block.outputCount ? block.outputs[channel] : nullptr;
-    if (output) LimitChannel(output, block.frames);
+    if (output) LimitOutput(output, block.frames);
   };
   limit(0);
   limit(1);

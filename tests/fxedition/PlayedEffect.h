@@ -10,7 +10,8 @@ namespace fxedition {
 
 // The effects edition in a host, for a user who starts it for the first time.
 struct PlayedEffect {
-  explicit PlayedEffect(int blockSize = 256) : host(iplug::Deliverable::Vst3, 48000, blockSize) {}
+  explicit PlayedEffect(int blockSize = 256, double rate = 48000)
+      : host(iplug::Deliverable::Vst3, rate, blockSize) {}
 
   void Set(int param, double value) { host.Automate(param, fx.GetParam(param)->Normalize(value)); }
   void SetSlot(int block, int slot, double value) { Set(FxParamLayout::Block(block, slot), value); }

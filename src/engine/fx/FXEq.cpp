@@ -1,5 +1,6 @@
 #include "engine/fx/FXEq.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace zarvine {
@@ -35,7 +36,8 @@ void FXEq::UpdateSections() {
   const double q = 0.707 * mSlope + 0.707;
   for (int i = 0; i < 3; ++i) {
     const double gain = std::pow(10, mGainDb[i] / 40);
-    const double angle = 2 * M_PI * kHz[i] / mSampleRate;
+    // A band above half the rate would have no stable filter.
+    const double angle = 2 * M_PI * std::min(kHz[i] / mSampleRate, 0.45);
     const double alpha = std::sin(angle) / (2 * q);
     double a0, a1, a2, b0, b1, b2;
     if (i == 1) {

@@ -204,7 +204,10 @@ void AudioBlock::RunPedals(int frames) {
 void AudioBlock::ApplyVolume(int frames) {
   mVolume.Follow(mPlugin.ParamValue(kParamMasterVolume), kGainFollow, kGainSettled,
                  mVolumeLane.data(), frames);
-  for (Piece& side : mMaster) zarvine::Scale(side.data(), mVolumeLane.data(), frames);
+  for (Piece& side : mMaster) {
+    zarvine::Scale(side.data(), mVolumeLane.data(), frames);
+    zarvine::LimitOutput(side.data(), frames);
+  }
 }
 
 }  // namespace fxedition

@@ -6,7 +6,15 @@
 namespace fxedition {
 namespace {
 
-enum : int { kFilterMix = 2252, kDelayFeedback = 2255, kDelayMix = 2256, kReverbMix = 2261 };
+enum : int {
+  kFilterCutoff = 2248,
+  kFilterResonance = 2249,
+  kFilterStyle = 2251,
+  kFilterMix = 2252,
+  kDelayFeedback = 2255,
+  kDelayMix = 2256,
+  kReverbMix = 2261
+};
 
 Sound Click(int at) {
   Sound click{48000, {std::vector<double>(size_t(at) + 1), {}}};
@@ -16,17 +24,31 @@ Sound Click(int at) {
 }
 
 TEST(EffectAudioBlock, AFreshOnePassesSoundThrough) {
-  PlayedEffect played;
-  const Sound tone = Tone(440, 48000);
-  played.host.Input(tone);
-  const Sound out = played.host.Render(48000);
-  double worst = 0;
-  for (size_t c = 0; c < 2; ++c) {
-    for (size_t i = 0; i < 48000; ++i) {
-      worst = std::max(worst, std::abs(out.channels[c][i] - tone.channels[c][i]));
+  for (double rate : {8000, 48000, 192000}) {
+    PlayedEffect played(256, rate);
+    const Sound tone = Tone(440, 48000);
+    played.host.Input(tone);
+    const Sound out = played.host.Render(48000);
+    double worst = 0;
+    for (size_t c = 0; c < 2; ++c) {
+      for (size_t i = 0; i < 48000; ++i) {
+        worst = std::max(worst, std::abs(out.channels[c][i] - tone.channels[c][i]));
+      }
     }
+    EXPECT_LT(worst, 1e-12) << rate;
   }
-  EXPECT_LT(worst, 1e-12);
+}
+
+TEST(EffectAudioBlock, AFilterThatRingsStaysWithinReason) {
+  PlayedEffect played;
+  played.Set(kFilterMix, 100);
+  played.Set(kFilterStyle, 2);
+  played.Set(kFilterCutoff, 200);
+  played.Set(kFilterResonance, 95);
+  played.host.Input(Tone(200, 48000));
+  const double peak = played.host.Render(48000).Peak();
+  EXPECT_GT(peak, 1);
+  EXPECT_LE(peak, 8);
 }
 
 TEST(EffectAudioBlock, HearsOneChannelOnBothSidesAndNothingThatIsNoNumber) {
