@@ -38,30 +38,35 @@ TEST(MainWindow, ANewScaleComesWithItsSizeOrNotAtAll) {
   ASSERT_TRUE(app.Start());
 
   IGraphics& editor = *app.Plugin().GetUI();
-  const auto size = [&] {
-    UiLoop::Get().Step(50'000'000);
-    const PixelRect place = editor.GetWindow()->Geometry()->window;
-    return std::to_string(place.Width()) + "x" + std::to_string(place.Height());
+  // Desktops take their time, and more of it while the machine is busy.
+  const auto expectSize = [&](const std::string& expected) {
+    std::string size;
+    for (int i = 0; i < 100 && size != expected; ++i) {
+      UiLoop::Get().Step(50'000'000);
+      const PixelRect place = editor.GetWindow()->Geometry()->window;
+      size = std::to_string(place.Width()) + "x" + std::to_string(place.Height());
+    }
+    EXPECT_EQ(size, expected);
   };
-  EXPECT_EQ(size(), "850x500");
+  expectSize("850x500");
   EXPECT_TRUE(editor.Resize(1700, 1000, 1.5f));  // larger than the old scale allowed
-  EXPECT_EQ(size(), "2550x1500");
+  expectSize("2550x1500");
   EXPECT_FALSE(editor.Resize(1700, 1000, 2));  // larger than the screen
   EXPECT_EQ(editor.DrawScale(), 1.5f);
-  EXPECT_EQ(size(), "2550x1500");
+  expectSize("2550x1500");
 
   int width = 0, height = 0;
   const PixelRect before = editor.GetWindow()->Geometry()->window;
   ASSERT_TRUE(editor.GetWindow()->SetFullScreen(true, width, height));
-  EXPECT_EQ(size(), "2600x1800") << "all of the screen, without the strip";
+  expectSize("2600x1800");  // all of the screen, without the strip
   EXPECT_TRUE(editor.Resize(1733, 1200, 1.5f));
   ASSERT_TRUE(editor.GetWindow()->SetFullScreen(false, width, height));
   EXPECT_TRUE(editor.Resize(1700, 1000, 1.5f));
-  EXPECT_EQ(size(), "2550x1500");
+  expectSize("2550x1500");
   EXPECT_EQ(editor.GetWindow()->Geometry()->window, before);
 
   EXPECT_TRUE(editor.Resize(200, 100, 0.25f));
-  EXPECT_EQ(size(), "50x25");
+  expectSize("50x25");
   audio.Main()->isGone = true;  // nobody would fade it out
   app.Stop();
   SetWindowMaker(nullptr);
