@@ -24,7 +24,10 @@ constexpr double kTypeSize[] = {1.5, 0.8, 1.1, 0.5, 1.6};  // by FXReverb::Type
 constexpr double kLeastSize = 0.1, kMostSize = 5;
 constexpr double kMostPreDelayMs = 200;
 constexpr double kRoomFade = 0.01;  // s
-constexpr double kSwing = 35;       // samples that an LFO moves a comb by, at full depth
+// A new room is silent until its first echoes. While its size is being turned each lasts this long,
+// or there would be nothing but beginnings.
+constexpr double kLeastRoom = 1;  // s
+constexpr double kSwing = 35;     // samples that an LFO moves a comb by, at full depth
 constexpr double kRightSwing = 1.05;
 constexpr double kShortestDelay = 10;
 constexpr double kShiftSeconds = 0.04, kShiftCycle = 0.05;
@@ -250,6 +253,10 @@ void FXReverb::SetParam(int index, double value) {
 
 bool FXReverb::HasMoved() const { return mType != mRoomType || std::abs(mSize - mRoomSize) > 0.1; }
 
+bool FXReverb::IsRoomOver() const {
+  return mType != mRoomType || double(mPosition) >= kLeastRoom * mSampleRate;
+}
+
 // The tail of the old room can't go on in another one.
 void FXReverb::FadeRoom(Signal (&wet)[2], int frames) {
   const double step = 1 / (kRoomFade * mSampleRate);
@@ -312,7 +319,7 @@ ZARVINE_BOTH void FXReverb::RenderBlock(double* left, double* right, int frames)
     wet[1][i] = middle + apart;
   }
   if (mRoomType == kShimmer) Shimmer(wet, frames);
-  if (mRoomGain < 1 || HasMoved()) FadeRoom(wet, frames);
+  if (mRoomGain < 1 || (HasMoved() && IsRoomOver())) FadeRoom(wet, frames);
   for (int i = 0; i < frames; ++i) {
     left[i] = (1 - mMix) * left[i] + mMix * wet[0][i];
     right[i] = (1 - mMix) * right[i] + mMix * wet[1][i];

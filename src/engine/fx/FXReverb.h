@@ -61,6 +61,7 @@ class FXReverb : public FXBase {
   void Update();
 
   bool HasMoved() const;
+  bool IsRoomOver() const;
   void FadeRoom(Signal (&wet)[2], int frames);
   void RenderBlock(double* left, double* right, int frames);
   void Diffuse(const double* left, const double* right, Signal& out, int frames);

@@ -47,6 +47,21 @@ TEST(FXReverb, OnlyAnotherRoomEndsTheTail) {
   }
 }
 
+TEST(FXReverb, SoundsWhileItsSizeIsTurned) {
+  FXReverb reverb;
+  Tune(reverb, {{R::kSize, 1}, {R::kMix, 100}});
+  const double steady = Play(reverb, Sine(440, 48000)).Rms(0, 24000);
+  for (int second = 0; second < 4; ++second) {
+    double sum = 0;
+    for (int step = 0; step < 100; ++step) {
+      reverb.SetParam(R::kSize, 1 + 0.01 * (second * 100 + step));
+      const double rms = Play(reverb, Sine(440, 480)).Rms();
+      sum += rms * rms / 100;
+    }
+    EXPECT_GT(std::sqrt(sum), 0.3 * steady) << second;
+  }
+}
+
 TEST(FXReverb, ANewOneHasExactlyItsSize) {
   FXReverb loaded, moved;
   Tune(loaded, {{R::kSize, 1.08}, {R::kModDepth, 0}, {R::kMix, 100}});
