@@ -268,13 +268,16 @@ void SpectralDisplayOverlay::DrawAxis(IGraphics& g, const IRECT& r) const {
     const char* label;
   } kLines[] = {{50, "50"},   {100, "100"}, {250, "250"},   {500, "500"},  {1000, "1k"},
                 {2000, "2k"}, {5000, "5k"}, {10000, "10k"}, {20000, "20k"}};
-  constexpr float kEdge = 4;
+  constexpr float kEdge = 4, kLabelSpace = 18;
   const IText text = Bold(18, {220, 190, 210, 240}, Align::Left);
   const FrequencyAxis axis = Axis();
+  float lastLabel = r.B + kLabelSpace;
   for (const auto& line : kLines) {
     const float y = r.B - r.Height() * axis.PositionOf(line.hz);
     if (y < r.T + kEdge || y > r.B - kEdge) continue;
     g.DrawLine({50, 255, 255, 255}, r.L, y, r.R, y);
+    if (lastLabel - y < kLabelSpace) continue;
+    lastLabel = y;
     g.DrawText(text, line.label, {r.L + 8, y - 12, r.L + 75, y + 12});
   }
 }
