@@ -50,7 +50,7 @@ double PedalControls::Modulation(const GlobalLinks& links, const Sources& source
     sum += links.macroGlobalLinks[m][global] * sources.macroLanes[m][frame];
   }
   for (int s = 0; s < kPerformanceSources; ++s) {
-    sum += links.perfGlobalLinks[s][global] * sources.blocks[0]->performance[s];
+    sum += links.perfGlobalLinks[s][global] * mPerformance[size_t(s)];
   }
   for (int l = 0; l < kLfos; ++l) {
     const zarvine::OwnedLink& link = links.lfoOwnedGlobalLinks[l][global];
@@ -60,7 +60,10 @@ double PedalControls::Modulation(const GlobalLinks& links, const Sources& source
   return sum;
 }
 
-bool PedalControls::IsGliding() const {
+bool PedalControls::IsGliding(const Sources& sources) const {
+  for (size_t s = 0; s < mPerformance.size(); ++s) {
+    if (mPerformance[s] != sources.blocks[0]->performance[s]) return true;
+  }
   return std::any_of(mControls.begin(), mControls.end(), [](const Control& control) {
     return control.glides && control.smoothed != control.param->Value();
   });
@@ -68,8 +71,13 @@ bool PedalControls::IsGliding() const {
 
 int PedalControls::Apply(const GlobalLinks& links, const Sources& sources, int frame, int frames,
                          double sampleRate, PedalRack& pedals) {
-  frames = std::min(frames, IsGliding() || mSourcesMove ? kMovingFrames : kStillFrames);
+  frames = std::min(frames, IsGliding(sources) || mSourcesMove ? kMovingFrames : kStillFrames);
   const double pedalSmoothing = 1 - std::exp(-frames / (kGlideSeconds * sampleRate));
+  for (size_t s = 0; s < mPerformance.size(); ++s) {
+    const double target = sources.blocks[0]->performance[s];
+    mPerformance[s] += (target - mPerformance[s]) * pedalSmoothing;
+    if (std::abs(target - mPerformance[s]) < kSettled) mPerformance[s] = target;
+  }
   mSourcesMove = false;
   for (int i = 0; i < kPedalParams; ++i) {
     Control& control = mControls[size_t(i)];

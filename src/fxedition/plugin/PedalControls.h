@@ -11,8 +11,8 @@ namespace fxedition {
 
 class ZarvineFXDSP;
 
-// What the pedals' knobs are set to right now: they follow their parameters within 20 ms, and what
-// is linked to them moves them from there. Audio thread.
+// What the pedals' knobs are set to right now: they follow their parameters and the player's wheels
+// within 20 ms, and what is linked to them moves them from there. Audio thread.
 class PedalControls {
  public:
   // All parameters of the plug-in.
@@ -42,10 +42,11 @@ class PedalControls {
     bool linked = false;
     double smoothed = 0, value = 0;
   };
-  bool IsGliding() const;
+  bool IsGliding(const Sources& sources) const;
   double Modulation(const GlobalLinks& links, const Sources& sources, int global, int frame) const;
 
   std::array<Control, kPedalParams> mControls;
+  std::array<double, kPerformanceSources> mPerformance{};
   bool mSourcesMove = false;
 };
 

@@ -23,6 +23,14 @@ Sound Click(int at) {
   return click;
 }
 
+double SteepestStep(const Sound& sound) {
+  double step = 0;
+  for (size_t i = 1; i < 4800; ++i) {
+    step = std::max(step, std::abs(sound.channels[0][i] - sound.channels[0][i - 1]));
+  }
+  return step;
+}
+
 TEST(EffectAudioBlock, AFreshOnePassesSoundThrough) {
   for (double rate : {8000, 48000, 192000}) {
     PlayedEffect played(256, rate);
@@ -116,6 +124,18 @@ TEST(EffectAudioBlock, AMacroMovesAPedalsKnob) {
   EXPECT_NEAR(out.Peak(0, 10000), 0.5 * 0.7, 1e-3);
 }
 
+TEST(EffectAudioBlock, TheWheelMovesAPedalsKnobWithoutAJump) {
+  PlayedEffect played;
+  played.fx.links.perfGlobalLinks[kModWheel][kDelayMix - kFirstGlobal] = 1;
+  played.fx.links.changed = true;
+  played.host.Input(Tone(440, 48000));
+  const double before = SteepestStep(played.host.Render(4800));
+  played.host.Midi({.status = 0xB0, .data1 = 1, .data2 = 127}, 1000);
+  const Sound out = played.host.Render(12000);  // before the first echo
+  EXPECT_LT(SteepestStep(out), 1.2 * before);
+  EXPECT_LT(out.Peak(0, 11000), 0.01);
+}
+
 TEST(EffectAudioBlock, AMacroMovesABlocksKnob) {
   PlayedEffect played;
   BlockLinks& links = played.fx.engines[0]->links;
@@ -156,14 +176,8 @@ TEST(EffectAudioBlock, PedalsPlayInTheirOrderAndChangeItWithoutAJump) {
   const Sound change = played.host.Render(4800);
   const Sound filteredFirst = played.host.Render(4800);
   EXPECT_GT(filteredFirst.LevelAt(900), 3 * filteredLast.LevelAt(900));
-  const auto steepest = [](const Sound& sound) {
-    double step = 0;
-    for (size_t i = 1; i < 4800; ++i) {
-      step = std::max(step, std::abs(sound.channels[0][i] - sound.channels[0][i - 1]));
-    }
-    return step;
-  };
-  EXPECT_LT(steepest(change), 1.1 * std::max(steepest(filteredFirst), steepest(filteredLast)));
+  EXPECT_LT(SteepestStep(change),
+            1.1 * std::max(SteepestStep(filteredFirst), SteepestStep(filteredLast)));
 }
 
 TEST(EffectAudioBlock, SoloAndSwitchesChooseTheBlocks) {
