@@ -14,8 +14,6 @@ namespace zarvine {
 
 namespace {
 
-constexpr double kCutSeconds = 0.005;  // in which a sound that breaks off runs out
-
 // How fast the master volume and Solo follow their controls: a part of the way each frame.
 constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
 
@@ -52,7 +50,7 @@ ZARVINE_BOTH void Zarvine::ApplyMasterStage() {
 }
 
 void Zarvine::FadeOverCuts() {
-  if (pedals.TakeCut()) block.cut.Begin(int(kCutSeconds * engines[0].sampleRate));
+  if (pedals.TakeCut()) block.cut.BeginAt(engines[0].sampleRate);
   block.cut.Process(block.master[0], block.master[1], block.frames);
 }
 

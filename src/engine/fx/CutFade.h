@@ -10,6 +10,7 @@ class CutFade {
  public:
   // The next Process begins with another sound. `frames` are those of the fade.
   void Begin(int frames) { mWanted = frames; }
+  void BeginAt(double sampleRate) { Begin(int(0.005 * sampleRate)); }
   void Clear() { *this = CutFade(); }  // a new start: nothing was heard before
   // Every block, in place. Null for a side that isn't there.
   void Process(double* left, double* right, int frames);

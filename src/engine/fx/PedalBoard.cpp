@@ -5,9 +5,7 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/fx/FXDelay.h"
-#include "engine/fx/FXDistortion.h"
-#include "engine/fx/FXFilter.h"
+#include "engine/fx/PedalBreaks.h"
 
 namespace zarvine {
 
@@ -15,23 +13,6 @@ namespace {
 
 const FxChainStages kInitialStages = {
     {kPedalEq}, {kPedalDistortion}, {kPedalFilter}, {kPedalDelay}, {kPedalReverb}};
-
-constexpr int kMix[kPedalTypes] = {4, 5, 4, 4, 3, 3, 4, 4, 3, 2};  // the pedals' parameter
-
-bool IsHeard(double mix) { return mix >= 100 * kLeastMix; }
-
-// What a pedal takes over from one sample to the next: its type, and a mix that leaps.
-bool BreaksOff(int type, int param, double before, double value) {
-  constexpr double kLeap = 20, kLeapFromNothing = 5;  // %; modulation moves in smaller steps
-  if (param == kMix[type])
-    return std::abs(value - before) >
-           (IsHeard(before) == IsHeard(value) ? kLeap : kLeapFromNothing);
-  const bool isSwitch =
-      (type == kPedalDistortion && param == FXDistortion::kType) ||
-      (type == kPedalFilter && (param == FXFilter::kType || param == FXFilter::kStyle)) ||
-      (type == kPedalDelay && param == FXDelay::kType);
-  return isSwitch && value != before;
-}
 
 bool Enters(FxNodeId node, float send) { return IsVolumeNode(node) || send > 0.001f; }
 
@@ -197,7 +178,7 @@ uint64_t PedalBoard::AudibleWay() const {
       const FxPedalSlot& slot = mState.sum[node]
                                     ? mPedals[node]->shared
                                     : mPedals[node]->own[size_t(__builtin_ctz(entered))];
-      if (type != kPedalVolume && !IsHeard(slot.given[size_t(kMix[type])])) continue;
+      if (type != kPedalVolume && !IsMixHeard(slot.given[size_t(kPedalMix[type])])) continue;
       isHeard = true;
       add(node);
       add(entered);
@@ -282,7 +263,7 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
       const int type = GetFxNodePedalType(change.node), param = change.pedalParam;
       const double before = slot.given[size_t(param)];
       mCut |= slot.lastBlock >= 0 && BreaksOff(type, param, before, change.value);
-      comesOrGoes |= param == kMix[type] && IsHeard(before) != IsHeard(change.value);
+      comesOrGoes |= param == kPedalMix[type] && IsMixHeard(before) != IsMixHeard(change.value);
       slot.Give(param, change.value);
     };
     if (change.shared) give(pedals.shared);

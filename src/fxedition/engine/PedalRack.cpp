@@ -4,6 +4,7 @@
 
 #include "engine/ParamIndex.h"
 #include "engine/fx/FXFilter.h"
+#include "engine/fx/PedalBreaks.h"
 
 namespace fxedition {
 
@@ -15,9 +16,6 @@ template <typename F>
 void ForEachPedal(uint64_t order, F&& use) {
   for (; order; order >>= 4) use(int(order & 15) - 1);
 }
-
-// Each pedal's own number of its "Mix".
-constexpr int kMix[kPedals] = {4, 5, 4, 4, 3, 3, 4, 4, 3, 2};
 
 int PedalOf(int param) {
   int pedal = 0;
@@ -49,6 +47,8 @@ void PedalRack::SetOrder(const zarvine::FxChainStages& stages) {
 
 void PedalRack::Init(double sampleRate) {
   for (zarvine::FxPedalSlot& slot : mPedals) slot.pedal->Init(sampleRate);
+  mSampleRate = sampleRate;
+  mCut.Clear();
   mFadeStep = 1 / (kFadeSeconds * sampleRate);
   mFade = 1;
   mSounded = 0;
@@ -60,7 +60,12 @@ void PedalRack::Init(double sampleRate) {
 
 void PedalRack::SetParam(int param, double value) {
   const int pedal = PedalOf(param);
-  mPedals[size_t(pedal)].Give(param + kParamFirstPedal - zarvine::kPedalTypeParams[pedal], value);
+  const int own = param + kParamFirstPedal - zarvine::kPedalTypeParams[pedal];
+  zarvine::FxPedalSlot& slot = mPedals[size_t(pedal)];
+  if (IsInUse(pedal) && zarvine::BreaksOff(pedal, own, slot.given[size_t(own)], value)) {
+    mCut.BeginAt(mSampleRate);
+  }
+  slot.Give(own, value);
 }
 
 void PedalRack::Clear(int pedal) {
@@ -98,6 +103,7 @@ void PedalRack::FadeOver(double* left, double* right, int frames) {
 void PedalRack::Process(double* left, double* right, int frames, const SongTime& time) {
   if (mResting) {
     mResting = false;
+    mCut.Clear();
     mFade = 1;
     TakeOrder(mWanted);
     ForEachPedal(mOrder, [this](int pedal) { Clear(pedal); });
@@ -107,13 +113,14 @@ void PedalRack::Process(double* left, double* right, int frames, const SongTime&
     pedal.SetTempo(time.tempo, time.playing);
     pedal.Process(left, right, frames);
   });
+  mCut.Process(left, right, frames);
   mSounded |= mInUse;
   if (mFade < 1 || mOrder != mWanted) FadeOver(left, right, frames);
 
   uint32_t silent = kAll & ~mInUse;
   for (int p = 0; mForget && p < kPedals; ++p) {
     const zarvine::FxPedalSlot& slot = mPedals[size_t(p)];
-    if (mForget >> p & 1 && slot.given[size_t(kMix[p])] < 100 * zarvine::kLeastMix)
+    if (mForget >> p & 1 && !zarvine::IsMixHeard(slot.given[size_t(zarvine::kPedalMix[p])]))
       silent |= 1u << p;
   }
   ClearOne(silent);

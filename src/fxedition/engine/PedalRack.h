@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdint>
 
+#include "engine/fx/CutFade.h"
 #include "engine/fx/FxNodePedals.h"
 #include "fxedition/engine/BlockState.h"
 
@@ -59,6 +60,8 @@ class PedalRack {
   std::atomic<uint32_t> mForget{0};
   bool mResting = true;
   double mFade = 1, mFadeStep = 1;
+  zarvine::CutFade mCut;  // over what a switch or menu breaks off
+  double mSampleRate = 48000;
 };
 
 }  // namespace fxedition

@@ -9,10 +9,12 @@ namespace {
 enum : int {
   kFilterCutoff = 2248,
   kFilterResonance = 2249,
+  kFilterType = 2250,
   kFilterStyle = 2251,
   kFilterMix = 2252,
   kDelayFeedback = 2255,
   kDelayMix = 2256,
+  kDelaySync = 2257,
   kReverbMix = 2261
 };
 
@@ -134,6 +136,24 @@ TEST(EffectAudioBlock, TheWheelMovesAPedalsKnobWithoutAJump) {
   const Sound out = played.host.Render(12000);  // before the first echo
   EXPECT_LT(SteepestStep(out), 1.2 * before);
   EXPECT_LT(out.Peak(0, 11000), 0.01);
+}
+
+TEST(EffectAudioBlock, SwitchesOfPedalsDontClick) {
+  constexpr struct {
+    int param;
+    double value;
+  } kSwitches[] = {{kFilterType, 1}, {kFilterStyle, 2}, {kDelaySync, 1}};
+  for (const auto& change : kSwitches) {
+    PlayedEffect played;
+    played.Set(kFilterMix, 100);
+    played.Set(kFilterCutoff, 300);
+    played.Set(kDelayMix, 50);
+    played.host.Input(Tone(200, 96000));
+    played.host.Render(48000);
+    played.Set(change.param, change.value);
+    // The tone's own steps are 0.013, and those of a delay that finds its new time 0.034.
+    EXPECT_LT(SteepestStep(played.host.Render(4800)), 0.04) << change.param;
+  }
 }
 
 TEST(EffectAudioBlock, AMacroMovesABlocksKnob) {
