@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 #include "dsp/HotLoops.h"
 
@@ -23,7 +24,8 @@ constexpr double kCombSpread = 23, kAllpassSpread = 37;  // the right side is lo
 constexpr double kTypeSize[] = {1.5, 0.8, 1.1, 0.5, 1.6};  // by FXReverb::Type
 constexpr double kLeastSize = 0.1, kMostSize = 5;
 constexpr double kMostPreDelayMs = 200;
-constexpr double kRoomFade = 0.01;  // s
+constexpr double kRoomFade = 0.01;      // s
+constexpr double kPreDelayFade = 0.02;  // s, from one to another
 // A new room is silent until its first echoes. While its size is being turned each lasts this long,
 // or there would be nothing but beginnings.
 constexpr double kLeastRoom = 1;  // s
@@ -276,7 +278,11 @@ void FXReverb::Prepare() {
 void FXReverb::Update() {
   if (!mStale) return;
   mStale = false;
-  mPreDelay = std::clamp(mPreDelayMs * 0.001 * mSampleRate, 1.0, mPreDelayRing.length);
+  mWantedPreDelay = std::clamp(mPreDelayMs * 0.001 * mSampleRate, 1.0, mPreDelayRing.length);
+  if (mPosition == 0) {
+    mPreDelay = mWantedPreDelay;
+    mPreDelayRise = 1;
+  }
   mLfoStep = (2 * mModSpeed + 0.1) / mSampleRate;
   mLfoFollow = (0.15 * mModSpeed + 0.05) * 100 / mSampleRate;
   // A comb of middle length falls by 60 dB within the decay time.
@@ -333,10 +339,28 @@ ZARVINE_BOTH void FXReverb::Diffuse(const double* left, const double* right, Sig
   for (int i = 0; i < frames; ++i) middle[i] = (left[i] + right[i]) / 2;
   double* const slots = Slots(mPreDelayRing);
   Write(slots, mPreDelayRing.mask, mPosition, middle, frames);
-  const int whole = int(mPreDelay) + 1;
-  const double fraction = whole - mPreDelay;
-  const double* const past = slots + ((mPosition + 1 - whole) & mPreDelayRing.mask);
-  for (int i = 0; i < frames; ++i) out[i] = 0.015 * (past[i] + (past[i + 1] - past[i]) * fraction);
+  const auto read = [&](double delay, Signal& into) {
+    const int whole = int(delay) + 1;
+    const double fraction = whole - delay;
+    const double* const past = slots + ((mPosition + 1 - whole) & mPreDelayRing.mask);
+    for (int i = 0; i < frames; ++i) {
+      into[i] = 0.015 * (past[i] + (past[i + 1] - past[i]) * fraction);
+    }
+  };
+  if (mPreDelayRise == 1 && mPreDelay != mWantedPreDelay) {
+    mOldPreDelay = std::exchange(mPreDelay, mWantedPreDelay);
+    mPreDelayRise = 0;
+  }
+  read(mPreDelay, out);
+  if (mPreDelayRise < 1) {
+    Signal old;
+    read(mOldPreDelay, old);
+    const double step = 1 / (kPreDelayFade * mSampleRate);
+    for (int i = 0; i < frames; ++i) {
+      mPreDelayRise = std::min(1.0, mPreDelayRise + step);
+      out[i] = old[i] + (out[i] - old[i]) * mPreDelayRise;
+    }
+  }
   for (const Ring& ring : mDiffusers) {
     const int back = int(ring.length) + 1;
     RunAllpass(Slots(ring), ring.mask, mPosition, back, back - ring.length, 0.7 * mDiffusion, out,

@@ -82,8 +82,11 @@ class FXReverb : public FXBase {
 
   // Derived from the settings, when they have changed.
   bool mStale = true;
-  double mSizeFactor = 1, mFeedback = 0, mPreDelay = 1, mLfoStep = 0, mLfoFollow = 0;
+  double mSizeFactor = 1, mFeedback = 0, mWantedPreDelay = 1, mLfoStep = 0, mLfoFollow = 0;
   int mLongestBlock = kBlock;  // frames that no comb answers within
+
+  double mPreDelay = 1, mOldPreDelay = 1;  // frames
+  double mPreDelayRise = 1;                // 0..1, while it takes over from the old one
 
   ZeroPages mMemory;
   int64_t mPosition = 0;  // frames since the rings were cleared

@@ -82,6 +82,25 @@ TEST(FXReverb, PreDelayHoldsItBackAtAnyRate) {
   }
 }
 
+TEST(FXReverb, PreDelayGlidesWithoutACrackle) {
+  FXReverb reverb;
+  Tune(reverb, {{R::kPreDelay, 0}, {R::kMix, 100}});
+  Play(reverb, Sine(200, 48000));
+  const auto roughness = [&](double ms) {  // what stands far above the tone
+    Sound out = Sine(200, 9600);
+    for (size_t at = 0; at < 9600; at += 8) {
+      reverb.SetParam(R::kPreDelay, ms * double(at) / 9600);
+      reverb.Process(&out.channels[0][at], &out.channels[1][at], 8);
+    }
+    const std::vector<double>& x = out.channels[0];
+    double sum = 0;
+    for (size_t i = 2; i < x.size(); ++i) sum += std::pow(x[i] - 2 * x[i - 1] + x[i - 2], 2);
+    return std::sqrt(sum);
+  };
+  const double still = roughness(0);
+  EXPECT_LT(roughness(200), 2 * still);
+}
+
 TEST(FXReverb, WidthZeroIsMono) {
   FXReverb reverb;
   Tune(reverb, {{R::kWidth, 100}, {R::kMix, 100}});
