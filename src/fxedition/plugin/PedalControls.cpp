@@ -71,7 +71,11 @@ bool PedalControls::IsGliding(const Sources& sources) const {
 
 int PedalControls::Apply(const GlobalLinks& links, const Sources& sources, int frame, int frames,
                          double sampleRate, PedalRack& pedals) {
-  frames = std::min(frames, IsGliding(sources) || mSourcesMove ? kMovingFrames : kStillFrames);
+  frames = std::min(frames, kStillFrames);
+  for (const double* lane : sources.macroLanes) {
+    mSourcesMove |= lane[frame] != lane[frame + frames - 1];
+  }
+  if (IsGliding(sources) || mSourcesMove) frames = std::min(frames, kMovingFrames);
   const double pedalSmoothing = 1 - std::exp(-frames / (kGlideSeconds * sampleRate));
   for (size_t s = 0; s < mPerformance.size(); ++s) {
     const double target = sources.blocks[0]->performance[s];
