@@ -14,10 +14,6 @@ class KeyList {
     if (!Contains(key) && mCount < kKeys) mKeys[mCount++] = key;
   }
   void Remove(int key) { mCount = int(std::remove(begin(), end(), key) - begin()); }
-  void RemoveAt(int i) {
-    std::copy(begin() + i + 1, end(), begin() + i);
-    --mCount;
-  }
   void Clear() { mCount = 0; }
   void Sort() { std::sort(begin(), end()); }
 

@@ -109,7 +109,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
 
   bool IsInSplit(int key) const;
   void TakeSources(const iplug::IMidiMsg& message);
-  void TakeSustain(const iplug::IMidiMsg& message);
   void TakeNoteOn(int key, int sourceKey, int offset);
   void TakeNoteOff(int key);
   void ForgetNotes();

@@ -167,11 +167,6 @@ bool ImageToSampleEngine::BeginAnalysis(const ImageSampleSettings& settings, std
   return true;
 }
 
-auto ImageToSampleEngine::StepAnalysis(double budget) -> Progress {
-  if (mField.GetStage() == EnergyField::kIdle) return Progress::Nothing;
-  return mField.Step(mPicture, After(budget)) ? Progress::Done : Progress::Working;
-}
-
 bool ImageToSampleEngine::Analyze(const ImageSampleSettings& settings, std::string& error) {
   if (!BeginAnalysis(settings, error)) return false;
   while (!mField.Step(mPicture, kForever)) {

@@ -34,9 +34,8 @@ class ImageToSampleEngine {
   Progress StepPreview(double budget, std::vector<uint32_t>& picture);
   void StopPreview();
 
-  // The same field at the size that the settings ask for, in pieces or at once.
+  // The same field at the size that the settings ask for, at once.
   bool BeginAnalysis(const ImageSampleSettings& settings, std::string& error);
-  Progress StepAnalysis(double budget);
   bool Analyze(const ImageSampleSettings& settings, std::string& error);
   const EnergyField& Field() const { return mField; }
 

@@ -25,7 +25,6 @@ class PictureSound {
   const std::vector<float>& Samples() const { return mSamples; }
 
   int Partials() const { return int(mPartials.size()); }
-  double PartialHz(int index) const { return mPartials[size_t(index)].hz; }
   int Frames() const { return mFrameCount; }
 
  private:

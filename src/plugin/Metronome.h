@@ -34,7 +34,6 @@ struct Metronome {
   void StartCountIn();
   void StopCountIn();
   void EndClick() { click = {}; }
-  bool IsCountingIn() const { return countingIn; }
 
   // ---- Once a block, in this order
   // The frame at which the count-in ends, or -1 if it doesn't in this block.

@@ -88,6 +88,7 @@ class Zarvine : public iplug::PluginBase {
   explicit Zarvine(const iplug::InstanceInfo& instance);
   ~Zarvine() override;
 
+  // plugin/PluginInfo.cpp
   bool GetBusName(bool input, int bus, int buses, std::string& name) override;
   void OnHostRequestingImportantParameters(int count, std::vector<int>& params) override;
 
@@ -110,10 +111,11 @@ class Zarvine : public iplug::PluginBase {
   void MarkGlobalLinksChanged();         // after changes of `links`
   void RefreshLfoSourceLinks(int slot);  // after changes of an LFO's links to shared targets
   void RemoveLfoMacroLink(int slot, int macro);
-  bool IsOscillatorRouted(int oscillator) const;          // modulates another one
-  bool SendsTo(int oscillator, int target) const;         // modulates that one
-  double GetModulatedMacroValue(int macro) const;         // -1..1, any thread
-  void SetMacroName(int macro, const std::string& name);  // hosts show it too
+  bool IsOscillatorRouted(int oscillator) const;   // modulates another one
+  bool SendsTo(int oscillator, int target) const;  // modulates that one
+  double GetModulatedMacroValue(int macro) const;  // -1..1, any thread
+  // Hosts show it too: persistence/InitPreset.cpp
+  void SetMacroName(int macro, const std::string& name);
 
   // ---- Notes: plugin/NoteInput.cpp
   // The audio thread or the UI thread.
@@ -206,8 +208,8 @@ class Zarvine : public iplug::PluginBase {
   void ShowParamChange(int param, bool byUser);
   void ShowGesture(int param, bool begins);
 
-  // The sample of an arrangement's clip, decoded when it is new; null when it can't be. Not the
-  // audio thread.
+  // The sample of an arrangement's clip, decoded when it is new; null when it can't be:
+  // media/ClipSamples.cpp. Not the audio thread.
   std::shared_ptr<const ClipSample> GetClipSample(const std::string& path);
 
   // ---- Samples of the oscillators: persistence/SampleEdits.cpp, media/OscillatorSamples.cpp.
@@ -258,11 +260,14 @@ class Zarvine : public iplug::PluginBase {
   bool WriteAutosave();                                       // now; false: it couldn't be written
   void OnQuitRequested(std::function<void()> quit) override;  // saves what would be lost, or asks
   void AutosaveTick(bool linking);  // when nobody has played or dragged links for a while
+  // SettingsFile.cpp
   void ReadSettingsFile();
   void WriteSettingsFile();
+  // Settings.cpp
   void ApplyOversamplingSettings();
   void ApplyGlobalTuning();
   void UpdateDcBlockerCoefficient();
+  // DataFolders.cpp
   void SetupDataFolders();
   void ResolveResourcePaths();
   void FindSampleFolders();  // after both
@@ -287,8 +292,9 @@ class Zarvine : public iplug::PluginBase {
   void SetRoutingRowSum(FxNodeId node, bool on);
 
   // ---- Questions of the editor
-  bool HasFocusedOscillator() const;
-  float GetOscWaveformSlidingSpeed(int oscillator) const;
+  bool HasFocusedOscillator() const;                       // ui/shell/Focus.cpp
+  float GetOscWaveformSlidingSpeed(int oscillator) const;  // plugin/BlockCapture.cpp
+  // persistence/Settings.cpp
   int GetOversamplingFactor() const;
   int GetFilterOversamplingFactor() const;
 

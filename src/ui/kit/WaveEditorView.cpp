@@ -1,6 +1,7 @@
 #include "ui/kit/WaveEditorView.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace zarvine {
 
@@ -99,6 +100,28 @@ void WaveEditorView::DragThumbY(float dY) {
   const float way = TrackY().Height() - ThumbY().Height();
   if (way > 0) scrollY -= 2 * double(dY / way) * HiddenY();
   Clamp();
+}
+
+bool WavePinch::Follow(const IGestureInfo& info, WaveEditorView& view, double mostZoom) {
+  using State = IGestureInfo::State;
+  constexpr float kJump = 80;  // other fingers have taken over
+  if (info.state == State::Ended || info.state == State::Cancelled) {
+    active = false;
+    return false;
+  }
+  const float middle = std::clamp(info.x, view.plot.L + 10, view.plot.R - 10);
+  const bool begins = !active;
+  if (begins) *this = {true, view.zoomX, std::clamp(view.PositionAt(middle), 0.0, 1.0), middle};
+  if (std::abs(middle - x) > kJump) {
+    active = false;
+    return false;
+  }
+  x = middle;
+  if (info.state == State::InProgress) {
+    view.zoomX = std::clamp(zoom * (info.scale > 0.001f ? info.scale : 1), 1.0, mostZoom);
+    view.Place(place, 0, x, view.plot.CentreY());
+  }
+  return begins;
 }
 
 }  // namespace zarvine

@@ -40,4 +40,13 @@ struct WaveEditorView {
   double HiddenY() const;
 };
 
+// Two fingers that zoom along a wave; what began between them stays there.
+struct WavePinch {
+  bool active = false;
+  double zoom = 1, place = 0;  // at the start
+  float x = 0;
+
+  bool Follow(const IGestureInfo& info, WaveEditorView& view, double mostZoom);  // true: it begins
+};
+
 }  // namespace zarvine

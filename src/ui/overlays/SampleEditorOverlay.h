@@ -115,11 +115,7 @@ class SampleEditorOverlay : public Overlay, public HintSource, public IdleListen
   double mLoopLength = 0;
   std::vector<int> mGestures;  // parameters that the host knows to be held
 
-  struct Pinch {
-    bool active = false;
-    double zoom = 1, place = 0;
-    float x = 0;
-  } mPinch;
+  WavePinch mPinch;
 
   // What the last frame showed, to draw when the sound moves it.
   struct Heard {

@@ -371,29 +371,11 @@ void SampleSlicerOverlay::OnMouseWheel(float x, float, const IMouseMod& mod, flo
   SetDirty(false);
 }
 
-// A jump means that other fingers have taken over.
 bool SampleSlicerOverlay::OnGesture(const IGestureInfo& info) {
   if (info.type != IGestureInfo::Type::Pinch) return false;
-  SetDirty(false);
-  if (info.state == IGestureInfo::State::Ended || info.state == IGestureInfo::State::Cancelled) {
-    mPinch = {};
-    return true;
-  }
   Place();
-  const float x = std::clamp(info.x, mView.plot.L + 10, mView.plot.R - 10);
-  if (!mPinch.active) {
-    mDragged = kNothing;
-    mPinch = {true, mView.zoomX, std::clamp(mView.PositionAt(x), 0.0, 1.0), x};
-  }
-  if (std::abs(x - mPinch.x) > 80) {
-    mPinch = {};
-    return true;
-  }
-  mPinch.x = x;
-  if (info.state != IGestureInfo::State::InProgress) return true;
-  const double scale = info.scale > 0.001f ? info.scale : 1;
-  mView.zoomX = std::clamp(mPinch.zoom * scale, 1.0, kMostZoom);
-  mView.Place(mPinch.place, 0, x, mView.plot.CentreY());
+  if (mPinch.Follow(info, mView, kMostZoom)) EndDrag();
+  SetDirty(false);
   return true;
 }
 

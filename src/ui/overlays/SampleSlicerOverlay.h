@@ -97,11 +97,7 @@ class SampleSlicerOverlay : public Overlay, public HintSource, public IdleListen
   double mDragPlace = 0;                // under the pointer, where the drag began
   double mDragStart = 0, mDragEnd = 1;  // the selection then
   bool mIsFine = false;
-  struct Pinch {
-    bool active = false;
-    double zoom = 1, place = 0;
-    float x = 0;
-  } mPinch;
+  WavePinch mPinch;
 
   int mPreviewVersion = 0;  // of the picture that was drawn
   int mImage = -1;
