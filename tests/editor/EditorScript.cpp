@@ -11,8 +11,10 @@
 
 #include "editor/EditorSession.h"
 #include "editor/Place.h"
+#include "fxedition/ui/Editor.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
-#include "ui/shell/HintTarget.h"
+#include "ui/kit/HintTarget.h"
+#include "ui/shell/HintTexts.h"
 
 using Action = std::function<void(EditorSession&)>;
 using Fields = ScriptFields;
@@ -162,7 +164,9 @@ Action Hint(Fields& fields) {
   return [=](EditorSession& session) {
     const TestEditor::Point at = place.Find(session.Editor());
     const IGraphics& graphics = session.Editor().Graphics();
-    std::cout << zarvine::FindHintTarget(graphics, at.x, at.y, {}).text << "\n";
+    const zarvine::HintLookup lookup =
+        session.Effects() ? fxedition::ZarvineFX::GetHint : zarvine::GetHint;
+    std::cout << zarvine::FindHintTarget(graphics, at.x, at.y, lookup).text << "\n";
   };
 }
 
@@ -172,6 +176,19 @@ Action Shot(Fields& fields) {
     if (!WritePng(path, session.Editor().Pixels())) {
       throw std::runtime_error("can't be written: " + path);
     }
+  };
+}
+
+// Takes the pedals' board from what lies beneath it.
+Action Board(Fields& fields) {
+  const std::string_view state = fields.Word("on or off");
+  if (state != "on" && state != "off") {
+    fields.Fail("on or off expected instead of " + std::string(state));
+  }
+  return [shown = state == "on"](EditorSession& session) {
+    if (!session.Effects()) throw std::runtime_error("only the effects edition has such a board");
+    session.Editor();  // it is open
+    session.Effects()->editor->ShowBoard(shown);
   };
 }
 
@@ -220,6 +237,7 @@ const std::map<std::string_view, Command>& Commands() {
           return [text = f.Rest("the answer")](EditorSession& s) { s.Answer(text); };
         },
         true}},
+      {"board", {Board}},
       {"wait", {[](Fields& f) {
          return [time = f.Number("the time")](EditorSession& s) { s.Wait(time); };
        }}},
@@ -244,20 +262,28 @@ const std::map<std::string_view, Command>& Commands() {
 // A line of the render tool: it acts on what plays now.
 Action RenderLine(std::string_view name, Fields& fields, RenderScript& settings) {
   const auto line = std::make_shared<RenderScript>();
+  line->effects = settings.effects;
+  line->begun = settings.begun;
   line->rate = settings.rate;
   line->block = settings.block;
   line->allChannels = settings.allChannels;
   if (name == "frames" || !ReadRenderLine(name == "set" ? "param" : name, fields, *line)) {
     fields.Fail("unknown command: " + std::string(name));
   }
+  settings.effects = line->effects;
   settings.rate = line->rate;
   settings.block = line->block;
   settings.allChannels = line->allChannels;
   return [line](EditorSession& session) {
-    Prepare(*line, session.Host(), session.Synth(), session.Synth().project);
-    session.Host().ApplyDue();
-    if (!line->save.path.empty()) SaveState(line->save, session.Synth());
-    if (!line->parameters.path.empty()) WriteParameters(line->parameters, session.Synth());
+    TestHost& host = session.Host();
+    if (zarvine::Zarvine* synth = session.Synth()) {
+      Prepare(*line, host, *synth, synth->project);
+    } else {
+      Prepare(*line, host, *session.Effects());
+    }
+    host.ApplyDue();
+    if (!line->save.path.empty()) SaveState(line->save, host.Plugin());
+    if (!line->parameters.path.empty()) WriteParameters(line->parameters, host.Plugin());
   };
 }
 
@@ -273,6 +299,7 @@ EditorScript ReadEditorScript(std::istream& text) {
         {.line = fields.Line(),
          .looks = known && command->second.looks,
          .run = known ? command->second.read(fields) : RenderLine(name, fields, script.settings)});
+    script.settings.begun = true;
   });
   return script;
 }

@@ -22,6 +22,8 @@ struct EditorScript {
 
 // One command a line; empty lines and those that begin with # are skipped. Throws ScriptError.
 //
+//   edition effects                    the first line: the window of the effects edition
+//   board off | on                     shows what is under its pedals' board, ends that
 //   size WIDTH HEIGHT [SCALE]          the window, in layout units
 //   press X Y [KEYS], move X Y, release
 //   click X Y [KEYS], double X Y [KEYS]

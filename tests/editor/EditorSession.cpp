@@ -74,11 +74,17 @@ bool EditorSession::ScriptDesktop::Open(const std::string& target) {
 EditorSession::EditorSession(const EditorScript& script)
     : mKeepsSound(script.keepsSound),
       mAllChannels(script.settings.allChannels),
-      mHost(iplug::Deliverable::Standalone, script.settings.rate, script.settings.block),
-      mSynth(mHost.Make<Zarvine>()),
-      mEditor(mSynth) {
+      mHost(script.settings.effects ? iplug::Deliverable::Vst3 : iplug::Deliverable::Standalone,
+            script.settings.rate, script.settings.block),
+      mPlugin(MakePlugin(script.settings.effects)),
+      mEditor(mPlugin) {
   mSound.rate = script.settings.rate;
   Settle();
+}
+
+iplug::PluginBase& EditorSession::MakePlugin(bool effects) {
+  if (effects) return *(mEffects = &mHost.Make<fxedition::ZarvineFX>());
+  return *(mSynth = &mHost.Make<Zarvine>());
 }
 
 void EditorSession::Run(const EditorScript::Step& step) {
@@ -93,21 +99,21 @@ void EditorSession::Run(const EditorScript::Step& step) {
 }
 
 TestEditor& EditorSession::Editor() {
-  if (!mSynth.GetUI()) throw std::runtime_error("the window is closed");
+  if (!mPlugin.GetUI()) throw std::runtime_error("the window is closed");
   return mEditor;
 }
 
 void EditorSession::Idle() {
   mHost.isIdle = true;
   iplug::UiLoop::Get().Idle();
-  mSynth.Tick();
+  mPlugin.Tick();
   mHost.isIdle = false;
 }
 
 void EditorSession::Settle() {
   Idle();
-  if (!mSynth.GetUI()) return;
-  mSynth.GetUI()->Frame();
+  if (!mPlugin.GetUI()) return;
+  mPlugin.GetUI()->Frame();
   AnswerBoxes();
 }
 
@@ -124,8 +130,8 @@ void EditorSession::AnswerBoxes() {
                   {"cancel", kResultCancel, {kOKCancel, kOKCancel}},
                   {"yes", kResultYes, {kYesNo, kYesNo}},
                   {"no", kResultNo, {kYesNo, kYesNo}}};
-  while (mSynth.GetUI() && mSynth.GetUI()->GetMessageBox().IsOpen()) {
-    MessageBox& box = mSynth.GetUI()->GetMessageBox();
+  while (mPlugin.GetUI() && mPlugin.GetUI()->GetMessageBox().IsOpen()) {
+    MessageBox& box = mPlugin.GetUI()->GetMessageBox();
     if (mAnswers.empty()) {
       if (!std::exchange(mBoxIsPrinted, true)) std::cout << "box\t" << Line(box.Text()) << "\n";
       return;
@@ -146,10 +152,10 @@ void EditorSession::AnswerBoxes() {
 }
 
 void EditorSession::CancelBoxes() {
-  while (mSynth.GetUI() && mSynth.GetUI()->GetMessageBox().IsOpen()) {
+  while (mPlugin.GetUI() && mPlugin.GetUI()->GetMessageBox().IsOpen()) {
     AnswerBoxes();  // prints it
     mBoxIsPrinted = false;
-    mSynth.GetUI()->GetMessageBox().TakeKey({.code = iplug::IKeyPress::kEscape, .text = ""});
+    mPlugin.GetUI()->GetMessageBox().TakeKey({.code = iplug::IKeyPress::kEscape, .text = ""});
   }
 }
 
@@ -214,7 +220,7 @@ void EditorSession::Wait(double milliseconds) {
   mOwedFrames += milliseconds * mSound.rate / 1000;
   while (mOwedFrames >= 1) {
     letOthersFinish();
-    const int frames = int(std::min(mOwedFrames, double(mSynth.GetBlockSize())));
+    const int frames = int(std::min(mOwedFrames, double(mPlugin.GetBlockSize())));
     mHost.isIdle = true;
     Sound sound = mHost.Render(frames);
     mHost.isIdle = false;
@@ -240,7 +246,7 @@ void EditorSession::SaveSound(const std::string& path) {
 // ---- What there is to see
 
 void EditorSession::PrintParam(int param) {
-  const iplug::IParam& known = *mSynth.GetParam(param);
+  const iplug::IParam& known = *mPlugin.GetParam(param);
   char values[64];
   std::snprintf(values, sizeof values, "%.9g\t%.9g", known.Value(), known.Normalized());
   std::cout << param << "\t" << values << "\t" << known.DisplayWithLabel(known.Value()) << "\n";

@@ -10,8 +10,8 @@
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 
-// The standalone application with its editor open, in a window without a screen, and what a script
-// does with it. Prints to the standard output.
+// The standalone application with its editor open, or the effects edition, in a window without a
+// screen, and what a script does with it. Prints to the standard output.
 class EditorSession {
  public:
   explicit EditorSession(const EditorScript& script);
@@ -20,7 +20,8 @@ class EditorSession {
 
   TestEditor& Editor();  // throws when a line has closed it
   TestHost& Host() { return mHost; }
-  zarvine::Zarvine& Synth() { return mSynth; }
+  zarvine::Zarvine* Synth() { return mSynth; }          // null: the effects edition plays
+  fxedition::ZarvineFX* Effects() { return mEffects; }  // null: it doesn't
 
   void SetSize(int width, int height, float scale);  // scale 0: the present one
   // The modifier names the button and the keys of the press; moves and the release repeat it.
@@ -39,6 +40,8 @@ class EditorSession {
   void SaveSound(const std::string& path);
 
  private:
+  iplug::PluginBase& MakePlugin(bool effects);
+
   // Lets the window keep the size that the script gave it: the idle tick makes sizes even.
   class ScriptHost : public TestHost {
    public:
@@ -69,7 +72,9 @@ class EditorSession {
   ScriptHost mHost;
   ScriptDesktop mDesktop{*this};
   std::deque<std::string> mAnswers;
-  zarvine::Zarvine& mSynth;
+  zarvine::Zarvine* mSynth = nullptr;
+  fxedition::ZarvineFX* mEffects = nullptr;
+  iplug::PluginBase& mPlugin;  // one of them
   TestEditor mEditor;
   bool mBoxIsPrinted = false;
   TestEditor::Point mPointer;

@@ -24,6 +24,13 @@ TEST(EditorTool, PlaysTheKeyboardAndTellsWhatItSees) {
   EXPECT_TRUE(picture.starts_with("\x89PNG"));
 }
 
+TEST(EditorTool, ShowsTheEffectsEdition) {
+  const auto result = ScriptTool("editor").Run(
+      "edition effects\nwait 60\nsize 1000 700 1\nboard off\nboard on\nhint @9999+15,15\n"
+      "set 2256 20\nget 2256");
+  EXPECT_EQ(result.output, "Resize Handle: Drag to resize the window.\n2256\t20\t0.2\t20.0 %\n");
+}
+
 TEST(EditorTool, NamesTheLineOfAFault) {
   const char* const faults[][2] = {
       {"press @77", "the control with tag 77 doesn't exist"},
@@ -34,6 +41,8 @@ TEST(EditorTool, NamesTheLineOfAFault) {
       {"choose Saw", "no menu is open"},
       {"drag #2350 5 5", "no control for parameter 2350 is in reach"},
       {"frames 100", "unknown command: frames"},
+      {"edition effects", "edition must be the first command"},
+      {"board off", "only the effects edition has such a board"},
       {"load missing", "no readable state: missing"},
   };
   ScriptTool tool("editor");

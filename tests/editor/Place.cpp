@@ -7,9 +7,6 @@
 #include <stdexcept>
 #include <typeinfo>
 
-#include "ui/modulation/ModMultiplierKnob.h"
-#include "ui/oscillator/ForwardingCaptionControl.h"
-
 using iplug::igraphics::IControl;
 using iplug::igraphics::IRECT;
 
@@ -42,16 +39,17 @@ bool FindPress(TestEditor& editor, const IControl* control, TestEditor::Point& a
   return false;
 }
 
+// Neither the caption nor the companion of a knob, which both editions have.
 bool SetsParam(const IControl* control, int param) {
-  if (dynamic_cast<const zarvine::ForwardingCaptionControl*>(control)) return false;
-  if (dynamic_cast<const zarvine::ModMultiplierKnob*>(control)) return false;
   for (int slot = 0; slot < control->SlotCount(); ++slot) {
-    if (control->GetParamIdx(slot) == param) return true;
+    if (control->GetParamIdx(slot) != param) continue;
+    const std::string kind = ClassName(*control);
+    return kind != "ForwardingCaptionControl" && kind != "ModMultiplierKnob";
   }
   return false;
 }
 
-// The largest one that takes a press, neither a caption nor the companion of a knob.
+// The largest one that takes a press.
 TestEditor::Point FindParam(TestEditor& editor, int param) {
   TestEditor::Point best;
   float largest = 0;

@@ -1,5 +1,5 @@
-// Plays a script of pointer, keys, drops and music to the standalone application, without a screen
-// or a device, and tells what happened:
+// Plays a script of pointer, keys, drops and music to the standalone application, or to the effects
+// edition, without a screen or a device, and tells what happened:
 //
 //   build/tests/editor [SCRIPT]      without a file the script comes from standard input
 //

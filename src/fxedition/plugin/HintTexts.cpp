@@ -282,12 +282,13 @@ const char* FindParamHint(int param) {
 
 }  // namespace
 
-const char* ZarvineFX::GetHint(int id, int tag) {
+std::string ZarvineFX::GetHint(int id, int tag) {
   if (const char* text = FindParamHint(id)) return text;
   if (const char* text = Find(kElementHints, id)) return text;
   const int button = tag - kFirstFilterButton;
   if (button >= 0 && button < 4 * kBlocks) return kFilterStyleHints[button % 4];
-  return Find(kTagHints, tag);
+  const char* text = Find(kTagHints, tag);
+  return text ? text : "";
 }
 
 }  // namespace fxedition

@@ -7,6 +7,7 @@
 #include "fxedition/plugin/AudioBlock.h"
 #include "fxedition/plugin/FxParameters.h"
 #include "fxedition/state/FxPresetLibrary.h"
+#include "fxedition/ui/Editor.h"
 
 namespace fxedition {
 
@@ -40,6 +41,7 @@ ZarvineFX::ZarvineFX(const iplug::InstanceInfo& instance) : PluginBase(instance,
 
   presetLibrary = std::make_unique<FxPresetLibrary>(*this);
   windowSettings = ReadWindowSettings();
+  InstallEditor();
 }
 
 ZarvineFX::~ZarvineFX() = default;

@@ -15,6 +15,7 @@
 namespace fxedition {
 
 class AudioBlock;
+class Editor;
 class FxPresetLibrary;
 class ZarvineFXDSP;
 struct SavedState;
@@ -62,14 +63,21 @@ class ZarvineFX : public iplug::PluginBase {
   // A drawn wave with the choice of the wave: `lfo` -1 is the oscillator's.
   void CopyCustomShape(int fromBlock, int fromLfo, int toBlock, int toLfo);
 
+  // ---- The window's life: ui/EditorLife.cpp. UI thread
+  void OnUIClose() override;
+  void OnIdle() override;
+  void OnParamChangeUI(int param, int source) override;
+  bool OnKeyDown(const iplug::IKeyPress& key) override;
+  bool HasKeyboardFocus() override;
+
   // ---- What the window shows
   struct StereoLevel {  // 0..1 and above
     iplug::Relaxed<float> left = 0, right = 0;
   };
   const StereoLevel& BlockLevel(int block) const;
   // What to say of a control: plugin/HintTexts.cpp. `id` is its parameter or an element of the wave
-  // editor, `tag` the control's. Null: nothing.
-  static const char* GetHint(int id, int tag);
+  // editor, `tag` the control's. "": nothing.
+  static std::string GetHint(int id, int tag);
 
   // How each block is shown, a bit each; part of the state.
   iplug::Relaxed<int> vocoderView = 0, driveCrushView = 0;
@@ -82,8 +90,10 @@ class ZarvineFX : public iplug::PluginBase {
   mutable std::recursive_mutex stateMutex;
   WindowSettings windowSettings;  // UI thread, as the next
   std::unique_ptr<FxPresetLibrary> presetLibrary;
+  std::unique_ptr<Editor> editor;  // null while no window is open
 
  private:
+  void InstallEditor();
   void TakeChangedParams();
   std::unique_ptr<SavedState> CopyState() const;
   void ApplyState(const SavedState& state);

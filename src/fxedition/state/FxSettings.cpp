@@ -68,6 +68,25 @@ WindowSettings ReadWindowSettings() {
   return settings;
 }
 
+NewsSettings ReadNewsSettings() {
+  NewsSettings settings;
+  std::string file;
+  iplug::ReadWholeFile(GetFxSettingsPath(), file);
+  for (std::string_view text = file; !text.empty();) {
+    const std::string_view line = TakeLine(text);
+    const auto take = [line](std::string_view key, auto store) {
+      if (line.starts_with(key)) store(iplug::Trimmed(line.substr(key.size())));
+    };
+    take("newsServerHost=", [&](std::string_view value) { settings.host = value; });
+    take("productPageUrl=", [&](std::string_view value) { settings.productPage = value; });
+    take("newsServerPort=", [&](std::string_view value) {
+      const int port = iplug::ParseInt(value).value_or(0);
+      if (port > 0 && port < 65536) settings.port = port;
+    });
+  }
+  return settings;
+}
+
 void WriteWindowSettings(const WindowSettings& settings) {
   const std::string path = GetFxSettingsPath();
   if (path.empty()) return;

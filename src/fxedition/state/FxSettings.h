@@ -18,4 +18,11 @@ WindowSettings ReadWindowSettings();
 // Other sections of the file stay as they are. What can't be written isn't.
 void WriteWindowSettings(const WindowSettings& settings);
 
+// The maker's places, as the user's file tells them; a new one has none.
+struct NewsSettings {
+  std::string host, productPage;
+  int port = 80;
+};
+NewsSettings ReadNewsSettings();
+
 }  // namespace fxedition

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "framework/core/Clock.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/MenuLabel.h"
 
 namespace zarvine {
@@ -325,6 +326,20 @@ bool IPopupMenuControl::OnKeyDown(float, float, const IKeyPress& key) {
   mHovered = -1;
   CloseMenu();
   return true;
+}
+
+// ---- Use ----
+
+IPopupMenuControl& ConfigurePopupMenus(IGraphics& graphics, const IRECT& area) {
+  const MenuStyle style = PopupMenuStyle();
+  auto* menus = static_cast<IPopupMenuControl*>(graphics.GetPopupPresenter());
+  if (!menus) {
+    menus = new IPopupMenuControl(style.text);
+    graphics.SetPopupPresenter(menus);
+  }
+  menus->style = style;
+  menus->options = {.allowedArea = area, .allowedAreaSet = true};
+  return *menus;
 }
 
 }  // namespace zarvine

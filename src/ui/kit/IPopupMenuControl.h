@@ -93,4 +93,8 @@ class IPopupMenuControl : public PopupPresenter {
   bool mScrolledByHover = false;
 };
 
+// Before every menu, for its options don't outlive it: the window's own menus, in their usual look
+// and within `area`.
+IPopupMenuControl& ConfigurePopupMenus(IGraphics& graphics, const IRECT& area);
+
 }  // namespace zarvine

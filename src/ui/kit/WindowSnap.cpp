@@ -73,6 +73,30 @@ WindowExtent FitWindowToMonitor(const IGraphics& graphics, float scale) {
   return {FitEditorDimension(width, scale), FitEditorDimension(height, scale)};
 }
 
+void EvenWindowSize::Tick(IGraphics& graphics, float& keptScale) {
+  const float now = graphics.DrawScale();
+  if (now <= 0.01f) return;
+  const float rounded = std::round(20 * now) / 20;
+  const float scale = std::fabs(now - rounded) < 0.015f ? rounded : now;
+  const int width = SnapEditorDimension(float(graphics.Width()) * now, scale);
+  const int height = SnapEditorDimension(float(graphics.Height()) * now, scale);
+  const bool fits =
+      std::fabs(scale - now) <= 0.001f && width == graphics.Width() && height == graphics.Height();
+  if (fits) {
+    mTries = 0;
+    return;
+  }
+  constexpr int kMostTries = 3;  // then the host has its way
+  const bool again = mWidth == width && mHeight == height && std::fabs(mScale - scale) <= 0.001f;
+  mTries = again ? mTries + 1 : 1;
+  mWidth = width;
+  mHeight = height;
+  mScale = scale;
+  if (mTries > kMostTries) return;
+  keptScale = scale;
+  graphics.Resize(width, height, scale);
+}
+
 int ScalePercent(float scale) { return int(std::lround(200 * scale)); }
 
 void FillScaleMenu(IPopupMenu& menu, std::span<const float> scales, float current) {

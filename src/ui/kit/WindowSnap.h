@@ -25,6 +25,17 @@ struct WindowExtent {
 };
 WindowExtent FitWindowToMonitor(const IGraphics& graphics, float scale);
 
+// Sizes that are no whole even number of pixels would blur or tremble: asks for the nearest one.
+class EvenWindowSize {
+ public:
+  void Tick(IGraphics& graphics, float& keptScale);  // on every idle tick
+
+ private:
+  // What the window was asked to become, and how often in vain.
+  int mWidth = 0, mHeight = 0, mTries = 0;
+  float mScale = 0;
+};
+
 // A menu of scales, shown in percent: 0.5 is "100%".
 int ScalePercent(float scale);
 void FillScaleMenu(IPopupMenu& menu, std::span<const float> scales, float current);

@@ -1,6 +1,5 @@
 #include "ui/shell/EditorIdle.h"
 
-#include <cmath>
 #include <ctime>
 #include <utility>
 
@@ -16,7 +15,6 @@
 #include "plugin/arrangement/OpenProject.h"
 #include "ui/kit/AnnouncerOverlay.h"
 #include "ui/kit/NewsClient.h"
-#include "ui/kit/WindowSnap.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/main/PluginScrollControl.h"
@@ -55,7 +53,7 @@ void EditorIdle::Tick() {
   FinishOpening();
   ShowDailyNews();
   ShowSamples();
-  FitWindow();
+  if (!plugin.settings.fullScreen) mEvenSize.Tick(mEditor.graphics, plugin.settings.scale);
   ScrollWithDrag();
   mEditor.hints->OnIdle();
   ShowNotes();
@@ -186,31 +184,6 @@ void EditorIdle::ScrollWithDrag() {
   mEditor.UpdateLinkDragPointer(pointer.x, pointer.y);
   const PanelScroll& scroll = mEditor.scroll->Scroll();
   if (scroll.X() != x || scroll.Y() != y) mEditor.UpdateLinkDragHover(pointer.x, pointer.y);
-}
-
-// Sizes that are no whole even number of pixels would blur or tremble.
-void EditorIdle::FitWindow() {
-  if (mEditor.plugin.settings.fullScreen) return;
-  IGraphics& graphics = mEditor.graphics;
-  const float now = graphics.DrawScale();
-  if (now <= 0.01f) return;
-  const float rounded = std::round(20 * now) / 20;
-  const float scale = std::fabs(now - rounded) < 0.015f ? rounded : now;
-  const int width = SnapEditorDimension(float(graphics.Width()) * now, scale);
-  const int height = SnapEditorDimension(float(graphics.Height()) * now, scale);
-  const bool fits =
-      std::fabs(scale - now) <= 0.001f && width == graphics.Width() && height == graphics.Height();
-  if (fits) {
-    mWanted.tries = 0;
-    return;
-  }
-  constexpr int kMostTries = 3;  // then the host has its way
-  const bool again = mWanted.width == width && mWanted.height == height &&
-                     std::fabs(mWanted.scale - scale) <= 0.001f;
-  mWanted = {width, height, again ? mWanted.tries + 1 : 1, scale};
-  if (mWanted.tries > kMostTries) return;
-  mEditor.plugin.settings.scale = scale;
-  graphics.Resize(width, height, scale);
 }
 
 void EditorIdle::ShowStateMessages() {

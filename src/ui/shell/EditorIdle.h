@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "ui/kit/ShownOnly.h"
+#include "ui/kit/WindowSnap.h"
 #include "ui/shell/SourceMotion.h"
 
 namespace zarvine {
@@ -32,7 +33,6 @@ class EditorIdle {
   void ShowNotes();
   void ShowModulation();
   void ScrollWithDrag();
-  void FitWindow();
 
   Editor& mEditor;
   SourceMotion mMotion;
@@ -42,12 +42,7 @@ class EditorIdle {
   bool mWasPlaying = false, mHadContent = false, mWasLinking = false;
   std::pair<bool, bool> mShownPreset;     // modified, with pedals
   std::array<int, 8> mSoundingClasses{};  // of each oscillator, as its note mask shows them
-
-  // What the window was asked to become, and how often in vain.
-  struct {
-    int width = 0, height = 0, tries = 0;
-    float scale = 0;
-  } mWanted;
+  EvenWindowSize mEvenSize;
 };
 
 }  // namespace zarvine

@@ -10,6 +10,7 @@
 #include "ui/kit/HelpRing.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
+#include "ui/shell/HintTexts.h"
 
 namespace zarvine {
 
@@ -120,7 +121,7 @@ void HintOverlay::FollowPointer() {
   mPointerY = y;
   if (mIsWanted && (pressed ? graphics.IsCaptured(this) : IsPointerAtBox(x, y))) return Fade();
 
-  HintTarget target = FindHintTarget(graphics, x, y, {this});
+  HintTarget target = FindHintTarget(graphics, x, y, GetHint, {this});
   if (moved || pressed || !target.control || target != mTarget) {
     mTarget = std::move(target);
     Rest();
@@ -140,7 +141,7 @@ void HintOverlay::FollowRing() {
   if (graphics.IsCaptured(this)) return;
   if (graphics.AnyCapture() && !graphics.IsCaptured(mRing)) return Clear();
   const float x = mRing->X(), y = mRing->Y();
-  HintTarget target = FindHintTarget(graphics, x, y, {this, mRing, mButton});
+  HintTarget target = FindHintTarget(graphics, x, y, GetHint, {this, mRing, mButton});
   if (target != mTarget) {
     Clear();
     mTarget = std::move(target);

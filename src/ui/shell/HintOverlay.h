@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ui/kit/HintBox.h"
-#include "ui/shell/HintTarget.h"
+#include "ui/kit/HintTarget.h"
 
 namespace zarvine {
 

@@ -282,17 +282,10 @@ void Editor::PlaceCorner() {
 
 // Before every menu: its options don't outlive the one it was opened with.
 void Editor::ConfigurePopupMenus() {
-  const MenuStyle style = PopupMenuStyle();
-  auto* menu = static_cast<IPopupMenuControl*>(graphics.GetPopupPresenter());
-  if (!menu) {
-    menu = new IPopupMenuControl(style.text);
-    graphics.SetPopupPresenter(menu);
-  }
-  menu->style = style;
   const PanelMetrics metrics = Metrics();
   const float top = metrics.TopHeight() + 2;
   const float bottom = std::max(metrics.height - metrics.BottomInset(), top + 50);
-  menu->options = {.allowedArea = {8, top, metrics.width - 8, bottom}, .allowedAreaSet = true};
+  zarvine::ConfigurePopupMenus(graphics, {8, top, metrics.width - 8, bottom});
 }
 
 }  // namespace zarvine

@@ -52,13 +52,13 @@ TEST(FxEdits, CopiesTakeSettingsAndShapes) {
 }
 
 TEST(FxEdits, HintsAreFoundByParameterAndTag) {
-  EXPECT_STREQ(ZarvineFX::GetHint(2256, 0), "FX Delay Mix: Dry/Wet balance.");
-  EXPECT_STREQ(ZarvineFX::GetHint(Block(7, LfoSlot(3, kLfoRate)), 0),
-               "LFO Rate: Speed of modulation.");
-  EXPECT_STREQ(ZarvineFX::GetHint(-1, 9999), "Resize Handle: Drag to resize the window.");
-  EXPECT_STREQ(ZarvineFX::GetHint(Block(1, kSlotFilterStyle), 1455),
-               "Diode Ladder: Rubbery, squelchy (Acid & Techno)");
-  EXPECT_EQ(ZarvineFX::GetHint(-1, 3), nullptr);
+  EXPECT_EQ(ZarvineFX::GetHint(2256, 0), "FX Delay Mix: Dry/Wet balance.");
+  EXPECT_EQ(ZarvineFX::GetHint(Block(7, LfoSlot(3, kLfoRate)), 0),
+            "LFO Rate: Speed of modulation.");
+  EXPECT_EQ(ZarvineFX::GetHint(-1, 9999), "Resize Handle: Drag to resize the window.");
+  EXPECT_EQ(ZarvineFX::GetHint(Block(1, kSlotFilterStyle), 1455),
+            "Diode Ladder: Rubbery, squelchy (Acid & Techno)");
+  EXPECT_EQ(ZarvineFX::GetHint(-1, 3), "");
 }
 
 }  // namespace

@@ -8,9 +8,10 @@
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
+#include "ui/kit/HintTarget.h"
 #include "ui/kit/IPopupMenuControl.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/HintTarget.h"
+#include "ui/shell/HintTexts.h"
 
 namespace zarvine {
 namespace {
@@ -31,7 +32,8 @@ struct SettingsPanel : testing::Test {
     const IControl* panel = plugin.editor->settingsPanel;
     for (float y = 0; y < panel->mRECT.B; y += 8) {
       for (float x = 20; x < 480; x += 8) {
-        if (HintOf(editor.Graphics(), *panel, x, y).starts_with(hint + ":")) return {x + 4, y + 4};
+        if (HintOf(editor.Graphics(), *panel, x, y, GetHint).starts_with(hint + ":"))
+          return {x + 4, y + 4};
       }
     }
     ADD_FAILURE() << hint;

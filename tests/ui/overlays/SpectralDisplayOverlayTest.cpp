@@ -12,10 +12,11 @@
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
+#include "ui/kit/HintTarget.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
-#include "ui/shell/HintTarget.h"
+#include "ui/shell/HintTexts.h"
 
 namespace zarvine {
 namespace {
@@ -52,7 +53,7 @@ struct Spectrometer : testing::Test {
     const IRECT r = Overlay().mRECT;
     for (float y = r.T; y < r.B; y += 6) {
       for (float x = r.L; x < r.R; x += 6) {
-        if (HintOf(window.Graphics(), Overlay(), x, y).starts_with(hint + ":")) {
+        if (HintOf(window.Graphics(), Overlay(), x, y, GetHint).starts_with(hint + ":")) {
           return {x + 4, y + 4};
         }
       }

@@ -11,6 +11,7 @@
 #include "ui/oscillator/ArpGridControl.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
+#include "ui/shell/HintTexts.h"
 
 namespace zarvine {
 namespace {
@@ -62,7 +63,8 @@ TEST_F(HintOverlayTest, ExplainsEveryControlThatHasATag) {
     const IControl* control = graphics.GetControl(i);
     const int tag = graphics.TagOf(control);
     if (tag == kNoTag || NeedsNoHint(tag)) continue;
-    EXPECT_NE(HintOf(graphics, *control, control->mRECT.CentreX(), control->mRECT.CentreY()), "")
+    EXPECT_NE(
+        HintOf(graphics, *control, control->mRECT.CentreX(), control->mRECT.CentreY(), GetHint), "")
         << tag;
   }
 }
@@ -70,7 +72,9 @@ TEST_F(HintOverlayTest, ExplainsEveryControlThatHasATag) {
 TEST_F(HintOverlayTest, KnowsThePartsOfTheStepGrid) {
   const IControl& grid = *plugin.editor->arpGrids[0];
   const IRECT& r = grid.mRECT;
-  const auto hint = [&](float x, float y) { return HintOf(editor.Graphics(), grid, x, y); };
+  const auto hint = [&](float x, float y) {
+    return HintOf(editor.Graphics(), grid, x, y, GetHint);
+  };
   EXPECT_EQ(hint(r.R - 1, r.T + 119).substr(0, 9), "Velocity:");
   EXPECT_EQ(hint(r.CentreX(), r.T + 60).substr(0, 6), "Pitch/");
   EXPECT_EQ(hint(r.CentreX(), r.T + 10).substr(0, 6), "Joint:");
@@ -80,7 +84,8 @@ TEST_F(HintOverlayTest, KnowsThePartsOfTheStepGrid) {
 TEST_F(HintOverlayTest, KnowsThePartsOfOverlays) {
   const auto hints = [&](const IControl& overlay, float y) {
     std::string all;
-    for (float x = 5; x < 1000; x += 10) all += HintOf(editor.Graphics(), overlay, x, y) + "\n";
+    for (float x = 5; x < 1000; x += 10)
+      all += HintOf(editor.Graphics(), overlay, x, y, GetHint) + "\n";
     return all;
   };
   const auto& arrangement = *editor.Find(kTagSequencer);

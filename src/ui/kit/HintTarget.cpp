@@ -1,13 +1,13 @@
-#include "ui/shell/HintTarget.h"
+#include "ui/kit/HintTarget.h"
 
 #include <algorithm>
 
 #include "ui/kit/HintSource.h"
-#include "ui/shell/HintTexts.h"
 
 namespace zarvine {
 
-std::string HintOf(const IGraphics& graphics, const IControl& control, float x, float y) {
+std::string HintOf(const IGraphics& graphics, const IControl& control, float x, float y,
+                   HintLookup lookup) {
   const auto* source = dynamic_cast<const HintSource*>(&control);
   std::string text = source ? source->HintTextAt(x, y) : "";
   if (!text.empty()) return text;
@@ -16,11 +16,11 @@ std::string HintOf(const IGraphics& graphics, const IControl& control, float x, 
   if (!id && control.SlotCount() > 0) {
     id = control.GetParamIdx(std::max(control.GetValIdxForPos(x, y), 0));
   }
-  text = GetHint(id.value_or(-1), graphics.TagOf(&control));
+  text = lookup(id.value_or(-1), graphics.TagOf(&control));
   return text.empty() ? control.mTooltip : text;
 }
 
-HintTarget FindHintTarget(const IGraphics& graphics, float x, float y,
+HintTarget FindHintTarget(const IGraphics& graphics, float x, float y, HintLookup lookup,
                           std::initializer_list<const IControl*> except) {
   for (int i = graphics.ControlCount(); i-- > 0;) {
     const IControl* control = graphics.GetControl(i);
@@ -29,7 +29,7 @@ HintTarget FindHintTarget(const IGraphics& graphics, float x, float y,
     // What lets the pointer through lets the question through too, unless it has an answer.
     const auto* source = dynamic_cast<const HintSource*>(control);
     if (control->IgnoresMouseAt(x, y) && !(source && !source->HintTextAt(x, y).empty())) continue;
-    return {control, HintOf(graphics, *control, x, y)};
+    return {control, HintOf(graphics, *control, x, y, lookup)};
   }
   return {};
 }

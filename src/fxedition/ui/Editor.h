@@ -1,0 +1,77 @@
+#pragma once
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "fxedition/ui/Section.h"
+#include "ui/kit/WindowSnap.h"
+
+namespace fxedition {
+
+class TopBar;
+class WindowFrame;
+class ZarvineFX;
+
+constexpr float kTopBarHeight = 130;
+
+// All that belongs to an open window. ZarvineFX holds one while it is open, so that closing forgets
+// everything at once. UI thread.
+//
+// The graphics context owns the controls. Its sections make them, from the back to the front. A
+// control finds the way here with EditorOf (*this), and to the effects with EffectsOf (*this).
+class Editor {
+ public:
+  Editor(ZarvineFX& effects, IGraphics& context);
+  ~Editor();
+
+  ZarvineFX& plugin;
+  IGraphics& graphics;
+
+  void Layout();          // after every change of the window's size, or of what it shows
+  IRECT Content() const;  // what the top bar leaves
+
+  // The pedals' board covers the blocks, which neither show nor take anything beneath it. Nothing
+  // in the window takes it away, only tests and tools do.
+  void ShowBoard(bool show);
+  bool IsBoardShown() const { return mShowsBoard; }
+
+  void ShowMenu(IControl& owner, IPopupMenu& menu, const IRECT& anchor, int columns = 1);
+
+  // ---- The user wants another size, which is kept: WindowSize.cpp
+  void ResizeWindow(float width, float height);  // to whole pixels near to it
+  void ScaleWindow(float scale);                 // as large as before, unless the screen is smaller
+  void KeepSize();                               // in the settings
+
+  // ---- Life: EditorLife.cpp
+  void Idle();
+  void OnParamChange(int param, int source);
+  bool TakeKey(const IKeyPress& key);
+
+  // ---- Sections
+  TopBar* topBar = nullptr;
+  WindowFrame* frame = nullptr;
+
+ private:
+  void Build();
+  template <class Kind>
+  Kind* Add() {
+    auto section = std::make_unique<Kind>(*this);
+    Kind* added = section.get();
+    mSections.push_back(std::move(section));
+    added->Build();
+    return added;
+  }
+  void ShowLoadedState();
+
+  IControl* mGround = nullptr;
+  std::vector<std::unique_ptr<Section>> mSections;  // from the back to the front
+  bool mShowsBoard = true;
+  EvenWindowSize mEvenSize;
+};
+
+// For attached controls of an open window; not for destructors.
+Editor& EditorOf(const IControl& control);
+ZarvineFX& EffectsOf(const IControl& control);
+
+}  // namespace fxedition
