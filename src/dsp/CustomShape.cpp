@@ -24,6 +24,8 @@ double Bend(double t, const ShapePoint& start, const ShapePoint& end) {
 
 }  // namespace
 
+CustomShape::CustomShape(const CustomShape& other) : DrawnShape() { *this = other; }
+
 CustomShape& CustomShape::operator=(const CustomShape& other) {
   points = other.points;
   RebuildTable();

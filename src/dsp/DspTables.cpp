@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dsp/AWTables.h"
+#include "dsp/LfoShapes.h"
 
 namespace zarvine {
 
@@ -18,14 +19,12 @@ std::array<float, kEntries> MakeTable(Function value) {
 }
 
 std::array<std::array<float, kLfoTableSize + 1>, kLfoTableWaves> MakeLfoTables() {
-  constexpr size_t n = kLfoTableSize + 1;
-  return {MakeTable<n>([](double p) { return std::sin(6.28318530718 * p); }),
-          MakeTable<n>([](double p) { return p < 0.5 ? 4 * p - 1 : 3 - 4 * p; }),
-          MakeTable<n>([](double p) { return 2 * p - 1; }),
-          MakeTable<n>([](double p) { return 1 - 2 * p; }),
-          MakeTable<n>([](double p) { return p < 0.5 ? 1.0 : -1.0; }),
-          MakeTable<n>([](double p) { return 2 * p * p - 1; }),
-          MakeTable<n>([](double p) { return 2 * (1 - p) * (1 - p) - 1; })};
+  std::array<std::array<float, kLfoTableSize + 1>, kLfoTableWaves> tables;
+  for (int shape = 0; shape < kLfoTableWaves; ++shape) {
+    tables[size_t(shape)] = MakeTable<kLfoTableSize + 1>(
+        [shape](double phase) { return LfoShapeValue(shape, 0, phase); });
+  }
+  return tables;
 }
 
 constexpr size_t kPage = 4096;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/CustomShape.h"
 #include "dsp/DspTables.h"
+#include "dsp/ShapeTable.h"
 #include "dsp/SyncDivisionTable.h"
 
 namespace zarvine {
@@ -34,13 +34,6 @@ double Fraction(double x) { return x - std::floor(x); }
 // Whole cycles; the limit leaves room for the sums that they enter.
 int Counter(double cycles) { return int(std::clamp(std::floor(cycles), -0x1p29, 0x1p29)); }
 
-bool IsRandom(int shape) { return shape == kLfoNoise || shape == kLfoRandomSquare; }
-
-// These jump; a little smoothing takes the click out of it.
-bool Jumps(int shape) {
-  return (shape >= kLfoSawUp && shape <= kLfoExpRampDown) || shape == kLfoRandomSquare;
-}
-
 // The first cycle of each pair becomes longer and the second shorter.
 double SwingCycles(double cycles, double swing) {
   const double longer = 1 + 0.6 * swing;
@@ -50,10 +43,6 @@ double SwingCycles(double cycles, double swing) {
 }
 
 }  // namespace
-
-double RandomHash(int number) {
-  return 2 * Fraction(43758.5453 * std::sin((number & kRandomMask) * 12.9898 + 78.233)) - 1;
-}
 
 void LfoGenerator::SetSampleRate(double newSampleRate) {
   sampleRate = envelope.sampleRate = newSampleRate;
@@ -74,7 +63,7 @@ void LfoGenerator::Retrigger(bool noteOn, double newPhase, uint32_t seed, int co
   const bool randomRestart = retrigMode > kLfoRetrigOff && perNoteRandom;
 
   bool restart;
-  if (IsRandom(shape)) {
+  if (LfoShapeIsRandom(shape)) {
     const bool freeHold = retrigMode == kLfoRetrigOff && hold;
     restart = retrigMode > kLfoRetrigOff || freeHold;
     phase = restart ? 0 : newPhase;
@@ -202,7 +191,7 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
     return output = 0;
   }
   double value = ShapeValue(x, customTable);
-  if (Jumps(shape) && prevShapeOutput >= -99) value = 0.1 * prevShapeOutput + 0.9 * value;
+  if (LfoShapeJumps(shape) && prevShapeOutput >= -99) value = 0.1 * prevShapeOutput + 0.9 * value;
   prevShapeOutput = value;
   if (mirror && LfoWaveMirrorsBySign(shape)) value = -value;
 
@@ -214,7 +203,8 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
 void LfoGenerator::Render(double tickSampleRate, const double* customTable, double* outputs,
                           int frames) {
   const double increment = rateHz / tickSampleRate;
-  const bool plain = !hold && !IsRandom(shape) && phaseOffset == startPhase + startPhaseMod &&
+  const bool plain = !hold && !LfoShapeIsRandom(shape) &&
+                     phaseOffset == startPhase + startPhaseMod &&
                      std::isfinite(phase + phaseOffset + increment);
   if (!plain) {
     for (int i = 0; i < frames; ++i) outputs[i] = Tick(tickSampleRate, customTable, true);
@@ -232,7 +222,7 @@ void LfoGenerator::Render(double tickSampleRate, const double* customTable, doub
     for (int i = 0; i < count; ++i) {
       outputs[i] = ShapeValue(FastFraction(phase + (i + 1) * increment + phaseOffset), customTable);
     }
-    if (Jumps(shape)) {
+    if (LfoShapeJumps(shape)) {
       for (int i = 0; i < count; ++i) {
         if (prevShapeOutput >= -99) outputs[i] = 0.1 * prevShapeOutput + 0.9 * outputs[i];
         prevShapeOutput = outputs[i];
@@ -264,7 +254,7 @@ double LfoGenerator::ShapeValue(double x, const double* customTable) {
   if (shape == kLfoCustom) {
     return customTable ? ReadShapeTable(customTable, x) : ReadLfoTable(LfoShapeTables[kLfoSine], x);
   }
-  if (!IsRandom(shape)) return 0;
+  if (!LfoShapeIsRandom(shape)) return 0;
   if (shape == kLfoRandomSquare && hold) return heldRandom;
 
   const double cycles = phaseOffset + phase;

@@ -3,28 +3,13 @@
 #include <cstdint>
 
 #include "dsp/EnvelopeGenerator.h"
+#include "dsp/LfoShapes.h"
 #include "dsp/Slots.h"
 #include "framework/core/Relaxed.h"
 
 namespace zarvine {
 
-enum LfoShape : int {
-  kLfoSine,
-  kLfoTriangle,
-  kLfoSawUp,
-  kLfoSawDown,
-  kLfoSquare,
-  kLfoExpRampUp,
-  kLfoExpRampDown,
-  kLfoCustom,
-  kLfoNoise,
-  kLfoRandomSquare
-};
-
 enum LfoRetrigMode : int { kLfoRetrigOff, kLfoRetrig, kLfoRetrigPRate };
-
-// -1..1, always the same for the same number.
-double RandomHash(int number);
 
 // What the user sets of an LFO. The editor writes the two flags, the audio thread all else.
 struct LfoSettings {

@@ -4,21 +4,15 @@
 #include <cmath>
 
 #include "dsp/DspTables.h"
-#include "dsp/LfoGenerator.h"
+#include "dsp/ShapeTable.h"
 #include "dsp/SyncDivisionTable.h"
 #include "dsp/Xorshift.h"
-#include "fxedition/engine/CustomShape.h"
 
 namespace fxedition {
 
 namespace {
 
 constexpr double kCycleEnd = 0.999999999999999;
-
-// These jump; a little of the value before takes the click out of it.
-bool Jumps(int wave) {
-  return (wave >= FxLfo::kSawUp && wave <= FxLfo::kExpRampDown) || wave == FxLfo::kRandomSquare;
-}
 
 }  // namespace
 
@@ -59,9 +53,8 @@ void FxLfo::SetField(int field, double value) {
 
 void FxLfo::Retrigger(bool force, double newPhase, int key) {
   if (retrig || force || hold) {
-    const bool random = wave == kNoise || wave == kRandomSquare;
     mCycle = 0;
-    if (hold && !retrig && random) {  // each note gets values of its own
+    if (hold && !retrig && zarvine::LfoShapeIsRandom(wave)) {  // each note gets values of its own
       mRandom = zarvine::Xorshift(mRandom ^ uint32_t(key + 1) * 12345);
       if (mRandom == 0) mRandom = 1;
       mCycle = int(mRandom % 2'000'000);
@@ -107,32 +100,12 @@ void FxLfo::Advance(int frames) {
 }
 
 double FxLfo::WaveValue(double at, const double* customTable) const {
-  switch (wave) {
-    case kSine:
-      return zarvine::ReadSine(at);
-    case kTriangle:
-      return at < 0.5 ? 4 * at - 1 : 3 - 4 * at;
-    case kSawUp:
-      return 2 * at - 1;
-    case kSawDown:
-      return 1 - 2 * at;
-    case kSquare:
-      return at < 0.5 ? 1 : -1;
-    case kExpRampUp:
-      return 2 * at * at - 1;
-    case kExpRampDown:
-      return 2 * (1 - at) * (1 - at) - 1;
-    case kCustom:
-      return customTable ? CustomShape::Read(customTable, at) : zarvine::ReadSine(at);
-    case kNoise: {
-      const double share = (1 - std::cos(M_PI * phase)) / 2;
-      return (1 - share) * zarvine::RandomHash(mCycle) + share * zarvine::RandomHash(mCycle + 1);
-    }
-    case kRandomSquare:
-      return zarvine::RandomHash(mCycle);
-    default:
-      return 0;
+  const bool drawn = wave == zarvine::kLfoCustom;
+  if (drawn && customTable) return zarvine::ReadShapeTable(customTable, at);
+  if (drawn || (wave >= 0 && wave < zarvine::kLfoTableWaves)) {
+    return zarvine::ReadLfoTable(zarvine::LfoShapeTables[drawn ? 0 : wave], at);
   }
+  return zarvine::LfoShapeValue(wave, mCycle, phase);
 }
 
 double FxLfo::Offset(int field, double value) const {
@@ -150,7 +123,7 @@ double FxLfo::Tick(const double* customTable, int frames) {
   Advance(frames);
   const double at = phase + startPhase;
   double value = WaveValue(at - std::floor(at), customTable);
-  if (Jumps(wave)) value = 0.9 * value + 0.1 * mLastValue;
+  if (zarvine::LfoShapeJumps(wave)) value = 0.9 * value + 0.1 * mLastValue;
   mLastValue = value;
   return output = EnvelopeGain(frames) * Offset(kLfoGain, gain) * value;
 }

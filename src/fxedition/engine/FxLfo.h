@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "dsp/EnvelopeGenerator.h"
+#include "dsp/LfoShapes.h"
 #include "fxedition/engine/FxParamLayout.h"
 
 namespace fxedition {
@@ -11,25 +12,12 @@ namespace fxedition {
 // run on, and each voice four more that can start with its note. Per note: Retrigger. Per block:
 // Prepare, then Tick. Audio thread.
 struct FxLfo {
-  enum Wave : int {
-    kSine,
-    kTriangle,
-    kSawUp,
-    kSawDown,
-    kSquare,
-    kExpRampUp,
-    kExpRampDown,
-    kCustom,
-    kNoise,
-    kRandomSquare
-  };
-
   // What the user sets.
   double rate = 1;  // Hz, 0.1..100
   double gain = 0;
   bool sync = false, retrig = false;
   bool hold = false;  // one cycle, then stay
-  int wave = kSine;
+  int wave = zarvine::kLfoSine;
   double startPhase = 0;  // cycles
   double envAmount = 0;   // stays 0 in the LFOs of a block
   double sustain = 1;

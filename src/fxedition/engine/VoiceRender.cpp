@@ -245,7 +245,7 @@ void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
       break;
     case zarvine::kWaveCustom:
       add([&, table = mBlock.customWave.AudioTable()](double x, double width, double) {
-        return CustomShape::Read(table, warped(x, width));
+        return zarvine::ReadShapeTable(table, warped(x, width));
       });
       break;
     case zarvine::kWaveNoise:

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "dsp/DspTables.h"
-#include "dsp/LfoGenerator.h"
+#include "dsp/LfoShapes.h"
 
 namespace zarvine {
 
@@ -14,32 +14,8 @@ double LfoPicture::CyclesFor(double rate) {
 }
 
 double LfoPicture::ValueAt(int cycle, double x) const {
-  switch (shape) {
-    case kLfoSine:
-      return std::sin(2 * M_PI * x);
-    case kLfoTriangle:
-      return x < 0.5 ? 4 * x - 1 : 3 - 4 * x;
-    case kLfoSawUp:
-      return 2 * x - 1;
-    case kLfoSawDown:
-      return 1 - 2 * x;
-    case kLfoSquare:
-      return x < 0.5 ? 1 : -1;
-    case kLfoExpRampUp:
-      return 2 * x * x - 1;
-    case kLfoExpRampDown:
-      return 2 * (1 - x) * (1 - x) - 1;
-    case kLfoCustom:
-      return drawn ? drawn->Lookup(x) : 0;
-    case kLfoRandomSquare:
-      return RandomHash(cycle);
-    case kLfoNoise: {
-      const double glide = (1 - std::cos(M_PI * x)) / 2;
-      return (1 - glide) * RandomHash(cycle) + glide * RandomHash(cycle + 1);
-    }
-    default:
-      return 0;
-  }
+  if (shape == kLfoCustom && drawn) return drawn->Lookup(x);
+  return LfoShapeValue(shape, cycle, x);
 }
 
 std::vector<double> LfoPicture::Corners() const {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "dsp/CustomShape.h"
+#include "dsp/DrawnShape.h"
 
 namespace zarvine {
 
@@ -10,10 +10,10 @@ namespace zarvine {
 struct LfoPicture {
   int shape = 0;  // see LfoShape; others are flat
   bool mirror = false;
-  const CustomShape* drawn = nullptr;  // for kLfoCustom
-  double phase = 0;                    // where it begins, in cycles
-  double cycles = 1;                   // how many it shows
-  int randomCounter = 0;               // that the first cycle has
+  const DrawnShape* drawn = nullptr;  // for kLfoCustom
+  double phase = 0;                   // where it begins, in cycles
+  double cycles = 1;                  // how many it shows
+  int randomCounter = 0;              // that the first cycle has
 
   // Three quarters of a second, but neither less than most of a cycle nor a blur.
   static double CyclesFor(double rate);
