@@ -1,7 +1,5 @@
 #include "persistence/BlockPart.h"
 
-#include <utility>
-
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 
@@ -34,18 +32,9 @@ void Paste(Zarvine& plugin, const BlockPart& from, const BlockPart& to) {
 
 }  // namespace
 
-bool TakesPaste(const Zarvine& plugin, const BlockPart& part) {
-  const BlockPart& copied = plugin.panels.copied;
-  return copied.kind == part.kind && copied != part;
-}
-
 void CopyOrPaste(Zarvine& plugin, const BlockPart& part) {
-  BlockPart& copied = plugin.panels.copied;
-  if (TakesPaste(plugin, part)) {
-    const BlockPart from = std::exchange(copied, {});
+  if (const BlockPart from = part.Click(plugin.panels.copied)) {
     plugin.RecordCompoundEdit([&] { Paste(plugin, from, part); });
-  } else {
-    copied = copied == part ? BlockPart{} : part;
   }
   plugin.requests.Ask(kRedrawAll);
 }

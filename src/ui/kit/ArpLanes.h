@@ -21,6 +21,31 @@ struct ArpLanes {
   std::array<std::array<double, kArpSteps>, kRows> values{};  // length 0..1, semitones, 0..1
   std::array<bool, kArpSteps> joined{};                       // to the next step
 
+  // From and to a block's parameters: `get` gives the value of a slot, `set` takes it.
+  template <typename F>
+  static ArpLanes Read(F&& get) {
+    ArpLanes lanes;
+    for (int step = 0; step < kArpSteps; ++step) {
+      for (int row = 0; row < kRows; ++row) {
+        lanes.values[std::size_t(row)][std::size_t(step)] = get(SlotOf(row, step));
+      }
+      lanes.joined[std::size_t(step)] = get(SlotOf(kRows, step)) > 0.5;
+    }
+    return lanes;
+  }
+  template <typename F>
+  void Write(F&& set) const {
+    for (int step = 0; step < kArpSteps; ++step) {
+      for (int row = 0; row < kRows; ++row) {
+        set(SlotOf(row, step), values[std::size_t(row)][std::size_t(step)]);
+      }
+      set(SlotOf(kRows, step), joined[std::size_t(step)]);
+    }
+  }
+  static constexpr int SlotOf(int row, int step) {  // row kRows: of the joint behind the step
+    return kSlotStepGate + row * kArpSteps + step;
+  }
+
   bool IsJoinedToPrevious(int step) const { return step > 0 && joined[std::size_t(step - 1)]; }
   Group GroupOf(int step) const;
 

@@ -1,7 +1,10 @@
 #include "ui/kit/BlockButtons.h"
 
 #include <algorithm>
+#include <bit>
+#include <cmath>
 
+#include "framework/core/Clock.h"
 #include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
@@ -47,6 +50,46 @@ void DrawSquareLabel(IGraphics& g, const IRECT& r, const std::string& text, cons
   const IText style{.size = size * s, .colour = colour, .font = "Roboto-Bold"};
   const bool isWhite = colour == IColor::Opaque(255, 255, 255);
   isWhite ? DrawRaisedText(g, style, text, r, 1.1f * s) : g.DrawText(style, text, r);
+}
+
+void DrawSoloFace(IGraphics& g, const IRECT& r, bool on, bool hovered) {
+  IColor fill = hovered ? IColor::Opaque(130, 130, 140) : IColor::Opaque(100, 100, 110);
+  IColor outline = hovered ? IColor::Opaque(180, 180, 190) : IColor::Opaque(140, 140, 150);
+  if (on) {
+    constexpr double kPulse = 6;  // radians per second
+    const double light = 0.6 + 0.4 * std::sin(kPulse * double(Now()) * 1e-9);
+    fill = hovered ? IColor::Opaque(240, 70, 70) : IColor::Opaque(220, 50, 50);
+    fill.A = int(255 * light);
+    outline = IColor::Opaque(255, 100, 100);
+  }
+  DrawSquareButton(g, r, fill, outline);
+  DrawSquareLabel(g, r, "S", IColor::Opaque(255, 255, 255));
+}
+
+void DrawSnapFace(IGraphics& g, const IRECT& r, const std::string& label, bool on, bool hovered) {
+  const int off = hovered ? 170 : 75, lit = hovered ? 255 : 230;
+  const int face = on ? lit : off, ink = on || hovered ? 0 : 255;
+  const float radius = r.Width() / 2;
+  g.FillCircle(IColor::Opaque(face, face, face), r.CentreX(), r.CentreY(), radius);
+  g.DrawText(
+      {.size = 1.293f * radius, .colour = IColor::Opaque(ink, ink, ink), .font = "Roboto-Bold"},
+      label, r);
+}
+
+void DrawSendFace(IGraphics& g, const IRECT& r, unsigned targets, bool used) {
+  const float s = std::max(r.Height() / 21, 1.0f);
+  if (targets != 0 && used) {
+    g.FillRoundRect({140, 50, 255, 100}, r, 2 * s);
+    g.DrawRoundRect({200, 100, 255, 150}, r, 2 * s, 2 * s);
+  } else {
+    g.FillRoundRect(IColor::Opaque(30, 30, 35), r, 2 * s);
+  }
+  g.DrawRoundRect(IColor::Opaque(80, 80, 90), r, 2 * s, s);
+  const int count = std::popcount(targets);
+  const std::string one = count == 0 ? "None" : "OSC " + std::to_string(std::bit_width(targets));
+  DrawRaisedText(g,
+                 {.size = 15 * s, .colour = IColor::Opaque(200, 200, 200), .font = "Roboto-Bold"},
+                 count > 1 ? "MULT" : one, r, s);
 }
 
 float DisplayScale(const IRECT& r) { return std::max(r.Height() / kDisplayHeight, 1.0f); }

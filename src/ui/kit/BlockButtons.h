@@ -23,10 +23,17 @@ void DrawSquareButton(IGraphics& g, const IRECT& r, const IColor& fill, const IC
 void DrawSquareLabel(IGraphics& g, const IRECT& r, const std::string& text, const IColor& colour,
                      float size = 11);
 
-// What can take the copied part of a block is green.
+// The solo button. It pulses while it is on, lest the silence of the others is a riddle.
+void DrawSoloFace(IGraphics& g, const IRECT& r, bool on, bool hovered);
+// The small round switch in the middle of a knob.
+void DrawSnapFace(IGraphics& g, const IRECT& r, const std::string& label, bool on, bool hovered);
+// The menu of the blocks that this one is sent to, a bit each. `used`: something is sent.
+void DrawSendFace(IGraphics& g, const IRECT& r, unsigned targets, bool used);
+
 // What lines, texts and margins of a wave's or an LFO's display grow by while the panel is zoomed.
 float DisplayScale(const IRECT& r);
 
+// What can take the copied part of a block is green.
 void DrawPasteHint(IGraphics& g, const IRECT& r, int frameAlpha = 255);
 
 }  // namespace zarvine

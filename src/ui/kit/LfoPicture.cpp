@@ -5,6 +5,8 @@
 
 #include "dsp/DspTables.h"
 #include "dsp/LfoShapes.h"
+#include "ui/kit/BlockButtons.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -49,6 +51,21 @@ std::vector<LfoPicture::Point> LfoPicture::Trace(int columns) const {
     }
   }
   return points;
+}
+
+void LfoPicture::Draw(IGraphics& g, const IRECT& r) const {
+  g.FillRect(IColor::Opaque(20, 20, 30), r);
+  g.DrawRect(kValueFrameColour, r);
+  const float reach = 0.4f * r.Height();
+  bool begun = false;
+  for (const Point& point : Trace(std::max(2, int(r.Width())))) {
+    const float x = r.L + r.Width() * float(point.x), y = r.CentreY() - reach * float(point.y);
+    begun ? g.PathLineTo(x, y) : g.PathMoveTo(x, y);
+    begun = true;
+  }
+  g.PathClipRegion(r);
+  g.PathStroke(IColor::Opaque(153, 102, 204), 2.5f * DisplayScale(r), {.join = LineJoin::Round});
+  g.PathClipRegion();
 }
 
 }  // namespace zarvine

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "dsp/DrawnShape.h"
+#include "ui/kit/Toolkit.h"
 
 namespace zarvine {
 
@@ -24,6 +25,7 @@ struct LfoPicture {
   // Joined by straight lines they are the course, with upright edges where it jumps. `columns`: how
   // finely curves are followed.
   std::vector<Point> Trace(int columns) const;
+  void Draw(IGraphics& g, const IRECT& r) const;
 
  private:
   double ValueAt(int cycle, double x) const;

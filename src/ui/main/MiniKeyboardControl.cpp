@@ -5,31 +5,10 @@
 #include "engine/ZarvineDSP.h"
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/OctaveKeys.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
-
-namespace {
-
-struct Key {
-  int note;
-  const char* name;
-  bool black;
-  float place;  // left edge of white keys, middle of black ones, in widths of a white key
-};
-// Black keys lie over white ones.
-constexpr Key kOctave[] = {{0, "C", false, 0},    {2, "D", false, 1},    {4, "E", false, 2},
-                           {5, "F", false, 3},    {7, "G", false, 4},    {9, "A", false, 5},
-                           {11, "B", false, 6},   {1, "C#", true, 0.8f}, {3, "D#", true, 1.8f},
-                           {6, "F#", true, 3.8f}, {8, "G#", true, 4.8f}, {10, "A#", true, 5.8f}};
-
-IRECT PlaceOf(const Key& key, const IRECT& r) {
-  const float white = r.Width() / 7, x = r.L + white * key.place;
-  if (!key.black) return {x, r.T, x + white, r.B};
-  return {x - 0.3f * white, r.T, x + 0.3f * white, r.T + 0.6f * r.Height()};
-}
-
-}  // namespace
 
 MiniKeyboardControl::MiniKeyboardControl(const IRECT& r, int param)
     : BlockWidget(r, param), mOscillator(param / kBlockSlots) {
@@ -38,15 +17,8 @@ MiniKeyboardControl::MiniKeyboardControl(const IRECT& r, int param)
 
 int MiniKeyboardControl::Mask() const { return int(std::lround(GetParam()->Plain(GetValue()))); }
 
-int MiniKeyboardControl::KeyAt(float x, float y) const {
-  for (size_t i = std::size(kOctave); i-- > 0;) {
-    if (PlaceOf(kOctave[i], mRECT).Contains(x, y)) return kOctave[i].note;
-  }
-  return -1;
-}
-
 void MiniKeyboardControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
-  const int note = KeyAt(x, y);
+  const int note = OctaveKeyAt(mRECT, x, y);
   if (note < 0) return;
   const int bit = 1 << note;
   SetValueFromUserInput(GetParam()->Normalize(Mask() ^ bit));
@@ -63,20 +35,7 @@ void MiniKeyboardControl::Draw(IGraphics& g) {
   const Zarvine& plugin = PluginOf(*this);
   const bool showsSound = plugin.panels.noteHighlight[size_t(mOscillator)];
   const int sounding = showsSound ? plugin.engines[size_t(mOscillator)].SoundingPitchClasses() : 0;
-  const int mask = Mask();
-  const float s = mRECT.Height() / 40;
-  for (const Key& key : kOctave) {
-    const IRECT r = PlaceOf(key, mRECT);
-    const bool open = mask >> key.note & 1, lit = open && sounding >> key.note & 1;
-    const IColor white = open ? IColor::Opaque(245, 245, 250) : IColor::Opaque(100, 100, 110);
-    const IColor black = open ? IColor::Opaque(30, 30, 35) : IColor::Opaque(80, 80, 90);
-    g.FillRect(key.black ? black : white, r);
-    if (lit) g.FillRect(key.black ? IColor{180, 20, 180, 40} : IColor{180, 30, 220, 60}, r);
-    g.DrawRect(IColor::Opaque(50, 50, 60), r);
-    const IColor ink = key.black ? IColor::Opaque(255, 255, 255) : IColor::Opaque(30, 30, 35);
-    g.DrawText({.size = (key.black ? 10 : 11) * s, .colour = ink, .font = "Roboto-Bold"}, key.name,
-               {r.L, r.B - 13 * s, r.R, r.B - s});
-  }
+  DrawOctaveKeys(g, mRECT, Mask(), sounding);
 }
 
 }  // namespace zarvine

@@ -13,8 +13,7 @@ class MiniKeyboardControl : public BlockWidget<IControl> {
   void Draw(IGraphics& g) override;
 
  private:
-  int KeyAt(float x, float y) const;  // -1 none
-  int Mask() const;                   // a bit for each note
+  int Mask() const;  // a bit for each note
 
   const int mOscillator;
 };

@@ -1,11 +1,9 @@
 #include "ui/main/MultiTargetMenuControl.h"
 
-#include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "plugin/Zarvine.h"
-#include "ui/kit/EditorStyles.h"
+#include "ui/kit/BlockButtons.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
 
@@ -14,12 +12,6 @@ namespace zarvine {
 namespace {
 
 constexpr int kRoutingMatrix = 100;  // tag of that entry; the others are oscillators
-
-std::string LabelOf(unsigned targets) {
-  const int count = std::popcount(targets);
-  if (count > 1) return "MULT";
-  return count == 0 ? "None" : "OSC " + std::to_string(std::bit_width(targets));
-}
 
 }  // namespace
 
@@ -56,18 +48,7 @@ void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
 }
 
 void MultiTargetMenuControl::Draw(IGraphics& g) {
-  const float s = std::max(mRECT.Height() / 21, 1.0f);
-  if (Targets() != 0 && PluginOf(*this).IsOscillatorRouted(mOscillator)) {
-    g.FillRoundRect({140, 50, 255, 100}, mRECT, 2 * s);
-    g.DrawRoundRect({200, 100, 255, 150}, mRECT, 2 * s, 2 * s);
-  } else {
-    g.FillRoundRect(IColor::Opaque(30, 30, 35), mRECT, 2 * s);
-  }
-  g.DrawRoundRect(IColor::Opaque(80, 80, 90), mRECT, 2 * s, s);
-  const std::string label = LabelOf(unsigned(Targets()));
-  DrawRaisedText(g,
-                 {.size = 15 * s, .colour = IColor::Opaque(200, 200, 200), .font = "Roboto-Bold"},
-                 label, mRECT, s);
+  DrawSendFace(g, mRECT, unsigned(Targets()), PluginOf(*this).IsOscillatorRouted(mOscillator));
 }
 
 }  // namespace zarvine

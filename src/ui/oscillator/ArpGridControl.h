@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/kit/ArpLanes.h"
+#include "ui/kit/ArpGridView.h"
 #include "ui/kit/HintSource.h"
 #include "ui/modulation/LinkTarget.h"
 #include "ui/oscillator/BlockWidget.h"
@@ -33,40 +33,18 @@ class ArpGridControl : public BlockWidget<IControl>,
   std::optional<int> HintIdAt(float x, float y) const override;
 
  private:
-  struct Cell {
-    int row = -1, step = -1;  // row kJoints: the joint behind the step
-    bool operator==(const Cell&) const = default;
-    explicit operator bool() const { return step >= 0; }
-  };
-  static constexpr int kJoints = ArpLanes::kRows;
-
-  // ---- Places
-  float Scale() const;  // the panel's zoom
-  float StepLeft(int step) const;
-  float RowTop(int row) const;
-  Cell CellAt(float x, float y) const;
-
-  // ---- Values
-  int ParamOf(const Cell& cell) const;
+  ArpGridView View() const;
+  ArpGridHand::Point PointAt(float x, float y, const IMouseMod& mod) const;
   ArpLanes ReadLanes() const;
   void WriteLanes(const ArpLanes& lanes);  // only what differs
-  void Restore(const Cell& cell, const IMouseMod& mod);
-  int Leader() const;  // the oscillator whose steps are played here, -1 its own
+  int Leader() const;                      // the oscillator whose steps are played here, -1 its own
   int PlayingStep() const;
   double TriggerPlace() const;  // of what moves through the steps, -1 nothing does
-
-  // ---- Drawing
-  void DrawJoints(IGraphics& g, const ArpLanes& lanes, int steps) const;
-  void DrawStep(IGraphics& g, const ArpLanes& lanes, int step, bool active) const;
   void DrawLinks(IGraphics& g) const;
 
   const int mOscillator;
-  Cell mHovered;
-  ArpDrag mDrag{-1, -1, 0};
-  double mWay = 0;          // of this drag, upwards
-  bool mRestoring = false;  // after a double click, for every step on the way
-  int64_t mReleased = 0;    // 0: nothing that a double click could follow
-  float mPressX = 0, mPressY = 0;
+  ArpGridView::Cell mHovered;
+  ArpGridHand mHand;
   int mShownStep = -1;
   double mShownTrigger = -1;
 };

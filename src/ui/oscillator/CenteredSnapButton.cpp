@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "ui/kit/BlockButtons.h"
+
 namespace zarvine {
 
 namespace {
@@ -30,15 +32,7 @@ bool CenteredSnapButton::IsHit(float x, float y) const {
 }
 
 void CenteredSnapButton::Draw(IGraphics& g) {
-  const bool on = GetValue() >= 0.5;
-  const int off = mMouseIsOver ? 170 : 75, lit = mMouseIsOver ? 255 : 230;
-  const int face = on ? lit : off, ink = on || mMouseIsOver ? 0 : 255;
-  const float x = mRECT.CentreX(), y = mRECT.CentreY(), radius = mRECT.Width() / 2;
-  g.FillCircle(IColor::Opaque(face, face, face), x, y, radius);
-  g.DrawText({.size = 12.5f * mRECT.Width() / kDiameter,
-              .colour = IColor::Opaque(ink, ink, ink),
-              .font = "Roboto-Bold"},
-             mLabel, mRECT);
+  DrawSnapFace(g, mRECT, mLabel, GetValue() >= 0.5, mMouseIsOver);
 }
 
 }  // namespace zarvine

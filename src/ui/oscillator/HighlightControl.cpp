@@ -2,7 +2,7 @@
 
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
-#include "ui/kit/BlockButtons.h"
+#include "ui/kit/CopyFace.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -22,11 +22,7 @@ HighlightControl::HighlightControl(const IRECT& r, int oscillator, int blockSect
 }
 
 void HighlightControl::Draw(IGraphics& g) {
-  const BlockPart& copied = PluginOf(*this).panels.copied;
-  if (copied.kind != BlockPart::kWholeBlock && copied.kind != kParts[mBlockSection]) return;
-  // An LFO can go to another one of the same oscillator.
-  if (copied.oscillator == mOscillator && mBlockSection != kSectionLfo) return;
-  DrawPasteHint(g, mRECT, 100);
+  DrawPasteFrame(g, mRECT, {kParts[mBlockSection], mOscillator, -1}, PluginOf(*this).panels.copied);
 }
 
 }  // namespace zarvine

@@ -4,7 +4,7 @@
 
 #include "dsp/SyncDivisionTable.h"
 #include "engine/ZarvineDSP.h"
-#include "persistence/BlockPart.h"
+#include "persistence/PanelState.h"
 #include "plugin/Capture.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/BlockButtons.h"
@@ -42,7 +42,7 @@ void LfoDisplayControl::Draw(IGraphics& g) {
     DrawCourse(g);
   }
   const BlockPart shape{BlockPart::kShape, mOscillator, mLfo};
-  if (TakesPaste(PluginOf(*this), shape)) DrawPasteHint(g, mRECT);
+  if (shape.Takes(PluginOf(*this).panels.copied)) DrawPasteHint(g, mRECT);
 }
 
 void LfoDisplayControl::DrawEnvelope(IGraphics& g, int changedField) const {
@@ -61,8 +61,6 @@ void LfoDisplayControl::DrawEnvelope(IGraphics& g, int changedField) const {
 }
 
 void LfoDisplayControl::DrawCourse(IGraphics& g) const {
-  g.FillRect(IColor::Opaque(20, 20, 30), mRECT);
-  g.DrawRect(IColor::Opaque(60, 60, 80), mRECT);
   ZarvineDSP& engine = PluginOf(*this).engines[size_t(mOscillator)];
   const LfoDisplay& now = engine.lfoDisplay[mLfo];
   const LfoPicture picture{.shape = int(Value(kLfoWave)),
@@ -71,18 +69,7 @@ void LfoDisplayControl::DrawCourse(IGraphics& g) const {
                            .phase = now.valid ? double(now.phase) : 0,
                            .cycles = LfoPicture::CyclesFor(Rate()),
                            .randomCounter = now.valid ? int(now.randomCounter) : 0};
-  const float reach = 0.4f * mRECT.Height();
-  bool begun = false;
-  for (const LfoPicture::Point& point : picture.Trace(std::max(2, int(mRECT.Width())))) {
-    const float x = mRECT.L + mRECT.Width() * float(point.x);
-    const float y = mRECT.CentreY() - reach * float(point.y);
-    begun ? g.PathLineTo(x, y) : g.PathMoveTo(x, y);
-    begun = true;
-  }
-  g.PathClipRegion(mRECT);
-  g.PathStroke(IColor::Opaque(153, 102, 204), 2.5f * DisplayScale(mRECT),
-               {.join = LineJoin::Round});
-  g.PathClipRegion();
+  picture.Draw(g, mRECT);
 }
 
 }  // namespace zarvine

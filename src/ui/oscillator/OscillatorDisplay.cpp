@@ -4,16 +4,16 @@
 #include <cmath>
 
 #include "dsp/DspTables.h"
-#include "dsp/Xorshift.h"
 #include "dsp/voice/Voice.h"
 #include "engine/ZarvineDSP.h"
 #include "media/OscillatorMedia.h"
 #include "media/WaveformPeaks.h"
-#include "persistence/BlockPart.h"
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/BlockButtons.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/EnvelopeDrawing.h"
+#include "ui/kit/WavePicture.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -21,49 +21,9 @@ namespace zarvine {
 namespace {
 
 constexpr float kReach = 0.38f;  // of the height, for a full level
-constexpr int kRandomStep = 7;   // how long a random square stays, in layout units
 
 IText Bold(float size, const IColor& colour) {
   return {.size = size, .colour = colour, .font = "Roboto-Bold"};
-}
-
-// Pulse width moves the middle of the cycle: its first half fills the wave up to `centre`.
-double Bent(double position, double centre) {
-  return position < centre ? 0.5 * position / centre
-                           : 0.5 + 0.5 * (position - centre) / (1 - centre);
-}
-
-// Something that looks like noise and stays the same at a place.
-double StillNoise(int place) {
-  uint32_t bits = Xorshift((uint32_t(place) + 1) * 2654435761u);
-  return 2 * RandomUnit(bits) - 1;
-}
-
-double WaveAt(int wave, double position, double centre, int place, const CustomShape& drawn) {
-  const double bent = Bent(position, centre);
-  const bool first = position < centre;
-  switch (wave) {
-    case kWaveSine:
-      return std::sin(2 * M_PI * bent);
-    case kWaveTriangle:
-      return first ? 2 * position / centre - 1 : 1 - 2 * (position - centre) / (1 - centre);
-    case kWaveSawUp:
-      return 2 * bent - 1;
-    case kWaveSawDown:
-      return 1 - 2 * bent;
-    case kWaveSquare:
-      return first ? 1 : -1;
-    case kWaveExpRampUp:
-      return 2 * bent * bent - 1;
-    case kWaveExpRampDown:
-      return 2 * (1 - bent) * (1 - bent) - 1;
-    case kWaveCustom:
-      return drawn.Lookup(bent);
-    case kWaveNoise:
-      return StillNoise(place);
-    default:
-      return StillNoise(place / kRandomStep) > 0 ? 1 : -1;
-  }
 }
 
 }  // namespace
@@ -87,12 +47,10 @@ void OscillatorDisplay::Draw(IGraphics& g) {
     const bool ofFilter = preview.kind == EnvelopePreview::kFilterEnvelope;
     return DrawEnvelope(g, ofFilter, preview.param % kBlockSlots);
   }
-  g.FillRect(kValueBoxColour, mRECT);
-  g.DrawRect(kValueFrameColour, mRECT);
   const int wave = int(Value(kSlotWaveform));
   wave == kWaveSample ? DrawSample(g) : DrawWave(g, wave);
   const BlockPart shape{BlockPart::kShape, mOscillator, -1};
-  if (TakesPaste(PluginOf(*this), shape)) DrawPasteHint(g, mRECT);
+  if (shape.Takes(PluginOf(*this).panels.copied)) DrawPasteHint(g, mRECT);
   if (g.dragOverActive) DrawDropInvitation(g);
 }
 
@@ -114,22 +72,13 @@ void OscillatorDisplay::DrawEnvelope(IGraphics& g, bool ofFilter, int changedSlo
 
 void OscillatorDisplay::DrawWave(IGraphics& g, int wave) const {
   const OscillatorState& engine = PluginOf(*this).engines[size_t(mOscillator)];
-  const double centre = std::clamp(Value(kSlotPulseWidth) / 100, 0.05, 0.95);
   const double sign = engine.mirrorWave && LfoWaveMirrorsBySign(wave) ? -1 : 1;
-  const float scale = DisplayScale(mRECT);
-  const int points = 2 * std::max(1, int(mRECT.Width() / scale));
-  for (int i = 0; i <= points; ++i) {
-    const double position = double(i) / points;
-    const double value = sign * WaveAt(wave, position, centre, i / 2, engine.drawnWave);
-    const float x = mRECT.L + float(i) / 2 * scale;
-    const float y = mRECT.CentreY() - float(value) * kReach * mRECT.Height();
-    i == 0 ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
-  }
-  const float thickness = wave == kWaveNoise ? 1 : 2.5f;  // else it would become a block
-  g.PathStroke(kAccentColour, thickness * scale, {.join = LineJoin::Round});
+  WavePicture{wave, Value(kSlotPulseWidth) / 100, engine.drawnWave, sign}.Draw(g, mRECT);
 }
 
 void OscillatorDisplay::DrawSample(IGraphics& g) const {
+  g.FillRect(kValueBoxColour, mRECT);
+  g.DrawRect(kValueFrameColour, mRECT);
   const Zarvine& plugin = PluginOf(*this);
   const auto media = plugin.media[size_t(mOscillator)].Get();
   const auto sample = plugin.engines[size_t(mOscillator)].sample.Get();

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/GlideTriangle.h"
 #include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {
 
 class ModulatableKnob;
 
-// "Always glide": a triangle that looks out from behind the knob of the glide's time.
+// Switches "always glide", from behind the knob of the glide's time.
 class TriangularAGButton : public BlockWidget<IControl> {
  public:
   TriangularAGButton(const IRECT& knobCell, int param);
@@ -19,11 +19,7 @@ class TriangularAGButton : public BlockWidget<IControl> {
   void Draw(IGraphics& g) override;
 
  private:
-  struct Corner {
-    float x, y, radius;
-  };
-  Corner CornerAt(int index) const;  // in the window
-  void TracePath(IGraphics& g, float offset) const;
+  GlideTriangle Triangle() const;
 };
 
 }  // namespace zarvine

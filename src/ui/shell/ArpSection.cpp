@@ -22,7 +22,7 @@ const Row kPace[] = {{kSlotArpRate, "Rate", 0, kVioletColour},
 void BuildHeader(BlockBuilder& block, const IRECT& title) {
   const float left = block.left, right = block.right;
   const int o = block.oscillator;
-  block.AddPanel({left, kTop, right, kTop + 30}, IColor::Opaque(80, 50, 160), true);
+  block.AddPanel({left, kTop, right, kTop + 30}, kArpColour, true);
   block.AddTitle(title, "ARP / SEQ " + std::to_string(o + 1), IColor::Opaque(255, 255, 255));
   const IRECT copy{left + 105, kTop + 6, left + 123, kTop + 24};
   block.Add(new CopyButton(copy, o, CopyButton::kArp), kTagCopyArp + o);

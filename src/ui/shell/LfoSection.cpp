@@ -91,7 +91,7 @@ void BuildLfoSection(BlockBuilder& block) {
   block.page = PanelPage::kAlways;
   const float left = block.left, right = block.right;
   const int o = block.oscillator;
-  block.AddPanel({left, kTop, right, kTop + 30}, IColor::Opaque(220, 180, 60), true);
+  block.AddPanel({left, kTop, right, kTop + 30}, kLfoColour, true);
   const IRECT title{left + 5, kTop + 5, left + 47, kTop + 25};
   block.AddTitle(title, "LFO" + std::to_string(o + 1), IColor::Opaque(0, 0, 0));
   block.Add(new CopyButton({left + 49, kTop + 6, left + 67, kTop + 24}, o, CopyButton::kLfos),

@@ -12,7 +12,7 @@ void BuildMidiSection(BlockBuilder& block) {
   block.page = PanelPage::kAlways;
   const float left = block.left, right = block.right, top = kSectionTops[kSectionMidi];
   const int o = block.oscillator;
-  block.AddPanel({left, top, right, top + 30}, IColor::Opaque(50, 160, 80));
+  block.AddPanel({left, top, right, top + 30}, kMidiColour);
   const IRECT title{left + 5, top + 5, left + 135, top + 25};
   block.AddTitle(title, "MIDI Rerouting " + std::to_string(o + 1), IColor::Opaque(255, 255, 255));
   block.Add(new CopyButton({left + 140, top + 6, left + 158, top + 24}, o, CopyButton::kNoteMask))

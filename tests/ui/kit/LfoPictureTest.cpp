@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "dsp/CustomShape.h"
 #include "dsp/LfoGenerator.h"
 
 namespace zarvine {

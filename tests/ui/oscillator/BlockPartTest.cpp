@@ -4,6 +4,7 @@
 
 #include "engine/ZarvineDSP.h"
 #include "persistence/History.h"
+#include "persistence/PanelState.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/Zarvine.h"
 #include "support/ScratchFolder.h"
@@ -59,12 +60,12 @@ TEST_F(BlockPartTest, ALoadedStateEndsTheCopy) {
   ASSERT_TRUE(synth.SerializeState(state));
   const BlockPart other{BlockPart::kFilter, 2};
   Click(kTagCopyFilter);
-  EXPECT_TRUE(TakesPaste(synth, other));
+  EXPECT_TRUE(other.Takes(synth.panels.copied));
   ASSERT_GT(synth.UnserializeState(state, 0), 0);
-  EXPECT_FALSE(TakesPaste(synth, other)) << "another sound is there now";
+  EXPECT_FALSE(other.Takes(synth.panels.copied)) << "another sound is there now";
   Click(kTagCopyFilter);
   synth.ResetToInitPreset();
-  EXPECT_FALSE(TakesPaste(synth, other));
+  EXPECT_FALSE(other.Takes(synth.panels.copied));
 }
 
 TEST_F(BlockPartTest, ASecondClickForgetsWhatWasCopied) {
@@ -82,7 +83,7 @@ TEST_F(BlockPartTest, AnLfosShapeBecomesAWave) {
   synth.SetShape(1, 2, drawn, false);
   Set(1, LfoSlot(2, kLfoWave), kWaveCustom);
   CopyOrPaste(synth, shape);
-  EXPECT_TRUE(TakesPaste(synth, wave));
+  EXPECT_TRUE(wave.Takes(synth.panels.copied));
   CopyOrPaste(synth, wave);
   EXPECT_EQ(synth.engines[1].Shape(-1).points, drawn);
   EXPECT_EQ(Get(1, kSlotWaveform), kWaveCustom);

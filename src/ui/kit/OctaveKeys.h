@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ui/kit/Toolkit.h"
+
+namespace zarvine {
+
+// The keys of one octave that stand for a mask of notes: bit 0 is C.
+
+int OctaveKeyAt(const IRECT& r, float x, float y);  // the note, -1 none
+// Those in `mask` are open; of these, those in `sounding` are lit.
+void DrawOctaveKeys(IGraphics& g, const IRECT& r, int mask, int sounding = 0);
+
+}  // namespace zarvine
