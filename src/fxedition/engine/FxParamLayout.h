@@ -54,6 +54,7 @@ enum GlobalParam : int {
   kParamFirstPedal = 2214,
   kParamEqMix = 2218,
   kParamReverbSize = 2260,
+  kParamReverbPage = 2269,    // which of its knobs are shown
   kParamFirstRouting = 2270,  // reserved: they are stored, and have no name and no effect
 };
 constexpr int kPedals = 10;

@@ -25,6 +25,7 @@ inline const IColor kTextShadowColour{150, 0, 0, 0};
 
 // 0..255, as the eye sees it: dark texts are legible on what is light.
 constexpr int Lightness(const IColor& c) { return (3 * c.R + 6 * c.G + c.B) / 10; }
+constexpr bool IsTooLight(const IColor& ground) { return Lightness(ground) > 190; }  // for white
 inline IColor InkOn(const IColor& background) {
   return Lightness(background) > 110 ? IColor::Opaque(0, 0, 0) : IColor::Opaque(255, 255, 255);
 }

@@ -39,6 +39,17 @@ void DrawLinkHalo(IGraphics& g, const KnobFace& knob, const IColor& colour, bool
   g.DrawCircle(colour, x, y, r - 2 * s, 2 * s);
 }
 
+void DrawSourceOnItsWay(IGraphics& g, const IColor& colour, float fromX, float fromY, float toX,
+                        float toY, bool dragged) {
+  constexpr IColor kShadow{80, 0, 0, 0};
+  constexpr float kRadius = 6;
+  g.DrawLine(kShadow, fromX + 1, fromY + 1, toX + 1, toY + 1, 3);
+  g.DrawLine(colour, fromX, fromY, toX, toY, 2.5f);
+  g.FillCircle(kShadow, toX + 1, toY + 1, kRadius + 1);
+  g.FillCircle(colour.WithAlpha(dragged ? 255 : 191), toX, toY, kRadius);
+  g.DrawCircle(IColor::Opaque(255, 255, 255), toX, toY, kRadius, 1.5f);
+}
+
 void DrawRemoveCross(IGraphics& g, float x, float y, float scale, float alpha, bool hovered) {
   const float shown = std::clamp(alpha, 0.0f, 1.0f), half = 5 * scale * shown;
   const IColor colour =

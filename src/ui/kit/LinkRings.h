@@ -31,6 +31,10 @@ void DrawLinkedCross(IGraphics& g, const KnobFace& knob, const IColor& colour);
 // ... or a drop would make one. `picked`: the source was chosen before.
 void DrawLinkHalo(IGraphics& g, const KnobFace& knob, const IColor& colour, bool picked);
 
+// The line from the source's handle to the pointer. Else it was picked, and waits for a click.
+void DrawSourceOnItsWay(IGraphics& g, const IColor& colour, float fromX, float fromY, float toX,
+                        float toY, bool dragged);
+
 // The cross that removes a link. `alpha` 0..1: it grows as its popup appears.
 void DrawRemoveCross(IGraphics& g, float x, float y, float scale, float alpha, bool hovered);
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "ui/modulation/LinkModeState.h"
+#include "ui/kit/LinkModeState.h"
 
 namespace zarvine {
 

@@ -1,5 +1,6 @@
 #include "ui/modulation/MacroLinkOverlay.h"
 
+#include "ui/kit/LinkRings.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/modulation/GuideLines.h"
 #include "ui/oscillator/BlockWidget.h"
@@ -48,15 +49,8 @@ void MacroLinkOverlay::Draw(IGraphics& g) {
   }
   if (!mode.IsLinking() || FindModSource(source).IsOwn()) return;
 
-  // The source on its way.
-  constexpr IColor kShadow{80, 0, 0, 0};
-  constexpr float kRadius = 6;
-  const LinkModeState::Point from = lines.from, to = mode.pointer;
-  g.DrawLine(kShadow, from.x + 1, from.y + 1, to.x + 1, to.y + 1, 3);
-  g.DrawLine(colour, from.x, from.y, to.x, to.y, 2.5f);
-  g.FillCircle(kShadow, to.x + 1, to.y + 1, kRadius + 1);
-  g.FillCircle(colour.WithAlpha(mode.IsDragging() ? 255 : 191), to.x, to.y, kRadius);
-  g.DrawCircle(IColor::Opaque(255, 255, 255), to.x, to.y, kRadius, 1.5f);
+  DrawSourceOnItsWay(g, colour, lines.from.x, lines.from.y, mode.pointer.x, mode.pointer.y,
+                     mode.IsDragging());
 }
 
 }  // namespace zarvine

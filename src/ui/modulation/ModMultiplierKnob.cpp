@@ -6,8 +6,6 @@
 #include "plugin/GlobalLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/KnobDrag.h"
-#include "ui/kit/LinkRings.h"
-#include "ui/kit/SourceColours.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/modulation/ModIntensityOverlay.h"
 #include "ui/oscillator/BlendModeButton.h"
@@ -125,46 +123,52 @@ IRECT ModMultiplierKnob::VisiblePart() const {
   return editor.fxBoard->CardArea();
 }
 
-ModMultiplierKnob::Rows ModMultiplierKnob::Measure(int count) const {
+LinkDials ModMultiplierKnob::Measure(int count) const {
   const float open = mOpenLevel;
   const float full = mOnBlendButton ? kBlendAnchorHeight : kAnchorHeight;
-  Rows rows;
-  rows.count = count;
-  rows.rightToLeft = mOpensLeft;
-  rows.scale = std::max(mRECT.Height() / full, 1.0f);
-  const float s = rows.scale, down = mOnBlendButton ? (1 - open) * 18 * s : 0;
-  rows.width = (kClosedRow + (kOpenRow - kClosedRow) * open) * s;
-  // Closed, all rows lie on the first.
-  const float width = rows.width * (1 + float(count - 1) * open);
-  rows.left = mRECT.L;
+  const float s = std::max(mRECT.Height() / full, 1.0f);
+  const float down = mOnBlendButton ? (1 - open) * 18 * s : 0;
+  LinkDials dials;
+  dials.count = count;
+  dials.rightToLeft = mOpensLeft;
+  dials.scale = s;
+  dials.open = open;
+  dials.width = (kClosedRow + (kOpenRow - kClosedRow) * open) * s;
+  // Closed, all of them lie on the first.
+  const float width = dials.width * (1 + float(count - 1) * open);
+  dials.left = mRECT.L;
   if (IsMarker()) {
-    rows.left = mRECT.CentreX() - width / 2;
+    dials.left = mRECT.CentreX() - width / 2;
   } else if (mOpensLeft) {
-    rows.left -= width;
+    dials.left -= width;
   }
-  rows.left -= open * std::max(rows.left + width + 2 * s - VisiblePart().R, 0.0f);
-  rows.left = std::max(rows.left, 2.0f);
-  rows.ringY = mRECT.CentreY() + down;
-  rows.crossY = mRECT.B + down + (mOnBlendButton ? 9 : 10) * s * open;
+  dials.left -= open * std::max(dials.left + width + 2 * s - VisiblePart().R, 0.0f);
+  dials.left = std::max(dials.left, 2.0f);
+  dials.ringY = mRECT.CentreY() + down;
+  dials.crossY = mRECT.B + down + (mOnBlendButton ? 9 : 10) * s * open;
+  dials.codeTop = mRECT.T - (mOnBlendButton ? 13 : 18) * s * open;
+  dials.codeBottom = mRECT.T;
+  if (mOnBlendButton) {
+    dials.codeSize = 10;
+    dials.radius = 8.5f;
+    dials.thickness = 2.5f;
+  }
   const float above = (mOnBlendButton ? 14 : 20) * s * open;
   const float below = (mOnBlendButton ? 18 : 20) * s * open;
-  rows.card = {rows.left - 2 * s, mRECT.T + down - above, rows.left + width + 2 * s,
-               mRECT.B + down + below};
-  return rows;
+  dials.card = {dials.left - 2 * s, mRECT.T + down - above, dials.left + width + 2 * s,
+                mRECT.B + down + below};
+  return dials;
 }
 
 int ModMultiplierKnob::SourceAt(float x, float y, bool* onCross) const {
   if (onCross) *onCross = false;
   const std::vector<ModLinkEntry> links = CollectLinks();
   if (links.empty()) return kNoSource;
-  const Rows rows = Measure(int(links.size()));
-  if (!rows.card.Contains(x, y)) return kNoSource;
+  const LinkDials dials = Measure(int(links.size()));
+  if (!dials.card.Contains(x, y)) return kNoSource;
   if (mOpenLevel < 0.1f) return links[0].source;
-  const float middle = (x - rows.left) / rows.width;
-  int row = std::clamp(int(middle), 0, rows.count - 1);
-  if (rows.rightToLeft) row = rows.count - 1 - row;
-  if (onCross) *onCross = y > rows.crossY - 5 * rows.scale;
-  return links[size_t(row)].source;
+  if (onCross) *onCross = dials.IsOnCross(y);
+  return links[size_t(dials.DialAt(x))].source;
 }
 
 // ---- Opening ----
@@ -313,47 +317,17 @@ std::optional<int> ModMultiplierKnob::HintIdAt(float x, float y) const {
 // ---- Drawing, called by ModIntensityOverlay ----
 
 void ModMultiplierKnob::DrawCard(IGraphics& g) const {
-  const Rows rows = Measure(int(CollectLinks().size()));
-  const float s = rows.scale;
-  g.FillRoundRect({int(255 * mOpenLevel), 18, 25, 45}, rows.card, 6 * s);
-  g.DrawRoundRect({int(80 * mOpenLevel), 255, 255, 255}, rows.card, 6 * s, s);
+  Measure(int(CollectLinks().size())).DrawCard(g);
 }
 
 void ModMultiplierKnob::DrawLinks(IGraphics& g) const {
   const std::vector<ModLinkEntry> links = CollectLinks();
-  const Rows rows = Measure(int(links.size()));
-  const float open = mOpenLevel, s = rows.scale;
-  const float radius = std::round(((mOnBlendButton ? 8.5f : 10) + 5 * open) * s);
-  const float thickness = (mOnBlendButton ? 2.5f : 3) * s;
-  constexpr float kSweep = 135;  // degrees to either side for a whole depth
-  const int shown = IsOpen() ? rows.count : std::min(rows.count, 1);
-  for (int row = 0; row < shown; ++row) {
-    const ModLinkEntry& link = links[size_t(row)];
-    const IColor colour = ModSourceColour(link.source);
-    const float fade = row == 0 ? 1 : open, x = rows.X(row), y = rows.ringY;
-    const auto shade = [&](int alpha) { return colour.WithAlpha(int(float(alpha) * fade)); };
-    g.DrawArc({int(100 * fade), 140, 140, 170}, x, y, radius, -kSweep, kSweep, thickness);
-    if (open > 0.5f) {
-      const IText code{.size = (mOnBlendButton ? 10 : 11) * s * open,
-                       .colour = {int(200 * fade), 200, 200, 200},
-                       .font = "Roboto-Bold"};
-      const float top = mRECT.T - (mOnBlendButton ? 13 : 18) * s * open;
-      g.DrawText(code, ModSourceCode(link.source),
-                 {x - rows.width / 2, top, x + rows.width / 2, mRECT.T});
-    }
-    if (open > 0.7f) {
-      const bool lit = mMouseIsOver && EditorOf(*this).linkMode.highlightedSource == link.source;
-      DrawRemoveCross(g, x, rows.crossY, s, open, lit);
-    }
-    if (!IsLink(link.depth)) {
-      g.FillCircle(shade(178), x, y, 3.2f * s);
-      g.DrawCircle(shade(127), x, y, radius - s, 1.2f * s);
-      continue;
-    }
-    const float reach = kSweep * float(link.depth);
-    const float from = std::min(reach, 0.0f), to = std::max({reach, 0.0f, from + 1});
-    g.DrawArc(shade(255), x, y, radius - s, from, to, 2.5f * s);
-    g.FillCircle(shade(255), x, y, 2.5f * s);
+  const LinkDials dials = Measure(int(links.size()));
+  const int shown = IsOpen() ? dials.count : std::min(dials.count, 1);
+  const int lit = mMouseIsOver ? EditorOf(*this).linkMode.highlightedSource : int(kNoSource);
+  for (int dial = 0; dial < shown; ++dial) {
+    const ModLinkEntry& link = links[size_t(dial)];
+    dials.Draw(g, dial, link.source, link.depth, lit == link.source);
   }
 }
 

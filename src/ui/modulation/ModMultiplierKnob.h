@@ -4,6 +4,7 @@
 
 #include "plugin/ModLinks.h"
 #include "ui/kit/HintSource.h"
+#include "ui/kit/LinkDials.h"
 #include "ui/kit/Toolkit.h"
 #include "ui/modulation/LinkTarget.h"
 
@@ -53,18 +54,7 @@ class ModMultiplierKnob : public IControl, public LinkTarget, public HintSource 
   std::optional<int> HintIdAt(float x, float y) const override;
 
  private:
-  // Where the rows stand, for a list of `count`.
-  struct Rows {
-    float left = 0, width = 0, scale = 1;
-    int count = 0;
-    IRECT card;  // around all of them
-    float ringY = 0, crossY = 0;
-    bool rightToLeft = false;
-    float X(int row) const {
-      return left + width * (float(rightToLeft ? count - 1 - row : row) + 0.5f);
-    }
-  };
-  Rows Measure(int count) const;
+  LinkDials Measure(int count) const;
   // The source at that point, -1 none; whether the point is on its cross.
   int SourceAt(float x, float y, bool* onCross = nullptr) const;
 

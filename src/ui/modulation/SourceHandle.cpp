@@ -12,8 +12,6 @@ SourceHandle::SourceHandle(const IRECT& r, int source) : IControl(r), mSource(so
 
 bool SourceHandle::IsSelected() const { return EditorOf(*this).linkMode.source == mSource; }
 
-bool SourceHandle::IsTooLight(const IColor& ground) { return Lightness(ground) > 190; }
-
 void SourceHandle::OnMouseDown(float x, float y, const IMouseMod&) {
   mGesture.Press(*this, mSource, mTargetRECT, x, y);
 }

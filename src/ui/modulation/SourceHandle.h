@@ -20,8 +20,7 @@ class SourceHandle : public IControl {
   void OnMouseOut() override;
 
  protected:
-  bool IsSelected() const;                       // its source is on its way to a parameter
-  static bool IsTooLight(const IColor& ground);  // for white letters
+  bool IsSelected() const;  // its source is on its way to a parameter
 
   // What most of them look like: a label, and an L at the right.
   struct Face {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "framework/graphics/VectorControls.h"
-#include "ui/kit/LinkRings.h"
-#include "ui/kit/Toolkit.h"
+#include "ui/kit/EditorKnob.h"
 #include "ui/modulation/LinkTarget.h"
 
 namespace zarvine {
@@ -11,27 +9,19 @@ namespace zarvine {
 // or Ctrl turns finely, Alt turns the same knob of all oscillators; a second click restores the
 // default, and dragging on from there does so for each knob on the way. A ring for every link shows
 // how far its source reaches and where it is.
-class ModulatableKnob : public IVKnobControl, public LinkTarget {
+class ModulatableKnob : public EditorKnob, public LinkTarget {
  public:
-  enum Layout {
-    kPlain,     // fills its rectangle
-    kLabelled,  // in a block: label above, room for rings around it
-    kPedal,     // on a pedal's card, with its value in a box below
-  };
   ModulatableKnob(const IRECT& r, int param, const std::string& label = "",
                   const IVStyle& style = {}, Layout layout = kPlain);
 
   void UpdateLinkMask();  // after a change of links to its parameter
 
   uint32_t linkMask = 0;  // the kinds of sources that move it, see LinkBits
-  IRECT visiblePart;      // of a pedal's card; empty: all of it
 
-  float LayoutScale() const { return mScale; }
   int LinkedParam() const override { return GetParamIdx(); }
   IRECT LinkArea() const override { return mWidgetRECT; }
 
   void OnAttached() override;
-  void OnResize() override;
   bool IsHit(float x, float y) const override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
@@ -41,9 +31,6 @@ class ModulatableKnob : public IVKnobControl, public LinkTarget {
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
-  void Draw(IGraphics& g) override;
-  void DrawLabel(IGraphics& g) override;
-  void DrawValue(IGraphics& g) override;
 
  private:
   struct Release {
@@ -56,13 +43,10 @@ class ModulatableKnob : public IVKnobControl, public LinkTarget {
   void ResetOthersAt(float x, float y, const IMouseMod& mod);
   void HighlightMacro(bool on, float x = -1, float y = -1);  // if it is a macro's
 
-  KnobFace Face() const;
+  void DrawLinks(IGraphics& g, const KnobFace& face) const override;
   void DrawLinkMode(IGraphics& g, const KnobFace& face) const;
   void DrawRings(IGraphics& g, const KnobFace& face) const;
 
-  const Layout mLayout;
-  const float mShadowOffset;  // unscaled
-  float mScale = 1;
   double mDragValue = 0;  // where the hand is, between the steps of the parameter
   float mTravel = 0;      // of this press
   Release mLastRelease;

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/fx/FxStageEdits.h"
 #include "engine/fx/PedalBoard.h"
-#include "plugin/FxStageEdits.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/FXClippedLabel.h"
 #include "ui/modulation/LinkMatrixOverlay.h"
@@ -23,8 +23,8 @@ namespace zarvine {
 namespace {
 
 constexpr float kWidth = FXPedalBody::kWidth, kHeight = FXPedalBody::kHeight;
-constexpr float kMargin = 40, kLeastTop = 30;
-constexpr float kChipWidth = kWidth / 2, kChipPitch = kChipWidth + FXOverlay::kGap;
+constexpr float kChipWidth = kWidth / 2, kChipGap = 15, kChipPitch = kChipWidth + kChipGap;
+constexpr float kMargin = 40;     // around the chips
 constexpr int kGlideMs = 60'000;  // it ends when all is still
 
 void Place(const IRECT& board, IControl& control, const IRECT& r, bool shown) {
@@ -56,7 +56,7 @@ void FXOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
 
 // The arrangement may change elsewhere: a preset is loaded.
 void FXOverlay::OnIdleTick() {
-  if (!IsHidden() && PluginOf(*this).pedals.Stages() != mStages) LayoutPedals();
+  if (!IsHidden() && PluginOf(*this).pedals.Stages() != mColumns.stages) LayoutPedals();
 }
 
 void FXOverlay::OnResize() {
@@ -107,59 +107,29 @@ FXOverlay::Card* FXOverlay::FindCard(FxNodeId node) {
   return found == mCards.end() ? nullptr : &*found;
 }
 
-bool FXOverlay::IsPlaced(FxNodeId node) const { return zarvine::IsPlaced(mStages, node); }
+bool FXOverlay::IsPlaced(FxNodeId node) const { return zarvine::IsPlaced(mColumns.stages, node); }
 
 IRECT FXOverlay::CardArea() const {
   return {mRECT.L, mRECT.T, mRECT.R, mRECT.B - FXPedalBody::kChipHeight};
 }
 
-float FXOverlay::ColumnLeft(int column) const { return mOrigin + float(column) * (kWidth + kGap); }
-
-float FXOverlay::ColumnTop(size_t pedals) const {
-  const float height = float(pedals) * (kHeight + kGap) - kGap;
-  return std::floor(mRECT.T + std::max((mRECT.Height() - height) / 2, kLeastTop));
-}
-
-void FXOverlay::FindRange(int columns, size_t tallest) {
-  const float width = float(columns) * (kWidth + kGap) - kGap + 2 * kMargin;
-  const float height = tallest == 0 ? 0 : float(tallest) * (kHeight + kGap) - kGap;
-  mMostX = std::max(0.0f, width - mRECT.Width());
-  mMostY = std::max(0.0f, height + 130 - mRECT.Height());  // past the drawer
-  mOrigin = std::floor(mRECT.L + kMargin + std::max(0.0f, (mRECT.Width() - width) / 2));
-}
-
 void FXOverlay::LayoutPedals() {
   if (IsHidden()) return;
   FxChainStages stages = PluginOf(*this).pedals.Stages();
-  if (stages != mStages) mDrop = {};  // it was found in others
-  mStages = std::move(stages);
-  size_t tallest = 0;
-  for (const auto& stage : mStages) tallest = std::max(tallest, stage.size());
-  FindRange(int(mStages.size()) + (mDragged ? 1 : 0), tallest);
+  if (stages != mColumns.stages) mDrop = {};  // it was found in others
+  mColumns.stages = std::move(stages);
+  mColumns.area = mRECT;
+  mColumns.hasRoom = mDragged != nullptr;
+  mMostX = std::max(0.0f, mColumns.Width() - mRECT.Width());
+  mMostY = std::max(0.0f, mColumns.Height() + 130 - mRECT.Height());  // past the drawer
 
   for (Card& card : mCards) card.place = Card::kParked;
-  mSlot = {};
-  const auto slot = [&](int column, float top, size_t row) {
-    const float left = ColumnLeft(column), y = top + float(row) * (kHeight + kGap);
-    return IRECT{left, y, left + kWidth, y + kHeight};
-  };
-  int column = 0;
-  for (size_t s = 0; s <= mStages.size(); ++s) {
-    const bool isTarget = mDrop.stage == int(s);
-    if (isTarget && mDrop.position < 0) mSlot = slot(column++, ColumnTop(1), 0);
-    if (s == mStages.size()) break;
-    const std::vector<FxNodeId>& stage = mStages[s];
-    const size_t room = isTarget && mDrop.position >= 0 ? size_t(mDrop.position) : stage.size() + 1;
-    const float top = ColumnTop(stage.size() + (room <= stage.size()));
-    if (room <= stage.size()) mSlot = slot(column, top, room);
-    for (size_t i = 0; i < stage.size(); ++i) {
-      Card* card = FindCard(stage[i]);
-      if (!card) continue;
-      card->place = Card::kOnBoard;
-      card->target = slot(column, top, i + (i >= room));
-    }
-    ++column;
-  }
+  mSlot = mColumns.LayOut(mDrop, [this](FxNodeId node, const IRECT& r) {
+    Card* card = FindCard(node);
+    if (!card) return;
+    card->place = Card::kOnBoard;
+    card->target = r;
+  });
   LayOutDrawer();
   const bool snaps = std::exchange(mSnaps, false);
   for (Card& card : mCards) {
@@ -190,7 +160,7 @@ void FXOverlay::LayOutDrawer() {
     chip->target = {left, top, left + kChipWidth, top + kHeight};
     left += kChipPitch;
   }
-  const float width = float(chips.size()) * kChipPitch - kGap + kMargin;
+  const float width = float(chips.size()) * kChipPitch - kChipGap + kMargin;
   mMostDrawerX = std::max(0.0f, width - mRECT.Width());
 }
 
@@ -227,17 +197,12 @@ void FXOverlay::PlaceCard(Card& card, bool force) {
 }
 
 void FXOverlay::PlaceKnobs(const Card& card, bool shown) {
-  constexpr float kColumn = kWidth / 2, kRow = 125, kFirstRow = 43.75f;
-  const IRECT& r = card.body->mRECT;
+  const PedalCard place{card.body->mRECT};
   for (size_t i = 0; i < card.knobs.size(); ++i) {
     const int cell = card.body->KnobCell(int(i));
-    const float x = r.L + (float(cell % 2) + 0.5f) * kColumn;
-    const float y = r.T + kFirstRow + (float(cell / 2) + 0.5f) * kRow;
-    const float halfWidth = 0.475f * kColumn, halfHeight = 0.49f * kRow;
     card.knobs[i]->visiblePart = mRECT;
-    Place(mRECT, *card.knobs[i], {x - halfWidth, y - halfHeight, x + halfWidth, y + halfHeight},
-          shown && cell >= 0);
-    Place(mRECT, *card.companions[i], {x + 20, y - 50, x + 44, y - 8}, shown && cell >= 0);
+    Place(mRECT, *card.knobs[i], place.Knob(std::max(cell, 0)), shown && cell >= 0);
+    Place(mRECT, *card.companions[i], place.Companion(std::max(cell, 0)), shown && cell >= 0);
   }
 }
 

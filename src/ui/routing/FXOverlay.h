@@ -6,6 +6,7 @@
 #include "engine/fx/FxNodes.h"
 #include "ui/kit/GlidingOffset.h"
 #include "ui/kit/Overlay.h"
+#include "ui/kit/PedalColumns.h"
 #include "ui/shell/Listeners.h"
 
 namespace zarvine {
@@ -22,8 +23,6 @@ class ModulatableKnob;
 // controls of its cards; while it is hidden they cost nothing.
 class FXOverlay : public Overlay, public IdleListener {
  public:
-  static constexpr float kGap = 15;  // between cards
-
   // What belongs to one pedal.
   struct Card {
     FxNodeId node = 0;
@@ -80,20 +79,6 @@ class FXOverlay : public Overlay, public IdleListener {
  private:
   enum class Part { kNone, kBoard, kDrawer, kVerticalThumb, kHorizontalThumb, kClose };
 
-  // Where a dragged pedal would come to lie.
-  struct DropPlace {
-    int stage = -1;     // -1 nowhere
-    int position = -1;  // in that stage; -1: in a new one before it
-
-    bool operator==(const DropPlace& other) const {
-      return stage == other.stage && position == other.position;
-    }
-  };
-
-  // ---- Geometry, in the window
-  float ColumnLeft(int column) const;
-  float ColumnTop(size_t pedals) const;
-  void FindRange(int columns, size_t tallest);
   void LayOutDrawer();
 
   // ---- Cards
@@ -105,9 +90,6 @@ class FXOverlay : public Overlay, public IdleListener {
   void Redraw();
 
   // ---- Drag
-  DropPlace FindDropPlace(float x, float y) const;
-  FxChainStages Arrange(const DropPlace& place) const;  // with the dragged pedal there
-  float DistanceTo(const DropPlace& place, float x, float y) const;
   void ScrollNearEdges(float x, float y);
 
   // ---- Pointer
@@ -121,15 +103,14 @@ class FXOverlay : public Overlay, public IdleListener {
 
   std::vector<Card> mCards;  // in the order of the drawer
   FXScrollbarsDrawer* mDrawer = nullptr;
-  FxChainStages mStages;  // as they are laid out
-  bool mSnaps = true;     // the next layout moves nothing slowly
+  PedalColumns mColumns;
+  bool mSnaps = true;  // the next layout moves nothing slowly
 
   GlidingOffset mX, mY, mDrawerX;
   float mMostX = 0, mMostY = 0, mMostDrawerX = 0;
-  float mOrigin = 0;  // of the first column, unscrolled
 
   const FXPedalBody* mDragged = nullptr;
-  DropPlace mDrop;
+  PedalPlace mDrop;
   IRECT mSlot;                   // that the cards make room for
   float mPullX = 0, mPullY = 0;  // scrolling while a pedal is near an edge, units a frame
   bool mPulls = false;           // the pedal has been away from the edge that it came from

@@ -84,12 +84,8 @@ void FXOverlay::DrawChrome(IGraphics& g) const {
     if (card.place == Card::kInDrawer) card.body->DrawCard(g);
   }
   if (!mSlot.IsAbsent()) {
-    const IRECT slot = mSlot.Move(-mX.Whole(), -mY.Whole());
-    const float x = slot.L - kGap / 2, y = std::clamp(slot.CentreY(), mRECT.T + 2, mRECT.B - 18);
-    const IRECT marker = mDrop.position < 0 ? IRECT{x - 2, mRECT.T, x + 2, mRECT.B}
-                                            : IRECT{slot.L, y - 2, slot.R, y + 2};
-    g.FillRect(IColor::Opaque(0, 255, 255), marker);
-    g.DrawRect(IColor::Opaque(255, 255, 255), marker);
+    DrawPedalMarker(g, mSlot.Move(-mX.Whole(), -mY.Whole()), mDrop.position < 0, mColumns.gap,
+                    mRECT);
   }
   const auto drawThumb = [&](const IRECT& r, Part part) {
     if (r.IsAbsent()) return;

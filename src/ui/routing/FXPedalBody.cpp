@@ -18,12 +18,6 @@ constexpr float kDragStart = 5, kReach = 6, kRise = 20;
 constexpr int kHintAll = 50110, kHintSum = 50111;
 constexpr IColor kWhite{255, 255, 255, 255};
 
-// A reverb's knobs in the order of its parameters: the page that shows each, -1 both, and where.
-constexpr struct {
-  int page, cell;
-} kReverbKnobs[] = {{1, 0}, {0, 0}, {-1, 5}, {1, 1}, {0, 1},
-                    {0, 2}, {0, 3}, {1, 2},  {1, 3}, {-1, 4}};
-
 }  // namespace
 
 FXPedalBody::FXPedalBody(const IRECT& r, FxNodeId node, const std::string& name,
@@ -39,10 +33,7 @@ FXOverlay& FXPedalBody::Board() const { return *EditorOf(*this).fxBoard; }
 int FXPedalBody::Page() const { return GetValue() > 0.5; }
 
 int FXPedalBody::KnobCell(int knob) const {
-  if (!IsReverb()) return knob;
-  if (knob >= int(std::size(kReverbKnobs))) return -1;  // the page itself
-  const auto& [page, cell] = kReverbKnobs[knob];
-  return page < 0 || page == Page() ? cell : -1;
+  return FindKnobCell(GetFxNodePedalType(mNode), knob, Page() == 1);
 }
 
 // Pages change elsewhere too, by undo or the host.
@@ -68,11 +59,11 @@ IRECT FXPedalBody::PartArea(Part part) const {
   const float routing = RoutingArea(r, IsVolumeNode(mNode)).T;
   switch (part) {
     case Part::kHead:
-      return {r.L, r.T, r.R, r.T + kHead};
+      return PedalCard{r}.Head();
     case Part::kRemove:
-      return {r.L + 4, r.T + 4, r.L + 22, r.T + 22};
+      return PedalCard{r}.RemoveButton();
     case Part::kPage:
-      return {r.R - 58, r.T + 2, r.R - 2, r.T + 23};
+      return PedalCard{r}.PageSwitch();
     case Part::kAll:
       return {r.L + 4, routing + 1, r.L + 38, routing + 16};
     case Part::kSum:
@@ -176,40 +167,16 @@ void FXPedalBody::Draw(IGraphics& g) {
 void FXPedalBody::DrawCard(IGraphics& g) const {
   IRECT r = mRECT;
   if (IsChip() && mHovered != Part::kNone) r.T -= kRise;
-  const float weight = Board().IsDragged(*this) ? 0.4f : 1;
-  const auto shade = [](int c) { return 14 + c / 10; };
-  const IColor body = IsVolumeNode(mNode)
-                          ? IColor::Opaque(58, 58, 58)
-                          : IColor::Opaque(shade(mColour.R), shade(mColour.G), shade(mColour.B));
-  g.FillRoundRect(body, r, 5, weight);
-  g.DrawRoundRect(mColour, r, 5, 2, weight);
-  const IRECT head{r.L, r.T, r.R, r.T + kHead};
-  g.FillRoundRect(mColour, head, 5, 0.8f * weight);
-  IText title{.size = 14, .colour = kWhite, .font = "Roboto-Bold"};
-  const float width = g.MeasureText(title, mName).width, room = r.Width() - 8;
-  if (IsChip() && width > room) title.size *= room / width;
-  g.DrawText(title, mName, head, weight);
+  const IColor ground =
+      IsVolumeNode(mNode) ? IColor::Opaque(58, 58, 58) : PedalCard::Ground(mColour);
+  PedalCard{r}.Draw(g, mName, mColour, ground, Board().IsDragged(*this) ? 0.4f : 1);
   if (!IsChip()) DrawParts(g);
 }
 
 void FXPedalBody::DrawParts(IGraphics& g) const {
-  const IRECT remove = PartArea(Part::kRemove);
-  const float x = remove.CentreX(), y = remove.CentreY();
-  g.FillCircle({mHovered == Part::kRemove ? 153 : 102, 0, 0, 0}, x, y, 9);
-  g.DrawCircle({204, 255, 255, 255}, x, y, 9);
-  g.DrawLine(kWhite, x - 3.5f, y - 2.5f, x, y + 2.5f, 1.5f);
-  g.DrawLine(kWhite, x, y + 2.5f, x + 3.5f, y - 2.5f, 1.5f);
-
-  if (IsReverb()) {
-    const IRECT page = PartArea(Part::kPage);
-    const bool advanced = Page() == 1, hovered = mHovered == Part::kPage;
-    const float fill = advanced ? (hovered ? 0.7f : 0.5f) : (hovered ? 0.3f : 0.15f);
-    g.FillRoundRect(kWhite, page, 3, fill);
-    g.DrawRoundRect(kWhite, page, 3, hovered ? 1.5f : 1, advanced ? 1 : hovered ? 0.6f : 0.4f);
-    const IColor colour = advanced ? IColor::Opaque(0, 0, 0) : kWhite;
-    g.DrawText({.size = 11, .colour = colour, .font = "Roboto-Bold"}, advanced ? "ADV" : "BASIC",
-               page);
-  }
+  const PedalCard card{mRECT};
+  card.DrawRemoveButton(g, mHovered == Part::kRemove);
+  if (IsReverb()) card.DrawPageSwitch(g, Page() == 1, mHovered == Part::kPage);
   const auto button = [&](Part part, const char* label, bool on) {
     const IRECT area = PartArea(part);
     const bool hovered = mHovered == part;

@@ -4,6 +4,7 @@
 
 #include "engine/fx/FxNodes.h"
 #include "ui/kit/HintSource.h"
+#include "ui/kit/PedalCard.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {
@@ -14,7 +15,8 @@ class FXOverlay;
 // knobs and cells are controls of their own, see FXOverlay::Card.
 class FXPedalBody : public IControl, public HintSource {
  public:
-  static constexpr float kWidth = 225, kHeight = 500, kHead = 25;
+  static constexpr float kWidth = PedalCard::kWidth, kHeight = PedalCard::kHeight;
+  static constexpr float kHead = PedalCard::kHead;
   static constexpr float kChipHeight = 60;  // that looks out of the drawer
 
   FXPedalBody(const IRECT& r, FxNodeId node, const std::string& name, const IColor& colour);

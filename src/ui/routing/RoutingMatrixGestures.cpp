@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/fx/FxStageEdits.h"
 #include "engine/fx/PedalBoard.h"
 #include "plugin/CarrierSwap.h"
-#include "plugin/FxStageEdits.h"
 #include "plugin/PedalSends.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/ScrollThumb.h"

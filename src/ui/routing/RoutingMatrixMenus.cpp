@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "dsp/BlendModes.h"
+#include "engine/fx/FxStageEdits.h"
 #include "engine/fx/PedalBoard.h"
-#include "plugin/FxStageEdits.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/FxPedalStyle.h"
 #include "ui/routing/RoutingMatrixOverlay.h"

@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
+#include "ui/kit/LinkModeState.h"
 #include "ui/kit/Overlay.h"
 #include "ui/main/ComputerKeyboard.h"
-#include "ui/modulation/LinkModeState.h"
 #include "ui/oscillator/EnvelopePreviews.h"
 #include "ui/shell/EditorIdle.h"
 #include "ui/shell/Listeners.h"

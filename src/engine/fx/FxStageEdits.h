@@ -5,8 +5,8 @@
 namespace zarvine {
 
 // What the user does with the arrangement of pedals. Each edit takes a list of stages and gives the
-// new one, to be handed to Zarvine::ArrangePedals; the same list when there is nothing to change.
-// No edit leaves an empty stage. A "gap" is the place before the stage of that number.
+// new one; the same list when there is nothing to change. No edit leaves an empty stage. A "gap" is
+// the place before the stage of that number.
 
 bool IsPlaced(const FxChainStages& stages, FxNodeId node);
 

@@ -1,4 +1,4 @@
-#include "plugin/FxStageEdits.h"
+#include "engine/fx/FxStageEdits.h"
 
 #include <algorithm>
 #include <utility>
