@@ -53,8 +53,7 @@ struct OpenArrangement {
 };
 
 // By hand: with all that a movement of the pointer changes.
-void ItemDragged(benchmark::State& state) {
-  OpenArrangement open;
+void DragItem(benchmark::State& state, OpenArrangement& open) {
   const SeqLayout& layout = open.view.Layout();
   const float y = layout.TrackTop(0) + layout.TrackBaseHeight() / 2, x = layout.BeatToX(1);
   open.window.Press({x, y});
@@ -66,7 +65,24 @@ void ItemDragged(benchmark::State& state) {
   }
   open.window.Release({x, y});
 }
+
+void ItemDragged(benchmark::State& state) {
+  OpenArrangement open;
+  DragItem(state, open);
+}
 BENCHMARK(ItemDragged)->Unit(benchmark::kMicrosecond)->MeasureProcessCPUTime();
+
+// With 15,000 points of automation, half of them below the item.
+void ItemOverCurveDragged(benchmark::State& state) {
+  OpenArrangement open;
+  AutomationLane lane{ParamIndex::Block(0, kSlotCutoff), "Cutoff", {}, false};
+  for (int i = 0; i < 15'000; ++i) lane.points.push_back({float(i) / 1875, float(i % 100) / 100});
+  open.view.edit.tracks[0].lanes = {lane};
+  open.view.edit.tracks[0].lanesShown = true;
+  open.view.edit.Edited();
+  DragItem(state, open);
+}
+BENCHMARK(ItemOverCurveDragged)->Unit(benchmark::kMicrosecond)->MeasureProcessCPUTime();
 
 void ArrangementPlayed(benchmark::State& state) {
   OpenArrangement open;

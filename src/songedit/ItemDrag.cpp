@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+
+#include "songedit/DragRoom.h"
 
 namespace zarvine {
 
@@ -10,9 +13,6 @@ namespace {
 constexpr float kSameBeat = 1e-5f;
 constexpr float kShortestNote = 0.001f;  // beats
 constexpr float kLeastRate = 0.001f;
-
-// Within both limits, and where they cross, the lower one.
-float Limit(float value, float low, float high) { return std::max(std::min(value, high), low); }
 
 // The notes that begin or go on inside the new place, cut to it.
 std::vector<SeqNote> CutNotes(const SeqItem& before, float start, float length) {
@@ -67,7 +67,7 @@ ItemDrag::ItemDrag(const SeqModel& model, ItemRef pressed, bool withLanes) {
         return ref == ItemRef{t, i} || (item && link != 0 && item->linkId == link);
       };
       if (std::any_of(wanted.begin(), wanted.end(), takes))
-        items.push_back({{t, i}, list[size_t(i)]});
+        items.push_back({{t, i}, list[size_t(i)], list[size_t(i)].notes.size()});
     }
   }
   for (int t = 0; t < int(model.tracks.size()) && withLanes; ++t) {
@@ -92,12 +92,11 @@ bool ItemDrag::Holds(ItemRef ref) const {
 }
 
 void ItemDrag::Move(SeqModel& model, float beats) const {
-  float low = -model.lengthBeats, high = model.lengthBeats;
+  DragRoom room;
   for (const Item& item : items) {
-    low = std::max(low, -item.before.start);
-    high = std::min(high, model.lengthBeats - item.before.start - item.before.length);
+    room.Add(item.before.start, model.lengthBeats - item.before.start - item.before.length);
   }
-  beats = Limit(beats, low, high);
+  beats = room.Limit(beats);
   for (const Item& item : items) {
     if (SeqItem* now = model.Find(item.place)) now->start = item.before.start + beats;
   }
@@ -105,17 +104,17 @@ void ItemDrag::Move(SeqModel& model, float beats) const {
   for (const Lane& lane : lanes) {
     std::vector<AutomationPoint> moved = lane.inside;
     for (AutomationPoint& point : moved) point.beat += beats;
+    // Where both have a point, the moved one stays.
+    std::vector<AutomationPoint> points;
+    points.reserve(lane.all.size());
+    auto next = moved.begin();
     for (const AutomationPoint& point : lane.outside) {
-      const bool isTaken =
-          std::any_of(lane.inside.begin(), lane.inside.end(), [&](const AutomationPoint& inside) {
-            return std::fabs(inside.beat + beats - point.beat) <= kSameBeat;
-          });
-      if (!isTaken) moved.push_back(point);
+      while (next != moved.end() && next->beat < point.beat - kSameBeat) points.push_back(*next++);
+      const bool isTaken = next != moved.end() && next->beat <= point.beat + kSameBeat;
+      if (!isTaken) points.push_back(point);
     }
-    std::stable_sort(
-        moved.begin(), moved.end(),
-        [](const AutomationPoint& a, const AutomationPoint& b) { return a.beat < b.beat; });
-    model.tracks[size_t(lane.track)].lanes[size_t(lane.lane)].points = std::move(moved);
+    points.insert(points.end(), next, moved.end());
+    model.tracks[size_t(lane.track)].lanes[size_t(lane.lane)].points = std::move(points);
   }
 }
 
@@ -125,25 +124,30 @@ void ItemDrag::RestoreLanes(SeqModel& model) const {
   }
 }
 
-void ItemDrag::MoveEdge(SeqModel& model, float beats, Edge edge, Resize resize,
-                        float shortest) const {
+void ItemDrag::MoveEdge(SeqModel& model, float beats, Edge edge, Resize resize, float shortest) {
   const bool isLeft = edge == Edge::kLeft;
-  float low = -model.lengthBeats, high = model.lengthBeats;
+  DragRoom room;
   for (const Item& item : items) {
     const SeqItem& before = item.before;
-    const float room = before.length - shortest;
-    low = std::max(low, isLeft ? -before.start : -room);
-    high = std::min(high, isLeft ? room : model.lengthBeats - before.start - before.length);
+    const float spare = before.length - shortest;
+    isLeft ? room.Add(before.start, spare)
+           : room.Add(spare, model.lengthBeats - before.start - before.length);
   }
-  beats = Limit(beats, low, high);
-  for (const Item& item : items) {
+  beats = room.Limit(beats);
+  for (Item& item : items) {
     SeqItem* now = model.Find(item.place);
     if (!now) continue;
     const SeqItem& before = item.before;
     const float start = before.start + (isLeft ? beats : 0);
     const float length = std::max(before.length + (isLeft ? -beats : beats), kShortestNote);
-    *now = resize == Resize::kStretch ? Stretched(before, start, length)
-                                      : Cut(before, start, length, edge);
+    SeqItem next = resize == Resize::kStretch ? Stretched(before, start, length)
+                                              : Cut(before, start, length, edge);
+    const size_t own = std::exchange(item.noteCount, next.notes.size());
+    for (size_t i = own; i < now->notes.size(); ++i) {
+      SeqNote& note = next.notes.emplace_back(now->notes[i]);
+      note.start = std::max(now->start + note.start - start, 0.0f);
+    }
+    *now = std::move(next);
   }
 }
 

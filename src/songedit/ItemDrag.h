@@ -24,14 +24,16 @@ class ItemDrag {
     kLength,   // shows more or less of what is inside
     kStretch,  // plays it slower or faster
   };
-  // Moves an edge of all by as much. None gets shorter than `shortest`.
-  void MoveEdge(SeqModel& model, float beats, Edge edge, Resize resize, float shortest) const;
+  // Moves an edge of all by as much. None gets shorter than `shortest`. Notes that are recorded
+  // meanwhile stay where they were played.
+  void MoveEdge(SeqModel& model, float beats, Edge edge, Resize resize, float shortest);
 
   void RestoreLanes(SeqModel& model) const;
 
   struct Item {
     ItemRef place;
     SeqItem before;
+    size_t noteCount;  // of those there now, that come from before; others were added
   };
   const std::vector<Item>& Items() const { return items; }
 

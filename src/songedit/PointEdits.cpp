@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "songedit/DragRoom.h"
+
 namespace zarvine {
 
 namespace {
@@ -90,21 +92,18 @@ void PointDrag::Move(SeqModel& model, float beats, float value) const {
   AutomationLane* lane = model.ActiveLane();
   if (!lane || lane->points.size() != mBefore.size()) return;
   const auto isSelected = [&](int i) { return model.selectedPoints.contains(i); };
-  float earliest = -model.lengthBeats, latest = model.lengthBeats, lowest = -1, highest = 1;
+  DragRoom time, height;
   for (const int i : model.selectedPoints) {
     const AutomationPoint& point = mBefore[size_t(i)];
     const bool hasNext = i + 1 < int(mBefore.size());
     const float before = i > 0 && !isSelected(i - 1) ? mBefore[size_t(i) - 1].beat + kClosest : 0;
     const float after =
         hasNext && !isSelected(i + 1) ? mBefore[size_t(i) + 1].beat - kClosest : model.lengthBeats;
-    earliest = std::max(earliest, before - point.beat);
-    latest = std::min(latest, after - point.beat);
-    lowest = std::max(lowest, -point.value);
-    highest = std::min(highest, 1 - point.value);
+    time.Add(point.beat - before, after - point.beat);
+    height.Add(point.value, 1 - point.value);
   }
-  // Neighbours may have been closer than that before.
-  beats = std::min(std::max(beats, std::min(earliest, 0.0f)), std::max(latest, 0.0f));
-  value = std::min(std::max(value, std::min(lowest, 0.0f)), std::max(highest, 0.0f));
+  beats = time.Limit(beats);
+  value = height.Limit(value);
   for (const int i : model.selectedPoints) {
     lane->points[size_t(i)] = mBefore[size_t(i)];
     lane->points[size_t(i)].beat += beats;

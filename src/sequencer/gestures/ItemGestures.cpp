@@ -56,6 +56,7 @@ void ItemMove::Finish() {
     mEdit.MoveDraggedItemsToTrack(mDrag, mItem.track, mTarget);
   } else if (HasBegun() && mEdit.BeforeEdit()) {
     mEdit.Edited();
+    mView.FollowActiveItem();
   }
   Layout().ScrollToActiveItem();
 }
@@ -78,9 +79,7 @@ Gesture::Next ItemResize::Drag(float x, float y, const IMouseMod&) {
   const float moved = Layout().XToBeat(x) - mAnchor;
   const bool isLeft = mEdge == ItemDrag::Edge::kLeft;
   const float before = isLeft ? mItemTime.start : mItemTime.end;
-  const float wanted = Snapped(before + moved);
-  mDrag.MoveEdge(mEdit, (isLeft ? wanted : std::max(wanted, shortest)) - before, mEdge, mResize,
-                 shortest);
+  mDrag.MoveEdge(mEdit, Snapped(before + moved) - before, mEdge, mResize, shortest);
   mEdit.TellWindow();
   return nullptr;
 }
@@ -90,6 +89,7 @@ void ItemResize::Release(float, float, const IMouseMod&) { Cancel(); }
 void ItemResize::Cancel() {
   if (!HasBegun() || !mEdit.BeforeEdit()) return;
   mEdit.Edited();
+  mView.FollowActiveItem();
   Layout().ScrollToActiveItem();
 }
 

@@ -51,7 +51,7 @@ class ItemResize : public Gesture {
   void Cancel() override;
 
  private:
-  const ItemDrag mDrag;
+  ItemDrag mDrag;
   const ItemDrag::Edge mEdge;
   const ItemDrag::Resize mResize;
   const float mAnchor;       // beat

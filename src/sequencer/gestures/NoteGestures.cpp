@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "sequencer/MidiSeqOverlay.h"
+#include "songedit/DragRoom.h"
 
 namespace zarvine {
 
@@ -50,12 +51,18 @@ void NoteDrag::Move(SeqItem& item, float beats, float y) {
   const float start = IsFree() ? wanted : float(SnapBeatWithSwing(wanted, grid, swing, 0, false));
   const float lift = mPress.mod.touch != 0 ? kFingerHides : 0;
   const float moved = y + mEdit.zoom.scrollY - mRow - lift;
-  const int down = int(std::lround(moved / Layout().NoteRowHeight()));
+  DragRoom time, rows;
+  for (const Entry& entry : mNotes) {
+    const SeqNote& before = entry.before;
+    time.Add(before.start, item.length - before.start - before.length);
+    rows.Add(float(127 - before.pitch), float(before.pitch));
+  }
+  const float later = time.Limit(start - mNote.start);
+  const int down = int(rows.Limit(std::round(moved / Layout().NoteRowHeight())));
   for (const Entry& entry : mNotes) {
     SeqNote& note = item.notes[size_t(entry.index)];
-    const float last = std::max(item.length - note.length, 0.0f);
-    note.start = std::clamp(entry.before.start + start - mNote.start, 0.0f, last);
-    note.pitch = std::clamp(entry.before.pitch - down, 0, 127);
+    note.start = entry.before.start + later;
+    note.pitch = entry.before.pitch - down;
     if (entry.before.sourcePitch == entry.before.pitch) note.sourcePitch = note.pitch;
   }
   const int pitch = item.notes[size_t(mPressed)].pitch;
