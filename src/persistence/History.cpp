@@ -94,10 +94,16 @@ void History::Reset() {
 }
 
 void History::FollowPress(bool open) {
+  if (!open) mLastPressHasStep = mPressHasStep;
   mPressOpen = open;
   mPressHasStep = false;
   mPendingIsOlder = open && mPendingProjectEdit;
   mLastParam = -1;
+}
+
+void History::ContinueLastPress() {
+  CommitPendingProjectEdit();
+  mPressHasStep |= mPressOpen && mLastPressHasStep;
 }
 
 void History::Push(HistoryEntry entry) {
@@ -110,6 +116,7 @@ void History::Push(HistoryEntry entry) {
     }
   } else {
     mPressHasStep = mPressOpen;
+    mLastPressHasStep = false;
     mUndoStack.push_back(std::move(entry));
     if (mUndoStack.size() > kMostSteps) mUndoStack.erase(mUndoStack.begin());
     mRedoStack.clear();
@@ -258,7 +265,7 @@ bool History::MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry
   if (from.empty()) return false;
   HistoryEntry step = std::move(from.back());
   from.pop_back();
-  mPressHasStep = false;  // what follows in this press is new
+  mPressHasStep = mLastPressHasStep = false;  // what follows in this press is new
   mApplying = true;
   Apply(step, redo);
   mApplying = false;

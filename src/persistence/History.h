@@ -29,6 +29,7 @@ class History {
   // From the press of a button to its release all changes are one step.
   void BeginPress() { FollowPress(true); }
   void EndPress() { FollowPress(false); }
+  void ContinueLastPress();  // the second click of a double click: one step with the first
   // A gesture, such as the drag of a knob, is one step with all that changes meanwhile.
   void OpenParamGroup(int param);
   void CommitParamGroup();
@@ -75,8 +76,9 @@ class History {
   std::map<int, double> mParamGroupStart;  // values before it
 
   bool mPressOpen = false;
-  bool mPressHasStep = false;    // the newest one
-  bool mPendingIsOlder = false;  // the arrangement's open edit began before the press
+  bool mPressHasStep = false;      // the newest one
+  bool mLastPressHasStep = false;  // likewise, of the press before
+  bool mPendingIsOlder = false;    // the arrangement's open edit began before the press
 
   int mLastParam = -1;  // that changed without a gesture, in the newest step
   bool mExtendsStep = false;

@@ -44,6 +44,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   // ---- For edits
   void ArrangementChanged() override;
   void SoundingChanged() override;
+  void FinishGesture() override { pointer.Cancel(); }
   void EndGesture() override;
   void ShowMessage(const std::string& text, const std::string& caption) override;
 

@@ -26,7 +26,8 @@ class SeqWindow {
   virtual ~SeqWindow() = default;
   virtual void ArrangementChanged() {}  // lay out and draw anew; may come several times an edit
   virtual void SoundingChanged() {}     // of an item or track
-  virtual void EndGesture() {}          // without a release: what it drags is gone
+  virtual void FinishGesture() {}       // as if it were let go
+  virtual void EndGesture() {}          // without that: what it drags is gone
   virtual void ShowMessage(const std::string& /*text*/, const std::string& /*caption*/) {}
 };
 
@@ -80,6 +81,8 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   std::vector<int> LaneTargets(int track) const;  // as a menu lists them
   std::string AutomationTargetName(int target) const;
   std::string FormatLaneValue(int target, float value) const;
+  // Without points a lane moves nothing: it lies where its target is.
+  float LaneValueAt(int track, const AutomationLane& lane, float beat) const;
   void DeleteSelectedPoints(SeqRange visible);
   void NextCurveType();  // of the selected points
 

@@ -41,7 +41,7 @@ void ArrangementEditor::ThinRecordedAutomation(int param) {
 }
 
 void ArrangementEditor::StopRecording() {
-  mWindow.EndGesture();
+  mWindow.FinishGesture();
   EndDrag();
   recorder.StopRecording();
 }

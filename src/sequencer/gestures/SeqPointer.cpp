@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "framework/core/Clock.h"
+#include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
@@ -210,7 +211,8 @@ bool SeqPointer::ClickTwice(const Thing& thing) {
       mView.Layout().ScrollToNotes();
       mEdit.TellWindow();
       return true;
-    case Thing::kLevel:
+    case Thing::kLevel:  // the first click moved it
+      mEdit.plugin->history.ContinueLastPress();
       ResetTrackLevel(mEdit, thing.track);
       return true;
     case Thing::kTrack:
