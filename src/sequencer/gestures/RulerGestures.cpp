@@ -36,17 +36,16 @@ void RulerTap::Release(float, float, const IMouseMod&) {
 
 LoopDrag::LoopDrag(MidiSeqOverlay& view, const SeqPress& press)
     : Gesture(view, press),
-      mIsFree(IsHeld(kHeldToMoveFreely)),
       mAnchor(std::clamp(Layout().XToBeat(press.x), 0.0f, mEdit.lengthBeats - kBeforeEnd)),
       mLoop(RangeTo(mAnchor)) {
   Shown().loop = mLoop;
 }
 
-// All steps of the grid that the pointer has touched.
+// All steps of the grid that the pointer has touched. Held before it moved, it leaves the grid.
 SeqRange LoopDrag::RangeTo(float beat) const {
-  const float step = mIsFree ? kShortestLoop : mEdit.GridStep(), end = mEdit.lengthBeats;
+  const float step = IsFree() ? kShortestLoop : mEdit.GridStep(), end = mEdit.lengthBeats;
   SeqRange loop{std::min(beat, mAnchor), std::max(beat, mAnchor)};
-  if (!mIsFree) {
+  if (!IsFree()) {
     loop.start = std::floor(loop.start / step) * step;
     loop.end = std::min((std::floor(loop.end / step) + 1) * step, end);
   }
@@ -58,7 +57,8 @@ SeqRange LoopDrag::RangeTo(float beat) const {
 }
 
 Gesture::Next LoopDrag::Drag(float x, float, const IMouseMod&) {
-  const float last = mEdit.lengthBeats - (mIsFree ? 0 : kBeforeEnd);
+  if (!HasBegun(x, mPress.y)) return nullptr;
+  const float last = mEdit.lengthBeats - (IsFree() ? 0 : kBeforeEnd);
   mLoop = RangeTo(std::clamp(Layout().XToBeat(x), 0.0f, last));
   Shown().loop = mLoop;
   mEdit.TellWindow();

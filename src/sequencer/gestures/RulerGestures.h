@@ -25,8 +25,7 @@ class LoopDrag : public Gesture {
  private:
   SeqRange RangeTo(float beat) const;
 
-  const bool mIsFree;  // of the grid
-  const float mAnchor;
+  const float mAnchor;  // beat
   SeqRange mLoop;
 };
 
