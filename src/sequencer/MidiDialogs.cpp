@@ -1,8 +1,4 @@
 // MIDI files in and out of the arrangement's window.
-#include <algorithm>
-#include <cctype>
-#include <filesystem>
-
 #include "framework/core/Clock.h"
 #include "framework/os/Files.h"
 #include "media/MediaPaths.h"
@@ -14,19 +10,13 @@ namespace {
 
 constexpr const char* kImport = "Import MIDI";
 constexpr const char* kExport = "Export MIDI";
-
-std::string WithMidiExtension(const std::string& path) {
-  std::string extension = std::filesystem::path(path).extension().string();
-  std::transform(extension.begin(), extension.end(), extension.begin(),
-                 [](unsigned char c) { return char(std::tolower(c)); });
-  return extension == ".mid" || extension == ".midi" ? path : path + ".mid";
-}
+constexpr const char* kMidiFiles = "mid midi";  // new ones get the first ending
 
 }  // namespace
 
 void MidiSeqOverlay::ChooseMidiFile() {
   if (std::exchange(mFileDialogOpen, true)) return;
-  GetUI()->PromptForFile("", "", FilePrompt::Open, "mid midi", [this](const std::string& path) {
+  GetUI()->PromptForFile("", "", FilePrompt::Open, kMidiFiles, [this](const std::string& path) {
     mFileDialogOpen = false;
     ImportMidiFile(path);
   });
@@ -60,13 +50,14 @@ void MidiSeqOverlay::ExportMidiFile() {
     return ShowMessage("No MIDI notes found in the OSC tracks to export.", kExport);
   mFileDialogOpen = true;
   const std::string name = iplug::LocalTime("Zarvine_Midi_%Y%m%d_%H%M%S.mid");
-  GetUI()->PromptForFile(name, "", FilePrompt::Save, "mid", [=, this](const std::string& path) {
-    mFileDialogOpen = false;
-    const std::string_view content(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-    if (path.empty() || iplug::WriteWholeFile(WithMidiExtension(path), content)) return;
-    ShowMessage("Could not save the MIDI file. Check the destination and available disk space.",
-                kExport);
-  });
+  GetUI()->PromptForFile(
+      name, "", FilePrompt::Save, kMidiFiles, [=, this](const std::string& path) {
+        mFileDialogOpen = false;
+        const std::string_view content(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+        if (path.empty() || iplug::WriteWholeFile(path, content)) return;
+        ShowMessage("Could not save the MIDI file. Check the destination and available disk space.",
+                    kExport);
+      });
 }
 
 }  // namespace zarvine

@@ -1,7 +1,4 @@
 // Renders that the arrangement's window starts: where they go, and what comes of them.
-#include <cctype>
-#include <filesystem>
-
 #include "persistence/DataFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/OfflineRender.h"
@@ -9,16 +6,6 @@
 #include "sequencer/MidiSeqOverlay.h"
 
 namespace zarvine {
-
-namespace {
-
-std::string WithExtension(const std::string& path, const std::string& wanted) {
-  std::string extension = std::filesystem::path(path).extension().string();
-  for (char& c : extension) c = char(std::tolower(static_cast<unsigned char>(c)));
-  return extension == wanted ? path : path + wanted;
-}
-
-}  // namespace
 
 void MidiSeqOverlay::ChooseRender(RenderKind kind) {
   if (mFileDialogOpen || renders.IsRunning()) return;
@@ -33,8 +20,7 @@ void MidiSeqOverlay::ChooseRender(RenderKind kind) {
   GetUI()->PromptForFile(ProposeRenderName(kind), "", FilePrompt::Save, isVideo ? "mp4" : "wav",
                          [=, this](const std::string& path) {
                            mFileDialogOpen = false;
-                           if (path.empty()) return;
-                           StartRender(kind, WithExtension(path, isVideo ? ".mp4" : ".wav"));
+                           if (!path.empty()) StartRender(kind, path);
                          });
 }
 

@@ -54,12 +54,11 @@ void ArrangementEditor::DeleteNote(int index) {
   const int next = selectedNotes.empty() ? -1 : selectedNotes.front();
   activeNote = activeNote == index ? next : activeNote - (activeNote > index);
   FinishNoteEdit();
+  recorder.editedItems = links.CollectLinkedItems(activeTrack, activeItem);
 }
 
-// The copies follow.
 void ArrangementEditor::FinishNoteEdit() {
   links.SyncLinkedItemNotes();
-  recorder.editedItems = links.CollectLinkedItems(activeTrack, activeItem);
   Edited();
 }
 
@@ -73,7 +72,9 @@ void ArrangementEditor::DeleteSelection(SeqRange visible) {
     for (auto note = notes.rbegin(); note != notes.rend(); ++note) list.erase(list.begin() + *note);
     activeNote = -1;
     selectedNotes.clear();
-    return FinishNoteEdit();
+    FinishNoteEdit();
+    recorder.editedItems = links.CollectLinkedItems(activeTrack, activeItem);
+    return;
   }
 
   const std::vector<ItemRef> chosen = ItemsToEdit();
@@ -134,10 +135,7 @@ void ArrangementEditor::MoveDraggedItemsToTrack(const ItemDrag& drag, int from, 
   const ItemRef active = onTarget == selectedItems.end() ? selectedItems.front() : *onTarget;
   activeTrack = active.track;
   activeItem = active.item;
-  if (IsOscTrack(activeTrack) && !recording) selectedTrackMask = 1 << activeTrack;
-  links.ClearOrphanItemLinks();
-  recorder.SyncRecordArmToPlugin();
-  Edited();
+  links.ApplyTrackLinks(true);
 }
 
 }  // namespace zarvine

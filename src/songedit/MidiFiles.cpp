@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectLimits.h"
@@ -13,6 +14,7 @@ namespace zarvine {
 
 namespace {
 
+constexpr const char* kImport = "Import MIDI";
 constexpr float kShortestNote = 1 / 16.0f;  // beats
 constexpr float kLongest = ProjectLimits::kLongestProject;
 
@@ -45,7 +47,7 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
     imported.tracks[size_t(slot)].items = {MakeItem(track, BarLengthBeats())};
   });
   const std::string problem = FindPassedLimit(imported);
-  if (!problem.empty()) return mWindow.ShowMessage(problem, "Import MIDI");
+  if (!problem.empty()) return mWindow.ShowMessage(problem, kImport);
 
   recorder.StopRecording();
   CloseNoteEditor();
@@ -53,8 +55,18 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
   plugin->SetTimeSignature(file.numerator, file.denominator);
   FollowProject();
 
+  std::set<int> replaced;  // links whose copies go, too
+  forEachTrack([&](int slot, const MidiFileTrack&) {
+    for (const SeqItem& item : tracks[size_t(slot)].items) replaced.insert(item.linkId);
+  });
+  replaced.erase(0);
+  for (SeqTrack& track : tracks) {
+    std::erase_if(track.items, [&](const SeqItem& item) { return replaced.contains(item.linkId); });
+  }
   const float bar = BarLengthBeats();
+  bool isCut = false;
   forEachTrack([&](int slot, const MidiFileTrack& track) {
+    isCut |= track.endBeat > kLongest;
     tracks[size_t(slot)].items = {MakeItem(track, bar)};
     if (track.endBeat <= lengthBeats) return;
     lengthBeats = std::min(std::ceil(track.endBeat / bar) * bar, kLongest);
@@ -63,8 +75,8 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
   });
   selectedItems.clear();
   activeItem = -1;
-  links.ClearOrphanItemLinks();
-  Edited();
+  links.ApplyTrackLinks(true);
+  if (isCut) mWindow.ShowMessage("The file is too long: its ending was left out.", kImport);
 }
 
 std::vector<uint8_t> ArrangementEditor::BuildMidiExport() const {

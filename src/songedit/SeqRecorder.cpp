@@ -177,6 +177,7 @@ void SeqRecorder::FinishRecording() {
     SendNotes();
   }
   ThinRecordedAutomation(-1);
+  editedItems.clear();
 }
 
 // The next ones go to new items.

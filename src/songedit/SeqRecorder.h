@@ -49,7 +49,8 @@ class SeqRecorder {
 
   void Tick();
 
-  // An item without notes that was pressed, and its copies: keys fill them.
+  // An item without notes that was pressed, or the one that was just opened, with its copies: keys
+  // fill them until something else is edited.
   std::vector<ItemRef> editedItems;
 
  private:

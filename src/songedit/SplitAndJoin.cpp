@@ -154,14 +154,16 @@ void ArrangementEditor::MirrorItems() {
   std::set<int> mirrored;  // links whose copies are mirrored already
   for (const ItemRef& ref : chosen) {
     SeqItem& item = *Find(ref);
-    if (chosen.size() > 1) {
-      item.start = std::max(span.end - (item.start + item.length) + span.start, 0.0f);
-    }
     if (item.linkId != 0 && !mirrored.insert(item.linkId).second) continue;
+    const float before = item.start;
+    const float mirror = std::max(span.end - (before + item.length) + span.start, 0.0f);
+    const float start = chosen.size() > 1 ? mirror : before;
     MirrorInside(item);
     for (SeqTrack& track : tracks) {
       for (SeqItem& copy : track.items) {
-        if (item.linkId != 0 && copy.linkId == item.linkId) copy.notes = item.notes;
+        if (&copy != &item && (item.linkId == 0 || copy.linkId != item.linkId)) continue;
+        copy.start = std::max(start + (copy.start - before), 0.0f);
+        copy.notes = item.notes;
       }
     }
   }

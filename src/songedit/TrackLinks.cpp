@@ -147,7 +147,7 @@ bool TrackLinks::RepairLinkGroups() {
   if (!changed) return false;
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
-  if (!mEdit.selectingTracks) SyncLinkedTracks();
+  SyncLinkedTracks();
   return true;
 }
 
@@ -241,7 +241,8 @@ bool TrackLinks::SplitItemLinksByGroup(const Groups& groupOf) {
   return changed;
 }
 
-// Items appear on all tracks of their group where there is room.
+// Items appear on all tracks of their group where there is room, behind those that are there: who
+// knows one of them by its index goes on doing so.
 bool TrackLinks::CopyItemsAcrossGroups() {
   bool changed = false;
   const auto copyItems = [&](SeqTrack& from, SeqTrack& to) {
@@ -256,10 +257,7 @@ bool TrackLinks::CopyItemsAcrossGroups() {
       CopySourcePitches(item, to.items.back());
       copied = true;
     }
-    if (!copied) return false;
-    std::stable_sort(to.items.begin(), to.items.end(),
-                     [](const SeqItem& a, const SeqItem& b) { return a.start < b.start; });
-    return true;
+    return copied;
   };
   for (int pass = 0; pass < kMostCopyPasses; ++pass) {
     bool copied = false;
@@ -333,6 +331,7 @@ void TrackLinks::SyncLinkedItemNotes() {
 }
 
 void TrackLinks::SyncLinkedTracks() {
+  if (mEdit.selectingTracks || mEdit.recording) return;
   const int track = mEdit.activeTrack;
   int& mask = mEdit.selectedTrackMask;
   if (mEdit.editTool == kToolSelect) {
@@ -365,7 +364,7 @@ bool TrackLinks::ApplyTrackLinks(bool recordUndo) {
   const bool changed = RepairLinkGroups();
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
-  if (!mEdit.selectingTracks) SyncLinkedTracks();
+  SyncLinkedTracks();
   mEdit.recorder.SyncRecordArmToPlugin();
   mEdit.CommitProject(recordUndo);
   mEdit.TellWindow();

@@ -26,7 +26,8 @@ class TrackLinks {
   void MergeLinkedTrackItems();
   void ClearOrphanItemLinks();
   void SyncLinkedItemNotes();  // the active item's notes go to its copies
-  void SyncLinkedTracks();     // selects the tracks that belong to the selected items
+  // Selects the tracks that belong to the selected items, unless they are chosen by hand or record.
+  void SyncLinkedTracks();
   int NewItemLinkId() const;
 
   void FollowConnections();  // at every tick: repairs the groups when oscillators were connected
