@@ -25,10 +25,10 @@ struct Meter {
 // beat tells whether it clicks.
 struct Metronome {
   // ---- Options of the arrangement's editor, and what it shows
-  iplug::Relaxed<bool> enabled = false;          // clicks while it records
-  iplug::Relaxed<bool> preCountEnabled = false;  // counts in before
-  iplug::Relaxed<int> preCountBeat = -1;         // of the count-in that runs
-  std::atomic<bool> preCountFinished{false};     // the editor takes it back
+  iplug::Relaxed<bool> enabled = true;          // clicks while it records
+  iplug::Relaxed<bool> preCountEnabled = true;  // counts in before
+  iplug::Relaxed<int> preCountBeat = -1;        // of the count-in that runs
+  std::atomic<bool> preCountFinished{false};    // the editor takes it back
 
   // ---- Under the engine lock
   void StartCountIn();

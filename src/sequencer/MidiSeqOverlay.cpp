@@ -142,6 +142,9 @@ std::vector<float> MidiSeqOverlay::ShownValues() const {
   for (int track = 0; track < int(edit.tracks.size()); ++track) {
     values.push_back(TrackLevel(edit, track));
     values.push_back(edit.plugin.IsArmed(track));
+    for (const AutomationLane& lane : edit.tracks[size_t(track)].lanes) {
+      if (lane.points.empty()) values.push_back(edit.LaneValueAt(track, lane, 0));
+    }
   }
   return values;
 }

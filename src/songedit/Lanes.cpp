@@ -82,6 +82,10 @@ float ArrangementEditor::PresentValue(int track, int target) const {
   }
 }
 
+float ArrangementEditor::LaneValueAt(int track, const AutomationLane& lane, float beat) const {
+  return lane.points.empty() ? PresentValue(track, lane.target) : lane.ValueAt(beat);
+}
+
 bool ArrangementEditor::AddAutomationLane(int track, bool withPoints) {
   const std::vector<int> targets = LaneTargets(track);
   if (targets.empty()) return false;
@@ -107,6 +111,7 @@ void ArrangementEditor::DeleteAutomationLane(int track, int index) {
   if (index < 0 || index >= int(owner.lanes.size())) return;
   ClearPointState();
   owner.lanes.erase(owner.lanes.begin() + index);
+  if (track == kGlobalTrack && owner.lanes.empty()) AddAutomationLane(track, false);
   owner.selectedLane = std::clamp(owner.selectedLane, 0, std::max(int(owner.lanes.size()) - 1, 0));
   Edited();
 }

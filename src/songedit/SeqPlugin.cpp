@@ -10,9 +10,18 @@
 namespace zarvine {
 
 uint64_t SeqPlugin::CopyProject(ProjectSnapshot& project) const {
-  std::lock_guard lock(mPlugin.projectMutex);
-  project = mPlugin.project;
-  return mPlugin.projectRevision;
+  uint64_t revision;
+  {
+    std::lock_guard lock(mPlugin.projectMutex);
+    project = mPlugin.project;
+    revision = mPlugin.projectRevision;
+  }
+  TrackSlot& global = project.tracks[kGlobalTrack];
+  if (global.lanes.empty()) {
+    global.lanes = {{kParamMacro, ParamName(kParamMacro), {}, false}};
+    global.lanesShown = true;
+  }
+  return revision;
 }
 
 double SeqPlugin::Tempo() const { return mPlugin.settings.masterTempo; }

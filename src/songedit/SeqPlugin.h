@@ -18,7 +18,9 @@ class SeqPlugin {
   Zarvine* operator->() const { return &mPlugin; }
   Zarvine& Instrument() const { return mPlugin; }
 
-  uint64_t CopyProject(ProjectSnapshot& project) const;  // as it plays; returns its revision
+  // As it plays; returns its revision. Global automation always has a lane to draw into, which
+  // moves nothing while it is empty.
+  uint64_t CopyProject(ProjectSnapshot& project) const;
   double Tempo() const;                                  // BPM
   float SwingAmount() const;                             // 0..1
 

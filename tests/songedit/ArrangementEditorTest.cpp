@@ -9,6 +9,7 @@
 #include "persistence/History.h"
 #include "songedit/EditedArrangement.h"
 #include "songedit/PointEdits.h"
+#include "songedit/midifile/MidiFile.h"
 #include "support/ScratchFolder.h"
 
 namespace zarvine {
@@ -198,7 +199,7 @@ TEST_F(ArrangementEditorTest, DragsMoveAllOrNoneAndTakeAutomationAlong) {
 
 TEST_F(ArrangementEditorTest, AnEdgeCutsOrStretchesFromWhatWasAtThePress) {
   Select({Add(0, 4, 4, {{0, 1, 60}, {2, 1, 62}})});
-  const ItemDrag drag(edit, {0, 0}, false);
+  ItemDrag drag(edit, {0, 0}, false);
   const auto left = ItemDrag::Edge::kLeft, right = ItemDrag::Edge::kRight;
   for (int i = 0; i < 3; ++i) drag.MoveEdge(edit, 4, right, ItemDrag::Resize::kStretch, 1);
   EXPECT_EQ(Items(0)[0].notes[1].start, 4);
@@ -208,6 +209,66 @@ TEST_F(ArrangementEditorTest, AnEdgeCutsOrStretchesFromWhatWasAtThePress) {
   EXPECT_EQ(Items(0)[0].notes[0].length, 0.5f);
   drag.MoveEdge(edit, -9, right, ItemDrag::Resize::kLength, 1);
   EXPECT_EQ(Items(0)[0].length, 1);
+}
+
+TEST_F(ArrangementEditorTest, WhatPassesTheEndStaysThereWhenItIsDragged) {
+  Select({Add(0, 12, 8)});
+  edit.SetActiveLane(0, 0);
+  const float start = Items(0)[0].start = edit.lengthBeats + 2;
+  ItemDrag drag(edit, {0, 0}, false);
+  drag.Move(edit, 0.25f);
+  EXPECT_EQ(Items(0)[0].start, start);
+  drag.MoveEdge(edit, 0.25f, ItemDrag::Edge::kRight, ItemDrag::Resize::kLength, 1);
+  EXPECT_EQ(Items(0)[0].length, 8);
+  drag.Move(edit, -4);
+  EXPECT_EQ(Items(0)[0].start, start - 4);
+}
+
+TEST_F(ArrangementEditorTest, MirrorMovesCopiesToo) {
+  edit.selectedTrackMask = 0b11;
+  edit.links.LinkSelectedTracks();
+  edit.PlaceMidiItem(0, 0);
+  edit.PlaceMidiItem(0, 6);
+  for (const std::vector<ItemRef>& chosen :
+       {std::vector<ItemRef>{{0, 0}, {0, 1}}, {{0, 0}, {0, 1}, {1, 0}, {1, 1}}}) {
+    const float first = Items(0)[0].start;
+    Select(chosen);
+    edit.MirrorItems();
+    EXPECT_EQ(Items(0)[0].start, 6 - first);
+    for (size_t i : {0, 1}) EXPECT_EQ(Items(1)[i].start, Items(0)[i].start);
+  }
+}
+
+TEST_F(ArrangementEditorTest, WhatComesToLinkedTracksComesToAllOfThem) {
+  edit.selectedTrackMask = 0b110;
+  edit.links.LinkSelectedTracks();
+  edit.PlaceMidiItem(1, 8);
+
+  Select({Add(5, 0, 4, kOneNote)});
+  const ItemDrag drag(edit, {5, 0}, true);
+  edit.MoveDraggedItemsToTrack(drag, 5, 1);
+  ASSERT_EQ(Items(2).size(), 2u);
+  EXPECT_EQ(Items(2)[1].notes.size(), 1u);
+  EXPECT_EQ(Items(2)[1].linkId, Items(1)[0].linkId);
+  EXPECT_EQ(edit.selectedItems, (std::vector<ItemRef>{{1, 0}}));
+
+  MidiFileData file;
+  file.tracks.resize(1);
+  file.tracks[0].notes = {{0, 1, 64}, {2, 1, 65}};
+  file.tracks[0].endBeat = 3;
+  edit.ImportMidiTracks(file, {2});
+  for (int t : {1, 2}) {
+    ASSERT_EQ(Items(t).size(), 1u);
+    EXPECT_EQ(Items(t)[0].notes.size(), 2u);
+  }
+  EXPECT_NE(Items(1)[0].linkId, 0);
+  EXPECT_TRUE(messages.empty());
+  EXPECT_TRUE(Undo());
+  EXPECT_EQ(Items(1).size(), 2u);
+
+  file.tracks[0].endBeat = 600;
+  edit.ImportMidiTracks(file, {2});
+  EXPECT_EQ(messages.size(), 1u);  // its ending is left out
 }
 
 TEST_F(ArrangementEditorTest, AFileOfFourSecondsIsAClipOfEightBeats) {

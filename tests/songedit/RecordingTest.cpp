@@ -16,6 +16,7 @@ class RecordingTest : public EditedArrangement {
  protected:
   RecordingTest() {
     edit.SetVisible(true);
+    synth.metronome.enabled = synth.metronome.preCountEnabled = false;
     edit.snapBeats = 0;
     edit.transport.SetLoop(0, 8);
   }
@@ -144,6 +145,43 @@ TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
   EXPECT_EQ(Items(3)[0].notes[1].start, 1);
   EXPECT_EQ(Items(3)[0].notes[2].start, 2);
   EXPECT_EQ(StepCount(), before + 2);
+}
+
+TEST_F(RecordingTest, KeysFillOnlyTheItemThatIsEdited) {
+  edit.PlaceMidiItem(0, 0);
+  const auto play = [this] {
+    Key(60, 0, 0.01);
+    Play(0.1);
+    return std::exchange(Items(0)[0].notes, {}).size();
+  };
+  EXPECT_EQ(play(), 1u);
+  edit.SelectTrack(0, false, false);
+  EXPECT_EQ(play(), 0u);
+  ASSERT_TRUE(edit.OpenNoteEditor(0, 0));
+  EXPECT_EQ(play(), 1u);
+  edit.CloseNoteEditor();
+  EXPECT_EQ(play(), 0u);
+}
+
+TEST_F(RecordingTest, AKeyThatIsPlayedWhileItsItemIsResizedStays) {
+  Arm(0);
+  Key(60, 0.5, 0.5);
+  Play(1);
+  edit.BeforeEdit();
+  ItemDrag drag(edit, {0, 0}, false);
+  for (const auto edge : {ItemDrag::Edge::kRight, ItemDrag::Edge::kLeft}) {
+    drag.MoveEdge(edit, 0.125f, edge, ItemDrag::Resize::kLength, 0.1f);
+    Key(64, 0.125, 0.5);
+    Play(0.25);
+  }
+  drag.MoveEdge(edit, 0.25f, ItemDrag::Edge::kLeft, ItemDrag::Resize::kLength, 0.1f);
+  edit.transport.StopPlayback();
+  std::vector<float> starts;
+  for (const SeqNote& note : Items(0)[0].notes) starts.push_back(Items(0)[0].start + note.start);
+  ASSERT_EQ(starts.size(), 3u);
+  EXPECT_NEAR(starts[0], 0.75f, kFrame);  // the rest of the one before
+  EXPECT_NEAR(starts[1], 1.125f, kFrame);
+  EXPECT_NEAR(starts[2], 1.375f, kFrame);
 }
 
 TEST_F(RecordingTest, ASeekOrAnEditDoesNotStopIt) {

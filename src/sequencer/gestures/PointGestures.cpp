@@ -35,7 +35,7 @@ void AutomationTap::Release(float, float, const IMouseMod&) {
   mEdit.SetActiveLane(mTrack, mLane);
   const AutomationLane* lane = mEdit.ActiveLane();
   if (!lane) return;
-  AutomationPoint point{mBeat, lane->ValueAt(mBeat), 0, CurveType::Power};
+  AutomationPoint point{mBeat, mEdit.LaneValueAt(mTrack, *lane, mBeat), 0, CurveType::Power};
   for (const AutomationPoint& before : lane->points) {
     if (before.beat > mBeat) break;
     point.curve = before.curve;

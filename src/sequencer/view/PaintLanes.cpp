@@ -107,7 +107,7 @@ void SeqPainter::DrawLane(int track, int lane, const IRECT& r) {
     g.DrawText(style, "0", {r.L + at.ScaleUI(3), y - at.ScaleUI(14), r.L + at.ScaleUI(18), y});
   }
   if (curve.points.empty()) {
-    const float y = at.LaneValueToY(r, 0.5f);
+    const float y = at.LaneValueToY(r, edit.LaneValueAt(track, curve, 0));
     g.DrawLine(colour.WithAlpha(120), r.L, y, r.R, y, 1.5f);
     return;
   }
@@ -223,7 +223,7 @@ void SeqPainter::DrawLaneValues(int track) {
     const AutomationLane& curve = TrackOf(track).lanes[size_t(lane)];
     const IRECT r = at.LaneRect(track, lane);
     if (!r.Intersects(seen)) continue;
-    const float value = curve.ValueAt(edit.cursorBeat, edit.lengthBeats);
+    const float value = edit.LaneValueAt(track, curve, edit.cursorBeat);
     Clip(seen);
     IText style = Text(11, {255, 150, 180, 215});
     style.font = "Roboto-Regular";

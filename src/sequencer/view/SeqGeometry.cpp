@@ -270,9 +270,11 @@ void SeqGeometry::FitTracksToHeight() {
   if (mEdit.noteEditorOpen || laneZoomTouched) return;
   const float room = contentRect.Height() - 70 - ScaleUI(34);
   if (room <= 50) return;
-  const float tracks = float(std::max<size_t>(mEdit.tracks.size(), 1));
-  mEdit.zoom.laneZoom =
-      std::clamp((room - AudioHeaderHeight()) / tracks / ScaleUI(66), kMinLaneZoom, MaxLaneZoom());
+  mEdit.zoom.laneZoom = 1;
+  float rows = 0;
+  for (int track : mOrder) rows += TrackBaseHeight() + LanesHeight(track);
+  mEdit.zoom.laneZoom = std::clamp((room - AudioHeaderHeight()) / std::max(rows, ScaleUI(66)),
+                                   kMinLaneZoom, MaxLaneZoom());
   mEdit.zoom.scrollY = 0;
   PlaceAreas(areaRect);
 }

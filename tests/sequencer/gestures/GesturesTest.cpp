@@ -93,6 +93,9 @@ TEST_F(Gestures, TheRulerSeeksAndDrawsTheLoop) {
   EXPECT_EQ(edit.loopStart, 1);
   EXPECT_EQ(edit.loopEnd, 4);
   EXPECT_EQ(synth.project.loopEnd, 4);
+  Drag(OnRuler(6.2f), OnRuler(6.2f), 400);  // held, but not moved
+  EXPECT_EQ(edit.loopStart, 6);
+  EXPECT_EQ(edit.loopEnd, 7);
   Tap(MiddleOf(view.Layout().addRegionButtonRect));
   EXPECT_EQ(edit.regions.size(), 1u);
   Tap(MiddleOf(view.Layout().removeLoopButtonRect));
@@ -200,6 +203,7 @@ TEST_F(Gestures, ClipsArePlacedAndSlide) {
   const std::string path = synth.sampleFolders.userSamples + "/tone.wav";
   std::filesystem::create_directories(synth.sampleFolders.userSamples);
   ASSERT_TRUE(wave.SaveWav(path));
+  ScrollDown();
   Tap(At(kMicTrack, 4.3f));
   EXPECT_TRUE(editor.Graphics().PopupOwner());  // asks for a file
   editor.KeyDown(iplug::IKeyPress::kEscape);
@@ -235,7 +239,7 @@ TEST_F(Gestures, AFrameSelectsItemsAndTheEraserTakesThem) {
   EXPECT_EQ(Items(2).size(), 1u);
 }
 
-TEST_F(Gestures, AUndoInTheMiddleOfADragEndsIt) {
+TEST_F(Gestures, UndoInTheMiddleOfADragTakesThatBackAlone) {
   Tap(At(0, 0.3f));
   editor.Press(At(0, 0.5f));
   editor.Drag(At(0, 5));
@@ -243,7 +247,41 @@ TEST_F(Gestures, AUndoInTheMiddleOfADragEndsIt) {
   editor.Drag(At(0, 7));
   editor.Release(At(0, 7));
   editor.Advance(50);
-  EXPECT_TRUE(Items(0).empty());
+  ASSERT_EQ(Items(0).size(), 1u);
+  EXPECT_EQ(Items(0)[0].start, 0);
+  EXPECT_TRUE(synth.history.Redo());
+  EXPECT_EQ(Items(0)[0].start, 5);
+}
+
+TEST_F(Gestures, ADoubleClickOnALevelIsOneStep) {
+  for (int track : {0, kMicTrack}) {
+    const auto level = [&] { return TrackLevel(edit, track); };
+    if (track == kMicTrack) ScrollDown();
+    const auto& targets = view.Layout().levelTargets;
+    const auto target = std::find_if(targets.begin(), targets.end(), [&](const LevelTarget& other) {
+      return other.track == track;
+    });
+    const IRECT bar = target->bar;
+    const Point high{bar.CentreX(), bar.T + 2}, low{bar.CentreX(), bar.B - 2};
+    const float untouched = level();
+    Tap(high);
+    const float before = level();
+    EXPECT_NE(before, untouched);
+    TapTwice(low);
+    EXPECT_NEAR(level(), untouched, 0.01f);
+    Undo();
+    EXPECT_EQ(level(), before);
+  }
+}
+
+TEST_F(Gestures, ANoteThatItsItemCutsDoesNotJump) {
+  Tap(At(0, 0.3f));
+  edit.ActiveItem()->notes = {{0.25f, 2, 60}, {0.5f, 0.25f, 64}};
+  edit.Edited();
+  TapTwice(At(0, 0.5f));
+  Drag(AtNote(60, 0.4f), AtNote(61, 0.4f));
+  EXPECT_EQ(Items(0)[0].notes[0].start, 0.25f);
+  EXPECT_EQ(Items(0)[0].notes[0].pitch, 61);
 }
 
 }  // namespace

@@ -61,6 +61,10 @@ class OpenArrangement : public testing::Test {
     editor.Release(to, mod);
     editor.Advance(500);
   }
+  void ScrollDown() {  // to the audio tracks
+    edit.zoom.scrollY = 1e6f;
+    view.ArrangementChanged();
+  }
   void Undo() {
     ASSERT_TRUE(synth.history.Undo());
     editor.Advance(50);

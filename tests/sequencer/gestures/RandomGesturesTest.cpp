@@ -101,16 +101,22 @@ class RandomGestures : public OpenArrangement {
     }
     mLast = end;
     if (open) follow(*open);
-    EXPECT_TRUE(end.HasSameContent(synth.project)) << what;
+    EXPECT_TRUE(end.HasSameContent(Project())) << what;
     const bool isQuiet = !edit.recording && !mWasRecording;
     EXPECT_TRUE(!isQuiet || (count <= 1 && !open)) << what << " made " << count << " steps";
     mWasRecording = edit.recording;
   }
 
  private:
+  ProjectSnapshot Project() const {  // as the window takes it
+    ProjectSnapshot project;
+    edit.plugin.CopyProject(project);
+    return project;
+  }
+
   std::mt19937 mRandom{2};
   std::shared_ptr<const ProjectEdit> mLastStep;
-  ProjectSnapshot mLast = synth.project;  // after that
+  ProjectSnapshot mLast = Project();  // after that
   bool mWasRecording = false;
 };
 

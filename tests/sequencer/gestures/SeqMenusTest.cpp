@@ -22,7 +22,7 @@ TEST_F(SeqMenusTest, TheSnapMenusEntriesWithSubMenusCanBeChosen) {
   choose(7);
   EXPECT_EQ(edit.snapKind, 2);
   EXPECT_NEAR(edit.snapBeats, 1 / 6.0f, 1e-6);
-  for (bool on : {true, false}) {
+  for (bool on : {false, true}) {
     choose(10);
     EXPECT_EQ(synth.metronome.enabled, on);
     choose(11);
