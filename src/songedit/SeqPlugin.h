@@ -21,8 +21,8 @@ class SeqPlugin {
   // As it plays; returns its revision. Global automation always has a lane to draw into, which
   // moves nothing while it is empty.
   uint64_t CopyProject(ProjectSnapshot& project) const;
-  double Tempo() const;                                  // BPM
-  float SwingAmount() const;                             // 0..1
+  double Tempo() const;       // BPM
+  float SwingAmount() const;  // 0..1
 
   // ---- Oscillators, 0..7
   bool SendsTo(int from, int to) const;                             // modulates it
