@@ -25,8 +25,9 @@ constexpr std::array<std::string_view, 8> kImageExtensions = {".jpeg", ".jpg",  
                                                               ".png",  ".heif", ".heic", ".svg"};
 
 // Folders of samples, in lower case. What follows them in a path holds on every computer.
+constexpr std::string_view kFactorySamples = "factory samples";
 constexpr std::array<std::string_view, 6> kKnownFolders = {
-    "user samples", "recorded", "samples", "factory samples", "render", "imported samples"};
+    "user samples", "recorded", "samples", kFactorySamples, "render", "imported samples"};
 
 bool Exists(const std::string& path) {
   std::error_code error;
@@ -212,9 +213,27 @@ std::string MediaSearch::FindBelow(std::string_view path, bool& isOther) {
   return "";
 }
 
+// Presets name what came with the instrument without its place. Another file of such a name, like a
+// "Kick.wav" of the user's own, is never meant.
+std::string MediaSearch::FindFactorySample(std::string_view path) const {
+  const auto elements = Elements(path);
+  const auto folder = std::find_if(elements.begin(), elements.end(), [](std::string_view name) {
+    return iplug::ToLowerAscii(name) == kFactorySamples;
+  });
+  if (folder == elements.end() || folder + 1 == elements.end()) return "";
+  std::string file = mFolders.samples;
+  for (auto element = folder + 1; element != elements.end(); ++element) {
+    file += "/" + std::string(*element);
+  }
+  return IsFile(file) ? file : "";
+}
+
 MediaSearch::Found MediaSearch::Find(std::string_view storedPath) {
   const std::string path = NormalizeDroppedPath(storedPath);
-  if (path.empty() || Exists(path)) return {path};
+  const bool isHere = Exists(path);
+  if (path.empty() || (isHere && path[0] == '/')) return {path};
+  if (const std::string file = FindFactorySample(path); !file.empty()) return {file};
+  if (isHere) return {path};
   bool isOther = false;
   std::string found = FindBelow(storedPath, isOther);
   if (found.empty() && path != storedPath) found = FindBelow(path, isOther);

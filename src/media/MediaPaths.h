@@ -41,6 +41,7 @@ class MediaSearch {
   std::string Notice() const;  // "" when there is nothing to tell
 
  private:
+  std::string FindFactorySample(std::string_view path) const;
   std::string FindBelow(std::string_view path, bool& isOther);
   const std::string& FindByName(const std::string& folder, const std::string& name);
 

@@ -271,6 +271,12 @@ bool SavedState::PlaysSample(int oscillator) const {
   return std::round(waveform) == double(kWaveSample);
 }
 
+LinkTables SavedState::LinksByParam() {
+  LinkTables tables{{}, &links};
+  for (size_t o = 0; o < kOscillators; ++o) tables.oscillators[o] = &oscillators[o].links;
+  return tables;
+}
+
 void EncodeSection(StateSection section, const SavedState& state, ByteChunk& chunk) {
   if (section == kSectionProject) return ProjectSnapshot::WriteChunk(chunk, state.project);
   if (section == kSectionHeader) return PutHeader(chunk);

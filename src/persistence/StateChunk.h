@@ -12,6 +12,7 @@
 #include "media/OscillatorMedia.h"
 #include "persistence/StateChunkHeader.h"
 #include "plugin/GlobalLinks.h"
+#include "plugin/LinkTables.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/PluginInfo.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
@@ -53,6 +54,7 @@ struct SavedState {
 
   SavedState();
   bool PlaysSample(int oscillator) const;  // its waveform is "Sample"
+  LinkTables LinksByParam();
 };
 
 // The stretches of a saved state, in their order. Those up to kSectionStages are always there and

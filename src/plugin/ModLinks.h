@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/ModSources.h"
+#include "plugin/LinkTables.h"
 
 namespace zarvine {
 
@@ -37,10 +38,6 @@ struct ModLinkEntry {
 };
 std::vector<ModLinkEntry> GetLinks(const Zarvine& plugin, int param);
 
-struct ModLink {
-  int source, param;
-  double depth;
-};
 std::vector<ModLink> GetAllLinks(const Zarvine& plugin);
 
 // The kinds of sources that move a parameter, a bit each; what moves is compared with it.

@@ -242,7 +242,10 @@ const std::map<std::string_view, Command>& Commands() {
          return [time = f.Number("the time")](EditorSession& s) { s.Wait(time); };
        }}},
       {"get",
-       {[](Fields& f) { return [param = f.Param()](EditorSession& s) { s.PrintParam(param); }; },
+       {[](Fields& f) {
+          const int param = int(f.Whole("the parameter", 0, zarvine::kParameters - 1));
+          return [param](EditorSession& s) { s.PrintParam(param); };
+        },
         true}},
       {"controls", {Controls, true}},
       {"menu", {[](Fields&) { return [](EditorSession& s) { s.PrintMenu(); }; }, true}},

@@ -2,8 +2,10 @@
 
 #include <string>
 
-#include "support/ScriptFields.h"
+#include "framework/os/ScriptFields.h"
 #include "support/TestEditor.h"
+
+using iplug::ScriptFields;
 
 // Where a line of a script points to: a point, or a control that is looked for when the line acts.
 struct Place {

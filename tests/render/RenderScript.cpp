@@ -12,6 +12,7 @@
 #include "media/OscillatorMedia.h"
 #include "media/VideoMedia.h"
 #include "persistence/presets/PresetLibrary.h"
+#include "persistence/presets/PresetText.h"
 #include "plugin/Transport.h"
 #include "plugin/arrangement/AutomationLane.h"
 #include "plugin/arrangement/ProjectLimits.h"
@@ -251,6 +252,13 @@ Sound ReadInput(const ScriptFile& file, double rate, int channels) {
   return sound;
 }
 
+// Stands at the same line as in the script, so that a fault tells the right one.
+void Preset(Fields& fields, RenderScript& script) {
+  const auto lines = std::count(script.preset.begin(), script.preset.end(), '\n');
+  script.preset.append(size_t(fields.Line() - 1 - lines), '\n');
+  script.preset += fields.Rest("a line of a preset");
+}
+
 struct Command {
   std::function<void(Fields&, RenderScript&)> read;
   bool ofInstrument = false;  // alone
@@ -276,6 +284,7 @@ const std::map<std::string_view, Command>& Commands() {
       {"normalized", {[](Fields& f, RenderScript& s) { Parameter(f, s, true); }}},
       {"midi", {Midi}},
       {"note", {Note}},
+      {"preset", {Preset, true}},
       {"sample", {Sample, true}},
       {"video", {Video, true}},
       {"song", {[](Fields& f, RenderScript& s) { s.song = f.File(); }, true}},
@@ -316,6 +325,7 @@ RenderScript ReadScript(std::istream& text) {
 namespace {
 
 bool IsPreset(const std::string& path) { return path.ends_with(".fxp"); }
+bool IsText(const std::string& path) { return path.ends_with(".txt"); }
 
 void LoadState(const ScriptFile& file, iplug::PluginBase& plugin,
                const std::function<bool(const std::string&)>& loadPreset) {
@@ -325,6 +335,38 @@ void LoadState(const ScriptFile& file, iplug::PluginBase& plugin,
                                           : iplug::ReadWholeFile(file.path, state) &&
                                                 plugin.HostLoadState(state.data(), state.size());
   if (!loaded) throw ScriptError{file.line, "no readable state: " + file.path};
+}
+
+// The instrument's state, as `change` has left it.
+void ChangeState(Zarvine& synth, const std::function<void(zarvine::SavedState&)>& change) {
+  iplug::ByteChunk before, after;
+  synth.SerializeState(before);
+  const auto decoded = zarvine::DecodeState(before);
+  change(decoded->state);
+  zarvine::EncodeState(decoded->state, after);
+  synth.UnserializeState(after, 0);
+}
+
+void LoadText(const ScriptFile& file, Zarvine& synth) {
+  std::string text;
+  if (!iplug::ReadWholeFile(file.path, text)) {
+    throw ScriptError{file.line, "can't be read: " + file.path};
+  }
+  ChangeState(synth, [&](zarvine::SavedState& state) {
+    state = *zarvine::StartState();
+    try {
+      zarvine::ReadPresetText(text, state);
+    } catch (const ScriptError& error) {
+      throw ScriptError{file.line,
+                        file.path + ", line " + std::to_string(error.line) + ": " + error.text};
+    }
+  });
+}
+
+bool SaveText(const std::string& path, iplug::PluginBase& plugin) {
+  iplug::ByteChunk state;
+  return plugin.SerializeState(state) &&
+         iplug::WriteWholeFile(path, zarvine::WritePresetText(zarvine::DecodeState(state)->state));
 }
 
 }  // namespace
@@ -341,8 +383,16 @@ void Prepare(const RenderScript& script, TestHost& host, fxedition::ZarvineFX& e
 }
 
 void Prepare(const RenderScript& script, TestHost& host, Zarvine& synth, ProjectSnapshot project) {
-  LoadState(script.load, synth,
-            [&](const std::string& path) { return synth.presetLibrary.LoadPresetFile(path); });
+  if (IsText(script.load.path)) {
+    LoadText(script.load, synth);
+  } else {
+    LoadState(script.load, synth,
+              [&](const std::string& path) { return synth.presetLibrary.LoadPresetFile(path); });
+  }
+  if (!script.preset.empty()) {
+    ChangeState(synth,
+                [&](zarvine::SavedState& state) { zarvine::ReadPresetText(script.preset, state); });
+  }
   if (!script.input.path.empty()) host.Input(ReadInput(script.input, script.rate, 2));
   for (const ScriptFile& clip : script.clips) {
     if (!synth.GetClipSample(clip.path)) FailToRead(clip);
@@ -359,7 +409,8 @@ void SaveState(const ScriptFile& file, iplug::PluginBase& plugin) {
   iplug::ByteChunk preset;
   std::vector<uint8_t> state;
   const bool saved =
-      IsPreset(file.path)
+      IsText(file.path) ? SaveText(file.path, plugin)
+      : IsPreset(file.path)
           ? plugin.SerializeState(preset) &&
                 iplug::WritePresetFile(file.path, std::filesystem::path(file.path).stem().string(),
                                        preset)

@@ -6,11 +6,16 @@
 #include <string_view>
 #include <vector>
 
+#include "framework/os/ScriptFields.h"
 #include "fxedition/plugin/ZarvineFX.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
-#include "support/ScriptFields.h"
 #include "support/TestHost.h"
+
+using iplug::ReadScriptLines;
+using iplug::ScriptError;
+using iplug::ScriptFields;
+using iplug::ScriptFile;
 
 // What a script asks for, read whole and checked before anything is rendered.
 struct RenderScript {
@@ -21,6 +26,7 @@ struct RenderScript {
   int64_t frames = 0;
   bool allChannels = false;
   ScriptFile out, load, save, input, parameters, song;
+  std::string preset;  // lines of a preset's text
   std::vector<std::function<void(zarvine::ProjectSnapshot&)>> arrangement;  // what is added to it
   std::vector<ScriptFile> clips;                                            // that it needs
   // In the order of the lines. Each hands its event to the host before the first block.
@@ -30,18 +36,19 @@ struct RenderScript {
 // One command a line; empty lines and those that begin with # are skipped. Throws ScriptError.
 //
 //   edition effects                 the first line: the effects edition plays, which has no
-//   samples,
-//                                   videos and arrangement
+//                                   samples, videos, arrangement and texts of presets
 //   frames N                        length; must be there, unless `song` is all that is wanted
 //   rate 48000, block 256           sample rate and block size
 //   channels master | all           what `out` holds: the first 2 channels (default) or all 20
 //   out FILE                        WAV of 32-bit floats
-//   load FILE, save FILE            saved state, or a preset (".fxp"): restored first, written
-//   after
-//                                   the last frame
+//   load FILE, save FILE            saved state, or a preset (".fxp", or the text ".txt"): restored
+//                                   first, written after the last frame
+//   preset LINE                     a line of a preset's text (persistence/presets/PresetText.h):
+//                                   changes what was loaded. "preset Cutoff 1 = 1800 Hz"
 //   input FILE                      sound of the same rate for the main input, then silence
 //   parameters FILE                 index, name, unit and value's text of each, after the last
-//   frame tempo BPM [at FRAME]            what the host reports; without it the host tells no time
+//                                   frame
+//   tempo BPM [at FRAME]            what the host reports; without it the host tells no time
 //   param INDEX VALUE [at FRAME]    in the parameter's own unit
 //   normalized INDEX VALUE [at FRAME]    as 0..1
 //   sample OSC FILE                 a sound for oscillator 0 to 7, which then plays it

@@ -15,6 +15,7 @@ class UserFolder {
   UserFolder() {
     setenv("XDG_DATA_HOME", mScratch.Path().c_str(), 1);
     setenv("XDG_DATA_DIRS", (mScratch / "all users").c_str(), 1);
+    std::filesystem::create_directories(mScratch / "all users/Quendry");  // nothing is installed
   }
   ~UserFolder() {
     setenv("XDG_DATA_HOME", mHomeBefore.c_str(), 1);

@@ -11,12 +11,12 @@ namespace zarvine {
 
 namespace {
 
-const FxChainStages kInitialStages = {
-    {kPedalEq}, {kPedalDistortion}, {kPedalFilter}, {kPedalDelay}, {kPedalReverb}};
-
 bool Enters(FxNodeId node, float send) { return IsVolumeNode(node) || send > 0.001f; }
 
 }  // namespace
+
+const FxChainStages kInitialFxStages = {
+    {kPedalEq}, {kPedalDistortion}, {kPedalFilter}, {kPedalDelay}, {kPedalReverb}};
 
 PedalBoard::PedalBoard(ReadParam readParam) : mReadParam(std::move(readParam)) {
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
@@ -59,7 +59,7 @@ FxChainChange PedalBoard::PrepareFxChain(FxChainStages stages, const ReadParam& 
 }
 
 FxChainChange PedalBoard::PrepareInitialFxChain() const {
-  return PrepareFxChain(kInitialStages, mReadParam);
+  return PrepareFxChain(kInitialFxStages, mReadParam);
 }
 
 std::unique_ptr<FxNodePedals> PedalBoard::BuildPedals(FxNodeId node,

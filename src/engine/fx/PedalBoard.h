@@ -22,6 +22,9 @@ struct FxChainChange {
   bool fresh = false;     // every pedal is replaced, every Sum switched on
 };
 
+// The arrangement of a fresh instrument.
+extern const FxChainStages kInitialFxStages;
+
 // The pedals of the whole instrument, and every oscillator's way through them.
 //
 // Pedals take long to build, so an arrangement is never edited in place:

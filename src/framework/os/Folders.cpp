@@ -55,9 +55,16 @@ std::string UserDataFolder() {
 }
 
 std::string CommonDataFolder() {
+  std::vector<std::string> folders = SharedDataFolders();
+  // What was built or installed without the rights of an administrator.
+  if (const std::string module = ModuleFolder(); !module.empty()) {
+    folders.push_back(module + "/share");
+    folders.push_back(fs::path(module).parent_path() / "share");
+  }
+  folders.push_back(UserDataFolder());
   std::error_code error;
-  for (const std::string& folder : SharedDataFolders()) {
-    if (fs::is_directory(folder + "/Quendry", error)) return folder;
+  for (const std::string& folder : folders) {
+    if (!folder.empty() && fs::is_directory(folder + "/Quendry", error)) return folder;
   }
   return "/usr/local/share";
 }

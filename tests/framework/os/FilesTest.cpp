@@ -163,7 +163,9 @@ TEST_F(Folders, FollowTheEnvironment) {
   EXPECT_EQ(UserDataFolder(), "/home/somebody/.local/share");
 
   setenv("XDG_DATA_DIRS", (scratch / "a:" + scratch / "b").c_str(), 1);
-  EXPECT_EQ(CommonDataFolder(), "/usr/local/share");
+  const std::string built = fs::path(ModuleFolder()).parent_path() / "share";
+  const bool isBuilt = fs::exists(built + "/Quendry");
+  EXPECT_EQ(CommonDataFolder(), isBuilt ? built : "/usr/local/share");
   fs::create_directories(scratch / "b/Quendry");
   EXPECT_EQ(CommonDataFolder(), scratch / "b");
 }

@@ -1,4 +1,4 @@
-#include "support/ScriptFields.h"
+#include "framework/os/ScriptFields.h"
 
 #include <algorithm>
 #include <cctype>
@@ -7,16 +7,13 @@
 #include <iostream>
 #include <utility>
 
-#include "plugin/PluginInfo.h"
+#include "framework/os/Text.h"
+
+namespace iplug {
 
 namespace {
 
 constexpr const char* kBlanks = " \t\r";
-
-std::string_view Trimmed(std::string_view line) {
-  const size_t begin = std::min(line.find_first_not_of(kBlanks), line.size());
-  return line.substr(begin, line.find_last_not_of(kBlanks) + 1 - begin);
-}
 
 }  // namespace
 
@@ -59,8 +56,6 @@ int64_t ScriptFields::Whole(const char* name, int64_t min, int64_t max) {
   return value;
 }
 
-int ScriptFields::Param() { return int(Whole("the parameter", 0, zarvine::kParameters - 1)); }
-
 std::string ScriptFields::Rest(const char* name) {
   if (mRest.empty()) Fail(std::string(name) + " is missing");
   return std::string(std::exchange(mRest, {}));
@@ -85,8 +80,20 @@ void ReadScriptLines(std::istream& text,
   }
 }
 
+void ReadList(std::string_view list, int line, const std::function<void(ScriptFields&)>& read) {
+  while (!list.empty()) {
+    const size_t end = std::min(list.find(','), list.size());
+    ScriptFields fields(Trimmed(list.substr(0, end)), line);
+    read(fields);
+    if (!fields.AtEnd()) fields.Fail("a comma is missing before " + fields.Rest(""));
+    list.remove_prefix(std::min(end + 1, list.size()));
+  }
+}
+
 void ReportScriptError(const char* program, const ScriptError& error) {
   std::cerr << program << ": ";
   if (error.line > 0) std::cerr << "line " << error.line << ": ";
   std::cerr << error.text << "\n";
 }
+
+}  // namespace iplug

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+namespace iplug {
+
 // A fault of the script, with the line that it stands in.
 struct ScriptError {
   int line;  // 0: none in particular
@@ -30,9 +32,8 @@ class ScriptFields {
   std::string_view Word(const char* name);
   double Number(const char* name);
   int64_t Whole(const char* name, int64_t min, int64_t max);  // hexadecimal after 0x
-  int Param();
-  std::string Rest(const char* name);  // of the line, blanks included
-  ScriptFile File();                   // the same
+  std::string Rest(const char* name);                         // of the line, blanks included
+  ScriptFile File();                                          // the same
 
   bool AtEnd() const { return mRest.empty(); }
   bool AtNumber() const;
@@ -49,5 +50,10 @@ class ScriptFields {
 void ReadScriptLines(std::istream& text,
                      const std::function<void(std::string_view command, ScriptFields&)>& read);
 
+// The parts of a list that commas separate: `read` takes the fields of one, all of them.
+void ReadList(std::string_view list, int line, const std::function<void(ScriptFields&)>& read);
+
 // Prints a fault as "PROGRAM: line N: what it is".
 void ReportScriptError(const char* program, const ScriptError& error);
+
+}  // namespace iplug

@@ -1,0 +1,115 @@
+// Makes what is installed for all users: presets out of their texts, samples, and the saw tables.
+//
+//   make_sounds SOURCES TARGET
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <iostream>
+#include <numeric>
+#include <vector>
+
+#include "dsp/AWTables.h"
+#include "framework/core/PresetFile.h"
+#include "framework/media/WavFile.h"
+#include "framework/os/Files.h"
+#include "framework/os/ScriptFields.h"
+#include "persistence/presets/PresetText.h"
+#include "samples/Tools.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+[[noreturn]] void FailToWrite(const std::string& path) {
+  throw iplug::ScriptError{0, "can't be written: " + path};
+}
+
+void MakePreset(const fs::path& source, const std::string& target) {
+  std::string text;
+  if (!iplug::ReadWholeFile(source, text)) throw iplug::ScriptError{0, "can't be read"};
+  const auto state = zarvine::StartState();
+  zarvine::ReadPresetText(text, *state);
+  iplug::ByteChunk chunk;
+  zarvine::EncodeState(*state, chunk);
+  fs::create_directories(fs::path(target).parent_path());
+  if (!iplug::WritePresetFile(target, source.stem().string(), chunk)) FailToWrite(target);
+}
+
+// 16 bits, as loud as they can be. What is no loop fades over its last moment, so that it neither
+// begins nor ends with a click.
+void MakeSample(sounds::Sample sample, const std::string& folder) {
+  constexpr double kLoudest = 0.89;
+  sounds::Wave& wave = sample.wave;
+  if (sample.isLoop) {
+    const double mean = std::accumulate(wave.begin(), wave.end(), 0.0) / double(wave.size());
+    for (double& value : wave) value -= mean;
+    // From where the wave crosses zero.
+    size_t start = 1;
+    while (start + 1 < wave.size() && !(wave[start - 1] < 0 && wave[start] >= 0)) ++start;
+    std::rotate(wave.begin(), wave.begin() + long(start), wave.end());
+  } else {
+    sounds::HighPass(wave, 15);
+    constexpr size_t kIn = 24, kOut = 1200;  // frames
+    for (size_t i = 0; i < std::min(kIn, wave.size()); ++i) wave[i] *= double(i) / kIn;
+    for (size_t i = 0; i < std::min(kOut, wave.size()); ++i) {
+      wave[wave.size() - 1 - i] *= double(i) / kOut;
+    }
+  }
+  const auto [low, high] = std::minmax_element(wave.begin(), wave.end());
+  const double gain = kLoudest * 32767 / std::max(-*low, *high);
+  std::vector<int16_t> samples;
+  for (double value : wave) samples.push_back(int16_t(std::lround(value * gain)));
+  const std::string path = folder + "/" + sample.name + ".wav";
+  iplug::WavWriter file(path, int(sounds::kRate), 1, iplug::WavWriter::Format::Pcm16);
+  file.Write(samples.data(), samples.size());
+  if (!file.Close()) FailToWrite(path);
+}
+
+void MakeSamples(const std::string& folder) {
+  fs::create_directories(folder);
+  for (const auto make :
+       {sounds::MakeDrums, sounds::MakeStrings, sounds::MakeHeld, sounds::MakePhrases}) {
+    for (sounds::Sample& sample : make()) MakeSample(std::move(sample), folder);
+  }
+}
+
+// False when one of them has a fault; all faults are told.
+bool MakePresets(const fs::path& sources, const fs::path& target) {
+  bool isWhole = true;
+  for (const auto& entry : fs::recursive_directory_iterator(sources)) {
+    const fs::path& path = entry.path();
+    if (path.extension() != ".txt" || path.parent_path() == sources) continue;
+    const fs::path name = path.lexically_relative(sources);
+    try {
+      MakePreset(path, (target / name).replace_extension(".fxp"));
+    } catch (const iplug::ScriptError& error) {
+      iplug::ReportScriptError(path.c_str(), error);
+      isWhole = false;
+    }
+  }
+  return isWhole;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc != 3) {
+    std::cerr << "make_sounds SOURCES TARGET\n";
+    return 1;
+  }
+  const fs::path sources = argv[1], target = argv[2];
+  try {
+    const std::string tables = target / "Zarvine_AWTables.bin";
+    fs::remove_all(target);  // with what has no source any more
+    MakeSamples(target / "Factory Samples");
+    if (!MakePresets(sources, target / "Factory Presets")) return 1;
+    zarvine::AWTables({{}, {}, tables});
+    if (!fs::exists(tables)) FailToWrite(tables);
+    return 0;
+  } catch (const iplug::ScriptError& error) {
+    iplug::ReportScriptError("make_sounds", error);
+  } catch (const std::exception& error) {
+    std::cerr << "make_sounds: " << error.what() << "\n";
+  }
+  return 1;
+}

@@ -1,0 +1,178 @@
+// Sounds that hold: a whole sample is one cycle, which goes on from its end at its start. Each tone
+// is a narrow band of noise in place of a line, so that it lives.
+#include <cmath>
+#include <functional>
+
+#include "dsp/Fft.h"
+#include "samples/Tools.h"
+
+namespace sounds {
+
+namespace {
+
+constexpr int kCycle = 131072;  // 2.7 s
+
+// `levelAt` gives the amplitude at a frequency.
+Wave Cycle(const std::function<double(double hz)>& levelAt, uint32_t seed) {
+  static const zarvine::Fft fft(kCycle);
+  std::vector<float> re(kCycle), im(kCycle);
+  Noise noise(seed);
+  for (int bin = 1; bin < kCycle / 2; ++bin) {
+    const double level = levelAt(bin * kRate / kCycle), phase = M_PI * noise.Next();
+    re[size_t(bin)] = re[size_t(kCycle - bin)] = float(level * std::cos(phase));
+    im[size_t(bin)] = float(level * std::sin(phase));
+    im[size_t(kCycle - bin)] = -im[size_t(bin)];
+  }
+  fft.Inverse(re.data(), im.data());
+  return Wave(re.begin(), re.end());
+}
+
+double Bell(double x) { return std::exp(-x * x); }
+
+struct Formant {
+  double hz, width, level;
+};
+
+struct Tones {
+  const char* name;
+  double slope;  // how much quieter each octave is, as a power
+  double cents;  // how wide each tone is
+  double air;    // noise between the tones
+  bool onlyOdd;
+  Formant formants[4];
+};
+constexpr Tones kTones[] = {
+    {"Choir Ah",
+     0.9,
+     14,
+     0.004,
+     false,
+     {{800, 130, 1}, {1150, 160, 0.7}, {2900, 300, 0.35}, {3900, 400, 0.2}}},
+    {"Choir Ooh",
+     1.0,
+     12,
+     0.002,
+     false,
+     {{340, 110, 1}, {870, 130, 0.25}, {2240, 260, 0.05}, {3300, 300, 0.02}}},
+    {"Choir Ee",
+     0.8,
+     13,
+     0.003,
+     false,
+     {{290, 90, 1}, {2250, 240, 0.5}, {3000, 300, 0.4}, {3900, 400, 0.15}}},
+    {"Flute",
+     1.5,
+     5,
+     0.012,
+     false,
+     {{400, 500, 1}, {900, 500, 0.5}, {2400, 1500, 0.12}, {6000, 4000, 0.03}}},
+    {"Pan Pipe",
+     1.6,
+     6,
+     0.05,
+     true,
+     {{300, 300, 1}, {900, 600, 0.4}, {2400, 1600, 0.2}, {5200, 4000, 0.12}}},
+    {"Reed",
+     0.35,
+     4,
+     0.001,
+     true,
+     {{500, 500, 1}, {1500, 700, 0.8}, {3100, 900, 0.4}, {5000, 2000, 0.1}}},
+    {"Bowed String",
+     0.75,
+     10,
+     0.003,
+     false,
+     {{300, 250, 1}, {600, 300, 0.8}, {1200, 500, 0.6}, {2900, 1400, 0.5}}},
+    {"Low Brass",
+     0.6,
+     7,
+     0.001,
+     false,
+     {{300, 350, 1}, {700, 500, 0.8}, {1300, 600, 0.4}, {2400, 900, 0.12}}},
+};
+
+double Shaped(const Formant (&formants)[4], double hz) {
+  double level = 0;
+  for (const Formant& formant : formants) {
+    level += formant.level * Bell((hz - formant.hz) / formant.width);
+  }
+  return level;
+}
+
+Wave Hold(const Tones& tones, uint32_t seed) {
+  return Cycle(
+      [&](double hz) {
+        const int tone = std::max(int(std::lround(hz / kMiddleC)), 1);
+        const double width = tone * kMiddleC * (std::exp2(tones.cents / 1200) - 1);
+        const bool isThere = !tones.onlyOdd || tone % 2 == 1;
+        const double level = isThere ? 1.0 : 0.06;
+        // A wider tone spreads what it has.
+        const double line = level * Bell((hz - tone * kMiddleC) / width) / std::sqrt(width) /
+                            std::pow(tone, tones.slope);
+        return (line + tones.air) * (Shaped(tones.formants, hz) + 0.002);
+      },
+      seed);
+}
+
+struct Air {
+  const char* name;
+  double slope;  // dB an octave, from 1 kHz
+  Formant formants[4];
+};
+constexpr Air kAir[] = {
+    {"Breath", -3, {{900, 500, 0.6}, {2600, 900, 1}, {5200, 2500, 0.7}, {9000, 4000, 0.3}}},
+    {"Wind", -8, {{320, 130, 1}, {640, 90, 0.6}, {1150, 120, 0.2}, {2300, 900, 0.02}}},
+    {"Surf", -5, {{150, 200, 1}, {700, 700, 0.5}, {2500, 2500, 0.3}, {8000, 5000, 0.15}}},
+    {"Hiss", 0, {{3000, 3000, 0.3}, {7000, 4000, 0.8}, {11000, 4000, 1}, {15000, 3000, 0.6}}},
+};
+
+// Drops that fall on something, more of them than can be counted; the last ones ring into the
+// start.
+Wave Rain() {
+  Noise noise(401);
+  Wave wave(kCycle);
+  for (int drop = 0; drop < 1400; ++drop) {
+    const Mode mode{noise.Between(1200, 9500), 0.1 + std::pow(noise.Between(0, 1), 6),
+                    noise.Between(0.002, 0.012)};
+    const Wave ring = Ring(0.015, {&mode, 1});
+    const auto at = size_t(noise.Between(0, kCycle - 1));
+    for (size_t i = 0; i < ring.size(); ++i) wave[(at + i) % kCycle] += ring[i];
+  }
+  return wave;
+}
+
+Wave Vinyl() {
+  Wave wave = Cycle([](double hz) { return hz < 60 ? 0.0 : 0.02 / std::sqrt(hz / 100); }, 402);
+  Noise noise(403);
+  double peak = 0;
+  for (double sample : wave) peak = std::max(peak, std::abs(sample));
+  for (double& sample : wave) sample *= 0.08 / peak;
+  for (int tick = 0; tick < 46; ++tick) {
+    const double level = 0.1 + 0.9 * std::pow(noise.Between(0, 1), 4);
+    const Mode mode{noise.Between(1500, 6000), level, 0.002};
+    const Wave ring = Ring(0.004, {&mode, 1});
+    const auto at = size_t(noise.Between(0, kCycle - 1));
+    for (size_t i = 0; i < ring.size(); ++i) wave[(at + i) % kCycle] += ring[i];
+  }
+  return wave;
+}
+
+}  // namespace
+
+std::vector<Sample> MakeHeld() {
+  std::vector<Sample> list;
+  uint32_t seed = 300;
+  for (const Tones& tones : kTones) list.push_back({tones.name, Hold(tones, ++seed), true});
+  for (const Air& air : kAir) {
+    const auto levelAt = [&](double hz) {
+      return Shaped(air.formants, hz) * std::pow(hz / 1000, air.slope / 6.02);
+    };
+    list.push_back({air.name, Cycle(levelAt, ++seed), true});
+  }
+  list.push_back({"Rain", Rain(), true});
+  list.push_back({"Vinyl", Vinyl(), true});
+  return list;
+}
+
+}  // namespace sounds

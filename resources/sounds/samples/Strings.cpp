@@ -1,0 +1,148 @@
+// Plucked strings, and things that ring when they are struck; all at middle C.
+#include <cmath>
+
+#include "samples/Tools.h"
+
+namespace sounds {
+
+namespace {
+
+struct String {
+  const char* name;
+  double seconds;   // until it is 60 dB quieter
+  double softness;  // how fast its high tones die, 0..0.5
+  double pluckHz;   // above it, the finger or pick leaves little
+  double place;     // where it is plucked, as a part of its length
+  Mode body[3];     // what it is mounted on answers
+};
+constexpr String kStrings[] = {
+    {"Nylon String", 2.6, 0.30, 2600, 0.23, {{118, 0.5, 0.16}, {236, 0.35, 0.12}, {410, 0.2, 0.1}}},
+    {"Steel String", 4.2, 0.06, 9000, 0.13, {{104, 0.4, 0.14}, {208, 0.3, 0.12}, {390, 0.2, 0.1}}},
+    {"Harp", 3.6, 0.16, 3400, 0.42, {{160, 0.2, 0.2}, {320, 0.2, 0.15}, {560, 0.1, 0.1}}},
+    {"Lute", 1.7, 0.22, 5200, 0.17, {{150, 0.5, 0.1}, {290, 0.4, 0.1}, {520, 0.3, 0.08}}},
+    {"Zither", 3.0, 0.03, 15000, 0.07, {{210, 0.3, 0.1}, {470, 0.3, 0.1}, {800, 0.2, 0.07}}},
+    {"Pizzicato", 0.55, 0.42, 3000, 0.2, {{270, 0.9, 0.12}, {440, 0.7, 0.1}, {560, 0.4, 0.08}}},
+    {"Muted String", 0.38, 0.36, 4200, 0.15, {{110, 0.4, 0.1}, {220, 0.3, 0.1}, {400, 0.2, 0.1}}},
+};
+
+// What the pluck leaves on the string runs around it and loses its edges each time.
+Wave Pluck(const String& string, uint32_t seed) {
+  const double period = kRate / kMiddleC;
+  const double behind = period - string.softness - 0.5;  // the two filters of a round take the rest
+  const int delay = int(behind);
+  const double part = behind - delay + 0.5;
+  const double allPass = (1 - part) / (1 + part);
+  const double kept = std::pow(0.001, 1 / (string.seconds * kMiddleC));
+
+  Noise noise(seed);
+  Wave pluck(size_t(delay) + 1);
+  for (double& sample : pluck) sample = noise.Next();
+  LowPass(pluck, string.pluckHz);
+  LowPass(pluck, string.pluckHz);
+  const auto place = size_t(string.place * period);
+  Wave line = pluck;
+  for (size_t i = 0; i < line.size(); ++i) {
+    line[i] -= pluck[(i + line.size() - place) % line.size()];
+  }
+
+  Wave wave = Silence(std::min(string.seconds * 0.85, 3.2));
+  double before = 0, in = 0, out = 0;
+  for (size_t i = 0; i < wave.size(); ++i) {
+    double& cell = line[i % line.size()];
+    wave[i] = cell;
+    const double soft = kept * ((1 - string.softness) * cell + string.softness * before);
+    before = cell;
+    out = allPass * soft + in - allPass * out;
+    in = soft;
+    cell = out;
+  }
+  Wave knock = Ring(0.5, string.body);
+  Add(wave, knock, 0.12);
+  return wave;
+}
+
+struct Struck {
+  const char* name;
+  double seconds;  // of its lowest tone
+  double ratios[6], levels[6];
+  double faster;  // how much sooner high tones die
+  double knock, knockHz;
+};
+constexpr Struck kStruck[] = {
+    {"Kalimba", 1.5, {1, 2.02, 5.4, 6.9, 9.1, 0}, {1, 0.12, 0.25, 0.1, 0.05, 0}, 1.1, 0.10, 2500},
+    {"Marimba", 0.9, {1, 3.99, 9.4, 10.8, 0, 0}, {1, 0.35, 0.1, 0.05, 0, 0}, 1.0, 0.12, 1800},
+    {"Vibraphone", 4.5, {1, 4.0, 10.1, 0, 0, 0}, {1, 0.18, 0.05, 0, 0, 0}, 0.8, 0.03, 3000},
+    {"Music Box",
+     2.4,
+     {1, 2.0, 6.2, 8.9, 13.2, 17.1},
+     {1, 0.3, 0.3, 0.2, 0.1, 0.06},
+     0.6,
+     0.05,
+     6000},
+    {"Glass",
+     2.8,
+     {1, 2.32, 4.25, 6.63, 9.38, 12.2},
+     {1, 0.6, 0.35, 0.25, 0.12, 0.06},
+     0.5,
+     0.02,
+     7000},
+    {"Bowl",
+     5.5,
+     {1, 2.71, 2.73, 5.12, 8.1, 1.004},
+     {1, 0.45, 0.4, 0.25, 0.1, 0.7},
+     0.5,
+     0.02,
+     900},
+    {"Church Bell",
+     5.0,
+     {0.5, 1, 1.19, 1.5, 2.0, 2.67},
+     {0.6, 0.8, 0.7, 0.4, 0.9, 0.4},
+     0.5,
+     0.06,
+     2500},
+    {"Wood Bar", 0.35, {1, 2.57, 4.95, 7.9, 0, 0}, {1, 0.5, 0.3, 0.1, 0, 0}, 0.7, 0.25, 1500},
+    {"Log Drum", 0.8, {1, 1.51, 2.9, 4.4, 0, 0}, {1, 0.3, 0.15, 0.05, 0, 0}, 0.9, 0.15, 900},
+};
+
+Wave Strike(const Struck& struck, uint32_t seed) {
+  std::vector<Mode> modes;
+  for (int i = 0; i < 6; ++i) {
+    if (struck.levels[i] == 0) continue;
+    const double ratio = struck.ratios[i];
+    modes.push_back({ratio * kMiddleC, struck.levels[i],
+                     struck.seconds / std::pow(std::max(ratio, 1.0), struck.faster)});
+  }
+  Wave wave = Ring(std::min(0.8 * struck.seconds, 3.5), modes);
+  Add(wave, Burst(0.05, 0.025, 200, struck.knockHz, seed), 4 * struck.knock);
+  return wave;
+}
+
+// Three strings that hardly agree, with stiff ends, and felt that leaves the high tones alone.
+Wave Piano(double feltHz, double seconds) {
+  std::vector<Mode> modes;
+  for (int tone = 1; tone <= 34; ++tone) {
+    const double hz = tone * kMiddleC * std::sqrt(1 + 0.00038 * tone * tone);
+    const double level = std::abs(std::sin(M_PI * tone * 0.119)) / tone * std::exp(-hz / feltHz);
+    for (double cents : {-0.9, 0.0, 1.1}) {
+      modes.push_back({hz * std::exp2(cents / 1200), level, seconds / (1 + 0.22 * tone)});
+    }
+    modes.push_back({hz, 1.5 * level, 0.25 * seconds / (1 + 0.3 * tone)});  // the first blow
+  }
+  Wave wave = Ring(3.3, modes);
+  Add(wave, Burst(0.09, 0.05, 60, 1100, 77), 0.35);
+  return wave;
+}
+
+}  // namespace
+
+std::vector<Sample> MakeStrings() {
+  std::vector<Sample> list;
+  uint32_t seed = 100;
+  for (const String& string : kStrings) list.push_back({string.name, Pluck(string, ++seed)});
+  for (const Struck& struck : kStruck) list.push_back({struck.name, Strike(struck, ++seed)});
+  list.push_back({"Felt Piano", Piano(1500, 5)});
+  list.push_back({"Bright Piano", Piano(5500, 7)});
+  return list;
+}
+
+}  // namespace sounds

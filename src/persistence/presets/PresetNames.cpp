@@ -1,0 +1,131 @@
+#include "persistence/presets/PresetNames.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "engine/ModSources.h"
+#include "engine/ParamIndex.h"
+#include "framework/os/Text.h"
+#include "plugin/GlobalParameters.h"
+#include "plugin/OscillatorParameters.h"
+#include "plugin/PluginInfo.h"
+
+namespace zarvine {
+
+using iplug::IParam;
+
+namespace {
+
+constexpr const char* kPedalNames[] = {"EQ",     "Distortion", "Bitcrusher", "Compressor",
+                                       "Phaser", "Flanger",    "Chorus",     "Filter",
+                                       "Delay",  "Reverb",     "Volume"};
+
+// Without what may differ between a typed and a shown text.
+std::string Essence(std::string_view text) {
+  std::string essence = iplug::ToLowerAscii(text);
+  std::erase(essence, ' ');
+  return essence;
+}
+
+std::string UnitOf(const std::string& essence) {
+  return essence.substr(std::min(essence.find_first_not_of("+-.0123456789"), essence.size()));
+}
+
+}  // namespace
+
+const StepKind kStepKinds[4] = {{"Gate", kSlotStepGate},
+                                {"Pitch", kSlotStepPitch},
+                                {"Vel", kSlotStepVelocity},
+                                {"Arp Joint", kSlotStepJoint}};
+
+PresetNames::PresetNames() : mParams(kParameters), mNames(kParameters) {
+  DefineOscillatorParameters(mParams);
+  DefineGlobalParameters(mParams);
+  for (int param = 0; param < kParameters; ++param) {
+    std::string name = mParams[size_t(param)].Name();
+    if (param < kFirstGlobalParam && param % kBlockSlots == kSlotZeroCrossSnap) {
+      name = "Sample Loop Snap " + std::to_string(param / kBlockSlots + 1);
+    }
+    if (name.empty()) continue;
+    // Some pedals' names are those of an oscillator's parameters too.
+    if (mByName.contains(name)) name = "FX " + name;
+    mByName[name] = param;
+    mNames[size_t(param)] = std::move(name);
+  }
+}
+
+int PresetNames::FindParam(std::string_view name) const {
+  const auto found = mByName.find(name);
+  return found == mByName.end() ? -1 : found->second;
+}
+
+double PresetNames::ReadValue(int param, std::string_view text,
+                              const iplug::ScriptFields& line) const {
+  const IParam& known = mParams[size_t(param)];
+  const auto refuse = [&](const std::string& why) { line.Fail(ParamName(param) + " " + why); };
+  const auto value = known.FromText(text);
+  if (!value) refuse("has no value " + std::string(text));
+  const std::string typed = Essence(text), shown = Essence(known.DisplayWithLabel(*value));
+  if (typed == shown || typed == Essence(known.Display(*value))) return *value;
+
+  const auto number = iplug::ParseDouble(typed), shownNumber = iplug::ParseDouble(shown);
+  if (!number || !shownNumber) refuse("has no value " + std::string(text));
+  const std::string unit = UnitOf(typed), shownUnit = UnitOf(shown);
+  const bool thousands = !shownUnit.empty() && unit == "k" + shownUnit;
+  if (!unit.empty() && unit != shownUnit && !thousands) refuse("doesn't count in " + unit);
+  const double meant = thousands ? *number * 1000 : *number;
+  if (std::abs(meant - *shownNumber) > std::max(0.51 * known.Step(), 0.01 * std::abs(meant))) {
+    refuse("lies within " + known.DisplayWithLabel(known.Min()) + " and " +
+           known.DisplayWithLabel(known.Max()) + ": " + std::string(text));
+  }
+  return *value;
+}
+
+std::string PresetNames::ValueText(int param, double value) const {
+  const IParam& known = mParams[size_t(param)];
+  const std::string shown = known.DisplayWithLabel(value);
+  if (known.HasDisplayText(value)) return shown;
+  // With all its digits, where the number that is shown is the value itself.
+  const size_t lastDigit = shown.find_last_of("0123456789");
+  const std::string exact =
+      NumberText(value) + shown.substr(std::min(lastDigit, shown.size() - 1) + 1);
+  const auto number = iplug::ParseDouble(shown);
+  const bool isShown = number && std::abs(*number - value) <= known.Step();
+  return isShown && known.FromText(exact) == value ? exact : shown;
+}
+
+std::string NumberText(double value) {
+  char digits[32];
+  const auto end = std::to_chars(digits, digits + sizeof digits, value);
+  return std::string(digits, end.ptr);
+}
+
+std::string PedalName(FxNodeId node) {
+  const int type = GetFxNodePedalType(node);
+  if (type < 0) return "";
+  int chain = 0;
+  while (GetFxNodeId(type, chain) != node) ++chain;
+  const std::string name = kPedalNames[type];
+  return chain == 0 && type != kPedalVolume ? name : name + " " + std::to_string(chain + 1);
+}
+
+FxNodeId FindPedal(std::string_view name) {
+  for (FxNodeId node = 0; node < kFxNodes; ++node) {
+    if (PedalName(node) == name) return node;
+  }
+  return -1;
+}
+
+int FindModSourceId(std::string_view name) {
+  for (int source = 0; source < kModSourceIds; ++source) {
+    if (source != kSourceOscillators && ModSourceName(source) == name) return source;
+  }
+  return kNoSource;
+}
+
+std::string ShapeName(int oscillator, int lfo) {
+  return ModSourceName(lfo < 0 ? kSourceOscillator + oscillator : OwnSourceId(oscillator, lfo));
+}
+
+}  // namespace zarvine

@@ -1,0 +1,210 @@
+#include "support/PresetPhrase.h"
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <cmath>
+#include <filesystem>
+#include <numeric>
+#include <stdexcept>
+
+#include "dsp/Fft.h"
+#include "framework/os/Files.h"
+#include "persistence/presets/PresetLibrary.h"
+#include "persistence/presets/PresetText.h"
+#include "plugin/Zarvine.h"
+#include "support/PngWriter.h"
+#include "support/TestHost.h"
+
+namespace {
+
+constexpr int kSecond = PresetPhrase::kSecond;
+
+double Decibels(double amplitude) { return 20 * std::log10(std::max(amplitude, 1e-9)); }
+
+bool Load(const std::string& file, zarvine::Zarvine& synth) {
+  if (!file.ends_with(".txt")) return synth.presetLibrary.LoadPresetFile(file);
+  std::string text;
+  if (!iplug::ReadWholeFile(file, text)) return false;
+  const auto state = zarvine::StartState();
+  zarvine::ReadPresetText(text, *state);
+  iplug::ByteChunk chunk;
+  zarvine::EncodeState(*state, chunk);
+  return synth.UnserializeState(chunk, 0) >= 0;
+}
+
+void Play(TestHost& host, const std::string& folder) {
+  const bool oneByOne = folder == "Bass" || folder == "Leads";
+  const int lower = folder == "Bass" ? 12 : 0;
+  host.Note(48 - lower, 100, 0, kSecond);
+  constexpr int kKeys[] = {48, 52, 55, 60};
+  for (int i = 0; i < 4; ++i) {
+    const int start = 2 * kSecond + (oneByOne ? i * kSecond / 2 : 0);
+    host.Note(kKeys[i] - lower, 100, start, oneByOne ? kSecond / 2 : 2 * kSecond);
+  }
+}
+
+struct Biquad {
+  std::array<double, 3> b;
+  std::array<double, 2> a;  // behind the 1
+  double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+
+  double Next(double x) {
+    const double y = b[0] * x + b[1] * x1 + b[2] * x2 - a[0] * y1 - a[1] * y2;
+    x2 = std::exchange(x1, x);
+    y2 = std::exchange(y1, y);
+    return y;
+  }
+};
+
+// The steepest step between two samples of either side.
+double Steepest(const Sound& sound, int from, int to) {
+  double steepest = 0;
+  for (int c = 0; c < 2; ++c) {
+    const std::vector<double>& wave = sound.channels[size_t(c)];
+    for (int i = std::max(from, 1); i < std::min(to, int(wave.size())); ++i) {
+      steepest = std::max(steepest, std::abs(wave[size_t(i)] - wave[size_t(i) - 1]));
+    }
+  }
+  return steepest;
+}
+
+// What stands out where a key goes down, where one goes up, and where the sound falls silent.
+double Click(const Sound& sound) {
+  constexpr int kMoment = kSecond / 500, kAround = kSecond / 10;
+  const auto beyond = [&](int at, int before, int after) {
+    return Steepest(sound, at - kMoment / 4, at + kMoment) - Steepest(sound, before, after);
+  };
+  const int first = std::max(sound.FirstSound(0, 1e-4), 0);
+  double click = beyond(first, first + kMoment, first + kAround);
+  for (int up : {kSecond, PresetPhrase::kLastKeyUp}) {
+    click = std::max(click, beyond(up, up - kAround, up - kMoment));
+  }
+  int end = sound.Frames() - 1;
+  const auto isSilent = [&](int i) {
+    return std::abs(sound.channels[0][size_t(i)]) + std::abs(sound.channels[1][size_t(i)]) < 1e-5;
+  };
+  while (end > 0 && isSilent(end)) --end;
+  return std::max(click, end < sound.Frames() - 1 ? Steepest(sound, end - 2, end + 2) : 0);
+}
+
+}  // namespace
+
+PresetPhrase PlayPresetPhrase(const std::string& file) {
+  TestHost host;
+  auto& synth = host.Make<zarvine::Zarvine>();
+  host.Render(256);
+  const auto start = std::chrono::steady_clock::now();
+  if (!Load(file, synth)) throw std::runtime_error("no preset: " + file);
+  PresetPhrase phrase;
+  phrase.loadSeconds =
+      std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  Play(host, std::filesystem::path(file).parent_path().filename());
+  const double before = host.BlockWork().seconds;
+  phrase.sound = host.Render(PresetPhrase::kLastKeyUp);
+  phrase.cost = (host.BlockWork().seconds - before) / 4;
+  const Sound rest = host.Render(PresetPhrase::kEnd - PresetPhrase::kLastKeyUp);
+  phrase.sound.channels.resize(2);
+  for (size_t c = 0; c < 2; ++c) {
+    auto& wave = phrase.sound.channels[c];
+    wave.insert(wave.end(), rest.channels[c].begin(), rest.channels[c].end());
+  }
+  return phrase;
+}
+
+SoundFigures MeasurePhrase(const Sound& sound) {
+  double constant = 0;
+  for (size_t c = 0; c < 2; ++c) {
+    const std::vector<double>& wave = sound.channels[c];
+    for (auto i = wave.begin(); wave.end() - i >= kSecond / 2; i += kSecond / 2) {
+      constant =
+          std::max(constant, std::abs(std::accumulate(i, i + kSecond / 2, 0.0)) * 2 / kSecond);
+    }
+  }
+  const int rest = PresetPhrase::kLastKeyUp + 8 * kSecond;
+  return {Loudness(sound), Decibels(std::max(sound.Peak(0), sound.Peak(1))), Decibels(constant),
+          Decibels(Click(sound)), Decibels(std::max(sound.Rms(0, rest), sound.Rms(1, rest)))};
+}
+
+// Weighted for the head and for low tones, in blocks of 400 ms, without silence and what is quiet
+// beside the rest.
+double Loudness(const Sound& sound) {
+  constexpr int kHop = kSecond / 10;
+  std::vector<double> hops(size_t(sound.Frames() / kHop));
+  for (size_t c = 0; c < 2; ++c) {
+    Biquad head{{1.53512485958697, -2.69169618940638, 1.19839281085285},
+                {-1.69065929318241, 0.73248077421585}};
+    Biquad low{{1, -2, 1}, {-1.99004745483398, 0.99007225036621}};
+    for (size_t i = 0; i < hops.size() * kHop; ++i) {
+      const double weighted = low.Next(head.Next(sound.channels[c][i]));
+      hops[i / kHop] += weighted * weighted / kHop;
+    }
+  }
+  std::vector<double> blocks;
+  for (size_t i = 0; i + 4 <= hops.size(); ++i) {
+    blocks.push_back(std::accumulate(hops.begin() + long(i), hops.begin() + long(i) + 4, 0.0) / 4);
+  }
+  const auto meanAbove = [&](double gate) {
+    double sum = 0;
+    int count = 0;
+    for (double block : blocks) {
+      if (block <= gate) continue;
+      sum += block;
+      ++count;
+    }
+    return count > 0 ? sum / count : 1e-12;
+  };
+  const auto units = [](double power) { return -0.691 + 10 * std::log10(power); };
+  const double absoluteGate = std::pow(10, (-70 + 0.691) / 10);
+  return units(meanAbove(std::max(absoluteGate, 0.1 * meanAbove(absoluteGate))));
+}
+
+bool DrawSpectrogram(const Sound& sound, const std::string& pngFile) {
+  constexpr int kWidth = 1000, kWave = 80, kTones = 480, kHeight = kWave + kTones, kSize = 4096;
+  std::vector<uint8_t> rgba(size_t(kWidth) * kHeight * 4, 255);
+  const auto paint = [&](int x, int y, double r, double g, double b) {
+    uint8_t* pixel = &rgba[(size_t(y) * kWidth + size_t(x)) * 4];
+    for (double value : {r, g, b}) *pixel++ = uint8_t(std::clamp(value, 0.0, 1.0) * 255);
+  };
+  const zarvine::Fft fft(kSize);
+  std::vector<float> window(kSize), re(kSize), im(kSize);
+  const auto row = [](double hz) {
+    return kHeight - 1 - int(kTones * std::log2(hz / 30) / std::log2(24000.0 / 30));
+  };
+  const double perPixel = double(sound.Frames()) / kWidth;
+  for (int x = 0; x < kWidth; ++x) {
+    const int from = int(x * perPixel), to = int((x + 1) * perPixel);
+    const double peak = std::max(sound.Peak(0, from, to), sound.Peak(1, from, to));
+    for (int y = 0; y < kWave; ++y) {
+      const bool isInside = std::abs(y - kWave / 2) <= peak * kWave / 2;
+      paint(x, y, 0.1, isInside ? 0.8 : 0.1, isInside ? 0.6 : 0.12);
+    }
+    for (int i = 0; i < kSize; ++i) {
+      const int at = from + i - kSize / 2;
+      const bool isThere = at >= 0 && at < sound.Frames();
+      const double sum =
+          isThere ? sound.channels[0][size_t(at)] + sound.channels[1][size_t(at)] : 0;
+      window[size_t(i)] = float(sum * (0.5 - 0.5 * std::cos(2 * M_PI * i / kSize)));
+    }
+    fft.ForwardReal(window.data(), re.data(), im.data());
+    for (int y = kWave; y < kHeight; ++y) {
+      const auto bin = [&](int pixel) {
+        const double octaves = double(kHeight - pixel) / kTones * std::log2(24000.0 / 30);
+        return 30 * std::exp2(octaves) * kSize / kSecond;
+      };
+      float loudest = 0;
+      for (int b = int(bin(y + 1)); b <= std::min(int(bin(y)), kSize / 2); ++b) {
+        loudest = std::max(loudest, std::hypot(re[size_t(b)], im[size_t(b)]));
+      }
+      const double level = Decibels(double(loudest) / (kSize / 2)) / 100 + 1;  // 0 at -100 dB
+      paint(x, y, 2 * level - 0.7, 2.5 * level - 1.4, level < 0.5 ? 1.6 * level : 3 * level - 2);
+    }
+    for (double hz : {100.0, 1000.0, 10000.0, 15000.0}) {
+      if (x % 4 == 0) paint(x, row(hz), 0.6, 0.6, 0.6);
+    }
+  }
+  for (int second = 1; second * kSecond < sound.Frames(); ++second) {
+    for (int y = 0; y < kHeight; y += 4) paint(int(second * kSecond / perPixel), y, 0.6, 0.6, 0.6);
+  }
+  return WriteRgbaPng(pngFile, kWidth, kHeight, rgba);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+
+#include "support/Sound.h"
+
+// How presets are judged: each plays the same phrase. C, then a chord; Bass and Leads play its keys
+// one after another, Bass an octave lower. Eight seconds of rest follow.
+struct PresetPhrase {
+  Sound sound;      // the master, 48 kHz
+  double cost = 0;  // of a core while it plays; 1 is all of it
+  double loadSeconds = 0;
+
+  static constexpr int kSecond = 48000, kLastKeyUp = 4 * kSecond, kEnd = 12 * kSecond + kSecond / 2;
+};
+
+// `file` is a preset, or the text of one; its folder's name decides how it plays.
+// Throws std::runtime_error when it can't be loaded.
+PresetPhrase PlayPresetPhrase(const std::string& file);
+
+struct SoundFigures {
+  double loudness;  // ITU-R BS.1770, LUFS
+  double peak;      // dB of full scale, like the following
+  double constant;  // the largest mean of half a second
+  double click;     // the steepest step where it begins or ends, beyond those of its own wave
+  double rest;      // 8 s after the last key
+};
+SoundFigures MeasurePhrase(const Sound& sound);
+
+double Loudness(const Sound& sound);  // of the first two channels at 48 kHz
+
+// Time from left to right, with a line each second. Above, the wave. Below, 30 Hz to 24 kHz, an
+// octave as high as the other, with lines at 100 Hz, 1, 10 and 15 kHz; white is loud, black -100
+// dB.
+bool DrawSpectrogram(const Sound& sound, const std::string& pngFile);
