@@ -178,8 +178,8 @@ std::optional<double> IParam::FromShownText(const std::string& essence) const {
   if (!mDisplay) return std::nullopt;
   // A display function can't be asked the other way round. Whole values first: what it says of
   // them may hold for no value beside them.
-  constexpr int kSteps = 1000;
-  if (mMax - mMin <= kSteps) {
+  constexpr int kMostWholes = 1000, kSteps = 5000;
+  if (mMax - mMin <= kMostWholes) {
     for (double plain = std::ceil(mMin); plain <= mMax; ++plain) {
       if (Essence(mDisplay(plain)) == essence) return plain;
     }

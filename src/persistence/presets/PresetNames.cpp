@@ -1,7 +1,6 @@
 #include "persistence/presets/PresetNames.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
 #include "engine/ModSources.h"
@@ -74,8 +73,10 @@ double PresetNames::ReadValue(int param, std::string_view text,
   const std::string unit = UnitOf(typed), shownUnit = UnitOf(shown);
   const bool thousands = !shownUnit.empty() && unit == "k" + shownUnit;
   if (!unit.empty() && unit != shownUnit && !thousands) refuse("doesn't count in " + unit);
+  // What is out of range comes back as the nearest end.
   const double meant = thousands ? *number * 1000 : *number;
-  if (std::abs(meant - *shownNumber) > std::max(0.51 * known.Step(), 0.01 * std::abs(meant))) {
+  const bool isEnd = *value == known.Min() || *value == known.Max();
+  if (isEnd && std::abs(meant - *shownNumber) > 0.51 * std::max(known.Step(), 0.01)) {
     refuse("lies within " + known.DisplayWithLabel(known.Min()) + " and " +
            known.DisplayWithLabel(known.Max()) + ": " + std::string(text));
   }
@@ -86,19 +87,12 @@ std::string PresetNames::ValueText(int param, double value) const {
   const IParam& known = mParams[size_t(param)];
   const std::string shown = known.DisplayWithLabel(value);
   if (known.HasDisplayText(value)) return shown;
-  // With all its digits, where the number that is shown is the value itself.
-  const size_t lastDigit = shown.find_last_of("0123456789");
-  const std::string exact =
-      NumberText(value) + shown.substr(std::min(lastDigit, shown.size() - 1) + 1);
-  const auto number = iplug::ParseDouble(shown);
-  const bool isShown = number && std::abs(*number - value) <= known.Step();
-  return isShown && known.FromText(exact) == value ? exact : shown;
-}
-
-std::string NumberText(double value) {
-  char digits[32];
-  const auto end = std::to_chars(digits, digits + sizeof digits, value);
-  return std::string(digits, end.ptr);
+  if (shown.find('/') != std::string::npos) return shown;  // a note value
+  // With more digits than are shown, where those can be read.
+  const size_t unit = std::min(shown.find_first_not_of("+-.0123456789"), shown.size());
+  const std::string exact = iplug::FormatG(value) + shown.substr(unit);
+  const auto read = known.FromText(exact);
+  return read && iplug::FormatG(*read) == iplug::FormatG(value) ? exact : shown;
 }
 
 std::string PedalName(FxNodeId node) {

@@ -32,8 +32,6 @@ class PresetNames {
   std::map<std::string, int, std::less<>> mByName;
 };
 
-std::string NumberText(double value);  // the shortest that reads back as the very same value
-
 std::string PedalName(FxNodeId node);            // "Delay", "Delay 2", "Volume 1"
 FxNodeId FindPedal(std::string_view name);       // -1: unknown
 int FindModSourceId(std::string_view name);      // kNoSource: unknown

@@ -4,6 +4,7 @@
 
 #include "dsp/ScaleSnap.h"
 #include "engine/fx/PedalBoard.h"
+#include "framework/os/Text.h"
 #include "persistence/presets/PresetNames.h"
 #include "persistence/presets/PresetText.h"
 #include "persistence/presets/SongText.h"
@@ -48,7 +49,8 @@ class PresetWriter {
   void Line(const std::string& line) { mText += line + "\n"; }
   bool IsDefault(int param) {
     const iplug::IParam& known = mNames.Param(param);
-    return known.Value() == known.Default();
+    const double value = known.Value(), start = known.Default();
+    return value == start || mNames.ValueText(param, value) == mNames.ValueText(param, start);
   }
 
   void Parameter(int param) {
@@ -75,8 +77,9 @@ class PresetWriter {
       if (shape.points != fresh.points) {
         std::string points;
         for (const ShapePoint& point : shape.points) {
-          points += (points.empty() ? "" : ", ") + NumberText(point.x) + " " + NumberText(point.y);
-          if (point.curve != 0) points += " " + NumberText(point.curve);
+          points += (points.empty() ? "" : ", ") + iplug::FormatG(point.x) + " " +
+                    iplug::FormatG(point.y);
+          if (point.curve != 0) points += " " + iplug::FormatG(point.curve);
           if (point.sCurve) points += " S";
         }
         Line("shape " + ShapeName(o, lfo) + " = " + points);
@@ -90,8 +93,8 @@ class PresetWriter {
     }
     if (!media.imagePath.empty()) Line("picture " + number + " " + media.imagePath);
     if (!media.videoPath.empty()) {
-      Line("video " + number + " " + NumberText(media.videoTrimStart) + " " +
-           NumberText(media.videoTrimEnd) + " " + media.videoPath);
+      Line("video " + number + " " + iplug::FormatG(media.videoTrimStart) + " " +
+           iplug::FormatG(media.videoTrimEnd) + " " + media.videoPath);
     }
     if (oscillator.arpLink >= 0) {
       Line("arp " + number + " > " + std::to_string(oscillator.arpLink + 1));
@@ -106,7 +109,9 @@ class PresetWriter {
     std::string values, line;
     for (int step = 0; step < kArpSteps; ++step) {
       const int param = ParamIndex::Block(o, kind.slot + step);
-      values += " " + NumberText(mNames.Param(param).Value());
+      const iplug::IParam& known = mNames.Param(param);
+      const bool isSwitch = known.Kind() == iplug::IParam::Type::Bool;
+      values += " " + (isSwitch ? known.Display() : iplug::FormatG(known.Value()));
       if (!IsDefault(param)) line = values;
     }
     if (!line.empty()) {
@@ -119,7 +124,7 @@ class PresetWriter {
     for (const ModLink& link : copy->LinksByParam().All()) {
       if (!CanLink(link.source, link.param)) continue;
       Line("link " + ModSourceName(link.source) + " > " + mNames.ParamName(link.param) + " = " +
-           NumberText(link.depth));
+           iplug::FormatG(link.depth));
     }
   }
 
@@ -140,7 +145,7 @@ class PresetWriter {
         oscillators[mNames.Param(param).Value()] += " " + std::to_string(o + 1);
       }
       for (const auto& [send, list] : oscillators) {
-        Line("send" + list + " > " + PedalName(node) + " = " + NumberText(send));
+        Line("send" + list + " > " + PedalName(node) + " = " + iplug::FormatG(send));
       }
       const int sum = ParamIndex::RoutingSumParam(node);
       if (sum < 0 ? !mState.sums[size_t(node)] : !mNames.Param(sum).Bool()) {

@@ -199,7 +199,7 @@ std::string WriteSongText(const ProjectSnapshot& project, const PresetNames& nam
   const ProjectSnapshot fresh;
   std::string text;
   const auto line = [&](const std::string& content) { text += content + "\n"; };
-  if (project.tempo != fresh.tempo) line("tempo " + NumberText(project.tempo));
+  if (project.tempo != fresh.tempo) line("tempo " + iplug::FormatG(project.tempo));
   if (project.timeSigNumerator != 4 || project.timeSigDenominator != 4) {
     line("meter " + std::to_string(project.timeSigNumerator) + "/" +
          std::to_string(project.timeSigDenominator));

@@ -94,6 +94,7 @@ TEST(PresetText, AnInstrumentThatWasUsedComesBack) {
   synth.SerializeState(saved);
   const auto decoded = DecodeState(saved);
   const std::string text = WritePresetText(decoded->state);
+  ASSERT_EQ(Fault(text), "");
   EXPECT_EQ(ReadAndWrite(text), text);
 }
 
