@@ -57,6 +57,18 @@ TEST(MediaPaths, FilesOfAnotherComputerAreFoundAgain) {
   EXPECT_EQ(find(""), "");
 }
 
+TEST(MediaPaths, AFactorySampleIsNeverTheUsersOwn) {
+  const UserFolder user;
+  const SampleFolders folders{user / "Recorded", user.FactoryContent() + "/Factory Samples",
+                              user / "User Samples", user / "Imported Samples"};
+  WriteFile(folders.samples + "/Kick.wav", "factory");
+  WriteFile(user / "User Samples/Kick.wav", "own");
+  const std::string kick = folders.samples + "/Kick.wav";
+  EXPECT_EQ(FindMediaFile("Factory Samples/Kick.wav", folders), kick);
+  EXPECT_EQ(FindMediaFile("/builder/share/Factory Samples/Kick.wav", folders), kick);
+  EXPECT_EQ(FindMediaFile("/elsewhere/Kick.wav", folders), user / "User Samples/Kick.wav");
+}
+
 TEST(MediaPaths, WhatOnlyHasTheSameNameIsTold) {
   const UserFolder user;
   const SampleFolders folders{user / "Recorded", user / "Samples", user / "User Samples", ""};

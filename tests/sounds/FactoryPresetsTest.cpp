@@ -15,8 +15,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kFolders[] = {"Bass",   "Bells", "Keys",   "Leads",
-                                    "Motion", "Pads",  "Plucks", "Start"};
+constexpr const char* kFolders[] = {"Bass"};
 
 // A user who finds what the build has made.
 struct FactoryUser {

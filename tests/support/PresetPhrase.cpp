@@ -69,6 +69,21 @@ double Steepest(const Sound& sound, int from, int to) {
   return steepest;
 }
 
+// The largest mean of a second. Its ends fade, so that half a period of a low tone doesn't count.
+double Constant(const Sound& sound) {
+  double constant = 0;
+  for (size_t c = 0; c < 2; ++c) {
+    for (int from = 0; from + kSecond <= sound.Frames(); from += kSecond / 2) {
+      double sum = 0;
+      for (int i = 0; i < kSecond; ++i) {
+        sum += sound.channels[c][size_t(from + i)] * (1 - std::cos(2 * M_PI * i / kSecond));
+      }
+      constant = std::max(constant, std::abs(sum) / kSecond);
+    }
+  }
+  return constant;
+}
+
 // What stands out where a key goes down, where one goes up, and where the sound falls silent.
 double Click(const Sound& sound) {
   constexpr int kMoment = kSecond / 500, kAround = kSecond / 10;
@@ -113,17 +128,10 @@ PresetPhrase PlayPresetPhrase(const std::string& file) {
 }
 
 SoundFigures MeasurePhrase(const Sound& sound) {
-  double constant = 0;
-  for (size_t c = 0; c < 2; ++c) {
-    const std::vector<double>& wave = sound.channels[c];
-    for (auto i = wave.begin(); wave.end() - i >= kSecond / 2; i += kSecond / 2) {
-      constant =
-          std::max(constant, std::abs(std::accumulate(i, i + kSecond / 2, 0.0)) * 2 / kSecond);
-    }
-  }
   const int rest = PresetPhrase::kLastKeyUp + 8 * kSecond;
-  return {Loudness(sound), Decibels(std::max(sound.Peak(0), sound.Peak(1))), Decibels(constant),
-          Decibels(Click(sound)), Decibels(std::max(sound.Rms(0, rest), sound.Rms(1, rest)))};
+  return {Loudness(sound), Decibels(std::max(sound.Peak(0), sound.Peak(1))),
+          Decibels(Constant(sound)), Decibels(Click(sound)),
+          Decibels(std::max(sound.Rms(0, rest), sound.Rms(1, rest)))};
 }
 
 // Weighted for the head and for low tones, in blocks of 400 ms, without silence and what is quiet
@@ -160,7 +168,7 @@ double Loudness(const Sound& sound) {
 }
 
 bool DrawSpectrogram(const Sound& sound, const std::string& pngFile) {
-  constexpr int kWidth = 1000, kWave = 80, kTones = 480, kHeight = kWave + kTones, kSize = 4096;
+  constexpr int kWidth = 1000, kWave = 80, kTones = 480, kHeight = kWave + kTones, kSize = 8192;
   std::vector<uint8_t> rgba(size_t(kWidth) * kHeight * 4, 255);
   const auto paint = [&](int x, int y, double r, double g, double b) {
     uint8_t* pixel = &rgba[(size_t(y) * kWidth + size_t(x)) * 4];

@@ -21,7 +21,7 @@ PresetPhrase PlayPresetPhrase(const std::string& file);
 struct SoundFigures {
   double loudness;  // ITU-R BS.1770, LUFS
   double peak;      // dB of full scale, like the following
-  double constant;  // the largest mean of half a second
+  double constant;  // the largest mean of a second
   double click;     // the steepest step where it begins or ends, beyond those of its own wave
   double rest;      // 8 s after the last key
 };

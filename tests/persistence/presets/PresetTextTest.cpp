@@ -4,8 +4,8 @@
 
 #include "framework/os/ScriptFields.h"
 #include "plugin/Zarvine.h"
-#include "support/TestHost.h"
 #include "support/ScratchFolder.h"
+#include "support/TestHost.h"
 #include "support/UsedInstrument.h"
 #include "support/UserFolder.h"
 
