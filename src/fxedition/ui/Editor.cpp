@@ -13,10 +13,10 @@ namespace fxedition {
 Editor::Editor(ZarvineFX& effects, IGraphics& context) : plugin(effects), graphics(context) {}
 Editor::~Editor() = default;
 
-ZarvineFX& EffectsOf(const IControl& control) {
+ZarvineFX& PluginOf(const IControl& control) {
   return static_cast<ZarvineFX&>(*control.GetDelegate());
 }
-Editor& EditorOf(const IControl& control) { return *EffectsOf(control).editor; }
+Editor& EditorOf(const IControl& control) { return *PluginOf(control).editor; }
 
 void Editor::Build() {
   mGround = graphics.AttachControl(new IPanelControl({}, kWindowColour));
@@ -28,7 +28,7 @@ void Editor::Layout() {
   if (!mGround) Build();
   mGround->SetTargetAndDrawRECTs(graphics.Bounds());
   for (const auto& section : mSections) section->Layout();
-  graphics.SetAllControlsDirty();
+  RedrawAll();
 }
 
 IRECT Editor::Content() const {
@@ -39,6 +39,8 @@ IRECT Editor::Content() const {
 void Editor::ShowBoard(bool show) {
   if (std::exchange(mShowsBoard, show) != show) Layout();
 }
+
+bool Editor::IsCovered() const { return frame->IsOpen(); }
 
 void Editor::ShowMenu(IControl& owner, IPopupMenu& menu, const IRECT& anchor, int columns) {
   ConfigurePopupMenus(graphics, graphics.Bounds().Grow(-8)).options.columns = columns;

@@ -19,7 +19,7 @@ constexpr float kTopBarHeight = 130;
 // everything at once. UI thread.
 //
 // The graphics context owns the controls. Its sections make them, from the back to the front. A
-// control finds the way here with EditorOf (*this), and to the effects with EffectsOf (*this).
+// control finds the way here with EditorOf (*this), and to the effects with PluginOf (*this).
 class Editor {
  public:
   Editor(ZarvineFX& effects, IGraphics& context);
@@ -36,6 +36,8 @@ class Editor {
   void ShowBoard(bool show);
   bool IsBoardShown() const { return mShowsBoard; }
 
+  bool IsCovered() const;  // something lies over the whole window
+  void RedrawAll() { graphics.SetAllControlsDirty(); }
   void ShowMenu(IControl& owner, IPopupMenu& menu, const IRECT& anchor, int columns = 1);
 
   // ---- The user wants another size, which is kept: WindowSize.cpp
@@ -72,6 +74,6 @@ class Editor {
 
 // For attached controls of an open window; not for destructors.
 Editor& EditorOf(const IControl& control);
-ZarvineFX& EffectsOf(const IControl& control);
+ZarvineFX& PluginOf(const IControl& control);
 
 }  // namespace fxedition

@@ -40,14 +40,21 @@ void WindowFrame::Build() {
           {}, *readout, [this](float width, float height) { mEditor.ResizeWindow(width, height); }),
       kTagCornerResizer);
   graphics.AttachControl(readout);
+  mHints = graphics.AttachControl(new HintBubble);
 }
 
 void WindowFrame::Layout() {
   const IRECT window = mEditor.graphics.Bounds();
   mNews->SetTargetAndDrawRECTs(window);
   mAbout->SetTargetAndDrawRECTs(window);
+  mHints->SetTargetAndDrawRECTs(window);
   mScale->SetTargetAndDrawRECTs({window.R - 115, window.B - 40, window.R - 55, window.B - 10});
   mResizer->SetTargetAndDrawRECTs({window.R - 50, window.B - 50, window.R, window.B});
+}
+
+void WindowFrame::Idle() {
+  constexpr int64_t kDelay = 1'000'000'000;  // ns
+  mHints->FollowPointer(ZarvineFX::GetHint, HintLook::Plain(), kDelay);
 }
 
 bool WindowFrame::TakeKey(const IKeyPress& key) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "fxedition/ui/Section.h"
+#include "ui/kit/HintBubble.h"
 #include "ui/kit/Overlay.h"
 
 namespace fxedition {
@@ -12,13 +13,16 @@ class WindowFrame : public Section {
 
   void Build() override;
   void Layout() override;
+  void Idle() override;
   bool TakeKey(const IKeyPress& key) override;  // Escape closes what is open
 
+  bool IsOpen() const { return !mNews->IsHidden() || !mAbout->IsHidden(); }
   void ShowAbout() { mAbout->Hide(false); }
   void ToggleNews() { mNews->Hide(!mNews->IsHidden()); }  // there the user asks for them
 
  private:
   Overlay *mNews = nullptr, *mAbout = nullptr;
+  HintBubble* mHints = nullptr;
   IControl *mScale = nullptr, *mResizer = nullptr;
 };
 

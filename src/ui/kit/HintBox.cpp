@@ -40,6 +40,15 @@ HintLook HintLook::Pointer() {
           .scrollButtons = false};
 }
 
+HintLook HintLook::Plain() {
+  HintLook look = Pointer();
+  look.footer = look.narrowest = 0;
+  look.lineHeight = 25;
+  look.textSize = 20;
+  look.button = nullptr;
+  return look;
+}
+
 HintLook HintLook::Help(float unit) {
   return {.padding = 10 * unit,
           .footer = 35 * unit,
@@ -86,6 +95,7 @@ HintBox LayOutHint(const IGraphics& graphics, const HintLook& look, const std::s
   upper = std::max(std::min(upper, bottom - height), top);
   box.rect = {left, upper, left + width, upper + height};
 
+  if (!look.button) return box;
   const IRECT inner = box.rect.Grow(-look.padding);
   const IRECT footer{inner.L, inner.B - look.footer + 4, inner.R, inner.B};
   box.hide = footer;
@@ -111,7 +121,7 @@ void DrawHint(IGraphics& g, const HintBox& box, float alpha) {
     g.DrawText(TextStyle(look.textSize, a), box.lines[size_t(box.firstLine + i)], line);
     line = line.Move(0, look.lineHeight);
   }
-  DrawButton(g, look, box.hide, look.button, a);
+  if (look.button) DrawButton(g, look, box.hide, look.button, a);
   if (box.up.IsAbsent()) return;
   DrawButton(g, look, box.up, "Up", a, box.firstLine > 0);
   DrawButton(g, look, box.down, "Down", a, box.firstLine < box.LastFirstLine());

@@ -12,10 +12,11 @@ struct HintLook {
   float padding, footer, lineHeight, textSize, widest, narrowest;
   float buttonText;
   float right, below, above;  // from the point that it belongs to
-  const char* button;
+  const char* button;         // null: none
   bool scrollButtons;
 
   static HintLook Pointer();
+  static HintLook Plain();           // without a button
   static HintLook Help(float unit);  // as large on the screen at every scale
 };
 

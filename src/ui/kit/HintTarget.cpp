@@ -1,6 +1,7 @@
 #include "ui/kit/HintTarget.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "ui/kit/HintSource.h"
 
@@ -27,9 +28,8 @@ HintTarget FindHintTarget(const IGraphics& graphics, float x, float y, HintLooku
     if (control->IsHidden() || !control->IsHit(x, y)) continue;
     if (std::find(except.begin(), except.end(), control) != except.end()) continue;
     // What lets the pointer through lets the question through too, unless it has an answer.
-    const auto* source = dynamic_cast<const HintSource*>(control);
-    if (control->IgnoresMouseAt(x, y) && !(source && !source->HintTextAt(x, y).empty())) continue;
-    return {control, HintOf(graphics, *control, x, y, lookup)};
+    std::string text = HintOf(graphics, *control, x, y, lookup);
+    if (!text.empty() || !control->IgnoresMouseAt(x, y)) return {control, std::move(text)};
   }
   return {};
 }

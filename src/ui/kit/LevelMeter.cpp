@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace zarvine {
 
@@ -43,13 +44,24 @@ bool StereoLevel::LooksLike(const StereoLevel& other) const {
   return std::fabs(left - other.left) <= kLeast && std::fabs(right - other.right) <= kLeast;
 }
 
-void DrawLevelMeter(IGraphics& g, const IRECT& r, const StereoLevel& level) {
+LevelMeterControl::LevelMeterControl(const IRECT& r, Level level)
+    : IControl(r), mLevel(std::move(level)) {
+  mIgnoreMouse = true;
+}
+
+bool LevelMeterControl::IsDirty() {
+  return IControl::IsDirty() || (!mHide && !mLevel().LooksLike(mShown));
+}
+
+void LevelMeterControl::Draw(IGraphics& g) {
+  mShown = mLevel();
+  const IRECT& r = mRECT;
   g.FillRect(IColor::Opaque(10, 10, 12), r);
   g.DrawRect({100, 50, 50, 60}, r);
   const float height = (r.Height() - 6) / 2, top = r.T + 2;
   const IRECT left{r.L + 2, top, r.R - 2, top + height};
-  DrawBar(g, left, level.left);
-  DrawBar(g, left.Move(0, height + 2), level.right);
+  DrawBar(g, left, mShown.left);
+  DrawBar(g, left.Move(0, height + 2), mShown.right);
 }
 
 }  // namespace zarvine

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {
@@ -10,7 +12,18 @@ struct StereoLevel {
   bool LooksLike(const StereoLevel& other) const;
 };
 
-// Two bars, left above right, from -60 to +3 dB.
-void DrawLevelMeter(IGraphics& g, const IRECT& r, const StereoLevel& level);
+// How loud something is: two bars, left above right, from -60 to +3 dB.
+class LevelMeterControl : public IControl {
+ public:
+  using Level = std::function<StereoLevel()>;  // now
+  LevelMeterControl(const IRECT& r, Level level);
+
+  void Draw(IGraphics& g) override;
+  bool IsDirty() override;  // the level has moved
+
+ private:
+  const Level mLevel;
+  StereoLevel mShown;
+};
 
 }  // namespace zarvine

@@ -5,12 +5,12 @@
 #include <utility>
 
 #include "framework/core/Clock.h"
-#include "framework/os/Text.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/CompactButton.h"
 #include "ui/kit/CompactIcons.h"
+#include "ui/kit/PresetField.h"
 #include "ui/main/TopBarButtons.h"
 #include "ui/shell/Editor.h"
 
@@ -43,8 +43,7 @@ bool PresetDisplayControl::IsFull() const { return PluginOf(*this).settings.hide
 float PresetDisplayControl::Scale() const { return CompactScale(mRECT); }
 
 IRECT PresetDisplayControl::Arrows() const {
-  const float width = IsFull() ? 18 : 18 * Scale();
-  return {mRECT.R - width, mRECT.T + 2, mRECT.R - 2, mRECT.B - 2};
+  return PresetArrows({.field = mRECT, .right = 0, .full = IsFull()});
 }
 
 IRECT PresetDisplayControl::Button(int place) const {
@@ -187,9 +186,7 @@ bool PresetDisplayControl::IsDirty() {
 
 void PresetDisplayControl::Draw(IGraphics& g) {
   const IRECT& r = mRECT;
-  g.FillRect(kGround, r);
-  g.FillRect({100, 0, 0, 0}, {r.L, r.T, r.R, r.T + 2});
-  g.FillRect({100, 0, 0, 0}, {r.L, r.T, r.L + 2, r.B});
+  DrawPresetGround(g, r);
 
   float right = NameRight();
   if (PluginOf(*this).settings.lqMode) {
@@ -198,7 +195,9 @@ void PresetDisplayControl::Draw(IGraphics& g) {
     g.DrawText({.size = 14 * k, .colour = kGreen, .font = "Roboto-Bold"}, "LQ", tag);
     right = tag.L - 4;
   }
-  DrawName(g, right);
+  const PresetFieldLook look{.field = r, .right = right, .full = IsFull()};
+  const PresetLibrary& library = PluginOf(*this).presetLibrary;
+  DrawPresetName(g, look, library.CurrentCategory(), library.CurrentDisplayName());
   if (IsFull()) DrawButtons(g);
   if (IsFull() && mBadge.framesLeft > 0) {
     const IRECT place{r.L + 4, r.T + 4, Button(0).L - 4, r.B - 4};
@@ -209,29 +208,11 @@ void PresetDisplayControl::Draw(IGraphics& g) {
                 .font = "Roboto-Bold"},
                mBadge.text, place, weight);
   }
-  DrawArrows(g);
+  DrawPresetArrows(g, look,
+                   mHovered == kPrevious ? PresetArrow::kPrevious
+                   : mHovered == kNext   ? PresetArrow::kNext
+                                         : PresetArrow::kNone);
   g.DrawRect(IColor::Opaque(60, 60, 60), r, IsFull() ? 1.5f : 1.2f * Scale());
-}
-
-void PresetDisplayControl::DrawName(IGraphics& g, float right) const {
-  const PresetLibrary& library = PluginOf(*this).presetLibrary;
-  const bool full = IsFull();
-  const float k = full ? 1 : Scale(), height = mRECT.Height();
-  const float left = mRECT.L + (full ? 8 : 6 * k), edge = full ? 2 : k;
-  const IRECT above{left, mRECT.T + edge, right, mRECT.T + 0.42f * height};
-  const IRECT below{left, mRECT.B - 0.58f * height, right, mRECT.B - edge};
-  const float small = full ? 15.5f : std::clamp(0.35f * height, 8.5f * k, 14 * k);
-  const float large = full ? 20 : std::clamp(0.48f * height, 11 * k, 18 * k);
-  const std::string name = iplug::ToUpper(library.CurrentDisplayName());
-  g.PathClipRegion({left, mRECT.T, right, mRECT.B});
-  g.DrawText({.size = small, .colour = IColor::Opaque(160, 160, 160), .align = Align::Left},
-             library.CurrentCategory(), above);
-  g.DrawText({.size = FitCompactLabelFontSize(g, below, name, large, 2),
-              .colour = IColor::Opaque(255, 255, 255),
-              .font = "Roboto-Bold",
-              .align = Align::Left},
-             name, below);
-  g.PathClipRegion();
 }
 
 void PresetDisplayControl::DrawButtons(IGraphics& g) const {
@@ -245,17 +226,6 @@ void PresetDisplayControl::DrawButtons(IGraphics& g) const {
   const float rest = 1 - float(spun) / kSpinFrames;
   DrawRescanIcon(g, Button(3).Grow(-4), colours.content, 360 * (1 - rest * rest * rest));
   DrawFxButton(g, Button(4), editor, mHovered == kFx);
-}
-
-void PresetDisplayControl::DrawArrows(IGraphics& g) const {
-  const IRECT r = Arrows();
-  const float x = r.CentreX(), y = r.CentreY(), a = IsFull() ? 5 : 3.5f * Scale();
-  const auto colour = [this](int part) {
-    return mHovered == part ? IColor::Opaque(255, 255, 255) : IColor::Opaque(180, 180, 180);
-  };
-  g.FillTriangle(colour(kPrevious), x, y - 2 * a, x - a, y - a / 2, x + a, y - a / 2);
-  g.FillTriangle(colour(kNext), x, y + 2 * a, x - a, y + a / 2, x + a, y + a / 2);
-  g.DrawLine({50, 255, 255, 255}, r.L, r.T, r.L, r.B);
 }
 
 }  // namespace zarvine

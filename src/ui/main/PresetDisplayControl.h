@@ -43,9 +43,7 @@ class PresetDisplayControl : public IControl, public HintSource {
   float NameRight() const;
   void Step(bool next);
   void Rescan();
-  void DrawName(IGraphics& g, float right) const;
   void DrawButtons(IGraphics& g) const;
-  void DrawArrows(IGraphics& g) const;
 
   PresetMenu mMenu{*this};
   int mHovered = -1;  // part, see HitTestPart

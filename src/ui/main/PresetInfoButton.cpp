@@ -2,6 +2,7 @@
 
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/PresetField.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
@@ -31,7 +32,7 @@ void PresetInfoButton::OnMouseDown(float, float, const IMouseMod&) {
       return Save();
     case kSaveAs:
     case kRename:
-      return AskForName();
+      return AskForPresetName(*this, PluginOf(*this).presetLibrary.CurrentName());
     case kDelete:
       return Delete();
     case kReset:
@@ -47,18 +48,6 @@ void PresetInfoButton::Save() {
                           [this, name](int answer) {
                             if (answer == kResultYes) SavePreset(*this, name);
                           });
-}
-
-void PresetInfoButton::AskForName() {
-  const float x = mRECT.CentreX(), y = mRECT.CentreY();
-  // As large on the screen at every scale, and within the window.
-  const float unit = std::max(0.5f / GetUI()->DrawScale(), 0.5f);
-  const float half = 150 * unit, right = float(GetUI()->Width()) - half - 4;
-  const float middle = std::max(std::min(x, right), half + 4);
-  GetUI()->ReleaseMouseCapture();
-  GetUI()->CreateTextEntry(this, {.size = 20 * unit, .colour = IColor::Opaque(255, 255, 255)},
-                           {middle - half, y - 15 * unit, middle + half, y + 15 * unit},
-                           PluginOf(*this).presetLibrary.CurrentName());
 }
 
 void PresetInfoButton::OnTextEntryCompletion(const std::string& text, int) {

@@ -19,7 +19,6 @@ class PresetInfoButton : public CompactButton {
   void OnTextEntryCompletion(const std::string& text, int valIdx) override;
 
  private:
-  void AskForName();
   void Save();
   void Delete();
   void Reset();

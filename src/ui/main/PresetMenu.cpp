@@ -6,6 +6,7 @@
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/PresetField.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
 
@@ -28,11 +29,7 @@ void Tell(IGraphics& graphics, bool done, const std::string& text, const std::st
 void AskBeforeReplacing(IControl& control, const std::string& name, std::function<void()> action) {
   const PresetLibrary& library = PluginOf(control).presetLibrary;
   if (library.SavesInPlace(name) || !library.PresetNameExists(name)) return action();
-  control.GetUI()->ShowMessageBox("A preset with this name already exists. Overwrite?",
-                                  "Overwrite Preset", kYesNo,
-                                  [action = std::move(action)](int answer) {
-                                    if (answer == kResultYes) action();
-                                  });
+  AskBeforeReplacingPreset(*control.GetUI(), std::move(action));
 }
 
 }  // namespace

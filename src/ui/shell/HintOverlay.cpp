@@ -1,7 +1,6 @@
 #include "ui/shell/HintOverlay.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "framework/core/Clock.h"
@@ -18,13 +17,7 @@ namespace {
 
 constexpr int64_t kMs = 1'000'000;
 constexpr int64_t kRingDelay = 750 * kMs;
-constexpr float kStill = 2;     // layout units that a resting pointer may move
-constexpr float kNearBox = 24;  // on its way into the box
-constexpr float kFadeStep = 0.1f;
-
-bool IsFar(float x, float y, float fromX, float fromY) {
-  return std::fabs(x - fromX) > kStill || std::fabs(y - fromY) > kStill;
-}
+constexpr float kNearBox = 24;  // layout units, on the pointer's way into the box
 
 }  // namespace
 
@@ -73,8 +66,8 @@ class HintOverlay::HelpButton : public IControl {
 
 // ---- Life
 
-HintOverlay::HintOverlay(Zarvine& plugin) : IControl({}), mPlugin(plugin) {
-  mPaintedOnly = true;
+HintOverlay::HintOverlay(Zarvine& plugin) : mPlugin(plugin) {
+  mIgnoreMouse = false;  // its box has buttons
   mDblAsSingleClick = true;
 }
 
@@ -103,38 +96,16 @@ void HintOverlay::OnIdle() {
     Clear();
   }
   mButton->Place();
-  if (!IsHelpMode()) return FollowPointer();
-  mRing->Place(window);
-  FollowRing();
+  if (IsHelpMode()) {
+    mRing->Place(window);
+    return FollowRing();
+  }
+  const Settings& settings = mPlugin.settings;
+  if (!settings.legacyHints || !settings.enableHints) return Clear();
+  FollowPointer(GetHint, HintLook::Pointer(), int64_t(settings.hintDelay * float(kMs)));
 }
 
 // ---- What is explained
-
-void HintOverlay::FollowPointer() {
-  const Settings& settings = mPlugin.settings;
-  if (!settings.legacyHints || !settings.enableHints) return Clear();
-  const IGraphics& graphics = *GetUI();
-  float x = 0, y = 0;
-  graphics.PointerPosition(x, y);
-  const bool moved = IsFar(x, y, mPointerX, mPointerY), pressed = graphics.AnyCapture();
-  mPointerX = x;
-  mPointerY = y;
-  if (mIsWanted && (pressed ? graphics.IsCaptured(this) : IsPointerAtBox(x, y))) return Fade();
-
-  HintTarget target = FindHintTarget(graphics, x, y, GetHint, {this});
-  if (moved || pressed || !target.control || target != mTarget) {
-    mTarget = std::move(target);
-    Rest();
-  } else if (mRestingSince == 0) {
-    mRestingSince = Now();
-  } else if (!mIsWanted && !mTarget.text.empty() &&
-             Now() - mRestingSince > int64_t(settings.hintDelay * float(kMs))) {
-    constexpr float kEdge = 5;
-    Show(LayOutHint(graphics, HintLook::Pointer(), mTarget.text, x, y, kEdge, mRECT.B - kEdge), x,
-         y);
-  }
-  Fade();
-}
 
 void HintOverlay::FollowRing() {
   const IGraphics& graphics = *GetUI();
@@ -159,41 +130,16 @@ void HintOverlay::FollowRing() {
 
 // ---- The box
 
-// The pointer may wander from the control into the box.
-bool HintOverlay::IsPointerAtBox(float x, float y) const {
-  const bool onItsWay = IsFar(x, y, mAnchorX, mAnchorY);
+// The pointer may wander from the control into the box, and press there.
+bool HintOverlay::KeepsBox(float x, float y) const {
+  if (GetUI()->AnyCapture()) return GetUI()->IsCaptured(this);
+  const bool onItsWay = IsFarFrom(x, y, mAnchorX, mAnchorY);
   return IsBoxShown() && mBox.rect.Grow(onItsWay ? kNearBox : 0).Contains(x, y);
 }
 
-void HintOverlay::Show(const HintBox& box, float x, float y) {
-  mBox = box;
-  mAnchorX = x;
-  mAnchorY = y;
-  mIsWanted = true;
-  SetDirty(false);
-}
-
-void HintOverlay::Rest() {
-  mIsWanted = false;
-  mRestingSince = 0;
-}
-
 void HintOverlay::Clear() {
-  Rest();
-  mTarget = {};
-  if (!mBox.IsEmpty()) SetDirty(false);
-  mBox = {};
-  mAlpha = 0;
+  HintBubble::Clear();
   mRing->ShowClose(true);
-}
-
-void HintOverlay::Fade() {
-  const float alpha = std::clamp(mAlpha + (mIsWanted ? kFadeStep : -kFadeStep), 0.0f, 1.0f);
-  if (std::exchange(mAlpha, alpha) != alpha) SetDirty(false);
-}
-
-void HintOverlay::Draw(IGraphics& g) {
-  if (IsBoxShown()) DrawHint(g, mBox, mAlpha);
 }
 
 bool HintOverlay::IsHit(float x, float y) const {

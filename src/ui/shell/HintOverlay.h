@@ -1,7 +1,6 @@
 #pragma once
 
-#include "ui/kit/HintBox.h"
-#include "ui/kit/HintTarget.h"
+#include "ui/kit/HintBubble.h"
 
 namespace zarvine {
 
@@ -10,7 +9,7 @@ class Zarvine;
 
 // Says what a control does: of the one under the ring in help mode, which the HELP button switches
 // on, else of the one under a resting pointer when the settings ask for that.
-class HintOverlay : public IControl {
+class HintOverlay : public HintBubble {
  public:
   // With the HELP button and the ring. Attach it last, above what it explains.
   static HintOverlay* AttachTo(IGraphics& graphics, Zarvine& plugin);
@@ -19,7 +18,6 @@ class HintOverlay : public IControl {
   void SetHelpMode(bool on);
   bool IsHelpMode() const;
 
-  void Draw(IGraphics& g) override;
   bool IsHit(float x, float y) const override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
@@ -29,27 +27,14 @@ class HintOverlay : public IControl {
   class HelpButton;
 
   explicit HintOverlay(Zarvine& plugin);
-  void FollowPointer();
+  bool KeepsBox(float x, float y) const override;
   void FollowRing();
-  bool IsBoxShown() const { return mAlpha > 0.01f && !mBox.IsEmpty(); }
-  bool IsPointerAtBox(float x, float y) const;
-  void Show(const HintBox& box, float x, float y);
   void Clear();
-  void Rest();  // what is shown fades, the delay begins anew
-  void Fade();
   void Scroll(int lines);
 
   Zarvine& mPlugin;
   HelpRing* mRing = nullptr;
   HelpButton* mButton = nullptr;
-
-  HintTarget mTarget;
-  int64_t mRestingSince = 0;             // on the target; 0: not yet
-  float mPointerX = -1, mPointerY = -1;  // at the last tick
-  HintBox mBox;
-  float mAnchorX = 0, mAnchorY = 0;
-  bool mIsWanted = false;
-  float mAlpha = 0;
   float mScrolledAt = 0;  // the pointer's height at the last line
 };
 

@@ -1,8 +1,10 @@
 // The oscillator's own section: header with switches, main knobs or one of two pages, display.
 #include <algorithm>
 
-#include "ui/main/DimmedOverlayControl.h"
-#include "ui/main/LevelMeterControl.h"
+#include "plugin/Capture.h"
+#include "plugin/Zarvine.h"
+#include "ui/kit/DimmedOverlayControl.h"
+#include "ui/kit/LevelMeter.h"
 #include "ui/main/MultiTargetMenuControl.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/BlendModeButton.h"
@@ -133,7 +135,12 @@ void BuildHeader(BlockBuilder& block) {
     const auto* control = block.AddSwitch(place(153), row.slot, row.off, row.on);
     block.AddLamp(*control, block.Param(row.slot));
   }
-  block.Add(new LevelMeterControl({x, 153, at + kSwitchPitch - 2, 173}, o), kTagLevelMeter + o);
+  const auto& level = block.editor.plugin.capture.oscillatorLevels[size_t(o)];
+  block.Add(new LevelMeterControl({x, 153, at + kSwitchPitch - 2, 173},
+                                  [&level] {
+                                    return StereoLevel{level.left, level.right};
+                                  }),
+            kTagLevelMeter + o);
 
   at = right - kSwitchPitch;
   const struct {

@@ -6,6 +6,8 @@
 #include "fxedition/ui/ControlTags.h"
 #include "fxedition/ui/Editor.h"
 #include "fxedition/ui/WindowFrame.h"
+#include "fxedition/ui/topbar/PresetDisplayControl.h"
+#include "fxedition/ui/topbar/PresetInfoButton.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/NewsButton.h"
 #include "ui/kit/SynthLogoControl.h"
@@ -31,11 +33,28 @@ void TopBar::Build() {
     graphics.AttachControl(new IPanelControl({x, 10, x + 1.5f, 120}, kLineColour));
   }
 
+  graphics.AttachControl(new PresetDisplayControl({kPresetsLeft, 13, kPresetsLeft + 400, 53}),
+                         kTagPresetDisplay);
   constexpr float kWidth = 62.5f, kPitch = 67.5f;
   const auto place = [](int column, float top) {
     const float left = kPresetsLeft + kPitch * float(column);
     return IRECT{left, top, left + kWidth, top + 30};
   };
+  constexpr struct {
+    int tag;
+    PresetInfoButton::Kind kind;
+    const char* label;
+  } kButtons[] = {{kTagSave, PresetInfoButton::kSave, "SAVE"},
+                  {kTagSaveAs, PresetInfoButton::kSaveAs, "SAVE AS"},
+                  {kTagRename, PresetInfoButton::kRename, "RENAME"},
+                  {kTagLoad, PresetInfoButton::kLoad, "LOAD"},
+                  {kTagDelete, PresetInfoButton::kDelete, "DELETE"},
+                  {kTagDefault, PresetInfoButton::kDefault, "DEFAULT"}};
+  int column = 0;
+  for (const auto& button : kButtons) {
+    graphics.AttachControl(new PresetInfoButton(place(column++, 58), button.kind, button.label),
+                           button.tag);
+  }
   graphics.AttachControl(new NewsButton(place(3, 93), [this] { mEditor.frame->ToggleNews(); }),
                          kTagNews);
   const NewsSettings news = ReadNewsSettings();

@@ -1,4 +1,4 @@
-#include "ui/main/DimmedOverlayControl.h"
+#include "ui/kit/DimmedOverlayControl.h"
 
 namespace zarvine {
 

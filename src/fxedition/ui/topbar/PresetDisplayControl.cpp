@@ -1,0 +1,144 @@
+#include "fxedition/ui/topbar/PresetDisplayControl.h"
+
+#include <utility>
+
+#include "framework/core/Clock.h"
+#include "fxedition/plugin/ZarvineFX.h"
+#include "fxedition/state/FxPresetLibrary.h"
+#include "fxedition/ui/Editor.h"
+#include "fxedition/ui/topbar/PresetActions.h"
+#include "ui/kit/PresetField.h"
+
+namespace fxedition {
+
+namespace {
+
+constexpr int kDoubleClickMs = 300;
+constexpr int kOpenFolder = -100;  // tag of the item; those of presets count from 0
+
+}  // namespace
+
+PresetDisplayControl::PresetDisplayControl(const IRECT& r) : IControl(r) {
+  mTextEntryLength = 30;
+  mDblClickMs = kDoubleClickMs;
+}
+
+IRECT PresetDisplayControl::Lamp() const {
+  return {mRECT.R - 56, mRECT.T + 4, mRECT.R - 24, mRECT.B - 4};
+}
+
+PresetDisplayControl::Part PresetDisplayControl::PartAt(float x, float y) const {
+  if (x < mRECT.R - 60) return kName;
+  if (x < mRECT.R - 20) return kLamp;
+  return y < mRECT.CentreY() ? kPrevious : kNext;
+}
+
+// ---- Pointer
+
+void PresetDisplayControl::OnMouseOver(float x, float y, const IMouseMod&) {
+  const Part part = PartAt(x, y);
+  if (std::exchange(mHovered, part) != part) SetDirty(false);
+}
+
+void PresetDisplayControl::OnMouseOut() {
+  if (std::exchange(mHovered, kNothing) != kNothing) SetDirty(false);
+}
+
+void PresetDisplayControl::OnMouseDown(float x, float y, const IMouseMod&) {
+  const Part part = PartAt(x, y);
+  mIsPressed = part == kName;
+  mMenuAt = 0;
+  if (part == kPrevious || part == kNext) StepPreset(*this, part == kNext);
+}
+
+void PresetDisplayControl::OnMouseUp(float x, float y, const IMouseMod&) {
+  if (!std::exchange(mIsPressed, false) || !mRECT.Contains(x, y)) return;
+  mMenuAt = iplug::Now() + int64_t(kDoubleClickMs) * 1'000'000;
+}
+
+void PresetDisplayControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
+  if (PartAt(x, y) != kName) return OnMouseDown(x, y, mod);  // two presses of an arrow
+  mMenuAt = 0;
+  GetUI()->ReleaseMouseCapture();
+  GetUI()->CreateTextEntry(this, {.size = 20, .colour = IColor::Opaque(255, 255, 255)},
+                           {mRECT.L, mRECT.T, mRECT.R - 60, mRECT.B},
+                           PluginOf(*this).presetLibrary->CurrentDisplayName());
+}
+
+void PresetDisplayControl::OnTextEntryCompletion(const std::string& text, int) {
+  RenamePreset(*this, text);
+}
+
+// ---- Menu
+
+bool PresetDisplayControl::IsDirty() {
+  if (mMenuAt && iplug::Now() >= mMenuAt) {
+    mMenuAt = 0;
+    OpenMenu();
+  }
+  return IControl::IsDirty();
+}
+
+void PresetDisplayControl::OpenMenu() {
+  mPaths.clear();
+  mMenu.Clear();
+  mMenu.AddItem("Presets Folder", kOpenFolder);
+  mMenu.AddSeparator();
+  AddEntries(mMenu, PluginOf(*this).presetLibrary->Entries());
+  EditorOf(*this).ShowMenu(*this, mMenu, mRECT);
+}
+
+void PresetDisplayControl::AddEntries(IPopupMenu& menu,
+                                      const std::vector<iplug::PresetEntry>& entries) {
+  for (const iplug::PresetEntry& entry : entries) {
+    if (entry.isFolder) {
+      auto subMenu = std::make_unique<IPopupMenu>();
+      AddEntries(*subMenu, entry.children);
+      menu.AddSubMenu(entry.name, std::move(subMenu));
+    } else {
+      const bool isCurrent = entry.path == PluginOf(*this).presetLibrary->CurrentPresetPath();
+      menu.AddItem(entry.name, int(mPaths.size()),
+                   isCurrent ? IPopupMenu::kChecked : IPopupMenu::kNone);
+      mPaths.push_back(entry.path);
+    }
+  }
+}
+
+void PresetDisplayControl::OnPopupMenuSelection(IPopupMenu* chosen, int) {
+  const IPopupMenu::Item* item = chosen ? chosen->ChosenItem() : nullptr;
+  if (!item) return;
+  if (item->tag == kOpenFolder) {
+    GetUI()->OpenFolder(GetFxPresetsFolder());
+  } else if (item->tag >= 0 && item->tag < int(mPaths.size())) {
+    LoadPreset(*this, std::string(mPaths[size_t(item->tag)]));
+  }
+}
+
+// ---- Drawing
+
+void PresetDisplayControl::Draw(IGraphics& g) {
+  const FxPresetLibrary& library = *PluginOf(*this).presetLibrary;
+  const PresetFieldLook look{.field = mRECT, .right = Lamp().L - 6};
+  DrawPresetGround(g, mRECT);
+  DrawPresetName(g, look, library.CurrentCategory(), library.CurrentDisplayName());
+
+  const bool isBoardShown = EditorOf(*this).IsBoardShown();
+  const bool isLit = isBoardShown || !PluginOf(*this).PedalStages().empty();
+  IColor colour = isBoardShown ? IColor::Opaque(50, 255, 100)
+                  : isLit      ? IColor::Opaque(50, 200, 50)
+                               : IColor::Opaque(80, 80, 80);
+  if (mHovered == kLamp) colour.A = 204;
+  const IColor white = IColor::Opaque(255, 255, 255);
+  g.FillRoundRect(colour, Lamp(), 3);
+  g.DrawRoundRect(white, Lamp(), 3, isLit ? 2 : 1);
+  g.DrawText({.size = 14, .colour = isLit ? IColor::Opaque(0, 0, 0) : white, .font = "Roboto-Bold"},
+             "FX", Lamp());
+
+  DrawPresetArrows(g, look,
+                   mHovered == kPrevious ? PresetArrow::kPrevious
+                   : mHovered == kNext   ? PresetArrow::kNext
+                                         : PresetArrow::kNone);
+  g.DrawRect(IColor::Opaque(60, 60, 60), mRECT, 1.5f);
+}
+
+}  // namespace fxedition

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "framework/core/PresetTree.h"
+#include "fxedition/ui/Toolkit.h"
+
+namespace fxedition {
+
+// The name of the preset: a click opens the menu of all presets, a double click renames, the arrows
+// go on to the next. A lamp beside it tells whether pedals are in the chain.
+class PresetDisplayControl : public IControl {
+ public:
+  explicit PresetDisplayControl(const IRECT& r);
+
+  void Draw(IGraphics& g) override;
+  bool IsDirty() override;  // opens the menu when no second click came
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
+  void OnTouchCancelled(float, float, const IMouseMod&) override { mIsPressed = false; }
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
+  void OnPopupMenuSelection(IPopupMenu* chosen, int valIdx) override;
+  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+
+ private:
+  enum Part { kNothing, kName, kLamp, kPrevious, kNext };
+  Part PartAt(float x, float y) const;
+  IRECT Lamp() const;
+  void OpenMenu();
+  void AddEntries(IPopupMenu& menu, const std::vector<iplug::PresetEntry>& entries);
+
+  Part mHovered = kNothing;
+  bool mIsPressed = false;  // on the name
+  int64_t mMenuAt = 0;      // when the menu opens, unless a second click comes; 0: not at all
+  IPopupMenu mMenu;
+  std::vector<std::string> mPaths;  // of the presets in the menu
+};
+
+}  // namespace fxedition

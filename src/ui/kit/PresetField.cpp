@@ -1,0 +1,79 @@
+#include "ui/kit/PresetField.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "framework/os/Text.h"
+#include "ui/kit/CompactButton.h"
+
+namespace zarvine {
+
+namespace {
+
+float ScaleOf(const PresetFieldLook& look) { return look.full ? 1 : CompactScale(look.field); }
+
+}  // namespace
+
+void DrawPresetGround(IGraphics& g, const IRECT& r) {
+  g.FillRect(IColor::Opaque(30, 30, 30), r);
+  g.FillRect({100, 0, 0, 0}, {r.L, r.T, r.R, r.T + 2});
+  g.FillRect({100, 0, 0, 0}, {r.L, r.T, r.L + 2, r.B});
+}
+
+void DrawPresetName(IGraphics& g, const PresetFieldLook& look, const std::string& folder,
+                    const std::string& name) {
+  const IRECT& r = look.field;
+  const float k = ScaleOf(look), height = r.Height();
+  const float left = r.L + (look.full ? 8 : 6 * k), edge = look.full ? 2 : k;
+  const IRECT above{left, r.T + edge, look.right, r.T + 0.42f * height};
+  const IRECT below{left, r.B - 0.58f * height, look.right, r.B - edge};
+  const float small = look.full ? 15.5f : std::clamp(0.35f * height, 8.5f * k, 14 * k);
+  const float large = look.full ? 20 : std::clamp(0.48f * height, 11 * k, 18 * k);
+  const std::string capitals = ToUpper(name);
+  g.PathClipRegion({left, r.T, look.right, r.B});
+  g.DrawText({.size = small, .colour = IColor::Opaque(160, 160, 160), .align = Align::Left}, folder,
+             above);
+  g.DrawText({.size = FitCompactLabelFontSize(g, below, capitals, large, 2),
+              .colour = IColor::Opaque(255, 255, 255),
+              .font = "Roboto-Bold",
+              .align = Align::Left},
+             capitals, below);
+  g.PathClipRegion();
+}
+
+IRECT PresetArrows(const PresetFieldLook& look) {
+  const IRECT& r = look.field;
+  return {r.R - 18 * ScaleOf(look), r.T + 2, r.R - 2, r.B - 2};
+}
+
+void DrawPresetArrows(IGraphics& g, const PresetFieldLook& look, PresetArrow hovered) {
+  const IRECT r = PresetArrows(look);
+  const float x = r.CentreX(), y = r.CentreY(), a = look.full ? 5 : 3.5f * ScaleOf(look);
+  const auto colour = [hovered](PresetArrow arrow) {
+    return hovered == arrow ? IColor::Opaque(255, 255, 255) : IColor::Opaque(180, 180, 180);
+  };
+  g.FillTriangle(colour(PresetArrow::kPrevious), x, y - 2 * a, x - a, y - a / 2, x + a, y - a / 2);
+  g.FillTriangle(colour(PresetArrow::kNext), x, y + 2 * a, x - a, y + a / 2, x + a, y + a / 2);
+  g.DrawLine({50, 255, 255, 255}, r.L, r.T, r.L, r.B);
+}
+
+void AskForPresetName(IControl& button, const std::string& present) {
+  IGraphics& graphics = *button.GetUI();
+  const float x = button.mRECT.CentreX(), y = button.mRECT.CentreY();
+  // As large on the screen at every scale, and within the window.
+  const float unit = std::max(0.5f / graphics.DrawScale(), 0.5f);
+  const float half = 150 * unit, right = float(graphics.Width()) - half - 4;
+  const float middle = std::max(std::min(x, right), half + 4);
+  graphics.ReleaseMouseCapture();
+  graphics.CreateTextEntry(&button, {.size = 20 * unit, .colour = IColor::Opaque(255, 255, 255)},
+                           {middle - half, y - 15 * unit, middle + half, y + 15 * unit}, present);
+}
+
+void AskBeforeReplacingPreset(IGraphics& graphics, std::function<void()> replace) {
+  graphics.ShowMessageBox("A preset with this name already exists. Overwrite?", "Overwrite Preset",
+                          kYesNo, [replace = std::move(replace)](int answer) {
+                            if (answer == kResultYes) replace();
+                          });
+}
+
+}  // namespace zarvine
