@@ -7,6 +7,7 @@
 #include "fxedition/state/FxPresetLibrary.h"
 #include "fxedition/ui/Editor.h"
 #include "fxedition/ui/topbar/PresetActions.h"
+#include "ui/kit/CompactButton.h"
 #include "ui/kit/PresetField.h"
 
 namespace fxedition {
@@ -24,7 +25,7 @@ PresetDisplayControl::PresetDisplayControl(const IRECT& r) : IControl(r) {
 }
 
 IRECT PresetDisplayControl::Lamp() const {
-  return {mRECT.R - 56, mRECT.T + 4, mRECT.R - 24, mRECT.B - 4};
+  return {mRECT.R - 57, mRECT.T + 4, mRECT.R - 24.5f, mRECT.B - 4};
 }
 
 PresetDisplayControl::Part PresetDisplayControl::PartAt(float x, float y) const {
@@ -76,7 +77,7 @@ bool PresetDisplayControl::IsDirty() {
     mMenuAt = 0;
     OpenMenu();
   }
-  return IControl::IsDirty();
+  return IControl::IsDirty() || mShowsPedals != HasPedals();
 }
 
 void PresetDisplayControl::OpenMenu() {
@@ -116,24 +117,18 @@ void PresetDisplayControl::OnPopupMenuSelection(IPopupMenu* chosen, int) {
 
 // ---- Drawing
 
+bool PresetDisplayControl::HasPedals() const { return !PluginOf(*this).PedalStages().empty(); }
+
 void PresetDisplayControl::Draw(IGraphics& g) {
   const FxPresetLibrary& library = *PluginOf(*this).presetLibrary;
   const PresetFieldLook look{.field = mRECT, .right = Lamp().L - 6};
   DrawPresetGround(g, mRECT);
   DrawPresetName(g, look, library.CurrentCategory(), library.CurrentDisplayName());
 
-  const bool isBoardShown = EditorOf(*this).IsBoardShown();
-  const bool isLit = isBoardShown || !PluginOf(*this).PedalStages().empty();
-  IColor colour = isBoardShown ? IColor::Opaque(50, 255, 100)
-                  : isLit      ? IColor::Opaque(50, 200, 50)
-                               : IColor::Opaque(80, 80, 80);
-  if (mHovered == kLamp) colour.A = 204;
-  const IColor white = IColor::Opaque(255, 255, 255);
-  g.FillRoundRect(colour, Lamp(), 3);
-  g.DrawRoundRect(white, Lamp(), 3, isLit ? 2 : 1);
-  g.DrawText({.size = 14, .colour = isLit ? IColor::Opaque(0, 0, 0) : white, .font = "Roboto-Bold"},
-             "FX", Lamp());
-
+  const ButtonColours lit{
+      {220, 25, 110, 45}, IColor::Opaque(50, 180, 90), IColor::Opaque(255, 255, 255)};
+  mShowsPedals = HasPedals();
+  DrawCompactButton(g, Lamp(), "FX", mShowsPedals ? lit : CompactButtonPalette(false, false));
   DrawPresetArrows(g, look,
                    mHovered == kPrevious ? PresetArrow::kPrevious
                    : mHovered == kNext   ? PresetArrow::kNext

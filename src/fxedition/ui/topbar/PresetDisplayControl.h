@@ -16,7 +16,7 @@ class PresetDisplayControl : public IControl {
   explicit PresetDisplayControl(const IRECT& r);
 
   void Draw(IGraphics& g) override;
-  bool IsDirty() override;  // opens the menu when no second click came
+  bool IsDirty() override;  // also opens the menu when no second click came
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
@@ -30,10 +30,12 @@ class PresetDisplayControl : public IControl {
   enum Part { kNothing, kName, kLamp, kPrevious, kNext };
   Part PartAt(float x, float y) const;
   IRECT Lamp() const;
+  bool HasPedals() const;
   void OpenMenu();
   void AddEntries(IPopupMenu& menu, const std::vector<iplug::PresetEntry>& entries);
 
   Part mHovered = kNothing;
+  bool mShowsPedals = false;
   bool mIsPressed = false;  // on the name
   int64_t mMenuAt = 0;      // when the menu opens, unless a second click comes; 0: not at all
   IPopupMenu mMenu;
