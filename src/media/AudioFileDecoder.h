@@ -21,11 +21,16 @@ constexpr char kTooLongForMemory[] = "It is too long for the memory.";
 // sound may need half of what is free.
 size_t MostSamplesInMemory();
 
+// Appends the mean of the channels of each interleaved frame.
+void AppendMean(const std::vector<float>& interleaved, int channels, std::vector<float>& mono);
+
+enum class Channels { kAll, kMean };
+
 // The first sound of any audio or video file, at least one frame. Any thread but the audio thread.
 // False when it can't be read whole; `result` is empty then, and `error`, if there is one, says
 // why. Another thread can make `stop` true when nobody waits for it any more.
 bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string* error = nullptr,
-                     const std::atomic<bool>* stop = nullptr,
+                     const std::atomic<bool>* stop = nullptr, Channels channels = Channels::kAll,
                      size_t mostSamples = MostSamplesInMemory());
 
 }  // namespace zarvine

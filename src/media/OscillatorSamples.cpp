@@ -1,6 +1,4 @@
 // Loads samples into oscillators.
-#include <numeric>
-
 #include "engine/ZarvineDSP.h"
 #include "media/AudioFileDecoder.h"
 #include "media/LinkFiles.h"
@@ -17,14 +15,7 @@ namespace {
 std::shared_ptr<const SampleBuffer> ReadSample(const std::string& path,
                                                const std::atomic<bool>* stop, std::string& error) {
   DecodedAudio audio;
-  if (!DecodeAudioFile(path, audio, &error, stop)) return nullptr;
-  const size_t channels = size_t(audio.channels);
-  for (size_t i = 0; i < size_t(audio.Frames()); ++i) {
-    const float* frame = audio.samples.data() + i * channels;
-    audio.samples[i] = float(std::accumulate(frame, frame + channels, 0.0) / double(channels));
-  }
-  audio.samples.resize(size_t(audio.Frames()));
-  audio.samples.shrink_to_fit();
+  if (!DecodeAudioFile(path, audio, &error, stop, Channels::kMean)) return nullptr;
   auto peaks = std::make_shared<const WaveformPeaks>(audio.samples);
   return std::make_shared<const SampleBuffer>(std::move(audio.samples), audio.sampleRate,
                                               std::move(peaks));

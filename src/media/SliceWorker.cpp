@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
-#include <numeric>
 #include <utility>
 
 #include "media/WavExport.h"
@@ -23,16 +22,6 @@ void Remove(const std::string& path) {
 void Remove(const SliceResult& result) {
   Remove(result.wavPath);
   Remove(result.videoPath);
-}
-
-std::vector<float> MixToMono(const DecodedAudio& audio) {
-  const auto channels = size_t(audio.channels);
-  std::vector<float> mono(size_t(audio.Frames()));
-  for (size_t i = 0; i < mono.size(); ++i) {
-    const float* frame = audio.samples.data() + i * channels;
-    mono[i] = float(std::accumulate(frame, frame + channels, 0.0) / double(channels));
-  }
-  return mono;
 }
 
 }  // namespace
@@ -136,7 +125,8 @@ void SliceWorker::ReadSource(Lock& lock) {
   lock.unlock();
   auto source = std::make_unique<SliceSource>();
   if (DecodeAudioFile(wish.what, source->audio, &source->error, &mStopReading)) {
-    source->mono = MixToMono(source->audio);
+    source->mono.reserve(size_t(source->audio.Frames()));
+    AppendMean(source->audio.samples, source->audio.channels, source->mono);
     source->peaks = std::make_unique<const WaveformPeaks>(source->mono);
   }
   lock.lock();

@@ -78,8 +78,9 @@ TEST_F(OscillatorSamples, FilesThatGrowBeyondTheMemoryAreRefused) {
   MakeMediaFile(path, "-f lavfi -i anullsrc=r=48000:cl=mono -t 60 -frame_size 65535");
   DecodedAudio audio;
   std::string error;
-  EXPECT_TRUE(DecodeAudioFile(path, audio, &error, nullptr, 60 * 48000)) << error;
-  EXPECT_FALSE(DecodeAudioFile(path, audio, &error, nullptr, 60 * 48000 - 1));
+  EXPECT_TRUE(DecodeAudioFile(path, audio, &error, nullptr, Channels::kAll, 60 * 48000)) << error;
+  EXPECT_EQ(audio.samples.capacity(), 60 * 48000) << "room that nobody needs";
+  EXPECT_FALSE(DecodeAudioFile(path, audio, &error, nullptr, Channels::kAll, 60 * 48000 - 1));
   EXPECT_EQ(error, "It is too long for the memory.");
   EXPECT_TRUE(audio.samples.empty());
 }

@@ -6,6 +6,8 @@
 
 namespace iplug {
 
+class SoundSource;
+
 // Reads the first sound of any audio or video file from its start to its end. One thread at a time.
 class AudioDecoder {
  public:
@@ -14,9 +16,11 @@ class AudioDecoder {
   AudioDecoder(const AudioDecoder&) = delete;
   AudioDecoder& operator=(const AudioDecoder&) = delete;
 
-  bool Ok() const { return mChannels > 0; }
-  int Channels() const { return mChannels; }  // in the file's own order
-  int Rate() const { return mRate; }          // Hz, the file's own
+  bool Ok() const { return mSource != nullptr; }
+  int Channels() const;  // in the file's own order
+  int Rate() const;      // Hz, the file's own
+  // How long the file says that it is, to make room; 0: it doesn't.
+  int64_t ToldFrames() const;
 
   // The next interleaved samples in the place of the old; full scale is 1, floats may pass it.
   // False at the end and after a failure.
@@ -26,12 +30,8 @@ class AudioDecoder {
   const std::string& Error() const { return mError; }
 
  private:
-  struct Stream;
-  bool DecodeNext();
-
-  std::string mError;  // before the stream, which writes it
-  std::unique_ptr<Stream> mStream;
-  int mChannels = 0, mRate = 0;
+  std::string mError;
+  std::unique_ptr<SoundSource> mSource;
   int64_t mFrames = 0;  // that were read
 };
 

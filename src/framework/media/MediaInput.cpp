@@ -43,15 +43,15 @@ int RefuseOtherFiles(AVFormatContext*, AVIOContext**, const char*, int, AVDictio
 
 }  // namespace
 
-MediaInput::MediaInput(const std::string& path, std::string& error) {
+MediaInput::MediaInput(const std::string& path, std::string& error, Edits edits) {
   mFile = OpenPlainFile(path, error);
   if (mFile < 0) return;
-  if (OpenStreams()) return;
+  if (OpenStreams(edits)) return;
   avformat_close_input(&mFormat);
   error = FailedToRead() ? "It can't be read." : "It holds no sound or video that can be read.";
 }
 
-bool MediaInput::OpenStreams() {
+bool MediaInput::OpenStreams(Edits edits) {
   av_log_set_level(AV_LOG_QUIET);  // damaged files are told in our own words
   auto* buffer = static_cast<uint8_t*>(av_malloc(kPieceSize));
   mBytes = avio_alloc_context(buffer, kPieceSize, 0, &mFile, ReadBytes, nullptr, SeekBytes);
@@ -60,9 +60,12 @@ bool MediaInput::OpenStreams() {
   mFormat->pb = mBytes;
   mFormat->io_open = RefuseOtherFiles;
   mFormat->format_whitelist = av_strdup(kContainers);
-  // Frees the context when it fails.
-  return avformat_open_input(&mFormat, "", nullptr, nullptr) >= 0 &&
-         avformat_find_stream_info(mFormat, nullptr) >= 0;
+  AVDictionary* options = nullptr;
+  const bool isIgnored = edits == Edits::kIgnored;
+  if (isIgnored) av_dict_set(&options, "ignore_editlist", "1", 0);
+  const bool isOpen = avformat_open_input(&mFormat, "", nullptr, &options) >= 0;  // or frees it
+  av_dict_free(&options);
+  return isOpen && (isIgnored || avformat_find_stream_info(mFormat, nullptr) >= 0);
 }
 
 MediaInput::~MediaInput() {

@@ -13,8 +13,11 @@ namespace iplug {
 // is read: what it names (playlists, references to other files or addresses) is never opened.
 class MediaInput {
  public:
+  // Films can list what of their streams is played. Ignored, the streams are open only to be asked.
+  enum class Edits { kFollowed, kIgnored };
+
   // `error` becomes a sentence when the file can't be opened.
-  MediaInput(const std::string& path, std::string& error);
+  MediaInput(const std::string& path, std::string& error, Edits edits = Edits::kFollowed);
   ~MediaInput();
   MediaInput(const MediaInput&) = delete;
   MediaInput& operator=(const MediaInput&) = delete;
@@ -31,7 +34,7 @@ class MediaInput {
   AVCodecContext* OpenDecoder(int stream, int threads = 1) const;
 
  private:
-  bool OpenStreams();
+  bool OpenStreams(Edits edits);
 
   int mFile = -1;
   AVIOContext* mBytes = nullptr;

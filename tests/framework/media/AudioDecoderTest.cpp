@@ -73,6 +73,66 @@ TEST(AudioDecoder, ReadsTheSoundOfAVideo) {
   EXPECT_NEAR(sound.Frequency(0, 3200, 28800), 500, 1);
 }
 
+// Or a loop of it has a hole, or sound of its own beyond the end.
+TEST(AudioDecoder, FindsAsManyFramesAsWereWritten) {
+  const ScratchFolder folder;
+  for (const auto& [frames, rate] : {std::pair{5000, 44100}, {65536, 44100}, {77777, 48000}}) {
+    const std::string source = "-f lavfi -i sine=r=" + std::to_string(rate) +
+                               " -af atrim=end_sample=" + std::to_string(frames) + " ";
+    for (const char* name : {"a.wav", "a.ogg", "a.m4a", "a.mov"}) {
+      MakeMediaFile(folder / name, source);
+      EXPECT_EQ(Sound::Load(folder / name).Frames(), frames) << name;
+    }
+    MakeMediaFile(folder / "a.mp4", "-f lavfi -i testsrc=s=64x64:d=2 " + source);
+    EXPECT_EQ(Sound::Load(folder / "a.mp4").Frames(), frames);
+  }
+}
+
+TEST(AudioDecoder, ReadsChainsOfSoundsAndWhatACrashCutOff) {
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "a.ogg", "-f lavfi -i sine=d=0.5 -serial_offset 1");
+  MakeMediaFile(folder / "b.ogg", "-f lavfi -i sine=d=0.5 -serial_offset 2");
+  std::string first, second, wav;
+  ASSERT_TRUE(ReadWholeFile(folder / "a.ogg", first) && ReadWholeFile(folder / "b.ogg", second));
+  ASSERT_TRUE(WriteWholeFile(folder / "chain.ogg", first + second));
+  EXPECT_NEAR(Sound::Load(folder / "chain.ogg").Frames(), 44100, 2048);
+
+  MakeMediaFile(folder / "a.wav", "-f lavfi -i sine=d=0.5");
+  ASSERT_TRUE(ReadWholeFile(folder / "a.wav", wav));
+  wav.replace(wav.find("data") + 4, 4, 4, '\0');  // its length was never written
+  ASSERT_TRUE(WriteWholeFile(folder / "a.wav", wav));
+  EXPECT_EQ(Sound::Load(folder / "a.wav").Frames(), 22050);
+}
+
+TEST(AudioDecoder, Reads24BitsIn32) {
+  const auto number = [](uint32_t value, int bytes) {
+    std::string text;
+    for (int i = 0; i < bytes; ++i) text += char(value >> 8 * i);
+    return text;
+  };
+  const std::string pcm("\x01\0\0\0\0\0\x10\0\x80\0\0\xAA\0\x38\x9B\x71", 16);
+  std::string wav = "WAVEfmt " + number(40, 4) + number(0xFFFE, 2) + number(1, 2) +
+                    number(44100, 4) + number(44100 * 4, 4) + number(4, 2) + number(32, 2) +
+                    number(22, 2) + number(24, 2) + number(4, 4) + pcm + "data" + number(8, 4) +
+                    number(0x40000000, 4) + number(0xE0000000, 4);
+  wav = "RIFF" + number(uint32_t(wav.size()), 4) + wav;
+  const ScratchFolder folder;
+  ASSERT_TRUE(WriteWholeFile(folder / "a.wav", wav));
+  EXPECT_EQ(Sound::Load(folder / "a.wav").channels[0], (std::vector<double>{0.5, -0.25}));
+}
+
+TEST(AudioDecoder, HolesInAFilmAreSilent) {
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "a.mp4",
+                "-f lavfi -i testsrc=s=64x64:d=2 -f lavfi -i sine=d=2 "
+                "-bsf:a \"noise=drop='between(n,20,39)'\"");  // of 1024 frames each
+  const Sound sound = Sound::Load(folder / "a.mp4");
+  EXPECT_EQ(sound.Frames(), 88200);
+  EXPECT_GT(sound.Rms(0, 4000, 16000), 0.05);
+  EXPECT_LT(sound.Peak(0, 22000, 37000), 0.01);
+  EXPECT_GT(sound.Rms(0, 45000, 84000), 0.05);
+}
+
 TEST(AudioDecoder, SaysWhatIsWrongWithAFile) {
   const ScratchFolder folder;
   MakeMediaFile(folder / "silent.mp4", "-f lavfi -i testsrc=s=64x64:d=0.2");
