@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <exception>
+#include <utility>
 
 namespace ZarvineVideoMedia {
 
@@ -16,12 +17,11 @@ BackgroundWriter::BackgroundWriter(std::unique_ptr<Writer> writer, int channels)
 
 BackgroundWriter::~BackgroundWriter() { End(); }
 
-AppendResult BackgroundWriter::AppendVideoFrame(const Frame& frame, int64_t index,
-                                                std::string& error) {
+AppendResult BackgroundWriter::AppendVideoFrame(Frame& frame, int64_t index, std::string& error) {
   return Append(error, [&](Piece& piece) {
     piece.isPicture = true;
     piece.index = index;
-    piece.picture = frame;
+    std::swap(piece.picture, frame);
   });
 }
 
@@ -85,7 +85,7 @@ void BackgroundWriter::End() {
   if (mThread.joinable()) mThread.join();
 }
 
-AppendResult BackgroundWriter::HandOver(const Piece& piece, std::string& error) {
+AppendResult BackgroundWriter::HandOver(Piece& piece, std::string& error) {
   try {
     if (piece.isPicture) return mWriter->AppendVideoFrame(piece.picture, piece.index, error);
     return mWriter->AppendAudio(piece.sound.data(), int(piece.sound.size()) / mChannels,
@@ -101,7 +101,7 @@ void BackgroundWriter::Run() {
   while (true) {
     mChanged.wait(lock, [this] { return mEnds || mCount > 0; });
     if (mEnds) return;
-    const Piece& piece = mPieces[mFirst];
+    Piece& piece = mPieces[mFirst];
     lock.unlock();
     std::string error;
     const AppendResult result = HandOver(piece, error);

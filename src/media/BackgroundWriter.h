@@ -16,7 +16,7 @@ class BackgroundWriter final : public Writer {
   BackgroundWriter(std::unique_ptr<Writer> writer, int channels);
   ~BackgroundWriter() override;
 
-  AppendResult AppendVideoFrame(const Frame& frame, int64_t index, std::string& error) override;
+  AppendResult AppendVideoFrame(Frame& frame, int64_t index, std::string& error) override;
   AppendResult AppendAudio(const float* samples, int frames, int64_t first,
                            std::string& error) override;
   // These wait for all that was taken.
@@ -36,7 +36,7 @@ class BackgroundWriter final : public Writer {
   template <typename Fill>
   AppendResult Append(std::string& error, Fill&& fill);
   bool WaitForAll(std::string& error);
-  AppendResult HandOver(const Piece& piece, std::string& error);
+  AppendResult HandOver(Piece& piece, std::string& error);
   void Run();
   void End();
 

@@ -48,8 +48,8 @@ bool Fail(std::string& error, const char* reason) {
 }
 
 // Until the writer has taken the picture; sound goes on meanwhile.
-bool WritePicture(ZarvineVideoMedia::Writer& writer, const ZarvineVideoMedia::Frame& frame,
-                  int64_t index, SoundPump& sound, const FilmTexts& texts, const FilmWatch& watch,
+bool WritePicture(ZarvineVideoMedia::Writer& writer, ZarvineVideoMedia::Frame frame, int64_t index,
+                  SoundPump& sound, const FilmTexts& texts, const FilmWatch& watch,
                   std::string& error) {
   int64_t lastMove = iplug::Now();
   while (true) {
@@ -75,13 +75,13 @@ bool CopyFilm(ZarvineVideoMedia::Reader& reader, ZarvineVideoMedia::Writer& writ
               const FilmPlan& plan, const FilmTexts& texts, const FilmWatch& watch,
               std::string& error) {
   SoundPump sound(writer, plan);
-  ZarvineVideoMedia::Frame frame;
+  ZarvineVideoMedia::SharedFrame frame;
   for (int64_t i = 0; i < plan.pictures; ++i) {
     if (watch.cancel()) return Fail(error, texts.cancelled);
     if (!reader.ReadFrame(MapClipTime(reader.Info(), plan.placeOf(i)), frame, error)) {
       return Fail(error, texts.read);
     }
-    if (!WritePicture(writer, frame, i, sound, texts, watch, error)) return false;
+    if (!WritePicture(writer, *frame, i, sound, texts, watch, error)) return false;
     watch.progress = 0.9f * float(i + 1) / float(plan.pictures);
   }
   if (!writer.EndVideoStream(error)) return Fail(error, texts.pictureEnd);

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <future>
 #include <system_error>
 
 #include "dsp/voice/Voice.h"
@@ -90,12 +91,25 @@ class LentWaveforms {
   Zarvine& mSynth;
 };
 
+// A picture with its sound, which is composed while the next sound is played.
+struct NextPicture {
+  int64_t index = 0, firstFrame = 0;
+  std::vector<float> sound;
+};
+
 bool RenderPictures(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob& job,
                     VideoSynthRender& painter, Mp4RenderEncoder& encoder) {
   OfflineRender& state = synth.offlineRender;
   const LentWaveforms lent(synth, painter.waveforms);
   const double framesPerPicture = double(stretch.Rate()) / Mp4RenderEncoder::kFrameRate;
   ZarvineVideoMedia::Frame picture;
+  NextPicture next;
+  std::future<bool> composed;
+  const auto queueComposed = [&] {
+    return !composed.valid() ||
+           (composed.get() &&
+            encoder.QueueAudioVideo(picture, next.index, std::move(next.sound), next.firstFrame));
+  };
   for (int64_t index = 0; !stretch.AtEnd(); ++index) {
     const int64_t first = stretch.Position();
     const int64_t end =
@@ -112,14 +126,15 @@ bool RenderPictures(Zarvine& synth, RenderedStretch& stretch, const OfflineRende
       };
       if (state.cancel || !stretch.RenderBlock(most, sound, look)) return false;
     }
-    if (!painter.ComposeFrame(sources, picture, state.error) ||
-        !encoder.QueueAudioVideo(picture, index, std::move(sound), first)) {
-      return false;
-    }
+    if (!queueComposed()) return false;
+    next = {index, first, std::move(sound)};
+    painter.Look(sources);
+    composed =
+        std::async(std::launch::async, [&] { return painter.ComposeFrame(picture, state.error); });
     state.progress = kShareOfFrames * stretch.Progress();
     if (job.progress) job.progress(state.progress);
   }
-  return true;
+  return queueComposed();
 }
 
 bool RenderMp4(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob& job) {

@@ -156,9 +156,9 @@ void SliceWorker::ReadPicture(Lock& lock) {
   const auto wish = std::move(*std::exchange(mPosition, std::nullopt));
   if (!mReader) return;
   lock.unlock();
-  auto frame = std::make_shared<ZarvineVideoMedia::Frame>();
+  ZarvineVideoMedia::SharedFrame frame;
   std::string error;
-  const bool isRead = mReader->ReadFrame(MapClipTime(mReader->Info(), wish.what), *frame, error);
+  const bool isRead = mReader->ReadFrame(MapClipTime(mReader->Info(), wish.what), frame, error);
   lock.lock();
   if (mVideo) return;  // that picture is of the last one
   mPreview.frame = isRead ? std::move(frame) : nullptr;

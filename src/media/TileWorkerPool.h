@@ -35,6 +35,8 @@ class TileWorkerPool {
     if (thrown) std::rethrow_exception(thrown);
   }
 
+  Tile& operator[](int index) { return mTiles[size_t(index)]; }  // while nothing runs
+
   // One processor is left to the audio device and the window.
   static int UsualThreads() {
     return std::clamp(int(std::thread::hardware_concurrency()) - 1, 1, 4);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -20,6 +21,8 @@ struct Frame {
   }
 };
 
+using SharedFrame = std::shared_ptr<const Frame>;
+
 struct VideoInfo {
   int width = 0, height = 0;  // of the frames that are delivered, upright
   double duration = 0;        // seconds, as all of these
@@ -36,8 +39,10 @@ class Reader {
  public:
   virtual ~Reader() = default;
   virtual const VideoInfo& Info() const = 0;
-  // What shows at that time.
-  virtual bool ReadFrame(double time, Frame& frame, std::string& error) = 0;
+  // What shows at that time. It can take seconds where key pictures are rare: another thread can
+  // make `stop` true when nobody waits any more, which is no error.
+  virtual bool ReadFrame(double time, SharedFrame& frame, std::string& error,
+                         const std::atomic<bool>* stop = nullptr) = 0;
   // Reads what lies between two positions (see MapClipTime) as far as the cache has room.
   virtual void PrefetchRange(double start, double end) = 0;
 };
@@ -51,7 +56,8 @@ enum class AppendResult {
 class Writer {
  public:
   virtual ~Writer() = default;  // an unfinished file is the caller's to delete
-  virtual AppendResult AppendVideoFrame(const Frame& frame, int64_t index, std::string& error) = 0;
+  // It may keep the memory of a frame that it accepts, and leave another one to paint over.
+  virtual AppendResult AppendVideoFrame(Frame& frame, int64_t index, std::string& error) = 0;
   // Interleaved; `first` is the index of the first frame.
   virtual AppendResult AppendAudio(const float* samples, int frames, int64_t first,
                                    std::string& error) = 0;

@@ -13,24 +13,29 @@ constexpr size_t kMostBytes = 256 << 20;               // of a cache, whatever t
 constexpr double kFarAhead = 0.5;         // seconds from which on searching beats decoding
 constexpr double kBeforeEnd = 0.0001;     // seconds; the last moment of a film
 constexpr double kTimeStampStep = 0.001;  // seconds; some files don't tell time any finer
-constexpr int kDecoderThreads = 2;
+constexpr int kDecoderThreads = 4;
+constexpr size_t kMostPassed = 64;             // pictures
+constexpr size_t kMostBytesPassed = 64 << 20;  // of them, as they were decoded
 
-// The turned picture's pixel (x, y) comes from `origin` + x * column + y * row.
-struct Turn {
-  ptrdiff_t origin, column, row;  // bytes
-};
-
-Turn TurnUpright(int rotation, int width, int height, ptrdiff_t stride) {  // of what is stored
+// `stored` has rows of `width` pixels.
+void TurnUpright(const std::vector<uint8_t>& stored, int width, int height, int rotation,
+                 Frame& frame) {
   constexpr ptrdiff_t kPixel = 4;
-  switch (rotation) {
-    case 90:
-      return {(height - 1) * stride, -stride, kPixel};
-    case 180:
-      return {(height - 1) * stride + (width - 1) * kPixel, -kPixel, -stride};
-    case 270:
-      return {(width - 1) * kPixel, stride, -kPixel};
-    default:
-      return {0, kPixel, stride};
+  const ptrdiff_t stride = width * kPixel, last = (height - 1) * stride;
+  // The frame's pixel (x, y) comes from `origin` + x * column + y * row.
+  struct Turn {
+    ptrdiff_t origin, column, row;  // bytes
+  };
+  const Turn turn = rotation == 90    ? Turn{last, -stride, kPixel}
+                    : rotation == 180 ? Turn{last + stride - kPixel, -kPixel, -stride}
+                                      : Turn{stride - kPixel, stride, -kPixel};
+  frame.pixels.resize(stored.size());
+  uint8_t* to = frame.pixels.data();
+  for (int y = 0; y < frame.height; ++y) {
+    const uint8_t* from = stored.data() + turn.origin + y * turn.row;
+    for (int x = 0; x < frame.width; ++x, from += turn.column, to += kPixel) {
+      std::memcpy(to, from, kPixel);
+    }
   }
 }
 
@@ -76,6 +81,10 @@ VideoReader::VideoReader(const std::string& path, int maxDimension, bool largeCa
   if (!(mInfo.duration > 0)) mError = "The selected video has no usable duration.";
   const size_t bytes = size_t(mInfo.width) * size_t(mInfo.height) * 4;
   mCapacity = std::clamp<size_t>(kMostBytes / bytes, 1, mCapacity);
+  // Most films have one and a half bytes a pixel.
+  const iplug::VideoDecoder::Info& file = mDecoder.GetInfo();
+  const size_t decoded = size_t(file.width) * size_t(file.height) * 3 / 2;
+  mMostPassed = std::clamp<size_t>(kMostBytesPassed / std::max<size_t>(decoded, 1), 1, kMostPassed);
 }
 
 void VideoReader::ReadInfo(int maxDimension) {
@@ -99,20 +108,20 @@ void VideoReader::ReadInfo(int maxDimension) {
   mInfo.audioLength = file.soundLength > 0 ? file.soundLength : rest(file.soundStart);
 }
 
-bool VideoReader::ReadFrame(double time, Frame& frame, std::string& error) {
+bool VideoReader::ReadFrame(double time, SharedFrame& frame, std::string& error,
+                            const std::atomic<bool>* stop) {
   if (!Ok()) {
     error = mError;
     return false;
   }
   const double last = std::max(mInfo.duration - kBeforeEnd, 0.0);
   const double wanted = std::isfinite(time) ? std::clamp(time, 0.0, last) : 0;
-  const SharedFrame found = Find(wanted, error);
-  if (!found) return false;
-  frame = *found;
-  return true;
+  mStop = stop;
+  frame = Find(wanted, error);
+  return frame != nullptr;
 }
 
-VideoReader::SharedFrame VideoReader::Find(double wanted, std::string& error) {
+SharedFrame VideoReader::Find(double wanted, std::string& error) {
   // Before the first picture that one shows.
   const double time = std::max(wanted, mInfo.videoStart) + kTimeStampStep;
   auto known = mCache.upper_bound(time);
@@ -120,7 +129,12 @@ VideoReader::SharedFrame VideoReader::Find(double wanted, std::string& error) {
     known->second.lastUse = ++mUses;
     return known->second.frame;
   }
+  const auto passed = std::find_if(mPassed.begin(), mPassed.end(), [&](const Passed& picture) {
+    return picture.time <= time && time < picture.end;
+  });
+  if (passed != mPassed.end()) return Show(*passed, error);
   if (!MoveTo(time)) {
+    if (IsStopped()) return nullptr;
     if (!mLast) {
       error = "The system could not decode the sampled video frame.";
       return nullptr;
@@ -129,57 +143,51 @@ VideoReader::SharedFrame VideoReader::Find(double wanted, std::string& error) {
     still->time = wanted;
     return still;
   }
-  const SharedFrame frame = Convert();
-  if (!frame) {
-    error = "The system could not access the decoded video frame.";
-    return nullptr;
-  }
-  Keep(frame);
-  return frame;
+  return Show({mDecoder.Time(), mDecoder.End(), mDecoder.Keep()}, error);
 }
 
 // To the last picture that has begun by then.
 bool VideoReader::MoveTo(double time) {
   const bool isAhead = mDecoder.Time() >= 0 && time >= mDecoder.Time();
+  mPassed.clear();
   if (!isAhead || time > mDecoder.End() + kFarAhead) {
     ++mSeeks;
     if (!mDecoder.Seek(time)) return false;
     mDecoder.Next();
   }
-  while (mDecoder.End() <= time && mDecoder.Next() == iplug::VideoDecoder::Result::kPicture) {
+  while (mDecoder.End() <= time && !IsStopped()) {
+    if (!mCache.contains(mDecoder.Time())) Pass();
+    if (mDecoder.Next() != iplug::VideoDecoder::Result::kPicture) break;
   }
-  return mDecoder.Time() >= 0;
+  return mDecoder.Time() >= 0 && !IsStopped();
 }
 
-VideoReader::SharedFrame VideoReader::Convert() {
+// A film that runs backwards needs next what lies before the picture that was searched.
+void VideoReader::Pass() {
+  if (mPassed.size() >= mMostPassed) mPassed.pop_front();
+  if (auto picture = mDecoder.Keep()) {
+    mPassed.push_back({mDecoder.Time(), mDecoder.End(), std::move(picture)});
+  }
+}
+
+SharedFrame VideoReader::Show(const Passed& picture, std::string& error) {
   const int rotation = mDecoder.GetInfo().rotation;
   int width = mInfo.width, height = mInfo.height;
   if (rotation % 180 != 0) std::swap(width, height);
-  const iplug::VideoDecoder::Pixels stored = mDecoder.Convert(width, height);
-  if (!stored.bytes) return nullptr;
-
-  auto frame = std::make_shared<Frame>();
-  frame->width = mInfo.width;
-  frame->height = mInfo.height;
-  frame->time = mDecoder.Time();
-  frame->pixels.resize(size_t(mInfo.width) * size_t(mInfo.height) * 4);
-  const Turn turn = TurnUpright(rotation, width, height, ptrdiff_t(stored.stride));
-  uint8_t* to = frame->pixels.data();
-  for (int y = 0; y < frame->height; ++y) {
-    const uint8_t* from = stored.bytes + turn.origin + y * turn.row;
-    if (rotation == 0) {
-      std::memcpy(to, from, size_t(frame->width) * 4);
-      to += size_t(frame->width) * 4;
-      continue;
-    }
-    for (int x = 0; x < frame->width; ++x, from += turn.column, to += 4) std::memcpy(to, from, 4);
+  auto frame = std::make_shared<Frame>(Frame{mInfo.width, mInfo.height, picture.time, {}});
+  std::vector<uint8_t>& pixels = rotation == 0 ? frame->pixels : mStored;
+  if (!mDecoder.Convert(picture.picture, width, height, pixels)) {
+    error = "The system could not access the decoded video frame.";
+    return nullptr;
   }
+  if (rotation != 0) TurnUpright(mStored, width, height, rotation, *frame);
+  Keep(frame, picture.end);
   return frame;
 }
 
-void VideoReader::Keep(const SharedFrame& frame) {
+void VideoReader::Keep(const SharedFrame& frame, double end) {
   mLast = frame;
-  mCache[frame->time] = {frame, mDecoder.End(), ++mUses};
+  mCache[frame->time] = {frame, end, ++mUses};
   if (mCache.size() <= mCapacity) return;
   mCache.erase(std::min_element(mCache.begin(), mCache.end(), [](const auto& a, const auto& b) {
     return a.second.lastUse < b.second.lastUse;
@@ -192,6 +200,7 @@ void VideoReader::PrefetchRange(double start, double end) {
   const double last = MapClipTime(mInfo, std::max(start, end));
   std::string ignored;
   size_t read = 0;
+  mStop = nullptr;
   for (double time = MapClipTime(mInfo, std::min(start, end));
        time <= last && read < kLargeCache && mCache.size() < mCapacity; time += step, ++read) {
     Find(time, ignored);

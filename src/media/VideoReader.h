@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <map>
 
 #include "framework/media/VideoDecoder.h"
@@ -18,22 +19,29 @@ class VideoReader final : public Reader {
   int SeekCount() const { return mSeeks; }
 
   const VideoInfo& Info() const override { return mInfo; }
-  bool ReadFrame(double time, Frame& frame, std::string& error) override;
+  bool ReadFrame(double time, SharedFrame& frame, std::string& error,
+                 const std::atomic<bool>* stop) override;
   void PrefetchRange(double start, double end) override;
 
  private:
-  using SharedFrame = std::shared_ptr<const Frame>;
   struct Cached {
     SharedFrame frame;
     double end;        // when the next one takes its place
     uint64_t lastUse;  // larger is later
   };
 
+  struct Passed {
+    double time, end;
+    iplug::VideoDecoder::Picture picture;
+  };
+
   void ReadInfo(int maxDimension);
   SharedFrame Find(double time, std::string& error);
   bool MoveTo(double time);
-  SharedFrame Convert();
-  void Keep(const SharedFrame& frame);
+  void Pass();
+  SharedFrame Show(const Passed& picture, std::string& error);
+  void Keep(const SharedFrame& frame, double end);
+  bool IsStopped() const { return mStop && *mStop; }
 
   iplug::VideoDecoder mDecoder;
   VideoInfo mInfo;
@@ -42,6 +50,10 @@ class VideoReader final : public Reader {
   std::map<double, Cached> mCache;  // by the time at which they begin
   uint64_t mUses = 0;
   int mSeeks = 0;
+  std::deque<Passed> mPassed;  // on the last search, in order; the latest ones
+  size_t mMostPassed = 1;
+  std::vector<uint8_t> mStored;  // a picture that isn't upright yet
+  const std::atomic<bool>* mStop = nullptr;
   SharedFrame mLast;  // that was decoded
 };
 

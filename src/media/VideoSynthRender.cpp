@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace zarvine {
 
@@ -17,13 +18,13 @@ constexpr float kHalfWidth = 0.75f;
 constexpr float kWaveHeight = 0.45f;  // of the tile's, above and below the middle
 constexpr int kLargestFrame = 1280;   // on the longer side; videos are read no larger
 
-void Fill(Frame& picture, int width, int height) {
-  picture.width = width;
-  picture.height = height;
-  picture.pixels.resize(size_t(width) * size_t(height) * 4);
+void Fill(Frame& picture, const TileRect& rect) {
   uint32_t pixel;
   std::memcpy(&pixel, kBackground, 4);
-  std::fill_n(reinterpret_cast<uint32_t*>(picture.pixels.data()), picture.pixels.size() / 4, pixel);
+  auto* pixels = reinterpret_cast<uint32_t*>(picture.pixels.data());
+  for (int y = rect.top; y < rect.bottom; ++y) {
+    std::fill_n(pixels + size_t(y) * size_t(picture.width) + rect.left, rect.Width(), pixel);
+  }
 }
 
 }  // namespace
@@ -42,54 +43,63 @@ void VideoSynthRender::PadSilence(int frames) {
   pad(waveforms.tracks, waveforms.writtenTracks);
 }
 
-bool VideoSynthRender::ComposeFrame(const PictureSources& sources, Frame& picture,
-                                    std::string& error) {
-  if (mCancel) return false;
-  Fill(picture, mWidth, mHeight);
-  std::array<int, kOscillators + kWaveformTracks> places;
-  int count = 0;
-  for (size_t i = 0; i < places.size(); ++i) {
-    const bool isActive =
-        i < kOscillators ? sources.oscillators[i].active : sources.tracks[i - kOscillators];
-    places[i] = isActive ? count++ : -1;
+void VideoSynthRender::Look(const PictureSources& sources) {
+  const auto isActive = [&](int i) {
+    return i < kOscillators ? sources.oscillators[size_t(i)].active
+                            : sources.tracks[size_t(i - kOscillators)];
+  };
+  int count = 0, place = 0;
+  for (int i = 0; i < kTiles; ++i) count += isActive(i);
+  for (int i = 0; i < kTiles; ++i) {
+    Tile& tile = mTiles[i];
+    if (!isActive(i)) {
+      tile = {};
+      continue;
+    }
+    tile.rect = ComputeTileRect(place++, count, mWidth, mHeight);
+    const bool isOscillator = i < kOscillators;
+    if (isOscillator) tile.info = sources.oscillators[size_t(i)];
+    if (!tile.info.videoPath.empty()) continue;
+    tile.reader.reset();
+    ReadSnapshot(isOscillator ? waveforms.oscillators[size_t(i)]
+                              : waveforms.tracks[size_t(i - kOscillators)],
+                 tile.wave);
   }
-  std::array<std::string, kOscillators> errors;
+}
+
+bool VideoSynthRender::ComposeFrame(Frame& picture, std::string& error) {
+  picture.width = mWidth;
+  picture.height = mHeight;
+  picture.pixels.resize(size_t(mWidth) * size_t(mHeight) * 4);
+  std::atomic<bool> isEmpty{true};  // else the tiles cover all of it
   mTiles.Run([&](int index, Tile& tile) {
-    const int place = places[size_t(index)];
-    if (mCancel) return;
-    if (place < 0) return tile.Close();
-    tile.rect = ComputeTileRect(place, count, mWidth, mHeight);
-    RenderTile(index, tile, sources, picture);
-    if (index < kOscillators) errors[size_t(index)] = std::move(tile.error);
-    tile.error.clear();
+    if (mCancel || tile.rect.Width() < 1) return;
+    isEmpty = false;
+    RenderTile(index, tile, picture);
   });
-  for (std::string& text : errors) {
-    if (text.empty()) continue;
-    error = std::move(text);
+  if (isEmpty) Fill(picture, {0, 0, mWidth, mHeight});
+  for (int i = 0; i < kTiles; ++i) {
+    if (mTiles[i].error.empty()) continue;
+    error = std::exchange(mTiles[i].error, "");
     return false;
   }
   return !mCancel;
 }
 
-void VideoSynthRender::RenderTile(int index, Tile& tile, const PictureSources& sources,
-                                  Frame& picture) {
-  if (index >= kOscillators) {
-    ReadSnapshot(waveforms.tracks[size_t(index - kOscillators)], tile.wave);
-    return DrawWaveform(picture, tile.rect, tile.wave, kTrackWave);
-  }
-  const OscillatorTileInfo& info = sources.oscillators[size_t(index)];
-  if (info.videoPath.empty()) {
-    tile.reader.reset();
-    ReadSnapshot(waveforms.oscillators[size_t(index)], tile.wave);
-    return DrawWaveform(picture, tile.rect, tile.wave, kOscillatorWave);
+void VideoSynthRender::RenderTile(int index, Tile& tile, Frame& picture) {
+  if (tile.info.videoPath.empty()) {
+    Fill(picture, tile.rect);
+    return DrawWaveform(picture, tile.rect, tile.wave,
+                        index < kOscillators ? kOscillatorWave : kTrackWave);
   }
   std::string error;
-  if (ShowVideo(info, tile, error)) return BlitCover(picture, tile.rect, tile.frame);
+  if (ShowVideo(tile, error)) return BlitCover(picture, tile.rect, *tile.frame);
   tile.error = "OSC " + std::to_string(index + 1) + ": " + error;
 }
 
 // Leaves the frame of the moment in the tile.
-bool VideoSynthRender::ShowVideo(const OscillatorTileInfo& info, Tile& tile, std::string& error) {
+bool VideoSynthRender::ShowVideo(Tile& tile, std::string& error) {
+  const OscillatorTileInfo& info = tile.info;
   const int wanted = std::min(kLargestFrame, 2 * std::max(tile.rect.Width(), tile.rect.Height()));
   if (!tile.reader || tile.path != info.videoPath || tile.maxDimension != wanted) {
     tile.path = info.videoPath;
@@ -104,8 +114,8 @@ bool VideoSynthRender::ShowVideo(const OscillatorTileInfo& info, Tile& tile, std
   const double part = std::max(info.trimEnd - info.trimStart, 0.0);
   const double time =
       MapClipTime(tile.reader->Info(), info.trimStart + std::clamp(info.position, 0.0, 1.0) * part);
-  if (time == tile.time && tile.frame.IsValid()) return true;
-  if (!tile.reader->ReadFrame(time, tile.frame, error)) {
+  if (time == tile.time && tile.frame) return true;
+  if (!tile.reader->ReadFrame(time, tile.frame, error, &mCancel)) {
     if (error.empty()) error = "Could not decode video.";
     return false;
   }

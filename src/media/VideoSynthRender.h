@@ -26,8 +26,10 @@ struct PictureSources {
   std::bitset<kWaveformTracks> tracks;
 };
 
+constexpr int kTiles = kOscillators + kWaveformTracks;
+
 // Composes the pictures of a render: a tile for each oscillator and audio track, with its video or
-// its live wave. One thread works with it.
+// its live wave.
 class VideoSynthRender {
  public:
   VideoSynthRender(int width, int height, const std::atomic<bool>& cancel);
@@ -37,32 +39,32 @@ class VideoSynthRender {
   WaveformTapSet waveforms;
   void PadSilence(int frames);
 
+  // Takes what the next picture shows; the engine can play on while another thread composes it.
+  void Look(const PictureSources& sources);
   // False: cancelled, or else `error` says why.
-  bool ComposeFrame(const PictureSources& sources, ZarvineVideoMedia::Frame& picture,
-                    std::string& error);
+  bool ComposeFrame(ZarvineVideoMedia::Frame& picture, std::string& error);
 
  private:
-  // What a tile keeps from picture to picture.
   struct Tile {
-    TileRect rect;
+    // ---- What Look has found
+    TileRect rect;  // empty: it has no room
+    OscillatorTileInfo info;
     WaveformSnapshot wave;
+    // ---- What stays from picture to picture
     std::unique_ptr<ZarvineVideoMedia::Reader> reader;
     std::string path;
     int maxDimension = 0;  // that the reader was opened with
     double time = -1;      // of the frame
-    ZarvineVideoMedia::Frame frame;
+    ZarvineVideoMedia::SharedFrame frame;
     std::string error;
-
-    void Close() { *this = {}; }
   };
 
-  void RenderTile(int index, Tile& tile, const PictureSources& sources,
-                  ZarvineVideoMedia::Frame& picture);
-  bool ShowVideo(const OscillatorTileInfo& info, Tile& tile, std::string& error);
+  void RenderTile(int index, Tile& tile, ZarvineVideoMedia::Frame& picture);
+  bool ShowVideo(Tile& tile, std::string& error);
 
   const int mWidth, mHeight;
   const std::atomic<bool>& mCancel;
-  TileWorkerPool<Tile> mTiles{kOscillators + kWaveformTracks};
+  TileWorkerPool<Tile> mTiles{kTiles};
 };
 
 // In a rectangle of the picture, with its centre line.

@@ -16,7 +16,7 @@ class VideoWriter final : public Writer {
   bool Ok() const { return mEncoder.Ok(); }
   const std::string& Error() const { return mEncoder.Error(); }
 
-  AppendResult AppendVideoFrame(const Frame& frame, int64_t index, std::string& error) override {
+  AppendResult AppendVideoFrame(Frame& frame, int64_t index, std::string& error) override {
     if (mIsClosed || !frame.IsValid()) {
       error = "The sampled-video writer received an invalid frame.";
       return AppendResult::Failed;

@@ -24,7 +24,7 @@ struct Log {
 class SlowWriter : public Writer {
  public:
   SlowWriter(Log& log, int patience) : mLog(log), mPatience(patience) {}
-  AppendResult AppendVideoFrame(const Frame&, int64_t index, std::string&) override {
+  AppendResult AppendVideoFrame(Frame&, int64_t index, std::string&) override {
     return Take(mLog.pictures, index);
   }
   AppendResult AppendAudio(const float*, int, int64_t first, std::string&) override {
@@ -109,7 +109,7 @@ TEST(Mp4RenderEncoder, WaitsForASlowWriterAndKeepsTheOrder) {
 class FailingWriter final : public SlowWriter {
  public:
   FailingWriter(Log& log, int64_t index) : SlowWriter(log, 1), mIndex(index) {}
-  AppendResult AppendVideoFrame(const Frame& frame, int64_t index, std::string& error) override {
+  AppendResult AppendVideoFrame(Frame& frame, int64_t index, std::string& error) override {
     if (index != mIndex) return SlowWriter::AppendVideoFrame(frame, index, error);
     error = "It is full.";
     return AppendResult::Failed;
@@ -178,10 +178,10 @@ TEST(Mp4RenderEncoder, SoundAndPicturesStayTogetherForTenMinutes) {
   ASSERT_EQ(clicks.size(), 2u);
   const auto reader = CreateReader(path, error, 0, false);
   for (size_t i = 0; i < 2; ++i) {
-    Frame shown;
+    SharedFrame shown;
     ASSERT_TRUE(reader->ReadFrame(clicks[i] + 0.01, shown, error));
-    EXPECT_GT(shown.pixels[0], 200) << clicks[i];
-    EXPECT_NEAR(shown.time, clicks[i], 0.01);
+    EXPECT_GT(shown->pixels[0], 200) << clicks[i];
+    EXPECT_NEAR(shown->time, clicks[i], 0.01);
   }
 }
 

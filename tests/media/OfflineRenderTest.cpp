@@ -196,13 +196,13 @@ TEST_F(OfflineRenders, AFilmShowsWhatSoundsWhenItSounds) {
 
   std::string error;
   const auto reader = ZarvineVideoMedia::CreateReader(path, error, 0, false);
-  ZarvineVideoMedia::Frame frame, before;
+  ZarvineVideoMedia::SharedFrame frame, before;
   ASSERT_TRUE(reader->ReadFrame(0, before, error));
   double seen = 0;
   for (bool isSeen = false; !isSeen && seen < 4; seen += 1 / 30.0) {
     ASSERT_TRUE(reader->ReadFrame(seen, frame, error));
-    for (size_t i = 0; i < frame.pixels.size(); i += 4) {
-      isSeen |= std::abs(frame.pixels[i + 1] - before.pixels[i + 1]) > 60;
+    for (size_t i = 0; i < frame->pixels.size(); i += 4) {
+      isSeen |= std::abs(frame->pixels[i + 1] - before->pixels[i + 1]) > 60;
     }
   }
   EXPECT_NEAR(seen - 1 / 30.0, heard, 1 / 30.0);
@@ -230,9 +230,9 @@ TEST_F(OfflineRenders, FilmsFollowTheWindowAndVideosTheirSample) {
   const auto reader = ZarvineVideoMedia::CreateReader(path, error, 0, false);
   EXPECT_EQ(reader->Info().width, 640);
   EXPECT_EQ(reader->Info().height, 1280);
-  ZarvineVideoMedia::Frame frame;
+  ZarvineVideoMedia::SharedFrame frame;
   ASSERT_TRUE(reader->ReadFrame(0, frame, error));
-  EXPECT_NEAR(frame.pixels[640 * 640 * 4 + 1280 + 1], (40 + 2 * 50 - 16) * 255 / 219.0, 4);
+  EXPECT_NEAR(frame->pixels[640 * 640 * 4 + 1280 + 1], (40 + 2 * 50 - 16) * 255 / 219.0, 4);
 }
 
 TEST_F(OfflineRenders, AFullDiskLeavesNothing) {

@@ -29,7 +29,7 @@ class VideoMedia : public testing::Test {
     const auto writer = CreateWriter(path, width, height, 30, 44100, 2, error);
     EXPECT_TRUE(writer) << error;
     for (int i : indices) {
-      EXPECT_EQ(writer->AppendVideoFrame(Plain(width, height, uint8_t(40 + 2 * i)), i, error),
+      EXPECT_EQ(Append(*writer, Plain(width, height, uint8_t(40 + 2 * i)), i),
                 AppendResult::Accepted);
     }
     const std::vector<float> silence(size_t(indices.back() + 1) * 1470 * 2);
@@ -38,17 +38,21 @@ class VideoMedia : public testing::Test {
     EXPECT_TRUE(writer->Finalize(error)) << error;
     return path;
   }
+  AppendResult Append(Writer& writer, Frame frame, int64_t index) {
+    return writer.AppendVideoFrame(frame, index, error);
+  }
   std::string Make(const std::string& name, const std::string& options) {
     const std::string path = folder / name;
     MakeMediaFile(path, options);
     return path;
   }
   Frame Read(Reader& reader, double time) {
-    Frame frame;
+    SharedFrame frame;
     EXPECT_TRUE(reader.ReadFrame(time, frame, error)) << error;
-    EXPECT_TRUE(frame.IsValid());
-    EXPECT_EQ(frame.pixels[3], 255);
-    return frame;
+    if (!frame) return {};
+    EXPECT_TRUE(frame->IsValid());
+    EXPECT_EQ(frame->pixels[3], 255);
+    return *frame;
   }
 
   ScratchFolder folder;
@@ -185,16 +189,16 @@ TEST_F(VideoMedia, WritesAnySizeRateAndAmountOfPicture) {
   const auto writer = CreateWriter(path, 641, 361, 240, 50000, 6, error);
   ASSERT_TRUE(writer) << error;
   for (int i = 0; i < 120; ++i) {
-    const Frame frame = i < 60 ? Plain(800, 600, 200) : Plain(320, 180, 200);
+    Frame frame = i < 60 ? Plain(800, 600, 200) : Plain(320, 180, 200);
     EXPECT_EQ(writer->AppendVideoFrame(frame, i, error), AppendResult::Accepted);
   }
   std::vector<float> sound(50000 * 2, 0.25f);
   sound[7] = NAN;
   EXPECT_EQ(writer->AppendAudio(sound.data(), 50000, 0, error), AppendResult::Accepted);
   EXPECT_EQ(writer->AppendAudio(nullptr, 0, 0, error), AppendResult::Accepted);
-  EXPECT_EQ(writer->AppendVideoFrame(Frame{}, 0, error), AppendResult::Failed);
+  EXPECT_EQ(Append(*writer, {}, 0), AppendResult::Failed);
   EXPECT_TRUE(writer->Finalize(error)) << error;
-  EXPECT_EQ(writer->AppendVideoFrame(Plain(64, 64, 0), 0, error), AppendResult::Failed);
+  EXPECT_EQ(Append(*writer, Plain(64, 64, 0), 0), AppendResult::Failed);
 
   const auto reader = CreateReader(path, error, 0, false);
   ASSERT_TRUE(reader) << error;
@@ -225,7 +229,7 @@ TEST_F(VideoMedia, PositionsFollowTheSound) {
 TEST_F(VideoMedia, AFullDiskIsNoCompleteFile) {
   const auto writer = CreateWriter("/dev/full", 64, 64, 30, 44100, 2, error);
   if (writer) {
-    for (int i = 0; i < 30; ++i) writer->AppendVideoFrame(Plain(64, 64, 99), i, error);
+    for (int i = 0; i < 30; ++i) Append(*writer, Plain(64, 64, 99), i);
     EXPECT_FALSE(writer->Finalize(error));
     EXPECT_FALSE(writer->Finalize(error)) << "however often it is asked";
   }

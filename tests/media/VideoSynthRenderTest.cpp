@@ -67,6 +67,10 @@ class VideoSynth : public testing::Test {
  protected:
   const std::atomic<bool> cancel{false};
   VideoSynthRender render{400, 400, cancel};
+  bool Compose() {
+    render.Look(sources);
+    return render.ComposeFrame(picture, error);
+  }
   PictureSources sources;
   Frame picture;
   std::string error;
@@ -81,7 +85,7 @@ TEST_F(VideoSynth, ShowsWavesOfWhatIsOn) {
   render.PadSilence(3000);
   EXPECT_EQ(render.waveforms.oscillators[0].FramesWritten(), 3000u);
   EXPECT_EQ(render.waveforms.oscillators[5].FramesWritten(), 3000u);
-  ASSERT_TRUE(render.ComposeFrame(sources, picture, error)) << error;
+  ASSERT_TRUE(Compose()) << error;
   EXPECT_NEAR(Level(picture, 100, 110), 220, 2) << "the oscillator at half height";
   EXPECT_NEAR(Level(picture, 300, 200), 185, 2) << "the silent track in the middle";
   EXPECT_EQ(Level(picture, 100, 300), 10);
@@ -98,13 +102,13 @@ TEST_F(VideoSynth, ShowsVideosWhereTheirSampleIs) {
   info = {true, path, 0.25, 1, 0};
   for (const auto& [position, second] : {std::pair{0.0, 1}, {0.5, 2}, {0.9, 3}, {0.1, 1}}) {
     info.position = position;
-    ASSERT_TRUE(render.ComposeFrame(sources, picture, error)) << error;
+    ASSERT_TRUE(Compose()) << error;
     const int expected = int((40 + second * 50 - 16) * 255 / 219.0);
     EXPECT_NEAR(Level(picture, 200, 200), expected, 4) << position;
     EXPECT_NEAR(Level(picture, 60, 5), expected, 4) << "the tile is covered";
   }
   sources.oscillators[4] = {true, folder / "missing.mp4", 0, 1, 0};
-  EXPECT_FALSE(render.ComposeFrame(sources, picture, error));
+  EXPECT_FALSE(Compose());
   EXPECT_EQ(error, "OSC 5: There is no such file.");
 }
 

@@ -62,7 +62,7 @@ struct StuckWriter : Writer {
     iplug::SetClockSource(&source);
   }
   ~StuckWriter() override { iplug::SetClockSource(nullptr); }
-  AppendResult AppendVideoFrame(const Frame&, int64_t, std::string&) override {
+  AppendResult AppendVideoFrame(Frame&, int64_t, std::string&) override {
     now += 1'000'000'000;
     ++asked;
     return AppendResult::Busy;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <limits>
 #include <tuple>
 
@@ -53,8 +54,8 @@ struct VideoDecoder::Stream {
     av_frame_free(&ahead);
   }
 
-  // For pictures like the present one.
-  bool FitConversion(int width, int height) {
+  // For pictures like this one.
+  bool FitConversion(const AVFrame* frame, int width, int height) {
     const Conversion wanted{frame->width,       frame->height, frame->format, frame->colorspace,
                             frame->color_range, width,         height};
     if (toRgba && wanted == conversion) return true;
@@ -192,22 +193,41 @@ bool VideoDecoder::DecodeAhead() {
   return mStream->hasAhead = true;
 }
 
-VideoDecoder::Pixels VideoDecoder::Convert(int width, int height) {
-  const AVFrame& frame = *mStream->frame;
-  if (!Ok() || !frame.data[0] || !mStream->FitConversion(width, height)) return {};
+VideoDecoder::Picture VideoDecoder::Keep() const {
+  AVFrame* copy = av_frame_clone(mStream->frame);  // of the reference, not of the pixels
+  if (!copy) return nullptr;
+  return Picture(copy, [](const AVFrame* frame) {
+    auto* owned = const_cast<AVFrame*>(frame);
+    av_frame_free(&owned);
+  });
+}
+
+bool VideoDecoder::Convert(const Picture& picture, int width, int height,
+                           std::vector<uint8_t>& pixels) {
+  if (!picture || !picture->data[0] || !mStream->FitConversion(picture.get(), width, height)) {
+    return false;
+  }
   // The converter writes whole groups of pixels, past the end of a row.
-  constexpr int kGroup = 64;
-  const int stride = (width * 4 / kGroup + 2) * kGroup;
-  mPixels.resize(size_t(stride) * size_t(height));
-  uint8_t* to = mPixels.data();
-  if (sws_scale(mStream->toRgba, frame.data, frame.linesize, 0, frame.height, &to, &stride) <= 0) {
-    return {};
+  constexpr int kGroup = 64;  // bytes
+  const int row = width * 4;
+  const bool fits = row % kGroup == 0;
+  int stride = fits ? row : (row / kGroup + 2) * kGroup;
+  pixels.resize(size_t(row) * size_t(height));
+  if (!fits) mWideRows.resize(size_t(stride) * size_t(height));
+  uint8_t* to = fits ? pixels.data() : mWideRows.data();
+  if (sws_scale(mStream->toRgba, picture->data, picture->linesize, 0, picture->height, &to,
+                &stride) <= 0) {
+    return false;
   }
-  const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(frame.format));
+  for (int y = 0; !fits && y < height; ++y) {
+    std::memcpy(pixels.data() + size_t(y) * size_t(row), to + size_t(y) * size_t(stride),
+                size_t(row));
+  }
+  const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(AVPixelFormat(picture->format));
   if (format && format->flags & AV_PIX_FMT_FLAG_ALPHA) {  // nothing shines through
-    for (size_t alpha = 3; alpha < mPixels.size(); alpha += 4) mPixels[alpha] = 255;
+    for (size_t alpha = 3; alpha < pixels.size(); alpha += 4) pixels[alpha] = 255;
   }
-  return {to, size_t(stride)};
+  return true;
 }
 
 }  // namespace iplug

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+struct AVFrame;  // of FFmpeg
+
 namespace iplug {
 
 // Reads the pictures of a video file in the order in which they are shown. Times are seconds from
@@ -41,12 +43,12 @@ class VideoDecoder {
   // ---- Of the picture that Next has found
   double Time() const { return mTime; }  // -1: none yet
   double End() const { return mEnd; }    // when the next picture takes its place; infinite: never
-  // Its rows in this size, as R, G, B, A (255) from top to bottom; not turned upright.
-  struct Pixels {
-    const uint8_t* bytes;  // null: its colours can't be converted
-    size_t stride;         // bytes from one row to the next
-  };
-  Pixels Convert(int width, int height);  // valid until the next call
+  // It takes far less memory as it was decoded, and can be kept and converted later.
+  using Picture = std::shared_ptr<const AVFrame>;
+  Picture Keep() const;  // null: there is no memory for it
+  // Its rows in this size, as R, G, B, A (255) from top to bottom; not turned upright. False: its
+  // colours can't be converted.
+  bool Convert(const Picture& picture, int width, int height, std::vector<uint8_t>& pixels);
 
  private:
   struct Stream;
@@ -57,7 +59,7 @@ class VideoDecoder {
   std::unique_ptr<Stream> mStream;
   Info mInfo;
   double mTime = -1, mEnd = -1;
-  std::vector<uint8_t> mPixels;
+  std::vector<uint8_t> mWideRows;
 };
 
 }  // namespace iplug

@@ -87,8 +87,8 @@ void TilePictures::Serve(int index, Tile& tile, const Wish& wish) {
   const double rate = std::clamp(info.frameRate, 1.0, kMostPictures);
   const double time = std::max(std::floor(MapClipTime(info, place) * rate) / rate, info.videoStart);
   if (time == std::exchange(tile.time, time)) return;
-  auto frame = std::make_shared<ZarvineVideoMedia::Frame>();
-  if (tile.reader->ReadFrame(time, *frame, error) && frame->IsValid()) {
+  ZarvineVideoMedia::SharedFrame frame;
+  if (tile.reader->ReadFrame(time, frame, error) && frame->IsValid()) {
     Publish(index, wish, {std::move(frame), ""});
   } else if (!error.empty()) {
     Publish(index, wish, {nullptr, error});

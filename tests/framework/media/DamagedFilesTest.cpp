@@ -66,8 +66,9 @@ void ReadPictures(const std::string& path) {
   VideoDecoder decoder(path);
   EXPECT_EQ(decoder.Ok(), decoder.Error().empty());
   int pictures = 0;
+  std::vector<uint8_t> pixels;
   while (decoder.Next() == VideoDecoder::Result::kPicture) {
-    if (++pictures % 5 == 1) decoder.Convert(32, 32);
+    if (++pictures % 5 == 1) decoder.Convert(decoder.Keep(), 32, 32, pixels);
   }
   if (decoder.Ok()) decoder.Seek(0.1);
 }
