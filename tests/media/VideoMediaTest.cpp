@@ -109,6 +109,35 @@ TEST_F(VideoMedia, CachesForgetWhatWasUsedLongestAgo) {
   EXPECT_EQ(large.SeekCount(), 1);
 }
 
+TEST_F(VideoMedia, RunsBackwardsWithoutSearchingForEachPicture) {
+  VideoReader reader(WriteFilm(UpTo(100)), 0, false);
+  for (int turn = 0; turn < 2; ++turn) {
+    for (int i = 0; i < 100; ++i) EXPECT_NEAR(Middle(Read(reader, i / 30.0)), 40 + 2 * i, 1) << i;
+    for (int i = 99; i >= 0; --i) EXPECT_NEAR(Middle(Read(reader, i / 30.0)), 40 + 2 * i, 1) << i;
+  }
+  EXPECT_LT(reader.SeekCount(), 12);
+}
+
+// Browsers record them so.
+TEST_F(VideoMedia, FindsTheEndOfFilmsThatDontTellIt) {
+  const std::string path = Make(
+      "film.webm", "-f lavfi -i testsrc=s=64x48:d=3:r=25 -f lavfi -i sine=d=2 -c:v libvpx -live 1");
+  const auto reader = CreateReader(path, error, 0, false);
+  ASSERT_TRUE(reader) << error;
+  EXPECT_NEAR(reader->Info().duration, 3, 0.05);
+  EXPECT_NEAR(reader->Info().audioLength, 2, 0.05);
+  for (double time : {2.5, 0.5, 2.9}) EXPECT_NEAR(Read(*reader, time).time, time, 0.04);
+}
+
+TEST_F(VideoMedia, AReadCanBeStopped) {
+  const auto reader = CreateReader(WriteFilm(UpTo(90)), error, 0, false);
+  const std::atomic<bool> stop{true};
+  SharedFrame frame;
+  EXPECT_FALSE(reader->ReadFrame(2.9, frame, error, &stop));
+  EXPECT_EQ(error, "");
+  EXPECT_NEAR(Middle(Read(*reader, 2.9)), 40 + 2 * 87, 1);
+}
+
 TEST_F(VideoMedia, TurnsAndShrinksPictures) {
   // White at the left.
   Make("flat.mp4",

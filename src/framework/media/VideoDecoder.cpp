@@ -43,6 +43,28 @@ double Length(const AVStream& stream) {
   return std::max(0.0, double(microseconds) / AV_TIME_BASE);
 }
 
+// Seconds until the last picture or sound is over: films that a browser recorded don't tell it.
+struct Ends {
+  double file = 0, sound = 0;
+};
+
+Ends ReadToTheEnd(const std::string& path) {
+  std::string ignored;
+  const MediaInput input(path, ignored);
+  AVPacket* packet = av_packet_alloc();
+  Ends ends;
+  while (input.Format() && packet && av_read_frame(input.Format(), packet) >= 0) {
+    const AVStream& stream = *input.Format()->streams[packet->stream_index];
+    const double end = Seconds(packet->pts, stream.time_base) +
+                       double(std::max<int64_t>(packet->duration, 0)) * av_q2d(stream.time_base);
+    ends.file = std::max(ends.file, end);
+    if (stream.codecpar->codec_type == AVMEDIA_TYPE_AUDIO) ends.sound = std::max(ends.sound, end);
+    av_packet_unref(packet);
+  }
+  av_packet_free(&packet);
+  return ends;
+}
+
 }  // namespace
 
 struct VideoDecoder::Stream {
@@ -119,6 +141,10 @@ VideoDecoder::VideoDecoder(const std::string& path, int threads)
   if (!DecodeAhead()) return;
   mError.clear();
   ReadInfo();
+  if (mInfo.duration > 0) return;
+  const Ends ends = ReadToTheEnd(path);
+  mInfo.duration = std::max(0.0, ends.file - mStream->start);
+  if (mInfo.hasSound) mInfo.soundLength = ends.sound - mStream->start - mInfo.soundStart;
 }
 
 VideoDecoder::~VideoDecoder() = default;
