@@ -4,7 +4,10 @@
 #include "framework/graphics/StockControls.h"
 #include "fxedition/plugin/ZarvineFX.h"
 #include "fxedition/ui/WindowFrame.h"
+#include "fxedition/ui/board/PedalBoard.h"
+#include "fxedition/ui/links/Links.h"
 #include "fxedition/ui/topbar/TopBar.h"
+#include "fxedition/ui/topbar/TopKnobs.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/IPopupMenuControl.h"
 
@@ -20,8 +23,12 @@ Editor& EditorOf(const IControl& control) { return *PluginOf(control).editor; }
 
 void Editor::Build() {
   mGround = graphics.AttachControl(new IPanelControl({}, kWindowColour));
+  board = Add<PedalBoard>();
   topBar = Add<TopBar>();
+  Add<TopKnobs>();
+  links = Add<Links>();
   frame = Add<WindowFrame>();
+  for (const auto& section : mSections) section->Build();
 }
 
 void Editor::Layout() {
@@ -41,6 +48,10 @@ void Editor::ShowBoard(bool show) {
 }
 
 bool Editor::IsCovered() const { return frame->IsOpen(); }
+
+void Editor::ScrollContent(float x, float y, const IMouseMod& mod, float notches) {
+  if (IsBoardShown()) board->OnWheel(x, y, mod, notches);
+}
 
 void Editor::ShowMenu(IControl& owner, IPopupMenu& menu, const IRECT& anchor, int columns) {
   ConfigurePopupMenus(graphics, graphics.Bounds().Grow(-8)).options.columns = columns;

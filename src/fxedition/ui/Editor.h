@@ -9,6 +9,8 @@
 
 namespace fxedition {
 
+class Links;
+class PedalBoard;
 class TopBar;
 class WindowFrame;
 class ZarvineFX;
@@ -40,6 +42,9 @@ class Editor {
   void RedrawAll() { graphics.SetAllControlsDirty(); }
   void ShowMenu(IControl& owner, IPopupMenu& menu, const IRECT& anchor, int columns = 1);
 
+  // The wheel turns no knob: it scrolls what lies below the top bar.
+  void ScrollContent(float x, float y, const IMouseMod& mod, float notches);
+
   // ---- The user wants another size, which is kept: WindowSize.cpp
   void ResizeWindow(float width, float height);  // to whole pixels near to it
   void ScaleWindow(float scale);                 // as large as before, unless the screen is smaller
@@ -51,7 +56,9 @@ class Editor {
   bool TakeKey(const IKeyPress& key);
 
   // ---- Sections
+  PedalBoard* board = nullptr;
   TopBar* topBar = nullptr;
+  Links* links = nullptr;
   WindowFrame* frame = nullptr;
 
  private:
@@ -61,7 +68,6 @@ class Editor {
     auto section = std::make_unique<Kind>(*this);
     Kind* added = section.get();
     mSections.push_back(std::move(section));
-    added->Build();
     return added;
   }
   void ShowLoadedState();

@@ -79,10 +79,9 @@ int FindKnobCell(int pedalType, int knob, bool advanced) {
 // ---- Places
 
 IRECT PedalCard::Knob(int cell) const {
-  constexpr float kColumn = kWidth / 2, kRow = 125, kFirstRow = 43.75f;
+  constexpr float kColumn = kWidth / 2, halfWidth = 0.475f * kColumn, halfHeight = 61.25f;
   const float x = r.L + (float(cell % 2) + 0.5f) * kColumn;
-  const float y = r.T + kFirstRow + (float(cell / 2) + 0.5f) * kRow;
-  const float halfWidth = 0.475f * kColumn, halfHeight = 0.49f * kRow;
+  const float y = r.T + firstRow + (float(cell / 2) + 0.5f) * row;
   return {x - halfWidth, y - halfHeight, x + halfWidth, y + halfHeight};
 }
 

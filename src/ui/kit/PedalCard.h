@@ -30,6 +30,7 @@ struct PedalCard {
   static constexpr float kWidth = 225, kHeight = 500, kHead = 25;
 
   IRECT r;
+  float firstRow = 43.75f, row = 125;  // of knobs: where they begin, and their height
 
   IRECT Head() const { return {r.L, r.T, r.R, r.T + kHead}; }
   IRECT RemoveButton() const { return {r.L + 4, r.T + 4, r.L + 22, r.T + 22}; }

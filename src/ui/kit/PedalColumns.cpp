@@ -18,9 +18,12 @@ float PedalColumns::Width() const {
   return float(columns) * (kWidth + gap) - gap + 2 * kMargin;
 }
 
-float PedalColumns::Height() const {
+float PedalColumns::Height(const PedalPlace& drop) const {
   size_t tallest = 0;
-  for (const auto& stage : stages) tallest = std::max(tallest, stage.size());
+  for (int s = 0; s < int(stages.size()); ++s) {
+    const bool hasRoomHere = drop.stage == s && drop.position >= 0;
+    tallest = std::max(tallest, stages[size_t(s)].size() + hasRoomHere);
+  }
   return tallest == 0 ? 0 : float(tallest) * (kHeight + gap) - gap;
 }
 

@@ -26,8 +26,8 @@ struct PedalColumns {
   FxChainStages stages;
   bool hasRoom = false;  // for one more column, so that nothing moves when a drag finds a place
 
-  float Width() const;   // with margins
-  float Height() const;  // of the tallest column
+  float Width() const;                              // with margins
+  float Height(const PedalPlace& drop = {}) const;  // of the tallest column, with room at `drop`
   float Left(int column) const;
   float Top(size_t pedals) const;
 

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <vector>
+
+#include "fxedition/ui/Toolkit.h"
+#include "ui/kit/GlidingOffset.h"
+#include "ui/kit/PedalColumns.h"
+
+namespace fxedition {
+
+class FXPedalBody;
+class FXScrollbarsDrawer;
+class ModMultiplierKnob;
+class ModulatableKnob;
+
+// The pedal board: a column for each stage, the pedals of a stage below one another. Pedals that
+// are in no stage wait in the tray at the bottom. The board places all controls of its cards.
+class FXOverlay : public IControl {
+ public:
+  // What belongs to one pedal, see zarvine::PedalType.
+  struct Card {
+    int pedal = 0;
+    FXPedalBody* body = nullptr;
+    std::vector<ModulatableKnob*> knobs;
+    std::vector<ModMultiplierKnob*> companions;  // one for each knob
+
+    bool inTray = false;
+    IRECT at, target;  // where it is and where it glides to, as if nothing were scrolled
+  };
+  // How far a view is scrolled, and how far it can be.
+  struct Scroll {
+    GlidingOffset offset;
+    float most = 0;
+
+    void By(float way) { offset.target = std::clamp(offset.target + way, 0.0f, most); }
+    bool Step() {
+      offset.Step(most);
+      return offset.IsMoving();
+    }
+  };
+
+  static constexpr float kBar = 14;  // for a scroll bar
+
+  FXOverlay();
+  void AddPedal(Card card) { mCards.push_back(std::move(card)); }
+  void SetDrawer(FXScrollbarsDrawer* drawer) { mDrawer = drawer; }
+
+  void ShowOrder();     // as the plug-in has it now; cards lie there at once
+  void LayoutPedals();  // cards glide to their new places
+  void Animate();       // until all is still
+  // Where cards are seen: between the scroll bars and above the tray, and in that.
+  const IRECT& CardArea() const { return mCardArea; }
+  const IRECT& TrayArea() const { return mTrayArea; }
+
+  // ---- For the hand that holds a pedal; `x` and `y` in the window
+  void PressPedal(int pedal, float x, float y);
+  void DragPedal(float x, float y);
+  void DropPedal(float x, float y);
+  void CancelDrag();
+  void RemovePedal(int pedal);  // to the tray
+  bool IsDragged(int pedal) const { return mDragging && mPressed == pedal; }
+
+  // ---- For the layer above the cards
+  const std::vector<Card>& Cards() const { return mCards; }
+  void DrawMarker(IGraphics& g) const;  // where the dragged pedal would come to lie
+  Scroll scrollX, scrollY, tray;
+
+  void OnResize() override;
+  void Hide(bool hide) override;
+  void Draw(IGraphics& g) override;
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
+
+ private:
+  Card* FindCard(int pedal);
+  void FindAreas();
+  void LayOutTray();
+  void PlaceCard(const Card& card);  // with all that belongs to it
+  bool Step();                       // one frame; false: all is still
+  void Redraw();
+  void Arrange(FxChainStages stages);
+  void PullNearEdges(float x, float y);
+
+  std::vector<Card> mCards;
+  FXScrollbarsDrawer* mDrawer = nullptr;
+  PedalColumns mColumns;
+  IRECT mCardArea, mTrayArea;
+  bool mSnaps = true;  // the next layout moves nothing slowly
+
+  int mPressed = -1;  // pedal
+  float mPressX = 0, mPressY = 0;
+  bool mDragging = false;
+  PedalPlace mDrop;
+  IRECT mRoom;                   // that the cards make for it
+  float mPullX = 0, mPullY = 0;  // scrolling while a pedal is near an edge, units a frame
+  bool mPulls = false;           // the pedal has been away from the edge that it came from
+};
+
+}  // namespace fxedition

@@ -1,0 +1,42 @@
+#include "fxedition/ui/board/PedalBoard.h"
+
+#include "fxedition/ui/Editor.h"
+#include "fxedition/ui/board/FXOverlay.h"
+#include "fxedition/ui/board/FXPedalBody.h"
+#include "fxedition/ui/board/FXScrollbarsDrawer.h"
+#include "fxedition/ui/links/ModMultiplierKnob.h"
+#include "fxedition/ui/links/ModulatableKnob.h"
+
+namespace fxedition {
+
+void PedalBoard::Build() {
+  IGraphics& graphics = mEditor.graphics;
+  mBoard = graphics.AttachControl(new FXOverlay);
+  int pedal = 0;
+  for (const PedalPanel& panel : GetPedalPanels()) {
+    FXOverlay::Card card;
+    card.pedal = pedal++;
+    card.body = graphics.AttachControl(new FXPedalBody(*mBoard, card.pedal, panel.name));
+    for (const PedalKnob& knob : panel.knobs) {
+      card.knobs.push_back(graphics.AttachControl(new ModulatableKnob(
+          {}, knob.param, knob.label, PedalKnobStyle(), ModulatableKnob::kPedal, knob.bipolar)));
+      card.companions.push_back(graphics.AttachControl(new ModMultiplierKnob({}, knob.param)));
+    }
+    mBoard->AddPedal(std::move(card));
+  }
+  mBoard->SetDrawer(graphics.AttachControl(new FXScrollbarsDrawer(*mBoard)));
+  mBoard->ShowOrder();
+}
+
+void PedalBoard::Layout() {
+  mBoard->SetTargetAndDrawRECTs(mEditor.Content());
+  if (mBoard->IsHidden() == mEditor.IsBoardShown()) mBoard->Hide(!mEditor.IsBoardShown());
+}
+
+void PedalBoard::OnStateLoaded() { mBoard->ShowOrder(); }
+
+void PedalBoard::OnWheel(float x, float y, const IMouseMod& mod, float notches) {
+  mBoard->OnMouseWheel(x, y, mod, notches);
+}
+
+}  // namespace fxedition

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "fxedition/ui/Toolkit.h"
+
+namespace fxedition {
+
+// A macro's name, which a click lets the user change.
+class MacroLabelControl : public IControl {
+ public:
+  MacroLabelControl(const IRECT& r, int macro);
+
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+  bool IsHit(float x, float y) const override;
+  void Draw(IGraphics& g) override;
+
+ private:
+  IRECT Line() const;  // its rectangle reaches over the knob
+
+  const int mMacro;
+};
+
+}  // namespace fxedition

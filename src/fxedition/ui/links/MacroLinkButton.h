@@ -1,0 +1,26 @@
+#pragma once
+
+#include "fxedition/ui/links/LinkGesture.h"
+
+namespace fxedition {
+
+// The L below a macro's knob, from which the macro is linked. Under the pointer, lines lead from it
+// to all that the macro moves.
+class MacroLinkButton : public IControl {
+ public:
+  MacroLinkButton(const IRECT& r, int macro);
+
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mMacro;
+  LinkGesture mGesture;
+};
+
+}  // namespace fxedition

@@ -1,0 +1,35 @@
+#include "fxedition/ui/links/ModIntensityOverlay.h"
+
+#include "fxedition/ui/Editor.h"
+#include "fxedition/ui/links/Links.h"
+#include "fxedition/ui/links/ModMultiplierKnob.h"
+
+namespace fxedition {
+
+ModIntensityOverlay::ModIntensityOverlay() : IControl({}) {
+  mIgnoreMouse = true;
+  mPaintedOnly = true;
+}
+
+void ModIntensityOverlay::Step() {
+  bool changed = false;
+  for (ModMultiplierKnob* companion : EditorOf(*this).links->companions) {
+    changed |= companion->Step();
+  }
+  if (changed) SetDirty(false);
+}
+
+// Open lists cover the dials of others.
+void ModIntensityOverlay::Draw(IGraphics& g) {
+  for (const bool open : {false, true}) {
+    for (const ModMultiplierKnob* companion : EditorOf(*this).links->companions) {
+      if (companion->IsOpen() != open || !companion->IsShown()) continue;
+      g.PathClipRegion(companion->VisiblePart());
+      if (open) companion->DrawCard(g);
+      companion->DrawLinks(g);
+    }
+  }
+  g.PathClipRegion();
+}
+
+}  // namespace fxedition

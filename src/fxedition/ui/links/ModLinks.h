@@ -1,0 +1,35 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/ModSources.h"
+
+namespace fxedition {
+
+class ZarvineFX;
+
+// Which source moves which parameter, for everything in the window that shows or edits it. Sources
+// are zarvine::ModSourceId. Depths lie in -1..1, 0 is no link. UI thread; the audio thread reads
+// the tables behind it as they are.
+
+// Whether the parameter would follow: those of a block follow its own sources and shared ones,
+// pedals shared ones and LFOs, macros LFOs.
+bool CanLink(int source, int param);
+
+double GetLinkDepth(const ZarvineFX& effects, int source, int param);
+void SetLinkDepth(ZarvineFX& effects, int source, int param, double depth);
+// Makes the link at full depth, or removes it. A new macro takes the place of another one. False:
+// they can't be linked.
+bool ToggleLink(ZarvineFX& effects, int source, int param);
+
+struct ModLinkEntry {
+  int source;
+  double depth;
+};
+// Those of the player come first, then macros, LFOs and arpeggiators.
+std::vector<ModLinkEntry> GetLinks(const ZarvineFX& effects, int param);
+
+// Where the source is now, -1..1. Of the player's it is what the block has heard last.
+double GetSourceValue(const ZarvineFX& effects, int source, int block);
+
+}  // namespace fxedition

@@ -1,0 +1,181 @@
+#include "fxedition/ui/links/ModMultiplierKnob.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "fxedition/plugin/ZarvineFX.h"
+#include "fxedition/ui/Editor.h"
+#include "fxedition/ui/links/Links.h"
+#include "fxedition/ui/links/ModulatableKnob.h"
+#include "ui/kit/KnobDrag.h"
+
+namespace fxedition {
+
+namespace {
+
+constexpr float kClosedDial = 25, kOpenDial = 37.5f;
+constexpr float kUnitsForFullDepth = 480;
+constexpr double kLeastDepth = 2e-6;  // a link that is dragged through zero isn't lost
+
+}  // namespace
+
+ModMultiplierKnob::ModMultiplierKnob(const IRECT& r, int param, bool left)
+    : IControl(r), opensLeft(left), mParam(param) {
+  mDblAsSingleClick = true;
+  mPaintedOnly = true;
+}
+
+Links& ModMultiplierKnob::AllLinks() const { return *EditorOf(*this).links; }
+
+void ModMultiplierKnob::OnAttached() {
+  AllLinks().companions.push_back(this);
+  for (ModulatableKnob* knob : AllLinks().knobs) {
+    if (knob->GetParamIdx() == mParam) mKnob = knob;
+  }
+}
+
+// ---- What it lists ----
+
+bool ModMultiplierKnob::IsPending() const {
+  const LinkModeState& mode = AllLinks().mode;
+  return mode.hoveredTarget == mParam && CanLink(mode.source, mParam);
+}
+
+std::vector<ModLinkEntry> ModMultiplierKnob::CollectLinks() const {
+  std::vector<ModLinkEntry> links = GetLinks(PluginOf(*this), mParam);
+  const int coming = IsPending() ? AllLinks().mode.source : int(kNoSource);
+  const auto isComing = [coming](const ModLinkEntry& link) { return link.source == coming; };
+  if (coming >= 0 && std::none_of(links.begin(), links.end(), isComing)) {
+    links.push_back({coming, 0});
+  }
+  return links;
+}
+
+bool ModMultiplierKnob::IsShown() const {
+  if (mHide || !mKnob || mKnob->IsHidden()) return false;
+  if (FxParamLayout::IsBlockParam(mParam) && EditorOf(*this).IsBoardShown()) return false;
+  if (!VisiblePart().Contains(mKnob->Dial().CentreX(), mKnob->Dial().CentreY())) return false;
+  return mKnob->LinkedSources().any() || IsPending();
+}
+
+// ---- Place ----
+
+IRECT ModMultiplierKnob::VisiblePart() const {
+  return mKnob->visiblePart.IsEmpty() ? GetUI()->Bounds() : mKnob->visiblePart;
+}
+
+LinkDials ModMultiplierKnob::Measure(int count) const {
+  LinkDials dials;
+  dials.count = count;
+  dials.rightToLeft = opensLeft;
+  dials.open = mOpen;
+  dials.width = kClosedDial + (kOpenDial - kClosedDial) * mOpen;
+  // Closed, all of them lie on the first. Open, the list stays where it can be seen.
+  const float width = dials.width * (1 + float(count - 1) * mOpen);
+  const IRECT part = VisiblePart();
+  dials.left = opensLeft ? mRECT.L - width : mRECT.L;
+  dials.left -= mOpen * std::max(dials.left + width + 2 - part.R, 0.0f);
+  dials.left = std::max(dials.left, part.L + 2);
+  dials.ringY = mRECT.CentreY();
+  dials.crossY = mRECT.B + 10 * mOpen;
+  dials.codeTop = mRECT.T - 18 * mOpen;
+  dials.codeBottom = mRECT.T;
+  dials.card = {dials.left - 2, mRECT.T - 20 * mOpen, dials.left + width + 2, mRECT.B + 20 * mOpen};
+  return dials;
+}
+
+int ModMultiplierKnob::SourceAt(float x, float y, bool* onCross) const {
+  const std::vector<ModLinkEntry> links = CollectLinks();
+  if (links.empty()) return kNoSource;
+  const LinkDials dials = Measure(int(links.size()));
+  if (!dials.card.Contains(x, y)) return kNoSource;
+  if (!IsOpen()) return links[0].source;
+  if (onCross) *onCross = dials.IsOnCross(y);
+  return links[size_t(dials.DialAt(x))].source;
+}
+
+// ---- Opening ----
+
+bool ModMultiplierKnob::Step() {
+  const bool wantsOpen = (mMouseIsOver || mDraggedSource >= 0 || IsPending()) && IsShown();
+  const float goal = wantsOpen ? 1 : 0;
+  if (mOpen == goal) return false;
+  constexpr float kRate = 0.35f, kNear = 0.005f;  // per tick
+  const float way = goal - mOpen;
+  mOpen = std::abs(way) > kNear ? mOpen + kRate * way : goal;
+  return true;
+}
+
+// ---- Pointer ----
+
+bool ModMultiplierKnob::IsHit(float x, float y) const {
+  return IsShown() && VisiblePart().Contains(x, y) &&
+         Measure(int(CollectLinks().size())).card.Contains(x, y);
+}
+
+void ModMultiplierKnob::OnMouseOver(float x, float y, const IMouseMod& mod) {
+  IControl::OnMouseOver(x, y, mod);
+  AllLinks().Highlight(SourceAt(x, y));
+}
+
+void ModMultiplierKnob::OnMouseOut() {
+  IControl::OnMouseOut();
+  if (mDraggedSource < 0) AllLinks().Highlight(kNoSource);
+}
+
+void ModMultiplierKnob::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  Links& links = AllLinks();
+  if (links.mode.IsLinking()) return links.Toggle(mParam);
+  bool onCross = false;
+  const int source = SourceAt(x, y, &onCross);
+  if (source < 0) return;
+  if (onCross) return links.SetDepth(source, mParam, 0);
+  if (mod.R) links.SetDepth(source, mParam, 1);
+  mDraggedSource = source;
+  mDepth = GetLinkDepth(PluginOf(*this), source, mParam);
+  GetUI()->HideMouseCursor();
+}
+
+void ModMultiplierKnob::OnMouseDrag(float, float, float, float dY, const IMouseMod& mod) {
+  if (mDraggedSource < 0 || dY == 0) return;
+  const float way = kUnitsForFullDepth * (mod.S ? kFineGearing : 1);
+  mDepth = std::clamp(mDepth - double(dY) / double(way), -1.0, 1.0);
+  const double depth = std::abs(mDepth) < kLeastDepth ? std::copysign(kLeastDepth, mDepth) : mDepth;
+  AllLinks().SetDepth(mDraggedSource, mParam, depth);
+}
+
+void ModMultiplierKnob::OnMouseUp(float, float, const IMouseMod&) {
+  if (std::exchange(mDraggedSource, int(kNoSource)) < 0) return;
+  GetUI()->HideMouseCursor(false);
+  if (!mMouseIsOver) AllLinks().Highlight(kNoSource);
+}
+
+void ModMultiplierKnob::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
+  EditorOf(*this).ScrollContent(x, y, mod, notches);
+}
+
+std::optional<int> ModMultiplierKnob::HintIdAt(float x, float y) const {
+  constexpr int kLinkHints = 5000;
+  const int source = SourceAt(x, y);
+  return source < 0 ? mParam : kLinkHints + source;
+}
+
+// ---- Drawing, called by ModIntensityOverlay ----
+
+void ModMultiplierKnob::DrawCard(IGraphics& g) const {
+  Measure(int(CollectLinks().size())).DrawCard(g);
+}
+
+void ModMultiplierKnob::DrawLinks(IGraphics& g) const {
+  const std::vector<ModLinkEntry> links = CollectLinks();
+  const LinkDials dials = Measure(int(links.size()));
+  const int lit = mMouseIsOver ? AllLinks().mode.highlightedSource : int(kNoSource);
+  const int shown = IsOpen() ? dials.count : std::min(dials.count, 1);
+  for (int dial = 0; dial < shown; ++dial) {
+    const ModLinkEntry& link = links[size_t(dial)];
+    dials.Draw(g, dial, link.source, link.depth, lit == link.source);
+  }
+}
+
+}  // namespace fxedition
