@@ -171,8 +171,8 @@ bool FXOverlay::Step() {
   return moving;
 }
 
-void FXOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
-  if (!mCardArea.Contains(x, y)) {
+void FXOverlay::OnMouseWheel(float, float y, const IMouseMod& mod, float notches) {
+  if (y >= mTrayArea.T) {
     tray.By(-40 * notches);
   } else {
     (mod.S ? scrollX : scrollY).By(-30 * notches);

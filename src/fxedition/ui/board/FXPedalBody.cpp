@@ -33,6 +33,10 @@ bool FXPedalBody::IsHit(float x, float y) const {
   return IControl::IsHit(x, y) && mBoard.CardArea().Contains(x, y);
 }
 
+std::optional<int> FXPedalBody::HintIdAt(float x, float y) const {
+  return PartAt(x, y) == Part::kPage ? GetParamIdx() : -1;
+}
+
 void FXPedalBody::OnMouseDown(float x, float y, const IMouseMod&) {
   const Part part = PartAt(x, y);
   if (part == Part::kRemove) return mBoard.RemovePedal(mPedal);

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "fxedition/ui/Toolkit.h"
+#include "ui/kit/HintSource.h"
 #include "ui/kit/PedalCard.h"
 
 namespace fxedition {
@@ -11,7 +12,7 @@ class FXOverlay;
 
 // The card of a pedal that is in a stage. It can be dragged to another place; its knobs are
 // controls of their own, see FXOverlay::Card.
-class FXPedalBody : public IControl {
+class FXPedalBody : public IControl, public HintSource {
  public:
   FXPedalBody(FXOverlay& board, int pedal, const std::string& name);  // zarvine::PedalType
 
@@ -28,6 +29,7 @@ class FXPedalBody : public IControl {
   void SetValueFromDelegate(double value, int valIdx) override;
   bool IsHit(float x, float y) const override;
   void Draw(IGraphics& g) override;
+  std::optional<int> HintIdAt(float x, float y) const override;
 
  private:
   enum class Part { kCard, kRemove, kPage };

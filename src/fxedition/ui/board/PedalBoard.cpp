@@ -12,6 +12,8 @@ namespace fxedition {
 void PedalBoard::Build() {
   IGraphics& graphics = mEditor.graphics;
   mBoard = graphics.AttachControl(new FXOverlay);
+  IVStyle style = PedalKnobStyle();
+  style.labelText.size = 16;
   int pedal = 0;
   for (const PedalPanel& panel : GetPedalPanels()) {
     FXOverlay::Card card;
@@ -19,7 +21,7 @@ void PedalBoard::Build() {
     card.body = graphics.AttachControl(new FXPedalBody(*mBoard, card.pedal, panel.name));
     for (const PedalKnob& knob : panel.knobs) {
       card.knobs.push_back(graphics.AttachControl(new ModulatableKnob(
-          {}, knob.param, knob.label, PedalKnobStyle(), ModulatableKnob::kPedal, knob.bipolar)));
+          {}, knob.param, knob.label, style, ModulatableKnob::kPedal, knob.bipolar)));
       card.companions.push_back(graphics.AttachControl(new ModMultiplierKnob({}, knob.param)));
     }
     mBoard->AddPedal(std::move(card));

@@ -33,14 +33,16 @@ void MacroLabelControl::OnTextEntryCompletion(const std::string& text, int) {
 }
 
 void MacroLabelControl::Draw(IGraphics& g) {
-  constexpr float kAside = 10, kSmallest = 10;  // free between two macros
+  constexpr float kAside = 10, kSmallest = 13;  // free between two macros
   const int shade = mMouseIsOver ? 255 : 200;
   if (mMouseIsOver) g.DrawRect({50, 255, 255, 255}, Line().Grow(2));
   const std::string name = PluginOf(*this).MacroName(mMacro);
   const IRECT room = Line().Grow(kAside, 2);
   IText text{.size = 18, .colour = IColor::Opaque(shade, shade, shade), .font = "Roboto-Bold"};
-  const float width = g.MeasureText(text, name).width;
-  if (width > room.Width()) text.size = std::max(text.size * room.Width() / width, kSmallest);
+  const float width = g.MeasureText(text, name).width, least = kSmallest / text.size;
+  const float fit = room.Width() / std::max(width, room.Width());
+  text.size *= std::max(fit, least);
+  if (fit < least) text.align = Align::Left;  // its beginning tells most
   g.PathClipRegion(room);
   g.DrawText(text, name, room);
   g.PathClipRegion();
