@@ -49,6 +49,13 @@ LinkModeState::Point MacroLinkOverlay::LfoTab(int block, int lfo) const {
   return {strip->mRECT.L + (before + width / 2) * strip->mRECT.Width(), strip->mRECT.CentreY()};
 }
 
+// In the presets' field, for the pedals.
+LinkModeState::Point MacroLinkOverlay::FxLamp() const {
+  const Point field = CentreOf(kTagPresetDisplay);
+  if (!field.IsSet()) return {};
+  return {GetUI()->GetControlWithTag(kTagPresetDisplay)->mRECT.R - 40, field.y};
+}
+
 LinkModeState::Point MacroLinkOverlay::FindHandle(int source) const {
   const ModSource found = FindModSource(source);
   if (found.IsShared() && found.row < kMacros) return CentreOf(kTagMacroLink + found.row);
@@ -68,14 +75,11 @@ LinkModeState::Point MacroLinkOverlay::FindInBlock(int param) const {
 
 void MacroLinkOverlay::Draw(IGraphics& g) {
   const LinkModeState& mode = EditorOf(*this).links->mode;
-  if (mode.IsLinking()) {
-    const bool isDragged = mode.IsDragging();
-    if (isDragged || mode.source >= kSourceLfo) {
-      DrawSourceOnItsWay(g, ModSourceColour(mode.source), mode.linkAnchor.x, mode.linkAnchor.y,
-                         mode.pointer.x, mode.pointer.y, isDragged);
-    }
-  } else if (mode.highlightedSource >= 0) {
-    DrawTargets(g, mode.highlightedSource);
+  const int source = mode.IsLinking() ? mode.source : mode.highlightedSource;
+  if (source >= 0) DrawTargets(g, source);
+  if (mode.IsDragging() || (mode.IsPicking() && source >= kSourceLfo)) {
+    DrawSourceOnItsWay(g, ModSourceColour(source), mode.linkAnchor.x, mode.linkAnchor.y,
+                       mode.pointer.x, mode.pointer.y, mode.IsDragging());
   }
   if (!EditorOf(*this).IsBoardShown()) DrawSends(g);
 }
@@ -96,6 +100,8 @@ void MacroLinkOverlay::DrawTargets(IGraphics& g, int source) const {
             std::clamp(knob->Dial().CentreY(), area.T, area.B)};
     } else if (FxParamLayout::IsBlockParam(param)) {
       to = FindInBlock(param);
+    } else if (!editor.IsBoardShown()) {
+      to = FxLamp();
     }
     if (!to.IsSet()) continue;
     g.DrawLine(colour, from.x, from.y, to.x, to.y, 2);

@@ -26,6 +26,7 @@ class MacroLinkOverlay : public IControl {
 
   Point CentreOf(int tag) const;  // not set: it isn't seen
   Point LfoTab(int block, int lfo) const;
+  Point FxLamp() const;
   Point FindHandle(int source) const;
   Point FindInBlock(int param) const;  // the switch that shows a hidden knob
 };
