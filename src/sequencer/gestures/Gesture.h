@@ -24,6 +24,8 @@ constexpr int kHeldOnEmptySpace = 250;  // a frame around things, not a way to m
 constexpr int kHeldToMoveFreely = 350;  // without the grid
 constexpr int kHeldOnButton = 450;
 
+constexpr int kKeyVelocity = 100;  // of the note editor's keys, and of new notes
+
 // One press with all that follows until its release: a pan, a dragged item, a tap that waits to be
 // held. Positions are layout units.
 //

@@ -11,7 +11,6 @@ namespace zarvine {
 namespace {
 
 constexpr float kFingerHides = 52;  // units that a finger lifts a note, to see it
-constexpr int kKeyVelocity = 100;
 
 }  // namespace
 

@@ -10,7 +10,6 @@ namespace zarvine {
 
 namespace {
 
-constexpr int kNewVelocity = 100;
 constexpr float kShortestNote = 0.001f;  // beats
 
 // A span without a width touches what is there, too.
@@ -77,13 +76,13 @@ void GridTap::Release(float, float, const IMouseMod&) {
   const float start = std::clamp(wanted, 0.0f, std::max(item->length - grid, 0.0f));
   const float length = std::min(item->length - start, grid);
   if (length <= kShortestNote) return;
-  item->notes.push_back({start, length, mPitch, kNewVelocity, mPitch});
+  item->notes.push_back({start, length, mPitch, kKeyVelocity, mPitch});
   mEdit.activeNote = int(item->notes.size()) - 1;
   mEdit.selectedNotes = {mEdit.activeNote};
   mEdit.noteCursor = start;
   if (mEdit.stepRecording) mEdit.stepCursor = start;
   mEdit.FinishNoteEdit();
-  mView.HearNote(mPitch, kNewVelocity);
+  mView.HearNote(mPitch, kKeyVelocity);
 }
 
 // ---- Marquee

@@ -32,8 +32,33 @@ Gesture::Next SelectSweep::Drag(float x, float y, const IMouseMod&) {
   for (const ItemTarget& target : Layout().itemTargets) {
     if (target.body.Intersects(passed)) Take(target.track, target.item);
   }
+  const bool isOnKeys = mEdit.noteEditorOpen && x < Layout().TimelineLeft() &&
+                        Layout().ContentRectBelowRuler().Contains(x, y);
+  isOnKeys ? PassKeys(y) : void(mKey = -1);
   mEdit.TellWindow();
   return nullptr;
+}
+
+// A key whose notes are all selected begins a sweep that deselects.
+void SelectSweep::PassKeys(float y) {
+  const int key = Layout().PitchAtY(y), last = std::exchange(mKey, key);
+  if (key == last) return;
+  mView.HearNote(key, kKeyVelocity);
+  const int lowest = last < 0 ? key : std::min(key, last), highest = std::max(key, last);
+  const std::vector<SeqNote>& notes = mEdit.ActiveItem()->notes;
+  const std::vector<int> chosen = mEdit.NotesToEdit();
+  std::vector<int> passed;
+  for (int i = 0; i < int(notes.size()); ++i) {
+    const int pitch = notes[size_t(i)].pitch;
+    if (pitch >= lowest && pitch <= highest) passed.push_back(i);
+  }
+  if (passed.empty()) return;
+  if (mAction == Action::kUndecided) {
+    const bool areSelected =
+        std::includes(chosen.begin(), chosen.end(), passed.begin(), passed.end());
+    mAction = areSelected ? Action::kDeselect : Action::kSelect;
+  }
+  for (const int note : passed) Take(-1, note);
 }
 
 void SelectSweep::Take(int track, int index) {

@@ -97,15 +97,20 @@ void ExportButton::DrawRecording(IGraphics& g) const {
   if (done > 0.001f) g.FillRoundRect(IColor::Opaque(255, 240, 150), track, 1);
 
   const IColor white = IColor::Opaque(255, 255, 255);
+  IText style = Label(12, white);
+  style.align = Align::Centre;
+  char time[16];
+  std::snprintf(time, sizeof time, "%d:%02d", int(seconds) / 60, int(seconds) % 60);
+  const std::string text =
+      mMouseIsOver ? std::string("STOP (") + time + ")" : "REC " + std::string(time);
+  const IRECT room{r.L + 24, r.T, r.R - 6, r.B - 2};
+  if (g.MeasureText(style, text).width > room.Width()) {  // in small windows
+    return g.DrawText(style, mMouseIsOver ? "STOP" : time, {r.L, r.T, r.R, r.B - 2});
+  }
   const float x = r.L + 16, y = r.CentreY() - 1;
   g.FillCircle(white.WithAlpha(int(80 + 150 * pulse)), x, y, 4.5f + 2.5f * pulse);
   g.FillCircle(white, x, y, 3.2f);
-  char text[32];
-  std::snprintf(text, sizeof text, mMouseIsOver ? "STOP (%d:%02d)" : "REC %d:%02d",
-                int(seconds) / 60, int(seconds) % 60);
-  IText style = Label(12, white);
-  style.align = Align::Centre;
-  g.DrawText(style, text, {r.L + 24, r.T, r.R - 6, r.B - 2});
+  g.DrawText(style, text, room);
 }
 
 }  // namespace zarvine

@@ -86,6 +86,22 @@ TEST_F(Gestures, NotesAreMovedStretchedAndDeleted) {
   EXPECT_TRUE(Items(0)[0].notes.empty());
 }
 
+TEST_F(Gestures, ASelectSweepGoesOnOverTheKeys) {
+  Tap(At(0, 0.3f));
+  edit.ActiveItem()->notes = {{0, 0.25f, 60}, {0.5f, 0.25f, 61}, {0.75f, 0.25f, 61}, {0, 1, 65}};
+  edit.Edited();
+  TapTwice(At(0, 0.5f));
+  Tap(MiddleOf(view.Layout().selectButtonRect));
+  const float keys = view.Layout().TimelineLeft() - 10;
+  const Point grid = AtNote(59, 0.1f), from{keys, AtNote(60, 0).y}, to{keys, AtNote(62, 0).y};
+  for (size_t selected : {3u, 0u}) {
+    editor.Press(grid);
+    for (Point at : {Point{keys, grid.y}, from, to, Point{grid.x, to.y}}) editor.Drag(at);
+    editor.Release(to);
+    EXPECT_EQ(edit.NotesToEdit().size(), selected);
+  }
+}
+
 TEST_F(Gestures, TheRulerSeeksAndDrawsTheLoop) {
   Tap(OnRuler(5.2f));
   EXPECT_EQ(edit.cursorBeat, 5);
