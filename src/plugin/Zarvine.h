@@ -280,19 +280,17 @@ class Zarvine : public iplug::PluginBase {
   void OnUIClose() override;
   void OnIdle() override;
 
-  // ---- Focus and recording: ui/shell/Focus.cpp
+  // ---- Focus: persistence/Focus.cpp. UI thread
   void UpdateFocusGroup();  // after a change of what is in focus, or of its connections
   void ClearOscillatorFocus();
-  void ApplyArpLinkChange();                    // after the user changed `arpLink`
-  int GetRecordArmGroup(int oscillator) const;  // a bit for each that records with it
-  void SetOscillatorRecordArm(int oscillator, bool on);
+  bool HasFocusedOscillator() const;
+  void ApplyArpLinkChange();  // after the user changed `arpLink`
 
   // ---- Order of the pedals: plugin/PedalChain.cpp. Any thread but the audio thread
   void ArrangePedals(FxChainStages stages);
   void SetRoutingRowSum(FxNodeId node, bool on);
 
   // ---- Questions of the editor
-  bool HasFocusedOscillator() const;                       // ui/shell/Focus.cpp
   float GetOscWaveformSlidingSpeed(int oscillator) const;  // plugin/BlockCapture.cpp
   // persistence/Settings.cpp
   int GetOversamplingFactor() const;

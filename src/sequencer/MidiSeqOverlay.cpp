@@ -12,13 +12,13 @@
 
 namespace zarvine {
 
-SequencerView* MakeSequencerView(const IRECT& r, Zarvine& plugin) {
-  return new MidiSeqOverlay(r, plugin);
+SequencerView* MakeSequencerView(const IRECT& r, ArrangementEditor& arrangement) {
+  return new MidiSeqOverlay(r, arrangement);
 }
 
-MidiSeqOverlay::MidiSeqOverlay(const IRECT& r, Zarvine& plugin)
-    : SequencerView(r), edit(plugin, *this) {
-  plugin.openProject = &edit;
+MidiSeqOverlay::MidiSeqOverlay(const IRECT& r, ArrangementEditor& arrangement)
+    : SequencerView(r), edit(arrangement) {
+  edit.ShowIn(*this);
   mDblAsSingleClick = true;  // SeqPointer knows what was clicked twice, also by a finger
 }
 
@@ -26,9 +26,10 @@ MidiSeqOverlay::MidiSeqOverlay(const IRECT& r, Zarvine& plugin)
 
 void MidiSeqOverlay::CloseOthers() { EditorOf(*this).routingMatrix->Hide(true); }
 
-void MidiSeqOverlay::IdleTick() {
+void MidiSeqOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
+
+void MidiSeqOverlay::OnIdleTick() {
   mEndedGesture = nullptr;
-  edit.Idle();
   pointer.Idle();
   FollowRender();
   if (!IsHidden()) FollowInstrument();
@@ -38,12 +39,6 @@ std::optional<int> MidiSeqOverlay::HintIdAt(float x, float y) const {
   const int id = HitTestElement(Layout(), edit, feedback, x, y);
   return id < 0 ? std::nullopt : std::optional(id);
 }
-int MidiSeqOverlay::LinkGroup(int track) const { return edit.tracks[size_t(track)].linkGroup; }
-void MidiSeqOverlay::ApplyTrackLinks() { edit.links.ApplyTrackLinks(false); }
-void MidiSeqOverlay::RestartTrackRecording(int track) {
-  edit.recorder.RestartTrackRecording(track);
-}
-void MidiSeqOverlay::UpdateRecordingState() { edit.recorder.UpdateRecordingState(); }
 
 // ---- For edits
 
@@ -137,8 +132,8 @@ void MidiSeqOverlay::Draw(IGraphics& g) {
 
 // What the arrangement shows of the instrument besides the project.
 std::vector<float> MidiSeqOverlay::ShownValues() const {
-  std::vector<float> values{float(edit.plugin.Tempo()), float(edit.plugin->metronome.preCountBeat),
-                            float(edit.plugin->transport.micTrackArmed)};
+  std::vector<float> values{float(edit.plugin.Tempo()), float(edit.synth.metronome.preCountBeat),
+                            float(edit.synth.transport.micTrackArmed)};
   for (int track = 0; track < int(edit.tracks.size()); ++track) {
     values.push_back(TrackLevel(edit, track));
     values.push_back(edit.plugin.IsArmed(track));
@@ -158,7 +153,7 @@ void MidiSeqOverlay::FollowInstrument() {
   // A meter jumps up and falls slowly.
   constexpr float kFall = 0.85f, kVisible = 1e-4f;
   for (size_t i = 0; i < std::min(edit.tracks.size(), mLevels.size()); ++i) {
-    const float level = std::max(mLevels[i] * kFall, float(edit.plugin->capture.levels[i]));
+    const float level = std::max(mLevels[i] * kFall, float(edit.synth.capture.levels[i]));
     if (std::fabs(level - mLevels[i]) > kVisible) SetDirty(false);
     mLevels[i] = level;
   }

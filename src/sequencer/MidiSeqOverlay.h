@@ -10,36 +10,30 @@
 #include "sequencer/view/ImportDialog.h"
 #include "sequencer/view/SeqPainter.h"
 #include "songedit/ArrangementEditor.h"
+#include "ui/shell/Listeners.h"
 #include "ui/shell/SequencerView.h"
 
 namespace zarvine {
 
 // The arrangement: tracks, items, notes, automation, clips and regions.
 //
-// It only holds together what does the work: `edit` has the arrangement and all edits of it and
-// knows no window, view/ finds places and paints, gestures/ has a class for each kind of drag.
-class MidiSeqOverlay : public SequencerView, public SeqWindow {
-  // The arrangement as it was drawn last; null: draw it anew. Made before `edit`, which already
-  // tells of changes while it is made.
-  std::unique_ptr<Drawing> mKept;
-
+// It only holds together what does the work: `edit` belongs to the open editor, has the arrangement
+// and all edits of it and knows no window; view/ finds places and paints, gestures/ has a class for
+// each kind of drag.
+class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListener {
  public:
-  MidiSeqOverlay(const IRECT& r, Zarvine& plugin);
+  MidiSeqOverlay(const IRECT& r, ArrangementEditor& arrangement);
+  void OnAttached() override;
 
   // ---- For the rest of the editor
   IRECT Area(const OverlayAreas& areas) const override { return areas.panels; }
   void CloseOthers() override;
   bool AllowsLinks() const override { return true; }
-  void OnSoundLoaded() override { ApplyTrackLinks(); }
-  void IdleTick() override;
+  void OnSoundLoaded() override { edit.links.ApplyTrackLinks(false); }
+  void OnIdleTick() override;
   bool TakeKey(const IKeyPress& key) override;
   void ImportMidiFile(const std::string& path) override;
   std::optional<int> HintIdAt(float x, float y) const override;
-  bool TracksLinked(int a, int b) const override { return edit.links.TracksLinked(a, b); }
-  int LinkGroup(int track) const override;
-  void ApplyTrackLinks() override;
-  void RestartTrackRecording(int track) override;
-  void UpdateRecordingState() override;
 
   // ---- For edits
   void ArrangementChanged() override;
@@ -81,14 +75,14 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   void OnResize() override;
   void Draw(IGraphics& g) override;
 
-  ArrangementEditor edit;
+  ArrangementEditor& edit;
   SeqFeedback feedback;              // after changes call ArrangementChanged
   std::unique_ptr<Gesture> gesture;  // from a press to its release
   ImportDialog importDialog;         // while open it takes all that the pointer does
   SeqPointer pointer{*this};
   SeqPinch pinch{*this};
   SeqMenus menus{*this};
-  RenderCommands renders{edit.plugin.Instrument()};
+  RenderCommands renders{edit.synth};
   SeqLayout& Layout() const;  // where everything is now
 
  private:
@@ -104,7 +98,8 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow {
   bool mFileDialogOpen = false;
 
   // ---- Drawing
-  ClipWaveforms mWaveforms{edit.plugin};
+  std::unique_ptr<Drawing> mKept;  // the arrangement as it was drawn last; null: draw it anew
+  ClipWaveforms mWaveforms{edit.synth};
   std::vector<float> mShownValues;  // of the instrument
   float mShownBeat = 0;
   MeterLevels mLevels{};

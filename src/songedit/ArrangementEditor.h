@@ -39,7 +39,8 @@ class SeqWindow {
 // all between BeginDrag and EndDrag is one step.
 class ArrangementEditor : public SeqModel, public OpenProject {
  public:
-  ArrangementEditor(Zarvine& instrument, SeqWindow& window);
+  explicit ArrangementEditor(Zarvine& instrument);
+  void ShowIn(SeqWindow& window) { mWindow = &window; }
 
   // ---- The project: Commit.cpp
   // Before an edit: ends what is recorded or heard. False: the working copy is another one now, and
@@ -48,7 +49,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   // Commits the working copy and tells the window. Notes that are being recorded stay out of it:
   // BeforeEdit sends them.
   void Edited();
-  void TellWindow() { mWindow.ArrangementChanged(); }
+  void TellWindow() { mWindow->ArrangementChanged(); }
   void BeginDrag();
   void EndDrag();
   bool IsDragging() const { return dragEditOpen; }
@@ -71,6 +72,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void ToggleMute(int track);
   void ToggleSolo(int track);
   void ToggleLanes(int track);
+  void ToggleArm(int track);  // whether it records, with those that are linked to it
   void RefreshTrackHeaders();
   void SetLengthBars(int bars);
 
@@ -127,7 +129,8 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void StopRecording() override;
   void ShowRestoredProject() override;
 
-  SeqPlugin plugin;
+  Zarvine& synth;
+  SeqPlugin plugin{synth};
   TrackLinks links{*this};
   SeqClipboard clipboard{*this};
   SeqTransport transport{*this};
@@ -174,7 +177,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   };
   void PlaceReadClips();
 
-  SeqWindow& mWindow;
+  SeqWindow* mWindow;
   std::vector<NewClip> mNewClips;  // whose files are being read
   uint64_t knownRevision = 0;
   ProjectSnapshot committedProject;  // what the instrument has

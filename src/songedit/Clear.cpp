@@ -36,7 +36,7 @@ void ArrangementEditor::Clear(ClearWhat what) {
   selectedItems.clear();
   activeItem = -1;
 
-  plugin->history.BeginPress();  // all of it is one step of the history
+  synth.history.BeginPress();  // all of it is one step of the history
   switch (what) {
     case ClearWhat::kSelectedOscillators:
     case ClearWhat::kAllOscillators:
@@ -45,7 +45,7 @@ void ArrangementEditor::Clear(ClearWhat what) {
       }
       links.ClearOrphanItemLinks();
       Edited();
-      plugin->RecordCompoundEdit([&] { plugin->ResetOscillatorsToDefaults(oscillators); });
+      synth.RecordCompoundEdit([&] { synth.ResetOscillatorsToDefaults(oscillators); });
       break;
     case ClearWhat::kMidiItems:
       for (SeqTrack& track : tracks) {
@@ -54,14 +54,14 @@ void ArrangementEditor::Clear(ClearWhat what) {
       Edited();
       break;
     case ClearWhat::kAudioItems:
-      plugin->SetMicTrackArmed(false);
+      synth.SetMicTrackArmed(false);
       tracks.resize(kMicTrack + 1);
       EmptyTrack(tracks[kMicTrack]);
       if (activeTrack > kGlobalTrack) activeTrack = -1;
       Edited();
       break;
   }
-  plugin->history.EndPress();
+  synth.history.EndPress();
   recorder.SyncRecordArmToPlugin();
 }
 

@@ -51,7 +51,7 @@ bool IsClipFileName(const std::string& path) {
 void ArrangementEditor::PlaceAudioClip(int track, float beat, const std::string& path) {
   if (!IsAudioTrack(track) || path.empty()) return;
   const auto isRead = std::make_shared<std::atomic<bool>>(false);
-  const auto read = [&synth = plugin.Instrument(), path, isRead,
+  const auto read = [&synth = synth, path, isRead,
                      work = std::make_shared<iplug::BackgroundWork>()]() mutable {
     synth.GetClipSample(path);  // which keeps it
     *isRead = true;
@@ -69,7 +69,7 @@ void ArrangementEditor::PlaceReadClips() {
     SeqItem clip;
     clip.filePath = next.path;
     clip.length = BarLengthBeats();
-    const auto sample = plugin->GetClipSample(next.path);
+    const auto sample = synth.GetClipSample(next.path);
     if (sample && sample->sampleRate > 0 && sample->Frames() > 0) {
       clip.length = float(plugin.Tempo() / 60 * sample->Frames() / sample->sampleRate);
     }
@@ -91,7 +91,7 @@ void ArrangementEditor::AddClip(int track, SeqItem clip) {
 
 void ArrangementEditor::ImportSampleFile(int track, float beat, const std::string& path) {
   if (!IsAudioTrack(track) || !IsClipFileName(path)) return;
-  const fs::path file(path), folder(plugin->sampleFolders.userSamples);
+  const fs::path file(path), folder(synth.sampleFolders.userSamples);
   std::error_code error;
   const bool isThere = fs::equivalent(file.parent_path(), folder, error);
   const std::string copy = isThere ? path : CopyInto(folder, file);
@@ -99,10 +99,10 @@ void ArrangementEditor::ImportSampleFile(int track, float beat, const std::strin
 }
 
 void ArrangementEditor::CollectMicRecordings() {
-  if (!plugin->HasMicTakes()) return;
+  if (!synth.HasMicTakes()) return;
   std::string message;
-  std::vector<SeqItem> takes = plugin->CollectMicTakes(message);
-  if (!message.empty()) mWindow.ShowMessage(message, "Mic SC Recording");
+  std::vector<SeqItem> takes = synth.CollectMicTakes(message);
+  if (!message.empty()) mWindow->ShowMessage(message, "Mic SC Recording");
   if (takes.empty()) return;
   std::vector<SeqItem>& clips = tracks[kMicTrack].items;
   std::move(takes.begin(), takes.end(), std::back_inserter(clips));

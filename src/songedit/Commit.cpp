@@ -28,8 +28,9 @@ void CopyLinks(const auto& from, auto& to) {
 
 }  // namespace
 
-ArrangementEditor::ArrangementEditor(Zarvine& instrument, SeqWindow& window)
-    : plugin(instrument), mWindow(window) {
+ArrangementEditor::ArrangementEditor(Zarvine& instrument) : synth(instrument) {
+  static SeqWindow none;
+  mWindow = &none;
   knownRevision = plugin.CopyProject(committedProject);
   TakeProject(committedProject);
 }
@@ -106,7 +107,7 @@ ProjectSnapshot ArrangementEditor::MakeSnapshot() const {
 
 void ArrangementEditor::Edited() {
   CommitProject();
-  mWindow.ArrangementChanged();
+  mWindow->ArrangementChanged();
 }
 
 void ArrangementEditor::CommitProject(bool recordUndo) {
@@ -127,20 +128,20 @@ void ArrangementEditor::Submit(const Commit& commit) {
     const std::string problem = FindPassedLimit(next);
     if (!problem.empty()) {
       ReloadFromProject();
-      return mWindow.ShowMessage(problem, "Arrangement");
+      return mWindow->ShowMessage(problem, "Arrangement");
     }
     const ProjectSnapshot edited = next;
     next.Sanitize();
     const bool wasRepaired = !(next == edited);
     if (next == committedProject && !wasRepaired) return;
-    const uint64_t revision = plugin->SubmitProject(next, knownRevision);
+    const uint64_t revision = synth.SubmitProject(next, knownRevision);
     if (revision == 0) continue;
 
     knownRevision = revision;
     if (commit.isStep) AddToHistory(next, commit.isRecorded);
     committedProject = std::move(next);
-    plugin->stateModified = true;
-    plugin->requests.Ask(kRedrawPresetName);
+    synth.stateModified = true;
+    synth.requests.Ask(kRedrawPresetName);
     if (wasRepaired && commit.withNotes) {
       TakeProject(committedProject);
       KeepValidSelection();
@@ -154,17 +155,17 @@ void ArrangementEditor::Submit(const Commit& commit) {
 
 void ArrangementEditor::AddToHistory(const ProjectSnapshot& next, bool isRecorded) {
   if (!isRecorded) EndRecordedStep();
-  if (!plugin->history.PendingProjectEdit()) mOpenStepIsRecorded = isRecorded;
+  if (!synth.history.PendingProjectEdit()) mOpenStepIsRecorded = isRecorded;
   const bool goesOn = isRecorded || dragEditOpen || editGroupDepth > 0;
-  plugin->history.RecordProjectEdit(committedProject, next, goesOn);
+  synth.history.RecordProjectEdit(committedProject, next, goesOn);
 }
 
 void ArrangementEditor::EndRecordedStep() {
-  if (std::exchange(mOpenStepIsRecorded, false)) plugin->history.EndStep();
+  if (std::exchange(mOpenStepIsRecorded, false)) synth.history.EndStep();
 }
 
 void ArrangementEditor::BeginDrag() {
-  if (!mOpenStepIsRecorded) plugin->history.EndStep();
+  if (!mOpenStepIsRecorded) synth.history.EndStep();
   dragEditOpen = true;
 }
 
@@ -180,7 +181,7 @@ ArrangementEditor::Group::~Group() {
 
 void ArrangementEditor::CloseStep() {
   const bool goesOn = dragEditOpen || editGroupDepth > 0 || mOpenStepIsRecorded;
-  if (!goesOn) plugin->history.CommitPendingProjectEdit();
+  if (!goesOn) synth.history.CommitPendingProjectEdit();
 }
 
 // ---- Changes elsewhere come back
@@ -192,7 +193,7 @@ void ArrangementEditor::FollowProject() {
 // What others may change beside an edit: solo, tempo and time signature.
 bool ArrangementEditor::AdoptExternalFlagChanges() {
   FollowTimeSignature();
-  if (plugin->projectRevision == knownRevision) return true;
+  if (synth.projectRevision == knownRevision) return true;
   ProjectSnapshot live;
   const uint64_t revision = plugin.CopyProject(live);
   ProjectSnapshot expected = committedProject;
@@ -207,7 +208,7 @@ bool ArrangementEditor::AdoptExternalFlagChanges() {
     if (isUntouched) tracks[t].soloed = live.tracks[t].soloed;
   }
   if (live.tempo != committedProject.tempo) {
-    if (dragEditOpen) mWindow.EndGesture();  // it remembers how fast the clips played
+    if (dragEditOpen) mWindow->EndGesture();  // it remembers how fast the clips played
     ProjectSnapshot edited = MakeSnapshot();
     edited.SetTempo(live.tempo);
     for (size_t k = 0; k < edited.audioTracks.size(); ++k) {
@@ -218,22 +219,22 @@ bool ArrangementEditor::AdoptExternalFlagChanges() {
   committedProject = std::move(live);
   knownRevision = revision;
   UpdateSoundingFlags();
-  mWindow.ArrangementChanged();
+  mWindow->ArrangementChanged();
   return true;
 }
 
 void ArrangementEditor::FollowTimeSignature() {
-  const Transport& now = plugin->transport;
+  const Transport& now = synth.transport;
   if (now.numerator == timeSigNumerator && now.denominator == timeSigDenominator) return;
   committedProject.timeSigNumerator = now.numerator;
   committedProject.timeSigDenominator = now.denominator;
   TakeTimeSignature(committedProject);
-  mWindow.ArrangementChanged();
+  mWindow->ArrangementChanged();
 }
 
 void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
   ++reloads;
-  mWindow.EndGesture();
+  mWindow->EndGesture();
   dragEditOpen = selectingTracks = false;
   preview.Release();
   recorder.Reset();
@@ -256,7 +257,7 @@ void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
   links.RepairLinkGroups();
   if (!noteEditorOpen) links.SyncLinkedTracks();
   recorder.SyncRecordArmToPlugin();
-  mWindow.ArrangementChanged();
+  mWindow->ArrangementChanged();
 }
 
 void ArrangementEditor::KeepValidSelection() {
@@ -342,7 +343,7 @@ void ArrangementEditor::UpdateSoundingFlags() {
     }
     set(track.sounding, trackSounds);
   }
-  if (changed) mWindow.SoundingChanged();
+  if (changed) mWindow->SoundingChanged();
 }
 
 }  // namespace zarvine

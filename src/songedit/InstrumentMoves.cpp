@@ -30,7 +30,7 @@ int TrackOf(int param) {
 void ArrangementEditor::RecordParamAutomation(int param, bool atOnce) {
   const int track = TrackOf(param);
   const bool isApplying =
-      plugin->pushingAutomatedValues || plugin->bulkUpdateActive || plugin->history.IsApplying();
+      synth.pushingAutomatedValues || synth.bulkUpdateActive || synth.history.IsApplying();
   if (isApplying || track < 0 || !plugin.IsArmed(track)) return;
   recorder.RecordAutomationValue(track, param, plugin.ParamPosition(param));
   if (atOnce) recorder.SendAutomation();
@@ -41,7 +41,7 @@ void ArrangementEditor::ThinRecordedAutomation(int param) {
 }
 
 void ArrangementEditor::StopRecording() {
-  mWindow.FinishGesture();
+  mWindow->FinishGesture();
   EndDrag();
   recorder.StopRecording();
 }

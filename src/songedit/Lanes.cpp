@@ -170,7 +170,7 @@ void ArrangementEditor::NextCurveType() {
 }
 
 std::string ArrangementEditor::FormatLaneValue(int target, float value) const {
-  const iplug::IParam* param = plugin->GetParam(target);
+  const iplug::IParam* param = synth.GetParam(target);
   const float plain = param ? float(param->Plain(value)) : 0;
   switch (target) {
     case kPitchBendTarget:

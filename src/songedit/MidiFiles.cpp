@@ -47,12 +47,12 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
     imported.tracks[size_t(slot)].items = {MakeItem(track, BarLengthBeats())};
   });
   const std::string problem = FindPassedLimit(imported);
-  if (!problem.empty()) return mWindow.ShowMessage(problem, kImport);
+  if (!problem.empty()) return mWindow->ShowMessage(problem, kImport);
 
   recorder.StopRecording();
   CloseNoteEditor();
-  plugin->SetTempo(file.tempo);
-  plugin->SetTimeSignature(file.numerator, file.denominator);
+  synth.SetTempo(file.tempo);
+  synth.SetTimeSignature(file.numerator, file.denominator);
   FollowProject();
 
   std::set<int> replaced;  // links whose copies go, too
@@ -76,7 +76,7 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
   selectedItems.clear();
   activeItem = -1;
   links.ApplyTrackLinks(true);
-  if (isCut) mWindow.ShowMessage("The file is too long: its ending was left out.", kImport);
+  if (isCut) mWindow->ShowMessage("The file is too long: its ending was left out.", kImport);
 }
 
 std::vector<uint8_t> ArrangementEditor::BuildMidiExport() const {

@@ -20,7 +20,7 @@ bool ArrangementEditor::OpenNoteEditor(int track, int item) {
   selectedTrackMask = 0;
   for (const ItemRef& copy : recorder.editedItems) selectedTrackMask |= 1 << copy.track;
   recorder.SyncRecordArmToPlugin();
-  mWindow.ArrangementChanged();
+  mWindow->ArrangementChanged();
   return true;
 }
 
@@ -28,7 +28,7 @@ void ArrangementEditor::CloseNoteEditor() {
   if (!noteEditorOpen || !BeforeEdit()) return;
   LeaveNoteEditor();
   recorder.SyncRecordArmToPlugin();
-  mWindow.ArrangementChanged();
+  mWindow->ArrangementChanged();
 }
 
 void ArrangementEditor::LeaveNoteEditor() {

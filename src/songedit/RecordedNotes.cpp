@@ -22,7 +22,7 @@ constexpr float kFinestSnap = 1 / 32.0f;
 
 void SeqRecorder::DrainRecordedEvents() {
   std::vector<RecordedMidiEvent> steps;
-  for (RecordedMidiEvent event; mEdit.plugin->recordedMidi.Read(event);) {
+  for (RecordedMidiEvent event; mEdit.synth.recordedMidi.Read(event);) {
     const bool records = mEdit.recording || mEdit.preCountPending;
     if (!event.message.IsNoteOn() && !event.message.IsNoteOff()) {
       TakeWheel(event);
@@ -39,10 +39,10 @@ void SeqRecorder::DrainRecordedEvents() {
 void SeqRecorder::TakeHeldKeys() {
   std::vector<HeldKeys::Key> keys;
   {
-    std::lock_guard lock(mEdit.plugin->engineMutex);
-    keys = mEdit.plugin->heldKeys.Keys();
+    std::lock_guard lock(mEdit.synth.engineMutex);
+    keys = mEdit.synth.heldKeys.Keys();
   }
-  const Transport& transport = mEdit.plugin->transport;
+  const Transport& transport = mEdit.synth.transport;
   for (const HeldKeys::Key& key : keys) {
     for (int pitch = 0; pitch < kKeys && key.recorded; ++pitch) {
       if (!key.notes[size_t(pitch)]) continue;
@@ -151,7 +151,7 @@ void SeqRecorder::FinishNote(const HeldNote& note, double endBeat) {
 }
 
 void SeqRecorder::FinishNotesAtLoopEnd() {
-  const double clock = mEdit.plugin->transport.beatClock;
+  const double clock = mEdit.synth.transport.beatClock;
   std::erase_if(heldRecordNotes, [&](const HeldNote& note) {
     if (clock < note.lastBeat - kSameBeat) return false;
     FinishNote(note, note.lastBeat);
@@ -169,7 +169,7 @@ void SeqRecorder::FinishAllNotes(double endBeat) {
 // Shows what is being recorded up to now.
 void SeqRecorder::GrowToCursor() {
   bool grew = false;
-  const double clock = mEdit.plugin->transport.beatClock;
+  const double clock = mEdit.synth.transport.beatClock;
   for (const HeldNote& note : heldRecordNotes) {
     const float length = float(clock - note.playedBeat);
     if (length > note.ShortestLength()) WriteNote(note, length);

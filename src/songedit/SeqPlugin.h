@@ -10,13 +10,11 @@ namespace zarvine {
 
 class Zarvine;
 
-// All that the arrangement's editor asks of the instrument besides its services for projects and
-// transport. UI thread.
+// What the arrangement's editor asks of the instrument again and again, with what that needs of
+// locks and limits. UI thread.
 class SeqPlugin {
  public:
   explicit SeqPlugin(Zarvine& plugin) : mPlugin(plugin) {}
-  Zarvine* operator->() const { return &mPlugin; }
-  Zarvine& Instrument() const { return mPlugin; }
 
   // As it plays; returns its revision. Global automation always has a lane to draw into, which
   // moves nothing while it is empty.

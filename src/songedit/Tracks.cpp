@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "persistence/PanelState.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectLimits.h"
 #include "songedit/ArrangementEditor.h"
@@ -18,11 +20,11 @@ const iplug::igraphics::IColor kCarrierColour{255, 230, 80, 120},
 void ArrangementEditor::RefreshTrackHeaders() {
   bool changed = false;
   for (int t = 0; t < kGlobalTrack; ++t) {
-    const auto& colour = plugin->IsOscillatorRouted(t) ? kModulatorColour : kCarrierColour;
+    const auto& colour = synth.IsOscillatorRouted(t) ? kModulatorColour : kCarrierColour;
     changed |= !(tracks[size_t(t)].colour == colour);
     tracks[size_t(t)].colour = colour;
   }
-  if (changed) mWindow.SoundingChanged();
+  if (changed) mWindow->SoundingChanged();
 }
 
 void ArrangementEditor::SelectTrack(int track, bool toggle, bool add) {
@@ -40,7 +42,7 @@ void ArrangementEditor::SelectTrack(int track, bool toggle, bool add) {
   activeItem = -1;
   selectedItems.clear();
   recorder.SyncRecordArmToPlugin();
-  mWindow.ArrangementChanged();
+  mWindow->ArrangementChanged();
 }
 
 int ArrangementEditor::AddAudioTrack() {
@@ -84,6 +86,24 @@ void ArrangementEditor::ToggleLanes(int track) {
   Edited();
 }
 
+void ArrangementEditor::ToggleArm(int track) {
+  if (track == kMicTrack) {
+    synth.SetMicTrackArmed(!synth.transport.micTrackArmed);
+    CollectMicRecordings();
+    return TellWindow();
+  }
+  const bool on = !plugin.IsArmed(track);
+  const int linked = IsOscTrack(track) ? links.Closure(1 << track) : 1 << track;
+  for (int t = 0; t <= kGlobalTrack; ++t) {
+    bool& armed = synth.panels.trackRecordArm[size_t(t)];
+    if (!(linked >> t & 1) || armed == on) continue;
+    recorder.RestartTrackRecording(t);
+    armed = on;
+  }
+  recorder.UpdateRecordingState();
+  synth.requests.Ask(kRedrawAll);
+}
+
 void ArrangementEditor::SetLengthBars(int bars) {
   constexpr int kMostBars = 128;
   if (bars < 1 || bars > kMostBars || !BeforeEdit()) return;
@@ -96,8 +116,8 @@ void ArrangementEditor::SetLengthBars(int bars) {
   loopEnd = std::min(loopEnd, lengthBeats);
   if (loopStart >= loopEnd) loopStart = loopEnd = 0;
   Edited();
-  plugin->CancelSequencerJump();
-  plugin->SetSequencerPlaying(playing, cursorBeat);
+  synth.CancelSequencerJump();
+  synth.SetSequencerPlaying(playing, cursorBeat);
 }
 
 }  // namespace zarvine

@@ -16,6 +16,8 @@ namespace zarvine {
 // An instrument whose arrangement is edited without a window.
 class EditedArrangement : public testing::Test, public SeqWindow {
  protected:
+  EditedArrangement() { edit.ShowIn(*this); }
+
   void ShowMessage(const std::string& text, const std::string& /*caption*/) override {
     messages.push_back(text);
   }
@@ -52,7 +54,7 @@ class EditedArrangement : public testing::Test, public SeqWindow {
 
   TestHost host;
   Zarvine& synth = host.Make<Zarvine>();
-  ArrangementEditor edit{synth, *this};
+  ArrangementEditor edit{synth};
   std::vector<std::string> messages;
 };
 

@@ -100,7 +100,7 @@ ClipSlide::ClipSlide(MidiSeqOverlay& view, const SeqPress& press)
       mClip{mEdit.activeTrack, mEdit.activeItem},
       mBefore(mEdit.ActiveItem()->offset),
       mLength(0) {
-  const auto sample = mEdit.plugin->GetClipSample(mEdit.ActiveItem()->filePath);
+  const auto sample = mEdit.synth.GetClipSample(mEdit.ActiveItem()->filePath);
   if (!sample || sample->sampleRate <= 0) return;
   mLength = float(sample->Frames() / sample->sampleRate * mEdit.plugin.Tempo() / 60);
 }

@@ -3,9 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "persistence/PanelState.h"
-#include "plugin/Transport.h"
-#include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/gestures/HeaderGestures.h"
 #include "sequencer/gestures/ItemGestures.h"
@@ -136,7 +133,8 @@ void PressReader::PressHeaderButton(int track, int kind, int lane, const IRECT& 
     case kHeaderEnvelopes:
       return mEdit.ToggleLanes(track);
     case kHeaderArm:
-      return ToggleArm(track);
+      if (mEdit.IsAudioTrack(track) && track != kMicTrack) return mEdit.DeleteAudioTrack(track);
+      return mEdit.ToggleArm(track);
     case kLaneSelect:
       mEdit.SetActiveLane(track, lane);
       mEdit.TellWindow();
@@ -155,24 +153,6 @@ void PressReader::PressHeaderButton(int track, int kind, int lane, const IRECT& 
       mEdit.laneDrawMode = !isDrawing;
       mEdit.TellWindow();
   }
-}
-
-void PressReader::ToggleArm(int track) {
-  Zarvine& plugin = mEdit.plugin.Instrument();
-  if (track == kMicTrack) {
-    plugin.SetMicTrackArmed(!plugin.transport.micTrackArmed);
-    mEdit.CollectMicRecordings();
-  } else if (mEdit.IsAudioTrack(track)) {
-    return mEdit.DeleteAudioTrack(track);
-  } else if (track == kGlobalTrack) {
-    bool& armed = plugin.panels.trackRecordArm[kGlobalTrack];
-    armed = !armed;
-    mEdit.recorder.RestartTrackRecording(track);
-    mEdit.recorder.UpdateRecordingState();
-  } else {
-    plugin.SetOscillatorRecordArm(track, !mEdit.plugin.IsArmed(track));
-  }
-  mEdit.TellWindow();
 }
 
 bool PressReader::IsOnHeader() {

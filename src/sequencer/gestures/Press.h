@@ -47,7 +47,6 @@ class PressReader {
   bool IsOn(const IRECT& r) const { return r.Contains(mPress.x, mPress.y); }
   bool IsBelowRuler() const;
   void PressHeaderButton(int track, int kind, int lane, const IRECT& button);
-  void ToggleArm(int track);
   void PressSelectedItem(ItemRef item, ItemDrag::Edge edge, bool onEdge);
   void PressNote(int note, bool onEdge);
   void PressNoteRuler();

@@ -212,13 +212,13 @@ bool SeqPointer::ClickTwice(const Thing& thing) {
       mEdit.TellWindow();
       return true;
     case Thing::kLevel:  // the first click moved it
-      mEdit.plugin->history.ContinueLastPress();
+      mEdit.synth.history.ContinueLastPress();
       ResetTrackLevel(mEdit, thing.track);
       return true;
     case Thing::kTrack:
       if (mEdit.selectingTracks || mEdit.recording) return false;
-      mEdit.plugin->panels.focusedOscillator = thing.track;
-      mEdit.plugin->UpdateFocusGroup();
+      mEdit.synth.panels.focusedOscillator = thing.track;
+      mEdit.synth.UpdateFocusGroup();
       EditorOf(mView).HideMidiSequencerAndScrollTo(thing.track);
       return true;
     default:

@@ -8,6 +8,7 @@
 #include "framework/core/BackgroundWork.h"
 #include "media/ClipSamples.h"
 #include "media/WaveformPeaks.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -54,14 +55,14 @@ void ClipWaveforms::Clear() {
 
 std::shared_ptr<const ClipSample> ClipWaveforms::FindSample(const std::string& path) {
   if (path.empty()) return nullptr;
-  if (mPlugin->clipSamples.Knows(path)) return mPlugin->GetClipSample(path);
+  if (mSynth.clipSamples.Knows(path)) return mSynth.GetClipSample(path);
   if (!mDecoding.valid()) {
-    mDecoding = std::async(std::launch::async,
-                           [&plugin = mPlugin.Instrument(), path,
-                            work = std::make_shared<iplug::BackgroundWork>()]() mutable {
-                             plugin.GetClipSample(path);
-                             work.reset();
-                           });
+    mDecoding = std::async(
+        std::launch::async,
+        [&synth = mSynth, path, work = std::make_shared<iplug::BackgroundWork>()]() mutable {
+          synth.GetClipSample(path);
+          work.reset();
+        });
   }
   return nullptr;
 }
@@ -79,7 +80,8 @@ void ClipWaveforms::Draw(IGraphics& g, const SeqItem& clip, const IRECT& body, c
                          float inset) {
   const auto sample = FindSample(clip.filePath);
   if (!sample || sample->Frames() == 0 || sample->sampleRate <= 0 || seen.IsEmpty()) return;
-  const double framesPerBeat = sample->sampleRate * 60 / std::max(mPlugin.Tempo(), 10.0);
+  const double framesPerBeat =
+      sample->sampleRate * 60 / std::max(double(mSynth.settings.masterTempo), 10.0);
   Key key{sample.get(),
           int64_t(clip.offset * framesPerBeat),
           int64_t(clip.length * framesPerBeat * clip.rate),

@@ -9,16 +9,17 @@
 
 #include "plugin/arrangement/ClipSample.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
-#include "songedit/SeqPlugin.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {
+
+class Zarvine;
 
 // The waveforms of clips, kept as pictures of a fixed width each. Files are decoded on a thread of
 // their own: a clip is shown without a waveform until its file is there. UI thread.
 class ClipWaveforms {
  public:
-  explicit ClipWaveforms(const SeqPlugin& plugin) : mPlugin(plugin) {}
+  explicit ClipWaveforms(Zarvine& synth) : mSynth(synth) {}
 
   // `clip` covers `body`, of which `seen` is painted.
   void Draw(IGraphics& g, const SeqItem& clip, const IRECT& body, const IRECT& seen, float inset);
@@ -47,7 +48,7 @@ class ClipWaveforms {
   void MakeRoom(int64_t pixels);
   static void Paint(IGraphics& g, const ClipSample& sample, const Key& key);
 
-  const SeqPlugin& mPlugin;
+  Zarvine& mSynth;
   std::map<Key, Tile> mTiles;
   int64_t mPixels = 0;  // of all tiles
   uint64_t mUses = 0;

@@ -184,7 +184,7 @@ void SeqPainter::DrawStepCursor() {
 }
 
 void SeqPainter::DrawQueuedJumpMarker() {
-  const double target = edit.plugin->transport.queuedJump;
+  const double target = edit.synth.transport.queuedJump;
   if (!edit.playing || target < 0) return;
   const SeqItem* item = edit.noteEditorOpen ? edit.ActiveItem() : nullptr;
   const float beat = float(target) - (item ? item->start : 0), x = at.BeatToX(beat);

@@ -4,14 +4,14 @@
 
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
+#include "songedit/ArrangementEditor.h"
 #include "ui/kit/BlockButtons.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
 
 void ParamRecordButton::OnClick(const IMouseMod&) {
-  Zarvine& plugin = PluginOf(*this);
-  plugin.SetOscillatorRecordArm(mOscillator, !plugin.panels.trackRecordArm[size_t(mOscillator)]);
+  EditorOf(*this).arrangement->ToggleArm(mOscillator);
 }
 
 void ParamRecordButton::Draw(IGraphics& g) {

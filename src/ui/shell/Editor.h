@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -17,6 +18,7 @@ namespace zarvine {
 
 class AboutOverlayControl;
 class AnnouncerOverlay;
+class ArrangementEditor;
 class ArpGridControl;
 class BlendModeButton;
 class CustomWaveEditor;
@@ -63,6 +65,7 @@ class Editor {
 
   Zarvine& plugin;
   IGraphics& graphics;
+  const std::unique_ptr<ArrangementEditor> arrangement;  // its working copy; never null
 
   // ---- Layout: LayoutEditor.cpp and the files of the sections it names
   void Layout();  // after every change of the window's size or of a panel

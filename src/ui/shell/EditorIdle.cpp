@@ -12,7 +12,7 @@
 #include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
-#include "plugin/arrangement/OpenProject.h"
+#include "songedit/ArrangementEditor.h"
 #include "ui/kit/AnnouncerOverlay.h"
 #include "ui/kit/NewsClient.h"
 #include "ui/main/ForwardingKeyboardControl.h"
@@ -45,7 +45,8 @@ void EditorIdle::Tick() {
   plugin.ShowAutomatedParams();
   // A knob that is held still goes on writing its value into the arrangement.
   const int held = plugin.touchedParam;
-  if (held >= 0 && plugin.transport.playing) plugin.openProject->RecordParamAutomation(held);
+  if (held >= 0 && plugin.transport.playing)
+    mEditor.arrangement->RecordParamAutomation(held, false);
   ShowPreset();
   ShowTransport();
   ShowStateMessages();
@@ -59,7 +60,7 @@ void EditorIdle::Tick() {
   ShowNotes();
   mEditor.PlaceCorner();
   ShowModulation();
-  mEditor.sequencer->IdleTick();
+  mEditor.arrangement->Idle();
   for (IdleListener* listener : mEditor.idleListeners) listener->OnIdleTick();
 }
 

@@ -8,7 +8,7 @@
 #include "plugin/OfflineRender.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
-#include "plugin/arrangement/OpenProject.h"
+#include "songedit/ArrangementEditor.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/oscillator/CustomWaveEditor.h"
@@ -21,7 +21,12 @@
 
 namespace zarvine {
 
-Editor::Editor(Zarvine& instrument, IGraphics& context) : plugin(instrument), graphics(context) {}
+Editor::Editor(Zarvine& instrument, IGraphics& context)
+    : plugin(instrument),
+      graphics(context),
+      arrangement(std::make_unique<ArrangementEditor>(instrument)) {
+  plugin.openProject = arrangement.get();
+}
 Editor::~Editor() = default;
 
 Zarvine& PluginOf(const IControl& control) { return static_cast<Zarvine&>(*control.GetDelegate()); }

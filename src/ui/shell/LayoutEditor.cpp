@@ -112,7 +112,7 @@ void Editor::Build() {
   AttachOverlay(Hidden(new SampleSlicerOverlay({})));
   AttachOverlay(Hidden(new ImageSampleOverlay({})), kTagImageSample);
   routingMatrix = AttachOverlay(Hidden(new RoutingMatrixOverlay({})), kTagRoutingMatrix);
-  sequencer = AttachOverlay(Hidden(MakeSequencerView({}, plugin)), kTagSequencer);
+  sequencer = AttachOverlay(Hidden(MakeSequencerView({}, *arrangement)), kTagSequencer);
   BuildMacroPanel();
   BuildPerformancePanel();
   IControl* shade = graphics.AttachControl(Hidden(new IPanelControl({}, {205, 5, 7, 14})));
