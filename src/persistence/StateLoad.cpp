@@ -1,6 +1,7 @@
 // Brings the instrument into a saved state.
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
@@ -52,12 +53,17 @@ bool ReduceModulatorGains(std::vector<double>& values) {
   return reduced;
 }
 
+// Those of a load by their stored paths: oscillators of the same file share it.
+using LoadedFiles = std::map<std::string, LoadedSample>;
+
 // The sample of an oscillator, decoded, and what the state says that it was made from.
 LoadedSample ReadMedia(const Zarvine& synth, const SavedState& state, int oscillator,
-                       MediaSearch& search) {
+                       LoadedFiles& files, MediaSearch& search) {
   const OscillatorMedia& saved = state.oscillators[size_t(oscillator)].media;
-  LoadedSample loaded = synth.ReadOscillatorSample(
-      state.PlaysSample(oscillator) ? saved.samplePath : std::string(), nullptr, &search);
+  const std::string path = state.PlaysSample(oscillator) ? saved.samplePath : std::string();
+  const auto [file, isNew] = files.try_emplace(path);
+  if (isNew) file->second = synth.ReadOscillatorSample(path, nullptr, &search);
+  LoadedSample loaded = file->second;
   OscillatorMedia& media = loaded.media;
   media.videoPath = search.Find(saved.videoPath).path;
   if (!IsVideoFileName(media.videoPath)) media.videoPath.clear();
@@ -130,8 +136,11 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
   PreparePedals(chain, state, values);
   const auto unlinked = std::make_unique<Modulation>();
   MediaSearch search(sampleFolders);
+  LoadedFiles files;
   std::array<LoadedSample, kOscillators> samples;
-  for (int o = 0; o < kOscillators; ++o) samples[size_t(o)] = ReadMedia(*this, state, o, search);
+  for (int o = 0; o < kOscillators; ++o) {
+    samples[size_t(o)] = ReadMedia(*this, state, o, files, search);
+  }
 
   ProjectSnapshot next = state.project;
   for (int o = 0; o < kOscillators; ++o) {

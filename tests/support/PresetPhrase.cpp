@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <array>
-#include <chrono>
 #include <cmath>
+#include <ctime>
 #include <filesystem>
 #include <numeric>
 #include <stdexcept>
@@ -109,11 +109,10 @@ PresetPhrase PlayPresetPhrase(const std::string& file) {
   TestHost host;
   auto& synth = host.Make<zarvine::Zarvine>();
   host.Render(256);
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();  // other programs don't count
   if (!Load(file, synth)) throw std::runtime_error("no preset: " + file);
   PresetPhrase phrase;
-  phrase.loadSeconds =
-      std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  phrase.loadSeconds = double(std::clock() - start) / CLOCKS_PER_SEC;
   Play(host, std::filesystem::path(file).parent_path().filename());
   const double before = host.BlockWork().seconds;
   phrase.sound = host.Render(PresetPhrase::kLastKeyUp);

@@ -110,7 +110,8 @@ Wave Hold(const Tones& tones, uint32_t seed) {
         // A wider tone spreads what it has.
         const double line = level * Bell((hz - tone * kMiddleC) / width) / std::sqrt(width) /
                             std::pow(tone, tones.slope);
-        return (line + tones.air) * (Shaped(tones.formants, hz) + 0.002);
+        const double air = tones.air * std::min(1.0, std::pow(hz / kMiddleC, 3));
+        return (line + air) * (Shaped(tones.formants, hz) + 0.002);
       },
       seed);
 }

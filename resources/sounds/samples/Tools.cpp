@@ -22,12 +22,14 @@ void Add(Wave& to, const Wave& from, double level, double atSeconds) {
 
 Wave Ring(double seconds, std::span<const Mode> modes) {
   Wave wave = Silence(seconds);
+  double phase = 0;
   for (const Mode& mode : modes) {
     if (mode.hz > 0.45 * kRate) continue;
+    phase += 2 * M_PI * 0.618034;  // no two together, or all would meet in one peak at the start
     // A pointer that turns and shrinks.
     const double angle = 2 * M_PI * mode.hz / kRate, kept = KeptPerSample(mode.seconds);
     const double turnX = kept * std::cos(angle), turnY = kept * std::sin(angle);
-    double x = mode.level, y = 0;
+    double x = mode.level * std::cos(phase), y = mode.level * std::sin(phase);
     for (double& sample : wave) {
       sample += y;
       const double next = x * turnX - y * turnY;

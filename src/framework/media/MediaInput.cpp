@@ -37,6 +37,8 @@ int64_t SeekBytes(void* file, int64_t offset, int origin) {
   return reached < 0 ? AVERROR(errno) : reached;
 }
 
+constexpr int kProbedPackets = 4;  // some 16 KB
+
 int RefuseOtherFiles(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
   return AVERROR(EPERM);
 }
@@ -60,6 +62,9 @@ bool MediaInput::OpenStreams(Edits edits) {
   mFormat->pb = mBytes;
   mFormat->io_open = RefuseOtherFiles;
   mFormat->format_whitelist = av_strdup(kContainers);
+  // Compressed sound inside a WAV is told by its start. To search all of it takes as long as to
+  // decode it.
+  mFormat->max_probe_packets = kProbedPackets;
   AVDictionary* options = nullptr;
   const bool isIgnored = edits == Edits::kIgnored;
   if (isIgnored) av_dict_set(&options, "ignore_editlist", "1", 0);
