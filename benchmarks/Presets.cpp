@@ -44,6 +44,25 @@ void Listen(const std::string& file, const std::string& out) {
   DrawSpectrogram(phrase.sound, start + ".png");
 }
 
+void TurnMacros(const std::string& file) {
+  const Sound still = PlayPresetPhrase(file).sound;
+  const SoundCharacter before = DescribePhrase(still);
+  std::printf("%s\n", file.c_str());
+  for (int macro = 0; macro < 4; ++macro) {
+    for (double turned : {-1.0, 1.0}) {
+      const Sound sound = PlayPresetPhrase(file, macro, turned).sound;
+      const SoundFigures heard = MeasurePhrase(sound);
+      const SoundCharacter after = DescribePhrase(sound);
+      std::printf(
+          "  macro %d at %2.0f: loudness %+5.1f, peak %5.1f, rest %4.0f; %+5.2f octaves, %+5.2f s, "
+          "width %+5.1f dB\n",
+          macro + 1, turned, heard.loudness - Loudness(still), heard.peak, heard.rest,
+          after.brightness - before.brightness, after.length - before.length,
+          after.width - before.width);
+    }
+  }
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -52,17 +71,20 @@ int main(int argc, char** argv) {
   setenv("XDG_DATA_DIRS", share.c_str(), 1);
   std::vector<std::string> files(argv + 1, argv + argc);
   std::string out;
+  const bool turnsMacros = files.size() > 1 && files[0] == "-m";
+  if (turnsMacros) files.erase(files.begin());
   if (files.size() > 1 && files[0] == "-o") {
     out = files[1];
     files.erase(files.begin(), files.begin() + 2);
     fs::create_directories(out);
   }
   if (files.empty()) files = FactoryPresets(share + "/Quendry/Zarvine/Factory Content");
-  std::printf("%-31s %8s %7s %9s %7s %6s %8s %9s\n", "", "loudness", "peak", "constant", "click",
-              "rest", "cost", "load");
+  if (!turnsMacros)
+    std::printf("%-31s %8s %7s %9s %7s %6s %8s %9s\n", "", "loudness", "peak", "constant", "click",
+                "rest", "cost", "load");
   for (const std::string& file : files) {
     try {
-      Listen(file, out);
+      turnsMacros ? TurnMacros(file) : Listen(file, out);
     } catch (const iplug::ScriptError& error) {
       iplug::ReportScriptError(file.c_str(), error);
       return 1;

@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kFolders[] = {"Bass"};
+constexpr const char* kFolders[] = {"Bass", "Keys", "Leads", "Plucks"};
 
 // A user who finds what the build has made.
 struct FactoryUser {

@@ -105,7 +105,7 @@ double Click(const Sound& sound) {
 
 }  // namespace
 
-PresetPhrase PlayPresetPhrase(const std::string& file) {
+PresetPhrase PlayPresetPhrase(const std::string& file, int macro, double turned) {
   TestHost host;
   auto& synth = host.Make<zarvine::Zarvine>();
   host.Render(256);
@@ -113,6 +113,8 @@ PresetPhrase PlayPresetPhrase(const std::string& file) {
   if (!Load(file, synth)) throw std::runtime_error("no preset: " + file);
   PresetPhrase phrase;
   phrase.loadSeconds = double(std::clock() - start) / CLOCKS_PER_SEC;
+  const int param = zarvine::kParamMacro + macro;
+  if (turned != 0) host.Automate(param, synth.GetParam(param)->Normalize(turned));
   Play(host, std::filesystem::path(file).parent_path().filename());
   const double before = host.BlockWork().seconds;
   phrase.sound = host.Render(PresetPhrase::kLastKeyUp);
@@ -164,6 +166,35 @@ double Loudness(const Sound& sound) {
   const auto units = [](double power) { return -0.691 + 10 * std::log10(power); };
   const double absoluteGate = std::pow(10, (-70 + 0.691) / 10);
   return units(meanAbove(std::max(absoluteGate, 0.1 * meanAbove(absoluteGate))));
+}
+
+SoundCharacter DescribePhrase(const Sound& sound) {
+  constexpr int kSize = 8192;
+  const zarvine::Fft fft(kSize);
+  std::vector<float> piece(kSize), re(kSize), im(kSize);
+  double power = 0, weighted = 0, middle = 0, sides = 0;
+  for (int from = 0; from + kSize <= PresetPhrase::kLastKeyUp; from += kSize / 2) {
+    for (int i = 0; i < kSize; ++i) {
+      const double left = sound.channels[0][size_t(from + i)];
+      const double right = sound.channels[1][size_t(from + i)];
+      middle += (left + right) * (left + right);
+      sides += (left - right) * (left - right);
+      piece[size_t(i)] = float((left + right) * (0.5 - 0.5 * std::cos(2 * M_PI * i / kSize)));
+    }
+    fft.ForwardReal(piece.data(), re.data(), im.data());
+    for (int bin = 1; bin < kSize / 2; ++bin) {
+      // An octave higher counts four times, as in music that is about as loud everywhere.
+      const double hz = bin * double(kSecond) / kSize,
+                   magnitude = std::hypot(re[size_t(bin)], im[size_t(bin)]) * hz;
+      power += magnitude * magnitude;
+      weighted += magnitude * magnitude * std::log2(hz / 1000);
+    }
+  }
+  const double threshold = std::max(sound.Peak(0), sound.Peak(1)) * 0.00316;
+  int end = sound.Frames();
+  while (end > 0 && std::abs(sound.channels[0][size_t(end) - 1]) < threshold) --end;
+  return {weighted / std::max(power, 1e-12), double(end - PresetPhrase::kLastKeyUp) / kSecond,
+          10 * std::log10((sides + 1e-9) / (middle + 1e-9))};
 }
 
 bool DrawSpectrogram(const Sound& sound, const std::string& pngFile) {

@@ -14,9 +14,9 @@ struct PresetPhrase {
   static constexpr int kSecond = 48000, kLastKeyUp = 4 * kSecond, kEnd = 12 * kSecond + kSecond / 2;
 };
 
-// `file` is a preset, or the text of one; its folder's name decides how it plays.
-// Throws std::runtime_error when it can't be loaded.
-PresetPhrase PlayPresetPhrase(const std::string& file);
+// `file` is a preset, or the text of one; its folder's name decides how it plays. A macro, 0 to 7,
+// can be turned first. Throws std::runtime_error when it can't be loaded.
+PresetPhrase PlayPresetPhrase(const std::string& file, int macro = 0, double turned = 0);
 
 struct SoundFigures {
   double loudness;  // ITU-R BS.1770, LUFS
@@ -28,6 +28,14 @@ struct SoundFigures {
 SoundFigures MeasurePhrase(const Sound& sound);
 
 double Loudness(const Sound& sound);  // of the first two channels at 48 kHz
+
+// What macros are to move.
+struct SoundCharacter {
+  double brightness;  // the middle of its spectrum, octaves above 1 kHz
+  double length;      // seconds after the last key until it is 50 dB below its peak
+  double width;       // the sides beside the middle, dB
+};
+SoundCharacter DescribePhrase(const Sound& sound);
 
 // Time from left to right, with a line each second. Above, the wave. Below, 30 Hz to 24 kHz, an
 // octave as high as the other, with lines at 100 Hz, 1, 10 and 15 kHz; white is loud, black -100
