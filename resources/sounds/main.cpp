@@ -13,6 +13,8 @@
 #include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
 #include "framework/os/ScriptFields.h"
+#include "imagesample/ImageToSampleEngine.h"
+#include "media/LinkFiles.h"
 #include "persistence/presets/PresetText.h"
 #include "samples/Tools.h"
 
@@ -73,6 +75,32 @@ void MakeSamples(const std::string& folder) {
   }
 }
 
+// A picture, the sound that it is, and the note that joins them.
+void MakePictureSample(const fs::path& picture, const std::string& folder) {
+  zarvine::ImageSampleSettings settings;
+  settings.durationSeconds = 4;
+  settings.sampleRate = int(sounds::kRate);
+  settings.columns = 512;
+  settings.rows = 256;
+  settings.lowNote = 36;
+  settings.highNote = 108;
+  settings.imprint = true;
+  settings.pitchClassMask = 0b001010010101;  // C D E G A: what one key plays stays friendly
+  zarvine::ImageToSampleEngine engine;
+  std::string error;
+  if (!engine.LoadImage(picture, error) || !engine.BeginSound(settings, error)) {
+    throw iplug::ScriptError{0, picture.string() + ": " + error};
+  }
+  while (engine.StepSound(error) == zarvine::ImageToSampleEngine::Progress::Working) {
+  }
+  const std::vector<float>& sound = engine.Samples();
+  MakeSample({picture.stem(), {sound.begin(), sound.end()}}, folder);
+  const std::string name = picture.filename();
+  fs::copy_file(picture, folder + "/" + name);
+  const std::string sample = folder + "/" + picture.stem().string() + ".wav";
+  if (!zarvine::WriteImageLink(sample, "Factory Samples/" + name, &settings)) FailToWrite(sample);
+}
+
 // False when one of them has a fault; all faults are told.
 bool MakePresets(const fs::path& sources, const fs::path& target) {
   bool isWhole = true;
@@ -102,6 +130,9 @@ int main(int argc, char** argv) {
     const std::string tables = target / "Zarvine_AWTables.bin";
     fs::remove_all(target);  // with what has no source any more
     MakeSamples(target / "Factory Samples");
+    for (const auto& picture : fs::directory_iterator(sources / "pictures")) {
+      MakePictureSample(picture.path(), target / "Factory Samples");
+    }
     if (!MakePresets(sources, target / "Factory Presets")) return 1;
     zarvine::AWTables({{}, {}, tables});
     if (!fs::exists(tables)) FailToWrite(tables);

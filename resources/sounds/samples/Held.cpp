@@ -63,7 +63,7 @@ constexpr Tones kTones[] = {
     {"Flute",
      1.5,
      5,
-     0.012,
+     0.005,
      false,
      {{400, 500, 1}, {900, 500, 0.5}, {2400, 1500, 0.12}, {6000, 4000, 0.03}}},
     {"Pan Pipe",
@@ -92,10 +92,13 @@ constexpr Tones kTones[] = {
      {{300, 350, 1}, {700, 500, 0.8}, {1300, 600, 0.4}, {2400, 900, 0.12}}},
 };
 
+// As throats and bodies resonate: wide at the foot.
+double Resonance(double x) { return 1 / (1 + x * x); }
+
 double Shaped(const Formant (&formants)[4], double hz) {
   double level = 0;
   for (const Formant& formant : formants) {
-    level += formant.level * Bell((hz - formant.hz) / formant.width);
+    level += formant.level * Resonance((hz - formant.hz) / formant.width);
   }
   return level;
 }
