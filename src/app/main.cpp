@@ -4,6 +4,7 @@
 #include "framework/os/Folders.h"
 #include "framework/shell/IPlugAPP.h"
 #include "framework/shell/MainWindow.h"
+#include "framework/shell/RealtimePriority.h"
 #include "framework/x11/X11Window.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
@@ -30,7 +31,9 @@ int main() {
     parts.makePlugin = [](const iplug::InstanceInfo& instance) {
       return std::make_unique<zarvine::Zarvine>(instance);
     };
-    parts.makeAudio = iplug::MakeRtAudioBackend;
+    parts.audioDrivers = iplug::AudioDrivers();
+    parts.makeAudio = iplug::MakeDeviceBackend;
+    if (iplug::CanRaisePriority()) parts.bufferSize = 256;
     parts.midi = iplug::MakeRtMidiBackend(kName);
     iplug::igraphics::SetWindowMaker(iplug::igraphics::MakeX11Window);
     parts.window = std::make_unique<iplug::MainWindow>(kName, MakeMenu);

@@ -1,6 +1,7 @@
 #include "support/FakeDevices.h"
 
 #include <algorithm>
+#include <utility>
 
 using iplug::SampleFormat;
 
@@ -74,20 +75,36 @@ FakeAudio::Stream::Channels FakeAudio::Stream::RunAs(int frames, const Channels&
 class FakeMidi::Backend : public iplug::MidiBackend {
  public:
   explicit Backend(FakeMidi& midi) : mMidi(midi) {}
-  std::vector<std::string> Inputs() override { return mMidi.inputs; }
-  bool Open(const std::string& input, Callback callback) override {
-    mMidi.mOpen[input] = std::move(callback);
+  std::vector<iplug::MidiInput> Inputs() override {
+    std::vector<iplug::MidiInput> inputs;
+    for (const std::string& name : mMidi.inputs) inputs.push_back({mMidi.IdOf(name), name});
+    return inputs;
+  }
+  bool HasNews() override {
+    std::vector<int> ids;
+    for (const iplug::MidiInput& input : Inputs()) ids.push_back(input.id);
+    return std::exchange(mKnown, ids) != ids;
+  }
+  bool Open(const iplug::MidiInput& input, Callback callback) override {
+    mMidi.mOpen[input.id] = std::move(callback);
     return true;
   }
-  void Close() override { mMidi.mOpen.clear(); }
+  void Close(int id) override { mMidi.mOpen.erase(id); }
 
  private:
   FakeMidi& mMidi;
+  std::vector<int> mKnown;
 };
 
 std::unique_ptr<iplug::MidiBackend> FakeMidi::Make() { return std::make_unique<Backend>(*this); }
 
+int FakeMidi::IdOf(const std::string& input) const {
+  const auto plugged = mPluggings.find(input);
+  const size_t times = plugged == mPluggings.end() ? 0 : size_t(plugged->second);
+  return int(std::hash<std::string>()(input) + times);
+}
+
 void FakeMidi::Send(const std::string& input, std::vector<uint8_t> message) {
-  const auto open = mOpen.find(input);
+  const auto open = mOpen.find(IdOf(input));
   if (open != mOpen.end()) open->second(message.data(), message.size());
 }

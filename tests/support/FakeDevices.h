@@ -70,11 +70,15 @@ class FakeAudio::Stream : public iplug::AudioBackend {
 class FakeMidi {
  public:
   std::vector<std::string> inputs;
+  // Pulled out and plugged in again before anybody looks.
+  void Replug(const std::string& input) { ++mPluggings[input]; }
   std::unique_ptr<iplug::MidiBackend> Make();
   void Send(const std::string& input, std::vector<uint8_t> message);
-  bool IsOpen(const std::string& input) const { return mOpen.contains(input); }
+  bool IsOpen(const std::string& input) const { return mOpen.contains(IdOf(input)); }
 
  private:
   class Backend;
-  std::map<std::string, iplug::MidiBackend::Callback> mOpen;
+  int IdOf(const std::string& input) const;
+  std::map<std::string, int> mPluggings;
+  std::map<int, iplug::MidiBackend::Callback> mOpen;
 };

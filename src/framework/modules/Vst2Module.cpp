@@ -3,7 +3,7 @@
 #include <atomic>
 #include <cstring>
 
-#include "framework/modules/BlockRunner.h"
+#include "framework/core/BlockRunner.h"
 #include "framework/modules/EditorSize.h"
 #include "framework/modules/HostText.h"
 #include "framework/modules/ModuleParts.h"

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "framework/modules/BlockRunner.h"
+#include "framework/core/BlockRunner.h"
 #include "framework/modules/ModuleParts.h"
 #include "framework/modules/Vst3Loop.h"
 #include "framework/modules/Vst3Midi.h"

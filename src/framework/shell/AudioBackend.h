@@ -13,6 +13,7 @@ struct AudioDevice {
   int inputs = 0, outputs = 0;             // channels
   std::vector<int> rates;                  // ascending; empty: not known
   int preferredRate = 0, currentRate = 0;  // 0: not known
+  int bufferFrames = 0;                    // of a server that decides it; 0: as wished
   bool isDefaultInput = false, isDefaultOutput = false;
 };
 
@@ -29,6 +30,8 @@ class AudioBackend {
   struct Side {
     int device;
     int channels;  // from the first one on; at least 1
+    // A sound server may move it to what the user makes the system's default.
+    bool followsDefault = false;
   };
   // Channels one after the other, each `frames` samples long; null for a side that isn't there.
   using Callback = std::function<void(void* output, const void* input, int frames)>;
@@ -40,18 +43,27 @@ class AudioBackend {
   virtual bool IsOpen() const = 0;
   // False also when the device went away under a running stream.
   virtual bool IsRunning() const = 0;
-};
 
-// The drivers in the order in which they are tried when none has been chosen. PulseAudio comes
-// before ALSA: where its server runs, ALSA's default device is only a detour to it, on which a
-// single late buffer can leave half of the sound missing for good.
-inline constexpr const char* kAudioDrivers[] = {"JACK", "PulseAudio", "ALSA"};
+  // One stream plays and records on any two devices.
+  virtual bool JoinsDevices() const { return false; }
+  // The name of the output that plays now: a sound server may have moved the stream. "": not known.
+  virtual std::string PlayingDevice() { return ""; }
+};
 
 // Null for a driver that this system lacks.
 using MakeAudioBackend = std::function<std::unique_ptr<AudioBackend>(const std::string& driver)>;
 
-// The backends of the real devices: RtAudio's, and one of our own for PulseAudio.
-std::unique_ptr<AudioBackend> MakeRtAudioBackend(const std::string& driver);
+// The drivers in the order in which they are tried when none has been chosen. A JACK server that
+// runs has the sound card. Where PipeWire stands in JACK's place, its PulseAudio side comes first:
+// it follows what the desktop's sound settings say. ALSA is the last: where a server runs, ALSA's
+// default device is only a detour to it, on which a single late buffer can leave half of the sound
+// missing for good.
+std::vector<std::string> AudioDrivers();
+
+// The backends of the real devices, by the names of the drivers.
+std::unique_ptr<AudioBackend> MakeDeviceBackend(const std::string& driver);
+std::unique_ptr<AudioBackend> MakeJackBackend();
 std::unique_ptr<AudioBackend> MakePulseBackend();
+std::unique_ptr<AudioBackend> MakeAlsaBackend();
 
 }  // namespace iplug

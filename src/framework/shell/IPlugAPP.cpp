@@ -9,8 +9,10 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
+#include <utility>
 
 #include "framework/graphics/IGraphics.h"
+#include "framework/shell/RealtimePriority.h"
 
 namespace iplug {
 
@@ -26,8 +28,8 @@ void EndOnSignals() {
 
 constexpr char kNoSound[] = "Please check the audio settings";
 // A device that was pulled out, or a server that starts again, may be back at once. Other devices
-// are taken when it isn't.
-constexpr int kOwnDeviceAttempts = 3;
+// are taken when it isn't. Looking for devices takes its time.
+constexpr int kSecondsBetweenLooks = 3;
 
 // The one with this name, else the system's default, else the first that can be used.
 const AudioDevice* FindDevice(const std::vector<AudioDevice>& devices, const std::string& name,
@@ -129,12 +131,16 @@ void IPlugAPP::Stop() {
 }
 
 bool IPlugAPP::StartAudio(const ShellSettings& settings, bool orAnother) {
-  std::vector<std::string> drivers(std::begin(kAudioDrivers), std::end(kAudioDrivers));
+  std::vector<std::string> drivers = mParts.audioDrivers;
   if (!settings.driver.empty()) drivers = {settings.driver};
   const bool plays = std::any_of(drivers.begin(), drivers.end(), [&](const std::string& driver) {
     return StartDriver(driver, settings, orAnother);
   });
-  if (plays) mAttempts = 0;
+  if (plays) {
+    mSecondsSilent = mSecondsAway = 0;
+    if (mHomeDriver.empty()) mHomeDriver = mRunning.driver;
+    mHomeIsGone = true;  // if it isn't home
+  }
   TellSound(plays);
   return plays;
 }
@@ -170,26 +176,29 @@ bool IPlugAPP::StartDriver(const std::string& driver, const ShellSettings& setti
   // the speakers play.
   if (input && settings.inputDevice.value_or("").empty() && !input->isDefaultInput) input = nullptr;
   const int rate = settings.sampleRate > 0 ? settings.sampleRate : output->preferredRate;
-  if (!input || !mAudio->StartAudio(input->id, output->id, rate, settings.bufferSize)) {
-    input = nullptr;  // a missing microphone is no reason for silence
-    if (!mAudio->StartAudio({}, output->id, rate, settings.bufferSize)) return false;
+  const int frames = settings.bufferSize > 0 ? settings.bufferSize : mParts.bufferSize;
+  const bool followsDefault = mSettings.outputDevice.empty() && output->isDefaultOutput;
+  if (!input || !mAudio->StartAudio(input->id, output->id, rate, frames, followsDefault)) {
+    // A missing microphone is no reason for silence.
+    if (!mAudio->StartAudio({}, output->id, rate, frames, followsDefault)) return false;
   }
   mRunning = settings;
   mRunning.driver = driver;
   mRunning.outputDevice = output->name;
   mRunning.sampleRate = mAudio->SampleRate();
-  mRunning.bufferSize = mAudio->BufferFrames();
   return true;
 }
 
 bool IPlugAPP::Apply(const ShellSettings& settings) {
   const ShellSettings before = mRunning;
   const bool played = mPlays;
+  const ShellSettings old = std::exchange(mSettings, settings);
   if (!StartAudio(settings, false)) {
+    mSettings = old;
     if (played) StartAudio(before, false);
     return false;
   }
-  mSettings = settings;
+  mHomeDriver = mRunning.driver;
   mMidi->Open(settings.midiInputs);
   WriteShellSettings(mParts.dataFolder + "/shell.ini", settings);
   return true;
@@ -211,31 +220,55 @@ void IPlugAPP::EditorResized() {
   if (mParts.window) mParts.window->FollowEditor();
 }
 
-// The chosen device was missing. ALSA can't look for it without disturbing those that play.
-bool IPlugAPP::PlaysElsewhere() const {
-  return !mSettings.outputDevice.empty() && mRunning.outputDevice != mSettings.outputDevice &&
-         mRunning.driver != "ALSA";
-}
-
-// Sound returns whenever it can: first where it was, then as the settings say, then anywhere.
 void IPlugAPP::Watch() {
-  if (!mAudio->IsRunning()) {
-    const int attempt = mAttempts++;
-    if (!mRunning.driver.empty() && attempt < kOwnDeviceAttempts) {
-      StartAudio(mRunning, false);
-    } else if (attempt % kOwnDeviceAttempts == 0) {  // looking for devices takes its time
-      StartAudio(mSettings, true);
-    }
-  }
-  if (mAudio->IsRunning() && PlaysElsewhere() && ++mAttempts % kOwnDeviceAttempts == 0) {
-    const std::vector<AudioDevice>& devices = mAudio->Devices();
-    const bool isBack = std::any_of(devices.begin(), devices.end(), [this](const AudioDevice& d) {
-      return d.outputs > 0 && d.name == mSettings.outputDevice;
-    });
-    if (isBack) StartAudio(mSettings, false);
+  RenewPriorities();
+  mMidi->Follow();
+  if (mAudio->IsRunning()) {
+    FollowDevice();
+    ReturnHome();
+  } else {
+    RestartSound();
   }
   // An editor in a window of its own has been closed.
   if (!mParts.window && mEditorOpen && !mPlugin->GetUI()) UiLoop::Get().Quit();
+}
+
+// First where it was, then as the settings say, then anywhere.
+void IPlugAPP::RestartSound() {
+  const int seconds = mSecondsSilent++;
+  const bool looksQuickly = seconds < kSecondsBetweenLooks || mRunning.driver != "ALSA";
+  if (!mRunning.driver.empty() && looksQuickly && StartAudio(mRunning, false)) return;
+  if (seconds % kSecondsBetweenLooks == 0 && (seconds > 0 || mRunning.driver.empty())) {
+    StartAudio(mSettings, true);
+  }
+}
+
+// A sound server may have moved the sound to another one.
+void IPlugAPP::FollowDevice() {
+  const std::string device = mAudio->PlayingDevice();
+  if (device.empty() || device == mRunning.outputDevice) return;
+  mRunning.outputDevice = device;
+  TellSound(true);
+}
+
+// Only where the home was gone: users also move the sound by hand. ALSA can't look for a device
+// without disturbing those that play.
+void IPlugAPP::ReturnHome() {
+  const std::string& wanted = mSettings.outputDevice;
+  const bool isHome =
+      mRunning.driver == mHomeDriver && (wanted.empty() || mRunning.outputDevice == wanted);
+  if (isHome) mHomeIsGone = false;
+  if (isHome || mHomeDriver == "ALSA" || ++mSecondsAway % kSecondsBetweenLooks != 0) return;
+  const std::vector<AudioDevice> devices = Devices(mHomeDriver);
+  const bool isThere = std::any_of(devices.begin(), devices.end(), [&](const AudioDevice& device) {
+    return device.outputs > 0 && (wanted.empty() || device.name == wanted);
+  });
+  if (isThere && mHomeIsGone) {
+    ShellSettings home = mSettings;
+    home.driver = mHomeDriver;
+    StartAudio(home, false);
+  }
+  mHomeIsGone = !isThere;
 }
 
 }  // namespace iplug

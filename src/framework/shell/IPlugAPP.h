@@ -18,7 +18,9 @@ struct ProgramParts {
   std::string title;       // of the window
   std::string dataFolder;  // holds the plug-in's files, its shell.ini and the lock on both
   std::function<std::unique_ptr<PluginBase>(const InstanceInfo&)> makePlugin;
+  std::vector<std::string> audioDrivers = {"JACK", "PulseAudio", "ALSA"};  // the best one first
   MakeAudioBackend makeAudio;
+  int bufferSize = 1024;  // frames, where nobody has chosen; two of them wait for the device
   std::unique_ptr<MidiBackend> midi;
   std::unique_ptr<ProgramWindow> window;  // null: the editor has a window of its own
 };
@@ -41,7 +43,7 @@ class IPlugAPP : public HostLink {
   const ShellSettings& Settings() const { return mSettings; }
   // Plays with these and keeps them. False: they don't start; what ran before runs again.
   bool Apply(const ShellSettings& settings);
-  bool HasDriver(const std::string& driver) const { return mParts.makeAudio(driver) != nullptr; }
+  const std::vector<std::string>& Drivers() const { return mParts.audioDrivers; }
   std::vector<AudioDevice> Devices(const std::string& driver);  // "": of the one that runs
   const std::string& SoundText() const { return mSoundText; }   // which device plays, for people
   StandaloneAudio& Audio() { return *mAudio; }
@@ -59,7 +61,9 @@ class IPlugAPP : public HostLink {
   bool StartAudio(const ShellSettings& settings, bool orAnother);
   bool StartDriver(const std::string& driver, const ShellSettings& settings, bool orAnother);
   void TellSound(bool plays);
-  bool PlaysElsewhere() const;
+  void RestartSound();
+  void FollowDevice();
+  void ReturnHome();
   void Watch();
 
   ProgramParts mParts;
@@ -67,7 +71,10 @@ class IPlugAPP : public HostLink {
   ShellSettings mSettings;
   ShellSettings mRunning;  // with the names and numbers that the last start has found
   bool mPlays = false;
-  int mAttempts = 0;       // to start again on the same devices
+  int mSecondsSilent = 0, mSecondsAway = 0;
+  // Where the sound belongs: the chosen output, on the driver that played first.
+  std::string mHomeDriver;
+  bool mHomeIsGone = false;
   std::string mSoundText;  // what the window says about it
   std::unique_ptr<PluginBase> mPlugin;
   std::unique_ptr<MidiInputs> mMidi;

@@ -6,31 +6,80 @@
 
 namespace iplug {
 
-void MidiInputs::Open(const std::optional<std::vector<std::string>>& names) {
-  Close();
-  std::vector<std::string> inputs = mBackend->Inputs();
-  if (names) {
-    std::erase_if(inputs, [&](const std::string& input) {
-      return std::find(names->begin(), names->end(), input) == names->end();
-    });
+namespace {
+constexpr uint8_t kSustain = 64;
+}
+
+void MidiInputs::Line::Send(const IMidiMsg& message) {
+  const size_t channel = size_t(message.Channel());
+  if (message.IsNoteOn() || message.IsNoteOff()) {
+    held[channel * 128 + (message.data1 & 127)] = message.IsNoteOn();
   }
-  for (size_t i = 0; i < std::min(inputs.size(), kMostInputs); ++i) {
-    mBackend->Open(inputs[i], [&ring = mRings[i]](const uint8_t* bytes, size_t count) {
-      if (count < 1 || count > 3) return;  // system exclusive
-      const auto byte = [&](size_t k) { return k < count ? bytes[k] : uint8_t(0); };
-      ring.Push({Now(), {0, byte(0), byte(1), byte(2)}});
-    });
+  if (message.Kind() == IMidiMsg::kController && message.data1 == kSustain) {
+    pedals[channel] = message.data2 >= 64;
+  }
+  ring.Push({Now(), message});
+}
+
+// What was held when a keyboard is pulled out would sound for ever.
+void MidiInputs::Line::ReleaseAll() {
+  for (int key = 0; key < int(held.size()); ++key) {
+    if (held[size_t(key)]) Send(IMidiMsg::Make(IMidiMsg::kNoteOff, key / 128, key % 128, 0));
+  }
+  for (int channel = 0; channel < int(pedals.size()); ++channel) {
+    if (!pedals[size_t(channel)]) continue;
+    Send(IMidiMsg::Make(IMidiMsg::kController, channel, kSustain, 0));
   }
 }
 
-void MidiInputs::Close() { mBackend->Close(); }
+std::vector<std::string> MidiInputs::Names() {
+  std::vector<std::string> names;
+  for (const MidiInput& input : mBackend->Inputs()) names.push_back(input.name);
+  return names;
+}
+
+void MidiInputs::Open(std::optional<std::vector<std::string>> names) {
+  mWanted = std::move(names);
+  mBackend->HasNews();
+  OpenWanted();
+}
+
+void MidiInputs::Follow() {
+  if (mBackend->HasNews()) OpenWanted();
+}
+
+void MidiInputs::OpenWanted() {
+  std::vector<MidiInput> inputs = mBackend->Inputs();
+  std::erase_if(inputs, [this](const MidiInput& input) {
+    return mWanted && std::find(mWanted->begin(), mWanted->end(), input.name) == mWanted->end();
+  });
+  for (Line& line : mLines) {
+    if (!line.input) continue;
+    const auto isIt = [&line](const MidiInput& input) { return input.id == *line.input; };
+    if (std::erase_if(inputs, isIt) > 0) continue;  // open already
+    mBackend->Close(*line.input);
+    line.ReleaseAll();
+    line.input.reset();
+  }
+  for (const MidiInput& input : inputs) {
+    const auto line = std::find_if(mLines.begin(), mLines.end(),
+                                   [](const Line& candidate) { return !candidate.input; });
+    if (line == mLines.end()) return;
+    const auto take = [&line = *line](const uint8_t* bytes, size_t count) {
+      if (count < 1 || count > 3) return;  // system exclusive
+      const auto byte = [&](size_t i) { return i < count ? bytes[i] : uint8_t(0); };
+      line.Send({0, byte(0), byte(1), byte(2)});
+    };
+    if (mBackend->Open(input, take)) line->input = input.id;
+  }
+}
 
 std::span<const IMidiMsg> MidiInputs::Take(int frames, double sampleRate) {
   const int64_t start = Now();
   size_t count = 0;
   TimedMessage timed;
-  for (auto& ring : mRings) {
-    while (count < mTaken.size() && ring.Pop(timed)) {
+  for (Line& line : mLines) {
+    while (count < mTaken.size() && line.ring.Pop(timed)) {
       const double offset = double(timed.time - mLastStart) * 1e-9 * sampleRate;
       timed.message.offset = int32_t(std::clamp(offset, 0.0, double(frames - 1)));
       mTaken[count++] = timed.message;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <memory>
 #include <optional>
 #include <span>
@@ -17,12 +18,13 @@ namespace iplug {
 class MidiInputs {
  public:
   explicit MidiInputs(std::unique_ptr<MidiBackend> backend) : mBackend(std::move(backend)) {}
-  ~MidiInputs() { Close(); }
+  ~MidiInputs() { Open({{}}); }
 
-  std::vector<std::string> Names() { return mBackend->Inputs(); }
-  // All inputs, or those of the names that are there.
-  void Open(const std::optional<std::vector<std::string>>& names);
-  void Close();
+  std::vector<std::string> Names();
+  // All inputs, or those of the names. Those that are open stay so.
+  void Open(std::optional<std::vector<std::string>> names);
+  // Now and then: also opens those of them that are plugged in later, or again.
+  void Follow();
 
   // Audio thread, at the start of each buffer: what came in since the last one, each message as far
   // into the new buffer as it came after the last one's start. So all are one buffer late, but
@@ -34,11 +36,22 @@ class MidiInputs {
     int64_t time = 0;  // of arrival, ns
     IMidiMsg message;
   };
-  static constexpr size_t kMostInputs = 32;
+  // An input that is open, or room for one. Each has a driver thread of its own.
+  struct Line {
+    std::optional<int> input;  // its id
+    SpscRing<TimedMessage, 512> ring;
+    std::bitset<16 * 128> held;  // keys, by channel
+    std::bitset<16> pedals;      // sustain
+
+    void Send(const IMidiMsg& message);
+    void ReleaseAll();
+  };
+
+  void OpenWanted();
 
   std::unique_ptr<MidiBackend> mBackend;
-  // One for each open input, because each has a driver thread of its own.
-  std::array<SpscRing<TimedMessage, 512>, kMostInputs> mRings;
+  std::optional<std::vector<std::string>> mWanted;
+  std::array<Line, 32> mLines;
   std::array<IMidiMsg, 2048> mTaken;
   int64_t mLastStart = 0;  // ns; audio thread
 };

@@ -107,10 +107,6 @@ void PreferencesWindow::Show(void* owner) {
   graphics->SetPopupPresenter(mMakeMenu().release());
 
   mWanted = mApp.Settings();
-  mDrivers.clear();
-  for (const char* driver : kAudioDrivers) {
-    if (mApp.HasDriver(driver)) mDrivers.push_back(driver);
-  }
   mMidiInputs = mApp.Midi().Names();
   UseDriver(mWanted.driver);
 
@@ -161,7 +157,8 @@ void PreferencesWindow::Apply() {
 std::string PreferencesWindow::Status() const {
   const StandaloneAudio& audio = mApp.Audio();
   if (!audio.IsRunning()) return "No sound";
-  return audio.Driver() + ", " + std::to_string(audio.SampleRate()) + " Hz";
+  return audio.Driver() + ", " + std::to_string(audio.SampleRate()) + " Hz, " +
+         std::to_string(audio.BufferFrames()) + " frames";
 }
 
 // ---- What can be chosen ----
@@ -181,7 +178,7 @@ void PreferencesWindow::UseDriver(const std::string& driver) {
 
 PreferencesWindow::Choices PreferencesWindow::Drivers() {
   Choices choices{{kAutomatic, mWanted.driver.empty(), [this] { UseDriver(""); }}};
-  for (const std::string& driver : mDrivers) {
+  for (const std::string& driver : mApp.Drivers()) {
     choices.push_back({driver, mWanted.driver == driver, [=, this] { UseDriver(driver); }});
   }
   return choices;
@@ -239,14 +236,23 @@ PreferencesWindow::Choices PreferencesWindow::SampleRates() {
 PreferencesWindow::Choices PreferencesWindow::BufferSizes() {
   int& wanted = mWanted.bufferSize;
   const int rate = mApp.Audio().SampleRate();
-  std::vector<int> sizes{64, 128, 256, 512, 1024, 2048};
-  if (std::find(sizes.begin(), sizes.end(), wanted) == sizes.end()) sizes.push_back(wanted);
-  Choices choices;
-  for (const int frames : sizes) {
+  const auto textOf = [rate](int frames) {
     char text[64];
     std::snprintf(text, sizeof text, "%d frames (%.1f ms)", frames,
                   1000.0 * frames / (rate > 0 ? rate : 48000));
-    choices.push_back({text, wanted == frames, [&wanted, frames] { wanted = frames; }});
+    return std::string(text);
+  };
+  const AudioDevice* output = WantedOutput();
+  if (output && output->bufferFrames > 0) {
+    return {{"As in the server: " + textOf(output->bufferFrames), true, [] {}}};
+  }
+  Choices choices{{kAutomatic, wanted == 0, [&wanted] { wanted = 0; }}};
+  std::vector<int> sizes{64, 128, 256, 512, 1024, 2048};
+  if (wanted > 0 && std::find(sizes.begin(), sizes.end(), wanted) == sizes.end()) {
+    sizes.push_back(wanted);
+  }
+  for (const int frames : sizes) {
+    choices.push_back({textOf(frames), wanted == frames, [&wanted, frames] { wanted = frames; }});
   }
   return choices;
 }

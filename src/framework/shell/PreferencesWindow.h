@@ -59,7 +59,7 @@ class PreferencesWindow {
 
   ShellSettings mWanted;
   std::vector<AudioDevice> mDevices;  // of the wanted driver
-  std::vector<std::string> mDrivers, mMidiInputs;
+  std::vector<std::string> mMidiInputs;
 };
 
 }  // namespace iplug

@@ -1,7 +1,6 @@
 // PulseAudio, and PipeWire in its place, through the library's own loop. One thread waits for the
 // server, renders and writes: on a busy machine every hand-over to another thread costs gaps.
 #include <errno.h>
-#include <pthread.h>
 #include <pulse/pulseaudio.h>
 
 #include <algorithm>
@@ -14,15 +13,14 @@
 #include "framework/core/Clock.h"
 #include "framework/shell/AudioBackend.h"
 #include "framework/shell/DeviceErrors.h"
+#include "framework/shell/StreamCalls.h"
 
 namespace iplug {
 
 namespace {
 
-constexpr int kRealtimePriority = 15;
-constexpr int64_t kLongestWait = 2'000'000'000;       // ns, for an answer of the server
-constexpr int64_t kSilenceUntilGone = 3'000'000'000;  // ns
-constexpr int kBuffers = 2;                           // that wait between us and the device
+constexpr int64_t kLongestWait = 2'000'000'000;  // ns, for an answer of the server
+constexpr int kBuffers = 2;                      // that wait between us and the device
 constexpr int kRates[] = {8000, 16000, 22050, 32000, 44100, 48000, 88200, 96000, 192000};
 
 // A connection with its thread. While `Lock` lives, that thread runs none of our functions.
@@ -170,6 +168,7 @@ class PulseBackend : public AudioBackend {
       (device.isOutput ? told.outputs : told.inputs) = device.channels;
       told.rates.assign(std::begin(kRates), std::end(kRates));
       told.preferredRate = told.currentRate = device.rate;
+      mNames[device.id] = told.name;
       told.isDefaultOutput = device.isOutput && device.id == list.defaultOutput;
       // What the speakers play is no microphone.
       told.isDefaultInput = !device.isOutput && !device.isMonitor && device.id == list.defaultInput;
@@ -196,7 +195,6 @@ class PulseBackend : public AudioBackend {
     mPlanar.assign(size_t(mChannels * mFrames) * mSampleBytes, 0);
     mBlock.assign(size_t(mChannels * mFrames), 0);
     mBlockUsed = mBlock.size();
-    mHasPriority = false;
 
     const pa_sample_spec spec{PA_SAMPLE_FLOAT32NE, uint32_t(rate), uint8_t(mChannels)};
     const auto blockBytes = uint32_t(mBlock.size() * sizeof(float));
@@ -205,21 +203,27 @@ class PulseBackend : public AudioBackend {
     buffers.tlength = kBuffers * blockBytes;
     buffers.fragsize = blockBytes;
     const std::string& device = mIds[size_t(side.device)];
+    const char* chosen = side.followsDefault ? nullptr : device.c_str();
     {
       const Connection::Lock lock(*mConnection);
       mStream =
           pa_stream_new(mConnection->Context(), output ? "Playback" : "Recording", &spec, nullptr);
       if (!mStream) return false;
+      const auto onThread = [](pa_mainloop_api*, void* thread) {
+        static_cast<DeviceThread*>(thread)->WantsPriority();
+      };
+      mConnection->RunSoon(onThread, &mThread);
       constexpr auto kFlags = pa_stream_flags_t(PA_STREAM_ADJUST_LATENCY | PA_STREAM_START_CORKED);
       if (output) {
         pa_stream_set_write_callback(mStream, OnWrite, this);
-        pa_stream_connect_playback(mStream, device.c_str(), &buffers, kFlags, nullptr, nullptr);
+        pa_stream_connect_playback(mStream, chosen, &buffers, kFlags, nullptr, nullptr);
       } else {
         pa_stream_set_read_callback(mStream, OnRead, this);
-        pa_stream_connect_record(mStream, device.c_str(), &buffers, kFlags);
+        pa_stream_connect_record(mStream, chosen, &buffers, kFlags);
       }
     }
     mConnection->WaitUntil([this] { return pa_stream_get_state(mStream) != PA_STREAM_CREATING; });
+    mThread.GivePriority();
     if (StreamIsReady()) return true;
     PrintDeviceError("PulseAudio doesn't open " + device);
     Close();
@@ -228,7 +232,7 @@ class PulseBackend : public AudioBackend {
 
   bool Start() override {
     if (!mConnection || !mStream) return false;
-    mLastCall = Now();
+    mThread.BeginToWait();
     const Connection::Lock lock(*mConnection);
     mStarted = true;
     pa_operation* start = pa_stream_cork(mStream, 0, nullptr, nullptr);
@@ -253,8 +257,17 @@ class PulseBackend : public AudioBackend {
   }
 
   bool IsOpen() const override { return mStream != nullptr; }
-  bool IsRunning() const override {
-    return mStarted && StreamIsReady() && Now() - mLastCall < kSilenceUntilGone;
+  bool IsRunning() const override { return mStarted && StreamIsReady() && mThread.IsAlive(); }
+
+  std::string PlayingDevice() override {
+    std::string id;
+    if (StreamIsReady()) {
+      const Connection::Lock lock(*mConnection);
+      const char* name = pa_stream_get_device_name(mStream);
+      if (name) id = name;
+    }
+    if (!id.empty() && !mNames.contains(id)) Devices();  // it is new
+    return mNames[id];
   }
 
  private:
@@ -273,18 +286,10 @@ class PulseBackend : public AudioBackend {
   static void OnWrite(pa_stream*, size_t, void* self) { static_cast<PulseBackend*>(self)->Fill(); }
   static void OnRead(pa_stream*, size_t, void* self) { static_cast<PulseBackend*>(self)->Take(); }
 
-  void BeginCall() {
-    mLastCall = Now();
-    if (mHasPriority) return;
-    mHasPriority = true;
-    const sched_param priority{kRealtimePriority};
-    pthread_setschedparam(pthread_self(), SCHED_RR, &priority);  // if the user may have it
-  }
-
   // The server asks for parts of a block: what is left of one waits for the next call.
   void Fill() {
     if (!mStarted || pa_stream_get_state(mStream) != PA_STREAM_READY) return;
-    BeginCall();
+    mThread.Calls();
     for (size_t room; (room = pa_stream_writable_size(mStream)) != size_t(-1);) {
       const size_t channels = size_t(mChannels);
       const size_t samples = room / sizeof(float) / channels * channels;
@@ -317,7 +322,7 @@ class PulseBackend : public AudioBackend {
 
   void Take() {
     if (!mStarted) return;
-    BeginCall();
+    mThread.Calls();
     for (;;) {
       const void* data = nullptr;
       size_t bytes = 0;
@@ -343,10 +348,11 @@ class PulseBackend : public AudioBackend {
     }
   }
 
-  std::vector<std::string> mIds;  // the server's names of devices, by AudioDevice::id
+  std::vector<std::string> mIds;              // the server's names of devices, by AudioDevice::id
+  std::map<std::string, std::string> mNames;  // ours, by those
   std::optional<Connection> mConnection;
   pa_stream* mStream = nullptr;
-  std::atomic<int64_t> mLastCall{0};
+  DeviceThread mThread;
   bool mStarted = false;  // changes under the lock
 
   // Fixed while the stream is open; the buffers belong to its thread.
@@ -354,7 +360,6 @@ class PulseBackend : public AudioBackend {
   int mChannels = 0, mFrames = 0;
   size_t mSampleBytes = sizeof(float);
   Callback mCallback;
-  bool mHasPriority = false;
   std::vector<unsigned char> mPlanar;  // as the callback has it
   std::vector<float> mBlock;           // as the server has it
   size_t mBlockUsed = 0;               // samples already written

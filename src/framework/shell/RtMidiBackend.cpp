@@ -1,7 +1,9 @@
 #include <RtMidi.h>
+#include <alsa/asoundlib.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <map>
 
 #include "framework/shell/DeviceErrors.h"
 #include "framework/shell/MidiBackend.h"
@@ -12,52 +14,99 @@ namespace {
 
 constexpr const char* kSequencer = "/dev/snd/seq";  // without it RtMidi has only complaints
 
-// "Keys:Keys MIDI 1 24:0" without the numbers behind it, which change from one plugging in to the
-// next.
-std::string StableName(const std::string& port) {
-  const size_t blank = std::min(port.rfind(' '), port.size());
-  const std::string last = port.substr(blank);
-  const bool isNumber = last.find(':') != std::string::npos &&
-                        last.find_first_not_of(" 0123456789:") == std::string::npos;
-  return isNumber ? port.substr(0, blank) : port;
-}
+// RtMidi calls a port "Keys:Keys MIDI 1 24:0". The address at its end may be another one when it is
+// plugged in again, and may be the same.
+struct PortName {
+  explicit PortName(const std::string& port) {
+    const size_t blank = std::min(port.rfind(' '), port.size());
+    const std::string last = port.substr(blank);
+    const bool isAddress = last.find(':') != std::string::npos &&
+                           last.find_first_not_of(" 0123456789:") == std::string::npos;
+    name = isAddress ? port.substr(0, blank) : port;
+    address = isAddress ? last.substr(1) : "";
+  }
+  std::string name, address;
+};
+
+// Hears from ALSA who comes and goes.
+class Announcements {
+ public:
+  explicit Announcements(const std::string& client) {
+    if (snd_seq_open(&mSequencer, "default", SND_SEQ_OPEN_INPUT, SND_SEQ_NONBLOCK) < 0) return;
+    snd_seq_set_client_name(mSequencer, client.c_str());
+    const int port = snd_seq_create_simple_port(mSequencer, "Announcements",
+                                                SND_SEQ_PORT_CAP_WRITE | SND_SEQ_PORT_CAP_NO_EXPORT,
+                                                SND_SEQ_PORT_TYPE_APPLICATION);
+    snd_seq_connect_from(mSequencer, port, SND_SEQ_CLIENT_SYSTEM, SND_SEQ_PORT_SYSTEM_ANNOUNCE);
+  }
+  ~Announcements() {
+    if (mSequencer) snd_seq_close(mSequencer);
+  }
+  Announcements(const Announcements&) = delete;
+  Announcements& operator=(const Announcements&) = delete;
+
+  // Calls `gone` with the addresses of ports that went away. False: nothing has happened.
+  template <typename Gone>
+  bool Read(Gone gone) {
+    bool isNew = false;
+    snd_seq_event_t* event = nullptr;
+    for (int result; mSequencer && (result = snd_seq_event_input(mSequencer, &event)) != -EAGAIN;) {
+      if (result < 0 && result != -ENOSPC) break;  // that one: some were lost
+      isNew = true;
+      if (result >= 0 && event->type == SND_SEQ_EVENT_PORT_EXIT) {
+        gone(std::to_string(event->data.addr.client) + ":" + std::to_string(event->data.addr.port));
+      }
+    }
+    return isNew;
+  }
+
+ private:
+  snd_seq_t* mSequencer = nullptr;
+};
 
 class RtMidiBackend : public MidiBackend {
  public:
   explicit RtMidiBackend(const std::string& client) : mClient(client) {}
-  ~RtMidiBackend() override { Close(); }
 
-  std::vector<std::string> Inputs() override {
-    std::vector<std::string> names;
+  std::vector<MidiInput> Inputs() override {
+    std::vector<MidiInput> inputs;
     Try([&] {
-      const auto midi = MakeInput();
-      for (unsigned port = 0; midi && port < midi->getPortCount(); ++port) {
-        names.push_back(StableName(midi->getPortName(port)));
+      if (!HasSequencer()) return;
+      for (unsigned port = 0; port < mLooks->getPortCount(); ++port) {
+        const PortName found(mLooks->getPortName(port));
+        int& id = mIds[found.address];
+        if (id == 0) id = ++mLastId;
+        inputs.push_back({id, found.name});
       }
     });
-    return names;
+    return inputs;
   }
 
-  bool Open(const std::string& input, Callback callback) override {
+  bool HasNews() override {
+    return HasSequencer() &&
+           mAnnouncements->Read([this](const std::string& address) { mIds.erase(address); });
+  }
+
+  bool Open(const MidiInput& input, Callback callback) override {
     return Try([&] {
-      const std::vector<std::string> names = Inputs();
-      for (unsigned port = 0; port < names.size(); ++port) {
-        // Two keyboards of one make have one name: the second call takes the second one.
-        if (names[port] != input || IsOpen(port)) continue;
-        auto open = std::make_unique<OpenInput>(OpenInput{port, std::move(callback), MakeInput()});
-        open->midi->setCallback(OnMessage, open.get());
-        open->midi->openPort(port, input);
-        mOpen.push_back(std::move(open));
+      auto open = std::make_unique<OpenInput>(std::move(callback), MakeInput());
+      open->midi->setCallback(OnMessage, open.get());
+      for (unsigned port = 0; port < open->midi->getPortCount(); ++port) {
+        const auto known = mIds.find(PortName(open->midi->getPortName(port)).address);
+        if (known == mIds.end() || known->second != input.id) continue;
+        open->midi->openPort(port, input.name);
+        mOpen[input.id] = std::move(open);
         return;
       }
-      throw RtMidiError("no MIDI input " + input);
+      throw RtMidiError("no MIDI input " + input.name);
     });
   }
-  void Close() override { mOpen.clear(); }
+  void Close(int id) override { mOpen.erase(id); }
 
  private:
   struct OpenInput {
-    unsigned port;
+    OpenInput(Callback callback, std::unique_ptr<RtMidiIn> midi)
+        : callback(std::move(callback)), midi(std::move(midi)) {}
     Callback callback;
     std::unique_ptr<RtMidiIn> midi;  // goes first: its end stops the driver's thread
   };
@@ -74,12 +123,17 @@ class RtMidiBackend : public MidiBackend {
   }
 
   std::unique_ptr<RtMidiIn> MakeInput() const {
-    if (access(kSequencer, F_OK) != 0) return nullptr;
     return std::make_unique<RtMidiIn>(RtMidi::LINUX_ALSA, mClient);
   }
 
-  bool IsOpen(unsigned port) const {
-    return std::any_of(mOpen.begin(), mOpen.end(), [&](const auto& o) { return o->port == port; });
+  // The first MIDI device may bring it.
+  bool HasSequencer() {
+    if (mLooks) return true;
+    if (access(kSequencer, F_OK) != 0) return false;
+    return Try([this] {
+      mAnnouncements = std::make_unique<Announcements>(mClient);
+      mLooks = MakeInput();
+    });
   }
 
   static void OnMessage(double, std::vector<unsigned char>* message, void* input) {
@@ -87,7 +141,11 @@ class RtMidiBackend : public MidiBackend {
   }
 
   const std::string mClient;
-  std::vector<std::unique_ptr<OpenInput>> mOpen;
+  std::unique_ptr<Announcements> mAnnouncements;
+  std::unique_ptr<RtMidiIn> mLooks;  // lists the ports, and stays: others see each client come
+  std::map<std::string, int> mIds;   // by the ports' addresses
+  int mLastId = 0;
+  std::map<int, std::unique_ptr<OpenInput>> mOpen;
 };
 
 }  // namespace

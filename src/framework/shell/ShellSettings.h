@@ -12,7 +12,7 @@ struct ShellSettings {
   std::string outputDevice;                            // "": the system's default
   std::optional<std::string> inputDevice;              // not set: the system's default; "": none
   int sampleRate = 0;                                  // 0: what the output prefers
-  int bufferSize = 1024;                               // frames; two of them wait for the device
+  int bufferSize = 0;                                  // frames; 0: what this system can keep up
   std::optional<std::vector<std::string>> midiInputs;  // not set: all
 
   bool operator==(const ShellSettings&) const = default;

@@ -14,6 +14,7 @@ constexpr auto kFadePoll = std::chrono::milliseconds(10);
 constexpr int kFadePolls = 50;  // a device that has stopped calling is given up after 500 ms
 // Devices keep some buffers waiting. Closing drops them, so silence has to push the fade out first.
 constexpr int kBuffersWaiting = 4;
+constexpr int kLongestBuffer = 8192;  // frames that devices ask for at once
 
 bool Contains(const std::vector<int>& rates, int rate) {
   return std::find(rates.begin(), rates.end(), rate) != rates.end();
@@ -76,8 +77,8 @@ StandaloneAudio::StandaloneAudio(PluginBase& plugin, MidiInputs& midi, MakeAudio
       makeBackend(std::move(makeBackend)),
       pluginInputs(plugin.Config().ChannelCount(true)),
       pluginOutputs(plugin.Config().ChannelCount(false)),
-      inputChannels(size_t(pluginInputs)),
-      outputChannels(size_t(pluginOutputs)) {}
+      blocks(plugin),
+      inputScratch(size_t(pluginInputs) * kLongestBuffer) {}
 
 bool StandaloneAudio::UseDriver(const std::string& name) {
   if (mainDevice && driver == name) return true;
@@ -94,7 +95,7 @@ const std::vector<AudioDevice>& StandaloneAudio::Devices() {
 }
 
 bool StandaloneAudio::StartAudio(std::optional<int> inputDevice, int outputDevice, int sampleRate,
-                                 int bufferFrames) {
+                                 int bufferFrames, bool followsDefault) {
   StopAudio();
   const auto find = [&](int id) {
     const auto found = std::find_if(devices.begin(), devices.end(),
@@ -106,8 +107,8 @@ bool StandaloneAudio::StartAudio(std::optional<int> inputDevice, int outputDevic
   if (!output || output->outputs < 1 || (inputDevice && !input)) return false;
 
   Streams streams;
-  streams.output = {output->id, std::min(pluginOutputs, output->outputs)};
-  streams.separateInput = input && input->id != output->id;
+  streams.output = {output->id, std::min(pluginOutputs, output->outputs), followsDefault};
+  streams.separateInput = input && input->id != output->id && !mainDevice->JoinsDevices();
   if (streams.separateInput) streams.inputName = input->name;
   const AudioDevice* sharedInput = streams.separateInput ? nullptr : input;
   if (sharedInput) streams.input = {input->id, std::min(pluginInputs, input->inputs)};
@@ -147,9 +148,7 @@ bool StandaloneAudio::OpenMainStream(const Streams& streams, int sampleRate, Sam
   if (mainDevice->Open(&streams.output, streams.hasInput ? &streams.input : nullptr, format,
                        sampleRate, bufferFrames, callback)) {
     streamBufferFrames = bufferFrames;
-    inputScratch.resize(size_t(pluginInputs * bufferFrames));
-    outputScratch.resize(size_t(pluginOutputs * bufferFrames));
-    plugin.HostReset(sampleRate, bufferFrames, pluginInputs, pluginOutputs);
+    blocks.Reset(sampleRate);
     if (mainDevice->Start()) return true;
   }
   if (mainDevice->IsOpen()) mainDevice->Close();
@@ -228,58 +227,50 @@ void StandaloneAudio::OnStreamBuffer(void* output, const void* input, int frames
     return;
   }
 
-  // Only a device that gives more frames than it promised makes these grow.
-  inputScratch.resize(std::max(inputScratch.size(), size_t(frames * pluginInputs)));
-  outputScratch.resize(std::max(outputScratch.size(), size_t(frames * pluginOutputs)));
-  std::fill(outputScratch.begin(), outputScratch.end(), 0.0);
-  if (InputRing* ring = activeRing) {
-    ring->Read(inputScratch.data(), frames, streamSampleRate);
-  } else {
-    CopyInput(input, frames);
-  }
-  for (int i = 0; i < pluginInputs; ++i)
-    inputChannels[size_t(i)] = &inputScratch[size_t(i * frames)];
-  for (int i = 0; i < pluginOutputs; ++i) {
-    outputChannels[size_t(i)] = &outputScratch[size_t(i * frames)];
-  }
-  const std::span<const IMidiMsg> messages = midi.Take(frames, streamSampleRate);
-  plugin.HostBlock(inputChannels.data(), outputChannels.data(), frames, messages.data(),
-                   int(messages.size()), nullptr);
-
+  streamBufferFrames = frames;
+  for (const IMidiMsg& message : midi.Take(frames, streamSampleRate)) blocks.Add(message);
   if (streamIsFloat32) {
-    CopyOutput(static_cast<float*>(output), frames, fadeIn, fadeOut);
+    Render(static_cast<float*>(output), static_cast<const float*>(input), frames);
+    Finish(static_cast<float*>(output), frames, fadeIn, fadeOut);
   } else {
-    CopyOutput(static_cast<double*>(output), frames, fadeIn, fadeOut);
+    Render(static_cast<double*>(output), static_cast<const double*>(input), frames);
+    Finish(static_cast<double*>(output), frames, fadeIn, fadeOut);
   }
   firstBufferPending = false;
   if (fadeOut) buffersAfterFade = 1;
 }
 
-void StandaloneAudio::CopyInput(const void* input, int frames) {
-  std::fill(inputScratch.begin(), inputScratch.end(), 0.0);
-  if (!input || streamInputChannels == 0) return;
-  for (int i = 0; i < pluginInputs; ++i) {
-    const int source = (i < streamInputChannels ? i : 0) * frames;  // mono feeds both sides
-    double* target = &inputScratch[size_t(i * frames)];
-    if (streamIsFloat32) {
-      std::copy_n(static_cast<const float*>(input) + source, frames, target);
-    } else {
-      std::copy_n(static_cast<const double*>(input) + source, frames, target);
-    }
+template <typename Sample>
+void StandaloneAudio::Render(Sample* output, const Sample* input, int frames) {
+  const auto outputOf = [&](int channel) {
+    return channel < streamOutputChannels ? output + channel * frames : nullptr;
+  };
+  if (InputRing* ring = activeRing; ring && frames <= kLongestBuffer) {
+    ring->Read(inputScratch.data(), frames, streamSampleRate);
+    const auto inputOf = [&](int channel) { return &inputScratch[size_t(channel * frames)]; };
+    blocks.Run(frames, nullptr, inputOf, outputOf);
+  } else {
+    const auto inputOf = [&](int channel) {
+      const int source = channel < streamInputChannels ? channel : 0;  // mono feeds both sides
+      return input && streamInputChannels > 0 ? input + source * frames : nullptr;
+    };
+    blocks.Run(frames, nullptr, inputOf, outputOf);
   }
 }
 
 template <typename Sample>
-void StandaloneAudio::CopyOutput(Sample* output, int frames, bool fadeIn, bool fadeOut) {
-  const int channels = std::min(streamOutputChannels, pluginOutputs);
+void StandaloneAudio::Finish(Sample* output, int frames, bool fadeIn, bool fadeOut) {
   for (int j = 0; j < frames; ++j) {
     double peak = 0;
-    for (int i = 0; i < channels; ++i)
-      peak = std::max(peak, std::abs(outputChannels[size_t(i)][j]));
+    for (int i = 0; i < streamOutputChannels; ++i) {
+      peak = std::max(peak, std::abs(double(output[i * frames + j])));
+    }
     const double fade = fadeOut ? double(frames - j - 1) / frames : fadeIn ? double(j) / frames : 1;
     const double gain = fade * outputGain.Follow(peak);
-    for (int i = 0; i < channels; ++i)
-      output[i * frames + j] = Sample(outputChannels[size_t(i)][j] * gain);
+    for (int i = 0; i < streamOutputChannels; ++i) {
+      Sample& sample = output[i * frames + j];
+      sample = Sample(double(sample) * gain);
+    }
   }
 }
 

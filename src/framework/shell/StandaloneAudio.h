@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "framework/core/BlockRunner.h"
 #include "framework/core/PluginBase.h"
 #include "framework/shell/AudioBackend.h"
 #include "framework/shell/InputRing.h"
@@ -27,13 +28,14 @@ class StandaloneAudio {
   const std::vector<AudioDevice>& Devices();  // looks again
 
   // Devices by their ids as last seen. Tries rates, formats and buffer sizes, the wanted ones
-  // first, until a stream runs.
+  // first, until a stream runs. `followsDefault`: see AudioBackend::Side.
   bool StartAudio(std::optional<int> inputDevice, int outputDevice, int sampleRate,
-                  int bufferFrames);
+                  int bufferFrames, bool followsDefault = false);
   void StopAudio();  // fades out; takes 500 ms at most
   bool IsRunning() const { return mainDevice && mainDevice->IsRunning(); }
+  std::string PlayingDevice() { return mainDevice ? mainDevice->PlayingDevice() : ""; }
   int SampleRate() const { return streamSampleRate; }      // granted by the device
-  int BufferFrames() const { return streamBufferFrames; }  // likewise
+  int BufferFrames() const { return streamBufferFrames; }  // likewise; some change it as they play
 
  private:
   struct Streams {  // what StartAudio has decided to open
@@ -47,9 +49,10 @@ class StandaloneAudio {
   void CloseInputOnlyStream();
 
   void OnStreamBuffer(void* output, const void* input, int frames);
-  void CopyInput(const void* input, int frames);
   template <typename Sample>
-  void CopyOutput(Sample* output, int frames, bool fadeIn, bool fadeOut);
+  void Render(Sample* output, const Sample* input, int frames);
+  template <typename Sample>
+  void Finish(Sample* output, int frames, bool fadeIn, bool fadeOut);
 
   PluginBase& plugin;
   MidiInputs& midi;
@@ -63,14 +66,15 @@ class StandaloneAudio {
   std::vector<std::unique_ptr<InputRing>> rings;
   std::atomic<InputRing*> activeRing{nullptr};
 
+  std::atomic<int> streamBufferFrames{0};
   // Written before the main stream starts, then read by its callback.
-  int streamSampleRate = 0, streamBufferFrames = 0;
+  int streamSampleRate = 0;
   bool streamIsFloat32 = false;
   int streamInputChannels = 0, streamOutputChannels = 0;
   bool firstBufferPending = true;
-  int buffersAfterFade = 0;                         // from 1 on the plug-in is no longer called
-  std::vector<double> inputScratch, outputScratch;  // a block of frames for each plug-in channel
-  std::vector<double*> inputChannels, outputChannels;
+  int buffersAfterFade = 0;          // from 1 on the plug-in is no longer called
+  BlockRunner blocks;                // takes buffers of any length
+  std::vector<double> inputScratch;  // what a ring gives for a buffer
   OutputGain outputGain;
 
   // The last buffer fades out when the UI thread asks for it; then the callback says it is done.

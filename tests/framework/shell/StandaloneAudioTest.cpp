@@ -17,7 +17,7 @@ using Attempt = FakeAudio::Attempt;
 constexpr auto k32 = SampleFormat::Float32;
 constexpr auto k64 = SampleFormat::Float64;
 
-// Gives out 0.5 plus what comes in, and keeps its MIDI.
+// Gives out 0.5 plus what comes in, and keeps its MIDI with the time since the first frame.
 class Through : public PluginBase {
  public:
   Through() : PluginBase({Deliverable::Standalone, nullptr}, Config()) {}
@@ -26,13 +26,18 @@ class Through : public PluginBase {
     config.channelIO = "2-2";
     return config;
   }
-  void ProcessMidiMsg(const IMidiMsg& message) override { messages.push_back(message); }
+  void ProcessMidiMsg(const IMidiMsg& message) override {
+    messages.push_back(message);
+    messages.back().offset += played;
+  }
   void ProcessBlock(double** inputs, double** outputs, int frames) override {
     for (int c = 0; c < 2; ++c) {
       for (int i = 0; i < frames; ++i) outputs[c][i] = level + inputs[c][i];
     }
+    played += frames;
   }
   double level = 0.5;
+  int played = 0;
   std::vector<IMidiMsg> messages;
 };
 
@@ -126,12 +131,14 @@ TEST_F(StandaloneAudioTest, TurnsDownWhatWouldClipInTheDevice) {
   EXPECT_EQ(sound.Peak(), 0.5);
 }
 
-TEST_F(StandaloneAudioTest, TellsThePluginWhatTheDeviceGranted) {
+TEST_F(StandaloneAudioTest, PlaysInBuffersOfWhateverLengthTheDeviceLikes) {
   fake.grantedFrames = 441;
   EXPECT_TRUE(Start({}, 0, 44100, 256));
   EXPECT_EQ(plugin.GetSampleRate(), 44100);
-  EXPECT_EQ(plugin.GetBlockSize(), 441);
   EXPECT_EQ(shell.BufferFrames(), 441);
+  SkipFirstBuffer();
+  EXPECT_EQ(fake.Main()->Run(10000)[1], std::vector<double>(10000, 0.5));
+  EXPECT_EQ(shell.BufferFrames(), 10000);
 }
 
 TEST_F(StandaloneAudioTest, AnotherInputDeviceKeepsItsPitch) {
@@ -217,10 +224,10 @@ TEST_F(StandaloneAudioTest, MidiKeepsItsPaceOneBufferLate) {
   fakeMidi.Send("Keys", {0x80, 60, 0});
   fake.Main()->Run(480);
   ASSERT_EQ(plugin.messages.size(), 3u);
-  EXPECT_EQ(plugin.messages[0].offset, 144);
-  EXPECT_EQ(plugin.messages[1].offset, 336);
+  EXPECT_EQ(plugin.messages[0].offset, 480 + 144);
+  EXPECT_EQ(plugin.messages[1].offset, 480 + 336);
   EXPECT_EQ(plugin.messages[1].data1, 5);
-  EXPECT_EQ(plugin.messages[2].offset, 479);
+  EXPECT_EQ(plugin.messages[2].offset, 480 + 479);
 }
 
 }  // namespace
