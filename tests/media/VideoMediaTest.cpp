@@ -142,10 +142,13 @@ TEST_F(VideoMedia, TurnsAndShrinksPictures) {
   // White at the left.
   Make("flat.mp4",
        "-f lavfi -i color=black:s=1000x500:r=10:d=1 -vf drawbox=w=500:color=white:t=fill");
+  // ffmpeg 5 turns a film by its metadata, later ones by an option of the input.
+  const bool isOld = std::system("ffmpeg -v quiet -h long | grep -q display_rotation") != 0;
   const auto whiteCorners = [&](int degrees) {
+    const std::string input = "-i " + (folder / "flat.mp4") + " -c copy";
     const std::string path =
-        Make("turned.mp4", "-i " + (folder / "flat.mp4") +
-                               " -c copy -metadata:s:v rotate=" + std::to_string(degrees));
+        Make("turned.mp4", isOld ? input + " -metadata:s:v rotate=" + std::to_string(degrees)
+                                 : "-display_rotation " + std::to_string(degrees) + " " + input);
     const auto reader = CreateReader(path, error, 640, false);
     const Frame frame = Read(*reader, 0.5);
     EXPECT_EQ(frame.width, degrees % 180 ? 320 : 640);

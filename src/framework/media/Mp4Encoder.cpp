@@ -27,11 +27,23 @@ int64_t PictureBitRate(int width, int height) {
   return std::max<int64_t>(2'000'000, int64_t(width) * height * 6);
 }
 
+// Ends with 0. Null: any.
+const int* KnownRates(const AVCodec& codec) {
+#if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(61, 13, 100)
+  return codec.supported_samplerates;
+#else
+  const void* rates = nullptr;
+  avcodec_get_supported_config(nullptr, &codec, AV_CODEC_CONFIG_SAMPLE_RATE, 0, &rates, nullptr);
+  return static_cast<const int*>(rates);
+#endif
+}
+
 int EncodedRate(const AVCodec& codec, int rate) {
-  for (const int* known = codec.supported_samplerates; known && *known; ++known) {
+  const int* const rates = KnownRates(codec);
+  for (const int* known = rates; known && *known; ++known) {
     if (*known == rate) return rate;
   }
-  return codec.supported_samplerates ? kFallbackRate : rate;
+  return rates ? kFallbackRate : rate;
 }
 
 void Blacken(AVFrame* rgba) {

@@ -26,8 +26,19 @@ double Seconds(int64_t time, AVRational base) {
   return time == AV_NOPTS_VALUE ? 0 : double(time) * av_q2d(base);
 }
 
+const uint8_t* DisplayMatrix(const AVStream& stream) {
+#if LIBAVFORMAT_VERSION_MAJOR < 61
+  return av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+#else
+  const AVCodecParameters& codec = *stream.codecpar;
+  const AVPacketSideData* found = av_packet_side_data_get(
+      codec.coded_side_data, codec.nb_coded_side_data, AV_PKT_DATA_DISPLAYMATRIX);
+  return found ? found->data : nullptr;
+#endif
+}
+
 int UprightRotation(const AVStream& stream) {
-  const uint8_t* matrix = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+  const uint8_t* matrix = DisplayMatrix(stream);
   if (!matrix) return 0;
   const double degrees = -av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix));
   if (!std::isfinite(degrees)) return 0;

@@ -1,6 +1,7 @@
 #include "persistence/presets/NaturalOrder.h"
 
 #include <algorithm>
+#include <cstdint>
 
 namespace zarvine {
 
