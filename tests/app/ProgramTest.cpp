@@ -13,6 +13,7 @@
 
 #include "framework/os/Files.h"
 #include "framework/os/Folders.h"
+#include "framework/os/Process.h"
 #include "support/ScratchFolder.h"
 #include "support/TestDisplay.h"
 
@@ -178,6 +179,7 @@ double SilentShare() {
 }
 
 TEST(Program, PlaysThroughASoundServer) {
+  if (iplug::FindProgram("pulseaudio").empty()) GTEST_SKIP() << "PipeWire has its place";
   // A busy machine may miss a buffer or two (2 % each); a shell at fault chops all the time.
   double silent = 1;
   for (int i = 0; i < 3 && silent > 0.1; ++i) silent = SilentShare();

@@ -29,7 +29,7 @@ void EndOnSignals() {
 constexpr char kNoSound[] = "Please check the audio settings";
 // A device that was pulled out, or a server that starts again, may be back at once. Other devices
 // are taken when it isn't. Looking for devices takes its time.
-constexpr int kSecondsBetweenLooks = 3;
+constexpr int kSecondsBetweenLooks = 2;
 
 // The one with this name, else the system's default, else the first that can be used.
 const AudioDevice* FindDevice(const std::vector<AudioDevice>& devices, const std::string& name,

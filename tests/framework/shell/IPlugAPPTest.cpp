@@ -67,6 +67,18 @@ TEST_F(IPlugAPPTest, TheFirstStartTakesTheSystemsDefaults) {
   PullOut();
 }
 
+TEST_F(IPlugAPPTest, AKeyboardPlaysWheneverItIsPluggedIn) {
+  IPlugAPP app(Parts());
+  ASSERT_TRUE(app.Start());
+  midi.inputs.push_back("Pads");
+  midi.Replug("Keys");
+  EXPECT_FALSE(midi.IsOpen("Keys"));
+  clock.Advance(2 * kSecond);
+  EXPECT_TRUE(midi.IsOpen("Keys"));
+  EXPECT_TRUE(midi.IsOpen("Pads"));
+  PullOut();
+}
+
 TEST_F(IPlugAPPTest, AnotherCopyOnTheSameFilesDoesNotStart) {
   IPlugAPP app(Parts());
   ASSERT_TRUE(app.Start());
@@ -84,7 +96,7 @@ TEST_F(IPlugAPPTest, AStreamThatBreaksIsStartedAgainOnItsOwnDevice) {
   PullOut();
   const std::vector<AudioDevice> before = fake.devices;
   fake.devices = {{0, "Other card", 2, 2, {48000}, 48000, 0, true, true}};
-  clock.Advance(3 * kSecond);
+  clock.Advance(2 * kSecond);
   EXPECT_EQ(fake.Main(), nullptr);
   fake.devices = before;
   clock.Advance(kSecond);

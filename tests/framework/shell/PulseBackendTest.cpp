@@ -36,6 +36,7 @@ TEST(PulseBackend, TellsTwinsApartAndNoticesWhenTheServerGoes) {
                       "module-native-protocol-unix socket=" + socket, "-L",
                       "module-null-sink sink_name=a", "-L", "module-null-sink sink_name=b"},
                      [](int, const std::string&) {});
+  if (!server) GTEST_SKIP() << "there is no PulseAudio server to start";
   ASSERT_TRUE(Wait([&] { return std::filesystem::exists(socket); }));
   std::vector<AudioDevice> outputs;
   ASSERT_TRUE(Wait([&] {

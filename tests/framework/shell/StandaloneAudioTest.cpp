@@ -230,5 +230,26 @@ TEST_F(StandaloneAudioTest, MidiKeepsItsPaceOneBufferLate) {
   EXPECT_EQ(plugin.messages[2].offset, 480 + 479);
 }
 
+TEST_F(StandaloneAudioTest, AKeyboardThatIsPulledOutLetsGoOfItsKeys) {
+  fakeMidi.inputs = {"Keys", "Pads"};
+  midi.Open({});
+  ASSERT_TRUE(Start({}, 0, 48000, 480));
+  fakeMidi.Send("Keys", {0x90, 60, 100});
+  fakeMidi.Send("Keys", {0x90, 62, 100});
+  fakeMidi.Send("Keys", {0x80, 62, 0});
+  fakeMidi.Send("Keys", {0xB2, 64, 127});
+  fakeMidi.Send("Pads", {0x90, 36, 100});
+  fake.Main()->Run(480);
+  plugin.messages.clear();
+  fakeMidi.inputs = {"Pads"};
+  midi.Follow();
+  fake.Main()->Run(480);
+  ASSERT_EQ(plugin.messages.size(), 2u);
+  EXPECT_TRUE(plugin.messages[0].IsNoteOff());
+  EXPECT_EQ(plugin.messages[0].data1, 60);
+  EXPECT_EQ(plugin.messages[1].status, 0xB2);
+  EXPECT_EQ(plugin.messages[1].data2, 0);
+}
+
 }  // namespace
 }  // namespace iplug
