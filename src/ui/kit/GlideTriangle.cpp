@@ -8,7 +8,7 @@ namespace zarvine {
 namespace {
 
 // At scale 1, from the middle of the knob.
-constexpr float kKnobRadius = 23.75f;
+constexpr float kKnobRadius = 23.75f, kAround = 8;
 constexpr struct {
   float x, y, radius;
 } kCorners[] = {{15.5f, -18.25f, 4}, {60, 24, 18}, {-2, 24, 4}};
@@ -17,7 +17,12 @@ constexpr struct {
 
 IRECT GlideTriangle::PlaceAround(const IRECT& knobCell) {
   const float x = knobCell.CentreX(), y = knobCell.T + kKnobCentre;
-  return IRECT{x - kKnobRadius, y - kKnobRadius, x + kCorners[1].x, y + kCorners[1].y}.Grow(8);
+  return IRECT{x - kKnobRadius, y - kKnobRadius, x + kCorners[1].x, y + kCorners[1].y}.Grow(
+      kAround);
+}
+
+GlideTriangle GlideTriangle::In(const IRECT& place) {
+  return {place.L + kAround + kKnobRadius, place.T + kAround + kKnobRadius, 1};
 }
 
 GlideTriangle::Corner GlideTriangle::CornerAt(int index) const {

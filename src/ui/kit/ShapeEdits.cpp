@@ -52,23 +52,26 @@ void RemovePoint(ShapePoints& points, int point) {
   if (IsInnerPoint(points, point)) points.erase(points.begin() + point);
 }
 
-void AddPoint(ShapePoints& points, double x, double y) {
+int AddPoint(ShapePoints& points, double x, double y) {
   // Never before the first or behind the last one.
   const ShapePoint added{std::clamp(x, 0.0, 1.0), std::clamp(y, -1.0, 1.0)};
-  if (points.size() < 2) return;
+  if (points.size() < 2) return -1;
   const auto place = std::upper_bound(points.begin() + 1, points.end() - 1, added.x,
                                       [](double at, const ShapePoint& p) { return at < p.x; });
-  points.insert(place, added);
+  return int(points.insert(place, added) - points.begin());
 }
 
 void DrawPoint(ShapePoints& points, double x, double y) {
   constexpr double kReach = 0.008;
   const auto near = FindNear(points, x, kReach, 1);
-  if (near == points.end()) return AddPoint(points, x, y);
-  near->y = std::clamp(y, -1.0, 1.0);
+  if (near == points.end()) {
+    AddPoint(points, x, y);
+  } else {
+    near->y = std::clamp(y, -1.0, 1.0);
+  }
 }
 
-void DrawShapeLine(ShapePoints& points, ShapePoint from, ShapePoint to) {
+void DrawShapeLine(ShapePoints& points, ShapePoint from, ShapePoint to, double bend) {
   constexpr double kAround = 0.002, kEnd = 0.001, kSame = 0.003;
   if (from.x > to.x) std::swap(from, to);
   std::erase_if(points, [&](const ShapePoint& point) {
@@ -78,21 +81,22 @@ void DrawShapeLine(ShapePoints& points, ShapePoint from, ShapePoint to) {
   for (const ShapePoint& end : {from, to}) {
     const auto near = FindNear(points, end.x, kSame, 0);
     if (near == points.end()) {
-      points.push_back({end.x, end.y});
+      points.push_back({end.x, end.y, bend});
       Sort(points);
     } else {
       near->y = end.y;
-      near->curve = 0;
+      near->curve = bend;
     }
   }
 }
 
-void MovePoint(ShapePoints& points, int index, double x, double y) {
+void MovePoint(ShapePoints& points, int index, double x, double y, double apart) {
   if (index < 0 || index >= int(points.size())) return;
   ShapePoint& point = points[size_t(index)];
   point.y = std::clamp(y, -1.0, 1.0);
   if (!IsInnerPoint(points, index)) return;
-  point.x = std::clamp(x, points[size_t(index) - 1].x, points[size_t(index) + 1].x);
+  const double least = points[size_t(index) - 1].x + apart;
+  point.x = std::max(least, std::min(x, points[size_t(index) + 1].x - apart));
 }
 
 }  // namespace zarvine

@@ -17,12 +17,12 @@ ShapePoints Mirrored(const ShapePoints& points);  // runs backwards
 
 bool IsInnerPoint(const ShapePoints& points, int point);
 void RemovePoint(ShapePoints& points, int point);  // only inner ones go
-void AddPoint(ShapePoints& points, double x, double y);
+int AddPoint(ShapePoints& points, double x, double y);  // its index, -1: there is no wave
 // Moves the point nearby, or adds one. Never the ends.
 void DrawPoint(ShapePoints& points, double x, double y);
-// A straight line; what was between its ends goes.
-void DrawShapeLine(ShapePoints& points, ShapePoint from, ShapePoint to);
-// As far as its neighbours let it; the ends only move up and down.
-void MovePoint(ShapePoints& points, int point, double x, double y);
+// A line; what was between its ends goes. `bend` is what makes it a straight one.
+void DrawShapeLine(ShapePoints& points, ShapePoint from, ShapePoint to, double bend = 0);
+// As far as its neighbours let it, which stay `apart` from it; the ends only move up and down.
+void MovePoint(ShapePoints& points, int point, double x, double y, double apart = 0);
 
 }  // namespace zarvine

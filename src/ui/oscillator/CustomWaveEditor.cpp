@@ -14,7 +14,6 @@ namespace zarvine {
 namespace {
 
 constexpr int kFirstHint = 50000;
-constexpr float kPointReach = 26, kCurveReach = 24;
 constexpr float kClickReach = 30;  // a press that moves further isn't a click
 constexpr double kZoomStep = 1.25;
 
@@ -55,8 +54,10 @@ const ShapePoints& CustomWaveEditor::Points() const {
   return PluginOf(*this).engines[size_t(mOscillator)].Shape(mLfo).points;
 }
 
-double CustomWaveEditor::ValueOf(double position) const {
-  return PluginOf(*this).engines[size_t(mOscillator)].Shape(mLfo).Lookup(position);
+// The pencil draws where curves would be bent.
+DrawnWavePicture CustomWaveEditor::Picture() const {
+  const CustomShape& shape = PluginOf(*this).engines[size_t(mOscillator)].Shape(mLfo);
+  return {.view = mView, .shape = shape, .bends = mTool != kPencil, .snaps = mSnap};
 }
 
 void CustomWaveEditor::Apply(ShapePoints points) {
@@ -120,49 +121,15 @@ IRECT CustomWaveEditor::PartRect(int part) const {
   }
 }
 
-// The pencil draws where curves would be bent, and in dense drawings their handles would cover the
-// wave.
-bool CustomWaveEditor::HasCurveHandle(int segment) const {
-  constexpr float kLeastWidth = 40;
-  const ShapePoints& points = Points();
-  const ShapePoint& from = points[size_t(segment)];
-  const ShapePoint& to = points[size_t(segment) + 1];
-  return mTool != kPencil && mView.ToX(to.x) - mView.ToX(from.x) >= kLeastWidth;
-}
-float CustomWaveEditor::CurveHandleX(int segment) const {
-  const ShapePoints& points = Points();
-  return mView.ToX((points[size_t(segment)].x + points[size_t(segment) + 1].x) / 2);
-}
-float CustomWaveEditor::CurveHandleY(int segment) const {
-  const ShapePoints& points = Points();
-  return mView.ToY(ValueOf((points[size_t(segment)].x + points[size_t(segment) + 1].x) / 2));
-}
-
 CustomWaveEditor::Hit CustomWaveEditor::HitTest(float x, float y) const {
   for (int part = 0; part <= kBarY; ++part) {
     const bool inPlot = part == kPoint || part == kCurve || part == kPlot;
     if (!inPlot && PartRect(part).Contains(x, y)) return {part};
   }
   if (!mView.plot.Contains(x, y)) return {};
-  const ShapePoints& points = Points();
-  Hit hit{kPlot};
-  float nearest = kCurveReach;
-  for (int i = 0; i + 1 < int(points.size()); ++i) {
-    if (!HasCurveHandle(i) || !mView.plot.Contains(CurveHandleX(i), CurveHandleY(i))) continue;
-    const float distance = std::hypot(CurveHandleX(i) - x, CurveHandleY(i) - y);
-    if (distance >= nearest) continue;
-    nearest = distance;
-    hit = {kCurve, i};
-  }
-  if (hit.part == kPlot) nearest = kPointReach;
-  for (int i = 0; i < int(points.size()); ++i) {
-    const float atX = mView.ToX(points[size_t(i)].x), atY = mView.ToY(points[size_t(i)].y);
-    const float distance = std::hypot(atX - x, atY - y);
-    if (distance > nearest || !mView.plot.Contains(atX, atY)) continue;
-    nearest = distance;
-    hit = {kPoint, i};
-  }
-  return hit;
+  const DrawnWavePicture::Grip grip = Picture().GripAt(x, y);
+  constexpr int kParts[] = {kPlot, kPoint, kCurve};
+  return {kParts[grip.kind], grip};
 }
 
 std::optional<int> CustomWaveEditor::HintIdAt(float x, float y) const {
@@ -280,20 +247,20 @@ void CustomWaveEditor::PressPlot(const Hit& hit, float x, float y, const IMouseM
     mDrag = Drag::kPan;
     return;
   }
-  mIndex = hit.index;
+  mIndex = hit.grip.index;
   if (hit.part == kPoint && mod.R) {
     ShapePoints points = Points();
-    RemovePoint(points, hit.index);
+    RemovePoint(points, hit.grip.index);
     Apply(std::move(points));
     Commit();
     Hover(x, y);
   } else if (hit.part == kPoint && mTool != kPencil) {
     mDrag = Drag::kPoint;
-    mHandX = Points()[size_t(hit.index)].x;
-    mHandY = Points()[size_t(hit.index)].y;
+    mHandX = Points()[size_t(hit.grip.index)].x;
+    mHandY = Points()[size_t(hit.grip.index)].y;
   } else if (hit.part == kCurve) {
     mDrag = Drag::kCurve;
-    mHandY = Points()[size_t(hit.index)].curve;
+    mHandY = Points()[size_t(hit.grip.index)].curve;
   } else if (mod.R) {
     return;
   } else if (mTool == kLine) {
@@ -410,9 +377,9 @@ void CustomWaveEditor::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   }
   mDrag = Drag::kNone;
   if (hit.part == kPoint) {
-    RemovePoint(points, hit.index);
+    RemovePoint(points, hit.grip.index);
   } else {
-    points[size_t(hit.index)].sCurve ^= true;
+    points[size_t(hit.grip.index)].sCurve ^= true;
   }
   Apply(std::move(points));
   Commit();

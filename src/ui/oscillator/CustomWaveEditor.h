@@ -1,10 +1,10 @@
 #pragma once
 
+#include "ui/kit/DrawnWavePicture.h"
 #include "ui/kit/HintSource.h"
 #include "ui/kit/Overlay.h"
 #include "ui/kit/ShapeEdits.h"
 #include "ui/kit/Toolkit.h"
-#include "ui/kit/WaveEditorView.h"
 
 namespace zarvine {
 
@@ -59,7 +59,7 @@ class CustomWaveEditor : public Overlay, public HintSource {
   };
   struct Hit {
     int part = kNothing;
-    int index = -1;  // of the point, or of the one where the curve starts
+    DrawnWavePicture::Grip grip{};
     bool operator==(const Hit&) const = default;
   };
   enum class Drag { kNone, kPan, kBarX, kBarY, kAmount, kPoint, kCurve, kLine, kPencil, kClick };
@@ -67,10 +67,7 @@ class CustomWaveEditor : public Overlay, public HintSource {
   Hit HitTest(float x, float y) const;
   IRECT PartRect(int part) const;
   const ShapePoints& Points() const;
-  bool HasCurveHandle(int segment) const;
-  float CurveHandleX(int segment) const;
-  float CurveHandleY(int segment) const;
-  double ValueOf(double position) const;
+  DrawnWavePicture Picture() const;
 
   void Press(const Hit& hit, float x, float y, const IMouseMod& mod);
   void PressButton(int part, const IMouseMod& mod);
@@ -84,12 +81,6 @@ class CustomWaveEditor : public Overlay, public HintSource {
   void Hover(float x, float y);
 
   void DrawToolbar(IGraphics& g) const;
-  void DrawButton(IGraphics& g, int part, const char* label, float size, const IColor& fill,
-                  const IColor& outline) const;
-  void DrawGrid(IGraphics& g) const;
-  void DrawWave(IGraphics& g) const;
-  void DrawCurveHandles(IGraphics& g) const;
-  void DrawPoints(IGraphics& g) const;
   void DrawScrollBars(IGraphics& g) const;
 
   int mOscillator = 0, mLfo = -1;
