@@ -85,6 +85,7 @@ struct BlockState {
   FxLfo lfos[kLfos];
   Piece lfoLanes[kLfos] = {};
   iplug::Relaxed<double> lfoOutput[kLfos], lfoPhase[kLfos];  // at the end of the piece
+  iplug::Relaxed<int> lfoCycle[kLfos];                       // which random values it has
 
   const double* macroLanes[kMacros] = {};  // -1..1, what moves them included; null: 0
   // By PerformanceSource: the bend -1..1, the rest 0..1; of the last note where notes differ.

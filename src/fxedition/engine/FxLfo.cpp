@@ -53,11 +53,11 @@ void FxLfo::SetField(int field, double value) {
 
 void FxLfo::Retrigger(bool force, double newPhase, int key) {
   if (retrig || force || hold) {
-    mCycle = 0;
+    cycle = 0;
     if (hold && !retrig && zarvine::LfoShapeIsRandom(wave)) {  // each note gets values of its own
       mRandom = zarvine::Xorshift(mRandom ^ uint32_t(key + 1) * 12345);
       if (mRandom == 0) mRandom = 1;
-      mCycle = int(mRandom % 2'000'000);
+      cycle = int(mRandom % 2'000'000);
     }
     phase = mLastValue = 0;
     mHeld = false;
@@ -96,7 +96,7 @@ void FxLfo::Advance(int frames) {
   }
   const double cycles = std::floor(phase);
   phase -= cycles;
-  mCycle = (mCycle + int(cycles)) & 0x3fffffff;
+  cycle = (cycle + int(cycles)) & 0x3fffffff;
 }
 
 double FxLfo::WaveValue(double at, const double* customTable) const {
@@ -105,7 +105,7 @@ double FxLfo::WaveValue(double at, const double* customTable) const {
   if (drawn || (wave >= 0 && wave < zarvine::kLfoTableWaves)) {
     return zarvine::ReadLfoTable(zarvine::LfoShapeTables[drawn ? 0 : wave], at);
   }
-  return zarvine::LfoShapeValue(wave, mCycle, phase);
+  return zarvine::LfoShapeValue(wave, cycle, phase);
 }
 
 double FxLfo::Offset(int field, double value) const {

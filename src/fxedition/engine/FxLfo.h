@@ -29,6 +29,7 @@ struct FxLfo {
   double offsets[kLfoFields] = {};
 
   double phase = 0;  // cycles, 0 <= phase < 1
+  int cycle = 0;     // numbers the random values
   double output = 0;
   zarvine::EnvelopeGenerator envelope{"lfo"};
 
@@ -48,7 +49,6 @@ struct FxLfo {
   double mStep = 0;  // cycles a frame
   bool mHeld = false;
   double mLastValue = 0;  // of the wave
-  int mCycle = 0;         // numbers the random values
   uint32_t mRandom = 1;
 };
 

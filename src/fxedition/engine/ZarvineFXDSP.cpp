@@ -246,6 +246,7 @@ void ZarvineFXDSP::ProcessLfos(unsigned lfosUsed) {
     }
     lfoOutput[l] = lane[size_t(mFrames - 1)];
     lfoPhase[l] = lfos[l].phase;
+    lfoCycle[l] = lfos[l].cycle;
   }
 }
 

@@ -63,6 +63,7 @@ void AudioBlock::FollowSong() {
   const iplug::HostTime& host = mPlugin.Time();
   mTime.tempo = zarvine::UsableTempo(host.tempo);
   mTime.playing = host.playing;
+  mPlugin.shownTempo = mTime.tempo;
   if (host.playing) mTime.beat = host.beatPosition;
 }
 

@@ -6,6 +6,7 @@
 #include <mutex>
 #include <string>
 
+#include "engine/BlockPart.h"
 #include "engine/fx/FxNodes.h"
 #include "framework/core/PluginBase.h"
 #include "fxedition/engine/FxLinks.h"
@@ -62,6 +63,7 @@ class ZarvineFX : public iplug::PluginBase {
   void CopyNoteTunings(int fromBlock, int toBlock);
   // A drawn wave with the choice of the wave: `lfo` -1 is the oscillator's.
   void CopyCustomShape(int fromBlock, int fromLfo, int toBlock, int toLfo);
+  void Paste(const zarvine::BlockPart& from, const zarvine::BlockPart& to);  // of the same kind
 
   // ---- The window's life: ui/EditorLife.cpp. UI thread
   void OnUIClose() override;
@@ -81,7 +83,9 @@ class ZarvineFX : public iplug::PluginBase {
 
   // How each block is shown, a bit each; part of the state.
   iplug::Relaxed<int> vocoderView = 0, driveCrushView = 0;
-  std::array<int, kBlocks> lfoTabPage{};  // UI thread
+  std::array<int, kBlocks> lfoTabPage{};  // UI thread, as the next
+  zarvine::BlockPart copied;              // waits to be pasted
+  iplug::Relaxed<double> shownTempo = 120;
   // Set by any thread, taken back by the window's idle tick.
   std::atomic<bool> stateLoaded{false};  // everything may be different
 
@@ -98,6 +102,7 @@ class ZarvineFX : public iplug::PluginBase {
   std::unique_ptr<SavedState> CopyState() const;
   void ApplyState(const SavedState& state);
   void CopyParam(int from, int to);
+  void CopySlots(int fromBlock, int toBlock, int first, int end);
 
   std::unique_ptr<AudioBlock> mAudio;
   iplug::ChangedSet mChangedParams{kParameters};

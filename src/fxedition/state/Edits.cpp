@@ -37,6 +37,13 @@ void ZarvineFX::CopyParam(int from, int to) {
   SendParameterValueFromDelegate(to, ParamValue(to), false);
 }
 
+void ZarvineFX::CopySlots(int fromBlock, int toBlock, int first, int end) {
+  if (!IsBlock(fromBlock) || !IsBlock(toBlock) || fromBlock == toBlock) return;
+  for (int slot = first; slot < end; ++slot) {
+    CopyParam(Block(fromBlock, slot), Block(toBlock, slot));
+  }
+}
+
 void ZarvineFX::CopyLfo(int fromBlock, int fromLfo, int toBlock, int toLfo) {
   if (!IsBlock(fromBlock) || !IsBlock(toBlock)) return;
   if (fromLfo == -1) {
@@ -54,16 +61,35 @@ void ZarvineFX::CopyLfo(int fromBlock, int fromLfo, int toBlock, int toLfo) {
 }
 
 void ZarvineFX::CopyArpSettings(int fromBlock, int toBlock) {
-  if (!IsBlock(fromBlock) || !IsBlock(toBlock) || fromBlock == toBlock) return;
-  for (int slot = kSlotArpOn; slot < kSlotFxOn; ++slot) {
-    CopyParam(Block(fromBlock, slot), Block(toBlock, slot));
-  }
+  CopySlots(fromBlock, toBlock, kSlotArpOn, kSlotFxOn);
 }
 
 void ZarvineFX::CopyNoteTunings(int fromBlock, int toBlock) {
-  if (!IsBlock(fromBlock) || !IsBlock(toBlock) || fromBlock == toBlock) return;
-  for (int n = 0; n < 12; ++n) {
-    CopyParam(Block(fromBlock, kSlotNoteTuning + n), Block(toBlock, kSlotNoteTuning + n));
+  CopySlots(fromBlock, toBlock, kSlotNoteTuning, kSlotNoteTuning + 12);
+}
+
+void ZarvineFX::Paste(const zarvine::BlockPart& from, const zarvine::BlockPart& to) {
+  using zarvine::BlockPart;
+  const int a = from.oscillator, b = to.oscillator;
+  switch (from.kind) {
+    case BlockPart::kOscillator:
+      CopySlots(a, b, kSlotVolume, kSlotFm);
+      return CopyCustomShape(a, -1, b, -1);
+    case BlockPart::kFilter:
+      return CopySlots(a, b, kSlotFilterType, kSlotMidiMap);
+    case BlockPart::kLfos:
+      return CopyLfo(a, from.lfo, b, to.lfo);
+    case BlockPart::kArp:
+      return CopyArpSettings(a, b);
+    case BlockPart::kNoteMask:
+      CopySlots(a, b, kSlotMidiMap, kSlotMidiMap + 1);
+      return CopyNoteTunings(a, b);
+    case BlockPart::kShape:
+      return CopyCustomShape(a, from.lfo, b, to.lfo);
+    case BlockPart::kNoteTunings:
+      return CopyNoteTunings(a, b);
+    default:
+      return;
   }
 }
 

@@ -4,6 +4,7 @@
 #include "framework/graphics/StockControls.h"
 #include "fxedition/plugin/ZarvineFX.h"
 #include "fxedition/ui/WindowFrame.h"
+#include "fxedition/ui/block/BlocksPanel.h"
 #include "fxedition/ui/board/PedalBoard.h"
 #include "fxedition/ui/links/Links.h"
 #include "fxedition/ui/topbar/TopBar.h"
@@ -23,6 +24,7 @@ Editor& EditorOf(const IControl& control) { return *PluginOf(control).editor; }
 
 void Editor::Build() {
   mGround = graphics.AttachControl(new IPanelControl({}, kWindowColour));
+  blocks = Add<BlocksPanel>();
   board = Add<PedalBoard>();
   topBar = Add<TopBar>();
   Add<TopKnobs>();
@@ -50,7 +52,7 @@ void Editor::ShowBoard(bool show) {
 bool Editor::IsCovered() const { return frame->IsOpen(); }
 
 void Editor::ScrollContent(float x, float y, const IMouseMod& mod, float notches) {
-  if (IsBoardShown()) board->OnWheel(x, y, mod, notches);
+  IsBoardShown() ? board->OnWheel(x, y, mod, notches) : blocks->OnWheel(x, y, mod, notches);
 }
 
 void Editor::ShowMenu(IControl& owner, IPopupMenu& menu, const IRECT& anchor, int columns) {

@@ -10,6 +10,7 @@
 namespace fxedition {
 
 class Links;
+class BlocksPanel;
 class PedalBoard;
 class TopBar;
 class WindowFrame;
@@ -56,6 +57,7 @@ class Editor {
   bool TakeKey(const IKeyPress& key);
 
   // ---- Sections
+  BlocksPanel* blocks = nullptr;
   PedalBoard* board = nullptr;
   TopBar* topBar = nullptr;
   Links* links = nullptr;

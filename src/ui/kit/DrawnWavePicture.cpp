@@ -108,8 +108,7 @@ void DrawnWavePicture::DrawLine(IGraphics& g, const ShapePoint& from, const Shap
   g.FillCircle(kWhite, x, y, 5);
 }
 
-void DrawnWavePicture::DrawCurveHandles(IGraphics& g, const Grip& hovered,
-                                        const Grip& held) const {
+void DrawnWavePicture::DrawCurveHandles(IGraphics& g, const Grip& hovered, const Grip& held) const {
   const std::vector<ShapePoint>& points = shape.points;
   for (int i = 0; i + 1 < int(points.size()); ++i) {
     if (!HasCurveHandle(i)) continue;

@@ -8,7 +8,7 @@ namespace zarvine {
 struct GlideTriangle {
   float x, y, scale;  // of the knob's middle
 
-  static constexpr float kKnobCentre = 48.75f;  // below the top of the knob's cell
+  static constexpr float kKnobCentre = 48.75f;      // below the top of the knob's cell
   static IRECT PlaceAround(const IRECT& knobCell);  // of a control that shows it, at scale 1
   static GlideTriangle In(const IRECT& place);      // and back
 

@@ -16,7 +16,7 @@ double SnapShapeValue(double y);  //
 ShapePoints Mirrored(const ShapePoints& points);  // runs backwards
 
 bool IsInnerPoint(const ShapePoints& points, int point);
-void RemovePoint(ShapePoints& points, int point);  // only inner ones go
+void RemovePoint(ShapePoints& points, int point);       // only inner ones go
 int AddPoint(ShapePoints& points, double x, double y);  // its index, -1: there is no wave
 // Moves the point nearby, or adds one. Never the ends.
 void DrawPoint(ShapePoints& points, double x, double y);

@@ -5,6 +5,7 @@
 #include "fxedition/plugin/ZarvineFX.h"
 #include "fxedition/ui/ControlTags.h"
 #include "fxedition/ui/Editor.h"
+#include "fxedition/ui/block/BlocksPanel.h"
 #include "fxedition/ui/links/Links.h"
 #include "fxedition/ui/links/ModulatableKnob.h"
 #include "ui/kit/LinkRings.h"
@@ -81,7 +82,8 @@ void MacroLinkOverlay::Draw(IGraphics& g) {
     DrawSourceOnItsWay(g, ModSourceColour(source), mode.linkAnchor.x, mode.linkAnchor.y,
                        mode.pointer.x, mode.pointer.y, mode.IsDragging());
   }
-  if (!EditorOf(*this).IsBoardShown()) DrawSends(g);
+  const Editor& editor = EditorOf(*this);
+  if (!editor.IsBoardShown() && !editor.blocks->IsDrawing()) DrawSends(g);
 }
 
 void MacroLinkOverlay::DrawTargets(IGraphics& g, int source) const {
