@@ -4,13 +4,9 @@
 #include "framework/modules/ModuleParts.h"
 
 const iplug::ModuleParts& iplug::Parts() {
-  static const ModuleParts parts = [] {
-    PluginConfig config = fxedition::MakeFxConfig();
-    config.hasEditor = false;  // it has no window yet: hosts show knobs of their own
-    return ModuleParts{config, "Fx|Effect",
-                       [](const InstanceInfo& instance) -> std::unique_ptr<PluginBase> {
-                         return std::make_unique<fxedition::ZarvineFX>(instance);
-                       }};
-  }();
+  static const ModuleParts parts{fxedition::MakeFxConfig(), "Fx|Effect",
+                                 [](const InstanceInfo& instance) -> std::unique_ptr<PluginBase> {
+                                   return std::make_unique<fxedition::ZarvineFX>(instance);
+                                 }};
   return parts;
 }

@@ -234,12 +234,14 @@ INSTANTIATE_TEST_SUITE_P(Formats, ModuleEditorTest, testing::Values(Format::Vst2
                          NameOf);
 
 TEST_P(ModuleEditorTest, ShowsTheWholeWindowInTheHosts) {
-  const auto host = Make();
-  const ModuleHost::Size size = host->EditorSize();
-  const uint32_t window = display.MakeWindow(0, 0, size.width, size.height);
-  ASSERT_TRUE(host->OpenEditor(window));
-  EXPECT_EQ(host->EditorSize(), size);
-  EXPECT_TRUE(Wait({host.get()}, [&] { return IsShown(display.Picture(window)); }));
+  for (const char* product : {"Zarvine", "ZarvineFX"}) {
+    const auto host = ModuleHost::Make(GetParam(), 48000, product);
+    const ModuleHost::Size size = host->EditorSize();
+    const uint32_t window = display.MakeWindow(0, 0, size.width, size.height);
+    ASSERT_TRUE(host->OpenEditor(window)) << product;
+    EXPECT_EQ(host->EditorSize(), size);
+    EXPECT_TRUE(Wait({host.get()}, [&] { return IsShown(display.Picture(window)); })) << product;
+  }
 }
 
 // Some hosts open a second one, or close it in another order than they opened them.

@@ -1,6 +1,7 @@
 #include "fxedition/plugin/ZarvineFX.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "framework/core/DenormalGuard.h"
 #include "fxedition/engine/ZarvineFXDSP.h"
@@ -16,7 +17,7 @@ iplug::PluginConfig MakeFxConfig() {
   config.parameters = kParameters;
   config.presets = 1;
   config.channelIO = "2-2";
-  config.name = config.product = "Zarvine FX V 1.0.0";
+  config.name = config.product = std::string("Zarvine FX V ") + kVersion;
   config.maker = "Quendry";
   config.version = 1 << 16;
   config.pluginCode = iplug::FourCharacterCode("ZvFX");
@@ -41,6 +42,8 @@ ZarvineFX::ZarvineFX(const iplug::InstanceInfo& instance) : PluginBase(instance,
 
   presetLibrary = std::make_unique<FxPresetLibrary>(*this);
   windowSettings = ReadWindowSettings();
+  std::error_code error;
+  if (!std::filesystem::exists(GetFxSettingsPath(), error)) WriteWindowSettings(windowSettings);
   InstallEditor();
 }
 

@@ -21,6 +21,8 @@ class FxPresetLibrary;
 class ZarvineFXDSP;
 struct SavedState;
 
+constexpr const char* kVersion = "1.0.0";
+
 iplug::PluginConfig MakeFxConfig();
 
 // The effects edition: the host's sound goes through ten pedals. Eight blocks of oscillators add

@@ -27,11 +27,13 @@ void WindowFrame::Build() {
            .isCovered = [] { return false; }}),
       kTagScaleMenu);
   const NewsSettings settings = ReadNewsSettings();
-  mNews = graphics.AttachControl(
-      new AnnouncerOverlay({}, {settings.host, settings.port}, [this] { mNews->Hide(true); }));
+  auto* news =
+      new AnnouncerOverlay({}, {settings.host, settings.port}, [this] { mNews->Hide(true); });
+  news->closesBesideCard = false;
+  mNews = graphics.AttachControl(news);
   mAbout = graphics.AttachControl(
-      new AboutOverlayControl({}, "Quendry " + mEditor.plugin.Config().name, settings.productPage,
-                              [this] { mAbout->Hide(true); }));
+      new AboutOverlayControl({}, std::string("Quendry Zarvine FX v ") + kVersion,
+                              settings.productPage, [this] { mAbout->Hide(true); }));
   mNews->Hide(true);
   mAbout->Hide(true);
   auto* readout = new DebugOverlay({10, 10, 300, 40});

@@ -5,7 +5,7 @@
 namespace fxedition {
 
 void Editor::ResizeWindow(float width, float height) {
-  const float scale = plugin.windowSettings.scale;
+  const float scale = graphics.DrawScale();
   graphics.Resize(SnapEditorDimension(width * scale, scale),
                   SnapEditorDimension(height * scale, scale), scale);
   KeepSize();

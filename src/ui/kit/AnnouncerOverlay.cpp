@@ -115,7 +115,7 @@ AnnouncerOverlay::Part AnnouncerOverlay::PartAt(float x, float y) const {
 
 void AnnouncerOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
   const Part part = PartAt(x, y);
-  if (part == kClose || part == kOutside) return mClose();
+  if (part == kClose || (part == kOutside && closesBesideCard)) return mClose();
   if (part == kRefresh) return Refresh();
   if (mScroll.Press(x, y)) SetDirty(false);
 }

@@ -16,6 +16,8 @@ class AnnouncerOverlay : public Overlay {
   // `close` runs when the user is done with it.
   AnnouncerOverlay(const IRECT& r, const NewsServer& server, std::function<void()> close);
 
+  bool closesBesideCard = true;  // by a press there
+
   void FetchNews();  // unless there are some, or they are on their way
 
   void Draw(IGraphics& g) override;

@@ -26,7 +26,7 @@ HintBubble::HintBubble() : IControl({}) {
 }
 
 void HintBubble::FollowPointer(HintLookup lookup, const HintLook& look, int64_t delay) {
-  const IGraphics& graphics = *GetUI();
+  IGraphics& graphics = *GetUI();
   float x = 0, y = 0;
   graphics.PointerPosition(x, y);
   const bool moved = IsFarFrom(x, y, mPointerX, mPointerY);
@@ -35,7 +35,9 @@ void HintBubble::FollowPointer(HintLookup lookup, const HintLook& look, int64_t 
   if (mIsWanted && KeepsBox(x, y)) return Fade();
 
   HintTarget target = FindHintTarget(graphics, x, y, lookup, {this});
-  if (moved || graphics.AnyCapture() || !target.control || target != mTarget) {
+  const bool isBusy =
+      graphics.AnyCapture() || graphics.PopupOwner() || graphics.GetMessageBox().IsOpen();
+  if (moved || isBusy || !target.control || target != mTarget) {
     mTarget = std::move(target);
     Rest();
   } else if (mRestingSince == 0) {

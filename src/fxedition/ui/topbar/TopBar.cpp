@@ -19,7 +19,6 @@ namespace {
 
 constexpr IColor kLineColour{100, 255, 255, 255};
 constexpr float kPresetsLeft = 1030.5f;
-constexpr const char* kVersion = "1.0.0";
 
 }  // namespace
 

@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include "fxedition/state/FxPresetLibrary.h"
+#include "fxedition/ui/ControlTags.h"
+#include "fxedition/ui/EffectWindow.h"
+#include "support/FakeDesktop.h"
+#include "support/LocalServer.h"
+#include "ui/kit/IPopupMenuControl.h"
+
+namespace fxedition {
+namespace {
+
+using iplug::IKeyPress;
+
+struct Window : EffectWindow {
+  Point At(int tag) { return OpenedEditor::CentreOf(editor.Find(tag)); }
+  void Click(int tag) { editor.Click(At(tag)); }
+  // What lies on top there.
+  std::string TextAt(Point at) {
+    const std::vector<std::string> texts = editor.TextsAt(at);
+    return texts.empty() ? "" : texts.back();
+  }
+  // Units and scale.
+  std::string Size() {
+    const IGraphics& graphics = editor.Graphics();
+    return std::to_string(graphics.Width()) + " x " + std::to_string(graphics.Height()) + " at " +
+           std::to_string(ScalePercent(graphics.DrawScale())) + "%";
+  }
+  void Choose(const std::vector<int>& items) {
+    editor.Advance(500);  // menus wait for a second click, and for the last menu
+    auto& menus = dynamic_cast<IPopupMenuControl&>(*editor.Graphics().GetPopupPresenter());
+    ASSERT_TRUE(menus.Choose(items));
+    editor.Advance(500);
+  }
+  void Reopen() {
+    editor.Close();
+    editor.Open();
+    editor.Advance(100);
+  }
+
+  FakeDesktop desktop;
+};
+
+TEST_F(Window, KeepsItsSizeInWholePixels) {
+  EXPECT_EQ(Size(), "1740 x 1156 at 100%");
+  Click(kTagScaleMenu);
+  Choose({5});
+  EXPECT_EQ(Size(), "1736 x 1152 at 150%");
+  const auto corner = At(kTagCornerResizer);
+  const Point handle{corner.x + 15, corner.y + 15};
+  editor.DoubleClick(handle);
+  editor.Advance(100);
+  EXPECT_EQ(Size(), "1600 x 1032 at 150%");
+  Reopen();
+  EXPECT_EQ(Size(), "1600 x 1032 at 150%");
+  TestHost other;
+  OpenedEditor next(other.Make<ZarvineFX>());
+  EXPECT_EQ(next.Graphics().Width(), 1600);
+
+  // The smallest one is good, too.
+  editor.Press({1590, 1022});
+  editor.Drag({0, 0});
+  editor.Release({0, 0});
+  Reopen();
+  EXPECT_EQ(Size(), "400 x 304 at 150%");
+}
+
+TEST_F(Window, KeepsPresetsInFiles) {
+  const auto saveAs = [&](const char* name) {
+    Click(kTagSaveAs);
+    editor.Type(name);
+    editor.KeyDown(IKeyPress::kEnter);
+  };
+  const auto setMix = [&](double value) { fx.SetParameterValue(kParamEqMix, value); };
+  const auto mix = [&] { return fx.GetParam(kParamEqMix)->Normalized(); };
+  const FxPresetLibrary& library = *fx.presetLibrary;
+  const Point field = At(kTagPresetDisplay);
+  const Point name{field.x - 185, field.y + 8};
+  const Point previous{field.x + 192, field.y - 10}, next{previous.x, field.y + 10};
+
+  setMix(0.1);
+  saveAs("Alpha");
+  setMix(0.2);
+  saveAs("Beta");
+  EXPECT_EQ(TextAt(name), "BETA");
+  setMix(0.3);
+  Click(kTagSave);  // the current one: without a question
+  EXPECT_FALSE(editor.Graphics().GetMessageBox().IsOpen());
+
+  editor.Click(previous);
+  EXPECT_EQ(mix(), 0.1);
+  EXPECT_EQ(TextAt(name), "ALPHA");
+  WriteFile(GetFxUserPresetsFolder() + "/Alpha2.fxp", "no preset");
+  fx.presetLibrary->Rescan();
+  editor.Click(next);  // past the damaged one
+  EXPECT_EQ(mix(), 0.3);
+
+  saveAs("Alpha");
+  ASSERT_TRUE(editor.Graphics().GetMessageBox().IsOpen());
+  editor.AnswerBox(iplug::igraphics::kResultNo);
+  EXPECT_EQ(library.CurrentDisplayName(), "Beta");
+
+  editor.DoubleClick(name);
+  editor.Type("Gamma");
+  editor.KeyDown(IKeyPress::kEnter);
+  EXPECT_EQ(TextAt(name), "GAMMA");
+  editor.Advance(1000);
+  EXPECT_EQ(editor.Graphics().PopupOwner(), nullptr);  // it was no single click
+
+  editor.Click(name);
+  Choose({3, 1});  // "user presets", the damaged one
+  EXPECT_TRUE(editor.Graphics().GetMessageBox().IsOpen());
+  editor.AnswerBox(iplug::igraphics::kResultOK);
+  EXPECT_EQ(library.CurrentDisplayName(), "Gamma");
+
+  Click(kTagDelete);
+  editor.AnswerBox(iplug::igraphics::kResultOK);
+  EXPECT_FALSE(std::filesystem::exists(GetFxUserPresetsFolder() + "/Gamma.fxp"));
+  Click(kTagDefault);
+  EXPECT_EQ(mix(), fx.GetParam(kParamEqMix)->DefaultNormalized());
+  EXPECT_EQ(TextAt(name), "DEFAULT");
+}
+
+TEST_F(Window, ExplainsWhatThePointerRestsOn) {
+  const auto button = At(kTagDelete);
+  editor.Move(button);
+  editor.Advance(980);
+  EXPECT_FALSE(editor.FindText("Delete: Delete current preset."));
+  editor.Advance(100);
+  EXPECT_TRUE(editor.FindText("Delete: Delete current preset."));
+  editor.Press(button);
+  editor.Advance(300);
+  EXPECT_FALSE(editor.FindText("Delete: Delete current preset."));
+}
+
+TEST_F(Window, TellsOfNewVersions) {
+  const auto answer = [&](const char* latest) {
+    LocalServer server;
+    if (latest) {
+      server.Serve("/version.json", std::string("{\"latest_fx_version\": \"") + latest + "\"}");
+    } else {
+      server.Hang("/version.json");
+    }
+    WriteFile(GetFxSettingsPath(),
+              "[News]\nnewsServerHost=localhost\nnewsServerPort=" + std::to_string(server.Port()) +
+                  "\nproductPageUrl=https://quendry.example/fx\n");
+    editor.Advance(10'000);
+    Reopen();
+    Click(kTagUpdate);
+    if (!latest) return editor.Close();  // nobody waits for the answer any more
+    for (int i = 0; i < 1000 && TextAt(At(kTagUpdate)) == "CHECKING"; ++i) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      editor.Advance(20);
+    }
+  };
+  answer("1.0.0");
+  EXPECT_EQ(TextAt(At(kTagUpdate)), "CURRENT");
+  EXPECT_TRUE(desktop.opened.empty());
+  answer("1.0.1");
+  EXPECT_EQ(TextAt(At(kTagUpdate)), "UPDATE");
+  EXPECT_EQ(desktop.opened, std::vector<std::string>{"https://quendry.example/fx"});
+  answer(nullptr);
+}
+
+}  // namespace
+}  // namespace fxedition
