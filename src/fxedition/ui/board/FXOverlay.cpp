@@ -27,6 +27,20 @@ void Place(IControl& control, const IRECT& r, bool shown) {
   if (control.IsHidden() == shown) control.Hide(!shown);
 }
 
+// Files can hold pedals that don't exist, or one twice. It sounds where it comes first.
+FxChainStages WithoutStrays(FxChainStages stages) {
+  unsigned seen = 0;
+  for (auto& stage : stages) {
+    std::erase_if(stage, [&seen](int pedal) {
+      if (pedal < 0 || pedal >= kPedals || seen >> pedal & 1) return true;
+      seen |= 1u << pedal;
+      return false;
+    });
+  }
+  std::erase_if(stages, [](const auto& stage) { return stage.empty(); });
+  return stages;
+}
+
 }  // namespace
 
 FXOverlay::FXOverlay() : IControl({}) { mColumns.gap = mColumns.leastTop = kGap; }
@@ -47,7 +61,7 @@ void FXOverlay::Hide(bool hide) {
 
 void FXOverlay::ShowOrder() {
   CancelDrag();
-  mColumns.stages = PluginOf(*this).PedalStages();
+  mColumns.stages = WithoutStrays(PluginOf(*this).PedalStages());
   mSnaps = true;
   LayoutPedals();
 }

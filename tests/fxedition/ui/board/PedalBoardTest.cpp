@@ -84,7 +84,8 @@ TEST_F(PedalBoardTest, APedalThatIsDroppedNowhereComesBack) {
 
 TEST_F(PedalBoardTest, FollowsALoadedStateInTheMiddleOfADrag) {
   iplug::ByteChunk state;
-  fx.ArrangePedals({{9, 0}, {5}});
+  const Stages stored = {{9, 0}, {}, {5, 9, 77}};
+  fx.ArrangePedals(stored);
   fx.SerializeState(state);
   fx.ResetToInitPreset();
   editor.Advance(50);
@@ -95,7 +96,7 @@ TEST_F(PedalBoardTest, FollowsALoadedStateInTheMiddleOfADrag) {
   fx.UnserializeState(state, 0);
   editor.Advance(50);
   editor.Release({900, 400});
-  EXPECT_EQ(fx.PedalStages(), (Stages{{9, 0}, {5}}));
+  EXPECT_EQ(fx.PedalStages(), stored);
   ASSERT_EQ(Cards().size(), 3u);
   EXPECT_EQ(Cards()[0].L, Cards()[1].L);
   editor.Click({Cards()[2].L + 13, Cards()[2].T + 13});  // into the tray
