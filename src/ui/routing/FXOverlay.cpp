@@ -222,6 +222,7 @@ void FXOverlay::Animate() {
 bool FXOverlay::Step() {
   mX.target += mPullX;
   mY.target += mPullY;
+  if (mDragged) FindDrop();  // the board may move under a pointer that rests
   mX.Step(mMostX);
   mY.Step(mMostY);
   mDrawerX.Step(mMostDrawerX);

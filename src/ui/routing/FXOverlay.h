@@ -91,6 +91,7 @@ class FXOverlay : public Overlay, public IdleListener {
 
   // ---- Drag
   void ScrollNearEdges(float x, float y);
+  void FindDrop();
 
   // ---- Pointer
   IRECT VerticalThumb() const;    // absent when there is nothing to scroll, like the next two
@@ -110,6 +111,7 @@ class FXOverlay : public Overlay, public IdleListener {
   float mMostX = 0, mMostY = 0, mMostDrawerX = 0;
 
   const FXPedalBody* mDragged = nullptr;
+  float mDragX = 0, mDragY = 0;
   PedalPlace mDrop;
   IRECT mSlot;                   // that the cards make room for
   float mPullX = 0, mPullY = 0;  // scrolling while a pedal is near an edge, units a frame

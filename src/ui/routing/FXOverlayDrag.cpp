@@ -24,9 +24,16 @@ void FXOverlay::DragPedal(const FXPedalBody& body, float x, float y) {
     mDrop = {};
     LayoutPedals();
   }
+  mDragX = x;
+  mDragY = y;
   ScrollNearEdges(x, y);
   Animate();
-  const PedalPlace place = mColumns.FollowDrag(body.Node(), mDrop, x + mX.Whole(), y + mY.Whole());
+  FindDrop();
+}
+
+void FXOverlay::FindDrop() {
+  const PedalPlace place =
+      mColumns.FollowDrag(mDragged->Node(), mDrop, mDragX + mX.Whole(), mDragY + mY.Whole());
   if (place == mDrop) return;
   mDrop = place;
   LayoutPedals();

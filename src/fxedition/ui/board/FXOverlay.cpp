@@ -170,6 +170,7 @@ void FXOverlay::Animate() {
 bool FXOverlay::Step() {
   scrollX.By(mPullX);
   scrollY.By(mPullY);
+  if (mDragging) FindDrop();  // the board may move under a pointer that rests
   bool moving = mPullX != 0 || mPullY != 0;
   for (Scroll* scroll : {&scrollX, &scrollY, &tray}) moving |= scroll->Step();
   for (Card& card : mCards) {
@@ -210,8 +211,15 @@ void FXOverlay::DragPedal(float x, float y) {
     mDragging = true;
     LayoutPedals();
   }
+  mPointerX = x;
+  mPointerY = y;
   PullNearEdges(x, y);
   Animate();
+  FindDrop();
+}
+
+void FXOverlay::FindDrop() {
+  const float x = mPointerX, y = mPointerY;
   const PedalPlace place = mCardArea.Contains(x, y)
                                ? mColumns.FollowDrag(mPressed, mDrop, x + scrollX.offset.Whole(),
                                                      y + scrollY.offset.Whole())

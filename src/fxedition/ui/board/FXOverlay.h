@@ -79,6 +79,7 @@ class FXOverlay : public IControl {
   void Redraw();
   void Arrange(FxChainStages stages);
   void PullNearEdges(float x, float y);
+  void FindDrop();
 
   std::vector<Card> mCards;
   FXScrollbarsDrawer* mDrawer = nullptr;
@@ -89,6 +90,7 @@ class FXOverlay : public IControl {
   int mPressed = -1;  // pedal
   float mPressX = 0, mPressY = 0;
   bool mDragging = false;
+  float mPointerX = 0, mPointerY = 0;  // of the drag
   PedalPlace mDrop;
   IRECT mRoom;                   // that the cards make for it
   float mPullX = 0, mPullY = 0;  // scrolling while a pedal is near an edge, units a frame
