@@ -78,8 +78,9 @@ bool CopyFilm(ZarvineVideoMedia::Reader& reader, ZarvineVideoMedia::Writer& writ
   ZarvineVideoMedia::SharedFrame frame;
   for (int64_t i = 0; i < plan.pictures; ++i) {
     if (watch.cancel()) return Fail(error, texts.cancelled);
-    if (!reader.ReadFrame(MapClipTime(reader.Info(), plan.placeOf(i)), frame, error)) {
-      return Fail(error, texts.read);
+    const double time = MapClipTime(reader.Info(), plan.placeOf(i));
+    if (!reader.ReadFrame(time, frame, error, watch.cancel)) {
+      return Fail(error, watch.cancel() ? texts.cancelled : texts.read);
     }
     if (!WritePicture(writer, *frame, i, sound, texts, watch, error)) return false;
     watch.progress = 0.9f * float(i + 1) / float(plan.pictures);

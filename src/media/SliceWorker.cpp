@@ -28,6 +28,7 @@ void Remove(const SliceResult& result) {
 
 SliceWorker::~SliceWorker() {
   CancelAll();
+  mStopPictures = true;
   {
     const std::lock_guard lock(mMutex);
     mEnds = true;
@@ -158,7 +159,8 @@ void SliceWorker::ReadPicture(Lock& lock) {
   lock.unlock();
   ZarvineVideoMedia::SharedFrame frame;
   std::string error;
-  const bool isRead = mReader->ReadFrame(MapClipTime(mReader->Info(), wish.what), frame, error);
+  const bool isRead = mReader->ReadFrame(MapClipTime(mReader->Info(), wish.what), frame, error,
+                                         [this] { return mStopPictures.load(); });
   lock.lock();
   if (mVideo) return;  // that picture is of the last one
   mPreview.frame = isRead ? std::move(frame) : nullptr;

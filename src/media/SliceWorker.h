@@ -95,7 +95,7 @@ class SliceWorker {
   std::optional<SliceResult> mResult;
   bool mIsWriting = false;
 
-  std::atomic<bool> mStopReading{false}, mStopWriting{false};
+  std::atomic<bool> mStopReading{false}, mStopWriting{false}, mStopPictures{false};
   std::atomic<float> mProgress{0};
   std::unique_ptr<ZarvineVideoMedia::Reader> mReader;  // the thread's
   std::thread mThread;                                 // from the first wish on

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -39,10 +39,10 @@ class Reader {
  public:
   virtual ~Reader() = default;
   virtual const VideoInfo& Info() const = 0;
-  // What shows at that time. It can take seconds where key pictures are rare: another thread can
-  // make `stop` true when nobody waits any more, which is no error.
+  // What shows at that time. It can take seconds where key pictures are rare: `isStopped`, if there
+  // is one, is asked often and ends it without an error.
   virtual bool ReadFrame(double time, SharedFrame& frame, std::string& error,
-                         const std::atomic<bool>* stop = nullptr) = 0;
+                         const std::function<bool()>& isStopped = {}) = 0;
   // Reads what lies between two positions (see MapClipTime) as far as the cache has room.
   virtual void PrefetchRange(double start, double end) = 0;
 };

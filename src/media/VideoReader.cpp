@@ -109,19 +109,19 @@ void VideoReader::ReadInfo(int maxDimension) {
 }
 
 bool VideoReader::ReadFrame(double time, SharedFrame& frame, std::string& error,
-                            const std::atomic<bool>* stop) {
+                            const std::function<bool()>& isStopped) {
   if (!Ok()) {
     error = mError;
     return false;
   }
   const double last = std::max(mInfo.duration - kBeforeEnd, 0.0);
   const double wanted = std::isfinite(time) ? std::clamp(time, 0.0, last) : 0;
-  mStop = stop;
-  frame = Find(wanted, error);
+  frame = Find(wanted, error, isStopped);
   return frame != nullptr;
 }
 
-SharedFrame VideoReader::Find(double wanted, std::string& error) {
+SharedFrame VideoReader::Find(double wanted, std::string& error,
+                              const std::function<bool()>& isStopped) {
   // Before the first picture that one shows.
   const double time = std::max(wanted, mInfo.videoStart) + kTimeStampStep;
   auto known = mCache.upper_bound(time);
@@ -133,8 +133,8 @@ SharedFrame VideoReader::Find(double wanted, std::string& error) {
     return picture.time <= time && time < picture.end;
   });
   if (passed != mPassed.end()) return Show(*passed, error);
-  if (!MoveTo(time)) {
-    if (IsStopped()) return nullptr;
+  if (!MoveTo(time, isStopped)) {
+    if (isStopped && isStopped()) return nullptr;
     if (!mLast) {
       error = "The system could not decode the sampled video frame.";
       return nullptr;
@@ -147,7 +147,7 @@ SharedFrame VideoReader::Find(double wanted, std::string& error) {
 }
 
 // To the last picture that has begun by then.
-bool VideoReader::MoveTo(double time) {
+bool VideoReader::MoveTo(double time, const std::function<bool()>& isStopped) {
   const bool isAhead = mDecoder.Time() >= 0 && time >= mDecoder.Time();
   mPassed.clear();
   if (!isAhead || time > mDecoder.End() + kFarAhead) {
@@ -155,11 +155,12 @@ bool VideoReader::MoveTo(double time) {
     if (!mDecoder.Seek(time)) return false;
     mDecoder.Next();
   }
-  while (mDecoder.End() <= time && !IsStopped()) {
+  while (mDecoder.End() <= time) {
+    if (isStopped && isStopped()) return false;
     if (!mCache.contains(mDecoder.Time())) Pass();
     if (mDecoder.Next() != iplug::VideoDecoder::Result::kPicture) break;
   }
-  return mDecoder.Time() >= 0 && !IsStopped();
+  return mDecoder.Time() >= 0;
 }
 
 // A film that runs backwards needs next what lies before the picture that was searched.
@@ -200,7 +201,6 @@ void VideoReader::PrefetchRange(double start, double end) {
   const double last = MapClipTime(mInfo, std::max(start, end));
   std::string ignored;
   size_t read = 0;
-  mStop = nullptr;
   for (double time = MapClipTime(mInfo, std::min(start, end));
        time <= last && read < kLargeCache && mCache.size() < mCapacity; time += step, ++read) {
     Find(time, ignored);

@@ -20,7 +20,7 @@ class VideoReader final : public Reader {
 
   const VideoInfo& Info() const override { return mInfo; }
   bool ReadFrame(double time, SharedFrame& frame, std::string& error,
-                 const std::atomic<bool>* stop) override;
+                 const std::function<bool()>& isStopped) override;
   void PrefetchRange(double start, double end) override;
 
  private:
@@ -36,12 +36,11 @@ class VideoReader final : public Reader {
   };
 
   void ReadInfo(int maxDimension);
-  SharedFrame Find(double time, std::string& error);
-  bool MoveTo(double time);
+  SharedFrame Find(double time, std::string& error, const std::function<bool()>& isStopped = {});
+  bool MoveTo(double time, const std::function<bool()>& isStopped);
   void Pass();
   SharedFrame Show(const Passed& picture, std::string& error);
   void Keep(const SharedFrame& frame, double end);
-  bool IsStopped() const { return mStop && *mStop; }
 
   iplug::VideoDecoder mDecoder;
   VideoInfo mInfo;
@@ -53,8 +52,7 @@ class VideoReader final : public Reader {
   std::deque<Passed> mPassed;  // on the last search, in order; the latest ones
   size_t mMostPassed = 1;
   std::vector<uint8_t> mStored;  // a picture that isn't upright yet
-  const std::atomic<bool>* mStop = nullptr;
-  SharedFrame mLast;  // that was decoded
+  SharedFrame mLast;             // that was decoded
 };
 
 }  // namespace ZarvineVideoMedia

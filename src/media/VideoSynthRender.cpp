@@ -115,7 +115,7 @@ bool VideoSynthRender::ShowVideo(Tile& tile, std::string& error) {
   const double time =
       MapClipTime(tile.reader->Info(), info.trimStart + std::clamp(info.position, 0.0, 1.0) * part);
   if (time == tile.time && tile.frame) return true;
-  if (!tile.reader->ReadFrame(time, tile.frame, error, &mCancel)) {
+  if (!tile.reader->ReadFrame(time, tile.frame, error, [this] { return mCancel.load(); })) {
     if (error.empty()) error = "Could not decode video.";
     return false;
   }

@@ -131,9 +131,8 @@ TEST_F(VideoMedia, FindsTheEndOfFilmsThatDontTellIt) {
 
 TEST_F(VideoMedia, AReadCanBeStopped) {
   const auto reader = CreateReader(WriteFilm(UpTo(90)), error, 0, false);
-  const std::atomic<bool> stop{true};
   SharedFrame frame;
-  EXPECT_FALSE(reader->ReadFrame(2.9, frame, error, &stop));
+  EXPECT_FALSE(reader->ReadFrame(2.9, frame, error, [] { return true; }));
   EXPECT_EQ(error, "");
   EXPECT_NEAR(Middle(Read(*reader, 2.9)), 40 + 2 * 87, 1);
 }

@@ -88,7 +88,7 @@ void TilePictures::Serve(int index, Tile& tile, const Wish& wish) {
   const double time = std::max(std::floor(MapClipTime(info, place) * rate) / rate, info.videoStart);
   if (time == std::exchange(tile.time, time)) return;
   ZarvineVideoMedia::SharedFrame frame;
-  if (tile.reader->ReadFrame(time, frame, error) && frame->IsValid()) {
+  if (tile.reader->ReadFrame(time, frame, error, [this] { return mEnds.load(); })) {
     Publish(index, wish, {std::move(frame), ""});
   } else if (!error.empty()) {
     Publish(index, wish, {nullptr, error});

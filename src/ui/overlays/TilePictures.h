@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <memory>
 #include <mutex>
@@ -55,7 +56,8 @@ class TilePictures {
 
   std::mutex mMutex;  // of what follows, up to the pool
   std::condition_variable mWake;
-  bool mEnds = false, mIsAsked = false;
+  std::atomic<bool> mEnds{false};  // also read without it
+  bool mIsAsked = false;
   std::vector<Wish> mWishes;
   std::vector<Picture> mPictures;
   std::unique_ptr<iplug::BackgroundWork> mWork;  // until all wishes are served
