@@ -55,6 +55,7 @@ void Zarvine::ClearOscillatorImage(int oscillator) {
     changed.imagePath.clear();
     changed.imageSettings.reset();
   });
+  requests.clearedOscillators |= 1u << oscillator;
 }
 
 }  // namespace zarvine

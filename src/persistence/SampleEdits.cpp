@@ -15,6 +15,7 @@ bool Zarvine::LoadOscillatorSample(int oscillator, const std::string& path) {
   const bool plays = loaded.sample != nullptr;
   const std::string after = loaded.media.samplePath;
   SetOscillatorSample(oscillator, std::move(loaded));
+  if (after.empty()) ClearOscillatorImage(oscillator);
   if (plays || after.empty()) history.RecordSamplePathEdit({oscillator, before, after});
   requests.Ask(kRedrawWaveforms);
   return plays;

@@ -35,6 +35,8 @@ class EditorRequests {
 
   // The oscillator whose video or picture the video overlay is to show next; -1 none.
   std::atomic<int> pendingVideoOscillator{-1};
+  // Bits of oscillators that lost their sample: what is made for them has no place any more.
+  std::atomic<uint32_t> clearedOscillators{0};
   // Messages for the user; whoever shows one takes it back.
   std::atomic<int> newerPresetNotice{kNoPresetNotice};
   std::atomic<bool> legacyDetuneNotice{false};  // an old state's modulators were turned down

@@ -14,34 +14,51 @@ IRECT FitRectToAspect(const IRECT& r, float aspect) {
           r.CentreY() + height / 2};
 }
 
+namespace {
+
+// Where the rows begin and end, from the top edge and from the bottom edge.
+struct Rows {
+  float head, headEnd, picture;
+  float keysEnd, sliders, slidersEnd, status, statusEnd, buttons, buttonsEnd;
+};
+constexpr Rows kRows{12, 44, 70, 160, 150, 94, 90, 58, 48, 12};
+constexpr Rows kShortRows{6, 32, 54, 112, 108, 56, 55, 37, 36, 6};
+
+}  // namespace
+
 ImageSampleLayout::ImageSampleLayout(const IRECT& bounds, const ImageSampleWork& work) {
   const auto [left, top, right, bottom] = bounds;
   const float width = bounds.Width(), height = bounds.Height();
   compact = width < 430;
+  const Rows& rows = height < kShort ? kShortRows : kRows;
   const float margin = compact ? 12 : 24, gap = compact ? 6 : 8;
-  duration = {right - margin - (compact ? 58 : 68), top + 12, right - margin, top + 44};
-  resolution = {duration.L - gap - (compact ? 80 : 92), top + 12, duration.L - gap, top + 44};
-  title = {left + margin, top + 12, resolution.L - gap, top + 44};
+  duration = {right - margin - (compact ? 58 : 68), top + rows.head, right - margin,
+              top + rows.headEnd};
+  resolution = {duration.L - gap - (compact ? 80 : 92), top + rows.head, duration.L - gap,
+                top + rows.headEnd};
+  title = {left + margin, top + rows.head, resolution.L - gap, top + rows.headEnd};
 
+  const float panelBottom = bottom - rows.keysEnd;
   const bool isPortrait = height > width;
   if (isPortrait) {  // the keys stand above the wave
-    waveform = {left + 24, bottom - 160 - std::clamp(0.055f * height, 32.0f, 54.0f), right - 24,
-                bottom - 160};
+    waveform = {left + 24, panelBottom - std::clamp(0.055f * height, 32.0f, 54.0f), right - 24,
+                panelBottom};
     const float keysWidth = std::max(std::min(width - 48, 720.0f), 80.0f);
     keys = {bounds.CentreX() - keysWidth / 2,
             waveform.T - 25 - std::clamp(0.065f * height, 44.0f, 54.0f),
             bounds.CentreX() + keysWidth / 2, waveform.T - 25};
   } else {
     const float keysWidth = 0.58f * std::max(width - 64, 2.0f);
-    const float panelTop = bottom - 160 - std::clamp(0.08f * height, 40.0f, 54.0f);
-    keys = {left + 24, panelTop, left + 24 + keysWidth, bottom - 160};
-    waveform = {left + 40 + keysWidth, panelTop, right - 24, bottom - 160};
+    const float panelTop = panelBottom - std::clamp(0.08f * height, 40.0f, 54.0f);
+    keys = {left + 24, panelTop, left + 24 + keysWidth, panelBottom};
+    waveform = {left + 40 + keysWidth, panelTop, right - 24, panelBottom};
   }
 
-  const float imageBottom = std::max(keys.T - 30, top + 110);
-  imageBase = {left + 58, top + 70, right - 24, imageBottom};
+  const float imageBottom = std::max(keys.T - 30, top + rows.picture + 40);
+  imageBase = {left + 58, top + rows.picture, right - 24, imageBottom};
   const float switchWidth = std::min(std::max(width - 108, 3.0f) / 3, 96.0f);
-  const float switchBottom = imageBottom - 5, switchTop = std::max(switchBottom - 20, top + 75);
+  const float switchBottom = imageBottom - 5,
+              switchTop = std::max(switchBottom - 20, imageBase.T + 5);
   float switchRight = right - 29;
   for (const Switch which : {kFilled, kImprint, kNegative}) {
     switches[which] = {switchRight - switchWidth, switchTop, switchRight, switchBottom};
@@ -53,15 +70,15 @@ ImageSampleLayout::ImageSampleLayout(const IRECT& bounds, const ImageSampleWork&
   const float slider = (width - 84) / kSliders;
   for (int i = 0; i < kSliders; ++i) {
     const float x = left + 24 + float(i) * (slider + 12);
-    sliders[size_t(i)] = {x, bottom - 150, x + slider, bottom - 94};
+    sliders[size_t(i)] = {x, bottom - rows.sliders, x + slider, bottom - rows.slidersEnd};
   }
   const float buttonGap = std::clamp(0.006f * width, 3.0f, 8.0f);
   const float button = (width - 48 - 6 * buttonGap) / kBottomButtons;
   for (int i = 0; i < kBottomButtons; ++i) {
     const float x = left + 24 + float(i) * (button + buttonGap);
-    buttons[size_t(i)] = {x, bottom - 48, x + button, bottom - 12};
+    buttons[size_t(i)] = {x, bottom - rows.buttons, x + button, bottom - rows.buttonsEnd};
   }
-  status = {left + 24, bottom - 90, right - 24, bottom - 58};
+  status = {left + 24, bottom - rows.status, right - 24, bottom - rows.statusEnd};
   PlacePicture(work);
 }
 

@@ -16,6 +16,7 @@ struct ImageSampleLayout {
   ImageSampleLayout(const IRECT& bounds, const ImageSampleWork& work);
 
   static constexpr int kSliders = 4, kBottomButtons = 7;
+  static constexpr float kShort = 400;  // what is less high has closer rows
   enum Switch { kFilled, kImprint, kNegative, kCustomKey, kSwitches };
 
   bool compact;  // narrow windows have smaller buttons

@@ -5,6 +5,7 @@
 
 #include "framework/os/Text.h"
 #include "imagesample/SpectrumAxis.h"
+#include "plugin/Zarvine.h"
 #include "ui/overlays/HeaderButtons.h"
 #include "ui/shell/Editor.h"
 
@@ -63,6 +64,13 @@ void ImageSampleOverlay::OpenForOscillator(int oscillator, const std::string& pi
 // A sound that was loaded may have another sample in this oscillator.
 void ImageSampleOverlay::OnSoundLoaded() {
   if (!IsHidden()) EditorOf(*this).ShowOverlay(this, false);
+}
+
+void ImageSampleOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
+
+void ImageSampleOverlay::OnIdleTick() {
+  const uint32_t cleared = PluginOf(*this).requests.clearedOscillators.exchange(0);
+  if (!IsHidden() && cleared >> mWork.oscillator & 1) EditorOf(*this).ShowOverlay(this, false);
 }
 
 // They would lie over this.

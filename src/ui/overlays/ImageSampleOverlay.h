@@ -4,12 +4,13 @@
 #include "ui/kit/HintSource.h"
 #include "ui/kit/Overlay.h"
 #include "ui/overlays/ImageSampleLayout.h"
+#include "ui/shell/Listeners.h"
 
 namespace zarvine {
 
 // Where a picture becomes a sample of one oscillator: what of it sounds, how long and on which
 // notes. The work itself is done by ImageSampleWork, a piece each frame.
-class ImageSampleOverlay : public Overlay, public HintSource {
+class ImageSampleOverlay : public Overlay, public HintSource, public IdleListener {
  public:
   explicit ImageSampleOverlay(const IRECT& r) : Overlay(r) { mDblAsSingleClick = true; }
   ~ImageSampleOverlay() override;
@@ -18,9 +19,14 @@ class ImageSampleOverlay : public Overlay, public HintSource {
   void OpenForOscillator(int oscillator, const std::string& picture,
                          const ImageSampleSettings* stored);
 
-  IRECT Area(const OverlayAreas& areas) const override { return areas.belowTop; }
+  // Small windows are wholly its own.
+  IRECT Area(const OverlayAreas& areas) const override {
+    return areas.belowTop.Height() < ImageSampleLayout::kShort ? areas.window : areas.belowTop;
+  }
   void CloseOthers() override;
   void OnSoundLoaded() override;
+  void OnAttached() override;
+  void OnIdleTick() override;
   void Hide(bool hide) override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;

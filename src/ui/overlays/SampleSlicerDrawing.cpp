@@ -42,12 +42,12 @@ void SampleSlicerOverlay::Draw(IGraphics& g) {
   }
 
   const bool isWriting = mWorker->IsWriting();
-  if (isWriting) {
-    DrawButton(g, at.import, kNothing, "Cropping...", IColor::Opaque(55, 55, 55),
+  const char* importLabel = isWriting ? "Cropping..." : mIsVideo ? "Trim & Use" : "Slice & Import";
+  if (isWriting || !mSource) {  // there is nothing to import yet
+    DrawButton(g, at.import, kNothing, importLabel, IColor::Opaque(55, 55, 55),
                IColor::Opaque(120, 120, 120));
   } else {
-    DrawButton(g, at.import, kImport, mIsVideo ? "Trim & Use" : "Slice & Import",
-               IColor::Opaque(30, 80, 40), kStartColour);
+    DrawButton(g, at.import, kImport, importLabel, IColor::Opaque(30, 80, 40), kStartColour);
   }
   DrawButton(g, at.cancel, kCancel, "Cancel", IColor::Opaque(80, 80, 80),
              IColor::Opaque(150, 150, 150));

@@ -311,7 +311,8 @@ void SampleSlicerOverlay::Press(Part part) {
     case kImport:
       return Import();
     case kCancel:
-      return Close();
+      Close();
+      return PluginOf(*this).ShowOscillatorVideo(mOscillator);  // as it was before
     case kPlay:
       return TogglePlay();
     case kZoomIn:

@@ -92,6 +92,16 @@ TEST_F(ImageSampleTest, PlayPressedTwiceGivesUp) {
   EXPECT_LT(plugin.preview.currentFrame, 0);
 }
 
+TEST_F(ImageSampleTest, ClosesWhenItsOscillatorIsCleared) {
+  plugin.editor->OpenImageToSample(2, MakePicture("a.png"));
+  plugin.ClearOscillatorSample(1);
+  window.Advance(40);
+  EXPECT_FALSE(overlay->IsHidden());
+  plugin.ClearOscillatorSample(2);
+  window.Advance(40);
+  EXPECT_TRUE(overlay->IsHidden());
+}
+
 TEST_F(ImageSampleTest, HandlesStayANoteApart) {
   plugin.editor->OpenImageToSample(0, MakePicture("a.png"));
   window.Advance(500);

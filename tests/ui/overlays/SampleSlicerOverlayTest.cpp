@@ -4,6 +4,7 @@
 #include "persistence/History.h"
 #include "support/MediaFiles.h"
 #include "ui/overlays/OpenInstrument.h"
+#include "ui/overlays/VideoSampleOverlay.h"
 
 namespace zarvine {
 namespace {
@@ -68,6 +69,14 @@ TEST_F(SampleSlicerTest, CutsAVideoWithItsSound) {
   const auto reader = ZarvineVideoMedia::CreateReader(media->videoPath, error, 0, false);
   ASSERT_TRUE(reader) << error;
   EXPECT_NEAR(reader->Info().duration, 1, 0.08);
+
+  auto* pictures = plugin.editor->Find<VideoSampleOverlay>();
+  EXPECT_TRUE(pictures->IsShowing(0));
+  Open(film);
+  EXPECT_FALSE(pictures->IsShowing(0));
+  Press("Cancel");
+  window.Advance(40);
+  EXPECT_TRUE(pictures->IsShowing(0)) << "as before";
 }
 
 TEST_F(SampleSlicerTest, WhatIsCancelledLeavesNoFile) {
