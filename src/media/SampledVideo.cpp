@@ -31,7 +31,7 @@ SampledVideo::~SampledVideo() {
 }
 
 void SampledVideo::Start(const Source& source, double sampleRate, const std::string& path) {
-  if (mState != State::Idle) return;
+  if (mState != State::Idle || mHasResult) return;
   if (mThread.joinable()) mThread.join();
   mSource = source;
   mRate = sampleRate > 1000 ? sampleRate : 44100;
@@ -55,7 +55,7 @@ void SampledVideo::Stop() {
 }
 
 std::optional<SampledVideo::Result> SampledVideo::TakeResult() {
-  if (!mHasResult.exchange(false)) return std::nullopt;
+  if (mState != State::Idle || !mHasResult.exchange(false)) return std::nullopt;
   return Result{mError.empty() ? mPath : "", mError};
 }
 
@@ -75,8 +75,8 @@ void SampledVideo::Run() {
   }
   mSound = {};
   mHasResult = !mCancel;
-  mWork.reset();
   mState = State::Idle;
+  mWork.reset();
 }
 
 void SampledVideo::Drain() {

@@ -10,6 +10,7 @@
 #include "persistence/History.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
+#include "support/Player.h"
 #include "support/ScratchFolder.h"
 #include "support/TestHost.h"
 #include "support/UsedInstrument.h"
@@ -18,29 +19,6 @@ namespace zarvine {
 namespace {
 
 // For the thread sanitizer above all.
-
-// Plays notes in a thread of its own while it lives.
-class Player {
- public:
-  explicit Player(TestHost& host)
-      : mThread([this, &host] {
-          for (int i = 0; !mDone; ++i) {
-            host.Note(40 + i % 40, 100, 0, 512);
-            const Sound sound = host.Render(256, 128);
-            for (const auto& channel : sound.channels) {
-              for (double x : channel) ASSERT_TRUE(std::isfinite(x) && std::abs(x) <= 8);
-            }
-          }
-        }) {}
-  ~Player() {
-    mDone = true;
-    mThread.join();
-  }
-
- private:
-  std::atomic<bool> mDone{false};
-  std::thread mThread;
-};
 
 TEST(EditsWhilePlaying, SavingCostsNoSound) {
   TestHost host;
