@@ -13,9 +13,10 @@ constexpr size_t kMostBytes = 256 << 20;               // of a cache, whatever t
 constexpr double kFarAhead = 0.5;         // seconds from which on searching beats decoding
 constexpr double kBeforeEnd = 0.0001;     // seconds; the last moment of a film
 constexpr double kTimeStampStep = 0.001;  // seconds; some files don't tell time any finer
-constexpr int kDecoderThreads = 4;
-constexpr size_t kMostPassed = 64;             // pictures
-constexpr size_t kMostBytesPassed = 64 << 20;  // of them, as they were decoded
+constexpr int kDecoderThreads = 4, kPreviewThreads = 2;  // each has a picture of its own
+constexpr int kPreviewSide = 640;                        // pixels
+constexpr size_t kMostPassed = 64;                       // pictures
+constexpr size_t kMostBytesPassed = 64 << 20;            // of them
 
 // `stored` has rows of `width` pixels.
 void TurnUpright(const std::vector<uint8_t>& stored, int width, int height, int rotation,
@@ -72,7 +73,9 @@ std::unique_ptr<Reader> CreateReader(const std::string& path, std::string& error
 }
 
 VideoReader::VideoReader(const std::string& path, int maxDimension, bool largeCache)
-    : mDecoder(path, kDecoderThreads), mCapacity(largeCache ? kLargeCache : kSmallCache) {
+    : mDecoder(path, maxDimension > 0 && maxDimension <= kPreviewSide ? kPreviewThreads
+                                                                      : kDecoderThreads),
+      mCapacity(largeCache ? kLargeCache : kSmallCache) {
   if (!mDecoder.Ok()) {
     mError = mDecoder.Error();
     return;
@@ -84,7 +87,8 @@ VideoReader::VideoReader(const std::string& path, int maxDimension, bool largeCa
   // Most films have one and a half bytes a pixel.
   const iplug::VideoDecoder::Info& file = mDecoder.GetInfo();
   const size_t decoded = size_t(file.width) * size_t(file.height) * 3 / 2;
-  mMostPassed = std::clamp<size_t>(kMostBytesPassed / std::max<size_t>(decoded, 1), 1, kMostPassed);
+  mConvertsPassed = bytes < decoded;
+  mMostPassed = std::clamp<size_t>(kMostBytesPassed / std::min(bytes, decoded), 1, kMostPassed);
 }
 
 void VideoReader::ReadInfo(int maxDimension) {
@@ -143,7 +147,7 @@ SharedFrame VideoReader::Find(double wanted, std::string& error,
     still->time = wanted;
     return still;
   }
-  return Show({mDecoder.Time(), mDecoder.End(), mDecoder.Keep()}, error);
+  return Show({mDecoder.Time(), mDecoder.End(), mDecoder.Keep(), nullptr}, error);
 }
 
 // To the last picture that has begun by then.
@@ -166,33 +170,38 @@ bool VideoReader::MoveTo(double time, const std::function<bool()>& isStopped) {
 // A film that runs backwards needs next what lies before the picture that was searched.
 void VideoReader::Pass() {
   if (mPassed.size() >= mMostPassed) mPassed.pop_front();
-  if (auto picture = mDecoder.Keep()) {
-    mPassed.push_back({mDecoder.Time(), mDecoder.End(), std::move(picture)});
+  Passed picture{mDecoder.Time(), mDecoder.End(), mDecoder.Keep(), nullptr};
+  if (mConvertsPassed) {
+    picture.frame = Convert(picture);
+    picture.decoded.reset();
   }
+  mPassed.push_back(std::move(picture));
 }
 
-SharedFrame VideoReader::Show(const Passed& picture, std::string& error) {
+SharedFrame VideoReader::Convert(const Passed& picture) {
   const int rotation = mDecoder.GetInfo().rotation;
   int width = mInfo.width, height = mInfo.height;
   if (rotation % 180 != 0) std::swap(width, height);
   auto frame = std::make_shared<Frame>(Frame{mInfo.width, mInfo.height, picture.time, {}});
   std::vector<uint8_t>& pixels = rotation == 0 ? frame->pixels : mStored;
-  if (!mDecoder.Convert(picture.picture, width, height, pixels)) {
-    error = "The system could not access the decoded video frame.";
-    return nullptr;
-  }
+  if (!mDecoder.Convert(picture.decoded, width, height, pixels)) return nullptr;
   if (rotation != 0) TurnUpright(mStored, width, height, rotation, *frame);
-  Keep(frame, picture.end);
   return frame;
 }
 
-void VideoReader::Keep(const SharedFrame& frame, double end) {
+SharedFrame VideoReader::Show(const Passed& picture, std::string& error) {
+  const SharedFrame frame = picture.frame ? picture.frame : Convert(picture);
+  if (!frame) {
+    error = "The system could not access the decoded video frame.";
+    return nullptr;
+  }
   mLast = frame;
-  mCache[frame->time] = {frame, end, ++mUses};
-  if (mCache.size() <= mCapacity) return;
+  mCache[frame->time] = {frame, picture.end, ++mUses};
+  if (mCache.size() <= mCapacity) return frame;
   mCache.erase(std::min_element(mCache.begin(), mCache.end(), [](const auto& a, const auto& b) {
     return a.second.lastUse < b.second.lastUse;
   }));
+  return frame;
 }
 
 void VideoReader::PrefetchRange(double start, double end) {

@@ -32,15 +32,16 @@ class VideoReader final : public Reader {
 
   struct Passed {
     double time, end;
-    iplug::VideoDecoder::Picture picture;
+    iplug::VideoDecoder::Picture decoded;
+    SharedFrame frame;  // in its place where that is smaller
   };
 
   void ReadInfo(int maxDimension);
   SharedFrame Find(double time, std::string& error, const std::function<bool()>& isStopped = {});
   bool MoveTo(double time, const std::function<bool()>& isStopped);
   void Pass();
+  SharedFrame Convert(const Passed& picture);
   SharedFrame Show(const Passed& picture, std::string& error);
-  void Keep(const SharedFrame& frame, double end);
 
   iplug::VideoDecoder mDecoder;
   VideoInfo mInfo;
@@ -51,6 +52,7 @@ class VideoReader final : public Reader {
   int mSeeks = 0;
   std::deque<Passed> mPassed;  // on the last search, in order; the latest ones
   size_t mMostPassed = 1;
+  bool mConvertsPassed = false;
   std::vector<uint8_t> mStored;  // a picture that isn't upright yet
   SharedFrame mLast;             // that was decoded
 };
