@@ -32,14 +32,26 @@ std::string Essence(std::string_view text) {
   return essence;
 }
 
-// The number of a shown or typed text; "1.5 kHz" is 1500 where the parameter counts in Hz.
-std::optional<double> ReadNumber(std::string text, bool countsInThousands) {
+std::string UnitOf(const std::string& essence) {
+  return essence.substr(std::min(essence.find_first_not_of("+-.,0123456789"), essence.size()));
+}
+
+// In which a parameter shows numbers.
+std::string UnitOf(const IParam& param) {
+  const std::string& label = param.Label();
+  return label.empty() ? UnitOf(Essence(param.Display(param.Min()))) : Essence(label);
+}
+
+// The number of a shown or typed text, for a parameter that counts in `unit`: "1.5 kHz" is 1500
+// for one in Hz, "1.5 s" for one in ms. None in "1/8".
+std::optional<double> ReadNumber(std::string text, const std::string& unit) {
   std::replace(text.begin(), text.end(), ',', '.');
   const auto number = ParseDouble(text);
-  if (!number || !std::isfinite(*number)) return std::nullopt;
-  const size_t unit = text.find_first_not_of("+-.0123456789 ");
-  const bool thousands = unit != std::string::npos && text[unit] == 'k' && !countsInThousands;
-  return thousands ? *number * 1000 : *number;
+  const std::string written = UnitOf(text);
+  if (!number || !std::isfinite(*number) || written.starts_with('/')) return std::nullopt;
+  const bool isSeconds = unit == "ms" && (written == "s" || written == "sec");
+  const bool isThousands = written.starts_with('k') && !unit.starts_with('k');
+  return isSeconds || isThousands ? *number * 1000 : *number;
 }
 
 }  // namespace
@@ -163,7 +175,7 @@ std::string IParam::DisplayWithLabel(double plain) const {
 std::optional<double> IParam::FromText(std::string_view text) const {
   const std::string essence = Essence(text);
   if (essence.empty()) return std::nullopt;
-  const auto number = ReadNumber(essence, mLabel.starts_with('k'));
+  const auto number = ReadNumber(essence, UnitOf(*this));
   const auto byNumber = number ? FromShownNumber(*number) : std::nullopt;
   const bool isExact = byNumber && Essence(Display(*byNumber)) == essence;
   const auto plain = isExact ? byNumber : FromShownText(essence);
@@ -199,8 +211,8 @@ std::optional<double> IParam::FromShownText(const std::string& essence) const {
 
 std::optional<double> IParam::FromShownNumber(double number) const {
   if (!mDisplay) return number;
-  const auto shown = [this](double plain) {
-    return ReadNumber(Essence(mDisplay(plain)), mLabel.starts_with('k'));
+  const auto shown = [this, unit = UnitOf(*this)](double plain) {
+    return ReadNumber(Essence(mDisplay(plain)), unit);
   };
   const auto atMin = shown(mMin), atMax = shown(mMax);
   if (!atMin || !atMax) return std::nullopt;  // it shows no numbers

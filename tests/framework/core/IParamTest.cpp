@@ -98,21 +98,27 @@ TEST(IParam, ReadsWhatAPersonTypes) {
   delay.SetDisplayFunction([](double v) {
     return std::array{"1/1", "1/2", "1/4", "1/8"}[size_t(std::min(v, 3.99))];
   });
+  IParam time, shownTime;
+  time.DefineDouble("Attack", 10, 0, 9999, 0.1, "ms");
+  shownTime.DefineDouble("Time", 250, 1, 2000, 0.1);
+  shownTime.SetDisplayFunction([](double ms) { return std::to_string(ms) + " ms"; });
   struct Case {
     const IParam& param;
     const char* text;
     double value;
   };
-  for (const Case& c :
-       {Case{waveform, "saw down", 2}, Case{level, "-3,5", -3.5}, Case{level, " 6 dB", 6},
-        Case{level, "99", 12}, Case{rate, "1.5 kHz", 1500}, Case{rate, "440", 440},
-        Case{cents, "12", 0.12}, Case{cents, "-300", -1}, Case{delay, "1/4", 2}}) {
+  for (const Case& c : {Case{waveform, "saw down", 2}, Case{level, "-3,5", -3.5},
+                        Case{level, " 6 dB", 6}, Case{level, "99", 12}, Case{rate, "1.5 kHz", 1500},
+                        Case{rate, "440", 440}, Case{cents, "12", 0.12}, Case{cents, "-300", -1},
+                        Case{delay, "1/4", 2}, Case{time, "1.5 s", 1500}, Case{time, "1.5", 1.5},
+                        Case{shownTime, "1,5s", 1500}, Case{shownTime, "80 ms", 80}}) {
     ASSERT_TRUE(c.param.FromText(c.text)) << c.text;
     EXPECT_NEAR(*c.param.FromText(c.text), c.value, 1e-9) << c.text;
   }
   EXPECT_FALSE(level.FromText("loud"));
   EXPECT_FALSE(level.FromText(""));
   EXPECT_FALSE(waveform.FromText("Noise"));
+  for (const char* text : {"1/9", "3", "2 Hz"}) EXPECT_FALSE(delay.FromText(text)) << text;
 }
 
 TEST(IParam, ACopyKeepsEverythingButNameAndValue) {
