@@ -33,6 +33,10 @@ void WindowManager::Run() {
       xcb_map_window(mX, reinterpret_cast<const xcb_map_request_event_t&>(*event).window);
     } else if (event->response_type == XCB_CONFIGURE_REQUEST) {
       const auto& wish = reinterpret_cast<const xcb_configure_request_event_t&>(*event);
+      if (tiles) {
+        TellSize(wish.window);
+        continue;
+      }
       uint32_t smallest[2] = {1, 1};
       uint32_t largest[2] = {screen.width_in_pixels, screen.height_in_pixels};
       const std::unique_ptr<xcb_get_property_reply_t, decltype(&free)> hints(
@@ -55,4 +59,19 @@ void WindowManager::Run() {
     }
     xcb_flush(mX);
   }
+}
+
+// What a program that isn't given the size it wants is told.
+void WindowManager::TellSize(uint32_t window) {
+  const std::unique_ptr<xcb_get_geometry_reply_t, decltype(&free)> place(
+      xcb_get_geometry_reply(mX, xcb_get_geometry(mX, window), nullptr), &free);
+  if (!place) return;
+  xcb_configure_notify_event_t told{};
+  told.response_type = XCB_CONFIGURE_NOTIFY;
+  told.event = told.window = window;
+  told.width = place->width;
+  told.height = place->height;
+  xcb_send_event(mX, 0, window, XCB_EVENT_MASK_STRUCTURE_NOTIFY,
+                 reinterpret_cast<const char*>(&told));
+  xcb_flush(mX);
 }

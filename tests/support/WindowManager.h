@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstdint>
 #include <thread>
 
 struct xcb_connection_t;
@@ -14,8 +15,12 @@ class WindowManager {
   WindowManager(const WindowManager&) = delete;
   WindowManager& operator=(const WindowManager&) = delete;
 
+  std::atomic<bool> tiles{
+      false};  // windows keep the size that they have, as when they are maximised
+
  private:
   void Run();
+  void TellSize(uint32_t window);
 
   xcb_connection_t* const mX;
   std::atomic<bool> mEnds{false};

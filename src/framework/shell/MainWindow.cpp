@@ -1,9 +1,7 @@
 #include "framework/shell/MainWindow.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
-#include <thread>
 #include <vector>
 
 #include "framework/core/UiLoop.h"
@@ -23,8 +21,6 @@ constexpr float kTextRoom = 12;   // on both sides of a command
 const IColor kStripColour = IColor::Opaque(28, 31, 40);
 const IColor kHoveredColour = IColor::Opaque(52, 58, 74);
 constexpr int kNoLimit = 32767;  // pixels
-constexpr auto kSizePoll = std::chrono::milliseconds(5);
-constexpr int kSizePolls = 60;
 const IText kCommandText{.size = 15, .colour = IColor::Opaque(205, 210, 220)};
 
 }  // namespace
@@ -141,6 +137,7 @@ bool MainWindow::Open(IPlugAPP& app) {
   IGraphics& editor = *app.Plugin().GetUI();
   editor.GetWindow()->Move(0, StripHeight());
   SetEditorSize(editor.WindowSize().width, editor.WindowSize().height);
+  FollowEditor();
   mFrame->GetWindow()->Show();
   return true;
 }
@@ -157,32 +154,18 @@ PixelRect MainWindow::WindowAround(int width, int height) const {
           int(std::lround(float(height) * scale)) + StripHeight()};
 }
 
+// The desktop may refuse a size or change it, as it does with tiled and maximised windows. It takes
+// its time to say so; then the editor follows, at its new scale.
 bool MainWindow::SetEditorSize(int pixelWidth, int pixelHeight) {
   const IGraphics* editor = mApp->Plugin().GetUI();
   if (!mFrame || (editor && editor->GetWindow()->IsFullScreen())) return true;
-  const PixelSize before = mFrame->WindowSize();
   const PixelSize wanted{pixelWidth, pixelHeight + StripHeight()};
-  PlatformWindow& window = *mFrame->GetWindow();
-  // Window managers keep to the limits that they know, and those may be of another scale.
-  window.SetSizeLimits({0, 0, 1, 1}, {0, 0, kNoLimit, kNoLimit});
-  window.SetSize(wanted.width, wanted.height);
-  const bool came = WaitForSize(wanted);
-  if (!came) window.SetSize(before.width, before.height);
-  const PixelSize size = came ? wanted : before;
-  mFrame->WindowResized(size.width, size.height);
-  FollowEditor();
-  return came;
-}
-
-// The desktop may refuse a size or change it, and takes its time to say so.
-bool MainWindow::WaitForSize(const PixelSize& size) const {
-  for (int i = 0; i < kSizePolls; ++i) {
-    const auto place = mFrame->GetWindow()->Geometry();
-    if (!place) return true;  // there is no desktop to ask
-    if (place->window.Width() == size.width && place->window.Height() == size.height) return true;
-    std::this_thread::sleep_for(kSizePoll);
-  }
-  return false;
+  // Window managers keep to the limits that they know, and those may be of another scale. The new
+  // ones follow with FollowEditor.
+  mFrame->GetWindow()->SetSizeLimits({0, 0, 1, 1}, {0, 0, kNoLimit, kNoLimit});
+  mFrame->GetWindow()->SetSize(wanted.width, wanted.height);
+  mFrame->WindowResized(wanted.width, wanted.height);
+  return true;
 }
 
 void MainWindow::FollowEditor() {

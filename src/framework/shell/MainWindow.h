@@ -33,7 +33,6 @@ class MainWindow : public ProgramWindow {
   int StripHeight() const;  // pixels
   igraphics::PixelRect WindowAround(int width, int height) const;
   void FitEditor();
-  bool WaitForSize(const igraphics::PixelSize& size) const;
 
   const std::string mTitle;
   const MakePresenter mMakeMenu;

@@ -82,17 +82,10 @@ void EvenWindowSize::Tick(IGraphics& graphics, float& keptScale) {
   const int height = SnapEditorDimension(float(graphics.Height()) * now, scale);
   const bool fits =
       std::fabs(scale - now) <= 0.001f && width == graphics.Width() && height == graphics.Height();
-  if (fits) {
-    mTries = 0;
-    return;
-  }
-  constexpr int kMostTries = 3;  // then the host has its way
-  const bool again = mWidth == width && mHeight == height && std::fabs(mScale - scale) <= 0.001f;
-  mTries = again ? mTries + 1 : 1;
-  mWidth = width;
-  mHeight = height;
-  mScale = scale;
-  if (mTries > kMostTries) return;
+  const PixelSize window = graphics.WindowSize();
+  // Tiled and maximised windows and those of some hosts keep their size: they are asked once.
+  if (fits || (window.width == mUneven.width && window.height == mUneven.height)) return;
+  mUneven = window;
   keptScale = scale;
   graphics.Resize(width, height, scale);
 }

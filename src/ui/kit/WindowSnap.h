@@ -31,9 +31,7 @@ class EvenWindowSize {
   void Tick(IGraphics& graphics, float& keptScale);  // on every idle tick
 
  private:
-  // What the window was asked to become, and how often in vain.
-  int mWidth = 0, mHeight = 0, mTries = 0;
-  float mScale = 0;
+  PixelSize mUneven;  // of the window when it was last asked for another size
 };
 
 // A menu of scales, shown in percent: 0.5 is "100%".

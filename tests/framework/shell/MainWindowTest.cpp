@@ -16,9 +16,9 @@ namespace {
 
 using namespace igraphics;
 
-TEST(MainWindow, ANewScaleComesWithItsSizeOrNotAtAll) {
+TEST(MainWindow, ANewScaleComesWithItsSizeOrFitsWhatTheDesktopGives) {
   const TestDisplay display({.width = 2600, .height = 1800});
-  const WindowManager manager;
+  WindowManager manager;
   const ScratchFolder folder;
   FakeAudio audio;
   audio.drivers = {"ALSA"};
@@ -51,8 +51,21 @@ TEST(MainWindow, ANewScaleComesWithItsSizeOrNotAtAll) {
   expectSize("850x500");
   EXPECT_TRUE(editor.Resize(1700, 1000, 1.5f));  // larger than the old scale allowed
   expectSize("2550x1500");
-  EXPECT_FALSE(editor.Resize(1700, 1000, 2));  // larger than the screen
-  EXPECT_EQ(editor.DrawScale(), 1.5f);
+  EXPECT_TRUE(editor.Resize(1700, 1000, 2));  // larger than the screen
+  expectSize("2600x1776");                    // which has a strip above it
+  EXPECT_EQ(editor.DrawScale(), 2);
+  EXPECT_EQ(editor.Width(), 1300);
+  EXPECT_TRUE(editor.Resize(1700, 1000, 1.5f));
+  expectSize("2550x1500");
+
+  manager.tiles = true;
+  EXPECT_TRUE(editor.Resize(1700, 1000, 1));
+  expectSize("2550x1500");
+  EXPECT_EQ(editor.DrawScale(), 1);
+  EXPECT_EQ(editor.Width(), 2550);
+  EXPECT_EQ(editor.Height(), 1500);
+  manager.tiles = false;
+  EXPECT_TRUE(editor.Resize(1700, 1000, 1.5f));
   expectSize("2550x1500");
 
   int width = 0, height = 0;
