@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace iplug::igraphics {
 
 namespace {
 
-constexpr float kReach = 100;     // pixels that the real pointer may leave its home
+// Pixels that the real pointer may leave its home. No hand moves a mouse by half of that from one
+// report to the next.
+constexpr float kReach = 200;
 constexpr int kLateReports = 20;  // more can't be from before a warp
 
 float Distance(PixelPoint a, PixelPoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
@@ -26,7 +29,7 @@ void X11PointerLock::Begin(PixelPoint place, const PixelRect& visible) {
   mPlace = mReached = mLast = place;
   mHome = {KeepAway(place.x, visible.left, visible.right),
            KeepAway(place.y, visible.top, visible.bottom)};
-  mIsWarping = false;
+  mIsWarping = mHasJustWarped = mIsAbsolute = false;
   // The grab keeps the pointer invisible outside the window too. That of the pressed button would
   // show the cursors of other windows there.
   const auto grab = xcb_grab_pointer(
@@ -41,7 +44,7 @@ void X11PointerLock::Begin(PixelPoint place, const PixelRect& visible) {
 void X11PointerLock::End() {
   if (!mIsOn) return;
   mIsOn = false;
-  Warp(mPlace);
+  if (!mIsAbsolute) Warp(mPlace);
   xcb_ungrab_pointer(mX->Xcb(), XCB_CURRENT_TIME);
   xcb_flush(mX->Xcb());
 }
@@ -49,16 +52,24 @@ void X11PointerLock::End() {
 void X11PointerLock::Warp(PixelPoint to) {
   mIsWarping = true;
   mWarpedTo = to;
+  mBeforeWarp = mLast;
   mLateReports = 0;
   xcb_warp_pointer(mX->Xcb(), XCB_NONE, mWindow, 0, 0, 0, 0, int16_t(std::lround(to.x)),
                    int16_t(std::lround(to.y)));
 }
 
 bool X11PointerLock::Follow(PixelPoint reported, PixelPoint& reached) {
-  if (mIsWarping && (Distance(reported, mWarpedTo) <= Distance(reported, mLast) ||
-                     ++mLateReports > kLateReports)) {
+  if (mIsWarping && Distance(reported, mWarpedTo) <= Distance(reported, mLast)) {
     mIsWarping = false;
+    mHasJustWarped = true;
     mLast = mWarpedTo;
+  } else if (mIsWarping && ++mLateReports > kLateReports) {
+    mIsWarping = false;
+    mIsAbsolute = true;
+  } else if (std::exchange(mHasJustWarped, false) &&
+             Distance(reported, mBeforeWarp) < Distance(reported, mWarpedTo)) {
+    mIsAbsolute = true;
+    mLast = mBeforeWarp;
   }
   const PixelPoint way{reported.x - mLast.x, reported.y - mLast.y};
   mLast = reported;
@@ -68,7 +79,7 @@ bool X11PointerLock::Follow(PixelPoint reported, PixelPoint& reached) {
   }
   mReached = {mReached.x + way.x, mReached.y + way.y};
   reached = mReached;
-  if (!mIsWarping && Distance(reported, mHome) > kReach / 2) Warp(mHome);
+  if (!mIsWarping && !mIsAbsolute && Distance(reported, mHome) > kReach / 2) Warp(mHome);
   return true;
 }
 

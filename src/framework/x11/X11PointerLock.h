@@ -38,6 +38,11 @@ class X11PointerLock {
   bool mIsWarping = false;
   PixelPoint mWarpedTo;
   int mLateReports = 0;
+  // Pens, remote desktops and virtual machines tell where the pointer is, not how far it went: they
+  // take it back from wherever it was put. Then it stays free.
+  bool mIsAbsolute = false;
+  bool mHasJustWarped = false;
+  PixelPoint mBeforeWarp;
 };
 
 }  // namespace iplug::igraphics

@@ -198,6 +198,28 @@ TEST_F(X11WindowTest, ALockedPointerTellsTheWayOfTheHandAndStaysWhereItIs) {
   EXPECT_EQ(display.PointerPlace(), (TestDisplay::Pointer{105, 55}));
 }
 
+// Pens and remote desktops tell places: the pointer doesn't stay where the program puts it.
+TEST_F(X11WindowTest, ALockedPointerThatTellsPlacesGoesNoFurtherThanTheHand) {
+  OpenInHost();
+  recorder->locks = true;
+  display.MoveTo(105, 55);
+  display.Press();
+  ASSERT_TRUE(Wait([&] { return !recorder->log.empty(); }));
+  for (int i = 1; i <= 100; ++i) {
+    display.MoveTo(105 + 7 * i, 55 + 5 * i);
+    if (i % 3 == 0) Run(4);
+  }
+  EXPECT_TRUE(Wait([&] { return recorder->wayX >= 700; }));
+  Run(20);
+  EXPECT_EQ(recorder->wayX, 700);
+  EXPECT_EQ(recorder->wayY, 500);
+  display.Release();
+  EXPECT_TRUE(Wait([&] { return recorder->log == "down 5,5; up 5,5; "; })) << recorder->log;
+  display.MoveTo(120, 70);
+  display.Press();
+  EXPECT_TRUE(Wait([&] { return recorder->log.ends_with("down 20,20; "); })) << recorder->log;
+}
+
 TEST_F(X11WindowTest, AHeldKeyRepeatsAsPressesOnly) {
   OpenInHost();
   display.MoveTo(110, 60);
