@@ -13,11 +13,19 @@ namespace {
 bool IsFixed(const LinkPlace& target, int param) {
   if (target.oscillator >= 0) {
     return target.slot == kSlotFilterType || target.slot == kSlotFxType ||
+           target.slot == kSlotPulseWidthRandom ||
            (target.slot >= kSlotNoteTuning && target.slot < kSlotLfoStartPhase);
   }
   return param == kParamMasterVolume || param == kParamPitchBendRange ||
          param == kParamModWheelRatio;
 }
+
+// Blends and the gains of modulations keep each macro that is linked to them.
+bool TakesManyMacros(const LinkPlace& target) {
+  return target.slot == kSlotBlend || (target.slot >= kSlotBlendGain && target.slot <= kSlotAmGain);
+}
+
+bool IsMacro(int source) { return source >= kSourceMacro && source < kSourceMacro + kMacros; }
 
 LinkTables TablesOf(const Zarvine& plugin) {
   LinkTables tables{{}, &plugin.links};
@@ -36,6 +44,22 @@ bool CanLink(int source, int param) {
   if (IsFixed(target, param)) return false;
   if (from.IsShared()) return target.macro < 0 || from.row != kSharedMacro + target.macro;
   return target.oscillator < 0 || target.oscillator == from.oscillator;
+}
+
+bool CanAddLink(const Zarvine& plugin, int source, int param) {
+  if (!CanLink(source, param)) return false;
+  const int target = param - kParamMacro;
+  if (!IsMacro(source) || target < 0 || target >= kMacros) return true;
+  // All macros that the target moves, and those that they move in turn.
+  unsigned moved = 1u << target;
+  for (int round = 0; round < kMacros; ++round) {
+    for (int from = 0; from < kMacros; ++from) {
+      for (int to = 0; (moved >> from & 1) && to < kMacros; ++to) {
+        if (IsLink(GetLinkDepth(plugin, kSourceMacro + from, kParamMacro + to))) moved |= 1u << to;
+      }
+    }
+  }
+  return !(moved >> (source - kSourceMacro) & 1);
 }
 
 double GetLinkDepth(const Zarvine& plugin, int source, int param) {
@@ -58,7 +82,11 @@ double GetSourceValue(const Zarvine& plugin, int source, int oscillator) {
 }
 
 void SetLinkDepth(Zarvine& plugin, int source, int param, double depth) {
-  if (CanLink(source, param)) RestoreLinkDepth(plugin, source, param, depth);
+  const bool exists = IsLink(GetLinkDepth(plugin, source, param));
+  const bool changes = exists && (depth == 0 || CanLink(source, param));
+  if (changes || (!exists && depth != 0 && CanAddLink(plugin, source, param))) {
+    RestoreLinkDepth(plugin, source, param, depth);
+  }
 }
 
 void RestoreLinkDepth(Zarvine& plugin, int source, int param, double depth) {
@@ -84,9 +112,9 @@ void RestoreLinkDepth(Zarvine& plugin, int source, int param, double depth) {
 }
 
 void AddLink(Zarvine& plugin, int source, int param) {
-  if (!CanLink(source, param)) return;
-  const bool isMacro = source >= kSourceMacro && source < kSourceMacro + kMacros;
-  for (int macro = 0; isMacro && macro < kMacros; ++macro) {
+  if (!CanAddLink(plugin, source, param)) return;
+  const bool isAlone = IsMacro(source) && !TakesManyMacros(FindLinkPlace(param));
+  for (int macro = 0; isAlone && macro < kMacros; ++macro) {
     if (IsLink(GetLinkDepth(plugin, kSourceMacro + macro, param))) {
       SetLinkDepth(plugin, kSourceMacro + macro, param, 0);
     }
@@ -95,12 +123,12 @@ void AddLink(Zarvine& plugin, int source, int param) {
 }
 
 bool ToggleLink(Zarvine& plugin, int source, int param) {
-  if (!CanLink(source, param)) return false;
   if (IsLink(GetLinkDepth(plugin, source, param))) {
     SetLinkDepth(plugin, source, param, 0);
-  } else {
-    AddLink(plugin, source, param);
+    return true;
   }
+  if (!CanAddLink(plugin, source, param)) return false;
+  AddLink(plugin, source, param);
   return true;
 }
 

@@ -17,16 +17,20 @@ class Zarvine;
 // Whether the source can move the parameter: it belongs to the same oscillator or to all, and the
 // parameter can be moved at all.
 bool CanLink(int source, int param);
+// The same for a link that isn't there yet: macros that move each other in a ring would lock at an
+// end.
+bool CanAddLink(const Zarvine& plugin, int source, int param);
 
 double GetLinkDepth(const Zarvine& plugin, int source, int param);
 // Where the source is now, -1..1; what the player does as `oscillator` hears it, -1 the first.
 double GetSourceValue(const Zarvine& plugin, int source, int oscillator = -1);
+// Removes any link. Others stay as they are when the source can't move the parameter.
 void SetLinkDepth(Zarvine& plugin, int source, int param, double depth);
 // For a link that GetAllLinks told of. Files can hold some that CanLink refuses.
 void RestoreLinkDepth(Zarvine& plugin, int source, int param, double depth);
 
-// Makes the link at full depth, or removes it. A parameter has one macro at most: a new one takes
-// the place of the others. False: they can't be linked.
+// Makes the link at full depth, or removes it. A knob has one macro at most: a new one takes the
+// place of the others. False: they can't be linked.
 bool ToggleLink(Zarvine& plugin, int source, int param);
 // The same, but a link that is there already becomes whole.
 void AddLink(Zarvine& plugin, int source, int param);

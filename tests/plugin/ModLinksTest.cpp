@@ -5,6 +5,8 @@
 #include <cmath>
 #include <map>
 #include <random>
+#include <set>
+#include <vector>
 
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
@@ -36,7 +38,8 @@ struct Model {
   static bool Allows(int source, int param) {
     if (source == 79 || (param >= kBlockParams && param < 2200) || param > 3502) return false;
     const int slot = param % kBlockSlots, owner = OwnerOf(source), block = BlockOf(param);
-    if (param < kBlockParams && (slot == 40 || slot == 170 || (slot >= 178 && slot <= 189))) {
+    if (param < kBlockParams &&
+        (slot == 6 || slot == 40 || slot == 170 || (slot >= 178 && slot <= 189))) {
       return false;
     }
     if (param == 2200 || param == kParamPitchBendRange || param == kParamModWheelRatio)
@@ -45,8 +48,28 @@ struct Model {
     return owner < 0 || block < 0 || owner == block;
   }
 
+  // Macros that are moved by what they move, after one more link.
+  bool ClosesRing(int source, int param) const {
+    if (source >= 8 || param < kFirstMacro || param >= kFirstMacro + 8) return false;
+    std::vector<int> open{param - kFirstMacro};
+    std::set<int> moved(open.begin(), open.end());
+    while (!open.empty()) {
+      const int from = open.back();
+      open.pop_back();
+      for (int to = 0; to < 8; ++to) {
+        if (!depths.contains({from, kFirstMacro + to}) || !moved.insert(to).second) continue;
+        open.push_back(to);
+      }
+    }
+    return moved.contains(source);
+  }
+  bool Takes(int source, int param) const {  // a click
+    return depths.contains({source, param}) ||
+           (Allows(source, param) && !ClosesRing(source, param));
+  }
+
   void Set(int source, int param, double depth) {
-    if (!Allows(source, param)) return;
+    if (!Takes(source, param)) return;
     depths.erase({source, param});
     if (std::abs(depth) <= 1e-15) return;
     if (OwnerOf(source) >= 0 && BlockOf(param) < 0) {  // one oscillator at a time
@@ -59,7 +82,9 @@ struct Model {
   }
   void Toggle(int source, int param) {
     const bool linked = depths.contains({source, param});
-    for (int macro = 0; !linked && Allows(source, param) && source < 8 && macro < 8; ++macro) {
+    const int slot = param < kBlockParams ? param % kBlockSlots : -1;
+    const bool isAlone = source < 8 && slot != 30 && (slot < 215 || slot > 218);  // blend, gains
+    for (int macro = 0; !linked && Takes(source, param) && isAlone && macro < 8; ++macro) {
       depths.erase({macro, param});
     }
     Set(source, param, linked ? 0 : 1);
@@ -102,8 +127,8 @@ TEST(ModLinks, BehaveAsTheirModel) {
       SetLinkDepth(plugin, source, param, depth);
       model.Set(source, param, depth);
     } else {
-      ASSERT_EQ(ToggleLink(plugin, source, param), Model::Allows(source, param))
-          << source << " " << param;
+      const bool takes = model.Takes(source, param);
+      ASSERT_EQ(ToggleLink(plugin, source, param), takes) << source << " " << param;
       model.Toggle(source, param);
     }
     if (i % 500 != 0) continue;
@@ -135,6 +160,22 @@ TEST(ModLinks, AMacroTakesThePlaceOfAnother) {
   SetLinkDepth(plugin, kSourceMacro + 1, 41, 0.2);
   AddLink(plugin, kSourceMacro + 1, 41);  // the same again: whole
   EXPECT_EQ(GetLinkDepth(plugin, kSourceMacro + 1, 41), 1);
+}
+
+// Patches can hold links to what takes none any more.
+TEST(ModLinks, ALinkThatDoesNothingCanBeRemoved) {
+  TestHost host;
+  auto& plugin = host.Make<Zarvine>();
+  for (const int param : {int(kParamMasterVolume), int(kSlotPulseWidthRandom)}) {
+    RestoreLinkDepth(plugin, kSourceVelocity, param, 0.5);
+    SetLinkDepth(plugin, kSourceVelocity, param, 0.7);
+    EXPECT_EQ(GetLinkDepth(plugin, kSourceVelocity, param), 0.5);
+    SetLinkDepth(plugin, kSourceVelocity, param, 0);
+    EXPECT_TRUE(GetAllLinks(plugin).empty());
+    RestoreLinkDepth(plugin, kSourceVelocity, param, 0.5);
+    EXPECT_TRUE(ToggleLink(plugin, kSourceVelocity, param));
+    EXPECT_TRUE(GetAllLinks(plugin).empty());
+  }
 }
 
 }  // namespace

@@ -89,12 +89,13 @@ std::vector<NamedTarget> CollectTargets(const Editor& editor) {
   return targets;
 }
 
-std::unique_ptr<IPopupMenu> MakeTargetMenu(const std::vector<NamedTarget>& targets, int source) {
+std::unique_ptr<IPopupMenu> MakeTargetMenu(const Zarvine& plugin,
+                                           const std::vector<NamedTarget>& targets, int source) {
   auto macros = std::make_unique<IPopupMenu>(), shared = std::make_unique<IPopupMenu>();
   std::array<std::unique_ptr<IPopupMenu>, kOscillators> blocks;
   for (auto& block : blocks) block = std::make_unique<IPopupMenu>();
   for (const auto& [name, param] : targets) {
-    if (!CanLink(source, param)) continue;
+    if (!CanAddLink(plugin, source, param)) continue;
     const int oscillator = OscillatorOf(param);
     const bool isMacro = param >= kParamMacro && param < kParamMacro + kMacros;
     IPopupMenu& menu = isMacro ? *macros : oscillator < 0 ? *shared : *blocks[size_t(oscillator)];
@@ -119,7 +120,7 @@ void FillAddLinkMenu(const Editor& editor, LinkGroup group, IPopupMenu& menu) {
   menu.AddItem("Select source, then target", -1, IPopupMenu::kTitle);
   const std::vector<NamedTarget> targets = CollectTargets(editor);
   const auto add = [&](IPopupMenu& to, const std::string& text, int source) {
-    to.AddSubMenu(text, MakeTargetMenu(targets, source));
+    to.AddSubMenu(text, MakeTargetMenu(editor.plugin, targets, source));
   };
   const auto forOscillators = [](auto&& use) {
     for (int o = 0; o < kOscillators; ++o) use(o, "OSC " + std::to_string(o + 1));
