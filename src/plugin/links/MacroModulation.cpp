@@ -80,12 +80,9 @@ void ModulatedGlobals::SumMacros() {
 
 void ModulatedGlobals::ShowMacros() {
   for (int m = 0; m < kMacros; ++m) {
-    double motion = 0;
-    if (mMovedMacros >> m & 1) motion = mMacroLanes[size_t(m)][size_t(mFrames) - 1];
-    for (int k = 0; k < kOscillators; ++k) {
-      const double depth = mLinks.shared.depth[kSharedOsc + k][kParamMacro + m - kFirstGlobalParam];
-      if (IsLink(depth)) motion += mEnsemble.oscillators[size_t(k)].sourceValue * depth * 10;
-    }
+    const double knob = mSmoothed[size_t(kParamMacro + m - kParamMasterCutoff)];
+    double motion = mEngines[0].modulation.macro[m] - knob;
+    if (mMovedMacros >> m & 1) motion += mMacroLanes[size_t(m)][size_t(mFrames) - 1];
     macroMotion[size_t(m)] = motion;
   }
 }

@@ -71,7 +71,7 @@ class ModulatedGlobals {
   int macroSourceCount = 0;
   bool perFrame = false;  // some pedal parameter moves within a block
 
-  // What oscillators add to each macro right now, for the editor.
+  // What links add to each macro right now, for the editor.
   std::array<iplug::Relaxed<double>, kMacros> macroMotion;
 
  private:

@@ -6,21 +6,23 @@
 namespace zarvine {
 
 void LinkRings::Draw(const IColor& colour, bool inside, float depth, float source) {
+  DrawBetween(colour, inside, mKnob.value - depth, mKnob.value + depth,
+              mKnob.value + source * depth);
+}
+
+void LinkRings::DrawBetween(const IColor& colour, bool inside, float from, float to, float now) {
   const float s = mKnob.scale, sweep = mKnob.toAngle - mKnob.fromAngle;
   const float radius =
       mKnob.radius + s * (inside ? -3.5f * float(mInner++) : 5 + 3.5f * float(mOuter++));
   if (radius < 3 * s) return;
-  const float value = mKnob.fromAngle + mKnob.value * sweep;
-  const float reach = depth * sweep, live = source * reach;
-  const auto arc = [&](const IColor& shade, float from, float to) {
-    from = std::clamp(from, mKnob.fromAngle, mKnob.toAngle);
-    to = std::clamp(to, mKnob.fromAngle, mKnob.toAngle);
-    if (std::fabs(to - from) <= 0.1f) return;
-    mGraphics.DrawArc(shade, mKnob.x, mKnob.y, radius, std::min(from, to), std::max(from, to),
-                      3 * s);
+  const auto arc = [&](const IColor& shade, float first, float last) {
+    const float a = mKnob.fromAngle + std::clamp(first, 0.0f, 1.0f) * sweep;
+    const float b = mKnob.fromAngle + std::clamp(last, 0.0f, 1.0f) * sweep;
+    if (std::fabs(b - a) <= 0.1f) return;
+    mGraphics.DrawArc(shade, mKnob.x, mKnob.y, radius, std::min(a, b), std::max(a, b), 3 * s);
   };
-  arc(colour.WithAlpha(40), value - reach, value + reach);
-  arc(colour, value, value + live);
+  arc(colour.WithAlpha(40), from, to);
+  arc(colour, mKnob.value, now);
 }
 
 void DrawLinkedCross(IGraphics& g, const KnobFace& knob, const IColor& colour) {

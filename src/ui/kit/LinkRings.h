@@ -19,6 +19,8 @@ class LinkRings {
   // Rings inside the knob's face are those of its own oscillator. `depth` is a part of the knob's
   // whole turn, `source` the present value, -1..1.
   void Draw(const IColor& colour, bool inside, float depth, float source);
+  // The same where the way isn't as long to both sides. All are positions of the knob, 0..1.
+  void DrawBetween(const IColor& colour, bool inside, float from, float to, float now);
 
  private:
   IGraphics& mGraphics;

@@ -5,6 +5,7 @@
 
 #include "framework/core/Clock.h"
 #include "plugin/GlobalLinks.h"
+#include "plugin/LinkReach.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/KnobDrag.h"
@@ -161,18 +162,11 @@ void ModulatableKnob::DrawRings(IGraphics& g, const KnobFace& face) const {
   const Zarvine& plugin = PluginOf(*this);
   const int param = GetParamIdx(), section = GetParamSectionId(param);
   const int oscillator = section < 0 ? -1 : section / kBlockSections;
-  const bool isCutoff = oscillator >= 0 && param % kBlockSlots == kSlotCutoff;
-  // Sources move the cutoff by octaves, four for a whole link.
-  const IParam& range = *GetParam();
-  const double octaves = isCutoff ? 4 * std::log(2) / std::log(range.Max() / range.Min()) : 0;
-
   LinkRings rings(g, face);
   for (const ModLinkEntry& link : GetLinks(plugin, param)) {
-    const bool own = FindModSource(link.source).IsOwn(), macro = link.source < kSourcePitchBend;
-    double scale = own ? 0.5 : 1;
-    if (isCutoff) scale = octaves * (macro ? 2 : 1);
-    rings.Draw(ModSourceColour(link.source), own, float(link.depth * scale),
-               float(GetSourceValue(plugin, link.source, oscillator)));
+    const auto at = [&](double source) { return float(KnobMovedBy(plugin, link, param, source)); };
+    rings.DrawBetween(ModSourceColour(link.source), FindModSource(link.source).IsOwn(), at(-1),
+                      at(1), at(GetSourceValue(plugin, link.source, oscillator)));
   }
 }
 
