@@ -7,7 +7,7 @@ namespace zarvine {
 // What the editor draws of one LFO of an engine: the values of the voice that claimed it last.
 // Written by the audio thread.
 struct LfoDisplay {
-  iplug::Relaxed<double> output = 0, phase = 0;
+  iplug::Relaxed<double> output = 0, phase = 0;  // the phase with its start, as it is heard
   iplug::Relaxed<int> randomCounter = 0;
   iplug::Relaxed<bool> valid = false;
   iplug::Relaxed<int> voice = -1;
@@ -28,7 +28,7 @@ struct LfoDisplay {
  private:
   void Show(const LfoGenerator& lfo) {
     output = lfo.output;
-    phase = lfo.phase;
+    phase = lfo.phase + lfo.phaseOffset;
     randomCounter = lfo.randomCounter;
     valid = true;
   }

@@ -63,12 +63,14 @@ void LfoDisplayControl::DrawEnvelope(IGraphics& g, int changedField) const {
 void LfoDisplayControl::DrawCourse(IGraphics& g) const {
   ZarvineDSP& engine = PluginOf(*this).engines[size_t(mOscillator)];
   const LfoDisplay& now = engine.lfoDisplay[mLfo];
-  const LfoPicture picture{.shape = int(Value(kLfoWave)),
-                           .mirror = engine.Mirror(mLfo),
-                           .drawn = &engine.Shape(mLfo),
-                           .phase = now.valid ? double(now.phase) : 0,
-                           .cycles = LfoPicture::CyclesFor(Rate()),
-                           .randomCounter = now.valid ? int(now.randomCounter) : 0};
+  const int start = ParamIndex::Block(mOscillator, kSlotLfoStartPhase + mLfo);
+  const LfoPicture picture{
+      .shape = int(Value(kLfoWave)),
+      .mirror = engine.Mirror(mLfo),
+      .drawn = &engine.Shape(mLfo),
+      .phase = now.valid ? double(now.phase) : PluginOf(*this).ParamValue(start) / 360,
+      .cycles = LfoPicture::CyclesFor(Rate()),
+      .randomCounter = now.valid ? int(now.randomCounter) : 0};
   picture.Draw(g, mRECT);
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dsp/DspTables.h"
+#include "dsp/SampleLoop.h"
 #include "dsp/voice/Voice.h"
 #include "engine/ZarvineDSP.h"
 #include "media/OscillatorMedia.h"
@@ -131,7 +132,8 @@ void OscillatorDisplay::DrawPlayhead(IGraphics& g, float columns, bool reversed)
   const bool sounds =
       std::any_of(voices.begin(), voices.end(), [](const Voice& voice) { return voice.GetBusy(); });
   if (!sounds) return;
-  const float x = mRECT.L + columns * (reversed ? 1 - place : place);
+  const auto shown = float(SampleWarp(Value(kSlotPulseWidth) / 100).ToWave(double(place)));
+  const float x = mRECT.L + columns * (reversed ? 1 - shown : shown);
   g.DrawLine(IColor::Opaque(255, 255, 255), x, mRECT.T, x, mRECT.B, 1.5f * DisplayScale(mRECT));
 }
 

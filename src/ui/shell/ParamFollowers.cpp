@@ -39,6 +39,10 @@ void Zarvine::ShowParamChange(int param, bool byUser) {
     const auto& displays = editor->envelopePreviews.lfoDisplays[size_t(param / kBlockSlots)];
     displays[size_t(slot - kSlotLfo) / kLfoFields]->SetDirty(false);
   }
+  if (slot >= kSlotLfoStartPhase && slot < kSlotLfoStartPhase + kLfos) {
+    const auto& displays = editor->envelopePreviews.lfoDisplays[size_t(param / kBlockSlots)];
+    displays[size_t(slot - kSlotLfoStartPhase)]->SetDirty(false);
+  }
   if (slot >= kSlotArpSteps && slot < kSlotFxOn) {
     editor->arpGrids[size_t(param / kBlockSlots)]->SetDirty(false);
   }

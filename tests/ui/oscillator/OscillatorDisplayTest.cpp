@@ -4,11 +4,15 @@
 
 #include <algorithm>
 
+#include "dsp/SampleSlot.h"
 #include "engine/ZarvineDSP.h"
+#include "media/OscillatorMedia.h"
 #include "persistence/History.h"
+#include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
@@ -78,6 +82,76 @@ TEST_F(OscillatorDisplayTest, MirroredSawsFallAndAreUndoneInOneStep) {
   EXPECT_TRUE(synth.engines[0].mirrorWave);
   EXPECT_TRUE(synth.history.Undo());
   EXPECT_FALSE(synth.engines[0].mirrorWave);
+}
+
+// ---- What is drawn is what sounds
+
+class PictureTest : public OscillatorDisplayTest {
+ protected:
+  PictureTest() {
+    window.Graphics().Resize(1740, 1154, 1);
+    window.Advance(300);
+  }
+  // Whether the colour is in the column at that part of the picture, from its top to `down` of it.
+  bool Shows(const IRECT& r, double across, const IColor& colour, double down = 0.5) {
+    window.Advance(40);
+    const TestImage image = window.Pixels();
+    const uint32_t wanted = 0xff000000u | uint32_t(colour.R << 16 | colour.G << 8 | colour.B);
+    const int x = int(r.L + r.Width() * float(across));
+    for (int y = int(r.T) + 4; y < int(r.T + r.Height() * float(down)); ++y) {
+      if (image.At(x, y) == wanted) return true;
+    }
+    return false;
+  }
+};
+
+TEST_F(PictureTest, APulseIsHighWhereItSoundsHigh) {
+  Set(kSlotWaveform, kWaveSquare);
+  Set(kSlotPulseWidth, 25);
+  host.Note(33, 100);
+  host.Render(24000);
+  const Sound sound = host.Render(4800);
+  const double middle = (*std::max_element(sound.channels[0].begin(), sound.channels[0].end()) +
+                         *std::min_element(sound.channels[0].begin(), sound.channels[0].end())) /
+                        2;
+  const auto high = std::count_if(sound.channels[0].begin(), sound.channels[0].end(),
+                                  [=](double level) { return level > middle; });
+  EXPECT_NEAR(double(high) / 4800, 0.75, 0.05);
+  int shown = 0;
+  for (int i = 1; i < 20; ++i) shown += Shows(Place(), i / 20.0, kAccentColour);
+  EXPECT_NEAR(shown / 19.0, 0.75, 0.06);
+}
+
+TEST_F(PictureTest, ASampleThatStandsInItsLoopIsMarkedThere) {
+  std::vector<float> data(48000);
+  for (size_t i = 0; i < data.size(); ++i) data[i] = i % 96 < 48 ? -0.1f : 0.1f;
+  synth.SetOscillatorSample(0, {{}, std::make_shared<const SampleBuffer>(data, 48000)});
+  Set(kSlotWaveform, kWaveSample);
+  Set(kSlotPulseWidth, 25);
+  Set(kSlotSampleLoop, 1);
+  Set(kSlotLoopStart, 0.7);
+  Set(kSlotLoopEnd, 0.71);
+  host.Note(60, 100);
+  host.Render(96000);
+  const IColor white = IColor::Opaque(255, 255, 255);
+  bool near = false;
+  for (int i = -8; i <= 8; ++i) near |= Shows(Place(), 0.705 + i * 0.002, white, 0.2);
+  EXPECT_TRUE(near);
+}
+
+TEST_F(PictureTest, AnLfoBeginsAtItsStartPhase) {
+  const IColor purple = IColor::Opaque(153, 102, 204);
+  const IRECT& r = synth.editor->envelopePreviews.lfoDisplays[0][0]->mRECT;
+  Set(LfoSlot(0, kLfoWave), kWaveSquare);
+  Set(LfoSlot(0, kLfoRate), 0.5);
+  EXPECT_TRUE(Shows(r, 0.1, purple));
+  Set(kSlotLfoStartPhase, 180);
+  EXPECT_FALSE(Shows(r, 0.1, purple));  // at rest
+  ToggleLink(synth, OwnSourceId(0, kOwnLfo), kSlotCutoff);
+  host.Render(4800);
+  synth.OnIdle();
+  EXPECT_LT(GetSourceValue(synth, OwnSourceId(0, kOwnLfo)), 0);
+  EXPECT_FALSE(Shows(r, 0.05, purple));  // and while it runs
 }
 
 }  // namespace
