@@ -54,9 +54,11 @@ void BlockBuilder::AddPanel(const IRECT& r, const IColor& colour, bool takesPoin
   Add(new ForwardingPanelControl(r, colour))->SetIgnoreMouse(!takesPointer);
 }
 
-void BlockBuilder::AddTitle(const IRECT& r, const std::string& text, const IColor& colour) {
+void BlockBuilder::AddTitle(const IRECT& r, const std::string& text, const IColor& colour,
+                            float shadowDepth) {
   Add(new ForwardingTextControl(
-      r, text, {.size = 16, .colour = colour, .font = "Roboto-Bold", .align = Align::Left}));
+      r, text, {.size = 16, .colour = colour, .font = "Roboto-Bold", .align = Align::Left},
+      shadowDepth));
 }
 
 void BlockBuilder::AddLamp(const IControl& besides, int param, float size, int tag) {
