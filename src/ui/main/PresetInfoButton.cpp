@@ -4,6 +4,7 @@
 #include "plugin/Zarvine.h"
 #include "ui/kit/PresetField.h"
 #include "ui/main/PresetDisplayControl.h"
+#include "ui/routing/FXOverlay.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
 
@@ -68,7 +69,9 @@ void PresetInfoButton::Reset() {
   const auto reset = [&plugin] {
     plugin.ResetToInitPreset();
     plugin.presetLibrary.SetCurrentPresetPath("");
-    plugin.editor->RefreshAfterStateLoad();
+    Editor& editor = *plugin.editor;
+    if (!editor.fxBoard->IsHidden()) editor.ShowOverlay(editor.fxBoard, false);
+    editor.RefreshAfterStateLoad();
     plugin.stateModified = false;
   };
   if (!plugin.stateModified) return reset();
