@@ -72,6 +72,9 @@ class IControl {
   // The press ended without a release: the editor closes, the system took the finger away.
   virtual void OnTouchCancelled(float /*x*/, float /*y*/, const IMouseMod& /*mod*/) {}
   virtual bool IsHit(float x, float y) const { return !mHide && mTargetRECT.Contains(x, y); }
+  // Who gets the pointer there: a layer that draws parts of other controls in front of everything
+  // names the control whose part it is.
+  virtual IControl* TakerAt(float /*x*/, float /*y*/) { return this; }
   // There the pointer reaches what lies beneath.
   virtual bool IgnoresMouseAt(float /*x*/, float /*y*/) const { return mIgnoreMouse; }
 

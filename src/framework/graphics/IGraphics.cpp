@@ -253,7 +253,7 @@ IControl* IGraphics::TopControlAt(float x, float y) const {
     return !control->mHide && !control->mIgnoreMouse && control->IsHit(x, y) &&
            !control->IgnoresMouseAt(x, y);
   });
-  return found == shown.rend() ? nullptr : *found;
+  return found == shown.rend() ? nullptr : (*found)->TakerAt(x, y);
 }
 
 IControl* IGraphics::GestureControlAt(float x, float y) const {

@@ -24,8 +24,9 @@ std::string HintOf(const IGraphics& graphics, const IControl& control, float x, 
 HintTarget FindHintTarget(const IGraphics& graphics, float x, float y, HintLookup lookup,
                           std::initializer_list<const IControl*> except) {
   for (int i = graphics.ControlCount(); i-- > 0;) {
-    const IControl* control = graphics.GetControl(i);
+    IControl* control = graphics.GetControl(i);
     if (control->IsHidden() || !control->IsHit(x, y)) continue;
+    control = control->TakerAt(x, y);
     if (std::find(except.begin(), except.end(), control) != except.end()) continue;
     // What lets the pointer through lets the question through too, unless it has an answer.
     std::string text = HintOf(graphics, *control, x, y, lookup);

@@ -11,7 +11,8 @@
 namespace zarvine {
 
 int LinkDials::DialAt(float x) const {
-  const int column = std::clamp(int((x - left) / width), 0, count - 1);
+  const float way = (x - left) / (width * std::max(open, 0.1f));
+  const int column = std::clamp(int(way), 0, count - 1);
   return rightToLeft ? count - 1 - column : column;
 }
 

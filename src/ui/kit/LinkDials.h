@@ -19,7 +19,7 @@ struct LinkDials {
   bool rightToLeft = false;
 
   float X(int dial) const {
-    return left + width * (float(rightToLeft ? count - 1 - dial : dial) + 0.5f);
+    return left + width * (open * float(rightToLeft ? count - 1 - dial : dial) + 0.5f);
   }
   int DialAt(float x) const;
   bool IsOnCross(float y) const { return y > crossY - 5 * scale; }

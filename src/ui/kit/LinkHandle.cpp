@@ -16,14 +16,10 @@ void DrawLinkHandle(IGraphics& g, const IRECT& r, int source, bool selected, boo
   }
   g.FillRoundRect(fill, r.Grow(-1), 3);
   g.DrawRoundRect(outline, r, 3, 1.5f);
-  IText text{.size = 12, .colour = kTextShadowColour, .font = "Roboto-Bold"};
-  if (IsTooLight(fill)) {
-    letter = IColor::Opaque(0, 0, 0);
-  } else {
-    g.DrawText(text, "L", r.Move(1, 1));
-  }
-  text.colour = letter;
-  g.DrawText(text, "L", r);
+  const bool isDark = IsTooLight(fill);
+  if (isDark) letter = IColor::Opaque(0, 0, 0);
+  const IText text{.size = 12, .colour = letter, .font = "Roboto-Bold"};
+  isDark ? g.DrawText(text, "L", r) : DrawRaisedText(g, text, "L", r, 1);
 }
 
 }  // namespace zarvine

@@ -19,10 +19,8 @@ double StillNoise(int place) {
 
 double ValueAt(const WavePicture& picture, double position, int place) {
   constexpr int kRandomStep = 7;  // how long a random square stays, in layout units
-  const double width = std::clamp(picture.pulseWidth, 0.05, 0.95), x = WarpPhase(position, width);
+  const double x = WarpPhase(position, std::clamp(picture.pulseWidth, 0.05, 0.95));
   switch (picture.wave) {
-    case kWaveSquare:
-      return position < 1 - width ? 1 : -1;  // a voice's pulse is low for its width
     case kWaveCustom:
       return picture.drawn.Lookup(x);
     case kWaveNoise:

@@ -16,16 +16,24 @@ constexpr float kLeastTravel = 4;  // less is a click
 }  // namespace
 
 void LinkGesture::Press(const IControl& handle, int source, const IRECT& grip, float x, float y) {
+  Editor& editor = EditorOf(handle);
+  mWasPicked = editor.linkMode.IsPicking() && editor.linkMode.source == source;
   mHandle = &handle;
+  mSource = source;
   mGrip = grip;
   mPressX = x;
   mPressY = y;
   mDragged = false;
-  Editor& editor = EditorOf(handle);
   editor.CancelLinkMode();
-  LinkModeState& mode = editor.linkMode;
-  mode.source = mode.highlightedSource = source;
-  mode.linkAnchor = {grip.CentreX(), grip.CentreY()};
+  Show(x, y);
+}
+
+void LinkGesture::Show(float x, float y) const {
+  LinkModeState& mode = EditorOf(*mHandle).linkMode;
+  if (mode.source != mSource) mode = {};
+  mode.source = mode.highlightedSource = mSource;
+  mode.isDragged = mDragged;
+  mode.linkAnchor = {mGrip.CentreX(), mGrip.CentreY()};
   mode.pointer = {x, y};
 }
 
@@ -33,18 +41,18 @@ void LinkGesture::Drag(float x, float y) {
   if (!IsActive()) return;
   mDragged = mDragged || std::hypot(x - mPressX, y - mPressY) > kLeastTravel;
   if (!mDragged) return;
+  Show(x, y);
   Editor& editor = EditorOf(*mHandle);
-  editor.linkMode.isDragged = true;
-  editor.linkMode.pointer = {x, y};
   editor.UpdateLinkDragPointer(x, y);
   editor.UpdateLinkDragHover(x, y, mHandle);
 }
 
 void LinkGesture::Release(float x, float y) {
   if (!IsActive()) return;
+  Show(x, y);
   Editor& editor = EditorOf(*std::exchange(mHandle, nullptr));
   if (mDragged) editor.DropLinkAt(x, y);
-  if (mDragged || !mGrip.Contains(x, y)) editor.CancelLinkMode();
+  if (mDragged || mWasPicked || !mGrip.Contains(x, y)) editor.CancelLinkMode();
 }
 
 void LinkGesture::Cancel() {

@@ -5,9 +5,17 @@
 
 namespace zarvine {
 
+// A control with handles of modulation sources.
+class LinkHandles {
+ public:
+  virtual ~LinkHandles() = default;
+  virtual bool IsHandleAt(float x, float y) const = 0;
+};
+
 // What a hand does with the handle of a modulation source. A click picks the source, and clicks on
-// parameters link it until one lands beside them; a drag links it to where it ends. A handle has
-// one of these and passes its pointer events on.
+// parameters link it until one lands beside them or on the same handle; a drag links it to where it
+// ends. A handle has one of these and passes its pointer events on. Each finger carries its own
+// source; the window shows the one that moved last.
 class LinkGesture {
  public:
   // `grip` is the part of the handle that was pressed; lines begin in its middle.
@@ -20,7 +28,11 @@ class LinkGesture {
   bool IsDragging() const { return IsActive() && mDragged; }
 
  private:
+  void Show(float x, float y) const;
+
   const IControl* mHandle = nullptr;  // while it is pressed
+  int mSource = kNoSource;
+  bool mWasPicked = false;  // before
   IRECT mGrip;
   float mPressX = 0, mPressY = 0;
   bool mDragged = false;

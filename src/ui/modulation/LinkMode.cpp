@@ -4,9 +4,8 @@
 #include "plugin/GlobalLinks.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
-#include "ui/main/ForwardingKeyboardControl.h"
-#include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/main/PluginScrollControl.h"
+#include "ui/modulation/LinkGesture.h"
 #include "ui/modulation/LinkTarget.h"
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/modulation/ModIntensityOverlay.h"
@@ -61,8 +60,15 @@ IControl* Editor::LinkTargetAt(float x, float y) const {
   return nearest ? nearest : companion;
 }
 
-bool Editor::IsKeyAt(float x, float y) const {
-  return keyboard->IsKeyAt(x, y) || (pianoRoll && pianoRoll->IsKeyAt(x, y));
+bool Editor::PassesLinkClick(float x, float y) const {
+  for (int i = graphics.ControlCount(); i-- > 0;) {
+    const IControl* control = graphics.GetControl(i);
+    if (control->IsHidden() || control == macroLinks || control == modulationLayer) continue;
+    if (!control->IsHit(x, y) || control->IgnoresMouseAt(x, y)) continue;
+    const auto* handles = dynamic_cast<const LinkHandles*>(control);
+    return control->IsKeyAt(x, y) || (handles && handles->IsHandleAt(x, y));
+  }
+  return false;
 }
 
 bool Editor::DropLinkAt(float x, float y) {

@@ -11,12 +11,12 @@ namespace zarvine {
 
 MacroLinkOverlay::MacroLinkOverlay(const IRECT& r) : IControl(r) { mPaintedOnly = true; }
 
-// The keyboard stays playable, so that links can be heard while they are made.
+// The keyboards stay playable, so that links can be heard while they are made.
 bool MacroLinkOverlay::IsHit(float x, float y) const {
   const Editor& editor = EditorOf(*this);
   return IControl::IsHit(x, y) && editor.linkMode.IsPicking() &&
          !FindModSource(editor.linkMode.source).IsOwn() && !editor.IsBlockingOverlayVisible() &&
-         !editor.IsKeyAt(x, y);
+         !editor.PassesLinkClick(x, y);
 }
 
 void MacroLinkOverlay::OnMouseDown(float x, float y, const IMouseMod&) {

@@ -5,16 +5,25 @@
 
 namespace zarvine {
 
-ModIntensityOverlay::ModIntensityOverlay(const IRECT& r) : IControl(r) {
-  mIgnoreMouse = true;
-  mPaintedOnly = true;
-}
+ModIntensityOverlay::ModIntensityOverlay(const IRECT& r) : IControl(r) { mPaintedOnly = true; }
 
 void ModIntensityOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
 
-const std::vector<ModMultiplierKnob*>& ModIntensityOverlay::Companions() {
+const std::vector<ModMultiplierKnob*>& ModIntensityOverlay::Companions() const {
   return mShown.Among(EditorOf(*this).companions, *GetUI());
 }
+
+// A source on its way looks for its target beneath the lists, see Editor::LinkTargetAt.
+ModMultiplierKnob* ModIntensityOverlay::OpenListAt(float x, float y) const {
+  if (EditorOf(*this).linkMode.IsLinking()) return nullptr;
+  ModMultiplierKnob* found = nullptr;
+  for (ModMultiplierKnob* companion : Companions()) {
+    if (companion->IsOpen() && companion->IsHit(x, y)) found = companion;  // the last lies on top
+  }
+  return found;
+}
+
+IControl* ModIntensityOverlay::TakerAt(float x, float y) { return OpenListAt(x, y); }
 
 void ModIntensityOverlay::OnIdleTick() {
   bool changed = false;

@@ -53,7 +53,7 @@ void ModMultiplierKnob::Changed() const { EditorOf(*this).modIntensity->SetDirty
 bool ModMultiplierKnob::IsPending() const {
   const LinkModeState& mode = EditorOf(*this).linkMode;
   return mode.hoveredTarget == mParam &&
-         (mode.source == kSourceOscillators || CanLink(mode.source, mParam));
+         (mode.source == kSourceOscillators || CanAddLink(PluginOf(*this), mode.source, mParam));
 }
 
 std::vector<ModLinkEntry> ModMultiplierKnob::CollectLinks() const {
@@ -155,7 +155,9 @@ LinkDials ModMultiplierKnob::Measure(int count) const {
   }
   const float above = (mOnBlendButton ? 14 : 20) * s * open;
   const float below = (mOnBlendButton ? 18 : 20) * s * open;
-  dials.card = {dials.left - 2 * s, mRECT.T + down - above, dials.left + width + 2 * s,
+  // Closed ones may stand close to each other.
+  const float aside = (3 * open - 1) * s;
+  dials.card = {dials.left - aside, mRECT.T + down - above, dials.left + width + aside,
                 mRECT.B + down + below};
   return dials;
 }

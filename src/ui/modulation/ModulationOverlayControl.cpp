@@ -5,7 +5,6 @@
 #include "plugin/GlobalLinks.h"
 #include "plugin/ModLinks.h"
 #include "ui/kit/SourceColours.h"
-#include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/modulation/LinkTarget.h"
 #include "ui/oscillator/BlockWidget.h"
 #include "ui/shell/Editor.h"
@@ -22,10 +21,10 @@ bool ModulationOverlayControl::IsActive() const {
   return FindModSource(editor.linkMode.source).IsOwn() && editor.sequencer->IsHidden();
 }
 
-// The keyboard stays playable, so that links can be heard while they are made.
+// The keyboards stay playable, so that links can be heard while they are made.
 bool ModulationOverlayControl::IsHit(float x, float y) const {
   return IControl::IsHit(x, y) && IsActive() && EditorOf(*this).linkMode.IsPicking() &&
-         !EditorOf(*this).IsKeyAt(x, y);
+         !EditorOf(*this).PassesLinkClick(x, y);
 }
 
 void ModulationOverlayControl::OnMouseDown(float x, float y, const IMouseMod&) {
@@ -61,10 +60,11 @@ void ModulationOverlayControl::Draw(IGraphics& g) {
   const IControl* control = editor.LinkTargetAt(to.x, to.y);
   if (!control) return;
   const int param = dynamic_cast<const LinkTarget*>(control)->LinkedParam();
-  if (!CanLink(mode.source, param)) return;
+  const bool isLinked = IsLink(GetLinkDepth(editor.plugin, mode.source, param));
+  if (!isLinked && !CanAddLink(editor.plugin, mode.source, param)) return;
   const IRECT area = LinkAreaOf(*control);
   const float x = area.CentreX(), y = area.CentreY();
-  if (IsLink(GetLinkDepth(editor.plugin, mode.source, param))) {
+  if (isLinked) {
     constexpr IColor kRemoveColour{255, 255, 50, 50};
     constexpr float kArm = 8;
     g.DrawLine(kRemoveColour, x - kArm, y - kArm, x + kArm, y + kArm, 3);

@@ -48,10 +48,9 @@ void SourceHandle::DrawFace(IGraphics& g, const Face& face) const {
 
   const bool isDark = selected || IsTooLight(colour);
   const auto write = [&](float size, const std::string& text, const IRECT& r) {
-    IText style{.size = size * s, .colour = {180, 0, 0, 0}, .font = "Roboto-Bold"};
-    if (!isDark) g.DrawText(style, text, r.Move(s, s));
-    style.colour = isDark ? IColor::Opaque(0, 0, 0) : white;
-    g.DrawText(style, text, r);
+    const IColor ink = isDark ? IColor::Opaque(0, 0, 0) : white;
+    const IText style{.size = size * s, .colour = ink, .font = "Roboto-Bold"};
+    isDark ? g.DrawText(style, text, r) : DrawRaisedText(g, style, text, r, s);
   };
   const float middle = mRECT.CentreY(), right = mRECT.R - 2 * s;
   write(face.textSize, face.label,

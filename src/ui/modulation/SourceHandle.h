@@ -8,7 +8,7 @@ namespace zarvine {
 
 // The handle of a modulation source, from which it is linked; see LinkGesture. What derives from
 // it draws it.
-class SourceHandle : public IControl {
+class SourceHandle : public IControl, public LinkHandles {
  public:
   SourceHandle(const IRECT& r, int source);  // see ModSourceId
 
@@ -18,6 +18,7 @@ class SourceHandle : public IControl {
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
+  bool IsHandleAt(float, float) const override { return true; }
 
  protected:
   bool IsSelected() const;  // its source is on its way to a parameter

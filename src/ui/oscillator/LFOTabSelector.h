@@ -7,7 +7,7 @@
 namespace zarvine {
 
 // Shows the pages of an oscillator's LFOs; from their tabs they are linked and copied.
-class LFOTabSelector : public BlockWidget<IControl> {
+class LFOTabSelector : public BlockWidget<IControl>, public LinkHandles {
  public:
   LFOTabSelector(const IRECT& r, int oscillator);
 
@@ -20,6 +20,9 @@ class LFOTabSelector : public BlockWidget<IControl> {
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
+  bool IsHandleAt(float x, float y) const override {
+    return Tabs().PlaceAt(x, y).part == LfoTabs::Part::kHandle;
+  }
   void Draw(IGraphics& g) override;
 
  private:

@@ -74,7 +74,9 @@ void OscillatorDisplay::DrawEnvelope(IGraphics& g, bool ofFilter, int changedSlo
 void OscillatorDisplay::DrawWave(IGraphics& g, int wave) const {
   const OscillatorState& engine = PluginOf(*this).engines[size_t(mOscillator)];
   const double sign = engine.mirrorWave && LfoWaveMirrorsBySign(wave) ? -1 : 1;
-  WavePicture{wave, Value(kSlotPulseWidth) / 100, engine.drawnWave, sign}.Draw(g, mRECT);
+  double width = Value(kSlotPulseWidth) / 100;
+  if (wave == kWaveSquare) width = 1 - width;  // of the part in which a voice's pulse is low
+  WavePicture{wave, width, engine.drawnWave, sign}.Draw(g, mRECT);
 }
 
 void OscillatorDisplay::DrawSample(IGraphics& g) const {

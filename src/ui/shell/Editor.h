@@ -132,7 +132,9 @@ class Editor {
   // Makes the link of the source under way, or removes it. False: there is nothing that takes it.
   bool DropLinkAt(float x, float y);
   bool ToggleLinkAt(int param, float x, float y);
-  bool IsKeyAt(float x, float y) const;                      // of one of the keyboards
+  // What a click there means while a source is picked: another source, or a note of a keyboard.
+  // Otherwise it links, or ends it.
+  bool PassesLinkClick(float x, float y) const;
   void ShowOscillatorLinkMenu(int param, float x, float y);  // which of the eight moves it
   void CancelLinkMode();
   void ClearLinkTargetHover();

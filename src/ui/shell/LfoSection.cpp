@@ -78,7 +78,7 @@ void BuildPage(BlockBuilder& block, int lfo) {
   const int phase = block.Param(kSlotLfoStartPhase + lfo);
   auto* marker = block.Add(new WaveformMarkerControl(r, phase, ModSourceColour(kSourceLfo + lfo)),
                            kNoTag, BlockBuilder::kMarkers);
-  auto* companion = new ModMultiplierKnob({0, 0, 190, 40}, phase);
+  auto* companion = new ModMultiplierKnob({}, phase);
   companion->target = marker;
   block.Add(companion, kNoTag, BlockBuilder::kFaders);
   block.Add(new WaveformPreviewControl(r, o, lfo), kNoTag, BlockBuilder::kPreviews);

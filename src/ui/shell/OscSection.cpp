@@ -104,8 +104,7 @@ void BuildHeader(BlockBuilder& block) {
                                    IColor::Opaque(215, 120, 35)));
 
   const std::string title = "OSC" + std::to_string(o + 1);
-  block.AddTitle({left + 6, 156, left + 46, 177}, title, kTextShadowColour);
-  block.AddTitle({left + 5, 155, left + 45, 176}, title, IColor::Opaque(255, 255, 255));
+  block.AddTitle({left + 5, 155, left + 45, 176}, title, IColor::Opaque(255, 255, 255), 1);
 
   float x = left + 50;
   const auto next = [&x] {
@@ -297,7 +296,7 @@ void BuildDisplay(BlockBuilder& block) {
   block.page = PanelPage::kSamplerAllPages;
   const auto addLoopMarker = [&block](WaveformMarkerControl* marker) {
     block.Add(marker, kNoTag, kMarkers);
-    auto* companion = new ModMultiplierKnob({0, 0, 190, 40}, marker->GetParamIdx());
+    auto* companion = new ModMultiplierKnob({}, marker->GetParamIdx());
     companion->target = marker;
     block.Add(companion, kNoTag, BlockBuilder::kFaders);
   };

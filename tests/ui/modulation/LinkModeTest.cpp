@@ -207,5 +207,63 @@ TEST_F(LinkMode, TheListOfABlendLeavesItsButtonsFree) {
   EXPECT_EQ(Depth(kSourceVelocity, kSlotBlend), 1);
 }
 
+TEST_F(LinkMode, ASecondClickEndsItAndOneOnAnotherHandleTakesThatSource) {
+  const LinkModeState& mode = plugin.editor->linkMode;
+  const int handles[] = {kTagSourceVelocity, kTagMacroLink + 2};
+  const int sources[] = {kSourceVelocity, kSourceMacro + 2};
+  for (const int first : {0, 1}) {
+    editor.Click(Tag(handles[first]));
+    editor.Advance(600);
+    EXPECT_EQ(mode.source, sources[first]);
+    editor.Click(Tag(handles[1 - first]));
+    editor.Advance(600);
+    EXPECT_EQ(mode.source, sources[1 - first]);
+    EXPECT_TRUE(mode.IsPicking());
+    editor.Click(Tag(handles[1 - first]));
+    editor.Advance(600);
+    EXPECT_FALSE(mode.IsLinking());
+  }
+}
+
+TEST_F(LinkMode, TwoFingersCarryTwoSources) {
+  const Mod first = TestEditor::Touch(1), second = TestEditor::Touch(2);
+  const Point velocity = Tag(kTagSourceVelocity), macro = Tag(kTagMacroLink);
+  editor.Press(velocity, first);
+  editor.Drag({velocity.x, velocity.y - 30}, first);
+  editor.Press(macro, second);
+  editor.Drag({macro.x, macro.y + 30}, second);
+  editor.Drag(Knob(kCutoff), first);
+  editor.Drag(Knob(kCutoff + 1), second);
+  editor.Release(Knob(kCutoff), first);
+  editor.Release(Knob(kCutoff + 1), second);
+  EXPECT_EQ(Depth(kSourceVelocity, kCutoff), 1);
+  EXPECT_EQ(Depth(kSourceMacro, kCutoff + 1), 1);
+  EXPECT_EQ(GetAllLinks(plugin).size(), 2u);
+  EXPECT_FALSE(plugin.editor->linkMode.IsLinking());
+}
+
+TEST_F(LinkMode, AMarkersListOpensWithADoubleClick) {
+  constexpr int kPhase = kSlotLfoStartPhase;
+  ToggleLink(plugin, kSourceVelocity, kPhase);
+  ToggleLink(plugin, kSourceAftertouch, kPhase);
+  plugin.editor->scroll->ScrollToSection(kSectionLfo);
+  editor.Advance(2000);
+  ModMultiplierKnob* companion = nullptr;
+  for (ModMultiplierKnob* candidate : plugin.editor->companions) {
+    if (candidate->LinkedParam() == kPhase) companion = candidate;
+  }
+  const IRECT marker = LinkAreaOf(*companion->target);
+  editor.DoubleClick({marker.CentreX(), marker.B - 3});
+  editor.Advance(400);
+  ASSERT_TRUE(companion->IsShown() && companion->IsOpen());
+  const IRECT& place = companion->mRECT;
+  const Point second{place.CentreX() + 18, place.CentreY()};
+  editor.Press(second);
+  editor.Drag({second.x, second.y + 240});
+  editor.Release({second.x, second.y + 240});
+  EXPECT_EQ(Depth(kSourceVelocity, kPhase), 1);
+  EXPECT_NEAR(Depth(kSourceAftertouch, kPhase), 0.5, 1e-6);
+}
+
 }  // namespace
 }  // namespace zarvine
