@@ -12,6 +12,17 @@ namespace {
 
 float ScaleOf(const PresetFieldLook& look) { return look.full ? 1 : CompactScale(look.field); }
 
+// With "…" in place of what has no room.
+std::string Shortened(const IGraphics& g, const IText& style, std::string text, float room) {
+  if (g.MeasureText(style, text).width <= room) return text;
+  const auto isInside = [](char c) { return (c & 0xC0) == 0x80; };  // of a character
+  while (!text.empty() && g.MeasureText(style, text + "…").width > room) {
+    while (text.size() > 1 && isInside(text.back())) text.pop_back();
+    text.pop_back();
+  }
+  return text + "…";
+}
+
 }  // namespace
 
 void DrawPresetGround(IGraphics& g, const IRECT& r) {
@@ -33,11 +44,13 @@ void DrawPresetName(IGraphics& g, const PresetFieldLook& look, const std::string
   g.PathClipRegion({left, r.T, look.right, r.B});
   g.DrawText({.size = small, .colour = IColor::Opaque(160, 160, 160), .align = Align::Left}, folder,
              above);
-  g.DrawText({.size = FitCompactLabelFontSize(g, below, capitals, large, 2),
-              .colour = IColor::Opaque(255, 255, 255),
-              .font = "Roboto-Bold",
-              .align = Align::Left},
-             capitals, below);
+  // Long names get smaller, and end early before they are too small to read.
+  const IText style{
+      .size = std::max(FitCompactLabelFontSize(g, below, capitals, large, 2), 0.75f * large),
+      .colour = IColor::Opaque(255, 255, 255),
+      .font = "Roboto-Bold",
+      .align = Align::Left};
+  g.DrawText(style, Shortened(g, style, capitals, below.Width() - 2), below);
   g.PathClipRegion();
 }
 

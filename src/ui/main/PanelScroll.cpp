@@ -24,6 +24,11 @@ PanelScroll::IRECT PanelScroll::Viewport() const {
   return mView.Width() > 2 * kBar + 1 ? mView.Grow(-kBar, 0) : mView;
 }
 
+PanelScroll::IRECT PanelScroll::ZoomPort() const {
+  const IRECT port = Viewport();
+  return port.Width() > 4 * kCross ? IRECT{port.L + kCross, port.T, port.R - kBar, port.B} : port;
+}
+
 // ---- Offsets ----
 
 void PanelScroll::MoveTo(float x, float y) {
@@ -60,7 +65,7 @@ void PanelScroll::ZoomInto(int id) {
   mZoomOffset = 0;
 }
 
-float PanelScroll::ZoomScale() const { return zoom < 0 ? 1 : Viewport().Width() / kBlockWidth; }
+float PanelScroll::ZoomScale() const { return zoom < 0 ? 1 : ZoomPort().Width() / kBlockWidth; }
 
 float PanelScroll::ZoomOverflow() const {
   if (zoom < 0) return 0;
@@ -77,7 +82,7 @@ bool PanelScroll::SetZoomOffset(float offset) {
 
 PanelScroll::IRECT PanelScroll::Map(const IRECT& r) const {
   if (zoom < 0) return r.Move(-X(), mView.T - kStripTop - Y());
-  const IRECT area = SectionArea(Oscillator(), Section()), port = Viewport();
+  const IRECT area = SectionArea(Oscillator(), Section()), port = ZoomPort();
   const float scale = ZoomScale();
   const float top =
       port.T + std::max(port.Height() - area.Height() * scale, 0.0f) / 2 - mZoomOffset;

@@ -11,12 +11,14 @@ namespace zarvine {
 class PanelScroll {
  public:
   using IRECT = iplug::igraphics::IRECT;
-  static constexpr float kBar = 16;  // the tabs below and at the right, which are scroll bars too
+  static constexpr float kBar = 16;    // the tabs below and at the right, which are scroll bars too
+  static constexpr float kCross = 46;  // room for the cross that ends the zoom
   static constexpr float kContentHeight = kStripBottom - kStripTop;
 
   void SetView(const IRECT& view);  // the panel's place in the window
   const IRECT& View() const { return mView; }
   IRECT Viewport() const;  // without the bars
+  IRECT ZoomPort() const;  // ... and without the cross and the bar of a zoomed section
 
   // ---- Offsets
   float X() const { return mX.Whole(); }  // whole units, so that controls stay sharp

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/oscillator/BlockWidget.h"
 #include "ui/shell/Editor.h"
@@ -117,8 +118,7 @@ void PluginScrollControl::DrawSectionTabs(IGraphics& g) const {
                             {"ARP", {255, 80, 50, 160}}};
   const int current = mScroll.Section(), hovered = SectionTabAt(mPointerX, mPointerY);
   constexpr IColor kWhite{255, 255, 255, 255};
-  const IText style{.size = 11, .colour = kWhite, .font = "Roboto-Bold"};
-  constexpr float kLine = 12;  // the letters stand one under another
+  constexpr float kLine = 13;  // the letters stand one under another
   for (int section = 0; section < kBlockSections; ++section) {
     const auto& [label, colour] = tabs[section];
     const IRECT r = SectionTab(section);
@@ -132,6 +132,7 @@ void PluginScrollControl::DrawSectionTabs(IGraphics& g) const {
     g.DrawRect(outline, r);
     // In a low panel only the first one has room.
     const size_t letters = kLine * float(label.size()) < r.Height() ? label.size() : 1;
+    const IText style{.size = 15, .colour = InkOn(colour), .font = "Roboto-Bold"};
     float y = r.CentreY() - kLine * float(letters) / 2;
     for (const char letter : label.substr(0, letters)) {
       g.DrawText(style, std::string(1, letter), {r.L, y, r.R, y + kLine});

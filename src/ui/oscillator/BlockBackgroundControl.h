@@ -1,9 +1,17 @@
 #pragma once
 
+#include <string>
+
 #include "ui/oscillator/ForwardingPanelControl.h"
+#include "ui/oscillator/ForwardingTextControl.h"
 #include "ui/shell/Listeners.h"
 
 namespace zarvine {
+
+class Zarvine;
+
+// Whether a block stands back: its oscillator is off, or others are in focus.
+bool IsBlockDark(const Zarvine& plugin, int oscillator);
 
 // The ground of an oscillator's block, in another colour while the oscillator moves others.
 class BlockBackgroundControl : public ForwardingPanelControl, public IdleListener {
@@ -32,6 +40,17 @@ class BlockHeaderControl : public BlockBackgroundControl {
       : BlockBackgroundControl(r, oscillator, colour, routedColour) {
     mIgnoreMouse = mFramed = false;
   }
+};
+
+// What is written there.
+class BlockHeaderText : public ForwardingTextControl {
+ public:
+  BlockHeaderText(const IRECT& r, int oscillator, const std::string& text, float size);
+
+  void Draw(IGraphics& g) override;
+
+ private:
+  const int mOscillator;
 };
 
 }  // namespace zarvine

@@ -2,20 +2,16 @@
 
 #include <algorithm>
 
-#include "ui/kit/EditorStyles.h"
-
 namespace zarvine {
 
 ForwardingTextControl::ForwardingTextControl(const IRECT& r, const std::string& text,
-                                             const IText& style, float depth)
-    : ITextControl(r, text, style), mHeight(std::max(r.Height(), 1.0f)), mDepth(depth) {}
+                                             const IText& style)
+    : ITextControl(r, text, style), mHeight(std::max(r.Height(), 1.0f)) {}
 
 void ForwardingTextControl::Draw(IGraphics& g) {
   IText text = mStyle;
-  const float zoom = std::max(mRECT.Height() / mHeight, 1.0f);
-  text.size *= zoom;
-  mDepth > 0 ? DrawRaisedText(g, text, mText, mRECT, mDepth * zoom)
-             : g.DrawText(text, mText, mRECT);
+  text.size *= std::max(mRECT.Height() / mHeight, 1.0f);
+  g.DrawText(text, mText, mRECT);
 }
 
 }  // namespace zarvine

@@ -8,15 +8,12 @@ namespace zarvine {
 // A label that grows with its place when the panel zooms.
 class ForwardingTextControl : public ITextControl {
  public:
-  // `depth` of the shadow below it, 0 none.
-  ForwardingTextControl(const IRECT& r, const std::string& text, const IText& style,
-                        float depth = 0);
+  ForwardingTextControl(const IRECT& r, const std::string& text, const IText& style);
 
   void Draw(IGraphics& g) override;
 
  private:
   const float mHeight;  // as it was laid out
-  const float mDepth;
 };
 
 }  // namespace zarvine

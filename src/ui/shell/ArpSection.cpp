@@ -23,7 +23,7 @@ void BuildHeader(BlockBuilder& block, const IRECT& title) {
   const float left = block.left, right = block.right;
   const int o = block.oscillator;
   block.AddPanel({left, kTop, right, kTop + 30}, kArpColour, true);
-  block.AddTitle(title, "ARP / SEQ " + std::to_string(o + 1), IColor::Opaque(255, 255, 255));
+  block.AddTitle(title, "ARP / SEQ " + std::to_string(o + 1), InkOn(kArpColour));
   const IRECT copy{left + 105, kTop + 6, left + 123, kTop + 24};
   block.Add(new CopyButton(copy, o, CopyButton::kArp), kTagCopyArp + o);
 

@@ -54,11 +54,9 @@ void BlockBuilder::AddPanel(const IRECT& r, const IColor& colour, bool takesPoin
   Add(new ForwardingPanelControl(r, colour))->SetIgnoreMouse(!takesPointer);
 }
 
-void BlockBuilder::AddTitle(const IRECT& r, const std::string& text, const IColor& colour,
-                            float shadowDepth) {
+void BlockBuilder::AddTitle(const IRECT& r, const std::string& text, const IColor& colour) {
   Add(new ForwardingTextControl(
-      r, text, {.size = 16, .colour = colour, .font = "Roboto-Bold", .align = Align::Left},
-      shadowDepth));
+      r, text, {.size = 16, .colour = colour, .font = "Roboto-Bold", .align = Align::Left}));
 }
 
 void BlockBuilder::AddLamp(const IControl& besides, int param, float size, int tag) {

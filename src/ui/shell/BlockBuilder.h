@@ -60,8 +60,7 @@ class BlockBuilder {
     for (const KnobRow& row : rows) AddKnob(row, top);
   }
   void AddPanel(const IRECT& r, const IColor& colour, bool takesPointer = false);
-  void AddTitle(const IRECT& r, const std::string& text, const IColor& colour,
-                float shadowDepth = 0);
+  void AddTitle(const IRECT& r, const std::string& text, const IColor& colour);
   // A lamp beside a switch shows its parameter, from a distance as well.
   void AddLamp(const IControl& besides, int param, float size = 12, int tag = kNoTag);
   ForwardingToggleControl* AddSwitch(const IRECT& r, int slot, const char* offText,

@@ -93,7 +93,7 @@ void BuildLfoSection(BlockBuilder& block) {
   const int o = block.oscillator;
   block.AddPanel({left, kTop, right, kTop + 30}, kLfoColour, true);
   const IRECT title{left + 5, kTop + 5, left + 47, kTop + 25};
-  block.AddTitle(title, "LFO" + std::to_string(o + 1), IColor::Opaque(0, 0, 0));
+  block.AddTitle(title, "LFO" + std::to_string(o + 1), InkOn(kLfoColour));
   block.Add(new CopyButton({left + 49, kTop + 6, left + 67, kTop + 24}, o, CopyButton::kLfos),
             kTagCopyLfos + o);
   block.Add(new LFOContainer({left, kTop + 30, right, kSectionTops[kSectionMidi]}, o));

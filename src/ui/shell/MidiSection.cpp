@@ -14,7 +14,7 @@ void BuildMidiSection(BlockBuilder& block) {
   const int o = block.oscillator;
   block.AddPanel({left, top, right, top + 30}, kMidiColour);
   const IRECT title{left + 5, top + 5, left + 135, top + 25};
-  block.AddTitle(title, "MIDI Rerouting " + std::to_string(o + 1), IColor::Opaque(255, 255, 255));
+  block.AddTitle(title, "MIDI Rerouting " + std::to_string(o + 1), InkOn(kMidiColour));
   block.Add(new CopyButton({left + 140, top + 6, left + 158, top + 24}, o, CopyButton::kNoteMask))
       ->mTooltip = "Copy Keys: Copy this selection of keys to another block.";
 

@@ -104,7 +104,7 @@ void BuildHeader(BlockBuilder& block) {
                                    IColor::Opaque(215, 120, 35)));
 
   const std::string title = "OSC" + std::to_string(o + 1);
-  block.AddTitle({left + 5, 155, left + 45, 176}, title, IColor::Opaque(255, 255, 255), 1);
+  block.Add(new BlockHeaderText({left + 5, 155, left + 45, 176}, o, title, 16));
 
   float x = left + 50;
   const auto next = [&x] {
@@ -170,9 +170,7 @@ void BuildHeader(BlockBuilder& block) {
     block.AddLamp(*control, block.Param(row.slot));
   }
 
-  const IText send{
-      .size = 14, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold", .align = Align::Left};
-  block.Add(new ForwardingTextControl({left + 6, 181, left + 50, 202}, "SEND:", send));
+  block.Add(new BlockHeaderText({left + 6, 181, left + 50, 202}, o, "SEND:", 14));
   block.Add(new MultiTargetMenuControl({left + 50, 181, left + 101, 202}, block.Param(kSlotSendTo)),
             kTagSendTo + o);
   auto* blend =

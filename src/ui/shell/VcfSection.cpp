@@ -28,7 +28,7 @@ void BuildVcfSection(BlockBuilder& block) {
   const int o = block.oscillator;
   block.AddPanel({left, top, right, top + 30}, kBlueColour);
   const std::string title = "VCF" + std::to_string(o + 1);
-  block.AddTitle({left + 5, top + 5, left + 47, top + 25}, title, IColor::Opaque(255, 255, 255), 1);
+  block.AddTitle({left + 5, top + 5, left + 47, top + 25}, title, InkOn(kBlueColour));
   block.Add(new CopyButton({left + 55, top + 6, left + 73, top + 24}, o, CopyButton::kFilter),
             kTagCopyFilter + o);
 

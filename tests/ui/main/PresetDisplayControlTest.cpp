@@ -10,6 +10,8 @@
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 #include "ui/kit/IPopupMenuControl.h"
+#include "ui/oscillator/CustomWaveEditor.h"
+#include "ui/routing/FXOverlay.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
@@ -177,7 +179,13 @@ TEST_F(PresetDisplay, ButtonsSaveImportAndReset) {
   EXPECT_EQ(library.CurrentDisplayName(), "Mine");
   EXPECT_TRUE(std::filesystem::exists(PathOf("Mine")));
 
-  click(kTagPresetReset);
+  for (Overlay* view : {static_cast<Overlay*>(plugin.editor->fxBoard),
+                        static_cast<Overlay*>(plugin.editor->waveEditor)}) {
+    plugin.editor->ShowOverlay(view, true);
+    editor.Advance(1000);
+    click(kTagPresetReset);
+    EXPECT_TRUE(view->IsHidden());
+  }
   EXPECT_EQ(library.CurrentDisplayName(), "Default");
   EXPECT_EQ(Volume(), 1);
 
