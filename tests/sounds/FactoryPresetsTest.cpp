@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kFolders[] = {"Bass", "Keys", "Leads", "Plucks"};
+constexpr const char* kFolders[] = {"Bass", "Bells", "Keys", "Leads", "Pads", "Plucks"};
 
 // A user who finds what the build has made.
 struct FactoryUser {
