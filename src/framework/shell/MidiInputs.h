@@ -18,7 +18,7 @@ namespace iplug {
 class MidiInputs {
  public:
   explicit MidiInputs(std::unique_ptr<MidiBackend> backend) : mBackend(std::move(backend)) {}
-  ~MidiInputs() { Open({{}}); }
+  ~MidiInputs() { Open(std::vector<std::string>()); }
 
   std::vector<std::string> Names();
   // All inputs, or those of the names. Those that are open stay so.
