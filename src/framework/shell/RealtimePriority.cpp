@@ -31,8 +31,9 @@ std::atomic<int64_t> givenBack{0};  // when, ns
 
 void GiveBack(int) {
   constexpr sched_param kNone{};
+  constexpr int kPolicy = SCHED_OTHER | SCHED_RESET_ON_FORK;  // whose mark only root may take away
   for (const std::atomic<pid_t>& thread : raised) {
-    if (thread) sched_setscheduler(thread, SCHED_OTHER, &kNone);
+    if (thread) sched_setscheduler(thread, kPolicy, &kNone);
   }
   givenBack = Now();
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sched.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <thread>
@@ -18,6 +19,7 @@ TEST(RealtimePriority, WhoWorksWithoutAPauseGivesItBackAndLivesOn) {
   std::thread([&] {
     RaisePriority(gettid());
     before = sched_getscheduler(0) & ~SCHED_RESET_ON_FORK;
+    syscall(SYS_setresuid, 65534, 65534, 65534);  // this thread alone: most users may do less
     for (const int64_t end = Now() + 500'000'000; Now() < end;) {
     }
     after = sched_getscheduler(0) & ~SCHED_RESET_ON_FORK;
