@@ -235,7 +235,8 @@ PreferencesWindow::Choices PreferencesWindow::SampleRates() {
 
 PreferencesWindow::Choices PreferencesWindow::BufferSizes() {
   int& wanted = mWanted.bufferSize;
-  const int rate = mApp.Audio().SampleRate();
+  const StandaloneAudio& audio = mApp.Audio();
+  const int rate = audio.SampleRate();
   const auto textOf = [rate](int frames) {
     char text[64];
     std::snprintf(text, sizeof text, "%d frames (%.1f ms)", frames,
@@ -243,8 +244,10 @@ PreferencesWindow::Choices PreferencesWindow::BufferSizes() {
     return std::string(text);
   };
   const AudioDevice* output = WantedOutput();
-  if (output && output->bufferFrames > 0) {
-    return {{"As in the server: " + textOf(output->bufferFrames), true, [] {}}};
+  if (output && output->bufferFrames > 0) {  // the server decides, and may change it at any time
+    const bool plays =
+        audio.IsRunning() && (mWanted.driver.empty() || mWanted.driver == audio.Driver());
+    return {{textOf(plays ? audio.BufferFrames() : output->bufferFrames), true, [] {}}};
   }
   Choices choices{{kAutomatic, wanted == 0, [&wanted] { wanted = 0; }}};
   std::vector<int> sizes{64, 128, 256, 512, 1024, 2048};
