@@ -46,6 +46,9 @@ class AudioBackend {
 
   // One stream plays and records on any two devices.
   virtual bool JoinsDevices() const { return false; }
+  // Each second, where nobody has chosen the latency: has the device run empty too often, more
+  // sound waits for it from now on.
+  virtual void AvoidGaps() {}
   // The name of the output that plays now: a sound server may have moved the stream. "": not known.
   virtual std::string PlayingDevice() { return ""; }
 };

@@ -224,6 +224,7 @@ void IPlugAPP::Watch() {
   RenewPriorities();
   mMidi->Follow();
   if (mAudio->IsRunning()) {
+    if (mSettings.bufferSize == 0) mAudio->AvoidGaps();
     FollowDevice();
     ReturnHome();
   } else {

@@ -20,7 +20,9 @@ namespace iplug {
 namespace {
 
 constexpr int64_t kLongestWait = 2'000'000'000;  // ns, for an answer of the server
-constexpr int kBuffers = 2;                      // that wait between us and the device
+constexpr int kBuffers = 2, kMostBuffers = 8;    // that wait between us and the device
+constexpr int kGapsUntilMore = 3;                // within this time:
+constexpr int64_t kGapMemory = 10'000'000'000;   // ns
 constexpr int kRates[] = {8000, 16000, 22050, 32000, 44100, 48000, 88200, 96000, 192000};
 
 // A connection with its thread. While `Lock` lives, that thread runs none of our functions.
@@ -197,11 +199,8 @@ class PulseBackend : public AudioBackend {
     mBlockUsed = mBlock.size();
 
     const pa_sample_spec spec{PA_SAMPLE_FLOAT32NE, uint32_t(rate), uint8_t(mChannels)};
-    const auto blockBytes = uint32_t(mBlock.size() * sizeof(float));
-    pa_buffer_attr buffers;
-    std::memset(&buffers, 0xFF, sizeof buffers);  // what isn't set is up to the server
-    buffers.tlength = kBuffers * blockBytes;
-    buffers.fragsize = blockBytes;
+    mBuffers = kBuffers;
+    const pa_buffer_attr buffers = Buffers();
     const std::string& device = mIds[size_t(side.device)];
     const char* chosen = side.followsDefault ? nullptr : device.c_str();
     {
@@ -216,6 +215,7 @@ class PulseBackend : public AudioBackend {
       constexpr auto kFlags = pa_stream_flags_t(PA_STREAM_ADJUST_LATENCY | PA_STREAM_START_CORKED);
       if (output) {
         pa_stream_set_write_callback(mStream, OnWrite, this);
+        pa_stream_set_underflow_callback(mStream, OnGap, this);
         pa_stream_connect_playback(mStream, chosen, &buffers, kFlags, nullptr, nullptr);
       } else {
         pa_stream_set_read_callback(mStream, OnRead, this);
@@ -259,6 +259,17 @@ class PulseBackend : public AudioBackend {
   bool IsOpen() const override { return mStream != nullptr; }
   bool IsRunning() const override { return mStarted && StreamIsReady() && mThread.IsAlive(); }
 
+  void AvoidGaps() override {
+    if (Now() - mLastGap > kGapMemory) mGaps = 0;
+    if (mGaps < kGapsUntilMore || mBuffers == kMostBuffers || !StreamIsReady()) return;
+    mGaps = 0;
+    mBuffers *= 2;
+    const pa_buffer_attr buffers = Buffers();
+    const Connection::Lock lock(*mConnection);
+    pa_operation* change = pa_stream_set_buffer_attr(mStream, &buffers, nullptr, nullptr);
+    if (change) pa_operation_unref(change);
+  }
+
   std::string PlayingDevice() override {
     std::string id;
     if (StreamIsReady()) {
@@ -271,6 +282,15 @@ class PulseBackend : public AudioBackend {
   }
 
  private:
+  pa_buffer_attr Buffers() const {
+    const auto blockBytes = uint32_t(mBlock.size() * sizeof(float));
+    pa_buffer_attr buffers;
+    std::memset(&buffers, 0xFF, sizeof buffers);  // what isn't set is up to the server
+    buffers.tlength = uint32_t(mBuffers) * blockBytes;
+    buffers.fragsize = blockBytes;
+    return buffers;
+  }
+
   bool StreamIsReady() const {
     if (!mStream) return false;
     const Connection::Lock lock(*mConnection);
@@ -285,6 +305,11 @@ class PulseBackend : public AudioBackend {
   }
   static void OnWrite(pa_stream*, size_t, void* self) { static_cast<PulseBackend*>(self)->Fill(); }
   static void OnRead(pa_stream*, size_t, void* self) { static_cast<PulseBackend*>(self)->Take(); }
+  static void OnGap(pa_stream*, void* self) {
+    auto& backend = *static_cast<PulseBackend*>(self);
+    ++backend.mGaps;
+    backend.mLastGap = Now();
+  }
 
   // The server asks for parts of a block: what is left of one waits for the next call.
   void Fill() {
@@ -354,6 +379,9 @@ class PulseBackend : public AudioBackend {
   pa_stream* mStream = nullptr;
   DeviceThread mThread;
   bool mStarted = false;  // changes under the lock
+  int mBuffers = kBuffers;
+  std::atomic<int> mGaps{0};
+  std::atomic<int64_t> mLastGap{0};  // ns
 
   // Fixed while the stream is open; the buffers belong to its thread.
   bool mIsOutput = false;

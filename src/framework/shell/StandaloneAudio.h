@@ -33,6 +33,7 @@ class StandaloneAudio {
                   int bufferFrames, bool followsDefault = false);
   void StopAudio();  // fades out; takes 500 ms at most
   bool IsRunning() const { return mainDevice && mainDevice->IsRunning(); }
+  void AvoidGaps() { mainDevice->AvoidGaps(); }  // see AudioBackend
   std::string PlayingDevice() { return mainDevice ? mainDevice->PlayingDevice() : ""; }
   int SampleRate() const { return streamSampleRate; }      // granted by the device
   int BufferFrames() const { return streamBufferFrames; }  // likewise; some change it as they play
