@@ -164,9 +164,16 @@ bool IPlugAPP::StartDriver(const std::string& driver, const ShellSettings& setti
   if (!mAudio->UseDriver(driver)) return false;
   mAudio->StopAudio();  // a device in use doesn't tell what it can do
   const std::vector<AudioDevice>& devices = mAudio->Devices();
-  const AudioDevice* output = FindDevice(devices, settings.outputDevice, &AudioDevice::outputs,
-                                         &AudioDevice::isDefaultOutput, orAnother);
-  if (!output) return false;
+  const AudioDevice* best = FindDevice(devices, settings.outputDevice, &AudioDevice::outputs,
+                                       &AudioDevice::isDefaultOutput, orAnother);
+  if (best && StartOutput(*best, devices, settings)) return true;
+  return orAnother && std::any_of(devices.begin(), devices.end(), [&](const AudioDevice& other) {
+           return &other != best && other.outputs > 0 && StartOutput(other, devices, settings);
+         });
+}
+
+bool IPlugAPP::StartOutput(const AudioDevice& output, const std::vector<AudioDevice>& devices,
+                           const ShellSettings& settings) {
   const bool wantsInput = settings.inputDevice != "" && mPlugin->WantsAudioInput();
   const AudioDevice* input =
       wantsInput ? FindDevice(devices, settings.inputDevice.value_or(""), &AudioDevice::inputs,
@@ -175,16 +182,16 @@ bool IPlugAPP::StartDriver(const std::string& driver, const ShellSettings& setti
   // Only a microphone that somebody chose, here or for the system: the first input may well be what
   // the speakers play.
   if (input && settings.inputDevice.value_or("").empty() && !input->isDefaultInput) input = nullptr;
-  const int rate = settings.sampleRate > 0 ? settings.sampleRate : output->preferredRate;
+  const int rate = settings.sampleRate > 0 ? settings.sampleRate : output.preferredRate;
   const int frames = settings.bufferSize > 0 ? settings.bufferSize : mParts.bufferSize;
-  const bool followsDefault = mSettings.outputDevice.empty() && output->isDefaultOutput;
-  if (!input || !mAudio->StartAudio(input->id, output->id, rate, frames, followsDefault)) {
+  const bool followsDefault = mSettings.outputDevice.empty() && output.isDefaultOutput;
+  if (!input || !mAudio->StartAudio(input->id, output.id, rate, frames, followsDefault)) {
     // A missing microphone is no reason for silence.
-    if (!mAudio->StartAudio({}, output->id, rate, frames, followsDefault)) return false;
+    if (!mAudio->StartAudio({}, output.id, rate, frames, followsDefault)) return false;
   }
   mRunning = settings;
-  mRunning.driver = driver;
-  mRunning.outputDevice = output->name;
+  mRunning.driver = mAudio->Driver();
+  mRunning.outputDevice = output.name;
   mRunning.sampleRate = mAudio->SampleRate();
   return true;
 }

@@ -60,6 +60,8 @@ class IPlugAPP : public HostLink {
   // `orAnother`: when the chosen output isn't there.
   bool StartAudio(const ShellSettings& settings, bool orAnother);
   bool StartDriver(const std::string& driver, const ShellSettings& settings, bool orAnother);
+  bool StartOutput(const AudioDevice& output, const std::vector<AudioDevice>& devices,
+                   const ShellSettings& settings);
   void TellSound(bool plays);
   void RestartSound();
   void FollowDevice();

@@ -126,6 +126,14 @@ TEST_F(IPlugAPPTest, SoundReturnsOnWhateverDeviceThereIs) {
   PullOut();
 }
 
+TEST_F(IPlugAPPTest, ADefaultThatDoesNotOpenIsNoReasonForSilence) {
+  fake.accepts = [](const FakeAudio::Attempt& attempt) { return attempt.output != 0; };
+  IPlugAPP app(Parts());
+  ASSERT_TRUE(app.Start());
+  EXPECT_EQ(app.SoundText(), "Interface (PulseAudio)");
+  PullOut();
+}
+
 TEST_F(IPlugAPPTest, TheChosenDeviceIsTakenAsSoonAsItIsThere) {
   std::filesystem::create_directories(folder / "data");
   WriteWholeFile(folder / "data/shell.ini", "outputDevice=Interface\n");
