@@ -126,6 +126,7 @@ void WaveformMenu::DrawLfo(IGraphics& g) {
 }
 
 void WaveformMenu::Draw(IGraphics& g) {
+  std::lock_guard lock(PluginOf(*this).stateMutex);  // a host may load another drawing
   if (mLfo >= 0) {
     DrawLfo(g);
   } else {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <mutex>
 #include <utility>
 
 #include "dsp/Xorshift.h"
@@ -44,13 +43,20 @@ CustomShape& CustomWaveEditor::Shape() const {
 }
 
 // The pencil draws where waves would be bent.
-DrawnWavePicture CustomWaveEditor::Picture() const {
-  return {.view = mView, .shape = Shape(), .bends = mTool != kPencil, .bendName = 'c'};
+CustomWaveEditor::LockedPicture CustomWaveEditor::Picture() const {
+  return {{.view = mView, .shape = Shape(), .bends = mTool != kPencil, .bendName = 'c'},
+          std::unique_lock(PluginOf(*this).stateMutex)};
+}
+
+ShapePoints CustomWaveEditor::Points() const {
+  std::lock_guard lock(PluginOf(*this).stateMutex);
+  return Shape().points;
 }
 
 void CustomWaveEditor::Apply(ShapePoints points) {
   {
     std::lock_guard lock(PluginOf(*this).stateMutex);  // a save may read them
+    if (PluginOf(*this).stateLoaded) return;           // this was another drawing
     Shape().SetPoints(std::move(points));
   }
   mChanged = true;
@@ -144,12 +150,13 @@ void CustomWaveEditor::OnMouseDown(float x, float y, const IMouseMod& mod) {
 }
 
 void CustomWaveEditor::PressPlot(const Grip& grip, float x, float y, const IMouseMod& mod) {
-  ShapePoints points = Shape().points;
+  ShapePoints points = Points();
   if (mod.R) {
     if (grip.kind != Grip::kPoint) return;
     RemovePoint(points, grip.index);
     return Apply(std::move(points));
   }
+  if (grip.index >= int(points.size())) return;  // a load took it away
   mHeld = grip;
   mFrom = mTo = At(x, y);
   if (grip.kind == Grip::kCurve) {
@@ -173,7 +180,7 @@ void CustomWaveEditor::PressPlot(const Grip& grip, float x, float y, const IMous
 }
 
 void CustomWaveEditor::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) {
-  ShapePoints points = Shape().points;
+  ShapePoints points = Points();
   if (mDrag == kAmount) {
     mAmount = std::clamp(mAmount - double(dY) * 0.01, 0.0, 1.0);
   } else if (mDrag == kLine) {
@@ -181,6 +188,7 @@ void CustomWaveEditor::OnMouseDrag(float x, float y, float dX, float dY, const I
   } else if (mDrag == kPencil) {
     DrawFreely(At(x, y));
   } else if (mDrag == kCurve) {
+    if (mHeld.index >= int(points.size())) return;  // a load took it away
     mHandY = std::clamp(mHandY - double(dY) * 0.007, -1.0, 1.0);
     points[size_t(mHeld.index)].curve = mHandY;
     Apply(std::move(points));
@@ -204,7 +212,7 @@ void CustomWaveEditor::DrawFreely(const ShapePoint& to) {
   const double way = to.x - mFrom.x;
   const int steps = int(std::abs(way) / kStep);
   if (steps == 0 && mChanged) return;
-  ShapePoints points = Shape().points;
+  ShapePoints points = Points();
   for (int i = std::min(steps, 1); i <= steps; ++i) {
     const double part = steps > 0 ? double(i) / steps : 1;
     DrawPoint(points, mFrom.x + way * part, WithNoise(mFrom.y + (to.y - mFrom.y) * part));
@@ -215,7 +223,7 @@ void CustomWaveEditor::DrawFreely(const ShapePoint& to) {
 
 void CustomWaveEditor::OnMouseUp(float, float, const IMouseMod&) {
   if (mDrag == kLine) {
-    ShapePoints points = Shape().points;
+    ShapePoints points = Points();
     mTo.y = WithNoise(mTo.y);
     DrawShapeLine(points, mFrom, mTo, kStraight);
     Apply(std::move(points));
@@ -234,8 +242,9 @@ void CustomWaveEditor::EndDrag() {
 
 void CustomWaveEditor::OnMouseWheel(float x, float y, const IMouseMod&, float notches) {
   const Grip grip = Picture().GripAt(x, y);
-  if (grip.kind == Grip::kNone || mDrag != kNothing) return;
-  ShapePoints points = Shape().points;
+  ShapePoints points = Points();
+  const bool isThere = grip.index >= 0 && grip.index < int(points.size());
+  if (!isThere || mDrag != kNothing) return;
   double& bend = points[size_t(grip.index)].curve;
   bend = std::clamp(bend + 0.1 * double(notches), -1.0, 1.0);
   Apply(std::move(points));

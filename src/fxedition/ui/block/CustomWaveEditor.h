@@ -1,5 +1,7 @@
 #pragma once
 
+#include <mutex>
+
 #include "fxedition/engine/CustomShape.h"
 #include "fxedition/ui/Toolkit.h"
 #include "ui/kit/DrawnWavePicture.h"
@@ -45,13 +47,17 @@ class CustomWaveEditor : public IControl, public HintSource {
   IRECT PartRect(int part) const;
   int PartAt(float x, float y) const;
   CustomShape& Shape() const;
-  DrawnWavePicture Picture() const;
+  ShapePoints Points() const;
+  struct LockedPicture : DrawnWavePicture {
+    std::unique_lock<std::recursive_mutex> lock;  // a host may load a state meanwhile
+  };
+  LockedPicture Picture() const;
 
   void PressPlot(const Grip& grip, float x, float y, const IMouseMod& mod);
   ShapePoint At(float x, float y) const;
   double WithNoise(double value);
   void DrawFreely(const ShapePoint& to);
-  void Apply(ShapePoints points);  // it sounds from now on
+  void Apply(ShapePoints points);  // they sound from now on
   void EndDrag();
 
   int mBlock = 0, mLfo = -1;

@@ -6,12 +6,12 @@
 
 namespace fxedition {
 
-MacroLinkButton::MacroLinkButton(const IRECT& r, int macro) : IControl(r), mMacro(macro) {
+MacroLinkButton::MacroLinkButton(const IRECT& r, int source) : IControl(r), mSource(source) {
   mDblAsSingleClick = true;
 }
 
 void MacroLinkButton::OnMouseDown(float x, float y, const IMouseMod&) {
-  mGesture.Press(*this, mMacro, mRECT, x, y);
+  mGesture.Press(*this, mSource, mRECT, x, y);
 }
 
 void MacroLinkButton::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
@@ -23,7 +23,7 @@ void MacroLinkButton::OnTouchCancelled(float, float, const IMouseMod&) { mGestur
 
 void MacroLinkButton::OnMouseOver(float x, float y, const IMouseMod& mod) {
   IControl::OnMouseOver(x, y, mod);
-  EditorOf(*this).links->Highlight(mMacro);
+  EditorOf(*this).links->Highlight(mSource);
 }
 
 void MacroLinkButton::OnMouseOut() {
@@ -32,8 +32,8 @@ void MacroLinkButton::OnMouseOut() {
 }
 
 void MacroLinkButton::Draw(IGraphics& g) {
-  const bool selected = EditorOf(*this).links->mode.source == mMacro;
-  DrawLinkHandle(g, mRECT, mMacro, selected, mMouseIsOver);
+  const bool selected = EditorOf(*this).links->mode.source == mSource;
+  DrawLinkHandle(g, mRECT, mSource, selected, mMouseIsOver);
 }
 
 }  // namespace fxedition

@@ -4,11 +4,11 @@
 
 namespace fxedition {
 
-// The L below a macro's knob, from which the macro is linked. Under the pointer, lines lead from it
-// to all that the macro moves.
+// The L from which a macro is linked, or an output of an arpeggiator. Under the pointer, lines lead
+// from it to all that the source moves.
 class MacroLinkButton : public IControl {
  public:
-  MacroLinkButton(const IRECT& r, int macro);
+  MacroLinkButton(const IRECT& r, int source);  // ModSourceId
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
@@ -19,7 +19,7 @@ class MacroLinkButton : public IControl {
   void Draw(IGraphics& g) override;
 
  private:
-  const int mMacro;
+  const int mSource;
   LinkGesture mGesture;
 };
 

@@ -109,6 +109,24 @@ TEST_F(BlocksTest, EveryStepCanBeReached) {
   EXPECT_NEAR(Value(0, kSlotStepVelocity + kArpSteps - 1), 0.5, 0.01);
 }
 
+TEST_F(BlocksTest, ALoadEndsWhatIsBeingDrawn) {
+  iplug::ByteChunk before;
+  fx.SerializeState(before);
+  Choose(Block(0, kSlotWaveform), kWaveCustom);
+  const auto points = fx.engines[0]->customWave.points;
+  const Point empty{600, 800};
+  editor.Press(empty);
+  editor.Drag({620, 780});
+  EXPECT_EQ(fx.engines[0]->customWave.points.size(), points.size() + 1);
+  fx.UnserializeState(before, 0);
+  editor.Drag({640, 700});
+  editor.Advance(40);
+  editor.Drag({660, 600});
+  editor.Release({660, 600});
+  EXPECT_EQ(fx.engines[0]->customWave.points, points);
+  EXPECT_FALSE(fx.editor->blocks->IsDrawing());
+}
+
 // Saves come from the host's thread while the hand draws.
 TEST_F(BlocksTest, WhatIsDrawnIsHeardAndSaved) {
   Choose(Block(0, kSlotWaveform), kWaveCustom);
