@@ -58,7 +58,8 @@ int AddPoint(ShapePoints& points, double x, double y) {
   if (points.size() < 2) return -1;
   const auto place = std::upper_bound(points.begin() + 1, points.end() - 1, added.x,
                                       [](double at, const ShapePoint& p) { return at < p.x; });
-  return int(points.insert(place, added) - points.begin());
+  const auto inserted = points.insert(place, added);
+  return int(inserted - points.begin());
 }
 
 void DrawPoint(ShapePoints& points, double x, double y) {
