@@ -330,7 +330,7 @@ void AddWave(BlockBuilder& block, float top, int lfo, int phaseSlot, const IColo
 void AddLfos(BlockBuilder& block) {
   const int b = block.block;
   block.page = kPageAlways;
-  block.Add(new LFOContainer(block.Across(958, 1201), b));
+  block.Add(new LFOContainer(block.Across(958, 1196), b));
   block.Add(new LFOTabSelector({block.left + 90, 928, block.right, 958}, b), kTagLfoTabs + b);
   for (int lfo = 0; lfo < kLfos; ++lfo) {
     const int page = kPageLfo + lfo, tag = 4 * b + lfo;
