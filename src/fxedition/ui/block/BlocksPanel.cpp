@@ -29,7 +29,7 @@ void BlocksPanel::Layout() {
   strip->SetTargetAndDrawRECTs(content);
   strip->Hide(mEditor.IsBoardShown());
   strip->UpdateChildLayout();
-  for (ModulatableKnob* knob : knobs) knob->visiblePart = content;
+  for (ModulatableKnob* knob : knobs) knob->visiblePart = content;  // their dials lie above all
   mWaveEditor->PlaceIn(content);
   if (mEditor.IsBoardShown()) EndDrawing();
 }
@@ -41,14 +41,13 @@ void BlocksPanel::Idle() {
 }
 
 void BlocksPanel::OnParamChange(int param, int /*source*/) {
-  if (!FxParamLayout::IsBlockParam(param)) return;
+  if (strip->IsHidden() || !FxParamLayout::IsBlockParam(param)) return;
   const int slot = param % kBlockSlots;
   RedrawBlock(param / kBlockSlots);
   if (slot == kSlotSolo || slot == kSlotOscOn) mEditor.RedrawAll();  // they darken the others
 }
 
 void BlocksPanel::RedrawBlock(int block) {
-  if (strip->IsHidden()) return;
   for (BlockView* view : mShownViews.Among(views, mEditor.graphics)) {
     if (view->block == block) view->SetDirty(false);
   }
