@@ -11,18 +11,20 @@ ModIntensityOverlay::ModIntensityOverlay() : IControl({}) {
   mPaintedOnly = true;
 }
 
+const std::vector<ModMultiplierKnob*>& ModIntensityOverlay::Companions() {
+  return mShown.Among(EditorOf(*this).links->companions, *GetUI());
+}
+
 void ModIntensityOverlay::Step() {
   bool changed = false;
-  for (ModMultiplierKnob* companion : EditorOf(*this).links->companions) {
-    changed |= companion->Step();
-  }
+  for (ModMultiplierKnob* companion : Companions()) changed |= companion->Step();
   if (changed) SetDirty(false);
 }
 
 // Open lists cover the dials of others.
 void ModIntensityOverlay::Draw(IGraphics& g) {
   for (const bool open : {false, true}) {
-    for (const ModMultiplierKnob* companion : EditorOf(*this).links->companions) {
+    for (const ModMultiplierKnob* companion : Companions()) {
       if (companion->IsOpen() != open || !companion->IsShown()) continue;
       g.PathClipRegion(companion->VisiblePart());
       if (open) companion->DrawCard(g);

@@ -75,6 +75,21 @@ TEST_F(EffectLinksTest, APickedMacroIsLinkedByClicksAndTakesTheOthersPlace) {
   EXPECT_EQ(Depth(3, kReverbMix), 0);
 }
 
+TEST_F(EffectLinksTest, AnLfoIsPickedForOneClickOnAKnobOfItsBlock) {
+  fx.editor->ShowBoard(false);
+  editor.Advance(50);
+  const IRECT tabs = editor.Find(kTagLfoTabs)->mRECT;
+  const Point handle = {tabs.L + 0.34f * tabs.Width() - 18, tabs.CentreY()};
+  const int own = FxParamLayout::Block(0, kSlotWidth), other = FxParamLayout::Block(1, kSlotWidth);
+  for (int param : {own, other, int(kParamMacro)}) {
+    editor.Click(handle);
+    editor.Move(At(param));
+    editor.Click(At(param));
+    EXPECT_EQ(Depth(kSourceLfo, param), param != other) << param;
+    EXPECT_FALSE(fx.editor->links->mode.IsLinking());
+  }
+}
+
 TEST_F(EffectLinksTest, LinksAndNamesFollowALoadedState) {
   iplug::ByteChunk state;
   SetLinkDepth(fx, kSourceMacro + 5, kReverbMix, -0.5);
