@@ -35,7 +35,8 @@ ModulatableKnob* Links::TargetAt(float x, float y) const {
   ModulatableKnob* behind = nullptr;  // an open list of dials, which may lie over other knobs
   for (int i = graphics.ControlCount(); i-- > 0;) {
     IControl* control = graphics.GetControl(i);
-    if (control == mLines || control->IsHidden() || control->mIgnoreMouse) continue;
+    if (control == mLines || control == mDials) continue;
+    if (control->IsHidden() || control->mIgnoreMouse) continue;
     if (!control->IsHit(x, y) || control->IgnoresMouseAt(x, y)) continue;
     if (auto* knob = dynamic_cast<ModulatableKnob*>(control)) return knob;
     const auto* companion = dynamic_cast<ModMultiplierKnob*>(control);

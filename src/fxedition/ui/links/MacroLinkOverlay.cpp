@@ -28,6 +28,10 @@ void MacroLinkOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
   links.End();
 }
 
+void MacroLinkOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
+  EditorOf(*this).ScrollContent(x, y, mod, notches);
+}
+
 void MacroLinkOverlay::OnMouseOver(float x, float y, const IMouseMod&) {
   EditorOf(*this).links->PointAt(x, y);
 }

@@ -14,6 +14,7 @@ class MacroLinkOverlay : public IControl {
   MacroLinkOverlay();
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   bool IsHit(float x, float y) const override;
   void Draw(IGraphics& g) override;

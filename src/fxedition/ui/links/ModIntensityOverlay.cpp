@@ -6,14 +6,23 @@
 
 namespace fxedition {
 
-ModIntensityOverlay::ModIntensityOverlay() : IControl({}) {
-  mIgnoreMouse = true;
-  mPaintedOnly = true;
-}
+ModIntensityOverlay::ModIntensityOverlay() : IControl({}) { mPaintedOnly = true; }
 
-const std::vector<ModMultiplierKnob*>& ModIntensityOverlay::Companions() {
+const std::vector<ModMultiplierKnob*>& ModIntensityOverlay::Companions() const {
   return mShown.Among(EditorOf(*this).links->companions, *GetUI());
 }
+
+// A source on its way looks for its target beneath the lists, see Links::TargetAt.
+ModMultiplierKnob* ModIntensityOverlay::OpenListAt(float x, float y) const {
+  if (EditorOf(*this).links->mode.IsLinking()) return nullptr;
+  ModMultiplierKnob* found = nullptr;
+  for (ModMultiplierKnob* companion : Companions()) {
+    if (companion->IsOpen() && companion->IsHit(x, y)) found = companion;  // the last lies on top
+  }
+  return found;
+}
+
+IControl* ModIntensityOverlay::TakerAt(float x, float y) { return OpenListAt(x, y); }
 
 void ModIntensityOverlay::Step() {
   bool changed = false;

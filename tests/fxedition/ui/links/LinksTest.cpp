@@ -49,6 +49,20 @@ TEST_F(EffectLinksTest, ADialSetsTheDepthAndItsCrossRemovesTheLink) {
   EXPECT_EQ(Depth(0, kReverbMix), 0);
 }
 
+TEST_F(EffectLinksTest, AnOpenListTakesThePointerBeforeTheKnobsThatItCovers) {
+  constexpr int kSlope = 2214, kLow = 2215;
+  const int last = kSourceLfo + 1;
+  for (int source : {int(kSourceMacro), int(kSourceLfo), last}) SetLinkDepth(fx, source, kSlope, 1);
+  fx.editor->links->Changed(kSlope);
+  const Point first = OpenDial(kSlope), third = {first.x + 75, first.y};
+  ASSERT_TRUE(Find<ModulatableKnob>(kLow)->IsHit(third.x, third.y));
+  editor.Press(third);
+  editor.Drag({third.x, third.y + 240});
+  editor.Release(third);
+  EXPECT_NEAR(Depth(last, kSlope), 0.5, 1e-6);
+  EXPECT_EQ(fx.ParamValue(kLow), fx.GetParam(kLow)->Default());
+}
+
 // No knob that is hidden or that wouldn't follow, and nothing between two pedals.
 TEST_F(EffectLinksTest, OnlyWhatIsSeenAndFollowsIsLinked) {
   const Point mix = At(kReverbMix), delay = At(kDelayMix);
