@@ -122,6 +122,17 @@ TEST_F(EffectLinksTest, LinksAndNamesFollowALoadedState) {
   EXPECT_EQ(fx.MacroName(5), "Shimmer and air");
 }
 
+TEST_F(EffectLinksTest, ClosingTheWindowLetsGoOfEverything) {
+  const Point pedal = editor.FindText("EQ").value();
+  for (const Point from : {Handle(0), At(kDelayMix), pedal}) {
+    editor.Press(from);
+    editor.Drag({from.x + 30, from.y + 30});
+    editor.Close();
+    editor.Open();
+    EXPECT_FALSE(fx.editor->links->mode.IsLinking());
+  }
+}
+
 // By the numbers that hosts and presets know.
 TEST(EffectModLinks, ABlocksOwnSourcesReachItPedalsAndMacros) {
   PlayedEffect played;
