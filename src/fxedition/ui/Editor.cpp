@@ -49,8 +49,6 @@ void Editor::ShowBoard(bool show) {
   if (std::exchange(mShowsBoard, show) != show) Layout();
 }
 
-bool Editor::IsCovered() const { return frame->IsOpen(); }
-
 void Editor::ScrollContent(float x, float y, const IMouseMod& mod, float notches) {
   IsBoardShown() ? board->OnWheel(x, y, mod, notches) : blocks->OnWheel(x, y, mod, notches);
 }

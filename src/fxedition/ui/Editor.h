@@ -39,7 +39,6 @@ class Editor {
   void ShowBoard(bool show);
   bool IsBoardShown() const { return mShowsBoard; }
 
-  bool IsCovered() const;  // something lies over the whole window
   void RedrawAll() { graphics.SetAllControlsDirty(); }
   void ShowMenu(IControl& owner, IPopupMenu& menu, const IRECT& anchor, int columns = 1);
 

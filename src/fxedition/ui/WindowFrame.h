@@ -16,7 +16,6 @@ class WindowFrame : public Section {
   void Idle() override;
   bool TakeKey(const IKeyPress& key) override;  // Escape closes what is open
 
-  bool IsOpen() const { return !mNews->IsHidden() || !mAbout->IsHidden(); }
   void ShowAbout() { mAbout->Hide(false); }
   void ToggleNews() { mNews->Hide(!mNews->IsHidden()); }  // there the user asks for them
 
