@@ -1,12 +1,9 @@
-// What the window costs, the instrument's and the effects edition's. Controls.cpp has the toolkit
-// alone.
+// What the instrument's window costs. Controls.cpp has the toolkit alone.
 #include <benchmark/benchmark.h>
 
 #include <filesystem>
 
 #include "framework/core/PresetFile.h"
-#include "fxedition/plugin/ZarvineFX.h"
-#include "fxedition/ui/Editor.h"
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/ModLinks.h"
@@ -20,11 +17,9 @@
 #include "ui/shell/Editor.h"
 
 using namespace zarvine;
-using fxedition::ZarvineFX;
 
 namespace {
 
-template <class Product = Zarvine>
 struct Opened {
   explicit Opened(float scale = 1) {
     graphics.Resize(1740, 1156, scale);
@@ -33,16 +28,15 @@ struct Opened {
   }
   UserFolder user;
   TestHost host;
-  Product& synth = host.Make<Product>();
+  Zarvine& synth = host.Make<Zarvine>();
   TestEditor window{synth};
   IGraphics& graphics = window.Graphics();
 };
 
 // With the first frame, which draws and measures everything for the first time.
-template <class Product>
 void Opening(benchmark::State& state) {
   TestHost host;
-  TestEditor window(host.Make<Product>());
+  TestEditor window(host.Make<Zarvine>());
   for (auto _ : state) {
     state.PauseTiming();
     window.Close();
@@ -51,21 +45,17 @@ void Opening(benchmark::State& state) {
     window.Graphics().Frame();
   }
 }
-BENCHMARK(Opening<Zarvine>)->Unit(benchmark::kMillisecond);    // 300 ms
-BENCHMARK(Opening<ZarvineFX>)->Unit(benchmark::kMillisecond);  // 50 ms
+BENCHMARK(Opening)->Unit(benchmark::kMillisecond);  // 300 ms
 
 // Argument: scale in percent.
-template <class Product>
 void WholeWindowPaintedAnew(benchmark::State& state) {
-  Opened<Product> open(float(state.range(0)) / 100);
+  Opened open(float(state.range(0)) / 100);
   for (auto _ : state) {
     open.graphics.Invalidate();
     open.graphics.Frame();
   }
 }
-constexpr auto kMicrosecond = benchmark::kMicrosecond;
-BENCHMARK(WholeWindowPaintedAnew<Zarvine>)->Arg(50)->Arg(100)->Unit(kMicrosecond);    // 8 ms
-BENCHMARK(WholeWindowPaintedAnew<ZarvineFX>)->Arg(50)->Arg(100)->Unit(kMicrosecond);  // 4 ms
+BENCHMARK(WholeWindowPaintedAnew)->Arg(50)->Arg(100)->Unit(benchmark::kMicrosecond);  // 8 ms
 
 // The blocks glide from one end of the strip to the other and back.
 void FrameWhileGliding(benchmark::State& state) {
@@ -157,13 +147,11 @@ void DensestRoutingScrolled(benchmark::State& state) {
 }
 BENCHMARK(DensestRoutingScrolled)->Unit(benchmark::kMicrosecond);
 
-template <class Product>
 void TickWithoutAChange(benchmark::State& state) {
-  Opened<Product> open;
+  Opened open;
   for (auto _ : state) open.synth.OnIdle();
 }
-BENCHMARK(TickWithoutAChange<Zarvine>)->Unit(kMicrosecond);    // 300 us
-BENCHMARK(TickWithoutAChange<ZarvineFX>)->Unit(kMicrosecond);  // 20 us
+BENCHMARK(TickWithoutAChange)->Unit(benchmark::kMicrosecond);  // 300 us
 
 // Ticks and frames while a chord plays; argument: how many oscillators, each with four LFOs.
 void TickWhileNotesPlay(benchmark::State& state) {
