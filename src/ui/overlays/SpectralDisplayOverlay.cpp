@@ -255,11 +255,13 @@ void SpectralDisplayOverlay::Draw(IGraphics& g) {
   DrawStatusBar(g);
 }
 
-// The newest column ends at the right edge.
+// The newest column ends at the right edge. The picture repeats, so it would shine through in the
+// first pixel on the left, where it is blended with the oldest one.
 void SpectralDisplayOverlay::DrawPicture(IGraphics& g, const IRECT& r) const {
   if (mImage < 0) return;
+  const float seam = 1 / g.DrawScale();
   const float left = r.R - float(mNextColumn) / float(mSize.width) * r.Width();
-  g.FillWithImage(r, mImage, left, r.T, r.Width(), r.Height());
+  g.FillWithImage({r.L + seam, r.T, r.R, r.B}, mImage, left, r.T, r.Width(), r.Height());
 }
 
 void SpectralDisplayOverlay::DrawAxis(IGraphics& g, const IRECT& r) const {

@@ -13,6 +13,7 @@
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 #include "ui/kit/HintTarget.h"
+#include "ui/main/PluginScrollControl.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
@@ -116,9 +117,16 @@ TEST_F(Spectrometer, LetsThePointerThroughWhileItIsSeeThrough) {
     EXPECT_EQ(links, turned) << opacity;
     return turned;
   };
-  EXPECT_FALSE(turn(1));
-  EXPECT_FALSE(turn(0.95f));
+  const auto scroll = [&](float opacity) {
+    synth.settings.spectrometer.opacity = opacity;
+    const float before = synth.editor->scroll->Scroll().TargetX();
+    window.Wheel(at, before > 0 ? 1 : -1);
+    return synth.editor->scroll->Scroll().TargetX() != before;
+  };
+  EXPECT_FALSE(turn(1) || scroll(1));
+  EXPECT_FALSE(turn(0.95f) || scroll(0.95f));
   EXPECT_TRUE(turn(0.94f));
+  EXPECT_TRUE(scroll(0.94f));
   // Its own buttons stay its own.
   window.Click(Find("Close Spectrometer"));
   EXPECT_TRUE(Overlay().IsHidden());
