@@ -119,9 +119,9 @@ TEST_F(Spectrometer, LetsThePointerThroughWhileItIsSeeThrough) {
   };
   const auto scroll = [&](float opacity) {
     synth.settings.spectrometer.opacity = opacity;
-    const float before = synth.editor->scroll->Scroll().TargetX();
+    const float before = synth.editor->scroll->Scroll().TargetY();
     window.Wheel(at, before > 0 ? 1 : -1);
-    return synth.editor->scroll->Scroll().TargetX() != before;
+    return synth.editor->scroll->Scroll().TargetY() != before;
   };
   EXPECT_FALSE(turn(1) || scroll(1));
   EXPECT_FALSE(turn(0.95f) || scroll(0.95f));
