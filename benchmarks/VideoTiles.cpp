@@ -90,4 +90,35 @@ void EightVideos(benchmark::State& state) {
 }
 BENCHMARK(EightVideos)->UseManualTime()->Iterations(600)->Unit(benchmark::kMillisecond);
 
+// While a film of what was recorded is made.
+void ClosingTheWindow(benchmark::State& state) {
+  const UserFolder user;
+  WriteFile(user / "film.mp4", "");
+  MakeMediaFile(user / "film.mp4",
+                "-f lavfi -i testsrc2=s=1920x1080:r=30:d=8 -f lavfi -i sine=300:d=8 "
+                "-pix_fmt yuv420p -shortest");
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  TestEditor window(synth);
+  synth.LoadOscillatorSample(0, user / "film.mp4");
+  const int waveform = ParamIndex::Block(0, kSlotWaveform);
+  synth.SetParameterValue(waveform, synth.GetParam(waveform)->Normalize(kWaveSample));
+  for (auto _ : state) {
+    synth.editor->Find<VideoSampleOverlay>()->ShowOscillatorMedia(0);
+    window.Advance(200);
+    window.Click(*window.FindText("EXPORT"));
+    host.Note(60, 100);
+    host.Render(4 * 48000);
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    window.Click(*window.FindText("STOP"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(50 + 100 * (state.iterations() % 10)));
+    const auto start = std::chrono::steady_clock::now();
+    window.Close();
+    state.SetIterationTime(
+        std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    window.Open();
+  }
+}
+BENCHMARK(ClosingTheWindow)->UseManualTime()->Iterations(10)->Unit(benchmark::kMillisecond);
+
 }  // namespace

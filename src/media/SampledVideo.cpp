@@ -26,9 +26,11 @@ constexpr FilmTexts kTexts{.cancelled = "The recording was cancelled.",
 }  // namespace
 
 SampledVideo::~SampledVideo() {
-  mCancel = mIsOver = true;
+  GiveUp();
   if (mThread.joinable()) mThread.join();
 }
+
+void SampledVideo::GiveUp() { mCancel = mIsOver = true; }
 
 void SampledVideo::Start(const Source& source, double sampleRate, const std::string& path) {
   if (mState != State::Idle || mHasResult) return;

@@ -30,10 +30,11 @@ class SampledVideo {
   };
 
   explicit SampledVideo(Capture& capture) : mCapture(capture) {}
-  ~SampledVideo();  // whatever isn't finished leaves no file
+  ~SampledVideo();  // gives up, and waits for that
 
   void Start(const Source& source, double sampleRate, const std::string& path);
   void Stop();  // now the film is made
+  void GiveUp();  // whatever isn't finished leaves no file
   State GetState() const { return mState; }
   float Progress() const { return mProgress; }  // of the film
   double Seconds() const { return mSeconds; }   // recorded so far

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include <memory>
 
 #include "dsp/Slots.h"
 #include "framework/core/Relaxed.h"
@@ -32,6 +33,9 @@ struct Capture {
   std::atomic<bool> positionWanted{false};
   std::atomic<int> positionOscillator{-1};
   AudioFifo output;
+  // A film that was given up with its window. Its encoder needs a moment to end, for which nobody
+  // waits but who records again, or the instrument's end.
+  std::shared_ptr<void> abandonedFilm;
 };
 
 }  // namespace zarvine

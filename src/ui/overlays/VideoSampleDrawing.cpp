@@ -220,7 +220,7 @@ void VideoSampleOverlay::DrawFooter(IGraphics& g) const {
     if (mMedia.image->negativeGamma) text += " (Inv)";
     colour = kImageColour;
   } else if (IsEncoding()) {
-    const float progress = std::clamp(mRecorder.Progress(), 0.0f, 1.0f);
+    const float progress = std::clamp(mRecorder->Progress(), 0.0f, 1.0f);
     text = "Rendering export… " + iplug::FormatFixed(100 * progress, 0) + "%";
     colour = IColor::Opaque(255, 205, 95);
     const IRECT track{r.L, r.B - 7, r.R, r.B - 3};
@@ -234,7 +234,7 @@ void VideoSampleOverlay::DrawFooter(IGraphics& g) const {
     if (value(kSlotPingPong) >= 0.5) text += "  •  Ping-pong";
     if (value(kSlotSampleReverse) >= 0.5) text += "  •  Reverse";
     if (IsRecording()) {
-      text += "  •  REC " + iplug::FormatFixed(mRecorder.Seconds(), 1) + "s";
+      text += "  •  REC " + iplug::FormatFixed(mRecorder->Seconds(), 1) + "s";
       colour = IColor::Opaque(255, 100, 105);
     }
   }

@@ -31,11 +31,14 @@ bool PlaysSample(const Zarvine& plugin, int oscillator) {
 
 }  // namespace
 
-VideoSampleOverlay::VideoSampleOverlay(Capture& capture) : Overlay(IRECT{}), mRecorder(capture) {
+VideoSampleOverlay::VideoSampleOverlay(Capture& capture)
+    : Overlay(IRECT{}), mCapture(capture), mRecorder(std::make_shared<SampledVideo>(capture)) {
   mMovesAlone = true;
 }
 
 VideoSampleOverlay::~VideoSampleOverlay() {
+  mRecorder->GiveUp();
+  if (IsRecording() || IsEncoding()) mCapture.abandonedFilm = std::move(mRecorder);
   for (Tile& tile : mShownTiles) DeleteImage(tile.image);
   DeleteImage(mSingleTile.image);
 }
@@ -252,20 +255,21 @@ auto VideoSampleOverlay::ButtonAt(float x, float y) const -> Button {
 void VideoSampleOverlay::ToggleRecording() {
   Zarvine& plugin = PluginOf(*this);
   if (IsEncoding()) return;
-  if (IsRecording()) return mRecorder.Stop();
+  if (IsRecording()) return mRecorder->Stop();
   const std::string folder = GetUserDataFolder() + "/Temp";
   std::error_code error;
   std::filesystem::create_directories(folder, error);
   if (error) {
     return GetUI()->ShowMessageBox("Could not create temporary video storage.", "Video Export");
   }
+  mCapture.abandonedFilm.reset();
   const std::string name = "sampled_video_" + iplug::LocalTime("%Y%m%d_%H%M%S");
-  mRecorder.Start({mOscillator, mMedia.path, mMedia.start, mMedia.end}, plugin.GetSampleRate(),
+  mRecorder->Start({mOscillator, mMedia.path, mMedia.start, mMedia.end}, plugin.GetSampleRate(),
                   UnusedPath(folder, name, ".mp4"));
 }
 
 void VideoSampleOverlay::ShowResult() {
-  const auto result = mRecorder.TakeResult();
+  const auto result = mRecorder->TakeResult();
   if (!result) return;
   SetDirty(false);
   if (!result->error.empty()) return GetUI()->ShowMessageBox(result->error, "Video Export");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -62,8 +63,8 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
 
   bool ShowsAll() const { return mOscillator < 0; }
   bool ShowsVideo() const;
-  bool IsRecording() const { return mRecorder.GetState() == SampledVideo::State::Recording; }
-  bool IsEncoding() const { return mRecorder.GetState() == SampledVideo::State::Encoding; }
+  bool IsRecording() const { return mRecorder->GetState() == SampledVideo::State::Recording; }
+  bool IsEncoding() const { return mRecorder->GetState() == SampledVideo::State::Encoding; }
   TilePictures::Wish WishFor(int oscillator) const;  // what its sample was made from
   void FollowSources();
   void FollowOscillator();
@@ -90,7 +91,8 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
                    bool covers) const;
 
   TilePictures mPictures{kOscillators + 1};
-  SampledVideo mRecorder;
+  Capture& mCapture;
+  std::shared_ptr<SampledVideo> mRecorder;
   int mOscillator = -1;  // that is shown alone
   struct Before {
     bool wasHidden;

@@ -69,7 +69,8 @@ TEST_F(VideoSampleTest, RecordsAFilmOfWhatIsHeard) {
   WaitForWorkers();
   Press("EXPORT");
   host.Note(60, 100);
-  for (int i = 0; i < 40; ++i) {  // a second, as fast as it is taken
+  // Twelve seconds, as fast as they are taken. The window stands still.
+  for (int i = 0; i < 480; ++i) {
     host.Render(1200);
     std::this_thread::sleep_for(std::chrono::milliseconds(2));
   }
@@ -85,8 +86,8 @@ TEST_F(VideoSampleTest, RecordsAFilmOfWhatIsHeard) {
   const auto film = ZarvineVideoMedia::CreateReader(
       std::filesystem::directory_iterator(temp)->path(), error, 0, false);
   ASSERT_TRUE(film) << error;
-  EXPECT_NEAR(film->Info().videoLength, 1, 0.05);
-  EXPECT_NEAR(film->Info().audioLength, 1, 0.05);
+  EXPECT_NEAR(film->Info().videoLength, 12, 0.05);
+  EXPECT_EQ(Sound::Load(std::filesystem::directory_iterator(temp)->path()).Frames(), 480 * 1200);
 }
 
 TEST(WaveformScrollBuffer, SlidesOnWhileNoSoundComes) {
