@@ -33,7 +33,7 @@ class SampledVideo {
   ~SampledVideo();  // gives up, and waits for that
 
   void Start(const Source& source, double sampleRate, const std::string& path);
-  void Stop();  // now the film is made
+  void Stop();    // now the film is made
   void GiveUp();  // whatever isn't finished leaves no file
   State GetState() const { return mState; }
   float Progress() const { return mProgress; }  // of the film

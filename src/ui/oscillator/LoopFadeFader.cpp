@@ -5,13 +5,14 @@
 #include <utility>
 
 #include "plugin/Zarvine.h"
+#include "ui/kit/KnobDrag.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
 
 namespace {
 
-constexpr float kGearing = 4.5f, kFineGearing = 5;
+constexpr float kGearing = 4.5f;
 constexpr int kCurves = 4;
 
 // The marker it rides on, and the parameter of its curve, -1 none.

@@ -5,6 +5,7 @@
 
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/KnobDrag.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/shell/Editor.h"
@@ -16,7 +17,7 @@ namespace {
 
 constexpr float kStrip = 60;   // below the display, for the handles
 constexpr float kHandle = 16;  // height of a handle
-constexpr float kGearing = 2.5f, kFineGearing = 5;
+constexpr float kGearing = 2.5f;
 
 // Sources that reach to both sides of the marker.
 bool IsCentred(int source) {

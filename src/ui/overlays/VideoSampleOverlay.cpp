@@ -265,7 +265,7 @@ void VideoSampleOverlay::ToggleRecording() {
   mCapture.abandonedFilm.reset();
   const std::string name = "sampled_video_" + iplug::LocalTime("%Y%m%d_%H%M%S");
   mRecorder->Start({mOscillator, mMedia.path, mMedia.start, mMedia.end}, plugin.GetSampleRate(),
-                  UnusedPath(folder, name, ".mp4"));
+                   UnusedPath(folder, name, ".mp4"));
 }
 
 void VideoSampleOverlay::ShowResult() {
