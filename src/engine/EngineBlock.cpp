@@ -191,6 +191,14 @@ void ZarvineDSP::FindPitchClasses() {
     if (voice.GetBusy() && voice.pitchClass >= 0) classes |= 1 << voice.pitchClass;
   }
   mSoundingPitchClasses = classes;
+  // Who shows the playhead goes on with another voice.
+  const std::span<Voice> voices = ActiveVoices();
+  const auto sounds = [](const Voice& voice) { return voice.IsSounding(); };
+  if (sampleVoice >= 0 && sampleVoice < int(voices.size()) && sounds(voices[size_t(sampleVoice)])) {
+    return;
+  }
+  const auto next = std::find_if(voices.begin(), voices.end(), sounds);
+  if (next != voices.end()) sampleVoice = int(next - voices.begin());
 }
 
 // ---- For the plug-in and the editor

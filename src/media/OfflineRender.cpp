@@ -69,7 +69,7 @@ PictureSources FindSources(Zarvine& synth) {
     info.videoPath = media->videoPath;
     info.trimStart = media->videoTrimStart;
     info.trimEnd = media->videoTrimEnd;
-    info.position = SamplePosition(synth.engines[size_t(o)]);
+    info.position = SamplePosition(synth, o);
   }
   if (synth.offlineRender.showsTracks) {
     for (const auto& [track, name] : synth.ListAudioTracks()) sources.tracks.set(size_t(track));

@@ -2,10 +2,10 @@
 
 namespace zarvine {
 
-class ZarvineDSP;
+class Zarvine;
 
 // How far into its sample an oscillator is, 0..1, for showing the video behind it. Without a voice
-// that tells, it is where notes start. One thread at a time asks.
-double SamplePosition(ZarvineDSP& engine);
+// it is where notes start. Any thread.
+double SamplePosition(const Zarvine& synth, int oscillator);
 
 }  // namespace zarvine

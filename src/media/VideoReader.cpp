@@ -64,6 +64,23 @@ double MapClipTime(const VideoInfo& info, double position) {
   return std::clamp(start + wanted * length, first, last);
 }
 
+std::shared_ptr<Frame> FrameMemory::Make() {
+  std::unique_ptr<Frame> frame;
+  {
+    const std::lock_guard lock(mMutex);
+    if (!mSpare.empty()) {
+      frame = std::move(mSpare.back());
+      mSpare.pop_back();
+    }
+  }
+  if (!frame) frame = std::make_unique<Frame>();
+  return {frame.release(), [memory = shared_from_this()](Frame* done) {
+            std::unique_ptr<Frame> spare(done);
+            const std::lock_guard lock(memory->mMutex);
+            if (memory->mSpare.size() < kMostSpare) memory->mSpare.push_back(std::move(spare));
+          }};
+}
+
 std::unique_ptr<Reader> CreateReader(const std::string& path, std::string& error, int maxDimension,
                                      bool largeCache) {
   auto reader = std::make_unique<VideoReader>(path, maxDimension, largeCache);
@@ -182,7 +199,10 @@ SharedFrame VideoReader::Convert(const Passed& picture) {
   const int rotation = mDecoder.GetInfo().rotation;
   int width = mInfo.width, height = mInfo.height;
   if (rotation % 180 != 0) std::swap(width, height);
-  auto frame = std::make_shared<Frame>(Frame{mInfo.width, mInfo.height, picture.time, {}});
+  const auto frame = mFrames->Make();
+  frame->width = mInfo.width;
+  frame->height = mInfo.height;
+  frame->time = picture.time;
   std::vector<uint8_t>& pixels = rotation == 0 ? frame->pixels : mStored;
   if (!mDecoder.Convert(picture.decoded, width, height, pixels)) return nullptr;
   if (rotation != 0) TurnUpright(mStored, width, height, rotation, *frame);

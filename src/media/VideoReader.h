@@ -2,11 +2,24 @@
 
 #include <deque>
 #include <map>
+#include <mutex>
 
 #include "framework/media/VideoDecoder.h"
 #include "media/VideoMedia.h"
 
 namespace ZarvineVideoMedia {
+
+// Frames whose memory is used again, whoever lets go of them last: the system takes longer to give
+// new memory than a picture takes to be converted into it.
+class FrameMemory : public std::enable_shared_from_this<FrameMemory> {
+ public:
+  std::shared_ptr<Frame> Make();  // what it holds is of an earlier one
+
+ private:
+  static constexpr size_t kMostSpare = 2;
+  std::mutex mMutex;
+  std::vector<std::unique_ptr<Frame>> mSpare;
+};
 
 // Shows a film at any time. Going on by a frame decodes one picture; only jumps search the file.
 class VideoReader final : public Reader {
@@ -48,6 +61,7 @@ class VideoReader final : public Reader {
   std::string mError;
   size_t mCapacity;
   std::map<double, Cached> mCache;  // by the time at which they begin
+  const std::shared_ptr<FrameMemory> mFrames = std::make_shared<FrameMemory>();
   uint64_t mUses = 0;
   int mSeeks = 0;
   std::deque<Passed> mPassed;  // on the last search, in order; the latest ones

@@ -5,7 +5,6 @@
 
 #include "dsp/DspTables.h"
 #include "dsp/SampleLoop.h"
-#include "dsp/voice/Voice.h"
 #include "engine/ZarvineDSP.h"
 #include "media/OscillatorMedia.h"
 #include "media/WaveformPeaks.h"
@@ -129,11 +128,7 @@ void OscillatorDisplay::DrawStartRegion(IGraphics& g, float columns, bool revers
 void OscillatorDisplay::DrawPlayhead(IGraphics& g, float columns, bool reversed) const {
   const ZarvineDSP& engine = PluginOf(*this).engines[size_t(mOscillator)];
   const float place = engine.samplePlayhead;
-  if (!(place >= 0 && place <= 1)) return;
-  const auto voices = engine.ActiveVoices();
-  const bool sounds =
-      std::any_of(voices.begin(), voices.end(), [](const Voice& voice) { return voice.GetBusy(); });
-  if (!sounds) return;
+  if (!(place >= 0 && place <= 1) || engine.SoundingPitchClasses() == 0) return;
   const auto shown = float(SampleWarp(Value(kSlotPulseWidth) / 100).ToWave(double(place)));
   const float x = mRECT.L + columns * (reversed ? 1 - shown : shown);
   g.DrawLine(IColor::Opaque(255, 255, 255), x, mRECT.T, x, mRECT.B, 1.5f * DisplayScale(mRECT));

@@ -229,8 +229,11 @@ void ImageSampleOverlay::DrawHandle(IGraphics& g, const ImageSampleLayout& at, P
   g.FillTriangle(colour, bar.R - 2, y, left + 3, y - 5, left + 3, y + 5);
   const float top = std::clamp(y - 9, at.image.T, std::max(at.image.B - 18, at.image.T));
   const IRECT text{left + 7, top, left + 64, top + 18};
-  g.DrawText(Bold(13, {200, 0, 0, 0}, Align::Left), label, text.Move(1, 1));
-  g.DrawText(Bold(13, colour, Align::Left), label, text);
+  // Pictures can be white.
+  const IText style = Bold(13, colour, Align::Left);
+  const float right = text.L + g.MeasureText(style, label).width;
+  g.FillRoundRect({170, 8, 10, 16}, {text.L - 3, text.T + 1, right + 3, text.B - 1}, 3);
+  g.DrawText(style, label, text);
 }
 
 void ImageSampleOverlay::DrawZoomBox(IGraphics& g, const ImageSampleLayout& at) const {

@@ -6,7 +6,6 @@
 
 #include "dsp/SampleLoop.h"
 #include "dsp/SampleSlot.h"
-#include "dsp/voice/Voice.h"
 #include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
@@ -76,9 +75,7 @@ double SampleEditorOverlay::Snapped(double place) const {
 
 auto SampleEditorOverlay::FindHeard() const -> Heard {
   const ZarvineDSP& engine = PluginOf(*this).engines[size_t(mOscillator)];
-  const auto voices = engine.ActiveVoices();
-  const bool sounds =
-      std::any_of(voices.begin(), voices.end(), [](const Voice& voice) { return voice.GetBusy(); });
+  const bool sounds = engine.SoundingPitchClasses() != 0;
   return {engine.loopStart, engine.loopEnd, sounds ? float(engine.samplePlayhead) : -1};
 }
 

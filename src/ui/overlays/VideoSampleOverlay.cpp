@@ -118,7 +118,7 @@ TilePictures::Wish VideoSampleOverlay::WishFor(int oscillator) const {
     wish.path = media->videoPath;
     wish.start = media->videoTrimStart;
     wish.end = media->videoTrimEnd;
-    wish.position = std::clamp(SamplePosition(plugin.engines[size_t(oscillator)]), 0.0, 1.0);
+    wish.position = std::clamp(SamplePosition(plugin, oscillator), 0.0, 1.0);
   }
   return wish;
 }
