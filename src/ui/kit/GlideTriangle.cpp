@@ -70,10 +70,10 @@ void GlideTriangle::Draw(IGraphics& g, bool on, bool hovered) const {
   if (on) {
     g.PathFill(hovered ? IColor{255, 255, 190, 60} : IColor{255, 255, 140, 20});
   } else {
-    g.PathFill(hovered ? IColor{220, 240, 140, 30} : IColor{180, 230, 120, 20});
+    g.PathFill(hovered ? IColor{220, 240, 140, 30} : IColor{205, 230, 120, 20});
   }
   const Corner corner = CornerAt(1);
-  const float middle = corner.x - 28 * s, line = corner.y - 10 * s;
+  const float middle = corner.x - 24.5f * s, line = corner.y - 8 * s;
   const IRECT box = IRECT{middle, line, middle, line}.Grow(14 * s, 8 * s);
   g.DrawText({.size = 13 * s, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold"}, "AG", box);
 }
