@@ -74,7 +74,7 @@ void PresetInfoButton::Reset() {
     editor.RefreshAfterStateLoad();
     plugin.stateModified = false;
   };
-  if (!plugin.stateModified) return reset();
+  if (!HasUnsavedWork(plugin)) return reset();
   GetUI()->ShowMessageBox(
       "Are you sure you want to initialize the preset? Unsaved changes will be lost.",
       "Init Preset", kYesNo, [reset](int answer) {

@@ -6,6 +6,7 @@
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/OpenProject.h"
 #include "ui/kit/PresetField.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
@@ -34,8 +35,13 @@ void AskBeforeReplacing(IControl& control, const std::string& name, std::functio
 
 }  // namespace
 
+bool HasUnsavedWork(Zarvine& plugin) {
+  if (plugin.openProject) plugin.openProject->StopRecording();
+  return plugin.stateModified;
+}
+
 void AskBeforeLoading(IControl& control, std::function<void()> load) {
-  if (!PluginOf(control).stateModified) return load();
+  if (!HasUnsavedWork(PluginOf(control))) return load();
   control.GetUI()->ShowMessageBox(
       "Are you sure you want to change the preset? Unsaved changes will be lost.", "Preset Changed",
       kYesNo, [load = std::move(load)](int answer) {
@@ -64,9 +70,9 @@ void RenamePreset(IControl& control, const std::string& text) {
 void ConfirmDeletion(IControl& control, std::string text, const std::string& caption,
                      const std::string& deleted, std::function<bool()> action) {
   IGraphics& graphics = *control.GetUI();
-  const Zarvine& plugin = PluginOf(control);
+  Zarvine& plugin = PluginOf(control);
   // Another preset takes the place of the loaded one.
-  if (plugin.stateModified && IsWithin(deleted, plugin.presetLibrary.CurrentPresetPath())) {
+  if (HasUnsavedWork(plugin) && IsWithin(deleted, plugin.presetLibrary.CurrentPresetPath())) {
     text += ". Unsaved changes will be lost.";
   }
   graphics.ShowMessageBox(text, caption, kOKCancel,

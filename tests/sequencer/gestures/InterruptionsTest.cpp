@@ -1,6 +1,7 @@
 // What comes between somebody and the song.
 #include "persistence/History.h"
 #include "sequencer/gestures/OpenArrangement.h"
+#include "ui/shell/ControlTags.h"
 
 namespace zarvine {
 namespace {
@@ -62,6 +63,15 @@ TEST_F(Interruptions, ASwitchThatIsRecordedComesBackWithOneStep) {
   Undo();
   EXPECT_EQ(synth.ParamValue(slot), 0);
   EXPECT_TRUE(synth.project.tracks[0].lanes.empty());
+}
+
+TEST_F(Interruptions, ATakeIsNotLostToResetWithoutAQuestion) {
+  synth.stateModified = false;
+  RecordANote();
+  editor.Click(TestEditor::CentreOf(editor.Find(kTagPresetReset)));
+  EXPECT_TRUE(editor.Graphics().GetMessageBox().IsOpen());
+  editor.AnswerBox(kResultNo);
+  EXPECT_EQ(NoteCount(), 1u);
 }
 
 TEST_F(Interruptions, ASongThatIsLoadedEndsTheDragAndTheRecording) {
