@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "ui/kit/MenuPanel.h"
 #include "ui/kit/Toolkit.h"
 
@@ -25,12 +27,11 @@ inline const IColor kTextShadowColour{150, 0, 0, 0};
 
 // 0..255, as the eye sees it: dark texts are legible on what is light.
 constexpr int Lightness(const IColor& c) { return (3 * c.R + 6 * c.G + c.B) / 10; }
-constexpr bool IsTooLight(const IColor& ground) { return Lightness(ground) > 190; }  // for white
-// Black or white, whichever stands out more.
-inline IColor InkOn(const IColor& c) {
-  constexpr double kMiddle = 0.21 * 255 * 255;  // as light as it is dark
-  const double light = 0.2126 * c.R * c.R + 0.7152 * c.G * c.G + 0.0722 * c.B * c.B;
-  return light > kMiddle ? IColor::Opaque(0, 0, 0) : IColor::Opaque(255, 255, 255);
+// Black or white, whichever stands out more: at least 4.5 to 1.
+inline IColor InkOn(const IColor& ground) {
+  const auto light = [](int level) { return std::pow(double(level) / 255, 2.2); };
+  const double sum = 0.2126 * light(ground.R) + 0.7152 * light(ground.G) + 0.0722 * light(ground.B);
+  return sum > 0.179 ? IColor::Opaque(0, 0, 0) : IColor::Opaque(255, 255, 255);
 }
 
 // With a shadow below, unless the window is so small that both would run into one another.

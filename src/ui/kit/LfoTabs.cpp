@@ -13,7 +13,7 @@ namespace {
 constexpr float kHeight = 30, kSelectedShare = 0.34f, kShare = 0.22f;
 constexpr float kHandle = 18, kHandleRoom = 45, kCopyButton = 14;
 
-const IColor kWhite = IColor::Opaque(255, 255, 255), kBlack = IColor::Opaque(0, 0, 0);
+const IColor kWhite = IColor::Opaque(255, 255, 255);
 
 IRECT SquareAt(float x, float y, float side) { return IRECT{x, y, x, y}.Grow(side / 2); }
 
@@ -86,22 +86,19 @@ void LfoTabs::DrawTab(IGraphics& g, int lfo, const BlockPart& copied, const Plac
     g.FillRoundRect(face, at, radius * s);
     g.DrawRoundRect(outline, at, radius * s, s);
   };
-  const auto letter = [&](const IRECT& at, const char* text, float size, const IColor& ink,
-                          bool shadow) {
-    const IText style{.size = size * s, .colour = ink, .font = "Roboto-Bold"};
-    shadow ? DrawRaisedText(g, style, text, at, s) : g.DrawText(style, text, at);
+  const auto letter = [&](const IRECT& at, const char* text, float size, const IColor& face) {
+    g.DrawText({.size = size * s, .colour = InkOn(face), .font = "Roboto-Bold"}, text, at);
   };
 
   if (HasHandle(lfo)) {
-    button(Handle(lfo), 3, hovered == Place{lfo, Part::kHandle} ? lit : colour, kWhite);
-    letter(Handle(lfo), "L", 11, kWhite, true);
+    const IColor face = hovered == Place{lfo, Part::kHandle} ? lit : colour;
+    button(Handle(lfo), 3, face, kWhite);
+    letter(Handle(lfo), "L", 11, face);
   }
   const bool isCopied = copied == Copied(lfo), over = hovered == Place{lfo, Part::kCopy};
-  const IColor face = over ? lit : colour;
-  button(CopyButton(lfo), 2, isCopied ? kWhite : face,
-         isCopied ? kWhite : IColor{200, 200, 200, 200});
-  letter(CopyButton(lfo), Copied(lfo).Takes(copied) ? "P" : "C", 9,
-         over && !isCopied ? kWhite : kBlack, over && !isCopied);
+  const IColor face = isCopied ? kWhite : over ? lit : colour;
+  button(CopyButton(lfo), 2, face, isCopied ? kWhite : IColor{200, 200, 200, 200});
+  letter(CopyButton(lfo), Copied(lfo).Takes(copied) ? "P" : "C", 9, face);
 }
 
 }  // namespace zarvine

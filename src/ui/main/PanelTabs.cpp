@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <string_view>
 
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
@@ -15,6 +16,15 @@ namespace {
 
 constexpr IColor kTroughColour{255, 20, 20, 25};
 constexpr IColor kSourceColour{255, 230, 80, 120}, kRoutedColour{255, 215, 120, 35};
+
+const struct {
+  const char* label;
+  IColor colour;
+} kSections[kBlockSections] = {{"OSC", {255, 230, 80, 120}},
+                               {"VCF", {255, 0, 140, 200}},
+                               {"LFO", {255, 220, 180, 60}},
+                               {"MIDI", {255, 50, 160, 80}},
+                               {"ARP", {255, 80, 50, 160}}};
 
 struct TabLook {
   IColor fill, outline;
@@ -49,6 +59,7 @@ void PluginScrollControl::Draw(IGraphics& g) {
     g.FillRect(kTroughColour, bar);
     DrawSectionTabs(g);
     DrawThumb(g, SectionThumb(), Press::kSectionBar);
+    DrawSectionNames(g);
   }
   if (mScroll.zoom < 0) return;
   DrawThumb(g, ZoomThumb(), Press::kZoomBar);
@@ -108,19 +119,10 @@ void PluginScrollControl::DrawRoutes(IGraphics& g) const {
 }
 
 void PluginScrollControl::DrawSectionTabs(IGraphics& g) const {
-  const struct {
-    std::string label;
-    IColor colour;
-  } tabs[kBlockSections] = {{"OSC", {255, 230, 80, 120}},
-                            {"VCF", {255, 0, 140, 200}},
-                            {"LFO", {255, 220, 180, 60}},
-                            {"MIDI", {255, 50, 160, 80}},
-                            {"ARP", {255, 80, 50, 160}}};
   const int current = mScroll.Section(), hovered = SectionTabAt(mPointerX, mPointerY);
   constexpr IColor kWhite{255, 255, 255, 255};
-  constexpr float kLine = 13;  // the letters stand one under another
   for (int section = 0; section < kBlockSections; ++section) {
-    const auto& [label, colour] = tabs[section];
+    const IColor& colour = kSections[section].colour;
     const IRECT r = SectionTab(section);
     IColor fill = colour.WithAlpha(220), outline = colour.WithAlpha(180);
     if (section == current) fill = colour, outline = kWhite;
@@ -130,9 +132,19 @@ void PluginScrollControl::DrawSectionTabs(IGraphics& g) const {
     }
     g.FillRect(fill, r);
     g.DrawRect(outline, r);
+  }
+}
+
+// Letter by letter, one under another.
+void PluginScrollControl::DrawSectionNames(IGraphics& g) const {
+  constexpr float kLine = 13;
+  for (int section = 0; section < kBlockSections; ++section) {
+    const std::string_view label = kSections[section].label;
+    const IRECT r = SectionTab(section);
     // In a low panel only the first one has room.
     const size_t letters = kLine * float(label.size()) < r.Height() ? label.size() : 1;
-    const IText style{.size = 15, .colour = InkOn(colour), .font = "Roboto-Bold"};
+    const IText style{
+        .size = 15, .colour = InkOn(kSections[section].colour), .font = "Roboto-Bold"};
     float y = r.CentreY() - kLine * float(letters) / 2;
     for (const char letter : label.substr(0, letters)) {
       g.DrawText(style, std::string(1, letter), {r.L, y, r.R, y + kLine});

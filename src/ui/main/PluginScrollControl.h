@@ -66,6 +66,7 @@ class PluginScrollControl : public IControl, public HintSource {
   void DrawOscillatorNames(IGraphics& g) const;
   void DrawRoutes(IGraphics& g) const;
   void DrawSectionTabs(IGraphics& g) const;
+  void DrawSectionNames(IGraphics& g) const;
   void DrawThumb(IGraphics& g, const IRECT& r, Press bar) const;
   void DrawCloseButton(IGraphics& g) const;
 

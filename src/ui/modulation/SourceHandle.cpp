@@ -46,11 +46,8 @@ void SourceHandle::DrawFace(IGraphics& g, const Face& face) const {
   g.FillRoundRect(fill, mRECT.Grow(-s), 3 * s);
   g.DrawRoundRect(selected ? white : colour, mRECT, 3 * s, 1.5f * s);
 
-  const bool isDark = selected || IsTooLight(colour);
   const auto write = [&](float size, const std::string& text, const IRECT& r) {
-    const IColor ink = isDark ? IColor::Opaque(0, 0, 0) : white;
-    const IText style{.size = size * s, .colour = ink, .font = "Roboto-Bold"};
-    isDark ? g.DrawText(style, text, r) : DrawRaisedText(g, style, text, r, s);
+    g.DrawText({.size = size * s, .colour = InkOn(fill), .font = "Roboto-Bold"}, text, r);
   };
   const float middle = mRECT.CentreY(), right = mRECT.R - 2 * s;
   write(face.textSize, face.label,

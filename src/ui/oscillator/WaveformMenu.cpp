@@ -57,7 +57,7 @@ void WaveformMenu::Remember() {
   if (mReader) mReader->Forget();
   mAsked = mHeard = -1;
   mIsChosen = false;
-  mOriginal = {GetParam()->Value(), plugin.stateModified, nullptr, nullptr};
+  mOriginal = {GetParam()->Value(), plugin.stateModified, plugin.projectRevision, nullptr, nullptr};
   if (OffersSamples()) {
     mOriginal->sample = plugin.engines[size_t(Oscillator())].sample.Get();
     mOriginal->media = plugin.media[size_t(Oscillator())].Get();
@@ -132,7 +132,10 @@ void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu, int) {
   RestoreSample();
   SetWave(command == SampleMenu::kWave ? number : mOriginal->wave);
   // Who only listened leaves the sound as it was.
-  if (GetParam()->Value() == mOriginal->wave) PluginOf(*this).stateModified = mOriginal->modified;
+  Zarvine& plugin = PluginOf(*this);
+  if (GetParam()->Value() == mOriginal->wave && plugin.projectRevision == mOriginal->song) {
+    plugin.stateModified = mOriginal->modified;
+  }
   mOriginal.reset();
   mReader.reset();
   if (command == SampleMenu::kWave && number == kWaveCustom) {

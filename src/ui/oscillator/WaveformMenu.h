@@ -37,6 +37,7 @@ class WaveformMenu : public BlockWidget<IControl>,
   struct Original {
     double wave = 0;        // plain
     bool modified = false;  // the sound, against its preset
+    uint64_t song = 0;      // revision; automation may be recorded into it
     std::shared_ptr<const SampleBuffer> sample;
     std::shared_ptr<const OscillatorMedia> media;
   };
