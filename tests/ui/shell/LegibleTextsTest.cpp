@@ -9,6 +9,7 @@
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
+#include "support/UserFolder.h"
 
 using iplug::igraphics::PixelRect;
 
@@ -45,6 +46,7 @@ double ContrastIn(const TestImage& image, const PixelRect& r) {
 }
 
 TEST(LegibleTexts, StandOutAtTheFirstStart) {
+  const UserFolder user;
   TestHost host;
   auto& synth = host.Make<Zarvine>();
   TestEditor window(synth, 4);                 // pixels as fine as strokes
