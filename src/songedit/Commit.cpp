@@ -138,10 +138,12 @@ void ArrangementEditor::Submit(const Commit& commit) {
     if (revision == 0) continue;
 
     knownRevision = revision;
-    if (commit.isStep) AddToHistory(next, commit.isRecorded);
+    if (commit.isStep) {  // else it follows from what was there, such as links of a loaded sound
+      AddToHistory(next, commit.isRecorded);
+      synth.stateModified = true;
+      synth.requests.Ask(kRedrawPresetName);
+    }
     committedProject = std::move(next);
-    synth.stateModified = true;
-    synth.requests.Ask(kRedrawPresetName);
     if (wasRepaired && commit.withNotes) {
       TakeProject(committedProject);
       KeepValidSelection();

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "sequencer/view/PaintImportDialog.h"
+#include "sequencer/view/SeqPainter.h"
 #include "ui/kit/MenuLabel.h"
 
 namespace zarvine {
@@ -37,9 +38,10 @@ class Painter {
   void DrawFooter() const;
   IText Text(float size, const IColor& colour, const char* font = "Roboto-Bold",
              Align align = Align::Centre) const {
-    constexpr float kSmallest = 9;  // legible
-    return {
-        .size = std::max(size * scale, kSmallest), .colour = colour, .font = font, .align = align};
+    return {.size = std::max(size * scale, std::max(9.0f, SmallestText(g))),
+            .colour = colour,
+            .font = font,
+            .align = align};
   }
   void DrawFitted(IText style, const std::string& text, const IRECT& r) const {
     style.size *= std::min(1.0f, r.Width() / std::max(g.MeasureText(style, text).width, 1.0f));

@@ -152,10 +152,10 @@ void SeqPainter::DrawRow(int index) {
   DrawBox(r, index % 2 != 0 ? IColor{255, 12, 16, 25} : IColor{255, 15, 19, 29}, {255, 34, 40, 58});
   DrawTimelineGrid(r);
   if (track.items.empty() && index == kGlobalTrack) {
-    g.DrawText(Text(14, {130, 180, 140, 220}),
+    g.DrawText(Text(14, {200, 180, 140, 220}),
                "GLOBAL AUTOMATION (MACROS & FX) - USE ENVELOPE LANE BELOW", r);
   } else if (track.items.empty() && track.isAudio) {
-    g.DrawText(Text(12, {140, 100, 185, 235}), "+ TAP TO LOAD AUDIO FILE", r);
+    g.DrawText(Text(12, {200, 100, 185, 235}), "+ TAP TO LOAD AUDIO FILE", r);
   }
   for (int i = 0; i < int(track.items.size()); ++i) {
     if (!IsMovedAway(index, i)) {
@@ -212,7 +212,7 @@ void SeqPainter::DrawAudioHeader() {
   const float left = header.R + at.ScaleUI(10);
   const IRECT button{left, r.T + at.ScaleUI(4), left + at.ScaleUI(140), r.B - at.ScaleUI(4)};
   DrawRoundBox(button, {255, 25, 45, 70}, {255, 70, 140, 210}, at.ScaleUI(3), 1.2f);
-  g.DrawText(Text(11), "+ ADD AUDIO TRACK", button);
+  DrawFittedLabel("+ ADD AUDIO TRACK", button, 11);
   g.DrawLine({255, 35, 45, 65}, button.R + at.ScaleUI(12), r.CentreY(), r.R - at.ScaleUI(8),
              r.CentreY(), 1);
 }

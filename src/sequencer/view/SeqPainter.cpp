@@ -40,7 +40,9 @@ void SeqPainter::DrawTools() {
 }
 
 IText SeqPainter::Text(float size, const IColor& colour) const {
-  return {.size = at.ScaleUIAtLeast(size, 8), .colour = colour, .font = "Roboto-Bold"};
+  return {.size = std::max(at.ScaleUIAtLeast(size, 8), SmallestText(g)),
+          .colour = colour,
+          .font = "Roboto-Bold"};
 }
 
 void SeqPainter::DrawBox(const IRECT& r, const IColor& fill, const IColor& outline,

@@ -9,6 +9,9 @@
 
 namespace zarvine {
 
+// Layout units that can be read however small the window is drawn.
+inline float SmallestText(const IGraphics& g) { return 6.5f / std::max(g.DrawScale(), 0.1f); }
+
 constexpr int kShownMeters = 32;
 using MeterLevels = std::array<float, kShownMeters>;  // of the first tracks; 1 is full scale
 

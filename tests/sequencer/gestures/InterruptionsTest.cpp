@@ -41,6 +41,19 @@ TEST_F(Interruptions, AClosedWindowKeepsWhatWasRecorded) {
   EXPECT_EQ(NoteCount(), 0u);
 }
 
+TEST_F(Interruptions, ALoadedSoundIsUnchangedThoughItsTracksAreLinked) {
+  iplug::ByteChunk unlinked;
+  synth.EditParam(ParamIndex::Block(0, kSlotSendTo), 0b10);
+  synth.EditParam(ParamIndex::Block(0, kSlotDfm), 1);
+  ASSERT_TRUE(synth.SerializeState(unlinked));  // before the window has seen it
+  editor.Advance(100);
+  synth.UnserializeState(unlinked, 0);
+  synth.stateModified = false;
+  editor.Advance(100);
+  EXPECT_NE(edit.tracks[0].linkGroup, 0);
+  EXPECT_FALSE(synth.stateModified);
+}
+
 TEST_F(Interruptions, UndoWhileRecordingTakesBackTheTakeAndRedoBringsIt) {
   Tap(At(3, 2));
   RecordANote();
