@@ -42,12 +42,13 @@ TEST_F(Interruptions, AClosedWindowKeepsWhatWasRecorded) {
 }
 
 TEST_F(Interruptions, ALoadedSoundIsUnchangedThoughItsTracksAreLinked) {
-  iplug::ByteChunk unlinked;
-  synth.EditParam(ParamIndex::Block(0, kSlotSendTo), 0b10);
-  synth.EditParam(ParamIndex::Block(0, kSlotDfm), 1);
-  ASSERT_TRUE(synth.SerializeState(unlinked));  // before the window has seen it
-  editor.Advance(100);
-  synth.UnserializeState(unlinked, 0);
+  TestHost other;
+  Zarvine& maker = other.Make<Zarvine>();  // without a window
+  maker.EditParam(ParamIndex::Block(0, kSlotSendTo), 0b10);
+  maker.EditParam(ParamIndex::Block(0, kSlotDfm), 1);
+  iplug::ByteChunk state;
+  ASSERT_TRUE(maker.SerializeState(state));
+  synth.UnserializeState(state, 0);
   synth.stateModified = false;
   editor.Advance(100);
   EXPECT_NE(edit.tracks[0].linkGroup, 0);
