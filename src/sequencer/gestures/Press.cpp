@@ -38,7 +38,9 @@ bool PressReader::IsOnTrackCommand() {
     return true;
   }
   if (mLayout.IsOnAddAudioTrackButton(mPress.x, mPress.y)) {
-    mEdit.AddAudioTrack();
+    const int track = mEdit.AddAudioTrack();
+    if (track >= 0) mView.Layout().ScrollToTrack(track);
+    mEdit.TellWindow();
     return true;
   }
   for (const LinkFooterTarget& footer : mLayout.linkFooterTargets) {

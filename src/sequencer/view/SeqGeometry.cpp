@@ -280,8 +280,11 @@ void SeqGeometry::FitTracksToHeight() {
 }
 
 void SeqGeometry::ScrollToActiveItem() {
-  if (mEdit.noteEditorOpen || !mEdit.ActiveItem()) return;
-  const float bottom = TrackTop(mEdit.activeTrack) + TrackBaseHeight() + ScaleUI(28);
+  if (!mEdit.noteEditorOpen && mEdit.ActiveItem()) ScrollToTrack(mEdit.activeTrack);
+}
+
+void SeqGeometry::ScrollToTrack(int track) {
+  const float bottom = TrackTop(track) + TrackBaseHeight() + ScaleUI(28);
   mEdit.zoom.scrollY += std::max(bottom - contentRect.B, 0.0f);
   PlaceAreas(areaRect);
 }

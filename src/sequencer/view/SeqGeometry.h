@@ -94,8 +94,9 @@ class SeqGeometry {
   void SetLaneZoom(float zoom, float y);  // the row at y stays there
   void FitTracksToHeight();
   void ScrollToActiveItem();
-  void ScrollToNotes();          // of the item that the note editor has opened
-  bool laneZoomTouched = false;  // by the user: then no fitting changes it
+  void ScrollToTrack(int track);  // down, if at all
+  void ScrollToNotes();           // of the item that the note editor has opened
+  bool laneZoomTouched = false;   // by the user: then no fitting changes it
   float MaxLaneZoom() const { return mEdit.noteEditorOpen ? 4 : 8; }
 
  protected:
