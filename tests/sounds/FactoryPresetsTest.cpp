@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kFolders[] = {"Bass", "Bells", "Keys", "Leads", "Pads", "Plucks"};
+constexpr const char* kFolders[] = {"Bass", "Bells", "Keys", "Leads", "Motion", "Pads", "Plucks"};
 
 // A user who finds what the build has made.
 struct FactoryUser {
