@@ -31,7 +31,7 @@ std::vector<std::string> FactoryPresets(const std::string& content) {
 
 void Listen(const std::string& file, const std::string& out) {
   const PresetPhrase phrase = PlayPresetPhrase(file);
-  const SoundFigures heard = MeasurePhrase(phrase.sound);
+  const SoundFigures heard = MeasurePhrase(phrase);
   const fs::path path(file);
   const std::string folder = path.parent_path().filename(), name = path.stem();
   std::printf("%-8s %-22s %8.1f %7.1f %9.0f %7.0f %6.0f %6.1f %% %6.1f ms\n", folder.c_str(),
@@ -50,9 +50,9 @@ void TurnMacros(const std::string& file) {
   std::printf("%s\n", file.c_str());
   for (int macro = 0; macro < 4; ++macro) {
     for (double turned : {-1.0, 1.0}) {
-      const Sound sound = PlayPresetPhrase(file, macro, turned).sound;
-      const SoundFigures heard = MeasurePhrase(sound);
-      const SoundCharacter after = DescribePhrase(sound);
+      const PresetPhrase phrase = PlayPresetPhrase(file, macro, turned);
+      const SoundFigures heard = MeasurePhrase(phrase);
+      const SoundCharacter after = DescribePhrase(phrase.sound);
       std::printf(
           "  macro %d at %2.0f: loudness %+5.1f, peak %5.1f, rest %4.0f; %+5.2f octaves, %+5.2f s, "
           "width %+5.1f dB\n",

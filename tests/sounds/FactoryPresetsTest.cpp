@@ -58,7 +58,7 @@ TEST_P(FactoryPresets, SoundAsTheyShould) {
   std::map<double, std::string> byLoudness;
   for (const std::string& file : PresetsIn(factory.presets + "/" + GetParam())) {
     SCOPED_TRACE(fs::path(file).stem().string());
-    const SoundFigures heard = MeasurePhrase(PlayPresetPhrase(file).sound);
+    const SoundFigures heard = MeasurePhrase(PlayPresetPhrase(file));
     EXPECT_LT(heard.peak, -6);
     EXPECT_LT(heard.constant, -60);
     EXPECT_LT(heard.click, -40);

@@ -13,6 +13,7 @@
 #include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/PresetText.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/PngWriter.h"
 #include "support/TestHost.h"
 
@@ -85,7 +86,8 @@ double Constant(const Sound& sound) {
 }
 
 // What stands out where a key goes down, where one goes up, and where the sound falls silent.
-double Click(const Sound& sound) {
+double Click(const PresetPhrase& phrase) {
+  const Sound& sound = phrase.sound;
   constexpr int kMoment = kSecond / 500, kAround = kSecond / 10;
   const auto beyond = [&](int at, int before, int after) {
     return Steepest(sound, at - kMoment / 4, at + kMoment) - Steepest(sound, before, after);
@@ -93,6 +95,7 @@ double Click(const Sound& sound) {
   const int first = std::max(sound.FirstSound(0, 1e-4), 0);
   double click = beyond(first, first + kMoment, first + kAround);
   for (int up : {kSecond, PresetPhrase::kLastKeyUp}) {
+    if (phrase.isSong) break;  // there it may be a drum
     click = std::max(click, beyond(up, up - kAround, up - kMoment));
   }
   int end = sound.Frames() - 1;
@@ -115,11 +118,20 @@ PresetPhrase PlayPresetPhrase(const std::string& file, int macro, double turned)
   phrase.loadSeconds = double(std::clock() - start) / CLOCKS_PER_SEC;
   const int param = zarvine::kParamMacro + macro;
   if (turned != 0) host.Automate(param, synth.GetParam(param)->Normalize(turned));
-  Play(host, std::filesystem::path(file).parent_path().filename());
+  const zarvine::ProjectSnapshot& song = synth.project;
+  phrase.isSong = std::any_of(song.tracks.begin(), song.tracks.end(),
+                              [](const zarvine::TrackSlot& track) { return !track.items.empty(); });
+  if (phrase.isSong) {
+    phrase.end = int(double(song.length) * 60 / song.tempo * kSecond);
+    synth.SetSequencerPlaying(true, 0);
+  } else {
+    Play(host, std::filesystem::path(file).parent_path().filename());
+  }
   const double before = host.BlockWork().seconds;
-  phrase.sound = host.Render(PresetPhrase::kLastKeyUp);
-  phrase.cost = (host.BlockWork().seconds - before) / 4;
-  const Sound rest = host.Render(PresetPhrase::kEnd - PresetPhrase::kLastKeyUp);
+  phrase.sound = host.Render(phrase.end);
+  phrase.cost = (host.BlockWork().seconds - before) * kSecond / phrase.end;
+  synth.SetSequencerPlaying(false, 0);
+  const Sound rest = host.Render(8 * kSecond + kSecond / 2);
   phrase.sound.channels.resize(2);
   for (size_t c = 0; c < 2; ++c) {
     auto& wave = phrase.sound.channels[c];
@@ -128,10 +140,11 @@ PresetPhrase PlayPresetPhrase(const std::string& file, int macro, double turned)
   return phrase;
 }
 
-SoundFigures MeasurePhrase(const Sound& sound) {
-  const int rest = PresetPhrase::kLastKeyUp + 8 * kSecond;
+SoundFigures MeasurePhrase(const PresetPhrase& phrase) {
+  const Sound& sound = phrase.sound;
+  const int rest = phrase.end + 8 * kSecond;
   return {Loudness(sound), Decibels(std::max(sound.Peak(0), sound.Peak(1))),
-          Decibels(Constant(sound)), Decibels(Click(sound)),
+          Decibels(Constant(sound)), Decibels(Click(phrase)),
           Decibels(std::max(sound.Rms(0, rest), sound.Rms(1, rest)))};
 }
 

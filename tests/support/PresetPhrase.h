@@ -7,11 +7,13 @@
 // How presets are judged: each plays the same phrase. C, then a chord; Bass and Leads play its keys
 // one after another, Bass an octave lower. Eight seconds of rest follow.
 struct PresetPhrase {
-  Sound sound;      // the master, 48 kHz
-  double cost = 0;  // of a core while it plays; 1 is all of it
+  Sound sound;  // the master, 48 kHz
+  bool isSong = false;
+  int end = kLastKeyUp;  // of what is played; then it rests
+  double cost = 0;       // of a core while it plays; 1 is all of it
   double loadSeconds = 0;
 
-  static constexpr int kSecond = 48000, kLastKeyUp = 4 * kSecond, kEnd = 12 * kSecond + kSecond / 2;
+  static constexpr int kSecond = 48000, kLastKeyUp = 4 * kSecond;
 };
 
 // `file` is a preset, or the text of one; its folder's name decides how it plays. A macro, 0 to 7,
@@ -25,7 +27,7 @@ struct SoundFigures {
   double click;     // the steepest step where it begins or ends, beyond those of its own wave
   double rest;      // 8 s after the last key
 };
-SoundFigures MeasurePhrase(const Sound& sound);
+SoundFigures MeasurePhrase(const PresetPhrase& phrase);
 
 double Loudness(const Sound& sound);  // of the first two channels at 48 kHz
 
