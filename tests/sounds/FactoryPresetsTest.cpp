@@ -15,7 +15,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kFolders[] = {"Bass", "Bells", "Keys", "Leads", "Motion", "Pads", "Plucks"};
+constexpr const char* kFolders[] = {"Bass",   "Bells", "Keys",   "Leads",
+                                    "Motion", "Pads",  "Plucks", "Start"};
 
 // A user who finds what the build has made.
 struct FactoryUser {
