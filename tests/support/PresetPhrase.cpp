@@ -111,6 +111,7 @@ double Click(const PresetPhrase& phrase) {
 PresetPhrase PlayPresetPhrase(const std::string& file, int macro, double turned) {
   TestHost host;
   auto& synth = host.Make<zarvine::Zarvine>();
+  host.Connect(2, 2);
   host.Render(256);
   const std::clock_t start = std::clock();  // other programs don't count
   if (!Load(file, synth)) throw std::runtime_error("no preset: " + file);
