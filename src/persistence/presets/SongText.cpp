@@ -126,8 +126,13 @@ void SongReader::Notes(Fields& fields) {
 void SongReader::Curve(Fields& fields) {
   const bool ofAudio = !fields.AtNumber();
   if (ofAudio && fields.Word("a track") != "audio") fields.Fail("a track expected");
+  // Their track comes up open, so that people see what moves.
+  const auto open = [](auto& track) -> std::vector<AutomationLane>& {
+    track.lanesShown = true;
+    return track.lanes;
+  };
   std::vector<AutomationLane>& lanes =
-      ofAudio ? AudioTrackOf(fields).lanes : mProject.tracks[Track(fields)].lanes;
+      ofAudio ? open(AudioTrackOf(fields)) : open(mProject.tracks[Track(fields)]);
   const std::string rest = fields.Rest("what it moves");
   const size_t equals = rest.find('=');
   if (equals == std::string::npos) fields.Fail("= is missing");
