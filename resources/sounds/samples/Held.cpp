@@ -35,60 +35,38 @@ struct Formant {
 
 struct Tones {
   const char* name;
-  double slope;  // how much quieter each octave is, as a power
-  double cents;  // how wide each tone is
-  double air;    // noise between the tones
-  bool onlyOdd;
+  struct {
+    double slope;  // how much quieter each octave is, as a power
+    double cents;  // how wide each tone is
+    double air;    // noise between the tones
+    bool onlyOdd;
+  } shape;
   Formant formants[4];
 };
 constexpr Tones kTones[] = {
     {"Choir Ah",
-     0.9,
-     14,
-     0.004,
-     false,
+     {0.9, 14, 0.004, false},
      {{800, 130, 1}, {1150, 160, 0.7}, {2900, 300, 0.35}, {3900, 400, 0.2}}},
     {"Choir Ooh",
-     1.0,
-     12,
-     0.002,
-     false,
+     {1.0, 12, 0.002, false},
      {{340, 110, 1}, {870, 130, 0.25}, {2240, 260, 0.05}, {3300, 300, 0.02}}},
     {"Choir Ee",
-     0.8,
-     13,
-     0.003,
-     false,
+     {0.8, 13, 0.003, false},
      {{290, 90, 1}, {2250, 240, 0.5}, {3000, 300, 0.4}, {3900, 400, 0.15}}},
     {"Flute",
-     1.5,
-     5,
-     0.005,
-     false,
+     {1.5, 5, 0.005, false},
      {{400, 500, 1}, {900, 500, 0.5}, {2400, 1500, 0.12}, {6000, 4000, 0.03}}},
     {"Pan Pipe",
-     1.6,
-     6,
-     0.05,
-     true,
+     {1.6, 6, 0.05, true},
      {{300, 300, 1}, {900, 600, 0.4}, {2400, 1600, 0.2}, {5200, 4000, 0.12}}},
     {"Reed",
-     0.35,
-     4,
-     0.001,
-     true,
+     {0.35, 4, 0.001, true},
      {{500, 500, 1}, {1500, 700, 0.8}, {3100, 900, 0.4}, {5000, 2000, 0.1}}},
     {"Bowed String",
-     0.75,
-     10,
-     0.003,
-     false,
+     {0.75, 10, 0.003, false},
      {{300, 250, 1}, {600, 300, 0.8}, {1200, 500, 0.6}, {2900, 1400, 0.5}}},
     {"Low Brass",
-     0.6,
-     7,
-     0.001,
-     false,
+     {0.6, 7, 0.001, false},
      {{300, 350, 1}, {700, 500, 0.8}, {1300, 600, 0.4}, {2400, 900, 0.12}}},
 };
 
@@ -107,13 +85,13 @@ Wave Hold(const Tones& tones, uint32_t seed) {
   return Cycle(
       [&](double hz) {
         const int tone = std::max(int(std::lround(hz / kMiddleC)), 1);
-        const double width = tone * kMiddleC * (std::exp2(tones.cents / 1200) - 1);
-        const bool isThere = !tones.onlyOdd || tone % 2 == 1;
+        const double width = tone * kMiddleC * (std::exp2(tones.shape.cents / 1200) - 1);
+        const bool isThere = !tones.shape.onlyOdd || tone % 2 == 1;
         const double level = isThere ? 1.0 : 0.06;
         // A wider tone spreads what it has.
         const double line = level * Bell((hz - tone * kMiddleC) / width) / std::sqrt(width) /
-                            std::pow(tone, tones.slope);
-        const double air = tones.air * std::min(1.0, std::pow(hz / kMiddleC, 3));
+                            std::pow(tone, tones.shape.slope);
+        const double air = tones.shape.air * std::min(1.0, std::pow(hz / kMiddleC, 3));
         return (line + air) * (Shaped(tones.formants, hz) + 0.002);
       },
       seed);

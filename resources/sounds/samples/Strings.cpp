@@ -63,57 +63,46 @@ Wave Pluck(const String& string, uint32_t seed) {
 
 struct Struck {
   const char* name;
-  double seconds;  // of its lowest tone
-  double ratios[6], levels[6];
-  double faster;  // how much sooner high tones die
-  double knock, knockHz;
+  struct {
+    double seconds;         // of its lowest tone
+    double faster;          // how much sooner high tones die
+    double knock, knockHz;  // of the mallet
+  } ring;
+  struct {
+    double ratio, level;
+  } tones[6];
 };
 constexpr Struck kStruck[] = {
-    {"Kalimba", 1.5, {1, 2.02, 5.4, 6.9, 9.1, 0}, {1, 0.12, 0.25, 0.1, 0.05, 0}, 1.1, 0.10, 2500},
-    {"Marimba", 0.9, {1, 3.99, 9.4, 10.8, 0, 0}, {1, 0.35, 0.1, 0.05, 0, 0}, 1.0, 0.12, 1800},
-    {"Vibraphone", 4.5, {1, 4.0, 10.1, 0, 0, 0}, {1, 0.18, 0.05, 0, 0, 0}, 0.8, 0.03, 3000},
+    {"Kalimba",
+     {1.5, 1.1, 0.10, 2500},
+     {{1, 1}, {2.02, 0.12}, {5.4, 0.25}, {6.9, 0.1}, {9.1, 0.05}}},
+    {"Marimba", {0.9, 1.0, 0.12, 1800}, {{1, 1}, {3.99, 0.35}, {9.4, 0.1}, {10.8, 0.05}}},
+    {"Vibraphone", {4.5, 0.8, 0.03, 3000}, {{1, 1}, {4.0, 0.18}, {10.1, 0.05}}},
     {"Music Box",
-     2.4,
-     {1, 2.0, 6.2, 8.9, 13.2, 17.1},
-     {1, 0.3, 0.3, 0.2, 0.1, 0.06},
-     0.6,
-     0.05,
-     6000},
+     {2.4, 0.6, 0.05, 6000},
+     {{1, 1}, {2.0, 0.3}, {6.2, 0.3}, {8.9, 0.2}, {13.2, 0.1}, {17.1, 0.06}}},
     {"Glass",
-     2.8,
-     {1, 2.32, 4.25, 6.63, 9.38, 12.2},
-     {1, 0.6, 0.35, 0.25, 0.12, 0.06},
-     0.5,
-     0.02,
-     7000},
+     {2.8, 0.5, 0.02, 7000},
+     {{1, 1}, {2.32, 0.6}, {4.25, 0.35}, {6.63, 0.25}, {9.38, 0.12}, {12.2, 0.06}}},
     {"Bowl",
-     5.5,
-     {1, 2.71, 2.73, 5.12, 8.1, 1.004},
-     {1, 0.45, 0.4, 0.25, 0.1, 0.7},
-     0.5,
-     0.02,
-     900},
+     {5.5, 0.5, 0.02, 900},
+     {{1, 1}, {2.71, 0.45}, {2.73, 0.4}, {5.12, 0.25}, {8.1, 0.1}, {1.004, 0.7}}},
     {"Church Bell",
-     5.0,
-     {0.5, 1, 1.19, 1.5, 2.0, 2.67},
-     {0.6, 0.8, 0.7, 0.4, 0.9, 0.4},
-     0.5,
-     0.06,
-     2500},
-    {"Wood Bar", 0.35, {1, 2.57, 4.95, 7.9, 0, 0}, {1, 0.5, 0.3, 0.1, 0, 0}, 0.7, 0.25, 1500},
-    {"Log Drum", 0.8, {1, 1.51, 2.9, 4.4, 0, 0}, {1, 0.3, 0.15, 0.05, 0, 0}, 0.9, 0.15, 900},
+     {5.0, 0.5, 0.06, 2500},
+     {{0.5, 0.6}, {1, 0.8}, {1.19, 0.7}, {1.5, 0.4}, {2.0, 0.9}, {2.67, 0.4}}},
+    {"Wood Bar", {0.35, 0.7, 0.25, 1500}, {{1, 1}, {2.57, 0.5}, {4.95, 0.3}, {7.9, 0.1}}},
+    {"Log Drum", {0.8, 0.9, 0.15, 900}, {{1, 1}, {1.51, 0.3}, {2.9, 0.15}, {4.4, 0.05}}},
 };
 
 Wave Strike(const Struck& struck, uint32_t seed) {
   std::vector<Mode> modes;
-  for (int i = 0; i < 6; ++i) {
-    if (struck.levels[i] == 0) continue;
-    const double ratio = struck.ratios[i];
-    modes.push_back({ratio * kMiddleC, struck.levels[i],
-                     struck.seconds / std::pow(std::max(ratio, 1.0), struck.faster)});
+  for (const auto& [ratio, level] : struck.tones) {
+    if (level == 0) break;
+    const double seconds = struck.ring.seconds / std::pow(std::max(ratio, 1.0), struck.ring.faster);
+    modes.push_back({ratio * kMiddleC, level, seconds});
   }
-  Wave wave = Ring(std::min(0.8 * struck.seconds, 3.5), modes);
-  Add(wave, Burst(0.05, 0.025, 200, struck.knockHz, seed), 4 * struck.knock);
+  Wave wave = Ring(std::min(0.8 * struck.ring.seconds, 3.5), modes);
+  Add(wave, Burst(0.05, 0.025, 200, struck.ring.knockHz, seed), 4 * struck.ring.knock);
   return wave;
 }
 
