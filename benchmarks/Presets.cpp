@@ -11,9 +11,11 @@
 #include <string>
 #include <vector>
 
+#include "SteadyTime.h"
 #include "framework/os/Folders.h"
 #include "framework/os/ScriptFields.h"
 #include "support/PresetPhrase.h"
+#include "support/TestHost.h"
 #include "support/UserFolder.h"
 
 namespace fs = std::filesystem;
@@ -29,6 +31,13 @@ std::vector<std::string> FactoryPresets(const std::string& content) {
   return files;
 }
 
+// Into an instrument that has played others before.
+double LoadTime(const std::string& file) {
+  static TestHost host;
+  static auto& synth = host.Make<zarvine::Zarvine>();
+  return SteadyTime().Measure([&] { LoadPreset(file, synth); });
+}
+
 void Listen(const std::string& file, const std::string& out) {
   const PresetPhrase phrase = PlayPresetPhrase(file);
   const SoundFigures heard = MeasurePhrase(phrase);
@@ -36,7 +45,7 @@ void Listen(const std::string& file, const std::string& out) {
   const std::string folder = path.parent_path().filename(), name = path.stem();
   std::printf("%-8s %-22s %8.1f %7.1f %9.0f %7.0f %6.0f %6.1f %% %6.1f ms\n", folder.c_str(),
               name.c_str(), heard.loudness, heard.peak, heard.constant, heard.click, heard.rest,
-              100 * phrase.cost, 1000 * phrase.loadSeconds);
+              100 * phrase.cost, 1000 * LoadTime(file));
   std::fflush(stdout);
   if (out.empty()) return;
   const std::string start = out + "/" + folder + " " + name;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <ctime>
 #include <filesystem>
 #include <numeric>
 #include <stdexcept>
@@ -12,7 +11,6 @@
 #include "framework/os/Files.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/PresetText.h"
-#include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/PngWriter.h"
 #include "support/TestHost.h"
@@ -22,17 +20,6 @@ namespace {
 constexpr int kSecond = PresetPhrase::kSecond;
 
 double Decibels(double amplitude) { return 20 * std::log10(std::max(amplitude, 1e-9)); }
-
-bool Load(const std::string& file, zarvine::Zarvine& synth) {
-  if (!file.ends_with(".txt")) return synth.presetLibrary.LoadPresetFile(file);
-  std::string text;
-  if (!iplug::ReadWholeFile(file, text)) return false;
-  const auto state = zarvine::StartState();
-  zarvine::ReadPresetText(text, *state);
-  iplug::ByteChunk chunk;
-  zarvine::EncodeState(*state, chunk);
-  return synth.UnserializeState(chunk, 0) >= 0;
-}
 
 void Play(TestHost& host, const std::string& folder) {
   const bool oneByOne = folder == "Bass" || folder == "Leads";
@@ -108,15 +95,29 @@ double Click(const PresetPhrase& phrase) {
 
 }  // namespace
 
+void LoadPreset(const std::string& file, zarvine::Zarvine& synth) {
+  bool loaded = false;
+  if (file.ends_with(".txt")) {
+    std::string text;
+    if (!iplug::ReadWholeFile(file, text)) throw std::runtime_error("can't be read: " + file);
+    const auto state = zarvine::StartState();
+    zarvine::ReadPresetText(text, *state);
+    iplug::ByteChunk chunk;
+    zarvine::EncodeState(*state, chunk);
+    loaded = synth.UnserializeState(chunk, 0) >= 0;
+  } else {
+    loaded = synth.presetLibrary.LoadPresetFile(file);
+  }
+  if (!loaded) throw std::runtime_error("no preset: " + file);
+}
+
 PresetPhrase PlayPresetPhrase(const std::string& file, int macro, double turned) {
   TestHost host;
   auto& synth = host.Make<zarvine::Zarvine>();
   host.Connect(2, 2);
   host.Render(256);
-  const std::clock_t start = std::clock();  // other programs don't count
-  if (!Load(file, synth)) throw std::runtime_error("no preset: " + file);
+  LoadPreset(file, synth);
   PresetPhrase phrase;
-  phrase.loadSeconds = double(std::clock() - start) / CLOCKS_PER_SEC;
   const int param = zarvine::kParamMacro + macro;
   if (turned != 0) host.Automate(param, synth.GetParam(param)->Normalize(turned));
   const zarvine::ProjectSnapshot& song = synth.project;

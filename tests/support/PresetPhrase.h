@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "plugin/Zarvine.h"
 #include "support/Sound.h"
 
 // How presets are judged: each plays the same phrase. C, then a chord; Bass and Leads play its keys
@@ -11,13 +12,14 @@ struct PresetPhrase {
   bool isSong = false;
   int end = kLastKeyUp;  // of what is played; then it rests
   double cost = 0;       // of a core while it plays; 1 is all of it
-  double loadSeconds = 0;
 
   static constexpr int kSecond = 48000, kLastKeyUp = 4 * kSecond;
 };
 
-// `file` is a preset, or the text of one; its folder's name decides how it plays. A macro, 0 to 7,
-// can be turned first. Throws std::runtime_error when it can't be loaded.
+// A preset, or the text of one. Throws std::runtime_error when it can't be read.
+void LoadPreset(const std::string& file, zarvine::Zarvine& synth);
+
+// The name of the file's folder decides how it plays. A macro, 0 to 7, can be turned first.
 PresetPhrase PlayPresetPhrase(const std::string& file, int macro = 0, double turned = 0);
 
 struct SoundFigures {
