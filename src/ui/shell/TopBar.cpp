@@ -37,6 +37,7 @@ constexpr IColor kLineColour{100, 255, 255, 255};
 
 }  // namespace
 
+// From left to right: masters, macros, presets with their buttons, logo.
 void Editor::BuildTopBar() {
   const auto add = [this](IControl* control, int tag = kNoTag) {
     graphics.AttachControl(control, tag);
