@@ -104,7 +104,12 @@ void BlocksPanel::ShowLfo(int block, int lfo) {
 // ---- Copies ----
 
 void BlocksPanel::CopyOrPaste(const BlockPart& part) {
-  if (const BlockPart from = part.Click(mEditor.plugin.copied)) mEditor.plugin.Paste(from, part);
+  ZarvineFX& effects = mEditor.plugin;
+  if (const BlockPart from = part.Click(effects.copied)) {
+    effects.Paste(from, part);
+    effects.DirtyParametersFromUI();
+    effects.Instance().host->StateChanged();  // drawn waves are no parameters
+  }
   mEditor.RedrawAll();
 }
 

@@ -93,6 +93,7 @@ TEST_F(BlocksTest, PartsAreCopiedWithTwoClicks) {
     Click(part.tag + 1);
     EXPECT_NEAR(Value(1, part.slot), part.value, 1e-6);
     EXPECT_FALSE(fx.copied);
+    EXPECT_EQ(played.host.calls.back().what, TestHost::Call::ParametersChanged);
   }
 }
 
