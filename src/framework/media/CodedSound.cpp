@@ -12,6 +12,7 @@ namespace iplug {
 namespace {
 
 constexpr double kShortestHole = 0.018;      // seconds; time stamps are less exact than that
+constexpr int kLongestHole = 60;             // seconds, where a file doesn't tell its length
 constexpr int64_t kSilenceAtOnce = 1 << 16;  // frames
 constexpr int kMovieClocks[] = {600, 1000};  // steps a second, in which films tell lengths
 
@@ -163,7 +164,8 @@ class CodedSound final : public SoundSource {
     const int64_t begin = av_rescale_q(stamp - mStart, base, {1, rate});
     const int64_t shortest = int64_t(kShortestHole * rate);
     const int64_t missing = begin - mPosition;
-    const bool isHole = begin - mExpected > shortest && missing > shortest && begin < frames;
+    const int64_t end = frames > 0 ? frames : mPosition + kLongestHole * rate;
+    const bool isHole = begin - mExpected > shortest && missing > shortest && begin < end;
     if (!isHole) {
       mExpected = begin + mFrame->nb_samples;
       return false;
