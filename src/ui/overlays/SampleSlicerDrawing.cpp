@@ -139,13 +139,16 @@ void SampleSlicerOverlay::DrawVideo(IGraphics& g, const Layout& at) {
   g.FillRect(IColor::Opaque(12, 17, 25), r);
   g.DrawRect({230, 0, 190, 230}, r, 1.5f);
   g.FillRect(IColor::Opaque(0, 0, 0), picture);
+  const IText style = Bold(10.5f, IColor::Opaque(190, 230, 245));
+  const IRECT caption{r.L + 5, r.T + 1, r.R - 5, r.T + title - 1};
   std::string text = "VIDEO PREVIEW";
   if (preview.duration > 0) {
-    text += "  -  " + iplug::FormatFixed(preview.position * preview.duration, 2) + "s / " +
-            iplug::FormatFixed(preview.duration, 2) + "s";
+    const std::string time = iplug::FormatFixed(preview.position * preview.duration, 2) + "s / " +
+                             iplug::FormatFixed(preview.duration, 2) + "s";
+    text += "  -  " + time;
+    if (g.MeasureText(style, text).width > caption.Width()) text = time;
   }
-  g.DrawText(Bold(10.5f, IColor::Opaque(190, 230, 245)), text,
-             {r.L + 5, r.T + 1, r.R - 5, r.T + title - 1});
+  g.DrawText(style, text, caption);
   DrawPicture(g, picture, preview);
   DrawTimeline(g, {r.L + 9, r.B - band, r.R - 9, r.B}, preview.position);
 }
