@@ -84,12 +84,6 @@ void RenderCommands::Cancel() {
   mSynth.offlineRender.cancel = true;
 }
 
-std::string RenderCommands::ButtonText() const {
-  if (!mRun) return "RENDER";
-  if (mRun->isCancelled) return "CANCELLING";
-  return "RENDER " + std::to_string(int(mSynth.offlineRender.progress * 100)) + "%";
-}
-
 std::optional<RenderCommands::Finished> RenderCommands::Poll() {
   if (!mRun || !mRun->isDone) return std::nullopt;
   const std::shared_ptr<Run> run = std::move(mRun);

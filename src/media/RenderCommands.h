@@ -30,7 +30,6 @@ class RenderCommands {
   bool Start(RenderKind kind, const std::string& path, const BeatRange& range);
   void Cancel();
   bool IsRunning() const { return mRun != nullptr; }
-  std::string ButtonText() const;
 
   struct Finished {
     RenderKind kind;

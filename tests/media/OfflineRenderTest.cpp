@@ -271,10 +271,8 @@ TEST_F(OfflineRenders, CommandsTellHowItWent) {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
   };
-  EXPECT_EQ(commands.ButtonText(), "RENDER");
   ASSERT_TRUE(commands.Start(RenderKind::kToFile, folder / "song.wav", {0, 1}));
   EXPECT_FALSE(commands.Start(RenderKind::kToFile, folder / "song.wav", {0, 1}));
-  EXPECT_TRUE(commands.ButtonText().ends_with("%"));
   EXPECT_TRUE(finish().succeeded);
   EXPECT_FALSE(commands.Poll());
 
@@ -288,7 +286,6 @@ TEST_F(OfflineRenders, CommandsTellHowItWent) {
 
   ASSERT_TRUE(commands.Start(RenderKind::kVideoToFile, folder / "film.mp4", {0, 512}));
   commands.Cancel();
-  EXPECT_EQ(commands.ButtonText(), "CANCELLING");
   const auto cancelled = finish();
   EXPECT_FALSE(cancelled.succeeded);
   EXPECT_EQ(cancelled.failure, "");
