@@ -23,7 +23,7 @@ bool Wait(const std::function<bool()>& until) {
 }
 
 // A server of its own with two outputs that look alike.
-TEST(PulseBackend, TellsTwinsApartAndNoticesWhenTheServerGoes) {
+TEST(PulseBackend, PlaysWhereTheUserWantsAndNoticesWhenTheServerGoes) {
   const ScratchFolder folder;
   const std::string socket = folder / "socket";
   for (const char* name : {"HOME", "XDG_RUNTIME_DIR"}) setenv(name, folder.Path().c_str(), 1);
@@ -59,6 +59,17 @@ TEST(PulseBackend, TellsTwinsApartAndNoticesWhenTheServerGoes) {
   ASSERT_TRUE(audio->Start());
   EXPECT_TRUE(Wait([&] { return blocks > 20; }));
   EXPECT_TRUE(audio->IsRunning());
+  EXPECT_EQ(audio->PlayingDevice(), outputs[1].name);
+
+  // Who plays on the default goes along when the user makes it another one.
+  const bool isFirst = outputs[0].isDefaultOutput;
+  const AudioBackend::Side standard{outputs[isFirst ? 0 : 1].id, 2, true};
+  ASSERT_TRUE(audio->Open(&standard, nullptr, SampleFormat::Float64, 48000, frames,
+                          [&](void*, const void*, int) { ++blocks; }));
+  ASSERT_TRUE(audio->Start());
+  EXPECT_EQ(audio->PlayingDevice(), outputs[isFirst ? 0 : 1].name);
+  EXPECT_EQ(std::system(isFirst ? "pactl set-default-sink b" : "pactl set-default-sink a"), 0);
+  EXPECT_TRUE(Wait([&] { return audio->PlayingDevice() == outputs[isFirst ? 1 : 0].name; }));
   server.reset();
   EXPECT_TRUE(Wait([&] { return !audio->IsRunning(); }));
   audio->Close();
