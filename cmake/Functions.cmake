@@ -6,6 +6,15 @@ function(pkg_library target)
   pkg_check_modules(${target} REQUIRED IMPORTED_TARGET GLOBAL ${ARGN})
 endfunction()
 
+# find_files(VARIABLE GLOB|GLOB_RECURSE PATTERN...): below the folder of the caller, whose own name may
+# have brackets, which file() would take for a pattern.
+function(find_files variable kind)
+  string(REPLACE "[" "[[]" here "${CMAKE_CURRENT_SOURCE_DIR}/")
+  list(TRANSFORM ARGN PREPEND "${here}")
+  file(${kind} found LIST_DIRECTORIES false CONFIGURE_DEPENDS ${ARGN})
+  set(${variable} "${found}" PARENT_SCOPE)
+endfunction()
+
 # A folder that is still empty becomes a library all the same.
 set(EMPTY_SOURCE ${CMAKE_BINARY_DIR}/empty.cpp)
 file(CONFIGURE OUTPUT ${EMPTY_SOURCE} CONTENT "")  # written once, or all would link anew
@@ -14,8 +23,7 @@ file(CONFIGURE OUTPUT ${EMPTY_SOURCE} CONTENT "")  # written once, or all would 
 function(framework_library name)
   set(sources)
   foreach(folder ${ARGN})
-    file(GLOB found CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/framework/${folder}/*.cpp
-         ${CMAKE_CURRENT_SOURCE_DIR}/framework/${folder}/*.h)
+    find_files(found GLOB framework/${folder}/*.cpp framework/${folder}/*.h)
     list(APPEND sources ${found})
   endforeach()
   add_library(${name} STATIC ${sources} ${EMPTY_SOURCE})
@@ -31,8 +39,7 @@ function(product_library name)
   set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
   target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
   foreach(room ${ARGN})
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/${room}/*.cpp
-         ${CMAKE_CURRENT_SOURCE_DIR}/${room}/*.h)
+    find_files(sources GLOB_RECURSE ${room}/*.cpp ${room}/*.h)
     if(room STREQUAL "ui")
       list(FILTER sources EXCLUDE REGEX "/ui/kit/")
     endif()
