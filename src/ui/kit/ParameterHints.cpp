@@ -19,7 +19,7 @@ constexpr HintText kGlobals[] = {
     {2210, "Macro 8: Custom modulation source 8."},
     {2211, "Pitch Bend Range."},
     {2212, "Mod Wheel Intensity."},
-    {2213, "Polyphony: Click to change maximum number of simultaneous voices (1-64)."},
+    {2213, "Polyphony: Click to change maximum number of simultaneous voices (1-128)."},
     {2214, "FX EQ Slope: Adjusts filter steepness (12-24 dB/oct)."},
     {2215, "FX EQ Low: Low shelf gain."},
     {2216, "FX EQ Mid: Peak filter gain."},

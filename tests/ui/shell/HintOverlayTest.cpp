@@ -8,7 +8,9 @@
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 #include "ui/kit/HintSource.h"
+#include "ui/kit/HintTarget.h"
 #include "ui/oscillator/ArpGridControl.h"
+#include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/HintTexts.h"
@@ -55,6 +57,18 @@ bool NeedsNoHint(int tag) {
          (tag >= kTagLfoSyncLed && tag < kTagLfoNoiseSeed) ||  // the switch beside it has one
          tag == kTagKeyboard ||                                // it would be in the way
          tag == kTagOscRouting;                                // only its swap buttons have one
+}
+
+TEST_F(HintOverlayTest, ExplainsWhatLiesBelowTheShadesOfABlock) {
+  speaker->text.clear();
+  const ModulatableKnob* knob = nullptr;
+  for (const ModulatableKnob* candidate : plugin.editor->knobs) {
+    if (candidate->GetParamIdx() == kSlotUnison) knob = candidate;
+  }
+  const IRECT dial = knob->LinkArea();
+  const HintTarget target =
+      FindHintTarget(editor.Graphics(), dial.CentreX(), dial.CentreY(), GetHint);
+  EXPECT_EQ(target.text, GetHint(kSlotUnison, -1));
 }
 
 TEST_F(HintOverlayTest, ExplainsEveryControlThatHasATag) {
