@@ -1,6 +1,7 @@
 #include "ui/kit/PedalCard.h"
 
 #include "engine/fx/FxNodes.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -102,8 +103,11 @@ void PedalCard::Draw(IGraphics& g, const std::string& name, const IColor& colour
                      const IColor& ground, float weight) const {
   g.FillRoundRect(ground, r, 5, weight);
   g.DrawRoundRect(colour, r, 5, 2, weight);
-  g.FillRoundRect(colour, Head(), 5, 0.8f * weight);
-  IText title{.size = 14, .colour = kWhite, .font = "Roboto-Bold"};
+  const auto mix = [](int top, int below) { return (4 * top + below) / 5; };
+  const IColor head =
+      IColor::Opaque(mix(colour.R, ground.R), mix(colour.G, ground.G), mix(colour.B, ground.B));
+  g.FillRoundRect(head, Head(), 5, weight);
+  IText title{.size = 14, .colour = InkOn(head), .font = "Roboto-Bold"};
   const float width = g.MeasureText(title, name).width, room = r.Width() - 8;
   if (width > room) title.size *= room / width;
   g.DrawText(title, name, Head(), weight);

@@ -184,7 +184,7 @@ void FXPedalBody::DrawParts(IGraphics& g) const {
         on ? IColor{hovered ? 200 : 160, 50, 180, 80} : IColor{hovered ? 140 : 100, 80, 80, 80};
     g.FillRoundRect(colour, area, 3);
     g.DrawRoundRect({hovered ? 200 : 140, 255, 255, 255}, area, 3);
-    g.DrawText({.size = 9, .colour = kWhite, .font = "Roboto-Bold"}, label, area);
+    g.DrawText({.size = 11, .colour = kWhite, .font = "Roboto-Bold"}, label, area);
   };
   button(Part::kAll, "ALL", GetsAllOscillators(PluginOf(*this), mNode));
   button(Part::kSum, "SUM", PluginOf(*this).pedals.Sum(mNode));
