@@ -43,8 +43,11 @@ TEST(MainWindow, ANewScaleComesWithItsSizeOrFitsWhatTheDesktopGives) {
     std::string size;
     for (int i = 0; i < 100 && size != expected; ++i) {
       UiLoop::Get().Step(50'000'000);
-      const PixelRect place = editor.GetWindow()->Geometry()->window;
+      const WindowGeometry geometry = *editor.GetWindow()->Geometry();
+      const PixelRect& place = geometry.window;
       size = std::to_string(place.Width()) + "x" + std::to_string(place.Height());
+      // The editor is there before the window around it.
+      if (geometry.topLevel.Width() != place.Width()) size += " already";
     }
     EXPECT_EQ(size, expected);
   };
