@@ -4,6 +4,7 @@
 
 #include "engine/ZarvineDSP.h"
 #include "persistence/History.h"
+#include "plugin/ParamFollower.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/OpenProject.h"
 
@@ -29,7 +30,7 @@ void Zarvine::OnParamChangeUI(int param, int source) {
   } else if (openProject && byUser && touchedParam == param) {
     openProject->RecordParamAutomation(param);
   }
-  ShowParamChange(param, byUser);
+  if (paramFollower) paramFollower->OnParamChanged(param, byUser);
 }
 
 void Zarvine::SnapLoopToZeroCrossings(int o) {
@@ -62,13 +63,13 @@ void Zarvine::OnPressEnds() { history.EndPress(); }
 void Zarvine::BeginInformHostOfParamChangeFromUI(int param) {
   PluginBase::BeginInformHostOfParamChangeFromUI(param);
   if (!GetParam(param) || !history.RecordsSteps()) return;
-  ShowGesture(param, true);
+  if (paramFollower) paramFollower->OnGesture(param, true);
   history.OpenParamGroup(param);
 }
 
 void Zarvine::EndInformHostOfParamChangeFromUI(int param) {
   PluginBase::EndInformHostOfParamChangeFromUI(param);
-  ShowGesture(param, false);
+  if (paramFollower) paramFollower->OnGesture(param, false);
   if (history.RecordsSteps()) history.CommitParamGroup();
 }
 

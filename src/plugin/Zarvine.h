@@ -53,10 +53,11 @@ class ModulatedGlobals;
 struct Modulation;
 struct OfflineRender;
 struct OfflineRenderJob;
-class OscillatorMediaSlot;
 class OpenProject;
+class OscillatorMediaSlot;
 struct OscillatorState;
 struct PanelState;
+class ParamFollower;
 class PedalBoard;
 class PlayingTrack;
 class PresetLibrary;
@@ -204,9 +205,6 @@ class Zarvine : public iplug::PluginBase {
   void RecordCompoundEdit(const std::function<void()>& action);  // all it changes is one step
   void OnPressBegins() override;
   void OnPressEnds() override;
-  // ui/shell/ParamFollowers.cpp
-  void ShowParamChange(int param, bool byUser);
-  void ShowGesture(int param, bool begins);
 
   // The sample of an arrangement's clip, decoded when it is new; null when it can't be:
   // media/ClipSamples.cpp. Not the audio thread.
@@ -345,7 +343,9 @@ class Zarvine : public iplug::PluginBase {
   iplug::Relaxed<int> touchedParam = -1;
   bool pushingAutomatedValues = false;  // the controls follow the arrangement; UI thread
 
-  OpenProject* openProject = nullptr;  // null while no window is open; UI thread
+  // Null while no window is open; UI thread.
+  OpenProject* openProject = nullptr;
+  ParamFollower* paramFollower = nullptr;
   EditorRequests requests;
   PanelState& panels;
   std::unique_ptr<Editor> editor;  // null while no window is open; UI thread

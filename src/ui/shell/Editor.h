@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "plugin/ParamFollower.h"
 #include "ui/kit/LinkModeState.h"
 #include "ui/kit/Overlay.h"
 #include "ui/main/ComputerKeyboard.h"
@@ -58,10 +59,10 @@ struct ImageSampleSettings;
 // The graphics context owns the controls. They are made together by the first layout, from the back
 // to the front, so none of the pointers below is null but where it says so. A control finds the way
 // here with EditorOf (*this), and to the instrument with PluginOf (*this).
-class Editor {
+class Editor : public ParamFollower {
  public:
   Editor(Zarvine& instrument, IGraphics& context);
-  ~Editor();
+  ~Editor() override;
 
   Zarvine& plugin;
   IGraphics& graphics;
@@ -142,6 +143,10 @@ class Editor {
   // What opens beside a control and closes when the view moves or something else is pressed.
   void CloseGainFaderPopups(const IControl* except = nullptr);  // or the switch of one
   void CloseTransients();  // all of these, and the companions' lists
+
+  // ---- Changed parameters: ParamFollowers.cpp
+  void OnParamChanged(int param, bool byUser) override;
+  void OnGesture(int param, bool begins) override;
 
   // ---- Life: EditorLife.cpp, EditorKeys.cpp
   bool TakeKey(const IKeyPress& key);  // before any control; true: handled

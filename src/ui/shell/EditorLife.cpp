@@ -26,6 +26,7 @@ Editor::Editor(Zarvine& instrument, IGraphics& context)
       graphics(context),
       arrangement(std::make_unique<ArrangementEditor>(instrument)) {
   plugin.openProject = arrangement.get();
+  plugin.paramFollower = this;
 }
 Editor::~Editor() = default;
 
@@ -45,6 +46,7 @@ void Zarvine::OnUIClose() {
   editor->computerKeyboard.ReleaseAll();
   if (OpenProject* open = std::exchange(openProject, nullptr)) open->StopRecording();
   editor->KeepSize();
+  paramFollower = nullptr;
   editor.reset();
   WriteSettingsFile();
   WriteAutosave();

@@ -24,45 +24,37 @@ bool TellsTimeInNotes(int param) {
 
 }  // namespace
 
-void Zarvine::ShowParamChange(int param, bool byUser) {
-  if (!editor) return;
-  if (byUser) editor->envelopePreviews.Show(param);
-  if (!editor->routingMatrix->IsHidden()) editor->routingMatrix->SetDirty(false);
-  if (TellsTimeInNotes(param)) editor->RedrawAll();
+void Editor::OnParamChanged(int param, bool byUser) {
+  if (byUser) envelopePreviews.Show(param);
+  if (!routingMatrix->IsHidden()) routingMatrix->SetDirty(false);
+  if (TellsTimeInNotes(param)) RedrawAll();
   if (param >= kOscillators * kBlockSlots) return;
+  const size_t oscillator = size_t(param / kBlockSlots);
   const int slot = param % kBlockSlots;
-  if (slot == kSlotSolo || slot == kSlotOscOn) editor->RedrawAll();  // shades over the blocks
+  if (slot == kSlotSolo || slot == kSlotOscOn) RedrawAll();  // shades over the blocks
   const bool inDisplay = slot == kSlotPulseWidth || slot == kSlotPhase ||
                          (slot >= kSlotSampleLoop && slot <= kSlotZeroCrossSnap);
-  if (inDisplay) editor->oscillatorDisplays[size_t(param / kBlockSlots)]->SetDirty(false);
+  if (inDisplay) oscillatorDisplays[oscillator]->SetDirty(false);
   if (slot >= kSlotLfo && slot < kSlotArpOn) {
-    const auto& displays = editor->envelopePreviews.lfoDisplays[size_t(param / kBlockSlots)];
+    const auto& displays = envelopePreviews.lfoDisplays[oscillator];
     displays[size_t(slot - kSlotLfo) / kLfoFields]->SetDirty(false);
   }
   if (slot >= kSlotLfoStartPhase && slot < kSlotLfoStartPhase + kLfos) {
-    const auto& displays = editor->envelopePreviews.lfoDisplays[size_t(param / kBlockSlots)];
-    displays[size_t(slot - kSlotLfoStartPhase)]->SetDirty(false);
+    envelopePreviews.lfoDisplays[oscillator][size_t(slot - kSlotLfoStartPhase)]->SetDirty(false);
   }
-  if (slot >= kSlotArpSteps && slot < kSlotFxOn) {
-    editor->arpGrids[size_t(param / kBlockSlots)]->SetDirty(false);
-  }
-  if (slot == kSlotWaveform) editor->UpdateOscillatorSectionVisibility(param / kBlockSlots);
+  if (slot >= kSlotArpSteps && slot < kSlotFxOn) arpGrids[oscillator]->SetDirty(false);
+  if (slot == kSlotWaveform) UpdateOscillatorSectionVisibility(int(oscillator));
   constexpr int kShownByLinks[] = {kSlotWaveform, kSlotPulseWidth, kSlotPhase, kSlotDfm,
                                    kSlotAm,       kSlotSendTo,     kSlotBlend, kSlotAfm};
   const bool shown = std::find(std::begin(kShownByLinks), std::end(kShownByLinks), slot) !=
                          std::end(kShownByLinks) ||
                      (slot >= kSlotLfoStartPhase && slot < kSlotLfoStartPhase + kLfos);
-  if (shown) editor->macroLinks->SetDirty(false);
-  if (shown || slot == kSlotOscOn) editor->oscRouting->SetDirty(false);
+  if (shown) macroLinks->SetDirty(false);
+  if (shown || slot == kSlotOscOn) oscRouting->SetDirty(false);
 }
 
-void Zarvine::ShowGesture(int param, bool begins) {
-  if (!editor) return;
-  if (begins) {
-    editor->envelopePreviews.BeginGesture(param);
-  } else {
-    editor->envelopePreviews.EndGesture(param);
-  }
+void Editor::OnGesture(int param, bool begins) {
+  begins ? envelopePreviews.BeginGesture(param) : envelopePreviews.EndGesture(param);
 }
 
 }  // namespace zarvine
