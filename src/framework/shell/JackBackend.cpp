@@ -218,7 +218,7 @@ class JackBackend : public AudioBackend {
     const auto add = [&](unsigned long flag, int AudioDevice::*channels,
                          bool AudioDevice::*isDefault) {
       bool isFirst = true;
-      for (const std::string& port : PhysicalPorts(flag)) {
+      for (const std::string& port : DevicePorts(flag)) {
         const std::string name = DeviceOf(port);
         auto device = std::find_if(devices.begin(), devices.end(),
                                    [&](const AudioDevice& known) { return known.name == name; });
@@ -292,13 +292,18 @@ class JackBackend : public AudioBackend {
     return mClient != nullptr;
   }
 
-  std::vector<std::string> PhysicalPorts(unsigned long flag) const {
-    return Names(
-        jack_get_ports(mClient->jack, nullptr, JACK_DEFAULT_AUDIO_TYPE, JackPortIsPhysical | flag));
+  std::vector<std::string> DevicePorts(unsigned long flag) const {
+    const auto find = [&](const char* pattern, unsigned long flags) {
+      return Names(jack_get_ports(mClient->jack, pattern, JACK_DEFAULT_AUDIO_TYPE, flags));
+    };
+    const std::vector<std::string> physical = find(nullptr, JackPortIsPhysical | flag);
+    if (!physical.empty()) return physical;
+    // PipeWire's virtual devices only have the names of real ones.
+    return find(flag == JackPortIsInput ? ":playback_" : ":capture_", flag);
   }
   std::vector<std::string> PortsOf(const Side* side, unsigned long flag) const {
     if (!side) return {};
-    std::vector<std::string> ports = PhysicalPorts(flag);
+    std::vector<std::string> ports = DevicePorts(flag);
     std::erase_if(ports, [&](const std::string& port) {
       return DeviceOf(port) != mDevices[size_t(side->device)];
     });
