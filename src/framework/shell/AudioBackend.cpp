@@ -6,16 +6,12 @@
 
 namespace iplug {
 
-namespace {
-
 // JACK 1 has no such function.
 bool JackIsPipeWire() {
   const void* found = dlsym(RTLD_DEFAULT, "jack_get_version_string");
   const auto version = reinterpret_cast<const char* (*)()>(const_cast<void*>(found));
   return version && std::strstr(version(), "PipeWire");
 }
-
-}  // namespace
 
 std::vector<std::string> AudioDrivers() {
   if (JackIsPipeWire()) return {"PulseAudio", "JACK", "ALSA"};

@@ -62,6 +62,7 @@ using MakeAudioBackend = std::function<std::unique_ptr<AudioBackend>(const std::
 // default device is only a detour to it, on which a single late buffer can leave half of the sound
 // missing for good.
 std::vector<std::string> AudioDrivers();
+bool JackIsPipeWire();
 
 // The backends of the real devices, by the names of the drivers.
 std::unique_ptr<AudioBackend> MakeDeviceBackend(const std::string& driver);

@@ -63,7 +63,8 @@ class Client {
   StreamCalls calls;
   DeviceThread thread;
 
-  bool IsThere() const { return jack && !mHasEnded; }
+  bool HasLostServer() const { return mHasEnded; }
+  bool IsThere() const { return jack && !mHasEnded && !mHasNewRate; }
 
   bool AddPorts(int outputCount, int inputCount) {
     const auto add = [this](std::vector<jack_port_t*>& ports, int count, const char* name,
@@ -88,7 +89,7 @@ class Client {
  private:
   static int OnRate(jack_nframes_t rate, void* self) {
     auto& client = *static_cast<Client*>(self);
-    if (int(rate) != client.rate) client.mHasEnded = true;  // what we play has another one
+    if (int(rate) != client.rate) client.mHasNewRate = true;  // what we play has the old one
     return 0;
   }
 
@@ -127,7 +128,7 @@ class Client {
     }
   }
 
-  std::atomic<bool> mHasEnded{false};
+  std::atomic<bool> mHasEnded{false}, mHasNewRate{false};
   bool mIsKnown = false;          // the audio thread; it has its priority, but a limit may come
   std::vector<double> mOut, mIn;  // channels one after the other
 
@@ -212,7 +213,7 @@ class JackBackend : public AudioBackend {
   std::vector<AudioDevice> Devices() override {
     std::vector<AudioDevice> devices;
     // One that came while the server started or ended never hears of the ports, or of the end.
-    if (!IsOpen()) mClient.reset();
+    if (!IsOpen()) LeaveClient();
     if (!HasClient()) return devices;
     const int frames = int(jack_get_buffer_size(mClient->jack));
     const auto add = [&](unsigned long flag, int AudioDevice::*channels,
@@ -273,9 +274,7 @@ class JackBackend : public AudioBackend {
     if (mFollower) UiLoop::Get().Remove(mFollower);
     mFollower = 0;
     mIsOpen = mHasNobody = false;
-    if (!mClient) return;
-    mClient->calls.End();
-    CloseOrLeave([client = std::move(mClient)]() mutable { client.reset(); });
+    LeaveClient();
   }
 
   bool IsOpen() const override { return mIsOpen; }
@@ -285,6 +284,18 @@ class JackBackend : public AudioBackend {
   std::string PlayingDevice() override { return DeviceOf(mOutputs.First()); }
 
  private:
+  void LeaveClient() {
+    if (!mClient) return;
+    mClient->calls.End();
+    if (mClient->HasLostServer() && JackIsPipeWire()) {
+      // Its library would free memory twice in closing, and that ends the program.
+      static auto& left = *new std::vector<std::shared_ptr<Client>>;
+      left.push_back(std::move(mClient));
+    } else {
+      CloseOrLeave([client = std::move(mClient)]() mutable { client.reset(); });
+    }
+  }
+
   bool HasClient() {
     if (mClient && !mClient->IsThere()) Close();
     if (!mClient) mClient = std::make_shared<Client>();
