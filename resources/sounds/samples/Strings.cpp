@@ -34,15 +34,16 @@ Wave Pluck(const String& string, uint32_t seed) {
   const double allPass = (1 - part) / (1 + part);
   const double kept = std::pow(0.001, 1 / (string.seconds * kMiddleC));
 
+  // Tones that have a knot where it is plucked stay silent; high ones are rounded off.
   Noise noise(seed);
-  Wave pluck(size_t(delay) + 1);
-  for (double& sample : pluck) sample = noise.Next();
-  LowPass(pluck, string.pluckHz);
-  LowPass(pluck, string.pluckHz);
-  const auto place = size_t(string.place * period);
-  Wave line = pluck;
-  for (size_t i = 0; i < line.size(); ++i) {
-    line[i] -= pluck[(i + line.size() - place) % line.size()];
+  Wave line(size_t(delay) + 1);
+  for (size_t tone = 1; tone < line.size() / 2; ++tone) {
+    const double rounded = double(tone) * kMiddleC / string.pluckHz, phase = M_PI * noise.Next();
+    const double level = std::abs(std::sin(M_PI * double(tone) * string.place)) /
+                         std::sqrt(double(tone)) / (1 + rounded * rounded);
+    for (size_t i = 0; i < line.size(); ++i) {
+      line[i] += level * std::sin(2 * M_PI * double(tone * i) / double(line.size()) + phase);
+    }
   }
 
   Wave wave = Silence(std::min(string.seconds * 0.85, 3.2));
