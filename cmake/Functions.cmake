@@ -9,9 +9,13 @@ endfunction()
 # find_files(VARIABLE GLOB|GLOB_RECURSE PATTERN...): below the folder of the caller, whose own name may
 # have brackets, which file() would take for a pattern.
 function(find_files variable kind)
-  string(REPLACE "[" "[[]" here "${CMAKE_CURRENT_SOURCE_DIR}/")
-  list(TRANSFORM ARGN PREPEND "${here}")
-  file(${kind} found LIST_DIRECTORIES false CONFIGURE_DEPENDS ${ARGN})
+  set(patterns)
+  foreach(pattern ${ARGN})
+    cmake_path(ABSOLUTE_PATH pattern BASE_DIRECTORY "${CMAKE_CURRENT_SOURCE_DIR}" NORMALIZE)
+    string(REPLACE "[" "[[]" pattern "${pattern}")
+    list(APPEND patterns "${pattern}")
+  endforeach()
+  file(${kind} found LIST_DIRECTORIES false CONFIGURE_DEPENDS ${patterns})
   set(${variable} "${found}" PARENT_SCOPE)
 endfunction()
 
