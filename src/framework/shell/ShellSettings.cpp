@@ -9,6 +9,8 @@ namespace iplug {
 
 namespace {
 
+// Earlier versions kept this size under `bufferSize` even when nobody had chosen it.
+constexpr char kOldDefault[] = "1024";
 constexpr int kHighestRate = 768000, kLargestBuffer = 16384;
 
 void ReadNumber(const std::string& text, int highest, int& number) {
@@ -33,7 +35,9 @@ ShellSettings ReadShellSettings(const std::string& path) {
     if (key == "outputDevice") settings.outputDevice = value;
     if (key == "inputDevice") settings.inputDevice = value;
     if (key == "sampleRate") ReadNumber(value, kHighestRate, settings.sampleRate);
-    if (key == "bufferSize") ReadNumber(value, kLargestBuffer, settings.bufferSize);
+    if (key == "bufferFrames" || (key == "bufferSize" && value != kOldDefault)) {
+      ReadNumber(value, kLargestBuffer, settings.bufferSize);
+    }
     if (key == "midiInputs") {  // one line for each; an empty one alone means none
       if (!settings.midiInputs) settings.midiInputs.emplace();
       if (!value.empty()) settings.midiInputs->push_back(value);
@@ -46,7 +50,7 @@ bool WriteShellSettings(const std::string& path, const ShellSettings& settings) 
   std::ostringstream lines;
   lines << "driver=" << settings.driver << "\noutputDevice=" << settings.outputDevice << "\n";
   if (settings.inputDevice) lines << "inputDevice=" << *settings.inputDevice << "\n";
-  lines << "sampleRate=" << settings.sampleRate << "\nbufferSize=" << settings.bufferSize << "\n";
+  lines << "sampleRate=" << settings.sampleRate << "\nbufferFrames=" << settings.bufferSize << "\n";
   if (settings.midiInputs) {
     if (settings.midiInputs->empty()) lines << "midiInputs=\n";
     for (const std::string& input : *settings.midiInputs) lines << "midiInputs=" << input << "\n";
