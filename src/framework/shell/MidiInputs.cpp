@@ -8,16 +8,22 @@ namespace iplug {
 
 namespace {
 constexpr uint8_t kSustain = 64;
-}
+constexpr int64_t kOldest =
+    500'000'000;  // ns; keys pressed before that, without a device, are past
+}  // namespace
 
 void MidiInputs::Line::Send(const IMidiMsg& message) {
   const size_t channel = size_t(message.Channel());
-  if (message.IsNoteOn() || message.IsNoteOff()) {
-    held[channel * 128 + (message.data1 & 127)] = message.IsNoteOn();
-  }
-  if (message.Kind() == IMidiMsg::kController && message.data1 == kSustain) {
-    pedals[channel] = message.data2 >= 64;
-  }
+  const size_t key = channel * 128 + (message.data1 & 127);
+  const bool isKey = message.IsNoteOn() || message.IsNoteOff();
+  const bool isPedal = message.Kind() == IMidiMsg::kController && message.data1 == kSustain;
+  // Nobody takes them while no device plays. What ends a note finds room all the same, or the note
+  // would sound for ever.
+  const bool endsNotes =
+      (message.IsNoteOff() && held[key]) || (isPedal && message.data2 < 64 && pedals[channel]);
+  if (!endsNotes && ring.Count() >= kRingSize / 2) return;
+  if (isKey) held[key] = message.IsNoteOn();
+  if (isPedal) pedals[channel] = message.data2 >= 64;
   ring.Push({Now(), message});
 }
 
@@ -80,6 +86,7 @@ std::span<const IMidiMsg> MidiInputs::Take(int frames, double sampleRate) {
   TimedMessage timed;
   for (Line& line : mLines) {
     while (count < mTaken.size() && line.ring.Pop(timed)) {
+      if (timed.message.IsNoteOn() && start - timed.time > kOldest) continue;
       const double offset = double(timed.time - mLastStart) * 1e-9 * sampleRate;
       timed.message.offset = int32_t(std::clamp(offset, 0.0, double(frames - 1)));
       mTaken[count++] = timed.message;

@@ -32,6 +32,7 @@ class MidiInputs {
   std::span<const IMidiMsg> Take(int frames, double sampleRate);
 
  private:
+  static constexpr size_t kRingSize = 512;
   struct TimedMessage {
     int64_t time = 0;  // of arrival, ns
     IMidiMsg message;
@@ -39,7 +40,7 @@ class MidiInputs {
   // An input that is open, or room for one. Each has a driver thread of its own.
   struct Line {
     std::optional<int> input;  // its id
-    SpscRing<TimedMessage, 512> ring;
+    SpscRing<TimedMessage, kRingSize> ring;
     std::bitset<16 * 128> held;  // keys, by channel
     std::bitset<16> pedals;      // sustain
 

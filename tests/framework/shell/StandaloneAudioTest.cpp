@@ -230,6 +230,25 @@ TEST_F(StandaloneAudioTest, MidiKeepsItsPaceOneBufferLate) {
   EXPECT_EQ(plugin.messages[2].offset, 480 + 479);
 }
 
+TEST_F(StandaloneAudioTest, WhatIsPlayedWithoutADeviceLeavesNoNoteBehind) {
+  fakeMidi.inputs = {"Keys"};
+  midi.Open({});
+  ASSERT_TRUE(Start({}, 0, 48000, 480));
+  fakeMidi.Send("Keys", {0x90, 60, 100});
+  fake.Main()->Run(480);
+  plugin.messages.clear();
+  for (int i = 0; i < 600; ++i) {  // more than is kept
+    fakeMidi.Send("Keys", {0x90, 62, 100});
+    fakeMidi.Send("Keys", {0x80, 62, 0});
+  }
+  fakeMidi.Send("Keys", {0x80, 60, 0});
+  clock.Advance(3000 * kMillisecond);
+  fake.Main()->Run(480);
+  ASSERT_FALSE(plugin.messages.empty());
+  for (const IMidiMsg& message : plugin.messages) EXPECT_TRUE(message.IsNoteOff());
+  EXPECT_EQ(plugin.messages.back().data1, 60);
+}
+
 TEST_F(StandaloneAudioTest, AKeyboardThatIsPulledOutLetsGoOfItsKeys) {
   fakeMidi.inputs = {"Keys", "Pads"};
   midi.Open({});
