@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "framework/shell/AudioBackend.h"
@@ -13,6 +14,7 @@
 class FakeAudio {
  public:
   std::vector<iplug::AudioDevice> devices;
+  bool hasNewDevices = false;
 
   // How somebody tried to open a stream. Devices are -1 for a side that wasn't wanted.
   struct Attempt {
@@ -55,6 +57,7 @@ class FakeAudio::Stream : public iplug::AudioBackend {
   void Close() override { mIsOpen = mIsRunning = false; }
   bool IsOpen() const override { return mIsOpen; }
   bool IsRunning() const override { return mIsRunning && !isGone; }
+  bool HasNewDevices() override { return std::exchange(mAudio.hasNewDevices, false); }
 
  private:
   template <typename Sample>

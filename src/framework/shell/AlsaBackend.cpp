@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <filesystem>
 #include <thread>
 #include <utility>
 
@@ -20,6 +21,14 @@ namespace {
 constexpr int kBuffersUntilRealtime = 16;
 constexpr int kErrorsUntilGone = 8;             // buffers in a row that a device didn't take
 constexpr int64_t kLookPeriod = 1'000'000'000;  // ns
+
+constexpr auto kDevicesAreReady = std::chrono::seconds(1);  // after they appeared
+
+// When a device last came or went.
+std::filesystem::file_time_type LastChange() {
+  std::error_code ignored;
+  return std::filesystem::last_write_time("/dev/snd", ignored);
+}
 
 void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...) {}
 
@@ -171,6 +180,7 @@ class AlsaBackend : public AudioBackend {
 
   bool Open(const Side* output, const Side* input, SampleFormat format, int rate, int& frames,
             Callback callback) override {
+    mKnownChange = LastChange();
     mStream->calls.callback = std::move(callback);
     mStream->bufferTime = int64_t(1e9 * frames / rate);
     RtAudio::StreamParameters outputSide, inputSide;
@@ -202,6 +212,13 @@ class AlsaBackend : public AudioBackend {
 
   bool IsOpen() const override { return mStream->audio.isStreamOpen(); }
   bool IsRunning() const override { return mStream->IsRunning(); }
+  bool HasNewDevices() override {
+    const auto change = LastChange();
+    if (change == mKnownChange) return false;
+    if (std::filesystem::file_time_type::clock::now() - change < kDevicesAreReady) return false;
+    mKnownChange = change;
+    return true;
+  }
 
  private:
   template <typename Audio>
@@ -226,6 +243,7 @@ class AlsaBackend : public AudioBackend {
   }
 
   std::shared_ptr<Stream> mStream = std::make_shared<Stream>();  // a new one after each closing
+  std::filesystem::file_time_type mKnownChange;
   const UiLoop::Handle mLooks;
 };
 

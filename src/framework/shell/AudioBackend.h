@@ -49,6 +49,9 @@ class AudioBackend {
   // Each second, where nobody has chosen the latency: has the device run empty too often, more
   // sound waits for it from now on.
   virtual void AvoidGaps() {}
+  // Where asking for the devices would disturb the stream: some may have come since it opened, or
+  // since the last call.
+  virtual bool HasNewDevices() { return false; }
   // The name of the output that plays now: a sound server may have moved the stream. "": not known.
   virtual std::string PlayingDevice() { return ""; }
 };

@@ -259,23 +259,26 @@ void IPlugAPP::FollowDevice() {
   TellSound(true);
 }
 
-// Only where the home was gone: users also move the sound by hand. ALSA can't look for a device
-// without disturbing those that play.
+// Only where the home was gone: users also move the sound by hand.
 void IPlugAPP::ReturnHome() {
   const std::string& wanted = mSettings.outputDevice;
   const bool isHome =
       mRunning.driver == mHomeDriver && (wanted.empty() || mRunning.outputDevice == wanted);
   if (isHome) mHomeIsGone = false;
-  if (isHome || mHomeDriver == "ALSA" || ++mSecondsAway % kSecondsBetweenLooks != 0) return;
+  if (isHome) return;
+  ShellSettings home = mSettings;
+  home.driver = mHomeDriver;
+  // ALSA can't look for a device without disturbing those that play.
+  if (mHomeDriver == "ALSA") {
+    if (mAudio->HasNewDevices()) StartAudio(home, true);
+    return;
+  }
+  if (++mSecondsAway % kSecondsBetweenLooks != 0) return;
   const std::vector<AudioDevice> devices = Devices(mHomeDriver);
   const bool isThere = std::any_of(devices.begin(), devices.end(), [&](const AudioDevice& device) {
     return device.outputs > 0 && (wanted.empty() || device.name == wanted);
   });
-  if (isThere && mHomeIsGone) {
-    ShellSettings home = mSettings;
-    home.driver = mHomeDriver;
-    StartAudio(home, false);
-  }
+  if (isThere && mHomeIsGone) StartAudio(home, false);
   mHomeIsGone = !isThere;
 }
 

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <thread>
 
+#include "framework/core/Clock.h"
+
 namespace iplug {
 
 namespace {
@@ -15,6 +17,8 @@ constexpr int kFadePolls = 50;  // a device that has stopped calling is given up
 // Devices keep some buffers waiting. Closing drops them, so silence has to push the fade out first.
 constexpr int kBuffersWaiting = 4;
 constexpr int kLongestBuffer = 8192;  // frames that devices ask for at once
+// What opens at no rate refuses the last one too, and some take half a second each time.
+constexpr int64_t kLongestSearch = 1'000'000'000;  // ns
 
 bool Contains(const std::vector<int>& rates, int rate) {
   return std::find(rates.begin(), rates.end(), rate) != rates.end();
@@ -115,11 +119,15 @@ bool StandaloneAudio::StartAudio(std::optional<int> inputDevice, int outputDevic
   streams.hasInput = sharedInput && streams.input.channels > 0;
   const bool sameDevice = input && (!streams.separateInput || input->name == output->name);
 
+  const int64_t end = Now() + kLongestSearch;
   for (int rate : MainStreamRates(*output, sharedInput, sameDevice, sampleRate)) {
     for (SampleFormat format : {SampleFormat::Float32, SampleFormat::Float64}) {
       if (format == SampleFormat::Float32 && !(input && rate <= kVoiceRate)) continue;
       for (int size : BufferSizes(bufferFrames)) {
-        if (!OpenMainStream(streams, rate, format, size)) continue;
+        if (!OpenMainStream(streams, rate, format, size)) {
+          if (Now() > end) return false;
+          continue;
+        }
         if (!streams.separateInput ||
             OpenInputOnlyStream(streams.inputName, streamSampleRate, streamBufferFrames)) {
           return true;

@@ -28,12 +28,14 @@ class StandaloneAudio {
   const std::vector<AudioDevice>& Devices();  // looks again
 
   // Devices by their ids as last seen. Tries rates, formats and buffer sizes, the wanted ones
-  // first, until a stream runs. `followsDefault`: see AudioBackend::Side.
+  // first, until a stream runs or the device has taken too long. `followsDefault`: see
+  // AudioBackend::Side.
   bool StartAudio(std::optional<int> inputDevice, int outputDevice, int sampleRate,
                   int bufferFrames, bool followsDefault = false);
   void StopAudio();  // fades out; takes 500 ms at most
   bool IsRunning() const { return mainDevice && mainDevice->IsRunning(); }
   void AvoidGaps() { mainDevice->AvoidGaps(); }  // see AudioBackend
+  bool HasNewDevices() { return mainDevice->HasNewDevices(); }
   std::string PlayingDevice() { return mainDevice ? mainDevice->PlayingDevice() : ""; }
   int SampleRate() const { return streamSampleRate; }      // granted by the device
   int BufferFrames() const { return streamBufferFrames; }  // likewise; some change it as they play

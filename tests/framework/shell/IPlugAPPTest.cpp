@@ -148,6 +148,26 @@ TEST_F(IPlugAPPTest, TheChosenDeviceIsTakenAsSoonAsItIsThere) {
   PullOut();
 }
 
+TEST_F(IPlugAPPTest, AChosenCardIsTakenAgainThoughLookingForItDisturbs) {
+  std::filesystem::create_directories(folder / "data");
+  WriteWholeFile(folder / "data/shell.ini", "driver=ALSA\noutputDevice=Interface\n");
+  const std::vector<AudioDevice> both = fake.devices;
+  IPlugAPP app(Parts());
+  ASSERT_TRUE(app.Start());
+  fake.devices.pop_back();
+  PullOut();
+  clock.Advance(4 * kSecond);
+  EXPECT_EQ(app.SoundText(), "Card (ALSA)");
+  const size_t attempts = fake.attempts.size();
+  clock.Advance(4 * kSecond);
+  EXPECT_EQ(fake.attempts.size(), attempts);
+  fake.devices = both;
+  fake.hasNewDevices = true;
+  clock.Advance(kSecond);
+  EXPECT_EQ(app.SoundText(), "Interface (ALSA)");
+  PullOut();
+}
+
 TEST_F(IPlugAPPTest, AMicrophoneThatFailsOrIsNotWantedCostsNoSound) {
   fake.accepts = [](const FakeAudio::Attempt& a) { return a.input == -1; };
   IPlugAPP app(Parts());
@@ -195,6 +215,19 @@ TEST_F(IPlugAPPTest, SettingsThatWorkAreKeptOthersAreUndone) {
   EXPECT_EQ(fake.Main()->How().rate, 96000);
   EXPECT_EQ(fake.Main()->How().frames, 128);
   PullOut();
+}
+
+TEST(ShellSettings, ABufferThatNobodyChoseIsAutomatic) {
+  const ScratchFolder folder;
+  const std::string path = folder / "shell.ini";
+  WriteWholeFile(path, "bufferSize=1024\n");  // as earlier versions wrote it
+  EXPECT_EQ(ReadShellSettings(path).bufferSize, 0);
+  WriteWholeFile(path, "bufferSize=128\n");
+  EXPECT_EQ(ReadShellSettings(path).bufferSize, 128);
+  ShellSettings chosen;
+  chosen.bufferSize = 1024;
+  ASSERT_TRUE(WriteShellSettings(path, chosen));
+  EXPECT_EQ(ReadShellSettings(path), chosen);
 }
 
 TEST(ShellSettings, StrangeValuesLeaveTheDefaults) {
