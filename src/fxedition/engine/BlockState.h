@@ -69,6 +69,7 @@ struct BlockState {
   }
   double sampleRate = 44100;
   SongTime time;
+  double noteBeat = 0;  // where the song is when the next notes start
   Connections connections;
 
   CustomShape customWave, lfoShapes[kLfos];

@@ -61,6 +61,7 @@ void Voice::StartFresh(double velocity) {
   }
   for (zarvine::MultiModeFilter& filter : mFilters) filter.Reset();
   mMono = true;
+  mWaves = 0;
   for (zarvine::DcBlocker& blocker : mBlockers) blocker.Clear();
   mCrusher.Reset();
   const BlockValues& params = mBlock.params;
@@ -76,7 +77,7 @@ void Voice::StartFresh(double velocity) {
 // Without "Retrigger" the waves run on with the song, each from a place of its own.
 void Voice::StartPhases() {
   const BlockValues& params = mBlock.params;
-  const double seconds = 60 / std::max(mBlock.time.tempo, 1.0) * mBlock.time.beat;
+  const double seconds = 60 / std::max(mBlock.time.tempo, 1.0) * mBlock.noteBeat;
   const double semitones = params[kSlotFine] / 100 + params[kSlotTune] + 12 * params[kSlotOctave] +
                            mBlock.pitchBendRange * mBlock.bend + key;
   const double cycles = ToHz(semitones) * seconds;
@@ -89,7 +90,8 @@ void Voice::StartPhases() {
             ? 0
             : Fraction(ratio * cycles + Fraction(0.61803398875 * u + start));
   }
-  mRandom = uint32_t(int64_t(seconds * 1e6)) + uint32_t(key) * 1234567 + 1;
+  // By whole frames, so that rounding doesn't change the note.
+  mRandom = uint32_t(std::llround(seconds * mBlock.sampleRate)) + uint32_t(key) * 1234567 + 1;
   if (mRandom == 0) mRandom = 1;
   mCrusher.random = mRandom;
   mPulseWidthOffset = 0;

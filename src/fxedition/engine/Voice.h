@@ -89,7 +89,10 @@ class Voice : public iplug::SynthVoice {
   double mFrequency = -1, mTarget = -1, mGlideStart = -1;
 
   double mPhases[2][zarvine::kMaxUnison];  // cycles, left and right
-  double mPulseWidthOffset = 0;            // of this note
+  // How loud each was at the end of the last span, and how many there were; 0: the note begins.
+  double mLevels[2][zarvine::kMaxUnison];
+  int mWaves = 0;
+  double mPulseWidthOffset = 0;  // of this note
   uint32_t mRandom = 1;
   zarvine::SmoothedControl mPhaseOffset, mPulseWidth, mCutoff, mResonance, mVolume;
 

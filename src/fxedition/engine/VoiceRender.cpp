@@ -181,9 +181,9 @@ void Voice::RunPhase(const Span& span, const Piece& increment, Phases& phases) {
 
 template <typename Wave>
 void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave wave) {
-  for (int u = 0; u < mBlock.unison.count; ++u) {
-    const double ratio = mBlock.unison.ratio[u];
-    const double gains[2] = {mBlock.unison.left[u], mBlock.unison.right[u]};
+  const zarvine::UnisonSpread& unison = mBlock.unison;
+  for (int u = 0; u < std::max(unison.count, mWaves); ++u) {
+    const double ratio = unison.ratio[u];
     Piece samples;
     for (int c = 0; c < 2; ++c) {
       const int source = phases.stereo ? c : 0;
@@ -195,10 +195,17 @@ void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave 
         }
       }
       start = Wrap(start + ratio * phases.total[source]);
+      // Waves that come, go or move aside do so over the span.
+      double& level = mLevels[c][u];
+      const double to = u < unison.count ? (c ? unison.right : unison.left)[u] : 0;
+      const double from = mWaves == 0 ? to : u < mWaves ? level : 0;
+      const double change = (to - from) / std::max(span.frames, 1);
       double* const out = (c ? sound.right : sound.left).data();
-      for (int i = 0; i < span.frames; ++i) out[i] += gains[c] * samples[size_t(i)];
+      for (int i = 0; i < span.frames; ++i) out[i] += (from + i * change) * samples[size_t(i)];
+      level = to;
     }
   }
+  mWaves = unison.count;
 }
 
 void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {

@@ -16,6 +16,33 @@ namespace {
 
 constexpr int kNoteClockEnd = 1 << 30;
 constexpr double kWheelSeconds = 0.005;
+constexpr double kCutSeconds = 0.005;
+
+// Whether the sound of a note leaps when this one takes a new value.
+bool BreaksOff(int slot, double before, double value) {
+  const double leap = std::abs(value - before);
+  switch (slot) {
+    case kSlotWaveform:
+    case kSlotSidechainFm:
+    case kSlotSidechainAm:
+    case kSlotVocoder:
+    case kSlotFilterType:
+    case kSlotFilterStyle:
+    case kSlotFxOn:
+    case kSlotFxType:
+      return leap > 0;
+    case kSlotVelSens:
+    case kSlotFilterEnvAmount:
+    case kSlotFilterSustain:
+      return leap > 0.05;
+    case kSlotAntiAlias:
+      return leap > 1000;  // Hz
+    case kSlotGate:
+      return leap > 6;  // dB
+    default:
+      return false;
+  }
+}
 
 }  // namespace
 
@@ -48,6 +75,8 @@ void ZarvineFXDSP::CutNotes() {
   arpeggiator.Clear();
   for (Voice& voice : mVoices) voice.Silence();
   voicesActive = false;
+  mCut.Clear();
+  mCutFrames = 0;
   mChordGlide.Clear();
   pitches = {};
   lastFrequency = -1;
@@ -70,7 +99,10 @@ void ZarvineFXDSP::SetParam(int index, double value) {
       modWheelRatio = value;
       return;
     case kParamPolyphony:
-      for (int i = int(value); i < GetActiveVoiceCount(); ++i) mVoices[size_t(i)].Silence();
+      for (int i = int(value); i < GetActiveVoiceCount(); ++i) {
+        if (mVoices[size_t(i)].GetBusy()) FadeOver();
+        mVoices[size_t(i)].Silence();
+      }
       allocator.SetActiveVoiceCount(int(value));
       return;
   }
@@ -78,7 +110,9 @@ void ZarvineFXDSP::SetParam(int index, double value) {
 
   const int slot = index;
   const bool before = params.IsOn(slot);
-  params[slot] = zarvine::StoredBlockValue(slot, value);
+  const double stored = zarvine::StoredBlockValue(slot, value);
+  if (AreVoicesActive() && BreaksOff(slot, params[slot], stored)) FadeOver();
+  params[slot] = stored;
   const bool isLfo = (slot >= kSlotLfo && slot < kSlotArpOn) ||
                      (slot >= kSlotLfoStartPhase && slot < kSlotSmartGlide);
   if (isLfo) return SetLfoParam(slot);
@@ -267,6 +301,18 @@ void ZarvineFXDSP::ProcessBlock(double** outputs) {
   StartChordGlides();
   double* levels[2] = {mVolume.data(), mSustain.data()};
   MidiVoiceHost::ProcessBlock(levels, outputs, mFrames);
+  mCut.Process(outputs[0], outputs[1], mFrames);
+  mCutFrames = std::max(0, mCutFrames - mFrames);
+}
+
+// Hides that what sounds changes at once.
+void ZarvineFXDSP::FadeOver() {
+  mCutFrames = int(kCutSeconds * sampleRate);
+  mCut.Begin(mCutFrames);
+}
+
+void ZarvineFXDSP::BeginSpan(int start) {
+  noteBeat = time.beat + start * time.tempo / 60 / sampleRate;
 }
 
 void ZarvineFXDSP::AnalyseSideInput() {

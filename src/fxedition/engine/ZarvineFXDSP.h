@@ -8,6 +8,7 @@
 #include "engine/MidiVoiceHost.h"
 #include "engine/SmoothedControls.h"
 #include "engine/VocoderAnalysis.h"
+#include "engine/fx/CutFade.h"
 #include "fxedition/engine/BlockState.h"
 #include "fxedition/engine/FxArpeggiator.h"
 
@@ -39,12 +40,14 @@ class ZarvineFXDSP : public zarvine::MidiVoiceHost, public BlockState {
   void ProcessBlock(double** outputs);  // overwrites left and right
   // Notes sound or are about to.
   bool IsActive() const {
-    return AreVoicesActive() || !IsMidiQueueEmpty() || !arpeggiator.IsIdle();
+    return AreVoicesActive() || !IsMidiQueueEmpty() || !arpeggiator.IsIdle() || mCutFrames > 0;
   }
 
   FxArpeggiator arpeggiator{*this, queue};
 
  private:
+  void BeginSpan(int start) override;
+  void FadeOver();
   bool IsArpOn() const { return params.IsOn(kSlotArpOn); }
   void SetLfoParam(int slot);
   void SwitchArpeggiator();
@@ -64,6 +67,8 @@ class ZarvineFXDSP : public zarvine::MidiVoiceHost, public BlockState {
   zarvine::ChordGlide mChordGlide;
   int mNoteClock = 0;  // frames
   zarvine::VocoderAnalysis mVocoder;
+  zarvine::CutFade mCut;  // where a switch changes the sound at once
+  int mCutFrames = 0;     // until it has faded over
 };
 
 }  // namespace fxedition

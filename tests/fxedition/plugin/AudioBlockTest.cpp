@@ -219,5 +219,36 @@ TEST(EffectAudioBlock, SoloAndSwitchesChooseTheBlocks) {
   EXPECT_GT(played.host.Render(9600).LevelAt(440), 0.1);
 }
 
+TEST(EffectAudioBlock, ControlsOfABlockDontClickWhileItPlays) {
+  const struct {
+    int param;
+    double before, after;
+  } changes[] = {{kSlotPan, 0, -100}, {kSlotUnison, 1, 16},     {kSlotFilterType, 0, 1},
+                 {kSlotFxOn, 0, 1},   {kSlotFilterStyle, 0, 2}, {kParamPolyphony, 8, 1}};
+  for (const auto& change : changes) {
+    PlayedEffect played;
+    played.SetSlot(0, kSlotFilterType, 1);
+    played.Set(change.param, change.before);
+    for (int key : {45, 57, 60}) played.host.Note(key, 100);
+    played.host.Render(24000);
+    const double before = SteepestStep(played.host.Render(4800));
+    played.Set(change.param, change.after);
+    EXPECT_LT(SteepestStep(played.host.Render(4800)), 2 * before) << change.param;
+  }
+}
+
+TEST(EffectAudioBlock, NotesDontDependOnTheHostsBlocks) {
+  Sound sounds[2];
+  for (int i = 0; i < 2; ++i) {
+    PlayedEffect played(i ? 100 : 256);
+    played.host.Note(60, 100, 1013);
+    sounds[i] = played.host.Render(4000);
+  }
+  EXPECT_GT(sounds[0].Peak(), 0.1);
+  for (size_t i = 0; i < 4000; ++i) {
+    ASSERT_NEAR(sounds[0].channels[0][i], sounds[1].channels[0][i], 1e-9) << i;
+  }
+}
+
 }  // namespace
 }  // namespace fxedition
