@@ -73,8 +73,8 @@ void DrawPresetArrows(IGraphics& g, const PresetFieldLook& look, PresetArrow hov
 void AskForPresetName(IControl& button, const std::string& present) {
   IGraphics& graphics = *button.GetUI();
   const float x = button.mRECT.CentreX(), y = button.mRECT.CentreY();
-  // As large on the screen at every scale, and within the window.
-  const float unit = std::max(0.5f / graphics.DrawScale(), 0.5f);
+  // In a small window larger than the layout's own texts, so that it stays legible.
+  const float unit = std::max(0.5f / graphics.DrawScale(), 1.0f);
   const float half = 150 * unit, right = float(graphics.Width()) - half - 4;
   const float middle = std::max(std::min(x, right), half + 4);
   graphics.ReleaseMouseCapture();
