@@ -268,8 +268,9 @@ void EditorSession::PrintControls(std::ostream& out) {
 }
 
 void EditorSession::PrintMenu() {
-  const auto& menus = dynamic_cast<IPopupMenuControl&>(*Editor().Graphics().GetPopupPresenter());
-  for (const MenuPanel& panel : menus.Panels()) {
+  const auto* menus = dynamic_cast<IPopupMenuControl*>(Editor().Graphics().GetPopupPresenter());
+  if (!menus) return;  // none has been open yet
+  for (const MenuPanel& panel : menus->Panels()) {
     if (!panel.shown) continue;
     for (int i = 0; i < panel.menu->Count(); ++i) {
       const IPopupMenu::Item& item = panel.menu->GetItem(i);
@@ -286,9 +287,9 @@ void EditorSession::PrintMenu() {
 
 void EditorSession::Choose(const std::string& way) {
   constexpr std::string_view kNext = " > ";
-  auto& menus = dynamic_cast<IPopupMenuControl&>(*Editor().Graphics().GetPopupPresenter());
-  if (!menus.TakesPointer()) throw std::runtime_error("no menu is open");
-  const IPopupMenu* menu = menus.Panels()[0].menu;
+  auto* menus = dynamic_cast<IPopupMenuControl*>(Editor().Graphics().GetPopupPresenter());
+  if (!menus || !menus->TakesPointer()) throw std::runtime_error("no menu is open");
+  const IPopupMenu* menu = menus->Panels()[0].menu;
   std::vector<int> items;
   for (size_t start = 0; start < way.size();) {
     const size_t end = std::min(way.find(kNext, start), way.size());
@@ -301,5 +302,5 @@ void EditorSession::Choose(const std::string& way) {
     menu = menu->GetItem(item).subMenu.get();
     start = end + kNext.size();
   }
-  if (!menus.Choose(items)) throw std::runtime_error("\"" + way + "\" can't be chosen");
+  if (!menus->Choose(items)) throw std::runtime_error("\"" + way + "\" can't be chosen");
 }
