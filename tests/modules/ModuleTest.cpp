@@ -1,6 +1,7 @@
 // The built plug-in modules, as hosts see them.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cmath>
@@ -15,6 +16,7 @@
 #include "support/ModuleHost.h"
 #include "support/TestDisplay.h"
 #include "support/TestHost.h"
+#include "support/Vst3Host.h"
 
 namespace zarvine {
 namespace {
@@ -153,6 +155,19 @@ TEST_P(ModuleTest, EveryParameterHasANameATextAndItsValueBack) {
   EXPECT_TRUE(host->SetByText(kParamMasterVolume, volume.text));
   EXPECT_EQ(host->Describe(kParamMasterVolume).text, volume.text);
   EXPECT_FALSE(host->SetByText(kParamMasterVolume, "loud"));
+}
+
+// Some hosts automate only the first hundreds that a module lists.
+TEST(ModuleListTest, MastersAndMacrosComeFirst) {
+  for (const char* product : {"Zarvine", "ZarvineFX"}) {
+    Vst3Host host(48000, product);
+    const std::vector<int> listed = host.ListParameters();
+    EXPECT_EQ(std::set(listed.begin(), listed.end()).size(), size_t(host.ParameterCount()));
+    for (const int param :
+         {int(kParamMasterVolume), int(kParamMasterResonance), int(kParamMacro)}) {
+      EXPECT_LT(std::find(listed.begin(), listed.end(), param) - listed.begin(), 20) << product;
+    }
+  }
 }
 
 // A project moves between the formats, and a preset between the application and a host.

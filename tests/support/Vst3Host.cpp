@@ -212,9 +212,18 @@ void Vst3Host::Play(Block& block) {
 
 // ---- Parameters and state ----
 
-ModuleHost::Parameter Vst3Host::Describe(int param) {
+std::vector<int> Vst3Host::ListParameters() {
+  std::vector<int> ids;
   ParameterInfo info{};
-  Check(mController->GetParameterInfo(param, info) == kOk, "no such parameter");
+  while (mController->GetParameterInfo(int(ids.size()), info) == kOk) ids.push_back(int(info.id));
+  return ids;
+}
+
+ModuleHost::Parameter Vst3Host::Describe(int param) {
+  if (mListed.empty()) mListed = ListParameters();
+  const auto place = std::find(mListed.begin(), mListed.end(), param) - mListed.begin();
+  ParameterInfo info{};
+  Check(mController->GetParameterInfo(int(place), info) == kOk, "no such parameter");
   const double value = mController->GetParamNormalized(info.id);
   Text text{};
   mController->GetParamStringByValue(info.id, value, text);

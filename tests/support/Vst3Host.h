@@ -12,6 +12,7 @@ class Vst3Host : public ModuleHost {
   ~Vst3Host() override;
 
   int ParameterCount() override { return mController->GetParameterCount(); }
+  std::vector<int> ListParameters();  // their ids, in the order of the module
   Parameter Describe(int param) override;
   void Set(int param, double normalised) override;
   bool SetByText(int param, const std::string& text) override;
@@ -71,6 +72,7 @@ class Vst3Host : public ModuleHost {
   void Play(Block& block) override;
 
   const ModuleFile mModule;
+  std::vector<int> mListed;
   Link mLink{*this};
   Loop mLoop{*this};
   Frame mFrame{*this};

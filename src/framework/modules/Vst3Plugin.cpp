@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <set>
 
 #include "framework/modules/HostText.h"
 #include "framework/modules/Vst3View.h"
@@ -19,6 +20,12 @@ Vst3Plugin::Vst3Plugin(Object* moduleHost)
   }
   for (int i = 0; i < MidiParam::kCount; ++i) mMidiValues[size_t(i)] = MidiParam(i).Default();
   mControllers.reserve(4096);
+
+  mPlugin->OnHostRequestingImportantParameters(mPlugin->ParamCount(), mListed);
+  const std::set<int> important(mListed.begin(), mListed.end());
+  for (int param = 0; param < mPlugin->ParamCount(); ++param) {
+    if (!important.contains(param)) mListed.push_back(param);
+  }
 }
 
 // ---- Life ----
@@ -178,9 +185,9 @@ void Describe(const IParam& param, int index, ParameterInfo& info) {
 Result Vst3Plugin::GetParameterInfo(int32_t index, ParameterInfo& info) {
   if (index < 0 || index >= GetParameterCount()) return kInvalidArgument;
   info = {};
-  info.id = uint32_t(index);
-  if (const IParam* param = mPlugin->GetParam(index)) {
-    Describe(*param, index, info);
+  info.id = uint32_t(index < mPlugin->ParamCount() ? mListed[size_t(index)] : index);
+  if (const IParam* param = mPlugin->GetParam(int(info.id))) {
+    Describe(*param, int(info.id), info);
   } else {
     const MidiParam midi(MidiIndex(info.id));
     WriteText(midi.Name(), info.title);

@@ -67,7 +67,8 @@ class Vst3Plugin final : public Shared<StoringComponent, AudioProcessor, Process
   Result SetProcessing(uint8_t) override { return kOk; }
   Result Process(ProcessData& data) override;
 
-  // ---- Parameters: the plug-in's own, then those for MIDI. The id is the index ----
+  // ---- Parameters: the plug-in's own, then those for MIDI. The id is the plug-in's index; hosts
+  // list the important ones first, as some automate only the first hundreds ----
   int32_t GetParameterCount() override;
   Result GetParameterInfo(int32_t index, ParameterInfo& info) override;
   Result GetParamStringByValue(uint32_t id, double value, Text text) override;
@@ -122,6 +123,7 @@ class Vst3Plugin final : public Shared<StoringComponent, AudioProcessor, Process
   std::atomic<int> mHeldParam{-1};  // which the user is turning
   const std::unique_ptr<PluginBase> mPlugin;
   BlockRunner mRunner;
+  std::vector<int> mListed;  // the plug-in's parameters, as hosts list them
   ProcessSetup mSetup{0, kFloat, 512, 44100};
   std::array<std::vector<bool>, 2> mActive;  // the buses of each direction
   bool mMonoInput = false;                   // the first input bus has one channel

@@ -54,6 +54,11 @@ bool ZarvineFX::GetBusName(bool input, int /*bus*/, int /*buses*/, std::string& 
   return true;
 }
 
+void ZarvineFX::OnHostRequestingImportantParameters(int count, std::vector<int>& params) {
+  const int end = std::min(kParamMasterVolume + count, kParamMacro + kMacros);
+  for (int param = kParamMasterVolume; param < end; ++param) params.push_back(param);
+}
+
 // ---- Sound
 
 void ZarvineFX::OnReset() {

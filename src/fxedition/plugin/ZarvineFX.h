@@ -46,6 +46,7 @@ class ZarvineFX : public iplug::PluginBase {
     return found ? found->Value() : 0;
   }
   bool GetBusName(bool input, int bus, int buses, std::string& name) override;
+  void OnHostRequestingImportantParameters(int count, std::vector<int>& params) override;
 
   // ---- Pedals, stage by stage, by zarvine::PedalType. Any thread but the audio thread
   zarvine::FxChainStages PedalStages() const;
