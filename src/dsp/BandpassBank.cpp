@@ -19,7 +19,7 @@ struct Span {
   double attack, release, smoothing;  // part of the last value that stays
 };
 
-ZARVINE_KERNEL void FollowLevels(const Span& span) {
+ZARVINE_HOT void FollowLevels(const Span& span) {
   const double rise = 1 - span.attack, fresh = 1 - span.smoothing;
   for (int t = 0; t < span.frames; ++t) {
     for (int channel = 0; channel < 2; ++channel) {
@@ -38,10 +38,6 @@ ZARVINE_KERNEL void FollowLevels(const Span& span) {
     }
   }
 }
-
-void FollowAnywhere(const Span& span) { FollowLevels(span); }
-ZARVINE_AVX2 void FollowAvx2(const Span& span) { FollowLevels(span); }
-const auto follow = HasAvx2() ? FollowAvx2 : FollowAnywhere;
 
 // 0 also for a lane that holds anything but numbers, which would stay in the filters for good.
 double Peak(const double* lane, int frames) {
@@ -65,16 +61,16 @@ void BandpassBank::AnalyzeEnvelopes(const double* left, const double* right, int
   if (rightPeak == 0) right = nullptr;
   if (leftPeak > 1e-6 && rightPeak <= 1e-9) right = left;
   if (rightPeak > 1e-6 && leftPeak <= 1e-9) left = right;
-  follow({mFilters,
-          mLevels,
-          mSmoothed,
-          {left, right},
-          envelopes,
-          frames,
-          Groups(),
-          std::clamp(attackOffset + 0.95, 0.001, 0.9999),
-          std::clamp(releaseOffset + 0.999, 0.001, 0.9999),
-          smoothing});
+  FollowLevels({mFilters,
+                mLevels,
+                mSmoothed,
+                {left, right},
+                envelopes,
+                frames,
+                Groups(),
+                std::clamp(attackOffset + 0.95, 0.001, 0.9999),
+                std::clamp(releaseOffset + 0.999, 0.001, 0.9999),
+                smoothing});
 }
 
 }  // namespace zarvine

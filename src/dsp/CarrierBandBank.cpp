@@ -22,7 +22,7 @@ struct Span {
   int first, frames, groups;
 };
 
-ZARVINE_KERNEL void ImposeLevels(const Span& span) {
+ZARVINE_HOT void ImposeLevels(const Span& span) {
   for (int t = 0; t < span.frames; ++t) {
     for (int channel = 0; channel < 2; ++channel) {
       double& sample = span.samples[channel][t];
@@ -37,10 +37,6 @@ ZARVINE_KERNEL void ImposeLevels(const Span& span) {
     }
   }
 }
-
-void ImposeAnywhere(const Span& span) { ImposeLevels(span); }
-ZARVINE_AVX2 void ImposeAvx2(const Span& span) { ImposeLevels(span); }
-const auto impose = HasAvx2() ? ImposeAvx2 : ImposeAnywhere;
 
 }  // namespace
 
@@ -63,7 +59,7 @@ void CarrierBandBank::Process(double* left, double* right, int first, int frames
                               const double* sidechainRight) {
   if (!IsConfiguredFor(sampleRate)) Tune(1, sampleRate);
   mSounded = true;
-  impose({mFilters, {left, right}, envelopes, first, frames, Groups()});
+  ImposeLevels({mFilters, {left, right}, envelopes, first, frames, Groups()});
   if (sibilance > 0.001) {
     AddSibilance(0, left, sidechainLeft + first, frames, sibilance);
     AddSibilance(1, right, sidechainRight + first, frames, sibilance);

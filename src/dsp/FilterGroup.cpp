@@ -254,6 +254,7 @@ __attribute__((target("avx2,fma,avx512f,avx512vl,avx512dq"))) void RunAvx512(Spa
         return __builtin_ia32_movmskpd256(FilterLanes(mask)) != 0;
       });
 }
+bool HasAvx2() { return __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma"); }
 const auto runSpan = !HasAvx2() ? RunAnywhere
                      : __builtin_cpu_supports("avx512vl") && __builtin_cpu_supports("avx512dq")
                          ? RunAvx512
@@ -275,8 +276,8 @@ ZARVINE_KERNEL void Turn(FilterLanes (&rows)[4]) {
 
 }  // namespace
 
-ZARVINE_BOTH void SideBySide(const double* const* rows, int voices, int frames,
-                             FilterGroupFrame* out) {
+ZARVINE_HOT void SideBySide(const double* const* rows, int voices, int frames,
+                            FilterGroupFrame* out) {
   for (int v = 0; v < voices; v += kLanes) {
     const double* from[kLanes];
     for (int k = 0; k < kLanes; ++k) from[k] = rows[std::min(v + k, voices - 1)];
@@ -294,7 +295,7 @@ ZARVINE_BOTH void SideBySide(const double* const* rows, int voices, int frames,
   }
 }
 
-ZARVINE_BOTH void Apart(const FilterGroupFrame* in, int voices, int frames, double* const* rows) {
+ZARVINE_HOT void Apart(const FilterGroupFrame* in, int voices, int frames, double* const* rows) {
   for (int v = 0; v < voices; v += kLanes) {
     const int count = std::min(kLanes, voices - v);
     int i = 0;

@@ -1,26 +1,15 @@
 #pragma once
 
-// For loops that take most of the time: write the loop once as a ZARVINE_KERNEL, call it from a
-// plain function and from one marked ZARVINE_AVX2, and choose at start:
-//   const auto run = HasAvx2() ? RunAvx2 : RunAnywhere;
-#define ZARVINE_KERNEL inline __attribute__((always_inline))
-
-// Or, for a function that merely has many short loops: put this before it, and the compiler makes
-// both copies and the choice. (Sanitizers are not ready when that choice is made.)
+// Put before a function whose loops take most of the time: the compiler makes a copy for each kind
+// of processor (with AVX-512, with AVX2, any other), and the loader takes the right one when
+// program or plug-in start. It works for no virtual method and no template; what such a function
+// calls is only part of the copies when it is inlined.
+// Sanitizers are not ready when the choice is made.
 #if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-#define ZARVINE_BOTH __attribute__((target_clones("avx2", "default")))
+#define ZARVINE_HOT __attribute__((target_clones("arch=x86-64-v4", "arch=x86-64-v3", "default")))
 #else
-#define ZARVINE_BOTH
+#define ZARVINE_HOT
 #endif
 
-namespace zarvine {
-
-#ifdef __x86_64__
-#define ZARVINE_AVX2 __attribute__((target("avx2,fma")))
-inline bool HasAvx2() { return __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma"); }
-#else
-#define ZARVINE_AVX2
-inline bool HasAvx2() { return false; }
-#endif
-
-}  // namespace zarvine
+// For what hot functions call in their loops, vectors above all.
+#define ZARVINE_KERNEL inline __attribute__((always_inline))

@@ -21,7 +21,7 @@ double StartSlope(double value, double previous, double bound, int length) {
 
 }  // namespace
 
-ZARVINE_BOTH void SignalEnd::Add(const double* left, const double* right, int count) {
+ZARVINE_HOT void SignalEnd::Add(const double* left, const double* right, int count) {
   if (count == 0) return;
   const int before = count - 2;
   previous = before < 0 ? current : StereoValue{left[before], right[before]};

@@ -95,16 +95,6 @@ ZARVINE_KERNEL void Add(const float* sound, const double* places, const double* 
   }
 }
 
-void AddAnywhere(const float* sound, const double* places, const double* gains, double* out,
-                 int count) {
-  Add(sound, places, gains, out, count);
-}
-ZARVINE_AVX2 void AddAvx2(const float* sound, const double* places, const double* gains,
-                          double* out, int count) {
-  Add(sound, places, gains, out, count);
-}
-const auto add = HasAvx2() ? AddAvx2 : AddAnywhere;
-
 // ---- Straight lines
 
 // The sound at four places.
@@ -135,16 +125,6 @@ ZARVINE_KERNEL WaveMatch Match(const float* sound, double start, const double* o
           energy[0] + energy[1] + energy[2] + energy[3]};
 }
 
-WaveMatch MatchAnywhere(const float* sound, double start, const double* offsets,
-                        const double* wanted) {
-  return Match(sound, start, offsets, wanted);
-}
-ZARVINE_AVX2 WaveMatch MatchAvx2(const float* sound, double start, const double* offsets,
-                                 const double* wanted) {
-  return Match(sound, start, offsets, wanted);
-}
-const auto match = HasAvx2() ? MatchAvx2 : MatchAnywhere;
-
 }  // namespace
 
 double ReadSound(const float* around, double fraction) {
@@ -152,13 +132,14 @@ double ReadSound(const float* around, double fraction) {
   return (x[0] + x[2]) + (x[1] + x[3]);
 }
 
-void AddReads(const float* sound, const double* places, const double* gains, double* out,
-              int count) {
-  add(sound, places, gains, out, count);
+ZARVINE_HOT void AddReads(const float* sound, const double* places, const double* gains,
+                          double* out, int count) {
+  Add(sound, places, gains, out, count);
 }
 
-WaveMatch MatchWave(const float* sound, double start, const double* offsets, const double* wanted) {
-  return match(sound, start, offsets, wanted);
+ZARVINE_HOT WaveMatch MatchWave(const float* sound, double start, const double* offsets,
+                                const double* wanted) {
+  return Match(sound, start, offsets, wanted);
 }
 
 }  // namespace zarvine

@@ -12,7 +12,7 @@
 
 namespace zarvine {
 
-ZARVINE_BOTH void Tanh(double* values, int count) {
+ZARVINE_HOT void Tanh(double* values, int count) {
   using Four = double __attribute__((vector_size(32)));
   using Bits = int64_t __attribute__((vector_size(32)));
   int i = 0;

@@ -120,21 +120,9 @@ ZARVINE_KERNEL void AddSaws(const WaveSpan& span, const Wave& wave, const AWTabl
       });
 }
 
-void SinesAnywhere(const WaveSpan& span, const Wave& wave) { AddSines(span, wave); }
-ZARVINE_AVX2 void SinesAvx2(const WaveSpan& span, const Wave& wave) { AddSines(span, wave); }
-const auto addSines = HasAvx2() ? SinesAvx2 : SinesAnywhere;
-
-void SawsAnywhere(const WaveSpan& span, const Wave& wave, const AWTables& tables) {
-  AddSaws(span, wave, tables);
-}
-ZARVINE_AVX2 void SawsAvx2(const WaveSpan& span, const Wave& wave, const AWTables& tables) {
-  AddSaws(span, wave, tables);
-}
-const auto addSaws = HasAvx2() ? SawsAvx2 : SawsAnywhere;
-
 }  // namespace
 
-ZARVINE_BOTH double WaveSpan::Begin() {
+ZARVINE_HOT double WaveSpan::Begin() {
   steady = IsSteady(increments, frames);
   if (steady) {  // the sums need not wait for each other
     const double increment = frames > 0 ? increments[0] : 0;
@@ -149,13 +137,14 @@ ZARVINE_BOTH double WaveSpan::Begin() {
   return cycles;
 }
 
-void AddSine(const WaveSpan& span, double phase, double ratio, double leftGain, double rightGain) {
-  addSines(span, {phase, ratio, leftGain, rightGain});
+ZARVINE_HOT void AddSine(const WaveSpan& span, double phase, double ratio, double leftGain,
+                         double rightGain) {
+  AddSines(span, {phase, ratio, leftGain, rightGain});
 }
 
-void AddSaw(const WaveSpan& span, const AWTables& tables, double phase, double ratio,
-            double leftGain, double rightGain) {
-  if (span.frames > 0) addSaws(span, {phase, ratio, leftGain, rightGain}, tables);
+ZARVINE_HOT void AddSaw(const WaveSpan& span, const AWTables& tables, double phase, double ratio,
+                        double leftGain, double rightGain) {
+  if (span.frames > 0) AddSaws(span, {phase, ratio, leftGain, rightGain}, tables);
 }
 
 void AddPulse(const WaveSpan& span, const AWTables& tables, double phase, double ratio,

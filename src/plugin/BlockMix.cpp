@@ -32,7 +32,7 @@ void Zarvine::RunPedals() {
   });
 }
 
-ZARVINE_BOTH void Zarvine::ApplyMasterStage() {
+ZARVINE_HOT void Zarvine::ApplyMasterStage() {
   block.volume.Follow(ParamValue(kParamMasterVolume), kGainFollow, kGainSettled,
                       block.volumeLane.data(), block.frames);
   for (int c = 0; c < 2; ++c) {
@@ -55,7 +55,7 @@ void Zarvine::FadeOverCuts() {
 }
 
 // What leaves the instrument is a number that a device can play.
-ZARVINE_BOTH void Zarvine::LimitOutputs() {
+ZARVINE_HOT void Zarvine::LimitOutputs() {
   const auto limit = [&](int channel) {
     double* output = channel < block.outputCount ? block.outputs[channel] : nullptr;
     if (output) LimitOutput(output, block.frames);

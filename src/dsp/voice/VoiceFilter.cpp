@@ -74,9 +74,9 @@ double VoiceFilter::SteepCutoffCoefficient(double target, bool complexSound) {
 
 // The cutoff of each frame before it is smoothed, in Hz. Returns how many were worked out: only one
 // when it is the same in all of them, as it is most of the time.
-ZARVINE_BOTH int VoiceFilter::FindCutoff(const BlockValues& params, const ControlLanes& lanes,
-                                         const VoiceSpan& span, const VoiceFrames& frames,
-                                         double* hz) {
+ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const ControlLanes& lanes,
+                                        const VoiceSpan& span, const VoiceFrames& frames,
+                                        double* hz) {
   const VoiceModulation& sum = span.modulation;
   const int first = frames.first;
   const bool byEnvelope =
@@ -147,8 +147,8 @@ ZARVINE_BOTH int VoiceFilter::FindCutoff(const BlockValues& params, const Contro
   return count;
 }
 
-ZARVINE_BOTH void VoiceFilter::RunControls(const BlockValues& params, const ControlLanes& lanes,
-                                           const VoiceSpan& span, VoiceFrames& frames) {
+ZARVINE_HOT void VoiceFilter::RunControls(const BlockValues& params, const ControlLanes& lanes,
+                                          const VoiceSpan& span, VoiceFrames& frames) {
   frames.steepSine = frames.steadyFilter = false;
   if (span.filterType == kFilterOff || frames.count == 0) return;
   const int count = frames.count;

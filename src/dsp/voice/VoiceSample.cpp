@@ -453,8 +453,8 @@ bool VoiceSample::IsPlayable() const {
   return mSample && mSample->Frames() > 1 && mSample->sampleRate > 0;
 }
 
-ZARVINE_BOTH void VoiceSample::Render(OscillatorState& state, const VoiceWaves& waves,
-                                      const VoiceSpan& span, VoiceFrames& frames) {
+ZARVINE_HOT void VoiceSample::Render(OscillatorState& state, const VoiceWaves& waves,
+                                     const VoiceSpan& span, VoiceFrames& frames) {
   Player player(state, *this, span, frames);
   player.FindLoops(mHeads[0].pulseWidth);
   std::fill_n(frames.sound[0], frames.count, 0.0);

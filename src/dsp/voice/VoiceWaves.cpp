@@ -68,8 +68,8 @@ void VoiceWaves::MarkCycles(const OscillatorState& state, const VoiceSpan& span,
   }
 }
 
-ZARVINE_BOTH void VoiceWaves::RunControls(const ControlLanes& lanes, const VoiceSpan& span,
-                                          VoiceFrames& frames) {
+ZARVINE_HOT void VoiceWaves::RunControls(const ControlLanes& lanes, const VoiceSpan& span,
+                                         VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
   const int first = frames.first, count = frames.count;
   mPhaseOffset.Follow(sum[kSlotPhase], 0.001, 1e-6, frames.phaseOffset, count);

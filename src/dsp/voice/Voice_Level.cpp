@@ -29,7 +29,7 @@ void Voice::SetEnvelopeTimes(const VoiceSpan& span) {
 }
 
 // The level follows the envelope, which may jump, without clicking.
-ZARVINE_BOTH void Voice::FollowEnvelope(const double* envelope, double* out, int count) {
+ZARVINE_HOT void Voice::FollowEnvelope(const double* envelope, double* out, int count) {
   int i = 0;
   double level = amplitudeLevel;
   for (; i < count && mCrossfadeCount > 0; ++i, --mCrossfadeCount) {
@@ -81,7 +81,7 @@ void Voice::RunClosingFade(VoiceFrames& frames, const double* level, int wanted)
   }
 }
 
-ZARVINE_BOTH void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, int wanted) {
+ZARVINE_HOT void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, int wanted) {
   const VoiceModulation& sum = span.modulation;
   const int first = frames.first;
   Frames sustain, envelope, level;

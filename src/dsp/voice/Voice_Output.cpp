@@ -8,8 +8,7 @@
 
 namespace zarvine {
 
-ZARVINE_BOTH void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
-                                      double** outputs) {
+ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames, double** outputs) {
   const int first = frames.first, count = frames.count;
   double* const left = frames.sound[0];
   double* const right = frames.sound[1];

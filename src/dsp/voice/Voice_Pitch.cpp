@@ -47,7 +47,7 @@ double PitchRatio(const BlockValues& params, double tune, double fine, double oc
 
 }  // namespace
 
-ZARVINE_BOTH void Voice::RunPitch(const VoiceSpan& span, VoiceFrames& frames) {
+ZARVINE_HOT void Voice::RunPitch(const VoiceSpan& span, VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
   const int count = frames.count;
   double* const increment = frames.increment;

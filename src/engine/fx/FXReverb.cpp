@@ -304,7 +304,7 @@ void FXReverb::Render(double* left, double* right, int frames) {
   }
 }
 
-ZARVINE_BOTH void FXReverb::RenderBlock(double* left, double* right, int frames) {
+ZARVINE_HOT void FXReverb::RenderBlock(double* left, double* right, int frames) {
   Signal in[2], wet[2];
   Swing swing;
   Diffuse(left, right, in[0], frames);
@@ -333,8 +333,8 @@ ZARVINE_BOTH void FXReverb::RenderBlock(double* left, double* right, int frames)
   mPosition += frames;
 }
 
-ZARVINE_BOTH void FXReverb::Diffuse(const double* left, const double* right, Signal& out,
-                                    int frames) {
+ZARVINE_HOT void FXReverb::Diffuse(const double* left, const double* right, Signal& out,
+                                   int frames) {
   Signal middle;
   for (int i = 0; i < frames; ++i) middle[i] = (left[i] + right[i]) / 2;
   double* const slots = Slots(mPreDelayRing);
@@ -368,7 +368,7 @@ ZARVINE_BOTH void FXReverb::Diffuse(const double* left, const double* right, Sig
   }
 }
 
-ZARVINE_BOTH void FXReverb::Modulate(Swing& swing, int frames) {
+ZARVINE_HOT void FXReverb::Modulate(Swing& swing, int frames) {
   const double depth = mModDepth * kSwing;
   double moves[kBlock][kLfos];
   for (int i = 0; i < frames; ++i) {
@@ -399,8 +399,8 @@ ZARVINE_BOTH void FXReverb::Modulate(Swing& swing, int frames) {
 }
 
 // No comb answers within a block, so all can be read before any is written.
-ZARVINE_BOTH void FXReverb::RunCombs(const Signal (&in)[2], const Swing& swing, Signal (&out)[2],
-                                     int frames) {
+ZARVINE_HOT void FXReverb::RunCombs(const Signal (&in)[2], const Swing& swing, Signal (&out)[2],
+                                    int frames) {
   Signal signals[kCombs], delays;
   for (Signal& side : out) std::fill_n(side, frames, 0.0);
   for (int c = 0; c < kCombs; ++c) {
@@ -447,7 +447,7 @@ ZARVINE_BOTH void FXReverb::RunCombs(const Signal (&in)[2], const Swing& swing, 
   }
 }
 
-ZARVINE_BOTH void FXReverb::RunAllpasses(int side, Signal& signal, int frames) {
+ZARVINE_HOT void FXReverb::RunAllpasses(int side, Signal& signal, int frames) {
   const double feedback = mRoomType == kSpring ? 0.75 : 0.5;
   for (const Ring& ring : mAllpasses[side])
     RunAllpass(Slots(ring), ring.mask, mPosition, int(ring.length), 0, feedback, signal, frames);

@@ -101,8 +101,8 @@ uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, cons
 
 }  // namespace
 
-ZARVINE_BOTH void RunPedals(const FxRoutingState& state, FxPedals& pedals, double** outputs,
-                            int length, int offset) {
+ZARVINE_HOT void RunPedals(const FxRoutingState& state, FxPedals& pedals, double** outputs,
+                           int length, int offset) {
   const auto& oscillators = state.oscillators;
   uint32_t enabled = 0;
   Levels levels{};
