@@ -194,6 +194,9 @@ bool TextEntry::IsDirty() {
 
 void TextEntry::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (mTargetRECT.Contains(x, y)) {
+    // The second press of a double click whose first one opened the field leaves all selected.
+    const bool untouched = mAnchor == 0 && mCaret == int(mCharacters.size());
+    if (untouched && Now() - mCaretMoved < int64_t(mDblClickMs) * 1'000'000) return;
     MoveCaret(PositionAt(x), mod.S);
   } else if (mEdited) {
     Complete();

@@ -7,6 +7,10 @@
 
 namespace fxedition {
 
+namespace {
+constexpr float kAside = 10;  // free between two macros
+}  // namespace
+
 MacroLabelControl::MacroLabelControl(const IRECT& r, int macro) : IControl(r), mMacro(macro) {
   mDblAsSingleClick = true;
   mTextEntryLength = 30;
@@ -22,8 +26,8 @@ bool MacroLabelControl::IsHit(float x, float y) const {
 }
 
 void MacroLabelControl::OnMouseDown(float, float, const IMouseMod&) {
-  const IText style{.size = 23, .colour = IColor::Opaque(0, 0, 0)};
-  GetUI()->CreateTextEntry(this, style, mRECT, PluginOf(*this).MacroName(mMacro));
+  const IText style{.size = 18, .colour = IColor::Opaque(0, 0, 0)};
+  GetUI()->CreateTextEntry(this, style, Line().Grow(kAside, 2), PluginOf(*this).MacroName(mMacro));
 }
 
 void MacroLabelControl::OnTextEntryCompletion(const std::string& text, int) {
@@ -33,7 +37,7 @@ void MacroLabelControl::OnTextEntryCompletion(const std::string& text, int) {
 }
 
 void MacroLabelControl::Draw(IGraphics& g) {
-  constexpr float kAside = 10, kSmallest = 13;  // free between two macros
+  constexpr float kSmallest = 13;
   const int shade = mMouseIsOver ? 255 : 200;
   if (mMouseIsOver) g.DrawRect({50, 255, 255, 255}, Line().Grow(2));
   const std::string name = PluginOf(*this).MacroName(mMacro);
