@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "framework/core/Clock.h"
+#include "SteadyTime.h"
 #include "imagesample/ImageSampleWork.h"
 #include "plugin/Zarvine.h"
 #include "support/PngWriter.h"
@@ -33,9 +33,9 @@ void LongestFrame(benchmark::State& state) {
   double longest = 0;  // ms
   const auto finish = [&] {
     for (bool goesOn = true; goesOn && !work.IsPlaying();) {
-      const int64_t start = iplug::Now();
+      const double start = SteadyTime::ThreadSeconds();
       goesOn = work.Step();
-      longest = std::max(longest, double(iplug::Now() - start) * 1e-6);
+      longest = std::max(longest, 1e3 * (SteadyTime::ThreadSeconds() - start));
     }
   };
   for (auto _ : state) {

@@ -20,19 +20,19 @@ class SteadyTime {
     }
   }
 
- private:
-  template <typename Work>
-  static double Seconds(Work& work) {
-    const double start = Now();
-    work();
-    return Now() - start;
-  }
-
-  // Of this thread alone.
-  static double Now() {
+  // What this thread alone has used.
+  static double ThreadSeconds() {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+  }
+
+ private:
+  template <typename Work>
+  static double Seconds(Work& work) {
+    const double start = ThreadSeconds();
+    work();
+    return ThreadSeconds() - start;
   }
 
   static double Arithmetic() {

@@ -1,7 +1,6 @@
 // Eight videos of 1080p at once: what the window costs a frame, how much memory they take, and
 // whether the sound goes on.
 #include <benchmark/benchmark.h>
-#include <time.h>
 
 #include <atomic>
 #include <chrono>
@@ -9,6 +8,7 @@
 #include <fstream>
 #include <thread>
 
+#include "SteadyTime.h"
 #include "plugin/Zarvine.h"
 #include "support/MediaFiles.h"
 #include "support/TestEditor.h"
@@ -20,12 +20,6 @@
 using namespace zarvine;
 
 namespace {
-
-double ThreadMilliseconds() {
-  timespec time;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return 1e3 * double(time.tv_sec) + 1e-6 * double(time.tv_nsec);
-}
 
 double MegabytesInUse() {
   std::ifstream status("/proc/self/statm");
@@ -63,9 +57,9 @@ void EightVideos(benchmark::State& state) {
     host.Note(60, 100);
     auto next = std::chrono::steady_clock::now();
     for (int i = 0; !isOver; ++i) {
-      const double start = ThreadMilliseconds();
+      const double start = 1e3 * SteadyTime::ThreadSeconds();
       const Sound sound = host.Render(kBlock);
-      late += ThreadMilliseconds() - start > 1e3 * kBlock / kRate;
+      late += 1e3 * SteadyTime::ThreadSeconds() - start > 1e3 * kBlock / kRate;
       silent += i > 100 && sound.Peak() == 0;
       next += std::chrono::microseconds(1'000'000LL * kBlock / kRate);
       std::this_thread::sleep_until(next);
@@ -73,9 +67,9 @@ void EightVideos(benchmark::State& state) {
   });
   double most = 0, memory = 0;
   for (auto _ : state) {
-    const double start = ThreadMilliseconds();
+    const double start = 1e3 * SteadyTime::ThreadSeconds();
     window.Advance(16);
-    const double taken = ThreadMilliseconds() - start;
+    const double taken = 1e3 * SteadyTime::ThreadSeconds() - start;
     state.SetIterationTime(taken / 1e3);
     most = std::max(most, taken);
     memory = std::max(memory, MegabytesInUse() - before);

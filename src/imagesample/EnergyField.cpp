@@ -87,11 +87,9 @@ void EnergyField::Begin(const ImageSampleSettings& settings, int columns, int ro
   }
 }
 
-bool EnergyField::Resize(std::vector<float>& values, size_t perCell) {
+void EnergyField::Resize(Cells& cells, size_t perCell) {
   const size_t size = size_t(mColumns) * size_t(mRows) * perCell;
-  if (values.size() == size) return false;
-  values.resize(size);
-  return true;
+  if (cells.size != size) cells = {std::make_unique_for_overwrite<float[]>(size), size};
 }
 
 template <typename Work>
@@ -108,17 +106,14 @@ bool EnergyField::DoRows(int64_t until, Work&& work) {
 
 bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
   const auto columns = size_t(mColumns);
-  const auto resize = [&](std::vector<float>& values, size_t perCell = 1) {
-    mStage = Stage(mStage + 1);
-    return !Resize(values, perCell);  // fresh memory takes a while by itself
-  };
   const float gain = std::exp2(mSettings.exposureEv), hueTurns = mSettings.hueShift / 360;
   const float contrast = mSettings.contrast;
   bool goesOn = true;
   while (goesOn && mStage != kWhole && mStage != kIdle) {
     switch (mStage) {
       case kSizeColours:
-        goesOn = resize(mColours, 3);
+        Resize(mColours, 3);
+        mStage = kResample;
         break;
       case kResample:
         goesOn = DoRows(until, [&](int row) {
@@ -133,7 +128,8 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
         mHasColours = mStage != kResample;
         break;
       case kSizeFill:
-        goesOn = resize(mFill);
+        Resize(mFill);
+        mStage = kTone;
         break;
       case kTone:
         if (mNextRow == 0) mBackground = EstimateBackgroundColor(picture, gain, hueTurns);
@@ -148,15 +144,17 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
         });
         break;
       case kSizeGradient:
-        goesOn = !Resize(mDirection);
-        goesOn = resize(mGradient) && goesOn;
+        Resize(mDirection);
+        Resize(mGradient);
+        mStage = kFindGradient;
         break;
       case kFindGradient:
         goesOn = DoRows(until, [&](int row) { FindGradient(row); });
         if (mStage != kFindGradient) mTone = WantedTone();
         break;
       case kSizeEnergy:
-        goesOn = resize(mEnergy);
+        Resize(mEnergy);
+        mStage = kShape;
         break;
       case kShape:
         goesOn = DoRows(until, [&](int row) {
@@ -166,7 +164,8 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
         });
         break;
       case kSizeScratch:
-        goesOn = resize(mScratch);
+        Resize(mScratch);
+        mStage = kBlurRows;
         break;
       case kBlurRows:
         goesOn = DoRows(until, [&](int row) {
@@ -231,13 +230,13 @@ void EnergyField::FindGradient(int row) {
   }
 }
 
-float EnergyField::Read(const std::vector<float>& values, float column, float row) const {
+float EnergyField::Read(const Cells& cells, float column, float row) const {
   column = std::clamp(column, 0.0f, float(mColumns - 1));
   row = std::clamp(row, 0.0f, float(mRows - 1));
   const auto left = size_t(column), top = size_t(row);
   const size_t right = std::min(left + 1, size_t(mColumns) - 1);
-  const float* upper = values.data() + top * size_t(mColumns);
-  const float* lower = values.data() + std::min(top + 1, size_t(mRows) - 1) * size_t(mColumns);
+  const float* upper = cells.data() + top * size_t(mColumns);
+  const float* lower = cells.data() + std::min(top + 1, size_t(mRows) - 1) * size_t(mColumns);
   const float toRight = column - float(left);
   return Between(Between(upper[left], upper[right], toRight),
                  Between(lower[left], lower[right], toRight), row - float(top));

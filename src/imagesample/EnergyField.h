@@ -1,8 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
-#include <vector>
 
 #include "framework/media/PictureDecoder.h"
 #include "imagesample/PictureTone.h"
@@ -69,11 +69,18 @@ class EnergyField {
   Tone WantedTone() const;
   Shape WantedShape() const;
 
-  bool Resize(std::vector<float>& values, size_t perCell = 1);  // true: memory was taken
+  // Fresh memory takes a while when it is first touched: the rows do that as they are written.
+  struct Cells {
+    std::unique_ptr<float[]> values;
+    size_t size = 0;
+    float* data() const { return values.get(); }
+    float& operator[](size_t i) const { return values[i]; }
+  };
+  void Resize(Cells& cells, size_t perCell = 1);
   template <typename Work>
   bool DoRows(int64_t until, Work&& work);  // true when the last one is done
   void FindGradient(int row);
-  float Read(const std::vector<float>& values, float column, float row) const;
+  float Read(const Cells& cells, float column, float row) const;
 
   Stage mStage = kIdle;
   ImageSampleSettings mSettings;
@@ -87,10 +94,10 @@ class EnergyField {
   std::optional<Tone> mTone;
   std::optional<Shape> mShape;
 
-  std::vector<float> mColours;   // red, green and blue of each cell
-  std::vector<float> mFill;      // how much of it is foreground
-  std::vector<float> mGradient;  // squared
-  std::vector<float> mDirection, mEnergy, mScratch;
+  Cells mColours;   // red, green and blue of each cell
+  Cells mFill;      // how much of it is foreground
+  Cells mGradient;  // squared
+  Cells mDirection, mEnergy, mScratch;
 };
 
 }  // namespace zarvine

@@ -119,7 +119,8 @@ auto ImageToSampleEngine::StepPreview(double budget, std::vector<uint32_t>& pict
   if (!mField.Step(mPicture, until)) return Progress::Working;
   if (mNextPaintedRow == 0) {
     mColours = EnergyColours(mContrast);
-    mPainted.resize(size_t(mField.Columns()) * size_t(mField.Rows()));
+    mPainted.clear();
+    mPainted.reserve(size_t(mField.Columns()) * size_t(mField.Rows()));
   }
   while (mNextPaintedRow < mField.Rows()) {
     PaintRow(mNextPaintedRow++);
@@ -137,10 +138,9 @@ void ImageToSampleEngine::StopPreview() {
 
 void ImageToSampleEngine::PaintRow(int row) {
   const float* energy = mField.Row(row);
-  uint32_t* to = mPainted.data() + size_t(row) * size_t(mField.Columns());
   const float scale = float(mColours.size() - 1) / std::max(mField.Peak(), 1e-6f);
   for (int i = 0; i < mField.Columns(); ++i) {
-    to[i] = mColours[std::min(size_t(energy[i] * scale + 0.5f), mColours.size() - 1)];
+    mPainted.push_back(mColours[std::min(size_t(energy[i] * scale + 0.5f), mColours.size() - 1)]);
   }
 }
 
