@@ -1,6 +1,9 @@
 #include "ui/overlays/HeaderButtons.h"
 
 #include "media/WaveformPeaks.h"
+#include "ui/overlays/ImageSampleOverlay.h"
+#include "ui/overlays/SampleEditorOverlay.h"
+#include "ui/overlays/SampleSlicerOverlay.h"
 #include "ui/overlays/SpectralDisplayOverlay.h"
 #include "ui/overlays/VideoSampleOverlay.h"
 #include "ui/shell/Editor.h"
@@ -20,10 +23,15 @@ IText FitText(const IGraphics& g, IText style, const std::string& text, float wi
 
 }  // namespace
 
-void ClosePictures(Editor& editor) {
+void MakeRoomFor(Overlay& overlay) {
+  Editor& editor = EditorOf(overlay);
   editor.ClosePerformancePanel();
-  editor.Find<VideoSampleOverlay>()->Hide(true);
-  editor.Find<SpectralDisplayOverlay>()->Hide(true);
+  for (Overlay* other : std::initializer_list<Overlay*>{
+           editor.Find<VideoSampleOverlay>(), editor.Find<SpectralDisplayOverlay>(),
+           editor.Find<SampleEditorOverlay>(), editor.Find<SampleSlicerOverlay>(),
+           editor.Find<ImageSampleOverlay>()}) {
+    if (other != &overlay) other->Hide(true);
+  }
 }
 
 void DrawOverlayButton(IGraphics& g, const IRECT& r, const std::string& label, float size,

@@ -37,9 +37,9 @@ inline IRECT SampleOverlayArea(const OverlayAreas& areas) {
   return areas.aboveKeyboard.Height() < kLowest ? areas.belowTop : areas.aboveKeyboard;
 }
 
-// What would lie over an overlay for samples: the performance panel, video and spectrometer.
-class Editor;
-void ClosePictures(Editor& editor);
+// Closes what would lie over an overlay for samples: the others of its kind, the performance panel,
+// video and spectrometer.
+void MakeRoomFor(Overlay& overlay);
 
 // A flat button with a text; `lit` while its switch is on.
 void DrawOverlayButton(IGraphics& g, const IRECT& r, const std::string& label, float size,

@@ -73,8 +73,7 @@ void ImageSampleOverlay::OnIdleTick() {
   if (!IsHidden() && cleared >> mWork.oscillator & 1) EditorOf(*this).ShowOverlay(this, false);
 }
 
-// They would lie over this.
-void ImageSampleOverlay::CloseOthers() { ClosePictures(EditorOf(*this)); }
+void ImageSampleOverlay::CloseOthers() { MakeRoomFor(*this); }
 
 void ImageSampleOverlay::Hide(bool hide) {
   if (hide && !IsHidden()) {

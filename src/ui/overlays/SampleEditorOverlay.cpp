@@ -38,8 +38,7 @@ void SampleEditorOverlay::OnSoundLoaded() {
 
 void SampleEditorOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
 
-// They would lie over this.
-void SampleEditorOverlay::CloseOthers() { ClosePictures(EditorOf(*this)); }
+void SampleEditorOverlay::CloseOthers() { MakeRoomFor(*this); }
 
 void SampleEditorOverlay::Hide(bool hide) {
   if (hide && !IsHidden()) {

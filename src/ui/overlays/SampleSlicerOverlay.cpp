@@ -64,8 +64,7 @@ void SampleSlicerOverlay::OnSoundLoaded() {
 
 void SampleSlicerOverlay::Close() { EditorOf(*this).ShowOverlay(this, false); }
 
-// They would lie over this.
-void SampleSlicerOverlay::CloseOthers() { ClosePictures(EditorOf(*this)); }
+void SampleSlicerOverlay::CloseOthers() { MakeRoomFor(*this); }
 
 void SampleSlicerOverlay::Hide(bool hide) {
   if (hide && mWorker) {

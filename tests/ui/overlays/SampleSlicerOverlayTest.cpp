@@ -3,6 +3,7 @@
 #include "media/SampleFolders.h"
 #include "persistence/History.h"
 #include "support/MediaFiles.h"
+#include "ui/overlays/ImageSampleOverlay.h"
 #include "ui/overlays/OpenInstrument.h"
 #include "ui/overlays/VideoSampleOverlay.h"
 
@@ -90,6 +91,17 @@ TEST_F(SampleSlicerTest, WhatIsCancelledLeavesNoFile) {
     EXPECT_EQ(CountFiles(samples) + CountFiles(videos), 0u) << patience;
     EXPECT_EQ(SamplePath(), "");
   }
+}
+
+TEST_F(SampleSlicerTest, TakesThePlaceOfOtherOverlaysForSamples) {
+  auto* picture = plugin.editor->Find<ImageSampleOverlay>();
+  const std::string wav = MakeWav("tune.wav", 1000, 100);
+  plugin.editor->OpenImageToSample(0, folder / "none.png");
+  Open(wav);
+  EXPECT_TRUE(picture->IsHidden()) << "it lies over the slicer";
+  EXPECT_FALSE(overlay->IsHidden());
+  plugin.editor->OpenImageToSample(0, folder / "none.png");
+  EXPECT_TRUE(overlay->IsHidden());
 }
 
 TEST_F(SampleSlicerTest, SaysWhyAFileCannotBeRead) {
