@@ -98,7 +98,7 @@ void LfoTabs::DrawTab(IGraphics& g, int lfo, const BlockPart& copied, const Plac
   const bool isCopied = copied == Copied(lfo), over = hovered == Place{lfo, Part::kCopy};
   const IColor face = isCopied ? kWhite : over ? lit : colour;
   button(CopyButton(lfo), 2, face, isCopied ? kWhite : IColor{200, 200, 200, 200});
-  letter(CopyButton(lfo), Copied(lfo).Takes(copied) ? "P" : "C", 9, face);
+  letter(CopyButton(lfo), Copied(lfo).Takes(copied) ? "P" : "C", 11, face);
 }
 
 }  // namespace zarvine

@@ -12,6 +12,7 @@ namespace zarvine {
 namespace {
 
 constexpr int kFlashMs = 220;
+constexpr float kLeastPixels = 6;  // of a text's size
 
 struct Look {
   IColor fill, frame;
@@ -89,9 +90,13 @@ void BottomKeyboardOctaveButton::Draw(IGraphics& g) {
   if (mKind == kShift) return;
   const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboard;
   const int octaves = keyboard ? keyboard->OctaveCount() : ForwardingKeyboardControl::kMostOctaves;
-  const IText style{
+  IText style{
       .size = std::clamp(0.24f * width, 6.f, 9.f), .colour = look.mark, .font = "Roboto-Bold"};
-  const std::string text = std::to_string(octaves) + " OCT";
+  std::string text = std::to_string(octaves) + " OCT";
+  if (style.size * g.TotalScale() < kLeastPixels) {  // the number alone has room to be read
+    text = std::to_string(octaves);
+    style.size = std::min(0.65f * width, 14.f);
+  }
   if (g.MeasureText(style, text).width > width) return;  // in narrow windows
   g.DrawText(style, text, {mRECT.L, mRECT.T + 1, mRECT.R, mRECT.T + 0.42f * height});
 }
