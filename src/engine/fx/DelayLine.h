@@ -40,6 +40,28 @@ class DelayLine {
     return a + (b - a) * (place - slot);
   }
 
+  // The same for several frames at once, all before any of them is written: the delay must be
+  // longer than `count`.
+  void Read(double delay, double* out, int count) const {
+    const double place =
+        double((mWritten & mMask) + Slots()) - std::clamp(delay, 1.0, double(mMask));
+    const double fraction = place - int(place);
+    for (int done = 0, slot = int(place) & mMask; done < count;) {
+      const double* const past = mRing + slot;
+      const int whole = std::min(count - done, mMask - slot);  // up to the ring's end
+      for (int i = 0; i < whole; ++i) out[done + i] = past[i] + (past[i + 1] - past[i]) * fraction;
+      done += whole;
+      if (done < count) out[done++] = past[whole] + (mRing[0] - past[whole]) * fraction;
+      slot = 0;
+    }
+  }
+  void Write(const double* in, int count) {
+    const int slot = int(mWritten & mMask), whole = std::min(count, Slots() - slot);
+    std::copy_n(in, whole, mRing + slot);
+    std::copy_n(in + whole, count - whole, mRing);
+    mWritten += count;
+  }
+
  private:
   ZeroPages mPages;
   double* mRing = nullptr;

@@ -10,6 +10,7 @@ namespace zarvine {
 namespace {
 constexpr double kLongestMs = 2000;
 constexpr int kLeastSlots = 131072;     // synced delays may be longer than 2 s
+constexpr int kBlock = 64;              // frames
 constexpr double kStepSeconds = 0.001;  // in which a step in what comes in fades
 }  // namespace
 
@@ -113,6 +114,26 @@ void FXDelay::Render(double* left, double* right, int frames) {
 }
 
 template <typename Route>
+void FXDelay::RunSettled(double* left, double* right, int frames, Route& route) {
+  double a[kBlock], b[kBlock], inLeft[kBlock], inRight[kBlock];
+  mLeft.Read(mDelay.left, a, frames);
+  mRight.Read(mDelay.right, b, frames);
+  for (int i = 0; i < frames; ++i) {
+    const Pair back = route(mFeedback * a[i], mFeedback * b[i]);
+    inLeft[i] = left[i] + back.left;
+    inRight[i] = right[i] + back.right;
+  }
+  mInputs[0].last = left[frames - 1];
+  mInputs[1].last = right[frames - 1];
+  mLeft.Write(inLeft, frames);
+  mRight.Write(inRight, frames);
+  for (int i = 0; i < frames; ++i) {
+    left[i] = (1 - mMix) * left[i] + mMix * a[i];
+    right[i] = (1 - mMix) * right[i] + mMix * b[i];
+  }
+}
+
+template <typename Route>
 void FXDelay::Run(double* left, double* right, int frames, Route route) {
   const Pair target = Targets();
   if (mJump) mDelay = target;
@@ -124,7 +145,20 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
   }
   mRested = false;
   const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
-  for (int i = 0; i < frames; ++i) {
+  const auto settled = [](double a, double b) { return std::abs(a - b) < 1e-9; };
+  int i = 0;
+  if (settled(delay.left, target.left) && settled(delay.right, target.right) &&
+      std::min(target.left, target.right) > kBlock + 1 && mInputs[0].IsOver() &&
+      mInputs[1].IsOver()) {
+    // Nothing glides, as nearly always: several frames at once take half the time.
+    delay = mDelay = target;
+    while (i < frames) {
+      const int count = std::min(kBlock, frames - i);
+      RunSettled(left + i, right + i, count, route);
+      i += count;
+    }
+  }
+  for (; i < frames; ++i) {
     delay.left += 0.0005 * (target.left - delay.left);
     delay.right += 0.0005 * (target.right - delay.right);
     const double a = mLeft.Read(delay.left), b = mRight.Read(delay.right);

@@ -30,6 +30,8 @@ class FXDelay : public FXBase {
   Pair Targets() const;
   template <typename Route>
   void Run(double* left, double* right, int frames, Route route);
+  template <typename Route>
+  void RunSettled(double* left, double* right, int frames, Route& route);
 
   double mSampleRate = 44100;
   double mTime1Ms = 500, mTime2Ms = 500;

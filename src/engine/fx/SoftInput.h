@@ -14,6 +14,7 @@ struct SoftInput {
     step *= fall;
     return last;
   }
+  bool IsOver() const { return step < 1e-15 && step > -1e-15; }
 };
 
 }  // namespace zarvine
