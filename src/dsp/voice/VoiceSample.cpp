@@ -25,6 +25,8 @@ struct Loop {
   double Length() const { return end - start; }
 };
 
+constexpr double kHeard = 1e-5;  // the gain above which a partner is read
+
 double FadeCurve(double x, int type) {
   x = std::clamp(x, 0.0, 1.0);
   switch (type) {
@@ -193,15 +195,12 @@ class VoiceSample::Player {
   int Glide(SampleHead& head, int first, const VoiceWaves::UnisonVoice& voice, double* left,
             double* right) const {
     if (!mSteady || head.pulseWidth != mFrames.pulseWidth[0] || head.leaving ||
-        head.partnerGain > 1e-6)
+        head.partnerGain > kHeard)
       return first;
     if (!mLoop.on && (head.direction > 0 ? head.position >= mLast : head.position <= 0))
       return mFrames.count;  // it has played all of it
-    const SampleWarp warp(std::clamp(head.pulseWidth, 0.01, 0.99));
-    const double length = WayThrough(head);
-    const auto [from, to] = CalmRange(head, warp.width * length);
-    const double slope = warp.Slope(head.position / length);
-    const double shift = head.position < warp.width * length ? 0 : length * (1 - slope);
+    const StraightWay way(*this, head, head.position);
+    const auto [from, to] = CalmRange(head, way);
 
     Frames places, gains;
     double positions[kFramesAtOnce + 1] = {head.position};
@@ -209,7 +208,7 @@ class VoiceSample::Player {
     for (int i = first; i < mFrames.count; ++i, ++count) {
       const double position = positions[count];
       if (!(position > from && position < to)) break;
-      places[count] = position * slope + shift;
+      places[count] = way.PlaceOf(position);
       positions[count + 1] =
           position + head.direction * (std::abs(mFrames.increment[i] * voice.ratio) * mBaseRate);
     }
@@ -240,6 +239,72 @@ class VoiceSample::Player {
     return first + count;
   }
 
+  // The same while one end of the loop fades into the other, and until its partner is silent: with
+  // many unison voices these are the blocks that take longest.
+  int Cross(SampleHead& head, int first, const VoiceWaves::UnisonVoice& voice, double* left,
+            double* right) const {
+    if (!mSteady || head.pulseWidth != mFrames.pulseWidth[0] || !mLoop.on || mLoop.pingPong ||
+        !head.inLoop || head.leaving || head.partnerGain <= kHeard)
+      return first;
+    const LoopFades fades(LoopNow(), head);
+    const bool forward = head.direction > 0;
+    const StraightWay way(*this, head, head.position),
+        partnerWay(*this, head, head.partnerPosition);
+    Frames places, gains, partnerPlaces, partnerGains;
+    double positions[kFramesAtOnce + 1], partnerPositions[kFramesAtOnce + 1];
+    SampleHead next = head;
+    int count = 0;
+    for (int i = first; i < mFrames.count; ++i, ++count) {
+      positions[count] = next.position;
+      partnerPositions[count] = next.partnerPosition;
+      if (!way.Holds(next.position) ||
+          (forward ? next.position >= head.loopEnd : next.position < head.loopStart))
+        break;
+      FollowGains(fades, next);
+      if (next.partnerGain <= kHeard || !partnerWay.Holds(next.partnerPosition)) break;
+      places[count] = way.PlaceOf(next.position);
+      partnerPlaces[count] = partnerWay.PlaceOf(next.partnerPosition);
+      gains[count] = next.gain;
+      partnerGains[count] = next.partnerGain;
+      Advance(next, std::abs(mFrames.increment[i] * voice.ratio) * mBaseRate);
+    }
+    positions[count] = next.position;
+    partnerPositions[count] = next.partnerPosition;
+    Frames sound;
+    SpliceStretch stretch = head.stretch, partnerStretch = head.partnerStretch;
+    if (mResample) {
+      std::fill_n(sound, count, 0.0);
+      stretch.active = partnerStretch.active = false;
+      AddReads(mSample.data.data(), places, gains, sound, count);
+      AddReads(mSample.data.data(), partnerPlaces, partnerGains, sound, count);
+    } else {
+      // Both go as far as the one that needs a new grain first.
+      for (int most = -1; most != count;) {
+        std::fill_n(sound, count, 0.0);
+        stretch = head.stretch;
+        partnerStretch = head.partnerStretch;
+        most = stretch.Glide(places, gains, count, PitchStep(head.direction), mSampleRate,
+                             Reader{*this, head, head.direction}, sound);
+        count = partnerStretch.Glide(partnerPlaces, partnerGains, most,
+                                     PitchStep(next.partnerDirection), mSampleRate,
+                                     Reader{*this, head, next.partnerDirection}, sound);
+      }
+    }
+    if (count == 0) return first;
+    for (int i = 0; i < count; ++i) {
+      left[first + i] += sound[i] * voice.left;
+      right[first + i] += sound[i] * voice.right;
+    }
+    head.position = positions[count];
+    head.partnerPosition = partnerPositions[count];
+    head.partnerDirection = next.partnerDirection;
+    head.gain = gains[count - 1];
+    head.partnerGain = partnerGains[count - 1];
+    head.stretch = stretch;
+    head.partnerStretch = partnerStretch;
+    return first + count;
+  }
+
   // One frame of one head.
   StereoValue Step(SampleHead& head, int i, double increment) {
     head.pulseWidth = FollowWidth(head.pulseWidth, mFrames.pulseWidth[i]);
@@ -257,7 +322,7 @@ class VoiceSample::Player {
         Read(head, head.position, head.direction, head.stretch, warp, rate, i, true);
     FollowGains(fades, head);
     StereoValue partner;
-    if (head.partnerGain > 1e-5 && head.partnerPosition >= 0 && head.partnerPosition <= mLast)
+    if (head.partnerGain > kHeard && head.partnerPosition >= 0 && head.partnerPosition <= mLast)
       partner = Read(head, head.partnerPosition, PartnerDirection(head), head.partnerStretch, warp,
                      rate, i, false);
     else
@@ -318,20 +383,45 @@ class VoiceSample::Player {
     }
   };
 
+  // The positions around one from which the way into the sample is a straight line: the pulse width
+  // bends it in the middle, and reading takes in the frames around a place.
+  struct StraightWay {
+    double from, to, slope, shift = 0;
+
+    StraightWay(const Player& player, const SampleHead& head, double position) {
+      const SampleWarp warp(std::clamp(head.pulseWidth, 0.01, 0.99));
+      const double length = player.WayThrough(head), middle = warp.width * length;
+      slope = warp.Slope(position / length);
+      if (position >= middle) shift = length * (1 - slope);
+      from = (kSincBefore - shift) / slope;
+      to = (player.mSample.Frames() - (kSincFrames - kSincBefore) - 1e-6 - shift) / slope;
+      if (position < middle)
+        to = std::min(to, middle);
+      else
+        from = std::max(from, std::nextafter(middle, 0.0));
+    }
+    bool Holds(double position) const { return position > from && position < to; }
+    double PlaceOf(double position) const { return position * slope + shift; }
+  };
+
+  Loop LoopNow() const {
+    Loop loop = mLoop;
+    loop.start = mStarts[0];
+    loop.end = mEnds[0];
+    return loop;
+  }
+
   // Where a head is far from what happens at the loop's ends and the sample's.
-  std::pair<double, double> CalmRange(const SampleHead& head, double middle) const {
+  std::pair<double, double> CalmRange(const SampleHead& head, const StraightWay& way) const {
     const bool forward = head.direction > 0;
-    // Reading takes in the frames around a place.
-    double from = kSincBefore, to = mSample.Frames() - (kSincFrames - kSincBefore) - 1e-6;
+    double from = way.from, to = way.to;
     if (mLoop.on && !head.inLoop) {
       if (forward)
         to = std::min({to, mStarts[0], mKnobs.start});
       else
         from = std::max({from, mEnds[0], mKnobs.end});
     } else if (mLoop.on) {
-      Loop loop = mLoop;
-      loop.start = mStarts[0];
-      loop.end = mEnds[0];
+      const Loop loop = LoopNow();
       const LoopFades fades(loop, head);
       const double ahead = loop.pingPong ? fades.out : fades.cross;
       const double behind = loop.pingPong && head.jumped ? fades.in : 0;
@@ -344,11 +434,6 @@ class VoiceSample::Player {
       else
         from = std::max(from, head.loopStart + ahead);
     }
-    // The pulse width bends the way through the sample there.
-    if (head.position < middle)
-      to = std::min(to, middle);
-    else
-      from = std::max(from, std::nextafter(middle, 0.0));
     return {from, to};
   }
 
@@ -464,6 +549,7 @@ ZARVINE_HOT void VoiceSample::Render(OscillatorState& state, const VoiceWaves& w
     const VoiceWaves::UnisonVoice voice = waves.Unison(state, span, u);
     for (int i = 0; i < frames.count; ++i) {
       i = player.Glide(head, i, voice, frames.sound[0], frames.sound[1]);
+      i = player.Cross(head, i, voice, frames.sound[0], frames.sound[1]);
       if (i == frames.count) break;
       const double fm = span.hasFm ? frames.frequencyRatio[0][i] : 1;
       const StereoValue value = player.Step(head, i, frames.increment[i] * voice.ratio * fm);
