@@ -11,6 +11,7 @@ namespace zarvine {
 namespace {
 
 constexpr double kFadeSeconds = 3;     // the end of a tail
+constexpr double kLevelSeconds = 2;    // in which the remembered level falls to a third
 constexpr double kLongestDelay = 2.7;  // s; the pedal halves what its line can't hold
 
 }  // namespace
@@ -42,7 +43,7 @@ void FxTail::Follow(double peak, bool silent, int frames, double sampleRate,
                     const FxTailEstimate& estimate) {
   const int fadeFrames = int(kFadeSeconds * sampleRate);
   if (!silent) {
-    mLevel = peak <= mLevel ? mLevel * 0.99 : 0.1 * mLevel + 0.9 * peak;
+    mLevel = std::max(peak, mLevel * std::exp(-frames / (kLevelSeconds * sampleRate)));
     const double db = 20 * std::log10(std::max(mLevel, 1e-10));
     double seconds = std::clamp((db + 60) * 43 / 60 + 2, 2.0, 45.0);
     seconds = std::max(seconds, estimate.delay);
@@ -57,12 +58,14 @@ void FxTail::Follow(double peak, bool silent, int frames, double sampleRate,
     mFramesLeft = std::max(mFramesLeft, fadeFrames);
     mGain = 1;
   }
+  const int before = std::min(mFramesLeft, fadeFrames);
   mFramesLeft = std::max(mFramesLeft - frames, 0);
   if (mFramesLeft >= fadeFrames) {
     mGain = 1;
   } else {
-    // Falls by 57 dB over the fade.
-    mGain *= std::exp(-10.0 * frames / (mFramesLeft + 3.2 * sampleRate));
+    // Falls by 57 dB over the fade, in blocks of any length.
+    const double slow = 3.2 * sampleRate;
+    mGain *= std::pow((mFramesLeft + slow) / (before + slow), 10);
   }
   if (mGain < kTailEnd || mFramesLeft == 0) mGain = mFramesLeft = 0;
 }

@@ -12,7 +12,8 @@ constexpr double kLongestTail = 3600;  // s; at 100 % feedback echoes would neve
 struct FxTailEstimate {
   double delay = 0;  // until the echoes have fallen by 80 dB
   double reverb = 0;
-  double firstEcho = 0;  // silence may last this long before something comes back
+  // Silence may last this long before something comes back. Even choruses take their time.
+  double firstEcho = 0.1;
 
   // Takes in a pedal that is on the way. `readParam` gives a parameter's plain value.
   void Add(FxNodeId node, double tempo, const std::function<double(int)>& readParam);
