@@ -98,6 +98,7 @@ void Ensemble::Mix() {
   for (int o = 0; o < kOscillators; ++o) {
     PlayedOscillator& played = oscillators[size_t(o)];
     FxOscillator& toPedals = pedalInputs[size_t(o)];
+    const bool faded = toPedals.heard;
     toPedals = {};
     const bool quiet = !played.active && played.tail.IsOver();
     const double* const heard = FollowSolo(played, quiet);
@@ -129,6 +130,8 @@ void Ensemble::Mix() {
 
     if (mPedals.IsOscillatorRoutedToFx(o)) {
       if (!quiet) FollowTail(o);
+      // Those that share a pedal with it get other shares, and take them on through others.
+      if (!quiet && faded != bool(heard)) mPedals.Cut();
       const bool plays =
           played.routing.on && !quiet && (!heard || PeakOf(heard, mBlock.frames, 0) > 0);
       if (plays && heard) {
