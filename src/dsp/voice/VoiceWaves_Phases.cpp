@@ -77,7 +77,8 @@ void VoiceWaves::StartPhases(const OscillatorState& state, const Start& note) {
 void VoiceWaves::StartRandom(const OscillatorState& state, int key) {
   const uint32_t note =
       state.params.IsOn(kSlotRetrigger) ? uint32_t(key) * 1234567 + 1 : ++notesStarted;
-  mNoise = note + uint32_t(int64_t(SongSeconds(state) * 1e6));
+  constexpr double kRounding = 0.03;  // of a microsecond
+  mNoise = note + uint32_t(int64_t(SongSeconds(state) * 1e6 + kRounding));
   if (mNoise == 0) mNoise = 1;
   const double range = state.params[kSlotPulseWidthRandom];
   mPulseWidthOffset = range > 0.001 ? (RandomUnit(mNoise) * 2 - 1) * range * 0.5 : 0;
