@@ -1,5 +1,6 @@
 // The audio block, from top to bottom. Its steps stand in the files that Zarvine.h names.
 #include <algorithm>
+#include <array>
 
 #include "dsp/DspTables.h"
 #include "dsp/voice/Voice.h"
@@ -12,6 +13,7 @@
 #include "plugin/OfflineRender.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "plugin/arrangement/SongPlayer.h"
 #include "plugin/links/ModulatedGlobals.h"
 #include "spectrometer/SpectrumRingBuffer.h"
@@ -24,6 +26,25 @@ void Silence(double** outputs, int channels, int frames) {
   for (int c = 0; c < channels; ++c) {
     if (outputs[c]) std::fill_n(outputs[c], frames, 0.0);
   }
+}
+
+// The same channels, from a later frame on.
+struct LaterPart {
+  std::array<double*, 4 + 2 * kOscillators> channels{};
+
+  LaterPart(double** whole, int count, int frame) {
+    for (size_t c = 0; c < std::min(size_t(count), channels.size()); ++c)
+      if (whole[c]) channels[c] = whole[c] + frame;
+  }
+};
+
+// A curve with a single point holds its value.
+bool HasMovingCurves(const ProjectSnapshot& project) {
+  return std::any_of(project.tracks.begin(), project.tracks.end(), [](const TrackSlot& track) {
+    return std::any_of(track.lanes.begin(), track.lanes.end(), [](const AutomationLane& lane) {
+      return !lane.bypass && lane.points.size() > 1;
+    });
+  });
 }
 
 }  // namespace
@@ -39,6 +60,19 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
     return SkipBlock(outputs, frames);
   }
   if (offlineRender.IsActiveElsewhere()) return Silence(outputs, ConnectedOutputs(), frames);
+
+  // Curves move parameters between two blocks, so a long one is played in parts. What was played
+  // for its later frames waits in the engines.
+  if (player.IsPlaying() && HasMovingCurves(project)) {
+    const int part = player.FramesToNextCurve(frames);
+    if (part < frames) {
+      ProcessBlock(inputs, outputs, part);
+      const bool renders = offlineRender.active;
+      LaterPart in(inputs, renders ? 0 : ConnectedInputs(), part);
+      LaterPart out(outputs, renders ? 2 : ConnectedOutputs(), part);
+      return ProcessBlock(in.channels.data(), out.channels.data(), frames - part);
+    }
+  }
 
   BeginBlock(inputs, outputs, frames);
   ApplyChangedParams();

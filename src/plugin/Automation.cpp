@@ -9,9 +9,9 @@
 
 namespace zarvine {
 
-// Once a block, for the beat at which it starts.
+// For the beat at which the block starts.
 void Zarvine::ApplyAutomationLanes() {
-  if (!player.IsPlaying()) return;
+  if (!player.IsPlaying() || !player.IsCurveDue()) return;
   const float beat = float(player.Position());
   const auto isSoloed = [](const TrackSlot& track) { return track.soloed; };
   const bool anySolo = std::any_of(project.tracks.begin(), project.tracks.end(), isSoloed);

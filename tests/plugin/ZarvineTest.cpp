@@ -1,4 +1,5 @@
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 #include <gtest/gtest.h>
 
@@ -284,6 +285,31 @@ TEST(Buffers, OfAnySizeSoundTheSame) {
     set(2247, 50);  // "Chorus Mix"
     set(kParamReverbMix, 40);
     host.Automate(kParamMasterCutoff, 0.7, 4096);
+    for (int i = 0; i < 4; ++i) host.Note(48 + 5 * i, 100, 1000 + 7000 * i, 9000);
+    return host.Render(10 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
+// A curve moves the cutoff at frames of the song.
+TEST(Buffers, OfAnySizePlayASongTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const auto set = [&](int slot, double value) {
+      synth.HostSetParameter(slot, synth.GetParam(slot)->Normalize(value));
+    };
+    set(kSlotWaveform, kWaveSawUp);
+    set(kSlotFilterType, 1);
+    ProjectSnapshot song;
+    song.length = 4;
+    AutomationLane lane;
+    lane.target = kSlotCutoff;
+    lane.points = {{.beat = 0, .value = 0.2f}, {.beat = 2, .value = 0.9f}};
+    song.tracks[0].lanes = {lane};
+    synth.SubmitProject(song, 0);
+    synth.SetSequencerPlaying(true, 0);
     for (int i = 0; i < 4; ++i) host.Note(48 + 5 * i, 100, 1000 + 7000 * i, 9000);
     return host.Render(10 * 4096, size).channels[0];
   };

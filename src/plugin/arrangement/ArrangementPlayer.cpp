@@ -140,6 +140,19 @@ bool ArrangementPlayer::IsDue(const Turn& turn) const {
   return Now() >= turn.at - kTolerance * mStep;
 }
 
+bool ArrangementPlayer::IsCurveDue() const {
+  return mFrame % kCurveFrames == 0 || IsDue(NextTurn());
+}
+
+int ArrangementPlayer::FramesToNextCurve(int most) const {
+  int64_t frames = kCurveFrames - mFrame % kCurveFrames;
+  if (mStep > 0) {
+    const int64_t turn = FloorFrame(FrameOf(NextTurn().at)) - mFrame;
+    frames = turn > 0 ? std::min(frames, turn) : kCurveFrames;
+  }
+  return int(std::min<int64_t>(frames, most));
+}
+
 ArrangementPlayer::Turn ArrangementPlayer::NextTurn() const {
   const BeatRange& loop = mSchedule.loop;
   const double end = mSchedule.RangeOf(loop, mStep).end;

@@ -69,6 +69,12 @@ class ArrangementPlayer {
   double Position() const;                         // beats; always inside the range that plays
   double BeatClock() const { return mBeatClock; }  // runs on through loops, begins anew at jumps
 
+  // Curves move parameters at frames of the song, not of the block: where playing starts or turns,
+  // and every so many frames from there on.
+  static constexpr int kCurveFrames = 256;
+  bool IsCurveDue() const;                // with the next block
+  int FramesToNextCurve(int most) const;  // of the next blocks, 1 to `most`
+
   // ---- Each block
   void Prepare(int frames);  // allocates
   // Returns the last turn in the block.
