@@ -13,6 +13,7 @@ namespace {
 
 constexpr int kBufferedSeconds = 10;
 constexpr double kJump = 0.25;  // of the sample: a loop begins anew, nothing lies between
+constexpr double kPause = 0.1;  // seconds without a new place: the picture stood still
 
 constexpr FilmTexts kTexts{.cancelled = "The recording was cancelled.",
                            .read = "Could not render a sampled-video frame.",
@@ -105,6 +106,7 @@ double SampledVideo::PositionAt(double time) const {
   if (next == mPlaces.end()) return mPlaces.back().position;
   const Place& last = next[-1];
   const double way = next->position - last.position, span = next->time - last.time;
+  if (span > kPause) return last.position;
   if (std::abs(way) > kJump || span < 1e-9) {
     return next->time - time < time - last.time ? next->position : last.position;
   }

@@ -151,6 +151,7 @@ void Zarvine::PlayIdleBlock() {
   song.RenderAudio(block.master[0], block.master[1], false);
   ApplyMasterStage();
   PlayPreview();
+  CapturePosition();  // pauses belong to a film, too
   song.RenderClicks(block.master[0], block.master[1], heldKeys.scaleRoot);
 }
 

@@ -87,16 +87,17 @@ void VideoSampleOverlay::DrawHeader(IGraphics& g) const {
                  mIsExpanded ? green
                  : isLit     ? kWhite
                              : IColor::Opaque(180, 200, 225));
-  if (ShowsAll() || mMedia.path.empty()) return;
-  const IColor fill = isImage         ? kImageColour
-                      : IsEncoding()  ? IColor::Opaque(230, 155, 45)
+  // What is recorded can be ended, whatever the oscillator plays by now.
+  if (ShowsAll() || (mMedia.path.empty() && !IsRecording() && !IsEncoding())) return;
+  const IColor fill = IsEncoding()    ? IColor::Opaque(230, 155, 45)
                       : IsRecording() ? IColor::Opaque(230, 80, 85)
+                      : isImage       ? kImageColour
                                       : kVideoColour;
   g.FillRoundRect(fill.WithAlpha(mHovered == kAction ? 255 : 210), action, 4);
   g.DrawText(Bold(10.5f, IColor::Opaque(0, 0, 0)),
-             isImage         ? "EDIT"
-             : IsEncoding()  ? "RENDER"
+             IsEncoding()    ? "RENDER"
              : IsRecording() ? "STOP"
+             : isImage       ? "EDIT"
                              : "EXPORT",
              action);
 }

@@ -68,16 +68,17 @@ TEST_F(VideoSampleTest, RecordsAFilmOfWhatIsHeard) {
   overlay->ShowOscillatorMedia(0);
   WaitForWorkers();
   Press("EXPORT");
-  host.Note(60, 100);
-  // Twelve seconds, as fast as they are taken. The window stands still.
+  // Twelve seconds, as fast as they are taken. The window stands still, and there are pauses.
   for (int i = 0; i < 480; ++i) {
+    if (i == 40) host.Note(60, 100);
     host.Render(1200);
     std::this_thread::sleep_for(std::chrono::milliseconds(2));
   }
+  plugin.ClearOscillatorSample(0);  // as another preset does
   window.Advance(40);
   Press("STOP");
   const std::string temp = folder / "Temp";
-  for (int i = 0; i < 1000 && !window.FindText("EXPORT"); ++i) {
+  for (int i = 0; i < 1000 && !overlay->IsHidden(); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
     window.Advance(20);
   }
