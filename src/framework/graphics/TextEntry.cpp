@@ -206,6 +206,9 @@ void TextEntry::OnMouseDown(float x, float y, const IMouseMod& mod) {
 }
 
 void TextEntry::OnMouseDrag(float x, float, float, float, const IMouseMod&) {
+  // A hand that isn't still leaves selected what its double click selected.
+  const bool isAll = mAnchor == 0 && mCaret == int(mCharacters.size());
+  if (isAll && Now() - mCaretMoved < int64_t(mDblClickMs) * 1'000'000) return;
   if (mOwner) MoveCaret(PositionAt(x), true);
 }
 

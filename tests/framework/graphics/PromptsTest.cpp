@@ -67,6 +67,9 @@ TEST_F(Prompts, TextEntryCountsCharactersAndAnswersOnceWhenEdited) {
   EXPECT_FALSE(graphics.IsTextEntryOpen());
   EXPECT_EQ(field->answers, Texts{});
   Edit("kept");
+  editor.Press({150, 115});  // the second press of a double click that opened it
+  editor.Drag({152, 115});
+  editor.Release({152, 115});
   editor.Type("x");
   editor.Click({400, 300});
   EXPECT_EQ(field->answers, Texts{"x"});
