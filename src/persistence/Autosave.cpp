@@ -116,12 +116,14 @@ void Zarvine::OnQuitRequested(std::function<void()> quit) {
     return SaveRecording([this, quit] { OnQuitRequested(quit); });
   }
   if (!GetUI() || WriteAutosave()) return quit();
-  GetUI()->ShowMessageBox(
+  constexpr char kQuestion[] =
       "Your work could not be saved. Check available disk space and folder permissions. Quit all "
-      "the same?",
-      "Quit", iplug::igraphics::kYesNo, [quit](int answer) {
-        if (answer == iplug::igraphics::kResultYes) quit();
-      });
+      "the same?";
+  const iplug::igraphics::MessageBox& box = GetUI()->GetMessageBox();
+  if (box.IsOpen() && box.Text() == kQuestion) return;  // closed again meanwhile
+  GetUI()->ShowMessageBox(kQuestion, "Quit", iplug::igraphics::kYesNo, [quit](int answer) {
+    if (answer == iplug::igraphics::kResultYes) quit();
+  });
 }
 
 bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version, bool withBlends,

@@ -118,10 +118,12 @@ TEST_F(AutosaveTest, QuittingSavesOrAsks) {
   {
     const FullDisk full(1000);
     synth.OnQuitRequested(quit);
+    synth.OnQuitRequested(quit);  // an impatient second click asks no second time
   }
   EXPECT_EQ(quits, 1);
   editor.AnswerBox(iplug::igraphics::kResultNo);
   EXPECT_EQ(quits, 1);
+  EXPECT_FALSE(editor.Graphics().GetMessageBox().IsOpen());
 }
 
 // A process dies while it saves without end; whatever is there then is whole.
