@@ -239,12 +239,13 @@ class VoiceSample::Player {
     return first + count;
   }
 
-  // The same while one end of the loop fades into the other, and until its partner is silent: with
-  // many unison voices these are the blocks that take longest.
+  // The same while one end of the loop fades into the other, and until its partner is silent. Not
+  // for stretched sounds: starting anew at the grains of both made the longest block 3 times as
+  // long.
   int Cross(SampleHead& head, int first, const VoiceWaves::UnisonVoice& voice, double* left,
             double* right) const {
-    if (!mSteady || head.pulseWidth != mFrames.pulseWidth[0] || !mLoop.on || mLoop.pingPong ||
-        !head.inLoop || head.leaving || head.partnerGain <= kHeard)
+    if (!mResample || !mSteady || head.pulseWidth != mFrames.pulseWidth[0] || !mLoop.on ||
+        mLoop.pingPong || !head.inLoop || head.leaving || head.partnerGain <= kHeard)
       return first;
     const LoopFades fades(LoopNow(), head);
     const bool forward = head.direction > 0;
@@ -271,25 +272,9 @@ class VoiceSample::Player {
     positions[count] = next.position;
     partnerPositions[count] = next.partnerPosition;
     Frames sound;
-    SpliceStretch stretch = head.stretch, partnerStretch = head.partnerStretch;
-    if (mResample) {
-      std::fill_n(sound, count, 0.0);
-      stretch.active = partnerStretch.active = false;
-      AddReads(mSample.data.data(), places, gains, sound, count);
-      AddReads(mSample.data.data(), partnerPlaces, partnerGains, sound, count);
-    } else {
-      // Both go as far as the one that needs a new grain first.
-      for (int most = -1; most != count;) {
-        std::fill_n(sound, count, 0.0);
-        stretch = head.stretch;
-        partnerStretch = head.partnerStretch;
-        most = stretch.Glide(places, gains, count, PitchStep(head.direction), mSampleRate,
-                             Reader{*this, head, head.direction}, sound);
-        count = partnerStretch.Glide(partnerPlaces, partnerGains, most,
-                                     PitchStep(next.partnerDirection), mSampleRate,
-                                     Reader{*this, head, next.partnerDirection}, sound);
-      }
-    }
+    std::fill_n(sound, count, 0.0);
+    AddReads(mSample.data.data(), places, gains, sound, count);
+    AddReads(mSample.data.data(), partnerPlaces, partnerGains, sound, count);
     if (count == 0) return first;
     for (int i = 0; i < count; ++i) {
       left[first + i] += sound[i] * voice.left;
@@ -300,8 +285,7 @@ class VoiceSample::Player {
     head.partnerDirection = next.partnerDirection;
     head.gain = gains[count - 1];
     head.partnerGain = partnerGains[count - 1];
-    head.stretch = stretch;
-    head.partnerStretch = partnerStretch;
+    head.stretch.active = head.partnerStretch.active = false;
     return first + count;
   }
 
