@@ -142,10 +142,20 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
 
   double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};
   MidiVoiceHost::ProcessBlock(controls, outputs, mFrames);
+  for (LfoGenerator& lfo : lfos) {
+    if (lfo.retrigMode == kLfoRetrigPRate && !lfo.hold) lfo.phase = std::max(lfo.prevPhase, 0.0);
+  }
   FindPitchClasses();
 }
 
 void ZarvineDSP::BeginSpan(int start) {
+  // Notes take these LFOs up where they are now. They have played the whole block already; how far
+  // they got stays in prevPhase.
+  for (LfoGenerator& lfo : lfos) {
+    if (lfo.retrigMode != kLfoRetrigPRate || lfo.hold) continue;
+    const double phase = lfo.prevPhase - (mFrames - start) * lfo.rateHz / sampleRate;
+    lfo.phase = phase - std::floor(phase);
+  }
   const bool turned = mSongTurn.frame >= 0 && start >= mSongTurn.frame;
   const double from = turned ? mSongTurn.beat : beatPosition;
   noteBeat = from + (start - (turned ? mSongTurn.frame : 0)) * tempo / 60 / sampleRate;

@@ -292,7 +292,7 @@ TEST(Buffers, OfAnySizeSoundTheSame) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
-// A curve moves the cutoff at frames of the song.
+// A curve moves the cutoff at frames of the song; each note takes the LFO up where it is.
 TEST(Buffers, OfAnySizePlayASongTheSame) {
   const auto play = [](int size) {
     TestHost host;
@@ -302,6 +302,11 @@ TEST(Buffers, OfAnySizePlayASongTheSame) {
     };
     set(kSlotWaveform, kWaveSawUp);
     set(kSlotFilterType, 1);
+    set(LfoSlot(0, kLfoRate), 3);
+    set(LfoSlot(0, kLfoGain), 100);
+    set(LfoSlot(0, kLfoRetrigger), kLfoRetrigPRate);
+    synth.engines[0].modulation.depths.own[kOwnLfo][kSlotVolume] = 0.3;
+    synth.engines[0].UpdateLfoActive(0);
     ProjectSnapshot song;
     song.length = 4;
     AutomationLane lane;
