@@ -176,7 +176,8 @@ void Zarvine::ReadAutosave() {
     }
   }
   if (hasTrailer) history.Reset();
-  if (loaded) stateModified = settings.stateModified;
+  // Where the mark couldn't be kept, one question too many is better than a lost sound.
+  if (loaded) stateModified = settings.stateModified || !CanKeepSettings();
   if (loaded || hasTrailer) requests.Ask(kRedrawAll);
 }
 

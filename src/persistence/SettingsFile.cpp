@@ -282,6 +282,8 @@ std::string StoredSetting(std::string_view key) {
   return found == lines.end() ? "" : found->second;
 }
 
+bool CanKeepSettings() { return iplug::SafeFile(GetSettingsFilePath()).IsGood(); }
+
 void Zarvine::ReadSettingsFile() {
   std::string file;
   iplug::ReadWholeFile(GetSettingsFilePath(), file);

@@ -50,6 +50,7 @@ struct Settings {
 
 // A line of the settings file as it is now; "" when it has none.
 std::string StoredSetting(std::string_view key);
+bool CanKeepSettings();  // false: settings.ini is write-protected, or has no place
 
 // The factors that there are: 2, 4, 8 and 16.
 constexpr int RoundedOversampling(int factor) {

@@ -87,6 +87,8 @@ TEST_F(AutosaveTest, AnUnsavedSoundIsStillUnsavedAfterARestart) {
     synth.WriteAutosave();
     EXPECT_EQ(Start()->Make<Zarvine>().stateModified, modified);
   }
+  std::filesystem::permissions(user / "settings.ini", std::filesystem::perms::owner_read);
+  EXPECT_TRUE(Start()->Make<Zarvine>().stateModified);  // the mark may be an old one
 }
 
 TEST_F(AutosaveTest, ARecordingThatStillRunsIsSavedAtTheEnd) {
