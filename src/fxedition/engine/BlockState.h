@@ -69,7 +69,8 @@ struct BlockState {
   }
   double sampleRate = 44100;
   SongTime time;
-  double noteBeat = 0;  // where the song is when the next notes start
+  double noteBeat = 0;     // where the song is when the next notes start
+  bool fadesOver = false;  // in this piece, so that controls needn't glide
   Connections connections;
 
   CustomShape customWave, lfoShapes[kLfos];

@@ -352,7 +352,7 @@ void Voice::Drive(const Span& span, Sound& sound) {
   const BlockValues& params = mBlock.params;
   const Offsets& offsets = span.offsets;
   const auto follow = [&](double& knob, int slot, double least) {
-    knob += 0.1 * (params[slot] - knob);
+    knob += (mBlock.fadesOver ? 1 : 0.1) * (params[slot] - knob);
     return std::clamp(knob + offsets[slot], least, 1.0);
   };
   const double drive = follow(mDrive.driveKnob, kSlotFxDrive, 0);

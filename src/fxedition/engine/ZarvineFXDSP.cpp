@@ -34,6 +34,10 @@ bool BreaksOff(int slot, double before, double value) {
     case kSlotVelSens:
     case kSlotFilterEnvAmount:
     case kSlotFilterSustain:
+    case kSlotFxDrive:
+    case kSlotFxBias:
+    case kSlotFxTone:
+    case kSlotFxMix:
       return leap > 0.05;
     case kSlotAntiAlias:
       return leap > 1000;  // Hz
@@ -303,12 +307,14 @@ void ZarvineFXDSP::ProcessBlock(double** outputs) {
   MidiVoiceHost::ProcessBlock(levels, outputs, mFrames);
   mCut.Process(outputs[0], outputs[1], mFrames);
   mCutFrames = std::max(0, mCutFrames - mFrames);
+  fadesOver = false;
 }
 
 // Hides that what sounds changes at once.
 void ZarvineFXDSP::FadeOver() {
   mCutFrames = int(kCutSeconds * sampleRate);
   mCut.Begin(mCutFrames);
+  fadesOver = true;
 }
 
 void ZarvineFXDSP::BeginSpan(int start) {
