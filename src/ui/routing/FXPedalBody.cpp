@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "engine/fx/PedalBoard.h"
-#include "plugin/PedalSends.h"
 #include "plugin/Zarvine.h"
 #include "ui/routing/FXOverlay.h"
+#include "ui/routing/PedalSends.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

@@ -6,9 +6,9 @@
 
 #include "dsp/BlendModes.h"
 #include "engine/fx/PedalBoard.h"
-#include "plugin/PedalSends.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
+#include "ui/routing/PedalSends.h"
 
 namespace zarvine {
 

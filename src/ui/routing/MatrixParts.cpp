@@ -1,8 +1,8 @@
 #include "ui/routing/MatrixParts.h"
 
 #include "engine/ParamIndex.h"
-#include "plugin/PedalSends.h"
 #include "ui/kit/FxPedalStyle.h"
+#include "ui/routing/PedalSends.h"
 
 namespace zarvine {
 

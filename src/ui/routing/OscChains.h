@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "framework/graphics/Types.h"
-#include "plugin/OscRouteGraph.h"
+#include "ui/routing/OscRouteGraph.h"
 
 namespace zarvine {
 

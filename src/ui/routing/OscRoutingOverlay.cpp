@@ -1,11 +1,11 @@
 #include "ui/routing/OscRoutingOverlay.h"
 
-#include "plugin/CarrierSwap.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/oscillator/BlendModeButton.h"
 #include "ui/oscillator/BlockWidget.h"
+#include "ui/routing/CarrierSwap.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/shell/Editor.h"
 

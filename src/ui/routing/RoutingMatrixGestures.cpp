@@ -4,10 +4,10 @@
 
 #include "engine/fx/FxStageEdits.h"
 #include "engine/fx/PedalBoard.h"
-#include "plugin/CarrierSwap.h"
-#include "plugin/PedalSends.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/ScrollThumb.h"
+#include "ui/routing/CarrierSwap.h"
+#include "ui/routing/PedalSends.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
 #include "ui/shell/Editor.h"
 

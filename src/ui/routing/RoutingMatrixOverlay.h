@@ -2,10 +2,10 @@
 
 #include <array>
 
-#include "plugin/OscRouteGraph.h"
 #include "ui/kit/Overlay.h"
 #include "ui/main/EdgeScroll.h"
 #include "ui/routing/MatrixParts.h"
+#include "ui/routing/OscRouteGraph.h"
 #include "ui/shell/Listeners.h"
 
 namespace zarvine {

@@ -1,11 +1,11 @@
-#include "plugin/CarrierSwap.h"
+#include "ui/routing/CarrierSwap.h"
 
 #include <gtest/gtest.h>
 
 #include "persistence/History.h"
 #include "plugin/ModLinks.h"
-#include "plugin/OscRouteGraph.h"
 #include "plugin/PlayedInstrument.h"
+#include "ui/routing/OscRouteGraph.h"
 
 namespace zarvine {
 namespace {

@@ -1,4 +1,4 @@
-#include "plugin/CarrierSwap.h"
+#include "ui/routing/CarrierSwap.h"
 
 #include <cmath>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "plugin/OscRouteGraph.h"
+#include "ui/routing/OscRouteGraph.h"
 
 #include "plugin/Zarvine.h"
 

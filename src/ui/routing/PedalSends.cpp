@@ -1,4 +1,4 @@
-#include "plugin/PedalSends.h"
+#include "ui/routing/PedalSends.h"
 
 #include "plugin/Zarvine.h"
 
