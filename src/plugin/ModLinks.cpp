@@ -104,8 +104,11 @@ void RestoreLinkDepth(Zarvine& plugin, int source, int param, double depth) {
   }
   // These take the engine lock, so not for every step of a depth that is dragged.
   if (fromLfo && wasLinked != IsLink(depth)) {
-    if (target.macro >= 0) plugin.RemoveLfoMacroLink(from.row, target.macro);
-    plugin.RefreshLfoSourceLinks(from.row);  // LFOs that move nothing rest
+    if (target.macro >= 0) {
+      plugin.RemoveLfoMacroLink(from.row, target.macro);
+    } else {
+      plugin.RefreshLfoSourceLinks(from.row);  // LFOs that move nothing rest
+    }
   }
   plugin.stateModified = true;
   plugin.requests.Ask(kRedrawModulation);
