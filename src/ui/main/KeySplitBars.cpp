@@ -102,9 +102,21 @@ void KeySplitBars::End(Zarvine& plugin) {
 
 // ---- Looks ----
 
-bool KeySplitBars::Hover(const Bar* bar) {
+void KeySplitBars::PointAt(IControl& keyboard, const std::vector<Bar>& bars, float x, float y) {
+  const Bar* bar = At(bars, x, y);
+  Hover(keyboard, bar);
+  if (!bar) return keyboard.GetUI()->SetMouseCursor();
+  keyboard.GetUI()->SetMouseCursor(PartAt(*bar, x) == kMiddle ? Cursor::Hand : Cursor::ResizeH);
+}
+
+void KeySplitBars::Leave(IControl& keyboard) {
+  keyboard.GetUI()->SetMouseCursor();
+  Hover(keyboard, nullptr);
+}
+
+void KeySplitBars::Hover(IControl& keyboard, const Bar* bar) {
   const int oscillator = bar ? bar->oscillator : -1;
-  return std::exchange(mHovered, oscillator) != oscillator;
+  if (std::exchange(mHovered, oscillator) != oscillator) keyboard.SetDirty(false);
 }
 
 void KeySplitBars::Draw(IGraphics& g, const std::vector<Bar>& bars) const {

@@ -41,10 +41,14 @@ class KeySplitBars {
   void End(Zarvine& plugin);
   bool IsDragging() const { return mOscillator >= 0; }
 
-  bool Hover(const Bar* bar);  // true: it changed
+  // ---- The pointer over the keyboard that shows them, and away from it
+  void PointAt(IControl& keyboard, const std::vector<Bar>& bars, float x, float y);
+  void Leave(IControl& keyboard);
   void Draw(IGraphics& g, const std::vector<Bar>& bars) const;
 
  private:
+  void Hover(IControl& keyboard, const Bar* bar);
+
   int mOscillator = -1, mHovered = -1;
   Part mPart = kMiddle;
   int mKey = 0, mLow = 0, mHigh = 0;  // at the press

@@ -54,18 +54,10 @@ void KeySplitOverlay::OnMouseUp(float, float, const IMouseMod&) {
 }
 
 void KeySplitOverlay::OnMouseOver(float x, float y, const IMouseMod&) {
-  const std::vector<KeySplitBars::Bar> bars = FindBars();
-  const KeySplitBars::Bar* bar = KeySplitBars::At(bars, x, y);
-  if (mBars.Hover(bar)) SetDirty(false);
-  if (!bar) return GetUI()->SetMouseCursor();
-  const bool middle = KeySplitBars::PartAt(*bar, x) == KeySplitBars::kMiddle;
-  GetUI()->SetMouseCursor(middle ? Cursor::Hand : Cursor::ResizeH);
+  mBars.PointAt(*this, FindBars(), x, y);
 }
 
-void KeySplitOverlay::OnMouseOut() {
-  GetUI()->SetMouseCursor();
-  if (mBars.Hover(nullptr)) SetDirty(false);
-}
+void KeySplitOverlay::OnMouseOut() { mBars.Leave(*this); }
 
 void KeySplitOverlay::Draw(IGraphics& g) {
   const std::vector<KeySplitBars::Bar> bars = FindBars();

@@ -211,18 +211,10 @@ void MobilePianoRollOverlay::OnMouseUp(float x, float y, const IMouseMod& mod) {
 }
 
 void MobilePianoRollOverlay::OnMouseOver(float x, float y, const IMouseMod&) {
-  const std::vector<KeySplitBars::Bar> bars = FindBars();
-  const KeySplitBars::Bar* bar = KeySplitBars::At(bars, x, y);
-  if (mBars.Hover(bar)) SetDirty(false);
-  if (!bar) return GetUI()->SetMouseCursor();
-  const bool middle = KeySplitBars::PartAt(*bar, x) == KeySplitBars::kMiddle;
-  GetUI()->SetMouseCursor(middle ? Cursor::Hand : Cursor::ResizeH);
+  mBars.PointAt(*this, FindBars(), x, y);
 }
 
-void MobilePianoRollOverlay::OnMouseOut() {
-  GetUI()->SetMouseCursor();
-  if (mBars.Hover(nullptr)) SetDirty(false);
-}
+void MobilePianoRollOverlay::OnMouseOut() { mBars.Leave(*this); }
 
 void MobilePianoRollOverlay::OnPopupMenuSelection(IPopupMenu* menu, int) {
   const IPopupMenu::Item* item = menu ? menu->ChosenItem() : nullptr;
