@@ -51,7 +51,6 @@ class CanvasRaster {
   void Paint(std::span<PaintItem> items, std::span<const PaintPart> parts, const PixelView& target,
              int left, int top, uint32_t ground);
 
-  size_t MaskBytes() const { return mRecentBytes + mOlderBytes; }
   void ForgetMasks();
 
   static int DefaultThreads();
