@@ -261,14 +261,17 @@ class Zarvine : public iplug::PluginBase {
   // SettingsFile.cpp
   void ReadSettingsFile();
   void WriteSettingsFile();
-  // Settings.cpp
-  void ApplyOversamplingSettings();
-  void ApplyGlobalTuning();
-  void UpdateDcBlockerCoefficient();
   // DataFolders.cpp
   void SetupDataFolders();
   void ResolveResourcePaths();
   void FindSampleFolders();  // after both
+
+  // ---- What settings change in the sound: plugin/Settings.cpp
+  void ApplyOversamplingSettings();
+  void ApplyGlobalTuning();
+  void UpdateDcBlockerCoefficient();
+  int GetOversamplingFactor() const;
+  int GetFilterOversamplingFactor() const;
 
   // ---- Editor: ui/shell/
   bool OnKeyDown(const iplug::IKeyPress& key) override;
@@ -288,11 +291,7 @@ class Zarvine : public iplug::PluginBase {
   void ArrangePedals(FxChainStages stages);
   void SetRoutingRowSum(FxNodeId node, bool on);
 
-  // ---- Questions of the editor
   float GetOscWaveformSlidingSpeed(int oscillator) const;  // plugin/BlockCapture.cpp
-  // persistence/Settings.cpp
-  int GetOversamplingFactor() const;
-  int GetFilterOversamplingFactor() const;
 
   // Guards all that sounds. Recursive: whoever holds it may call what takes it.
   EngineMutex engineMutex;
