@@ -57,7 +57,7 @@ class Arpeggiator {
 
   void ReserveBuffers(int frames);  // allocates
 
-  // `sequenced`: from the arrangement or the chord player; `keepPattern`: goes on where it is.
+  // `sequenced`: from the arrangement; `keepPattern`: goes on where it is.
   void QueueInput(const iplug::IMidiMsg& message, bool sequenced, bool keepPattern);
   void ProcessBlock(int frames, double sampleRate, double beatPosition, double tempo,
                     const SongTurn& turn = {});

@@ -23,9 +23,10 @@ class VoiceSet;
 // read, and renders them block by block. Everything runs under the engine lock.
 //
 // In each block the plug-in calls, for all engines: BeginBlock, ProcessLfos, ProcessMidiMsg for
-// notes of its own, ProcessArpeggiator, which ends what can restart LFOs, ClearConnections. Then,
-// oscillator by oscillator in the order of ComputeOscillatorOrder, it connects the engine and calls
-// ProcessBlock. What voices read of an engine, OscillatorState, is open to the plug-in too.
+// notes of its own, ProcessArpeggiator, which ends what can restart LFOs. Then Ensemble connects
+// the engines and calls ProcessBlock, oscillator by oscillator in the order of
+// ComputeOscillatorOrder. What voices read of an engine, OscillatorState, is open to the plug-in
+// too.
 class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
  public:
   explicit ZarvineDSP(int oscillator = 0);

@@ -18,7 +18,7 @@ enum EditorRequest : uint32_t {
   kRedrawModulation = 1 << 5,
   kRedrawTransport = 1 << 6,
   kRedrawHistory = 1 << 7,     // undo and redo buttons
-  kRedrawPresetName = 1 << 8,  //
+  kRedrawPresetName = 1 << 8,  // with the mark of an unsaved sound
   kRedrawWaveforms = 1 << 9,   // of samples and drawn shapes
   kRedrawNoteMasks = 1 << 10,
   kRedrawAll = 1 << 11,

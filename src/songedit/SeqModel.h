@@ -107,7 +107,7 @@ struct SeqModel {
   void SetActiveLane(int track, int lane);
   void ClearPointState();  // no lane is edited
 
-  // ---- Points of the active lane: Points.cpp. The points stay sorted and apart, and the same
+  // ---- Points of the active lane: PointEdits.cpp. The points stay sorted and apart, and the same
   // ones stay selected.
   void SortActiveLanePoints();
   void ReplaceOrInsertLanePoint(const AutomationPoint& point);  // and selects it

@@ -35,11 +35,6 @@ class ByteChunk {
     std::memcpy(&out, mBytes.data() + position, sizeof out);
     return position + int(sizeof out);
   }
-  int GetBytes(int position, void* out, int64_t count) const {
-    if (count < 0 || !Holds(position, count)) return -1;
-    if (count > 0) std::memcpy(out, mBytes.data() + position, size_t(count));
-    return position + int(count);
-  }
   // The text is cut at its first NUL; a length of 0 or below gives "".
   int GetString(int position, std::string& out) const {
     out.clear();

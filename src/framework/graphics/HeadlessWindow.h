@@ -19,7 +19,7 @@ class HeadlessWindow : public PlatformWindow {
   void Move(int, int) override {}
   void SetSizeLimits(const PixelRect&, const PixelRect&) override {}
   void Present(const PixelView& frame, std::span<const PixelRect> changed) override;
-  void SetCursor(Cursor cursor) override { mCursor = cursor; }
+  void SetCursor(Cursor) override {}
   void HidePointer(bool hide, bool lock) override;
   void FocusKeyboard() override {}
   void Raise() override {}
@@ -33,7 +33,6 @@ class HeadlessWindow : public PlatformWindow {
   const std::vector<uint32_t>& Pixels() const { return mPixels; }
   int Width() const { return mWidth; }
   int Height() const { return mHeight; }
-  Cursor ShownCursor() const { return mCursor; }
   bool IsPointerHidden() const { return mPointerHidden; }
   bool IsPointerLocked() const { return mPointerLocked; }
 
@@ -41,7 +40,6 @@ class HeadlessWindow : public PlatformWindow {
   const float mScreenScale;
   int mWidth = 0, mHeight = 0;
   std::vector<uint32_t> mPixels;
-  Cursor mCursor = Cursor::Arrow;
   bool mPointerHidden = false, mPointerLocked = false;
 };
 

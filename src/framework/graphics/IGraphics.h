@@ -70,9 +70,8 @@ class IGraphics : public Canvas, public EditorLink {
   // What the presenter calls when its menu closes: with the menu that holds the chosen item, or
   // null or a menu without one.
   void SetControlValueAfterPopupMenu(IPopupMenu* menu);
-  // The control that opened the current menu, null when none is open, and its value slot.
+  // The control that opened the current menu, null when none is open.
   IControl* PopupOwner() const { return mPopup.control; }
-  int PopupValIdx() const { return mPopup.valIdx; }
   // Shows the chosen item of `menu` on the control that opened it, once per item.
   void PreviewPopupItem(IPopupMenu& menu);
 
@@ -111,12 +110,10 @@ class IGraphics : public Canvas, public EditorLink {
   // ---- Keys: what no control took ----
   using KeyHandler = std::function<bool(const IKeyPress& key, bool up)>;
   void SetKeyHandlerFunc(KeyHandler handler) { mKeyHandler = std::move(handler); }
-  const KeyHandler& KeyHandlerFunc() const { return mKeyHandler; }
 
   // ---- Drops ----
   using FileDropFunc = std::function<void(const std::vector<std::string>& paths, float x, float y)>;
   void SetFileDropFunc(FileDropFunc function) { mFileDrop = std::move(function); }
-  const FileDropFunc& GetFileDropFunc() const { return mFileDrop; }
   void OnDrop(const std::vector<std::string>& paths, float x, float y);
   void SetDropTarget(std::unique_ptr<DropTarget> target) { mDropTarget = std::move(target); }
   DropTarget& GetDropTarget() { return *mDropTarget; }
