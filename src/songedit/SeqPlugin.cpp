@@ -30,8 +30,6 @@ float SeqPlugin::SwingAmount() const {
   return std::clamp(float(mPlugin.ParamValue(kParamMasterSwing) / 100), 0.0f, 1.0f);
 }
 
-bool SeqPlugin::SendsTo(int from, int to) const { return mPlugin.SendsTo(from, to); }
-
 bool SeqPlugin::SharesArpeggiator(int a, int b) const {
   return mPlugin.arpLink[size_t(a)] == b || mPlugin.arpLink[size_t(b)] == a;
 }

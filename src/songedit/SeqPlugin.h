@@ -23,7 +23,6 @@ class SeqPlugin {
   float SwingAmount() const;  // 0..1
 
   // ---- Oscillators, 0..7
-  bool SendsTo(int from, int to) const;                             // modulates it
   bool SharesArpeggiator(int a, int b) const;                       // one follows the other's
   bool IsArmed(int track) const;                                    // also kGlobalTrack
   void PlayPreview(int oscillator, int pitch, int velocity) const;  // velocity 0 ends it

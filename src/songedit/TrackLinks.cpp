@@ -1,4 +1,5 @@
 #include "songedit/TrackLinks.h"
+#include "plugin/Zarvine.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,7 +66,7 @@ bool TrackLinks::TracksLinked(int a, int b) const {
   if (!SeqModel::IsOscTrack(a) || !SeqModel::IsOscTrack(b) || a == b) return false;
   if (mEdit.tracks[size_t(a)].unlinkMask >> b & 1) return false;
   if (mEdit.tracks[size_t(b)].unlinkMask >> a & 1) return false;
-  return mEdit.plugin.SendsTo(a, b) || mEdit.plugin.SendsTo(b, a);
+  return mEdit.synth.SendsTo(a, b) || mEdit.synth.SendsTo(b, a);
 }
 
 int TrackLinks::Closure(int mask) const {
