@@ -40,15 +40,15 @@ void MidiVoiceHost::DropQueuedMidi() {
 bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames) {
   if (queue.IsEmpty() && !voicesActive) return true;
   for (int start = 0; start < nFrames;) {
-    int span = nFrames - start;
+    BeginSpan(start);
     while (!queue.IsEmpty() && queue.Front().offset <= start) {
       const IMidiMsg& message = queue.Front();
-      if (!HandleRpn(message)) allocator.PushEvent(ToVoiceEvent(message));
+      if (!HandleRpn(message)) allocator.Play(ToVoiceEvent(message), sampleTime);
       queue.RemoveFront();
     }
+    int span = nFrames - start;
     if (!queue.IsEmpty()) span = std::min(span, queue.Front().offset - start);
-    BeginSpan(start);
-    allocator.ProcessEvents(span, sampleTime);
+    allocator.Advance(span);
     RenderSpan(inputs, outputs, start, span);
     sampleTime += span;
     start += span;

@@ -51,20 +51,13 @@ void VoiceAllocator::SetActiveVoiceCount(int count) {
     for (int k = 0; k < iplug::kVoiceInputs; ++k) {
       ControlRampDriver& driver = rampDrivers[i].inputs[k];
       driver.samplesRemaining = 0;
-      voices[i]->inputs[k] = {driver.target, driver.target, 0, 0};
+      voices[i]->inputs[k] = {driver.target, driver.target, 0};
     }
     rampDrivers[i].settled = true;
   }
   for (int i = std::max(count, 0); i < before; ++i) {
-    if (voices[i]->GetBusy()) StopVoice(i, 0);
+    if (voices[i]->GetBusy()) StopVoice(i);
   }
-}
-
-void VoiceAllocator::PushEvent(const VoiceEvent& event) {
-  const int next = (writeIndex + 1) % kRingSlots;
-  if (next == readIndex) return;
-  eventRing[writeIndex] = event;
-  writeIndex = next;
 }
 
 void VoiceAllocator::Reset() {
@@ -105,43 +98,42 @@ VoiceMask VoiceAllocator::VoicesMatching(const VoiceAddress& address) const {
   return set;
 }
 
-void VoiceAllocator::ProcessEvents(int spanFrames, int64_t time) {
-  while (readIndex != writeIndex) {
-    const VoiceEvent& event = eventRing[readIndex];
-    readIndex = (readIndex + 1) % kRingSlots;
-    switch (event.action) {
-      case VoiceAction::NoteOn:
-        NoteOn(event, time);
-        break;
-      case VoiceAction::NoteOff:
-        if (event.address.flags == VoiceAddress::kWholeZone) {
-          ReleaseAll();
-        } else {
-          NoteOff(event, time);
-        }
-        break;
-      case VoiceAction::PitchBend:
-      case VoiceAction::Pressure:
-      case VoiceAction::Timbre: {
-        const int input = iplug::kVoicePitchBend + int(event.action) - int(VoiceAction::PitchBend);
-        SendControlRamp(VoicesMatching(event.address), input, event.value, controlGlideSamples);
-        break;
+void VoiceAllocator::Play(const VoiceEvent& event, int64_t time) {
+  switch (event.action) {
+    case VoiceAction::NoteOn:
+      NoteOn(event, time);
+      break;
+    case VoiceAction::NoteOff:
+      if (event.address.flags == VoiceAddress::kWholeZone) {
+        ReleaseAll();
+      } else {
+        NoteOff(event, time);
       }
-      case VoiceAction::Sustain:
-        HandleSustain(event);
-        break;
-      case VoiceAction::Controller:
-        ForEach(VoicesMatching(event.address),
-                [&](int i) { voices[i]->ApplyController(event.controller, event.value); });
-        break;
-      case VoiceAction::ProgramChange:
-        ForEach(VoicesMatching(event.address),
-                [&](int i) { voices[i]->SelectProgram(event.controller); });
-        break;
-      case VoiceAction::None:
-        break;
+      break;
+    case VoiceAction::PitchBend:
+    case VoiceAction::Pressure:
+    case VoiceAction::Timbre: {
+      const int input = iplug::kVoicePitchBend + int(event.action) - int(VoiceAction::PitchBend);
+      SendControlRamp(VoicesMatching(event.address), input, event.value, controlGlideSamples);
+      break;
     }
+    case VoiceAction::Sustain:
+      HandleSustain(event);
+      break;
+    case VoiceAction::Controller:
+      ForEach(VoicesMatching(event.address),
+              [&](int i) { voices[i]->ApplyController(event.controller, event.value); });
+      break;
+    case VoiceAction::ProgramChange:
+      ForEach(VoicesMatching(event.address),
+              [&](int i) { voices[i]->SelectProgram(event.controller); });
+      break;
+    case VoiceAction::None:
+      break;
   }
+}
+
+void VoiceAllocator::Advance(int spanFrames) {
   for (int i = 0; i < ActiveVoices(); ++i) AdvanceInputs(i, spanFrames);
 }
 
@@ -155,46 +147,41 @@ void VoiceAllocator::AdvanceInputs(int index, int frames) {
     input.startValue = input.endValue;
     if (driver.samplesRemaining == 0) continue;
     settled = false;
-    const bool starts = driver.samplesRemaining == driver.rampSamples;
-    const int from = starts ? driver.startOffset : 0;
     if (driver.samplesRemaining > frames) {
-      input.endValue = input.startValue + (frames - from) * driver.changePerSample;
+      input.endValue = input.startValue + frames * driver.changePerSample;
       input.rampEnd = frames;
-      driver.samplesRemaining -= frames - from;
+      driver.samplesRemaining -= frames;
     } else {
       input.endValue = driver.target;
-      input.rampEnd = from + driver.samplesRemaining;
+      input.rampEnd = driver.samplesRemaining;
       driver.samplesRemaining = 0;
     }
-    input.rampStart = from;
   }
   drivers.settled = settled;
 }
 
-// `offset` is where in the coming span the change begins.
-void VoiceAllocator::Drive(int index, int input, double target, int samples, int offset) {
+void VoiceAllocator::Drive(int index, int input, double target, int samples) {
   ControlRampDriver& driver = rampDrivers[index].inputs[input];
   driver.target = target;
-  driver.rampSamples = driver.samplesRemaining = std::max(1, samples);
-  driver.startOffset = offset;
-  driver.changePerSample = (target - voices[index]->inputs[input].endValue) / driver.rampSamples;
+  driver.samplesRemaining = std::max(1, samples);
+  driver.changePerSample =
+      (target - voices[index]->inputs[input].endValue) / driver.samplesRemaining;
   rampDrivers[index].settled = false;
 }
 
 void VoiceAllocator::SendControlRamp(const VoiceMask& set, int input, double value, int samples) {
-  ForEach(set, [&](int i) { Drive(i, input, value, samples, 0); });
+  ForEach(set, [&](int i) { Drive(i, input, value, samples); });
 }
 
-void VoiceAllocator::StartVoice(int index, const Key& key, double velocity, int offset,
-                                int64_t time) {
+void VoiceAllocator::StartVoice(int index, const Key& key, double velocity, int64_t time) {
   SynthVoice& voice = *voices[index];
   const double pitch = pitchFunction(key.key + int32_t(pitchOffset));
-  Drive(index, iplug::kVoiceGate, velocity, 1, offset);
-  Drive(index, iplug::kVoicePitch, pitch, noteGlideSamples, offset);
+  Drive(index, iplug::kVoiceGate, velocity, 1);
+  Drive(index, iplug::kVoicePitch, pitch, noteGlideSamples);
   const auto& controls = startControls[key.channel % kMidiChannels];
   for (int input : {iplug::kVoicePitchBend, iplug::kVoicePressure, iplug::kVoiceTimbre}) {
     voice.inputs[input].Clear();
-    Drive(index, input, controls[size_t(input - iplug::kVoicePitchBend)], 1, offset);
+    Drive(index, input, controls[size_t(input - iplug::kVoicePitchBend)], 1);
   }
   voice.startTime = time;
   voice.zone = key.zone;
@@ -203,32 +190,32 @@ void VoiceAllocator::StartVoice(int index, const Key& key, double velocity, int 
   voice.Trigger(velocity, false);
 }
 
-void VoiceAllocator::StopVoice(int index, int offset) {
-  Drive(index, iplug::kVoiceGate, 0, 1, offset);
+void VoiceAllocator::StopVoice(int index) {
+  Drive(index, iplug::kVoiceGate, 0, 1);
   SynthVoice& voice = *voices[index];
   voice.key = -1;
   if (voice.GetBusy()) voice.Release();  // a free one would take it for a note that ends
 }
 
-void VoiceAllocator::StopVoices(const VoiceMask& set, int offset) {
-  ForEach(set, [&](int i) { StopVoice(i, offset); });
+void VoiceAllocator::StopVoices(const VoiceMask& set) {
+  ForEach(set, [&](int i) { StopVoice(i); });
 }
 
 void VoiceAllocator::ReleaseAll() {
   heldKeys.clear();
   sustainedKeys.clear();
   sustainDown = false;
-  for (int i = 0; i < VoiceCount(); ++i) StopVoice(i, 0);
+  for (int i = 0; i < VoiceCount(); ++i) StopVoice(i);
 }
 
-int VoiceAllocator::FindVoice(int key, int offset, int64_t time) {
+int VoiceAllocator::FindVoice(int key, int64_t time) {
   const int count = ActiveVoices();
   if (count <= 0) return -1;
   int found = -1;
   if (IsKey(key)) {
     // A second note-on of one key at one frame goes to the voice that plays it already.
     const LastChoice& last = memo[key];
-    if (last.time == time && last.offset == offset && last.voice >= 0 && last.voice < count) {
+    if (last.time == time && last.voice >= 0 && last.voice < count) {
       const SynthVoice& voice = *voices[last.voice];
       if (voice.key == key || voice.lastKey == key) found = last.voice;
     }
@@ -248,7 +235,7 @@ int VoiceAllocator::FindVoice(int key, int offset, int64_t time) {
     if (found < 0) found = released;
     if (found < 0) found = OldestVoice(key);
     if (found < 0) found = OldestVoice(-1);
-    if (IsKey(key)) memo[key] = {found, offset, time};
+    if (IsKey(key)) memo[key] = {found, time};
   }
   if (rotateVoices) rotationIndex = found + 1;
   return found;
@@ -282,17 +269,15 @@ int VoiceAllocator::GlidingVoice() const {
 
 void VoiceAllocator::NoteOn(const VoiceEvent& event, int64_t time) {
   const Key key{event.address.zone, event.address.channel, event.address.key};
-  const int offset = event.sampleOffset;
   if (!IsKey(key.key)) return;
 
   if (polyMode == PolyMode::MonoAll) {
-    ForEach(VoicesMatching({key.zone}),
-            [&](int i) { StartVoice(i, key, event.value, offset, time); });
+    ForEach(VoicesMatching({key.zone}), [&](int i) { StartVoice(i, key, event.value, time); });
     sustainedKeys.clear();
   } else {
     int index = polyMode == PolyMode::Legato ? GlidingVoice() : -1;
-    if (index < 0) index = FindVoice(key.key, offset, time);
-    if (index >= 0) StartVoice(index, key, event.value, offset, time);
+    if (index < 0) index = FindVoice(key.key, time);
+    if (index >= 0) StartVoice(index, key, event.value, time);
   }
 
   if (std::erase(heldKeys, key) == 0) legatoVelocity = std::min(legatoVelocity, event.value);
@@ -300,13 +285,12 @@ void VoiceAllocator::NoteOn(const VoiceEvent& event, int64_t time) {
   if (!Contains(sustainedKeys, key)) sustainedKeys.push_back(key);
 }
 
-void VoiceAllocator::ReturnTo(int index, const Key& key, int offset, int64_t time) {
-  StartVoice(index, key, legatoVelocity, offset, time);
+void VoiceAllocator::ReturnTo(int index, const Key& key, int64_t time) {
+  StartVoice(index, key, legatoVelocity, time);
 }
 
 void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
   const Key key{event.address.zone, event.address.channel, event.address.key};
-  const int offset = event.sampleOffset;
   std::erase(heldKeys, key);
   if (heldKeys.empty()) legatoVelocity = 1;
   if (voices.empty()) return;
@@ -315,9 +299,9 @@ void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
     case PolyMode::Poly:
       if (sustainDown) return;  // the voice keeps its key and sounds on
       if (ActiveVoices() == 1 && !heldKeys.empty()) {
-        if (!Plays(0, heldKeys.back())) ReturnTo(0, heldKeys.back(), offset, time);
+        if (!Plays(0, heldKeys.back())) ReturnTo(0, heldKeys.back(), time);
       } else {
-        StopVoices(VoicesMatching(event.address), offset);
+        StopVoices(VoicesMatching(event.address));
       }
       std::erase(sustainedKeys, key);
       break;
@@ -327,12 +311,12 @@ void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
       if (!heldKeys.empty() && GlidingVoice() < 0) {
         for (int i = 0; i < ActiveVoices(); ++i) {
           if (!ended[i]) continue;
-          ReturnTo(i, heldKeys.back(), offset, time);
+          ReturnTo(i, heldKeys.back(), time);
           ended[i] = false;
           break;
         }
       }
-      if (!heldKeys.empty() || !sustainDown) StopVoices(ended, offset);
+      if (!heldKeys.empty() || !sustainDown) StopVoices(ended);
       if (!sustainDown) std::erase(sustainedKeys, key);
       break;
     }
@@ -344,12 +328,12 @@ void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
         next = &heldKeys.back();
         if (!Plays(0, *next) && sustainDown) sustainedKeys.assign(1, *next);
       } else if (!sustainDown) {
-        StopVoices(all, offset);
+        StopVoices(all);
       } else if (!sustainedKeys.empty()) {
         next = &sustainedKeys.back();
       }
       if (next && !Plays(0, *next)) {
-        ForEach(all, [&](int i) { ReturnTo(i, *next, offset, time); });
+        ForEach(all, [&](int i) { ReturnTo(i, *next, time); });
       }
       break;
     }
@@ -363,7 +347,7 @@ void VoiceAllocator::HandleSustain(const VoiceEvent& event) {
   ForEach(VoicesMatching({event.address.zone}), [&](int i) {
     const auto isPlayed = [&](const Key& key) { return Plays(i, key); };
     if (voices[i]->key >= 0 && std::none_of(heldKeys.begin(), heldKeys.end(), isPlayed)) {
-      StopVoice(i, event.sampleOffset);
+      StopVoice(i);
     }
   });
 }

@@ -40,7 +40,6 @@ struct VoiceEvent {
   VoiceAction action = VoiceAction::None;
   int32_t controller = 0;
   float value = 0;
-  int32_t sampleOffset = 0;  // from the start of the render span
 };
 
 enum class PolyMode : int32_t {
@@ -61,18 +60,16 @@ class VoiceAllocator {
   void SetActiveVoiceCount(int count);
   void SetSampleRate(double rate);
 
-  // Dropped when 1024 events wait.
-  void PushEvent(const VoiceEvent& event);
-  // Plays the waiting events, then moves the control inputs over the span. `time` is the running
-  // frame count at its start.
-  void ProcessEvents(int spanFrames, int64_t time);
+  // What happens at the start of the coming span; `time` is the running frame count there.
+  void Play(const VoiceEvent& event, int64_t time);
+  void Advance(int spanFrames);  // then: moves the voices' control inputs over the span
   // Forgets held keys and releases every voice.
   void Reset();
 
   VoiceMask VoicesMatching(const VoiceAddress& address) const;
   void NoteOn(const VoiceEvent& event, int64_t time);
   void NoteOff(const VoiceEvent& event, int64_t time);
-  int FindVoice(int key, int offset, int64_t time);  // -1 without voices
+  int FindVoice(int key, int64_t time);  // -1 without voices
   void ReleaseAll();
 
   int VoiceCount() const { return int(voices.size()); }
@@ -93,7 +90,7 @@ class VoiceAllocator {
   // Moves one control input of a voice towards its target.
   struct ControlRampDriver {
     double target = 0, changePerSample = 0;
-    int32_t rampSamples = 0, samplesRemaining = 0, startOffset = 0;
+    int32_t samplesRemaining = 0;
   };
   struct VoiceDrivers {
     ControlRampDriver inputs[iplug::kVoiceInputs];
@@ -106,16 +103,16 @@ class VoiceAllocator {
     bool operator==(const Key&) const = default;
   };
   struct LastChoice {
-    int32_t voice = -1, offset = -1;
+    int32_t voice = -1;
     int64_t time = -1;
   };
 
-  void Drive(int index, int input, double target, int samples, int offset);
+  void Drive(int index, int input, double target, int samples);
   void SendControlRamp(const VoiceMask& set, int input, double value, int samples);
-  void StartVoice(int index, const Key& key, double velocity, int offset, int64_t time);
-  void StopVoices(const VoiceMask& set, int offset);
-  void StopVoice(int index, int offset);
-  void ReturnTo(int index, const Key& key, int offset, int64_t time);
+  void StartVoice(int index, const Key& key, double velocity, int64_t time);
+  void StopVoices(const VoiceMask& set);
+  void StopVoice(int index);
+  void ReturnTo(int index, const Key& key, int64_t time);
   bool Plays(int index, const Key& key) const;
   int GlidingVoice() const;
   void HandleSustain(const VoiceEvent& event);
@@ -123,10 +120,6 @@ class VoiceAllocator {
   int OldestVoice(int exceptLastKey) const;
   template <typename Function>
   void ForEach(const VoiceMask& set, Function&& function);
-
-  static constexpr int kRingSlots = 1025;  // one stays free
-  std::array<VoiceEvent, kRingSlots> eventRing;
-  int writeIndex = 0, readIndex = 0;
 
   std::vector<iplug::SynthVoice*> voices;
   std::vector<VoiceDrivers> rampDrivers;

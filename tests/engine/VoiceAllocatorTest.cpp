@@ -18,23 +18,23 @@ class VoiceAllocatorTest : public testing::Test {
   }
 
   void Event(VoiceAction action, int key, float value, uint8_t channel = 0) {
-    allocator.PushEvent({{0, channel, uint8_t(key)}, action, 0, value, 0});
+    allocator.Play({{0, channel, uint8_t(key)}, action, 0, value}, time);
   }
-  void Play(int frames = 64) {
-    allocator.ProcessEvents(frames, time);
+  void Advance(int frames = 64) {
+    allocator.Advance(frames);
     time += frames;
   }
   void On(int key, float velocity = 1, uint8_t channel = 0) {
     Event(VoiceAction::NoteOn, key, velocity, channel);
-    Play();
+    Advance();
   }
   void Off(int key, uint8_t channel = 0) {
     Event(VoiceAction::NoteOff, key, 0, channel);
-    Play();
+    Advance();
   }
   void Pedal(bool down) {
-    allocator.PushEvent({{VoiceAddress::kAny}, VoiceAction::Sustain, 64, float(down), 0});
-    Play();
+    allocator.Play({{VoiceAddress::kAny}, VoiceAction::Sustain, 64, float(down)}, time);
+    Advance();
   }
   std::array<int, 8> Keys() const {
     std::array<int, 8> keys;
@@ -70,7 +70,7 @@ TEST_F(VoiceAllocatorTest, FreeAndReleasedVoicesComeFirst) {
 TEST_F(VoiceAllocatorTest, OneKeyTwiceAtOneFrameIsOneVoice) {
   Event(VoiceAction::NoteOn, 60, 1);
   Event(VoiceAction::NoteOn, 60, 0.5f);
-  Play();
+  Advance();
   EXPECT_EQ(voices[0].triggers, 2);
   EXPECT_EQ(voices[1].triggers, 0);
 }
@@ -140,14 +140,14 @@ TEST_F(VoiceAllocatorTest, LegatoEndsAKeyOnTheChannelThatHoldsIt) {
 
 TEST_F(VoiceAllocatorTest, BendsGlideForTenMillisecondsAndNotesStartWithoutThem) {
   On(60);
-  allocator.PushEvent({{0, 0}, VoiceAction::PitchBend, 0, 1.0f, 0});
+  allocator.Play({{0, 0}, VoiceAction::PitchBend, 0, 1.0f}, time);
   const iplug::VoiceControlRamp& bend = voices[0].inputs[iplug::kVoicePitchBend];
-  Play(240);
+  Advance(240);
   EXPECT_NEAR(bend.endValue, 0.5, 1e-9);
-  Play(400);
+  Advance(400);
   EXPECT_EQ(bend.endValue, 1);
   EXPECT_EQ(bend.rampEnd, 240);
-  Play(100);
+  Advance(100);
   EXPECT_EQ(bend.startValue, 1);
   On(60);
   On(60);

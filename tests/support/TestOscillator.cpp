@@ -79,8 +79,8 @@ void TestOscillator::Render(int frames) {
 Voice& TestOscillator::Play(int key, double velocity, int number) {
   Voice& voice = set[number];
   const double octaves = (key - 69) / 12.0;
-  voice.inputs[iplug::kVoiceGate] = {velocity, velocity, 0, 0};
-  voice.inputs[iplug::kVoicePitch] = {octaves, octaves, 0, 0};
+  voice.inputs[iplug::kVoiceGate] = {velocity, velocity, 0};
+  voice.inputs[iplug::kVoicePitch] = {octaves, octaves, 0};
   voice.startTime = int64_t(blockStart);
   voice.key = voice.lastKey = key;
   voice.Trigger(velocity, false);

@@ -4,18 +4,17 @@
 
 namespace iplug {
 
-// One control input of a voice over one render span. The value is `startValue` up to frame
-// `rampStart` of the span, moves in a straight line to `endValue` at `rampEnd` and stays there.
+// One control input of a voice over one render span. The value moves in a straight line from
+// `startValue` to `endValue` at frame `rampEnd` of the span and stays there.
 struct VoiceControlRamp {
   double startValue = 0, endValue = 0;
-  int32_t rampStart = 0, rampEnd = 0;
+  int32_t rampEnd = 0;
 
   void Clear() { *this = VoiceControlRamp(); }
 
   double ValueAt(int frame) const {
-    if (frame < rampStart) return startValue;
     if (frame >= rampEnd) return endValue;
-    return startValue + double(frame - rampStart) / (rampEnd - rampStart) * (endValue - startValue);
+    return startValue + double(frame) / rampEnd * (endValue - startValue);
   }
 };
 

@@ -43,7 +43,7 @@ TEST(VoiceModulation, EverySourceReachesThePitch) {
     values.appliedPitchBend = 1;
     osc.pitchBendRange = 0;
     values.modWheel = values.breath = values.flipFlop = 1;
-    osc.Play(69).inputs[iplug::kVoicePressure] = {1, 1, 0, 0};
+    osc.Play(69).inputs[iplug::kVoicePressure] = {1, 1, 0};
     osc.Render(24000);
     // An oscillator counts by its sound at each frame, and here there is none.
     const double expected = isOsc ? 440 : 440 * std::exp2(1 / 12.0);
