@@ -32,7 +32,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
   PlaybackSchedule schedule = BuildPlaybackSchedule(next);
   std::vector<PlayingTrack> tracks;
   for (const AudioTrackSlot& track : next.audioTracks) {
-    tracks.emplace_back(track, [this](const std::string& path) { return GetClipSample(path); });
+    tracks.emplace_back(track, song.findSample);
   }
   const bool hasContent = HasContent(next);
 

@@ -44,7 +44,8 @@ Zarvine::Themes::Themes(Zarvine& instrument)
           },
           [&instrument](int track, const double* left, const double* right, float peak) {
             instrument.ShowTrack(track, left, right, peak);
-          }),
+          },
+          [&instrument](const std::string& path) { return instrument.GetClipSample(path); }),
       presetLibrary(instrument),
       edited(instrument) {}
 

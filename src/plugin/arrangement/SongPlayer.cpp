@@ -10,8 +10,12 @@
 namespace zarvine {
 
 SongPlayer::SongPlayer(std::array<ZarvineDSP, kOscillators>& engines, EditorRequests& requests,
-                       PlayNote playNote, Show show)
-    : player(std::move(playNote)), mEngines(engines), mRequests(requests), mShow(std::move(show)) {}
+                       PlayNote playNote, Show show, FindSample find)
+    : findSample(std::move(find)),
+      player(std::move(playNote)),
+      mEngines(engines),
+      mRequests(requests),
+      mShow(std::move(show)) {}
 
 void SongPlayer::Start(double beat, int delay) {
   for (ZarvineDSP& engine : mEngines) engine.arpeggiator.ResyncToTransport();

@@ -2,6 +2,8 @@
 
 #include <array>
 #include <functional>
+#include <memory>
+#include <string>
 #include <vector>
 
 #include "dsp/Slots.h"
@@ -38,9 +40,11 @@ class SongPlayer {
   using PlayNote = std::function<void(const LaneNote& note, int offset)>;
   // Shows the sound of an audio track; null is silence.
   using Show = std::function<void(int track, const double* left, const double* right, float peak)>;
+  // The sample of a clip's file, or null.
+  using FindSample = std::function<std::shared_ptr<const ClipSample>(const std::string& path)>;
 
   SongPlayer(std::array<ZarvineDSP, kOscillators>& engines, EditorRequests& requests,
-             PlayNote playNote, Show show);
+             PlayNote playNote, Show show, FindSample find);
 
   void Start(double beat, int delay);  // in frames
   void Publish();                      // to `transport`, after changes
@@ -56,6 +60,7 @@ class SongPlayer {
   void RenderAudio(double* left, double* right, bool inputSide);
   void RenderClicks(double* left, double* right, int key);  // they follow the scale's root
 
+  const FindSample findSample;  // any thread but the audio thread
   ProjectSnapshot project;
   ArrangementPlayer player;
   std::vector<PlayingTrack> tracks{1};  // one for each audio track
