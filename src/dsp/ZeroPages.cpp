@@ -18,6 +18,11 @@ ZeroPages::~ZeroPages() {
 }
 
 void ZeroPages::Touch() {
+  if (mBytes == 0) return;
+#ifdef MADV_POPULATE_WRITE
+  // All pages in one call: a fault for each takes several times as long. Old kernels refuse.
+  if (madvise(mData, mBytes, MADV_POPULATE_WRITE) == 0) return;
+#endif
   volatile char* bytes = static_cast<char*>(mData);
   for (size_t i = 0; i < mBytes; i += 4096) bytes[i] = bytes[i];
 }
