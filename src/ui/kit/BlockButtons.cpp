@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "framework/core/Clock.h"
+#include "ui/kit/CompactButton.h"
 #include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
@@ -32,6 +33,9 @@ void DrawLampSwitch(IGraphics& g, const IRECT& r, const LampSwitch& look) {
   if (!look.on) g.FillRect({60, 0, 0, 0}, box.Move(3 * s, 3 * s));
   const IColor off = look.hovered ? IColor::Opaque(140, 140, 150) : kGreyColour;
   g.FillRect(look.on ? IColor::Opaque(255, 255, 255) : off, box);
+  if (look.hovered) {
+    g.DrawRect(CompactButtonPalette(false, true).outline, box.Grow(-0.75f * s), 1.5f * s);
+  }
   g.DrawText({.size = 14 * s, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold"}, look.text,
              box);
   DrawLamp(g, {r.R - 22 * s, r.T, r.R, r.T + 22 * s}, kLedOnColour, look.on);

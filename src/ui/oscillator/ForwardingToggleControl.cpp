@@ -1,5 +1,6 @@
 #include "ui/oscillator/ForwardingToggleControl.h"
 
+#include "ui/kit/CompactButton.h"
 #include "ui/oscillator/ModulatorGainFader.h"
 
 namespace zarvine {
@@ -44,6 +45,11 @@ void ForwardingToggleControl::OnResize() {
 }
 
 void ForwardingToggleControl::DrawValue(IGraphics& g) {
+  // More light isn't seen on the white face of a switch that is on.
+  if (mMouseIsOver) {
+    g.DrawRect(CompactButtonPalette(false, true).outline, ButtonFace().Grow(-0.75f * mScale),
+               1.5f * mScale);
+  }
   IText text = mStyle.valueText;
   text.size *= mScale;
   DrawOnButton(g, text, StateText());
