@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "dsp/voice/Voice.h"
 #include "engine/MidiControllers.h"
@@ -214,7 +215,7 @@ void Arpeggiator::ClearNotes() {
   state.arp.noteOffset = 0;
   std::fill(mStepOutput.begin(), mStepOutput.end(), 0.0);
   PublishNotes();
-  PublishOutputs();
+  PublishOutputs(0);
 }
 
 void Arpeggiator::Reset() {
@@ -292,8 +293,9 @@ void Arpeggiator::PublishNotes() {
   for (int key = 0; key < kKeys; ++key) state.arp.held[key] = mPattern.IsHeld(key);
 }
 
-void Arpeggiator::PublishOutputs() {
+void Arpeggiator::PublishOutputs(int frame) {
   const Position& at = mPosition;
+  mStepSet = false;
   currentStep = settings.enabled ? at.step : -1;
   double length = 0, note = 0, velocity = 0;
   if (IsWithin(currentStep)) {
@@ -302,8 +304,28 @@ void Arpeggiator::PublishOutputs() {
     velocity = std::clamp(settings.stepVelocity[at.step] + at.velocityRandomOffset, 0.0, 1.0);
   }
   const double step = settings.enabled ? at.pulse.Value() : 0;
-  const double values[] = {length, note, velocity, step};
-  std::copy(std::begin(values), std::end(values), state.arp.outputs);
+  if (frame == 0) {
+    mOutputCount = 1;
+  } else if (mOutputCount < mOutputs.size()) {
+    ++mOutputCount;
+  }
+  Outputs& newest = mOutputs[mOutputCount - 1];
+  newest = {frame, {length, note, velocity, step}};
+  std::copy(newest.values.begin(), newest.values.end(), state.arp.outputs);
+}
+
+double Arpeggiator::OutputAt(int output, int frame) const {
+  size_t i = mOutputCount - 1;
+  while (i > 0 && mOutputs[i].from > frame) --i;
+  return mOutputs[i].values[size_t(output)];
+}
+
+int Arpeggiator::TakeOutputs(int frame) {
+  size_t next = 1;
+  while (next < mOutputCount && mOutputs[next].from <= frame) ++next;
+  const auto& values = mOutputs[next - 1].values;
+  std::copy(values.begin(), values.end(), state.arp.outputs);
+  return next < mOutputCount ? mOutputs[next].from : std::numeric_limits<int>::max();
 }
 
 }  // namespace zarvine

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <span>
 #include <vector>
 
@@ -80,12 +81,15 @@ class Arpeggiator {
   // No note is held, waits or sounds.
   bool IsIdle() const;
 
-  // Modulation outputs, as of the last frame; 0 while off. StepOutput has every frame of the block.
+  // Modulation outputs, as of the last frame; 0 while off. The others tell them within the block.
   double GetLengthOutput() const { return state.arp.outputs[0]; }
   double GetNoteOutput() const { return state.arp.outputs[1]; }
   double GetVelocityOutput() const { return state.arp.outputs[2]; }
   double GetStepOutput() const { return state.arp.outputs[3]; }
   std::span<const double> StepOutput() const { return mStepOutput; }
+  double OutputAt(int output, int frame) const;
+  // For voices that start at a frame: they read the outputs of that frame. Tells when these change.
+  int TakeOutputs(int frame);
 
   ArpSettings settings;
   double masterSwing = 0;                                       // 0..1
@@ -163,7 +167,7 @@ class Arpeggiator {
   void StartNote(const ArpPattern::Note& note, int lane, int velocity, int offset);
   bool SpreadsChords() const;
   void PublishNotes();
-  void PublishOutputs();
+  void PublishOutputs(int frame);
 
   OscillatorState& state;
   MidiEventQueue& queue;
@@ -174,6 +178,14 @@ class Arpeggiator {
   bool mSustainDown = false;
   std::vector<Input> mInput;  // by offset
   std::vector<double> mStepOutput;
+  // The outputs within this block. When there are too many changes the last ones fall together.
+  struct Outputs {
+    int from;  // frame
+    std::array<double, 4> values;
+  };
+  std::array<Outputs, 128> mOutputs{};
+  size_t mOutputCount = 1;
+  bool mStepSet = false;  // since they were published
   Position mPosition;
   // A phrase is what one run of held keys plays; 0 is live playing.
   int64_t mPhraseCounter = 0, mPhraseId = 0;

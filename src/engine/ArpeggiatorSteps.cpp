@@ -27,9 +27,10 @@ void Arpeggiator::ProcessBlock(int frames, double sampleRate, double beatPositio
   if (!settings.enabled) {
     mInput.clear();
     mPosition.pulse.Clear();
-    PublishOutputs();
+    PublishOutputs(0);
     return;
   }
+  PublishOutputs(0);
   if (mStepOutput.size() < size_t(frames)) mStepOutput.resize(size_t(frames));
 
   const double beatsPerFrame = std::max(tempo, 10.0) / (60 * sampleRate);
@@ -64,7 +65,6 @@ void Arpeggiator::ProcessBlock(int frames, double sampleRate, double beatPositio
   runTo(frames);
   mInput.erase(mInput.begin(), mInput.begin() + ptrdiff_t(taken));
   for (Input& input : mInput) input.message.offset -= frames;
-  PublishOutputs();
 }
 
 double Arpeggiator::StepRate(double tempo) const {
@@ -104,6 +104,7 @@ void Arpeggiator::RunSpan(int first, int last, double sampleRate, double beatPos
 // ---- Pieces that the clocks share
 
 void Arpeggiator::SetStep(const Span& span, int step) {
+  mStepSet = true;
   mPosition.step = std::max(step, 0);
   state.arp.noteOffset =
       settings.stepPitch[mPosition.step % span.steps] + mPosition.noteRandomOffset;
@@ -119,7 +120,10 @@ void Arpeggiator::ReleaseForNext(const Span& span, int frame) {
 }
 
 void Arpeggiator::WritePulse(const Span& span, int frame, bool newStep, double rate) {
-  mStepOutput[frame] = mPosition.pulse.Next(newStep, span.sampleRate, rate);
+  const double before = mPosition.pulse.Value();
+  const double pulse = mPosition.pulse.Next(newStep, span.sampleRate, rate);
+  mStepOutput[frame] = pulse;
+  if (mStepSet || pulse != before) PublishOutputs(frame);
 }
 
 // `position` is how much of the step has passed.

@@ -10,8 +10,9 @@ namespace zarvine {
 namespace {
 
 constexpr int kNoteClockEnd = 1 << 30;
-// A bend goes its way in steps: so much of it is left after so many frames.
-constexpr double kBendLeft = 0.2, kBendFrames = 256;
+// A bend goes this part of its way, then waits for so many frames.
+constexpr double kBendPart = 0.33126, kBendArrived = 1e-4;
+constexpr int kBendFrames = 64;
 // A cycle start must lie this far back, so that the display finds the wave's way up after it.
 constexpr double kOldEnough = 17;
 
@@ -120,8 +121,6 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
   for (int c = 0; c < 2; ++c) std::fill_n(outputs[c], mFrames, 0.0);
   if (mFrames == 0 || (!params.IsOn(kSlotOscOn) && !AreVoicesActive())) return;
 
-  modulation.appliedPitchBend += (modulation.pitchBend - modulation.appliedPitchBend) *
-                                 (1 - std::pow(kBendLeft, double(mFrames) / kBendFrames));
   ProcessArpeggiator();
   if (!AreVoicesActive()) ResetModSmoothing();
   SumMacros();
@@ -142,13 +141,15 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
 
   double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};
   MidiVoiceHost::ProcessBlock(controls, outputs, mFrames);
+  for (Bend& bend : mBends) bend.frame -= mFrames;
+  mBendNext = std::max(mBendNext - mFrames, 0);
   for (LfoGenerator& lfo : lfos) {
     if (lfo.retrigMode == kLfoRetrigPRate && !lfo.hold) lfo.phase = std::max(lfo.prevPhase, 0.0);
   }
   FindPitchClasses();
 }
 
-void ZarvineDSP::BeginSpan(int start) {
+int ZarvineDSP::BeginSpan(int start, int frames) {
   // Notes take these LFOs up where they are now. They have played the whole block already; how far
   // they got stays in prevPhase.
   for (LfoGenerator& lfo : lfos) {
@@ -159,6 +160,33 @@ void ZarvineDSP::BeginSpan(int start) {
   const bool turned = mSongTurn.frame >= 0 && start >= mSongTurn.frame;
   const double from = turned ? mSongTurn.beat : beatPosition;
   noteBeat = from + (start - (turned ? mSongTurn.frame : 0)) * tempo / 60 / sampleRate;
+
+  if (IsMovedByArpeggiator()) {
+    frames = std::min(frames, arpeggiator.TakeOutputs(start) - start);
+    SumArpeggiator();
+  }
+  return FollowPitchBend(start, frames);
+}
+
+// A bend begins at its own frame and goes on in steps, whatever the buffer's size.
+int ZarvineDSP::FollowPitchBend(int start, int frames) {
+  size_t due = 0;
+  for (; due < mBends.size() && mBends[due].frame <= start; ++due) {
+    mBendGoal = mBends[due].position;
+  }
+  mBends.erase(mBends.begin(), mBends.begin() + ptrdiff_t(due));
+  if (mBends.empty()) mBendGoal = modulation.pitchBend;
+
+  double& bend = modulation.appliedPitchBend;
+  if (bend != mBendGoal && start >= mBendNext) {
+    const std::span<Voice> voices = ActiveVoices();
+    const bool heard = std::any_of(voices.begin(), voices.end(),
+                                   [](const Voice& voice) { return voice.GetBusy(); });
+    const double way = mBendGoal - bend;
+    bend = heard && std::abs(way) > kBendArrived ? bend + way * kBendPart : mBendGoal;
+    mBendNext = heard ? start + kBendFrames : start;
+  }
+  return mBendNext > start ? std::min(frames, mBendNext - start) : frames;
 }
 
 void ZarvineDSP::RenderSpan(double** inputs, double** outputs, int start, int frames) {

@@ -68,6 +68,10 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
   }
   if (message.IsNoteOn()) TakeNoteOn(key, route.sourceKey, message.offset);
   if (message.IsNoteOff()) TakeNoteOff(key);
+  if (message.Kind() == IMidiMsg::kPitchBend && message.Channel() == 0) {
+    if (mBends.size() == mBends.capacity()) mBends.pop_back();
+    mBends.push_back({message.offset, modulation.pitchBend});
+  }
 
   if (arp.on) {
     arpeggiator.QueueInput(message, route.sequenced, route.keepPattern);

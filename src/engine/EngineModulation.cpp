@@ -49,6 +49,11 @@ void ZarvineDSP::SumArpeggiator() {
   }
 }
 
+bool ZarvineDSP::IsMovedByArpeggiator() const {
+  const SlotList* linked = &modulation.routes.own[kOwnArpLength];
+  return arp.on && std::any_of(linked, linked + 4, [](const SlotList& l) { return l.count > 0; });
+}
+
 void ZarvineDSP::RefreshModulationSums() {
   SumMacros();
   SumLfos();

@@ -19,6 +19,7 @@ ZarvineDSP::ZarvineDSP(int oscillator)
     : arpeggiator(*this, queue, mLfoRestarts), mVoices(std::make_unique<VoiceSet>(*this)) {
   index = oscillator;
   mHeldBack.reserve(kKeys);
+  mBends.reserve(256);
   for (Voice& voice : *mVoices) allocator.AddVoice(&voice);
   allocator.SetActiveVoiceCount(kDefaultVoices);
   activeVoices = kDefaultVoices;
@@ -81,6 +82,7 @@ void ZarvineDSP::CutAllNotes() {
 
 void ZarvineDSP::ForgetNotes() {
   DropQueuedMidi();
+  mBends.clear();
   MidiVoiceHost::Reset();
   notes = NoteTables();
   ClearNoteState();
@@ -127,7 +129,9 @@ void ZarvineDSP::ForgetGlides() {
 
 void ZarvineDSP::ResetModSmoothing() {
   mControls.JumpTo(ControlValues());
-  modulation.appliedPitchBend = modulation.pitchBend;
+  if (mBends.empty()) mBendGoal = modulation.pitchBend;
+  modulation.appliedPitchBend = mBendGoal;
+  mBendNext = 0;
 }
 
 void ZarvineDSP::ResetModulationState() {

@@ -40,13 +40,12 @@ void MidiVoiceHost::DropQueuedMidi() {
 bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames) {
   if (queue.IsEmpty() && !voicesActive) return true;
   for (int start = 0; start < nFrames;) {
-    BeginSpan(start);
+    int span = BeginSpan(start, nFrames - start);
     while (!queue.IsEmpty() && queue.Front().offset <= start) {
       const IMidiMsg& message = queue.Front();
       if (!HandleRpn(message)) allocator.Play(ToVoiceEvent(message), sampleTime);
       queue.RemoveFront();
     }
-    int span = nFrames - start;
     if (!queue.IsEmpty()) span = std::min(span, queue.Front().offset - start);
     allocator.Advance(span);
     RenderSpan(inputs, outputs, start, span);

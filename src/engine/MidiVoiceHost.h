@@ -60,8 +60,9 @@ class MidiVoiceHost {
   virtual void RenderSpan(double** inputs, double** outputs, int start, int frames);
   // For what a channel says while nobody plays: its next notes begin with it.
   void RememberControls(const iplug::IMidiMsg& message) { ToVoiceEvent(message); }
-  // At which frame of the block the next notes start.
-  virtual void BeginSpan(int /*start*/) {}
+  // Before notes start and voices render at a frame of the block. Tells for how many of the coming
+  // frames they may do so.
+  virtual int BeginSpan(int /*start*/, int frames) { return frames; }
   // Takes what selects or sets registered parameters, which doesn't reach the voices; else false.
   bool HandleRpn(const iplug::IMidiMsg& message);
 

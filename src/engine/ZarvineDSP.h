@@ -99,7 +99,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   int SoundingPitchClasses() const { return mSoundingPitchClasses; }  // bit p: class p sounds
 
  private:
-  void BeginSpan(int start) override;
+  int BeginSpan(int start, int frames) override;
   void RenderSpan(double** inputs, double** outputs, int start, int frames) override;
 
   void SetLfoParam(int slot, double value);
@@ -123,6 +123,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void SumMacros();
   void SumLfos();
   void SumArpeggiator();
+  bool IsMovedByArpeggiator() const;
+  int FollowPitchBend(int start, int frames);
   void FindArpModulation();
   double LfoParamOffset(int slot, int lfo) const;
   void RenderLfo(int lfo, int first);
@@ -144,6 +146,15 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   bool mTransportRunning = false;
   bool mArpeggiatorDone = false;  // in this block
   SongTurn mSongTurn;
+
+  // Bends of the player that are due at later frames; modulation.pitchBend has the newest already.
+  struct Bend {
+    int frame;
+    double position;
+  };
+  std::vector<Bend> mBends;
+  double mBendGoal = 0;
+  int mBendNext = 0;  // frame of its next step
 
   ChordGlide mChordGlide;
   // While notes are linked.

@@ -292,7 +292,26 @@ TEST(Buffers, OfAnySizeSoundTheSame) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
-// A curve moves the cutoff at frames of the song; each note takes the LFO up where it is.
+// What steps of an arpeggiator move changes at their frames.
+TEST(Buffers, OfAnySizeModulateByStepsTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    ZarvineDSP& engine = host.Make<Zarvine>().engines[0];
+    engine.SetParam(kSlotFilterType, 1);
+    engine.SetParam(kSlotArpOn, 1);
+    engine.SetParam(kSlotArpRate, 8);
+    engine.arpeggiator.settings.stepVelocity[1] = 0.4;
+    engine.modulation.depths.own[kOwnArpVelocity][kSlotCutoff] = -0.6;
+    engine.modulation.routesDirty = true;
+    host.Note(60, 100, 1000);
+    return host.Render(5 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-6) << i;
+}
+
+// Curves move the cutoff and a macro at frames of the song; each note takes the LFO up where it is.
+// Bends begin at their own frames.
 TEST(Buffers, OfAnySizePlayASongTheSame) {
   const auto play = [](int size) {
     TestHost host;
@@ -313,9 +332,13 @@ TEST(Buffers, OfAnySizePlayASongTheSame) {
     lane.target = kSlotCutoff;
     lane.points = {{.beat = 0, .value = 0.2f}, {.beat = 2, .value = 0.9f}};
     song.tracks[0].lanes = {lane};
+    lane.target = kParamMacro;
+    song.tracks[kGlobalTrack].lanes = {lane};
+    synth.engines[0].modulation.depths.shared[kSharedMacro][kSlotCutoff] = 0.2;
     synth.SubmitProject(song, 0);
     synth.SetSequencerPlaying(true, 0);
     for (int i = 0; i < 4; ++i) host.Note(48 + 5 * i, 100, 1000 + 7000 * i, 9000);
+    for (int bend : {80, 127, 30}) host.Midi({0, 0xE0, 0, uint8_t(bend)}, 130 * bend);
     return host.Render(10 * 4096, size).channels[0];
   };
   const std::vector<double> small = play(32), large = play(4096);

@@ -317,8 +317,9 @@ void ZarvineFXDSP::FadeOver() {
   fadesOver = true;
 }
 
-void ZarvineFXDSP::BeginSpan(int start) {
+int ZarvineFXDSP::BeginSpan(int start, int frames) {
   noteBeat = time.beat + start * time.tempo / 60 / sampleRate;
+  return frames;
 }
 
 void ZarvineFXDSP::AnalyseSideInput() {

@@ -46,7 +46,7 @@ class ZarvineFXDSP : public zarvine::MidiVoiceHost, public BlockState {
   FxArpeggiator arpeggiator{*this, queue};
 
  private:
-  void BeginSpan(int start) override;
+  int BeginSpan(int start, int frames) override;
   void FadeOver();
   bool IsArpOn() const { return params.IsOn(kSlotArpOn); }
   void SetLfoParam(int slot);

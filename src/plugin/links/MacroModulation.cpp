@@ -56,7 +56,7 @@ void ModulatedGlobals::SumMacros() {
     } else if (source == kOwnArpStep && engine.arp.on) {
       add([values = engine.arpeggiator.StepOutput()](size_t i) { return values[i]; });
     } else {
-      add([value = engine.arp.outputs[source - kOwnArpLength]](size_t) { return value; });
+      add([&](size_t i) { return engine.arpeggiator.OutputAt(source - kOwnArpLength, int(i)); });
     }
   }
 

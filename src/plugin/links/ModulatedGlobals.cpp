@@ -11,6 +11,7 @@ namespace {
 constexpr double kEntersPedal = 0.001;  // the least send
 constexpr double kArrived = 1e-7;
 constexpr double kGlideSeconds = 0.02;
+constexpr int kMacroFrames = 256;  // curves move their knobs as often
 }  // namespace
 
 ModulatedGlobals::ModulatedGlobals(std::span<const iplug::IParam> params, const GlobalLinks& links,
@@ -61,7 +62,7 @@ void ModulatedGlobals::Collect() {
     for (int k = 0; k < kPlayerSources; ++k) {
       if (linked(kSharedPitchBend + k)) param.performance |= uint8_t(1 << k);
     }
-    perFrame |= param.lfos || (param.macros & movedMacros);
+    perFrame |= param.lfos || param.arps || (param.macros & movedMacros);
   };
   for (int index = kParamMasterCutoff; index < kParamMacro + kMacros; ++index) add(index, -1);
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
@@ -134,7 +135,7 @@ double ModulatedGlobals::ModulatedValue(const MovedGlobal& param, double base, i
   forEach(param.arps, [&](int k) {
     const OwnedLink& link = mLinks.owned.params[kOwnArpLength + k][i];
     const int owner = link.Owner();
-    if (owner >= 0) travel += link.depth * mEngines[size_t(owner)].arp.outputs[k];
+    if (owner >= 0) travel += link.depth * mEngines[size_t(owner)].arpeggiator.OutputAt(k, frame);
   });
   return std::clamp(base + travel * (param.max - param.min), param.min, param.max);
 }
@@ -143,7 +144,6 @@ double ModulatedGlobals::ModulatedValue(const MovedGlobal& param, double base, i
 void ModulatedGlobals::MoveMasterAndMacros(bool atOnce) {
   const int source = mEnsemble.FirstAudible();
   const double frames = kGlideSeconds * mEngines[0].sampleRate;
-  const double blockPart = 1 - std::exp(-mFrames / frames);
   for (size_t i = 0; i < mSmoothed.size(); ++i) {
     const MovedGlobal& param = params[i];
     const double knob = Knob(param.index);
@@ -152,7 +152,15 @@ void ModulatedGlobals::MoveMasterAndMacros(bool atOnce) {
     const bool arrives = atOnce || std::abs(way) < kArrived;
     if (arrives) base = knob;
     if (param.index >= kParamMacro) {
-      if (!arrives) base += way * blockPart;
+      // In steps that are as long in small buffers as in large ones.
+      int& wait = mMacroWaits[size_t(param.index - kParamMacro)];
+      if (arrives) {
+        wait = 0;
+      } else if (wait <= 0) {
+        wait = std::max(kMacroFrames, mFrames);
+        base += way * (1 - std::exp(-wait / frames));
+      }
+      wait -= mFrames;
       const double value = ModulatedValue(param, base, source, 0);
       for (ZarvineDSP& engine : mEngines)
         engine.modulation.macro[param.index - kParamMacro] = value;

@@ -25,7 +25,7 @@ struct MovedGlobal {
   uint8_t macros = 0, oscillators = 0, lfos = 0, arps = 0;
   uint8_t performance = 0;  // from kSharedPitchBend on
 
-  bool IsPerFrame() const { return macros | lfos; }
+  bool IsPerFrame() const { return macros | lfos | arps; }
 };
 
 // Master Cutoff and Reso, the macros, the pedals' parameters and what steps arpeggiators: they
@@ -92,6 +92,7 @@ class ModulatedGlobals {
   int mNodesRevision = -1;
   // Where the first ten are on the way to their knobs.
   std::array<double, 10> mSmoothed{};
+  std::array<int, kMacros> mMacroWaits{};  // frames until each macro's next step on that way
   // How far the first two, Master Cutoff and Reso, move in each frame of a block.
   std::array<std::vector<double>, 2> mMoves;
   std::array<std::vector<double>, kMacros> mMacroLanes;  // what LFOs and arpeggiators add to macros
