@@ -19,6 +19,7 @@ namespace iplug {
 namespace {
 
 constexpr int64_t kWatchPeriod = 1'000'000'000;  // ns
+constexpr int64_t kLookPeriod = 250'000'000;     // ns, for sound that is lost
 
 void EndOnSignals() {
   struct sigaction end {};
@@ -28,8 +29,10 @@ void EndOnSignals() {
 
 constexpr char kNoSound[] = "Please check the audio settings";
 // A device that was pulled out, or a server that starts again, may be back at once. Other devices
-// are taken when it isn't. Looking for devices takes its time.
-constexpr int kSecondsBetweenLooks = 2;
+// are taken when it isn't, and not sooner: a server that starts needs its card to be free.
+constexpr int kLooksUntilOther = 6;
+constexpr int kLooksForAlsa = 4;  // it takes its time to look, and only one look in so many
+constexpr int kSecondsUntilHome = 2;
 
 // The one with this name, else the system's default, else the first that can be used.
 const AudioDevice* FindDevice(const std::vector<AudioDevice>& devices, const std::string& name,
@@ -97,6 +100,9 @@ bool IPlugAPP::Start() {
   const bool hasSound = StartAudio(mSettings, true);
   mMidi->Open(mSettings.midiInputs);
   mWatch = UiLoop::Get().AddTimer(kWatchPeriod, [this] { Watch(); });
+  mRescue = UiLoop::Get().AddTimer(kLookPeriod, [this] {
+    if (!mAudio->IsRunning()) RestartSound();
+  });
 
   mEditorOpen = mParts.window ? mParts.window->Open(*this) : mPlugin->OpenEditor(nullptr);
   if (!mEditorOpen) {
@@ -124,6 +130,7 @@ void IPlugAPP::Stop() {
     mAudio.reset();  // fades out
     mMidi.reset();
     UiLoop::Get().Remove(mWatch);
+    UiLoop::Get().Remove(mRescue);
     mPlugin.reset();
   }
   if (mLock >= 0) close(mLock);
@@ -137,7 +144,7 @@ bool IPlugAPP::StartAudio(const ShellSettings& settings, bool orAnother) {
     return StartDriver(driver, settings, orAnother);
   });
   if (plays) {
-    mSecondsSilent = mSecondsAway = 0;
+    mLooksForSound = mSecondsAway = 0;
     if (mHomeDriver.empty()) mHomeDriver = mRunning.driver;
     mHomeIsGone = true;  // if it isn't home
   }
@@ -234,8 +241,6 @@ void IPlugAPP::Watch() {
     if (mSettings.bufferSize == 0) mAudio->AvoidGaps();
     FollowDevice();
     ReturnHome();
-  } else {
-    RestartSound();
   }
   // An editor in a window of its own has been closed.
   if (!mParts.window && mEditorOpen && !mPlugin->GetUI()) UiLoop::Get().Quit();
@@ -243,12 +248,12 @@ void IPlugAPP::Watch() {
 
 // First where it was, then as the settings say, then anywhere.
 void IPlugAPP::RestartSound() {
-  const int seconds = mSecondsSilent++;
-  const bool looksQuickly = seconds < kSecondsBetweenLooks || mRunning.driver != "ALSA";
-  if (!mRunning.driver.empty() && looksQuickly && StartAudio(mRunning, false)) return;
-  if (seconds % kSecondsBetweenLooks == 0 && (seconds > 0 || mRunning.driver.empty())) {
-    StartAudio(mSettings, true);
-  }
+  const int look = mLooksForSound++;
+  const bool looksForOther = look % kLooksUntilOther == 0;
+  const bool isDue =
+      mRunning.driver != "ALSA" || (look < kLooksUntilOther && look % kLooksForAlsa == 0);
+  if (!mRunning.driver.empty() && isDue && StartAudio(mRunning, false)) return;
+  if (looksForOther && (look > 0 || mRunning.driver.empty())) StartAudio(mSettings, true);
 }
 
 // A sound server may have moved the sound to another one.
@@ -273,7 +278,7 @@ void IPlugAPP::ReturnHome() {
     if (mAudio->HasNewDevices()) StartAudio(home, true);
     return;
   }
-  if (++mSecondsAway % kSecondsBetweenLooks != 0) return;
+  if (++mSecondsAway % kSecondsUntilHome != 0) return;
   const std::vector<AudioDevice> devices = Devices(mHomeDriver);
   const bool isThere = std::any_of(devices.begin(), devices.end(), [&](const AudioDevice& device) {
     return device.outputs > 0 && (wanted.empty() || device.name == wanted);

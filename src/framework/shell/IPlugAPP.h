@@ -73,7 +73,7 @@ class IPlugAPP : public HostLink {
   ShellSettings mSettings;
   ShellSettings mRunning;  // with the names and numbers that the last start has found
   bool mPlays = false;
-  int mSecondsSilent = 0, mSecondsAway = 0;
+  int mLooksForSound = 0, mSecondsAway = 0;
   // Where the sound belongs: the chosen output, on the driver that played first.
   std::string mHomeDriver;
   bool mHomeIsGone = false;
@@ -82,7 +82,7 @@ class IPlugAPP : public HostLink {
   std::unique_ptr<MidiInputs> mMidi;
   std::unique_ptr<StandaloneAudio> mAudio;
   bool mEditorOpen = false;
-  UiLoop::Handle mWatch = 0;
+  UiLoop::Handle mWatch = 0, mRescue = 0;
 };
 
 }  // namespace iplug

@@ -96,10 +96,10 @@ TEST_F(IPlugAPPTest, AStreamThatBreaksIsStartedAgainOnItsOwnDevice) {
   PullOut();
   const std::vector<AudioDevice> before = fake.devices;
   fake.devices = {{0, "Other card", 2, 2, {48000}, 48000, 0, true, true}};
-  clock.Advance(2 * kSecond);
+  clock.Advance(kSecond);
   EXPECT_EQ(fake.Main(), nullptr);
   fake.devices = before;
-  clock.Advance(kSecond);
+  clock.Advance(kSecond / 4);
   ASSERT_NE(fake.Main(), nullptr);
   EXPECT_EQ(fake.Main()->How().rate, 48000);
   PullOut();
@@ -120,7 +120,7 @@ TEST_F(IPlugAPPTest, SoundReturnsOnWhateverDeviceThereIs) {
 
   PullOut();
   fake.devices = {{0, "Other name", 0, 2, {48000}, 48000, 0, true, true}};
-  clock.Advance(7 * kSecond);
+  clock.Advance(2 * kSecond);
   ASSERT_NE(fake.Main(), nullptr);
   EXPECT_EQ(app.SoundText(), "Other name (PulseAudio)");
   PullOut();
