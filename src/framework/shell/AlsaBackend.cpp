@@ -5,6 +5,7 @@
 #include <atomic>
 #include <chrono>
 #include <filesystem>
+#include <map>
 #include <thread>
 #include <utility>
 
@@ -31,6 +32,35 @@ std::filesystem::file_time_type LastChange() {
 }
 
 void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...) {}
+
+// ALSA's default may be a card that was pulled out, or a sound server that doesn't run. RtAudio 5
+// then opens the wrong one of the others, or none.
+void PointDefaultToSomeCard() {
+  snd_config_update_free_global();  // the user's default may be back
+  snd_ctl_t* found = nullptr;
+  if (snd_ctl_open(&found, "default", SND_CTL_NONBLOCK) == 0) {
+    snd_ctl_close(found);
+    return;
+  }
+  int first = -1;
+  snd_input_t* text = nullptr;
+  if (!snd_config || snd_card_next(&first) != 0 || first < 0) return;
+  const std::string card = std::to_string(first);
+  const std::string standard = "ctl.!default { type hw card " + card +
+                               " } pcm.!default { type plug slave.pcm \"hw:" + card + "\" }";
+  if (snd_input_buffer_open(&text, standard.c_str(), ssize_t(standard.size())) != 0) return;
+  snd_config_load(snd_config, text);
+  snd_input_close(text);
+}
+
+// Two cards of a kind have one name.
+void NumberTwins(std::vector<AudioDevice>& devices) {
+  std::map<std::string, int> named;
+  for (AudioDevice& device : devices) {
+    const int number = ++named[device.name];
+    if (number > 1) device.name += " (" + std::to_string(number) + ")";
+  }
+}
 
 template <typename Action>
 bool Try(Action action) {
@@ -173,8 +203,10 @@ class AlsaBackend : public AudioBackend {
   }
 
   std::vector<AudioDevice> Devices() override {
+    PointDefaultToSomeCard();
     std::vector<AudioDevice> devices;
     Try([&] { AddDevices(mStream->audio, devices); });
+    NumberTwins(devices);
     return devices;
   }
 
