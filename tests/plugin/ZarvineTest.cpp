@@ -345,6 +345,27 @@ TEST(Buffers, OfAnySizePlayASongTheSame) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
+// MPE bends a note of its own, and a crusher counts from the note on.
+TEST(Buffers, OfAnySizeBendAndCrushTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    synth.HostSetParameter(kSlotWaveform, synth.GetParam(kSlotWaveform)->Normalize(kWaveSawUp));
+    synth.ArrangePedals({{kPedalBitcrusher}});
+    synth.HostSetParameter(ParamIndex::RoutingMatrixParam(kPedalBitcrusher, 0), 1);
+    synth.HostSetParameter(2226, 0.2);  // "Bit Redux"
+    synth.HostSetParameter(2229, 0.5);  // "Bit Mix"
+    host.Midi(IMidiMsg::Make(IMidiMsg::kNoteOn, 3, 60, 100), 1000);
+    for (int t = 3000; t < 9000; t += 700) {
+      host.Midi(IMidiMsg::Make(IMidiMsg::kPitchBend, 3, 0, 64 + t / 700), t);
+      host.Midi(IMidiMsg::Make(IMidiMsg::kController, 3, 74, t / 100), t + 300);
+    }
+    return host.Render(3 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
 // An LFO moves a pedal's parameter as smoothly in a long block as in short ones.
 TEST_F(ZarvineTest, LongBlocksMovePedalsInShortSteps) {
   synth.settings.enableDCBlocker = false;

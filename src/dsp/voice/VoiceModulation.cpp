@@ -6,6 +6,12 @@
 
 namespace zarvine {
 
+using iplug::VoiceControlRamp;
+
+namespace {
+constexpr double kTimbreDepth = 0.5;
+}  // namespace
+
 void VoiceModulation::Begin(const OscillatorState& oscillator, int middle) {
   mState = &oscillator;
   mRoutes = &oscillator.modulation.routes;
@@ -49,6 +55,35 @@ void VoiceModulation::AddOsc(int osc, const double* lane) {
   if (counts) AddShared(kSharedOsc + osc, value * 10);
 }
 
+void VoiceModulation::AddControl(int source, const double* lane, double scale, int first,
+                                 int frames) {
+  const double middle = scale * lane[mMiddle];
+  AddShared(source, middle);
+  if (lane[first] == lane[first + frames - 1]) return;
+  mControls[mControlCount++] = {source, lane, nullptr, 0, scale, middle};
+}
+
+void VoiceModulation::AddInput(int source, const VoiceControlRamp& input, int first, int frames) {
+  const double middle = input.ValueAt(frames / 2);
+  if (source == kTimbre) {
+    mOffsets[kSlotCutoff] += kTimbreDepth * middle;
+  } else {
+    AddShared(source, middle);
+  }
+  if (!input.Moves()) return;
+  mControls[mControlCount++] = {source, nullptr, &input, first, 1, middle};
+}
+
+double VoiceModulation::DepthOf(const Control& control, int slot) const {
+  if (control.source == kTimbre) return slot == kSlotCutoff ? kTimbreDepth : 0;
+  return mState->modulation.depths.shared[control.source][slot];
+}
+
+bool VoiceModulation::IsMovedByControls(int slot) const {
+  return std::any_of(mControls, mControls + mControlCount,
+                     [&](const Control& control) { return DepthOf(control, slot) != 0; });
+}
+
 void VoiceModulation::AddNoteLfo(int macro, const double* own, const double* shared, double depth) {
   int& count = mNoteLfoCount[macro];
   if (count < kMacroLinks) mNoteLfos[macro][count++] = {own, shared, depth};
@@ -80,6 +115,16 @@ void VoiceModulation::Evaluate(int slot, int first, int count, double* out) cons
     if (mRoutes->lfos[slot] >> l & 1) follow(mLfos[l], depths.own[kOwnLfo + l][slot]);
   for (int k = 0; k < kOscillators; ++k)
     if (mRoutes->oscs[slot] >> k & 1) follow(mOscs[k], depths.shared[kSharedOsc + k][slot]);
+  for (int k = 0; k < mControlCount; ++k) {
+    const Control& control = mControls[k];
+    const double depth = DepthOf(control, slot);
+    if (depth == 0) continue;
+    for (int i = 0; i < count; ++i) {
+      const double value = control.lane ? control.scale * control.lane[first + i]
+                                        : control.input->ValueAt(first + i - control.first);
+      out[i] += depth * (value - control.middle);
+    }
+  }
 }
 
 }  // namespace zarvine

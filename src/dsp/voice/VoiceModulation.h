@@ -2,13 +2,14 @@
 
 #include "dsp/ModulationLinks.h"
 #include "dsp/Slots.h"
+#include "dsp/voice/SynthVoice.h"
 
 namespace zarvine {
 
 struct OscillatorState;
 
 // How far the parameters of a voice are moved by their links, in knob travel. Sources are added
-// once per span with their value at its middle; parameters whose sources are lanes can then be
+// once per span with their value at its middle; parameters whose sources move within it can then be
 // followed from frame to frame.
 class VoiceModulation {
  public:
@@ -29,12 +30,19 @@ class VoiceModulation {
   void AddLfo(int lfo, const double* lane, double scale);
   void AddOsc(int osc, const double* lane);  // its sound at the voice's key; null: silent
 
+  // What the player moves: a lane of the engine, times `scale`, or a control input of the voice.
+  void AddControl(int source, const double* lane, double scale, int first, int frames);
+  void AddInput(int source, const iplug::VoiceControlRamp& input, int first, int frames);
+  static constexpr int kTimbre = -1;  // as a source: opens the filter by two octaves
+
   // An LFO that moves a macro differently for each note: `own` for this one, `shared` is what the
   // macro's lane already has of it.
   void AddNoteLfo(int macro, const double* own, const double* shared, double depth);
 
   // Whether the offset differs from frame to frame.
-  bool Moves(int slot) const { return mRoutes->IsPerSample(slot); }
+  bool Moves(int slot) const {
+    return mRoutes->IsPerSample(slot) || (mControlCount > 0 && IsMovedByControls(slot));
+  }
   // Writes it for `count` frames from frame `first` of the block.
   void Evaluate(int slot, int first, int count, double* out) const;
 
@@ -50,6 +58,18 @@ class VoiceModulation {
     double depth;
   };
 
+  // That moves within this span.
+  struct Control {
+    int source;
+    const double* lane;                    // or null:
+    const iplug::VoiceControlRamp* input;  // counts from frame `first`
+    int first;
+    double scale, middle;
+  };
+
+  double DepthOf(const Control& control, int slot) const;
+  bool IsMovedByControls(int slot) const;
+
   const OscillatorState* mState = nullptr;
   const ModulationRoutes* mRoutes = nullptr;
   int mMiddle = 0;
@@ -57,6 +77,8 @@ class VoiceModulation {
   LaneSource mMacros[kMacros], mLfos[kLfos], mOscs[kOscillators];
   NoteLfo mNoteLfos[kMacros][kMacroLinks];
   int mNoteLfoCount[kMacros] = {};
+  Control mControls[kPlayerSources];
+  int mControlCount = 0;
 };
 
 }  // namespace zarvine

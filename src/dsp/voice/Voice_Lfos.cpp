@@ -42,20 +42,26 @@ double Voice::GetModulatedValue(int slot, double base) const {
 void Voice::SumModulation(VoiceSpan& span) {
   const int middle = span.first + span.frames / 2;
   const Modulation& sources = state.modulation;
-  const auto ramp = [&](int input) { return inputs[input].ValueAt(span.frames / 2); };
-  span.note = {mVelocity.value, ramp(iplug::kVoicePressure), mKeytrack, mFlipFlop};
+  const iplug::VoiceControlRamp& pressure = inputs[iplug::kVoicePressure];
+  span.note = {mVelocity.value, pressure.ValueAt(span.frames / 2), mKeytrack, mFlipFlop};
   VoiceModulation& sum = span.modulation;
   sum.Begin(state, middle);
   sum[kSlotResonance] = state.masterResonance;
-  sum[kSlotCutoff] = state.masterCutoff + 0.5 * ramp(iplug::kVoiceTimbre);
+  sum[kSlotCutoff] = state.masterCutoff;
+  const auto addInput = [&](int source, int input) {
+    sum.AddInput(source, inputs[input], span.first, span.frames);
+  };
+  addInput(VoiceModulation::kTimbre, iplug::kVoiceTimbre);
   for (int m = 0; m < kMacros; ++m)
     if (state.lanes.macro[m]) sum.AddMacro(m);
-  sum.AddShared(kSharedPitchBend, ramp(iplug::kVoicePitchBend) + sources.appliedPitchBend);
-  sum.AddShared(kSharedModWheel, state.lanes.modWheel[middle] * sources.modWheelRatio);
+  addInput(kSharedPitchBend, iplug::kVoicePitchBend);
+  sum.AddShared(kSharedPitchBend, sources.appliedPitchBend);
+  sum.AddControl(kSharedModWheel, state.lanes.modWheel, sources.modWheelRatio, span.first,
+                 span.frames);
   sum.AddShared(kSharedVelocity, span.note.velocity);
-  sum.AddShared(kSharedAftertouch, span.note.pressure);
+  addInput(kSharedAftertouch, iplug::kVoicePressure);
   sum.AddShared(kSharedKeytrack, span.note.keytrack);
-  sum.AddShared(kSharedBreath, state.lanes.breath[middle]);
+  sum.AddControl(kSharedBreath, state.lanes.breath, 1, span.first, span.frames);
   for (int k = 0; k < kOscillators; ++k) {
     if (sources.routes.shared[kSharedOsc + k].count == 0) continue;
     const LaneBus* bus = state.oscSources[k];

@@ -58,6 +58,13 @@ ZARVINE_HOT void Voice::RunPitch(const VoiceSpan& span, VoiceFrames& frames) {
     currentFrequency = targetFrequency;
     std::fill_n(increment, count, targetFrequency);
   }
+  const iplug::VoiceControlRamp& bend = inputs[iplug::kVoicePitchBend];
+  if (bend.Moves()) {  // the target is where it ends
+    const int at = frames.first - span.first, moving = std::min(bend.rampEnd - at, count);
+    const double step = std::exp2((bend.endValue - bend.startValue) / bend.rampEnd);
+    double ratio = std::exp2(bend.ValueAt(at) - bend.endValue);
+    for (int i = 0; i < moving; ++i, ratio *= step) increment[i] *= ratio;
+  }
   if (sum.Moves(kSlotTune) || sum.Moves(kSlotFine) || sum.Moves(kSlotOctave)) {
     Frames tune, fine, octave;
     sum.Evaluate(kSlotTune, frames.first, count, tune);

@@ -35,10 +35,16 @@ void Add(Stereo& to, const Stereo& from, double gain, int frames) {
 
 void Process(FxPedalSlot& slot, const FxRoutingState& state, Stereo& signal, int frames) {
   if (slot.HoldsOldSound(state.block)) slot.Clear();
+  // Its clocks start with the sound, not with the buffer that it comes in.
+  int first = 0;
+  if (slot.lastBlock < 0) {
+    while (first < frames && signal.left[first] == 0 && signal.right[first] == 0) ++first;
+    if (first == frames) return;
+  }
   slot.lastBlock = state.block;
   slot.pedal->SetTempo(state.transport.tempo, state.transport.playing);
   slot.pedal->SetSwing(state.transport.swing);
-  slot.pedal->Process(signal.left, signal.right, frames);
+  slot.pedal->Process(signal.left + first, signal.right + first, frames - first);
 }
 
 // How much of a shared pedal's output each oscillator in `mask` takes; together they take all of
