@@ -119,15 +119,43 @@ const AWTables* AWTables::IfBuilt() { return processTables.load(std::memory_orde
 
 AWTables::AWTables(const Files& files) : mSaws(AllocateInBigPages(kSawValues + 1), &std::free) {
   mSaws[kSawValues] = 0;
-  for (const std::string& path : files.caches) {
-    if (LoadSaws(path)) return;
-  }
-  if (!LoadSaws(files.carried)) {
+  const bool cached = std::any_of(files.caches.begin(), files.caches.end(),
+                                  [&](const std::string& path) { return LoadSaws(path); });
+  if (!cached && !LoadSaws(files.carried)) {
     for (int table = 0; table < kSawTables; ++table) {
       SumSines(KeptHarmonics(table), &mSaws[size_t(table) * kSawTableSize]);
     }
   }
-  if (!files.written.empty()) SaveSaws(files.written);
+  IntegrateSaws();
+  if (!cached && !files.written.empty()) SaveSaws(files.written);
+}
+
+void AWTables::IntegrateSaws() {
+  // The integral over a cycle that begins with 0, without its mean.
+  const auto integrate = [](const auto& values) {
+    std::array<double, kSawTableSize> integral;
+    double sum = 0, mean = 0;
+    for (int i = 0; i < kSawTableSize; ++i) {
+      integral[size_t(i)] = sum;
+      mean += sum / kSawTableSize;
+      sum += (values[size_t(i)] + values[size_t(i + 1) % kSawTableSize]) / 2 / kSawTableSize;
+    }
+    for (double& value : integral) value -= mean;
+    return integral;
+  };
+  constexpr int kStep = kSawTableSize / kCornerTableSize;
+  mSlopes.resize(size_t(kSawTables) * kCornerTableStride);
+  mCurves.resize(mSlopes.size());
+  for (int table = 0; table < kSawTables; ++table) {
+    const auto slopes = integrate(SawTable(table));
+    const auto curves = integrate(slopes);
+    const size_t start = size_t(table) * kCornerTableStride;
+    for (int i = 0; i <= kCornerTableSize; ++i) {
+      const size_t from = size_t(i * kStep % kSawTableSize);
+      mSlopes[start + size_t(i)] = float(slopes[from] / -2);  // the saw falls by 2
+      mCurves[start + size_t(i)] = float(curves[from] / -2);
+    }
+  }
 }
 
 bool AWTables::LoadSaws(std::span<const std::byte> file) {

@@ -14,6 +14,7 @@ namespace zarvine {
 
 constexpr int kSawTables = 130;
 constexpr int kSawTableSize = 4096;
+constexpr int kCornerTableSize = 2048;
 
 // Which saw tables an oscillator reads at its frequency. Keep one per oscillator, or unison voice,
 // and pass it to every AWTables::ReadSaw: it is worked out anew only when the frequency changes.
@@ -33,8 +34,8 @@ struct SawMip {
   }
 };
 
-// Saws without aliasing, for every pitch. One set per process,
-// constant once it is there: create it with Instance before audio starts.
+// Saws without aliasing, for every pitch, and what other waves need for their corners. One set per
+// process, constant once it is there: create it with Instance before audio starts.
 class AWTables {
  public:
   // Where the saw tables may come from and go to, so that only the first start computes them.
@@ -75,12 +76,22 @@ class AWTables {
   // one's first value serves.
   const float* SawTable(int index) const { return &mSaws[size_t(index) * kSawTableSize]; }
 
+  // Waves with the saw's harmonics that are smooth but for the cycle's start: there the slope of
+  // the one and the curvature of the other rise by 1 a cycle. Every wave of straight and bent
+  // pieces is a sum of such and saws. Read them as the saws; each table is closed by a value of its
+  // own.
+  static constexpr int kCornerTableStride = kCornerTableSize + 1;
+  const float* SlopeTable(int index) const { return &mSlopes[size_t(index) * kCornerTableStride]; }
+  const float* CurveTable(int index) const { return &mCurves[size_t(index) * kCornerTableStride]; }
+
  private:
+  void IntegrateSaws();
   bool LoadSaws(std::span<const std::byte> file);
   bool LoadSaws(const std::string& path);
   void SaveSaws(const std::string& path) const;
 
   std::unique_ptr<float[], decltype(&std::free)> mSaws;  // and the value that closes the last one
+  std::vector<float> mSlopes, mCurves;
 };
 
 }  // namespace zarvine

@@ -1,9 +1,11 @@
 #include "dsp/WaveSpan.h"
 
 #include <cstring>
+#include <numbers>
 
 #include "dsp/FrameMath.h"
 #include "dsp/HotLoops.h"
+#include "dsp/Slots.h"
 
 // Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
 #pragma GCC diagnostic ignored "-Wpsabi"
@@ -17,6 +19,7 @@ using Floats = float __attribute__((vector_size(32)));
 using Ints = int32_t __attribute__((vector_size(32)));
 using Phases = uint32_t __attribute__((vector_size(32)));  // a cycle is 2^32
 using Doubles = double __attribute__((vector_size(32)));   // half of them
+using FourFloats = float __attribute__((vector_size(16)));
 
 struct Wave {
   double phase, ratio, leftGain, rightGain;
@@ -77,47 +80,137 @@ ZARVINE_KERNEL void Add(const WaveSpan& span, const Wave& wave, Read read) {
   for (int i = 0; i < frames; ++i) right[i] += values[i] * rightGain;
 }
 
-ZARVINE_KERNEL void AddSines(const WaveSpan& span, const Wave& wave) {
-  Add(
-      span, wave, [](const Phases& phases, int) __attribute__((always_inline)) {
-        return Read<16>(SineTable.data(), Phases{}, phases);
-      });
+// 0..1 as parts of a cycle.
+ZARVINE_KERNEL Phases PhasesOf(const Floats& cycles) {
+  return (Phases) __builtin_convertvector(cycles * (1 << 24), Ints) << 8;
+}
+ZARVINE_KERNEL Floats CyclesOf(const Phases& phases) {
+  return __builtin_convertvector((Ints)(phases >> 8), Floats) * (1.0f / (1 << 24));
 }
 
-// `offsets` lead to the lower of the two tables between which `fractions` lie.
+// Reads eight values of the tables that belong to the waves' pitch: two neighbours, mixed.
 template <typename Fractions>
-ZARVINE_KERNEL Floats ReadSaws(const float* saws, const Phases& offsets, const Fractions& fractions,
-                               const Phases& phases) {
-  const Floats low = Read<12>(saws, offsets, phases);
-  const Floats high = Read<12>(saws + kSawTableSize, offsets, phases);
-  return low + (high - low) * fractions;
-}
+struct TableReader {
+  const float *saws, *slopes, *curves;
+  Phases indices;
+  Fractions fractions;
 
-ZARVINE_KERNEL void AddSaws(const WaveSpan& span, const Wave& wave, const AWTables& tables) {
+  template <int bits, int stride>
+  ZARVINE_KERNEL Floats Read(const float* tables, const Phases& phases) const {
+    const Phases offsets = indices * uint32_t(stride);
+    const Floats low = zarvine::Read<bits>(tables, offsets, phases);
+    const Floats high = zarvine::Read<bits>(tables + stride, offsets, phases);
+    return low + (high - low) * fractions;
+  }
+  ZARVINE_KERNEL Floats Saw(const Phases& phases) const {
+    return Read<12, kSawTableSize>(saws, phases);
+  }
+  ZARVINE_KERNEL Floats Slope(const Phases& phases) const {
+    return Read<11, AWTables::kCornerTableStride>(slopes, phases);
+  }
+  ZARVINE_KERNEL Floats Curve(const Phases& phases) const {
+    return Read<11, AWTables::kCornerTableStride>(curves, phases);
+  }
+};
+
+// draw(reader, phases, frame) gives the wave's values in eight frames.
+template <typename Draw>
+ZARVINE_KERNEL void AddFromTables(const WaveSpan& span, const Wave& wave, const AWTables& tables,
+                                  Draw draw) {
   if (span.steady) {
     const SawMip mip = SawMip::For(span.increments[0] * wave.ratio);
-    const float* saws = tables.SawTable(mip.index);
-    const float fraction = float(mip.fraction);
+    const TableReader<float> reader{tables.SawTable(mip.index), tables.SlopeTable(mip.index),
+                                    tables.CurveTable(mip.index), Phases{}, float(mip.fraction)};
     Add(
-        span, wave, [=](const Phases& phases, int) __attribute__((always_inline)) {
-          return ReadSaws(saws, Phases{}, fraction, phases);
+        span, wave, [=](const Phases& phases, int frame) __attribute__((always_inline)) {
+          return draw(reader, phases, frame);
         });
     return;
   }
-  const float* saws = tables.SawTable(0);
+  const float *saws = tables.SawTable(0), *slopes = tables.SlopeTable(0);
+  const float* curves = tables.CurveTable(0);
   const double* increments = span.increments;
   const double ratio = wave.ratio;
   Add(
       span, wave, [=](const Phases& phases, int frame) __attribute__((always_inline)) {
-        alignas(32) uint32_t offsets[8];
+        alignas(32) uint32_t indices[8];
         alignas(32) float fractions[8];
         for (int i = 0; i < 8; ++i) {
           const SawMip mip = SawMip::For(increments[frame + i] * ratio);
-          offsets[i] = uint32_t(mip.index * kSawTableSize);
+          indices[i] = uint32_t(mip.index);
           fractions[i] = float(mip.fraction);
         }
-        return ReadSaws(saws, Load<Phases>(offsets), Load<Floats>(fractions), phases);
+        return draw(TableReader<Floats>{saws, slopes, curves, Load<Phases>(indices),
+                                        Load<Floats>(fractions)},
+                    phases, frame);
       });
+}
+
+ZARVINE_KERNEL Floats FloatsAt(const double* values) {
+  const auto four = [&](int i) {
+    return __builtin_convertvector(Load<Doubles>(values + i), FourFloats);
+  };
+  return __builtin_shufflevector(four(0), four(4), 0, 1, 2, 3, 4, 5, 6, 7);
+}
+
+// The parts of the cycle in which the halves of a wave pass.
+struct Width {
+  Floats first, second;
+};
+
+// The same with the pulse widths of the frames: draw(reader, phases, width).
+template <typename Draw>
+ZARVINE_KERNEL void AddBent(const WaveSpan& span, const Wave& wave, const AWTables& tables,
+                            Draw draw) {
+  const double* widths = span.widths;
+  AddFromTables(
+      span, wave, tables,
+      [=](const auto& reader, const Phases& phases, int frame) __attribute__((always_inline)) {
+        const Floats first = FloatsAt(widths + frame);
+        return draw(reader, phases, Width{first, 1 - first});
+      });
+}
+
+// Read by its formula; only what its two kinks would alias is taken out.
+ZARVINE_KERNEL void AddBentSines(const WaveSpan& span, const Wave& wave, const AWTables& tables) {
+  const double *widths = span.widths, *increments = span.increments;
+  const float ratio = float(wave.ratio);
+  AddFromTables(
+      span, wave, tables,
+      [=](const auto& reader, const Phases& phases, int frame) __attribute__((always_inline)) {
+        const Floats first = FloatsAt(widths + frame), second = 1 - first;
+        const Floats x = CyclesOf(phases);
+        const Floats bent = x < first ? x / (2 * first) : 0.5f + (x - first) / (2 * second);
+        const auto kink = [&](const Phases& from) __attribute__((always_inline)) {
+          const Floats at = CyclesOf(from);
+          return reader.Slope(from) - (at - at * at) / 2 + 1 / 12.0f;
+        };
+        // A half that is shorter than a frame is hit or missed, whatever its kinks.
+        const Floats shorter = first < second ? first : second;
+        const Floats framesLong = shorter / (FloatsAt(increments + frame) * ratio + 1e-9f);
+        const Floats share = framesLong < 1 ? framesLong * framesLong : Floats{} + 1;
+        return Read<16>(SineTable.data(), Phases{}, PhasesOf(bent)) +
+               share * float(std::numbers::pi) * (1 / first - 1 / second) *
+                   (kink(phases) + kink(phases - PhasesOf(first)));
+      });
+}
+
+// A rising saw whose halves have slopes of their own.
+template <typename Reader>
+ZARVINE_KERNEL Floats BentSaw(const Reader& reader, const Phases& phases, const Width& width) {
+  const Floats bend = 1 / width.first - 1 / width.second;
+  return reader.Saw(phases) + 0.5f - width.first +
+         bend * (reader.Slope(phases) - reader.Slope(phases - PhasesOf(width.first)));
+}
+
+// 2 x^2 - 1, each half in its own time.
+template <typename Reader>
+ZARVINE_KERNEL Floats BentRamp(const Reader& reader, const Phases& phases, const Width& width) {
+  const Phases later = phases - PhasesOf(width.first);
+  const Floats a = 1 / width.first, b = 1 / width.second;
+  return reader.Saw(phases) + (width.first + 7 * width.second) / 6 - 1 -
+         2 * b * reader.Slope(phases) + (b - a) * reader.Slope(later) +
+         (a * a - b * b) * (reader.Curve(phases) - reader.Curve(later));
 }
 
 }  // namespace
@@ -137,24 +230,68 @@ ZARVINE_HOT double WaveSpan::Begin() {
   return cycles;
 }
 
-ZARVINE_HOT void AddSine(const WaveSpan& span, double phase, double ratio, double leftGain,
-                         double rightGain) {
-  AddSines(span, {phase, ratio, leftGain, rightGain});
-}
-
-ZARVINE_HOT void AddSaw(const WaveSpan& span, const AWTables& tables, double phase, double ratio,
-                        double leftGain, double rightGain) {
-  if (span.frames > 0) AddSaws(span, {phase, ratio, leftGain, rightGain}, tables);
-}
-
-void AddPulse(const WaveSpan& span, const AWTables& tables, double phase, double ratio,
-              double width, double leftGain, double rightGain) {
-  AddSaw(span, tables, phase + width, ratio, leftGain, rightGain);
-  AddSaw(span, tables, phase, ratio, -leftGain, -rightGain);
-  const double level = 2 * width - 1;
-  for (int i = 0; i < span.frames; ++i) {
-    span.left[i] += level * leftGain;
-    if (span.right) span.right[i] += level * rightGain;
+ZARVINE_HOT void AddWave(const WaveSpan& span, const AWTables& tables, int waveform, double phase,
+                         double ratio, double leftGain, double rightGain) {
+  if (span.frames <= 0) return;
+  const bool falls = waveform == kWaveSawDown;
+  const Wave wave{phase, ratio, falls ? -leftGain : leftGain, falls ? -rightGain : rightGain};
+  switch (waveform) {
+    case kWaveSine:
+      if (span.widths) {
+        AddBentSines(span, wave, tables);
+        break;
+      }
+      Add(
+          span, wave, [](const Phases& phases, int) __attribute__((always_inline)) {
+            return Read<16>(SineTable.data(), Phases{}, phases);
+          });
+      break;
+    case kWaveTriangle:
+      AddBent(
+          span, wave, tables,
+          [](const auto& reader, const Phases& phases, const Width& width)
+              __attribute__((always_inline)) {
+                return 2 / (width.first * width.second) *
+                       (reader.Slope(phases) - reader.Slope(phases - PhasesOf(width.first)));
+              });
+      break;
+    case kWaveSawUp:
+    case kWaveSawDown:
+      if (span.widths) {
+        AddBent(
+            span, wave, tables,
+            [](const auto& reader, const Phases& phases, const Width& width)
+                __attribute__((always_inline)) { return BentSaw(reader, phases, width); });
+      } else {
+        AddFromTables(
+            span, wave, tables,
+            [](const auto& reader, const Phases& phases, int)
+                __attribute__((always_inline)) { return reader.Saw(phases); });
+      }
+      break;
+    case kWaveSquare:
+      AddBent(
+          span, wave, tables,
+          [](const auto& reader, const Phases& phases, const Width& width)
+              __attribute__((always_inline)) {
+                return reader.Saw(phases + PhasesOf(width.first)) - reader.Saw(phases) +
+                       2 * width.first - 1;
+              });
+      break;
+    case kWaveExpRampUp:
+      AddBent(
+          span, wave, tables,
+          [](const auto& reader, const Phases& phases, const Width& width)
+              __attribute__((always_inline)) { return BentRamp(reader, phases, width); });
+      break;
+    case kWaveExpRampDown:
+      AddBent(
+          span, wave, tables,
+          [](const auto& reader, const Phases& phases, const Width& width)
+              __attribute__((always_inline)) {
+                return BentRamp(reader, phases, width) - 2 * BentSaw(reader, phases, width);
+              });
+      break;
   }
 }
 

@@ -7,7 +7,7 @@ namespace zarvine {
 // A stretch of frames in which an oscillator plays plain waves: no FM, no oversampling. Set it up
 // once for all unison voices, add each one's wave, and move its phase on:
 //   const double cycles = span.Begin();
-//   AddSaw(span, tables, phase, ratio, leftGain, rightGain);
+//   AddWave(span, tables, kWaveSawUp, phase, ratio, leftGain, rightGain);
 //   phase = wrapped(phase + ratio * cycles);
 // Several times faster than one frame after another, and equal to that within a few millionths. All
 // arrays have kMaxFrames values, however few count.
@@ -17,6 +17,8 @@ struct WaveSpan {
   int frames = 0;                      // up to kMaxFrames
   const double* increments = nullptr;  // cycles per frame of a wave with ratio 1, not negative
   const double* offsets = nullptr;     // cycles that every phase is ahead
+  const double* widths = nullptr;      // the part of the cycle in which its first half passes;
+                                       // null: plain sines and saws
   double* left = nullptr;              // the waves are added here
   double* right = nullptr;             // null: only the left side is wanted
 
@@ -28,12 +30,9 @@ struct WaveSpan {
   alignas(64) double travelled[kMaxFrames];  // cycles before each frame
 };
 
-// `phase`, 0..1, is that of the first frame; `ratio` multiplies the frequency.
-void AddSine(const WaveSpan& span, double phase, double ratio, double leftGain, double rightGain);
-void AddSaw(const WaveSpan& span, const AWTables& tables, double phase, double ratio,
-            double leftGain, double rightGain);
-// `width` is the part of the cycle, 0..1, by which the pulse's two saws lie apart.
-void AddPulse(const WaveSpan& span, const AWTables& tables, double phase, double ratio,
-              double width, double leftGain, double rightGain);
+// `phase`, 0..1, is that of the first frame; `ratio` multiplies the frequency. Any waveform up to
+// kWaveExpRampDown.
+void AddWave(const WaveSpan& span, const AWTables& tables, int waveform, double phase, double ratio,
+             double leftGain, double rightGain);
 
 }  // namespace zarvine

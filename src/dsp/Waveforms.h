@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdint>
 
-#include "dsp/AWTables.h"
 #include "dsp/CustomShape.h"
 #include "dsp/DspTables.h"
 #include "dsp/Slots.h"
@@ -30,38 +29,29 @@ inline double ReadShapeCubic(const double* table, double x) {
          (0.5 * p2 - 0.5 * p0) * f + p1;
 }
 
-// How to draw the waves of an oscillator for a stretch of frames.
+// Waves by their formulas: with plain edges, as FM wants them. See WaveSpan for others.
 struct WaveReader {
-  const AWTables& tables;
   const double* drawn;  // table of the drawn wave
   bool cubic = false;   // read it smoothly
-  bool naive = false;   // saws and pulses with plain edges, as FM wants them
   uint32_t& noise;      // state of the random generator
 
-  // 0 <= x < 1. `mip` belongs to the oscillator's frequency.
-  double Read(int waveform, double x, double width, const SawMip& mip) const {
-    const auto saw = [&](double at) { return tables.ReadSaw(at, mip.index, mip.fraction); };
+  double Read(int waveform, double x, double width) const {  // 0 <= x < 1
     const double warped = WarpPhase(x, width);
-    // A wave by its formula, whose edge is that of the tables' saw: the plain one would alias.
-    const auto edged = [&](double value, double sign) {
-      return naive ? value : value + sign * (saw(x) - (2 * x - 1));
-    };
     switch (waveform) {
       case kWaveSine:
         return ReadSine(warped);
       case kWaveTriangle:
         return 1 - 4 * std::abs(warped - 0.5);
       case kWaveSawUp:
-        return edged(2 * warped - 1, 1);
+        return 2 * warped - 1;
       case kWaveSawDown:
-        return edged(1 - 2 * warped, -1);
+        return 1 - 2 * warped;
       case kWaveSquare:
-        if (naive) return x < width ? 1 : -1;
-        return saw(x + width >= 1 ? x + width - 1 : x + width) - saw(x) + 2 * width - 1;
+        return x < width ? 1 : -1;
       case kWaveExpRampUp:
-        return edged(2 * warped * warped - 1, 1);
+        return 2 * warped * warped - 1;
       case kWaveExpRampDown:
-        return edged(2 * (1 - warped) * (1 - warped) - 1, -1);
+        return 2 * (1 - warped) * (1 - warped) - 1;
       case kWaveCustom:
         return cubic ? ReadShapeCubic(drawn, warped) : ReadShapeTable(drawn, warped);
       case kWaveNoise:

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+
+#include "dsp/Waveforms.h"
 
 namespace zarvine {
 
@@ -13,10 +16,12 @@ TEST(WaveSpan, EqualsTheWaveFrameByFrame) {
   for (const double glide : {0.0, 0.002}) {
     for (const int frames : {1, 37, WaveSpan::kMaxFrames}) {
       double increments[WaveSpan::kMaxFrames] = {}, offsets[WaveSpan::kMaxFrames] = {};
+      double widths[WaveSpan::kMaxFrames] = {};
       double sound[3][2][WaveSpan::kMaxFrames];
       for (int i = 0; i < frames; ++i) {
         increments[i] = 0.01 * (1 + glide * i);
         offsets[i] = 0.003 * i - 2.1;
+        widths[i] = width;
         for (auto& wave : sound) wave[0][i] = wave[1][i] = 1;
       }
       WaveSpan span;
@@ -30,9 +35,10 @@ TEST(WaveSpan, EqualsTheWaveFrameByFrame) {
       };
       const double cycles = span.Begin();
       EXPECT_EQ(span.steady, glide == 0 || frames == 1);
-      AddSine(into(0), phase, ratio, 1, 0.5);
-      AddSaw(into(1), tables, phase, ratio, 1, 0.5);
-      AddPulse(into(2), tables, phase, ratio, width, 1, 0.5);
+      AddWave(into(0), tables, kWaveSine, phase, ratio, 1, 0.5);
+      AddWave(into(1), tables, kWaveSawUp, phase, ratio, 1, 0.5);
+      span.widths = widths;
+      AddWave(into(2), tables, kWaveSquare, phase, ratio, 1, 0.5);
 
       double now = phase;
       SawMip mip;
@@ -51,6 +57,34 @@ TEST(WaveSpan, EqualsTheWaveFrameByFrame) {
       }
       EXPECT_NEAR(phase + ratio * cycles, now, 1e-12);
     }
+  }
+}
+
+// So slow a wave is its formula but for the edge of saws and ramps.
+TEST(WaveSpan, BendsWavesAsTheirFormulasDo) {
+  constexpr int kFrames = WaveSpan::kMaxFrames;
+  uint32_t noise = 1;
+  const WaveReader formula{nullptr, false, noise};
+  double increments[kFrames], offsets[kFrames], widths[kFrames], sound[kFrames];
+  std::fill_n(increments, kFrames, 1e-9);
+  for (int i = 0; i < kFrames; ++i) {
+    offsets[i] = (i + 2.5) / (kFrames + 5);
+    widths[i] = 0.02 + 0.96 * i / kFrames;
+  }
+  WaveSpan span;
+  span.frames = kFrames;
+  span.increments = increments;
+  span.offsets = offsets;
+  span.widths = widths;
+  span.left = sound;
+  for (const int waveform :
+       {kWaveSine, kWaveTriangle, kWaveSawUp, kWaveSawDown, kWaveExpRampUp, kWaveExpRampDown}) {
+    std::fill_n(sound, kFrames, 0.0);
+    span.Begin();
+    AddWave(span, AWTables::Instance(), waveform, 0, 1, 1, 1);
+    for (int i = 0; i < kFrames; ++i)
+      ASSERT_NEAR(sound[i], formula.Read(waveform, offsets[i], widths[i]), 0.003)
+          << waveform << ' ' << i;
   }
 }
 

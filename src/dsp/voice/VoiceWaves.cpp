@@ -99,12 +99,9 @@ void VoiceWaves::Render(const OscillatorState& state, const VoiceSpan& span, Voi
   if (frames.stereo) std::fill_n(frames.sound[1], frames.count, 0.0);
   // An oscillator without its sample plays a sine.
   const bool noSample = span.waveform == kWaveSample;
-  const bool isSaw = span.waveform == kWaveSawUp || span.waveform == kWaveSawDown;
-  const bool bends = !frames.steadyWidth || frames.pulseWidth[0] != 0.5;
-  const bool isPlain = noSample || (span.waveform == kWaveSine && !bends && !frames.steepSine) ||
-                       (isSaw && !bends) || (span.waveform == kWaveSquare && frames.steadyWidth);
+  const bool isPlain = noSample || (span.waveform <= kWaveExpRampDown && !frames.steepSine);
   const bool oversamples = state.oversample && !noSample && state.oversampling > 2;
-  if (isPlain && !span.hasFm && (!oversamples || IsSteady(frames.increment, frames.count)))
+  if (isPlain && !span.hasFm)
     AddPlainWaves(state, span, frames, oversamples ? int(state.oversampling) : 1);
   else
     AddWaves(state, span, frames);
@@ -123,7 +120,13 @@ void VoiceWaves::AddPlainWaves(const OscillatorState& state, const VoiceSpan& sp
   WaveSpan waves;
   waves.frames = frames.count;
   waves.increments = frames.increment;
-  waves.offsets = frames.phaseOffset;
+  const bool noSample = span.waveform == kWaveSample;
+  const int waveform = noSample ? int(kWaveSine) : span.waveform;
+  const bool bends = !frames.steadyWidth || frames.pulseWidth[0] != 0.5;
+  const bool isPlainAtHalf =
+      waveform == kWaveSine || waveform == kWaveSawUp || waveform == kWaveSawDown;
+  if (!noSample && (bends || !isPlainAtHalf)) waves.widths = frames.pulseWidth;
+  Frames offsets;
   waves.left = frames.sound[0];
   waves.right = frames.stereo ? frames.sound[1] : nullptr;
   const double cycles = waves.Begin();
@@ -134,21 +137,19 @@ void VoiceWaves::AddPlainWaves(const OscillatorState& state, const VoiceSpan& sp
     const double ratio = voice.ratio, left = voice.left / reads, right = voice.right / reads;
     const double start = mPhases[0][u];
     for (int read = 0; read < reads; ++read) {
-      const double phase = Wrap(start + ratio * frames.increment[0] * read / reads);
-      if (span.waveform == kWaveSquare)
-        AddPulse(waves, *mTables, phase, ratio, frames.pulseWidth[0], left, right);
-      else if (span.waveform == kWaveSawUp)
-        AddSaw(waves, *mTables, phase, ratio, left, right);
-      else if (span.waveform == kWaveSawDown)
-        AddSaw(waves, *mTables, phase, ratio, -left, -right);
-      else
-        AddSine(waves, phase, ratio, left, right);
+      if (read > 0) {
+        const double ahead = ratio * read / reads;
+        for (int i = 0; i < frames.count; ++i)
+          offsets[i] = frames.phaseOffset[i] + ahead * frames.increment[i];
+      }
+      waves.offsets = read > 0 ? offsets : frames.phaseOffset;
+      AddWave(waves, *mTables, waveform, start, ratio, left, right);
     }
     mPhases[0][u] = mPhases[1][u] = Wrap(start + ratio * cycles);
   }
 }
 
-// Any wave, also when something modulates its phase from frame to frame.
+// Drawn waves and noise, and any wave when something modulates its phase from frame to frame.
 void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
                           VoiceFrames& frames) {
   const int count = frames.count, factor = state.oversampling;
@@ -156,8 +157,7 @@ void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
   const int waveform = noSample ? int(kWaveSine) : span.waveform;
   const bool oversamples =
       state.oversample && !noSample && (factor > 2 || (factor == 2 && span.hasFm));
-  const WaveReader wave{*mTables, state.drawnWave.AudioTable(), state.oversample, span.hasFm,
-                        mNoise};
+  const WaveReader wave{state.drawnWave.AudioTable(), state.oversample, mNoise};
   for (int u = 0; u < span.unison; ++u) {
     const auto [ratio, leftGain, rightGain] = Unison(state, span, u);
     Frames increments[2];
@@ -167,17 +167,15 @@ void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
             frames.increment[i] * ratio * (span.hasFm ? frames.frequencyRatio[c][i] : 1);
     if (u == 0 && state.trackWaveform) MarkCycles(state, span, frames, 1, increments[0]);
 
-    SawMip mips[2];
     const auto read = [&](int c, int i, double phase) {
       const double increment = increments[c][i];
       const double width = noSample ? 0.5 : frames.pulseWidth[i];
       const double x =
           Wrap(phase + frames.phaseOffset[i] + (span.hasFm ? frames.phaseShift[c][i] : 0));
-      mips[c].Update(std::abs(increment));
-      if (!oversamples) return wave.Read(waveform, x, width, mips[c]);
+      if (!oversamples) return wave.Read(waveform, x, width);
       double sum = 0;
       for (int m = 0; m < factor; ++m)
-        sum += wave.Read(waveform, Wrap(x + m * increment / factor), width, mips[c]);
+        sum += wave.Read(waveform, Wrap(x + m * increment / factor), width);
       return sum / factor;
     };
     double& phaseLeft = mPhases[0][u];

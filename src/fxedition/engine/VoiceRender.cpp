@@ -239,15 +239,15 @@ void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
       });
       break;
     case zarvine::kWaveExpRampUp:
-      add([&](double x, double width, double) {
+      add([&](double x, double width, double step) {
         const double at = warped(x, width);
-        return 2 * at * at - 1;
+        return 2 * at * at - 1 - RoundEdge(x, step);
       });
       break;
     case zarvine::kWaveExpRampDown:
-      add([&](double x, double width, double) {
+      add([&](double x, double width, double step) {
         const double at = 1 - warped(x, width);
-        return 2 * at * at - 1;
+        return 2 * at * at - 1 + RoundEdge(x, step);
       });
       break;
     case zarvine::kWaveCustom:

@@ -55,9 +55,12 @@ TEST(Voice, PlaysItsKeyAtItsLevelAndEnds) {
 TEST(Voice, WavesHoldNothingButHarmonics) {
   const struct {
     int waveform;
-    double width;
-  } cases[] = {{kWaveSawUp, 0.5},     {kWaveSawUp, 0.3},       {kWaveSawDown, 0.8},
-               {kWaveExpRampUp, 0.5}, {kWaveExpRampDown, 0.5}, {kWaveExpRampUp, 0.6}};
+    double width, most;  // dB
+  } cases[] = {
+      {kWaveSine, 0.4, -45},        {kWaveTriangle, 0.5, -90},   {kWaveTriangle, 0.1, -90},
+      {kWaveSawUp, 0.5, -90},       {kWaveSawUp, 0.3, -90},      {kWaveSawDown, 0.8, -90},
+      {kWaveSquare, 0.1, -90},      {kWaveExpRampUp, 0.5, -90},  {kWaveExpRampUp, 0.9, -85},
+      {kWaveExpRampDown, 0.5, -90}, {kWaveExpRampDown, 0.3, -90}};
   for (const auto& test : cases) {
     for (int frequency : {440, 5000}) {
       TestOscillator osc;
@@ -66,10 +69,7 @@ TEST(Voice, WavesHoldNothingButHarmonics) {
       osc.params[kSlotPulseWidth] = test.width;
       osc.Play(69);
       osc.Render(52800);
-      // Corners, which saws of other widths and ramps have, fall off by themselves.
-      const bool plain = test.waveform == kWaveSawUp && test.width == 0.5;
-      const double most = plain ? -100 : frequency > 1000 ? -35 : -70;
-      EXPECT_LT(InharmonicLevel(&osc.sound.channels[0][48000], frequency), most)
+      EXPECT_LT(InharmonicLevel(&osc.sound.channels[0][48000], frequency), test.most)
           << test.waveform << " at " << frequency << " Hz, width " << test.width;
     }
   }
