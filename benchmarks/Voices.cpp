@@ -95,6 +95,7 @@ VOICES(Unison8, Unison(8));
 VOICES(Unison16, Unison(16));
 VOICES(Vocoder, Saw({{kSlotVocoder, 1}}));
 VOICES(Triangle, (Patch{{kSlotWaveform, kWaveTriangle}}));
+VOICES(BentSaw, Saw({{kSlotPulseWidth, 30}}));
 VOICES(Effects, Saw({{kSlotFxOn, 1}, {kSlotFxMix, 50}, {kSlotCrushMix, 50}, {kSlotBitDepth, 8}}));
 VOICES(MovingLadder, Saw({{kSlotFilterType, 1},
                           {kSlotFilterEnvAmount, 20},
