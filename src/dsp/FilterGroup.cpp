@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <type_traits>
 
 #include "dsp/HotLoops.h"
 
@@ -13,22 +14,29 @@ using namespace filter;
 
 namespace {
 
-constexpr int kBlocks = kFilterGroupVoices / kLanes;
+// A block of voices has one lane each in V: FilterLanes or WideLanes.
+template <class V>
+constexpr int kWidth = sizeof(V) / sizeof(double);
+template <class V>
+constexpr int kBlocks = kFilterGroupVoices / kWidth<V>;
+template <class V>
+using MaskOf = std::conditional_t<kWidth<V> == kLanes, LaneMask, WideMask>;
 
-// MultiModeFilter's states for one channel of four voices.
+// MultiModeFilter's states for one channel of a block.
+template <class V>
 struct BlockState {
-  FilterLanes svfA1, svfA2, svfB1, svfB2;
-  FilterLanes ellip[5][2];
-  FilterLanes peak1, peak2;
-  FilterLanes ladder[4];
-  FilterLanes ladderIn[4];
-  FilterLanes ladderFb;
-  FilterLanes hp[4];
+  V svfA1, svfA2, svfB1, svfB2;
+  V ellip[5][2];
+  V peak1, peak2;
+  V ladder[4];
+  V ladderIn[4];
+  V ladderFb;
+  V hp[4];
 };
 
 // Calls move (lanes, state) for every state that the response uses.
-template <class Move>
-void ForStates(BlockState& block, MultiModeFilter& f, int type, int style, const Move& move) {
+template <class V, class Move>
+void ForStates(BlockState<V>& block, MultiModeFilter& f, int type, int style, const Move& move) {
   const auto all = [&](auto& lanes, auto& states) {
     for (size_t i = 0; i < std::size(states); ++i) move(lanes[i], states[i]);
   };
@@ -51,16 +59,18 @@ void ForStates(BlockState& block, MultiModeFilter& f, int type, int style, const
 }
 
 // Whatever lies in the columns without a voice counts as 0: it could cost time.
-ZARVINE_KERNEL FilterLanes Load(const double* values, const LaneMask& used) {
-  LaneMask lanes;
+template <class V>
+ZARVINE_KERNEL V Load(const double* values, const MaskOf<V>& used) {
+  MaskOf<V> lanes;
   std::memcpy(&lanes, values, sizeof lanes);
-  return FilterLanes(lanes & used);
+  return V(lanes & used);
 }
 
-// One span: left and right channel of up to two blocks of voices.
+// One span: left and right channel of all blocks.
+template <class V>
 struct Span {
-  BlockState states[2][kBlocks];
-  LaneMask used[kBlocks];
+  BlockState<V> states[2][kBlocks<V>];
+  MaskOf<V> used[kBlocks<V>];
   FilterGroupFrame* samples[2];
   const FilterGroupFrame* cutoffHz;
   const FilterGroupFrame* resonance;
@@ -75,16 +85,16 @@ struct Span {
 
 // The styles: Set computes a block's coefficients, Filter runs one frame of all blocks.
 
+template <class V>
 struct LadderHighPassStyle {
-  LadderHighPass<FilterLanes> c[kBlocks];
+  LadderHighPass<V> c[kBlocks<V>];
 
-  ZARVINE_KERNEL void Set(const Span& span, int block, const FilterLanes& cutoffHz,
-                          const FilterLanes& resonance) {
-    LadderCoefficients<FilterLanes> ladder;
+  ZARVINE_KERNEL void Set(const Span<V>& span, int block, const V& cutoffHz, const V& resonance) {
+    LadderCoefficients<V> ladder;
     SetLadder(ladder, cutoffHz, resonance, span.sampleRate, span.oversampling);
     SetLadderHighPass(c[block], ladder, Prewarp(cutoffHz / span.sampleRate));
   }
-  ZARVINE_KERNEL void Filter(Span& span, FilterLanes (&x)[2][kBlocks]) {
+  ZARVINE_KERNEL void Filter(Span<V>& span, V (&x)[2][kBlocks<V>]) {
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block)
         x[channel][block] =
@@ -92,19 +102,19 @@ struct LadderHighPassStyle {
   }
 };
 
+template <class V>
 struct StateVariableStyle {
-  StateVariableCoefficients<FilterLanes> c[kBlocks];
+  StateVariableCoefficients<V> c[kBlocks<V>];
 
-  ZARVINE_KERNEL void Set(const Span& span, int block, const FilterLanes& cutoffHz,
-                          const FilterLanes& resonance) {
+  ZARVINE_KERNEL void Set(const Span<V>& span, int block, const V& cutoffHz, const V& resonance) {
     const double rate = span.sampleRate * StateVariableSteps(span.oversampling);
     SetStateVariable(c[block], cutoffHz, resonance, Prewarp(cutoffHz / rate), span.sampleRate);
   }
-  ZARVINE_KERNEL void Filter(Span& span, FilterLanes (&x)[2][kBlocks]) {
+  ZARVINE_KERNEL void Filter(Span<V>& span, V (&x)[2][kBlocks<V>]) {
     const int steps = StateVariableSteps(span.oversampling);
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block) {
-        const FilterLanes clipped = ClipInput(0.5 * x[channel][block]);
+        const V clipped = ClipInput(0.5 * x[channel][block]);
         for (int step = 0; step < steps; ++step)
           x[channel][block] =
               StepStateVariable(span.states[channel][block], c[block], clipped, span.type);
@@ -112,16 +122,15 @@ struct StateVariableStyle {
   }
 };
 
+template <class V>
 struct EllipticStyle {
-  EllipticCoefficients<FilterLanes> c[kBlocks];
+  EllipticCoefficients<V> c[kBlocks<V>];
 
-  ZARVINE_KERNEL void Set(const Span& span, int block, const FilterLanes& cutoffHz,
-                          const FilterLanes& resonance) {
-    const FilterLanes limited =
-        Max(Min(cutoffHz, FilterLanes{} + 0.49 * span.sampleRate), FilterLanes{} + 1.0);
+  ZARVINE_KERNEL void Set(const Span<V>& span, int block, const V& cutoffHz, const V& resonance) {
+    const V limited = Max(Min(cutoffHz, V{} + 0.49 * span.sampleRate), V{} + 1.0);
     SetElliptic(c[block], resonance, Prewarp(limited / span.sampleRate), span.type);
   }
-  ZARVINE_KERNEL void Filter(Span& span, FilterLanes (&x)[2][kBlocks]) {
+  ZARVINE_KERNEL void Filter(Span<V>& span, V (&x)[2][kBlocks<V>]) {
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block)
         x[channel][block] = StepElliptic(span.states[channel][block], c[block],
@@ -129,47 +138,48 @@ struct EllipticStyle {
   }
 };
 
-template <class Style>
-ZARVINE_KERNEL void Run(Span& span) {
-  Style style;
-  FilterLanes cutoffs[kBlocks], resonances[kBlocks];
+template <template <class> class Style, class V>
+ZARVINE_KERNEL void Run(Span<V>& span) {
+  Style<V> style;
+  V cutoffs[kBlocks<V>] = {}, resonances[kBlocks<V>] = {};
   for (int frame = 0; frame < span.frames; ++frame) {
     for (int block = 0; block < (frame > 0 && span.steady ? 0 : span.blocks); ++block) {
-      const FilterLanes cutoffHz = Load(span.cutoffHz[frame] + block * kLanes, span.used[block]);
-      const FilterLanes resonance = Load(span.resonance[frame] + block * kLanes, span.used[block]);
-      if (frame == 0 || Any((cutoffHz != cutoffs[block]) | (resonance != resonances[block]))) {
+      const V cutoffHz = Load<V>(span.cutoffHz[frame] + block * kWidth<V>, span.used[block]);
+      const V resonance = Load<V>(span.resonance[frame] + block * kWidth<V>, span.used[block]);
+      if (frame == 0 || Any(cutoffHz != cutoffs[block]) || Any(resonance != resonances[block])) {
         cutoffs[block] = cutoffHz;
         resonances[block] = resonance;
         style.Set(span, block, cutoffHz, resonance);
       }
     }
-    FilterLanes x[2][kBlocks];
+    V x[2][kBlocks<V>];
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block)
-        x[channel][block] = Load(span.samples[channel][frame] + block * kLanes, span.used[block]);
+        x[channel][block] =
+            Load<V>(span.samples[channel][frame] + block * kWidth<V>, span.used[block]);
     style.Filter(span, x);
     for (int channel = 0; channel < span.channels; ++channel)
       for (int block = 0; block < span.blocks; ++block)
-        std::memcpy(span.samples[channel][frame] + block * kLanes, &x[channel][block],
-                    sizeof(FilterLanes));
+        std::memcpy(span.samples[channel][frame] + block * kWidth<V>, &x[channel][block],
+                    sizeof(V));
   }
 }
 
 // The ladder, which most patches use, for a fixed number of chains: all stay in registers, and
 // their dependent operations overlap.
-template <int channels, int blocks, class Any>
-ZARVINE_KERNEL void RunLadder(Span& span, const Any& any) {
+template <int channels, int blocks, class V, class Any>
+ZARVINE_KERNEL void RunLadder(Span<V>& span, const Any& any) {
   struct State {
-    FilterLanes ladder[4], ladderIn[4], ladderFb;
+    V ladder[4], ladderIn[4], ladderFb;
   };
   State states[channels][blocks];
-  LadderCoefficients<FilterLanes> c[blocks];
-  FilterLanes cutoffs[blocks], resonances[blocks];
+  LadderCoefficients<V> c[blocks] = {};
+  V cutoffs[blocks] = {}, resonances[blocks] = {};
 #pragma GCC unroll 2
   for (int channel = 0; channel < channels; ++channel)
 #pragma GCC unroll 2
     for (int block = 0; block < blocks; ++block) {
-      const BlockState& from = span.states[channel][block];
+      const BlockState<V>& from = span.states[channel][block];
       State& to = states[channel][block];
       for (int i = 0; i < 4; ++i) {
         to.ladder[i] = from.ladder[i];
@@ -181,21 +191,21 @@ ZARVINE_KERNEL void RunLadder(Span& span, const Any& any) {
 #pragma GCC unroll 2
     for (int block = 0; block < blocks; ++block) {
       if (frame > 0 && span.steady) break;
-      const FilterLanes cutoffHz = Load(span.cutoffHz[frame] + block * kLanes, span.used[block]);
-      const FilterLanes resonance = Load(span.resonance[frame] + block * kLanes, span.used[block]);
-      if (frame == 0 || any((cutoffHz != cutoffs[block]) | (resonance != resonances[block]))) {
+      const V cutoffHz = Load<V>(span.cutoffHz[frame] + block * kWidth<V>, span.used[block]);
+      const V resonance = Load<V>(span.resonance[frame] + block * kWidth<V>, span.used[block]);
+      if (frame == 0 || any(cutoffHz != cutoffs[block]) || any(resonance != resonances[block])) {
         cutoffs[block] = cutoffHz;
         resonances[block] = resonance;
         SetLadder(c[block], cutoffHz, resonance, span.sampleRate, span.oversampling);
       }
     }
-    FilterLanes x[channels][blocks];
+    V x[channels][blocks];
 #pragma GCC unroll 2
     for (int channel = 0; channel < channels; ++channel)
 #pragma GCC unroll 2
       for (int block = 0; block < blocks; ++block)
         x[channel][block] =
-            0.4 * Load(span.samples[channel][frame] + block * kLanes, span.used[block]);
+            0.4 * Load<V>(span.samples[channel][frame] + block * kWidth<V>, span.used[block]);
     for (int step = 0; step < span.oversampling; ++step)
 #pragma GCC unroll 2
       for (int channel = 0; channel < channels; ++channel)
@@ -206,8 +216,8 @@ ZARVINE_KERNEL void RunLadder(Span& span, const Any& any) {
     for (int channel = 0; channel < channels; ++channel)
 #pragma GCC unroll 2
       for (int block = 0; block < blocks; ++block) {
-        const FilterLanes y = ReadLadder(states[channel][block], c[block], span.type);
-        std::memcpy(span.samples[channel][frame] + block * kLanes, &y, sizeof(y));
+        const V y = ReadLadder(states[channel][block], c[block], span.type);
+        std::memcpy(span.samples[channel][frame] + block * kWidth<V>, &y, sizeof(y));
       }
   }
 #pragma GCC unroll 2
@@ -215,7 +225,7 @@ ZARVINE_KERNEL void RunLadder(Span& span, const Any& any) {
 #pragma GCC unroll 2
     for (int block = 0; block < blocks; ++block) {
       const State& from = states[channel][block];
-      BlockState& to = span.states[channel][block];
+      BlockState<V>& to = span.states[channel][block];
       for (int i = 0; i < 4; ++i) {
         to.ladder[i] = from.ladder[i];
         to.ladderIn[i] = from.ladderIn[i];
@@ -224,41 +234,44 @@ ZARVINE_KERNEL void RunLadder(Span& span, const Any& any) {
     }
 }
 
-template <class Any>
-ZARVINE_KERNEL void RunStyle(Span& span, int style, const Any& any) {
+template <class V, class Any>
+ZARVINE_KERNEL void RunStyle(Span<V>& span, int style, const Any& any) {
   if (style == kFilterNinetyDegrees) return Run<EllipticStyle>(span);
   if (style != kFilterLadder) return Run<StateVariableStyle>(span);
   if (span.type == kFilterHighPass) return Run<LadderHighPassStyle>(span);
-  if (span.channels == 1)
-    return span.blocks == 1 ? RunLadder<1, 1>(span, any) : RunLadder<1, 2>(span, any);
-  return span.blocks == 1 ? RunLadder<2, 1>(span, any) : RunLadder<2, 2>(span, any);
+  if constexpr (kBlocks<V> == 2) {
+    if (span.blocks == 2)
+      return span.channels == 1 ? RunLadder<1, 2>(span, any) : RunLadder<2, 2>(span, any);
+  }
+  return span.channels == 1 ? RunLadder<1, 1>(span, any) : RunLadder<2, 1>(span, any);
 }
 
-void RunAnywhere(Span& span, int style) {
+void RunAnywhere(Span<FilterLanes>& span, int style) {
   RunStyle(
       span, style, [](const LaneMask& mask) __attribute__((always_inline)) { return Any(mask); });
 }
 
 #ifdef __x86_64__
-__attribute__((target("avx2,fma"))) void RunAvx2(Span& span, int style) {
+__attribute__((target("avx2,fma"))) void RunAvx2(Span<FilterLanes>& span, int style) {
   RunStyle(
       span, style, [](const LaneMask& mask) __attribute__((always_inline)) {
         return __builtin_ia32_movmskpd256(FilterLanes(mask)) != 0;
       });
 }
-// Twice as many registers: nothing has to be put aside.
-__attribute__((target("avx2,fma,avx512f,avx512vl,avx512dq"))) void RunAvx512(Span& span,
+// More than four voices in one register: eight mono ladders take 0.83 of the time, eight stereo
+// ones 0.68.
+__attribute__((target("avx2,fma,avx512f,avx512vl,avx512dq"))) void RunAvx512(Span<WideLanes>& span,
                                                                              int style) {
   RunStyle(
-      span, style, [](const LaneMask& mask) __attribute__((always_inline)) {
-        return __builtin_ia32_movmskpd256(FilterLanes(mask)) != 0;
+      span, style, [](const WideMask& mask) __attribute__((always_inline)) {
+        using Words = long long __attribute__((vector_size(sizeof(WideMask))));
+        return __builtin_ia32_cvtq2mask512(Words(mask)) != 0;
       });
 }
-bool HasAvx2() { return __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma"); }
-const auto runSpan = !HasAvx2() ? RunAnywhere
-                     : __builtin_cpu_supports("avx512vl") && __builtin_cpu_supports("avx512dq")
-                         ? RunAvx512
-                         : RunAvx2;
+const bool hasAvx2 = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma");
+const bool hasAvx512 =
+    hasAvx2 && __builtin_cpu_supports("avx512vl") && __builtin_cpu_supports("avx512dq");
+const auto runSpan = hasAvx2 ? RunAvx2 : RunAnywhere;
 #else
 const auto runSpan = RunAnywhere;
 #endif
@@ -322,33 +335,39 @@ void FilterGroup::Process(FilterGroupFrame* leftSamples, FilterGroupFrame* right
     right[voice]->StartResponse(type, style);
   }
   if (type == kFilterOff || frames <= 0) return;
-  const int channels = rightSamples ? 2 : 1;
-  Span span{.states = {},
-            .used = {},
-            .samples = {leftSamples, rightSamples},
-            .cutoffHz = cutoffHz,
-            .resonance = resonance,
-            .channels = channels,
-            .blocks = (voices + kLanes - 1) / kLanes,
-            .frames = frames,
-            .type = type,
-            .oversampling = std::max(oversampling, 1),
-            .sampleRate = sampleRate,
-            .steady = steady};
-  for (int voice = 0; voice < voices; ++voice) {
-    const int block = voice / kLanes, lane = voice % kLanes;
-    const auto load = [lane](FilterLanes& lanes, double& state) { lanes[lane] = state; };
-    span.used[block][lane] = -1;
-    ForStates(span.states[0][block], *left[voice], type, style, load);
-    ForStates(span.states[1][block], *right[voice], type, style, load);
-  }
-  runSpan(span, style);
-  for (int voice = 0; voice < voices; ++voice) {
-    const int block = voice / kLanes, lane = voice % kLanes;
-    const auto store = [lane](FilterLanes& lanes, double& state) { state = lanes[lane]; };
-    ForStates(span.states[0][block], *left[voice], type, style, store);
-    ForStates(span.states[channels - 1][block], *right[voice], type, style, store);
-  }
+  const auto process = [&]<class V>(void (*run)(Span<V>&, int)) {
+    const int channels = rightSamples ? 2 : 1;
+    Span<V> span{.states = {},
+                 .used = {},
+                 .samples = {leftSamples, rightSamples},
+                 .cutoffHz = cutoffHz,
+                 .resonance = resonance,
+                 .channels = channels,
+                 .blocks = (voices + kWidth<V> - 1) / kWidth<V>,
+                 .frames = frames,
+                 .type = type,
+                 .oversampling = std::max(oversampling, 1),
+                 .sampleRate = sampleRate,
+                 .steady = steady};
+    for (int voice = 0; voice < voices; ++voice) {
+      const int block = voice / kWidth<V>, lane = voice % kWidth<V>;
+      const auto load = [lane](V& lanes, double& state) { lanes[lane] = state; };
+      span.used[block][lane] = -1;
+      ForStates(span.states[0][block], *left[voice], type, style, load);
+      ForStates(span.states[1][block], *right[voice], type, style, load);
+    }
+    run(span, style);
+    for (int voice = 0; voice < voices; ++voice) {
+      const int block = voice / kWidth<V>, lane = voice % kWidth<V>;
+      const auto store = [lane](V& lanes, double& state) { state = lanes[lane]; };
+      ForStates(span.states[0][block], *left[voice], type, style, store);
+      ForStates(span.states[channels - 1][block], *right[voice], type, style, store);
+    }
+  };
+#ifdef __x86_64__
+  if (hasAvx512 && voices > kLanes) return process(RunAvx512);
+#endif
+  process(runSpan);
 }
 
 }  // namespace zarvine

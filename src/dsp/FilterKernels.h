@@ -18,11 +18,17 @@ namespace zarvine::filter {
 constexpr int kLanes = 4;
 using FilterLanes = double __attribute__((vector_size(kLanes * 8)));
 using LaneMask = int64_t __attribute__((vector_size(kLanes * 8)));
+// For processors with registers for twice as many.
+using WideLanes = double __attribute__((vector_size(kLanes * 16)));
+using WideMask = int64_t __attribute__((vector_size(kLanes * 16)));
 
 ZARVINE_KERNEL bool Any(bool condition) { return condition; }
 ZARVINE_KERNEL bool Any(const LaneMask& m) {
   const auto half = __builtin_shufflevector(m, m, 0, 1) | __builtin_shufflevector(m, m, 2, 3);
   return (half[0] | half[1]) != 0;
+}
+ZARVINE_KERNEL bool Any(const WideMask& m) {
+  return Any(__builtin_shufflevector(m, m, 0, 1, 2, 3) | __builtin_shufflevector(m, m, 4, 5, 6, 7));
 }
 
 template <class V>
@@ -101,11 +107,20 @@ ZARVINE_KERNEL V Prewarp(const V& ratio) {
 
 // FastLog2 for one value or several.
 ZARVINE_KERNEL double Log2(double x) { return FastLog2(x); }
+template <class Floats, class Ints, class V>
+ZARVINE_KERNEL V Log2Lanes(const V& x) {
+  const Floats bits = __builtin_convertvector(Ints(__builtin_convertvector(x, Floats)), Floats);
+  return __builtin_convertvector(bits * 1.1920928955078125e-7f - 126.94269561767578f, V);
+}
 ZARVINE_KERNEL FilterLanes Log2(const FilterLanes& x) {
   using Floats = float __attribute__((vector_size(kLanes * 4)));
   using Ints = int32_t __attribute__((vector_size(kLanes * 4)));
-  const Floats bits = __builtin_convertvector(Ints(__builtin_convertvector(x, Floats)), Floats);
-  return __builtin_convertvector(bits * 1.1920928955078125e-7f - 126.94269561767578f, FilterLanes);
+  return Log2Lanes<Floats, Ints>(x);
+}
+ZARVINE_KERNEL WideLanes Log2(const WideLanes& x) {
+  using Floats = float __attribute__((vector_size(kLanes * 8)));
+  using Ints = int32_t __attribute__((vector_size(kLanes * 8)));
+  return Log2Lanes<Floats, Ints>(x);
 }
 
 // Straight lines over the cutoff's decades: 1.5 at 1 Hz, 1 at 2 kHz, 0.705 at 9 kHz, 0.7165 at
@@ -147,6 +162,7 @@ template <class V, class State, class Any>
 ZARVINE_KERNEL void StepLadder(State& s, const LadderCoefficients<V>& c, const V& x,
                                const Any& any) {
   constexpr double kCubic = 8.0 / (27.0 * 2.5 * 2.5);  // see ClipStage
+  const V inputCubic = c.input * kCubic;
   const V before = c.smoothing * s.ladderFb;
   const V last = (1.0 - c.smoothing) * s.ladder[3];
   V memory[4];
@@ -158,11 +174,11 @@ ZARVINE_KERNEL void StepLadder(State& s, const LadderCoefficients<V>& c, const V
   s.ladderIn[0] = into - c.feedback * last;
 #pragma GCC unroll 4
   for (int i = 0; i < 4; ++i) {
-    const V square = sum * sum, cubic = kCubic * sum;
+    const V square = sum * sum;
     const auto loud = square >= 0.36;
-    V out = sum - cubic * square;
+    V out = sum - kCubic * sum * square;
     V next{};
-    if (i < 3) next = (c.input * sum + memory[i + 1]) - (c.input * cubic) * square;
+    if (i < 3) next = (c.input * sum + memory[i + 1]) - (inputCubic * sum) * square;
     if (any(loud)) {
       out = loud ? Saturate(sum, 2.5) : out;
       if (i < 3) next = c.input * out + memory[i + 1];
@@ -221,7 +237,7 @@ ZARVINE_KERNEL V StepLadderHighPass(State& s, const LadderHighPass<V>& c, const 
   V carried = open / (loop + 1.0);
   for (int i = 0; i < 6; ++i) {
     const V error = loop * ClipLadder(carried) + carried - open;
-    const auto unsettled = !(Abs(error) < 1e-12);
+    const auto unsettled = Exceeds(error, 1e-12);
     if (!Any(unsettled)) break;
     const V square = carried * carried;
     const V root = (168.75 - 3.0 * square) / (9.0 * square + 168.75);
@@ -229,12 +245,13 @@ ZARVINE_KERNEL V StepLadderHighPass(State& s, const LadderHighPass<V>& c, const 
     carried = unsettled ? carried - error / slope : carried;
   }
   signal = signal - c.feedback * ClipLadder(carried);
-  auto broken = Exceeds(signal, kLargestFinite);
+  V worst = Exceeds(signal, kLargestFinite) ? signal : V{};
   for (int i = 0; i < 4; ++i) {
     signal = (signal - s.hp[i]) * c.stage;
     s.hp[i] = s.hp[i] + 2.0 * c.warped * signal;
-    broken = broken | Exceeds(s.hp[i], kBlownUp);
+    worst = Exceeds(s.hp[i], kBlownUp) ? s.hp[i] : worst;
   }
+  const auto broken = Exceeds(worst, kBlownUp);
   if (Any(broken)) {
     for (V& state : s.hp) state = broken ? V{} : state;
     signal = broken ? V{} : signal;
