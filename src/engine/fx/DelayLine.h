@@ -4,6 +4,7 @@
 #include <bit>
 #include <cstdint>
 
+#include "dsp/HotLoops.h"
 #include "dsp/ZeroPages.h"
 
 namespace zarvine {
@@ -17,7 +18,7 @@ class DelayLine {
   void Allocate(int slots) {
     const int size = int(std::bit_ceil(unsigned(slots)));
     if (size == Slots()) return Clear();
-    mPages = ZeroPages(size_t(size) * sizeof(double));
+    mPages = ZeroPages(size_t(size + 1) * sizeof(double));
     mRing = static_cast<double*>(mPages.Data());
     mMask = size - 1;
     mWritten = 0;
@@ -55,6 +56,24 @@ class DelayLine {
       slot = 0;
     }
   }
+  // The same for up to kMostReads delays between 1 and the line's length, each counted from what
+  // was written last. Only the middle loop has to go sample by sample.
+  static constexpr int kMostReads = 64;
+  ZARVINE_KERNEL void Read(const double* delays, double* __restrict out, int count) const {
+    const double end = double((mWritten & mMask) + Slots());
+    int slots[kMostReads];
+    double fractions[kMostReads], pairs[kMostReads][2];
+    for (int i = 0; i < count; ++i) {
+      const double place = end - delays[i];
+      slots[i] = int(place);
+      fractions[i] = place - slots[i];
+    }
+    mRing[Slots()] = mRing[0];
+    for (int i = 0; i < count; ++i) std::copy_n(mRing + (slots[i] & mMask), 2, pairs[i]);
+    for (int i = 0; i < count; ++i) {
+      out[i] = pairs[i][0] + (pairs[i][1] - pairs[i][0]) * fractions[i];
+    }
+  }
   void Write(const double* in, int count) {
     const int slot = int(mWritten & mMask), whole = std::min(count, Slots() - slot);
     std::copy_n(in, whole, mRing + slot);
@@ -64,7 +83,7 @@ class DelayLine {
 
  private:
   ZeroPages mPages;
-  double* mRing = nullptr;
+  double* mRing = nullptr;  // its first slot may stand behind its end once more
   int mMask = -1;
   int64_t mWritten = 0;
 };

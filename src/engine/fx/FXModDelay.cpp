@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/HotLoops.h"
+
 namespace zarvine {
 
 namespace {
@@ -10,9 +12,17 @@ constexpr int kSlots = 16384;           // 85 ms at 192 kHz; the longest chorus 
 constexpr double kMostFeedback = 0.98;  // at 1 the sound would never end, but grow
 constexpr double kGlideSeconds = 0.02;  // in which a delay goes most of the way to another one
 constexpr double kStepSeconds = 0.001;  // in which a step in what comes in fades
+constexpr int kPiece = 64;              // frames, a power of two
+constexpr int kLeastPiece = 16;         // below, one frame after the other is as fast
 }  // namespace
 
-FXModDelay::FXModDelay(Kind kind) : mKind(kind) { Init(mSampleRate); }
+// The right side is ahead by a part of a cycle.
+FXModDelay::FXModDelay(Kind kind)
+    : mKind(kind),
+      mAhead(kind == Kind::Phaser ? Turn{1, 0}
+                                  : Turn{std::sin(2 * M_PI * 0.01), std::cos(2 * M_PI * 0.01)}) {
+  Init(mSampleRate);
+}
 
 void FXModDelay::Init(double sampleRate) {
   mSampleRate = sampleRate;
@@ -72,6 +82,50 @@ double FXModDelay::Swing() const {
   return (mKind == Kind::Flanger ? 0.003 : 0.010) * mSampleRate * mDepth;
 }
 
+// Frames that can be read before any of them is written.
+int FXModDelay::LongestPiece() const {
+  return mFeedback == 0 ? kPiece : std::min(kPiece, int(mCentre - mSwing) - 1);
+}
+
+// Many frames at once, while nothing but the LFO moves: less than half the time.
+ZARVINE_HOT void FXModDelay::RenderPiece(double* left, double* right, int frames, Turn lfo,
+                                         Turn step) {
+  // All angles up to here, turned by as many steps, are those that follow.
+  alignas(64) double sine[kPiece], cosine[kPiece];
+  sine[0] = lfo.sine;
+  cosine[0] = lfo.cosine;
+  for (int done = 1; done < frames; done *= 2) {
+    for (int i = 0; i < done; ++i) {
+      sine[done + i] = sine[i] * step.cosine + cosine[i] * step.sine;
+      cosine[done + i] = cosine[i] * step.cosine - sine[i] * step.sine;
+    }
+    step = {2 * step.sine * step.cosine, step.cosine * step.cosine - step.sine * step.sine};
+  }
+  double delays[2][kPiece], wet[2][kPiece];
+  const double centre = mCentre, swing = mSwing, longest = kSlots - 1 - kPiece;
+  // Without feedback the lines take the whole piece first, and no delay is too short.
+  const int written = mFeedback == 0 ? frames : 0;
+  for (int i = 0; i < frames; ++i) {
+    const double ahead = sine[i] * mAhead.cosine + cosine[i] * mAhead.sine;
+    delays[0][i] = std::clamp(centre + swing * sine[i], 1.0, longest) + (written - i);
+    delays[1][i] = std::clamp(centre + swing * ahead, 1.0, longest) + (written - i);
+  }
+  DelayLine* const lines[] = {&mLeft, &mRight};
+  double* const sides[] = {left, right};
+  for (int c = 0; c < 2; ++c) {
+    double* __restrict const x = sides[c];
+    if (written > 0) lines[c]->Write(x, frames);
+    lines[c]->Read(delays[c], wet[c], frames);
+    mInputs[c].last = x[frames - 1];
+    if (written == 0) {
+      double in[kPiece];
+      for (int i = 0; i < frames; ++i) in[i] = mFeedback * wet[c][i] + x[i];
+      lines[c]->Write(in, frames);
+    }
+    for (int i = 0; i < frames; ++i) x[i] = (1 - mMix) * x[i] + mMix * wet[c][i];
+  }
+}
+
 void FXModDelay::Render(double* left, double* right, int frames) {
   if (mMix < kLeastMix || frames < 1) {
     mRested = true;
@@ -86,23 +140,32 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     mInputs[1].Resume(right[0]);
   }
   mRested = false;
+  // The LFO turns by the same angle every frame.
+  const double angle = 2 * M_PI * mRateHz / mSampleRate;
+  const Turn step{std::sin(angle), std::cos(angle)};
+  const double target = Centre(), wide = Swing();
+  const int longest = LongestPiece();
+  if (mCentre == target && mSwing == wide && mInputs[0].IsOver() && mInputs[1].IsOver() &&
+      longest >= kLeastPiece) {
+    for (int count; frames > 0; frames -= count, left += count, right += count) {
+      count = std::min(frames, longest);
+      RenderPiece(left, right, count, {std::sin(mAngle + angle), std::cos(mAngle + angle)}, step);
+      mAngle = std::remainder(mAngle + count * angle, 2 * M_PI);
+    }
+    return;
+  }
   const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
-  const double target = Centre(), wide = Swing(), glide = 1 / (kGlideSeconds * mSampleRate);
+  const double glide = 1 / (kGlideSeconds * mSampleRate);
   double centre = mCentre, swing = mSwing;
-  // The LFO turns by the same angle every frame. The right side is ahead by a part of a cycle.
-  const double step = 2 * M_PI * mRateHz / mSampleRate;
-  const double ahead = 2 * M_PI * (mKind == Kind::Phaser ? 0.25 : 0.01);
-  const double turnSin = std::sin(step), turnCos = std::cos(step);
-  const double aheadSin = std::sin(ahead), aheadCos = std::cos(ahead);
   double sine = std::sin(mAngle), cosine = std::cos(mAngle);
   const auto run = [&](auto move) {
     for (int i = 0; i < frames; ++i) {
-      const double next = sine * turnCos + cosine * turnSin;
-      cosine = cosine * turnCos - sine * turnSin;
+      const double next = sine * step.cosine + cosine * step.sine;
+      cosine = cosine * step.cosine - sine * step.sine;
       sine = next;
       move();
       const double a = mLeft.Read(centre + swing * sine);
-      const double b = mRight.Read(centre + swing * (sine * aheadCos + cosine * aheadSin));
+      const double b = mRight.Read(centre + swing * (sine * mAhead.cosine + cosine * mAhead.sine));
       mLeft.Write(mFeedback * a + mInputs[0].Next(left[i], fall));
       mRight.Write(mFeedback * b + mInputs[1].Next(right[i], fall));
       left[i] = (1 - mMix) * left[i] + mMix * a;
@@ -118,7 +181,7 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     });
   mCentre = std::abs(target - centre) < 1e-3 ? target : centre;
   mSwing = std::abs(wide - swing) < 1e-3 ? wide : swing;
-  mAngle = std::remainder(mAngle + frames * step, 2 * M_PI);
+  mAngle = std::remainder(mAngle + frames * angle, 2 * M_PI);
 }
 
 }  // namespace zarvine

@@ -27,6 +27,11 @@ class FXModDelay : public FXBase {
  private:
   double Centre() const;
   double Swing() const;
+  struct Turn {  // by an angle
+    double sine, cosine;
+  };
+  int LongestPiece() const;
+  void RenderPiece(double* left, double* right, int frames, Turn lfo, Turn step);
 
   const Kind mKind;
   double mSampleRate = 44100;
@@ -35,6 +40,7 @@ class FXModDelay : public FXBase {
   // Samples around which the delay swings, and how far, gliding to Centre() and Swing().
   double mCentre = 0, mSwing = 0;
   double mAngle = 0;   // of the LFO
+  const Turn mAhead;   // of the right side's LFO
   bool mIsNew = true;  // nothing has sounded
   DelayLine mLeft, mRight;
   SoftInput mInputs[2];
