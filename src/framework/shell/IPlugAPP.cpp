@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "framework/core/Clock.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/shell/RealtimePriority.h"
 
@@ -28,9 +29,10 @@ void EndOnSignals() {
 }
 
 constexpr char kNoSound[] = "Please check the audio settings";
-// A device that was pulled out, or a server that starts again, may be back at once. Other devices
-// are taken when it isn't, and not sooner: a server that starts needs its card to be free.
-constexpr int kLooksUntilOther = 6;
+// A device that was pulled out, or a server that starts again, may be back at once. After this many
+// looks another device will do, and then another driver: a server that starts needs its card to be
+// free.
+constexpr int kLooksUntilOther = 4, kLooksUntilAny = 8;
 constexpr int kLooksForAlsa = 4;  // it takes its time to look, and only one look in so many
 constexpr int kSecondsUntilHome = 2;
 
@@ -101,7 +103,11 @@ bool IPlugAPP::Start() {
   mMidi->Open(mSettings.midiInputs);
   mWatch = UiLoop::Get().AddTimer(kWatchPeriod, [this] { Watch(); });
   mRescue = UiLoop::Get().AddTimer(kLookPeriod, [this] {
-    if (!mAudio->IsRunning()) RestartSound();
+    const int64_t begin = Now();
+    if (mAudio->IsRunning() || begin < mNextLook) return;
+    RestartSound();
+    // The window stands still while a server doesn't answer: most of the time it must not.
+    mNextLook = Now() + 2 * (Now() - begin);
   });
 
   mEditorOpen = mParts.window ? mParts.window->Open(*this) : mPlugin->OpenEditor(nullptr);
@@ -246,14 +252,15 @@ void IPlugAPP::Watch() {
   if (!mParts.window && mEditorOpen && !mPlugin->GetUI()) UiLoop::Get().Quit();
 }
 
-// First where it was, then as the settings say, then anywhere.
+// First where it was, then beside it, then as the settings say, then anywhere.
 void IPlugAPP::RestartSound() {
   const int look = mLooksForSound++;
-  const bool looksForOther = look % kLooksUntilOther == 0;
   const bool isDue =
-      mRunning.driver != "ALSA" || (look < kLooksUntilOther && look % kLooksForAlsa == 0);
-  if (!mRunning.driver.empty() && isDue && StartAudio(mRunning, false)) return;
-  if (looksForOther && (look > 0 || mRunning.driver.empty())) StartAudio(mSettings, true);
+      mRunning.driver != "ALSA" || (look < kLooksUntilAny && look % kLooksForAlsa == 0);
+  if (!mRunning.driver.empty() && isDue && StartAudio(mRunning, look >= kLooksUntilOther)) return;
+  if (look % kLooksUntilAny == 0 && (look > 0 || mRunning.driver.empty())) {
+    StartAudio(mSettings, true);
+  }
 }
 
 // A sound server may have moved the sound to another one.

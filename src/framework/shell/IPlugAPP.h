@@ -74,6 +74,7 @@ class IPlugAPP : public HostLink {
   ShellSettings mRunning;  // with the names and numbers that the last start has found
   bool mPlays = false;
   int mLooksForSound = 0, mSecondsAway = 0;
+  int64_t mNextLook = 0;  // ns
   // Where the sound belongs: the chosen output, on the driver that played first.
   std::string mHomeDriver;
   bool mHomeIsGone = false;
