@@ -30,8 +30,14 @@ ProjectSnapshot Song(float beats) {
   return project;
 }
 
+double CpuSeconds(clockid_t clock) {
+  timespec time;
+  clock_gettime(clock, &time);
+  return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+}
+
 void Render(benchmark::State& state, Zarvine& synth, const std::string& path, float beats) {
-  double seconds = 0, wall = 0, thread = 0;
+  double seconds = 0, wall = 0, thread = 0, all = 0;
   for (auto _ : state) {
     std::promise<bool> end;
     OfflineRenderJob job;
@@ -39,20 +45,21 @@ void Render(benchmark::State& state, Zarvine& synth, const std::string& path, fl
     job.path = path;
     job.withVideo = path.ends_with(".mp4");
     job.completion = [&](bool succeeded) {
-      timespec time;
-      clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-      thread += double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+      thread += CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
       end.set_value(succeeded);
     };
     const auto start = std::chrono::steady_clock::now();
+    const double before = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
     synth.StartOfflineRender(job);
     if (!end.get_future().get()) state.SkipWithError("it failed");
     wall += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    all += CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - before;
     seconds += beats * 60 / kTempo;
   }
   state.counters["times real time"] = seconds / wall;
   // What it would be if the machine had nothing else to do.
   state.counters["by its thread's time"] = seconds / thread;
+  state.counters["CPU seconds a second"] = all / seconds;  // of all threads
 }
 
 void DefaultPatch(benchmark::State& state) {
