@@ -1,7 +1,8 @@
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
-#include "framework/media/Mp4Encoder.h"
+#include "media/FilmPlanes.h"
 #include "media/VideoMedia.h"
 
 namespace ZarvineVideoMedia {
@@ -11,7 +12,7 @@ namespace {
 class VideoWriter final : public Writer {
  public:
   VideoWriter(const std::string& path, const iplug::Mp4Encoder::Format& format)
-      : mEncoder(path, format) {}
+      : mEncoder(path, format), mFitted{format.width, format.height, 0, {}} {}
 
   bool Ok() const { return mEncoder.Ok(); }
   const std::string& Error() const { return mEncoder.Error(); }
@@ -21,7 +22,8 @@ class VideoWriter final : public Writer {
       error = "The sampled-video writer received an invalid frame.";
       return AppendResult::Failed;
     }
-    if (mEncoder.AddPicture(frame.pixels.data(), frame.width, frame.height, index)) {
+    const Frame& picture = Fit(frame);
+    if (mEncoder.AddPicture(index, [&](const auto& planes) { PaintPlanes(picture, planes); })) {
       return AppendResult::Accepted;
     }
     error = "The system could not append the sampled video frame.";
@@ -52,7 +54,21 @@ class VideoWriter final : public Writer {
   void Abort() override { mIsClosed = true; }
 
  private:
+  // A frame of another size stands at the top left: what is larger is cut off, what it doesn't
+  // cover is black.
+  const Frame& Fit(const Frame& frame) {
+    if (frame.width == mFitted.width && frame.height == mFitted.height) return frame;
+    mFitted.pixels.assign(size_t(mFitted.width) * size_t(mFitted.height) * 4, 0);
+    const size_t bytes = size_t(std::min(frame.width, mFitted.width)) * 4;
+    for (size_t y = 0; y < size_t(std::min(frame.height, mFitted.height)); ++y) {
+      std::memcpy(mFitted.pixels.data() + y * size_t(mFitted.width) * 4,
+                  frame.pixels.data() + y * size_t(frame.width) * 4, bytes);
+    }
+    return mFitted;
+  }
+
   iplug::Mp4Encoder mEncoder;
+  Frame mFitted;  // to the film's size
   bool mIsClosed = false;
   bool mIsGood = true;
 };

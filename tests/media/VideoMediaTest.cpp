@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstring>
 
 #include "media/VideoReader.h"
 #include "support/MediaFiles.h"
@@ -241,6 +242,30 @@ TEST_F(VideoMedia, WritesAnySizeRateAndAmountOfPicture) {
   EXPECT_NEAR(Level(covered, 600, 300), 200, 3);
   EXPECT_NEAR(Level(corner, 300, 170), 200, 5);
   EXPECT_NEAR(Level(corner, 600, 300), 0, 3);
+}
+
+TEST_F(VideoMedia, KeepsColours) {
+  constexpr int kSize = 64;
+  const uint32_t colours[] = {0xFF2020D0, 0xFF30C040, 0xFFE07010, 0xFF12A0F0};  // A, B, G, R
+  Frame frame = Plain(kSize, kSize, 0);
+  for (int i = 0; i < kSize * kSize; ++i) {
+    std::memcpy(frame.pixels.data() + i * 4, &colours[i % kSize / 16], 4);
+  }
+  const std::string path = folder / "film.mp4";
+  const auto writer = CreateWriter(path, kSize, kSize, 30, 44100, 2, error);
+  ASSERT_TRUE(writer) << error;
+  for (int i = 0; i < 10; ++i) Append(*writer, frame, i);
+  ASSERT_TRUE(writer->Finalize(error)) << error;
+
+  const auto reader = CreateReader(path, error, 0, false);
+  ASSERT_TRUE(reader) << error;
+  const Frame read = Read(*reader, 0.2);
+  for (int column = 0; column < 4; ++column) {
+    const size_t middle = size_t(kSize / 2 * kSize + column * 16 + 8) * 4;
+    for (size_t c = middle; c < middle + 3; ++c) {
+      EXPECT_NEAR(read.pixels[c], frame.pixels[c], 4) << "colour " << column;
+    }
+  }
 }
 
 TEST_F(VideoMedia, PositionsFollowTheSound) {

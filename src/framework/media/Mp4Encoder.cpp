@@ -2,15 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
-#include <utility>
+#include <thread>
 
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
 #include <libavutil/opt.h>
 #include <libswresample/swresample.h>
-#include <libswscale/swscale.h>
 }
 
 namespace iplug {
@@ -20,7 +18,7 @@ namespace {
 constexpr int64_t kSoundBitRate = 192'000;
 constexpr int kFallbackRate = 48000;  // where AAC doesn't know the rate
 constexpr int kSecondsPerKeyPicture = 2;
-constexpr int kConversionThreads = 4;
+constexpr unsigned kMostThreads = 6;  // that encode pictures; more wait for one another
 constexpr int kSilenceAtOnce = 4096;  // frames
 
 int64_t PictureBitRate(int width, int height) {
@@ -46,32 +44,6 @@ int EncodedRate(const AVCodec& codec, int rate) {
   return rates ? kFallbackRate : rate;
 }
 
-void Blacken(AVFrame* rgba) {
-  std::memset(rgba->data[0], 0, size_t(rgba->linesize[0]) * size_t(rgba->height));
-}
-
-// It takes longer than all else that is done to a picture, so it is shared by a few threads.
-SwsContext* OpenConversion(const Mp4Encoder::Format& format) {
-  SwsContext* context = sws_alloc_context();
-  const std::pair<const char*, int> options[] = {
-      {"srcw", format.width},          {"srch", format.height},
-      {"dstw", format.width},          {"dsth", format.height},
-      {"src_format", AV_PIX_FMT_RGBA}, {"dst_format", AV_PIX_FMT_YUV420P},
-      {"sws_flags", SWS_BILINEAR},     {"threads", kConversionThreads}};
-  for (const auto& [name, value] : options) av_opt_set_int(context, name, value, 0);
-  if (sws_init_context(context, nullptr, nullptr) < 0)
-    sws_freeContext(std::exchange(context, nullptr));
-  return context;
-}
-
-bool Allocate(AVFrame* frame, AVPixelFormat kind, const Mp4Encoder::Format& format) {
-  if (!frame) return false;
-  frame->format = kind;
-  frame->width = format.width;
-  frame->height = format.height;
-  return av_frame_get_buffer(frame, 0) >= 0;
-}
-
 }  // namespace
 
 struct Mp4Encoder::Streams {
@@ -94,8 +66,6 @@ struct Mp4Encoder::Streams {
   };
 
   ~Streams() {
-    av_frame_free(&rgba);
-    sws_freeContext(toYuv);
     swr_free(&toPlanes);
     av_packet_free(&packet);
     if (file) avio_closep(&file->pb);
@@ -119,8 +89,6 @@ struct Mp4Encoder::Streams {
   AVFormatContext* file = nullptr;
   AVPacket* packet = av_packet_alloc();
   Stream pictures, sound;
-  AVFrame* rgba = av_frame_alloc();  // with room for what the converter reads beside a picture
-  SwsContext* toYuv = nullptr;
   SwrContext* toPlanes = nullptr;
   int filled = 0;       // frames in `sound.frame`, which the encoder wants full
   int64_t encoded = 0;  // frames of sound before it
@@ -158,18 +126,18 @@ bool Mp4Encoder::OpenPictures() {
   encoder.color_primaries = AVCOL_PRI_BT709;
   encoder.color_trc = AVCOL_TRC_BT709;
   encoder.color_range = AVCOL_RANGE_MPEG;
-  av_opt_set(encoder.priv_data, "preset", "veryfast", 0);  // where the encoder knows presets
+  encoder.chroma_sample_location = AVCHROMA_LOC_CENTER;
+  encoder.thread_count = int(std::clamp(std::thread::hardware_concurrency(), 1u, kMostThreads));
+  // At this bit rate slower presets look the same and take twice the time. Not all encoders know
+  // it.
+  av_opt_set(encoder.priv_data, "preset", "superfast", 0);
   if (!pictures.Open(mStreams->file, codec)) return false;
 
-  if (!Allocate(pictures.frame, AV_PIX_FMT_YUV420P, mFormat) ||
-      !Allocate(mStreams->rgba, AV_PIX_FMT_RGBA, mFormat)) {
-    return false;
-  }
-  mStreams->toYuv = OpenConversion(mFormat);
-  if (!mStreams->toYuv) return false;
-  const int* colours = sws_getCoefficients(SWS_CS_ITU709);
-  sws_setColorspaceDetails(mStreams->toYuv, colours, 1, colours, 0, 0, 1 << 16, 1 << 16);
-  return true;
+  AVFrame& frame = *pictures.frame;
+  frame.format = encoder.pix_fmt;
+  frame.width = mFormat.width;
+  frame.height = mFormat.height;
+  return av_frame_get_buffer(&frame, 0) >= 0;
 }
 
 bool Mp4Encoder::OpenSound() {
@@ -216,21 +184,14 @@ bool Mp4Encoder::OpenFile(const std::string& path) {
   return true;
 }
 
-bool Mp4Encoder::AddPicture(const uint8_t* pixels, int width, int height, int64_t index) {
+bool Mp4Encoder::AddPicture(int64_t index, const std::function<void(const Planes&)>& paint) {
   // The encoder may still hold the memory of the last one.
-  AVFrame& to = *mStreams->pictures.frame;
-  if (!mOpen || av_frame_make_writable(&to) < 0) return false;
-  AVFrame& from = *mStreams->rgba;
-  const int rows = std::min(height, mFormat.height);
-  const size_t bytes = size_t(std::min(width, mFormat.width)) * 4;
-  if (width < mFormat.width || height < mFormat.height) Blacken(&from);
-  for (int row = 0; row < rows; ++row) {
-    std::memcpy(from.data[0] + row * from.linesize[0], pixels + size_t(row) * size_t(width) * 4,
-                bytes);
-  }
-  if (sws_scale_frame(mStreams->toYuv, &to, &from) < 0) return false;
-  to.pts = index;
-  return mStreams->Encode(mStreams->pictures, &to);
+  AVFrame& frame = *mStreams->pictures.frame;
+  if (!mOpen || av_frame_make_writable(&frame) < 0) return false;
+  paint({{frame.data[0], frame.data[1], frame.data[2]},
+         {frame.linesize[0], frame.linesize[1], frame.linesize[2]}});
+  frame.pts = index;
+  return mStreams->Encode(mStreams->pictures, &frame);
 }
 
 bool Mp4Encoder::AddSound(const float* samples, int frames, int64_t first) {

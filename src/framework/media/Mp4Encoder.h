@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -25,9 +26,14 @@ class Mp4Encoder {
   bool Ok() const { return mOpen; }
   const std::string& Error() const { return mError; }  // a sentence for people
 
-  // R, G, B, A from top to bottom. It shows from index / frameRate on, at the top left of the
-  // film's pictures: what is larger is cut off, what it doesn't cover is black.
-  bool AddPicture(const uint8_t* pixels, int width, int height, int64_t index);
+  // A picture as films keep it: the brightness of each pixel, then how blue and how red each square
+  // of four is. BT.709, from 16 to 235 and 240.
+  struct Planes {
+    uint8_t* data[3];
+    int stride[3];  // bytes from row to row
+  };
+  // `paint` paints all of it. It shows from index / frameRate on.
+  bool AddPicture(int64_t index, const std::function<void(const Planes&)>& paint);
   // Interleaved; `first` counts frames from the start. What was left out before it is silent.
   bool AddSound(const float* samples, int frames, int64_t first);
   // Pictures and sound may come in any turn. True only when the whole file was written.
