@@ -13,6 +13,7 @@
 #include "engine/ParamIndex.h"
 #include "framework/os/Random.h"
 #include "plugin/Zarvine.h"
+#include "support/AllocationCounter.h"
 #include "support/ModuleHost.h"
 #include "support/TestDisplay.h"
 #include "support/TestHost.h"
@@ -192,6 +193,19 @@ TEST_P(ModuleTest, AStateSoundsTheSameInEveryHost) {
   for (int i = 0; i < 9600; ++i) {
     ASSERT_EQ(float(heard.channels[0][size_t(i)]), float(expected.channels[0][size_t(i)])) << i;
   }
+}
+
+// Hosts play each block on any of their threads.
+TEST_P(ModuleTest, AThreadsFirstBlockAllocatesNothing) {
+  const auto host = Make();
+  const auto allocations = [&] {
+    const AllocationCounter counter;
+    host->Render(64);  // the host itself takes some memory
+    return counter.Allocations();
+  };
+  allocations();
+  const int64_t usual = allocations();
+  std::thread([&] { EXPECT_EQ(allocations(), usual); }).join();
 }
 
 TEST_P(ModuleTest, WorksWithoutADisplay) {

@@ -18,7 +18,8 @@ namespace iplug {
 
 namespace {
 std::atomic<std::thread::id> uiThread{};
-thread_local int blocksUnderWay = 0;  // on this thread
+// Of this thread. In a plug-in module, the audio thread's first use of others would allocate them.
+[[gnu::tls_model("initial-exec")]] thread_local int blocksUnderWay = 0;
 }  // namespace
 
 bool IsUiThread() {

@@ -3,8 +3,9 @@
 namespace iplug {
 
 namespace {
-thread_local uint32_t randomState = 1;
-}
+// In a plug-in module, the audio thread's first use of others would allocate them.
+[[gnu::tls_model("initial-exec")]] thread_local uint32_t randomState = 1;
+}  // namespace
 
 int Rand15() {
   randomState = randomState * 214013u + 2531011u;
