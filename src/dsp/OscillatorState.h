@@ -117,8 +117,8 @@ struct OscillatorState {
 
   // Notes and voices.
   NoteTables notes;
-  Voice* voices = nullptr;  // all kVoices, see VoiceSet; the first activeVoices play
-  int activeVoices = 0;
+  Voice* voices = nullptr;       // see VoiceSet; the first activeVoices play
+  int activeVoices = 0;          // below the polyphony until so many notes have sounded
   bool legatoAllocator = false;  // one voice glides between held keys
   std::array<NoteTail, kNoteTails> tails;
 

@@ -146,15 +146,17 @@ void ZarvineDSP::SetLfoParam(int slot, double value) {
 
 // All settings of the engine's LFOs for its voices, and new cycles for them.
 void ZarvineDSP::ResetLfoPhases() {
+  for (LfoGenerator& lfo : lfos) lfo.RestartCycle();
+  for (Voice& voice : *mVoices) SetUpLfos(voice);
+}
+
+void ZarvineDSP::SetUpLfos(Voice& voice) {
   for (int l = 0; l < kLfos; ++l) {
-    lfos[l].RestartCycle();
-    for (Voice& voice : *mVoices) {
-      LfoGenerator& lfo = voice.lfos[l];
-      static_cast<LfoSettings&>(lfo) = lfos[l];
-      lfo.envAmount = params[LfoSlot(l, kLfoEnvAmount)];
-      lfo.SetSampleRate(sampleRate);
-      lfo.RestartCycle();
-    }
+    LfoGenerator& lfo = voice.lfos[l];
+    static_cast<LfoSettings&>(lfo) = lfos[l];
+    lfo.envAmount = params[LfoSlot(l, kLfoEnvAmount)];
+    lfo.SetSampleRate(sampleRate);
+    lfo.RestartCycle();
   }
 }
 
@@ -225,8 +227,8 @@ void ZarvineDSP::FollowArpeggiator(const ZarvineDSP& root, bool copyRunning) {
 void ZarvineDSP::SetPolyphony(int count) {
   const int before = activeVoices;
   allocator.SetActiveVoiceCount(count);
-  activeVoices = count;
-  for (int i = std::min(before, count); i < std::max(before, count); ++i) {
+  activeVoices = allocator.ActiveVoices();
+  for (int i = std::min(before, activeVoices); i < std::max(before, activeVoices); ++i) {
     if ((*mVoices)[i].GetBusy()) (*mVoices)[i].LeaveSoundTo((*mVoices)[0]);
     (*mVoices)[i].HardReset();
   }

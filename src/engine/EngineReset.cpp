@@ -16,17 +16,26 @@ void StopTails(OscillatorState& state) {
 }  // namespace
 
 ZarvineDSP::ZarvineDSP(int oscillator)
-    : arpeggiator(*this, queue, mLfoRestarts), mVoices(std::make_unique<VoiceSet>(*this)) {
+    : arpeggiator(*this, queue, mLfoRestarts),
+      mVoices(std::make_unique<VoiceSet>(*this, kDefaultVoices)) {
   index = oscillator;
   mHeldBack.reserve(kKeys);
   mBends.reserve(256);
   for (Voice& voice : *mVoices) allocator.AddVoice(&voice);
-  allocator.SetActiveVoiceCount(kDefaultVoices);
-  activeVoices = kDefaultVoices;
+  allocator.addVoice = [this] { AddVoice(); };
+  SetPolyphony(kDefaultVoices);
   SetMpeZones(0, 16);
 }
 
 ZarvineDSP::~ZarvineDSP() = default;
+
+void ZarvineDSP::AddVoice() {
+  Voice& voice = mVoices->Add();
+  SetUpLfos(voice);
+  voice.HardReset();
+  allocator.AddVoice(&voice);
+  activeVoices = allocator.ActiveVoices();
+}
 
 void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
   if (blockSize < 1) blockSize = blockCapacity > 0 ? blockCapacity : kDefaultBlockSize;

@@ -25,6 +25,8 @@ VoiceAllocator::VoiceAllocator()
     : pitchFunction([](int32_t key) { return float(key - 69) / 12.0f; }) {
   heldKeys.reserve(kAllKeys);
   sustainedKeys.reserve(kAllKeys);
+  voices.reserve(kMaxVoices);
+  rampDrivers.reserve(kMaxVoices);
 }
 
 void VoiceAllocator::AddVoice(SynthVoice* voice) {
@@ -209,7 +211,7 @@ void VoiceAllocator::ReleaseAll() {
 }
 
 int VoiceAllocator::FindVoice(int key, int64_t time) {
-  const int count = ActiveVoices();
+  const int count = addVoice ? activeVoiceCount : ActiveVoices();
   if (count <= 0) return -1;
   int found = -1;
   if (IsKey(key)) {
@@ -224,6 +226,7 @@ int VoiceAllocator::FindVoice(int key, int64_t time) {
     int released = -1;
     for (int i = 0; i < count && found < 0; ++i) {
       const int index = (rotationIndex + i) % count;
+      if (index == VoiceCount()) addVoice();
       const SynthVoice& voice = *voices[index];
       if (!voice.GetBusy()) {
         found = index;

@@ -55,7 +55,7 @@ class VoiceAllocator {
  public:
   VoiceAllocator();
 
-  // The voice stays its owner's. Throws beyond kMaxVoices.
+  // The voice stays its owner's. Allocates nothing; throws beyond kMaxVoices.
   void AddVoice(iplug::SynthVoice* voice);
   void SetActiveVoiceCount(int count);
   void SetSampleRate(double rate);
@@ -78,6 +78,8 @@ class VoiceAllocator {
   bool IsSustainDown() const { return sustainDown; }
 
   int32_t activeVoiceCount = 64;  // polyphony; change it by SetActiveVoiceCount
+  // Adds one more for a new note. Null: there are all voices already.
+  std::function<void()> addVoice;
   PolyMode polyMode = PolyMode::Poly;
   std::function<float(int32_t key)> pitchFunction;    // octaves relative to A4
   double pitchOffset = 0;                             // semitones, whole ones count

@@ -102,6 +102,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   int BeginSpan(int start, int frames) override;
   void RenderSpan(double** inputs, double** outputs, int start, int frames) override;
 
+  void AddVoice();
+  void SetUpLfos(Voice& voice);
   void SetLfoParam(int slot, double value);
   void SetArpParam(int slot, double value);
   void SetPolyphony(int count);

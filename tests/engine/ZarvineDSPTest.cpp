@@ -118,8 +118,10 @@ TEST(ZarvineDSP, LfoParametersReachTheEngineAndEveryVoice) {
   synth.Set(kSlotLfoStartPhase + 2, 90);
   synth.Set(kSlotLfoHold + 2, 1);
   synth.Set(kParamPolyphony, 128);
+  for (int i = 0; i < 12; ++i) synth.On(50 + i);
+  synth.Render(256);
   for (const LfoGenerator* lfo :
-       {&synth.engine.lfos[2], &synth.engine.ActiveVoices()[127].lfos[2]}) {
+       {&synth.engine.lfos[2], &synth.engine.ActiveVoices()[11].lfos[2]}) {
     EXPECT_EQ(lfo->rate, 5);
     EXPECT_EQ(lfo->gain, 0.5);
     EXPECT_TRUE(lfo->sync);
@@ -137,12 +139,12 @@ TEST(ZarvineDSP, LfoParametersReachTheEngineAndEveryVoice) {
 TEST(ZarvineDSP, PolyphonyStaysWithinItsVoices) {
   TestEngine synth;
   synth.Set(kParamPolyphony, 200);
-  EXPECT_EQ(synth.engine.GetActiveVoiceCount(), 128);
+  EXPECT_EQ(synth.engine.allocator.activeVoiceCount, 128);
   for (int i = 0; i < 12; ++i) synth.On(50 + i);
   synth.Render(256);
   EXPECT_EQ(BusyVoices(synth.engine), 12);
   synth.Set(kParamPolyphony, 0);
-  EXPECT_EQ(synth.engine.GetActiveVoiceCount(), 1);
+  EXPECT_EQ(synth.engine.allocator.activeVoiceCount, 1);
   synth.Set(kParamPolyphony, 128);
   EXPECT_EQ(BusyVoices(synth.engine), 1);
 }

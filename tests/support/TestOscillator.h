@@ -22,7 +22,7 @@ struct TestOscillator : zarvine::OscillatorState {
   void Link(zarvine::SharedModSource source, int slot, double depth);
   void Link(zarvine::OwnModSource source, int slot, double depth);
 
-  zarvine::VoiceSet set{*this};
+  zarvine::VoiceSet set{*this, zarvine::kVoices};
   Sound sound;                                             // all that was rendered so far
   std::function<void(int first, int frames)> beforeBlock;  // the frame counts from the start
 

@@ -7,26 +7,33 @@
 
 namespace zarvine {
 
-// The kVoices voices of one oscillator and their memory. The engine owns one and gives the voices
-// to its allocator. What only some notes need (samples, spectral blends, the vocoder) takes real
+// The voices of one oscillator and their memory. The engine owns one and gives the voices to its
+// allocator. Most instances never play more than a few at once, so the others aren't made before
+// they are needed. What only some notes need (samples, spectral blends, the vocoder) takes real
 // memory when a voice first uses it.
 class VoiceSet {
  public:
-  explicit VoiceSet(OscillatorState& state);  // also sets state.voices
+  VoiceSet(OscillatorState& state, int count);  // also sets state.voices
   ~VoiceSet();
   VoiceSet(const VoiceSet&) = delete;
 
   Voice& operator[](int i) { return mVoices[i]; }
   Voice* begin() { return mVoices; }
-  Voice* end() { return mVoices + kVoices; }
+  Voice* end() { return mVoices + mCount; }
+
+  // One more, at most kVoices, as Prepare left the others. Allocates nothing.
+  Voice& Add();
 
   // Of state.sampleRate and state.blockCapacity. Allocates when the capacity grows.
   void Prepare();
 
  private:
+  void SetUp(Voice& voice);
+
   OscillatorState& mState;
   ZeroPages mVoiceMemory, mExtras, mLfoLanes;
   Voice* mVoices;
+  int mCount = 0;
   int mLfoLaneFrames = 0;
 };
 
