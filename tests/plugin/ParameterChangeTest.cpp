@@ -131,7 +131,7 @@ TEST_F(ParameterChange, PolyphonyStaysWithinItsVoicesAndPlaysWaitingKeys) {
   host.Render(4800);
   EXPECT_EQ(synth.SoundingVoices(), 4);
   Change(kParamPolyphony, 300);
-  EXPECT_EQ(synth.engines[3].activeVoices, 128);
+  EXPECT_EQ(synth.engines[3].allocator.activeVoiceCount, 128);
 }
 
 }  // namespace

@@ -1,32 +1,24 @@
 #include "dsp/voice/VoiceSet.h"
 
-#include <new>
-
 #include "dsp/voice/VoiceExtras.h"
 
 namespace zarvine {
 
 VoiceSet::VoiceSet(OscillatorState& state, int count)
-    : mState(state),
-      mVoiceMemory(sizeof(Voice) * kVoices),
-      mExtras(sizeof(VoiceExtras) * kVoices),
-      mVoices(static_cast<Voice*>(mVoiceMemory.Data())) {
+    : mState(state), mExtras(sizeof(VoiceExtras) * kVoices) {
   SpectralTables::Get();
-  while (mCount < count) Add();
-  state.voices = mVoices;
+  while (mVoices.Count() < count) Add();
+  state.voices = begin();
 }
 
-VoiceSet::~VoiceSet() {
-  mState.voices = nullptr;
-  for (Voice& voice : *this) voice.~Voice();
-}
+VoiceSet::~VoiceSet() { mState.voices = nullptr; }
 
 Voice& VoiceSet::Add() {
   auto* extras = static_cast<VoiceExtras*>(mExtras.Data());
-  Voice* voice = new (mVoices + mCount) Voice(mState, mCount, extras[mCount]);
-  ++mCount;
-  SetUp(*voice);
-  return *voice;
+  const int index = mVoices.Count();
+  Voice& voice = mVoices.Add(mState, index, extras[index]);
+  SetUp(voice);
+  return voice;
 }
 
 void VoiceSet::Prepare() {

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "dsp/ZeroPages.h"
+#include "dsp/PagedRow.h"
 #include "dsp/voice/Voice.h"
 
 namespace zarvine {
@@ -18,8 +18,8 @@ class VoiceSet {
   VoiceSet(const VoiceSet&) = delete;
 
   Voice& operator[](int i) { return mVoices[i]; }
-  Voice* begin() { return mVoices; }
-  Voice* end() { return mVoices + mCount; }
+  Voice* begin() { return mVoices.begin(); }
+  Voice* end() { return mVoices.end(); }
 
   // One more, at most kVoices, as Prepare left the others. Allocates nothing.
   Voice& Add();
@@ -31,9 +31,8 @@ class VoiceSet {
   void SetUp(Voice& voice);
 
   OscillatorState& mState;
-  ZeroPages mVoiceMemory, mExtras, mLfoLanes;
-  Voice* mVoices;
-  int mCount = 0;
+  ZeroPages mExtras, mLfoLanes;
+  PagedRow<Voice> mVoices{kVoices};
   int mLfoLaneFrames = 0;
 };
 

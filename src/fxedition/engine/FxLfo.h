@@ -8,11 +8,8 @@
 
 namespace fxedition {
 
-// One LFO: a shape at a free or synced rate, faded by an envelope of its own. A block has four that
-// run on, and each voice four more that can start with its note. Per note: Retrigger. Per block:
-// Prepare, then Tick. Audio thread.
-struct FxLfo {
-  // What the user sets.
+// What the user sets of an LFO.
+struct FxLfoSettings {
   double rate = 1;  // Hz, 0.1..100
   double gain = 0;
   bool sync = false, retrig = false;
@@ -22,6 +19,12 @@ struct FxLfo {
   double envAmount = 0;   // stays 0 in the LFOs of a block
   double sustain = 1;
   double attackMs = 1, decayMs = 100, releaseMs = 300;
+};
+
+// One LFO: a shape at a free or synced rate, faded by an envelope of its own. A block has four that
+// run on, and each voice four more that can start with its note. Per note: Retrigger. Per block:
+// Prepare, then Tick. Audio thread.
+struct FxLfo : FxLfoSettings {
   // The value of an LfoField, as BlockValues keeps it.
   void SetField(int field, double value);
 

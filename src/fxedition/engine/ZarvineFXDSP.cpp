@@ -14,6 +14,7 @@ using zarvine::CarrierBandBank;
 
 namespace {
 
+constexpr int kDefaultVoices = 8;
 constexpr int kNoteClockEnd = 1 << 30;
 constexpr double kWheelSeconds = 0.005;
 constexpr double kCutSeconds = 0.005;
@@ -52,15 +53,24 @@ bool BreaksOff(int slot, double before, double value) {
 
 // ---- Set-up
 
-ZarvineFXDSP::ZarvineFXDSP() : mCarriers(kVoices * sizeof(CarrierBandBank)) {
-  auto* carriers = static_cast<CarrierBandBank*>(mCarriers.Data());
-  for (int i = 0; i < kVoices; ++i) allocator.AddVoice(&mVoices.emplace_back(*this, carriers[i]));
-  allocator.SetActiveVoiceCount(8);
+ZarvineFXDSP::ZarvineFXDSP() : mVoices(kVoices), mCarriers(kVoices * sizeof(CarrierBandBank)) {
+  for (int i = 0; i < kDefaultVoices; ++i) AddVoice();
+  allocator.addVoice = [this] { AddVoice(); };
+  allocator.SetActiveVoiceCount(kDefaultVoices);
   vocoder.Resize(kPiece);
   mVocoder.SetCapacity(kPiece);
 }
 
 ZarvineFXDSP::~ZarvineFXDSP() = default;
+
+void ZarvineFXDSP::AddVoice() {
+  auto* carriers = static_cast<CarrierBandBank*>(mCarriers.Data());
+  Voice& voice = mVoices.Add(*this, carriers[mVoices.Count()]);
+  for (int l = 0; l < kLfos; ++l) {
+    static_cast<FxLfoSettings&>(voice.lfos[l]) = mVoices[0].lfos[l];
+  }
+  allocator.AddVoice(&voice);
+}
 
 void ZarvineFXDSP::Reset(double newSampleRate) {
   sampleRate = newSampleRate;
@@ -104,8 +114,8 @@ void ZarvineFXDSP::SetParam(int index, double value) {
       return;
     case kParamPolyphony:
       for (int i = int(value); i < GetActiveVoiceCount(); ++i) {
-        if (mVoices[size_t(i)].GetBusy()) FadeOver();
-        mVoices[size_t(i)].Silence();
+        if (mVoices[i].GetBusy()) FadeOver();
+        mVoices[i].Silence();
       }
       allocator.SetActiveVoiceCount(int(value));
       return;
@@ -325,7 +335,7 @@ int ZarvineFXDSP::BeginSpan(int start, int frames) {
 void ZarvineFXDSP::AnalyseSideInput() {
   int key = -1;
   for (int i = 0; i < GetActiveVoiceCount(); ++i) {
-    if (mVoices[size_t(i)].GetBusy()) key = mVoices[size_t(i)].SoundingKey();
+    if (mVoices[i].GetBusy()) key = mVoices[i].SoundingKey();
   }
   mVocoder.Process(
       {connections.side.left, connections.side.right}, mFrames,
@@ -339,7 +349,7 @@ void ZarvineFXDSP::StartChordGlides() {
   std::array<double, kKeys> starts;
   if (!glides || !mChordGlide.TakeStarts(pitches, 440, starts)) return;
   for (int i = 0; i < GetActiveVoiceCount(); ++i) {
-    Voice& voice = mVoices[size_t(i)];
+    Voice& voice = mVoices[i];
     if (voice.GetBusy() && voice.key >= 0 && starts[size_t(voice.key)] > 0) {
       voice.GlideFrom(starts[size_t(voice.key)]);
     }

@@ -1,9 +1,7 @@
 #pragma once
 
-#include <deque>
-
 #include "dsp/CarrierBandBank.h"
-#include "dsp/ZeroPages.h"
+#include "dsp/PagedRow.h"
 #include "engine/ChordGlide.h"
 #include "engine/MidiVoiceHost.h"
 #include "engine/SmoothedControls.h"
@@ -47,6 +45,7 @@ class ZarvineFXDSP : public zarvine::MidiVoiceHost, public BlockState {
 
  private:
   int BeginSpan(int start, int frames) override;
+  void AddVoice();
   void FadeOver();
   bool IsArpOn() const { return params.IsOn(kSlotArpOn); }
   void SetLfoParam(int slot);
@@ -58,8 +57,8 @@ class ZarvineFXDSP : public zarvine::MidiVoiceHost, public BlockState {
   void AnalyseSideInput();
   void StartChordGlides();
 
-  std::deque<Voice> mVoices;
-  zarvine::ZeroPages mCarriers;  // a CarrierBandBank for each voice, of which few are ever used
+  zarvine::PagedRow<Voice> mVoices;  // as many as have been needed
+  zarvine::ZeroPages mCarriers;      // a CarrierBandBank for each voice, of which few are ever used
   int mFrames = 0;
   zarvine::LinearRamp mWheel;
   zarvine::StereoSmoother mLevels;
