@@ -101,6 +101,7 @@ int64_t UiLoop::NextDue() const {
 }
 
 void UiLoop::Step(int64_t timeoutNs) {
+  mRestsUntil = 0;
   Turn(std::clamp<int64_t>(NextDue() - Now(), 0, std::max<int64_t>(timeoutNs, 0)));
   SetAlarm();
 }
@@ -156,16 +157,24 @@ void UiLoop::SetAlarm() {
 
 // Most of what a window costs in which nothing moves is the waking: frames and ticks each in their
 // own time woke it 110 times a second.
-void UiLoop::Run() {
+void UiLoop::PlanRest() {
   constexpr int64_t kRest = 60'000'000;  // ns
+  const int64_t now = Now();
+  const bool rests = now >= mAwakeUntil && !BackgroundWork::IsUnderWay();
+  mRestsUntil = rests ? now + kRest : 0;
+  SetAlarm();
+}
+
+void UiLoop::Idle() {
+  Turn(0);
+  PlanRest();
+}
+
+void UiLoop::Run() {
   while (!mQuit.exchange(false)) {
-    const int64_t now = Now();
-    const bool rests = now >= mAwakeUntil && !BackgroundWork::IsUnderWay();
-    mRestsUntil = rests ? now + kRest : 0;
-    SetAlarm();
-    Turn(std::max<int64_t>(std::max(NextDue(), mRestsUntil) - now, 0));
+    PlanRest();
+    Turn(std::max<int64_t>(std::max(NextDue(), mRestsUntil) - Now(), 0));
   }
-  mRestsUntil = 0;
 }
 
 void UiLoop::StayAwake() {

@@ -26,7 +26,7 @@ class UiLoop {
 
   void Step(int64_t timeoutNs);  // waits at most so long, then runs what is due
   int64_t NextDue() const;       // when the next timer runs; INT64_MAX without one
-  void Idle() { Step(0); }
+  void Idle();
   // For a host's own loop: readable as soon as Idle has something to do.
   int Descriptor() const { return mDescriptor; }
   // While it lives, no other thread runs a callback: none meets a plug-in half made or half gone.
@@ -35,8 +35,8 @@ class UiLoop {
   }
   void MoveToThisThread();  // which is the UI thread from now on
   void Run();               // until Quit, also one that came before
-  // Something moves: for half a second Run is on time. While nothing does, nothing is worked on and
-  // no file has news, timers wait for one another, up to 60 ms.
+  // Something moves: for half a second timers are on time. While nothing does, nothing is worked on
+  // and no file has news, Run and Descriptor let them wait for one another, up to 60 ms.
   void StayAwake();
   void Quit();  // any thread, also a signal handler
   void Wake();  // any thread, also a signal handler: ends a waiting Step
@@ -56,6 +56,7 @@ class UiLoop {
   using Tasks = std::vector<std::shared_ptr<Task>>;
   Handle Add(Tasks& tasks, Task task);
   void Turn(int64_t waitNs);
+  void PlanRest();
   void RunReadable(int64_t timeoutNs);
   void RunDue();
   void SetAlarm();

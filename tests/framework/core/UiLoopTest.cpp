@@ -4,6 +4,7 @@
 #include <poll.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <thread>
 
 #include "framework/core/Clock.h"
@@ -18,6 +19,12 @@ class UiLoopTest : public testing::Test {
   void IdleAt(int64_t time) {
     mTime = time;
     loop.Idle();
+  }
+
+  // As a host's loop waits for it.
+  bool HasWorkWithin(int milliseconds) const {
+    pollfd work{loop.Descriptor(), POLLIN, 0};
+    return poll(&work, 1, milliseconds) == 1;
   }
 
   UiLoop& loop = UiLoop::Get();
@@ -74,28 +81,33 @@ TEST_F(UiLoopTest, ReadsWatchedFilesAndEndsWaitsWhenWoken) {
   close(ends[1]);
 }
 
-// As a host's loop waits for it.
 TEST_F(UiLoopTest, OneDescriptorTellsThatThereIsWork) {
-  const auto waitFor = [&](int milliseconds) {
-    pollfd work{loop.Descriptor(), POLLIN, 0};
-    return poll(&work, 1, milliseconds) == 1;
-  };
   constexpr int64_t kPeriod = 5'000'000;
   int ticks = 0;
   loop.Idle();  // a wake may be left
   const auto timer = loop.AddTimer(kPeriod, [&] { ++ticks; });
-  EXPECT_FALSE(waitFor(0));
-  EXPECT_TRUE(waitFor(10'000));
+  EXPECT_FALSE(HasWorkWithin(0));
+  EXPECT_TRUE(HasWorkWithin(10'000));
   IdleAt(kPeriod);
   EXPECT_EQ(ticks, 1);
-  EXPECT_TRUE(waitFor(10'000)) << "the next one";
+  EXPECT_TRUE(HasWorkWithin(10'000)) << "the next one";
   loop.Remove(timer);
   IdleAt(kPeriod);
-  EXPECT_FALSE(waitFor(20));
+  EXPECT_FALSE(HasWorkWithin(20));
   loop.Wake();
-  EXPECT_TRUE(waitFor(0));
+  EXPECT_TRUE(HasWorkWithin(0));
   IdleAt(kPeriod);
-  EXPECT_FALSE(waitFor(0));
+  EXPECT_FALSE(HasWorkWithin(0));
+}
+
+TEST_F(UiLoopTest, WhileNothingMovesAHostIsSeldomWoken) {
+  loop.Idle();  // a wake may be left
+  const auto timer = loop.AddTimer(1'000'000, [] {});
+  IdleAt(int64_t(1) << 60);  // long after whatever moved
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_TRUE(HasWorkWithin(10'000));
+  EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(50));
+  loop.Remove(timer);
 }
 
 TEST_F(UiLoopTest, TasksOfOtherThreadsComeAndGoWhileItRuns) {
@@ -116,7 +128,10 @@ TEST_F(UiLoopTest, TasksOfOtherThreadsComeAndGoWhileItRuns) {
     }
     done = true;
   });
-  while (!done) loop.Idle();
+  while (!done) {
+    loop.Idle();
+    std::this_thread::yield();
+  }
   host.join();
 }
 
