@@ -1,5 +1,6 @@
 #include "dsp/SoundReads.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdint>
@@ -113,16 +114,55 @@ ZARVINE_KERNEL Doubles ReadLines(const float* sound, const Doubles& places) {
   return from + (to - from) * (places - __builtin_convertvector(whole, Doubles));
 }
 
-ZARVINE_KERNEL WaveMatch Match(const float* sound, double start, const double* offsets,
-                               const double* wanted) {
+constexpr int kPoints = 32;
+
+struct Wave {
+  double offsets[kPoints], values[kPoints], energy;
+};
+
+// How much the sound from several starts on is like a wave: the products of both, and its own
+// energies.
+struct Matches {
+  static constexpr int kMost = 520;  // of the longest grain, in eights
+  double products[kMost], energies[kMost];
+};
+
+ZARVINE_KERNEL void Match(const float* sound, double start, const Wave& wave, Matches& matches,
+                          int index) {
   Doubles product = {}, energy = {};
-  for (int i = 0; i < kMatchPoints; i += 4) {
-    const Doubles value = ReadLines(sound, start + Load<Doubles>(offsets + i));
-    product += value * Load<Doubles>(wanted + i);
+  for (int i = 0; i < kPoints; i += 4) {
+    const Doubles value = ReadLines(sound, start + Load<Doubles>(wave.offsets + i));
+    product += value * Load<Doubles>(wave.values + i);
     energy += value * value;
   }
-  return {product[0] + product[1] + product[2] + product[3],
-          energy[0] + energy[1] + energy[2] + energy[3]};
+  matches.products[index] = product[0] + product[1] + product[2] + product[3];
+  matches.energies[index] = energy[0] + energy[1] + energy[2] + energy[3];
+}
+
+// The same for many starts that are a frame apart, eight at a time: each point then reads frames
+// that lie side by side.
+ZARVINE_KERNEL void MatchRow(const float* sound, double start, const Wave& wave, Matches& matches,
+                             int count) {
+  using EightDoubles = double __attribute__((vector_size(64)));
+  const float* frames[kPoints];
+  double parts[kPoints];
+  for (int i = 0; i < kPoints; ++i) {
+    const double place = start + wave.offsets[i];
+    frames[i] = sound + int(place);
+    parts[i] = place - int(place);
+  }
+  for (int k = 0; k < count; k += 8) {
+    EightDoubles product = {}, energy = {};
+    for (int i = 0; i < kPoints; ++i) {
+      const auto from = __builtin_convertvector(Load<Eight>(frames[i] + k), EightDoubles);
+      const auto to = __builtin_convertvector(Load<Eight>(frames[i] + k + 1), EightDoubles);
+      const EightDoubles value = from + (to - from) * parts[i];
+      product += value * wave.values[i];
+      energy += value * value;
+    }
+    std::memcpy(matches.products + k, &product, sizeof(product));
+    std::memcpy(matches.energies + k, &energy, sizeof(energy));
+  }
 }
 
 }  // namespace
@@ -137,9 +177,45 @@ ZARVINE_HOT void AddReads(const float* sound, const double* places, const double
   Add(sound, places, gains, out, count);
 }
 
-ZARVINE_HOT WaveMatch MatchWave(const float* sound, double start, const double* offsets,
-                                const double* wanted) {
-  return Match(sound, start, offsets, wanted);
+ZARVINE_HOT double FindWave(const float* wanted, double place, const float* sound, double target,
+                            double length) {
+  Wave wave;
+  wave.energy = 0;
+  for (int i = 0; i < kPoints; ++i) wave.offsets[i] = (i + 0.5) * length / kPoints;
+  for (int i = 0; i < kPoints; i += 4) {
+    const Doubles values = ReadLines(wanted, place + Load<Doubles>(wave.offsets + i));
+    std::memcpy(wave.values + i, &values, sizeof(values));
+  }
+  for (double value : wave.values) wave.energy += value * value;
+
+  const double reach = std::abs(length) / 2, coarse = std::max(std::floor(reach / 16), 1.0);
+  double best = target, bestScore = -2;
+  Matches matches;
+  // Of equal places the first one counts.
+  const auto choose = [&](double start, double step, int count) __attribute__((always_inline)) {
+    double scores[Matches::kMost];
+    for (int k = 0; k < count; ++k) {
+      const double energies = wave.energy * matches.energies[k];
+      const bool silent = wave.energy <= 1e-12 || matches.energies[k] <= 1e-12;
+      scores[k] = (silent ? 0 : matches.products[k] / std::sqrt(energies)) -
+                  std::abs(start + k * step - target) * 0.002 / reach;
+    }
+    for (int k = 0; k < count; ++k) {
+      if (scores[k] <= bestScore) continue;
+      bestScore = scores[k];
+      best = start + k * step;
+    }
+  };
+  Match(sound, target, wave, matches, 0);
+  choose(target, 0, 1);
+  const int steps = int(2 * reach / coarse) + 1;
+  for (int k = 0; k < steps; ++k) Match(sound, target - reach + k * coarse, wave, matches, k);
+  choose(target - reach, coarse, steps);
+  const double start = best - coarse;
+  const int frames = int(2 * coarse) + 1;
+  MatchRow(sound, start, wave, matches, frames);
+  choose(start, 1, frames);
+  return best;
 }
 
 }  // namespace zarvine

@@ -15,13 +15,10 @@ double ReadSound(const float* around, double fraction);
 void AddReads(const float* sound, const double* places, const double* gains, double* out,
               int count);
 
-constexpr int kMatchPoints = 32;
-
-// How much the sound at `start` + offsets is like `wanted`: their product and its own energy.
-// Straight lines between frames are good enough to compare by.
-struct WaveMatch {
-  double product, energy;
-};
-WaveMatch MatchWave(const float* sound, double start, const double* offsets, const double* wanted);
+// Finds a wave again: the place around `target`, at most half the length away, from which `sound`
+// is most like `wanted` from its place on. A negative length runs backwards. Compares 32 points, by
+// straight lines between frames.
+double FindWave(const float* wanted, double place, const float* sound, double target,
+                double length);
 
 }  // namespace zarvine

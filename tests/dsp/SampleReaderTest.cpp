@@ -168,14 +168,18 @@ TEST(SampleReader, SinesOfAnotherRateStayClean) {
 // Searching costs as much as hundreds of frames, so heads that start together take turns.
 TEST(SpliceStretch, StaggeredHeadsSearchAtDifferentTimes) {
   for (double stagger : {0.0, 0.25, 0.5}) {
-    int reads = 0, first = 0;
+    int searches = 0, first = 0;
     SpliceStretch stretch;
     stretch.stagger = stagger;
     for (int i = 0; i < 882; ++i) {
       const SplicePositions at =
-          stretch.Step(2 * i, 1, 2, kRate, [&](double) { return double(++reads); });
+          stretch.Step(2 * i, 1, 2, kRate, [&](int, int count, float* buffer) {
+            ++searches;
+            std::fill_n(buffer, count, 1.0f);
+            return buffer;
+          });
       ASSERT_TRUE(i > 0 || at.oldPos == at.newPos);
-      first += reads == 0;
+      first += searches == 0;
     }
     EXPECT_NEAR(first, 882 * (1 - stagger), 1);
   }
@@ -187,15 +191,20 @@ TEST(SpliceStretch, KeepsThePitchAtAnySpeedAndDirection) {
     const int i = int(std::clamp(x, 0.0, samples.size() - 2.0));
     return samples[i] + (samples[i + 1] - samples[i]) * (x - i);
   };
+  const auto framesAt = [&](int first, int count, float* buffer) {
+    for (int i = 0; i < count; ++i) buffer[i] = float(read(first + i));
+    return buffer;
+  };
   struct Case {
     double start, speed, pitch;
   };
   for (const Case& c : {Case{0, 2, 1}, Case{0, 0.5, 1}, Case{0, 1, 1.5}, Case{170000, -2, -1}}) {
     SpliceStretch stretch;
     const Tone tone = Listen(44100, [&](int i) {
-      const SplicePositions at = stretch.Step(c.start + c.speed * i, c.pitch, c.speed, kRate, read);
+      const SplicePositions at =
+          stretch.Step(c.start + c.speed * i, c.pitch, c.speed, kRate, framesAt);
       EXPECT_NEAR(at.newPos, c.start + c.speed * i, 2 * 882) << i;
-      return SpliceStretch::Read(at, read);
+      return std::lerp(read(at.oldPos), read(at.newPos), at.weight);
     });
     EXPECT_NEAR(tone.hz, 441 * std::fabs(c.pitch), 1) << c.speed;
     EXPECT_NEAR(tone.peak, 0.5, 0.02) << c.speed;

@@ -60,6 +60,19 @@ struct LoopFades {
   }
 };
 
+// Single frames to be read all at once, which takes half the time.
+struct Reads {
+  static constexpr int kMost = 4 * kFramesAtOnce;  // two grains of a head and of its partner
+  double places[kMost], gains[kMost];
+  int frames[kMost], count = 0;
+
+  void Add(int frame, double place, double gain) {
+    places[count] = place;
+    gains[count] = gain;
+    frames[count++] = frame;
+  }
+};
+
 // What sounds now reads on as it did and fades out from this gain, under what is to come.
 void HandToPartner(SampleHead& head, double gain) {
   head.partnerPosition = head.position;
@@ -151,6 +164,9 @@ class VoiceSample::Player {
                               mParams[kSlotLoopShift] + mParams[kSlotLoopEnd])),
         mVoice(voice),
         mResample(mState.resampleSample),
+        mStereo(span.hasFm && (span.stereoFm || !std::equal(frames.phaseShift[0],
+                                                            frames.phaseShift[0] + frames.count,
+                                                            frames.phaseShift[1]))),
         mWidthPart(1 - std::exp(-1 / std::max(1.0, 0.05 * mState.sampleRate))),
         mGainPart(0.001 * mState.sampleRate > 1 ? 1 - std::exp(-1 / (0.001 * mState.sampleRate))
                                                 : 1) {
@@ -190,131 +206,22 @@ class VoiceSample::Player {
         !mSpan.hasFm && mFrames.steadyWidth && IsSteady(mStarts, count) && IsSteady(mEnds, count);
   }
 
-  // Plays the frames from `first` on in which nothing happens to the head: it moves on between the
-  // ends of its loop, and all fades are over. Returns the first frame that needs a Step.
-  int Glide(SampleHead& head, int first, const VoiceWaves::UnisonVoice& voice, double* left,
-            double* right) const {
-    if (!mSteady || head.pulseWidth != mFrames.pulseWidth[0] || head.leaving ||
-        head.partnerGain > kHeard)
-      return first;
-    if (!mLoop.on && (head.direction > 0 ? head.position >= mLast : head.position <= 0))
-      return mFrames.count;  // it has played all of it
-    const StraightWay way(*this, head, head.position);
-    const auto [from, to] = CalmRange(head, way);
-
-    Frames places, gains;
-    double positions[kFramesAtOnce + 1] = {head.position};
-    int count = 0;
-    for (int i = first; i < mFrames.count; ++i, ++count) {
-      const double position = positions[count];
-      if (!(position > from && position < to)) break;
-      places[count] = way.PlaceOf(position);
-      positions[count + 1] =
-          position + head.direction * (std::abs(mFrames.increment[i] * voice.ratio) * mBaseRate);
-    }
-    if (std::abs(head.gain - 1) < 1e-12) {
-      std::fill_n(gains, count, 1.0);
-    } else {
-      double gain = head.gain;
-      for (int i = 0; i < count; ++i) gains[i] = gain += (1 - gain) * mGainPart;
-    }
-    Frames sound;
-    std::fill_n(sound, count, 0.0);
-    if (mResample) {
-      head.stretch.active = false;
-      AddReads(mSample.data.data(), places, gains, sound, count);
-    } else {
-      count = head.stretch.Glide(places, gains, count, PitchStep(head.direction), mSampleRate,
-                                 Reader{*this, head, head.direction}, sound);
-    }
-    if (count == 0) return first;
+  // Plays one head through all frames and adds it to both sides.
+  void Play(SampleHead& head, const VoiceWaves::UnisonVoice& voice, double* left, double* right) {
+    const int count = mFrames.count;
+    for (int side = 0; side <= mStereo; ++side) std::fill_n(mSound[side], count, 0.0);
     for (int i = 0; i < count; ++i) {
-      left[first + i] += sound[i] * voice.left;
-      right[first + i] += sound[i] * voice.right;
+      if (mSteady && head.pulseWidth == mFrames.pulseWidth[0])
+        i = Cross(head, Glide(head, i, voice), voice);
+      if (i == count) break;
+      const double fm = mSpan.hasFm ? mFrames.frequencyRatio[0][i] : 1;
+      Step(head, i, mFrames.increment[i] * voice.ratio * fm);
     }
-    head.position = positions[count];
-    head.gain = gains[count - 1];
-    head.partnerGain = 0;
-    head.partnerStretch.active = false;
-    return first + count;
-  }
-
-  // The same while one end of the loop fades into the other, and until its partner is silent. Not
-  // for stretched sounds: starting anew at the grains of both made the longest block 3 times as
-  // long.
-  int Cross(SampleHead& head, int first, const VoiceWaves::UnisonVoice& voice, double* left,
-            double* right) const {
-    if (!mResample || !mSteady || head.pulseWidth != mFrames.pulseWidth[0] || !mLoop.on ||
-        mLoop.pingPong || !head.inLoop || head.leaving || head.partnerGain <= kHeard)
-      return first;
-    const LoopFades fades(LoopNow(), head);
-    const bool forward = head.direction > 0;
-    const StraightWay way(*this, head, head.position),
-        partnerWay(*this, head, head.partnerPosition);
-    Frames places, gains, partnerPlaces, partnerGains;
-    double positions[kFramesAtOnce + 1], partnerPositions[kFramesAtOnce + 1];
-    SampleHead next = head;
-    int count = 0;
-    for (int i = first; i < mFrames.count; ++i, ++count) {
-      positions[count] = next.position;
-      partnerPositions[count] = next.partnerPosition;
-      if (!way.Holds(next.position) ||
-          (forward ? next.position >= head.loopEnd : next.position < head.loopStart))
-        break;
-      FollowGains(fades, next);
-      if (next.partnerGain <= kHeard || !partnerWay.Holds(next.partnerPosition)) break;
-      places[count] = way.PlaceOf(next.position);
-      partnerPlaces[count] = partnerWay.PlaceOf(next.partnerPosition);
-      gains[count] = next.gain;
-      partnerGains[count] = next.partnerGain;
-      Advance(next, std::abs(mFrames.increment[i] * voice.ratio) * mBaseRate);
-    }
-    positions[count] = next.position;
-    partnerPositions[count] = next.partnerPosition;
-    Frames sound;
-    std::fill_n(sound, count, 0.0);
-    AddReads(mSample.data.data(), places, gains, sound, count);
-    AddReads(mSample.data.data(), partnerPlaces, partnerGains, sound, count);
-    if (count == 0) return first;
+    for (int side = 0; side <= mStereo; ++side) PlayReads(mReads[side], mSound[side]);
     for (int i = 0; i < count; ++i) {
-      left[first + i] += sound[i] * voice.left;
-      right[first + i] += sound[i] * voice.right;
+      left[i] += mSound[0][i] * voice.left;
+      right[i] += mSound[mStereo][i] * voice.right;
     }
-    head.position = positions[count];
-    head.partnerPosition = partnerPositions[count];
-    head.partnerDirection = next.partnerDirection;
-    head.gain = gains[count - 1];
-    head.partnerGain = partnerGains[count - 1];
-    head.stretch.active = head.partnerStretch.active = false;
-    return first + count;
-  }
-
-  // One frame of one head.
-  StereoValue Step(SampleHead& head, int i, double increment) {
-    head.pulseWidth = FollowWidth(head.pulseWidth, mFrames.pulseWidth[i]);
-    const SampleWarp warp(std::clamp(head.pulseWidth, 0.01, 0.99));
-    const double rate = std::abs(increment) * mBaseRate;
-    mLoop.start = mStarts[i];
-    mLoop.end = mEnds[i];
-    mLoop.entryStart = std::min(mLoop.start, mKnobs.start);
-    mLoop.entryEnd = std::max(mLoop.end, mKnobs.end);
-    if (mLoop.on && !head.inLoop) EnterLoop(mLoop, head);
-    const LoopFades fades(mLoop, head);
-    if (mLoop.on && head.inLoop && !head.leaving) TurnAtLoopEnd(mLoop, fades, head);
-
-    const StereoValue main =
-        Read(head, head.position, head.direction, head.stretch, warp, rate, i, true);
-    FollowGains(fades, head);
-    StereoValue partner;
-    if (head.partnerGain > kHeard && head.partnerPosition >= 0 && head.partnerPosition <= mLast)
-      partner = Read(head, head.partnerPosition, PartnerDirection(head), head.partnerStretch, warp,
-                     rate, i, false);
-    else
-      head.partnerStretch.active = false;
-    const StereoValue out = {main.left * head.gain + partner.left * head.partnerGain,
-                             main.right * head.gain + partner.right * head.partnerGain};
-    Advance(head, rate);
-    return out;
   }
 
   double Playhead(const SampleHead& head) const {
@@ -327,43 +234,143 @@ class VoiceSample::Player {
     return width < 0 ? target : width + (target - width) * mWidthPart;
   }
 
+  // The frames from `first` on in which nothing happens to the head: it moves on between the ends
+  // of its loop, and all fades are over. Returns the first frame that needs a Step.
+  int Glide(SampleHead& head, int first, const VoiceWaves::UnisonVoice& voice) {
+    if (head.leaving || head.partnerGain > kHeard) return first;
+    if (!mLoop.on && (head.direction > 0 ? head.position >= mLast : head.position <= 0))
+      return mFrames.count;  // it has played all of it
+    const StraightWay way(*this, head, head.position);
+    const auto [from, to] = CalmRange(head, way);
+    const int most = std::min(mFrames.count - first,
+                              FramesLeft(head.stretch, way, head.position, head.direction));
+    Frames places, gains;
+    double position = head.position;
+    int count = 0;
+    for (; count < most && position > from && position < to; ++count) {
+      places[count] = way.PlaceOf(position);
+      position += head.direction * RateAt(first + count, voice);
+    }
+    if (count == 0) return first;
+    if (std::abs(head.gain - 1) < 1e-12) {
+      std::fill_n(gains, count, 1.0);
+    } else {
+      double gain = head.gain;
+      for (int i = 0; i < count; ++i) gains[i] = gain += (1 - gain) * mGainPart;
+    }
+    PlayRun(head.stretch, places, gains, first, count);
+    head.position = position;
+    head.gain = gains[count - 1];
+    head.partnerGain = 0;
+    head.partnerStretch.active = false;
+    return first + count;
+  }
+
+  // The same while the ends of the loop fade, alone or into each other.
+  int Cross(SampleHead& head, int first, const VoiceWaves::UnisonVoice& voice) {
+    if (first == mFrames.count || !mLoop.on || !head.inLoop) return first;
+    const bool forward = head.direction > 0, hasPartner = head.partnerGain > kHeard;
+    const StraightWay way(*this, head, head.position);
+    const StraightWay partnerWay(*this, head, head.partnerPosition);
+    int most = std::min(mFrames.count - first,
+                        FramesLeft(head.stretch, way, head.position, head.direction));
+    if (hasPartner)
+      most = std::min(most, FramesLeft(head.partnerStretch, partnerWay, head.partnerPosition,
+                                       PartnerDirection(head)));
+    if (most == 0) return first;
+
+    const LoopFades fades(LoopNow(), head);
+    Frames places, gains, partnerPlaces, partnerGains;
+    int count = 0;
+    for (; count < most; ++count) {
+      const double position = head.position;
+      if (!way.Holds(position) || (forward ? position >= head.loopEnd : position < head.loopStart))
+        break;
+      const HeadGains before = head;
+      FollowGains(fades, head);
+      const bool jumps = std::abs(head.partnerPosition - before.partnerPosition) > 1;
+      if (head.leaving != before.leaving || (head.partnerGain > kHeard) != hasPartner ||
+          (hasPartner && (jumps || !partnerWay.Holds(head.partnerPosition)))) {
+        static_cast<HeadGains&>(head) = before;
+        break;
+      }
+      places[count] = way.PlaceOf(position);
+      gains[count] = head.gain;
+      partnerPlaces[count] = partnerWay.PlaceOf(head.partnerPosition);
+      partnerGains[count] = head.partnerGain;
+      Advance(head, RateAt(first + count, voice));
+    }
+    if (count == 0) return first;
+    PlayRun(head.stretch, places, gains, first, count);
+    if (hasPartner)
+      PlayRun(head.partnerStretch, partnerPlaces, partnerGains, first, count);
+    else
+      head.partnerStretch.active = false;
+    return first + count;
+  }
+
+  // One frame of one head.
+  void Step(SampleHead& head, int i, double increment) {
+    head.pulseWidth = FollowWidth(head.pulseWidth, mFrames.pulseWidth[i]);
+    const SampleWarp warp(std::clamp(head.pulseWidth, 0.01, 0.99));
+    const double rate = std::abs(increment) * mBaseRate;
+    mLoop.start = mStarts[i];
+    mLoop.end = mEnds[i];
+    mLoop.entryStart = std::min(mLoop.start, mKnobs.start);
+    mLoop.entryEnd = std::max(mLoop.end, mKnobs.end);
+    if (mLoop.on && !head.inLoop) EnterLoop(mLoop, head);
+    const LoopFades fades(mLoop, head);
+    if (mLoop.on && head.inLoop && !head.leaving) TurnAtLoopEnd(mLoop, fades, head);
+
+    FollowGains(fades, head);
+    const bool over = !mResample && !mLoop.on &&
+                      (head.direction > 0 ? head.position >= mLast : head.position <= 0);
+    Read({*this, head, head.direction}, head.position, head.stretch, warp, rate, i,
+         over ? 0 : head.gain);
+    if (head.partnerGain > kHeard && head.partnerPosition >= 0 && head.partnerPosition <= mLast)
+      Read({*this, head, PartnerDirection(head)}, head.partnerPosition, head.partnerStretch, warp,
+           rate, i, head.partnerGain);
+    else
+      head.partnerStretch.active = false;
+    Advance(head, rate);
+  }
+
   // The sample between its frames. A head that is not in a loop falls silent at the end.
   struct Reader {
     const Player& player;
     const SampleHead& head;
     const int direction;
 
-    double operator()(double x) const {
-      if (!Place(x)) return 0;
-      const int frame = int(x);
-      return ReadSound(player.mSample.Around(frame, player.LoopsAsWhole(head)), x - frame);
-    }
-    double Line(double x) const {
-      if (!Place(x)) return 0;
+    const float* operator()(int first, int count, float* buffer) const {
       const std::vector<float>& data = player.mSample.data;
-      const size_t frame = size_t(x), next = frame + 1 < data.size() ? frame + 1 : 0;
-      return data[frame] + (data[next] - data[frame]) * (x - double(frame));
-    }
-    const float* Plain(double from, double to) const {
-      return from >= kSincBefore && to < player.mSample.Frames() - (kSincFrames - kSincBefore)
-                 ? player.mSample.data.data()
-                 : nullptr;
+      const int frames = player.mSample.Frames();
+      if (first >= 0 && first + count <= frames) return &data[size_t(first)];
+      const bool whole = player.LoopsAsWhole(head), ends = Ends();
+      const float before = ends && direction < 0 ? 0 : data.front(), after = ends ? 0 : data.back();
+      int frame = whole ? (first % frames + frames) % frames : first;
+      for (int i = 0; i < count; ++i, ++frame) {
+        if (whole && frame == frames) frame = 0;
+        buffer[i] = frame < 0 ? before : frame >= frames ? after : data[size_t(frame)];
+      }
+      return buffer;
     }
 
-   private:
     // Moves x into the sample; false where it is silent.
     bool Place(double& x) const {
       const double last = player.mLast;
       if (!std::isfinite(x)) return false;
       if (player.LoopsAsWhole(head)) {
-        x = Modulo(x, last + 1);
+        if (x < 0 || x >= last + 1) x = Modulo(x, last + 1);
         return x < last + 1;
       }
-      const bool ends =
-          !(head.inLoop && player.mLoop.on) && (!player.mLoop.on || player.mSpan.released);
-      if (ends && (x >= last || (x <= 0 && direction < 0))) return false;
+      if (Ends() && (x >= last || (x <= 0 && direction < 0))) return false;
       x = std::clamp(x, 0.0, last);
       return true;
+    }
+
+   private:
+    bool Ends() const {
+      return !(head.inLoop && player.mLoop.on) && (!player.mLoop.on || player.mSpan.released);
     }
   };
 
@@ -377,8 +384,9 @@ class VoiceSample::Player {
       const double length = player.WayThrough(head), middle = warp.width * length;
       slope = warp.Slope(position / length);
       if (position >= middle) shift = length * (1 - slope);
-      from = (kSincBefore - shift) / slope;
-      to = (player.mSample.Frames() - (kSincFrames - kSincBefore) - 1e-6 - shift) / slope;
+      const PlainSound plain = player.Plain();
+      from = (plain.from - shift) / slope;
+      to = (plain.to - shift) / slope;
       if (position < middle)
         to = std::min(to, middle);
       else
@@ -387,6 +395,27 @@ class VoiceSample::Player {
     bool Holds(double position) const { return position > from && position < to; }
     double PlaceOf(double position) const { return position * slope + shift; }
   };
+
+  double RateAt(int frame, const VoiceWaves::UnisonVoice& voice) const {
+    return std::abs(mFrames.increment[frame] * voice.ratio) * mBaseRate;
+  }
+
+  int FramesLeft(const SpliceStretch& stretch, const StraightWay& way, double position,
+                 int direction) const {
+    if (mResample) return kFramesAtOnce;
+    return stretch.FramesLeft(way.PlaceOf(position), PitchStep(direction), mSampleRate, Plain());
+  }
+
+  void PlayRun(SpliceStretch& stretch, const double* places, const double* gains, int first,
+               int count) {
+    double* const sound = mSound[0] + first;
+    if (mResample) {
+      stretch.active = false;
+      AddReads(mSample.data.data(), places, gains, sound, count);
+    } else {
+      stretch.Glide(Plain(), mSampleRate, places, gains, count, sound);
+    }
+  }
 
   Loop LoopNow() const {
     Loop loop = mLoop;
@@ -434,26 +463,45 @@ class VoiceSample::Player {
     return mResample ? head.direction : head.partnerDirection;
   }
 
-  StereoValue Read(const SampleHead& head, double position, int direction, SpliceStretch& stretch,
-                   const SampleWarp& warp, double rate, int i, bool main) const {
-    const Reader data{*this, head, direction};
-    const double length = WayThrough(head);
+  // Where all frames lie that the sinc takes in, with a little room for rounding.
+  PlainSound Plain() const {
+    return {mSample.data.data(), kSincBefore + 1e-6,
+            mSample.Frames() - (kSincFrames - kSincBefore) - 1e-6};
+  }
+
+  void Read(const Reader& data, double position, SpliceStretch& stretch, const SampleWarp& warp,
+            double rate, int i, double gain) {
+    const double length = WayThrough(data.head);
     const double inWave = std::clamp(position / length, 0.0, 1.0);
     const double at = length * warp.ToSample(inWave);
-    const double shifts[2] = {mSpan.hasFm ? mBaseRate * mFrames.phaseShift[0][i] : 0,
-                              mSpan.hasFm ? mBaseRate * mFrames.phaseShift[1][i] : 0};
-    const bool stereo = mSpan.stereoFm || shifts[0] != shifts[1];
-    if (mResample) {
+    SplicePositions splice{at, at, 0};
+    if (mResample)
       stretch.active = false;
-      const double left = data(at + shifts[0]);
-      return {left, stereo ? data(at + shifts[1]) : left};
+    else
+      splice = stretch.Step(at, PitchStep(data.direction),
+                            data.direction * rate * warp.Slope(inWave), mSampleRate, data);
+    for (int side = 0; side <= mStereo; ++side) {
+      const double shift = mSpan.hasFm ? mBaseRate * mFrames.phaseShift[side][i] : 0;
+      ReadLater(data, side, i, splice.oldPos + shift, gain * (1 - splice.weight));
+      ReadLater(data, side, i, splice.newPos + shift, gain * splice.weight);
     }
-    const SplicePositions splice = stretch.Step(
-        at, PitchStep(direction), direction * rate * warp.Slope(inWave), mSampleRate, data);
-    const bool over = !mLoop.on && (direction > 0 ? position >= mLast : position <= 0);
-    if (main && over) return {};
-    const double left = SpliceStretch::Read(splice, data, shifts[0]);
-    return {left, stereo ? SpliceStretch::Read(splice, data, shifts[1]) : left};
+  }
+
+  void ReadLater(const Reader& data, int side, int frame, double place, double gain) {
+    if (gain == 0 || !data.Place(place)) return;
+    const PlainSound plain = Plain();
+    if (place > plain.from && place < plain.to) return mReads[side].Add(frame, place, gain);
+    const int whole = int(place);
+    mSound[side][frame] +=
+        gain * ReadSound(mSample.Around(whole, LoopsAsWhole(data.head)), place - whole);
+  }
+
+  void PlayReads(Reads& reads, double* sound) const {
+    double values[Reads::kMost];
+    std::fill_n(values, reads.count, 0.0);
+    AddReads(mSample.data.data(), reads.places, reads.gains, values, reads.count);
+    for (int i = 0; i < reads.count; ++i) sound[reads.frames[i]] += values[i];
+    reads.count = 0;
   }
 
   // The gains at the ends of a loop follow the head's position; all others glide within 1 ms.
@@ -511,11 +559,13 @@ class VoiceSample::Player {
   const double mBaseRate;          // frames in a period of the base note
   const VoiceSample::Ends mKnobs;  // of the loop, without modulation
   const VoiceSample& mVoice;
-  const bool mResample;
+  const bool mResample, mStereo;
   const double mWidthPart, mGainPart;
   Loop mLoop;
   Frames mStarts, mEnds;
   bool mSteady = false;  // nothing moves the loop or bends the way through the sample
+  Frames mSound[2];      // of one head
+  Reads mReads[2];
 };
 
 bool VoiceSample::IsPlayable() const {
@@ -529,17 +579,7 @@ ZARVINE_HOT void VoiceSample::Render(OscillatorState& state, const VoiceWaves& w
   std::fill_n(frames.sound[0], frames.count, 0.0);
   std::fill_n(frames.sound[1], frames.count, 0.0);
   for (int u = 0; u < span.unison; ++u) {
-    SampleHead& head = mHeads[u];
-    const VoiceWaves::UnisonVoice voice = waves.Unison(state, span, u);
-    for (int i = 0; i < frames.count; ++i) {
-      i = player.Glide(head, i, voice, frames.sound[0], frames.sound[1]);
-      i = player.Cross(head, i, voice, frames.sound[0], frames.sound[1]);
-      if (i == frames.count) break;
-      const double fm = span.hasFm ? frames.frequencyRatio[0][i] : 1;
-      const StereoValue value = player.Step(head, i, frames.increment[i] * voice.ratio * fm);
-      frames.sound[0][i] += value.left * voice.left;
-      frames.sound[1][i] += value.right * voice.right;
-    }
+    player.Play(mHeads[u], waves.Unison(state, span, u), frames.sound[0], frames.sound[1]);
   }
   if (state.sampleVoice == mVoice) state.samplePlayhead = float(player.Playhead(mHeads[0]));
 }

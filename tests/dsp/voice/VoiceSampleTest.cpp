@@ -95,6 +95,41 @@ TEST(VoiceSample, LoopsBetweenItsPointsWithoutSteps) {
   }
 }
 
+// A loop that moves, however little, is followed frame by frame; one that rests many frames at
+// once.
+TEST(VoiceSample, ALoopSoundsTheSameWhetherItRestsOrMoves) {
+  const auto buffer = Make(24000, [](int i) { return std::sin(0.03 * i) + std::sin(0.047 * i); });
+  enum { kStretched = 1, kReversed = 2, kPingPong = 4, kShort = 8 };  // shorter than a grain
+  for (int mode = 0; mode < 12; ++mode) {
+    Sound sounds[2];
+    for (bool moves : {false, true}) {
+      SampleOscillator osc(buffer);
+      osc.resampleSample = !(mode & kStretched);
+      osc.params[kSlotSampleReverse] = bool(mode & kReversed);
+      osc.params[kSlotPingPong] = bool(mode & kPingPong);
+      osc.params[kSlotSampleLoop] = 1;
+      osc.params[kSlotSampleFadeIn] = 0.1;
+      osc.params[kSlotSampleFadeOut] = 0.3;
+      osc.loopStart = osc.params[kSlotLoopStart] = 0.1;
+      osc.loopEnd = osc.params[kSlotLoopEnd] = mode & kShort ? 0.113 : 0.4;
+      if (moves) osc.Link(kOwnLfo, kSlotLoopEnd, 2e-7);
+      for (LfoGenerator* lfo : {&osc.lfos[0], &osc.set[0].lfos[0]}) {
+        lfo->retrigMode = kLfoRetrig;
+        lfo->rate = 3;
+        lfo->gain = 1;
+      }
+      osc.Play(64);
+      osc.Render(48000);
+      sounds[moves] = osc.sound;
+    }
+    double apart = 0;
+    for (size_t i = 0; i < 48000; ++i)
+      apart = std::max(apart, std::abs(sounds[0].channels[0][i] - sounds[1].channels[0][i]));
+    EXPECT_GT(apart, 0) << mode;
+    EXPECT_LT(apart, 0.02) << mode;
+  }
+}
+
 TEST(VoiceSample, TakesANewSampleWhileItPlaysAndLeavesTheOldOneToOthers) {
   SampleOscillator osc(Make(48000, Ramp));
   std::weak_ptr<const SampleBuffer> old = osc.sample.Get();
