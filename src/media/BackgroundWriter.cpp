@@ -12,31 +12,9 @@ constexpr std::chrono::milliseconds kPause{2};  // before a busy writer is asked
 
 }  // namespace
 
-BackgroundWriter::BackgroundWriter(std::unique_ptr<Writer> writer, int channels)
-    : mWriter(std::move(writer)), mChannels(channels), mThread([this] { Run(); }) {}
+EncoderLane::EncoderLane(Encode encode) : mEncode(std::move(encode)), mThread([this] { Run(); }) {}
 
-BackgroundWriter::~BackgroundWriter() { End(); }
-
-AppendResult BackgroundWriter::AppendVideoFrame(Frame& frame, int64_t index, std::string& error) {
-  return Append(error, [&](Piece& piece) {
-    piece.isPicture = true;
-    piece.index = index;
-    std::swap(piece.picture, frame);
-  });
-}
-
-AppendResult BackgroundWriter::AppendAudio(const float* samples, int frames, int64_t first,
-                                           std::string& error) {
-  if (frames <= 0) return AppendResult::Accepted;
-  return Append(error, [&](Piece& piece) {
-    piece.isPicture = false;
-    piece.index = first;
-    piece.sound.assign(samples, samples + size_t(frames) * size_t(mChannels));
-  });
-}
-
-template <typename Fill>
-AppendResult BackgroundWriter::Append(std::string& error, Fill&& fill) {
+AppendResult EncoderLane::Append(std::string& error, const std::function<void(Piece&)>& fill) {
   std::unique_lock lock(mMutex);
   if (mHasFailed) {
     error = mError;
@@ -52,31 +30,14 @@ AppendResult BackgroundWriter::Append(std::string& error, Fill&& fill) {
   return AppendResult::Accepted;
 }
 
-bool BackgroundWriter::WaitForAll(std::string& error) {
+bool EncoderLane::WaitForAll(std::string& error) {
   std::unique_lock lock(mMutex);
   mChanged.wait(lock, [this] { return mCount == 0 || mHasFailed || mEnds; });
   if (mHasFailed) error = mError;
   return !mHasFailed;
 }
 
-bool BackgroundWriter::EndVideoStream(std::string& error) {
-  return WaitForAll(error) && mWriter->EndVideoStream(error);
-}
-
-bool BackgroundWriter::EndAudioStream(std::string& error) {
-  return WaitForAll(error) && mWriter->EndAudioStream(error);
-}
-
-bool BackgroundWriter::Finalize(std::string& error) {
-  return WaitForAll(error) && mWriter->Finalize(error);
-}
-
-void BackgroundWriter::Abort() {
-  End();
-  mWriter->Abort();
-}
-
-void BackgroundWriter::End() {
+void EncoderLane::End() {
   {
     const std::lock_guard lock(mMutex);
     mEnds = true;
@@ -85,18 +46,16 @@ void BackgroundWriter::End() {
   if (mThread.joinable()) mThread.join();
 }
 
-AppendResult BackgroundWriter::HandOver(Piece& piece, std::string& error) {
+AppendResult EncoderLane::EncodeSafely(Piece& piece, std::string& error) {
   try {
-    if (piece.isPicture) return mWriter->AppendVideoFrame(piece.picture, piece.index, error);
-    return mWriter->AppendAudio(piece.sound.data(), int(piece.sound.size()) / mChannels,
-                                piece.index, error);
+    return mEncode(piece, error);
   } catch (const std::exception& exception) {
     error = exception.what();
     return AppendResult::Failed;
   }
 }
 
-void BackgroundWriter::Run() {
+void EncoderLane::Run() {
   std::unique_lock lock(mMutex);
   while (true) {
     mChanged.wait(lock, [this] { return mEnds || mCount > 0; });
@@ -104,7 +63,7 @@ void BackgroundWriter::Run() {
     Piece& piece = mPieces[mFirst];
     lock.unlock();
     std::string error;
-    const AppendResult result = HandOver(piece, error);
+    const AppendResult result = EncodeSafely(piece, error);
     if (result == AppendResult::Busy) std::this_thread::sleep_for(kPause);
     lock.lock();
     if (result == AppendResult::Busy) continue;
@@ -117,6 +76,51 @@ void BackgroundWriter::Run() {
     mChanged.notify_all();
     if (mHasFailed) return;
   }
+}
+
+BackgroundWriter::BackgroundWriter(std::unique_ptr<Writer> writer, int channels)
+    : mWriter(std::move(writer)),
+      mChannels(channels),
+      mPictures([this](EncoderLane::Piece& piece, std::string& error) {
+        return mWriter->AppendVideoFrame(piece.picture, piece.index, error);
+      }),
+      mSounds([this](EncoderLane::Piece& piece, std::string& error) {
+        return mWriter->AppendAudio(piece.sound.data(), int(piece.sound.size()) / mChannels,
+                                    piece.index, error);
+      }) {}
+
+AppendResult BackgroundWriter::AppendVideoFrame(Frame& frame, int64_t index, std::string& error) {
+  return mPictures.Append(error, [&](EncoderLane::Piece& piece) {
+    piece.index = index;
+    std::swap(piece.picture, frame);
+  });
+}
+
+AppendResult BackgroundWriter::AppendAudio(const float* samples, int frames, int64_t first,
+                                           std::string& error) {
+  if (frames <= 0) return AppendResult::Accepted;
+  return mSounds.Append(error, [&](EncoderLane::Piece& piece) {
+    piece.index = first;
+    piece.sound.assign(samples, samples + size_t(frames) * size_t(mChannels));
+  });
+}
+
+bool BackgroundWriter::EndVideoStream(std::string& error) {
+  return mPictures.WaitForAll(error) && mWriter->EndVideoStream(error);
+}
+
+bool BackgroundWriter::EndAudioStream(std::string& error) {
+  return mSounds.WaitForAll(error) && mWriter->EndAudioStream(error);
+}
+
+bool BackgroundWriter::Finalize(std::string& error) {
+  return mSounds.WaitForAll(error) && mPictures.WaitForAll(error) && mWriter->Finalize(error);
+}
+
+void BackgroundWriter::Abort() {
+  mPictures.End();
+  mSounds.End();
+  mWriter->Abort();
 }
 
 }  // namespace ZarvineVideoMedia

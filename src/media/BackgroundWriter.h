@@ -2,6 +2,7 @@
 
 #include <array>
 #include <condition_variable>
+#include <functional>
 #include <mutex>
 #include <thread>
 
@@ -9,12 +10,43 @@
 
 namespace ZarvineVideoMedia {
 
-// Lets another writer encode on a thread of its own, while its user makes the next pictures. It is
-// busy while a few of them wait. An error of the other writer comes with the next call.
+// What waits for a thread that encodes it.
+class EncoderLane {
+ public:
+  struct Piece {  // keeps its memory for the next one
+    int64_t index = 0;
+    Frame picture;
+    std::vector<float> sound;
+  };
+  using Encode = std::function<AppendResult(Piece&, std::string& error)>;
+
+  explicit EncoderLane(Encode encode);
+  ~EncoderLane() { End(); }
+
+  // Busy while a few pieces wait. An error of an earlier one comes now.
+  AppendResult Append(std::string& error, const std::function<void(Piece&)>& fill);
+  bool WaitForAll(std::string& error);
+  void End();  // what still waits is dropped
+
+ private:
+  void Run();
+  AppendResult EncodeSafely(Piece& piece, std::string& error);
+
+  const Encode mEncode;
+  std::array<Piece, 8> mPieces;  // a ring
+  std::mutex mMutex;             // of what follows
+  std::condition_variable mChanged;
+  size_t mFirst = 0, mCount = 0;  // of the pieces that wait
+  bool mEnds = false, mHasFailed = false;
+  std::string mError;
+  std::thread mThread;
+};
+
+// Lets another writer encode on threads of its own, one for pictures and one for sound, while its
+// user makes the next ones.
 class BackgroundWriter final : public Writer {
  public:
   BackgroundWriter(std::unique_ptr<Writer> writer, int channels);
-  ~BackgroundWriter() override;
 
   AppendResult AppendVideoFrame(Frame& frame, int64_t index, std::string& error) override;
   AppendResult AppendAudio(const float* samples, int frames, int64_t first,
@@ -26,29 +58,9 @@ class BackgroundWriter final : public Writer {
   void Abort() override;
 
  private:
-  struct Piece {  // keeps its memory for the next one
-    bool isPicture = false;
-    int64_t index = 0;
-    Frame picture;
-    std::vector<float> sound;
-  };
-
-  template <typename Fill>
-  AppendResult Append(std::string& error, Fill&& fill);
-  bool WaitForAll(std::string& error);
-  AppendResult HandOver(Piece& piece, std::string& error);
-  void Run();
-  void End();
-
-  const std::unique_ptr<Writer> mWriter;  // the thread's while pieces wait
+  const std::unique_ptr<Writer> mWriter;  // the lanes' while pieces wait
   const int mChannels;
-  std::array<Piece, 8> mPieces;  // a ring
-  std::mutex mMutex;             // of what follows
-  std::condition_variable mChanged;
-  size_t mFirst = 0, mCount = 0;  // of the pieces that wait
-  bool mEnds = false, mHasFailed = false;
-  std::string mError;
-  std::thread mThread;
+  EncoderLane mPictures, mSounds;
 };
 
 }  // namespace ZarvineVideoMedia

@@ -53,6 +53,7 @@ enum class AppendResult {
   Failed,
 };
 
+// Pictures and sound may come from a thread each.
 class Writer {
  public:
   virtual ~Writer() = default;  // an unfinished file is the caller's to delete

@@ -25,10 +25,10 @@ class SlowWriter : public Writer {
  public:
   SlowWriter(Log& log, int patience) : mLog(log), mPatience(patience) {}
   AppendResult AppendVideoFrame(Frame&, int64_t index, std::string&) override {
-    return Take(mLog.pictures, index);
+    return Take(mLog.pictures, index, mPictureOffers);
   }
   AppendResult AppendAudio(const float*, int, int64_t first, std::string&) override {
-    return Take(mLog.sounds, first);
+    return Take(mLog.sounds, first, mSoundOffers);
   }
   bool EndVideoStream(std::string&) override { return ++mLog.ended == 2; }
   bool EndAudioStream(std::string&) override { return ++mLog.ended == 1; }
@@ -36,14 +36,14 @@ class SlowWriter : public Writer {
   void Abort() override { mLog.isAborted = true; }
 
  private:
-  AppendResult Take(std::vector<int64_t>& taken, int64_t index) {
-    if (mPatience == 0 || ++mOffers % mPatience != 0) return AppendResult::Busy;
+  AppendResult Take(std::vector<int64_t>& taken, int64_t index, int& offers) {
+    if (mPatience == 0 || ++offers % mPatience != 0) return AppendResult::Busy;
     taken.push_back(index);
     return AppendResult::Accepted;
   }
   Log& mLog;
   const int mPatience;  // 0: takes nothing
-  int mOffers = 0;
+  int mPictureOffers = 0, mSoundOffers = 0;
 };
 
 // Each look at the clock takes a second.

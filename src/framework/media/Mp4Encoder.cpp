@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 #include <thread>
 
 extern "C" {
@@ -51,15 +52,17 @@ struct Mp4Encoder::Streams {
     AVStream* stream = nullptr;
     AVCodecContext* encoder = nullptr;
     AVFrame* frame = av_frame_alloc();
+    AVPacket* packet = av_packet_alloc();
 
     ~Stream() {
+      av_packet_free(&packet);
       avcodec_free_context(&encoder);
       av_frame_free(&frame);
     }
     bool Open(AVFormatContext* file, const AVCodec* codec) {
       if (file->oformat->flags & AVFMT_GLOBALHEADER) encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
       stream = avformat_new_stream(file, nullptr);
-      if (!stream || !frame || avcodec_open2(encoder, codec, nullptr) < 0) return false;
+      if (!stream || !frame || !packet || avcodec_open2(encoder, codec, nullptr) < 0) return false;
       stream->time_base = encoder->time_base;
       return avcodec_parameters_from_context(stream->codecpar, encoder) >= 0;
     }
@@ -67,7 +70,6 @@ struct Mp4Encoder::Streams {
 
   ~Streams() {
     swr_free(&toPlanes);
-    av_packet_free(&packet);
     if (file) avio_closep(&file->pb);
     avformat_free_context(file);
   }
@@ -75,19 +77,23 @@ struct Mp4Encoder::Streams {
   // Null: the stream ends.
   bool Encode(Stream& to, const AVFrame* frame) {
     if (avcodec_send_frame(to.encoder, frame) < 0) return false;
+    AVPacket* packet = to.packet;
     for (;;) {
       const int result = avcodec_receive_packet(to.encoder, packet);
-      if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return file->pb->error >= 0;
+      if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) break;
       if (result < 0) return false;
       if (&to == &pictures) packet->duration = 1;  // the encoder leaves it open
       av_packet_rescale_ts(packet, to.encoder->time_base, to.stream->time_base);
       packet->stream_index = to.stream->index;
+      const std::lock_guard lock(fileLock);
       if (av_interleaved_write_frame(file, packet) < 0) return false;
     }
+    const std::lock_guard lock(fileLock);
+    return file->pb->error >= 0;
   }
 
   AVFormatContext* file = nullptr;
-  AVPacket* packet = av_packet_alloc();
+  std::mutex fileLock;  // while it is written to
   Stream pictures, sound;
   SwrContext* toPlanes = nullptr;
   int filled = 0;       // frames in `sound.frame`, which the encoder wants full

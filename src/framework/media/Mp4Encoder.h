@@ -8,7 +8,8 @@
 
 namespace iplug {
 
-// Writes an MP4 file: H.264 pictures at a steady rate and AAC sound. One thread at a time.
+// Writes an MP4 file: H.264 pictures at a steady rate and AAC sound. Pictures and sound may come
+// from a thread each.
 class Mp4Encoder {
  public:
   struct Format {
