@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <vector>
+
+#include "dsp/HotLoops.h"
 
 namespace zarvine {
 
@@ -27,6 +30,28 @@ std::vector<Between> Spread(int count, int pixels, double scale, int step) {
   return places;
 }
 
+using Pixel = float __attribute__((vector_size(16)));
+using Bytes = uint8_t __attribute__((vector_size(4)));
+
+// A row between two of the frame.
+ZARVINE_HOT void MixRows(const uint8_t* __restrict above, const uint8_t* __restrict below,
+                         float share, float* __restrict mixed, size_t count) {
+  for (size_t i = 0; i < count; ++i) {
+    mixed[i] = float(above[i]) + share * float(below[i] - above[i]);
+  }
+}
+
+ZARVINE_HOT void MixColumns(const float* mixed, const Between* columns, uint8_t* to, int count) {
+  for (int i = 0; i < count; ++i, to += 4) {
+    Pixel left, right;
+    std::memcpy(&left, mixed + columns[i].first, sizeof left);
+    std::memcpy(&right, mixed + columns[i].second, sizeof right);
+    const Pixel pixel = left + columns[i].share * (right - left) + 0.5f;
+    const Bytes bytes = __builtin_convertvector(pixel, Bytes);
+    std::memcpy(to, &bytes, sizeof bytes);
+  }
+}
+
 }  // namespace
 
 void BlitCover(Frame& picture, const TileRect& rect, const Frame& frame) {
@@ -35,24 +60,15 @@ void BlitCover(Frame& picture, const TileRect& rect, const Frame& frame) {
       std::max(double(rect.Height()) / frame.height, double(rect.Width()) / frame.width);
   const std::vector<Between> columns = Spread(rect.Width(), frame.width, scale, 4);
   const std::vector<Between> rows = Spread(rect.Height(), frame.height, scale, frame.width * 4);
-  std::vector<float> mixed(size_t(frame.width) * 4);  // a row between two of the frame
+  std::vector<float> mixed(size_t(frame.width) * 4);
   for (int y = 0; y < rect.Height(); ++y) {
     const Between& row = rows[size_t(y)];
-    const uint8_t* above = frame.pixels.data() + row.first;
-    const uint8_t* below = frame.pixels.data() + row.second;
-    for (size_t i = 0; i < mixed.size(); ++i) {
-      mixed[i] = float(above[i]) + row.share * float(below[i] - above[i]);
-    }
-    uint8_t* to = picture.pixels.data() +
-                  (size_t(rect.top + y) * size_t(picture.width) + size_t(rect.left)) * 4;
-    for (const Between& column : columns) {
-      const float* left = mixed.data() + column.first;
-      const float* right = mixed.data() + column.second;
-      for (int c = 0; c < 3; ++c) {
-        to[c] = uint8_t(left[c] + column.share * (right[c] - left[c]) + 0.5f);
-      }
-      to += 4;
-    }
+    MixRows(frame.pixels.data() + row.first, frame.pixels.data() + row.second, row.share,
+            mixed.data(), mixed.size());
+    MixColumns(mixed.data(), columns.data(),
+               picture.pixels.data() +
+                   (size_t(rect.top + y) * size_t(picture.width) + size_t(rect.left)) * 4,
+               rect.Width());
   }
 }
 
