@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
-#include <future>
+#include <deque>
 #include <system_error>
 
 #include "dsp/voice/Voice.h"
@@ -91,10 +91,10 @@ class LentWaveforms {
   Zarvine& mSynth;
 };
 
-// A picture with its sound, which is composed while the next sound is played.
-struct NextPicture {
-  int64_t index = 0, firstFrame = 0;
-  std::vector<float> sound;
+// The sound of a picture that is being drawn while the engine plays on.
+struct PictureSound {
+  int64_t index, firstFrame;
+  std::vector<float> samples;
 };
 
 bool RenderPictures(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob& job,
@@ -103,12 +103,13 @@ bool RenderPictures(Zarvine& synth, RenderedStretch& stretch, const OfflineRende
   const LentWaveforms lent(synth, painter.waveforms);
   const double framesPerPicture = double(stretch.Rate()) / Mp4RenderEncoder::kFrameRate;
   ZarvineVideoMedia::Frame picture;
-  NextPicture next;
-  std::future<bool> composed;
-  const auto queueComposed = [&] {
-    return !composed.valid() ||
-           (composed.get() &&
-            encoder.QueueAudioVideo(picture, next.index, std::move(next.sound), next.firstFrame));
+  std::deque<PictureSound> sounds;  // of the pictures that are under way
+  const auto queueOldest = [&] {
+    if (!painter.Finish(picture, state.error)) return false;
+    PictureSound sound = std::move(sounds.front());
+    sounds.pop_front();
+    return encoder.QueueAudioVideo(picture, sound.index, std::move(sound.samples),
+                                   sound.firstFrame);
   };
   for (int64_t index = 0; !stretch.AtEnd(); ++index) {
     const int64_t first = stretch.Position();
@@ -126,15 +127,16 @@ bool RenderPictures(Zarvine& synth, RenderedStretch& stretch, const OfflineRende
       };
       if (state.cancel || !stretch.RenderBlock(most, sound, look)) return false;
     }
-    if (!queueComposed()) return false;
-    next = {index, first, std::move(sound)};
-    painter.Look(sources);
-    composed =
-        std::async(std::launch::async, [&] { return painter.ComposeFrame(picture, state.error); });
+    if (painter.UnderWay() == VideoSynthRender::kMostPictures && !queueOldest()) return false;
+    painter.Begin(sources, std::move(picture));
+    sounds.push_back({index, first, std::move(sound)});
     state.progress = kShareOfFrames * stretch.Progress();
     if (job.progress) job.progress(state.progress);
   }
-  return queueComposed();
+  while (painter.UnderWay() > 0) {
+    if (!queueOldest()) return false;
+  }
+  return true;
 }
 
 bool RenderMp4(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob& job) {

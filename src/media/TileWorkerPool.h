@@ -11,12 +11,17 @@
 
 namespace zarvine {
 
+// For tiles. One processor is left to the audio device and the window.
+inline int UsualTileThreads() {
+  return std::clamp(int(std::thread::hardware_concurrency()) - 1, 1, 4);
+}
+
 // Draws the tiles of a picture side by side, on a few threads that start with the first picture.
 // Each tile keeps a `Tile` from picture to picture, such as its open video.
 template <typename Tile>
 class TileWorkerPool {
  public:
-  explicit TileWorkerPool(int tiles, int threads = UsualThreads())
+  explicit TileWorkerPool(int tiles, int threads = UsualTileThreads())
       : mTiles(size_t(tiles)), mThreadCount(threads) {}
 
   // job(index, Tile&) for each tile. What one of them throws is thrown here when all are done.
@@ -36,11 +41,6 @@ class TileWorkerPool {
   }
 
   Tile& operator[](int index) { return mTiles[size_t(index)]; }  // while nothing runs
-
-  // One processor is left to the audio device and the window.
-  static int UsualThreads() {
-    return std::clamp(int(std::thread::hardware_concurrency()) - 1, 1, 4);
-  }
 
  private:
   std::vector<Tile> mTiles;

@@ -1,9 +1,13 @@
 #include "media/VideoSynthRender.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
+#include <system_error>
 #include <utility>
+
+#include "media/TileWorkerPool.h"
 
 namespace zarvine {
 
@@ -30,7 +34,21 @@ void Fill(Frame& picture, const TileRect& rect) {
 }  // namespace
 
 VideoSynthRender::VideoSynthRender(int width, int height, const std::atomic<bool>& cancel)
-    : mWidth(width), mHeight(height), mCancel(cancel) {}
+    : mWidth(width), mHeight(height), mCancel(cancel) {
+  try {
+    for (int i = 0; i < UsualTileThreads(); ++i) mThreads.emplace_back([this] { Draw(); });
+  } catch (const std::system_error&) {  // the others, or else Finish, do its work
+  }
+}
+
+VideoSynthRender::~VideoSynthRender() {
+  {
+    const std::lock_guard lock(mMutex);
+    mEnds = true;
+  }
+  mChanged.notify_all();
+  for (std::thread& thread : mThreads) thread.join();
+}
 
 void VideoSynthRender::PadSilence(int frames) {
   const auto pad = [&](auto& rings, std::atomic<uint32_t>& written) {
@@ -43,64 +61,111 @@ void VideoSynthRender::PadSilence(int frames) {
   pad(waveforms.tracks, waveforms.writtenTracks);
 }
 
-void VideoSynthRender::Look(const PictureSources& sources) {
+void VideoSynthRender::Begin(const PictureSources& sources, Frame memory) {
+  Picture& picture = Get(mCount);  // nobody else knows of it yet
+  picture.frame = std::move(memory);
+  picture.frame.width = mWidth;
+  picture.frame.height = mHeight;
+  picture.frame.pixels.resize(size_t(mWidth) * size_t(mHeight) * 4);
   const auto isActive = [&](int i) {
     return i < kOscillators ? sources.oscillators[size_t(i)].active
                             : sources.tracks[size_t(i - kOscillators)];
   };
   int count = 0, place = 0;
   for (int i = 0; i < kTiles; ++i) count += isActive(i);
+  if (count == 0) Fill(picture.frame, {0, 0, mWidth, mHeight});  // else the tiles cover all of it
   for (int i = 0; i < kTiles; ++i) {
-    Tile& tile = mTiles[i];
-    if (!isActive(i)) {
-      tile = {};
-      continue;
-    }
-    tile.rect = ComputeTileRect(place++, count, mWidth, mHeight);
+    View& view = picture.views[size_t(i)];
+    view.rect = isActive(i) ? ComputeTileRect(place++, count, mWidth, mHeight) : TileRect{};
     const bool isOscillator = i < kOscillators;
-    if (isOscillator) tile.info = sources.oscillators[size_t(i)];
-    if (!tile.info.videoPath.empty()) continue;
-    tile.reader.reset();
+    if (isOscillator) view.info = sources.oscillators[size_t(i)];
+    if (!isActive(i) || !view.info.videoPath.empty()) continue;
     ReadSnapshot(isOscillator ? waveforms.oscillators[size_t(i)]
                               : waveforms.tracks[size_t(i - kOscillators)],
-                 tile.wave);
+                 view.wave);
   }
+  picture.waiting = (1u << kTiles) - 1;
+  picture.unfinished = kTiles;
+  {
+    const std::lock_guard lock(mMutex);
+    ++mCount;
+  }
+  mChanged.notify_all();
 }
 
-bool VideoSynthRender::ComposeFrame(Frame& picture, std::string& error) {
-  picture.width = mWidth;
-  picture.height = mHeight;
-  picture.pixels.resize(size_t(mWidth) * size_t(mHeight) * 4);
-  std::atomic<bool> isEmpty{true};  // else the tiles cover all of it
-  mTiles.Run([&](int index, Tile& tile) {
-    if (mCancel || tile.rect.Width() < 1) return;
-    isEmpty = false;
-    RenderTile(index, tile, picture);
-  });
-  if (isEmpty) Fill(picture, {0, 0, mWidth, mHeight});
-  for (int i = 0; i < kTiles; ++i) {
-    if (mTiles[i].error.empty()) continue;
-    error = std::exchange(mTiles[i].error, "");
+bool VideoSynthRender::Finish(Frame& picture, std::string& error) {
+  std::unique_lock lock(mMutex);
+  Picture& oldest = Get(0);
+  while (oldest.unfinished > 0) {
+    if (!DrawNext(lock)) mChanged.wait(lock);
+  }
+  mFirst = (mFirst + 1) % kMostPictures;
+  --mCount;
+  lock.unlock();
+  if (oldest.thrown) std::rethrow_exception(std::exchange(oldest.thrown, nullptr));
+  std::swap(picture, oldest.frame);
+  for (View& view : oldest.views) {
+    if (view.error.empty()) continue;
+    error = std::exchange(view.error, "");
     return false;
   }
   return !mCancel;
 }
 
-void VideoSynthRender::RenderTile(int index, Tile& tile, Frame& picture) {
-  if (tile.info.videoPath.empty()) {
-    Fill(picture, tile.rect);
-    return DrawWaveform(picture, tile.rect, tile.wave,
+void VideoSynthRender::Draw() {
+  std::unique_lock lock(mMutex);
+  while (!mEnds) {
+    if (!DrawNext(lock)) mChanged.wait(lock);
+  }
+}
+
+// Each tile goes through the pictures in order, whoever draws it. False: there is nothing to do.
+bool VideoSynthRender::DrawNext(std::unique_lock<std::mutex>& lock) {
+  uint32_t taken = mDrawn;
+  for (size_t i = 0; i < mCount; ++i) {
+    Picture& picture = Get(i);
+    const uint32_t free = picture.waiting & ~taken;
+    taken |= picture.waiting;
+    if (free == 0) continue;
+    const int index = std::countr_zero(free);
+    const uint32_t tile = 1u << index;
+    picture.waiting &= ~tile;
+    mDrawn |= tile;
+    lock.unlock();
+    std::exception_ptr thrown;
+    try {
+      if (!mCancel) DrawTile(index, picture.views[size_t(index)], picture.frame);
+    } catch (...) {
+      thrown = std::current_exception();
+    }
+    lock.lock();
+    if (thrown) picture.thrown = thrown;
+    mDrawn &= ~tile;
+    --picture.unfinished;
+    mChanged.notify_all();
+    return true;
+  }
+  return false;
+}
+
+void VideoSynthRender::DrawTile(int index, View& view, Frame& picture) {
+  Tile& tile = mTiles[size_t(index)];
+  if (view.rect.Width() < 1 || view.info.videoPath.empty()) tile = {};
+  if (view.rect.Width() < 1) return;
+  if (view.info.videoPath.empty()) {
+    Fill(picture, view.rect);
+    return DrawWaveform(picture, view.rect, view.wave,
                         index < kOscillators ? kOscillatorWave : kTrackWave);
   }
   std::string error;
-  if (ShowVideo(tile, error)) return BlitCover(picture, tile.rect, *tile.frame);
-  tile.error = "OSC " + std::to_string(index + 1) + ": " + error;
+  if (ShowVideo(tile, view, error)) return BlitCover(picture, view.rect, *tile.frame);
+  view.error = "OSC " + std::to_string(index + 1) + ": " + error;
 }
 
 // Leaves the frame of the moment in the tile.
-bool VideoSynthRender::ShowVideo(Tile& tile, std::string& error) {
-  const OscillatorTileInfo& info = tile.info;
-  const int wanted = std::min(kLargestFrame, 2 * std::max(tile.rect.Width(), tile.rect.Height()));
+bool VideoSynthRender::ShowVideo(Tile& tile, const View& view, std::string& error) {
+  const OscillatorTileInfo& info = view.info;
+  const int wanted = std::min(kLargestFrame, 2 * std::max(view.rect.Width(), view.rect.Height()));
   if (!tile.reader || tile.path != info.videoPath || tile.maxDimension != wanted) {
     tile.path = info.videoPath;
     tile.maxDimension = wanted;

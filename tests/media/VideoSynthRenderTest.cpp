@@ -68,8 +68,8 @@ class VideoSynth : public testing::Test {
   const std::atomic<bool> cancel{false};
   VideoSynthRender render{400, 400, cancel};
   bool Compose() {
-    render.Look(sources);
-    return render.ComposeFrame(picture, error);
+    render.Begin(sources, std::move(picture));
+    return render.Finish(picture, error);
   }
   PictureSources sources;
   Frame picture;
