@@ -57,7 +57,9 @@ SharedFrame Render(const std::string& path, const ImageSampleSettings& settings)
   ImageToSampleEngine engine;
   std::string error;
   std::vector<uint32_t> picture;
-  if (!engine.LoadImage(path, error) || !engine.BeginPreview(settings, kWidth, kHeight)) return {};
+  if (!engine.LoadImage(path, error)) return {};
+  engine.Orient(settings.orientation);
+  if (!engine.BeginPreview(settings, kWidth, kHeight)) return {};
   while (engine.StepPreview(12, picture) == ImageToSampleEngine::Progress::Working) {
   }
   auto frame = std::make_shared<ZarvineVideoMedia::Frame>();
@@ -75,7 +77,8 @@ SharedFrame RenderImageOscillatorFrame(const std::string& picture,
   if (!IsImageFile(picture)) return {};
   std::ostringstream key;  // what changes the energy
   key << picture << '|' << settings.mode << '|' << settings.exposureEv << '|' << settings.contrast
-      << '|' << settings.hueShift << '|' << settings.depth << '|' << settings.negativeGamma;
+      << '|' << settings.hueShift << '|' << settings.depth << '|' << settings.negativeGamma << '|'
+      << settings.orientation;
   if (SharedFrame known = Cache().Find(key.str())) return known;
   SharedFrame frame = Render(picture, settings);
   if (frame) Cache().Keep(key.str(), frame);

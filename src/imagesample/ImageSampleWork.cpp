@@ -36,6 +36,7 @@ void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string
   mIsPreview = mIsImported = false;
   mIsStale = true;
   if (!engine.LoadImage(picture, status)) return;
+  engine.Orient(settings.orientation);
   status = "Processing image...";
   BeginPicture();
   mDelay = kReadingTime;
@@ -84,6 +85,7 @@ void ImageSampleWork::ForgetSound(const std::string& newStatus) {
 void ImageSampleWork::Transform(ImageToSampleEngine::Turn turn) {
   if (!HasImage()) return;
   engine.TransformImage(turn);
+  settings.orientation = AfterTurn(settings.orientation, turn);
   ShowChange("Image transformed — Play or Import to generate audio.");
 }
 

@@ -103,6 +103,27 @@ void ImageToSampleEngine::TransformImage(Turn turn) {
   mIsPreviewing = false;
 }
 
+void ImageToSampleEngine::Orient(int orientation) {
+  if (orientation & 4) TransformImage(Turn::Mirror);
+  for (int i = 0; i < (orientation & 3); ++i) TransformImage(Turn::Right);
+}
+
+int AfterTurn(int orientation, ImageToSampleEngine::Turn turn) {
+  using Turn = ImageToSampleEngine::Turn;
+  const int turns = orientation & 3, mirrored = orientation & 4;
+  switch (turn) {
+    case Turn::Left:
+      return mirrored | ((turns + 3) & 3);
+    case Turn::Right:
+      return mirrored | ((turns + 1) & 3);
+    case Turn::Mirror:  // turns before it count the other way round
+      return (mirrored ^ 4) | (-turns & 3);
+    case Turn::Flip:
+      return (mirrored ^ 4) | ((2 - turns) & 3);
+  }
+  return orientation;
+}
+
 bool ImageToSampleEngine::BeginPreview(const ImageSampleSettings& settings, int columns, int rows) {
   if (!HasImage() || columns < 1 || rows < 1) return false;
   mSound.Stop();  // it reads the field

@@ -23,6 +23,7 @@ class ImageToSampleEngine {
   // Every failure leaves no picture, and a sentence in `error`.
   bool LoadImage(const std::string& path, std::string& error);
   void TransformImage(Turn turn);
+  void Orient(int orientation);  // of a picture just loaded; see ImageSampleSettings
   bool HasImage() const { return mPicture.width > 0; }
   const iplug::Picture& Source() const { return mPicture; }
   const std::string& SourcePath() const { return mSourcePath; }
@@ -59,6 +60,9 @@ class ImageToSampleEngine {
   int mNextPaintedRow = 0;
   std::vector<uint32_t> mColours, mPainted;
 };
+
+// The orientation of a picture that had another one before it was turned.
+int AfterTurn(int orientation, ImageToSampleEngine::Turn turn);
 
 // The colours of energies 0..1, evenly spaced: dark blue, violet, white.
 std::vector<uint32_t> EnergyColours(float contrast);

@@ -23,6 +23,7 @@ struct ImageSampleSettings {
   uint16_t pitchClassMask = 4095;          // bit 0 is C
   float cropOffset = 0;                    // of the part that is cut out
   float imageZoom = 1;
+  int orientation = 0;  // quarter turns to the right, and 4 more if it was mirrored before them
 
   bool operator==(const ImageSampleSettings&) const = default;
 };

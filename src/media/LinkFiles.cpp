@@ -171,6 +171,7 @@ ImageSource ResolveImageSource(const std::string& samplePath, const SampleFolder
     VisitSettings(image.settings, [&](auto& value, auto min, auto max) {
       if (next < lines.size()) Parse(lines[next++], value, min, max);
     });
+    if (next < lines.size()) Parse(lines[next], image.settings.orientation, 0, 7);
     if (IsFile(image.path) && IsImageFile(image.path)) return image;
   }
   return {FindByName(path, folders, "image_", {"/Images", "/Image"},
@@ -189,6 +190,8 @@ bool WriteImageLink(const std::string& samplePath, const std::string& imagePath,
   std::string text = imagePath + kLineEnd;
   if (settings) {
     VisitSettings(*settings, [&](auto value, auto...) { text += Format(value) + kLineEnd; });
+    // Older versions stop reading before it.
+    if (settings->orientation != 0) text += Format(settings->orientation) + kLineEnd;
   }
   return iplug::WriteWholeFile(samplePath + kImageLink, text);
 }

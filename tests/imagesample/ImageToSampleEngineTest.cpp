@@ -175,6 +175,24 @@ TEST_F(ImageToSample, TurnsPicturesAndBack) {
   EXPECT_EQ(engine.Source().rgba, first);
 }
 
+TEST_F(ImageToSample, APictureIsTurnedAgainAsItWasLeft) {
+  const std::string path = Draw(30, 20, [](int x, int y) { return (x * 7 + y * 3) % 256; });
+  ASSERT_TRUE(engine.LoadImage(path, error));
+  int orientation = 0, seen = 0;
+  // Two rounds pass through all eight orientations.
+  for (const int turn : {0, 0, 0, 2, 0, 1, 1, 1, 3, 0, 3, 1, 2, 0, 2, 3}) {
+    engine.TransformImage(ImageToSampleEngine::Turn(turn));
+    orientation = AfterTurn(orientation, ImageToSampleEngine::Turn(turn));
+    seen |= 1 << orientation;
+    ImageToSampleEngine again;
+    ASSERT_TRUE(again.LoadImage(path, error));
+    again.Orient(orientation);
+    EXPECT_EQ(again.Source().width, engine.Source().width);
+    EXPECT_EQ(again.Source().rgba, engine.Source().rgba) << orientation;
+  }
+  EXPECT_EQ(seen, 255);
+}
+
 TEST_F(ImageToSample, SaysWhyAPictureCannotBeLoaded) {
   ASSERT_TRUE(engine.LoadImage(Draw(4000, 1000, [](int, int) { return 9; }), error));
   EXPECT_EQ(engine.Source().width, 2048);

@@ -208,6 +208,7 @@ TEST_F(OscillatorSamples, APictureComesBackWithItsSettings) {
   settings.negativeGamma = true;
   settings.pitchClassMask = 1;
   settings.imageZoom = 0.125f;
+  settings.orientation = 6;
   ASSERT_TRUE(synth.LoadOscillatorSample(0, sample));
   ASSERT_TRUE(synth.WriteImageLink(0, picture, &settings));
   const std::string kept = user / "Imported Samples/Images/Glass_1.png";
