@@ -69,8 +69,8 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
   void OnMouseOver(float x, float y, const IMouseMod&) override { pointer.Hover(x, y); }
   bool GetWantsGestures() const override { return !IsHidden(); }
   bool OnGesture(const IGestureInfo& info) override { return pinch.Take(info); }
-  void OnPopupMenuSelection(IPopupMenu*, int) override {}  // the menus do it themselves
-  void OnTextEntryCompletion(const std::string& text, int) override { menus.TakeText(text); }
+  void OnPopupMenuSelection(IPopupMenu*) override {}  // the menus do it themselves
+  void OnTextEntryCompletion(const std::string& text) override { menus.TakeText(text); }
   void Hide(bool hide) override;
   void OnResize() override;
   void Draw(IGraphics& g) override;

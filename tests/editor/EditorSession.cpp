@@ -256,14 +256,9 @@ void EditorSession::PrintControls(std::ostream& out) {
   out << "class\ttag\tparameter\tleft\ttop\tright\tbottom\thidden\tdisabled\n";
   IGraphics& graphics = Editor().Graphics();
   graphics.ForAllControlsFunc([&](IControl* control) {
-    std::string params;
-    for (int slot = 0; slot < control->SlotCount(); ++slot) {
-      const int param = control->GetParamIdx(slot);
-      if (param >= 0) params += (params.empty() ? "" : ",") + std::to_string(param);
-    }
-    out << ClassName(*control) << "\t" << graphics.TagOf(control) << "\t"
-        << (params.empty() ? "-1" : params) << "\t" << Rect(control->mRECT) << "\t"
-        << control->IsHidden() << "\t" << control->mIgnoreMouse << "\n";
+    out << ClassName(*control) << "\t" << graphics.TagOf(control) << "\t" << control->GetParamIdx()
+        << "\t" << Rect(control->mRECT) << "\t" << control->IsHidden() << "\t"
+        << control->mIgnoreMouse << "\n";
   });
 }
 

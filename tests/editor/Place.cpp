@@ -41,12 +41,9 @@ bool FindPress(TestEditor& editor, const IControl* control, TestEditor::Point& a
 
 // Neither the caption nor the companion of a knob, which both editions have.
 bool SetsParam(const IControl* control, int param) {
-  for (int slot = 0; slot < control->SlotCount(); ++slot) {
-    if (control->GetParamIdx(slot) != param) continue;
-    const std::string kind = ClassName(*control);
-    return kind != "ForwardingCaptionControl" && kind != "ModMultiplierKnob";
-  }
-  return false;
+  if (control->GetParamIdx() != param) return false;
+  const std::string kind = ClassName(*control);
+  return kind != "ForwardingCaptionControl" && kind != "ModMultiplierKnob";
 }
 
 // The largest one that takes a press.

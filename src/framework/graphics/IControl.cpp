@@ -10,16 +10,13 @@
 namespace iplug::igraphics {
 
 IControl::IControl(const IRECT& rect, int param, ActionFunction action)
-    : mRECT(rect), mTargetRECT(rect), mSlots(1), mAction(std::move(action)) {
-  mSlots[0].param = param;
-}
+    : mRECT(rect), mTargetRECT(rect), mParam(param), mAction(std::move(action)) {}
 
 IControl::~IControl() = default;
 
 void IControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
-  const int valIdx = GetValIdxForPos(x, y);
-  if (valIdx < 0 || !GetParam(valIdx)) return OnMouseDown(x, y, mod);
-  SetValueToDefault(valIdx);
+  if (!GetParam()) return OnMouseDown(x, y, mod);
+  SetValueToDefault();
 }
 
 void IControl::OnMouseOver(float, float, const IMouseMod&) {
@@ -38,53 +35,35 @@ void IControl::OnDropMultiple(const std::vector<std::string>& paths) {
   if (!paths.empty()) OnDrop(paths.front());
 }
 
-void IControl::OnPopupMenuSelection(IPopupMenu* menu, int valIdx) {
-  if (!menu || menu->ChosenIndex() < 0 || valIdx < 0 || valIdx >= SlotCount()) return;
-  if (const IParam* param = GetParam(valIdx)) {
-    SetValueFromUserInput(param->Normalize(menu->ChosenIndex()), valIdx);
-  }
+void IControl::OnPopupMenuSelection(IPopupMenu* menu) {
+  const IParam* param = GetParam();
+  if (!param || !menu || menu->ChosenIndex() < 0) return;
+  SetValueFromUserInput(param->Normalize(menu->ChosenIndex()));
 }
 
-void IControl::SetValueFromUserInput(double value, int valIdx) {
-  if (GetValue(valIdx) == value) return;
-  SetValue(value, valIdx);
-  SetDirty(true, valIdx);
+void IControl::SetValueFromUserInput(double value) {
+  if (GetValue() == value) return;
+  SetValue(value);
+  SetDirty(true);
 }
 
-void IControl::SetValueFromDelegate(double value, int valIdx) {
-  if (GetValue(valIdx) == value) return;
-  SetValue(value, valIdx);
+void IControl::SetValueFromDelegate(double value) {
+  if (GetValue() == value) return;
+  SetValue(value);
   SetDirty(false);
 }
 
-void IControl::SetValueToDefault(int valIdx) {
-  for (int i = 0; i < SlotCount(); ++i) {
-    if (valIdx != -1 && valIdx != i) continue;
-    if (const IParam* param = GetParam(i)) SetValueFromUserInput(param->DefaultNormalized(), i);
-  }
+void IControl::SetValueToDefault() {
+  if (const IParam* param = GetParam()) SetValueFromUserInput(param->DefaultNormalized());
 }
 
-void IControl::SetParamIdx(int param, int valIdx) {
-  ValueSlot& slot = mSlots[size_t(valIdx)];
-  if (slot.param == param) return;
-  if (mGraphics) mGraphics->UnbindParameter(this, valIdx);
-  slot.param = param;
-  if (mGraphics) mGraphics->BindParameter(this, valIdx);
-}
+IParam* IControl::GetParam() const { return mDelegate ? mDelegate->GetParam(mParam) : nullptr; }
 
-IParam* IControl::GetParam(int valIdx) const {
-  return mDelegate ? mDelegate->GetParam(GetParamIdx(valIdx)) : nullptr;
-}
-
-void IControl::SetDirty(bool triggerAction, int valIdx) {
+void IControl::SetDirty(bool triggerAction) {
   mDirty.store(true, std::memory_order_relaxed);
   if (!triggerAction) return;
   assert(IsUiThread());
-  for (int i = 0; i < SlotCount(); ++i) {
-    if ((valIdx == -1 || valIdx == i) && GetParam(i)) {
-      mDelegate->SendParameterValueFromUI(GetParamIdx(i), GetValue(i));
-    }
-  }
+  if (GetParam()) mDelegate->SendParameterValueFromUI(mParam, GetValue());
   if (const ActionFunction action = mAction) action(this);  // a copy: it may set another one
 }
 

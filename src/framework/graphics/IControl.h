@@ -96,15 +96,13 @@ class IControl {
   // ---- Popup menus (IGraphics::CreatePopupMenu) and text entry (CreateTextEntry) ----
   // `menu` is the one that holds the chosen item, null when it was closed without a choice.
   // Default: the parameter takes the chosen index.
-  virtual void OnPopupMenuSelection(IPopupMenu* menu, int valIdx);
+  virtual void OnPopupMenuSelection(IPopupMenu* menu);
   // While the menu is open: the pointer rests on the chosen item. Controls with a parameter show it
   // as if chosen, others only when they ask for it; a menu closed without a choice restores them.
   virtual bool WantsPopupHoverPreview() const { return false; }
-  virtual void OnPopupMenuHover(IPopupMenu* menu, int valIdx) {
-    OnPopupMenuSelection(menu, valIdx);
-  }
-  virtual void OnPopupMenuHoverEnd(int /*valIdx*/) {}
-  virtual void OnTextEntryCompletion(const std::string& /*text*/, int /*valIdx*/) {}
+  virtual void OnPopupMenuHover(IPopupMenu* menu) { OnPopupMenuSelection(menu); }
+  virtual void OnPopupMenuHoverEnd() {}
+  virtual void OnTextEntryCompletion(const std::string& /*text*/) {}
 
   // ---- What kind of control it is, for code that doesn't know the classes ----
   virtual void ReleaseHeldKeys() {}                         // ends every note that it sounds
@@ -115,24 +113,20 @@ class IControl {
   virtual bool IsArpGrid() const { return false; }
 
   // ---- Value ----
-  // Nearly all controls have one value slot, index 0. A slot may be bound to a parameter.
-  double GetValue(int valIdx = 0) const { return mSlots[size_t(valIdx)].value; }
-  virtual void SetValue(double value, int valIdx = 0) { mSlots[size_t(valIdx)].value = value; }
+  double GetValue() const { return mValue; }
+  virtual void SetValue(double value) { mValue = value; }
   // What a handler calls: on a change it stores, redraws, tells the host and runs the action. Keep
   // the value within 0..1.
-  virtual void SetValueFromUserInput(double value, int valIdx = 0);
-  virtual void SetValueFromDelegate(double value, int valIdx = 0);  // stores and redraws
-  virtual void SetValueToDefault(int valIdx = -1);  // as from the user; -1 all slots
-  int SlotCount() const { return int(mSlots.size()); }
-  int GetParamIdx(int valIdx = 0) const { return mSlots[size_t(valIdx)].param; }
-  void SetParamIdx(int param, int valIdx = 0);
-  IParam* GetParam(int valIdx = 0) const;  // null without one
-  virtual int GetValIdxForPos(float /*x*/, float /*y*/) const { return SlotCount() == 1 ? 0 : -1; }
+  virtual void SetValueFromUserInput(double value);
+  virtual void SetValueFromDelegate(double value);  // stores and redraws
+  virtual void SetValueToDefault();                 // as from the user
+  int GetParamIdx() const { return mParam; }        // -1 without a parameter
+  IParam* GetParam() const;                         // null without one
 
   // ---- Redrawing ----
-  // Marks for the next frame. With `triggerAction` the values also go to their parameters (all
-  // slots, or only valIdx) and then the action runs.
-  virtual void SetDirty(bool triggerAction = true, int valIdx = -1);
+  // Marks for the next frame. With `triggerAction` the value also goes to its parameter and then
+  // the action runs.
+  virtual void SetDirty(bool triggerAction = true);
   virtual bool IsDirty();  // asked once a frame; advances a running animation
   void SetClean() { mDirty.store(false, std::memory_order_relaxed); }
   void SetAction(ActionFunction action) { mAction = std::move(action); }
@@ -177,18 +171,12 @@ class IControl {
   int mTextEntryLength = 7;       // characters
   std::string mTooltip;           // for the help, when nothing else explains the control
 
- protected:
-  void SetSlotCount(int count) { mSlots.resize(size_t(count)); }  // in the constructor
-
  private:
   friend class IGraphics;
   friend class FrameRecorder;
-  struct ValueSlot {
-    double value = 0;
-    int param = -1;
-  };
 
-  std::vector<ValueSlot> mSlots;
+  double mValue = 0;
+  const int mParam;
   ActionFunction mAction;
   PluginBase* mDelegate = nullptr;
   IGraphics* mGraphics = nullptr;

@@ -41,7 +41,7 @@ IGraphics::IGraphics(PluginBase* delegate, int width, int height, int frameRate,
       mFramePeriod(1'000'000'000 / (frameRate > 0 ? frameRate : kFramesPerSecond)),
       mDrawContext(NextDrawContext()),
       mUnopened(MakePlatformWindow(*this)),
-      mBoundSlots(size_t(delegate ? delegate->ParamCount() : 0)),
+      mBoundControls(size_t(delegate ? delegate->ParamCount() : 0)),
       mTextEntry(std::make_unique<TextEntry>()),
       mMessageBox(std::make_unique<MessageBox>()),
       mPointer(*this),
@@ -186,33 +186,17 @@ void IGraphics::Attach(IControl* control, int tag) {
 void IGraphics::Connect(IControl& control) {
   control.mDelegate = mDelegate;
   control.mGraphics = this;
-  for (int i = 0; i < control.SlotCount(); ++i) BindParameter(&control, i);
+  if (const IParam* param = control.GetParam()) {
+    mBoundControls[size_t(control.GetParamIdx())].push_back(&control);
+    control.SetValueFromDelegate(param->Normalized());
+  }
   control.OnInit();
   control.OnResize();
   control.OnRescale();
 }
 
-void IGraphics::BindParameter(IControl* control, int valIdx) {
-  const IParam* param = control->GetParam(valIdx);
-  if (!param) return;
-  mBoundSlots[size_t(control->GetParamIdx(valIdx))].push_back({control, valIdx});
-  control->SetValueFromDelegate(param->Normalized(), valIdx);
-}
-
-void IGraphics::UnbindParameter(const IControl* control, int valIdx) {
-  if (!control->GetParam(valIdx)) return;
-  std::erase_if(mBoundSlots[size_t(control->GetParamIdx(valIdx))], [&](const BoundSlot& slot) {
-    return slot.control == control && slot.valIdx == valIdx;
-  });
-}
-
 void IGraphics::TakeParameter(int param, double normalised) {
-  // By index: a control may bind itself to other parameters when it gets a value.
-  const std::vector<BoundSlot>& slots = mBoundSlots[size_t(param)];
-  for (size_t i = 0; i < slots.size(); ++i) {
-    const BoundSlot slot = slots[i];
-    slot.control->SetValueFromDelegate(normalised, slot.valIdx);
-  }
+  for (IControl* control : mBoundControls[size_t(param)]) control->SetValueFromDelegate(normalised);
 }
 
 IControl* IGraphics::GetControlWithTag(int tag) const {

@@ -62,9 +62,8 @@ class IGraphics : public Canvas, public EditorLink {
   // ---- Menus, text entry, boxes: the answer comes later, never when the editor closed meanwhile.
   // Asked for inside a Draw, they open after the frame.
   // The result reaches `control` in OnPopupMenuSelection. Changes nothing while a menu is open or
-  // when `menu` is empty. Always null: no menu is answered at once.
-  IPopupMenu* CreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor,
-                              int valIdx = 0);
+  // when `menu` is empty.
+  void CreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor);
   void SetPopupPresenter(PopupPresenter* presenter);  // takes ownership; once
   PopupPresenter* GetPopupPresenter() const { return mPresenter.get(); }
   // What the presenter calls when its menu closes: with the menu that holds the chosen item, or
@@ -77,7 +76,7 @@ class IGraphics : public Canvas, public EditorLink {
 
   // Enter answers with OnTextEntryCompletion; so does a press outside once the text was edited.
   void CreateTextEntry(IControl* control, const IText& style, const IRECT& r,
-                       const std::string& text, int valIdx = 0);
+                       const std::string& text);
   bool IsTextEntryOpen() const { return TextEntryOwner() != nullptr; }
   IControl* TextEntryOwner() const;
 
@@ -163,15 +162,10 @@ class IGraphics : public Canvas, public EditorLink {
  private:
   friend class IControl;  // keeps the index of parameters and the list of shown controls up to date
 
-  struct BoundSlot {
-    IControl* control;
-    int valIdx;
-  };
   // From CreatePopupMenu to SetControlValueAfterPopupMenu.
   struct PopupRequest {
     IControl* control = nullptr;
-    int valIdx = 0;
-    std::vector<double> savedValues;
+    double savedValue = 0;
     IPopupMenu* previewedMenu = nullptr;
     int previewedItem = -1;
   };
@@ -182,10 +176,8 @@ class IGraphics : public Canvas, public EditorLink {
   PixelView FrameView();
   void Attach(IControl* control, int tag);
   void Connect(IControl& control);
-  void BindParameter(IControl* control, int valIdx);
-  void UnbindParameter(const IControl* control, int valIdx);
   void AskForPath(PathQuestion question, PathAnswer answer);
-  void DoCreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor, int valIdx);
+  void DoCreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor);
   void ApplySize(int width, int height, float scale, PixelSize pixels);
   PixelSize PixelsFor(int width, int height, float scale) const;
   HostLink* Host() const { return mDelegate ? mDelegate->Instance().host : nullptr; }
@@ -208,7 +200,7 @@ class IGraphics : public Canvas, public EditorLink {
   mutable int mShownAtChange = -1;  // of mVisibilityChanges
   int mVisibilityChanges = 0;
   std::unordered_map<int, IControl*> mTags;
-  std::vector<std::vector<BoundSlot>> mBoundSlots;  // by parameter
+  std::vector<std::vector<IControl*>> mBoundControls;  // by parameter
 
   // Above all controls, in this order.
   std::unique_ptr<PopupPresenter> mPresenter;

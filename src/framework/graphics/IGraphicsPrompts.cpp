@@ -14,13 +14,6 @@ namespace iplug::igraphics {
 
 namespace {
 
-bool HasParameter(const IControl& control) {
-  for (int i = 0; i < control.SlotCount(); ++i) {
-    if (control.GetParam(i)) return true;
-  }
-  return false;
-}
-
 std::vector<std::string> Words(const std::string& text) {
   std::istringstream stream(text);
   std::vector<std::string> words;
@@ -51,22 +44,14 @@ void IGraphics::SetPopupPresenter(PopupPresenter* presenter) {
   presenter->OnAttached();
 }
 
-IPopupMenu* IGraphics::CreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor,
-                                       int valIdx) {
-  OutsideDraw([=, this, &menu] { DoCreatePopupMenu(control, menu, anchor, valIdx); });
-  return nullptr;
+void IGraphics::CreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor) {
+  OutsideDraw([=, this, &menu] { DoCreatePopupMenu(control, menu, anchor); });
 }
 
-void IGraphics::DoCreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor,
-                                  int valIdx) {
+void IGraphics::DoCreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor) {
   if (menu.Count() == 0 || !mPresenter || !mPresenter->IsFree() || mPopup.control) return;
-  mPopup = {.control = control, .valIdx = valIdx, .savedValues = {}};
-  for (int i = 0; i < control->SlotCount(); ++i) {
-    mPopup.savedValues.push_back(control->GetValue(i));
-    if (control->GetParam(i)) {
-      mDelegate->BeginInformHostOfParamChangeFromUI(control->GetParamIdx(i));
-    }
-  }
+  mPopup = {.control = control, .savedValue = control->GetValue()};
+  if (control->GetParam()) mDelegate->BeginInformHostOfParamChangeFromUI(control->GetParamIdx());
   mPointer.HidePointer(false, false);
   mPointer.MovePress(control, mPresenter.get());
   mPresenter->Open(menu, anchor);
@@ -74,11 +59,11 @@ void IGraphics::DoCreatePopupMenu(IControl* control, IPopupMenu& menu, const IRE
 
 void IGraphics::PreviewPopupItem(IPopupMenu& menu) {
   IControl* control = mPopup.control;
-  if (!control || (!HasParameter(*control) && !control->WantsPopupHoverPreview())) return;
+  if (!control || (!control->GetParam() && !control->WantsPopupHoverPreview())) return;
   if (mPopup.previewedMenu == &menu && mPopup.previewedItem == menu.ChosenIndex()) return;
   mPopup.previewedMenu = &menu;
   mPopup.previewedItem = menu.ChosenIndex();
-  control->OnPopupMenuHover(&menu, mPopup.valIdx);
+  control->OnPopupMenuHover(&menu);
 }
 
 void IGraphics::SetControlValueAfterPopupMenu(IPopupMenu* menu) {
@@ -87,27 +72,20 @@ void IGraphics::SetControlValueAfterPopupMenu(IPopupMenu* menu) {
   if (!control) return;
   const bool chosen = menu && menu->ChosenIndex() >= 0;
   if (!chosen) {
-    const int count = std::min(int(popup.savedValues.size()), control->SlotCount());
-    for (int i = 0; i < count; ++i) {
-      control->SetValue(popup.savedValues[size_t(i)], i);
-      control->SetDirty(true, i);
-    }
-    control->OnPopupMenuHoverEnd(popup.valIdx);
+    control->SetValue(popup.savedValue);
+    control->SetDirty(true);
+    control->OnPopupMenuHoverEnd();
   }
-  control->OnPopupMenuSelection(chosen ? menu : nullptr, popup.valIdx);
-  for (int i = 0; i < control->SlotCount(); ++i) {
-    if (control->GetParam(i)) {
-      mDelegate->EndInformHostOfParamChangeFromUI(control->GetParamIdx(i));
-    }
-  }
+  control->OnPopupMenuSelection(chosen ? menu : nullptr);
+  if (control->GetParam()) mDelegate->EndInformHostOfParamChangeFromUI(control->GetParamIdx());
 }
 
 // ---- Text entry and boxes ----
 
 void IGraphics::CreateTextEntry(IControl* control, const IText& style, const IRECT& r,
-                                const std::string& text, int valIdx) {
+                                const std::string& text) {
   OutsideDraw([=, this] {
-    mTextEntry->Open(control, style, r, text, valIdx);
+    mTextEntry->Open(control, style, r, text);
     if (mWindow) mWindow->FocusKeyboard();
   });
 }

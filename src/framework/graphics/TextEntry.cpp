@@ -33,10 +33,8 @@ std::vector<std::string> Characters(std::string_view text) {
 
 TextEntry::TextEntry() : IControl({}) { mHide = true; }
 
-void TextEntry::Open(IControl* owner, const IText& style, const IRECT& r, const std::string& text,
-                     int valIdx) {
+void TextEntry::Open(IControl* owner, const IText& style, const IRECT& r, const std::string& text) {
   mOwner = owner;
-  mValIdx = valIdx;
   mStyle = style;
   mStyle.colour = style.entryText;
   mStyle.angle = 0;
@@ -57,9 +55,8 @@ void TextEntry::Close() {
 void TextEntry::Complete() {
   IControl* owner = mOwner;
   const std::string text = Text();
-  const int valIdx = mValIdx;
   Close();  // first: the answer may open the next entry
-  owner->OnTextEntryCompletion(text, valIdx);
+  owner->OnTextEntryCompletion(text);
 }
 
 void TextEntry::TakeKey(const IKeyPress& key) {

@@ -14,8 +14,7 @@ class TextEntry : public IControl {
   TextEntry();
 
   // All of the text is selected.
-  void Open(IControl* owner, const IText& style, const IRECT& r, const std::string& text,
-            int valIdx);
+  void Open(IControl* owner, const IText& style, const IRECT& r, const std::string& text);
   void Close();                               // without an answer
   IControl* Owner() const { return mOwner; }  // null while closed
   std::string Text() const { return Part(0, int(mCharacters.size())); }
@@ -37,7 +36,6 @@ class TextEntry : public IControl {
   void Complete();
 
   IControl* mOwner = nullptr;
-  int mValIdx = 0;
   IText mStyle;
   std::vector<std::string> mCharacters;  // each one's bytes
   int mCaret = 0, mAnchor = 0;           // characters before them; the selection lies between

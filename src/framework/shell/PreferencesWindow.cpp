@@ -82,7 +82,7 @@ class PreferencesWindow::Field : public IControl {
     GetUI()->CreatePopupMenu(this, mMenu, mTargetRECT);
   }
 
-  void OnPopupMenuSelection(IPopupMenu* menu, int) override {
+  void OnPopupMenuSelection(IPopupMenu* menu) override {
     if (!menu || menu->ChosenIndex() < 0) return;
     mChoices[size_t(menu->ChosenIndex())].take();
     GetUI()->SetAllControlsDirty();

@@ -13,11 +13,8 @@ std::string HintOf(const IGraphics& graphics, const IControl& control, float x, 
   std::string text = source ? source->HintTextAt(x, y) : "";
   if (!text.empty()) return text;
 
-  std::optional<int> id = source ? source->HintIdAt(x, y) : std::nullopt;
-  if (!id && control.SlotCount() > 0) {
-    id = control.GetParamIdx(std::max(control.GetValIdxForPos(x, y), 0));
-  }
-  text = lookup(id.value_or(-1), graphics.TagOf(&control));
+  const std::optional<int> id = source ? source->HintIdAt(x, y) : std::nullopt;
+  text = lookup(id.value_or(control.GetParamIdx()), graphics.TagOf(&control));
   return text.empty() ? control.mTooltip : text;
 }
 

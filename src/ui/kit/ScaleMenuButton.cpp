@@ -13,7 +13,7 @@ void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {
   mActions.showMenu(*this, mMenu, mRECT);
 }
 
-void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
+void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu) {
   if (menu && menu->ChosenIndex() >= 0) mActions.choose(mScales[size_t(menu->ChosenIndex())]);
 }
 

@@ -20,7 +20,7 @@ class ScaleMenuButton : public CompactButton {
 
   void Draw(IGraphics& g) override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   bool IsHit(float x, float y) const override;
 
  private:

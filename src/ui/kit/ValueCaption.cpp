@@ -33,7 +33,7 @@ void ValueCaption::OnMouseDown(float, float, const IMouseMod&) {
   ShowMenu(mMenu);
 }
 
-void ValueCaption::OnTextEntryCompletion(const std::string& text, int) {
+void ValueCaption::OnTextEntryCompletion(const std::string& text) {
   const std::optional<double> plain = GetParam()->FromText(text);
   if (plain) SetValueFromUserInput(GetParam()->Normalize(*plain));
 }

@@ -12,7 +12,7 @@ class ValueCaption : public ICaptionControl {
   ValueCaption(const IRECT& r, int param, const IText& style);
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+  void OnTextEntryCompletion(const std::string& text) override;
   void Draw(IGraphics& g) override;
 
  private:

@@ -11,7 +11,7 @@ class CompactPresetMenuButton : public CompactButton {
   using CompactButton::CompactButton;
   void Draw(IGraphics& g) override;
   void OnMouseDown(float, float, const IMouseMod&) override { mMenu.Open(); }
-  void OnPopupMenuSelection(IPopupMenu* chosen, int) override {
+  void OnPopupMenuSelection(IPopupMenu* chosen) override {
     mMenu.Take(chosen ? chosen->ChosenItem() : nullptr);
   }
 

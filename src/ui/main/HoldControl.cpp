@@ -59,7 +59,7 @@ void HoldControl::ShowChordMenu() {
   ShowPopupMenuForControl(*this, mMenu, mRECT);
 }
 
-void HoldControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
+void HoldControl::OnPopupMenuSelection(IPopupMenu* menu) {
   const IPopupMenu::Item* item = menu ? menu->ChosenItem() : nullptr;
   if (item) ApplyChordMenu(PluginOf(*this), *item);
   SetDirty(false);

@@ -15,7 +15,7 @@ class HoldControl : public IControl, public IdleListener {
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnTouchCancelled(float, float, const IMouseMod&) override { mPressed = false; }
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   void OnIdleTick() override;  // blinks while a chord is being recorded
   void Draw(IGraphics& g) override;
 

@@ -216,7 +216,7 @@ void MobilePianoRollOverlay::OnMouseOver(float x, float y, const IMouseMod&) {
 
 void MobilePianoRollOverlay::OnMouseOut() { mBars.Leave(*this); }
 
-void MobilePianoRollOverlay::OnPopupMenuSelection(IPopupMenu* menu, int) {
+void MobilePianoRollOverlay::OnPopupMenuSelection(IPopupMenu* menu) {
   const IPopupMenu::Item* item = menu ? menu->ChosenItem() : nullptr;
   if (item) ApplyChordMenu(mPlugin, *item);
   SetDirty(false);

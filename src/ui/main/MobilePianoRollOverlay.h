@@ -16,7 +16,7 @@ class MobilePianoRollOverlay : public ForwardingKeyboardControl {
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   void ReleaseHeldKeys() override;
   void Hide(bool hide) override;
   IRECT KeysRECT() const override;

@@ -40,7 +40,7 @@ void MultiTargetMenuControl::OnMouseDown(float, float, const IMouseMod&) {
   ShowPopupMenuForControl(*this, mMenu, mRECT);
 }
 
-void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
+void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu) {
   const IPopupMenu::Item* chosen = menu ? menu->ChosenItem() : nullptr;
   if (!chosen || chosen->tag < 0) return;
   if (chosen->tag == kRoutingMatrix) return EditorOf(*this).ShowRoutingMatrix(mOscillator);

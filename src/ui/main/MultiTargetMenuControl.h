@@ -12,8 +12,8 @@ class MultiTargetMenuControl : public BlockWidget<IControl> {
   MultiTargetMenuControl(const IRECT& r, int param);
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnPopupMenuHover(IPopupMenu*, int) override {}  // entries are switches, not values
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuHover(IPopupMenu*) override {}  // entries are switches, not values
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   void Draw(IGraphics& g) override;
 
  private:

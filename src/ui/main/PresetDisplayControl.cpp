@@ -164,11 +164,11 @@ void PresetDisplayControl::SetNewPresetCount(int count) {
   SetDirty(false);
 }
 
-void PresetDisplayControl::OnPopupMenuSelection(IPopupMenu* chosen, int) {
+void PresetDisplayControl::OnPopupMenuSelection(IPopupMenu* chosen) {
   mMenu.Take(chosen ? chosen->ChosenItem() : nullptr);
 }
 
-void PresetDisplayControl::OnTextEntryCompletion(const std::string& text, int) {
+void PresetDisplayControl::OnTextEntryCompletion(const std::string& text) {
   RenamePreset(*this, text);
 }
 

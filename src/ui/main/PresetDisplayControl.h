@@ -31,8 +31,8 @@ class PresetDisplayControl : public IControl, public HintSource {
   void OnTouchCancelled(float, float, const IMouseMod&) override { mPress = {}; }
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
-  void OnPopupMenuSelection(IPopupMenu* chosen, int valIdx) override;
-  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* chosen) override;
+  void OnTextEntryCompletion(const std::string& text) override;
   std::optional<int> HintIdAt(float x, float y) const override;
 
  private:

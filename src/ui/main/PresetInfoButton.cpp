@@ -51,7 +51,7 @@ void PresetInfoButton::Save() {
                           });
 }
 
-void PresetInfoButton::OnTextEntryCompletion(const std::string& text, int) {
+void PresetInfoButton::OnTextEntryCompletion(const std::string& text) {
   mKind == kRename ? RenamePreset(*this, text) : SavePreset(*this, PresetNameWithoutMark(text));
 }
 
@@ -92,7 +92,7 @@ void PresetInfoButton::ShowImportMenu() {
   ShowPopupMenuForControl(*this, mMenu, mRECT);
 }
 
-void PresetInfoButton::OnPopupMenuSelection(IPopupMenu* chosen, int) {
+void PresetInfoButton::OnPopupMenuSelection(IPopupMenu* chosen) {
   const IPopupMenu::Item* item = chosen ? chosen->ChosenItem() : nullptr;
   if (!item) return;
   const int kind = item->tag;

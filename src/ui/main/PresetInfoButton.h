@@ -15,8 +15,8 @@ class PresetInfoButton : public CompactButton {
 
   void Draw(IGraphics& g) override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnPopupMenuSelection(IPopupMenu* chosen, int valIdx) override;
-  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* chosen) override;
+  void OnTextEntryCompletion(const std::string& text) override;
 
  private:
   void Save();

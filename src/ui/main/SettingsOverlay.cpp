@@ -223,7 +223,7 @@ void SettingsOverlay::OpenMenu(const Place& box) {
   ShowPopupMenuForControl(*this, mMenu, PartRect(box));
 }
 
-void SettingsOverlay::OnPopupMenuSelection(IPopupMenu* chosen, int) {
+void SettingsOverlay::OnPopupMenuSelection(IPopupMenu* chosen) {
   if (!chosen || chosen->ChosenIndex() < 0) return;
   const int item = chosen->ChosenIndex();
   Zarvine& plugin = PluginOf(*this);
@@ -237,7 +237,7 @@ void SettingsOverlay::OnPopupMenuSelection(IPopupMenu* chosen, int) {
   EditorOf(*this).RedrawAll();
 }
 
-void SettingsOverlay::OnTextEntryCompletion(const std::string& text, int) {
+void SettingsOverlay::OnTextEntryCompletion(const std::string& text) {
   Zarvine& plugin = PluginOf(*this);
   Settings& s = plugin.settings;
   if (mEdited.row == kSize) {

@@ -26,8 +26,8 @@ class SettingsOverlay : public Overlay, public HintSource {
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
-  void OnPopupMenuSelection(IPopupMenu* chosen, int valIdx) override;
-  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* chosen) override;
+  void OnTextEntryCompletion(const std::string& text) override;
   std::string HintTextAt(float x, float y) const override;
 
  private:

@@ -18,7 +18,7 @@ void SharedImportOscChooserControl::ShowForFile(const DroppedFile& file, float x
   GetUI()->CreatePopupMenu(this, mMenu, {x, y, x + 1, y + 1});
 }
 
-void SharedImportOscChooserControl::OnPopupMenuSelection(IPopupMenu* chosen, int) {
+void SharedImportOscChooserControl::OnPopupMenuSelection(IPopupMenu* chosen) {
   const IPopupMenu::Item* item = chosen ? chosen->ChosenItem() : nullptr;
   if (item) EditorOf(*this).ImportIntoOscillator(item->tag, mFile);
 }

@@ -14,7 +14,7 @@ class SharedImportOscChooserControl : public IControl {
   void ShowForFile(const DroppedFile& file, float x, float y);
 
   void Draw(IGraphics&) override {}
-  void OnPopupMenuSelection(IPopupMenu* chosen, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* chosen) override;
 
  private:
   IPopupMenu mMenu;

@@ -98,7 +98,7 @@ void TempoCombinedControl::ShowMenu() {
   ShowPopupMenuForControl(*this, mMenu, mRECT);
 }
 
-void TempoCombinedControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
+void TempoCombinedControl::OnPopupMenuSelection(IPopupMenu* menu) {
   const IPopupMenu::Item* item = menu ? menu->ChosenItem() : nullptr;
   if (!item) return;
   mEditsSignature = item->tag == kSetSignature;
@@ -113,7 +113,7 @@ void TempoCombinedControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
   GetUI()->CreateTextEntry(this, {.size = 16}, mRECT, text);
 }
 
-void TempoCombinedControl::OnTextEntryCompletion(const std::string& text, int) {
+void TempoCombinedControl::OnTextEntryCompletion(const std::string& text) {
   Zarvine& plugin = PluginOf(*this);
   if (text.empty()) return;
   if (mEditsSignature) {

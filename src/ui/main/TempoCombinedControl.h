@@ -15,8 +15,8 @@ class TempoCombinedControl : public IControl {
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
   void OnTouchCancelled(float, float, const IMouseMod&) override { mPressed = false; }
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
-  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
+  void OnTextEntryCompletion(const std::string& text) override;
   void Draw(IGraphics& g) override;
 
  private:

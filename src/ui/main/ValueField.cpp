@@ -32,7 +32,7 @@ void ValueField::OpenEntry() {
   GetUI()->CreateTextEntry(this, {.size = 16}, mRECT, EditedText());
 }
 
-void ValueField::OnTextEntryCompletion(const std::string& text, int) {
+void ValueField::OnTextEntryCompletion(const std::string& text) {
   if (text.empty()) return;
   const double value = iplug::ParseDouble(text).value_or(0);
   SetPlain(std::isfinite(value) ? value : 0);

@@ -11,7 +11,7 @@ class ValueField : public IControl {
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
-  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+  void OnTextEntryCompletion(const std::string& text) override;
   void Draw(IGraphics& g) override;
 
  protected:

@@ -208,7 +208,7 @@ void LinkMatrixOverlay::OpenAddMenu(LinkGroup group) {
   ShowPopupMenuForControl(*this, mAddMenu, mAddButtons[group]);
 }
 
-void LinkMatrixOverlay::OnPopupMenuSelection(IPopupMenu* menu, int) {
+void LinkMatrixOverlay::OnPopupMenuSelection(IPopupMenu* menu) {
   const IPopupMenu::Item* chosen = menu ? menu->ChosenItem() : nullptr;
   if (!chosen || chosen->tag < 0) return;
   AddLink(PluginOf(*this), SourceOfTag(chosen->tag), ParamOfTag(chosen->tag));

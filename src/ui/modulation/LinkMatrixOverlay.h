@@ -27,7 +27,7 @@ class LinkMatrixOverlay : public Overlay, public HintSource, public MotionListen
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   void OnResize() override;
   void Hide(bool hide) override;
   void Draw(IGraphics& g) override;

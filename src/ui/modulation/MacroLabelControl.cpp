@@ -22,7 +22,7 @@ void MacroLabelControl::OnMouseDown(float, float, const IMouseMod&) {
   GetUI()->CreateTextEntry(this, style, mRECT, PluginOf(*this).macroNames[size_t(mMacro)]);
 }
 
-void MacroLabelControl::OnTextEntryCompletion(const std::string& text, int) {
+void MacroLabelControl::OnTextEntryCompletion(const std::string& text) {
   PluginOf(*this).SetMacroName(mMacro, text);
   PluginOf(*this).stateModified = true;
   EditorOf(*this).RedrawAll();

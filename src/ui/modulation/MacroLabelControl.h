@@ -10,7 +10,7 @@ class MacroLabelControl : public IControl {
   MacroLabelControl(const IRECT& r, int macro);
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+  void OnTextEntryCompletion(const std::string& text) override;
   bool IsHit(float x, float y) const override;
   void Draw(IGraphics& g) override;
 

@@ -109,15 +109,15 @@ void BlendModeButton::OnMouseDown(float x, float y, const IMouseMod& mod) {
   ShowPopupMenuForControl(*this, mMenu, mRECT);
 }
 
-void BlendModeButton::OnPopupMenuHover(IPopupMenu* menu, int) {
+void BlendModeButton::OnPopupMenuHover(IPopupMenu* menu) {
   const IPopupMenu::Item* item = menu->ChosenItem();
   if (!item || item->tag < 0) return;
   item->tag == 0 ? RestoreModes() : Choose(item->tag);
 }
 
-void BlendModeButton::OnPopupMenuHoverEnd(int) { RestoreModes(); }
+void BlendModeButton::OnPopupMenuHoverEnd() { RestoreModes(); }
 
-void BlendModeButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
+void BlendModeButton::OnPopupMenuSelection(IPopupMenu* menu) {
   const IPopupMenu::Item* item = menu ? menu->ChosenItem() : nullptr;
   if (!item || item->tag < 0) return;
   Choose(item->tag);

@@ -30,9 +30,9 @@ class BlendModeButton : public IControl,
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
-  void OnPopupMenuHover(IPopupMenu* menu, int valIdx) override;
-  void OnPopupMenuHoverEnd(int valIdx) override;
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuHover(IPopupMenu* menu) override;
+  void OnPopupMenuHoverEnd() override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   bool IsHit(float x, float y) const override;
   void Draw(IGraphics& g) override;
 

@@ -74,7 +74,7 @@ void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
 
 void WaveformMenu::SetWave(double plain) { SetValueFromUserInput(GetParam()->Normalize(plain)); }
 
-void WaveformMenu::OnPopupMenuHover(IPopupMenu* menu, int) {
+void WaveformMenu::OnPopupMenuHover(IPopupMenu* menu) {
   const IPopupMenu::Item* item = menu ? menu->ChosenItem() : nullptr;
   if (!item || item->tag < 0 || !mOriginal) return;
   const auto [command, number] = SampleMenu::Parse(item->tag);
@@ -123,7 +123,7 @@ void WaveformMenu::RestoreSample() {
 
 // ---- Choosing ----
 
-void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu, int) {
+void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu) {
   if (!mOriginal) return;
   const IPopupMenu::Item* item = menu ? menu->ChosenItem() : nullptr;
   const auto [command, number] =

@@ -27,8 +27,8 @@ class WaveformMenu : public BlockWidget<IControl>,
   void OnIdleTick() override;
   void OnStateLoaded() override { Remember(); }
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnPopupMenuHover(IPopupMenu* menu, int valIdx) override;
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuHover(IPopupMenu* menu) override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   void Draw(IGraphics& g) override;
   std::string HintTextAt(float x, float y) const override;
 

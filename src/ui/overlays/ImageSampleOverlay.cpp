@@ -314,6 +314,7 @@ void ImageSampleOverlay::ShowMenu(Part part) {
     mMenu.AddItem(label, -1, isChosen ? IPopupMenu::kChecked : IPopupMenu::kNone);
   };
   mMenu.Clear();
+  mMenuPart = part;
   if (part == kResolution) {
     for (const GridSize& size : kGridSizes) {
       add(size.label, size.columns == settings.columns && size.rows == settings.rows);
@@ -324,14 +325,14 @@ void ImageSampleOverlay::ShowMenu(Part part) {
     }
   }
   const ImageSampleLayout at = Layout();
-  GetUI()->CreatePopupMenu(this, mMenu, part == kResolution ? at.resolution : at.duration, part);
+  GetUI()->CreatePopupMenu(this, mMenu, part == kResolution ? at.resolution : at.duration);
 }
 
-void ImageSampleOverlay::OnPopupMenuSelection(IPopupMenu* menu, int valIdx) {
+void ImageSampleOverlay::OnPopupMenuSelection(IPopupMenu* menu) {
   const int chosen = menu ? menu->ChosenIndex() : -1;
   if (chosen < 0) return;
   ImageSampleSettings& settings = mWork.settings;
-  if (valIdx == kResolution) {
+  if (mMenuPart == kResolution) {
     const GridSize& size = kGridSizes[chosen];
     if (size.columns == settings.columns && size.rows == settings.rows) return;
     settings.columns = size.columns;

@@ -37,7 +37,7 @@ class ImageSampleOverlay : public Overlay, public HintSource, public IdleListene
   void OnMouseOut() override;
   bool GetWantsGestures() const override { return true; }
   bool OnGesture(const IGestureInfo& info) override;
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   std::optional<int> HintIdAt(float x, float y) const override;
   std::string HintTextAt(float x, float y) const override;  // ImageSampleHints.cpp
   void Draw(IGraphics& g) override;                         // ImageSampleDrawing.cpp
@@ -111,6 +111,7 @@ class ImageSampleOverlay : public Overlay, public HintSource, public IdleListene
 
   ImageSampleWork mWork;
   IPopupMenu mMenu;
+  Part mMenuPart = kResolution;  // whose menu was opened last
   float mBusyPhase = 0;
   int mImage = -1, mImageVersion = -1;  // of the energy that is drawn
 

@@ -37,9 +37,9 @@ int FXPedalBody::KnobCell(int knob) const {
 }
 
 // Pages change elsewhere too, by undo or the host.
-void FXPedalBody::SetValueFromDelegate(double value, int valIdx) {
+void FXPedalBody::SetValueFromDelegate(double value) {
   const int before = Page();
-  IControl::SetValueFromDelegate(value, valIdx);
+  IControl::SetValueFromDelegate(value);
   if (Page() != before) Board().LayoutPedals();
 }
 

@@ -76,7 +76,7 @@ void RoutingMatrixOverlay::ShowPedalMenu() {
 
 // ---- Listening ----
 
-void RoutingMatrixOverlay::OnPopupMenuHover(IPopupMenu* menu, int) {
+void RoutingMatrixOverlay::OnPopupMenuHover(IPopupMenu* menu) {
   const IPopupMenu::Item* item = menu ? menu->ChosenItem() : nullptr;
   if (!item || item->tag < 0 || mMenuKind == Menu::kPedal) return;
   Zarvine& plugin = PluginOf(*this);
@@ -116,9 +116,9 @@ void RoutingMatrixOverlay::RestoreChoice() {
   plugin.requests.Ask(kRedrawPresetName);
 }
 
-void RoutingMatrixOverlay::OnPopupMenuHoverEnd(int) { RestoreChoice(); }
+void RoutingMatrixOverlay::OnPopupMenuHoverEnd() { RestoreChoice(); }
 
-void RoutingMatrixOverlay::OnPopupMenuSelection(IPopupMenu* menu, int) {
+void RoutingMatrixOverlay::OnPopupMenuSelection(IPopupMenu* menu) {
   const IPopupMenu::Item* item = menu ? menu->ChosenItem() : nullptr;
   if (item && item->tag >= 0) Choose(item->tag);
   mMenuKind = Menu::kNone;

@@ -45,10 +45,10 @@ class RoutingMatrixOverlay : public Overlay, public IdleListener, public Preview
   bool OnGesture(const IGestureInfo& info) override;
 
   // ---- Menus: RoutingMatrixMenus.cpp
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   bool WantsPopupHoverPreview() const override { return true; }
-  void OnPopupMenuHover(IPopupMenu* menu, int valIdx) override;
-  void OnPopupMenuHoverEnd(int valIdx) override;
+  void OnPopupMenuHover(IPopupMenu* menu) override;
+  void OnPopupMenuHoverEnd() override;
   void OnStateLoaded() override { RememberChoice(); }
 
  private:

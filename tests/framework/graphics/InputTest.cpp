@@ -298,12 +298,13 @@ TEST(Wheels, BendSpringsBackAndModulationStays) {
 
 TEST(VectorControls, SwitchesStepKnobsHoldTheGestureAndButtonsRunOnce) {
   IVSwitchControl* wave = nullptr;
-  IVKnobControl* level = nullptr;
+  IVKnobControl *level = nullptr, *stepped = nullptr;
   IVButtonControl* button = nullptr;
   int clicks = 0;
   ToolkitPlugin plugin([&](IGraphics& g) {
     wave = g.AttachControl(new IVSwitchControl({0, 0, 80, 30}, ToolkitPlugin::kWave));
     level = g.AttachControl(new IVKnobControl({100, 0, 180, 80}, ToolkitPlugin::kLevel));
+    stepped = g.AttachControl(new IVKnobControl({300, 0, 380, 80}, ToolkitPlugin::kWave));
     button = g.AttachControl(new IVButtonControl(
         {200, 0, 280, 30}, [&](IControl*) { ++clicks; }, "GO"));
   });
@@ -325,12 +326,11 @@ TEST(VectorControls, SwitchesStepKnobsHoldTheGestureAndButtonsRunOnce) {
   editor.Click(editor.CentreOf(level));  // the second click: back to the default
   EXPECT_DOUBLE_EQ(plugin.GetParam(ToolkitPlugin::kLevel)->Value(), 50);
 
-  level->SetParamIdx(ToolkitPlugin::kWave);
-  editor.Press(editor.CentreOf(level));
-  level->SetValueFromUserInput(0.45);
-  EXPECT_DOUBLE_EQ(level->GetValue(), 0.45) << "follows the hand";
-  editor.Release(editor.CentreOf(level));
-  EXPECT_DOUBLE_EQ(level->GetValue(), 1 / 3.0) << "shows the step";
+  editor.Press(editor.CentreOf(stepped));
+  stepped->SetValueFromUserInput(0.45);
+  EXPECT_DOUBLE_EQ(stepped->GetValue(), 0.45) << "follows the hand";
+  editor.Release(editor.CentreOf(stepped));
+  EXPECT_DOUBLE_EQ(stepped->GetValue(), 1 / 3.0) << "shows the step";
 
   editor.DoubleClick(editor.CentreOf(button));
   EXPECT_EQ(clicks, 2);

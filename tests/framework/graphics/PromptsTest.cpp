@@ -19,7 +19,7 @@ namespace {
 class Field : public IPanelControl {
  public:
   Field() : IPanelControl({100, 100, 200, 130}, {255, 40, 40, 40}) { mIgnoreMouse = false; }
-  void OnTextEntryCompletion(const std::string& text, int) override { answers.push_back(text); }
+  void OnTextEntryCompletion(const std::string& text) override { answers.push_back(text); }
   std::vector<std::string> answers;
 };
 

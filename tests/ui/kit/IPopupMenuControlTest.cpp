@@ -26,21 +26,21 @@ class Chooser : public IControl {
     GetUI()->CreatePopupMenu(this, menu, mRECT);
   }
   void OnMouseUp(float, float, const IMouseMod&) override { ++releases; }
-  void OnPopupMenuSelection(IPopupMenu* chosen, int valIdx) override {
+  void OnPopupMenuSelection(IPopupMenu* chosen) override {
     if (previewing) {
-      IControl::OnPopupMenuSelection(chosen, valIdx);
+      IControl::OnPopupMenuSelection(chosen);
       return;
     }
     log += chosen ? chosen->ChosenItem()->text + " " : "none ";
-    IControl::OnPopupMenuSelection(chosen, valIdx);
+    IControl::OnPopupMenuSelection(chosen);
   }
-  void OnPopupMenuHover(IPopupMenu* hovered, int valIdx) override {
+  void OnPopupMenuHover(IPopupMenu* hovered) override {
     log += "(" + hovered->ChosenItem()->text + ") ";
     previewing = true;
-    IControl::OnPopupMenuHover(hovered, valIdx);
+    IControl::OnPopupMenuHover(hovered);
     previewing = false;
   }
-  void OnPopupMenuHoverEnd(int) override { log += "end "; }
+  void OnPopupMenuHoverEnd() override { log += "end "; }
   std::string Take() { return std::exchange(log, ""); }
 
   IPopupMenu menu;

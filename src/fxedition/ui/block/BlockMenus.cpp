@@ -72,7 +72,7 @@ void MultiTargetMenuControl::FillMenu(IPopupMenu& menu) {
   }
 }
 
-void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
+void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu) {
   const IPopupMenu::Item* chosen = menu ? menu->ChosenItem() : nullptr;
   if (!chosen || chosen->tag < 0) return;
   SetValueFromUserInput(GetParam()->Normalize(Targets() ^ 1 << chosen->tag));
@@ -91,9 +91,9 @@ WaveformMenu::WaveformMenu(const IRECT& r, int block, int lfo)
 
 void WaveformMenu::FillMenu(IPopupMenu& menu) { AddValues(menu, *GetParam()); }
 
-void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu, int valIdx) {
+void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu) {
   if (!menu || !menu->ChosenItem()) return;
-  MenuControl::OnPopupMenuSelection(menu, valIdx);
+  MenuControl::OnPopupMenuSelection(menu);
   BlocksPanel& panel = *EditorOf(*this).blocks;
   GetParam()->Int() == kWaveCustom ? panel.DrawShape(block, mLfo) : panel.EndDrawing();
 }

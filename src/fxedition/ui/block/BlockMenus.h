@@ -9,7 +9,7 @@ class MenuControl : public BlockView {
  public:
   using BlockView::BlockView;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnPopupMenuHover(IPopupMenu*, int) override {}
+  void OnPopupMenuHover(IPopupMenu*) override {}
 
  protected:
   virtual void FillMenu(IPopupMenu& menu) = 0;
@@ -35,7 +35,7 @@ class MultiTargetMenuControl : public MenuControl {
  public:
   MultiTargetMenuControl(const IRECT& r, int block);
 
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   void Draw(IGraphics& g) override;
 
  private:
@@ -49,7 +49,7 @@ class WaveformMenu : public MenuControl {
   WaveformMenu(const IRECT& r, int block, int lfo = -1);  // -1: the oscillator
 
   void OnIdleTick() override;
-  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* menu) override;
   void Draw(IGraphics& g) override;
 
  private:

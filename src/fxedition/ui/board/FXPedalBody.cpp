@@ -17,9 +17,9 @@ FXPedalBody::FXPedalBody(FXOverlay& board, int pedal, const std::string& name)
 }
 
 // Pages change elsewhere too, by the host.
-void FXPedalBody::SetValueFromDelegate(double value, int valIdx) {
+void FXPedalBody::SetValueFromDelegate(double value) {
   const bool before = IsAdvanced();
-  IControl::SetValueFromDelegate(value, valIdx);
+  IControl::SetValueFromDelegate(value);
   if (IsAdvanced() != before) mBoard.LayoutPedals();
 }
 

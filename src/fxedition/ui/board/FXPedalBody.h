@@ -26,7 +26,7 @@ class FXPedalBody : public IControl, public HintSource {
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
-  void SetValueFromDelegate(double value, int valIdx) override;
+  void SetValueFromDelegate(double value) override;
   bool IsHit(float x, float y) const override;
   void Draw(IGraphics& g) override;
   std::optional<int> HintIdAt(float x, float y) const override;

@@ -30,7 +30,7 @@ void MacroLabelControl::OnMouseDown(float, float, const IMouseMod&) {
   GetUI()->CreateTextEntry(this, style, Line().Grow(kAside, 2), PluginOf(*this).MacroName(mMacro));
 }
 
-void MacroLabelControl::OnTextEntryCompletion(const std::string& text, int) {
+void MacroLabelControl::OnTextEntryCompletion(const std::string& text) {
   PluginOf(*this).SetMacroName(mMacro, text);
   PluginOf(*this).Instance().host->StateChanged();
   SetDirty(false);

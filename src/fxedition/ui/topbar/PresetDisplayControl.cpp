@@ -66,7 +66,7 @@ void PresetDisplayControl::OnMouseDblClick(float x, float y, const IMouseMod& mo
                            PluginOf(*this).presetLibrary->CurrentDisplayName());
 }
 
-void PresetDisplayControl::OnTextEntryCompletion(const std::string& text, int) {
+void PresetDisplayControl::OnTextEntryCompletion(const std::string& text) {
   RenamePreset(*this, text);
 }
 
@@ -105,7 +105,7 @@ void PresetDisplayControl::AddEntries(IPopupMenu& menu,
   }
 }
 
-void PresetDisplayControl::OnPopupMenuSelection(IPopupMenu* chosen, int) {
+void PresetDisplayControl::OnPopupMenuSelection(IPopupMenu* chosen) {
   const IPopupMenu::Item* item = chosen ? chosen->ChosenItem() : nullptr;
   if (!item) return;
   if (item->tag == kOpenFolder) {

@@ -23,8 +23,8 @@ class PresetDisplayControl : public IControl {
   void OnTouchCancelled(float, float, const IMouseMod&) override { mIsPressed = false; }
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
-  void OnPopupMenuSelection(IPopupMenu* chosen, int valIdx) override;
-  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* chosen) override;
+  void OnTextEntryCompletion(const std::string& text) override;
 
  private:
   enum Part { kNothing, kName, kLamp, kPrevious, kNext };

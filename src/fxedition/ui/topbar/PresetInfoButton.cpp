@@ -34,7 +34,7 @@ void PresetInfoButton::OnMouseDown(float, float, const IMouseMod&) {
   }
 }
 
-void PresetInfoButton::OnTextEntryCompletion(const std::string& text, int) {
+void PresetInfoButton::OnTextEntryCompletion(const std::string& text) {
   mKind == kRename ? RenamePreset(*this, text) : SavePreset(*this, text);
 }
 

@@ -15,7 +15,7 @@ class PresetInfoButton : public CompactButton {
 
   void Draw(IGraphics& g) override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnTextEntryCompletion(const std::string& text, int valIdx) override;
+  void OnTextEntryCompletion(const std::string& text) override;
 
  private:
   const Kind mKind;
