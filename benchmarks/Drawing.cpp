@@ -98,7 +98,7 @@ BENCHMARK(OneKnob)->Arg(50)->Arg(100)->Arg(200)->Unit(benchmark::kMicrosecond);
 void LivePicture(benchmark::State& state, int threads) {
   Window window(1, threads);
   std::vector<uint8_t> rgba(1024 * 512 * 4, 200);
-  const int id = window.canvas.CreateImage(1024, 512, rgba.data(), true);
+  const int id = CreateImage(1024, 512, rgba.data(), true);
   CommandList list;
   const CommandList* lists[] = {&list};
   float shift = 0;
@@ -109,7 +109,7 @@ void LivePicture(benchmark::State& state, int threads) {
     window.canvas.EndList();
     window.painter.Paint(lists, window.image.View());
   }
-  window.canvas.DeleteImage(id);
+  DeleteImage(id);
 }
 BENCHMARK_CAPTURE(LivePicture, oneThread, 1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(LivePicture, fourThreads, 4)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -14,6 +14,10 @@ uint64_t HashRect(uint64_t hash, const PixelRect& r) {
   return HashIn(HashIn(hash, r.left, r.top), r.right, r.bottom);
 }
 
+uint64_t HashPlacement(uint64_t hash, const Placement& placement) {
+  return HashIn(HashIn(hash, placement.scaleX, placement.scaleY), placement.x, placement.y);
+}
+
 // A mask that is mostly out of sight, as of a curve that is scrolled through.
 bool IsWasteful(int width, int height, const PixelRect& visible) {
   constexpr int64_t kSmall = 65536;
@@ -49,7 +53,7 @@ void Canvas::EndList() { mTarget.list = nullptr; }
 void Canvas::StartTarget(CommandList* list, const PixelRect& limits) {
   mTarget.list = list;
   mTarget.limits = mTarget.clip = limits;
-  mTarget.transform = {TotalScale(), 0, 0, TotalScale(), 0, 0};
+  mTarget.transform = {TotalScale(), TotalScale(), 0, 0};
   mTarget.saved.clear();
   mTarget.path.Clear();
 }
@@ -108,10 +112,10 @@ void Canvas::Record(Command& command) {
   if (command.fill == Command::Fill::Picture) {  // what it shows is added when it is painted
     const PictureFill& fill = list.pictures[command.fillIndex];
     hash = HashIn(hash, uint64_t(fill.image));
-    for (float m : fill.toPicture) hash = HashIn(hash, std::bit_cast<uint32_t>(m));
+    hash = HashPlacement(hash, fill.toPicture);
   } else if (command.fill == Command::Fill::Radial) {
     const RadialFill& fill = list.radials[command.fillIndex];
-    for (float m : fill.toCircle) hash = HashIn(hash, std::bit_cast<uint32_t>(m));
+    hash = HashPlacement(hash, fill.toCircle);
     for (const ColourStop& stop : fill.stops)
       hash = HashIn(hash, std::bit_cast<int>(stop.offset), int(stop.argb));
   }
@@ -122,13 +126,10 @@ void Canvas::Record(Command& command) {
 // --- Clip and transforms
 
 void Canvas::PathClipRegion(const IRECT& r) {
-  const Transform& t = mTarget.transform;
-  const PixelPoint corners[] = {t.Map(r.L, r.T), t.Map(r.R, r.T), t.Map(r.R, r.B), t.Map(r.L, r.B)};
-  const auto [left, right] = std::minmax({corners[0].x, corners[1].x, corners[2].x, corners[3].x});
-  const auto [top, bottom] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
+  const PixelPoint a = mTarget.transform.Map(r.L, r.T), b = mTarget.transform.Map(r.R, r.B);
   // To the nearest pixel: neighbouring clips neither overlap nor leave a gap.
-  const PixelRect clip{NearestPixel(left), NearestPixel(top), NearestPixel(right),
-                       NearestPixel(bottom)};
+  const PixelRect clip{NearestPixel(std::min(a.x, b.x)), NearestPixel(std::min(a.y, b.y)),
+                       NearestPixel(std::max(a.x, b.x)), NearestPixel(std::max(a.y, b.y))};
   mTarget.clip = r.IsEmpty() ? PixelRect{} : clip.Intersect(mTarget.limits);
 }
 
@@ -143,33 +144,10 @@ void Canvas::RestoreTransform() {
 }
 
 void Canvas::Translate(float dx, float dy) {
-  mTarget.transform = mTarget.transform.After({1, 0, 0, 1, dx, dy});
+  mTarget.transform = mTarget.transform.After({1, 1, dx, dy});
 }
 
-void Canvas::Scale(float x, float y) {
-  mTarget.transform = mTarget.transform.After({x, 0, 0, y, 0, 0});
-}
-
-void Canvas::Rotate(float degrees, float x, float y) {
-  const float angle = degrees * 0.01745329f, c = std::cos(angle), s = std::sin(angle);
-  mTarget.transform = mTarget.transform.After({c, s, -s, c, x - c * x + s * y, y - s * x - c * y});
-}
-
-Canvas::Transform Canvas::Transform::After(const Transform& in) const {
-  return {a * in.a + c * in.b, b * in.a + d * in.b,     a * in.c + c * in.d,
-          b * in.c + d * in.d, a * in.e + c * in.f + e, b * in.e + d * in.f + f};
-}
-
-Canvas::Transform Canvas::Transform::Inverse() const {
-  const float determinant = a * d - b * c;
-  if (determinant == 0) return {0, 0, 0, 0, 0, 0};
-  const float k = 1 / determinant;
-  return {d * k, -b * k, -c * k, a * k, (c * f - d * e) * k, (b * e - a * f) * k};
-}
-
-float Canvas::Transform::Size() const { return std::sqrt(std::fabs(a * d - b * c)); }
-bool Canvas::Transform::KeepsShape() const { return b == 0 && c == 0 && a == d && a > 0; }
-bool Canvas::Transform::KeepsEdges() const { return b == 0 && c == 0; }
+void Canvas::Scale(float x, float y) { mTarget.transform = mTarget.transform.After({x, y, 0, 0}); }
 
 // --- Rectangles
 
@@ -178,15 +156,7 @@ void Canvas::FillRect(const IColor& colour, const IRECT& r, float weight) {
 }
 
 void Canvas::AddRectangle(Command command, const IColor& colour, const IRECT& r, float weight) {
-  const Transform& t = mTarget.transform;
-  if (!t.KeepsEdges()) {
-    Path path;
-    RoundRectTo(path, r, 0);
-    command.shape = Command::Shape::Area;
-    AddPath(command, path, colour, 0, weight);
-    return;
-  }
-  const PixelPoint a = t.Map(r.L, r.T), b = t.Map(r.R, r.B);
+  const PixelPoint a = mTarget.transform.Map(r.L, r.T), b = mTarget.transform.Map(r.R, r.B);
   const float left = Snap(std::min(a.x, b.x)), right = Snap(std::max(a.x, b.x));
   const float top = Snap(std::min(a.y, b.y)), bottom = Snap(std::max(a.y, b.y));
   if (!Begin(command, colour, weight, left, top, right, bottom)) return;
@@ -230,7 +200,7 @@ void Canvas::DrawCircle(const IColor& colour, float x, float y, float radius, fl
 void Canvas::DrawDropShadow(const IRECT& inner, const IRECT& outer, float offset, float radius,
                             float blur, float weight) {
   if (inner.IsEmpty() || outer.IsEmpty()) return;
-  const Transform& t = mTarget.transform;
+  const Placement& t = mTarget.transform;
   const float size = t.Size();
   const PixelPoint a = t.Map(inner.L + offset, inner.T + offset);
   const PixelPoint b = t.Map(inner.R + offset, inner.B + offset);
@@ -247,13 +217,13 @@ void Canvas::AddRoundRect(const IColor& colour, const IRECT& r, float radius, fl
                           float weight) {
   if (r.IsEmpty()) return;
   radius = std::clamp(radius, 0.0f, std::min(r.Width(), r.Height()) / 2);
-  const Transform& t = mTarget.transform;
+  const Placement& t = mTarget.transform;
   if (t.KeepsShape()) {
     const PixelPoint a = t.Map(r.L, r.T), b = t.Map(r.R, r.B);
-    AddSoftRect(
-        colour,
-        {Snap(a.x), Snap(a.y), Snap(b.x), Snap(b.y), Snap(radius * t.a), Snap(thickness * t.a), 0},
-        mTarget.clip, weight);
+    AddSoftRect(colour,
+                {Snap(a.x), Snap(a.y), Snap(b.x), Snap(b.y), Snap(radius * t.scaleX),
+                 Snap(thickness * t.scaleX), 0},
+                mTarget.clip, weight);
     return;
   }
   Path path;

@@ -117,7 +117,6 @@ class Canvas {
   void SaveTransform();
   void Translate(float dx, float dy);
   void Scale(float x, float y);
-  void Rotate(float degrees, float x, float y);  // clockwise around a point
   void RestoreTransform();
 
   // Text is neither wrapped nor cut; what is wider than `r` runs over.
@@ -126,14 +125,9 @@ class Canvas {
   std::function<void(std::string_view text, const PixelRect& box)> onText;
   TextSize MeasureText(const IText& style, std::string_view text) const;
 
-  // Pictures. A bitmap is stretched into `r`.
-  IBitmap LoadBitmap(const std::string& name) const;
+  // Pictures (Images.h). A bitmap is stretched into `r`.
   void DrawFittedBitmap(const IBitmap& bitmap, const IRECT& r, float weight = 1);
-  int CreateImage(int width, int height, const uint8_t* rgba, bool repeatX = false);
-  bool UpdateImage(int id, int x, int y, int width, int height, const uint8_t* rgba, int rowPixels);
-  PixelSize ImageSize(int id) const;
-  void DeleteImage(int id);
-  // Paints `r` with the image spanning (originX, originY, extentWidth, extentHeight).
+  // Paints `r` with an image that spans (originX, originY, extentWidth, extentHeight).
   void FillWithImage(const IRECT& r, int id, float originX, float originY, float extentWidth,
                      float extentHeight, float weight = 1);
 
@@ -142,7 +136,6 @@ class Canvas {
   void BeginLayer(const IRECT& r);
   std::unique_ptr<Layer> EndLayer();
   bool LayerValid(const Layer* layer) const;
-  void DrawLayer(const Layer& layer, float weight = 1);
   void DrawLayer(const Layer& layer, const IRECT& r, float weight = 1);
 
   // Drawings: what is drawn between the two calls can be shown again and again, which is faster
@@ -169,17 +162,6 @@ class Canvas {
   CanvasRaster& Raster() { return *mRaster; }
 
  private:
-  // x' = ax + cy + e, y' = bx + dy + f
-  struct Transform {
-    float a = 1, b = 0, c = 0, d = 1, e = 0, f = 0;
-
-    PixelPoint Map(float x, float y) const { return {a * x + c * y + e, b * x + d * y + f}; }
-    Transform After(const Transform& inner) const;
-    Transform Inverse() const;
-    float Size() const;       // how much longer lengths become
-    bool KeepsShape() const;  // neither turned nor stretched more in one direction
-    bool KeepsEdges() const;  // rectangles stay upright
-  };
   struct Path {  // pixels
     std::vector<PixelPoint> points;
     std::vector<Contour> contours;
@@ -194,8 +176,8 @@ class Canvas {
     CommandList* list = nullptr;
     PixelRect limits;  // the window, or the layer that is being recorded
     PixelRect clip;
-    Transform transform;  // layout units -> pixels
-    std::vector<Transform> saved;
+    Placement transform;  // layout units -> pixels
+    std::vector<Placement> saved;
     Path path;
   };
   struct OpenLayer {  // or drawing

@@ -108,7 +108,7 @@ void Canvas::ArcTo(Path& path, float x, float y, float radius, float from, float
 }
 
 void Canvas::RoundRectTo(Path& path, const IRECT& r, float radius) const {
-  const Transform& t = mTarget.transform;
+  const Placement& t = mTarget.transform;
   if (radius <= 0) {
     path.MoveTo(t.Map(r.L, r.T));
     path.LineTo(t.Map(r.R, r.T));
@@ -150,8 +150,7 @@ void Canvas::PathStroke(const IColor& colour, float width, StrokeStyle style, fl
 void Canvas::PathFillRadial(float x, float y, float radius,
                             std::initializer_list<GradientStop> stops, float weight) {
   if (mTarget.list && radius > 0 && stops.size() > 0) {
-    const Transform circle = mTarget.transform.After({radius, 0, 0, radius, x, y}).Inverse();
-    RadialFill fill{{circle.a, circle.b, circle.c, circle.d, circle.e, circle.f}, {}};
+    RadialFill fill{mTarget.transform.After({radius, radius, x, y}).Inverse(), {}};
     for (const GradientStop& stop : stops) fill.stops.push_back({stop.offset, Pack(stop.colour)});
     Command command;
     command.shape = Command::Shape::Area;
@@ -188,7 +187,7 @@ void Canvas::DrawArc(const IColor& colour, float x, float y, float radius, float
                      float thickness, float weight) {
   if (from > to) std::swap(from, to);
   if (!(radius > 0 && thickness > 0 && from < to)) return;
-  const Transform& t = mTarget.transform;
+  const Placement& t = mTarget.transform;
   if (!t.KeepsShape()) {
     Path path;
     ArcTo(path, x, y, radius, from, to);
@@ -196,8 +195,8 @@ void Canvas::DrawArc(const IColor& colour, float x, float y, float radius, float
     return;
   }
   const PixelPoint centre = t.Map(x, y);
-  const float cx = Snap(centre.x), cy = Snap(centre.y), r = Snap(radius * t.a);
-  const float width = Snap(thickness * t.a);
+  const float cx = Snap(centre.x), cy = Snap(centre.y), r = Snap(radius * t.scaleX);
+  const float width = Snap(thickness * t.scaleX);
   const IRECT box = BoxOfArc(r, from, to, width);
   Command command;
   command.shape = Command::Shape::Arc;
@@ -213,7 +212,7 @@ void Canvas::DrawLine(const IColor& colour, float x1, float y1, float x2, float 
                       float weight) {
   if (!(thickness > 0)) return;
   const float half = thickness / 2;
-  if (mTarget.transform.KeepsEdges() && (x1 == x2 || y1 == y2)) {
+  if (x1 == x2 || y1 == y2) {
     const IRECT line{std::min(x1, x2), std::min(y1, y2), std::max(x1, x2), std::max(y1, y2)};
     FillRect(colour, x1 == x2 ? line.Grow(half, 0) : line.Grow(0, half), weight);
     return;

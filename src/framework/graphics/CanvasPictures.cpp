@@ -17,8 +17,7 @@ TextSize Canvas::MeasureText(const IText& style, std::string_view text) const {
 void Canvas::DrawText(const IText& style, std::string_view text, const IRECT& r, float weight) {
   if (!mTarget.list || !(style.size > 0) || text.empty()) return;
   const GlyphRun& run = FindRun(style.font, text);
-  const Transform& t = mTarget.transform;
-  const float degrees = style.angle + std::atan2(t.b, t.a) / 0.01745329f;
+  const Placement& t = mTarget.transform;
   const float em = Snap(run.emPerSize * style.size * t.Size());
   constexpr float kLargestEm = 4000;
   if (run.glyphs.empty() || !(em > 0 && em < kLargestEm)) return;
@@ -35,10 +34,10 @@ void Canvas::DrawText(const IText& style, std::string_view text, const IRECT& r,
   const float angle = style.angle * 0.01745329f, c = std::cos(angle), s = std::sin(angle);
   const float dx = x - r.CentreX(), dy = y - r.CentreY();
   PixelPoint start = t.Map(r.CentreX() + c * dx - s * dy, r.CentreY() + s * dx + c * dy);
-  if (degrees == 0) start.y = std::round(start.y);  // level lines are crisp on whole pixels
+  if (style.angle == 0) start.y = std::round(start.y);  // level lines are crisp on whole pixels
 
   // The ink's box, turned with the text. Smoothing may touch a pixel more on each side.
-  const float turn = degrees * 0.01745329f, tc = std::cos(turn) * em, ts = std::sin(turn) * em;
+  const float tc = c * em, ts = s * em;
   const auto [left, right] =
       std::minmax({run.left * tc - run.top * ts, run.right * tc - run.top * ts,
                    run.left * tc - run.bottom * ts, run.right * tc - run.bottom * ts});
@@ -52,7 +51,7 @@ void Canvas::DrawText(const IText& style, std::string_view text, const IRECT& r,
     return;
   if (onText) onText(text, command.visible);
   command.geometry[0] = em;
-  command.geometry[1] = degrees;
+  command.geometry[1] = style.angle;
   command.geometry[2] = Snap(start.x - float(command.box.left));
   command.geometry[3] = Snap(start.y - float(command.box.top));
   std::vector<PlacedGlyph>& glyphs = mTarget.list->glyphs;
@@ -61,18 +60,6 @@ void Canvas::DrawText(const IText& style, std::string_view text, const IRECT& r,
   for (const PlacedGlyph& glyph : run.glyphs) glyphs.push_back({glyph.glyph, glyph.x * em});
   Record(command);
 }
-
-IBitmap Canvas::LoadBitmap(const std::string& name) const { return igraphics::LoadBitmap(name); }
-
-int Canvas::CreateImage(int width, int height, const uint8_t* rgba, bool repeatX) {
-  return igraphics::CreateImage(width, height, rgba, repeatX);
-}
-bool Canvas::UpdateImage(int id, int x, int y, int width, int height, const uint8_t* rgba,
-                         int rowPixels) {
-  return igraphics::UpdateImage(id, x, y, width, height, rgba, rowPixels);
-}
-PixelSize Canvas::ImageSize(int id) const { return igraphics::ImageSize(id); }
-void Canvas::DeleteImage(int id) { igraphics::DeleteImage(id); }
 
 void Canvas::DrawFittedBitmap(const IBitmap& bitmap, const IRECT& r, float weight) {
   if (bitmap.IsEmpty()) return;
@@ -98,21 +85,23 @@ void Canvas::AddPicture(PictureFill fill, PixelSize size, const IRECT& extent, c
   if (!mTarget.list || extent.IsEmpty() || r.IsEmpty()) return;
   const float pixelsX = float(size.width) / extent.Width();
   const float pixelsY = float(size.height) / extent.Height();
-  const Transform toPicture =
-      Transform{pixelsX, 0, 0, pixelsY, -extent.L * pixelsX, -extent.T * pixelsY}.After(
-          mTarget.transform.Inverse());
-  const float m[] = {toPicture.a, toPicture.b, toPicture.c, toPicture.d, toPicture.e, toPicture.f};
+  Placement& to = fill.toPicture;
+  to = Placement{pixelsX, pixelsY, -extent.L * pixelsX, -extent.T * pixelsY}.After(
+      mTarget.transform.Inverse());
   constexpr float kFurthest = 1e7f;  // the reader counts in whole numbers
-  for (int i = 0; i < 6; ++i) {      // a picture at its own size is copied, not smoothed
-    if (!(std::fabs(m[i]) < kFurthest)) return;
-    const float whole = std::round(m[i]);
-    fill.toPicture[i] = std::fabs(m[i] - whole) < (i < 4 ? 1e-5f : 0.01f) ? whole : m[i];
+  for (const float m : {to.scaleX, to.scaleY, to.x, to.y}) {
+    if (!(std::fabs(m) < kFurthest)) return;
   }
+  // A picture at its own size is copied, not smoothed.
+  const auto round = [](float& m, float near) {
+    if (std::fabs(m - std::round(m)) < near) m = std::round(m);
+  };
+  round(to.scaleX, 1e-5f), round(to.scaleY, 1e-5f);
+  round(to.x, 0.01f), round(to.y, 0.01f);
   Command command;
-  const float* to = fill.toPicture;
-  const bool copied = to[0] == 1 && to[1] == 0 && to[2] == 0 && to[3] == 1 &&
-                      to[4] == std::round(to[4]) && to[5] == std::round(to[5]);
-  if (copied) command.opaque = opaque.Move(-int(to[4]), -int(to[5]));
+  const bool copied =
+      to.scaleX == 1 && to.scaleY == 1 && to.x == std::round(to.x) && to.y == std::round(to.y);
+  if (copied) command.opaque = opaque.Move(-int(to.x), -int(to.y));
   command.fill = Command::Fill::Picture;
   command.fillIndex = uint32_t(mTarget.list->pictures.size());
   mTarget.list->pictures.push_back(std::move(fill));
@@ -202,10 +191,6 @@ std::unique_ptr<Layer> Canvas::EndLayer() {
 
 bool Canvas::LayerValid(const Layer* layer) const {
   return layer && layer->mDrawScale == mDrawScale && layer->mScreenScale == mScreenScale;
-}
-
-void Canvas::DrawLayer(const Layer& layer, float weight) {
-  DrawLayer(layer, layer.mBounds, weight);
 }
 
 void Canvas::DrawLayer(const Layer& layer, const IRECT& r, float weight) {

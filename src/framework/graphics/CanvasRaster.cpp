@@ -250,8 +250,7 @@ void CanvasRaster::PreparePicture(PaintItem& item) {
   item.picture = original;
   item.solid = original->clear == 0 && item.command->argb >> 24 == 255;
   // Smoothing reaches one pixel far: below half the size, smaller copies keep what lies between.
-  const float* m = fill.toPicture;
-  for (float step = std::max(std::hypot(m[0], m[1]), std::hypot(m[2], m[3]));
+  for (float step = std::max(std::fabs(fill.toPicture.scaleX), std::fabs(fill.toPicture.scaleY));
        step >= 2 && item.picture->width > 1 && item.picture->height > 1; step /= 2)
     item.picture = &HalfSize(*item.picture);
   item.shrinkX = float(item.picture->width) / float(original->width);
@@ -405,13 +404,10 @@ void CanvasRaster::ReadFill(const PaintItem& item, int x, int y, int count,
                 x, y, count, colours);
     return;
   }
-  const float* m = item.list->radials[item.command->fillIndex].toCircle;
+  const Placement& toCircle = item.list->radials[item.command->fillIndex].toCircle;
   const uint32_t* steps = mRadialColours.data() + item.first;
-  const float middleY = float(y) + 0.5f;
   for (int i = 0; i < count; ++i) {
-    const float middleX = float(x + i) + 0.5f;
-    const float u = middleX * m[0] + middleY * m[2] + m[4],
-                v = middleX * m[1] + middleY * m[3] + m[5];
+    const auto [u, v] = toCircle.Map(float(x + i) + 0.5f, float(y) + 0.5f);
     const float distance = std::min(std::sqrt(u * u + v * v), 1.0f);
     colours[i] = steps[int(distance * (kRadialSteps - 1) + 0.5f)];
   }

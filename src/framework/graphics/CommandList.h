@@ -25,7 +25,7 @@ struct PlacedGlyph {
 struct PictureFill {
   std::shared_ptr<const PixelImage> pixels;  // layers and bitmaps
   int image = -1;                            // or an image handle, looked up when it is painted
-  float toPicture[6] = {1, 0, 0, 1, 0, 0};   // pixel of the window -> pixel of the picture
+  Placement toPicture;                       // pixel of the window -> pixel of the picture
 
   const PixelImage* Image() const;  // as it is now; null = there is none
   uint64_t Version() const { return Image() ? Image()->version : 0; }
@@ -35,7 +35,7 @@ struct ColourStop {
   uint32_t argb = 0;
 };
 struct RadialFill {
-  float toCircle[6] = {1, 0, 0, 1, 0, 0};  // pixel of the window -> circle of radius 1 around 0
+  Placement toCircle;  // pixel of the window -> circle of radius 1 around 0
   std::vector<ColourStop> stops;
 };
 

@@ -16,11 +16,6 @@ namespace {
 
 constexpr int kFramesPerSecond = 60;
 
-void* NextDrawContext() {
-  static uintptr_t opened = 0;
-  return reinterpret_cast<void*>(++opened);
-}
-
 MakeWindow& WindowMaker() {
   static MakeWindow make;
   return make;
@@ -39,7 +34,6 @@ IGraphics::IGraphics(PluginBase* delegate, int width, int height, int frameRate,
       mWidth(width),
       mHeight(height),
       mFramePeriod(1'000'000'000 / (frameRate > 0 ? frameRate : kFramesPerSecond)),
-      mDrawContext(NextDrawContext()),
       mUnopened(MakePlatformWindow(*this)),
       mBoundControls(size_t(delegate ? delegate->ParamCount() : 0)),
       mTextEntry(std::make_unique<TextEntry>()),

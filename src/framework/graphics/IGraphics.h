@@ -120,7 +120,6 @@ class IGraphics : public Canvas, public EditorLink {
 
   PluginBase* GetDelegate() const { return mDelegate; }
   PlatformWindow* GetWindow() const { return mWindow.get(); }  // null without one
-  void* GetDrawContext() const { return mDrawContext; }        // differs for every opened editor
 
   // ---- What the window calls; positions in layout units ----
   // `mod` names the button that was pressed or released, in a move those that are held.
@@ -190,7 +189,6 @@ class IGraphics : public Canvas, public EditorLink {
   std::optional<PixelSize> mReportedSize;  // what the window became while the host is asked
   bool mAskingHost = false;
   const int64_t mFramePeriod;
-  void* const mDrawContext;
   std::unique_ptr<PlatformWindow> mUnopened, mWindow;  // one of them, if there is a display
   std::function<void()> mClosed;                       // of a window without a plug-in
 

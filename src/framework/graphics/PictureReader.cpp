@@ -44,15 +44,11 @@ void MixColumns(uint32_t* to, const uint32_t* from, int count, uint64_t at, uint
 // every tile reads the same.
 void ReadPicture(const PlacedPicture& placed, int x, int y, int count, uint32_t* colours) {
   constexpr double kOne = 1 << 24;
-  const auto& [source, m, repeatX, shrinkX, shrinkY] = placed;
+  const auto& [source, to, repeatX, shrinkX, shrinkY] = placed;
   const PixelImage& picture = *source;
-  const auto stepU = int64_t(std::llround(m[0] * shrinkX * kOne));
-  const auto stepV = int64_t(std::llround(m[1] * shrinkY * kOne));
-  const double middleY = y + 0.5;
-  int64_t u =
-      std::llround(((0.5 * m[0] + middleY * m[2] + m[4]) * shrinkX - 0.5) * kOne) + x * stepU;
-  int64_t v =
-      std::llround(((0.5 * m[1] + middleY * m[3] + m[5]) * shrinkY - 0.5) * kOne) + x * stepV;
+  const auto stepU = int64_t(std::llround(to.scaleX * shrinkX * kOne));
+  int64_t u = std::llround(((0.5 * to.scaleX + to.x) * shrinkX - 0.5) * kOne) + x * stepU;
+  const int64_t v = std::llround((((y + 0.5) * to.scaleY + to.y) * shrinkY - 0.5) * kOne);
   const int width = picture.width, height = picture.height;
   const auto column = [&](int64_t c) {
     if (!repeatX) return ptrdiff_t(std::clamp<int64_t>(c, 0, width - 1));
@@ -61,18 +57,17 @@ void ReadPicture(const PlacedPicture& placed, int x, int y, int count, uint32_t*
   const auto row = [&](int64_t r) {
     return picture.pixels.data() + std::clamp<int64_t>(r, 0, height - 1) * width;
   };
+  const uint32_t* upper = row(v >> 24);
+  const uint32_t* lower = row((v >> 24) + 1);
+  const auto down = uint32_t(v >> 16 & 255);
   constexpr int64_t kFraction = (1 << 24) - 1;
-  const bool upright = stepV == 0 && stepU >= 0;
   // The columns from the first that is read to the last.
   const int64_t first = u >> 24;
   const int64_t columns = ((u + (count - 1) * stepU) >> 24) - first + 2;
   constexpr int kMostColumns = 2 * kPixelsAtOnce + 2;  // larger steps read a smaller copy
-  if (upright && columns <= kMostColumns) {
+  if (stepU >= 0 && columns <= kMostColumns) {
     // The two rows are joined once, in pieces that end where the picture does, then only columns
     // are left.
-    const uint32_t* upper = row(v >> 24);
-    const uint32_t* lower = row((v >> 24) + 1);
-    const auto down = uint32_t(v >> 16 & 255);
     uint32_t joined[kMostColumns];
     for (int i = 0; i < int(columns);) {
       const int64_t at = first + i;
@@ -89,11 +84,9 @@ void ReadPicture(const PlacedPicture& placed, int x, int y, int count, uint32_t*
     }
     return;
   }
-  for (int i = 0; i < count; ++i, u += stepU, v += stepV) {
-    const uint32_t* upper = row(v >> 24);
-    const uint32_t* lower = row((v >> 24) + 1);
+  for (int i = 0; i < count; ++i, u += stepU) {
     const ptrdiff_t left = column(u >> 24), right = column((u >> 24) + 1);
-    const auto across = uint32_t(u >> 16 & 255), down = uint32_t(v >> 16 & 255);
+    const auto across = uint32_t(u >> 16 & 255);
     colours[i] =
         Mix(Mix(upper[left], upper[right], across), Mix(lower[left], lower[right], across), down);
   }

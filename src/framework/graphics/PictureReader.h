@@ -11,7 +11,7 @@ constexpr int kPixelsAtOnce = 256;  // that are read in one go, at most
 // How a picture lies in the window.
 struct PlacedPicture {
   const PixelImage* picture;
-  const float* toPicture;  // pixel of the window -> pixel of the original, see PictureFill
+  const Placement& toPicture;  // pixel of the window -> pixel of the original
   bool repeatX;
   float shrinkX, shrinkY;  // size of `picture` against the original's
 };

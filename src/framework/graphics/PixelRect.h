@@ -38,6 +38,27 @@ struct PixelPoint {
   float x = 0, y = 0;
 };
 
+// From the places of one picture to those of another: stretched and moved, never turned.
+struct Placement {
+  float scaleX = 1, scaleY = 1, x = 0, y = 0;
+
+  PixelPoint Map(float fromX, float fromY) const {
+    return {scaleX * fromX + x, scaleY * fromY + y};
+  }
+  Placement After(const Placement& first) const {
+    return {scaleX * first.scaleX, scaleY * first.scaleY, scaleX * first.x + x,
+            scaleY * first.y + y};
+  }
+  Placement Inverse() const {
+    const float area = scaleX * scaleY;
+    if (area == 0) return {0, 0, 0, 0};
+    const float k = 1 / area;
+    return {scaleY * k, scaleX * k, -scaleY * x * k, -scaleX * y * k};
+  }
+  float Size() const { return std::sqrt(std::fabs(scaleX * scaleY)); }  // of a length of 1
+  bool KeepsShape() const { return scaleX == scaleY && scaleX > 0; }
+};
+
 // A picture in memory that somebody else owns: premultiplied ARGB words, rows `stride` words apart.
 struct PixelView {
   uint32_t* pixels = nullptr;

@@ -101,7 +101,7 @@ TEST(FramePainter, RandomStepsEqualFullPaintings) {
   Canvas canvas(1);
   canvas.SetSurface(kSide, kSide, 1, 1);
   std::vector<uint8_t> rgba(16 * 16 * 4, 200);
-  const int picture = canvas.CreateImage(16, 16, rgba.data());
+  const int picture = CreateImage(16, 16, rgba.data(), false);
 
   std::vector<CommandList> lists(60);
   const auto record = [&](CommandList& list) {
@@ -162,7 +162,7 @@ TEST(FramePainter, RandomStepsEqualFullPaintings) {
         break;
       case 3:
         rgba[0] = uint8_t(step);
-        canvas.UpdateImage(picture, number(0, 16), number(0, 16), 1, 1, rgba.data(), 1);
+        UpdateImage(picture, number(0, 16), number(0, 16), 1, 1, rgba.data(), 1);
         break;
       default:
         record(lists[size_t(number(0, int(lists.size())))]);
@@ -176,5 +176,5 @@ TEST(FramePainter, RandomStepsEqualFullPaintings) {
     ASSERT_EQ(CompareImages(PaintLists(canvas, visible, kSide, kSide), image, "steps"), "")
         << "step " << step;
   }
-  canvas.DeleteImage(picture);
+  DeleteImage(picture);
 }

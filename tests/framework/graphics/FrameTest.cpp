@@ -210,7 +210,6 @@ TEST(Frame, TwoEditorsLiveSideBySide) {
   };
   ToolkitPlugin left(build, 300), right(build, 500);
   TestEditor first(left), second(right);
-  EXPECT_NE(first.Graphics().GetDrawContext(), second.Graphics().GetDrawContext());
   left.SendParameterValueFromUI(ToolkitPlugin::kLevel, 1);
   EXPECT_EQ(first.Find(1)->GetValue(), 1);
   EXPECT_EQ(second.Find(1)->GetValue(), 0.5);

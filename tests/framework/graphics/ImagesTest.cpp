@@ -45,7 +45,7 @@ TEST(Images, ChangesShowWithoutDrawingAgain) {
   Canvas canvas(1);
   canvas.SetSurface(64, 64, 1, 1);
   const auto pixels = Pixels({kRed, kRed, kRed, kRed});
-  const int id = canvas.CreateImage(2, 2, pixels.data());
+  const int id = CreateImage(2, 2, pixels.data(), false);
   CommandList list;
   canvas.BeginList(list);
   canvas.FillWithImage({0, 0, 64, 64}, id, 0, 0, 64, 64);
@@ -57,17 +57,17 @@ TEST(Images, ChangesShowWithoutDrawingAgain) {
   painter.Paint(lists, image.View());
   EXPECT_EQ(image.At(60, 60), 0xFFFF0000);
   const auto blue = Pixels({kBlue});
-  EXPECT_TRUE(canvas.UpdateImage(id, 1, 1, 1, 1, blue.data(), 1));
+  EXPECT_TRUE(UpdateImage(id, 1, 1, 1, 1, blue.data(), 1));
   painter.Paint(lists, image.View());
   EXPECT_EQ(image.At(60, 60), 0xFF0000FF);
   EXPECT_EQ(image.At(3, 3), 0xFFFF0000);
-  canvas.DeleteImage(id);
+  DeleteImage(id);
   painter.Paint(lists, image.View());
   EXPECT_EQ(image.At(60, 60), 0xFF000000);
 
-  EXPECT_FALSE(canvas.UpdateImage(id, 0, 0, 1, 1, blue.data(), 1));
-  EXPECT_EQ(canvas.ImageSize(id).width, 0);
-  EXPECT_GT(canvas.CreateImage(2, 2, pixels.data()), id);  // no id comes back
+  EXPECT_FALSE(UpdateImage(id, 0, 0, 1, 1, blue.data(), 1));
+  EXPECT_EQ(ImageSize(id).width, 0);
+  EXPECT_GT(CreateImage(2, 2, pixels.data(), false), id);  // no id comes back
 }
 
 // Far smaller than it is, a picture is painted from copies of half its size, which are kept.
