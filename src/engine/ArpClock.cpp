@@ -14,7 +14,7 @@ constexpr double kJumpForward = 0.25, kJumpBack = -0.005;  // seconds; more is a
 }  // namespace
 
 void ArpTransportClock::Reanchor() {
-  mInitialised = mKeepPhase = mRestart = justReset = false;
+  mInitialised = false;
   mLastRate = -1;
 }
 
@@ -30,21 +30,9 @@ double ArpTransportClock::Follow(double beatPosition, double tempo, double steps
   const double rate = std::max(stepsPerSecond, 0.0);
   double goal = std::max(rate * songTime, 0.0);
   if (std::abs(goal - std::round(goal)) < kStepRounding) goal = std::round(goal);
-  justReset = false;
-  if (mRestart) {
-    mRestart = false;
-    if (sync) {
-      mInitialised = justReset = true;
-      mKeepPhase = false;
-      SetAnchor(goal, rate, songTime);
-      return rate;
-    }
-    mKeepPhase |= !mInitialised;
-  }
   if (!mInitialised) {
-    SetAnchor(mKeepPhase ? phase : goal, rate, songTime);
+    SetAnchor(goal, rate, songTime);
     mInitialised = true;
-    mKeepPhase = false;
     return rate;
   }
 

@@ -8,18 +8,14 @@ namespace zarvine {
 // rate, so that steps never stumble.
 class ArpTransportClock {
  public:
-  // Once per span. The steps per second at which `phase` has to move on. `justReset` tells that the
-  // phase was set anew.
+  // Once per span. The steps per second at which `phase` has to move on.
   double Follow(double beatPosition, double tempo, double stepsPerSecond, bool sync);
 
-  // A new start with the next span: at the song's place with sync, where the phase is without.
-  void RequestRestart() { mRestart = true; }
   void Forget() { *this = ArpTransportClock(); }  // takes the song's place with the next span
   // Settings that change the steps' timing do this.
   void Reanchor();
 
   double phase = 0;  // steps since the song's start
-  bool justReset = false;
 
  private:
   void SetAnchor(double newPhase, double rate, double songSeconds);
@@ -27,7 +23,7 @@ class ArpTransportClock {
   double mSmoothedRate = -1, mLastRate = -1;
   double mLastSongTime = 0, mAnchorTime = 0;  // seconds
   double mAnchorPhase = 0;
-  bool mInitialised = false, mKeepPhase = false, mRestart = false;
+  bool mInitialised = false;
 };
 
 // The "Step" output of an arpeggiator: 1 for half a step after each new one. Steps that come too

@@ -232,19 +232,6 @@ void Arpeggiator::ResyncToTransport() {
   at.clock.Forget();
 }
 
-void Arpeggiator::ResetPattern() {
-  ResyncToTransport();
-  mPattern.ResetPosition(settings.type);
-  mPosition.restartPending = true;
-  mPosition.pulse.Clear();
-}
-
-void Arpeggiator::RequestStep() {
-  if (settings.sync && settings.clockMode != kArpKeyReset && !settings.keyStep) {
-    mPosition.clock.RequestRestart();
-  }
-}
-
 void Arpeggiator::RestartTiming() {
   mPosition.lastStepCount = -1;
   mPosition.stepPhase = 0;

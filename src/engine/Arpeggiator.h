@@ -67,10 +67,8 @@ class Arpeggiator {
 
   void SetEnabled(bool on);
   void ReleaseNotes(int offset);  // queues note-offs for all that sounds
-  void Reset();                   // releases and forgets every note
+  void Reset();                   // releases and forgets every note; the next step is the first
   void ClearNotes();              // the same for an engine that is silent already
-  void ResetPattern();            // the next step is the first
-  void RequestStep();             // ... and comes at once
   void ResyncToTransport();       // steps start in time with the song again
   void RestartTiming();           // after changes of "Arp Sync", "Arp Retrig" and "Arp KeySt"
   void SetClockMode(int mode);
@@ -81,11 +79,7 @@ class Arpeggiator {
   // No note is held, waits or sounds.
   bool IsIdle() const;
 
-  // Modulation outputs, as of the last frame; 0 while off. The others tell them within the block.
-  double GetLengthOutput() const { return state.arp.outputs[0]; }
-  double GetNoteOutput() const { return state.arp.outputs[1]; }
-  double GetVelocityOutput() const { return state.arp.outputs[2]; }
-  double GetStepOutput() const { return state.arp.outputs[3]; }
+  // ---- Modulation outputs within the block; 0 while off. OscillatorState has those of its end.
   std::span<const double> StepOutput() const { return mStepOutput; }
   double OutputAt(int output, int frame) const;
   // For voices that start at a frame: they read the outputs of that frame. Tells when these change.
@@ -113,7 +107,7 @@ class Arpeggiator {
   };
   // Where the sequence is; a linked oscillator copies it from its root.
   struct Position {
-    int step = 0;            // -1 before the first one
+    int step = -1;           // before the first one
     double stepPhase = 0;    // of the step that runs, 0..1
     int lastStepCount = -1;  // of the transport's steps; -1 none counted yet
     int stepOffset = 0;

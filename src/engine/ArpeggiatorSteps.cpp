@@ -151,13 +151,7 @@ void Arpeggiator::RunWithTransport(const Span& span) {
     const int count = int(std::min(phase + kStepRounding, 1e9));
     at.stepPhase = std::max(phase - count, 0.0);
     const bool newCount = count != at.lastStepCount;
-    if (at.clock.justReset && frame == span.first) {  // jumps without playing
-      SetStep(span, (at.stepOffset + count) % span.steps);
-      at.delayed.pending = false;
-      at.lastStepCount = count;
-    } else if (newCount) {
-      TransportStep(span, frame, count);
-    }
+    if (newCount) TransportStep(span, frame, count);
     if (at.delayed.pending && --at.delayed.countdown < 1) PlayDelayedStep(span, frame);
     EndGate(frame, at.stepPhase, true);
     WritePulse(span, frame, newCount, rate);

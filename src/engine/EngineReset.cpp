@@ -43,8 +43,6 @@ void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
   for (LfoGenerator& lfo : lfos) lfo.SetSampleRate(sampleRate);
   SetBlockCapacity(blockSize);
   SetSampleRateAndBlockSize(sampleRate, blockSize);
-  arpeggiator.ClearNotes();
-  arpeggiator.ResetPattern();
   KillAllNotes();
 
   for (int m = 0; m < kMacros; ++m) SetMacroModulation(m, nullptr, 0);

@@ -134,7 +134,6 @@ TEST_F(ArpeggiatorTest, EachTypeHasItsOrder) {
     arp.Reset();
     queue.Clear();
     arp.settings.type = one.type;
-    arp.ResetPattern();
     for (int key : {67, 60, 71, 64}) On(key);
     EXPECT_EQ(StartedKeys(42000), one.keys);
   }
@@ -165,7 +164,7 @@ TEST_F(ArpeggiatorTest, GatesRestsAndJoinedSteps) {
   EXPECT_EQ(played[1].velocity, 0);
   EXPECT_NEAR(double(played[2].frame), 12000, 1);
   EXPECT_EQ(state.arp.noteOffset, 7);  // the fourth step goes on with the third one's note
-  EXPECT_EQ(arp.GetNoteOutput(), 7 / 24.0);
+  EXPECT_EQ(arp.OutputAt(1, kBlock), 7 / 24.0);
 }
 
 TEST_F(ArpeggiatorTest, OnlyStepsThatStartANoteRestartLfos) {
@@ -201,11 +200,11 @@ TEST_F(ArpeggiatorTest, KeyStepMovesOneStepForEachPress) {
   for (int step = 0; step < kArpSteps; ++step) arp.settings.stepPitch[step] = step;
   On(60);
   Run(12000);
-  EXPECT_EQ(state.arp.noteOffset, 1);
+  EXPECT_EQ(state.arp.noteOffset, 0);
   On(64, 10);
   On(67, 20);
   EXPECT_EQ(StartedKeys(400).size(), 2u);
-  EXPECT_EQ(state.arp.noteOffset, 3);
+  EXPECT_EQ(state.arp.noteOffset, 2);
 
   std::fill(std::begin(arp.settings.stepGate), std::end(arp.settings.stepGate), 0.5);
   for (int size : {32, 1024, 8192}) {
