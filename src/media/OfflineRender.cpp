@@ -57,22 +57,22 @@ bool RenderWav(RenderedStretch& stretch, const OfflineRenderJob& job, OfflineRen
 
 // ---- A film
 
-PictureSources FindSources(Zarvine& synth) {
+PictureSources FindSources(Zarvine& plugin) {
   PictureSources sources;
   for (int o = 0; o < kOscillators; ++o) {
     OscillatorTileInfo& info = sources.oscillators[size_t(o)];
-    const auto value = [&](int slot) { return synth.ParamValue(ParamIndex::Block(o, slot)); };
+    const auto value = [&](int slot) { return plugin.ParamValue(ParamIndex::Block(o, slot)); };
     info.active = value(kSlotOscOn) >= 0.5;
     if (!info.active || int(value(kSlotWaveform)) != kWaveSample) continue;
-    const auto media = synth.media[size_t(o)].Get();
+    const auto media = plugin.media[size_t(o)].Get();
     if (!IsVideoFileName(media->videoPath)) continue;
     info.videoPath = media->videoPath;
     info.trimStart = media->videoTrimStart;
     info.trimEnd = media->videoTrimEnd;
-    info.position = SamplePosition(synth, o);
+    info.position = SamplePosition(plugin, o);
   }
-  if (synth.offlineRender.showsTracks) {
-    for (const auto& [track, name] : synth.ListAudioTracks()) sources.tracks.set(size_t(track));
+  if (plugin.offlineRender.showsTracks) {
+    for (const auto& [track, name] : plugin.ListAudioTracks()) sources.tracks.set(size_t(track));
   }
   return sources;
 }
@@ -80,15 +80,15 @@ PictureSources FindSources(Zarvine& synth) {
 // Lends the engine the waveforms that it writes for the pictures.
 class LentWaveforms {
  public:
-  LentWaveforms(Zarvine& synth, WaveformTapSet& waveforms) : mSynth(synth) { Lend(&waveforms); }
+  LentWaveforms(Zarvine& plugin, WaveformTapSet& waveforms) : mPlugin(plugin) { Lend(&waveforms); }
   ~LentWaveforms() { Lend(nullptr); }
 
  private:
   void Lend(WaveformTapSet* waveforms) {
-    const std::lock_guard lock(mSynth.engineMutex);
-    mSynth.offlineRender.waveforms = waveforms;
+    const std::lock_guard lock(mPlugin.engineMutex);
+    mPlugin.offlineRender.waveforms = waveforms;
   }
-  Zarvine& mSynth;
+  Zarvine& mPlugin;
 };
 
 // The sound of a picture that is being drawn while the engine plays on.
@@ -97,10 +97,10 @@ struct PictureSound {
   std::vector<float> samples;
 };
 
-bool RenderPictures(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob& job,
+bool RenderPictures(Zarvine& plugin, RenderedStretch& stretch, const OfflineRenderJob& job,
                     VideoSynthRender& painter, Mp4RenderEncoder& encoder) {
-  OfflineRender& state = synth.offlineRender;
-  const LentWaveforms lent(synth, painter.waveforms);
+  OfflineRender& state = plugin.offlineRender;
+  const LentWaveforms lent(plugin, painter.waveforms);
   const double framesPerPicture = double(stretch.Rate()) / Mp4RenderEncoder::kFrameRate;
   ZarvineVideoMedia::Frame picture;
   std::deque<PictureSound> sounds;  // of the pictures that are under way
@@ -123,7 +123,7 @@ bool RenderPictures(Zarvine& synth, RenderedStretch& stretch, const OfflineRende
       const bool isFirst = stretch.Position() == first;
       const auto look = [&](int frames) {
         painter.PadSilence(frames);
-        if (isFirst) sources = FindSources(synth);
+        if (isFirst) sources = FindSources(plugin);
       };
       if (state.cancel || !stretch.RenderBlock(most, sound, look)) return false;
     }
@@ -139,8 +139,8 @@ bool RenderPictures(Zarvine& synth, RenderedStretch& stretch, const OfflineRende
   return true;
 }
 
-bool RenderMp4(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob& job) {
-  OfflineRender& state = synth.offlineRender;
+bool RenderMp4(Zarvine& plugin, RenderedStretch& stretch, const OfflineRenderJob& job) {
+  OfflineRender& state = plugin.offlineRender;
   const iplug::PartialFile file(job.path);
   const auto [width, height] = PictureSize(state.pictureAspect);
   auto writer =
@@ -150,7 +150,7 @@ bool RenderMp4(Zarvine& synth, RenderedStretch& stretch, const OfflineRenderJob&
   writer = std::make_unique<ZarvineVideoMedia::BackgroundWriter>(std::move(writer), kChannels);
   const auto painter = std::make_unique<VideoSynthRender>(width, height, state.cancel);
   Mp4RenderEncoder encoder(std::move(writer), state.cancel);
-  if (!RenderPictures(synth, stretch, job, *painter, encoder) || !encoder.Flush()) {
+  if (!RenderPictures(plugin, stretch, job, *painter, encoder) || !encoder.Flush()) {
     if (state.error.empty()) state.error = encoder.Error();
     return false;
   }

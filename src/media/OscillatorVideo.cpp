@@ -33,16 +33,6 @@ bool Zarvine::SetOscillatorVideo(int oscillator, const std::string& path, double
   return true;
 }
 
-void Zarvine::ClearOscillatorVideo(int oscillator) {
-  if (oscillator < 0 || oscillator >= kOscillators) return;
-  media[size_t(oscillator)].Update([](OscillatorMedia& changed) {
-    changed.videoPath.clear();
-    changed.videoTrimStart = 0;
-    changed.videoTrimEnd = 1;
-  });
-  requests.pendingVideoOscillator.compare_exchange_strong(oscillator, -1);
-}
-
 bool Zarvine::OscillatorHasVideo(int oscillator) const {
   return oscillator >= 0 && oscillator < kOscillators &&
          IsVideoFileName(media[size_t(oscillator)].Get()->videoPath);

@@ -73,7 +73,7 @@ bool RenderCommands::Start(RenderKind kind, const std::string& path, const BeatR
     run->succeeded = succeeded;
     run->isDone = true;
   };
-  const bool isStarted = mSynth.StartOfflineRender(std::move(job));
+  const bool isStarted = mPlugin.StartOfflineRender(std::move(job));
   if (isStarted || run->isDone) mRun = std::move(run);
   return isStarted;
 }
@@ -81,7 +81,7 @@ bool RenderCommands::Start(RenderKind kind, const std::string& path, const BeatR
 void RenderCommands::Cancel() {
   if (!mRun) return;
   mRun->isCancelled = true;
-  mSynth.offlineRender.cancel = true;
+  mPlugin.offlineRender.cancel = true;
 }
 
 std::optional<RenderCommands::Finished> RenderCommands::Poll() {
@@ -90,7 +90,7 @@ std::optional<RenderCommands::Finished> RenderCommands::Poll() {
   Finished finished{run->kind, run->succeeded && !run->isCancelled, run->path, run->range, "", ""};
   if (run->kind == RenderKind::kToTrack || run->succeeded || run->isCancelled) return finished;
   finished.caption = run->kind == RenderKind::kVideoToFile ? "AV Render to File" : "Render to File";
-  finished.failure = mSynth.offlineRender.error;
+  finished.failure = mPlugin.offlineRender.error;
   if (finished.failure.empty()) {
     finished.failure = "Could not render the file. Check the destination and available disk space.";
   }

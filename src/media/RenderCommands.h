@@ -24,7 +24,7 @@ std::string NewTrackRenderPath(const std::string& userData, const std::string& p
 // A render that the arrangement's editor has asked for, as the editor shows it. UI thread.
 class RenderCommands {
  public:
-  explicit RenderCommands(Zarvine& synth) : mSynth(synth) {}
+  explicit RenderCommands(Zarvine& plugin) : mPlugin(plugin) {}
 
   // The arrangement must have been submitted. False: a render is under way.
   bool Start(RenderKind kind, const std::string& path, const BeatRange& range);
@@ -50,7 +50,7 @@ class RenderCommands {
     bool succeeded = false;  // when it is done
   };
 
-  Zarvine& mSynth;
+  Zarvine& mPlugin;
   std::shared_ptr<Run> mRun;  // with the render's thread
 };
 

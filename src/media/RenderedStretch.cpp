@@ -18,41 +18,41 @@ constexpr std::chrono::microseconds kPause{250};
 
 }  // namespace
 
-RenderedStretch::RenderedStretch(Zarvine& synth, float startBeat, float endBeat)
-    : mSynth(synth), mRate(synth.GetSampleRate() > 0 ? synth.GetSampleRate() : 44100) {
-  const size_t block = size_t(std::max(synth.GetBlockSize(), 1));
+RenderedStretch::RenderedStretch(Zarvine& plugin, float startBeat, float endBeat)
+    : mPlugin(plugin), mRate(plugin.GetSampleRate() > 0 ? plugin.GetSampleRate() : 44100) {
+  const size_t block = size_t(std::max(plugin.GetBlockSize(), 1));
   mLeft.resize(block);
   mRight.resize(block);
 
-  const std::lock_guard lock(synth.engineMutex);
-  const double tempo = synth.project.tempo;
+  const std::lock_guard lock(plugin.engineMutex);
+  const double tempo = plugin.project.tempo;
   const double beats = std::max(double(endBeat - startBeat), kShortest);
   mLength = std::max<int64_t>(1, int64_t(std::ceil(beats * 60 / tempo * mRate - kRoundingError)));
-  synth.offlineRender.tempo = tempo;
-  mWasPlaying = synth.transport.playing;
-  mBeatBefore = synth.transport.position;
-  synth.Panic();
-  synth.player.BeginStretch({startBeat, endBeat});
-  synth.SetSequencerPlaying(true, startBeat);
+  plugin.offlineRender.tempo = tempo;
+  mWasPlaying = plugin.transport.playing;
+  mBeatBefore = plugin.transport.position;
+  plugin.Panic();
+  plugin.player.BeginStretch({startBeat, endBeat});
+  plugin.SetSequencerPlaying(true, startBeat);
 }
 
 RenderedStretch::~RenderedStretch() {
-  const std::lock_guard lock(mSynth.engineMutex);
-  mSynth.Panic();
-  mSynth.player.EndStretch();
-  mSynth.SetSequencerPlaying(mWasPlaying, mBeatBefore);
-  mSynth.offlineRender.active = false;
+  const std::lock_guard lock(mPlugin.engineMutex);
+  mPlugin.Panic();
+  mPlugin.player.EndStretch();
+  mPlugin.SetSequencerPlaying(mWasPlaying, mBeatBefore);
+  mPlugin.offlineRender.active = false;
 }
 
 // A lock that is taken again at once is never free for those who wait for it.
 void RenderedStretch::LetOthersIn() {
-  while (mSynth.engineMutex.IsWanted()) std::this_thread::sleep_for(kPause);
+  while (mPlugin.engineMutex.IsWanted()) std::this_thread::sleep_for(kPause);
 }
 
 bool RenderedStretch::Play(int frames) {
-  if (mSynth.GetSampleRate() > 0 && mSynth.GetSampleRate() != mRate) return false;
+  if (mPlugin.GetSampleRate() > 0 && mPlugin.GetSampleRate() != mRate) return false;
   double* outputs[2] = {mLeft.data(), mRight.data()};
-  mSynth.ProcessBlock(nullptr, outputs, frames);
+  mPlugin.ProcessBlock(nullptr, outputs, frames);
   mPosition += frames;
   return true;
 }

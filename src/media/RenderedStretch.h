@@ -12,7 +12,7 @@ namespace zarvine {
 // the transport is where it was; what was edited meanwhile stays.
 class RenderedStretch {
  public:
-  RenderedStretch(Zarvine& synth, float startBeat, float endBeat);
+  RenderedStretch(Zarvine& plugin, float startBeat, float endBeat);
   ~RenderedStretch();  // the engines are everybody's again
   RenderedStretch(const RenderedStretch&) = delete;
   RenderedStretch& operator=(const RenderedStretch&) = delete;
@@ -30,7 +30,7 @@ class RenderedStretch {
     const int frames = int(std::min({most, mLength - mPosition, int64_t(mLeft.size())}));
     LetOthersIn();
     {
-      const std::lock_guard lock(mSynth.engineMutex);
+      const std::lock_guard lock(mPlugin.engineMutex);
       if (!Play(frames)) return false;
       look(frames);
     }
@@ -43,7 +43,7 @@ class RenderedStretch {
   bool Play(int frames);
   void Append(int frames, std::vector<float>& sound);
 
-  Zarvine& mSynth;
+  Zarvine& mPlugin;
   const double mRate;
   int64_t mLength = 0, mPosition = 0;
   std::vector<double> mLeft, mRight;  // one block

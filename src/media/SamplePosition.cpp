@@ -5,11 +5,11 @@
 
 namespace zarvine {
 
-double SamplePosition(const Zarvine& synth, int oscillator) {
-  const ZarvineDSP& engine = synth.engines[size_t(oscillator)];
+double SamplePosition(const Zarvine& plugin, int oscillator) {
+  const ZarvineDSP& engine = plugin.engines[size_t(oscillator)];
   const float playhead = engine.samplePlayhead;
   const bool plays = engine.SoundingPitchClasses() != 0 && playhead >= 0 && playhead <= 1;
-  return plays ? playhead : synth.ParamValue(ParamIndex::Block(oscillator, kSlotPhase)) / 360;
+  return plays ? playhead : plugin.ParamValue(ParamIndex::Block(oscillator, kSlotPhase)) / 360;
 }
 
 }  // namespace zarvine

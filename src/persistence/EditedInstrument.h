@@ -9,7 +9,7 @@ class Zarvine;
 // What can be undone of the instrument.
 class EditedInstrument : public HistoryTarget {
  public:
-  explicit EditedInstrument(Zarvine& synth) : mSynth(synth) {}
+  explicit EditedInstrument(Zarvine& plugin) : mPlugin(plugin) {}
 
   int ParamCount() const override;
   double ParamValue(int param) const override;
@@ -32,7 +32,7 @@ class EditedInstrument : public HistoryTarget {
   void OnRestored() override;
 
  private:
-  Zarvine& mSynth;
+  Zarvine& mPlugin;
 };
 
 }  // namespace zarvine

@@ -14,13 +14,13 @@ bool AreTwoOscillators(int a, int b) { return IsOscillator(a) && IsOscillator(b)
 
 // One section between two oscillators.
 struct Copier {
-  Zarvine& synth;
+  Zarvine& plugin;
   int from, to;
 
-  ZarvineDSP& From() const { return synth.engines[size_t(from)]; }
-  ZarvineDSP& To() const { return synth.engines[size_t(to)]; }
+  ZarvineDSP& From() const { return plugin.engines[size_t(from)]; }
+  ZarvineDSP& To() const { return plugin.engines[size_t(to)]; }
 
-  void Param(int source, int target) const { synth.PasteParam(target, synth.ParamValue(source)); }
+  void Param(int source, int target) const { plugin.PasteParam(target, plugin.ParamValue(source)); }
   void Slot(int slot, int targetSlot) const {
     Param(ParamIndex::Block(from, slot), ParamIndex::Block(to, targetSlot));
   }
@@ -39,15 +39,15 @@ struct Copier {
 
   // -1 is the wave, else an LFO.
   void Shape(int lfo, int targetLfo) const {
-    synth.SetShape(to, targetLfo, From().Shape(lfo).points, From().Mirror(lfo));
+    plugin.SetShape(to, targetLfo, From().Shape(lfo).points, From().Mirror(lfo));
     if (targetLfo < 0) return;
     To().lfos[targetLfo].perNoteRandom = lfo >= 0 && From().lfos[lfo].perNoteRandom;
   }
   // Both play the same data from then on.
   void Sample() const {
     To().sample.Set(From().sample.Get());
-    synth.media[size_t(to)].Set(*synth.media[size_t(from)].Get());
-    synth.requests.Ask(kRedrawWaveforms);
+    plugin.media[size_t(to)].Set(*plugin.media[size_t(from)].Get());
+    plugin.requests.Ask(kRedrawWaveforms);
   }
 };
 

@@ -40,8 +40,8 @@ struct OversamplingFactor {
 
 // Every line of the file, in order. `file` writes one, reads one or collects their names.
 template <typename File>
-void ListSettings(Zarvine& synth, File& file) {
-  Settings& s = synth.settings;
+void ListSettings(Zarvine& plugin, File& file) {
+  Settings& s = plugin.settings;
   const Range width{400, 5100, 1740}, height{300, 2700, 1024}, scale{0.25, 2, 0.5};
   file.Section("Window");
   file.Value("width", s.width, width);
@@ -72,10 +72,10 @@ void ListSettings(Zarvine& synth, File& file) {
   file.Value("enableDCBlocker", s.enableDCBlocker);
   file.Value("dcBlockerFrequency", s.dcBlockerFrequency, Range{1, 500});
   file.Value("masterTempo", s.masterTempo, Range{20, 360, 120});
-  file.Value("masterSwing", *synth.GetParam(kParamMasterSwing), Range{0, 100});
+  file.Value("masterSwing", *plugin.GetParam(kParamMasterSwing), Range{0, 100});
   file.Value("hideBottomPanel", s.hideBottomPanel);
   file.Value("hideTopPanel", s.hideTopPanel, Range{0, 2});
-  file.Value("iosEnableMic", synth.capture.micEnabled);
+  file.Value("iosEnableMic", plugin.capture.micEnabled);
   file.Value("stateModified", s.stateModified);
 
   file.Section("News");

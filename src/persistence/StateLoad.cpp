@@ -57,12 +57,12 @@ bool ReduceModulatorGains(std::vector<double>& values) {
 using LoadedFiles = std::map<std::string, LoadedSample>;
 
 // The sample of an oscillator, decoded, and what the state says that it was made from.
-LoadedSample ReadMedia(const Zarvine& synth, const SavedState& state, int oscillator,
+LoadedSample ReadMedia(const Zarvine& plugin, const SavedState& state, int oscillator,
                        LoadedFiles& files, MediaSearch& search) {
   const OscillatorMedia& saved = state.oscillators[size_t(oscillator)].media;
   const std::string path = state.PlaysSample(oscillator) ? saved.samplePath : std::string();
   const auto [file, isNew] = files.try_emplace(path);
-  if (isNew) file->second = synth.ReadOscillatorSample(path, nullptr, &search);
+  if (isNew) file->second = plugin.ReadOscillatorSample(path, nullptr, &search);
   LoadedSample loaded = file->second;
   OscillatorMedia& media = loaded.media;
   media.videoPath = search.Find(saved.videoPath).path;

@@ -4,6 +4,7 @@
 
 #include "plugin/Capture.h"
 #include "plugin/Metronome.h"
+#include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/view/PaintImportDialog.h"
@@ -132,11 +133,12 @@ void MidiSeqOverlay::Draw(IGraphics& g) {
 
 // What the arrangement shows of the instrument besides the project.
 std::vector<float> MidiSeqOverlay::ShownValues() const {
-  std::vector<float> values{float(edit.plugin.Tempo()), float(edit.synth.metronome.preCountBeat),
-                            float(edit.synth.transport.micTrackArmed)};
+  std::vector<float> values{float(edit.plugin.settings.masterTempo),
+                            float(edit.plugin.metronome.preCountBeat),
+                            float(edit.plugin.transport.micTrackArmed)};
   for (int track = 0; track < int(edit.tracks.size()); ++track) {
     values.push_back(TrackLevel(edit, track));
-    values.push_back(edit.plugin.IsArmed(track));
+    values.push_back(edit.IsArmed(track));
     for (const AutomationLane& lane : edit.tracks[size_t(track)].lanes) {
       if (lane.points.empty()) values.push_back(edit.LaneValueAt(track, lane, 0));
     }
@@ -153,7 +155,7 @@ void MidiSeqOverlay::FollowInstrument() {
   // A meter jumps up and falls slowly.
   constexpr float kFall = 0.85f, kVisible = 1e-4f;
   for (size_t i = 0; i < std::min(edit.tracks.size(), mLevels.size()); ++i) {
-    const float level = std::max(mLevels[i] * kFall, float(edit.synth.capture.levels[i]));
+    const float level = std::max(mLevels[i] * kFall, float(edit.plugin.capture.levels[i]));
     if (std::fabs(level - mLevels[i]) > kVisible) SetDirty(false);
     mLevels[i] = level;
   }

@@ -82,7 +82,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
   SeqPointer pointer{*this};
   SeqPinch pinch{*this};
   SeqMenus menus{*this};
-  RenderCommands renders{edit.synth};
+  RenderCommands renders{edit.plugin};
   SeqLayout& Layout() const;  // where everything is now
 
  private:
@@ -99,7 +99,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
 
   // ---- Drawing
   std::unique_ptr<Drawing> mKept;  // the arrangement as it was drawn last; null: draw it anew
-  ClipWaveforms mWaveforms{edit.synth};
+  ClipWaveforms mWaveforms{edit.plugin};
   std::vector<float> mShownValues;  // of the instrument
   float mShownBeat = 0;
   MeterLevels mLevels{};

@@ -11,7 +11,7 @@ void MidiSeqOverlay::ChooseRender(RenderKind kind) {
   if (mFileDialogOpen || renders.IsRunning()) return;
   if (kind == RenderKind::kToTrack) {
     std::string error;
-    const std::string& preset = edit.synth.presetLibrary.CurrentPresetPath();
+    const std::string& preset = edit.plugin.presetLibrary.CurrentPresetPath();
     const std::string path = NewTrackRenderPath(GetUserDataFolder(), preset, error);
     return path.empty() ? ShowMessage(error, "Render") : StartRender(kind, path);
   }
@@ -46,7 +46,7 @@ void MidiSeqOverlay::FollowRender() {
   }
   constexpr float kVisibleStep = 0.01f;
   const bool isRunning = renders.IsRunning();
-  const float progress = isRunning ? float(edit.synth.offlineRender.progress) : 0;
+  const float progress = isRunning ? float(edit.plugin.offlineRender.progress) : 0;
   if (isRunning == feedback.rendering &&
       std::fabs(progress - feedback.renderProgress) <= kVisibleStep) {
     return;

@@ -9,15 +9,6 @@
 
 namespace zarvine {
 
-namespace {
-
-bool IsAnyTrackArmed(const Zarvine& plugin) {
-  const auto& armed = plugin.panels.trackRecordArm;
-  return std::find(armed.begin(), armed.end(), true) != armed.end();
-}
-
-}  // namespace
-
 bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
   Editor& editor = EditorOf(*this);
   if (!IsHidden() && importDialog.IsOpen()) {
@@ -29,7 +20,7 @@ bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
   }
   if (key.code == IKeyPress::kSpace && !key.C && !key.A) {
     const bool isPlaying = editor.plugin.transport.playing;
-    if (IsHidden() && !isPlaying && !IsAnyTrackArmed(editor.plugin)) return false;
+    if (IsHidden() && !isPlaying && !edit.recorder.IsAnythingArmed()) return false;
     isPlaying ? edit.transport.StopPlayback() : edit.transport.StartPlayback();
     return true;
   }

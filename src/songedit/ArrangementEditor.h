@@ -61,8 +61,12 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   // After a change elsewhere: takes over what it can, or else builds the working copy anew.
   void FollowProject();
   void ReloadFromProject(bool keepNoteEditor = false);
-  void SetVisible(bool on);  // hidden, it ends what goes on in the window
-  void Idle();               // at every tick
+  // As it plays; returns its revision. Global automation always has a lane to draw into, which
+  // moves nothing while it is empty.
+  uint64_t CopyProject(ProjectSnapshot& project) const;
+  float SwingAmount() const;  // 0..1
+  void SetVisible(bool on);   // hidden, it ends what goes on in the window
+  void Idle();                // at every tick
   void UpdateSoundingFlags();
 
   // ---- Tracks and lanes: Tracks.cpp
@@ -74,6 +78,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void ToggleLanes(int track);
   void ToggleArm(int track);  // whether it records, with those that are linked to it
   void RefreshTrackHeaders();
+  bool IsArmed(int track) const;
   void SetLengthBars(int bars);
 
   // ---- Automation lanes: Lanes.cpp
@@ -83,6 +88,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   std::vector<int> LaneTargets(int track) const;  // as a menu lists them
   std::string AutomationTargetName(int target) const;
   std::string FormatLaneValue(int target, float value) const;
+  float ParamPosition(int param) const;  // 0..1
   // Without points a lane moves nothing: it lies where its target is.
   float LaneValueAt(int track, const AutomationLane& lane, float beat) const;
   void DeleteSelectedPoints(SeqRange visible);
@@ -129,8 +135,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void StopRecording() override;
   void ShowRestoredProject() override;
 
-  Zarvine& synth;
-  SeqPlugin plugin{synth};
+  Zarvine& plugin;
   TrackLinks links{*this};
   SeqClipboard clipboard{*this};
   SeqTransport transport{*this};

@@ -36,7 +36,7 @@ void ArrangementEditor::Clear(ClearWhat what) {
   selectedItems.clear();
   activeItem = -1;
 
-  synth.history.BeginPress();  // all of it is one step of the history
+  plugin.history.BeginPress();  // all of it is one step of the history
   switch (what) {
     case ClearWhat::kSelectedOscillators:
     case ClearWhat::kAllOscillators:
@@ -45,7 +45,7 @@ void ArrangementEditor::Clear(ClearWhat what) {
       }
       links.ClearOrphanItemLinks();
       Edited();
-      synth.RecordCompoundEdit([&] { synth.ResetOscillatorsToDefaults(oscillators); });
+      plugin.RecordCompoundEdit([&] { plugin.ResetOscillatorsToDefaults(oscillators); });
       break;
     case ClearWhat::kMidiItems:
       for (SeqTrack& track : tracks) {
@@ -54,14 +54,14 @@ void ArrangementEditor::Clear(ClearWhat what) {
       Edited();
       break;
     case ClearWhat::kAudioItems:
-      synth.SetMicTrackArmed(false);
+      plugin.SetMicTrackArmed(false);
       tracks.resize(kMicTrack + 1);
       EmptyTrack(tracks[kMicTrack]);
       if (activeTrack > kGlobalTrack) activeTrack = -1;
       Edited();
       break;
   }
-  synth.history.EndPress();
+  plugin.history.EndPress();
   recorder.SyncRecordArmToPlugin();
 }
 

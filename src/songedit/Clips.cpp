@@ -6,6 +6,7 @@
 
 #include "framework/core/BackgroundWork.h"
 #include "media/SampleFolders.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ClipSample.h"
 #include "songedit/ArrangementEditor.h"
@@ -51,9 +52,9 @@ bool IsClipFileName(const std::string& path) {
 void ArrangementEditor::PlaceAudioClip(int track, float beat, const std::string& path) {
   if (!IsAudioTrack(track) || path.empty()) return;
   const auto isRead = std::make_shared<std::atomic<bool>>(false);
-  const auto read = [&synth = synth, path, isRead,
+  const auto read = [&plugin = plugin, path, isRead,
                      work = std::make_shared<iplug::BackgroundWork>()]() mutable {
-    synth.GetClipSample(path);  // which keeps it
+    plugin.GetClipSample(path);  // which keeps it
     *isRead = true;
     work.reset();
   };
@@ -69,9 +70,9 @@ void ArrangementEditor::PlaceReadClips() {
     SeqItem clip;
     clip.filePath = next.path;
     clip.length = BarLengthBeats();
-    const auto sample = synth.GetClipSample(next.path);
+    const auto sample = plugin.GetClipSample(next.path);
     if (sample && sample->sampleRate > 0 && sample->Frames() > 0) {
-      clip.length = float(plugin.Tempo() / 60 * sample->Frames() / sample->sampleRate);
+      clip.length = float(plugin.settings.masterTempo / 60 * sample->Frames() / sample->sampleRate);
     }
     const float grid = GridStep(), last = std::max(lengthBeats - grid, 0.0f);
     clip.start = std::clamp(std::floor(next.beat / grid) * grid, 0.0f, last);
@@ -91,7 +92,7 @@ void ArrangementEditor::AddClip(int track, SeqItem clip) {
 
 void ArrangementEditor::ImportSampleFile(int track, float beat, const std::string& path) {
   if (!IsAudioTrack(track) || !IsClipFileName(path)) return;
-  const fs::path file(path), folder(synth.sampleFolders.userSamples);
+  const fs::path file(path), folder(plugin.sampleFolders.userSamples);
   std::error_code error;
   const bool isThere = fs::equivalent(file.parent_path(), folder, error);
   const std::string copy = isThere ? path : CopyInto(folder, file);
@@ -99,9 +100,9 @@ void ArrangementEditor::ImportSampleFile(int track, float beat, const std::strin
 }
 
 void ArrangementEditor::CollectMicRecordings() {
-  if (!synth.HasMicTakes()) return;
+  if (!plugin.HasMicTakes()) return;
   std::string message;
-  std::vector<SeqItem> takes = synth.CollectMicTakes(message);
+  std::vector<SeqItem> takes = plugin.CollectMicTakes(message);
   if (!message.empty()) mWindow->ShowMessage(message, "Mic SC Recording");
   if (takes.empty()) return;
   std::vector<SeqItem>& clips = tracks[kMicTrack].items;

@@ -28,10 +28,10 @@ void CopyLinks(const auto& from, auto& to) {
 
 }  // namespace
 
-ArrangementEditor::ArrangementEditor(Zarvine& instrument) : synth(instrument) {
+ArrangementEditor::ArrangementEditor(Zarvine& instrument) : plugin(instrument) {
   static SeqWindow none;
   mWindow = &none;
-  knownRevision = plugin.CopyProject(committedProject);
+  knownRevision = CopyProject(committedProject);
   TakeProject(committedProject);
 }
 
@@ -75,6 +75,25 @@ void ArrangementEditor::TakeTimeSignature(const ProjectSnapshot& project) {
   timeSigNumerator = project.timeSigNumerator;
   timeSigDenominator = project.timeSigDenominator;
   if (snapFollowsBar) snapBeats = BarLengthBeats();
+}
+
+uint64_t ArrangementEditor::CopyProject(ProjectSnapshot& project) const {
+  uint64_t revision;
+  {
+    std::lock_guard lock(plugin.projectMutex);
+    project = plugin.project;
+    revision = plugin.projectRevision;
+  }
+  TrackSlot& global = project.tracks[kGlobalTrack];
+  if (global.lanes.empty()) {
+    global.lanes = {{kParamMacro, AutomationTargetName(kParamMacro), {}, false}};
+    global.lanesShown = true;
+  }
+  return revision;
+}
+
+float ArrangementEditor::SwingAmount() const {
+  return std::clamp(float(plugin.ParamValue(kParamMasterSwing) / 100), 0.0f, 1.0f);
 }
 
 ProjectSnapshot ArrangementEditor::MakeSnapshot() const {
@@ -134,14 +153,14 @@ void ArrangementEditor::Submit(const Commit& commit) {
     next.Sanitize();
     const bool wasRepaired = !(next == edited);
     if (next == committedProject && !wasRepaired) return;
-    const uint64_t revision = synth.SubmitProject(next, knownRevision);
+    const uint64_t revision = plugin.SubmitProject(next, knownRevision);
     if (revision == 0) continue;
 
     knownRevision = revision;
     if (commit.isStep) {  // else it follows from what was there, such as links of a loaded sound
       AddToHistory(next, commit.isRecorded);
-      synth.stateModified = true;
-      synth.requests.Ask(kRedrawPresetName);
+      plugin.stateModified = true;
+      plugin.requests.Ask(kRedrawPresetName);
     }
     committedProject = std::move(next);
     if (wasRepaired && commit.withNotes) {
@@ -157,17 +176,17 @@ void ArrangementEditor::Submit(const Commit& commit) {
 
 void ArrangementEditor::AddToHistory(const ProjectSnapshot& next, bool isRecorded) {
   if (!isRecorded) EndRecordedStep();
-  if (!synth.history.PendingProjectEdit()) mOpenStepIsRecorded = isRecorded;
+  if (!plugin.history.PendingProjectEdit()) mOpenStepIsRecorded = isRecorded;
   const bool goesOn = isRecorded || dragEditOpen || editGroupDepth > 0;
-  synth.history.RecordProjectEdit(committedProject, next, goesOn);
+  plugin.history.RecordProjectEdit(committedProject, next, goesOn);
 }
 
 void ArrangementEditor::EndRecordedStep() {
-  if (std::exchange(mOpenStepIsRecorded, false)) synth.history.EndStep();
+  if (std::exchange(mOpenStepIsRecorded, false)) plugin.history.EndStep();
 }
 
 void ArrangementEditor::BeginDrag() {
-  if (!mOpenStepIsRecorded) synth.history.EndStep();
+  if (!mOpenStepIsRecorded) plugin.history.EndStep();
   dragEditOpen = true;
 }
 
@@ -183,7 +202,7 @@ ArrangementEditor::Group::~Group() {
 
 void ArrangementEditor::CloseStep() {
   const bool goesOn = dragEditOpen || editGroupDepth > 0 || mOpenStepIsRecorded;
-  if (!goesOn) synth.history.CommitPendingProjectEdit();
+  if (!goesOn) plugin.history.CommitPendingProjectEdit();
 }
 
 // ---- Changes elsewhere come back
@@ -195,9 +214,9 @@ void ArrangementEditor::FollowProject() {
 // What others may change beside an edit: solo, tempo and time signature.
 bool ArrangementEditor::AdoptExternalFlagChanges() {
   FollowTimeSignature();
-  if (synth.projectRevision == knownRevision) return true;
+  if (plugin.projectRevision == knownRevision) return true;
   ProjectSnapshot live;
-  const uint64_t revision = plugin.CopyProject(live);
+  const uint64_t revision = CopyProject(live);
   ProjectSnapshot expected = committedProject;
   for (size_t t = 0; t < kGlobalTrack; ++t) expected.tracks[t].soloed = live.tracks[t].soloed;
   expected.SetTempo(live.tempo);
@@ -226,7 +245,7 @@ bool ArrangementEditor::AdoptExternalFlagChanges() {
 }
 
 void ArrangementEditor::FollowTimeSignature() {
-  const Transport& now = synth.transport;
+  const Transport& now = plugin.transport;
   if (now.numerator == timeSigNumerator && now.denominator == timeSigDenominator) return;
   committedProject.timeSigNumerator = now.numerator;
   committedProject.timeSigDenominator = now.denominator;
@@ -245,7 +264,7 @@ void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
   const SeqRange place = edited ? SeqRange{edited->start, edited->length} : SeqRange{};
   const size_t itemCount = edited ? tracks[size_t(activeTrack)].items.size() : 0;
 
-  knownRevision = plugin.CopyProject(committedProject);
+  knownRevision = CopyProject(committedProject);
   TakeProject(committedProject);
   KeepValidSelection();
 

@@ -30,9 +30,9 @@ int TrackOf(int param) {
 void ArrangementEditor::RecordParamAutomation(int param, bool atOnce) {
   const int track = TrackOf(param);
   const bool isApplying =
-      synth.pushingAutomatedValues || synth.bulkUpdateActive || synth.history.IsApplying();
-  if (isApplying || track < 0 || !plugin.IsArmed(track)) return;
-  recorder.RecordAutomationValue(track, param, plugin.ParamPosition(param));
+      plugin.pushingAutomatedValues || plugin.bulkUpdateActive || plugin.history.IsApplying();
+  if (isApplying || track < 0 || !IsArmed(track)) return;
+  recorder.RecordAutomationValue(track, param, ParamPosition(param));
   if (atOnce) recorder.SendAutomation();
 }
 

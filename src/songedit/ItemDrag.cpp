@@ -86,11 +86,6 @@ ItemDrag::ItemDrag(const SeqModel& model, ItemRef pressed, bool withLanes) {
   }
 }
 
-bool ItemDrag::Holds(ItemRef ref) const {
-  return std::any_of(items.begin(), items.end(),
-                     [&](const Item& item) { return item.place == ref; });
-}
-
 void ItemDrag::Move(SeqModel& model, float beats) const {
   DragRoom room;
   for (const Item& item : items) {

@@ -15,7 +15,6 @@ class ItemDrag {
   ItemDrag(const SeqModel& model, ItemRef pressed, bool withLanes);
 
   bool IsEmpty() const { return items.empty(); }
-  bool Holds(ItemRef item) const;
 
   void Move(SeqModel& model, float beats) const;  // as far as all stay within the arrangement
 

@@ -62,9 +62,14 @@ std::string ArrangementEditor::AutomationTargetName(int target) const {
     case kModWheelTarget:
       return "Mod Wheel";
     default:
-      const std::string name = plugin.ParamName(target);
-      return name.empty() ? "Param " + std::to_string(target) : name;
+      const iplug::IParam* param = plugin.GetParam(target);
+      return param ? param->Name() : "Param " + std::to_string(target);
   }
+}
+
+float ArrangementEditor::ParamPosition(int param) const {
+  const iplug::IParam* known = plugin.GetParam(param);
+  return known ? float(known->Normalized()) : 0.5f;
 }
 
 // Where a new lane starts, so that it changes nothing yet.
@@ -78,7 +83,7 @@ float ArrangementEditor::PresentValue(int track, int target) const {
     case kModWheelTarget:
       return 0;
     default:
-      return plugin.ParamPosition(target);
+      return ParamPosition(target);
   }
 }
 
@@ -170,7 +175,7 @@ void ArrangementEditor::NextCurveType() {
 }
 
 std::string ArrangementEditor::FormatLaneValue(int target, float value) const {
-  const iplug::IParam* param = synth.GetParam(target);
+  const iplug::IParam* param = plugin.GetParam(target);
   const float plain = param ? float(param->Plain(value)) : 0;
   switch (target) {
     case kPitchBendTarget:

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <set>
 
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectLimits.h"
 #include "songedit/ArrangementEditor.h"
@@ -51,8 +52,8 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
 
   recorder.StopRecording();
   CloseNoteEditor();
-  synth.SetTempo(file.tempo);
-  synth.SetTimeSignature(file.numerator, file.denominator);
+  plugin.SetTempo(file.tempo);
+  plugin.SetTimeSignature(file.numerator, file.denominator);
   FollowProject();
 
   std::set<int> replaced;  // links whose copies go, too
@@ -92,7 +93,7 @@ std::vector<uint8_t> ArrangementEditor::BuildMidiExport() const {
     if (!track.notes.empty()) list.push_back(std::move(track));
   }
   if (list.empty()) return {};
-  return BuildMidiFile(list, plugin.Tempo(), timeSigNumerator, timeSigDenominator);
+  return BuildMidiFile(list, plugin.settings.masterTempo, timeSigNumerator, timeSigDenominator);
 }
 
 }  // namespace zarvine

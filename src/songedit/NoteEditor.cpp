@@ -50,7 +50,7 @@ void ArrangementEditor::PreviewNote(int trackMask, int pitch, int velocity) {
     mask = links.Closure(mask);
     for (int a = 0; a < kGlobalTrack; ++a) {
       for (int b = 0; b < kGlobalTrack; ++b) {
-        if ((mask >> a & 1) && plugin.SharesArpeggiator(a, b)) mask |= 1 << b;
+        if ((mask >> a & 1) && links.SharesArpeggiator(a, b)) mask |= 1 << b;
       }
     }
   }

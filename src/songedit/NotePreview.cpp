@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "framework/core/Clock.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/Zarvine.h"
 
 namespace zarvine {
 
@@ -26,8 +28,14 @@ void NotePreview::Release() {
 }
 
 void NotePreview::Send(int velocity) const {
+  if (!mMask) return;
+  const auto kind = velocity > 0 ? iplug::IMidiMsg::kNoteOn : iplug::IMidiMsg::kNoteOff;
+  const auto message = iplug::IMidiMsg::Make(kind, 0, mPitch, velocity);
+  std::lock_guard lock(mPlugin.engineMutex);
   for (int oscillator = 0; mMask >> oscillator; ++oscillator) {
-    if (mMask >> oscillator & 1) mPlugin.PlayPreview(oscillator, mPitch, velocity);
+    if (mMask >> oscillator & 1) {
+      mPlugin.heldKeys.PlayFor(HeldKeys::kPreview, oscillator, message, {.sourceKey = mPitch});
+    }
   }
 }
 

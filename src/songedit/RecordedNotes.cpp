@@ -22,7 +22,7 @@ constexpr float kFinestSnap = 1 / 32.0f;
 
 void SeqRecorder::DrainRecordedEvents() {
   std::vector<RecordedMidiEvent> steps;
-  for (RecordedMidiEvent event; mEdit.synth.recordedMidi.Read(event);) {
+  for (RecordedMidiEvent event; mEdit.plugin.recordedMidi.Read(event);) {
     const bool records = mEdit.recording || mEdit.preCountPending;
     if (!event.message.IsNoteOn() && !event.message.IsNoteOff()) {
       TakeWheel(event);
@@ -39,10 +39,10 @@ void SeqRecorder::DrainRecordedEvents() {
 void SeqRecorder::TakeHeldKeys() {
   std::vector<HeldKeys::Key> keys;
   {
-    std::lock_guard lock(mEdit.synth.engineMutex);
-    keys = mEdit.synth.heldKeys.Keys();
+    std::lock_guard lock(mEdit.plugin.engineMutex);
+    keys = mEdit.plugin.heldKeys.Keys();
   }
-  const Transport& transport = mEdit.synth.transport;
+  const Transport& transport = mEdit.plugin.transport;
   for (const HeldKeys::Key& key : keys) {
     for (int pitch = 0; pitch < kKeys && key.recorded; ++pitch) {
       if (!key.notes[size_t(pitch)]) continue;
@@ -95,8 +95,8 @@ void SeqRecorder::OpenNote(HeldNote note, double position) {
     note.snapBeats = std::max(mEdit.snapBeats, kFinestSnap);
     const double origin = position < note.range.start ? 0 : note.range.start;
     if (!mEdit.preCountPending) {
-      note.start = float(SnapBeatWithSwing(position, note.snapBeats, mEdit.plugin.SwingAmount(),
-                                           origin, mEdit.snapKind != 0));
+      note.start = float(SnapBeatWithSwing(position, note.snapBeats, mEdit.SwingAmount(), origin,
+                                           mEdit.snapKind != 0));
     }
     if (note.start > note.range.end - kSameBeat) {  // it belongs to the next round
       note.start = note.range.start;
@@ -142,16 +142,15 @@ SeqRecorder::NotePlace SeqRecorder::FindNote(int track, const HeldNote& held) co
 void SeqRecorder::FinishNote(const HeldNote& note, double endBeat) {
   float length = std::max(float(endBeat - note.playedBeat), note.ShortestLength());
   if (note.snapBeats > 0) {
-    const double end =
-        SnapBeatWithSwing(note.start + length, note.snapBeats, mEdit.plugin.SwingAmount(),
-                          note.range.start, mEdit.snapKind != 0);
+    const double end = SnapBeatWithSwing(note.start + length, note.snapBeats, mEdit.SwingAmount(),
+                                         note.range.start, mEdit.snapKind != 0);
     length = std::max(float(end) - note.start, note.snapBeats);
   }
   WriteNote(note, length);
 }
 
 void SeqRecorder::FinishNotesAtLoopEnd() {
-  const double clock = mEdit.synth.transport.beatClock;
+  const double clock = mEdit.plugin.transport.beatClock;
   std::erase_if(heldRecordNotes, [&](const HeldNote& note) {
     if (clock < note.lastBeat - kSameBeat) return false;
     FinishNote(note, note.lastBeat);
@@ -169,7 +168,7 @@ void SeqRecorder::FinishAllNotes(double endBeat) {
 // Shows what is being recorded up to now.
 void SeqRecorder::GrowToCursor() {
   bool grew = false;
-  const double clock = mEdit.synth.transport.beatClock;
+  const double clock = mEdit.plugin.transport.beatClock;
   for (const HeldNote& note : heldRecordNotes) {
     const float length = float(clock - note.playedBeat);
     if (length > note.ShortestLength()) WriteNote(note, length);

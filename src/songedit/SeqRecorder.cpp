@@ -25,7 +25,7 @@ SeqRecorder::SeqRecorder(ArrangementEditor& edit) : mEdit(edit) { recordingItem.
 void SeqRecorder::PressRecord() {
   if (mEdit.recording || mEdit.preCountPending) return StopRecording();
   mEdit.CloseNoteEditor();
-  const bool countsIn = mEdit.synth.metronome.preCountEnabled && !IsTransportRunning();
+  const bool countsIn = mEdit.plugin.metronome.preCountEnabled && !IsTransportRunning();
   countsIn ? StartPreCount() : StartRecording();
 }
 
@@ -42,7 +42,7 @@ void SeqRecorder::StartPreCount() {
   mEdit.transport.ApplyPlayRange();
   mEdit.preCountPending = true;
   SyncRecordArmToPlugin();
-  mEdit.synth.StartCountIn(mEdit.cursorBeat);
+  mEdit.plugin.StartCountIn(mEdit.cursorBeat);
   mEdit.TellWindow();
 }
 
@@ -63,7 +63,7 @@ void SeqRecorder::Begin() {
   recordingItem.fill(-1);
   recordingChanged = false;
   mEdit.recording = true;
-  mEdit.synth.SetSequencerRecording(true);
+  mEdit.plugin.SetSequencerRecording(true);
   SyncRecordArmToPlugin();
   if (!IsTransportRunning()) {
     mEdit.CommitProject();
@@ -78,7 +78,7 @@ void SeqRecorder::StopRecording() {
   ClearPendingRecording();
   FinishRecording();
   if (mEdit.recording) {
-    mEdit.synth.SetSequencerRecording(false);
+    mEdit.plugin.SetSequencerRecording(false);
     mEdit.CollectMicRecordings();
     mEdit.recording = false;
     SyncRecordArmToPlugin();
@@ -106,17 +106,17 @@ void SeqRecorder::ToggleStepRecording() {
 // ---- Tracks that record
 
 bool SeqRecorder::IsAnythingArmed() const {
-  const auto& armed = mEdit.synth.panels.trackRecordArm;
+  const auto& armed = mEdit.plugin.panels.trackRecordArm;
   return std::find(armed.begin(), armed.end(), true) != armed.end();
 }
 
 bool SeqRecorder::IsTransportRunning() const {
-  return mEdit.playing || mEdit.synth.transport.playing;
+  return mEdit.playing || mEdit.plugin.transport.playing;
 }
 
 int SeqRecorder::ArmedTrackMask() const {
   int mask = 0;
-  for (int t = 0; t < kGlobalTrack; ++t) mask |= mEdit.plugin.IsArmed(t) << t;
+  for (int t = 0; t < kGlobalTrack; ++t) mask |= mEdit.IsArmed(t) << t;
   mask = mEdit.links.Closure(mask);
   return mEdit.recording ? mask | mEdit.selectedTrackMask : mask;
 }
@@ -144,8 +144,8 @@ void SeqRecorder::RestartTrackRecording(int track) {
 
 void SeqRecorder::SyncRecordArmToPlugin() {
   int wheels = 0;
-  for (int t = 0; t <= kGlobalTrack; ++t) wheels |= mEdit.plugin.IsArmed(t) << t;
-  mEdit.synth.recordedMidi.armedTracks = wheels;
+  for (int t = 0; t <= kGlobalTrack; ++t) wheels |= mEdit.IsArmed(t) << t;
+  mEdit.plugin.recordedMidi.armedTracks = wheels;
   const int armed = ArmedTrackMask();
   if (armed > 0 && (mEdit.recording || (wheels && IsTransportRunning()))) {
     mEdit.selectedTrackMask = armed;
@@ -156,10 +156,10 @@ void SeqRecorder::SyncRecordArmToPlugin() {
 }
 
 void SeqRecorder::SetRecordTracks(int playing, int recorded) {
-  Zarvine& synth = mEdit.synth;
+  Zarvine& plugin = mEdit.plugin;
   const bool isNew =
-      synth.heldKeys.RecordTracks() != playing || synth.recordedMidi.noteTracks != recorded;
-  if (isNew) synth.SetRecordTrackMask(playing, recorded);  // takes the engine lock
+      plugin.heldKeys.RecordTracks() != playing || plugin.recordedMidi.noteTracks != recorded;
+  if (isNew) plugin.SetRecordTrackMask(playing, recorded);  // takes the engine lock
 }
 
 // ---- Around edits, play and stop
@@ -172,7 +172,7 @@ void SeqRecorder::FinalizeRecording() {
 void SeqRecorder::FinishRecording() {
   DrainRecordedEvents();
   if (mEdit.recording) {
-    FinishAllNotes(mEdit.synth.transport.beatClock);
+    FinishAllNotes(mEdit.plugin.transport.beatClock);
     RoundItems();
     SendNotes();
   }
@@ -191,14 +191,14 @@ void SeqRecorder::SendNotes() {
 
 void SeqRecorder::ClearPendingRecording() {
   if (!std::exchange(mEdit.preCountPending, false)) return;
-  mEdit.synth.StopCountIn();
+  mEdit.plugin.StopCountIn();
   heldRecordNotes.clear();
   mEdit.TellWindow();
 }
 
 void SeqRecorder::Reset() {
-  if (std::exchange(mEdit.preCountPending, false)) mEdit.synth.StopCountIn();
-  if (std::exchange(mEdit.recording, false)) mEdit.synth.SetSequencerRecording(false);
+  if (std::exchange(mEdit.preCountPending, false)) mEdit.plugin.StopCountIn();
+  if (std::exchange(mEdit.recording, false)) mEdit.plugin.SetSequencerRecording(false);
   heldRecordNotes.clear();
   recordedLaneKeys.clear();
   editedItems.clear();
@@ -211,7 +211,7 @@ void SeqRecorder::Reset() {
 void SeqRecorder::Tick() {
   FollowCountIn();
   DrainRecordedEvents();
-  const Transport& transport = mEdit.synth.transport;
+  const Transport& transport = mEdit.plugin.transport;
   if (mEdit.recording && mEdit.playing) {
     const bool jumped = mWillJump && transport.queuedJump < 0;  // the clock began anew
     jumped ? FinishAllNotes(mLastClock) : FinishNotesAtLoopEnd();
@@ -230,7 +230,7 @@ void SeqRecorder::Tick() {
 
 // The instrument has begun to play and to record by itself, at the very frame.
 void SeqRecorder::FollowCountIn() {
-  if (!mEdit.preCountPending || !mEdit.synth.metronome.preCountFinished.exchange(false)) return;
+  if (!mEdit.preCountPending || !mEdit.plugin.metronome.preCountFinished.exchange(false)) return;
   mEdit.preCountPending = false;
   mEdit.recording = true;
   recordingChanged = false;

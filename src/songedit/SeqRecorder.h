@@ -31,6 +31,7 @@ class SeqRecorder {
   void ToggleStepRecording();
 
   // ---- Tracks that record
+  bool IsAnythingArmed() const;
   int ArmedTrackMask() const;   // with all that is linked to them
   void UpdateRecordingState();  // after tracks were armed: starts or stops
   void RestartTrackRecording(int track);
@@ -72,7 +73,6 @@ class SeqRecorder {
   void SetRecordTracks(int playing, int recorded);
   void Begin();
   void ChooseTracks();
-  bool IsAnythingArmed() const;
   bool IsTransportRunning() const;
   void FollowCountIn();
   void FinishRecording();

@@ -28,38 +28,38 @@ void SeqTransport::StartPlayback() {
 }
 
 void SeqTransport::Start() {
-  mEdit.synth.CancelSequencerJump();
+  mEdit.plugin.CancelSequencerJump();
   ApplyPlayRange();
-  mEdit.synth.SetSequencerPlaying(true, mEdit.cursorBeat);
+  mEdit.plugin.SetSequencerPlaying(true, mEdit.cursorBeat);
   mEdit.queuedRegion = -1;
   ReadPosition();
   mEdit.UpdateSoundingFlags();
 }
 
 void SeqTransport::ApplyPlayRange() {
-  Zarvine& synth = mEdit.synth;
+  Zarvine& plugin = mEdit.plugin;
   const bool playsRegion = mEdit.activeRegion >= 0;
   const SeqRegion region = playsRegion ? mEdit.regions[size_t(mEdit.activeRegion)] : SeqRegion();
   if (!playsRegion) {
     RestoreLoop();
   } else if (mEdit.HasLoop()) {
-    synth.SetLoopFromPlayhead(true, region.end, mEdit.loopStart, mEdit.loopEnd);
+    plugin.SetLoopFromPlayhead(true, region.end, mEdit.loopStart, mEdit.loopEnd);
   } else {
-    synth.SetLoopRange(region.start, region.end);
+    plugin.SetLoopRange(region.start, region.end);
   }
 }
 
 void SeqTransport::RestoreLoop() {
   const bool hasLoop = mEdit.HasLoop();
-  mEdit.synth.SetLoopFromPlayhead(false, 0, 0, 0);
-  mEdit.synth.SetLoopRange(hasLoop ? mEdit.loopStart : 0,
-                           hasLoop ? mEdit.loopEnd : mEdit.lengthBeats);
+  mEdit.plugin.SetLoopFromPlayhead(false, 0, 0, 0);
+  mEdit.plugin.SetLoopRange(hasLoop ? mEdit.loopStart : 0,
+                            hasLoop ? mEdit.loopEnd : mEdit.lengthBeats);
 }
 
 void SeqTransport::StopPlayback() {
   mEdit.recorder.StopRecording();
-  mEdit.synth.CancelSequencerJump();
-  mEdit.synth.SetSequencerPlaying(false, mEdit.locateBeat);
+  mEdit.plugin.CancelSequencerJump();
+  mEdit.plugin.SetSequencerPlaying(false, mEdit.locateBeat);
   mEdit.queuedRegion = mEdit.activeRegion = -1;
   RestoreLoop();
   mEdit.preview.Release();
@@ -77,9 +77,9 @@ void SeqTransport::SeekTo(float beat) {
     const float unit = mEdit.BeatUnitLength();
     const float last = std::max(mEdit.lengthBeats - unit, 0.0f);
     mEdit.locateBeat = std::clamp(std::round(beat / unit) * unit, 0.0f, last);
-    mEdit.synth.QueueSequencerJump(mEdit.locateBeat, mEdit.BarLengthBeats(), -1, -1);
+    mEdit.plugin.QueueSequencerJump(mEdit.locateBeat, mEdit.BarLengthBeats(), -1, -1);
   } else {
-    mEdit.synth.CancelSequencerJump();
+    mEdit.plugin.CancelSequencerJump();
     Locate(std::clamp(beat, 0.0f, mEdit.lengthBeats - kBeforeEnd));
   }
   mEdit.TellWindow();
@@ -89,13 +89,13 @@ void SeqTransport::SeekTo(float beat) {
 void SeqTransport::Locate(float beat) {
   mEdit.locateBeat = mEdit.cursorBeat = mEdit.editCursor = beat;
   mEdit.preview.Release();
-  mEdit.synth.SetSequencerPlaying(false, beat);
+  mEdit.plugin.SetSequencerPlaying(false, beat);
   mEdit.UpdateSoundingFlags();
 }
 
 void SeqTransport::ReadPosition() {
-  mEdit.playing = mEdit.synth.transport.playing;
-  mEdit.cursorBeat = float(mEdit.synth.transport.position);
+  mEdit.playing = mEdit.plugin.transport.playing;
+  mEdit.cursorBeat = float(mEdit.plugin.transport.position);
 }
 
 void SeqTransport::Follow() {
@@ -112,7 +112,7 @@ void SeqTransport::Follow() {
 
 void SeqTransport::FollowRegions() {
   if (!mEdit.playing) return;
-  if (mEdit.queuedRegion >= 0 && mEdit.synth.transport.queuedJump < 0) {
+  if (mEdit.queuedRegion >= 0 && mEdit.plugin.transport.queuedJump < 0) {
     mEdit.activeRegion = std::exchange(mEdit.queuedRegion, -1);
     if (mEdit.HasLoop()) ApplyPlayRange();
     mEdit.TellWindow();
@@ -166,8 +166,8 @@ void SeqTransport::PlayRegion(int index) {
   if (mEdit.playing) {
     const float length = std::max(region.end - region.start, kShortestJump);
     mEdit.queuedRegion = index;
-    mEdit.synth.QueueSequencerJump(region.start, std::min(length, mEdit.BarLengthBeats()),
-                                   region.start, region.end);
+    mEdit.plugin.QueueSequencerJump(region.start, std::min(length, mEdit.BarLengthBeats()),
+                                    region.start, region.end);
   } else {
     mEdit.activeRegion = index;
     mEdit.queuedRegion = -1;
@@ -192,7 +192,7 @@ void SeqTransport::RemoveRegion(int index) {
     if (*chosen == index) *chosen = -1;
     *chosen -= *chosen > index;
   }
-  if (wasActive || wasQueued) mEdit.synth.CancelSequencerJump();
+  if (wasActive || wasQueued) mEdit.plugin.CancelSequencerJump();
   if (wasActive) RestoreLoop();
   mEdit.Edited();
 }

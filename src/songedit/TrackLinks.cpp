@@ -66,7 +66,11 @@ bool TrackLinks::TracksLinked(int a, int b) const {
   if (!SeqModel::IsOscTrack(a) || !SeqModel::IsOscTrack(b) || a == b) return false;
   if (mEdit.tracks[size_t(a)].unlinkMask >> b & 1) return false;
   if (mEdit.tracks[size_t(b)].unlinkMask >> a & 1) return false;
-  return mEdit.synth.SendsTo(a, b) || mEdit.synth.SendsTo(b, a);
+  return mEdit.plugin.SendsTo(a, b) || mEdit.plugin.SendsTo(b, a);
+}
+
+bool TrackLinks::SharesArpeggiator(int a, int b) const {
+  return mEdit.plugin.arpLink[size_t(a)] == b || mEdit.plugin.arpLink[size_t(b)] == a;
 }
 
 int TrackLinks::Closure(int mask) const {
@@ -163,7 +167,7 @@ bool TrackLinks::ResolveOldGroups() {
       for (int y = x + 1; y < kGlobalTrack; ++y) {
         const bool areInside = mEdit.tracks[size_t(x)].linkGroup == group &&
                                mEdit.tracks[size_t(y)].linkGroup == group;
-        isExplained |= areInside && (TracksLinked(x, y) || mEdit.plugin.SharesArpeggiator(x, y));
+        isExplained |= areInside && (TracksLinked(x, y) || SharesArpeggiator(x, y));
       }
     }
     for (int t = i; t < kGlobalTrack; ++t) {

@@ -20,7 +20,7 @@ const iplug::igraphics::IColor kCarrierColour{255, 230, 80, 120},
 void ArrangementEditor::RefreshTrackHeaders() {
   bool changed = false;
   for (int t = 0; t < kGlobalTrack; ++t) {
-    const auto& colour = synth.IsOscillatorRouted(t) ? kModulatorColour : kCarrierColour;
+    const auto& colour = plugin.IsOscillatorRouted(t) ? kModulatorColour : kCarrierColour;
     changed |= !(tracks[size_t(t)].colour == colour);
     tracks[size_t(t)].colour = colour;
   }
@@ -86,22 +86,27 @@ void ArrangementEditor::ToggleLanes(int track) {
   Edited();
 }
 
+bool ArrangementEditor::IsArmed(int track) const {
+  const auto& armed = plugin.panels.trackRecordArm;
+  return track >= 0 && track < int(armed.size()) && armed[size_t(track)];
+}
+
 void ArrangementEditor::ToggleArm(int track) {
   if (track == kMicTrack) {
-    synth.SetMicTrackArmed(!synth.transport.micTrackArmed);
+    plugin.SetMicTrackArmed(!plugin.transport.micTrackArmed);
     CollectMicRecordings();
     return TellWindow();
   }
-  const bool on = !plugin.IsArmed(track);
+  const bool on = !IsArmed(track);
   const int linked = IsOscTrack(track) ? links.Closure(1 << track) : 1 << track;
   for (int t = 0; t <= kGlobalTrack; ++t) {
-    bool& armed = synth.panels.trackRecordArm[size_t(t)];
+    bool& armed = plugin.panels.trackRecordArm[size_t(t)];
     if (!(linked >> t & 1) || armed == on) continue;
     recorder.RestartTrackRecording(t);
     armed = on;
   }
   recorder.UpdateRecordingState();
-  synth.requests.Ask(kRedrawAll);
+  plugin.requests.Ask(kRedrawAll);
 }
 
 void ArrangementEditor::SetLengthBars(int bars) {
@@ -116,8 +121,8 @@ void ArrangementEditor::SetLengthBars(int bars) {
   loopEnd = std::min(loopEnd, lengthBeats);
   if (loopStart >= loopEnd) loopStart = loopEnd = 0;
   Edited();
-  synth.CancelSequencerJump();
-  synth.SetSequencerPlaying(playing, cursorBeat);
+  plugin.CancelSequencerJump();
+  plugin.SetSequencerPlaying(playing, cursorBeat);
 }
 
 }  // namespace zarvine

@@ -91,8 +91,8 @@ class ArchiveNames {
 
 class ArchiveExport {
  public:
-  ArchiveExport(const std::string& archive, const PresetLibrary& library, const Zarvine& synth)
-      : mZip(archive, kZipUtf8Names), mLibrary(library), mSynth(synth) {}
+  ArchiveExport(const std::string& archive, const PresetLibrary& library, const Zarvine& plugin)
+      : mZip(archive, kZipUtf8Names), mLibrary(library), mPlugin(plugin) {}
 
   bool AddPreset(const std::string& file, const std::string& name) {
     std::string preset;
@@ -106,7 +106,7 @@ class ArchiveExport {
     const auto lookup = [&](const std::string& path) { return names.Lookup(path); };
     if (!mZip.AddEntry(name, RelocateFxpMedia(preset, lookup))) return false;
     return std::all_of(media.begin(), media.end(), [&](const std::string& path) {
-      const std::string source = mSynth.ResolveMediaPath(path);
+      const std::string source = mPlugin.ResolveMediaPath(path);
       const std::string entry = std::string(kSamples) + folder + "/" + names.Lookup(path);
       const bool added = MayTravel(source) && AddFile(source, entry, names, false) &&
                          AddFile(source + ".ilink", entry + ".ilink", names, true) &&
@@ -139,7 +139,7 @@ class ArchiveExport {
 
   ZipArchiveWriter mZip;
   const PresetLibrary& mLibrary;
-  const Zarvine& mSynth;
+  const Zarvine& mPlugin;
   std::map<std::string, ArchiveNames> mNames;  // by folder, in lower case
   std::set<std::string> mWritten;
   std::string mRefused;
@@ -195,8 +195,8 @@ bool IsOtherFile(const std::string& path, const ZipEntry& entry) {
 
 class ArchiveImport {
  public:
-  ArchiveImport(const std::string& archive, const PresetLibrary& library, const Zarvine& synth)
-      : mZip(archive), mLibrary(library), mSynth(synth) {
+  ArchiveImport(const std::string& archive, const PresetLibrary& library, const Zarvine& plugin)
+      : mZip(archive), mLibrary(library), mPlugin(plugin) {
     for (const ZipEntry& entry : mZip.Entries()) {
       const std::string name = WithSlashes(entry.name);
       if (!IsPlainPath(name) || IsMacMetadataPath(name)) continue;
@@ -289,7 +289,7 @@ class ArchiveImport {
     const std::string media =
         chosen != mMediaFolders.end() ? chosen->second : GetImportedSamplesFolder() + "/" + folder;
     bytes = RelocateFxpMedia(bytes, [&](const std::string& path) {
-      return mLibrary.IsFactorySamplePath(path) ? mSynth.ResolveMediaPath(path)
+      return mLibrary.IsFactorySamplePath(path) ? mPlugin.ResolveMediaPath(path)
                                                 : media + "/" + FileName(path);
     });
     const std::string path = FreeImportPath(
@@ -310,7 +310,7 @@ class ArchiveImport {
 
   ZipArchiveReader mZip;
   const PresetLibrary& mLibrary;
-  const Zarvine& mSynth;
+  const Zarvine& mPlugin;
   std::vector<Item> mPresets;
   std::map<std::string, std::vector<Item>> mMedia;   // by the folder that holds them
   std::map<std::string, std::string> mMediaFolders;  // where they went

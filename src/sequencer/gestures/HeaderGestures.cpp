@@ -40,14 +40,14 @@ int LevelParam(int track) {  // -1: an audio track has none
 
 void BeginTrackLevel(ArrangementEditor& edit, int track) {
   const int param = LevelParam(track);
-  if (param >= 0) edit.synth.BeginInformHostOfParamChangeFromUI(param);
+  if (param >= 0) edit.plugin.BeginInformHostOfParamChangeFromUI(param);
 }
 
 void SetTrackLevel(ArrangementEditor& edit, int track, float level) {
   if (!edit.IsTrack(track)) return;
   level = std::clamp(level, 0.0f, 1.0f);
   if (const int param = LevelParam(track); param >= 0) {
-    edit.synth.SendParameterValueFromUI(param, level);
+    edit.plugin.SendParameterValueFromUI(param, level);
   } else {
     edit.tracks[size_t(track)].gain = 2 * level;
     edit.CommitProject();  // it is heard at once
@@ -57,11 +57,11 @@ void SetTrackLevel(ArrangementEditor& edit, int track, float level) {
 
 void EndTrackLevel(ArrangementEditor& edit, int track) {
   const int param = LevelParam(track);
-  if (param >= 0) edit.synth.EndInformHostOfParamChangeFromUI(param);
+  if (param >= 0) edit.plugin.EndInformHostOfParamChangeFromUI(param);
 }
 
 void ResetTrackLevel(ArrangementEditor& edit, int track) {
-  const iplug::IParam* param = edit.synth.GetParam(LevelParam(track));
+  const iplug::IParam* param = edit.plugin.GetParam(LevelParam(track));
   BeginTrackLevel(edit, track);
   SetTrackLevel(edit, track, param ? float(param->DefaultNormalized()) : 0.5f);
   EndTrackLevel(edit, track);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/gestures/ViewGestures.h"
@@ -100,9 +101,9 @@ ClipSlide::ClipSlide(MidiSeqOverlay& view, const SeqPress& press)
       mClip{mEdit.activeTrack, mEdit.activeItem},
       mBefore(mEdit.ActiveItem()->offset),
       mLength(0) {
-  const auto sample = mEdit.synth.GetClipSample(mEdit.ActiveItem()->filePath);
+  const auto sample = mEdit.plugin.GetClipSample(mEdit.ActiveItem()->filePath);
   if (!sample || sample->sampleRate <= 0) return;
-  mLength = float(sample->Frames() / sample->sampleRate * mEdit.plugin.Tempo() / 60);
+  mLength = float(sample->Frames() / sample->sampleRate * mEdit.plugin.settings.masterTempo / 60);
 }
 
 Gesture::Next ClipSlide::Drag(float x, float, const IMouseMod&) {

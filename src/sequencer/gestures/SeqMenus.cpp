@@ -103,9 +103,9 @@ void SeqMenus::ChooseSnap(int tag) {
     case kTripletTag:
       return SetSnap(kSixteenth, kTriplet);
     case kMetronomeTag:
-      return toggle(mEdit.synth.metronome.enabled);
+      return toggle(mEdit.plugin.metronome.enabled);
     case kPreCountTag:
-      return toggle(mEdit.synth.metronome.preCountEnabled);
+      return toggle(mEdit.plugin.metronome.preCountEnabled);
     default:
       SetSnap(tag, kStraight);
   }
@@ -141,8 +141,8 @@ void SeqMenus::ShowSnap() {
     });
     mMenu.AddSubMenu(text, std::move(states), tag);
   };
-  addSwitch(kMetronomeTag, "Metronome", mEdit.synth.metronome.enabled);
-  addSwitch(kPreCountTag, "Pre-Count", mEdit.synth.metronome.preCountEnabled);
+  addSwitch(kMetronomeTag, "Metronome", mEdit.plugin.metronome.enabled);
+  addSwitch(kPreCountTag, "Pre-Count", mEdit.plugin.metronome.preCountEnabled);
   SetChoice(mMenu, [this](int tag) { ChooseSnap(tag); });
   Open(mView.Layout().recButtonRect);
 }
@@ -174,7 +174,7 @@ void SeqMenus::ShowAudioFiles(int track, float beat, float x, float y) {
                                  });
   };
   const std::string renders = GetUserDataFolder() + "/Render";
-  FillAudioFileMenu(mMenu, mEdit.synth.sampleFolders, renders, place, import);
+  FillAudioFileMenu(mMenu, mEdit.plugin.sampleFolders, renders, place, import);
   Open(IRECT{x, y, x, y}.Grow(2));
 }
 

@@ -212,13 +212,13 @@ bool SeqPointer::ClickTwice(const Thing& thing) {
       mEdit.TellWindow();
       return true;
     case Thing::kLevel:  // the first click moved it
-      mEdit.synth.history.ContinueLastPress();
+      mEdit.plugin.history.ContinueLastPress();
       ResetTrackLevel(mEdit, thing.track);
       return true;
     case Thing::kTrack:
       if (mEdit.selectingTracks || mEdit.recording) return false;
-      mEdit.synth.panels.focusedOscillator = thing.track;
-      mEdit.synth.UpdateFocusGroup();
+      mEdit.plugin.panels.focusedOscillator = thing.track;
+      mEdit.plugin.UpdateFocusGroup();
       EditorOf(mView).HideMidiSequencerAndScrollTo(thing.track);
       return true;
     default:

@@ -55,12 +55,12 @@ void ClipWaveforms::Clear() {
 
 std::shared_ptr<const ClipSample> ClipWaveforms::FindSample(const std::string& path) {
   if (path.empty()) return nullptr;
-  if (mSynth.clipSamples.Knows(path)) return mSynth.GetClipSample(path);
+  if (mPlugin.clipSamples.Knows(path)) return mPlugin.GetClipSample(path);
   if (!mDecoding.valid()) {
     mDecoding = std::async(
         std::launch::async,
-        [&synth = mSynth, path, work = std::make_shared<iplug::BackgroundWork>()]() mutable {
-          synth.GetClipSample(path);
+        [&plugin = mPlugin, path, work = std::make_shared<iplug::BackgroundWork>()]() mutable {
+          plugin.GetClipSample(path);
           work.reset();
         });
   }
@@ -81,7 +81,7 @@ void ClipWaveforms::Draw(IGraphics& g, const SeqItem& clip, const IRECT& body, c
   const auto sample = FindSample(clip.filePath);
   if (!sample || sample->Frames() == 0 || sample->sampleRate <= 0 || seen.IsEmpty()) return;
   const double framesPerBeat =
-      sample->sampleRate * 60 / std::max(double(mSynth.settings.masterTempo), 10.0);
+      sample->sampleRate * 60 / std::max(double(mPlugin.settings.masterTempo), 10.0);
   Key key{sample.get(),
           int64_t(clip.offset * framesPerBeat),
           int64_t(clip.length * framesPerBeat * clip.rate),

@@ -19,7 +19,7 @@ class Zarvine;
 // their own: a clip is shown without a waveform until its file is there. UI thread.
 class ClipWaveforms {
  public:
-  explicit ClipWaveforms(Zarvine& synth) : mSynth(synth) {}
+  explicit ClipWaveforms(Zarvine& plugin) : mPlugin(plugin) {}
 
   // `clip` covers `body`, of which `seen` is painted.
   void Draw(IGraphics& g, const SeqItem& clip, const IRECT& body, const IRECT& seen, float inset);
@@ -48,7 +48,7 @@ class ClipWaveforms {
   void MakeRoom(int64_t pixels);
   static void Paint(IGraphics& g, const ClipSample& sample, const Key& key);
 
-  Zarvine& mSynth;
+  Zarvine& mPlugin;
   std::map<Key, Tile> mTiles;
   int64_t mPixels = 0;  // of all tiles
   uint64_t mUses = 0;

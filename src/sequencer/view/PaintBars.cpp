@@ -19,7 +19,7 @@ void SeqPainter::DrawToolbar() {
   if (inNotes) {
     DrawVelocityStrip();
   } else {
-    const int beat = edit.preCountPending ? int(edit.synth.metronome.preCountBeat) : -1;
+    const int beat = edit.preCountPending ? int(edit.plugin.metronome.preCountBeat) : -1;
     if (beat >= 0 && beat < edit.timeSigNumerator) {
       DrawButton(at.recButtonRect, "REC (" + std::to_string(beat + 1) + ")", true);
     } else {

@@ -97,7 +97,7 @@ void SeqPainter::DrawLane(int track, int lane, const IRECT& r) {
   }
 
   // Where a value that goes both ways is 0.
-  const iplug::IParam* param = edit.synth.GetParam(curve.target);
+  const iplug::IParam* param = edit.plugin.GetParam(curve.target);
   const bool bothWays = param && param->Min() < 0 && param->Max() > 0;
   if (bothWays || curve.target == kPitchBendTarget) {
     const float y = at.LaneValueToY(r, bothWays ? float(param->Normalize(0)) : 0.5f);

@@ -1,6 +1,7 @@
 // The ruler with its loop and regions, grid lines, and all that marks a place in time.
 #include <cmath>
 
+#include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "sequencer/view/SeqPainter.h"
@@ -142,7 +143,7 @@ void SeqPainter::DrawTimeDisplay() {
   const IRECT r{at.contentRect.L, at.rulerRect.T, at.rulerRect.L, at.rulerRect.B};
   Clip(at.contentRect);
   DrawBox(r, {255, 16, 20, 30}, {255, 48, 58, 80});
-  const int seconds = int(std::max(edit.cursorBeat, 0.0f) * 60 / edit.plugin.Tempo());
+  const int seconds = int(std::max(edit.cursorBeat, 0.0f) * 60 / edit.plugin.settings.masterTempo);
   const auto twoDigits = [](int n) { return (n < 10 ? "0" : "") + std::to_string(n); };
   g.DrawText(Text(19, {255, 160, 175, 200}),
              twoDigits(seconds / 60) + ":" + twoDigits(seconds % 60), r);
@@ -184,7 +185,7 @@ void SeqPainter::DrawStepCursor() {
 }
 
 void SeqPainter::DrawQueuedJumpMarker() {
-  const double target = edit.synth.transport.queuedJump;
+  const double target = edit.plugin.transport.queuedJump;
   if (!edit.playing || target < 0) return;
   const SeqItem* item = edit.noteEditorOpen ? edit.ActiveItem() : nullptr;
   const float beat = float(target) - (item ? item->start : 0), x = at.BeatToX(beat);

@@ -126,7 +126,7 @@ void SeqPainter::DrawHeaderButtons(int index, const IRECT& header) {
     draw(kHeaderArm, "X", {off, edge, {255, 230, 80, 80}, 16});
   } else {
     const bool on =
-        track.isSidechain ? bool(edit.synth.transport.micTrackArmed) : edit.plugin.IsArmed(index);
+        track.isSidechain ? bool(edit.plugin.transport.micTrackArmed) : edit.IsArmed(index);
     const Look idle{{255, 28, 34, 48}, {255, 55, 68, 92}, {255, 160, 175, 195}, 20};
     draw(kHeaderArm, "R", on ? armed : idle);
   }

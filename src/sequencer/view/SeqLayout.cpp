@@ -28,8 +28,8 @@ float SquaredDistance(float x1, float y1, float x2, float y2) {
 float TrackLevel(const ArrangementEditor& edit, int track) {
   if (!edit.IsTrack(track)) return 1;
   if (edit.IsAudioTrack(track)) return edit.tracks[size_t(track)].gain / 2;
-  return edit.plugin.ParamPosition(track == kGlobalTrack ? int(kParamMasterVolume)
-                                                         : ParamIndex::Block(track, kSlotVolume));
+  return edit.ParamPosition(track == kGlobalTrack ? int(kParamMasterVolume)
+                                                  : ParamIndex::Block(track, kSlotVolume));
 }
 
 void SeqLayout::Update(const IRECT& area, const SeqFeedback& feedback) {
@@ -97,8 +97,8 @@ void SeqLayout::PlaceTrack(int track, bool hoverLeftEdge) {
         {track, SeqHeaderButtonKind(kind), Seen(TrackButtonRect(header, kind)), -1});
   }
   const float level = TrackLevel(mEdit, track);
-  levelTargets.push_back({track, Seen(TrackLevelSliderRect(header, level)),
-                          Seen(TrackMeterRect(header)), Seen(TrackLevelKnobRect(header, level))});
+  levelTargets.push_back(
+      {track, Seen(TrackLevelSliderRect(header, level)), Seen(TrackMeterRect(header))});
   if (Seen({header.L, header.T, TimelineRight(), header.T + TrackHeight(track)}).IsEmpty()) return;
   PlaceItems(track, hoverLeftEdge);
   if (mEdit.tracks[size_t(track)].lanesShown) PlaceLaneHeaders(track);

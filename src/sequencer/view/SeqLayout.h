@@ -28,7 +28,7 @@ struct HeaderButtonTarget {
 
 struct LevelTarget {
   int track;
-  IRECT hit, bar, valueLabel;
+  IRECT hit, bar;
 };
 
 struct ItemTarget {

@@ -70,7 +70,7 @@ TEST_F(Interruptions, ASwitchThatIsRecordedComesBackWithOneStep) {
   Record();
   host.Render(kBeat);
   const int slot = ParamIndex::Block(0, kSlotLegato);
-  synth.SetParameterValue(slot, 1);
+  synth.SendParameterValueFromUI(slot, 1);
   host.Render(kBeat);
   editor.Advance(100);
   EXPECT_FALSE(synth.project.tracks[0].lanes.empty());

@@ -110,7 +110,7 @@ class RandomGestures : public OpenArrangement {
  private:
   ProjectSnapshot Project() const {  // as the window takes it
     ProjectSnapshot project;
-    edit.plugin.CopyProject(project);
+    edit.CopyProject(project);
     return project;
   }
 
