@@ -8,9 +8,18 @@ namespace zarvine {
 // How far a view is scrolled on one axis, in layout units. It glides to its target.
 struct GlidingOffset {
   float current = 0, target = 0;
+  float most = 0;  // there the content ends
 
-  void Step(float most) {  // one frame
-    target = std::clamp(target, 0.0f, most);
+  void MoveTo(float offset) { target = std::clamp(offset, 0.0f, most); }
+  void MoveBy(float way) { MoveTo(target + way); }
+  void SetMost(float newMost) {  // nothing glides when the view changes
+    most = newMost;
+    MoveTo(target);
+    current = std::clamp(current, 0.0f, most);
+  }
+
+  void Step() {  // one frame
+    MoveTo(target);
     const float way = target - current;
     current = std::abs(way) > 0.001f ? current + 0.3f * way : target;
   }

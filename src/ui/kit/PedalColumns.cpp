@@ -113,15 +113,4 @@ void DrawPedalMarker(IGraphics& g, const IRECT& room, bool isColumn, float gap, 
   g.DrawRect(IColor::Opaque(255, 255, 255), marker);
 }
 
-float PullNearEdge(float toStart, float toEnd, float offset, float most) {
-  constexpr float kEdge = kPullingEdge, kFastest = 10;
-  float pull = 0;
-  if (toStart < kEdge && offset > 0) {
-    pull = (toStart / kEdge - 1) * kFastest;
-  } else if (toEnd < kEdge && offset < most) {
-    pull = (1 - toEnd / kEdge) * kFastest;
-  }
-  return std::clamp(pull, -kFastest, kFastest);
-}
-
 }  // namespace zarvine

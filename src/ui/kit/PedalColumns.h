@@ -47,9 +47,4 @@ struct PedalColumns {
 // Where it will come to lie: `room` is what the others leave, on the screen.
 void DrawPedalMarker(IGraphics& g, const IRECT& room, bool isColumn, float gap, const IRECT& area);
 
-constexpr float kPullingEdge = 80;
-// How fast a board scrolls while a pedal is dragged near an edge, units a frame: `toStart` and
-// `toEnd` away from the edges, `offset` of `most` scrolled.
-float PullNearEdge(float toStart, float toEnd, float offset, float most);
-
 }  // namespace zarvine

@@ -12,11 +12,8 @@ PanelScroll::IRECT SectionArea(int oscillator, int section) {
 
 void PanelScroll::SetView(const IRECT& view) {
   mView = view;
-  for (GlidingOffset* axis : {&mX, &mY}) {
-    const float most = axis == &mX ? MostX() : MostY();
-    axis->current = std::clamp(axis->current, 0.0f, most);
-    axis->target = std::clamp(axis->target, 0.0f, most);
-  }
+  mX.SetMost(std::max(kStripWidth - mView.Width(), 0.0f));
+  mY.SetMost(std::max(kContentHeight - mView.Height(), 0.0f));
   mZoomOffset = std::clamp(mZoomOffset, 0.0f, ZoomOverflow());
 }
 
@@ -32,16 +29,16 @@ PanelScroll::IRECT PanelScroll::ZoomPort() const {
 // ---- Offsets ----
 
 void PanelScroll::MoveTo(float x, float y) {
-  mX.target = std::clamp(x, 0.0f, MostX());
-  mY.target = std::clamp(y, 0.0f, MostY());
+  mX.MoveTo(x);
+  mY.MoveTo(y);
 }
 
 bool PanelScroll::IsMoving() const { return mX.IsMoving() || mY.IsMoving(); }
 
 bool PanelScroll::Step() {
   const float x = X(), y = Y();
-  mX.Step(MostX());
-  mY.Step(MostY());
+  mX.Step();
+  mY.Step();
   return X() != x || Y() != y;
 }
 

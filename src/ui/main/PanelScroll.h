@@ -25,8 +25,8 @@ class PanelScroll {
   float Y() const { return mY.Whole(); }
   float TargetX() const { return mX.target; }
   float TargetY() const { return mY.target; }
-  float MostX() const { return Most(kStripWidth, mView.Width()); }
-  float MostY() const { return Most(kContentHeight, mView.Height()); }
+  float MostX() const { return mX.most; }
+  float MostY() const { return mY.most; }
   void MoveTo(float x, float y);  // glides there, as far as the strip goes
   bool Step();                    // one frame; true: the whole-unit offsets changed
   bool IsMoving() const;
@@ -45,8 +45,6 @@ class PanelScroll {
   IRECT Map(const IRECT& place) const;
 
  private:
-  static float Most(float content, float view) { return content > view ? content - view : 0; }
-
   IRECT mView;
   GlidingOffset mX, mY;
   float mZoomOffset = 0;

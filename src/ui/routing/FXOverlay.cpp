@@ -28,9 +28,7 @@ constexpr float kMargin = 40;     // around the chips
 constexpr int kGlideMs = 60'000;  // it ends when all is still
 
 void Place(const IRECT& board, IControl& control, const IRECT& r, bool shown) {
-  shown = shown && board.Intersects(r);
-  if (shown && !control.mRECT.AlmostEquals(r, 0.05f)) control.SetTargetAndDrawRECTs(r);
-  if (control.IsHidden() == shown) control.Hide(!shown);
+  PlaceOnBoard(control, r, shown && board.Intersects(r));
 }
 
 // The drawer begins with what is wanted most.
@@ -83,7 +81,8 @@ void FXOverlay::Hide(bool hide) {
 
 void FXOverlay::OnSoundLoaded() {
   CancelDrag();
-  mX = mY = mDrawerX = {};
+  mScroll = {};
+  mDrawerX = {};
   mPress = mHovered = mWheelPart = Part::kNone;
   mSnaps = true;
   LayoutPedals();
@@ -120,8 +119,8 @@ void FXOverlay::LayoutPedals() {
   mColumns.stages = std::move(stages);
   mColumns.area = mRECT;
   mColumns.hasRoom = mDragged != nullptr;
-  mMostX = std::max(0.0f, mColumns.Width() - mRECT.Width());
-  mMostY = std::max(0.0f, mColumns.Height() + 130 - mRECT.Height());  // past the drawer
+  mScroll.x.most = std::max(0.0f, mColumns.Width() - mRECT.Width());
+  mScroll.y.most = std::max(0.0f, mColumns.Height() + 130 - mRECT.Height());  // past the drawer
 
   for (Card& card : mCards) card.place = Card::kParked;
   mSlot = mColumns.LayOut(mDrop, [this](FxNodeId node, const IRECT& r) {
@@ -161,7 +160,7 @@ void FXOverlay::LayOutDrawer() {
     left += kChipPitch;
   }
   const float width = float(chips.size()) * kChipPitch - kChipGap + kMargin;
-  mMostDrawerX = std::max(0.0f, width - mRECT.Width());
+  mDrawerX.most = std::max(0.0f, width - mRECT.Width());
 }
 
 // ---- Cards ----
@@ -170,8 +169,8 @@ void FXOverlay::PlaceCard(Card& card, bool force) {
   FXPedalBody& body = *card.body;
   const bool isChip = card.place == Card::kInDrawer;
   const bool shown = !IsHidden() && card.place != Card::kParked;
-  const IRECT r =
-      isChip ? card.at.Move(-mDrawerX.Whole(), 0) : card.at.Move(-mX.Whole(), -mY.Whole());
+  const IRECT r = isChip ? card.at.Move(-mDrawerX.Whole(), 0)
+                         : card.at.Move(-mScroll.x.Whole(), -mScroll.y.Whole());
   if (!force && r == body.mRECT) return;
   if (shown && r != body.mRECT) body.SetTargetAndDrawRECTs(r);
   // Chips are drawn and pressed in the layer above all cards.
@@ -220,24 +219,13 @@ void FXOverlay::Animate() {
 }
 
 bool FXOverlay::Step() {
-  mX.target += mPullX;
-  mY.target += mPullY;
   if (mDragged) FindDrop();  // the board may move under a pointer that rests
-  mX.Step(mMostX);
-  mY.Step(mMostY);
-  mDrawerX.Step(mMostDrawerX);
-  bool moving = mX.IsMoving() || mY.IsMoving() || mDrawerX.IsMoving() || mPullX || mPullY;
+  bool moving = mScroll.Step();
+  mDrawerX.Step();
+  moving |= mDrawerX.IsMoving();
   for (Card& card : mCards) {
     if (card.place == Card::kParked) continue;
-    const float x = card.target.L - card.at.L, y = card.target.T - card.at.T;
-    if (card.at.AlmostEquals(card.target, 0.2f)) {
-      card.at = card.target;
-    } else {
-      card.at = {card.at.L + 0.3f * x, card.at.T + 0.3f * y, 0, 0};
-      card.at.R = card.at.L + card.target.Width();
-      card.at.B = card.at.T + card.target.Height();
-      moving = true;
-    }
+    moving |= GlideCard(card.at, card.target);
     PlaceCard(card);
   }
   return moving;

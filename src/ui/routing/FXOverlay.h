@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/fx/FxNodes.h"
-#include "ui/kit/GlidingOffset.h"
+#include "ui/kit/BoardMotion.h"
 #include "ui/kit/Overlay.h"
 #include "ui/kit/PedalColumns.h"
 #include "ui/shell/Listeners.h"
@@ -90,7 +90,6 @@ class FXOverlay : public Overlay, public IdleListener {
   void Redraw();
 
   // ---- Drag
-  void ScrollNearEdges(float x, float y);
   void FindDrop();
 
   // ---- Pointer
@@ -107,15 +106,13 @@ class FXOverlay : public Overlay, public IdleListener {
   PedalColumns mColumns;
   bool mSnaps = true;  // the next layout moves nothing slowly
 
-  GlidingOffset mX, mY, mDrawerX;
-  float mMostX = 0, mMostY = 0, mMostDrawerX = 0;
+  BoardScroll mScroll;
+  GlidingOffset mDrawerX;
 
   const FXPedalBody* mDragged = nullptr;
   float mDragX = 0, mDragY = 0;
   PedalPlace mDrop;
-  IRECT mSlot;                   // that the cards make room for
-  float mPullX = 0, mPullY = 0;  // scrolling while a pedal is near an edge, units a frame
-  bool mPulls = false;           // the pedal has been away from the edge that it came from
+  IRECT mSlot;  // that the cards make room for
 
   Part mPress = Part::kNone, mHovered = Part::kNone, mWheelPart = Part::kNone;
   float mGrab = 0;  // from the start of the thumb

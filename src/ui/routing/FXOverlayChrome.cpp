@@ -20,23 +20,24 @@ constexpr int64_t kWheelPause = 250'000'000;  // ns; before it the wheel stays w
 // ---- Places ----
 
 IRECT FXOverlay::VerticalThumb() const {
-  if (mMostY <= 0) return {};
-  const ScrollThumb thumb = FindScrollThumb(mRECT.Height(), mMostY, mY.current);
+  if (mScroll.y.most <= 0) return {};
+  const ScrollThumb thumb = FindScrollThumb(mRECT.Height(), mScroll.y.most, mScroll.y.current);
   const float top = mRECT.T + thumb.start;
   return {mRECT.R - kBar, top, mRECT.R - 2, top + thumb.length};
 }
 
 IRECT FXOverlay::HorizontalThumb() const {
-  const bool shown = mPress == Part::kHorizontalThumb || mX.IsMoving() || mY.IsMoving();
-  if (mMostX <= 0 || !shown) return {};
-  const ScrollThumb thumb = FindScrollThumb(mRECT.Width(), mMostX, mX.current);
+  const bool shown =
+      mPress == Part::kHorizontalThumb || mScroll.x.IsMoving() || mScroll.y.IsMoving();
+  if (mScroll.x.most <= 0 || !shown) return {};
+  const ScrollThumb thumb = FindScrollThumb(mRECT.Width(), mScroll.x.most, mScroll.x.current);
   const float left = mRECT.L + thumb.start;
   return {left, mRECT.B - kBar, left + thumb.length, mRECT.B - 2};
 }
 
 IRECT FXOverlay::DrawerThumb() const {
-  if (mMostDrawerX <= 0) return {};
-  const ScrollThumb thumb = FindScrollThumb(mRECT.Width(), mMostDrawerX, mDrawerX.current);
+  if (mDrawerX.most <= 0) return {};
+  const ScrollThumb thumb = FindScrollThumb(mRECT.Width(), mDrawerX.most, mDrawerX.current);
   const float left = mRECT.L + thumb.start;
   return {left, mRECT.B - 10, left + thumb.length, mRECT.B - 2};
 }
@@ -65,7 +66,7 @@ FXOverlay::Part FXOverlay::PartAt(float x, float y) const {
 
 bool FXOverlay::IsOverChrome(float x, float y) const {
   if (IsHidden() || !mRECT.Contains(x, y)) return false;
-  return CloseButton().Contains(x, y) || (mMostY > 0 && x >= mRECT.R - kBar) ||
+  return CloseButton().Contains(x, y) || (mScroll.y.most > 0 && x >= mRECT.R - kBar) ||
          (!HorizontalThumb().IsAbsent() && y >= mRECT.B - kBar);
 }
 
@@ -84,8 +85,8 @@ void FXOverlay::DrawChrome(IGraphics& g) const {
     if (card.place == Card::kInDrawer) card.body->DrawCard(g);
   }
   if (!mSlot.IsAbsent()) {
-    DrawPedalMarker(g, mSlot.Move(-mX.Whole(), -mY.Whole()), mDrop.position < 0, mColumns.gap,
-                    mRECT);
+    DrawPedalMarker(g, mSlot.Move(-mScroll.x.Whole(), -mScroll.y.Whole()), mDrop.position < 0,
+                    mColumns.gap, mRECT);
   }
   const auto drawThumb = [&](const IRECT& r, Part part) {
     if (r.IsAbsent()) return;
@@ -119,9 +120,9 @@ void FXOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
 
 void FXOverlay::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod&) {
   if (mPress == Part::kVerticalThumb) {
-    mY.target = OffsetOfThumb(mRECT.Height(), mMostY, y - mGrab - mRECT.T);
+    mScroll.y.target = OffsetOfThumb(mRECT.Height(), mScroll.y.most, y - mGrab - mRECT.T);
   } else if (mPress == Part::kHorizontalThumb) {
-    mX.target = OffsetOfThumb(mRECT.Width(), mMostX, x - mGrab - mRECT.L);
+    mScroll.x.target = OffsetOfThumb(mRECT.Width(), mScroll.x.most, x - mGrab - mRECT.L);
   } else {
     ScrollBy(mPress, -dX, -dY);
   }
@@ -130,10 +131,10 @@ void FXOverlay::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMo
 
 void FXOverlay::ScrollBy(Part part, float dX, float dY) {
   if (part == Part::kDrawer) {
-    mDrawerX.target = std::clamp(mDrawerX.target + dX, 0.0f, mMostDrawerX);
+    mDrawerX.MoveBy(dX);
   } else if (part == Part::kBoard) {
-    mX.target = std::clamp(mX.target + dX, 0.0f, mMostX);
-    mY.target = std::clamp(mY.target + dY, 0.0f, mMostY);
+    mScroll.x.MoveBy(dX);
+    mScroll.y.MoveBy(dY);
   }
   Animate();
 }

@@ -10,14 +10,6 @@
 
 namespace zarvine {
 
-void FXOverlay::ScrollNearEdges(float x, float y) {
-  // The drawer lies at an edge: what is taken out of it moves nothing yet.
-  mPulls |= mRECT.Grow(-kPullingEdge).Contains(x, y);
-  if (!mPulls) return;
-  mPullX = PullNearEdge(x - mRECT.L, mRECT.R - x, mX.target, mMostX);
-  mPullY = PullNearEdge(y - mRECT.T, mRECT.B - y, mY.target, mMostY);
-}
-
 void FXOverlay::DragPedal(const FXPedalBody& body, float x, float y) {
   if (mDragged != &body) {
     mDragged = &body;
@@ -26,14 +18,14 @@ void FXOverlay::DragPedal(const FXPedalBody& body, float x, float y) {
   }
   mDragX = x;
   mDragY = y;
-  ScrollNearEdges(x, y);
+  mScroll.FollowDrag(mRECT, x, y);
   Animate();
   FindDrop();
 }
 
 void FXOverlay::FindDrop() {
-  const PedalPlace place =
-      mColumns.FollowDrag(mDragged->Node(), mDrop, mDragX + mX.Whole(), mDragY + mY.Whole());
+  const PedalPlace place = mColumns.FollowDrag(mDragged->Node(), mDrop, mDragX + mScroll.x.Whole(),
+                                               mDragY + mScroll.y.Whole());
   if (place == mDrop) return;
   mDrop = place;
   LayoutPedals();
@@ -42,8 +34,7 @@ void FXOverlay::FindDrop() {
 void FXOverlay::CancelDrag() {
   mDragged = nullptr;
   mDrop = {};
-  mPullX = mPullY = 0;
-  mPulls = false;
+  mScroll.EndDrag();
 }
 
 void FXOverlay::DropPedal(const FXPedalBody& body, float x, float y) {

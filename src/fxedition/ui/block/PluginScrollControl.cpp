@@ -9,11 +9,6 @@ namespace fxedition {
 
 PluginScrollControl::PluginScrollControl() : IControl({}) { mDblAsSingleClick = true; }
 
-float PluginScrollControl::MostX() const {
-  return std::max(0.0f, kMargin + kBlocks * kBlockPitch - mRECT.Width());
-}
-float PluginScrollControl::MostY() const { return std::max(0.0f, kBottom - kTop - mRECT.Height()); }
-
 // ---- Children ----
 
 void PluginScrollControl::AddChild(IControl* control, int block, int page) {
@@ -35,17 +30,15 @@ void PluginScrollControl::UpdateChildLayout() {
 // ---- Moves ----
 
 void PluginScrollControl::OnResize() {
-  for (auto [offset, most] : {std::pair{&mX, MostX()}, {&mY, MostY()}}) {
-    offset->target = std::min(offset->target, most);
-    offset->current = std::min(offset->current, most);
-  }
+  mX.SetMost(std::max(0.0f, kMargin + kBlocks * kBlockPitch - mRECT.Width()));
+  mY.SetMost(std::max(0.0f, kBottom - kTop - mRECT.Height()));
 }
 
 void PluginScrollControl::Step() {
   if (!mX.IsMoving() && !mY.IsMoving()) return;
   const float x = mX.Whole(), y = mY.Whole();
-  mX.Step(MostX());
-  mY.Step(MostY());
+  mX.Step();
+  mY.Step();
   if (mX.Whole() == x && mY.Whole() == y) return;
   UpdateChildLayout();
   EditorOf(*this).RedrawAll();
@@ -53,16 +46,15 @@ void PluginScrollControl::Step() {
 
 void PluginScrollControl::OnMouseWheel(float, float, const IMouseMod& mod, float notches) {
   constexpr float kNotch = 30;
-  GlidingOffset& offset = mod.S ? mX : mY;
-  offset.target = std::clamp(offset.target - notches * kNotch, 0.0f, mod.S ? MostX() : MostY());
+  (mod.S ? mX : mY).MoveBy(-notches * kNotch);
 }
 
 void PluginScrollControl::OnMouseDown(float, float, const IMouseMod& mod) { mPanning = mod.A; }
 
 void PluginScrollControl::OnMouseDrag(float, float, float dX, float dY, const IMouseMod&) {
   if (!mPanning) return;
-  mX.target = std::clamp(mX.target - dX, 0.0f, MostX());
-  mY.target = std::clamp(mY.target - dY, 0.0f, MostY());
+  mX.MoveBy(-dX);
+  mY.MoveBy(-dY);
 }
 
 void PluginScrollControl::OnMouseUp(float, float, const IMouseMod&) { mPanning = false; }

@@ -36,8 +36,6 @@ class PluginScrollControl : public IControl {
     IRECT place;
     int block, page;
   };
-  float MostX() const;
-  float MostY() const;
 
   std::vector<Child> mChildren;
   GlidingOffset mX, mY;

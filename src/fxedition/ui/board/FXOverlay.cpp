@@ -22,11 +22,6 @@ constexpr float kCorner = 125;               // beside it, with the scale button
 constexpr float kFirstRow = 50, kRow = 147;  // of knobs: evenly over the whole card
 constexpr int kGlideMs = 60'000;             // it ends when all is still
 
-void Place(IControl& control, const IRECT& r, bool shown) {
-  if (shown && !control.mRECT.AlmostEquals(r, 0.05f)) control.SetTargetAndDrawRECTs(r);
-  if (control.IsHidden() == shown) control.Hide(!shown);
-}
-
 // Files can hold pedals that don't exist, or one twice. It sounds where it comes first.
 FxChainStages WithoutStrays(FxChainStages stages) {
   unsigned seen = 0;
@@ -78,7 +73,7 @@ void FXOverlay::Draw(IGraphics& g) {
 
 void FXOverlay::DrawMarker(IGraphics& g) const {
   if (mRoom.IsAbsent()) return;
-  const IRECT room = mRoom.Move(-scrollX.offset.Whole(), -scrollY.offset.Whole());
+  const IRECT room = mRoom.Move(-scroll.x.Whole(), -scroll.y.Whole());
   g.PathClipRegion(mCardArea);
   DrawPedalMarker(g, room, mDrop.position < 0, kGap, mCardArea);
   g.PathClipRegion();
@@ -105,8 +100,8 @@ void FXOverlay::FindAreas() {
   tall = height > mCardArea.Height() - (wide ? kBar : 0);
   if (tall) mCardArea.R -= kBar;
   if (wide) mCardArea.B -= kBar;
-  scrollX.most = std::max(0.0f, width - mCardArea.Width());
-  scrollY.most = std::max(0.0f, height - mCardArea.Height());
+  scroll.x.most = std::max(0.0f, width - mCardArea.Width());
+  scroll.y.most = std::max(0.0f, height - mCardArea.Height());
 }
 
 void FXOverlay::LayoutPedals() {
@@ -140,17 +135,16 @@ void FXOverlay::LayOutTray() {
 
 void FXOverlay::PlaceCard(const Card& card) {
   const IRECT area = mCardArea;
-  const PedalCard place{card.at.Move(-scrollX.offset.Whole(), -scrollY.offset.Whole()), kFirstRow,
-                        kRow};
+  const PedalCard place{card.at.Move(-scroll.x.Whole(), -scroll.y.Whole()), kFirstRow, kRow};
   const bool shown = !IsHidden() && !card.inTray;  // the tray is drawn by the layer above
-  Place(*card.body, place.r, shown && area.Intersects(place.r));
+  PlaceOnBoard(*card.body, place.r, shown && area.Intersects(place.r));
   for (size_t i = 0; i < card.knobs.size(); ++i) {
     const int cell = card.body->KnobCell(int(i));
     const IRECT r = place.Knob(std::max(cell, 0));
     const bool isSeen = shown && cell >= 0 && area.Intersects(r);
     card.knobs[i]->visiblePart = area;
-    Place(*card.knobs[i], r, isSeen);
-    Place(*card.companions[i], place.Companion(std::max(cell, 0)), isSeen);
+    PlaceOnBoard(*card.knobs[i], r, isSeen);
+    PlaceOnBoard(*card.companions[i], place.Companion(std::max(cell, 0)), isSeen);
   }
 }
 
@@ -168,19 +162,12 @@ void FXOverlay::Animate() {
 }
 
 bool FXOverlay::Step() {
-  scrollX.By(mPullX);
-  scrollY.By(mPullY);
   if (mDragging) FindDrop();  // the board may move under a pointer that rests
-  bool moving = mPullX != 0 || mPullY != 0;
-  for (Scroll* scroll : {&scrollX, &scrollY, &tray}) moving |= scroll->Step();
+  bool moving = scroll.Step();
+  tray.Step();
+  moving |= tray.IsMoving();
   for (Card& card : mCards) {
-    if (card.at.AlmostEquals(card.target, 0.2f)) {
-      card.at = card.target;
-    } else {
-      card.at =
-          card.at.Move(0.3f * (card.target.L - card.at.L), 0.3f * (card.target.T - card.at.T));
-      moving = true;
-    }
+    moving |= GlideCard(card.at, card.target);
     PlaceCard(card);
   }
   return moving;
@@ -188,9 +175,9 @@ bool FXOverlay::Step() {
 
 void FXOverlay::OnMouseWheel(float, float y, const IMouseMod& mod, float notches) {
   if (y >= mTrayArea.T) {
-    tray.By(-40 * notches);
+    tray.MoveBy(-40 * notches);
   } else {
-    (mod.S ? scrollX : scrollY).By(-30 * notches);
+    (mod.S ? scroll.x : scroll.y).MoveBy(-30 * notches);
   }
   Animate();
 }
@@ -213,36 +200,27 @@ void FXOverlay::DragPedal(float x, float y) {
   }
   mPointerX = x;
   mPointerY = y;
-  PullNearEdges(x, y);
+  scroll.FollowDrag(mCardArea, x, y);
   Animate();
   FindDrop();
 }
 
 void FXOverlay::FindDrop() {
   const float x = mPointerX, y = mPointerY;
-  const PedalPlace place = mCardArea.Contains(x, y)
-                               ? mColumns.FollowDrag(mPressed, mDrop, x + scrollX.offset.Whole(),
-                                                     y + scrollY.offset.Whole())
-                               : PedalPlace{};
+  const PedalPlace place =
+      mCardArea.Contains(x, y)
+          ? mColumns.FollowDrag(mPressed, mDrop, x + scroll.x.Whole(), y + scroll.y.Whole())
+          : PedalPlace{};
   if (place == mDrop) return;
   mDrop = place;
   LayoutPedals();
 }
 
-void FXOverlay::PullNearEdges(float x, float y) {
-  // The tray lies at an edge: what is taken out of it moves nothing yet.
-  const IRECT area = mCardArea;
-  mPulls |= area.Grow(-kPullingEdge).Contains(x, y);
-  if (!mPulls) return;
-  mPullX = PullNearEdge(x - area.L, area.R - x, scrollX.offset.target, scrollX.most);
-  mPullY = PullNearEdge(y - area.T, area.B - y, scrollY.offset.target, scrollY.most);
-}
-
 void FXOverlay::CancelDrag() {
   mPressed = -1;
-  mDragging = mPulls = false;
+  mDragging = false;
   mDrop = {};
-  mPullX = mPullY = 0;
+  scroll.EndDrag();
 }
 
 void FXOverlay::DropPedal(float x, float y) {

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "fxedition/ui/Toolkit.h"
-#include "ui/kit/GlidingOffset.h"
+#include "ui/kit/BoardMotion.h"
 #include "ui/kit/PedalColumns.h"
 
 namespace fxedition {
@@ -26,17 +26,6 @@ class FXOverlay : public IControl {
 
     bool inTray = false;
     IRECT at, target;  // where it is and where it glides to, as if nothing were scrolled
-  };
-  // How far a view is scrolled, and how far it can be.
-  struct Scroll {
-    GlidingOffset offset;
-    float most = 0;
-
-    void By(float way) { offset.target = std::clamp(offset.target + way, 0.0f, most); }
-    bool Step() {
-      offset.Step(most);
-      return offset.IsMoving();
-    }
   };
 
   static constexpr float kBar = 14;  // for a scroll bar
@@ -63,7 +52,8 @@ class FXOverlay : public IControl {
   // ---- For the layer above the cards
   const std::vector<Card>& Cards() const { return mCards; }
   void DrawMarker(IGraphics& g) const;  // where the dragged pedal would come to lie
-  Scroll scrollX, scrollY, tray;
+  BoardScroll scroll;
+  GlidingOffset tray;
 
   void OnResize() override;
   void Hide(bool hide) override;
@@ -78,7 +68,6 @@ class FXOverlay : public IControl {
   bool Step();                       // one frame; false: all is still
   void Redraw();
   void Arrange(FxChainStages stages);
-  void PullNearEdges(float x, float y);
   void FindDrop();
 
   std::vector<Card> mCards;
@@ -92,9 +81,7 @@ class FXOverlay : public IControl {
   bool mDragging = false;
   float mPointerX = 0, mPointerY = 0;  // of the drag
   PedalPlace mDrop;
-  IRECT mRoom;                   // that the cards make for it
-  float mPullX = 0, mPullY = 0;  // scrolling while a pedal is near an edge, units a frame
-  bool mPulls = false;           // the pedal has been away from the edge that it came from
+  IRECT mRoom;  // that the cards make for it
 };
 
 }  // namespace fxedition

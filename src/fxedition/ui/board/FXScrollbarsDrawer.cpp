@@ -14,9 +14,9 @@ FXScrollbarsDrawer::FXScrollbarsDrawer(FXOverlay& board) : IControl({}), mBoard(
 
 // ---- Scroll bars
 
-FXOverlay::Scroll& FXScrollbarsDrawer::ScrollOf(Bar bar) const {
-  if (bar == kVertical) return mBoard.scrollY;
-  return bar == kHorizontal ? mBoard.scrollX : mBoard.tray;
+GlidingOffset& FXScrollbarsDrawer::ScrollOf(Bar bar) const {
+  if (bar == kVertical) return mBoard.scroll.y;
+  return bar == kHorizontal ? mBoard.scroll.x : mBoard.tray;
 }
 
 IRECT FXScrollbarsDrawer::Track(Bar bar) const {
@@ -30,9 +30,9 @@ IRECT FXScrollbarsDrawer::Track(Bar bar) const {
 IRECT FXScrollbarsDrawer::Thumb(Bar bar) const {
   const IRECT track = Track(bar);
   if (track.IsAbsent()) return {};
-  const FXOverlay::Scroll& scroll = ScrollOf(bar);
+  const GlidingOffset& scroll = ScrollOf(bar);
   const float length = bar == kVertical ? track.Height() : track.Width();
-  const ScrollThumb thumb = FindScrollThumb(length, scroll.most, scroll.offset.current);
+  const ScrollThumb thumb = FindScrollThumb(length, scroll.most, scroll.current);
   if (bar == kVertical) {
     return {track.L, track.T + thumb.start, track.R, track.T + thumb.start + thumb.length};
   }
@@ -53,7 +53,7 @@ FXScrollbarsDrawer::Bar FXScrollbarsDrawer::BarAt(float x, float y) const {
 
 IRECT FXScrollbarsDrawer::Strip(const FXOverlay::Card& card) const {
   constexpr float kRise = 20;  // under the pointer
-  IRECT r = card.at.Move(-mBoard.tray.offset.Whole(), 0);
+  IRECT r = card.at.Move(-mBoard.tray.Whole(), 0);
   if (card.pedal == mHovered) r = r.Move(0, -kRise);
   return r;
 }
@@ -90,9 +90,9 @@ void FXScrollbarsDrawer::OnMouseDrag(float x, float y, float, float, const IMous
   if (mHeld == kNoBar) return mBoard.DragPedal(x, y);
   const IRECT track = Track(mHeld);
   const bool vertical = mHeld == kVertical;
-  FXOverlay::Scroll& scroll = ScrollOf(mHeld);
-  scroll.offset.target = OffsetOfThumb(vertical ? track.Height() : track.Width(), scroll.most,
-                                       (vertical ? y - track.T : x - track.L) - mGrab);
+  GlidingOffset& scroll = ScrollOf(mHeld);
+  scroll.target = OffsetOfThumb(vertical ? track.Height() : track.Width(), scroll.most,
+                                (vertical ? y - track.T : x - track.L) - mGrab);
   mBoard.Animate();
 }
 

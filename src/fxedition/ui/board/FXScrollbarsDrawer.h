@@ -24,7 +24,7 @@ class FXScrollbarsDrawer : public IControl {
  private:
   // A bar moves one of the board's scrolls.
   enum Bar { kNoBar, kVertical, kHorizontal, kTray };
-  FXOverlay::Scroll& ScrollOf(Bar bar) const;
+  GlidingOffset& ScrollOf(Bar bar) const;
   IRECT Track(Bar bar) const;  // absent while there is nothing to scroll
   IRECT Thumb(Bar bar) const;
   Bar BarAt(float x, float y) const;
