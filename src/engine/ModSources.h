@@ -40,6 +40,12 @@ ModSource FindModSource(int source);
 int SharedSourceId(int row);
 int OwnSourceId(int oscillator, int row);
 
+// A link as the parameter that it moves knows it.
+struct ModLinkEntry {
+  int source;    // ModSourceId
+  double depth;  // -1..1
+};
+
 std::string ModSourceName(int source);  // "LFO 2 (OSC 1)"
 std::string ModSourceCode(int source);  // two letters
 

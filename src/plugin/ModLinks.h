@@ -36,10 +36,6 @@ bool ToggleLink(Zarvine& plugin, int source, int param);
 void AddLink(Zarvine& plugin, int source, int param);
 
 constexpr double kShownDepth = 1e-6;  // controls don't show smaller ones
-struct ModLinkEntry {
-  int source;
-  double depth;
-};
 std::vector<ModLinkEntry> GetLinks(const Zarvine& plugin, int param);
 
 std::vector<ModLink> GetAllLinks(const Zarvine& plugin);

@@ -26,7 +26,6 @@ struct LinkModeState {
   bool IsPicking() const { return source >= 0 && !isDragged; }
   bool IsDragging() const { return source >= 0 && isDragged; }
   bool IsLinking() const { return source >= 0; }
-  int Source() const { return source; }
 };
 
 }  // namespace zarvine

@@ -5,7 +5,6 @@
 
 #include "plugin/GlobalLinks.h"
 #include "plugin/Zarvine.h"
-#include "ui/kit/KnobDrag.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/modulation/ModIntensityOverlay.h"
 #include "ui/oscillator/BlendModeButton.h"
@@ -21,8 +20,6 @@ namespace {
 
 constexpr float kAnchorHeight = 40, kBlendAnchorHeight = 36;
 constexpr float kClosedRow = 25, kOpenRow = 37.5f;
-constexpr float kUnitsForFullDepth = 480;
-constexpr double kLeastDepth = 2e-6;  // a link that is dragged through zero isn't lost
 
 // Sources of the player come first, then macros, then those of the oscillator.
 int RankOf(const ModLinkEntry& link) {
@@ -123,19 +120,18 @@ IRECT ModMultiplierKnob::VisiblePart() const {
   return editor.fxBoard->CardArea();
 }
 
-LinkDials ModMultiplierKnob::Measure(int count) const {
+LinkDials ModMultiplierKnob::Measure() const {
   const float open = mOpenLevel;
   const float full = mOnBlendButton ? kBlendAnchorHeight : kAnchorHeight;
   const float s = std::max(mRECT.Height() / full, 1.0f);
   const float down = mOnBlendButton ? (1 - open) * 18 * s : 0;
   LinkDials dials;
-  dials.count = count;
+  dials.links = CollectLinks();
   dials.rightToLeft = mOpensLeft;
   dials.scale = s;
   dials.open = open;
   dials.width = (kClosedRow + (kOpenRow - kClosedRow) * open) * s;
-  // Closed, all of them lie on the first.
-  const float width = dials.width * (1 + float(count - 1) * open);
+  const float width = dials.WholeWidth();
   dials.left = mRECT.L;
   if (IsMarker()) {
     dials.left = mRECT.CentreX() - width / 2;
@@ -162,17 +158,6 @@ LinkDials ModMultiplierKnob::Measure(int count) const {
   return dials;
 }
 
-int ModMultiplierKnob::SourceAt(float x, float y, bool* onCross) const {
-  if (onCross) *onCross = false;
-  const std::vector<ModLinkEntry> links = CollectLinks();
-  if (links.empty()) return kNoSource;
-  const LinkDials dials = Measure(int(links.size()));
-  if (!dials.card.Contains(x, y)) return kNoSource;
-  if (mOpenLevel < 0.1f) return links[0].source;
-  if (onCross) *onCross = dials.IsOnCross(y);
-  return links[size_t(dials.DialAt(x))].source;
-}
-
 // ---- Opening ----
 
 bool ModMultiplierKnob::IsInBlock() const { return GetParamSectionId(mParam) >= 0; }
@@ -197,12 +182,7 @@ bool ModMultiplierKnob::Step() {
     const bool moved = std::fabs(x - mPinX) > 0.5f || std::fabs(y - mPinY) > 0.5f;
     if (moved && !IsHit(x, y)) Close();
   }
-  const float goal = WantsOpen() ? 1 : 0;
-  if (mOpenLevel == goal) return false;
-  constexpr float kRate = 0.35f, kNear = 0.005f;  // per tick
-  const float way = goal - mOpenLevel;
-  mOpenLevel = std::fabs(way) > kNear ? mOpenLevel + kRate * way : goal;
-  return true;
+  return GlideOpen(mOpenLevel, WantsOpen());
 }
 
 void ModMultiplierKnob::Close() {
@@ -232,7 +212,7 @@ bool ModMultiplierKnob::IsHit(float x, float y) const {
   const Editor& editor = EditorOf(*this);
   if (editor.IsBlockingOverlayVisible()) return false;
   if (IsInBlock() && editor.IsAnyOverlayOpen()) return false;
-  return Measure(int(CollectLinks().size())).card.Contains(x, y);
+  return Measure().card.Contains(x, y);
 }
 
 // Lines lead from the source of a row to all else that it moves.
@@ -248,7 +228,7 @@ void ModMultiplierKnob::Highlight(int source) {
 void ModMultiplierKnob::OnMouseOver(float x, float y, const IMouseMod& mod) {
   IControl::OnMouseOver(x, y, mod);
   if (mFader) mFader->HoverCompanion(true);
-  Highlight(SourceAt(x, y));
+  Highlight(Measure().SourceAt(x, y));
 }
 
 void ModMultiplierKnob::OnMouseOut() {
@@ -269,7 +249,7 @@ void ModMultiplierKnob::OnMouseDown(float x, float y, const IMouseMod& mod) {
     return;
   }
   bool onCross = false;
-  const int source = SourceAt(x, y, &onCross);
+  const int source = Measure().SourceAt(x, y, &onCross);
   if (source < 0 || source == kSourceOscillators) return;
   Zarvine& plugin = PluginOf(*this);
   if (onCross) {
@@ -285,10 +265,7 @@ void ModMultiplierKnob::OnMouseDown(float x, float y, const IMouseMod& mod) {
 
 void ModMultiplierKnob::OnMouseDrag(float, float, float dX, float dY, const IMouseMod& mod) {
   if (mDraggedSource < 0 || (dX == 0 && dY == 0)) return;
-  const float way = kUnitsForFullDepth * (mod.S ? kFineGearing : 1);
-  mDragDepth = std::clamp(mDragDepth + double(dX - dY) / double(way), -1.0, 1.0);
-  double depth = mDragDepth;
-  if (std::fabs(depth) < kLeastDepth) depth = depth < 0 ? -kLeastDepth : kLeastDepth;
+  const double depth = DragLinkDepth(mDragDepth, dX - dY, mod.S);
   Zarvine& plugin = PluginOf(*this);
   SetLinkDepth(plugin, mDraggedSource, mParam, depth);
   if (mod.A) {
@@ -312,25 +289,16 @@ void ModMultiplierKnob::OnMouseWheel(float x, float y, const IMouseMod& mod, flo
 
 std::optional<int> ModMultiplierKnob::HintIdAt(float x, float y) const {
   constexpr int kLinkHints = 5000;
-  const int source = SourceAt(x, y);
+  const int source = Measure().SourceAt(x, y);
   return source < 0 ? mParam : kLinkHints + 100 * mParam + source;
 }
 
 // ---- Drawing, called by ModIntensityOverlay ----
 
-void ModMultiplierKnob::DrawCard(IGraphics& g) const {
-  Measure(int(CollectLinks().size())).DrawCard(g);
-}
+void ModMultiplierKnob::DrawCard(IGraphics& g) const { Measure().DrawCard(g); }
 
 void ModMultiplierKnob::DrawLinks(IGraphics& g) const {
-  const std::vector<ModLinkEntry> links = CollectLinks();
-  const LinkDials dials = Measure(int(links.size()));
-  const int shown = IsOpen() ? dials.count : std::min(dials.count, 1);
-  const int lit = mMouseIsOver ? EditorOf(*this).linkMode.highlightedSource : int(kNoSource);
-  for (int dial = 0; dial < shown; ++dial) {
-    const ModLinkEntry& link = links[size_t(dial)];
-    dials.Draw(g, dial, link.source, link.depth, lit == link.source);
-  }
+  Measure().Draw(g, mMouseIsOver ? EditorOf(*this).linkMode.highlightedSource : int(kNoSource));
 }
 
 }  // namespace zarvine

@@ -54,9 +54,7 @@ class ModMultiplierKnob : public IControl, public LinkTarget, public HintSource 
   std::optional<int> HintIdAt(float x, float y) const override;
 
  private:
-  LinkDials Measure(int count) const;
-  // The source at that point, -1 none; whether the point is on its cross.
-  int SourceAt(float x, float y, bool* onCross = nullptr) const;
+  LinkDials Measure() const;
 
   bool IsMarker() const { return target && target->IsMarkerControl(); }
   bool IsPending() const;  // a source is on its way here

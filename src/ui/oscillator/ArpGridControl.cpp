@@ -142,13 +142,13 @@ void ArpGridControl::DrawLinks(IGraphics& g) const {
   }
   const LinkModeState& mode = EditorOf(*this).linkMode;
   const bool aimed = mode.IsLinking() && mode.hoveredTarget == LinkedParam();
-  if (aimed) bar(ModSourceColour(mode.Source()).WithAlpha(127), 1);
+  if (aimed) bar(ModSourceColour(mode.source).WithAlpha(127), 1);
   if (mShownTrigger >= 0) {
     const float x = left + (right - left) * float(mShownTrigger);
     g.DrawLine(IColor::Opaque(255, 255, 255), x, y - 2.5f * s, x, y + 2.5f * s, 2 * s);
     g.FillCircle({220, 255, 255, 255}, x, y, 2 * s);
   }
-  if (aimed) g.DrawRect(ModSourceColour(mode.Source()), mRECT, 2.5f * s);
+  if (aimed) g.DrawRect(ModSourceColour(mode.source), mRECT, 2.5f * s);
 }
 
 }  // namespace zarvine

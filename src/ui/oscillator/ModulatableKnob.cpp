@@ -149,7 +149,7 @@ void ModulatableKnob::DrawLinks(IGraphics& g, const KnobFace& face) const {
 // What a press or a drop would do: make a link, or remove it.
 void ModulatableKnob::DrawLinkMode(IGraphics& g, const KnobFace& face) const {
   const LinkModeState& mode = EditorOf(*this).linkMode;
-  const int source = mode.Source(), param = GetParamIdx();
+  const int source = mode.source, param = GetParamIdx();
   const IColor colour = ModSourceColour(source);
   const bool linked = source == kSourceOscillators
                           ? (linkMask & kLinkOscillators) != 0

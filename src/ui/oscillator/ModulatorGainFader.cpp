@@ -197,7 +197,7 @@ void ModulatorGainFader::Draw(IGraphics& g) {
   g.DrawRoundRect({80, 255, 255, 255}, card, 6 * s, s, alpha);
   const LinkModeState& mode = EditorOf(*this).linkMode;
   if (mode.IsLinking() && mode.hoveredTarget == param) {
-    g.DrawRoundRect(ModSourceColour(mode.Source()), card.Grow(1.5f * s), 7 * s, 2 * s, alpha);
+    g.DrawRoundRect(ModSourceColour(mode.source), card.Grow(1.5f * s), 7 * s, 2 * s, alpha);
   }
 
   const IText text{.size = 12 * s, .colour = {225, 220, 220, 230}, .font = "Roboto-Bold"};

@@ -103,7 +103,7 @@ double WaveformMarkerControl::Travel(float dX, const IMouseMod& mod) const {
 void WaveformMarkerControl::Send(int slot, double plain) {
   Zarvine& plugin = PluginOf(*this);
   const int param = ParamIndex::Block(GetParamIdx() / kBlockSlots, slot);
-  plugin.SetParameterValue(param, plugin.GetParam(param)->Normalize(plain));
+  plugin.SendParameterValueFromUI(param, plugin.GetParam(param)->Normalize(plain));
 }
 
 void WaveformMarkerControl::TakeUpShift() {
@@ -178,7 +178,7 @@ void WaveformMarkerControl::Draw(IGraphics& g) {
   DrawLinks(g, x, base);
   const LinkModeState& mode = EditorOf(*this).linkMode;
   if (!mode.IsLinking() || mode.hoveredTarget != GetParamIdx()) return;
-  const IColor source = ModSourceColour(mode.Source());
+  const IColor source = ModSourceColour(mode.source);
   g.FillCircle(source.WithAlpha(51), x, middle, 1.1f * height);
   g.DrawCircle(source, x, middle, 1.1f * height, std::max(2 * s, 2.0f));
 }

@@ -185,7 +185,7 @@ void WaveformMenu::Keep(LoadedSample loaded) {
     plugin.media[o].Set(loaded.media);
     if (plugin.engines[o].sample.Get() != loaded.sample)
       plugin.engines[o].sample.Set(loaded.sample);
-    plugin.SetParameterValue(GetParamIdx(), GetParam()->Normalize(kWaveSample));
+    plugin.SendParameterValueFromUI(GetParamIdx(), GetParam()->Normalize(kWaveSample));
   });
   EditorOf(*this).Find<VideoSampleOverlay>()->EndPreview();
   plugin.ShowOscillatorVideo(Oscillator());

@@ -60,7 +60,7 @@ void WaveformMirrorButton::OnMouseDown(float, float, const IMouseMod&) {
   plugin.SetShape(mOscillator, mLfo, after, mirrored);
   plugin.history.RecordShapeEdit({mOscillator, mLfo, before, after, wasMirrored, mirrored});
   if (opposite >= 0) {
-    plugin.SetParameterValue(WaveParam(), plugin.GetParam(WaveParam())->Normalize(opposite));
+    plugin.SendParameterValueFromUI(WaveParam(), plugin.GetParam(WaveParam())->Normalize(opposite));
   }
   EditorOf(*this).RedrawAll();
 }

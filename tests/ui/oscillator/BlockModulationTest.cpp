@@ -130,7 +130,7 @@ TEST_F(BlockModulationTest, AnLfosHandleIsDraggedOntoAKnobAndHeard) {
 TEST_F(BlockModulationTest, AClickOnAnArpeggiatorsOutputPicksIt) {
   const Point handle = TestEditor::CentreOf(window.Find(LfoTag(kTagArpSource, 1, 1)));
   window.Click(handle);
-  EXPECT_EQ(synth.editor->linkMode.Source(), kSourceArp + 3 + 1);
+  EXPECT_EQ(synth.editor->linkMode.source, kSourceArp + 3 + 1);
   const int cutoff = ParamIndex::Block(1, kSlotCutoff);
   window.Click(KnobAt(cutoff));
   EXPECT_EQ(GetLinkDepth(synth, kSourceArp + 4, cutoff), 1);

@@ -110,8 +110,8 @@ bool ToggleLink(ZarvineFX& effects, int source, int param) {
   return true;
 }
 
-std::vector<ModLinkEntry> GetLinks(const ZarvineFX& effects, int param) {
-  std::vector<ModLinkEntry> found;
+std::vector<zarvine::ModLinkEntry> GetLinks(const ZarvineFX& effects, int param) {
+  std::vector<zarvine::ModLinkEntry> found;
   const auto add = [&](int first, int end) {
     for (int source = first; source < end; ++source) {
       const double depth = GetLinkDepth(effects, source, param);

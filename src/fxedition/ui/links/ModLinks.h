@@ -22,12 +22,8 @@ void SetLinkDepth(ZarvineFX& effects, int source, int param, double depth);
 // they can't be linked.
 bool ToggleLink(ZarvineFX& effects, int source, int param);
 
-struct ModLinkEntry {
-  int source;
-  double depth;
-};
 // Those of the player come first, then macros, LFOs and arpeggiators.
-std::vector<ModLinkEntry> GetLinks(const ZarvineFX& effects, int param);
+std::vector<zarvine::ModLinkEntry> GetLinks(const ZarvineFX& effects, int param);
 
 // Where the source is now, -1..1. Of the player's it is what the block has heard last.
 double GetSourceValue(const ZarvineFX& effects, int source, int block);

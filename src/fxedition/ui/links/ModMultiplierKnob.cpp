@@ -1,22 +1,18 @@
 #include "fxedition/ui/links/ModMultiplierKnob.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "fxedition/plugin/ZarvineFX.h"
 #include "fxedition/ui/Editor.h"
 #include "fxedition/ui/links/Links.h"
 #include "fxedition/ui/links/ModulatableKnob.h"
-#include "ui/kit/KnobDrag.h"
 
 namespace fxedition {
 
 namespace {
 
 constexpr float kClosedDial = 25, kOpenDial = 37.5f;
-constexpr float kUnitsForFullDepth = 480;
-constexpr double kLeastDepth = 2e-6;  // a link that is dragged through zero isn't lost
 
 }  // namespace
 
@@ -65,14 +61,14 @@ IRECT ModMultiplierKnob::VisiblePart() const {
   return mKnob->visiblePart.IsEmpty() ? GetUI()->Bounds() : mKnob->visiblePart;
 }
 
-LinkDials ModMultiplierKnob::Measure(int count) const {
+LinkDials ModMultiplierKnob::Measure() const {
   LinkDials dials;
-  dials.count = count;
+  dials.links = CollectLinks();
   dials.rightToLeft = opensLeft;
   dials.open = mOpen;
   dials.width = kClosedDial + (kOpenDial - kClosedDial) * mOpen;
-  // Closed, all of them lie on the first. Open, the list stays where it can be seen.
-  const float width = dials.width * (1 + float(count - 1) * mOpen);
+  // Open, the list stays where it can be seen.
+  const float width = dials.WholeWidth();
   const IRECT part = VisiblePart();
   dials.left = opensLeft ? mRECT.L - width : mRECT.L;
   dials.left -= mOpen * std::max(dials.left + width + 2 - part.R, 0.0f);
@@ -85,38 +81,21 @@ LinkDials ModMultiplierKnob::Measure(int count) const {
   return dials;
 }
 
-int ModMultiplierKnob::SourceAt(float x, float y, bool* onCross) const {
-  const std::vector<ModLinkEntry> links = CollectLinks();
-  if (links.empty()) return kNoSource;
-  const LinkDials dials = Measure(int(links.size()));
-  if (!dials.card.Contains(x, y)) return kNoSource;
-  if (!IsOpen()) return links[0].source;
-  if (onCross) *onCross = dials.IsOnCross(y);
-  return links[size_t(dials.DialAt(x))].source;
-}
-
 // ---- Opening ----
 
 bool ModMultiplierKnob::Step() {
-  const bool wantsOpen = (mMouseIsOver || mDraggedSource >= 0 || IsPending()) && IsShown();
-  const float goal = wantsOpen ? 1 : 0;
-  if (mOpen == goal) return false;
-  constexpr float kRate = 0.35f, kNear = 0.005f;  // per tick
-  const float way = goal - mOpen;
-  mOpen = std::abs(way) > kNear ? mOpen + kRate * way : goal;
-  return true;
+  return GlideOpen(mOpen, (mMouseIsOver || mDraggedSource >= 0 || IsPending()) && IsShown());
 }
 
 // ---- Pointer ----
 
 bool ModMultiplierKnob::IsHit(float x, float y) const {
-  return IsShown() && VisiblePart().Contains(x, y) &&
-         Measure(int(CollectLinks().size())).card.Contains(x, y);
+  return IsShown() && VisiblePart().Contains(x, y) && Measure().card.Contains(x, y);
 }
 
 void ModMultiplierKnob::OnMouseOver(float x, float y, const IMouseMod& mod) {
   IControl::OnMouseOver(x, y, mod);
-  AllLinks().Highlight(SourceAt(x, y));
+  AllLinks().Highlight(Measure().SourceAt(x, y));
 }
 
 void ModMultiplierKnob::OnMouseOut() {
@@ -128,7 +107,7 @@ void ModMultiplierKnob::OnMouseDown(float x, float y, const IMouseMod& mod) {
   Links& links = AllLinks();
   if (links.mode.IsLinking()) return links.Toggle(mParam);
   bool onCross = false;
-  const int source = SourceAt(x, y, &onCross);
+  const int source = Measure().SourceAt(x, y, &onCross);
   if (source < 0) return;
   if (onCross) return links.SetDepth(source, mParam, 0);
   if (mod.R) links.SetDepth(source, mParam, 1);
@@ -139,10 +118,7 @@ void ModMultiplierKnob::OnMouseDown(float x, float y, const IMouseMod& mod) {
 
 void ModMultiplierKnob::OnMouseDrag(float, float, float, float dY, const IMouseMod& mod) {
   if (mDraggedSource < 0 || dY == 0) return;
-  const float way = kUnitsForFullDepth * (mod.S ? kFineGearing : 1);
-  mDepth = std::clamp(mDepth - double(dY) / double(way), -1.0, 1.0);
-  const double depth = std::abs(mDepth) < kLeastDepth ? std::copysign(kLeastDepth, mDepth) : mDepth;
-  AllLinks().SetDepth(mDraggedSource, mParam, depth);
+  AllLinks().SetDepth(mDraggedSource, mParam, DragLinkDepth(mDepth, -dY, mod.S));
 }
 
 void ModMultiplierKnob::OnMouseUp(float, float, const IMouseMod&) {
@@ -157,25 +133,16 @@ void ModMultiplierKnob::OnMouseWheel(float x, float y, const IMouseMod& mod, flo
 
 std::optional<int> ModMultiplierKnob::HintIdAt(float x, float y) const {
   constexpr int kLinkHints = 5000;
-  const int source = SourceAt(x, y);
+  const int source = Measure().SourceAt(x, y);
   return source < 0 ? mParam : kLinkHints + source;
 }
 
 // ---- Drawing, called by ModIntensityOverlay ----
 
-void ModMultiplierKnob::DrawCard(IGraphics& g) const {
-  Measure(int(CollectLinks().size())).DrawCard(g);
-}
+void ModMultiplierKnob::DrawCard(IGraphics& g) const { Measure().DrawCard(g); }
 
 void ModMultiplierKnob::DrawLinks(IGraphics& g) const {
-  const std::vector<ModLinkEntry> links = CollectLinks();
-  const LinkDials dials = Measure(int(links.size()));
-  const int lit = mMouseIsOver ? AllLinks().mode.highlightedSource : int(kNoSource);
-  const int shown = IsOpen() ? dials.count : std::min(dials.count, 1);
-  for (int dial = 0; dial < shown; ++dial) {
-    const ModLinkEntry& link = links[size_t(dial)];
-    dials.Draw(g, dial, link.source, link.depth, lit == link.source);
-  }
+  Measure().Draw(g, mMouseIsOver ? AllLinks().mode.highlightedSource : int(kNoSource));
 }
 
 }  // namespace fxedition

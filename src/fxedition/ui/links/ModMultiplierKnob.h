@@ -48,8 +48,7 @@ class ModMultiplierKnob : public IControl, public HintSource {
   bool IsPending() const;  // a source is on its way here
   // A source that comes is among them.
   std::vector<ModLinkEntry> CollectLinks() const;
-  LinkDials Measure(int count) const;
-  int SourceAt(float x, float y, bool* onCross = nullptr) const;  // -1 none
+  LinkDials Measure() const;
 
   const int mParam;
   ModulatableKnob* mKnob = nullptr;
