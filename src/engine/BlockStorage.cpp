@@ -1,5 +1,6 @@
 #include "engine/BlockStorage.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <initializer_list>
@@ -28,9 +29,9 @@ constexpr std::array<Storage, kBlockSlots> MakeStorage() {
       {100, false});
   set({kSlotPhase}, {360, false});
   set({kSlotFxDrive}, {40, false});
-  set({kSlotWaveform, kSlotUnison, kSlotSendTo, kSlotVocBands, kSlotFilterType, kSlotFilterStyle,
-       kSlotMidiMap, kSlotArpRetrigger, kSlotArpSteps, kSlotArpType, kSlotFxType, kSlotSplitLow,
-       kSlotSplitHigh, kSlotSampleLoop, kSlotSampleBaseNote, kSlotFadeInCurve, kSlotFadeOutCurve},
+  set({kSlotWaveform, kSlotSendTo, kSlotVocBands, kSlotFilterType, kSlotFilterStyle, kSlotMidiMap,
+       kSlotArpRetrigger, kSlotArpSteps, kSlotArpType, kSlotFxType, kSlotSplitLow, kSlotSplitHigh,
+       kSlotSampleLoop, kSlotSampleBaseNote, kSlotFadeInCurve, kSlotFadeOutCurve},
       {1, true});
   for (int l = 0; l < kLfos; ++l) {
     set({LfoSlot(l, kLfoGain), LfoSlot(l, kLfoEnvAmount), LfoSlot(l, kLfoSustain)}, {100, false});
@@ -45,6 +46,8 @@ constexpr std::array<Storage, kBlockSlots> kStorage = MakeStorage();
 }  // namespace
 
 double StoredBlockValue(int slot, double value) {
+  if (slot == kSlotUnison) return std::max(std::round(value), 1.0);
+  if (slot == kSlotVocSmooth) return 1 - std::pow(0.1, 4 * value / 100);
   const Storage& how = kStorage[slot];
   return how.whole ? std::round(value) : value / how.divisor;
 }

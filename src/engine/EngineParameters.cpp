@@ -94,18 +94,12 @@ void ZarvineDSP::SetParam(int parameter, double value) {
   if (slot >= kSlotArpOn && slot < kSlotFxOn) SetArpParam(slot, params[slot]);
   if (slot >= kSlotLfoStartPhase && slot < kSlotLfoHold + kLfos) SetLfoParam(slot, params[slot]);
   switch (slot) {
-    case kSlotUnison:
-      params[slot] = std::max(params[slot], 1.0);
-      break;
     case kSlotLegato:
       arpeggiator.settings.legato = params.IsOn(slot);
       UpdatePolyMode();
       break;
     case kSlotVocBands:
       mVocoder.SetBandCount(params.Whole(slot));
-      break;
-    case kSlotVocSmooth:
-      params[slot] = 1 - std::pow(0.1, 4 * value / 100);
       break;
     case kSlotSmartGlide:
       if (params.IsOn(slot)) break;

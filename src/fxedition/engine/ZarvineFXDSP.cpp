@@ -131,9 +131,6 @@ void ZarvineFXDSP::SetParam(int index, double value) {
                      (slot >= kSlotLfoStartPhase && slot < kSlotSmartGlide);
   if (isLfo) return SetLfoParam(slot);
   switch (slot) {
-    case kSlotUnison:
-      params[slot] = std::max(params[slot], 1.0);
-      break;
     case kSlotLegato:
     case kSlotArpType:
       UpdatePolyMode();
@@ -143,9 +140,6 @@ void ZarvineFXDSP::SetParam(int index, double value) {
       break;
     case kSlotVocBands:
       mVocoder.SetBandCount(params.Whole(slot));
-      break;
-    case kSlotVocSmooth:
-      params[slot] = 1 - std::pow(0.1, 4 * value / 100);
       break;
     case kSlotSmartGlide:
       if (params.IsOn(slot)) break;

@@ -1,5 +1,7 @@
 #include "ui/kit/OctaveKeys.h"
 
+#include "ui/kit/EditorStyles.h"
+
 namespace zarvine {
 
 namespace {
@@ -23,6 +25,22 @@ IRECT PlaceOf(const Key& key, const IRECT& r) {
 }
 
 }  // namespace
+
+IVStyle NoteKnobStyle() {
+  IVStyle style = KnobStyle(IColor::Opaque(60, 200, 160));
+  style.highlight = IColor::Opaque(100, 255, 200);
+  style.shadowOffset = 2;
+  style.showLabel = false;
+  return style;
+}
+
+IRECT NoteKnobPlace(const IRECT& r, int note) {
+  // In widths of a white key.
+  constexpr float kCentres[] = {0.3f, 0.8f, 1.3f, 1.8f, 2.3f, 3.3f,
+                                3.8f, 4.3f, 4.8f, 5.3f, 5.8f, 6.3f};
+  const float x = r.L + r.Width() / 7 * kCentres[note];
+  return {x - 16, r.T - 21, x + 16, r.T + 11};
+}
 
 int OctaveKeyAt(const IRECT& r, float x, float y) {
   for (size_t i = std::size(kOctave); i-- > 0;) {

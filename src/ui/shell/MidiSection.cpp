@@ -1,4 +1,5 @@
 // The section that says which keys reach the oscillator, and how they are tuned.
+#include "ui/kit/OctaveKeys.h"
 #include "ui/main/MiniKeyboardControl.h"
 #include "ui/main/NoteHighlightButton.h"
 #include "ui/oscillator/CopyButton.h"
@@ -23,18 +24,9 @@ void BuildMidiSection(BlockBuilder& block) {
   block.Add(new NoteHighlightButton({right - 70, top + 4, right, top + 36}, o),
             kTagNoteHighlight + o);
 
-  // One above each key of the octave, in widths of a white key.
-  constexpr float kKeyCentres[] = {0.3f, 0.8f, 1.3f, 1.8f, 2.3f, 3.3f,
-                                   3.8f, 4.3f, 4.8f, 5.3f, 5.8f, 6.3f};
-  IVStyle style = KnobStyle(IColor::Opaque(60, 200, 160));
-  style.highlight = IColor::Opaque(100, 255, 200);
-  style.shadowOffset = 2;
-  style.showLabel = false;
-  int note = 0;
-  for (const float centre : kKeyCentres) {
-    const float x = keyboard.L + keyboard.Width() / 7 * centre - 16;
-    block.Add(new ModulatableKnob({x, top + 41, x + 32, top + 73},
-                                  block.Param(kSlotNoteTuning + note++), "", style));
+  for (int note = 0; note < 12; ++note) {
+    block.Add(new ModulatableKnob(NoteKnobPlace(keyboard, note),
+                                  block.Param(kSlotNoteTuning + note), "", NoteKnobStyle()));
   }
   block.EndSection(title, {left, top, right, kSectionTops[kSectionArp]});
 }

@@ -13,6 +13,7 @@
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/LEDIndicator.h"
 #include "ui/kit/LevelMeter.h"
+#include "ui/kit/OctaveKeys.h"
 
 namespace fxedition {
 
@@ -189,20 +190,12 @@ void AddKnobs(BlockBuilder& block, const KnobRow (&table)[rows], int lfo = 0) {
   }
 }
 
-// One above each key of the octave, in widths of a white key. Their parameters begin with A.
+// Their parameters begin with A.
 void AddNoteKnobs(BlockBuilder& block, const IRECT& keyboard) {
-  constexpr float kKeyCentres[] = {0.3f, 0.8f, 1.3f, 1.8f, 2.3f, 3.3f,
-                                   3.8f, 4.3f, 4.8f, 5.3f, 5.8f, 6.3f};
-  IVStyle style = KnobStyle(IColor::Opaque(60, 200, 160));
-  style.highlight = IColor::Opaque(100, 255, 200);
-  style.shadowOffset = 2;
-  style.showLabel = false;
-  int note = 0;
-  for (const float centre : kKeyCentres) {
-    const float x = keyboard.L + keyboard.Width() / 7 * centre;
-    const int param = block.Param(kSlotNoteTuning + (note++ + 3) % 12);
+  for (int note = 0; note < 12; ++note) {
+    const int param = block.Param(kSlotNoteTuning + (note + 3) % 12);
     block.panel.knobs.push_back(
-        block.Add(new ModulatableKnob({x - 16, 1237, x + 16, 1269}, param, "", style)));
+        block.Add(new ModulatableKnob(NoteKnobPlace(keyboard, note), param, "", NoteKnobStyle())));
   }
 }
 
