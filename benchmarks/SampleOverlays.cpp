@@ -28,7 +28,7 @@ struct TenMinutes {
     synth.LoadOscillatorSample(0, path);
     for (const auto& [slot, value] : {std::pair(kSlotWaveform, 10), {kSlotSampleLoop, 1}}) {
       const int param = ParamIndex::Block(0, slot);
-      synth.SetParameterValue(param, synth.GetParam(param)->Normalize(value));
+      synth.SendParameterValueFromUI(param, synth.GetParam(param)->Normalize(value));
     }
     window.Graphics().Resize(1740, 1156, 1);
     window.Advance(500);

@@ -43,7 +43,7 @@ void EightVideos(benchmark::State& state) {
     for (const auto& [slot, value] :
          {std::pair(kSlotOscOn, 1), {kSlotWaveform, int(kWaveSample)}, {kSlotSampleLoop, 1}}) {
       const int param = ParamIndex::Block(o, slot);
-      synth.SetParameterValue(param, synth.GetParam(param)->Normalize(value));
+      synth.SendParameterValueFromUI(param, synth.GetParam(param)->Normalize(value));
     }
   }
   window.Graphics().Resize(1740, 1156, 1);
@@ -96,7 +96,7 @@ void ClosingTheWindow(benchmark::State& state) {
   TestEditor window(synth);
   synth.LoadOscillatorSample(0, user / "film.mp4");
   const int waveform = ParamIndex::Block(0, kSlotWaveform);
-  synth.SetParameterValue(waveform, synth.GetParam(waveform)->Normalize(kWaveSample));
+  synth.SendParameterValueFromUI(waveform, synth.GetParam(waveform)->Normalize(kWaveSample));
   for (auto _ : state) {
     synth.editor->Find<VideoSampleOverlay>()->ShowOscillatorMedia(0);
     window.Advance(200);

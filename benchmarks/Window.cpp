@@ -97,7 +97,7 @@ void OneKnobTurned(benchmark::State& state) {
   double value = 0;
   for (auto _ : state) {
     value = value > 0.9 ? 0 : value + 0.01;
-    open.synth.SetParameterValue(kSlotPan, value);
+    open.synth.SendParameterValueFromUI(kSlotPan, value);
     open.graphics.Frame();
   }
 }
@@ -118,7 +118,7 @@ void EveryRingMoves(benchmark::State& state) {
   double value = 0;
   for (auto _ : state) {
     value = value > 0.9 ? 0 : value + 0.01;
-    open.synth.SetParameterValue(kParamMacro, value);
+    open.synth.SendParameterValueFromUI(kParamMacro, value);
     for (ModulatableKnob* knob : open.synth.editor->knobs) knob->SetDirty(false);
     open.graphics.Frame();
   }

@@ -54,7 +54,7 @@ ZARVINE_KERNEL auto Exceeds(const V& x, double limit) {
 }
 
 template <class V>
-ZARVINE_KERNEL V Saturate(const V& x, double level) {
+ZARVINE_KERNEL V SoftClip(const V& x, double level) {
   const V square = x * x;
   const double l2 = level * level;
   const V limit = x < 0.0 ? V{} - level : V{} + level;
@@ -69,7 +69,7 @@ ZARVINE_KERNEL V ClipStage(const V& x, double level, double quietSquare) {
   const V quiet = x - 8.0 / (27.0 * level * level) * x * square;
   const auto loud = square >= quietSquare;
   if (!Any(loud)) return quiet;
-  return loud ? Saturate(x, level) : quiet;
+  return loud ? SoftClip(x, level) : quiet;
 }
 template <class V>
 ZARVINE_KERNEL V ClipLadder(const V& x) {
@@ -126,7 +126,7 @@ ZARVINE_KERNEL WideLanes Log2(const WideLanes& x) {
 // Straight lines over the cutoff's decades: 1.5 at 1 Hz, 1 at 2 kHz, 0.705 at 9 kHz, 0.7165 at
 // 15.5 kHz, 0.84 at 20 kHz.
 template <class V>
-ZARVINE_KERNEL V ResonanceCompensation(const V& cutoffHz) {
+ZARVINE_KERNEL V LadderResonanceCompensation(const V& cutoffHz) {
   const V decades = Log2(cutoffHz) * 0.3010299956639812;
   const V low = 1.5 - 0.5 * 0.3029357497479708 * decades;
   const V middle = 1.0 - 0.295 * 1.530895350325946 * (decades - 3.30102999566);
@@ -146,7 +146,7 @@ ZARVINE_KERNEL void SetLadder(LadderCoefficients<V>& c, const V& cutoffHz, const
                               double sampleRate, int oversampling) {
   const V pole = Min(V{} + 0.8, cutoffHz * (1.776 / (oversampling * sampleRate)));
   const V normal = Min(V{} + 1.0, cutoffHz * (2.0 / sampleRate));
-  const V amount = Min(V{} + 0.999, ResonanceCompensation(cutoffHz) * resonance);
+  const V amount = Min(V{} + 0.999, LadderResonanceCompensation(cutoffHz) * resonance);
   c.feedback = Min(V{} + 3.996, amount * 4.0 / (pole * (2.0 * pole + 0.5) + 1.0));
   c.input = (1.8 - 0.8 * pole) * pole;
   c.output = 2.0 * c.input - 1.0;
@@ -180,7 +180,7 @@ ZARVINE_KERNEL void StepLadder(State& s, const LadderCoefficients<V>& c, const V
     V next{};
     if (i < 3) next = (c.input * sum + memory[i + 1]) - (inputCubic * sum) * square;
     if (any(loud)) {
-      out = loud ? Saturate(sum, 2.5) : out;
+      out = loud ? SoftClip(sum, 2.5) : out;
       if (i < 3) next = c.input * out + memory[i + 1];
     }
     s.ladder[i] = out;

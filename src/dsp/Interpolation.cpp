@@ -37,8 +37,6 @@ const SincTable& GetSincTable() {
 
 }  // namespace
 
-void BuildSincTable() { GetSincTable(); }
-
 float ReadSincInterpolated(const float taps[kSincTaps], float fraction) {
   const float position = fraction * kSincPhases;
   const int phase = std::clamp(int(position), 0, kSincPhases - 1);

@@ -9,10 +9,6 @@ namespace zarvine {
 
 using namespace filter;
 
-double SoftClip(double x, double level) { return Saturate(x, level); }
-
-double LadderResonanceCompensation(double cutoffHz) { return ResonanceCompensation(cutoffHz); }
-
 void MultiModeFilter::StartResponse(int type, int style) {
   const bool ladderHighPass = style == kFilterLadder && type == kFilterHighPass;
   if (ladderHighPass && !hpReady) {

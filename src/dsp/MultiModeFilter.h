@@ -14,12 +14,6 @@ enum FilterStyle : int {
   kFilterPlainLadder     // the ladder, whose high-pass is what its low-pass leaves over
 };
 
-// A tanh-like saturator that reaches +-level at three times the level.
-double SoftClip(double x, double level);
-
-// Evens out how strongly the ladder resonates over its range of cutoffs.
-double LadderResonanceCompensation(double cutoffHz);
-
 // What a step of the ladder needs.
 template <class V>
 struct LadderCoefficients {

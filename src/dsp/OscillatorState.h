@@ -152,7 +152,6 @@ struct OscillatorState {
     return &other != this && arp.on && (arp.linkGroup < 0 || arp.linkGroup != other.arp.linkGroup);
   }
 
-  void RebuildModulationRoutes() { modulation.RebuildRoutes(); }
   double ComputeModulatedParam(int slot) const { return modulation.Offset(slot); }
 
   // The output of an LFO as other oscillators and the editor see it: that of the voice on display

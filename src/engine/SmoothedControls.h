@@ -66,7 +66,6 @@ class SmoothedControls {
     kLfo,
     kLanes = kLfo + kLfos
   };
-  struct Follows;
   static double ValueOf(const Values& values, int control);
   double* Lane(int index) { return &mMemory[size_t(index) * size_t(mCapacity)]; }
 

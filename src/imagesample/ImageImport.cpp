@@ -30,7 +30,7 @@ std::string ImportImageSound(Zarvine& plugin, int oscillator, const ImageToSampl
     }
     plugin.WriteImageLink(oscillator, engine.SourcePath(), &settings);
     const int waveform = ParamIndex::Block(oscillator, kSlotWaveform);
-    plugin.SetParameterValue(waveform, plugin.GetParam(waveform)->Normalize(kWaveSample));
+    plugin.SendParameterValueFromUI(waveform, plugin.GetParam(waveform)->Normalize(kWaveSample));
   });
   return error;
 }

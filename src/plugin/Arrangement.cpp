@@ -110,7 +110,4 @@ void Zarvine::SetTimeSignature(int numerator, int denominator) {
   if (!bulkUpdateActive) stateModified = true;
 }
 
-bool Zarvine::IsTrackSoloed(int track) const { return project.tracks[size_t(track)].soloed; }
-bool Zarvine::HasSidechainClips() const { return !project.audioTracks[0].clips.empty(); }
-
 }  // namespace zarvine

@@ -14,13 +14,19 @@
 
 namespace zarvine {
 
+float Zarvine::GetOscWaveformSlidingSpeed(int oscillator) const {
+  return oscillator >= 0 && oscillator < kOscillators
+             ? float(waveforms.oscillatorSpeed[size_t(oscillator)])
+             : 1.0f;
+}
+
 // Null: silence.
 void Zarvine::ShowWaveform(int o, const double* left, const double* right) {
   const bool wanted = waveforms.wantedOscillators.load(std::memory_order_relaxed) >> o & 1;
   if (!wanted && !offlineRender.waveforms) return;
   const auto [newest, before] =
       left ? engines[size_t(o)].GetWaveformSyncPoints() : std::pair<double, double>{-1, -1};
-  const float speed = waveforms.oscillatorSpeed[size_t(o)];
+  const float speed = GetOscWaveformSlidingSpeed(o);
   if (offlineRender.waveforms && left) {
     offlineRender.waveforms->WriteOscillator(o, left, right, block.frames, speed, newest, before);
   }
@@ -90,12 +96,6 @@ void Zarvine::RecordOutput() {
     recording.samples[at + 1] = float(right[i] + (withInput ? block.input.right[size_t(i)] : 0));
     recording.written.store(at + 2, std::memory_order_release);
   }
-}
-
-float Zarvine::GetOscWaveformSlidingSpeed(int oscillator) const {
-  return oscillator >= 0 && oscillator < kOscillators
-             ? float(waveforms.oscillatorSpeed[size_t(oscillator)])
-             : 1.0f;
 }
 
 // ---- The arrangement's audio tracks

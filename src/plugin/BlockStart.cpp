@@ -108,7 +108,7 @@ void Zarvine::ReadRoutingRecords() {
 
 int Zarvine::FindSoloedTracks() const {
   int tracks = 0;
-  for (int o = 0; o < kOscillators; ++o) tracks |= IsTrackSoloed(o) << o;
+  for (int o = 0; o < kOscillators; ++o) tracks |= project.tracks[size_t(o)].soloed << o;
   return tracks;
 }
 

@@ -16,7 +16,6 @@ struct Transport {
   iplug::Relaxed<bool> countingIn = false;  // the metronome, before a recording
   iplug::Relaxed<double> countInBeat = 0;   // that the recording will start at
   iplug::Relaxed<bool> micTrackArmed = false;
-  iplug::Relaxed<int> recordingTrack = -1;             // -1 none
   iplug::Relaxed<int> numerator = 4, denominator = 4;  // the project's time signature
   iplug::Relaxed<bool> hasContent = false;             // the project holds something that plays
 

@@ -97,6 +97,7 @@ class Zarvine : public iplug::PluginBase {
   void ProcessBlock(double** inputs, double** outputs, int frames) override;
   void OnReset() override;
   int SoundingVoices() const;
+  float GetOscWaveformSlidingSpeed(int oscillator) const;  // of its live picture: BlockCapture.cpp
 
   // ---- Parameters: plugin/ParameterChange.cpp
   // Any thread. The engines take the change with the next block or MIDI message, or at once when
@@ -150,8 +151,6 @@ class Zarvine : public iplug::PluginBase {
   std::vector<std::pair<int, std::string>> ListAudioTracks();  // those that sound, with their names
   void SetTempo(double bpm);
   void SetTimeSignature(int numerator, int denominator);
-  bool IsTrackSoloed(int track) const;  // under the engine lock
-  bool HasSidechainClips() const;       // on the track "MIC SC"; under the engine lock
 
   // ---- Transport: plugin/TransportControl.cpp
   void SetSequencerPlaying(bool playing, double beat);
@@ -231,7 +230,6 @@ class Zarvine : public iplug::PluginBase {
   // ---- What the samples were made from: media/OscillatorVideo.cpp, media/OscillatorImage.cpp.
   // LinkFiles.h finds the video or picture of any sample. UI thread; false: no such file.
   bool SetOscillatorVideo(int oscillator, const std::string& path, double start, double end);
-  void ClearOscillatorVideo(int oscillator);
   bool OscillatorHasVideo(int oscillator) const;  // any thread but the audio thread
   void ShowOscillatorVideo(int oscillator);       // or its picture
   bool WriteImageLink(int oscillator, const std::string& path, const ImageSampleSettings* settings);
@@ -290,8 +288,6 @@ class Zarvine : public iplug::PluginBase {
   // ---- Order of the pedals: plugin/PedalChain.cpp. Any thread but the audio thread
   void ArrangePedals(FxChainStages stages);
   void SetRoutingRowSum(FxNodeId node, bool on);
-
-  float GetOscWaveformSlidingSpeed(int oscillator) const;  // plugin/BlockCapture.cpp
 
   // Guards all that sounds. Recursive: whoever holds it may call what takes it.
   EngineMutex engineMutex;

@@ -8,6 +8,7 @@
 #include <numbers>
 
 #include "dsp/FilterGroup.h"
+#include "dsp/FilterKernels.h"
 
 namespace zarvine {
 namespace {
@@ -125,11 +126,12 @@ TEST(MultiModeFilter, PreparesEachStyle) {
 }
 
 TEST(MultiModeFilter, ResonanceCompensationJoinsItsLines) {
-  EXPECT_EQ(LadderResonanceCompensation(1), 1.5);
-  EXPECT_EQ(LadderResonanceCompensation(25000), 0.84);
+  using filter::LadderResonanceCompensation;
+  EXPECT_EQ(LadderResonanceCompensation(1.0), 1.5);
+  EXPECT_EQ(LadderResonanceCompensation(25000.0), 0.84);
   for (double hz : {2000.0, 9000.0, 15500.0, 20000.0})
     EXPECT_NEAR(LadderResonanceCompensation(hz * 0.9999), LadderResonanceCompensation(hz), 0.01);
-  EXPECT_NEAR(LadderResonanceCompensation(1999), 1, 0.01);
+  EXPECT_NEAR(LadderResonanceCompensation(1999.0), 1, 0.01);
 }
 
 // Voices in step sound as they do one by one, also when they turn from one way to the other in the

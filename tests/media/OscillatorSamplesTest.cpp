@@ -169,7 +169,7 @@ TEST_F(OscillatorSamples, AVideoIsRememberedBesideItsSample) {
   ASSERT_TRUE(synth.SetOscillatorVideo(3, video, 0.5, 0.25));
   EXPECT_EQ(Media(3).videoTrimEnd, 1);
   EXPECT_FALSE(synth.SetOscillatorVideo(3, sample, 0, 1));
-  synth.ClearOscillatorVideo(3);
+  synth.ClearOscillatorSample(3);
   EXPECT_FALSE(synth.OscillatorHasVideo(3));
 }
 

@@ -175,8 +175,8 @@ TEST(ModuleListTest, MastersAndMacrosComeFirst) {
 TEST_P(ModuleTest, AStateSoundsTheSameInEveryHost) {
   TestHost program;
   auto& synth = program.Make<Zarvine>();
-  synth.SetParameterValue(kParamMasterVolume, 0.3);
-  synth.SetParameterValue(ParamIndex::Block(0, kSlotRetrigger), 1);
+  synth.SendParameterValueFromUI(kParamMasterVolume, 0.3);
+  synth.SendParameterValueFromUI(ParamIndex::Block(0, kSlotRetrigger), 1);
   std::vector<uint8_t> state;
   ASSERT_TRUE(synth.HostSaveState(state));
 

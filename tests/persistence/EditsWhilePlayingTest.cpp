@@ -68,7 +68,8 @@ TEST(EditsWhilePlaying, LeaveEveryBlockWhole) {
   synth.HostSaveState(state);
   for (int i = 0; i < 400; ++i) {
     const int from = below(kOscillators), to = below(kOscillators);
-    for (int k = 0; k < 20; ++k) synth.SetParameterValue(below(kParameters), below(100) / 99.0);
+    for (int k = 0; k < 20; ++k)
+      synth.SendParameterValueFromUI(below(kParameters), below(100) / 99.0);
     switch (below(9)) {
       case 0:
         synth.RecordCompoundEdit([&] { synth.CopyWholeOscillator(from, to); });

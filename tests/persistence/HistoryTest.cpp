@@ -26,7 +26,7 @@ class HistoryTest : public testing::Test {
   FakeClock clock;
 
   void Turn(int param, double value) {
-    synth.SetParameterValue(param, synth.GetParam(param)->Normalize(value));
+    synth.SendParameterValueFromUI(param, synth.GetParam(param)->Normalize(value));
   }
   void Drag(int param, std::initializer_list<double> values) {
     synth.BeginInformHostOfParamChangeFromUI(param);
@@ -206,7 +206,7 @@ TEST_F(HistoryTest, ASnappedLoopComesBackWithOneStep) {
   for (const auto& [slot, value] : loop) synth.PasteParam(ParamIndex::Block(1, slot), value);
   const auto value = [&](int slot) { return synth.ParamValue(ParamIndex::Block(1, slot)); };
 
-  synth.SetParameterValue(ParamIndex::Block(1, kSlotZeroCrossSnap), 1);
+  synth.SendParameterValueFromUI(ParamIndex::Block(1, kSlotZeroCrossSnap), 1);
   EXPECT_EQ(value(kSlotLoopShift), 0);
   EXPECT_NEAR(value(kSlotLoopStart) * 999, 205, 1);
   EXPECT_NEAR(value(kSlotLoopEnd) * 999, 705, 1);

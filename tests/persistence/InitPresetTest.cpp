@@ -30,7 +30,7 @@ class InitPreset : public testing::Test {
   void MakePatch() {
     std::mt19937 random(1);
     for (int param = 0; param < kParameters; ++param) {
-      synth.SetParameterValue(param, double(random()) / double(std::mt19937::max()));
+      synth.SendParameterValueFromUI(param, double(random()) / double(std::mt19937::max()));
     }
     for (ZarvineDSP& engine : synth.engines) {
       for (int lfo = -1; lfo < kLfos; ++lfo) {

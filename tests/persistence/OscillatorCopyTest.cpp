@@ -29,7 +29,7 @@ class OscillatorCopy : public testing::Test {
     const auto move = [&](int param) {
       const iplug::IParam& known = *synth.GetParam(param);
       const double far = known.Default() == known.Max() ? known.Min() : known.Max();
-      synth.SetParameterValue(param, known.Normalize(far));
+      synth.SendParameterValueFromUI(param, known.Normalize(far));
     };
     for (int slot = 0; slot < kBlockSlots; ++slot) move(slot);
     for (int i = 0; i < 4; ++i) move(ParamIndex::PerOscArpRandom(0, i));

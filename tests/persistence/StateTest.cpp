@@ -141,7 +141,7 @@ TEST_F(State, ThatEndsBetweenSectionsLoadsWithoutThem) {
 TEST_F(State, ThatIsRefusedChangesNothing) {
   UseEverything(synth, folder.Path());
   synth.history.Reset();
-  synth.SetParameterValue(kParamMasterVolume, 0.3);
+  synth.SendParameterValueFromUI(kParamMasterVolume, 0.3);
   const ByteChunk before = Save(synth);
   TestHost other;
   const ByteChunk fresh = Save(other.Make<Zarvine>());

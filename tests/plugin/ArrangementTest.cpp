@@ -131,7 +131,7 @@ TEST_F(ArrangementTest, ASoundLoadedOverASoloedOscillatorIsHeard) {
   ASSERT_TRUE(synth.HostSaveState(state));
   Set(ParamIndex::Block(3, kSlotSolo), 1);
   host.Render(64);
-  EXPECT_TRUE(synth.IsTrackSoloed(3));
+  EXPECT_TRUE(synth.project.tracks[3].soloed);
   ASSERT_TRUE(synth.HostLoadState(state.data(), state.size()));
   host.Note(60, 100);
   EXPECT_GT(host.Render(4800).Peak(), 0.01);

@@ -21,7 +21,7 @@ struct Heard {
 
 Heard Listen(TestHost& host, Zarvine& synth, const Values& values) {
   for (const auto& [param, value] : values) {
-    synth.SetParameterValue(param, synth.GetParam(param)->Normalize(value));
+    synth.SendParameterValueFromUI(param, synth.GetParam(param)->Normalize(value));
   }
   host.Render(4800);
   host.Note(57, 64);

@@ -64,7 +64,7 @@ void TestOscillator::Render(int frames) {
     const size_t first = sound.channels[0].size();
     FillLanes(count);
     sample.TakeNewest();
-    if (modulation.routesDirty) RebuildModulationRoutes();
+    if (modulation.routesDirty) modulation.RebuildRoutes();
     if (beforeBlock) beforeBlock(int(first), count);
     for (auto& channel : sound.channels) channel.resize(first + size_t(count));
     double* outputs[] = {&sound.channels[0][first], &sound.channels[1][first]};

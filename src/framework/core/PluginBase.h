@@ -93,9 +93,6 @@ class PluginBase {
   // A control's new value, UI thread: stored, told to the host, OnParamChange, every other control
   // of the parameter, OnParamChangeUI.
   void SendParameterValueFromUI(int param, double normalised);
-  void SetParameterValue(int param, double normalised) {
-    SendParameterValueFromUI(param, normalised);
-  }
   // Controls take the value and OnParamChangeUI runs; nothing is stored, the host is not told.
   // Off the UI thread the next tick does it, with the parameter's value then.
   void SendParameterValueFromDelegate(int param, double value, bool normalised);

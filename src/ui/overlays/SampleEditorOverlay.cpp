@@ -164,7 +164,7 @@ void SampleEditorOverlay::Press(const Hit& hit, float) {
       return;
     case kResample: {
       const int param = ParamIndex::PerOscSampleResample(mOscillator);
-      return plugin.SetParameterValue(param, plugin.ParamValue(param) < 0.5);
+      return plugin.SendParameterValueFromUI(param, plugin.ParamValue(param) < 0.5);
     }
     case kReverse:
       return toggle(kSlotSampleReverse);

@@ -157,7 +157,7 @@ void SampleSlicerOverlay::AttachSlice(const SliceResult& slice) {
       mStatus = "The cropped video copy could not be attached.";
     }
     const int waveform = ParamIndex::Block(mOscillator, kSlotWaveform);
-    plugin.SetParameterValue(waveform, plugin.GetParam(waveform)->Normalize(kWaveSample));
+    plugin.SendParameterValueFromUI(waveform, plugin.GetParam(waveform)->Normalize(kWaveSample));
   });
   if (mStatus.empty()) Close();
 }

@@ -35,17 +35,6 @@ void ExchangeRoutingLinks(Zarvine& plugin, int first, int second) {
 
 }  // namespace
 
-bool SendsTo(const Zarvine& plugin, int source, int target) {
-  if (!IsOscillator(source) || !IsOscillator(target) || source == target) return false;
-  const auto value = [&](int slot) { return plugin.ParamValue(ParamIndex::Block(source, slot)); };
-  if (value(kSlotOscOn) < 0.5 || !(int(value(kSlotSendTo)) >> target & 1)) return false;
-  for (const int slot : kSwitches) {
-    if (value(slot) >= 0.5) return true;
-  }
-  if (value(kSlotBlend) > 0) return true;
-  return plugin.engines[size_t(source)].modulation.depths.IsMovedByNotes(kSlotBlend);
-}
-
 void SwapCarrierModulator(Zarvine& plugin, int modulator, int carrier) {
   if (!IsOscillator(modulator) || !IsOscillator(carrier) || modulator == carrier) return;
   const auto value = [&](int param) { return plugin.ParamValue(param); };

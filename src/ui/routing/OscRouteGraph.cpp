@@ -94,16 +94,6 @@ bool OscRouteGraph::IsSolePath(int from, int to) const {
   return !Search(from, to, false);
 }
 
-int OscRouteGraph::ChainEnd(int oscillator) const {
-  if (!IsOscillator(oscillator)) return -1;
-  unsigned seen = 0;
-  while (!Targets(oscillator).empty() && !(seen >> oscillator & 1)) {
-    seen |= 1u << oscillator;
-    oscillator = Targets(oscillator).front();
-  }
-  return oscillator;
-}
-
 bool AddOscRoute(Zarvine& plugin, int source, int target) {
   return Route(plugin, source, target, true);
 }

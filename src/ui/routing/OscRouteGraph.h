@@ -29,7 +29,6 @@ class OscRouteGraph {
 
   bool IsReachable(int from, int to) const;  // along targets; from itself too
   bool IsSolePath(int from, int to) const;   // nothing but a direct route leads there
-  int ChainEnd(int oscillator) const;        // where first targets lead
 
  private:
   bool Search(int from, int to, bool direct) const;

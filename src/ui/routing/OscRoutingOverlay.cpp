@@ -1,5 +1,6 @@
 #include "ui/routing/OscRoutingOverlay.h"
 
+#include "engine/ZarvineDSP.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"
@@ -29,6 +30,15 @@ void DrawSwapArrows(IGraphics& g, const IColor& colour, float x, float y) {
 
 }  // namespace
 
+bool HasSendLine(const Zarvine& plugin, int source, int target) {
+  const auto value = [&](int slot) { return plugin.ParamValue(ParamIndex::Block(source, slot)); };
+  if (source == target || value(kSlotOscOn) < 0.5) return false;
+  if (!(int(value(kSlotSendTo)) >> target & 1)) return false;
+  return value(kSlotDfm) >= 0.5 || value(kSlotAfm) >= 0.5 || value(kSlotAm) >= 0.5 ||
+         value(kSlotBlend) > 0 ||
+         plugin.engines[size_t(source)].modulation.depths.IsMovedByNotes(kSlotBlend);
+}
+
 OscRoutingOverlay::OscRoutingOverlay(const IRECT& r) : IControl(r) { mPaintedOnly = true; }
 
 void OscRoutingOverlay::OnAttached() {
@@ -54,7 +64,7 @@ std::vector<OscRoutingOverlay::SendLine> OscRoutingOverlay::FindLines() const {
   const int count = int(mBlendButtons.size());
   for (int source = 0; source < count; ++source) {
     for (int target = 0; target < count; ++target) {
-      if (!SendsTo(editor.plugin, source, target)) continue;
+      if (!HasSendLine(editor.plugin, source, target)) continue;
       SendLine line;
       line.modulator = source;
       line.carrier = target;

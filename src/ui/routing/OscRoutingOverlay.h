@@ -8,6 +8,12 @@
 
 namespace zarvine {
 
+class Zarvine;
+
+// One of the lines leads from `source` to `target`: unlike the rest of the window they show a blend
+// from its first percent on.
+bool HasSendLine(const Zarvine& plugin, int source, int target);
+
 // Lines between the blocks from each modulator to its carriers. A button on each swaps the two.
 class OscRoutingOverlay : public IControl, public HintSource {
  public:

@@ -71,7 +71,7 @@ TEST_F(Window, KeepsPresetsInFiles) {
     editor.Type(name);
     editor.KeyDown(IKeyPress::kEnter);
   };
-  const auto setMix = [&](double value) { fx.SetParameterValue(kParamEqMix, value); };
+  const auto setMix = [&](double value) { fx.SendParameterValueFromUI(kParamEqMix, value); };
   const auto mix = [&] { return fx.GetParam(kParamEqMix)->Normalized(); };
   const FxPresetLibrary& library = *fx.presetLibrary;
   const Point field = At(kTagPresetDisplay);

@@ -33,7 +33,7 @@ class FilterCurveTest : public testing::Test {
 
   void Set(int slot, double plain) {
     const int param = ParamIndex::Block(0, slot);
-    synth.SetParameterValue(param, synth.GetParam(param)->Normalize(plain));
+    synth.SendParameterValueFromUI(param, synth.GetParam(param)->Normalize(plain));
   }
   void SetFilter(int type, int style, double cutoff, double resonance) {
     Set(kSlotFilterType, type);

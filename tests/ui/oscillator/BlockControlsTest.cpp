@@ -165,7 +165,7 @@ TEST_F(BlockControlsTest, EachKnobAndSwitchMovesItsOwnParameter) {
       host.Render(512);
       window.Advance(40);
       EXPECT_NEAR(control->GetValue(), after[size_t(param)], 1e-6);
-      synth.SetParameterValue(param, before[size_t(param)]);
+      synth.SendParameterValueFromUI(param, before[size_t(param)]);
     }
   };
   for (const int oscillator : {0, 5}) {
@@ -184,7 +184,7 @@ TEST_F(BlockControlsTest, EachKnobAndSwitchMovesItsOwnParameter) {
 TEST_F(BlockControlsTest, EachOtherControlMovesItsOwnParameterToo) {
   std::set<int> slots;
   const auto put = [this](int param, double plain) {
-    synth.SetParameterValue(param, synth.GetParam(param)->Normalize(plain));
+    synth.SendParameterValueFromUI(param, synth.GetParam(param)->Normalize(plain));
   };
   // A place where the control gets the press, and means this parameter.
   const auto find = [this](const IControl& control, int param) -> std::optional<Point> {
@@ -295,8 +295,8 @@ TEST_F(BlockControlsTest, AModulationsGainIsSetOnACardBelowItsSwitch) {
   const int dfm = ParamIndex::Block(2, kSlotDfm), gain = ParamIndex::Block(2, kSlotDfmGain);
   auto* card = Find<ModulatorGainFader>(gain);
   const Point anchor = window.CentreOf(Find<ForwardingToggleControl>(dfm));
-  synth.SetParameterValue(dfm, 1);
-  synth.SetParameterValue(gain, 0.5);
+  synth.SendParameterValueFromUI(dfm, 1);
+  synth.SendParameterValueFromUI(gain, 0.5);
   EXPECT_FALSE(card->IsOpen());
   window.Move(anchor);
   window.Advance(600);
@@ -326,11 +326,11 @@ TEST_F(BlockControlsTest, AModulationsGainIsSetOnACardBelowItsSwitch) {
 
 TEST_F(BlockControlsTest, ABlendIsHeardWhileThePointerRestsOnIt) {
   auto* button = Find<BlendModeButton>(ParamIndex::Block(2, kSlotBlend));
-  synth.SetParameterValue(ParamIndex::Block(4, kSlotBlend), 1);  // its own, to come back
+  synth.SendParameterValueFromUI(ParamIndex::Block(4, kSlotBlend), 1);  // its own, to come back
   // An octave of the played note is sent to the oscillator.
   const auto set = [this](int oscillator, int slot, double plain) {
     const int param = ParamIndex::Block(oscillator, slot);
-    synth.SetParameterValue(param, synth.GetParam(param)->Normalize(plain));
+    synth.SendParameterValueFromUI(param, synth.GetParam(param)->Normalize(plain));
   };
   set(0, kSlotOscOn, 0);
   set(2, kSlotOscOn, 1);

@@ -25,7 +25,7 @@ class CustomWaveEditorTest : public testing::Test {
   CustomWaveEditor& editor = *synth.editor->waveEditor;
 
   CustomWaveEditorTest() {
-    synth.SetParameterValue(wave, synth.GetParam(wave)->Normalize(kWaveCustom));
+    synth.SendParameterValueFromUI(wave, synth.GetParam(wave)->Normalize(kWaveCustom));
     synth.history.Reset();
     window.Click(TestEditor::CentreOf(window.Find(kTagWavePencil)));
   }

@@ -34,7 +34,8 @@ TEST_F(EnvelopePreviewsTest, ShowWhatIsTurnedAndASecondLonger) {
   Wait(40);
   EXPECT_EQ(preview.kind, EnvelopePreview::kNone);
 
-  synth.SetParameterValue(ParamIndex::Block(2, kSlotCutoff), 0.5);  // a click or a turned wheel
+  synth.SendParameterValueFromUI(ParamIndex::Block(2, kSlotCutoff),
+                                 0.5);  // a click or a turned wheel
   Wait(1180);
   EXPECT_EQ(preview.kind, EnvelopePreview::kFilter);
   Wait(40);

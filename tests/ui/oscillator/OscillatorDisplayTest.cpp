@@ -27,7 +27,7 @@ class OscillatorDisplayTest : public testing::Test {
 
   void Set(int slot, double plain) {
     const int param = ParamIndex::Block(0, slot);
-    synth.SetParameterValue(param, synth.GetParam(param)->Normalize(plain));
+    synth.SendParameterValueFromUI(param, synth.GetParam(param)->Normalize(plain));
     window.Advance(40);
   }
   const IRECT& Place() const { return synth.editor->oscillatorDisplays[0]->mRECT; }

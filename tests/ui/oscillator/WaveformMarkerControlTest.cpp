@@ -35,8 +35,8 @@ class WaveformMarkerTest : public testing::Test {
     window.Advance(40);
   }
   void Set(int slot, double plain) {
-    synth.SetParameterValue(ParamIndex::Block(0, slot),
-                            synth.GetParam(ParamIndex::Block(0, slot))->Normalize(plain));
+    synth.SendParameterValueFromUI(ParamIndex::Block(0, slot),
+                                   synth.GetParam(ParamIndex::Block(0, slot))->Normalize(plain));
   }
   double Value(int slot) const { return synth.ParamValue(ParamIndex::Block(0, slot)); }
   // Drags by a part of the display: at the usual gearing a marker goes 0.4 of the way.

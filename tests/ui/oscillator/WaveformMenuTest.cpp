@@ -85,7 +85,7 @@ TEST_F(WaveformMenuTest, WhatIsHoveredSoundsAndADismissedMenuLeavesNoTrace) {
   MakeSample("first.wav");
   MakeSample("second.wav");
   synth.LoadOscillatorSample(0, samples + "first.wav");
-  synth.SetParameterValue(wave, synth.GetParam(wave)->Normalize(kWaveSample));
+  synth.SendParameterValueFromUI(wave, synth.GetParam(wave)->Normalize(kWaveSample));
   synth.history.Reset();
   const auto before = synth.engines[0].sample.Get();
   const OscillatorMedia media = *synth.media[0].Get();
@@ -120,7 +120,7 @@ TEST_F(WaveformMenuTest, ChoosingCustomOpensItsEditorAndALookAtItDoesNot) {
 
 TEST_F(WaveformMenuTest, AStateThatIsLoadedMeanwhileStays) {
   const auto set = [this](int value) {
-    synth.SetParameterValue(wave, synth.GetParam(wave)->Normalize(value));
+    synth.SendParameterValueFromUI(wave, synth.GetParam(wave)->Normalize(value));
   };
   set(kWaveSquare);
   std::vector<uint8_t> state;

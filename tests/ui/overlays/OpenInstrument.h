@@ -40,7 +40,7 @@ class OpenInstrument : public testing::Test {
   double Value(int slot) const { return plugin.ParamValue(ParamIndex::Block(0, slot)); }
   void Set(int slot, double value) {
     const int param = ParamIndex::Block(0, slot);
-    plugin.SetParameterValue(param, plugin.GetParam(param)->Normalize(value));
+    plugin.SendParameterValueFromUI(param, plugin.GetParam(param)->Normalize(value));
   }
   void WaitForWorkers() {
     window.Advance(40);

@@ -22,7 +22,7 @@ struct VideoSampleTest : OpenInstrument {
 };
 
 TEST_F(VideoSampleTest, AsksTheEngineForTheWavesThatItShows) {
-  plugin.SetParameterValue(ParamIndex::Block(1, kSlotOscOn), 1);
+  plugin.SendParameterValueFromUI(ParamIndex::Block(1, kSlotOscOn), 1);
   {
     const std::scoped_lock lock(plugin.projectMutex, plugin.engineMutex);
     plugin.project.audioTracks.resize(2);

@@ -5,7 +5,7 @@
 #include "persistence/History.h"
 #include "plugin/ModLinks.h"
 #include "plugin/PlayedInstrument.h"
-#include "ui/routing/OscRouteGraph.h"
+#include "ui/routing/OscRoutingOverlay.h"
 
 namespace zarvine {
 namespace {
@@ -29,10 +29,10 @@ class CarrierSwapTest : public PlayedInstrument {
 };
 
 TEST_F(CarrierSwapTest, RolesGainsAndLinksChangePlaces) {
-  EXPECT_TRUE(SendsTo(synth, 0, 1));
+  EXPECT_TRUE(HasSendLine(synth, 0, 1));
   SwapCarrierModulator(synth, 0, 1);
-  EXPECT_FALSE(SendsTo(synth, 0, 1));
-  EXPECT_TRUE(SendsTo(synth, 1, 0));
+  EXPECT_FALSE(HasSendLine(synth, 0, 1));
+  EXPECT_TRUE(HasSendLine(synth, 1, 0));
   EXPECT_EQ(Value(0, kSlotSendTo), 1 << 4);
   EXPECT_EQ(Value(1, kSlotSendTo), 1);
   EXPECT_EQ(Value(0, kSlotDfm), 0);
@@ -52,7 +52,7 @@ TEST_F(CarrierSwapTest, UndoGivesTheLinksBack) {
   EXPECT_EQ(Depth(kGain0), 0.5);
   EXPECT_EQ(Depth(kGain1), 0);
   EXPECT_EQ(Value(0, kSlotDfmGain), before);
-  EXPECT_TRUE(SendsTo(synth, 0, 1));
+  EXPECT_TRUE(HasSendLine(synth, 0, 1));
   EXPECT_TRUE(synth.history.Redo());
   EXPECT_EQ(Depth(kGain1), 0.5);
 }

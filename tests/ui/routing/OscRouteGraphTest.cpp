@@ -32,9 +32,6 @@ TEST(OscRouteGraph, KnowsWhatLeadsWhere) {
   EXPECT_FALSE(graph.IsSolePath(2, 0));
   EXPECT_TRUE(graph.IsSolePath(1, 0));
   EXPECT_TRUE(graph.IsSolePath(5, 6));
-  EXPECT_EQ(graph.ChainEnd(2), 0);
-  EXPECT_EQ(graph.ChainEnd(5), 5);
-  EXPECT_EQ(graph.ChainEnd(8), -1);
 }
 
 class OscRoutesTest : public PlayedInstrument {

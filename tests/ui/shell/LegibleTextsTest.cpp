@@ -52,7 +52,7 @@ TEST(LegibleTexts, StandOutAtTheFirstStart) {
   TestEditor window(synth, 4);                 // pixels as fine as strokes
   window.Graphics().Resize(1640, 1154, 0.5f);  // three blocks as a whole
   for (int o = 1; o < kOscillators; ++o) {     // one that is off is dark all over
-    synth.SetParameterValue(ParamIndex::Block(o, kSlotOscOn), 1);
+    synth.SendParameterValueFromUI(ParamIndex::Block(o, kSlotOscOn), 1);
   }
   window.Advance(300);
   std::map<std::string, PixelRect> texts;

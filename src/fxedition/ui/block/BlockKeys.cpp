@@ -33,7 +33,7 @@ void ArpGridControl::WriteLanes(const ArpLanes& lanes) {
   lanes.Write([&](int slot, double value) {
     const int param = FxParamLayout::Block(block, slot);
     if (std::abs(Value(slot) - value) < 1e-9) return;
-    effects.SetParameterValue(param, effects.GetParam(param)->Normalize(value));
+    effects.SendParameterValueFromUI(param, effects.GetParam(param)->Normalize(value));
   });
   SetDirty(false);
 }

@@ -78,7 +78,7 @@ void BlocksPanel::ShowPage(int block, int slot, iplug::Relaxed<int>& pages,
   pages = show ? pages | bit : pages & ~bit;
   if (show) {
     others = others & ~bit;
-    if (mEditor.plugin.ParamValue(param) <= 0.5) mEditor.plugin.SetParameterValue(param, 1);
+    if (mEditor.plugin.ParamValue(param) <= 0.5) mEditor.plugin.SendParameterValueFromUI(param, 1);
   }
   SyncBlockViews();
 }

@@ -30,7 +30,7 @@ class BlocksTest : public EffectWindow {
   bool Shows(int slot) { return Find<IControl>(Block(0, slot)) != nullptr; }
   void Set(int block, int slot, double value) {
     const int param = Block(block, slot);
-    fx.SetParameterValue(param, fx.GetParam(param)->Normalize(value));
+    fx.SendParameterValueFromUI(param, fx.GetParam(param)->Normalize(value));
   }
   double Value(int block, int slot) { return fx.ParamValue(Block(block, slot)); }
 
