@@ -57,35 +57,11 @@ double ReadBetween(const double* slots, int64_t mask, int64_t at, double delay) 
   return a + (b - a) * (whole - delay);
 }
 
-// Between p[1] and p[2], by Catmull-Rom.
+// Between p1 and p2, by Catmull-Rom: a straight line, and how far the signal bends away from it.
 template <class V>
 ZARVINE_KERNEL V Between(const V& p0, const V& p1, const V& p2, const V& p3, const V& f) {
-  return p1 +
-         0.5 * f * (p2 - p0 + f * (2 * p0 - 5 * p1 + 4 * p2 - p3 + f * (3 * (p1 - p2) + p3 - p0)));
-}
-
-// The same for a block. The delays move slowly: each stretch between the same two samples is one
-// plain loop.
-ZARVINE_KERNEL void ReadMoving(const double* slots, int64_t mask, int64_t at, const double* delays,
-                               double* __restrict out, int frames) {
-  for (int i = 0; i < frames;) {
-    const int whole = int(delays[i]) + 1;
-    const double* p = slots + ((at + i - whole - 1) & mask);
-    const auto isHere = [whole](const auto& delay) {
-      return (delay >= whole - 1) & (delay < whole);
-    };
-    for (; i + 4 <= frames; i += 4, p += 4) {
-      const Lanes delay = Load(delays + i);
-      const auto here = isHere(delay);
-      const auto both =
-          __builtin_shufflevector(here, here, 0, 1) & __builtin_shufflevector(here, here, 2, 3);
-      if (!(both[0] & both[1])) break;
-      const Lanes read = Between(Load(p), Load(p + 1), Load(p + 2), Load(p + 3), whole - delay);
-      std::memcpy(out + i, &read, sizeof(read));
-    }
-    for (int most = std::min(i + 4, frames); i < most && isHere(delays[i]); ++i, ++p)
-      out[i] = Between(p[0], p[1], p[2], p[3], whole - delays[i]);
-  }
+  const V bend1 = p1 - 0.5 * (p0 + p2), bend2 = p2 - 0.5 * (p1 + p3);
+  return p1 + f * (p2 - p1) + (f - f * f) * (bend1 + f * (bend2 - bend1));
 }
 
 ZARVINE_KERNEL void Write(double* slots, int64_t mask, int64_t at, const double* in, int frames) {
@@ -109,12 +85,18 @@ ZARVINE_KERNEL void RunAllpass(double* slots, int64_t mask, int64_t at, int whol
   for (int done = 0; done < frames;) {
     const int count = std::min(longest, frames - done);
     const double* const past = slots + ((at + done - whole) & mask);
-    double late[64], in[64];
-    for (int i = 0; i < count; ++i) late[i] = past[i] + (past[i + 1] - past[i]) * fraction;
-    for (int i = 0; i < count; ++i) {
-      in[i] = gain * late[i] + signal[done + i];
-      signal[done + i] = late[i] - gain * signal[done + i];
-    }
+    double in[64];
+    const auto run = [&](auto late) {
+      for (int i = 0; i < count; ++i) {
+        const double x = signal[done + i], old = late(i);
+        in[i] = gain * old + x;
+        signal[done + i] = old - gain * x;
+      }
+    };
+    if (fraction == 0)
+      run([=](int i) { return past[i]; });
+    else
+      run([=](int i) { return past[i] + (past[i + 1] - past[i]) * fraction; });
     Write(slots, mask, at + done, in, count);
     done += count;
   }
@@ -394,23 +376,59 @@ ZARVINE_HOT void FXReverb::Modulate(Swing& swing, int frames) {
       for (int j = 0; j < 4; ++j) four[j] = Load(&moves[i + j][k]);
       Turn(four);
 #pragma GCC unroll 4
-      for (int j = 0; j < 4; ++j) std::memcpy(&swing[k + j][i], &four[j], sizeof(Lanes));
+      for (int j = 0; j < 4; ++j) std::memcpy(&swing.moves[k + j][i], &four[j], sizeof(Lanes));
     }
+  // One that turns back within the block was slow all the time and can't have gone far.
+  const double way = mLfoFollow * frames;
+  swing.turn = 4 * way * way * depth;
+}
+
+// A comb moves so slowly that a block mostly lies between the same two samples: then neighbours are
+// read together. Otherwise each frame looks for its own place, which takes three times as long.
+ZARVINE_KERNEL void FXReverb::ReadComb(int comb, const Swing& swing, Signal& out,
+                                       int frames) const {
+  const Ring& ring = mCombs[comb];
+  const int side = comb / kLfos, lfo = (comb + 3 * side) % kLfos;
+  const double depth = side ? kRightSwing : 1;
+  const Signal& moves = swing.moves[lfo];
+  const auto past = [&](int64_t at, int whole) {
+    return Slots(ring) + ((at - whole - 1) & ring.mask);
+  };
+  const auto [least, most] = std::minmax(moves[0], moves[frames - 1]);
+  const double shortest = ring.length + depth * (least - swing.turn);
+  const int whole = int(shortest) + 1;
+  if (shortest >= kShortestDelay && ring.length + depth * (most + swing.turn) < whole) {
+    const double* p = past(mPosition, whole);
+    for (int i = 0; i < frames; i += 4, p += 4) {
+      const Lanes read = Between(Load(p), Load(p + 1), Load(p + 2), Load(p + 3),
+                                 (whole - ring.length) - depth * Load(moves + i));
+      std::memcpy(out + i, &read, sizeof(read));
+    }
+    return;
+  }
+  for (int i = 0; i < frames; i += 4) {
+    using Ints = int __attribute__((vector_size(16)));
+    const Lanes moved = ring.length + depth * Load(moves + i);
+    const Lanes delays = moved > kShortestDelay ? moved : Lanes{} + kShortestDelay;
+    const Ints wholes = __builtin_convertvector(delays, Ints) + 1;
+    Lanes around[4];
+#pragma GCC unroll 4
+    for (int j = 0; j < 4; ++j) around[j] = Load(past(mPosition + i + j, wholes[j]));
+    Turn(around);
+    const Lanes read = Between(around[0], around[1], around[2], around[3],
+                               __builtin_convertvector(wholes, Lanes) - delays);
+    std::memcpy(out + i, &read, sizeof(read));
+  }
 }
 
 // No comb answers within a block, so all can be read before any is written.
 ZARVINE_HOT void FXReverb::RunCombs(const Signal (&in)[2], const Swing& swing, Signal (&out)[2],
                                     int frames) {
-  Signal signals[kCombs], delays;
+  Signal signals[kCombs];
   for (Signal& side : out) std::fill_n(side, frames, 0.0);
   for (int c = 0; c < kCombs; ++c) {
     const int side = c / kLfos;
-    const int lfo = (c + 3 * side) % kLfos;
-    const double depth = side ? kRightSwing : 1;
-    for (int i = 0; i < frames; ++i) {
-      delays[i] = std::max(mCombs[c].length + depth * swing[lfo][i], kShortestDelay);
-    }
-    ReadMoving(Slots(mCombs[c]), mCombs[c].mask, mPosition, delays, signals[c], frames);
+    ReadComb(c, swing, signals[c], frames);
     for (int i = 0; i < frames; ++i) out[side][i] += signals[c][i];
   }
   // Frame by frame through all of them: a single filter would wait for its own last result.

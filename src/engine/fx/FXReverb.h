@@ -49,7 +49,11 @@ class FXReverb : public FXBase {
     double length = 0;  // samples
   };
   using Signal = double[kBlock];
-  using Swing = double[kLfos][kBlock];
+  // Samples by which each LFO moves the combs in a block.
+  struct Swing {
+    Signal moves[kLfos];
+    double turn;  // how far they may leave the way from the first to the last
+  };
 
   template <typename F>
   void ForEachRing(F&& use);
@@ -66,6 +70,7 @@ class FXReverb : public FXBase {
   void RenderBlock(double* left, double* right, int frames);
   void Diffuse(const double* left, const double* right, Signal& out, int frames);
   void Modulate(Swing& swing, int frames);
+  void ReadComb(int comb, const Swing& swing, Signal& out, int frames) const;
   void RunCombs(const Signal (&in)[2], const Swing& swing, Signal (&out)[2], int frames);
   void RunAllpasses(int side, Signal& signal, int frames);
   void Spring(int side, Signal& signal, int frames);
