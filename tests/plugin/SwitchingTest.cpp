@@ -1,5 +1,6 @@
 // Whatever is switched under held notes, nothing clicks.
-// ZARVINE_STEPS sets how many sounds are tried, --gtest_random_seed gives others.
+// ZARVINE_STEPS sets how many sounds are tried, --gtest_random_seed gives others: each sound has
+// the seed after the last one's, so that a single one can be heard again.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -19,7 +20,7 @@ class Switching : public PlayedInstrument {
  protected:
   static constexpr int kPlaying = 3;
 
-  std::mt19937 random{unsigned(GTEST_FLAG_GET(random_seed))};
+  std::mt19937 random;
   int Below(int n) { return int(random() % unsigned(n)); }
   bool Chance(int percent) { return Below(100) < percent; }
   void SetGlobal(int param, double value) {
@@ -135,8 +136,10 @@ TEST_F(Switching, HeldNotesGoOnWithoutAClick) {
     double worst = 0;
   };
   std::map<std::string, Tally> tallies;
-  int clicks = 0;
+  constexpr int kFade = 1000;  // frames in which a switch would click
   for (int sound = 0; sound < sounds; ++sound) {
+    const int seed = GTEST_FLAG_GET(random_seed) + sound;
+    random.seed(unsigned(seed));
     synth.Panic();
     synth.pedals.SetBypassed(false);
     MakeSound();
@@ -145,16 +148,16 @@ TEST_F(Switching, HeldNotesGoOnWithoutAClick) {
     for (int turn = 0; turn < 10; ++turn) {
       const std::string what = Switch();
       const std::vector<double> after = Edges(9600);
-      const double usual = std::max(Highest(before, int(before.size()) - 4800, int(before.size())),
-                                    Highest(after, 4800, 9600));
-      const double click = 2 * (Highest(after, 0, 1000) - 1.3 * usual);
+      // Waves that beat are rough only now and then: the whole pauses before and after count.
+      const double usual = std::max(Highest(before, kFade, int(before.size())),
+                                    Highest(after, kFade, int(after.size())));
+      const double click = 2 * (Highest(after, 0, kFade) - 1.3 * usual);
       Tally& tally = tallies[what];
       ++tally.tries;
       tally.worst = std::max(tally.worst, click);
       if (click > 0.05) {
         ++tally.clicks;
-        ++clicks;
-        if (wanted) std::printf("sound %d, turn %d: %s, %.3f\n", sound, turn, what.c_str(), click);
+        ADD_FAILURE() << what << " clicks by " << click << ": seed " << seed << ", turn " << turn;
       }
       before = after;
     }
@@ -162,7 +165,6 @@ TEST_F(Switching, HeldNotesGoOnWithoutAClick) {
   for (const auto& [what, tally] : tallies)
     if (wanted)
       std::printf("%-20s %4d %4d %.3f\n", what.c_str(), tally.tries, tally.clicks, tally.worst);
-  EXPECT_EQ(clicks, 0);
 }
 
 }  // namespace
