@@ -171,6 +171,44 @@ TEST_F(ZarvineTest, ACarrierReturnsToItsOwnSoundWithoutAStep) {
   EXPECT_LT(largest, 0.01);
 }
 
+// Its own sound goes as soon as it modulates another.
+TEST_F(ZarvineTest, AnOscillatorThatBecomesAModulatorFadesFromTheMaster) {
+  Set(1, kSlotOscOn, 1);
+  Set(1, kSlotVolume, 0);
+  Set(0, kSlotSendTo, 2);
+  host.Note(33, 100);
+  host.Render(24000);
+  double largest = 0, last = host.Render(256).channels[0].back();
+  for (int i = 0; i < 10; ++i) {  // at different places of the wave
+    Set(0, kSlotDfm, i % 2 == 0);
+    const Sound sound = host.Render(5000 + 70 * i);
+    for (double x : sound.channels[0]) {
+      largest = std::max(largest, std::abs(x - last));
+      last = x;
+    }
+  }
+  EXPECT_LT(largest, 0.02);
+}
+
+TEST_F(ZarvineTest, SoloPressedInAPauseHoldsFromTheNextNoteOn) {
+  synth.settings.enableDCBlocker = false;
+  Set(1, kSlotOscOn, 1);
+  Set(1, kSlotOctave, 1);
+  host.Note(60, 100, 0, 4800);
+  host.Render(96000);
+  for (bool solo : {true, false}) {
+    Set(1, kSlotSolo, solo);
+    host.Render(4800);
+    host.Note(60, 100, 0, 4800);
+    const Sound sound = host.Render(96000);
+    ASSERT_GT(sound.Peak(4, 0, 2400), 0.1);
+    for (size_t i = 0; i < 2400; ++i) {
+      const double others = solo ? 0 : sound.channels[4][i];
+      ASSERT_NEAR(sound.channels[0][i], others + sound.channels[6][i], 1e-6) << solo << ' ' << i;
+    }
+  }
+}
+
 // Oscillator 1 feeds oscillator 2 in one way or in none.
 class Modulators : public testing::TestWithParam<int> {
  protected:
@@ -265,6 +303,35 @@ TEST(Pedals, ComeAndGoBesideATone) {
     difference = std::max(difference, std::abs(still[i] - edited[i]));
   }
   EXPECT_LT(difference, 1e-9);
+}
+
+// A distortion into a resonance makes much of the smallest step.
+TEST(Pedals, ThatReturnUnderANoteDontRing) {
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  const auto set = [&](int param, double value) {
+    synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+  };
+  synth.ArrangePedals({{kPedalDistortion}, {kPedalFilter}});
+  for (FxNodeId node : {kPedalDistortion, kPedalFilter})
+    set(ParamIndex::RoutingMatrixParam(node, 0), 1);
+  for (auto [param, value] : {std::pair(2219, 90),
+                              {2224, 100},
+                              {2248, 8000},
+                              {2249, 89},
+                              {2250, 1},
+                              {2251, 2},
+                              {2252, 100}})
+    set(param, value);
+  host.Note(33, 100);
+  host.Render(24000);
+  const double steady = host.Render(24000).Peak(4);
+  for (int i = 0; i < 5; ++i) {
+    synth.pedals.SetBypassed(true);
+    host.Render(9600 + 256 * i);
+    synth.pedals.SetBypassed(false);
+    EXPECT_LT(host.Render(4800).Peak(4), 1.5 * steady) << i;
+  }
 }
 
 // Arpeggiator, chorus, reverb and the master's cutoff all have clocks of their own.

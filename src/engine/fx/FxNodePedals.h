@@ -18,6 +18,7 @@ struct FxPedalSlot {
   std::array<double, kMostPedalParams> given{};
   uint32_t known = 0;      // bit k: given[k] is what the pedal has
   int64_t lastBlock = -1;  // in which it played; -1: it holds no sound
+  int rise = 0;            // frames in which its input still fades in
 
   void Give(int param, double value) {
     const uint32_t bit = 1u << param;

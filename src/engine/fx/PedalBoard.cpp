@@ -280,6 +280,7 @@ void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const
   for (int i = 0; i < frames; ++i) {
     peak = std::max({peak, std::abs(inLeft[i]), std::abs(inRight[i])});
   }
+  mState.breaksOff = mCut;
   RunOwnPedals(mState, mPedals, oscillator, inLeft, inRight, outLeft, outRight, frames);
 
   int& left = mTailFrames[oscillator];
@@ -295,6 +296,7 @@ void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const
 void PedalBoard::SnapshotFxRouting(const FxOscillators& oscillators, int outputChannels) {
   mState.oscillators = oscillators;
   mState.outputChannels = outputChannels;
+  mState.breaksOff = mCut;
 }
 
 void PedalBoard::ProcessFxRouting(double** outputs, int length, int offset) {
