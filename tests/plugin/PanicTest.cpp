@@ -61,5 +61,14 @@ TEST_F(PanicTest, EndsEverySoundAndKeepsPatchChordAndScale) {
   EXPECT_GT(LoudestOfAll(), 0.1);
 }
 
+TEST_F(PanicTest, DoesNotClick) {
+  for (int i = 0; i < 5; ++i) {  // at different places of the wave
+    host.Note(33, 100);
+    const double last = host.Render(4800 + 100 * i).channels[0].back();
+    synth.Panic();
+    EXPECT_NEAR(host.Render(256).channels[0][0], last, 0.02) << i;
+  }
+}
+
 }  // namespace
 }  // namespace zarvine

@@ -53,6 +53,28 @@ TEST(VoiceExchange, PhaseModulationShiftsTheWave) {
   for (size_t i = 1000; i < a.size(); ++i) ASSERT_NEAR(a[i], -b[i], 1e-6) << i;
 }
 
+// The sides stay where a panned modulator has left them in their cycles.
+TEST(VoiceExchange, APannedFrequencyModulatorEndsWithoutAStep) {
+  Pair pair;
+  TestOscillator& osc = pair.carrier;
+  LaneBus& bus = pair.lanes.targets[0].afm;
+  osc.afmInput = &bus;
+  bool sounds = true;
+  osc.beforeBlock = [&](int, int frames) {
+    pair.lanes.BeginBlock(frames);
+    std::fill_n(bus.Write(60, 0), frames, sounds ? 0.3 : 0);
+    std::fill_n(bus.Write(60, 1), frames, 0);
+  };
+  pair.Play(osc, 2560);
+  sounds = false;
+  osc.Render(2560);
+  const std::vector<double>& right = osc.sound.channels[1];
+  double largest = 0;
+  for (size_t i = 2000; i < right.size(); ++i)
+    largest = std::max(largest, std::abs(right[i] - right[i - 1]));
+  EXPECT_LT(largest, 0.05);
+}
+
 TEST(VoiceExchange, FindsItsPitchAgainAfterAnExtremeOne) {
   Pair pair;
   TestOscillator& osc = pair.carrier;
