@@ -148,10 +148,11 @@ TEST_F(Switching, HeldNotesGoOnWithoutAClick) {
     for (int turn = 0; turn < 10; ++turn) {
       const std::string what = Switch();
       const std::vector<double> after = Edges(9600);
-      // Waves that beat are rough only now and then: the whole pauses before and after count.
-      const double usual = std::max(Highest(before, kFade, int(before.size())),
-                                    Highest(after, kFade, int(after.size())));
-      const double click = 2 * (Highest(after, 0, kFade) - 1.3 * usual);
+      // Waves that beat are rough only now and then, so the whole pauses count. While the one sound
+      // fades into the other, both are heard.
+      const double usual =
+          Highest(before, kFade, int(before.size())) + Highest(after, kFade, int(after.size()));
+      const double click = 2 * (Highest(after, 0, kFade) - usual);
       Tally& tally = tallies[what];
       ++tally.tries;
       tally.worst = std::max(tally.worst, click);
