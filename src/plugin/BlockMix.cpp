@@ -25,7 +25,7 @@ void Zarvine::RunPedals() {
         return !oscillator.modulator && (oscillator.active || oscillator.level >= kTailEnd);
       });
   if (pedals.IsBypassed() || !any) return;
-  pedals.SnapshotFxRouting(ensemble.pedalInputs, block.outputCount);
+  pedals.SnapshotFxRouting(ensemble.pedalInputs, block.outputCount, block.cut.IsHeard());
   ForEachFxSubBlock(block.frames, [&](int offset, int length) {
     if (offset == 0 || globals.perFrame) globals.MovePedals(-1, offset);
     pedals.ProcessFxRouting(block.outputs, length, offset);

@@ -10,7 +10,7 @@ void CutFade::Process(double* left, double* right, int frames) {
   if (!left) return;
   if (!right) right = left;
   const int wanted = std::exchange(mWanted, 0);
-  if (wanted > 0 && mEnd.peak.left + mEnd.peak.right > 0) {  // silence hides nothing
+  if (wanted > 0 && IsHeard()) {  // silence hides nothing
     mLeft = mLength = wanted;
     mOld.Begin(mEnd, mLength);
   }

@@ -12,6 +12,7 @@ class CutFade {
   void Begin(int frames) { mWanted = frames; }
   void BeginAt(double sampleRate) { Begin(int(0.005 * sampleRate)); }
   void Clear() { *this = CutFade(); }  // a new start: nothing was heard before
+  bool IsHeard() const { return mEnd.peak.left + mEnd.peak.right > 0; }  // in the last block
   // Every block, in place. Null for a side that isn't there.
   void Process(double* left, double* right, int frames);
 

@@ -229,6 +229,7 @@ bool PedalBoard::BeginBlock(const FxTransport& transport) {
   mState.transport = transport;
   mCut |= mState.bypassed != mBypassed;
   mState.bypassed = mBypassed;
+  mState.breaksOff = false;
   ++mState.block;
   ClearRestingPedal();
   return FollowRouting();
@@ -280,7 +281,6 @@ void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const
   for (int i = 0; i < frames; ++i) {
     peak = std::max({peak, std::abs(inLeft[i]), std::abs(inRight[i])});
   }
-  mState.breaksOff = mCut;
   RunOwnPedals(mState, mPedals, oscillator, inLeft, inRight, outLeft, outRight, frames);
 
   int& left = mTailFrames[oscillator];
@@ -293,10 +293,11 @@ void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const
   }
 }
 
-void PedalBoard::SnapshotFxRouting(const FxOscillators& oscillators, int outputChannels) {
+void PedalBoard::SnapshotFxRouting(const FxOscillators& oscillators, int outputChannels,
+                                   bool isHeard) {
   mState.oscillators = oscillators;
   mState.outputChannels = outputChannels;
-  mState.breaksOff = mCut;
+  mState.breaksOff = mCut && isHeard;
 }
 
 void PedalBoard::ProcessFxRouting(double** outputs, int length, int offset) {

@@ -76,7 +76,9 @@ class PedalBoard {
   void ApplyFxParamChanges(const FxParamChangeList& list);
   void ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,
                            double* outLeft, double* outRight, int frames);
-  void SnapshotFxRouting(const FxOscillators& oscillators, int outputChannels);
+  // `isHeard`: something sounded up to this block.
+  void SnapshotFxRouting(const FxOscillators& oscillators, int outputChannels,
+                         bool isHeard = false);
   void ProcessFxRouting(double** outputs, int length, int offset);
   // Whether the sound breaks off in this block: a pedal was lit, bypassed or moved, has got another
   // type or has left a mix of 0. Once for each time.
