@@ -158,6 +158,19 @@ TEST_P(ModuleTest, EveryParameterHasANameATextAndItsValueBack) {
   EXPECT_FALSE(host->SetByText(kParamMasterVolume, "loud"));
 }
 
+// In one long block there are more steps than anybody hears.
+TEST_P(ModuleTest, AutomationOfAllParametersEndsWhereItShould) {
+  const auto host = Make();
+  for (int param = 0; param < kParameters; ++param) {
+    host->Automate(param, 0, 4000);
+    host->Automate(param, 1, 8000);
+  }
+  host->Render(8192, {8192});
+  for (int param = 0; param < kParameters; ++param) {
+    ASSERT_EQ(host->Describe(param).value, 1) << host->Describe(param).name;
+  }
+}
+
 // Some hosts automate only the first hundreds that a module lists.
 TEST(ModuleListTest, MastersAndMacrosComeFirst) {
   for (const char* product : {"Zarvine", "ZarvineFX"}) {

@@ -36,6 +36,11 @@ class BlockRunner {
     if (mMoves.size() == kRoom) return mPlugin.HostSetParameter(param, normalised);
     Insert(mMoves, {offset, param, normalised});
   }
+  // On the way to where a move ends. Left out where all parameters move at once, so that there is
+  // room for all ends: what came after would be undone by what waits.
+  void AddStep(int offset, int param, double normalised) {
+    if (mMoves.size() < kRoom / 2) AddMove(offset, param, normalised);
+  }
 
   // `inputOf` and `outputOf` give the host's samples of a channel, float or double; null is
   // silence, or an output that nobody hears. Both may give the same ones.

@@ -124,8 +124,8 @@ double IParam::Normalize(double plain) const {
 }
 
 double IParam::Plain(double normalised) const {
-  if (normalised <= 0) return mMin;
-  if (normalised >= 1) return mMax;  // exactly, whatever the formulas below round to
+  if (!(normalised > 0)) return mMin;  // also for what is no number
+  if (normalised >= 1) return mMax;    // exactly, whatever the formulas below round to
   switch (mShape.kind) {
     case ParamShape::Kind::Linear:
       break;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <utility>
 
 #include "framework/core/BlockRunner.h"
 #include "framework/modules/EditorSize.h"
@@ -131,7 +132,7 @@ int64_t Vst2Plugin::Answer(int32_t question, const Arguments& given) {
     case kClose:
       return Delete();
     case kSetSampleRate:
-      mSampleRate = given.number;
+      if (std::exchange(mSampleRate, given.number) != given.number && mStarted) Start();
       return 0;
     case kSwitch:
       if (given.value) Start();

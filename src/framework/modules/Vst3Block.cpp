@@ -74,9 +74,10 @@ void Vst3Plugin::TakeAutomation(int param, ValueQueue& moves) {
     if (points == 1 && IsEcho(param, value)) return;
     for (int32_t at = start + BlockRunner::kFinest; isSmooth && at < frame;
          at += BlockRunner::kFinest) {
-      mRunner.AddMove(at, param, from + (value - from) * (at - start) / (frame - start));
+      mRunner.AddStep(at, param, from + (value - from) * (at - start) / (frame - start));
     }
-    mRunner.AddMove(frame, param, value);
+    point + 1 < points ? mRunner.AddStep(frame, param, value)
+                       : mRunner.AddMove(frame, param, value);
   }
 }
 
