@@ -1,8 +1,24 @@
 #include "dsp/ModulationLinks.h"
 
+#include <algorithm>
+
 namespace zarvine {
 
 namespace {
+
+// What voices follow from frame to frame.
+constexpr int kFollowed[] = {
+    kSlotVolume,         kSlotTune,           kSlotFine,          kSlotOctave,
+    kSlotPulseWidth,     kSlotSustain,        kSlotGlissando,     kSlotPan,
+    kSlotVelSens,        kSlotCutoff,         kSlotResonance,     kSlotFilterEnvAmount,
+    kSlotFilterVelocity, kSlotFilterKeyTrack, kSlotFilterSustain, kSlotLoopStart,
+    kSlotLoopEnd,        kSlotLoopShift,      kSlotBlendGain,     kSlotDfmGain,
+    kSlotAfmGain,        kSlotAmGain};
+
+bool IsFollowed(int slot) {
+  return std::find(std::begin(kFollowed), std::end(kFollowed), slot) != std::end(kFollowed);
+}
+
 void Collect(const iplug::Relaxed<double>* depths, SlotList& list, uint8_t* sourcesOfSlot,
              int sourceBit) {
   list.count = 0;
@@ -28,6 +44,30 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
                     : nullptr,
             isOsc ? i - kSharedOsc : i);
   }
+
+  bool isStepped[kModulationSlots] = {};
+  const auto findSteps = [&](const SlotList& linked) {
+    bool found = false;
+    for (int slot : linked) {
+      if (!IsFollowed(slot)) isStepped[slot] = found = true;
+    }
+    return found;
+  };
+  movesSteps = playerSteps = false;
+  macroSteps = 0;
+  for (const SlotList& linked : own) movesSteps |= findSteps(linked);
+  for (int i = 0; i < kSharedModSources; ++i) {
+    const bool found = findSteps(shared[i]);
+    if (i < kSharedPitchBend) {
+      macroSteps |= uint8_t(found << i);
+    } else {
+      (i < kSharedOsc ? playerSteps : movesSteps) |= found;
+    }
+  }
+  stepped.count = 0;
+  for (int slot = 0; slot < kModulationSlots; ++slot) {
+    if (isStepped[slot]) stepped.Add(slot);
+  }
 }
 
 bool OscLinkDepths::IsMovedByNotes(int slot) const {
@@ -41,6 +81,64 @@ void Modulation::RebuildRoutes() {
   routesDirty = false;
   routes.Rebuild(depths);
 }
+
+// ---- The player
+
+iplug::Relaxed<double>& Modulation::Player(int source) {
+  iplug::Relaxed<double>* const values[] = {&pitchBend, &modWheel, &velocity, &aftertouch,
+                                            &keytrack,  &flipFlop, &breath};
+  return *values[source - kSharedPitchBend];
+}
+
+void Modulation::Play(int source, double value, int frame) {
+  playerMoves = true;
+  const auto isOfSource = [&](const PlayerChange& change) { return change.source == source; };
+  const bool waits = std::any_of(playerChanges.begin(), playerChanges.end(), isOfSource);
+  if ((frame <= now && !waits) || playerChanges.size() == playerChanges.capacity()) {
+    Player(source) = value;
+    return;
+  }
+  const auto later =
+      std::upper_bound(playerChanges.begin() + ptrdiff_t(played), playerChanges.end(), frame,
+                       [](int f, const PlayerChange& change) { return f < change.frame; });
+  playerChanges.insert(later, {frame, source, PlayerValue(source, frame), value});
+}
+
+void Modulation::GoTo(int frame) {
+  now = frame;
+  for (; played < playerChanges.size() && playerChanges[played].frame <= frame; ++played) {
+    Player(playerChanges[played].source) = playerChanges[played].value;
+  }
+}
+
+void Modulation::EndBlock(int frames) {
+  GoTo(frames);
+  playerChanges.erase(playerChanges.begin(), playerChanges.begin() + ptrdiff_t(played));
+  for (PlayerChange& change : playerChanges) change.frame -= frames;
+  played = 0;
+  now = 0;
+}
+
+double Modulation::PlayerValue(int source, int frame) const {
+  const PlayerChange* last = nullptr;
+  for (const PlayerChange& change : playerChanges) {
+    if (change.source != source) continue;
+    if (change.frame > frame) return last ? last->value : change.before;
+    last = &change;
+  }
+  return last ? last->value : PlayerValues()[size_t(source - kSharedPitchBend)];
+}
+
+std::array<double, kPlayerSources> Modulation::PlayerValues(int frame) const {
+  if (playerChanges.empty()) return PlayerValues();
+  std::array<double, kPlayerSources> values;
+  for (size_t k = 0; k < values.size(); ++k) {
+    values[k] = PlayerValue(kSharedPitchBend + int(k), frame);
+  }
+  return values;
+}
+
+// ---- Offsets
 
 double Modulation::Offset(int slot) const {
   return lfoSum[slot] + macroSum[slot] + arpSum[slot] + SharedOffset(slot);

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <vector>
 
 #include "dsp/Slots.h"
 #include "framework/core/Relaxed.h"
@@ -20,6 +21,10 @@ struct OscLinkDepths {
 
   bool IsMovedByNotes(int slot) const;  // by a source that differs from note to note
 };
+
+// Parameters that sound doesn't follow from frame to frame take the values of their links at frames
+// that don't depend on the buffer's size: so many lie between them.
+constexpr int kStepFrames = 256;
 
 struct SlotList {
   int count = 0;
@@ -39,6 +44,12 @@ struct ModulationRoutes {
   uint8_t lfos[kModulationSlots] = {};
   uint8_t oscs[kModulationSlots] = {};
   bool IsPerSample(int slot) const { return macros[slot] | lfos[slot] | oscs[slot]; }
+
+  // Linked parameters that take a new value only every kStepFrames, and what moves them.
+  SlotList stepped;
+  bool movesSteps = false;   // sources that always move
+  bool playerSteps = false;  // those of the player
+  uint8_t macroSteps = 0;    // a bit for each macro
 
   void Rebuild(const OscLinkDepths& depths);
 };
@@ -75,10 +86,28 @@ struct Modulation {
     return {pitchBend, modWheel, velocity, aftertouch, keytrack, flipFlop, breath};
   }
 
+  // What the player moves within a block. Audio thread.
+  void Play(int source, double value, int frame);  // kSharedPitchBend to kSharedBreath
+  void GoTo(int frame);                            // the sources have their values of that frame
+  void EndBlock(int frames);                       // frames count from the next one on
+  double PlayerValue(int source, int frame) const;
+  std::array<double, kPlayerSources> PlayerValues(int frame) const;
+  struct PlayerChange {
+    int frame, source;
+    double before, value;
+  };
+  std::vector<PlayerChange> playerChanges;  // of this block and later ones, by frame
+  size_t played = 0;                        // of them
+  bool playerMoves = false;                 // until somebody has seen it
+  int now = 0;                              // frame of the block
+
   void RebuildRoutes();
   // What all sources together add to a parameter, in knob travel.
   double Offset(int slot) const;
   double SharedOffset(int slot) const;  // the part of the player and of other oscillators
+
+ private:
+  iplug::Relaxed<double>& Player(int source);
 };
 
 }  // namespace zarvine

@@ -137,7 +137,8 @@ bool Arpeggiator::SpreadsChords() const {
 
 void Arpeggiator::PlayStep(const Span& span, int offset, bool releasePrevious) {
   Position& at = mPosition;
-  state.modulation.flipFlop = -state.modulation.flipFlop;
+  Modulation& modulation = state.modulation;
+  modulation.Play(kSharedFlipFlop, -modulation.PlayerValue(kSharedFlipFlop, offset), offset);
   DrawVariations();
   SetStep(span, at.step);
   if (mPattern.IsEmpty()) return;

@@ -29,6 +29,7 @@ void ZarvineDSP::BeginBlock(const EngineBlock& block) {
   swing = block.swing;
   scaleRoot = block.scaleRoot;
   scale = block.scale;
+  stepsDue = block.stepsDue;
 
   sample.TakeNewest();
   drawnWave.RefreshAudioTable();
@@ -124,12 +125,13 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
   ProcessArpeggiator();
   if (!AreVoicesActive()) ResetModSmoothing();
   SumMacros();
-  SumLfos();
+  SumLfos(mFrames - 1);
   SumArpeggiator();
   UpdateSampleLoopWindow();
   if (!HasWork()) return;
 
-  mControls.Render(ControlValues(), sampleRate, mFrames, mMacroLanes);
+  mControls.Render(ControlValues(), sampleRate, mFrames, mMacroLanes, modulation.playerChanges,
+                   AreVoicesActive() ? -1 : queue.FirstNoteOn());
   if (params.IsOn(kSlotVocoder) && sidechainLeft && sidechainRight) AnalyseSidechain();
   notes.noteClock += mFrames;
   if (notes.noteClock >= kNoteClockEnd) {
@@ -141,7 +143,6 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
 
   double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};
   MidiVoiceHost::ProcessBlock(controls, outputs, mFrames);
-  for (Bend& bend : mBends) bend.frame -= mFrames;
   mBendNext = std::max(mBendNext - mFrames, 0);
   for (LfoGenerator& lfo : lfos) {
     if (lfo.retrigMode == kLfoRetrigPRate && !lfo.hold) lfo.phase = std::max(lfo.prevPhase, 0.0);
@@ -161,29 +162,31 @@ int ZarvineDSP::BeginSpan(int start, int frames) {
   const double from = turned ? mSongTurn.beat : beatPosition;
   noteBeat = from + (start - (turned ? mSongTurn.frame : 0)) * tempo / 60 / sampleRate;
 
+  modulation.GoTo(start);
   if (IsMovedByArpeggiator()) {
     frames = std::min(frames, arpeggiator.TakeOutputs(start) - start);
     SumArpeggiator();
+  }
+  if (!queue.IsEmpty() && queue.Front().offset <= start) {  // for notes that start
+    for (int m = 0; m < kMacros; ++m) {
+      if (mMacroLanes[m]) modulation.macroModulation[m] = mMacroLanes[m][start];
+    }
+    SumMacros();
+    SumLfos(start);
   }
   return FollowPitchBend(start, frames);
 }
 
 // A bend begins at its own frame and goes on in steps, whatever the buffer's size.
 int ZarvineDSP::FollowPitchBend(int start, int frames) {
-  size_t due = 0;
-  for (; due < mBends.size() && mBends[due].frame <= start; ++due) {
-    mBendGoal = mBends[due].position;
-  }
-  mBends.erase(mBends.begin(), mBends.begin() + ptrdiff_t(due));
-  if (mBends.empty()) mBendGoal = modulation.pitchBend;
-
   double& bend = modulation.appliedPitchBend;
-  if (bend != mBendGoal && start >= mBendNext) {
+  const double goal = modulation.pitchBend;
+  if (bend != goal && start >= mBendNext) {
     const std::span<Voice> voices = ActiveVoices();
     const bool heard = std::any_of(voices.begin(), voices.end(),
                                    [](const Voice& voice) { return voice.GetBusy(); });
-    const double way = mBendGoal - bend;
-    bend = heard && std::abs(way) > kBendArrived ? bend + way * kBendPart : mBendGoal;
+    const double way = goal - bend;
+    bend = heard && std::abs(way) > kBendArrived ? bend + way * kBendPart : goal;
     mBendNext = heard ? start + kBendFrames : start;
   }
   return mBendNext > start ? std::min(frames, mBendNext - start) : frames;

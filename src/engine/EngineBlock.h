@@ -10,6 +10,7 @@ struct EngineBlock {
   bool transportRunning = false;
   double swing = 0;              // "Master Swing", 0..1
   int scaleRoot = 0, scale = 0;  // see SnapKeyToScale
+  bool stepsDue = true;          // see OscillatorState
 };
 
 // Where the song goes on at another place within a block, because its loop ends or it jumps.

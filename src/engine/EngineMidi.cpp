@@ -68,10 +68,6 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
   }
   if (message.IsNoteOn()) TakeNoteOn(key, route.sourceKey, message.offset);
   if (message.IsNoteOff()) TakeNoteOff(key);
-  if (message.Kind() == IMidiMsg::kPitchBend && message.Channel() == 0) {
-    if (mBends.size() == mBends.capacity()) mBends.pop_back();
-    mBends.push_back({message.offset, modulation.pitchBend});
-  }
 
   if (arp.on) {
     arpeggiator.QueueInput(message, route.sequenced, route.keepPattern);
@@ -88,17 +84,20 @@ bool ZarvineDSP::IsInSplit(int key) const {
 
 // Modulation sources that MIDI moves.
 void ZarvineDSP::TakeSources(const IMidiMsg& message) {
+  const auto play = [&](int source, double value) {
+    modulation.Play(source, value, message.offset);
+  };
   if (message.IsNoteOn()) {
-    modulation.velocity = message.data2 / kMidiTop;
-    modulation.keytrack = message.data1 / kMidiTop;
-    if (!arp.on) modulation.flipFlop = -modulation.flipFlop;
+    play(kSharedVelocity, message.data2 / kMidiTop);
+    play(kSharedKeytrack, message.data1 / kMidiTop);
+    if (!arp.on) play(kSharedFlipFlop, -modulation.PlayerValue(kSharedFlipFlop, message.offset));
     mLfoRestarts.NoteOn(lfos, message.offset);
   } else if (message.Kind() == IMidiMsg::kPolyPressure) {
-    modulation.aftertouch = message.data2 / kMidiTop;
+    play(kSharedAftertouch, message.data2 / kMidiTop);
   } else if (message.Kind() == IMidiMsg::kChannelPressure) {
-    modulation.aftertouch = message.data1 / kMidiTop;
+    play(kSharedAftertouch, message.data1 / kMidiTop);
   } else if (IsController(message, kBreath)) {
-    modulation.breath = message.data2 / kMidiTop;
+    play(kSharedBreath, message.data2 / kMidiTop);
   }
 }
 

@@ -32,10 +32,11 @@ void ZarvineDSP::SumMacros() {
   }
 }
 
-void ZarvineDSP::SumLfos() {
+void ZarvineDSP::SumLfos(int frame) {
   Clear(modulation.lfoSum);
+  if (blockCapacity == 0) return;  // before the first reset
   for (int l = 0; l < kLfos; ++l) {
-    Add(modulation.lfoSum, lfoOutput[l], modulation.routes.own[kOwnLfo + l],
+    Add(modulation.lfoSum, lanes.lfo[l][frame], modulation.routes.own[kOwnLfo + l],
         modulation.depths.own[kOwnLfo + l]);
   }
 }
@@ -56,7 +57,7 @@ bool ZarvineDSP::IsMovedByArpeggiator() const {
 
 void ZarvineDSP::RefreshModulationSums() {
   SumMacros();
-  SumLfos();
+  SumLfos(std::max(mFrames - 1, 0));
   Clear(modulation.arpSum);
 }
 
@@ -120,9 +121,13 @@ void ZarvineDSP::ProcessLfos() {
       continue;
     }
     LfoGenerator& lfo = lfos[l];
-    lfo.SetModulation([&](LfoField field) { return LfoParamOffset(LfoSlot(l, field), l); });
-    lfo.startPhaseMod = LfoParamOffset(kSlotLfoStartPhase + l, l);
-    RenderLfo(l, 0);
+    if (stepsDue) {
+      lfo.SetModulation([&](LfoField field) { return LfoParamOffset(LfoSlot(l, field), l); });
+      lfo.startPhaseMod = LfoParamOffset(kSlotLfoStartPhase + l, l);
+    }
+  }
+  for (int l = 0; l < kLfos; ++l) {  // all start from where the others were
+    if (lfoUsedInside[l] || lfoLinkedOutside[l]) RenderLfo(l, 0);
   }
 }
 
@@ -162,11 +167,15 @@ void ZarvineDSP::RestartLfos() {
 // Knobs of the arpeggiator; its own outputs don't reach back to them.
 void ZarvineDSP::FindArpModulation() {
   arpeggiator.masterSwing = swing;
+  if (!stepsDue) return;
+  SumLfos(0);
   const auto offset = [&](int slot) {
     double sum = modulation.pitchBend * modulation.depths.shared[kSharedPitchBend][slot] +
                  modulation.modWheel * modulation.modWheelRatio *
                      modulation.depths.shared[kSharedModWheel][slot];
-    for (int l = 0; l < kLfos; ++l) sum += lfoOutput[l] * modulation.depths.own[kOwnLfo + l][slot];
+    for (int l = 0; l < kLfos; ++l) {
+      sum += lanes.lfo[l][0] * modulation.depths.own[kOwnLfo + l][slot];
+    }
     for (int m = 0; m < kMacros; ++m) {
       sum += modulation.macro[m] * modulation.depths.shared[kSharedMacro + m][slot];
     }

@@ -1,5 +1,6 @@
 // How an engine is built and brought back to silence.
 #include <algorithm>
+#include <limits>
 
 #include "dsp/voice/VoiceSet.h"
 #include "engine/ZarvineDSP.h"
@@ -20,7 +21,7 @@ ZarvineDSP::ZarvineDSP(int oscillator)
       mVoices(std::make_unique<VoiceSet>(*this, kDefaultVoices)) {
   index = oscillator;
   mHeldBack.reserve(kKeys);
-  mBends.reserve(256);
+  modulation.playerChanges.reserve(512);
   for (Voice& voice : *mVoices) allocator.AddVoice(&voice);
   allocator.addVoice = [this] { AddVoice(); };
   SetPolyphony(kDefaultVoices);
@@ -89,7 +90,7 @@ void ZarvineDSP::CutAllNotes() {
 
 void ZarvineDSP::ForgetNotes() {
   DropQueuedMidi();
-  mBends.clear();
+  modulation.EndBlock(std::numeric_limits<int>::max());
   MidiVoiceHost::Reset();
   notes = NoteTables();
   ClearNoteState();
@@ -136,8 +137,7 @@ void ZarvineDSP::ForgetGlides() {
 
 void ZarvineDSP::ResetModSmoothing() {
   mControls.JumpTo(ControlValues());
-  if (mBends.empty()) mBendGoal = modulation.pitchBend;
-  modulation.appliedPitchBend = mBendGoal;
+  modulation.appliedPitchBend = modulation.pitchBend;
   mBendNext = 0;
 }
 

@@ -42,6 +42,7 @@ void Ensemble::Silence() {
 
 bool Ensemble::FindActivity() {
   bool sounds = false;
+  mHasRested = true;
   for (int o = 0; o < kOscillators; ++o) {
     PlayedOscillator& played = oscillators[size_t(o)];
     const ZarvineDSP& engine = mEngines[size_t(o)];
@@ -54,6 +55,9 @@ bool Ensemble::FindActivity() {
                               (engine.arp.on && !engine.arpeggiator.IsIdle()) ||
                               played.tail.FramesLeft() > 0 || mPedals.TailFrames(o) > 0);
     sounds |= played.active || !played.tail.IsOver();
+    const bool playsOn = engine.AreVoicesActive() || (engine.arp.on && engine.arp.heldCount > 0) ||
+                         !played.tail.IsOver() || mPedals.TailFrames(o) > 0;
+    mHasRested &= !(played.routing.on && playsOn);
   }
   return sounds;
 }
@@ -87,7 +91,7 @@ void Ensemble::RestOne(int o) {
   PlayedOscillator& played = oscillators[size_t(o)];
   played.meterLeft *= 0.95f;
   played.meterRight *= 0.95f;
-  SetSourceValue(o, played.sourceValue * 0.9);
+  FollowSource(o, 0);
   std::fill_n(played.mono.begin(), mBlock.frames, 0.0);
   mShow(o, nullptr, nullptr);
 }
@@ -190,14 +194,22 @@ void Ensemble::Meter(int o) {
   played.meterLeft = std::max(left, played.meterLeft * 0.95f);
   played.meterRight = std::max(right, played.meterRight * 0.95f);
 
-  const double sum = std::accumulate(played.mono.begin(), played.mono.begin() + mBlock.frames, 0.0);
-  const double follow = std::min(1.0, 128.0 / mBlock.frames * 0.2);
-  SetSourceValue(o, played.sourceValue + (sum / mBlock.frames - played.sourceValue) * follow);
+  FollowSource(o, std::accumulate(played.mono.begin(), played.mono.begin() + mBlock.frames, 0.0));
 }
 
-void Ensemble::SetSourceValue(int o, double value) {
-  oscillators[size_t(o)].sourceValue = value;
-  for (ZarvineDSP& engine : mEngines) engine.modulation.osc[o] = value;
+// `sum`: of what it has played in this block. The source moves in steps, whatever the buffer's
+// size.
+void Ensemble::FollowSource(int o, double sum) {
+  PlayedOscillator& played = oscillators[size_t(o)];
+  played.sourceSum += sum;
+  played.sourceFrames += mBlock.frames;
+  if (played.sourceFrames < kStepFrames) return;
+  const double mean = played.sourceSum / played.sourceFrames;
+  const double follow = std::min(1.0, 128.0 / played.sourceFrames * 0.2);
+  played.sourceValue += (mean - played.sourceValue) * follow;
+  played.sourceSum = 0;
+  played.sourceFrames = 0;
+  for (ZarvineDSP& engine : mEngines) engine.modulation.osc[o] = played.sourceValue;
 }
 
 }  // namespace zarvine

@@ -38,6 +38,8 @@ struct PlayedOscillator {
 
   float meterLeft = 0, meterRight = 0;
   double sourceValue = 0;  // smoothed mean of its output, as the modulation source "OSC"
+  double sourceSum = 0;    // of the output since it last moved
+  int sourceFrames = 0;
   StereoBuffer output, sidechain;
   std::vector<double> mono;  // its output, for step triggers
   SmoothedControl heard;     // 0 while another one's Solo keeps it out of the master
@@ -53,7 +55,8 @@ struct PlayedOscillator {
     tail.Clear();
     keyLevels.fill(0);
     meterLeft = meterRight = 0;
-    sourceValue = 0;
+    sourceValue = sourceSum = 0;
+    sourceFrames = 0;
     std::fill(mono.begin(), mono.end(), 0.0);
     heard.Reset();
   }
@@ -90,8 +93,9 @@ class Ensemble {
   void Silence();
 
   void BeginBlock(const OutputBlock& block) { mBlock = block; }
-  bool FindActivity();  // true: something sounds
-  void Rest();          // nothing sounds; what is smoothed takes its present value
+  bool FindActivity();  // true: something sounds, or may start to in this block
+  bool HasRested() const { return mHasRested; }  // up to this block
+  void Rest();  // nothing sounds; what is smoothed takes its present value
 
   void ConnectModulationSources();  // oscillators whose sound moves parameters of others
   void FindModulatedBlends();       // makes of each `routing.blend` what links make of it
@@ -126,7 +130,7 @@ class Ensemble {
   const double* FollowSolo(PlayedOscillator& played, bool quiet);
   void FollowTail(int oscillator);
   void Meter(int oscillator);
-  void SetSourceValue(int oscillator, double value);
+  void FollowSource(int oscillator, double sum);
 
   std::array<ZarvineDSP, kOscillators>& mEngines;
   PedalBoard& mPedals;
@@ -135,6 +139,7 @@ class Ensemble {
 
   OutputBlock mBlock;
   bool mAnySolo = false;
+  bool mHasRested = true;
   ExchangeLanes mLanes;
   std::array<StereoBuffer, kSendBanks> mTaps;  // what a routed source sends, by kind
   StereoBuffer mToPedals, mFromPedals;         // of a routed source

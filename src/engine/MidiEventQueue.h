@@ -23,6 +23,7 @@ class MidiEventQueue {
   bool IsEmpty() const { return front == messages.size(); }
   const iplug::IMidiMsg& Front() const { return messages[front]; }
   void RemoveFront() { ++front; }
+  int FirstNoteOn() const;  // its offset; without one the highest int
   int LastOffset() const { return IsEmpty() ? 0 : messages.back().offset; }
   // Drops what was taken; the rest is due `frames` earlier from now on.
   void EndBlock(int frames);

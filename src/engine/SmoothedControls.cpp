@@ -119,11 +119,30 @@ void SmoothedControls::Fill(int frames) {
 }
 
 void SmoothedControls::Render(const Values& values, double sampleRate, int frames,
-                              const double* const* macroModulation) {
+                              const double* const* macroModulation,
+                              std::span<const Modulation::PlayerChange> changes, int silent) {
   for (int control = 0; control < kVolume; ++control) {
     LinearRamp& ramp = mRamps[control];
     const Smoothing& smoothing = control < kMacro ? kSmoothing[control] : kMacroSmoothing;
     ramp.MoveTo(ValueOf(values, control), smoothing.threshold, sampleRate * smoothing.seconds);
+    int done = 0;
+    for (const Modulation::PlayerChange& change : changes) {
+      const bool isWheel = control == kModWheel && change.source == kSharedModWheel;
+      const bool isBreath = control == kBreath && change.source == kSharedBreath;
+      if (!(isWheel || isBreath) || change.frame >= frames) continue;
+      ramp.Render(Lane(control) + done, change.frame - done, nullptr);
+      done = change.frame;
+      if (done <= silent) {
+        ramp.JumpTo(change.value);
+      } else {
+        ramp.MoveTo(change.value, smoothing.threshold, sampleRate * smoothing.seconds);
+      }
+    }
+    if (done > 0) {
+      ramp.Render(Lane(control) + done, frames - done, nullptr);
+      mHeldFrames[control] = 0;
+      continue;
+    }
     const double* added = control < kMacro ? nullptr : macroModulation[control - kMacro];
     const bool still = ramp.remaining == 0 && !added;
     if (still && mHeldFrames[control] >= frames) continue;

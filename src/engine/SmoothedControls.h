@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "dsp/OscillatorState.h"
@@ -43,9 +44,12 @@ class SmoothedControls {
   void JumpTo(const Values& values);
   // Fills all lanes with the values that the controls have reached.
   void Fill(int frames);
-  // `macroModulation`: a lane for each macro, or null, that is added to it.
+  // `macroModulation`: a lane for each macro, or null, that is added to it. `changes`: what the
+  // player moves within these frames; up to frame `silent` nothing sounds, and they are there at
+  // once.
   void Render(const Values& values, double sampleRate, int frames,
-              const double* const* macroModulation);
+              const double* const* macroModulation,
+              std::span<const Modulation::PlayerChange> changes = {}, int silent = -1);
 
   double* VolumeLane() { return Lane(kVolume); }
   double* SustainLane() { return Lane(kSustain); }

@@ -74,6 +74,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void ProcessLfos();
   void ProcessArpeggiator();            // once a block; ProcessBlock does it when nobody has
   void ProcessBlock(double** outputs);  // overwrites left and right
+  void EndBlock() { modulation.EndBlock(mFrames); }
 
   // Connections hold until the next ClearConnections; null is none.
   void ClearConnections();  // sends, taps and blend inputs
@@ -123,7 +124,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void StartChordGlides();
   bool HasWork() const;
   void SumMacros();
-  void SumLfos();
+  void SumLfos(int frame);
   void SumArpeggiator();
   bool IsMovedByArpeggiator() const;
   int FollowPitchBend(int start, int frames);
@@ -149,14 +150,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   bool mArpeggiatorDone = false;  // in this block
   SongTurn mSongTurn;
 
-  // Bends of the player that are due at later frames; modulation.pitchBend has the newest already.
-  struct Bend {
-    int frame;
-    double position;
-  };
-  std::vector<Bend> mBends;
-  double mBendGoal = 0;
-  int mBendNext = 0;  // frame of its next step
+  int mBendNext = 0;  // frame in which a bend takes its next step
 
   ChordGlide mChordGlide;
   // While notes are linked.

@@ -1,6 +1,7 @@
 // The audio block, from top to bottom. Its steps stand in the files that Zarvine.h names.
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "dsp/DspTables.h"
 #include "dsp/voice/Voice.h"
@@ -61,17 +62,15 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   }
   if (offlineRender.IsActiveElsewhere()) return Silence(outputs, ConnectedOutputs(), frames);
 
-  // Curves move parameters between two blocks, so a long one is played in parts. What was played
-  // for its later frames waits in the engines.
-  if (player.IsPlaying() && HasMovingCurves(project)) {
-    const int part = player.FramesToNextCurve(frames);
-    if (part < frames) {
-      ProcessBlock(inputs, outputs, part);
-      const bool renders = offlineRender.active;
-      LaterPart in(inputs, renders ? 0 : ConnectedInputs(), part);
-      LaterPart out(outputs, renders ? 2 : ConnectedOutputs(), part);
-      return ProcessBlock(in.channels.data(), out.channels.data(), frames - part);
-    }
+  FollowPlayer(frames);
+  // Curves and some links move parameters between two blocks, so a long one is played in parts.
+  // What was played for its later frames waits in the engines.
+  if (const int part = FramesToNextStep(frames); part < frames) {
+    ProcessBlock(inputs, outputs, part);
+    const bool renders = offlineRender.active;
+    LaterPart in(inputs, renders ? 0 : ConnectedInputs(), part);
+    LaterPart out(outputs, renders ? 2 : ConnectedOutputs(), part);
+    return ProcessBlock(in.channels.data(), out.channels.data(), frames - part);
   }
 
   BeginBlock(inputs, outputs, frames);
@@ -111,6 +110,34 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   UpdateLevelMeters();
   spectrum.Write(outputs, block.outputCount, frames);
   RecordOutput();
+  for (ZarvineDSP& engine : engines) engine.EndBlock();
+}
+
+int Zarvine::FramesToNextStep(int most) const {
+  int frames = most;
+  if (player.IsPlaying() && HasMovingCurves(project)) frames = player.FramesToNextCurve(frames);
+  if (HasSteps()) frames = std::min(frames, kStepFrames - int(block.clock % kStepFrames));
+  return frames;
+}
+
+// Whether links move now that have only one value for each block.
+bool Zarvine::HasSteps() const {
+  const bool isPlayed = block.clock < block.playedUntil;
+  if (globals.movesSteps || (isPlayed && globals.playerSteps)) return true;
+  return std::any_of(engines.begin(), engines.end(), [&](const ZarvineDSP& engine) {
+    const ModulationRoutes& routes = engine.modulation.routes;
+    return engine.params.IsOn(kSlotOscOn) &&
+           (routes.movesSteps || (isPlayed && routes.playerSteps) ||
+            (routes.macroSteps & globals.sourcedMacros));
+  });
+}
+
+// Wheels, pressure and new notes are heard gliding for some time.
+void Zarvine::FollowPlayer(int frames) {
+  for (ZarvineDSP& engine : engines) {
+    if (!std::exchange(engine.modulation.playerMoves, false)) continue;
+    block.playedUntil = block.clock + uint64_t(frames + 2 * kStepFrames);
+  }
 }
 
 // The engines are busy: the audience hears a gap, and nothing moves on.
@@ -125,7 +152,7 @@ void Zarvine::PlayFullBlock() {
   ensemble.ConnectModulationSources();
   globals.RunArpeggiators(true);
   ensemble.FindModulatedBlends();
-  globals.MoveMasterAndMacros();
+  globals.MoveMasterAndMacros(ensemble.HasRested(), true);
   ensemble.Connect(FindSoloedTracks());
   ensemble.Render(globals.MacroOwners());
   ensemble.Mix();
@@ -145,7 +172,7 @@ void Zarvine::PlayPreview() {
 // Nothing sounds, but clocks, LFOs, arpeggiators and the arrangement's audio go on.
 void Zarvine::PlayIdleBlock() {
   globals.RunArpeggiators(false);
-  globals.MoveMasterAndMacros(true);
+  globals.MoveMasterAndMacros(true, false);
   ensemble.Rest();
   PrefaultDspTables();
   song.RenderAudio(block.master[0], block.master[1], false);

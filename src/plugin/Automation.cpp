@@ -34,9 +34,9 @@ void Zarvine::ApplyAutomationValue(int track, int target, float value) {
       if (track != o && track != kGlobalTrack) continue;
       Modulation& modulation = engines[size_t(o)].modulation;
       if (target == kPitchBendTarget) {
-        modulation.pitchBend = 2 * value - 1;
+        modulation.Play(kSharedPitchBend, 2 * value - 1, 0);
       } else {
-        modulation.modWheel = value;
+        modulation.Play(kSharedModWheel, value, 0);
       }
     }
     return;

@@ -26,8 +26,11 @@ void Zarvine::RunPedals() {
       });
   if (pedals.IsBypassed() || !any) return;
   pedals.SnapshotFxRouting(ensemble.pedalInputs, block.outputCount, block.cut.IsHeard());
+  const bool isPlayed = std::any_of(engines.begin(), engines.end(), [](const ZarvineDSP& engine) {
+    return !engine.modulation.playerChanges.empty();
+  });
   ForEachFxSubBlock(block.frames, [&](int offset, int length) {
-    if (offset == 0 || globals.perFrame) globals.MovePedals(-1, offset);
+    if (offset == 0 || globals.perFrame || isPlayed) globals.MovePedals(-1, offset);
     pedals.ProcessFxRouting(block.outputs, length, offset);
   });
 }

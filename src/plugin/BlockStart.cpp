@@ -80,6 +80,8 @@ void Zarvine::BeginEngineBlocks() {
   start.swing = ParamValue(kParamMasterSwing) / 100;
   start.scaleRoot = heldKeys.scaleRoot;
   start.scale = heldKeys.scaleIndex;
+  start.stepsDue = block.clock % kStepFrames == 0 || !HasSteps();
+  block.clock += uint64_t(block.frames);
   for (ZarvineDSP& engine : engines) engine.BeginBlock(start);
 }
 

@@ -59,7 +59,7 @@ void Zarvine::PlayMidi(const IMidiMsg& message) {
       const double bend = ((message.data2 << 7 | message.data1) - 8192) / 8192.0;
       // On other channels it bends the notes of that channel only.
       const bool bendsAll = message.Channel() == 0;
-      SendTo(heldKeys.Oscillators(), message, bendsAll ? &Modulation::pitchBend : nullptr, bend);
+      SendTo(heldKeys.Oscillators(), message, bendsAll ? kSharedPitchBend : -1, bend);
       return RecordWheel(message);
     }
     case IMidiMsg::kPolyPressure:
@@ -73,10 +73,10 @@ void Zarvine::PlayController(const IMidiMsg& message) {
   const double position = message.data2 / 127.0;
   switch (message.data1) {
     case kModWheel:
-      SendTo(heldKeys.Oscillators(), message, &Modulation::modWheel, position);
+      SendTo(heldKeys.Oscillators(), message, kSharedModWheel, position);
       return RecordWheel(message);
     case kBreath:
-      return SendTo(heldKeys.Focus(), message, &Modulation::breath, position);
+      return SendTo(heldKeys.Focus(), message, kSharedBreath, position);
     case kSustainPedal:
       return heldKeys.SetPedal(message.data2 >= 64, message.Channel(), message.offset);
     case kAllSoundOff:
@@ -90,12 +90,11 @@ void Zarvine::PlayController(const IMidiMsg& message) {
   SendTo(heldKeys.Focus(), message);
 }
 
-// `wheel`: what the message moves in these oscillators, or null.
-void Zarvine::SendTo(int oscillators, const IMidiMsg& message,
-                     iplug::Relaxed<double> Modulation::*wheel, double position) {
+// `wheel`: the source that the message moves in these oscillators, or -1.
+void Zarvine::SendTo(int oscillators, const IMidiMsg& message, int wheel, double position) {
   for (int o = 0; o < kOscillators; ++o) {
     if (!(oscillators >> o & 1)) continue;
-    if (wheel) engines[size_t(o)].modulation.*wheel = position;
+    if (wheel >= 0) engines[size_t(o)].modulation.Play(wheel, position, message.offset);
     engineNotes.Send(o, message, {});
   }
 }

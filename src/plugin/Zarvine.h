@@ -367,8 +367,7 @@ class Zarvine : public iplug::PluginBase {
   void PlayWaitingMidi();
   void PlayMidi(const iplug::IMidiMsg& message);
   void PlayController(const iplug::IMidiMsg& message);
-  void SendTo(int oscillators, const iplug::IMidiMsg& message,
-              iplug::Relaxed<double> Modulation::*wheel = nullptr, double position = 0);
+  void SendTo(int oscillators, const iplug::IMidiMsg& message, int wheel = -1, double position = 0);
   void RecordWheel(const iplug::IMidiMsg& message);
   void FinishMidi();
   void PlayLaneNote(const LaneNote& note, int offset);
@@ -381,6 +380,9 @@ class Zarvine : public iplug::PluginBase {
 
   // ---- The audio block, step by step; `block` carries what they know.
   // AudioBlock.cpp
+  void FollowPlayer(int frames);
+  int FramesToNextStep(int most) const;
+  bool HasSteps() const;
   void SkipBlock(double** outputs, int frames);
   void PlayIdleBlock();
   void PlayFullBlock();

@@ -12,6 +12,7 @@
 #include "engine/fx/PedalBoard.h"
 #include "plugin/Capture.h"
 #include "plugin/GlobalLinks.h"
+#include "plugin/ModLinks.h"
 #include "plugin/Settings.h"
 #include "support/TestHost.h"
 
@@ -428,6 +429,35 @@ TEST(Buffers, OfAnySizeBendAndCrushTheSame) {
       host.Midi(IMidiMsg::Make(IMidiMsg::kController, 3, 74, t / 100), t + 300);
     }
     return host.Render(3 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
+// Links take their values at frames of the song, also to what isn't followed from frame to frame.
+TEST(Buffers, OfAnySizeFollowLinksTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const auto set = [&](int param, double value) {
+      synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+    };
+    set(kSlotRetrigger, 1);
+    set(kSlotFilterType, 1);
+    set(kSlotCutoff, 2000);
+    set(kSlotResonance, 30);
+    set(kParamMacro, 60);
+    const int lfo = kSourceLfo, macro = kSourceMacro;
+    SetLinkDepth(synth, lfo, kSlotRelease, 0.1);
+    SetLinkDepth(synth, lfo, kSlotResonance, 0.3);
+    SetLinkDepth(synth, lfo, LfoSlot(1, kLfoRate), 0.2);
+    SetLinkDepth(synth, lfo + 1, kSlotPan, 0.5);
+    SetLinkDepth(synth, macro, kSlotPulseWidth, 0.4);
+    SetLinkDepth(synth, kSourceModWheel, kSlotCutoff, 0.2);
+    host.Render(256);  // takes the links over
+    for (int i = 0; i < 4; ++i) host.Note(48 + 9 * i, 100, 1000 + 5000 * i, 4000);
+    for (int wheel : {40, 90, 127}) host.Midi({0, 0xB0, 1, uint8_t(wheel)}, 110 * wheel);
+    return host.Render(7 * 4096, size).channels[0];
   };
   const std::vector<double> small = play(32), large = play(4096);
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;

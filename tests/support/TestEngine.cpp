@@ -77,6 +77,7 @@ Sound TestEngine::Render(int frames) {
     engine.ProcessLfos();
     double* outputs[] = {&sound.channels[0][size_t(done)], &sound.channels[1][size_t(done)]};
     engine.ProcessBlock(outputs);
+    engine.EndBlock();
     block.beatPosition += block.frames / engine.sampleRate * block.tempo / 60;
     mFrame += block.frames;
   }

@@ -14,6 +14,7 @@ struct VoiceControlRamp {
 
   // Within the span; what changes within one frame starts with its new value.
   bool Moves() const { return startValue != endValue && rampEnd > 1; }
+  double FirstValue() const { return Moves() ? startValue : endValue; }
   double ValueAt(int frame) const {
     if (frame >= rampEnd) return endValue;
     return startValue + double(frame) / rampEnd * (endValue - startValue);

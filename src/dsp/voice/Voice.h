@@ -139,6 +139,8 @@ class Voice final : public iplug::SynthVoice {
   LfoOutput RunOwnLfo(int lfo, const VoiceSpan& span);
   LfoOutput FollowSharedLfo(int lfo, const VoiceSpan& span);
   void AddNoteLfos(VoiceSpan& span);
+  void HoldSteps(VoiceSpan& span);
+  double LfoAtStart(int lfo) const;
 
   // For each stretch of frames: the controls and the sound up to the filter, which VoiceGroup runs;
   // then the rest.
@@ -181,6 +183,7 @@ class Voice final : public iplug::SynthVoice {
   // Modulation sources of the note.
   double mKeytrack = 0, mFlipFlop = 1;
   double mLfoValues[kLfos] = {};
+  bool mHasSteps = false;  // stepped parameters have taken their first values in this note
 
   // Stages, in the order of the sound.
   VoiceInputs mInputs;

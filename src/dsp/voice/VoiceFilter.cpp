@@ -95,8 +95,10 @@ ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const Control
         1.0);
   mEnvelope.Render(sustain, envelope, rendered);
 
+  const double track = std::clamp(params[kSlotFilterKeyTrack] + sum[kSlotFilterKeyTrack], 0.0, 1.0);
+  const bool bends = span.bend->Moves() && track > 0.001;
   const bool steady =
-      !lanes.masterCutoff && !sum.Moves(kSlotCutoff) && !sum.Moves(kSlotFilterKeyTrack) &&
+      !bends && !lanes.masterCutoff && !sum.Moves(kSlotCutoff) && !sum.Moves(kSlotFilterKeyTrack) &&
       (!byEnvelope || (rests && !sum.Moves(kSlotFilterEnvAmount))) &&
       (!byVelocity ||
        (!sum.Moves(kSlotFilterVelocity) && IsSteady(frames.velocity, frames.count))) &&
@@ -126,10 +128,13 @@ ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const Control
       offset[i] = octaves * std::clamp(params[kSlotFilterKeyTrack] + offset[i], 0.0, 1.0);
     ScaleByExp2(hz, offset, count);
   } else {
-    const double track =
-        std::clamp(params[kSlotFilterKeyTrack] + sum[kSlotFilterKeyTrack], 0.0, 1.0);
     const double factor = track > 0.001 ? FastExp2(octaves * track) : 1;
     for (int i = 0; i < count; ++i) hz[i] *= factor;
+  }
+
+  for (int i = 0; bends && i < count; ++i) {
+    const double bend = span.bend->ValueAt(first - span.first + i) - span.bend->endValue;
+    hz[i] *= std::exp2(track * bend);
   }
 
   if (byEnvelope) {
@@ -156,11 +161,13 @@ ZARVINE_HOT void VoiceFilter::RunControls(const BlockValues& params, const Contr
   double* const resonance = frames.resonance;
   const double* const knob = lanes.resonance + frames.first;
   const int found = FindCutoff(params, lanes, span, frames, hz);
-  const double offset = 0.5 * span.modulation.Worth(kSlotResonance);
+  const VoiceModulation& sum = span.modulation;
+  const bool moves = sum.Moves(kSlotResonance);
+  const double offset = 0.5 * sum.Worth(kSlotResonance);
   const bool steep = span.filterStyle == kFilterNinetyDegrees;
 
   // Nothing moves: neither the controls nor what follows them.
-  if (!steep && found == 1 && mCutoff.value == hz[0] && !lanes.masterResonance &&
+  if (!steep && !moves && found == 1 && mCutoff.value == hz[0] && !lanes.masterResonance &&
       IsSteady(knob, count)) {
     mLogCutoff = kNoLog;
     mLogStep = 0;
@@ -177,10 +184,16 @@ ZARVINE_HOT void VoiceFilter::RunControls(const BlockValues& params, const Contr
   }
 
   if (found < count) std::fill_n(hz, count, hz[0]);
+  if (moves) {
+    sum.Evaluate(kSlotResonance, frames.first, count, resonance);
+    for (int i = 0; i < count; ++i) resonance[i] = 0.5 * Worth(resonance[i]);
+  } else {
+    std::fill_n(resonance, count, offset);
+  }
   for (int i = 0; i < count; ++i) {
     const double moved =
         lanes.masterResonance ? Worth(lanes.masterResonance[frames.first + i]) / 2 : 0;
-    resonance[i] = std::clamp(knob[i] + offset + moved, 0.0, 1.0);
+    resonance[i] = std::clamp(knob[i] + resonance[i] + moved, 0.0, 1.0);
   }
   if (steep) {
     const bool plainSine = span.waveform == kWaveSine && frames.steadyWidth &&

@@ -12,10 +12,10 @@ namespace {
 constexpr double kTimbreDepth = 0.5;
 }  // namespace
 
-void VoiceModulation::Begin(const OscillatorState& oscillator, int middle) {
+void VoiceModulation::Begin(const OscillatorState& oscillator, int first) {
   mState = &oscillator;
   mRoutes = &oscillator.modulation.routes;
-  mMiddle = middle;
+  mFirst = first;
   std::fill(std::begin(mOffsets), std::end(mOffsets), 0.0);
 }
 
@@ -32,19 +32,19 @@ void VoiceModulation::AddShared(int source, double value) {
 void VoiceModulation::AddMacro(int macro) {
   const double* lane = mState->lanes.macro[macro];
   mMacros[macro] = {lane, 0, 2};
-  AddToMacro(macro, 2 * lane[mMiddle]);
+  AddToMacro(macro, 2 * lane[mFirst]);
 }
 
 void VoiceModulation::AddToMacro(int macro, double value) {
   if (!(std::abs(value) > 1e-4)) return;
-  mMacros[macro].middle += value / 2;
+  mMacros[macro].start += value / 2;
   AddShared(kSharedMacro + macro, value);
 }
 
 void VoiceModulation::AddLfo(int lfo, const double* lane, double scale) {
-  const double value = lane[mMiddle] * scale;
+  const double value = lane[mFirst] * scale;
   const bool counts = std::abs(value) >= 1e-5;
-  mLfos[lfo] = {lane, counts ? lane[mMiddle] : 0, scale};
+  mLfos[lfo] = {lane, counts ? lane[mFirst] : 0, scale};
   if (counts) AddOwn(kOwnLfo + lfo, value);
 }
 
@@ -57,21 +57,21 @@ void VoiceModulation::AddOsc(int osc, const double* lane) {
 
 void VoiceModulation::AddControl(int source, const double* lane, double scale, int first,
                                  int frames) {
-  const double middle = scale * lane[mMiddle];
-  AddShared(source, middle);
+  const double start = scale * lane[mFirst];
+  AddShared(source, start);
   if (lane[first] == lane[first + frames - 1]) return;
-  mControls[mControlCount++] = {source, lane, nullptr, 0, scale, middle};
+  mControls[mControlCount++] = {source, lane, nullptr, 0, scale, start};
 }
 
-void VoiceModulation::AddInput(int source, const VoiceControlRamp& input, int first, int frames) {
-  const double middle = input.ValueAt(frames / 2);
+void VoiceModulation::AddInput(int source, const VoiceControlRamp& input, int first) {
+  const double start = input.FirstValue();
   if (source == kTimbre) {
-    mOffsets[kSlotCutoff] += kTimbreDepth * middle;
+    mOffsets[kSlotCutoff] += kTimbreDepth * start;
   } else {
-    AddShared(source, middle);
+    AddShared(source, start);
   }
   if (!input.Moves()) return;
-  mControls[mControlCount++] = {source, nullptr, &input, first, 1, middle};
+  mControls[mControlCount++] = {source, nullptr, &input, first, 1, start};
 }
 
 double VoiceModulation::DepthOf(const Control& control, int slot) const {
@@ -95,9 +95,9 @@ void VoiceModulation::Evaluate(int slot, int first, int count, double* out) cons
     depth *= source.scale;
     if (source.lane) {
       const double* lane = source.lane + first;
-      for (int i = 0; i < count; ++i) out[i] += depth * (lane[i] - source.middle);
+      for (int i = 0; i < count; ++i) out[i] += depth * (lane[i] - source.start);
     } else {
-      for (int i = 0; i < count; ++i) out[i] -= depth * source.middle;
+      for (int i = 0; i < count; ++i) out[i] -= depth * source.start;
     }
   };
   const OscLinkDepths& depths = mState->modulation.depths;
@@ -122,7 +122,7 @@ void VoiceModulation::Evaluate(int slot, int first, int count, double* out) cons
     for (int i = 0; i < count; ++i) {
       const double value = control.lane ? control.scale * control.lane[first + i]
                                         : control.input->ValueAt(first + i - control.first);
-      out[i] += depth * (value - control.middle);
+      out[i] += depth * (value - control.start);
     }
   }
 }

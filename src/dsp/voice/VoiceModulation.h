@@ -9,12 +9,12 @@ namespace zarvine {
 struct OscillatorState;
 
 // How far the parameters of a voice are moved by their links, in knob travel. Sources are added
-// once per span with their value at its middle; parameters whose sources move within it can then be
+// once per span with their value at its start; parameters whose sources move within it can then be
 // followed from frame to frame.
 class VoiceModulation {
  public:
   // Takes over the links; all offsets start at 0.
-  void Begin(const OscillatorState& oscillator, int middle);
+  void Begin(const OscillatorState& oscillator, int first);
 
   double operator[](int slot) const { return mOffsets[slot]; }
   double& operator[](int slot) { return mOffsets[slot]; }
@@ -32,7 +32,7 @@ class VoiceModulation {
 
   // What the player moves: a lane of the engine, times `scale`, or a control input of the voice.
   void AddControl(int source, const double* lane, double scale, int first, int frames);
-  void AddInput(int source, const iplug::VoiceControlRamp& input, int first, int frames);
+  void AddInput(int source, const iplug::VoiceControlRamp& input, int first);
   static constexpr int kTimbre = -1;  // as a source: opens the filter by two octaves
 
   // An LFO that moves a macro differently for each note: `own` for this one, `shared` is what the
@@ -49,7 +49,7 @@ class VoiceModulation {
  private:
   struct LaneSource {
     const double* lane = nullptr;
-    double middle = 0;  // value that is in the offsets already
+    double start = 0;  // value that is in the offsets already
     double scale = 0;
   };
   struct NoteLfo {
@@ -64,7 +64,7 @@ class VoiceModulation {
     const double* lane;                    // or null:
     const iplug::VoiceControlRamp* input;  // counts from frame `first`
     int first;
-    double scale, middle;
+    double scale, start;
   };
 
   double DepthOf(const Control& control, int slot) const;
@@ -72,7 +72,7 @@ class VoiceModulation {
 
   const OscillatorState* mState = nullptr;
   const ModulationRoutes* mRoutes = nullptr;
-  int mMiddle = 0;
+  int mFirst = 0;
   double mOffsets[kModulationSlots];
   LaneSource mMacros[kMacros], mLfos[kLfos], mOscs[kOscillators];
   NoteLfo mNoteLfos[kMacros][kMacroLinks];

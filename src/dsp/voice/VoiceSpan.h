@@ -15,8 +15,10 @@ struct VoiceSpan {
   const double* sustain = nullptr;  // level for each frame of the block
 
   VoiceModulation modulation;
-  double pitch = 69;     // of the note in semitones, 69 = A4, with tuning and bend
-  double keyPitch = 69;  // of the key alone
+  bool holdsSteps = false;  // stepped parameters keep their values
+  double pitch = 69;        // of the note in semitones, 69 = A4, with tuning and bend
+  double keyPitch = 69;     // of the key alone
+  const iplug::VoiceControlRamp* bend = nullptr;  // of this note, in octaves; `pitch` has its end
   bool released = false;
   struct Note {
     double velocity, pressure, keytrack, flipFlop;

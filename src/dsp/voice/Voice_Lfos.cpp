@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "dsp/voice/Voice.h"
+#include "dsp/voice/VoiceExtras.h"
 #include "dsp/voice/VoiceSpan.h"
 
 namespace zarvine {
@@ -34,22 +35,27 @@ double Voice::GetModulatedValue(int slot, double base) const {
   const Modulation& modulation = state.modulation;
   double value = base + modulation.Offset(slot) - modulation.lfoSum[slot];
   for (int l = 0; l < kLfos; ++l)
-    if (state.lfoUsedInside[l] && std::abs(lfos[l].output) > 1e-6)
-      value += lfos[l].output * modulation.depths.own[kOwnLfo + l][slot];
+    if (state.lfoUsedInside[l]) value += LfoAtStart(l) * modulation.depths.own[kOwnLfo + l][slot];
   return value;
 }
 
+// One that all notes share has played its whole block already.
+double Voice::LfoAtStart(int l) const {
+  const LfoGenerator& lfo = lfos[l];
+  if (RunsPerNote(lfo)) return lfo.output;
+  return state.lanes.lfo[l][state.modulation.now] * EnvelopeFactor(lfo, 0);
+}
+
 void Voice::SumModulation(VoiceSpan& span) {
-  const int middle = span.first + span.frames / 2;
   const Modulation& sources = state.modulation;
-  const iplug::VoiceControlRamp& pressure = inputs[iplug::kVoicePressure];
-  span.note = {mVelocity.value, pressure.ValueAt(span.frames / 2), mKeytrack, mFlipFlop};
+  span.holdsSteps = mHasSteps && !(state.stepsDue && span.first == 0);
+  span.note = {mVelocity.value, inputs[iplug::kVoicePressure].FirstValue(), mKeytrack, mFlipFlop};
   VoiceModulation& sum = span.modulation;
-  sum.Begin(state, middle);
+  sum.Begin(state, span.first);
   sum[kSlotResonance] = state.masterResonance;
   sum[kSlotCutoff] = state.masterCutoff;
   const auto addInput = [&](int source, int input) {
-    sum.AddInput(source, inputs[input], span.first, span.frames);
+    sum.AddInput(source, inputs[input], span.first);
   };
   addInput(VoiceModulation::kTimbre, iplug::kVoiceTimbre);
   for (int m = 0; m < kMacros; ++m)
@@ -91,6 +97,17 @@ void Voice::SumModulation(VoiceSpan& span) {
       if (std::abs(state.arp.outputs[i]) > 1e-4)
         sum.AddOwn(kOwnArpLength + i, state.arp.outputs[i]);
   sum.AddShared(kSharedFlipFlop, span.note.flipFlop);
+  HoldSteps(span);
+}
+
+// Stepped parameters take new values when they are due, not whenever a span begins.
+void Voice::HoldSteps(VoiceSpan& span) {
+  for (int slot : state.modulation.routes.stepped) {
+    double& held = mExtras.steps[slot];
+    double& now = span.modulation[slot];
+    (span.holdsSteps ? now : held) = span.holdsSteps ? held : now;
+  }
+  mHasSteps = true;
 }
 
 // An LFO that each note starts anew.
@@ -106,8 +123,11 @@ Voice::LfoOutput Voice::RunOwnLfo(int l, const VoiceSpan& span) {
       if (k != l && std::abs(mLfoValues[k]) > 1e-5) value += depths[k][slot] * mLfoValues[k];
     return value;
   };
-  lfo.SetModulation(offset);
-  lfo.startPhaseMod = sum[startPhase];
+  if (!span.holdsSteps) {
+    lfo.SetModulation(offset);
+    lfo.startPhaseMod = sum[startPhase];
+  }
+  const double startPhaseMod = lfo.startPhaseMod;
   lfo.swing = state.swing;
   lfo.UpdateRate(state.tempo);
 
@@ -127,14 +147,14 @@ Voice::LfoOutput Voice::RunOwnLfo(int l, const VoiceSpan& span) {
     lfo.Render(state.sampleRate, custom, lane + span.first, span.frames);
   } else {
     for (int t = span.first; t < span.first + span.frames; ++t) {
-      lfo.startPhaseMod = sum[startPhase];
+      lfo.startPhaseMod = startPhaseMod;
       for (int k = 0; k < phaseSourceCount; ++k)
         lfo.startPhaseMod += phaseSources[k].depth * phaseSources[k].lane[t];
       lane[t] = lfo.Tick(state.sampleRate, custom, true);
     }
   }
-  lfo.startPhaseMod = sum[startPhase];
-  mLfoValues[l] = lane[span.first + span.frames / 2];
+  lfo.startPhaseMod = startPhaseMod;
+  mLfoValues[l] = lane[span.first];
   state.PublishLfoDisplay(l, index, lfo, false);
   return {lane, 1};
 }
@@ -142,11 +162,10 @@ Voice::LfoOutput Voice::RunOwnLfo(int l, const VoiceSpan& span) {
 // The engine's LFO, which each note may fade with an envelope of its own.
 Voice::LfoOutput Voice::FollowSharedLfo(int l, const VoiceSpan& span) {
   LfoGenerator& lfo = lfos[l];
-  const int middle = span.first + span.frames / 2, end = span.first + span.frames;
+  const int end = span.first + span.frames;
   const double* shared = state.lanes.lfo[l];
   const bool fades = lfo.envAmount > kEnvelopeThreshold;
   double* own = mLfoLanes[l];
-  double atMiddle = 0;
   Frames sustain, envelope;
   std::fill_n(sustain, kFramesAtOnce, lfo.sustain);
   for (int t = span.first; t < end; t += kFramesAtOnce) {
@@ -154,15 +173,13 @@ Voice::LfoOutput Voice::FollowSharedLfo(int l, const VoiceSpan& span) {
     lfo.envelope.Render(sustain, envelope, count);
     if (fades)
       for (int i = 0; i < count; ++i) own[t + i] = shared[t + i] * EnvelopeFactor(lfo, envelope[i]);
-    if (middle >= t && middle < t + count) atMiddle = envelope[middle - t];
   }
   const double* lane = fades ? own : shared;
-  const double scale = fades ? 1 : EnvelopeFactor(lfo, atMiddle);
-  mLfoValues[l] = lane[middle] * scale;
+  mLfoValues[l] = lane[span.first];
   lfo.output = mLfoValues[l];
   lfo.phase = state.lfos[l].phase;
   lfo.randomCounter = state.lfos[l].randomCounter;
-  return {lane, scale};
+  return {lane, 1};
 }
 
 // LFOs that move a macro and run differently for each note.

@@ -27,6 +27,7 @@ void Voice::UpdatePitch(VoiceSpan& span) {
   pitchClass = PitchClass(snapped);
   if (snapped != rampKey || state.arp.on) octaves = (snapped - 69) / 12.0;
   span.keyPitch = state.params.IsOn(kSlotKeyTrackPitch) ? 12 * octaves + 69 : 69;
+  span.bend = &inputs[iplug::kVoicePitchBend];
   span.pitch = span.keyPitch + TuningOffset(state, snapped) + PitchBend();
   targetFrequency = SemitonesToHz(state, span.pitch);
   if (currentFrequency < 0) currentFrequency = targetFrequency;
@@ -58,7 +59,7 @@ ZARVINE_HOT void Voice::RunPitch(const VoiceSpan& span, VoiceFrames& frames) {
     currentFrequency = targetFrequency;
     std::fill_n(increment, count, targetFrequency);
   }
-  const iplug::VoiceControlRamp& bend = inputs[iplug::kVoicePitchBend];
+  const iplug::VoiceControlRamp& bend = *span.bend;
   if (bend.Moves()) {  // the target is where it ends
     const int at = frames.first - span.first, moving = std::min(bend.rampEnd - at, count);
     const double step = std::exp2((bend.endValue - bend.startValue) / bend.rampEnd);

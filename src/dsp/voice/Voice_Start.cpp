@@ -148,6 +148,7 @@ void Voice::StartAfresh(const NoteStart& note) {
   amplitudeLevel = 0;
   ResetSound();
 
+  mHasSteps = false;
   mRiseLeft = 0;
   mCrossfadeCount = 0;
   if (!state.params.IsOn(kSlotRetrigger) && !IsFedByRetrigger()) {

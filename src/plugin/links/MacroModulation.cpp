@@ -61,18 +61,15 @@ void ModulatedGlobals::SumMacros() {
   }
 
   if (!moved) return;
-  // What a block has only one value for, each oscillator reads at a frame of its own.
-  const size_t step = frames / kOscillators;
-  for (size_t t = 0; t < kOscillators; ++t) {
-    const size_t frame = std::min(t * step, frames - 1);
+  for (ZarvineDSP& engine : mEngines) {
     for (int m = 0; m < kMacros; ++m) {
       if (!(moved >> m & 1)) continue;
       const double* lane = mMacroLanes[size_t(m)].data();
-      mEngines[t].SetMacroModulation(m, lane, lane[frame]);
+      engine.SetMacroModulation(m, lane, lane[0]);
       for (int l = 0; l < kLfos; ++l) {
-        MacroLink& link = mEngines[t].modulation.macroLinks[m][l];
+        MacroLink& link = engine.modulation.macroLinks[m][l];
         if (link.source < 0) continue;
-        link.contribution = link.depth * mEngines[size_t(link.source)].lanes.lfo[l][frame];
+        link.contribution = link.depth * mEngines[size_t(link.source)].lanes.lfo[l][0];
       }
     }
   }

@@ -32,7 +32,8 @@ void ModulatedGlobals::Collect() {
   const auto exists = [&](const OwnedLink& link) { return link.Exists(); };
 
   macroSourceCount = 0;
-  uint8_t movedMacros = 0;
+  uint8_t& movedMacros = sourcedMacros;
+  movedMacros = 0;
   for (int m = 0; m < kMacros; ++m) {
     for (int source = 0; source < kOwnModSources; ++source) {
       if (!exists(mLinks.owned.macros[source][m])) continue;
@@ -42,7 +43,7 @@ void ModulatedGlobals::Collect() {
   }
 
   count = 0;
-  perFrame = false;
+  perFrame = movesSteps = playerSteps = false;
   const auto add = [&](int index, FxNodeId node) {
     MovedGlobal& param = params[size_t(count++)];
     param = {};
@@ -63,6 +64,8 @@ void ModulatedGlobals::Collect() {
       if (linked(kSharedPitchBend + k)) param.performance |= uint8_t(1 << k);
     }
     perFrame |= param.lfos || param.arps || (param.macros & movedMacros);
+    movesSteps |= param.oscillators != 0;
+    playerSteps |= param.performance && index >= kParamMacro;
   };
   for (int index = kParamMasterCutoff; index < kParamMacro + kMacros; ++index) add(index, -1);
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
@@ -120,7 +123,7 @@ double ModulatedGlobals::ModulatedValue(const MovedGlobal& param, double base, i
     const double moved = mMovedMacros >> m & 1 ? mMacroLanes[size_t(m)][size_t(frame)] : 0;
     travel += depth[kSharedMacro + m][i] * std::clamp(source.macro[m] + moved, -1.0, 1.0);
   });
-  const auto player = source.PlayerValues();
+  const auto player = source.PlayerValues(frame);
   forEach(param.performance,
           [&](int k) { travel += depth[kSharedPitchBend + k][i] * player[size_t(k)]; });
   forEach(param.oscillators, [&](int k) {
@@ -141,7 +144,7 @@ double ModulatedGlobals::ModulatedValue(const MovedGlobal& param, double base, i
 }
 
 // Master Cutoff, Master Reso and the macros glide to their knobs, over some 20 ms or at once.
-void ModulatedGlobals::MoveMasterAndMacros(bool atOnce) {
+void ModulatedGlobals::MoveMasterAndMacros(bool silent, bool moves) {
   const int source = mEnsemble.FirstAudible();
   const double frames = kGlideSeconds * mEngines[0].sampleRate;
   for (size_t i = 0; i < mSmoothed.size(); ++i) {
@@ -149,7 +152,7 @@ void ModulatedGlobals::MoveMasterAndMacros(bool atOnce) {
     const double knob = Knob(param.index);
     double& base = mSmoothed[i];
     const double way = knob - base;
-    const bool arrives = atOnce || std::abs(way) < kArrived;
+    const bool arrives = silent || std::abs(way) < kArrived;
     if (arrives) base = knob;
     if (param.index >= kParamMacro) {
       // In steps that are as long in small buffers as in large ones.
@@ -161,6 +164,7 @@ void ModulatedGlobals::MoveMasterAndMacros(bool atOnce) {
         base += way * (1 - std::exp(-wait / frames));
       }
       wait -= mFrames;
+      if (param.performance && !mEngines[0].stepsDue && !silent) continue;
       const double value = ModulatedValue(param, base, source, 0);
       for (ZarvineDSP& engine : mEngines)
         engine.modulation.macro[param.index - kParamMacro] = value;
@@ -168,17 +172,19 @@ void ModulatedGlobals::MoveMasterAndMacros(bool atOnce) {
     }
     // These two move from frame to frame: steps would be heard, and differ with the buffer's size.
     const double value = ModulatedValue(param, base, source, 0);
-    const bool moves = !atOnce && (!arrives || param.IsPerFrame());
+    const bool isPlayed =
+        param.performance && !mEngines[size_t(source)].modulation.playerChanges.empty();
+    const bool isLane = moves && (!arrives || param.IsPerFrame() || isPlayed);
     double* const lane = mMoves[i].data();
-    for (int frame = 0; moves && frame < mFrames; ++frame) {
+    for (int frame = 0; isLane && frame < mFrames; ++frame) {
       lane[frame] = ModulatedValue(param, base, source, frame);
       base += (knob - base) / frames;
     }
     for (ZarvineDSP& engine : mEngines) {
       const bool isCutoff = param.index == kParamMasterCutoff;
-      (isCutoff ? engine.masterCutoff : engine.masterResonance) = moves ? 0 : value;
+      (isCutoff ? engine.masterCutoff : engine.masterResonance) = isLane ? 0 : value;
       (isCutoff ? engine.lanes.masterCutoff : engine.lanes.masterResonance) =
-          moves ? lane : nullptr;
+          isLane ? lane : nullptr;
     }
   }
 }
@@ -197,7 +203,7 @@ void ModulatedGlobals::MovePedals(int routedSource, int frame) {
   mPedalChanges.count = 0;
   for (size_t i = mSmoothed.size(); i < size_t(count); ++i) {
     const MovedGlobal& param = params[i];
-    if (frame > 0 && !param.IsPerFrame()) continue;
+    if (frame > 0 && !param.IsPerFrame() && !param.performance) continue;
     FxParamChange change;
     change.node = param.node;
     change.pedalParam = param.pedalParam;

@@ -55,7 +55,9 @@ class ModulatedGlobals {
   void Collect();  // what links exist; the block walks only these
   // `withOscillators`: their sound may step arpeggiators, too.
   void RunArpeggiators(bool withOscillators);
-  void MoveMasterAndMacros(bool atOnce = false);
+  // `silent`: nothing has sounded yet, so they are at their knobs at once. `moves`: within the
+  // block, too.
+  void MoveMasterAndMacros(bool silent, bool moves);
   // To their values at a frame: those that everybody is heard through, or those of one routed
   // source.
   void MovePedals(int routedSource, int frame);  // -1: what all others are heard through
@@ -70,6 +72,9 @@ class ModulatedGlobals {
   std::array<MacroSource, kMacros * kOwnModSources> macroSources;
   int macroSourceCount = 0;
   bool perFrame = false;  // some pedal parameter moves within a block
+  // What has only one value for each block, moved by oscillators and by the player.
+  bool movesSteps = false, playerSteps = false;
+  uint8_t sourcedMacros = 0;  // a bit for each that LFOs or arpeggiators move
 
   // What links add to each macro right now, for the editor.
   std::array<iplug::Relaxed<double>, kMacros> macroMotion;

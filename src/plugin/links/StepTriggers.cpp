@@ -19,12 +19,18 @@ void ModulatedGlobals::FindStepTriggers(bool withOscillators) {
     const size_t frames = size_t(mFrames);
     std::vector<double>& lane = arpeggiator.stepTriggerLane;
 
-    const auto player = mEngines[0].modulation.PlayerValues();
-    double base = player[0] * shared(kSharedPitchBend);
-    for (int k = 1; k < kPlayerSources; ++k) {
-      base += (2 * player[size_t(k)] - 1) * shared(kSharedPitchBend + k);
+    const Modulation& player = mEngines[0].modulation;
+    for (size_t t = 0; t < frames; ++t) {
+      if (t > 0 && player.playerChanges.empty()) {
+        lane[t] = lane[0];
+        continue;
+      }
+      const auto values = player.PlayerValues(int(t));
+      lane[t] = values[0] * shared(kSharedPitchBend);
+      for (int k = 1; k < kPlayerSources; ++k) {
+        lane[t] += (2 * values[size_t(k)] - 1) * shared(kSharedPitchBend + k);
+      }
     }
-    std::fill_n(lane.begin(), frames, base);
     for (int m = 0; m < kMacros; ++m) {
       const double depth = shared(kSharedMacro + m), knob = mEngines[size_t(o)].modulation.macro[m];
       if (!IsLink(depth)) continue;
