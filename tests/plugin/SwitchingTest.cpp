@@ -16,9 +16,15 @@
 namespace zarvine {
 namespace {
 
-class Switching : public PlayedInstrument {
- protected:
+// Each sound has an instrument of its own, so that its seed alone makes it.
+class Switched : public PlayedInstrument {
+ public:
   static constexpr int kPlaying = 3;
+
+  explicit Switched(int seed) : random(unsigned(seed)) {}
+  void TestBody() override {}
+
+  using PlayedInstrument::On;
 
   std::mt19937 random;
   int Below(int n) { return int(random() % unsigned(n)); }
@@ -128,7 +134,7 @@ double Highest(const std::vector<double>& edges, int from, int to) {
   return *std::max_element(edges.begin() + from, edges.begin() + to);
 }
 
-TEST_F(Switching, HeldNotesGoOnWithoutAClick) {
+TEST(Switching, HeldNotesGoOnWithoutAClick) {
   const char* const wanted = std::getenv("ZARVINE_STEPS");
   const int sounds = wanted ? std::atoi(wanted) : 20;
   struct Tally {
@@ -139,15 +145,13 @@ TEST_F(Switching, HeldNotesGoOnWithoutAClick) {
   constexpr int kFade = 1000;  // frames in which a switch would click
   for (int sound = 0; sound < sounds; ++sound) {
     const int seed = GTEST_FLAG_GET(random_seed) + sound;
-    random.seed(unsigned(seed));
-    synth.Panic();
-    synth.pedals.SetBypassed(false);
-    MakeSound();
-    for (int note = 0; note < 3; ++note) On(36 + 5 * note + Below(5));
-    std::vector<double> before = Edges(24000);
+    Switched played(seed);
+    played.MakeSound();
+    for (int note = 0; note < 3; ++note) played.On(36 + 5 * note + played.Below(5));
+    std::vector<double> before = played.Edges(24000);
     for (int turn = 0; turn < 10; ++turn) {
-      const std::string what = Switch();
-      const std::vector<double> after = Edges(9600);
+      const std::string what = played.Switch();
+      const std::vector<double> after = played.Edges(9600);
       // Waves that beat are rough only now and then, so the whole pauses count. While the one sound
       // fades into the other, both are heard.
       const double usual =
