@@ -7,11 +7,15 @@
 #include <fstream>
 
 #include "imagesample/ImageFrameCache.h"
+#include "imagesample/ImageSampleWork.h"
 #include "imagesample/SpectrumAxis.h"
+#include "plugin/Zarvine.h"
 #include "support/FakeClock.h"
 #include "support/PngWriter.h"
 #include "support/ScratchFolder.h"
 #include "support/Sound.h"
+#include "support/TestHost.h"
+#include "support/UserFolder.h"
 
 namespace zarvine {
 namespace {
@@ -191,6 +195,16 @@ TEST_F(ImageToSample, APictureIsTurnedAgainAsItWasLeft) {
     EXPECT_EQ(again.Source().rgba, engine.Source().rgba) << orientation;
   }
   EXPECT_EQ(seen, 255);
+
+  const UserFolder user;
+  TestHost host;
+  auto& plugin = host.Make<Zarvine>();
+  ImageSampleWork work, reopened;
+  work.Open(plugin, 0, path, nullptr);
+  work.Transform(ImageToSampleEngine::Turn::Left);
+  reopened.Open(plugin, 0, path, &work.settings);
+  EXPECT_EQ(reopened.engine.Source().rgba, work.engine.Source().rgba);
+  EXPECT_EQ(reopened.engine.Source().width, 20);
 }
 
 TEST_F(ImageToSample, SaysWhyAPictureCannotBeLoaded) {
