@@ -52,20 +52,32 @@ void FXCompressor::UpdateTimes() {
 void FXCompressor::Render(double* left, double* right, int frames) {
   // A small turn of either knob can change the gain a lot.
   const double follow = 1 / (kFollowSeconds * mSampleRate);
-  double envelope = mEnvelope;
+  double envelope = mEnvelope, threshold = mThresholdNow, slope = mSlopeNow;
+  const double attackKeep = mAttackKeep, releaseKeep = mReleaseKeep, mix = mMix;
+  const bool follows = threshold != mThreshold || slope != mSlope;
   for (int i = 0; i < frames; ++i) {
-    mThresholdNow += follow * (mThreshold - mThresholdNow);
-    mSlopeNow += follow * (mSlope - mSlopeNow);
+    if (follows) {
+      threshold += follow * (mThreshold - threshold);
+      slope += follow * (mSlope - slope);
+    }
     const double level = std::max(std::abs(left[i]), std::abs(right[i]));
-    const double keep = level > envelope ? mAttackKeep : mReleaseKeep;
-    envelope = (1 - keep) * level + keep * envelope;
+    // Both ways at once: the next frame would wait for the choice between them.
+    const double up = (1 - attackKeep) * level + attackKeep * envelope;
+    const double down = (1 - releaseKeep) * level + releaseKeep * envelope;
+    envelope = level > envelope ? up : down;
     double gain = 1;
-    if (envelope > mThresholdNow) gain = std::pow(mThresholdNow / envelope, mSlopeNow);
-    const double change = gain * mMix + (1 - mMix);
+    if (envelope > threshold) gain = std::pow(threshold / envelope, slope);
+    const double change = gain * mix + (1 - mix);
     left[i] *= change;
     right[i] *= change;
   }
   mEnvelope = envelope;
+  // Resting knobs cost nothing.
+  const auto settle = [](double now, double target) {
+    return std::abs(target - now) < 1e-9 ? target : now;
+  };
+  mThresholdNow = settle(threshold, mThreshold);
+  mSlopeNow = settle(slope, mSlope);
 }
 
 }  // namespace zarvine

@@ -2,8 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace zarvine {
+
+namespace {
+using Sides = double __attribute__((vector_size(16)));  // left and right
+}  // namespace
 
 void FXEq::Init(double sampleRate) {
   mSampleRate = sampleRate;
@@ -11,11 +16,7 @@ void FXEq::Init(double sampleRate) {
   Clear();
 }
 
-void FXEq::Clear() {
-  for (Section& section : mSections) {
-    section.past[0] = section.past[1] = {};
-  }
-}
+void FXEq::Clear() { std::memset(mPast, 0, sizeof(mPast)); }
 
 void FXEq::SetParam(int index, double value) {
   if (index == kMix) {
@@ -68,23 +69,28 @@ void FXEq::UpdateSections() {
 
 // With the mix at 0 the filters go on, so that they don't start with a bump when it is turned up.
 void FXEq::Render(double* left, double* right, int frames) {
-  Section sections[3] = {mSections[0], mSections[1], mSections[2]};
+  Sides past[4][2];
+  std::memcpy(past, mPast, sizeof(past));
+  const double mix = mMix;
   for (int i = 0; i < frames; ++i) {
-    double x[2] = {left[i], right[i]};
-    for (Section& s : sections) {
-      for (int c = 0; c < 2; ++c) {
-        // The past is kept as sound, so that new gains don't make it jump.
-        Past& past = s.past[c];
-        const double in = x[c], y = s.b0 * in + s.b1 * past.in1 + s.b2 * past.in2 -
-                                    s.a1 * past.out1 - s.a2 * past.out2;
-        past = {in, past.in1, y, past.out1};
-        x[c] = y;
-      }
+    const Sides dry = {left[i], right[i]};
+    Sides x = dry;
+    for (int k = 0; k < 3; ++k) {
+      const Section& s = mSections[k];
+      // The newest result comes last: it alone is waited for.
+      const Sides y = s.b0 * x + s.b1 * past[k][0] + s.b2 * past[k][1] - s.a2 * past[k + 1][1] -
+                      s.a1 * past[k + 1][0];
+      past[k][1] = past[k][0];
+      past[k][0] = x;
+      x = y;
     }
-    left[i] = (1 - mMix) * left[i] + mMix * x[0];
-    right[i] = (1 - mMix) * right[i] + mMix * x[1];
+    past[3][1] = past[3][0];
+    past[3][0] = x;
+    const Sides out = (1 - mix) * dry + mix * x;
+    left[i] = out[0];
+    right[i] = out[1];
   }
-  for (int i = 0; i < 3; ++i) mSections[i] = sections[i];
+  std::memcpy(mPast, past, sizeof(past));
 }
 
 }  // namespace zarvine

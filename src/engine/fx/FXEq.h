@@ -18,12 +18,8 @@ class FXEq : public FXBase {
   void Clear() override;
 
  private:
-  struct Past {
-    double in1 = 0, in2 = 0, out1 = 0, out2 = 0;
-  };
   struct Section {
     double b0, b1, b2, a1, a2;
-    Past past[2];  // by channel
   };
   void UpdateSections();
 
@@ -32,6 +28,9 @@ class FXEq : public FXBase {
   double mGainDb[3] = {};
   double mMix = 1;
   Section mSections[3];
+  // The last two frames before each section and after the last one. Kept as sound, so that new
+  // gains don't make it jump.
+  double mPast[4][2][2] = {};  // the newest first, left and right
 };
 
 }  // namespace zarvine
