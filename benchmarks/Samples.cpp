@@ -1,4 +1,5 @@
-// What samples cost: eight notes of 16 unison voices each, by the block of 256 frames.
+// What samples cost: eight notes of 16 unison voices each, by the block of 256 frames. Those that
+// move are bent by an LFO and must be followed frame by frame.
 #include <benchmark/benchmark.h>
 #include <time.h>
 
@@ -32,7 +33,7 @@ std::shared_ptr<const SampleBuffer> Chord(int frames) {
 }
 
 // Time and memory differ from run to run, the work in each block doesn't: its shortest time counts.
-void Samples(benchmark::State& state, bool stretched, bool loops) {
+void Samples(benchmark::State& state, bool stretched, bool loops, bool moves) {
   const auto chord = Chord(loops ? 30000 : 200000);
   for (auto _ : state) {
     std::vector<double> blocks(kBlocks, std::numeric_limits<double>::max());
@@ -46,6 +47,12 @@ void Samples(benchmark::State& state, bool stretched, bool loops) {
       synth.Set(kSlotSampleLoop, loops);
       synth.Set(kSlotSampleFadeIn, 0.1);
       synth.Set(kSlotSampleFadeOut, 0.1);
+      if (moves) synth.Link(kOwnLfo, kSlotPulseWidth, 0.1);
+      // The first notes of all wait for memory from the system.
+      for (int note = 0; note < 8; ++note) synth.On(52 + 2 * note, 100);
+      synth.Render(kFrames);
+      for (int note = 0; note < 8; ++note) synth.Off(52 + 2 * note);
+      synth.Render(48000);
       for (int note = 0; note < 8; ++note) synth.On(52 + 2 * note, 100);
       for (double& block : blocks) {
         const double start = Now();
@@ -60,14 +67,16 @@ void Samples(benchmark::State& state, bool stretched, bool loops) {
   }
 }
 
-#define SAMPLES(name, stretched, loops)              \
-  BENCHMARK_CAPTURE(Samples, name, stretched, loops) \
-      ->UseManualTime()                              \
-      ->Iterations(1)                                \
+#define SAMPLES(name, stretched, loops, moves)              \
+  BENCHMARK_CAPTURE(Samples, name, stretched, loops, moves) \
+      ->UseManualTime()                                     \
+      ->Iterations(1)                                       \
       ->Unit(benchmark::kMicrosecond)
-SAMPLES(Resampled, false, false);
-SAMPLES(Stretched, true, false);
-SAMPLES(ResampledLoop, false, true);
-SAMPLES(StretchedLoop, true, true);
+SAMPLES(Resampled, false, false, false);
+SAMPLES(Stretched, true, false, false);
+SAMPLES(ResampledLoop, false, true, false);
+SAMPLES(StretchedLoop, true, true, false);
+SAMPLES(ResampledMoving, false, false, true);
+SAMPLES(StretchedMoving, true, false, true);
 
 }  // namespace
