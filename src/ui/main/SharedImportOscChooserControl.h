@@ -1,6 +1,6 @@
 #pragma once
 
-#include "media/MediaDispatch.h"
+#include "media/DroppedFile.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {

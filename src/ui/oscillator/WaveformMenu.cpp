@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "engine/ZarvineDSP.h"
-#include "media/MediaDispatch.h"
+#include "media/DroppedFile.h"
 #include "media/OscillatorMedia.h"
 #include "media/SampleFolders.h"
 #include "persistence/DataFolders.h"

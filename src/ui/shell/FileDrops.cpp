@@ -1,5 +1,5 @@
 // Where files go that are dropped on the window.
-#include "media/MediaDispatch.h"
+#include "media/DroppedFile.h"
 #include "media/OscillatorMedia.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"

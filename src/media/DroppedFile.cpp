@@ -1,4 +1,4 @@
-#include "media/MediaDispatch.h"
+#include "media/DroppedFile.h"
 
 #include <algorithm>
 #include <filesystem>

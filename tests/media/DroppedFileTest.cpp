@@ -1,11 +1,11 @@
-#include "media/MediaDispatch.h"
+#include "media/DroppedFile.h"
 
 #include <gtest/gtest.h>
 
 namespace zarvine {
 namespace {
 
-TEST(MediaDispatch, TheFirstFileThatFitsDecides) {
+TEST(DroppedFile, TheFirstFileThatFitsDecides) {
   const struct {
     std::vector<std::string> dropped;
     DroppedFile::Kind kind;
