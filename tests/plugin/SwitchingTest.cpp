@@ -142,7 +142,7 @@ TEST(Switching, HeldNotesGoOnWithoutAClick) {
     double worst = 0;
   };
   std::map<std::string, Tally> tallies;
-  constexpr int kFade = 1000;  // frames in which a switch would click
+  constexpr int kFade = 480;  // frames; a switch clicks in them or not at all
   for (int sound = 0; sound < sounds; ++sound) {
     const int seed = GTEST_FLAG_GET(random_seed) + sound;
     Switched played(seed);
