@@ -47,8 +47,12 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   if (channels == 1) mDcBlockers[1] = mDcBlockers[0];
 
   const double* const rightOut = frames.sound[channels - 1];
-  Add(outputs[0] + first, left, count);
-  Add(outputs[1] + first, rightOut, count);
+  double* __restrict const toLeft = outputs[0] + first;
+  double* __restrict const toRight = outputs[1] + first;
+  for (int i = 0; i < count; ++i) {
+    toLeft[i] += left[i];
+    toRight[i] += rightOut[i];
+  }
   mOutputEnd.Add(left, rightOut, count);
   mHasSounded |= count > 0;
   if (state.monoMix) {
