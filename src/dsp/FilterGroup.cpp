@@ -167,8 +167,8 @@ ZARVINE_KERNEL void Run(Span<V>& span) {
 
 // The ladder, which most patches use, for a fixed number of chains: all stay in registers, and
 // their dependent operations overlap.
-template <int channels, int blocks, class V, class Any>
-ZARVINE_KERNEL void RunLadder(Span<V>& span, const Any& any) {
+template <int channels, int blocks, class V, class AnyReaches>
+ZARVINE_KERNEL void RunLadder(Span<V>& span, const AnyReaches& anyReaches) {
   struct State {
     V ladder[4], ladderIn[4], ladderFb;
   };
@@ -193,7 +193,7 @@ ZARVINE_KERNEL void RunLadder(Span<V>& span, const Any& any) {
       if (frame > 0 && span.steady) break;
       const V cutoffHz = Load<V>(span.cutoffHz[frame] + block * kWidth<V>, span.used[block]);
       const V resonance = Load<V>(span.resonance[frame] + block * kWidth<V>, span.used[block]);
-      if (frame == 0 || any(cutoffHz != cutoffs[block]) || any(resonance != resonances[block])) {
+      if (frame == 0 || Any(cutoffHz != cutoffs[block]) || Any(resonance != resonances[block])) {
         cutoffs[block] = cutoffHz;
         resonances[block] = resonance;
         SetLadder(c[block], cutoffHz, resonance, span.sampleRate, span.oversampling);
@@ -211,7 +211,7 @@ ZARVINE_KERNEL void RunLadder(Span<V>& span, const Any& any) {
       for (int channel = 0; channel < channels; ++channel)
 #pragma GCC unroll 2
         for (int block = 0; block < blocks; ++block)
-          StepLadder(states[channel][block], c[block], x[channel][block], any);
+          StepLadder(states[channel][block], c[block], x[channel][block], anyReaches);
 #pragma GCC unroll 2
     for (int channel = 0; channel < channels; ++channel)
 #pragma GCC unroll 2
@@ -234,38 +234,42 @@ ZARVINE_KERNEL void RunLadder(Span<V>& span, const Any& any) {
     }
 }
 
-template <class V, class Any>
-ZARVINE_KERNEL void RunStyle(Span<V>& span, int style, const Any& any) {
+template <class V, class AnyReaches>
+ZARVINE_KERNEL void RunStyle(Span<V>& span, int style, const AnyReaches& anyReaches) {
   if (style == kFilterNinetyDegrees) return Run<EllipticStyle>(span);
   if (style != kFilterLadder) return Run<StateVariableStyle>(span);
   if (span.type == kFilterHighPass) return Run<LadderHighPassStyle>(span);
   if constexpr (kBlocks<V> == 2) {
     if (span.blocks == 2)
-      return span.channels == 1 ? RunLadder<1, 2>(span, any) : RunLadder<2, 2>(span, any);
+      return span.channels == 1 ? RunLadder<1, 2>(span, anyReaches)
+                                : RunLadder<2, 2>(span, anyReaches);
   }
-  return span.channels == 1 ? RunLadder<1, 1>(span, any) : RunLadder<2, 1>(span, any);
+  return span.channels == 1 ? RunLadder<1, 1>(span, anyReaches) : RunLadder<2, 1>(span, anyReaches);
 }
 
 void RunAnywhere(Span<FilterLanes>& span, int style) {
   RunStyle(
-      span, style, [](const LaneMask& mask) __attribute__((always_inline)) { return Any(mask); });
+      span, style, [](const FilterLanes& values, double limit) __attribute__((always_inline)) {
+        return Any(values >= limit);
+      });
 }
 
 #ifdef __x86_64__
 __attribute__((target("avx2,fma"))) void RunAvx2(Span<FilterLanes>& span, int style) {
   RunStyle(
-      span, style, [](const LaneMask& mask) __attribute__((always_inline)) {
-        return __builtin_ia32_movmskpd256(FilterLanes(mask)) != 0;
+      span, style, [](const FilterLanes& values, double limit) __attribute__((always_inline)) {
+        return __builtin_ia32_movmskpd256(FilterLanes(values >= limit)) != 0;
       });
 }
 // More than four voices in one register: eight mono ladders take 0.83 of the time, eight stereo
-// ones 0.68.
+// ones 0.62.
 __attribute__((target("avx2,fma,avx512f,avx512vl,avx512dq"))) void RunAvx512(Span<WideLanes>& span,
                                                                              int style) {
   RunStyle(
-      span, style, [](const WideMask& mask) __attribute__((always_inline)) {
-        using Words = long long __attribute__((vector_size(sizeof(WideMask))));
-        return __builtin_ia32_cvtq2mask512(Words(mask)) != 0;
+      span, style, [](const WideLanes& values, double limit) __attribute__((always_inline)) {
+        constexpr int kGreaterOrEqual = 0x1d, kRound = 4;
+        return __builtin_ia32_cmppd512_mask(values, WideLanes{} + limit, kGreaterOrEqual, -1,
+                                            kRound) != 0;
       });
 }
 const bool hasAvx2 = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma");

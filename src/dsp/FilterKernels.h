@@ -158,9 +158,10 @@ ZARVINE_KERNEL void SetLadder(LadderCoefficients<V>& c, const V& cutoffHz, const
 // One of the oversampled steps; x is 0.4 times the sample. The way once round the loop decides how
 // long this takes: what is known before the signal arrives is summed up first, and while the signal
 // is quiet, each stage begins before the clipped output of the one before it is there.
-template <class V, class State, class Any>
+// anyReaches (values, limit) tells whether one of them does.
+template <class V, class State, class AnyReaches>
 ZARVINE_KERNEL void StepLadder(State& s, const LadderCoefficients<V>& c, const V& x,
-                               const Any& any) {
+                               const AnyReaches& anyReaches) {
   constexpr double kCubic = 8.0 / (27.0 * 2.5 * 2.5);  // see ClipStage
   const V inputCubic = c.input * kCubic;
   const V before = c.smoothing * s.ladderFb;
@@ -175,11 +176,11 @@ ZARVINE_KERNEL void StepLadder(State& s, const LadderCoefficients<V>& c, const V
 #pragma GCC unroll 4
   for (int i = 0; i < 4; ++i) {
     const V square = sum * sum;
-    const auto loud = square >= 0.36;
     V out = sum - kCubic * sum * square;
     V next{};
     if (i < 3) next = (c.input * sum + memory[i + 1]) - (inputCubic * sum) * square;
-    if (any(loud)) {
+    if (anyReaches(square, 0.36)) {
+      const auto loud = square >= 0.36;
       out = loud ? SoftClip(sum, 2.5) : out;
       if (i < 3) next = c.input * out + memory[i + 1];
     }
@@ -191,7 +192,9 @@ ZARVINE_KERNEL void StepLadder(State& s, const LadderCoefficients<V>& c, const V
 template <class V, class State>
 ZARVINE_KERNEL void StepLadder(State& s, const LadderCoefficients<V>& c, const V& x) {
   StepLadder(
-      s, c, x, [](const auto& mask) __attribute__((always_inline)) { return Any(mask); });
+      s, c, x, [](const auto& values, double limit) __attribute__((always_inline)) {
+        return Any(values >= limit);
+      });
 }
 
 template <class V, class State>
