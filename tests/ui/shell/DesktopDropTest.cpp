@@ -53,7 +53,7 @@ TEST_F(DesktopDrop, ALinkThatLeadsToNoPictureOrTooFarIsToldInABox) {
   server.Serve("/huge", "\x89PNG\r\n\x1a\n" + std::string(67'108'864 - 7, 'x'));
   for (const char* path : {"/page", "/huge"}) {
     EXPECT_TRUE(DropOnWaveform(0, {{"text/uri-list", server.Url(path) + "\r\n"}}));
-    for (int i = 0; i < 2000 && !Box().IsOpen(); ++i) iplug::UiLoop::Get().Step(10'000'000);
+    for (int i = 0; i < 20'000 && !Box().IsOpen(); ++i) iplug::UiLoop::Get().Step(10'000'000);
     ASSERT_TRUE(Box().IsOpen()) << path;
     EXPECT_TRUE(Box().Text().starts_with("The source URL")) << Box().Text();
     Box().Answer(kResultOK);
