@@ -23,6 +23,7 @@ class SampledVideo {
     int oscillator = 0;
     std::string path;           // of the video
     double start = 0, end = 1;  // the part that is the sample, 0..1
+    bool operator==(const Source&) const = default;
   };
   enum class State { Idle, Recording, Encoding };
   struct Result {
@@ -36,6 +37,7 @@ class SampledVideo {
   void Stop();    // now the film is made
   void GiveUp();  // whatever isn't finished leaves no file
   State GetState() const { return mState; }
+  const Source& GetSource() const { return mSource; }
   float Progress() const { return mProgress; }  // of the film
   double Seconds() const { return mSeconds; }   // recorded so far
   std::optional<Result> TakeResult();           // once

@@ -60,14 +60,21 @@ void VideoSampleOverlay::CloseOthers() {
 }
 
 void VideoSampleOverlay::ShowAll() {
-  if (IsRecording() || IsEncoding()) return;
+  if (ShowsFilmInTheMaking()) return;
   Forget();
   mOscillator = -1;
   EditorOf(*this).ShowOverlay(this, true);
 }
 
+// It is ended here: whatever is asked for, this comes, even after it was closed.
+bool VideoSampleOverlay::ShowsFilmInTheMaking() {
+  if (!IsRecording() && !IsEncoding()) return false;
+  EditorOf(*this).ShowOverlay(this, true);
+  return true;
+}
+
 void VideoSampleOverlay::ShowOscillatorMedia(int oscillator) {
-  if (IsRecording() || IsEncoding()) return;
+  if (ShowsFilmInTheMaking()) return;
   if (ShowsAll()) Forget();
   mOscillator = oscillator;
   EditorOf(*this).ShowOverlay(this, true);
@@ -127,6 +134,7 @@ void VideoSampleOverlay::OnIdleTick() {
   const int pending = PluginOf(*this).requests.pendingVideoOscillator.exchange(-1);
   if (pending >= 0) ShowOscillatorMedia(pending);
   ShowResult();
+  if (IsRecording() && HasAnotherVideo()) mRecorder->Stop();
   if (IsHidden()) return;
   if (ShowsAll()) {
     FollowSources();
@@ -266,6 +274,14 @@ void VideoSampleOverlay::ToggleRecording() {
   const std::string name = "sampled_video_" + iplug::LocalTime("%Y%m%d_%H%M%S");
   mRecorder->Start({mOscillator, mMedia.path, mMedia.start, mMedia.end}, plugin.GetSampleRate(),
                    UnusedPath(folder, name, ".mp4"));
+}
+
+// The film has the pictures of one video: places in another would move them.
+bool VideoSampleOverlay::HasAnotherVideo() const {
+  const SampledVideo::Source& recorded = mRecorder->GetSource();
+  const TilePictures::Wish now = WishFor(recorded.oscillator);
+  return !now.path.empty() &&
+         recorded != SampledVideo::Source{recorded.oscillator, now.path, now.start, now.end};
 }
 
 void VideoSampleOverlay::ShowResult() {

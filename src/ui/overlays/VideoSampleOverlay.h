@@ -69,7 +69,9 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
   void FollowSources();
   void FollowOscillator();
   void FollowTracks();
-  void Forget();  // nothing is shown or written for it any more
+  void Forget();                 // nothing is shown or written for it any more
+  bool ShowsFilmInTheMaking();   // false: there is none
+  bool HasAnotherVideo() const;  // the oscillator that is recorded
   void ToggleRecording();
   void ShowResult();
 

@@ -91,6 +91,20 @@ TEST_F(VideoSampleTest, RecordsAFilmOfWhatIsHeard) {
   EXPECT_EQ(Sound::Load(std::filesystem::directory_iterator(temp)->path()).Frames(), 480 * 1200);
 }
 
+TEST_F(VideoSampleTest, AFilmInTheMakingCanBeFoundAgainAndEndsWithItsVideo) {
+  LoadFilm();
+  overlay->ShowOscillatorMedia(0);
+  WaitForWorkers();
+  Press("EXPORT");
+  plugin.editor->ToggleSpectrometer();
+  ASSERT_TRUE(overlay->IsHidden());
+  overlay->ShowAll();
+  EXPECT_TRUE(window.FindText("STOP"));
+  plugin.SetOscillatorVideo(0, folder / "film.mp4", 0.5, 1);
+  WaitForWorkers();
+  EXPECT_FALSE(window.FindText("STOP"));
+}
+
 TEST(WaveformScrollBuffer, SlidesOnWhileNoSoundComes) {
   const auto ring = std::make_unique<LiveWaveformRing>();
   WaveformScrollBuffer buffer;
