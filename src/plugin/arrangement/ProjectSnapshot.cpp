@@ -106,7 +106,7 @@ bool ProjectSnapshot::SetTempo(double bpm) {
     for (SeqItem& clip : track.clips) {
       if (clip.filePath.empty()) continue;
       clip.rate = float(std::clamp(ratio * (clip.rate > 0.001f ? clip.rate : 1), 0.01, 100.0));
-      clip.offset = float(std::max(ratio * clip.offset, 0.0));
+      clip.offset = float(ratio * clip.offset);
     }
   }
   return true;

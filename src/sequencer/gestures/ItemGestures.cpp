@@ -99,8 +99,7 @@ void ItemResize::Cancel() {
 ClipSlide::ClipSlide(MidiSeqOverlay& view, const SeqPress& press)
     : Gesture(view, press),
       mClip{mEdit.activeTrack, mEdit.activeItem},
-      mBefore(mEdit.ActiveItem()->offset),
-      mLength(0) {
+      mBefore(mEdit.ActiveItem()->offset) {
   const auto sample = mEdit.plugin.GetClipSample(mEdit.ActiveItem()->filePath);
   if (!sample || sample->sampleRate <= 0) return;
   mLength = float(sample->Frames() / sample->sampleRate * mEdit.plugin.settings.masterTempo / 60);
@@ -110,8 +109,9 @@ Gesture::Next ClipSlide::Drag(float x, float, const IMouseMod&) {
   SeqItem* clip = mEdit.Find(mClip);
   if (!clip) return nullptr;
   const float rate = clip->rate > 0.001f ? clip->rate : 1;
-  const float offset = mBefore - (x - mPress.x) / Layout().PixelsPerBeat() * rate;
-  clip->offset = std::max(mLength > 0 ? std::min(offset, mLength) : offset, 0.0f);
+  const float moved = (x - mPress.x) / Layout().PixelsPerBeat() * rate;
+  const float offset = clip->reverse ? mBefore + moved : mBefore - moved;
+  clip->offset = std::clamp(offset, std::min(mBefore, 0.0f), std::max(mBefore, mLength));
   mEdit.playing ? mEdit.Edited() : mEdit.TellWindow();  // it is heard at once
   return nullptr;
 }

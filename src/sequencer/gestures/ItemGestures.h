@@ -68,8 +68,8 @@ class ClipSlide : public Gesture {
 
  private:
   const ItemRef mClip;
-  const float mBefore;  // beats
-  float mLength;        // of the whole file in beats; 0 unknown
+  const float mBefore;   // beats
+  float mLength = 1e6f;  // of the whole file in beats, where it is known
 };
 
 }  // namespace zarvine

@@ -75,7 +75,7 @@ TEST(ProjectSnapshot, ClipsFollowTheTempo) {
     float newRate, newOffset;  // after
   } cases[] = {
       {120, 240, 1, 2, 2, 4},       {120, 60, 0.0005f, 2, 0.5f, 1}, {60, 240, 80, 1, 100, 4},
-      {120, 120.00005, 1, 2, 1, 2}, {120, 400, 1, 2, 1, 2},
+      {120, 120.00005, 1, 2, 1, 2}, {120, 400, 1, 2, 1, 2},         {120, 60, 1, -2, 0.5f, -1},
   };
   for (const auto& c : cases) {
     project.tempo = c.from;

@@ -238,6 +238,9 @@ TEST_F(Gestures, ClipsArePlacedAndSlide) {
   EXPECT_NEAR(Items(kMicTrack)[0].offset, 1, 0.01f);
   Undo();
   EXPECT_EQ(Items(kMicTrack)[0].offset, 0);
+  Tap(MiddleOf(view.Layout().reverseButtonRect));
+  Drag(slide, {slide.x + view.Layout().PixelsPerBeat(), slide.y});
+  EXPECT_NEAR(Items(kMicTrack)[0].offset, 1, 0.01f);  // the sound goes with the pointer
 }
 
 TEST_F(Gestures, AFrameSelectsItemsAndTheEraserTakesThem) {
