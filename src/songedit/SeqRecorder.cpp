@@ -42,7 +42,7 @@ void SeqRecorder::StartPreCount() {
   mEdit.transport.ApplyPlayRange();
   mEdit.preCountPending = true;
   SyncRecordArmToPlugin();
-  mEdit.plugin.StartCountIn(mEdit.cursorBeat);
+  mEdit.plugin.StartCountIn(mEdit.transport.StartBeat());
   mEdit.TellWindow();
 }
 

@@ -30,10 +30,16 @@ void SeqTransport::StartPlayback() {
 void SeqTransport::Start() {
   mEdit.plugin.CancelSequencerJump();
   ApplyPlayRange();
-  mEdit.plugin.SetSequencerPlaying(true, mEdit.cursorBeat);
+  mEdit.plugin.SetSequencerPlaying(true, StartBeat());
   mEdit.queuedRegion = -1;
   ReadPosition();
   mEdit.UpdateSoundingFlags();
+}
+
+// From the end it begins anew.
+float SeqTransport::StartBeat() const {
+  const bool isAtEnd = mEdit.cursorBeat >= mEdit.lengthBeats - 2 * kBeforeEnd;
+  return isAtEnd ? mEdit.lengthBeats : mEdit.cursorBeat;
 }
 
 void SeqTransport::ApplyPlayRange() {
@@ -77,16 +83,18 @@ void SeqTransport::SeekTo(float beat) {
     const float unit = mEdit.BeatUnitLength();
     const float last = std::max(mEdit.lengthBeats - unit, 0.0f);
     mEdit.locateBeat = std::clamp(std::round(beat / unit) * unit, 0.0f, last);
+    mEdit.queuedRegion = -1;  // there is one jump at a time
     mEdit.plugin.QueueSequencerJump(mEdit.locateBeat, mEdit.BarLengthBeats(), -1, -1);
   } else {
     mEdit.plugin.CancelSequencerJump();
-    Locate(std::clamp(beat, 0.0f, mEdit.lengthBeats - kBeforeEnd));
+    Locate(beat);
   }
   mEdit.TellWindow();
 }
 
 // While it is stopped.
 void SeqTransport::Locate(float beat) {
+  beat = std::clamp(beat, 0.0f, mEdit.lengthBeats - kBeforeEnd);
   mEdit.locateBeat = mEdit.cursorBeat = mEdit.editCursor = beat;
   mEdit.preview.Release();
   mEdit.plugin.SetSequencerPlaying(false, beat);
@@ -192,7 +200,10 @@ void SeqTransport::RemoveRegion(int index) {
     if (*chosen == index) *chosen = -1;
     *chosen -= *chosen > index;
   }
-  if (wasActive || wasQueued) mEdit.plugin.CancelSequencerJump();
+  if (wasActive || wasQueued) {
+    mEdit.plugin.CancelSequencerJump();
+    mEdit.queuedRegion = -1;
+  }
   if (wasActive) RestoreLoop();
   mEdit.Edited();
 }

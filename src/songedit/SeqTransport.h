@@ -26,7 +26,8 @@ class SeqTransport {
   void Locate(float beat);  // at once; only while it is stopped
 
   // ---- For recordings, which start the transport too
-  void Start();           // as it is, from the cursor
+  void Start();  // as it is, from the cursor
+  float StartBeat() const;
   void ApplyPlayRange();  // tells the instrument what to play: loop, region or all
   void Follow();          // at every tick: where it is now, and whether it stopped by itself
 

@@ -122,6 +122,7 @@ void ArrangementEditor::SetLengthBars(int bars) {
   if (loopStart >= loopEnd) loopStart = loopEnd = 0;
   Edited();
   plugin.CancelSequencerJump();
+  queuedRegion = -1;
   plugin.SetSequencerPlaying(playing, cursorBeat);
 }
 

@@ -100,6 +100,42 @@ TEST_F(ArrangementEditorTest, PastesWhereThereIsRoom) {
   ASSERT_EQ(Items(4).size(), 1u);
   EXPECT_EQ(Items(4)[0].start, 2);
   EXPECT_EQ(edit.cursorBeat, 6);
+
+  // What fills the arrangement leaves no room: the next one doesn't go to its beginning.
+  edit.transport.SeekTo(12);
+  edit.clipboard.PasteSelection();
+  edit.Idle();
+  edit.clipboard.PasteSelection();
+  EXPECT_EQ(Items(4).size(), 2u);
+  edit.transport.StartPlayback();
+  host.Render(480);
+  edit.Idle();
+  EXPECT_LT(edit.cursorBeat, 1);
+}
+
+TEST_F(ArrangementEditorTest, AnErasedCopyStaysAway) {
+  edit.selectedTrackMask = 0b111;
+  edit.links.LinkSelectedTracks();
+  edit.PlaceMidiItem(0, 2);
+  edit.DeleteItem(0, 0);
+  edit.SetVisible(true);
+  EXPECT_TRUE(Items(0).empty());
+  edit.SelectItem(1, 0);
+  edit.ActiveItem()->notes = kOneNote;
+  edit.FinishNoteEdit();
+  EXPECT_EQ(Items(2)[0].notes.size(), 1u);  // the others still share their notes
+}
+
+TEST_F(ArrangementEditorTest, ARegionPlaysOnlyAfterItsJump) {
+  edit.transport.AddRegion(8, 12);
+  edit.transport.StartPlayback();
+  for (const bool seeks : {true, false}) {
+    edit.transport.PlayRegion(0);
+    seeks ? edit.transport.SeekTo(4) : edit.SetLengthBars(8);
+    host.Render(120'000);  // 5 beats: the next bar has begun
+    edit.Idle();
+    EXPECT_EQ(edit.activeRegion, -1);
+  }
 }
 
 TEST_F(ArrangementEditorTest, AutomationGoesWithPastedItemsToTheOtherOscillator) {
