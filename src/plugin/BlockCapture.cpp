@@ -62,7 +62,7 @@ void Zarvine::WatchPlayhead() {
 
 void Zarvine::CapturePosition() {
   const int o = capture.positionOscillator;
-  if (!capture.positionWanted || !block.master[0]) return;
+  if (!capture.positionWanted || block.rendering || !block.master[0]) return;
   float from = float(block.captureStart), to = -1;
   bool continuous = false;
   if (o >= 0 && o < kOscillators) {
