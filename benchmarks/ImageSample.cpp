@@ -34,7 +34,7 @@ void LongestFrame(benchmark::State& state) {
   const auto finish = [&] {
     for (bool goesOn = true; goesOn && !work.IsPlaying();) {
       const double start = SteadyTime::ThreadSeconds();
-      goesOn = work.Step();
+      goesOn = work.ProcessStep();
       longest = std::max(longest, 1e3 * (SteadyTime::ThreadSeconds() - start));
     }
   };

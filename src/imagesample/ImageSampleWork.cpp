@@ -64,7 +64,7 @@ void ImageSampleWork::BeginPicture() {
   mHasBegun = false;
 }
 
-void ImageSampleWork::ShowChange(const std::string& newStatus) {
+void ImageSampleWork::RestartPreview(const std::string& newStatus) {
   if (!HasImage()) return;
   Stop();
   mIsPreview = mIsStale = true;
@@ -72,7 +72,7 @@ void ImageSampleWork::ShowChange(const std::string& newStatus) {
   BeginPicture();
 }
 
-void ImageSampleWork::ForgetSound(const std::string& newStatus) {
+void ImageSampleWork::InvalidateGeneratedAudio(const std::string& newStatus) {
   if (!HasImage()) return;
   if (IsPlaying()) mPlugin->StopPreviewPlayback();
   engine.StopSound();
@@ -86,7 +86,7 @@ void ImageSampleWork::Transform(ImageToSampleEngine::Turn turn) {
   if (!HasImage()) return;
   engine.TransformImage(turn);
   settings.orientation = AfterTurn(settings.orientation, turn);
-  ShowChange("Image transformed — Play or Import to generate audio.");
+  RestartPreview("Image transformed — Play or Import to generate audio.");
 }
 
 void ImageSampleWork::TogglePlay() {
@@ -98,24 +98,24 @@ void ImageSampleWork::TogglePlay() {
     if (mStage == Stage::Sound) mStage = Stage::Idle;
     status = "Sound generation canceled.";
   } else if (IsSoundStale()) {
-    Request(Wanted::Play);
+    RequestGeneration(Wanted::Play);
   } else {
     Play();
   }
 }
 
-void ImageSampleWork::Import() {
+void ImageSampleWork::ImportIntoOscillator() {
   if (!IsSoundStale()) {
     FinishImport();
   } else if (IsGenerating()) {
     mWanted = Wanted::Import;
     status = "Finishing generated audio for import...";
   } else {
-    Request(Wanted::Import);
+    RequestGeneration(Wanted::Import);
   }
 }
 
-void ImageSampleWork::Request(Wanted wanted) {
+void ImageSampleWork::RequestGeneration(Wanted wanted) {
   if (!HasImage() || !mPlugin) return;
   mWanted = wanted;
   if (mStage == Stage::Picture) {
@@ -134,7 +134,7 @@ void ImageSampleWork::BeginSound() {
   status = mWanted == Wanted::Import ? "Generating sound for import..." : "Generating sound...";
 }
 
-bool ImageSampleWork::Step() {
+bool ImageSampleWork::ProcessStep() {
   if (mStage == Stage::Idle) return IsPlaying();  // its playhead moves
   if (mDelay > 0) {
     --mDelay;

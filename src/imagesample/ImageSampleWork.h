@@ -17,16 +17,16 @@ class ImageSampleWork {
   // Without stored settings it begins with those that fit the instrument's sample rate.
   void Open(Zarvine& plugin, int oscillator, const std::string& picture,
             const ImageSampleSettings* stored);
-  bool Step();  // once a frame; false: there is nothing to do until something changes
-  void Stop();  // the sound, too; picture and settings stay
+  bool ProcessStep();  // once a frame; false: there is nothing to do until something changes
+  void Stop();         // the sound, too; picture and settings stay
 
   // After changes of `settings`. The status stands in the overlay until something happens.
-  void ShowChange(const std::string& newStatus);   // of the picture's energy, and so of the sound
-  void ForgetSound(const std::string& newStatus);  // of the sound alone
+  void RestartPreview(const std::string& newStatus);  // of the picture's energy and the sound
+  void InvalidateGeneratedAudio(const std::string& newStatus);  // of the sound alone
   void Transform(ImageToSampleEngine::Turn turn);
 
   void TogglePlay();
-  void Import();
+  void ImportIntoOscillator();
 
   bool HasImage() const { return engine.HasImage(); }
   bool IsPlaying() const;
@@ -55,7 +55,7 @@ class ImageSampleWork {
   bool StepPicture();
   bool StepSound();
   void BeginSound();
-  void Request(Wanted wanted);
+  void RequestGeneration(Wanted wanted);
   void Play();
   void FinishImport();
 

@@ -89,8 +89,8 @@ void ImageSampleOverlay::Draw(IGraphics& g) {
   g.DrawRect(IColor::Opaque(95, 100, 120), mRECT);
   DrawHeader(g, at);
   g.FillRect(kWell, at.imageBase);
-  if (mWork.HasImage()) DrawPicture(g, at);
-  DrawRange(g, at);
+  if (mWork.HasImage()) DrawSpectrumImage(g, at);
+  DrawRangeAxis(g, at);
   g.DrawRect({160, 115, 125, 150}, at.imageBase);
 
   const ImageSampleSettings& settings = mWork.settings;
@@ -99,7 +99,7 @@ void ImageSampleOverlay::Draw(IGraphics& g) {
   DrawSwitch(g, at.switches[at.kFilled], kFilled, "FILLED", settings.mode == 1);
   DrawSwitch(g, at.switches[at.kCustomKey], kCustomKey, settings.customKey ? "ON" : "BYPASS",
              settings.customKey);
-  DrawKeys(g, at);
+  DrawCustomKey(g, at);
   DrawWaveform(g, at.waveform);
   for (int i = 0; i < at.kSliders; ++i) DrawSlider(g, at.sliders[size_t(i)], i);
   DrawButtons(g, at);
@@ -143,7 +143,7 @@ void ImageSampleOverlay::DrawInfoBox(IGraphics& g, const IRECT& r, const std::st
                  y + 2.5f);
 }
 
-void ImageSampleOverlay::DrawPicture(IGraphics& g, const ImageSampleLayout& at) {
+void ImageSampleOverlay::DrawSpectrumImage(IGraphics& g, const ImageSampleLayout& at) {
   if (mImageVersion != mWork.energyVersion && !mWork.energy.empty()) {
     const auto* pixels = reinterpret_cast<const uint8_t*>(mWork.energy.data());
     const int columns = mWork.energyColumns, rows = mWork.energyRows;
@@ -194,15 +194,15 @@ void ImageSampleOverlay::DrawBusyBar(IGraphics& g, const IRECT& r) const {
   }
 }
 
-void ImageSampleOverlay::DrawRange(IGraphics& g, const ImageSampleLayout& at) const {
+void ImageSampleOverlay::DrawRangeAxis(IGraphics& g, const ImageSampleLayout& at) const {
   const IRECT &image = at.image, band = at.Band();
   FillMinus(g, {image.L, image.T, image.R, band.T}, image, {205, 8, 10, 16});
   FillMinus(g, {image.L, band.B, image.R, image.B}, image, {205, 8, 10, 16});
   const float x = image.L - 18;
   g.DrawLine({210, 82, 89, 108}, x, image.T, x, image.B, 3);
   g.DrawLine(kAccentColour, x, band.T, x, band.B, 4);
-  DrawHandle(g, at, kHighHandle, band.T, HighLabel());
-  DrawHandle(g, at, kLowHandle, band.B, LowLabel());
+  DrawCutoffHandle(g, at, kHighHandle, band.T, HighLabel());
+  DrawCutoffHandle(g, at, kLowHandle, band.B, LowLabel());
   if (!at.crops) return;
   DrawZoomBox(g, at);
   if (at.slideHandle.IsAbsent()) return;
@@ -217,8 +217,8 @@ void ImageSampleOverlay::DrawRange(IGraphics& g, const ImageSampleLayout& at) co
   g.FillTriangle(colour, middle, r.B - 4, middle - 4, r.B - 4 - head, middle + 4, r.B - 4 - head);
 }
 
-void ImageSampleOverlay::DrawHandle(IGraphics& g, const ImageSampleLayout& at, Part part, float y,
-                                    const std::string& label) const {
+void ImageSampleOverlay::DrawCutoffHandle(IGraphics& g, const ImageSampleLayout& at, Part part,
+                                          float y, const std::string& label) const {
   const bool isActive = mDragged == part || (mDragged == kBackground && mHovered == part);
   const IColor colour = isActive ? kWhite : kHandle;
   const IRECT& bar = at.rangeBar;
@@ -285,7 +285,7 @@ void ImageSampleOverlay::DrawSwitch(IGraphics& g, const IRECT& r, Part part, con
   g.DrawText(style, label, text);
 }
 
-void ImageSampleOverlay::DrawKeys(IGraphics& g, const ImageSampleLayout& at) const {
+void ImageSampleOverlay::DrawCustomKey(IGraphics& g, const ImageSampleLayout& at) const {
   static constexpr const char* kNames[12] = {"C",  "C#", "D",  "D#", "E",  "F",
                                              "F#", "G",  "G#", "A",  "A#", "B"};
   const IRECT& panel = at.keys;
@@ -391,7 +391,7 @@ void ImageSampleOverlay::DrawSlider(IGraphics& g, const IRECT& r, int slider) co
   g.DrawText(Bold(14, IColor::Opaque(190, 200, 220), Align::Left), values[slider],
              {r.L, r.T + 18, r.R, r.T + 34});
   const IRECT track{r.L, r.T + 42, r.R, r.T + 49};
-  const float x = track.L + SliderValue(slider) * track.Width();
+  const float x = track.L + GetSliderValue(slider) * track.Width();
   g.FillRoundRect(IColor::Opaque(40, 45, 58), track, 3);
   if (x > track.L + 1)
     g.FillRoundRect(IColor::Opaque(0, 190, 235), {track.L, track.T, x, track.B}, 3);

@@ -58,7 +58,7 @@ std::string ImageSampleOverlay::HintTextAt(float x, float y) const {
                    "continuous log frequencies."
                  : "Pitch Class Filter: Bypassed. Click to enable chromatic note filtering.";
     case kKeys: {
-      const int key = KeyAt(x, y);
+      const int key = HitKey(x, y);
       if (key < 0) return "";
       std::string name = MidiNoteName(key);
       name.resize(name.size() - 2);  // its octave, -1

@@ -90,7 +90,7 @@ void ImageSampleOverlay::Work() {
   SetDirty(false);
   StartAnimation(
       [this](IControl*) {
-        const bool goesOn = mWork.Step();
+        const bool goesOn = mWork.ProcessStep();
         mBusyPhase = std::fmod(mBusyPhase + 0.022f, 1.0f);
         SetDirty(false);
         if (goesOn) return;
@@ -128,7 +128,7 @@ auto ImageSampleOverlay::PartAt(float x, float y) const -> Part {
   return at.imageBase.Contains(x, y) ? kSpectrum : kBackground;
 }
 
-int ImageSampleOverlay::KeyAt(float x, float y) const {
+int ImageSampleOverlay::HitKey(float x, float y) const {
   const ImageSampleLayout at = Layout();
   for (const bool isBlack : {true, false}) {
     for (int key = 0; key < 12; ++key) {
@@ -155,7 +155,7 @@ std::string ImageSampleOverlay::HighLabel() const {
 
 void ImageSampleOverlay::OnMouseOver(float x, float y, const IMouseMod& mod) {
   const Part hovered = PartAt(x, y);
-  const int key = hovered == kKeys ? KeyAt(x, y) : -1;
+  const int key = hovered == kKeys ? HitKey(x, y) : -1;
   if (hovered != mHovered || key != mHoveredKey) SetDirty(false);
   mHovered = hovered;
   mHoveredKey = key;
@@ -180,7 +180,7 @@ void ImageSampleOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (part == kHighHandle || part == kLowHandle) {
     mStartValue = part == kHighHandle ? at.high : at.low;
   } else if (part >= kSlider && part < kSlider + 4) {
-    mStartValue = SliderValue(part - kSlider);
+    mStartValue = GetSliderValue(part - kSlider);
   } else if (part == kSlide) {
     mStartValue = at.crop;
     mWork.status = "Drag the image up or down inside the selected spectrum range.";
@@ -188,7 +188,7 @@ void ImageSampleOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
     mDragged = kBackground;
     if (part == kKeys) {
       mWork.settings.customKey = true;
-      mWork.settings.pitchClassMask ^= uint16_t(1 << std::max(KeyAt(x, y), 0));
+      mWork.settings.pitchClassMask ^= uint16_t(1 << std::max(HitKey(x, y), 0));
       FollowRange();
     } else {
       Press(part);
@@ -205,20 +205,21 @@ void ImageSampleOverlay::Press(Part part) {
       return ShowMenu(part);
     case kFilled:
       settings.mode = settings.mode == 1 ? 0 : 1;
-      mWork.ShowChange(settings.mode == 1
-                           ? "Filled-shape mode — foreground areas become spectrum energy."
-                           : "Edge mode — image outlines become spectrum energy.");
+      mWork.RestartPreview(settings.mode == 1
+                               ? "Filled-shape mode — foreground areas become spectrum energy."
+                               : "Edge mode — image outlines become spectrum energy.");
       break;
     case kImprint:
       settings.imprint = !settings.imprint;
-      mWork.ForgetSound(settings.imprint
-                            ? "Imprint on — full image fitted inside the spectrum range."
-                            : "Imprint off — spectrum range crops the image.");
+      mWork.InvalidateGeneratedAudio(
+          settings.imprint ? "Imprint on — full image fitted inside the spectrum range."
+                           : "Imprint off — spectrum range crops the image.");
       break;
     case kNegative:
       settings.negativeGamma = !settings.negativeGamma;
-      mWork.ShowChange(settings.negativeGamma ? "Negative gamma on — spectrum energy is inverted."
-                                              : "Negative gamma off — spectrum energy is normal.");
+      mWork.RestartPreview(settings.negativeGamma
+                               ? "Negative gamma on — spectrum energy is inverted."
+                               : "Negative gamma off — spectrum energy is normal.");
       break;
     case kCustomKey:
       settings.customKey = !settings.customKey;
@@ -234,7 +235,7 @@ void ImageSampleOverlay::Press(Part part) {
       mWork.TogglePlay();
       break;
     case kImport:
-      mWork.Import();
+      mWork.ImportIntoOscillator();
       break;
     case kCancel:
       return EditorOf(*this).ShowOverlay(this, false);
@@ -254,14 +255,14 @@ void ImageSampleOverlay::OnMouseDrag(float x, float y, float, float, const IMous
     mIsFine = IsFine(mod);
     mStartX = x;
     mStartY = y;
-    mStartValue = !isHandle                 ? SliderValue(mDragged - kSlider)
+    mStartValue = !isHandle                 ? GetSliderValue(mDragged - kSlider)
                   : mDragged == kHighHandle ? at.high
                                             : at.low;
   }
   const float pace = mIsFine ? 3 : 1;
   if (isHandle) {
     const float way = std::max(at.image.Height() * 2.5f, 360.0f) * pace;
-    return DragHandle(std::clamp((mStartY - y) / way + mStartValue, 0.0f, 1.0f));
+    return DragCutoffHandle(std::clamp((mStartY - y) / way + mStartValue, 0.0f, 1.0f));
   }
   const float way = std::max(at.sliders[0].Width() * 5.5f, 440.0f) * pace;
   SetSliderValue(mDragged - kSlider, (x - mStartX) / way + mStartValue);
@@ -337,32 +338,32 @@ void ImageSampleOverlay::OnPopupMenuSelection(IPopupMenu* menu) {
     if (size.columns == settings.columns && size.rows == settings.rows) return;
     settings.columns = size.columns;
     settings.rows = size.rows;
-    mWork.ShowChange("Resolution " + std::to_string(size.columns) + " x " +
-                     std::to_string(size.rows) + " pending — Play or Import to generate.");
+    mWork.RestartPreview("Resolution " + std::to_string(size.columns) + " x " +
+                         std::to_string(size.rows) + " pending — Play or Import to generate.");
   } else {
     const float seconds = kDurations[chosen].seconds;
     if (std::abs(seconds - settings.durationSeconds) < 0.01f) return;
     settings.durationSeconds = seconds;
-    mWork.ForgetSound("Duration: " + iplug::FormatFixed(seconds, 0) +
-                      " s — Play or Import to generate.");
+    mWork.InvalidateGeneratedAudio("Duration: " + iplug::FormatFixed(seconds, 0) +
+                                   " s — Play or Import to generate.");
   }
   Work();
 }
 
 // ---- What the user changes
 
-float ImageSampleOverlay::SliderValue(int slider) const {
+float ImageSampleOverlay::GetSliderValue(int slider) const {
   const auto [setting, least, most] = kSliderRanges[slider];
   return std::clamp((mWork.settings.*setting - least) / (most - least), 0.0f, 1.0f);
 }
 
 void ImageSampleOverlay::SetSliderValue(int slider, float value) {
   value = std::clamp(value, 0.0f, 1.0f);
-  if (!mWork.HasImage() || std::abs(value - SliderValue(slider)) < 0.00001f) return;
+  if (!mWork.HasImage() || std::abs(value - GetSliderValue(slider)) < 0.00001f) return;
   const auto [setting, least, most] = kSliderRanges[slider];
   mWork.settings.*setting = least + (most - least) * value;
   mHasMoved = true;
-  mWork.ShowChange("Processing realtime spectrum without blocking the UI...");
+  mWork.RestartPreview("Processing realtime spectrum without blocking the UI...");
   Work();
 }
 
@@ -374,11 +375,11 @@ void ImageSampleOverlay::ClampZoomAndCrop() {
 
 void ImageSampleOverlay::FollowRange() {
   ClampZoomAndCrop();
-  mWork.ForgetSound(kPending);
+  mWork.InvalidateGeneratedAudio(kPending);
   SetDirty(false);
 }
 
-void ImageSampleOverlay::DragHandle(float position) {
+void ImageSampleOverlay::DragCutoffHandle(float position) {
   ImageSampleSettings& settings = mWork.settings;
   const ImageSampleSettings before = settings;
   const bool isHigh = mDragged == kHighHandle;
@@ -414,8 +415,8 @@ void ImageSampleOverlay::SlideImage(float y) {
   if (std::abs(crop - mWork.settings.cropOffset) < 0.000001f) return;
   mWork.settings.cropOffset = crop;
   const float place = (crop - at.leastCrop) / std::max(at.mostCrop - at.leastCrop, 0.000001f);
-  mWork.ForgetSound("Image crop position: " + iplug::FormatFixed(100 * place, 0) +
-                    "% from top — Play or Import to generate.");
+  mWork.InvalidateGeneratedAudio("Image crop position: " + iplug::FormatFixed(100 * place, 0) +
+                                 "% from top — Play or Import to generate.");
   SetDirty(false);
 }
 

@@ -80,16 +80,16 @@ class ImageSampleOverlay : public Overlay, public HintSource, public IdleListene
 
   ImageSampleLayout Layout() const { return {mRECT, mWork}; }
   Part PartAt(float x, float y) const;
-  int KeyAt(float x, float y) const;  // pitch class, -1 none
+  int HitKey(float x, float y) const;  // pitch class, -1 none
   std::string LowLabel() const;
   std::string HighLabel() const;
 
   void Work();  // from now on, a piece each frame, until all is done
   void Press(Part part);
   void ShowMenu(Part part);
-  float SliderValue(int slider) const;  // 0..1
+  float GetSliderValue(int slider) const;  // 0..1
   void SetSliderValue(int slider, float value);
-  void DragHandle(float position);
+  void DragCutoffHandle(float position);
   void SlideImage(float y);
   void ZoomImageAt(float zoom, float y);
   void ClampZoomAndCrop();
@@ -97,14 +97,14 @@ class ImageSampleOverlay : public Overlay, public HintSource, public IdleListene
 
   void DrawHeader(IGraphics& g, const ImageSampleLayout& at) const;
   void DrawInfoBox(IGraphics& g, const IRECT& r, const std::string& text, Part part) const;
-  void DrawPicture(IGraphics& g, const ImageSampleLayout& at);
+  void DrawSpectrumImage(IGraphics& g, const ImageSampleLayout& at);
   void DrawBusyBar(IGraphics& g, const IRECT& r) const;
-  void DrawRange(IGraphics& g, const ImageSampleLayout& at) const;
-  void DrawHandle(IGraphics& g, const ImageSampleLayout& at, Part part, float y,
-                  const std::string& label) const;
+  void DrawRangeAxis(IGraphics& g, const ImageSampleLayout& at) const;
+  void DrawCutoffHandle(IGraphics& g, const ImageSampleLayout& at, Part part, float y,
+                        const std::string& label) const;
   void DrawZoomBox(IGraphics& g, const ImageSampleLayout& at) const;
   void DrawSwitch(IGraphics& g, const IRECT& r, Part part, const char* label, bool on) const;
-  void DrawKeys(IGraphics& g, const ImageSampleLayout& at) const;
+  void DrawCustomKey(IGraphics& g, const ImageSampleLayout& at) const;
   void DrawWaveform(IGraphics& g, const IRECT& r) const;
   void DrawSlider(IGraphics& g, const IRECT& r, int slider) const;
   void DrawButtons(IGraphics& g, const ImageSampleLayout& at) const;

@@ -214,7 +214,7 @@ void SampleEditorOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, f
     mView.scrollX -= 0.15 * double(notches) * std::pow(mView.zoomX, -1.5);
     mView.Clamp();
   }
-  Rebase(x, y, mod);
+  RebaseDrag(x, y, mod);
   SetDirty(false);
 }
 
@@ -257,7 +257,7 @@ void SampleEditorOverlay::BeginDrag(int part, float x, float y, const IMouseMod&
   }
   if (slots.size() == 3) TakeUpShift();
   mLoopLength = Value(kSlotLoopEnd) - Value(kSlotLoopStart);
-  Rebase(x, y, mod);
+  RebaseDrag(x, y, mod);
 }
 
 // Before the loop moves: what it is shifted by goes into its ends.
@@ -275,7 +275,7 @@ int SampleEditorOverlay::ShiftedSlot() const {
   return Value(kSlotZeroCrossSnap) >= 0.5 ? kSlotLoopStart : kSlotLoopShift;
 }
 
-void SampleEditorOverlay::Rebase(float x, float y, const IMouseMod& mod) {
+void SampleEditorOverlay::RebaseDrag(float x, float y, const IMouseMod& mod) {
   switch (mDragged) {
     case kStart:
       mDragValue = Value(kSlotPhase) / 360;
@@ -307,7 +307,7 @@ void SampleEditorOverlay::OnMouseDrag(float x, float y, float dX, float, const I
   if (mDragged == kNothing || mPinch.active) return;
   SetDirty(false);
   if (mDragged == kScrollBar) return mView.DragThumbX(dX);
-  if ((mod.S || mod.C) != mIsFine) Rebase(x, y, mod);
+  if ((mod.S || mod.C) != mIsFine) RebaseDrag(x, y, mod);
   DragTo(x, y);
 }
 

@@ -84,7 +84,8 @@ class SampleEditorOverlay : public Overlay, public HintSource, public IdleListen
   void BeginDrag(int part, float x, float y, const IMouseMod& mod);
   void TakeUpShift();
   int ShiftedSlot() const;
-  void Rebase(float x, float y, const IMouseMod& mod);  // the drag goes on from what is there now
+  // The drag goes on from what is there now.
+  void RebaseDrag(float x, float y, const IMouseMod& mod);
   void DragTo(float x, float y);
   void MoveLoop(double start);
   double Snapped(double place) const;  // to a zero crossing, while that is switched on

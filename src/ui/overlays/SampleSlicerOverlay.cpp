@@ -102,7 +102,7 @@ void SampleSlicerOverlay::TakeSource() {
 
 // ---- Cutting
 
-void SampleSlicerOverlay::Import() {
+void SampleSlicerOverlay::SliceAndImport() {
   Zarvine& plugin = PluginOf(*this);
   if (IsPlaying()) plugin.StopPreviewPlayback();
   if (!mSource) return Close();
@@ -139,11 +139,11 @@ void SampleSlicerOverlay::TakeSlice() {
   if (!slice) return;
   SetDirty(false);
   mStatus = slice->error;
-  if (mStatus.empty()) return AttachSlice(*slice);
+  if (mStatus.empty()) return AttachSliceToOscillator(*slice);
   if (mIsVideo) mWorker->OpenVideo(mPath, (mStart + mEnd) / 2);  // it was closed for the cut
 }
 
-void SampleSlicerOverlay::AttachSlice(const SliceResult& slice) {
+void SampleSlicerOverlay::AttachSliceToOscillator(const SliceResult& slice) {
   Zarvine& plugin = PluginOf(*this);
   const std::string before = plugin.media[size_t(mOscillator)].Get()->samplePath;
   plugin.RecordCompoundEdit([&] {
@@ -308,7 +308,7 @@ void SampleSlicerOverlay::Press(Part part) {
   const float x = mView.plot.CentreX(), y = mView.plot.CentreY();
   switch (part) {
     case kImport:
-      return Import();
+      return SliceAndImport();
     case kCancel:
       Close();
       return PluginOf(*this).ShowOscillatorVideo(mOscillator);  // as it was before

@@ -66,8 +66,8 @@ class SampleSlicerOverlay : public Overlay, public HintSource, public IdleListen
   void TakeSource();
   void TakeSlice();
   void Press(Part part);
-  void Import();
-  void AttachSlice(const SliceResult& slice);
+  void SliceAndImport();
+  void AttachSliceToOscillator(const SliceResult& slice);
   void TogglePlay();
   bool IsPlaying() const;
   double PlayedPlace() const;  // in the file, 0..1; below 0 while nothing plays

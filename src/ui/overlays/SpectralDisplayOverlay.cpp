@@ -248,7 +248,7 @@ void SpectralDisplayOverlay::Draw(IGraphics& g) {
   const IColor ground{int(std::lround(mSettings.opacity * 255)), 0, 0, 0};
   g.FillRect(ground, mPaneOpen ? picture : mRECT);
   DrawPicture(g, picture);
-  DrawAxis(g, picture);
+  DrawFrequencyAxis(g, picture);
   if (mPointer != Point{}) DrawCrosshair(g, picture);
   if (mPaneOpen) mPane.Draw(g);
   DrawHeader(g);
@@ -264,7 +264,7 @@ void SpectralDisplayOverlay::DrawPicture(IGraphics& g, const IRECT& r) const {
   g.FillWithImage({r.L + seam, r.T, r.R, r.B}, mImage, left, r.T, r.Width(), r.Height());
 }
 
-void SpectralDisplayOverlay::DrawAxis(IGraphics& g, const IRECT& r) const {
+void SpectralDisplayOverlay::DrawFrequencyAxis(IGraphics& g, const IRECT& r) const {
   constexpr struct {
     float hz;
     const char* label;

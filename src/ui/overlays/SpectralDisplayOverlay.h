@@ -58,7 +58,7 @@ class SpectralDisplayOverlay : public Overlay, public HintSource, public IdleLis
   bool TakeColumns();  // false: none came
 
   void DrawPicture(IGraphics& g, const IRECT& r) const;
-  void DrawAxis(IGraphics& g, const IRECT& r) const;
+  void DrawFrequencyAxis(IGraphics& g, const IRECT& r) const;
   void DrawCrosshair(IGraphics& g, const IRECT& r) const;
   void DrawHeader(IGraphics& g) const;
   void DrawButton(IGraphics& g, Button button) const;

@@ -39,7 +39,7 @@ void DrawExpandIcon(IGraphics& g, const IRECT& r, bool inwards, const IColor& co
 
 void VideoSampleOverlay::Draw(IGraphics& g) {
   g.FillRect({252, 10, 12, 24}, mRECT);
-  ShowsAll() ? DrawTiles(g) : DrawMedia(g);
+  ShowsAll() ? DrawVideoSynthGrid(g) : DrawMedia(g);
   DrawHeader(g);
   DrawFooter(g);
   g.DrawRect(
@@ -102,7 +102,7 @@ void VideoSampleOverlay::DrawHeader(IGraphics& g) const {
              action);
 }
 
-void VideoSampleOverlay::DrawTiles(IGraphics& g) {
+void VideoSampleOverlay::DrawVideoSynthGrid(IGraphics& g) {
   const IRECT body = Body();
   // Films of the arrangement get this shape.
   if (body.Height() > 1) {
@@ -124,7 +124,7 @@ void VideoSampleOverlay::DrawTiles(IGraphics& g) {
                    picture.error.empty() ? "Loading video..." : "Video unavailable", place);
       }
     } else {
-      DrawWave(g, place, index);
+      DrawWaveformLane(g, place, index);
     }
     const IRECT name{place.L + 7, place.T + 4, place.R - 4, place.T + 18};
     g.DrawText(Bold(11, {180, 0, 0, 0}, Align::Left), tile.name, name.Move(1, 1));
@@ -134,7 +134,7 @@ void VideoSampleOverlay::DrawTiles(IGraphics& g) {
   }
 }
 
-void VideoSampleOverlay::DrawWave(IGraphics& g, const IRECT& r, int index) {
+void VideoSampleOverlay::DrawWaveformLane(IGraphics& g, const IRECT& r, int index) {
   Zarvine& plugin = PluginOf(*this);
   const bool isTrack = index >= kOscillators;
   const LiveWaveformRing& ring = isTrack ? plugin.waveforms.tracks[size_t(index - kOscillators)]

@@ -133,7 +133,7 @@ TilePictures::Wish VideoSampleOverlay::WishFor(int oscillator) const {
 void VideoSampleOverlay::OnIdleTick() {
   const int pending = PluginOf(*this).requests.pendingVideoOscillator.exchange(-1);
   if (pending >= 0) ShowOscillatorMedia(pending);
-  ShowResult();
+  PollExportResult();
   if (IsRecording() && HasAnotherVideo()) mRecorder->Stop();
   if (IsHidden()) return;
   if (ShowsAll()) {
@@ -260,7 +260,7 @@ auto VideoSampleOverlay::ButtonAt(float x, float y) const -> Button {
 
 // ---- Recording
 
-void VideoSampleOverlay::ToggleRecording() {
+void VideoSampleOverlay::ToggleSampledVideoExport() {
   Zarvine& plugin = PluginOf(*this);
   if (IsEncoding()) return;
   if (IsRecording()) return mRecorder->Stop();
@@ -284,7 +284,7 @@ bool VideoSampleOverlay::HasAnotherVideo() const {
          recorded != SampledVideo::Source{recorded.oscillator, now.path, now.start, now.end};
 }
 
-void VideoSampleOverlay::ShowResult() {
+void VideoSampleOverlay::PollExportResult() {
   const auto result = mRecorder->TakeResult();
   if (!result) return;
   SetDirty(false);
@@ -325,7 +325,7 @@ void VideoSampleOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
     case kAllOscillators:
       return ShowAll();
     case kAction:
-      if (ShowsVideo() || IsRecording()) return ToggleRecording();
+      if (ShowsVideo() || IsRecording()) return ToggleSampledVideoExport();
       if (mMedia.image) editor.OpenImageToSample(mOscillator, mMedia.path, &*mMedia.image);
       return;
     default:

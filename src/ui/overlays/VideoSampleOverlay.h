@@ -72,8 +72,8 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
   void Forget();                 // nothing is shown or written for it any more
   bool ShowsFilmInTheMaking();   // false: there is none
   bool HasAnotherVideo() const;  // the oscillator that is recorded
-  void ToggleRecording();
-  void ShowResult();
+  void ToggleSampledVideoExport();
+  void PollExportResult();
 
   IRECT Body() const;
   IRECT Place(Button button) const;
@@ -84,8 +84,8 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
   void SetSpeed(int tile, float speed, bool fine);
 
   void DrawHeader(IGraphics& g) const;
-  void DrawTiles(IGraphics& g);
-  void DrawWave(IGraphics& g, const IRECT& r, int tile);
+  void DrawVideoSynthGrid(IGraphics& g);
+  void DrawWaveformLane(IGraphics& g, const IRECT& r, int tile);
   void DrawMedia(IGraphics& g);
   void DrawFooter(IGraphics& g) const;
   // False: there is none.
