@@ -34,7 +34,7 @@ void FxArpeggiator::Clear() {
   mAtStart = true;
 }
 
-void FxArpeggiator::TakeNote(const IMidiMsg& message) {
+void FxArpeggiator::ProcessMidiMsg(const IMidiMsg& message) {
   const BlockValues& params = mBlock.params;
   const int type = params.Whole(kSlotArpType);
   const bool first = mPattern.IsEmpty();
@@ -73,7 +73,7 @@ FxArpeggiator::Settings FxArpeggiator::FindSettings(const Offsets& offsets) cons
   return settings;
 }
 
-void FxArpeggiator::Run(int frames, const Offsets& offsets) {
+void FxArpeggiator::ProcessBlock(int frames, const Offsets& offsets) {
   const BlockValues& params = mBlock.params;
   const Settings settings = FindSettings(offsets);
   if (mPattern.IsEmpty()) ReleaseNotes(0);

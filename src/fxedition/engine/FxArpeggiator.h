@@ -16,9 +16,9 @@ class FxArpeggiator {
       : mBlock(block), mQueue(notesOut) {}
 
   void Clear();  // forgets all notes; what sounds isn't told
-  void TakeNote(const iplug::IMidiMsg& message);
+  void ProcessMidiMsg(const iplug::IMidiMsg& message);
   // Plays into the next `frames`. `offsets` is what moves its settings.
-  void Run(int frames, const Offsets& offsets);
+  void ProcessBlock(int frames, const Offsets& offsets);
 
   bool IsIdle() const { return mPattern.IsEmpty() && mSounding.IsEmpty(); }
   iplug::Relaxed<int> currentStep = -1;  // for the window; -1 before the first one

@@ -60,7 +60,7 @@ void FxLfo::Retrigger(bool force, double newPhase, int key) {
       cycle = int(mRandom % 2'000'000);
     }
     phase = mLastValue = 0;
-    mHeld = false;
+    mHoldReached = false;
   } else {
     phase = newPhase;
   }
@@ -86,12 +86,12 @@ void FxLfo::Prepare(double sampleRate, double tempo) {
 }
 
 void FxLfo::Advance(int frames) {
-  if (hold && mHeld) return;
+  if (hold && mHoldReached) return;
   phase += frames * mStep;
   if (phase < 1) return;
   if (hold) {
     phase = kCycleEnd;
-    mHeld = true;
+    mHoldReached = true;
     return;
   }
   const double cycles = std::floor(phase);

@@ -50,7 +50,7 @@ struct FxLfo : FxLfoSettings {
   double Offset(int field, double value) const;
 
   double mStep = 0;  // cycles a frame
-  bool mHeld = false;
+  bool mHoldReached = false;
   double mLastValue = 0;  // of the wave
   uint32_t mRandom = 1;
 };

@@ -69,8 +69,8 @@ class Voice : public iplug::SynthVoice {
   void Blend(const Span& span, Sound& sound);
   void Crush(const Span& span, Sound& sound);
   void Filter(const Span& span, Sound& sound);
-  void Drive(const Span& span, Sound& sound);
-  void Vocode(const Span& span, Sound& sound);
+  void ApplyDrive(const Span& span, Sound& sound);
+  void ProcessVocoder(const Span& span, Sound& sound);
   void Send(const Span& span, const Sound& sound);
 
   BlockState& mBlock;

@@ -52,7 +52,7 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
   Blend(span, sound);
   if (mBlock.params.IsOn(kSlotFxOn)) Crush(span, sound);
   Filter(span, sound);
-  if (mBlock.params.IsOn(kSlotFxOn)) Drive(span, sound);
+  if (mBlock.params.IsOn(kSlotFxOn)) ApplyDrive(span, sound);
 
   const double pan = std::clamp(span.offsets[kSlotPan], -1.0, 1.0);
   const double sides[2] = {1 + std::min(pan, 0.0), 1 - std::max(pan, 0.0)};
@@ -70,7 +70,7 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
     for (int i = 0; i < span.frames; ++i) side[i] *= gain[size_t(i)] * sides[c];
   }
   Send(span, sound);
-  Vocode(span, sound);
+  ProcessVocoder(span, sound);
   zarvine::Add(outputs[0] + start, sound.left.data(), span.frames);
   zarvine::Add(outputs[1] + start, sound.right.data(), span.frames);
 }
@@ -348,7 +348,7 @@ void Voice::Filter(const Span& span, Sound& sound) {
   }
 }
 
-void Voice::Drive(const Span& span, Sound& sound) {
+void Voice::ApplyDrive(const Span& span, Sound& sound) {
   const BlockValues& params = mBlock.params;
   const Offsets& offsets = span.offsets;
   const auto follow = [&](double& knob, int slot, double least) {
@@ -382,7 +382,7 @@ void Voice::Send(const Span& span, const Sound& sound) {
   }
 }
 
-void Voice::Vocode(const Span& span, Sound& sound) {
+void Voice::ProcessVocoder(const Span& span, Sound& sound) {
   const BlockValues& params = mBlock.params;
   const Lane<const double>& side = mBlock.connections.side;
   if (!params.IsOn(kSlotVocoder) || !side) return;

@@ -200,7 +200,7 @@ void ZarvineFXDSP::ProcessMidiMsg(const IMidiMsg& message) {
     return QueueMidiMessage(all);
   }
   const bool isNote = message.IsNoteOn() || message.IsNoteOff();
-  if (IsArpOn() && isNote) return arpeggiator.TakeNote(message);
+  if (IsArpOn() && isNote) return arpeggiator.ProcessMidiMsg(message);
   if (message.IsNoteOn() && !IsLegato()) {
     mChordGlide.NoteOn(key, mNoteClock + message.offset, sampleRate, params.IsOn(kSlotSmartGlide));
   } else if (message.IsNoteOff()) {
@@ -235,7 +235,7 @@ void ZarvineFXDSP::BeginPiece(const SongTime& now, int frames, unsigned lfosUsed
   mFrames = frames;
   customWave.RefreshAudioTable();
   for (CustomShape& shape : lfoShapes) shape.RefreshAudioTable();
-  if (links.changed) FindRoutes();
+  if (links.changed) RebuildModulationRoutes();
   bend += 0.8 * (performance[kPitchBend] - bend);
   mWheel.MoveTo(performance[kModWheel], 1e-4, kWheelSeconds * sampleRate);
   Piece lane;
@@ -244,7 +244,7 @@ void ZarvineFXDSP::BeginPiece(const SongTime& now, int frames, unsigned lfosUsed
   ProcessLfos(lfosUsed);
 }
 
-void ZarvineFXDSP::FindRoutes() {
+void ZarvineFXDSP::RebuildModulationRoutes() {
   links.changed = false;
   const auto find = [](auto& lists, const auto& depths) {
     for (size_t source = 0; source < std::size(lists); ++source) {
@@ -298,7 +298,7 @@ void ZarvineFXDSP::ProcessBlock(double** outputs) {
     Offsets offsets;
     offsets.AddShared(*this, 0, 1);
     for (int l = 0; l < kLfos; ++l) offsets.Add(lfoOutput[l], routes.lfos[l], links.lfoLinks[l]);
-    arpeggiator.Run(mFrames, offsets);
+    arpeggiator.ProcessBlock(mFrames, offsets);
   }
   mLevels.Process(params[kSlotVolume], params[kSlotSustain], mVolume.data(), mSustain.data(),
                   mFrames);

@@ -52,7 +52,7 @@ class ZarvineFXDSP : public zarvine::MidiVoiceHost, public BlockState {
   void SwitchArpeggiator();
   void UpdatePolyMode();
   void TakeSources(const iplug::IMidiMsg& message);
-  void FindRoutes();
+  void RebuildModulationRoutes();
   void ProcessLfos(unsigned lfosUsed);
   void AnalyseSideInput();
   void StartChordGlides();

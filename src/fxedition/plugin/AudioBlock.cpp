@@ -52,7 +52,7 @@ void AudioBlock::Render(const Channels& channels, int frames) {
     RunPedals(count);
     ApplyVolume(count);
     for (int c = 0; c < 2; ++c) {
-      if (channels.out[c]) std::copy_n(mMaster[c].data(), count, channels.out[c] + at);
+      if (channels.out[c]) std::copy_n(mMasterBus[c].data(), count, channels.out[c] + at);
     }
     mTime.beat += count * mTime.tempo / 60 / mSampleRate;
   }
@@ -102,7 +102,7 @@ void AudioBlock::SendMidi(int frames) {
 // A single channel is heard on both sides.
 void AudioBlock::ReadInput(const Channels& channels, int at, int frames) {
   for (int c = 0; c < 2; ++c) {
-    double* const master = mMaster[c].data();
+    double* const master = mMasterBus[c].data();
     if (const double* in = channels.in[c]) {
       std::copy_n(in + at, frames, master);
       zarvine::RemoveNonFinite(master, frames);
@@ -147,7 +147,7 @@ void AudioBlock::AddBlocks(int frames) {
   for (int b = 0; b < kBlocks; ++b) {
     ZarvineFXDSP& engine = *mPlugin.engines[size_t(b)];
     PlayedBlock& played = mBlocks[size_t(b)];
-    ZarvineFX::StereoLevel& level = levels[size_t(b)];
+    ZarvineFX::StereoLevel& level = blockMeters[size_t(b)];
     const bool on = isOn(b, kSlotOscOn) && !(mFadingOut >> b & 1);
     const double heard = on && (!anySolo || isOn(b, kSlotSolo));
     if (!engine.IsActive()) {
@@ -167,7 +167,7 @@ void AudioBlock::AddBlocks(int frames) {
     played.heard.Follow(heard, kGainFollow, kGainSettled, gain.data(), frames);
     for (int c = 0; c < 2; ++c) {
       zarvine::Scale(outputs[c], gain.data(), frames);
-      zarvine::Add(mMaster[c].data(), outputs[c], frames);
+      zarvine::Add(mMasterBus[c].data(), outputs[c], frames);
       iplug::Relaxed<float>& shown = c ? level.right : level.left;
       shown = std::max(float(zarvine::PeakOf(outputs[c], frames, 0)), float(shown * decay));
     }
@@ -176,7 +176,7 @@ void AudioBlock::AddBlocks(int frames) {
 
 // They rest once nothing has entered them for as long as they can ring.
 void AudioBlock::RunPedals(int frames) {
-  double* const sides[2] = {mMaster[0].data(), mMaster[1].data()};
+  double* const sides[2] = {mMasterBus[0].data(), mMasterBus[1].data()};
   const double peak = zarvine::PeakOf(sides[0], frames, 0) + zarvine::PeakOf(sides[1], frames, 0);
   const bool silent = peak < kSilence && !mBlocksSound;
   if (pedals.IsResting()) {
@@ -192,12 +192,13 @@ void AudioBlock::RunPedals(int frames) {
   if (mTail.IsOver()) return pedals.Rest();
 
   for (int at = 0; at < frames;) {
-    const int count = mControls.Apply(mLinks, mSources, at, frames - at, mSampleRate, pedals);
+    const int count =
+        mControls.ApplyPedalModulation(mLinks, mSources, at, frames - at, mSampleRate, pedals);
     pedals.Process(sides[0] + at, sides[1] + at, count, mTime);
     at += count;
   }
   if (mTail.Gain() == 1) return;
-  for (Piece& side : mMaster) {
+  for (Piece& side : mMasterBus) {
     for (int i = 0; i < frames; ++i) side[size_t(i)] *= mTail.Gain();
   }
 }
@@ -205,7 +206,7 @@ void AudioBlock::RunPedals(int frames) {
 void AudioBlock::ApplyVolume(int frames) {
   mVolume.Follow(mPlugin.ParamValue(kParamMasterVolume), kGainFollow, kGainSettled,
                  mVolumeLane.data(), frames);
-  for (Piece& side : mMaster) {
+  for (Piece& side : mMasterBus) {
     zarvine::Scale(side.data(), mVolumeLane.data(), frames);
     zarvine::LimitOutput(side.data(), frames);
   }

@@ -30,7 +30,7 @@ class AudioBlock {
   void FadeOutNotes() { mFadingOut = (1 << kBlocks) - 1; }  // any thread
 
   PedalRack pedals;  // its order and ForgetSound are for any thread
-  std::array<ZarvineFX::StereoLevel, kBlocks> levels;
+  std::array<ZarvineFX::StereoLevel, kBlocks> blockMeters;
 
  private:
   void FollowSong();
@@ -51,7 +51,7 @@ class AudioBlock {
   double mSampleRate = 44100;
   SongTime mTime;
   zarvine::MidiEventQueue mMidi;
-  Piece mMaster[2] = {};
+  Piece mMasterBus[2] = {};
   std::array<PlayedBlock, kBlocks> mBlocks;
   bool mBlocksSound = false;
   std::atomic<unsigned> mFadingOut{0};  // blocks that are to fall silent, a bit each

@@ -69,8 +69,8 @@ bool PedalControls::IsGliding(const Sources& sources) const {
   });
 }
 
-int PedalControls::Apply(const GlobalLinks& links, const Sources& sources, int frame, int frames,
-                         double sampleRate, PedalRack& pedals) {
+int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources& sources, int frame,
+                                        int frames, double sampleRate, PedalRack& pedals) {
   frames = std::min(frames, kStillFrames);
   for (const double* lane : sources.macroLanes) {
     mSourcesMove |= lane[frame] != lane[frame + frames - 1];

@@ -29,8 +29,8 @@ class PedalControls {
   };
   // Gives the pedals their settings, as the sources stand at `frame` of the piece. Returns for how
   // many frames they hold, at most `frames`: not for long while some are on their way.
-  int Apply(const GlobalLinks& links, const Sources& sources, int frame, int frames,
-            double sampleRate, PedalRack& pedals);
+  int ApplyPedalModulation(const GlobalLinks& links, const Sources& sources, int frame, int frames,
+                           double sampleRate, PedalRack& pedals);
 
   // The last value given, by the parameter's number.
   double Value(int param) const { return mControls[size_t(param - kParamFirstPedal)].value; }

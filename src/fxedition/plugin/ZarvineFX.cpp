@@ -41,9 +41,9 @@ ZarvineFX::ZarvineFX(const iplug::InstanceInfo& instance) : PluginBase(instance,
   ArrangePedals(InitialStages());
 
   presetLibrary = std::make_unique<FxPresetLibrary>(*this);
-  windowSettings = ReadWindowSettings();
+  windowSettings = ReadSettingsFile();
   std::error_code error;
-  if (!std::filesystem::exists(GetFxSettingsPath(), error)) WriteWindowSettings(windowSettings);
+  if (!std::filesystem::exists(GetFxSettingsPath(), error)) WriteSettingsFile(windowSettings);
   InstallEditor();
 }
 
@@ -105,7 +105,7 @@ void ZarvineFX::ProcessBlock(double** inputs, double** outputs, int frames) {
 }
 
 const ZarvineFX::StereoLevel& ZarvineFX::BlockLevel(int block) const {
-  return mAudio->levels[size_t(block)];
+  return mAudio->blockMeters[size_t(block)];
 }
 
 // ---- Pedals

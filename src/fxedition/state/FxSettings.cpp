@@ -52,7 +52,7 @@ std::string GetFxSettingsPath() {
   return data.empty() ? "" : data + "/settings.ini";
 }
 
-WindowSettings ReadWindowSettings() {
+WindowSettings ReadSettingsFile() {
   WindowSettings settings;
   std::string file;
   if (!iplug::ReadWholeFile(GetFxSettingsPath(), file)) return settings;
@@ -87,7 +87,7 @@ NewsSettings ReadNewsSettings() {
   return settings;
 }
 
-void WriteWindowSettings(const WindowSettings& settings) {
+void WriteSettingsFile(const WindowSettings& settings) {
   const std::string path = GetFxSettingsPath();
   if (path.empty()) return;
   std::string before;

@@ -14,9 +14,9 @@ std::string GetFxSettingsPath();
 
 // settings.ini. Values that are missing or out of range keep their defaults. A line that can't be
 // read ends it.
-WindowSettings ReadWindowSettings();
+WindowSettings ReadSettingsFile();
 // Other sections of the file stay as they are. What can't be written isn't.
-void WriteWindowSettings(const WindowSettings& settings);
+void WriteSettingsFile(const WindowSettings& settings);
 
 // The maker's places, as the user's file tells them; a new one has none.
 struct NewsSettings {

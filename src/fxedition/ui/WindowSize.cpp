@@ -21,7 +21,7 @@ void Editor::KeepSize() {
   plugin.windowSettings = {.width = float(graphics.Width()),
                            .height = float(graphics.Height()) - kTopBarHeight,
                            .scale = graphics.DrawScale()};
-  WriteWindowSettings(plugin.windowSettings);
+  WriteSettingsFile(plugin.windowSettings);
 }
 
 }  // namespace fxedition

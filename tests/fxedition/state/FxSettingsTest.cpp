@@ -9,14 +9,14 @@ namespace {
 
 TEST(FxSettings, KeepTheWindowAndWhatOthersWrote) {
   const UserFolder user;
-  WriteWindowSettings({800, 600.5, 0.75});
+  WriteSettingsFile({800, 600.5, 0.75});
   EXPECT_EQ(ReadFile(GetFxSettingsPath()), "[Window]\nwidth=800\nheight=600.5\nscale=0.75\n");
   const std::string news = "[News]\nnewsServerHost=localhost\n";
   WriteFile(GetFxSettingsPath(), "[Window]\r\nwidth=900\r\n" + news);
-  WindowSettings settings = ReadWindowSettings();
+  WindowSettings settings = ReadSettingsFile();
   EXPECT_EQ(settings.width, 900);
   EXPECT_EQ(settings.scale, 0.5f);  // missing
-  WriteWindowSettings(settings);
+  WriteSettingsFile(settings);
   EXPECT_EQ(ReadFile(GetFxSettingsPath()), "[Window]\nwidth=900\nheight=1024\nscale=0.5\n" + news);
 }
 
@@ -31,7 +31,7 @@ TEST(FxSettings, AreReadAsFarAsTheyMakeSense) {
                 {" width=800\nscale=1\n", {1740, 1024, 1}}};
   for (const auto& [file, expected] : kFiles) {
     WriteFile(GetFxSettingsPath(), file);
-    const WindowSettings settings = ReadWindowSettings();
+    const WindowSettings settings = ReadSettingsFile();
     EXPECT_EQ(settings.width, expected.width) << file;
     EXPECT_EQ(settings.height, expected.height) << file;
     EXPECT_EQ(settings.scale, expected.scale) << file;

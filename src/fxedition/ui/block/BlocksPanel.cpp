@@ -36,7 +36,7 @@ void BlocksPanel::Layout() {
 
 void BlocksPanel::Idle() {
   if (strip->IsHidden()) return;
-  strip->Step();
+  strip->StepScrollAnimation();
   for (BlockView* view : mShownViews.Among(views, mEditor.graphics)) view->OnIdleTick();
 }
 

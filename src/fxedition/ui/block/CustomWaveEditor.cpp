@@ -64,7 +64,7 @@ void CustomWaveEditor::Apply(ShapePoints points) {
   SetDirty(false);
 }
 
-double CustomWaveEditor::WithNoise(double value) {
+double CustomWaveEditor::ApplyNoise(double value) {
   if (!mNoise) return value;
   return std::clamp(value + (2 * RandomUnit(mRandom) - 1) * mAmount, -1.0, 1.0);
 }
@@ -168,7 +168,7 @@ void CustomWaveEditor::PressPlot(const Grip& grip, float x, float y, const IMous
     if (mTool == kPencil) DrawFreely(mTo);
   } else {
     if (grip.kind == Grip::kNone) {
-      mTo.y = WithNoise(mTo.y);
+      mTo.y = ApplyNoise(mTo.y);
       mHeld = {Grip::kPoint, AddPoint(points, mTo.x, mTo.y)};
       Apply(points);
     }
@@ -215,7 +215,7 @@ void CustomWaveEditor::DrawFreely(const ShapePoint& to) {
   ShapePoints points = Points();
   for (int i = std::min(steps, 1); i <= steps; ++i) {
     const double part = steps > 0 ? double(i) / steps : 1;
-    DrawPoint(points, mFrom.x + way * part, WithNoise(mFrom.y + (to.y - mFrom.y) * part));
+    DrawPoint(points, mFrom.x + way * part, ApplyNoise(mFrom.y + (to.y - mFrom.y) * part));
   }
   mFrom = to;
   Apply(std::move(points));
@@ -224,7 +224,7 @@ void CustomWaveEditor::DrawFreely(const ShapePoint& to) {
 void CustomWaveEditor::OnMouseUp(float, float, const IMouseMod&) {
   if (mDrag == kLine) {
     ShapePoints points = Points();
-    mTo.y = WithNoise(mTo.y);
+    mTo.y = ApplyNoise(mTo.y);
     DrawShapeLine(points, mFrom, mTo, kStraight);
     Apply(std::move(points));
   }

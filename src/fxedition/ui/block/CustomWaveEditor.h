@@ -55,7 +55,7 @@ class CustomWaveEditor : public IControl, public HintSource {
 
   void PressPlot(const Grip& grip, float x, float y, const IMouseMod& mod);
   ShapePoint At(float x, float y) const;
-  double WithNoise(double value);
+  double ApplyNoise(double value);
   void DrawFreely(const ShapePoint& to);
   void Apply(ShapePoints points);  // they sound from now on
   void EndDrag();

@@ -34,7 +34,7 @@ void PluginScrollControl::OnResize() {
   mY.SetMost(std::max(0.0f, kBottom - kTop - mRECT.Height()));
 }
 
-void PluginScrollControl::Step() {
+void PluginScrollControl::StepScrollAnimation() {
   if (!mX.IsMoving() && !mY.IsMoving()) return;
   const float x = mX.Whole(), y = mY.Whole();
   mX.Step();

@@ -19,8 +19,8 @@ class PluginScrollControl : public IControl {
 
   // `place` is the control's own rectangle, while nothing is scrolled.
   void AddChild(IControl* control, int block, int page);
-  void UpdateChildLayout();  // after a change of what is shown
-  void Step();               // of a glide, with every tick
+  void UpdateChildLayout();    // after a change of what is shown
+  void StepScrollAnimation();  // of a glide, with every tick
 
   void Draw(IGraphics&) override {}
   void OnResize() override;

@@ -116,7 +116,7 @@ void FXOverlay::LayoutPedals() {
   const bool snaps = std::exchange(mSnaps, false);
   for (Card& card : mCards) {
     if (snaps || card.inTray || card.at.IsAbsent()) card.at = card.target;
-    PlaceCard(card);
+    PlacePedalControls(card);
   }
   Animate();
 }
@@ -133,7 +133,7 @@ void FXOverlay::LayOutTray() {
   tray.most = std::max(0.0f, left - mTrayArea.R);
 }
 
-void FXOverlay::PlaceCard(const Card& card) {
+void FXOverlay::PlacePedalControls(const Card& card) {
   const IRECT area = mCardArea;
   const PedalCard place{card.at.Move(-scroll.x.Whole(), -scroll.y.Whole()), kFirstRow, kRow};
   const bool shown = !IsHidden() && !card.inTray;  // the tray is drawn by the layer above
@@ -155,20 +155,20 @@ void FXOverlay::Animate() {
   if (mAnimationFunc) return;
   StartAnimation(
       [this](IControl*) {
-        if (!Step()) OnEndAnimation();
+        if (!AnimateStep()) OnEndAnimation();
         Redraw();
       },
       kGlideMs);
 }
 
-bool FXOverlay::Step() {
+bool FXOverlay::AnimateStep() {
   if (mDragging) FindDrop();  // the board may move under a pointer that rests
   bool moving = scroll.Step();
   tray.Step();
   moving |= tray.IsMoving();
   for (Card& card : mCards) {
     moving |= GlideCard(card.at, card.target);
-    PlaceCard(card);
+    PlacePedalControls(card);
   }
   return moving;
 }
@@ -191,7 +191,7 @@ void FXOverlay::PressPedal(int pedal, float x, float y) {
   mPressY = y;
 }
 
-void FXOverlay::DragPedal(float x, float y) {
+void FXOverlay::UpdateDrag(float x, float y) {
   if (mPressed < 0) return;
   if (!mDragging) {
     if (std::hypot(x - mPressX, y - mPressY) < kDragStart) return;
@@ -224,7 +224,7 @@ void FXOverlay::CancelDrag() {
 }
 
 void FXOverlay::DropPedal(float x, float y) {
-  DragPedal(x, y);
+  UpdateDrag(x, y);
   if (!mDragging) return CancelDrag();
   FxChainStages stages = mColumns.With(mPressed, mDrop);
   CancelDrag();

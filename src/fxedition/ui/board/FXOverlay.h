@@ -43,7 +43,7 @@ class FXOverlay : public IControl {
 
   // ---- For the hand that holds a pedal; `x` and `y` in the window
   void PressPedal(int pedal, float x, float y);
-  void DragPedal(float x, float y);
+  void UpdateDrag(float x, float y);
   void DropPedal(float x, float y);
   void CancelDrag();
   void RemovePedal(int pedal);  // to the tray
@@ -64,8 +64,8 @@ class FXOverlay : public IControl {
   Card* FindCard(int pedal);
   void FindAreas();
   void LayOutTray();
-  void PlaceCard(const Card& card);  // with all that belongs to it
-  bool Step();                       // one frame; false: all is still
+  void PlacePedalControls(const Card& card);  // with all that belongs to it
+  bool AnimateStep();                         // one frame; false: all is still
   void Redraw();
   void Arrange(FxChainStages stages);
   void FindDrop();

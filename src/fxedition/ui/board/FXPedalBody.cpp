@@ -46,7 +46,7 @@ void FXPedalBody::OnMouseDown(float x, float y, const IMouseMod&) {
 }
 
 void FXPedalBody::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
-  mBoard.DragPedal(x, y);
+  mBoard.UpdateDrag(x, y);
 }
 void FXPedalBody::OnMouseUp(float x, float y, const IMouseMod&) { mBoard.DropPedal(x, y); }
 
@@ -69,7 +69,7 @@ void FXPedalBody::OnMouseOut() {
   SetDirty(false);
 }
 
-void FXPedalBody::DrawCard(IGraphics& g, const IRECT& r) const {
+void FXPedalBody::DrawBody(IGraphics& g, const IRECT& r) const {
   const IColor& colour = GetFxPedalStyle(mPedal).colour;
   PedalCard{r}.Draw(g, mName, colour, PedalCard::Ground(colour),
                     mBoard.IsDragged(mPedal) ? 0.4f : 1);
@@ -77,7 +77,7 @@ void FXPedalBody::DrawCard(IGraphics& g, const IRECT& r) const {
 
 void FXPedalBody::Draw(IGraphics& g) {
   g.PathClipRegion(mBoard.CardArea());
-  DrawCard(g, mRECT);
+  DrawBody(g, mRECT);
   const PedalCard card{mRECT};
   card.DrawRemoveButton(g, mHovered == Part::kRemove);
   if (IsReverb()) card.DrawPageSwitch(g, IsAdvanced(), mHovered == Part::kPage);

@@ -17,7 +17,7 @@ class FXPedalBody : public IControl, public HintSource {
   FXPedalBody(FXOverlay& board, int pedal, const std::string& name);  // zarvine::PedalType
 
   int KnobCell(int knob) const { return FindKnobCell(mPedal, knob, IsAdvanced()); }
-  void DrawCard(IGraphics& g, const IRECT& r) const;  // without its buttons
+  void DrawBody(IGraphics& g, const IRECT& r) const;  // without its buttons
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;

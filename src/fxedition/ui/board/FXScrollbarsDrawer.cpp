@@ -87,7 +87,7 @@ void FXScrollbarsDrawer::OnMouseDown(float x, float y, const IMouseMod&) {
 }
 
 void FXScrollbarsDrawer::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
-  if (mHeld == kNoBar) return mBoard.DragPedal(x, y);
+  if (mHeld == kNoBar) return mBoard.UpdateDrag(x, y);
   const IRECT track = Track(mHeld);
   const bool vertical = mHeld == kVertical;
   GlidingOffset& scroll = ScrollOf(mHeld);
@@ -143,7 +143,7 @@ void FXScrollbarsDrawer::Draw(IGraphics& g) {
   drawThumb(kHorizontal);
   g.PathClipRegion({tray.L, mRECT.T, tray.R, mRECT.B});
   for (const FXOverlay::Card& card : mBoard.Cards()) {
-    if (card.inTray) card.body->DrawCard(g, Strip(card));
+    if (card.inTray) card.body->DrawBody(g, Strip(card));
   }
   drawThumb(kTray);
   g.PathClipRegion();

@@ -20,7 +20,7 @@ void LinkGesture::Press(const IControl& handle, int source, const IRECT& grip, f
   mPressX = x;
   mPressY = y;
   mWasPicked = links.mode.source == source;
-  links.End();
+  links.EndLinkDrag();
   links.mode.source = source;
   links.mode.linkAnchor = {grip.CentreX(), grip.CentreY()};
   links.mode.pointer = {x, y};
@@ -37,12 +37,12 @@ void LinkGesture::Release(float x, float y) {
   if (!IsActive()) return;
   Links& links = *EditorOf(*std::exchange(mHandle, nullptr)).links;
   const bool dragged = links.mode.isDragged;
-  if (dragged) links.DropAt(x, y);
-  if (dragged || mWasPicked) links.End();
+  if (dragged) links.DropLinkAt(x, y);
+  if (dragged || mWasPicked) links.EndLinkDrag();
 }
 
 void LinkGesture::Cancel() {
-  if (IsActive()) EditorOf(*std::exchange(mHandle, nullptr)).links->End();
+  if (IsActive()) EditorOf(*std::exchange(mHandle, nullptr)).links->EndLinkDrag();
 }
 
 }  // namespace fxedition

@@ -24,8 +24,8 @@ void Links::Layout() {
 }
 
 void Links::OnStateLoaded() {
-  End();
-  for (ModulatableKnob* knob : knobs) knob->UpdateLinks();
+  EndLinkDrag();
+  for (ModulatableKnob* knob : knobs) knob->UpdateLinkMask();
 }
 
 // ---- Sources on their way
@@ -54,7 +54,7 @@ void Links::PointAt(float x, float y) {
   if (std::exchange(mode.hoveredTarget, param) != param) mEditor.RedrawAll();
 }
 
-void Links::DropAt(float x, float y) {
+void Links::DropLinkAt(float x, float y) {
   if (const ModulatableKnob* target = TargetAt(x, y)) Toggle(target->GetParamIdx());
 }
 
@@ -62,7 +62,7 @@ void Links::Toggle(int param) {
   if (ToggleLink(mEditor.plugin, mode.source, param)) Changed(param);
 }
 
-void Links::End() {
+void Links::EndLinkDrag() {
   mode = {};
   mEditor.RedrawAll();
 }
@@ -83,7 +83,7 @@ void Links::SetDepth(int source, int param, double depth) {
 void Links::Changed(int param) {
   mUnsaved = true;
   for (ModulatableKnob* knob : knobs) {
-    if (knob->GetParamIdx() == param) knob->UpdateLinks();
+    if (knob->GetParamIdx() == param) knob->UpdateLinkMask();
   }
   mLines->SetDirty(false);
   mDials->SetDirty(false);
@@ -105,7 +105,7 @@ Links::Sources Links::FindMovedSources() {
 
 void Links::Idle() {
   if (std::exchange(mUnsaved, false)) mEditor.plugin.Instance().host->StateChanged();
-  mDials->Step();
+  mDials->UpdateOnIdle();
   const Sources moved = FindMovedSources();
   if (moved.none()) return;
   for (ModulatableKnob* knob : mShownKnobs.Among(knobs, mEditor.graphics)) {

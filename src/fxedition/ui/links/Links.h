@@ -32,9 +32,9 @@ class Links : public Section {
   LinkModeState mode;
   ModulatableKnob* TargetAt(float x, float y) const;  // null none
   void PointAt(float x, float y);                     // its line ends there
-  void DropAt(float x, float y);  // makes its link to the knob there, or removes it
+  void DropLinkAt(float x, float y);  // makes its link to the knob there, or removes it
   void Toggle(int param);
-  void End();
+  void EndLinkDrag();
   // Lines lead from the source's handle to all that it moves, while none is on its way. -1: none.
   void Highlight(int source);
 

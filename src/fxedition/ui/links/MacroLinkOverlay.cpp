@@ -24,8 +24,8 @@ bool MacroLinkOverlay::IsHit(float x, float y) const {
 
 void MacroLinkOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
   Links& links = *EditorOf(*this).links;
-  links.DropAt(x, y);
-  links.End();
+  links.DropLinkAt(x, y);
+  links.EndLinkDrag();
 }
 
 void MacroLinkOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
@@ -87,7 +87,7 @@ void MacroLinkOverlay::Draw(IGraphics& g) {
                        mode.pointer.x, mode.pointer.y, mode.IsDragging());
   }
   const Editor& editor = EditorOf(*this);
-  if (!editor.IsBoardShown() && !editor.blocks->IsDrawing()) DrawSends(g);
+  if (!editor.IsBoardShown() && !editor.blocks->IsDrawing()) DrawSendConnections(g);
 }
 
 void MacroLinkOverlay::DrawTargets(IGraphics& g, int source) const {
@@ -115,7 +115,7 @@ void MacroLinkOverlay::DrawTargets(IGraphics& g, int source) const {
   }
 }
 
-void MacroLinkOverlay::DrawSends(IGraphics& g) const {
+void MacroLinkOverlay::DrawSendConnections(IGraphics& g) const {
   const ZarvineFX& effects = PluginOf(*this);
   constexpr IColor kWhite{255, 255, 255, 255};
   g.PathClipRegion(EditorOf(*this).Content());

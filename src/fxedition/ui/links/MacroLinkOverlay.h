@@ -23,7 +23,7 @@ class MacroLinkOverlay : public IControl {
   using Point = LinkModeState::Point;
 
   void DrawTargets(IGraphics& g, int source) const;
-  void DrawSends(IGraphics& g) const;
+  void DrawSendConnections(IGraphics& g) const;
 
   Point CentreOf(int tag) const;  // not set: it isn't seen
   Point LfoTab(int block, int lfo) const;

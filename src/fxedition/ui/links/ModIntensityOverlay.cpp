@@ -24,7 +24,7 @@ ModMultiplierKnob* ModIntensityOverlay::OpenListAt(float x, float y) const {
 
 IControl* ModIntensityOverlay::TakerAt(float x, float y) { return OpenListAt(x, y); }
 
-void ModIntensityOverlay::Step() {
+void ModIntensityOverlay::UpdateOnIdle() {
   bool changed = false;
   for (ModMultiplierKnob* companion : Companions()) changed |= companion->Step();
   if (changed) SetDirty(false);

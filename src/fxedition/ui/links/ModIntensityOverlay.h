@@ -14,7 +14,7 @@ class ModMultiplierKnob;
 class ModIntensityOverlay : public IControl {
  public:
   ModIntensityOverlay();
-  void Step();  // with every tick
+  void UpdateOnIdle();
   bool IsHit(float x, float y) const override { return OpenListAt(x, y) != nullptr; }
   IControl* TakerAt(float x, float y) override;
   void Draw(IGraphics& g) override;

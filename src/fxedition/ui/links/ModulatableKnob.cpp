@@ -30,10 +30,10 @@ ModulatableKnob::ModulatableKnob(const IRECT& r, int param, const std::string& l
 
 void ModulatableKnob::OnAttached() {
   LinksOf(*this).knobs.push_back(this);
-  UpdateLinks();
+  UpdateLinkMask();
 }
 
-void ModulatableKnob::UpdateLinks() {
+void ModulatableKnob::UpdateLinkMask() {
   mLinked.reset();
   for (const ModLinkEntry& link : GetLinks(PluginOf(*this), GetParamIdx())) {
     mLinked.set(size_t(link.source));

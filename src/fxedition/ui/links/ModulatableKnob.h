@@ -15,7 +15,7 @@ class ModulatableKnob : public EditorKnob {
   ModulatableKnob(const IRECT& r, int param, const std::string& label = "",
                   const IVStyle& style = {}, Layout layout = kPlain, bool centred = false);
 
-  void UpdateLinks();  // after a change of links to its parameter
+  void UpdateLinkMask();  // after a change of links to its parameter
   const Links::Sources& LinkedSources() const { return mLinked; }
   IRECT Dial() const { return mWidgetRECT; }
 

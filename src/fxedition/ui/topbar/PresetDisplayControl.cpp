@@ -75,26 +75,26 @@ void PresetDisplayControl::OnTextEntryCompletion(const std::string& text) {
 bool PresetDisplayControl::IsDirty() {
   if (mMenuAt && iplug::Now() >= mMenuAt) {
     mMenuAt = 0;
-    OpenMenu();
+    ShowPresetMenu();
   }
   return IControl::IsDirty() || mShowsPedals != HasPedals();
 }
 
-void PresetDisplayControl::OpenMenu() {
+void PresetDisplayControl::ShowPresetMenu() {
   mPaths.clear();
   mMenu.Clear();
   mMenu.AddItem("Presets Folder", kOpenFolder);
   mMenu.AddSeparator();
-  AddEntries(mMenu, PluginOf(*this).presetLibrary->Entries());
+  BuildFolderMenu(mMenu, PluginOf(*this).presetLibrary->Entries());
   EditorOf(*this).ShowMenu(*this, mMenu, mRECT);
 }
 
-void PresetDisplayControl::AddEntries(IPopupMenu& menu,
-                                      const std::vector<iplug::PresetEntry>& entries) {
+void PresetDisplayControl::BuildFolderMenu(IPopupMenu& menu,
+                                           const std::vector<iplug::PresetEntry>& entries) {
   for (const iplug::PresetEntry& entry : entries) {
     if (entry.isFolder) {
       auto subMenu = std::make_unique<IPopupMenu>();
-      AddEntries(*subMenu, entry.children);
+      BuildFolderMenu(*subMenu, entry.children);
       menu.AddSubMenu(entry.name, std::move(subMenu));
     } else {
       const bool isCurrent = entry.path == PluginOf(*this).presetLibrary->CurrentPresetPath();

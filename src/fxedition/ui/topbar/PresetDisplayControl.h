@@ -31,8 +31,8 @@ class PresetDisplayControl : public IControl {
   Part PartAt(float x, float y) const;
   IRECT Lamp() const;
   bool HasPedals() const;
-  void OpenMenu();
-  void AddEntries(IPopupMenu& menu, const std::vector<iplug::PresetEntry>& entries);
+  void ShowPresetMenu();
+  void BuildFolderMenu(IPopupMenu& menu, const std::vector<iplug::PresetEntry>& entries);
 
   Part mHovered = kNothing;
   bool mShowsPedals = false;
