@@ -8,10 +8,12 @@
 #include "sequencer/MidiSeqOverlay.h"
 #include "sequencer/view/AudioFileMenu.h"
 #include "songedit/midifile/MidiFile.h"
+#include "support/FakeDesktop.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 #include "ui/shell/ControlTags.h"
+#include "ui/shell/Editor.h"
 
 #include <gtest/gtest.h>
 
@@ -59,6 +61,19 @@ TEST_F(MidiImportTest, ASingleTrackGoesToTheActiveOscillator) {
   EXPECT_TRUE(synth.history.Undo());
   EXPECT_TRUE(Items(2).empty());
   EXPECT_TRUE(view.edit.tracks[2].items.empty());
+}
+
+TEST_F(MidiImportTest, TheButtonIsLetGoBeforeItsDialogOpens) {
+  synth.editor->ShowMidiSequencer();
+  editor.Advance(100);
+  FakeDesktop desktop;
+  desktop.AnswerNext(Write(1, 4));
+  const IRECT& button = view.Layout().importButtonRect;
+  editor.Click({button.CentreX(), button.CentreY()});
+  editor.Advance(300);
+  EXPECT_EQ(Items(0).size(), 1u);
+  EXPECT_FALSE(view.edit.IsDragging());
+  EXPECT_EQ(view.feedback.flashButton, -1);
 }
 
 TEST_F(MidiImportTest, ManyTracksAreAssignedInADialog) {

@@ -60,7 +60,8 @@ bool PressReader::IsOnBottomBar() {
   } else if (IsOn(mLayout.joinButtonRect)) {
     if (mEdit.CanJoin()) mEdit.JoinSelection();
   } else if (IsOn(mLayout.importButtonRect)) {
-    mView.ChooseMidiFile();
+    // With the release, which would get lost behind the dialog.
+    Start<ButtonTap>(mLayout.importButtonRect, [&view = mView] { view.ChooseMidiFile(); });
   } else if (IsOn(mLayout.renderButtonRect)) {
     if (mView.renders.IsRunning()) {
       mView.CancelRender();
