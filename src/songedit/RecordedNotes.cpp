@@ -21,7 +21,6 @@ constexpr float kFinestSnap = 1 / 32.0f;
 }  // namespace
 
 void SeqRecorder::DrainRecordedEvents() {
-  std::vector<RecordedMidiEvent> steps;
   for (RecordedMidiEvent event; mEdit.plugin.recordedMidi.Read(event);) {
     const bool records = mEdit.recording || mEdit.preCountPending;
     if (!event.message.IsNoteOn() && !event.message.IsNoteOff()) {
@@ -29,10 +28,9 @@ void SeqRecorder::DrainRecordedEvents() {
     } else if (records && (event.playing || mEdit.playing || mEdit.preCountPending)) {
       TakeNote(event);
     } else if (event.message.IsNoteOn() && !event.playing) {
-      steps.push_back(event);
+      mStepKeys.push_back(event);
     }
   }
-  if (!steps.empty()) TakeSteps(steps);
 }
 
 // Keys that are down already when the recording starts.

@@ -15,6 +15,7 @@ namespace zarvine {
 namespace {
 
 constexpr float kLeastJumpBack = 0.2f;  // beats: the loop began again
+constexpr int kTicksOfChord = 3;        // 40 to 60 ms: no hand presses all keys at once
 
 }  // namespace
 
@@ -171,6 +172,7 @@ void SeqRecorder::FinalizeRecording() {
 
 void SeqRecorder::FinishRecording() {
   DrainRecordedEvents();
+  TakeSteps();
   if (mEdit.recording) {
     FinishAllNotes(mEdit.plugin.transport.beatClock);
     RoundItems();
@@ -200,6 +202,7 @@ void SeqRecorder::Reset() {
   if (std::exchange(mEdit.preCountPending, false)) mEdit.plugin.StopCountIn();
   if (std::exchange(mEdit.recording, false)) mEdit.plugin.SetSequencerRecording(false);
   heldRecordNotes.clear();
+  mStepKeys.clear();
   recordedLaneKeys.clear();
   editedItems.clear();
   recordingItem.fill(-1);
@@ -211,6 +214,8 @@ void SeqRecorder::Reset() {
 void SeqRecorder::Tick() {
   FollowCountIn();
   DrainRecordedEvents();
+  mStepTicks = mStepKeys.empty() ? 0 : mStepTicks + 1;
+  if (!mEdit.stepRecording || mStepTicks >= kTicksOfChord) TakeSteps();
   const Transport& transport = mEdit.plugin.transport;
   if (mEdit.recording && mEdit.playing) {
     const bool jumped = mWillJump && transport.queuedJump < 0;  // the clock began anew

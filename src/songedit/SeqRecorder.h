@@ -101,7 +101,7 @@ class SeqRecorder {
   float RoomFor(int track, int item) const;  // how long it can get
 
   // ---- StepInput.cpp
-  void TakeSteps(const std::vector<RecordedMidiEvent>& keys);  // pressed at once
+  void TakeSteps();
   void FillEditedItems(const RecordedMidiEvent& key);
   void WriteStep(const std::vector<RecordedMidiEvent>& keys);
   ItemRef StepItem(int track, float beat);
@@ -112,6 +112,8 @@ class SeqRecorder {
   bool recordingChanged = false;                            // notes were recorded and not sent yet
   bool automationChanged = false;                           // likewise
   std::map<std::pair<int, int>, LaneKey> recordedLaneKeys;  // by track and target
+  std::vector<RecordedMidiEvent> mStepKeys;  // that were pressed together, while nothing plays
+  int mStepTicks = 0;                        // since the first of them
   float mLastCursor = 0;
   double mLastClock = 0;
   bool mWillJump = false;

@@ -28,7 +28,10 @@ int WriteNoteAt(SeqItem& item, const iplug::IMidiMsg& key, float start, float le
 
 }  // namespace
 
-void SeqRecorder::TakeSteps(const std::vector<RecordedMidiEvent>& keys) {
+void SeqRecorder::TakeSteps() {
+  const std::vector<RecordedMidiEvent> keys = std::exchange(mStepKeys, {});
+  mStepTicks = 0;
+  if (keys.empty()) return;
   if (mEdit.stepRecording) {
     WriteStep(keys);
   } else {

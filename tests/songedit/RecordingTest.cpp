@@ -133,8 +133,8 @@ TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
   EXPECT_EQ(edit.stepCursor, 5);
   const int before = StepCount();
   Key(60, 0, 0.01);
-  Key(64, 0, 0.01);
-  Play(0.1);
+  Key(64, 0.05, 0.01);  // 25 ms later: still one chord
+  Play(0.2);
   EXPECT_EQ(edit.stepCursor, 6);
   Key(67, 0, 0.01);
   Play(0.1);
