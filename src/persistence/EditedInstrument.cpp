@@ -83,7 +83,6 @@ void EditedInstrument::SetProject(const ProjectSnapshot& target) {
   }
   mPlugin.SubmitProject(ProjectSnapshot::MergeForUndo(current, target), 0);
   if (mPlugin.openProject) mPlugin.openProject->ShowRestoredProject();
-  OnEdited();
 }
 
 // ---- What goes along with the steps
@@ -107,6 +106,9 @@ void EditedInstrument::EndArrangementEdits() {
 
 void EditedInstrument::OnStepsChanged() { mPlugin.requests.Ask(kRedrawHistory); }
 void EditedInstrument::OnEdited() { mPlugin.stateModified = true; }
-void EditedInstrument::OnRestored() { mPlugin.requests.Ask(kRedrawHistory | kRedrawAll); }
+void EditedInstrument::OnRestored() {
+  OnEdited();
+  mPlugin.requests.Ask(kRedrawHistory | kRedrawAll);
+}
 
 }  // namespace zarvine

@@ -160,7 +160,9 @@ TEST_F(HistoryTest, DrawnShapesComeBackWithTheirSound) {
   synth.history.RecordShapeEdit({3, 1, before, after, false, true});
   synth.history.RecordShapeEdit({3, 1, after, after, true, true});
   EXPECT_EQ(Steps(), 1);
+  synth.stateModified = false;  // saved
   synth.history.Undo();
+  EXPECT_TRUE(synth.stateModified);
   EXPECT_EQ(engine.lfoShapes[1].Lookup(0.25), 1);
   EXPECT_FALSE(engine.lfos[1].mirror);
   synth.history.Redo();
