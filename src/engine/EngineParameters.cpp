@@ -218,6 +218,10 @@ void ZarvineDSP::FollowArpeggiator(const ZarvineDSP& root, bool copyRunning) {
   UpdatePolyMode();
 }
 
+void ZarvineDSP::TakeOwnArpSteps() {
+  for (int slot = kSlotArpRate; slot < kSlotFxOn; ++slot) SetArpParam(slot, params[slot]);
+}
+
 void ZarvineDSP::SetPolyphony(int count) {
   const int before = activeVoices;
   allocator.SetActiveVoiceCount(count);

@@ -66,6 +66,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
 
   // Plays as the arpeggiator of the link group's root does; see Arpeggiator::FollowRoot.
   void FollowArpeggiator(const ZarvineDSP& root, bool copyRunning);
+  void TakeOwnArpSteps();  // and the other settings, after it has followed
 
   // ---- Each block (EngineBlock.cpp)
 

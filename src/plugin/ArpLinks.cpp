@@ -34,7 +34,12 @@ void Zarvine::SyncArpLinks() {
       engines[size_t(o)].arpeggiator.ReleaseNotes(0);
       player.SetLaneTrack(o, root);
     }
-    if (root == o) continue;
+    if (root == o) {
+      if (!changed) continue;
+      engines[size_t(o)].TakeOwnArpSteps();
+      SetOscillatorArpOn(o, ParamValue(ParamIndex::Block(o, kSlotArpOn)) >= 0.5);
+      continue;
+    }
     const ZarvineDSP& leader = engines[size_t(root)];
     SetOscillatorArpOn(o, leader.arp.on);
     engines[size_t(o)].FollowArpeggiator(leader, changed || !leader.arpeggiator.IsIdle());

@@ -595,6 +595,7 @@ TEST_F(RecordingTest, TheMicrophoneKeepsOnlyWhatIsNew) {
 
 TEST_F(ArrangementTest, LinkedOscillatorsPlayTheTrackOfTheirRoot) {
   synth.arpLink[2] = 1;
+  Set(ParamIndex::Block(2, kSlotArpOn), 1);  // as the window does when it links
   synth.arpLink[1] = 0;
   synth.arpLink[5] = 6;
   synth.arpLink[6] = 5;
@@ -617,6 +618,19 @@ TEST_F(ArrangementTest, LinkedOscillatorsPlayTheTrackOfTheirRoot) {
   host.Render(1000);
   EXPECT_TRUE(synth.engines[2].arp.held[72]);
   EXPECT_FALSE(synth.engines[2].arp.held[60]);
+}
+
+TEST_F(ArrangementTest, AnArpeggiatorThatIsUnlinkedPlaysItsOwnStepsAgain) {
+  Set(ParamIndex::Block(2, kSlotArpOn), 1);
+  Set(ParamIndex::Block(2, kSlotStepPitch + 3), 7);
+  synth.arpLink[2] = 0;
+  host.Render(1000);
+  EXPECT_FALSE(synth.engines[2].arp.on);
+  EXPECT_EQ(synth.engines[2].arpeggiator.settings.stepPitch[3], 0);
+  synth.arpLink[2] = -1;
+  host.Render(1000);
+  EXPECT_TRUE(synth.engines[2].arp.on);
+  EXPECT_EQ(synth.engines[2].arpeggiator.settings.stepPitch[3], 7);
 }
 
 }  // namespace
