@@ -30,11 +30,11 @@ void Silence(double** outputs, int channels, int frames) {
 }
 
 // The same channels, from a later frame on.
-struct LaterPart {
-  std::array<double*, 4 + 2 * kOscillators> channels{};
+struct PartOfBlock {
+  double* channels[4 + 2 * kOscillators] = {};
 
-  LaterPart(double** whole, int count, int frame) {
-    for (size_t c = 0; c < std::min(size_t(count), channels.size()); ++c)
+  PartOfBlock(double** whole, int count, int frame) {
+    for (int c = 0; c < std::min(count, int(std::size(channels))); ++c)
       if (whole[c]) channels[c] = whole[c] + frame;
   }
 };
@@ -62,19 +62,25 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   }
   if (offlineRender.IsActiveElsewhere()) return Silence(outputs, ConnectedOutputs(), frames);
 
-  FollowPlayer(frames);
-  // Curves and some links move parameters between two blocks, so a long one is played in parts.
-  // What was played for its later frames waits in the engines.
-  if (const int part = FramesToNextStep(frames); part < frames) {
-    ProcessBlock(inputs, outputs, part);
-    const bool renders = offlineRender.active;
-    LaterPart in(inputs, renders ? 0 : ConnectedInputs(), part);
-    LaterPart out(outputs, renders ? 2 : ConnectedOutputs(), part);
-    return ProcessBlock(in.channels.data(), out.channels.data(), frames - part);
+  // Notes begin between two blocks, and there curves and some links move parameters, so a long one
+  // is played in parts.
+  const bool renders = offlineRender.active;
+  for (int done = 0, part; done < frames; done += part) {
+    ApplyChangedParams();
+    if (!renders) {
+      TakeWaitingMidi();
+      PlayDueMidi();
+    }
+    FollowPlayer(frames - done);
+    part = FramesToNextStep(frames - done);
+    PartOfBlock in(inputs, renders ? 0 : ConnectedInputs(), done);
+    PartOfBlock out(outputs, renders ? 2 : ConnectedOutputs(), done);
+    PlayPart(in.channels, out.channels, part);
   }
+}
 
+void Zarvine::PlayPart(double** inputs, double** outputs, int frames) {
   BeginBlock(inputs, outputs, frames);
-  ApplyChangedParams();
   FinishMidi();
   WatchPlayhead();
   FollowSampleRate();
@@ -115,6 +121,10 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
 
 int Zarvine::FramesToNextStep(int most) const {
   int frames = most;
+  if (!offlineRender.active && !comingMidi.IsEmpty()) {
+    frames = std::min(frames, comingMidi.Front().offset);
+  }
+  if (player.IsPlaying()) frames = player.FramesToNextNote(frames);
   if (player.IsPlaying() && HasMovingCurves(project)) frames = player.FramesToNextCurve(frames);
   if (HasSteps()) frames = std::min(frames, kStepFrames - int(block.clock % kStepFrames));
   return frames;

@@ -25,6 +25,11 @@ bool EndsNotes(const IMidiMsg& message) {
          (message.data1 == kSustainPedal && message.data2 < 64);
 }
 
+bool MovesNotes(const IMidiMsg& message) {
+  const bool isPedal = message.Kind() == IMidiMsg::kController && message.data1 == kSustainPedal;
+  return message.IsNoteOn() || isPedal || EndsNotes(message);
+}
+
 }  // namespace
 
 void Zarvine::ProcessMidiMsg(const IMidiMsg& message) {
@@ -38,12 +43,32 @@ void Zarvine::ProcessMidiMsg(const IMidiMsg& message) {
     return;
   }
   ApplyChangedParams();
-  PlayWaitingMidi();
-  PlayMidi(message);
+  TakeWaitingMidi();
+  TakeMidi(message);
+  PlayDueMidi();
 }
 
-void Zarvine::PlayWaitingMidi() {
-  for (IMidiMsg message; waitingMidi.Pop(message);) PlayMidi(message);
+void Zarvine::TakeWaitingMidi() {
+  for (IMidiMsg message; waitingMidi.Pop(message);) TakeMidi(message);
+}
+
+// None may overtake an earlier one that still waits, because a block was left out or the editor
+// came between two messages: a note would never end.
+void Zarvine::TakeMidi(IMidiMsg message) {
+  message.offset = std::max(message.offset, comingMidi.LastOffset());
+  comingMidi.Add(message);
+}
+
+// What starts and ends notes waits for its frame, where a part of the block begins: then keys of
+// the player and of the arrangement come in the same order in buffers of any size. Wheels and the
+// like are followed within a block.
+void Zarvine::PlayDueMidi() {
+  while (!comingMidi.IsEmpty()) {
+    const IMidiMsg message = comingMidi.Front();
+    if (message.offset > 0 && MovesNotes(message)) return;
+    comingMidi.RemoveFront();
+    PlayMidi(message);
+  }
 }
 
 void Zarvine::PlayMidi(const IMidiMsg& message) {
@@ -107,14 +132,15 @@ void Zarvine::RecordWheel(const IMidiMsg& message) {
 
 // After the last message for this block.
 void Zarvine::FinishMidi() {
-  if (!block.rendering) PlayWaitingMidi();
   engineNotes.EndBlock(block.frames);
+  if (!block.rendering) comingMidi.EndBlock(block.frames);
   transport.beatsPerFrame = std::clamp(block.tempo, 20.0, 360.0) / 60 / engines[0].sampleRate;
 }
 
 // For Panic: the engines are silent already.
 void Zarvine::ForgetHeldKeys() {
   for (IMidiMsg message; waitingMidi.Pop(message);) continue;
+  comingMidi.Clear();
   heldKeys.Forget();
   recordedMidi.Discard();
   requests.Ask(kRedrawKeyboards | kRedrawHold | kReleasePressedKeys);

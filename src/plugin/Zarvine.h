@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/MidiEventQueue.h"
 #include "engine/ParamIndex.h"
 #include "engine/fx/FxNodes.h"
 #include "framework/core/ChangedSet.h"
@@ -364,7 +365,9 @@ class Zarvine : public iplug::PluginBase {
   void ApplyDefault(int param);
   void SnapLoopToZeroCrossings(int oscillator);  // persistence/ParameterEdits.cpp
   // NoteInput.cpp
-  void PlayWaitingMidi();
+  void TakeWaitingMidi();
+  void TakeMidi(iplug::IMidiMsg message);
+  void PlayDueMidi();
   void PlayMidi(const iplug::IMidiMsg& message);
   void PlayController(const iplug::IMidiMsg& message);
   void SendTo(int oscillators, const iplug::IMidiMsg& message, int wheel = -1, double position = 0);
@@ -380,6 +383,7 @@ class Zarvine : public iplug::PluginBase {
 
   // ---- The audio block, step by step; `block` carries what they know.
   // AudioBlock.cpp
+  void PlayPart(double** inputs, double** outputs, int frames);
   void FollowPlayer(int frames);
   int FramesToNextStep(int most) const;
   bool HasSteps() const;
@@ -434,6 +438,7 @@ class Zarvine : public iplug::PluginBase {
   iplug::ChangedSet automatedParams{kParameters};  // that the editor doesn't know of yet
   // Messages that came while the engines were busy; played by whoever holds the lock next.
   iplug::SpscRing<iplug::IMidiMsg, 1024> waitingMidi;
+  MidiEventQueue comingMidi;  // of later frames
   Ensemble& ensemble;
   SongPlayer& song;  // which `project`, `player` and the like belong to
 };

@@ -153,6 +153,22 @@ int ArrangementPlayer::FramesToNextCurve(int most) const {
   return int(std::min<int64_t>(frames, most));
 }
 
+int ArrangementPlayer::FramesToNextNote(int most) const {
+  const Turn turn = NextTurn();
+  if (mResync || !(mStep > 0) || IsDue(turn)) return 1;  // the block finds out what comes next
+  const auto framesTo = [&](double beat) { return FloorFrame(FrameOf(beat)) - mFrame; };
+  int64_t frames = std::min<int64_t>(framesTo(turn.at), most);
+  const auto find = [&](size_t next, size_t count, auto&& beatOf) {
+    while (next < count && framesTo(beatOf(next)) <= 0) ++next;
+    if (next < count) frames = std::min(frames, framesTo(beatOf(next)));
+  };
+  const std::vector<NoteSpan>& notes = mSchedule.notes;
+  const std::vector<uint32_t>& ends = mSchedule.ends;
+  find(mNextStart, notes.size(), [&](size_t i) { return notes[i].start; });
+  find(mNextEnd, ends.size(), [&](size_t i) { return notes[ends[i]].end; });
+  return int(std::max<int64_t>(frames, 1));
+}
+
 ArrangementPlayer::Turn ArrangementPlayer::NextTurn() const {
   const BeatRange& loop = mSchedule.loop;
   const double end = mSchedule.RangeOf(loop, mStep).end;

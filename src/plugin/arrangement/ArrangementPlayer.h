@@ -74,6 +74,8 @@ class ArrangementPlayer {
   static constexpr int kCurveFrames = 256;
   bool IsCurveDue() const;                // with the next block
   int FramesToNextCurve(int most) const;  // of the next blocks, 1 to `most`
+  // To where notes start or end, if not with the next block.
+  int FramesToNextNote(int most) const;
 
   // ---- Each block
   void Prepare(int frames);  // allocates
