@@ -60,6 +60,7 @@ TEST_F(NoteInput, MessagesWaitForTheEnginesInTheirOrder) {
 TEST_F(NoteInput, AnEditorsReleaseComesAfterANoteThatWaitsForItsFrame) {
   synth.SetHold(true);
   On(60, 200);
+  Off(60, 210);
   synth.SetHold(false);
   host.Render(256);
   EXPECT_EQ(HeldVoices(), 0);
@@ -157,6 +158,7 @@ TEST_F(NoteInput, TheArrangementsEditorReadsWhatIsRecorded) {
   synth.SetRecordTrackMask(0b101, 0b1);
   synth.SetSequencerPlaying(false, 7);
   Play(IMidiMsg::kNoteOn, 60, 100, 3, 40);
+  host.Render(256);
   RecordedMidiEvent event;
   ASSERT_TRUE(synth.recordedMidi.Read(event));
   EXPECT_EQ(event.message.status, 0x93);

@@ -118,6 +118,7 @@ TEST_F(RandomPlaying, EndsEveryNote) {
       ASSERT_TRUE(synth.heldKeys.IsBalanced()) << "step " << step;
     }
     LetGo();
+    host.Render(64, 64);  // some keys still wait for their frame
     ASSERT_FALSE(synth.heldKeys.Any()) << "step " << step;
     for (int o = 0; o < kOscillators; ++o) {
       for (int key = 0; key < kKeys; ++key) {

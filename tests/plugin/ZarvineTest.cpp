@@ -413,6 +413,34 @@ TEST(Buffers, OfAnySizePlayASongTheSame) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
+// The player holds keys that the arrangement plays, too, and chords glide into one another.
+TEST(Buffers, OfAnySizePlayKeysInOneOrder) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const auto set = [&](int slot, double value) {
+      synth.HostSetParameter(slot, synth.GetParam(slot)->Normalize(value));
+    };
+    set(kSlotRetrigger, 1);
+    set(kSlotSmartGlide, 1);
+    set(kSlotAlwaysGlide, 1);
+    set(kSlotGlissando, 0.2);
+    ProjectSnapshot song;
+    song.length = 4;
+    song.tracks[0].items.resize(1);
+    song.tracks[0].items[0].length = 4;
+    for (int i = 0; i < 6; ++i)
+      song.tracks[0].items[0].notes.push_back(
+          {.start = 0.13f * i, .length = 0.2f, .pitch = 60 + i});
+    synth.SubmitProject(song, 0);
+    synth.SetSequencerPlaying(true, 0);
+    for (int i = 0; i < 6; ++i) host.Note(65 - i, 100, 1000 + 2100 * i, 3000);
+    return host.Render(5 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
 // MPE bends a note of its own, and a crusher counts from the note on.
 TEST(Buffers, OfAnySizeBendAndCrushTheSame) {
   const auto play = [](int size) {
