@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 
 #include "songedit/ArrangementEditor.h"
 
@@ -27,9 +28,20 @@ SeqRange SpanOf(const std::vector<const T*>& list) {
   return span;
 }
 
-void SortNotes(SeqItem& item) {
-  std::stable_sort(item.notes.begin(), item.notes.end(),
-                   [](const SeqNote& a, const SeqNote& b) { return a.start < b.start; });
+// Returns where each note has gone.
+std::vector<int> SortNotes(SeqItem& item) {
+  std::vector<int> order(item.notes.size()), places(item.notes.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::stable_sort(order.begin(), order.end(), [&](int a, int b) {
+    return item.notes[size_t(a)].start < item.notes[size_t(b)].start;
+  });
+  std::vector<SeqNote> sorted;
+  for (const int index : order) {
+    places[size_t(index)] = int(sorted.size());
+    sorted.push_back(item.notes[size_t(index)]);
+  }
+  item.notes = std::move(sorted);
+  return places;
 }
 
 // As it is heard: what lies behind the item's end stays there.
@@ -137,10 +149,11 @@ void ArrangementEditor::MirrorNotes() {
       SeqNote& note = item->notes[size_t(index)];
       note.start = std::max(span.end - (note.start + note.length) + span.start, 0.0f);
     }
-    SortNotes(*item);
+    const std::vector<int> places = SortNotes(*item);
+    selectedNotes.clear();
+    for (const int index : chosen) selectedNotes.push_back(places[size_t(index)]);
+    activeNote = selectedNotes.front();
   }
-  selectedNotes.clear();  // their places are others now
-  activeNote = -1;
   FinishNoteEdit();
 }
 
@@ -188,8 +201,10 @@ void ArrangementEditor::SplitNotes() {
   const float cut = noteCursor >= 0 ? noteCursor : cursorBeat - item->start;
   const std::vector<int> chosen = NotesToEdit();
   int added = 0;
+  std::vector<int> selected;  // their left parts
   for (const int index : chosen) {
-    const auto left = item->notes.begin() + index + added;
+    selected.push_back(index + added);
+    const auto left = item->notes.begin() + selected.back();
     if (!IsInside(*left, cut)) continue;
     SeqNote right = *left;
     right.start = cut;
@@ -199,8 +214,8 @@ void ArrangementEditor::SplitNotes() {
     ++added;
   }
   if (added == 0) return;
-  selectedNotes.clear();
-  activeNote = -1;
+  selectedNotes = selected;
+  activeNote = selected.front();
   FinishNoteEdit();
 }
 

@@ -80,6 +80,18 @@ TEST_F(ArrangementEditorTest, MirrorsOnlyWhatIsHeard) {
   EXPECT_EQ(notes[1].start, 3);
 }
 
+TEST_F(ArrangementEditorTest, MirroredNotesStaySelected) {
+  Add(0, 0, 4, {{0, 1, 60}, {1, 0.5f, 62}, {3, 1, 64}});
+  ASSERT_TRUE(edit.OpenNoteEditor(0, 0));
+  edit.SelectNote(0);
+  edit.SelectNote(1);
+  edit.MirrorNotes();
+  EXPECT_EQ(Items(0)[0].notes[0].pitch, 62);
+  edit.MirrorNotes();  // and back
+  EXPECT_EQ(Items(0)[0].notes[0].pitch, 60);
+  EXPECT_EQ(Items(0)[0].notes[2].start, 3);
+}
+
 TEST_F(ArrangementEditorTest, PastesWhereThereIsRoom) {
   Select({Add(1, 0, 4, kOneNote)});
   edit.clipboard.CopySelection();
