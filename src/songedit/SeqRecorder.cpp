@@ -15,7 +15,8 @@ namespace zarvine {
 namespace {
 
 constexpr float kLeastJumpBack = 0.2f;  // beats: the loop began again
-constexpr int kTicksOfChord = 3;        // 40 to 60 ms: no hand presses all keys at once
+constexpr int kAllOscillators = (1 << kGlobalTrack) - 1;
+constexpr int kTicksOfChord = 3;  // 40 to 60 ms: no hand presses all keys at once
 
 }  // namespace
 
@@ -153,7 +154,9 @@ void SeqRecorder::SyncRecordArmToPlugin() {
   } else if (!mEdit.visible) {
     return SetRecordTracks(-1, -1);
   }
-  SetRecordTracks(mEdit.links.Closure(mEdit.selectedTrackMask), mEdit.selectedTrackMask);
+  const int selected = mEdit.selectedTrackMask;
+  const int playing = selected != 0 ? mEdit.links.Closure(selected) : kAllOscillators;
+  SetRecordTracks(playing, selected);  // a clip or global automation leaves the keyboard alone
 }
 
 void SeqRecorder::SetRecordTracks(int playing, int recorded) {

@@ -147,6 +147,12 @@ TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
   EXPECT_EQ(StepCount(), before + 2);
 }
 
+TEST_F(RecordingTest, KeysAreHeardWhileNoOscillatorsTrackIsSelected) {
+  edit.SelectTrack(kGlobalTrack, false, false);
+  Key(60, 0, 0.5);
+  EXPECT_GT(host.Render(kBeat / 4).Peak(0), 0.01);
+}
+
 TEST_F(RecordingTest, KeysFillOnlyTheItemThatIsEdited) {
   edit.PlaceMidiItem(0, 0);
   const auto play = [this] {
