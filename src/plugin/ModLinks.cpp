@@ -20,7 +20,7 @@ bool IsFixed(const LinkPlace& target, int param) {
          param == kParamModWheelRatio;
 }
 
-// Blends and the gains of modulations keep each macro that is linked to them.
+// A press on a blend or on the gain of a modulation keeps the macros that are linked to it.
 bool TakesManyMacros(const LinkPlace& target) {
   return target.slot == kSlotBlend || (target.slot >= kSlotBlendGain && target.slot <= kSlotAmGain);
 }
@@ -116,8 +116,7 @@ void RestoreLinkDepth(Zarvine& plugin, int source, int param, double depth) {
 
 void AddLink(Zarvine& plugin, int source, int param) {
   if (!CanAddLink(plugin, source, param)) return;
-  const bool isAlone = IsMacro(source) && !TakesManyMacros(FindLinkPlace(param));
-  for (int macro = 0; isAlone && macro < kMacros; ++macro) {
+  for (int macro = 0; IsMacro(source) && macro < kMacros; ++macro) {
     if (IsLink(GetLinkDepth(plugin, kSourceMacro + macro, param))) {
       SetLinkDepth(plugin, kSourceMacro + macro, param, 0);
     }
@@ -131,7 +130,11 @@ bool ToggleLink(Zarvine& plugin, int source, int param) {
     return true;
   }
   if (!CanAddLink(plugin, source, param)) return false;
-  AddLink(plugin, source, param);
+  if (TakesManyMacros(FindLinkPlace(param))) {
+    SetLinkDepth(plugin, source, param, 1);
+  } else {
+    AddLink(plugin, source, param);
+  }
   return true;
 }
 

@@ -29,11 +29,12 @@ void SetLinkDepth(Zarvine& plugin, int source, int param, double depth);
 // For a link that GetAllLinks told of. Files can hold some that CanLink refuses.
 void RestoreLinkDepth(Zarvine& plugin, int source, int param, double depth);
 
-// Makes the link at full depth, or removes it. A knob has one macro at most: a new one takes the
-// place of the others. False: they can't be linked.
-bool ToggleLink(Zarvine& plugin, int source, int param);
-// The same, but a link that is there already becomes whole.
+// Makes the link at full depth, or makes one that is there whole. A macro takes the place of all
+// others.
 void AddLink(Zarvine& plugin, int source, int param);
+// The same, but removes a link that is there; blends and gains of modulations keep their other
+// macros. False: they can't be linked.
+bool ToggleLink(Zarvine& plugin, int source, int param);
 
 constexpr double kShownDepth = 1e-6;  // controls don't show smaller ones
 std::vector<ModLinkEntry> GetLinks(const Zarvine& plugin, int param);

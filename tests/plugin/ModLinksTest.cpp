@@ -161,6 +161,11 @@ TEST(ModLinks, AMacroTakesThePlaceOfAnother) {
   SetLinkDepth(plugin, kSourceMacro + 1, 41, 0.2);
   AddLink(plugin, kSourceMacro + 1, 41);  // the same again: whole
   EXPECT_EQ(GetLinkDepth(plugin, kSourceMacro + 1, 41), 1);
+
+  for (int macro = 0; macro < 3; ++macro) ToggleLink(plugin, kSourceMacro + macro, kSlotBlend);
+  EXPECT_EQ(GetLinks(plugin, kSlotBlend).size(), 3u);  // a blend keeps what is pressed onto it
+  AddLink(plugin, kSourceMacro + 4, kSlotBlend);
+  EXPECT_EQ(GetLinks(plugin, kSlotBlend).size(), 1u);
 }
 
 // Patches can hold links to what takes none any more.
