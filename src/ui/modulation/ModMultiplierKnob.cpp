@@ -23,6 +23,7 @@ constexpr float kClosedRow = 25, kOpenRow = 37.5f;
 
 // Sources of the player come first, then macros, then those of the oscillator.
 int RankOf(const ModLinkEntry& link) {
+  if (link.source == kSourceOscillators) return kSharedOsc + kOscillators;
   const ModSource source = FindModSource(link.source);
   if (source.IsOwn()) return 200 + source.row;
   return source.row >= 0 && source.row < kMacros ? 100 + source.row : source.row;
