@@ -34,10 +34,12 @@ IColor Brighter(const IColor& c) {
   return IColor::Opaque(up(c.R), up(c.G), up(c.B));
 }
 
-std::string ValueText(const IParam& param) {
-  if (param.Label() == "%") return std::to_string(std::lround(param.Value())) + "%";
-  const bool isOffset = param.Min() < 0 && param.Value() > 0;
-  return (isOffset ? "+" : "") + param.DisplayWithLabel(param.Value());
+std::string ValueText(const IParam& param, const std::string& unit) {
+  const double value = param.Value();
+  if (param.Label() == "%") return std::to_string(std::lround(value)) + "%";
+  const std::string sign = param.Min() < 0 && value > 0 ? "+" : "";
+  if (unit.empty()) return sign + param.DisplayWithLabel(value);
+  return sign + (value == 0 ? "0" : param.Display(value)) + " " + unit;
 }
 
 }  // namespace
@@ -107,7 +109,7 @@ void MatrixPainter::Bar(const MatrixPart& part, bool isHovered) const {
   }
   g.DrawRect(isHovered ? part.colour : kTrack.outline, r, (isHovered ? 2 : 1) / mZoom);
   const bool onLight = !isBipolar && Lightness(part.colour) > 110;
-  const std::string text = ValueText(param);
+  const std::string text = ValueText(param, part.unit);
   // Where the colour ends below the text, a shadow keeps it legible.
   if (onLight && value > 0.4f && value <= 0.6f) Text(text, r.Move(0.8f, 0.8f), 10, kDark);
   Text(text, r, 10, onLight && value > 0.6f ? kDark : kWhite);

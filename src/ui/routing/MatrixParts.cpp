@@ -16,11 +16,12 @@ constexpr float kHeader = 26, kBody = 30, kLine = 26, kInset = 6;
 constexpr struct {
   const char* label;
   int slot;
+  const char* unit;
   IColor colour;
-} kValues[] = {{"TUNE", kSlotTune, {255, 85, 140, 220}},
-               {"OCT", kSlotOctave, {255, 85, 140, 220}},
-               {"FINE", kSlotFine, {255, 85, 140, 220}},
-               {"VOL", kSlotVolume, {255, 180, 110, 220}}};
+} kValues[] = {{"TUNE", kSlotTune, "st", {255, 85, 140, 220}},
+               {"OCT", kSlotOctave, "oct", {255, 85, 140, 220}},
+               {"FINE", kSlotFine, "ct", {255, 85, 140, 220}},
+               {"VOL", kSlotVolume, "", {255, 180, 110, 220}}};
 
 constexpr struct {
   const char* label;
@@ -60,7 +61,8 @@ std::vector<MatrixPart> PartsOfCard(const OscChains::Card& card, bool isOpen) {
          .r = line(left + 36, right),
          .colour = value.colour,
          .label = value.label,
-         .labelWidth = 36},
+         .labelWidth = 36,
+         .unit = value.unit},
         value.slot);
   }
   for (const auto& row : kModulations) {

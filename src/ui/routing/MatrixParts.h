@@ -40,7 +40,8 @@ struct MatrixPart {
   int param = -1;
   iplug::igraphics::IColor colour = {};
   std::string label = {};
-  float labelWidth = 0;  // of a label that stands before it
+  float labelWidth = 0;   // of a label that stands before it
+  std::string unit = {};  // a short one in place of the parameter's own
   // What it belongs to.
   int oscillator = -1, parent = -1, node = -1, stage = -1;
 

@@ -161,7 +161,7 @@ TEST_F(RoutingMatrixTest, BlendsAreHeardBeforeTheyAreChosen) {
 TEST_F(RoutingMatrixTest, BarsAreDraggedAndResetByADoubleClick) {
   synth.editor->routingMatrix->ShowOscillator(0);
   editor.Advance(100);
-  const Point tune = Find("0 semi");
+  const Point tune = Find("0 st");
   editor.Press(tune);
   editor.Drag({tune.x + 130, tune.y});  // a quarter of the range and a bit
   editor.Release({tune.x + 130, tune.y});
