@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
+#include "dsp/DspTables.h"
 #include "dsp/FrameMath.h"
 
 namespace zarvine {
@@ -10,13 +12,11 @@ namespace zarvine {
 namespace {
 
 // Slope, per fade, with which a cubic from `value` to silence in `length` frames goes on in a
-// straight line from the last two frames. `bound` keeps a noisy end from throwing it far out.
-double StartSlope(double value, double previous, double bound, int length) {
+// straight line from the last two frames.
+double TailSlope(double value, double previous, int length) {
   const double h = 1.0 / length;
   const double first = 2 * value - previous;
-  const double slope = (first - (1 + 2 * h) * (1 - h) * (1 - h) * value) / (h * (1 - h) * (1 - h));
-  const double limit = 8 * std::max({bound, std::abs(value), std::abs(previous), 1e-9});
-  return std::clamp(slope, -limit, limit);
+  return (first - (1 + 2 * h) * (1 - h) * (1 - h) * value) / (h * (1 - h) * (1 - h));
 }
 
 }  // namespace
@@ -30,16 +30,22 @@ ZARVINE_HOT void SignalEnd::Add(const double* left, const double* right, int cou
   peak.right = left == right ? std::max(peak.left, peak.right) : PeakOf(right, count, peak.right);
 }
 
-void FadeOut::Begin(const SignalEnd& signal, int length) {
-  start = signal.current;
-  slope.left = StartSlope(start.left, signal.previous.left, signal.peak.left, length);
-  slope.right = StartSlope(start.right, signal.previous.right, signal.peak.right, length);
+void FadeOut::Side::Begin(double value, double previous, double peak, int length) {
+  start = value;
+  slope = TailSlope(value, previous, length);
+  const double height = std::max({peak, std::abs(value), std::abs(previous), 1e-9});
+  bend = std::abs(slope) / height * std::numbers::log2e;
 }
 
-StereoValue FadeOut::At(double position) const {
+double FadeOut::Side::At(double position) const {
   const double rest = (1 - position) * (1 - position);
-  const double value = (2 * position + 1) * rest, tangent = position * rest;
-  return {value * start.left + tangent * slope.left, value * start.right + tangent * slope.right};
+  const double way = position * FastExp2(-bend * std::max(position, 0.0));
+  return rest * ((2 * position + 1) * start + way * slope);
+}
+
+void FadeOut::Begin(const SignalEnd& signal, int length) {
+  mLeft.Begin(signal.current.left, signal.previous.left, signal.peak.left, length);
+  mRight.Begin(signal.current.right, signal.previous.right, signal.peak.right, length);
 }
 
 }  // namespace zarvine

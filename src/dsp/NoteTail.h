@@ -20,12 +20,22 @@ struct SignalEnd {
 };
 
 // Runs a signal that was cut off out into silence, starting with its last value and slope.
-struct FadeOut {
-  StereoValue start, slope;
-
+class FadeOut {
+ public:
   void Begin(const SignalEnd& signal, int length);
   // `position` 0..1 of the way.
-  StereoValue At(double position) const;
+  StereoValue At(double position) const { return {mLeft.At(position), mRight.At(position)}; }
+
+ private:
+  // A steep slope bends off as fast as the sound itself would have turned: with a calmer one there
+  // would be a kink, which clicks, and all the way with this one the fade would be thrown far out.
+  struct Side {
+    double start = 0, slope = 0, bend = 0;  // per fade
+
+    void Begin(double value, double previous, double peak, int length);
+    double At(double position) const;
+  };
+  Side mLeft, mRight;
 };
 
 // The end of a note whose voice was taken away.
