@@ -1,5 +1,6 @@
 #include "fxedition/ui/board/PedalBoard.h"
 
+#include "engine/ParamIndex.h"
 #include "fxedition/ui/Editor.h"
 #include "fxedition/ui/board/FXOverlay.h"
 #include "fxedition/ui/board/FXPedalBody.h"
@@ -33,6 +34,10 @@ void PedalBoard::Build() {
 void PedalBoard::Layout() {
   mBoard->SetTargetAndDrawRECTs(mEditor.Content());
   if (mBoard->IsHidden() == mEditor.IsBoardShown()) mBoard->Hide(!mEditor.IsBoardShown());
+}
+
+void PedalBoard::OnParamChange(int param, int /*source*/) {
+  if (param == zarvine::kParamDelaySync) mEditor.RedrawAll();  // it turns times into notes
 }
 
 void PedalBoard::OnStateLoaded() { mBoard->ShowOrder(); }

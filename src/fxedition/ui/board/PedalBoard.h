@@ -13,6 +13,7 @@ class PedalBoard : public Section {
 
   void Build() override;
   void Layout() override;
+  void OnParamChange(int param, int source) override;
   void OnStateLoaded() override;
   void OnWheel(float x, float y, const IMouseMod& mod, float notches);
 

@@ -1,5 +1,6 @@
 #include "fxedition/ui/board/PedalBoard.h"
 
+#include "engine/ParamIndex.h"
 #include "fxedition/ui/EffectWindow.h"
 #include "fxedition/ui/board/FXOverlay.h"
 #include "fxedition/ui/board/FXPedalBody.h"
@@ -113,6 +114,14 @@ TEST_F(PedalBoardTest, TheReverbShowsOneOfTwoPages) {
   played.host.Render(256);
   editor.Advance(50);
   EXPECT_TRUE(Find<ModulatableKnob>(kSize) && !Find<ModulatableKnob>(kDecay));
+}
+
+TEST_F(PedalBoardTest, DrawsDelayTimesAnewWhenSyncTurnsThemIntoNotes) {
+  ModulatableKnob* const time = Find<ModulatableKnob>(zarvine::kParamDelayTime1);
+  editor.Advance(50);
+  EXPECT_FALSE(time->IsDirty());
+  fx.SendParameterValueFromUI(zarvine::kParamDelaySync, 1);
+  EXPECT_TRUE(time->IsDirty());
 }
 
 // What fits scrolls nowhere; else the tallest column ends above the tray.
