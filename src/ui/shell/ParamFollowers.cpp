@@ -2,10 +2,13 @@
 #include <algorithm>
 
 #include "plugin/Zarvine.h"
+#include "ui/main/KeySplitOverlay.h"
+#include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/oscillator/ArpGridControl.h"
 #include "ui/routing/OscRoutingOverlay.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
+#include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -22,12 +25,20 @@ bool TellsTimeInNotes(int param) {
   return slot == kSlotArpSync || (isLfo && (slot - kSlotLfo) % kLfoFields == kLfoSync);
 }
 
+constexpr struct {
+  int param, caption;  // tag
+} kWheelCaptions[] = {{kParamPitchBendRange, kTagBendRangeCaption},
+                      {kParamModWheelRatio, kTagWheelRatioCaption}};
+
 }  // namespace
 
 void Editor::OnParamChanged(int param, bool byUser) {
   if (byUser) envelopePreviews.Show(param);
   if (!routingMatrix->IsHidden()) routingMatrix->SetDirty(false);
   if (TellsTimeInNotes(param)) RedrawAll();
+  for (const auto& [shown, caption] : kWheelCaptions) {
+    if (param == shown) graphics.GetControlWithTag(caption)->SetDirty(false);
+  }
   if (param >= kOscillators * kBlockSlots) return;
   const size_t oscillator = size_t(param / kBlockSlots);
   const int slot = param % kBlockSlots;
@@ -43,6 +54,10 @@ void Editor::OnParamChanged(int param, bool byUser) {
     envelopePreviews.lfoDisplays[oscillator][size_t(slot - kSlotLfoStartPhase)]->SetDirty(false);
   }
   if (slot >= kSlotArpSteps && slot < kSlotFxOn) arpGrids[oscillator]->SetDirty(false);
+  if (slot >= kSlotSplitOn && slot <= kSlotSplitHigh) {
+    keySplit->SetDirty(false);
+    if (pianoRoll) pianoRoll->SetDirty(false);
+  }
   if (slot == kSlotWaveform) UpdateOscillatorSectionVisibility(int(oscillator));
   constexpr int kShownByLinks[] = {kSlotWaveform, kSlotPulseWidth, kSlotPhase, kSlotDfm,
                                    kSlotAm,       kSlotSendTo,     kSlotBlend, kSlotAfm};

@@ -11,6 +11,7 @@
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
+#include "ui/main/KeySplitOverlay.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/ControlTags.h"
@@ -112,6 +113,19 @@ TEST_F(EditorIdleTest, TimesAreWrittenAnewWhenTheyFollowTheTempo) {
     (*knob)->SetClean();
     plugin.EditParam(sync, plugin.ParamValue(sync) < 0.5);
     EXPECT_TRUE((*knob)->IsDirty()) << time;
+  }
+}
+
+TEST_F(EditorIdleTest, KeyboardAndWheelsShowNewSplitsAndRanges) {
+  TestEditor editor(plugin);
+  const std::pair<int, IControl*> shown[] = {
+      {kSlotSplitOn, plugin.editor->keySplit},
+      {kParamPitchBendRange, editor.Graphics().GetControlWithTag(kTagBendRangeCaption)}};
+  for (const auto& [param, control] : shown) {
+    editor.Advance(100);
+    control->SetClean();
+    plugin.EditParam(param, 1);
+    EXPECT_TRUE(control->IsDirty()) << param;
   }
 }
 
