@@ -1,6 +1,7 @@
 #include "plugin/PreviewSound.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -21,7 +22,6 @@ PreviewSound::Samples PreviewSound::Start(Samples sound, int soundChannels, doub
   channels = soundChannels;
   sampleRate = rate;
   endFrame = std::max(frameAt(std::max(from, to)), start + 1);
-  position = start;
   currentFrame = blockStartFrame = start;
   std::swap(samples, sound);
   return sound;
@@ -36,28 +36,61 @@ void PreviewSound::Move(double from, double to, bool restart) {
 }
 
 void PreviewSound::Render(double* left, double* right, int frames, double outputRate) {
-  if (currentFrame < 0) return;
+  std::array<double, 256> sound[2];
+  for (int done = 0; done < frames;) {
+    int count = std::min(frames - done, int(sound[0].size()));
+    const int read = Read(sound[0].data(), sound[1].data(), count, outputRate);
+    if (read > 0) {
+      count = read;
+    } else if (std::exchange(mSounds, false) || mCut.IsHeard()) {
+      for (auto& channel : sound) std::fill_n(channel.data(), count, 0.0);
+    } else {
+      return;
+    }
+    mCut.Process(sound[0].data(), sound[1].data(), count);
+    for (int i = 0; i < count; ++i) {
+      if (left) left[done + i] += sound[0][size_t(i)];
+      if (right) right[done + i] += sound[1][size_t(i)];
+    }
+    done += count;
+  }
+}
+
+// Up to the sound's end; 0 when none plays. Where it breaks off or goes on elsewhere, the cut is
+// hidden.
+int PreviewSound::Read(double* left, double* right, int frames, double outputRate) {
   const int available = samples && channels > 0 ? int(samples->size()) / channels : 0;
   const int wanted = endFrame;
   const int end = wanted >= 1 && wanted <= available ? wanted : available;
-  if (position < 0 || std::abs(position - currentFrame) > kSameSound) position = currentFrame;
-  if (position >= end) return Stop();
+  const bool jumps = position < 0 || std::abs(position - currentFrame) > kSameSound;
+  if (currentFrame >= 0 && jumps) position = currentFrame;
+  if (currentFrame < 0 || position >= end) {
+    if (currentFrame >= 0) Stop();
+    if (mSounds) mCut.BeginAt(outputRate);
+    return 0;
+  }
+  if (jumps) mCut.BeginAt(outputRate);
+  mSounds = true;
 
   const double step = sampleRate > 0 && outputRate > 0 ? sampleRate / outputRate : 1;
   blockStartFrame = int(position);
-  for (int i = 0; i < frames; ++i, position += step) {
-    if (position >= end) return Stop();
+  int count = 0;
+  for (; count < frames && position < end; ++count, position += step) {
     const int at = int(position), next = std::min(at + 1, available - 1);
     const auto read = [&](int channel) {
       const double a = (*samples)[size_t(at * channels + channel)];
       const double b = (*samples)[size_t(next * channels + channel)];
       return kLevel * (a + (b - a) * (position - at));
     };
-    if (left) left[i] += read(0);
-    if (right) right[i] += read(channels > 1 ? 1 : 0);
+    left[count] = read(0);
+    right[count] = read(channels > 1 ? 1 : 0);
   }
-  if (position >= end) return Stop();
-  currentFrame = int(position);
+  if (position >= end) {
+    Stop();
+  } else {
+    currentFrame = int(position);
+  }
+  return count;
 }
 
 }  // namespace zarvine

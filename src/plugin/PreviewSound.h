@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/fx/CutFade.h"
 #include "framework/core/Relaxed.h"
 
 namespace zarvine {
@@ -35,6 +36,12 @@ struct PreviewSound {
 
   // Adds to the outputs, which may be null.
   void Render(double* left, double* right, int frames, double outputRate);
+
+ private:
+  int Read(double* left, double* right, int frames, double outputRate);
+
+  CutFade mCut;
+  bool mSounds = false;  // it did when it was last rendered
 };
 
 }  // namespace zarvine

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace zarvine {
 namespace {
 
@@ -19,8 +21,10 @@ TEST(PreviewSound, PlaysOnceAtItsOwnPitchAndStops) {
   EXPECT_EQ(preview.currentFrame, 2);
   preview.Render(left.data() + 5, nullptr, 11, 48000);
   EXPECT_NEAR(left[11], 0.7 * 5, 1e-6);
-  EXPECT_EQ(left[12], 0);
   EXPECT_EQ(preview.currentFrame, -1);
+  std::vector<double> after(1000);
+  preview.Render(after.data(), nullptr, 1000, 48000);
+  EXPECT_EQ(after[999], 0);
 
   preview.channels = 2;
   preview.endFrame = 2;
@@ -31,7 +35,25 @@ TEST(PreviewSound, PlaysOnceAtItsOwnPitchAndStops) {
   preview.Render(left.data(), right.data(), 16, 48000);
   EXPECT_NEAR(left[0], 0.7 * 2, 1e-6);
   EXPECT_NEAR(right[0], 0.7 * 3, 1e-6);
-  EXPECT_EQ(left[1], 0);
+}
+
+TEST(PreviewSound, NeitherStopsNorJumpsWithAClick) {
+  PreviewSound preview;
+  std::vector<float> wave(48000);
+  for (size_t i = 0; i < wave.size(); ++i) wave[i] = float(std::cos(0.02 * double(i)));
+  const auto before = preview.Start(std::make_unique<const std::vector<float>>(wave), 1, 0, 0, 1);
+  std::vector<double> heard(6000);
+  for (int block = 0; block < 6; ++block) {
+    if (block == 2) preview.Move(0.50123, 1, true);
+    if (block == 4) preview.Stop();
+    preview.Render(heard.data() + 1000 * block, nullptr, 1000, 48000);
+  }
+  EXPECT_NEAR(heard[0], 0.7, 1e-6) << "its attack stays";
+  double jump = 0;
+  for (size_t i = 1; i < heard.size(); ++i) {
+    jump = std::max(jump, std::abs(heard[i] - heard[i - 1]));
+  }
+  EXPECT_LT(jump, 0.03);
 }
 
 TEST(PreviewSound, StartsWithTheWantedPart) {
