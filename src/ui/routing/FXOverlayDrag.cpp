@@ -24,8 +24,11 @@ void FXOverlay::DragPedal(const FXPedalBody& body, float x, float y) {
 }
 
 void FXOverlay::FindDrop() {
-  const PedalPlace place = mColumns.FollowDrag(mDragged->Node(), mDrop, mDragX + mScroll.x.Whole(),
-                                               mDragY + mScroll.y.Whole());
+  PedalPlace place;  // none over the drawer: a chip that is put back stays there
+  if (mDragY < CardArea().B) {
+    place = mColumns.FollowDrag(mDragged->Node(), mDrop, mDragX + mScroll.x.Whole(),
+                                mDragY + mScroll.y.Whole());
+  }
   if (place == mDrop) return;
   mDrop = place;
   LayoutPedals();

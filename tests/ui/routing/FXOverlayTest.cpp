@@ -113,10 +113,11 @@ TEST_F(FXOverlayTest, CardsAreMovedRemovedAndTakenFromTheDrawer) {
   EXPECT_EQ(Stages(), (FxChainStages{{0, 9}, {8}, {1}}));
   editor.Advance(1000);
   const IRECT board = synth.editor->fxBoard->mRECT;
-  const FxNodeId chip = synth.editor->fxBoard->ChipAt(board.L + 40, board.B - 50)->Node();
-  Drag({board.L + 40, board.B - 50}, [&] {
-    return Point{Body(kPedalDistortion)->mRECT.R + 7, delay.y};
-  });
+  const Point drawer{board.L + 40, board.B - 50};
+  const FxNodeId chip = synth.editor->fxBoard->ChipAt(drawer.x, drawer.y)->Node();
+  Drag(drawer, [&] { return drawer; });
+  EXPECT_EQ(Stages(), (FxChainStages{{0, 9}, {8}, {1}}));
+  Drag(drawer, [&] { return Point{Body(kPedalDistortion)->mRECT.R + 7, delay.y}; });
   EXPECT_EQ(Stages(), (FxChainStages{{0, 9}, {8}, {1}, {chip}}));
   editor.Click({board.R - 30, board.T + 26});
   EXPECT_TRUE(synth.editor->fxBoard->IsHidden());
