@@ -37,7 +37,7 @@ void MidiSeqOverlay::ImportMidiFile(const std::string& dropped) {
   SetDirty(false);
 }
 
-void MidiSeqOverlay::FinishMidiImport() {
+void MidiSeqOverlay::ApplyMidiImport() {
   importDialog.Close();
   edit.ImportMidiTracks(importDialog.file, importDialog.assignment.Slots());
   SetDirty(false);

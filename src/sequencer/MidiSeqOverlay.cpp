@@ -108,7 +108,7 @@ void MidiSeqOverlay::OnResize() {
 }
 
 SeqLayout& MidiSeqOverlay::Layout() const {
-  if (mLayoutIsOld) mLayout.Update(mRECT, feedback);
+  if (mLayoutIsOld) mLayout.RebuildHitTargets(mRECT, feedback);
   mLayoutIsOld = false;
   return mLayout;
 }

@@ -44,7 +44,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
 
   // ---- MIDI files: MidiDialogs.cpp
   void ChooseMidiFile();
-  void FinishMidiImport();  // as the dialog says
+  void ApplyMidiImport();  // as the dialog says
   void ExportMidiFile();
 
   // ---- Renders: RenderDialogs.cpp

@@ -13,7 +13,7 @@ bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
   Editor& editor = EditorOf(*this);
   if (!IsHidden() && importDialog.IsOpen()) {
     const bool imports = key.code == IKeyPress::kEnter && importDialog.assignment.Count() > 0;
-    if (imports) FinishMidiImport();
+    if (imports) ApplyMidiImport();
     if (key.code == IKeyPress::kEscape) importDialog.Close();
     SetDirty(false);
     return true;

@@ -64,9 +64,9 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   // As it plays; returns its revision. Global automation always has a lane to draw into, which
   // moves nothing while it is empty.
   uint64_t CopyProject(ProjectSnapshot& project) const;
-  float SwingAmount() const;  // 0..1
-  void SetVisible(bool on);   // hidden, it ends what goes on in the window
-  void Idle();                // at every tick
+  float MasterSwingAmount() const;  // 0..1
+  void SetVisible(bool on);         // hidden, it ends what goes on in the window
+  void Idle();                      // at every tick
   void UpdateSoundingFlags();
 
   // ---- Tracks and lanes: Tracks.cpp

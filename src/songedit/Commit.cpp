@@ -92,7 +92,7 @@ uint64_t ArrangementEditor::CopyProject(ProjectSnapshot& project) const {
   return revision;
 }
 
-float ArrangementEditor::SwingAmount() const {
+float ArrangementEditor::MasterSwingAmount() const {
   return std::clamp(float(plugin.ParamValue(kParamMasterSwing) / 100), 0.0f, 1.0f);
 }
 

@@ -61,7 +61,7 @@ void SeqRecorder::TakeNote(const RecordedMidiEvent& event) {
       heldRecordNotes.begin(), heldRecordNotes.end(),
       [&](const HeldNote& note) { return note.channel == channel && note.pitch == pitch; });
   if (held != heldRecordNotes.end()) {
-    if (mEdit.recording) FinishNote(*held, event.beat);
+    if (mEdit.recording) FinishRecordedNote(*held, event.beat);
     heldRecordNotes.erase(held);
   }
   if (!event.message.IsNoteOn() || event.trackMask <= 0) return;
@@ -93,8 +93,8 @@ void SeqRecorder::OpenNote(HeldNote note, double position) {
     note.snapBeats = std::max(mEdit.snapBeats, kFinestSnap);
     const double origin = position < note.range.start ? 0 : note.range.start;
     if (!mEdit.preCountPending) {
-      note.start = float(SnapBeatWithSwing(position, note.snapBeats, mEdit.SwingAmount(), origin,
-                                           mEdit.snapKind != 0));
+      note.start = float(SnapBeatWithSwing(position, note.snapBeats, mEdit.MasterSwingAmount(),
+                                           origin, mEdit.snapKind != 0));
     }
     if (note.start > note.range.end - kSameBeat) {  // it belongs to the next round
       note.start = note.range.start;
@@ -137,11 +137,12 @@ SeqRecorder::NotePlace SeqRecorder::FindNote(int track, const HeldNote& held) co
   return {};
 }
 
-void SeqRecorder::FinishNote(const HeldNote& note, double endBeat) {
+void SeqRecorder::FinishRecordedNote(const HeldNote& note, double endBeat) {
   float length = std::max(float(endBeat - note.playedBeat), note.ShortestLength());
   if (note.snapBeats > 0) {
-    const double end = SnapBeatWithSwing(note.start + length, note.snapBeats, mEdit.SwingAmount(),
-                                         note.range.start, mEdit.snapKind != 0);
+    const double end =
+        SnapBeatWithSwing(note.start + length, note.snapBeats, mEdit.MasterSwingAmount(),
+                          note.range.start, mEdit.snapKind != 0);
     length = std::max(float(end) - note.start, note.snapBeats);
   }
   WriteNote(note, length);
@@ -151,13 +152,14 @@ void SeqRecorder::FinishNotesAtLoopEnd() {
   const double clock = mEdit.plugin.transport.beatClock;
   std::erase_if(heldRecordNotes, [&](const HeldNote& note) {
     if (clock < note.lastBeat - kSameBeat) return false;
-    FinishNote(note, note.lastBeat);
+    FinishRecordedNote(note, note.lastBeat);
     return true;
   });
 }
 
 void SeqRecorder::FinishAllNotes(double endBeat) {
-  for (const HeldNote& note : heldRecordNotes) FinishNote(note, std::min(endBeat, note.lastBeat));
+  for (const HeldNote& note : heldRecordNotes)
+    FinishRecordedNote(note, std::min(endBeat, note.lastBeat));
   heldRecordNotes.clear();
 }
 

@@ -90,7 +90,7 @@ class SeqRecorder {
     SeqNote* note = nullptr;  // null: it isn't written yet
   };
   NotePlace FindNote(int track, const HeldNote& note) const;
-  void FinishNote(const HeldNote& note, double endBeat);
+  void FinishRecordedNote(const HeldNote& note, double endBeat);
   void FinishNotesAtLoopEnd();
   void FinishAllNotes(double endBeat);
   void GrowToCursor();

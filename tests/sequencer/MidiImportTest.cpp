@@ -95,7 +95,7 @@ TEST_F(MidiImportTest, ManyTracksAreAssignedInADialog) {
   dialog.Release();
   EXPECT_EQ(dialog.assignment.Slots(), before.Slots());
 
-  view.FinishMidiImport();
+  view.ApplyMidiImport();
   EXPECT_EQ(synth.project.length, 512);
   ASSERT_EQ(Items(3).size(), 1u);
   EXPECT_LE(Items(3)[0].length, 512);

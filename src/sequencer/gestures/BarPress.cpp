@@ -17,7 +17,7 @@ bool PressReader::IsOnToolbar() {
   } else if (mEdit.noteEditorOpen && IsOn(mLayout.velocityStripRect)) {
     if (mEdit.BeforeEdit() && mEdit.ActiveItem()) Start<VelocityDrag>();
   } else if (!mEdit.noteEditorOpen && IsOn(mLayout.clearButtonRect)) {
-    mView.menus.ShowClear();
+    mView.menus.ShowClearMenu();
   } else if (IsOn(mLayout.lengthButtonRect)) {
     mView.menus.EditLength();
   } else if (IsOn(mLayout.mirrorButtonRect)) {
@@ -26,11 +26,11 @@ bool PressReader::IsOnToolbar() {
     mEdit.recorder.ToggleStepRecording();
   } else if (!mEdit.noteEditorOpen && IsOn(mLayout.recButtonRect)) {
     if (mPress.mod.R) {
-      mView.menus.ShowSnap();
+      mView.menus.ShowSnapMenu();
     } else {
       Start<ButtonTap>(
           mLayout.recButtonRect, [&edit = mEdit] { edit.recorder.PressRecord(); },
-          [&view = mView] { view.menus.ShowSnap(); });
+          [&view = mView] { view.menus.ShowSnapMenu(); });
     }
   } else {
     return false;
@@ -66,7 +66,7 @@ bool PressReader::IsOnBottomBar() {
     if (mView.renders.IsRunning()) {
       mView.CancelRender();
     } else {
-      Start<ButtonTap>(mLayout.renderButtonRect, [&view = mView] { view.menus.ShowRender(); });
+      Start<ButtonTap>(mLayout.renderButtonRect, [&view = mView] { view.menus.ShowRenderMenu(); });
     }
   } else {
     return IsOn(mLayout.bottomBarRect);

@@ -45,7 +45,7 @@ Gesture::Next NoteDrag::Drag(float x, float y, const IMouseMod&) {
 }
 
 void NoteDrag::Move(SeqItem& item, float beats, float y) {
-  const float grid = mEdit.GridStep(), swing = mEdit.SwingAmount();
+  const float grid = mEdit.GridStep(), swing = mEdit.MasterSwingAmount();
   const float wanted = mNote.start + beats;
   const float start = IsFree() ? wanted : float(SnapBeatWithSwing(wanted, grid, swing, 0, false));
   const float lift = mPress.mod.touch != 0 ? kFingerHides : 0;

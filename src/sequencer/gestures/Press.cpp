@@ -140,7 +140,7 @@ void PressReader::PressHeaderButton(int track, int kind, int lane, const IRECT& 
     case kLaneSelect:
       mEdit.SetActiveLane(track, lane);
       mEdit.TellWindow();
-      return mView.menus.ShowLaneTargets(track, lane, place);
+      return mView.menus.ShowLaneTargetMenu(track, lane, place);
     case kLaneAdd:
       if (mEdit.AddAutomationLane(track)) mEdit.Edited();
       return;

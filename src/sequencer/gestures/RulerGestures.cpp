@@ -102,7 +102,7 @@ Gesture::Next RegionTap::Drag(float x, float y, const IMouseMod&) {
 
 Gesture::Next RegionTap::Idle() {
   if (mRegion < 0 || !IsHeld(kHeldToMoveFreely)) return nullptr;
-  mView.menus.ShowRegion(std::exchange(mRegion, -1), mPress.x);
+  mView.menus.ShowRegionMenu(std::exchange(mRegion, -1), mPress.x);
   return nullptr;
 }
 

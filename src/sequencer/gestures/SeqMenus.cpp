@@ -56,7 +56,7 @@ void SeqMenus::Open(const IRECT& anchor, int columns) {
   ShowPopupMenuForControl(mView, mMenu, anchor, columns);
 }
 
-void SeqMenus::ShowClear() {
+void SeqMenus::ShowClearMenu() {
   using What = ArrangementEditor::ClearWhat;
   mMenu.Clear();
   mMenu.AddItem("Cancel");
@@ -111,7 +111,7 @@ void SeqMenus::ChooseSnap(int tag) {
   }
 }
 
-void SeqMenus::ShowSnap() {
+void SeqMenus::ShowSnapMenu() {
   mMenu.Clear();
   const auto isStraight = [this](int step) {
     if (mEdit.snapKind != kStraight) return false;
@@ -149,7 +149,7 @@ void SeqMenus::ShowSnap() {
 
 // ---- Lanes
 
-void SeqMenus::ShowLaneTargets(int track, int lane, const IRECT& button) {
+void SeqMenus::ShowLaneTargetMenu(int track, int lane, const IRECT& button) {
   const AutomationLane* edited = mEdit.ActiveLane();
   if (!edited) return;
   mMenu.Clear();
@@ -162,7 +162,7 @@ void SeqMenus::ShowLaneTargets(int track, int lane, const IRECT& button) {
   Open(button);
 }
 
-void SeqMenus::ShowAudioFiles(int track, float beat, float x, float y) {
+void SeqMenus::ShowAudioLaneMenu(int track, float beat, float x, float y) {
   const auto place = [=, this](const std::string& path) {
     mEdit.PlaceAudioClip(track, beat, path);
   };
@@ -180,7 +180,7 @@ void SeqMenus::ShowAudioFiles(int track, float beat, float x, float y) {
 
 // ---- Files
 
-void SeqMenus::ShowRender() {
+void SeqMenus::ShowRenderMenu() {
   constexpr int kMidi = -1;
   mMenu.Clear();
   mMenu.AddItem("Render to Track", int(RenderKind::kToTrack));
@@ -193,12 +193,12 @@ void SeqMenus::ShowRender() {
   Open(mView.Layout().renderButtonRect);
 }
 
-void SeqMenus::ShowImportRow(int row, const IRECT& button) {
+void SeqMenus::ShowImportRowMenu(int row, const IRECT& button) {
   mView.importDialog.FillRowMenu(mMenu, row);
   Open(button);
 }
 
-void SeqMenus::ShowImportSlot(int slot, const IRECT& button) {
+void SeqMenus::ShowImportSlotMenu(int slot, const IRECT& button) {
   mView.importDialog.FillSlotMenu(mMenu, slot);
   constexpr int kLongestColumn = 11;  // one row is for none of the tracks
   Open(button, mMenu.Count() > kLongestColumn ? 2 : 1);
@@ -206,13 +206,13 @@ void SeqMenus::ShowImportSlot(int slot, const IRECT& button) {
 
 // ---- Regions and texts
 
-void SeqMenus::ShowRegion(int region, float x) {
+void SeqMenus::ShowRegionMenu(int region, float x) {
   enum { kEditText, kRemove };
   mMenu.Clear();
   mMenu.AddItem("Edit Text", kEditText);
   mMenu.AddItem("Remove", kRemove);
   SetChoice(mMenu, [=, this](int tag) {
-    tag == kRemove ? mEdit.transport.RemoveRegion(region) : EditRegionName(region);
+    tag == kRemove ? mEdit.transport.RemoveRegion(region) : EditRegionText(region);
   });
   const SeqLayout& layout = mView.Layout();
   const float top = layout.rulerRect.T;
@@ -228,7 +228,7 @@ void SeqMenus::TakeText(const std::string& text) {
   if (const auto take = std::exchange(mTakeText, nullptr)) take(text);
 }
 
-void SeqMenus::EditRegionName(int region) {
+void SeqMenus::EditRegionText(int region) {
   if (region < 0 || region >= int(mEdit.regions.size())) return;
   constexpr int kLongestName = 32;
   const SeqRegion& edited = mEdit.regions[size_t(region)];

@@ -15,17 +15,17 @@ class SeqMenus {
  public:
   explicit SeqMenus(MidiSeqOverlay& view);
 
-  void ShowClear();
-  void ShowSnap();  // with metronome and count-in
-  void ShowRegion(int region, float x);
-  void ShowLaneTargets(int track, int lane, const IRECT& button);
-  void ShowRender();
-  void ShowImportRow(int row, const IRECT& button);  // of the open import dialog
-  void ShowImportSlot(int slot, const IRECT& button);
-  void ShowAudioFiles(int track, float beat, float x, float y);
+  void ShowClearMenu();
+  void ShowSnapMenu();  // with metronome and count-in
+  void ShowRegionMenu(int region, float x);
+  void ShowLaneTargetMenu(int track, int lane, const IRECT& button);
+  void ShowRenderMenu();
+  void ShowImportRowMenu(int row, const IRECT& button);  // of the open import dialog
+  void ShowImportSlotMenu(int slot, const IRECT& button);
+  void ShowAudioLaneMenu(int track, float beat, float x, float y);
 
   void EditLength();
-  void EditRegionName(int region);
+  void EditRegionText(int region);
   void TakeText(const std::string& text);  // of the entry that was opened last
 
  private:

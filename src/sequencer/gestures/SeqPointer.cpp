@@ -54,9 +54,11 @@ void SeqPointer::PressImportDialog(float x, float y) {
   dialog.Layout(mView.mRECT, mView.Layout().ScaleUI(1));
   const Request request = dialog.Press(x, y);
   if (request.what == Request::kClose) dialog.Close();
-  if (request.what == Request::kImport) mView.FinishMidiImport();
-  if (request.what == Request::kRowMenu) mView.menus.ShowImportRow(request.index, request.place);
-  if (request.what == Request::kSlotMenu) mView.menus.ShowImportSlot(request.index, request.place);
+  if (request.what == Request::kImport) mView.ApplyMidiImport();
+  if (request.what == Request::kRowMenu)
+    mView.menus.ShowImportRowMenu(request.index, request.place);
+  if (request.what == Request::kSlotMenu)
+    mView.menus.ShowImportSlotMenu(request.index, request.place);
   mView.SetDirty(false);
 }
 

@@ -44,7 +44,7 @@ void LaneTap::Release(float x, float y, const IMouseMod&) {
   if (!mEdit.IsTrack(mTrack)) return;
   mEdit.SelectTrack(mTrack, false, false);
   if (mEdit.IsAudioTrack(mTrack)) {
-    mView.menus.ShowAudioFiles(mTrack, mBeat, x, y);
+    mView.menus.ShowAudioLaneMenu(mTrack, mBeat, x, y);
   } else {
     mView.feedback.hoverLeftEdge = false;
     mEdit.PlaceMidiItem(mTrack, mBeat);
@@ -71,7 +71,7 @@ void GridTap::Release(float, float, const IMouseMod&) {
   if (!mEdit.BeforeEdit()) return;
   SeqItem* item = mEdit.ActiveItem();
   if (!item || !mEdit.noteEditorOpen) return;
-  const float grid = mEdit.GridStep(), swing = mEdit.SwingAmount();
+  const float grid = mEdit.GridStep(), swing = mEdit.MasterSwingAmount();
   const float wanted = float(SnapBeatWithSwing(mBeat, grid, swing, 0, false));
   const float start = std::clamp(wanted, 0.0f, std::max(item->length - grid, 0.0f));
   const float length = std::min(item->length - start, grid);

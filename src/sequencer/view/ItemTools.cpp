@@ -23,15 +23,15 @@ bool SeqLayout::HasToolsAtLeft(const ItemTarget& item, float x) const {
   return x < item.body.CentreX() && !hidesIt;
 }
 
-void SeqLayout::PlaceItemTools(const IRECT& body, bool atLeftEdge) {
-  PlaceHandles(body, atLeftEdge);
-  PlaceSplitButton(body);
-  if (mEdit.IsAudioTrack(mEdit.activeTrack)) PlaceClipButtons(body);
-  PlaceDeleteButtons(body, atLeftEdge);
+void SeqLayout::LayoutItemTools(const IRECT& body, bool atLeftEdge) {
+  LayoutHandles(body, atLeftEdge);
+  LayoutSplitButton(body);
+  if (mEdit.IsAudioTrack(mEdit.activeTrack)) LayoutClipButtons(body);
+  LayoutDeleteButtons(body, atLeftEdge);
 }
 
 // LENGTH beside the item, STRETCH farther out.
-void SeqLayout::PlaceHandles(const IRECT& body, bool atLeftEdge) {
+void SeqLayout::LayoutHandles(const IRECT& body, bool atLeftEdge) {
   const float size = ScaleUI(40), gap = ScaleUI(2), pair = 2 * size + gap;
   if (TimelineRight() - TimelineLeft() < pair) return;
   const float x = OnTimeline(atLeftEdge ? body.L - ScaleUI(6) - pair : body.R + ScaleUI(6), pair);
@@ -42,7 +42,7 @@ void SeqLayout::PlaceHandles(const IRECT& body, bool atLeftEdge) {
   stretchHandleRect = atLeftEdge ? left : right;
 }
 
-void SeqLayout::PlaceSplitButton(const IRECT& body) {
+void SeqLayout::LayoutSplitButton(const IRECT& body) {
   const SeqItem& item = *mEdit.ActiveItem();
   const float x = BeatToX(mEdit.cursorBeat);
   if (mEdit.cursorBeat <= item.start + kTolerance ||
@@ -57,7 +57,7 @@ void SeqLayout::PlaceSplitButton(const IRECT& body) {
 }
 
 // SLIDE and RESAMPLE above the clip, REVERSE below it.
-void SeqLayout::PlaceClipButtons(const IRECT& body) {
+void SeqLayout::LayoutClipButtons(const IRECT& body) {
   const float height = ScaleUI(22), slide = ScaleUI(48), gap = ScaleUI(4), group = ScaleUI(164);
   const float highest = contentRect.T + kRulerHeight + ScaleUI(2);
   float left = OnTimeline(body.CentreX() - group / 2, group, ScaleUI(2));
@@ -77,7 +77,7 @@ void SeqLayout::PlaceClipButtons(const IRECT& body) {
   splitButtonRect = splitButtonRect.Move(x - splitButtonRect.L, 0);
 }
 
-void SeqLayout::PlaceDeleteButtons(const IRECT& body, bool atLeftEdge) {
+void SeqLayout::LayoutDeleteButtons(const IRECT& body, bool atLeftEdge) {
   const float size = ScaleUI(30), gap = ScaleUI(4);
   const bool left = atLeftEdge && body.L + size <= TimelineRight();
   const float x = OnTimeline(left ? body.L : body.R - size, size);

@@ -14,30 +14,30 @@ void SeqPainter::DrawToolbar() {
                                 : "MIDI SEQUENCER";
   DrawFittedLabel(title, at.titleRect, at.areaRect.Width() < 420 ? 15 : 18, Align::Left);
 
-  DrawButton(at.mirrorButtonRect, "MIRROR");
-  DrawButton(at.stepButtonRect, edit.stepRecording ? "STEP ON" : "STEP", edit.stepRecording);
+  DrawToolbarButton(at.mirrorButtonRect, "MIRROR");
+  DrawToolbarButton(at.stepButtonRect, edit.stepRecording ? "STEP ON" : "STEP", edit.stepRecording);
   if (inNotes) {
     DrawVelocityStrip();
   } else {
     const int beat = edit.preCountPending ? int(edit.plugin.metronome.preCountBeat) : -1;
     if (beat >= 0 && beat < edit.timeSigNumerator) {
-      DrawButton(at.recButtonRect, "REC (" + std::to_string(beat + 1) + ")", true);
+      DrawToolbarButton(at.recButtonRect, "REC (" + std::to_string(beat + 1) + ")", true);
     } else {
-      DrawButton(at.recButtonRect, edit.recording ? "REC ON" : "REC", edit.recording);
+      DrawToolbarButton(at.recButtonRect, edit.recording ? "REC ON" : "REC", edit.recording);
     }
-    DrawButton(at.clearButtonRect, "CLEAR");
+    DrawToolbarButton(at.clearButtonRect, "CLEAR");
   }
   const float bars = std::ceil(edit.lengthBeats / edit.BarLengthBeats() - 1e-5f);
-  DrawButton(at.lengthButtonRect, std::to_string(int(bars)));
+  DrawToolbarButton(at.lengthButtonRect, std::to_string(int(bars)));
   DrawPlayButton();
-  DrawButton(at.doneButtonRect, inNotes ? "BACK" : "DONE");
+  DrawToolbarButton(at.doneButtonRect, inNotes ? "BACK" : "DONE");
   const float line = at.areaRect.T + 46;
   g.DrawLine({255, 60, 70, 95}, at.areaRect.L, line, at.areaRect.R, line, 1.5f);
 }
 
 void SeqPainter::DrawPlayButton() {
   const IRECT& r = at.playButtonRect;
-  DrawButton(r, "", edit.playing);
+  DrawToolbarButton(r, "", edit.playing);
   const float size = std::min(0.3f * std::min(r.Width(), r.Height()), at.ScaleUI(9));
   const float x = r.CentreX(), y = r.CentreY();
   if (edit.playing) {
@@ -49,7 +49,7 @@ void SeqPainter::DrawPlayButton() {
 
 void SeqPainter::DrawVelocityStrip() {
   const IRECT& r = at.velocityStripRect;
-  DrawButton(r, "");
+  DrawToolbarButton(r, "");
   std::string label = "VELOCITY";
   const SeqItem* item = edit.ActiveItem();
   if (item && edit.activeNote >= 0 && edit.activeNote < int(item->notes.size())) {

@@ -68,8 +68,9 @@ void SeqPainter::DrawLaneHeader(int track, int lane, const IRECT& header) {
   DrawSmallButton(close, "x", {255, 38, 24, 30}, {255, 80, 50, 60});
   const bool isActive = track == edit.activeLaneTrack && lane == edit.activeLaneIndex;
   const std::string label = CurveLabel(track, lane);
-  DrawButton(at.LaneButtonRect(header, false), label.empty() ? "CURVE" : label, !label.empty());
-  DrawButton(at.LaneButtonRect(header, true), "DRAW", isActive && edit.laneDrawMode);
+  DrawToolbarButton(at.LaneButtonRect(header, false), label.empty() ? "CURVE" : label,
+                    !label.empty());
+  DrawToolbarButton(at.LaneButtonRect(header, true), "DRAW", isActive && edit.laneDrawMode);
 }
 
 std::string SeqPainter::CurveLabel(int track, int lane) const {

@@ -25,7 +25,7 @@ void SeqPainter::DrawRuler() {
   Clip(at.contentRect);
   DrawBox(ruler, {255, 18, 24, 36}, {255, 48, 58, 80});
   if (edit.selectingTracks) {
-    DrawButton({at.contentRect.L, ruler.T, ruler.L, ruler.B}, "SELECTING", true);
+    DrawToolbarButton({at.contentRect.L, ruler.T, ruler.L, ruler.B}, "SELECTING", true);
   }
   g.DrawLine({255, 52, 64, 88}, ruler.L, middle, ruler.R, middle, 1.5f);
   Clip(ruler);

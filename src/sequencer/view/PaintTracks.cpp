@@ -88,7 +88,7 @@ void SeqPainter::DrawLevelTick(int track, const IRECT& header) {
              at.ScaleUI(1.2f));
 }
 
-void SeqPainter::DrawMeter(int track, float level) {
+void SeqPainter::DrawTrackMeter(int track, float level) {
   const IRECT header = at.HeaderRect(track), lanes = at.ContentRectBelowRuler();
   if (!header.Intersects(lanes)) return;
   Clip(lanes);

@@ -263,7 +263,7 @@ void SeqGeometry::SetLaneZoom(float zoom, float y) {
   const float ratio = view.laneZoom / before;
   const float held = y > top && y < contentRect.B ? y - top : 0;
   view.scrollY = (held + view.scrollY) * ratio - held;
-  PlaceAreas(areaRect);
+  LayoutAreas(areaRect);
 }
 
 void SeqGeometry::FitTracksToHeight() {
@@ -276,7 +276,7 @@ void SeqGeometry::FitTracksToHeight() {
   mEdit.zoom.laneZoom = std::clamp((room - AudioHeaderHeight()) / std::max(rows, ScaleUI(66)),
                                    kMinLaneZoom, MaxLaneZoom());
   mEdit.zoom.scrollY = 0;
-  PlaceAreas(areaRect);
+  LayoutAreas(areaRect);
 }
 
 void SeqGeometry::ScrollToActiveItem() {
@@ -286,7 +286,7 @@ void SeqGeometry::ScrollToActiveItem() {
 void SeqGeometry::ScrollToTrack(int track) {
   const float bottom = TrackTop(track) + TrackBaseHeight() + ScaleUI(28);
   mEdit.zoom.scrollY += std::max(bottom - contentRect.B, 0.0f);
-  PlaceAreas(areaRect);
+  LayoutAreas(areaRect);
 }
 
 void SeqGeometry::ScrollToNotes() {
@@ -295,17 +295,17 @@ void SeqGeometry::ScrollToNotes() {
   int highest = -1;
   for (const SeqNote& note : item->notes) highest = std::max(highest, int(note.pitch));
   mEdit.zoom.scrollY = NoteRowHeight() * float(124 - (highest < 0 ? 60 : highest));
-  PlaceAreas(areaRect);
+  LayoutAreas(areaRect);
 }
 
 // ---- Areas
 
-void SeqGeometry::PlaceAreas(const IRECT& area) {
+void SeqGeometry::LayoutAreas(const IRECT& area) {
   areaRect = area;
   const float width = area.Width();
   mScale = std::clamp(width > 0 && width < 700 ? width / 820 : 1.0f, 0.7f, 1.25f);
-  PlaceToolbar();
-  PlaceBottomBar();
+  LayoutToolbar();
+  LayoutBottomBar();
 
   OrderTracks();
   contentHeight = mEdit.noteEditorOpen ? NoteRowHeight() * kPitches + kRulerHeight
@@ -321,10 +321,10 @@ void SeqGeometry::PlaceAreas(const IRECT& area) {
   rulerRect = {TimelineLeft(), contentRect.T, TimelineRight(), contentRect.T + kRulerHeight};
   ClampHorizontalScroll();
   mEdit.zoom.scrollY = Within(mEdit.zoom.scrollY, 0, scrollYMax);
-  PlaceScrollBars();
+  LayoutScrollBars();
 }
 
-void SeqGeometry::PlaceToolbar() {
+void SeqGeometry::LayoutToolbar() {
   const IRECT& r = areaRect;
   const float room = r.Width() - std::min(0.3f * r.Width(), 170.0f) - 40;
   const float width = std::min(room / 7, ScaleUI(72));
@@ -338,7 +338,7 @@ void SeqGeometry::PlaceToolbar() {
   titleRect = {r.L + 8, r.T + 7, mirrorButtonRect.L - 8, r.T + 39};
 }
 
-void SeqGeometry::PlaceBottomBar() {
+void SeqGeometry::LayoutBottomBar() {
   const float left = areaRect.L + 8, right = areaRect.R - 8, unit = ScaleUI(68);
   bottomBarRect = {left, areaRect.B - 30, right, areaRect.B - 2};
   const auto place = [this](IRECT& button, float from, float to) {
@@ -364,7 +364,7 @@ void SeqGeometry::PlaceBottomBar() {
   place(importButtonRect, renderButtonRect.L - unit - 21, renderButtonRect.L - 3);
 }
 
-void SeqGeometry::PlaceScrollBars() {
+void SeqGeometry::LayoutScrollBars() {
   const float left = TimelineLeft(), top = areaRect.B - 46;
   hScrollTrackRect = {left, top, contentRect.R, top + 12};
   const float width = hScrollTrackRect.Width(), thumb = width / mEdit.zoom.zoomX;

@@ -17,7 +17,7 @@ class SeqGeometry {
 
   // After each change of the arrangement, the view or the size. Scroll positions that have become
   // too large are brought back.
-  void PlaceAreas(const IRECT& area);
+  void LayoutAreas(const IRECT& area);
 
   // ---- Areas
   IRECT areaRect;  // the whole window
@@ -89,7 +89,7 @@ class SeqGeometry {
   int PitchAtY(float y) const;   // 0..127
   float NoteCursorBeat() const;  // from the start of the item; follows playback
 
-  // ---- Scroll and zoom. Call PlaceAreas afterwards, that is ArrangementEditor::TellWindow.
+  // ---- Scroll and zoom. Call LayoutAreas afterwards, that is ArrangementEditor::TellWindow.
   void ZoomAroundX(float zoom, float x);  // the beat at x stays there
   void SetLaneZoom(float zoom, float y);  // the row at y stays there
   void FitTracksToHeight();
@@ -103,11 +103,11 @@ class SeqGeometry {
   ArrangementEditor& mEdit;
 
  private:
-  void PlaceToolbar();
-  void PlaceBottomBar();
+  void LayoutToolbar();
+  void LayoutBottomBar();
   void OrderTracks();
   void ClampHorizontalScroll();
-  void PlaceScrollBars();
+  void LayoutScrollBars();
   float ScrolledTop() const { return contentRect.T + kRulerHeight - mEdit.zoom.scrollY; }
 
   float mScale = 1;

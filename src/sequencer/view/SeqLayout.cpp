@@ -32,16 +32,16 @@ float TrackLevel(const ArrangementEditor& edit, int track) {
                                                   : ParamIndex::Block(track, kSlotVolume));
 }
 
-void SeqLayout::Update(const IRECT& area, const SeqFeedback& feedback) {
-  PlaceAreas(area);
+void SeqLayout::RebuildHitTargets(const IRECT& area, const SeqFeedback& feedback) {
+  LayoutAreas(area);
   Clear();
   if (mEdit.noteEditorOpen) {
-    PlaceNotes();
+    LayoutNoteEditorTargets();
     return;
   }
-  PlaceDeletePoints();
-  PlaceLoopButtons(feedback);
-  for (int track : DisplayTrackOrder()) PlaceTrack(track, feedback.hoverLeftEdge);
+  LayoutDeletePoints();
+  LayoutLoopButtons(feedback);
+  for (int track : DisplayTrackOrder()) LayoutTrack(track, feedback.hoverLeftEdge);
   const float top = AudioHeaderTop() + ScaleUI(4), left = TimelineLeft() + ScaleUI(10);
   addAudioTrackRect = Seen({left, top, left + ScaleUI(140), top + ScaleUI(20)});
 }
@@ -69,7 +69,7 @@ SeqRange SeqLayout::ShownLoop(const SeqFeedback& feedback) const {
 }
 
 // In the middle of what is seen of the loop.
-void SeqLayout::PlaceLoopButtons(const SeqFeedback& feedback) {
+void SeqLayout::LayoutLoopButtons(const SeqFeedback& feedback) {
   const SeqRange loop = ShownLoop(feedback);
   if (loop.start >= loop.end) return;
   const float x1 = BeatToX(loop.start), x2 = BeatToX(loop.end);
@@ -90,7 +90,7 @@ void SeqLayout::PlaceLoopButtons(const SeqFeedback& feedback) {
 
 // ---- Tracks
 
-void SeqLayout::PlaceTrack(int track, bool hoverLeftEdge) {
+void SeqLayout::LayoutTrack(int track, bool hoverLeftEdge) {
   const IRECT header = HeaderRect(track);
   for (int kind = kHeaderMute; kind <= kHeaderArm; ++kind) {
     headerButtonTargets.push_back(
@@ -100,12 +100,12 @@ void SeqLayout::PlaceTrack(int track, bool hoverLeftEdge) {
   levelTargets.push_back(
       {track, Seen(TrackLevelSliderRect(header, level)), Seen(TrackMeterRect(header))});
   if (Seen({header.L, header.T, TimelineRight(), header.T + TrackHeight(track)}).IsEmpty()) return;
-  PlaceItems(track, hoverLeftEdge);
-  if (mEdit.tracks[size_t(track)].lanesShown) PlaceLaneHeaders(track);
-  PlaceLinkButtons(track);
+  LayoutItems(track, hoverLeftEdge);
+  if (mEdit.tracks[size_t(track)].lanesShown) LayoutLaneHeaders(track);
+  LayoutLinkButtons(track);
 }
 
-void SeqLayout::PlaceItems(int track, bool hoverLeftEdge) {
+void SeqLayout::LayoutItems(int track, bool hoverLeftEdge) {
   const float top = TrackTop(track), bottom = top + TrackBaseHeight();
   const IRECT row = Seen({TimelineLeft(), top, TimelineRight(), bottom});
   const std::vector<SeqItem>& items = mEdit.tracks[size_t(track)].items;
@@ -120,11 +120,11 @@ void SeqLayout::PlaceItems(int track, bool hoverLeftEdge) {
     IRECT edge = body;
     (atLeft ? edge.R : edge.L) = atLeft ? body.L + width : body.R - width;
     itemTargets.push_back({track, i, body.Intersect(row), edge.Intersect(row)});
-    if (isActive) PlaceItemTools(body, atLeft);
+    if (isActive) LayoutItemTools(body, atLeft);
   }
 }
 
-void SeqLayout::PlaceLinkButtons(int track) {
+void SeqLayout::LayoutLinkButtons(int track) {
   const IRECT header = HeaderRect(track);
   const float width = ScaleUI(110), height = ScaleUI(20), row = ScaleUI(26);
   float top = header.B + LanesHeight(track);
@@ -143,7 +143,7 @@ void SeqLayout::PlaceLinkButtons(int track) {
 
 // ---- Lanes
 
-void SeqLayout::PlaceLaneHeaders(int track) {
+void SeqLayout::LayoutLaneHeaders(int track) {
   const int count = int(mEdit.tracks[size_t(track)].lanes.size());
   for (int lane = 0; lane < std::max(count, 1); ++lane) {
     const IRECT row = LaneRect(track, lane);
@@ -164,11 +164,11 @@ void SeqLayout::PlaceLaneHeaders(int track) {
     add(kLaneDelete, close, lane);
     add(kLaneDraw, LaneButtonRect(header, true), lane);
     add(kLaneCurve, LaneButtonRect(header, false), lane);
-    PlaceLanePoints(track, lane);
+    LayoutLanePoints(track, lane);
   }
 }
 
-void SeqLayout::PlaceLanePoints(int track, int lane) {
+void SeqLayout::LayoutLanePoints(int track, int lane) {
   const AutomationLane& curve = mEdit.tracks[size_t(track)].lanes[size_t(lane)];
   const IRECT row = LaneRect(track, lane), seen = Seen(row);
   const PointRange range = LaneVisibleRange(curve);
@@ -195,7 +195,7 @@ void SeqLayout::PlaceLanePoints(int track, int lane) {
   }
 }
 
-void SeqLayout::PlaceDeletePoints() {
+void SeqLayout::LayoutDeletePoints() {
   const int track = mEdit.activeLaneTrack, lane = mEdit.activeLaneIndex;
   if (!mEdit.ActiveLane() || !mEdit.tracks[size_t(track)].lanesShown) return;
   const bool any = std::any_of(mEdit.selectedPoints.begin(), mEdit.selectedPoints.end(),
@@ -208,7 +208,7 @@ void SeqLayout::PlaceDeletePoints() {
 
 // ---- The note editor
 
-void SeqLayout::PlaceNotes() {
+void SeqLayout::LayoutNoteEditorTargets() {
   const SeqItem* item = mEdit.ActiveItem();
   if (!item) return;
   const IRECT grid{TimelineLeft(), contentRect.T, TimelineRight(), contentRect.B};

@@ -63,7 +63,7 @@ class SeqLayout : public SeqGeometry {
  public:
   using SeqGeometry::SeqGeometry;
 
-  void Update(const IRECT& area, const SeqFeedback& feedback);
+  void RebuildHitTargets(const IRECT& area, const SeqFeedback& feedback);
 
   std::vector<HeaderButtonTarget> headerButtonTargets;
   std::vector<LevelTarget> levelTargets;
@@ -94,21 +94,21 @@ class SeqLayout : public SeqGeometry {
  private:
   void Clear();
   IRECT Seen(const IRECT& r) const { return r.Intersect(ContentRectBelowRuler()); }
-  void PlaceLoopButtons(const SeqFeedback& feedback);
-  void PlaceDeletePoints();
-  void PlaceTrack(int track, bool hoverLeftEdge);
-  void PlaceItems(int track, bool hoverLeftEdge);
-  void PlaceLaneHeaders(int track);
-  void PlaceLanePoints(int track, int lane);
-  void PlaceLinkButtons(int track);
-  void PlaceNotes();
+  void LayoutLoopButtons(const SeqFeedback& feedback);
+  void LayoutDeletePoints();
+  void LayoutTrack(int track, bool hoverLeftEdge);
+  void LayoutItems(int track, bool hoverLeftEdge);
+  void LayoutLaneHeaders(int track);
+  void LayoutLanePoints(int track, int lane);
+  void LayoutLinkButtons(int track);
+  void LayoutNoteEditorTargets();
 
   // Of the active item: ItemTools.cpp
-  void PlaceItemTools(const IRECT& body, bool atLeftEdge);
-  void PlaceHandles(const IRECT& body, bool atLeftEdge);
-  void PlaceSplitButton(const IRECT& body);
-  void PlaceClipButtons(const IRECT& body);
-  void PlaceDeleteButtons(const IRECT& body, bool atLeftEdge);
+  void LayoutItemTools(const IRECT& body, bool atLeftEdge);
+  void LayoutHandles(const IRECT& body, bool atLeftEdge);
+  void LayoutSplitButton(const IRECT& body);
+  void LayoutClipButtons(const IRECT& body);
+  void LayoutDeleteButtons(const IRECT& body, bool atLeftEdge);
   float OnTimeline(float x, float width, float margin = 0) const;
 };
 

@@ -21,7 +21,7 @@ void SeqPainter::DrawMoving(const MeterLevels& levels) {
   if (!edit.noteEditorOpen) {
     DrawTimeDisplay();
     for (int track : at.DisplayTrackOrder()) {
-      DrawMeter(track, track < kShownMeters ? levels[size_t(track)] : 0);
+      DrawTrackMeter(track, track < kShownMeters ? levels[size_t(track)] : 0);
       if (TrackOf(track).lanesShown) DrawLaneValues(track);
     }
   }
@@ -57,7 +57,7 @@ void SeqPainter::DrawRoundBox(const IRECT& r, const IColor& fill, const IColor& 
   g.DrawRoundRect(outline, r, radius, thickness);
 }
 
-void SeqPainter::DrawButton(const IRECT& r, const std::string& label, bool lit) {
+void SeqPainter::DrawToolbarButton(const IRECT& r, const std::string& label, bool lit) {
   if (r.IsEmpty()) return;
   if (lit) {
     DrawBox(r, {255, 40, 108, 145}, {255, 100, 195, 230}, 1.2f);

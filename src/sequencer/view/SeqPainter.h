@@ -59,7 +59,7 @@ class SeqPainter {
   void DrawLinkRows(int track);
   void DrawLinkButton(const IRECT& row, bool links, int track);
   void DrawAudioHeader();
-  void DrawMeter(int track, float level);
+  void DrawTrackMeter(int track, float level);
 
   // ---- Items: PaintItems.cpp, ItemTools: PaintTools.cpp
   void DrawItem(const SeqItem& item, int track, bool selected, const IRECT& row);
@@ -97,7 +97,7 @@ class SeqPainter {
   void DrawBox(const IRECT& r, const IColor& fill, const IColor& outline, float thickness = 1);
   void DrawRoundBox(const IRECT& r, const IColor& fill, const IColor& outline, float radius,
                     float thickness = 1);
-  void DrawButton(const IRECT& r, const std::string& label, bool lit = false);
+  void DrawToolbarButton(const IRECT& r, const std::string& label, bool lit = false);
   // Smaller where it doesn't fit; `inset` on all sides.
   void DrawFittedLabel(const std::string& text, const IRECT& r, float size,
                        Align align = Align::Centre, float inset = 4);

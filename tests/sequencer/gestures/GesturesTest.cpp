@@ -201,7 +201,7 @@ TEST_F(Gestures, LengthAndRegionsAreTyped) {
 
   Drag(OnRuler(4.1f), OnRuler(7.9f));
   Tap(MiddleOf(view.Layout().addRegionButtonRect));
-  view.menus.EditRegionName(0);
+  view.menus.EditRegionText(0);
   editor.Type("  Chorus ");
   editor.KeyDown(iplug::IKeyPress::kEnter);
   editor.Advance(50);

@@ -7,7 +7,9 @@ namespace {
 
 class SeqLayoutTest : public EditedArrangement {
  protected:
-  void Lay(float width = 1740, float height = 900) { at.Update({0, 0, width, height}, feedback); }
+  void Lay(float width = 1740, float height = 900) {
+    at.RebuildHitTargets({0, 0, width, height}, feedback);
+  }
   int Hint(float x, float y) const { return HitTestElement(at, edit, feedback, x, y); }
   int Hint(const IRECT& r) const { return Hint(r.CentreX(), r.CentreY()); }
 
