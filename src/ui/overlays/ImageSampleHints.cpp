@@ -36,6 +36,9 @@ std::string ImageSampleOverlay::HintTextAt(float x, float y) const {
     case kLowHandle:
       return "Low Cutoff (" + LowLabel() +
              "): Drag vertically to set the lowest pitch or frequency included in the spectrum.";
+    case kSlide:
+      if (Layout().slideHandle.Contains(x, y)) return "";
+      return "Spectrum Crop: Drag vertically to pan the source image, or use mouse wheel to zoom.";
     case kFilled:
       return isFilled ? "Filled Mode: Solid foreground shapes produce spectrum energy. Click to "
                         "switch to Edge mode."

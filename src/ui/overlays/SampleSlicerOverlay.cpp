@@ -305,13 +305,15 @@ void SampleSlicerOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
 }
 
 void SampleSlicerOverlay::Press(Part part) {
+  Zarvine& plugin = PluginOf(*this);
   const float x = mView.plot.CentreX(), y = mView.plot.CentreY();
   switch (part) {
     case kImport:
       return SliceAndImport();
     case kCancel:
       Close();
-      return PluginOf(*this).ShowOscillatorVideo(mOscillator);  // as it was before
+      if (plugin.OscillatorHasVideo(mOscillator)) plugin.ShowOscillatorVideo(mOscillator);
+      return;
     case kPlay:
       return TogglePlay();
     case kZoomIn:

@@ -219,8 +219,15 @@ void VideoSampleOverlay::DrawFooter(IGraphics& g) const {
   if (mMedia.image) {
     text = mMedia.image->mode == 1 ? "Mode: Filled Shapes" : "Mode: Edges";
     if (mMedia.image->negativeGamma) text += " (Inv)";
-    colour = kImageColour;
-  } else if (IsEncoding()) {
+    constexpr const char* kInvitation = "Click EDIT to customize parameters & sonify";
+    const IText mode = Bold(11, kImageColour, Align::Left);
+    const IText quiet{.size = 11, .colour = IColor::Opaque(170, 185, 205), .align = Align::Right};
+    const float width = g.MeasureText(mode, text).width + g.MeasureText(quiet, kInvitation).width;
+    g.DrawText(mode, text, r);
+    if (width + 12 < r.Width()) g.DrawText(quiet, kInvitation, r);
+    return;
+  }
+  if (IsEncoding()) {
     const float progress = std::clamp(mRecorder->Progress(), 0.0f, 1.0f);
     text = "Rendering export… " + iplug::FormatFixed(100 * progress, 0) + "%";
     colour = IColor::Opaque(255, 205, 95);

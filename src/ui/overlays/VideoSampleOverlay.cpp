@@ -400,6 +400,11 @@ std::string VideoSampleOverlay::HintTextAt(float x, float y) const {
                : "Playback Status: Shows voice playback tracking and active sample loop, "
                  "ping-pong, and reverse modes.";
   }
+  if (y < mRECT.T + kHeader) {
+    return isImage
+               ? "Image Overlay: Preview attached image for this oscillator."
+               : "Live Video Overlay: Preview and export video synchronized with sample playback.";
+  }
   return isImage ? "Image Preview: Displays the source image attached to this oscillator."
                  : "Video Preview: Live video preview synchronized with sample playback.";
 }
