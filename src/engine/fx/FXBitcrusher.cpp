@@ -7,7 +7,10 @@
 
 namespace zarvine {
 
-void FXBitcrusher::Init(double /*sampleRate*/) { Clear(); }
+void FXBitcrusher::Init(double sampleRate) {
+  mFrame = std::min(1.0, 48000 / sampleRate);
+  Clear();
+}
 
 void FXBitcrusher::Clear() { mCounter = mHeldLeft = mHeldRight = 0; }
 
@@ -48,9 +51,9 @@ void FXBitcrusher::Render(double* left, double* right, int frames) {
         const double random = 2.0 * iplug::Rand15() / iplug::kRand15Max - 1;
         hold = std::max(1.0, hold + hold * mUneven * random);
       }
-      mCounter += 1;
-      take = mCounter >= hold;
-      if (take) mCounter -= hold;
+      mCounter += mFrame;
+      take = mCounter >= hold - 1e-9;
+      if (take) mCounter = std::max(0.0, mCounter - hold);
       if (mCounter > hold) mCounter = 0;
     }
     if (take) {

@@ -19,7 +19,8 @@ class FXBitcrusher : public FXBase {
  private:
   double Quantise(double x) const;
 
-  double mHold = 1;    // samples
+  double mHold = 1;    // samples, counted at 48 kHz above that rate
+  double mFrame = 1;   // of those that one frame lasts
   double mUneven = 0;  // by how much of itself the hold varies, 0..1
   double mSteps = 0;   // per unit of level; 0 leaves it as it is
   double mJitter = 0, mGate = 0, mMix = 0;

@@ -38,6 +38,9 @@ TEST(FXBitcrusher, HoldsSamplesEvenlyOrNot) {
   FXBitcrusher crusher;
   Tune(crusher, {{FXBitcrusher::kBits, 32}, {FXBitcrusher::kRate, 4}, {FXBitcrusher::kMix, 100}});
   for (int hold : HoldsOf(Play(crusher, Sine(50, 800)))) EXPECT_EQ(hold, 4);
+  crusher.Init(96000);  // as coarse as at 48 kHz
+  for (int hold : HoldsOf(Play(crusher, Sine(50, 800)))) EXPECT_EQ(hold, 8);
+  crusher.Init(48000);
 
   iplug::SeedRand15(1);
   crusher.SetParam(FXBitcrusher::kJitter, 100);
