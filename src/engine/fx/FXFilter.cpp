@@ -9,6 +9,10 @@
 
 namespace zarvine {
 
+namespace {
+constexpr double kStepSeconds = 0.001;  // in which a step in what comes in fades
+}  // namespace
+
 void FXFilter::Init(double sampleRate) {
   mSampleRate = sampleRate;
   mBandCutoff = -1;
@@ -19,6 +23,8 @@ void FXFilter::Clear() {
   for (MultiModeFilter* filter : {&mLeft, &mRight, &mLowEdgeLeft, &mLowEdgeRight}) filter->Reset();
   mCutoffNow = mCutoff;
   mResonanceNow = mResonance;
+  mInputs[0] = mInputs[1] = {};
+  mIsNew = false;
 }
 
 void FXFilter::SetParam(int index, double value) {
@@ -42,16 +48,23 @@ void FXFilter::SetParam(int index, double value) {
       break;
   }
   // What one kind of filter has left would burst out of another.
-  if (type != mType || style != mStyle)
-    for (MultiModeFilter* filter : {&mLeft, &mRight, &mLowEdgeLeft, &mLowEdgeRight})
-      filter->Reset();
+  if (type == mType && style == mStyle) return;
+  for (MultiModeFilter* filter : {&mLeft, &mRight, &mLowEdgeLeft, &mLowEdgeRight}) filter->Reset();
+  mIsNew = true;
 }
 
 void FXFilter::Render(double* left, double* right, int frames) {
+  if (mIsNew && frames > 0) {
+    mInputs[0] = mInputs[1] = {};
+    mInputs[0].Resume(left[0]);
+    mInputs[1].Resume(right[0]);
+    mIsNew = false;
+  }
+  const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
   const int type = mType + kFilterLowPass;
   const bool steepBand = mStyle == kFilterNinetyDegrees && type == kFilterBandPass;
   if (steepBand || (mStyle == kFilterPlainLadder && type == kFilterHighPass))
-    return RenderAlone(steepBand, left, right, frames);
+    return RenderAlone(steepBand, left, right, frames, fall);
   // Both sides run in step, like two voices.
   constexpr int kPiece = 64;
   FilterGroup group;
@@ -85,6 +98,9 @@ void FXFilter::Render(double* left, double* right, int frames) {
         sound[i][0] = l[i];
         sound[i][1] = r[i];
       }
+      for (int side = 0; side < 2; ++side)
+        for (int i = 0; i < count && !mInputs[side].IsOver(); ++i)
+          sound[i][side] = mInputs[side].Next(sound[i][side], fall);
       group.Process(sound, nullptr, cutoff, resonance, count);
       for (int i = 0; i < count; ++i) {
         l[i] = (1 - mMix) * l[i] + mMix * sound[i][0];
@@ -96,7 +112,7 @@ void FXFilter::Render(double* left, double* right, int frames) {
 }
 
 // What groups can't do: a high-pass and a low-pass at the band's edges, or a plain high-pass.
-void FXFilter::RenderAlone(bool steepBand, double* left, double* right, int frames) {
+void FXFilter::RenderAlone(bool steepBand, double* left, double* right, int frames, double fall) {
   for (int i = 0; i < frames; ++i) {
     mCutoffNow += 0.1 * (mCutoff - mCutoffNow);
     mResonanceNow += 0.1 * (mResonance - mResonanceNow);
@@ -104,21 +120,21 @@ void FXFilter::RenderAlone(bool steepBand, double* left, double* right, int fram
 
     double cutoff = mCutoffNow, resonance = mResonanceNow;
     MultiModeFilter::PrepareStyle(mStyle, mSampleRate, cutoff, resonance);
-    double wetLeft, wetRight;
+    double wetLeft = mInputs[0].Next(left[i], fall), wetRight = mInputs[1].Next(right[i], fall);
     if (steepBand) {
       if (cutoff != mBandCutoff || resonance != mBandWidth) {
         GetBandEdges(cutoff, resonance, mSampleRate, mLowHz, mHighHz);
         mBandCutoff = cutoff;
         mBandWidth = resonance;
       }
-      MultiModeFilter::ProcessStereo(mLowEdgeLeft, mLowEdgeRight, left[i], right[i], wetLeft,
+      MultiModeFilter::ProcessStereo(mLowEdgeLeft, mLowEdgeRight, wetLeft, wetRight, wetLeft,
                                      wetRight, kFilterHighPass, mStyle, mLowHz, 0, mSampleRate,
                                      nullptr, mOversampling);
       MultiModeFilter::ProcessStereo(mLeft, mRight, wetLeft, wetRight, wetLeft, wetRight,
                                      kFilterLowPass, mStyle, mHighHz, 0, mSampleRate, nullptr,
                                      mOversampling);
     } else {
-      MultiModeFilter::ProcessStereo(mLeft, mRight, left[i], right[i], wetLeft, wetRight,
+      MultiModeFilter::ProcessStereo(mLeft, mRight, wetLeft, wetRight, wetLeft, wetRight,
                                      kFilterHighPass, mStyle, cutoff, resonance, mSampleRate,
                                      nullptr, mOversampling);
     }

@@ -2,6 +2,7 @@
 
 #include "dsp/MultiModeFilter.h"
 #include "engine/fx/FXBase.h"
+#include "engine/fx/SoftInput.h"
 
 namespace zarvine {
 
@@ -22,7 +23,7 @@ class FXFilter : public FXBase {
   void Clear() override;
 
  private:
-  void RenderAlone(bool steepBand, double* left, double* right, int frames);
+  void RenderAlone(bool steepBand, double* left, double* right, int frames, double fall);
 
   double mSampleRate = 44100;
   double mCutoff = 2000, mResonance = 0;
@@ -32,6 +33,8 @@ class FXFilter : public FXBase {
   int mOversampling = 2;
 
   double mCutoffNow = 2000, mResonanceNow = 0;  // follow within a few samples, against clicks
+  SoftInput mInputs[2];
+  bool mIsNew = false;  // another kind of filter takes over: a step in what comes in would ring
   MultiModeFilter mLeft, mRight;
   MultiModeFilter mLowEdgeLeft, mLowEdgeRight;  // the high-passes of a "90DEG" band-pass
   double mBandCutoff = -1, mBandWidth = -1;     // what the edges were worked out for

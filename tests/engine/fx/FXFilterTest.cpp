@@ -32,5 +32,25 @@ TEST(FXFilter, EachTypeKeepsItsRangeInEveryStyle) {
   }
 }
 
+// Its resonance would answer a sound that begins anywhere in its wave with a whistle.
+TEST(FXFilter, AnotherTypeDoesNotRing) {
+  const Sound in = Sine(100, 9600, 0.5);
+  for (int style = 0; style < 4; ++style) {
+    FXFilter filter;
+    Tune(filter, {{FXFilter::kCutoff, 10000},
+                  {FXFilter::kResonance, 98},
+                  {FXFilter::kStyle, double(style)},
+                  {FXFilter::kMix, 100}});
+    Sound sound = in;
+    filter.Process(sound.channels[0].data(), sound.channels[1].data(), 4920);  // up to a crest
+    filter.SetParam(FXFilter::kType, 1);
+    filter.Process(&sound.channels[0][4920], &sound.channels[1][4920], 4680);
+    double loudest = 0;
+    for (size_t i = 4920; i < 9600; ++i)
+      loudest = std::max(loudest, std::abs(sound.channels[0][i]));
+    EXPECT_LT(loudest, 0.15) << "style " << style;
+  }
+}
+
 }  // namespace
 }  // namespace zarvine
