@@ -130,7 +130,7 @@ void LinkMatrixOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
   }
   if (!mList.Contains(x, y)) return;
   for (int group = 0; group < kLinkGroups; ++group) {
-    if (mAddButtons[group].Contains(x, y)) return OpenAddMenu(LinkGroup(group));
+    if (mAddButtons[group].Contains(x, y)) return OpenAddLinkMenu(LinkMatrixGroup(group));
   }
   const VisibleRow* row = RowAt(x, y);
   if (row && row->cross.Contains(x, y)) {
@@ -203,7 +203,7 @@ bool LinkMatrixOverlay::TakeKey(const IKeyPress& key) {
   return false;
 }
 
-void LinkMatrixOverlay::OpenAddMenu(LinkGroup group) {
+void LinkMatrixOverlay::OpenAddLinkMenu(LinkMatrixGroup group) {
   FillAddLinkMenu(EditorOf(*this), group, mAddMenu);
   ShowPopupMenuForControl(*this, mAddMenu, mAddButtons[group]);
 }
@@ -237,7 +237,7 @@ void LinkMatrixOverlay::Draw(IGraphics& g) {
   g.PathClipRegion(mList);
   float y = mList.T + kListPadding - mScroll;
   for (int group = 0; group < kLinkGroups; ++group) {
-    y = DrawGroup(g, LinkGroup(group), groups[size_t(group)], y);
+    y = DrawGroup(g, LinkMatrixGroup(group), groups[size_t(group)], y);
   }
   g.PathClipRegion();
   if (!mTrack.IsAbsent()) {
@@ -250,7 +250,7 @@ void LinkMatrixOverlay::Draw(IGraphics& g) {
   g.DrawText(Bold(11, {255, 120, 135, 160}), status, mStatus);
 }
 
-float LinkMatrixOverlay::DrawGroup(IGraphics& g, LinkGroup group,
+float LinkMatrixOverlay::DrawGroup(IGraphics& g, LinkMatrixGroup group,
                                    const std::vector<LinkMatrixRow>& rows, float top) {
   const float left = mList.L + 4, right = mList.R - 4;
   const IRECT header{left, top, right, top + 24};

@@ -46,9 +46,10 @@ class LinkMatrixOverlay : public Overlay, public HintSource, public MotionListen
   void ScrollTo(float offset);
   void Close();
   void EndPress();
-  void OpenAddMenu(LinkGroup group);
+  void OpenAddLinkMenu(LinkMatrixGroup group);
 
-  float DrawGroup(IGraphics& g, LinkGroup group, const std::vector<LinkMatrixRow>& rows, float top);
+  float DrawGroup(IGraphics& g, LinkMatrixGroup group, const std::vector<LinkMatrixRow>& rows,
+                  float top);
   void DrawRow(IGraphics& g, const VisibleRow& row) const;
   void DrawDepth(IGraphics& g, const VisibleRow& row) const;
   VisibleRow PlaceRow(const LinkMatrixRow& row, const IRECT& line) const;

@@ -71,26 +71,27 @@ LinkMatrixRows CollectLinkRows(const Zarvine& plugin) {
 
 namespace {
 
-struct NamedTarget {
+struct LinkMatrixTarget {
   std::string name;
   int param;
-  auto operator<=>(const NamedTarget&) const = default;
+  auto operator<=>(const LinkMatrixTarget&) const = default;
 };
 
 // Every parameter whose control takes links has a companion.
-std::vector<NamedTarget> CollectTargets(const Editor& editor) {
+std::vector<LinkMatrixTarget> CollectTargets(const Editor& editor) {
   std::set<int> params;
   for (const ModMultiplierKnob* companion : editor.companions) {
     params.insert(companion->LinkedParam());
   }
-  std::vector<NamedTarget> targets;
+  std::vector<LinkMatrixTarget> targets;
   for (const int param : params) targets.push_back({LinkTargetName(editor.plugin, param), param});
   std::sort(targets.begin(), targets.end());
   return targets;
 }
 
-std::unique_ptr<IPopupMenu> MakeTargetMenu(const Zarvine& plugin,
-                                           const std::vector<NamedTarget>& targets, int source) {
+std::unique_ptr<IPopupMenu> BuildTargetMenu(const Zarvine& plugin,
+                                            const std::vector<LinkMatrixTarget>& targets,
+                                            int source) {
   auto macros = std::make_unique<IPopupMenu>(), shared = std::make_unique<IPopupMenu>();
   std::array<std::unique_ptr<IPopupMenu>, kOscillators> blocks;
   for (auto& block : blocks) block = std::make_unique<IPopupMenu>();
@@ -115,12 +116,12 @@ std::unique_ptr<IPopupMenu> MakeTargetMenu(const Zarvine& plugin,
 
 }  // namespace
 
-void FillAddLinkMenu(const Editor& editor, LinkGroup group, IPopupMenu& menu) {
+void FillAddLinkMenu(const Editor& editor, LinkMatrixGroup group, IPopupMenu& menu) {
   menu.Clear();
   menu.AddItem("Select source, then target", -1, IPopupMenu::kTitle);
-  const std::vector<NamedTarget> targets = CollectTargets(editor);
+  const std::vector<LinkMatrixTarget> targets = CollectTargets(editor);
   const auto add = [&](IPopupMenu& to, const std::string& text, int source) {
-    to.AddSubMenu(text, MakeTargetMenu(editor.plugin, targets, source));
+    to.AddSubMenu(text, BuildTargetMenu(editor.plugin, targets, source));
   };
   const auto forOscillators = [](auto&& use) {
     for (int o = 0; o < kOscillators; ++o) use(o, "OSC " + std::to_string(o + 1));

@@ -13,7 +13,7 @@ class Editor;
 
 // What the table of links lists, and what can be added to it.
 
-enum LinkGroup : int { kMacroGroup, kLfoGroup, kPerformanceGroup, kLinkGroups };
+enum LinkMatrixGroup : int { kMacroGroup, kLfoGroup, kPerformanceGroup, kLinkGroups };
 
 struct LinkMatrixRow {
   int source, param;  // ModSourceId and parameter
@@ -27,7 +27,8 @@ std::string LinkTargetName(const Zarvine& plugin, int param);
 
 // Sources of the group, and below each the parameters that it can move. Items are tagged with
 // TagOfLink.
-void FillAddLinkMenu(const Editor& editor, LinkGroup group, iplug::igraphics::IPopupMenu& menu);
+void FillAddLinkMenu(const Editor& editor, LinkMatrixGroup group,
+                     iplug::igraphics::IPopupMenu& menu);
 constexpr int TagOfLink(int source, int param) { return param * kModSourceIds + source; }
 constexpr int SourceOfTag(int tag) { return tag % kModSourceIds; }
 constexpr int ParamOfTag(int tag) { return tag / kModSourceIds; }

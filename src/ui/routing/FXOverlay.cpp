@@ -72,7 +72,7 @@ void FXOverlay::Hide(bool hide) {
   mPress = mHovered = mWheelPart = Part::kNone;
   mSnaps = true;
   if (hide) {
-    for (Card& card : mCards) PlaceCard(card, true);
+    for (Card& card : mCards) PlacePedalControls(card, true);
     if (mAnimationFunc) OnEndAnimation();
   } else {
     LayoutPedals();
@@ -133,7 +133,7 @@ void FXOverlay::LayoutPedals() {
   const bool snaps = std::exchange(mSnaps, false);
   for (Card& card : mCards) {
     if (snaps || card.place != Card::kOnBoard || card.at.IsAbsent()) card.at = card.target;
-    PlaceCard(card, true);
+    PlacePedalControls(card, true);
   }
   Animate();
 }
@@ -165,7 +165,7 @@ void FXOverlay::LayOutDrawer() {
 
 // ---- Cards ----
 
-void FXOverlay::PlaceCard(Card& card, bool force) {
+void FXOverlay::PlacePedalControls(Card& card, bool force) {
   FXPedalBody& body = *card.body;
   const bool isChip = card.place == Card::kInDrawer;
   const bool shown = !IsHidden() && card.place != Card::kParked;
@@ -212,13 +212,13 @@ void FXOverlay::Animate() {
   if (mAnimationFunc) return;
   StartAnimation(
       [this](IControl*) {
-        if (!Step()) OnEndAnimation();
+        if (!AnimateStep()) OnEndAnimation();
         Redraw();
       },
       kGlideMs);
 }
 
-bool FXOverlay::Step() {
+bool FXOverlay::AnimateStep() {
   if (mDragged) FindDrop();  // the board may move under a pointer that rests
   bool moving = mScroll.Step();
   mDrawerX.Step();
@@ -226,7 +226,7 @@ bool FXOverlay::Step() {
   for (Card& card : mCards) {
     if (card.place == Card::kParked) continue;
     moving |= GlideCard(card.at, card.target);
-    PlaceCard(card);
+    PlacePedalControls(card);
   }
   return moving;
 }

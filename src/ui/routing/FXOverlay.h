@@ -49,7 +49,7 @@ class FXOverlay : public Overlay, public IdleListener {
   void OnSoundLoaded() override;  // scrolled back, nothing dragged
 
   // ---- For the cards: FXOverlayDrag.cpp
-  void DragPedal(const FXPedalBody& body, float x, float y);
+  void UpdatePedalDrag(const FXPedalBody& body, float x, float y);
   void DropPedal(const FXPedalBody& body, float x, float y);
   void CancelDrag();
   void RemovePedalFromChain(FxNodeId node);
@@ -83,9 +83,9 @@ class FXOverlay : public Overlay, public IdleListener {
 
   // ---- Cards
   Card* FindCard(FxNodeId node);
-  void PlaceCard(Card& card, bool force = false);  // with all that belongs to it
+  void PlacePedalControls(Card& card, bool force = false);  // with all that belongs to it
   void PlaceKnobs(const Card& card, bool shown);
-  bool Step();  // one frame; false: all is still
+  bool AnimateStep();  // one frame; false: all is still
   void Animate();
   void Redraw();
 

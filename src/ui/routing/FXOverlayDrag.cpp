@@ -10,7 +10,7 @@
 
 namespace zarvine {
 
-void FXOverlay::DragPedal(const FXPedalBody& body, float x, float y) {
+void FXOverlay::UpdatePedalDrag(const FXPedalBody& body, float x, float y) {
   if (mDragged != &body) {
     mDragged = &body;
     mDrop = {};
@@ -41,7 +41,7 @@ void FXOverlay::CancelDrag() {
 }
 
 void FXOverlay::DropPedal(const FXPedalBody& body, float x, float y) {
-  DragPedal(body, x, y);
+  UpdatePedalDrag(body, x, y);
   const FxChainStages stages = mColumns.With(body.Node(), mDrop);
   CancelDrag();
   if (stages != mColumns.stages) PluginOf(*this).ArrangePedals(stages);

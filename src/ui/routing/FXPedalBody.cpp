@@ -127,7 +127,7 @@ void FXPedalBody::OnMouseDown(float x, float y, const IMouseMod&) {
 void FXPedalBody::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
   if (!mArmed) return;
   mDragging |= std::hypot(x - mPressX, y - mPressY) >= kDragStart;
-  if (mDragging) Board().DragPedal(*this, x, y);
+  if (mDragging) Board().UpdatePedalDrag(*this, x, y);
 }
 
 void FXPedalBody::OnMouseUp(float x, float y, const IMouseMod&) {

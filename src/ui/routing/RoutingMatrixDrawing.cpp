@@ -114,7 +114,7 @@ void RoutingMatrixOverlay::DrawChains(const MatrixPainter& painter) const {
   for (const OscChains::Card& card : mChains.cards) {
     if (!card.Extent().Intersects(visible)) continue;
     if (card.modulators > 0) DrawConnectors(painter, card);
-    if (card.r.Intersects(visible)) DrawCard(painter, card);
+    if (card.r.Intersects(visible)) DrawOscillatorCard(painter, card);
   }
   // Above the lines that come from other cards.
   for (const OscChains::Card& card : mChains.cards) {
@@ -146,8 +146,8 @@ void RoutingMatrixOverlay::DrawConnectors(const MatrixPainter& painter,
   painter.Line(colour, card.first, bus, card.last, bus, 2);
 }
 
-void RoutingMatrixOverlay::DrawCard(const MatrixPainter& painter,
-                                    const OscChains::Card& card) const {
+void RoutingMatrixOverlay::DrawOscillatorCard(const MatrixPainter& painter,
+                                              const OscChains::Card& card) const {
   const int o = card.oscillator;
   const bool open = mOpenCards[size_t(o)], dragged = IsDraggingCard() && mPart.oscillator == o;
   const bool focused =

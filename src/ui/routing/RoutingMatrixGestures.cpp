@@ -129,14 +129,14 @@ void RoutingMatrixOverlay::PressPart(const MatrixPart& part, const IMouseMod& mo
   switch (part.kind) {
     case MatrixPart::kSwap:
       SwapCarrierModulator(plugin, o, part.parent);
-      return Refresh();
+      return ReloadFromPlugin();
     case MatrixPart::kOpenCard:
       mOpenCards[size_t(o)] = !mOpenCards[size_t(o)];
       return PlantChains();
     case MatrixPart::kPower:
     case MatrixPart::kSwitch:
       plugin.EditParam(part.param, plugin.ParamValue(part.param) < 0.5);
-      return Refresh();
+      return ReloadFromPlugin();
     case MatrixPart::kWave:
       return ShowWaveMenu(o, onScreen({8, 40}));
     case MatrixPart::kBlend:
@@ -189,7 +189,7 @@ void RoutingMatrixOverlay::BeginBar(const MatrixPart& bar, const IMouseMod& mod)
   SetDirty(false);
 }
 
-void RoutingMatrixOverlay::DragBar(float dX, float dY, const IMouseMod& mod) {
+void RoutingMatrixOverlay::DragValueBar(float dX, float dY, const IMouseMod& mod) {
   const float step = std::abs(dX) >= std::abs(dY) ? dX : -dY;
   const float travel = std::max(kBarTravel, 5 * mZoom * mPart.r.Width());
   mBarValue = std::clamp(mBarValue + double(step / travel / (mod.S || mod.C ? kFine : 1)), 0., 1.);
@@ -209,7 +209,7 @@ void RoutingMatrixOverlay::OnMouseDrag(float x, float y, float dX, float dY, con
     case Press::kNone:
       return;
     case Press::kBar:
-      return DragBar(dX, dY, mod);
+      return DragValueBar(dX, dY, mod);
     case Press::kPan:
       return MoveTo(mScrollX - dX, mScrollY - dY);
     case Press::kVerticalThumb: {
@@ -226,10 +226,10 @@ void RoutingMatrixOverlay::OnMouseDrag(float x, float y, float dX, float dY, con
       break;
   }
   mDragging |= std::hypot(x - mPressedAt.x, y - mPressedAt.y) > kDragStart;
-  if (mDragging) FindDropTarget();
+  if (mDragging) UpdateDropTarget();
 }
 
-void RoutingMatrixOverlay::FindDropTarget() {
+void RoutingMatrixOverlay::UpdateDropTarget() {
   mDrop = {};
   const Point at = ToContent(mPointer.x, mPointer.y);
   if (!mView.Contains(mPointer.x, mPointer.y)) return SetDirty(false);
@@ -286,7 +286,7 @@ void RoutingMatrixOverlay::FindPedalTarget(Point at) {
 
 void RoutingMatrixOverlay::OnMouseUp(float x, float y, const IMouseMod&) {
   mPointer = {x, y};
-  if (mDragging) FindDropTarget();
+  if (mDragging) UpdateDropTarget();
   if (IsDraggingCard()) {
     DropCard();
   } else if (IsDraggingPedals()) {
@@ -314,7 +314,7 @@ void RoutingMatrixOverlay::DropCard() {
   } else if (way > kDetach && !mGraph.Targets(dragged).empty()) {
     RemoveOscRoute(plugin, dragged, mPart.parent);
   }
-  Refresh();
+  ReloadFromPlugin();
 }
 
 void RoutingMatrixOverlay::DropPedals() {
@@ -323,7 +323,7 @@ void RoutingMatrixOverlay::DropPedals() {
 
 void RoutingMatrixOverlay::Arrange(FxChainStages stages) {
   PluginOf(*this).ArrangePedals(std::move(stages));
-  Refresh();
+  ReloadFromPlugin();
 }
 
 void RoutingMatrixOverlay::EndPress() {

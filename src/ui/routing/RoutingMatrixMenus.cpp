@@ -122,7 +122,7 @@ void RoutingMatrixOverlay::OnPopupMenuSelection(IPopupMenu* menu) {
   const IPopupMenu::Item* item = menu ? menu->ChosenItem() : nullptr;
   if (item && item->tag >= 0) Choose(item->tag);
   mMenuKind = Menu::kNone;
-  Refresh();
+  ReloadFromPlugin();
 }
 
 void RoutingMatrixOverlay::Choose(int tag) {

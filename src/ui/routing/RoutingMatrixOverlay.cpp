@@ -45,16 +45,16 @@ void RoutingMatrixOverlay::Hide(bool hide) {
     return;
   }
   mScrollX = mScrollY = 0;
-  Refresh();
+  ReloadFromPlugin();
 }
 
 // ---- What the instrument has ----
 
 void RoutingMatrixOverlay::OnSoundLoaded() {
-  if (!IsHidden()) Refresh();
+  if (!IsHidden()) ReloadFromPlugin();
 }
 
-void RoutingMatrixOverlay::Refresh() {
+void RoutingMatrixOverlay::ReloadFromPlugin() {
   mGraph = OscRouteGraph(OscRouteGraph::Read(PluginOf(*this)));
   FxChainStages stages = PluginOf(*this).pedals.Stages();
   if (stages != mStages && (mPress == Press::kPedal || mPress == Press::kStage)) {
@@ -68,7 +68,7 @@ void RoutingMatrixOverlay::OnIdleTick() {
   if (IsHidden()) return;
   const Zarvine& plugin = PluginOf(*this);
   if (OscRouteGraph::Read(plugin) != mGraph.GetRoutes() || plugin.pedals.Stages() != mStages) {
-    Refresh();
+    ReloadFromPlugin();
   }
   if (!IsDraggingCard() && !IsDraggingPedals()) return mEdges.Reset();
   const EdgeScroll::Motion motion =
@@ -76,7 +76,7 @@ void RoutingMatrixOverlay::OnIdleTick() {
                     {mScrollY > 0, mScrollY<mMostY, mScrollX> 0, mScrollX < mMostX});
   if (motion.speed == 0) return;
   MoveTo(mScrollX + motion.x * motion.speed, mScrollY + motion.y * motion.speed);
-  FindDropTarget();
+  UpdateDropTarget();
 }
 
 // ---- Places ----

@@ -60,7 +60,7 @@ class RoutingMatrixOverlay : public Overlay, public IdleListener, public Preview
   };
 
   // ---- Content
-  void Refresh();  // after a change of routes or stages
+  void ReloadFromPlugin();  // after a change of routes or stages
   void PlantChains();
   void Layout();
   Point ToContent(float x, float y) const;
@@ -79,7 +79,7 @@ class RoutingMatrixOverlay : public Overlay, public IdleListener, public Preview
   void DrawSectionTitle(const MatrixPainter& painter, const char* title, float top) const;
   void DrawChains(const MatrixPainter& painter) const;
   void DrawConnectors(const MatrixPainter& painter, const OscChains::Card& card) const;
-  void DrawCard(const MatrixPainter& painter, const OscChains::Card& card) const;
+  void DrawOscillatorCard(const MatrixPainter& painter, const OscChains::Card& card) const;
   void DrawRole(const MatrixPainter& painter, const OscChains::Card& card, bool focused) const;
   void DrawClosedBody(const MatrixPainter& painter, const OscChains::Card& card) const;
   void DrawDropFace(const MatrixPainter& painter, const OscChains::Card& card) const;
@@ -96,8 +96,8 @@ class RoutingMatrixOverlay : public Overlay, public IdleListener, public Preview
   MatrixPart PedalPartAt(Point at, float reach) const;
   void PressPart(const MatrixPart& part, const IMouseMod& mod);
   void BeginBar(const MatrixPart& bar, const IMouseMod& mod);
-  void DragBar(float dX, float dY, const IMouseMod& mod);
-  void FindDropTarget();
+  void DragValueBar(float dX, float dY, const IMouseMod& mod);
+  void UpdateDropTarget();
   void FindCardTarget(Point at);
   void FindPedalTarget(Point at);
   FxChainStages StagesWithDrop() const;
