@@ -13,6 +13,8 @@ namespace {
 // As with all modulation, see VoiceModulation::Worth.
 double Worth(double offset) { return std::abs(offset) > 0.001 ? offset : 0; }
 
+constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
+
 double Smoothstep(double x) {
   x = std::clamp(x, 0.0, 1.0);
   return (3 - 2 * x) * x * x;
@@ -27,6 +29,31 @@ void VoiceFilter::StartNote() {
   mResonance.Reset();
   mLogCutoff = kNoLog;
   mLogStep = 0;
+  mInputs[0] = mInputs[1] = {};
+  mIsNew = false;
+}
+
+void VoiceFilter::ChangeKind(bool heard) {
+  for (MultiModeFilter& form : forms) form.Reset();
+  mIsNew = heard;
+}
+
+void VoiceFilter::LeadIn(VoiceFrames& frames) {
+  if (frames.count == 0) return;
+  if (mIsNew) {
+    for (int c = 0; c < 2; ++c) {
+      mInputs[c] = {};
+      mInputs[c].Resume(frames.sound[c && frames.stereo][0]);
+    }
+  }
+  mIsNew = false;
+  const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
+  for (int c = 0; c <= int(frames.stereo); ++c) {
+    double* const sound = frames.sound[c];
+    for (int i = 0; i < frames.count && !mInputs[c].IsOver(); ++i)
+      sound[i] = mInputs[c].Next(sound[i], fall);
+  }
+  if (!frames.stereo) mInputs[1] = mInputs[0];
 }
 
 void VoiceFilter::Silence() {

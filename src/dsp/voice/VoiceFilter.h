@@ -3,6 +3,7 @@
 #include "dsp/EnvelopeGenerator.h"
 #include "dsp/FrameMath.h"
 #include "dsp/MultiModeFilter.h"
+#include "dsp/SoftInput.h"
 #include "dsp/voice/VoiceSpan.h"
 
 namespace zarvine {
@@ -14,16 +15,16 @@ class VoiceFilter {
   void StartNote();
   void Release() { mEnvelope.StartRelease(); }
   void Silence();
-  // For another kind of filter: what this one has left would burst out of it.
-  void ChangeKind() {
-    for (MultiModeFilter& form : forms) form.Reset();
-  }
+  // For another kind of filter: what this one has left would burst out of it. While the voice is
+  // heard, its sound is led in softly.
+  void ChangeKind(bool heard);
 
   // Once per span.
   void Prepare(const BlockValues& params, double sampleRate, const VoiceSpan& span);
   // Fills in cutoff, resonance and steepSine.
   void RunControls(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
                    VoiceFrames& frames);
+  void LeadIn(VoiceFrames& frames);
 
   // Left and right; the second pair makes a "90DEG" band together with the first.
   MultiModeFilter forms[4];
@@ -38,6 +39,8 @@ class VoiceFilter {
 
   double mSampleRate = 44100;
   EnvelopeGenerator mEnvelope{"filter"};
+  SoftInput mInputs[2];
+  bool mIsNew = false;  // the filter is of another kind, and no sound has entered it
   SmoothedControl mCutoff, mResonance;
   double mLogCutoff = kNoLog, mLogStep = 0;  // of the "90DEG" cutoff's last target
 };

@@ -97,6 +97,7 @@ void Voice::RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count) {
   else
     mWaves.Render(state, span, frames);
   mInputs.Apply(state, span, frames, mExtras.spectral);
+  if (span.filterType != kFilterOff) mFilter.LeadIn(frames);
 }
 
 void Voice::FinishNote() {

@@ -34,7 +34,7 @@ void Voice::FadeOverSwitches(const VoiceSpan& span) {
   const Switches now = FindSwitches(span);
   const bool switched = now != mSwitches || span.blendJumps || mJumps;
   if (now.filterType != mSwitches.filterType || now.filterStyle != mSwitches.filterStyle)
-    mFilter.ChangeKind();
+    mFilter.ChangeKind(mHasSounded);
   mSwitches = now;
   mJumps = false;
   if (!switched || !mHasSounded) return;

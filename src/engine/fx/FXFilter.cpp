@@ -10,7 +10,7 @@
 namespace zarvine {
 
 namespace {
-constexpr double kStepSeconds = 0.001;  // in which a step in what comes in fades
+constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
 }  // namespace
 
 void FXFilter::Init(double sampleRate) {

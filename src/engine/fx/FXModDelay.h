@@ -1,8 +1,8 @@
 #pragma once
 
+#include "dsp/SoftInput.h"
 #include "engine/fx/DelayLine.h"
 #include "engine/fx/FXBase.h"
-#include "engine/fx/SoftInput.h"
 
 namespace zarvine {
 
