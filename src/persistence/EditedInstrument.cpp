@@ -100,6 +100,8 @@ void EditedInstrument::OnGestureEnds(int param) {
   mPlugin.touchedParam = -1;
 }
 
+void EditedInstrument::OnGestureSettled(bool changed) { mPlugin.stateModified.EndTrial(changed); }
+
 void EditedInstrument::EndArrangementEdits() {
   if (mPlugin.openProject) mPlugin.openProject->StopRecording();
 }

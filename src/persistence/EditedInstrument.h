@@ -26,6 +26,7 @@ class EditedInstrument : public HistoryTarget {
 
   void OnGestureBegins(int param) override;
   void OnGestureEnds(int param) override;
+  void OnGestureSettled(bool changed) override;
   void EndArrangementEdits() override;
   void OnStepsChanged() override;
   void OnEdited() override;

@@ -183,13 +183,14 @@ void History::CommitParamGroup() {
   const auto starts = std::exchange(mParamGroupStart, {});
   HistoryEntry entry;
   entry.project = std::exchange(mGroupProjectEdit, nullptr);
-  if (!RecordsHistory()) return;
+  if (!RecordsHistory()) return mTarget.OnGestureSettled(true);
   for (const auto& [param, before] : starts) {
     const double now = mTarget.ParamValue(param);
     if (IsSameValue(before, now)) continue;
     entry.params.push_back({param, before, now});
     mParamBaseline[size_t(param)] = now;
   }
+  mTarget.OnGestureSettled(!entry.IsEmpty());
   if (!entry.IsEmpty()) Push(std::move(entry));
 }
 

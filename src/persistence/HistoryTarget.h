@@ -49,10 +49,11 @@ class HistoryTarget {
   // so it tells the history before OnGestureEnds returns.
   virtual void OnGestureBegins(int param) = 0;
   virtual void OnGestureEnds(int param) = 0;
-  virtual void EndArrangementEdits() = 0;  // drags and recordings; what they did is a step
-  virtual void OnStepsChanged() = 0;       // there may be something else to undo or redo
-  virtual void OnEdited() = 0;             // the sound is no longer that of its preset
-  virtual void OnRestored() = 0;           // a step was taken back or made again
+  virtual void OnGestureSettled(bool changed) = 0;  // after that
+  virtual void EndArrangementEdits() = 0;           // drags and recordings; what they did is a step
+  virtual void OnStepsChanged() = 0;                // there may be something else to undo or redo
+  virtual void OnEdited() = 0;                      // the sound is no longer that of its preset
+  virtual void OnRestored() = 0;                    // a step was taken back or made again
 };
 
 }  // namespace zarvine

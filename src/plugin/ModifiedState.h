@@ -13,15 +13,23 @@ class ModifiedState {
   }
   bool exchange(bool modified) {
     if (modified) mIsNews = true;
+    if (!modified) mIsTried = false;
     return mModified.exchange(modified);
   }
-  operator bool() const { return mModified; }
+  operator bool() const { return mModified || mIsTried; }
+
+  // What a gesture does counts at once, and stays if something is different when it ends: a menu
+  // that was only looked into leaves the sound as it was.
+  void Try() { mIsTried = true; }
+  void EndTrial(bool changed) {
+    if (mIsTried.exchange(false) && changed) exchange(true);
+  }
 
   // Something changed since the last question: a host has something to save.
   bool TakeNews() { return mIsNews.exchange(false); }
 
  private:
-  std::atomic<bool> mModified{false}, mIsNews{false};
+  std::atomic<bool> mModified{false}, mIsTried{false}, mIsNews{false};
 };
 
 }  // namespace zarvine

@@ -40,6 +40,7 @@ class InstrumentStandIn : public HistoryTarget {
     project.length += 1;
     history.RecordProjectEdit(before, project, true);
   }
+  void OnGestureSettled(bool) override {}
   void EndArrangementEdits() override {}
   void OnStepsChanged() override {}
   void OnEdited() override { edited = true; }

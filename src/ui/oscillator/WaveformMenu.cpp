@@ -57,7 +57,7 @@ void WaveformMenu::Remember() {
   if (mReader) mReader->Forget();
   mAsked = mHeard = -1;
   mIsChosen = false;
-  mOriginal = {GetParam()->Value(), plugin.stateModified, plugin.projectRevision, nullptr, nullptr};
+  mOriginal = {GetParam()->Value(), nullptr, nullptr};
   if (OffersSamples()) {
     mOriginal->sample = plugin.engines[size_t(Oscillator())].sample.Get();
     mOriginal->media = plugin.media[size_t(Oscillator())].Get();
@@ -131,11 +131,6 @@ void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu) {
   if (command == SampleMenu::kLoad) return Choose(number);
   RestoreSample();
   SetWave(command == SampleMenu::kWave ? number : mOriginal->wave);
-  // Who only listened leaves the sound as it was.
-  Zarvine& plugin = PluginOf(*this);
-  if (GetParam()->Value() == mOriginal->wave && plugin.projectRevision == mOriginal->song) {
-    plugin.stateModified = mOriginal->modified;
-  }
   mOriginal.reset();
   mReader.reset();
   if (command == SampleMenu::kWave && number == kWaveCustom) {

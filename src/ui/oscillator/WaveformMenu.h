@@ -35,9 +35,7 @@ class WaveformMenu : public BlockWidget<IControl>,
  private:
   // What the oscillator played when the menu opened.
   struct Original {
-    double wave = 0;        // plain
-    bool modified = false;  // the sound, against its preset
-    uint64_t song = 0;      // revision; automation may be recorded into it
+    double wave = 0;  // plain
     std::shared_ptr<const SampleBuffer> sample;
     std::shared_ptr<const OscillatorMedia> media;
   };

@@ -7,6 +7,7 @@
 #include <string>
 #include <typeinfo>
 
+#include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
@@ -17,7 +18,7 @@
 namespace zarvine {
 namespace {
 
-TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSound) {
+TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSoundAndByNoOther) {
   const UserFolder user;
   TestHost host{iplug::Deliverable::Standalone};
   auto& synth = host.Make<Zarvine>();
@@ -29,7 +30,7 @@ TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSound) {
     synth.SerializeState(chunk);
     return chunk;
   };
-  std::map<std::string, int> silent;
+  std::map<std::string, int> silent, falseAlarms;
   int changes = 0;
   IGraphics& graphics = window.Graphics();
   const auto leaveAll = [&] {
@@ -48,6 +49,7 @@ TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSound) {
     if (control->IsKeyboardControl()) continue;
     for (const float way : {0.0f, -30.0f}) {
       if (control->IsHidden()) continue;
+      synth.panels.trackRecordArm.fill(false);  // or the song goes on recording what is touched
       synth.stateModified = false;
       const iplug::ByteChunk before = save();
       window.Press(at);
@@ -58,6 +60,7 @@ TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSound) {
       const iplug::ByteChunk after = save();
       if (before.Size() == after.Size() &&
           std::equal(before.Data(), before.Data() + before.Size(), after.Data())) {
+        if (synth.stateModified) ++falseAlarms[typeid(*control).name()];
         continue;
       }
       ++changes;
@@ -68,8 +71,11 @@ TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSound) {
       }
     }
   }
-  EXPECT_GT(changes, 90);
+  EXPECT_GT(changes, 70);
   for (const auto& [name, count] : silent) ADD_FAILURE() << name << ": " << count;
+  for (const auto& [name, count] : falseAlarms) {
+    ADD_FAILURE() << name << " tells of changes and made none: " << count;
+  }
 }
 
 }  // namespace
