@@ -19,12 +19,12 @@ constexpr int kUsualMonitorWidth = 1920, kUsualMonitorHeight = 1080;
 
 EditorSize Repaired(float width, float height, float scale) {
   const Settings defaults;
-  const auto isAtLeast = [](float value, int least) {
-    return std::isfinite(value) && value >= float(least);
+  const auto repaired = [](float value, int least, float usual) {
+    return int(std::lround(std::isfinite(value) && value >= float(least) ? value : usual));
   };
-  return {.width = int(std::lround(isAtLeast(width, kLeastWindowWidth) ? width : defaults.width)),
-          .height = int(std::lround(
-              (isAtLeast(height, kLeastWindowHeight) ? height : defaults.height) + kTopBarHeight)),
+  return {.width = repaired(width, kLeastWindowWidth, defaults.width),
+          .height =
+              repaired(height + kTopBarHeight, kLeastWindowHeight, defaults.height + kTopBarHeight),
           .scale = scale >= 0.25f && scale <= 2 ? scale : defaults.scale};
 }
 

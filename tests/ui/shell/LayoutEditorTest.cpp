@@ -76,12 +76,14 @@ TEST(LayoutEditor, AHundredOpeningsLeakNothing) {
 TEST(WindowSize, SizesThatCantBeRightAreReplaced) {
   Settings settings;
   settings.width = 399;
-  settings.height = 299;
+  settings.height = 169;  // without the top bar
   settings.scale = 2.5f;
   const EditorSize size = StoredEditorSize(settings);
   EXPECT_EQ(size.width, 1740);
   EXPECT_EQ(size.height, 1154);
   EXPECT_EQ(size.scale, 0.5f);
+  settings.height = 170;
+  EXPECT_EQ(StoredEditorSize(settings).height, kLeastWindowHeight) << "the corner allows it";
 }
 
 TEST(WindowSize, OnlyTheProgramReturnsToTheFullScreen) {
