@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "dsp/Slots.h"
 #include "media/SampleFolders.h"
 #include "ui/kit/Toolkit.h"
 
@@ -14,11 +15,15 @@ namespace zarvine {
 // be done with it.
 class SampleMenu {
  public:
-  // What an entry does. Its tag holds this and a number: the wave, or the file's place in the menu.
-  enum Command { kWave, kLoad, kExport, kDelete, kDeleteAll, kImport, kExportAll, kCommands };
-  static int Tag(Command command, int number = 0) { return number * kCommands + command; }
+  // What an entry does. Its tag holds this and a number: the file's place in the menu, or the wave.
+  // The tag of a wave is its number alone, by which menus know its picture.
+  enum Command { kLoad, kExport, kDelete, kDeleteAll, kImport, kExportAll, kCommands, kWave };
+  static int Tag(Command command, int number = 0) {
+    return command == kWave ? number : kWaves + number * kCommands + command;
+  }
   static std::pair<Command, int> Parse(int tag) {
-    return {Command(tag % kCommands), tag / kCommands};
+    if (tag < kWaves) return {kWave, tag};
+    return {Command((tag - kWaves) % kCommands), (tag - kWaves) / kCommands};
   }
 
   // `playing`: the path that is checked, "" none.
@@ -31,6 +36,8 @@ class SampleMenu {
   static std::vector<std::string> ListSamples(const std::string& folder);
 
  private:
+  static constexpr int kWaves = kWaveSample + 1;
+
   IPopupMenu::Item& AddFile(IPopupMenu& menu, const std::string& path, bool canBeChanged);
   void AddFolder(IPopupMenu& menu, const std::string& name, const std::vector<std::string>& files);
 

@@ -16,6 +16,7 @@
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 #include "ui/kit/IPopupMenuControl.h"
+#include "ui/kit/MenuLabel.h"
 #include "ui/oscillator/CustomWaveEditor.h"
 #include "ui/shell/Editor.h"
 
@@ -101,6 +102,14 @@ TEST_F(WaveformMenuTest, WhatIsHoveredSoundsAndADismissedMenuLeavesNoTrace) {
   EXPECT_EQ(synth.engines[0].sample.Get(), before);
   EXPECT_EQ(*synth.media[0].Get(), media);
   EXPECT_TRUE(synth.history.UndoStack().empty());
+}
+
+TEST_F(WaveformMenuTest, ShowsAPictureOfEachWave) {
+  Open();
+  for (const char* name : {"Sine", "Triangle", "Custom", "Noise", "Sample"}) {
+    const auto [places, menu] = Find({name});
+    EXPECT_GE(LfoShapeIconIndex(menu->GetItem(places.back())), 0) << name;
+  }
 }
 
 TEST_F(WaveformMenuTest, ChoosingCustomOpensItsEditorAndALookAtItDoesNot) {
