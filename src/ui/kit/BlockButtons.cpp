@@ -82,7 +82,8 @@ void DrawSnapFace(IGraphics& g, const IRECT& r, const std::string& label, bool o
 
 void DrawSendFace(IGraphics& g, const IRECT& r, unsigned targets, bool used) {
   const float s = std::max(r.Height() / 21, 1.0f);
-  if (targets != 0 && used) {
+  const bool lit = targets != 0 && used;
+  if (lit) {
     g.FillRoundRect({140, 50, 255, 100}, r, 2 * s);
     g.DrawRoundRect({200, 100, 255, 150}, r, 2 * s, 2 * s);
   } else {
@@ -91,9 +92,11 @@ void DrawSendFace(IGraphics& g, const IRECT& r, unsigned targets, bool used) {
   g.DrawRoundRect(IColor::Opaque(80, 80, 90), r, 2 * s, s);
   const int count = std::popcount(targets);
   const std::string one = count == 0 ? "None" : "OSC " + std::to_string(std::bit_width(targets));
-  DrawRaisedText(g,
-                 {.size = 15 * s, .colour = IColor::Opaque(200, 200, 200), .font = "Roboto-Bold"},
-                 count > 1 ? "MULT" : one, r, s);
+  const std::string text = count > 1 ? "MULT" : one;
+  IText style{.size = 15 * s, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold"};
+  if (lit) return g.DrawText(style, text, r);  // grey wouldn't stand out from the green
+  style.colour = IColor::Opaque(200, 200, 200);
+  DrawRaisedText(g, style, text, r, s);
 }
 
 float DisplayScale(const IRECT& r) { return std::max(r.Height() / kDisplayHeight, 1.0f); }

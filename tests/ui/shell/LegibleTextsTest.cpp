@@ -54,6 +54,11 @@ TEST(LegibleTexts, StandOutAtTheFirstStart) {
   for (int o = 1; o < kOscillators; ++o) {     // one that is off is dark all over
     synth.SendParameterValueFromUI(ParamIndex::Block(o, kSlotOscOn), 1);
   }
+  const auto set = [&synth](int slot, double value) {
+    synth.SendParameterValueFromUI(slot, synth.GetParam(slot)->Normalize(value));
+  };
+  set(kSlotDfm, 1);
+  set(kSlotSendTo, 0b110);  // "MULT"
   window.Advance(300);
   std::map<std::string, PixelRect> texts;
   window.Graphics().onText = [&](std::string_view text, const PixelRect& box) {
