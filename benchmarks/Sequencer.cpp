@@ -49,7 +49,7 @@ struct OpenArrangement {
   TestHost host;
   Zarvine& synth = host.Make<Zarvine>();
   TestEditor window{synth};
-  MidiSeqOverlay& view = dynamic_cast<MidiSeqOverlay&>(*synth.editor->sequencer);
+  MidiSeqOverlay& view = dynamic_cast<MidiSeqOverlay&>(*synth.editor->midiSeqOverlay);
 };
 
 // By hand: with all that a movement of the pointer changes.

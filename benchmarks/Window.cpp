@@ -60,7 +60,7 @@ BENCHMARK(WholeWindowPaintedAnew)->Arg(50)->Arg(100)->Unit(benchmark::kMicroseco
 // The blocks glide from one end of the strip to the other and back.
 void FrameWhileGliding(benchmark::State& state) {
   Opened open;
-  PluginScrollControl& panel = *open.synth.editor->scroll;
+  PluginScrollControl& panel = *open.synth.editor->scrollControl;
   int goal = 0;
   for (auto _ : state) {
     if (!panel.Scroll().IsMoving()) panel.ScrollToOscillator(goal = 7 - goal);
@@ -107,7 +107,7 @@ BENCHMARK(OneKnobTurned)->Unit(benchmark::kMicrosecond);
 void EveryRingMoves(benchmark::State& state) {
   Opened open;
   int shown = 0;
-  for (const ModulatableKnob* knob : open.synth.editor->knobs) {
+  for (const ModulatableKnob* knob : open.synth.editor->modulatableKnobs) {
     const int param = knob->GetParamIdx();
     if (param >= kOscillators * kBlockSlots) continue;
     ToggleLink(open.synth, OwnSourceId(param / kBlockSlots, kOwnLfo), param);
@@ -119,7 +119,7 @@ void EveryRingMoves(benchmark::State& state) {
   for (auto _ : state) {
     value = value > 0.9 ? 0 : value + 0.01;
     open.synth.SendParameterValueFromUI(kParamMacro, value);
-    for (ModulatableKnob* knob : open.synth.editor->knobs) knob->SetDirty(false);
+    for (ModulatableKnob* knob : open.synth.editor->modulatableKnobs) knob->SetDirty(false);
     open.graphics.Frame();
   }
   state.counters["knobs"] = shown;

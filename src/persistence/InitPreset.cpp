@@ -79,8 +79,8 @@ void Zarvine::ResetToInitPreset() {
   waveforms.trackSpeed.fill(1.0f);
   pedals.SetBypassed(false);
   panels.noteHighlight.fill(false);
-  panels.vocoderPage.fill(false);
-  panels.fxPage.fill(false);
+  panels.oscillatorVocoderPage.fill(false);
+  panels.oscillatorFxPage.fill(false);
   panels.copied = {};
   ClearOscillatorFocus();
 

@@ -11,10 +11,11 @@ namespace zarvine {
 struct PanelState {
   int focusedOscillator = -1;  // shown alone with all it is connected to, -1 none
   int focusMask = 0xFF;        // the oscillators that are heard then
-  bool bigKeys = false;        // the piano roll covers the blocks
-  std::array<bool, kOscillators> noteHighlight{};          // note masks show what sounds
-  std::array<bool, kOscillators> vocoderPage{}, fxPage{};  // in place of the main controls
-  std::array<int, kOscillators> selectedLfo{};
+  bool bigKeysMode = false;    // the piano roll covers the blocks
+  std::array<bool, kOscillators> noteHighlight{};  // note masks show what sounds
+  // In place of the main controls
+  std::array<bool, kOscillators> oscillatorVocoderPage{}, oscillatorFxPage{};
+  std::array<int, kOscillators> selectedLfoTab{};
   BlockPart copied;                                     // the last one, until it is pasted
   std::array<bool, kOscillators + 1> trackRecordArm{};  // the last one is global automation
 };

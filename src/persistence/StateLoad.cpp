@@ -222,8 +222,8 @@ void Zarvine::TakeRestoredState() {
     }
     panels.noteHighlight[size_t(o)] = saved.noteHighlight;
     if (holds(kSectionPages)) {
-      panels.fxPage[size_t(o)] = saved.showsFxPage;
-      panels.vocoderPage[size_t(o)] = saved.showsVocoderPage;
+      panels.oscillatorFxPage[size_t(o)] = saved.showsFxPage;
+      panels.oscillatorVocoderPage[size_t(o)] = saved.showsVocoderPage;
     }
   }
   if (holds(kSectionMacroNames)) {

@@ -65,8 +65,8 @@ void Zarvine::CopyEditedState(SavedState& state) const {
       saved.shapes[l + 1] = {engine.lfoShapes[l].points, engine.lfos[l].mirror};
       saved.lfoNoiseSeed[l] = engine.lfos[l].perNoteRandom;
     }
-    saved.showsFxPage = panels.fxPage[o];
-    saved.showsVocoderPage = panels.vocoderPage[o];
+    saved.showsFxPage = panels.oscillatorFxPage[o];
+    saved.showsVocoderPage = panels.oscillatorVocoderPage[o];
     saved.noteHighlight = panels.noteHighlight[o];
   }
 }

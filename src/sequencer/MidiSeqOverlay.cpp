@@ -25,7 +25,7 @@ MidiSeqOverlay::MidiSeqOverlay(const IRECT& r, ArrangementEditor& arrangement)
 
 // ---- For the rest of the editor
 
-void MidiSeqOverlay::CloseOthers() { EditorOf(*this).routingMatrix->Hide(true); }
+void MidiSeqOverlay::CloseOthers() { EditorOf(*this).routingMatrixOverlay->Hide(true); }
 
 void MidiSeqOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
 

@@ -24,7 +24,7 @@ bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
     isPlaying ? edit.transport.StopPlayback() : edit.transport.StartPlayback();
     return true;
   }
-  const bool isCovered = !editor.settingsPanel->IsHidden() || !editor.fxBoard->IsHidden();
+  const bool isCovered = !editor.settingsOverlay->IsHidden() || !editor.fxOverlay->IsHidden();
   if (IsHidden() || isCovered || editor.graphics.PopupOwner()) return false;
 
   const bool control = key.C && !key.A, plain = !key.C && !key.A;

@@ -159,6 +159,6 @@ void UseEverything(Zarvine& synth, const std::string& folder, unsigned seed) {
   synth.waveforms.oscillatorSpeed[2] = 2.5f;
   synth.waveforms.trackSpeed[1] = 0.5f;
   synth.panels.noteHighlight[4] = true;
-  synth.panels.fxPage[1] = synth.panels.vocoderPage[2] = true;
+  synth.panels.oscillatorFxPage[1] = synth.panels.oscillatorVocoderPage[2] = true;
   synth.Panic();  // everything takes effect
 }

@@ -36,7 +36,7 @@ BottomKeyboardOctaveButton::BottomKeyboardOctaveButton(const IRECT& r, Zarvine& 
 
 bool BottomKeyboardOctaveButton::IsActionAvailable() const {
   if (mKind == kShift) return mPlugin.editor->computerKeyboard.CanShiftOctave(mDirection);
-  const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboard;
+  const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboardControl;
   return keyboard && keyboard->CanChangeOctaveCount(mDirection);
 }
 
@@ -88,7 +88,7 @@ void BottomKeyboardOctaveButton::Draw(IGraphics& g) {
   g.PathStroke(look.mark, 2.2f);
 
   if (mKind == kShift) return;
-  const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboard;
+  const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboardControl;
   const int octaves = keyboard ? keyboard->OctaveCount() : ForwardingKeyboardControl::kMostOctaves;
   IText style{
       .size = std::clamp(0.24f * width, 6.f, 9.f), .colour = look.mark, .font = "Roboto-Bold"};

@@ -86,7 +86,7 @@ bool ComputerKeyboard::TakeKey(const IKeyPress& key, bool up) {
 
 bool ComputerKeyboard::CanShiftOctave(int direction) const {
   if (direction == 0) return false;
-  const ForwardingKeyboardControl& shown = *mEditor.keyboard;
+  const ForwardingKeyboardControl& shown = *mEditor.keyboardControl;
   if (!shown.ShowsAllKeys()) {
     return shown.LowKey() + 12 * direction >= 0 && shown.HighKey() + 12 * direction <= 127;
   }
@@ -95,14 +95,14 @@ bool ComputerKeyboard::CanShiftOctave(int direction) const {
 
 void ComputerKeyboard::ShiftOctave(int direction) {
   if (!CanShiftOctave(direction)) return;
-  const int low = mEditor.keyboard->LowKey(), high = mEditor.keyboard->HighKey();
+  const int low = mEditor.keyboardControl->LowKey(), high = mEditor.keyboardControl->HighKey();
   const int shift = low == 0 && high == 127 ? 0 : 12 * direction;
   base += 12 * direction;
   ShowKeys(low + shift, high + shift);
 }
 
 void ComputerKeyboard::ChangeOctaveCount(int direction) {
-  const ForwardingKeyboardControl& shown = *mEditor.keyboard;
+  const ForwardingKeyboardControl& shown = *mEditor.keyboardControl;
   if (!shown.CanChangeOctaveCount(direction)) return;
   const int octaves = shown.OctaveCount() + (direction < 0 ? -1 : 1);
   if (octaves == ForwardingKeyboardControl::kMostOctaves) return ShowKeys(0, 127);
@@ -118,9 +118,9 @@ void ComputerKeyboard::ChangeOctaveCount(int direction) {
 void ComputerKeyboard::ShowKeys(int low, int high) {
   ReleaseAll();
   base = std::clamp(base, low, std::max(low, high - kLettersSpan));
-  if (mEditor.keyboard->LowKey() != low || mEditor.keyboard->HighKey() != high) {
-    mEditor.keyboard->ReleaseHeldKeys();
-    mEditor.keyboard->SetNoteRange(low, high);
+  if (mEditor.keyboardControl->LowKey() != low || mEditor.keyboardControl->HighKey() != high) {
+    mEditor.keyboardControl->ReleaseHeldKeys();
+    mEditor.keyboardControl->SetNoteRange(low, high);
   }
   mEditor.RedrawAll();
 }

@@ -12,12 +12,12 @@ KeySplitOverlay::KeySplitOverlay(const IRECT& r) : IControl(r) { mDblAsSingleCli
 
 bool KeySplitOverlay::IsActive() const {
   const Editor& editor = EditorOf(*this);
-  return !IsHidden() && !editor.keyboard->IsHidden() && !editor.IsBlockingOverlayVisible();
+  return !IsHidden() && !editor.keyboardControl->IsHidden() && !editor.IsBlockingOverlayVisible();
 }
 
 std::vector<KeySplitBars::Bar> KeySplitOverlay::FindBars() const {
   if (!IsActive()) return {};
-  const ForwardingKeyboardControl& keyboard = *EditorOf(*this).keyboard;
+  const ForwardingKeyboardControl& keyboard = *EditorOf(*this).keyboardControl;
   const int low = keyboard.LowKey(), high = keyboard.HighKey();
   const float width = mRECT.Width() / float(high - low + 1);
   return mBars.Find(PluginOf(*this),
@@ -26,7 +26,7 @@ std::vector<KeySplitBars::Bar> KeySplitOverlay::FindBars() const {
 }
 
 int KeySplitOverlay::KeyAt(float x) const {
-  const ForwardingKeyboardControl& keyboard = *EditorOf(*this).keyboard;
+  const ForwardingKeyboardControl& keyboard = *EditorOf(*this).keyboardControl;
   const int low = keyboard.LowKey(), high = keyboard.HighKey();
   const float width = std::max(mRECT.Width() / float(high - low + 1), 1e-4f);
   return std::clamp(low + int((x - mRECT.L) / width), low, high);

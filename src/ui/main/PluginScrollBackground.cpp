@@ -13,20 +13,20 @@ void PluginScrollBackground::OnMouseDown(float x, float y, const IMouseMod& mod)
   Editor& editor = EditorOf(*this);
   if (editor.linkMode.IsPicking() && !editor.linkMode.IsDragging()) return editor.CancelLinkMode();
   editor.CloseTransients();
-  if (mod.A) editor.scroll->BeginPan(x, y);
+  if (mod.A) editor.scrollControl->BeginPan(x, y);
 }
 
 void PluginScrollBackground::OnMouseDrag(float x, float y, float dX, float dY,
                                          const IMouseMod& mod) {
-  EditorOf(*this).scroll->OnMouseDrag(x, y, dX, dY, mod);
+  EditorOf(*this).scrollControl->OnMouseDrag(x, y, dX, dY, mod);
 }
 
 void PluginScrollBackground::OnMouseUp(float x, float y, const IMouseMod& mod) {
-  EditorOf(*this).scroll->OnMouseUp(x, y, mod);
+  EditorOf(*this).scrollControl->OnMouseUp(x, y, mod);
 }
 
 void PluginScrollBackground::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
-  EditorOf(*this).scroll->OnMouseWheel(x, y, mod, notches);
+  EditorOf(*this).scrollControl->OnMouseWheel(x, y, mod, notches);
 }
 
 }  // namespace zarvine

@@ -33,15 +33,15 @@ PluginScrollControl::PluginScrollControl(const IRECT& r) : IControl(r) {}
 
 void PluginScrollControl::OnResize() {
   mScroll.SetView(mRECT);
-  if (GetUI() && EditorOf(*this).scroll) UpdateChildLayout(true);
+  if (GetUI() && EditorOf(*this).scrollControl) UpdateChildLayout(true);
 }
 
 // ---- Children ----
 
 void PluginScrollControl::UpdateChildLayout(bool force) {
   Editor& editor = EditorOf(*this);
-  const bool covered = !editor.routingMatrix->IsHidden() || !editor.sequencer->IsHidden() ||
-                       !editor.fxBoard->IsHidden();
+  const bool covered = !editor.routingMatrixOverlay->IsHidden() ||
+                       !editor.midiSeqOverlay->IsHidden() || !editor.fxOverlay->IsHidden();
   const IRECT visible = mScroll.zoom < 0 ? mRECT.Grow(50) : mScroll.Viewport();
   for (const PanelChild& child : editor.panelChildren) {
     IControl* control = child.control;
@@ -57,7 +57,7 @@ void PluginScrollControl::UpdateChildLayout(bool force) {
     if (control->mMouseIsOver) control->OnMouseOut();
     control->SetTargetAndDrawRECTs(r);
   }
-  for (ModMultiplierKnob* companion : editor.companions) companion->PlaceNearTarget();
+  for (ModMultiplierKnob* companion : editor.multiplierKnobs) companion->PlaceNearTarget();
 }
 
 // ---- Moves ----
@@ -78,9 +78,9 @@ void PluginScrollControl::FollowScroll() {
   UpdateChildLayout();
   editor.CloseTransients();
   for (IControl* layer :
-       {static_cast<IControl*>(editor.macroLinks), static_cast<IControl*>(editor.oscRouting),
-        editor.scrollBackground, static_cast<IControl*>(editor.modIntensity),
-        static_cast<IControl*>(this)}) {
+       {static_cast<IControl*>(editor.macroLinkOverlay),
+        static_cast<IControl*>(editor.oscRoutingOverlay), editor.scrollBackground,
+        static_cast<IControl*>(editor.modIntensityOverlay), static_cast<IControl*>(this)}) {
     layer->SetDirty(false);
   }
 }
@@ -301,7 +301,7 @@ void PluginScrollControl::OnTouchCancelled(float, float, const IMouseMod&) {
 
 void PluginScrollControl::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
   Editor& editor = EditorOf(*this);
-  if (!editor.fxBoard->IsHidden()) return editor.fxBoard->OnMouseWheel(x, y, mod, notches);
+  if (!editor.fxOverlay->IsHidden()) return editor.fxOverlay->OnMouseWheel(x, y, mod, notches);
   const float way = notches * kNotch;
   if (mScroll.zoom >= 0) {
     if (mScroll.SetZoomOffset(mScroll.ZoomOffset() - way)) FollowScroll();

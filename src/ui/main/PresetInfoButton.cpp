@@ -70,7 +70,7 @@ void PresetInfoButton::Reset() {
     plugin.ResetToInitPreset();
     plugin.presetLibrary.SetCurrentPresetPath("");
     Editor& editor = *plugin.editor;
-    if (!editor.fxBoard->IsHidden()) editor.ShowOverlay(editor.fxBoard, false);
+    if (!editor.fxOverlay->IsHidden()) editor.ShowOverlay(editor.fxOverlay, false);
     editor.RefreshAfterStateLoad();
     plugin.stateModified = false;
   };

@@ -11,22 +11,22 @@ SectionZoomTitleHitbox::SectionZoomTitleHitbox(const IRECT& r, int section)
 }
 
 void SectionZoomTitleHitbox::OnMouseDown(float x, float y, const IMouseMod& mod) {
-  PluginScrollControl& panel = *EditorOf(*this).scroll;
+  PluginScrollControl& panel = *EditorOf(*this).scrollControl;
   if (mod.A) return panel.BeginPan(x, y);
   panel.ToggleZoom(mSection);
 }
 
 void SectionZoomTitleHitbox::OnMouseDrag(float x, float y, float dX, float dY,
                                          const IMouseMod& mod) {
-  EditorOf(*this).scroll->OnMouseDrag(x, y, dX, dY, mod);
+  EditorOf(*this).scrollControl->OnMouseDrag(x, y, dX, dY, mod);
 }
 
 void SectionZoomTitleHitbox::OnMouseUp(float x, float y, const IMouseMod& mod) {
-  EditorOf(*this).scroll->OnMouseUp(x, y, mod);
+  EditorOf(*this).scrollControl->OnMouseUp(x, y, mod);
 }
 
 void SectionZoomTitleHitbox::Draw(IGraphics& g) {
-  const bool zoomed = EditorOf(*this).scroll->Scroll().zoom == mSection;
+  const bool zoomed = EditorOf(*this).scrollControl->Scroll().zoom == mSection;
   if (zoomed || mMouseIsOver) g.DrawRoundRect({zoomed ? 230 : 150, 255, 255, 255}, mRECT, 2, 1);
 }
 

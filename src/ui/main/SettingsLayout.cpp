@@ -75,7 +75,7 @@ void SettingsOverlay::LayOut() {
   mCard.R = mCard.L + std::clamp(r.Width() - 2 * kEdge, 260.0f, 460.0f);
   const float rows = float(RowCount()) * RowPitch() + kTopOfRows + kBottomOfRows;
   const float wanted = kHeader + rows + kFooter;
-  float top = r.T + EditorOf(*this).Metrics().TopInset() + kMargin;
+  float top = r.T + EditorOf(*this).Metrics().GetTopInset() + kMargin;
   if (r.B - kMargin - top < kLittleHeight && r.Height() > 200) {
     top = std::max(r.B - kMargin - std::min(wanted, r.Height() - 2 * kMargin), r.T + kMargin);
   }

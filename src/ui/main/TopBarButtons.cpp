@@ -37,7 +37,7 @@ void DrawIconButton(IGraphics& g, const IRECT& r, IconPainter icon, const char* 
 // ---- Parts of the preset field, too
 
 void DrawSettingsButton(IGraphics& g, const IRECT& r, const Editor& editor, bool hovered) {
-  const bool open = !editor.settingsPanel->IsHidden();
+  const bool open = !editor.settingsOverlay->IsHidden();
   DrawIconButton(g, r, DrawGearIcon, "", "", CompactButtonPalette(open, hovered));
 }
 
@@ -56,7 +56,7 @@ void DrawPanicButton(IGraphics& g, const IRECT& r, bool hovered, bool labelled) 
 }
 
 void DrawFxButton(IGraphics& g, const IRECT& r, const Editor& editor, bool hovered) {
-  const bool bypassed = editor.plugin.pedals.IsBypassed(), open = !editor.fxBoard->IsHidden();
+  const bool bypassed = editor.plugin.pedals.IsBypassed(), open = !editor.fxOverlay->IsHidden();
   ButtonColours colours = CompactButtonPalette(open, hovered);
   if (bypassed) {
     colours =
@@ -99,12 +99,12 @@ void ShowTopPanelButton::OnMouseDown(float, float, const IMouseMod& mod) {
 }
 
 void MobileModeToggleButton::Draw(IGraphics& g) {
-  const bool on = PluginOf(*this).panels.bigKeys;
+  const bool on = PluginOf(*this).panels.bigKeysMode;
   DrawCompactButton(g, mRECT, "BIG KEYS", CompactButtonPalette(on, mMouseIsOver));
 }
 
 void MobileModeToggleButton::OnMouseDown(float, float, const IMouseMod&) {
-  EditorOf(*this).SetBigKeysMode(!PluginOf(*this).panels.bigKeys);
+  EditorOf(*this).SetBigKeysMode(!PluginOf(*this).panels.bigKeysMode);
 }
 
 void HideBottomPanelButton::Draw(IGraphics& g) {
@@ -138,17 +138,17 @@ void CompactHideKeyButton::OnMouseDown(float, float, const IMouseMod&) {
 }
 
 void CompactBigKeysButton::Draw(IGraphics& g) {
-  const bool on = PluginOf(*this).panels.bigKeys;
+  const bool on = PluginOf(*this).panels.bigKeysMode;
   DrawIconButton(g, mRECT, DrawBigKeysIcon, "BIG KEYS", "BIG",
                  CompactButtonPalette(on, mMouseIsOver));
 }
 
 void CompactBigKeysButton::OnMouseDown(float, float, const IMouseMod&) {
-  EditorOf(*this).SetBigKeysMode(!PluginOf(*this).panels.bigKeys);
+  EditorOf(*this).SetBigKeysMode(!PluginOf(*this).panels.bigKeysMode);
 }
 
 void CompactMacroButton::Draw(IGraphics& g) {
-  const bool shown = !EditorOf(*this).macroPanel->IsHidden();
+  const bool shown = !EditorOf(*this).macroOverlay->IsHidden();
   DrawIconButton(g, mRECT, DrawMacrosIcon, "MACROS", "MCR",
                  CompactButtonPalette(shown, mMouseIsOver), shown ? kThickOutline : kButtonOutline);
 }
@@ -158,8 +158,8 @@ void CompactMacroButton::OnMouseDown(float, float, const IMouseMod&) {
 }
 
 std::string CompactMacroButton::HintTextAt(float, float) const {
-  return EditorOf(*this).macroPanel->IsHidden() ? "Show Macros: Open the macro control panel."
-                                                : "Hide Macros: Close the macro control panel.";
+  return EditorOf(*this).macroOverlay->IsHidden() ? "Show Macros: Open the macro control panel."
+                                                  : "Hide Macros: Close the macro control panel.";
 }
 
 void CompactSpectralButton::Draw(IGraphics& g) {

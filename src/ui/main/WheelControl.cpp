@@ -8,7 +8,7 @@ namespace zarvine {
 void WheelControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (!mod.R) return IWheelControl::OnMouseDown(x, y, mod);
   Editor& editor = EditorOf(*this);
-  editor.ShowOverlay(editor.wheelSettings, true);
+  editor.ShowOverlay(editor.wheelSettingsOverlay, true);
 }
 
 }  // namespace zarvine

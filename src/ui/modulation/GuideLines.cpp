@@ -38,7 +38,7 @@ Point LfoTab(const Editor& editor, int oscillator, int lfo) {
   const IControl* strip = editor.graphics.GetControlWithTag(kTagLfoTabs + oscillator);
   if (strip->IsHidden()) return {};
   constexpr float kSelected = 0.34f, kOther = 0.22f;  // of the strip's width
-  const int selected = editor.plugin.panels.selectedLfo[size_t(oscillator)];
+  const int selected = editor.plugin.panels.selectedLfoTab[size_t(oscillator)];
   const float before = kOther * float(lfo) + (selected < lfo ? kSelected - kOther : 0);
   const float width = selected == lfo ? kSelected : kOther;
   return {strip->mRECT.L + (before + width / 2) * strip->mRECT.Width(), strip->mRECT.CentreY()};
@@ -82,13 +82,13 @@ Point FindInBlock(const Editor& editor, const PanelChild& child) {
     const auto* fader = dynamic_cast<const ModulatorGainFader*>(child.control);
     if (fader && !fader->IsOpen()) return CentreOf(fader->anchor->mRECT);
     if (!child.control->IsHidden()) return CentreOf(LinkAreaOf(*child.control));
-    return CentreOf(editor.scroll->Scroll().Map(child.place));  // scrolled away
+    return CentreOf(editor.scrollControl->Scroll().Map(child.place));  // scrolled away
   }
   if (child.page >= PanelPage::kLfo1) {
     return LfoTab(editor, o, int(child.page) - int(PanelPage::kLfo1));
   }
   const bool isFx = child.page == PanelPage::kFx ||
-                    (child.page != PanelPage::kVocoder && panels.fxPage[size_t(o)]);
+                    (child.page != PanelPage::kVocoder && panels.oscillatorFxPage[size_t(o)]);
   return CentreOf(editor, {(isFx ? kTagFxPage : kTagVocoderPage) + o});
 }
 
@@ -97,7 +97,7 @@ Point FindShared(const Editor& editor, const ModulatableKnob& knob) {
   const int param = knob.GetParamIdx();
   if (param < kParamMacro) return {};
   if (param < kParamMacro + kMacros) return CentreOf(editor, {kTagCompactMacros});
-  if (!editor.fxBoard->IsHidden()) return {};  // scrolled away
+  if (!editor.fxOverlay->IsHidden()) return {};  // scrolled away
   const IControl* presets = editor.graphics.GetControlWithTag(kTagPresetDisplay);
   constexpr float kFxButton = 40;  // from its right edge
   if (presets->IsHidden()) return CentreOf(editor, {kTagCompactFx});
@@ -116,20 +116,20 @@ GuideLines FindGuideLines(const Editor& editor, int source) {
     const auto isThere = [&](const Point& other) { return other.x == to.x && other.y == to.y; };
     if (std::none_of(lines.to.begin(), lines.to.end(), isThere)) lines.to.push_back(to);
   };
-  for (const ModulatableKnob* knob : editor.knobs) {
+  for (const ModulatableKnob* knob : editor.modulatableKnobs) {
     const int param = knob->GetParamIdx();
     if (GetParamSectionId(param) < 0 && Moves(editor, source, param)) {
       add(FindShared(editor, *knob), editor.graphics.Bounds());
     }
   }
-  if (editor.IsAnyOverlayOpen() || !editor.fxBoard->IsHidden()) return lines;
-  const int zoom = editor.scroll->Scroll().zoom;
+  if (editor.IsAnyOverlayOpen() || !editor.fxOverlay->IsHidden()) return lines;
+  const int zoom = editor.scrollControl->Scroll().zoom;
   for (const PanelChild& child : editor.panelChildren) {
     if (zoom >= 0 && zoom != child.section) continue;
     const auto* target = dynamic_cast<const LinkTarget*>(child.control);
     if (!target || dynamic_cast<const ModMultiplierKnob*>(child.control)) continue;
     if (Moves(editor, source, target->LinkedParam())) {
-      add(FindInBlock(editor, child), editor.scroll->mRECT);  // not on the bars around it
+      add(FindInBlock(editor, child), editor.scrollControl->mRECT);  // not on the bars around it
     }
   }
   return lines;

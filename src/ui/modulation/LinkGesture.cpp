@@ -66,8 +66,8 @@ void HighlightSource(const IControl& handle, int source, const IRECT& grip, bool
   if (over && mode.highlightedSource == source) return;
   mode.highlightedSource = over ? source : int(kNoSource);
   mode.linkAnchor = {grip.CentreX(), grip.CentreY()};
-  editor.macroLinks->SetDirty(false);
-  editor.modIntensity->SetDirty(false);
+  editor.macroLinkOverlay->SetDirty(false);
+  editor.modIntensityOverlay->SetDirty(false);
 }
 
 }  // namespace zarvine

@@ -10,15 +10,15 @@ LinkMatrixButton::LinkMatrixButton(const IRECT& r) : IControl(r) { mDblAsSingleC
 
 void LinkMatrixButton::OnMouseDown(float, float, const IMouseMod&) {
   Editor& editor = EditorOf(*this);
-  const bool show = editor.linkMatrix->IsHidden();
+  const bool show = editor.linkMatrixOverlay->IsHidden();
   editor.CancelLinkMode();
-  editor.ShowOverlay(editor.linkMatrix, show);
+  editor.ShowOverlay(editor.linkMatrixOverlay, show);
 }
 
 void LinkMatrixButton::Draw(IGraphics& g) {
   constexpr PanelButtonColours kColours{
       {240, 60, 40, 95}, {255, 83, 52, 131}, {255, 180, 50, 255}, {255, 230, 140, 255}};
-  DrawPanelButton(g, *this, !EditorOf(*this).linkMatrix->IsHidden(), kColours,
+  DrawPanelButton(g, *this, !EditorOf(*this).linkMatrixOverlay->IsHidden(), kColours,
                   {"LINK MATRIX", "MATRIX", "LINK"});
 }
 

@@ -36,7 +36,7 @@ IText Bold(float size, const IColor& colour, Align align = Align::Left) {
 
 LinkMatrixOverlay::LinkMatrixOverlay(const IRECT& r, IControl& shade) : Overlay(r), mShade(shade) {}
 
-void LinkMatrixOverlay::CloseOthers() { EditorOf(*this).performancePanel->Hide(true); }
+void LinkMatrixOverlay::CloseOthers() { EditorOf(*this).performanceOverlay->Hide(true); }
 
 void LinkMatrixOverlay::OnAttached() { EditorOf(*this).motionListeners.push_back(this); }
 

@@ -80,7 +80,7 @@ struct LinkMatrixTarget {
 // Every parameter whose control takes links has a companion.
 std::vector<LinkMatrixTarget> CollectTargets(const Editor& editor) {
   std::set<int> params;
-  for (const ModMultiplierKnob* companion : editor.companions) {
+  for (const ModMultiplierKnob* companion : editor.multiplierKnobs) {
     params.insert(companion->LinkedParam());
   }
   std::vector<LinkMatrixTarget> targets;

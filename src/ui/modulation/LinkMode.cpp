@@ -20,7 +20,7 @@ namespace zarvine {
 
 void Editor::UpdateLinkDragPointer(float x, float y) {
   linkMode.scrollPointer = {x, y};
-  scroll->AutoScrollNearEdges(x, y, linkMode.linkAnchor.x, linkMode.linkAnchor.y);
+  scrollControl->AutoScrollNearEdges(x, y, linkMode.linkAnchor.x, linkMode.linkAnchor.y);
 }
 
 void Editor::UpdateLinkDragHover(float x, float y, const IControl* except) {
@@ -29,8 +29,8 @@ void Editor::UpdateLinkDragHover(float x, float y, const IControl* except) {
   const auto* target = dynamic_cast<const LinkTarget*>(control);
   const int hovered = target && control != except ? target->LinkedParam() : -1;
   if (std::exchange(linkMode.hoveredTarget, hovered) != hovered) return RedrawAll();
-  macroLinks->SetDirty(false);
-  modulationLayer->SetDirty(false);
+  macroLinkOverlay->SetDirty(false);
+  modulationOverlay->SetDirty(false);
 }
 
 IControl* Editor::LinkTargetAt(float x, float y) const {
@@ -63,7 +63,8 @@ IControl* Editor::LinkTargetAt(float x, float y) const {
 bool Editor::PassesLinkClick(float x, float y) const {
   for (int i = graphics.ControlCount(); i-- > 0;) {
     const IControl* control = graphics.GetControl(i);
-    if (control->IsHidden() || control == macroLinks || control == modulationLayer) continue;
+    if (control->IsHidden() || control == macroLinkOverlay || control == modulationOverlay)
+      continue;
     if (!control->IsHit(x, y) || control->IgnoresMouseAt(x, y)) continue;
     const auto* handles = dynamic_cast<const LinkHandles*>(control);
     return control->IsKeyAt(x, y) || (handles && handles->IsHandleAt(x, y));
@@ -76,7 +77,7 @@ bool Editor::DropLinkAt(float x, float y) {
   const auto* target = dynamic_cast<const LinkTarget*>(control);
   if (!target || !ToggleLinkAt(target->LinkedParam(), x, y)) return false;
   if (control->IsMarkerControl()) {
-    for (ModMultiplierKnob* companion : companions) {
+    for (ModMultiplierKnob* companion : multiplierKnobs) {
       if (companion->target == control) companion->PinOpen();
     }
   }
@@ -94,7 +95,7 @@ bool Editor::ToggleLinkAt(int param, float x, float y) {
 }
 
 void Editor::ShowOscillatorLinkMenu(int param, float x, float y) {
-  IPopupMenu& menu = oscillatorLinkMenu;
+  IPopupMenu& menu = oscLinkMenu;
   menu.Clear();
   for (int o = 0; o < kOscillators; ++o) {
     const bool linked = IsLink(GetLinkDepth(plugin, kSourceOscillator + o, param));
@@ -106,14 +107,14 @@ void Editor::ShowOscillatorLinkMenu(int param, float x, float y) {
   });
   CancelLinkMode();
   // The target itself would take the choice for a value.
-  ShowPopupMenuForControl(*macroLinks, menu, {x, y, x, y});
+  ShowPopupMenuForControl(*macroLinkOverlay, menu, {x, y, x, y});
 }
 
 void Editor::CancelLinkMode() {
   linkMode = {};
   for (ModulatorGainFader* fader : gainFaders) fader->EndLinkDrag();
-  macroLinks->SetDirty(false);
-  modIntensity->SetDirty(false);
+  macroLinkOverlay->SetDirty(false);
+  modIntensityOverlay->SetDirty(false);
   RedrawAll();
 }
 
@@ -123,8 +124,9 @@ void Editor::UpdateLinks() {
   for (const ModLink& link : GetAllLinks(plugin)) {
     if (std::abs(link.depth) > kShownDepth) masks[size_t(link.param)] |= LinkBitOf(link.source);
   }
-  for (ModulatableKnob* knob : knobs) knob->linkMask = masks[size_t(knob->GetParamIdx())];
-  for (ModMultiplierKnob* companion : companions) {
+  for (ModulatableKnob* knob : modulatableKnobs)
+    knob->linkMask = masks[size_t(knob->GetParamIdx())];
+  for (ModMultiplierKnob* companion : multiplierKnobs) {
     companion->isLinked = masks[size_t(companion->LinkedParam())] != 0;
   }
 }
@@ -143,7 +145,7 @@ void Editor::CloseGainFaderPopups(const IControl* except) {
 
 void Editor::CloseTransients() {
   CloseGainFaderPopups();
-  for (ModMultiplierKnob* companion : companions) companion->Close();
+  for (ModMultiplierKnob* companion : multiplierKnobs) companion->Close();
   ClearLinkTargetHover();
 }
 

@@ -29,7 +29,7 @@ void HoverLinkTarget(IControl& target, int param, bool over) {
   const int before = std::exchange(hovered, over ? param : -1);
   target.SetDirty(false);
   if (over && before >= 0) editor.RedrawAll();  // a finger took it from where the pointer rests
-  editor.macroLinks->SetDirty(false);
+  editor.macroLinkOverlay->SetDirty(false);
 }
 
 }  // namespace zarvine

@@ -39,7 +39,7 @@ void MacroLinkOverlay::Draw(IGraphics& g) {
   const Editor& editor = EditorOf(*this);
   const LinkModeState& mode = editor.linkMode;
   const int source = mode.IsLinking() ? mode.source : mode.highlightedSource;
-  if (source < 0 || editor.IsBlockingOverlayVisible() || !editor.sequencer->IsHidden()) return;
+  if (source < 0 || editor.IsBlockingOverlayVisible() || !editor.midiSeqOverlay->IsHidden()) return;
   const IColor colour = ModSourceColour(source);
   const GuideLines lines = FindGuideLines(editor, source);
   if (!lines.from.IsSet()) return;

@@ -41,7 +41,7 @@ std::string MacroOverlay::HintTextAt(float x, float y) const {
 
 void MacroOverlay::OnResize() {
   if (!GetUI()) return;
-  const float width = float(GetUI()->Width()), top = EditorOf(*this).Metrics().TopHeight();
+  const float width = float(GetUI()->Width()), top = EditorOf(*this).Metrics().GetTopPanelHeight();
   const Grid& grid = *std::find_if(std::begin(kGrids), std::end(kGrids) - 1,
                                    [width](const Grid& g) { return width >= g.leastWidth; });
   Place({0, top, width, top + grid.height});

@@ -10,7 +10,7 @@ ModIntensityOverlay::ModIntensityOverlay(const IRECT& r) : IControl(r) { mPainte
 void ModIntensityOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
 
 const std::vector<ModMultiplierKnob*>& ModIntensityOverlay::Companions() const {
-  return mShown.Among(EditorOf(*this).companions, *GetUI());
+  return mShown.Among(EditorOf(*this).multiplierKnobs, *GetUI());
 }
 
 // A source on its way looks for its target beneath the lists, see Editor::LinkTargetAt.

@@ -38,13 +38,13 @@ ModMultiplierKnob::ModMultiplierKnob(const IRECT& r, int param, bool opensLeft)
 }
 
 void ModMultiplierKnob::OnAttached() {
-  EditorOf(*this).companions.push_back(this);
+  EditorOf(*this).multiplierKnobs.push_back(this);
   mOnBlendButton = dynamic_cast<BlendModeButton*>(target) != nullptr;
   mFader = dynamic_cast<ModulatorGainFader*>(target);
   isLinked = GetLinkMask(PluginOf(*this), mParam) != 0;
 }
 
-void ModMultiplierKnob::Changed() const { EditorOf(*this).modIntensity->SetDirty(false); }
+void ModMultiplierKnob::Changed() const { EditorOf(*this).modIntensityOverlay->SetDirty(false); }
 
 // ---- What it lists ----
 
@@ -109,16 +109,16 @@ IRECT ModMultiplierKnob::VisiblePart() const {
   const float width = float(GetUI()->Width());
   const int tag = GetUI()->TagOf(this);
   if (tag >= kTagMacroPanelCompanion && tag < kTagMacroPanelCompanion + kMacros) {
-    return {0, 0, width, float(GetUI()->Height()) - editor.Metrics().BottomInset()};
+    return {0, 0, width, float(GetUI()->Height()) - editor.Metrics().GetBottomInset()};
   }
   if (IsInBlock()) {  // between the panel's bars
-    const IRECT& panel = editor.scroll->mRECT;
+    const IRECT& panel = editor.scrollControl->mRECT;
     // There is too little room for a list between the first button and the top bar.
     const bool rises = mOnBlendButton && IsOpen() && target->mRECT.T >= panel.T;
     return {panel.L, rises ? 0 : panel.T, panel.R - PanelScroll::kBar, panel.B - PanelScroll::kBar};
   }
-  if (mParam < kParamMacro + kMacros) return {0, 0, width, editor.Metrics().TopHeight()};
-  return editor.fxBoard->CardArea();
+  if (mParam < kParamMacro + kMacros) return {0, 0, width, editor.Metrics().GetTopPanelHeight()};
+  return editor.fxOverlay->CardArea();
 }
 
 LinkDials ModMultiplierKnob::Measure() const {

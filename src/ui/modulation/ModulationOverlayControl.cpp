@@ -18,7 +18,7 @@ ModulationOverlayControl::ModulationOverlayControl(const IRECT& r) : IControl(r)
 
 bool ModulationOverlayControl::IsActive() const {
   const Editor& editor = EditorOf(*this);
-  return FindModSource(editor.linkMode.source).IsOwn() && editor.sequencer->IsHidden();
+  return FindModSource(editor.linkMode.source).IsOwn() && editor.midiSeqOverlay->IsHidden();
 }
 
 // The keyboards stay playable, so that links can be heard while they are made.

@@ -12,13 +12,13 @@ PerformanceLinkButton::PerformanceLinkButton(const IRECT& r) : IControl(r) {
 
 void PerformanceLinkButton::OnMouseDown(float, float, const IMouseMod&) {
   Editor& editor = EditorOf(*this);
-  editor.ShowPanel(editor.performancePanel, editor.performancePanel->IsHidden());
+  editor.ShowPanel(editor.performanceOverlay, editor.performanceOverlay->IsHidden());
 }
 
 void PerformanceLinkButton::Draw(IGraphics& g) {
   constexpr PanelButtonColours kColours{
       {240, 0, 140, 190}, {255, 0, 180, 230}, {255, 80, 210, 255}, {255, 120, 240, 255}};
-  DrawPanelButton(g, *this, !EditorOf(*this).performancePanel->IsHidden(), kColours,
+  DrawPanelButton(g, *this, !EditorOf(*this).performanceOverlay->IsHidden(), kColours,
                   {"MORE LINKS", "M.LINKS", "M.LKS"});
 }
 

@@ -57,9 +57,9 @@ void PerformanceOverlay::OnResize() {
   add(kTagPerformanceLinkMatrix, kTagLinkMatrixButton, 1, 105);
 
   const PanelMetrics metrics = EditorOf(*this).Metrics();
-  const float width = metrics.width, bottom = metrics.height - metrics.BottomHeight();
+  const float width = metrics.width, bottom = metrics.height - metrics.GetBottomPanelHeight();
   const Grid grid = GridFor(int(items.size()), width);
-  Place({0, std::max(metrics.TopInset(), bottom - grid.Height()), width, bottom});
+  Place({0, std::max(metrics.GetTopInset(), bottom - grid.Height()), width, bottom});
   const float cellWidth = (width - 2 * kEdge) / float(grid.columns);
   const float cellHeight = (mRECT.Height() - 2 * kEdge) / float(grid.rows);
   for (int i = 0; i < int(items.size()); ++i) {

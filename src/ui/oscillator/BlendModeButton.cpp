@@ -43,7 +43,7 @@ BlendModeButton::BlendModeButton(const IRECT& r, int param)
 }
 
 void BlendModeButton::OnAttached() {
-  EditorOf(*this).blendButtons.push_back(this);
+  EditorOf(*this).blendModeButtons.push_back(this);
   EditorOf(*this).idleListeners.push_back(this);
 }
 

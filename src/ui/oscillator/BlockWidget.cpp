@@ -10,7 +10,7 @@ namespace zarvine {
 bool IsVisibleInScrollArea(const IControl& control, float y) {
   if (!control.GetUI()) return true;
   const PanelMetrics metrics = EditorOf(control).Metrics();
-  return y >= metrics.TopInset() && y <= metrics.height - metrics.BottomInset();
+  return y >= metrics.GetTopInset() && y <= metrics.height - metrics.GetBottomInset();
 }
 
 bool IsReachable(const IControl& control, float y) {
@@ -19,7 +19,7 @@ bool IsReachable(const IControl& control, float y) {
 
 void ForwardMouseWheelToScroll(const IControl& control, float x, float y, const IMouseMod& mod,
                                float notches) {
-  EditorOf(control).scroll->OnMouseWheel(x, y, mod, notches);
+  EditorOf(control).scrollControl->OnMouseWheel(x, y, mod, notches);
 }
 
 void SetParamOnAllOscillators(const IControl& control, double normalised) {

@@ -12,7 +12,7 @@ LFOContainer::LFOContainer(const IRECT& r, int oscillator) : IControl(r), mOscil
 }
 
 void LFOContainer::Draw(IGraphics& g) {
-  const int lfo = PluginOf(*this).panels.selectedLfo[size_t(mOscillator)];
+  const int lfo = PluginOf(*this).panels.selectedLfoTab[size_t(mOscillator)];
   const IColor colour = ModSourceColour(kSourceLfo + lfo);
   g.FillRect(IColor::Opaque(colour.R / 3, colour.G / 3, colour.B / 3), mRECT);
 }

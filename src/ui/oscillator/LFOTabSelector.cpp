@@ -13,7 +13,7 @@ LFOTabSelector::LFOTabSelector(const IRECT& r, int oscillator)
 }
 
 LfoTabs LFOTabSelector::Tabs() const {
-  return {mRECT, mOscillator, PluginOf(*this).panels.selectedLfo[size_t(mOscillator)]};
+  return {mRECT, mOscillator, PluginOf(*this).panels.selectedLfoTab[size_t(mOscillator)]};
 }
 
 void LFOTabSelector::OnMouseDown(float x, float y, const IMouseMod&) {
@@ -26,7 +26,7 @@ void LFOTabSelector::OnMouseDown(float x, float y, const IMouseMod&) {
     case LfoTabs::Part::kHandle:
       return mGesture.Press(*this, tabs.Source(place.lfo), tabs.Handle(place.lfo), x, y);
     case LfoTabs::Part::kTab:
-      editor.plugin.panels.selectedLfo[size_t(mOscillator)] = place.lfo;
+      editor.plugin.panels.selectedLfoTab[size_t(mOscillator)] = place.lfo;
       editor.UpdateOscillatorSectionVisibility(mOscillator, true);
       return HighlightSource(*this, tabs.Source(place.lfo), GetHandle(place.lfo), true);
     default:

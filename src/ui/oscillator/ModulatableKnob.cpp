@@ -28,7 +28,7 @@ ModulatableKnob::ModulatableKnob(const IRECT& r, int param, const std::string& l
     : EditorKnob(r, param, label, style, layout) {}
 
 void ModulatableKnob::OnAttached() {
-  EditorOf(*this).knobs.push_back(this);
+  EditorOf(*this).modulatableKnobs.push_back(this);
   UpdateLinkMask();
 }
 
@@ -100,7 +100,7 @@ void ModulatableKnob::Reset(const IMouseMod& mod) {
 }
 
 void ModulatableKnob::ResetOthersAt(float x, float y, const IMouseMod& mod) {
-  for (ModulatableKnob* knob : EditorOf(*this).knobs) {
+  for (ModulatableKnob* knob : EditorOf(*this).modulatableKnobs) {
     if (knob == mLastReset || !knob->IsHit(x, y)) continue;
     mLastReset = knob;
     return knob->Reset(mod);
@@ -136,7 +136,7 @@ void ModulatableKnob::HighlightMacro(bool on, float x, float y) {
   mode.linkAnchor = {mWidgetRECT.CentreX(), mWidgetRECT.CentreY()};
   mode.pointer = {x, y};
   if (!on) mode.linkAnchor = {};
-  editor.macroLinks->SetDirty(false);
+  editor.macroLinkOverlay->SetDirty(false);
 }
 
 // ---- Drawing ----

@@ -34,7 +34,7 @@ WaveformMarkerControl::WaveformMarkerControl(const IRECT& display, int param, co
       mFullWidth(std::max(display.Width(), 1.0f)) {}
 
 void WaveformMarkerControl::OnAttached() {
-  EditorOf(*this).markers.push_back(this);
+  EditorOf(*this).markerControls.push_back(this);
   EditorOf(*this).motionListeners.push_back(this);
 }
 
@@ -147,7 +147,7 @@ void WaveformMarkerControl::OnMouseUp(float, float, const IMouseMod&) { EndDrag(
 void WaveformMarkerControl::OnTouchCancelled(float, float, const IMouseMod&) { EndDrag(); }
 
 void WaveformMarkerControl::OnMouseDblClick(float x, float y, const IMouseMod&) {
-  for (ModMultiplierKnob* companion : EditorOf(*this).companions) {
+  for (ModMultiplierKnob* companion : EditorOf(*this).multiplierKnobs) {
     if (companion->target == this) companion->Toggle(x, y);
   }
 }

@@ -45,9 +45,9 @@ FXOverlay::FXOverlay(const IRECT& r) : Overlay(r) {}
 
 void FXOverlay::CloseOthers() {
   Editor& editor = EditorOf(*this);
-  editor.linkMatrix->Hide(true);
-  editor.routingMatrix->Hide(true);
-  editor.sequencer->Hide(true);
+  editor.linkMatrixOverlay->Hide(true);
+  editor.routingMatrixOverlay->Hide(true);
+  editor.midiSeqOverlay->Hide(true);
 }
 
 void FXOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }

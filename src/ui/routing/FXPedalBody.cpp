@@ -29,7 +29,7 @@ FXPedalBody::FXPedalBody(const IRECT& r, FxNodeId node, const std::string& name,
       mName(name),
       mColour(colour) {}
 
-FXOverlay& FXPedalBody::Board() const { return *EditorOf(*this).fxBoard; }
+FXOverlay& FXPedalBody::Board() const { return *EditorOf(*this).fxOverlay; }
 int FXPedalBody::Page() const { return GetValue() > 0.5; }
 
 int FXPedalBody::KnobCell(int knob) const {

@@ -52,7 +52,7 @@ void FXRoutingMatrixSlot::OnTouchCancelled(float, float, const IMouseMod&) {
 }
 
 void FXRoutingMatrixSlot::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
-  EditorOf(*this).fxBoard->OnMouseWheel(x, y, mod, notches);
+  EditorOf(*this).fxOverlay->OnMouseWheel(x, y, mod, notches);
 }
 
 void FXRoutingMatrixSlot::Draw(IGraphics& g) {

@@ -10,7 +10,7 @@ namespace zarvine {
 
 FXScrollbarsDrawer::FXScrollbarsDrawer(const IRECT& r) : IControl(r) { mPaintedOnly = true; }
 
-FXOverlay& FXScrollbarsDrawer::Board() const { return *EditorOf(*this).fxBoard; }
+FXOverlay& FXScrollbarsDrawer::Board() const { return *EditorOf(*this).fxOverlay; }
 
 IControl& FXScrollbarsDrawer::Pressed() const {
   return mPressedChip ? static_cast<IControl&>(*mPressedChip) : Board();

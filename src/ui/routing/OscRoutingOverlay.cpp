@@ -43,7 +43,7 @@ OscRoutingOverlay::OscRoutingOverlay(const IRECT& r) : IControl(r) { mPaintedOnl
 
 void OscRoutingOverlay::OnAttached() {
   const Editor& editor = EditorOf(*this);
-  for (const IControl* button : editor.blendButtons) {
+  for (const IControl* button : editor.blendModeButtons) {
     for (const PanelChild& child : editor.panelChildren) {
       if (child.control == button) mBlendButtons.push_back(child.place);
     }
@@ -57,9 +57,9 @@ IRECT OscRoutingOverlay::SendLine::SwapButton() const {
 
 std::vector<OscRoutingOverlay::SendLine> OscRoutingOverlay::FindLines() const {
   const Editor& editor = EditorOf(*this);
-  const PanelScroll& scroll = editor.scroll->Scroll();
+  const PanelScroll& scroll = editor.scrollControl->Scroll();
   if (!editor.plugin.settings.showSendLines || scroll.zoom >= 0) return {};
-  if (editor.IsAnyOverlayOpen() || !editor.fxBoard->IsHidden()) return {};
+  if (editor.IsAnyOverlayOpen() || !editor.fxOverlay->IsHidden()) return {};
   std::vector<SendLine> lines;
   const int count = int(mBlendButtons.size());
   for (int source = 0; source < count; ++source) {
@@ -82,7 +82,7 @@ std::vector<OscRoutingOverlay::SendLine> OscRoutingOverlay::FindLines() const {
 
 OscRoutingOverlay::SendLine OscRoutingOverlay::LineAt(float x, float y) const {
   const Editor& editor = EditorOf(*this);
-  if (!editor.Areas().panels.Contains(x, y) || editor.scroll->IsScrollHit(x, y)) return {};
+  if (!editor.Areas().panels.Contains(x, y) || editor.scrollControl->IsScrollHit(x, y)) return {};
   for (const SendLine& line : FindLines()) {
     if (line.SwapButton().Grow(kReach).Contains(x, y)) return line;
   }

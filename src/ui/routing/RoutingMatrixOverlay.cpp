@@ -24,7 +24,7 @@ RoutingMatrixOverlay::RoutingMatrixOverlay(const IRECT& r) : Overlay(r) { mDblCl
 
 void RoutingMatrixOverlay::OnAttached() { EditorOf(*this).idleListeners.push_back(this); }
 
-void RoutingMatrixOverlay::CloseOthers() { EditorOf(*this).sequencer->Hide(true); }
+void RoutingMatrixOverlay::CloseOthers() { EditorOf(*this).midiSeqOverlay->Hide(true); }
 
 void RoutingMatrixOverlay::ShowOscillator(int oscillator) {
   if (oscillator < 0 || oscillator >= kOscillators) return;

@@ -91,13 +91,13 @@ void Editor::BuildBottomPanel() {
   attach(new Octaves({}, plugin, 1, Octaves::kShift), kTagOctaveUp);
   attach(new Octaves({}, plugin, -1, Octaves::kCount), kTagFewerOctaves);
   attach(new Octaves({}, plugin, 1, Octaves::kCount), kTagMoreOctaves);
-  keyboard = graphics.AttachControl(new ForwardingKeyboardControl({}, plugin), kTagKeyboard);
-  keySplit = graphics.AttachControl(new KeySplitOverlay({}));
+  keyboardControl = graphics.AttachControl(new ForwardingKeyboardControl({}, plugin), kTagKeyboard);
+  keySplitOverlay = graphics.AttachControl(new KeySplitOverlay({}));
 }
 
-void Editor::PlaceBottomPanel() {
+void Editor::LayoutBottomPanel() {
   const float left = 0, right = float(graphics.Width()), bottom = float(graphics.Height());
-  const float height = Metrics().BottomHeight();
+  const float height = Metrics().GetBottomPanelHeight();
   const bool narrow = right < kNarrowWindow, hidden = plugin.settings.hideBottomPanel;
   const IRECT panel{left, bottom - height, right, bottom};
   PlaceControl(kTagBottomPanel, panel);
@@ -123,7 +123,7 @@ void Editor::PlaceBottomPanel() {
   }
   PlaceSources(row.L + 10, sourceTop, narrow ? row.R - 10 : x);
 
-  keySplit->Hide(true);
+  keySplitOverlay->Hide(true);
   if (hidden) {
     for (const int tag : kHiddenWithKeyboard) HideControl(tag);
     return;
@@ -143,8 +143,8 @@ void Editor::PlaceBottomPanel() {
   PlaceControl(kTagKeyboard, strip.keyboard);
   PlaceControl(kTagOctaveUp, strip.rightUpper);
   PlaceControl(kTagMoreOctaves, strip.rightLower);
-  PlaceControl(keySplit, strip.keyboard);
-  keySplit->Hide(plugin.panels.bigKeys);
+  PlaceControl(keySplitOverlay, strip.keyboard);
+  keySplitOverlay->Hide(plugin.panels.bigKeysMode);
 }
 
 // All sources when there is room, with the button of the link matrix; else as many as fit, with the

@@ -28,7 +28,7 @@ void Editor::BuildCompactTopBar() {
   add(new CompactAltButton(IRECT()), kTagCompactAlt);
 }
 
-void Editor::PlaceCompactTopBar() {
+void Editor::LayoutCompactTopBar() {
   for (int tag = kTagShowTopPanel; tag <= kTagCompactAlt; ++tag) HideControl(tag);
   const int mode = plugin.settings.hideTopPanel;
   if (mode == 0) {
@@ -36,10 +36,10 @@ void Editor::PlaceCompactTopBar() {
     return;
   }
   for (const PlacedControl& entry : topBar) entry.control->Hide(true);
-  const float edge = float(graphics.Width()), height = Metrics().TopHeight();
+  const float edge = float(graphics.Width()), height = Metrics().GetTopPanelHeight();
   PlaceControl(topBar[0].control, {0, 0, edge, height});
   PlaceControl(topBar[1].control, {0, height - 1, edge, height});
-  if (!settingsPanel->IsHidden()) return;  // it has all of this too
+  if (!settingsOverlay->IsHidden()) return;  // it has all of this too
 
   const float s = 1 / std::max(graphics.DrawScale(), 0.01f);
   const float left = 20 * s, right = edge - 20 * s, width = std::max(right - left, 100 * s);

@@ -157,34 +157,34 @@ class Editor : public ParamFollower {
   // ---- The frame of the window
   IControl* mainPanel = nullptr;
   IControl* scrollBackground = nullptr;
-  PluginScrollControl* scroll = nullptr;
-  ForwardingKeyboardControl* keyboard = nullptr;
-  KeySplitOverlay* keySplit = nullptr;
-  MobilePianoRollOverlay* pianoRoll = nullptr;  // null in plug-ins
-  HintOverlay* hints = nullptr;
-  PanicFlashOverlay* panicFlash = nullptr;
+  PluginScrollControl* scrollControl = nullptr;
+  ForwardingKeyboardControl* keyboardControl = nullptr;
+  KeySplitOverlay* keySplitOverlay = nullptr;
+  MobilePianoRollOverlay* pianoRollOverlay = nullptr;  // null in plug-ins
+  HintOverlay* hintOverlay = nullptr;
+  PanicFlashOverlay* panicFlashOverlay = nullptr;
   PresetDisplayControl* presetDisplay = nullptr;
-  SharedImportOscChooserControl* importChooser = nullptr;
+  SharedImportOscChooserControl* importOscChooser = nullptr;
 
   // ---- Overlays and panels
   std::vector<Overlay*> overlays;  // all, from the back to the front
-  AboutOverlayControl* about = nullptr;
-  AnnouncerOverlay* news = nullptr;
-  SettingsOverlay* settingsPanel = nullptr;
-  WheelSettingsOverlay* wheelSettings = nullptr;
-  CustomWaveEditor* waveEditor = nullptr;
-  FXOverlay* fxBoard = nullptr;
-  LinkMatrixOverlay* linkMatrix = nullptr;
-  RoutingMatrixOverlay* routingMatrix = nullptr;
-  SequencerView* sequencer = nullptr;
-  MacroOverlay* macroPanel = nullptr;
-  PerformanceOverlay* performancePanel = nullptr;
+  AboutOverlayControl* aboutOverlay = nullptr;
+  AnnouncerOverlay* announcerOverlay = nullptr;
+  SettingsOverlay* settingsOverlay = nullptr;
+  WheelSettingsOverlay* wheelSettingsOverlay = nullptr;
+  CustomWaveEditor* customWaveEditor = nullptr;
+  FXOverlay* fxOverlay = nullptr;
+  LinkMatrixOverlay* linkMatrixOverlay = nullptr;
+  RoutingMatrixOverlay* routingMatrixOverlay = nullptr;
+  SequencerView* midiSeqOverlay = nullptr;
+  MacroOverlay* macroOverlay = nullptr;
+  PerformanceOverlay* performanceOverlay = nullptr;
 
   // ---- Layers over the blocks
-  OscRoutingOverlay* oscRouting = nullptr;
-  MacroLinkOverlay* macroLinks = nullptr;
-  ModulationOverlayControl* modulationLayer = nullptr;
-  ModIntensityOverlay* modIntensity = nullptr;
+  OscRoutingOverlay* oscRoutingOverlay = nullptr;
+  MacroLinkOverlay* macroLinkOverlay = nullptr;
+  ModulationOverlayControl* modulationOverlay = nullptr;
+  ModIntensityOverlay* modIntensityOverlay = nullptr;
 
   // ---- The oscillators' blocks
   std::vector<PanelChild> panelChildren;  // in the order of drawing
@@ -192,17 +192,17 @@ class Editor : public ParamFollower {
   std::array<ArpGridControl*, kOscillators> arpGrids{};
 
   // ---- Controls by class; each enters itself when it is attached
-  std::vector<ModulatableKnob*> knobs;
-  std::vector<ModMultiplierKnob*> companions;
+  std::vector<ModulatableKnob*> modulatableKnobs;
+  std::vector<ModMultiplierKnob*> multiplierKnobs;
   std::vector<ModulatorGainFader*> gainFaders;
-  std::vector<BlendModeButton*> blendButtons;
-  std::vector<IControl*> markers;  // of phases and loops
+  std::vector<BlendModeButton*> blendModeButtons;
+  std::vector<IControl*> markerControls;  // of phases and loops
 
   std::vector<IdleListener*> idleListeners;
   std::vector<MotionListener*> motionListeners;
 
   LinkModeState linkMode;
-  IPopupMenu oscillatorLinkMenu;
+  IPopupMenu oscLinkMenu;
   EnvelopePreviews envelopePreviews;
   ComputerKeyboard computerKeyboard{*this};
   EditorIdle idle{*this};
@@ -228,12 +228,12 @@ class Editor : public ParamFollower {
   void BuildTopBar();  // TopBar.cpp
   void PlaceTopBar();
   void BuildCompactTopBar();  // CompactTopBar.cpp
-  void PlaceCompactTopBar();
+  void LayoutCompactTopBar();
   void BuildBottomPanel();  // BottomPanel.cpp
-  void PlaceBottomPanel();
+  void LayoutBottomPanel();
   void PlaceSources(float left, float top, float limit);
   bool ImportSharedFile(const DroppedFile& file);  // that belongs to no oscillator
-  void BuildFxBoard();                             // FxBoard.cpp
+  void BuildFxOverlay();                           // FxBoard.cpp
 
   struct PlacedControl {
     IControl* control;

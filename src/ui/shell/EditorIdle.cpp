@@ -56,7 +56,7 @@ void EditorIdle::Tick() {
   ShowSamples();
   if (!plugin.settings.fullScreen) mEvenSize.Tick(mEditor.graphics, plugin.settings.scale);
   ScrollWithDrag();
-  mEditor.hints->OnIdle();
+  mEditor.hintOverlay->OnIdle();
   ShowNotes();
   mEditor.PlaceCorner();
   ShowModulation();
@@ -98,7 +98,7 @@ void EditorIdle::FetchDailyNews() {
   settings.lastLaunchDate = today;
   mEditor.plugin.WriteSettingsFile();
   mAwaitsNews = true;
-  mEditor.news->FetchNews();
+  mEditor.announcerOverlay->FetchNews();
 }
 
 void EditorIdle::ShowDailyNews() {
@@ -122,8 +122,8 @@ void EditorIdle::ShowSamples() {
 }
 
 void EditorIdle::ShowNotes() {
-  mEditor.keyboard->UpdateLitKeys();
-  if (mEditor.plugin.panels.bigKeys) mEditor.pianoRoll->UpdateLitKeys();
+  mEditor.keyboardControl->UpdateLitKeys();
+  if (mEditor.plugin.panels.bigKeysMode) mEditor.pianoRollOverlay->UpdateLitKeys();
   if (mEditor.IsAnyOverlayOpen()) return;
   for (int o = 0; o < kOscillators; ++o) {
     const ZarvineDSP& engine = mEditor.plugin.engines[size_t(o)];
@@ -149,11 +149,12 @@ void EditorIdle::ShowModulation() {
   const bool linking = editor.linkMode.IsLinking();
   if (linking != mWasLinking) editor.RedrawAll();
   mWasLinking = linking;
-  if (linking) editor.macroLinks->SetDirty(false);
+  if (linking) editor.macroLinkOverlay->SetDirty(false);
   if (editor.IsBlockingOverlayVisible()) return;
   mMotion.Update(editor.plugin);
   // Blocks behind a matrix stand still.
-  const bool matrix = !editor.routingMatrix->IsHidden() || !editor.linkMatrix->IsHidden();
+  const bool matrix =
+      !editor.routingMatrixOverlay->IsHidden() || !editor.linkMatrixOverlay->IsHidden();
   for (int o = 0; !matrix && o < kOscillators; ++o) {
     for (int l = 0; l < kLfos; ++l) {
       if (!mMotion.lfoDrawings[size_t(o)][size_t(l)]) continue;
@@ -163,7 +164,7 @@ void EditorIdle::ShowModulation() {
     }
   }
   if (!mMotion.Any()) return;
-  for (ModulatableKnob* knob : mKnobs.Among(editor.knobs, editor.graphics)) {
+  for (ModulatableKnob* knob : mKnobs.Among(editor.modulatableKnobs, editor.graphics)) {
     if (knob->linkMask == 0) continue;
     const int param = knob->GetParamIdx(), section = GetParamSectionId(param);
     if (matrix && section >= 0) continue;
@@ -178,12 +179,12 @@ void EditorIdle::ScrollWithDrag() {
   if (!mode.scrollPointer.IsSet()) return;
   if (!mode.IsDragging()) {
     mode.scrollPointer = {};
-    return mEditor.scroll->ResetAutoScroll();
+    return mEditor.scrollControl->ResetAutoScroll();
   }
   const LinkModeState::Point pointer = mode.scrollPointer;
-  const float x = mEditor.scroll->Scroll().X(), y = mEditor.scroll->Scroll().Y();
+  const float x = mEditor.scrollControl->Scroll().X(), y = mEditor.scrollControl->Scroll().Y();
   mEditor.UpdateLinkDragPointer(pointer.x, pointer.y);
-  const PanelScroll& scroll = mEditor.scroll->Scroll();
+  const PanelScroll& scroll = mEditor.scrollControl->Scroll();
   if (scroll.X() != x || scroll.Y() != y) mEditor.UpdateLinkDragHover(pointer.x, pointer.y);
 }
 

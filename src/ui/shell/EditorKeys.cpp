@@ -31,16 +31,16 @@ bool Editor::TakeKey(const IKeyPress& key) {
     ShowOverlay(overlay, false);
     return true;
   }
-  if (isEscape && hints->IsHelpMode()) {
-    hints->SetHelpMode(false);
+  if (isEscape && hintOverlay->IsHelpMode()) {
+    hintOverlay->SetHelpMode(false);
     return true;
   }
-  if (isEscape && plugin.panels.bigKeys) {
+  if (isEscape && plugin.panels.bigKeysMode) {
     SetBigKeysMode(false);
     return true;
   }
   const bool startsOrStops = key.code == ' ';  // the arrangement behind the blocks
-  if (startsOrStops && sequencer->IsHidden() && sequencer->TakeKey(key)) return true;
+  if (startsOrStops && midiSeqOverlay->IsHidden() && midiSeqOverlay->TakeKey(key)) return true;
   const bool togglesFullScreen =
       isEscape ? plugin.settings.fullScreen : key.C && !key.A && key.code == IKeyPress::kEnter;
   if (togglesFullScreen) {

@@ -83,8 +83,8 @@ void Editor::RefreshAfterStateLoad() {
   if (auto* menu = dynamic_cast<PreviewingMenu*>(graphics.PopupOwner())) menu->OnStateLoaded();
   graphics.CancelPresses();  // a drag would go on from the values before
   CancelLinkMode();
-  keyboard->ReleaseHeldKeys();
-  if (pianoRoll) pianoRoll->ReleaseHeldKeys();
+  keyboardControl->ReleaseHeldKeys();
+  if (pianoRollOverlay) pianoRollOverlay->ReleaseHeldKeys();
   plugin.SendCurrentParamValuesFromDelegate();
   UpdateLinks();
   for (Overlay* overlay : overlays) overlay->OnSoundLoaded();
@@ -95,8 +95,8 @@ void Editor::ServeRequests(uint32_t requests) {
   if (requests == 0) return;
   if (requests & kReleasePressedKeys) {
     computerKeyboard.ReleaseAll();
-    keyboard->ReleaseHeldKeys();
-    if (pianoRoll) pianoRoll->ReleaseHeldKeys();
+    keyboardControl->ReleaseHeldKeys();
+    if (pianoRollOverlay) pianoRollOverlay->ReleaseHeldKeys();
   }
   if (requests & kRefreshAfterLoad) return RefreshAfterStateLoad();
   if (requests & kRedrawModulation) UpdateLinks();

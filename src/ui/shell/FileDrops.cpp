@@ -20,13 +20,13 @@ void Editor::ImportDroppedFile(const std::vector<std::string>& paths, float x, f
     const IControl* display = waveformMenus[size_t(o)];
     if (!display->IsHidden() && display->IsHit(x, y)) return ImportIntoOscillator(o, file);
   }
-  importChooser->ShowForFile(file, x, y);
+  importOscChooser->ShowForFile(file, x, y);
 }
 
 bool Editor::ImportSharedFile(const DroppedFile& file) {
   if (file.kind == DroppedFile::kMidi) {
     ShowMidiSequencer();
-    sequencer->ImportMidiFile(file.path);
+    midiSeqOverlay->ImportMidiFile(file.path);
     return true;
   }
   if (file.kind != DroppedFile::kPreset) return false;

@@ -39,13 +39,13 @@ void AddPedal(Editor& editor, FxNodeId node, const std::string& name,
     card.knobs.push_back(graphics.AttachControl(knob));
     card.companions.push_back(graphics.AttachControl(new ModMultiplierKnob({}, param)));
   }
-  editor.fxBoard->AddPedal(std::move(card));
+  editor.fxOverlay->AddPedal(std::move(card));
 }
 
 }  // namespace
 
-void Editor::BuildFxBoard() {
-  fxBoard = AttachOverlay(new FXOverlay({}));
+void Editor::BuildFxOverlay() {
+  fxOverlay = AttachOverlay(new FXOverlay({}));
   for (int o = 0; o < kOscillators; ++o) {
     AddPedal(*this, GetFxNodeId(kPedalVolume, o), "Volume " + std::to_string(o + 1), {});
   }
@@ -57,8 +57,8 @@ void Editor::BuildFxBoard() {
     }
     ++type;
   }
-  fxBoard->SetDrawer(graphics.AttachControl(new FXScrollbarsDrawer({})));
-  fxBoard->Hide(true);
+  fxOverlay->SetDrawer(graphics.AttachControl(new FXScrollbarsDrawer({})));
+  fxOverlay->Hide(true);
 }
 
 }  // namespace zarvine

@@ -88,8 +88,8 @@ void Editor::Build() {
     BuildArpSection(block);
     block.Attach();
   }
-  scroll = graphics.AttachControl(new PluginScrollControl({}), kTagScrollPanel);
-  oscRouting = graphics.AttachControl(new OscRoutingOverlay({}), kTagOscRouting);
+  scrollControl = graphics.AttachControl(new PluginScrollControl({}), kTagScrollPanel);
+  oscRoutingOverlay = graphics.AttachControl(new OscRoutingOverlay({}), kTagOscRouting);
   BuildTopBar();
   BuildBottomPanel();
   BuildCompactTopBar();
@@ -105,47 +105,47 @@ void Editor::Build() {
   graphics.AttachControl(new VideoSynthButton(IRECT()), kTagVideoSynth);
   graphics.AttachControl(new MidiSeqButton(IRECT()), kTagMidiSeq);
   graphics.AttachControl(new UnfocusButton(IRECT{}), kTagUnfocus);
-  importChooser = graphics.AttachControl(new SharedImportOscChooserControl({0, 0, 1, 1}));
-  BuildFxBoard();
-  waveEditor = AttachOverlay(Hidden(new CustomWaveEditor({})));
+  importOscChooser = graphics.AttachControl(new SharedImportOscChooserControl({0, 0, 1, 1}));
+  BuildFxOverlay();
+  customWaveEditor = AttachOverlay(Hidden(new CustomWaveEditor({})));
   AttachOverlay(Hidden(new SampleEditorOverlay({})));
   AttachOverlay(Hidden(new SampleSlicerOverlay({})));
   AttachOverlay(Hidden(new ImageSampleOverlay({})), kTagImageSample);
-  routingMatrix = AttachOverlay(Hidden(new RoutingMatrixOverlay({})), kTagRoutingMatrix);
-  sequencer = AttachOverlay(Hidden(MakeSequencerView({}, *arrangement)), kTagSequencer);
+  routingMatrixOverlay = AttachOverlay(Hidden(new RoutingMatrixOverlay({})), kTagRoutingMatrix);
+  midiSeqOverlay = AttachOverlay(Hidden(MakeSequencerView({}, *arrangement)), kTagSequencer);
   BuildMacroPanel();
   BuildPerformancePanel();
   IControl* shade = graphics.AttachControl(Hidden(new IPanelControl({}, {205, 5, 7, 14})));
-  linkMatrix = AttachOverlay(Hidden(new LinkMatrixOverlay({}, *shade)), kTagLinkMatrix);
-  macroLinks = graphics.AttachControl(new MacroLinkOverlay({}));
-  modulationLayer = graphics.AttachControl(new ModulationOverlayControl({}));
-  modIntensity = graphics.AttachControl(new ModIntensityOverlay({}));
+  linkMatrixOverlay = AttachOverlay(Hidden(new LinkMatrixOverlay({}, *shade)), kTagLinkMatrix);
+  macroLinkOverlay = graphics.AttachControl(new MacroLinkOverlay({}));
+  modulationOverlay = graphics.AttachControl(new ModulationOverlayControl({}));
+  modIntensityOverlay = graphics.AttachControl(new ModIntensityOverlay({}));
   AttachOverlay(Hidden(new VideoSampleOverlay(plugin.capture)), kTagVideo);
   AttachOverlay(Hidden(new SpectralDisplayOverlay(plugin.spectrum, plugin.settings.spectrometer)),
                 kTagSpectrum);
-  settingsPanel = AttachOverlay(Hidden(new SettingsOverlay({})));
+  settingsOverlay = AttachOverlay(Hidden(new SettingsOverlay({})));
   BuildWheelSettings();
   const Settings& settings = plugin.settings;
   const std::string title =
       std::string(plugin.IsStandalone() ? "Quendry Zarvine App v " : "Quendry Zarvine v ") +
       kVersion;
-  about = AttachOverlay(Hidden(new AboutOverlayControl({}, title, settings.productPageUrl,
-                                                       [this] { ShowOverlay(about, false); })));
+  aboutOverlay = AttachOverlay(Hidden(new AboutOverlayControl(
+      {}, title, settings.productPageUrl, [this] { ShowOverlay(aboutOverlay, false); })));
   auto* readout = new DebugOverlay({10, 10, 300, 40});
   graphics.AttachControl(
       new CustomCornerResizer({}, *readout,
                               [this](float width, float height) { ResizeWindow(width, height); }),
       kTagCornerResizer);
   graphics.AttachControl(readout);
-  news = AttachOverlay(
+  announcerOverlay = AttachOverlay(
       Hidden(new AnnouncerOverlay({}, {settings.newsServerHost, settings.newsServerPort},
-                                  [this] { ShowOverlay(news, false); })));
+                                  [this] { ShowOverlay(announcerOverlay, false); })));
   if (plugin.IsStandalone()) {
-    pianoRoll =
+    pianoRollOverlay =
         graphics.AttachControl(Hidden(new MobilePianoRollOverlay({}, plugin)), kTagPianoRoll);
   }
-  hints = HintOverlay::AttachTo(graphics, plugin);
-  panicFlash = graphics.AttachControl(Hidden(new PanicFlashOverlay({})));
+  hintOverlay = HintOverlay::AttachTo(graphics, plugin);
+  panicFlashOverlay = graphics.AttachControl(Hidden(new PanicFlashOverlay({})));
   graphics.SetDropTarget(std::make_unique<PictureDropTarget>(graphics));
   graphics.SetFileDropFunc([this](const std::vector<std::string>& paths, float x, float y) {
     ImportDroppedFile(paths, x, y);
@@ -155,7 +155,7 @@ void Editor::Build() {
 }
 
 void Editor::BuildMacroPanel() {
-  macroPanel = graphics.AttachControl(Hidden(new MacroOverlay({})), kTagMacroPanel);
+  macroOverlay = graphics.AttachControl(Hidden(new MacroOverlay({})), kTagMacroPanel);
   for (int macro = 0; macro < kMacros; ++macro) {
     const int param = kParamMacro + macro;
     IVStyle style = KnobStyle(ModSourceColour(kSourceMacro + macro));
@@ -170,7 +170,7 @@ void Editor::BuildMacroPanel() {
 }
 
 void Editor::BuildPerformancePanel() {
-  performancePanel =
+  performanceOverlay =
       graphics.AttachControl(Hidden(new PerformanceOverlay({})), kTagPerformancePanel);
   int tag = kTagPerformanceSource;
   for (const PerformanceSource& source : kPerformanceSources) {
@@ -181,7 +181,7 @@ void Editor::BuildPerformancePanel() {
 }
 
 void Editor::BuildWheelSettings() {
-  wheelSettings = AttachOverlay(Hidden(new WheelSettingsOverlay({})), kTagWheelSettings);
+  wheelSettingsOverlay = AttachOverlay(Hidden(new WheelSettingsOverlay({})), kTagWheelSettings);
   const auto knob = [this](int param, const IColor& colour, int tag) {
     IVStyle style = KnobStyle(colour);
     style.showLabel = false;
@@ -201,20 +201,21 @@ PanelMetrics Editor::Metrics() const {
           .topForm = plugin.settings.hideTopPanel,
           .hidesKeyboard = plugin.settings.hideBottomPanel,
           .hasFocus = plugin.HasFocusedOscillator(),
-          .macroEdge = shown(macroPanel) ? macroPanel->mRECT.B : 0,
-          .sourceHeight = shown(performancePanel) ? performancePanel->mRECT.Height() : 0};
+          .macroEdge = shown(macroOverlay) ? macroOverlay->mRECT.B : 0,
+          .sourceHeight = shown(performanceOverlay) ? performanceOverlay->mRECT.Height() : 0};
 }
 
 OverlayAreas Editor::Areas() const {
   const IRECT window = graphics.Bounds();
   const PanelMetrics metrics = Metrics();
-  const float top = metrics.TopInset(), keyboard = plugin.settings.hideBottomPanel ? 0 : 130;
+  const float top = metrics.GetTopInset(),
+              keyboardHeight = plugin.settings.hideBottomPanel ? 0 : 130;
   const auto downTo = [&](float bottom) {
     return IRECT{0, top, window.R, std::max(bottom, top + 1)};
   };
   return {.window = window,
-          .panels = downTo(window.B - metrics.BottomInset()),
-          .aboveKeyboard = downTo(window.B - keyboard),
+          .panels = downTo(window.B - metrics.GetBottomInset()),
+          .aboveKeyboard = downTo(window.B - keyboardHeight),
           .belowTop = downTo(window.B)};
 }
 
@@ -236,21 +237,22 @@ void Editor::HideControl(int tag) {
 void Editor::Place() {
   const IRECT bounds = graphics.Bounds();
   PlaceTopBar();
-  PlaceCompactTopBar();
-  PlaceBottomPanel();
+  LayoutCompactTopBar();
+  LayoutBottomPanel();
 
   // These cover the window and keep their visibility. The last two take their place from the
   // blocks.
-  IControl* const layers[] = {mainPanel,  macroLinks, modulationLayer, modIntensity,
-                              oscRouting, panicFlash, macroPanel,      performancePanel};
+  IControl* const layers[] = {mainPanel,           macroLinkOverlay,  modulationOverlay,
+                              modIntensityOverlay, oscRoutingOverlay, panicFlashOverlay,
+                              macroOverlay,        performanceOverlay};
   for (IControl* layer : layers) layer->SetTargetAndDrawRECTs(bounds);
   const OverlayAreas areas = Areas();
   scrollBackground->SetTargetAndDrawRECTs(areas.panels);
-  scroll->SetTargetAndDrawRECTs(areas.panels);
+  scrollControl->SetTargetAndDrawRECTs(areas.panels);
   for (Overlay* overlay : overlays) overlay->SetTargetAndDrawRECTs(overlay->Area(areas));
-  if (pianoRoll) {
-    pianoRoll->SetTargetAndDrawRECTs(areas.belowTop);
-    pianoRoll->Hide(!plugin.panels.bigKeys);
+  if (pianoRollOverlay) {
+    pianoRollOverlay->SetTargetAndDrawRECTs(areas.belowTop);
+    pianoRollOverlay->Hide(!plugin.panels.bigKeysMode);
   }
   PlaceCorner();
   for (int o = 0; o < kOscillators; ++o) UpdateOscillatorSectionVisibility(o);
@@ -259,7 +261,7 @@ void Editor::Place() {
 // The buttons and the handle at the bottom right, which give way to overlays.
 void Editor::PlaceCorner() {
   const float width = float(graphics.Width()), height = float(graphics.Height());
-  const bool covered = IsAnyOverlayOpen(), big = plugin.panels.bigKeys;
+  const bool covered = IsAnyOverlayOpen(), big = plugin.panels.bigKeysMode;
   const PanelMetrics metrics = Metrics();
   const struct {
     int tag;
@@ -283,8 +285,8 @@ void Editor::PlaceCorner() {
 // Before every menu: its options don't outlive the one it was opened with.
 void Editor::ConfigurePopupMenus() {
   const PanelMetrics metrics = Metrics();
-  const float top = metrics.TopHeight() + 2;
-  const float bottom = std::max(metrics.height - metrics.BottomInset(), top + 50);
+  const float top = metrics.GetTopPanelHeight() + 2;
+  const float bottom = std::max(metrics.height - metrics.GetBottomInset(), top + 50);
   zarvine::ConfigurePopupMenus(graphics, {8, top, metrics.width - 8, bottom});
 }
 

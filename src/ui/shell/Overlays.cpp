@@ -46,53 +46,53 @@ void Editor::ShowPanel(DockedPanel* panel, bool show) {
 }
 
 void Editor::ClosePerformancePanel() {
-  if (performancePanel->IsHidden()) return;
-  performancePanel->Hide(true);
+  if (performanceOverlay->IsHidden()) return;
+  performanceOverlay->Hide(true);
   CancelLinkMode();
 }
 
 void Editor::ShowWaveEditor(int oscillator, int lfo) {
-  waveEditor->SetTarget(oscillator, lfo);
-  ShowOverlay(waveEditor, true);
+  customWaveEditor->SetTarget(oscillator, lfo);
+  ShowOverlay(customWaveEditor, true);
 }
 
 void Editor::ShowMidiSequencer() {
   plugin.ClearOscillatorFocus();
-  ShowOverlay(sequencer, true);
+  ShowOverlay(midiSeqOverlay, true);
 }
 
-void Editor::HideMidiSequencer() { ShowOverlay(sequencer, false); }
+void Editor::HideMidiSequencer() { ShowOverlay(midiSeqOverlay, false); }
 
 void Editor::HideMidiSequencerAndScrollTo(int oscillator) {
   if (oscillator < 0 || oscillator >= kOscillators) return;
   HideMidiSequencer();
-  scroll->ScrollToOscillator(oscillator);
+  scrollControl->ScrollToOscillator(oscillator);
 }
 
 void Editor::ShowRoutingMatrix(int oscillator) {
-  ShowOverlay(routingMatrix, true);
-  routingMatrix->ShowOscillator(oscillator);
+  ShowOverlay(routingMatrixOverlay, true);
+  routingMatrixOverlay->ShowOscillator(oscillator);
 }
 
 void Editor::ToggleSettingsOverlay() {
-  if (settingsPanel->IsHidden()) settingsPanel->LoadFromPlugin();
-  ShowOverlay(settingsPanel, settingsPanel->IsHidden());
+  if (settingsOverlay->IsHidden()) settingsOverlay->LoadFromPlugin();
+  ShowOverlay(settingsOverlay, settingsOverlay->IsHidden());
 }
 
 void Editor::ToggleNewsPanel() {
-  if (news->IsHidden()) news->FetchNews();
-  ShowOverlay(news, news->IsHidden());
+  if (announcerOverlay->IsHidden()) announcerOverlay->FetchNews();
+  ShowOverlay(announcerOverlay, announcerOverlay->IsHidden());
 }
 
 void Editor::ToggleFxBoard() {
-  const bool covered =
-      !linkMatrix->IsHidden() || !routingMatrix->IsHidden() || !sequencer->IsHidden();
-  ShowOverlay(fxBoard, covered || fxBoard->IsHidden());
+  const bool covered = !linkMatrixOverlay->IsHidden() || !routingMatrixOverlay->IsHidden() ||
+                       !midiSeqOverlay->IsHidden();
+  ShowOverlay(fxOverlay, covered || fxOverlay->IsHidden());
 }
 
 void Editor::SetBigKeysMode(bool on) {
-  if (!pianoRoll) return;
-  plugin.panels.bigKeys = on;
+  if (!pianoRollOverlay) return;
+  plugin.panels.bigKeysMode = on;
   Layout();
 }
 

@@ -15,10 +15,10 @@ struct PanelMetrics {
   // the height of the sources above the keyboard.
   float macroEdge = 0, sourceHeight = 0;
 
-  float TopHeight() const;
-  float TopInset() const;
-  float BottomHeight() const;
-  float BottomInset() const;
+  float GetTopPanelHeight() const;
+  float GetTopInset() const;
+  float GetBottomPanelHeight() const;
+  float GetBottomInset() const;
 
   // The buttons at the bottom right, from the right to the left.
   enum Corner { kScaleMenu, kVideoSynth, kMidiSeq, kUnfocus };

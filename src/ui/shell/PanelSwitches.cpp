@@ -14,20 +14,20 @@ void Editor::CycleTopPanel(int steps) {
   constexpr int kForms = 3;
   int& form = plugin.settings.hideTopPanel;
   form = (form + steps) % kForms;
-  if (form == 0) macroPanel->Hide(true);  // the full top bar has them
+  if (form == 0) macroOverlay->Hide(true);  // the full top bar has them
   plugin.WriteSettingsFile();
   Layout();
 }
 
 void Editor::ToggleBottomPanel() {
   plugin.settings.hideBottomPanel = !plugin.settings.hideBottomPanel;
-  plugin.panels.bigKeys = false;
+  plugin.panels.bigKeysMode = false;
   plugin.WriteSettingsFile();
   Layout();
 }
 
 void Editor::ToggleMacroPanel() {
-  macroPanel->Hide(!macroPanel->IsHidden());
+  macroOverlay->Hide(!macroOverlay->IsHidden());
   Layout();
 }
 
@@ -45,7 +45,7 @@ void Editor::PressFxButton(bool bypass) {
 
 void Editor::Panic() {
   plugin.Panic();
-  panicFlash->Flash();
+  panicFlashOverlay->Flash();
   RedrawAll();
 }
 

@@ -34,7 +34,7 @@ constexpr struct {
 
 void Editor::OnParamChanged(int param, bool byUser) {
   if (byUser) envelopePreviews.Show(param);
-  if (!routingMatrix->IsHidden()) routingMatrix->SetDirty(false);
+  if (!routingMatrixOverlay->IsHidden()) routingMatrixOverlay->SetDirty(false);
   if (TellsTimeInNotes(param)) RedrawAll();
   for (const auto& [shown, caption] : kWheelCaptions) {
     if (param == shown) graphics.GetControlWithTag(caption)->SetDirty(false);
@@ -55,8 +55,8 @@ void Editor::OnParamChanged(int param, bool byUser) {
   }
   if (slot >= kSlotArpSteps && slot < kSlotFxOn) arpGrids[oscillator]->SetDirty(false);
   if (slot >= kSlotSplitOn && slot <= kSlotSplitHigh) {
-    keySplit->SetDirty(false);
-    if (pianoRoll) pianoRoll->SetDirty(false);
+    keySplitOverlay->SetDirty(false);
+    if (pianoRollOverlay) pianoRollOverlay->SetDirty(false);
   }
   if (slot == kSlotWaveform) UpdateOscillatorSectionVisibility(int(oscillator));
   constexpr int kShownByLinks[] = {kSlotWaveform, kSlotPulseWidth, kSlotPhase, kSlotDfm,
@@ -64,8 +64,8 @@ void Editor::OnParamChanged(int param, bool byUser) {
   const bool shown = std::find(std::begin(kShownByLinks), std::end(kShownByLinks), slot) !=
                          std::end(kShownByLinks) ||
                      (slot >= kSlotLfoStartPhase && slot < kSlotLfoStartPhase + kLfos);
-  if (shown) macroLinks->SetDirty(false);
-  if (shown || slot == kSlotOscOn) oscRouting->SetDirty(false);
+  if (shown) macroLinkOverlay->SetDirty(false);
+  if (shown || slot == kSlotOscOn) oscRoutingOverlay->SetDirty(false);
 }
 
 void Editor::OnGesture(int param, bool begins) {

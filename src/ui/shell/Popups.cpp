@@ -25,7 +25,7 @@ void ShowWidePopupMenu(IControl& control, IPopupMenu& menu) {
   editor.ConfigurePopupMenus();
   constexpr float kLeastHeight = 180, kColumn = 280;
   constexpr int kMostColumns = 4;
-  IRECT area = editor.scroll->mRECT.Intersect(graphics->Bounds());
+  IRECT area = editor.scrollControl->mRECT.Intersect(graphics->Bounds());
   if (area.Width() <= 1 || area.Height() <= 1) area = editor.Areas().panels;
   if (area.Height() < kLeastHeight && graphics->Bounds().B - area.T >= kLeastHeight) {
     area.B = graphics->Bounds().B;
@@ -40,7 +40,7 @@ void ShowWidePopupMenu(IControl& control, IPopupMenu& menu) {
 
 bool IsModalOverlayOpen(const IControl& control) {
   const Editor& editor = EditorOf(control);
-  return editor.plugin.panels.bigKeys ||
+  return editor.plugin.panels.bigKeysMode ||
          std::any_of(editor.overlays.begin(), editor.overlays.end(),
                      [](const Overlay* overlay) { return !overlay->IsHidden(); });
 }

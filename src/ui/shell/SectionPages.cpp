@@ -10,7 +10,7 @@ namespace zarvine {
 bool Editor::IsOnShownPage(const PanelChild& child) const {
   const size_t o = size_t(child.Oscillator());
   const PanelState& panels = plugin.panels;
-  const bool fx = panels.fxPage[o], vocoder = panels.vocoderPage[o] && !fx;
+  const bool fx = panels.oscillatorFxPage[o], vocoder = panels.oscillatorVocoderPage[o] && !fx;
   const auto playsSample = [&] {
     return int(plugin.ParamValue(ParamIndex::Block(int(o), kSlotWaveform))) == kWaveSample;
   };
@@ -28,7 +28,7 @@ bool Editor::IsOnShownPage(const PanelChild& child) const {
     case PanelPage::kSamplerAllPages:
       return playsSample();
     default:
-      return child.page == LfoPage(panels.selectedLfo[o]);
+      return child.page == LfoPage(panels.selectedLfoTab[o]);
   }
 }
 
@@ -38,9 +38,10 @@ void Editor::UpdateOscillatorSectionVisibility(int oscillator, bool redraw) {
   const auto show = [&](int tag, bool on) {
     graphics.GetControlWithTag(tag + oscillator)->SetValueFromDelegate(on);
   };
-  show(kTagFxPage, plugin.panels.fxPage[o]);
-  show(kTagVocoderPage, plugin.panels.vocoderPage[o] && !plugin.panels.fxPage[o]);
-  scroll->UpdateChildLayout(true);
+  show(kTagFxPage, plugin.panels.oscillatorFxPage[o]);
+  show(kTagVocoderPage,
+       plugin.panels.oscillatorVocoderPage[o] && !plugin.panels.oscillatorFxPage[o]);
+  scrollControl->UpdateChildLayout(true);
   if (redraw) RedrawAll();
 }
 
@@ -50,8 +51,8 @@ void Editor::ShowSectionPage(int oscillator, SectionPage page, bool show) {
   const bool fx = page == SectionPage::kFx;
   const int effect = ParamIndex::Block(oscillator, fx ? kSlotFxOn : kSlotVocoder);
   if (show && plugin.ParamValue(effect) < 0.5) plugin.SendParameterValueFromUI(effect, 1);
-  panels.fxPage[o] = fx && show;
-  panels.vocoderPage[o] = !fx && show;
+  panels.oscillatorFxPage[o] = fx && show;
+  panels.oscillatorVocoderPage[o] = !fx && show;
   UpdateOscillatorSectionVisibility(oscillator, true);
 }
 

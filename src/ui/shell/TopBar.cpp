@@ -122,7 +122,7 @@ void Editor::BuildTopBar() {
       kTagUpdate);
   const std::string version = std::string(plugin.IsStandalone() ? "App v " : "v ") + kVersion;
   add(new SynthLogoControl({left + 415, 5, left + 665, 125}, version, "Zivarururudar Ezovezoded",
-                           [this] { ShowOverlay(about, true); }),
+                           [this] { ShowOverlay(aboutOverlay, true); }),
       kTagSynthLogo);
 }
 
@@ -132,7 +132,7 @@ void Editor::PlaceTopBar() {
   topBar[1].place = {0, kHeight - 1, right, kHeight};
   for (const PlacedControl& entry : topBar) PlaceControl(entry.control, entry.place);
   // In a low window the logo would stand in the keyboard.
-  const float room = float(graphics.Height()) - Metrics().BottomInset() - 5;
+  const float room = float(graphics.Height()) - Metrics().GetBottomInset() - 5;
   IControl* logo = graphics.GetControlWithTag(kTagSynthLogo);
   if (room < 25) return logo->Hide(true);
   const IRECT& r = logo->mRECT;

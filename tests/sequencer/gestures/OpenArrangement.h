@@ -79,7 +79,7 @@ class OpenArrangement : public testing::Test {
   TestHost host;
   Zarvine& synth = host.Make<Zarvine>();
   TestEditor editor{synth};
-  MidiSeqOverlay& view = dynamic_cast<MidiSeqOverlay&>(*synth.editor->sequencer);
+  MidiSeqOverlay& view = dynamic_cast<MidiSeqOverlay&>(*synth.editor->midiSeqOverlay);
   ArrangementEditor& edit = view.edit;
 };
 

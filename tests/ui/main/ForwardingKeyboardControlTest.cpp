@@ -13,7 +13,7 @@ constexpr int kCMajor = 1;
 
 class KeyboardTest : public testing::Test {
  protected:
-  KeyboardTest() : keyboard(*notes.plugin.editor->keyboard) {}
+  KeyboardTest() : keyboard(*notes.plugin.editor->keyboardControl) {}
 
   // On the key, at a share of the keyboard's height.
   TestEditor::Point On(int key, float depth = 0.82f) const {

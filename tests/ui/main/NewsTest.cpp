@@ -64,14 +64,14 @@ TEST_F(News, TheCardShowsTheNews) {
   TestEditor editor(plugin);
   editor.Click(TestEditor::CentreOf(editor.Find(kTagNews)));
   const auto textsOnCard = [&] {
-    const IRECT& r = plugin.editor->news->mRECT;
+    const IRECT& r = plugin.editor->announcerOverlay->mRECT;
     return editor.TextsAt({r.CentreX() - 270, r.CentreY() - 200});
   };
   EXPECT_EQ(textsOnCard().back(), "Fetching news and updates from the server...");
   ASSERT_TRUE(WaitFor(editor, [] { return NewsClient::Get().LatestNews().loaded; }));
   EXPECT_EQ(textsOnCard().back(), "First line");
   editor.KeyDown(IKeyPress::kEscape);
-  EXPECT_TRUE(plugin.editor->news->IsHidden());
+  EXPECT_TRUE(plugin.editor->announcerOverlay->IsHidden());
 }
 
 TEST_F(News, OpenByThemselvesOnceADayAndOnlyWhenThereAreSome) {
@@ -86,7 +86,9 @@ TEST_F(News, OpenByThemselvesOnceADayAndOnlyWhenThereAreSome) {
     window.Open();
     window.Advance(400);
   };
-  const auto isOpen = [](const Zarvine& synth) { return !synth.editor->news->IsHidden(); };
+  const auto isOpen = [](const Zarvine& synth) {
+    return !synth.editor->announcerOverlay->IsHidden();
+  };
   openToday(editor, plugin);  // the server has none
   ASSERT_TRUE(WaitFor(editor, [] { return !NewsClient::Get().IsFetchingNews(); }));
   EXPECT_FALSE(isOpen(plugin));

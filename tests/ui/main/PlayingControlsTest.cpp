@@ -105,7 +105,7 @@ TEST_F(PlayingControls, SplitBarsMoveWithTheHand) {
 
 TEST_F(PlayingControls, LargeKeysBeginAtTheirOctaveAndShowWhatOthersPlay) {
   plugin.editor->SetBigKeysMode(true);
-  MobilePianoRollOverlay& keys = *plugin.editor->pianoRoll;
+  MobilePianoRollOverlay& keys = *plugin.editor->pianoRollOverlay;
   EXPECT_EQ(keys.KeyAtPoint(keys.mRECT.L + 125, keys.mRECT.B - 5), 48);
   for (const bool on : {true, false}) {
     plugin.ProcessMidiMsg(IMidiMsg::Make(on ? IMidiMsg::kNoteOn : IMidiMsg::kNoteOff, 0, 60, 90));
@@ -117,7 +117,7 @@ TEST_F(PlayingControls, LargeKeysBeginAtTheirOctaveAndShowWhatOthersPlay) {
 TEST_F(PlayingControls, LargeKeysPlayAndQuickTapsAreHeard) {
   plugin.editor->SetBigKeysMode(true);
   editor.Advance(50);
-  auto& roll = *plugin.editor->pianoRoll;
+  auto& roll = *plugin.editor->pianoRollOverlay;
   ASSERT_FALSE(roll.IsHidden());
   roll.SetStartOctave(5);
   const IRECT keys = roll.KeysRECT();

@@ -18,7 +18,7 @@ struct ScrollPanel : testing::Test {
   TestHost host{iplug::Deliverable::Standalone};
   Zarvine& plugin = host.Make<Zarvine>();
   TestEditor editor{plugin};
-  PluginScrollControl& panel = *plugin.editor->scroll;
+  PluginScrollControl& panel = *plugin.editor->scrollControl;
 
   ScrollPanel() {
     editor.Advance(300);

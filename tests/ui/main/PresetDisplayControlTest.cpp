@@ -179,8 +179,8 @@ TEST_F(PresetDisplay, ButtonsSaveImportAndReset) {
   EXPECT_EQ(library.CurrentDisplayName(), "Mine");
   EXPECT_TRUE(std::filesystem::exists(PathOf("Mine")));
 
-  for (Overlay* view : {static_cast<Overlay*>(plugin.editor->fxBoard),
-                        static_cast<Overlay*>(plugin.editor->waveEditor)}) {
+  for (Overlay* view : {static_cast<Overlay*>(plugin.editor->fxOverlay),
+                        static_cast<Overlay*>(plugin.editor->customWaveEditor)}) {
     plugin.editor->ShowOverlay(view, true);
     editor.Advance(1000);
     click(kTagPresetReset);

@@ -24,12 +24,12 @@ struct SettingsPanel : testing::Test {
 
   SettingsPanel() { Open(); }
   void Open() {
-    if (plugin.editor->settingsPanel->IsHidden()) plugin.editor->ToggleSettingsOverlay();
+    if (plugin.editor->settingsOverlay->IsHidden()) plugin.editor->ToggleSettingsOverlay();
     editor.Advance(20);
   }
   // Where the hint begins with this name.
   TestEditor::Point Find(const std::string& hint) {
-    const IControl* panel = plugin.editor->settingsPanel;
+    const IControl* panel = plugin.editor->settingsOverlay;
     for (float y = 0; y < panel->mRECT.B; y += 8) {
       for (float x = 20; x < 480; x += 8) {
         if (HintOf(editor.Graphics(), *panel, x, y, GetHint).starts_with(hint + ":"))
@@ -104,7 +104,7 @@ TEST_F(SettingsPanel, SwitchesHoldAtOnceAndStay) {
   EXPECT_NE(Stored().find("\nenableOversampling=0\n"), std::string::npos);
   EXPECT_NE(Stored().find("\nlegacyHints=1\n"), std::string::npos);
   editor.Click({900, 600});
-  EXPECT_TRUE(plugin.editor->settingsPanel->IsHidden());
+  EXPECT_TRUE(plugin.editor->settingsOverlay->IsHidden());
 }
 
 }  // namespace

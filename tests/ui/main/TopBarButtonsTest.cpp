@@ -32,23 +32,23 @@ TEST_F(TopBarButtons, ThreeFormsOfTheTopBarTakeTurns) {
   ASSERT_TRUE(editor.Graphics().Resize(1740, 1154, 1));
   for (const float height : {58, 28, 130}) {
     Click(kTagShowTopPanel);
-    EXPECT_EQ(plugin.editor->Metrics().TopHeight(), height);
+    EXPECT_EQ(plugin.editor->Metrics().GetTopPanelHeight(), height);
   }
   Click(kTagShowTopPanel, {.R = true});
-  EXPECT_EQ(plugin.editor->Metrics().TopHeight(), 28);
+  EXPECT_EQ(plugin.editor->Metrics().GetTopPanelHeight(), 28);
   EXPECT_NE(ReadFile(user / "settings.ini").find("\nhideTopPanel=2\n"), std::string::npos);
 }
 
 TEST_F(TopBarButtons, PanicSilencesAndFlashes) {
-  EXPECT_TRUE(plugin.editor->panicFlash->IsHidden());
+  EXPECT_TRUE(plugin.editor->panicFlashOverlay->IsHidden());
   host.Note(60, 100);
   EXPECT_GT(host.Render(4800).Peak(), 0.01);
   Click(kTagShowTopPanel);
   Click(kTagCompactPanic);
-  EXPECT_FALSE(plugin.editor->panicFlash->IsHidden());
+  EXPECT_FALSE(plugin.editor->panicFlashOverlay->IsHidden());
   EXPECT_EQ(host.Render(4800).Peak(0, 100), 0);  // after a short fade
   editor.Advance(520);
-  EXPECT_TRUE(plugin.editor->panicFlash->IsHidden());
+  EXPECT_TRUE(plugin.editor->panicFlashOverlay->IsHidden());
 }
 
 TEST_F(TopBarButtons, ThePedalsAreBypassedWithAltAndComeBackWithAClick) {
@@ -57,16 +57,16 @@ TEST_F(TopBarButtons, ThePedalsAreBypassedWithAltAndComeBackWithAClick) {
   EXPECT_TRUE(plugin.pedals.IsBypassed());
   Click(kTagCompactFx);
   EXPECT_FALSE(plugin.pedals.IsBypassed());
-  EXPECT_TRUE(plugin.editor->fxBoard->IsHidden());
+  EXPECT_TRUE(plugin.editor->fxOverlay->IsHidden());
   Click(kTagCompactFx);
-  EXPECT_FALSE(plugin.editor->fxBoard->IsHidden());
+  EXPECT_FALSE(plugin.editor->fxOverlay->IsHidden());
 }
 
 TEST_F(TopBarButtons, HidingTheKeyboardLeavesTheBigKeys) {
   Click(kTagBigKeys);
-  EXPECT_TRUE(plugin.panels.bigKeys);
+  EXPECT_TRUE(plugin.panels.bigKeysMode);
   Click(kTagHideBottomPanel);
-  EXPECT_FALSE(plugin.panels.bigKeys);
+  EXPECT_FALSE(plugin.panels.bigKeysMode);
   EXPECT_TRUE(plugin.settings.hideBottomPanel);
 }
 

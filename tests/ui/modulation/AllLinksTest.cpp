@@ -60,7 +60,7 @@ TEST(AllLinks, CompanionMatrixAndEngineAgreeOnEveryKind) {
                          kParamMacro + 2,
                          kPedalCutoff};
   for (const int param : targets) {
-    const auto& all = plugin.editor->companions;
+    const auto& all = plugin.editor->multiplierKnobs;
     const auto companion = std::find_if(all.begin(), all.end(), [param](const auto* candidate) {
       return candidate->LinkedParam() == param;
     });

@@ -36,7 +36,7 @@ class LinkMode : public testing::Test {
     throw std::runtime_error("no control for " + std::to_string(param));
   }
   Point Knob(int param) {
-    const IRECT dial = Find(plugin.editor->knobs, param)->LinkArea();
+    const IRECT dial = Find(plugin.editor->modulatableKnobs, param)->LinkArea();
     return {dial.CentreX(), dial.CentreY()};
   }
   Point Tag(int tag) { return TestEditor::CentreOf(editor.Find(tag)); }
@@ -118,7 +118,7 @@ TEST_F(LinkMode, AnLfoLandsNearTheMiddleOfAZoomedKnob) {
   };
   const int lfo = OwnSourceId(0, kOwnLfo);
   editor.Graphics().Resize(2560, 1400, 1);
-  plugin.editor->scroll->ToggleZoom(kSectionVcf);
+  plugin.editor->scrollControl->ToggleZoom(kSectionVcf);
   editor.Graphics().AttachControl(new Handle({700, 20, 720, 40}, lfo));
   const Point middle = Knob(kCutoff);
   Drag({710, 30}, {middle.x - 121, middle.y});
@@ -132,7 +132,7 @@ TEST_F(LinkMode, ACompanionSetsDepthsAndRemovesLinks) {
   ToggleLink(plugin, kSourceMacro, kCutoff);
   SetLinkDepth(plugin, kSourceVelocity, kCutoff, 1e-5);
   editor.Advance(40);
-  const IRECT& place = Find(plugin.editor->companions, kCutoff)->mRECT;
+  const IRECT& place = Find(plugin.editor->multiplierKnobs, kCutoff)->mRECT;
   const Point first{place.L + 18, place.CentreY()}, second{place.L + 56, place.CentreY()};
   const auto open = [&] {
     editor.Move({place.L + 10, place.CentreY()});
@@ -163,7 +163,7 @@ TEST_F(LinkMode, ACompanionSetsDepthsAndRemovesLinks) {
 }
 
 TEST_F(LinkMode, LinesToWhatIsScrolledAwayEndAtTheBordersOfTheBlocks) {
-  const IRECT& blocks = plugin.editor->scroll->mRECT;
+  const IRECT& blocks = plugin.editor->scrollControl->mRECT;
   for (const int param : {int(kCutoff), 7 * kBlockSlots + kCutoff, int(kSlotArpRate)}) {
     ToggleLink(plugin, kSourceMacro, param);
   }
@@ -182,18 +182,18 @@ TEST_F(LinkMode, CompanionsStandStillWhileSourcesMove) {
     plugin.OnIdle();
     return control->IsDirty();
   };
-  isMarked(plugin.editor->modIntensity);
-  EXPECT_TRUE(isMarked(Find(plugin.editor->knobs, kCutoff)));
-  EXPECT_FALSE(isMarked(plugin.editor->modIntensity));
+  isMarked(plugin.editor->modIntensityOverlay);
+  EXPECT_TRUE(isMarked(Find(plugin.editor->modulatableKnobs, kCutoff)));
+  EXPECT_FALSE(isMarked(plugin.editor->modIntensityOverlay));
   SetLinkDepth(plugin, OwnSourceId(0, kOwnLfo), kCutoff, 0.5);
   plugin.OnIdle();
-  EXPECT_TRUE(plugin.editor->modIntensity->IsDirty());
+  EXPECT_TRUE(plugin.editor->modIntensityOverlay->IsDirty());
 }
 
 TEST_F(LinkMode, TheListOfABlendLeavesItsButtonsFree) {
   ToggleLink(plugin, kSourceVelocity, kSlotBlend);
   editor.Advance(40);
-  const IControl* button = plugin.editor->blendButtons[0];
+  const IControl* button = plugin.editor->blendModeButtons[0];
   const Point blend = TestEditor::CentreOf(button);
   const IRECT& place = button->mRECT;
   const auto* recorder = dynamic_cast<ParamRecordButton*>(
@@ -246,10 +246,10 @@ TEST_F(LinkMode, AMarkersListOpensWithADoubleClick) {
   constexpr int kPhase = kSlotLfoStartPhase;
   ToggleLink(plugin, kSourceVelocity, kPhase);
   ToggleLink(plugin, kSourceAftertouch, kPhase);
-  plugin.editor->scroll->ScrollToSection(kSectionLfo);
+  plugin.editor->scrollControl->ScrollToSection(kSectionLfo);
   editor.Advance(2000);
   ModMultiplierKnob* companion = nullptr;
-  for (ModMultiplierKnob* candidate : plugin.editor->companions) {
+  for (ModMultiplierKnob* candidate : plugin.editor->multiplierKnobs) {
     if (candidate->LinkedParam() == kPhase) companion = candidate;
   }
   const IRECT marker = LinkAreaOf(*companion->target);

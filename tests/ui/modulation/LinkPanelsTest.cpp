@@ -32,29 +32,29 @@ class LinkPanels : public testing::Test {
 
 TEST_F(LinkPanels, MacrosStandInAsManyRowsAsTheWindowNeeds) {
   Editor& window = *plugin.editor;
-  window.ShowPanel(window.macroPanel, true);
+  window.ShowPanel(window.macroOverlay, true);
   for (int macro = 0; macro < kMacros; ++macro) {
     ToggleLink(plugin, kSourceVelocity, kParamMacro + macro);
   }
   editor.Advance(40);
   for (const auto& [width, height] : {std::pair(680, 80), {679, 138}, {360, 138}, {359, 260}}) {
     ASSERT_TRUE(window.graphics.Resize(width, 900, 1));
-    EXPECT_EQ(window.macroPanel->mRECT.Height(), float(height)) << width;
+    EXPECT_EQ(window.macroOverlay->mRECT.Height(), float(height)) << width;
     for (int macro = 0; macro < kMacros; ++macro) {
       const IRECT& label = editor.Find(kTagMacroPanelLabel + macro)->mRECT;
-      EXPECT_TRUE(window.macroPanel->mRECT.Contains(label)) << width << " " << macro;
+      EXPECT_TRUE(window.macroOverlay->mRECT.Contains(label)) << width << " " << macro;
       const auto handle = TestEditor::CentreOf(editor.Find(kTagMacroPanelLink + macro));
       EXPECT_EQ(window.graphics.TopControlAt(handle.x, handle.y),
                 editor.Find(kTagMacroPanelLink + macro));
     }
-    const IRECT& panel = window.macroPanel->mRECT;  // its cross
-    EXPECT_EQ(window.graphics.TopControlAt(panel.R - 14, panel.T + 12), window.macroPanel);
+    const IRECT& panel = window.macroOverlay->mRECT;  // its cross
+    EXPECT_EQ(window.graphics.TopControlAt(panel.R - 14, panel.T + 12), window.macroOverlay);
   }
 }
 
 TEST_F(LinkPanels, ThePerformancePanelHasWhatTheRowBelowHasNoRoomFor) {
   Editor& window = *plugin.editor;
-  window.ShowPanel(window.performancePanel, true);
+  window.ShowPanel(window.performanceOverlay, true);
   for (const int width : {1700, 1100, 700, 500, 400}) {
     ASSERT_TRUE(window.graphics.Resize(width, 900, 1));
     int missing = 0;
@@ -63,7 +63,7 @@ TEST_F(LinkPanels, ThePerformancePanelHasWhatTheRowBelowHasNoRoomFor) {
       const IControl* handle = editor.Find(kTagPerformanceSource + i);
       if (handle->IsHidden()) continue;
       ++missing;
-      EXPECT_TRUE(window.performancePanel->mRECT.Contains(handle->mRECT)) << width << " " << i;
+      EXPECT_TRUE(window.performanceOverlay->mRECT.Contains(handle->mRECT)) << width << " " << i;
       EXPECT_FALSE(around.Intersects(handle->mRECT)) << width << " " << i;
       around = handle->mRECT;
     }
@@ -113,13 +113,13 @@ TEST_F(LinkPanels, TheMatrixListsSetsAndRemovesLinks) {
 // It is redrawn while sources move: the blocks behind it must not draw with it.
 TEST_F(LinkPanels, TheMatrixDrawsAlone) {
   Editor& window = *plugin.editor;
-  window.ShowOverlay(window.linkMatrix, true);
+  window.ShowOverlay(window.linkMatrixOverlay, true);
   editor.Advance(100);
-  const IControl* behind = window.blendButtons[0];
-  const int64_t before = editor.DrawCalls(behind), own = editor.DrawCalls(window.linkMatrix);
-  window.linkMatrix->SetDirty(false);
+  const IControl* behind = window.blendModeButtons[0];
+  const int64_t before = editor.DrawCalls(behind), own = editor.DrawCalls(window.linkMatrixOverlay);
+  window.linkMatrixOverlay->SetDirty(false);
   window.graphics.Frame();
-  EXPECT_GT(editor.DrawCalls(window.linkMatrix), own);
+  EXPECT_GT(editor.DrawCalls(window.linkMatrixOverlay), own);
   EXPECT_EQ(editor.DrawCalls(behind), before);
 }
 

@@ -32,7 +32,7 @@ constexpr double kDepth = 0.3;
 class LinkRings : public testing::Test {
  protected:
   LinkRings() {
-    for (const ModMultiplierKnob* companion : synth.editor->companions) {
+    for (const ModMultiplierKnob* companion : synth.editor->multiplierKnobs) {
       Link(companion->LinkedParam(), kOthers, kDepth);
     }
   }
@@ -68,7 +68,7 @@ class LinkRings : public testing::Test {
   // others. Their number.
   int TurnAll(int oscillator) {
     int turned = 0;
-    for (const ModMultiplierKnob* companion : synth.editor->companions) {
+    for (const ModMultiplierKnob* companion : synth.editor->multiplierKnobs) {
       const int param = companion->LinkedParam(), section = GetParamSectionId(param);
       const bool isBeside = !companion->target || companion->target->IsArpGrid();
       if (!isBeside || !companion->IsShown()) continue;
@@ -100,7 +100,7 @@ class LinkRings : public testing::Test {
     const int param = companion.LinkedParam();
     const IRECT& place = companion.mRECT;
     IRECT dial;  // where the line ends
-    for (const ModulatableKnob* knob : synth.editor->knobs) {
+    for (const ModulatableKnob* knob : synth.editor->modulatableKnobs) {
       if (knob->GetParamIdx() == param && !knob->IsHidden()) dial = knob->LinkArea();
     }
     const std::optional<Point> ring =
@@ -136,7 +136,7 @@ TEST_F(LinkRings, OfTheTopBarAndTheBlocks) {
   synth.editor->ShowSectionPage(0, Editor::SectionPage::kVocoder, true);
   window.Advance(300);
   EXPECT_GE(TurnAll(0), 35);
-  synth.editor->scroll->ScrollToOscillator(7);  // where lists have no room at their right
+  synth.editor->scrollControl->ScrollToOscillator(7);  // where lists have no room at their right
   synth.editor->ShowSectionPage(7, Editor::SectionPage::kFx, true);
   window.Advance(2000);
   EXPECT_GE(TurnAll(7), 35);
@@ -155,7 +155,7 @@ TEST_F(LinkRings, OfThePedals) {
 TEST_F(LinkRings, OfTheMacroPanel) {
   synth.settings.hideTopPanel = 1;
   window.Graphics().Resize(1740, 1154, 1);
-  synth.editor->ShowPanel(synth.editor->macroPanel, true);
+  synth.editor->ShowPanel(synth.editor->macroOverlay, true);
   window.Advance(300);
   EXPECT_EQ(TurnAll(-1), kMacros);
 }

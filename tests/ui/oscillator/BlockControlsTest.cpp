@@ -171,9 +171,9 @@ TEST_F(BlockControlsTest, EachKnobAndSwitchMovesItsOwnParameter) {
   for (const int oscillator : {0, 5}) {
     const size_t o = size_t(oscillator);
     for (int lfo = 0; lfo < kLfos; ++lfo) {
-      synth.panels.selectedLfo[o] = lfo;
-      synth.panels.fxPage[o] = lfo == 1;
-      synth.panels.vocoderPage[o] = lfo == 2;
+      synth.panels.selectedLfoTab[o] = lfo;
+      synth.panels.oscillatorFxPage[o] = lfo == 1;
+      synth.panels.oscillatorVocoderPage[o] = lfo == 2;
       tryAll(oscillator);
     }
   }

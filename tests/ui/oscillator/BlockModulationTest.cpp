@@ -45,7 +45,7 @@ class BlockModulationTest : public testing::Test {
     return {r.CentreX(), r.CentreY()};
   }
   Point KnobAt(int param) const {
-    for (const ModulatableKnob* knob : synth.editor->knobs) {
+    for (const ModulatableKnob* knob : synth.editor->modulatableKnobs) {
       if (knob->GetParamIdx() != param) continue;
       return {knob->mWidgetRECT.CentreX(), knob->mWidgetRECT.CentreY()};
     }
@@ -139,7 +139,7 @@ TEST_F(BlockModulationTest, AClickOnAnArpeggiatorsOutputPicksIt) {
 TEST_F(BlockModulationTest, TabsShowTheirLfoAndCopyIt) {
   const Point tab{HandleOf(0, 2).x - 76, HandleOf(0, 2).y};
   window.Click(tab);
-  EXPECT_EQ(synth.panels.selectedLfo[0], 2);
+  EXPECT_EQ(synth.panels.selectedLfoTab[0], 2);
   synth.PasteParam(ParamIndex::Block(0, LfoSlot(1, kLfoRate)), 7);
   CopyOrPaste(synth, {BlockPart::kLfos, 0, 1});
   CopyOrPaste(synth, {BlockPart::kLfos, 2, 3});

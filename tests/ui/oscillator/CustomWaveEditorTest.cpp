@@ -22,7 +22,7 @@ class CustomWaveEditorTest : public testing::Test {
   Zarvine& synth = host.Make<Zarvine>();
   TestEditor window{synth};
   const int wave = ParamIndex::Block(0, kSlotWaveform);
-  CustomWaveEditor& editor = *synth.editor->waveEditor;
+  CustomWaveEditor& editor = *synth.editor->customWaveEditor;
 
   CustomWaveEditorTest() {
     synth.SendParameterValueFromUI(wave, synth.GetParam(wave)->Normalize(kWaveCustom));

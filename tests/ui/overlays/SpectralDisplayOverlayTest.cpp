@@ -65,7 +65,7 @@ struct Spectrometer : testing::Test {
   // A knob that lies whole beneath the picture.
   ModulatableKnob* KnobBeneath() {
     const IRECT picture = Overlay().mRECT.Grow(-50);
-    for (ModulatableKnob* knob : synth.editor->knobs) {
+    for (ModulatableKnob* knob : synth.editor->modulatableKnobs) {
       const TestEditor::Point at = TestEditor::CentreOf(knob);
       if (!knob->IsHidden() && picture.Contains(knob->mRECT) && knob->IsHit(at.x, at.y)) {
         return knob;
@@ -119,9 +119,9 @@ TEST_F(Spectrometer, LetsThePointerThroughWhileItIsSeeThrough) {
   };
   const auto scroll = [&](float opacity) {
     synth.settings.spectrometer.opacity = opacity;
-    const float before = synth.editor->scroll->Scroll().TargetY();
+    const float before = synth.editor->scrollControl->Scroll().TargetY();
     window.Wheel(at, before > 0 ? 1 : -1);
-    return synth.editor->scroll->Scroll().TargetY() != before;
+    return synth.editor->scrollControl->Scroll().TargetY() != before;
   };
   EXPECT_FALSE(turn(1) || scroll(1));
   EXPECT_FALSE(turn(0.95f) || scroll(0.95f));

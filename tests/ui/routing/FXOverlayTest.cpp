@@ -80,7 +80,7 @@ TEST_F(FXOverlayTest, ShowsTheDefaultChainAndAChipOfEachType) {
   }
   EXPECT_EQ(Shown<FXPedalBody>().size(), nodes.size());
   EXPECT_EQ(Shown<FXRoutingMatrixSlot>().size(), nodes.size() * kOscillators);
-  const FXOverlay& board = *synth.editor->fxBoard;
+  const FXOverlay& board = *synth.editor->fxOverlay;
   std::vector<const FXPedalBody*> chips;
   for (float x = board.mRECT.L; x < board.mRECT.R; x += 10) {
     const FXPedalBody* chip = board.ChipAt(x, board.mRECT.B - 50);
@@ -112,21 +112,21 @@ TEST_F(FXOverlayTest, CardsAreMovedRemovedAndTakenFromTheDrawer) {
   editor.Click({filter.L + 13, filter.T + 13});
   EXPECT_EQ(Stages(), (FxChainStages{{0, 9}, {8}, {1}}));
   editor.Advance(1000);
-  const IRECT board = synth.editor->fxBoard->mRECT;
+  const IRECT board = synth.editor->fxOverlay->mRECT;
   const Point drawer{board.L + 40, board.B - 50};
-  const FxNodeId chip = synth.editor->fxBoard->ChipAt(drawer.x, drawer.y)->Node();
+  const FxNodeId chip = synth.editor->fxOverlay->ChipAt(drawer.x, drawer.y)->Node();
   Drag(drawer, [&] { return drawer; });
   EXPECT_EQ(Stages(), (FxChainStages{{0, 9}, {8}, {1}}));
   Drag(drawer, [&] { return Point{Body(kPedalDistortion)->mRECT.R + 7, delay.y}; });
   EXPECT_EQ(Stages(), (FxChainStages{{0, 9}, {8}, {1}, {chip}}));
   editor.Click({board.R - 30, board.T + 26});
-  EXPECT_TRUE(synth.editor->fxBoard->IsHidden());
+  EXPECT_TRUE(synth.editor->fxOverlay->IsHidden());
 }
 
 TEST_F(FXOverlayTest, TakingAChipOutOfTheDrawerScrollsNothing) {
   synth.ArrangePedals({{0}, {1, 7, 9}});
   OpenBoard();
-  const IRECT board = synth.editor->fxBoard->mRECT;
+  const IRECT board = synth.editor->fxOverlay->mRECT;
   const float top = Body(kPedalEq)->mRECT.T;
   editor.Press({board.L + 40, board.B - 50});
   editor.Drag({board.L + 40, board.B - 70});
@@ -158,8 +158,8 @@ TEST_F(FXOverlayTest, ShowsWhatMovesAPedalBesideItsKnobs) {
   editor.Release({middle.x, middle.y + 240});
   EXPECT_NEAR(GetLinkDepth(synth, kSourceMacro + 1, kFilterCutoff), 0.5, 0.01);
   // Nothing of it lies over the drawer.
-  const IRECT board = synth.editor->fxBoard->mRECT;
-  ASSERT_NE(synth.editor->fxBoard->ChipAt(board.L + 40, board.B - 50), nullptr);
+  const IRECT board = synth.editor->fxOverlay->mRECT;
+  ASSERT_NE(synth.editor->fxOverlay->ChipAt(board.L + 40, board.B - 50), nullptr);
   EXPECT_FALSE(ring(kFilterCutoff)->VisiblePart().Contains(board.L + 40, board.B - 50));
 }
 

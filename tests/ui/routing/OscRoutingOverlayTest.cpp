@@ -18,7 +18,7 @@ TEST(OscRoutingOverlay, AClickOnALineSwapsOnce) {
   auto& synth = host.Make<Zarvine>();
   TestEditor editor(synth);
   const int sendTo = ParamIndex::Block(0, kSlotSendTo);
-  const auto drawn = [&] { return editor.DrawCalls(synth.editor->oscRouting); };
+  const auto drawn = [&] { return editor.DrawCalls(synth.editor->oscRoutingOverlay); };
   editor.Advance(100);
   const int64_t before = drawn();
   synth.EditParam(sendTo, 1 << 1);
@@ -26,10 +26,10 @@ TEST(OscRoutingOverlay, AClickOnALineSwapsOnce) {
   editor.Advance(100);
   EXPECT_GT(drawn(), before);
 
-  const IRECT& from = synth.editor->blendButtons[0]->mRECT;
-  const IRECT& to = synth.editor->blendButtons[1]->mRECT;
+  const IRECT& from = synth.editor->blendModeButtons[0]->mRECT;
+  const IRECT& to = synth.editor->blendModeButtons[1]->mRECT;
   const TestEditor::Point swap{(from.CentreX() + to.L - 30) / 2, from.B + 14};
-  const OscRoutingOverlay& lines = *synth.editor->oscRouting;
+  const OscRoutingOverlay& lines = *synth.editor->oscRoutingOverlay;
   EXPECT_TRUE(lines.IsHit(swap.x + 16, swap.y));
   EXPECT_FALSE(lines.IsHit(swap.x + 18, swap.y));
   EXPECT_EQ(lines.HintTextAt(swap.x, swap.y),

@@ -113,15 +113,15 @@ TEST_F(RoutingMatrixTest, PedalsMoveBetweenStages) {
   Drag(delay, Find("EQ  v"));
   EXPECT_EQ(Stages(), (FxChainStages{{0, 8}, {1}, {7}, {9}}));
   // The board follows.
-  synth.editor->ShowOverlay(synth.editor->routingMatrix, false);
+  synth.editor->ShowOverlay(synth.editor->routingMatrixOverlay, false);
   synth.editor->ToggleFxBoard();
   editor.Advance(40);
-  EXPECT_TRUE(synth.editor->fxBoard->IsPlaced(8));
+  EXPECT_TRUE(synth.editor->fxOverlay->IsPlaced(8));
 }
 
 // What the pointer rests on is heard, and forgotten when the menu closes without a choice.
 TEST_F(RoutingMatrixTest, BlendsAreHeardBeforeTheyAreChosen) {
-  synth.editor->routingMatrix->ShowOscillator(0);
+  synth.editor->routingMatrixOverlay->ShowOscillator(0);
   synth.history.Reset();
   synth.stateModified = false;
   const auto open = [&](const char* name = "BLD") {
@@ -159,7 +159,7 @@ TEST_F(RoutingMatrixTest, BlendsAreHeardBeforeTheyAreChosen) {
 }
 
 TEST_F(RoutingMatrixTest, BarsAreDraggedAndResetByADoubleClick) {
-  synth.editor->routingMatrix->ShowOscillator(0);
+  synth.editor->routingMatrixOverlay->ShowOscillator(0);
   editor.Advance(100);
   const Point tune = Find("0 st");
   editor.Press(tune);

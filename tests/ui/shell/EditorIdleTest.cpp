@@ -28,7 +28,7 @@ struct EditorIdleTest : testing::Test {
 
 TEST_F(EditorIdleTest, AHostsAutomationTurnsTheKnob) {
   TestEditor editor(plugin);
-  const auto& knobs = plugin.editor->knobs;
+  const auto& knobs = plugin.editor->modulatableKnobs;
   const auto knob = std::find_if(knobs.begin(), knobs.end(),
                                  [](const auto* k) { return k->GetParamIdx() == kSlotPan; });
   ASSERT_NE(knob, knobs.end());
@@ -65,7 +65,7 @@ TEST_F(EditorIdleTest, OnlyWhatMovesIsDrawnWhileNobodyTouchesTheWindow) {
 TEST_F(EditorIdleTest, ADragEndsWhenAStateIsLoaded) {
   TestEditor editor(plugin);
   editor.Advance(100);
-  const auto& knobs = plugin.editor->knobs;
+  const auto& knobs = plugin.editor->modulatableKnobs;
   const auto knob = std::find_if(knobs.begin(), knobs.end(),
                                  [](const auto* k) { return k->GetParamIdx() == kSlotPan; });
   const IRECT dial = (*knob)->LinkArea();
@@ -106,7 +106,7 @@ TEST_F(EditorIdleTest, TimesAreWrittenAnewWhenTheyFollowTheTempo) {
                                                   {kParamDelayTime1, kParamDelaySync}};
   for (const auto& [time, sync] : timesAndSwitches) {
     editor.Advance(100);
-    const auto& knobs = plugin.editor->knobs;
+    const auto& knobs = plugin.editor->modulatableKnobs;
     const auto knob = std::find_if(knobs.begin(), knobs.end(),
                                    [&](const auto* k) { return k->GetParamIdx() == time; });
     ASSERT_NE(knob, knobs.end());
@@ -119,7 +119,7 @@ TEST_F(EditorIdleTest, TimesAreWrittenAnewWhenTheyFollowTheTempo) {
 TEST_F(EditorIdleTest, KeyboardAndWheelsShowNewSplitsAndRanges) {
   TestEditor editor(plugin);
   const std::pair<int, IControl*> shown[] = {
-      {kSlotSplitOn, plugin.editor->keySplit},
+      {kSlotSplitOn, plugin.editor->keySplitOverlay},
       {kParamPitchBendRange, editor.Graphics().GetControlWithTag(kTagBendRangeCaption)}};
   for (const auto& [param, control] : shown) {
     editor.Advance(100);

@@ -35,7 +35,7 @@ struct EditorKeys : testing::Test {
   EditorKeys() {
     window.Advance(300);
     window.KeyDown(IKeyPress::kEscape);  // today's news
-    const auto pan = std::find_if(editor.knobs.begin(), editor.knobs.end(),
+    const auto pan = std::find_if(editor.modulatableKnobs.begin(), editor.modulatableKnobs.end(),
                                   [](const auto* k) { return k->GetParamIdx() == kSlotPan; });
     const auto at = TestEditor::CentreOf(*pan);
     window.Press(at);
@@ -83,12 +83,12 @@ TEST_F(EditorKeys, UndoRedoAndTheFullScreenWorkBehindEveryOverlay) {
 TEST_F(EditorKeys, EscapeEndsHelpAndBigKeysBeforeTheFullScreen) {
   Press(IKeyPress::kEnter, true);
   editor.SetBigKeysMode(true);
-  editor.hints->SetHelpMode(true);
+  editor.hintOverlay->SetHelpMode(true);
   Press(IKeyPress::kEscape);
-  EXPECT_FALSE(editor.hints->IsHelpMode());
-  EXPECT_TRUE(plugin.panels.bigKeys);
+  EXPECT_FALSE(editor.hintOverlay->IsHelpMode());
+  EXPECT_TRUE(plugin.panels.bigKeysMode);
   Press(IKeyPress::kEscape);
-  EXPECT_FALSE(plugin.panels.bigKeys);
+  EXPECT_FALSE(plugin.panels.bigKeysMode);
   EXPECT_TRUE(plugin.settings.fullScreen);
 }
 

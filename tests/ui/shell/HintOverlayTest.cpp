@@ -38,7 +38,7 @@ struct HintOverlayTest : testing::Test {
   HintOverlayTest() {
     editor.Graphics().Resize(1000, 700, 1);
     speaker = editor.Graphics().AttachControl(new Speaker(editor.Graphics().Bounds()));
-    hints = plugin.editor->hints;
+    hints = plugin.editor->hintOverlay;
     plugin.settings.legacyHints = true;
   }
   void Wait(int ticks) { editor.Advance(20 * ticks); }
@@ -62,7 +62,7 @@ bool NeedsNoHint(int tag) {
 TEST_F(HintOverlayTest, ExplainsWhatLiesBelowTheShadesOfABlock) {
   speaker->text.clear();
   const ModulatableKnob* knob = nullptr;
-  for (const ModulatableKnob* candidate : plugin.editor->knobs) {
+  for (const ModulatableKnob* candidate : plugin.editor->modulatableKnobs) {
     if (candidate->GetParamIdx() == kSlotUnison) knob = candidate;
   }
   const IRECT dial = knob->LinkArea();

@@ -12,19 +12,19 @@ namespace {
 
 TEST(PanelMetrics, PanelsTakeTheirHeights) {
   PanelMetrics metrics{.width = 680};
-  EXPECT_EQ(metrics.TopHeight(), 130);
+  EXPECT_EQ(metrics.GetTopPanelHeight(), 130);
   metrics.topForm = 1;
-  EXPECT_EQ(metrics.TopInset(), 58);
+  EXPECT_EQ(metrics.GetTopInset(), 58);
   metrics.topForm = 2;
-  EXPECT_EQ(metrics.TopInset(), 28);
+  EXPECT_EQ(metrics.GetTopInset(), 28);
   metrics.macroEdge = 108;
-  EXPECT_EQ(metrics.TopInset(), 108);
+  EXPECT_EQ(metrics.GetTopInset(), 108);
 
-  EXPECT_EQ(metrics.BottomHeight(), 130);
+  EXPECT_EQ(metrics.GetBottomPanelHeight(), 130);
   metrics.width = 679;
-  EXPECT_EQ(metrics.BottomHeight(), 156);
+  EXPECT_EQ(metrics.GetBottomPanelHeight(), 156);
   metrics.hidesKeyboard = true;
-  EXPECT_EQ(metrics.BottomInset(), 56);
+  EXPECT_EQ(metrics.GetBottomInset(), 56);
 }
 
 TEST(PanelMetrics, CornerButtonsShrinkWithTheWindow) {
