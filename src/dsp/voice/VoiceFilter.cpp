@@ -30,30 +30,26 @@ void VoiceFilter::StartNote() {
   mLogCutoff = kNoLog;
   mLogStep = 0;
   mInputs[0] = mInputs[1] = {};
-  mIsNew = false;
+  mJoins = false;
 }
 
-void VoiceFilter::ChangeKind(bool heard) {
+void VoiceFilter::ChangeKind() {
   for (MultiModeFilter& form : forms) form.Reset();
-  mIsNew = heard;
+  mInputs[0] = mInputs[1] = {};
 }
 
 void VoiceFilter::LeadIn(VoiceFrames& frames) {
   if (frames.count == 0) return;
-  if (mIsNew) {
-    for (int c = 0; c < 2; ++c) {
-      mInputs[c] = {};
-      mInputs[c].Resume(frames.sound[c && frames.stereo][0]);
-    }
-  }
-  mIsNew = false;
   const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
   for (int c = 0; c <= int(frames.stereo); ++c) {
     double* const sound = frames.sound[c];
-    for (int i = 0; i < frames.count && !mInputs[c].IsOver(); ++i)
-      sound[i] = mInputs[c].Next(sound[i], fall);
+    SoftInput& input = mInputs[c];
+    if (mJoins) input.Resume(sound[0]);
+    for (int i = 0; i < frames.count && !input.IsOver(); ++i) sound[i] = input.Next(sound[i], fall);
+    input.last = sound[frames.count - 1];
   }
   if (!frames.stereo) mInputs[1] = mInputs[0];
+  mJoins = false;
 }
 
 void VoiceFilter::Silence() {

@@ -15,15 +15,17 @@ class VoiceFilter {
   void StartNote();
   void Release() { mEnvelope.StartRelease(); }
   void Silence();
-  // For another kind of filter: what this one has left would burst out of it. While the voice is
-  // heard, its sound is led in softly.
-  void ChangeKind(bool heard);
+  // For another kind of filter: what this one has left would burst out of it.
+  void ChangeKind();
+  // The sound that enters next doesn't go on where the last one was.
+  void TakeOtherSound() { mJoins = true; }
 
   // Once per span.
   void Prepare(const BlockValues& params, double sampleRate, const VoiceSpan& span);
   // Fills in cutoff, resonance and steepSine.
   void RunControls(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
                    VoiceFrames& frames);
+  // Before the filter: a step in what comes in would ring in its resonance.
   void LeadIn(VoiceFrames& frames);
 
   // Left and right; the second pair makes a "90DEG" band together with the first.
@@ -40,7 +42,7 @@ class VoiceFilter {
   double mSampleRate = 44100;
   EnvelopeGenerator mEnvelope{"filter"};
   SoftInput mInputs[2];
-  bool mIsNew = false;  // the filter is of another kind, and no sound has entered it
+  bool mJoins = false;  // another sound begins
   SmoothedControl mCutoff, mResonance;
   double mLogCutoff = kNoLog, mLogStep = 0;  // of the "90DEG" cutoff's last target
 };

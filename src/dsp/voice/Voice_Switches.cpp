@@ -34,10 +34,11 @@ void Voice::FadeOverSwitches(const VoiceSpan& span) {
   const Switches now = FindSwitches(span);
   const bool switched = now != mSwitches || span.blendJumps || mJumps;
   if (now.filterType != mSwitches.filterType || now.filterStyle != mSwitches.filterStyle)
-    mFilter.ChangeKind(mHasSounded);
+    mFilter.ChangeKind();
   mSwitches = now;
   mJumps = false;
   if (!switched || !mHasSounded) return;
+  mFilter.TakeOtherSound();
   Declick(span.ownLane, mOutputEnd, mSends.ends);
   mRiseLeft = mRiseLength = mDeclick.length;
 }

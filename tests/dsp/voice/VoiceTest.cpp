@@ -110,22 +110,30 @@ TEST(Voice, SwitchesUnderAHeldNoteDontClick) {
 }
 
 // Each overlapping note starts the tremolo at its loudest.
-// A resonance answers a sound that begins anywhere in its wave with a whistle, up to 13 times as
-// loud.
-TEST(Voice, AnotherFilterDoesNotRingUnderAHeldNote) {
-  for (int style = kFilterLadder; style <= kFilterNinetyDegrees; ++style) {
-    TestOscillator osc;
-    osc.params[kSlotRetrigger] = 1;
-    osc.params[kSlotFilterType] = kFilterLowPass;
-    osc.params[kSlotFilterStyle] = style;
-    osc.params[kSlotCutoff] = 4000;
-    osc.params[kSlotResonance] = 0.98;
-    osc.Play(43);
-    osc.Render(9600);
-    osc.params[kSlotFilterType] = kFilterBandPass;
-    osc.Render(2400);
-    EXPECT_LT(osc.sound.Peak(0, 9700), 0.5) << "style " << style;
-  }
+// A resonance answers sound that doesn't go on where it was with a whistle: it was up to 27 times
+// as loud as the note.
+TEST(Voice, ResonancesDontRingWhenAHeldNoteIsSwitched) {
+  struct {
+    int slot;
+    double from, to;
+  } constexpr kSwitches[] = {{kSlotFilterType, kFilterLowPass, kFilterBandPass},
+                             {kSlotWaveform, kWaveSine, kWaveTriangle},
+                             {kSlotUnison, 1, 5}};
+  for (const auto& turned : kSwitches)
+    for (int style = kFilterLadder; style <= kFilterNinetyDegrees; ++style) {
+      TestOscillator osc;
+      osc.params[kSlotRetrigger] = 1;
+      osc.params[kSlotFilterType] = kFilterLowPass;
+      osc.params[kSlotFilterStyle] = style;
+      osc.params[kSlotCutoff] = 4000;
+      osc.params[kSlotResonance] = 0.98;
+      osc.params[turned.slot] = turned.from;
+      osc.Play(43);
+      osc.Render(9600);
+      osc.params[turned.slot] = turned.to;
+      osc.Render(2400);
+      EXPECT_LT(osc.sound.Peak(0, 9700), 1) << "slot " << turned.slot << ", style " << style;
+    }
 }
 
 TEST(Voice, LegatoNotesDontClickWithATremolo) {
