@@ -257,6 +257,7 @@ bool PedalBoard::IsOscillatorRoutedToFx(int oscillator) const {
 
 void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
   bool comesOrGoes = false;  // a pedal
+  bool isNew = false;        // one through which nothing has played yet
   for (const FxParamChange& change : list) {
     if (!IsFxNode(change.node) || !mPedals[change.node]) continue;
     FxNodePedals& pedals = *mPedals[change.node];
@@ -264,7 +265,10 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
       const int type = GetFxNodePedalType(change.node), param = change.pedalParam;
       const double before = slot.given[size_t(param)];
       mCut |= slot.lastBlock >= 0 && BreaksOff(type, param, before, change.value);
-      comesOrGoes |= param == kPedalMix[type] && IsMixHeard(before) != IsMixHeard(change.value);
+      if (param == kPedalMix[type] && IsMixHeard(before) != IsMixHeard(change.value)) {
+        comesOrGoes = true;
+        isNew |= slot.lastBlock < 0;
+      }
       slot.Give(param, change.value);
     };
     if (change.shared) give(pedals.shared);
@@ -272,7 +276,10 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
       give(pedals.own[__builtin_ctz(mask)]);
     }
   }
-  if (comesOrGoes) mWay = AudibleWay();
+  if (!comesOrGoes) return;
+  const uint64_t way = AudibleWay();
+  mCut |= isNew && way != mWay;  // its settings arrive together with the first sound
+  mWay = way;
 }
 
 void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "engine/fx/FXReverb.h"
+#include "engine/fx/PedalBreaks.h"
 #include "engine/fx/PlayPedal.h"
 #include "plugin/GlobalParameters.h"
 #include "plugin/PluginInfo.h"
@@ -240,6 +241,19 @@ TEST_F(PedalBoardTest, NewPedalsHaveThePresentSettings) {
 }
 
 // One delay stays; others that do nothing come, move and go around it.
+TEST_F(PedalBoardTest, AnEnteredPedalBreaksTheSoundOffThoughItsSettingsComeLater) {
+  const int mix = kPedalTypeParams[kPedalEq] + kPedalMix[kPedalEq];
+  Set(mix, 0);
+  board.InitPedals(kRate);
+  const Sound tone = Sine(200, 1024);
+  Render({{0, tone}});
+  board.TakeCut();
+  Set(mix, 50);
+  board.SetSend(kPedalEq, 0, 1);
+  Render({{0, tone}});
+  EXPECT_TRUE(board.TakeCut());
+}
+
 TEST_F(PedalBoardTest, EditingTheChainLeavesATonePlaying) {
   for (int param : {kParamDelayTime1, kParamDelayTime2}) Set(param, 10);
   Set(kParamDelayMix, 50);
