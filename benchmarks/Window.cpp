@@ -76,7 +76,7 @@ void MenuOf2000Presets(benchmark::State& state) {
   open.synth.SerializeState(sound);
   std::filesystem::create_directories(GetUserPresetsFolder());
   for (int i = 0; i < 2000; ++i) {
-    WritePresetFile(GetUserPresetsFolder() + "/Preset " + std::to_string(i) + ".fxp", "", sound);
+    WriteFxpFile(GetUserPresetsFolder() + "/Preset " + std::to_string(i) + ".fxp", "", sound);
   }
   open.synth.presetLibrary.Rescan();
   const IRECT& display = open.synth.editor->presetDisplay->mRECT;

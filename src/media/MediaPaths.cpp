@@ -70,7 +70,7 @@ std::string PercentDecoded(std::string_view text) {
 }
 
 // Older states name files in the bytes of Windows.
-std::string InExistingEncoding(std::string path) {
+std::string ChooseExistingPathEncoding(std::string path) {
   return iplug::IsValidUtf8(path) || Exists(path) ? path : iplug::DecodeBytes(path);
 }
 
@@ -142,7 +142,7 @@ std::string NormalizeDroppedPath(std::string_view text) {
   std::string path(text);
   // Names may hold a percent sign themselves; only in an address it always escapes.
   if (isAddress || !Exists(path)) path = iplug::Trimmed(PercentDecoded(path));
-  return InExistingEncoding(std::move(path));
+  return ChooseExistingPathEncoding(std::move(path));
 }
 
 bool IsVideoFileName(std::string_view path) {

@@ -412,8 +412,8 @@ void SaveState(const ScriptFile& file, iplug::PluginBase& plugin) {
       IsText(file.path) ? SaveText(file.path, plugin)
       : IsPreset(file.path)
           ? plugin.SerializeState(preset) &&
-                iplug::WritePresetFile(file.path, std::filesystem::path(file.path).stem().string(),
-                                       preset)
+                iplug::WriteFxpFile(file.path, std::filesystem::path(file.path).stem().string(),
+                                    preset)
           : plugin.HostSaveState(state) &&
                 iplug::WriteWholeFile(file.path,
                                       {reinterpret_cast<const char*>(state.data()), state.size()});

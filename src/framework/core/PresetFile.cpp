@@ -71,8 +71,7 @@ std::string SanitizePresetName(std::string_view name) {
   return safe.empty() ? "Preset" : safe;
 }
 
-bool WritePresetFile(const std::string& path, std::string_view programName,
-                     const ByteChunk& state) {
+bool WriteFxpFile(const std::string& path, std::string_view programName, const ByteChunk& state) {
   if (state.Size() > kLargestPresetState) return false;
   const Header header = MakeHeader(programName, size_t(state.Size()));
   SafeFile file(path);

@@ -16,7 +16,7 @@ constexpr uint32_t kLargestPresetFile = kLargestPresetState + 60;
 std::string SanitizePresetName(std::string_view name);
 
 // The header has room for 27 bytes of the program's name.
-bool WritePresetFile(const std::string& path, std::string_view programName, const ByteChunk& state);
+bool WriteFxpFile(const std::string& path, std::string_view programName, const ByteChunk& state);
 bool ReadPresetFile(const std::string& path, ByteChunk& state);
 bool IsPresetFile(const std::string& path);            // by its first bytes
 std::string ReadProgramName(const std::string& path);  // "" when unknown

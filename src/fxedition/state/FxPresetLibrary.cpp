@@ -80,7 +80,7 @@ bool FxPresetLibrary::SavePresetAs(const std::string& name, bool replace) {
   iplug::ByteChunk state;
   std::error_code error;
   fs::create_directories(folder, error);
-  if (!mOwner.SerializeState(state) || !iplug::WritePresetFile(path, CurrentDisplayName(), state)) {
+  if (!mOwner.SerializeState(state) || !iplug::WriteFxpFile(path, CurrentDisplayName(), state)) {
     return false;
   }
   mCurrent = path;

@@ -67,7 +67,7 @@ bool MayTravel(const std::string& path) {
 }
 
 // What the media of presets with one name are called in the archive.
-class ArchiveNames {
+class PresetArchivePathMap {
  public:
   void Add(const std::string& path) {
     if (mNames.contains(path)) return;
@@ -100,7 +100,7 @@ class ArchiveExport {
     std::vector<std::string> media = CollectPresetMedia(preset);
     std::erase_if(media, [&](const auto& path) { return mLibrary.IsFactorySamplePath(path); });
     const std::string folder = FolderNameFor(name);
-    ArchiveNames& names = mNames[iplug::ToLowerAscii(folder)];
+    PresetArchivePathMap& names = mNames[iplug::ToLowerAscii(folder)];
     for (const std::string& path : media) names.Add(path);
 
     const auto lookup = [&](const std::string& path) { return names.Lookup(path); };
@@ -120,8 +120,8 @@ class ArchiveExport {
   bool IsFull() const { return mZip.IsFull(); }
 
  private:
-  bool AddFile(const std::string& source, const std::string& name, const ArchiveNames& names,
-               bool optional) {
+  bool AddFile(const std::string& source, const std::string& name,
+               const PresetArchivePathMap& names, bool optional) {
     if (mWritten.contains(name)) return true;
     std::error_code error;
     const fs::file_status status = fs::status(source, error);
@@ -140,7 +140,7 @@ class ArchiveExport {
   ZipArchiveWriter mZip;
   const PresetLibrary& mLibrary;
   const Zarvine& mPlugin;
-  std::map<std::string, ArchiveNames> mNames;  // by folder, in lower case
+  std::map<std::string, PresetArchivePathMap> mNames;  // by folder, in lower case
   std::set<std::string> mWritten;
   std::string mRefused;
 };

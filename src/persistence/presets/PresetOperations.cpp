@@ -80,7 +80,7 @@ bool PresetLibrary::SavePresetAs(const std::string& name) {
   const bool fromFactory = IsInFactoryPresets(mCurrentPresetPath);
   const std::string safeName = iplug::SanitizePresetName(name);
   if (SavesInPlace(name)) {
-    if (!iplug::WritePresetFile(mCurrentPresetPath, CurrentName(), state)) return false;
+    if (!iplug::WriteFxpFile(mCurrentPresetPath, CurrentName(), state)) return false;
     mOwner.stateModified = false;
     Rescan();
     return true;
@@ -89,7 +89,7 @@ bool PresetLibrary::SavePresetAs(const std::string& name) {
     std::error_code error;
     fs::create_directories(folder, error);
     const std::string path = folder + "/" + safeName + ".fxp";
-    if (folder.empty() || error || !WritePresetFile(path, safeName, state)) continue;
+    if (folder.empty() || error || !WriteFxpFile(path, safeName, state)) continue;
     if (!fromFactory) SetCurrentPresetPath(path);
     mOwner.stateModified = false;
     Rescan();

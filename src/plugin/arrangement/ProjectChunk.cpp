@@ -14,7 +14,7 @@ namespace {
 using iplug::ByteChunk;
 using Limits = ProjectLimits;
 
-constexpr int32_t kMagic = 0x4D534551;  // "QESM"
+constexpr int32_t kArrangementTag = 0x4D534551;  // "QESM"
 constexpr int32_t kNewestVersion = 15;
 
 // ---- Writing
@@ -311,7 +311,7 @@ class ProjectReader {
 
 void ProjectSnapshot::WriteChunk(ByteChunk& chunk, ProjectSnapshot project) {
   project.Sanitize();
-  chunk.Put(kMagic);
+  chunk.Put(kArrangementTag);
   chunk.Put(kNewestVersion);
   chunk.Put(project.length);
   chunk.Put(project.tempo);
@@ -330,7 +330,7 @@ int ProjectSnapshot::ReadChunk(const ByteChunk& chunk, int position, ProjectSnap
   project = {};
   if (position < 0) return -1;
   int32_t magic = 0;
-  if (chunk.Get(position, magic) < 0 || magic != kMagic) return position;
+  if (chunk.Get(position, magic) < 0 || magic != kArrangementTag) return position;
   ProjectSnapshot read;
   ProjectReader reader(chunk, position);
   if (!reader.Read(read)) return -1;

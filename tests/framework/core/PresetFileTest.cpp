@@ -29,7 +29,7 @@ class PresetFile : public testing::Test {
 
 TEST_F(PresetFile, HasAHeaderThatOthersKnow) {
   const std::string state(300, 's');
-  ASSERT_TRUE(WritePresetFile(folder / "Bass.fxp", "Bass", ChunkOf(state)));
+  ASSERT_TRUE(WriteFxpFile(folder / "Bass.fxp", "Bass", ChunkOf(state)));
   const std::string file = ReadFile(folder / "Bass.fxp");
   EXPECT_EQ(file,
             "CcnK\0\0\x01\x60"s
@@ -38,12 +38,12 @@ TEST_F(PresetFile, HasAHeaderThatOthersKnow) {
   EXPECT_EQ(Read(file), state);
   EXPECT_EQ(StateOfPreset(file), state);
 
-  ASSERT_TRUE(WritePresetFile(folder / "long.fxp", std::string(40, 'n'), ChunkOf("x")));
+  ASSERT_TRUE(WriteFxpFile(folder / "long.fxp", std::string(40, 'n'), ChunkOf("x")));
   EXPECT_EQ(ReadProgramName(folder / "long.fxp"), std::string(27, 'n'));
 }
 
 TEST_F(PresetFile, TheReaderRefusesWhatIsNotWhole) {
-  ASSERT_TRUE(WritePresetFile(folder / "a.fxp", "a", ChunkOf("ab")));
+  ASSERT_TRUE(WriteFxpFile(folder / "a.fxp", "a", ChunkOf("ab")));
   const std::string file = ReadFile(folder / "a.fxp");
   EXPECT_EQ(Read(file + "more"), "ab");
   EXPECT_EQ(Read(file.substr(0, 61)), "refused");
@@ -60,10 +60,10 @@ TEST_F(PresetFile, TheWriterRefusesWhatTheReaderWould) {
   ByteChunk state;
   state.Resize(kLargestPresetState + 1);
   WriteFile(folder / "a.fxp", "old");
-  EXPECT_FALSE(WritePresetFile(folder / "a.fxp", "a", state));
+  EXPECT_FALSE(WriteFxpFile(folder / "a.fxp", "a", state));
   EXPECT_EQ(ReadFile(folder / "a.fxp"), "old");
   state.Resize(kLargestPresetState);
-  EXPECT_TRUE(WritePresetFile(folder / "a.fxp", "a", state));
+  EXPECT_TRUE(WriteFxpFile(folder / "a.fxp", "a", state));
   EXPECT_TRUE(ReadPresetFile(folder / "a.fxp", state));
 }
 

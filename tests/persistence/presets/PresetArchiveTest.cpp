@@ -73,7 +73,7 @@ struct User {
     iplug::ByteChunk state;
     EXPECT_TRUE(synth.SerializeState(state));
     fs::create_directories(fs::path(own + name).parent_path());
-    EXPECT_TRUE(WritePresetFile(own + name, "", state));
+    EXPECT_TRUE(WriteFxpFile(own + name, "", state));
     return own + name;
   }
 };

@@ -24,7 +24,7 @@ class Presets : public testing::Test {
     iplug::ByteChunk state;
     ASSERT_TRUE(synth.SerializeState(state));
     fs::create_directories(fs::path(path).parent_path());
-    ASSERT_TRUE(WritePresetFile(path, fs::path(path).stem().string(), state));
+    ASSERT_TRUE(WriteFxpFile(path, fs::path(path).stem().string(), state));
     synth.GetParam(kParamTune)->Set(440);
   }
   // The tree as "folder(file file) file".
@@ -163,7 +163,7 @@ TEST_F(Presets, ARefusedFileChangesNothing) {
   synth.stateModified = true;
   iplug::ByteChunk nonsense;
   nonsense.Put(1);
-  WritePresetFile(own + "b.fxp", "b", nonsense);
+  WriteFxpFile(own + "b.fxp", "b", nonsense);
   WriteFile(own + "c.fxp", "CcnK");
   for (const char* name : {"b.fxp", "c.fxp", "missing.fxp", ""}) {
     EXPECT_FALSE(library.LoadPresetFile(own + name));

@@ -37,7 +37,7 @@ struct PresetDisplay : testing::Test {
     iplug::ByteChunk state;
     ASSERT_TRUE(source.SerializeState(state));
     std::filesystem::create_directories(GetUserPresetsFolder());
-    ASSERT_TRUE(WritePresetFile(GetUserPresetsFolder() + "/" + name + ".fxp", name, state));
+    ASSERT_TRUE(WriteFxpFile(GetUserPresetsFolder() + "/" + name + ".fxp", name, state));
   }
   static std::string PathOf(const std::string& name) {
     return GetUserPresetsFolder() + "/" + name + ".fxp";

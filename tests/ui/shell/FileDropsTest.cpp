@@ -41,7 +41,7 @@ TEST_F(FileDrops, APresetIsImportedWhereverItFalls) {
   iplug::ByteChunk state;
   plugin.GetParam(kParamMasterVolume)->Set(0.25);
   ASSERT_TRUE(plugin.SerializeState(state));
-  ASSERT_TRUE(WritePresetFile(folder / "quiet.fxp", "quiet", state));
+  ASSERT_TRUE(WriteFxpFile(folder / "quiet.fxp", "quiet", state));
   plugin.GetParam(kParamMasterVolume)->Set(1);
   editor.DropFiles({folder / "quiet.fxp"}, {300, 500});
   EXPECT_EQ(plugin.ParamValue(kParamMasterVolume), 0.25);
