@@ -34,7 +34,7 @@ void MakePreset(const fs::path& source, const std::string& target) {
   iplug::ByteChunk chunk;
   zarvine::EncodeState(*state, chunk);
   fs::create_directories(fs::path(target).parent_path());
-  if (!iplug::WritePresetFile(target, source.stem().string(), chunk)) FailToWrite(target);
+  if (!iplug::WriteFxpFile(target, source.stem().string(), chunk)) FailToWrite(target);
 }
 
 // 16 bits, as loud as they can be. What is no loop fades over its last moment, so that it neither
