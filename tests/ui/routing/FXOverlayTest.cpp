@@ -124,7 +124,7 @@ TEST_F(FXOverlayTest, CardsAreMovedRemovedAndTakenFromTheDrawer) {
 }
 
 TEST_F(FXOverlayTest, TakingAChipOutOfTheDrawerScrollsNothing) {
-  synth.ArrangePedals({{0}, {1, 7, 9}});
+  synth.ArrangePedals({{0}, {1, 2, 3, 4, 5, 6, 7, 9}});  // higher than any window
   OpenBoard();
   const IRECT board = synth.editor->fxOverlay->mRECT;
   const float top = Body(kPedalEq)->mRECT.T;
