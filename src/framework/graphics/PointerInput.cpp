@@ -52,6 +52,12 @@ void PointerInput::Down(float x, float y, const IMouseMod& mod) {
     if (mod.touch == 0) mLastClick = {control, mod.L, mod.R, Now(), x, y};
     control->OnMouseDown(x, y, mod);
   }
+
+  // A box that it opened took the press away, and with it the release.
+  const auto isThis = [&](const Press& other) { return other.touch == mod.touch; };
+  if (Find(mod.touch) || std::any_of(mReleased.begin(), mReleased.end(), isThis)) return;
+  control->OnTouchCancelled(x, y, mod);
+  Hold(mod.touch, false);
 }
 
 void PointerInput::Move(float x, float y, const IMouseMod& mod) {

@@ -190,6 +190,24 @@ TEST_F(Prompts, WhatADrawAsksForOpensAfterTheFrame) {
   EXPECT_TRUE(graphics.GetMessageBox().IsOpen());
 }
 
+TEST_F(Prompts, ThePressThatOpensABoxEndsWithIt) {
+  struct Opener : IControl {
+    using IControl::IControl;
+    void Draw(IGraphics&) override {}
+    void OnMouseDown(float, float, const IMouseMod&) override {
+      lit = true;
+      GetUI()->ShowMessageBox("Replace it?", "", kYesNo);
+      litInside = lit;
+    }
+    void OnTouchCancelled(float, float, const IMouseMod&) override { lit = false; }
+    bool lit = false, litInside = false;
+  };
+  auto* opener = graphics.AttachControl(new Opener(IRECT{0, 0, 50, 50}));
+  editor.Press({10, 10});
+  EXPECT_TRUE(opener->litInside) << "not while its handler runs";
+  EXPECT_FALSE(opener->lit);
+}
+
 TEST_F(Prompts, ClosingTheEditorDropsEveryAnswerAndHundredOpeningsLeakNothing) {
   int answers = 0;
   IPopupMenu menu;
