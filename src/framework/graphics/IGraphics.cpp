@@ -288,7 +288,9 @@ bool IGraphics::DispatchKey(const IKeyPress& key, bool up) {
   bool handled = false;
   if (!mMessageBox->IsOpen() && !IsTextEntryOpen()) {
     const float x = mPointer.X(), y = mPointer.Y();
-    if (IControl* control = GetMouseControl(x, y)) {
+    // Also when the pointer rests on the keyboard beside an open menu, Escape dismisses it.
+    const bool inMenu = mPresenter && mPresenter->TakesPointer();
+    if (IControl* control = inMenu ? mPresenter.get() : GetMouseControl(x, y)) {
       handled = up ? control->OnKeyUp(x, y, key) : control->OnKeyDown(x, y, key);
     }
   }

@@ -21,6 +21,8 @@ class MobilePianoRollOverlay : public ForwardingKeyboardControl {
   void Hide(bool hide) override;
   IRECT KeysRECT() const override;
   int KeyAtPoint(float x, float y) const override;
+  // An open menu leaves its keys alone, not the buttons that refill it.
+  bool IsKeyboardControl() const override { return false; }
   void Draw(IGraphics& g) override;
 
   void SetStartOctave(int octave);  // 0..8, at the left edge

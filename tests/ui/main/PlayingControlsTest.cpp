@@ -114,6 +114,29 @@ TEST_F(PlayingControls, LargeKeysBeginAtTheirOctaveAndShowWhatOthersPlay) {
   }
 }
 
+TEST_F(PlayingControls, AMenuOfTheLargeKeysIsDismissedByTheirButtonsAndByEscape) {
+  plugin.editor->SetBigKeysMode(true);
+  editor.Advance(50);
+  const IRECT r = plugin.editor->pianoRollOverlay->mRECT;
+  const Point scales{r.L + 130, r.T + 30}, chord{r.L + 260, r.T + 30}, key{r.R - 100, r.B - 10};
+  const auto openMenu = [&] {
+    editor.Advance(500);
+    editor.Click(scales);
+    ASSERT_NE(editor.Graphics().PopupOwner(), nullptr);
+  };
+  openMenu();
+  editor.Click(chord);
+  EXPECT_EQ(editor.Graphics().PopupOwner(), nullptr);
+  EXPECT_FALSE(plugin.heldKeys.chordRecording);
+  openMenu();
+  editor.Click(key);
+  EXPECT_NE(notes.Take(), "") << "keys play on";
+  EXPECT_NE(editor.Graphics().PopupOwner(), nullptr);
+  editor.Move(key);
+  editor.KeyDown(iplug::IKeyPress::kEscape);
+  EXPECT_EQ(editor.Graphics().PopupOwner(), nullptr);
+}
+
 TEST_F(PlayingControls, LargeKeysPlayAndQuickTapsAreHeard) {
   plugin.editor->SetBigKeysMode(true);
   editor.Advance(50);
