@@ -14,7 +14,10 @@ void Editor::CycleTopPanel(int steps) {
   constexpr int kForms = 3;
   int& form = plugin.settings.hideTopPanel;
   form = (form + steps) % kForms;
-  if (form == 0) macroOverlay->Hide(true);  // the full top bar has them
+  if (form == 0) {
+    macroOverlay->Hide(true);  // the full top bar has them
+    altLatched = false;        // but no ALT button, that would show why all oscillators follow
+  }
   plugin.WriteSettingsFile();
   Layout();
 }

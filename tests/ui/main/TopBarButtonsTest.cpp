@@ -39,6 +39,14 @@ TEST_F(TopBarButtons, ThreeFormsOfTheTopBarTakeTurns) {
   EXPECT_NE(ReadFile(user / "settings.ini").find("\nhideTopPanel=2\n"), std::string::npos);
 }
 
+TEST_F(TopBarButtons, AltEndsWhereItsButtonIsGone) {
+  Click(kTagShowTopPanel);
+  Click(kTagCompactAlt);
+  EXPECT_TRUE(plugin.editor->altLatched);
+  Click(kTagShowTopPanel, {.R = true});  // back to the full top bar
+  EXPECT_FALSE(plugin.editor->altLatched);
+}
+
 TEST_F(TopBarButtons, PanicSilencesAndFlashes) {
   EXPECT_TRUE(plugin.editor->panicFlashOverlay->IsHidden());
   host.Note(60, 100);
