@@ -17,8 +17,7 @@ bool LFONoiseSeedButton::IsShown() const {
 void LFONoiseSeedButton::OnMouseDown(float, float, const IMouseMod&) {
   Zarvine& plugin = PluginOf(*this);
   auto& random = plugin.engines[size_t(mOscillator)].lfos[mLfo].perNoteRandom;
-  random = !random;
-  plugin.stateModified = true;
+  plugin.RecordCompoundEdit([&] { random = !random; });
   plugin.requests.Ask(kRedrawPresetName | kRedrawAll);
 }
 

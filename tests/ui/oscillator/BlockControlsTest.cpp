@@ -4,12 +4,14 @@
 #include <optional>
 #include <set>
 
+#include "engine/ZarvineDSP.h"
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
+#include "ui/kit/HintTarget.h"
 #include "ui/kit/IPopupMenuControl.h"
 #include "ui/main/MultiTargetMenuControl.h"
 #include "ui/oscillator/ArpGridControl.h"
@@ -25,7 +27,9 @@
 #include "ui/oscillator/VCFStyleButton.h"
 #include "ui/oscillator/WaveformMarkerControl.h"
 #include "ui/oscillator/WaveformMenu.h"
+#include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
+#include "ui/shell/HintTexts.h"
 
 namespace zarvine {
 namespace {
@@ -255,6 +259,17 @@ TEST_F(BlockControlsTest, EachOtherControlMovesItsOwnParameterToo) {
     }
   }
   EXPECT_GE(slots.size(), 90u);
+}
+
+TEST_F(BlockControlsTest, ValuesOfTheirOwnForEachNoteAreExplainedAndTakenBack) {
+  const IControl* button = window.Find(kTagLfoNoiseSeed);
+  const Point at = TestEditor::CentreOf(button);
+  EXPECT_EQ(HintOf(window.Graphics(), *button, at.x, at.y, GetHint), GetHint(-1, kTagLfoNoiseSeed));
+  const auto& random = synth.engines[0].lfos[0].perNoteRandom;
+  window.Click(at);
+  EXPECT_TRUE(random);
+  EXPECT_TRUE(synth.history.Undo());
+  EXPECT_FALSE(random);
 }
 
 TEST_F(BlockControlsTest, APickedSourceIsLinkedByAClickAndRemovedByAnother) {
