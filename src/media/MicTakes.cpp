@@ -9,6 +9,7 @@
 #include "media/SampleFolders.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/RecordedMidi.h"
+#include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/MicTakes.h"
@@ -72,6 +73,9 @@ void Zarvine::SaveMicTake(std::vector<SeqItem>& clips, std::string& message) {
   }
   clip.start = float(take.first.beat);
   clip.length = float(double(take.samples.size() / 2) * take.first.beatsPerSample);
+  // Clips lie in the music at the project's tempo; a host may have played at its own.
+  const double tempo = take.first.beatsPerSample * take.first.sampleRate * 60;
+  clip.rate = float(settings.masterTempo / tempo);
   GetClipSample(clip.filePath);  // decoded before it is to be played
   // Of another project the take is only kept.
   if (take.first.loadCount == micTakes.loadCount) clips.push_back(std::move(clip));

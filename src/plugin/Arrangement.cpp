@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/ZarvineDSP.h"
+#include "plugin/Capture.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
@@ -94,6 +95,7 @@ void Zarvine::SetTempo(double bpm) {
   const std::scoped_lock lock(projectMutex, engineMutex);
   if (!project.SetTempo(bpm)) return;
   settings.masterTempo = bpm;
+  capture.tempo = bpm;  // until a block finds a host's
   for (PlayingTrack& track : playingTracks) track.Restart();
   if (!bulkUpdateActive) stateModified = true;
   ++projectRevision;

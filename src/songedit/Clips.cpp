@@ -6,6 +6,7 @@
 
 #include "framework/core/BackgroundWork.h"
 #include "media/SampleFolders.h"
+#include "plugin/Capture.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ClipSample.h"
@@ -72,7 +73,10 @@ void ArrangementEditor::PlaceReadClips() {
     clip.length = BarLengthBeats();
     const auto sample = plugin.GetClipSample(next.path);
     if (sample && sample->sampleRate > 0 && sample->Frames() > 0) {
-      clip.length = float(plugin.settings.masterTempo / 60 * sample->Frames() / sample->sampleRate);
+      // It sounds as its file does, also where a host plays at another tempo than the project's.
+      const double tempo = std::clamp<double>(plugin.capture.tempo, kSlowestTempo, kFastestTempo);
+      clip.length = float(tempo / 60 * sample->Frames() / sample->sampleRate);
+      clip.rate = float(plugin.settings.masterTempo / tempo);
     }
     const float grid = GridStep(), last = std::max(lengthBeats - grid, 0.0f);
     clip.start = std::clamp(std::floor(next.beat / grid) * grid, 0.0f, last);

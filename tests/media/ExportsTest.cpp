@@ -8,6 +8,7 @@
 #include "media/AudioFileDecoder.h"
 #include "media/WavExport.h"
 #include "plugin/LiveRecording.h"
+#include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
@@ -196,6 +197,29 @@ TEST_F(Takes, BecomeClipsWhereTheyWerePlayed) {
   EXPECT_FALSE(synth.HasMicTakes());
   EXPECT_TRUE(Collect().empty());
   EXPECT_EQ(message, "");
+}
+
+// A host plays at its own tempo, the clips of the arrangement at the project's.
+TEST_F(Takes, SoundAsTheyWereRecordedInAHost) {
+  host.time = iplug::HostTime{.tempo = 96};
+  std::vector<double> ramp(48000);
+  for (size_t i = 0; i < ramp.size(); ++i) ramp[i] = double(i) / 100000;
+  host.Input({48000, {ramp, ramp}});
+  host.Render(48000);
+  synth.SetSequencerRecording(false);
+  std::vector<SeqItem> clips = Collect();
+  ASSERT_EQ(clips.size(), 1u);
+  EXPECT_FLOAT_EQ(clips[0].length, 1.6f);
+
+  ProjectSnapshot project;
+  project.audioTracks.emplace_back().clips = clips;
+  synth.SubmitProject(project, 0);
+  synth.settings.enableDCBlocker = false;
+  synth.SetSequencerPlaying(true, 2);
+  const Sound again = host.Render(48000);
+  for (const size_t frame : {12000u, 24000u, 47000u}) {
+    EXPECT_NEAR(again.channels[0][frame], ramp[frame], 1e-4) << frame;
+  }
 }
 
 TEST_F(Takes, EndWhereTheMusicJumps) {
