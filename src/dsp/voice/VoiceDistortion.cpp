@@ -11,6 +11,8 @@ namespace zarvine {
 
 namespace {
 
+constexpr double kFollow = 0.013;  // what knobs go of their way in each step
+
 double Tanh(double v) {
   if (v < -3) return -1;
   if (v > 3) return 1;
@@ -40,13 +42,15 @@ void VoiceDistortion::Reset(const BlockValues& params) {
   toneKnob = params[kSlotFxTone];
   mixKnob = params[kSlotFxMix];
   tone[0] = tone[1] = 0;
+  wait = 0;
 }
 
 void VoiceDistortion::Update(const BlockValues& params, const VoiceModulation& modulation) {
-  driveKnob += (params[kSlotFxDrive] - driveKnob) * 0.1;
-  biasKnob += (params[kSlotFxBias] - biasKnob) * 0.1;
-  toneKnob += (params[kSlotFxTone] - toneKnob) * 0.1;
-  mixKnob += (params[kSlotFxMix] - mixKnob) * 0.1;
+  wait = kStepFrames;
+  driveKnob += (params[kSlotFxDrive] - driveKnob) * kFollow;
+  biasKnob += (params[kSlotFxBias] - biasKnob) * kFollow;
+  toneKnob += (params[kSlotFxTone] - toneKnob) * kFollow;
+  mixKnob += (params[kSlotFxMix] - mixKnob) * kFollow;
   type = params.Whole(kSlotFxType);
   bias = std::clamp(biasKnob + modulation[kSlotFxBias], -1.0, 1.0);
   mix = std::clamp(mixKnob + modulation[kSlotFxMix], 0.0, 1.0);

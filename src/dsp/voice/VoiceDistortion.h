@@ -5,9 +5,11 @@ namespace zarvine {
 struct BlockValues;
 class VoiceModulation;
 
-// The voice's saturator, with a tone control behind it. Per block: Update; then Process.
+// The voice's saturator, with a tone control behind it. Every kStepFrames: Update; then Process.
 struct VoiceDistortion {
-  // Smoothed from block to block.
+  static constexpr int kStepFrames = 32;
+  int wait = 0;  // frames until the next update
+  // Smoothed from one to the next.
   double driveKnob = 0, biasKnob = 0, toneKnob = 0, mixKnob = 0;
 
   double bias = 0, mix = 0, gain = 1, toneCoefficient = 1;

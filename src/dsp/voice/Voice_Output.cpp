@@ -20,7 +20,12 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   }
   const int channels = frames.stereo ? 2 : 1;
   if (effects) {
-    for (int c = 0; c < channels; ++c) mDistortion.Process(c, frames.sound[c], count);
+    for (int from = 0, to; from < count; from = to) {
+      if (mDistortion.wait == 0) mDistortion.Update(state.params, span.modulation);
+      to = std::min(count, from + mDistortion.wait);
+      mDistortion.wait -= to - from;
+      for (int c = 0; c < channels; ++c) mDistortion.Process(c, frames.sound[c] + from, to - from);
+    }
     mCrusher.Process(left, right, count);
   }
   // Nothing that went wrong on the way may reach other oscillators.

@@ -46,10 +46,7 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   mWaves.Prepare(params, span, mRiseLeft > 0 ? mSwitches.unison : 0);
   SetEnvelopeTimes(span);
   mFilter.Prepare(params, state.sampleRate, span);
-  if (params.IsOn(kSlotFxOn)) {
-    mDistortion.Update(params, span.modulation);
-    mCrusher.Update(params, span.modulation, state.sampleRate);
-  }
+  if (params.IsOn(kSlotFxOn)) mCrusher.Update(params, span.modulation, state.sampleRate);
   if (span.waveform == kWaveSample) mSample.Refresh(state);
   span.vocoder = params.IsOn(kSlotVocoder) && state.sidechainLeft && state.sidechainRight;
   if (span.vocoder) PrepareVocoder(span);
