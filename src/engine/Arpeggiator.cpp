@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "dsp/voice/Voice.h"
 #include "engine/MidiControllers.h"
@@ -167,11 +168,7 @@ void Arpeggiator::PlayStep(const Span& span, int offset, bool releasePrevious) {
   }
 
   if (!releasePrevious) {  // joined to the last step: the same notes, at the new step's pitch
-    for (Voice& voice : state.ActiveVoices()) {
-      if (voice.GetBusy() && !voice.gainEnvelope.IsReleased()) {
-        voice.arpNoteOffsetInUse = state.arp.noteOffset;
-      }
-    }
+    mStepJoins = true;
     return;
   }
   restarts.NoteOn(state.lfos, offset);
@@ -298,7 +295,9 @@ void Arpeggiator::PublishOutputs(int frame) {
     ++mOutputCount;
   }
   Outputs& newest = mOutputs[mOutputCount - 1];
-  newest = {frame, {length, note, velocity, step}};
+  const bool joins = std::exchange(mStepJoins, false);
+  mHasJoinedSteps = joins || (mHasJoinedSteps && frame > 0);
+  newest = {frame, {length, note, velocity, step}, joins, state.arp.noteOffset};
   std::copy(newest.values.begin(), newest.values.end(), state.arp.outputs);
 }
 
@@ -311,6 +310,14 @@ double Arpeggiator::OutputAt(int output, int frame) const {
 int Arpeggiator::TakeOutputs(int frame) {
   size_t next = 1;
   while (next < mOutputCount && mOutputs[next].from <= frame) ++next;
+  for (size_t i = 0; i < next; ++i) {
+    if (!std::exchange(mOutputs[i].joins, false)) continue;
+    for (Voice& voice : state.ActiveVoices()) {
+      if (voice.GetBusy() && !voice.gainEnvelope.IsReleased()) {
+        voice.arpNoteOffsetInUse = mOutputs[i].noteOffset;
+      }
+    }
+  }
   const auto& values = mOutputs[next - 1].values;
   std::copy(values.begin(), values.end(), state.arp.outputs);
   return next < mOutputCount ? mOutputs[next].from : std::numeric_limits<int>::max();

@@ -83,7 +83,9 @@ class Arpeggiator {
   std::span<const double> StepOutput() const { return mStepOutput; }
   double OutputAt(int output, int frame) const;
   // For voices that start at a frame: they read the outputs of that frame. Tells when these change.
+  // Notes that sound on into a joined step take its pitch.
   int TakeOutputs(int frame);
+  bool HasJoinedSteps() const { return mHasJoinedSteps; }  // in this block
 
   ArpSettings settings;
   double masterSwing = 0;                                       // 0..1
@@ -176,10 +178,13 @@ class Arpeggiator {
   struct Outputs {
     int from;  // frame
     std::array<double, 4> values;
+    bool joins;  // a joined step, whose pitch is:
+    double noteOffset;
   };
   std::array<Outputs, 128> mOutputs{};
   size_t mOutputCount = 1;
-  bool mStepSet = false;  // since they were published
+  bool mStepSet = false, mStepJoins = false;  // since they were published
+  bool mHasJoinedSteps = false;
   Position mPosition;
   // A phrase is what one run of held keys plays; 0 is live playing.
   int64_t mPhraseCounter = 0, mPhraseId = 0;

@@ -163,9 +163,10 @@ int ZarvineDSP::BeginSpan(int start, int frames) {
   noteBeat = from + (start - (turned ? mSongTurn.frame : 0)) * tempo / 60 / sampleRate;
 
   modulation.GoTo(start);
-  if (IsMovedByArpeggiator()) {
+  const bool isMoved = IsMovedByArpeggiator();
+  if (isMoved || arpeggiator.HasJoinedSteps()) {
     frames = std::min(frames, arpeggiator.TakeOutputs(start) - start);
-    SumArpeggiator();
+    if (isMoved) SumArpeggiator();
   }
   if (!queue.IsEmpty() && queue.Front().offset <= start) {  // for notes that start
     for (int m = 0; m < kMacros; ++m) {
