@@ -54,7 +54,8 @@ void Ensemble::ConnectInputs() {
       engine.routedSource[source] =
           (sends && sender.routedSource) || (modulates && source != target);
       if (sends && BlendsIntoOthers(source)) ConnectBlend(source, target);
-      if (!sends || !sender.active) continue;
+      // Also while nothing comes: notes would sound another way from some block on.
+      if (!sends) continue;
       if (sender.routing.dfm) engine.dfmInput = &lanes.dfm;
       if (sender.routing.afm) engine.afmInput = &lanes.afm;
       if (sender.routing.am) engine.amInput = &lanes.am;
