@@ -24,15 +24,20 @@ void Zarvine::RunPedals() {
       ensemble.pedalInputs.begin(), ensemble.pedalInputs.end(), [](const FxOscillator& oscillator) {
         return !oscillator.modulator && (oscillator.active || oscillator.level >= kTailEnd);
       });
-  if (pedals.IsBypassed() || !any) return;
+  if (pedals.IsBypassed() || !any) return globals.ForgetPedals();
   pedals.SnapshotFxRouting(ensemble.pedalInputs, block.outputCount, block.cut.IsHeard());
   const bool isPlayed = std::any_of(engines.begin(), engines.end(), [](const ZarvineDSP& engine) {
     return !engine.modulation.playerChanges.empty();
   });
-  ForEachFxSubBlock(block.frames, [&](int offset, int length) {
-    if (offset == 0 || globals.perFrame || isPlayed) globals.MovePedals(-1, offset);
+  const uint64_t clock = block.clock - uint64_t(block.frames);
+  const auto play = [&](int offset, int length) {
+    const bool isStep = (clock + uint64_t(offset)) % kFxStepFrames == 0;
+    if (offset < kFxStepFrames || globals.perFrame || isPlayed) {
+      globals.MovePedals(-1, offset, isStep);
+    }
     pedals.ProcessFxRouting(block.outputs, length, offset);
-  });
+  };
+  ForEachFxSubBlock(block.frames, play, clock);
 }
 
 ZARVINE_HOT void Zarvine::ApplyMasterStage() {

@@ -36,7 +36,7 @@ Zarvine::Themes::Themes(Zarvine& instrument)
           [&instrument](int oscillator, const double* left, const double* right) {
             instrument.ShowWaveform(oscillator, left, right);
           },
-          [&instrument](int oscillator) { instrument.globals.MovePedals(oscillator, 0); }),
+          [&instrument](int oscillator) { instrument.globals.MovePedals(oscillator, 0, true); }),
       song(
           engines, instrument.requests,
           [&instrument](const LaneNote& note, int offset) {

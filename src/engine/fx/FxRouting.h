@@ -54,13 +54,16 @@ void RunOwnPedals(const FxRoutingState& state, FxPedals& pedals, int oscillator,
                   const double* inLeft, const double* inRight, double* outLeft, double* outRight,
                   int frames);
 
-// Modulated pedals move in steps within a block, which must not depend on its size: calls process
-// (offset, length) for each 32 frames.
+// Modulated pedals move in steps, which must not depend on the blocks' size: calls process (offset,
+// length) for each part of a block up to the next step. `clock`: of its first frame.
+constexpr int kFxStepFrames = 32;
 template <typename F>
-void ForEachFxSubBlock(int frames, F&& process) {
-  constexpr int kStep = 32;
-  for (int offset = 0; offset < frames; offset += kStep)
-    process(offset, std::min(kStep, frames - offset));
+void ForEachFxSubBlock(int frames, F&& process, uint64_t clock = 0) {
+  for (int offset = 0, length; offset < frames; offset += length) {
+    length = kFxStepFrames - int((clock + uint64_t(offset)) % kFxStepFrames);
+    length = std::min(length, frames - offset);
+    process(offset, length);
+  }
 }
 
 }  // namespace zarvine

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/Ensemble.h"
 
@@ -189,7 +190,7 @@ void ModulatedGlobals::MoveMasterAndMacros(bool silent, bool moves) {
   }
 }
 
-void ModulatedGlobals::MovePedals(int routedSource, int frame) {
+void ModulatedGlobals::MovePedals(int routedSource, int frame, bool isStep) {
   uint32_t sounding = 0;
   for (int o = 0; o < kOscillators; ++o) {
     const FxOscillator& oscillator = mEnsemble.pedalInputs[size_t(o)];
@@ -197,13 +198,18 @@ void ModulatedGlobals::MovePedals(int routedSource, int frame) {
       sounding |= 1u << o;
     }
   }
-  if (routedSource >= 0) sounding = 1u << routedSource;
+  if (routedSource >= 0) {
+    sounding = 1u << routedSource;
+  } else {
+    isStep |= (sounding & ~std::exchange(mHeardThroughPedals, sounding)) != 0;
+  }
   const int source = routedSource >= 0 ? routedSource : mEnsemble.FirstAudible();
 
   mPedalChanges.count = 0;
   for (size_t i = mSmoothed.size(); i < size_t(count); ++i) {
     const MovedGlobal& param = params[i];
-    if (frame > 0 && !param.IsPerFrame() && !param.performance) continue;
+    const bool moves = param.IsPerFrame() || param.performance;
+    if (moves ? !isStep : frame > 0) continue;
     FxParamChange change;
     change.node = param.node;
     change.pedalParam = param.pedalParam;

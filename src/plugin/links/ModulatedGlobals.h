@@ -59,8 +59,11 @@ class ModulatedGlobals {
   // block, too.
   void MoveMasterAndMacros(bool silent, bool moves);
   // To their values at a frame: those that everybody is heard through, or those of one routed
-  // source.
-  void MovePedals(int routedSource, int frame);  // -1: what all others are heard through
+  // source. What moves by itself takes new values at steps only, and where somebody begins to
+  // sound.
+  void MovePedals(int routedSource, int frame,
+                  bool isStep);                     // -1: what all others are heard through
+  void ForgetPedals() { mHeardThroughPedals = 0; }  // they rest
   void ShowMacros();
 
   // Whose LFOs move each macro, a bit for each oscillator.
@@ -103,6 +106,7 @@ class ModulatedGlobals {
   std::array<std::vector<double>, kMacros> mMacroLanes;  // what LFOs and arpeggiators add to macros
   uint8_t mMovedMacros = 0;                              // that they add anything to
   FxParamChangeList mPedalChanges;
+  uint32_t mHeardThroughPedals = 0;  // a bit for each oscillator
 };
 
 }  // namespace zarvine
