@@ -149,6 +149,7 @@ void VoiceAllocator::AdvanceInputs(int index, int frames) {
     input.startValue = input.endValue;
     if (driver.samplesRemaining == 0) continue;
     settled = false;
+    if (driver.jumps) input.startValue = driver.target;
     if (driver.samplesRemaining > frames) {
       input.endValue = input.startValue + frames * driver.changePerSample;
       input.rampEnd = frames;
@@ -166,6 +167,7 @@ void VoiceAllocator::Drive(int index, int input, double target, int samples) {
   ControlRampDriver& driver = rampDrivers[index].inputs[input];
   driver.target = target;
   driver.samplesRemaining = std::max(1, samples);
+  driver.jumps = samples <= 1;
   driver.changePerSample =
       (target - voices[index]->inputs[input].endValue) / driver.samplesRemaining;
   rampDrivers[index].settled = false;

@@ -93,6 +93,7 @@ class VoiceAllocator {
   struct ControlRampDriver {
     double target = 0, changePerSample = 0;
     int32_t samplesRemaining = 0;
+    bool jumps = false;  // at once
   };
   struct VoiceDrivers {
     ControlRampDriver inputs[iplug::kVoiceInputs];

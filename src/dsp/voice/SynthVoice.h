@@ -12,9 +12,7 @@ struct VoiceControlRamp {
 
   void Clear() { *this = VoiceControlRamp(); }
 
-  // Within the span; what changes within one frame starts with its new value.
-  bool Moves() const { return startValue != endValue && rampEnd > 1; }
-  double FirstValue() const { return Moves() ? startValue : endValue; }
+  bool Moves() const { return startValue != endValue; }  // within the span
   double ValueAt(int frame) const {
     if (frame >= rampEnd) return endValue;
     return startValue + double(frame) / rampEnd * (endValue - startValue);

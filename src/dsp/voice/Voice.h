@@ -170,6 +170,7 @@ class Voice final : public iplug::SynthVoice {
   double* mLfoLanes[kLfos] = {};  // output of each LFO, by frame of the block
 
   // Level.
+  static constexpr double kVelocityFollow = 0.002;  // of its way in each frame
   double mVelocityTarget = 0;
   SmoothedControl mVelocity, mVolume;
   int mCrossfadeCount = 0;  // frames left of the fade-in that hides where the wave starts

@@ -151,7 +151,8 @@ ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const Control
       offset[i] = octaves * std::clamp(params[kSlotFilterKeyTrack] + offset[i], 0.0, 1.0);
     ScaleByExp2(hz, offset, count);
   } else {
-    const double factor = track > 0.001 ? FastExp2(octaves * track) : 1;
+    // As exact as the bends below, or their end would be heard where a span ends.
+    const double factor = track > 0.001 ? std::exp2(octaves * track) : 1;
     for (int i = 0; i < count; ++i) hz[i] *= factor;
   }
 

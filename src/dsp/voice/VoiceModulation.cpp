@@ -1,6 +1,7 @@
 #include "dsp/voice/VoiceModulation.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "dsp/OscillatorState.h"
 
@@ -64,7 +65,7 @@ void VoiceModulation::AddControl(int source, const double* lane, double scale, i
 }
 
 void VoiceModulation::AddInput(int source, const VoiceControlRamp& input, int first) {
-  const double start = input.FirstValue();
+  const double start = input.startValue;
   if (source == kTimbre) {
     mOffsets[kSlotCutoff] += kTimbreDepth * start;
   } else {
@@ -72,6 +73,12 @@ void VoiceModulation::AddInput(int source, const VoiceControlRamp& input, int fi
   }
   if (!input.Moves()) return;
   mControls[mControlCount++] = {source, nullptr, &input, first, 1, start};
+}
+
+void VoiceModulation::AddFollower(int source, double value, double target, double part, int first) {
+  AddShared(source, value);
+  if (value == target) return;
+  mControls[mControlCount++] = {source, nullptr, nullptr, first, 1, value, target, part};
 }
 
 double VoiceModulation::DepthOf(const Control& control, int slot) const {
@@ -119,6 +126,12 @@ void VoiceModulation::Evaluate(int slot, int first, int count, double* out) cons
     const Control& control = mControls[k];
     const double depth = DepthOf(control, slot);
     if (depth == 0) continue;
+    if (!control.lane && !control.input) {
+      const double way = control.target - control.start, left = 1 - control.part;
+      double ahead = way * std::pow(left, first - control.first);
+      for (int i = 0; i < count; ++i, ahead *= left) out[i] += depth * (way - ahead);
+      continue;
+    }
     for (int i = 0; i < count; ++i) {
       const double value = control.lane ? control.scale * control.lane[first + i]
                                         : control.input->ValueAt(first + i - control.first);

@@ -33,6 +33,8 @@ class VoiceModulation {
   // What the player moves: a lane of the engine, times `scale`, or a control input of the voice.
   void AddControl(int source, const double* lane, double scale, int first, int frames);
   void AddInput(int source, const iplug::VoiceControlRamp& input, int first);
+  // One that goes `part` of its way to `target` in each frame.
+  void AddFollower(int source, double value, double target, double part, int first);
   static constexpr int kTimbre = -1;  // as a source: opens the filter by two octaves
 
   // An LFO that moves a macro differently for each note: `own` for this one, `shared` is what the
@@ -62,9 +64,10 @@ class VoiceModulation {
   struct Control {
     int source;
     const double* lane;                    // or null:
-    const iplug::VoiceControlRamp* input;  // counts from frame `first`
-    int first;
+    const iplug::VoiceControlRamp* input;  // counts from frame `first`, or null:
+    int first;                             // a follower, that starts there
     double scale, start;
+    double target = 0, part = 0;
   };
 
   double DepthOf(const Control& control, int slot) const;

@@ -97,7 +97,7 @@ ZARVINE_HOT void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, in
   RunClosingFade(frames, level, wanted);
 
   const int count = frames.count;
-  mVelocity.Follow(mVelocityTarget, 0.002, 1e-6, frames.velocity, count);
+  mVelocity.Follow(mVelocityTarget, kVelocityFollow, 1e-6, frames.velocity, count);
   const double volume = state.params[kSlotVolume];
   if (sum.Moves(kSlotVolume)) {
     sum.Evaluate(kSlotVolume, first, count, frames.gain);

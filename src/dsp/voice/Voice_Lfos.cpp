@@ -49,7 +49,7 @@ double Voice::LfoAtStart(int l) const {
 void Voice::SumModulation(VoiceSpan& span) {
   const Modulation& sources = state.modulation;
   span.holdsSteps = mHasSteps && !(state.stepsDue && span.first == 0);
-  span.note = {mVelocity.value, inputs[iplug::kVoicePressure].FirstValue(), mKeytrack, mFlipFlop};
+  span.note = {mVelocity.value, inputs[iplug::kVoicePressure].startValue, mKeytrack, mFlipFlop};
   VoiceModulation& sum = span.modulation;
   sum.Begin(state, span.first);
   sum[kSlotResonance] = state.masterResonance;
@@ -64,7 +64,7 @@ void Voice::SumModulation(VoiceSpan& span) {
   sum.AddShared(kSharedPitchBend, sources.appliedPitchBend);
   sum.AddControl(kSharedModWheel, state.lanes.modWheel, sources.modWheelRatio, span.first,
                  span.frames);
-  sum.AddShared(kSharedVelocity, span.note.velocity);
+  sum.AddFollower(kSharedVelocity, mVelocity.value, mVelocityTarget, kVelocityFollow, span.first);
   addInput(kSharedAftertouch, iplug::kVoicePressure);
   sum.AddShared(kSharedKeytrack, span.note.keytrack);
   sum.AddControl(kSharedBreath, state.lanes.breath, 1, span.first, span.frames);
@@ -76,18 +76,23 @@ void Voice::SumModulation(VoiceSpan& span) {
     sum.AddOsc(k, bus && lane >= 0 ? bus->Read(lane) : nullptr);
   }
 
+  // Those that all notes share are known already, and move the note's own ones.
   LfoOutput outputs[kLfos];
-  for (int l = 0; l < kLfos; ++l) {
+  const auto run = [&](int l) {
     mLfoValues[l] = 0;
     LfoGenerator& lfo = lfos[l];
     if (!state.lfoUsedInside[l] && !(IsActive(lfo, lfo.envAmount) && MovesMacro(state, l))) {
       lfo.output = 0;
-      continue;
+      return;
     }
     lfo.mirror = state.lfos[l].mirror;
     lfo.perNoteRandom = state.lfos[l].perNoteRandom;
     outputs[l] = RunsPerNote(lfo) ? RunOwnLfo(l, span) : FollowSharedLfo(l, span);
-  }
+  };
+  for (int l = 0; l < kLfos; ++l)
+    if (!RunsPerNote(lfos[l])) run(l);
+  for (int l = 0; l < kLfos; ++l)
+    if (RunsPerNote(lfos[l])) run(l);
   // Not before, or an LFO would move the ones after it twice.
   for (int l = 0; l < kLfos; ++l)
     if (outputs[l].lane) sum.AddLfo(l, outputs[l].lane, outputs[l].scale);
@@ -119,8 +124,10 @@ Voice::LfoOutput Voice::RunOwnLfo(int l, const VoiceSpan& span) {
   const auto offset = [&](LfoField field) {
     const int slot = LfoSlot(l, field);
     double value = sum[slot];
-    for (int k = 0; k < kLfos; ++k)
-      if (k != l && std::abs(mLfoValues[k]) > 1e-5) value += depths[k][slot] * mLfoValues[k];
+    for (int k = 0; k < kLfos; ++k) {
+      const double other = k > l && RunsPerNote(lfos[k]) ? lfos[k].output : mLfoValues[k];
+      if (k != l && std::abs(other) > 1e-5) value += depths[k][slot] * other;
+    }
     return value;
   };
   if (!span.holdsSteps) {

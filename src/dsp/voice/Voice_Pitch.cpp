@@ -15,8 +15,7 @@ double Voice::PitchBend() const {
 }
 
 void Voice::UpdatePitch(VoiceSpan& span) {
-  // The pitch input jumps within one frame, so the first frame may still have the old one.
-  double octaves = inputs[iplug::kVoicePitch].ValueAt(std::max(1, span.frames / 2));
+  double octaves = inputs[iplug::kVoicePitch].ValueAt(span.frames / 2);
   rampKey = int(std::floor(12 * octaves + 69.5));
   if (rampKey >= 0) currentKey = rampKey;
   if (!gainEnvelope.released && currentKey >= 0 && currentKey < kKeys)
@@ -30,6 +29,11 @@ void Voice::UpdatePitch(VoiceSpan& span) {
   span.bend = &inputs[iplug::kVoicePitchBend];
   span.pitch = span.keyPitch + TuningOffset(state, snapped) + PitchBend();
   targetFrequency = SemitonesToHz(state, span.pitch);
+  if (glidePending && span.bend->Moves()) {  // a bend moves both ends of a glide
+    const double ratio = std::exp2(span.bend->endValue - span.bend->startValue);
+    currentFrequency *= ratio;
+    glideStartFrequency *= ratio;
+  }
   if (currentFrequency < 0) currentFrequency = targetFrequency;
   if (state.notes.newest == this) state.notes.glideSourcePitch = targetFrequency;
   if (key >= 0 && key < kKeys) state.notes.lastPitch[key] = targetFrequency;
