@@ -348,6 +348,8 @@ TEST(Buffers, OfAnySizeSoundTheSame) {
     set(ParamIndex::Block(0, kSlotCutoff), 900);
     set(ParamIndex::Block(0, kSlotArpOn), 1);
     set(ParamIndex::Block(0, kSlotArpRate), 8);
+    set(ParamIndex::Block(0, kSlotStepJoint + 1), 1);
+    set(ParamIndex::Block(0, kSlotStepPitch + 2), 7);
     for (FxNodeId node : {kPedalChorus, kPedalReverb})
       set(ParamIndex::RoutingMatrixParam(node, 0), 1);
     set(2247, 50);  // "Chorus Mix"
@@ -441,7 +443,7 @@ TEST(Buffers, OfAnySizePlayKeysInOneOrder) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
-// MPE bends a note of its own, and a crusher counts from the note on.
+// MPE bends a note of its own, which glides meanwhile, and a crusher counts from the note on.
 TEST(Buffers, OfAnySizeBendAndCrushTheSame) {
   const auto play = [](int size) {
     TestHost host;
@@ -451,6 +453,8 @@ TEST(Buffers, OfAnySizeBendAndCrushTheSame) {
     synth.HostSetParameter(ParamIndex::RoutingMatrixParam(kPedalBitcrusher, 0), 1);
     synth.HostSetParameter(2226, 0.2);  // "Bit Redux"
     synth.HostSetParameter(2229, 0.5);  // "Bit Mix"
+    synth.HostSetParameter(kSlotGlissando, 0.3);
+    host.Midi(IMidiMsg::Make(IMidiMsg::kNoteOn, 2, 50, 100), 500);
     host.Midi(IMidiMsg::Make(IMidiMsg::kNoteOn, 3, 60, 100), 1000);
     for (int t = 3000; t < 9000; t += 700) {
       host.Midi(IMidiMsg::Make(IMidiMsg::kPitchBend, 3, 0, 64 + t / 700), t);
@@ -482,10 +486,38 @@ TEST(Buffers, OfAnySizeFollowLinksTheSame) {
     SetLinkDepth(synth, lfo + 1, kSlotPan, 0.5);
     SetLinkDepth(synth, macro, kSlotPulseWidth, 0.4);
     SetLinkDepth(synth, kSourceModWheel, kSlotCutoff, 0.2);
-    host.Render(256);  // takes the links over
+    set(ParamIndex::RoutingMatrixParam(kPedalChorus, 0), 1);
+    SetLinkDepth(synth, lfo, 2247, 0.3);  // "Chorus Mix"
+    host.Render(256);                     // takes the links over
     for (int i = 0; i < 4; ++i) host.Note(48 + 9 * i, 100, 1000 + 5000 * i, 4000);
     for (int wheel : {40, 90, 127}) host.Midi({0, 0xB0, 1, uint8_t(wheel)}, 110 * wheel);
     return host.Render(7 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
+// A modulator ends before the note that it modulates; legato notes glide to another velocity.
+TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const auto set = [&](int oscillator, int slot, double value) {
+      const int param = ParamIndex::Block(oscillator, slot);
+      synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+    };
+    set(0, kSlotRetrigger, 1);
+    set(0, kSlotLegato, 1);
+    set(0, kSlotRelease, 500);
+    set(1, kSlotOscOn, 1);
+    set(1, kSlotRetrigger, 1);
+    set(1, kSlotSendTo, 1);
+    set(1, kSlotAfm, 1);
+    SetLinkDepth(synth, kSourceVelocity, kSlotOctave, 0.2);
+    host.Render(256);  // takes the link over
+    host.Note(60, 120, 1000, 3000);
+    host.Note(64, 30, 3000, 3000);
+    return host.Render(5 * 4096, size).channels[0];
   };
   const std::vector<double> small = play(32), large = play(4096);
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
