@@ -12,7 +12,9 @@ struct VoiceControlRamp {
 
   void Clear() { *this = VoiceControlRamp(); }
 
-  bool Moves() const { return startValue != endValue; }  // within the span
+  // Within the span; what jumps has its new value from the first frame on.
+  bool Moves() const { return startValue != endValue; }
+  double FirstValue() const { return startValue; }
   double ValueAt(int frame) const {
     if (frame >= rampEnd) return endValue;
     return startValue + double(frame) / rampEnd * (endValue - startValue);

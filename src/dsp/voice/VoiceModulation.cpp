@@ -65,7 +65,7 @@ void VoiceModulation::AddControl(int source, const double* lane, double scale, i
 }
 
 void VoiceModulation::AddInput(int source, const VoiceControlRamp& input, int first) {
-  const double start = input.startValue;
+  const double start = input.FirstValue();
   if (source == kTimbre) {
     mOffsets[kSlotCutoff] += kTimbreDepth * start;
   } else {

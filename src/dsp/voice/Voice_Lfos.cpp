@@ -49,7 +49,7 @@ double Voice::LfoAtStart(int l) const {
 void Voice::SumModulation(VoiceSpan& span) {
   const Modulation& sources = state.modulation;
   span.holdsSteps = mHasSteps && !(state.stepsDue && span.first == 0);
-  span.note = {mVelocity.value, inputs[iplug::kVoicePressure].startValue, mKeytrack, mFlipFlop};
+  span.note = {mVelocity.value, inputs[iplug::kVoicePressure].FirstValue(), mKeytrack, mFlipFlop};
   VoiceModulation& sum = span.modulation;
   sum.Begin(state, span.first);
   sum[kSlotResonance] = state.masterResonance;
