@@ -5,6 +5,12 @@
 
 namespace zarvine {
 
+namespace {
+
+constexpr int kStretch = 64;  // frames
+
+}  // namespace
+
 void CutFade::Process(double* left, double* right, int frames) {
   if (!left) std::swap(left, right);
   if (!left) return;
@@ -12,7 +18,9 @@ void CutFade::Process(double* left, double* right, int frames) {
   const int wanted = std::exchange(mWanted, 0);
   if (wanted > 0 && IsHeard()) {  // silence hides nothing
     mLeft = mLength = wanted;
-    mOld.Begin(mEnd, mLength);
+    SignalEnd end = mEnd;
+    end.peak = {std::max(end.peak.left, mPeak.left), std::max(end.peak.right, mPeak.right)};
+    mOld.Begin(end, mLength);
   }
   for (int i = 0; i < frames && mLeft > 0; ++i, --mLeft) {
     const double u = double(mLength - mLeft + 1) / mLength, rise = (3 - 2 * u) * u * u;
@@ -20,8 +28,20 @@ void CutFade::Process(double* left, double* right, int frames) {
     left[i] = left[i] * rise + old.left;
     if (right != left) right[i] = right[i] * rise + old.right;
   }
-  mEnd.peak = {};  // only what was heard last bounds the way out
-  mEnd.Add(left, right, frames);
+  Remember(left, right, frames);
+}
+
+// Only what was heard last bounds the way out: by frames, as blocks may have any length.
+void CutFade::Remember(const double* left, const double* right, int frames) {
+  for (int at = 0, count; at < frames; at += count) {
+    if (mStretchLeft == 0) {
+      mPeak = std::exchange(mEnd.peak, {});
+      mStretchLeft = kStretch;
+    }
+    count = std::min(frames - at, mStretchLeft);
+    mEnd.Add(left + at, right + at, count);
+    mStretchLeft -= count;
+  }
 }
 
 }  // namespace zarvine

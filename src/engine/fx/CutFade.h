@@ -12,12 +12,17 @@ class CutFade {
   void Begin(int frames) { mWanted = frames; }
   void BeginAt(double sampleRate) { Begin(int(0.005 * sampleRate)); }
   void Clear() { *this = CutFade(); }  // a new start: nothing was heard before
-  bool IsHeard() const { return mEnd.peak.left + mEnd.peak.right > 0; }  // in the last block
+  // Within the last frames.
+  bool IsHeard() const { return mEnd.peak.left + mEnd.peak.right + mPeak.left + mPeak.right > 0; }
   // Every block, in place. Null for a side that isn't there.
   void Process(double* left, double* right, int frames);
 
  private:
+  void Remember(const double* left, const double* right, int frames);
+
   SignalEnd mEnd;
+  StereoValue mPeak;     // of the stretch before the one that mEnd has begun
+  int mStretchLeft = 0;  // frames
   FadeOut mOld;
   int mWanted = 0, mLeft = 0, mLength = 1;  // frames
 };
