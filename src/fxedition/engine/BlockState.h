@@ -22,6 +22,11 @@ struct SongTime {
   double tempo = 120;
   double beat = 0;
   bool playing = false;
+  // Modulation is taken every kPiece frames of the stream, so that the host's blocks, which end
+  // pieces early, don't change the sound. Frames until then, from the start of the piece.
+  int untilModulation = kPiece;
+
+  bool TakesModulation() const { return untilModulation == kPiece; }
 };
 
 // Parameter values by slot, as the voices want them: "%" as fractions, "Phase" in cycles, "FX
@@ -99,6 +104,7 @@ struct BlockState {
   // The step that the arpeggiator plays; 0 while it is off.
   double arpOutputs[kArpSources] = {};
   double arpTranspose = 0;  // semitones
+  int stepKey = -1;         // of a step that restarts the LFOs when modulation is taken next; or -1
 
   // ---- Notes
   zarvine::KeyPitches pitches;

@@ -14,6 +14,7 @@ namespace {
 constexpr double kRest = 0.001;     // a gate up to this plays nothing
 constexpr double kFullGate = 0.99;  // from here on a note holds into the next step
 constexpr double kLeastSwing = 0.001;
+constexpr double kRounding = 1e-9;  // beats; a step begins on one frame, however time was summed
 
 // Swing stretches the first step of each pair by up to 60 % and shortens the second.
 double ApplySwing(double position, double swing) {
@@ -47,7 +48,7 @@ void FxArpeggiator::ProcessMidiMsg(const IMidiMsg& message) {
       mAtStart = true;
     }
     if (restarts) mStep = -1;
-    if (restarts || first) mStepWanted = true;
+    if (restarts || first) mStepWanted = mSettingsWanted = true;
   } else if (message.IsNoteOff()) {
     mPattern.LetGo(message.data1);
     mPattern.Rebuild(type);
@@ -75,7 +76,10 @@ FxArpeggiator::Settings FxArpeggiator::FindSettings(const Offsets& offsets) cons
 
 void FxArpeggiator::ProcessBlock(int frames, const Offsets& offsets) {
   const BlockValues& params = mBlock.params;
-  const Settings settings = FindSettings(offsets);
+  if (mBlock.time.TakesModulation() || mSettingsWanted) mSettings = FindSettings(offsets);
+  const Settings& settings = mSettings;
+  mSettingsWanted = false;
+  mStepFrame = 0;
   if (mPattern.IsEmpty()) ReleaseNotes(0);
   const bool withSong =
       params.IsOn(kSlotArpSync) && (mBlock.time.playing || !params.IsOn(kSlotArpRetrigger));
@@ -89,6 +93,10 @@ void FxArpeggiator::ProcessBlock(int frames, const Offsets& offsets) {
     }
   }
   currentStep = mStep;
+}
+
+void FxArpeggiator::ShowStep(int frame) {
+  if (frame < mStepFrame) return;
   mBlock.arpTranspose = mStep < 0 ? 0 : StepValue(kSlotStepPitch);
   mBlock.arpOutputs[kArpLength] = mStep < 0 ? 0 : StepValue(kSlotStepGate);
   mBlock.arpOutputs[kArpNote] = mBlock.arpTranspose / 24;
@@ -107,7 +115,8 @@ void FxArpeggiator::RunByKeys(const Settings& settings, int frame) {
 }
 
 void FxArpeggiator::RunWithSong(const Settings& settings, int frame) {
-  const double beat = mBlock.time.beat + frame * mBlock.time.tempo / 60 / mBlock.sampleRate;
+  const double beat =
+      mBlock.time.beat + frame * mBlock.time.tempo / 60 / mBlock.sampleRate + kRounding;
   const double position = ApplySwing(std::max(beat, 0.0) / settings.beats, settings.swing);
   const double step = std::floor(position);
   if (step != mSongStep) {
@@ -141,6 +150,7 @@ void FxArpeggiator::BeginStep(const Settings& settings, int step, int frame) {
   mStepWanted = false;
   const bool tied = !mSounding.IsEmpty() && IsTied(settings);
   mStep = step;
+  mStepFrame = frame;
   if (mPattern.IsEmpty()) return;
   if (!mAtStart) mPattern.Advance(settings.type, mRandom);
   mAtStart = false;
@@ -160,9 +170,7 @@ void FxArpeggiator::PlayStep(const Settings& settings, int frame) {
     StartNote(mPattern.Current(), frame);
   }
   for (int i = 0; overlaps && i < before.Count(); ++i) EndNote(before[i], frame);
-  for (FxLfo& lfo : mBlock.lfos) {
-    if (lfo.retrig) lfo.Retrigger(true, 0, mPattern.Current().key);
-  }
+  mBlock.stepKey = mPattern.Current().key;
 }
 
 void FxArpeggiator::EndGate(const Settings& settings, double phase, int frame) {

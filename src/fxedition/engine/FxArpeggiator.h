@@ -19,12 +19,14 @@ class FxArpeggiator {
   void ProcessMidiMsg(const iplug::IMidiMsg& message);
   // Plays into the next `frames`. `offsets` is what moves its settings.
   void ProcessBlock(int frames, const Offsets& offsets);
+  // Shows the block the step that plays at a frame of those.
+  void ShowStep(int frame);
 
   bool IsIdle() const { return mPattern.IsEmpty() && mSounding.IsEmpty(); }
   iplug::Relaxed<int> currentStep = -1;  // for the window; -1 before the first one
 
  private:
-  // What holds for one piece.
+  // What holds until modulation is taken again.
   struct Settings {
     int type, steps;
     double swing;
@@ -50,11 +52,14 @@ class FxArpeggiator {
   zarvine::ArpPattern mPattern;
   zarvine::ArpRandom mRandom;
   zarvine::KeyList mSounding;
-  int mStep = -1;            // 0..15, -1 before the first one
-  double mPhase = 0;         // of the step that runs, in steps
-  double mSongStep = -1;     // that runs, counted from the song's start
-  bool mStepWanted = false;  // at once
-  bool mAtStart = true;      // the next step plays the pattern's first note
+  Settings mSettings;
+  bool mSettingsWanted = true;  // at once
+  int mStepFrame = 0;           // where the step begins, if it does so in this piece
+  int mStep = -1;               // 0..15, -1 before the first one
+  double mPhase = 0;            // of the step that runs, in steps
+  double mSongStep = -1;        // that runs, counted from the song's start
+  bool mStepWanted = false;     // at once
+  bool mAtStart = true;         // the next step plays the pattern's first note
 };
 
 }  // namespace fxedition

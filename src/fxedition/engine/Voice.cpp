@@ -37,6 +37,7 @@ Voice::Voice(BlockState& block, zarvine::CarrierBandBank& carrier)
 void Voice::Trigger(double velocity, bool retrigger) {
   const bool sounds = GetBusy();
   mVelocityTarget = velocity;
+  mModulationWanted = true;
   mFading = 0;
   if (mBlock.IsLegato() && sounds && !mGain.released) {
     mGlideStart = mFrequency;
@@ -48,6 +49,7 @@ void Voice::Trigger(double velocity, bool retrigger) {
   for (int l = 0; l < kLfos; ++l) {
     lfos[l].Retrigger(sounds || retrigger, mBlock.lfos[l].phase, key);
   }
+  mLfoFrames = 1;
   mTranspose = mBlock.arpTranspose;
   StartGlide();
 }
@@ -131,15 +133,16 @@ void Voice::Silence() {
   mAmplitude = 0;
 }
 
-// ---- Once per span
+// ---- Where modulation is taken
 
-void Voice::SumModulation(Span& span) {
-  Offsets& offsets = span.offsets;
+void Voice::SumModulation(int frame) {
+  Offsets& offsets = mOffsets;
+  offsets = {};
   const BlockLinks& links = mBlock.links;
   const BlockState::Routes& routes = mBlock.routes;
   offsets[kSlotCutoff] += mBlock.masterCutoff;
   offsets[kSlotResonance] += mBlock.masterResonance;
-  offsets.AddShared(mBlock, span.middle, 2);
+  offsets.AddShared(mBlock, frame, 2);
   const double note[kPerformanceSources] = {0, 0, mVelocity.value,
                                             inputs[iplug::kVoicePressure].ValueAt(0),
                                             std::clamp(lastKey, 0, 127) / 127.0};
@@ -154,43 +157,44 @@ void Voice::SumModulation(Span& span) {
     offsets.MoveLfo(mBlock, mLfoValues, l, lfo);
     lfo.Prepare(mBlock.sampleRate, mBlock.time.tempo);
     if (lfo.retrig || lfo.hold) {
-      values[l] = lfo.Tick(mBlock.lfoShapes[l].AudioTable(), span.frames);
+      values[l] = lfo.Tick(mBlock.lfoShapes[l].AudioTable(), mLfoFrames);
     } else {
       lfo.phase = mBlock.lfos[l].phase;
-      values[l] = lfo.EnvelopeGain(span.frames) * mBlock.lfoLanes[l][size_t(span.middle)];
+      values[l] = lfo.EnvelopeGain(mLfoFrames) * mBlock.lfoLanes[l][size_t(frame)];
     }
   }
   for (int l = 0; l < kLfos; ++l) {
     mLfoValues[l] = values[l];
     if (values[l] != 0) offsets.Add(values[l], routes.lfos[l], links.lfoLinks[l]);
   }
+  mLfoFrames = 0;
+  mFilterVelocity = mVelocity.value;
 }
 
-void Voice::FindPitch(Span& span) {
+void Voice::FindPitch() {
   const BlockValues& params = mBlock.params;
-  // The input may glide from one key to another within the span.
-  double octaves = inputs[iplug::kVoicePitch].ValueAt(std::max(1, span.frames / 2));
+  // A new key is reached within one frame.
+  double octaves = inputs[iplug::kVoicePitch].ValueAt(1);
   if (!mGain.released) mTranspose = mBlock.arpTranspose;
   const int pressed = int(std::floor(12 * octaves + kA4 + 0.5));
   const int snapped = SnapKey(pressed + int(std::lround(mTranspose)), params.Whole(kSlotMidiMap));
   if (snapped != pressed) octaves = (snapped - kA4) / 12.0;
   mKey = snapped;
-  span.pitch = (params.IsOn(kSlotKeyTrackPitch) ? 12 * octaves + kA4 : kA4) +
-               params[kSlotFine] / 100 + params[kSlotTune] + 12 * params[kSlotOctave] +
-               params[kSlotNoteTuning + ClassFromA(snapped)] + mBlock.pitchBendRange * mBlock.bend;
-  span.lane = NoteOffset(std::clamp(lastKey, 0, kKeys - 1));
+  mPitch = (params.IsOn(kSlotKeyTrackPitch) ? 12 * octaves + kA4 : kA4) + params[kSlotFine] / 100 +
+           params[kSlotTune] + 12 * params[kSlotOctave] +
+           params[kSlotNoteTuning + ClassFromA(snapped)] + mBlock.pitchBendRange * mBlock.bend;
 
-  mTarget = ToHz(span.pitch);
+  mTarget = ToHz(mPitch);
   if (mFrequency < 0) mFrequency = mTarget;
   mBlock.lastFrequency = mTarget;
   if (lastKey >= 0 && lastKey < kKeys) mBlock.pitches.lastPitch[size_t(lastKey)] = mTarget;
 }
 
-void Voice::SetTimes(const Span& span) {
+void Voice::SetTimes() {
   const auto set = [&](zarvine::EnvelopeGenerator& envelope, int kind, int slot) {
     envelope.sampleRate = mBlock.sampleRate;
     double ms = mBlock.params[slot];
-    if (const double offset = span.offsets[slot]; offset != 0) {
+    if (const double offset = mOffsets[slot]; offset != 0) {
       ms = zarvine::NormalizedToEnvelopeTime(zarvine::EnvelopeTimeToNormalized(ms) + offset);
     }
     envelope.SetTimeConstant(kind, ms);

@@ -33,11 +33,11 @@ class Voice : public iplug::SynthVoice {
  private:
   // The time between two events.
   struct Span {
-    int start, frames;  // in the piece
-    int middle;
-    Offsets offsets;
-    double pitch = 69;  // of the note in semitones, 69 = A4
-    int lane = 0;       // where other blocks hear this note, and it hears them
+    int start, frames;     // in the piece
+    int untilModulation;   // frames, from its start
+    bool takesModulation;  // at its start
+    const Offsets& offsets;
+    int lane = 0;  // where other blocks hear this note, and it hears them
   };
   struct Sound {
     Piece left, right;
@@ -53,9 +53,9 @@ class Voice : public iplug::SynthVoice {
   void StartPhases();
   void StartGlide();
 
-  void SumModulation(Span& span);
-  void FindPitch(Span& span);
-  void SetTimes(const Span& span);
+  void SumModulation(int frame);
+  void FindPitch();
+  void SetTimes();
 
   void RunPitch(const Span& span, Piece& increment);
   // Returns in how many frames the note still sounds.
@@ -82,6 +82,13 @@ class Voice : public iplug::SynthVoice {
   double mVelocityTarget = 0;
   zarvine::SmoothedControl mVelocity;
   double mLfoValues[kLfos] = {};
+
+  // What holds until modulation is taken again.
+  bool mModulationWanted = true;  // at once
+  int mLfoFrames = 1;             // by which the LFOs are behind
+  Offsets mOffsets;
+  double mPitch = 69;  // in semitones, 69 = A4
+  double mFilterVelocity = 1;
 
   int mKey = 69;
   double mTranspose = 0;  // of the step that started the note, semitones

@@ -38,10 +38,16 @@ double RoundEdge(double phase, double step) {
 void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*inputCount*/,
                                        int /*outputCount*/, int start, int frames) {
   if (!GetBusy() || frames <= 0) return;
-  Span span{start, frames, start + frames / 2, {}};
-  SumModulation(span);
-  FindPitch(span);
-  SetTimes(span);
+  const bool takesModulation = mModulationWanted || (start == 0 && mBlock.time.TakesModulation());
+  mModulationWanted = false;
+  if (takesModulation) {
+    SumModulation(start);
+    FindPitch();
+    SetTimes();
+  }
+  mLfoFrames += frames;
+  Span span{start,           frames,   mBlock.time.untilModulation - start,
+            takesModulation, mOffsets, NoteOffset(std::clamp(lastKey, 0, kKeys - 1))};
 
   Piece increment, amplitude, fade, gain;
   Sound sound{};
@@ -182,6 +188,7 @@ void Voice::RunPhase(const Span& span, const Piece& increment, Phases& phases) {
 template <typename Wave>
 void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave wave) {
   const zarvine::UnisonSpread& unison = mBlock.unison;
+  const bool arrives = span.frames == span.untilModulation;
   for (int u = 0; u < std::max(unison.count, mWaves); ++u) {
     const double ratio = unison.ratio[u];
     Piece samples;
@@ -195,17 +202,17 @@ void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave 
         }
       }
       start = Wrap(start + ratio * phases.total[source]);
-      // Waves that come, go or move aside do so over the span.
+      // Waves that come, go or move aside do so until modulation is taken again.
       double& level = mLevels[c][u];
       const double to = u < unison.count ? (c ? unison.right : unison.left)[u] : 0;
       const double from = mWaves == 0 ? to : u < mWaves ? level : 0;
-      const double change = (to - from) / std::max(span.frames, 1);
+      const double change = (to - from) / span.untilModulation;
       double* const out = (c ? sound.right : sound.left).data();
       for (int i = 0; i < span.frames; ++i) out[i] += (from + i * change) * samples[size_t(i)];
-      level = to;
+      level = arrives ? to : from + span.frames * change;
     }
   }
-  mWaves = unison.count;
+  mWaves = arrives ? unison.count : std::max(unison.count, mWaves);
 }
 
 void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
@@ -317,7 +324,7 @@ void Voice::Filter(const Span& span, Sound& sound) {
   const double track =
       std::clamp(params[kSlotFilterKeyTrack] + offsets[kSlotFilterKeyTrack], 0.0, 1.0);
   const double hz =
-      params[kSlotCutoff] * std::exp2(4 * offsets[kSlotCutoff] + track * (span.pitch - 60) / 12);
+      params[kSlotCutoff] * std::exp2(4 * offsets[kSlotCutoff] + track * (mPitch - 60) / 12);
   const double amount = params[kSlotFilterEnvAmount] + offsets[kSlotFilterEnvAmount];
   const double velocity =
       std::clamp(params[kSlotFilterVelocity] + offsets[kSlotFilterVelocity], 0.0, 1.0);
@@ -327,7 +334,7 @@ void Voice::Filter(const Span& span, Sound& sound) {
 
   const bool band = style == zarvine::kFilterNinetyDegrees && type == zarvine::kFilterBandPass;
   for (int i = 0; i < span.frames; ++i) {
-    double cutoff = cutoffs[size_t(i)] * (1 - (1 - mVelocity.value) * velocity);
+    double cutoff = cutoffs[size_t(i)] * (1 - (1 - mFilterVelocity) * velocity);
     double resonance = resonances[size_t(i)];
     if (amount != 0) cutoff *= zarvine::FastExp2(10 * envelope[size_t(i)] * amount);
     zarvine::MultiModeFilter::PrepareStyle(style, mBlock.sampleRate, cutoff, resonance);
@@ -352,7 +359,8 @@ void Voice::ApplyDrive(const Span& span, Sound& sound) {
   const BlockValues& params = mBlock.params;
   const Offsets& offsets = span.offsets;
   const auto follow = [&](double& knob, int slot, double least) {
-    knob += (mBlock.fadesOver ? 1 : 0.1) * (params[slot] - knob);
+    if (mBlock.fadesOver) knob = params[slot];
+    if (span.takesModulation) knob += 0.1 * (params[slot] - knob);
     return std::clamp(knob + offsets[slot], least, 1.0);
   };
   const double drive = follow(mDrive.driveKnob, kSlotFxDrive, 0);

@@ -232,16 +232,23 @@ void ZarvineFXDSP::BeginPiece(const SongTime& now, int frames, unsigned lfosUsed
   }
   time = now;
   mNoteClock = (mNoteClock + mFrames) % kNoteClockEnd;
+  const int lastFrame = std::max(mFrames - 1, 0);  // of the piece before
   mFrames = frames;
   customWave.RefreshAudioTable();
   for (CustomShape& shape : lfoShapes) shape.RefreshAudioTable();
   if (links.changed) RebuildModulationRoutes();
-  bend += 0.8 * (performance[kPitchBend] - bend);
   mWheel.MoveTo(performance[kModWheel], 1e-4, kWheelSeconds * sampleRate);
   Piece lane;
   mWheel.Render(lane.data(), frames, nullptr);
-  wheel = lane[size_t(frames - 1)];
-  ProcessLfos(lfosUsed);
+  if (time.TakesModulation()) {
+    bend += 0.8 * (performance[kPitchBend] - bend);
+    wheel = lane[0];
+    for (FxLfo& lfo : lfos) {
+      if (stepKey >= 0 && lfo.retrig) lfo.Retrigger(true, 0, stepKey);
+    }
+    stepKey = -1;
+  }
+  ProcessLfos(lfosUsed, lastFrame);
 }
 
 void ZarvineFXDSP::RebuildModulationRoutes() {
@@ -261,7 +268,7 @@ void ZarvineFXDSP::RebuildModulationRoutes() {
 }
 
 // Those that nothing uses stand still.
-void ZarvineFXDSP::ProcessLfos(unsigned lfosUsed) {
+void ZarvineFXDSP::ProcessLfos(unsigned lfosUsed, int lastFrame) {
   const auto isUsed = [&](int l) { return routes.lfos[l].count > 0 || lfosUsed >> l & 1; };
   double outputs[kLfos];
   bool any = false;
@@ -271,7 +278,7 @@ void ZarvineFXDSP::ProcessLfos(unsigned lfosUsed) {
   }
   if (!any) return;
   Offsets offsets;
-  offsets.AddShared(*this, 0, 1);
+  offsets.AddShared(*this, lastFrame, 1);  // the macros' lanes follow the LFOs
   offsets.Add(performance[kVelocity], routes.performance[kVelocity], links.perfLinks[kVelocity]);
   offsets.Add(performance[kAftertouch], routes.performance[kAftertouch],
               links.perfLinks[kAftertouch]);
@@ -279,8 +286,10 @@ void ZarvineFXDSP::ProcessLfos(unsigned lfosUsed) {
   for (int l = 0; l < kLfos; ++l) {
     Piece& lane = lfoLanes[l];
     if (isUsed(l)) {
-      offsets.MoveLfo(*this, outputs, l, lfos[l]);
-      lfos[l].Prepare(sampleRate, time.tempo);
+      if (time.TakesModulation()) {
+        offsets.MoveLfo(*this, outputs, l, lfos[l]);
+        lfos[l].Prepare(sampleRate, time.tempo);
+      }
       const double* const table = lfoShapes[l].AudioTable();
       for (int i = 0; i < mFrames; ++i) lane[size_t(i)] = lfos[l].Tick(table);
     } else {
@@ -297,7 +306,7 @@ void ZarvineFXDSP::ProcessBlock(double** outputs) {
   if (IsArpOn() && !arpeggiator.IsIdle()) {
     Offsets offsets;
     offsets.AddShared(*this, 0, 1);
-    for (int l = 0; l < kLfos; ++l) offsets.Add(lfoOutput[l], routes.lfos[l], links.lfoLinks[l]);
+    for (int l = 0; l < kLfos; ++l) offsets.Add(lfoLanes[l][0], routes.lfos[l], links.lfoLinks[l]);
     arpeggiator.ProcessBlock(mFrames, offsets);
   }
   mLevels.Process(params[kSlotVolume], params[kSlotSustain], mVolume.data(), mSustain.data(),
@@ -309,6 +318,7 @@ void ZarvineFXDSP::ProcessBlock(double** outputs) {
   StartChordGlides();
   double* levels[2] = {mVolume.data(), mSustain.data()};
   MidiVoiceHost::ProcessBlock(levels, outputs, mFrames);
+  if (IsArpOn()) arpeggiator.ShowStep(mFrames);
   mCut.Process(outputs[0], outputs[1], mFrames);
   mCutFrames = std::max(0, mCutFrames - mFrames);
   fadesOver = false;
@@ -323,6 +333,7 @@ void ZarvineFXDSP::FadeOver() {
 
 int ZarvineFXDSP::BeginSpan(int start, int frames) {
   noteBeat = time.beat + start * time.tempo / 60 / sampleRate;
+  if (IsArpOn()) arpeggiator.ShowStep(start);
   return frames;
 }
 

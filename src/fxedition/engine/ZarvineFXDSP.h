@@ -53,7 +53,7 @@ class ZarvineFXDSP : public zarvine::MidiVoiceHost, public BlockState {
   void UpdatePolyMode();
   void TakeSources(const iplug::IMidiMsg& message);
   void RebuildModulationRoutes();
-  void ProcessLfos(unsigned lfosUsed);
+  void ProcessLfos(unsigned lfosUsed, int lastFrame);
   void AnalyseSideInput();
   void StartChordGlides();
 

@@ -38,15 +38,18 @@ void AudioBlock::Reset(double sampleRate) {
   for (int m = 0; m < kMacros; ++m) mMacros[size_t(m)].JumpTo(mPlugin.ParamValue(kParamMacro + m));
   mVolume.Reset();
   mTail.Clear();
+  mTime.untilModulation = kPiece;
   mMidi.Prepare(mPlugin.GetBlockSize());
 }
 
 void AudioBlock::Render(const Channels& channels, int frames) {
   FollowSong();
-  for (int at = 0; at < frames; at += kPiece) {
-    const int count = std::min(frames - at, kPiece);
+  for (int at = 0, count; at < frames; at += count) {
+    count = std::min(frames - at, mTime.untilModulation);
+    SendMidi();
+    if (!mMidi.IsEmpty()) count = std::min(count, mMidi.Front().offset);
+    mMidi.EndBlock(count);
     ReadInput(channels, at, count);  // hosts may give one buffer for both
-    SendMidi(count);
     RunLfosAndMacros(count);
     AddBlocks(count);
     RunPedals(count);
@@ -55,6 +58,8 @@ void AudioBlock::Render(const Channels& channels, int frames) {
       if (channels.out[c]) std::copy_n(mMasterBus[c].data(), count, channels.out[c] + at);
     }
     mTime.beat += count * mTime.tempo / 60 / mSampleRate;
+    mTime.untilModulation -= count;
+    if (mTime.untilModulation == 0) mTime.untilModulation = kPiece;
   }
 }
 
@@ -83,8 +88,9 @@ void AudioBlock::FollowLinks() {
   }
 }
 
-void AudioBlock::SendMidi(int frames) {
-  for (; !mMidi.IsEmpty() && mMidi.Front().offset < frames; mMidi.RemoveFront()) {
+// What is due at the start of a piece.
+void AudioBlock::SendMidi() {
+  for (; !mMidi.IsEmpty() && mMidi.Front().offset <= 0; mMidi.RemoveFront()) {
     const IMidiMsg& message = mMidi.Front();
     for (auto& engine : mPlugin.engines) {
       // These hold for blocks that are off, too.
@@ -96,7 +102,6 @@ void AudioBlock::SendMidi(int frames) {
       engine->ProcessMidiMsg(message);
     }
   }
-  mMidi.EndBlock(frames);
 }
 
 // A single channel is heard on both sides.
@@ -179,9 +184,14 @@ void AudioBlock::RunPedals(int frames) {
   double* const sides[2] = {mMasterBus[0].data(), mMasterBus[1].data()};
   const double peak = zarvine::PeakOf(sides[0], frames, 0) + zarvine::PeakOf(sides[1], frames, 0);
   const bool silent = peak < kSilence && !mBlocksSound;
+  int start = 0;  // they begin with the sound
   if (pedals.IsResting()) {
     if (silent) return pedals.Rest();
     mControls.Jump();
+    while (start < frames && std::abs(sides[0][start]) + std::abs(sides[1][start]) < kSilence) {
+      ++start;
+    }
+    if (start == frames) return pedals.Rest();
   }
   zarvine::FxTailEstimate estimate;
   for (int pedal = 0; pedal < kPedals; ++pedal) {
@@ -191,7 +201,7 @@ void AudioBlock::RunPedals(int frames) {
   mTail.Follow(peak, silent, frames, mSampleRate, estimate);
   if (mTail.IsOver()) return pedals.Rest();
 
-  for (int at = 0; at < frames;) {
+  for (int at = start; at < frames;) {
     const int count =
         mControls.ApplyPedalModulation(mLinks, mSources, at, frames - at, mSampleRate, pedals);
     pedals.Process(sides[0] + at, sides[1] + at, count, mTime);

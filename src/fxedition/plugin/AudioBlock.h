@@ -35,7 +35,7 @@ class AudioBlock {
  private:
   void FollowSong();
   void FollowLinks();
-  void SendMidi(int frames);
+  void SendMidi();
   void ReadInput(const Channels& channels, int at, int frames);
   void RunLfosAndMacros(int frames);
   void AddBlocks(int frames);

@@ -29,6 +29,7 @@ PedalControls::PedalControls(std::span<const iplug::IParam> params) {
 
 void PedalControls::Jump() {
   for (Control& control : mControls) control.smoothed = control.value = control.param->Value();
+  mHeldFrames = 0;
 }
 
 void PedalControls::FindLinked(const GlobalLinks& links) {
@@ -71,12 +72,18 @@ bool PedalControls::IsGliding(const Sources& sources) const {
 
 int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources& sources, int frame,
                                         int frames, double sampleRate, PedalRack& pedals) {
-  frames = std::min(frames, kStillFrames);
-  for (const double* lane : sources.macroLanes) {
-    mSourcesMove |= lane[frame] != lane[frame + frames - 1];
+  if (mHeldFrames > 0) {
+    frames = std::min(frames, mHeldFrames);
+    mHeldFrames -= frames;
+    return frames;
   }
-  if (IsGliding(sources) || mSourcesMove) frames = std::min(frames, kMovingFrames);
-  const double pedalSmoothing = 1 - std::exp(-frames / (kGlideSeconds * sampleRate));
+  for (size_t m = 0; m < kMacros; ++m) {
+    const double macro = sources.macroLanes[m][frame];
+    mSourcesMove |= macro != mMacros[m];
+    mMacros[m] = macro;
+  }
+  const int held = IsGliding(sources) || mSourcesMove ? kMovingFrames : kStillFrames;
+  const double pedalSmoothing = 1 - std::exp(-held / (kGlideSeconds * sampleRate));
   for (size_t s = 0; s < mPerformance.size(); ++s) {
     const double target = sources.blocks[0]->performance[s];
     mPerformance[s] += (target - mPerformance[s]) * pedalSmoothing;
@@ -97,10 +104,12 @@ int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources&
       const int global = kParamFirstPedal - kFirstGlobal + i;
       control.value += Modulation(links, sources, global, frame) * range;
       control.value = std::clamp(control.value, min, max);
-      mSourcesMove |= std::abs(control.value - before) > kSlow * frames * range;
+      mSourcesMove |= std::abs(control.value - before) > kSlow * held * range;
     }
     pedals.SetParam(i, control.value);
   }
+  frames = std::min(frames, held);
+  mHeldFrames = held - frames;
   return frames;
 }
 

@@ -27,8 +27,9 @@ class PedalControls {
     std::array<const double*, kMacros> macroLanes;  // -1..1
     std::array<const ZarvineFXDSP*, kBlocks> blocks;
   };
-  // Gives the pedals their settings, as the sources stand at `frame` of the piece. Returns for how
-  // many frames they hold, at most `frames`: not for long while some are on their way.
+  // Gives the pedals their settings, as the sources stand at `frame` of the piece, unless the last
+  // ones still hold. Returns for how many frames they do, at most `frames`: not for long while some
+  // are on their way.
   int ApplyPedalModulation(const GlobalLinks& links, const Sources& sources, int frame, int frames,
                            double sampleRate, PedalRack& pedals);
 
@@ -47,7 +48,9 @@ class PedalControls {
 
   std::array<Control, kPedalParams> mControls;
   std::array<double, kPerformanceSources> mPerformance{};
+  std::array<double, kMacros> mMacros{};  // at the last settings
   bool mSourcesMove = false;
+  int mHeldFrames = 0;  // for which the last settings still hold
 };
 
 }  // namespace fxedition

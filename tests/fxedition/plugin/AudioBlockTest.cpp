@@ -237,17 +237,34 @@ TEST(EffectAudioBlock, ControlsOfABlockDontClickWhileItPlays) {
   }
 }
 
-TEST(EffectAudioBlock, NotesDontDependOnTheHostsBlocks) {
-  Sound sounds[2];
+// With all that moves by itself: an arpeggiator, LFOs and a wheel, on notes and on pedals.
+TEST(EffectAudioBlock, SoundsTheSameInBlocksOfAnySize) {
+  constexpr int kFrames = 24000;
+  std::vector<double> sounds[2];
   for (int i = 0; i < 2; ++i) {
-    PlayedEffect played(i ? 100 : 256);
+    PlayedEffect played;
+    played.SetSlot(0, kSlotArpOn, 1);
+    played.SetSlot(0, kSlotFilterType, 1);
+    played.SetSlot(0, kSlotCutoff, 1000);
+    played.Set(kFilterMix, 100);
+    BlockLinks& links = played.fx.engines[0]->links;
+    links.lfoLinks[0][kSlotCutoff] = 0.3;
+    links.lfoLinks[1][kSlotUnison] = 0.2;
+    links.arpLinks[kArpNote][kSlotPan] = 0.5;
+    links.perfLinks[kModWheel][kSlotTune] = 0.1;
+    zarvine::OwnedLink& lfo = played.fx.links.lfoOwnedGlobalLinks[0][kFilterCutoff - kFirstGlobal];
+    lfo.depth = 0.5;
+    lfo.owner = 0;
     played.host.Note(60, 100, 1013);
-    sounds[i] = played.host.Render(4000);
+    played.host.Midi({.status = 0xB0, .data1 = 1, .data2 = 90}, 5001);
+    for (int at = 0, frames; at < kFrames; at += frames) {
+      frames = std::min(kFrames - at, i ? 1 + at % 251 : 256);
+      const std::vector<double> block = played.host.Render(frames).channels[0];
+      sounds[i].insert(sounds[i].end(), block.begin(), block.end());
+    }
   }
-  EXPECT_GT(sounds[0].Peak(), 0.1);
-  for (size_t i = 0; i < 4000; ++i) {
-    ASSERT_NEAR(sounds[0].channels[0][i], sounds[1].channels[0][i], 1e-9) << i;
-  }
+  EXPECT_GT(*std::max_element(sounds[0].begin(), sounds[0].end()), 0.1);
+  for (size_t i = 0; i < kFrames; ++i) ASSERT_NEAR(sounds[0][i], sounds[1][i], 1e-6) << i;
 }
 
 }  // namespace
