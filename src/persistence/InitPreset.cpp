@@ -31,7 +31,7 @@ void ForEachParamOf(int oscillator, Use&& use) {
 
 void Zarvine::SetMacroName(int macro, const std::string& name) {
   {
-    std::lock_guard lock(engineMutex);  // other threads save it
+    std::lock_guard lock(projectMutex);  // other threads save it
     macroNames[size_t(macro)] = name;
   }
   GetParam(kParamMacro + macro)->SetName(name);

@@ -206,7 +206,7 @@ void Zarvine::TakeRestoredState() {
   std::shared_ptr<const DecodedState> decoded;
   {
     std::lock_guard lock(projectMutex);
-    decoded = std::exchange(restoredState, nullptr);
+    decoded = restoredState;
   }
   if (!decoded) return;  // a later one was taken already
   const SavedState& state = decoded->state;
@@ -230,6 +230,11 @@ void Zarvine::TakeRestoredState() {
     for (int m = 0; m < kMacros; ++m) SetMacroName(m, state.macroNames[size_t(m)]);
   }
   if (holds(kSectionPresetPath)) presetLibrary.SetCurrentPresetPath(state.presetPath);
+  {
+    // Until here a host that saves on another thread has read all this from there.
+    std::lock_guard lock(projectMutex);
+    if (restoredState == decoded) restoredState = nullptr;
+  }
   panels.copied = {};  // it names a place, where another sound is now
   panels.focusedOscillator = -1;
   panels.focusMask = 0xFF;

@@ -13,7 +13,7 @@ void Zarvine::SetShape(int oscillator, int lfo, const std::vector<ShapePoint>& p
   if (shape.points == points) return;
   auto next = points;
   {
-    std::lock_guard lock(engineMutex);
+    const std::scoped_lock lock(projectMutex, engineMutex);  // other threads save them
     std::swap(shape.points, next);
   }
   shape.RebuildTable();
