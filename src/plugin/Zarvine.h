@@ -304,9 +304,9 @@ class Zarvine : public iplug::PluginBase {
   EngineNotes& engineNotes;
   HeldKeys& heldKeys;
 
-  // The arrangement and what plays of it, under the engine lock. Who changes the project or the
-  // chord holds `projectMutex` too, so that they can be copied with that alone, which never costs a
-  // block of sound.
+  // The arrangement and what plays of it, under the engine lock. Who changes the project, the chord
+  // or drawn shapes holds `projectMutex` too, so that they can be copied with that alone, which
+  // never costs a block of sound. The names of macros and preset need nothing else.
   ProjectSnapshot& project;
   std::mutex projectMutex;
   ArrangementPlayer& player;

@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "persistence/History.h"
+#include "persistence/presets/PresetLibrary.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/Player.h"
@@ -141,6 +142,30 @@ TEST(EditsWhilePlaying, TwoLoadsAtOnceLeaveAWholeInstrument) {
   synth.SerializeState(saved);
   EXPECT_EQ(saved.Size(), used.Size());
   EXPECT_EQ(std::memcmp(saved.Data(), used.Data(), size_t(used.Size())), 0);
+}
+
+// A host saves on a thread of its own while the user goes on.
+TEST(EditsWhilePlaying, LeaveWholeNamesToWhoSaves) {
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  const std::string names[] = {std::string(4000, 'a'), std::string(4000, 'b')};
+  std::atomic<bool> done{false};
+  std::thread saver([&] {
+    while (!done) {
+      iplug::ByteChunk saved;
+      EXPECT_TRUE(synth.SerializeState(saved));
+      const std::string_view text(reinterpret_cast<const char*>(saved.Data()),
+                                  size_t(saved.Size()));
+      EXPECT_EQ(text.find("aaaabbbb"), text.npos);
+      EXPECT_EQ(text.find("bbbbaaaa"), text.npos);
+    }
+  });
+  for (int i = 0; i < 100'000; ++i) {
+    synth.SetMacroName(0, names[i % 2]);
+    synth.presetLibrary.SetCurrentPresetPath(names[i % 2]);
+  }
+  done = true;
+  saver.join();
 }
 
 }  // namespace

@@ -55,7 +55,7 @@ std::vector<std::string> PresetLibrary::CollectPresetPaths() const {
 }
 
 void PresetLibrary::SetCurrentPresetPath(const std::string& path) {
-  std::lock_guard lock(mOwner.engineMutex);
+  std::lock_guard lock(mOwner.projectMutex);
   mCurrentPresetPath = path;
 }
 

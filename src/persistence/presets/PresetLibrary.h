@@ -22,7 +22,7 @@ class PresetLibrary {
   int CountPresets() const { return int(CollectPresetPaths().size()); }
 
   // ---- The loaded preset. Its path may come from a saved state and lead anywhere.
-  // "" for the start preset. Other threads read it under the engine lock.
+  // "" for the start preset. Other threads read it under `projectMutex`.
   const std::string& CurrentPresetPath() const { return mCurrentPresetPath; }
   void SetCurrentPresetPath(const std::string& path);
   std::string CurrentCategory() const;
