@@ -14,7 +14,6 @@
 #include "plugin/OfflineRender.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/Zarvine.h"
-#include "plugin/arrangement/ProjectSnapshot.h"
 #include "plugin/arrangement/SongPlayer.h"
 #include "plugin/links/ModulatedGlobals.h"
 #include "spectrometer/SpectrumRingBuffer.h"
@@ -38,15 +37,6 @@ struct PartOfBlock {
       if (whole[c]) channels[c] = whole[c] + frame;
   }
 };
-
-// A curve with a single point holds its value.
-bool HasMovingCurves(const ProjectSnapshot& project) {
-  return std::any_of(project.tracks.begin(), project.tracks.end(), [](const TrackSlot& track) {
-    return std::any_of(track.lanes.begin(), track.lanes.end(), [](const AutomationLane& lane) {
-      return !lane.bypass && lane.points.size() > 1;
-    });
-  });
-}
 
 }  // namespace
 
@@ -124,8 +114,7 @@ int Zarvine::FramesToNextStep(int most) const {
   if (!offlineRender.active && !comingMidi.IsEmpty()) {
     frames = std::min(frames, comingMidi.Front().offset);
   }
-  if (player.IsPlaying()) frames = player.FramesToNextNote(frames);
-  if (player.IsPlaying() && HasMovingCurves(project)) frames = player.FramesToNextCurve(frames);
+  if (player.IsPlaying()) frames = player.FramesToNextCurve(player.FramesToNextNote(frames));
   if (HasSteps()) frames = std::min(frames, kStepFrames - int(block.clock % kStepFrames));
   return frames;
 }

@@ -145,6 +145,7 @@ bool ArrangementPlayer::IsCurveDue() const {
 }
 
 int ArrangementPlayer::FramesToNextCurve(int most) const {
+  if (!mSchedule.hasMovingCurves) return most;
   int64_t frames = kCurveFrames - mFrame % kCurveFrames;
   if (mStep > 0) {
     const int64_t turn = FloorFrame(FrameOf(NextTurn().at)) - mFrame;

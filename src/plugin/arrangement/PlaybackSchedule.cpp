@@ -53,6 +53,14 @@ void ForEachHeardNote(const ProjectSnapshot& project, F&& use) {
   }
 }
 
+bool HasMovingCurves(const ProjectSnapshot& project) {
+  return std::any_of(project.tracks.begin(), project.tracks.end(), [](const TrackSlot& track) {
+    return std::any_of(track.lanes.begin(), track.lanes.end(), [](const AutomationLane& lane) {
+      return !lane.bypass && lane.points.size() > 1;
+    });
+  });
+}
+
 size_t CountNotes(const ProjectSnapshot& project) {
   size_t count = 0;
   for (const TrackSlot& track : project.tracks) {
@@ -79,6 +87,7 @@ PlaybackSchedule BuildPlaybackSchedule(const ProjectSnapshot& project) {
   schedule.length = project.length;
   schedule.loop = {project.loopStart, std::min(project.loopEnd, project.length)};
   schedule.audibleMask = ComputeAudibleTrackMask(project);
+  schedule.hasMovingCurves = HasMovingCurves(project);
 
   std::vector<NoteSpan>& notes = schedule.notes;
   notes = SortByTime<NoteSpan>(

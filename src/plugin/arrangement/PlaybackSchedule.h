@@ -32,6 +32,8 @@ struct PlaybackSchedule {
   // Lane j, that of oscillator j, plays the notes of track laneTrack[j].
   std::array<int, kTracks> laneTrack = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9};
 
+  bool hasMovingCurves = false;  // one with a single point holds its value
+
   std::vector<NoteSpan> notes;  // by start
   std::vector<uint32_t> ends;   // the same notes by end
 

@@ -33,13 +33,12 @@ void ModulatedGlobals::Collect() {
   const auto exists = [&](const OwnedLink& link) { return link.Exists(); };
 
   macroSourceCount = 0;
-  uint8_t& movedMacros = sourcedMacros;
-  movedMacros = 0;
+  sourcedMacros = 0;
   for (int m = 0; m < kMacros; ++m) {
     for (int source = 0; source < kOwnModSources; ++source) {
       if (!exists(mLinks.owned.macros[source][m])) continue;
       macroSources[size_t(macroSourceCount++)] = {m, source};
-      movedMacros |= uint8_t(1 << m);
+      sourcedMacros |= uint8_t(1 << m);
     }
   }
 
@@ -64,7 +63,7 @@ void ModulatedGlobals::Collect() {
     for (int k = 0; k < kPlayerSources; ++k) {
       if (linked(kSharedPitchBend + k)) param.performance |= uint8_t(1 << k);
     }
-    perFrame |= param.lfos || param.arps || (param.macros & movedMacros);
+    perFrame |= param.lfos || param.arps || (param.macros & sourcedMacros);
     movesSteps |= param.oscillators != 0;
     playerSteps |= param.performance && index >= kParamMacro;
   };
