@@ -18,14 +18,15 @@ bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
     SetDirty(false);
     return true;
   }
+  const bool isOutOfSight =
+      IsHidden() || !editor.settingsOverlay->IsHidden() || !editor.fxOverlay->IsHidden();
   if (key.code == IKeyPress::kSpace && !key.C && !key.A) {
     const bool isPlaying = editor.plugin.transport.playing;
-    if (IsHidden() && !isPlaying && !edit.recorder.IsAnythingArmed()) return false;
+    if (isOutOfSight && !isPlaying && !edit.recorder.IsAnythingArmed()) return false;
     isPlaying ? edit.transport.StopPlayback() : edit.transport.StartPlayback();
     return true;
   }
-  const bool isCovered = !editor.settingsOverlay->IsHidden() || !editor.fxOverlay->IsHidden();
-  if (IsHidden() || isCovered || editor.graphics.PopupOwner()) return false;
+  if (isOutOfSight || editor.graphics.PopupOwner()) return false;
 
   const bool control = key.C && !key.A, plain = !key.C && !key.A;
   const bool deletes = key.code == IKeyPress::kDelete || key.code == IKeyPress::kBackspace ||

@@ -1,6 +1,8 @@
 // What comes between somebody and the song.
 #include "persistence/History.h"
+#include "plugin/Transport.h"
 #include "sequencer/gestures/OpenArrangement.h"
+#include "ui/main/SettingsOverlay.h"
 #include "ui/shell/ControlTags.h"
 
 namespace zarvine {
@@ -53,6 +55,20 @@ TEST_F(Interruptions, ALoadedSoundIsUnchangedThoughItsTracksAreLinked) {
   editor.Advance(100);
   EXPECT_NE(edit.tracks[0].linkGroup, 0);
   EXPECT_FALSE(synth.stateModified);
+}
+
+TEST_F(Interruptions, SpaceStartsNothingThatTheSettingsCover) {
+  const auto space = [&]() -> bool {
+    view.TakeKey({.code = IKeyPress::kSpace, .text = " "});
+    return synth.transport.playing;
+  };
+  Overlay* settings = synth.editor->settingsOverlay;
+  synth.editor->ShowOverlay(settings, true);
+  EXPECT_FALSE(space());
+  synth.editor->ShowOverlay(settings, false);
+  EXPECT_TRUE(space());
+  synth.editor->ShowOverlay(settings, true);
+  EXPECT_FALSE(space());  // it stops from anywhere
 }
 
 TEST_F(Interruptions, UndoWhileRecordingTakesBackTheTakeAndRedoBringsIt) {
