@@ -98,6 +98,8 @@ void ZarvineDSP::TakeSources(const IMidiMsg& message) {
     play(kSharedAftertouch, message.data1 / kMidiTop);
   } else if (IsController(message, kBreath)) {
     play(kSharedBreath, message.data2 / kMidiTop);
+  } else if (message.Kind() == IMidiMsg::kPitchBend) {
+    modulation.playerMoves = true;  // of one channel's notes
   }
 }
 

@@ -22,6 +22,8 @@ namespace zarvine {
 
 namespace {
 
+constexpr int kPlayerGlides = 24 * kStepFrames;
+
 void Silence(double** outputs, int channels, int frames) {
   for (int c = 0; c < channels; ++c) {
     if (outputs[c]) std::fill_n(outputs[c], frames, 0.0);
@@ -115,6 +117,7 @@ int Zarvine::FramesToNextStep(int most) const {
     frames = std::min(frames, comingMidi.Front().offset);
   }
   if (player.IsPlaying()) frames = player.FramesToNextCurve(player.FramesToNextNote(frames));
+  frames = globals.FramesToMacroStep(frames);
   if (HasSteps()) frames = std::min(frames, kStepFrames - int(block.clock % kStepFrames));
   return frames;
 }
@@ -122,20 +125,22 @@ int Zarvine::FramesToNextStep(int most) const {
 // Whether links move now that have only one value for each block.
 bool Zarvine::HasSteps() const {
   const bool isPlayed = block.clock < block.playedUntil;
+  const unsigned movedMacros = globals.sourcedMacros | globals.GlidingMacros();
   if (globals.movesSteps || (isPlayed && globals.playerSteps)) return true;
   return std::any_of(engines.begin(), engines.end(), [&](const ZarvineDSP& engine) {
     const ModulationRoutes& routes = engine.modulation.routes;
     return engine.params.IsOn(kSlotOscOn) &&
            (routes.movesSteps || (isPlayed && routes.playerSteps) ||
-            (routes.macroSteps & globals.sourcedMacros));
+            (routes.macroSteps & movedMacros));
   });
 }
 
-// Wheels, pressure and new notes are heard gliding for some time.
+// Wheels, pressure and new notes are heard gliding for some time, the velocity of legato notes
+// longest.
 void Zarvine::FollowPlayer(int frames) {
   for (ZarvineDSP& engine : engines) {
     if (!std::exchange(engine.modulation.playerMoves, false)) continue;
-    block.playedUntil = block.clock + uint64_t(frames + 2 * kStepFrames);
+    block.playedUntil = block.clock + uint64_t(frames + kPlayerGlides);
   }
 }
 

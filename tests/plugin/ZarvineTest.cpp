@@ -335,7 +335,7 @@ TEST(Pedals, ThatReturnUnderANoteDontRing) {
   }
 }
 
-// Arpeggiator, chorus, reverb and the master's cutoff all have clocks of their own.
+// Arpeggiator, chorus, reverb, macros and the master's cutoff all have clocks of their own.
 TEST(Buffers, OfAnySizeSoundTheSame) {
   const auto play = [](int size) {
     TestHost host;
@@ -354,7 +354,10 @@ TEST(Buffers, OfAnySizeSoundTheSame) {
       set(ParamIndex::RoutingMatrixParam(node, 0), 1);
     set(2247, 50);  // "Chorus Mix"
     set(kParamReverbMix, 40);
+    SetLinkDepth(synth, kSourceMacro, kSlotPhase, 0.5);
+    host.Render(256);  // takes the link over
     host.Automate(kParamMasterCutoff, 0.7, 4096);
+    host.Automate(kParamMacro, 0.8, 3 * 4096);
     for (int i = 0; i < 4; ++i) host.Note(48 + 5 * i, 100, 1000 + 7000 * i, 9000);
     return host.Render(10 * 4096, size).channels[0];
   };
@@ -454,6 +457,8 @@ TEST(Buffers, OfAnySizeBendAndCrushTheSame) {
     synth.HostSetParameter(2226, 0.2);  // "Bit Redux"
     synth.HostSetParameter(2229, 0.5);  // "Bit Mix"
     synth.HostSetParameter(kSlotGlissando, 0.3);
+    SetLinkDepth(synth, kSourcePitchBend, kSlotPhase, 0.5);
+    host.Render(256);  // takes the link over
     host.Midi(IMidiMsg::Make(IMidiMsg::kNoteOn, 2, 50, 100), 500);
     host.Midi(IMidiMsg::Make(IMidiMsg::kNoteOn, 3, 60, 100), 1000);
     for (int t = 3000; t < 9000; t += 700) {

@@ -143,6 +143,24 @@ double ModulatedGlobals::ModulatedValue(const MovedGlobal& param, double base, i
   return std::clamp(base + travel * (param.max - param.min), param.min, param.max);
 }
 
+unsigned ModulatedGlobals::GlidingMacros() const {
+  unsigned gliding = 0;
+  for (int m = 0; m < kMacros; ++m) {
+    const int param = kParamMacro + m;
+    const double way = Knob(param) - mSmoothed[size_t(param - kParamMasterCutoff)];
+    gliding |= unsigned(std::abs(way) >= kArrived) << m;
+  }
+  return gliding;
+}
+
+int ModulatedGlobals::FramesToMacroStep(int most) const {
+  for (unsigned left = GlidingMacros(); left; left &= left - 1) {
+    const int wait = mMacroWaits[size_t(__builtin_ctz(left))];
+    most = std::min(most, wait > 0 ? wait : kMacroFrames);
+  }
+  return most;
+}
+
 // Master Cutoff, Master Reso and the macros glide to their knobs, over some 20 ms or at once.
 void ModulatedGlobals::MoveMasterAndMacros(bool silent, bool moves) {
   const int source = mEnsemble.FirstAudible();
@@ -155,12 +173,11 @@ void ModulatedGlobals::MoveMasterAndMacros(bool silent, bool moves) {
     const bool arrives = silent || std::abs(way) < kArrived;
     if (arrives) base = knob;
     if (param.index >= kParamMacro) {
-      // In steps that are as long in small buffers as in large ones.
       int& wait = mMacroWaits[size_t(param.index - kParamMacro)];
       if (arrives) {
         wait = 0;
       } else if (wait <= 0) {
-        wait = std::max(kMacroFrames, mFrames);
+        wait = kMacroFrames;
         base += way * (1 - std::exp(-wait / frames));
       }
       wait -= mFrames;

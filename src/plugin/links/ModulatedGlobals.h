@@ -51,6 +51,10 @@ class ModulatedGlobals {
   void LinksChanged() { mListBuilt = false; }  // any thread
   void FitBuffers(int frames);
 
+  // Macros glide to their knobs in steps, which begin with a block.
+  unsigned GlidingMacros() const;  // a bit each
+  int FramesToMacroStep(int most) const;
+
   void BeginBlock(int frames) { mFrames = frames; }
   void Collect();  // what links exist; the block walks only these
   // `withOscillators`: their sound may step arpeggiators, too.
