@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
+#include <memory>
 #include <vector>
 
 #include "SteadyTime.h"
@@ -21,6 +22,28 @@ struct Setting {
 };
 using Patch = std::vector<Setting>;
 
+// Plays blocks as a host does, one instance after the other, and tells the seconds that all of them
+// take for one block.
+double BlockSeconds(const std::vector<Zarvine*>& synths) {
+  std::vector<std::vector<double>> channels(20, std::vector<double>(kFrames));
+  double* outputs[20];
+  for (size_t c = 0; c < 20; ++c) outputs[c] = channels[c].data();
+  double* inputs[] = {channels[16].data(), channels[17].data(), channels[18].data(),
+                      channels[19].data()};
+  SteadyTime time;
+  std::vector<double> times(25);
+  for (double& t : times) {
+    t = time.Measure([&] {
+      for (int i = 0; i < kBlocks; ++i)
+        for (Zarvine* synth : synths) {
+          synth->HostBlock(inputs, outputs, kFrames, nullptr, 0, nullptr);
+        }
+    });
+  }
+  std::nth_element(times.begin(), times.begin() + 6, times.end());
+  return times[6] / kBlocks;
+}
+
 void Plays(benchmark::State& state, const Patch& patch, int notes) {
   TestHost host(iplug::Deliverable::Vst3, kRate, kFrames);
   Zarvine& synth = host.Make<Zarvine>();
@@ -29,28 +52,26 @@ void Plays(benchmark::State& state, const Patch& patch, int notes) {
   }
   for (int i = 0; i < notes; ++i) host.Note(48 + 3 * i, 100);
   host.Render(48000);
-
-  std::vector<std::vector<double>> channels(20, std::vector<double>(kFrames));
-  double* outputs[20];
-  for (size_t c = 0; c < 20; ++c) outputs[c] = channels[c].data();
-  double* inputs[] = {channels[16].data(), channels[17].data(), channels[18].data(),
-                      channels[19].data()};
-  SteadyTime time;
-  std::vector<double> times(25);
   for (auto _ : state) {
-    for (double& t : times) {
-      t = time.Measure([&] {
-        for (int i = 0; i < kBlocks; ++i) {
-          synth.HostBlock(inputs, outputs, kFrames, nullptr, 0, nullptr);
-        }
-      });
-    }
-    std::nth_element(times.begin(), times.begin() + 6, times.end());
-    state.SetIterationTime(times[6] / kBlocks);  // of a block
-    state.counters["speed"] = kFrames / kRate / (times[6] / kBlocks);
+    const double seconds = BlockSeconds({&synth});
+    state.SetIterationTime(seconds);
+    state.counters["speed"] = kFrames / kRate / seconds;
     state.counters["voices"] = synth.SoundingVoices();
   }
 }
+
+// A project's instances that don't play: together they touch more than a processor's caches hold.
+void TwentyIdle(benchmark::State& state) {
+  std::vector<std::unique_ptr<TestHost>> hosts(20);
+  std::vector<Zarvine*> synths;
+  for (auto& host : hosts) {
+    host = std::make_unique<TestHost>(iplug::Deliverable::Vst3, kRate, kFrames);
+    synths.push_back(&host->Make<Zarvine>());
+    host->Render(4800);
+  }
+  for (auto _ : state) state.SetIterationTime(BlockSeconds(synths));
+}
+BENCHMARK(TwentyIdle)->UseManualTime()->Iterations(1)->Unit(benchmark::kMicrosecond);
 
 // Eight oscillators with a filter each, through delay and reverb.
 Patch Full() {
