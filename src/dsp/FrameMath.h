@@ -35,23 +35,15 @@ inline void RemoveNonFinite(double* values, int count) {
   }
 }
 
+// The largest size of finite values and of `peak`, which isn't negative.
+double PeakOf(const double* values, int count, double peak);
+
 // What leaves either edition: filters at full resonance ring far louder than any ear should hear.
 inline void LimitOutput(double* samples, int frames) {
   constexpr double kMost = 8;
+  if (PeakOf(samples, frames, 0) <= kMost) return;
   RemoveNonFinite(samples, frames);
   for (int i = 0; i < frames; ++i) samples[i] = std::min(std::max(samples[i], -kMost), kMost);
-}
-
-inline double PeakOf(const double* values, int count, double peak) {
-  double peaks[4] = {peak, peak, peak, peak};  // side by side, or each would wait for the last
-  int i = 0;
-  for (; i + 4 <= count; i += 4)
-    for (int k = 0; k < 4; ++k) {
-      const double size = std::abs(values[i + k]);
-      peaks[k] = peaks[k] > size ? peaks[k] : size;
-    }
-  for (; i < count; ++i) peaks[0] = std::max(peaks[0], std::abs(values[i]));
-  return std::max(std::max(peaks[0], peaks[1]), std::max(peaks[2], peaks[3]));
 }
 
 inline void Scale(double* values, const double* gains, int count) {
