@@ -16,6 +16,7 @@ struct DcBlocker {
     coefficient = std::exp(-2 * 3.141592653589793 * hz / sampleRate);
   }
   void Clear() { previousInput = previousOutput = 0; }
+  bool IsAtRest() const { return previousInput == 0 && previousOutput == 0; }
 
   double Process(double x) {
     const double y = x - previousInput + coefficient * previousOutput;

@@ -41,7 +41,7 @@ const std::array<float, kLfoTableSize + 1> RaisedCosineTable =
 // They lie in the same few lines of the cache: a few at a time, or each idle instance would wait
 // for hundreds of them in every block.
 std::byte PrefaultDspTables() {
-  constexpr size_t kTurns = 64;
+  constexpr size_t kTurns = 512;
   static std::atomic<size_t> calls{0};
   const size_t turn = calls.fetch_add(1, std::memory_order_relaxed) % kTurns;
   const auto touch = [turn](const float* table, size_t count) {

@@ -32,8 +32,10 @@ void ZarvineDSP::BeginBlock(const EngineBlock& block) {
   stepsDue = block.stepsDue;
 
   sample.TakeNewest();
-  drawnWave.RefreshAudioTable();
-  for (CustomShape& shape : lfoShapes) shape.RefreshAudioTable();
+  if (params.Whole(kSlotWaveform) == kWaveCustom) drawnWave.RefreshAudioTable();
+  for (int l = 0; l < kLfos; ++l) {
+    if (lfoUsedInside[l] || lfoLinkedOutside[l]) lfoShapes[l].RefreshAudioTable();
+  }
   if (modulation.routesDirty) modulation.RebuildRoutes();
   mArpeggiatorDone = false;
   mSongTurn = {};

@@ -117,7 +117,7 @@ double ZarvineDSP::LfoParamOffset(int slot, int l) const {
 void ZarvineDSP::ProcessLfos() {
   for (int l = 0; l < kLfos; ++l) {
     if (!lfoUsedInside[l] && !lfoLinkedOutside[l]) {
-      if (lfoOutput[l] != 0 || lfoDisplay[l].valid || lfos[l].output != 0) StopLfo(l);
+      if (lfoOutput[l] != 0 || lfoDisplay[l].valid) StopLfo(l);
       continue;
     }
     LfoGenerator& lfo = lfos[l];

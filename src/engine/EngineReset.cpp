@@ -69,11 +69,6 @@ void ZarvineDSP::SetBlockCapacity(int frames) {
   if (vocoderEnvelopes.Frames() < blockCapacity) vocoderEnvelopes.Resize(blockCapacity);
 }
 
-void ZarvineDSP::ResizeBlockBuffers(int frames) {
-  ResetModSmoothing();
-  mControls.Fill(std::clamp(frames, 0, blockCapacity));
-}
-
 void ZarvineDSP::KillAllNotes() {
   ForgetNotes();
   voicesActive = false;

@@ -73,16 +73,12 @@ int Ensemble::FirstAudible() const {
 
 // ---- Silence
 
-// Nothing sounds; what is smoothed takes its present value.
 void Ensemble::Rest() {
   for (int o = 0; o < kOscillators; ++o) {
     RestOne(o);
     oscillators[size_t(o)].heard.Reset();  // Solo pressed in a pause holds for the next note
-    if (oscillators[size_t(o)].routing.on) {
-      mEngines[size_t(o)].ResizeBlockBuffers(mBlock.frames);
-    } else {
-      mEngines[size_t(o)].ResetModSmoothing();
-    }
+    Modulation& modulation = mEngines[size_t(o)].modulation;
+    modulation.appliedPitchBend = modulation.pitchBend;
   }
 }
 
@@ -92,7 +88,7 @@ void Ensemble::RestOne(int o) {
   played.meterLeft *= 0.95f;
   played.meterRight *= 0.95f;
   FollowSource(o, 0);
-  std::fill_n(played.mono.begin(), mBlock.frames, 0.0);
+  played.ClearMono(mBlock.frames);
   mShow(o, nullptr, nullptr);
 }
 

@@ -42,6 +42,7 @@ struct PlayedOscillator {
   int sourceFrames = 0;
   StereoBuffer output, sidechain;
   std::vector<double> mono;  // its output, for step triggers
+  int silentMono = 0;        // its first frames that are 0 already
   SmoothedControl heard;     // 0 while another one's Solo keeps it out of the master
   std::vector<double> heardLane;
 
@@ -51,13 +52,18 @@ struct PlayedOscillator {
     GrowTo(frames, mono);
     GrowTo(frames, heardLane);
   }
+  void ClearMono(int frames) {
+    if (silentMono >= frames) return;
+    std::fill_n(mono.begin(), frames, 0.0);
+    silentMono = frames;
+  }
   void Silence() {
     tail.Clear();
     keyLevels.fill(0);
     meterLeft = meterRight = 0;
     sourceValue = sourceSum = 0;
     sourceFrames = 0;
-    std::fill(mono.begin(), mono.end(), 0.0);
+    ClearMono(int(mono.size()));
     heard.Reset();
   }
 };
@@ -95,7 +101,7 @@ class Ensemble {
   void BeginBlock(const OutputBlock& block) { mBlock = block; }
   bool FindActivity();  // true: something sounds, or may start to in this block
   bool HasRested() const { return mHasRested; }  // up to this block
-  void Rest();  // nothing sounds; what is smoothed takes its present value
+  void Rest();                                   // nothing sounds
 
   void ConnectModulationSources();  // oscillators whose sound moves parameters of others
   void FindModulatedBlends();       // makes of each `routing.blend` what links make of it

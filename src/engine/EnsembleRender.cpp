@@ -29,6 +29,7 @@ void Ensemble::RenderOne(int o) {
   double* outputs[] = {played.output.left.data(), played.output.right.data()};
   engine.ProcessBlock(outputs);
   for (double* output : outputs) RemoveNonFinite(output, mBlock.frames);
+  played.silentMono = 0;
   for (size_t i = 0; i < size_t(mBlock.frames); ++i) {
     played.mono[i] = (played.output.left[i] + played.output.right[i]) * 0.5;
   }

@@ -42,8 +42,6 @@ class SmoothedControls {
   void SetCapacity(int frames, ControlLanes& lanes);
 
   void JumpTo(const Values& values);
-  // Fills all lanes with the values that the controls have reached.
-  void Fill(int frames);
   // `macroModulation`: a lane for each macro, or null, that is added to it. `changes`: what the
   // player moves within these frames; up to frame `silent` nothing sounds, and they are there at
   // once.
@@ -71,6 +69,7 @@ class SmoothedControls {
     kLanes = kLfo + kLfos
   };
   static double ValueOf(const Values& values, int control);
+  void Fill(int frames);  // all lanes with the values that the controls have reached
   double* Lane(int index) { return &mMemory[size_t(index) * size_t(mCapacity)]; }
 
   LinearRamp mRamps[kVolume];

@@ -38,9 +38,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // everything. Parameters stay.
   void Reset(double newSampleRate, int blockSize);
   void SetBlockCapacity(int frames);
-  // For blocks in which nothing plays: all smoothed controls and their lanes take the present
-  // values.
-  void ResizeBlockBuffers(int frames);
 
   void KillAllNotes();  // silence at once
   void CutAllNotes();   // the same without a click: what sounds runs out in a few milliseconds

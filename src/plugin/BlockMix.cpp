@@ -41,8 +41,14 @@ void Zarvine::RunPedals() {
 }
 
 ZARVINE_HOT void Zarvine::ApplyMasterStage() {
-  block.volume.Follow(ParamValue(kParamMasterVolume), kGainFollow, kGainSettled,
-                      block.volumeLane.data(), block.frames);
+  const double volume = ParamValue(kParamMasterVolume);
+  const auto rests = [&](int c) {
+    const double* const output = block.master[c];
+    return !output ||
+           (output[0] == 0 && IsSteady(output, block.frames) && block.dcBlockers[c].IsAtRest());
+  };
+  if (block.volume.value == volume && rests(0) && rests(1)) return;  // silence stays silence
+  block.volume.Follow(volume, kGainFollow, kGainSettled, block.volumeLane.data(), block.frames);
   for (int c = 0; c < 2; ++c) {
     double* output = block.master[c];
     DcBlocker& blocker = block.dcBlockers[c];

@@ -61,9 +61,7 @@ void Zarvine::FindBeat() {
 
 void Zarvine::AdvanceSong() {
   SongBlock next{block.frames, block.tempo, engines[0].sampleRate, block.rendering};
-  for (int o = 0; o < kOscillators; ++o) {
-    next.oscillatorsSoloed |= ParamValue(ParamIndex::Block(o, kSlotSolo)) >= 0.5;
-  }
+  for (const ZarvineDSP& engine : engines) next.oscillatorsSoloed |= engine.params.IsOn(kSlotSolo);
   song.Advance(next);
 }
 
@@ -91,16 +89,15 @@ void Zarvine::RenderLfos() {
 
 void Zarvine::ReadRoutingRecords() {
   for (int o = 0; o < kOscillators; ++o) {
-    const auto value = [&](int slot) { return ParamValue(ParamIndex::Block(o, slot)); };
-    const auto isOn = [&](int slot) { return value(slot) >= 0.5; };
+    const BlockValues& params = engines[size_t(o)].params;
     OscRoutingRecord& routing = ensemble.oscillators[size_t(o)].routing;
-    routing.on = isOn(kSlotOscOn) || engines[size_t(o)].AreVoicesActive();  // they end soon
-    routing.dfm = isOn(kSlotDfm);
-    routing.afm = isOn(kSlotAfm);
-    routing.am = isOn(kSlotAm);
-    routing.solo = isOn(kSlotSolo);
-    routing.sendMask = int(value(kSlotSendTo)) & 0xff & ~(1 << o);
-    routing.blend = value(kSlotBlend);
+    routing.on = params.IsOn(kSlotOscOn) || engines[size_t(o)].AreVoicesActive();  // they end soon
+    routing.dfm = params.IsOn(kSlotDfm);
+    routing.afm = params.IsOn(kSlotAfm);
+    routing.am = params.IsOn(kSlotAm);
+    routing.solo = params.IsOn(kSlotSolo);
+    routing.sendMask = params.Whole(kSlotSendTo) & 0xff & ~(1 << o);
+    routing.blend = params[kSlotBlend];
     routing.spectralBlend = int(ParamValue(ParamIndex::PerOscSpectralBlend(o)));
     engines[size_t(o)].resampleSample = GetParam(ParamIndex::PerOscSampleResample(o))->Bool();
     engines[size_t(o)].trackWaveform =
