@@ -101,9 +101,9 @@ int64_t UiLoop::NextDue() const {
 }
 
 void UiLoop::Step(int64_t timeoutNs) {
-  mRestsUntil = 0;
+  RestUntil(0);
   Turn(std::clamp<int64_t>(NextDue() - Now(), 0, std::max<int64_t>(timeoutNs, 0)));
-  SetAlarm();
+  RestUntil(0);
 }
 
 void UiLoop::Turn(int64_t waitNs) {
@@ -161,7 +161,12 @@ void UiLoop::PlanRest() {
   constexpr int64_t kRest = 60'000'000;  // ns
   const int64_t now = Now();
   const bool rests = now >= mAwakeUntil && !BackgroundWork::IsUnderWay();
-  mRestsUntil = rests ? now + kRest : 0;
+  RestUntil(rests ? now + kRest : 0);
+}
+
+void UiLoop::RestUntil(int64_t time) {
+  const auto hold = Hold();
+  mRestsUntil = time;
   SetAlarm();
 }
 

@@ -57,16 +57,18 @@ class UiLoop {
   Handle Add(Tasks& tasks, Task task);
   void Turn(int64_t waitNs);
   void PlanRest();
+  void RestUntil(int64_t time);
   void RunReadable(int64_t timeoutNs);
   void RunDue();
-  void SetAlarm();
+  void SetAlarm();  // while it's held: two threads must not set the alarm in the wrong order
 
   mutable std::recursive_mutex mRunning;
   Tasks mWatches, mTimers;
   Handle mNextHandle = 1;
   int mDescriptor = -1;  // of epoll: watches all the others
   int mAlarm = -1;       // readable when the next timer is due
-  int64_t mAwakeUntil = 0, mRestsUntil = 0;
+  int64_t mRestsUntil = 0;
+  std::atomic<int64_t> mAwakeUntil{0};
   int mWakePipe[2] = {-1, -1};
   std::atomic<bool> mQuit{false};
 };
