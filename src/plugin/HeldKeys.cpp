@@ -171,6 +171,7 @@ void HeldKeys::StopChordRecording() {
     if (lowest < 0) lowest = key;
     mChord.push_back(key - lowest);
   });
+  chordNotes = int(mChord.size());
   chordRecording = false;
   chordPlayback = !mChord.empty();
   ReleaseAll();
@@ -178,6 +179,7 @@ void HeldKeys::StopChordRecording() {
 
 void HeldKeys::SetChord(std::vector<int>& intervals, bool playback) {
   mChord.swap(intervals);
+  chordNotes = int(mChord.size());
   chordPlayback = playback && !mChord.empty();
   ReleaseAll();
 }

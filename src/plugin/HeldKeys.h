@@ -113,6 +113,7 @@ class HeldKeys {
   // For any thread; only the methods above change them.
   iplug::Relaxed<bool> holdOn = false, oneKeyFlip = false;
   iplug::Relaxed<bool> chordRecording = false, chordPlayback = false;
+  iplug::Relaxed<int> chordNotes = 0;                 // that the chord has; 0: there is none
   iplug::Relaxed<int> scaleRoot = 0, scaleIndex = 0;  // see SnapKeyToScale
   SharedKeySet litKeys, chordRoots;                   // for the keyboards on the screen
 

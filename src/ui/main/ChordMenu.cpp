@@ -32,7 +32,7 @@ const char* NoteClassName(int pitchClass) {
 
 void AddChordItems(const Zarvine& plugin, IPopupMenu& menu) {
   const HeldKeys& keys = plugin.heldKeys;
-  const bool recording = keys.chordRecording, exists = !keys.Chord().empty();
+  const bool recording = keys.chordRecording, exists = keys.chordNotes > 0;
   menu.AddItem("1 Key flip", kFlip, Checked(keys.oneKeyFlip));
   menu.AddSeparator();
   if (recording) {

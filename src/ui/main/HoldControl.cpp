@@ -75,7 +75,7 @@ HoldControl::Face HoldControl::GetFace() const {
     const RecordingFace face = ChordRecordingFace();
     return {face.fill, face.outline, kWhite, "● REC", 12, 1.3f};
   }
-  const bool exists = !keys.Chord().empty();
+  const bool exists = keys.chordNotes > 0;
   if (exists && playback && hold) {
     return {choose({255, 18, 95, 48}, {255, 25, 120, 60}),
             choose({255, 60, 210, 110}, {255, 90, 245, 140}),

@@ -147,7 +147,7 @@ void MobilePianoRollOverlay::Press(int part, float x, float y, const IMouseMod& 
   }
   if (part == kChord) {
     if (!mod.R && keys.chordRecording) return mPlugin.StopChordRecording();
-    if (!mod.R && keys.Chord().empty()) return mPlugin.StartChordRecording();
+    if (!mod.R && keys.chordNotes == 0) return mPlugin.StartChordRecording();
     AddChordItems(mPlugin, mMenu);
     return ShowPopupMenuForControl(*this, mMenu, PartRECT(part));
   }

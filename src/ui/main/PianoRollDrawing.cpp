@@ -76,7 +76,7 @@ void MobilePianoRollOverlay::DrawHeader(IGraphics& g) {
              scale == 0 ? kField : IColor{255, 20, 70, 100});
 
   const float width = PartRECT(kChord).Width();
-  const size_t notes = keys.Chord().size();
+  const int notes = keys.chordNotes;
   std::string chord = notes == 0 ? (width >= 100 ? "REC CHORD" : "CHORD") : "CHORD";
   IColor fill = notes == 0 ? kField : IColor{255, 20, 80, 45};
   if (keys.chordRecording) {
