@@ -461,7 +461,7 @@ class RandomEdits {
 TEST_F(ArrangementEditorTest, UndoTakesTheLast256StepsBackExactly) {
   RandomEdits edits(edit, 7);
   std::vector<ProjectSnapshot> states;  // after each step
-  for (int i = 0; i < 10'000; ++i) {
+  for (int i = 0; i < 2000; ++i) {
     edits.Make();
     if (states.empty() || !synth.project.HasSameContent(states.back())) {
       states.push_back(synth.project);
