@@ -74,11 +74,13 @@ int Ensemble::FirstAudible() const {
 // ---- Silence
 
 void Ensemble::Rest() {
+  bool madeVoice = false;  // one in each block: they take their time
   for (int o = 0; o < kOscillators; ++o) {
     RestOne(o);
     oscillators[size_t(o)].heard.Reset();  // Solo pressed in a pause holds for the next note
-    Modulation& modulation = mEngines[size_t(o)].modulation;
-    modulation.appliedPitchBend = modulation.pitchBend;
+    ZarvineDSP& engine = mEngines[size_t(o)];
+    engine.modulation.appliedPitchBend = engine.modulation.pitchBend;
+    if (oscillators[size_t(o)].routing.on && !madeVoice) madeVoice = engine.MakeVoiceAhead();
   }
 }
 

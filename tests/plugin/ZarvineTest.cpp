@@ -61,6 +61,13 @@ TEST_F(ZarvineTest, ANoteSoundsOnTheMasterAndDryOnItsOscillatorsBus) {
   EXPECT_EQ(host.BlockWork().allocations + host.BlockWork().frees, 0);
 }
 
+TEST_F(ZarvineTest, MakesItsVoicesInAPauseBeforeAChordNeedsThem) {
+  Set(kParamPolyphony, 20);
+  host.Render(12 * 256);
+  EXPECT_EQ(synth.engines[0].allocator.VoiceCount(), 20);
+  EXPECT_EQ(synth.engines[1].allocator.VoiceCount(), 8) << "it is off";
+}
+
 TEST_F(ZarvineTest, AnOscillatorInThePedalsHasTheirSoundOnItsBus) {
   Set(ParamIndex::RoutingMatrixParam(kPedalDelay, 0), 1);
   Set(kParamDelayTime1, 250);
