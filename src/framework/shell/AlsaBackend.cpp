@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "framework/core/UiLoop.h"
+#include "framework/os/Text.h"
 #include "framework/shell/AudioBackend.h"
 #include "framework/shell/DeviceErrors.h"
 #include "framework/shell/StreamCalls.h"
@@ -34,23 +35,28 @@ std::filesystem::file_time_type LastChange() {
 void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...) {}
 
 // ALSA's default may be a card that was pulled out, or a sound server that doesn't run. RtAudio 5
-// then opens the wrong one of the others, or none.
-void PointDefaultToSomeCard() {
+// then opens the wrong one of the others, or none. False: it was gone.
+bool PointDefaultToSomeCard() {
   snd_config_update_free_global();  // the user's default may be back
   snd_ctl_t* found = nullptr;
   if (snd_ctl_open(&found, "default", SND_CTL_NONBLOCK) == 0) {
     snd_ctl_close(found);
-    return;
+    return true;
   }
   int first = -1;
   snd_input_t* text = nullptr;
-  if (!snd_config || snd_card_next(&first) != 0 || first < 0) return;
+  if (!snd_config || snd_card_next(&first) != 0 || first < 0) return false;
   const std::string card = std::to_string(first);
   const std::string standard = "ctl.!default { type hw card " + card +
                                " } pcm.!default { type plug slave.pcm \"hw:" + card + "\" }";
-  if (snd_input_buffer_open(&text, standard.c_str(), ssize_t(standard.size())) != 0) return;
+  if (snd_input_buffer_open(&text, standard.c_str(), ssize_t(standard.size())) != 0) return false;
   snd_config_load(snd_config, text);
   snd_input_close(text);
+  return false;
+}
+
+bool IsAlsaDefault(const AudioDevice& device) {
+  return ToLowerAscii(device.name).starts_with("default");  // RtAudio 6 adds words
 }
 
 // Two cards of a kind have one name.
@@ -203,9 +209,11 @@ class AlsaBackend : public AudioBackend {
   }
 
   std::vector<AudioDevice> Devices() override {
-    PointDefaultToSomeCard();
+    const bool hasDefault = PointDefaultToSomeCard();
     std::vector<AudioDevice> devices;
     Try([&] { AddDevices(mStream->audio, devices); });
+    // The card that stands in for it is there under its own name.
+    if (!hasDefault) std::erase_if(devices, IsAlsaDefault);
     NumberTwins(devices);
     return devices;
   }

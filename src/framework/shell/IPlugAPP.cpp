@@ -151,11 +151,18 @@ bool IPlugAPP::StartAudio(const ShellSettings& settings, bool orAnother) {
   });
   if (plays) {
     mLooksForSound = mSecondsAway = 0;
-    if (mHomeDriver.empty()) mHomeDriver = mRunning.driver;
+    if (mHomeDriver.empty()) SettleHere();
     mHomeIsGone = true;  // if it isn't home
   }
   TellSound(plays);
   return plays;
+}
+
+void IPlugAPP::SettleHere() {
+  mHomeDriver = mRunning.driver;
+  mHomeDevice = mSettings.outputDevice;
+  // Sound servers follow the system's default by themselves.
+  if (mHomeDevice.empty() && mHomeDriver == "ALSA") mHomeDevice = mRunning.outputDevice;
 }
 
 // The window says which device plays, and the box about missing sound ends with its reason.
@@ -218,7 +225,7 @@ bool IPlugAPP::Apply(const ShellSettings& settings) {
     if (played) StartAudio(before, false);
     return false;
   }
-  mHomeDriver = mRunning.driver;
+  SettleHere();
   mMidi->Open(settings.midiInputs);
   WriteShellSettings(mParts.dataFolder + "/shell.ini", settings);
   return true;
@@ -273,9 +280,10 @@ void IPlugAPP::FollowDevice() {
 
 // Only where the home was gone: users also move the sound by hand.
 void IPlugAPP::ReturnHome() {
-  const std::string& wanted = mSettings.outputDevice;
-  const bool isHome =
-      mRunning.driver == mHomeDriver && (wanted.empty() || mRunning.outputDevice == wanted);
+  const auto isWanted = [this](const std::string& device) {
+    return mHomeDevice.empty() || device == mHomeDevice;
+  };
+  const bool isHome = mRunning.driver == mHomeDriver && isWanted(mRunning.outputDevice);
   if (isHome) mHomeIsGone = false;
   if (isHome) return;
   ShellSettings home = mSettings;
@@ -288,7 +296,7 @@ void IPlugAPP::ReturnHome() {
   if (++mSecondsAway % kSecondsUntilHome != 0) return;
   const std::vector<AudioDevice> devices = Devices(mHomeDriver);
   const bool isThere = std::any_of(devices.begin(), devices.end(), [&](const AudioDevice& device) {
-    return device.outputs > 0 && (wanted.empty() || device.name == wanted);
+    return device.outputs > 0 && isWanted(device.name);
   });
   if (isThere && mHomeIsGone) StartAudio(home, false);
   mHomeIsGone = !isThere;

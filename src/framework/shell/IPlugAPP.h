@@ -62,6 +62,7 @@ class IPlugAPP : public HostLink {
   bool StartDriver(const std::string& driver, const ShellSettings& settings, bool orAnother);
   bool StartOutput(const AudioDevice& output, const std::vector<AudioDevice>& devices,
                    const ShellSettings& settings);
+  void SettleHere();
   void TellSound(bool plays);
   void RestartSound();
   void FollowDevice();
@@ -75,8 +76,8 @@ class IPlugAPP : public HostLink {
   bool mPlays = false;
   int mLooksForSound = 0, mSecondsAway = 0;
   int64_t mNextLook = 0;  // ns
-  // Where the sound belongs: the chosen output, on the driver that played first.
-  std::string mHomeDriver;
+  // Where the sound belongs: the chosen output, else the one that played first.
+  std::string mHomeDriver, mHomeDevice;
   bool mHomeIsGone = false;
   std::string mSoundText;  // what the window says about it
   std::unique_ptr<PluginBase> mPlugin;

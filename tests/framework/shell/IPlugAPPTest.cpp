@@ -168,6 +168,23 @@ TEST_F(IPlugAPPTest, AChosenCardIsTakenAgainThoughLookingForItDisturbs) {
   PullOut();
 }
 
+TEST_F(IPlugAPPTest, AlsasDefaultIsTakenAgainToo) {
+  std::filesystem::create_directories(folder / "data");
+  WriteWholeFile(folder / "data/shell.ini", "driver=ALSA\n");
+  const std::vector<AudioDevice> both = fake.devices;
+  IPlugAPP app(Parts());
+  ASSERT_TRUE(app.Start());
+  fake.devices.erase(fake.devices.begin());
+  PullOut();
+  clock.Advance(4 * kSecond);
+  EXPECT_EQ(app.SoundText(), "Interface (ALSA)");
+  fake.devices = both;
+  fake.hasNewDevices = true;
+  clock.Advance(kSecond);
+  EXPECT_EQ(app.SoundText(), "Card (ALSA)");
+  PullOut();
+}
+
 TEST_F(IPlugAPPTest, AMicrophoneThatFailsOrIsNotWantedCostsNoSound) {
   fake.accepts = [](const FakeAudio::Attempt& a) { return a.input == -1; };
   IPlugAPP app(Parts());
