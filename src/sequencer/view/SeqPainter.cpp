@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ui/kit/EditorStyles.h"
+
 namespace zarvine {
 
 void SeqPainter::DrawArrangement() {
@@ -40,9 +42,7 @@ void SeqPainter::DrawTools() {
 }
 
 IText SeqPainter::Text(float size, const IColor& colour) const {
-  return {.size = std::max(at.ScaleUIAtLeast(size, 8), SmallestText(g)),
-          .colour = colour,
-          .font = "Roboto-Bold"};
+  return Bold(std::max(at.ScaleUIAtLeast(size, 8), SmallestText(g)), colour);
 }
 
 void SeqPainter::DrawBox(const IRECT& r, const IColor& fill, const IColor& outline,

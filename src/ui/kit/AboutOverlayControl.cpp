@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "ui/kit/Card.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/Wordmark.h"
 
 namespace zarvine {
@@ -25,18 +26,17 @@ void AboutOverlayControl::Draw(IGraphics& g) {
   const auto row = [&](float top, float bottom) {
     return IRECT{mCard.L, mCard.B - top + down, mCard.R, mCard.B - bottom + down};
   };
-  const IColor white = IColor::Opaque(255, 255, 255);
   const IRECT picture{mCard.L + 16, mCard.T + 16, mCard.R - 16,
                       std::max(mCard.B - 232 + down, mCard.T) - 16};
   if (picture.Height() > 40) {
     const float name = 0.16f * picture.Height();
     DrawMakerSign(g, {picture.L, picture.T, picture.R, picture.B - 1.5f * name});
     DrawWordmark(g, {picture.L, picture.B - 1.2f * name, picture.R, picture.B - 0.2f * name},
-                 "QUENDRY", white);
+                 "QUENDRY", kWhite);
     const float line = mCard.B - 226 + down;
     g.DrawLine(kCardLine, mCard.L + 20, line, mCard.R - 20, line);
   }
-  g.DrawText({.size = 24, .colour = white, .font = "Roboto-Bold"}, mTitle, row(218, 186));
+  g.DrawText(Bold(24, kWhite), mTitle, row(218, 186));
   g.DrawText({.size = 16, .colour = IColor::Opaque(200, 200, 200)}, "Made by Quendry",
              row(178, 154));
   if (!mPage.empty()) {

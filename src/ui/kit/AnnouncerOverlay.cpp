@@ -5,6 +5,7 @@
 
 #include "framework/graphics/WrapText.h"
 #include "ui/kit/Card.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -78,9 +79,7 @@ void AnnouncerOverlay::WrapNews() {
 
 void AnnouncerOverlay::Draw(IGraphics& g) {
   DrawCard(g, mRECT, mCard);
-  const IText title{.size = std::clamp(0.48f * mHeader, 14.0f, 20.0f),
-                    .colour = IColor::Opaque(255, 255, 255),
-                    .font = "Roboto-Bold"};
+  const IText title = Bold(std::clamp(0.48f * mHeader, 14.0f, 20.0f), kWhite);
   g.DrawText(title, "Zarvine News & Updates",
              {mCard.L + 6, mCard.T, mCard.R - 6, mCard.T + mHeader});
   DrawCloseBox(g, mCloseBox, mHovered == kClose);
@@ -90,8 +89,7 @@ void AnnouncerOverlay::Draw(IGraphics& g) {
   g.FillRoundRect(mHovered == kRefresh ? IColor::Opaque(100, 100, 115) : IColor::Opaque(65, 65, 75),
                   mRefresh, 4);
   g.DrawRoundRect(IColor::Opaque(160, 160, 175), mRefresh, 4);
-  g.DrawText({.size = 14, .colour = IColor::Opaque(255, 255, 255), .font = "Roboto-Bold"},
-             "REFRESH", mRefresh);
+  g.DrawText(Bold(14, kWhite), "REFRESH", mRefresh);
   if (mText.Height() <= 10 || mText.Width() <= 20) return;
 
   WrapNews();

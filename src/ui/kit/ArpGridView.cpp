@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "framework/core/Clock.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -12,12 +13,6 @@ namespace {
 
 // At scale 1, from the grid's corner.
 constexpr float kLabels = 16, kJointRow = 20, kRow = 100.0f / 3;
-
-const IColor kWhite = IColor::Opaque(255, 255, 255);
-
-IText Bold(float size, const IColor& colour) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold"};
-}
 
 }  // namespace
 

@@ -32,12 +32,11 @@ void DrawLampSwitch(IGraphics& g, const IRECT& r, const LampSwitch& look) {
   const IRECT box{r.L, r.T, r.L + 42 * s, r.T + 22 * s};
   if (!look.on) g.FillRect({60, 0, 0, 0}, box.Move(3 * s, 3 * s));
   const IColor off = look.hovered ? IColor::Opaque(140, 140, 150) : kGreyColour;
-  g.FillRect(look.on ? IColor::Opaque(255, 255, 255) : off, box);
+  g.FillRect(look.on ? kWhite : off, box);
   if (look.hovered) {
     g.DrawRect(CompactButtonPalette(false, true).outline, box.Grow(-0.75f * s), 1.5f * s);
   }
-  g.DrawText({.size = 14 * s, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold"}, look.text,
-             box);
+  g.DrawText(Bold(14 * s, kBlack), look.text, box);
   DrawLamp(g, {r.R - 22 * s, r.T, r.R, r.T + 22 * s}, kLedOnColour, look.on);
 }
 
@@ -51,8 +50,8 @@ void DrawSquareButton(IGraphics& g, const IRECT& r, const IColor& fill, const IC
 void DrawSquareLabel(IGraphics& g, const IRECT& r, const std::string& text, const IColor& colour,
                      float size) {
   const float s = SquareScale(r);
-  const IText style{.size = size * s, .colour = colour, .font = "Roboto-Bold"};
-  const bool isWhite = colour == IColor::Opaque(255, 255, 255);
+  const IText style = Bold(size * s, colour);
+  const bool isWhite = colour == kWhite;
   isWhite ? DrawRaisedText(g, style, text, r, 1.1f * s) : g.DrawText(style, text, r);
 }
 
@@ -67,7 +66,7 @@ void DrawSoloFace(IGraphics& g, const IRECT& r, bool on, bool hovered) {
     outline = IColor::Opaque(255, 100, 100);
   }
   DrawSquareButton(g, r, fill, outline);
-  DrawSquareLabel(g, r, "S", IColor::Opaque(255, 255, 255));
+  DrawSquareLabel(g, r, "S", kWhite);
 }
 
 void DrawSnapFace(IGraphics& g, const IRECT& r, const std::string& label, bool on, bool hovered) {
@@ -75,9 +74,7 @@ void DrawSnapFace(IGraphics& g, const IRECT& r, const std::string& label, bool o
   const int face = on ? lit : off, ink = on || hovered ? 0 : 255;
   const float radius = r.Width() / 2;
   g.FillCircle(IColor::Opaque(face, face, face), r.CentreX(), r.CentreY(), radius);
-  g.DrawText(
-      {.size = 1.293f * radius, .colour = IColor::Opaque(ink, ink, ink), .font = "Roboto-Bold"},
-      label, r);
+  g.DrawText(Bold(1.293f * radius, IColor::Opaque(ink, ink, ink)), label, r);
 }
 
 void DrawSendFace(IGraphics& g, const IRECT& r, unsigned targets, bool used) {
@@ -93,7 +90,7 @@ void DrawSendFace(IGraphics& g, const IRECT& r, unsigned targets, bool used) {
   const int count = std::popcount(targets);
   const std::string one = count == 0 ? "None" : "OSC " + std::to_string(std::bit_width(targets));
   const std::string text = count > 1 ? "MULT" : one;
-  IText style{.size = 15 * s, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold"};
+  IText style = Bold(15 * s, kBlack);
   if (lit) return g.DrawText(style, text, r);  // grey wouldn't stand out from the green
   style.colour = IColor::Opaque(200, 200, 200);
   DrawRaisedText(g, style, text, r, s);

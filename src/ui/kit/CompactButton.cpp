@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ui/kit/EditorStyles.h"
+
 namespace zarvine {
 
 namespace {
@@ -9,16 +11,12 @@ namespace {
 constexpr float kFullHeight = 22;  // layout units
 const IColor kShadow{100, 0, 0, 0};
 
-IText LabelStyle(float size, const IColor& colour) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold"};
-}
-
 // The label that fits beside the icon, maybe a little smaller; "" when none does.
 std::string ChooseLabel(const IGraphics& g, const IRECT& r, const std::string& label,
                         const std::string& shortLabel, float room) {
   const float k = CompactScale(r);
   if (room < 8 * k) return "";
-  const IText style = LabelStyle(GetCompactFontSize(r), {});
+  const IText style = Bold(GetCompactFontSize(r), {});
   const float width = g.MeasureText(style, label).width;
   const float shortWidth = g.MeasureText(style, shortLabel).width;
   if (width <= room) return label;
@@ -38,16 +36,15 @@ float FitCompactLabelFontSize(const IGraphics& g, const IRECT& r, const std::str
   if (size <= 0) size = GetCompactFontSize(r);
   if (text.empty()) return size;
   const float k = CompactScale(r);
-  const float width = g.MeasureText(LabelStyle(size, {}), text).width;
+  const float width = g.MeasureText(Bold(size, {}), text).width;
   const float available = std::max(r.Width() - k * margin, 1.f);
   return width > available ? std::max(size * available / width, 5 * k) : size;
 }
 
 ButtonColours CompactButtonPalette(bool on, bool hovered) {
-  const IColor white = IColor::Opaque(255, 255, 255);
-  if (on && hovered) return {IColor::Opaque(0, 180, 230), IColor::Opaque(120, 240, 255), white};
-  if (on) return {{240, 0, 140, 190}, IColor::Opaque(80, 210, 255), white};
-  if (hovered) return {{230, 65, 65, 65}, IColor::Opaque(0, 170, 220), white};
+  if (on && hovered) return {IColor::Opaque(0, 180, 230), IColor::Opaque(120, 240, 255), kWhite};
+  if (on) return {{240, 0, 140, 190}, IColor::Opaque(80, 210, 255), kWhite};
+  if (hovered) return {{230, 65, 65, 65}, IColor::Opaque(0, 170, 220), kWhite};
   return {{190, 42, 42, 42}, {195, 185, 185, 185}, IColor::Opaque(220, 220, 220)};
 }
 
@@ -72,7 +69,7 @@ void DrawFlatButton(IGraphics& g, const IRECT& r, const std::string& label,
   g.FillRect(colours.fill, r);
   g.DrawRect(colours.outline, r, 1.2f * k);
   const float size = FitCompactLabelFontSize(g, r, label, 12 * k, 6);
-  g.DrawText({.size = size, .colour = colours.content, .font = "Roboto-Bold"}, label, r);
+  g.DrawText(Bold(size, colours.content), label, r);
 }
 
 void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,
@@ -87,7 +84,7 @@ void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,
   }
   const std::string& text = label.empty() ? fallbackLabel : label;
   if (text.empty()) return;
-  g.DrawText(LabelStyle(FitCompactLabelFontSize(g, r, text, 0, 8), textColour), text, r);
+  g.DrawText(Bold(FitCompactLabelFontSize(g, r, text, 0, 8), textColour), text, r);
 }
 
 void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawIcon,
@@ -106,7 +103,7 @@ void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawI
     return;
   }
   float size = GetCompactFontSize(r);
-  float textWidth = g.MeasureText(LabelStyle(size, {}), text).width;
+  float textWidth = g.MeasureText(Bold(size, {}), text).width;
   if (textWidth > room) {
     size = std::max(size * room / textWidth, 5 * k);
     textWidth = room;
@@ -115,7 +112,7 @@ void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawI
   const float top = r.CentreY() - iconHeight / 2;
   drawIcon({left, top, left + iconWidth, top + iconHeight});
   const float textLeft = left + iconWidth + gap;
-  g.DrawText(LabelStyle(size, textColour), text, {textLeft, r.T, textLeft + textWidth, r.B});
+  g.DrawText(Bold(size, textColour), text, {textLeft, r.T, textLeft + textWidth, r.B});
 }
 
 }  // namespace zarvine

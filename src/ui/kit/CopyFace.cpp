@@ -35,14 +35,13 @@ IColor ColourOf(const BlockPart& part) {
 
 void DrawCopyFace(IGraphics& g, const IRECT& r, const BlockPart& part, const BlockPart& copied,
                   bool hovered) {
-  const IColor white = IColor::Opaque(255, 255, 255);
   const bool isCopied = copied == part, whole = part.kind == BlockPart::kWholeBlock;
   const int grey = hovered ? 75 : 45;
-  DrawSquareButton(g, r, isCopied ? white : IColor::Opaque(grey, grey, grey),
-                   isCopied ? white : ColourOf(part));
+  DrawSquareButton(g, r, isCopied ? kWhite : IColor::Opaque(grey, grey, grey),
+                   isCopied ? kWhite : ColourOf(part));
   std::string text = part.Takes(copied) ? "P" : "C";
   if (whole) text += "A";
-  DrawSquareLabel(g, r, text, isCopied ? IColor::Opaque(0, 0, 0) : white, whole ? 10 : 11);
+  DrawSquareLabel(g, r, text, isCopied ? kBlack : kWhite, whole ? 10 : 11);
 }
 
 void DrawPasteFrame(IGraphics& g, const IRECT& r, const BlockPart& section,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/WindowSnap.h"
 
 namespace zarvine {
@@ -59,8 +60,7 @@ void CustomCornerResizer::Draw(IGraphics& g) {
   const float right = mRECT.R, bottom = mRECT.B;
   g.FillTriangle(mMouseIsOver ? IColor{150, 255, 255, 255} : IColor{100, 200, 200, 200}, right,
                  bottom - kSide, right - kSide, bottom, right, bottom);
-  g.DrawTriangle(IColor::Opaque(0, 0, 0), right, bottom - kSide, right - kSide, bottom, right,
-                 bottom, 2);
+  g.DrawTriangle(kBlack, right, bottom - kSide, right - kSide, bottom, right, bottom, 2);
 }
 
 }  // namespace zarvine

@@ -4,19 +4,16 @@
 #include <cmath>
 #include <cstdio>
 
+#include "ui/kit/EditorStyles.h"
+
 namespace zarvine {
 
 namespace {
 
 constexpr float kPointReach = 26, kCurveReach = 24;
-const IColor kWhite = IColor::Opaque(255, 255, 255);
 const IColor kWaveColour = IColor::Opaque(0, 255, 255);
 
 IColor Grey(int level, int alpha = 255) { return {alpha, level, level, level}; }
-IText Bold(float size, const IColor& colour) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold"};
-}
-
 }  // namespace
 
 // ---- Grips ----

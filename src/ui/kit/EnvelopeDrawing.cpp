@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ui/kit/BlockButtons.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -27,7 +28,7 @@ int Pieces(float width, float piece, int least, int most) {
 
 void DrawHandle(IGraphics& g, const IColor& colour, Point at, bool lit, float s) {
   if (!lit) return g.FillCircle(colour, at.x, at.y, 2 * s);
-  g.FillCircle(IColor::Opaque(255, 255, 255), at.x, at.y, 3.5f * s);
+  g.FillCircle(kWhite, at.x, at.y, 3.5f * s);
   g.DrawCircle(colour, at.x, at.y, 5.5f * s, 1.2f * s);
 }
 
@@ -62,7 +63,7 @@ void EnvelopePicture::Draw(IGraphics& g, const IRECT& r) const {
   g.FillRect(IColor::Opaque(12, 12, 18), r);
   g.DrawRect(IColor::Opaque(60, 60, 80), r);
   const IRECT header{r.L + 6 * s, r.T + 2 * s, r.R - 6 * s, r.T + 16 * s};
-  IText text{.size = 11 * s, .colour = colour, .font = "Roboto-Bold", .align = Align::Left};
+  IText text = Bold(11 * s, colour, Align::Left);
   if (!title.empty()) g.DrawText(text, title, header);
   text.colour = IColor::Opaque(235, 235, 240);
   text.align = Align::Right;
@@ -71,9 +72,8 @@ void EnvelopePicture::Draw(IGraphics& g, const IRECT& r) const {
   const IRECT plot{r.L + 8 * s, r.T + 18 * s, r.R - 8 * s, r.B - 7 * s};
   const float width = plot.Width(), height = plot.Height();
   if (width < 10 || height < 10) return g.PathClipRegion();
-  const IColor white = IColor::Opaque(255, 255, 255);
   const auto level = [&](int alpha, float y) {
-    g.DrawLine(white.WithAlpha(alpha), plot.L, y, plot.R, y);
+    g.DrawLine(kWhite.WithAlpha(alpha), plot.L, y, plot.R, y);
   };
   level(35, plot.B);
   level(20, plot.T);
@@ -91,7 +91,7 @@ void EnvelopePicture::Draw(IGraphics& g, const IRECT& r) const {
   };
   const float held = float(std::clamp(sustain, 0.0, 1.0)), heldY = plot.B - height * held;
   const float x1 = plot.L + share(a), x2 = x1 + share(d), x3 = x2 + plateau;
-  for (const float x : {x1, x2, x3}) g.DrawLine(white.WithAlpha(18), x, plot.T, x, plot.B);
+  for (const float x : {x1, x2, x3}) g.DrawLine(kWhite.WithAlpha(18), x, plot.T, x, plot.B);
 
   std::vector<Point> points;
   const int rise = Pieces(share(a), 4, 2, 12), fall = Pieces(share(d), 3, 3, 16),
@@ -114,7 +114,7 @@ void EnvelopePicture::Draw(IGraphics& g, const IRECT& r) const {
   }
 
   FillDown(g, colour.WithAlpha(38), points, 0, points.size() - 1, plot.B);
-  const IColor light = white.WithAlpha(35);
+  const IColor light = kWhite.WithAlpha(35);
   if (lit == DrawnStage::kAttack) FillDown(g, light, points, 0, top, plot.B);
   if (lit == DrawnStage::kDecay) FillDown(g, light, points, top, plateauStart, plot.B);
   if (lit == DrawnStage::kSustain) FillDown(g, light, points, plateauStart, plateauEnd, plot.B);
@@ -126,7 +126,7 @@ void EnvelopePicture::Draw(IGraphics& g, const IRECT& r) const {
   g.PathStroke(colour, 2 * s, {LineCap::Round, LineJoin::Round});
 
   const bool isSustain = lit == DrawnStage::kSustain, isRelease = lit == DrawnStage::kRelease;
-  if (isSustain) g.DrawLine(white, x2, heldY, x3, heldY, 2.5f * s);
+  if (isSustain) g.DrawLine(kWhite, x2, heldY, x3, heldY, 2.5f * s);
   DrawHandle(g, colour, {x1, plot.T}, lit == DrawnStage::kAttack, s);
   DrawHandle(g, colour, {x2, heldY}, lit == DrawnStage::kDecay || isSustain, s);
   DrawHandle(g, colour, {x3, heldY}, isSustain || isRelease, s);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ui/kit/EditorStyles.h"
+
 namespace zarvine {
 
 namespace {
@@ -75,7 +77,7 @@ void GlideTriangle::Draw(IGraphics& g, bool on, bool hovered) const {
   const Corner corner = CornerAt(1);
   const float middle = corner.x - 24.5f * s, line = corner.y - 8 * s;
   const IRECT box = IRECT{middle, line, middle, line}.Grow(14 * s, 8 * s);
-  g.DrawText({.size = 13 * s, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold"}, "AG", box);
+  g.DrawText(Bold(13 * s, kBlack), "AG", box);
 }
 
 }  // namespace zarvine

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "ui/kit/EditorStyles.h"
+
 namespace zarvine {
 
 namespace {
@@ -93,8 +95,7 @@ void HelpRing::Draw(IGraphics& g) {
 
   const IRECT label = Label();
   g.FillRoundRect({240, 25, 30, 38}, label, 6 * k);
-  g.DrawText({.size = 13.75f * k, .colour = IColor::Opaque(255, 255, 255), .font = "Roboto-Bold"},
-             "Drag to an element for hints", label);
+  g.DrawText(Bold(13.75f * k, kWhite), "Drag to an element for hints", label);
   if (mHasClose) DrawClose(g);
 }
 

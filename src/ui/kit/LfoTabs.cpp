@@ -13,8 +13,6 @@ namespace {
 constexpr float kHeight = 30, kSelectedShare = 0.34f, kShare = 0.22f;
 constexpr float kHandle = 18, kHandleRoom = 45, kCopyButton = 14;
 
-const IColor kWhite = IColor::Opaque(255, 255, 255);
-
 IRECT SquareAt(float x, float y, float side) { return IRECT{x, y, x, y}.Grow(side / 2); }
 
 }  // namespace
@@ -73,10 +71,7 @@ void LfoTabs::DrawTab(IGraphics& g, int lfo, const BlockPart& copied, const Plac
       isSelected ? colour : IColor::Opaque(dimmed(colour.R), dimmed(colour.G), dimmed(colour.B));
   g.FillRect(fill, tab);
   g.DrawRect(IColor::Opaque(80, 60, 20), tab);
-  g.DrawText({.size = (isSelected ? 15 : 12) * s,
-              .colour = InkOn(fill),
-              .font = "Roboto-Bold",
-              .align = Align::Left},
+  g.DrawText(Bold((isSelected ? 15 : 12) * s, InkOn(fill), Align::Left),
              "LFO" + std::to_string(oscillator + 1) + "-" + std::to_string(lfo + 1),
              {tab.L + 4 * s, tab.T, tab.R, tab.B});
 
@@ -87,7 +82,7 @@ void LfoTabs::DrawTab(IGraphics& g, int lfo, const BlockPart& copied, const Plac
     g.DrawRoundRect(outline, at, radius * s, s);
   };
   const auto letter = [&](const IRECT& at, const char* text, float size, const IColor& face) {
-    g.DrawText({.size = size * s, .colour = InkOn(face), .font = "Roboto-Bold"}, text, at);
+    g.DrawText(Bold(size * s, InkOn(face)), text, at);
   };
 
   if (HasHandle(lfo)) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dsp/OwnedLink.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/KnobDrag.h"
 #include "ui/kit/LinkRings.h"
 #include "ui/kit/SourceColours.h"
@@ -43,9 +44,7 @@ void LinkDials::DrawDial(IGraphics& g, int dial, bool crossLit) const {
   const auto shade = [&](int alpha) { return colour.WithAlpha(int(float(alpha) * fade)); };
   g.DrawArc({int(100 * fade), 140, 140, 170}, x, y, ring, -kSweep, kSweep, thickness * s);
   if (open > 0.5f) {
-    const IText code{.size = codeSize * s * open,
-                     .colour = {int(200 * fade), 200, 200, 200},
-                     .font = "Roboto-Bold"};
+    const IText code = Bold(codeSize * s * open, {int(200 * fade), 200, 200, 200});
     g.DrawText(code, ModSourceCode(source), {x - width / 2, codeTop, x + width / 2, codeBottom});
   }
   if (open > 0.7f) DrawRemoveCross(g, x, crossY, s, open, crossLit);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ui/kit/EditorStyles.h"
+
 namespace zarvine {
 
 void LinkRings::Draw(const IColor& colour, bool inside, float depth, float source) {
@@ -49,7 +51,7 @@ void DrawSourceOnItsWay(IGraphics& g, const IColor& colour, float fromX, float f
   g.DrawLine(colour, fromX, fromY, toX, toY, 2.5f);
   g.FillCircle(kShadow, toX + 1, toY + 1, kRadius + 1);
   g.FillCircle(colour.WithAlpha(dragged ? 255 : 191), toX, toY, kRadius);
-  g.DrawCircle(IColor::Opaque(255, 255, 255), toX, toY, kRadius, 1.5f);
+  g.DrawCircle(kWhite, toX, toY, kRadius, 1.5f);
 }
 
 void DrawRemoveCross(IGraphics& g, float x, float y, float scale, float alpha, bool hovered) {

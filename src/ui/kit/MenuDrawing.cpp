@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/IPopupMenuControl.h"
 #include "ui/kit/MenuLabel.h"
 
@@ -21,8 +22,7 @@ void DrawBadge(IGraphics& g, const IRECT& r, char letter, float weight) {
   const BadgeColours& colours = letter == 'V' ? kVideoBadge : kPictureBadge;
   g.FillRoundRect(colours.fill, r, 2.5f, weight);
   g.DrawRoundRect(colours.outline, r, 2.5f, 1, weight);
-  g.DrawText({.size = 10, .colour = IColor::Opaque(20, 20, 20), .font = "Roboto-Bold"},
-             std::string(1, letter), r, weight);
+  g.DrawText(Bold(10, IColor::Opaque(20, 20, 20)), std::string(1, letter), r, weight);
 }
 
 }  // namespace

@@ -59,8 +59,8 @@ void DrawOctaveKeys(IGraphics& g, const IRECT& r, int mask, int sounding) {
     g.FillRect(key.black ? black : white, at);
     if (lit) g.FillRect(key.black ? IColor{180, 20, 180, 40} : IColor{180, 30, 220, 60}, at);
     g.DrawRect(IColor::Opaque(50, 50, 60), at);
-    const IColor ink = key.black ? IColor::Opaque(255, 255, 255) : IColor::Opaque(30, 30, 35);
-    g.DrawText({.size = (key.black ? 10 : 11) * s, .colour = ink, .font = "Roboto-Bold"}, key.name,
+    const IColor ink = key.black ? kWhite : IColor::Opaque(30, 30, 35);
+    g.DrawText(Bold((key.black ? 10 : 11) * s, ink), key.name,
                {at.L, at.B - 13 * s, at.R, at.B - s});
   }
 }

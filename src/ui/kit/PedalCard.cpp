@@ -7,8 +7,6 @@ namespace zarvine {
 
 namespace {
 
-constexpr IColor kWhite{255, 255, 255, 255};
-
 // A reverb's knobs in the order of its parameters: the page that shows each, -1 both, and where.
 constexpr struct {
   int page, cell;
@@ -65,7 +63,7 @@ std::span<const PedalPanel> GetPedalPanels() {
 
 IVStyle PedalKnobStyle() {
   IVStyle style;
-  style.labelText = {.size = 13, .colour = IColor::Opaque(200, 200, 200), .font = "Roboto-Bold"};
+  style.labelText = Bold(13, IColor::Opaque(200, 200, 200));
   style.valueText = {.size = 18, .colour = IColor::Opaque(220, 220, 220)};
   return style;
 }
@@ -107,7 +105,7 @@ void PedalCard::Draw(IGraphics& g, const std::string& name, const IColor& colour
   const IColor head =
       IColor::Opaque(mix(colour.R, ground.R), mix(colour.G, ground.G), mix(colour.B, ground.B));
   g.FillRoundRect(head, Head(), 5, weight);
-  IText title{.size = 14, .colour = InkOn(head), .font = "Roboto-Bold"};
+  IText title = Bold(14, InkOn(head));
   const float width = g.MeasureText(title, name).width, room = r.Width() - 8;
   if (width > room) title.size *= room / width;
   g.DrawText(title, name, Head(), weight);
@@ -128,9 +126,8 @@ void PedalCard::DrawPageSwitch(IGraphics& g, bool advanced, bool hovered) const 
                   advanced  ? 1
                   : hovered ? 0.6f
                             : 0.4f);
-  const IColor ink = advanced ? IColor::Opaque(0, 0, 0) : kWhite;
-  g.DrawText({.size = 11, .colour = ink, .font = "Roboto-Bold"}, advanced ? "ADV" : "BASIC",
-             PageSwitch());
+  const IColor ink = advanced ? kBlack : kWhite;
+  g.DrawText(Bold(11, ink), advanced ? "ADV" : "BASIC", PageSwitch());
 }
 
 }  // namespace zarvine

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/fx/FxStageEdits.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -110,7 +111,7 @@ void DrawPedalMarker(IGraphics& g, const IRECT& room, bool isColumn, float gap, 
   const IRECT marker =
       isColumn ? IRECT{x - 2, area.T, x + 2, area.B} : IRECT{room.L, y - 2, room.R, y + 2};
   g.FillRect(IColor::Opaque(0, 255, 255), marker);
-  g.DrawRect(IColor::Opaque(255, 255, 255), marker);
+  g.DrawRect(kWhite, marker);
 }
 
 }  // namespace zarvine

@@ -5,6 +5,7 @@
 
 #include "framework/os/Text.h"
 #include "ui/kit/CompactButton.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -45,11 +46,9 @@ void DrawPresetName(IGraphics& g, const PresetFieldLook& look, const std::string
   g.DrawText({.size = small, .colour = IColor::Opaque(160, 160, 160), .align = Align::Left}, folder,
              above);
   // Long names get smaller, and end early before they are too small to read.
-  const IText style{
-      .size = std::max(FitCompactLabelFontSize(g, below, capitals, large, 2), 0.75f * large),
-      .colour = IColor::Opaque(255, 255, 255),
-      .font = "Roboto-Bold",
-      .align = Align::Left};
+  const IText style =
+      Bold(std::max(FitCompactLabelFontSize(g, below, capitals, large, 2), 0.75f * large), kWhite,
+           Align::Left);
   g.DrawText(style, Shortened(g, style, capitals, below.Width() - 2), below);
   g.PathClipRegion();
 }
@@ -63,7 +62,7 @@ void DrawPresetArrows(IGraphics& g, const PresetFieldLook& look, PresetArrow hov
   const IRECT r = PresetArrows(look);
   const float x = r.CentreX(), y = r.CentreY(), a = look.full ? 5 : 3.5f * ScaleOf(look);
   const auto colour = [hovered](PresetArrow arrow) {
-    return hovered == arrow ? IColor::Opaque(255, 255, 255) : IColor::Opaque(180, 180, 180);
+    return hovered == arrow ? kWhite : IColor::Opaque(180, 180, 180);
   };
   g.FillTriangle(colour(PresetArrow::kPrevious), x, y - 2 * a, x - a, y - a / 2, x + a, y - a / 2);
   g.FillTriangle(colour(PresetArrow::kNext), x, y + 2 * a, x - a, y + a / 2, x + a, y + a / 2);
@@ -78,7 +77,7 @@ void AskForPresetName(IControl& button, const std::string& present) {
   const float half = 150 * unit, right = float(graphics.Width()) - half - 4;
   const float middle = std::max(std::min(x, right), half + 4);
   graphics.ReleaseMouseCapture();
-  graphics.CreateTextEntry(&button, {.size = 20 * unit, .colour = IColor::Opaque(255, 255, 255)},
+  graphics.CreateTextEntry(&button, {.size = 20 * unit, .colour = kWhite},
                            {middle - half, y - 15 * unit, middle + half, y + 15 * unit}, present);
 }
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/Wordmark.h"
 
 namespace zarvine {
@@ -20,15 +21,14 @@ void SynthLogoControl::Draw(IGraphics& g) {
   IRECT place = r.Grow(-4);
   if (hasVersion) place.T = r.T + 20;
   if (hasTagline) place.B = r.B - 24;
-  const IColor name = mMouseIsOver ? IColor::Opaque(255, 255, 255) : IColor::Opaque(225, 228, 235);
+  const IColor name = mMouseIsOver ? kWhite : IColor::Opaque(225, 228, 235);
   DrawWordmark(g, place, "ZARVINE", name);
   if (hasVersion) {
     g.DrawText({.size = 16, .colour = grey, .align = Align::Right}, mVersion,
                {r.L, r.T + 2, r.R - 4, r.T + 18});
   }
   if (hasTagline) {
-    g.DrawText({.size = 18, .colour = grey, .font = "Roboto-Bold"}, mTagline,
-               {r.L, r.B - 22, r.R, r.B - 2});
+    g.DrawText(Bold(18, grey), mTagline, {r.L, r.B - 22, r.R, r.B - 2});
   }
 }
 

@@ -1,6 +1,7 @@
 #include "ui/kit/UpdateButton.h"
 
 #include "framework/core/Clock.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -47,11 +48,10 @@ void UpdateButton::Draw(IGraphics& g) {
   mDrawn = Label();
   ButtonColours colours = CompactButtonPalette(false, mMouseIsOver);
   if (NewsClient::Get().LatestVersion().isNewer) {
-    const IColor white = IColor::Opaque(255, 255, 255);
     colours =
         mMouseIsOver
-            ? ButtonColours{IColor::Opaque(80, 220, 120), IColor::Opaque(120, 240, 255), white}
-            : ButtonColours{IColor::Opaque(50, 200, 100), IColor::Opaque(80, 230, 120), white};
+            ? ButtonColours{IColor::Opaque(80, 220, 120), IColor::Opaque(120, 240, 255), kWhite}
+            : ButtonColours{IColor::Opaque(50, 200, 100), IColor::Opaque(80, 230, 120), kWhite};
   }
   DrawCompactButton(g, mRECT, mDrawn, colours);
 }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/Editor.h"
 
@@ -19,7 +20,6 @@ struct Look {
   float frameWidth;
   IColor mark;
 };
-constexpr IColor kWhite{255, 255, 255, 255};
 constexpr Look kPressed{{255, 0, 155, 215}, {255, 155, 245, 255}, 2.4f, kWhite};
 constexpr Look kHovered{{255, 55, 65, 75}, {255, 0, 190, 235}, 1.8f, kWhite};
 constexpr Look kAvailable{{255, 30, 34, 40}, {255, 75, 80, 88}, 1, {255, 205, 210, 220}};
@@ -90,8 +90,7 @@ void BottomKeyboardOctaveButton::Draw(IGraphics& g) {
   if (mKind == kShift) return;
   const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboardControl;
   const int octaves = keyboard ? keyboard->OctaveCount() : ForwardingKeyboardControl::kMostOctaves;
-  IText style{
-      .size = std::clamp(0.24f * width, 6.f, 9.f), .colour = look.mark, .font = "Roboto-Bold"};
+  IText style = Bold(std::clamp(0.24f * width, 6.f, 9.f), look.mark);
   std::string text = std::to_string(octaves) + " OCT";
   if (style.size * g.TotalScale() < kLeastPixels) {  // the number alone has room to be read
     text = std::to_string(octaves);

@@ -4,6 +4,7 @@
 #include "framework/core/Clock.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -89,8 +90,7 @@ RecordingFace ChordRecordingFace() {
 
 void DrawFlipBadge(IGraphics& g, float x, float y) {
   g.FillCircle({255, 30, 130, 175}, x, y, 6);
-  g.DrawText({.size = 10, .colour = {255, 255, 255, 255}, .font = "Roboto-Bold"}, "1",
-             {x - 6, y - 6, x + 6, y + 6});
+  g.DrawText(Bold(10, kWhite), "1", {x - 6, y - 6, x + 6, y + 6});
 }
 
 }  // namespace zarvine

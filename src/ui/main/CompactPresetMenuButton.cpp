@@ -5,6 +5,7 @@
 #include "framework/os/Text.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -14,10 +15,7 @@ void CompactPresetMenuButton::Draw(IGraphics& g) {
   DrawCompactButtonFrame(g, mRECT, colours.fill, colours.outline, kButtonOutline);
   const float k = CompactScale(mRECT);
   const IRECT name{mRECT.L + 4 * k, mRECT.T, mRECT.R - 19 * k, mRECT.B};
-  const IText style{.size = (name.Width() < 55 * k ? 9.5f : 11) * k,
-                    .colour = colours.content,
-                    .font = "Roboto-Bold",
-                    .align = Align::Left};
+  const IText style = Bold((name.Width() < 55 * k ? 9.5f : 11) * k, colours.content, Align::Left);
   g.PathClipRegion(name);
   g.DrawText(style, iplug::ToUpper(PluginOf(*this).presetLibrary.CurrentDisplayName()), name);
   g.PathClipRegion();

@@ -3,17 +3,12 @@
 #include "plugin/RecordedMidi.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/overlays/VideoSampleOverlay.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
 
 namespace zarvine {
-
-namespace {
-
-const IColor kWhite = IColor::Opaque(255, 255, 255);
-
-}  // namespace
 
 bool MidiSeqButton::IsHit(float x, float y) const {
   return CompactButton::IsHit(x, y) && !IsModalOverlayOpen(*this);

@@ -8,6 +8,7 @@
 #include "plugin/Capture.h"
 #include "plugin/LiveRecording.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -16,9 +17,7 @@ namespace {
 constexpr float kCorner = 10;
 constexpr double kRecordedSeconds = 30;
 
-IText Label(float size, const IColor& colour) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold", .align = Align::Left};
-}
+IText Label(float size, const IColor& colour) { return Bold(size, colour, Align::Left); }
 
 void DrawMicrophone(IGraphics& g, float x, float y, const IColor& colour) {
   g.FillRoundRect(colour, {x - 2.3f, y - 5.8f, x + 2.3f, y + 2.2f}, 2.3f);
@@ -46,7 +45,7 @@ void ExportButton::DrawIdle(IGraphics& g) const {
   g.FillRoundRect(lit ? IColor::Opaque(110, 110, 125) : IColor::Opaque(75, 75, 85), r, kCorner);
   g.DrawRoundRect(lit ? IColor::Opaque(55, 55, 62) : IColor::Opaque(38, 38, 44), r, kCorner, 1);
   const IColor red = lit ? IColor::Opaque(255, 70, 70) : IColor::Opaque(210, 45, 45);
-  const IColor grey = lit ? IColor::Opaque(255, 255, 255) : IColor::Opaque(215, 215, 220);
+  const IColor grey = lit ? kWhite : IColor::Opaque(215, 215, 220);
   const IText style = Label(13, grey);
   const float y = r.CentreY();
   if (!mPlugin.IsStandalone()) {  // a host records inputs itself
@@ -96,8 +95,7 @@ void ExportButton::DrawRecording(IGraphics& g) const {
   track.R = track.L + track.Width() * done;
   if (done > 0.001f) g.FillRoundRect(IColor::Opaque(255, 240, 150), track, 1);
 
-  const IColor white = IColor::Opaque(255, 255, 255);
-  IText style = Label(12, white);
+  IText style = Label(12, kWhite);
   style.align = Align::Centre;
   char time[16];
   std::snprintf(time, sizeof time, "%d:%02d", int(seconds) / 60, int(seconds) % 60);
@@ -108,8 +106,8 @@ void ExportButton::DrawRecording(IGraphics& g) const {
     return g.DrawText(style, mMouseIsOver ? "STOP" : time, {r.L, r.T, r.R, r.B - 2});
   }
   const float x = r.L + 16, y = r.CentreY() - 1;
-  g.FillCircle(white.WithAlpha(int(80 + 150 * pulse)), x, y, 4.5f + 2.5f * pulse);
-  g.FillCircle(white, x, y, 3.2f);
+  g.FillCircle(kWhite.WithAlpha(int(80 + 150 * pulse)), x, y, 4.5f + 2.5f * pulse);
+  g.FillCircle(kWhite, x, y, 3.2f);
   g.DrawText(style, text, room);
 }
 

@@ -4,6 +4,7 @@
 
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/main/ChordMenu.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
@@ -13,7 +14,6 @@ namespace zarvine {
 namespace {
 
 constexpr int kLongPressMs = 400;
-constexpr IColor kWhite{255, 255, 255, 255};
 
 }  // namespace
 

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -128,9 +129,9 @@ void KeySplitBars::Draw(IGraphics& g, const std::vector<Bar>& bars) const {
     g.DrawRoundRect(colour.WithAlpha(strong ? 255 : 230), r, 3, strong ? 2 : 1);
     if (r.Width() > 30) {
       const std::string text = "OSC " + std::to_string(bar.oscillator + 1);
-      IText style{.size = r.Height() - 3, .colour = {255, 0, 0, 0}, .font = "Roboto-Bold"};
+      IText style = Bold(r.Height() - 3, kBlack);
       g.DrawText(style, text, r.Move(1, 1));
-      style.colour = {255, 255, 255, 255};
+      style.colour = kWhite;
       g.DrawText(style, text, r);
     }
     const float width = std::clamp(r.Width() / 4, 3.0f, 6.0f);

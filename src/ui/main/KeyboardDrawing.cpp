@@ -5,6 +5,7 @@
 #include "dsp/ScaleSnap.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/Editor.h"
 
@@ -14,7 +15,6 @@ namespace {
 
 constexpr float kStripHeight = 3;  // of the coloured edge at the top of a marked key
 constexpr IColor kNone{0, 0, 0, 0};
-constexpr IColor kWhite{255, 255, 255, 255};
 constexpr IColor kBlack{255, 0, 0, 0};
 
 enum KeyState {

@@ -31,10 +31,10 @@ struct TabLook {
 };
 
 TabLook OscillatorTabLook(bool lit, bool current, bool hovered, bool routed) {
-  const IColor base = routed ? kRoutedColour : kSourceColour, white{255, 255, 255, 255};
+  const IColor base = routed ? kRoutedColour : kSourceColour;
   if (current) {
     if (!lit) return {{230, 95, 95, 100}, {255, 210, 210, 215}};
-    return {base, routed ? IColor{255, 255, 220, 120} : white};
+    return {base, routed ? IColor{255, 255, 220, 120} : kWhite};
   }
   if (hovered) {
     if (!lit) return {{190, 75, 75, 80}, {220, 160, 160, 165}};
@@ -90,9 +90,7 @@ void PluginScrollControl::DrawOscillatorNames(IGraphics& g) const {
   for (int o = 0; o < kOscillators; ++o) {
     const IRECT r = OscillatorTab(o);
     const bool lit = GetOscillatorDimAlpha(PluginOf(*this), o).A == 0;
-    const IText style{.size = r.Width() < 55 ? 11.0f : 14,
-                      .colour = lit ? IColor::Opaque(0, 0, 0) : IColor::Opaque(255, 255, 255),
-                      .font = "Roboto-Bold"};
+    const IText style = Bold(r.Width() < 55 ? 11.0f : 14, lit ? kBlack : kWhite);
     const std::string number = std::to_string(o + 1);
     g.DrawText(style, r.Width() < 42 ? number : "OSC " + number, r);
   }
@@ -101,7 +99,7 @@ void PluginScrollControl::DrawOscillatorNames(IGraphics& g) const {
 // Brackets from each oscillator to those it sends into.
 void PluginScrollControl::DrawRoutes(IGraphics& g) const {
   const Zarvine& plugin = PluginOf(*this);
-  constexpr IColor kLine{220, 255, 255, 255}, kEnd{255, 255, 255, 255};
+  constexpr IColor kLine{220, 255, 255, 255}, kEnd = kWhite;
   for (int from = 0; from < kOscillators; ++from) {
     if (plugin.ParamValue(ParamIndex::Block(from, kSlotOscOn)) < 0.5) continue;
     for (int to = 0; to < kOscillators; ++to) {
@@ -120,7 +118,6 @@ void PluginScrollControl::DrawRoutes(IGraphics& g) const {
 
 void PluginScrollControl::DrawSectionTabs(IGraphics& g) const {
   const int current = mScroll.Section(), hovered = SectionTabAt(mPointerX, mPointerY);
-  constexpr IColor kWhite{255, 255, 255, 255};
   for (int section = 0; section < kBlockSections; ++section) {
     const IColor& colour = kSections[section].colour;
     const IRECT r = SectionTab(section);
@@ -143,8 +140,7 @@ void PluginScrollControl::DrawSectionNames(IGraphics& g) const {
     const IRECT r = SectionTab(section);
     // In a low panel only the first one has room.
     const size_t letters = kLine * float(label.size()) < r.Height() ? label.size() : 1;
-    const IText style{
-        .size = 15, .colour = InkOn(kSections[section].colour), .font = "Roboto-Bold"};
+    const IText style = Bold(15, InkOn(kSections[section].colour));
     float y = r.CentreY() - kLine * float(letters) / 2;
     for (const char letter : label.substr(0, letters)) {
       g.DrawText(style, std::string(1, letter), {r.L, y, r.R, y + kLine});
@@ -156,7 +152,7 @@ void PluginScrollControl::DrawSectionNames(IGraphics& g) const {
 void PluginScrollControl::DrawCloseButton(IGraphics& g) const {
   const IRECT r = CloseButton(), cross = r.Grow(-8);
   const bool hovered = r.Contains(mPointerX, mPointerY);
-  const IColor lines = hovered ? IColor{255, 255, 255, 255} : IColor{220, 230, 230, 235};
+  const IColor lines = hovered ? kWhite : IColor{220, 230, 230, 235};
   g.FillRoundRect(hovered ? IColor{220, 40, 40, 44} : IColor{170, 24, 24, 28}, r, 3);
   g.DrawRoundRect({hovered ? 240 : 170, 255, 255, 255}, r, 3, 1.2f);
   g.DrawLine(lines, cross.L, cross.T, cross.R, cross.B, 2);

@@ -5,6 +5,7 @@
 
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/main/ChordMenu.h"
 #include "ui/main/MobilePianoRollOverlay.h"
 
@@ -14,10 +15,6 @@ namespace {
 
 constexpr IColor kBackground{255, 18, 20, 28}, kField{255, 34, 38, 50}, kLine{255, 70, 78, 98};
 constexpr IColor kText{255, 225, 230, 240}, kAccent{255, 0, 170, 220};
-
-IText Bold(float size, const IColor& colour = kText) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold"};
-}
 
 std::string KeyName(int key) { return NoteClassName(key % 12) + std::to_string(key / 12 - 1); }
 
@@ -39,7 +36,7 @@ void MobilePianoRollOverlay::DrawButton(IGraphics& g, int part, const std::strin
     g.FillCircle({255, 235, 60, 70}, r.L + 12, r.CentreY(), 4);
     r.L += 16;
   }
-  g.DrawText(Bold(std::min(14.0f, 1.6f * r.Width() / float(text.size() + 1))), text, r);
+  g.DrawText(Bold(std::min(14.0f, 1.6f * r.Width() / float(text.size() + 1)), kText), text, r);
 }
 
 void MobilePianoRollOverlay::DrawSlider(IGraphics& g, int part, const std::string& text,
@@ -47,7 +44,7 @@ void MobilePianoRollOverlay::DrawSlider(IGraphics& g, int part, const std::strin
   const IRECT r = PartRECT(part);
   if (r.IsAbsent()) return;
   const IRECT track{r.L, r.CentreY() + 6, r.R, r.B - 6};
-  g.DrawText(Bold(12), text, {r.L, r.T, r.R, r.CentreY()});
+  g.DrawText(Bold(12, kText), text, {r.L, r.T, r.R, r.CentreY()});
   g.FillRoundRect(kField, track, 5);
   const float x = track.L + 7 + at * (track.Width() - 14);
   g.FillCircle(kAccent, x, track.CentreY(), 7);
@@ -63,7 +60,7 @@ void MobilePianoRollOverlay::DrawStrip(IGraphics& g, int part, const char* text,
   g.FillRect(kAccent.WithAlpha(150),
              {track.L + 4, y(std::max(from, to)), track.R - 4, y(std::min(from, to))});
   g.FillRect(kText, {track.L + 4, y(to) - 1.5f, track.R - 4, y(to) + 1.5f});
-  g.DrawText(Bold(12), text, {track.L, track.T + 4, track.R, track.T + 22});
+  g.DrawText(Bold(12, kText), text, {track.L, track.T + 4, track.R, track.T + 22});
 }
 
 void MobilePianoRollOverlay::DrawHeader(IGraphics& g) {
@@ -101,7 +98,7 @@ void MobilePianoRollOverlay::DrawHeader(IGraphics& g) {
     const float x = more ? octave.R - 25 : octave.L;
     const IRECT r{x, octave.B - 25, x + 25, octave.B};
     g.FillRoundRect(kLine, r.Grow(-2), 4);
-    g.DrawText(Bold(16), more ? "+" : "-", r);
+    g.DrawText(Bold(16, kText), more ? "+" : "-", r);
   }
   char size[24];
   std::snprintf(size, sizeof size, "SIZE: %.0fpx", double(mKeyWidth));

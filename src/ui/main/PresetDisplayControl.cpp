@@ -10,6 +10,7 @@
 #include "plugin/Zarvine.h"
 #include "ui/kit/CompactButton.h"
 #include "ui/kit/CompactIcons.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/PresetField.h"
 #include "ui/main/TopBarButtons.h"
 #include "ui/shell/Editor.h"
@@ -122,7 +123,7 @@ void PresetDisplayControl::OnMouseDblClick(float x, float y, const IMouseMod& mo
   mMenuAt = 0;
   const float size = IsFull() ? 20 : 14 * Scale();
   GetUI()->ReleaseMouseCapture();
-  GetUI()->CreateTextEntry(this, {.size = size, .colour = IColor::Opaque(255, 255, 255)},
+  GetUI()->CreateTextEntry(this, {.size = size, .colour = kWhite},
                            {mRECT.L, mRECT.T, NameRight(), mRECT.B},
                            PluginOf(*this).presetLibrary.CurrentName());
 }
@@ -192,7 +193,7 @@ void PresetDisplayControl::Draw(IGraphics& g) {
   if (PluginOf(*this).settings.lqMode) {
     const float k = IsFull() ? 1 : Scale();
     const IRECT tag{right - 24 * k, r.T, right, r.B};
-    g.DrawText({.size = 14 * k, .colour = kGreen, .font = "Roboto-Bold"}, "LQ", tag);
+    g.DrawText(Bold(14 * k, kGreen), "LQ", tag);
     right = tag.L - 4;
   }
   const PresetFieldLook look{.field = r, .right = right, .full = IsFull()};
@@ -203,10 +204,7 @@ void PresetDisplayControl::Draw(IGraphics& g) {
     const IRECT place{r.L + 4, r.T + 4, Button(0).L - 4, r.B - 4};
     const float weight = float(mBadge.framesLeft) / kBadgeFrames;
     g.FillRect(kGround, place);
-    g.DrawText({.size = 16,
-                .colour = mBadge.isNew ? kGreen : IColor::Opaque(255, 255, 255),
-                .font = "Roboto-Bold"},
-               mBadge.text, place, weight);
+    g.DrawText(Bold(16, mBadge.isNew ? kGreen : kWhite), mBadge.text, place, weight);
   }
   DrawPresetArrows(g, look,
                    mHovered == kPrevious ? PresetArrow::kPrevious

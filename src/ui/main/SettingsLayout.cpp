@@ -5,6 +5,7 @@
 
 #include "plugin/Zarvine.h"
 #include "ui/kit/Card.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/main/SettingsOverlay.h"
 #include "ui/shell/Editor.h"
 
@@ -183,10 +184,7 @@ void SettingsOverlay::OnMouseOut() {
 void SettingsOverlay::Draw(IGraphics& g) {
   LayOut();
   DrawCard(g, mRECT, mCard);
-  const IText title{.size = 25,
-                    .colour = IColor::Opaque(255, 255, 255),
-                    .font = "Roboto-Bold",
-                    .align = Align::Left};
+  const IText title = Bold(25, kWhite, Align::Left);
   g.DrawText(title, "Settings", {mCard.L + kEdge, mCard.T + 6, mCard.R - 45, mCard.T + 36});
   DrawCloseBox(g, PartRect({kScale, kClose}), mHovered.part == kClose);
   const float line = mCard.T + kHeader;
@@ -217,17 +215,13 @@ void SettingsOverlay::DrawRow(IGraphics& g, Row row) const {
     g.FillRoundRect(mHovered == box ? IColor::Opaque(70, 70, 75) : IColor::Opaque(50, 50, 55), r,
                     3);
     g.DrawRoundRect(dimmed ? IColor::Opaque(60, 60, 60) : IColor::Opaque(100, 100, 100), r, 3);
-    g.DrawText({.size = 22,
-                .colour = dimmed ? IColor::Opaque(110, 110, 110) : IColor::Opaque(255, 255, 255),
-                .font = "Roboto-Bold"},
-               BoxText(row, part), r);
+    g.DrawText(Bold(22, dimmed ? IColor::Opaque(110, 110, 110) : kWhite), BoxText(row, part), r);
   }
 }
 
 void SettingsOverlay::DrawCheck(IGraphics& g, const IRECT& r, bool on, bool hovered) const {
   g.FillRoundRect(hovered ? IColor::Opaque(75, 75, 85) : IColor::Opaque(50, 50, 55), r, 3);
-  g.DrawRoundRect(hovered ? IColor::Opaque(255, 255, 255) : IColor::Opaque(150, 150, 150), r, 3,
-                  hovered ? 2.5f : 1.5f);
+  g.DrawRoundRect(hovered ? kWhite : IColor::Opaque(150, 150, 150), r, 3, hovered ? 2.5f : 1.5f);
   if (!on) return;
   constexpr float kInset = 6;
   g.PathMoveTo(r.L + kInset, r.CentreY());

@@ -8,6 +8,7 @@
 #include "plugin/Capture.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/WindowSnap.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
@@ -206,8 +207,8 @@ void SettingsOverlay::PressBox(const Place& box) {
 void SettingsOverlay::OpenEntry(const Place& box) {
   mEdited = box;
   GetUI()->ReleaseMouseCapture();
-  GetUI()->CreateTextEntry(this, {.size = 22, .colour = IColor::Opaque(255, 255, 255)},
-                           PartRect(box), EntryText(box.row, box.part));
+  GetUI()->CreateTextEntry(this, {.size = 22, .colour = kWhite}, PartRect(box),
+                           EntryText(box.row, box.part));
 }
 
 void SettingsOverlay::OpenMenu(const Place& box) {

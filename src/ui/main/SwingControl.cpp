@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "framework/core/PluginBase.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -44,7 +45,6 @@ std::string SwingControl::Text() const {
 }
 
 SwingControl::Look SwingControl::GetLook() const {
-  constexpr IColor kWhite{255, 255, 255, 255};
   if (Plain() > kLeastSwing) {
     if (mMouseIsOver) return {{255, 28, 100, 148}, {255, 120, 220, 255}, kWhite, 1.2f};
     return {{255, 18, 76, 118}, {255, 70, 175, 235}, kWhite, 1.2f};

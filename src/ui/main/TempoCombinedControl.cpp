@@ -11,6 +11,7 @@
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "ui/kit/CompactButton.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
 
@@ -158,8 +159,7 @@ void TempoCombinedControl::Draw(IGraphics& g) {
                 signature.numerator, signature.denominator);
   const int grey = 255 - int(225 * mPulse);
   const float size = std::max(8.0f, FitCompactLabelFontSize(g, r, text, 0, 8));
-  g.DrawText({.size = size, .colour = IColor::Opaque(grey, grey, grey), .font = "Roboto-Bold"},
-             text, r);
+  g.DrawText(Bold(size, IColor::Opaque(grey, grey, grey)), text, r);
 }
 
 }  // namespace zarvine

@@ -7,6 +7,7 @@
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/CompactIcons.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/main/SettingsOverlay.h"
 #include "ui/modulation/MacroOverlay.h"
 #include "ui/overlays/SpectralDisplayOverlay.h"
@@ -18,7 +19,6 @@ namespace zarvine {
 namespace {
 
 constexpr float kThickOutline = 1.5f;
-const IColor kWhite = IColor::Opaque(255, 255, 255);
 
 // An icon with its label beside it where there is room. In a portrait window there is none.
 void DrawIconButton(IGraphics& g, const IRECT& r, IconPainter icon, const char* label,

@@ -5,6 +5,7 @@
 
 #include "framework/core/IParam.h"
 #include "framework/os/Text.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -39,7 +40,7 @@ void ValueField::OnTextEntryCompletion(const std::string& text) {
 }
 
 ValueField::Look ValueField::GetLook() const {
-  if (mMouseIsOver) return {{255, 60, 60, 65}, {255, 80, 80, 90}, {255, 255, 255, 255}};
+  if (mMouseIsOver) return {{255, 60, 60, 65}, {255, 80, 80, 90}, kWhite};
   return {{255, 40, 40, 45}, {255, 80, 80, 90}, {255, 200, 200, 200}};
 }
 
@@ -48,7 +49,7 @@ void ValueField::Draw(IGraphics& g) {
   const float radius = std::min(10.0f, mRECT.Height() / 2);
   g.FillRoundRect(look.fill, mRECT, radius);
   g.DrawRoundRect(look.outline, mRECT, radius, look.outlineWidth);
-  g.DrawText({.size = 13, .colour = look.text, .font = "Roboto-Bold"}, Text(), mRECT);
+  g.DrawText(Bold(13, look.text), Text(), mRECT);
 }
 
 }  // namespace zarvine

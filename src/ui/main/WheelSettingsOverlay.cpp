@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
@@ -102,10 +103,10 @@ void WheelSettingsOverlay::Draw(IGraphics& g) {
   g.DrawRoundRect({255, 75, 95, 135}, card, 8, 1.8f);
   const auto text = [&g](float size, const IColor& colour, const char* what, const IRECT& r,
                          Align align = Align::Centre) {
-    g.DrawText({.size = size, .colour = colour, .font = "Roboto-Bold", .align = align}, what, r);
+    g.DrawText(Bold(size, colour, align), what, r);
   };
-  text(15, {255, 255, 255, 255}, "WHEEL INTENSITY",
-       {card.L + 16, card.T + 8, card.R - 48, card.T + 34}, Align::Left);
+  text(15, kWhite, "WHEEL INTENSITY", {card.L + 16, card.T + 8, card.R - 48, card.T + 34},
+       Align::Left);
   g.DrawLine({255, 50, 62, 88}, card.L + 12, card.T + 36, card.R - 12, card.T + 36, 1);
 
   const IRECT cross = close.Grow(-12 - 3);

@@ -1,5 +1,6 @@
 #include "ui/modulation/DockedPanel.h"
 
+#include "ui/kit/EditorStyles.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -32,7 +33,7 @@ void DockedPanel::Draw(IGraphics& g) {
   g.FillRect(kLine, {mRECT.L, mRECT.B - 1, mRECT.R, mRECT.B});
   const IRECT box = CloseBox();
   if (mCloseHovered) g.FillRoundRect({255, 55, 65, 85}, box, 3);
-  const IColor cross = mCloseHovered ? IColor::Opaque(255, 255, 255) : IColor{180, 160, 175, 195};
+  const IColor cross = mCloseHovered ? kWhite : IColor{180, 160, 175, 195};
   const float x = box.CentreX(), y = box.CentreY(), arm = 4;
   g.DrawLine(cross, x - arm, y - arm, x + arm, y + arm, 1.5f);
   g.DrawLine(cross, x - arm, y + arm, x + arm, y - arm, 1.5f);

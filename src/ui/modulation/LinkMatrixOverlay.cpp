@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/LinkRings.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/modulation/PerformanceOverlay.h"
@@ -27,10 +28,6 @@ constexpr const char* kAddHints[] = {
     "global parameter.",
     "Add Performance Link: Connect Pitch Bend, Mod Wheel, Velocity, Aftertouch, Keytrack, Flip "
     "Flop, Breath, or OSC 1-8 to a parameter."};
-
-IText Bold(float size, const IColor& colour, Align align = Align::Left) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold", .align = align};
-}
 
 }  // namespace
 
@@ -225,13 +222,12 @@ void LinkMatrixOverlay::Draw(IGraphics& g) {
   Measure();
   mRows.clear();
 
-  const IColor white = IColor::Opaque(255, 255, 255);
   g.FillRoundRect({255, 20, 28, 48}, mCard, 8);  // what it hides needs no painting
   g.DrawRoundRect(kViolet, mCard, 8, 2);
-  g.DrawText(Bold(mCard.Width() < 390 ? 17 : 20, white), "LINK MATRIX", mTitle);
+  g.DrawText(Bold(mCard.Width() < 390 ? 17 : 20, kWhite, Align::Left), "LINK MATRIX", mTitle);
   g.FillRoundRect({255, 233, 69, 96}, mDone, 4);
   g.DrawRoundRect({255, 255, 140, 160}, mDone, 4);
-  g.DrawText(Bold(14, white, Align::Centre), "DONE", mDone);
+  g.DrawText(Bold(14, kWhite), "DONE", mDone);
   g.FillRect(kLine, {mCard.L, mHeaderBottom, mCard.R, mHeaderBottom + 1});
 
   g.PathClipRegion(mList);
@@ -247,7 +243,7 @@ void LinkMatrixOverlay::Draw(IGraphics& g) {
   }
   const std::string status =
       std::to_string(count) + (count == 1 ? " LINK" : " LINKS") + "  |  DRAG FADERS  |  X REMOVES";
-  g.DrawText(Bold(11, {255, 120, 135, 160}), status, mStatus);
+  g.DrawText(Bold(11, {255, 120, 135, 160}, Align::Left), status, mStatus);
 }
 
 float LinkMatrixOverlay::DrawGroup(IGraphics& g, LinkMatrixGroup group,
@@ -255,7 +251,7 @@ float LinkMatrixOverlay::DrawGroup(IGraphics& g, LinkMatrixGroup group,
   const float left = mList.L + 4, right = mList.R - 4;
   const IRECT header{left, top, right, top + 24};
   g.FillRoundRect({225, 32, 38, 62}, header, 4);
-  g.DrawText(Bold(13, {255, 200, 215, 240}),
+  g.DrawText(Bold(13, {255, 200, 215, 240}, Align::Left),
              std::string(kGroupNames[group]) + "  " + std::to_string(rows.size()),
              {left + 8, header.T, right, header.B});
   float y = top + 28;
@@ -271,13 +267,13 @@ float LinkMatrixOverlay::DrawGroup(IGraphics& g, LinkMatrixGroup group,
   add = {header.CentreX() - half, y + 2, header.CentreX() + half, y + 25};
   g.FillRoundRect({210, 38, 45, 70}, add, 4);
   g.DrawRoundRect(kViolet, add, 4);
-  g.DrawText(Bold(12, {255, 220, 230, 245}, Align::Centre), "+  ADD LINK", add);
+  g.DrawText(Bold(12, {255, 220, 230, 245}), "+  ADD LINK", add);
   return y + 32;
 }
 
 void LinkMatrixOverlay::DrawRow(IGraphics& g, const VisibleRow& row) const {
   const float size = row.line.Width() < 390 ? 11 : 13;
-  IText text = Bold(size, ModSourceColour(row.row.source));
+  IText text = Bold(size, ModSourceColour(row.row.source), Align::Left);
   g.DrawText(text, row.row.sourceName, {row.line.L + 9, row.line.T, row.fader.L - 8, row.line.B});
   text.font = "Roboto-Regular";
   text.colour = {255, 210, 220, 235};
@@ -287,7 +283,7 @@ void LinkMatrixOverlay::DrawRow(IGraphics& g, const VisibleRow& row) const {
 }
 
 void LinkMatrixOverlay::DrawDepth(IGraphics& g, const VisibleRow& row) const {
-  const IColor colour = ModSourceColour(row.row.source), white = IColor::Opaque(255, 255, 255);
+  const IColor colour = ModSourceColour(row.row.source);
   const IRECT& track = row.fader;
   const float zero = track.CentreX(), half = track.Width() / 2, middle = track.CentreY();
   const float depth = float(row.row.depth), end = zero + (half - 3) * depth;
@@ -299,7 +295,7 @@ void LinkMatrixOverlay::DrawDepth(IGraphics& g, const VisibleRow& row) const {
   }
   g.DrawLine({210, 205, 215, 230}, zero, track.T + 1, zero, track.B - 1);
   const IRECT handle{end - 2.5f, track.T - 2, end + 2.5f, track.B + 2};
-  g.FillRoundRect(white, handle, 2);
+  g.FillRoundRect(kWhite, handle, 2);
   g.DrawRoundRect(colour, handle, 2);
 
   // Where the source has moved the target to.
@@ -307,9 +303,9 @@ void LinkMatrixOverlay::DrawDepth(IGraphics& g, const VisibleRow& row) const {
   const int oscillator = section < 0 ? -1 : section / kBlockSections;
   const double live = GetSourceValue(PluginOf(*this), row.row.source, oscillator);
   const float x = zero + (half - 4) * std::clamp(float(live) * depth, -1.0f, 1.0f);
-  g.DrawLine(white.WithAlpha(96), zero, middle, x, middle, 1.5f);
+  g.DrawLine(kWhite.WithAlpha(96), zero, middle, x, middle, 1.5f);
   g.FillCircle({205, 8, 10, 18}, x, middle, 4);
-  g.FillCircle(white.WithAlpha(242), x, middle, 2.4f);
+  g.FillCircle(kWhite.WithAlpha(242), x, middle, 2.4f);
   g.DrawCircle(colour, x, middle, 3.2f);
 }
 

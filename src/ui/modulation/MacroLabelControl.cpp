@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -18,7 +19,7 @@ bool MacroLabelControl::IsHit(float x, float y) const {
 }
 
 void MacroLabelControl::OnMouseDown(float, float, const IMouseMod&) {
-  const IText style{.size = 23, .colour = IColor::Opaque(0, 0, 0)};
+  const IText style{.size = 23, .colour = kBlack};
   GetUI()->CreateTextEntry(this, style, mRECT, PluginOf(*this).macroNames[size_t(mMacro)]);
 }
 
@@ -37,7 +38,7 @@ void MacroLabelControl::Draw(IGraphics& g) {
   }
   const float size = std::clamp(0.85f * mRECT.Height(), 13.0f, 19.0f);
   const int shade = mMouseIsOver ? 255 : 230;
-  g.DrawText({.size = size, .colour = IColor::Opaque(shade, shade, shade), .font = "Roboto-Bold"},
+  g.DrawText(Bold(size, IColor::Opaque(shade, shade, shade)),
              PluginOf(*this).macroNames[size_t(mMacro)], mRECT);
 }
 

@@ -34,20 +34,20 @@ void SourceHandle::OnMouseOut() {
 }
 
 void SourceHandle::DrawFace(IGraphics& g, const Face& face) const {
-  const IColor white = IColor::Opaque(255, 255, 255), colour = ModSourceColour(mSource);
+  const IColor colour = ModSourceColour(mSource);
   const bool selected = IsSelected();
   const float s = face.scale;
   IColor fill = colour;
   if (selected && !EditorOf(*this).linkMode.IsDragging()) {
-    fill = white;
+    fill = kWhite;
   } else if (!selected && mMouseIsOver) {
     fill = colour.WithAlpha(229);
   }
   g.FillRoundRect(fill, mRECT.Grow(-s), 3 * s);
-  g.DrawRoundRect(selected ? white : colour, mRECT, 3 * s, 1.5f * s);
+  g.DrawRoundRect(selected ? kWhite : colour, mRECT, 3 * s, 1.5f * s);
 
   const auto write = [&](float size, const std::string& text, const IRECT& r) {
-    g.DrawText({.size = size * s, .colour = InkOn(fill), .font = "Roboto-Bold"}, text, r);
+    g.DrawText(Bold(size * s, InkOn(fill)), text, r);
   };
   const float middle = mRECT.CentreY(), right = mRECT.R - 2 * s;
   write(face.textSize, face.label,

@@ -6,6 +6,7 @@
 #include "engine/ZarvineDSP.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/shell/Editor.h"
 
@@ -120,8 +121,8 @@ void ArpGridControl::Draw(IGraphics& g) {
   if (Leader() >= 0) {
     g.FillRect(IColor::Opaque(6, 6, 9), mRECT);
     const IColor colour = IColor::Opaque(200, 180, 50);
-    return g.DrawText({.size = 16 * view.scale, .colour = colour, .font = "Roboto-Bold"},
-                      "Linked to OSC" + std::to_string(Leader() + 1), mRECT);
+    return g.DrawText(Bold(16 * view.scale, colour), "Linked to OSC" + std::to_string(Leader() + 1),
+                      mRECT);
   }
   const int steps = int(PluginOf(*this).ParamValue(ParamIndex::Block(mOscillator, kSlotArpSteps)));
   view.Draw(g, ReadLanes(), {steps, mShownStep, mHovered});
@@ -145,7 +146,7 @@ void ArpGridControl::DrawLinks(IGraphics& g) const {
   if (aimed) bar(ModSourceColour(mode.source).WithAlpha(127), 1);
   if (mShownTrigger >= 0) {
     const float x = left + (right - left) * float(mShownTrigger);
-    g.DrawLine(IColor::Opaque(255, 255, 255), x, y - 2.5f * s, x, y + 2.5f * s, 2 * s);
+    g.DrawLine(kWhite, x, y - 2.5f * s, x, y + 2.5f * s, 2 * s);
     g.FillCircle({220, 255, 255, 255}, x, y, 2 * s);
   }
   if (aimed) g.DrawRect(ModSourceColour(mode.source), mRECT, 2.5f * s);

@@ -61,19 +61,18 @@ void ArpLinkMatrixControl::OnMouseOut() {
 
 void ArpLinkMatrixControl::Draw(IGraphics& g) {
   const float s = Scale();
-  g.DrawText({.size = 18 * s, .colour = IColor::Opaque(200, 200, 200), .font = "Roboto-Bold"},
-             "ARP Link", {mRECT.L, mRECT.T, mRECT.R, mRECT.T + 25 * s});
+  g.DrawText(Bold(18 * s, IColor::Opaque(200, 200, 200)), "ARP Link",
+             {mRECT.L, mRECT.T, mRECT.R, mRECT.T + 25 * s});
   for (int o = 0; o < kOscillators; ++o) {
     const IRECT cell = CellOf(o);
     const bool lit = o == mOscillator || LeaderOf(o) == mOscillator || LeaderOf(mOscillator) == o;
     const bool hovered = o == mHovered;
     const IColor off = hovered ? IColor::Opaque(140, 140, 150) : kGreyColour;
     g.FillRect({100, 0, 0, 0}, cell.Move(2 * s, 2 * s));
-    g.FillRect(lit ? IColor::Opaque(255, 255, 255) : off, cell);
+    g.FillRect(lit ? kWhite : off, cell);
     if (hovered) g.FillRect({40, 255, 255, 255}, cell);
     g.DrawRect({60, 200, 200, 200}, cell, s);
-    g.DrawText({.size = 14 * s, .colour = IColor::Opaque(0, 0, 0), .font = "Roboto-Bold"},
-               std::to_string(o + 1), cell);
+    g.DrawText(Bold(14 * s, kBlack), std::to_string(o + 1), cell);
   }
 }
 

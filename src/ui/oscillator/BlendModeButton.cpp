@@ -189,9 +189,7 @@ void BlendModeButton::Draw(IGraphics& g) {
 
   const std::string name = ShortName(now);
   const IRECT line{r.L, r.T, r.R, r.B - 2 * s};
-  DrawRaisedText(g,
-                 {.size = 15 * s, .colour = IColor::Opaque(200, 200, 200), .font = "Roboto-Bold"},
-                 name, line, s);
+  DrawRaisedText(g, Bold(15 * s, IColor::Opaque(200, 200, 200)), name, line, s);
 
   const IRECT bar{r.L + 3 * s, r.B - 3.5f * s, r.R - 3 * s, r.B - 1.5f * s};
   const auto part = [&](const IColor& colour, double blend) {

@@ -7,6 +7,7 @@
 #include "dsp/MultiModeFilter.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/BlockButtons.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -64,10 +65,7 @@ void FilterDisplay::Draw(IGraphics& g, const IRECT& r, const FilterSettings& set
   g.PathClipRegion(r);
   g.FillRect(IColor::Opaque(12, 12, 18), r);
   g.DrawRect(IColor::Opaque(60, 60, 80), r);
-  g.DrawText({.size = std::clamp(r.Width() / 16, 8 * s, 11 * s),
-              .colour = kColour,
-              .font = "Roboto-Bold",
-              .align = Align::Left},
+  g.DrawText(Bold(std::clamp(r.Width() / 16, 8 * s, 11 * s), kColour, Align::Left),
              std::string("VCF ") + kTypes[settings.type] + " / " + kStyles[settings.style],
              {r.L + 6 * s, r.T, r.R - 6 * s, r.T + 15 * s});
 

@@ -2,6 +2,7 @@
 
 #include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/shell/Editor.h"
 
@@ -22,15 +23,14 @@ void LFONoiseSeedButton::OnMouseDown(float, float, const IMouseMod&) {
 }
 
 WaveButton::Face LFONoiseSeedButton::GetFace() const {
-  const IColor white = IColor::Opaque(255, 255, 255);
   if (PluginOf(*this).engines[size_t(mOscillator)].lfos[mLfo].perNoteRandom) {
-    return {white, white, IColor::Opaque(0, 0, 0)};
+    return {kWhite, kWhite, kBlack};
   }
   return PlainFace(ModSourceColour(kSourceLfo + mLfo));
 }
 
 void LFONoiseSeedButton::DrawIcon(IGraphics& g, const IColor& colour) {
-  g.DrawText({.size = 12 * Scale(), .colour = colour, .font = "Roboto-Bold"}, "?", mRECT);
+  g.DrawText(Bold(12 * Scale(), colour), "?", mRECT);
 }
 
 }  // namespace zarvine

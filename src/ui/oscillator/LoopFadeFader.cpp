@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/KnobDrag.h"
 #include "ui/shell/Editor.h"
 
@@ -94,13 +95,11 @@ void LoopFadeFader::OnMouseDblClick(float, float, const IMouseMod&) {
 void LoopFadeFader::Draw(IGraphics& g) {
   if (!IsShown()) return;
   const float s = Scale(), x = X(), y = KnobY();
-  const IColor black = IColor::Opaque(0, 0, 0);
   g.DrawLine(mColour.WithAlpha(89), x, Bottom(), x, y, std::max(1.5f * s, 1.5f));
   const IRECT knob{x - 6 * s, y - 2.5f * s, x + 6 * s, y + 2.5f * s};
-  g.FillRoundRect(black.WithAlpha(120), knob.Move(s, s), 1.5f * s);
-  g.FillRoundRect(mDragging || mMouseIsOver ? IColor::Opaque(255, 255, 255) : mColour, knob,
-                  1.5f * s);
-  g.DrawRoundRect(black, knob, 1.5f * s, std::max(0.8f * s, 0.8f));
+  g.FillRoundRect(kBlack.WithAlpha(120), knob.Move(s, s), 1.5f * s);
+  g.FillRoundRect(mDragging || mMouseIsOver ? kWhite : mColour, knob, 1.5f * s);
+  g.DrawRoundRect(kBlack, knob, 1.5f * s, std::max(0.8f * s, 0.8f));
 }
 
 }  // namespace zarvine

@@ -4,6 +4,7 @@
 
 #include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -74,8 +75,8 @@ void LoopRegionControl::Draw(IGraphics& g) {
   const IRECT handle = Handle();
   const float y = handle.T + 4 * s;  // over the captions of the knobs below
   g.DrawLine(mColour, XOf(kSlotLoopStart), y, XOf(kSlotLoopEnd), y, std::max(1.5f * s, 1.5f));
-  g.FillRect(IsLit() ? IColor::Opaque(255, 255, 255) : mColour, handle);
-  g.DrawRect(IColor::Opaque(0, 0, 0), handle);
+  g.FillRect(IsLit() ? kWhite : mColour, handle);
+  g.DrawRect(kBlack, handle);
 }
 
 }  // namespace zarvine

@@ -2,6 +2,7 @@
 
 #include "media/OscillatorMedia.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/oscillator/SampleMarks.h"
 #include "ui/shell/Editor.h"
 
@@ -27,10 +28,8 @@ void MediaTab::Draw(IGraphics& g) {
   const float height = mRECT.Height() / float(mWord.size());
   float y = mRECT.T;
   for (const char letter : mWord) {
-    g.DrawText({.size = 8.5f * s,
-                .colour = IColor::Opaque(letters, letters, letters),
-                .font = "Roboto-Bold"},
-               std::string(1, letter), {mRECT.L, y, mRECT.R, y + height});
+    g.DrawText(Bold(8.5f * s, IColor::Opaque(letters, letters, letters)), std::string(1, letter),
+               {mRECT.L, y, mRECT.R, y + height});
     y += height;
   }
 }

@@ -5,6 +5,7 @@
 
 #include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/LinkRings.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/oscillator/BlockWidget.h"
@@ -200,7 +201,7 @@ void ModulatorGainFader::Draw(IGraphics& g) {
     g.DrawRoundRect(ModSourceColour(mode.source), card.Grow(1.5f * s), 7 * s, 2 * s, alpha);
   }
 
-  const IText text{.size = 12 * s, .colour = {225, 220, 220, 230}, .font = "Roboto-Bold"};
+  const IText text = Bold(12 * s, {225, 220, 220, 230});
   const int percent = int(std::lround(GetParam()->Plain(GetValue())));
   g.DrawText(text, std::to_string(percent) + "%", {card.L, card.T + 3 * s, card.R, card.T + 18 * s},
              alpha);

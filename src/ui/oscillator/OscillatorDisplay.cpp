@@ -22,10 +22,6 @@ namespace {
 
 constexpr float kReach = 0.38f;  // of the height, for a full level
 
-IText Bold(float size, const IColor& colour) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold"};
-}
-
 }  // namespace
 
 OscillatorDisplay::OscillatorDisplay(const IRECT& r, int oscillator)
@@ -131,7 +127,7 @@ void OscillatorDisplay::DrawPlayhead(IGraphics& g, float columns, bool reversed)
   if (!(place >= 0 && place <= 1) || engine.SoundingPitchClasses() == 0) return;
   const auto shown = float(SampleWarp(Value(kSlotPulseWidth) / 100).ToWave(double(place)));
   const float x = mRECT.L + columns * (reversed ? 1 - shown : shown);
-  g.DrawLine(IColor::Opaque(255, 255, 255), x, mRECT.T, x, mRECT.B, 1.5f * DisplayScale(mRECT));
+  g.DrawLine(kWhite, x, mRECT.T, x, mRECT.B, 1.5f * DisplayScale(mRECT));
 }
 
 void OscillatorDisplay::DrawMissingFile(IGraphics& g, const std::string& path) const {

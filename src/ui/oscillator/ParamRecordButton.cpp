@@ -6,6 +6,7 @@
 #include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
 #include "ui/kit/BlockButtons.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -18,8 +19,7 @@ void ParamRecordButton::Draw(IGraphics& g) {
   struct Look {
     IColor fill, outline, dot;
   };
-  const Look armedLook{IColor::Opaque(180, 25, 40), IColor::Opaque(255, 80, 100),
-                       IColor::Opaque(255, 255, 255)};
+  const Look armedLook{IColor::Opaque(180, 25, 40), IColor::Opaque(255, 80, 100), kWhite};
   const Look hoveredLook{IColor::Opaque(45, 52, 70), IColor::Opaque(90, 105, 135),
                          IColor::Opaque(240, 90, 105)};
   const Look plainLook{IColor::Opaque(30, 35, 48), IColor::Opaque(60, 70, 95),

@@ -25,11 +25,10 @@ void SamplerToggleButton::OnMouseDown(float, float, const IMouseMod& mod) {
 }
 
 WaveButton::Face SamplerToggleButton::GetFace() const {
-  const IColor white = IColor::Opaque(255, 255, 255);
   const int state = State();
   if (state == 0) return PlainFace(kAccentColour);
-  if (state == 2) return {IColor::Opaque(50, 230, 50), white, white};
-  return {white, white, IColor::Opaque(0, 0, 0)};
+  if (state == 2) return {IColor::Opaque(50, 230, 50), kWhite, kWhite};
+  return {kWhite, kWhite, kBlack};
 }
 
 void SamplerToggleButton::DrawIcon(IGraphics& g, const IColor& colour) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/kit/EditorStyles.h"
 #include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {
@@ -15,7 +16,7 @@ class WaveButton : public BlockWidget<IControl> {
 
  protected:
   struct Face {
-    IColor fill, outline, icon = IColor::Opaque(255, 255, 255);
+    IColor fill, outline, icon = kWhite;
   };
   Face PlainFace(const IColor& outline) const;
 

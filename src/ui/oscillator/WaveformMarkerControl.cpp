@@ -5,6 +5,7 @@
 
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/KnobDrag.h"
 #include "ui/kit/SourceColours.h"
 #include "ui/modulation/ModMultiplierKnob.h"
@@ -168,7 +169,7 @@ void WaveformMarkerControl::Draw(IGraphics& g) {
   if (!IsShown()) return;
   const float s = Scale(), height = kHandle * s, half = 0.625f * height;
   const float x = XOf(Slot()), base = DisplayBottom() + DropOf(Slot());
-  const IColor colour = IsLit() ? IColor::Opaque(255, 255, 255) : mColour;
+  const IColor colour = IsLit() ? kWhite : mColour;
   const float thin = std::max(1.5f * s, 1.5f), middle = base - height / 2;
   g.DrawLine(colour.WithAlpha(127), x, mRECT.T, x, base - height, thin);
   g.FillTriangle(colour, x - half, base, x + half, base, x, base - height);
@@ -202,7 +203,7 @@ void WaveformMarkerControl::DrawLinks(IGraphics& g, float x, float base) const {
   }
   const float middle = base - kHandle * s / 2;
   g.FillCircle(ModSourceColour(links.front().source), x, middle, 3.5f * s);
-  g.DrawCircle(IColor::Opaque(255, 255, 255), x, middle, 4 * s, std::max(1.2f * s, 1.2f));
+  g.DrawCircle(kWhite, x, middle, 4 * s, std::max(1.2f * s, 1.2f));
 }
 
 }  // namespace zarvine

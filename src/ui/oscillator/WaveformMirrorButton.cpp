@@ -66,8 +66,7 @@ void WaveformMirrorButton::OnMouseDown(float, float, const IMouseMod&) {
 }
 
 WaveButton::Face WaveformMirrorButton::GetFace() const {
-  const IColor white = IColor::Opaque(255, 255, 255);
-  if (IsMirrored()) return {white, white, IColor::Opaque(0, 0, 0)};
+  if (IsMirrored()) return {kWhite, kWhite, kBlack};
   return PlainFace(mLfo < 0 ? kAccentColour : ModSourceColour(kSourceLfo + mLfo));
 }
 

@@ -1,6 +1,7 @@
 #include "ui/overlays/HeaderButtons.h"
 
 #include "media/WaveformPeaks.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/overlays/ImageSampleOverlay.h"
 #include "ui/overlays/SampleEditorOverlay.h"
 #include "ui/overlays/SampleSlicerOverlay.h"
@@ -11,8 +12,6 @@
 namespace zarvine {
 
 namespace {
-
-const IColor kWhite = IColor::Opaque(255, 255, 255);
 
 // What is too wide gets smaller, to what can still be read.
 IText FitText(const IGraphics& g, IText style, const std::string& text, float width) {
@@ -39,17 +38,14 @@ void DrawOverlayButton(IGraphics& g, const IRECT& r, const std::string& label, f
   g.FillRect(hovered ? IColor::Opaque(90, 90, 90) : fill, r);
   g.DrawRect(IColor::Opaque(140, 140, 140), r, outline);
   if (label.empty()) return;
-  const IText style{.size = size, .colour = kWhite, .font = "Roboto-Bold"};
+  const IText style = Bold(size, kWhite);
   g.DrawText(FitText(g, style, label, r.Width() - 6), label, r);
 }
 
 void DrawOverlayTitle(IGraphics& g, const OverlayFrame& frame, int buttons,
                       const std::string& text) {
   const IRECT r = frame.Title(buttons);
-  const IText style{.size = std::clamp(0.55f * frame.header, 13.0f, 18.0f),
-                    .colour = kWhite,
-                    .font = "Roboto-Bold",
-                    .align = Align::Left};
+  const IText style = Bold(std::clamp(0.55f * frame.header, 13.0f, 18.0f), kWhite, Align::Left);
   g.DrawText(FitText(g, style, text, r.Width()), text, r);
 }
 

@@ -12,17 +12,12 @@ namespace zarvine {
 
 namespace {
 
-const IColor kWhite = IColor::Opaque(255, 255, 255);
 const IColor kGround{252, 28, 31, 42};
 const IColor kWell = IColor::Opaque(12, 14, 20);  // behind the picture
 const IColor kHandle = IColor::Opaque(80, 230, 255);
 const IColor kHandleGround = IColor::Opaque(31, 37, 51);
 const IColor kBusyGreen = IColor::Opaque(80, 235, 135);
 const IColor kBusyViolet = IColor::Opaque(190, 135, 255);
-
-IText Bold(float size, const IColor& colour = kWhite, Align align = Align::Centre) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold", .align = align};
-}
 
 IColor Lighter(const IColor& colour, int by) {
   const auto raise = [&](int channel) { return std::min(channel + by, 255); };

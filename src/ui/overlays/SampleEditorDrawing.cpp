@@ -14,16 +14,11 @@ namespace zarvine {
 
 namespace {
 
-const IColor kWhite = IColor::Opaque(255, 255, 255), kBlack = IColor::Opaque(0, 0, 0);
 const IColor kStartColour = IColor::Opaque(0, 200, 255);
 const IColor kLoopStartColour = IColor::Opaque(90, 230, 110);
 const IColor kLoopEndColour = IColor::Opaque(230, 90, 90);
 const IColor kLoopColour{150, 255, 180, 50};
 const IColor kOnColour = IColor::Opaque(55, 100, 55), kOffColour = IColor::Opaque(60, 60, 60);
-
-IText Bold(float size, const IColor& colour = kWhite, Align align = Align::Centre) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold", .align = align};
-}
 
 void FillBand(IGraphics& g, const IRECT& wave, float from, float to, const IColor& fill,
               const IColor& outline = {0, 0, 0, 0}) {

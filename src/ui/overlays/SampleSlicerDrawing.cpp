@@ -4,19 +4,15 @@
 #include <utility>
 
 #include "framework/os/Text.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/overlays/SampleSlicerOverlay.h"
 
 namespace zarvine {
 
 namespace {
 
-const IColor kWhite = IColor::Opaque(255, 255, 255);
 const IColor kStartColour = IColor::Opaque(90, 230, 110);
 const IColor kEndColour = IColor::Opaque(230, 90, 90);
-
-IText Bold(float size, const IColor& colour = kWhite, Align align = Align::Centre) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold", .align = align};
-}
 
 }  // namespace
 
@@ -122,7 +118,7 @@ void SampleSlicerOverlay::DrawMarker(IGraphics& g, const Layout& at, Part part, 
   const IRECT text =
       isLeft ? IRECT{x - 44, top, x - 4, top + 13} : IRECT{x + 4, top, x + 44, top + 13};
   const Align align = isLeft ? Align::Right : Align::Left;
-  g.DrawText(Bold(11, IColor::Opaque(0, 0, 0), align), label, text.Move(1, 1));
+  g.DrawText(Bold(11, kBlack, align), label, text.Move(1, 1));
   g.DrawText(Bold(11, colour, align), label, text);
 }
 
@@ -138,7 +134,7 @@ void SampleSlicerOverlay::DrawVideo(IGraphics& g, const Layout& at) {
   const IRECT picture{r.L + 3, r.T + title, r.R - 3, r.B - band};
   g.FillRect(IColor::Opaque(12, 17, 25), r);
   g.DrawRect({230, 0, 190, 230}, r, 1.5f);
-  g.FillRect(IColor::Opaque(0, 0, 0), picture);
+  g.FillRect(kBlack, picture);
   const IText style = Bold(10.5f, IColor::Opaque(190, 230, 245));
   const IRECT caption{r.L + 5, r.T + 1, r.R - 5, r.T + title - 1};
   std::string text = "VIDEO PREVIEW";

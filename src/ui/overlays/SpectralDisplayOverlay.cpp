@@ -10,6 +10,7 @@
 #include "plugin/Zarvine.h"
 #include "spectrometer/FrequencyAxis.h"
 #include "ui/kit/CompactIcons.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/overlays/VideoSampleOverlay.h"
 #include "ui/shell/Editor.h"
 
@@ -19,10 +20,6 @@ namespace {
 
 constexpr float kHeader = 42, kStatusBar = 34, kGap = 10, kMargin = 15;
 constexpr float kSeeThrough = 0.945f;  // 95 % when it is rounded
-
-IText Bold(float size, const IColor& colour, Align align) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold", .align = align};
-}
 
 std::string FrequencyText(float hz) {
   return hz >= 1000 ? FormatFixed(hz / 1000, 2) + " kHz" : FormatFixed(hz, 1) + " Hz";
@@ -295,8 +292,8 @@ void SpectralDisplayOverlay::DrawCrosshair(IGraphics& g, const IRECT& r) const {
   const IRECT box{left, top, left + kWidth, top + kHeight};
   g.FillRoundRect({235, 22, 33, 62}, box, kCorner);
   g.DrawRoundRect(IColor::Opaque(0, 170, 255), box, kCorner, 1.5f);
-  g.DrawText(Bold(18, IColor::Opaque(240, 250, 255), Align::Centre),
-             FrequencyText(hz) + " (" + NoteText(hz) + ")", box);
+  g.DrawText(Bold(18, IColor::Opaque(240, 250, 255)), FrequencyText(hz) + " (" + NoteText(hz) + ")",
+             box);
 }
 
 void SpectralDisplayOverlay::DrawHeader(IGraphics& g) const {
@@ -306,8 +303,8 @@ void SpectralDisplayOverlay::DrawHeader(IGraphics& g) const {
   const IRECT title{bar.L + 12, bar.T, std::max(bar.R - 112, bar.L + 12), bar.B};
   const bool brief = title.Width() < 130;
   if (title.Width() >= 50) {
-    g.DrawText(Bold(brief ? 16 : 18, IColor::Opaque(255, 255, 255), Align::Left),
-               brief ? "SPECTRUM" : "SPECTROMETER", title);
+    g.DrawText(Bold(brief ? 16 : 18, kWhite, Align::Left), brief ? "SPECTRUM" : "SPECTROMETER",
+               title);
   }
   for (const Button button : {kExpand, kSettings, kClose}) DrawButton(g, button);
 }
@@ -318,16 +315,14 @@ void SpectralDisplayOverlay::DrawButton(IGraphics& g, Button button) const {
   };
   static const Colours kIdle{IColor::Opaque(22, 33, 62), IColor::Opaque(100, 120, 160),
                              IColor::Opaque(180, 200, 225)};
-  static const Colours kLit{IColor::Opaque(50, 65, 95), IColor::Opaque(255, 255, 255),
-                            IColor::Opaque(255, 255, 255)};
+  static const Colours kLit{IColor::Opaque(50, 65, 95), kWhite, kWhite};
   static const Colours kIsExpanded{IColor::Opaque(35, 75, 90), IColor::Opaque(0, 255, 200),
                                    IColor::Opaque(0, 255, 200)};
-  static const Colours kIsOpen{IColor::Opaque(83, 52, 131), IColor::Opaque(233, 69, 96),
-                               IColor::Opaque(255, 255, 255)};
+  static const Colours kIsOpen{IColor::Opaque(83, 52, 131), IColor::Opaque(233, 69, 96), kWhite};
   static const Colours kCloseIdle{IColor::Opaque(55, 30, 42), IColor::Opaque(140, 70, 85),
                                   IColor::Opaque(230, 190, 200)};
   static const Colours kCloseLit{IColor::Opaque(233, 69, 96), IColor::Opaque(255, 120, 140),
-                                 IColor::Opaque(255, 255, 255)};
+                                 kWhite};
   const bool hovered = mHovered == button;
   const Colours& colours = button == kClose                   ? hovered ? kCloseLit : kCloseIdle
                            : button == kExpand && mExpanded   ? kIsExpanded

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "framework/os/Text.h"
+#include "ui/kit/EditorStyles.h"
 
 namespace zarvine {
 
@@ -85,7 +86,6 @@ const IColor kSwatches[] = {IColor::Opaque(233, 69, 96), IColor::Opaque(0, 255, 
                             IColor::Opaque(0, 170, 255), IColor::Opaque(180, 50, 255),
                             IColor::Opaque(255, 102, 0), IColor::Opaque(220, 230, 245)};
 
-const IColor kWhite = IColor::Opaque(255, 255, 255);
 const IColor kLine = IColor::Opaque(60, 70, 95), kHollow = IColor::Opaque(26, 26, 46);
 const IColor kQuietText = IColor::Opaque(180, 195, 215);
 
@@ -151,10 +151,6 @@ std::string LabelOf(const Row& row, const Settings& s) {
 
 float KnobOf(const Row& row, const Settings& s) {  // 0 to 1
   return (s.*row.fraction - row.least) / (row.most - row.least);
-}
-
-IText Bold(float size, const IColor& colour, Align align = Align::Left) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold", .align = align};
 }
 
 }  // namespace
@@ -266,17 +262,17 @@ void SpectrometerPane::Draw(IGraphics& g) const {
   constexpr float kCorner = 8;
   g.FillRoundRect({252, 20, 28, 48}, mCard, kCorner);
   g.DrawRoundRect(IColor::Opaque(83, 52, 131), mCard, kCorner, 2);
-  g.DrawText(Bold(20, kWhite), "SPECTRAL CONFIGURATION",
+  g.DrawText(Bold(20, kWhite, Align::Left), "SPECTRAL CONFIGURATION",
              {mCard.L + 16, mCard.T + 6, mCard.R - 95, mCard.T + 38});
   g.FillRoundRect(IColor::Opaque(233, 69, 96), DoneRect(), 4);
   g.DrawRoundRect(IColor::Opaque(255, 140, 160), DoneRect(), 4);
-  g.DrawText(Bold(16, kWhite, Align::Centre), "DONE", DoneRect());
+  g.DrawText(Bold(16, kWhite), "DONE", DoneRect());
   g.DrawLine(kLine, mCard.L, View().T, mCard.R, View().T);
 
   g.PathClipRegion(View());
   for (int row = 0; row < int(std::size(kRows)); ++row) {
     const IRECT r = RowRect(row);
-    g.DrawText(Bold(16, IColor::Opaque(200, 215, 240)), LabelOf(kRows[row], mSettings),
+    g.DrawText(Bold(16, IColor::Opaque(200, 215, 240), Align::Left), LabelOf(kRows[row], mSettings),
                {r.L, r.T, r.R, r.T + 20});
     kRows[row].number ? DrawOptions(g, row) : DrawSlider(g, row);
   }
@@ -297,9 +293,9 @@ void SpectrometerPane::DrawOptions(IGraphics& g, int index) const {
     const IColor& text = chosen ? kWhite : kQuietText;
     if (isPalette) {
       g.FillCircle(kSwatches[i], r.L + 10, r.CentreY(), 4.5f);
-      g.DrawText(Bold(14, text), option.name, {r.L + 18, r.T, r.R - 2, r.B});
+      g.DrawText(Bold(14, text, Align::Left), option.name, {r.L + 18, r.T, r.R - 2, r.B});
     } else {
-      g.DrawText(Bold(15, text, Align::Centre), option.name, r);
+      g.DrawText(Bold(15, text), option.name, r);
     }
   }
 }

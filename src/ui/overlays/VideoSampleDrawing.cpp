@@ -14,14 +14,9 @@ namespace zarvine {
 
 namespace {
 
-const IColor kWhite = IColor::Opaque(255, 255, 255);
 const IColor kBar = IColor::Opaque(19, 27, 49);  // header and footer
 const IColor kVideoColour = IColor::Opaque(255, 180, 40),
              kImageColour = IColor::Opaque(0, 190, 235);
-
-IText Bold(float size, const IColor& colour, Align align = Align::Centre) {
-  return {.size = size, .colour = colour, .font = "Roboto-Bold", .align = align};
-}
 
 // Corner marks that point inwards or outwards.
 void DrawExpandIcon(IGraphics& g, const IRECT& r, bool inwards, const IColor& colour) {
@@ -94,7 +89,7 @@ void VideoSampleOverlay::DrawHeader(IGraphics& g) const {
                       : isImage       ? kImageColour
                                       : kVideoColour;
   g.FillRoundRect(fill.WithAlpha(mHovered == kAction ? 255 : 210), action, 4);
-  g.DrawText(Bold(10.5f, IColor::Opaque(0, 0, 0)),
+  g.DrawText(Bold(10.5f, kBlack),
              IsEncoding()    ? "RENDER"
              : IsRecording() ? "STOP"
              : isImage       ? "EDIT"
@@ -166,7 +161,7 @@ void VideoSampleOverlay::DrawWaveformLane(IGraphics& g, const IRECT& r, int inde
 
 void VideoSampleOverlay::DrawMedia(IGraphics& g) {
   const IRECT body = Body(), r{body.L + 8, body.T + 8, body.R - 8, body.B - 8};
-  g.FillRect(IColor::Opaque(0, 0, 0), r);
+  g.FillRect(kBlack, r);
   const TilePictures::Picture picture = mPictures.Get(kSingle);
   if (DrawPicture(g, r, picture, mSingleTile, false)) return;
   const std::string text = !picture.error.empty() ? picture.error

@@ -3,6 +3,7 @@
 
 #include "framework/core/Clock.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/ScrollThumb.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/routing/FXPedalBody.h"
@@ -98,7 +99,7 @@ void FXOverlay::DrawChrome(IGraphics& g) const {
 
   const bool closing = mHovered == Part::kClose;
   const float x = mRECT.R - 30, y = mRECT.T + 26;
-  const IColor ring = closing ? IColor::Opaque(255, 255, 255) : IColor::Opaque(220, 220, 220);
+  const IColor ring = closing ? kWhite : IColor::Opaque(220, 220, 220);
   g.FillCircle(closing ? IColor{230, 255, 95, 95} : IColor{180, 255, 5, 5}, x, y, 16);
   g.DrawCircle(ring, x, y, 16, closing ? 2.5f : 1.5f);
   g.DrawLine(ring, x - 7, y - 7, x + 7, y + 7, 3);

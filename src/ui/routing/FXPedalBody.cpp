@@ -5,6 +5,7 @@
 
 #include "engine/fx/PedalBoard.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/routing/PedalSends.h"
 #include "ui/shell/Editor.h"
@@ -16,7 +17,6 @@ namespace {
 constexpr int kReverbPage = 2269;  // parameter of chain 1
 constexpr float kDragStart = 5, kReach = 6, kRise = 20;
 constexpr int kHintAll = 50110, kHintSum = 50111;
-constexpr IColor kWhite{255, 255, 255, 255};
 
 }  // namespace
 
@@ -184,7 +184,7 @@ void FXPedalBody::DrawParts(IGraphics& g) const {
         on ? IColor{hovered ? 200 : 160, 50, 180, 80} : IColor{hovered ? 140 : 100, 80, 80, 80};
     g.FillRoundRect(colour, area, 3);
     g.DrawRoundRect({hovered ? 200 : 140, 255, 255, 255}, area, 3);
-    g.DrawText({.size = 11, .colour = kWhite, .font = "Roboto-Bold"}, label, area);
+    g.DrawText(Bold(11, kWhite), label, area);
   };
   button(Part::kAll, "ALL", GetsAllOscillators(PluginOf(*this), mNode));
   button(Part::kSum, "SUM", PluginOf(*this).pedals.Sum(mNode));

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "framework/core/PluginBase.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/shell/Editor.h"
 
@@ -15,7 +16,6 @@ namespace {
 constexpr IColor kColours[] = {{255, 230, 80, 80},  {255, 80, 230, 80},  {255, 80, 80, 230},
                                {255, 220, 200, 50}, {255, 200, 80, 230}, {255, 80, 200, 230},
                                {255, 230, 150, 50}, {255, 200, 200, 200}};
-constexpr IColor kWhite{255, 255, 255, 255};
 constexpr float kClickTravel = 2;
 
 }  // namespace
@@ -76,7 +76,7 @@ void FXRoutingMatrixSlot::Draw(IGraphics& g) {
     g.FillRect(kWhite, {x - 2, r.T + 4, x + 2, r.B - 4});
     text += "     " + std::to_string(std::lround(100 * value)) + "%";
   }
-  g.DrawText({.size = mIsVolume ? 13.0f : 11.0f, .colour = kWhite, .font = "Roboto-Bold"}, text, r);
+  g.DrawText(Bold(mIsVolume ? 13.0f : 11.0f, kWhite), text, r);
   g.PathClipRegion();
 }
 

@@ -18,7 +18,7 @@ constexpr float kLeastText = 8.5f;
 constexpr const char* kWaves[] = {"Sine",  "Tri",    "SawUp", "SawDn", "Square", "RampU",
                                   "RampD", "Custom", "Noise", "RndSq", "Sample"};
 
-constexpr IColor kWhite{255, 255, 255, 255}, kDark{255, 10, 16, 26};
+constexpr IColor kDark{255, 10, 16, 26};
 constexpr IColor kCaption{255, 180, 190, 210};
 using Look = MatrixPainter::Look;
 constexpr Look kBox{{255, 34, 42, 58}, {255, 80, 95, 125}, kWhite};
@@ -52,7 +52,7 @@ void MatrixPainter::Box(const Look& look, const IRECT& r, float outline) const {
 void MatrixPainter::Text(const std::string& text, const IRECT& r, float size, const IColor& colour,
                          Align align) const {
   const float legible = std::max(size, kLeastText / mZoom);
-  g.DrawText({.size = legible, .colour = colour, .font = "Roboto-Bold", .align = align}, text, r);
+  g.DrawText(Bold(legible, colour, align), text, r);
 }
 
 void MatrixPainter::Label(const std::string& text, const IRECT& r, float size, const Look& look,

@@ -3,6 +3,7 @@
 #include "engine/ZarvineDSP.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/oscillator/BlendModeButton.h"
 #include "ui/oscillator/BlockWidget.h"
@@ -126,7 +127,6 @@ std::string OscRoutingOverlay::HintTextAt(float x, float y) const {
 void OscRoutingOverlay::Draw(IGraphics& g) {
   const std::vector<SendLine> lines = FindLines();
   if (lines.empty()) return;
-  constexpr IColor kWhite{255, 255, 255, 255};
   g.PathClipRegion(EditorOf(*this).Areas().panels);
   for (const SendLine& line : lines) {
     const float end = line.to.T + 29;

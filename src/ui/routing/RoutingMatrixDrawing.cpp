@@ -2,6 +2,7 @@
 
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/FxPedalStyle.h"
 #include "ui/routing/MatrixPainter.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
@@ -13,7 +14,7 @@ namespace {
 
 using Look = MatrixPainter::Look;
 
-constexpr IColor kWhite{255, 255, 255, 255}, kCyan{255, 0, 240, 255};
+constexpr IColor kCyan{255, 0, 240, 255};
 constexpr IColor kPink{255, 230, 80, 120}, kAmber{255, 215, 120, 35};
 
 // Cards by what the oscillator does: a carrier, a modulator, alone. Then those under the pointer.

@@ -1,5 +1,6 @@
 #include "ui/shell/BlockBuilder.h"
 
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/LEDIndicator.h"
 #include "ui/main/SectionZoomTitleHitbox.h"
 #include "ui/modulation/ModMultiplierKnob.h"
@@ -55,8 +56,7 @@ void BlockBuilder::AddPanel(const IRECT& r, const IColor& colour, bool takesPoin
 }
 
 void BlockBuilder::AddTitle(const IRECT& r, const std::string& text, const IColor& colour) {
-  Add(new ForwardingTextControl(
-      r, text, {.size = 16, .colour = colour, .font = "Roboto-Bold", .align = Align::Left}));
+  Add(new ForwardingTextControl(r, text, Bold(16, colour, Align::Left)));
 }
 
 void BlockBuilder::AddLamp(const IControl& besides, int param, float size, int tag) {

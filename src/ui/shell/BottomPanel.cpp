@@ -44,7 +44,7 @@ constexpr int kHiddenWithKeyboard[] = {
 constexpr int kMasterRow[] = {kTagExport, kTagPolyphony, kTagTune, kTagHold, kTagSwing};
 
 IControl* WheelCaption(const Zarvine& plugin, int param, const char* format, const IColor& colour) {
-  const IText style{.size = 13, .colour = colour, .font = "Roboto-Bold"};
+  const IText style = Bold(13, colour);
   auto* caption = new ILambdaControl({}, [=, &plugin](IGraphics& g, const IRECT& r) {
     char text[32];
     std::snprintf(text, sizeof text, format, plugin.ParamValue(param));

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "engine/ParamIndex.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/FXClippedLabel.h"
 #include "ui/kit/FxPedalStyle.h"
 #include "ui/kit/PedalCard.h"
@@ -23,9 +24,7 @@ void AddPedal(Editor& editor, FxNodeId node, const std::string& name,
   FXOverlay::Card card;
   card.node = node;
   card.body = graphics.AttachControl(new FXPedalBody({}, node, name, GetFxPedalStyle(node).colour));
-  card.label = graphics.AttachControl(new FXClippedLabel(
-      {}, "Routing matrix:",
-      {.size = 12, .colour = IColor::Opaque(255, 255, 255), .font = "Roboto-Bold"}));
+  card.label = graphics.AttachControl(new FXClippedLabel({}, "Routing matrix:", Bold(12, kWhite)));
   for (int o = 0; o < kOscillators; ++o) {
     // Without tags: their numbers would be those of other controls.
     card.cells.push_back(graphics.AttachControl(new FXRoutingMatrixSlot(

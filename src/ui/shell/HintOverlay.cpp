@@ -6,6 +6,7 @@
 #include "framework/core/Clock.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/HelpRing.h"
 #include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
@@ -47,8 +48,7 @@ class HintOverlay::HelpButton : public IControl {
     const bool on = mOwner.IsHelpMode();
     g.FillRect(on ? IColor::Opaque(45, 65, 80) : IColor::Opaque(30, 30, 35), mRECT);
     g.DrawRect(on ? IColor{255, 150, 215, 250} : IColor{220, 130, 130, 140}, mRECT, 1.2f * s);
-    g.DrawText({.size = 12 * s, .colour = IColor::Opaque(255, 255, 255), .font = "Roboto-Bold"},
-               "HELP", mRECT);
+    g.DrawText(Bold(12 * s, kWhite), "HELP", mRECT);
   }
   void OnMouseDown(float, float, const IMouseMod&) override {
     mOwner.SetHelpMode(!mOwner.IsHelpMode());

@@ -58,7 +58,7 @@ void Editor::BuildTopBar() {
   } masters[] = {{kParamMasterVolume, "M.Vol"},
                  {kParamMasterCutoff, "M.Cut"},
                  {kParamMasterResonance, "M.Res"}};
-  const IText label{.size = 18, .colour = IColor::Opaque(200, 200, 200), .font = "Roboto-Bold"};
+  const IText label = Bold(18, IColor::Opaque(200, 200, 200));
   float x = 43;
   for (const auto& row : masters) {
     add(new ModulatableKnob({x, 20, x + kKnob, 116}, row.param, "", KnobStyle()));
