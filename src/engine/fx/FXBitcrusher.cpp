@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "framework/os/Random.h"
+#include "dsp/Xorshift.h"
 
 namespace zarvine {
 
@@ -12,7 +12,10 @@ void FXBitcrusher::Init(double sampleRate) {
   Clear();
 }
 
-void FXBitcrusher::Clear() { mCounter = mHeldLeft = mHeldRight = 0; }
+void FXBitcrusher::Clear() {
+  mCounter = mHeldLeft = mHeldRight = 0;
+  mRandom = 2463534242;
+}
 
 void FXBitcrusher::SetParam(int index, double value) {
   switch (index) {
@@ -48,8 +51,7 @@ void FXBitcrusher::Render(double* left, double* right, int frames) {
     if (mHold > 1.001) {
       double hold = mHold;
       if (mUneven > 0.001) {
-        const double random = 2.0 * iplug::Rand15() / iplug::kRand15Max - 1;
-        hold = std::max(1.0, hold + hold * mUneven * random);
+        hold = std::max(1.0, hold + hold * mUneven * (2 * RandomUnit(mRandom) - 1));
       }
       mCounter += mFrame;
       take = mCounter >= hold - 1e-9;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "engine/fx/FXBase.h"
 
 namespace zarvine {
@@ -25,6 +27,7 @@ class FXBitcrusher : public FXBase {
   double mSteps = 0;   // per unit of level; 0 leaves it as it is
   double mJitter = 0, mGate = 0, mMix = 0;
   double mCounter = 0;
+  uint32_t mRandom = 0;  // the same after every rest, so that a song sounds as it did before
   double mHeldLeft = 0, mHeldRight = 0;
 };
 

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/fx/PlayPedal.h"
-#include "framework/os/Random.h"
 
 namespace zarvine {
 namespace {
@@ -42,7 +41,6 @@ TEST(FXBitcrusher, HoldsSamplesEvenlyOrNot) {
   for (int hold : HoldsOf(Play(crusher, Sine(50, 800)))) EXPECT_EQ(hold, 8);
   crusher.Init(48000);
 
-  iplug::SeedRand15(1);
   crusher.SetParam(FXBitcrusher::kJitter, 100);
   const std::vector<int> holds = HoldsOf(Play(crusher, Sine(50, 800)));
   EXPECT_LE(*std::min_element(holds.begin(), holds.end()), 2);
