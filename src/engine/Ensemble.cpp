@@ -89,7 +89,6 @@ void Ensemble::RestOne(int o) {
   PlayedOscillator& played = oscillators[size_t(o)];
   played.meterLeft *= 0.95f;
   played.meterRight *= 0.95f;
-  FollowSource(o, 0);
   played.ClearMono(mBlock.frames);
   mShow(o, nullptr, nullptr);
 }
@@ -192,22 +191,23 @@ void Ensemble::Meter(int o) {
   played.meterLeft = std::max(left, played.meterLeft * 0.95f);
   played.meterRight = std::max(right, played.meterRight * 0.95f);
 
-  FollowSource(o, std::accumulate(played.mono.begin(), played.mono.begin() + mBlock.frames, 0.0));
+  played.sourceSum =
+      std::accumulate(played.mono.begin(), played.mono.begin() + mBlock.frames, played.sourceSum);
 }
 
-// `sum`: of what it has played in this block. The source moves in steps, whatever the buffer's
-// size.
-void Ensemble::FollowSource(int o, double sum) {
-  PlayedOscillator& played = oscillators[size_t(o)];
-  played.sourceSum += sum;
-  played.sourceFrames += mBlock.frames;
-  if (played.sourceFrames < kStepFrames) return;
-  const double mean = played.sourceSum / played.sourceFrames;
-  const double follow = std::min(1.0, 128.0 / played.sourceFrames * 0.2);
-  played.sourceValue += (mean - played.sourceValue) * follow;
-  played.sourceSum = 0;
-  played.sourceFrames = 0;
-  for (ZarvineDSP& engine : mEngines) engine.modulation.osc[o] = played.sourceValue;
+// What oscillators modulate moves in steps, whatever the buffer's size, so no earlier than the next
+// block.
+void Ensemble::EndBlock() {
+  mSourceFrames += mBlock.frames;
+  if (mSourceFrames < kStepFrames) return;
+  const double follow = std::min(1.0, 128.0 / mSourceFrames * 0.2);
+  for (int o = 0; o < kOscillators; ++o) {
+    PlayedOscillator& played = oscillators[size_t(o)];
+    const double mean = std::exchange(played.sourceSum, 0) / mSourceFrames;
+    played.sourceValue += (mean - played.sourceValue) * follow;
+    for (ZarvineDSP& engine : mEngines) engine.modulation.osc[o] = played.sourceValue;
+  }
+  mSourceFrames = 0;
 }
 
 }  // namespace zarvine

@@ -39,7 +39,6 @@ struct PlayedOscillator {
   float meterLeft = 0, meterRight = 0;
   double sourceValue = 0;  // smoothed mean of its output, as the modulation source "OSC"
   double sourceSum = 0;    // of the output since it last moved
-  int sourceFrames = 0;
   StereoBuffer output, sidechain;
   std::vector<double> mono;  // its output, for step triggers
   int silentMono = 0;        // its first frames that are 0 already
@@ -62,7 +61,6 @@ struct PlayedOscillator {
     keyLevels.fill(0);
     meterLeft = meterRight = 0;
     sourceValue = sourceSum = 0;
-    sourceFrames = 0;
     ClearMono(int(mono.size()));
     heard.Reset();
   }
@@ -82,7 +80,7 @@ struct OutputBlock {
 //
 // In each block: BeginBlock, the `routing` of each oscillator, FindActivity. When something sounds:
 // ConnectModulationSources, FindModulatedBlends, Connect, Render, Mix; else Rest. Macros and
-// arpeggiators move in between, because some steps read what others have moved.
+// arpeggiators move in between, because some steps read what others have moved. At last EndBlock.
 class Ensemble {
  public:
   // Shows the sound of an oscillator; null is silence. Called once a block for each.
@@ -109,6 +107,7 @@ class Ensemble {
   // `macroOwners`: whose LFOs move each macro, a bit for each oscillator. They render first.
   void Render(const std::array<int, kMacros>& macroOwners);
   void Mix();  // into the outputs, or towards the pedals
+  void EndBlock();
 
   int FirstAudible() const;
 
@@ -136,7 +135,6 @@ class Ensemble {
   const double* FollowSolo(PlayedOscillator& played, bool quiet);
   void FollowTail(int oscillator);
   void Meter(int oscillator);
-  void FollowSource(int oscillator, double sum);
 
   std::array<ZarvineDSP, kOscillators>& mEngines;
   PedalBoard& mPedals;
@@ -146,6 +144,7 @@ class Ensemble {
   OutputBlock mBlock;
   bool mAnySolo = false;
   bool mHasRested = true;
+  int mSourceFrames = 0;  // since the modulation sources "OSC" last moved
   ExchangeLanes mLanes;
   std::array<StereoBuffer, kSendBanks> mTaps;  // what a routed source sends, by kind
   StereoBuffer mToPedals, mFromPedals;         // of a routed source

@@ -108,6 +108,7 @@ void Zarvine::PlayPart(double** inputs, double** outputs, int frames) {
   UpdateLevelMeters();
   spectrum.Write(outputs, block.outputCount, frames);
   RecordOutput();
+  ensemble.EndBlock();
   for (ZarvineDSP& engine : engines) engine.EndBlock();
 }
 
