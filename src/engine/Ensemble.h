@@ -73,6 +73,7 @@ struct OutputBlock {
   int outputCount = 0;
   int frames = 0;
   double tempo = 120;  // BPM
+  uint64_t clock = 0;  // frames up to this block
 };
 
 // Eight engines that hear one another: who feeds whom, in which order they render, and their mix.
@@ -85,9 +86,9 @@ class Ensemble {
  public:
   // Shows the sound of an oscillator; null is silence. Called once a block for each.
   using Show = std::function<void(int oscillator, const double* left, const double* right)>;
-  // Brings the pedals to where their parameters are for this oscillator, before it goes through
-  // them on its way to others.
-  using MovePedals = std::function<void(int oscillator)>;
+  // Brings the pedals to where their parameters are for this oscillator at a frame, before it goes
+  // through them on its way to others.
+  using MovePedals = std::function<void(int oscillator, int frame)>;
 
   Ensemble(std::array<ZarvineDSP, kOscillators>& engines, PedalBoard& pedals, Show show,
            MovePedals movePedals);

@@ -103,9 +103,13 @@ void Ensemble::SendThroughPedals(int o, const bool (&uses)[kSendBanks]) {
   }
   RemoveNonFinite(mToPedals.left.data(), mBlock.frames);
   RemoveNonFinite(mToPedals.right.data(), mBlock.frames);
-  mMovePedals(o);
-  mPedals.ProcessOscillatorFx(o, mToPedals.left.data(), mToPedals.right.data(),
-                              mFromPedals.left.data(), mFromPedals.right.data(), mBlock.frames);
+  const auto play = [&](int at, int length) {
+    mMovePedals(o, at);
+    mPedals.ProcessOscillatorFx(o, mToPedals.left.data() + at, mToPedals.right.data() + at,
+                                mFromPedals.left.data() + at, mFromPedals.right.data() + at,
+                                length);
+  };
+  ForEachFxSubBlock(mBlock.frames, play, mBlock.clock);
 
   const LaneBus& levels = mLanes.sources[o].keyLevel;
   if (levels.UsedLanes().Count() > 0) {

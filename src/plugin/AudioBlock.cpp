@@ -81,7 +81,7 @@ void Zarvine::PlayPart(double** inputs, double** outputs, int frames) {
   ApplyAutomationLanes();
   FindBeat();
   FollowFxRouting();
-  globals.BeginBlock(frames);
+  globals.BeginBlock(frames, block.clock);
   globals.Collect();
   BeginEngineBlocks();
   RenderLfos();
@@ -110,6 +110,7 @@ void Zarvine::PlayPart(double** inputs, double** outputs, int frames) {
   RecordOutput();
   ensemble.EndBlock();
   for (ZarvineDSP& engine : engines) engine.EndBlock();
+  block.clock += uint64_t(frames);
 }
 
 int Zarvine::FramesToNextStep(int most) const {

@@ -24,7 +24,6 @@ struct AudioBlock : OutputBlock {
   bool playing = false;
   double beatClock = 0;       // beats; goes on while nothing plays
   double transportStart = 0;  // beat of the arrangement at the first frame
-  uint64_t clock = 0;         // frames up to the next block
   uint64_t playedUntil = 0;   // by that clock: what the player has moved settles
 
   std::vector<float> micLeft, micRight;

@@ -24,20 +24,13 @@ void Zarvine::RunPedals() {
       ensemble.pedalInputs.begin(), ensemble.pedalInputs.end(), [](const FxOscillator& oscillator) {
         return !oscillator.modulator && (oscillator.active || oscillator.level >= kTailEnd);
       });
-  if (pedals.IsBypassed() || !any) return globals.ForgetPedals();
+  if (pedals.IsBypassed() || !any) return;
   pedals.SnapshotFxRouting(ensemble.pedalInputs, block.outputCount, block.cut.IsHeard());
-  const bool isPlayed = std::any_of(engines.begin(), engines.end(), [](const ZarvineDSP& engine) {
-    return !engine.modulation.playerChanges.empty();
-  });
-  const uint64_t clock = block.clock - uint64_t(block.frames);
   const auto play = [&](int offset, int length) {
-    const bool isStep = (clock + uint64_t(offset)) % kFxStepFrames == 0;
-    if (offset < kFxStepFrames || globals.perFrame || isPlayed) {
-      globals.MovePedals(-1, offset, isStep);
-    }
+    globals.MovePedals(-1, offset);
     pedals.ProcessFxRouting(block.outputs, length, offset);
   };
-  ForEachFxSubBlock(block.frames, play, clock);
+  ForEachFxSubBlock(block.frames, play, block.clock);
 }
 
 ZARVINE_HOT void Zarvine::ApplyMasterStage() {
@@ -64,8 +57,21 @@ ZARVINE_HOT void Zarvine::ApplyMasterStage() {
 }
 
 void Zarvine::FadeOverCuts() {
-  if (pedals.TakeCut()) block.cut.BeginAt(engines[0].sampleRate);
-  block.cut.Process(block.master[0], block.master[1], block.frames);
+  int done = 0;
+  const auto play = [&](int end) {
+    double* sides[2] = {};
+    for (int c = 0; c < 2; ++c) {
+      if (block.master[c]) sides[c] = block.master[c] + done;
+    }
+    if (end > done) block.cut.Process(sides[0], sides[1], end - done);
+    done = end;
+  };
+  for (int frame : pedals.Cuts()) {
+    play(frame);
+    block.cut.BeginAt(engines[0].sampleRate);
+  }
+  play(block.frames);
+  pedals.EndBlock();
 }
 
 // What leaves the instrument is a number that a device can play.

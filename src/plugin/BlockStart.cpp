@@ -79,7 +79,6 @@ void Zarvine::BeginEngineBlocks() {
   start.scaleRoot = heldKeys.scaleRoot;
   start.scale = heldKeys.scaleIndex;
   start.stepsDue = block.clock % kStepFrames == 0 || !HasSteps();
-  block.clock += uint64_t(block.frames);
   for (ZarvineDSP& engine : engines) engine.BeginBlock(start);
 }
 
@@ -116,6 +115,7 @@ void Zarvine::FitBlockBuffers(int frames) {
   const int capacity = ensemble.FitBuffers(frames);
   globals.FitBuffers(capacity);
   song.FitBuffers(capacity);
+  pedals.FitBuffers(capacity);
   block.Grow(capacity);
 }
 

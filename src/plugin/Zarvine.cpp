@@ -36,7 +36,9 @@ Zarvine::Themes::Themes(Zarvine& instrument)
           [&instrument](int oscillator, const double* left, const double* right) {
             instrument.ShowWaveform(oscillator, left, right);
           },
-          [&instrument](int oscillator) { instrument.globals.MovePedals(oscillator, 0, true); }),
+          [&instrument](int oscillator, int frame) {
+            instrument.globals.MovePedals(oscillator, frame);
+          }),
       song(
           engines, instrument.requests,
           [&instrument](const LaneNote& note, int offset) {

@@ -26,7 +26,7 @@ struct Stage {
                                                ZarvineDSP(3), ZarvineDSP(4), ZarvineDSP(5),
                                                ZarvineDSP(6), ZarvineDSP(7)};
   PedalBoard pedals{[this](int param) { return params[size_t(param)].Value(); }};
-  Ensemble ensemble{engines, pedals, [](int, const double*, const double*) {}, [](int) {}};
+  Ensemble ensemble{engines, pedals, [](int, const double*, const double*) {}, [](int, int) {}};
   std::array<OscillatorState*, kOscillators> all;
   std::array<double, kFrames> left, right;
   EngineBlock time;

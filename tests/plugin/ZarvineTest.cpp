@@ -535,6 +535,40 @@ TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
+// An LFO takes a filter's mix to 0 and back and chooses the delay's type, also for a modulator; an
+// oscillator's sound moves another mix; a crusher holds unevenly.
+TEST(Buffers, OfAnySizeSwitchPedalsTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const auto set = [&](int param, double value) {
+      synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+    };
+    for (int o : {0, 1}) {
+      set(ParamIndex::Block(o, kSlotOscOn), 1);
+      set(ParamIndex::Block(o, kSlotRetrigger), 1);
+    }
+    set(ParamIndex::Block(1, kSlotSendTo), 1);
+    set(ParamIndex::Block(1, kSlotAm), 1);
+    synth.ArrangePedals({{kPedalBitcrusher}, {kPedalFilter}, {kPedalDelay}});
+    set(2226, 8);   // "Bit Redux"
+    set(2227, 80);  // "Bit Jitter"
+    set(2229, 50);  // "Bit Mix"
+    set(kParamDelayMix, 40);
+    for (FxNodeId node : {kPedalBitcrusher, kPedalFilter, kPedalDelay}) {
+      for (int o : {0, 1}) set(ParamIndex::RoutingMatrixParam(node, o), 1);
+    }
+    SetLinkDepth(synth, kSourceLfo, 2252, 0.8);  // "FX Filter Mix"
+    SetLinkDepth(synth, kSourceLfo, 2258, 0.6);  // "Delay Type"
+    SetLinkDepth(synth, kSourceOscillator, 2229, 0.5);
+    host.Render(256);  // takes the links over
+    for (int i = 0; i < 3; ++i) host.Note(48 + 9 * i, 100, 1000 + 7000 * i, 6000);
+    return host.Render(7 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
 // An LFO moves a pedal's parameter as smoothly in a long block as in short ones.
 TEST_F(ZarvineTest, LongBlocksMovePedalsInShortSteps) {
   synth.settings.enableDCBlocker = false;

@@ -35,7 +35,7 @@ struct FxRoutingState {
   std::array<uint8_t, kFxNodes> entered{};  // bit o: by oscillator o
   std::array<bool, kFxNodes> sum{};         // the shared pedal plays
   bool bypassed = false;
-  bool breaksOff = false;  // pedals come or go under what sounds, in this block
+  bool breaksOff = false;  // pedals come or go under what sounds, at this frame
   FxTransport transport;
   int64_t block = 0;  // counts up
   FxOscillators oscillators;

@@ -157,7 +157,7 @@ bool PedalBoard::FollowRouting() {
   }
   mTailsDirty = true;
   const uint64_t way = AudibleWay();
-  mCut |= way != mWay;
+  if (way != mWay) Cut();
   mWay = way;
   return true;
 }
@@ -225,9 +225,17 @@ void PedalBoard::PrepareAudioEngine() {
 
 // ---- The audio block ----
 
+// The sound breaks off at the start of a block, or where pedals move.
+void PedalBoard::FitBuffers(int frames) { mCuts.reserve(size_t(frames / kFxStepFrames + 2)); }
+
+void PedalBoard::Cut(int frame) {
+  const auto later = std::lower_bound(mCuts.begin(), mCuts.end(), frame);
+  if (later == mCuts.end() || *later != frame) mCuts.insert(later, frame);
+}
+
 bool PedalBoard::BeginBlock(const FxTransport& transport) {
   mState.transport = transport;
-  mCut |= mState.bypassed != mBypassed;
+  if (mState.bypassed != mBypassed) Cut();
   mState.bypassed = mBypassed;
   mState.breaksOff = false;
   ++mState.block;
@@ -255,7 +263,7 @@ bool PedalBoard::IsOscillatorRoutedToFx(int oscillator) const {
                      [&](FxNodeId node) { return mState.entered[node] >> oscillator & 1; });
 }
 
-void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
+void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list, int frame) {
   bool comesOrGoes = false;  // a pedal
   bool isNew = false;        // one through which nothing has played yet
   for (const FxParamChange& change : list) {
@@ -264,7 +272,7 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
     const auto give = [&](FxPedalSlot& slot) {
       const int type = GetFxNodePedalType(change.node), param = change.pedalParam;
       const double before = slot.given[size_t(param)];
-      mCut |= slot.lastBlock >= 0 && BreaksOff(type, param, before, change.value);
+      if (slot.lastBlock >= 0 && BreaksOff(type, param, before, change.value)) Cut(frame);
       if (param == kPedalMix[type] && IsMixHeard(before) != IsMixHeard(change.value)) {
         comesOrGoes = true;
         isNew |= slot.lastBlock < 0;
@@ -278,7 +286,7 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list) {
   }
   if (!comesOrGoes) return;
   const uint64_t way = AudibleWay();
-  mCut |= isNew && way != mWay;  // its settings arrive together with the first sound
+  if (isNew && way != mWay) Cut(frame);  // its settings arrive together with the first sound
   mWay = way;
 }
 
@@ -304,11 +312,12 @@ void PedalBoard::SnapshotFxRouting(const FxOscillators& oscillators, int outputC
                                    bool isHeard) {
   mState.oscillators = oscillators;
   mState.outputChannels = outputChannels;
-  mState.breaksOff = mCut && isHeard;
+  mState.breaksOff = isHeard && !mCuts.empty() && mCuts.front() == 0;
 }
 
 void PedalBoard::ProcessFxRouting(double** outputs, int length, int offset) {
   if (!mState.bypassed) RunPedals(mState, mPedals, outputs, length, offset);
+  mState.breaksOff = false;
 }
 
 // ---- Tails ----

@@ -4,7 +4,8 @@
 #include <atomic>
 #include <functional>
 #include <mutex>
-#include <utility>
+#include <span>
+#include <vector>
 
 #include "engine/fx/FxParamChange.h"
 #include "engine/fx/FxRouting.h"
@@ -33,8 +34,8 @@ extern const FxChainStages kInitialFxStages;
 //   // `change` frees what was replaced
 //
 // The audio block, in this order:
-//   before anything renders           BeginBlock
-//   for each modulator that has       ApplyFxParamChanges, ProcessOscillatorFx
+//   before anything renders           FitBuffers, BeginBlock
+//   for each modulator that has       ApplyFxParamChanges, ProcessOscillatorFx by sub-blocks
 //   when all oscillators have         SnapshotFxRouting
 //   ... for each sub-block of it      ApplyFxParamChanges, ProcessFxRouting
 //
@@ -70,20 +71,22 @@ class PedalBoard {
   void PrepareAudioEngine();           // before audio starts: takes the memory that it will write
 
   // ---- The audio block ----
+  void FitBuffers(int frames);  // may allocate
   // True when the routing has changed, so that modulated values must be worked out anew.
   bool BeginBlock(const FxTransport& transport);
   bool IsOscillatorRoutedToFx(int oscillator) const;
-  void ApplyFxParamChanges(const FxParamChangeList& list);
+  void ApplyFxParamChanges(const FxParamChangeList& list, int frame);
   void ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,
                            double* outLeft, double* outRight, int frames);
   // `isHeard`: something sounded up to this block.
   void SnapshotFxRouting(const FxOscillators& oscillators, int outputChannels,
                          bool isHeard = false);
   void ProcessFxRouting(double** outputs, int length, int offset);
-  // Whether the sound breaks off in this block: a pedal was lit, bypassed or moved, has got another
-  // type or has left a mix of 0. Once for each time.
-  bool TakeCut() { return std::exchange(mCut, false); }
-  void Cut() { mCut = true; }  // something that is heard through them breaks off
+  // The frames of this block at which the sound breaks off, in order: a pedal was lit, bypassed or
+  // moved, has got another type or has left a mix of 0.
+  std::span<const int> Cuts() const { return mCuts; }
+  void Cut(int frame = 0);  // something that is heard through them breaks off
+  void EndBlock() { mCuts.clear(); }
 
   // ---- Tails ----
   const FxTailEstimate& EstimateFxTail(int oscillator, double tempo);
@@ -116,7 +119,7 @@ class PedalBoard {
 
   FxRoutingState mState;
   uint64_t mWay = 0;  // see AudibleWay
-  bool mCut = false;  // see TakeCut
+  std::vector<int> mCuts;
   FxNodeId mNextToRest = 0;
   std::atomic<bool> mTailsDirty{true};
   double mTailTempo = 0;

@@ -25,6 +25,12 @@ void ModulatedGlobals::FitBuffers(int frames) {
   for (std::vector<double>& lane : mMacroLanes) GrowTo(frames, lane);
 }
 
+void ModulatedGlobals::BeginBlock(int frames, uint64_t clock) {
+  mFrames = frames;
+  mClock = clock;
+  mThroughPedalsBefore = std::exchange(mThroughPedals, 0);
+}
+
 void ModulatedGlobals::Collect() {
   const int nodes = mPedals.UsedNodesRevision();
   if (mNodesRevision == nodes && mListBuilt.exchange(true)) return;
@@ -206,7 +212,14 @@ void ModulatedGlobals::MoveMasterAndMacros(bool silent, bool moves) {
   }
 }
 
-void ModulatedGlobals::MovePedals(int routedSource, int frame, bool isStep) {
+void ModulatedGlobals::MovePedals(int routedSource, int frame) {
+  const auto isPlayed = [](const ZarvineDSP& engine) {
+    return !engine.modulation.playerChanges.empty();
+  };
+  if (frame >= kFxStepFrames && !perFrame &&
+      std::none_of(mEngines.begin(), mEngines.end(), isPlayed))
+    return;
+
   uint32_t sounding = 0;
   for (int o = 0; o < kOscillators; ++o) {
     const FxOscillator& oscillator = mEnsemble.pedalInputs[size_t(o)];
@@ -214,11 +227,11 @@ void ModulatedGlobals::MovePedals(int routedSource, int frame, bool isStep) {
       sounding |= 1u << o;
     }
   }
-  if (routedSource >= 0) {
-    sounding = 1u << routedSource;
-  } else {
-    isStep |= (sounding & ~std::exchange(mHeardThroughPedals, sounding)) != 0;
-  }
+  if (routedSource >= 0) sounding = 1u << routedSource;
+  const uint32_t users = routedSource >= 0 ? sounding << kOscillators : sounding;
+  mThroughPedals |= users;
+  const bool isStep = (mClock + uint64_t(frame)) % kFxStepFrames == 0 ||
+                      (frame == 0 && (users & ~mThroughPedalsBefore));
   const int source = routedSource >= 0 ? routedSource : mEnsemble.FirstAudible();
 
   mPedalChanges.count = 0;
@@ -239,7 +252,7 @@ void ModulatedGlobals::MovePedals(int routedSource, int frame, bool isStep) {
     change.value = ModulatedValue(param, Knob(param.index), source, frame);
     mPedalChanges.Add(change);
   }
-  mPedals.ApplyFxParamChanges(mPedalChanges);
+  mPedals.ApplyFxParamChanges(mPedalChanges, frame);
 }
 
 }  // namespace zarvine

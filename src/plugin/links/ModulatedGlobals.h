@@ -55,19 +55,17 @@ class ModulatedGlobals {
   unsigned GlidingMacros() const;  // a bit each
   int FramesToMacroStep(int most) const;
 
-  void BeginBlock(int frames) { mFrames = frames; }
-  void Collect();  // what links exist; the block walks only these
+  void BeginBlock(int frames, uint64_t clock);  // `clock`: of the first frame
+  void Collect();                               // what links exist; the block walks only these
   // `withOscillators`: their sound may step arpeggiators, too.
   void RunArpeggiators(bool withOscillators);
   // `silent`: nothing has sounded yet, so they are at their knobs at once. `moves`: within the
   // block, too.
   void MoveMasterAndMacros(bool silent, bool moves);
-  // To their values at a frame: those that everybody is heard through, or those of one routed
-  // source. What moves by itself takes new values at steps only, and where somebody begins to
-  // sound.
-  void MovePedals(int routedSource, int frame,
-                  bool isStep);                     // -1: what all others are heard through
-  void ForgetPedals() { mHeardThroughPedals = 0; }  // they rest
+  // To their values at a frame: those of one routed source, or (-1) those that all others are heard
+  // through. What moves by itself takes new values every kFxStepFrames, and where somebody begins
+  // to sound.
+  void MovePedals(int routedSource, int frame);
   void ShowMacros();
 
   // Whose LFOs move each macro, a bit for each oscillator.
@@ -100,6 +98,7 @@ class ModulatedGlobals {
   const Ensemble& mEnsemble;
 
   int mFrames = 0;
+  uint64_t mClock = 0;  // frames
   std::atomic<bool> mListBuilt{false};
   int mNodesRevision = -1;
   // Where the first ten are on the way to their knobs.
@@ -110,7 +109,9 @@ class ModulatedGlobals {
   std::array<std::vector<double>, kMacros> mMacroLanes;  // what LFOs and arpeggiators add to macros
   uint8_t mMovedMacros = 0;                              // that they add anything to
   FxParamChangeList mPedalChanges;
-  uint32_t mHeardThroughPedals = 0;  // a bit for each oscillator
+  // Who has moved pedals in this block and the last one: a bit for each oscillator that is heard
+  // through them, then one for each routed source.
+  uint32_t mThroughPedals = 0, mThroughPedalsBefore = 0;
 };
 
 }  // namespace zarvine

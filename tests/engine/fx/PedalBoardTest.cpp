@@ -50,7 +50,7 @@ class PedalBoardTest : public testing::Test {
     for (size_t c = 0; c < 20; ++c) outputs[c] = &out.channels[c][size_t(from)];
     const FxParamChangeList values = AllValues();
     ForEachFxSubBlock(frames, [&](int offset, int length) {
-      board.ApplyFxParamChanges(values);
+      board.ApplyFxParamChanges(values, 0);
       board.ProcessFxRouting(outputs, length, offset);
     });
   }
@@ -247,11 +247,11 @@ TEST_F(PedalBoardTest, AnEnteredPedalBreaksTheSoundOffThoughItsSettingsComeLater
   board.InitPedals(kRate);
   const Sound tone = Sine(200, 1024);
   Render({{0, tone}});
-  board.TakeCut();
+  board.EndBlock();
   Set(mix, 50);
   board.SetSend(kPedalEq, 0, 1);
   Render({{0, tone}});
-  EXPECT_TRUE(board.TakeCut());
+  EXPECT_FALSE(board.Cuts().empty());
 }
 
 TEST_F(PedalBoardTest, EditingTheChainLeavesATonePlaying) {
