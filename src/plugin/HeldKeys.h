@@ -100,7 +100,7 @@ class HeldKeys {
   bool Any() const { return !mKeys.empty(); }
   const std::vector<Key>& Keys() const { return mKeys; }
   const std::vector<int>& Chord() const { return mChord; }
-  int RecordTracks() const { return mRecordTracks; }
+  int RecordTracks() const { return mRecordTracks; }  // any thread
   int Focus() const { return mFocus; }
   int Oscillators() const;  // that new keys play on
   bool IsSounding(int oscillator, int note) const {
@@ -140,7 +140,8 @@ class HeldKeys {
   int mLastPressed = -1;
   bool mPedalDown = false;
   std::vector<int> mChord;
-  int mFocus = 0xff, mRecordTracks = -1;
+  int mFocus = 0xff;
+  iplug::Relaxed<int> mRecordTracks = -1;
   std::array<KeySet, kOscillators> mOthers[2];
 
   // What the keys sound now.
