@@ -51,7 +51,7 @@ struct ArpSettings {
 // its own into the engine's MIDI queue. A step's pitch does not change the key of the note: the
 // voice that plays it adds it. Everything runs under the engine lock.
 //
-// Per block: QueueInput for each message, the modulation fields, ProcessBlock.
+// Per block: QueueInput for each message, the modulation fields, BeginBlock, PlayTo its end.
 class Arpeggiator {
  public:
   Arpeggiator(OscillatorState& oscillator, MidiEventQueue& notesOut, LfoRestarts& lfoRestarts);
@@ -60,8 +60,13 @@ class Arpeggiator {
 
   // `sequenced`: from the arrangement; `keepPattern`: goes on where it is.
   void QueueInput(const iplug::IMidiMsg& message, bool sequenced, bool keepPattern);
-  void ProcessBlock(int frames, double sampleRate, double beatPosition, double tempo,
-                    const SongTurn& turn = {});
+  void BeginBlock(int frames, double sampleRate, double beatPosition, double tempo,
+                  const SongTurn& turn = {});
+  // Plays up to this frame of the block. Behind it the outputs stay as they are until it goes on.
+  void PlayTo(int last);
+  // The next frame in which something triggers a step, or with `outputs` in which these may change;
+  // `end` when there is none before it.
+  int NextTrigger(int end, bool outputs) const;
   void SetSustain(bool down);
   bool IsSustainDown() const { return mSustainDown; }
 
@@ -138,11 +143,19 @@ class Arpeggiator {
     double swing;
   };
 
+  // The block that plays.
+  struct Block {
+    int frames = 0, done = 0;
+    double sampleRate = 0, tempo = 0;
+    double beat = 0;  // of frame `done`
+    SongTurn turn;
+  };
+
   void Handle(const Input& input);
   void HandleNoteOn(const Input& input);
   void NotesChanged(bool keepPattern);
 
-  void RunSpan(int first, int last, double sampleRate, double beatPosition, double tempo);
+  void RunSpan(int last);
   void RunWithTransport(const Span& span);
   void TransportStep(const Span& span, int frame, int count);
   void RunFree(const Span& span);
@@ -156,6 +169,10 @@ class Arpeggiator {
   void ReleaseForNext(const Span& span, int frame);
   void WritePulse(const Span& span, int frame, bool newStep, double rate);
   double TriggerValue(int frame) const;
+  bool IsTriggerHigh(int frame, bool before) const;
+  int DirectStep(int frame) const;
+  int StepCount() const;
+  int Type() const;
   double StepRate(double tempo) const;
 
   void PlayStep(const Span& span, int offset, bool releasePrevious);
@@ -186,6 +203,7 @@ class Arpeggiator {
   bool mStepSet = false, mStepJoins = false;  // since they were published
   bool mHasJoinedSteps = false;
   Position mPosition;
+  Block mBlock;
   // A phrase is what one run of held keys plays; 0 is live playing.
   int64_t mPhraseCounter = 0, mPhraseId = 0;
 };

@@ -1,6 +1,7 @@
 // When the arpeggiator moves to its next step, when it plays it, and when a note's gate ends.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/SyncDivisionTable.h"
 #include "engine/Arpeggiator.h"
@@ -21,40 +22,31 @@ double ApplySwing(double phase, double swing) {
 
 }  // namespace
 
-void Arpeggiator::ProcessBlock(int frames, double sampleRate, double beatPosition, double tempo,
-                               const SongTurn& turn) {
+void Arpeggiator::BeginBlock(int frames, double sampleRate, double beatPosition, double tempo,
+                             const SongTurn& turn) {
+  mBlock = {frames, 0, sampleRate, tempo, beatPosition, turn};
   if (frames < 1) return;
-  if (!settings.enabled) {
-    mInput.clear();
-    mPosition.pulse.Clear();
-    PublishOutputs(0);
-    return;
-  }
+  if (!settings.enabled) mPosition.pulse.Clear();
   PublishOutputs(0);
   if (mStepOutput.size() < size_t(frames)) mStepOutput.resize(size_t(frames));
+  std::fill_n(mStepOutput.begin(), frames, mPosition.pulse.Value());
+}
 
-  const double beatsPerFrame = std::max(tempo, 10.0) / (60 * sampleRate);
-  int done = 0;
-  double beat = beatPosition;  // of frame `done`
-  const auto runSpan = [&](int last) {
-    if (done >= last) return;
-    RunSpan(done, last, sampleRate, beat, tempo);
-    beat += (last - done) * beatsPerFrame;
-    done = last;
-  };
-  bool turns = turn.frame >= 0;
-  const auto runTo = [&](int last) {
-    if (turns && turn.frame <= last) {
-      runSpan(turn.frame);
-      turns = false;
-      beat = turn.beat;
+void Arpeggiator::PlayTo(int last) {
+  if (!settings.enabled) return mInput.clear();
+  const auto runTo = [&](int frame) {
+    SongTurn& turn = mBlock.turn;
+    if (turn.frame >= 0 && turn.frame <= frame) {
+      RunSpan(turn.frame);
+      mBlock.beat = turn.beat;
       if (turn.isJump) ResyncToTransport();
+      turn.frame = -1;
     }
-    runSpan(last);
+    RunSpan(frame);
   };
   size_t taken = 0;
-  for (; taken < mInput.size() && mInput[taken].message.offset < frames; ++taken) {
-    const int at = std::max(done, mInput[taken].message.offset);
+  for (; taken < mInput.size() && mInput[taken].message.offset < last; ++taken) {
+    const int at = std::max(mBlock.done, mInput[taken].message.offset);
     runTo(at);
     Handle(mInput[taken]);
     if (mPattern.IsEmpty()) {
@@ -62,9 +54,29 @@ void Arpeggiator::ProcessBlock(int frames, double sampleRate, double beatPositio
       ReleaseNotes(at);
     }
   }
-  runTo(frames);
+  runTo(last);
   mInput.erase(mInput.begin(), mInput.begin() + ptrdiff_t(taken));
-  for (Input& input : mInput) input.message.offset -= frames;
+  if (last < mBlock.frames) {
+    const double value = mPosition.pulse.Value();
+    const auto next = mStepOutput.begin() + last;
+    if (*next != value) std::fill(next, mStepOutput.begin() + mBlock.frames, value);
+    return;
+  }
+  for (Input& input : mInput) input.message.offset -= mBlock.frames;
+}
+
+int Arpeggiator::NextTrigger(int end, bool outputs) const {
+  if (!settings.enabled) return end;
+  if (!mInput.empty()) end = std::clamp(mInput.front().message.offset, mBlock.done, end);
+  if (outputs) end = std::min(end, mBlock.done + mPosition.pulse.FramesLeft());
+  const bool isDirect = Type() == kArpUnlocked;
+  bool high = mPosition.triggerHigh;
+  for (int frame = mBlock.done; frame < end; ++frame) {
+    if (isDirect && DirectStep(frame) != mPosition.step) return frame;
+    const bool wasHigh = std::exchange(high, IsTriggerHigh(frame, high));
+    if (!isDirect && high && !wasHigh) return frame;
+  }
+  return end;
 }
 
 double Arpeggiator::StepRate(double tempo) const {
@@ -76,12 +88,23 @@ double Arpeggiator::StepRate(double tempo) const {
   return std::clamp(settings.rate + 99.9 * rateMod, 0.1, 100.0);
 }
 
-void Arpeggiator::RunSpan(int first, int last, double sampleRate, double beatPosition,
-                          double tempo) {
-  Span span{first, last, sampleRate, beatPosition, tempo, StepRate(tempo), 0, 0, 0};
-  span.steps = std::clamp(settings.steps + int(15 * stepsMod), 1, kArpSteps);
-  span.type = std::clamp(settings.type + int(9 * typeMod), 0, kArpTypes - 1);
+int Arpeggiator::StepCount() const {
+  return std::clamp(settings.steps + int(15 * stepsMod), 1, kArpSteps);
+}
+
+int Arpeggiator::Type() const {
+  return std::clamp(settings.type + int(9 * typeMod), 0, kArpTypes - 1);
+}
+
+void Arpeggiator::RunSpan(int last) {
+  const int first = mBlock.done;
+  if (first >= last) return;
+  Span span{first,       last,         mBlock.sampleRate,
+            mBlock.beat, mBlock.tempo, StepRate(mBlock.tempo),
+            StepCount(), Type(),       0};
   span.swing = std::clamp(settings.swing + swingMod + masterSwing, 0.0, 1.0);
+  mBlock.done = last;
+  mBlock.beat += (last - first) * std::max(mBlock.tempo, 10.0) / (60 * mBlock.sampleRate);
   state.arp.playsChords = span.type == kArpPoly;
   if (mPattern.IsEmpty()) {
     if (mPosition.noteActive || !mPosition.sounding.IsEmpty()) ReleaseNotes(first);
@@ -139,6 +162,16 @@ void Arpeggiator::EndGate(int frame, double position, bool joinHolds) {
 double Arpeggiator::TriggerValue(int frame) const {
   const size_t i = size_t(frame);
   return i < stepTriggerLane.size() ? stepTriggerLane[i] : double(stepTriggerValue);
+}
+
+bool Arpeggiator::IsTriggerHigh(int frame, bool before) const {
+  const double value = TriggerValue(frame);
+  return value >= 0.55 || (before && value > 0.45);
+}
+
+int Arpeggiator::DirectStep(int frame) const {
+  const int steps = StepCount();
+  return std::min(int(steps * std::clamp(TriggerValue(frame), 0.0, 1.0)), steps - 1);
 }
 
 // ---- "Transpt" and "StepRes": steps lie on the song's grid
@@ -272,9 +305,7 @@ void Arpeggiator::RunKeyStep(const Span& span) {
 void Arpeggiator::RunTriggered(const Span& span) {
   Position& at = mPosition;
   for (int frame = span.first; frame < span.last; ++frame) {
-    const double value = TriggerValue(frame);
-    const bool wasHigh = at.triggerHigh;
-    at.triggerHigh = value >= 0.55 || (wasHigh && value > 0.45);
+    const bool wasHigh = std::exchange(at.triggerHigh, IsTriggerHigh(frame, at.triggerHigh));
     const bool starts = at.restartPending || at.stepResetPending;
     const bool newStep = (at.triggerHigh && !wasHigh) || (starts && !stepTriggerLinked);
     if (newStep) {
@@ -300,8 +331,7 @@ void Arpeggiator::RunTriggered(const Span& span) {
 void Arpeggiator::RunDirect(const Span& span) {
   Position& at = mPosition;
   for (int frame = span.first; frame < span.last; ++frame) {
-    const double value = std::clamp(TriggerValue(frame), 0.0, 1.0);
-    const int target = std::min(int(span.steps * value), span.steps - 1);
+    const int target = DirectStep(frame);
     const bool newStep = target != at.step;
     const bool starts = at.restartPending || at.stepResetPending;
     if (newStep || starts) {

@@ -69,12 +69,21 @@ void ZarvineDSP::ReleaseUnheldNotes(bool running) {
 
 void ZarvineDSP::ProcessArpeggiator() {
   if (mArpeggiatorDone) return;
-  mArpeggiatorDone = true;
-  if (arp.on) {
-    FindArpModulation();
-    arpeggiator.ProcessBlock(mFrames, sampleRate, beatPosition, tempo, mSongTurn);
-  }
+  BeginArpeggiator();
+  PlayArpeggiator(mFrames);
+}
+
+void ZarvineDSP::BeginArpeggiator() {
+  if (!arp.on) return;
+  FindArpModulation();
+  arpeggiator.BeginBlock(mFrames, sampleRate, beatPosition, tempo, mSongTurn);
+}
+
+void ZarvineDSP::PlayArpeggiator(int last) {
+  if (arp.on) arpeggiator.PlayTo(last);
   RestartLfos();
+  mArpeggiatorDone = last == mFrames;
+  if (mArpeggiatorDone) mLfoRestarts.EndBlock(mFrames);
 }
 
 // ---- Connections

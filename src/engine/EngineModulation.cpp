@@ -161,7 +161,6 @@ void ZarvineDSP::RestartLfos() {
     const int first = mLfoRestarts.offsets[l].FirstLate(mFrames);
     if (first < mFrames && (lfoUsedInside[l] || lfoLinkedOutside[l])) RenderLfo(l, first);
   }
-  mLfoRestarts.EndBlock(mFrames);
 }
 
 // Knobs of the arpeggiator; its own outputs don't reach back to them.

@@ -73,7 +73,10 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void BeginBlock(const EngineBlock& block);
   void SetSongTurn(const SongTurn& turn) { mSongTurn = turn; }  // of this block, for arpeggiators
   void ProcessLfos();
-  void ProcessArpeggiator();            // once a block; ProcessBlock does it when nobody has
+  void ProcessArpeggiator();  // once a block; ProcessBlock does it when nobody has
+  // The same in parts, for steps that something triggers: PlayArpeggiator up to the block's end.
+  void BeginArpeggiator();
+  void PlayArpeggiator(int last);
   void ProcessBlock(double** outputs);  // overwrites left and right
   void EndBlock() { modulation.EndBlock(mFrames); }
 

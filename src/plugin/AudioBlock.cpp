@@ -156,9 +156,9 @@ void Zarvine::SkipBlock(double** outputs, int frames) {
 
 void Zarvine::PlayFullBlock() {
   ensemble.ConnectModulationSources();
-  globals.RunArpeggiators(true);
+  globals.RunArpeggiators(ensemble.HasRested(), true);
   ensemble.FindModulatedBlends();
-  globals.MoveMasterAndMacros(ensemble.HasRested(), true);
+  globals.MoveMaster(ensemble.HasRested(), true);
   ensemble.Connect(FindSoloedTracks());
   ensemble.Render(globals.MacroOwners());
   ensemble.Mix();
@@ -177,8 +177,8 @@ void Zarvine::PlayPreview() {
 
 // Nothing sounds, but clocks, LFOs, arpeggiators and the arrangement's audio go on.
 void Zarvine::PlayIdleBlock() {
-  globals.RunArpeggiators(false);
-  globals.MoveMasterAndMacros(true, false);
+  globals.RunArpeggiators(true, false);
+  globals.MoveMaster(true, false);
   ensemble.Rest();
   PrefaultDspTables();
   song.RenderAudio(block.master[0], block.master[1], false);

@@ -46,7 +46,7 @@ void Zarvine::ResetRate() {
 void Zarvine::SettleModulation() {
   globals.LinksChanged();
   globals.Collect();
-  globals.MoveMasterAndMacros(true, false);
+  globals.Settle();
   for (ZarvineDSP& engine : engines) {
     engine.ResetModulationState();
     engine.RefreshModulationSums();

@@ -38,7 +38,8 @@ class ArpeggiatorTest : public testing::Test {
   std::vector<Played> Run(int frames, int size = kBlock) {
     std::vector<Played> played;
     for (int done = 0; done < frames; done += size) {
-      arp.ProcessBlock(size, 48000, frame / 24000.0, 120);
+      arp.BeginBlock(size, 48000, frame / 24000.0, 120);
+      arp.PlayTo(size);
       for (; !queue.IsEmpty(); queue.RemoveFront()) {
         const IMidiMsg& message = queue.Front();
         const int velocity = message.IsNoteOn() ? message.data2 : 0;
@@ -96,7 +97,8 @@ TEST_F(ArpeggiatorTest, ANoteAtABarPlaysOnceAtAnyTempo) {
       arp.Reset();
       queue.Clear();
       On(60);
-      arp.ProcessBlock(kBlock, 48000, 4 * bar, tempo);
+      arp.BeginBlock(kBlock, 48000, 4 * bar, tempo);
+      arp.PlayTo(kBlock);
       ASSERT_FALSE(queue.IsEmpty());
       EXPECT_EQ(queue.Front().offset, queue.LastOffset()) << tempo << " BPM, bar " << bar;
     }
@@ -233,7 +235,8 @@ TEST_F(ArpeggiatorTest, AFollowerEndsItsOwnNotes) {
       follower.QueueInput(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, 72, 0), false, false);
     }
     follower.FollowRoot(arp, !arp.IsIdle());
-    follower.ProcessBlock(kBlock, 48000, double(frame) / 24000, 120);
+    follower.BeginBlock(kBlock, 48000, double(frame) / 24000, 120);
+    follower.PlayTo(kBlock);
     Run(kBlock);
     for (; !notes.IsEmpty(); notes.RemoveFront()) {
       EXPECT_EQ(notes.Front().data1, 72);

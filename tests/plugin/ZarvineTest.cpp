@@ -509,6 +509,33 @@ TEST(Buffers, OfAnySizeFollowLinksTheSame) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
+// Each step restarts the LFO that triggers the steps; another arpeggiator follows them.
+TEST(Buffers, OfAnySizeTriggerStepsTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const auto set = [&](int slot, double value) {
+      synth.HostSetParameter(slot, synth.GetParam(slot)->Normalize(value));
+    };
+    set(ParamIndex::Block(1, kSlotOscOn), 1);
+    for (int o : {0, 1}) {
+      set(ParamIndex::Block(o, kSlotRetrigger), 1);
+      set(ParamIndex::Block(o, kSlotArpOn), 1);
+      set(ParamIndex::Block(o, kSlotStepPitch + 1), 7);
+    }
+    set(LfoSlot(0, kLfoRate), 9);
+    set(LfoSlot(0, kLfoRetrigger), kLfoRetrig);
+    set(LfoSlot(0, kLfoWave), kLfoSawDown);
+    SetLinkDepth(synth, kSourceLfo, ParamIndex::PerOscStepTrigger(0), -0.9);
+    SetLinkDepth(synth, kSourceArpStep, ParamIndex::PerOscStepTrigger(1), 0.9);
+    host.Render(256);  // takes the links over
+    host.Note(60, 100, 1000);
+    return host.Render(5 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
 // A modulator ends before the note that it modulates; legato notes glide to another velocity.
 TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
   const auto play = [](int size) {

@@ -7,22 +7,43 @@
 
 namespace zarvine {
 
+namespace {
+constexpr int kTriggerFrames = 64;  // the signal is found for so many frames at once
+}  // namespace
+
 // Arpeggiators whose steps something triggers need that signal first, and it may come from others.
-void ModulatedGlobals::RunArpeggiators(bool withOscillators) {
-  const auto isTriggered = [](const ZarvineDSP& engine) {
-    return engine.arp.on && engine.arpeggiator.stepTriggerLinked;
-  };
+void ModulatedGlobals::RunArpeggiators(bool silent, bool withOscillators) {
+  std::array<ZarvineDSP*, kOscillators> triggered;
+  size_t count = 0;
   for (ZarvineDSP& engine : mEngines) {
-    if (!isTriggered(engine)) engine.ProcessArpeggiator();
+    if (engine.arp.on && engine.arpeggiator.stepTriggerLinked) {
+      triggered[count++] = &engine;
+      engine.BeginArpeggiator();
+    } else {
+      engine.ProcessArpeggiator();
+    }
   }
-  SumMacros();  // macros can be the signal
-  FindStepTriggers(withOscillators);
-  if (std::none_of(mEngines.begin(), mEngines.end(), isTriggered)) return;
-  for (ZarvineDSP& engine : mEngines) engine.ProcessArpeggiator();
-  SumMacros();  // ... and these arpeggiators can move them in turn
+  SumMacros(0, mFrames);  // they can be the signal
+  MoveMacros(silent);
+  FollowHeard();
+  if (count == 0) return FindStepTriggers(0, 1, withOscillators);  // shown all the same
+  // Each step restarts LFOs and moves the arpeggiator's outputs, which can be the signal, too: from
+  // the next frame on.
+  for (int done = 0; done < mFrames;) {
+    int last = std::min(done + kTriggerFrames, mFrames);
+    SumMacros(done, last);
+    FindStepTriggers(done, last, withOscillators);
+    --last;
+    for (size_t i = 0; i < count; ++i) {
+      last = triggered[i]->arpeggiator.NextTrigger(last, stepsTriggerSteps);
+    }
+    done = last + 1;
+    for (size_t i = 0; i < count; ++i) triggered[i]->PlayArpeggiator(done);
+  }
+  SumMacros(0, mFrames);
 }
 
-void ModulatedGlobals::SumMacros() {
+void ModulatedGlobals::SumMacros(int first, int last) {
   if (macroSourceCount == 0 && !mMovedMacros) return;
   for (ZarvineDSP& engine : mEngines) {
     for (int m = 0; m < kMacros; ++m) {
@@ -33,7 +54,6 @@ void ModulatedGlobals::SumMacros() {
   }
   uint8_t& moved = mMovedMacros;
   moved = 0;
-  const size_t frames = size_t(mFrames);
   for (int s = 0; s < macroSourceCount; ++s) {
     const auto [macro, source] = macroSources[size_t(s)];
     const OwnedLink& link = mLinks.owned.macros[source][macro];
@@ -41,12 +61,12 @@ void ModulatedGlobals::SumMacros() {
     const int owner = link.Owner();
     if (owner < 0) continue;
     std::vector<double>& lane = mMacroLanes[size_t(macro)];
-    if (!(moved >> macro & 1)) std::fill_n(lane.begin(), frames, 0.0);
+    if (!(moved >> macro & 1)) std::fill(lane.begin() + first, lane.begin() + last, 0.0);
     moved |= uint8_t(1 << macro);
 
     const ZarvineDSP& engine = mEngines[size_t(owner)];
     const auto add = [&](auto&& valueAt) {
-      for (size_t i = 0; i < frames; ++i) lane[i] += depth * valueAt(i);
+      for (size_t i = size_t(first); i < size_t(last); ++i) lane[i] += depth * valueAt(i);
     };
     if (source < kOwnLfo + kLfos) {
       add([values = engine.lanes.lfo[source - kOwnLfo]](size_t i) { return values[i]; });

@@ -40,11 +40,13 @@ void ModulatedGlobals::Collect() {
 
   macroSourceCount = 0;
   sourcedMacros = 0;
+  bool arpsMoveMacros = false;
   for (int m = 0; m < kMacros; ++m) {
     for (int source = 0; source < kOwnModSources; ++source) {
       if (!exists(mLinks.owned.macros[source][m])) continue;
       macroSources[size_t(macroSourceCount++)] = {m, source};
       sourcedMacros |= uint8_t(1 << m);
+      arpsMoveMacros |= source >= kOwnArpLength;
     }
   }
 
@@ -94,13 +96,25 @@ void ModulatedGlobals::Collect() {
       mEngines[size_t(o)].SetLfoExternallyUsed(l, owners >> o & 1);
     }
   }
+  stepsTriggerSteps = false;
+  triggeringOscillators = 0;
   for (int o = 0; o < kOscillators; ++o) {
     const size_t i = size_t(ParamIndex::PerOscStepTrigger(o) - kFirstGlobalParam);
     bool linked = false;
-    for (const auto& depths : mLinks.shared.depth) linked |= IsLink(depths[i]);
-    for (const auto& row : mLinks.owned.params) linked |= exists(row[i]);
+    for (int source = 0; source < kSharedModSources; ++source) {
+      if (!IsLink(mLinks.shared.depth[source][i])) continue;
+      linked = true;
+      if (source >= kSharedOsc) triggeringOscillators |= uint8_t(1 << (source - kSharedOsc));
+      stepsTriggerSteps |= source < kSharedMacro + kMacros && arpsMoveMacros;
+    }
+    for (int source = 0; source < kOwnModSources; ++source) {
+      if (!exists(mLinks.owned.params[source][i])) continue;
+      linked = true;
+      stepsTriggerSteps |= source >= kOwnArpLength;
+    }
     mEngines[size_t(o)].arpeggiator.stepTriggerLinked = linked;
   }
+  movesSteps |= triggeringOscillators != 0;  // which keeps blocks shorter than mHeard
 }
 
 // Whose LFOs move each macro, a bit for each oscillator.
@@ -167,33 +181,39 @@ int ModulatedGlobals::FramesToMacroStep(int most) const {
   return most;
 }
 
-// Master Cutoff, Master Reso and the macros glide to their knobs, over some 20 ms or at once.
-void ModulatedGlobals::MoveMasterAndMacros(bool silent, bool moves) {
+// Macros, Master Cutoff and Master Reso glide to their knobs, over some 20 ms or at once.
+void ModulatedGlobals::MoveMacros(bool silent) {
   const int source = mEnsemble.FirstAudible();
   const double frames = kGlideSeconds * mEngines[0].sampleRate;
-  for (size_t i = 0; i < mSmoothed.size(); ++i) {
+  for (int m = 0; m < kMacros; ++m) {
+    const size_t i = size_t(kParamMacro - kParamMasterCutoff + m);
+    const MovedGlobal& param = params[i];
+    const double way = Knob(param.index) - mSmoothed[i];
+    int& wait = mMacroWaits[size_t(m)];
+    if (silent || std::abs(way) < kArrived) {
+      mSmoothed[i] = Knob(param.index);
+      wait = 0;
+    } else if (wait <= 0) {
+      wait = kMacroFrames;
+      mSmoothed[i] += way * (1 - std::exp(-wait / frames));
+    }
+    wait -= mFrames;
+    if (param.performance && !mEngines[0].stepsDue && !silent) continue;
+    const double value = ModulatedValue(param, mSmoothed[i], source, 0);
+    for (ZarvineDSP& engine : mEngines) engine.modulation.macro[m] = value;
+  }
+}
+
+// These two move from frame to frame: steps would be heard, and differ with the buffer's size.
+void ModulatedGlobals::MoveMaster(bool silent, bool moves) {
+  const int source = mEnsemble.FirstAudible();
+  const double frames = kGlideSeconds * mEngines[0].sampleRate;
+  for (size_t i = 0; i < mMoves.size(); ++i) {
     const MovedGlobal& param = params[i];
     const double knob = Knob(param.index);
     double& base = mSmoothed[i];
-    const double way = knob - base;
-    const bool arrives = silent || std::abs(way) < kArrived;
+    const bool arrives = silent || std::abs(knob - base) < kArrived;
     if (arrives) base = knob;
-    if (param.index >= kParamMacro) {
-      int& wait = mMacroWaits[size_t(param.index - kParamMacro)];
-      if (arrives) {
-        wait = 0;
-      } else if (wait <= 0) {
-        wait = kMacroFrames;
-        base += way * (1 - std::exp(-wait / frames));
-      }
-      wait -= mFrames;
-      if (param.performance && !mEngines[0].stepsDue && !silent) continue;
-      const double value = ModulatedValue(param, base, source, 0);
-      for (ZarvineDSP& engine : mEngines)
-        engine.modulation.macro[param.index - kParamMacro] = value;
-      continue;
-    }
-    // These two move from frame to frame: steps would be heard, and differ with the buffer's size.
     const double value = ModulatedValue(param, base, source, 0);
     const bool isPlayed =
         param.performance && !mEngines[size_t(source)].modulation.playerChanges.empty();

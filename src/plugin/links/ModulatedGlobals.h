@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "dsp/ModulationLinks.h"
 #include "engine/fx/FxParamChange.h"
 #include "framework/core/IParam.h"
 #include "plugin/GlobalLinks.h"
@@ -32,8 +33,8 @@ struct MovedGlobal {
 // follow their knobs and links block by block. Under the engine lock, except where any thread may
 // ask.
 //
-// In each block: BeginBlock, Collect, RunArpeggiators, MoveMasterAndMacros, and MovePedals whenever
-// pedals are about to run.
+// In each block: BeginBlock, Collect, RunArpeggiators, MoveMaster, and MovePedals whenever pedals
+// are about to run.
 class ModulatedGlobals {
  public:
   static constexpr int kMost = 10 + kFxChains * kPedalParams;  // the first 10 have no pedal
@@ -57,11 +58,14 @@ class ModulatedGlobals {
 
   void BeginBlock(int frames, uint64_t clock);  // `clock`: of the first frame
   void Collect();                               // what links exist; the block walks only these
-  // `withOscillators`: their sound may step arpeggiators, too.
-  void RunArpeggiators(bool withOscillators);
-  // `silent`: nothing has sounded yet, so they are at their knobs at once. `moves`: within the
-  // block, too.
-  void MoveMasterAndMacros(bool silent, bool moves);
+  // `silent`: nothing has sounded yet, so macros are at their knobs at once. `withOscillators`:
+  // their sound may step arpeggiators, too.
+  void RunArpeggiators(bool silent, bool withOscillators);
+  void MoveMaster(bool silent, bool moves);  // `moves`: within the block, too
+  void Settle() {                            // at their knobs, between blocks
+    MoveMacros(true);
+    MoveMaster(true, false);
+  }
   // To their values at a frame: those of one routed source, or (-1) those that all others are heard
   // through. What moves by itself takes new values every kFxStepFrames, and where somebody begins
   // to sound.
@@ -79,7 +83,9 @@ class ModulatedGlobals {
   bool perFrame = false;  // some pedal parameter moves within a block
   // What has only one value for each block, moved by oscillators and by the player.
   bool movesSteps = false, playerSteps = false;
-  uint8_t sourcedMacros = 0;  // a bit for each that LFOs or arpeggiators move
+  uint8_t sourcedMacros = 0;          // a bit for each that LFOs or arpeggiators move
+  bool stepsTriggerSteps = false;     // arpeggiators may trigger one another's steps, or their own
+  uint8_t triggeringOscillators = 0;  // a bit for each whose sound triggers steps
 
   // What links add to each macro right now, for the editor.
   std::array<iplug::Relaxed<double>, kMacros> macroMotion;
@@ -88,8 +94,10 @@ class ModulatedGlobals {
   double Knob(int param) const { return mParams[size_t(param)].Value(); }
   double ModulatedValue(const MovedGlobal& param, double base, int sourceOscillator,
                         int frame) const;
-  void SumMacros();                             // MacroModulation.cpp
-  void FindStepTriggers(bool withOscillators);  // StepTriggers.cpp
+  void MoveMacros(bool silent);
+  void SumMacros(int first, int last);                               // MacroModulation.cpp
+  void FindStepTriggers(int first, int last, bool withOscillators);  // StepTriggers.cpp
+  void FollowHeard();
 
   std::span<const iplug::IParam> mParams;
   const GlobalLinks& mLinks;
@@ -108,6 +116,9 @@ class ModulatedGlobals {
   std::array<std::vector<double>, 2> mMoves;
   std::array<std::vector<double>, kMacros> mMacroLanes;  // what LFOs and arpeggiators add to macros
   uint8_t mMovedMacros = 0;                              // that they add anything to
+  // What triggers steps hears of the oscillators: their sound, so many frames late. By the clock.
+  std::array<std::array<double, kStepFrames>, kOscillators> mHeard{};
+  int mHeardFrames = 0;  // that they have played since
   FxParamChangeList mPedalChanges;
   // Who has moved pedals in this block and the last one: a bit for each oscillator that is heard
   // through them, then one for each routed source.

@@ -1,28 +1,43 @@
 // The signal that steps an arpeggiator, for those that something modulates.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/Ensemble.h"
 #include "plugin/links/ModulatedGlobals.h"
 
 namespace zarvine {
 
-void ModulatedGlobals::FindStepTriggers(bool withOscillators) {
+// Takes over the oscillators' last block.
+void ModulatedGlobals::FollowHeard() {
+  const int heard = std::exchange(mHeardFrames, mFrames);
+  for (unsigned left = triggeringOscillators; left; left &= left - 1) {
+    const size_t o = size_t(__builtin_ctz(left));
+    for (int t = 0; t < heard; ++t) {
+      const uint64_t clock = mClock - uint64_t(heard - t);
+      mHeard[o][clock % kStepFrames] = mEnsemble.oscillators[o].mono[size_t(t)];
+    }
+  }
+}
+
+void ModulatedGlobals::FindStepTriggers(int first, int last, bool withOscillators) {
+  const size_t begin = size_t(first), end = size_t(last);
   for (int o = 0; o < kOscillators; ++o) {
     Arpeggiator& arpeggiator = mEngines[size_t(o)].arpeggiator;
     if (!arpeggiator.stepTriggerLinked) {
+      if (arpeggiator.stepTriggerValue == 0.5) continue;
       arpeggiator.stepTriggerValue = 0.5;
+      std::fill(arpeggiator.stepTriggerLane.begin(), arpeggiator.stepTriggerLane.end(), 0.0);
       continue;
     }
     const size_t i = size_t(ParamIndex::PerOscStepTrigger(o) - kFirstGlobalParam);
     const auto shared = [&](int source) { return double(mLinks.shared.depth[source][i]); };
-    const size_t frames = size_t(mFrames);
     std::vector<double>& lane = arpeggiator.stepTriggerLane;
 
     const Modulation& player = mEngines[0].modulation;
-    for (size_t t = 0; t < frames; ++t) {
-      if (t > 0 && player.playerChanges.empty()) {
-        lane[t] = lane[0];
+    for (size_t t = begin; t < end; ++t) {
+      if (t > begin && player.playerChanges.empty()) {
+        lane[t] = lane[begin];
         continue;
       }
       const auto values = player.PlayerValues(int(t));
@@ -36,16 +51,17 @@ void ModulatedGlobals::FindStepTriggers(bool withOscillators) {
       if (!IsLink(depth)) continue;
       const bool moves = mMovedMacros >> m & 1;
       const std::vector<double>& motion = mMacroLanes[size_t(m)];
-      for (size_t t = 0; t < frames; ++t) {
+      for (size_t t = begin; t < end; ++t) {
         lane[t] += depth * std::clamp(knob + (moves ? motion[t] : 0), -1.0, 1.0);
       }
     }
 
     for (size_t k = 0; withOscillators && k < kOscillators; ++k) {
       const double depth = shared(kSharedOsc + int(k));
-      const std::vector<double>& sound = mEnsemble.oscillators[k].mono;  // of the last block
       if (!IsLink(depth)) continue;
-      for (size_t t = 0; t < std::min(frames, sound.size()); ++t) lane[t] += 2 * depth * sound[t];
+      for (size_t t = begin; t < end; ++t) {
+        lane[t] += 2 * depth * mHeard[k][(mClock + t) % kStepFrames];
+      }
     }
     for (int source = 0; source < kOwnModSources; ++source) {
       const OwnedLink& link = mLinks.owned.params[source][i];
@@ -55,18 +71,16 @@ void ModulatedGlobals::FindStepTriggers(bool withOscillators) {
       const double depth = link.depth;
       if (source < kOwnLfo + kLfos) {
         const double* lfo = owner.lanes.lfo[source - kOwnLfo];
-        for (size_t t = 0; t < frames; ++t) lane[t] += depth * lfo[t];
+        for (size_t t = begin; t < end; ++t) lane[t] += depth * lfo[t];
       } else if (owner.arp.on) {
-        const auto steps = owner.arpeggiator.StepOutput();
-        const double held = owner.arp.outputs[source - kOwnArpLength];
-        for (size_t t = 0; t < frames; ++t) {
-          const bool moves = source == kOwnArpStep && t < steps.size();
-          lane[t] += (2 * (moves ? steps[t] : held) - 1) * depth;
+        const int output = source - kOwnArpLength;
+        for (size_t t = begin; t < end; ++t) {
+          lane[t] += (2 * owner.arpeggiator.OutputAt(output, int(t)) - 1) * depth;
         }
       }
     }
-    for (size_t t = 0; t < frames; ++t) lane[t] = std::clamp(lane[t] * 0.5 + 0.5, 0.0, 1.0);
-    arpeggiator.stepTriggerValue = lane[0];
+    for (size_t t = begin; t < end; ++t) lane[t] = std::clamp(lane[t] * 0.5 + 0.5, 0.0, 1.0);
+    if (first == 0) arpeggiator.stepTriggerValue = lane[0];
   }
 }
 
