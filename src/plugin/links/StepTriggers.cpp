@@ -35,15 +35,18 @@ void ModulatedGlobals::FindStepTriggers(int first, int last, bool withOscillator
     std::vector<double>& lane = arpeggiator.stepTriggerLane;
 
     const Modulation& player = mEngines[0].modulation;
-    for (size_t t = begin; t < end; ++t) {
-      if (t > begin && player.playerChanges.empty()) {
-        lane[t] = lane[begin];
-        continue;
-      }
-      const auto values = player.PlayerValues(int(t));
-      lane[t] = values[0] * shared(kSharedPitchBend);
-      for (int k = 1; k < kPlayerSources; ++k) {
-        lane[t] += (2 * values[size_t(k)] - 1) * shared(kSharedPitchBend + k);
+    std::fill(lane.begin() + first, lane.begin() + last, 0.0);
+    for (int k = 0; k < kPlayerSources; ++k) {
+      const double depth = shared(kSharedPitchBend + k);
+      if (!IsLink(depth)) continue;
+      double value = 0;
+      auto change = player.playerChanges.begin();
+      for (size_t t = begin; t < end; ++t) {
+        const auto next = std::find_if(change, player.playerChanges.end(),
+                                       [&](const auto& c) { return c.frame > int(t); });
+        if (t == begin || next != change) value = player.PlayerValue(kSharedPitchBend + k, int(t));
+        change = next;
+        lane[t] += depth * (k == 0 ? value : 2 * value - 1);
       }
     }
     for (int m = 0; m < kMacros; ++m) {
