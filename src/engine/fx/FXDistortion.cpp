@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/Tanh.h"
 
@@ -12,6 +13,7 @@ void FXDistortion::Init(double /*sampleRate*/) { Clear(); }
 void FXDistortion::Clear() {
   for (Channel& channel : mChannels) channel = {};
   mNow = mTarget;
+  mIsNew = true;
 }
 
 void FXDistortion::SetParam(int index, double value) {
@@ -44,6 +46,13 @@ void FXDistortion::Run(double* left, double* right, int frames, Shape shape) {
     now += 0.1 * (target - now);
     return now != before;
   };
+  if (std::exchange(mIsNew, false)) {
+    // As if silence had gone through it for long: else the bias begins as a thump.
+    mNow = mTarget;
+    double offset = mNow.bias * std::pow(10, 2 * mNow.drive);
+    shape(&offset, 1);
+    for (Channel& channel : mChannels) channel = {offset, offset, 0};
+  }
   constexpr int kPiece = 64;
   Controls now = mNow;
   for (int i = 0; i < frames;) {

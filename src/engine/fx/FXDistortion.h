@@ -31,6 +31,7 @@ class FXDistortion : public FXBase {
   Controls mNow{0, 0, 0.5, 1, 0};  // follows the target within a few samples, against clicks
   double mGain = 1, mGainDrive = 0;
   int mType = kSoft;
+  bool mIsNew = false;  // cleared, and nothing has come since
   Channel mChannels[2];
 };
 

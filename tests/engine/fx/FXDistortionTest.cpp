@@ -38,6 +38,13 @@ TEST(FXDistortion, DriveClipsAndToneDulls) {
   EXPECT_LT(LevelAt(Play(dull, in), 4500), 0.5 * LevelAt(square, 4500));
 }
 
+TEST(FXDistortion, ABiasIsNotHeardWhereASoundBegins) {
+  FXDistortion distortion;
+  Tune(distortion,
+       {{FXDistortion::kDrive, 50}, {FXDistortion::kBias, 50}, {FXDistortion::kMix, 100}});
+  EXPECT_LT(Play(distortion, Sine(500, 480, 1e-4)).Peak(), 0.01);
+}
+
 TEST(FXDistortion, FadesOutWithin88Frames) {
   FXDistortion distortion;
   Tune(distortion, {{FXDistortion::kDrive, 50}, {FXDistortion::kMix, 100}});
