@@ -75,7 +75,8 @@ class Arpeggiator {
   void Reset();                   // releases and forgets every note; the next step is the first
   void ClearNotes();              // the same for an engine that is silent already
   void ResyncToTransport();       // steps start in time with the song again
-  void RestartTiming();           // after changes of "Arp Sync", "Arp Retrig" and "Arp KeySt"
+  void RestartRandom() { mPosition.random = {}; }
+  void RestartTiming();  // after changes of "Arp Sync", "Arp Retrig" and "Arp KeySt"
   void SetClockMode(int mode);
   void SetKeyStep(bool on);
   // Steps as the root of a link group does: its settings, and with copyRunning its position.

@@ -51,6 +51,10 @@ void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
   SetBlockCapacity(blockSize);
   SetSampleRateAndBlockSize(sampleRate, blockSize);
   KillAllNotes();
+  // What is random comes again: a song sounds the same in every render.
+  arpeggiator.RestartRandom();
+  sampleRandom = 1;
+  std::fill(std::begin(lfoNotes), std::end(lfoNotes), 0);
 
   for (int m = 0; m < kMacros; ++m) SetMacroModulation(m, nullptr, 0);
   for (auto& links : modulation.macroLinks)

@@ -38,6 +38,9 @@ int Ensemble::FitBuffers(int frames) {
 
 void Ensemble::Silence() {
   for (PlayedOscillator& played : oscillators) played.Silence();
+  for (ZarvineDSP& engine : mEngines) {
+    std::fill(std::begin(engine.modulation.osc), std::end(engine.modulation.osc), 0.0);
+  }
 }
 
 bool Ensemble::FindActivity() {

@@ -36,6 +36,7 @@ void Zarvine::ResetRate() {
   ensemble.Silence();
   for (DcBlocker& blocker : block.dcBlockers) blocker.Clear();
   block.volume.Reset();
+  block.clock = block.playedUntil = 0;  // steps fall on the same frames in every render of a song
 
   SettleModulation();
   pedals.InitPedals(rate);

@@ -92,6 +92,26 @@ TEST_F(OfflineRenders, SoundIsAsLongAsItsBeatsAndAsLoudAsItGets) {
   EXPECT_FALSE(Render(0, 1, folder / "missing/song.wav"));
 }
 
+TEST_F(OfflineRenders, ASongSoundsTheSameInEveryRender) {
+  const auto set = [&](int param, double value) {
+    synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+  };
+  set(ParamIndex::Block(0, kSlotUnison), 4);
+  set(ParamIndex::Block(0, kSlotRetrigger), 1);
+  set(ParamIndex::Block(0, kSlotArpOn), 1);
+  set(ParamIndex::PerOscArpRandom(0, 1), 100);  // notes
+  set(ParamIndex::RoutingMatrixParam(kPedalReverb, 0), 1);
+  set(kParamReverbMix, 50);
+  ProjectSnapshot project;
+  AddNote(project, 0, 4);
+  synth.SubmitProject(project, 0);
+  ASSERT_TRUE(Render(0, 4, folder / "song.wav"));
+  host.Note(50, 100, 0, 5000);
+  host.Render(12345);
+  ASSERT_TRUE(Render(0, 4, folder / "again.wav"));
+  EXPECT_EQ(Read(folder / "song.wav").samples, Read(folder / "again.wav").samples);
+}
+
 TEST_F(OfflineRenders, TheInstrumentIsAsBeforeButForWhatWasEdited) {
   ProjectSnapshot project;
   AddNote(project, 0);

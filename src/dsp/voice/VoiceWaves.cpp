@@ -21,15 +21,14 @@ double Wrap(double x) {
 
 }  // namespace
 
-VoiceWaves::VoiceWaves(UnisonSpread& spread) : mSpread(spread) {
+VoiceWaves::VoiceWaves(UnisonSpread& spread) : mSpread(spread) { Silence(); }
+
+void VoiceWaves::Silence() {
   for (int u = 0; u < kMaxUnison; ++u) {
     mDriftRandom[u] = uint32_t(u) * 12345 + 1;
     uint32_t random = mDriftRandom[u];
     mDrift[u] = (RandomUnit(random) * 2 - 1) * 2.5e-5;
   }
-}
-
-void VoiceWaves::Silence() {
   cycleMarks.Clear();
   mPhaseOffset.value = 0;
   mPulseWidthOffset = 0;

@@ -123,6 +123,7 @@ void FXReverb::Init(double sampleRate) {
     Reserve();
   }
   Clear();
+  mRandom = kSeed;  // a song rendered again sounds the same
 }
 
 template <typename F>

@@ -105,7 +105,8 @@ class FXReverb : public FXBase {
   double mLfoPhase = 0;
   int mLfoNext = 0;
   double mLfoTarget[kLfos] = {}, mLfoSmooth1[kLfos] = {}, mLfoSmooth2[kLfos] = {};
-  uint32_t mRandom = 123456789;
+  static constexpr uint32_t kSeed = 123456789;
+  uint32_t mRandom = kSeed;
 };
 
 }  // namespace zarvine

@@ -77,6 +77,7 @@ std::unique_ptr<FxNodePedals> PedalBoard::BuildPedals(FxNodeId node,
 void PedalBoard::Start(FxNodeId node, FxPedalSlot& slot, const ReadParam& readParam) const {
   slot.pedal->Init(mSampleRate);
   slot.known = 0;
+  slot.lastBlock = -1;
   const int type = GetFxNodePedalType(node);
   if (type == kPedalVolume) return;
   const int first = kPedalTypeParams[type], end = kPedalTypeParams[type + 1];
