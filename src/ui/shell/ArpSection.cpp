@@ -1,5 +1,4 @@
 // The section of the arpeggiator and its steps.
-#include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/ArpGridControl.h"
 #include "ui/oscillator/ArpLinkMatrixControl.h"
 #include "ui/oscillator/ArpRetrigToggleButton.h"
@@ -73,9 +72,7 @@ void BuildArpSection(BlockBuilder& block) {
 
   auto* grid = block.Add(new ArpGridControl({left + 5, kTop + 153, right - 5, kTop + 277}, o));
   block.editor.arpGrids[size_t(o)] = grid;
-  auto* companion = new ModMultiplierKnob({}, ParamIndex::PerOscStepTrigger(o));
-  companion->target = grid;
-  block.Add(companion, kNoTag, BlockBuilder::kFaders);
+  block.AddCompanion(*grid, ParamIndex::PerOscStepTrigger(o));
 
   const char* const randoms[] = {"Rnd Spd", "Rnd Note", "Rnd Len", "Rnd Vel"};
   for (int amount = 0; amount < 4; ++amount) {

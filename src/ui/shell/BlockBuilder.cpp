@@ -51,6 +51,12 @@ ModulatableKnob* BlockBuilder::AddKnob(int param, const std::string& caption, in
   return knob;
 }
 
+void BlockBuilder::AddCompanion(IControl& control, int param) {
+  auto* companion = new ModMultiplierKnob({}, param);
+  companion->target = &control;
+  Add(companion, kNoTag, kFaders);
+}
+
 void BlockBuilder::AddPanel(const IRECT& r, const IColor& colour, bool takesPointer) {
   Add(new ForwardingPanelControl(r, colour))->SetIgnoreMouse(!takesPointer);
 }

@@ -59,12 +59,19 @@ class BlockBuilder {
   void AddKnobs(const KnobRow (&rows)[count], float top) {
     for (const KnobRow& row : rows) AddKnob(row, top);
   }
+  // What shows the links of a control that isn't a knob.
+  void AddCompanion(IControl& control, int param);
   void AddPanel(const IRECT& r, const IColor& colour, bool takesPointer = false);
   void AddTitle(const IRECT& r, const std::string& text, const IColor& colour);
   // A lamp beside a switch shows its parameter, from a distance as well.
   void AddLamp(const IControl& besides, int param, float size = 12, int tag = kNoTag);
   ForwardingToggleControl* AddSwitch(const IRECT& r, int slot, const char* offText,
                                      const char* onText);
+  // One of the small buttons on a wave's display, counted from its right corner.
+  static IRECT DisplayButton(const IRECT& display, int place) {
+    const float x = display.R - 24 - 24 * float(place);
+    return {x, display.T + 2, x + 22, display.T + 24};
+  }
   // What every section ends with: its frame while it is in focus, the title that zooms it, and the
   // shade over an oscillator that is off.
   void EndSection(const IRECT& title, const IRECT& shade);

@@ -1,7 +1,6 @@
 // The section of the four LFOs, a page each.
 #include "engine/ModSources.h"
 #include "ui/kit/SourceColours.h"
-#include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/CopyButton.h"
 #include "ui/oscillator/LFOContainer.h"
 #include "ui/oscillator/LFONoiseSeedButton.h"
@@ -64,10 +63,7 @@ void BuildPage(BlockBuilder& block, int lfo) {
   editor.envelopePreviews.lfoDisplays[size_t(o)][size_t(lfo)] =
       block.Add(new LfoDisplayControl(r, o, lfo));
   block.Add(new WaveformMenu(r, wave));
-  const auto button = [&r](int place) {
-    const float x = r.R - 24 - 24 * float(place);
-    return IRECT{x, r.T + 2, x + 22, r.T + 24};
-  };
+  const auto button = [&r](int place) { return BlockBuilder::DisplayButton(r, place); };
   constexpr auto kButtons = BlockBuilder::kButtons;
   block.Add(new CopyButton(button(0), o, CopyButton::kShape, lfo), LfoTag(kTagCopyLfoWave, o, lfo),
             kButtons);
@@ -78,9 +74,7 @@ void BuildPage(BlockBuilder& block, int lfo) {
   const int phase = block.Param(kSlotLfoStartPhase + lfo);
   auto* marker = block.Add(new WaveformMarkerControl(r, phase, ModSourceColour(kSourceLfo + lfo)),
                            kNoTag, BlockBuilder::kMarkers);
-  auto* companion = new ModMultiplierKnob({}, phase);
-  companion->target = marker;
-  block.Add(companion, kNoTag, BlockBuilder::kFaders);
+  block.AddCompanion(*marker, phase);
   block.Add(new WaveformPreviewControl(r, o, lfo), kNoTag, BlockBuilder::kPreviews);
 }
 

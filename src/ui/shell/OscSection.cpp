@@ -6,7 +6,6 @@
 #include "ui/kit/DimmedOverlayControl.h"
 #include "ui/kit/LevelMeter.h"
 #include "ui/main/MultiTargetMenuControl.h"
-#include "ui/modulation/ModMultiplierKnob.h"
 #include "ui/oscillator/BlendModeButton.h"
 #include "ui/oscillator/BlockBackgroundControl.h"
 #include "ui/oscillator/CenteredSnapButton.h"
@@ -90,19 +89,29 @@ void AddGainFader(BlockBuilder& block, Anchor* anchor, int gainSlot, int switchS
   fader->anchor = anchor;
   anchor->gainFader = fader;
   block.Add(fader, kNoTag, BlockBuilder::kFaders);
-  auto* companion = new ModMultiplierKnob({}, block.Param(gainSlot));
-  companion->target = fader;
-  block.Add(companion, kNoTag, BlockBuilder::kFaders);
+  block.AddCompanion(*fader, block.Param(gainSlot));
 }
 
-void BuildHeader(BlockBuilder& block) {
-  const float left = block.left, right = block.right;
-  const int o = block.oscillator;
-  block.Add(new BlockBackgroundControl({left, kTop, right, kSectionTops[kBlockSections]}, o,
-                                       kPanelColour, IColor::Opaque(42, 38, 48)));
-  block.Add(new BlockHeaderControl({left, kTop, right, kPageTop}, o, kPinkColour,
-                                   IColor::Opaque(215, 120, 35)));
+// Places for switches with their lamps, from the right end of a row to the left.
+class SwitchPlaces {
+ public:
+  SwitchPlaces(const BlockBuilder& block, float top) : mLeft(block.right), mTop(top) {}
+  IRECT Next() {
+    constexpr float kPitch = 72, kWidth = 52, kHeight = 26;
+    mLeft -= kPitch;
+    return {mLeft, mTop, mLeft + kWidth, mTop + kHeight};
+  }
+  float Left() const { return mLeft; }  // of all up to now
 
+ private:
+  float mLeft;
+  const float mTop;
+};
+
+// Its name, what copies, solos and records it, how loud it is, and whether it plays.
+void BuildUpperRow(BlockBuilder& block) {
+  const float left = block.left;
+  const int o = block.oscillator;
   const std::string title = "OSC" + std::to_string(o + 1);
   block.Add(new BlockHeaderText({left + 5, 155, left + 45, 176}, o, title, 16));
 
@@ -120,28 +129,27 @@ void BuildHeader(BlockBuilder& block) {
   const struct {
     int slot;
     const char *off, *on;
-  } upper[] = {{kSlotOscOn, "Off", "On"},
-               {kSlotSplitOn, "SPLIT", "SPLIT"},
-               {kSlotKeyTrackPitch, "KT", "KT"}};
-  constexpr float kSwitchPitch = 72, kSwitchWidth = 52, kSwitchHeight = 26;
-  float at = right - kSwitchPitch;
-  const auto place = [&at](float top) {
-    const IRECT r{at, top, at + kSwitchWidth, top + kSwitchHeight};
-    at -= kSwitchPitch;
-    return r;
-  };
-  for (const auto& row : upper) {
-    const auto* control = block.AddSwitch(place(153), row.slot, row.off, row.on);
+  } switches[] = {{kSlotOscOn, "Off", "On"},
+                  {kSlotSplitOn, "SPLIT", "SPLIT"},
+                  {kSlotKeyTrackPitch, "KT", "KT"}};
+  SwitchPlaces places(block, 153);
+  for (const auto& row : switches) {
+    const auto* control = block.AddSwitch(places.Next(), row.slot, row.off, row.on);
     block.AddLamp(*control, block.Param(row.slot));
   }
   const auto& level = block.editor.plugin.capture.oscillatorLevels[size_t(o)];
-  block.Add(new LevelMeterControl({x, 153, at + kSwitchPitch - 2, 173},
+  block.Add(new LevelMeterControl({x, 153, places.Left() - 2, 173},
                                   [&level] {
                                     return StereoLevel{level.left, level.right};
                                   }),
             kTagLevelMeter + o);
+}
 
-  at = right - kSwitchPitch;
+// How it modulates others, and the switches of its two further pages.
+void BuildLowerRow(BlockBuilder& block) {
+  const float left = block.left;
+  const int o = block.oscillator;
+  SwitchPlaces places(block, 181);
   const struct {
     const char* label;
     int tag, slot;
@@ -149,9 +157,9 @@ void BuildHeader(BlockBuilder& block) {
   } pages[] = {{"FX", kTagFxPage, kSlotFxOn, Editor::SectionPage::kFx},
                {"VOC", kTagVocoderPage, kSlotVocoder, Editor::SectionPage::kVocoder}};
   for (const auto& row : pages) {
-    auto* control =
-        block.Add(new ForwardingToggleControl(place(181), -1, ToggleStyle(), row.label, row.label),
-                  row.tag + o);
+    auto* control = block.Add(
+        new ForwardingToggleControl(places.Next(), -1, ToggleStyle(), row.label, row.label),
+        row.tag + o);
     control->SetAction([&editor = block.editor, o, page = row.page](IControl* c) {
       editor.ShowSectionPage(o, page, c->GetValue() >= 0.5);
     });
@@ -165,7 +173,7 @@ void BuildHeader(BlockBuilder& block) {
                      {"AFM", kSlotAfm, kSlotAfmGain, ModulatorGainFader::kAfm},
                      {"DFM", kSlotDfm, kSlotDfmGain, ModulatorGainFader::kDfm}};
   for (const auto& row : modulations) {
-    auto* control = block.AddSwitch(place(181), row.slot, row.label, row.label);
+    auto* control = block.AddSwitch(places.Next(), row.slot, row.label, row.label);
     AddGainFader(block, control, row.gain, row.slot, row.kind);
     block.AddLamp(*control, block.Param(row.slot));
   }
@@ -176,9 +184,17 @@ void BuildHeader(BlockBuilder& block) {
   auto* blend =
       block.Add(new BlendModeButton({left + 107, 181, left + 158, 202}, block.Param(kSlotBlend)));
   AddGainFader(block, blend, kSlotBlendGain, kSlotBlend, ModulatorGainFader::kBlend);
-  auto* companion = new ModMultiplierKnob({}, block.Param(kSlotBlend));
-  companion->target = blend;
-  block.Add(companion, kNoTag, BlockBuilder::kFaders);
+  block.AddCompanion(*blend, block.Param(kSlotBlend));
+}
+
+void BuildHeader(BlockBuilder& block) {
+  const float left = block.left, right = block.right;
+  block.Add(new BlockBackgroundControl({left, kTop, right, kSectionTops[kBlockSections]},
+                                       block.oscillator, kPanelColour, IColor::Opaque(42, 38, 48)));
+  block.Add(new BlockHeaderControl({left, kTop, right, kPageTop}, block.oscillator, kPinkColour,
+                                   IColor::Opaque(215, 120, 35)));
+  BuildUpperRow(block);
+  BuildLowerRow(block);
 }
 
 // ---- Pages ----
@@ -262,10 +278,7 @@ void BuildDisplay(BlockBuilder& block) {
   editor.envelopePreviews.oscillatorDisplays[size_t(o)] = display;
   editor.waveformMenus[size_t(o)] = block.Add(new WaveformMenu(r, wave));
 
-  const auto button = [&r](int place) {
-    const float x = r.R - 24 - 24 * float(place);
-    return IRECT{x, r.T + 2, x + 22, r.T + 24};
-  };
+  const auto button = [&r](int place) { return BlockBuilder::DisplayButton(r, place); };
   constexpr auto kButtons = BlockBuilder::kButtons;
   block.Add(new CopyButton(button(0), o, CopyButton::kShape), kTagCopyWave + o, kButtons);
   block.page = PanelPage::kMain;
@@ -294,9 +307,7 @@ void BuildDisplay(BlockBuilder& block) {
   block.page = PanelPage::kSamplerAllPages;
   const auto addLoopMarker = [&block](WaveformMarkerControl* marker) {
     block.Add(marker, kNoTag, kMarkers);
-    auto* companion = new ModMultiplierKnob({}, marker->GetParamIdx());
-    companion->target = marker;
-    block.Add(companion, kNoTag, BlockBuilder::kFaders);
+    block.AddCompanion(*marker, marker->GetParamIdx());
   };
   addLoopMarker(new LoopMarkerControl(r, block.Param(kSlotLoopStart), green));
   addLoopMarker(new LoopMarkerControl(r, block.Param(kSlotLoopEnd), red));
