@@ -3,6 +3,7 @@
 
 #include "persistence/PanelState.h"
 #include "plugin/HeldKeys.h"
+#include "plugin/Reach.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 
@@ -23,16 +24,8 @@ void Zarvine::UpdateFocusGroup() {
     return ResolveArpLinkRoot(b) == a || SendsTo(a, b) ||
            (group != 0 && group == linkGroup[size_t(b)]);
   };
-  int mask = 1 << focused;
-  for (int before = 0; before != mask;) {
-    before = mask;
-    for (int a = 0; a < kOscillators; ++a) {
-      for (int b = 0; b < kOscillators; ++b) {
-        if ((mask >> a & 1) && a != b && (follows(a, b) || follows(b, a))) mask |= 1 << b;
-      }
-    }
-  }
-  panels.focusMask = mask;
+  panels.focusMask = ReachFrom(1 << focused, kOscillators,
+                               [&](int a, int b) { return follows(a, b) || follows(b, a); });
   {
     std::lock_guard lock(engineMutex);
     heldKeys.SetFocus(panels.focusMask);  // keys end on the others

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/ZarvineDSP.h"
+#include "plugin/Reach.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -50,15 +51,9 @@ bool CanAddLink(const Zarvine& plugin, int source, int param) {
   if (!CanLink(source, param)) return false;
   const int target = param - kParamMacro;
   if (!IsMacro(source) || target < 0 || target >= kMacros) return true;
-  // All macros that the target moves, and those that they move in turn.
-  unsigned moved = 1u << target;
-  for (int round = 0; round < kMacros; ++round) {
-    for (int from = 0; from < kMacros; ++from) {
-      for (int to = 0; (moved >> from & 1) && to < kMacros; ++to) {
-        if (IsLink(GetLinkDepth(plugin, kSourceMacro + from, kParamMacro + to))) moved |= 1u << to;
-      }
-    }
-  }
+  const int moved = ReachFrom(1 << target, kMacros, [&](int from, int to) {
+    return IsLink(GetLinkDepth(plugin, kSourceMacro + from, kParamMacro + to));
+  });
   return !(moved >> (source - kSourceMacro) & 1);
 }
 

@@ -1,4 +1,5 @@
 // Between the arrangement and the notes of one item.
+#include "plugin/Reach.h"
 #include "songedit/ArrangementEditor.h"
 
 namespace zarvine {
@@ -44,17 +45,10 @@ void ArrangementEditor::LeaveNoteEditor() {
 void ArrangementEditor::PreviewNote(int trackMask, int pitch, int velocity) {
   preview.Release();
   if (playing) return;
-  int mask = trackMask & 0xff;
-  for (int before = 0; before != mask;) {
-    before = mask;
-    mask = links.Closure(mask);
-    for (int a = 0; a < kGlobalTrack; ++a) {
-      for (int b = 0; b < kGlobalTrack; ++b) {
-        if ((mask >> a & 1) && links.SharesArpeggiator(a, b)) mask |= 1 << b;
-      }
-    }
-  }
-  preview.Play(mask, pitch, velocity);
+  const int heard = ReachFrom(trackMask & 0xff, kGlobalTrack, [this](int a, int b) {
+    return links.AreLinked(a, b) || links.SharesArpeggiator(a, b);
+  });
+  preview.Play(heard, pitch, velocity);
 }
 
 }  // namespace zarvine

@@ -1,11 +1,12 @@
 #include "songedit/TrackLinks.h"
-#include "plugin/Zarvine.h"
 
 #include <algorithm>
 #include <cmath>
 #include <functional>
 #include <map>
 
+#include "plugin/Reach.h"
+#include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
 
 namespace zarvine {
@@ -73,20 +74,13 @@ bool TrackLinks::SharesArpeggiator(int a, int b) const {
   return mEdit.plugin.arpLink[size_t(a)] == b || mEdit.plugin.arpLink[size_t(b)] == a;
 }
 
-int TrackLinks::Closure(int mask) const {
-  const auto areLinked = [this](int a, int b) {
-    const int group = mEdit.tracks[size_t(a)].linkGroup;
-    return (group != 0 && group == mEdit.tracks[size_t(b)].linkGroup) || TracksLinked(a, b);
-  };
-  for (int before = 0; before != mask;) {
-    before = mask;
-    for (int a = 0; a < kGlobalTrack; ++a) {
-      for (int b = 0; b < kGlobalTrack; ++b) {
-        if ((mask >> a & 1) && !(mask >> b & 1) && areLinked(a, b)) mask |= 1 << b;
-      }
-    }
-  }
-  return mask;
+bool TrackLinks::AreLinked(int a, int b) const {
+  const int group = mEdit.tracks[size_t(a)].linkGroup;
+  return (group != 0 && group == mEdit.tracks[size_t(b)].linkGroup) || TracksLinked(a, b);
+}
+
+int TrackLinks::Closure(int trackMask) const {
+  return ReachFrom(trackMask, kGlobalTrack, [this](int a, int b) { return AreLinked(a, b); });
 }
 
 int TrackLinks::ItemLinkTrackMask(int track, int index) const {

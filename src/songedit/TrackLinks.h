@@ -17,6 +17,7 @@ class TrackLinks {
   explicit TrackLinks(ArrangementEditor& edit) : mEdit(edit) {}
 
   bool TracksLinked(int a, int b) const;             // by how the oscillators are connected
+  bool AreLinked(int a, int b) const;                // likewise, or in one group
   bool SharesArpeggiator(int a, int b) const;        // one follows the other's
   int Closure(int trackMask) const;                  // with all tracks that are linked to them
   int ItemLinkTrackMask(int track, int item) const;  // those with copies of it or linked to its own
