@@ -1,5 +1,4 @@
 #include "plugin/Zarvine.h"
-#include "plugin/arrangement/ProjectSnapshot.h"
 
 #include <gtest/gtest.h>
 
@@ -14,6 +13,7 @@
 #include "plugin/GlobalLinks.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Settings.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/TestHost.h"
 
 namespace zarvine {

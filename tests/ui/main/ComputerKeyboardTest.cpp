@@ -1,9 +1,9 @@
 #include "ui/main/ComputerKeyboard.h"
-#include "ui/shell/Editor.h"
 
 #include <gtest/gtest.h>
 
 #include "ui/main/PlayedNotes.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 namespace {

@@ -1,10 +1,10 @@
 #include "ui/main/ForwardingKeyboardControl.h"
-#include "ui/shell/Editor.h"
 
 #include <gtest/gtest.h>
 
 #include "ui/main/PlayedNotes.h"
 #include "ui/shell/ControlTags.h"
+#include "ui/shell/Editor.h"
 
 namespace zarvine {
 namespace {
