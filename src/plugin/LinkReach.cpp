@@ -138,16 +138,12 @@ double KnobMovedBy(const Zarvine& plugin, const ModLinkEntry& link, int param, d
   const iplug::IParam& knob = *plugin.GetParam(param);
   const ModSource source = FindModSource(link.source);
   const double move = link.depth * value;
-  const int random = param - ParamIndex::PerOscArpRandom(0, 0);
-  if (random >= 0 && random < 4 * kOscillators) {
-    return MoveInBlock(plugin, random / 4, kSlotArpRandomSpeed + random % 4, knob, source, move);
-  }
-  if (param < kOscillators * kBlockSlots) {
-    return MoveInBlock(plugin, param / kBlockSlots, param % kBlockSlots, knob, source, move);
+  const LinkPlace place = FindLinkPlace(param);
+  if (place.oscillator >= 0) {
+    return MoveInBlock(plugin, place.oscillator, place.slot, knob, source, move);
   }
   // Macros reach to both sides; an oscillator's own sources move them by half of that.
-  const bool isMacro = param >= kParamMacro && param < kParamMacro + kMacros;
-  const double range = source.IsOwn() && isMacro ? 1 : knob.Max() - knob.Min();
+  const double range = source.IsOwn() && place.macro >= 0 ? 1 : knob.Max() - knob.Min();
   return knob.Normalize(knob.Value() + range * move);
 }
 

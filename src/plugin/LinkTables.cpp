@@ -25,6 +25,12 @@ LinkPlace FindLinkPlace(int param) {
   return {-1, -1, global, macro >= 0 && macro < kMacros ? macro : -1};
 }
 
+int ParamOfSlot(int oscillator, int slot) {
+  const int random = slot - kSlotArpRandomSpeed;
+  return random < 0 ? ParamIndex::Block(oscillator, slot)
+                    : ParamIndex::PerOscArpRandom(oscillator, random);
+}
+
 double LinkTables::Depth(int source, int param) const {
   const ModSource from = FindModSource(source);
   const LinkPlace target = FindLinkPlace(param);
@@ -64,9 +70,7 @@ std::vector<ModLink> LinkTables::All() const {
   for (int o = 0; o < kOscillators; ++o) {
     const OscLinkDepths& depths = *oscillators[size_t(o)];
     for (int slot = 0; slot < kModulationSlots; ++slot) {
-      const int random = slot - kSlotArpRandomSpeed;
-      const int param =
-          random < 0 ? ParamIndex::Block(o, slot) : ParamIndex::PerOscArpRandom(o, random);
+      const int param = ParamOfSlot(o, slot);
       for (int row = 0; row < kSharedModSources; ++row) {
         add(SharedSourceId(row), param, depths.shared[row][slot]);
       }

@@ -16,6 +16,7 @@ struct LinkPlace {
   int macro = -1;   // of them; own sources have tables apart for these
 };
 LinkPlace FindLinkPlace(int param);
+int ParamOfSlot(int oscillator, int slot);  // the way back
 
 struct ModLink {
   int source, param;  // ModSourceId

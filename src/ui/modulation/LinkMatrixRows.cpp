@@ -29,22 +29,14 @@ std::string SourceName(const Zarvine& plugin, int source) {
   return source == kSourceModWheel ? "ModWheel" : ModSourceName(source);
 }
 
-// The oscillator whose parameter it is, -1 for those that all share.
-int OscillatorOf(int param) {
-  const int random = param - ParamIndex::PerOscArpRandom(0, 0);
-  if (random >= 0 && random < 4 * kOscillators) return random / 4;
-  return param < kOscillators * kBlockSlots ? param / kBlockSlots : -1;
-}
-
 }  // namespace
 
 std::string LinkTargetName(const Zarvine& plugin, int param) {
-  const int macro = param - kParamMacro;
-  if (macro >= 0 && macro < kMacros) return plugin.macroNames[size_t(macro)];
+  const LinkPlace place = FindLinkPlace(param);
+  if (place.macro >= 0) return plugin.macroNames[size_t(place.macro)];
   std::string name = plugin.GetParam(param)->Name();
-  const int oscillator = OscillatorOf(param);
-  if (oscillator < 0) return name;
-  const std::string number = std::to_string(oscillator + 1);
+  if (place.oscillator < 0) return name;
+  const std::string number = std::to_string(place.oscillator + 1);
   if (name.ends_with(" " + number)) name.resize(name.size() - number.size() - 1);
   return "OSC" + number + " " + name;
 }
@@ -97,9 +89,10 @@ std::unique_ptr<IPopupMenu> BuildTargetMenu(const Zarvine& plugin,
   for (auto& block : blocks) block = std::make_unique<IPopupMenu>();
   for (const auto& [name, param] : targets) {
     if (!CanAddLink(plugin, source, param)) continue;
-    const int oscillator = OscillatorOf(param);
-    const bool isMacro = param >= kParamMacro && param < kParamMacro + kMacros;
-    IPopupMenu& menu = isMacro ? *macros : oscillator < 0 ? *shared : *blocks[size_t(oscillator)];
+    const LinkPlace place = FindLinkPlace(param);
+    IPopupMenu& menu = place.macro >= 0        ? *macros
+                       : place.oscillator >= 0 ? *blocks[size_t(place.oscillator)]
+                                               : *shared;
     menu.AddItem(name, TagOfLink(source, param));
   }
   auto menu = std::make_unique<IPopupMenu>();

@@ -1,6 +1,7 @@
 #include "ui/oscillator/BlockWidget.h"
 
 #include "persistence/PanelState.h"
+#include "plugin/LinkTables.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/PluginScrollControl.h"
 #include "ui/shell/Editor.h"
@@ -23,14 +24,13 @@ void ForwardMouseWheelToScroll(const IControl& control, float x, float y, const 
 }
 
 void SetParamOnAllOscillators(const IControl& control, double normalised) {
-  const int param = control.GetParamIdx(), random = param - ParamIndex::PerOscArpRandom(0, 0);
-  const bool isRandom = random >= 0 && random < 4 * kOscillators;
-  if (param < 0 || (param >= kOscillators * kBlockSlots && !isRandom)) return;
+  const LinkPlace own = FindLinkPlace(control.GetParamIdx());
+  if (own.oscillator < 0) return;
   Zarvine& plugin = PluginOf(control);
   for (int o = 0; o < kOscillators; ++o) {
-    const int other = isRandom ? ParamIndex::PerOscArpRandom(o, random % 4)
-                               : ParamIndex::Block(o, param % kBlockSlots);
-    if (other != param) plugin.SendParameterValueFromUI(other, normalised);
+    if (o != own.oscillator) {
+      plugin.SendParameterValueFromUI(ParamOfSlot(o, own.slot), normalised);
+    }
   }
 }
 
@@ -62,16 +62,12 @@ int GetParamSectionId(int param) {
   const auto section = [](int oscillator, BlockSection part) {
     return oscillator * kBlockSections + part;
   };
-  const int firstRandom = ParamIndex::PerOscArpRandom(0, 0);
-  const int firstTrigger = ParamIndex::PerOscStepTrigger(0);
-  if (param >= firstRandom && param < firstRandom + 4 * kOscillators) {
-    return section((param - firstRandom) / 4, kSectionArp);
-  }
-  if (param >= firstTrigger && param < firstTrigger + kOscillators) {
-    return section(param - firstTrigger, kSectionArp);
-  }
-  if (param < 0 || param >= kOscillators * kBlockSlots) return -1;
-  const int o = param / kBlockSlots, slot = param % kBlockSlots;
+  const int trigger = param - ParamIndex::PerOscStepTrigger(0);
+  if (trigger >= 0 && trigger < kOscillators) return section(trigger, kSectionArp);
+  const LinkPlace place = FindLinkPlace(param);
+  const int o = place.oscillator, slot = place.slot;
+  if (o < 0) return -1;
+  if (slot >= kSlotArpRandomSpeed) return section(o, kSectionArp);
   if (slot > kSlotAfm || slot < kSlotFilterType) return section(o, kSectionOsc);
   if (slot < kSlotLfo) return section(o, kSectionVcf);
   return section(o, slot < kSlotArpOn ? kSectionLfo : kSectionArp);
