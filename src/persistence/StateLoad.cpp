@@ -79,6 +79,31 @@ LoadedSample ReadMedia(const Zarvine& plugin, const SavedState& state, int oscil
   return loaded;
 }
 
+std::array<LoadedSample, kOscillators> ReadSamples(const Zarvine& plugin, const SavedState& state,
+                                                   MediaSearch& search) {
+  LoadedFiles files;
+  std::array<LoadedSample, kOscillators> samples;
+  for (int o = 0; o < kOscillators; ++o) {
+    samples[size_t(o)] = ReadMedia(plugin, state, o, files, search);
+  }
+  return samples;
+}
+
+// The arrangement, with its clips decoded. A solo may be saved with either the parameter or the
+// track.
+ProjectSnapshot ReadArrangement(Zarvine& plugin, const SavedState& state,
+                                const std::vector<double>& values, MediaSearch& search) {
+  ProjectSnapshot project = state.project;
+  for (int o = 0; o < kOscillators; ++o) {
+    project.tracks[size_t(o)].soloed |= values[size_t(ParamIndex::Block(o, kSlotSolo))] >= 0.5;
+  }
+  plugin.clipSamples.Clear();  // files may have changed
+  for (const AudioTrackSlot& track : project.audioTracks) {
+    for (const SeqItem& clip : track.clips) plugin.clipSamples.Get(clip.filePath, &search);
+  }
+  return project;
+}
+
 // Takes the memory that the pedals will write, which lasts longer than a block.
 void PreparePedals(const FxChainChange& chain, const SavedState& state,
                    const std::vector<double>& values) {
@@ -136,27 +161,16 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
   PreparePedals(chain, state, values);
   const auto unlinked = std::make_unique<Modulation>();
   MediaSearch search(sampleFolders);
-  LoadedFiles files;
-  std::array<LoadedSample, kOscillators> samples;
-  for (int o = 0; o < kOscillators; ++o) {
-    samples[size_t(o)] = ReadMedia(*this, state, o, files, search);
-  }
-
-  ProjectSnapshot next = state.project;
-  for (int o = 0; o < kOscillators; ++o) {
-    next.tracks[size_t(o)].soloed |= values[size_t(ParamIndex::Block(o, kSlotSolo))] >= 0.5;
-  }
-  clipSamples.Clear();  // files may have changed
-  for (const AudioTrackSlot& track : next.audioTracks) {
-    for (const SeqItem& clip : track.clips) clipSamples.Get(clip.filePath, &search);
-  }
+  std::array<LoadedSample, kOscillators> samples = ReadSamples(*this, state, search);
+  ProjectSnapshot arrangement = ReadArrangement(*this, state, values, search);
   requests.Tell(search.Notice());
 
   const BulkUpdate bulk(bulkUpdateActive);
   {
     std::lock_guard lock(engineMutex);
-    const std::vector<HeldKeys::Key> held =
-        heldKeys.holdOn || heldKeys.chordRecording ? std::vector<HeldKeys::Key>() : heldKeys.Keys();
+    // Fingers that are down will play the new sound.
+    std::vector<HeldKeys::Key> held;
+    if (!heldKeys.holdOn && !heldKeys.chordRecording) held = heldKeys.Keys();
     SetSequencerPlaying(false, 0);
     SetRecordTrackMask(-1);
     StopCountIn();
@@ -190,14 +204,13 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
     SetOneKeyFlip(state.oneKeyFlip);
     SetScale(state.scaleRoot, state.scale);
     RestoreChord(state.chord, state.chordPlayback);
-    // Fingers that are still down play the new sound.
     for (const HeldKeys::Key& key : held) {
       heldKeys.NoteOn(IMidiMsg::Make(IMidiMsg::kNoteOn, key.channel, key.key, key.velocity));
     }
     lostNotes = 0;
   }
-  const double tempo = next.tempo;
-  SubmitProject(std::move(next), 0);
+  const double tempo = arrangement.tempo;
+  SubmitProject(std::move(arrangement), 0);
   SetTempo(decoded.sections[kSectionProject].Exists() ? tempo : double(settings.masterTempo));
 }
 
