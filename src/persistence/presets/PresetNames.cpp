@@ -9,6 +9,7 @@
 #include "plugin/GlobalParameters.h"
 #include "plugin/OscillatorParameters.h"
 #include "plugin/PluginInfo.h"
+#include "plugin/arrangement/AutomationLane.h"
 
 namespace zarvine {
 
@@ -19,6 +20,14 @@ namespace {
 constexpr const char* kPedalNames[] = {"EQ",     "Distortion", "Bitcrusher", "Compressor",
                                        "Phaser", "Flanger",    "Chorus",     "Filter",
                                        "Delay",  "Reverb",     "Volume"};
+
+constexpr struct {
+  const char* name;
+  int target;
+} kTargets[] = {{"Volume", kVolumeTarget},
+                {"Pan", kPanTarget},
+                {"Pitch Bend", kPitchBendTarget},
+                {"Mod Wheel", kModWheelTarget}};
 
 // Without what may differ between a typed and a shown text.
 std::string Essence(std::string_view text) {
@@ -37,6 +46,8 @@ const StepKind kStepKinds[4] = {{"Gate", kSlotStepGate},
                                 {"Pitch", kSlotStepPitch},
                                 {"Vel", kSlotStepVelocity},
                                 {"Arp Joint", kSlotStepJoint}};
+
+const char* const kCurveNames[4] = {"linear", "power", "bezier", "instant"};
 
 PresetNames::PresetNames() : mParams(kParameters), mNames(kParameters) {
   DefineOscillatorParameters(mParams);
@@ -57,6 +68,20 @@ PresetNames::PresetNames() : mParams(kParameters), mNames(kParameters) {
 int PresetNames::FindParam(std::string_view name) const {
   const auto found = mByName.find(name);
   return found == mByName.end() ? -1 : found->second;
+}
+
+int PresetNames::FindTarget(std::string_view name) const {
+  for (const auto& row : kTargets) {
+    if (name == row.name) return row.target;
+  }
+  return FindParam(name);
+}
+
+std::string PresetNames::TargetName(int target) const {
+  for (const auto& row : kTargets) {
+    if (target == row.target) return row.name;
+  }
+  return ParamName(target);
 }
 
 double PresetNames::ReadValue(int param, std::string_view text,

@@ -21,6 +21,9 @@ class PresetNames {
   const std::string& ParamName(int param) const { return mNames[size_t(param)]; }  // "" for none
   int FindParam(std::string_view name) const;                                      // -1: unknown
 
+  // What automation moves: these, the wheels, and the volume and pan of audio tracks.
+  int FindTarget(std::string_view name) const;  // kNoTarget: unknown
+  std::string TargetName(int target) const;
   // The value that a text means, such as "1.5 kHz", "1/8" or "off". The line fails when it means
   // none, or not surely one: beyond the range, in another unit.
   double ReadValue(int param, std::string_view text, const iplug::ScriptFields& line) const;
@@ -43,5 +46,7 @@ struct StepKind {
   int slot;
 };
 extern const StepKind kStepKinds[4];
+
+extern const char* const kCurveNames[4];  // by CurveType
 
 }  // namespace zarvine

@@ -1,9 +1,9 @@
-#include "persistence/presets/SongText.h"
-
+// Reads an arrangement from the lines of a preset's text.
 #include <algorithm>
 
 #include "dsp/Slots.h"
 #include "framework/os/Text.h"
+#include "persistence/presets/SongText.h"
 #include "plugin/arrangement/ProjectLimits.h"
 
 namespace zarvine {
@@ -11,16 +11,6 @@ namespace zarvine {
 namespace {
 
 using iplug::ScriptFields;
-
-struct TargetName {
-  const char* name;
-  int target;
-};
-constexpr TargetName kTargets[] = {{"Volume", kVolumeTarget},
-                                   {"Pan", kPanTarget},
-                                   {"Pitch Bend", kPitchBendTarget},
-                                   {"Mod Wheel", kModWheelTarget}};
-constexpr const char* kCurveNames[] = {"linear", "power", "bezier", "instant"};  // by CurveType
 
 float Beat(ScriptFields& fields, const char* name) {
   const double beat = fields.Number(name);
@@ -31,14 +21,26 @@ float Beat(ScriptFields& fields, const char* name) {
   return float(beat);
 }
 
-std::string Text(float value) { return iplug::FormatG(double(value)); }
-
 // 0 is the track of what belongs to no oscillator.
 size_t Track(ScriptFields& fields) {
   const auto track = size_t(fields.Whole("the track", 0, kOscillators));
   return track == 0 ? size_t(kGlobalTrack) : track - 1;
 }
-std::string TrackText(int track) { return std::to_string(track == kGlobalTrack ? 0 : track + 1); }
+
+AutomationPoint ReadPoint(ScriptFields& fields) {
+  AutomationPoint point;
+  point.beat = Beat(fields, "the beat");
+  const double value = fields.Number("the value");
+  if (value < 0 || value > 1) fields.Fail("the value lies within 0 and 1");
+  point.value = float(value);
+  if (fields.AtNumber()) point.curve = float(fields.Number("the bend"));
+  if (fields.AtEnd()) return point;
+  const std::string_view type = fields.Word("the curve");
+  const auto known = std::find(std::begin(kCurveNames), std::end(kCurveNames), type);
+  if (known == std::end(kCurveNames)) fields.Fail("no curve is called " + std::string(type));
+  point.type = CurveType(known - kCurveNames);
+  return point;
+}
 
 }  // namespace
 
@@ -133,32 +135,19 @@ void SongReader::Curve(Fields& fields) {
   };
   std::vector<AutomationLane>& lanes =
       ofAudio ? open(AudioTrackOf(fields)) : open(mProject.tracks[Track(fields)]);
+
   const std::string rest = fields.Rest("what it moves");
   const size_t equals = rest.find('=');
   if (equals == std::string::npos) fields.Fail("= is missing");
   AutomationLane lane;
   lane.name = iplug::Trimmed(std::string_view(rest).substr(0, equals));
-  const auto named = std::find_if(std::begin(kTargets), std::end(kTargets),
-                                  [&](const TargetName& t) { return t.name == lane.name; });
-  lane.target = named != std::end(kTargets) ? named->target : mNames.FindParam(lane.name);
-  const bool fits = ofAudio ? lane.target == kVolumeTarget || lane.target == kPanTarget
-                            : lane.target >= 0 || lane.target <= kPitchBendTarget;
-  if (!fits || lane.target == kNoTarget) fields.Fail("that track can't move " + lane.name);
-  iplug::ReadList(std::string_view(rest).substr(equals + 1), fields.Line(), [&](Fields& point) {
-    AutomationPoint read;
-    read.beat = Beat(point, "the beat");
-    const double value = point.Number("the value");
-    if (value < 0 || value > 1) point.Fail("the value lies within 0 and 1");
-    read.value = float(value);
-    if (point.AtNumber()) read.curve = float(point.Number("the bend"));
-    if (!point.AtEnd()) {
-      const std::string_view type = point.Word("the curve");
-      const auto known = std::find(std::begin(kCurveNames), std::end(kCurveNames), type);
-      if (known == std::end(kCurveNames)) point.Fail("no curve is called " + std::string(type));
-      read.type = CurveType(known - kCurveNames);
-    }
-    lane.points.push_back(read);
-  });
+  lane.target = mNames.FindTarget(lane.name);
+  const bool isOfAudio = lane.target == kVolumeTarget || lane.target == kPanTarget;
+  if (lane.target == kNoTarget || ofAudio != isOfAudio) {
+    fields.Fail("that track can't move " + lane.name);
+  }
+  iplug::ReadList(std::string_view(rest).substr(equals + 1), fields.Line(),
+                  [&](Fields& point) { lane.points.push_back(ReadPoint(point)); });
   lanes.push_back(std::move(lane));
 }
 
@@ -198,78 +187,6 @@ void SongReader::Clip(Fields& fields) {
   if (take("reversed ")) clip.reverse = true;
   clip.filePath = rest;
   track.clips.push_back(std::move(clip));
-}
-
-std::string WriteSongText(const ProjectSnapshot& project, const PresetNames& names) {
-  const ProjectSnapshot fresh;
-  std::string text;
-  const auto line = [&](const std::string& content) { text += content + "\n"; };
-  if (project.tempo != fresh.tempo) line("tempo " + iplug::FormatG(project.tempo));
-  if (project.timeSigNumerator != 4 || project.timeSigDenominator != 4) {
-    line("meter " + std::to_string(project.timeSigNumerator) + "/" +
-         std::to_string(project.timeSigDenominator));
-  }
-  if (project.length != fresh.length) line("length " + Text(project.length));
-  if (project.loopEnd > 0) line("loop " + Text(project.loopStart) + " " + Text(project.loopEnd));
-  for (const SeqRegion& region : project.regions) {
-    line("region " + Text(region.start) + " " + Text(region.end) + " " + region.name);
-  }
-
-  const auto curves = [&](const std::string& track, const std::vector<AutomationLane>& lanes) {
-    for (const AutomationLane& lane : lanes) {
-      const auto named = std::find_if(std::begin(kTargets), std::end(kTargets),
-                                      [&](const auto& t) { return t.target == lane.target; });
-      if (lane.target == kNoTarget || lane.points.empty()) continue;
-      std::string points;
-      for (const AutomationPoint& point : lane.points) {
-        points += (points.empty() ? "" : ", ") + Text(point.beat) + " " + Text(point.value);
-        if (point.curve != 0) points += " " + Text(point.curve);
-        if (point.type != CurveType::Power) {
-          points += std::string(" ") + kCurveNames[size_t(point.type)];
-        }
-      }
-      line("curve " + track + " " +
-           (named != std::end(kTargets) ? named->name : names.ParamName(lane.target)) + " = " +
-           points);
-    }
-  };
-  for (int t = 0; t < kUnusedTrack; ++t) {
-    const TrackSlot& track = project.tracks[size_t(t)];
-    const std::string number = TrackText(t);
-    if (track.muted) line("mute " + number);
-    std::vector<int> links;  // whose notes are written
-    for (const SeqItem& item : track.items) {
-      const bool isLinked = item.linkId > 0;
-      line("item " + number + " " + Text(item.start) + " " + Text(item.length) +
-           (isLinked ? " link " + std::to_string(item.linkId) : ""));
-      if (isLinked && std::find(links.begin(), links.end(), item.linkId) != links.end()) continue;
-      if (isLinked) links.push_back(item.linkId);
-      std::string notes;
-      for (const SeqNote& note : item.notes) {
-        notes += (notes.empty() ? "" : ", ") + Text(note.start) + " " + Text(note.length) + " " +
-                 std::to_string(note.pitch) + " " + std::to_string(note.velocity);
-      }
-      if (!notes.empty()) line("notes " + notes);
-    }
-    curves(number, track.lanes);
-  }
-
-  for (size_t t = 0; t < project.audioTracks.size(); ++t) {
-    const AudioTrackSlot& track = project.audioTracks[t];
-    const std::string number = std::to_string(t + 1);
-    if (t > 0 || track.gain != 1)
-      line("audio " + number + " " + Text(track.gain) + " " + track.name);
-    if (track.muted) line("mute audio " + number);
-    for (const SeqItem& clip : track.clips) {
-      line("clip " + number + " " + Text(clip.start) + " " + Text(clip.length) +
-           (clip.offset != 0 ? " from " + Text(clip.offset) : "") +
-           (clip.rate != 1 ? " rate " + Text(clip.rate) : "") +
-           (clip.resample ? "" : " stretched") + (clip.reverse ? " reversed" : "") + " " +
-           clip.filePath);
-    }
-    curves("audio " + number, track.lanes);
-  }
-  return text;
 }
 
 }  // namespace zarvine
