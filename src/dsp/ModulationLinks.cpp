@@ -1,6 +1,7 @@
 #include "dsp/ModulationLinks.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace zarvine {
 
@@ -29,6 +30,18 @@ void Collect(const iplug::Relaxed<double>* depths, SlotList& list, uint8_t* sour
   }
 }
 }  // namespace
+
+void ModulationSum::Clear() {
+  if (std::exchange(mIsClear, true)) return;
+  for (auto& offset : mOffsets) offset = 0.0;
+}
+
+void ModulationSum::Add(double value, const SlotList& linked,
+                        const iplug::Relaxed<double>* depths) {
+  if (linked.count == 0 || std::abs(value) <= kSilentSource) return;
+  mIsClear = false;
+  for (int slot : linked) mOffsets[slot] = mOffsets[slot] + value * depths[slot];
+}
 
 void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
   for (int slot = 0; slot < kModulationSlots; ++slot) macros[slot] = lfos[slot] = oscs[slot] = 0;

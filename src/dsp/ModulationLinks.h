@@ -11,6 +11,7 @@
 namespace zarvine {
 
 constexpr double kLinkThreshold = 1e-7;  // a smaller depth is no link
+constexpr double kSilentSource = 1e-4;   // a source up to it moves nothing
 constexpr int kMacroLinks = 4;           // LFOs that can move one macro
 
 // How far each source moves each parameter of an oscillator; 0 is no link. The editor writes them
@@ -33,6 +34,19 @@ struct SlotList {
   void Add(int slot) { slots[count++] = uint8_t(slot); }
   const uint8_t* begin() const { return slots; }
   const uint8_t* end() const { return slots + count; }
+};
+
+// What sources of one kind add to each parameter together.
+class ModulationSum {
+ public:
+  double operator[](int slot) const { return mOffsets[slot]; }
+  void Clear();
+  // `depths`: how far the source moves each parameter; `linked` are those that it moves at all.
+  void Add(double value, const SlotList& linked, const iplug::Relaxed<double>* depths);
+
+ private:
+  iplug::Relaxed<double> mOffsets[kModulationSlots];
+  bool mIsClear = true;
 };
 
 // The links that exist, found from either end.
@@ -77,9 +91,8 @@ struct Modulation {
   iplug::Relaxed<double> modWheelRatio = 1.0;
   iplug::Relaxed<double> osc[kOscillators];  // how loud each oscillator is, smoothed
 
-  // Sums over all links of the block-rate sources that the voices of an engine share.
-  iplug::Relaxed<double> macroSum[kModulationSlots], lfoSum[kModulationSlots],
-      arpSum[kModulationSlots];
+  // Of the block-rate sources that the voices of an engine share.
+  ModulationSum macroSum, lfoSum, arpSum;
 
   // From kSharedPitchBend on.
   std::array<double, kPlayerSources> PlayerValues() const {

@@ -6,47 +6,31 @@
 #include "engine/ZarvineDSP.h"
 
 namespace zarvine {
-namespace {
-
-constexpr double kSilent = 1e-4;  // a source below it moves nothing
-
-using Sums = iplug::Relaxed<double>[kModulationSlots];
-
-void Clear(Sums& sums) {
-  for (auto& sum : sums) sum = 0.0;
-}
-
-void Add(Sums& sums, double value, const SlotList& linked, const iplug::Relaxed<double>* depths) {
-  if (std::abs(value) <= kSilent) return;
-  for (int slot : linked) sums[slot] = sums[slot] + value * depths[slot];
-}
-
-}  // namespace
 
 void ZarvineDSP::SumMacros() {
-  Clear(modulation.macroSum);
+  modulation.macroSum.Clear();
   for (int m = 0; m < kMacros; ++m) {
     const int source = kSharedMacro + m;
-    Add(modulation.macroSum, 2 * (modulation.macro[m] + modulation.macroModulation[m]),
-        modulation.routes.shared[source], modulation.depths.shared[source]);
+    modulation.macroSum.Add(2 * (modulation.macro[m] + modulation.macroModulation[m]),
+                            modulation.routes.shared[source], modulation.depths.shared[source]);
   }
 }
 
 void ZarvineDSP::SumLfos(int frame) {
-  Clear(modulation.lfoSum);
+  modulation.lfoSum.Clear();
   if (blockCapacity == 0) return;  // before the first reset
   for (int l = 0; l < kLfos; ++l) {
-    Add(modulation.lfoSum, lanes.lfo[l][frame], modulation.routes.own[kOwnLfo + l],
-        modulation.depths.own[kOwnLfo + l]);
+    modulation.lfoSum.Add(lanes.lfo[l][frame], modulation.routes.own[kOwnLfo + l],
+                          modulation.depths.own[kOwnLfo + l]);
   }
 }
 
 void ZarvineDSP::SumArpeggiator() {
-  Clear(modulation.arpSum);
+  modulation.arpSum.Clear();
   if (!arp.on) return;
   for (int i = 0; i < 4; ++i) {
-    Add(modulation.arpSum, arp.outputs[i], modulation.routes.own[kOwnArpLength + i],
-        modulation.depths.own[kOwnArpLength + i]);
+    modulation.arpSum.Add(arp.outputs[i], modulation.routes.own[kOwnArpLength + i],
+                          modulation.depths.own[kOwnArpLength + i]);
   }
 }
 
@@ -58,7 +42,7 @@ bool ZarvineDSP::IsMovedByArpeggiator() const {
 void ZarvineDSP::RefreshModulationSums() {
   SumMacros();
   SumLfos(std::max(mFrames - 1, 0));
-  Clear(modulation.arpSum);
+  modulation.arpSum.Clear();
 }
 
 void ZarvineDSP::UpdateSampleLoopWindow() {
@@ -98,7 +82,7 @@ double ZarvineDSP::LfoParamOffset(int slot, int l) const {
   double offset = modulation.SharedOffset(slot);
   for (int m = 0; m < kMacros; ++m) {
     const double value = modulation.macro[m] + modulation.macroModulation[m];
-    if (std::abs(value) > kSilent) {
+    if (std::abs(value) > kSilentSource) {
       offset += value * modulation.depths.shared[kSharedMacro + m][slot];
     }
   }
@@ -107,7 +91,7 @@ double ZarvineDSP::LfoParamOffset(int slot, int l) const {
   }
   if (slot == kSlotLfoStartPhase + l) return offset;  // other LFOs move it frame by frame
   for (int k = 0; k < kLfos; ++k) {
-    if (k != l && std::abs(lfoOutput[k]) > kSilent) {
+    if (k != l && std::abs(lfoOutput[k]) > kSilentSource) {
       offset += lfoOutput[k] * modulation.depths.own[kOwnLfo + k][slot];
     }
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/BlendModes.h"
 #include "dsp/DspTables.h"
@@ -107,13 +108,14 @@ void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
 
 void VoiceInputs::Read(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
   const int first = frames.first, count = frames.count;
-  const bool fresh = !mHasRead;
+  if (count == 0 || !(span.hasAm || span.hasFm)) return;
+  const bool fresh = !std::exchange(mHasRead, true);
   // As at 48 kHz, or faster rates would let more highs through and modulate harder.
   const double follow = 1 - std::pow(0.93, 48000 / state.sampleRate);
   const auto read = [&](const LaneBus& bus, double(&smoothed)[2], auto use) {
     for (int c = 0; c < 2; ++c) {
       const InputLanes lanes(bus, c, span.sourceLane);
-      double value = fresh && count > 0 ? lanes[first] : smoothed[c];
+      double value = fresh ? lanes[first] : smoothed[c];
       for (int i = 0; i < count; ++i) {
         value += (lanes[first + i] - value) * follow;
         use(c, i, value);
@@ -144,7 +146,6 @@ void VoiceInputs::Read(const OscillatorState& state, const VoiceSpan& span, Voic
       }
     }
   }
-  if (count > 0 && (span.hasAm || span.hasFm)) mHasRead = true;
 }
 
 void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
