@@ -23,7 +23,7 @@ void Ensemble::Render(const std::array<int, kMacros>& macroOwners) {
   }
 }
 
-void Ensemble::RenderOne(int o) {
+ZARVINE_HOT void Ensemble::RenderOne(int o) {
   PlayedOscillator& played = oscillators[size_t(o)];
   ZarvineDSP& engine = mEngines[size_t(o)];
   double* outputs[] = {played.output.left.data(), played.output.right.data()};

@@ -77,8 +77,8 @@ Levels Shares(const Levels& levels, uint32_t mask) {
 
 // Takes the signals of the oscillators in `mask` through the arrangement; returns which of them
 // have entered a pedal. Without levels no pedal is shared.
-uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, const Levels* levels,
-              Signals& signals, int frames) {
+ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask,
+                          const Levels* levels, Signals& signals, int frames) {
   uint32_t changed = 0;
   Signals wet;
   const uint8_t* node = state.plan.nodes.data();
