@@ -86,6 +86,14 @@ void ZarvineDSP::PlayArpeggiator(int last) {
   if (mArpeggiatorDone) mLfoRestarts.EndBlock(mFrames);
 }
 
+void ZarvineDSP::EndBlock() {
+  modulation.EndBlock(mFrames);
+  // LFOs take their links up from where the last block ended.
+  for (int m = 0; m < kMacros; ++m) {
+    if (mMacroLanes[m]) modulation.macroModulation[m] = mMacroLanes[m][mFrames - 1];
+  }
+}
+
 // ---- Connections
 
 void ZarvineDSP::ClearConnections() {

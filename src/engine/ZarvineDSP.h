@@ -78,7 +78,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void BeginArpeggiator();
   void PlayArpeggiator(int last);
   void ProcessBlock(double** outputs);  // overwrites left and right
-  void EndBlock() { modulation.EndBlock(mFrames); }
+  void EndBlock();
 
   // Connections hold until the next ClearConnections; null is none.
   void ClearConnections();  // sends, taps and blend inputs

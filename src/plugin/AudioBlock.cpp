@@ -138,10 +138,11 @@ bool Zarvine::HasSteps() const {
 }
 
 // Wheels, pressure and new notes are heard gliding for some time, the velocity of legato notes
-// longest.
+// longest. Arpeggiators play on by themselves.
 void Zarvine::FollowPlayer(int frames) {
   for (ZarvineDSP& engine : engines) {
-    if (!std::exchange(engine.modulation.playerMoves, false)) continue;
+    const bool moves = std::exchange(engine.modulation.playerMoves, false);
+    if (!moves && !(engine.arp.on && engine.arp.heldCount > 0)) continue;
     block.playedUntil = block.clock + uint64_t(frames + kPlayerGlides);
   }
 }

@@ -74,6 +74,8 @@ void ModulatedGlobals::Collect() {
     perFrame |= param.lfos || param.arps || (param.macros & sourcedMacros);
     movesSteps |= param.oscillators != 0;
     playerSteps |= param.performance && index >= kParamMacro;
+    const bool isMacro = index >= kParamMacro && node < 0;
+    movesSteps |= isMacro && (param.macros & sourcedMacros);
   };
   for (int index = kParamMasterCutoff; index < kParamMacro + kMacros; ++index) add(index, -1);
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
@@ -198,7 +200,8 @@ void ModulatedGlobals::MoveMacros(bool silent) {
       mSmoothed[i] += way * (1 - std::exp(-wait / frames));
     }
     wait -= mFrames;
-    if (param.performance && !mEngines[0].stepsDue && !silent) continue;
+    const bool moves = param.performance || param.oscillators || param.macros;
+    if (moves && !mEngines[0].stepsDue && !silent) continue;
     const double value = ModulatedValue(param, mSmoothed[i], source, 0);
     for (ZarvineDSP& engine : mEngines) engine.modulation.macro[m] = value;
   }
