@@ -32,7 +32,8 @@ struct PlayedOscillator {
   bool active = false;        // it sounds, or may start to in this block
   bool routedSource = false;  // it feeds others and is heard only through them
 
-  FxTail tail;  // its pedals ring on after it fell silent
+  double blendMotion = 0;  // what links add to its Blend since the last step
+  FxTail tail;             // its pedals ring on after it fell silent
   // Of a routed source: how loud each key last was. Its pedals' tail reaches the same notes.
   std::array<float, kKeys> keyLevels{};
 
@@ -124,7 +125,7 @@ class Ensemble {
 
   bool SendsTo(int source, int target) const;
   bool BlendsIntoOthers(int oscillator) const;
-  double ComputeModulatedBlend(int oscillator) const;
+  double FindBlendMotion(int oscillator) const;
 
   void RenderOne(int oscillator);
   void RenderSource(int oscillator);  // one that is heard through others

@@ -126,12 +126,14 @@ bool Ensemble::SendsTo(int source, int target) const {
 
 void Ensemble::FindModulatedBlends() {
   for (int o = 0; o < kOscillators; ++o) {
-    oscillators[size_t(o)].routing.blend = ComputeModulatedBlend(o);
+    PlayedOscillator& played = oscillators[size_t(o)];
+    if (mEngines[size_t(o)].stepsDue) played.blendMotion = FindBlendMotion(o);
+    played.routing.blend = std::clamp(played.routing.blend + played.blendMotion, 0.0, kMostBlend);
   }
 }
 
 // With what all notes share; what differs from note to note is added by the voices that hear it.
-double Ensemble::ComputeModulatedBlend(int oscillator) const {
+double Ensemble::FindBlendMotion(int oscillator) const {
   const ZarvineDSP& engine = mEngines[size_t(oscillator)];
   const Modulation& modulation = engine.modulation;
   const auto& own = modulation.depths.own;
@@ -141,14 +143,13 @@ double Ensemble::ComputeModulatedBlend(int oscillator) const {
     sum += shared[kSharedMacro + m][kSlotBlend] *
            std::clamp(modulation.macro[m] + modulation.macroModulation[m], -1.0, 1.0);
   }
-  for (int l = 0; l < kLfos; ++l) sum += own[kOwnLfo + l][kSlotBlend] * engine.lfoOutput[l];
+  for (int l = 0; l < kLfos; ++l) sum += own[kOwnLfo + l][kSlotBlend] * engine.lanes.lfo[l][0];
   for (int k = 0; engine.arp.on && k < 4; ++k) {
-    sum += own[kOwnArpLength + k][kSlotBlend] * engine.arp.outputs[k];
+    sum += own[kOwnArpLength + k][kSlotBlend] * engine.arpeggiator.OutputAt(k, 0);
   }
   sum += shared[kSharedPitchBend][kSlotBlend] * modulation.pitchBend;
   sum += shared[kSharedModWheel][kSlotBlend] * modulation.modWheel * modulation.modWheelRatio;
-  const double knob = oscillators[size_t(oscillator)].routing.blend;
-  return std::clamp(knob + kMostBlend * sum, 0.0, kMostBlend);
+  return kMostBlend * sum;
 }
 
 }  // namespace zarvine

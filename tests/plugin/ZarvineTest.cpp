@@ -500,7 +500,10 @@ TEST(Buffers, OfAnySizeFollowLinksTheSame) {
     SetLinkDepth(synth, kSourceModWheel, kSlotCutoff, 0.2);
     set(ParamIndex::RoutingMatrixParam(kPedalChorus, 0), 1);
     SetLinkDepth(synth, lfo, 2247, 0.3);  // "Chorus Mix"
-    host.Render(256);                     // takes the links over
+    for (int slot : {kSlotOscOn, kSlotRetrigger, kSlotSendTo}) set(ParamIndex::Block(1, slot), 1);
+    set(ParamIndex::Block(1, kSlotBlend), 4);
+    SetLinkDepth(synth, lfo + 1, ParamIndex::Block(1, kSlotBlend), 0.05);
+    host.Render(256);  // takes the links over
     for (int i = 0; i < 4; ++i) host.Note(48 + 9 * i, 100, 1000 + 5000 * i, 4000);
     for (int wheel : {40, 90, 127}) host.Midi({0, 0xB0, 1, uint8_t(wheel)}, 110 * wheel);
     return host.Render(7 * 4096, size).channels[0];

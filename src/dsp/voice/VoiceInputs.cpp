@@ -40,19 +40,18 @@ void Mix(const VoiceSpan& span, const VoiceSpan::Blend& blend, const BlendInput&
   double* const right = frames.sound[1];
   const double* sourceLeft = input.lanes->Read(blend.lane, 0) + frames.first;
   const double* sourceRight = input.lanes->Read(blend.lane, 1) + frames.first;
-  const double step = (blend.mode - blend.before) / span.frames;
-  double mode = blend.before + step * (frames.first - span.first);
+  const int last = blend.framesToMode - 1 - (frames.first - span.first);  // of its way
+  const auto modeAt = [&](int i) { return blend.mode - blend.step * std::max(last - i, 0); };
   if (blend.mode <= kLastPlainBlend) {
     for (int i = 0; i < frames.count; ++i) {
-      mode += step;
+      const double mode = modeAt(i);
       left[i] = MorphBlend(left[i], sourceLeft[i], mode);
       right[i] = MorphBlend(right[i], sourceRight[i], mode);
     }
     return;
   }
   for (int i = 0; i < frames.count; ++i) {
-    mode += step;
-    const double x = std::max(0.0, mode - kLastPlainBlend), part = (3 - 2 * x) * x * x;
+    const double x = std::max(0.0, modeAt(i) - kLastPlainBlend), part = (3 - 2 * x) * x * x;
     double wetLeft, wetRight, foldLeft, foldRight;
     spectral[blend.source].Process(left[i], right[i], sourceLeft[i], sourceRight[i],
                                    ClampSpectralBlendMode(input.spectralMode), wetLeft, wetRight,
@@ -72,31 +71,38 @@ void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
   span.hasAm = state.amInput != nullptr;
   span.blends = 0;
 
-  const int middle = span.first + span.frames / 2;
   const Modulation& sources = state.modulation;
   unsigned running = 0;
   for (int i = 0; i < kOscillators; ++i) {
     const BlendInput& input = state.blendInputs[i];
     double mode = 0;
-    if (input.lanes) {
+    if (input.lanes && span.holdsSteps && mBlendModes[i].value != SmoothedControl::kUnset) {
+      mode = mBlendModes[i].target;
+    } else if (input.lanes) {
       double travel = span.note.pressure * input.aftertouch + span.note.velocity * input.velocity +
                       span.note.keytrack * input.keytrack + span.note.flipFlop * input.flipFlop +
-                      state.lanes.breath[middle] * input.breath;
+                      state.lanes.breath[span.first] * input.breath;
       for (int k = 0; k < kOscillators; ++k) travel += 10 * sources.osc[k] * input.osc[k];
       mode = std::clamp(input.value + 23 * travel, 0.0, 23.0);
     }
-    double before = mBlendModes[i] == SmoothedControl::kUnset ? mode : mBlendModes[i];
-    mBlendModes[i] = mode;
-    if (std::abs(mode - before) > kBlendJump || !input.lanes) {
-      span.blendJumps |= mode != before;
-      before = mode;
+    BlendMode& now = mBlendModes[i];
+    if (now.value == SmoothedControl::kUnset) now = {mode, mode};
+    if (std::abs(mode - now.value) > kBlendJump || !input.lanes) {
+      span.blendJumps |= mode != now.value;
+      now = {mode, mode};
+    } else if (mode != now.target) {
+      now = {now.value, mode, (mode - now.value) / kStepFrames, kStepFrames};
     }
-    if (!(mode > 0 || before > 0)) continue;
+    const BlendMode start = now;
+    now.framesLeft = std::max(start.framesLeft - span.frames, 0);
+    now.value = mode - now.step * now.framesLeft;
+    if (!(mode > 0 || start.value > 0)) continue;
     double& share = mBlendShares[i].value;
     if (share == SmoothedControl::kUnset) share = input.sounds;
     if (share == 0 && !input.sounds) continue;
     const bool shared = state.others && state.others[i]->IsArpIndependentOf(state);
-    span.blend[span.blends++] = {i, before, mode, shared ? kSharedLane : span.sourceLane};
+    span.blend[span.blends++] = {i, mode, start.step, start.framesLeft,
+                                 shared ? kSharedLane : span.sourceLane};
     if (mode > kLastPlainBlend) running |= 1u << i;
   }
   for (int i = 0; i < kOscillators; ++i)

@@ -13,7 +13,7 @@ class VoiceInputs {
   void StartNote() {
     mHasRead = false, mIsNew = true;
     for (SmoothedControl& share : mBlendShares) share.Reset();
-    for (double& mode : mBlendModes) mode = SmoothedControl::kUnset;
+    for (BlendMode& mode : mBlendModes) mode = {};
   }
 
   // Once per span: what there is to hear.
@@ -30,7 +30,12 @@ class VoiceInputs {
   double mDfm[2] = {}, mAfm[2] = {}, mAm[2] = {};  // smoothed, left and right
   unsigned mSpectralRunning = 0;                   // a bit for each source
   SmoothedControl mBlendShares[kOscillators];      // 1 while the source sounds, else 0
-  double mBlendModes[kOscillators];                // of the last span; unset: the first of a note
+  struct BlendMode {
+    double value = SmoothedControl::kUnset;  // unset: the first of a note
+    double target = 0, step = 0;
+    int framesLeft = 0;
+  };
+  BlendMode mBlendModes[kOscillators];
 };
 
 }  // namespace zarvine

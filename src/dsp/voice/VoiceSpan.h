@@ -30,9 +30,11 @@ struct VoiceSpan {
   bool hasInputs = false;  // these, blends or the sidechain change the plain wave
   bool stereoFm = false;   // the sidechain's sides differ
   struct Blend {
-    int source;           // oscillator
-    double before, mode;  // 0..23, see MorphBlend; it moves from the one to the other
-    int lane;             // -1 none
+    int source;        // oscillator
+    double mode;       // 0..23, see MorphBlend; it gets there
+    double step;       // ... by so much in each frame
+    int framesToMode;  // ... in so many, which may pass the span's end
+    int lane;          // -1 none
   };
   Blend blend[kOscillators];
   int blends = 0;
