@@ -259,11 +259,26 @@ void IPlugAPP::Watch() {
   if (!mParts.window && mEditorOpen && !mPlugin->GetUI()) UiLoop::Get().Quit();
 }
 
+bool IPlugAPP::IsHome() const {
+  return mRunning.driver == mHomeDriver &&
+         (mHomeDevice.empty() || mRunning.outputDevice == mHomeDevice);
+}
+
+ShellSettings IPlugAPP::Home() const {
+  ShellSettings home = mSettings;
+  home.driver = mHomeDriver;
+  home.outputDevice = mHomeDevice;
+  return home;
+}
+
 // First where it was, then beside it, then as the settings say, then anywhere.
 void IPlugAPP::RestartSound() {
   const int look = mLooksForSound++;
   const bool isDue =
       mRunning.driver != "ALSA" || (look < kLooksUntilAny && look % kLooksForAlsa == 0);
+  // Its home may be back, and nobody will say so again.
+  const bool isBeside = mHomeIsGone && mRunning.driver == mHomeDriver && !IsHome();
+  if (isDue && isBeside && StartAudio(Home(), false)) return;
   if (!mRunning.driver.empty() && isDue && StartAudio(mRunning, look >= kLooksUntilOther)) return;
   if (look % kLooksUntilAny == 0 && (look > 0 || mRunning.driver.empty())) {
     StartAudio(mSettings, true);
@@ -280,25 +295,19 @@ void IPlugAPP::FollowDevice() {
 
 // Only where the home was gone: users also move the sound by hand.
 void IPlugAPP::ReturnHome() {
-  const auto isWanted = [this](const std::string& device) {
-    return mHomeDevice.empty() || device == mHomeDevice;
-  };
-  const bool isHome = mRunning.driver == mHomeDriver && isWanted(mRunning.outputDevice);
-  if (isHome) mHomeIsGone = false;
-  if (isHome) return;
-  ShellSettings home = mSettings;
-  home.driver = mHomeDriver;
+  if (IsHome()) mHomeIsGone = false;
+  if (IsHome()) return;
   // ALSA can't look for a device without disturbing those that play.
   if (mHomeDriver == "ALSA") {
-    if (mAudio->HasNewDevices()) StartAudio(home, true);
+    if (mAudio->HasNewDevices()) StartAudio(Home(), true);
     return;
   }
   if (++mSecondsAway % kSecondsUntilHome != 0) return;
   const std::vector<AudioDevice> devices = Devices(mHomeDriver);
   const bool isThere = std::any_of(devices.begin(), devices.end(), [&](const AudioDevice& device) {
-    return device.outputs > 0 && isWanted(device.name);
+    return device.outputs > 0 && (mHomeDevice.empty() || device.name == mHomeDevice);
   });
-  if (isThere && mHomeIsGone) StartAudio(home, false);
+  if (isThere && mHomeIsGone) StartAudio(Home(), false);
   mHomeIsGone = !isThere;
 }
 

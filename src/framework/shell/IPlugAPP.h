@@ -63,6 +63,8 @@ class IPlugAPP : public HostLink {
   bool StartOutput(const AudioDevice& output, const std::vector<AudioDevice>& devices,
                    const ShellSettings& settings);
   void SettleHere();
+  bool IsHome() const;
+  ShellSettings Home() const;
   void TellSound(bool plays);
   void RestartSound();
   void FollowDevice();

@@ -165,6 +165,15 @@ TEST_F(IPlugAPPTest, AChosenCardIsTakenAgainThoughLookingForItDisturbs) {
   fake.hasNewDevices = true;
   clock.Advance(kSecond);
   EXPECT_EQ(app.SoundText(), "Interface (ALSA)");
+
+  fake.devices.pop_back();
+  PullOut();
+  clock.Advance(4 * kSecond);
+  EXPECT_EQ(app.SoundText(), "Card (ALSA)");
+  fake.devices = both;  // and the other one breaks before anybody has looked
+  PullOut();
+  clock.Advance(kSecond);
+  EXPECT_EQ(app.SoundText(), "Interface (ALSA)");
   PullOut();
 }
 
