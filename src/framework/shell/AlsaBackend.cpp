@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <cstdlib>
 #include <filesystem>
 #include <map>
 #include <thread>
@@ -57,6 +58,30 @@ bool PointDefaultToSomeCard() {
 
 bool IsAlsaDefault(const AudioDevice& device) {
   return ToLowerAscii(device.name).starts_with("default");  // RtAudio 6 adds words
+}
+
+// RtAudio 5 has no name for a card that another program uses.
+void NameBusyCards(std::vector<AudioDevice>& devices) {
+  std::vector<std::string> names;  // in the order of the devices
+  for (int card = -1; snd_card_next(&card) == 0 && card >= 0;) {
+    snd_ctl_t* control = nullptr;
+    char* name = nullptr;
+    const std::string address = "hw:" + std::to_string(card);
+    if (snd_ctl_open(&control, address.c_str(), SND_CTL_NONBLOCK) != 0) continue;
+    if (snd_card_get_name(card, &name) == 0) {
+      for (int part = -1; snd_ctl_pcm_next_device(control, &part) == 0 && part >= 0;) {
+        names.push_back("hw:" + std::string(name) + "," + std::to_string(part));
+      }
+      std::free(name);
+    }
+    snd_ctl_close(control);
+  }
+  // Backwards, as ALSA's default stands before them.
+  for (auto device = devices.rbegin(); device != devices.rend() && !names.empty(); ++device) {
+    if (IsAlsaDefault(*device)) continue;
+    if (device->name.empty()) device->name = names.back();
+    names.pop_back();
+  }
 }
 
 // Two cards of a kind have one name.
@@ -214,6 +239,7 @@ class AlsaBackend : public AudioBackend {
     Try([&] { AddDevices(mStream->audio, devices); });
     // The card that stands in for it is there under its own name.
     if (!hasDefault) std::erase_if(devices, IsAlsaDefault);
+    NameBusyCards(devices);
     NumberTwins(devices);
     return devices;
   }
