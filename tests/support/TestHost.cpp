@@ -1,7 +1,8 @@
 #include "support/TestHost.h"
 
+#include <time.h>
+
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 
 #include "framework/core/UiLoop.h"
@@ -11,7 +12,15 @@ using iplug::IMidiMsg;
 
 namespace {
 enum { kNoteEnd, kOther };  // the order at one frame
+
+// What this thread has worked: others on its core don't count, and it goes on while the plug-in's
+// own time stands still.
+double ThreadSeconds() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
 }
+}  // namespace
 
 TestHost::TestHost(iplug::Deliverable kind, double sampleRate, int blockSize)
     : mKind(kind), mSampleRate(sampleRate), mBlockSize(blockSize) {}
@@ -102,12 +111,11 @@ void TestHost::RenderBlock(Sound& sound, int start, int frames) {
     outputs.push_back(mLeftOut.contains(c) ? nullptr : sound.channels[size_t(c)].data() + start);
   }
 
-  using Clock = std::chrono::steady_clock;  // real time, while the plug-in's own stands still
   const AllocationCounter heap;
-  const auto before = Clock::now();
+  const double before = ThreadSeconds();
   mPlugin->HostBlock(inputs.data(), outputs.data(), frames, midi.data(), int(midi.size()),
                      time ? &*time : nullptr);
-  mWork.seconds += std::chrono::duration<double>(Clock::now() - before).count();
+  mWork.seconds += ThreadSeconds() - before;
   mWork.allocations += heap.Allocations();
   mWork.frees += heap.Frees();
 
