@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "SteadyTime.h"
 #include "framework/core/PresetFile.h"
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
@@ -45,7 +46,7 @@ void Opening(benchmark::State& state) {
     window.Graphics().Frame();
   }
 }
-BENCHMARK(Opening)->Unit(benchmark::kMillisecond);  // 300 ms
+BENCHMARK(Opening)->Unit(benchmark::kMillisecond);  // 10 ms
 
 // Argument: scale in percent.
 void WholeWindowPaintedAnew(benchmark::State& state) {
@@ -55,7 +56,7 @@ void WholeWindowPaintedAnew(benchmark::State& state) {
     open.graphics.Frame();
   }
 }
-BENCHMARK(WholeWindowPaintedAnew)->Arg(50)->Arg(100)->Unit(benchmark::kMicrosecond);  // 8 ms
+BENCHMARK(WholeWindowPaintedAnew)->Arg(50)->Arg(100)->Unit(benchmark::kMicrosecond);  // 4 ms
 
 // The blocks glide from one end of the strip to the other and back.
 void FrameWhileGliding(benchmark::State& state) {
@@ -67,7 +68,7 @@ void FrameWhileGliding(benchmark::State& state) {
     open.graphics.Frame();
   }
 }
-BENCHMARK(FrameWhileGliding)->Unit(benchmark::kMicrosecond);  // 8 ms
+BENCHMARK(FrameWhileGliding)->Unit(benchmark::kMicrosecond);  // 2 ms
 
 // From the click to the first frame with the menu, without the wait for a second click.
 void MenuOf2000Presets(benchmark::State& state) {
@@ -151,26 +152,28 @@ void TickWithoutAChange(benchmark::State& state) {
   Opened open;
   for (auto _ : state) open.synth.OnIdle();
 }
-BENCHMARK(TickWithoutAChange)->Unit(benchmark::kMicrosecond);  // 300 us
+BENCHMARK(TickWithoutAChange)->Unit(benchmark::kMicrosecond);  // 5 us
 
-// Ticks and frames while a chord plays; argument: how many oscillators, each with four LFOs.
+// What ticks and frames take in 20 ms: the sound goes on and the window with it.
+void ShowSound(benchmark::State& state, Opened& open) {
+  const double sound = open.host.BlockWork().seconds, before = SteadyTime::ThreadSeconds();
+  open.host.Render(960);
+  state.SetIterationTime(SteadyTime::ThreadSeconds() - before -
+                         (open.host.BlockWork().seconds - sound));
+}
+
+// While a chord plays; argument: how many oscillators, each with four LFOs.
 void TickWhileNotesPlay(benchmark::State& state) {
   Opened open;
   for (int o = 0; o < int(state.range(0)); ++o) {
     open.synth.EditParam(ParamIndex::Block(o, kSlotOscOn), 1);
   }
   for (const int key : {48, 55, 64}) open.host.Note(key, 100);
-  for (auto _ : state) {
-    state.PauseTiming();
-    open.host.Render(960);
-    state.ResumeTiming();
-    open.synth.OnIdle();
-    open.graphics.Frame();
-  }
+  for (auto _ : state) ShowSound(state, open);
 }
-BENCHMARK(TickWhileNotesPlay)->Arg(1)->Arg(8)->Unit(benchmark::kMicrosecond);  // 600 us, 3 ms
+BENCHMARK(TickWhileNotesPlay)->Arg(1)->Arg(8)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
-// Ticks and frames in a window so large that all blocks are seen. Each shows the display of one LFO
+// In a window so large that all blocks are seen. Each shows the display of one LFO
 // at a time; here three of them stand below one another.
 void TickWhile24LfoDisplaysMove(benchmark::State& state) {
   Opened open;
@@ -198,18 +201,12 @@ void TickWhile24LfoDisplaysMove(benchmark::State& state) {
   };
   int moving = 0;
   for (auto _ : state) {
-    state.PauseTiming();
-    open.host.Render(960);
     const int64_t before = drawn();
-    state.ResumeTiming();
-    open.synth.OnIdle();
-    open.graphics.Frame();
-    state.PauseTiming();
+    ShowSound(state, open);
     moving = int(drawn() - before);
-    state.ResumeTiming();
   }
   state.counters["moving"] = moving;
 }
-BENCHMARK(TickWhile24LfoDisplaysMove)->Unit(benchmark::kMicrosecond);  // 3 ms
+BENCHMARK(TickWhile24LfoDisplaysMove)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
 }  // namespace
