@@ -15,7 +15,7 @@ struct Span {
   BandLanes (&smoothed)[2][kBandGroups];
   const double* inputs[2];
   VocoderEnvelopes& envelopes;
-  int frames, groups;
+  int first, frames, groups;
   double attack, release, smoothing;  // part of the last value that stays
 };
 
@@ -24,7 +24,7 @@ ZARVINE_HOT void FollowLevels(const Span& span) {
   for (int t = 0; t < span.frames; ++t) {
     for (int channel = 0; channel < 2; ++channel) {
       const double x = span.inputs[channel] ? span.inputs[channel][t] : 0;
-      BandLanes* out = span.envelopes.At(t, channel);
+      BandLanes* out = span.envelopes.At(span.first + t, channel);
       for (int group = 0; group < span.groups; ++group) {
         BandLanes y;
         span.filters.Step(channel, group, x, y);
@@ -51,11 +51,11 @@ double Peak(const double* lane, int frames) {
 
 }  // namespace
 
-void BandpassBank::AnalyzeEnvelopes(const double* left, const double* right, int frames,
+void BandpassBank::AnalyzeEnvelopes(const double* left, const double* right, int first, int frames,
                                     double sampleRate, VocoderEnvelopes& envelopes,
                                     double attackOffset, double releaseOffset, double smoothing) {
   if (!IsConfiguredFor(sampleRate)) Tune(1, sampleRate);
-  frames = std::min(frames, envelopes.Frames());
+  frames = std::min(frames, envelopes.Frames() - first);
   const double leftPeak = Peak(left, frames), rightPeak = Peak(right, frames);
   if (leftPeak == 0) left = nullptr;
   if (rightPeak == 0) right = nullptr;
@@ -66,6 +66,7 @@ void BandpassBank::AnalyzeEnvelopes(const double* left, const double* right, int
                 mSmoothed,
                 {left, right},
                 envelopes,
+                first,
                 frames,
                 Groups(),
                 std::clamp(attackOffset + 0.95, 0.001, 0.9999),

@@ -1,6 +1,7 @@
 // One audio block of an engine.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/voice/VoiceGroup.h"
 #include "dsp/voice/VoiceSet.h"
@@ -151,7 +152,6 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
 
   mControls.Render(ControlValues(), sampleRate, mFrames, mMacroLanes, modulation.playerChanges,
                    AreVoicesActive() ? -1 : queue.FirstNoteOn());
-  if (params.IsOn(kSlotVocoder) && sidechainLeft && sidechainRight) AnalyseSidechain();
   notes.noteClock += mFrames;
   if (notes.noteClock >= kNoteClockEnd) {
     notes.noteClock -= kNoteClockEnd;
@@ -162,6 +162,8 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
 
   double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};
   MidiVoiceHost::ProcessBlock(controls, outputs, mFrames);
+  AnalyseSidechain(mFrames);
+  mAnalysed = 0;
   mBendNext = std::max(mBendNext - mFrames, 0);
   for (LfoGenerator& lfo : lfos) {
     if (lfo.retrigMode == kLfoRetrigPRate && !lfo.hold) lfo.phase = std::max(lfo.prevPhase, 0.0);
@@ -188,6 +190,7 @@ int ZarvineDSP::BeginSpan(int start, int frames) {
     if (isMoved) SumArpeggiator();
   }
   if (!queue.IsEmpty() && queue.Front().offset <= start) {  // for notes that start
+    mNotesBegin = true;
     for (int m = 0; m < kMacros; ++m) {
       if (mMacroLanes[m]) modulation.macroModulation[m] = mMacroLanes[m][start];
     }
@@ -213,19 +216,26 @@ int ZarvineDSP::FollowPitchBend(int start, int frames) {
 }
 
 void ZarvineDSP::RenderSpan(double** inputs, double** outputs, int start, int frames) {
+  AnalyseSidechain(start + frames);
   RenderVoices(ActiveVoices(), inputs, outputs, start, frames);
 }
 
-void ZarvineDSP::AnalyseSidechain() {
+// Up to this frame. The vocoder's bands follow the newest voice from the frame in which notes
+// begin.
+void ZarvineDSP::AnalyseSidechain(int last) {
+  if (last <= mAnalysed || !params.IsOn(kSlotVocoder) || !sidechainLeft || !sidechainRight) return;
   int key = -1;
-  for (const Voice& voice : ActiveVoices()) {
-    if (voice.GetBusy() && voice.currentKey >= 0) key = voice.currentKey;
+  if (std::exchange(mNotesBegin, false)) {
+    for (const Voice& voice : ActiveVoices()) {
+      if (voice.GetBusy() && voice.lastKey >= 0) key = voice.lastKey;
+    }
   }
   mVocoder.Process(
-      {sidechainLeft, sidechainRight}, mFrames,
+      {sidechainLeft, sidechainRight}, mAnalysed, last - mAnalysed,
       {params[kSlotVocLow], params[kSlotVocMid], params[kSlotVocHigh], params[kSlotVocTrack],
        params[kSlotVocAttack], params[kSlotVocRelease], params[kSlotVocSmooth]},
       key, sampleRate, vocoderEnvelopes);
+  mAnalysed = last;
 }
 
 void ZarvineDSP::StartChordGlides() {

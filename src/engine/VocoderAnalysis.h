@@ -15,16 +15,17 @@ struct VocoderSettings {
 };
 
 // The modulator's side of the vocoder: shapes the sidechain, splits it into bands and leaves their
-// levels where the voices read them. Once per block, before the voices render. Audio thread.
+// levels where the voices read them, before these render. Audio thread.
 class VocoderAnalysis {
  public:
   // Allocates when the capacity grows.
   void SetCapacity(int frames);
   void SetBandCount(int count) { mBank.SetBandCount(count); }
 
-  // Fills `envelopes`. The bands follow `key`; -1: the one before.
-  void Process(const double* const (&sidechain)[2], int frames, const VocoderSettings& settings,
-               int key, double sampleRate, VocoderEnvelopes& envelopes);
+  // Fills `envelopes` for these frames of the block. The bands follow `key`; -1: the one before.
+  void Process(const double* const (&sidechain)[2], int first, int frames,
+               const VocoderSettings& settings, int key, double sampleRate,
+               VocoderEnvelopes& envelopes);
 
  private:
   SidechainEq mEq[2];

@@ -124,7 +124,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
 
   void ReleaseUnheldNotes(bool running);
   void ForgetGlides();
-  void AnalyseSidechain();
+  void AnalyseSidechain(int last);
   void StartChordGlides();
   bool HasWork() const;
   void SumMacros();
@@ -147,6 +147,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   const std::unique_ptr<VoiceSet> mVoices;
   SmoothedControls mControls;
   VocoderAnalysis mVocoder;
+  int mAnalysed = 0;         // frames of this block whose sidechain it has heard
+  bool mNotesBegin = false;  // which it follows
   LfoRestarts mLfoRestarts;
   const double* mMacroLanes[kMacros] = {};
   int mFrames = 0;  // of this block

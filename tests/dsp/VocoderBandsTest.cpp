@@ -36,7 +36,7 @@ class Vocoder : public testing::Test {
     carrier.Init();
   }
   void Analyze(const std::vector<double>& left, const std::vector<double>& right) {
-    analysis.AnalyzeEnvelopes(left.data(), right.data(), kFrames, kRate, envelopes, 0, 0, 0.99);
+    analysis.AnalyzeEnvelopes(left.data(), right.data(), 0, kFrames, kRate, envelopes, 0, 0, 0.99);
   }
   double Level(int band, int channel = 0) { return envelopes.Level(kFrames - 1, channel, band); }
   void Carry(std::vector<double>& left, std::vector<double>& right, double sibilance = 0) {

@@ -539,6 +539,27 @@ TEST(Buffers, OfAnySizeTriggerStepsTheSame) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
+// The vocoder's bands follow each key from its own frame on.
+TEST(Buffers, OfAnySizeSpeakTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    for (int slot : {kSlotRetrigger, kSlotVocoder, kSlotVocTrack}) synth.HostSetParameter(slot, 1);
+    synth.HostSetParameter(kSlotWaveform, synth.GetParam(kSlotWaveform)->Normalize(kWaveSawUp));
+    Sound voice;
+    voice.channels.assign(2, std::vector<double>(3 * 4096));
+    for (size_t i = 0; i < voice.channels[0].size(); ++i) {
+      voice.channels[0][i] = voice.channels[1][i] = std::sin(double(i) * 0.04) * 0.5;
+    }
+    host.Input(voice);
+    host.Note(48, 100, 1000, 4000);
+    host.Note(60, 100, 5000, 4000);
+    return host.Render(3 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
 // A modulator ends before the note that it modulates; legato notes glide to another velocity.
 TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
   const auto play = [](int size) {

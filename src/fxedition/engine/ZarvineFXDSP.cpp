@@ -343,7 +343,7 @@ void ZarvineFXDSP::AnalyseSideInput() {
     if (mVoices[i].GetBusy()) key = mVoices[i].SoundingKey();
   }
   mVocoder.Process(
-      {connections.side.left, connections.side.right}, mFrames,
+      {connections.side.left, connections.side.right}, 0, mFrames,
       {params[kSlotVocLow], params[kSlotVocMid], params[kSlotVocHigh], params[kSlotVocTrack],
        params[kSlotVocAttack], params[kSlotVocRelease], params[kSlotVocSmooth]},
       key, sampleRate, vocoder);
