@@ -23,6 +23,9 @@ constexpr int64_t kLongestWait = 2'000'000'000;  // ns, for an answer of the ser
 constexpr int kBuffers = 2, kMostBuffers = 8;    // that wait between us and the device
 constexpr int kGapsUntilMore = 3;                // within this time:
 constexpr int64_t kGapMemory = 10'000'000'000;   // ns
+// The server converts for any device. A headset has one channel and 16000 Hz while its microphone
+// is in use, and the sound may move on to better speakers.
+constexpr int kLeastChannels = 2, kLeastRate = 44100;
 constexpr int kRates[] = {8000, 16000, 22050, 32000, 44100, 48000, 88200, 96000, 192000};
 
 // A connection with its thread. While `Lock` lives, that thread runs none of our functions.
@@ -167,9 +170,10 @@ class PulseBackend : public AudioBackend {
       told.name = device.description;
       // Two cards of a kind: what the server calls them stays the same from day to day.
       if (named[{device.isOutput, device.description}] > 1) told.name += " (" + device.id + ")";
-      (device.isOutput ? told.outputs : told.inputs) = device.channels;
+      if (device.isOutput) told.outputs = std::max(device.channels, kLeastChannels);
+      if (!device.isOutput) told.inputs = device.channels;
       told.rates.assign(std::begin(kRates), std::end(kRates));
-      told.preferredRate = told.currentRate = device.rate;
+      told.preferredRate = told.currentRate = std::max(device.rate, kLeastRate);
       mNames[device.id] = told.name;
       told.isDefaultOutput = device.isOutput && device.id == list.defaultOutput;
       // What the speakers play is no microphone.

@@ -22,7 +22,7 @@ bool Wait(const std::function<bool()>& until) {
   return until();
 }
 
-// A server of its own with two outputs that look alike.
+// A server of its own with two outputs that look alike; one is as poor as a headset's.
 TEST(PulseBackend, PlaysWhereTheUserWantsAndNoticesWhenTheServerGoes) {
   const ScratchFolder folder;
   const std::string socket = folder / "socket";
@@ -31,11 +31,11 @@ TEST(PulseBackend, PlaysWhereTheUserWantsAndNoticesWhenTheServerGoes) {
   const std::unique_ptr<AudioBackend> audio = MakePulseBackend();
   EXPECT_TRUE(audio->Devices().empty()) << "there is no server yet";
 
-  auto server =
-      Process::Start({"pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "-L",
-                      "module-native-protocol-unix socket=" + socket, "-L",
-                      "module-null-sink sink_name=a", "-L", "module-null-sink sink_name=b"},
-                     [](int, const std::string&) {});
+  auto server = Process::Start(
+      {"pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "-L",
+       "module-native-protocol-unix socket=" + socket, "-L",
+       "module-null-sink sink_name=a rate=16000 channels=1", "-L", "module-null-sink sink_name=b"},
+      [](int, const std::string&) {});
   if (!server) GTEST_SKIP() << "there is no PulseAudio server to start";
   ASSERT_TRUE(Wait([&] { return std::filesystem::exists(socket); }));
   std::vector<AudioDevice> outputs;
@@ -46,6 +46,10 @@ TEST(PulseBackend, PlaysWhereTheUserWantsAndNoticesWhenTheServerGoes) {
   }));
   EXPECT_NE(outputs[0].name, outputs[1].name);
   EXPECT_NE(outputs[0].isDefaultOutput, outputs[1].isDefaultOutput);
+  for (const AudioDevice& output : outputs) {
+    EXPECT_EQ(output.outputs, 2);
+    EXPECT_EQ(output.preferredRate, 44100);
+  }
 
   std::atomic<int> blocks{0};
   const AudioBackend::Side side{outputs[1].id, 2};
