@@ -56,7 +56,7 @@ struct StereoLane {
 // Another oscillator that blends into this one.
 struct BlendInput {
   const LaneBus* lanes = nullptr;  // null: it doesn't
-  bool sounds = true;              // while it plays nothing, this one is heard as it is
+  int soundsUntil = 1 << 30;       // frame; then this one is heard as it is
   double value = 0;                // its "Blend" with the modulation that all voices share, 0..23
   int spectralMode = 0;
   // Its link depths on "Blend" for what differs from note to note.
@@ -125,6 +125,9 @@ struct OscillatorState {
 
   // Sound from and to the other oscillators, for one block; null where there is none.
   bool routedSource[kOscillators] = {};  // who feeds this oscillator
+  // A bit for each whose notes must be matched with this one's, because a legato or an arpeggiator
+  // makes them differ. 0: each note hears the lane of its own key.
+  unsigned matchedSources = 0;
   const LaneBus* dfmInput = nullptr;
   const LaneBus* afmInput = nullptr;
   const LaneBus* amInput = nullptr;
@@ -134,6 +137,7 @@ struct OscillatorState {
   const LaneBus* oscSources[kOscillators] = {};   // mono mixes of oscillators as modulation source
   LaneBus* monoMix = nullptr;                     // where this one's goes
   LaneBus* keyLevels = nullptr;  // how loud each key is; needed while there are taps
+  int soundsUntil = 0;           // frame of the block; voices that have faded out count no more
 
   // Sidechain.
   const double* sidechainLeft = nullptr;
@@ -146,6 +150,9 @@ struct OscillatorState {
   iplug::Relaxed<float> samplePlayhead = -1;  // 0..1
 
   std::span<Voice> ActiveVoices() const;  // in Voice.h
+
+  // What matchedSources should be now.
+  unsigned FindMatchedSources() const;
 
   // True when notes of the other oscillator don't correspond to this one's, because this one's
   // arpeggiator plays notes of its own.

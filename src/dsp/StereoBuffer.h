@@ -17,9 +17,10 @@ struct StereoBuffer {
     GrowTo(frames, left);
     GrowTo(frames, right);
   }
-  void Clear(int frames) {
-    std::fill_n(left.begin(), frames, 0.0);
-    std::fill_n(right.begin(), frames, 0.0);
+  void Clear(int frames) { Clear(0, frames); }
+  void Clear(int first, int last) {
+    std::fill(left.begin() + first, left.begin() + last, 0.0);
+    std::fill(right.begin() + first, right.begin() + last, 0.0);
   }
 };
 

@@ -23,6 +23,7 @@ constexpr double kOldEnough = 17;
 
 void ZarvineDSP::BeginBlock(const EngineBlock& block) {
   blockStart += uint64_t(mFrames);
+  mBendNext = std::max(mBendNext - mFrames, 0);
   mFrames = std::max(block.frames, 0);
   if (mFrames > blockCapacity) SetBlockCapacity(mFrames);
   if (block.tempo > 0) tempo = block.tempo;
@@ -39,6 +40,7 @@ void ZarvineDSP::BeginBlock(const EngineBlock& block) {
   }
   if (modulation.routesDirty) modulation.RebuildRoutes();
   mArpeggiatorDone = false;
+  soundsUntil = 0;
   mSongTurn = {};
   ReleaseUnheldNotes(block.transportRunning);
 }
@@ -139,6 +141,16 @@ bool ZarvineDSP::HasWork() const {
 }
 
 void ZarvineDSP::ProcessBlock(double** outputs) {
+  BeginRender(outputs);
+  for (int first = 0, last; first < mFrames; first = last) {
+    last = TakeNotes(first);
+    PlayNotes(outputs, first, last);
+  }
+  EndRender();
+}
+
+void ZarvineDSP::BeginRender(double** outputs) {
+  mPlays = false;
   for (int c = 0; c < 2; ++c) std::fill_n(outputs[c], mFrames, 0.0);
   if (mFrames == 0 || (!params.IsOn(kSlotOscOn) && !AreVoicesActive())) return;
 
@@ -159,12 +171,28 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
     mChordGlide.Clear();
   }
   StartChordGlides();
-
-  double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};
-  MidiVoiceHost::ProcessBlock(controls, outputs, mFrames);
-  AnalyseSidechain(mFrames);
+  mPlays = AreVoicesActive() || !IsMidiQueueEmpty();
   mAnalysed = 0;
-  mBendNext = std::max(mBendNext - mFrames, 0);
+  if (!mPlays) AnalyseSidechain(mFrames);
+}
+
+int ZarvineDSP::TakeNotes(int frame) { return mPlays ? TakeMessages(frame, mFrames) : mFrames; }
+
+void ZarvineDSP::FindSourceLanes() {
+  for (Voice& voice : ActiveVoices()) {
+    if (voice.GetBusy()) voice.sourceLane = voice.SelectSourceLane();
+  }
+}
+
+void ZarvineDSP::PlayNotes(double** outputs, int first, int last) {
+  if (!mPlays) return;
+  double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};
+  PlaySpan(controls, outputs, first, last);
+}
+
+void ZarvineDSP::EndRender() {
+  if (!mPlays) return;
+  EndSpans(mFrames);
   for (LfoGenerator& lfo : lfos) {
     if (lfo.retrigMode == kLfoRetrigPRate && !lfo.hold) lfo.phase = std::max(lfo.prevPhase, 0.0);
   }
@@ -189,7 +217,7 @@ int ZarvineDSP::BeginSpan(int start, int frames) {
     frames = std::min(frames, arpeggiator.TakeOutputs(start) - start);
     if (isMoved) SumArpeggiator();
   }
-  if (!queue.IsEmpty() && queue.Front().offset <= start) {  // for notes that start
+  if (queue.IsDue(start)) {  // for notes that start
     mNotesBegin = true;
     for (int m = 0; m < kMacros; ++m) {
       if (mMacroLanes[m]) modulation.macroModulation[m] = mMacroLanes[m][start];

@@ -31,7 +31,6 @@ int Ensemble::FitBuffers(int frames) {
   for (PlayedOscillator& played : oscillators) played.Grow(capacity);
   for (StereoBuffer& tap : mTaps) tap.Grow(capacity);
   mToPedals.Grow(capacity);
-  mFromPedals.Grow(capacity);
   GrowTo(capacity, mLoudestKey);
   return capacity;
 }

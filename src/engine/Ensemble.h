@@ -41,6 +41,10 @@ struct PlayedOscillator {
   double sourceValue = 0;  // smoothed mean of its output, as the modulation source "OSC"
   double sourceSum = 0;    // of the output since it last moved
   StereoBuffer output, sidechain;
+  // Of a routed source: how it is heard, and what comes back from its pedals, if it has any.
+  std::array<bool, kSendBanks> sends{};
+  bool throughPedals = false;
+  StereoBuffer fromPedals;
   std::vector<double> mono;  // its output, for step triggers
   int silentMono = 0;        // its first frames that are 0 already
   SmoothedControl heard;     // 0 while another one's Solo keeps it out of the master
@@ -49,6 +53,7 @@ struct PlayedOscillator {
   void Grow(int frames) {
     output.Grow(frames);
     sidechain.Grow(frames);
+    fromPedals.Grow(frames);
     GrowTo(frames, mono);
     GrowTo(frames, heardLane);
   }
@@ -127,11 +132,16 @@ class Ensemble {
   bool BlendsIntoOthers(int oscillator) const;
   double FindBlendMotion(int oscillator) const;
 
-  void RenderOne(int oscillator);
-  void RenderSource(int oscillator);  // one that is heard through others
+  bool MatchNotes();
+  void RenderTogether(const OscOrder& order);
+  bool BeginSound(int oscillator);
+  void ConnectSends(int oscillator);
+  void Play(int oscillator, int first, int last);
+  void FindBlendEnds(int source);
+  void EndSound(int oscillator);
   LaneBus& SendLanes(int bank, int source, int target);
-  void SendThroughPedals(int source, const bool (&usesBank)[kSendBanks]);
-  void Distribute(int source, LaneBus& bus, double gain, bool shared);
+  void SendThroughPedals(int source, int first, int last);
+  void Distribute(int source, LaneBus& bus, double gain, bool shared, int first, int last);
 
   void RestOne(int oscillator);
   const double* FollowSolo(PlayedOscillator& played, bool quiet);
@@ -146,11 +156,12 @@ class Ensemble {
   OutputBlock mBlock;
   bool mAnySolo = false;
   bool mHasRested = true;
-  int mSourceFrames = 0;  // since the modulation sources "OSC" last moved
+  int mSourceFrames = 0;      // since the modulation sources "OSC" last moved
+  bool mMatchesAnew = false;  // notes have begun or ended, or others are matched
   ExchangeLanes mLanes;
   std::array<StereoBuffer, kSendBanks> mTaps;  // what a routed source sends, by kind
-  StereoBuffer mToPedals, mFromPedals;         // of a routed source
-  std::vector<double> mLoudestKey;             // its level in each frame
+  StereoBuffer mToPedals;
+  std::vector<double> mLoudestKey;  // of such a source: its level in each frame
 };
 
 }  // namespace zarvine

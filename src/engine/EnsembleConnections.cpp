@@ -68,7 +68,7 @@ void Ensemble::ConnectBlend(int source, int target) {
   const auto& depths = mEngines[size_t(source)].modulation.depths.shared;
   BlendInput& input = mEngines[size_t(target)].blendInputs[source];
   input.lanes = &mLanes.targets[target].blend[source];
-  input.sounds = oscillators[size_t(source)].active;
+  input.soundsUntil = oscillators[size_t(source)].active ? mBlock.frames : 0;
   input.value = routing.blend;
   input.spectralMode = routing.spectralBlend;
   input.aftertouch = depths[kSharedAftertouch][kSlotBlend];

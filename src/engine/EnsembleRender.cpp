@@ -1,6 +1,7 @@
 // Renders the oscillators, and takes the sound of those that feed others through their pedals
 // first.
 #include <algorithm>
+#include <utility>
 
 #include "dsp/FrameMath.h"
 #include "engine/Ensemble.h"
@@ -10,47 +11,81 @@ namespace zarvine {
 
 void Ensemble::Render(const std::array<int, kMacros>& macroOwners) {
   const OscOrder order = Order(macroOwners);
-  for (int s = 0; s < order.stageCount; ++s) {
-    const OscOrder::Stage& stage = order.stages[s];
-    for (int i = 0; i < stage.count; ++i) {
-      const int o = stage.oscillators[i];
-      if (oscillators[size_t(o)].routedSource) {
-        RenderSource(o);
-      } else {
-        RenderOne(o);
+  if (MatchNotes()) return RenderTogether(order);
+  order.ForEach([&](int o) {
+    if (!BeginSound(o)) return;
+    for (int first = 0, last; first < mBlock.frames; first = last) {
+      last = mEngines[size_t(o)].TakeNotes(first);
+      Play(o, first, last);
+    }
+    EndSound(o);
+  });
+}
+
+// Whose notes have to be matched with those of others.
+bool Ensemble::MatchNotes() {
+  bool any = false;
+  for (ZarvineDSP& engine : mEngines) {
+    const unsigned sources = engine.params.IsOn(kSlotOscOn) ? engine.FindMatchedSources() : 0;
+    mMatchesAnew |= sources != engine.matchedSources;
+    engine.matchedSources = sources;
+    any |= sources != 0;
+  }
+  return any;
+}
+
+// From note to note, all oscillators at once: a note that looks for those that modulate it must
+// find what sounds at its own frame.
+void Ensemble::RenderTogether(const OscOrder& order) {
+  bool plays[kOscillators];
+  order.ForEach([&](int o) { plays[o] = BeginSound(o); });
+  for (int first = 0, last; first < mBlock.frames; first = last) {
+    last = mBlock.frames;
+    order.ForEach([&](int o) {
+      ZarvineDSP& engine = mEngines[size_t(o)];
+      mMatchesAnew |= engine.queue.IsDue(first);
+      if (plays[o]) last = std::min(last, engine.TakeNotes(first));
+    });
+    if (std::exchange(mMatchesAnew, false)) {
+      for (ZarvineDSP& engine : mEngines) {
+        if (engine.matchedSources) engine.FindSourceLanes();
       }
     }
+    order.ForEach([&](int o) {
+      if (plays[o]) Play(o, first, last);
+    });
   }
+  order.ForEach([&](int o) {
+    if (plays[o]) EndSound(o);
+  });
 }
 
-ZARVINE_HOT void Ensemble::RenderOne(int o) {
+// False when it rests in this block.
+bool Ensemble::BeginSound(int o) {
   PlayedOscillator& played = oscillators[size_t(o)];
-  ZarvineDSP& engine = mEngines[size_t(o)];
-  double* outputs[] = {played.output.left.data(), played.output.right.data()};
-  engine.ProcessBlock(outputs);
-  for (double* output : outputs) RemoveNonFinite(output, mBlock.frames);
-  played.silentMono = 0;
-  for (size_t i = 0; i < size_t(mBlock.frames); ++i) {
-    played.mono[i] = (played.output.left[i] + played.output.right[i]) * 0.5;
+  if (played.routedSource) {
+    if (!played.active) {
+      RestOne(o);
+      return false;
+    }
+    ConnectSends(o);
   }
+  double* outputs[] = {played.output.left.data(), played.output.right.data()};
+  mEngines[size_t(o)].BeginRender(outputs);
+  return true;
 }
 
-void Ensemble::RenderSource(int o) {
+void Ensemble::ConnectSends(int o) {
   PlayedOscillator& played = oscillators[size_t(o)];
   const OscRoutingRecord& routing = played.routing;
   ZarvineDSP& engine = mEngines[size_t(o)];
-  if (!played.active) {
-    RestOne(o);
-    return;
-  }
-  const bool uses[kSendBanks] = {routing.dfm, routing.afm, routing.am, BlendsIntoOthers(o)};
-  const bool throughPedals = mPedals.IsOscillatorRoutedToFx(o);
-  engine.keyLevels = throughPedals ? &mLanes.sources[o].keyLevel : nullptr;
+  played.sends = {routing.dfm, routing.afm, routing.am, BlendsIntoOthers(o)};
+  played.throughPedals = mPedals.IsOscillatorRoutedToFx(o);
+  engine.keyLevels = played.throughPedals ? &mLanes.sources[o].keyLevel : nullptr;
   for (int bank = 0; bank < kSendBanks; ++bank) {
-    if (!uses[bank]) continue;
-    if (throughPedals) {
+    if (!played.sends[size_t(bank)]) continue;
+    if (played.throughPedals) {
       StereoBuffer& tap = mTaps[size_t(bank)];
-      tap.Clear(mBlock.frames);
       engine.taps[bank] = {tap.left.data(), tap.right.data()};
       continue;
     }
@@ -58,16 +93,43 @@ void Ensemble::RenderSource(int o) {
       if (SendsTo(o, target)) engine.sends[bank][target] = &SendLanes(bank, o, target);
     }
   }
-  RenderOne(o);
-  if (throughPedals) SendThroughPedals(o, uses);
-  // It may have been active only to take a message, such as a wheel's.
-  const bool plays = engine.arp.on && !engine.arpeggiator.IsIdle();
-  for (int target = 0; uses[kSendBlend] && target < kOscillators; ++target) {
-    BlendInput& input = mEngines[size_t(target)].blendInputs[o];
-    input.sounds = input.lanes && (plays || input.lanes->UsedLanes().Count() > 0);
-  }
+}
 
-  const StereoBuffer& heard = throughPedals ? mFromPedals : played.output;
+ZARVINE_HOT void Ensemble::Play(int o, int first, int last) {
+  PlayedOscillator& played = oscillators[size_t(o)];
+  const bool throughPedals = played.routedSource && played.throughPedals;
+  for (size_t bank = 0; throughPedals && bank < kSendBanks; ++bank) {
+    if (played.sends[bank]) mTaps[bank].Clear(first, last);  // sources share them
+  }
+  double* outputs[] = {played.output.left.data(), played.output.right.data()};
+  mEngines[size_t(o)].PlayNotes(outputs, first, last);
+  for (double* output : outputs) RemoveNonFinite(output + first, last - first);
+  for (size_t i = size_t(first); i < size_t(last); ++i) {
+    played.mono[i] = (played.output.left[i] + played.output.right[i]) * 0.5;
+  }
+  played.silentMono = 0;
+  if (throughPedals) SendThroughPedals(o, first, last);
+  if (played.routedSource && played.sends[kSendBlend]) FindBlendEnds(o);
+}
+
+// Until when the others hear it: it may have been active only to take a message, such as a wheel's.
+void Ensemble::FindBlendEnds(int o) {
+  const PlayedOscillator& played = oscillators[size_t(o)];
+  const ZarvineDSP& engine = mEngines[size_t(o)];
+  const bool plays = engine.arp.on && !engine.arpeggiator.IsIdle();
+  for (int target = 0; target < kOscillators; ++target) {
+    BlendInput& input = mEngines[size_t(target)].blendInputs[o];
+    if (!input.lanes) continue;
+    const bool rings = played.throughPedals && input.lanes->UsedLanes().Count() > 0;
+    input.soundsUntil = plays || rings ? mBlock.frames : engine.soundsUntil;
+  }
+}
+
+void Ensemble::EndSound(int o) {
+  PlayedOscillator& played = oscillators[size_t(o)];
+  mEngines[size_t(o)].EndRender();
+  if (!played.routedSource) return;
+  const StereoBuffer& heard = played.throughPedals ? played.fromPedals : played.output;
   mShow(o, heard.left.data(), heard.right.data());
   Meter(o);
 }
@@ -88,65 +150,66 @@ LaneBus& Ensemble::SendLanes(int bank, int source, int target) {
 
 // One signal goes through the pedals; what comes out reaches the targets note by note, as loud as
 // each note is.
-void Ensemble::SendThroughPedals(int o, const bool (&uses)[kSendBanks]) {
+void Ensemble::SendThroughPedals(int o, int first, int last) {
   PlayedOscillator& played = oscillators[size_t(o)];
   // What taps carry is twice as strong for these two, see VoiceSends::Write.
   constexpr double kGains[kSendBanks] = {1, 2, 2, 1};
   for (int bank : {kSendBlend, kSendAfm, kSendAm, kSendDfm}) {
-    if (!uses[bank]) continue;
+    if (!played.sends[size_t(bank)]) continue;
     const StereoBuffer& tap = mTaps[size_t(bank)];
-    for (size_t i = 0; i < size_t(mBlock.frames); ++i) {
+    for (size_t i = size_t(first); i < size_t(last); ++i) {
       mToPedals.left[i] = tap.left[i] / kGains[bank];
       mToPedals.right[i] = tap.right[i] / kGains[bank];
     }
     break;
   }
-  RemoveNonFinite(mToPedals.left.data(), mBlock.frames);
-  RemoveNonFinite(mToPedals.right.data(), mBlock.frames);
-  const auto play = [&](int at, int length) {
+  RemoveNonFinite(mToPedals.left.data() + first, last - first);
+  RemoveNonFinite(mToPedals.right.data() + first, last - first);
+  const auto play = [&](int offset, int length) {
+    const int at = first + offset;
     mMovePedals(o, at);
     mPedals.ProcessOscillatorFx(o, mToPedals.left.data() + at, mToPedals.right.data() + at,
-                                mFromPedals.left.data() + at, mFromPedals.right.data() + at,
-                                length);
+                                played.fromPedals.left.data() + at,
+                                played.fromPedals.right.data() + at, length);
   };
-  ForEachFxSubBlock(mBlock.frames, play, mBlock.clock);
+  ForEachFxSubBlock(last - first, play, mBlock.clock + uint64_t(first));
 
   const LaneBus& levels = mLanes.sources[o].keyLevel;
   if (levels.UsedLanes().Count() > 0) {
     for (int key = 0; key < kKeys; ++key) {
-      played.keyLevels[size_t(key)] =
-          levels.IsUsed(key) ? float(levels.Read(key)[mBlock.frames - 1]) : 0;
+      played.keyLevels[size_t(key)] = levels.IsUsed(key) ? float(levels.Read(key)[last - 1]) : 0;
     }
   }
   for (int target = 0; target < kOscillators; ++target) {
     if (!SendsTo(o, target) || !oscillators[size_t(target)].routing.on) continue;
     const bool shared = mEngines[size_t(o)].IsArpIndependentOf(mEngines[size_t(target)]);
     for (int bank = 0; bank < kSendBanks; ++bank) {
-      if (uses[bank]) Distribute(o, SendLanes(bank, o, target), kGains[bank], shared);
+      if (!played.sends[size_t(bank)]) continue;
+      Distribute(o, SendLanes(bank, o, target), kGains[bank], shared, first, last);
     }
   }
 }
 
-void Ensemble::Distribute(int o, LaneBus& bus, double gain, bool shared) {
+void Ensemble::Distribute(int o, LaneBus& bus, double gain, bool shared, int first, int last) {
   const PlayedOscillator& played = oscillators[size_t(o)];
   const LaneBus& levels = mLanes.sources[o].keyLevel;
   const bool sounds = levels.UsedLanes().Count() > 0;
-  const double* const from[2] = {mFromPedals.left.data(), mFromPedals.right.data()};
-  const int frames = mBlock.frames;
+  const double* const from[2] = {played.fromPedals.left.data(), played.fromPedals.right.data()};
   // Without a sounding note it is the pedals' tail, which goes where the last notes went.
   const auto add = [&](int lane, auto&& levelAt) {
     for (int c = 0; c < 2; ++c) {
       double* to = bus.Write(lane, c);
-      for (int i = 0; i < frames; ++i) to[i] += gain * from[c][i] * levelAt(i);
+      for (int i = first; i < last; ++i) to[i] += gain * from[c][i] * levelAt(i);
     }
   };
   if (shared) {
     std::vector<double>& loudest = mLoudestKey;
-    const float last = *std::max_element(played.keyLevels.begin(), played.keyLevels.end());
-    std::fill_n(loudest.begin(), frames, sounds ? 0.0 : double(last));
+    const float lastLevel = *std::max_element(played.keyLevels.begin(), played.keyLevels.end());
+    std::fill(loudest.begin() + first, loudest.begin() + last, sounds ? 0.0 : double(lastLevel));
     for (int l = 0; l < levels.UsedLanes().Count(); ++l) {
       const double* level = levels.Read(levels.UsedLanes().Lane(l));
-      for (int i = 0; i < frames; ++i) loudest[size_t(i)] = std::max(loudest[size_t(i)], level[i]);
+      for (int i = first; i < last; ++i)
+        loudest[size_t(i)] = std::max(loudest[size_t(i)], level[i]);
     }
     add(kSharedLane, [&](int i) { return loudest[size_t(i)]; });
   } else if (sounds) {

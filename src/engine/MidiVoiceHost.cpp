@@ -39,24 +39,34 @@ void MidiVoiceHost::DropQueuedMidi() {
 
 bool MidiVoiceHost::ProcessBlock(double** inputs, double** outputs, int nFrames) {
   if (queue.IsEmpty() && !voicesActive) return true;
-  for (int start = 0; start < nFrames;) {
-    int span = BeginSpan(start, nFrames - start);
-    while (!queue.IsEmpty() && queue.Front().offset <= start) {
-      const IMidiMsg& message = queue.Front();
-      if (!HandleRpn(message)) allocator.Play(ToVoiceEvent(message), sampleTime);
-      queue.RemoveFront();
-    }
-    if (!queue.IsEmpty()) span = std::min(span, queue.Front().offset - start);
-    allocator.Advance(span);
-    RenderSpan(inputs, outputs, start, span);
-    sampleTime += span;
-    start += span;
+  for (int start = 0, end; start < nFrames; start = end) {
+    end = TakeMessages(start, nFrames);
+    PlaySpan(inputs, outputs, start, end);
   }
+  EndSpans(nFrames);
+  return false;
+}
+
+int MidiVoiceHost::TakeMessages(int start, int nFrames) {
+  const int end = start + BeginSpan(start, nFrames - start);
+  for (; queue.IsDue(start); queue.RemoveFront()) {
+    const IMidiMsg& message = queue.Front();
+    if (!HandleRpn(message)) allocator.Play(ToVoiceEvent(message), sampleTime);
+  }
+  return queue.IsEmpty() ? end : std::min(end, queue.Front().offset);
+}
+
+void MidiVoiceHost::PlaySpan(double** inputs, double** outputs, int start, int end) {
+  allocator.Advance(end - start);
+  RenderSpan(inputs, outputs, start, end - start);
+  sampleTime += end - start;
+}
+
+void MidiVoiceHost::EndSpans(int nFrames) {
   bool anyBusy = false;
   ForEachActiveVoice([&](SynthVoice& voice) { anyBusy |= voice.GetBusy(); });
   voicesActive = anyBusy;
   queue.EndBlock(nFrames);
-  return false;
 }
 
 void MidiVoiceHost::RenderSpan(double** inputs, double** outputs, int start, int frames) {

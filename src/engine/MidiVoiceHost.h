@@ -35,6 +35,10 @@ class MidiVoiceHost {
   void QueueMidiMessage(const iplug::IMidiMsg& message) { queue.Add(message); }
   // Adds the voices to the outputs. True when there was nothing to do: no message, no busy voice.
   bool ProcessBlock(double** inputs, double** outputs, int nFrames);
+  // The same span by span: the messages of a frame; then the voices, until the next ones are due.
+  int TakeMessages(int start, int nFrames);  // tells until which frame
+  void PlaySpan(double** inputs, double** outputs, int start, int end);
+  void EndSpans(int nFrames);
 
   void SetMpeZones(int channel, int memberCount);
   void SetChannelPitchBendRange(int channel, int semitones);

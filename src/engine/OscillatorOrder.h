@@ -22,6 +22,13 @@ struct OscOrder {
   };
   int stageCount = 0;
   Stage stages[kOscillators];
+
+  template <typename Function>
+  void ForEach(Function&& use) const {
+    for (int s = 0; s < stageCount; ++s) {
+      for (int i = 0; i < stages[s].count; ++i) use(stages[s].oscillators[i]);
+    }
+  }
 };
 
 // Sorts the oscillators that are on so that each renders after those it listens to. A cycle is

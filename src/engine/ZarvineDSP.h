@@ -24,7 +24,7 @@ class VoiceSet;
 //
 // In each block the plug-in calls, for all engines: BeginBlock, ProcessLfos, ProcessMidiMsg for
 // notes of its own, ProcessArpeggiator, which ends what can restart LFOs. Then Ensemble connects
-// the engines and calls ProcessBlock, oscillator by oscillator in the order of
+// the engines and calls ProcessBlock, or its pieces, oscillator by oscillator in the order of
 // ComputeOscillatorOrder. What voices read of an engine, OscillatorState, is open to the plug-in
 // too.
 class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
@@ -78,6 +78,12 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void BeginArpeggiator();
   void PlayArpeggiator(int last);
   void ProcessBlock(double** outputs);  // overwrites left and right
+  // ... in pieces, so that oscillators can go from note to note together.
+  void BeginRender(double** outputs);
+  int TakeNotes(int frame);  // that begin and end there; tells until which frame they can play
+  void FindSourceLanes();    // for oscillators with `matchedSources`, when all have taken theirs
+  void PlayNotes(double** outputs, int first, int last);
+  void EndRender();
   void EndBlock();
 
   // Connections hold until the next ClearConnections; null is none.
@@ -154,6 +160,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   int mFrames = 0;  // of this block
   bool mTransportRunning = false;
   bool mArpeggiatorDone = false;  // in this block
+  bool mPlays = false;            // in this block
   SongTurn mSongTurn;
 
   int mBendNext = 0;  // frame in which a bend takes its next step

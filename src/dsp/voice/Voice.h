@@ -44,6 +44,8 @@ class Voice final : public iplug::SynthVoice {
   void HardReset();
   // Free at once; what still sounds runs out in a few milliseconds.
   void HandOffToTail();
+  // What sourceLane should be, among the notes that sound now.
+  int SelectSourceLane() const;
   // The same for a voice that won't be rendered any more: another one plays its end.
   void LeaveSoundTo(Voice& other);
 
@@ -53,7 +55,8 @@ class Voice final : public iplug::SynthVoice {
   // The note.
   int closingFadeCount = -1;  // -1 free, 0 sounding, else frames left of the last fade
   bool noteReleased = true;
-  int laneKey = -1;  // lane in which other oscillators hear the note
+  int laneKey = -1;     // lane in which other oscillators hear the note
+  int sourceLane = -1;  // in which it hears those of OscillatorState::matchedSources
   int currentKey = -1, rampKey = -1, lastTriggeredKey = -1;
   int pitchClass = -1;  // after scale and MIDI map
   double amplitudeLevel = 0;
@@ -117,8 +120,6 @@ class Voice final : public iplug::SynthVoice {
   // Voices of other oscillators that play the same note (Voice_Partners.cpp).
   Voice* FindKey(const OscillatorState& source, int wanted) const;
   Voice* FindPartner(const OscillatorState& source) const;
-  bool HearsNotesOf(int source) const;
-  int SelectSourceLane() const;
   bool IsHeardByOthers() const;
 
   // Once per span (Voice_Render.cpp). False when the voice has nothing to play but tails.

@@ -98,8 +98,9 @@ void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
     now.value = mode - now.step * now.framesLeft;
     if (!(mode > 0 || start.value > 0)) continue;
     double& share = mBlendShares[i].value;
-    if (share == SmoothedControl::kUnset) share = input.sounds;
-    if (share == 0 && !input.sounds) continue;
+    const bool sounds = input.soundsUntil > span.first;
+    if (share == SmoothedControl::kUnset) share = sounds;
+    if (share == 0 && !sounds) continue;
     const bool shared = state.others && state.others[i]->IsArpIndependentOf(state);
     span.blend[span.blends++] = {i, mode, start.step, start.framesLeft,
                                  shared ? kSharedLane : span.sourceLane};
@@ -170,15 +171,17 @@ void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, Voi
     if (blend.lane < 0) continue;
     const BlendInput& input = state.blendInputs[blend.source];
     SmoothedControl& share = mBlendShares[blend.source];
-    if (share.value == 0 && !input.sounds) continue;
-    if (share.value == double(input.sounds)) {
+    const int sounding = std::clamp(input.soundsUntil - frames.first, 0, frames.count);
+    if (share.value == 0 && sounding == 0) continue;
+    if (share.value == 1 && sounding == frames.count) {
       Mix(span, blend, input, frames, spectral);
       continue;
     }
     Frames dry[2], shares;
     for (int c = 0; c < 2; ++c) std::copy_n(frames.sound[c], frames.count, dry[c]);
     Mix(span, blend, input, frames, spectral);
-    share.Follow(input.sounds, 0.01, 1e-6, shares, frames.count);
+    share.Follow(1, 0.01, 1e-6, shares, sounding);
+    share.Follow(0, 0.01, 1e-6, shares + sounding, frames.count - sounding);
     for (int c = 0; c < 2; ++c)
       for (int i = 0; i < frames.count; ++i)
         frames.sound[c][i] = dry[c][i] + (frames.sound[c][i] - dry[c][i]) * shares[i];

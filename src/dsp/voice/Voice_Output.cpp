@@ -60,6 +60,7 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   }
   mOutputEnd.Add(left, rightOut, count);
   mHasSounded |= count > 0;
+  if (count > 0) state.soundsUntil = std::max(state.soundsUntil, first + count);
   if (state.monoMix) {
     const auto add = [&](double* lane) {
       for (int i = 0; i < count; ++i) lane[first + i] += (left[i] + rightOut[i]) / 2;

@@ -52,31 +52,31 @@ Voice* Voice::FindPartner(const OscillatorState& source) const {
   return source.arp.on ? Foremost(source) : nullptr;
 }
 
-bool Voice::HearsNotesOf(int source) const {
-  return source != state.index && state.routedSource[source] &&
-         state.others[source]->params.IsOn(kSlotOscOn) &&
-         !state.others[source]->IsArpIndependentOf(state);
+unsigned OscillatorState::FindMatchedSources() const {
+  unsigned sources = 0;
+  bool differ = params.IsOn(kSlotLegato);
+  for (int i = 0; others && i < kOscillators; ++i) {
+    const OscillatorState& source = *others[i];
+    if (i == index || !routedSource[i] || !source.params.IsOn(kSlotOscOn) ||
+        source.IsArpIndependentOf(*this))
+      continue;
+    sources |= 1u << i;
+    differ |= source.params.IsOn(kSlotLegato) || source.arp.on != arp.on ||
+              (arp.on && source.arp.linkGroup != arp.linkGroup);
+  }
+  return differ ? sources : 0;
 }
 
 // The lane in which the oscillators that modulate this one play this note. It is the voice's own,
-// unless a legato or an arpeggiator on either side made the notes differ.
+// unless their notes differ.
 int Voice::SelectSourceLane() const {
-  if (!state.others || (laneKey < 0 && currentKey < 0)) return laneKey;
-  unsigned sources = 0;
-  bool same = !state.params.IsOn(kSlotLegato);
-  for (int i = 0; i < kOscillators; ++i) {
-    if (!HearsNotesOf(i)) continue;
-    sources |= 1u << i;
-    const OscillatorState& source = *state.others[i];
-    same = same && !source.params.IsOn(kSlotLegato) && source.arp.on == state.arp.on &&
-           (!state.arp.on || source.arp.linkGroup == state.arp.linkGroup);
-  }
+  if (laneKey < 0 && currentKey < 0) return laneKey;
+  const unsigned sources = state.matchedSources;
   const auto isHeld = [](const Voice& voice) {
     return !voice.gainEnvelope.released && !voice.noteReleased;
   };
 
   if (laneKey >= 0) {
-    if (same) return laneKey;
     for (int i = 0; i < kOscillators; ++i) {
       if (!(sources >> i & 1)) continue;
       const OscillatorState& source = *state.others[i];

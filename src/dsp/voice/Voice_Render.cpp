@@ -39,7 +39,7 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   span.filterStyle = params.Whole(kSlotFilterStyle);
   span.released = noteReleased;
   FindSends(span);
-  span.sourceLane = SelectSourceLane();
+  span.sourceLane = state.matchedSources ? sourceLane : laneKey;
   SumModulation(span);
   mInputs.Prepare(state, span, mExtras.spectral);
   // Modulation may change the unison again before the last change has faded over.
