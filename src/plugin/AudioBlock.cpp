@@ -120,8 +120,17 @@ int Zarvine::FramesToNextStep(int most) const {
   }
   if (player.IsPlaying()) frames = player.FramesToNextCurve(player.FramesToNextNote(frames));
   frames = globals.FramesToMacroStep(frames);
-  if (HasSteps()) frames = std::min(frames, kStepFrames - int(block.clock % kStepFrames));
+  if (HasSteps() || ArpeggiatorsPlay()) {
+    frames = std::min(frames, kStepFrames - int(block.clock % kStepFrames));
+  }
   return frames;
+}
+
+// Or may start to, with the song's next notes. Fast ones play more notes than a long part can hold.
+bool Zarvine::ArpeggiatorsPlay() const {
+  return std::any_of(engines.begin(), engines.end(), [&](const ZarvineDSP& engine) {
+    return engine.arp.on && (player.IsPlaying() || !engine.arpeggiator.IsIdle());
+  });
 }
 
 // Whether links move now that have only one value for each block.

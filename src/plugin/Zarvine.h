@@ -387,6 +387,7 @@ class Zarvine : public iplug::PluginBase {
   void FollowPlayer(int frames);
   int FramesToNextStep(int most) const;
   bool HasSteps() const;
+  bool ArpeggiatorsPlay() const;
   void SkipBlock(double** outputs, int frames);
   void PlayIdleBlock();
   void PlayFullBlock();

@@ -620,6 +620,44 @@ TEST(Buffers, OfAnySizeSwitchPedalsTheSame) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
+// Notes of an arpeggiator or a legato find those that modulate them at their own frame, and steps
+// faster than any buffer keep their pitches.
+TEST(Buffers, OfAnySizeMatchNotesTheSame) {
+  using Setting = std::array<int, 3>;  // oscillator, slot, value
+  const std::vector<Setting> patches[] = {
+      {{1, kSlotAfm, 1}, {0, kSlotArpOn, 1}, {0, kSlotArpRate, 20}},
+      {{1, kSlotAm, 1}, {1, kSlotLegato, 1}},
+      {{1, kSlotBlend, 8}, {0, kSlotLegato, 1}},
+      {{0, kSlotArpOn, 1}, {0, kSlotArpRate, 100}, {0, kSlotStepPitch, 7}},
+  };
+  for (const auto& patch : patches) {
+    const auto play = [&](int size) {
+      TestHost host;
+      Zarvine& synth = host.Make<Zarvine>();
+      const auto set = [&](int oscillator, int slot, double value) {
+        const int param = ParamIndex::Block(oscillator, slot);
+        synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+      };
+      for (int o : {0, 1}) {
+        set(o, kSlotOscOn, 1);
+        set(o, kSlotRetrigger, 1);
+        set(o, kSlotRelease, o == 0 ? 300 : 0);
+      }
+      set(1, kSlotSendTo, 1);
+      for (const auto [oscillator, slot, value] : patch) set(oscillator, slot, value);
+      host.Render(256);
+      host.Note(60, 120, 1000, 9000);
+      host.Note(64, 100, 4000, 1500);
+      host.Note(55, 90, 7000, 8000);
+      return host.Render(5 * 4096, size).channels[0];
+    };
+    const std::vector<double> small = play(32), large = play(4096);
+    for (size_t i = 0; i < small.size(); ++i) {
+      ASSERT_NEAR(small[i], large[i], 1e-5) << i << " of patch " << &patch - patches;
+    }
+  }
+}
+
 // An LFO moves a pedal's parameter as smoothly in a long block as in short ones.
 TEST_F(ZarvineTest, LongBlocksMovePedalsInShortSteps) {
   synth.settings.enableDCBlocker = false;
@@ -685,7 +723,7 @@ TEST_F(ZarvineTest, AMacroMovesAPedal) {
   EXPECT_LT(after, before * 0.5);
 }
 
-// By way of a macro as well, and however long the blocks are.
+// By way of a macro as well.
 TEST_F(ZarvineTest, AnLfoStepsAnArpeggiatorAtItsFrame) {
   Set(LfoSlot(0, kLfoWave), kLfoSquare);
   Set(LfoSlot(0, kLfoRate), 9);
@@ -698,13 +736,13 @@ TEST_F(ZarvineTest, AnLfoStepsAnArpeggiatorAtItsFrame) {
       1;
   synth.RefreshLfoSourceLinks(0);
   host.Note(60, 100);
-  host.Render(4096, 4096);
+  host.Render(4096);
   int steps = 0;
-  for (int block = 0; block < 12; ++block) {
-    host.Render(4096, 4096);
+  for (int block = 0; block < 192; ++block) {
+    host.Render(256);
     const auto pulses = synth.engines[0].arpeggiator.StepOutput();
     const double* lfo = synth.engines[0].lanes.lfo[0];
-    for (size_t t = 1; t < 4096; ++t) {
+    for (size_t t = 1; t < 256; ++t) {
       if (pulses[t] <= pulses[t - 1]) continue;
       ++steps;
       EXPECT_LT(lfo[t - 1], 0.1) << t;
