@@ -120,7 +120,6 @@ class Voice final : public iplug::SynthVoice {
   // Voices of other oscillators that play the same note (Voice_Partners.cpp).
   Voice* FindKey(const OscillatorState& source, int wanted) const;
   Voice* FindPartner(const OscillatorState& source) const;
-  bool IsHeardByOthers() const;
 
   // Once per span (Voice_Render.cpp). False when the voice has nothing to play but tails.
   bool BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int first, int frames);
@@ -179,7 +178,6 @@ class Voice final : public iplug::SynthVoice {
   Switches mSwitches{};
   bool mJumps = false;  // something else breaks off: a legato note has started an LFO anew
   int mRiseLeft = 0, mRiseLength = 1;  // frames in which the sound after a switch fades in
-  int mSilenceCount = 0;               // frames until a silent voice asks again whether it may end
   int mGlideHold = 0;                  // frames left of a short legato glide
 
   // Modulation sources of the note.

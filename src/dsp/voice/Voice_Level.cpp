@@ -51,27 +51,18 @@ ZARVINE_HOT void Voice::FollowEnvelope(const double* envelope, double* out, int 
   amplitudeLevel = level;
 }
 
-// Once a released voice is silent it fades for good, unless a linked oscillator still needs it.
+// Once a released voice is silent it fades for good, whatever others play: where they are depends
+// on the buffer.
 void Voice::RunClosingFade(VoiceFrames& frames, const double* level, int wanted) {
   frames.ends = false;
   if (!gainEnvelope.released) {
-    mSilenceCount = 0;
     frames.count = wanted;
     std::fill_n(frames.fade, wanted, 1.0);
     return;
   }
   frames.count = 0;
   for (int i = 0; i < wanted && !frames.ends; ++i) {
-    if (closingFadeCount == 0) {
-      if (level[i] >= 1e-4)
-        mSilenceCount = 0;
-      else if (mSilenceCount > 0)
-        --mSilenceCount;
-      else if (IsHeardByOthers())
-        mSilenceCount = kClosingFade;
-      else
-        closingFadeCount = kClosingFade;
-    }
+    if (closingFadeCount == 0 && level[i] < 1e-4) closingFadeCount = kClosingFade;
     frames.fade[i] = 1;
     if (closingFadeCount > 0) {
       frames.fade[i] = double(--closingFadeCount) / kClosingFade;

@@ -108,26 +108,4 @@ int Voice::SelectSourceLane() const {
   return laneKey;
 }
 
-// The same note on a linked oscillator, which still needs this voice's sound.
-bool Voice::IsHeardByOthers() const {
-  if (lastKey < 0 || !state.others || laneKey < 0) return false;
-  const auto keyOf = [](const Voice& voice) {
-    return voice.currentKey >= 0 ? voice.currentKey
-           : voice.rampKey >= 0  ? voice.rampKey
-                                 : int(voice.lastKey);
-  };
-  for (int i = 0; i < kOscillators; ++i) {
-    const OscillatorState& other = *state.others[i];
-    const bool linked = &other == &state || (state.arp.on == other.arp.on &&
-                                             (!state.arp.on || !state.IsArpIndependentOf(other)));
-    if (!linked) continue;
-    for (const Voice& voice : other.ActiveVoices())
-      if (&voice != this && voice.laneKey == laneKey && voice.lastKey == lastKey &&
-          keyOf(voice) == keyOf(*this) && keyOf(voice) >= 0 &&
-          (voice.gainEnvelope.stage != kEnvelopeIdle || voice.amplitudeLevel >= 0.001))
-        return true;
-  }
-  return false;
-}
-
 }  // namespace zarvine

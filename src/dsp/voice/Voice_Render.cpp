@@ -105,7 +105,6 @@ void Voice::FinishNote() {
   amplitudeLevel = 0;
   noteReleased = true;
   closingFadeCount = -1;
-  mSilenceCount = 0;
   for (DcBlocker& blocker : mDcBlockers) blocker.Clear();
 }
 

@@ -259,7 +259,6 @@ void Voice::HardReset() {
   arpPhraseId = 0;
   mCrossfadeCount = 0;
   closingFadeCount = -1;
-  mSilenceCount = 0;
   amplitudeLevel = 0;
   mKeytrack = 0;
   ResetSound();
