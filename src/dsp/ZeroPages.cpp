@@ -18,7 +18,7 @@ ZeroPages::~ZeroPages() {
 }
 
 void ZeroPages::Touch() {
-  if (mBytes == 0) return;
+  if (mBytes == 0 || std::exchange(mIsTouched, true)) return;
 #ifdef MADV_POPULATE_WRITE
   // All pages in one call: a fault for each takes several times as long. Old kernels refuse.
   if (madvise(mData, mBytes, MADV_POPULATE_WRITE) == 0) return;

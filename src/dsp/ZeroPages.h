@@ -15,6 +15,7 @@ class ZeroPages {
   ZeroPages& operator=(ZeroPages&& other) noexcept {
     std::swap(mData, other.mData);
     std::swap(mBytes, other.mBytes);
+    std::swap(mIsTouched, other.mIsTouched);
     return *this;
   }
   ~ZeroPages();
@@ -29,6 +30,7 @@ class ZeroPages {
  private:
   void* mData = nullptr;
   size_t mBytes = 0;
+  bool mIsTouched = false;
 };
 
 }  // namespace zarvine
