@@ -41,7 +41,8 @@ void Process(FxPedalSlot& slot, const FxRoutingState& state, Stereo& signal, int
   if (slot.HoldsOldSound(state.block)) slot.Clear();
   // Its clocks start with the sound, not with the buffer that it comes in.
   int first = 0;
-  if (slot.lastBlock < 0) {
+  const bool isNew = slot.lastBlock < 0;
+  if (isNew) {
     while (first < frames && signal.left[first] == 0 && signal.right[first] == 0) ++first;
     if (first == frames) return;
     slot.rise = state.breaksOff ? kRise : 0;
@@ -49,6 +50,7 @@ void Process(FxPedalSlot& slot, const FxRoutingState& state, Stereo& signal, int
   slot.lastBlock = state.block;
   slot.pedal->SetTempo(state.transport.tempo, state.transport.playing);
   slot.pedal->SetSwing(state.transport.swing);
+  if (isNew) slot.pedal->Clear();  // knobs turned in the pause are there; nothing glides
   for (int i = first; i < frames && slot.rise > 0; ++i, --slot.rise) {
     const double u = 1 - double(slot.rise) / kRise, gain = (3 - 2 * u) * u * u;
     signal.left[i] *= gain;

@@ -240,6 +240,11 @@ TEST_F(PedalBoardTest, NewPedalsHaveThePresentSettings) {
   EXPECT_EQ(board.Stages(), (FxChainStages{{36}}));
 }
 
+TEST_F(SharedDelayTest, ItsTimeIsWhatItWasSetToInThePause) {
+  for (int param : {kParamDelayTime1, kParamDelayTime2}) Set(param, 20);
+  EXPECT_NEAR(Render({{0, Impulse(2048)}}).channels[0][960], 0.25, 1e-9);
+}
+
 // One delay stays; others that do nothing come, move and go around it.
 TEST_F(PedalBoardTest, AnEnteredPedalBreaksTheSoundOffThoughItsSettingsComeLater) {
   const int mix = kPedalTypeParams[kPedalEq] + kPedalMix[kPedalEq];
