@@ -29,6 +29,7 @@ void VoiceWaves::Silence() {
     uint32_t random = mDriftRandom[u];
     mDrift[u] = (RandomUnit(random) * 2 - 1) * 2.5e-5;
   }
+  mDriftWait = 0;
   cycleMarks.Clear();
   mPhaseOffset.value = 0;
   mPulseWidthOffset = 0;
@@ -42,8 +43,10 @@ void VoiceWaves::Prepare(const BlockValues& params, VoiceSpan& span, int keep) {
   if (!mTables) mTables = &AWTables::Instance();
   if (span.unison == 1) return;
   // The waves drift a little, each in its own way.
-  for (int u = 0; u < span.unison; ++u)
-    mDrift[u] = 0.999 * mDrift[u] + (RandomUnit(mDriftRandom[u]) * 2 - 1) * 2e-6;
+  for (; mDriftWait <= 0; mDriftWait += kStepFrames)
+    for (int u = 0; u < span.unison; ++u)
+      mDrift[u] = 0.999 * mDrift[u] + (RandomUnit(mDriftRandom[u]) * 2 - 1) * 2e-6;
+  mDriftWait -= span.frames;
   mSpread.Set(span.unison, std::clamp(params[kSlotDetune] + sum[kSlotDetune], 0.0, 3.0),
               std::clamp(params[kSlotWidth] + sum[kSlotWidth], 0.0, 1.0));
 }

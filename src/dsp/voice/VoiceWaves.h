@@ -75,6 +75,7 @@ class VoiceWaves {
   double mPhases[2][kMaxUnison] = {};  // cycles, left and right
   double mDrift[kMaxUnison];           // of the pitch, as a part of it
   uint32_t mDriftRandom[kMaxUnison];
+  int mDriftWait = 0;  // frames until it moves on
 };
 
 }  // namespace zarvine
