@@ -15,6 +15,13 @@ struct SoftInput {
     step *= fall;
     return last;
   }
+  // The next frames, in place. `joins`: they don't go on where the last ones ended.
+  void Lead(double* sound, int frames, double fall, bool joins) {
+    if (frames < 1) return;
+    if (joins) Resume(sound[0]);
+    for (int i = 0; i < frames && !IsOver(); ++i) sound[i] = Next(sound[i], fall);
+    last = sound[frames - 1];
+  }
   bool IsOver() const { return step < 1e-15 && step > -1e-15; }
 };
 

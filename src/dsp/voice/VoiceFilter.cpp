@@ -41,13 +41,8 @@ void VoiceFilter::ChangeKind() {
 void VoiceFilter::LeadIn(VoiceFrames& frames) {
   if (frames.count == 0) return;
   const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
-  for (int c = 0; c <= int(frames.stereo); ++c) {
-    double* const sound = frames.sound[c];
-    SoftInput& input = mInputs[c];
-    if (mJoins) input.Resume(sound[0]);
-    for (int i = 0; i < frames.count && !input.IsOver(); ++i) sound[i] = input.Next(sound[i], fall);
-    input.last = sound[frames.count - 1];
-  }
+  for (int c = 0; c <= int(frames.stereo); ++c)
+    mInputs[c].Lead(frames.sound[c], frames.count, fall, mJoins);
   if (!frames.stereo) mInputs[1] = mInputs[0];
   mJoins = false;
 }

@@ -55,18 +55,19 @@ void Voice::Trigger(double velocity, bool retrigger) {
 }
 
 void Voice::StartFresh(double velocity) {
+  const BlockValues& params = mBlock.params;
   mVelocity.value = velocity;
   mAmplitude = 0;
   for (zarvine::SmoothedControl* control :
        {&mPhaseOffset, &mPulseWidth, &mCutoff, &mResonance, &mVolume}) {
     control->Reset();
   }
-  for (zarvine::MultiModeFilter& filter : mFilters) filter.Reset();
-  mMono = true;
+  ResetFilters();
+  mFilterType = params.Whole(kSlotFilterType);
+  mFilterStyle = params.Whole(kSlotFilterStyle);
   mWaves = 0;
   for (zarvine::DcBlocker& blocker : mBlockers) blocker.Clear();
   mCrusher.Reset();
-  const BlockValues& params = mBlock.params;
   mDrive.driveKnob = params[kSlotFxDrive];
   mDrive.biasKnob = params[kSlotFxBias];
   mDrive.toneKnob = params[kSlotFxTone];
@@ -74,6 +75,12 @@ void Voice::StartFresh(double velocity) {
   mDrive.tone[0] = mDrive.tone[1] = 0;
   if (params.IsOn(kSlotVocoder)) mCarrier.Init();
   StartPhases();
+}
+
+void Voice::ResetFilters() {
+  for (zarvine::MultiModeFilter& filter : mFilters) filter.Reset();
+  for (zarvine::SoftInput& input : mFilterInputs) input = {};
+  mMono = true;
 }
 
 // Without "Retrigger" the waves run on with the song, each from a place of its own.

@@ -3,6 +3,7 @@
 #include "dsp/CarrierBandBank.h"
 #include "dsp/DcBlocker.h"
 #include "dsp/MultiModeFilter.h"
+#include "dsp/SoftInput.h"
 #include "dsp/voice/SynthVoice.h"
 #include "dsp/voice/VoiceCrusher.h"
 #include "dsp/voice/VoiceDistortion.h"
@@ -69,6 +70,8 @@ class Voice : public iplug::SynthVoice {
   void Blend(const Span& span, Sound& sound);
   void Crush(const Span& span, Sound& sound);
   void Filter(const Span& span, Sound& sound);
+  void LeadIntoFilter(int type, int style, const Span& span, Sound& sound);
+  void ResetFilters();
   void ApplyDrive(const Span& span, Sound& sound);
   void ProcessVocoder(const Span& span, Sound& sound);
   void Send(const Span& span, const Sound& sound);
@@ -107,7 +110,9 @@ class Voice : public iplug::SynthVoice {
   zarvine::VoiceDistortion mDrive;
   // Left and right; the second pair makes a "90DEG" band together with the first.
   zarvine::MultiModeFilter mFilters[4];
-  bool mMono = true;  // both sides' ladders have had equal input
+  bool mMono = true;                      // both sides' ladders have had equal input
+  int mFilterType = 0, mFilterStyle = 0;  // that they are
+  zarvine::SoftInput mFilterInputs[2];
   zarvine::DcBlocker mBlockers[2];
 };
 

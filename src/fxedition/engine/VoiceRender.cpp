@@ -12,8 +12,9 @@ namespace fxedition {
 
 namespace {
 
-constexpr int kFadeFrames = 255;     // of a released note that has almost died away
-constexpr double kDeadLevel = 1e-4;  // where it begins
+constexpr int kFadeFrames = 255;        // of a released note that has almost died away
+constexpr double kDeadLevel = 1e-4;     // where it begins
+constexpr double kStepSeconds = 0.004;  // in which a step in what enters a filter fades
 
 double Wrap(double phase) {
   phase -= double(int64_t(phase));
@@ -205,7 +206,7 @@ void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave 
       // Waves that come, go or move aside do so until modulation is taken again.
       double& level = mLevels[c][u];
       const double to = u < unison.count ? (c ? unison.right : unison.left)[u] : 0;
-      const double from = mWaves == 0 ? to : u < mWaves ? level : 0;
+      const double from = mWaves == 0 || mBlock.fadesOver ? to : u < mWaves ? level : 0;
       const double change = (to - from) / span.untilModulation;
       double* const out = (c ? sound.right : sound.left).data();
       for (int i = 0; i < span.frames; ++i) out[i] += (from + i * change) * samples[size_t(i)];
@@ -319,6 +320,7 @@ void Voice::Filter(const Span& span, Sound& sound) {
   const int type = params.Whole(kSlotFilterType);
   if (type == zarvine::kFilterOff) return;
   int style = params.Whole(kSlotFilterStyle);
+  LeadIntoFilter(type, style, span, sound);
   if (style == zarvine::kFilterLadder) style = zarvine::kFilterPlainLadder;
 
   const double track =
@@ -353,6 +355,19 @@ void Voice::Filter(const Span& span, Sound& sound) {
       run(0, type, cutoff, resonance, &mMono);
     }
   }
+}
+
+// After a switch, what another filter has left would burst out of this one, and a step in the sound
+// would ring in its resonance.
+void Voice::LeadIntoFilter(int type, int style, const Span& span, Sound& sound) {
+  const bool isNew = type != mFilterType || style != mFilterStyle;
+  mFilterType = type;
+  mFilterStyle = style;
+  if (isNew) ResetFilters();
+  const double fall = 1 - 1 / (kStepSeconds * mBlock.sampleRate);
+  const bool joins = isNew || mBlock.fadesOver;
+  mFilterInputs[0].Lead(sound.left.data(), span.frames, fall, joins);
+  mFilterInputs[1].Lead(sound.right.data(), span.frames, fall, joins);
 }
 
 void Voice::ApplyDrive(const Span& span, Sound& sound) {

@@ -24,6 +24,7 @@ bool BreaksOff(int slot, double before, double value) {
   const double leap = std::abs(value - before);
   switch (slot) {
     case kSlotWaveform:
+    case kSlotUnison:
     case kSlotSidechainFm:
     case kSlotSidechainAm:
     case kSlotVocoder:

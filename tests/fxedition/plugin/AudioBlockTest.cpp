@@ -237,6 +237,32 @@ TEST(EffectAudioBlock, ControlsOfABlockDontClickWhileItPlays) {
   }
 }
 
+// A resonance answers sound that doesn't go on where it was with a whistle.
+TEST(EffectAudioBlock, ResonancesDontRingWhenAHeldNoteIsSwitched) {
+  constexpr struct {
+    int slot;
+    double from, to;
+  } kSwitches[] = {{kSlotFilterType, 1, 2},
+                   {kSlotFilterStyle, 0, 2},
+                   {kSlotWaveform, 0, 1},
+                   {kSlotUnison, 1, 5}};
+  for (const auto& turned : kSwitches) {
+    for (int style = 0; style < 4; ++style) {
+      PlayedEffect played;
+      played.SetSlot(0, kSlotRetrigger, 1);
+      played.SetSlot(0, kSlotFilterType, 1);
+      played.SetSlot(0, kSlotFilterStyle, style);
+      played.SetSlot(0, kSlotCutoff, 4000);
+      played.SetSlot(0, kSlotResonance, 98);
+      played.SetSlot(0, turned.slot, turned.from);
+      played.host.Note(43, 127);
+      played.host.Render(9600);
+      played.SetSlot(0, turned.slot, turned.to);
+      EXPECT_LT(played.host.Render(2400).Peak(), 0.6) << turned.slot << ", style " << style;
+    }
+  }
+}
+
 // With all that moves by itself: an arpeggiator, LFOs and a wheel, on notes and on pedals.
 TEST(EffectAudioBlock, SoundsTheSameInBlocksOfAnySize) {
   constexpr int kFrames = 24000;
