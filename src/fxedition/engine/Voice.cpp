@@ -44,6 +44,7 @@ void Voice::Trigger(double velocity, bool retrigger) {
     return;
   }
   if (!sounds) StartFresh(velocity);
+  mBusy = true;
   mGain.StartNote();
   mFilterEnvelope.StartNote();
   for (int l = 0; l < kLfos; ++l) {
@@ -134,6 +135,7 @@ void Voice::Release() {
 }
 
 void Voice::Silence() {
+  mBusy = false;
   mGain.Reset();
   mFilterEnvelope.Reset();
   mFading = 0;

@@ -18,7 +18,7 @@ class Voice : public iplug::SynthVoice {
   // `carrier` is untouched until the vocoder is on.
   Voice(BlockState& block, zarvine::CarrierBandBank& carrier);
 
-  bool GetBusy() const override { return mGain.GetStage() != zarvine::kEnvelopeIdle; }
+  bool GetBusy() const override { return mBusy; }
   void Trigger(double velocity, bool retrigger) override;
   void Release() override;
   // Inputs: "Volume" and "Sustain" for each frame of the piece.
@@ -79,6 +79,7 @@ class Voice : public iplug::SynthVoice {
   BlockState& mBlock;
   zarvine::CarrierBandBank& mCarrier;
 
+  bool mBusy = false;  // also while what the envelope has left fades
   zarvine::EnvelopeGenerator mGain{"gain"}, mFilterEnvelope{"filter"};
   double mAmplitude = 0;  // the envelope, smoothed
   int mFading = 0;        // frames until the released note is free; 0: not yet

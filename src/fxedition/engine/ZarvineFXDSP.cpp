@@ -310,6 +310,7 @@ void ZarvineFXDSP::ProcessBlock(double** outputs) {
     for (int l = 0; l < kLfos; ++l) offsets.Add(lfoLanes[l][0], routes.lfos[l], links.lfoLinks[l]);
     arpeggiator.ProcessBlock(mFrames, offsets);
   }
+  if (!AreVoicesActive()) mLevels = {params[kSlotVolume], params[kSlotSustain]};
   mLevels.Process(params[kSlotVolume], params[kSlotSustain], mVolume.data(), mSustain.data(),
                   mFrames);
   const bool hasSide = params.IsOn(kSlotVocoder) && connections.side;

@@ -270,6 +270,7 @@ TEST(EffectAudioBlock, SoundsTheSameInBlocksOfAnySize) {
   for (int i = 0; i < 2; ++i) {
     PlayedEffect played;
     played.SetSlot(0, kSlotArpOn, 1);
+    played.SetSlot(0, kSlotRelease, 0.1);
     played.SetSlot(0, kSlotFilterType, 1);
     played.SetSlot(0, kSlotCutoff, 1000);
     played.Set(kFilterMix, 100);
