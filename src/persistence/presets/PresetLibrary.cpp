@@ -8,6 +8,7 @@
 #include "framework/os/Text.h"
 #include "media/SampleFolders.h"
 #include "persistence/presets/NaturalOrder.h"
+#include "persistence/presets/PresetArchiveNames.h"
 #include "persistence/presets/PresetFolders.h"
 #include "plugin/Zarvine.h"
 
@@ -76,9 +77,7 @@ std::string PresetLibrary::CurrentDisplayName() const {
 }
 
 bool PresetLibrary::IsFactorySamplePath(const std::string& path) const {
-  std::string slashed = path;
-  std::replace(slashed.begin(), slashed.end(), '\\', '/');
-  const fs::path normal = fs::path(slashed).lexically_normal();
+  const fs::path normal = fs::path(WithSlashes(path)).lexically_normal();
   if (normal.is_absolute() && IsWithin(mOwner.sampleFolders.samples, normal)) return true;
   // From another computer.
   std::string before;

@@ -49,7 +49,8 @@ class PresetLibrary {
   int DeletePresetFolder(const std::string& folder);  // the user's presets in it
   static std::string GetPresetFolder(const std::string& preset);
 
-  // ---- Presets with the samples, videos and pictures that they use: PresetArchive.cpp
+  // ---- Presets with the samples, videos and pictures that they use: PresetArchiveExport.cpp,
+  // PresetArchiveImport.cpp
   // Without a preset all of the user's are written.
   bool ExportPresetArchive(const std::string& archive, const std::string& preset,
                            std::string* error = nullptr);

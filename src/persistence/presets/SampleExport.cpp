@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "framework/os/Files.h"
+#include "persistence/presets/PresetArchiveNames.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/PresetMedia.h"
 #include "persistence/presets/ZipArchive.h"
@@ -45,8 +46,8 @@ bool PresetLibrary::ExportSamplesZip(const std::string& archive, const std::stri
     std::vector<fs::path> files;
     if (!CollectMediaFiles(folder, files)) return fail(kFailed);
     for (const fs::path& file : files) {
-      std::string bytes, name = fs::path(prefix) / file.lexically_relative(folder);
-      std::replace(name.begin(), name.end(), '\\', '/');
+      const std::string name = WithSlashes(fs::path(prefix) / file.lexically_relative(folder));
+      std::string bytes;
       if (!iplug::ReadWholeFile(file, bytes)) continue;
       if (!zip.AddEntry(name, bytes)) return fail(zip.IsFull() ? kZipFull : kFailed);
     }

@@ -1,16 +1,14 @@
-// Presets travel with the samples, videos and pictures that they use: in a ZIP archive, where the
-// media of "Bass.fxp" lie in "samples/Bass/".
+// Presets come in a ZIP archive, with the samples, videos and pictures that they use.
 #include <zlib.h>
 
 #include <algorithm>
 #include <filesystem>
 #include <map>
-#include <set>
 
 #include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
 #include "framework/os/Memory.h"
-#include "framework/os/Text.h"
+#include "persistence/presets/PresetArchiveNames.h"
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/PresetMedia.h"
@@ -23,144 +21,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::string_view kSamples = "samples/";
-
 // Sounds hardly shrink in an archive. What grows more than this was made to fill a disk.
 constexpr uint64_t kMostGrowth = 32, kAlwaysTaken = 256 << 20;  // bytes
 
-std::string WithSlashes(std::string path) {
-  std::replace(path.begin(), path.end(), '\\', '/');
-  return path;
-}
-std::string FileName(const std::string& path) { return fs::path(WithSlashes(path)).filename(); }
-
-// The name of a folder for what belongs to a file.
-std::string FolderNameFor(const std::string& file) {
-  const std::string stem = fs::path(file).stem();
-  return stem.empty() || stem == "." || stem == ".." ? "Preset" : stem;
-}
-
 bool IsPresetName(const std::string& name) { return iplug::ToLowerAscii(name).ends_with(".fxp"); }
-// Links tell by their first line which video or picture a sample was made from.
-bool IsLinkName(const std::string& name) {
-  const std::string lower = iplug::ToLowerAscii(name);
-  return lower.ends_with(".ilink") || lower.ends_with(".vlink");
-}
-
-template <typename Rewrite>
-std::string RewriteFirstLine(const std::string& text, Rewrite&& rewrite) {
-  const size_t end = std::min(text.find('\n'), text.size());
-  std::string first = text.substr(0, end);
-  if (first.ends_with('\r')) first.pop_back();
-  return rewrite(first) + (end < text.size() ? text.substr(end) : "\n");
-}
-
-// ---- Export
-
-// A preset may come from anywhere and name a private file, and its archive goes to others. `path`
-// is the one that will be opened: that ends at a NUL.
-bool MayTravel(const std::string& path) {
-  const std::string lower = iplug::ToLowerAscii(path);
-  const bool media = IsMediaFileName(path) || lower.ends_with(".caf") || lower.ends_with(".jpe") ||
-                     lower.ends_with(".jfif");
-  return media && path.find('\0') == std::string::npos;
-}
-
-// What the media of presets with one name are called in the archive.
-class PresetArchivePathMap {
- public:
-  void Add(const std::string& path) {
-    if (mNames.contains(path)) return;
-    const fs::path file = FileName(path);
-    std::string name = file;
-    for (int number = 2; !mTaken.insert(iplug::ToLowerAscii(name)).second; ++number) {
-      name = file.stem().string() + "_" + std::to_string(number) + file.extension().string();
-    }
-    mNames[path] = name;
-  }
-  // The path itself when it isn't in the archive.
-  std::string Lookup(const std::string& path) const {
-    const auto found = mNames.find(path);
-    return found == mNames.end() ? path : found->second;
-  }
-
- private:
-  std::map<std::string, std::string> mNames;  // by path
-  std::set<std::string> mTaken;               // in lower case, for systems that ignore it
-};
-
-class ArchiveExport {
- public:
-  ArchiveExport(const std::string& archive, const PresetLibrary& library, const Zarvine& plugin)
-      : mZip(archive, kZipUtf8Names), mLibrary(library), mPlugin(plugin) {}
-
-  bool AddPreset(const std::string& file, const std::string& name) {
-    std::string preset;
-    if (!iplug::ReadWholeFile(file, preset)) return false;
-    std::vector<std::string> media = CollectPresetMedia(preset);
-    std::erase_if(media, [&](const auto& path) { return mLibrary.IsFactorySamplePath(path); });
-    const std::string folder = FolderNameFor(name);
-    PresetArchivePathMap& names = mNames[iplug::ToLowerAscii(folder)];
-    for (const std::string& path : media) names.Add(path);
-
-    const auto lookup = [&](const std::string& path) { return names.Lookup(path); };
-    if (!mZip.AddEntry(name, RelocateFxpMedia(preset, lookup))) return false;
-    return std::all_of(media.begin(), media.end(), [&](const std::string& path) {
-      const std::string source = mPlugin.ResolveMediaPath(path);
-      const std::string entry = std::string(kSamples) + folder + "/" + names.Lookup(path);
-      const bool added = MayTravel(source) && AddFile(source, entry, names, false) &&
-                         AddFile(source + ".ilink", entry + ".ilink", names, true) &&
-                         AddFile(source + ".vlink", entry + ".vlink", names, true);
-      if (!added) mRefused = source;
-      return added;
-    });
-  }
-  const std::string& Refused() const { return mRefused; }  // a sound that it can't take
-  bool Finish() { return mZip.Finish(); }
-  bool IsFull() const { return mZip.IsFull(); }
-
- private:
-  bool AddFile(const std::string& source, const std::string& name,
-               const PresetArchivePathMap& names, bool optional) {
-    if (mWritten.contains(name)) return true;
-    std::error_code error;
-    const fs::file_status status = fs::status(source, error);
-    if (status.type() == fs::file_type::not_found) return optional;
-    std::string bytes;
-    if (status.type() != fs::file_type::regular || !iplug::ReadWholeFile(source, bytes)) {
-      return false;
-    }
-    if (IsLinkName(source)) {
-      bytes = RewriteFirstLine(bytes, [&](const std::string& path) { return names.Lookup(path); });
-    }
-    mWritten.insert(name);
-    return mZip.AddEntry(name, bytes);
-  }
-
-  ZipArchiveWriter mZip;
-  const PresetLibrary& mLibrary;
-  const Zarvine& mPlugin;
-  std::map<std::string, PresetArchivePathMap> mNames;  // by folder, in lower case
-  std::set<std::string> mWritten;
-  std::string mRefused;
-};
-
-// All presets of the user, each with its name in the archive. False when they can't be listed.
-bool ListUserPresets(std::vector<std::pair<std::string, std::string>>& presets) {
-  const std::string folder = GetUserPresetsFolder();
-  std::error_code error;
-  fs::recursive_directory_iterator entry(folder, error);
-  for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
-    const fs::path& path = entry->path();
-    std::error_code unknown;
-    if (path.extension() != ".fxp" || !entry->is_regular_file(unknown)) continue;
-    presets.emplace_back(path, WithSlashes(path.lexically_relative(folder)));
-  }
-  std::sort(presets.begin(), presets.end());
-  return !error;
-}
-
-// ---- Import
 
 // Mac systems add files of their own.
 bool IsMacMetadataPath(const std::string& name) {
@@ -202,8 +66,8 @@ class ArchiveImport {
       if (!IsPlainPath(name) || IsMacMetadataPath(name)) continue;
       if (IsPresetName(name)) {
         mPresets.push_back({entry, name});
-      } else if (iplug::ToLowerAscii(name).starts_with(kSamples)) {
-        const std::string place = name.substr(kSamples.size());
+      } else if (iplug::ToLowerAscii(name).starts_with(kArchivedMedia)) {
+        const std::string place = name.substr(kArchivedMedia.size());
         mMedia[place.substr(0, place.find('/'))].push_back({entry, place});
       }
     }
@@ -274,7 +138,7 @@ class ArchiveImport {
     std::string bytes;
     if (!Read(item, bytes)) return;
     if (IsLinkName(path)) {
-      bytes = RewriteFirstLine(bytes, [&](const std::string& linked) {
+      bytes = RewriteLink(bytes, [&](const std::string& linked) {
         return (fs::path(path).parent_path() / FileName(linked)).string();
       });
     }
@@ -319,32 +183,6 @@ class ArchiveImport {
 };
 
 }  // namespace
-
-bool PresetLibrary::ExportPresetArchive(const std::string& archive, const std::string& preset,
-                                        std::string* error) {
-  std::vector<std::pair<std::string, std::string>> presets;
-  const bool listed = !preset.empty() || ListUserPresets(presets);
-  if (!preset.empty()) presets.emplace_back(preset, FileName(preset));
-  ArchiveExport writer(archive, *this, mOwner);
-  const bool written = listed &&
-                       std::all_of(presets.begin(), presets.end(),
-                                   [&](const auto& file) {
-                                     std::error_code unknown;
-                                     return fs::is_regular_file(file.first, unknown) &&
-                                            !fs::equivalent(file.first, archive, unknown) &&
-                                            writer.AddPreset(file.first, file.second);
-                                   }) &&
-                       writer.Finish();
-  if (!written && error) {
-    *error = writer.IsFull() ? kZipFull
-                             : "The preset archive could not be exported. Check that its samples "
-                               "are available and the destination is writable.";
-    if (!writer.IsFull() && !writer.Refused().empty()) {
-      *error += "\n\nIt can't take " + writer.Refused() + ".";
-    }
-  }
-  return written;
-}
 
 bool PresetLibrary::ImportZipArchive(const std::string& archive, std::string* error) {
   ArchiveImport reader(archive, *this, mOwner);
