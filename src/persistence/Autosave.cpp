@@ -31,6 +31,8 @@ constexpr int64_t kInterval = 300 * kSecond;
 constexpr int64_t kQuietTime = 15 * kSecond;  // before a state is saved
 
 constexpr char kTag[] = "ASBL";
+constexpr int kOldTrailerSize = (3 + kOscillators) * int(sizeof(int32_t));  // bytes
+constexpr int kTrailerSize = kOldTrailerSize + kOscillators * int(sizeof(double));
 constexpr int kHighestSpectralBlend = 8;
 constexpr double kHighestBlend = 23;
 constexpr uintmax_t kLargestFile = 256 << 20;  // bytes; no state comes near
@@ -159,8 +161,8 @@ void Zarvine::ReadAutosave() {
   chunk.Append(bytes.data(), bytes.size());
 
   AutosaveTrailer trailer;
-  const bool hasTrailer = ParseAutosaveTrailer(chunk, 108, 2, true, trailer) ||
-                          ParseAutosaveTrailer(chunk, 44, 1, false, trailer);
+  const bool hasTrailer = ParseAutosaveTrailer(chunk, kTrailerSize, 2, true, trailer) ||
+                          ParseAutosaveTrailer(chunk, kOldTrailerSize, 1, false, trailer);
   const bool loaded = UnserializeState(chunk, 0) >= 0;
   if (!loaded) KeepRefusedFile(path);
   if (hasTrailer) {

@@ -21,7 +21,11 @@ void Zarvine::OnParamChangeUI(int param, int source) {
   if (snaps) SnapLoopToZeroCrossings(param / kBlockSlots);
   if (opensGroup) history.CommitParamGroup();
   if (!pushingAutomatedValues && !bulkUpdateActive && !stateModified) {
-    byUser&& touchedParam >= 0 ? stateModified.Try() : void(stateModified = true);
+    if (byUser && touchedParam >= 0) {
+      stateModified.Try();
+    } else {
+      stateModified = true;
+    }
     if (source == iplug::kHost) stateModified.TakeNews();  // it did so itself
     requests.Ask(kRedrawPresetName);
   }
