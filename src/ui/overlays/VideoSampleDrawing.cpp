@@ -37,64 +37,75 @@ void VideoSampleOverlay::Draw(IGraphics& g) {
   ShowsAll() ? DrawVideoSynthGrid(g) : DrawMedia(g);
   DrawHeader(g);
   DrawFooter(g);
-  g.DrawRect(
-      mMedia.image && !ShowsAll() ? IColor::Opaque(0, 140, 200) : IColor::Opaque(70, 90, 130),
-      mRECT, 1.5f);
+  g.DrawRect(ShowsImage() ? IColor::Opaque(0, 140, 200) : IColor::Opaque(70, 90, 130), mRECT, 1.5f);
 }
 
 void VideoSampleOverlay::DrawHeader(IGraphics& g) const {
-  const bool isImage = !ShowsAll() && mMedia.image;
-  const IColor accent = isImage ? kImageColour : kVideoColour;
   const IRECT bar{mRECT.L, mRECT.T, mRECT.R, Body().T};
   g.FillRect(kBar, bar);
-  g.DrawLine(accent.WithAlpha(180), bar.L, bar.B, bar.R, bar.B);
-
+  g.DrawLine((ShowsImage() ? kImageColour : kVideoColour).WithAlpha(180), bar.L, bar.B, bar.R,
+             bar.B);
   const float right = ShowsAll() ? bar.R - 72 : Place(kAction).L - 6;
-  const IRECT title{bar.L + 10, bar.T, std::max(right, bar.L + 10), bar.B};
+  DrawTitle(g, {bar.L + 10, bar.T, std::max(right, bar.L + 10), bar.B});
+  DrawWindowButtons(g);
+  // What is recorded can be ended, whatever the oscillator plays by now.
+  const bool hasAction = !mMedia.path.empty() || IsRecording() || IsEncoding();
+  if (!ShowsAll() && hasAction) DrawActionButton(g);
+}
+
+void VideoSampleOverlay::DrawTitle(IGraphics& g, const IRECT& r) const {
   const std::string number = std::to_string(mOscillator + 1);
-  const bool isWide = title.Width() >= 115;
-  std::string text = isImage ? "IMAGE TO SAMPLE" : "LIVE VIDEO";
+  const bool isWide = r.Width() >= 115;
+  std::string text;
   if (ShowsAll()) {
-    text = title.Width() >= 100 ? "VIDEO SYNTH" : "SYNTH";
+    text = r.Width() >= 100 ? "VIDEO SYNTH" : "SYNTH";
   } else if (isWide) {
-    text += "  •  OSC " + number;
+    text = (ShowsImage() ? "IMAGE TO SAMPLE" : "LIVE VIDEO") + ("  •  OSC " + number);
   } else {
-    text = (isImage ? "IMAGE " : "VIDEO ") + number;
+    text = (ShowsImage() ? "IMAGE " : "VIDEO ") + number;
   }
   IText style = Bold(isWide ? 14 : 11, kWhite, Align::Left);
   const float width = g.MeasureText(style, text).width;
-  if (width > title.Width()) style.size = std::max(style.size * title.Width() / width, 9.0f);
-  if (title.Width() > 30) g.DrawText(style, text, title);
+  if (width > r.Width()) style.size = std::max(style.size * r.Width() / width, 9.0f);
+  if (r.Width() > 30) g.DrawText(style, text, r);
+}
 
-  const IRECT close = Place(kClose), expand = Place(kExpand), action = Place(kAction);
+void VideoSampleOverlay::DrawWindowButtons(IGraphics& g) const {
+  const IRECT close = Place(kClose), expand = Place(kExpand);
   g.FillRoundRect(mHovered == kClose ? IColor::Opaque(85, 45, 55) : IColor::Opaque(50, 35, 48),
                   close, 4);
   g.DrawLine(kWhite, close.L + 8, close.T + 7, close.R - 8, close.B - 7, 1.5f);
   g.DrawLine(kWhite, close.R - 8, close.T + 7, close.L + 8, close.B - 7, 1.5f);
-  const bool isLit = mHovered == kExpand;
+
+  struct Look {
+    IColor fill, outline, icon;
+  };
   const IColor green = IColor::Opaque(0, 255, 200);
-  g.FillRoundRect(mIsExpanded ? IColor::Opaque(35, 75, 90)
-                  : isLit     ? IColor::Opaque(50, 65, 95)
-                              : IColor::Opaque(22, 33, 62),
-                  expand, 4);
-  g.DrawRoundRect(mIsExpanded ? green : isLit ? kWhite : IColor::Opaque(100, 120, 160), expand, 4);
-  DrawExpandIcon(g, expand, mIsExpanded,
-                 mIsExpanded ? green
-                 : isLit     ? kWhite
-                             : IColor::Opaque(180, 200, 225));
-  // What is recorded can be ended, whatever the oscillator plays by now.
-  if (ShowsAll() || (mMedia.path.empty() && !IsRecording() && !IsEncoding())) return;
-  const IColor fill = IsEncoding()    ? IColor::Opaque(230, 155, 45)
-                      : IsRecording() ? IColor::Opaque(230, 80, 85)
-                      : isImage       ? kImageColour
-                                      : kVideoColour;
-  g.FillRoundRect(fill.WithAlpha(mHovered == kAction ? 255 : 210), action, 4);
-  g.DrawText(Bold(10.5f, kBlack),
-             IsEncoding()    ? "RENDER"
-             : IsRecording() ? "STOP"
-             : isImage       ? "EDIT"
-                             : "EXPORT",
-             action);
+  Look look{IColor::Opaque(22, 33, 62), IColor::Opaque(100, 120, 160),
+            IColor::Opaque(180, 200, 225)};
+  if (mHovered == kExpand) look = {IColor::Opaque(50, 65, 95), kWhite, kWhite};
+  if (mIsExpanded) look = {IColor::Opaque(35, 75, 90), green, green};
+  g.FillRoundRect(look.fill, expand, 4);
+  g.DrawRoundRect(look.outline, expand, 4);
+  DrawExpandIcon(g, expand, mIsExpanded, look.icon);
+}
+
+void VideoSampleOverlay::DrawActionButton(IGraphics& g) const {
+  const char* text = "EXPORT";
+  IColor fill = kVideoColour;
+  if (IsEncoding()) {
+    text = "RENDER";
+    fill = IColor::Opaque(230, 155, 45);
+  } else if (IsRecording()) {
+    text = "STOP";
+    fill = IColor::Opaque(230, 80, 85);
+  } else if (ShowsImage()) {
+    text = "EDIT";
+    fill = kImageColour;
+  }
+  const IRECT r = Place(kAction);
+  g.FillRoundRect(fill.WithAlpha(mHovered == kAction ? 255 : 210), r, 4);
+  g.DrawText(Bold(10.5f, kBlack), text, r);
 }
 
 void VideoSampleOverlay::DrawVideoSynthGrid(IGraphics& g) {
@@ -206,41 +217,49 @@ void VideoSampleOverlay::DrawFooter(IGraphics& g) const {
       4);
   g.DrawText(Bold(10, kWhite), "ALL OSC", all);
   const IRECT r{all.R + 8, bar.T, bar.R - 8, bar.B};
-  const auto value = [&](int slot) {
-    return PluginOf(*this).ParamValue(ParamIndex::Block(mOscillator, slot));
+  if (ShowsImage()) {
+    DrawImageStatus(g, r);
+  } else if (IsEncoding()) {
+    DrawRenderStatus(g, r);
+  } else {
+    DrawPlaybackStatus(g, r);
+  }
+}
+
+void VideoSampleOverlay::DrawImageStatus(IGraphics& g, const IRECT& r) const {
+  constexpr const char* kInvitation = "Click EDIT to customize parameters & sonify";
+  std::string text = mMedia.image->mode == 1 ? "Mode: Filled Shapes" : "Mode: Edges";
+  if (mMedia.image->negativeGamma) text += " (Inv)";
+  const IText mode = Bold(11, kImageColour, Align::Left);
+  const IText quiet{.size = 11, .colour = IColor::Opaque(170, 185, 205), .align = Align::Right};
+  const float width = g.MeasureText(mode, text).width + g.MeasureText(quiet, kInvitation).width;
+  g.DrawText(mode, text, r);
+  if (width + 12 < r.Width()) g.DrawText(quiet, kInvitation, r);
+}
+
+void VideoSampleOverlay::DrawRenderStatus(IGraphics& g, const IRECT& r) const {
+  const float progress = std::clamp(mRecorder->Progress(), 0.0f, 1.0f);
+  const IRECT track{r.L, r.B - 7, r.R, r.B - 3};
+  g.FillRoundRect(IColor::Opaque(12, 17, 30), track, 2);
+  const float right = track.L + progress * track.Width();
+  if (right > track.L + 1) {
+    g.FillRoundRect(IColor::Opaque(245, 175, 55), {track.L, track.T, right, track.B}, 2);
+  }
+  g.DrawText({.size = 11, .colour = IColor::Opaque(255, 205, 95)},
+             "Rendering export… " + iplug::FormatFixed(100 * progress, 0) + "%", r);
+}
+
+void VideoSampleOverlay::DrawPlaybackStatus(IGraphics& g, const IRECT& r) const {
+  const auto isOn = [&](int slot) {
+    return PluginOf(*this).ParamValue(ParamIndex::Block(mOscillator, slot)) >= 0.5;
   };
   std::string text = "Newest voice";
-  IColor colour = IColor::Opaque(185, 195, 210);
-  if (mMedia.image) {
-    text = mMedia.image->mode == 1 ? "Mode: Filled Shapes" : "Mode: Edges";
-    if (mMedia.image->negativeGamma) text += " (Inv)";
-    constexpr const char* kInvitation = "Click EDIT to customize parameters & sonify";
-    const IText mode = Bold(11, kImageColour, Align::Left);
-    const IText quiet{.size = 11, .colour = IColor::Opaque(170, 185, 205), .align = Align::Right};
-    const float width = g.MeasureText(mode, text).width + g.MeasureText(quiet, kInvitation).width;
-    g.DrawText(mode, text, r);
-    if (width + 12 < r.Width()) g.DrawText(quiet, kInvitation, r);
-    return;
-  }
-  if (IsEncoding()) {
-    const float progress = std::clamp(mRecorder->Progress(), 0.0f, 1.0f);
-    text = "Rendering export… " + iplug::FormatFixed(100 * progress, 0) + "%";
-    colour = IColor::Opaque(255, 205, 95);
-    const IRECT track{r.L, r.B - 7, r.R, r.B - 3};
-    g.FillRoundRect(IColor::Opaque(12, 17, 30), track, 2);
-    const float right = track.L + progress * track.Width();
-    if (right > track.L + 1) {
-      g.FillRoundRect(IColor::Opaque(245, 175, 55), {track.L, track.T, right, track.B}, 2);
-    }
-  } else {
-    if (value(kSlotSampleLoop) >= 0.5) text += "  •  Loop";
-    if (value(kSlotPingPong) >= 0.5) text += "  •  Ping-pong";
-    if (value(kSlotSampleReverse) >= 0.5) text += "  •  Reverse";
-    if (IsRecording()) {
-      text += "  •  REC " + iplug::FormatFixed(mRecorder->Seconds(), 1) + "s";
-      colour = IColor::Opaque(255, 100, 105);
-    }
-  }
+  if (isOn(kSlotSampleLoop)) text += "  •  Loop";
+  if (isOn(kSlotPingPong)) text += "  •  Ping-pong";
+  if (isOn(kSlotSampleReverse)) text += "  •  Reverse";
+  if (IsRecording()) text += "  •  REC " + iplug::FormatFixed(mRecorder->Seconds(), 1) + "s";
+  const IColor colour =
+      IsRecording() ? IColor::Opaque(255, 100, 105) : IColor::Opaque(185, 195, 210);
   g.DrawText({.size = 11, .colour = colour}, text, r);
 }
 

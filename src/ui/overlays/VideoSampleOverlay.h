@@ -63,6 +63,7 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
 
   bool ShowsAll() const { return mOscillator < 0; }
   bool ShowsVideo() const;
+  bool ShowsImage() const { return !ShowsAll() && mMedia.image; }
   bool IsRecording() const { return mRecorder->GetState() == SampledVideo::State::Recording; }
   bool IsEncoding() const { return mRecorder->GetState() == SampledVideo::State::Encoding; }
   TilePictures::Wish WishFor(int oscillator) const;  // what its sample was made from
@@ -84,10 +85,16 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
   void SetSpeed(int tile, float speed, bool fine);
 
   void DrawHeader(IGraphics& g) const;
+  void DrawTitle(IGraphics& g, const IRECT& r) const;
+  void DrawWindowButtons(IGraphics& g) const;
+  void DrawActionButton(IGraphics& g) const;
   void DrawVideoSynthGrid(IGraphics& g);
   void DrawWaveformLane(IGraphics& g, const IRECT& r, int tile);
   void DrawMedia(IGraphics& g);
   void DrawFooter(IGraphics& g) const;
+  void DrawImageStatus(IGraphics& g, const IRECT& r) const;
+  void DrawRenderStatus(IGraphics& g, const IRECT& r) const;
+  void DrawPlaybackStatus(IGraphics& g, const IRECT& r) const;
   // False: there is none.
   bool DrawPicture(IGraphics& g, const IRECT& r, const TilePictures::Picture& picture, Tile& tile,
                    bool covers) const;
