@@ -1,10 +1,10 @@
 // Audio files become clips.
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <filesystem>
 
 #include "framework/core/BackgroundWork.h"
+#include "framework/os/Text.h"
 #include "media/SampleFolders.h"
 #include "plugin/Capture.h"
 #include "plugin/Settings.h"
@@ -17,14 +17,6 @@ namespace zarvine {
 namespace fs = std::filesystem;
 
 namespace {
-
-std::string LowerExtension(const fs::path& path) {
-  std::string extension = path.extension().string();
-  for (char& c : extension) {
-    if (c >= 'A' && c <= 'Z') c = char(c - 'A' + 'a');
-  }
-  return extension;
-}
 
 // A copy of the file in the folder, under a name that nothing else has. "" when it can't be made.
 std::string CopyInto(const fs::path& folder, const fs::path& file) {
@@ -46,7 +38,7 @@ std::string CopyInto(const fs::path& folder, const fs::path& file) {
 bool IsClipFileName(const std::string& path) {
   static constexpr std::array kExtensions = {".wav",  ".aif", ".aiff", ".mp3",
                                              ".flac", ".m4a", ".ogg",  ".caf"};
-  const std::string extension = LowerExtension(path);
+  const std::string extension = iplug::ToLowerAscii(fs::path(path).extension().string());
   return std::find(kExtensions.begin(), kExtensions.end(), extension) != kExtensions.end();
 }
 
@@ -78,9 +70,8 @@ void ArrangementEditor::PlaceReadClips() {
       clip.length = float(tempo / 60 * sample->Frames() / sample->sampleRate);
       clip.rate = float(plugin.settings.masterTempo / tempo);
     }
-    const float grid = GridStep(), last = std::max(lengthBeats - grid, 0.0f);
-    clip.start = std::clamp(std::floor(next.beat / grid) * grid, 0.0f, last);
-    clip.length = std::max(clip.length, grid);
+    clip.start = GridBeatAt(next.beat);
+    clip.length = std::max(clip.length, GridStep());
     AddClip(next.track, std::move(clip));
   }
 }

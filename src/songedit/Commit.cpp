@@ -274,7 +274,7 @@ void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
                         tracks[size_t(activeTrack)].items.size() == itemCount;
     if (!keepNoteEditor || !isSame) LeaveNoteEditor();
   }
-  locateBeat = std::clamp(locateBeat, 0.0f, std::max(lengthBeats - GridStep(), 0.0f));
+  locateBeat = std::clamp(locateBeat, 0.0f, LastGridBeat());
   links.RepairLinkGroups();
   if (!noteEditorOpen) links.SyncLinkedTracks();
   recorder.SyncRecordArmToPlugin();

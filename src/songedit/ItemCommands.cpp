@@ -10,9 +10,8 @@ void ArrangementEditor::PlaceMidiItem(int track, float beat) {
   if (!IsOscTrack(track) || !BeforeEdit()) return;
   ClearPointState();
   const int mask = links.Closure(1 << track);
-  const float grid = GridStep();
   SeqItem item;
-  item.start = std::clamp(std::floor(beat / grid) * grid, 0.0f, std::max(lengthBeats - grid, 0.0f));
+  item.start = GridBeatAt(beat);
   item.length = std::min(lengthBeats - item.start, 1.0f);
   selectedItems.clear();
   recorder.editedItems.clear();

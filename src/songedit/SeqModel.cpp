@@ -87,6 +87,13 @@ float SeqModel::GridStep() const {
   return std::min(StepInView(VisibleBeatSpan() / kStepsInView, BarLengthBeats()), lengthBeats);
 }
 
+float SeqModel::LastGridBeat() const { return std::max(lengthBeats - GridStep(), 0.0f); }
+
+float SeqModel::GridBeatAt(float beat) const {
+  const float grid = GridStep();
+  return std::clamp(std::floor(beat / grid) * grid, 0.0f, LastGridBeat());
+}
+
 float SeqModel::MajorGridStep() const {
   const float span = VisibleBeatSpan() / kStepsInView, bar = BarLengthBeats();
   float step = StepInView(span, bar);

@@ -96,8 +96,10 @@ struct SeqModel {
   float BeatUnitLength() const { return 4.0f / float(timeSigDenominator); }
   float ShownLength() const;  // of the arrangement, or of the item in the note editor
   float VisibleBeatSpan() const { return ShownLength() / zoom.zoomX; }
-  float GridStep() const;       // that edits snap to
-  float MajorGridStep() const;  // that the ruler numbers
+  float GridStep() const;              // that edits snap to
+  float LastGridBeat() const;          // the latest where a step has room
+  float GridBeatAt(float beat) const;  // where the step begins that the beat lies in
+  float MajorGridStep() const;         // that the ruler numbers
 
   // ---- Selecting
   void SelectItem(int track, int item);  // adds it and makes it the active one

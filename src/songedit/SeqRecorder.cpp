@@ -97,8 +97,7 @@ void SeqRecorder::ToggleStepRecording() {
       if (mEdit.noteCursor < 0 || mEdit.noteCursor > mEdit.ShownLength()) mEdit.noteCursor = 0;
       mEdit.stepCursor = mEdit.noteCursor;
     } else {
-      const float grid = mEdit.GridStep(), last = std::max(mEdit.lengthBeats - grid, 0.0f);
-      mEdit.stepCursor = std::clamp(float(int(mEdit.cursorBeat / grid)) * grid, 0.0f, last);
+      mEdit.stepCursor = mEdit.GridBeatAt(mEdit.cursorBeat);
     }
   }
   mEdit.stepRecording = on;

@@ -115,9 +115,8 @@ void ArrangementEditor::SetLengthBars(int bars) {
   const float bar = BarLengthBeats();
   const float longest = std::floor(ProjectLimits::kLongestProject / bar) * bar;
   lengthBeats = std::clamp(float(bars) * bar, std::min(bar, longest), longest);
-  const float last = std::max(lengthBeats - GridStep(), 0.0f);
-  locateBeat = std::min(locateBeat, last);
-  cursorBeat = std::min(cursorBeat, last);
+  locateBeat = std::min(locateBeat, LastGridBeat());
+  cursorBeat = std::min(cursorBeat, LastGridBeat());
   loopEnd = std::min(loopEnd, lengthBeats);
   if (loopStart >= loopEnd) loopStart = loopEnd = 0;
   Edited();

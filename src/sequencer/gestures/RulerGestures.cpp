@@ -27,9 +27,7 @@ Gesture::Next RulerTap::Idle() {
 void RulerTap::Release(float, float, const IMouseMod&) {
   SeqTransport& transport = mEdit.transport;
   if (mEdit.activeRegion >= 0) transport.SetLoop(mEdit.loopStart, mEdit.loopEnd);
-  const float grid = mEdit.GridStep(), beat = Layout().XToBeat(mPress.x);
-  const float last = std::max(mEdit.lengthBeats - grid, 0.0f);
-  transport.SeekTo(std::clamp(std::floor(beat / grid) * grid, 0.0f, last));
+  transport.SeekTo(mEdit.GridBeatAt(Layout().XToBeat(mPress.x)));
 }
 
 // ---- LoopDrag
