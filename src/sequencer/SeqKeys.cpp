@@ -9,8 +9,46 @@
 
 namespace zarvine {
 
+namespace {
+
+enum class Command { kNone, kDelete, kJoin, kCopy, kPaste, kLeave };
+
+Command CommandOf(const IKeyPress& key) {
+  const bool isPlain = !key.C && !key.A, isControl = key.C && !key.A;
+  switch (key.code) {
+    case IKeyPress::kDelete:
+    case IKeyPress::kBackspace:
+      return Command::kDelete;
+    case 'X':
+      return isPlain ? Command::kDelete : Command::kNone;
+    case 'J':
+      return isControl ? Command::kJoin : Command::kNone;
+    case 'C':
+      return isControl ? Command::kCopy : Command::kNone;
+    case 'V':
+      return isControl ? Command::kPaste : Command::kNone;
+    case IKeyPress::kEscape:
+      return Command::kLeave;
+    default:
+      return Command::kNone;
+  }
+}
+
+// False: nothing was open that could be left.
+bool LeaveMode(ArrangementEditor& edit) {
+  if (edit.laneDrawMode || edit.selectingTracks) {
+    (edit.laneDrawMode ? edit.laneDrawMode : edit.selectingTracks) = false;
+    edit.TellWindow();
+    return true;
+  }
+  if (!edit.noteEditorOpen) return false;
+  edit.CloseNoteEditor();
+  return true;
+}
+
+}  // namespace
+
 bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
-  Editor& editor = EditorOf(*this);
   if (!IsHidden() && importDialog.IsOpen()) {
     const bool imports = key.code == IKeyPress::kEnter && importDialog.assignment.Count() > 0;
     if (imports) ApplyMidiImport();
@@ -18,6 +56,7 @@ bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
     SetDirty(false);
     return true;
   }
+  const Editor& editor = EditorOf(*this);
   const bool isOutOfSight =
       IsHidden() || !editor.settingsOverlay->IsHidden() || !editor.fxOverlay->IsHidden();
   if (key.code == IKeyPress::kSpace && !key.C && !key.A) {
@@ -26,29 +65,26 @@ bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
     isPlaying ? edit.transport.StopPlayback() : edit.transport.StartPlayback();
     return true;
   }
-  if (isOutOfSight || editor.graphics.PopupOwner()) return false;
-
-  const bool control = key.C && !key.A, plain = !key.C && !key.A;
-  const bool deletes = key.code == IKeyPress::kDelete || key.code == IKeyPress::kBackspace ||
-                       (plain && key.code == 'X');
-  const bool isCommand = control && (key.code == 'J' || key.code == 'C' || key.code == 'V');
-  if (!deletes && !isCommand && key.code != IKeyPress::kEscape) return false;
+  const Command command = CommandOf(key);
+  if (command == Command::kNone || isOutOfSight || editor.graphics.PopupOwner()) return false;
   pointer.Cancel();  // what it drags may be gone afterwards
-  if (deletes) {
-    edit.DeleteSelection(VisibleBeats());
-  } else if (key.code == 'J') {
-    if (edit.CanJoin()) edit.JoinSelection();
-  } else if (key.code == 'C') {
-    edit.clipboard.CopySelection();
-  } else if (key.code == 'V') {
-    edit.clipboard.PasteSelection();
-  } else if (edit.laneDrawMode || edit.selectingTracks) {
-    (edit.laneDrawMode ? edit.laneDrawMode : edit.selectingTracks) = false;
-    edit.TellWindow();
-  } else if (edit.noteEditorOpen) {
-    edit.CloseNoteEditor();
-  } else {
-    return false;
+  switch (command) {
+    case Command::kNone:
+      break;
+    case Command::kDelete:
+      edit.DeleteSelection(VisibleBeats());
+      break;
+    case Command::kJoin:
+      if (edit.CanJoin()) edit.JoinSelection();
+      break;
+    case Command::kCopy:
+      edit.clipboard.CopySelection();
+      break;
+    case Command::kPaste:
+      edit.clipboard.PasteSelection();
+      break;
+    case Command::kLeave:
+      return LeaveMode(edit);
   }
   return true;
 }
