@@ -30,6 +30,43 @@ constexpr struct {
 } kWheelCaptions[] = {{kParamPitchBendRange, kTagBendRangeCaption},
                       {kParamModWheelRatio, kTagWheelRatioCaption}};
 
+// The LFO that an oscillator's slot belongs to, -1 none.
+int LfoOf(int slot) {
+  if (slot >= kSlotLfo && slot < kSlotArpOn) return (slot - kSlotLfo) / kLfoFields;
+  const int phase = slot - kSlotLfoStartPhase;
+  return phase >= 0 && phase < kLfos ? phase : -1;
+}
+
+bool IsInOscillatorDisplay(int slot) {
+  return slot == kSlotPulseWidth || slot == kSlotPhase ||
+         (slot >= kSlotSampleLoop && slot <= kSlotZeroCrossSnap);
+}
+
+// What tells where the rings of links and the lines between oscillators are drawn.
+bool MovesLinkDrawings(int slot) {
+  constexpr int kSlots[] = {kSlotWaveform, kSlotPulseWidth, kSlotPhase, kSlotDfm,
+                            kSlotAm,       kSlotSendTo,     kSlotBlend, kSlotAfm};
+  return std::find(std::begin(kSlots), std::end(kSlots), slot) != std::end(kSlots) ||
+         (slot >= kSlotLfoStartPhase && slot < kSlotLfoStartPhase + kLfos);
+}
+
+void FollowSlot(Editor& editor, int oscillator, int slot) {
+  const size_t o = size_t(oscillator);
+  if (slot == kSlotSolo || slot == kSlotOscOn) editor.RedrawAll();  // shades over the blocks
+  if (IsInOscillatorDisplay(slot)) editor.oscillatorDisplays[o]->SetDirty(false);
+  if (const int lfo = LfoOf(slot); lfo >= 0) {
+    editor.envelopePreviews.lfoDisplays[o][size_t(lfo)]->SetDirty(false);
+  }
+  if (slot >= kSlotArpSteps && slot < kSlotFxOn) editor.arpGrids[o]->SetDirty(false);
+  if (slot >= kSlotSplitOn && slot <= kSlotSplitHigh) {
+    editor.keySplitOverlay->SetDirty(false);
+    if (editor.pianoRollOverlay) editor.pianoRollOverlay->SetDirty(false);
+  }
+  if (slot == kSlotWaveform) editor.UpdateOscillatorSectionVisibility(oscillator);
+  if (MovesLinkDrawings(slot)) editor.macroLinkOverlay->SetDirty(false);
+  if (MovesLinkDrawings(slot) || slot == kSlotOscOn) editor.oscRoutingOverlay->SetDirty(false);
+}
+
 }  // namespace
 
 void Editor::OnParamChanged(int param, bool byUser) {
@@ -39,33 +76,9 @@ void Editor::OnParamChanged(int param, bool byUser) {
   for (const auto& [shown, caption] : kWheelCaptions) {
     if (param == shown) graphics.GetControlWithTag(caption)->SetDirty(false);
   }
-  if (param >= kOscillators * kBlockSlots) return;
-  const size_t oscillator = size_t(param / kBlockSlots);
-  const int slot = param % kBlockSlots;
-  if (slot == kSlotSolo || slot == kSlotOscOn) RedrawAll();  // shades over the blocks
-  const bool inDisplay = slot == kSlotPulseWidth || slot == kSlotPhase ||
-                         (slot >= kSlotSampleLoop && slot <= kSlotZeroCrossSnap);
-  if (inDisplay) oscillatorDisplays[oscillator]->SetDirty(false);
-  if (slot >= kSlotLfo && slot < kSlotArpOn) {
-    const auto& displays = envelopePreviews.lfoDisplays[oscillator];
-    displays[size_t(slot - kSlotLfo) / kLfoFields]->SetDirty(false);
+  if (param < kOscillators * kBlockSlots) {
+    FollowSlot(*this, param / kBlockSlots, param % kBlockSlots);
   }
-  if (slot >= kSlotLfoStartPhase && slot < kSlotLfoStartPhase + kLfos) {
-    envelopePreviews.lfoDisplays[oscillator][size_t(slot - kSlotLfoStartPhase)]->SetDirty(false);
-  }
-  if (slot >= kSlotArpSteps && slot < kSlotFxOn) arpGrids[oscillator]->SetDirty(false);
-  if (slot >= kSlotSplitOn && slot <= kSlotSplitHigh) {
-    keySplitOverlay->SetDirty(false);
-    if (pianoRollOverlay) pianoRollOverlay->SetDirty(false);
-  }
-  if (slot == kSlotWaveform) UpdateOscillatorSectionVisibility(int(oscillator));
-  constexpr int kShownByLinks[] = {kSlotWaveform, kSlotPulseWidth, kSlotPhase, kSlotDfm,
-                                   kSlotAm,       kSlotSendTo,     kSlotBlend, kSlotAfm};
-  const bool shown = std::find(std::begin(kShownByLinks), std::end(kShownByLinks), slot) !=
-                         std::end(kShownByLinks) ||
-                     (slot >= kSlotLfoStartPhase && slot < kSlotLfoStartPhase + kLfos);
-  if (shown) macroLinkOverlay->SetDirty(false);
-  if (shown || slot == kSlotOscOn) oscRoutingOverlay->SetDirty(false);
 }
 
 void Editor::OnGesture(int param, bool begins) {
