@@ -1,6 +1,7 @@
 #include "ui/kit/EnvelopeDrawing.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <vector>
@@ -41,6 +42,77 @@ void FillDown(IGraphics& g, const IColor& colour, const std::vector<Point>& poin
   g.PathFill(colour);
 }
 
+struct Curve {
+  std::array<float, 3> ends;  // x where attack, decay and sustain end
+  std::vector<Point> points;
+  std::array<size_t, 5> begins;  // the first point of each stage, then the last of all
+};
+
+Curve CurveOf(const EnvelopePicture& envelope, const IRECT& plot, float s) {
+  const float width = plot.Width(), height = plot.Height();
+  // Long times get more room, but short ones stay visible.
+  const float plateau = std::clamp(0.16f * width, 14 * s, 28 * s);
+  const float span = std::max(10 * s, width - plateau), room = span - 9 * s;
+  const auto weight = [](double ms, double least) {
+    return float(std::pow(std::max(ms, least), 0.45));
+  };
+  const float attack = weight(envelope.attack, 0.001), decay = weight(envelope.decay, 0.1),
+              release = weight(envelope.release, 0.1);
+  const auto share = [&](float part) {
+    return room > 0 ? room * part / std::max(attack + decay + release, 1e-9f) + 3 * s : span / 3;
+  };
+  const float attackEnd = plot.L + share(attack), decayEnd = attackEnd + share(decay),
+              sustainEnd = decayEnd + plateau;
+  const float held = float(std::clamp(envelope.sustain, 0.0, 1.0));
+
+  Curve curve{{attackEnd, decayEnd, sustainEnd}, {{plot.L, plot.B}}, {}};
+  const auto add = [&](float from, float way, int pieces, auto&& heightAt) {
+    for (int i = 1; i <= pieces; ++i) {
+      const float t = float(i) / float(pieces);
+      curve.points.push_back({from + way * t, plot.B - heightAt(t)});
+    }
+    return curve.points.size() - 1;
+  };
+  curve.begins[1] = add(plot.L, share(attack), Pieces(share(attack), 4, 2, 12),
+                        [&](float t) { return height * t; });
+  curve.begins[2] = add(attackEnd, share(decay), Pieces(share(decay), 3, 3, 16),
+                        [&](float t) { return height * (held + (1 - held) * Fall(t)); });
+  curve.begins[3] = add(sustainEnd, 0, 1, [&](float) { return height * held; });
+  curve.begins[4] = add(sustainEnd, plot.R - sustainEnd, Pieces(share(release), 3, 3, 16),
+                        [&](float t) { return height * held * Fall(t); });
+  return curve;
+}
+
+void DrawPlot(IGraphics& g, const EnvelopePicture& envelope, const IRECT& plot, float s) {
+  const IColor& colour = envelope.colour;
+  const DrawnStage lit = envelope.lit;
+  const auto level = [&](int alpha, float y) {
+    g.DrawLine(kWhite.WithAlpha(alpha), plot.L, y, plot.R, y);
+  };
+  level(35, plot.B);
+  level(20, plot.T);
+  level(15, plot.CentreY());
+
+  const auto [ends, points, begins] = CurveOf(envelope, plot, s);
+  for (const float x : ends) g.DrawLine(kWhite.WithAlpha(18), x, plot.T, x, plot.B);
+  FillDown(g, colour.WithAlpha(38), points, 0, points.size() - 1, plot.B);
+  if (lit != DrawnStage::kNone) {
+    const size_t stage = size_t(lit) - 1;
+    FillDown(g, kWhite.WithAlpha(35), points, begins[stage], begins[stage + 1], plot.B);
+  }
+  g.PathMoveTo(points[0].x, points[0].y);
+  for (const Point& point : points) g.PathLineTo(point.x, point.y);
+  g.PathStroke(colour, 2 * s, {LineCap::Round, LineJoin::Round});
+
+  const bool isSustain = lit == DrawnStage::kSustain, isRelease = lit == DrawnStage::kRelease;
+  const float held = points[begins[3]].y;
+  if (isSustain) g.DrawLine(kWhite, ends[1], held, ends[2], held, 2.5f * s);
+  DrawHandle(g, colour, {ends[0], plot.T}, lit == DrawnStage::kAttack, s);
+  DrawHandle(g, colour, {ends[1], held}, lit == DrawnStage::kDecay || isSustain, s);
+  DrawHandle(g, colour, {ends[2], held}, isSustain || isRelease, s);
+  DrawHandle(g, colour, {plot.R, plot.B}, isRelease, s);
+}
+
 }  // namespace
 
 std::string FormatEnvelopeLabel(DrawnStage stage, double value) {
@@ -63,74 +135,12 @@ void EnvelopePicture::Draw(IGraphics& g, const IRECT& r) const {
   g.FillRect(IColor::Opaque(12, 12, 18), r);
   g.DrawRect(IColor::Opaque(60, 60, 80), r);
   const IRECT header{r.L + 6 * s, r.T + 2 * s, r.R - 6 * s, r.T + 16 * s};
-  IText text = Bold(11 * s, colour, Align::Left);
-  if (!title.empty()) g.DrawText(text, title, header);
-  text.colour = IColor::Opaque(235, 235, 240);
-  text.align = Align::Right;
-  if (!label.empty()) g.DrawText(text, label, header);
-
+  if (!title.empty()) g.DrawText(Bold(11 * s, colour, Align::Left), title, header);
+  if (!label.empty()) {
+    g.DrawText(Bold(11 * s, IColor::Opaque(235, 235, 240), Align::Right), label, header);
+  }
   const IRECT plot{r.L + 8 * s, r.T + 18 * s, r.R - 8 * s, r.B - 7 * s};
-  const float width = plot.Width(), height = plot.Height();
-  if (width < 10 || height < 10) return g.PathClipRegion();
-  const auto level = [&](int alpha, float y) {
-    g.DrawLine(kWhite.WithAlpha(alpha), plot.L, y, plot.R, y);
-  };
-  level(35, plot.B);
-  level(20, plot.T);
-  level(15, plot.CentreY());
-
-  // Long times get more room, but short ones stay visible.
-  const float plateau = std::clamp(0.16f * width, 14 * s, 28 * s);
-  const float span = std::max(10 * s, width - plateau), room = span - 9 * s;
-  const auto weight = [](double ms, double least) {
-    return float(std::pow(std::max(ms, least), 0.45));
-  };
-  const float a = weight(attack, 0.001), d = weight(decay, 0.1), rel = weight(release, 0.1);
-  const auto share = [&](float part) {
-    return room > 0 ? room * part / std::max(a + d + rel, 1e-9f) + 3 * s : span / 3;
-  };
-  const float held = float(std::clamp(sustain, 0.0, 1.0)), heldY = plot.B - height * held;
-  const float x1 = plot.L + share(a), x2 = x1 + share(d), x3 = x2 + plateau;
-  for (const float x : {x1, x2, x3}) g.DrawLine(kWhite.WithAlpha(18), x, plot.T, x, plot.B);
-
-  std::vector<Point> points;
-  const int rise = Pieces(share(a), 4, 2, 12), fall = Pieces(share(d), 3, 3, 16),
-            end = Pieces(share(rel), 3, 3, 16);
-  for (int i = 0; i <= rise; ++i) {
-    const float t = float(i) / float(rise);
-    points.push_back({plot.L + share(a) * t, plot.B - height * t});
-  }
-  const size_t top = points.size() - 1;
-  for (int i = 1; i <= fall; ++i) {
-    const float t = float(i) / float(fall);
-    points.push_back({x1 + share(d) * t, plot.B - height * (held + (1 - held) * Fall(t))});
-  }
-  const size_t plateauStart = points.size() - 1;
-  points.push_back({x3, heldY});
-  const size_t plateauEnd = points.size() - 1;
-  for (int i = 1; i <= end; ++i) {
-    const float t = float(i) / float(end);
-    points.push_back({x3 + (plot.R - x3) * t, plot.B - height * held * Fall(t)});
-  }
-
-  FillDown(g, colour.WithAlpha(38), points, 0, points.size() - 1, plot.B);
-  const IColor light = kWhite.WithAlpha(35);
-  if (lit == DrawnStage::kAttack) FillDown(g, light, points, 0, top, plot.B);
-  if (lit == DrawnStage::kDecay) FillDown(g, light, points, top, plateauStart, plot.B);
-  if (lit == DrawnStage::kSustain) FillDown(g, light, points, plateauStart, plateauEnd, plot.B);
-  if (lit == DrawnStage::kRelease) {
-    FillDown(g, light, points, plateauEnd, points.size() - 1, plot.B);
-  }
-  g.PathMoveTo(points[0].x, points[0].y);
-  for (const Point& point : points) g.PathLineTo(point.x, point.y);
-  g.PathStroke(colour, 2 * s, {LineCap::Round, LineJoin::Round});
-
-  const bool isSustain = lit == DrawnStage::kSustain, isRelease = lit == DrawnStage::kRelease;
-  if (isSustain) g.DrawLine(kWhite, x2, heldY, x3, heldY, 2.5f * s);
-  DrawHandle(g, colour, {x1, plot.T}, lit == DrawnStage::kAttack, s);
-  DrawHandle(g, colour, {x2, heldY}, lit == DrawnStage::kDecay || isSustain, s);
-  DrawHandle(g, colour, {x3, heldY}, isSustain || isRelease, s);
-  DrawHandle(g, colour, {plot.R, plot.B}, isRelease, s);
+  if (plot.Width() >= 10 && plot.Height() >= 10) DrawPlot(g, *this, plot, s);
   g.PathClipRegion();
 }
 
