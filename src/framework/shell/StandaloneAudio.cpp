@@ -73,6 +73,25 @@ std::vector<int> BufferSizes(int wanted) {
   return sizes;
 }
 
+struct StreamFormat {
+  int rate;
+  SampleFormat samples;
+  int frames;  // of a buffer
+};
+
+// In the order in which they are tried.
+std::vector<StreamFormat> ListFormats(const std::vector<int>& rates, bool hasInput,
+                                      int wantedFrames) {
+  std::vector<StreamFormat> formats;
+  for (int rate : rates) {
+    for (SampleFormat samples : {SampleFormat::Float32, SampleFormat::Float64}) {
+      if (samples == SampleFormat::Float32 && !(hasInput && rate <= kVoiceRate)) continue;
+      for (int frames : BufferSizes(wantedFrames)) formats.push_back({rate, samples, frames});
+    }
+  }
+  return formats;
+}
+
 }  // namespace
 
 StandaloneAudio::StandaloneAudio(PluginBase& plugin, MidiInputs& midi, MakeAudioBackend makeBackend)
@@ -119,23 +138,17 @@ bool StandaloneAudio::StartAudio(std::optional<int> inputDevice, int outputDevic
   streams.hasInput = sharedInput && streams.input.channels > 0;
   const bool sameDevice = input && (!streams.separateInput || input->name == output->name);
 
+  const std::vector<int> rates = MainStreamRates(*output, sharedInput, sameDevice, sampleRate);
   const int64_t end = Now() + kLongestSearch;
-  for (int rate : MainStreamRates(*output, sharedInput, sameDevice, sampleRate)) {
-    for (SampleFormat format : {SampleFormat::Float32, SampleFormat::Float64}) {
-      if (format == SampleFormat::Float32 && !(input && rate <= kVoiceRate)) continue;
-      for (int size : BufferSizes(bufferFrames)) {
-        if (!OpenMainStream(streams, rate, format, size)) {
-          if (Now() > end) return false;
-          continue;
-        }
-        if (!streams.separateInput ||
-            OpenInputOnlyStream(streams.inputName, streamSampleRate, streamBufferFrames)) {
-          return true;
-        }
-        StopAudio();
-        return false;
-      }
+  for (const auto& [rate, samples, frames] : ListFormats(rates, input != nullptr, bufferFrames)) {
+    if (OpenMainStream(streams, rate, samples, frames)) {
+      const bool hasAll =
+          !streams.separateInput ||
+          OpenInputOnlyStream(streams.inputName, streamSampleRate, streamBufferFrames);
+      if (!hasAll) StopAudio();
+      return hasAll;
     }
+    if (Now() > end) return false;
   }
   return false;
 }
