@@ -148,6 +148,7 @@ void AudioBlock::AddBlocks(int frames) {
   bool anySolo = false;
   for (int b = 0; b < kBlocks; ++b) anySolo |= isOn(b, kSlotSolo) && isOn(b, kSlotOscOn);
   mBlocksSound = false;
+  bool madeVoice = false;
   const double decay = std::pow(kLevelDecay, frames);
   for (int b = 0; b < kBlocks; ++b) {
     ZarvineFXDSP& engine = *mPlugin.engines[size_t(b)];
@@ -159,6 +160,12 @@ void AudioBlock::AddBlocks(int frames) {
       if (mFadingOut) mFadingOut &= ~(1u << b);
       played.heard.value = heard;
       level.left = level.right = 0;
+      // One voice in each piece, before a chord has to wait for the memory of many.
+      zarvine::VoiceAllocator& voices = engine.allocator;
+      if (on && !madeVoice && voices.VoiceCount() < voices.activeVoiceCount) {
+        voices.addVoice();
+        madeVoice = true;
+      }
       continue;
     }
     if (!on && played.heard.value == 0) {
