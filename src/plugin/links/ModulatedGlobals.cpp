@@ -36,87 +36,70 @@ void ModulatedGlobals::Collect() {
   if (mNodesRevision == nodes && mListBuilt.exchange(true)) return;
   mListBuilt = true;
   mNodesRevision = nodes;
-  const auto exists = [&](const OwnedLink& link) { return link.Exists(); };
-
-  macroSourceCount = 0;
-  sourcedMacros = 0;
-  bool arpsMoveMacros = false;
-  for (int m = 0; m < kMacros; ++m) {
-    for (int source = 0; source < kOwnModSources; ++source) {
-      if (!exists(mLinks.owned.macros[source][m])) continue;
-      macroSources[size_t(macroSourceCount++)] = {m, source};
-      sourcedMacros |= uint8_t(1 << m);
-      arpsMoveMacros |= source >= kOwnArpLength;
-    }
-  }
-
+  CollectMacroSources();
   count = 0;
   perFrame = movesSteps = playerSteps = false;
-  const auto add = [&](int index, FxNodeId node) {
-    MovedGlobal& param = params[size_t(count++)];
-    param = {};
-    param.index = index;
-    param.node = node;
-    if (node >= 0) param.pedalParam = ParamIndex::PedalParam(index);
-    param.min = mParams[size_t(index)].Min();
-    param.max = mParams[size_t(index)].Max();
-    const size_t i = size_t(index - kFirstGlobalParam);
-    const auto linked = [&](int source) { return IsLink(mLinks.shared.depth[source][i]); };
-    for (int k = 0; k < 8; ++k) {
-      if (linked(kSharedMacro + k) && index != kParamMacro + k) param.macros |= uint8_t(1 << k);
-      if (linked(kSharedOsc + k)) param.oscillators |= uint8_t(1 << k);
-      if (k < kLfos && exists(mLinks.owned.params[kOwnLfo + k][i])) param.lfos |= uint8_t(1 << k);
-      if (k < 4 && exists(mLinks.owned.params[kOwnArpLength + k][i])) param.arps |= uint8_t(1 << k);
-    }
-    for (int k = 0; k < kPlayerSources; ++k) {
-      if (linked(kSharedPitchBend + k)) param.performance |= uint8_t(1 << k);
-    }
-    perFrame |= param.lfos || param.arps || (param.macros & sourcedMacros);
-    movesSteps |= param.oscillators != 0;
-    playerSteps |= param.performance && index >= kParamMacro;
-    const bool isMacro = index >= kParamMacro && node < 0;
-    movesSteps |= isMacro && (param.macros & sourcedMacros);
-  };
-  for (int index = kParamMasterCutoff; index < kParamMacro + kMacros; ++index) add(index, -1);
+  for (int index = kParamMasterCutoff; index < kParamMacro + kMacros; ++index) Add(index, -1);
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
     const int type = GetFxNodePedalType(node);
     if (!mPedals.IsNodeUsed(node) || type == kPedalVolume) continue;
     for (int p = kPedalTypeParams[type]; p < kPedalTypeParams[type + 1]; ++p) {
-      add(ParamIndex::FxParamForRow(node, p), node);
+      Add(ParamIndex::FxParamForRow(node, p), node);
     }
   }
+  CollectStepTriggers();
+  TellWhoseLfosAreUsed();
+}
 
+void ModulatedGlobals::CollectMacroSources() {
+  macroSourceCount = 0;
+  sourcedMacros = 0;
+  for (int m = 0; m < kMacros; ++m) {
+    for (int source = 0; source < kOwnModSources; ++source) {
+      if (!mLinks.owned.macros[source][m].Exists()) continue;
+      macroSources[size_t(macroSourceCount++)] = {m, source};
+      sourcedMacros |= uint8_t(1 << m);
+    }
+  }
+}
+
+void ModulatedGlobals::Add(int index, FxNodeId node) {
+  MovedGlobal& param = params[size_t(count++)];
+  param = {};
+  param.index = index;
+  param.node = node;
+  if (node >= 0) param.pedalParam = ParamIndex::PedalParam(index);
+  param.min = mParams[size_t(index)].Min();
+  param.max = mParams[size_t(index)].Max();
+
+  const size_t i = size_t(index - kFirstGlobalParam);
+  const auto shared = [&](int source) { return IsLink(mLinks.shared.depth[source][i]); };
+  const auto owned = [&](int source) { return mLinks.owned.params[source][i].Exists(); };
+  for (int k = 0; k < 8; ++k) {
+    const uint8_t bit = uint8_t(1 << k);
+    if (shared(kSharedMacro + k) && index != kParamMacro + k) param.macros |= bit;
+    if (shared(kSharedOsc + k)) param.oscillators |= bit;
+    if (k < kLfos && owned(kOwnLfo + k)) param.lfos |= bit;
+    if (k < 4 && owned(kOwnArpLength + k)) param.arps |= bit;
+    if (k < kPlayerSources && shared(kSharedPitchBend + k)) param.performance |= bit;
+  }
+
+  const bool followsSourced = param.macros & sourcedMacros;
+  const bool isMacro = index >= kParamMacro && node < 0;
+  perFrame |= param.lfos || param.arps || followsSourced;
+  movesSteps |= param.oscillators || (isMacro && followsSourced);
+  playerSteps |= param.performance && index >= kParamMacro;
+}
+
+void ModulatedGlobals::TellWhoseLfosAreUsed() {
   for (int l = 0; l < kLfos; ++l) {
     unsigned owners = 0;
-    for (const OwnedLink& link : mLinks.owned.macros[kOwnLfo + l]) {
-      owners |= link.OwnerBit();
-    }
-    for (const OwnedLink& link : mLinks.owned.params[kOwnLfo + l]) {
-      owners |= link.OwnerBit();
-    }
+    for (const OwnedLink& link : mLinks.owned.macros[kOwnLfo + l]) owners |= link.OwnerBit();
+    for (const OwnedLink& link : mLinks.owned.params[kOwnLfo + l]) owners |= link.OwnerBit();
     for (int o = 0; o < kOscillators; ++o) {
       mEngines[size_t(o)].SetLfoExternallyUsed(l, owners >> o & 1);
     }
   }
-  stepsTriggerSteps = false;
-  triggeringOscillators = 0;
-  for (int o = 0; o < kOscillators; ++o) {
-    const size_t i = size_t(ParamIndex::PerOscStepTrigger(o) - kFirstGlobalParam);
-    bool linked = false;
-    for (int source = 0; source < kSharedModSources; ++source) {
-      if (!IsLink(mLinks.shared.depth[source][i])) continue;
-      linked = true;
-      if (source >= kSharedOsc) triggeringOscillators |= uint8_t(1 << (source - kSharedOsc));
-      stepsTriggerSteps |= source < kSharedMacro + kMacros && arpsMoveMacros;
-    }
-    for (int source = 0; source < kOwnModSources; ++source) {
-      if (!exists(mLinks.owned.params[source][i])) continue;
-      linked = true;
-      stepsTriggerSteps |= source >= kOwnArpLength;
-    }
-    mEngines[size_t(o)].arpeggiator.stepTriggerLinked = linked;
-  }
-  movesSteps |= triggeringOscillators != 0;  // which keeps blocks shorter than mHeard
 }
 
 // Whose LFOs move each macro, a bit for each oscillator.

@@ -91,6 +91,12 @@ class ModulatedGlobals {
   std::array<iplug::Relaxed<double>, kMacros> macroMotion;
 
  private:
+  // Parts of Collect.
+  void CollectMacroSources();
+  void Add(int param, FxNodeId node);  // to `params`; `node`: whose pedal it belongs to, or -1
+  void CollectStepTriggers();          // StepTriggers.cpp
+  void TellWhoseLfosAreUsed();
+
   double Knob(int param) const { return mParams[size_t(param)].Value(); }
   double ModulatedValue(const MovedGlobal& param, double base, int sourceOscillator,
                         int frame) const;

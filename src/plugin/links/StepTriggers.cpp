@@ -8,6 +8,32 @@
 
 namespace zarvine {
 
+void ModulatedGlobals::CollectStepTriggers() {
+  const auto lastSource = macroSources.begin() + macroSourceCount;
+  const bool arpsMoveMacros =
+      std::any_of(macroSources.begin(), lastSource,
+                  [](const MacroSource& moved) { return moved.source >= kOwnArpLength; });
+  stepsTriggerSteps = false;
+  triggeringOscillators = 0;
+  for (int o = 0; o < kOscillators; ++o) {
+    const size_t i = size_t(ParamIndex::PerOscStepTrigger(o) - kFirstGlobalParam);
+    bool linked = false;
+    for (int source = 0; source < kSharedModSources; ++source) {
+      if (!IsLink(mLinks.shared.depth[source][i])) continue;
+      linked = true;
+      if (source >= kSharedOsc) triggeringOscillators |= uint8_t(1 << (source - kSharedOsc));
+      stepsTriggerSteps |= source < kSharedMacro + kMacros && arpsMoveMacros;
+    }
+    for (int source = 0; source < kOwnModSources; ++source) {
+      if (!mLinks.owned.params[source][i].Exists()) continue;
+      linked = true;
+      stepsTriggerSteps |= source >= kOwnArpLength;
+    }
+    mEngines[size_t(o)].arpeggiator.stepTriggerLinked = linked;
+  }
+  movesSteps |= triggeringOscillators != 0;  // which keeps blocks shorter than mHeard
+}
+
 // Takes over the oscillators' last block.
 void ModulatedGlobals::FollowHeard() {
   const int heard = std::exchange(mHeardFrames, mFrames);
