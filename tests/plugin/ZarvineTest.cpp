@@ -623,11 +623,20 @@ TEST(Buffers, OfAnySizeSwitchPedalsTheSame) {
 // Notes of an arpeggiator or a legato find those that modulate them at their own frame, and steps
 // faster than any buffer keep their pitches.
 TEST(Buffers, OfAnySizeMatchNotesTheSame) {
-  using Setting = std::array<int, 3>;  // oscillator, slot, value
+  struct Setting {
+    int oscillator, slot;
+    double value;
+  };
   const std::vector<Setting> patches[] = {
       {{1, kSlotAfm, 1}, {0, kSlotArpOn, 1}, {0, kSlotArpRate, 20}},
       {{1, kSlotAm, 1}, {1, kSlotLegato, 1}},
       {{1, kSlotBlend, 8}, {0, kSlotLegato, 1}},
+      {{1, kSlotAm, 1},
+       {1, kSlotLegato, 1},
+       {1, kSlotRelease, 300},
+       {1, kSlotArpOn, 1},
+       {1, kSlotArpRate, 40},
+       {1, kSlotStepGate, 0.3}},
       {{0, kSlotArpOn, 1}, {0, kSlotArpRate, 100}, {0, kSlotStepPitch, 7}},
   };
   for (const auto& patch : patches) {
