@@ -12,6 +12,8 @@ namespace zarvine {
 namespace {
 
 constexpr double kCycleEnd = 0.999999999999999;
+// Sums that fall short of a cycle by rounding would jump a frame later in some buffer sizes.
+constexpr double kCycleRounding = 1e-10;
 constexpr double kNoShapeOutput = -100;  // the next sample is not smoothed
 constexpr int kRandomMask = 0x3fffffff;
 
@@ -184,7 +186,7 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
                     ? target
                     : phaseOffset + (target - phaseOffset) * phaseOffsetCoefficient;
 
-  double x = FastFraction(phaseOffset + phase);
+  double x = FastFraction(phaseOffset + phase + (hold ? 0 : kCycleRounding));
   if (x == 1) x = 0;         // what is left of a tiny negative sum
   if (!(x >= 0 && x < 1)) {  // not finite: would stay so for ever
     phase = phaseOffset = 0;
@@ -219,8 +221,9 @@ void LfoGenerator::Render(double tickSampleRate, const double* customTable, doub
   std::fill_n(sustains, kMost, std::clamp(sustain + sustainMod, 0.0, 1.0));
   while (frames > 0) {
     const int count = std::min(frames, kMost);
+    const double start = phase + phaseOffset + kCycleRounding;
     for (int i = 0; i < count; ++i) {
-      outputs[i] = ShapeValue(FastFraction(phase + (i + 1) * increment + phaseOffset), customTable);
+      outputs[i] = ShapeValue(FastFraction(start + (i + 1) * increment), customTable);
     }
     if (LfoShapeJumps(shape)) {
       for (int i = 0; i < count; ++i) {
@@ -257,7 +260,7 @@ double LfoGenerator::ShapeValue(double x, const double* customTable) {
   if (!LfoShapeIsRandom(shape)) return 0;
   if (shape == kLfoRandomSquare && hold) return heldRandom;
 
-  const double cycles = phaseOffset + phase;
+  const double cycles = phaseOffset + phase + (hold ? 0 : kCycleRounding);
   const int number = randomCounter + Counter(cycles);
   if (number != mRandomNumber) {
     mRandomNumber = number;

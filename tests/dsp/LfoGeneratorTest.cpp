@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "dsp/CustomShape.h"
 #include "dsp/SharedLfo.h"
@@ -49,6 +50,24 @@ TEST(LfoGenerator, RatesFollowTheKnobOrTheTempo) {
     lfo.sync = c.sync;
     lfo.UpdateRate(c.tempo);
     EXPECT_NEAR(lfo.rateHz, c.hz, c.hz * 1e-9) << c.rate << ' ' << c.sync;
+  }
+}
+
+// Cycles that last a whole number of samples end with the same one, however the sums are rounded.
+TEST(LfoGenerator, JumpsAtTheSameSampleInPiecesOfAnySize) {
+  for (int shape : {kLfoSawUp, kLfoRandomSquare}) {
+    std::vector<double> outputs[2];
+    for (int k : {0, 1}) {
+      LfoGenerator lfo = Lfo(shape, 2.5);
+      const int piece = k ? 7 : 64;
+      outputs[k].resize(7 * 64 * 100);
+      for (size_t t = 0; t < outputs[k].size(); t += size_t(piece)) {
+        lfo.Render(kRate, nullptr, &outputs[k][t], piece);
+      }
+    }
+    for (size_t t = 0; t < outputs[0].size(); ++t) {
+      ASSERT_NEAR(outputs[0][t], outputs[1][t], 1e-6) << shape << ' ' << t;
+    }
   }
 }
 
