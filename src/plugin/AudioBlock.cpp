@@ -1,7 +1,6 @@
 // The audio block, from top to bottom. Its steps stand in the files that Zarvine.h names.
 #include <algorithm>
 #include <array>
-#include <utility>
 
 #include "dsp/DspTables.h"
 #include "dsp/voice/Voice.h"
@@ -150,8 +149,9 @@ bool Zarvine::HasSteps() const {
 // longest. Arpeggiators play on by themselves.
 void Zarvine::FollowPlayer(int frames) {
   for (ZarvineDSP& engine : engines) {
-    const bool moves = std::exchange(engine.modulation.playerMoves, false);
+    const bool moves = engine.modulation.playerMoves;
     if (!moves && !(engine.arp.on && engine.arp.heldCount > 0)) continue;
+    engine.modulation.playerMoves = false;
     block.playedUntil = block.clock + uint64_t(frames + kPlayerGlides);
   }
 }

@@ -36,8 +36,11 @@ struct AudioBlock : OutputBlock {
   double captureStart = -1;  // playhead of the sample that the editor watches
   const SampleBuffer* captureSample = nullptr;
 
+  int capacity = 0;  // frames for which everything has room; 0 after a reset
+
   // Room for blocks of so many frames.
   void Grow(int most) {
+    capacity = most;
     input.Grow(most);
     inputSide.Grow(most);
     GrowTo(most, volumeLane);

@@ -112,6 +112,7 @@ int Zarvine::FindSoloedTracks() const {
 
 // Allocates for the longest block so far.
 void Zarvine::FitBlockBuffers(int frames) {
+  if (frames <= block.capacity) return;
   const int capacity = ensemble.FitBuffers(frames);
   globals.FitBuffers(capacity);
   song.FitBuffers(capacity);

@@ -32,6 +32,7 @@ void Zarvine::ResetRate() {
     engine.Reset(rate, frames);
     engine.SetSidechainInput(nullptr, nullptr);
   }
+  block.capacity = 0;
   FitBlockBuffers(frames);
   ensemble.Silence();
   for (DcBlocker& blocker : block.dcBlockers) blocker.Clear();
