@@ -43,16 +43,19 @@ inline double ReadLfoTable(const std::array<float, kLfoTableSize + 1>& table, do
   return a + (b - a) * (x - i);
 }
 
-// 2^x within 0.08 %; 0 below -20, and x counts as 20 above that. No branch: loops over it
+// The last coefficient of 2^x between 0 and 1. With it the curve ends at 2, where the next octave
+// begins: a step there would be heard wherever something moves around 0.
+constexpr double kExp2Last = 1 - 0.6931471805599453 - 0.2402265069591007 - 0.05550410866482158;
+
+// 2^x within 0.01 %; 0 below -20, and x counts as 20 above that. No branch: loops over it
 // vectorise.
 inline double FastExp2(double x) {
   const double clamped = x > 20 ? 20 : (x >= -20 ? x : -20);
   int n = int(clamped);
   n -= clamped < n;
   const double f = clamped - n;
-  const double r =
-      1 + f * (0.6931471805599453 +
-               f * (0.2402265069591007 + f * (0.05550410866482158 + f * 0.009618129107628477)));
+  const double r = 1 + f * (0.6931471805599453 +
+                            f * (0.2402265069591007 + f * (0.05550410866482158 + f * kExp2Last)));
   const double value = std::bit_cast<double>(std::bit_cast<int64_t>(r) + int64_t(n) * (1LL << 52));
   return x >= -20 ? value : 0;
 }
@@ -73,9 +76,8 @@ ZARVINE_KERNEL void ScaleByExp2(double* values, const double* exponents, int cou
     Four whole = __builtin_convertvector(__builtin_convertvector(clamped, Ints), Four);
     whole = clamped < whole ? whole - 1 : whole;
     const Four f = clamped - whole;
-    const Four r =
-        1 + f * (0.6931471805599453 +
-                 f * (0.2402265069591007 + f * (0.05550410866482158 + f * 0.009618129107628477)));
+    const Four r = 1 + f * (0.6931471805599453 +
+                            f * (0.2402265069591007 + f * (0.05550410866482158 + f * kExp2Last)));
     const Four power = (Four)((Bits)(whole + (0x1.8p52 + 1023)) << 52);
     value = x >= lowest ? value * (r * power) : Four{};
     std::memcpy(values + i, &value, sizeof(value));

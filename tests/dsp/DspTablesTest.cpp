@@ -10,7 +10,8 @@
 namespace zarvine {
 
 TEST(DspTables, ExponentialsStayCloseAndWithinTheirRange) {
-  for (double x = -20; x <= 20; x += 0.0137) EXPECT_NEAR(FastExp2(x) / std::exp2(x), 1, 8e-4) << x;
+  for (double x = -20; x <= 20; x += 0.0137) EXPECT_NEAR(FastExp2(x) / std::exp2(x), 1, 1e-4) << x;
+  for (int x = -3; x <= 3; ++x) EXPECT_NEAR(FastExp2(x - 1e-12) / FastExp2(x), 1, 1e-11) << x;
   EXPECT_EQ(FastExp2(0), 1);
   EXPECT_EQ(FastExp2(1), 2);
   EXPECT_EQ(FastExp2(-20.5), 0);

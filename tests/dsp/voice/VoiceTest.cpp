@@ -184,7 +184,7 @@ TEST(Voice, SpreadsUnisonFromLeftToRight) {
   osc.params[kSlotDetune] = osc.params[kSlotWidth] = 1;
   osc.Play(69);
   osc.Render(96000);
-  EXPECT_NEAR(osc.sound.Frequency(0, 48000), 427.2, 0.1);
+  EXPECT_NEAR(osc.sound.Frequency(0, 48000), 427.5, 0.1);
   EXPECT_NEAR(osc.sound.Frequency(1, 48000), 452.9, 0.1);
 }
 
