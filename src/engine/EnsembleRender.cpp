@@ -116,7 +116,7 @@ ZARVINE_HOT void Ensemble::Play(int o, int first, int last) {
 void Ensemble::FindBlendEnds(int o) {
   const PlayedOscillator& played = oscillators[size_t(o)];
   const ZarvineDSP& engine = mEngines[size_t(o)];
-  const bool plays = engine.arp.on && !engine.arpeggiator.IsIdle();
+  const bool plays = engine.arp.on && engine.arp.heldCount > 0;
   for (int target = 0; target < kOscillators; ++target) {
     BlendInput& input = mEngines[size_t(target)].blendInputs[o];
     if (!input.lanes) continue;
