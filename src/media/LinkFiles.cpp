@@ -21,11 +21,6 @@ namespace {
 constexpr char kVideoLink[] = ".vlink", kImageLink[] = ".ilink";
 constexpr char kLineEnd[] = "\r\n";  // older versions read nothing else
 
-bool IsFile(const std::string& path) {
-  std::error_code error;
-  return fs::is_regular_file(path, error);
-}
-
 // ---- Lines
 
 // Empty when there is no link.
@@ -133,7 +128,7 @@ std::string FindByName(const std::string& samplePath, const SampleFolders& folde
         // Cameras write theirs in capitals.
         for (const std::string& written : {extension, iplug::ToUpperAscii(extension)}) {
           const std::string path = place + "/" + name + written;
-          if (IsFile(path)) return path;
+          if (iplug::IsFile(path)) return path;
         }
       }
     }
@@ -153,7 +148,7 @@ VideoSource ResolveVideoSource(const std::string& samplePath, const SampleFolder
     if (lines.size() > 1) Parse(lines[1], video.start, 0, 1);
     if (lines.size() > 2) Parse(lines[2], video.end, 0, 1);
     video.path = FindMediaFile(lines[0], folders);
-    if (IsVideoFileName(video.path) && IsFile(video.path)) return video;
+    if (IsVideoFileName(video.path) && iplug::IsFile(video.path)) return video;
   }
   video.path =
       FindByName(path, folders, "video_", {"/Videos", "/Video"}, {".mp4", ".mov", ".m4v", ".webm"});
@@ -163,7 +158,7 @@ VideoSource ResolveVideoSource(const std::string& samplePath, const SampleFolder
 ImageSource ResolveImageSource(const std::string& samplePath, const SampleFolders& folders) {
   const std::string path = NormalizeDroppedPath(samplePath);
   if (path.empty()) return {};
-  if (IsFile(path) && IsImageFile(path)) return {path, {}};
+  if (iplug::IsFile(path) && IsImageFile(path)) return {path, {}};
   const auto lines = ReadLines(path + kImageLink);
   if (!lines.empty()) {
     ImageSource image{FindMediaFile(lines[0], folders), {}};
@@ -172,7 +167,7 @@ ImageSource ResolveImageSource(const std::string& samplePath, const SampleFolder
       if (next < lines.size()) Parse(lines[next++], value, min, max);
     });
     if (next < lines.size()) Parse(lines[next], image.settings.orientation, 0, 7);
-    if (IsFile(image.path) && IsImageFile(image.path)) return image;
+    if (iplug::IsFile(image.path) && IsImageFile(image.path)) return image;
   }
   return {FindByName(path, folders, "image_", {"/Images", "/Image"},
                      {".png", ".jpg", ".jpeg", ".heif", ".heic", ".svg", ".bmp"}),

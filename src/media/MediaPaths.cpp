@@ -33,10 +33,6 @@ bool Exists(const std::string& path) {
   std::error_code error;
   return fs::exists(path, error);
 }
-bool IsFile(const std::string& path) {
-  std::error_code error;
-  return fs::is_regular_file(path, error);
-}
 
 std::string_view Unquoted(std::string_view text) {
   if (text.size() < 2) return text;
@@ -203,10 +199,10 @@ std::string MediaSearch::FindBelow(std::string_view path, bool& isOther) {
   for (const std::string& folder : SearchedFolders(mFolders)) {
     isOther = false;
     for (const std::string& place : places) {
-      if (IsFile(folder + "/" + place)) return folder + "/" + place;
+      if (iplug::IsFile(folder + "/" + place)) return folder + "/" + place;
     }
     isOther = true;
-    if (IsFile(folder + "/" + name)) return folder + "/" + name;
+    if (iplug::IsFile(folder + "/" + name)) return folder + "/" + name;
     const std::string& found = FindByName(folder, name);
     if (!found.empty()) return found;
   }
@@ -225,7 +221,7 @@ std::string MediaSearch::FindFactorySample(std::string_view path) const {
   for (auto element = folder + 1; element != elements.end(); ++element) {
     file += "/" + std::string(*element);
   }
-  return IsFile(file) ? file : "";
+  return iplug::IsFile(file) ? file : "";
 }
 
 MediaSearch::Found MediaSearch::Find(std::string_view storedPath) {

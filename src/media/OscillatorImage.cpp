@@ -33,8 +33,7 @@ bool Zarvine::WriteImageLink(int oscillator, const std::string& path,
                              const ImageSampleSettings* settings) {
   if (oscillator < 0 || oscillator >= kOscillators) return false;
   std::string image = NormalizeDroppedPath(path);
-  std::error_code error;
-  if (!fs::is_regular_file(image, error) || !IsImageFile(image)) return false;
+  if (!iplug::IsFile(image) || !IsImageFile(image)) return false;
   image = KeepImage(image, sampleFolders.importedSamples + "/Images");
   if (image.empty()) return false;
   OscillatorMediaSlot& slot = media[size_t(oscillator)];

@@ -1,7 +1,7 @@
 // Videos that samples were made from.
 #include <algorithm>
-#include <filesystem>
 
+#include "framework/os/Files.h"
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
 #include "media/OscillatorMedia.h"
@@ -14,10 +14,7 @@ bool Zarvine::SetOscillatorVideo(int oscillator, const std::string& path, double
   if (oscillator < 0 || oscillator >= kOscillators) return false;
   VideoSource video{NormalizeDroppedPath(path), std::clamp(start, 0.0, 1.0),
                     std::clamp(end, 0.0, 1.0)};
-  std::error_code error;
-  if (!IsVideoFileName(video.path) || !std::filesystem::is_regular_file(video.path, error)) {
-    return false;
-  }
+  if (!IsVideoFileName(video.path) || !iplug::IsFile(video.path)) return false;
   if (video.start >= video.end) video.end = 1;
   OscillatorMediaSlot& slot = media[size_t(oscillator)];
   slot.Update([&](OscillatorMedia& changed) {

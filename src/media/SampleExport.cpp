@@ -61,8 +61,7 @@ bool Zarvine::ExportOscillatorSampleDialog(int oscillator) {
 }
 
 bool Zarvine::ExportSampleFileDialog(const std::string& path) {
-  std::error_code error;
-  if (!GetUI() || !fs::is_regular_file(path, error)) return false;
+  if (!GetUI() || !iplug::IsFile(path)) return false;
   const std::string extension = fs::path(path).extension();
   GetUI()->PromptForFile(StemOf(path, "Sample"), sampleFolders.recorded, FilePrompt::Save,
                          extension.size() > 1 ? extension.substr(1) : "wav",
@@ -74,8 +73,7 @@ bool Zarvine::ExportSampleFileDialog(const std::string& path) {
 }
 
 bool Zarvine::ExportSampledVideoDialog(const std::string& path) {
-  std::error_code error;
-  if (!GetUI() || !fs::is_regular_file(path, error)) return false;
+  if (!GetUI() || !iplug::IsFile(path)) return false;
   GetUI()->PromptForFile(
       StemOf(path, "sampled_video"), sampleFolders.recorded, FilePrompt::Save, "mp4",
       [=, this](const std::string& copy) {

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "framework/os/Files.h"
 #include "framework/os/Folders.h"
 #include "media/SampleFolders.h"
 #include "persistence/FolderSync.h"
@@ -94,7 +95,7 @@ void Zarvine::ResolveResourcePaths() {
   std::error_code error;
   const bool installed = fs::is_directory(factory + kFactoryPresets, error) &&
                          fs::is_directory(factory + kFactorySamples, error) &&
-                         fs::is_regular_file(factory + kSawTableFile, error);
+                         iplug::IsFile(factory + kSawTableFile);
   if (installed || data.empty()) return;
   for (const std::string& folder : ResourceFolders()) {
     SyncFolderRecursive(folder + kFactoryPresets, data + "/presets");

@@ -15,8 +15,8 @@ namespace {
 constexpr std::chrono::seconds kTimeStep{2};
 
 bool IsUpToDate(const std::string& source, const std::string& target) {
+  if (!iplug::IsFile(target)) return false;
   std::error_code error;
-  if (!fs::is_regular_file(target, error)) return false;
   const auto made = fs::last_write_time(source, error);
   if (error) return false;
   const auto copied = fs::last_write_time(target, error);
@@ -34,9 +34,8 @@ bool CopyInto(const std::string& source, const std::string& target) {
 }  // namespace
 
 void CopyFileIfChanged(const std::string& source, const std::string& target) {
+  if (!iplug::IsFile(source) || IsUpToDate(source, target) || !CopyInto(source, target)) return;
   std::error_code error;
-  if (!fs::is_regular_file(source, error) || IsUpToDate(source, target)) return;
-  if (!CopyInto(source, target)) return;
   const auto made = fs::last_write_time(source, error);
   if (!error) fs::last_write_time(target, made, error);
 }

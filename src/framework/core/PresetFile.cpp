@@ -1,7 +1,6 @@
 #include "framework/core/PresetFile.h"
 
 #include <array>
-#include <filesystem>
 #include <fstream>
 
 #include "framework/os/Files.h"
@@ -54,8 +53,7 @@ bool BelongsInName(char32_t c) {
 
 // Opens only what is a file: a pipe would wait for ever.
 bool ReadHeader(const std::string& path, std::ifstream& file, Header& header) {
-  std::error_code error;
-  if (!std::filesystem::is_regular_file(path, error)) return false;
+  if (!IsFile(path)) return false;
   file.open(path, std::ios::binary);
   return file.read(header.data(), kHeaderSize) && std::string_view(header.data(), 4) == kMagic;
 }

@@ -10,6 +10,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <vector>
 
 #include "framework/os/Folders.h"
@@ -137,6 +138,11 @@ int OpenPlainFile(const std::string& path, std::string& error) {
   error = S_ISDIR(status.st_mode) ? "It is a folder." : "It is no plain file.";
   close(file);
   return -1;
+}
+
+bool IsFile(const std::string& path) {
+  std::error_code error;
+  return std::filesystem::is_regular_file(path, error);
 }
 
 bool WriteWholeFile(const std::string& path, std::string_view content, Links links) {

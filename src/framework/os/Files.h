@@ -51,6 +51,8 @@ class PartialFile {
 // content or no end: -1, with a sentence that says why.
 int OpenPlainFile(const std::string& path, std::string& error);
 
+bool IsFile(const std::string& path);  // also through links; no folder, pipe or device
+
 bool WriteWholeFile(const std::string& path, std::string_view content,
                     Links links = Links::kFollowed);  // through SafeFile
 bool ReadWholeFile(const std::string& path, std::string& content);

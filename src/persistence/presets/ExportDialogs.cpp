@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "framework/graphics/IGraphics.h"
+#include "framework/os/Files.h"
 #include "media/SampleFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
@@ -12,8 +13,7 @@ namespace fs = std::filesystem;
 using iplug::igraphics::FilePrompt;
 
 bool Zarvine::ExportPresetDialog(const std::string& preset) {
-  std::error_code error;
-  if (!GetUI() || !fs::is_regular_file(preset, error)) return false;
+  if (!GetUI() || !iplug::IsFile(preset)) return false;
   const fs::path path(preset);
   const std::string name = path.stem().empty() ? "Preset" : path.stem().string();
   GetUI()->PromptForFile(

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <set>
 
+#include "framework/os/Files.h"
 #include "framework/os/Text.h"
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
@@ -55,7 +56,7 @@ std::string PresetLibrary::GetPresetFolder(const std::string& preset) {
 // Only in the library: the path of the loaded preset may come from a saved state.
 bool PresetLibrary::DeletePreset(const std::string& path) {
   std::error_code error;
-  if (fs::path(path).extension() != ".fxp" || !fs::is_regular_file(path, error) ||
+  if (fs::path(path).extension() != ".fxp" || !iplug::IsFile(path) ||
       !(IsInPresets(path) || IsWithin(GetFactoryPresetsFolder(), path))) {
     return false;
   }

@@ -18,11 +18,6 @@ namespace {
 
 constexpr size_t kIdentifierLength = 36;  // of the names that some downloads have
 
-bool IsFile(const std::string& path) {
-  std::error_code error;
-  return fs::is_regular_file(path, error);
-}
-
 // Where a copy of the file goes in the folder of imported presets.
 std::string ImportedName(const std::string& path) {
   const fs::path file = fs::path(path).filename();
@@ -113,7 +108,7 @@ bool PresetLibrary::LoadState(const std::string& path) {
 bool PresetLibrary::ImportPresetFile(const std::string& path, std::string* error) {
   if (IsZipArchive(path)) return ImportZipArchive(path, error);
   const bool named = iplug::ToLowerAscii(fs::path(path).extension().string()) == ".fxp";
-  const bool isPreset = IsFile(path) && (named || iplug::IsPresetFile(path));
+  const bool isPreset = iplug::IsFile(path) && (named || iplug::IsPresetFile(path));
   const std::string copy = isPreset ? CopyToImported(path, ImportedName(path)) : "";
   if (!copy.empty()) Rescan();
   if (!isPreset || !LoadState(copy.empty() ? path : copy)) {
@@ -131,7 +126,9 @@ int PresetLibrary::ImportPresetFolder(const std::string& folder, std::string* er
   fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied,
                                          unreadable);
   for (; !unreadable && entry != fs::recursive_directory_iterator(); entry.increment(unreadable)) {
-    if (entry->path().extension() == ".fxp" && IsFile(entry->path())) found.push_back(*entry);
+    if (entry->path().extension() == ".fxp" && iplug::IsFile(entry->path())) {
+      found.push_back(*entry);
+    }
   }
   std::sort(found.begin(), found.end());
   std::string last;
@@ -153,7 +150,7 @@ int PresetLibrary::ImportPresetFolder(const std::string& folder, std::string* er
 }
 
 bool PresetLibrary::RenamePreset(const std::string& path, const std::string& newName) {
-  if (newName.empty() || fs::path(path).extension() != ".fxp" || !IsFile(path) ||
+  if (newName.empty() || fs::path(path).extension() != ".fxp" || !iplug::IsFile(path) ||
       !IsInPresets(path)) {
     return false;
   }

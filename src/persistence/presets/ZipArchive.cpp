@@ -265,8 +265,7 @@ bool ZipArchiveReader::Read(const ZipEntry& entry, std::string& bytes, uint64_t 
 }
 
 bool IsZipArchive(const std::string& path) {
-  std::error_code error;
-  if (!std::filesystem::is_regular_file(path, error)) return false;
+  if (!iplug::IsFile(path)) return false;
   uint32_t signature = 0;
   std::ifstream file(path, std::ios::binary);
   return file.read(reinterpret_cast<char*>(&signature), sizeof signature) &&

@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "framework/os/Files.h"
 #include "media/MediaPaths.h"
 #include "songedit/ArrangementEditor.h"
 
@@ -42,7 +43,7 @@ bool Fill(IPopupMenu& menu, const fs::path& folder, const Choose& place, int dep
       auto subMenu = std::make_unique<IPopupMenu>();
       if (!Fill(*subMenu, path, place, depth + 1)) continue;
       menu.AddSubMenu(path.filename().string(), std::move(subMenu));
-    } else if (fs::is_regular_file(path, error) &&
+    } else if (iplug::IsFile(path) &&
                (IsClipFileName(path.string()) || IsVideoFileName(path.string()))) {
       menu.AddItem(path.stem().string(), int(files.size()));
       files.push_back(path.string());
