@@ -42,29 +42,6 @@ std::string_view Unquoted(std::string_view text) {
   return isQuoted ? text.substr(1, text.size() - 2) : text;
 }
 
-int HexDigit(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  const char lower = char(c | 32);
-  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
-
-// "%20" becomes a blank. "%00" stays: it would end the path for the system.
-std::string PercentDecoded(std::string_view text) {
-  std::string decoded;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const bool escapes = text[i] == '%' && i + 2 < text.size();
-    const int high = escapes ? HexDigit(text[i + 1]) : -1,
-              low = escapes ? HexDigit(text[i + 2]) : -1;
-    if (high >= 0 && low >= 0 && high + low > 0) {
-      decoded += char(high * 16 + low);
-      i += 2;
-    } else {
-      decoded += text[i];
-    }
-  }
-  return decoded;
-}
-
 // Older states name files in the bytes of Windows.
 std::string ChooseExistingPathEncoding(std::string path) {
   return iplug::IsValidUtf8(path) || Exists(path) ? path : iplug::DecodeBytes(path);
@@ -137,7 +114,7 @@ std::string NormalizeDroppedPath(std::string_view text) {
   if (isAddress && HasDriveAfterSlash(text)) text.remove_prefix(1);
   std::string path(text);
   // Names may hold a percent sign themselves; only in an address it always escapes.
-  if (isAddress || !Exists(path)) path = iplug::Trimmed(PercentDecoded(path));
+  if (isAddress || !Exists(path)) path = iplug::Trimmed(iplug::DecodePercent(path));
   return ChooseExistingPathEncoding(std::move(path));
 }
 

@@ -50,6 +50,12 @@ std::optional<Number> ParseLeading(std::string_view text) {
   return value;
 }
 
+int HexDigit(char c) {
+  if (c >= '0' && c <= '9') return c - '0';
+  const char lower = char(c | 32);
+  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+}
+
 }  // namespace
 
 bool IsValidUtf8(std::string_view text) {
@@ -162,6 +168,18 @@ std::string_view Trimmed(std::string_view text) {
   const size_t first = text.find_first_not_of(kBlanks);
   if (first == std::string_view::npos) return {};
   return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+}
+
+std::string DecodePercent(std::string_view text) {
+  std::string decoded;
+  while (!text.empty()) {
+    const bool escapes = text[0] == '%' && text.size() > 2;
+    const int high = escapes ? HexDigit(text[1]) : -1, low = escapes ? HexDigit(text[2]) : -1;
+    const bool isByte = high >= 0 && low >= 0 && high + low > 0;
+    decoded += isByte ? char(high * 16 + low) : text[0];
+    text.remove_prefix(isByte ? 3 : 1);
+  }
+  return decoded;
 }
 
 std::optional<double> ParseDouble(std::string_view text) {

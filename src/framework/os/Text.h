@@ -24,6 +24,8 @@ std::string ToUpper(std::string_view text);  // of every language
 // The start of a text, at most so many bytes, without a character that they would cut.
 std::string_view FirstBytes(std::string_view text, size_t count);
 std::string_view Trimmed(std::string_view text);  // without the blanks and line ends around it
+// Of an address: "%20" becomes a blank. "%00" stays, since it would end the path for the system.
+std::string DecodePercent(std::string_view text);
 
 // The number at the start of a text, after blanks, always with a point. None when there is no
 // number, or none that the type can hold.

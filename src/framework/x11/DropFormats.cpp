@@ -26,24 +26,6 @@ std::string EachLine(std::string_view list,
   return converted;
 }
 
-int HexDigit(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-  if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-  return -1;
-}
-
-std::string DecodePercent(std::string_view text) {
-  std::string decoded;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const int high = text[i] == '%' && i + 2 < text.size() ? HexDigit(text[i + 1]) : -1;
-    const int low = high >= 0 ? HexDigit(text[i + 2]) : -1;
-    decoded += low >= 0 ? char(high * 16 + low) : text[i];
-    if (low >= 0) i += 2;
-  }
-  return decoded;
-}
-
 bool IsThisMachine(std::string_view host) {
   char name[256] = "";
   gethostname(name, sizeof name - 1);
@@ -63,7 +45,8 @@ std::string PathOfEntry(std::string_view entry) {
   }
   const std::string path = DecodePercent(entry);
   // A list of lines can't hold such names, and no file has a zero in its own.
-  const bool fits = path.find_first_of(std::string_view("\n\0", 2)) == std::string::npos;
+  const bool fits = entry.find("%00") == std::string_view::npos &&
+                    path.find_first_of(std::string_view("\n\0", 2)) == std::string::npos;
   return fits && path.starts_with('/') ? path : "";
 }
 

@@ -38,6 +38,11 @@ TEST(Text, KnowsTheLettersOfEveryLanguage) {
   EXPECT_EQ(FirstBytes("B", 3), "B");
 }
 
+TEST(Text, DecodesAddresses) {
+  EXPECT_EQ(DecodePercent("/a%20b%C3%a9%2500"), "/a bé%00");
+  EXPECT_EQ(DecodePercent("100%, %zz%4%00%2"), "100%, %zz%4%00%2");
+}
+
 TEST(Text, ReadsLeadingNumbers) {
   const struct {
     const char* text;
