@@ -52,10 +52,9 @@ bool Ensemble::FindActivity() {
         played.routing.on && mPedals.IsOscillatorRoutedToFx(o) &&
         (BlendsIntoOthers(o) || (played.routing.sendMask && played.routing.UsesFmOrAm()));
     if (!feedsOthers) mPedals.ClearTail(o);
-    played.active =
-        played.routing.on && (engine.AreVoicesActive() || !engine.IsMidiQueueEmpty() ||
-                              (engine.arp.on && !engine.arpeggiator.IsIdle()) ||
-                              played.tail.FramesLeft() > 0 || mPedals.TailFrames(o) > 0);
+    played.active = played.routing.on && (engine.AreVoicesActive() || !engine.IsMidiQueueEmpty() ||
+                                          (engine.arp.on && !engine.arpeggiator.IsIdle()) ||
+                                          !played.tail.IsOver() || mPedals.TailFrames(o) > 0);
     sounds |= played.active || !played.tail.IsOver();
     const bool playsOn = engine.AreVoicesActive() || (engine.arp.on && engine.arp.heldCount > 0) ||
                          !played.tail.IsOver() || mPedals.TailFrames(o) > 0;
@@ -132,7 +131,11 @@ void Ensemble::Mix() {
     }
 
     if (mPedals.IsOscillatorRoutedToFx(o)) {
-      if (!quiet) FollowTail(o);
+      if (quiet) {
+        played.tail.Clear();
+      } else {
+        FollowTail(o);
+      }
       // Those that share a pedal with it get other shares, and take them on through others.
       if (!quiet && faded != bool(heard)) mPedals.Cut();
       const bool plays =
@@ -141,8 +144,9 @@ void Ensemble::Mix() {
         Scale(left, heard, mBlock.frames);
         Scale(right, heard, mBlock.frames);
       }
-      toPedals = {plays ? left : nullptr, plays ? right : nullptr, false, played.active, heard,
-                  played.tail.Gain()};
+      toPedals = {
+          plays ? left : nullptr, plays ? right : nullptr,       false, played.active, heard,
+          played.tail.GainAt(0),  quiet ? nullptr : &played.tail};
       continue;
     }
     played.tail.Clear();
@@ -172,18 +176,10 @@ const double* Ensemble::FollowSolo(PlayedOscillator& played, bool quiet) {
 void Ensemble::FollowTail(int o) {
   PlayedOscillator& played = oscillators[size_t(o)];
   const ZarvineDSP& engine = mEngines[size_t(o)];
-  const double* left = played.output.left.data();
-  const double* right = played.output.right.data();
-  double energy = 0, peak = 0;
-  for (int i = 0; i < mBlock.frames; i += 4) {
-    const double level = std::abs(left[i]) + std::abs(right[i]);
-    energy += level;
-    peak = std::max(peak, level);
-  }
   const bool plays = played.routing.on &&
                      (engine.AreVoicesActive() || (engine.arp.on && !engine.arpeggiator.IsIdle()));
-  played.tail.Follow(peak, energy < 1e-7 && !plays, mBlock.frames, engine.sampleRate,
-                     mPedals.EstimateFxTail(o, mBlock.tempo));
+  played.tail.Follow(played.output.left.data(), played.output.right.data(), mBlock.frames, plays,
+                     engine.sampleRate, mPedals.EstimateFxTail(o, mBlock.tempo));
 }
 
 void Ensemble::Meter(int o) {

@@ -22,7 +22,7 @@ constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
 void Zarvine::RunPedals() {
   const bool any = std::any_of(
       ensemble.pedalInputs.begin(), ensemble.pedalInputs.end(), [](const FxOscillator& oscillator) {
-        return !oscillator.modulator && (oscillator.active || oscillator.level >= kTailEnd);
+        return !oscillator.modulator && (oscillator.active || oscillator.level > 0);
       });
   if (pedals.IsBypassed() || !any) return;
   pedals.SnapshotFxRouting(ensemble.pedalInputs, block.outputCount, block.cut.IsHeard());

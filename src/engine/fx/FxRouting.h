@@ -6,6 +6,7 @@
 
 #include "engine/fx/FxNodePedals.h"
 #include "engine/fx/FxStagePlan.h"
+#include "engine/fx/FxTail.h"
 
 namespace zarvine {
 
@@ -25,6 +26,7 @@ struct FxOscillator {
   bool active = false;
   const double* heard = nullptr;  // how much of it reaches the master, by frame; null: all
   double level = 0;               // 1 while it sounds, fading to 0 at the end of its tail
+  const FxTail* tail = nullptr;   // moves the level within the block
 };
 using FxOscillators = std::array<FxOscillator, kOscillators>;
 

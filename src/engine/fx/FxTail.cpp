@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/FrameMath.h"
 #include "dsp/SyncDivisionTable.h"
 #include "engine/ParamIndex.h"
 
@@ -12,6 +13,8 @@ namespace {
 
 constexpr double kFadeSeconds = 3;     // the end of a tail
 constexpr double kLevelSeconds = 2;    // in which the remembered level falls to a third
+constexpr double kSilence = 1e-7;      // both channels together
+constexpr int kStretch = 32;           // frames with one level
 constexpr double kLongestDelay = 2.7;  // s; the pedal halves what its line can't hold
 
 }  // namespace
@@ -39,35 +42,34 @@ void FxTailEstimate::Add(FxNodeId node, double tempo, const std::function<double
   }
 }
 
-void FxTail::Follow(double peak, bool silent, int frames, double sampleRate,
-                    const FxTailEstimate& estimate) {
-  const int fadeFrames = int(kFadeSeconds * sampleRate);
-  if (!silent) {
-    mLevel = std::max(peak, mLevel * std::exp(-frames / (kLevelSeconds * sampleRate)));
+void FxTail::Follow(const double* left, const double* right, int frames, bool plays,
+                    double sampleRate, const FxTailEstimate& estimate) {
+  mFrames = frames;
+  mSampleRate = sampleRate;
+  int sounding = 0;  // frames up to the last sound
+  for (int at = 0, count; at < frames; at += count) {
+    count = std::min(kStretch, frames - at);
+    const double level = PeakOf(left + at, count, 0) + PeakOf(right + at, count, 0);
+    if (!plays && level < kSilence) continue;
+    mLevel = std::max(level, mLevel * (1 - count / (kLevelSeconds * sampleRate)));
+    sounding = at + count;
+  }
+  if (sounding > 0 && mLevel >= kSilence) {
     const double db = 20 * std::log10(std::max(mLevel, 1e-10));
     double seconds = std::clamp((db + 60) * 43 / 60 + 2, 2.0, 45.0);
-    seconds = std::max(seconds, estimate.delay);
+    seconds = std::max({seconds, estimate.delay, estimate.firstEcho + kFadeSeconds});
     if (estimate.reverb > 0) seconds = std::max({seconds, estimate.reverb, 3.0});
     mFramesLeft = int(sampleRate * seconds);
-    mSilentTime = 0;
-    mGain = 1;
-    return;
   }
-  mSilentTime += frames / sampleRate;
-  if (mSilentTime < estimate.firstEcho) {
-    mFramesLeft = std::max(mFramesLeft, fadeFrames);
-    mGain = 1;
-  }
-  const int before = std::min(mFramesLeft, fadeFrames);
-  mFramesLeft = std::max(mFramesLeft - frames, 0);
-  if (mFramesLeft >= fadeFrames) {
-    mGain = 1;
-  } else {
-    // Falls by 57 dB over the fade, in blocks of any length.
-    const double slow = 3.2 * sampleRate;
-    mGain *= std::pow((mFramesLeft + slow) / (before + slow), 10);
-  }
-  if (mGain < kTailEnd || mFramesLeft == 0) mGain = mFramesLeft = 0;
+  mFramesLeft = std::max(mFramesLeft - (frames - sounding), -frames);
+}
+
+double FxTail::GainAt(int frame) const {
+  const double left = mFramesLeft + mFrames - frame, fade = kFadeSeconds * mSampleRate;
+  if (left >= fade) return 1;
+  if (left <= 0) return 0;
+  const double slow = 3.2 * mSampleRate;
+  return std::pow((left + slow) / (fade + slow), 10);  // falls by 57 dB
 }
 
 }  // namespace zarvine

@@ -19,26 +19,22 @@ struct FxTailEstimate {
   void Add(FxNodeId node, double tempo, const std::function<double(int)>& readParam);
 };
 
-constexpr double kTailEnd = 1e-6;  // a fading tail below it is over
-
 // Keeps pedals running after what feeds them fell silent: the louder it was, the longer.
 class FxTail {
  public:
-  // Once a block. `peak`: of what enters the pedals, both channels together. `silent`: nothing
-  // enters them, and nothing is about to.
-  void Follow(double peak, bool silent, int frames, double sampleRate,
+  // Once a block, with what enters the pedals. `plays`: more may enter at any time.
+  void Follow(const double* left, const double* right, int frames, bool plays, double sampleRate,
               const FxTailEstimate& estimate);
   void Clear() { *this = {}; }
 
-  double Gain() const { return mGain; }  // 1, fading to 0 at the end
-  bool IsOver() const { return mGain < kTailEnd; }
-  int FramesLeft() const { return mFramesLeft; }
+  double GainAt(int frame) const;  // of the block: 1, fading to 0 at the end
+  bool IsOver() const { return mFramesLeft <= 0; }
 
  private:
-  double mGain = 0;
-  double mLevel = 0;       // smoothed peak
-  double mSilentTime = 0;  // seconds
-  int mFramesLeft = 0;
+  double mLevel = 0;    // smoothed peak, while something enters
+  int mFramesLeft = 0;  // after the block
+  int mFrames = 0;      // of the block
+  double mSampleRate = 1;
 };
 
 }  // namespace zarvine

@@ -317,6 +317,9 @@ void PedalBoard::SnapshotFxRouting(const FxOscillators& oscillators, int outputC
 }
 
 void PedalBoard::ProcessFxRouting(double** outputs, int length, int offset) {
+  for (FxOscillator& oscillator : mState.oscillators) {
+    if (oscillator.tail) oscillator.level = oscillator.tail->GainAt(offset);
+  }
   if (!mState.bypassed) RunPedals(mState, mPedals, outputs, length, offset);
   mState.breaksOff = false;
 }

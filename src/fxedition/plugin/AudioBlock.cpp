@@ -189,23 +189,20 @@ void AudioBlock::AddBlocks(int frames) {
 // They rest once nothing has entered them for as long as they can ring.
 void AudioBlock::RunPedals(int frames) {
   double* const sides[2] = {mMasterBus[0].data(), mMasterBus[1].data()};
-  const double peak = zarvine::PeakOf(sides[0], frames, 0) + zarvine::PeakOf(sides[1], frames, 0);
-  const bool silent = peak < kSilence && !mBlocksSound;
   int start = 0;  // they begin with the sound
   if (pedals.IsResting()) {
-    if (silent) return pedals.Rest();
-    mControls.Jump();
     while (start < frames && std::abs(sides[0][start]) + std::abs(sides[1][start]) < kSilence) {
       ++start;
     }
     if (start == frames) return pedals.Rest();
+    mControls.Jump();
   }
   zarvine::FxTailEstimate estimate;
   for (int pedal = 0; pedal < kPedals; ++pedal) {
     if (!pedals.IsInUse(pedal)) continue;
     estimate.Add(pedal, mTime.tempo, [this](int param) { return mControls.Value(param); });
   }
-  mTail.Follow(peak, silent, frames, mSampleRate, estimate);
+  mTail.Follow(sides[0], sides[1], frames, mBlocksSound, mSampleRate, estimate);
   if (mTail.IsOver()) return pedals.Rest();
 
   for (int at = start; at < frames;) {
@@ -214,9 +211,10 @@ void AudioBlock::RunPedals(int frames) {
     pedals.Process(sides[0] + at, sides[1] + at, count, mTime);
     at += count;
   }
-  if (mTail.Gain() == 1) return;
+  const double gain = mTail.GainAt(0);
+  if (gain == 1) return;
   for (Piece& side : mMasterBus) {
-    for (int i = 0; i < frames; ++i) side[size_t(i)] *= mTail.Gain();
+    for (int i = 0; i < frames; ++i) side[size_t(i)] *= gain;
   }
 }
 

@@ -229,7 +229,7 @@ void ModulatedGlobals::MovePedals(int routedSource, int frame) {
   uint32_t sounding = 0;
   for (int o = 0; o < kOscillators; ++o) {
     const FxOscillator& oscillator = mEnsemble.pedalInputs[size_t(o)];
-    if (!oscillator.modulator && (oscillator.active || oscillator.level >= kTailEnd)) {
+    if (!oscillator.modulator && (oscillator.active || oscillator.level > 0)) {
       sounding |= 1u << o;
     }
   }

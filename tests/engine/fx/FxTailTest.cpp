@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <vector>
 
 #include "engine/ParamIndex.h"
 
@@ -39,6 +40,27 @@ TEST(FxTail, SyncedDelaysFollowTheTempo) {
 TEST(FxTail, ReverbsLastLongerThanTheirDecay) {
   EXPECT_EQ(Tail(9, 120, {{2259, 16}}).reverb, 40);
   EXPECT_EQ(Tail(9, 120, {{2259, 16}}).firstEcho, 0.5);
+}
+
+TEST(FxTail, FadesAtTheSameFramesInBlocksOfAnySize) {
+  constexpr int kFrames = 12 * 48000, kSound = 1000, kStep = 4096;
+  std::vector<double> sound(kFrames);
+  std::fill_n(sound.begin(), kSound, 1e-3);
+  const auto gains = [&](int size) {
+    FxTail tail;
+    std::vector<double> found;
+    for (int at = 0; at + size <= kFrames; at += size) {
+      tail.Follow(&sound[size_t(at)], &sound[size_t(at)], size, false, 48000, {});
+      for (int i = 0; i < size; ++i) {
+        if ((at + i) % kStep == 0) found.push_back(tail.GainAt(i));
+      }
+    }
+    return found;
+  };
+  const std::vector<double> small = gains(32), large = gains(8192);
+  EXPECT_EQ(large.front(), 1);
+  EXPECT_EQ(large.back(), 0);
+  for (size_t i = 0; i < large.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-3) << i;
 }
 
 }  // namespace
