@@ -179,8 +179,9 @@ void FXModDelay::Render(double* left, double* right, int frames) {
       centre += glide * (target - centre);
       swing += glide * (wide - swing);
     });
-  mCentre = std::abs(target - centre) < 1e-3 ? target : centre;
-  mSwing = std::abs(wide - swing) < 1e-3 ? wide : swing;
+  constexpr double kArrived = 1e-6;  // samples; a leap would differ with the buffer
+  mCentre = std::abs(target - centre) < kArrived ? target : centre;
+  mSwing = std::abs(wide - swing) < kArrived ? wide : swing;
   mAngle = std::remainder(mAngle + frames * angle, 2 * M_PI);
 }
 
