@@ -88,8 +88,10 @@ std::optional<RenderCommands::Finished> RenderCommands::Poll() {
   if (!mRun || !mRun->isDone) return std::nullopt;
   const std::shared_ptr<Run> run = std::move(mRun);
   Finished finished{run->kind, run->succeeded && !run->isCancelled, run->path, run->range, "", ""};
-  if (run->kind == RenderKind::kToTrack || run->succeeded || run->isCancelled) return finished;
-  finished.caption = run->kind == RenderKind::kVideoToFile ? "AV Render to File" : "Render to File";
+  if (run->succeeded || run->isCancelled) return finished;
+  finished.caption = run->kind == RenderKind::kToTrack       ? "Render to Track"
+                     : run->kind == RenderKind::kVideoToFile ? "AV Render to File"
+                                                             : "Render to File";
   finished.failure = mPlugin.offlineRender.error;
   if (finished.failure.empty()) {
     finished.failure = "Could not render the file. Check the destination and available disk space.";

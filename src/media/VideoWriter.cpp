@@ -9,6 +9,9 @@ namespace ZarvineVideoMedia {
 
 namespace {
 
+// A failed write is nearly always the disk's.
+constexpr char kAdvice[] = " Check the destination and available disk space.";
+
 class VideoWriter final : public Writer {
  public:
   VideoWriter(const std::string& path, const iplug::Mp4Encoder::Format& format)
@@ -26,7 +29,7 @@ class VideoWriter final : public Writer {
     if (mEncoder.AddPicture(index, [&](const auto& planes) { PaintPlanes(picture, planes); })) {
       return AppendResult::Accepted;
     }
-    error = "The system could not append the sampled video frame.";
+    error = std::string("The system could not append the sampled video frame.") + kAdvice;
     return AppendResult::Failed;
   }
 
@@ -38,7 +41,7 @@ class VideoWriter final : public Writer {
       return AppendResult::Failed;
     }
     if (mEncoder.AddSound(samples, frames, first)) return AppendResult::Accepted;
-    error = "The system could not append sampled-video audio.";
+    error = std::string("The system could not append sampled-video audio.") + kAdvice;
     return AppendResult::Failed;
   }
 
@@ -48,7 +51,9 @@ class VideoWriter final : public Writer {
   bool Finalize(std::string& error) override {
     if (!mIsClosed) mIsGood = mEncoder.Finish();
     mIsClosed = true;
-    if (!mIsGood) error = "The system could not finalize the sampled video.";
+    if (!mIsGood) {
+      error = std::string("The system could not finalize the sampled video.") + kAdvice;
+    }
     return mIsGood;
   }
   void Abort() override { mIsClosed = true; }

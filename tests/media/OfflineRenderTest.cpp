@@ -296,11 +296,14 @@ TEST_F(OfflineRenders, CommandsTellHowItWent) {
   EXPECT_TRUE(finish().succeeded);
   EXPECT_FALSE(commands.Poll());
 
-  ASSERT_TRUE(commands.Start(RenderKind::kToFile, folder / "missing/song.wav", {0, 1}));
-  const auto failed = finish();
-  EXPECT_EQ(failed.caption, "Render to File");
-  EXPECT_EQ(failed.failure,
-            "Could not render the file. Check the destination and available disk space.");
+  for (const auto& [kind, caption] : {std::pair(RenderKind::kToFile, "Render to File"),
+                                      std::pair(RenderKind::kToTrack, "Render to Track")}) {
+    ASSERT_TRUE(commands.Start(kind, folder / "missing/song.wav", {0, 1}));
+    const auto failed = finish();
+    EXPECT_EQ(failed.caption, caption);
+    EXPECT_EQ(failed.failure,
+              "Could not render the file. Check the destination and available disk space.");
+  }
   ASSERT_TRUE(commands.Start(RenderKind::kVideoToFile, folder / "missing/film.mp4", {0, 1}));
   EXPECT_EQ(finish().failure, "The system could not create the sampled-video file.");
 
