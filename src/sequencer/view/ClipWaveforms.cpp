@@ -67,6 +67,11 @@ std::shared_ptr<const ClipSample> ClipWaveforms::FindSample(const std::string& p
   return nullptr;
 }
 
+bool ClipWaveforms::IsMissing(const SeqItem& clip) const {
+  const std::string& path = clip.filePath;
+  return !path.empty() && mPlugin.clipSamples.Knows(path) && !mPlugin.GetClipSample(path);
+}
+
 bool ClipWaveforms::TakeDecoded() {
   if (!mDecoding.valid() ||
       mDecoding.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {

@@ -65,7 +65,10 @@ void SeqPainter::DrawItem(const SeqItem& item, int track, bool selected, const I
   if (selected) g.FillRect({60, 255, 255, 255}, body);
   const float grip = std::min(0.3f * body.Width(), at.ScaleUI(8));
   g.FillRect({100, 255, 255, 255}, {body.R - grip, body.T, body.R, body.B});
-  const ItemLabel label = LabelOf(item, isClip);
+  ItemLabel label = LabelOf(item, isClip);
+  if (isClip && waveforms.IsMissing(item)) {  // it is heard neither here nor in what is rendered
+    label = {"Missing File: " + label.text, "Missing File"};
+  }
   DrawItemLabel(label.text, label.shortText, body, true);
 }
 

@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "sequencer/gestures/OpenArrangement.h"
 
 namespace zarvine {
@@ -22,6 +24,22 @@ TEST_F(SeqDrawingTest, ShowsItemsAndTheirNotes) {
   const IRECT& title = view.Layout().titleRect;
   EXPECT_TRUE(IsWritten({title.L + 20, title.CentreY()}, "OSC 1 / MIDI NOTES"));
   EXPECT_TRUE(IsWritten(AtNote(61, 0.25f), "C#4"));
+}
+
+TEST_F(SeqDrawingTest, NamesClipsWhoseFileIsMissing) {
+  SeqItem clip;
+  clip.length = 8;
+  clip.filePath = "/nowhere/rain.wav";
+  edit.AddClip(kMicTrack, clip);
+  ScrollDown();
+  const auto isNamed = [&] {
+    editor.Advance(20);
+    return IsWritten(At(kMicTrack, 4), "Missing File: rain.wav");
+  };
+  for (int i = 0; i < 500 && !isNamed(); ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));  // while it is looked for
+  }
+  EXPECT_TRUE(isNamed());
 }
 
 // What nobody told of isn't seen, however long it plays: only what moves is drawn.
