@@ -9,6 +9,7 @@ namespace {
 constexpr double kRateSeconds = 0.08;                      // in which the rate follows changes
 constexpr double kPhaseSeconds = 0.45;                     // in which the phase catches up
 constexpr double kStepRounding = 1e-6;                     // a place so near to a step is that step
+constexpr double kFrameRounding = 1e-3;                    // the rate is never quite exact
 constexpr double kJumpForward = 0.25, kJumpBack = -0.005;  // seconds; more is a jump of the song
 
 }  // namespace
@@ -64,7 +65,8 @@ double StepPulse::Next(bool newStep, double sampleRate, double stepsPerSecond) {
       mSamplesLeft = 0;
     } else {
       --mPending;
-      mSamplesLeft = std::max(1, int(0.5 * sampleRate / std::max(stepsPerSecond, 0.1)));
+      const double frames = 0.5 * sampleRate / std::max(stepsPerSecond, 0.1);
+      mSamplesLeft = std::max(1, int(frames + kFrameRounding));
     }
   }
   mValue = mSamplesLeft >= 1 ? 1 : 0;
