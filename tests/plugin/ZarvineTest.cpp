@@ -539,6 +539,22 @@ TEST(Buffers, OfAnySizeTriggerStepsTheSame) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
+// A wheel moves the volume by a hair and comes to rest anywhere in a buffer.
+TEST(Buffers, OfAnySizeComeToRestTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    synth.HostSetParameter(kSlotRetrigger, 1);
+    SetLinkDepth(synth, kSourceModWheel, kSlotVolume, 0.1);
+    host.Render(256);  // takes the link over
+    host.Note(72, 100, 1000);
+    for (int i = 1; i < 8; ++i) host.Midi({0, 0xB0, 1, uint8_t(i % 2)}, 2000 + 401 * i);
+    return host.Render(2 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
 // The vocoder's bands follow each key from its own frame on.
 TEST(Buffers, OfAnySizeSpeakTheSame) {
   const auto play = [](int size) {

@@ -173,7 +173,8 @@ class Voice final : public iplug::SynthVoice {
   static constexpr double kVelocityFollow = 0.002;  // of its way in each frame
   double mVelocityTarget = 0;
   SmoothedControl mVelocity, mVolume;
-  int mCrossfadeCount = 0;  // frames left of the fade-in that hides where the wave starts
+  bool mVolumeMoves = false;  // by its links, which need no smoothing
+  int mCrossfadeCount = 0;    // frames left of the fade-in that hides where the wave starts
   double mCrossfadePosition = 0, mCrossfadeStep = 0;
   Switches mSwitches{};
   bool mJumps = false;  // something else breaks off: a legato note has started an LFO anew

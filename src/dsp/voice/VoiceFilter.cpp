@@ -10,9 +10,6 @@ namespace zarvine {
 
 namespace {
 
-// As with all modulation, see VoiceModulation::Worth.
-double Worth(double offset) { return std::abs(offset) > 0.001 ? offset : 0; }
-
 constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
 
 double Smoothstep(double x) {
@@ -135,7 +132,8 @@ ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const Control
   }
 
   if (lanes.masterCutoff) {
-    for (int i = 0; i < count; ++i) offset[i] = 4 * Worth(lanes.masterCutoff[first + i]);
+    for (int i = 0; i < count; ++i)
+      offset[i] = 4 * VoiceModulation::WorthOf(lanes.masterCutoff[first + i]);
     ScaleByExp2(hz, offset, count);
   }
 
@@ -205,13 +203,14 @@ ZARVINE_HOT void VoiceFilter::RunControls(const BlockValues& params, const Contr
   if (found < count) std::fill_n(hz, count, hz[0]);
   if (moves) {
     sum.Evaluate(kSlotResonance, frames.first, count, resonance);
-    for (int i = 0; i < count; ++i) resonance[i] = 0.5 * Worth(resonance[i]);
+    for (int i = 0; i < count; ++i) resonance[i] = 0.5 * VoiceModulation::WorthOf(resonance[i]);
   } else {
     std::fill_n(resonance, count, offset);
   }
   for (int i = 0; i < count; ++i) {
-    const double moved =
-        lanes.masterResonance ? Worth(lanes.masterResonance[frames.first + i]) / 2 : 0;
+    const double moved = lanes.masterResonance
+                             ? VoiceModulation::WorthOf(lanes.masterResonance[frames.first + i]) / 2
+                             : 0;
     resonance[i] = std::clamp(knob[i] + resonance[i] + moved, 0.0, 1.0);
   }
   if (steep) {

@@ -60,7 +60,7 @@ void VoiceModulation::AddControl(int source, const double* lane, double scale, i
                                  int frames) {
   const double start = scale * lane[mFirst];
   AddShared(source, start);
-  if (lane[first] == lane[first + frames - 1]) return;
+  if (frames > 1 && lane[first] == lane[first + frames - 1]) return;
   mControls[mControlCount++] = {source, lane, nullptr, 0, scale, start};
 }
 

@@ -18,8 +18,10 @@ class VoiceModulation {
 
   double operator[](int slot) const { return mOffsets[slot]; }
   double& operator[](int slot) { return mOffsets[slot]; }
-  // The offset where it is worth the work, else 0.
-  double Worth(int slot) const { return std::abs(mOffsets[slot]) > 0.001 ? mOffsets[slot] : 0; }
+  double Worth(int slot) const { return WorthOf(mOffsets[slot]); }
+  // An offset where it is worth the work, else 0. A larger limit would be a jump when a source
+  // comes to rest.
+  static double WorthOf(double offset) { return std::abs(offset) > 1e-6 ? offset : 0; }
 
   void AddOwn(int source, double value);
   void AddShared(int source, double value);

@@ -1,6 +1,7 @@
 // How loud a voice is: envelope, velocity, volume, and the fade that ends it.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/voice/Voice.h"
 #include "dsp/voice/VoiceSpan.h"
@@ -90,11 +91,13 @@ ZARVINE_HOT void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, in
   const int count = frames.count;
   mVelocity.Follow(mVelocityTarget, kVelocityFollow, 1e-6, frames.velocity, count);
   const double volume = state.params[kSlotVolume];
-  if (sum.Moves(kSlotVolume)) {
+  const bool moved = std::exchange(mVolumeMoves, sum.Moves(kSlotVolume));
+  if (mVolumeMoves) {
     sum.Evaluate(kSlotVolume, first, count, frames.gain);
     for (int i = 0; i < count; ++i) frames.gain[i] = std::max(0.0, volume + frames.gain[i]);
     if (count > 0) mVolume.value = frames.gain[count - 1];
   } else {
+    if (moved) mVolume.Reset();  // it has arrived
     mVolume.Follow(std::max(0.0, volume + sum.Worth(kSlotVolume)), 0.01, 1e-6, frames.gain, count);
   }
   const double sensitivity = state.params[kSlotVelSens];
