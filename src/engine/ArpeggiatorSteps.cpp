@@ -10,7 +10,8 @@ namespace zarvine {
 namespace {
 
 constexpr double kFullGate = 0.99;  // from here on a note holds into the next step
-// Sums that fall short of a step by rounding would start it a frame late in some buffer sizes.
+// Sums that miss a step or the end of its gate by rounding would put it a frame off in some buffer
+// sizes.
 constexpr double kStepRounding = 1e-7;
 
 // Swing stretches the first step of each pair by up to 60 % and shortens the second.
@@ -155,7 +156,9 @@ void Arpeggiator::EndGate(int frame, double position, bool joinHolds) {
   const int step = std::max(mPosition.step, 0) % kArpSteps;
   const double length =
       std::clamp(settings.stepGate[step] + mPosition.lengthRandomOffset, 0.01, kFullGate);
-  if (position <= length || length >= kFullGate || (joinHolds && settings.stepJoin[step])) return;
+  if (position <= length + kStepRounding || length >= kFullGate ||
+      (joinHolds && settings.stepJoin[step]))
+    return;
   ReleaseNotes(frame);
 }
 
