@@ -30,7 +30,8 @@ struct FxPedalSlot {
 
   // Once nobody plays through it, its echoes have faded out: they must not return with a later
   // note.
-  bool HoldsOldSound(int64_t block) const { return lastBlock >= 0 && lastBlock < block - 1; }
+  bool HoldsOldSound(int64_t block) const { return lastBlock >= 0 && !IsHeard(block); }
+  bool IsHeard(int64_t block) const { return lastBlock >= 0 && lastBlock >= block - 1; }
   void Clear() {
     pedal->Clear();
     lastBlock = -1;

@@ -273,10 +273,11 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list, int frame) {
     const auto give = [&](FxPedalSlot& slot) {
       const int type = GetFxNodePedalType(change.node), param = change.pedalParam;
       const double before = slot.given[size_t(param)];
-      if (slot.lastBlock >= 0 && BreaksOff(type, param, before, change.value)) Cut(frame);
+      const bool isHeard = slot.IsHeard(mState.block);  // whenever it has been cleared
+      if (isHeard && BreaksOff(type, param, before, change.value)) Cut(frame);
       if (param == kPedalMix[type] && IsMixHeard(before) != IsMixHeard(change.value)) {
         comesOrGoes = true;
-        isNew |= slot.lastBlock < 0;
+        isNew |= !isHeard;
       }
       slot.Give(param, change.value);
     };
