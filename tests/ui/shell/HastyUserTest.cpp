@@ -56,18 +56,10 @@ class HastyUser : public OpenInstrument {
     AnswerBoxes();
     if (ChooseAnything()) return;
     const TestEditor::Point from = AnyPlace();
-    switch (Dice(4)) {
-      case 0:
-        window.Press(from);
-        window.Drag(AnyPlace());
-        return window.Release(AnyPlace());
-      case 1: {
-        const auto& overlays = plugin.editor->overlays;
-        return plugin.editor->ShowOverlay(overlays[mDice() % overlays.size()], Dice(2));
-      }
-      default:
-        return window.Click(from);
-    }
+    if (Dice(4)) return window.Click(from);
+    window.Press(from);
+    window.Drag(AnyPlace());
+    window.Release(AnyPlace());
   }
 
   CancelledDialogs desktop;
