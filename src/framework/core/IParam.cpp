@@ -44,9 +44,8 @@ std::string UnitOf(const IParam& param) {
 
 // The number of a shown or typed text, for a parameter that counts in `unit`: "1.5 kHz" is 1500
 // for one in Hz, "1.5 s" for one in ms. None in "1/8".
-std::optional<double> ReadNumber(std::string text, const std::string& unit) {
-  std::replace(text.begin(), text.end(), ',', '.');
-  const auto number = ParseDouble(text);
+std::optional<double> ReadNumber(const std::string& text, const std::string& unit) {
+  const auto number = ParseTyped(text);
   const std::string written = UnitOf(text);
   if (!number || !std::isfinite(*number) || written.starts_with('/')) return std::nullopt;
   const bool isSeconds = unit == "ms" && (written == "s" || written == "sec");

@@ -3,6 +3,7 @@
 #include <locale.h>
 #include <wctype.h>
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdint>
@@ -188,6 +189,11 @@ std::optional<double> ParseDouble(std::string_view text) {
 }
 
 std::optional<int> ParseInt(std::string_view text) { return ParseLeading<int>(text); }
+
+std::optional<double> ParseTyped(std::string text) {
+  std::replace(text.begin(), text.end(), ',', '.');
+  return ParseDouble(text);
+}
 
 std::string FormatFixed(double value, int decimals) {
   char text[400];  // the largest double has 309 digits before the point

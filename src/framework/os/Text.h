@@ -31,6 +31,7 @@ std::string DecodePercent(std::string_view text);
 // number, or none that the type can hold.
 std::optional<double> ParseDouble(std::string_view text);
 std::optional<int> ParseInt(std::string_view text);
+std::optional<double> ParseTyped(std::string text);  // by a person: also with a comma
 
 // Always with a point, and never "-0".
 std::string FormatFixed(double value, int decimals);

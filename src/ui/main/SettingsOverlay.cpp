@@ -45,7 +45,7 @@ std::string ShowFrequency(double hz) {
 
 // What is typed is brought into the range; no number counts as 0.
 double ReadNumber(const std::string& text, double least, double most) {
-  return std::clamp(iplug::ParseDouble(text).value_or(0), least, most);
+  return std::clamp(iplug::ParseTyped(text).value_or(0), least, most);
 }
 
 }  // namespace

@@ -134,9 +134,9 @@ void TempoCombinedControl::OnTextEntryCompletion(const std::string& text) {
   } else {
     // The whole text is the number, but for blanks behind it.
     const size_t last = text.find_last_not_of(" \t");
-    const bool plain = text.find_first_not_of("0123456789.+- \t") == std::string::npos &&
+    const bool plain = text.find_first_not_of("0123456789.,+- \t") == std::string::npos &&
                        text.find_first_of(" \t", text.find_first_not_of(" \t")) > last;
-    const double tempo = plain ? iplug::ParseDouble(text).value_or(0) : 0;
+    const double tempo = plain ? iplug::ParseTyped(text).value_or(0) : 0;
     if (tempo >= kSlowestTempo && tempo <= kFastestTempo) {
       plugin.SetTempo(tempo);
       mTaps.Clear();

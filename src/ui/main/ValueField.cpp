@@ -35,7 +35,7 @@ void ValueField::OpenEntry() {
 
 void ValueField::OnTextEntryCompletion(const std::string& text) {
   if (text.empty()) return;
-  const double value = iplug::ParseDouble(text).value_or(0);
+  const double value = iplug::ParseTyped(text).value_or(0);
   SetPlain(std::isfinite(value) ? value : 0);
 }
 

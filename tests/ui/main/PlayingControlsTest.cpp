@@ -36,6 +36,8 @@ class PlayingControls : public testing::Test {
 TEST_F(PlayingControls, ValuesAreTypedWithinTheirRange) {
   TypeInto(kTagTune, "700");
   EXPECT_EQ(plugin.ParamValue(kParamTune), 640);
+  TypeInto(kTagTune, "441,5");
+  EXPECT_EQ(plugin.ParamValue(kParamTune), 441.5);
   TypeInto(kTagPolyphony, "0");
   EXPECT_EQ(plugin.ParamValue(kParamPolyphony), 1);
   editor.Wheel(At(kTagPolyphony), 3);
@@ -48,6 +50,16 @@ TEST_F(PlayingControls, ValuesAreTypedWithinTheirRange) {
   EXPECT_NEAR(plugin.ParamValue(kParamMasterSwing), 10, 0.01);
   EXPECT_TRUE(plugin.history.Undo());  // the whole drag
   EXPECT_EQ(plugin.ParamValue(kParamMasterSwing), 0);
+}
+
+TEST_F(PlayingControls, TheTempoIsTypedWithAPointOrAComma) {
+  IControl& tempo = *editor.Find(kTagTempo);
+  const std::pair<const char*, double> cases[] = {
+      {"97.5", 97.5}, {"98,5 ", 98.5}, {"400", 98.5}, {"1,2,3", 98.5}, {"99 BPM", 98.5}};
+  for (const auto& [text, expected] : cases) {
+    tempo.OnTextEntryCompletion(text);
+    EXPECT_EQ(plugin.settings.masterTempo, expected) << text;
+  }
 }
 
 TEST_F(PlayingControls, TapsSetTheTempoAndALongPressOpensTheMenu) {
