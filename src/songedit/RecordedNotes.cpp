@@ -184,6 +184,16 @@ void SeqRecorder::GrowToCursor() {
   if (grew) mEdit.TellWindow();
 }
 
+// The loop began again since the last tick: what was recorded up to there goes to the loop's end.
+void SeqRecorder::FillRound() {
+  for (int track = 0; track < kGlobalTrack; ++track) {
+    const int index = recordingItem[size_t(track)];
+    SeqItem* item = mEdit.Find({track, index});
+    if (!item || item->start + item->length < mLastCursor - kSameBeat) continue;
+    item->length = RoomFor(track, index);
+  }
+}
+
 // A recording ends where a step of the snap does.
 void SeqRecorder::RoundItems() {
   const float snap = mEdit.snapBeats;

@@ -215,14 +215,17 @@ void SeqRecorder::Reset() {
 
 void SeqRecorder::Tick() {
   FollowCountIn();
+  const Transport& transport = mEdit.plugin.transport;
+  const bool isRecording = mEdit.recording && mEdit.playing;
+  const bool jumped = mWillJump && transport.queuedJump < 0;  // the clock began anew
+  const bool isNextRound = mEdit.cursorBeat < mLastCursor - kLeastJumpBack;
+  if (isRecording && isNextRound && !jumped) FillRound();
   DrainRecordedEvents();
   mStepTicks = mStepKeys.empty() ? 0 : mStepTicks + 1;
   if (!mEdit.stepRecording || mStepTicks >= kTicksOfChord) TakeSteps();
-  const Transport& transport = mEdit.plugin.transport;
-  if (mEdit.recording && mEdit.playing) {
-    const bool jumped = mWillJump && transport.queuedJump < 0;  // the clock began anew
+  if (isRecording) {
     jumped ? FinishAllNotes(mLastClock) : FinishNotesAtLoopEnd();
-    if (mEdit.cursorBeat < mLastCursor - kLeastJumpBack) {  // each round is a step
+    if (isNextRound) {  // each one is a step
       SendNotes();
       SendAutomation();
       mEdit.EndRecordedStep();

@@ -94,6 +94,7 @@ class SeqRecorder {
   void FinishNotesAtLoopEnd();
   void FinishAllNotes(double endBeat);
   void GrowToCursor();
+  void FillRound();
   void RoundItems();
   SeqRange PlaceInRange(double& position) const;
   SeqItem& RecordingItemAt(int track, float beat);

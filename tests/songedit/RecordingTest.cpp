@@ -84,6 +84,16 @@ TEST_F(RecordingTest, NotesSnapAndTheNextRoundAddsToTheItem) {
   EXPECT_EQ(notes[2], (std::pair<float, float>{2, 0.25f}));
 }
 
+TEST_F(RecordingTest, ARoundIsRecordedToTheEndOfTheLoop) {
+  Arm(0);
+  Play(0.02);  // the loop ends between two ticks
+  Key(60, 1, 0.5);
+  Play(10);
+  edit.recorder.StopRecording();
+  ASSERT_EQ(Items(0).size(), 1u);
+  EXPECT_EQ(Items(0)[0].start + Items(0)[0].length, 8);
+}
+
 TEST_F(RecordingTest, AMovedKnobAndAWheelWriteTheirLanesWithoutStacking) {
   Arm(0);
   host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 1, 127), kBeat);
