@@ -66,6 +66,7 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
     part = FramesToNextStep(frames - done);
     PartOfBlock in(inputs, renders ? 0 : ConnectedInputs(), done);
     PartOfBlock out(outputs, renders ? 2 : ConnectedOutputs(), done);
+    block.played = done;
     PlayPart(in.channels, out.channels, part);
   }
 }

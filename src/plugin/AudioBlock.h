@@ -18,6 +18,7 @@ namespace zarvine {
 struct AudioBlock : OutputBlock {
   double** inputs = nullptr;
   int inputCount = 0;
+  int played = 0;          // frames of the host's block that came before this part
   bool rendering = false;  // for the offline render, not for the host
 
   double beatPosition = 0;  // at the first frame

@@ -49,14 +49,15 @@ void Zarvine::FindBeat() {
       !block.rendering && HasHostTime() && Time().playing && Time().beatPosition >= 0;
   block.transportStart = transport.position;
   block.playing = transport.playing || hostPlays;
+  const double tempo = block.tempo > 10 ? block.tempo : 120;
+  const double beatsPerFrame = tempo / 60 / engines[0].sampleRate;
   if (transport.playing) {
     block.beatClock = block.transportStart;
   } else if (hostPlays) {
-    block.beatClock = Time().beatPosition;
+    block.beatClock = Time().beatPosition + block.played * beatsPerFrame;
   }
   block.beatPosition = block.beatClock;
-  const double tempo = block.tempo > 10 ? block.tempo : 120;
-  block.beatClock += block.frames * tempo / 60 / engines[0].sampleRate;
+  block.beatClock += block.frames * beatsPerFrame;
 }
 
 void Zarvine::AdvanceSong() {

@@ -142,6 +142,10 @@ TEST_F(ZarvineTest, FollowsTheHostsTempoAndPlace) {
   host.Render(256);
   EXPECT_EQ(synth.engines[7].beatPosition, 17.25);
   EXPECT_EQ(synth.engines[7].tempo, 90);
+  const double place = host.time->beatPosition;
+  host.Note(60, 100, 100);  // cuts the block in two
+  host.Render(256);
+  EXPECT_NEAR(synth.engines[7].beatPosition - place, 100 / 48000.0 * 1.5, 1e-9);
   host.time->tempo = 0;
   host.Render(256);
   EXPECT_EQ(synth.engines[7].tempo, 120);
