@@ -84,6 +84,18 @@ struct Events : Lent<EventList> {
   std::vector<Event> events;
 };
 
+// Bend and pressure are controllers here, too. The value is 0 to 1.
+std::pair<int, double> ControllerOf(const iplug::IMidiMsg& message) {
+  switch (message.Kind()) {
+    case iplug::IMidiMsg::kPitchBend:
+      return {MidiMapping::kPitchBend, (message.data2 * 128 + message.data1) / 16383.0};
+    case iplug::IMidiMsg::kChannelPressure:
+      return {MidiMapping::kPressure, message.data1 / 127.0};
+    default:
+      return {message.data1, message.data2 / 127.0};
+  }
+}
+
 void Check(bool holds, const char* what) {
   if (!holds) throw std::runtime_error(what);
 }
@@ -172,11 +184,13 @@ void Vst3Host::Play(Block& block) {
       event.type = Event::kNoteOff;
       event.noteOff = {int16_t(channel), message.data1, float(message.data2) / 127, -1, 0};
       events.AddEvent(event);
+    } else if (message.Kind() == iplug::IMidiMsg::kPolyPressure) {
+      event.type = Event::kPolyPressure;
+      event.polyPressure = {int16_t(channel), message.data1, float(message.data2) / 127, -1};
+      events.AddEvent(event);
     } else {
-      const bool isBend = message.Kind() == iplug::IMidiMsg::kPitchBend;
-      const uint32_t id = IdOfController(channel, isBend ? MidiMapping::kPitchBend : message.data1);
-      const double value =
-          isBend ? (message.data2 * 128 + message.data1) / 16383.0 : message.data2 / 127.0;
+      const auto [controller, value] = ControllerOf(message);
+      const uint32_t id = IdOfController(channel, controller);
       if (id != UINT32_MAX) {
         changes.AddParameterData(id, ignored)->AddPoint(message.offset, value, ignored);
       }
