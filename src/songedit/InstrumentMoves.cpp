@@ -46,6 +46,10 @@ void ArrangementEditor::StopRecording() {
   recorder.StopRecording();
 }
 
-void ArrangementEditor::ShowRestoredProject() { ReloadFromProject(true); }
+void ArrangementEditor::ShowRestoredProject() {
+  const SeqRecorder::StepNotes before = recorder.CountStepNotes();
+  ReloadFromProject(true);
+  recorder.FollowRestoredSteps(before);
+}
 
 }  // namespace zarvine

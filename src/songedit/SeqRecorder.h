@@ -30,6 +30,13 @@ class SeqRecorder {
   void StopRecording();  // or the count-in
   void ToggleStepRecording();
 
+  // ---- Around undo and redo: the cursor of step recording goes along with its steps
+  struct StepNotes {
+    int last = 0, next = 0;  // how many begin a step before the cursor, and at it
+  };
+  StepNotes CountStepNotes() const;
+  void FollowRestoredSteps(const StepNotes& before);
+
   // ---- Tracks that record
   bool IsAnythingArmed() const;
   int ArmedTrackMask() const;   // with all that is linked to them
@@ -105,6 +112,9 @@ class SeqRecorder {
   void TakeSteps();
   void FillEditedItems(const RecordedMidiEvent& key);
   void WriteStep(const std::vector<RecordedMidiEvent>& keys);
+  void MoveOn();
+  int CountNotesAt(float beat) const;
+  float LastStep() const;
   ItemRef StepItem(int track, float beat);
 
   ArrangementEditor& mEdit;

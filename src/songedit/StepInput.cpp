@@ -62,8 +62,7 @@ void SeqRecorder::WriteStep(const std::vector<RecordedMidiEvent>& keys) {
     for (const RecordedMidiEvent& key : keys) {
       mEdit.SelectNote(WriteNoteAt(*item, key.message, cursor, length));
     }
-    cursor += grid;
-    if (item->length - cursor <= kShortestStep) cursor = 0;
+    MoveOn();
     mEdit.noteCursor = cursor;
     mEdit.links.SyncLinkedItemNotes();
   } else {
@@ -78,10 +77,14 @@ void SeqRecorder::WriteStep(const std::vector<RecordedMidiEvent>& keys) {
       for (const RecordedMidiEvent& key : keys) WriteNoteAt(item, key.message, start, length);
     }
     mEdit.links.MergeLinkedTrackItems();
-    cursor += grid;
-    if (mEdit.lengthBeats - cursor <= kShortestStep) cursor = 0;
+    MoveOn();
   }
   mEdit.Edited();
+}
+
+void SeqRecorder::MoveOn() {
+  mEdit.stepCursor += mEdit.GridStep();
+  if (mEdit.ShownLength() - mEdit.stepCursor <= kShortestStep) mEdit.stepCursor = 0;
 }
 
 // The item at a beat, or a new one from there to the end of the bar.
@@ -103,6 +106,45 @@ ItemRef SeqRecorder::StepItem(int track, float beat) {
   item.length = end - item.start;
   items.push_back(item);
   return {track, int(items.size()) - 1};
+}
+
+// ---- Undo and redo
+
+// The cursor's beats: of the item in the note editor, of the arrangement otherwise.
+int SeqRecorder::CountNotesAt(float beat) const {
+  int count = 0;
+  const auto add = [&](const SeqItem& item, float start) {
+    for (const SeqNote& note : item.notes)
+      count += std::fabs(start + note.start - beat) < kSameStart;
+  };
+  if (mEdit.noteEditorOpen) {
+    if (const SeqItem* item = mEdit.ActiveItem()) add(*item, 0);
+    return count;
+  }
+  for (int track = 0; track < kGlobalTrack; ++track) {
+    for (const SeqItem& item : mEdit.tracks[size_t(track)].items) add(item, item.start);
+  }
+  return count;
+}
+
+float SeqRecorder::LastStep() const {
+  return (mEdit.stepCursor > 0 ? mEdit.stepCursor : mEdit.ShownLength()) - mEdit.GridStep();
+}
+
+SeqRecorder::StepNotes SeqRecorder::CountStepNotes() const {
+  if (!mEdit.stepRecording) return {};
+  return {CountNotesAt(LastStep()), CountNotesAt(mEdit.stepCursor)};
+}
+
+void SeqRecorder::FollowRestoredSteps(const StepNotes& before) {
+  if (!mEdit.stepRecording) return;
+  const StepNotes now = CountStepNotes();
+  if (now.last < before.last) {
+    mEdit.stepCursor = std::max(LastStep(), 0.0f);
+  } else if (now.next > before.next) {
+    MoveOn();
+  }
+  if (mEdit.noteEditorOpen) mEdit.noteCursor = mEdit.stepCursor;
 }
 
 }  // namespace zarvine

@@ -48,7 +48,7 @@ class EditedArrangement : public testing::Test, public SeqWindow {
   bool Undo() {
     edit.recorder.StopRecording();
     const bool done = synth.history.Undo();
-    edit.ReloadFromProject(true);
+    edit.ShowRestoredProject();
     return done;
   }
 

@@ -157,6 +157,27 @@ TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
   EXPECT_EQ(StepCount(), before + 2);
 }
 
+TEST_F(RecordingTest, TheStepCursorGoesAlongWithUndoAndRedo) {
+  edit.recorder.ToggleStepRecording();
+  const float step = edit.GridStep();
+  const auto play = [this](int key) {
+    Key(key, 0, 0.1);
+    Play(0.5);
+  };
+  play(60);
+  play(61);
+  EXPECT_TRUE(Undo());
+  EXPECT_EQ(edit.stepCursor, step);
+  EXPECT_TRUE(synth.history.Redo());
+  edit.ShowRestoredProject();
+  EXPECT_EQ(edit.stepCursor, 2 * step);
+  EXPECT_TRUE(Undo());
+  play(62);  // in its place
+  ASSERT_EQ(Items(0).size(), 1u);
+  ASSERT_EQ(Items(0)[0].notes.size(), 2u);
+  EXPECT_EQ(Items(0)[0].notes[1].start, step);
+}
+
 TEST_F(RecordingTest, KeysAreHeardWhileNoOscillatorsTrackIsSelected) {
   edit.SelectTrack(kGlobalTrack, false, false);
   Key(60, 0, 0.5);
