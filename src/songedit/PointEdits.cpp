@@ -12,8 +12,6 @@ namespace {
 constexpr float kSameBeat = 1e-5f;
 constexpr float kClosest = 0.001f;  // beats between a dragged point and its neighbour
 
-bool IsEarlier(const AutomationPoint& a, const AutomationPoint& b) { return a.beat < b.beat; }
-
 }  // namespace
 
 void SeqModel::SortActiveLanePoints() {

@@ -77,10 +77,7 @@ void SeqRecorder::RecordAutomationValue(int track, int target, float value, doub
     RemovePoints(lane, at - kSamePoint, at + kSamePoint);
   }
   const AutomationPoint point{at, std::clamp(value, 0.0f, 1.0f), 0, CurveType::Power};
-  lane.points.insert(std::upper_bound(lane.points.begin(), lane.points.end(), point,
-                                      [](const AutomationPoint& a, const AutomationPoint& b) {
-                                        return a.beat < b.beat;
-                                      }),
+  lane.points.insert(std::upper_bound(lane.points.begin(), lane.points.end(), point, IsEarlier),
                      point);
   recordedLaneKeys[{track, target}] = {at, now};
   automationChanged = true;

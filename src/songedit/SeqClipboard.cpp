@@ -13,8 +13,6 @@ namespace {
 
 constexpr float kTolerance = 1e-4f;  // beats
 
-bool IsEarlier(const AutomationPoint& a, const AutomationPoint& b) { return a.beat < b.beat; }
-
 float Round(float beat, float grid) { return std::round(beat / grid) * grid; }
 
 }  // namespace
@@ -126,11 +124,20 @@ void SeqClipboard::PasteItems() {
   if (runs) at = std::clamp(Round(at, mEdit.GridStep()), 0.0f, std::max(room, 0.0f));
   if (at > room + kTolerance) return;
 
+  const std::vector<ItemRef> pasted = AddCopies(at - first);
+  if (pasted.empty()) return;
+  Select(pasted);
+  mEdit.links.ApplyTrackLinks(true);
+  if (!runs) mEdit.transport.Locate(at + span);
+}
+
+// Each on its own track, or as many tracks away as the active one is now. Copies of items that were
+// linked are linked with one another.
+std::vector<ItemRef> SeqClipboard::AddCopies(float beatsLater) {
   const bool hasTracks = mActiveTrack >= 0 && mEdit.activeTrack >= 0;
   const int shift = hasTracks ? mEdit.activeTrack - mActiveTrack : 0;
-  const int previousTrack = mEdit.activeTrack;
   std::map<int, int> linkIds;
-  std::vector<ItemRef> pasted;
+  std::vector<ItemRef> added;
   for (const Item& entry : mItems) {
     const int track = entry.track + shift;
     const bool fits = mEdit.IsAudioTrack(entry.track)
@@ -138,7 +145,7 @@ void SeqClipboard::PasteItems() {
                           : SeqModel::IsOscTrack(entry.track) && SeqModel::IsOscTrack(track);
     if (!fits) continue;
     SeqItem item = entry.item;
-    item.start += at - first;
+    item.start += beatsLater;
     if (item.unlinked) item.linkId = 0;
     if (item.linkId != 0) {
       int& id = linkIds[item.linkId];
@@ -147,22 +154,23 @@ void SeqClipboard::PasteItems() {
     }
     PasteLanes(entry, track, item.start);
     std::vector<SeqItem>& items = mEdit.tracks[size_t(track)].items;
-    pasted.push_back({track, int(items.size())});
+    added.push_back({track, int(items.size())});
     items.push_back(std::move(item));
   }
-  if (pasted.empty()) return;
+  return added;
+}
 
-  const auto sameTrack = std::find_if(pasted.begin(), pasted.end(),
-                                      [&](ItemRef ref) { return ref.track == previousTrack; });
-  const ItemRef active = sameTrack == pasted.end() ? pasted.front() : *sameTrack;
+// One on the track that is active already becomes the active item, if there is one.
+void SeqClipboard::Select(const std::vector<ItemRef>& pasted) {
+  const auto onSameTrack = std::find_if(
+      pasted.begin(), pasted.end(), [&](ItemRef ref) { return ref.track == mEdit.activeTrack; });
+  const ItemRef active = onSameTrack == pasted.end() ? pasted.front() : *onSameTrack;
   mEdit.selectedItems = pasted;
   mEdit.activeTrack = active.track;
   mEdit.activeItem = active.item;
   if (SeqModel::IsOscTrack(active.track)) {
     mEdit.selectedTrackMask = mEdit.links.ItemLinkTrackMask(active.track, active.item);
   }
-  mEdit.links.ApplyTrackLinks(true);
-  if (!runs) mEdit.transport.Locate(at + span);
 }
 
 // What the automation does below an item comes with it, where the other track has the like.

@@ -27,6 +27,8 @@ class SeqClipboard {
   void PastePoints();
   void PasteNotes();
   void PasteItems();
+  std::vector<ItemRef> AddCopies(float beatsLater);
+  void Select(const std::vector<ItemRef>& pasted);
   void PasteLanes(const Item& source, int track, float start);
   int MovedTarget(int target, int from, int to) const;
 

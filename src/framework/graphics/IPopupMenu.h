@@ -14,6 +14,7 @@ namespace iplug::igraphics {
 class IPopupMenu {
  public:
   enum Flags { kNone = 0, kDisabled = 1, kTitle = 2, kChecked = 4, kSeparator = 8 };
+  static constexpr int CheckedIf(bool on) { return on ? kChecked : kNone; }
 
   struct Item {
     std::string text;

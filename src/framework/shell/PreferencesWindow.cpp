@@ -77,7 +77,7 @@ class PreferencesWindow::Field : public IControl {
     mChoices = (mWindow.*mRow.choices)();
     mMenu.Clear();
     for (const Choice& choice : mChoices) {
-      mMenu.AddItem(choice.text, -1, choice.isOn ? IPopupMenu::kChecked : IPopupMenu::kNone);
+      mMenu.AddItem(choice.text, -1, IPopupMenu::CheckedIf(choice.isOn));
     }
     GetUI()->CreatePopupMenu(this, mMenu, mTargetRECT);
   }

@@ -134,9 +134,7 @@ void AutomationLane::PasteRange(const AutomationLane& source, float at, float wi
 
 void AutomationLane::Simplify(float tolerance) {
   if (points.size() < 2) return;
-  std::stable_sort(
-      points.begin(), points.end(),
-      [](const AutomationPoint& a, const AutomationPoint& b) { return a.beat < b.beat; });
+  std::stable_sort(points.begin(), points.end(), IsEarlier);
   std::vector<AutomationPoint> distinct;
   for (const AutomationPoint& point : points) {
     if (!distinct.empty() && point.beat - distinct.back().beat <= kSameBeat) distinct.pop_back();

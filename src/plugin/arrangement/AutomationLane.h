@@ -17,6 +17,9 @@ struct AutomationPoint {
 
   bool operator==(const AutomationPoint&) const = default;
 };
+inline bool IsEarlier(const AutomationPoint& a, const AutomationPoint& b) {
+  return a.beat < b.beat;
+}
 
 namespace AutomationCurve {
 

@@ -239,9 +239,7 @@ class ProjectReader {
              point.value >= Limits::kLowestValue && point.value <= Limits::kHighestValue &&
              point.type <= CurveType::Instant);
     });
-    std::stable_sort(
-        lane.points.begin(), lane.points.end(),
-        [](const AutomationPoint& a, const AutomationPoint& b) { return a.beat < b.beat; });
+    std::stable_sort(lane.points.begin(), lane.points.end(), IsEarlier);
   }
 
   void ReadRegions(ProjectSnapshot& project) {

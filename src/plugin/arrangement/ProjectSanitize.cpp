@@ -73,13 +73,10 @@ bool RepairPoint(AutomationPoint& point) {
 }
 
 void RepairLane(AutomationLane& lane, int& pointsLeft) {
-  const auto isEarlier = [](const AutomationPoint& a, const AutomationPoint& b) {
-    return a.beat < b.beat;
-  };
   CutText(lane.name, Limits::kLaneNameBytes);
   KeepValid(lane.points, pointsLeft, RepairPoint);
-  if (!std::is_sorted(lane.points.begin(), lane.points.end(), isEarlier)) {
-    std::stable_sort(lane.points.begin(), lane.points.end(), isEarlier);
+  if (!std::is_sorted(lane.points.begin(), lane.points.end(), IsEarlier)) {
+    std::stable_sort(lane.points.begin(), lane.points.end(), IsEarlier);
   }
 }
 

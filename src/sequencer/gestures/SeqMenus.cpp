@@ -28,8 +28,6 @@ float StepLength(int step, int kind) {  // beats
   return kind == kDotted ? straight * 1.5f : kind == kTriplet ? straight * 2 / 3 : straight;
 }
 
-int Checked(bool on) { return on ? IPopupMenu::kChecked : IPopupMenu::kNone; }
-
 bool ReadWholeNumber(const std::string& text, int& number) {
   const size_t first = text.find_first_not_of(" \t\r\n");
   if (first == std::string::npos) return false;
@@ -78,7 +76,7 @@ std::unique_ptr<IPopupMenu> SeqMenus::SnapLengths(int kind, const std::string& n
     const std::string length = kSteps[size_t(step)];
     const bool isChosen =
         mEdit.snapKind == kind && std::fabs(mEdit.snapBeats - StepLength(step, kind)) < 1e-4f;
-    menu->AddItem(length.substr(0, length.find(' ')) + name, step, Checked(isChosen));
+    menu->AddItem(length.substr(0, length.find(' ')) + name, step, IPopupMenu::CheckedIf(isChosen));
   }
   return menu;
 }
@@ -119,22 +117,22 @@ void SeqMenus::ShowSnapMenu() {
     return std::fabs(mEdit.snapBeats - StepLength(step, kStraight)) < 1e-4f;
   };
   for (int step = 0; step < int(kSteps.size()); ++step) {
-    mMenu.AddItem(kSteps[size_t(step)], step, Checked(isStraight(step)));
+    mMenu.AddItem(kSteps[size_t(step)], step, IPopupMenu::CheckedIf(isStraight(step)));
   }
   const auto addKind = [this](int tag, const std::string& text, int kind, const std::string& name) {
     auto lengths = SnapLengths(kind, name);
     SetChoice(*lengths, [this, kind](int step) { SetSnap(step, kind); });
-    mMenu.AddSubMenu(text, std::move(lengths), tag, Checked(mEdit.snapKind == kind));
+    mMenu.AddSubMenu(text, std::move(lengths), tag, IPopupMenu::CheckedIf(mEdit.snapKind == kind));
   };
   addKind(kDottedTag, "Dotted", kDotted, " dotted");
   addKind(kTripletTag, "Triplet", kTriplet, " triplet");
   const bool hasNone = !mEdit.snapFollowsBar && mEdit.snapBeats <= 0;
-  mMenu.AddItem("No snap", kNoSnap, Checked(hasNone));
+  mMenu.AddItem("No snap", kNoSnap, IPopupMenu::CheckedIf(hasNone));
   mMenu.AddSeparator();
   const auto addSwitch = [this](int tag, const std::string& text, iplug::Relaxed<bool>& flag) {
     auto states = std::make_unique<IPopupMenu>();
-    states->AddItem("On", 1, Checked(flag));
-    states->AddItem("Off", 0, Checked(!flag));
+    states->AddItem("On", 1, IPopupMenu::CheckedIf(flag));
+    states->AddItem("Off", 0, IPopupMenu::CheckedIf(!flag));
     SetChoice(*states, [this, &flag](int on) {
       flag = on == 1;
       mEdit.TellWindow();
@@ -156,7 +154,8 @@ void SeqMenus::ShowLaneTargetMenu(int track, int lane, const IRECT& button) {
   const std::vector<int> targets = mEdit.LaneTargets(track);
   for (int i = 0; i < int(targets.size()); ++i) {
     const int target = targets[size_t(i)];
-    mMenu.AddItem(mEdit.AutomationTargetName(target), i, Checked(edited->target == target));
+    mMenu.AddItem(mEdit.AutomationTargetName(target), i,
+                  IPopupMenu::CheckedIf(edited->target == target));
   }
   SetChoice(mMenu, [=, this](int i) { mEdit.SetLaneTarget(track, lane, targets[size_t(i)]); });
   Open(button);

@@ -169,16 +169,15 @@ void ImportDialog::CancelDrag() {
 
 void ImportDialog::FillRowMenu(IPopupMenu& menu, int row) {
   menu.Clear();
-  const auto check = [](bool on) { return on ? IPopupMenu::kChecked : IPopupMenu::kNone; };
   const int present = assignment.Rows()[size_t(row)].oscSlot;
-  menu.AddItem("Do Not Import", -1, check(present < 0));
+  menu.AddItem("Do Not Import", -1, IPopupMenu::CheckedIf(present < 0));
   for (int slot = 0; slot < ImportAssignment::kSlots; ++slot) {
     std::string text = "-> OSC " + std::to_string(slot + 1);
     const int other = assignment.RowOf(slot);
     if (other >= 0 && other != row) {
       text += "  (" + RowText(assignment.Rows()[size_t(other)], other) + ")";
     }
-    menu.AddItem(text, slot, check(present == slot));
+    menu.AddItem(text, slot, IPopupMenu::CheckedIf(present == slot));
   }
   menu.SetFunction([this, row](IPopupMenu& chosen) {
     if (const IPopupMenu::Item* item = chosen.ChosenItem()) assignment.Assign(row, item->tag);
@@ -187,16 +186,15 @@ void ImportDialog::FillRowMenu(IPopupMenu& menu, int row) {
 
 void ImportDialog::FillSlotMenu(IPopupMenu& menu, int slot) {
   menu.Clear();
-  const auto check = [](bool on) { return on ? IPopupMenu::kChecked : IPopupMenu::kNone; };
   const int present = assignment.RowOf(slot);
   menu.AddItem("Off (Don't Import to OSC " + std::to_string(slot + 1) + ")", -1,
-               check(present < 0));
+               IPopupMenu::CheckedIf(present < 0));
   for (int i = 0; i < int(assignment.Rows().size()); ++i) {
     const ImportAssignment::Row& row = assignment.Rows()[size_t(i)];
     std::string text = RowText(row, i) + " (" + std::to_string(row.notes) + " notes)";
     const bool isElsewhere = row.oscSlot >= 0 && row.oscSlot != slot;
     if (isElsewhere) text += "  [OSC " + std::to_string(row.oscSlot + 1) + "]";
-    menu.AddItem(text, i, check(i == present));
+    menu.AddItem(text, i, IPopupMenu::CheckedIf(i == present));
   }
   menu.SetFunction([this, slot, present](IPopupMenu& chosen) {
     const IPopupMenu::Item* item = chosen.ChosenItem();

@@ -28,7 +28,7 @@ void ValueCaption::OnMouseDown(float, float, const IMouseMod&) {
   }
   mMenu.Clear();
   for (int i = 0; i < param->DisplayTextCount(); ++i) {
-    mMenu.AddItem(param->DisplayTextAt(i), i, i == param->Int() ? IPopupMenu::kChecked : 0);
+    mMenu.AddItem(param->DisplayTextAt(i), i, IPopupMenu::CheckedIf(i == param->Int()));
   }
   ShowMenu(mMenu);
 }

@@ -95,9 +95,8 @@ int ScalePercent(float scale) { return int(std::lround(200 * scale)); }
 void FillScaleMenu(IPopupMenu& menu, std::span<const float> scales, float current) {
   menu.Clear();
   for (const float scale : scales) {
-    menu.AddItem(
-        std::to_string(ScalePercent(scale)) + "%", -1,
-        ScalePercent(scale) == ScalePercent(current) ? IPopupMenu::kChecked : IPopupMenu::kNone);
+    const bool isCurrent = ScalePercent(scale) == ScalePercent(current);
+    menu.AddItem(std::to_string(ScalePercent(scale)) + "%", -1, IPopupMenu::CheckedIf(isCurrent));
   }
 }
 

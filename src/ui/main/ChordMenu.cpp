@@ -21,8 +21,6 @@ enum Tag {
   kScale = 300,  // by its number
 };
 
-int Checked(bool on) { return on ? IPopupMenu::kChecked : IPopupMenu::kNone; }
-
 }  // namespace
 
 const char* NoteClassName(int pitchClass) {
@@ -34,7 +32,7 @@ const char* NoteClassName(int pitchClass) {
 void AddChordItems(const Zarvine& plugin, IPopupMenu& menu) {
   const HeldKeys& keys = plugin.heldKeys;
   const bool recording = keys.chordRecording, exists = keys.chordNotes > 0;
-  menu.AddItem("1 Key flip", kFlip, Checked(keys.oneKeyFlip));
+  menu.AddItem("1 Key flip", kFlip, IPopupMenu::CheckedIf(keys.oneKeyFlip));
   menu.AddSeparator();
   if (recording) {
     menu.AddItem("Stop Recording Chord", kStop);
@@ -42,7 +40,7 @@ void AddChordItems(const Zarvine& plugin, IPopupMenu& menu) {
     menu.AddItem(exists ? "Record New Chord" : "Record Chord", kRecord);
   }
   if (exists && !recording) {
-    menu.AddItem("Chord Playback", kPlayback, Checked(keys.chordPlayback));
+    menu.AddItem("Chord Playback", kPlayback, IPopupMenu::CheckedIf(keys.chordPlayback));
   }
   menu.AddItem("Clear Chord", kClear,
                exists && !recording ? IPopupMenu::kNone : IPopupMenu::kDisabled);
@@ -50,14 +48,15 @@ void AddChordItems(const Zarvine& plugin, IPopupMenu& menu) {
 
 void AddScaleItems(const Zarvine& plugin, IPopupMenu& menu) {
   const int root = plugin.heldKeys.scaleRoot, scale = plugin.heldKeys.scaleIndex;
-  menu.AddItem("Off (Chromatic)", kChromatic, Checked(scale == 0));
+  menu.AddItem("Off (Chromatic)", kChromatic, IPopupMenu::CheckedIf(scale == 0));
   menu.AddSeparator();
   auto roots = std::make_unique<IPopupMenu>();
-  for (int r = 0; r < 12; ++r) roots->AddItem(NoteClassName(r), kRoot + r, Checked(r == root));
+  for (int r = 0; r < 12; ++r)
+    roots->AddItem(NoteClassName(r), kRoot + r, IPopupMenu::CheckedIf(r == root));
   menu.AddSubMenu("Scale Root", std::move(roots));
   menu.AddSeparator();
   for (int s = 1; s < kScales; ++s) {
-    menu.AddItem(Zarvine::ScaleName(s), kScale + s, Checked(s == scale));
+    menu.AddItem(Zarvine::ScaleName(s), kScale + s, IPopupMenu::CheckedIf(s == scale));
   }
 }
 

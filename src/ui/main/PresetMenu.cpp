@@ -119,7 +119,7 @@ void PresetMenu::AddEntries(IPopupMenu& menu, const std::vector<iplug::PresetEnt
     if (std::exchange(folder, parent) != parent) isFactory = IsInFactoryPresets(entry.path);
     const int index = int(mPaths.size());
     mPaths.push_back(entry.path);
-    const int flags = isCurrent(entry) ? IPopupMenu::kChecked : IPopupMenu::kNone;
+    const int flags = IPopupMenu::CheckedIf(isCurrent(entry));
     if (isFactory) {
       menu.AddItem(entry.name, kLoad + index, flags);
     } else {

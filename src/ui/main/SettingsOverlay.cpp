@@ -27,14 +27,11 @@ std::string ShowFactor(bool on, int factor) {
 }
 
 void FillFactorMenu(IPopupMenu& menu, bool on, int current) {
-  const auto check = [](bool checked) {
-    return checked ? IPopupMenu::kChecked : IPopupMenu::kNone;
-  };
   menu.Clear();
-  menu.AddItem("Off", -1, check(!on));
+  menu.AddItem("Off", -1, IPopupMenu::CheckedIf(!on));
   for (const int factor : kFactors) {
     menu.AddItem("x" + std::to_string(factor), -1,
-                 check(on && factor == RoundedOversampling(current)));
+                 IPopupMenu::CheckedIf(on && factor == RoundedOversampling(current)));
   }
 }
 

@@ -99,7 +99,7 @@ void Editor::ShowOscillatorLinkMenu(int param, float x, float y) {
   menu.Clear();
   for (int o = 0; o < kOscillators; ++o) {
     const bool linked = IsLink(GetLinkDepth(plugin, kSourceOscillator + o, param));
-    menu.AddItem("OSC " + std::to_string(o + 1), o, linked ? IPopupMenu::kChecked : 0);
+    menu.AddItem("OSC " + std::to_string(o + 1), o, IPopupMenu::CheckedIf(linked));
   }
   menu.SetFunction([this, param](IPopupMenu& closed) {
     const IPopupMenu::Item* chosen = closed.ChosenItem();

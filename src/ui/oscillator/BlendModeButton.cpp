@@ -95,12 +95,12 @@ void BlendModeButton::OnMouseDown(float x, float y, const IMouseMod& mod) {
 
   const auto fill = [](IPopupMenu& menu, auto& modes, int firstTag, int current) {
     for (int i = 0; i < int(std::size(modes)); ++i) {
-      menu.AddItem(modes[i].full, firstTag + i, i == current ? IPopupMenu::kChecked : 0);
+      menu.AddItem(modes[i].full, firstTag + i, IPopupMenu::CheckedIf(i == current));
     }
   };
   const Mode now = ModeOf(mOscillator);
   const int blend = int(std::lround(now.blend));
-  const int flags = blend == kSpectral ? IPopupMenu::kChecked : 0;
+  const int flags = IPopupMenu::CheckedIf(blend == kSpectral);
   auto spectral = std::make_unique<IPopupMenu>();
   fill(*spectral, kSpectralModes, kSpectralTag, int(now.spectral));
   mMenu.Clear();

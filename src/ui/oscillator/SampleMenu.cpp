@@ -108,7 +108,7 @@ IPopupMenu::Item& SampleMenu::AddFile(IPopupMenu& menu, const std::string& path,
   } else if (search && !ResolveImageSource(path, mFolders).path.empty()) {
     label = "[I] " + label;
   }
-  const int flags = path == mPlaying ? IPopupMenu::kChecked : IPopupMenu::kNone;
+  const int flags = IPopupMenu::CheckedIf(path == mPlaying);
   if (!canBeChanged) return menu.AddItem(label, Tag(kLoad, number), flags);
   auto actions = std::make_unique<IPopupMenu>();
   actions->AddItem("Load", Tag(kLoad, number), flags);

@@ -44,7 +44,7 @@ void WaveformMenu::BuildMenu() {
   mMenu.Clear();
   for (int i = 0; i < param.DisplayTextCount(); ++i) {
     if (OffersSamples() && i == kWaveRandomSquare) continue;
-    const int flags = i == wave ? IPopupMenu::kChecked : IPopupMenu::kNone;
+    const int flags = IPopupMenu::CheckedIf(i == wave);
     mMenu.AddItem(param.Display(i), SampleMenu::Tag(SampleMenu::kWave, i), flags);
   }
   if (!OffersSamples()) return;

@@ -312,7 +312,7 @@ bool ImageSampleOverlay::OnGesture(const IGestureInfo& info) {
 void ImageSampleOverlay::ShowMenu(Part part) {
   const ImageSampleSettings& settings = mWork.settings;
   const auto add = [&](const char* label, bool isChosen) {
-    mMenu.AddItem(label, -1, isChosen ? IPopupMenu::kChecked : IPopupMenu::kNone);
+    mMenu.AddItem(label, -1, IPopupMenu::CheckedIf(isChosen));
   };
   mMenu.Clear();
   mMenuPart = part;

@@ -18,8 +18,6 @@ namespace {
 
 constexpr int kSpectralTag = 1000;  // and the modes behind it
 
-int CheckedIf(bool checked) { return checked ? IPopupMenu::kChecked : IPopupMenu::kNone; }
-
 }  // namespace
 
 void RoutingMatrixOverlay::ShowWaveMenu(int oscillator, const IRECT& r) {
@@ -28,7 +26,7 @@ void RoutingMatrixOverlay::ShowWaveMenu(int oscillator, const IRECT& r) {
   mMenu.Clear();
   for (int wave = 0; wave < param.DisplayTextCount(); ++wave) {
     if (wave == kWaveRandomSquare) continue;
-    mMenu.AddItem(param.Display(wave), wave, CheckedIf(wave == param.Int()));
+    mMenu.AddItem(param.Display(wave), wave, IPopupMenu::CheckedIf(wave == param.Int()));
   }
   mMenuKind = Menu::kWave;
   mMenuOscillator = oscillator;
@@ -43,15 +41,16 @@ void RoutingMatrixOverlay::ShowBlendMenu(int oscillator, const IRECT& r) {
   const int blend = int(std::lround(mSaved.blend));
   mMenu.Clear();
   for (int mode = 0; mode < kBlendSpectral; ++mode) {
-    mMenu.AddItem(kBlendModeTexts[mode].name, mode, CheckedIf(mode == blend));
+    mMenu.AddItem(kBlendModeTexts[mode].name, mode, IPopupMenu::CheckedIf(mode == blend));
   }
   auto spectral = std::make_unique<IPopupMenu>();
   for (int mode = 0; mode < kSpectralBlendModeCount; ++mode) {
-    spectral->AddItem(kSpectralBlendModeTexts[mode].name, kSpectralTag + mode,
-                      CheckedIf(blend == kBlendSpectral && mode == int(mSaved.spectral)));
+    spectral->AddItem(
+        kSpectralBlendModeTexts[mode].name, kSpectralTag + mode,
+        IPopupMenu::CheckedIf(blend == kBlendSpectral && mode == int(mSaved.spectral)));
   }
   mMenu.AddSubMenu(kBlendModeTexts[kBlendSpectral].name, std::move(spectral), -1,
-                   CheckedIf(blend == kBlendSpectral));
+                   IPopupMenu::CheckedIf(blend == kBlendSpectral));
   ShowPopupMenuForControl(*this, mMenu, r);
 }
 

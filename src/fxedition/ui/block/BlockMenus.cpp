@@ -19,7 +19,7 @@ namespace {
 // The texts of a parameter's values, with a tick at the present one.
 void AddValues(IPopupMenu& menu, const IParam& param) {
   for (int i = 0; i < param.DisplayTextCount(); ++i) {
-    menu.AddItem(param.DisplayTextAt(i), i, i == param.Int() ? IPopupMenu::kChecked : 0);
+    menu.AddItem(param.DisplayTextAt(i), i, IPopupMenu::CheckedIf(i == param.Int()));
   }
 }
 
@@ -67,7 +67,7 @@ MultiTargetMenuControl::MultiTargetMenuControl(const IRECT& r, int block)
 void MultiTargetMenuControl::FillMenu(IPopupMenu& menu) {
   menu.AddItem("Select Targets...", -1, IPopupMenu::kTitle);
   for (int b = 0; b < kBlocks; ++b) {
-    const int checked = Targets() >> b & 1 ? IPopupMenu::kChecked : IPopupMenu::kNone;
+    const int checked = IPopupMenu::CheckedIf(Targets() >> b & 1);
     menu.AddItem("OSC " + std::to_string(b + 1), b, b == block ? IPopupMenu::kDisabled : checked);
   }
 }

@@ -98,8 +98,7 @@ void PresetDisplayControl::BuildFolderMenu(IPopupMenu& menu,
       menu.AddSubMenu(entry.name, std::move(subMenu));
     } else {
       const bool isCurrent = entry.path == PluginOf(*this).presetLibrary->CurrentPresetPath();
-      menu.AddItem(entry.name, int(mPaths.size()),
-                   isCurrent ? IPopupMenu::kChecked : IPopupMenu::kNone);
+      menu.AddItem(entry.name, int(mPaths.size()), IPopupMenu::CheckedIf(isCurrent));
       mPaths.push_back(entry.path);
     }
   }
