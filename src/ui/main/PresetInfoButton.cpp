@@ -1,5 +1,6 @@
 #include "ui/main/PresetInfoButton.h"
 
+#include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/PresetField.h"
@@ -60,6 +61,11 @@ void PresetInfoButton::OnTextEntryCompletion(const std::string& text) {
 void PresetInfoButton::Delete() {
   PresetLibrary& library = PluginOf(*this).presetLibrary;
   const std::string path = library.CurrentPresetPath();
+  if (path.empty() || IsInFactoryPresets(path)) {  // nothing would bring it back
+    GetUI()->ShowMessageBox("Only presets that you saved or imported can be deleted.",
+                            "Delete Preset");
+    return;
+  }
   ConfirmDeletion(*this, "You are about to delete preset '" + library.CurrentName() + "'",
                   "Delete Preset", path, [&library, path] { return library.DeletePreset(path); });
 }

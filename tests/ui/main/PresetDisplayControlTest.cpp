@@ -129,6 +129,18 @@ TEST_F(PresetDisplay, TheMenuLoadsExportsAndDeletes) {
   EXPECT_EQ(library.CurrentDisplayName(), "Loud");
 }
 
+TEST_F(PresetDisplay, TheInstrumentsOwnPresetsAreNotDeleted) {
+  const std::string factory = GetFactoryPresetsFolder() + "/Bass/Loud.fxp";
+  std::filesystem::create_directories(GetFactoryPresetsFolder() + "/Bass");
+  std::filesystem::copy_file(PathOf("Loud"), factory);
+  library.Rescan();
+  ASSERT_TRUE(library.LoadPresetFile(factory));
+  TestEditor editor(plugin);
+  editor.Click(TestEditor::CentreOf(editor.Find(kTagPresetDelete)));
+  editor.AnswerBox(kResultOK);
+  EXPECT_TRUE(std::filesystem::exists(factory));
+}
+
 TEST_F(PresetDisplay, EachPresetIsHeardWhileAPhrasePlays) {
   constexpr int kPresets = 12;
   for (int i = 0; i < kPresets; ++i) Write("Step " + std::to_string(i), 0.05 * (i + 1));
