@@ -13,14 +13,15 @@ namespace {
 
 enum class Command { kNone, kDelete, kJoin, kCopy, kPaste, kLeave };
 
-Command CommandOf(const IKeyPress& key) {
+// While keys are recorded, X raises them by an octave as elsewhere.
+Command CommandOf(const IKeyPress& key, bool recordsKeys) {
   const bool isPlain = !key.C && !key.A, isControl = key.C && !key.A;
   switch (key.code) {
     case IKeyPress::kDelete:
     case IKeyPress::kBackspace:
       return Command::kDelete;
     case 'X':
-      return isPlain ? Command::kDelete : Command::kNone;
+      return isPlain && !recordsKeys ? Command::kDelete : Command::kNone;
     case 'J':
       return isControl ? Command::kJoin : Command::kNone;
     case 'C':
@@ -65,7 +66,8 @@ bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
     isPlaying ? edit.transport.StopPlayback() : edit.transport.StartPlayback();
     return true;
   }
-  const Command command = CommandOf(key);
+  const Command command =
+      CommandOf(key, edit.recording || edit.preCountPending || edit.stepRecording);
   if (command == Command::kNone || isOutOfSight || editor.graphics.PopupOwner()) return false;
   pointer.Cancel();  // what it drags may be gone afterwards
   switch (command) {

@@ -136,6 +136,17 @@ TEST_F(Interruptions, EscapeInTheMiddleOfADragKeepsItAsOneStep) {
   EXPECT_EQ(Items(0)[0].start, 0);
 }
 
+// On the computer keyboard, X is for higher notes and for what is selected, such as the take.
+TEST_F(Interruptions, AnotherOctaveKeepsTheTake) {
+  RecordANote();
+  editor.Advance(100);  // the take is seen, and selected
+  editor.KeyDown('X');
+  editor.Click(MiddleOf(view.Layout().playButtonRect));  // stops
+  EXPECT_EQ(NoteCount(), 1u);
+  editor.KeyDown('X');
+  EXPECT_EQ(NoteCount(), 0u);
+}
+
 TEST_F(Interruptions, AnEditWhileItPlaysAndRecordsLosesNoNote) {
   RecordANote();
   host.Note(64, 100, 0, 3 * kBeat);
