@@ -242,6 +242,14 @@ bool FXReverb::IsRoomOver() const {
   return mType != mRoomType || double(mPosition) >= kLeastRoom * mSampleRate;
 }
 
+// The next room begins at its own frame, however many come at once.
+int FXReverb::FramesToNextRoom() const {
+  if (IsRoomFading()) return std::max(1, int(mRoomGain * kRoomFade * mSampleRate));
+  return HasMoved() ? int(std::ceil(kLeastRoom * mSampleRate) - double(mPosition)) : kBlock;
+}
+
+bool FXReverb::IsRoomFading() const { return mRoomGain < 1 || (HasMoved() && IsRoomOver()); }
+
 // The tail of the old room can't go on in another one.
 void FXReverb::FadeRoom(Signal (&wet)[2], int frames) {
   const double step = 1 / (kRoomFade * mSampleRate);
@@ -281,7 +289,7 @@ void FXReverb::Render(double* left, double* right, int frames) {
   while (done < frames) {
     if (mRoomGain == 0 || (mPosition == 0 && HasMoved())) Clear();
     Update();
-    const int count = std::min(mLongestBlock, frames - done);
+    const int count = std::min({mLongestBlock, frames - done, FramesToNextRoom()});
     RenderBlock(left + done, right + done, count);
     done += count;
   }
@@ -308,7 +316,7 @@ ZARVINE_HOT void FXReverb::RenderBlock(double* left, double* right, int frames) 
     wet[1][i] = middle + apart;
   }
   if (mRoomType == kShimmer) Shimmer(wet, frames);
-  if (mRoomGain < 1 || (HasMoved() && IsRoomOver())) FadeRoom(wet, frames);
+  if (IsRoomFading()) FadeRoom(wet, frames);
   for (int i = 0; i < frames; ++i) {
     left[i] = (1 - mMix) * left[i] + mMix * wet[0][i];
     right[i] = (1 - mMix) * right[i] + mMix * wet[1][i];

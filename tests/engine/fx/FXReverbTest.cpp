@@ -47,6 +47,21 @@ TEST(FXReverb, OnlyAnotherRoomEndsTheTail) {
   }
 }
 
+TEST(FXReverb, AnotherRoomBeginsAtTheSameFrameInAllBufferSizes) {
+  const auto play = [](int buffer) {
+    FXReverb reverb;
+    Tune(reverb, {{R::kMix, 100}});
+    Play(reverb, Sine(440, 9600));
+    reverb.SetParam(R::kType, R::kPlate);
+    return Play(reverb, Sine(440, 9600), buffer).channels[0];
+  };
+  const std::vector<double> usual = play(64);
+  for (int buffer : {1, 100}) {
+    const std::vector<double> other = play(buffer);
+    for (size_t i = 0; i < usual.size(); ++i) ASSERT_NEAR(other[i], usual[i], 1e-9) << buffer;
+  }
+}
+
 TEST(FXReverb, SoundsWhileItsSizeIsTurned) {
   FXReverb reverb;
   Tune(reverb, {{R::kSize, 1}, {R::kMix, 100}});
