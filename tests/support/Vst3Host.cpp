@@ -168,8 +168,12 @@ void Vst3Host::Play(Block& block) {
     const uint32_t id = uint32_t(move.param);
     ValueQueue& queue = *changes.AddParameterData(id, ignored);
     // A jump: without the point before it, the value would move there in a straight line.
-    if (move.frame > 0)
-      queue.AddPoint(move.frame - 1, mController->GetParamNormalized(id), ignored);
+    if (move.frame > 0) {
+      const auto& points = changes.queues[id].points;
+      queue.AddPoint(move.frame - 1,
+                     points.empty() ? mController->GetParamNormalized(id) : points.back().second,
+                     ignored);
+    }
     queue.AddPoint(move.frame, move.value, ignored);
   }
   for (const iplug::IMidiMsg& message : block.midi) {
