@@ -241,7 +241,7 @@ bool PedalBoard::BeginBlock(const FxTransport& transport) {
   mState.breaksOff = false;
   ++mState.block;
   ClearRestingPedal();
-  return FollowRouting();
+  return mIsRoutingNew = FollowRouting();
 }
 
 // One a block, and while nothing plays through it, because long lines take their time. A note that
@@ -288,7 +288,9 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list, int frame) {
   }
   if (!comesOrGoes) return;
   const uint64_t way = AudibleWay();
-  if (isNew && way != mWay) Cut(frame);  // its settings arrive together with the first sound
+  // One that was lit under a sound gets its settings now. Otherwise they arrive with the first
+  // sound that enters it, and what others play goes on beside it.
+  if (isNew && mIsRoutingNew && way != mWay) Cut(frame);
   mWay = way;
 }
 

@@ -118,7 +118,8 @@ class PedalBoard {
   std::atomic<bool> mRoutingDirty{true};  // set after the change that it announces
 
   FxRoutingState mState;
-  uint64_t mWay = 0;  // see AudibleWay
+  bool mIsRoutingNew = false;  // it has changed with this block
+  uint64_t mWay = 0;           // see AudibleWay
   std::vector<int> mCuts;
   FxNodeId mNextToRest = 0;
   std::atomic<bool> mTailsDirty{true};

@@ -245,7 +245,6 @@ TEST_F(SharedDelayTest, ItsTimeIsWhatItWasSetToInThePause) {
   EXPECT_NEAR(Render({{0, Impulse(2048)}}).channels[0][960], 0.25, 1e-9);
 }
 
-// One delay stays; others that do nothing come, move and go around it.
 TEST_F(PedalBoardTest, AnEnteredPedalBreaksTheSoundOffThoughItsSettingsComeLater) {
   const int mix = kPedalTypeParams[kPedalEq] + kPedalMix[kPedalEq];
   Set(mix, 0);
@@ -259,6 +258,21 @@ TEST_F(PedalBoardTest, AnEnteredPedalBreaksTheSoundOffThoughItsSettingsComeLater
   EXPECT_FALSE(board.Cuts().empty());
 }
 
+// Its settings come with the first block of whoever enters it, which may be silent.
+TEST_F(PedalBoardTest, APedalThatATonePassesByLeavesItPlaying) {
+  const int mix = kPedalTypeParams[kPedalEq] + kPedalMix[kPedalEq];
+  Set(mix, 0);
+  board.InitPedals(kRate);
+  board.SetSend(kPedalEq, 1, 1);
+  const Sound tone = Sine(200, 1024);
+  Render({{0, tone}});
+  board.EndBlock();
+  Set(mix, 50);
+  Render({{0, tone}});
+  EXPECT_TRUE(board.Cuts().empty());
+}
+
+// One delay stays; others that do nothing come, move and go around it.
 TEST_F(PedalBoardTest, EditingTheChainLeavesATonePlaying) {
   for (int param : {kParamDelayTime1, kParamDelayTime2}) Set(param, 10);
   Set(kParamDelayMix, 50);
