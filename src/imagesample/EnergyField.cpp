@@ -105,9 +105,8 @@ bool EnergyField::DoRows(int64_t until, Work&& work) {
 }
 
 bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
-  const auto columns = size_t(mColumns);
-  const float gain = std::exp2(mSettings.exposureEv), hueTurns = mSettings.hueShift / 360;
-  const float contrast = mSettings.contrast;
+  const ColourChange change{std::exp2(mSettings.exposureEv), mSettings.contrast,
+                            mSettings.hueShift / 360};
   bool goesOn = true;
   while (goesOn && mStage != kWhole && mStage != kIdle) {
     switch (mStage) {
@@ -116,15 +115,7 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
         mStage = kResample;
         break;
       case kResample:
-        goesOn = DoRows(until, [&](int row) {
-          const float y = (float(row) + 0.5f) / float(mRows) * float(picture.height) - 0.5f;
-          float* to = mColours.data() + size_t(row) * columns * 3;
-          for (int column = 0; column < mColumns; ++column, to += 3) {
-            const float x = (float(column) + 0.5f) / float(mColumns) * float(picture.width) - 0.5f;
-            const ToneColour colour = SampleImageBilinear(picture, x, y);
-            to[0] = colour.red, to[1] = colour.green, to[2] = colour.blue;
-          }
-        });
+        goesOn = DoRows(until, [&](int row) { Resample(picture, row); });
         mHasColours = mStage != kResample;
         break;
       case kSizeFill:
@@ -132,16 +123,8 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
         mStage = kTone;
         break;
       case kTone:
-        if (mNextRow == 0) mBackground = EstimateBackgroundColor(picture, gain, hueTurns);
-        goesOn = DoRows(until, [&](int row) {
-          const float* from = mColours.data() + size_t(row) * columns * 3;
-          float* to = mFill.data() + size_t(row) * columns;
-          for (size_t i = 0; i < columns; ++i, from += 3) {
-            const ToneColour pixel = ToneWithBackground(gain, contrast, hueTurns, mBackground,
-                                                        {from[0], from[1], from[2]});
-            to[i] = ForegroundValue(mSettings.mode, pixel, mBackground, contrast);
-          }
-        });
+        if (mNextRow == 0) mBackground = EstimateBackgroundColor(picture, change);
+        goesOn = DoRows(until, [&](int row) { FindForeground(change, row); });
         break;
       case kSizeGradient:
         Resize(mDirection);
@@ -157,51 +140,24 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
         mStage = kShape;
         break;
       case kShape:
-        goesOn = DoRows(until, [&](int row) {
-          for (size_t i = size_t(row) * columns; i < size_t(row + 1) * columns; ++i) {
-            mEnergy[i] = ShapeFieldValue(mSettings, mFill[i], mGradient[i]);
-          }
-        });
+        goesOn = DoRows(until, [&](int row) { ShapeEnergy(row); });
         break;
       case kSizeScratch:
         Resize(mScratch);
         mStage = kBlurRows;
         break;
       case kBlurRows:
-        goesOn = DoRows(until, [&](int row) {
-          const float* from = Row(row);
-          float* to = mScratch.data() + size_t(row) * columns;
-          for (size_t i = 0; i < columns; ++i) {
-            const size_t before = i ? i - 1 : 0, after = std::min(i + 1, columns - 1);
-            to[i] = (from[before] + 2 * from[i] + from[after]) / 4;
-          }
-        });
+        goesOn = DoRows(until, [&](int row) { BlurAlongRow(row); });
         break;
       case kBlurColumns:
         if (mNextRow == 0) mPeak = 0;
-        goesOn = DoRows(until, [&](int row) {
-          const auto blurredRow = [&](int y) {
-            return mScratch.data() + size_t(std::clamp(y, 0, mRows - 1)) * columns;
-          };
-          const float *above = blurredRow(row - 1), *here = blurredRow(row),
-                      *below = blurredRow(row + 1);
-          float* to = mEnergy.data() + size_t(row) * columns;
-          for (size_t i = 0; i < columns; ++i) {
-            to[i] = (above[i] + 2 * here[i] + below[i]) / 4;
-            mPeak = std::max(mPeak, to[i]);
-          }
-        });
+        goesOn = DoRows(until, [&](int row) { BlurAcrossRows(row); });
         break;
-      case kLevel:  // the peak stays where it is
-        if (mShape || mPeak <= kSilence) {
+      case kLevel:
+        if (mShape || mPeak <= kSilence)
           mStage = kWhole;
-        } else {
-          DoRows(until, [&](int row) {
-            for (size_t i = size_t(row) * columns; i < size_t(row + 1) * columns; ++i) {
-              mEnergy[i] = SoftEnergyCurve(mEnergy[i] / mPeak, contrast) * mPeak;
-            }
-          });
-        }
+        else
+          DoRows(until, [&](int row) { QuietenNoise(row); });
         if (mStage == kWhole) mShape = WantedShape();
         break;
       case kIdle:
@@ -210,6 +166,25 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
     }
   }
   return mStage == kWhole;
+}
+
+void EnergyField::Resample(const iplug::Picture& picture, int row) {
+  const float y = (float(row) + 0.5f) / float(mRows) * float(picture.height) - 0.5f;
+  float* to = mColours.data() + size_t(row) * size_t(mColumns) * 3;
+  for (int column = 0; column < mColumns; ++column, to += 3) {
+    const float x = (float(column) + 0.5f) / float(mColumns) * float(picture.width) - 0.5f;
+    const ToneColour colour = SampleImageBilinear(picture, x, y);
+    to[0] = colour.red, to[1] = colour.green, to[2] = colour.blue;
+  }
+}
+
+void EnergyField::FindForeground(const ColourChange& change, int row) {
+  const float* from = mColours.data() + size_t(row) * size_t(mColumns) * 3;
+  float* to = RowOf(mFill, row);
+  for (int i = 0; i < mColumns; ++i, from += 3) {
+    const ToneColour pixel = ToneWithBackground(change, mBackground, {from[0], from[1], from[2]});
+    to[i] = ForegroundValue(mSettings.mode, pixel, mBackground, mSettings.contrast);
+  }
 }
 
 // Sobel's, whose borders repeat.
@@ -228,6 +203,39 @@ void EnergyField::FindGradient(int row) {
     mGradient[cell] = x * x + y * y;
     mDirection[cell] = std::atan2(-y, -x);  // -pi where it is flat: phases begin there
   }
+}
+
+void EnergyField::ShapeEnergy(int row) {
+  const float *fill = RowOf(mFill, row), *gradient = RowOf(mGradient, row);
+  float* energy = RowOf(mEnergy, row);
+  for (int i = 0; i < mColumns; ++i) energy[i] = ShapeFieldValue(mSettings, fill[i], gradient[i]);
+}
+
+void EnergyField::BlurAlongRow(int row) {
+  const float* from = RowOf(mEnergy, row);
+  float* to = RowOf(mScratch, row);
+  for (int i = 0; i < mColumns; ++i) {
+    const int before = std::max(i - 1, 0), after = std::min(i + 1, mColumns - 1);
+    to[i] = (from[before] + 2 * from[i] + from[after]) / 4;
+  }
+}
+
+void EnergyField::BlurAcrossRows(int row) {
+  const float* above = RowOf(mScratch, std::max(row - 1, 0));
+  const float* here = RowOf(mScratch, row);
+  const float* below = RowOf(mScratch, std::min(row + 1, mRows - 1));
+  float* to = RowOf(mEnergy, row);
+  for (int i = 0; i < mColumns; ++i) {
+    to[i] = (above[i] + 2 * here[i] + below[i]) / 4;
+    mPeak = std::max(mPeak, to[i]);
+  }
+}
+
+// The peak stays where it is.
+void EnergyField::QuietenNoise(int row) {
+  float* energy = RowOf(mEnergy, row);
+  for (int i = 0; i < mColumns; ++i)
+    energy[i] = SoftEnergyCurve(energy[i] / mPeak, mSettings.contrast) * mPeak;
 }
 
 float EnergyField::Read(const Cells& cells, float column, float row) const {

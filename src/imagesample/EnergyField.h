@@ -48,7 +48,7 @@ class EnergyField {
   int Columns() const { return mColumns; }
   int Rows() const { return mRows; }
   float Peak() const { return mPeak; }
-  const float* Row(int row) const { return mEnergy.data() + size_t(row) * size_t(mColumns); }
+  const float* Row(int row) const { return RowOf(mEnergy, row); }
 
   // Between the cells; places outside count as the border. The direction in which it gets
   // brighter is in radians.
@@ -77,9 +77,22 @@ class EnergyField {
     float& operator[](size_t i) const { return values[i]; }
   };
   void Resize(Cells& cells, size_t perCell = 1);
+  float* RowOf(const Cells& cells, int row) const {
+    return cells.data() + size_t(row) * size_t(mColumns);
+  }
+  // Does a stage from the next row on; true when the last one is done.
   template <typename Work>
-  bool DoRows(int64_t until, Work&& work);  // true when the last one is done
+  bool DoRows(int64_t until, Work&& work);
+
+  // What the stages do to each row.
+  void Resample(const iplug::Picture& picture, int row);
+  void FindForeground(const ColourChange& change, int row);
   void FindGradient(int row);
+  void ShapeEnergy(int row);
+  void BlurAlongRow(int row);
+  void BlurAcrossRows(int row);
+  void QuietenNoise(int row);
+
   float Read(const Cells& cells, float column, float row) const;
 
   Stage mStage = kIdle;

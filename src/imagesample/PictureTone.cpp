@@ -76,12 +76,13 @@ ToneColour SampleImageBilinear(const iplug::Picture& picture, float x, float y) 
   return {channel(0), channel(1), channel(2)};
 }
 
-ToneColour AdjustColor(float gain, float contrast, float hueTurns, ToneColour colour) {
-  return EachChannel(TurnHue(colour, hueTurns),
-                     [&](float channel) { return AddContrast(gain * channel, contrast); });
+ToneColour AdjustColor(const ColourChange& change, ToneColour colour) {
+  return EachChannel(TurnHue(colour, change.hueTurns), [&](float channel) {
+    return AddContrast(change.gain * channel, change.contrast);
+  });
 }
 
-ToneColour EstimateBackgroundColor(const iplug::Picture& picture, float gain, float hueTurns) {
+ToneColour EstimateBackgroundColor(const iplug::Picture& picture, const ColourChange& change) {
   const int width = picture.width, height = picture.height;
   const int right = std::max(width - 1, 0), bottom = std::max(height - 1, 0);
   const int inX = std::min(width / 16, right), inY = std::min(height / 16, bottom);
@@ -105,7 +106,7 @@ ToneColour EstimateBackgroundColor(const iplug::Picture& picture, float gain, fl
   std::array<float, 16> reds, greens, blues;
   for (size_t i = 0; i < 16; ++i) {
     const ToneColour seen = SampleImageBilinear(picture, float(places[i][0]), float(places[i][1]));
-    const ToneColour colour = AdjustColor(gain, 1, hueTurns, seen);
+    const ToneColour colour = AdjustColor({change.gain, 1, change.hueTurns}, seen);
     reds[i] = colour.red, greens[i] = colour.green, blues[i] = colour.blue;
   }
   const auto middle = [](std::array<float, 16>& values) {
@@ -115,17 +116,16 @@ ToneColour EstimateBackgroundColor(const iplug::Picture& picture, float gain, fl
   return {middle(reds), middle(greens), middle(blues)};
 }
 
-ToneColour ToneWithBackground(float gain, float contrast, float hueTurns, ToneColour background,
-                              ToneColour pixel) {
-  pixel =
-      EachChannel(TurnHue(pixel, hueTurns), [&](float channel) { return Clamp01(gain * channel); });
-  const float floor = std::min(0.014f * ContrastExcess(contrast) + 0.022f, 0.11f);
+ToneColour ToneWithBackground(const ColourChange& change, ToneColour background, ToneColour pixel) {
+  pixel = EachChannel(TurnHue(pixel, change.hueTurns),
+                      [&](float channel) { return Clamp01(change.gain * channel); });
+  const float floor = std::min(0.014f * ContrastExcess(change.contrast) + 0.022f, 0.11f);
   const float distance =
       Distance({std::abs(pixel.red - background.red), std::abs(pixel.green - background.green),
                 std::abs(pixel.blue - background.blue)});
   const float share = SmoothStep(Clamp01((distance - floor) / std::max(1.25f * floor, 0.04f)));
   const auto tone = [&](float channel, float behind) {
-    return AddContrast(behind + (channel - behind) * share, contrast);
+    return AddContrast(behind + (channel - behind) * share, change.contrast);
   };
   return {tone(pixel.red, background.red), tone(pixel.green, background.green),
           tone(pixel.blue, background.blue)};

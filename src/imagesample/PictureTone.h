@@ -20,15 +20,19 @@ float ContrastExcess(float contrast);
 // Between the centres of the pixels; places outside count as the border.
 ToneColour SampleImageBilinear(const iplug::Picture& picture, float x, float y);
 
-// `hueTurns` are whole turns.
-ToneColour AdjustColor(float gain, float contrast, float hueTurns, ToneColour colour);
+// What the settings do to each colour.
+struct ColourChange {
+  float gain = 1, contrast = 1;
+  float hueTurns = 0;  // whole turns
+};
 
-// The middle of what corners and borders show.
-ToneColour EstimateBackgroundColor(const iplug::Picture& picture, float gain, float hueTurns);
+ToneColour AdjustColor(const ColourChange& change, ToneColour colour);
+
+// The middle of what corners and borders show, without more contrast.
+ToneColour EstimateBackgroundColor(const iplug::Picture& picture, const ColourChange& change);
 
 // Colours close to the background become the background.
-ToneColour ToneWithBackground(float gain, float contrast, float hueTurns, ToneColour background,
-                              ToneColour pixel);
+ToneColour ToneWithBackground(const ColourChange& change, ToneColour background, ToneColour pixel);
 
 // Filled mode: how much of the pixel is foreground. Edge mode: its brightness, where it is.
 float ForegroundValue(int mode, ToneColour pixel, ToneColour background, float contrast);
