@@ -8,57 +8,13 @@
 #include "dsp/FrameMath.h"
 #include "dsp/SampleLoop.h"
 #include "dsp/SoundReads.h"
+#include "dsp/voice/HeadLoop.h"
 
 namespace zarvine {
 
 namespace {
 
-// The loop at one moment, in frames of the sample.
-struct Loop {
-  bool on, pingPong;
-  bool stretched;  // grains never meet exactly at its ends
-  double start, end;
-  double entryStart, entryEnd;  // a head outside of these has yet to reach the loop, or passed it
-  double fadeIn, fadeOut;       // parts of the loop's length
-  double shortestFade;          // hides what snapped loop points leave
-
-  double Length() const { return end - start; }
-};
-
 constexpr double kHeard = 1e-5;  // the gain above which a partner is read
-
-double FadeCurve(double x, int type) {
-  x = std::clamp(x, 0.0, 1.0);
-  switch (type) {
-    case 1:
-      return x * x;
-    case 2:
-      return 1 - (1 - x) * (1 - x);
-    case 3:
-      return (3 - 2 * x) * x * x;
-    default:
-      return x;
-  }
-}
-
-double Modulo(double x, double length) {
-  const double rest = std::fmod(x, length);
-  return rest < 0 ? rest + length : rest;
-}
-
-// Lengths of the fades at the ends of the loop that a head is in.
-struct LoopFades {
-  double in, out, cross;
-
-  LoopFades(const Loop& loop, const SampleHead& head) {
-    double length = head.loopEnd - head.loopStart;
-    if (length <= 0) length = loop.Length() > 0 ? loop.Length() : 1;
-    in = length * loop.fadeIn;
-    out = length * loop.fadeOut;
-    cross =
-        std::max(std::min(std::max(in, out), length / 2), std::min(length / 2, loop.shortestFade));
-  }
-};
 
 // Single frames to be read all at once, which takes half the time.
 struct Reads {
@@ -72,78 +28,6 @@ struct Reads {
     frames[count++] = frame;
   }
 };
-
-// What sounds now reads on as it did and fades out from this gain, under what is to come.
-void HandToPartner(SampleHead& head, double gain) {
-  head.partnerPosition = head.position;
-  head.partnerDirection = head.direction;
-  head.partnerStretch = head.stretch;
-  head.partnerGain = gain;
-  head.gain = 0;
-}
-
-// Moves the head; what it played before fades out from where it was.
-void Jump(SampleHead& head, double position, int direction, bool leaving) {
-  if (head.partnerGain < 0.01) {
-    HandToPartner(head, head.gain);
-    head.leaving = leaving;
-  } else {
-    head.stretch = head.partnerStretch;  // which has faded in already, at the same place
-  }
-  head.position = position;
-  head.direction = direction;
-  head.jumped = true;
-}
-
-void EnterLoop(const Loop& loop, SampleHead& head) {
-  const double position = head.position, length = loop.Length();
-  const bool forward = head.direction > 0;
-  if (forward ? position < loop.entryStart : position >= loop.entryEnd) return;
-  if (forward ? position >= loop.entryEnd : position < loop.entryStart) {
-    if (length <= 0) return;
-    const double rest = Modulo(forward ? position - loop.start : loop.end - position, length);
-    HandToPartner(head, 1);
-    head.leaving = head.jumped = true;
-    if (loop.pingPong) head.direction = -head.direction;
-    head.position = forward != loop.pingPong ? loop.start + rest : loop.end - rest;
-  }
-  head.inLoop = true;
-  head.loopStart = loop.start;
-  head.loopEnd = loop.end;
-}
-
-void TurnAtLoopEnd(const Loop& loop, const LoopFades& fades, SampleHead& head) {
-  const double position = head.position, oldStart = head.loopStart, oldEnd = head.loopEnd;
-  const bool forward = head.direction > 0;
-  if (forward ? position < oldStart || position < oldEnd
-              : position > oldEnd || position >= oldStart)
-    return;
-  head.loopStart = loop.start;
-  head.loopEnd = loop.end;
-  const double beyond = forward ? position - oldEnd : oldStart - position;
-  if (loop.pingPong) {
-    const double next =
-        forward ? std::max(loop.start, loop.end - beyond) : std::min(loop.end, loop.start + beyond);
-    return Jump(head, next, -head.direction, true);
-  }
-  // The start of the loop has already sounded, fading in under its end.
-  const bool fade = fades.cross >= 1e-6;
-  const double way = beyond + (fade ? fades.cross : 0);
-  const double length = loop.Length();
-  const double wrapped = length <= 0 ? 0 : way >= length ? Modulo(way, length) : way;
-  const double next = forward ? loop.start + wrapped : loop.end - wrapped;
-  const bool windowMoved = forward ? position < loop.end : position >= loop.start;
-  if (windowMoved || fade) {
-    Jump(head, next, head.direction, windowMoved);
-  } else if (loop.stretched) {
-    Jump(head, next, head.direction, true);
-  } else {
-    head.position = next;
-    head.gain = 1;
-    head.partnerGain = 0;
-    head.jumped = true;
-  }
-}
 
 }  // namespace
 
@@ -175,6 +59,8 @@ class VoiceSample::Player {
     mLoop.stretched = !mResample;
     mLoop.fadeIn = std::clamp(mParams[kSlotSampleFadeIn], 0.0, 0.5);
     mLoop.fadeOut = std::clamp(mParams[kSlotSampleFadeOut], 0.0, 0.5);
+    mLoop.fadeInCurve = mParams.Whole(kSlotFadeInCurve);
+    mLoop.fadeOutCurve = mParams.Whole(kSlotFadeOutCurve);
     mLoop.shortestFade = mParams.IsOn(kSlotZeroCrossSnap) ? 64 : 0;
   }
 
@@ -279,7 +165,7 @@ class VoiceSample::Player {
                                        PartnerDirection(head)));
     if (most == 0) return first;
 
-    const LoopFades fades(LoopNow(), head);
+    const HeadLoop::Fades fades = LoopNow().FadesOf(head);
     Frames places, gains, partnerPlaces, partnerGains;
     int count = 0;
     for (; count < most; ++count) {
@@ -287,7 +173,7 @@ class VoiceSample::Player {
       if (!way.Holds(position) || (forward ? position >= head.loopEnd : position < head.loopStart))
         break;
       const HeadGains before = head;
-      FollowGains(fades, head);
+      mLoop.FollowGains(fades, mGainPart, head);
       const bool jumps = std::abs(head.partnerPosition - before.partnerPosition) > 1;
       if (head.leaving != before.leaving || (head.partnerGain > kHeard) != hasPartner ||
           (hasPartner && (jumps || !partnerWay.Holds(head.partnerPosition)))) {
@@ -318,11 +204,11 @@ class VoiceSample::Player {
     mLoop.end = mEnds[i];
     mLoop.entryStart = std::min(mLoop.start, mKnobs.start);
     mLoop.entryEnd = std::max(mLoop.end, mKnobs.end);
-    if (mLoop.on && !head.inLoop) EnterLoop(mLoop, head);
-    const LoopFades fades(mLoop, head);
-    if (mLoop.on && head.inLoop && !head.leaving) TurnAtLoopEnd(mLoop, fades, head);
+    if (mLoop.on && !head.inLoop) mLoop.Enter(head);
+    const HeadLoop::Fades fades = mLoop.FadesOf(head);
+    if (mLoop.on && head.inLoop && !head.leaving) mLoop.TurnAtEnd(fades, head);
 
-    FollowGains(fades, head);
+    mLoop.FollowGains(fades, mGainPart, head);
     const bool over = !mResample && !mLoop.on &&
                       (head.direction > 0 ? head.position >= mLast : head.position <= 0);
     Read({*this, head, head.direction}, head.position, head.stretch, warp, rate, i,
@@ -360,7 +246,7 @@ class VoiceSample::Player {
       const double last = player.mLast;
       if (!std::isfinite(x)) return false;
       if (player.LoopsAsWhole(head)) {
-        if (x < 0 || x >= last + 1) x = Modulo(x, last + 1);
+        if (x < 0 || x >= last + 1) x = WrapInto(last + 1, x);
         return x < last + 1;
       }
       if (Ends() && (x >= last || (x <= 0 && direction < 0))) return false;
@@ -417,8 +303,8 @@ class VoiceSample::Player {
     }
   }
 
-  Loop LoopNow() const {
-    Loop loop = mLoop;
+  HeadLoop LoopNow() const {
+    HeadLoop loop = mLoop;
     loop.start = mStarts[0];
     loop.end = mEnds[0];
     return loop;
@@ -434,8 +320,8 @@ class VoiceSample::Player {
       else
         from = std::max({from, mEnds[0], mKnobs.end});
     } else if (mLoop.on) {
-      const Loop loop = LoopNow();
-      const LoopFades fades(loop, head);
+      const HeadLoop loop = LoopNow();
+      const HeadLoop::Fades fades = loop.FadesOf(head);
       const double ahead = loop.pingPong ? fades.out : fades.cross;
       const double behind = loop.pingPong && head.jumped ? fades.in : 0;
       if (behind > 0) {
@@ -504,45 +390,6 @@ class VoiceSample::Player {
     reads.count = 0;
   }
 
-  // The gains at the ends of a loop follow the head's position; all others glide within 1 ms.
-  void FollowGains(const LoopFades& fades, SampleHead& head) const {
-    const double position = head.position;
-    const bool forward = head.direction > 0;
-    double gain = 1, partnerGain = 0;
-    bool gainIsSet = false, partnerIsSet = false;
-    if (mLoop.on && head.inLoop && fades.cross > 1e-6) {
-      const auto fadeIn = [&](double x) { return FadeCurve(x, mParams.Whole(kSlotFadeInCurve)); };
-      const auto fadeOut = [&](double x) { return FadeCurve(x, mParams.Whole(kSlotFadeOutCurve)); };
-      const double ahead = forward ? head.loopEnd - position : position - head.loopStart;
-      const double behind = forward ? position - head.loopStart : head.loopEnd - position;
-      if (mLoop.pingPong) {
-        if (fades.out > 1e-6 && ahead < fades.out) gain = fadeOut(ahead / fades.out);
-        if (fades.in > 1e-6 && behind < fades.in && head.jumped)
-          gain = std::min(gain, fadeIn(behind / fades.in));
-        gainIsSet = gain < 0.999999;
-      } else if (ahead < fades.cross) {
-        const double u = std::clamp(1 - ahead / fades.cross, 0.0, 1.0);
-        gain = fadeOut(1 - u);
-        partnerGain = fadeIn(u);
-        if (!head.leaving) {
-          head.partnerPosition =
-              forward ? head.loopStart + u * fades.cross : head.loopEnd - u * fades.cross;
-          head.partnerDirection = head.direction;
-        }
-        gainIsSet = partnerIsSet = true;
-      }
-    }
-    if (head.leaving) {
-      gainIsSet = partnerIsSet = false;
-      partnerGain = 0;
-    }
-    head.gain = gainIsSet ? gain : head.gain + (gain - head.gain) * mGainPart;
-    head.partnerGain = partnerIsSet
-                           ? partnerGain
-                           : head.partnerGain + (partnerGain - head.partnerGain) * mGainPart;
-    if (head.leaving && head.partnerGain < 0.001) head.leaving = false;
-  }
-
   void Advance(SampleHead& head, double rate) const {
     head.position += head.direction * rate;
     if (!mLoop.on) head.position = std::clamp(head.position, 0.0, mLast);
@@ -561,7 +408,7 @@ class VoiceSample::Player {
   const VoiceSample& mVoice;
   const bool mResample, mStereo;
   const double mWidthPart, mGainPart;
-  Loop mLoop;
+  HeadLoop mLoop;
   Frames mStarts, mEnds;
   bool mSteady = false;  // nothing moves the loop or bends the way through the sample
   Frames mSound[2];      // of one head
