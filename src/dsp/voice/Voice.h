@@ -151,6 +151,7 @@ class Voice final : public iplug::SynthVoice {
   void RunPitch(const VoiceSpan& span, VoiceFrames& frames);
   void RunGlide(const VoiceSpan& span, VoiceFrames& frames);
   void RenderOutput(const VoiceSpan& span, VoiceFrames& frames, double** outputs);
+  void AddToMix(const VoiceSpan& span, const VoiceFrames& frames, double** outputs);
   bool GivesWay(bool taps) const;
 
   // What the sound is made by. Where it changes under a held note, the old sound fades out and the

@@ -4,8 +4,7 @@
 #include <cmath>
 
 #include "dsp/DspTables.h"
-#include "dsp/OscillatorState.h"
-#include "dsp/voice/VoiceModulation.h"
+#include "dsp/voice/VoiceSpan.h"
 
 namespace zarvine {
 
@@ -43,6 +42,16 @@ void VoiceDistortion::Reset(const BlockValues& params) {
   mixKnob = params[kSlotFxMix];
   tone[0] = tone[1] = 0;
   wait = 0;
+}
+
+void VoiceDistortion::Run(const BlockValues& params, const VoiceSpan& span, VoiceFrames& frames) {
+  const int channels = frames.stereo ? 2 : 1;
+  for (int from = 0, to; from < frames.count; from = to) {
+    if (wait == 0) Update(params, span.modulation);
+    to = std::min(frames.count, from + wait);
+    wait -= to - from;
+    for (int c = 0; c < channels; ++c) Process(c, frames.sound[c] + from, to - from);
+  }
 }
 
 void VoiceDistortion::Update(const BlockValues& params, const VoiceModulation& modulation) {

@@ -4,8 +4,10 @@ namespace zarvine {
 
 struct BlockValues;
 class VoiceModulation;
+struct VoiceFrames;
+struct VoiceSpan;
 
-// The voice's saturator, with a tone control behind it. Every kStepFrames: Update; then Process.
+// The voice's saturator, with a tone control behind it.
 struct VoiceDistortion {
   static constexpr int kStepFrames = 32;
   int wait = 0;  // frames until the next update
@@ -17,8 +19,10 @@ struct VoiceDistortion {
   double tone[2] = {};  // state of the tone control, per channel
 
   void Reset(const BlockValues& params);  // to the knobs as they stand
+  // Follows knobs and modulation in steps of kStepFrames.
+  void Run(const BlockValues& params, const VoiceSpan& span, VoiceFrames& frames);
   void Update(const BlockValues& params, const VoiceModulation& modulation);
-  void Process(int channel, double* sound, int count);
+  void Process(int channel, double* sound, int count);  // with the values as they stand
 };
 
 }  // namespace zarvine

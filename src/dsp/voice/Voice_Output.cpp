@@ -8,8 +8,23 @@
 
 namespace zarvine {
 
+namespace {
+
+// Pans by turning the stereo image.
+ZARVINE_KERNEL void Turn(VoiceFrames& frames) {
+  double* const left = frames.sound[0];
+  double* const right = frames.sound[1];
+  for (int i = 0; i < frames.count; ++i) {
+    const double l = left[i], r = right[i];
+    left[i] = l * frames.panCosine[i] - r * frames.panSine[i];
+    right[i] = l * frames.panSine[i] + r * frames.panCosine[i];
+  }
+}
+
+}  // namespace
+
 ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames, double** outputs) {
-  const int first = frames.first, count = frames.count;
+  const int count = frames.count;
   double* const left = frames.sound[0];
   double* const right = frames.sound[1];
   const bool effects = state.params.IsOn(kSlotFxOn);
@@ -20,56 +35,49 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   }
   const int channels = frames.stereo ? 2 : 1;
   if (effects) {
-    for (int from = 0, to; from < count; from = to) {
-      if (mDistortion.wait == 0) mDistortion.Update(state.params, span.modulation);
-      to = std::min(count, from + mDistortion.wait);
-      mDistortion.wait -= to - from;
-      for (int c = 0; c < channels; ++c) mDistortion.Process(c, frames.sound[c] + from, to - from);
-    }
+    mDistortion.Run(state.params, span, frames);
     mCrusher.Process(left, right, count);
   }
   // Nothing that went wrong on the way may reach other oscillators.
-  for (int c = 0; c < channels; ++c)
-    if (!IsFinite(frames.sound[c], count))
-      std::replace_if(
-          frames.sound[c], frames.sound[c] + count, [](double x) { return !std::isfinite(x); }, 0);
+  for (int c = 0; c < channels; ++c) RemoveNonFinite(frames.sound[c], count);
   if (span.sends)
     for (int c = 0; c < 2; ++c) std::copy_n(frames.sound[c], count, frames.forOthers[c]);
 
   if (state.dcBlocker)
     for (int c = 0; c < channels; ++c) mDcBlockers[c].Process(frames.sound[c], count);
-  if (frames.panned)
-    for (int i = 0; i < count; ++i) {
-      const double l = left[i], r = right[i];
-      left[i] = l * frames.panCosine[i] - r * frames.panSine[i];
-      right[i] = l * frames.panSine[i] + r * frames.panCosine[i];
-    }
+  if (channels == 1) mDcBlockers[1] = mDcBlockers[0];
+  if (frames.panned) Turn(frames);
   for (int c = 0; c < channels; ++c) Scale(frames.sound[c], frames.gain, count);
   if (span.vocoder)
-    mExtras.carrier.Process(left, right, first, count, state.vocoderEnvelopes, state.sampleRate,
-                            state.params[kSlotVocSibilance], state.sidechainLeft,
+    mExtras.carrier.Process(left, right, frames.first, count, state.vocoderEnvelopes,
+                            state.sampleRate, state.params[kSlotVocSibilance], state.sidechainLeft,
                             state.sidechainRight);
-  if (channels == 1) mDcBlockers[1] = mDcBlockers[0];
 
-  const double* const rightOut = frames.sound[channels - 1];
+  AddToMix(span, frames, outputs);
+  if (span.sends) mSends.Write(state, span, frames, GivesWay(span.taps));
+  if (frames.ends) FinishNote();
+}
+
+ZARVINE_HOT void Voice::AddToMix(const VoiceSpan& span, const VoiceFrames& frames,
+                                 double** outputs) {
+  const int first = frames.first, count = frames.count;
+  const double* const left = frames.sound[0];
+  const double* const right = frames.sound[frames.stereo];
   double* __restrict const toLeft = outputs[0] + first;
   double* __restrict const toRight = outputs[1] + first;
   for (int i = 0; i < count; ++i) {
     toLeft[i] += left[i];
-    toRight[i] += rightOut[i];
+    toRight[i] += right[i];
   }
-  mOutputEnd.Add(left, rightOut, count);
+  mOutputEnd.Add(left, right, count);
   mHasSounded |= count > 0;
   if (count > 0) state.soundsUntil = std::max(state.soundsUntil, first + count);
-  if (state.monoMix) {
-    const auto add = [&](double* lane) {
-      for (int i = 0; i < count; ++i) lane[first + i] += (left[i] + rightOut[i]) / 2;
-    };
-    if (span.ownLane >= 0) add(state.monoMix->Write(span.ownLane));
-    if (state.arp.on) add(state.monoMix->Write(kSharedLane));
-  }
-  if (span.sends) mSends.Write(state, span, frames, GivesWay(span.taps));
-  if (frames.ends) FinishNote();
+  if (!state.monoMix) return;
+  const auto addMono = [&](double* lane) {
+    for (int i = 0; i < count; ++i) lane[first + i] += (left[i] + right[i]) / 2;
+  };
+  if (span.ownLane >= 0) addMono(state.monoMix->Write(span.ownLane));
+  if (state.arp.on) addMono(state.monoMix->Write(kSharedLane));
 }
 
 // A released note makes way for a newer one of its key.
