@@ -136,6 +136,7 @@ class Voice final : public iplug::SynthVoice {
     const double* lane = nullptr;  // null: the LFO rests
     double scale = 1;
   };
+  void RunLfos(VoiceSpan& span);
   LfoOutput RunOwnLfo(int lfo, const VoiceSpan& span);
   LfoOutput FollowSharedLfo(int lfo, const VoiceSpan& span);
   void AddNoteLfos(VoiceSpan& span);

@@ -76,7 +76,18 @@ void Voice::SumModulation(VoiceSpan& span) {
     sum.AddOsc(k, bus && lane >= 0 ? bus->Read(lane) : nullptr);
   }
 
-  // Those that all notes share are known already, and move the note's own ones.
+  RunLfos(span);
+  AddNoteLfos(span);
+  if (state.arp.on)
+    for (int i = 0; i < 4; ++i)
+      if (std::abs(state.arp.outputs[i]) > 1e-4)
+        sum.AddOwn(kOwnArpLength + i, state.arp.outputs[i]);
+  sum.AddShared(kSharedFlipFlop, span.note.flipFlop);
+  HoldSteps(span);
+}
+
+// Those that all notes share are known already, and move the note's own ones.
+void Voice::RunLfos(VoiceSpan& span) {
   LfoOutput outputs[kLfos];
   const auto run = [&](int l) {
     mLfoValues[l] = 0;
@@ -95,14 +106,7 @@ void Voice::SumModulation(VoiceSpan& span) {
     if (RunsPerNote(lfos[l])) run(l);
   // Not before, or an LFO would move the ones after it twice.
   for (int l = 0; l < kLfos; ++l)
-    if (outputs[l].lane) sum.AddLfo(l, outputs[l].lane, outputs[l].scale);
-  AddNoteLfos(span);
-  if (state.arp.on)
-    for (int i = 0; i < 4; ++i)
-      if (std::abs(state.arp.outputs[i]) > 1e-4)
-        sum.AddOwn(kOwnArpLength + i, state.arp.outputs[i]);
-  sum.AddShared(kSharedFlipFlop, span.note.flipFlop);
-  HoldSteps(span);
+    if (outputs[l].lane) span.modulation.AddLfo(l, outputs[l].lane, outputs[l].scale);
 }
 
 // Stepped parameters take new values when they are due, not whenever a span begins.
