@@ -87,6 +87,80 @@ double VoiceFilter::SteepCutoffCoefficient(double target, bool complexSound) {
   return 1 - std::exp(-1 / (seconds * mSampleRate));
 }
 
+namespace {
+
+// What moves the cutoff, each a factor on the Hz of some frames from `first` on.
+
+ZARVINE_KERNEL void FollowLinks(const VoiceModulation& sum, int first, int count, double* hz) {
+  if (sum.Moves(kSlotCutoff)) {
+    Frames octaves;
+    sum.Evaluate(kSlotCutoff, first, count, octaves);
+    for (int i = 0; i < count; ++i) octaves[i] = std::abs(octaves[i]) > 0.001 ? 4 * octaves[i] : 0;
+    ScaleByExp2(hz, octaves, count);
+  } else if (sum.Worth(kSlotCutoff) != 0) {
+    const double factor = FastExp2(4 * sum[kSlotCutoff]);
+    for (int i = 0; i < count; ++i) hz[i] *= factor;
+  }
+}
+
+ZARVINE_KERNEL void FollowMaster(const double* lane, int count, double* hz) {
+  Frames octaves;
+  for (int i = 0; i < count; ++i) octaves[i] = 4 * VoiceModulation::WorthOf(lane[i]);
+  ScaleByExp2(hz, octaves, count);
+}
+
+ZARVINE_KERNEL void FollowKey(double knob, double track, const VoiceSpan& span, int first,
+                              int count, double* hz) {
+  const VoiceModulation& sum = span.modulation;
+  const double octaves = (span.pitch - 60) / 12;
+  if (sum.Moves(kSlotFilterKeyTrack)) {
+    Frames way;
+    sum.Evaluate(kSlotFilterKeyTrack, first, count, way);
+    for (int i = 0; i < count; ++i) way[i] = octaves * std::clamp(knob + way[i], 0.0, 1.0);
+    ScaleByExp2(hz, way, count);
+  } else {
+    // As exact as the bends below, or their end would be heard where a span ends.
+    const double factor = track > 0.001 ? std::exp2(octaves * track) : 1;
+    for (int i = 0; i < count; ++i) hz[i] *= factor;
+  }
+  if (!span.bend->Moves() || track <= 0.001) return;
+  for (int i = 0; i < count; ++i) {
+    const double bend = span.bend->ValueAt(first - span.first + i) - span.bend->endValue;
+    hz[i] *= std::exp2(track * bend);
+  }
+}
+
+ZARVINE_KERNEL void FollowEnvelope(double amount, const double* envelope,
+                                   const VoiceModulation& sum, int first, int count, double* hz) {
+  Frames octaves;
+  sum.Evaluate(kSlotFilterEnvAmount, first, count, octaves);
+  for (int i = 0; i < count; ++i) octaves[i] = 10 * (amount + octaves[i]) * envelope[i];
+  ScaleByExp2(hz, octaves, count);
+}
+
+ZARVINE_KERNEL void FollowVelocity(double knob, const double* velocity, const VoiceModulation& sum,
+                                   int first, int count, double* hz) {
+  Frames depth;
+  sum.Evaluate(kSlotFilterVelocity, first, count, depth);
+  for (int i = 0; i < count; ++i)
+    hz[i] *= 1 - (1 - velocity[i]) * std::clamp(knob + depth[i], 0.0, 1.0);
+}
+
+}  // namespace
+
+// Only the first value counts when the envelope rests, which is returned.
+bool VoiceFilter::RunEnvelope(double knob, const VoiceModulation& sum, const VoiceFrames& frames,
+                              double* envelope) {
+  const bool rests = mEnvelope.stage == kEnvelopeSustain && !sum.Moves(kSlotFilterSustain);
+  const int count = rests ? std::min(frames.count, 1) : frames.count;
+  Frames sustain;
+  sum.Evaluate(kSlotFilterSustain, frames.first, count, sustain);
+  for (int i = 0; i < count; ++i)
+    sustain[i] = std::clamp(knob + 0.5 * (std::abs(sustain[i]) > 0.001 ? sustain[i] : 0), 0.0, 1.0);
+  mEnvelope.Render(sustain, envelope, count);
+  return rests;
+}
+
 // The cutoff of each frame before it is smoothed, in Hz. Returns how many were worked out: only one
 // when it is the same in all of them, as it is most of the time.
 ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const ControlLanes& lanes,
@@ -94,78 +168,31 @@ ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const Control
                                         double* hz) {
   const VoiceModulation& sum = span.modulation;
   const int first = frames.first;
+  const double amount = params[kSlotFilterEnvAmount], velocity = params[kSlotFilterVelocity];
+  const double trackKnob = params[kSlotFilterKeyTrack];
+  const double track = std::clamp(trackKnob + sum[kSlotFilterKeyTrack], 0.0, 1.0);
   const bool byEnvelope =
-      sum.Moves(kSlotFilterEnvAmount) ||
-      std::abs(params[kSlotFilterEnvAmount] + sum[kSlotFilterEnvAmount]) > 0.001;
-  const bool byVelocity = sum.Moves(kSlotFilterVelocity) ||
-                          params[kSlotFilterVelocity] + sum[kSlotFilterVelocity] > 0.001;
+      sum.Moves(kSlotFilterEnvAmount) || std::abs(amount + sum[kSlotFilterEnvAmount]) > 0.001;
+  const bool byVelocity =
+      sum.Moves(kSlotFilterVelocity) || velocity + sum[kSlotFilterVelocity] > 0.001;
 
-  Frames offset, sustain, envelope;
-  const bool rests = mEnvelope.stage == kEnvelopeSustain && !sum.Moves(kSlotFilterSustain);
-  const int rendered = rests ? std::min(frames.count, 1) : frames.count;
-  sum.Evaluate(kSlotFilterSustain, first, rendered, sustain);
-  for (int i = 0; i < rendered; ++i)
-    sustain[i] = std::clamp(
-        params[kSlotFilterSustain] + 0.5 * (std::abs(sustain[i]) > 0.001 ? sustain[i] : 0), 0.0,
-        1.0);
-  mEnvelope.Render(sustain, envelope, rendered);
-
-  const double track = std::clamp(params[kSlotFilterKeyTrack] + sum[kSlotFilterKeyTrack], 0.0, 1.0);
-  const bool bends = span.bend->Moves() && track > 0.001;
-  const bool steady =
-      !bends && !lanes.masterCutoff && !sum.Moves(kSlotCutoff) && !sum.Moves(kSlotFilterKeyTrack) &&
-      (!byEnvelope || (rests && !sum.Moves(kSlotFilterEnvAmount))) &&
-      (!byVelocity ||
-       (!sum.Moves(kSlotFilterVelocity) && IsSteady(frames.velocity, frames.count))) &&
-      IsSteady(lanes.cutoff + first, frames.count);
+  Frames envelope;
+  const bool rests = RunEnvelope(params[kSlotFilterSustain], sum, frames, envelope);
+  const bool steady = !(span.bend->Moves() && track > 0.001) && !lanes.masterCutoff &&
+                      !sum.Moves(kSlotCutoff) && !sum.Moves(kSlotFilterKeyTrack) &&
+                      (!byEnvelope || (rests && !sum.Moves(kSlotFilterEnvAmount))) &&
+                      (!byVelocity || (!sum.Moves(kSlotFilterVelocity) &&
+                                       IsSteady(frames.velocity, frames.count))) &&
+                      IsSteady(lanes.cutoff + first, frames.count);
   const int count = steady ? std::min(frames.count, 1) : frames.count;
-  if (byEnvelope && rests && count > 0) std::fill_n(envelope, count, envelope[0]);
+  if (rests && count > 0) std::fill_n(envelope, count, envelope[0]);
+
   std::copy_n(lanes.cutoff + first, count, hz);
-
-  if (sum.Moves(kSlotCutoff)) {
-    sum.Evaluate(kSlotCutoff, first, count, offset);
-    for (int i = 0; i < count; ++i) offset[i] = std::abs(offset[i]) > 0.001 ? 4 * offset[i] : 0;
-    ScaleByExp2(hz, offset, count);
-  } else if (sum.Worth(kSlotCutoff) != 0) {
-    const double factor = FastExp2(4 * sum[kSlotCutoff]);
-    for (int i = 0; i < count; ++i) hz[i] *= factor;
-  }
-
-  if (lanes.masterCutoff) {
-    for (int i = 0; i < count; ++i)
-      offset[i] = 4 * VoiceModulation::WorthOf(lanes.masterCutoff[first + i]);
-    ScaleByExp2(hz, offset, count);
-  }
-
-  const double octaves = (span.pitch - 60) / 12;
-  if (sum.Moves(kSlotFilterKeyTrack)) {
-    sum.Evaluate(kSlotFilterKeyTrack, first, count, offset);
-    for (int i = 0; i < count; ++i)
-      offset[i] = octaves * std::clamp(params[kSlotFilterKeyTrack] + offset[i], 0.0, 1.0);
-    ScaleByExp2(hz, offset, count);
-  } else {
-    // As exact as the bends below, or their end would be heard where a span ends.
-    const double factor = track > 0.001 ? std::exp2(octaves * track) : 1;
-    for (int i = 0; i < count; ++i) hz[i] *= factor;
-  }
-
-  for (int i = 0; bends && i < count; ++i) {
-    const double bend = span.bend->ValueAt(first - span.first + i) - span.bend->endValue;
-    hz[i] *= std::exp2(track * bend);
-  }
-
-  if (byEnvelope) {
-    sum.Evaluate(kSlotFilterEnvAmount, first, count, offset);
-    const double amount = params[kSlotFilterEnvAmount];
-    for (int i = 0; i < count; ++i) offset[i] = 10 * (amount + offset[i]) * envelope[i];
-    ScaleByExp2(hz, offset, count);
-  }
-  if (byVelocity) {
-    sum.Evaluate(kSlotFilterVelocity, first, count, offset);
-    for (int i = 0; i < count; ++i)
-      hz[i] *= 1 - (1 - frames.velocity[i]) *
-                       std::clamp(params[kSlotFilterVelocity] + offset[i], 0.0, 1.0);
-  }
+  FollowLinks(sum, first, count, hz);
+  if (lanes.masterCutoff) FollowMaster(lanes.masterCutoff + first, count, hz);
+  FollowKey(trackKnob, track, span, first, count, hz);
+  if (byEnvelope) FollowEnvelope(amount, envelope, sum, first, count, hz);
+  if (byVelocity) FollowVelocity(velocity, frames.velocity, sum, first, count, hz);
   return count;
 }
 

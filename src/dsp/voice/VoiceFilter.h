@@ -34,6 +34,8 @@ class VoiceFilter {
  private:
   static constexpr double kNoLog = -1000;
 
+  bool RunEnvelope(double knob, const VoiceModulation& sum, const VoiceFrames& frames,
+                   double* envelope);
   int FindCutoff(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
                  const VoiceFrames& frames, double* hz);
   void FollowSteepCutoff(double* hz, int count, bool complexSound);
