@@ -7,6 +7,48 @@
 
 namespace zarvine {
 
+namespace {
+
+using FilteredVoices = std::span<VoiceFrames* const>;
+
+void GatherControls(FilteredVoices voices, int frames, FilterGroupFrame* cutoff,
+                    FilterGroupFrame* resonance) {
+  for (size_t v = 0; v < voices.size(); ++v) {
+    const VoiceFrames& voice = *voices[v];
+    for (int i = 0; i < frames; ++i) {
+      // A voice that ended leaves silence behind.
+      const int from = voice.steadyFilter ? 0 : std::min(i, voice.count - 1);
+      cutoff[i][v] = voice.cutoff[from];
+      resonance[i][v] = voice.resonance[from];
+    }
+  }
+}
+
+bool AllGoOn(FilteredVoices voices, int frames) {
+  return std::all_of(voices.begin(), voices.end(),
+                     [&](const VoiceFrames* voice) { return voice->count == frames; });
+}
+
+void GatherSound(FilteredVoices voices, int channel, int frames, FilterGroupFrame* sound) {
+  const double* rows[kFilterGroupVoices];
+  for (size_t v = 0; v < voices.size(); ++v)
+    rows[v] = voices[v]->sound[channel && voices[v]->stereo];
+  if (AllGoOn(voices, frames)) return SideBySide(rows, int(voices.size()), frames, sound);
+  for (size_t v = 0; v < voices.size(); ++v)
+    for (int i = 0; i < frames; ++i) sound[i][v] = i < voices[v]->count ? rows[v][i] : 0;
+}
+
+void ReturnSound(const FilterGroupFrame* sound, FilteredVoices voices, int channel, int frames) {
+  double* rows[kFilterGroupVoices];  // null: a mono voice has no right side
+  for (size_t v = 0; v < voices.size(); ++v)
+    rows[v] = channel && !voices[v]->stereo ? nullptr : voices[v]->sound[channel];
+  if (AllGoOn(voices, frames)) return Apart(sound, int(voices.size()), frames, rows);
+  for (size_t v = 0; v < voices.size(); ++v)
+    for (int i = 0; rows[v] && i < voices[v]->count; ++i) rows[v][i] = sound[i][v];
+}
+
+}  // namespace
+
 void RenderVoices(std::span<Voice> voices, double** inputs, double** outputs, int first,
                   int frames) {
   VoiceGroup group(inputs, outputs, first, frames);
@@ -69,11 +111,11 @@ void VoiceGroup::Filter(int frames) {
 
 // Runs one pair of filter forms of all voices.
 void VoiceGroup::FilterPass(int pair, int type, int style, int frames) {
-  FilterGroupFrame cutoff[kFramesAtOnce], resonance[kFramesAtOnce], sound[2][kFramesAtOnce];
   FilterGroup filter;
   filter.type = type;
   filter.style = style;
-  VoiceFrames* voices[kFilterGroupVoices];
+  filter.steady = true;
+  VoiceFrames* members[kFilterGroupVoices];
   bool stereo = false;
   for (int m = 0; m < mCount; ++m) {
     Member& member = mMembers[m];
@@ -82,47 +124,18 @@ void VoiceGroup::FilterPass(int pair, int type, int style, int frames) {
     filter.right[filter.voices] = &member.voice->mFilter.forms[pair + 1];
     filter.oversampling = member.voice->state.filterOversampling;
     filter.sampleRate = member.voice->state.sampleRate;
-    voices[filter.voices++] = &member.frames;
+    filter.steady &= member.frames.steadyFilter;
     stereo |= member.frames.stereo;
+    members[filter.voices++] = &member.frames;
   }
   if (filter.voices == 0) return;
-  filter.steady = true;
-  bool whole = true;
-  for (int v = 0; v < filter.voices; ++v) {
-    filter.steady &= voices[v]->steadyFilter;
-    whole &= voices[v]->count == frames;
-  }
-  for (int v = 0; v < filter.voices; ++v) {
-    const VoiceFrames& voice = *voices[v];
-    for (int i = 0; i < (filter.steady ? 1 : frames); ++i) {
-      // A voice that ended leaves silence behind.
-      const int from = voice.steadyFilter ? 0 : std::min(i, voice.count - 1);
-      cutoff[i][v] = voice.cutoff[from];
-      resonance[i][v] = voice.resonance[from];
-    }
-  }
-  for (int c = 0; c <= int(stereo); ++c) {
-    const double* rows[kFilterGroupVoices];
-    for (int v = 0; v < filter.voices; ++v) rows[v] = voices[v]->sound[c && voices[v]->stereo];
-    if (whole) {
-      SideBySide(rows, filter.voices, frames, sound[c]);
-      continue;
-    }
-    for (int v = 0; v < filter.voices; ++v)
-      for (int i = 0; i < frames; ++i) sound[c][i][v] = i < voices[v]->count ? rows[v][i] : 0;
-  }
+
+  const FilteredVoices voices(members, size_t(filter.voices));
+  FilterGroupFrame cutoff[kFramesAtOnce], resonance[kFramesAtOnce], sound[2][kFramesAtOnce];
+  GatherControls(voices, filter.steady ? 1 : frames, cutoff, resonance);
+  for (int c = 0; c <= int(stereo); ++c) GatherSound(voices, c, frames, sound[c]);
   filter.Process(sound[0], stereo ? sound[1] : nullptr, cutoff, resonance, frames);
-  for (int c = 0; c <= int(stereo); ++c) {
-    double* rows[kFilterGroupVoices];
-    for (int v = 0; v < filter.voices; ++v)
-      rows[v] = c && !voices[v]->stereo ? nullptr : voices[v]->sound[c];
-    if (whole) {
-      Apart(sound[c], filter.voices, frames, rows);
-      continue;
-    }
-    for (int v = 0; v < filter.voices; ++v)
-      for (int i = 0; rows[v] && i < voices[v]->count; ++i) rows[v][i] = sound[c][i][v];
-  }
+  for (int c = 0; c <= int(stereo); ++c) ReturnSound(sound[c], voices, c, frames);
 }
 
 }  // namespace zarvine
