@@ -6,34 +6,12 @@ namespace zarvine {
 
 namespace {
 constexpr int kGainSlots[kSendBanks] = {kSlotDfmGain, kSlotAfmGain, kSlotAmGain, kSlotBlendGain};
-}  // namespace
 
-void VoiceSends::StartNote() {
-  *this = VoiceSends();
-  mAttack = kAttackFrames;
-}
-
-void VoiceSends::Write(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
-                       bool givesWay) {
-  const int first = frames.first, count = frames.count;
-  Frames gain;
-  if (!givesWay) mGain = 1;
-  for (int i = 0; i < count; ++i) gain[i] = givesWay ? mGain *= 0.992 : mGain;
-  if (span.ownLane < 0) return;
-
-  if (span.taps && state.keyLevels) {
-    double* levels = state.keyLevels->Write(span.ownLane) + first;
-    for (int i = 0; i < count; ++i) {
-      const double attack = mAttack > 0 ? 1 - double(mAttack--) / kAttackFrames : 1;
-      keyLevel = gain[i] * attack * frames.fade[i];
-      levels[i] = std::max(levels[i], keyLevel);
-    }
-  }
-
-  // The same sound with and without pan.
+// Brings the sound for others to its level and makes a copy with the voice's pan. The vocoder has
+// both already, so there the pan is turned back.
+void LevelWithAndWithoutPan(const VoiceSpan& span, VoiceFrames& frames, Frames (&panned)[2]) {
   double* const plain[2] = {frames.forOthers[0], frames.forOthers[1]};
-  Frames panned[2];
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < frames.count; ++i) {
     const double cosine = frames.panned ? frames.panCosine[i] : 1;
     const double sine = frames.panned ? frames.panSine[i] : 0;
     if (span.vocoder) {
@@ -49,41 +27,75 @@ void VoiceSends::Write(const OscillatorState& state, const VoiceSpan& span, Voic
       panned[1][i] = left * sine + right * cosine;
     }
   }
+}
 
+}  // namespace
+
+void VoiceSends::StartNote() {
+  *this = VoiceSends();
+  mAttack = kAttackFrames;
+}
+
+void VoiceSends::Write(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
+                       bool givesWay) {
+  Frames gain;
+  if (!givesWay) mGain = 1;
+  for (int i = 0; i < frames.count; ++i) gain[i] = givesWay ? mGain *= 0.992 : mGain;
+  if (span.ownLane < 0) return;
+
+  if (span.taps && state.keyLevels)
+    WriteKeyLevel(frames, gain, state.keyLevels->Write(span.ownLane) + frames.first);
+  Frames panned[2];
+  LevelWithAndWithoutPan(span, frames, panned);
   for (int bank = 0; bank < kSendBanks; ++bank) {
     const auto& targets = state.sends[bank];
-    const StereoLane& tap = state.taps[bank];
-    if (!tap.left && std::all_of(std::begin(targets), std::end(targets),
-                                 [](const LaneBus* bus) { return !bus; }))
-      continue;
-    Frames offset, values[2];
-    span.modulation.Evaluate(kGainSlots[bank], first, count, offset);
-    const double scale = bank == kSendAfm || bank == kSendAm ? 2 : 1;
-    double* const* source = bank == kSendDfm ? plain : nullptr;
-    for (int i = 0; i < count; ++i)
-      offset[i] = std::max(0.0, state.params[kGainSlots[bank]] / 100 + offset[i]);
-    mBankGains[bank].Follow(offset, 0.01, count);
-    for (int i = 0; i < count; ++i) {
-      const double factor = scale * offset[i] * gain[i];
-      values[0][i] = (source ? source[0] : panned[0])[i] * factor;
-      values[1][i] = (source ? source[1] : panned[1])[i] * factor;
+    const bool isHeard =
+        state.taps[bank].left || std::any_of(std::begin(targets), std::end(targets),
+                                             [](const LaneBus* bus) { return bus != nullptr; });
+    if (!isHeard) continue;
+    const Frames* const sound = bank == kSendDfm ? frames.forOthers : panned;
+    Frames bankGain, values[2];
+    FindBankGain(bank, state, span, frames, bankGain);
+    for (int i = 0; i < frames.count; ++i) {
+      const double factor = bankGain[i] * gain[i];
+      values[0][i] = sound[0][i] * factor;
+      values[1][i] = sound[1][i] * factor;
     }
-    ends[bank].Add(values[0], values[1], count);
+    ends[bank].Add(values[0], values[1], frames.count);
+
     const auto add = [&](double* left, double* right) {
-      for (int i = 0; i < count; ++i) {
-        left[first + i] += values[0][i];
-        right[first + i] += values[1][i];
-      }
+      Add(left + frames.first, values[0], frames.count);
+      Add(right + frames.first, values[1], frames.count);
     };
-    if (tap.left) add(tap.left, tap.right);
+    if (const StereoLane& tap = state.taps[bank]; tap.left) add(tap.left, tap.right);
     for (int target = 0; target < kOscillators; ++target) {
-      LaneBus* bus = targets[target];
+      LaneBus* const bus = targets[target];
       if (!bus) continue;
       const bool shared = state.IsArpIndependentOf(*state.others[target]);
       const int lane = shared ? kSharedLane : span.ownLane;
       add(bus->Write(lane, 0), bus->Write(lane, 1));
     }
   }
+}
+
+// How loud pedals between oscillators hear the note.
+void VoiceSends::WriteKeyLevel(const VoiceFrames& frames, const double* gain, double* levels) {
+  for (int i = 0; i < frames.count; ++i) {
+    const double attack = mAttack > 0 ? 1 - double(mAttack--) / kAttackFrames : 1;
+    keyLevel = gain[i] * attack * frames.fade[i];
+    levels[i] = std::max(levels[i], keyLevel);
+  }
+}
+
+void VoiceSends::FindBankGain(int bank, const OscillatorState& state, const VoiceSpan& span,
+                              const VoiceFrames& frames, double* gain) {
+  const int slot = kGainSlots[bank];
+  const double knob = state.params[slot] / 100;
+  const double scale = bank == kSendAfm || bank == kSendAm ? 2 : 1;
+  span.modulation.Evaluate(slot, frames.first, frames.count, gain);
+  for (int i = 0; i < frames.count; ++i) gain[i] = std::max(0.0, knob + gain[i]);
+  mBankGains[bank].Follow(gain, 0.01, frames.count);
+  for (int i = 0; i < frames.count; ++i) gain[i] *= scale;
 }
 
 }  // namespace zarvine

@@ -21,6 +21,10 @@ class VoiceSends {
   double keyLevel = 0;
 
  private:
+  void WriteKeyLevel(const VoiceFrames& frames, const double* gain, double* levels);
+  void FindBankGain(int bank, const OscillatorState& state, const VoiceSpan& span,
+                    const VoiceFrames& frames, double* gain);
+
   static constexpr int kAttackFrames = 64;
 
   double mGain = 1;
