@@ -52,6 +52,43 @@ double Similarity(const GrainShape& a, const GrainShape& b) {
   return a.Correlate(b) / std::sqrt(a.energy * b.energy);
 }
 
+void BeginGrain(StretchCache& cache, int64_t grain) {
+  const bool isFirst = !cache.valid;
+  const double ideal = double(grain) * cache.grainLength * cache.speed + cache.offset;
+  cache.valid = true;
+  cache.grainIndex = grain;
+  if (isFirst && grain == 0) {
+    cache.oldStart = cache.offset - cache.grainLength;
+    cache.newStart = cache.offset;
+    return;
+  }
+  cache.oldStart = isFirst ? ideal - cache.grainLength * cache.speed : cache.newStart;
+  cache.newStart = SampleReader::FindGrainStart(cache, ideal, cache.startOnTransient);
+  cache.onset = StretchCache::kNoOnset;
+  if (cache.startOnTransient)  // which has taken over already where nothing sounded before it
+    cache.onset = isFirst ? -kOnsetSeconds * cache.view.sampleRate : 0;
+}
+
+// From the grain before to this one, `within` frames after its start.
+void Crossfade(StretchCache& cache, double within, float& left, float& right) {
+  const SampleReader& view = cache.view;
+  const double from = cache.oldStart + cache.grainLength + within;
+  const double to = cache.newStart + within;
+  const float before = view.Read(view.left, from);
+  const float after = view.Read(view.left, to);
+  double weight = Smoothstep(std::clamp(within / cache.grainLength, 0.0, 1.0));
+  // An onset in the new grain must not fade in slowly.
+  if (cache.onset == StretchCache::kNoOnset && weight < 0.95 && to >= 8 && to < view.frames - 8 &&
+      std::fabs(after) > std::max(0.12f, 2.5f * std::fabs(before) + 0.08f))
+    cache.onset = within;
+  const double rise = kOnsetSeconds * view.sampleRate;
+  weight = std::max(weight, Smoothstep(std::clamp((within - cache.onset) / rise, 0.0, 1.0)));
+
+  const auto crossfade = [&](float a, float b) { return a + (b - a) * float(weight); };
+  left = crossfade(before, after);
+  right = view.right ? crossfade(view.Read(view.right, from), view.Read(view.right, to)) : left;
+}
+
 }  // namespace
 
 void SampleReader::ReadStretched(StretchCache& cache, const SampleReader& view, double time,
@@ -73,46 +110,19 @@ void SampleReader::ReadStretched(StretchCache& cache, const SampleReader& view, 
 
   const int length = int(std::clamp(kGrainSeconds * view.sampleRate, 16.0, 8192.0));
   const int64_t grain = int64_t(time / length);
-  const double ideal = double(grain) * length * speed + offset;
-  const double rise = kOnsetSeconds * view.sampleRate;
   const bool runsOn = cache.valid && cache.view == view && cache.offset == offset &&
                       cache.speed == speed && cache.timeStep == timeStep &&
                       std::fabs(time - cache.expectedTime) <= std::max(0.01 * timeStep, 1e-4) &&
                       grain >= cache.grainIndex;
-  if (!runsOn) {
+  if (!runsOn)
     cache = {.view = view,
-             .valid = true,
              .grainLength = length,
-             .grainIndex = grain,
              .offset = offset,
              .speed = speed,
              .timeStep = timeStep};
-    cache.oldStart = grain > 0 ? ideal - length * speed : offset - length;
-    cache.newStart = grain > 0 ? FindGrainStart(cache, ideal, cache.startOnTransient) : offset;
-    if (cache.startOnTransient) cache.onset = -rise;  // nothing sounded before it
-  } else if (grain != cache.grainIndex) {
-    cache.oldStart = cache.newStart;
-    cache.grainIndex = grain;
-    cache.newStart = FindGrainStart(cache, ideal, cache.startOnTransient);
-    cache.onset = cache.startOnTransient ? 0 : StretchCache::kNoOnset;
-  }
+  if (!runsOn || grain != cache.grainIndex) BeginGrain(cache, grain);
   cache.expectedTime = time + timeStep;
-
-  const double within = time - double(grain) * length;
-  const double from = cache.oldStart + length + within;
-  const double to = cache.newStart + within;
-  const float before = view.Read(view.left, from);
-  const float after = view.Read(view.left, to);
-  double weight = Smoothstep(std::clamp(within / length, 0.0, 1.0));
-  // An onset in the new grain must not fade in slowly.
-  if (cache.onset == StretchCache::kNoOnset && weight < 0.95 && to >= 8 && to < view.frames - 8 &&
-      std::fabs(after) > std::max(0.12f, 2.5f * std::fabs(before) + 0.08f))
-    cache.onset = within;
-  weight = std::max(weight, Smoothstep(std::clamp((within - cache.onset) / rise, 0.0, 1.0)));
-
-  const auto crossfade = [&](float a, float b) { return a + (b - a) * float(weight); };
-  left = crossfade(before, after);
-  right = view.right ? crossfade(view.Read(view.right, from), view.Read(view.right, to)) : left;
+  Crossfade(cache, time - double(grain) * length, left, right);
 }
 
 double SampleReader::FindGrainStart(const StretchCache& cache, double ideal, bool& onTransient) {
