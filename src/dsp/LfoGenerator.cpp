@@ -6,6 +6,7 @@
 #include "dsp/DspTables.h"
 #include "dsp/ShapeTable.h"
 #include "dsp/SyncDivisionTable.h"
+#include "dsp/Xorshift.h"
 
 namespace zarvine {
 
@@ -16,15 +17,6 @@ constexpr double kCycleEnd = 0.999999999999999;
 constexpr double kCycleRounding = 1e-10;
 constexpr double kNoShapeOutput = -100;  // the next sample is not smoothed
 constexpr int kRandomMask = 0x3fffffff;
-
-// A well-mixed 32-bit integer hash.
-uint32_t HashSeed(uint32_t x) {
-  x ^= x >> 16;
-  x *= 0x7feb352d;
-  x ^= x >> 15;
-  x *= 0x846ca68b;
-  return x ^ (x >> 16);
-}
 
 // Without a call of the library, for every sample; |x| < 2^31.
 double FastFraction(double x) {
@@ -61,7 +53,7 @@ void LfoGenerator::SetEnvelopeTimes(double attack, double decay, double release)
 
 void LfoGenerator::Retrigger(bool noteOn, double newPhase, uint32_t seed, int counter) {
   if (seed == 0) seed = uint32_t(++seedCounter);
-  const uint32_t hash = HashSeed(seed ? seed : 0x9e3779b9);
+  const uint32_t hash = MixBits(seed ? seed : 0x9e3779b9);
   const bool randomRestart = retrigMode > kLfoRetrigOff && perNoteRandom;
 
   bool restart;
@@ -114,47 +106,54 @@ void LfoGenerator::UpdateRate(double tempo) {
 
 void LfoGenerator::SyncToTransport(double beatPosition, double tempo) {
   tempo = UsableTempo(tempo);
+  if (tempo != syncTempo) FollowTempo(tempo);
   const double time = beatPosition * 60 / tempo;
-  const double songRate = std::max(0.0, rateHz);
-  if (tempo != syncTempo) {
-    // The same beat lies at another time now. A synced LFO stays with the beat, a free one goes on.
-    const double sameBeat = syncLastTime * syncTempo / tempo;
-    if (!sync) syncTimeShift += syncLastTime - sameBeat;
-    syncLastTime = sameBeat;
-    syncTempo = tempo;
-  }
-  double elapsed = time - syncLastTime;
+  const double elapsed = time - syncLastTime;
   const bool jumped = !syncInitialised || elapsed < -0.005 || elapsed > 0.25;
   if (jumped || sync) syncTimeShift = 0;
-  double cycles = songRate * (time + syncTimeShift);
+  double cycles = std::max(0.0, rateHz) * (time + syncTimeShift);
   if (!std::isfinite(cycles)) return;
   if (sync && swing > 0.001) cycles = SwingCycles(cycles, swing);
-  const double target = cycles - std::floor(cycles);
 
   syncLastTime = time;
-  if (jumped) {
-    syncInitialised = true;
-    syncSmoothedRate = songRate;
-    phase = target;
-    randomCounter = Counter(cycles);
-    RefreshRandom();
-  } else {
-    elapsed = std::max(elapsed, 0.0);
-    syncSmoothedRate += (songRate - syncSmoothedRate) * syncRateCoefficient;
-    double error = target - phase;  // the shorter way round
-    if (error >= 0.5) error -= 1;
-    if (error <= -0.5) error += 1;
-    const double most = std::max(0.05, 0.15 * songRate);
-    const double correction = songRate <= 0 ? 0 : std::clamp(error / 0.35, -most, most);
-    phase += std::max(0.0, syncSmoothedRate + correction) * elapsed;
-    if (phase >= 1) {
-      const double whole = std::floor(phase);
-      phase -= whole;
-      randomCounter += int(whole);
-      RefreshRandom();
-    }
-  }
+  if (jumped)
+    JumpTo(cycles);
+  else
+    GlideTowards(cycles, std::max(elapsed, 0.0));
   prevPhase = phase;
+}
+
+// The same beat lies at another time now. A synced LFO stays with the beat, a free one goes on.
+void LfoGenerator::FollowTempo(double tempo) {
+  const double sameBeat = syncLastTime * syncTempo / tempo;
+  if (!sync) syncTimeShift += syncLastTime - sameBeat;
+  syncLastTime = sameBeat;
+  syncTempo = tempo;
+}
+
+void LfoGenerator::JumpTo(double cycles) {
+  syncInitialised = true;
+  syncSmoothedRate = std::max(0.0, rateHz);
+  phase = Fraction(cycles);
+  randomCounter = Counter(cycles);
+  RefreshRandom();
+}
+
+// Runs at the song's rate, a little faster or slower until it is at its place.
+void LfoGenerator::GlideTowards(double cycles, double elapsed) {
+  const double songRate = std::max(0.0, rateHz);
+  syncSmoothedRate += (songRate - syncSmoothedRate) * syncRateCoefficient;
+  double error = Fraction(cycles) - phase;  // the shorter way round
+  if (error >= 0.5) error -= 1;
+  if (error <= -0.5) error += 1;
+  const double most = std::max(0.05, 0.15 * songRate);
+  const double correction = songRate <= 0 ? 0 : std::clamp(error / 0.35, -most, most);
+  phase += std::max(0.0, syncSmoothedRate + correction) * elapsed;
+  if (phase < 1) return;
+  const double whole = std::floor(phase);
+  phase -= whole;
+  randomCounter += int(whole);
+  RefreshRandom();
 }
 
 void LfoGenerator::Advance(double increment) {
@@ -172,6 +171,12 @@ void LfoGenerator::Advance(double increment) {
     RefreshRandom();
   }
   prevPhase = phase;
+}
+
+double LfoGenerator::SoftenJump(double value) {
+  if (LfoShapeJumps(shape) && prevShapeOutput > kNoShapeOutput)
+    value = 0.1 * prevShapeOutput + 0.9 * value;
+  return prevShapeOutput = value;
 }
 
 double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool advance) {
@@ -193,8 +198,7 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
     return output = 0;
   }
   double value = ShapeValue(x, customTable);
-  if (LfoShapeJumps(shape) && prevShapeOutput >= -99) value = 0.1 * prevShapeOutput + 0.9 * value;
-  prevShapeOutput = value;
+  value = SoftenJump(value);
   if (mirror && LfoWaveMirrorsBySign(shape)) value = -value;
 
   const double faded = envelope.Process(std::clamp(sustain + sustainMod, 0.0, 1.0));
@@ -226,10 +230,7 @@ void LfoGenerator::Render(double tickSampleRate, const double* customTable, doub
       outputs[i] = ShapeValue(FastFraction(start + (i + 1) * increment), customTable);
     }
     if (LfoShapeJumps(shape)) {
-      for (int i = 0; i < count; ++i) {
-        if (prevShapeOutput >= -99) outputs[i] = 0.1 * prevShapeOutput + 0.9 * outputs[i];
-        prevShapeOutput = outputs[i];
-      }
+      for (int i = 0; i < count; ++i) outputs[i] = SoftenJump(outputs[i]);
     }
     prevShapeOutput = outputs[count - 1];
     envelope.Render(sustains, fades, count);

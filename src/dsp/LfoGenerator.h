@@ -104,7 +104,11 @@ struct LfoGenerator : LfoSettings {
 
  private:
   void SetEnvelopeTimes(double attack, double decay, double release);
+  void FollowTempo(double tempo);
+  void JumpTo(double cycles);  // of the song
+  void GlideTowards(double cycles, double elapsed);
   void Advance(double increment);
+  double SoftenJump(double value);
 
   int mRandomNumber = -1;  // mRandomPair holds the random values of this number and the next
   double mRandomPair[2] = {RandomHash(-1), RandomHash(0)};

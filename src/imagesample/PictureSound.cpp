@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "dsp/Xorshift.h"
 #include "framework/core/Clock.h"
 #include "imagesample/SpectrumAxis.h"
 
@@ -14,12 +15,9 @@ namespace {
 constexpr double kTurn = 2 * std::numbers::pi;
 constexpr float kSilence = 1e-6f;
 
-// Chance that is the same each time: 0..1 for each bin.
+// 0..1 for each bin.
 float BinChance(uint32_t bin, uint32_t seed) {
-  uint32_t x = bin ^ seed;
-  x = (x ^ (x >> 16)) * 0x7FEB352D;
-  x = (x ^ (x >> 15)) * 0x846CA68B;
-  return float((x ^ (x >> 16)) >> 8) / float(1 << 24);
+  return float(MixBits(bin ^ seed) >> 8) / float(1 << 24);
 }
 
 float WrapPhase(double phase) { return float(phase - kTurn * std::floor(phase / kTurn)); }
@@ -41,6 +39,23 @@ struct PictureWindow {
     return PicturePlace(position, zoom, offset) * float(field.Rows() - 1);
   }
 };
+
+std::vector<float> HannWindow(int size) {
+  std::vector<float> window(size_t(size), 0.0f);
+  for (int i = 0; i < size; ++i)
+    window[size_t(i)] = float(0.5 - 0.5 * std::cos(kTurn * i / (size - 1)));
+  return window;
+}
+
+std::vector<float> RowMeans(const EnergyField& field) {
+  std::vector<float> means(size_t(field.Rows()));
+  for (int row = 0; row < field.Rows(); ++row) {
+    double sum = 0;
+    for (int column = 0; column < field.Columns(); ++column) sum += field.Row(row)[column];
+    means[size_t(row)] = float(sum / field.Columns());
+  }
+  return means;
+}
 
 }  // namespace
 
@@ -111,12 +126,7 @@ void PictureSound::FindBins(const EnergyField& field, const ImageSampleSettings&
                                    ? PictureWindow()
                                    : PictureWindow(settings, FrequencyToLogPosition(low, mRate),
                                                    FrequencyToLogPosition(high, mRate));
-  std::vector<float> means(size_t(field.Rows()));
-  for (int row = 0; row < field.Rows(); ++row) {
-    double sum = 0;
-    for (int column = 0; column < field.Columns(); ++column) sum += field.Row(row)[column];
-    means[size_t(row)] = float(sum / field.Columns());
-  }
+  const std::vector<float> means = RowMeans(field);
   const auto meanAt = [&](float row) {
     row = std::clamp(row, 0.0f, float(field.Rows() - 1));
     const auto upper = size_t(row), lower = std::min(upper + 1, means.size() - 1);
@@ -135,15 +145,16 @@ void PictureSound::FindBins(const EnergyField& field, const ImageSampleSettings&
     const float drift = (BinChance(uint32_t(bin), 0x63D83595) - 0.5f) * 0.5f;
     mBins.push_back({row, WrapPhase(start * kTurn + 0.15 * field.Direction(0, row)),
                      WrapPhase((bin + drift) * kTurn * kHop / kFrame)});
-    const float loudness = std::pow(SoftEnergyCurve(meanAt(row) * mFieldScale, mContrast), 0.65f);
+    const float loudness = BinLevel(meanAt(row));
     energy += double(loudness) * loudness;
   }
   mTargetRms = mBins.empty() ? 0 : float(std::sqrt(energy / double(mBins.size())));
-  mWindow.resize(kFrame);
-  for (int i = 0; i < kFrame; ++i) {
-    mWindow[size_t(i)] = float(0.5 - 0.5 * std::cos(kTurn * i / (kFrame - 1)));
-  }
+  mWindow = HannWindow(kFrame);
   mWindowSum.assign(mSamples.size(), 0.0f);
+}
+
+float PictureSound::BinLevel(float energy) const {
+  return std::pow(SoftEnergyCurve(energy * mFieldScale, mContrast), 0.65f);
 }
 
 bool PictureSound::Step(const EnergyField& field, int64_t until) {
@@ -284,8 +295,7 @@ void PictureSound::AddFrame(const EnergyField& field) {
   double energy = 0;
   for (size_t i = 0; i < mBins.size(); ++i) {
     Bin& bin = mBins[i];
-    const float level =
-        std::pow(SoftEnergyCurve(field.Energy(column, bin.row) * mFieldScale, mContrast), 0.65f);
+    const float level = BinLevel(field.Energy(column, bin.row));
     energy += double(level) * level;
     const size_t at = size_t(mFirstBin) + i, mirror = kFrame - at;
     mReal[at] = mReal[mirror] = level * 0.5f * std::cos(bin.phase);

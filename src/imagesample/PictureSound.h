@@ -42,6 +42,7 @@ class PictureSound {
 
   bool FindPartials(const EnergyField& field, const ImageSampleSettings& settings);
   void FindBins(const EnergyField& field, const ImageSampleSettings& settings);
+  float BinLevel(float energy) const;
   void ReadEnvelope(const EnergyField& field, const Partial& partial);
   void LevelColumns(int columns);
   void AddPartials(int from, int to, int columns);
