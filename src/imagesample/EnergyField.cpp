@@ -157,7 +157,7 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
         if (mShape || mPeak <= kSilence)
           mStage = kWhole;
         else
-          DoRows(until, [&](int row) { QuietenNoise(row); });
+          goesOn = DoRows(until, [&](int row) { QuietenNoise(row); });
         if (mStage == kWhole) mShape = WantedShape();
         break;
       case kIdle:
