@@ -7,6 +7,7 @@
 
 #include "framework/core/Clock.h"
 #include "framework/os/Files.h"
+#include "framework/os/Text.h"
 #include "media/MediaPaths.h"
 #include "media/WavExport.h"
 
@@ -22,10 +23,7 @@ constexpr uintmax_t kLargestPictureFile = 512u << 20;  // no camera writes as mu
 int64_t After(double ms) { return iplug::Now() + int64_t(ms * 1e6); }
 
 bool IsSvg(const std::string& path) {
-  std::string extension = std::filesystem::path(path).extension().string();
-  std::transform(extension.begin(), extension.end(), extension.begin(),
-                 [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-  return extension == ".svg";
+  return iplug::ToLowerAscii(std::filesystem::path(path).extension().string()) == ".svg";
 }
 
 // A sentence when there is none.

@@ -92,7 +92,7 @@ class LentWaveforms {
 };
 
 // The sound of a picture that is being drawn while the engine plays on.
-struct PictureSound {
+struct PendingSound {
   int64_t index, firstFrame;
   std::vector<float> samples;
 };
@@ -103,10 +103,10 @@ bool RenderPictures(Zarvine& plugin, RenderedStretch& stretch, const OfflineRend
   const LentWaveforms lent(plugin, painter.waveforms);
   const double framesPerPicture = double(stretch.Rate()) / Mp4RenderEncoder::kFrameRate;
   ZarvineVideoMedia::Frame picture;
-  std::deque<PictureSound> sounds;  // of the pictures that are under way
+  std::deque<PendingSound> sounds;  // of the pictures that are under way
   const auto queueOldest = [&] {
     if (!painter.Finish(picture, state.error)) return false;
-    PictureSound sound = std::move(sounds.front());
+    PendingSound sound = std::move(sounds.front());
     sounds.pop_front();
     return encoder.QueueAudioVideo(picture, sound.index, std::move(sound.samples),
                                    sound.firstFrame);

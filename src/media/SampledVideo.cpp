@@ -13,6 +13,9 @@ namespace {
 
 constexpr int kBufferedSeconds = 10;
 constexpr double kJump = 0.25;  // of the sample: a loop begins anew, nothing lies between
+// Places are kept as often as a film can show them, and at once where the head jumps.
+constexpr double kPlacesPerSecond = 240;
+constexpr double kLeastMove = 0.00001, kFarMove = 0.05;  // of the sample
 constexpr double kPause = 0.1;  // seconds without a new place: the picture stood still
 
 constexpr FilmTexts kTexts{.cancelled = "The recording was cancelled.",
@@ -90,8 +93,8 @@ void SampledVideo::Drain() {
       const double position = positions[i], time = (before + double(i)) / mRate;
       if (!(position >= 0 && position <= 1)) continue;
       const double moved = mPlaces.empty() ? 1 : std::abs(position - mPlaces.back().position);
-      const bool isLate = !mPlaces.empty() && time - mPlaces.back().time >= 1.0 / 240;
-      if (moved > 0.05 || (moved > 0.00001 && isLate)) mPlaces.push_back({time, position});
+      const bool isLate = !mPlaces.empty() && time - mPlaces.back().time >= 1 / kPlacesPerSecond;
+      if (moved > kFarMove || (moved > kLeastMove && isLate)) mPlaces.push_back({time, position});
     }
     mSound.insert(mSound.end(), sound.begin(), sound.end());
   }
