@@ -3,7 +3,7 @@
 #include <sys/stat.h>
 
 #include "media/AudioFileDecoder.h"
-#include "media/MediaPaths.h"
+#include "media/MediaSearch.h"
 #include "media/WaveformPeaks.h"
 #include "plugin/Zarvine.h"
 

@@ -11,6 +11,7 @@
 #include "framework/os/Files.h"
 #include "framework/os/Text.h"
 #include "media/MediaPaths.h"
+#include "media/MediaSearch.h"
 
 namespace zarvine {
 

@@ -3,6 +3,7 @@
 #include "media/AudioFileDecoder.h"
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
+#include "media/MediaSearch.h"
 #include "media/OscillatorMedia.h"
 #include "media/WaveformPeaks.h"
 #include "plugin/Zarvine.h"

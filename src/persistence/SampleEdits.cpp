@@ -1,5 +1,5 @@
 // What the user does with samples: undo hangs on it.
-#include "media/MediaPaths.h"
+#include "media/MediaSearch.h"
 #include "media/OscillatorMedia.h"
 #include "persistence/History.h"
 #include "plugin/Zarvine.h"

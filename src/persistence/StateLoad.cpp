@@ -8,6 +8,7 @@
 #include "framework/core/UiLoop.h"
 #include "media/ClipSamples.h"
 #include "media/MediaPaths.h"
+#include "media/MediaSearch.h"
 #include "media/OscillatorMedia.h"
 #include "persistence/History.h"
 #include "persistence/PanelState.h"

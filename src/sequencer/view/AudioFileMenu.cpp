@@ -8,6 +8,7 @@
 
 #include "framework/os/Files.h"
 #include "media/MediaPaths.h"
+#include "media/SampleFolders.h"
 #include "songedit/ArrangementEditor.h"
 
 namespace zarvine {

@@ -7,6 +7,7 @@
 #include "framework/os/Text.h"
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
+#include "media/SampleFolders.h"
 
 namespace zarvine {
 

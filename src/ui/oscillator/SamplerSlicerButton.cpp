@@ -5,6 +5,7 @@
 
 #include "media/MediaPaths.h"
 #include "media/OscillatorMedia.h"
+#include "media/SampleFolders.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/oscillator/SampleMarks.h"

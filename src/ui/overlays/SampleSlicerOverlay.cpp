@@ -7,6 +7,7 @@
 
 #include "media/MediaPaths.h"
 #include "media/OscillatorMedia.h"
+#include "media/SampleFolders.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
