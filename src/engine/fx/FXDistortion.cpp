@@ -8,6 +8,11 @@
 
 namespace zarvine {
 
+namespace {
+constexpr int kPiece = 64;          // frames
+constexpr double kHeardMix = 1e-4;  // less is none
+}  // namespace
+
 void FXDistortion::Init(double /*sampleRate*/) { Clear(); }
 
 void FXDistortion::Clear() {
@@ -39,13 +44,24 @@ void FXDistortion::SetParam(int index, double value) {
   }
 }
 
+// By one frame; false: they are there.
+bool FXDistortion::Controls::Follow(const Controls& target) {
+  bool moves = false;
+  const auto follow = [&](double& now, double to) {
+    const double before = now;
+    now += 0.1 * (to - now);
+    moves |= now != before;
+  };
+  follow(drive, target.drive);
+  follow(bias, target.bias);
+  follow(tone, target.tone);
+  follow(volume, target.volume);
+  follow(mix, target.mix);
+  return moves;
+}
+
 template <typename Shape>
 void FXDistortion::Run(double* left, double* right, int frames, Shape shape) {
-  const auto follow = [](double& now, double target) {
-    const double before = now;
-    now += 0.1 * (target - now);
-    return now != before;
-  };
   if (std::exchange(mIsNew, false)) {
     // As if silence had gone through it for long: else the bias begins as a thump.
     mNow = mTarget;
@@ -53,47 +69,42 @@ void FXDistortion::Run(double* left, double* right, int frames, Shape shape) {
     shape(&offset, 1);
     for (Channel& channel : mChannels) channel = {offset, offset, 0};
   }
-  constexpr int kPiece = 64;
-  Controls now = mNow;
-  for (int i = 0; i < frames;) {
-    bool moves = follow(now.drive, mTarget.drive);
-    moves |= follow(now.bias, mTarget.bias);
-    moves |= follow(now.tone, mTarget.tone);
-    moves |= follow(now.volume, mTarget.volume);
-    moves |= follow(now.mix, mTarget.mix);
-    const int count = moves ? 1 : std::min(kPiece, frames - i);
-    if (now.mix >= 0.0001) {
-      if (now.drive != mGainDrive) {
-        mGainDrive = now.drive;
-        mGain = std::pow(10, 2 * now.drive);  // up to 40 dB
-      }
-      const double part = now.tone * now.tone, bias = now.bias, gain = mGain;
-      const double dry = 1 - now.mix, wet = now.mix * now.volume;
-      double shaped[2][kPiece];
-      for (int c = 0; c < 2; ++c) {
-        const double* const sound = (c == 0 ? left : right) + i;
-        for (int k = 0; k < count; ++k) shaped[c][k] = (sound[k] + bias) * gain;
-        shape(shaped[c], count);
-      }
-      Channel l = mChannels[0], r = mChannels[1];
-      const auto finish = [&](Channel& channel, double& u) {
-        channel.tone += part * (u - channel.tone);
-        channel.blocker = channel.tone - channel.blockerIn + 0.999 * channel.blocker;
-        channel.blockerIn = channel.tone;
-        u = channel.blocker;
-      };
-      for (int k = 0; k < count; ++k) {
-        finish(l, shaped[0][k]);
-        finish(r, shaped[1][k]);
-      }
-      mChannels[0] = l;
-      mChannels[1] = r;
-      for (int k = 0; k < count; ++k) left[i + k] = dry * left[i + k] + wet * shaped[0][k];
-      for (int k = 0; k < count; ++k) right[i + k] = dry * right[i + k] + wet * shaped[1][k];
-    }
-    i += count;
+  for (int count; frames > 0; frames -= count, left += count, right += count) {
+    count = mNow.Follow(mTarget) ? 1 : std::min(kPiece, frames);
+    if (mNow.mix >= kHeardMix) RunPiece(left, right, count, shape);
   }
-  mNow = now;
+}
+
+// With the controls as they stand.
+template <typename Shape>
+void FXDistortion::RunPiece(double* left, double* right, int count, Shape shape) {
+  if (mNow.drive != mGainDrive) {
+    mGainDrive = mNow.drive;
+    mGain = std::pow(10, 2 * mNow.drive);  // up to 40 dB
+  }
+  const double part = mNow.tone * mNow.tone, bias = mNow.bias, gain = mGain;
+  const double dry = 1 - mNow.mix, wet = mNow.mix * mNow.volume;
+  double shaped[2][kPiece];
+  for (int c = 0; c < 2; ++c) {
+    const double* const sound = c == 0 ? left : right;
+    for (int i = 0; i < count; ++i) shaped[c][i] = (sound[i] + bias) * gain;
+    shape(shaped[c], count);
+  }
+  Channel l = mChannels[0], r = mChannels[1];
+  const auto finish = [&](Channel& channel, double& u) {
+    channel.tone += part * (u - channel.tone);
+    channel.blocker = channel.tone - channel.blockerIn + 0.999 * channel.blocker;
+    channel.blockerIn = channel.tone;
+    u = channel.blocker;
+  };
+  for (int i = 0; i < count; ++i) {  // both sides at once: each waits for its last frame
+    finish(l, shaped[0][i]);
+    finish(r, shaped[1][i]);
+  }
+  mChannels[0] = l;
+  mChannels[1] = r;
+  for (int i = 0; i < count; ++i) left[i] = dry * left[i] + wet * shaped[0][i];
+  for (int i = 0; i < count; ++i) right[i] = dry * right[i] + wet * shaped[1][i];
 }
 
 void FXDistortion::Render(double* left, double* right, int frames) {

@@ -19,6 +19,8 @@ class FXDistortion : public FXBase {
  private:
   struct Controls {
     double drive = 0, bias = 0, tone = 1, volume = 1, mix = 0;
+
+    bool Follow(const Controls& target);
   };
   struct Channel {
     double tone = 0;                    // low-pass
@@ -26,6 +28,8 @@ class FXDistortion : public FXBase {
   };
   template <typename Shape>
   void Run(double* left, double* right, int frames, Shape shape);
+  template <typename Shape>
+  void RunPiece(double* left, double* right, int count, Shape shape);
 
   Controls mTarget;
   Controls mNow{0, 0, 0.5, 1, 0};  // follows the target within a few samples, against clicks

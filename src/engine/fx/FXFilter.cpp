@@ -5,7 +5,6 @@
 #include <initializer_list>
 
 #include "dsp/BandEdges.h"
-#include "dsp/FilterGroup.h"
 
 namespace zarvine {
 
@@ -75,47 +74,50 @@ void FXFilter::Render(double* left, double* right, int frames) {
   group.sampleRate = mSampleRate;
   group.left[0] = group.right[0] = &mLeft;
   group.left[1] = group.right[1] = &mRight;
-  for (int done = 0; done < frames;) {
-    const int count = std::min(kPiece, frames - done);
+  for (int count; frames > 0; frames -= count, left += count, right += count) {
+    count = std::min(kPiece, frames);
     FilterGroupFrame cutoff[kPiece], resonance[kPiece], sound[kPiece];
-    group.steady = true;
+    group.steady = FollowKnobs(count, cutoff, resonance);
+    if (mMix < kLeastMix) continue;
     for (int i = 0; i < count; ++i) {
-      const double cutoffBefore = mCutoffNow, resonanceBefore = mResonanceNow;
-      mCutoffNow += 0.1 * (mCutoff - mCutoffNow);
-      mResonanceNow += 0.1 * (mResonance - mResonanceNow);
-      if (mCutoffNow == cutoffBefore && mResonanceNow == resonanceBefore && group.steady && i > 0)
-        break;
-      group.steady &= i == 0;
-      double hz = mCutoffNow, q = mResonanceNow;
-      MultiModeFilter::PrepareStyle(mStyle, mSampleRate, hz, q);
-      cutoff[i][0] = cutoff[i][1] = hz;
-      resonance[i][0] = resonance[i][1] = q;
+      sound[i][0] = left[i];
+      sound[i][1] = right[i];
     }
-    if (mMix >= kLeastMix) {
-      double* const l = left + done;
-      double* const r = right + done;
-      for (int i = 0; i < count; ++i) {
-        sound[i][0] = l[i];
-        sound[i][1] = r[i];
-      }
-      for (int side = 0; side < 2; ++side)
-        for (int i = 0; i < count && !mInputs[side].IsOver(); ++i)
-          sound[i][side] = mInputs[side].Next(sound[i][side], fall);
-      group.Process(sound, nullptr, cutoff, resonance, count);
-      for (int i = 0; i < count; ++i) {
-        l[i] = (1 - mMix) * l[i] + mMix * sound[i][0];
-        r[i] = (1 - mMix) * r[i] + mMix * sound[i][1];
-      }
+    for (int side = 0; side < 2; ++side)
+      for (int i = 0; i < count && !mInputs[side].IsOver(); ++i)
+        sound[i][side] = mInputs[side].Next(sound[i][side], fall);
+    group.Process(sound, nullptr, cutoff, resonance, count);
+    for (int i = 0; i < count; ++i) {
+      left[i] = (1 - mMix) * left[i] + mMix * sound[i][0];
+      right[i] = (1 - mMix) * right[i] + mMix * sound[i][1];
     }
-    done += count;
   }
+}
+
+// By one frame; false: they are there.
+bool FXFilter::FollowKnobs() {
+  const double cutoff = mCutoffNow, resonance = mResonanceNow;
+  mCutoffNow += 0.1 * (mCutoff - mCutoffNow);
+  mResonanceNow += 0.1 * (mResonance - mResonanceNow);
+  return mCutoffNow != cutoff || mResonanceNow != resonance;
+}
+
+// True: the first values hold for all frames, and the others are not filled in.
+bool FXFilter::FollowKnobs(int frames, FilterGroupFrame* cutoff, FilterGroupFrame* resonance) {
+  for (int i = 0; i < frames; ++i) {
+    if (!FollowKnobs() && i == 1) return true;
+    double hz = mCutoffNow, q = mResonanceNow;
+    MultiModeFilter::PrepareStyle(mStyle, mSampleRate, hz, q);
+    cutoff[i][0] = cutoff[i][1] = hz;
+    resonance[i][0] = resonance[i][1] = q;
+  }
+  return frames == 1;
 }
 
 // What groups can't do: a high-pass and a low-pass at the band's edges, or a plain high-pass.
 void FXFilter::RenderAlone(bool steepBand, double* left, double* right, int frames, double fall) {
   for (int i = 0; i < frames; ++i) {
-    mCutoffNow += 0.1 * (mCutoff - mCutoffNow);
-    mResonanceNow += 0.1 * (mResonance - mResonanceNow);
+    FollowKnobs();
     if (mMix < kLeastMix) continue;
 
     double cutoff = mCutoffNow, resonance = mResonanceNow;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/MultiModeFilter.h"
+#include "dsp/FilterGroup.h"
 #include "dsp/SoftInput.h"
 #include "engine/fx/FXBase.h"
 
@@ -23,6 +23,8 @@ class FXFilter : public FXBase {
   void Clear() override;
 
  private:
+  bool FollowKnobs();
+  bool FollowKnobs(int frames, FilterGroupFrame* cutoff, FilterGroupFrame* resonance);
   void RenderAlone(bool steepBand, double* left, double* right, int frames, double fall);
 
   double mSampleRate = 44100;

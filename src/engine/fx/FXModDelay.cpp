@@ -87,7 +87,7 @@ int FXModDelay::LongestPiece() const {
   return mFeedback == 0 ? kPiece : std::min(kPiece, int(mCentre - mSwing) - 1);
 }
 
-// Many frames at once, while nothing but the LFO moves: less than half the time.
+// Many frames at once: less than half the time.
 ZARVINE_HOT void FXModDelay::RenderPiece(double* left, double* right, int frames, Turn lfo,
                                          Turn step) {
   // All angles up to here, turned by as many steps, are those that follow.
@@ -140,20 +140,31 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     mInputs[1].Resume(right[0]);
   }
   mRested = false;
-  // The LFO turns by the same angle every frame.
-  const double angle = 2 * M_PI * mRateHz / mSampleRate;
+  const bool isSteady = mCentre == Centre() && mSwing == Swing() && mInputs[0].IsOver() &&
+                        mInputs[1].IsOver() && LongestPiece() >= kLeastPiece;
+  if (isSteady)
+    RenderSteady(left, right, frames);
+  else
+    RenderGliding(left, right, frames);
+}
+
+// By which the LFO turns in every frame.
+double FXModDelay::Angle() const { return 2 * M_PI * mRateHz / mSampleRate; }
+
+void FXModDelay::RenderSteady(double* left, double* right, int frames) {
+  const double angle = Angle();
   const Turn step{std::sin(angle), std::cos(angle)};
-  const double target = Centre(), wide = Swing();
   const int longest = LongestPiece();
-  if (mCentre == target && mSwing == wide && mInputs[0].IsOver() && mInputs[1].IsOver() &&
-      longest >= kLeastPiece) {
-    for (int count; frames > 0; frames -= count, left += count, right += count) {
-      count = std::min(frames, longest);
-      RenderPiece(left, right, count, {std::sin(mAngle + angle), std::cos(mAngle + angle)}, step);
-      mAngle = std::remainder(mAngle + count * angle, 2 * M_PI);
-    }
-    return;
+  for (int count; frames > 0; frames -= count, left += count, right += count) {
+    count = std::min(frames, longest);
+    RenderPiece(left, right, count, {std::sin(mAngle + angle), std::cos(mAngle + angle)}, step);
+    mAngle = std::remainder(mAngle + count * angle, 2 * M_PI);
   }
+}
+
+void FXModDelay::RenderGliding(double* left, double* right, int frames) {
+  const double angle = Angle(), target = Centre(), wide = Swing();
+  const Turn step{std::sin(angle), std::cos(angle)};
   const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
   const double glide = 1 / (kGlideSeconds * mSampleRate);
   double centre = mCentre, swing = mSwing;

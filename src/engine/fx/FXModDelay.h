@@ -30,7 +30,10 @@ class FXModDelay : public FXBase {
   struct Turn {  // by an angle
     double sine, cosine;
   };
+  double Angle() const;
   int LongestPiece() const;
+  void RenderSteady(double* left, double* right, int frames);  // nothing but the LFO moves
+  void RenderGliding(double* left, double* right, int frames);
   void RenderPiece(double* left, double* right, int frames, Turn lfo, Turn step);
 
   const Kind mKind;
