@@ -150,38 +150,42 @@ void Arpeggiator::PlayStep(const Span& span, int offset, bool releasePrevious) {
     ReleaseNotes(offset);
     return;
   }
-  const auto velocityOf = [&](const ArpPattern::Note& note) {
-    const int varied = int(128 * at.velocityRandomOffset);
-    return std::clamp(int(note.velocity * settings.stepVelocity[step]) + varied, 1, 127);
-  };
   at.noteActive = true;
-
   if (span.type == kArpPoly) {
-    if (!releasePrevious) return;
-    ReleaseNotes(offset);
-    const bool spread = SpreadsChords();
-    for (int i = 0; i < mPattern.Count(); ++i) {
-      StartNote(mPattern[i], 8 * step + (spread ? i : 0), velocityOf(mPattern[i]), offset);
-    }
-    at.noteActive = true;
-    return;
-  }
-
-  if (!releasePrevious) {  // joined to the last step: the same notes, at the new step's pitch
+    if (releasePrevious) PlayChord(step, offset);
+  } else if (releasePrevious) {
+    PlayNote(step, offset);
+  } else {  // joined to the last step: the same notes, at the new step's pitch
     mStepJoins = true;
-    return;
   }
+}
+
+int Arpeggiator::VelocityOf(const ArpPattern::Note& note, int step) const {
+  const int varied = int(128 * mPosition.velocityRandomOffset);
+  return std::clamp(int(note.velocity * settings.stepVelocity[step]) + varied, 1, 127);
+}
+
+void Arpeggiator::PlayChord(int step, int offset) {
+  ReleaseNotes(offset);
+  const bool spread = SpreadsChords();
+  for (int i = 0; i < mPattern.Count(); ++i) {
+    StartNote(mPattern[i], 8 * step + (spread ? i : 0), VelocityOf(mPattern[i], step), offset);
+  }
+  mPosition.noteActive = true;
+}
+
+void Arpeggiator::PlayNote(int step, int offset) {
   restarts.NoteOn(state.lfos, offset);
   const ArpPattern::Note& note = mPattern.Current();
   if (!settings.legato) ReleaseNotes(offset);
   // Legato: the old notes end after the new one has started, so that it can glide from them.
-  const KeyList previous = at.sounding;
-  at.sounding.Clear();
-  StartNote(note, 8 * step, velocityOf(note), offset);
+  const KeyList previous = mPosition.sounding;
+  mPosition.sounding.Clear();
+  StartNote(note, 8 * step, VelocityOf(note, step), offset);
   for (int key : previous) {
     if (key != note.key) queue.Add(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, key, 0, offset));
   }
-  at.noteActive = true;
+  mPosition.noteActive = true;
 }
 
 void Arpeggiator::ReleaseNotes(int offset) {

@@ -163,6 +163,7 @@ class Arpeggiator {
   void RunKeyStep(const Span& span);
   void RunTriggered(const Span& span);
   void RunDirect(const Span& span);
+  void DelayStep(const Span& span, double lateness, bool joined);
   void PlayDelayedStep(const Span& span, int frame);
   void EndGate(int frame, double position, bool joinHolds);
   void SetStep(const Span& span, int step);
@@ -177,6 +178,9 @@ class Arpeggiator {
   double StepRate(double tempo) const;
 
   void PlayStep(const Span& span, int offset, bool releasePrevious);
+  void PlayChord(int step, int offset);
+  void PlayNote(int step, int offset);
+  int VelocityOf(const ArpPattern::Note& note, int step) const;
   void DrawVariations();
   void StartNote(const ArpPattern::Note& note, int lane, int velocity, int offset);
   bool SpreadsChords() const;

@@ -231,17 +231,19 @@ void Arpeggiator::TransportStep(const Span& span, int frame, int count) {
   }
 
   const double lateness = std::clamp(speedRandom + speedRandomMod, 0.0, 1.0);
-  if (lateness <= 0.001 || restart) {
-    if (!joined) ReleaseForNext(span, frame);
-    PlayStep(span, frame, !joined);
-    return;
-  }
-  // Up to 0.2 s late, and more for steps slower than one a second.
+  if (lateness > 0.001 && !restart) return DelayStep(span, lateness, joined);
+  if (!joined) ReleaseForNext(span, frame);
+  PlayStep(span, frame, !joined);
+}
+
+// Up to 0.2 s late, and more for steps slower than one a second.
+void Arpeggiator::DelayStep(const Span& span, double lateness, bool joined) {
   const double most = lateness * ((1 - std::clamp<double>(settings.rate, 0, 1)) * 4.8 + 0.2);
-  at.delayed.pending = true;
-  at.delayed.joined = joined;
-  at.delayed.releases = !joined && (!settings.legato || span.type == kArpPoly);
-  at.delayed.countdown = int(int(most * span.sampleRate) * at.random.Draw());
+  auto& delayed = mPosition.delayed;
+  delayed.pending = true;
+  delayed.joined = joined;
+  delayed.releases = !joined && (!settings.legato || span.type == kArpPoly);
+  delayed.countdown = int(int(most * span.sampleRate) * mPosition.random.Draw());
 }
 
 void Arpeggiator::PlayDelayedStep(const Span& span, int frame) {
