@@ -38,12 +38,6 @@ void ZarvineDSP::AddVoice() {
   activeVoices = allocator.ActiveVoices();
 }
 
-bool ZarvineDSP::MakeVoiceAhead() {
-  if (allocator.VoiceCount() >= allocator.activeVoiceCount) return false;
-  AddVoice();
-  return true;
-}
-
 void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
   if (blockSize < 1) blockSize = blockCapacity > 0 ? blockCapacity : kDefaultBlockSize;
   sampleRate = newSampleRate;

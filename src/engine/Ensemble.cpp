@@ -81,7 +81,8 @@ void Ensemble::Rest() {
     oscillators[size_t(o)].heard.Reset();  // Solo pressed in a pause holds for the next note
     ZarvineDSP& engine = mEngines[size_t(o)];
     engine.modulation.appliedPitchBend = engine.modulation.pitchBend;
-    if (oscillators[size_t(o)].routing.on && !madeVoice) madeVoice = engine.MakeVoiceAhead();
+    if (oscillators[size_t(o)].routing.on && !madeVoice)
+      madeVoice = engine.allocator.MakeVoiceAhead();
   }
 }
 

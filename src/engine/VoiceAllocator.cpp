@@ -40,6 +40,12 @@ void VoiceAllocator::AddVoice(SynthVoice* voice) {
   voice->zone = 0;
 }
 
+bool VoiceAllocator::MakeVoiceAhead() {
+  if (VoiceCount() >= activeVoiceCount) return false;
+  addVoice();
+  return true;
+}
+
 void VoiceAllocator::SetSampleRate(double rate) {
   sampleRate = rate;
   noteGlideSamples = int32_t(rate * noteGlideTime);
@@ -215,35 +221,38 @@ void VoiceAllocator::ReleaseAll() {
 int VoiceAllocator::FindVoice(int key, int64_t time) {
   const int count = addVoice ? activeVoiceCount : ActiveVoices();
   if (count <= 0) return -1;
-  int found = -1;
-  if (IsKey(key)) {
-    // A second note-on of one key at one frame goes to the voice that plays it already.
-    const LastChoice& last = memo[key];
-    if (last.time == time && last.voice >= 0 && last.voice < count) {
-      const SynthVoice& voice = *voices[last.voice];
-      if (voice.key == key || voice.lastKey == key) found = last.voice;
-    }
-  }
+  int found = VoiceOfSameMoment(key, time, count);
   if (found < 0) {
-    int released = -1;
-    for (int i = 0; i < count && found < 0; ++i) {
-      const int index = (rotationIndex + i) % count;
-      if (index == VoiceCount()) addVoice();
-      const SynthVoice& voice = *voices[index];
-      if (!voice.GetBusy()) {
-        found = index;
-      } else if (voice.key == -1 &&
-                 (released < 0 || voice.startTime < voices[released]->startTime)) {
-        released = index;
-      }
-    }
-    if (found < 0) found = released;
+    found = FreeVoice(count);
     if (found < 0) found = OldestVoice(key);
     if (found < 0) found = OldestVoice(-1);
     if (IsKey(key)) memo[key] = {found, time};
   }
   if (rotateVoices) rotationIndex = found + 1;
   return found;
+}
+
+// A second note-on of one key at one frame goes to the voice that plays it already.
+int VoiceAllocator::VoiceOfSameMoment(int key, int64_t time, int count) const {
+  if (!IsKey(key)) return -1;
+  const LastChoice& last = memo[key];
+  if (last.time != time || last.voice < 0 || last.voice >= count) return -1;
+  const SynthVoice& voice = *voices[last.voice];
+  return voice.key == key || voice.lastKey == key ? last.voice : -1;
+}
+
+// One that is silent, or else the oldest whose key was let go.
+int VoiceAllocator::FreeVoice(int count) {
+  int released = -1;
+  for (int i = 0; i < count; ++i) {
+    const int index = (rotationIndex + i) % count;
+    if (index == VoiceCount()) addVoice();
+    const SynthVoice& voice = *voices[index];
+    if (!voice.GetBusy()) return index;
+    if (voice.key != -1) continue;
+    if (released < 0 || voice.startTime < voices[released]->startTime) released = index;
+  }
+  return released;
 }
 
 int VoiceAllocator::OldestVoice(int exceptLastKey) const {
@@ -299,49 +308,45 @@ void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
   std::erase(heldKeys, key);
   if (heldKeys.empty()) legatoVelocity = 1;
   if (voices.empty()) return;
+  if (polyMode == PolyMode::MonoAll) return EndInUnison(key.zone, time);
+  if (polyMode == PolyMode::Legato)
+    EndLegato(VoicesMatching(event.address), time);
+  else if (!sustainDown)  // else the voice keeps its key and sounds on
+    EndPoly(VoicesMatching(event.address), time);
+  if (!sustainDown) std::erase(sustainedKeys, key);
+}
 
-  switch (polyMode) {
-    case PolyMode::Poly:
-      if (sustainDown) return;  // the voice keeps its key and sounds on
-      if (ActiveVoices() == 1 && !heldKeys.empty()) {
-        if (!Plays(0, heldKeys.back())) ReturnTo(0, heldKeys.back(), time);
-      } else {
-        StopVoices(VoicesMatching(event.address));
-      }
-      std::erase(sustainedKeys, key);
-      break;
+void VoiceAllocator::EndPoly(const VoiceMask& ended, int64_t time) {
+  if (ActiveVoices() != 1 || heldKeys.empty()) return StopVoices(ended);
+  if (!Plays(0, heldKeys.back())) ReturnTo(0, heldKeys.back(), time);
+}
 
-    case PolyMode::Legato: {
-      VoiceMask ended = VoicesMatching(event.address);
-      if (!heldKeys.empty() && GlidingVoice() < 0) {
-        for (int i = 0; i < ActiveVoices(); ++i) {
-          if (!ended[i]) continue;
-          ReturnTo(i, heldKeys.back(), time);
-          ended[i] = false;
-          break;
-        }
-      }
-      if (!heldKeys.empty() || !sustainDown) StopVoices(ended);
-      if (!sustainDown) std::erase(sustainedKeys, key);
+// The first of those that end returns to the last key still held.
+void VoiceAllocator::EndLegato(VoiceMask ended, int64_t time) {
+  if (!heldKeys.empty() && GlidingVoice() < 0) {
+    for (int i = 0; i < ActiveVoices(); ++i) {
+      if (!ended[i]) continue;
+      ReturnTo(i, heldKeys.back(), time);
+      ended[i] = false;
       break;
     }
+  }
+  if (!heldKeys.empty() || !sustainDown) StopVoices(ended);
+}
 
-    case PolyMode::MonoAll: {
-      const VoiceMask all = VoicesMatching({key.zone});
-      const Key* next = nullptr;
-      if (!heldKeys.empty()) {
-        next = &heldKeys.back();
-        if (!Plays(0, *next) && sustainDown) sustainedKeys.assign(1, *next);
-      } else if (!sustainDown) {
-        StopVoices(all);
-      } else if (!sustainedKeys.empty()) {
-        next = &sustainedKeys.back();
-      }
-      if (next && !Plays(0, *next)) {
-        ForEach(all, [&](int i) { ReturnTo(i, *next, time); });
-      }
-      break;
-    }
+void VoiceAllocator::EndInUnison(uint8_t zone, int64_t time) {
+  const VoiceMask all = VoicesMatching({zone});
+  const Key* next = nullptr;
+  if (!heldKeys.empty()) {
+    next = &heldKeys.back();
+    if (!Plays(0, *next) && sustainDown) sustainedKeys.assign(1, *next);
+  } else if (!sustainDown) {
+    StopVoices(all);
+  } else if (!sustainedKeys.empty()) {
+    next = &sustainedKeys.back();
+  }
+  if (next && !Plays(0, *next)) {
+    ForEach(all, [&](int i) { ReturnTo(i, *next, time); });
   }
 }
 

@@ -71,6 +71,9 @@ class VoiceAllocator {
   void NoteOff(const VoiceEvent& event, int64_t time);
   int FindVoice(int key, int64_t time);  // -1 without voices
   void ReleaseAll();
+  // For blocks in which nothing plays: adds one of the voices that the polyphony allows. Their
+  // memory is new, and a chord that needs many at once would wait for it. False when there are all.
+  bool MakeVoiceAhead();
 
   int VoiceCount() const { return int(voices.size()); }
   int ActiveVoices() const { return std::min(activeVoiceCount, VoiceCount()); }
@@ -118,8 +121,14 @@ class VoiceAllocator {
   void ReturnTo(int index, const Key& key, int64_t time);
   bool Plays(int index, const Key& key) const;
   int GlidingVoice() const;
+  // What a note-off does in each mode.
+  void EndPoly(const VoiceMask& ended, int64_t time);
+  void EndLegato(VoiceMask ended, int64_t time);
+  void EndInUnison(uint8_t zone, int64_t time);
   void HandleSustain(const VoiceEvent& event);
   void AdvanceInputs(int index, int frames);
+  int VoiceOfSameMoment(int key, int64_t time, int count) const;
+  int FreeVoice(int count);
   int OldestVoice(int exceptLastKey) const;
   template <typename Function>
   void ForEach(const VoiceMask& set, Function&& function);

@@ -38,9 +38,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // everything. Parameters stay.
   void Reset(double newSampleRate, int blockSize);
   void SetBlockCapacity(int frames);
-  // For blocks in which nothing plays: one more of the voices that the polyphony allows. Their
-  // memory is new, and a chord that needs many at once would wait for it. False when there are all.
-  bool MakeVoiceAhead();
 
   void KillAllNotes();  // silence at once
   void CutAllNotes();   // the same without a click: what sounds runs out in a few milliseconds

@@ -148,41 +148,38 @@ void AudioBlock::AddBlocks(int frames) {
   bool anySolo = false;
   for (int b = 0; b < kBlocks; ++b) anySolo |= isOn(b, kSlotSolo) && isOn(b, kSlotOscOn);
   mBlocksSound = false;
-  bool madeVoice = false;
-  const double decay = std::pow(kLevelDecay, frames);
+  bool madeVoice = false;  // one in each piece: they take their time
   for (int b = 0; b < kBlocks; ++b) {
     ZarvineFXDSP& engine = *mPlugin.engines[size_t(b)];
     PlayedBlock& played = mBlocks[size_t(b)];
-    ZarvineFX::StereoLevel& level = blockMeters[size_t(b)];
     const bool on = isOn(b, kSlotOscOn) && !(mFadingOut >> b & 1);
     const double heard = on && (!anySolo || isOn(b, kSlotSolo));
     if (!engine.IsActive()) {
       if (mFadingOut) mFadingOut &= ~(1u << b);
       played.heard.value = heard;
-      level.left = level.right = 0;
-      // One voice in each piece, before a chord has to wait for the memory of many.
-      zarvine::VoiceAllocator& voices = engine.allocator;
-      if (on && !madeVoice && voices.VoiceCount() < voices.activeVoiceCount) {
-        voices.addVoice();
-        madeVoice = true;
-      }
-      continue;
-    }
-    if (!on && played.heard.value == 0) {
+      blockMeters[size_t(b)].left = blockMeters[size_t(b)].right = 0;
+      if (on && !madeVoice) madeVoice = engine.allocator.MakeVoiceAhead();
+    } else if (!on && played.heard.value == 0) {
       engine.CutNotes();  // it has faded out
-      continue;
+    } else {
+      mBlocksSound = true;
+      AddBlock(b, heard, frames);
     }
-    mBlocksSound = true;
-    Piece sound[2], gain;
-    double* outputs[2] = {sound[0].data(), sound[1].data()};
-    engine.ProcessBlock(outputs);
-    played.heard.Follow(heard, kGainFollow, kGainSettled, gain.data(), frames);
-    for (int c = 0; c < 2; ++c) {
-      zarvine::Scale(outputs[c], gain.data(), frames);
-      zarvine::Add(mMasterBus[c].data(), outputs[c], frames);
-      iplug::Relaxed<float>& shown = c ? level.right : level.left;
-      shown = std::max(float(zarvine::PeakOf(outputs[c], frames, 0)), float(shown * decay));
-    }
+  }
+}
+
+void AudioBlock::AddBlock(int block, double heard, int frames) {
+  Piece sound[2], gain;
+  double* outputs[2] = {sound[0].data(), sound[1].data()};
+  mPlugin.engines[size_t(block)]->ProcessBlock(outputs);
+  mBlocks[size_t(block)].heard.Follow(heard, kGainFollow, kGainSettled, gain.data(), frames);
+  ZarvineFX::StereoLevel& level = blockMeters[size_t(block)];
+  const double decay = std::pow(kLevelDecay, frames);
+  for (int c = 0; c < 2; ++c) {
+    zarvine::Scale(outputs[c], gain.data(), frames);
+    zarvine::Add(mMasterBus[c].data(), outputs[c], frames);
+    iplug::Relaxed<float>& shown = c ? level.right : level.left;
+    shown = std::max(float(zarvine::PeakOf(outputs[c], frames, 0)), float(shown * decay));
   }
 }
 

@@ -39,6 +39,7 @@ class AudioBlock {
   void ReadInput(const Channels& channels, int at, int frames);
   void RunLfosAndMacros(int frames);
   void AddBlocks(int frames);
+  void AddBlock(int block, double heard, int frames);
   void RunPedals(int frames);
   void ApplyVolume(int frames);
 
