@@ -101,30 +101,17 @@ void Ensemble::Mix() {
   for (int o = 0; o < kOscillators; ++o) {
     PlayedOscillator& played = oscillators[size_t(o)];
     FxOscillator& toPedals = pedalInputs[size_t(o)];
-    const bool faded = toPedals.heard;
+    const bool wasFaded = toPedals.heard;
     toPedals = {};
     const bool quiet = !played.active && played.tail.IsOver();
     const double* const heard = FollowSolo(played, quiet);
-    double* const left = played.output.left.data();
-    double* const right = played.output.right.data();
     if (played.routedSource) {
       toPedals.modulator = true;
-      // Its own sound fades: from now on it is only heard in others.
-      if (quiet || !heard || heard[0] < kGainSettled) continue;
-      if (mPedals.IsOscillatorRoutedToFx(o)) {  // ... together with its pedals'
-        mPedals.Cut();
-        played.heard.value = 0;
-        continue;
-      }
-      for (int c = 0; c < 2; ++c) {
-        double* const sound = c ? right : left;
-        Scale(sound, heard, mBlock.frames);
-        if (mBlock.master[c]) Add(mBlock.master[c], sound, mBlock.frames);
-      }
+      if (!quiet && heard && heard[0] >= kGainSettled) FadeFromMaster(o, heard);
       continue;
     }
     if (played.routing.on) {
-      mShow(o, left, right);
+      mShow(o, played.output.left.data(), played.output.right.data());
       Meter(o);
     } else {
       RestOne(o);
@@ -132,34 +119,61 @@ void Ensemble::Mix() {
     }
 
     if (mPedals.IsOscillatorRoutedToFx(o)) {
-      if (quiet) {
-        played.tail.Clear();
-      } else {
-        FollowTail(o);
-      }
       // Those that share a pedal with it get other shares, and take them on through others.
-      if (!quiet && faded != bool(heard)) mPedals.Cut();
-      const bool plays =
-          played.routing.on && !quiet && (!heard || PeakOf(heard, mBlock.frames, 0) > 0);
-      if (plays && heard) {
-        Scale(left, heard, mBlock.frames);
-        Scale(right, heard, mBlock.frames);
-      }
-      toPedals = {
-          plays ? left : nullptr, plays ? right : nullptr,       false, played.active, heard,
-          played.tail.GainAt(0),  quiet ? nullptr : &played.tail};
-      continue;
+      if (!quiet && wasFaded != bool(heard)) mPedals.Cut();
+      toPedals = SendToPedals(o, quiet, heard);
+    } else {
+      played.tail.Clear();
+      if (played.routing.on) AddToOutputs(o, heard);
     }
+  }
+}
+
+// The own sound of one that modulates others: from now on it is only heard in them.
+void Ensemble::FadeFromMaster(int o, const double* heard) {
+  PlayedOscillator& played = oscillators[size_t(o)];
+  if (mPedals.IsOscillatorRoutedToFx(o)) {  // ... together with its pedals'
+    mPedals.Cut();
+    played.heard.value = 0;
+    return;
+  }
+  AddToMaster(played, heard);
+}
+
+FxOscillator Ensemble::SendToPedals(int o, bool quiet, const double* heard) {
+  PlayedOscillator& played = oscillators[size_t(o)];
+  if (quiet)
     played.tail.Clear();
-    if (!played.routing.on) continue;
-    for (int c = 0; c < 2; ++c) {
-      double* const sound = c ? right : left;
-      const int channel = 4 + 2 * o + c;
-      double* bus = channel < mBlock.outputCount ? mBlock.outputs[channel] : nullptr;
-      if (bus) std::copy_n(sound, mBlock.frames, bus);
-      if (heard) Scale(sound, heard, mBlock.frames);
-      if (mBlock.master[c]) Add(mBlock.master[c], sound, mBlock.frames);
-    }
+  else
+    FollowTail(o);
+  double* const left = played.output.left.data();
+  double* const right = played.output.right.data();
+  const bool plays = played.routing.on && !quiet && (!heard || PeakOf(heard, mBlock.frames, 0) > 0);
+  if (plays && heard) {
+    Scale(left, heard, mBlock.frames);
+    Scale(right, heard, mBlock.frames);
+  }
+  return {plays ? left : nullptr, plays ? right : nullptr,       false, played.active, heard,
+          played.tail.GainAt(0),  quiet ? nullptr : &played.tail};
+}
+
+// Its own pair of outputs has all of it, whatever Solo does.
+void Ensemble::AddToOutputs(int o, const double* heard) {
+  PlayedOscillator& played = oscillators[size_t(o)];
+  const double* const sound[] = {played.output.left.data(), played.output.right.data()};
+  for (int c = 0; c < 2; ++c) {
+    const int channel = 4 + 2 * o + c;
+    double* const own = channel < mBlock.outputCount ? mBlock.outputs[channel] : nullptr;
+    if (own) std::copy_n(sound[c], mBlock.frames, own);
+  }
+  AddToMaster(played, heard);
+}
+
+void Ensemble::AddToMaster(PlayedOscillator& played, const double* heard) {
+  double* const sound[] = {played.output.left.data(), played.output.right.data()};
+  for (int c = 0; c < 2; ++c) {
+    if (heard) Scale(sound[c], heard, mBlock.frames);
+    if (mBlock.master[c]) Add(mBlock.master[c], sound[c], mBlock.frames);
   }
 }
 

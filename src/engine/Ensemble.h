@@ -144,6 +144,10 @@ class Ensemble {
   void Distribute(int source, LaneBus& bus, double gain, bool shared, int first, int last);
 
   void RestOne(int oscillator);
+  void FadeFromMaster(int oscillator, const double* heard);
+  FxOscillator SendToPedals(int oscillator, bool quiet, const double* heard);
+  void AddToOutputs(int oscillator, const double* heard);
+  void AddToMaster(PlayedOscillator& played, const double* heard);
   const double* FollowSolo(PlayedOscillator& played, bool quiet);
   void FollowTail(int oscillator);
   void Meter(int oscillator);
