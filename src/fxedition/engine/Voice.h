@@ -70,6 +70,7 @@ class Voice : public iplug::SynthVoice {
   void Blend(const Span& span, Sound& sound);
   void Crush(const Span& span, Sound& sound);
   void Filter(const Span& span, Sound& sound);
+  void RunCutoff(const Span& span, const Piece& envelope, Piece& cutoff);
   void LeadIntoFilter(int type, int style, const Span& span, Sound& sound);
   void ResetFilters();
   void ApplyDrive(const Span& span, Sound& sound);

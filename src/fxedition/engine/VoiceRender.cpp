@@ -323,22 +323,12 @@ void Voice::Filter(const Span& span, Sound& sound) {
   LeadIntoFilter(type, style, span, sound);
   if (style == zarvine::kFilterLadder) style = zarvine::kFilterPlainLadder;
 
-  const double track =
-      std::clamp(params[kSlotFilterKeyTrack] + offsets[kSlotFilterKeyTrack], 0.0, 1.0);
-  const double hz =
-      params[kSlotCutoff] * std::exp2(4 * offsets[kSlotCutoff] + track * (mPitch - 60) / 12);
-  const double amount = params[kSlotFilterEnvAmount] + offsets[kSlotFilterEnvAmount];
-  const double velocity =
-      std::clamp(params[kSlotFilterVelocity] + offsets[kSlotFilterVelocity], 0.0, 1.0);
-  mCutoff.Follow(hz, 0.002, 1e-3, cutoffs.data(), span.frames);
+  RunCutoff(span, envelope, cutoffs);
   mResonance.Follow(std::clamp(params[kSlotResonance] + offsets[kSlotResonance] / 2, 0.0, 1.0),
                     0.002, 1e-6, resonances.data(), span.frames);
-
   const bool band = style == zarvine::kFilterNinetyDegrees && type == zarvine::kFilterBandPass;
   for (int i = 0; i < span.frames; ++i) {
-    double cutoff = cutoffs[size_t(i)] * (1 - (1 - mFilterVelocity) * velocity);
-    double resonance = resonances[size_t(i)];
-    if (amount != 0) cutoff *= zarvine::FastExp2(10 * envelope[size_t(i)] * amount);
+    double cutoff = cutoffs[size_t(i)], resonance = resonances[size_t(i)];
     zarvine::MultiModeFilter::PrepareStyle(style, mBlock.sampleRate, cutoff, resonance);
     double &left = sound.left[size_t(i)], &right = sound.right[size_t(i)];
     const auto run = [&](int first, int response, double at, double peak, bool* mono) {
@@ -354,6 +344,24 @@ void Voice::Filter(const Span& span, Sound& sound) {
     } else {
       run(0, type, cutoff, resonance, &mMono);
     }
+  }
+}
+
+// In Hz, moved by links, the key, the velocity and the filter's envelope.
+void Voice::RunCutoff(const Span& span, const Piece& envelope, Piece& cutoff) {
+  const BlockValues& params = mBlock.params;
+  const Offsets& offsets = span.offsets;
+  const double track =
+      std::clamp(params[kSlotFilterKeyTrack] + offsets[kSlotFilterKeyTrack], 0.0, 1.0);
+  const double hz =
+      params[kSlotCutoff] * std::exp2(4 * offsets[kSlotCutoff] + track * (mPitch - 60) / 12);
+  const double amount = params[kSlotFilterEnvAmount] + offsets[kSlotFilterEnvAmount];
+  const double velocity =
+      std::clamp(params[kSlotFilterVelocity] + offsets[kSlotFilterVelocity], 0.0, 1.0);
+  mCutoff.Follow(hz, 0.002, 1e-3, cutoff.data(), span.frames);
+  for (int i = 0; i < span.frames; ++i) {
+    cutoff[size_t(i)] *= 1 - (1 - mFilterVelocity) * velocity;
+    if (amount != 0) cutoff[size_t(i)] *= zarvine::FastExp2(10 * envelope[size_t(i)] * amount);
   }
 }
 
