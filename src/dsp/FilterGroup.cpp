@@ -4,7 +4,7 @@
 #include <cstring>
 #include <type_traits>
 
-#include "dsp/HotLoops.h"
+#include "dsp/FourByFour.h"
 
 #include "dsp/FilterKernels.h"
 
@@ -280,17 +280,6 @@ const auto runSpan = hasAvx2 ? RunAvx2 : RunAnywhere;
 const auto runSpan = RunAnywhere;
 #endif
 
-ZARVINE_KERNEL void Turn(FilterLanes (&rows)[4]) {
-  const FilterLanes a = __builtin_shufflevector(rows[0], rows[1], 0, 4, 2, 6);
-  const FilterLanes b = __builtin_shufflevector(rows[0], rows[1], 1, 5, 3, 7);
-  const FilterLanes c = __builtin_shufflevector(rows[2], rows[3], 0, 4, 2, 6);
-  const FilterLanes d = __builtin_shufflevector(rows[2], rows[3], 1, 5, 3, 7);
-  rows[0] = __builtin_shufflevector(a, c, 0, 1, 4, 5);
-  rows[1] = __builtin_shufflevector(b, d, 0, 1, 4, 5);
-  rows[2] = __builtin_shufflevector(a, c, 2, 3, 6, 7);
-  rows[3] = __builtin_shufflevector(b, d, 2, 3, 6, 7);
-}
-
 }  // namespace
 
 ZARVINE_HOT void SideBySide(const double* const* rows, int voices, int frames,
@@ -303,7 +292,7 @@ ZARVINE_HOT void SideBySide(const double* const* rows, int voices, int frames,
       FilterLanes four[4];
 #pragma GCC unroll 4
       for (int k = 0; k < 4; ++k) std::memcpy(&four[k], from[k] + i, sizeof(FilterLanes));
-      Turn(four);
+      Transpose(four);
 #pragma GCC unroll 4
       for (int k = 0; k < 4; ++k) std::memcpy(&out[i + k][v], &four[k], sizeof(FilterLanes));
     }
@@ -320,7 +309,7 @@ ZARVINE_HOT void Apart(const FilterGroupFrame* in, int voices, int frames, doubl
       FilterLanes four[4];
 #pragma GCC unroll 4
       for (int k = 0; k < 4; ++k) std::memcpy(&four[k], &in[i + k][v], sizeof(FilterLanes));
-      Turn(four);
+      Transpose(four);
 #pragma GCC unroll 4
       for (int k = 0; k < 4; ++k)
         if (k < count && rows[v + k]) std::memcpy(rows[v + k] + i, &four[k], sizeof(FilterLanes));

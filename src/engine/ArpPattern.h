@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "dsp/Slots.h"
+#include "dsp/Xorshift.h"
 
 namespace zarvine {
 
@@ -26,12 +27,7 @@ enum ArpType : int {
 struct ArpRandom {
   uint32_t state = 12345;
 
-  double Draw() {  // 0..1
-    state ^= state << 13;
-    state ^= state >> 17;
-    state ^= state << 5;
-    return state / 4294967295.0;
-  }
+  double Draw() { return RandomUnit(state); }
 };
 
 // The held notes and the order in which an arpeggiator plays them.

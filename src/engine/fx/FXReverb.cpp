@@ -6,7 +6,8 @@
 #include <cstring>
 #include <utility>
 
-#include "dsp/HotLoops.h"
+#include "dsp/FourByFour.h"
+#include "dsp/Xorshift.h"
 
 // Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
 #pragma GCC diagnostic ignored "-Wpsabi"
@@ -42,7 +43,7 @@ constexpr int kMargin = 64;  // slots beyond a ring's length, for the swing and 
 constexpr int kRepeated = 72;
 constexpr int kGap = kRepeated + 16;
 
-using Lanes = double __attribute__((vector_size(32)));
+using Lanes = FourDoubles;
 
 ZARVINE_KERNEL Lanes Load(const double* values) {
   Lanes loaded;
@@ -100,18 +101,6 @@ ZARVINE_KERNEL void RunAllpass(double* slots, int64_t mask, int64_t at, int whol
     Write(slots, mask, at + done, in, count);
     done += count;
   }
-}
-
-// Four frames of four signals, to four signals of four frames, and back.
-ZARVINE_KERNEL void Turn(Lanes (&rows)[4]) {
-  const Lanes a = __builtin_shufflevector(rows[0], rows[1], 0, 4, 2, 6);
-  const Lanes b = __builtin_shufflevector(rows[0], rows[1], 1, 5, 3, 7);
-  const Lanes c = __builtin_shufflevector(rows[2], rows[3], 0, 4, 2, 6);
-  const Lanes d = __builtin_shufflevector(rows[2], rows[3], 1, 5, 3, 7);
-  rows[0] = __builtin_shufflevector(a, c, 0, 1, 4, 5);
-  rows[1] = __builtin_shufflevector(b, d, 0, 1, 4, 5);
-  rows[2] = __builtin_shufflevector(a, c, 2, 3, 6, 7);
-  rows[3] = __builtin_shufflevector(b, d, 2, 3, 6, 7);
 }
 
 }  // namespace
@@ -367,9 +356,7 @@ ZARVINE_HOT void FXReverb::Modulate(Swing& swing, int frames) {
     if (mLfoPhase >= 1) {
       mLfoPhase -= 1;
       mLfoNext = (mLfoNext + kLfos - 1) % kLfos;
-      mRandom ^= mRandom << 13;
-      mRandom ^= mRandom >> 17;
-      mRandom ^= mRandom << 5;
+      mRandom = Xorshift(mRandom);
       mLfoTarget[mLfoNext] = (mRandom & 0x7fffffff) * 0x1p-30 - 1;
     }
     for (int k = 0; k < kLfos; ++k) {
@@ -383,7 +370,7 @@ ZARVINE_HOT void FXReverb::Modulate(Swing& swing, int frames) {
       Lanes four[4];
 #pragma GCC unroll 4
       for (int j = 0; j < 4; ++j) four[j] = Load(&moves[i + j][k]);
-      Turn(four);
+      Transpose(four);
 #pragma GCC unroll 4
       for (int j = 0; j < 4; ++j) std::memcpy(&swing.moves[k + j][i], &four[j], sizeof(Lanes));
     }
@@ -423,7 +410,7 @@ ZARVINE_KERNEL void FXReverb::ReadComb(int comb, const Swing& swing, Signal& out
     Lanes around[4];
 #pragma GCC unroll 4
     for (int j = 0; j < 4; ++j) around[j] = Load(past(mPosition + i + j, wholes[j]));
-    Turn(around);
+    Transpose(around);
     const Lanes read = Between(around[0], around[1], around[2], around[3],
                                __builtin_convertvector(wholes, Lanes) - delays);
     std::memcpy(out + i, &read, sizeof(read));
@@ -451,10 +438,10 @@ ZARVINE_HOT void FXReverb::RunCombs(const Signal (&in)[2], const Swing& swing, S
       Lanes four[4];
 #pragma GCC unroll 4
       for (int j = 0; j < 4; ++j) four[j] = Load(&signals[4 * group + j][done]);
-      Turn(four);
+      Transpose(four);
 #pragma GCC unroll 4
       for (Lanes& frame : four) frame = filters[group] = filters[group] * damp + frame * (1 - damp);
-      Turn(four);
+      Transpose(four);
       const Lanes added = Load(&in[4 * group / kLfos][done]);
 #pragma GCC unroll 4
       for (int j = 0; j < 4; ++j) {

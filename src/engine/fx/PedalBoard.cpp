@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "dsp/FrameMath.h"
 #include "engine/fx/PedalBreaks.h"
 
 namespace zarvine {
@@ -296,10 +297,7 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list, int frame) {
 
 void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,
                                      double* outLeft, double* outRight, int frames) {
-  double peak = 0;
-  for (int i = 0; i < frames; ++i) {
-    peak = std::max({peak, std::abs(inLeft[i]), std::abs(inRight[i])});
-  }
+  const double peak = PeakOf(inRight, frames, PeakOf(inLeft, frames, 0));
   RunOwnPedals(mState, mPedals, oscillator, inLeft, inRight, outLeft, outRight, frames);
 
   int& left = mTailFrames[oscillator];
