@@ -20,6 +20,15 @@ bool HasSidechainAm(const OscillatorState& state) {
   return state.sidechainLeft && state.params.IsOn(kSlotSidechainAm);
 }
 
+// Where a blend's knob and its links want it: 0..23, see MorphBlend.
+double WantedMode(const OscillatorState& state, const VoiceSpan& span, const BlendInput& input) {
+  double travel = span.note.pressure * input.aftertouch + span.note.velocity * input.velocity +
+                  span.note.keytrack * input.keytrack + span.note.flipFlop * input.flipFlop +
+                  state.lanes.breath[span.first] * input.breath;
+  for (int k = 0; k < kOscillators; ++k) travel += 10 * state.modulation.osc[k] * input.osc[k];
+  return std::clamp(input.value + 23 * travel, 0.0, 23.0);
+}
+
 // The lane of the note and the shared one together.
 class InputLanes {
  public:
@@ -71,21 +80,12 @@ void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
   span.hasAm = state.amInput != nullptr;
   span.blends = 0;
 
-  const Modulation& sources = state.modulation;
   unsigned running = 0;
   for (int i = 0; i < kOscillators; ++i) {
     const BlendInput& input = state.blendInputs[i];
-    double mode = 0;
-    if (input.lanes && span.holdsSteps && mBlendModes[i].value != SmoothedControl::kUnset) {
-      mode = mBlendModes[i].target;
-    } else if (input.lanes) {
-      double travel = span.note.pressure * input.aftertouch + span.note.velocity * input.velocity +
-                      span.note.keytrack * input.keytrack + span.note.flipFlop * input.flipFlop +
-                      state.lanes.breath[span.first] * input.breath;
-      for (int k = 0; k < kOscillators; ++k) travel += 10 * sources.osc[k] * input.osc[k];
-      mode = std::clamp(input.value + 23 * travel, 0.0, 23.0);
-    }
     BlendMode& now = mBlendModes[i];
+    const bool holds = span.holdsSteps && now.value != SmoothedControl::kUnset;
+    const double mode = !input.lanes ? 0 : holds ? now.target : WantedMode(state, span, input);
     if (now.value == SmoothedControl::kUnset) now = {mode, mode};
     if (std::abs(mode - now.value) > kBlendJump || !input.lanes) {
       span.blendJumps |= mode != now.value;
