@@ -20,7 +20,7 @@ SincTable MakeSincTable() {
   for (int phase = 0; phase <= kSincPhases; ++phase) {
     double row[kSincTaps], sum = 0;
     for (int tap = 0; tap < kSincTaps; ++tap) {
-      const double x = tap - 15 - double(phase) / kSincPhases;
+      const double x = tap - kSincCentre - double(phase) / kSincPhases;
       const double sinc = std::fabs(x) < 1e-12 ? 1 : std::sin(pi * x) / (pi * x);
       row[tap] = sinc * (0.42 + 0.5 * std::cos(pi * x / 16) + 0.08 * std::cos(2 * pi * x / 16));
       sum += row[tap];
@@ -49,7 +49,9 @@ float ReadSincInterpolated(const float taps[kSincTaps], float fraction) {
 }
 
 float ReadCubicInterpolated(float p0, float p1, float p2, float p3, float t) {
-  return std::clamp(CubicThrough(p0, p1, p2, p3, t), -1.0f, 1.0f);
+  const float value = p1 + t * ((p2 - p0) / 2 + t * ((p0 - 2.5f * p1 + 2 * p2 - 0.5f * p3) +
+                                                     t * (1.5f * (p1 - p2) + 0.5f * (p3 - p0))));
+  return std::clamp(value, -1.0f, 1.0f);
 }
 
 }  // namespace zarvine

@@ -66,7 +66,7 @@ class CurveReader {
                                               Value(frame + 2), fraction);
     if (mSinc <= 0) return cubic;
     float taps[kSincTaps];
-    for (int t = 0; t < kSincTaps; ++t) taps[t] = Value(frame + t - 15);
+    for (int t = 0; t < kSincTaps; ++t) taps[t] = Value(frame + t - kSincCentre);
     const float sinc = ReadSincInterpolated(taps, fraction);
     return std::clamp(cubic + float(mSinc) * (sinc - cubic), -1.0f, 1.0f);
   }

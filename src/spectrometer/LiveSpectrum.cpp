@@ -68,11 +68,6 @@ bool LiveSpectrum::Take(SpectrumSlice& slice) {
   return true;
 }
 
-bool LiveSpectrum::HasDrawn() const {
-  const std::lock_guard lock(mMutex);
-  return !mSlices.empty();
-}
-
 LiveSpectrum::Readout LiveSpectrum::Newest() const {
   const std::lock_guard lock(mMutex);
   return mNewest;

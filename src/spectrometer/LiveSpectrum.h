@@ -32,7 +32,6 @@ class LiveSpectrum {
 
   void Follow();                    // draws what has come since; call it on every tick
   bool Take(SpectrumSlice& slice);  // the oldest that is drawn; false: there is none
-  bool HasDrawn() const;
   Readout Newest() const;
 
  private:

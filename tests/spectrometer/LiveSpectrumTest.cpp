@@ -76,7 +76,8 @@ TEST(LiveSpectrum, HearsNothingWhileHiddenAndBeginsAnew) {
   Player player(800);
   player.Play(1600);
   player.spectrum.Show(false);
-  EXPECT_FALSE(player.spectrum.HasDrawn());
+  SpectrumSlice slice;
+  EXPECT_FALSE(player.spectrum.Take(slice));
   EXPECT_EQ(player.spectrum.Newest().outputDb, -120);
   const uint64_t heard = player.ring.FramesWritten();
   player.Play(8000);
