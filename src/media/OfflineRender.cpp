@@ -52,7 +52,8 @@ bool RenderWav(RenderedStretch& stretch, const OfflineRenderJob& job, OfflineRen
     if (job.progress) job.progress(state.progress);
   }
   const float peak = PeakLevel(sound);
-  return WriteWav16(job.path, sound, kChannels, stretch.Rate(), peak > 0 ? peak : 1);
+  state.peak = peak > 0 ? peak : 1;
+  return WriteWav16(job.path, sound, kChannels, stretch.Rate(), state.peak);
 }
 
 // ---- A film

@@ -88,6 +88,7 @@ std::optional<RenderCommands::Finished> RenderCommands::Poll() {
   if (!mRun || !mRun->isDone) return std::nullopt;
   const std::shared_ptr<Run> run = std::move(mRun);
   Finished finished{run->kind, run->succeeded && !run->isCancelled, run->path, run->range, "", ""};
+  finished.gain = mPlugin.offlineRender.peak;
   if (run->succeeded || run->isCancelled) return finished;
   finished.caption = run->kind == RenderKind::kToTrack       ? "Render to Track"
                      : run->kind == RenderKind::kVideoToFile ? "AV Render to File"

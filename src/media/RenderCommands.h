@@ -37,6 +37,7 @@ class RenderCommands {
     std::string path;
     BeatRange range;
     std::string caption, failure;  // of the message that a person must see; "": none
+    float gain = 1;                // with which the WAV is as loud as the song
   };
   std::optional<Finished> Poll();  // once a tick; tells the end of each render once
 

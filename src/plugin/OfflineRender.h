@@ -28,6 +28,7 @@ struct OfflineRender {
   std::atomic<bool> cancel{false};
   std::atomic<float> progress{0};  // 0..1
   std::string error;               // why the last one failed, where that is known; while not active
+  float peak = 1;  // of the sound in the last WAV, which has it at full scale; while not active
   std::mutex threadLock;  // who starts a render or waits for its end; never the render itself
   std::thread thread;
   WaveformTapSet* waveforms = nullptr;  // of a render with video; under the engine lock

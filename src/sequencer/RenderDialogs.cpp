@@ -1,8 +1,11 @@
 // Renders that the arrangement's window starts: where they go, and what comes of them.
+#include <algorithm>
+
 #include "persistence/DataFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectLimits.h"
 #include "sequencer/MidiSeqOverlay.h"
 
 namespace zarvine {
@@ -61,6 +64,7 @@ void MidiSeqOverlay::AddRender(const RenderCommands::Finished& render) {
   const ArrangementEditor::Group group(edit);
   const int track = edit.AddAudioTrack();
   if (track < 0) return;
+  edit.tracks[size_t(track)].gain = std::min(render.gain, ProjectLimits::kLoudestGain);
   SeqItem clip;
   clip.start = float(render.range.start);
   clip.length = float(render.range.Length());

@@ -49,6 +49,35 @@ TEST_F(Session, ASampleIsDroppedBesideTheOscillatorsChosenAndPlayed) {
   EXPECT_GT(Peak("after.wav"), 0.01f);
 }
 
+TEST_F(Session, ASongSoundsAsLoudOnceItIsRenderedToATrack) {
+  const auto result = tool.Run(R"(size 1740 1154 1
+wait 500
+score 0 0 2 60 60
+wait 200
+click 'MIDI SEQ'
+wait 500
+key Space
+wait 1500
+key Space
+wait 1000
+out song.wav
+click 'RENDER'
+wait 500
+choose Render to Track
+wait 1000
+click 'OSC 1'+86,-13
+wait 200
+key Space
+wait 1500
+out both.wav
+)");
+  ASSERT_EQ(result.status, 0) << result.output;
+  const Sound both = Sound::Load(tool.folder / "both.wav");
+  const double song = Peak("song.wav");
+  EXPECT_GT(song, 0.01);
+  EXPECT_NEAR(both.Peak(0, both.Frames() - 2 * 48000, both.Frames()), song, song / 20);
+}
+
 TEST_F(Session, TheWindowComesBackAsItWasLeft) {
   EXPECT_EQ(tool.Run("size 1000 700 0.75\nwait 100\nclick @9958\n").status, 0);
   const std::string controls = tool.Run("controls\n").output;
