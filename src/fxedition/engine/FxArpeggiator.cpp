@@ -75,12 +75,12 @@ FxArpeggiator::Settings FxArpeggiator::FindSettings(const Offsets& offsets) cons
 }
 
 void FxArpeggiator::ProcessBlock(int frames, const Offsets& offsets) {
+  mSteps.fill(int8_t(mStep));
+  if (mPattern.IsEmpty()) return ReleaseNotes(0);
   const BlockValues& params = mBlock.params;
   if (mBlock.time.TakesModulation() || mSettingsWanted) mSettings = FindSettings(offsets);
   const Settings& settings = mSettings;
   mSettingsWanted = false;
-  mStepFrame = 0;
-  if (mPattern.IsEmpty()) ReleaseNotes(0);
   const bool withSong =
       params.IsOn(kSlotArpSync) && (mBlock.time.playing || !params.IsOn(kSlotArpRetrigger));
   for (int i = 0; i < frames; ++i) {
@@ -91,16 +91,18 @@ void FxArpeggiator::ProcessBlock(int frames, const Offsets& offsets) {
     } else {
       RunFree(settings, i);
     }
+    mSteps[size_t(i)] = int8_t(mStep);
   }
   currentStep = mStep;
 }
 
 void FxArpeggiator::ShowStep(int frame) {
-  if (frame < mStepFrame) return;
-  mBlock.arpTranspose = mStep < 0 ? 0 : StepValue(kSlotStepPitch);
-  mBlock.arpOutputs[kArpLength] = mStep < 0 ? 0 : StepValue(kSlotStepGate);
+  const int step = mSteps[size_t(frame)];
+  const auto value = [&](int lane) { return step < 0 ? 0 : mBlock.params[lane + step]; };
+  mBlock.arpTranspose = value(kSlotStepPitch);
+  mBlock.arpOutputs[kArpLength] = value(kSlotStepGate);
   mBlock.arpOutputs[kArpNote] = mBlock.arpTranspose / 24;
-  mBlock.arpOutputs[kArpVelocity] = mStep < 0 ? 0 : StepValue(kSlotStepVelocity);
+  mBlock.arpOutputs[kArpVelocity] = value(kSlotStepVelocity);
 }
 
 // ---- Three clocks: one frame each
@@ -150,7 +152,6 @@ void FxArpeggiator::BeginStep(const Settings& settings, int step, int frame) {
   mStepWanted = false;
   const bool tied = !mSounding.IsEmpty() && IsTied(settings);
   mStep = step;
-  mStepFrame = frame;
   if (mPattern.IsEmpty()) return;
   if (!mAtStart) mPattern.Advance(settings.type, mRandom);
   mAtStart = false;

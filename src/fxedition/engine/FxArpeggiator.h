@@ -53,13 +53,13 @@ class FxArpeggiator {
   zarvine::ArpRandom mRandom;
   zarvine::KeyList mSounding;
   Settings mSettings;
-  bool mSettingsWanted = true;  // at once
-  int mStepFrame = 0;           // where the step begins, if it does so in this piece
-  int mStep = -1;               // 0..15, -1 before the first one
-  double mPhase = 0;            // of the step that runs, in steps
-  double mSongStep = -1;        // that runs, counted from the song's start
-  bool mStepWanted = false;     // at once
-  bool mAtStart = true;         // the next step plays the pattern's first note
+  bool mSettingsWanted = true;             // at once
+  int mStep = -1;                          // 0..15, -1 before the first one
+  std::array<int8_t, kPiece> mSteps = {};  // that play in the frames of the piece
+  double mPhase = 0;                       // of the step that runs, in steps
+  double mSongStep = -1;                   // that runs, counted from the song's start
+  bool mStepWanted = false;                // at once
+  bool mAtStart = true;                    // the next step plays the pattern's first note
 };
 
 }  // namespace fxedition

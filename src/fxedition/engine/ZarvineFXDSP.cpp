@@ -304,7 +304,7 @@ void ZarvineFXDSP::ProcessLfos(unsigned lfosUsed, int lastFrame) {
 
 void ZarvineFXDSP::ProcessBlock(double** outputs) {
   for (int c = 0; c < 2; ++c) std::fill_n(outputs[c], mFrames, 0.0);
-  if (IsArpOn() && !arpeggiator.IsIdle()) {
+  if (IsArpOn()) {
     Offsets offsets;
     offsets.AddShared(*this, 0, 1);
     for (int l = 0; l < kLfos; ++l) offsets.Add(lfoLanes[l][0], routes.lfos[l], links.lfoLinks[l]);
@@ -320,7 +320,7 @@ void ZarvineFXDSP::ProcessBlock(double** outputs) {
   StartChordGlides();
   double* levels[2] = {mVolume.data(), mSustain.data()};
   MidiVoiceHost::ProcessBlock(levels, outputs, mFrames);
-  if (IsArpOn()) arpeggiator.ShowStep(mFrames);
+  if (IsArpOn()) arpeggiator.ShowStep(mFrames - 1);
   mCut.Process(outputs[0], outputs[1], mFrames);
   mCutFrames = std::max(0, mCutFrames - mFrames);
   fadesOver = false;

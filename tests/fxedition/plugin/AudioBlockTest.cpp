@@ -264,34 +264,44 @@ TEST(EffectAudioBlock, ResonancesDontRingWhenAHeldNoteIsSwitched) {
 }
 
 // With all that moves by itself: an arpeggiator, LFOs and a wheel, on notes and on pedals.
-TEST(EffectAudioBlock, SoundsTheSameInBlocksOfAnySize) {
+std::vector<double> PlayWhatMoves(double arpRate, bool inOddBlocks) {
   constexpr int kFrames = 24000;
-  std::vector<double> sounds[2];
-  for (int i = 0; i < 2; ++i) {
-    PlayedEffect played;
-    played.SetSlot(0, kSlotArpOn, 1);
-    played.SetSlot(0, kSlotRelease, 0.1);
-    played.SetSlot(0, kSlotFilterType, 1);
-    played.SetSlot(0, kSlotCutoff, 1000);
-    played.Set(kFilterMix, 100);
-    BlockLinks& links = played.fx.engines[0]->links;
-    links.lfoLinks[0][kSlotCutoff] = 0.3;
-    links.lfoLinks[1][kSlotUnison] = 0.2;
-    links.arpLinks[kArpNote][kSlotPan] = 0.5;
-    links.perfLinks[kModWheel][kSlotTune] = 0.1;
-    zarvine::OwnedLink& lfo = played.fx.links.lfoOwnedGlobalLinks[0][kFilterCutoff - kFirstGlobal];
-    lfo.depth = 0.5;
-    lfo.owner = 0;
-    played.host.Note(60, 100, 1013);
-    played.host.Midi({.status = 0xB0, .data1 = 1, .data2 = 90}, 5001);
-    for (int at = 0, frames; at < kFrames; at += frames) {
-      frames = std::min(kFrames - at, i ? 1 + at % 251 : 256);
-      const std::vector<double> block = played.host.Render(frames).channels[0];
-      sounds[i].insert(sounds[i].end(), block.begin(), block.end());
-    }
+  PlayedEffect played;
+  played.SetSlot(0, kSlotArpOn, 1);
+  played.SetSlot(0, kSlotArpRate, arpRate);
+  for (int step = 0; step < kArpSteps; ++step) played.SetSlot(0, kSlotStepPitch + step, step % 5);
+  played.SetSlot(0, kSlotRelease, 0.1);
+  played.SetSlot(0, kSlotFilterType, 1);
+  played.SetSlot(0, kSlotCutoff, 1000);
+  played.Set(kFilterMix, 100);
+  BlockLinks& links = played.fx.engines[0]->links;
+  links.lfoLinks[0][kSlotCutoff] = 0.3;
+  links.lfoLinks[1][kSlotUnison] = 0.2;
+  links.arpLinks[kArpNote][kSlotPan] = 0.5;
+  links.perfLinks[kModWheel][kSlotTune] = 0.1;
+  zarvine::OwnedLink& lfo = played.fx.links.lfoOwnedGlobalLinks[0][kFilterCutoff - kFirstGlobal];
+  lfo.depth = 0.5;
+  lfo.owner = 0;
+  played.host.Note(60, 100, 1013, 1940);  // it ends shortly before a step
+  played.host.Note(64, 100, 3100);
+  played.host.Midi({.status = 0xB0, .data1 = 1, .data2 = 90}, 5001);
+  std::vector<double> sound;
+  for (int at = 0, frames; at < kFrames; at += frames) {
+    frames = std::min(kFrames - at, inOddBlocks ? 1 + at % 251 : 256);
+    const std::vector<double> block = played.host.Render(frames).channels[0];
+    sound.insert(sound.end(), block.begin(), block.end());
   }
-  EXPECT_GT(*std::max_element(sounds[0].begin(), sounds[0].end()), 0.1);
-  for (size_t i = 0; i < kFrames; ++i) ASSERT_NEAR(sounds[0][i], sounds[1][i], 1e-6) << i;
+  return sound;
+}
+
+TEST(EffectAudioBlock, SoundsTheSameInBlocksOfAnySize) {
+  for (double arpRate : {3.0, 50.0}) {  // steps of 3000 and of 23 frames
+    const std::vector<double> even = PlayWhatMoves(arpRate, false);
+    const std::vector<double> odd = PlayWhatMoves(arpRate, true);
+    EXPECT_GT(*std::max_element(even.begin(), even.end()), 0.01);
+    for (size_t i = 0; i < even.size(); ++i)
+      ASSERT_NEAR(even[i], odd[i], 1e-6) << arpRate << ", " << i;
+  }
 }
 
 }  // namespace
