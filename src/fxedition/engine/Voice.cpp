@@ -101,12 +101,16 @@ void Voice::StartPhases() {
             : Fraction(ratio * cycles + Fraction(0.61803398875 * u + start));
   }
   // By whole frames, so that rounding doesn't change the note.
-  mRandom = uint32_t(std::llround(seconds * mBlock.sampleRate)) + uint32_t(key) * 1234567 + 1;
-  if (mRandom == 0) mRandom = 1;
-  mCrusher.random = mRandom;
+  uint32_t random =
+      uint32_t(std::llround(seconds * mBlock.sampleRate)) + uint32_t(key) * 1234567 + 1;
+  if (random == 0) random = 1;
+  mCrusher.random = random;
   mPulseWidthOffset = 0;
   if (params[kSlotPulseWidthRandom] > 0.001) {
-    mPulseWidthOffset = (2 * zarvine::RandomUnit(mRandom) - 1) * params[kSlotPulseWidthRandom] / 2;
+    mPulseWidthOffset = (2 * zarvine::RandomUnit(random) - 1) * params[kSlotPulseWidthRandom] / 2;
+  }
+  for (auto& side : mNoise) {
+    for (uint32_t& noise : side) noise = zarvine::MixBits(++random) | 1;
   }
 }
 

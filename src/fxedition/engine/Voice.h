@@ -104,8 +104,8 @@ class Voice : public iplug::SynthVoice {
   // How loud each was at the end of the last span, and how many there were; 0: the note begins.
   double mLevels[2][zarvine::kMaxUnison];
   int mWaves = 0;
-  double mPulseWidthOffset = 0;  // of this note
-  uint32_t mRandom = 1;
+  double mPulseWidthOffset = 0;             // of this note
+  uint32_t mNoise[2][zarvine::kMaxUnison];  // each wave draws its own, however spans are cut
   zarvine::SmoothedControl mPhaseOffset, mPulseWidth, mCutoff, mResonance, mVolume;
 
   zarvine::VoiceCrusher mCrusher;

@@ -199,7 +199,8 @@ void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave 
       if (c == 0 || phases.stereo) {
         for (size_t i = 0; i < size_t(span.frames); ++i) {
           const double x = Wrap(start + ratio * phases.way[source][i] + phases.offset[i]);
-          samples[i] = wave(x, phases.width[i], std::abs(ratio * phases.step[source][i]));
+          samples[i] =
+              wave(x, phases.width[i], std::abs(ratio * phases.step[source][i]), mNoise[c][u]);
         }
       }
       start = Wrap(start + ratio * phases.total[source]);
@@ -226,7 +227,11 @@ void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
 
   Phases phases;
   RunPhase(span, increment, phases);
-  const auto add = [&](auto wave) { AddWaves(span, phases, sound, wave); };
+  const auto add = [&](auto wave) {
+    AddWaves(span, phases, sound, [&](double x, double width, double step, uint32_t& /*noise*/) {
+      return wave(x, width, step);
+    });
+  };
   const auto warped = [](double x, double width) { return zarvine::WarpPhase(x, width); };
   switch (params.Whole(kSlotWaveform)) {
     case zarvine::kWaveSine:
@@ -264,7 +269,9 @@ void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
       });
       break;
     case zarvine::kWaveNoise:
-      add([&](double, double, double) { return 2 * zarvine::RandomUnit(mRandom) - 1; });
+      AddWaves(span, phases, sound, [](double, double, double, uint32_t& noise) {
+        return 2 * zarvine::RandomUnit(noise) - 1;
+      });
       break;
   }
 

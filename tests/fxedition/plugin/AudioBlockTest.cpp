@@ -264,9 +264,10 @@ TEST(EffectAudioBlock, ResonancesDontRingWhenAHeldNoteIsSwitched) {
 }
 
 // With all that moves by itself: an arpeggiator, LFOs and a wheel, on notes and on pedals.
-std::vector<double> PlayWhatMoves(double arpRate, bool inOddBlocks) {
+std::vector<double> PlayWhatMoves(int wave, double arpRate, bool inOddBlocks) {
   constexpr int kFrames = 24000;
   PlayedEffect played;
+  played.SetSlot(0, kSlotWaveform, wave);
   played.SetSlot(0, kSlotArpOn, 1);
   played.SetSlot(0, kSlotArpRate, arpRate);
   for (int step = 0; step < kArpSteps; ++step) played.SetSlot(0, kSlotStepPitch + step, step % 5);
@@ -295,12 +296,16 @@ std::vector<double> PlayWhatMoves(double arpRate, bool inOddBlocks) {
 }
 
 TEST(EffectAudioBlock, SoundsTheSameInBlocksOfAnySize) {
-  for (double arpRate : {3.0, 50.0}) {  // steps of 3000 and of 23 frames
-    const std::vector<double> even = PlayWhatMoves(arpRate, false);
-    const std::vector<double> odd = PlayWhatMoves(arpRate, true);
+  constexpr struct {
+    int wave;
+    double arpRate;
+  } kCases[] = {{zarvine::kWaveNoise, 3}, {zarvine::kWaveSawUp, 50}};  // steps of 3000, 23 frames
+  for (const auto& [wave, arpRate] : kCases) {
+    const std::vector<double> even = PlayWhatMoves(wave, arpRate, false);
+    const std::vector<double> odd = PlayWhatMoves(wave, arpRate, true);
     EXPECT_GT(*std::max_element(even.begin(), even.end()), 0.01);
     for (size_t i = 0; i < even.size(); ++i)
-      ASSERT_NEAR(even[i], odd[i], 1e-6) << arpRate << ", " << i;
+      ASSERT_NEAR(even[i], odd[i], 1e-6) << wave << ", " << i;
   }
 }
 
