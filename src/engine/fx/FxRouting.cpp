@@ -22,6 +22,13 @@ struct Stereo {
 using Signals = std::array<Stereo, kOscillators>;
 using Levels = std::array<double, kOscillators>;
 
+// What decides about the shares in a pedal.
+struct Sharing {
+  const FxOscillators& oscillators;
+  Levels levels{};
+  int at = 0;  // the piece's first frame
+};
+
 template <typename F>
 void ForEachOscillator(uint32_t mask, F&& use) {
   for (; mask; mask &= mask - 1) use(__builtin_ctz(mask));
@@ -62,8 +69,10 @@ void Process(FxPedalSlot& slot, const FxRoutingState& state, Stereo& signal, int
 // How much of a shared pedal's output each oscillator in `mask` takes; together they take all of
 // it. One that fades hands its share to the louder ones before it is heard to fade: each share is
 // turned down to its oscillator's level in the end, and what others play must stay as loud as it
-// is.
-Levels Shares(const Levels& levels, uint32_t mask) {
+// is. One that begins takes its share little by little: on their further ways the others' sound
+// would jump.
+Levels Shares(const Sharing& sharing, int frame, uint32_t mask) {
+  const Levels& levels = sharing.levels;
   constexpr double kHandOver = 0.05;  // of the loudest one's level
   Levels shares{};
   double loudest = 0, all = 0;
@@ -71,16 +80,19 @@ Levels Shares(const Levels& levels, uint32_t mask) {
   if (loudest == 0) return shares;
   ForEachOscillator(mask, [&](int o) {
     const double below = 1 - levels[o] / loudest;
-    all += shares[o] = std::max(0.0, 1 - below / kHandOver);
+    const FxTail* const tail = sharing.oscillators[o].tail;
+    const double joined = tail ? tail->JoinedAt(sharing.at + frame) : 1;
+    // Never 0, so that somebody takes the sound.
+    all += shares[o] = std::max(0.0, 1 - below / kHandOver) * std::max(joined, kLeastLevel);
   });
   ForEachOscillator(mask, [&](int o) { shares[o] /= all; });
   return shares;
 }
 
 // Takes the signals of the oscillators in `mask` through the arrangement; returns which of them
-// have entered a pedal. Without levels no pedal is shared.
+// have entered a pedal. Without `sharing` no pedal is shared.
 ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask,
-                          const Levels* levels, Signals& signals, int frames) {
+                          const Sharing* sharing, Signals& signals, int frames) {
   uint32_t changed = 0;
   Signals wet;
   const uint8_t* node = state.plan.nodes.data();
@@ -97,12 +109,24 @@ ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_
       if (!here || !entering) continue;
       const auto& sends = state.sends[*node];
       Stereo signal;
-      if (levels && state.sum[*node]) {
+      if (sharing && state.sum[*node]) {
         signal = {};
         ForEachOscillator(entering, [&](int o) { Add(signal, signals[o], sends[o], frames); });
         Process(here->shared, state, signal, frames);
-        const Levels shares = Shares(*levels, entering);
-        ForEachOscillator(entering, [&](int o) { collect(o, signal, shares[o]); });
+        const Levels shares = Shares(*sharing, 0, entering);
+        if (shares == Shares(*sharing, frames, entering)) {
+          ForEachOscillator(entering, [&](int o) { collect(o, signal, shares[o]); });
+          continue;
+        }
+        Signals parts;
+        for (int i = 0; i < frames; ++i) {
+          const Levels now = Shares(*sharing, i, entering);
+          ForEachOscillator(entering, [&](int o) {
+            parts[o].left[i] = now[o] * signal.left[i];
+            parts[o].right[i] = now[o] * signal.right[i];
+          });
+        }
+        ForEachOscillator(entering, [&](int o) { collect(o, parts[o], 1); });
       } else {
         ForEachOscillator(entering, [&](int o) {
           Set(signal, signals[o], sends[o], frames);
@@ -123,7 +147,8 @@ ZARVINE_HOT void RunPedals(const FxRoutingState& state, FxPedals& pedals, double
                            int length, int offset) {
   const auto& oscillators = state.oscillators;
   uint32_t enabled = 0;
-  Levels levels{};
+  Sharing sharing{oscillators};
+  Levels& levels = sharing.levels;
   for (int o = 0; o < kOscillators; ++o) {
     const FxOscillator& oscillator = oscillators[o];
     if (oscillator.modulator || !(oscillator.active || oscillator.level >= kLeastLevel)) continue;
@@ -147,7 +172,8 @@ ZARVINE_HOT void RunPedals(const FxRoutingState& state, FxPedals& pedals, double
         signal = {};
       }
     });
-    const uint32_t changed = Walk(state, pedals, enabled, &levels, signals, frames);
+    sharing.at = at;
+    const uint32_t changed = Walk(state, pedals, enabled, &sharing, signals, frames);
 
     const auto add = [&](int channel, const double* signal, double gain) {
       double* out = channel < state.outputChannels ? outputs[channel] : nullptr;

@@ -15,6 +15,7 @@ constexpr double kFadeSeconds = 3;     // the end of a tail
 constexpr double kLevelSeconds = 2;    // in which the remembered level falls to a third
 constexpr double kSilence = 1e-7;      // both channels together
 constexpr int kStretch = 32;           // frames with one level
+constexpr int kJoinFrames = 256;       // in which a new sound takes its share
 constexpr double kLongestDelay = 2.7;  // s; the pedal halves what its line can't hold
 
 }  // namespace
@@ -44,6 +45,13 @@ void FxTailEstimate::Add(FxNodeId node, double tempo, const std::function<double
 
 void FxTail::Follow(const double* left, const double* right, int frames, bool plays,
                     double sampleRate, const FxTailEstimate& estimate) {
+  if (GainAt(mFrames) < 1) {  // one that fades has left its share to others
+    int first = 0;
+    while (first < frames && std::abs(left[first]) + std::abs(right[first]) < kSilence) ++first;
+    mSounded = -first;
+  } else {
+    mSounded = std::min(mSounded + mFrames, kJoinFrames);
+  }
   mFrames = frames;
   mSampleRate = sampleRate;
   int sounding = 0;  // frames up to the last sound
@@ -70,6 +78,10 @@ double FxTail::GainAt(int frame) const {
   if (left <= 0) return 0;
   const double slow = 3.2 * mSampleRate;
   return std::pow((left + slow) / (fade + slow), 10);  // falls by 57 dB
+}
+
+double FxTail::JoinedAt(int frame) const {
+  return std::clamp(double(mSounded + frame) / kJoinFrames, 0.0, 1.0);
 }
 
 }  // namespace zarvine

@@ -28,12 +28,15 @@ class FxTail {
   void Clear() { *this = {}; }
 
   double GainAt(int frame) const;  // of the block: 1, fading to 0 at the end
+  // How far it has joined others in a pedal: rises to 1 from its first sound on.
+  double JoinedAt(int frame) const;
   bool IsOver() const { return mFramesLeft <= 0; }
 
  private:
   double mLevel = 0;    // smoothed peak, while something enters
   int mFramesLeft = 0;  // after the block
   int mFrames = 0;      // of the block
+  int mSounded = 0;     // frames from its first sound to the block; negative: it begins in it
   double mSampleRate = 1;
 };
 

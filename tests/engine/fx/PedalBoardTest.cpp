@@ -121,6 +121,26 @@ TEST_F(SharedDelayTest, WhatIsHeardStaysAsLoudWhenAnotherEnds) {
   }
 }
 
+// A quiet one, of which nothing enters the delay: the loud one's sound changes its way.
+TEST_F(SharedDelayTest, OneThatBeginsTakesItsShareWithoutAJump) {
+  board.SetSend(8, 1, 0);
+  std::map<int, Sound> played = {{0, Sine(100, 9728)}, {1, Silence(9728)}};
+  for (auto& channel : played[1].channels) std::fill(channel.begin() + 5000, channel.end(), 1e-3);
+  Sound out{kRate, std::vector<std::vector<double>>(20, std::vector<double>(9728))};
+  FxTail tails[2];
+  for (int at = 0; at < 9728; at += 512) {
+    for (auto& [o, sound] : played) {
+      oscillators[size_t(o)].tail = &tails[o];
+      tails[o].Follow(&sound.channels[0][size_t(at)], &sound.channels[1][size_t(at)], 512, true,
+                      kRate, {});
+    }
+    Block(played, out, at, 512);
+  }
+  const std::vector<double>& heard = out.channels[0];
+  EXPECT_GT(out.Peak(0, 6000), 0.1);
+  for (size_t i = 1; i < heard.size(); ++i) ASSERT_NEAR(heard[i], heard[i - 1], 0.01) << i;
+}
+
 TEST_F(SharedDelayTest, FadedEchoesDontReturnWithTheNextNote) {
   for (int param : {kParamDelayTime1, kParamDelayTime2}) Set(param, 100);
   for (bool sum : {true, false}) {
