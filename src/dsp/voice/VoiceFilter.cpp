@@ -95,7 +95,7 @@ ZARVINE_KERNEL void FollowLinks(const VoiceModulation& sum, int first, int count
   if (sum.Moves(kSlotCutoff)) {
     Frames octaves;
     sum.Evaluate(kSlotCutoff, first, count, octaves);
-    for (int i = 0; i < count; ++i) octaves[i] = std::abs(octaves[i]) > 0.001 ? 4 * octaves[i] : 0;
+    for (int i = 0; i < count; ++i) octaves[i] = 4 * VoiceModulation::WorthOf(octaves[i]);
     ScaleByExp2(hz, octaves, count);
   } else if (sum.Worth(kSlotCutoff) != 0) {
     const double factor = FastExp2(4 * sum[kSlotCutoff]);
@@ -156,7 +156,7 @@ bool VoiceFilter::RunEnvelope(double knob, const VoiceModulation& sum, const Voi
   Frames sustain;
   sum.Evaluate(kSlotFilterSustain, frames.first, count, sustain);
   for (int i = 0; i < count; ++i)
-    sustain[i] = std::clamp(knob + 0.5 * (std::abs(sustain[i]) > 0.001 ? sustain[i] : 0), 0.0, 1.0);
+    sustain[i] = std::clamp(knob + 0.5 * VoiceModulation::WorthOf(sustain[i]), 0.0, 1.0);
   mEnvelope.Render(sustain, envelope, count);
   return rests;
 }
