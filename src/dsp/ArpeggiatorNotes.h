@@ -25,6 +25,7 @@ struct ArpeggiatorNotes {
   iplug::Relaxed<double> outputs[4] = {};
   std::array<bool, kKeys> held{};  // keys held by the player
   int heldCount = 0;
+  int heldUntil = 0;  // frame of the block at which the last key was let go
   std::array<FixedQueue<ArpNoteInfo, 16>, kKeys> noteInfo;  // a voice takes the front entry
 };
 

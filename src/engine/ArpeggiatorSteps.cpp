@@ -26,6 +26,7 @@ double ApplySwing(double phase, double swing) {
 void Arpeggiator::BeginBlock(int frames, double sampleRate, double beatPosition, double tempo,
                              const SongTurn& turn) {
   mBlock = {frames, 0, sampleRate, tempo, beatPosition, turn};
+  state.arp.heldUntil = mPattern.IsEmpty() ? 0 : frames;
   if (frames < 1) return;
   if (!settings.enabled) mPosition.pulse.Clear();
   PublishOutputs(0);
@@ -49,8 +50,12 @@ void Arpeggiator::PlayTo(int last) {
   for (; taken < mInput.size() && mInput[taken].message.offset < last; ++taken) {
     const int at = std::max(mBlock.done, mInput[taken].message.offset);
     runTo(at);
+    const bool wasHeld = !mPattern.IsEmpty();
     Handle(mInput[taken]);
-    if (mPattern.IsEmpty()) {
+    if (!mPattern.IsEmpty()) {
+      state.arp.heldUntil = mBlock.frames;
+    } else {
+      if (wasHeld) state.arp.heldUntil = at;
       mPosition.delayed.pending = false;
       ReleaseNotes(at);
     }

@@ -45,6 +45,7 @@ struct PlayedOscillator {
   std::array<bool, kSendBanks> sends{};
   bool throughPedals = false;
   StereoBuffer fromPedals;
+  int ringsUntil = 0;        // frame of the block at which they fall silent
   std::vector<double> mono;  // its output, for step triggers
   int silentMono = 0;        // its first frames that are 0 already
   SmoothedControl heard;     // 0 while another one's Solo keeps it out of the master

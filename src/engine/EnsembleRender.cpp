@@ -81,6 +81,7 @@ void Ensemble::ConnectSends(int o) {
   ZarvineDSP& engine = mEngines[size_t(o)];
   played.sends = {routing.dfm, routing.afm, routing.am, BlendsIntoOthers(o)};
   played.throughPedals = mPedals.IsOscillatorRoutedToFx(o);
+  played.ringsUntil = 0;
   engine.keyLevels = played.throughPedals ? &mLanes.sources[o].keyLevel : nullptr;
   for (int bank = 0; bank < kSendBanks; ++bank) {
     if (!played.sends[size_t(bank)]) continue;
@@ -116,12 +117,12 @@ ZARVINE_HOT void Ensemble::Play(int o, int first, int last) {
 void Ensemble::FindBlendEnds(int o) {
   const PlayedOscillator& played = oscillators[size_t(o)];
   const ZarvineDSP& engine = mEngines[size_t(o)];
-  const bool plays = engine.arp.on && engine.arp.heldCount > 0;
+  const int heldUntil = engine.arp.on ? engine.arp.heldUntil : 0;
   for (int target = 0; target < kOscillators; ++target) {
     BlendInput& input = mEngines[size_t(target)].blendInputs[o];
     if (!input.lanes) continue;
     const bool rings = played.throughPedals && input.lanes->UsedLanes().Count() > 0;
-    input.soundsUntil = plays || rings ? mBlock.frames : engine.soundsUntil;
+    input.soundsUntil = std::max({heldUntil, engine.soundsUntil, rings ? played.ringsUntil : 0});
   }
 }
 
@@ -167,10 +168,13 @@ void Ensemble::SendThroughPedals(int o, int first, int last) {
   RemoveNonFinite(mToPedals.right.data() + first, last - first);
   const auto play = [&](int offset, int length) {
     const int at = first + offset;
+    const int tail = mPedals.TailFrames(o);
     mMovePedals(o, at);
     mPedals.ProcessOscillatorFx(o, mToPedals.left.data() + at, mToPedals.right.data() + at,
                                 played.fromPedals.left.data() + at,
                                 played.fromPedals.right.data() + at, length);
+    const int rings = mPedals.TailFrames(o) > 0 ? length : std::min(tail, length);
+    if (rings > 0) played.ringsUntil = at + rings;
   };
   ForEachFxSubBlock(last - first, play, mBlock.clock + uint64_t(first));
 
