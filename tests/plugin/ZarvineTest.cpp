@@ -606,6 +606,33 @@ TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
   for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
 }
 
+// An arpeggiator that an LFO steps blends in through a pedal, and ends before the note that it
+// blends into.
+TEST(Buffers, OfAnySizeEndBlendsTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const auto set = [&](int param, double value) {
+      synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+    };
+    for (int o : {0, 1}) {
+      set(ParamIndex::Block(o, kSlotOscOn), 1);
+      set(ParamIndex::Block(o, kSlotRetrigger), 1);
+    }
+    set(ParamIndex::RoutingMatrixParam(kPedalDelay, 1), 1);
+    set(ParamIndex::Block(1, kSlotSendTo), 1);
+    set(ParamIndex::Block(1, kSlotBlend), 20);
+    set(ParamIndex::Block(1, kSlotArpOn), 1);
+    set(ParamIndex::Block(1, LfoSlot(3, kLfoWave)), 1);
+    synth.HostSetParameter(ParamIndex::Block(1, LfoSlot(3, kLfoRate)), 0.2582);
+    SetLinkDepth(synth, kSourceLfo + 7, ParamIndex::PerOscStepTrigger(1), 0.321);
+    host.Note(57, 92, 1263, 11681);
+    return host.Render(4 * 4096, size).channels[0];
+  };
+  const std::vector<double> small = play(32), large = play(4096);
+  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], 1e-5) << i;
+}
+
 // An LFO takes a filter's mix to 0 and back and chooses the delay's type, also for a modulator; an
 // oscillator's sound moves another mix; a crusher holds unevenly.
 TEST(Buffers, OfAnySizeSwitchPedalsTheSame) {
