@@ -12,6 +12,12 @@ namespace {
 // How fast Solo follows its button: a part of the way each frame.
 constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
 
+int FirstSound(const double* left, const double* right, int frames) {
+  int i = 0;
+  while (i < frames && left[i] == 0 && right[i] == 0) ++i;
+  return i;
+}
+
 }  // namespace
 
 Ensemble::Ensemble(std::array<ZarvineDSP, kOscillators>& engines, PedalBoard& pedals, Show show,
@@ -142,6 +148,7 @@ void Ensemble::FadeFromMaster(int o, const double* heard) {
 
 FxOscillator Ensemble::SendToPedals(int o, bool quiet, const double* heard) {
   PlayedOscillator& played = oscillators[size_t(o)];
+  const bool begins = played.tail.IsOver();
   if (quiet)
     played.tail.Clear();
   else
@@ -153,8 +160,14 @@ FxOscillator Ensemble::SendToPedals(int o, bool quiet, const double* heard) {
     Scale(left, heard, mBlock.frames);
     Scale(right, heard, mBlock.frames);
   }
-  return {plays ? left : nullptr, plays ? right : nullptr,       false, played.active, heard,
-          played.tail.GainAt(0),  quiet ? nullptr : &played.tail};
+  return {plays ? left : nullptr,
+          plays ? right : nullptr,
+          false,
+          played.active,
+          heard,
+          played.tail.GainAt(0),
+          quiet ? nullptr : &played.tail,
+          begins && plays ? FirstSound(left, right, mBlock.frames) : 0};
 }
 
 // Its own pair of outputs has all of it, whatever Solo does.

@@ -80,6 +80,29 @@ TEST_F(ZarvineTest, AnOscillatorInThePedalsHasTheirSoundOnItsBus) {
   EXPECT_GT(sound.Peak(0, 36000, 42000), 0.01);
 }
 
+// The first note of an arpeggio begins anywhere in a buffer.
+TEST_F(ZarvineTest, AnOscillatorSharesPedalsFromItsFirstSoundOn) {
+  const auto play = [](int buffer) {
+    TestHost host(iplug::Deliverable::Vst3, 48000, buffer);
+    auto& synth = host.Make<Zarvine>();
+    for (int o : {0, 1}) {
+      host.Automate(ParamIndex::Block(o, kSlotOscOn), 1);
+      host.Automate(ParamIndex::Block(o, kSlotRetrigger), 1);
+      host.Automate(ParamIndex::RoutingMatrixParam(kPedalDelay, o), 1);
+    }
+    host.Automate(ParamIndex::Block(0, kSlotArpOn), 1);
+    host.Automate(kParamDelayMix, 0.5);
+    host.Note(60, 100, 9600);
+    Sound sound = host.Render(14400);
+    EXPECT_TRUE(synth.engines[0].AreVoicesActive());
+    return sound;
+  };
+  const Sound small = play(64), usual = play(256);
+  for (size_t i = 0; i < 14400; ++i) {
+    ASSERT_NEAR(small.channels[6][i], usual.channels[6][i], 1e-6) << i;
+  }
+}
+
 TEST_F(ZarvineTest, WhileTheEnginesAreBusyBlocksAreSilentAndTimeStands) {
   host.Note(69, 100);
   host.Render(4864);  // whole blocks

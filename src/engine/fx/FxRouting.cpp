@@ -159,10 +159,19 @@ ZARVINE_HOT void RunPedals(const FxRoutingState& state, FxPedals& pedals, double
     if (oscillator.heard) levels[o] *= oscillator.left ? kFadingShare : 0;
   }
 
-  for (int at = offset; at < offset + length; at += kPiece) {
-    const int frames = std::min(kPiece, offset + length - at);
-    Signals signals;
+  for (int at = offset, frames; at < offset + length; at += frames) {
+    frames = std::min(kPiece, offset + length - at);
+    uint32_t begun = 0;
     ForEachOscillator(enabled, [&](int o) {
+      const int ahead = oscillators[o].first - at;
+      if (ahead > 0) {
+        frames = std::min(frames, ahead);
+      } else {
+        begun |= 1u << o;
+      }
+    });
+    Signals signals;
+    ForEachOscillator(begun, [&](int o) {
       const FxOscillator& in = oscillators[o];
       Stereo& signal = signals[o];
       if (in.left && in.right) {
@@ -173,7 +182,7 @@ ZARVINE_HOT void RunPedals(const FxRoutingState& state, FxPedals& pedals, double
       }
     });
     sharing.at = at;
-    const uint32_t changed = Walk(state, pedals, enabled, &sharing, signals, frames);
+    const uint32_t changed = Walk(state, pedals, begun, &sharing, signals, frames);
 
     const auto add = [&](int channel, const double* signal, double gain) {
       double* out = channel < state.outputChannels ? outputs[channel] : nullptr;
