@@ -5,7 +5,6 @@
 #include "dsp/KeyPitches.h"
 #include "dsp/ModulationLinks.h"
 #include "dsp/VocoderBands.h"
-#include "dsp/voice/UnisonSpread.h"
 #include "fxedition/engine/CustomShape.h"
 #include "fxedition/engine/FxLfo.h"
 #include "fxedition/engine/FxLinks.h"
@@ -109,7 +108,6 @@ struct BlockState {
   // ---- Notes
   zarvine::KeyPitches pitches;
   double lastFrequency = -1;  // of the note played last
-  zarvine::UnisonSpread unison = {};
   zarvine::VocoderEnvelopes vocoder;
 
  protected:

@@ -5,6 +5,7 @@
 #include "dsp/MultiModeFilter.h"
 #include "dsp/SoftInput.h"
 #include "dsp/voice/SynthVoice.h"
+#include "dsp/voice/UnisonSpread.h"
 #include "dsp/voice/VoiceCrusher.h"
 #include "dsp/voice/VoiceDistortion.h"
 #include "fxedition/engine/BlockState.h"
@@ -104,6 +105,7 @@ class Voice : public iplug::SynthVoice {
   // How loud each was at the end of the last span, and how many there were; 0: the note begins.
   double mLevels[2][zarvine::kMaxUnison];
   int mWaves = 0;
+  zarvine::UnisonSpread mUnison = {};
   double mPulseWidthOffset = 0;             // of this note
   uint32_t mNoise[2][zarvine::kMaxUnison];  // each wave draws its own, however spans are cut
   zarvine::SmoothedControl mPhaseOffset, mPulseWidth, mCutoff, mResonance, mVolume;

@@ -188,10 +188,9 @@ void Voice::RunPhase(const Span& span, const Piece& increment, Phases& phases) {
 
 template <typename Wave>
 void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave wave) {
-  const zarvine::UnisonSpread& unison = mBlock.unison;
   const bool arrives = span.frames == span.untilModulation;
-  for (int u = 0; u < std::max(unison.count, mWaves); ++u) {
-    const double ratio = unison.ratio[u];
+  for (int u = 0; u < std::max(mUnison.count, mWaves); ++u) {
+    const double ratio = mUnison.ratio[u];
     Piece samples;
     for (int c = 0; c < 2; ++c) {
       const int source = phases.stereo ? c : 0;
@@ -206,7 +205,7 @@ void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave 
       start = Wrap(start + ratio * phases.total[source]);
       // Waves that come, go or move aside do so until modulation is taken again.
       double& level = mLevels[c][u];
-      const double to = u < unison.count ? (c ? unison.right : unison.left)[u] : 0;
+      const double to = u < mUnison.count ? (c ? mUnison.right : mUnison.left)[u] : 0;
       const double from = mWaves == 0 || mBlock.fadesOver ? to : u < mWaves ? level : 0;
       const double change = (to - from) / span.untilModulation;
       double* const out = (c ? sound.right : sound.left).data();
@@ -214,13 +213,13 @@ void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave 
       level = arrives ? to : from + span.frames * change;
     }
   }
-  mWaves = arrives ? unison.count : std::max(unison.count, mWaves);
+  mWaves = arrives ? mUnison.count : std::max(mUnison.count, mWaves);
 }
 
 void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
   const BlockValues& params = mBlock.params;
   const Offsets& offsets = span.offsets;
-  mBlock.unison.Set(
+  mUnison.Set(
       std::clamp(int(63 * offsets[kSlotUnison] + params[kSlotUnison]), 1, zarvine::kMaxUnison),
       std::clamp(params[kSlotDetune] + offsets[kSlotDetune], 0.0, 3.0),
       std::clamp(params[kSlotWidth] + offsets[kSlotWidth], 0.0, 1.0), params[kSlotPan]);
