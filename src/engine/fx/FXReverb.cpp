@@ -231,10 +231,14 @@ bool FXReverb::IsRoomOver() const {
   return mType != mRoomType || double(mPosition) >= kLeastRoom * mSampleRate;
 }
 
-// The next room begins at its own frame, however many come at once.
-int FXReverb::FramesToNextRoom() const {
-  if (IsRoomFading()) return std::max(1, int(mRoomGain * kRoomFade * mSampleRate));
-  return HasMoved() ? int(std::ceil(kLeastRoom * mSampleRate) - double(mPosition)) : kBlock;
+// The next room and the next pre-delay begin at their own frames, however many come at once.
+int FXReverb::FramesToNextFade() const {
+  const auto whole = [](double frames) { return std::max(1, int(frames)); };
+  int frames = kBlock;
+  if (mPreDelayRise < 1) frames = whole((1 - mPreDelayRise) * kPreDelayFade * mSampleRate);
+  if (IsRoomFading()) return std::min(frames, whole(mRoomGain * kRoomFade * mSampleRate));
+  if (!HasMoved()) return frames;
+  return std::min(frames, whole(std::ceil(kLeastRoom * mSampleRate) - double(mPosition)));
 }
 
 bool FXReverb::IsRoomFading() const { return mRoomGain < 1 || (HasMoved() && IsRoomOver()); }
@@ -278,7 +282,7 @@ void FXReverb::Render(double* left, double* right, int frames) {
   while (done < frames) {
     if (mRoomGain == 0 || (mPosition == 0 && HasMoved())) Clear();
     Update();
-    const int count = std::min({mLongestBlock, frames - done, FramesToNextRoom()});
+    const int count = std::min({mLongestBlock, frames - done, FramesToNextFade()});
     RenderBlock(left + done, right + done, count);
     done += count;
   }

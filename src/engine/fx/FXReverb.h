@@ -67,7 +67,7 @@ class FXReverb : public FXBase {
   bool HasMoved() const;
   bool IsRoomOver() const;
   bool IsRoomFading() const;
-  int FramesToNextRoom() const;
+  int FramesToNextFade() const;
   void FadeRoom(Signal (&wet)[2], int frames);
   void RenderBlock(double* left, double* right, int frames);
   void Diffuse(const double* left, const double* right, Signal& out, int frames);

@@ -62,6 +62,23 @@ TEST(FXReverb, AnotherRoomBeginsAtTheSameFrameInAllBufferSizes) {
   }
 }
 
+TEST(FXReverb, PreDelayGlidesAlikeInAllBufferSizes) {
+  const auto play = [](int buffer) {
+    FXReverb reverb;
+    Tune(reverb, {{R::kMix, 100}});
+    Play(reverb, Sine(440, 9600));
+    std::vector<double> out;
+    for (int step = 1; step <= 20; ++step) {
+      reverb.SetParam(R::kPreDelay, 5 * step);
+      const Sound part = Play(reverb, Sine(440, 500), buffer);
+      out.insert(out.end(), part.channels[0].begin(), part.channels[0].end());
+    }
+    return out;
+  };
+  const std::vector<double> usual = play(500), other = play(1);
+  for (size_t i = 0; i < usual.size(); ++i) ASSERT_NEAR(other[i], usual[i], 1e-9) << i;
+}
+
 TEST(FXReverb, SoundsWhileItsSizeIsTurned) {
   FXReverb reverb;
   Tune(reverb, {{R::kSize, 1}, {R::kMix, 100}});
