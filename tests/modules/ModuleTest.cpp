@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cmath>
 #include <functional>
+#include <future>
 #include <set>
 #include <thread>
 
@@ -304,6 +305,27 @@ TEST_P(ModuleEditorTest, EditorsOfSeveralInstancesDontDisturbOneAnother) {
   display.DestroyWindow(left);  // before the editor in it
   first->Idle();
   first->CloseEditor();
+}
+
+// Many save on another thread, under a lock that their answers to the plug-in need, too.
+TEST_P(ModuleEditorTest, AHostMaySaveBeforeItAnswers) {
+  const auto host = Make();
+  const ModuleHost::Size size = host->EditorSize();
+  const uint32_t window = display.MakeWindow(0, 0, size.width, size.height);
+  ASSERT_TRUE(host->OpenEditor(window));
+  ASSERT_TRUE(Wait({host.get()}, [&] { return IsShown(display.Picture(window)); }));
+  std::vector<std::future<std::vector<uint8_t>>> saves;
+  host->whenTold = [&] {
+    saves.push_back(std::async(std::launch::async, [&] { return host->Save(); }));
+    EXPECT_EQ(saves.back().wait_for(std::chrono::seconds(5)), std::future_status::ready);
+  };
+  display.MoveTo(36, 33);  // "M.Vol"
+  display.Press();
+  EXPECT_TRUE(Wait({host.get()}, [&] { return !host->begun.empty(); }));
+  display.MoveBy(0, 30);
+  EXPECT_TRUE(Wait({host.get()}, [&] { return host->moved.contains(kParamMasterVolume); }));
+  display.Release();
+  EXPECT_TRUE(Wait({host.get()}, [&] { return !host->ended.empty(); }));
 }
 
 // Hosts load projects on threads of their own, while their windows live on.

@@ -277,18 +277,22 @@ bool Vst3Host::Restore(const std::vector<uint8_t>& state) {
 // ---- What the plug-in asks of the host ----
 
 Result Vst3Host::Link::BeginEdit(uint32_t id) {
+  host.whenTold();
   host.begun.push_back(int(id));
   return kOk;
 }
 Result Vst3Host::Link::PerformEdit(uint32_t id, double value) {
+  host.whenTold();
   host.moved[int(id)] = value;
   return kOk;
 }
 Result Vst3Host::Link::EndEdit(uint32_t id) {
+  host.whenTold();
   host.ended.push_back(int(id));
   return kOk;
 }
 Result Vst3Host::Link::SetDirty(uint8_t) {
+  host.whenTold();
   ++host.changes;
   return kOk;
 }
@@ -308,6 +312,7 @@ Result Vst3Host::Frame::QueryInterface(const Id& id, void** object) {
                             : Own::QueryInterface(id, object);
 }
 Result Vst3Host::Frame::ResizeView(iplug::vst3::View* view, Rect* size) {
+  host.whenTold();
   host.wanted = {size->right - size->left, size->bottom - size->top};
   return view->OnSize(size);
 }

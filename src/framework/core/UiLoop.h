@@ -7,6 +7,8 @@
 #include <mutex>
 #include <vector>
 
+#include "framework/core/LoopLock.h"
+
 namespace iplug {
 
 // The one loop of the UI thread. It polls file descriptors (the X connection, pipes of child
@@ -30,11 +32,10 @@ class UiLoop {
   // For a host's own loop: readable as soon as Idle has something to do.
   int Descriptor() const { return mDescriptor; }
   // While it lives, no other thread runs a callback: none meets a plug-in half made or half gone.
-  [[nodiscard]] std::unique_lock<std::recursive_mutex> Hold() const {
-    return std::unique_lock(mRunning);
-  }
-  void MoveToThisThread();  // which is the UI thread from now on
-  void Run();               // until Quit, also one that came before
+  [[nodiscard]] std::unique_lock<LoopLock> Hold() const { return std::unique_lock(mRunning); }
+  LoopLock& Lock() { return mRunning; }  // for calls to hosts
+  void MoveToThisThread();               // which is the UI thread from now on
+  void Run();                            // until Quit, also one that came before
   // Something moves: for half a second timers are on time. While nothing does, nothing is worked on
   // and no file has news, Run and Descriptor let them wait for one another, up to 60 ms.
   void StayAwake();
@@ -62,7 +63,7 @@ class UiLoop {
   void RunDue();
   void SetAlarm();  // while it's held: two threads must not set the alarm in the wrong order
 
-  mutable std::recursive_mutex mRunning;
+  mutable LoopLock mRunning;
   Tasks mWatches, mTimers;
   Handle mNextHandle = 1;
   int mDescriptor = -1;  // of epoll: watches all the others

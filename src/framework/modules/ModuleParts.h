@@ -31,6 +31,16 @@ auto MakeInstance(Make make) -> decltype(make()) {
   }
 }
 
+// Calls to the host, which may wait for one of its threads that waits for the UI loop.
+template <typename Tell>
+void TellHost(Tell tell) {
+  UiLoop::Get().Lock().WhenFree(tell);
+}
+template <typename Ask>
+auto AskHost(Ask ask) {
+  return UiLoop::Get().Lock().LetGo(ask);
+}
+
 // Hosts save on any thread; the user's edits wait meanwhile.
 inline bool SaveState(PluginBase& plugin, std::vector<uint8_t>& bytes) {
   const auto hold = UiLoop::Get().Hold();

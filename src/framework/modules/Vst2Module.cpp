@@ -55,18 +55,22 @@ class Vst2Plugin : private HostLink {
     return mHost(&mEffect, request, index, value, nullptr, number);
   }
   void BeginEdit(int param) override {
-    mHeldParam = param;
-    Ask(kBeginEdit, param);
+    TellHost([this, param] {
+      mHeldParam = param;
+      Ask(kBeginEdit, param);
+    });
   }
   void PerformEdit(int param, double normalised) override {
-    Ask(kAutomate, param, 0, float(normalised));
+    TellHost([this, param, normalised] { Ask(kAutomate, param, 0, float(normalised)); });
   }
   void EndEdit(int param) override {
-    Ask(kEndEdit, param);
-    mHeldParam = -1;
+    TellHost([this, param] {
+      Ask(kEndEdit, param);
+      mHeldParam = -1;
+    });
   }
   bool RequestResize(int width, int height) override {
-    return Ask(kResizeEditor, width, height) != 0;
+    return AskHost([&] { return Ask(kResizeEditor, width, height) != 0; });
   }
 
   Call* const mHost;
@@ -164,8 +168,8 @@ int64_t Vst2Plugin::Answer(int32_t question, const Arguments& given) {
 }
 
 int64_t Vst2Plugin::Delete() {
-  const auto hold = UiLoop::Get().Hold();  // no tick meets it half gone
   mPlugin->CloseEditor();
+  const auto hold = UiLoop::Get().Hold();  // no tick meets it half gone
   delete this;
   return 0;
 }

@@ -267,30 +267,40 @@ View* Vst3Plugin::CreateView(const char* name) {
 }
 
 void Vst3Plugin::BeginEdit(int param) {
-  mHeldParam = param;
-  if (mHandler) mHandler->BeginEdit(uint32_t(param));
+  TellHost([this, param] {
+    mHeldParam = param;
+    if (mHandler) mHandler->BeginEdit(uint32_t(param));
+  });
 }
 
 void Vst3Plugin::PerformEdit(int param, double normalised) {
-  if (mHandler) mHandler->PerformEdit(uint32_t(param), normalised);
+  TellHost([this, param, normalised] {
+    if (mHandler) mHandler->PerformEdit(uint32_t(param), normalised);
+  });
 }
 
 void Vst3Plugin::EndEdit(int param) {
-  if (mHandler) mHandler->EndEdit(uint32_t(param));
-  mHeldParam = -1;
+  TellHost([this, param] {
+    if (mHandler) mHandler->EndEdit(uint32_t(param));
+    mHeldParam = -1;
+  });
 }
 
 void Vst3Plugin::ParametersChanged() {
-  if (mHandler) mHandler->RestartComponent(ComponentHandler::kValuesChanged);
+  TellHost([this] {
+    if (mHandler) mHandler->RestartComponent(ComponentHandler::kValuesChanged);
+  });
   StateChanged();
 }
 
 void Vst3Plugin::StateChanged() {
-  if (const auto handler = Ask<ComponentHandler2>(mHandler.get())) handler->SetDirty(1);
+  TellHost([this] {
+    if (const auto handler = Ask<ComponentHandler2>(mHandler.get())) handler->SetDirty(1);
+  });
 }
 
 bool Vst3Plugin::RequestResize(int width, int height) {
-  return openView && openView->AskFor(width, height);
+  return openView && AskHost([&] { return openView->AskFor(width, height); });
 }
 
 }  // namespace iplug::vst3

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <utility>
+#include <vector>
+
+namespace iplug {
+
+// Held by the thread that runs the UI loop's callbacks, and by those that must not meet one. It may
+// take it again. Hosts save and restore plug-ins under locks of their own, which their answers to
+// the plug-in need, too: who called a host while holding this one could wait for ever.
+class LoopLock {
+ public:
+  void lock() {
+    if (IsMine()) {
+      ++mDepth;
+    } else {
+      Take(1);
+    }
+  }
+  void unlock() {
+    if (--mDepth == 0) Return();
+  }
+
+  // Tells a host something: now, or as soon as this thread doesn't hold the lock any more.
+  void WhenFree(std::function<void()> tell) {
+    if (!IsMine()) return tell();
+    mUntold.push_back(std::move(tell));
+  }
+  // Asks a host something, for whose answer the caller waits. Others may hold the lock meanwhile.
+  template <typename Ask>
+  auto LetGo(Ask ask) {
+    if (!IsMine()) return ask();
+    const int depth = std::exchange(mDepth, 0);
+    Return();
+    const auto answer = ask();
+    Take(depth);
+    return answer;
+  }
+
+ private:
+  bool IsMine() const {
+    return mOwner.load(std::memory_order_relaxed) == std::this_thread::get_id();
+  }
+  void Take(int depth) {
+    mMutex.lock();
+    mOwner = std::this_thread::get_id();
+    mDepth = depth;
+  }
+  void Return() {
+    const auto untold = std::exchange(mUntold, {});
+    mOwner = std::thread::id();
+    mMutex.unlock();
+    for (const auto& tell : untold) tell();
+  }
+
+  std::mutex mMutex;
+  std::atomic<std::thread::id> mOwner{};
+  // Of the owner.
+  int mDepth = 0;
+  std::vector<std::function<void()>> mUntold;
+};
+
+}  // namespace iplug
