@@ -18,7 +18,7 @@ struct OwnedLink {
   // -1 while there is no link. The editor may end it at any time, so ask once and keep the answer.
   int Owner() const {
     const int oscillator = owner;
-    return oscillator >= 0 && oscillator < kOscillators && IsLink(depth) ? oscillator : -1;
+    return IsOscillator(oscillator) && IsLink(depth) ? oscillator : -1;
   }
   bool Exists() const { return Owner() >= 0; }
   unsigned OwnerBit() const {  // none without a link

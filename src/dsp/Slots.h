@@ -8,6 +8,8 @@ constexpr int kMacros = 8;
 constexpr int kKeys = 128;
 constexpr int kArpSteps = 16;
 
+constexpr bool IsOscillator(int index) { return index >= 0 && index < kOscillators; }
+
 // Parameters of one oscillator block, in the order of the parameter table: oscillator o's parameter
 // is o * kBlockSlots + slot. Modulation tables use the same numbers.
 enum Slot : int {

@@ -106,7 +106,7 @@ void ZarvineDSP::ClearConnections() {
 }
 
 void ZarvineDSP::SetSourceBuffer(int oscillator, const LaneBus* mono) {
-  if (oscillator >= 0 && oscillator < kOscillators) oscSources[oscillator] = mono;
+  if (IsOscillator(oscillator)) oscSources[oscillator] = mono;
 }
 
 void ZarvineDSP::SetSidechainInput(const double* left, const double* right) {

@@ -31,8 +31,7 @@ bool Zarvine::SetOscillatorVideo(int oscillator, const std::string& path, double
 }
 
 bool Zarvine::OscillatorHasVideo(int oscillator) const {
-  return oscillator >= 0 && oscillator < kOscillators &&
-         IsVideoFileName(media[size_t(oscillator)].Get()->videoPath);
+  return IsOscillator(oscillator) && IsVideoFileName(media[size_t(oscillator)].Get()->videoPath);
 }
 
 void Zarvine::ShowOscillatorVideo(int oscillator) {

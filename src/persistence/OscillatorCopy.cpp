@@ -9,7 +9,6 @@ namespace zarvine {
 
 namespace {
 
-bool IsOscillator(int o) { return o >= 0 && o < kOscillators; }
 bool AreTwoOscillators(int a, int b) { return IsOscillator(a) && IsOscillator(b) && a != b; }
 
 // One section between two oscillators.

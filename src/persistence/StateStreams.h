@@ -90,7 +90,7 @@ class StateReader : public iplug::ByteReader {
   template <typename T>
   void Oscillator(T& value) {
     const int32_t stored = Get<int32_t>(-1);
-    value = stored >= 0 && stored < kOscillators ? stored : -1;
+    value = IsOscillator(stored) ? stored : -1;
   }
   void Flag(bool& value) { value = ByteReader::Flag(); }
   int CurveBytes() const { return sizeof(double) + (mHeader.IsOfEffectsEdition() ? 0 : 1); }

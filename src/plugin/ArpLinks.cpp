@@ -11,7 +11,7 @@ int Zarvine::ResolveArpLinkRoot(int oscillator) const {
   int at = oscillator;
   const auto next = [&] {
     const int leader = arpLink[size_t(at)];
-    return leader >= 0 && leader < kOscillators ? leader : at;
+    return IsOscillator(leader) ? leader : at;
   };
   for (int step = 0; step < kOscillators; ++step) {
     if (next() == at) return at;

@@ -15,9 +15,7 @@
 namespace zarvine {
 
 float Zarvine::GetOscWaveformSlidingSpeed(int oscillator) const {
-  return oscillator >= 0 && oscillator < kOscillators
-             ? float(waveforms.oscillatorSpeed[size_t(oscillator)])
-             : 1.0f;
+  return IsOscillator(oscillator) ? float(waveforms.oscillatorSpeed[size_t(oscillator)]) : 1.0f;
 }
 
 // Null: silence.
@@ -65,7 +63,7 @@ void Zarvine::CapturePosition() {
   if (!capture.positionWanted || block.rendering || !block.master[0]) return;
   float from = float(block.captureStart), to = -1;
   bool continuous = false;
-  if (o >= 0 && o < kOscillators) {
+  if (IsOscillator(o)) {
     to = engines[size_t(o)].samplePlayhead;
     continuous = block.captureSample == engines[size_t(o)].sample.Current() && from >= 0 &&
                  from <= 1 && to >= 0 && to <= 1 && std::abs(to - from) <= 0.25f;

@@ -147,7 +147,7 @@ void Zarvine::ForgetHeldKeys() {
 }
 
 void Zarvine::RetriggerHeldNotes(int oscillator) {
-  if (oscillator >= 0 && oscillator < kOscillators) heldKeys.PlayAgain(oscillator);
+  if (IsOscillator(oscillator)) heldKeys.PlayAgain(oscillator);
 }
 
 // ---- Notes of the arrangement

@@ -25,13 +25,6 @@ int DecimalsOfStep(double step) {
   return kMaxDecimals;
 }
 
-// A typed text may differ in case and blanks from a shown one.
-std::string Essence(std::string_view text) {
-  std::string essence = ToLowerAscii(text);
-  std::erase(essence, ' ');
-  return essence;
-}
-
 std::string UnitOf(const std::string& essence) {
   return essence.substr(std::min(essence.find_first_not_of("+-.,0123456789"), essence.size()));
 }

@@ -136,6 +136,12 @@ std::string ToLowerAscii(std::string_view text) {
   return lower;
 }
 
+std::string Essence(std::string_view text) {
+  std::string essence = ToLowerAscii(text);
+  std::erase(essence, ' ');
+  return essence;
+}
+
 std::string ToUpperAscii(std::string_view text) {
   std::string upper(text);
   for (char& c : upper)

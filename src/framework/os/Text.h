@@ -20,6 +20,8 @@ std::u16string Utf8ToWide(std::string_view text);  // "" when the text isn't val
 std::string DecodeBytes(std::string_view bytes);   // UTF-8 as it is, all else as Windows-1252
 std::string ToLowerAscii(std::string_view text);
 std::string ToUpperAscii(std::string_view text);
+// Without case and blanks, in which a typed text may differ.
+std::string Essence(std::string_view text);
 std::string ToUpper(std::string_view text);  // of every language
 // The start of a text, at most so many bytes, without a character that they would cut.
 std::string_view FirstBytes(std::string_view text, size_t count);

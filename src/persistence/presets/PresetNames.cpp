@@ -29,13 +29,6 @@ constexpr struct {
                 {"Pitch Bend", kPitchBendTarget},
                 {"Mod Wheel", kModWheelTarget}};
 
-// Without what may differ between a typed and a shown text.
-std::string Essence(std::string_view text) {
-  std::string essence = iplug::ToLowerAscii(text);
-  std::erase(essence, ' ');
-  return essence;
-}
-
 std::string UnitOf(const std::string& essence) {
   return essence.substr(std::min(essence.find_first_not_of("+-.0123456789"), essence.size()));
 }
@@ -90,8 +83,9 @@ double PresetNames::ReadValue(int param, std::string_view text,
   const auto refuse = [&](const std::string& why) { line.Fail(ParamName(param) + " " + why); };
   const auto value = known.FromText(text);
   if (!value) refuse("has no value " + std::string(text));
-  const std::string typed = Essence(text), shown = Essence(known.DisplayWithLabel(*value));
-  if (typed == shown || typed == Essence(known.Display(*value))) return *value;
+  const std::string typed = iplug::Essence(text);
+  const std::string shown = iplug::Essence(known.DisplayWithLabel(*value));
+  if (typed == shown || typed == iplug::Essence(known.Display(*value))) return *value;
 
   const auto number = iplug::ParseDouble(typed), shownNumber = iplug::ParseDouble(shown);
   if (!number || !shownNumber) refuse("has no value " + std::string(text));

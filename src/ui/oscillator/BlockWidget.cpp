@@ -63,7 +63,7 @@ int GetParamSectionId(int param) {
     return oscillator * kBlockSections + part;
   };
   const int trigger = param - ParamIndex::PerOscStepTrigger(0);
-  if (trigger >= 0 && trigger < kOscillators) return section(trigger, kSectionArp);
+  if (IsOscillator(trigger)) return section(trigger, kSectionArp);
   const LinkPlace place = FindLinkPlace(param);
   const int o = place.oscillator, slot = place.slot;
   if (o < 0) return -1;

@@ -15,8 +15,6 @@ constexpr int kLinkedSlots[] = {kSlotBlend, kSlotBlendGain, kSlotDfmGain, kSlotA
                                 kSlotAmGain};
 constexpr int kSwitches[] = {kSlotDfm, kSlotAfm, kSlotAm};
 
-bool IsOscillator(int oscillator) { return oscillator >= 0 && oscillator < kOscillators; }
-
 // Those that all oscillators can have.
 void ExchangeRoutingLinks(Zarvine& plugin, int first, int second) {
   Modulation& a = plugin.engines[size_t(first)].modulation;

@@ -6,8 +6,6 @@ namespace zarvine {
 
 namespace {
 
-bool IsOscillator(int oscillator) { return oscillator >= 0 && oscillator < kOscillators; }
-
 bool Route(Zarvine& plugin, int source, int target, bool keepOthers) {
   if (!IsOscillator(source) || !IsOscillator(target)) return false;
   if (OscRouteGraph(OscRouteGraph::Read(plugin)).IsReachable(target, source)) return false;

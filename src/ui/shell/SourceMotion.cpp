@@ -56,7 +56,7 @@ void SourceMotion::Update(const Zarvine& plugin) {
 
 bool SourceMotion::Moves(uint32_t links, int oscillator) const {
   if (links & shared) return true;
-  if (oscillator >= 0 && oscillator < kOscillators) return links & own[size_t(oscillator)];
+  if (IsOscillator(oscillator)) return links & own[size_t(oscillator)];
   return std::any_of(own.begin(), own.end(), [links](uint32_t moved) { return links & moved; });
 }
 
