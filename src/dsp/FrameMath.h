@@ -38,6 +38,16 @@ inline void RemoveNonFinite(double* values, int count) {
 // The largest size of finite values and of `peak`, which isn't negative.
 double PeakOf(const double* values, int count, double peak);
 
+// What comes in from outside. Nobody plays a thousand times as loud as full scale: that is another
+// program's fault, with which reverbs would ring for minutes and compressors stay shut.
+inline void CleanInput(double* samples, int frames) {
+  constexpr double kMost = 1000;
+  if (PeakOf(samples, frames, 0) <= kMost) return;
+  for (int i = 0; i < frames; ++i) {
+    if (!(std::abs(samples[i]) <= kMost)) samples[i] = 0;  // NaNs, too
+  }
+}
+
 // What leaves either edition: filters at full resonance ring far louder than any ear should hear.
 inline void LimitOutput(double* samples, int frames) {
   constexpr double kMost = 8;

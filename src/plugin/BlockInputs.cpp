@@ -31,8 +31,8 @@ void Zarvine::ReadInput() {
   } else {
     std::copy_n(block.micRight.begin(), frames, block.input.right.begin());
   }
-  RemoveNonFinite(block.input.left.data(), block.frames);
-  RemoveNonFinite(block.input.right.data(), block.frames);
+  CleanInput(block.input.left.data(), block.frames);
+  CleanInput(block.input.right.data(), block.frames);
 }
 
 void Zarvine::MeterInput() {

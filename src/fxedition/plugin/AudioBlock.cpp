@@ -110,7 +110,7 @@ void AudioBlock::ReadInput(const Channels& channels, int at, int frames) {
     double* const master = mMasterBus[c].data();
     if (const double* in = channels.in[c]) {
       std::copy_n(in + at, frames, master);
-      zarvine::RemoveNonFinite(master, frames);
+      zarvine::CleanInput(master, frames);
     } else {
       std::fill_n(master, frames, 0.0);
     }

@@ -74,6 +74,16 @@ TEST(EffectAudioBlock, HearsOneChannelOnBothSidesAndNothingThatIsNoNumber) {
   EXPECT_NEAR(out.Peak(1), 0.5, 0.01);
 }
 
+// A reverb would ring with such a value for minutes.
+TEST(EffectAudioBlock, HearsNothingThatIsNoSound) {
+  PlayedEffect played;
+  played.Set(kReverbMix, 100);
+  Sound click = Click(0);
+  click.channels[0][0] = click.channels[1][0] = 1e30;
+  played.host.Input(click);
+  EXPECT_EQ(played.host.Render(48000).Peak(), 0);
+}
+
 TEST(EffectAudioBlock, OneSampleReturnsWhereverItStandsInABlock) {
   for (int at : {0, 1, 63, 64, 2000, 2047}) {
     PlayedEffect played(2048);
