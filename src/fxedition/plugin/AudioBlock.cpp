@@ -18,6 +18,8 @@ constexpr double kGainFollow = 0.002, kGainSettled = 1e-6;
 constexpr double kLevelDecay = 0.9999;  // of the meters, each frame
 constexpr double kMacroSeconds = 0.02;
 constexpr double kSilence = 1e-7;
+constexpr double kFaded = 1e-8;      // of what leaves the pedals
+constexpr double kRestSeconds = 10;  // without a sound; no echo takes that long to return
 
 }  // namespace
 
@@ -38,6 +40,7 @@ void AudioBlock::Reset(double sampleRate) {
   for (int m = 0; m < kMacros; ++m) mMacros[size_t(m)].JumpTo(mPlugin.ParamValue(kParamMacro + m));
   mVolume.Reset();
   mTail.Clear();
+  mSilentFrames = 0;
   mTime.untilModulation = kPiece;
   mMidi.Prepare(mPlugin.GetBlockSize());
 }
@@ -183,7 +186,7 @@ void AudioBlock::AddBlock(int block, double heard, int frames) {
   }
 }
 
-// They rest once nothing has entered them for as long as they can ring.
+// They rest once nothing has entered them for as long as they can ring, or been heard for long.
 void AudioBlock::RunPedals(int frames) {
   double* const sides[2] = {mMasterBus[0].data(), mMasterBus[1].data()};
   int start = 0;  // they begin with the sound
@@ -201,6 +204,10 @@ void AudioBlock::RunPedals(int frames) {
   }
   mTail.Follow(sides[0], sides[1], frames, mBlocksSound, mSampleRate, estimate);
   if (mTail.IsOver()) return pedals.Rest();
+  const auto isSilent = [&] {
+    return zarvine::PeakOf(sides[0], frames, zarvine::PeakOf(sides[1], frames, 0)) < kFaded;
+  };
+  const bool entersNothing = !mBlocksSound && isSilent();
 
   for (int at = start; at < frames;) {
     const int count =
@@ -208,6 +215,8 @@ void AudioBlock::RunPedals(int frames) {
     pedals.Process(sides[0] + at, sides[1] + at, count, mTime);
     at += count;
   }
+  mSilentFrames = entersNothing && isSilent() ? mSilentFrames + frames : 0;
+  if (mSilentFrames > kRestSeconds * mSampleRate) mTail.Clear();
   const double gain = mTail.GainAt(0);
   if (gain == 1) return;
   for (Piece& side : mMasterBus) {

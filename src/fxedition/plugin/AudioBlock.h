@@ -62,6 +62,7 @@ class AudioBlock {
   Piece mMacroLanes[kMacros] = {};
   unsigned mLfosUsed[kBlocks] = {};  // by macros and globals, a bit each
   zarvine::FxTail mTail;
+  int mSilentFrames = 0;  // since a sound entered or left the pedals
   zarvine::SmoothedControl mVolume;
   Piece mVolumeLane;
 };

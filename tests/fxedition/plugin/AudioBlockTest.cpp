@@ -95,6 +95,13 @@ TEST(EffectAudioBlock, OneSampleReturnsWhereverItStandsInABlock) {
   }
 }
 
+TEST(EffectAudioBlock, PedalsThatHaveFadedRestBeforeTheirLongestTailIsOver) {
+  PlayedEffect played;
+  played.Set(2215, 12);  // "EQ Low": its filters never come to 0
+  played.host.Input(Tone(440, 4800));
+  EXPECT_EQ(played.host.Render(12 * 48000).Peak(0, 11 * 48000), 0);
+}
+
 // With every pedal that can ring.
 TEST(EffectAudioBlock, TailsEndInSilenceAndNothingOfThemReturns) {
   PlayedEffect played(2048);
