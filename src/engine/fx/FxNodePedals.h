@@ -18,7 +18,8 @@ struct FxPedalSlot {
   std::array<double, kMostPedalParams> given{};
   uint32_t known = 0;      // bit k: given[k] is what the pedal has
   int64_t lastBlock = -1;  // in which it played; -1: it holds no sound
-  int rise = 0;            // frames in which its input still fades in
+  static constexpr int kRise = 256;
+  int rise = 0;  // frames in which its input still fades in
 
   void Give(int param, double value) {
     const uint32_t bit = 1u << param;
@@ -35,6 +36,19 @@ struct FxPedalSlot {
   void Clear() {
     pedal->Clear();
     lastBlock = -1;
+    rise = 0;
+  }
+
+  // A pedal that comes in the middle of a sound would take it for a step: through a distortion into
+  // a resonance, that rings hundreds of times as loud as the sound; echoes repeat it.
+  void BeginSoftly() { rise = kRise; }
+  void Process(double* left, double* right, int frames) {
+    for (int i = 0; i < frames && rise > 0; ++i, --rise) {
+      const double u = 1 - double(rise) / kRise, gain = (3 - 2 * u) * u * u;
+      left[i] *= gain;
+      right[i] *= gain;
+    }
+    pedal->Process(left, right, frames);
   }
 };
 

@@ -9,10 +9,6 @@ namespace {
 // Blocks of any length go through in pieces that stay in the nearest cache.
 constexpr int kPiece = 64;  // frames
 
-// A pedal that comes in the middle of a sound would take it for a step: through a distortion into a
-// resonance, that rings hundreds of times as loud as the sound.
-constexpr int kRise = 256;  // frames
-
 constexpr double kLeastLevel = 1e-6;  // below it an oscillator's tail has ended
 constexpr double kFadingShare = 1e-3;
 
@@ -52,18 +48,15 @@ void Process(FxPedalSlot& slot, const FxRoutingState& state, Stereo& signal, int
   if (isNew) {
     while (first < frames && signal.left[first] == 0 && signal.right[first] == 0) ++first;
     if (first == frames) return;
-    slot.rise = state.breaksOff ? kRise : 0;
   }
-  slot.lastBlock = state.block;
   slot.pedal->SetTempo(state.transport.tempo, state.transport.playing);
   slot.pedal->SetSwing(state.transport.swing);
-  if (isNew) slot.pedal->Clear();  // knobs turned in the pause are there; nothing glides
-  for (int i = first; i < frames && slot.rise > 0; ++i, --slot.rise) {
-    const double u = 1 - double(slot.rise) / kRise, gain = (3 - 2 * u) * u * u;
-    signal.left[i] *= gain;
-    signal.right[i] *= gain;
+  if (isNew) {
+    slot.Clear();  // knobs turned in the pause are there; nothing glides
+    if (state.breaksOff) slot.BeginSoftly();
   }
-  slot.pedal->Process(signal.left + first, signal.right + first, frames - first);
+  slot.lastBlock = state.block;
+  slot.Process(signal.left + first, signal.right + first, frames - first);
 }
 
 // How much of a shared pedal's output each oscillator in `mask` takes; together they take all of

@@ -69,7 +69,7 @@ void PedalRack::SetParam(int param, double value) {
 }
 
 void PedalRack::Clear(int pedal) {
-  mPedals[size_t(pedal)].pedal->Clear();
+  mPedals[size_t(pedal)].Clear();
   mSounded &= ~(1u << pedal);
 }
 
@@ -83,39 +83,47 @@ void PedalRack::TakeOrder(uint64_t order) {
   uint32_t inUse = 0;
   ForEachPedal(order, [&](int pedal) { inUse |= 1u << pedal; });
   for (int p = 0; p < kPedals; ++p) {
-    if ((inUse & ~mInUse) >> p & 1) Clear(p);  // also ends what moves in it
+    if (!((inUse & ~mInUse) >> p & 1)) continue;
+    Clear(p);  // also ends what moves in it
+    if (!mResting) mPedals[size_t(p)].BeginSoftly();
   }
   mInUse = inUse;
   mOrder = order;
 }
 
-// Another order takes over where nothing is heard.
-void PedalRack::FadeOver(double* left, double* right, int frames) {
-  const double step = mOrder == mWanted ? mFadeStep : -mFadeStep;
+// Of what enters and what leaves the pedals, from `mFade` on; returns where it arrives.
+double PedalRack::Fade(double* left, double* right, int frames, double step) const {
+  double fade = mFade;
   for (int i = 0; i < frames; ++i) {
-    mFade = std::clamp(mFade + step, 0.0, 1.0);
-    left[i] *= mFade;
-    right[i] *= mFade;
+    fade = std::clamp(fade + step, 0.0, 1.0);
+    left[i] *= fade;
+    right[i] *= fade;
   }
-  if (mFade == 0) TakeOrder(mWanted);
+  return fade;
 }
 
 void PedalRack::Process(double* left, double* right, int frames, const SongTime& time) {
   if (mResting) {
-    mResting = false;
     mCut.Clear();
     mFade = 1;
     TakeOrder(mWanted);
     ForEachPedal(mOrder, [this](int pedal) { Clear(pedal); });
+    mResting = false;
   }
+  // Another order takes over where nothing is heard, nor goes into what echoes later.
+  const uint64_t wanted = mWanted;
+  const bool fades = mFade < 1 || mOrder != wanted;
+  const double step = mOrder == wanted ? mFadeStep : -mFadeStep;
+  if (fades) Fade(left, right, frames, step);
   ForEachPedal(mOrder, [&](int p) {
-    zarvine::FXBase& pedal = *mPedals[size_t(p)].pedal;
-    pedal.SetTempo(time.tempo, time.playing);
-    pedal.Process(left, right, frames);
+    zarvine::FxPedalSlot& slot = mPedals[size_t(p)];
+    slot.pedal->SetTempo(time.tempo, time.playing);
+    slot.Process(left, right, frames);
   });
   mCut.Process(left, right, frames);
   mSounded |= mInUse;
-  if (mFade < 1 || mOrder != mWanted) FadeOver(left, right, frames);
+  if (fades) mFade = Fade(left, right, frames, step);
+  if (mFade == 0) TakeOrder(wanted);
 
   uint32_t silent = kAll & ~mInUse;
   for (int p = 0; mForget && p < kPedals; ++p) {

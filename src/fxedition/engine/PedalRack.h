@@ -47,7 +47,7 @@ class PedalRack {
   static constexpr uint32_t kAll = (1 << kPedals) - 1;
 
   void TakeOrder(uint64_t order);
-  void FadeOver(double* left, double* right, int frames);
+  double Fade(double* left, double* right, int frames, double step) const;
   void ClearOne(uint32_t pedals);
   void Clear(int pedal);
 

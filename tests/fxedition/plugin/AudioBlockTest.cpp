@@ -217,6 +217,16 @@ TEST(EffectAudioBlock, PedalsPlayInTheirOrderAndChangeItWithoutAJump) {
             1.1 * std::max(SteepestStep(filteredFirst), SteepestStep(filteredLast)));
 }
 
+// Its line would give back the sound's sudden start.
+TEST(EffectAudioBlock, AChorusThatJoinsASoundDoesntClick) {
+  PlayedEffect played;
+  played.Set(2247, 100);  // "Chorus Mix"
+  played.host.Input(Tone(300, 96000));
+  const double before = SteepestStep(played.host.Render(24000));
+  played.fx.ArrangePedals({{zarvine::kPedalChorus}});
+  EXPECT_LT(SteepestStep(played.host.Render(4800)), 1.2 * before);
+}
+
 TEST(EffectAudioBlock, SoloAndSwitchesChooseTheBlocks) {
   PlayedEffect played;
   played.SetSlot(1, kSlotOscOn, 1);
