@@ -66,14 +66,12 @@ TEST_F(MidiVoiceHostTest, AnIdleHostDoesNothing) {
   EXPECT_TRUE(Render());
 }
 
-TEST_F(MidiVoiceHostTest, MpeChannelsBendTheirOwnNotesAndAddTheMasters) {
+TEST_F(MidiVoiceHostTest, MpeChannelsBendTheirOwnNotesAlone) {
   Send(IMidiMsg::kNoteOn, 3, 60, 100);
-  Send(IMidiMsg::kPitchBend, 0, 127, 127);  // the master: 2 semitones, for later
+  Send(IMidiMsg::kPitchBend, 0, 127, 127);  // the master's bends the whole oscillator
+  Send(IMidiMsg::kPitchBend, 3, 0, 96);     // half of 48 semitones
   Render(1000);
-  EXPECT_EQ(Bend(0), 0);
-  Send(IMidiMsg::kPitchBend, 3, 127, 127);  // 48 semitones
-  Render(1000);
-  EXPECT_NEAR(Bend(0), 4 + 2 / 12.0, 0.001);
+  EXPECT_EQ(Bend(0), 2);
   Send(IMidiMsg::kProgram, 5, 1, 0);  // of no meaning there
   EXPECT_FALSE(Render());
 }
