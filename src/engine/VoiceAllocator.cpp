@@ -126,7 +126,7 @@ void VoiceAllocator::Play(const VoiceEvent& event, int64_t time) {
       break;
     }
     case VoiceAction::Sustain:
-      HandleSustain(event);
+      HandleSustain(event, time);
       break;
     case VoiceAction::Controller:
       ForEach(VoicesMatching(event.address),
@@ -350,16 +350,17 @@ void VoiceAllocator::EndInUnison(uint8_t zone, int64_t time) {
   }
 }
 
-void VoiceAllocator::HandleSustain(const VoiceEvent& event) {
+void VoiceAllocator::HandleSustain(const VoiceEvent& event, int64_t time) {
   sustainDown = event.value >= 0.5f;
   if (sustainDown) return;
   std::erase_if(sustainedKeys, [&](const Key& key) { return !Contains(heldKeys, key); });
+  VoiceMask ended;
   ForEach(VoicesMatching({event.address.zone}), [&](int i) {
     const auto isPlayed = [&](const Key& key) { return Plays(i, key); };
-    if (voices[i]->key >= 0 && std::none_of(heldKeys.begin(), heldKeys.end(), isPlayed)) {
-      StopVoice(i);
-    }
+    ended[i] = voices[i]->key >= 0 && std::none_of(heldKeys.begin(), heldKeys.end(), isPlayed);
   });
+  if (ended.none()) return;
+  polyMode == PolyMode::Poly ? EndPoly(ended, time) : StopVoices(ended);
 }
 
 }  // namespace zarvine

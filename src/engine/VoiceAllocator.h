@@ -125,7 +125,7 @@ class VoiceAllocator {
   void EndPoly(const VoiceMask& ended, int64_t time);
   void EndLegato(VoiceMask ended, int64_t time);
   void EndInUnison(uint8_t zone, int64_t time);
-  void HandleSustain(const VoiceEvent& event);
+  void HandleSustain(const VoiceEvent& event, int64_t time);
   void AdvanceInputs(int index, int frames);
   int VoiceOfSameMoment(int key, int64_t time, int count) const;
   int FreeVoice(int count);

@@ -107,6 +107,13 @@ TEST_F(VoiceAllocatorTest, AMonophonicOscillatorReturnsToTheKeyStillHeld) {
   Off(64, 2);
   EXPECT_EQ(voices[0].key, 60);
   EXPECT_FLOAT_EQ(float(voices[0].lastLevel), 0.5f);
+  // The pedal holds the newer key back, not for ever.
+  Pedal(true);
+  On(67, 1, 2);
+  Off(67, 2);
+  EXPECT_EQ(voices[0].key, 67);
+  Pedal(false);
+  EXPECT_EQ(voices[0].key, 60);
   // Each key came on its own channel, as MPE controllers send them: the release must still match.
   Off(60, 1);
   EXPECT_EQ(voices[0].key, -1);
