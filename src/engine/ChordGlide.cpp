@@ -54,12 +54,11 @@ void ChordGlide::SetChords(const KeyList& previous, const KeyList& next) {
 
 void ChordGlide::Clear() { *this = ChordGlide(); }
 
-bool ChordGlide::TakeStarts(KeyPitches& notes, double tuning, std::array<double, kKeys>& starts) {
-  if (!mPending) return false;
+void ChordGlide::FindStarts(KeyPitches& notes, double tuning) {
+  if (!mPending) return;
   mPending = false;
-  starts.fill(-1);
   const auto start = [&](int key, double pitch) {
-    if (pitch > 0) starts[key] = notes.glideFrom[key] = pitch;
+    if (pitch > 0) notes.glideFrom[key] = pitch;
   };
 
   KeyList next = mNext, remaining = mPrevious, unmatched;
@@ -72,14 +71,13 @@ bool ChordGlide::TakeStarts(KeyPitches& notes, double tuning, std::array<double,
       unmatched.Add(key);
     }
   }
-  if (mPrevious.IsEmpty()) return true;
+  if (mPrevious.IsEmpty()) return;
   for (int i = 0; i < unmatched.Count(); ++i) {
     const int key = unmatched[i];
     start(key, remaining.IsEmpty()
                    ? FindNearestKeyPitch(notes, key, mPrevious, tuning)
                    : KeyPitch(notes, SourceOf(i, unmatched.Count(), key, remaining), tuning));
   }
-  return true;
 }
 
 }  // namespace zarvine

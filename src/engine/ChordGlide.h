@@ -1,7 +1,5 @@
 #pragma once
 
-#include <array>
-
 #include "dsp/KeyPitches.h"
 #include "engine/KeyList.h"
 
@@ -17,9 +15,9 @@ class ChordGlide {
   void SetChords(const KeyList& previous, const KeyList& next);
   void Clear();
 
-  // For a chord that waits: leaves in `notes` where each of its keys starts, and where again in
-  // `starts` (Hz, -1 none). False when none waits.
-  bool TakeStarts(KeyPitches& notes, double tuning, std::array<double, kKeys>& starts);
+  // Before notes begin: leaves in `notes` where each key of a chord that waits starts. Those that
+  // sound already go on as they are: their pitch would jump.
+  void FindStarts(KeyPitches& notes, double tuning);
 
  private:
   KeyList mHeld, mPrevious, mNext;

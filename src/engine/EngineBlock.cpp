@@ -269,19 +269,7 @@ void ZarvineDSP::AnalyseSidechain(int last) {
 void ZarvineDSP::StartChordGlides() {
   const bool glides =
       params.IsOn(kSlotSmartGlide) && !params.IsOn(kSlotLegato) && params[kSlotGlissando] > 0.001;
-  std::array<double, kKeys> starts;
-  if (!glides || !mChordGlide.TakeStarts(notes, tuning, starts)) return;
-  for (Voice& voice : ActiveVoices()) {
-    if (!voice.GetBusy() || voice.glidePending || voice.key < 0) continue;
-    const double start = starts[voice.key];
-    if (start <= 0) continue;
-    if (std::abs(start - voice.targetFrequency) < 0.01) {
-      voice.currentFrequency = voice.targetFrequency;
-    } else {
-      voice.glideStartFrequency = voice.currentFrequency = start;
-      voice.glidePending = true;
-    }
-  }
+  if (glides) mChordGlide.FindStarts(notes, tuning);
 }
 
 void ZarvineDSP::FindPitchClasses() {

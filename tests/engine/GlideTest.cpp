@@ -21,11 +21,10 @@ KeyList Keys(std::initializer_list<int> keys) {
 // The key from whose pitch each of `keys` starts, -1 none.
 std::vector<int> Sources(ChordGlide& glide, std::initializer_list<int> keys) {
   NoteTables notes;
-  std::array<double, kKeys> starts;
   std::vector<int> sources;
-  if (!glide.TakeStarts(notes, kTuning, starts)) return sources;
+  glide.FindStarts(notes, kTuning);
   for (int key : keys) {
-    const double hz = starts[size_t(key)];
+    const double hz = notes.glideFrom[size_t(key)];
     sources.push_back(hz > 0 ? int(std::lround(69 + 12 * std::log2(hz / kTuning))) : -1);
   }
   return sources;
@@ -36,12 +35,12 @@ TEST(ChordGlide, NotesWithinFiftyMillisecondsAreOneChord) {
   glide.NoteOn(60, 0, kRate, true);
   glide.NoteOn(64, 1440, kRate, true);
   EXPECT_EQ(Sources(glide, {60, 64}), (std::vector{-1, -1}));  // there is nothing to come from
-  EXPECT_EQ(Sources(glide, {60}), std::vector<int>{});         // only once
   glide.NoteOff(60);
   glide.NoteOff(64);
   glide.NoteOn(62, 5280, kRate, true);
   glide.NoteOn(67, 5300, kRate, true);
   EXPECT_EQ(Sources(glide, {62, 67}), (std::vector{60, 64}));
+  EXPECT_EQ(Sources(glide, {62, 67}), (std::vector{-1, -1}));  // only once
 }
 
 TEST(ChordGlide, KeptNotesStayAndOthersTakeWhatIsLeft) {

@@ -358,6 +358,26 @@ TEST(ZarvineDSP, NotesGlideByTheKeysHeldAtTheirFramesInBlocksOfAnySize) {
   }
 }
 
+// Their first notes sound already when the next ones come.
+TEST(ZarvineDSP, StrummedChordsGlideWithoutAJump) {
+  for (bool always : {false, true}) {
+    TestEngine synth;
+    synth.Set(kSlotSmartGlide, 1);
+    synth.Set(kSlotAlwaysGlide, always);
+    synth.Set(kSlotGlissando, 5);
+    for (int key : {60, 64, 67}) synth.On(key);
+    for (int key : {60, 64, 67}) synth.Off(key, 9600);
+    synth.Render(14400);
+    for (int i = 0; i < 3; ++i) synth.On(65 + 4 * i, 127, 480 * i);
+    const Voice& first = synth.engine.ActiveVoices()[3];
+    synth.Render(470);
+    for (int i = 0; i < 10; ++i) {
+      EXPECT_NEAR(first.currentFrequency, 349.23, 0.01) << always;
+      synth.Render(100);
+    }
+  }
+}
+
 TEST(ZarvineDSP, LegatoNotesGlideForThreeMilliseconds) {
   TestEngine synth;
   synth.Set(kSlotLegato, 1);

@@ -127,8 +127,6 @@ void Voice::StartGlide() {
   mFrequency = mGlideStart = from;
 }
 
-void Voice::GlideFrom(double hz) { mFrequency = mGlideStart = hz; }
-
 // ---- It ends
 
 void Voice::Release() {

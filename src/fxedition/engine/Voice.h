@@ -27,7 +27,6 @@ class Voice : public iplug::SynthVoice {
                                   int outputCount, int start, int frames) override;
 
   void Silence();                           // at once
-  void GlideFrom(double hz);                // to the pitch that it has
   int SoundingKey() const { return mKey; }  // snapped and transposed
 
   FxLfo lfos[kLfos];  // settings as the block's, but for "Env Amt"

@@ -353,14 +353,7 @@ void ZarvineFXDSP::AnalyseSideInput() {
 
 void ZarvineFXDSP::StartChordGlides() {
   const bool glides = params.IsOn(kSlotSmartGlide) && !IsLegato() && params[kSlotGlissando] > 0.001;
-  std::array<double, kKeys> starts;
-  if (!glides || !mChordGlide.TakeStarts(pitches, 440, starts)) return;
-  for (int i = 0; i < GetActiveVoiceCount(); ++i) {
-    Voice& voice = mVoices[i];
-    if (voice.GetBusy() && voice.key >= 0 && starts[size_t(voice.key)] > 0) {
-      voice.GlideFrom(starts[size_t(voice.key)]);
-    }
-  }
+  if (glides) mChordGlide.FindStarts(pitches, 440);
 }
 
 }  // namespace fxedition
