@@ -114,6 +114,7 @@ struct OscillatorState {
   iplug::Relaxed<bool> lfoLinkedOutside[kLfos];
   LfoDisplay lfoDisplay[kLfos];
   uint32_t sampleRandom = 1;
+  uint32_t waveNotes = 0;         // notes that took the next noise, counted by the voices
   uint32_t lfoNotes[kLfos] = {};  // notes that started each LFO, counted by the voices
 
   // Notes and voices.

@@ -48,6 +48,7 @@ void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
   // What is random comes again: a song sounds the same in every render.
   arpeggiator.RestartRandom();
   sampleRandom = 1;
+  waveNotes = 0;
   std::fill(std::begin(lfoNotes), std::end(lfoNotes), 0);
 
   for (int m = 0; m < kMacros; ++m) SetMacroModulation(m, nullptr, 0);

@@ -41,7 +41,7 @@ class VoiceWaves {
     double semitones;  // the same with tuning and bend
     double phase;      // cycles; spreads the waves when each note starts them anew
   };
-  void StartNote(const OscillatorState& state, const Start& note);
+  void StartNote(OscillatorState& state, const Start& note);
   void Silence();
 
   // Once per span: the unison. `keep` above 0 is the number of waves that has to stay.
@@ -60,7 +60,7 @@ class VoiceWaves {
 
  private:
   void StartPhases(const OscillatorState& state, const Start& note);
-  void StartRandom(const OscillatorState& state, int key);
+  void StartRandom(OscillatorState& state, int key);
   void AddPlainWaves(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
                      int reads);
   void AddWaves(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);

@@ -1,6 +1,5 @@
 // Where in their cycles the waves of a new note start, and what else is random about it.
 #include <array>
-#include <atomic>
 #include <cmath>
 
 #include "dsp/KeyPitch.h"
@@ -48,11 +47,9 @@ double SongSeconds(const OscillatorState& state) {
   return 60 / std::max(1.0, state.tempo) * state.noteBeat + 1000;
 }
 
-std::atomic<uint32_t> notesStarted{0};
-
 }  // namespace
 
-void VoiceWaves::StartNote(const OscillatorState& state, const Start& note) {
+void VoiceWaves::StartNote(OscillatorState& state, const Start& note) {
   StartPhases(state, note);
   StartRandom(state, note.playedKey);
 }
@@ -74,9 +71,12 @@ void VoiceWaves::StartPhases(const OscillatorState& state, const Start& note) {
                                              Fraction(0.41421356237 * u + offset));
 }
 
-void VoiceWaves::StartRandom(const OscillatorState& state, int key) {
-  const uint32_t note =
-      state.params.IsOn(kSlotRetrigger) ? uint32_t(key) * 1234567 + 1 : ++notesStarted;
+void VoiceWaves::StartRandom(OscillatorState& state, int key) {
+  // Far apart for the notes of a chord: one step of the generator leaves close ones close.
+  constexpr uint32_t kSpread = 0x9e3779b1;
+  const uint32_t note = state.params.IsOn(kSlotRetrigger)
+                            ? uint32_t(key) * 1234567 + 1
+                            : (++state.waveNotes * kOscillators + uint32_t(state.index)) * kSpread;
   constexpr double kRounding = 0.03;  // of a microsecond
   mNoise = note + uint32_t(int64_t(SongSeconds(state) * 1e6 + kRounding));
   if (mNoise == 0) mNoise = 1;

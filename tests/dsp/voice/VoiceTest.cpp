@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <complex>
 
@@ -296,4 +297,29 @@ TEST(Voice, StartsWavesWhereTheSongSays) {
   EXPECT_NE(start(4, false), start(5, false));
   EXPECT_EQ(start(4, true), start(5, true));
   EXPECT_NEAR(start(4, true)[0], 0, 1e-9);  // the cycle starts with the note
+}
+
+TEST(Voice, GivesEachNoteAPulseWidthOfItsOwn) {
+  const auto widths = [] {  // of notes that start together
+    std::vector<double> found;
+    TestOscillator osc;
+    osc.params[kSlotWaveform] = kWaveSquare;
+    osc.params[kSlotPulseWidthRandom] = 0.9;
+    for (int note = 0; note < 8; ++note) {
+      osc.sound.channels.assign(2, {});
+      osc.Play(60);
+      osc.Render(4800);
+      const auto& sound = osc.sound.channels[0];
+      const auto [low, high] = std::minmax_element(sound.begin() + 2400, sound.end());
+      const double middle = (*low + *high) / 2;
+      found.push_back(double(std::count_if(sound.begin() + 2400, sound.end(),
+                                           [&](double sample) { return sample > middle; })) /
+                      2400);
+    }
+    return found;
+  };
+  const std::vector<double> once = widths();
+  const auto [narrow, wide] = std::minmax_element(once.begin(), once.end());
+  EXPECT_GT(*wide - *narrow, 0.3);
+  EXPECT_EQ(widths(), once);  // a song sounds the same again
 }
