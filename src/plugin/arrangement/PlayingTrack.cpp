@@ -54,12 +54,12 @@ void PlayingTrack::Continue(const PlayingTrack& before, const AudioTrackSlot& tr
   for (size_t c = 0; c < both; ++c) {
     const bool isSame = mClips[c].sample == before.mClips[c].sample &&
                         PlaysTheSame(track.clips[c], trackBefore.clips[c]);
-    if (isSame) mClips[c].grains = before.mClips[c].grains;
+    if (isSame) mClips[c].stretch = before.mClips[c].stretch;
   }
 }
 
 void PlayingTrack::Restart() {
-  for (Clip& clip : mClips) clip.grains.Invalidate();
+  for (Clip& clip : mClips) clip.stretch.grains.Invalidate();
 }
 
 bool PlayingTrack::Render(const AudioTrackSlot& track, const BeatBlock& block,
@@ -95,7 +95,8 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, 
   };
   const double clockRate = 60 / block.tempo * sample.sampleRate;  // frames a beat, at own pitch
   const double speed = rate * block.tempo / block.projectTempo;
-  if (item.resample) clip.grains.Invalidate();
+  auto& [grains, clockBeat, clockTime] = clip.stretch;
+  if (item.resample) grains.Invalidate();
 
   for (size_t i = 0; i < size_t(block.frames); ++i) {
     const double beat = block.beats[i];
@@ -106,19 +107,17 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, 
       left = view.Read(view.left, frame);
       right = view.right ? view.Read(view.right, frame) : left;
     } else {
-      StretchCache& grains = clip.grains;
       if (!grains.valid) {
-        clip.clockBeat = start;
-        clip.clockTime = 0;
+        clockBeat = start;
+        clockTime = 0;
       } else if (grains.speed != speed) {  // the tempo changed: grains go on from where they are
-        clip.clockBeat = beat;
-        clip.clockTime = grains.expectedTime;
+        clockBeat = beat;
+        clockTime = grains.expectedTime;
         grains.speed = speed;
-        grains.offset = frameAt(beat) - clip.clockTime * speed;
+        grains.offset = frameAt(beat) - clockTime * speed;
       }
-      const double offset = frameAt(clip.clockBeat) - clip.clockTime * speed;
-      SampleReader::ReadStretched(grains, view,
-                                  (beat - clip.clockBeat) * clockRate + clip.clockTime,
+      const double offset = frameAt(clockBeat) - clockTime * speed;
+      SampleReader::ReadStretched(grains, view, (beat - clockBeat) * clockRate + clockTime,
                                   sample.sampleRate / block.sampleRate, offset, speed, left, right);
     }
     StereoGain gain = GainAt(track, beat, block.projectLength);

@@ -48,13 +48,16 @@ class PlayingTrack {
   bool Render(const AudioTrackSlot& track, const BeatBlock& block, StereoBuffer& sound);
 
  private:
+  // Stretched sound is read by a clock that runs on when the tempo changes: since this beat, from
+  // this time (frames of the file) on.
+  struct Stretch {
+    StretchCache grains;
+    double clockBeat = 0, clockTime = 0;
+  };
   struct Clip {
     std::shared_ptr<const ClipSample> sample;
     std::vector<FadeWindow> fades;
-    StretchCache grains;
-    // Stretched sound is read by a clock that runs on when the tempo changes: since this beat, from
-    // this time (frames of the file) on.
-    double clockBeat = 0, clockTime = 0;
+    Stretch stretch;
   };
   static void RenderClip(const AudioTrackSlot& track, const SeqItem& item, Clip& clip,
                          const BeatBlock& block, StereoBuffer& sound);

@@ -32,11 +32,13 @@ SeqItem Clip(float start, float length) {
   return clip;
 }
 
-// What a track plays from beat 0 on.
+// What a track plays from beat 0 on. `edited`: something else in the project changes all the time.
 Sound Play(
     const AudioTrackSlot& track, const Samples& sample, double beats, int blockSize = 480,
-    const std::function<double(double beat)>& tempoAt = [](double) { return 120.0; }) {
-  PlayingTrack playing(track, [&](const std::string&) { return sample; });
+    const std::function<double(double beat)>& tempoAt = [](double) { return 120.0; },
+    bool edited = false) {
+  const auto find = [&](const std::string&) { return sample; };
+  PlayingTrack playing(track, find);
   Sound sound;
   sound.channels.resize(2);
   StereoBuffer buffer;
@@ -48,6 +50,11 @@ Sound Play(
     for (int i = 0; i < blockSize; ++i) beatOfFrame[size_t(i)] = beat + i * step;
     beat += blockSize * step;
     const BeatBlock block(beatOfFrame, blockSize, tempo, kRate, project);
+    if (edited) {
+      PlayingTrack next(track, find);
+      next.Continue(playing, track, track);
+      playing = std::move(next);
+    }
     if (!playing.Render(track, block, buffer)) buffer.Clear(blockSize);
     sound.channels[0].insert(sound.channels[0].end(), buffer.left.begin(), buffer.left.end());
     sound.channels[1].insert(sound.channels[1].end(), buffer.right.begin(), buffer.right.end());
@@ -105,6 +112,21 @@ TEST(PlayingTrack, ClipsKeepTheirPlaceInTheMusicAtEveryTempo) {
   EXPECT_NEAR(ramp.Frequency(0, 60000, 80000), 220, 2);
   for (size_t i = 40000; i < 90000; ++i) {
     ASSERT_LT(std::fabs(ramp.channels[0][i] - ramp.channels[0][i - 1]), 0.03f) << i;
+  }
+}
+
+TEST(PlayingTrack, ClipsPlayOnWhileOthersAreEdited) {
+  AudioTrackSlot track;
+  track.clips = {Clip(1, 3)};
+  track.clips[0].rate = 1.1f;
+  for (const bool resample : {true, false}) {
+    track.clips[0].resample = resample;
+    const auto play = [&](bool edited) {
+      return Play(
+                 track, Tone(200, 3), 4, 480, [](double) { return 120.0; }, edited)
+          .channels;
+    };
+    EXPECT_EQ(play(true), play(false)) << resample;
   }
 }
 
