@@ -96,7 +96,6 @@ void Zarvine::SetTempo(double bpm) {
   if (!project.SetTempo(bpm)) return;
   settings.masterTempo = bpm;
   capture.tempo = bpm;  // until a block finds a host's
-  for (PlayingTrack& track : playingTracks) track.Restart();
   if (!bulkUpdateActive) stateModified = true;
   ++projectRevision;
 }

@@ -383,6 +383,24 @@ TEST_F(ClipTest, AClipAtTwiceTheRateSoundsAnOctaveHigher) {
   EXPECT_EQ(synth.capture.levels[kTrackMeter + 1], 0);
 }
 
+TEST_F(ClipTest, StretchedClipsPlayOnWhileTheTempoIsTurned) {
+  project.audioTracks.resize(2);
+  project.audioTracks[1].clips = {Tone(200, "a.wav")};
+  project.audioTracks[1].clips[0].rate = 0.7f;
+  project.audioTracks[1].clips[0].resample = false;
+  Play();
+  host.Render(kBeat);
+  double before = host.Render(480).channels[0].back(), step = 0;
+  for (int bpm = 121; bpm < 150; ++bpm) {
+    synth.SetTempo(bpm);
+    const Sound sound = host.Render(480);
+    for (const double sample : sound.channels[0]) {
+      step = std::max(step, std::fabs(sample - std::exchange(before, sample)));
+    }
+  }
+  EXPECT_LT(step, 0.02);  // 0.013 of the tone itself
+}
+
 TEST_F(ClipTest, PicturesOfTracksGoOnInSilence) {
   project.audioTracks.resize(3);
   project.audioTracks[1].clips = project.audioTracks[2].clips = {Tone(440, "a.wav")};

@@ -42,7 +42,7 @@ class PlayingTrack {
   // Clips that stay as they were play on without a break.
   void Continue(const PlayingTrack& before, const AudioTrackSlot& trackBefore,
                 const AudioTrackSlot& track);
-  void Restart();  // after a jump or a new tempo
+  void Restart();  // after a jump
 
   // Overwrites `sound`. False: the track is silent, and `sound` stays as it is.
   bool Render(const AudioTrackSlot& track, const BeatBlock& block, StereoBuffer& sound);
