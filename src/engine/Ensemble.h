@@ -34,8 +34,6 @@ struct PlayedOscillator {
 
   double blendMotion = 0;  // what links add to its Blend since the last step
   FxTail tail;             // its pedals ring on after it fell silent
-  // Of a routed source: how loud each key last was. Its pedals' tail reaches the same notes.
-  std::array<float, kKeys> keyLevels{};
 
   float meterLeft = 0, meterRight = 0;
   double sourceValue = 0;  // smoothed mean of its output, as the modulation source "OSC"
@@ -45,7 +43,6 @@ struct PlayedOscillator {
   std::array<bool, kSendBanks> sends{};
   bool throughPedals = false;
   StereoBuffer fromPedals;
-  int ringsUntil = 0;        // frame of the block at which they fall silent
   std::vector<double> mono;  // its output, for step triggers
   int silentMono = 0;        // its first frames that are 0 already
   SmoothedControl heard;     // 0 while another one's Solo keeps it out of the master
@@ -65,7 +62,6 @@ struct PlayedOscillator {
   }
   void Silence() {
     tail.Clear();
-    keyLevels.fill(0);
     meterLeft = meterRight = 0;
     sourceValue = sourceSum = 0;
     ClearMono(int(mono.size()));

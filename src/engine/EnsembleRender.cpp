@@ -81,7 +81,6 @@ void Ensemble::ConnectSends(int o) {
   ZarvineDSP& engine = mEngines[size_t(o)];
   played.sends = {routing.dfm, routing.afm, routing.am, BlendsIntoOthers(o)};
   played.throughPedals = mPedals.IsOscillatorRoutedToFx(o);
-  played.ringsUntil = 0;
   engine.keyLevels = played.throughPedals ? &mLanes.sources[o].keyLevel : nullptr;
   for (int bank = 0; bank < kSendBanks; ++bank) {
     if (!played.sends[size_t(bank)]) continue;
@@ -115,14 +114,11 @@ ZARVINE_HOT void Ensemble::Play(int o, int first, int last) {
 
 // Until when the others hear it: it may have been active only to take a message, such as a wheel's.
 void Ensemble::FindBlendEnds(int o) {
-  const PlayedOscillator& played = oscillators[size_t(o)];
   const ZarvineDSP& engine = mEngines[size_t(o)];
   const int heldUntil = engine.arp.on ? engine.arp.heldUntil : 0;
   for (int target = 0; target < kOscillators; ++target) {
     BlendInput& input = mEngines[size_t(target)].blendInputs[o];
-    if (!input.lanes) continue;
-    const bool rings = played.throughPedals && input.lanes->UsedLanes().Count() > 0;
-    input.soundsUntil = std::max({heldUntil, engine.soundsUntil, rings ? played.ringsUntil : 0});
+    if (input.lanes) input.soundsUntil = std::max(heldUntil, engine.soundsUntil);
   }
 }
 
@@ -168,22 +164,13 @@ void Ensemble::SendThroughPedals(int o, int first, int last) {
   RemoveNonFinite(mToPedals.right.data() + first, last - first);
   const auto play = [&](int offset, int length) {
     const int at = first + offset;
-    const int tail = mPedals.TailFrames(o);
     mMovePedals(o, at);
     mPedals.ProcessOscillatorFx(o, mToPedals.left.data() + at, mToPedals.right.data() + at,
                                 played.fromPedals.left.data() + at,
                                 played.fromPedals.right.data() + at, length);
-    const int rings = mPedals.TailFrames(o) > 0 ? length : std::min(tail, length);
-    if (rings > 0) played.ringsUntil = at + rings;
   };
   ForEachFxSubBlock(last - first, play, mBlock.clock + uint64_t(first));
 
-  const LaneBus& levels = mLanes.sources[o].keyLevel;
-  if (levels.UsedLanes().Count() > 0) {
-    for (int key = 0; key < kKeys; ++key) {
-      played.keyLevels[size_t(key)] = levels.IsUsed(key) ? float(levels.Read(key)[last - 1]) : 0;
-    }
-  }
   for (int target = 0; target < kOscillators; ++target) {
     if (!SendsTo(o, target) || !oscillators[size_t(target)].routing.on) continue;
     const bool shared = mEngines[size_t(o)].IsArpIndependentOf(mEngines[size_t(target)]);
@@ -197,37 +184,25 @@ void Ensemble::SendThroughPedals(int o, int first, int last) {
 void Ensemble::Distribute(int o, LaneBus& bus, double gain, bool shared, int first, int last) {
   const PlayedOscillator& played = oscillators[size_t(o)];
   const LaneBus& levels = mLanes.sources[o].keyLevel;
-  const bool sounds = levels.UsedLanes().Count() > 0;
+  const DirtyLaneTracker& keys = levels.UsedLanes();
   const double* const from[2] = {played.fromPedals.left.data(), played.fromPedals.right.data()};
-  // Without a sounding note it is the pedals' tail, which goes where the last notes went.
-  const auto add = [&](int lane, auto&& levelAt) {
+  const auto add = [&](int lane, const double* level) {
     for (int c = 0; c < 2; ++c) {
       double* to = bus.Write(lane, c);
-      for (int i = first; i < last; ++i) to[i] += gain * from[c][i] * levelAt(i);
+      for (int i = first; i < last; ++i) to[i] += gain * from[c][i] * level[i];
     }
   };
-  if (shared) {
-    std::vector<double>& loudest = mLoudestKey;
-    const float lastLevel = *std::max_element(played.keyLevels.begin(), played.keyLevels.end());
-    std::fill(loudest.begin() + first, loudest.begin() + last, sounds ? 0.0 : double(lastLevel));
-    for (int l = 0; l < levels.UsedLanes().Count(); ++l) {
-      const double* level = levels.Read(levels.UsedLanes().Lane(l));
-      for (int i = first; i < last; ++i)
-        loudest[size_t(i)] = std::max(loudest[size_t(i)], level[i]);
-    }
-    add(kSharedLane, [&](int i) { return loudest[size_t(i)]; });
-  } else if (sounds) {
-    for (int l = 0; l < levels.UsedLanes().Count(); ++l) {
-      const int key = levels.UsedLanes().Lane(l);
-      const double* level = levels.Read(key);
-      add(key, [&](int i) { return level[i]; });
-    }
-  } else {
-    for (int key = 0; key < kKeys; ++key) {
-      const double level = played.keyLevels[size_t(key)];
-      if (level > 1e-6) add(key, [&](int) { return level; });
-    }
+  if (!shared) {
+    for (int l = 0; l < keys.Count(); ++l) add(keys.Lane(l), levels.Read(keys.Lane(l)));
+    return;
   }
+  std::vector<double>& loudest = mLoudestKey;
+  std::fill(loudest.begin() + first, loudest.begin() + last, 0.0);
+  for (int l = 0; l < keys.Count(); ++l) {
+    const double* level = levels.Read(keys.Lane(l));
+    for (int i = first; i < last; ++i) loudest[size_t(i)] = std::max(loudest[size_t(i)], level[i]);
+  }
+  add(kSharedLane, loudest.data());
 }
 
 }  // namespace zarvine
