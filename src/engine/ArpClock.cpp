@@ -6,6 +6,7 @@
 namespace zarvine {
 namespace {
 
+constexpr int kFollowFrames = 256;                         // spans may have any length
 constexpr double kRateSeconds = 0.08;                      // in which the rate follows changes
 constexpr double kPhaseSeconds = 0.45;                     // in which the phase catches up
 constexpr double kStepRounding = 1e-6;                     // a place so near to a step is that step
@@ -19,10 +20,13 @@ void ArpTransportClock::Reanchor() {
   mLastRate = -1;
 }
 
-void ArpTransportClock::SetAnchor(double newPhase, double rate, double songSeconds) {
+double ArpTransportClock::SetAnchor(double newPhase, double rate, double songSeconds) {
   phase = mAnchorPhase = newPhase;
-  mSmoothedRate = mLastRate = rate;
+  mSmoothedRate = mLastRate = mRate = rate;
   mLastSongTime = mAnchorTime = songSeconds;
+  mInitialised = true;
+  mFramesLeft = kFollowFrames;
+  return rate;
 }
 
 double ArpTransportClock::Follow(double beatPosition, double tempo, double stepsPerSecond,
@@ -31,17 +35,11 @@ double ArpTransportClock::Follow(double beatPosition, double tempo, double steps
   const double rate = std::max(stepsPerSecond, 0.0);
   double goal = std::max(rate * songTime, 0.0);
   if (std::abs(goal - std::round(goal)) < kStepRounding) goal = std::round(goal);
-  if (!mInitialised) {
-    SetAnchor(goal, rate, songTime);
-    mInitialised = true;
-    return rate;
-  }
-
   const double passed = songTime - mLastSongTime;
-  if (!(passed >= kJumpBack && passed <= kJumpForward)) {
-    SetAnchor(goal, rate, songTime);
-    return rate;
-  }
+  const bool jumps = !(passed >= kJumpBack && passed <= kJumpForward);
+  if (!mInitialised || jumps) return SetAnchor(goal, rate, songTime);
+  if (!IsDue()) return mRate;
+  mFramesLeft = kFollowFrames;
   if (std::abs(rate - mLastRate) > 1e-9) {
     mAnchorPhase = phase;
     mLastRate = rate;
@@ -55,7 +53,7 @@ double ArpTransportClock::Follow(double beatPosition, double tempo, double steps
   const double error =
       (sync ? rate * songTime : rate * (songTime - mAnchorTime) + mAnchorPhase) - phase;
   const double correction = error - grid * std::round(error / grid);
-  return std::max(correction / kPhaseSeconds + mSmoothedRate, 0.0);
+  return mRate = std::max(correction / kPhaseSeconds + mSmoothedRate, 0.0);
 }
 
 double StepPulse::Next(bool newStep, double sampleRate, double stepsPerSecond) {

@@ -186,8 +186,13 @@ int Arpeggiator::DirectStep(int frame) const {
 
 void Arpeggiator::RunWithTransport(const Span& span) {
   Position& at = mPosition;
-  const double rate = at.clock.Follow(span.beatPosition, span.tempo, span.rate, settings.sync);
+  const double beatsPerFrame = std::max(span.tempo, 10.0) / (60 * span.sampleRate);
+  double rate = 0;
   for (int frame = span.first; frame < span.last; ++frame) {
+    if (frame == span.first || at.clock.IsDue()) {
+      const double beat = span.beatPosition + (frame - span.first) * beatsPerFrame;
+      rate = at.clock.Follow(beat, span.tempo, span.rate, settings.sync);
+    }
     const double phase = ApplySwing(std::max(at.clock.phase, 0.0), span.swing);
     const int count = int(std::min(phase + kStepRounding, 1e9));
     at.stepPhase = std::max(phase - count, 0.0);
@@ -196,7 +201,7 @@ void Arpeggiator::RunWithTransport(const Span& span) {
     if (at.delayed.pending && --at.delayed.countdown < 1) PlayDelayedStep(span, frame);
     EndGate(frame, at.stepPhase, true);
     WritePulse(span, frame, newCount, rate);
-    at.clock.phase += rate / span.sampleRate;
+    at.clock.Move(rate / span.sampleRate);
   }
 }
 
