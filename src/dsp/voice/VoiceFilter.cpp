@@ -91,22 +91,20 @@ namespace {
 
 // What moves the cutoff, each a factor on the Hz of some frames from `first` on.
 
-ZARVINE_KERNEL void FollowLinks(const VoiceModulation& sum, int first, int count, double* hz) {
-  if (sum.Moves(kSlotCutoff)) {
+// The master's lane is null while it stands still, and part of the sum. Both add up before the
+// power is taken, which isn't exact.
+ZARVINE_KERNEL void FollowLinks(const VoiceModulation& sum, const double* master, int first,
+                                int count, double* hz) {
+  if (sum.Moves(kSlotCutoff) || master) {
     Frames octaves;
     sum.Evaluate(kSlotCutoff, first, count, octaves);
+    if (master) Add(octaves, master + first, count);
     for (int i = 0; i < count; ++i) octaves[i] = 4 * VoiceModulation::WorthOf(octaves[i]);
     ScaleByExp2(hz, octaves, count);
   } else if (sum.Worth(kSlotCutoff) != 0) {
     const double factor = FastExp2(4 * sum[kSlotCutoff]);
     for (int i = 0; i < count; ++i) hz[i] *= factor;
   }
-}
-
-ZARVINE_KERNEL void FollowMaster(const double* lane, int count, double* hz) {
-  Frames octaves;
-  for (int i = 0; i < count; ++i) octaves[i] = 4 * VoiceModulation::WorthOf(lane[i]);
-  ScaleByExp2(hz, octaves, count);
 }
 
 ZARVINE_KERNEL void FollowKey(double knob, double track, const VoiceSpan& span, int first,
@@ -188,8 +186,7 @@ ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const Control
   if (rests && count > 0) std::fill_n(envelope, count, envelope[0]);
 
   std::copy_n(lanes.cutoff + first, count, hz);
-  FollowLinks(sum, first, count, hz);
-  if (lanes.masterCutoff) FollowMaster(lanes.masterCutoff + first, count, hz);
+  FollowLinks(sum, lanes.masterCutoff, first, count, hz);
   FollowKey(trackKnob, track, span, first, count, hz);
   if (byEnvelope) FollowEnvelope(amount, envelope, sum, first, count, hz);
   if (byVelocity) FollowVelocity(velocity, frames.velocity, sum, first, count, hz);
