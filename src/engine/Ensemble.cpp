@@ -12,12 +12,6 @@ namespace {
 // How fast Solo follows its button: a part of the way each frame.
 constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
 
-int FirstSound(const double* left, const double* right, int frames) {
-  int i = 0;
-  while (i < frames && left[i] == 0 && right[i] == 0) ++i;
-  return i;
-}
-
 }  // namespace
 
 Ensemble::Ensemble(std::array<ZarvineDSP, kOscillators>& engines, PedalBoard& pedals, Show show,
@@ -107,7 +101,6 @@ void Ensemble::Mix() {
   for (int o = 0; o < kOscillators; ++o) {
     PlayedOscillator& played = oscillators[size_t(o)];
     FxOscillator& toPedals = pedalInputs[size_t(o)];
-    const bool wasFaded = toPedals.heard;
     toPedals = {};
     const bool quiet = !played.active && played.tail.IsOver();
     const double* const heard = FollowSolo(played, quiet);
@@ -125,8 +118,6 @@ void Ensemble::Mix() {
     }
 
     if (mPedals.IsOscillatorRoutedToFx(o)) {
-      // Those that share a pedal with it get other shares, and take them on through others.
-      if (!quiet && wasFaded != bool(heard)) mPedals.Cut();
       toPedals = SendToPedals(o, quiet, heard);
     } else {
       played.tail.Clear();
@@ -148,7 +139,6 @@ void Ensemble::FadeFromMaster(int o, const double* heard) {
 
 FxOscillator Ensemble::SendToPedals(int o, bool quiet, const double* heard) {
   PlayedOscillator& played = oscillators[size_t(o)];
-  const bool begins = played.tail.IsOver();
   if (quiet)
     played.tail.Clear();
   else
@@ -160,14 +150,8 @@ FxOscillator Ensemble::SendToPedals(int o, bool quiet, const double* heard) {
     Scale(left, heard, mBlock.frames);
     Scale(right, heard, mBlock.frames);
   }
-  return {plays ? left : nullptr,
-          plays ? right : nullptr,
-          false,
-          played.active,
-          heard,
-          played.tail.GainAt(0),
-          quiet ? nullptr : &played.tail,
-          begins && plays ? FirstSound(left, right, mBlock.frames) : 0};
+  return {plays ? left : nullptr, plays ? right : nullptr,       false, played.active, heard,
+          played.tail.GainAt(0),  quiet ? nullptr : &played.tail};
 }
 
 // Its own pair of outputs has all of it, whatever Solo does.

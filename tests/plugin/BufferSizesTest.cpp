@@ -272,26 +272,68 @@ TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
   ExpectTheSame(play);
 }
 
-// An arpeggiator that an LFO steps blends in through a pedal, and ends before the note that it
-// blends into.
+// A modulator blends in through a pedal and ends before the note that it blends into; the same with
+// an arpeggiator that an LFO steps.
 TEST(Buffers, OfAnySizeEndBlendsTheSame) {
+  for (bool steps : {false, true}) {
+    const auto play = [steps](int size) {
+      TestHost host;
+      Zarvine& synth = host.Make<Zarvine>();
+      const Knobs set{synth};
+      for (int o : {0, 1}) {
+        set(o, kSlotOscOn, 1);
+        set(o, kSlotRetrigger, 1);
+      }
+      set(0, kSlotRelease, 500);
+      set(ParamIndex::RoutingMatrixParam(kPedalDelay, 1), 1);
+      set(1, kSlotSendTo, 1);
+      set(1, kSlotBlend, 20);
+      set(1, kSlotArpOn, steps);
+      set(1, LfoSlot(3, kLfoWave), 1);
+      synth.HostSetParameter(ParamIndex::Block(1, LfoSlot(3, kLfoRate)), 0.2582);
+      SetLinkDepth(synth, kSourceLfo + 7, ParamIndex::PerOscStepTrigger(1), 0.321);
+      host.Note(57, 92, 1263, 2681);
+      return host.Render(7 * 4096, size).channels[0];
+    };
+    SCOPED_TRACE(steps);
+    ExpectTheSame(play);
+  }
+}
+
+// Oscillators begin in a pedal that they share, go on apart, and are soloed for a while.
+TEST(Buffers, OfAnySizeSharePedalsTheSame) {
   const auto play = [](int size) {
     TestHost host;
     Zarvine& synth = host.Make<Zarvine>();
     const Knobs set{synth};
     for (int o : {0, 1}) {
-      set(ParamIndex::Block(o, kSlotOscOn), 1);
-      set(ParamIndex::Block(o, kSlotRetrigger), 1);
+      set(o, kSlotOscOn, 1);
+      set(o, kSlotRetrigger, 1);
+      set(ParamIndex::RoutingMatrixParam(kPedalChorus, o), 1);
     }
-    set(ParamIndex::RoutingMatrixParam(kPedalDelay, 1), 1);
-    set(ParamIndex::Block(1, kSlotSendTo), 1);
-    set(ParamIndex::Block(1, kSlotBlend), 20);
-    set(ParamIndex::Block(1, kSlotArpOn), 1);
-    set(ParamIndex::Block(1, LfoSlot(3, kLfoWave)), 1);
-    synth.HostSetParameter(ParamIndex::Block(1, LfoSlot(3, kLfoRate)), 0.2582);
-    SetLinkDepth(synth, kSourceLfo + 7, ParamIndex::PerOscStepTrigger(1), 0.321);
-    host.Note(57, 92, 1263, 11681);
+    set(1, kSlotWaveform, kWaveSawUp);
+    synth.ArrangePedals({{kPedalChorus}, {kPedalDistortion}});
+    set(ParamIndex::RoutingMatrixParam(kPedalDistortion, 1), 1);
+    set(2219, 50);  // "Dist Drive"
+    set(2224, 80);  // "Dist Mix"
+    set(2247, 50);  // "Chorus Mix"
+    host.Note(57, 100, 1263, 20000);
+    host.Automate(ParamIndex::Block(0, kSlotSolo), 1, 4096);
+    host.Automate(ParamIndex::Block(0, kSlotSolo), 0, 2 * 4096);
     return host.Render(4 * 4096, size).channels[0];
+  };
+  ExpectTheSame(play);
+}
+
+// An arpeggiator glides to another rate.
+TEST(Buffers, OfAnySizeCatchUpWithTheSongTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    synth.HostSetParameter(kSlotArpOn, 1);
+    host.Automate(kSlotArpRate, 0.75, 4096);
+    host.Note(57, 100, 1263);
+    return host.Render(8 * 4096, size).channels[0];
   };
   ExpectTheSame(play);
 }

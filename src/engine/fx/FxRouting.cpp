@@ -10,20 +10,14 @@ namespace {
 constexpr int kPiece = 64;  // frames
 
 constexpr double kLeastLevel = 1e-6;  // below it an oscillator's tail has ended
-constexpr double kFadingShare = 1e-3;
+
+constexpr int kAlone = -1;  // for an oscillator that shares no pedal
 
 struct Stereo {
   double left[kPiece], right[kPiece];
 };
 using Signals = std::array<Stereo, kOscillators>;
 using Levels = std::array<double, kOscillators>;
-
-// What decides about the shares in a pedal.
-struct Sharing {
-  const FxOscillators& oscillators;
-  Levels levels{};
-  int at = 0;  // the piece's first frame
-};
 
 template <typename F>
 void ForEachOscillator(uint32_t mask, F&& use) {
@@ -62,30 +56,36 @@ void Process(FxPedalSlot& slot, const FxRoutingState& state, Stereo& signal, int
 // How much of a shared pedal's output each oscillator in `mask` takes; together they take all of
 // it. One that fades hands its share to the louder ones before it is heard to fade: each share is
 // turned down to its oscillator's level in the end, and what others play must stay as loud as it
-// is. One that begins takes its share little by little: on their further ways the others' sound
-// would jump.
-Levels Shares(const Sharing& sharing, int frame, uint32_t mask) {
-  const Levels& levels = sharing.levels;
+// is. One that begins, or that another's Solo keeps out, takes or leaves its share little by
+// little: on their further ways the others' sound would jump.
+Levels Shares(const FxOscillators& oscillators, int frame, uint32_t mask) {
   constexpr double kHandOver = 0.05;  // of the loudest one's level
-  Levels shares{};
+  Levels levels{}, shares{};
   double loudest = 0, all = 0;
-  ForEachOscillator(mask, [&](int o) { loudest = std::max(loudest, levels[o]); });
-  if (loudest == 0) return shares;
+  ForEachOscillator(mask, [&](int o) {
+    const FxOscillator& oscillator = oscillators[o];
+    const double joined = oscillator.tail ? oscillator.tail->JoinedAt(frame) : 1;
+    const double heard = oscillator.heard ? oscillator.heard[frame] : 1;
+    levels[o] = std::max(joined > 0 ? oscillator.level : 0, kLeastLevel);
+    loudest = std::max(loudest, levels[o]);
+    // Never 0, so that somebody takes the sound.
+    shares[o] = std::max(joined * (3 - 2 * heard) * heard * heard, kLeastLevel);
+  });
   ForEachOscillator(mask, [&](int o) {
     const double below = 1 - levels[o] / loudest;
-    const FxTail* const tail = sharing.oscillators[o].tail;
-    const double joined = tail ? tail->JoinedAt(sharing.at + frame) : 1;
-    // Never 0, so that somebody takes the sound.
-    all += shares[o] = std::max(0.0, 1 - below / kHandOver) * std::max(joined, kLeastLevel);
+    all += shares[o] *= std::max(0.0, 1 - below / kHandOver);
   });
   ForEachOscillator(mask, [&](int o) { shares[o] /= all; });
   return shares;
 }
 
 // Takes the signals of the oscillators in `mask` through the arrangement; returns which of them
-// have entered a pedal. Without `sharing` no pedal is shared.
-ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask,
-                          const Sharing* sharing, Signals& signals, int frames) {
+// have entered a pedal. `at`: the first frame in the block, or kAlone.
+ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, int at,
+                          Signals& signals, int frames) {
+  const auto sharesAt = [&](int frame, uint32_t entering) {
+    return Shares(state.oscillators, at + frame, entering);
+  };
   uint32_t changed = 0;
   Signals wet;
   const uint8_t* node = state.plan.nodes.data();
@@ -102,18 +102,18 @@ ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_
       if (!here || !entering) continue;
       const auto& sends = state.sends[*node];
       Stereo signal;
-      if (sharing && state.sum[*node]) {
+      if (at != kAlone && state.sum[*node]) {
         signal = {};
         ForEachOscillator(entering, [&](int o) { Add(signal, signals[o], sends[o], frames); });
         Process(here->shared, state, signal, frames);
-        const Levels shares = Shares(*sharing, 0, entering);
-        if (shares == Shares(*sharing, frames, entering)) {
+        const Levels shares = sharesAt(0, entering);
+        if (shares == sharesAt(frames - 1, entering)) {
           ForEachOscillator(entering, [&](int o) { collect(o, signal, shares[o]); });
           continue;
         }
         Signals parts;
         for (int i = 0; i < frames; ++i) {
-          const Levels now = Shares(*sharing, i, entering);
+          const Levels now = sharesAt(i, entering);
           ForEachOscillator(entering, [&](int o) {
             parts[o].left[i] = now[o] * signal.left[i];
             parts[o].right[i] = now[o] * signal.right[i];
@@ -140,31 +140,16 @@ ZARVINE_HOT void RunPedals(const FxRoutingState& state, FxPedals& pedals, double
                            int length, int offset) {
   const auto& oscillators = state.oscillators;
   uint32_t enabled = 0;
-  Sharing sharing{oscillators};
-  Levels& levels = sharing.levels;
   for (int o = 0; o < kOscillators; ++o) {
     const FxOscillator& oscillator = oscillators[o];
-    if (oscillator.modulator || !(oscillator.active || oscillator.level >= kLeastLevel)) continue;
-    enabled |= 1u << o;
-    levels[o] = std::max(oscillator.level, kLeastLevel);
-    // One that another's Solo keeps out leaves its share to the others, before it is heard to fade:
-    // what they play stays as loud as it was.
-    if (oscillator.heard) levels[o] *= oscillator.left ? kFadingShare : 0;
+    const bool isHeard = oscillator.active || oscillator.level >= kLeastLevel;
+    if (isHeard && !oscillator.modulator) enabled |= 1u << o;
   }
 
   for (int at = offset, frames; at < offset + length; at += frames) {
     frames = std::min(kPiece, offset + length - at);
-    uint32_t begun = 0;
-    ForEachOscillator(enabled, [&](int o) {
-      const int ahead = oscillators[o].first - at;
-      if (ahead > 0) {
-        frames = std::min(frames, ahead);
-      } else {
-        begun |= 1u << o;
-      }
-    });
     Signals signals;
-    ForEachOscillator(begun, [&](int o) {
+    ForEachOscillator(enabled, [&](int o) {
       const FxOscillator& in = oscillators[o];
       Stereo& signal = signals[o];
       if (in.left && in.right) {
@@ -174,8 +159,7 @@ ZARVINE_HOT void RunPedals(const FxRoutingState& state, FxPedals& pedals, double
         signal = {};
       }
     });
-    sharing.at = at;
-    const uint32_t changed = Walk(state, pedals, begun, &sharing, signals, frames);
+    const uint32_t changed = Walk(state, pedals, enabled, at, signals, frames);
 
     const auto add = [&](int channel, const double* signal, double gain) {
       double* out = channel < state.outputChannels ? outputs[channel] : nullptr;
@@ -206,7 +190,7 @@ void RunOwnPedals(const FxRoutingState& state, FxPedals& pedals, int oscillator,
     Stereo& signal = signals[oscillator];
     std::copy_n(inLeft + at, count, signal.left);
     std::copy_n(inRight + at, count, signal.right);
-    if (!Walk(state, pedals, 1u << oscillator, nullptr, signals, count)) signal = {};
+    if (!Walk(state, pedals, 1u << oscillator, kAlone, signals, count)) signal = {};
     std::copy_n(signal.left, count, outLeft + at);
     std::copy_n(signal.right, count, outRight + at);
   }

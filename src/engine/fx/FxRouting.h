@@ -27,7 +27,6 @@ struct FxOscillator {
   const double* heard = nullptr;  // how much of it reaches the master, by frame; null: all
   double level = 0;               // 1 while it sounds, fading to 0 at the end of its tail
   const FxTail* tail = nullptr;   // moves the level within the block
-  int first = 0;                  // frame from which on it shares pedals with others
 };
 using FxOscillators = std::array<FxOscillator, kOscillators>;
 

@@ -45,13 +45,11 @@ void FxTailEstimate::Add(FxNodeId node, double tempo, const std::function<double
 
 void FxTail::Follow(const double* left, const double* right, int frames, bool plays,
                     double sampleRate, const FxTailEstimate& estimate) {
-  if (GainAt(mFrames) < 1) {  // one that fades has left its share to others
-    int first = 0;
-    while (first < frames && std::abs(left[first]) + std::abs(right[first]) < kSilence) ++first;
-    mSounded = -first;
-  } else {
-    mSounded = std::min(mSounded + mFrames, kJoinFrames);
-  }
+  int silent = 0;
+  while (silent < frames && std::abs(left[silent]) + std::abs(right[silent]) < kSilence) ++silent;
+  // One that fades has left its share to others until it sounds again.
+  const bool begins = IsOver() || (GainAt(mFrames) < 1 && silent < frames);
+  mSounded = begins ? -silent : std::min(mSounded + mFrames, kJoinFrames);
   mFrames = frames;
   mSampleRate = sampleRate;
   int sounding = 0;  // frames up to the last sound
@@ -81,7 +79,7 @@ double FxTail::GainAt(int frame) const {
 }
 
 double FxTail::JoinedAt(int frame) const {
-  return std::clamp(double(mSounded + frame) / kJoinFrames, 0.0, 1.0);
+  return std::clamp(double(mSounded + frame + 1) / kJoinFrames, 0.0, 1.0);
 }
 
 }  // namespace zarvine
