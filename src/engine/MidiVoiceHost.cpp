@@ -150,8 +150,8 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
       SetStartControl(event, c);
       break;
     case IMidiMsg::kPitchBend: {
-      // The whole oscillator follows this master, by "PB Range". Its zone must not do so twice.
-      if (mpeEnabled && c == kLowerMaster) break;
+      // The whole oscillator follows the first channel, by "PB Range". No note must do so twice.
+      if (c == kLowerMaster) break;
       const double position = (data2 * 128 + data1 - 8192) / 8192.0;
       event.action = VoiceAction::PitchBend;
       event.value = float(position * channels[c].pitchBendRange / 12);  // octaves

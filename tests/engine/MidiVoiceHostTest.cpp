@@ -66,12 +66,17 @@ TEST_F(MidiVoiceHostTest, AnIdleHostDoesNothing) {
   EXPECT_TRUE(Render());
 }
 
-TEST_F(MidiVoiceHostTest, MpeChannelsBendTheirOwnNotesAlone) {
+TEST_F(MidiVoiceHostTest, MembersOfAZoneBendTheirOwnNotesAndTheFirstChannelNone) {
   Send(IMidiMsg::kNoteOn, 3, 60, 100);
   Send(IMidiMsg::kPitchBend, 0, 127, 127);  // the master's bends the whole oscillator
   Send(IMidiMsg::kPitchBend, 3, 0, 96);     // half of 48 semitones
   Render(1000);
   EXPECT_EQ(Bend(0), 2);
+  host.SetMpeZones(0, 0);
+  Send(IMidiMsg::kNoteOn, 0, 64, 100);
+  Send(IMidiMsg::kPitchBend, 0, 127, 127);
+  Render(1000);
+  EXPECT_EQ(Bend(1), 0);
   Send(IMidiMsg::kProgram, 5, 1, 0);  // of no meaning there
   EXPECT_FALSE(Render());
 }
