@@ -354,10 +354,14 @@ void VoiceAllocator::HandleSustain(const VoiceEvent& event, int64_t time) {
   sustainDown = event.value >= 0.5f;
   if (sustainDown) return;
   std::erase_if(sustainedKeys, [&](const Key& key) { return !Contains(heldKeys, key); });
+  // Of a legato oscillator one voice goes on, though others may have its key, too.
+  const int gliding = polyMode == PolyMode::Legato ? GlidingVoice() : -1;
   VoiceMask ended;
   ForEach(VoicesMatching({event.address.zone}), [&](int i) {
     const auto isPlayed = [&](const Key& key) { return Plays(i, key); };
-    ended[i] = voices[i]->key >= 0 && std::none_of(heldKeys.begin(), heldKeys.end(), isPlayed);
+    const bool goesOn =
+        gliding >= 0 ? i == gliding : std::any_of(heldKeys.begin(), heldKeys.end(), isPlayed);
+    ended[i] = voices[i]->key >= 0 && !goesOn;
   });
   if (ended.none()) return;
   polyMode == PolyMode::Poly ? EndPoly(ended, time) : StopVoices(ended);

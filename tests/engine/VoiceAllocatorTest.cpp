@@ -132,6 +132,17 @@ TEST_F(VoiceAllocatorTest, LegatoMovesOneVoiceBetweenTheHeldKeys) {
   EXPECT_EQ(voices[0].key, -1);
 }
 
+TEST_F(VoiceAllocatorTest, LegatoKeepsOneVoiceWhenThePedalGoesUp) {
+  allocator.polyMode = PolyMode::Legato;
+  Pedal(true);
+  On(60);
+  Off(60);
+  On(64);
+  On(60);  // sounds already
+  Pedal(false);
+  EXPECT_EQ(Keys(), (std::array{-1, 60, -1, -1, -1, -1, -1, -1}));
+}
+
 TEST_F(VoiceAllocatorTest, LegatoEndsAKeyOnTheChannelThatHoldsIt) {
   allocator.polyMode = PolyMode::Legato;
   On(60, 1, 1);
