@@ -35,6 +35,7 @@ void Zarvine::ResetRate() {
   block.capacity = 0;
   FitBlockBuffers(frames);
   ensemble.Silence();
+  song.Silence();
   for (DcBlocker& blocker : block.dcBlockers) blocker.Clear();
   block.volume.Reset();
   block.clock = block.playedUntil = 0;  // steps fall on the same frames in every render of a song

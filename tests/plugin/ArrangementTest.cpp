@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <random>
 #include <thread>
@@ -381,6 +382,48 @@ TEST_F(ClipTest, AClipAtTwiceTheRateSoundsAnOctaveHigher) {
   synth.SetSequencerPlaying(false, 0);
   EXPECT_LT(host.Render(kBeat).Peak(0, 4800), 1e-3);
   EXPECT_EQ(synth.capture.levels[kTrackMeter + 1], 0);
+}
+
+TEST_F(ClipTest, AreCutWithoutAClick) {
+  project.audioTracks.resize(2);
+  AudioTrackSlot& track = project.audioTracks[1];
+  const SeqItem tone = Tone(200, "a.wav");
+  const std::function<void()> cuts[] = {
+      [&] { synth.SetSequencerPlaying(false, 0); },
+      [&] { synth.SetSequencerPlaying(true, 1.0013); },
+      [&] { synth.SetLoopRange(0.2, 0.5013); },
+      [&] { Set(ParamIndex::Block(4, kSlotSolo), 1); },
+      [&] { track.muted = true, synth.SubmitProject(project, 0); },
+      [&] { track.clips[0].length = 0.6013f, synth.SubmitProject(project, 0); },
+  };
+  for (const auto& cut : cuts) {
+    track.clips = {tone};
+    Play();
+    std::vector<double> sound = host.Render(kBeat / 2 - 43).channels[0];
+    cut();
+    const std::vector<double> after = host.Render(kBeat / 2).channels[0];
+    sound.insert(sound.end(), after.begin(), after.end());
+    for (size_t i = 2; i < sound.size(); ++i) {  // a cut of the wave itself makes up to 0.5
+      ASSERT_LT(std::fabs(sound[i] - 2 * sound[i - 1] + sound[i - 2]), 0.05)
+          << "cut " << &cut - cuts << " at " << i;
+    }
+  }
+}
+
+TEST_F(ClipTest, PiecesOfOneSoundPlayLikeTheWhole) {
+  project.audioTracks.resize(2);
+  const SeqItem whole = Tone(5000, "a.wav");
+  SeqItem first = whole, second = whole;
+  first.length = second.start = second.offset = 1.5f;
+  const auto play = [&](std::vector<SeqItem> clips) {
+    project.audioTracks[1].clips = std::move(clips);
+    synth.Panic();
+    host.Render(kBeat);
+    Play();
+    return host.Render(2 * kBeat).channels[0];
+  };
+  const std::vector<double> pieces = play({first, second}), all = play({whole});
+  for (size_t i = 0; i < all.size(); ++i) ASSERT_NEAR(pieces[i], all[i], 1e-9) << i;
 }
 
 TEST_F(ClipTest, StretchedClipsPlayOnWhileTheTempoIsTurned) {

@@ -1,6 +1,7 @@
 #include "plugin/arrangement/PlayingTrack.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "dsp/SampleReader.h"
@@ -59,26 +60,34 @@ void PlayingTrack::Continue(const PlayingTrack& before, const AudioTrackSlot& tr
 }
 
 void PlayingTrack::Restart() {
-  for (Clip& clip : mClips) clip.stretch.grains.Invalidate();
+  for (Clip& clip : mClips) {
+    clip.stretch.grains.Invalidate();
+    clip.nextBeat = -1;
+  }
 }
 
-bool PlayingTrack::Render(const AudioTrackSlot& track, const BeatBlock& block,
-                          StereoBuffer& sound) {
+bool PlayingTrack::Render(const AudioTrackSlot& track, const BeatBlock& block, StereoBuffer& sound,
+                          SpliceFade& splices) {
   bool sounds = false;
   for (size_t c = 0; c < mClips.size(); ++c) {
     const SeqItem& item = track.clips[c];
-    const bool plays = mClips[c].sample && item.start <= block.last &&
+    Clip& clip = mClips[c];
+    const bool plays = clip.sample && item.start <= block.last &&
                        double(item.start) + double(item.length) > block.first;
-    if (!plays) continue;
+    if (!plays) {
+      if (clip.nextBeat >= 0) splices.Cut(0);
+      clip.nextBeat = -1;
+      continue;
+    }
     if (!sounds) sound.Clear(block.frames);
     sounds = true;
-    RenderClip(track, item, mClips[c], block, sound);
+    RenderClip(track, item, clip, block, sound, splices);
   }
   return sounds;
 }
 
 void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, Clip& clip,
-                              const BeatBlock& block, StereoBuffer& sound) {
+                              const BeatBlock& block, StereoBuffer& sound, SpliceFade& splices) {
   const ClipSample& sample = *clip.sample;
   const SampleReader view{sample.left.data(), sample.right.empty() ? nullptr : sample.right.data(),
                           sample.Frames(), sample.sampleRate, item.reverse};
@@ -98,9 +107,14 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, 
   auto& [grains, clockBeat, clockTime] = clip.stretch;
   if (item.resample) grains.Invalidate();
 
+  const double step = block.tempo / 60 / block.sampleRate;  // beats
   for (size_t i = 0; i < size_t(block.frames); ++i) {
     const double beat = block.beats[i];
-    if (beat < start || beat >= start + length) continue;  // also where nothing plays
+    const bool plays = beat >= start && beat < start + length;  // no beat where nothing plays
+    const bool goesOn = plays ? std::abs(beat - clip.nextBeat) < step / 2 : clip.nextBeat < 0;
+    if (!goesOn) splices.Cut(int(i));
+    clip.nextBeat = plays ? beat + step : -1;
+    if (!plays) continue;
     float left = 0, right = 0;
     if (item.resample) {
       const double frame = frameAt(beat);

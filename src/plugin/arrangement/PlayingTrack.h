@@ -7,6 +7,7 @@
 #include "dsp/StretchCache.h"
 #include "plugin/arrangement/ClipCrossfades.h"
 #include "plugin/arrangement/ClipSample.h"
+#include "plugin/arrangement/SpliceFade.h"
 
 namespace zarvine {
 
@@ -44,8 +45,10 @@ class PlayingTrack {
                 const AudioTrackSlot& track);
   void Restart();  // after a jump
 
-  // Overwrites `sound`. False: the track is silent, and `sound` stays as it is.
-  bool Render(const AudioTrackSlot& track, const BeatBlock& block, StereoBuffer& sound);
+  // Overwrites `sound`. False: the track is silent, and `sound` stays as it is. `splices` are told
+  // where clips begin, end and go on at another place.
+  bool Render(const AudioTrackSlot& track, const BeatBlock& block, StereoBuffer& sound,
+              SpliceFade& splices);
 
  private:
   // Stretched sound is read by a clock that runs on when the tempo changes: since this beat, from
@@ -58,9 +61,10 @@ class PlayingTrack {
     std::shared_ptr<const ClipSample> sample;
     std::vector<FadeWindow> fades;
     Stretch stretch;
+    double nextBeat = -1;  // that it plays if it just goes on; -1 while it is silent
   };
   static void RenderClip(const AudioTrackSlot& track, const SeqItem& item, Clip& clip,
-                         const BeatBlock& block, StereoBuffer& sound);
+                         const BeatBlock& block, StereoBuffer& sound, SpliceFade& splices);
 
   std::vector<Clip> mClips;
 };

@@ -1,6 +1,7 @@
 #include "plugin/arrangement/SongPlayer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "dsp/FrameMath.h"
 #include "engine/ZarvineDSP.h"
@@ -34,6 +35,16 @@ void SongPlayer::Publish() {
 void SongPlayer::Resync(int blockSize) {
   player.ReleaseAll();
   player.Prepare(blockSize);
+}
+
+void SongPlayer::FitBuffers(int frames) {
+  mTrack.Grow(frames);
+  mClips.Grow(frames);
+  for (SpliceFade& splices : mSplices) splices.FitBuffers(frames);
+}
+
+void SongPlayer::Silence() {
+  for (SpliceFade& splices : mSplices) splices.Clear();
 }
 
 void SongPlayer::SetMicArmed(bool armed) {
@@ -100,22 +111,33 @@ void SongPlayer::RenderAudio(double* left, double* right, bool inputSide) {
   const bool anySolo = mBlock.oscillatorsSoloed || IsAnyTrackSoloed();
   const int count = int(project.audioTracks.size());
   const int first = inputSide ? 0 : 1, last = inputSide ? 1 : std::max(count, kWaveformTracks);
+  SpliceFade& splices = mSplices[inputSide];
+  bool sounds = false;
   for (int t = first; t < last; ++t) {
     const double *soundLeft = nullptr, *soundRight = nullptr;
     double peak = 0;
     if (left && beats.last >= 0 && t < count) {
       const AudioTrackSlot& track = project.audioTracks[size_t(t)];
       const bool isHeard = !track.muted && (track.soloed || !anySolo);
-      if (isHeard && tracks[size_t(t)].Render(track, beats, mTrack)) {
+      if (isHeard && tracks[size_t(t)].Render(track, beats, mTrack, splices)) {
         soundLeft = mTrack.left.data();
         soundRight = mTrack.right.data();
-        Add(left, soundLeft, mBlock.frames);
-        Add(right ? right : left, soundRight, mBlock.frames);
+        if (!std::exchange(sounds, true)) mClips.Clear(mBlock.frames);
+        Add(mClips.left.data(), soundLeft, mBlock.frames);
+        Add(mClips.right.data(), soundRight, mBlock.frames);
         peak = PeakOf(soundLeft, mBlock.frames, PeakOf(soundRight, mBlock.frames, 0));
       }
     }
     mShow(t, soundLeft, soundRight, float(peak));
   }
+
+  if (!left || !(sounds || splices.IsHeard())) return;
+  if (!sounds) mClips.Clear(mBlock.frames);
+  if (!sounds || anySolo != mAnySolo[inputSide]) splices.Cut(0);
+  mAnySolo[inputSide] = anySolo;
+  splices.Process(mClips, mBlock.frames, mBlock.sampleRate);
+  Add(left, mClips.left.data(), mBlock.frames);
+  Add(right ? right : left, mClips.right.data(), mBlock.frames);
 }
 
 bool SongPlayer::IsAnyTrackSoloed() const {

@@ -50,7 +50,8 @@ class SongPlayer {
   void Publish();                      // to `transport`, after changes
   // The engines fall silent with a reset; what should sound starts again after it.
   void Resync(int blockSize);
-  void FitBuffers(int frames) { mTrack.Grow(frames); }
+  void FitBuffers(int frames);
+  void Silence();  // the clips were never heard
   void SetMicArmed(bool armed);
   void SetRecording(bool on);
 
@@ -77,7 +78,9 @@ class SongPlayer {
   EditorRequests& mRequests;
   Show mShow;
   SongBlock mBlock;
-  StereoBuffer mTrack;  // one of the audio tracks
+  StereoBuffer mTrack, mClips;  // one of the audio tracks, and all of them
+  SpliceFade mSplices[2];       // of the outputs and the input side
+  bool mAnySolo[2] = {};        // likewise, when clips were last heard
 };
 
 }  // namespace zarvine

@@ -43,6 +43,8 @@ Sound Play(
   sound.channels.resize(2);
   StereoBuffer buffer;
   buffer.Grow(blockSize);
+  SpliceFade splices;  // the pieces alone are looked at here
+  splices.FitBuffers(blockSize);
   std::vector<double> beatOfFrame(static_cast<size_t>(blockSize));
   const ProjectSnapshot project;  // 16 beats at 120 BPM
   for (double beat = 0; beat < beats - 1e-9;) {
@@ -55,7 +57,7 @@ Sound Play(
       next.Continue(playing, track, track);
       playing = std::move(next);
     }
-    if (!playing.Render(track, block, buffer)) buffer.Clear(blockSize);
+    if (!playing.Render(track, block, buffer, splices)) buffer.Clear(blockSize);
     sound.channels[0].insert(sound.channels[0].end(), buffer.left.begin(), buffer.left.end());
     sound.channels[1].insert(sound.channels[1].end(), buffer.right.begin(), buffer.right.end());
   }
