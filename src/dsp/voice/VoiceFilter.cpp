@@ -111,17 +111,17 @@ ZARVINE_KERNEL void FollowKey(double knob, double track, const VoiceSpan& span, 
                               int count, double* hz) {
   const VoiceModulation& sum = span.modulation;
   const double octaves = (span.pitch - 60) / 12;
+  // Exact in all cases, or what moves would be heard coming to rest where a span ends.
   if (sum.Moves(kSlotFilterKeyTrack)) {
     Frames way;
     sum.Evaluate(kSlotFilterKeyTrack, first, count, way);
-    for (int i = 0; i < count; ++i) way[i] = octaves * std::clamp(knob + way[i], 0.0, 1.0);
-    ScaleByExp2(hz, way, count);
+    for (int i = 0; i < count; ++i)
+      hz[i] *= std::exp2(octaves * std::clamp(knob + way[i], 0.0, 1.0));
   } else {
-    // As exact as the bends below, or their end would be heard where a span ends.
-    const double factor = track > 0.001 ? std::exp2(octaves * track) : 1;
+    const double factor = std::exp2(octaves * track);
     for (int i = 0; i < count; ++i) hz[i] *= factor;
   }
-  if (!span.bend->Moves() || track <= 0.001) return;
+  if (!span.bend->Moves() || track == 0) return;
   for (int i = 0; i < count; ++i) {
     const double bend = span.bend->ValueAt(first - span.first + i) - span.bend->endValue;
     hz[i] *= std::exp2(track * bend);
@@ -169,14 +169,14 @@ ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const Control
   const double amount = params[kSlotFilterEnvAmount], velocity = params[kSlotFilterVelocity];
   const double trackKnob = params[kSlotFilterKeyTrack];
   const double track = std::clamp(trackKnob + sum[kSlotFilterKeyTrack], 0.0, 1.0);
-  const bool byEnvelope =
-      sum.Moves(kSlotFilterEnvAmount) || std::abs(amount + sum[kSlotFilterEnvAmount]) > 0.001;
-  const bool byVelocity =
-      sum.Moves(kSlotFilterVelocity) || velocity + sum[kSlotFilterVelocity] > 0.001;
+  const bool byEnvelope = sum.Moves(kSlotFilterEnvAmount) ||
+                          VoiceModulation::WorthOf(amount + sum[kSlotFilterEnvAmount]) != 0;
+  const bool byVelocity = sum.Moves(kSlotFilterVelocity) ||
+                          VoiceModulation::WorthOf(velocity + sum[kSlotFilterVelocity]) > 0;
 
   Frames envelope;
   const bool rests = RunEnvelope(params[kSlotFilterSustain], sum, frames, envelope);
-  const bool steady = !(span.bend->Moves() && track > 0.001) && !lanes.masterCutoff &&
+  const bool steady = !(span.bend->Moves() && track > 0) && !lanes.masterCutoff &&
                       !sum.Moves(kSlotCutoff) && !sum.Moves(kSlotFilterKeyTrack) &&
                       (!byEnvelope || (rests && !sum.Moves(kSlotFilterEnvAmount))) &&
                       (!byVelocity || (!sum.Moves(kSlotFilterVelocity) &&
@@ -225,18 +225,10 @@ ZARVINE_HOT void VoiceFilter::RunControls(const BlockValues& params, const Contr
   }
 
   if (found < count) std::fill_n(hz, count, hz[0]);
-  if (moves) {
-    sum.Evaluate(kSlotResonance, frames.first, count, resonance);
-    for (int i = 0; i < count; ++i) resonance[i] = 0.5 * VoiceModulation::WorthOf(resonance[i]);
-  } else {
-    std::fill_n(resonance, count, offset);
-  }
-  for (int i = 0; i < count; ++i) {
-    const double moved = lanes.masterResonance
-                             ? VoiceModulation::WorthOf(lanes.masterResonance[frames.first + i]) / 2
-                             : 0;
-    resonance[i] = std::clamp(knob[i] + resonance[i] + moved, 0.0, 1.0);
-  }
+  sum.Evaluate(kSlotResonance, frames.first, count, resonance);
+  if (lanes.masterResonance) Add(resonance, lanes.masterResonance + frames.first, count);
+  for (int i = 0; i < count; ++i)
+    resonance[i] = std::clamp(knob[i] + 0.5 * VoiceModulation::WorthOf(resonance[i]), 0.0, 1.0);
   if (steep) {
     const bool plainSine = span.waveform == kWaveSine && frames.steadyWidth &&
                            std::abs(frames.pulseWidth[0] - 0.5) <= 1e-6;

@@ -173,14 +173,15 @@ void ModulatedGlobals::MoveMacros(bool silent) {
   for (int m = 0; m < kMacros; ++m) {
     const size_t i = size_t(kParamMacro - kParamMasterCutoff + m);
     const MovedGlobal& param = params[i];
-    const double way = Knob(param.index) - mSmoothed[i];
+    const double knob = Knob(param.index), way = knob - mSmoothed[i];
     int& wait = mMacroWaits[size_t(m)];
     if (silent || std::abs(way) < kArrived) {
-      mSmoothed[i] = Knob(param.index);
+      mSmoothed[i] = knob;
       wait = 0;
     } else if (wait <= 0) {
       wait = kMacroFrames;
       mSmoothed[i] += way * (1 - std::exp(-wait / frames));
+      if (std::abs(knob - mSmoothed[i]) < kArrived) mSmoothed[i] = knob;
     }
     wait -= mFrames;
     const bool moves = param.performance || param.oscillators || param.macros;
@@ -198,16 +199,17 @@ void ModulatedGlobals::MoveMaster(bool silent, bool moves) {
     const MovedGlobal& param = params[i];
     const double knob = Knob(param.index);
     double& base = mSmoothed[i];
-    const bool arrives = silent || std::abs(knob - base) < kArrived;
-    if (arrives) base = knob;
+    const bool arrived = silent || std::abs(knob - base) < kArrived;
+    if (arrived) base = knob;
     const double value = ModulatedValue(param, base, source, 0);
     const bool isPlayed =
         param.performance && !mEngines[size_t(source)].modulation.playerChanges.empty();
-    const bool isLane = moves && (!arrives || param.IsPerFrame() || isPlayed);
+    const bool isLane = moves && (!arrived || param.IsPerFrame() || isPlayed);
     double* const lane = mMoves[i].data();
     for (int frame = 0; isLane && frame < mFrames; ++frame) {
       lane[frame] = ModulatedValue(param, base, source, frame);
       base += (knob - base) / frames;
+      if (std::abs(knob - base) < kArrived) base = knob;
     }
     for (ZarvineDSP& engine : mEngines) {
       const bool isCutoff = param.index == kParamMasterCutoff;
