@@ -35,10 +35,9 @@ ZARVINE_KERNEL Vector Load(const void* values) {
 ZARVINE_KERNEL Phases PhasesAt(const WaveSpan& span, const Wave& wave, int frame) {
   // Cycles added to this number lie in a double so that its lower half is their fraction.
   constexpr double kFractionBelow = 1.5 * (1 << 20);
-  const double start = wave.phase + kFractionBelow;
-  const auto four = [&](int i) {
-    return (Phases)(start + wave.ratio * Load<Doubles>(span.travelled + i) +
-                    Load<Doubles>(span.offsets + i));
+  const auto four = [&](int i) __attribute__((always_inline)) {
+    return (Phases)((wave.phase + wave.ratio * Load<Doubles>(span.travelled + i)) +
+                    (Load<Doubles>(span.offsets + i) + kFractionBelow));
   };
   return __builtin_shufflevector(four(frame), four(frame + 4), 0, 2, 4, 6, 8, 10, 12, 14);
 }
@@ -218,14 +217,14 @@ ZARVINE_KERNEL Floats BentRamp(const Reader& reader, const Phases& phases, const
 ZARVINE_HOT double WaveSpan::Begin() {
   steady = IsSteady(increments, frames);
   if (steady) {  // the sums need not wait for each other
-    const double increment = frames > 0 ? increments[0] : 0;
+    const double increment = frames > 0 ? ExactCycles(increments[0]) : 0;
     for (int i = 0; i < frames; ++i) travelled[i] = i * increment;
     return frames * increment;
   }
   double cycles = 0;
   for (int i = 0; i < frames; ++i) {
     travelled[i] = cycles;
-    cycles += increments[i];
+    cycles += ExactCycles(increments[i]);
   }
   return cycles;
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "dsp/Waveforms.h"
 
@@ -55,9 +56,33 @@ TEST(WaveSpan, EqualsTheWaveFrameByFrame) {
         }
         now += increment;
       }
-      EXPECT_NEAR(phase + ratio * cycles, now, 1e-12);
+      EXPECT_NEAR(phase + ratio * cycles, now, 1e-10);
     }
   }
+}
+
+// A note's wave is the same to the last bit, however its frames are split.
+TEST(WaveSpan, GoesOnExactly) {
+  const auto play = [](int size) {
+    constexpr int kFrames = 40 * WaveSpan::kMaxFrames;
+    std::vector<double> sound(kFrames + WaveSpan::kMaxFrames);
+    double increments[WaveSpan::kMaxFrames], offsets[WaveSpan::kMaxFrames] = {}, phase = 0;
+    for (int done = 0; done < kFrames; done += size) {
+      WaveSpan span;
+      span.frames = std::min(size, kFrames - done);
+      for (int i = 0; i < span.frames; ++i)
+        increments[i] = 0.0123456789 + 1e-6 * std::max(0, done + i - kFrames / 2);
+      span.increments = increments;
+      span.offsets = offsets;
+      span.left = &sound[size_t(done)];
+      const double cycles = span.Begin();
+      AddWave(span, AWTables::Instance(), kWaveSawUp, phase, 1, 1, 1);
+      phase += cycles;
+      phase -= std::floor(phase);
+    }
+    return sound;
+  };
+  EXPECT_EQ(play(WaveSpan::kMaxFrames), play(37));
 }
 
 // So slow a wave is its formula but for the edge of saws and ramps.

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "dsp/MultiModeFilter.h"
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "plugin/GlobalLinks.h"
@@ -228,6 +229,29 @@ TEST(Buffers, OfAnySizeComeToRestTheSame) {
     return host.Render(2 * 4096, size).channels[0];
   };
   ExpectTheSame(play);
+}
+
+// The master's cutoff arrives, and a wheel's way to a filter's key track ends, anywhere in a
+// buffer. The filter rings loudly, and an LFO moves it.
+TEST(Buffers, OfAnySizeLetFiltersComeToRestTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const Knobs set{synth};
+    set(kSlotRetrigger, 1);
+    set(kSlotWaveform, kWaveSawDown);
+    set(kSlotFilterType, kFilterHighPass);
+    set(kSlotFilterStyle, kFilterStateVariable);
+    set(kSlotResonance, 100);
+    SetLinkDepth(synth, kSourceLfo, kSlotCutoff, 0.5);
+    SetLinkDepth(synth, kSourceModWheel, kSlotFilterKeyTrack, 0.02);
+    host.Render(256);  // takes the links over
+    host.Note(72, 100, 1000);
+    host.Automate(kParamMasterCutoff, 0.7, 4096);
+    for (int i = 0; i < 8; ++i) host.Midi({0, 0xB0, 1, uint8_t(10 * i)}, 2000 + 1401 * i);
+    return host.Render(7 * 4096, size).channels[0];
+  };
+  ExpectTheSame(play, 1e-9);
 }
 
 // The vocoder's bands follow each key from its own frame on.

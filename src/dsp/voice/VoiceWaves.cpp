@@ -137,7 +137,7 @@ void VoiceWaves::AddPlainWaves(const OscillatorState& state, const VoiceSpan& sp
   for (int u = 0; u < span.unison; ++u) {
     const UnisonVoice voice = Unison(state, span, u);
     const double ratio = voice.ratio, left = voice.left / reads, right = voice.right / reads;
-    const double start = mPhases[0][u];
+    const double start = ExactCycles(mPhases[0][u]);
     for (int read = 0; read < reads; ++read) {
       if (read > 0) {
         const double ahead = ratio * read / reads;
