@@ -4,6 +4,7 @@
 
 #include "media/AudioFileDecoder.h"
 #include "media/MediaSearch.h"
+#include "media/TileWorkerPool.h"
 #include "media/WaveformPeaks.h"
 #include "plugin/Zarvine.h"
 
@@ -25,49 +26,11 @@ std::string FileKey(const std::string& path) {
   return key;
 }
 
-}  // namespace
-
-std::shared_ptr<const ClipSample> ClipSamples::Get(const std::string& path, MediaSearch* search) {
-  if (path.empty()) return nullptr;
-  {
-    std::lock_guard lock(mMutex);
-    const auto known = mSamples.find(path);
-    if (known != mSamples.end()) return known->second;
-  }
-  MediaSearch own(mFolders);
-  if (!search) search = &own;
-  const std::string file = search->Find(path).path, key = FileKey(file);
-  {
-    std::lock_guard lock(mMutex);
-    const auto known = mFiles.find(key);
-    if (known != mFiles.end()) return mSamples.try_emplace(path, known->second).first->second;
-  }
-  std::string error;
-  auto sample = LoadClipSample(file, &error);
-  if (error == kTooLongForMemory) search->Refuse(file, error);
-  std::lock_guard lock(mMutex);
-  sample = mFiles.try_emplace(key, std::move(sample)).first->second;
-  return mSamples.try_emplace(path, std::move(sample)).first->second;
-}
-
-bool ClipSamples::Knows(const std::string& path) {
-  std::lock_guard lock(mMutex);
-  return mSamples.contains(path);
-}
-
-void ClipSamples::Clear() {
-  std::lock_guard lock(mMutex);
-  mSamples.clear();
-  mFiles.clear();
-}
-
-std::shared_ptr<const ClipSample> Zarvine::GetClipSample(const std::string& path) {
-  return clipSamples.Get(path);
-}
-
-std::shared_ptr<const ClipSample> LoadClipSample(const std::string& path, std::string* error) {
+// The first two channels. Null when the file can't be read; `error` then says why.
+std::shared_ptr<const ClipSample> LoadClipSample(const std::string& path, size_t mostSamples,
+                                                 std::string& error) {
   DecodedAudio audio;
-  if (!DecodeAudioFile(path, audio, error)) return nullptr;
+  if (!DecodeAudioFile(path, audio, &error, nullptr, Channels::kAll, mostSamples)) return nullptr;
   auto sample = std::make_shared<ClipSample>();
   sample->sampleRate = audio.sampleRate;
   const size_t channels = size_t(audio.channels), frames = size_t(audio.Frames());
@@ -83,6 +46,75 @@ std::shared_ptr<const ClipSample> LoadClipSample(const std::string& path, std::s
   }
   sample->peaks = std::make_shared<const WaveformPeaks>(sample->left);
   return sample;
+}
+
+}  // namespace
+
+std::shared_ptr<const ClipSample> ClipSamples::Get(const std::string& path) {
+  if (path.empty()) return nullptr;
+  {
+    std::lock_guard lock(mMutex);
+    const auto known = mSamples.find(path);
+    if (known != mSamples.end()) return known->second;
+  }
+  const std::string file = FindMediaFile(path, mFolders), key = FileKey(file);
+  {
+    std::lock_guard lock(mMutex);
+    const auto known = mFiles.find(key);
+    if (known != mFiles.end()) return mSamples.try_emplace(path, known->second).first->second;
+  }
+  std::string error;
+  auto sample = LoadClipSample(file, MostSamplesInMemory(), error);
+  std::lock_guard lock(mMutex);
+  sample = mFiles.try_emplace(key, std::move(sample)).first->second;
+  return mSamples.try_emplace(path, std::move(sample)).first->second;
+}
+
+bool ClipSamples::Knows(const std::string& path) {
+  std::lock_guard lock(mMutex);
+  return mSamples.contains(path);
+}
+
+void ClipSamples::Exchange(const std::vector<std::string>& paths, MediaSearch& search) {
+  struct NewFile {
+    std::string path, error;
+    std::shared_ptr<const ClipSample>* sample;
+  };
+  std::unordered_map<std::string, std::string> keys;  // of the paths
+  std::vector<NewFile> unread;
+  Samples samples, files;
+  for (const std::string& path : paths) {
+    if (path.empty() || keys.contains(path)) continue;
+    const std::string file = search.Find(path).path, key = FileKey(file);
+    keys[path] = key;
+    const auto [place, isNew] = files.try_emplace(key);
+    if (!isNew) continue;
+    std::lock_guard lock(mMutex);
+    if (const auto known = mFiles.find(key); known != mFiles.end()) place->second = known->second;
+    if (!place->second) unread.push_back({file, "", &place->second});
+  }
+
+  // They share the memory that one may take. One that is too long for its share comes alone.
+  const int threads = std::max(std::min(UsualTileThreads(), int(unread.size())), 1);
+  const size_t share = MostSamplesInMemory() / size_t(threads);
+  iplug::igraphics::PaintThreads(threads).Run(int(unread.size()), [&](int i) {
+    NewFile& file = unread[size_t(i)];
+    *file.sample = LoadClipSample(file.path, share, file.error);
+  });
+  for (NewFile& file : unread) {
+    if (file.error != kTooLongForMemory) continue;
+    *file.sample = LoadClipSample(file.path, MostSamplesInMemory(), file.error);
+    if (file.error == kTooLongForMemory) search.Refuse(file.path, file.error);
+  }
+
+  for (const auto& [path, key] : keys) samples[path] = files[key];
+  std::lock_guard lock(mMutex);
+  mSamples.swap(samples);
+  mFiles.swap(files);
+}
+
+std::shared_ptr<const ClipSample> Zarvine::GetClipSample(const std::string& path) {
+  return clipSamples.Get(path);
 }
 
 }  // namespace zarvine

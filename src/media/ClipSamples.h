@@ -4,6 +4,7 @@
 #include <mutex>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "media/SampleFolders.h"
 #include "plugin/arrangement/ClipSample.h"
@@ -17,11 +18,12 @@ class ClipSamples {
  public:
   explicit ClipSamples(const SampleFolders& folders) : mFolders(folders) {}  // for moved files
 
-  // Decodes the file when it is new. Null when it can't be read: that is remembered too. `search`:
-  // of a load that asks for many.
-  std::shared_ptr<const ClipSample> Get(const std::string& path, MediaSearch* search = nullptr);
+  // Decodes the file when it is new. Null when it can't be read: that is remembered too.
+  std::shared_ptr<const ClipSample> Get(const std::string& path);
   bool Knows(const std::string& path);  // Get returns at once
-  void Clear();                         // files are read anew; what plays keeps its samples
+  // The files of another arrangement, several at a time. Those that have not changed since are
+  // kept, all others go; what plays keeps its samples.
+  void Exchange(const std::vector<std::string>& paths, MediaSearch& search);
 
  private:
   const SampleFolders& mFolders;
@@ -30,9 +32,5 @@ class ClipSamples {
   Samples mSamples;  // by path as the clips have it
   Samples mFiles;    // by file, which paths can name in many ways
 };
-
-// The first two channels. Null when the file can't be read; `error` then says why.
-std::shared_ptr<const ClipSample> LoadClipSample(const std::string& path,
-                                                 std::string* error = nullptr);
 
 }  // namespace zarvine

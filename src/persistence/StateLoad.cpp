@@ -98,10 +98,11 @@ ProjectSnapshot ReadArrangement(Zarvine& plugin, const SavedState& state,
   for (int o = 0; o < kOscillators; ++o) {
     project.tracks[size_t(o)].soloed |= values[size_t(ParamIndex::Block(o, kSlotSolo))] >= 0.5;
   }
-  plugin.clipSamples.Clear();  // files may have changed
+  std::vector<std::string> clips;
   for (const AudioTrackSlot& track : project.audioTracks) {
-    for (const SeqItem& clip : track.clips) plugin.clipSamples.Get(clip.filePath, &search);
+    for (const SeqItem& clip : track.clips) clips.push_back(clip.filePath);
   }
+  plugin.clipSamples.Exchange(clips, search);
   return project;
 }
 

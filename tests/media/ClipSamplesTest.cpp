@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "media/MediaSearch.h"
 #include "support/ScratchFolder.h"
 #include "support/Sound.h"
 
@@ -23,6 +24,29 @@ TEST(ClipSamples, AFileIsLoadedOnceHoweverItIsNamed) {
 
   Sound{.channels = {std::vector<double>(200, 0.5)}}.SaveWav(folder / "a.wav");
   EXPECT_EQ(samples.Get(folder / ".//a.wav")->Frames(), 200) << "it is another one now";
+}
+
+TEST(ClipSamples, AnotherArrangementReadsOnlyWhatIsNew) {
+  const ScratchFolder folder;
+  const std::string same = folder / "same.wav", other = folder / "other.wav";
+  const Sound sound{.channels = {std::vector<double>(100, 0.5)}};
+  sound.SaveWav(same);
+  const SampleFolders none;
+  ClipSamples samples(none);
+  const auto exchange = [&](const std::vector<std::string>& paths) {
+    MediaSearch search(none);
+    samples.Exchange(paths, search);
+  };
+  exchange({same, other, same, ""});
+  const auto kept = samples.Get(same);
+  ASSERT_TRUE(kept);
+  EXPECT_FALSE(samples.Get(other));
+  sound.SaveWav(other);  // its disk is there again
+  exchange({other, same});
+  EXPECT_EQ(samples.Get(same), kept);
+  EXPECT_TRUE(samples.Get(other));
+  exchange({other});
+  EXPECT_FALSE(samples.Knows(same));
 }
 
 }  // namespace
