@@ -89,10 +89,13 @@ bool IsImageFile(const std::string& path) {
 
 std::string UnusedPath(const std::string& folder, const std::string& stem,
                        const std::string& extension) {
+  constexpr size_t kLongestName = 255, kSpare = sizeof "_99999.vlink";  // bytes
+  const size_t room = kLongestName - std::min(extension.size() + kSpare, kLongestName);
+  const std::string start = folder + "/" + std::string(iplug::FirstBytes(stem, room));
   std::error_code error;
-  std::string path = folder + "/" + stem + extension;
+  std::string path = start + extension;
   for (int i = 1; fs::exists(fs::symlink_status(path, error)); ++i) {
-    path = folder + "/" + stem + "_" + std::to_string(i) + extension;
+    path = start + "_" + std::to_string(i) + extension;
   }
   return path;
 }

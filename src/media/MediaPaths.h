@@ -14,7 +14,8 @@ bool IsVideoFileName(std::string_view path);  // by its extension
 // A picture that can become a sample: by its extension, or a JPEG under another name.
 bool IsImageFile(const std::string& path);
 
-// Where a new file can lie: "folder/stem.wav", or with _1, _2 and so on where that is taken.
+// Where a new file can lie: "folder/stem.wav", or with _1, _2 and so on where that is taken. A long
+// stem is cut, so that a link file fits beside it.
 std::string UnusedPath(const std::string& folder, const std::string& stem,
                        const std::string& extension);
 

@@ -40,9 +40,7 @@ constexpr uintmax_t kLargestFile = 256 << 20;  // bytes; no state comes near
 // What we can't read may be somebody's work, written by a newer version: the next autosave takes
 // its place, so a copy stays beside it.
 void KeepRefusedFile(const std::string& path) {
-  std::error_code error;
-  std::filesystem::copy_file(path, GetUserDataFolder() + "/autosave.refused.preset",
-                             std::filesystem::copy_options::overwrite_existing, error);
+  iplug::CopyReplacing(path, GetUserDataFolder() + "/autosave.refused.preset");
 }
 
 }  // namespace

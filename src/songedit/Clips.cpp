@@ -4,7 +4,9 @@
 #include <filesystem>
 
 #include "framework/core/BackgroundWork.h"
+#include "framework/os/Files.h"
 #include "framework/os/Text.h"
+#include "media/MediaPaths.h"
 #include "media/SampleFolders.h"
 #include "plugin/Capture.h"
 #include "plugin/Settings.h"
@@ -22,15 +24,8 @@ namespace {
 std::string CopyInto(const fs::path& folder, const fs::path& file) {
   std::error_code error;
   fs::create_directories(folder, error);
-  const fs::path stem = folder / file.stem();
-  for (int n = 0; n < 10'000; ++n) {
-    fs::path target = stem;
-    if (n > 0) target += "_" + std::to_string(n);
-    target += file.extension();
-    if (fs::copy_file(file, target, error)) return target.string();
-    if (error != std::errc::file_exists) return "";
-  }
-  return "";
+  const std::string copy = UnusedPath(folder, file.stem(), file.extension());
+  return iplug::CopyReplacing(file, copy) ? copy : "";
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "framework/os/Text.h"
 #include "support/UserFolder.h"
 
 namespace zarvine {
@@ -37,6 +38,19 @@ TEST(MediaPaths, KnowVideosByTheirLastExtension) {
     EXPECT_TRUE(IsVideoFileName(name));
   for (const char* name : {"a.mp4.txt", "mp4", "a.mp4/b", "a.wav", ""})
     EXPECT_FALSE(IsVideoFileName(name));
+}
+
+TEST(MediaPaths, ANewFileFitsBesideAnotherOfTheLongestName) {
+  const ScratchFolder folder;
+  std::string name = "sliced_";
+  for (int i = 0; i < 80; ++i) name += "\xE9\x9F\xB3";
+  const std::string first = UnusedPath(folder.Path(), name, ".wav");
+  WriteFile(first, "x");
+  const std::string second = UnusedPath(folder.Path(), name, ".wav");
+  WriteFile(second + ".vlink", "x");
+  EXPECT_EQ(ReadFile(first) + ReadFile(second + ".vlink"), "xx");
+  EXPECT_NE(second, first);
+  EXPECT_TRUE(iplug::IsValidUtf8(second));
 }
 
 }  // namespace
