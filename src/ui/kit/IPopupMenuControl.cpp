@@ -295,11 +295,12 @@ void IPopupMenuControl::OnMouseOut() {
 }
 
 void IPopupMenuControl::OnMouseWheel(float x, float y, const IMouseMod&, float d) {
-  if (!IsOpen() || mActive < 0 || d == 0) return;
+  const int steps = mWheel.Take(d);
+  if (!IsOpen() || mActive < 0 || steps == 0) return;
   TrackPointer(x, y, false);
   MenuPanel& active = mPanels[size_t(mActive)];
   if (!active.scrolls) return;
-  active.ScrollBy(d > 0 ? -1 : 1);
+  active.ScrollBy(-steps);
   TrackPointer(x, y, false);
 }
 

@@ -4,6 +4,7 @@
 
 #include "ui/kit/MenuPanel.h"
 #include "ui/kit/Toolkit.h"
+#include "ui/kit/WheelSteps.h"
 
 namespace zarvine {
 
@@ -75,7 +76,8 @@ class IPopupMenuControl : public PopupPresenter {
   State mState = State::Closed;
   std::vector<MenuPanel> mPanels;  // the root first, every sub-menu after its parent
   int mActive = -1;                // the panel that the pointer works in
-  int mHovered = -1;               // cell of the active panel
+  WheelSteps mWheel;
+  int mHovered = -1;  // cell of the active panel
   IRECT mAnchor;
   bool mRootIsAboveAnchor = false;
   bool mSubMenusOpenRight = true;

@@ -125,8 +125,9 @@ void BlendModeButton::OnPopupMenuSelection(IPopupMenu* menu) {
 }
 
 void BlendModeButton::OnMouseWheel(float, float, const IMouseMod& mod, float notches) {
-  const double step = std::copysign(mod.S ? 0.1 : 1, double(notches));
-  const double blend = std::clamp(ModeOf(mOscillator).blend + step, 0.0, double(kSpectral));
+  const double way = mWheel.Take(notches) * (mod.S ? 0.1 : 1);
+  if (way == 0) return;
+  const double blend = std::clamp(ModeOf(mOscillator).blend + way, 0.0, double(kSpectral));
   SetValueFromUserInput(blend / kSpectral);
   if (IsForAllOscillators(*this, mod)) SetParamOnAllOscillators(*this, GetValue());
 }

@@ -4,6 +4,7 @@
 
 #include "dsp/Slots.h"
 #include "ui/kit/Toolkit.h"
+#include "ui/kit/WheelSteps.h"
 #include "ui/modulation/LinkTarget.h"
 #include "ui/shell/Listeners.h"
 
@@ -53,6 +54,7 @@ class BlendModeButton : public IControl,
   bool mForAll = false;                        // the menu changes all oscillators
   std::array<Mode, kOscillators> mSavedModes;  // when it opened
   double mShownBlend = 0;
+  WheelSteps mWheel;
 };
 
 }  // namespace zarvine

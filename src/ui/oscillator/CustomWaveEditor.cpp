@@ -389,7 +389,7 @@ void CustomWaveEditor::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
 void CustomWaveEditor::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
   if (std::fabs(notches) <= 0.001f) return;
   if (mod.C) {
-    const double factor = notches > 0 ? kZoomStep : 1 / kZoomStep;
+    const double factor = std::pow(kZoomStep, double(notches));
     mView.ZoomTo(mView.zoomX * factor, mView.zoomY * factor, x, y);
   } else if (mod.S) {
     mView.scrollX -= double(notches) * 0.2 / mView.zoomX;

@@ -168,7 +168,7 @@ void HintOverlay::OnMouseDrag(float, float y, float, float, const IMouseMod&) {
 }
 
 void HintOverlay::OnMouseWheel(float, float, const IMouseMod&, float d) {
-  if (d != 0) Scroll(d > 0 ? -1 : 1);
+  if (const int steps = mWheel.Take(d)) Scroll(-steps);
 }
 
 void HintOverlay::Scroll(int lines) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/kit/HintBubble.h"
+#include "ui/kit/WheelSteps.h"
 
 namespace zarvine {
 
@@ -36,6 +37,7 @@ class HintOverlay : public HintBubble {
   HelpRing* mRing = nullptr;
   HelpButton* mButton = nullptr;
   float mScrolledAt = 0;  // the pointer's height at the last line
+  WheelSteps mWheel;
 };
 
 }  // namespace zarvine

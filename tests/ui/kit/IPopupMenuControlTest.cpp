@@ -244,6 +244,8 @@ TEST_F(PopupMenu, TallMenusScrollOrWrapAndShowTheCheckedItem) {
   EXPECT_EQ(panel.offset, offset + 2);
   editor.Wheel(CellOf(middle), 1);
   EXPECT_EQ(panel.offset, offset + 1);
+  for (int i = 0; i < 4; ++i) editor.Wheel(CellOf(middle), 0.25f);  // a touchpad
+  EXPECT_EQ(panel.offset, offset);
   for (int i = 0; i < 100; ++i) editor.Wheel(CellOf(middle), -1);
   EXPECT_EQ(panel.CellToItemIndex(last), 99);
   Dismiss();

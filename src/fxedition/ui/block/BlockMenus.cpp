@@ -39,7 +39,9 @@ BlendModeButton::BlendModeButton(const IRECT& r, int block)
 void BlendModeButton::FillMenu(IPopupMenu& menu) { AddValues(menu, *GetParam()); }
 
 void BlendModeButton::OnMouseWheel(float, float, const IMouseMod&, float notches) {
-  const double mode = GetParam()->Int() + (notches > 0 ? 1 : -1);
+  const int steps = mWheel.Take(notches);
+  if (steps == 0) return;
+  const double mode = GetParam()->Int() + steps;
   SetValueFromUserInput(std::clamp(GetParam()->Normalize(mode), 0.0, 1.0));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "fxedition/ui/block/BlockWidget.h"
+#include "ui/kit/WheelSteps.h"
 
 namespace fxedition {
 
@@ -28,6 +29,8 @@ class BlendModeButton : public MenuControl {
 
  private:
   void FillMenu(IPopupMenu& menu) override;
+
+  WheelSteps mWheel;
 };
 
 // Which blocks this one is sent to.
