@@ -15,16 +15,17 @@ double FromFixed(const xcb_input_fp3232_t& value) {
   return double(value.integral) + double(value.frac) / 4294967296.0;
 }
 
-enum Button { kWheelUp = 4, kWheelDown = 5 };
+enum Button { kWheelUp = 4, kWheelDown, kWheelLeft, kWheelRight };
 
 X11PointerEvent ButtonEvent(int button, bool down) {
   X11PointerEvent event;
   event.button = button;
-  const bool isWheel = button == kWheelUp || button == kWheelDown;
+  const bool isWheel = button >= kWheelUp && button <= kWheelRight;
   event.kind = isWheel ? X11PointerEvent::Kind::Wheel
                : down  ? X11PointerEvent::Kind::Press
                        : X11PointerEvent::Kind::Release;
-  if (isWheel && down) event.notches = button == kWheelUp ? 1 : -1;
+  event.isSideways = button == kWheelLeft || button == kWheelRight;
+  if (isWheel && down) event.notches = button == kWheelUp || button == kWheelLeft ? 1 : -1;
   return event;
 }
 
@@ -73,42 +74,44 @@ void X11Pointers::ReadWheels() {
   mWheels.clear();
   for (auto device = xcb_input_xi_query_device_infos_iterator(devices.get()); device.rem;
        xcb_input_xi_device_info_next(&device)) {
-    Wheel& wheel = mWheels[device.data->deviceid];
+    std::vector<Wheel>& wheels = mWheels[device.data->deviceid];
     for (auto part = xcb_input_xi_device_info_classes_iterator(device.data); part.rem;
          xcb_input_device_class_next(&part)) {
       if (part.data->type != XCB_INPUT_DEVICE_CLASS_TYPE_SCROLL) continue;
       const auto& scroll = reinterpret_cast<const xcb_input_scroll_class_t&>(*part.data);
-      if (scroll.scroll_type != XCB_INPUT_SCROLL_TYPE_VERTICAL) continue;
-      wheel.axis = scroll.number;
-      wheel.increment = FromFixed(scroll.increment);
+      wheels.push_back({.axis = scroll.number,
+                        .increment = FromFixed(scroll.increment),
+                        .isSideways = scroll.scroll_type == XCB_INPUT_SCROLL_TYPE_HORIZONTAL});
     }
     for (auto part = xcb_input_xi_device_info_classes_iterator(device.data); part.rem;
          xcb_input_device_class_next(&part)) {
       if (part.data->type != XCB_INPUT_DEVICE_CLASS_TYPE_VALUATOR) continue;
       const auto& axis = reinterpret_cast<const xcb_input_valuator_class_t&>(*part.data);
-      if (axis.number == wheel.axis) wheel.position = FromFixed(axis.value);
+      for (Wheel& wheel : wheels) {
+        if (axis.number == wheel.axis) wheel.position = FromFixed(axis.value);
+      }
     }
   }
 }
 
-float X11Pointers::TurnWheel(const xcb_input_button_press_event_t& event) {
+// Fingers never move quite straight: where two wheels turn at once, the slower one stands still.
+void X11Pointers::TurnWheels(const xcb_input_button_press_event_t& event, X11PointerEvent& read) {
   if (!mWheels.count(event.sourceid)) ReadWheels();  // it has just been plugged in
-  Wheel& wheel = mWheels[event.sourceid];
   const uint32_t* mask = xcb_input_button_press_valuator_mask(&event);
   const int axes = 32 * xcb_input_button_press_valuator_mask_length(&event);
   const xcb_input_fp3232_t* values = xcb_input_button_press_axisvalues(&event);
-  if (wheel.axis < 0 || wheel.axis >= axes || wheel.increment == 0) return 0;
-  for (int axis = 0; axis <= wheel.axis; ++axis) {
+  for (int axis = 0; axis < axes; ++axis) {
     if (!(mask[axis / 32] >> (axis % 32) & 1)) continue;
-    if (axis == wheel.axis) {
-      const double position = FromFixed(*values);
-      const double turned = (wheel.position - position) / wheel.increment;
+    const double position = FromFixed(*values++);  // only those that changed are there
+    for (Wheel& wheel : mWheels[event.sourceid]) {
+      if (wheel.axis != axis || wheel.increment == 0) continue;
+      const float turned = float((wheel.position - position) / wheel.increment);
       wheel.position = position;
-      return float(turned);
+      if (std::abs(turned) <= std::abs(read.notches)) continue;
+      read.notches = turned;
+      read.isSideways = wheel.isSideways;
     }
-    ++values;  // only those that changed are there
   }
-  return 0;
 }
 
 X11PointerEvent X11Pointers::ReadPinch(const xcb_input_gesture_pinch_begin_event_t& event) const {
@@ -139,7 +142,7 @@ std::optional<X11PointerEvent> X11Pointers::Read(const xcb_generic_event_t& even
       read = ButtonEvent(int(told.detail), told.event_type == XCB_INPUT_BUTTON_PRESS);
       break;
     case XCB_INPUT_MOTION:
-      read.notches = TurnWheel(told);
+      TurnWheels(told, read);
       if (read.notches != 0) read.kind = X11PointerEvent::Kind::Wheel;
       break;
     case XCB_INPUT_TOUCH_BEGIN:

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <vector>
 
 #include "framework/graphics/PixelRect.h"
 
@@ -19,7 +20,8 @@ struct X11PointerEvent {
   PixelPoint at, origin;  // in the window; of the window on the screen
   uint16_t state = 0;     // modifier keys and held buttons, as in XCB_BUTTON_MASK_1 ...
   xcb_timestamp_t time = XCB_CURRENT_TIME;
-  float notches = 0;        // of the wheel, away from the user
+  float notches = 0;        // of the wheel, away from the user, or to the left
+  bool isSideways = false;  // a wheel that tilts, or a swipe to the side
   uint32_t finger = 0;      // the same from down to up
   float scale = 1;          // of a pinch
   uint16_t pinchPhase = 0;  // XCB_INPUT_GESTURE_PINCH_BEGIN, ..._UPDATE, ..._END
@@ -41,21 +43,22 @@ class X11Pointers {
   // Wheels count on while the pointer is elsewhere: called whenever it comes back.
   void ReadWheels();
   struct Wheel {
-    int axis = -1;         // -1: the device turns none
+    int axis = 0;
     double increment = 1;  // of the axis for a notch; positive values come towards the user
     double position = 0;
+    bool isSideways = false;
   };
-  void SetWheel(uint16_t device, const Wheel& wheel) { mWheels[device] = wheel; }
+  void SetWheels(uint16_t device, std::vector<Wheel> wheels) { mWheels[device] = wheels; }
 
  private:
   std::optional<X11PointerEvent> ReadPlain(const xcb_generic_event_t& event) const;
   X11PointerEvent ReadPinch(const xcb_input_gesture_pinch_begin_event_t& event) const;
-  float TurnWheel(const xcb_input_button_press_event_t& event);
+  void TurnWheels(const xcb_input_button_press_event_t& event, X11PointerEvent& read);
 
   xcb_connection_t* const mXcb;
   int mExtension = -1;  // its number; -1: the server lacks it
   bool mHasFingers = false, mHasPinches = false;
-  std::map<uint16_t, Wheel> mWheels;  // by device
+  std::map<uint16_t, std::vector<Wheel>> mWheels;  // by device
 };
 
 }  // namespace iplug::igraphics

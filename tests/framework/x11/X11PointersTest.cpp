@@ -40,7 +40,8 @@ class X11PointersTest : public testing::Test {
 };
 
 TEST_F(X11PointersTest, FineWheelsTurnByPartsOfANotch) {
-  pointers.SetWheel(200, {.axis = 3, .increment = 120, .position = 1000});
+  pointers.SetWheels(200, {{.axis = 1, .increment = -1, .isSideways = true},
+                           {.axis = 3, .increment = 120, .position = 1000}});
   Event event = Make(XCB_INPUT_MOTION);
   event.axes = 1 << 0 | 1 << 3;  // only axes that changed have a value
   event.values[0] = {55, 0};
@@ -50,7 +51,17 @@ TEST_F(X11PointersTest, FineWheelsTurnByPartsOfANotch) {
   EXPECT_EQ(read->kind, X11PointerEvent::Kind::Wheel);
   EXPECT_FLOAT_EQ(read->notches, -0.25f);
   EXPECT_FLOAT_EQ(read->at.x, 10.5f);
+  EXPECT_FALSE(read->isSideways);
   EXPECT_EQ(Read(event)->notches, 0) << "it stands still";
+
+  Event swipe = Make(XCB_INPUT_MOTION);
+  swipe.axes = 1 << 1 | 1 << 3;
+  swipe.values[0] = {2, 0};
+  swipe.values[1] = {1060, 0};
+  EXPECT_FLOAT_EQ(Read(swipe)->notches, 2);
+  EXPECT_EQ(Read(swipe)->notches, 0) << "the other one doesn't follow later";
+  swipe.values[0] = {1, 0};
+  EXPECT_TRUE(Read(swipe)->isSideways);
 
   Event button = Make(XCB_INPUT_BUTTON_PRESS);  // the same turn, for programs that know no axes
   button.head.detail = 5;
