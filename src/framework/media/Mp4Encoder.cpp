@@ -183,7 +183,9 @@ bool Mp4Encoder::OpenFile(const std::string& path) {
     return false;
   }
   if (avformat_write_header(mStreams->file, nullptr) < 0) {
-    mError = "The system could not start the sampled-video encoder.";
+    mError =
+        "The system could not start the sampled-video encoder. Check the destination and available "
+        "disk space.";
     return false;
   }
   mError.clear();
