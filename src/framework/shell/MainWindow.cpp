@@ -169,7 +169,8 @@ bool MainWindow::SetEditorSize(int pixelWidth, int pixelHeight) {
 }
 
 void MainWindow::FollowEditor() {
-  if (!mFrame) return;
+  const IGraphics* editor = mApp->Plugin().GetUI();
+  if (!mFrame || (editor && editor->GetWindow()->IsFullScreen())) return;
   const PluginConfig& limits = mApp->Plugin().Config();
   mFrame->GetWindow()->SetSizeLimits(WindowAround(limits.minWidth, limits.minHeight),
                                      WindowAround(limits.maxWidth, limits.maxHeight));

@@ -94,6 +94,7 @@ class X11Connection : public std::enable_shared_from_this<X11Connection> {
 
   void Add(xcb_window_t window, X11Events* events) { mWindows[window] = events; }
   void Remove(xcb_window_t window) { mWindows.erase(window); }
+  bool IsOurs(xcb_window_t window) const { return mWindows.count(window) > 0; }
   // Messages to a top-level window, maybe a host's, about what is dragged over it.
   void AddDrops(xcb_window_t topLevel, X11Events* events) { mDrops[topLevel] = events; }
   void RemoveDrops(xcb_window_t topLevel) { mDrops.erase(topLevel); }

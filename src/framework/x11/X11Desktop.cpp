@@ -201,6 +201,8 @@ bool X11FullScreen::Enter(X11Connection& x, xcb_window_t editor, int& width, int
     }
   }
   mIsOn = true;
+  // Window managers keep to a window's largest size also here, and a wide screen has more.
+  if (x.IsOurs(top)) xcb_delete_property(x.Xcb(), top, XCB_ATOM_WM_NORMAL_HINTS);
   SetTopLevelFullScreen(x, top, true, monitor);
   if (editor != top) MoveWindow(x, editor, {0, 0, monitor.Width(), monitor.Height()});
   width = monitor.Width();

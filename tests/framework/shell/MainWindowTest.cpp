@@ -81,6 +81,12 @@ TEST(MainWindow, ANewScaleComesWithItsSizeOrFitsWhatTheDesktopGives) {
   expectSize("2550x1500");
   EXPECT_EQ(editor.GetWindow()->Geometry()->window, before);
 
+  EXPECT_TRUE(editor.Resize(1700, 1000, 0.5f));  // whose largest size is less than the screen
+  expectSize("850x500");
+  ASSERT_TRUE(editor.GetWindow()->SetFullScreen(true, width, height));
+  expectSize("2600x1800");
+  ASSERT_TRUE(editor.GetWindow()->SetFullScreen(false, width, height));
+
   EXPECT_TRUE(editor.Resize(200, 100, 0.25f));
   expectSize("50x25");
   audio.Main()->isGone = true;  // nobody would fade it out
