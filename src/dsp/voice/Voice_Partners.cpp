@@ -52,17 +52,31 @@ Voice* Voice::FindPartner(const OscillatorState& source) const {
   return source.arp.on ? Foremost(source) : nullptr;
 }
 
+bool OscillatorState::PlaysOtherNotesThan(const OscillatorState& source) const {
+  return params.IsOn(kSlotLegato) || source.params.IsOn(kSlotLegato) || source.arp.on != arp.on ||
+         (arp.on && source.arp.linkGroup != arp.linkGroup);
+}
+
+bool OscillatorState::MatchesLfos() const {
+  for (int m = 0; others && m < kMacros; ++m) {
+    if (modulation.routes.shared[kSharedMacro + m].count == 0) continue;
+    for (const MacroLink& link : modulation.macroLinks[m])
+      if (link.source >= 0 && link.source != index && PlaysOtherNotesThan(*others[link.source]))
+        return true;
+  }
+  return false;
+}
+
 unsigned OscillatorState::FindMatchedSources() const {
   unsigned sources = 0;
-  bool differ = params.IsOn(kSlotLegato);
+  bool differ = false;
   for (int i = 0; others && i < kOscillators; ++i) {
     const OscillatorState& source = *others[i];
     if (i == index || !routedSource[i] || !source.params.IsOn(kSlotOscOn) ||
         source.IsArpIndependentOf(*this))
       continue;
     sources |= 1u << i;
-    differ |= source.params.IsOn(kSlotLegato) || source.arp.on != arp.on ||
-              (arp.on && source.arp.linkGroup != arp.linkGroup);
+    differ |= PlaysOtherNotesThan(source);
   }
   return differ ? sources : 0;
 }
