@@ -95,6 +95,12 @@ void ZarvineDSP::EndBlock() {
   for (int m = 0; m < kMacros; ++m) {
     if (mMacroLanes[m]) modulation.macroModulation[m] = mMacroLanes[m][mFrames - 1];
   }
+  notes.noteClock += mFrames;
+  if (notes.noteClock >= kNoteClockEnd) {
+    notes.noteClock -= kNoteClockEnd;
+    for (int& time : notes.noteOnTime) time -= kNoteClockEnd;
+    mChordGlide.Clear();
+  }
 }
 
 // ---- Connections
@@ -164,12 +170,6 @@ void ZarvineDSP::BeginRender(double** outputs) {
 
   mControls.Render(ControlValues(), sampleRate, mFrames, mMacroLanes, modulation.playerChanges,
                    AreVoicesActive() ? -1 : queue.FirstNoteOn());
-  notes.noteClock += mFrames;
-  if (notes.noteClock >= kNoteClockEnd) {
-    notes.noteClock -= kNoteClockEnd;
-    for (int& time : notes.noteOnTime) time -= kNoteClockEnd;
-    mChordGlide.Clear();
-  }
   StartChordGlides();
   mPlays = AreVoicesActive() || !IsMidiQueueEmpty();
   mAnalysed = 0;
