@@ -30,6 +30,9 @@ Voice* OnlyVoice(const OscillatorState& oscillator) {
   return only;
 }
 
+// An arpeggiator's steps have lanes of their own, which mean nothing among the player's notes.
+bool ShareLanes(const OscillatorState& a, const OscillatorState& b) { return a.arp.on == b.arp.on; }
+
 }  // namespace
 
 Voice* Voice::FindKey(const OscillatorState& source, int wanted) const {
@@ -42,7 +45,7 @@ Voice* Voice::FindKey(const OscillatorState& source, int wanted) const {
 }
 
 Voice* Voice::FindPartner(const OscillatorState& source) const {
-  const bool hasLane = laneKey >= 0 && laneKey < kKeys;
+  const bool hasLane = laneKey >= 0 && laneKey < kKeys && ShareLanes(state, source);
   if (hasLane)
     for (Voice& voice : source.ActiveVoices())
       if (voice.laneKey == laneKey && voice.IsSounding()) return &voice;
@@ -94,6 +97,7 @@ int Voice::SelectSourceLane() const {
     for (int i = 0; i < kOscillators; ++i) {
       if (!(sources >> i & 1)) continue;
       const OscillatorState& source = *state.others[i];
+      if (!ShareLanes(state, source)) continue;
       bool playsLane = false, anyHeld = false, laneHeld = false;
       for (const Voice& voice : source.ActiveVoices()) {
         if (!voice.IsSounding()) continue;
