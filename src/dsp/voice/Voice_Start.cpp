@@ -265,6 +265,7 @@ void Voice::HardReset() {
   amplitudeLevel = 0;
   mKeytrack = 0;
   ResetSound();
+  mCrusher = {};  // its dice, too
   mFilter.Silence();
   mWaves.Silence();
   mSample.Silence();
