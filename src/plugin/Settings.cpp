@@ -13,12 +13,13 @@ namespace zarvine {
 void Zarvine::ApplyOversamplingSettings() {
   settings.oversampling = RoundedOversampling(settings.oversampling);
   settings.filterOversampling = RoundedOversampling(settings.filterOversampling);
+  std::lock_guard lock(engineMutex);
+  block.cut.BeginAt(engines[0].sampleRate);  // notes that sound go on in another way
   for (ZarvineDSP& engine : engines) {
     engine.oversample = !settings.lqMode;
     engine.oversampling = GetOversamplingFactor();
     engine.filterOversampling = GetFilterOversamplingFactor();
   }
-  std::lock_guard lock(engineMutex);
   pedals.SetOversampling(GetFilterOversamplingFactor());
 }
 
@@ -28,11 +29,12 @@ void Zarvine::ApplyGlobalTuning() {
 }
 
 void Zarvine::UpdateDcBlockerCoefficient() {
+  std::lock_guard lock(engineMutex);
+  block.cut.BeginAt(engines[0].sampleRate);
   for (ZarvineDSP& engine : engines) {
     engine.dcBlocker = bool(settings.enableDCBlocker);
     engine.dcBlockerFrequency = double(settings.dcBlockerFrequency);
   }
-  std::lock_guard lock(engineMutex);
   for (DcBlocker& blocker : block.dcBlockers) {
     if (GetSampleRate() > 100) blocker.SetFrequency(settings.dcBlockerFrequency, GetSampleRate());
     if (!settings.enableDCBlocker) blocker.Clear();

@@ -12,6 +12,7 @@
 
 #include "engine/fx/PedalBoard.h"
 #include "plugin/PlayedInstrument.h"
+#include "plugin/Settings.h"
 
 namespace zarvine {
 namespace {
@@ -78,7 +79,7 @@ class Switched : public PlayedInstrument {
                      {"blend", kSlotBlend, 24},
                      {"solo", kSlotSolo, 2}};
     constexpr int kOscillatorSwitches = int(std::size(kSwitches));
-    const int o = Below(kPlaying), what = Below(kOscillatorSwitches + 6);
+    const int o = Below(kPlaying), what = Below(kOscillatorSwitches + 7);
     if (what < kOscillatorSwitches) {
       Set(o, kSwitches[what].slot, Below(kSwitches[what].values));
       return kSwitches[what].name;
@@ -103,6 +104,14 @@ class Switched : public PlayedInstrument {
         constexpr int kTypes[] = {2221, 2250, 2251, 2258, 2263};
         synth.HostSetParameter(kTypes[Below(5)], Below(101) / 100.0);
         return "pedal's type";
+      }
+      case 5: {
+        Settings& settings = synth.settings;
+        auto& setting = Chance(50) ? settings.enableDCBlocker : settings.enableFilterOversampling;
+        setting = !setting;
+        synth.UpdateDcBlockerCoefficient();
+        synth.ApplyOversamplingSettings();
+        return "setting";
       }
       default:
         On(36 + Below(12));
