@@ -33,11 +33,19 @@ struct AudioBlock : OutputBlock {
   SmoothedControl volume;  // of the master
   std::vector<double> volumeLane;
   DcBlocker dcBlockers[2];
-  CutFade cut;               // of the master
-  double captureStart = -1;  // playhead of the sample that the editor watches
+  CutFade cut;                                  // of the master
+  std::array<CutFade, kOscillators> busCuts;    // of the oscillators' own outputs
+  std::array<bool, kOscillators> modulators{};  // that were heard only through others
+  double captureStart = -1;                     // playhead of the sample that the editor watches
   const SampleBuffer* captureSample = nullptr;
 
   int capacity = 0;  // frames for which everything has room; 0 after a reset
+
+  template <typename F>
+  void ForEachCut(F&& use) {
+    use(cut);
+    for (CutFade& bus : busCuts) use(bus);
+  }
 
   // Room for blocks of so many frames.
   void Grow(int most) {

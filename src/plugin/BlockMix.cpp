@@ -1,6 +1,7 @@
 // From the oscillators' outputs to the master output: pedals, volume and what plays on top.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/FrameMath.h"
 #include "engine/ZarvineDSP.h"
@@ -57,20 +58,31 @@ ZARVINE_HOT void Zarvine::ApplyMasterStage() {
 }
 
 void Zarvine::FadeOverCuts() {
-  int done = 0;
-  const auto play = [&](int end) {
-    double* sides[2] = {};
-    for (int c = 0; c < 2; ++c) {
-      if (block.master[c]) sides[c] = block.master[c] + done;
+  const double rate = engines[0].sampleRate;
+  const auto fade = [&](CutFade& cut, double* left, double* right) {
+    int done = 0;
+    const auto play = [&](int end) {
+      if (end > done)
+        cut.Process(left ? left + done : left, right ? right + done : right, end - done);
+      done = end;
+    };
+    for (int frame : pedals.Cuts()) {
+      play(frame);
+      cut.BeginAt(rate);
     }
-    if (end > done) block.cut.Process(sides[0], sides[1], end - done);
-    done = end;
+    play(block.frames);
   };
-  for (int frame : pedals.Cuts()) {
-    play(frame);
-    block.cut.BeginAt(engines[0].sampleRate);
+  fade(block.cut, block.master[0], block.master[1]);
+
+  for (int o = 0; 5 + 2 * o < block.outputCount; ++o) {
+    const PlayedOscillator& played = ensemble.oscillators[size_t(o)];
+    CutFade& cut = block.busCuts[size_t(o)];
+    if (std::exchange(block.modulators[size_t(o)], played.routedSource) != played.routedSource) {
+      cut.Enter(rate);
+    }
+    const bool sounds = played.active || !played.tail.IsOver() || cut.IsHeard();
+    if (sounds) fade(cut, block.outputs[4 + 2 * o], block.outputs[5 + 2 * o]);
   }
-  play(block.frames);
   pedals.EndBlock();
 }
 

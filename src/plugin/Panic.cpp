@@ -21,11 +21,10 @@ void Zarvine::Panic() {
   metronome.EndClick();
   preview.currentFrame = -1;
   ResetRate();
-  if (offlineRender.active) {
-    block.cut.Clear();  // what was heard has no place in a render, nor its end in what is heard
-  } else {
-    block.cut.Begin(int(kFadeSeconds * engines[0].sampleRate));
-  }
+  block.ForEachCut([&](CutFade& cut) {
+    // What was heard has no place in a render, nor its end in what is heard.
+    offlineRender.active ? cut.Clear() : cut.Begin(int(kFadeSeconds * engines[0].sampleRate));
+  });
   ForgetHeldKeys();
   for (auto& level : capture.levels) level = 0.0f;
 }

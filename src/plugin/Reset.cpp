@@ -17,7 +17,7 @@ void Zarvine::OnReset() {
   song.Resync(GetBlockSize());
   UpdateDcBlockerCoefficient();
   ResetRate();
-  block.cut.Clear();
+  block.ForEachCut([](CutFade& cut) { cut.Clear(); });
 }
 
 // Everything that depends on rate and block size; all falls silent.

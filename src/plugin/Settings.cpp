@@ -14,7 +14,8 @@ void Zarvine::ApplyOversamplingSettings() {
   settings.oversampling = RoundedOversampling(settings.oversampling);
   settings.filterOversampling = RoundedOversampling(settings.filterOversampling);
   std::lock_guard lock(engineMutex);
-  block.cut.BeginAt(engines[0].sampleRate);  // notes that sound go on in another way
+  // Notes that sound go on in another way.
+  block.ForEachCut([&](CutFade& cut) { cut.BeginAt(engines[0].sampleRate); });
   for (ZarvineDSP& engine : engines) {
     engine.oversample = !settings.lqMode;
     engine.oversampling = GetOversamplingFactor();
@@ -30,7 +31,7 @@ void Zarvine::ApplyGlobalTuning() {
 
 void Zarvine::UpdateDcBlockerCoefficient() {
   std::lock_guard lock(engineMutex);
-  block.cut.BeginAt(engines[0].sampleRate);
+  block.ForEachCut([&](CutFade& cut) { cut.BeginAt(engines[0].sampleRate); });
   for (ZarvineDSP& engine : engines) {
     engine.dcBlocker = bool(settings.enableDCBlocker);
     engine.dcBlockerFrequency = double(settings.dcBlockerFrequency);

@@ -204,22 +204,25 @@ TEST_F(ZarvineTest, ACarrierReturnsToItsOwnSoundWithoutAStep) {
 }
 
 // Its own sound goes as soon as it modulates another.
-TEST_F(ZarvineTest, AnOscillatorThatBecomesAModulatorFadesFromTheMaster) {
+TEST_F(ZarvineTest, AnOscillatorThatBecomesAModulatorFadesFromItsOutputs) {
   Set(1, kSlotOscOn, 1);
   Set(1, kSlotVolume, 0);
   Set(0, kSlotSendTo, 2);
   host.Note(33, 100);
   host.Render(24000);
-  double largest = 0, last = host.Render(256).channels[0].back();
+  Sound before = host.Render(256);
   for (int i = 0; i < 10; ++i) {  // at different places of the wave
     Set(0, kSlotDfm, i % 2 == 0);
     const Sound sound = host.Render(5000 + 70 * i);
-    for (double x : sound.channels[0]) {
-      largest = std::max(largest, std::abs(x - last));
-      last = x;
+    for (size_t channel : {0, 4}) {
+      double largest = 0, last = before.channels[channel].back();
+      for (double x : sound.channels[channel]) {
+        largest = std::max(largest, std::abs(x - std::exchange(last, x)));
+      }
+      EXPECT_LT(largest, 0.02) << "channel " << channel;
     }
+    before = sound;
   }
-  EXPECT_LT(largest, 0.02);
 }
 
 TEST_F(ZarvineTest, SoloPressedInAPauseHoldsFromTheNextNoteOn) {
@@ -362,6 +365,7 @@ TEST(Pedals, ThatReturnUnderANoteDontRing) {
     synth.pedals.SetBypassed(true);
     host.Render(9600 + 256 * i);
     synth.pedals.SetBypassed(false);
+    host.Render(240);  // in which the dry sound fades
     EXPECT_LT(host.Render(4800).Peak(4), 1.5 * steady) << i;
   }
 }

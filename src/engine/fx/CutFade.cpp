@@ -16,7 +16,8 @@ void CutFade::Process(double* left, double* right, int frames) {
   if (!left) return;
   if (!right) right = left;
   const int wanted = std::exchange(mWanted, 0);
-  if (wanted > 0 && IsHeard()) {  // silence hides nothing
+  // Silence hides nothing, and a note that begins keeps its attack.
+  if (wanted > 0 && (std::exchange(mEnters, false) || IsHeard())) {
     mLeft = mLength = wanted;
     SignalEnd end = mEnd;
     end.peak = {std::max(end.peak.left, mPeak.left), std::max(end.peak.right, mPeak.right)};

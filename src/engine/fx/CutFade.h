@@ -11,6 +11,11 @@ class CutFade {
   // The next Process begins with another sound. `frames` are those of the fade.
   void Begin(int frames) { mWanted = frames; }
   void BeginAt(double sampleRate) { Begin(int(0.005 * sampleRate)); }
+  // The next Process begins in the middle of a sound that was silent here.
+  void Enter(double sampleRate) {
+    BeginAt(sampleRate);
+    mEnters = true;
+  }
   void Clear() { *this = CutFade(); }  // a new start: nothing was heard before
   // Within the last frames.
   bool IsHeard() const { return mEnd.peak.left + mEnd.peak.right + mPeak.left + mPeak.right > 0; }
@@ -24,6 +29,7 @@ class CutFade {
   StereoValue mPeak;     // of the stretch before the one that mEnd has begun
   int mStretchLeft = 0;  // frames
   FadeOut mOld;
+  bool mEnters = false;
   int mWanted = 0, mLeft = 0, mLength = 1;  // frames
 };
 
