@@ -21,7 +21,10 @@ void Ensemble::ConnectModulationSources() {
     });
     LaneBus* mono = used ? &mLanes.sources[k].monoMix : nullptr;
     mEngines[size_t(k)].monoMix = mono;
-    for (ZarvineDSP& engine : mEngines) engine.SetSourceBuffer(k, mono);
+    // None hears itself: a voice would hear those that happen to render before it.
+    for (int o = 0; o < kOscillators; ++o) {
+      mEngines[size_t(o)].SetSourceBuffer(k, o == k ? nullptr : mono);
+    }
   }
 }
 
