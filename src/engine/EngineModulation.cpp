@@ -151,6 +151,7 @@ void ZarvineDSP::RestartLfos() {
 void ZarvineDSP::FindArpModulation() {
   arpeggiator.masterSwing = swing;
   if (!stepsDue) return;
+  SumMacros();
   SumLfos(0);
   const auto offset = [&](int slot) {
     double sum = modulation.pitchBend * modulation.depths.shared[kSharedPitchBend][slot] +
