@@ -95,12 +95,6 @@ void ZarvineDSP::EndBlock() {
   for (int m = 0; m < kMacros; ++m) {
     if (mMacroLanes[m]) modulation.macroModulation[m] = mMacroLanes[m][mFrames - 1];
   }
-  notes.noteClock += mFrames;
-  if (notes.noteClock >= kNoteClockEnd) {
-    notes.noteClock -= kNoteClockEnd;
-    for (int& time : notes.noteOnTime) time -= kNoteClockEnd;
-    mChordGlide.Clear();
-  }
 }
 
 // ---- Connections
@@ -141,6 +135,18 @@ SmoothedControls::Values ZarvineDSP::ControlValues() const {
   return values;
 }
 
+void ZarvineDSP::RenderControls(int first) {
+  const std::span changes(modulation.playerChanges);
+  mControls.Render(ControlValues(), sampleRate, mFrames, mMacroLanes,
+                   changes.subspan(modulation.played), first);
+}
+
+bool ZarvineDSP::IsAnyVoiceBusy() const {
+  const std::span<Voice> voices = ActiveVoices();
+  return std::any_of(voices.begin(), voices.end(),
+                     [](const Voice& voice) { return voice.GetBusy(); });
+}
+
 bool ZarvineDSP::HasWork() const {
   return AreVoicesActive() || !IsMidiQueueEmpty() || (arp.on && !arpeggiator.IsIdle()) ||
          (params.IsOn(kSlotVocoder) && sidechainLeft && sidechainRight) || dfmInput || amInput;
@@ -168,8 +174,13 @@ void ZarvineDSP::BeginRender(double** outputs) {
   UpdateSampleLoopWindow();
   if (!HasWork()) return;
 
-  mControls.Render(ControlValues(), sampleRate, mFrames, mMacroLanes, modulation.playerChanges,
-                   AreVoicesActive() ? -1 : queue.FirstNoteOn());
+  RenderControls(0);
+  notes.noteClock += mFrames;
+  if (notes.noteClock >= kNoteClockEnd) {
+    notes.noteClock -= kNoteClockEnd;
+    for (int& time : notes.noteOnTime) time -= kNoteClockEnd;
+    mChordGlide.Clear();
+  }
   StartChordGlides();
   mPlays = AreVoicesActive() || !IsMidiQueueEmpty();
   mAnalysed = 0;
@@ -224,6 +235,10 @@ int ZarvineDSP::BeginSpan(int start, int frames) {
     }
     SumMacros();
     SumLfos(start);
+    if (!IsAnyVoiceBusy()) {  // sound begins with the knobs where they are
+      mControls.JumpTo(ControlValues());
+      RenderControls(start);
+    }
   }
   return FollowPitchBend(start, frames);
 }
@@ -233,9 +248,7 @@ int ZarvineDSP::FollowPitchBend(int start, int frames) {
   double& bend = modulation.appliedPitchBend;
   const double goal = modulation.pitchBend;
   if (bend != goal && start >= mBendNext) {
-    const std::span<Voice> voices = ActiveVoices();
-    const bool heard = std::any_of(voices.begin(), voices.end(),
-                                   [](const Voice& voice) { return voice.GetBusy(); });
+    const bool heard = IsAnyVoiceBusy();
     const double way = goal - bend;
     bend = heard && std::abs(way) > kBendArrived ? bend + way * kBendPart : goal;
     mBendNext = heard ? start + kBendFrames : start;

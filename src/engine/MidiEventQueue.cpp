@@ -1,7 +1,6 @@
 #include "engine/MidiEventQueue.h"
 
 #include <algorithm>
-#include <limits>
 #include <new>
 
 namespace zarvine {
@@ -40,12 +39,6 @@ void MidiEventQueue::Add(const IMidiMsg& message) {
 void MidiEventQueue::Compact() {
   messages.erase(messages.begin(), messages.begin() + ptrdiff_t(front));
   front = 0;
-}
-
-int MidiEventQueue::FirstNoteOn() const {
-  const auto note = std::find_if(messages.begin() + ptrdiff_t(front), messages.end(),
-                                 [](const IMidiMsg& message) { return message.IsNoteOn(); });
-  return note == messages.end() ? std::numeric_limits<int>::max() : note->offset;
 }
 
 void MidiEventQueue::Clear() {

@@ -24,7 +24,6 @@ class MidiEventQueue {
   const iplug::IMidiMsg& Front() const { return messages[front]; }
   bool IsDue(int frame) const { return !IsEmpty() && Front().offset <= frame; }
   void RemoveFront() { ++front; }
-  int FirstNoteOn() const;  // its offset; without one the highest int
   int LastOffset() const { return IsEmpty() ? 0 : messages.back().offset; }
   // Drops what was taken; the rest is due `frames` earlier from now on.
   void EndBlock(int frames);

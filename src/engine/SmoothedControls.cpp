@@ -120,36 +120,28 @@ void SmoothedControls::Fill(int frames) {
 
 void SmoothedControls::Render(const Values& values, double sampleRate, int frames,
                               const double* const* macroModulation,
-                              std::span<const Modulation::PlayerChange> changes, int silent) {
+                              std::span<const Modulation::PlayerChange> changes, int first) {
   for (int control = 0; control < kVolume; ++control) {
     LinearRamp& ramp = mRamps[control];
     const Smoothing& smoothing = control < kMacro ? kSmoothing[control] : kMacroSmoothing;
     ramp.MoveTo(ValueOf(values, control), smoothing.threshold, sampleRate * smoothing.seconds);
-    int done = 0;
+    int done = first;
     for (const Modulation::PlayerChange& change : changes) {
       const bool isWheel = control == kModWheel && change.source == kSharedModWheel;
       const bool isBreath = control == kBreath && change.source == kSharedBreath;
       if (!(isWheel || isBreath) || change.frame >= frames) continue;
       ramp.Render(Lane(control) + done, change.frame - done, nullptr);
       done = change.frame;
-      if (done <= silent) {
-        ramp.JumpTo(change.value);
-      } else {
-        ramp.MoveTo(change.value, smoothing.threshold, sampleRate * smoothing.seconds);
-      }
-    }
-    if (done > 0) {
-      ramp.Render(Lane(control) + done, frames - done, nullptr);
-      mHeldFrames[control] = 0;
-      continue;
+      ramp.MoveTo(change.value, smoothing.threshold, sampleRate * smoothing.seconds);
     }
     const double* added = control < kMacro ? nullptr : macroModulation[control - kMacro];
-    const bool still = ramp.remaining == 0 && !added;
+    const bool still = ramp.remaining == 0 && !added && done == first;
     if (still && mHeldFrames[control] >= frames) continue;
-    ramp.Render(Lane(control), frames, added);
-    mHeldFrames[control] = still ? frames : 0;
+    ramp.Render(Lane(control) + done, frames - done, added ? added + done : nullptr);
+    mHeldFrames[control] = still && first == 0 ? frames : 0;
   }
-  mLevels.Process(values.volume, values.sustain, VolumeLane(), SustainLane(), frames);
+  mLevels.Process(values.volume, values.sustain, VolumeLane() + first, SustainLane() + first,
+                  frames - first);
 }
 
 }  // namespace zarvine

@@ -43,11 +43,10 @@ class SmoothedControls {
 
   void JumpTo(const Values& values);
   // `macroModulation`: a lane for each macro, or null, that is added to it. `changes`: what the
-  // player moves within these frames; up to frame `silent` nothing sounds, and they are there at
-  // once.
+  // player moves from frame `first` of the block on.
   void Render(const Values& values, double sampleRate, int frames,
               const double* const* macroModulation,
-              std::span<const Modulation::PlayerChange> changes = {}, int silent = -1);
+              std::span<const Modulation::PlayerChange> changes = {}, int first = 0);
 
   double* VolumeLane() { return Lane(kVolume); }
   double* SustainLane() { return Lane(kSustain); }

@@ -112,7 +112,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
 
   void AddVoice();
   void SetUpLfos(Voice& voice);
-  void Renew(LfoGenerator& lfo, const LfoSettings& settings) const;
   void SetLfoParam(int slot, double value);
   void SetArpParam(int slot, double value);
   void SetPolyphony(int count);
@@ -143,6 +142,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void StopLfo(int lfo);
   void FindPitchClasses();
   SmoothedControls::Values ControlValues() const;
+  void RenderControls(int first);  // from this frame of the block on
+  bool IsAnyVoiceBusy() const;
 
  public:
   Arpeggiator arpeggiator;

@@ -296,7 +296,7 @@ TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
   ExpectTheSame(play);
 }
 
-// A modulator blends in through a pedal and ends before the sine that it blends into; the same with
+// A modulator blends in through a pedal and ends before the note that it blends into; the same with
 // an arpeggiator that an LFO steps.
 TEST(Buffers, OfAnySizeEndBlendsTheSame) {
   for (bool steps : {false, true}) {
@@ -309,8 +309,6 @@ TEST(Buffers, OfAnySizeEndBlendsTheSame) {
         set(o, kSlotRetrigger, 1);
       }
       set(0, kSlotRelease, 500);
-      set(0, kSlotFilterType, 1);
-      set(0, kSlotFilterStyle, kFilterNinetyDegrees);
       set(ParamIndex::RoutingMatrixParam(kPedalDelay, 1), 1);
       set(1, kSlotSendTo, 1);
       set(1, kSlotBlend, 20);
@@ -433,6 +431,37 @@ TEST(Buffers, OfAnySizeMatchNotesTheSame) {
       return host.Render(5 * 4096, size).channels[0];
     };
     SCOPED_TRACE(&patch - patches);
+    ExpectTheSame(play);
+  }
+}
+
+// Steps draw their lengths, and their notes only while a macro wants these to vary; a knob turned
+// between two steps holds for the next one.
+TEST(Buffers, OfAnySizeVaryStepsTheSame) {
+  const int macro = kSourceMacro + 4, randomNote = ParamIndex::PerOscArpRandom(0, 1);
+  for (const double knobMoves : {0.0, 0.4}) {
+    const auto play = [&](int size) {
+      TestHost host;
+      Zarvine& synth = host.Make<Zarvine>();
+      const Knobs set{synth};
+      for (int slot : {kSlotRetrigger, kSlotArpOn}) set(slot, 1);
+      set(kSlotRelease, 0);
+      set(kSlotArpSync, 0);
+      set(kSlotArpRate, 40);
+      set(kSlotArpRetrigger, kArpKeyReset);
+      for (int step = 0; step < kArpSteps; ++step) set(kSlotStepGate + step, 0.5);
+      if (knobMoves == 0) {
+        set(ParamIndex::PerOscArpRandom(0, 2), 20);
+        SetLinkDepth(synth, kSourceLfo, kParamMacro + 4, 0.3);
+        SetLinkDepth(synth, macro, randomNote, 0.4);
+      }
+      host.Render(256);  // takes the links over
+      host.Note(55, 100, 1000);
+      for (int i = 1; i < 10; ++i)
+        host.Automate(kSlotPulseWidth, 0.5 + knobMoves * (i % 2), 4096 * i);
+      return host.Render(10 * 4096, size).channels[0];
+    };
+    SCOPED_TRACE(knobMoves);
     ExpectTheSame(play);
   }
 }

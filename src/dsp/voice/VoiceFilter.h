@@ -38,14 +38,13 @@ class VoiceFilter {
                    double* envelope);
   int FindCutoff(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
                  const VoiceFrames& frames, double* hz);
-  void FollowSteepCutoff(double* hz, int count);
-  double SteepCutoffCoefficient(double target);
+  void FollowSteepCutoff(double* hz, int count, bool complexSound);
+  double SteepCutoffCoefficient(double target, bool complexSound);
 
   double mSampleRate = 44100;
   EnvelopeGenerator mEnvelope{"filter"};
   SoftInput mInputs[2];
-  bool mJoins = false;      // another sound begins
-  bool mIsComplex = false;  // no plain sine; the note would jump if it became one again
+  bool mJoins = false;  // another sound begins
   SmoothedControl mCutoff, mResonance;
   double mLogCutoff = kNoLog, mLogStep = 0;  // of the "90DEG" cutoff's last target
 };

@@ -80,8 +80,7 @@ void Voice::FindStartPitch(NoteStart& note) {
 void Voice::FindTies(NoteStart& note) {
   NoteTables& notes = state.notes;
   note.strongTie = note.linked.tie;
-  const int now = notes.noteClock + state.modulation.now;
-  note.followsOther = notes.FollowsOther(key, now, state.sampleRate);
+  note.followsOther = notes.FollowsOther(key, notes.noteClock, state.sampleRate);
   if (!note.strongTie && IsKey(key)) {
     bool& pending = notes.pendingTie[key];
     KeyArrival arrival;
@@ -265,7 +264,6 @@ void Voice::HardReset() {
   amplitudeLevel = 0;
   mKeytrack = 0;
   ResetSound();
-  mCrusher = {};  // its dice, too
   mFilter.Silence();
   mWaves.Silence();
   mSample.Silence();
