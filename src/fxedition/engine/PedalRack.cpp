@@ -25,6 +25,15 @@ int PedalOf(int param) {
 
 }  // namespace
 
+uint32_t TurnedDownPedals(const std::function<double(int)>& readParam) {
+  uint32_t pedals = 0;
+  for (int p = 0; p < kPedals; ++p) {
+    const double mix = readParam(zarvine::kPedalTypeParams[p] + zarvine::kPedalMix[p]);
+    if (!zarvine::IsMixHeard(mix)) pedals |= 1u << p;
+  }
+  return pedals;
+}
+
 PedalRack::PedalRack() {
   for (int p = 0; p < kPedals; ++p) mPedals[size_t(p)].pedal = zarvine::CreateFxPedal(p);
   mPedals[zarvine::kPedalFilter].pedal =
@@ -62,10 +71,20 @@ void PedalRack::SetParam(int param, double value) {
   const int pedal = PedalOf(param);
   const int own = param + kParamFirstPedal - zarvine::kPedalTypeParams[pedal];
   zarvine::FxPedalSlot& slot = mPedals[size_t(pedal)];
+  if (mForget >> pedal & 1 && own == zarvine::kPedalMix[pedal] && IsTurnedDown(pedal) &&
+      zarvine::IsMixHeard(value)) {
+    Clear(pedal);  // it comes back before its turn to be emptied
+    slot.BeginSoftly();
+    mForget &= ~(1u << pedal);
+  }
   if (IsInUse(pedal) && zarvine::BreaksOff(pedal, own, slot.given[size_t(own)], value)) {
     mCut.BeginAt(mSampleRate);
   }
   slot.Give(own, value);
+}
+
+bool PedalRack::IsTurnedDown(int pedal) const {
+  return !zarvine::IsMixHeard(mPedals[size_t(pedal)].given[size_t(zarvine::kPedalMix[pedal])]);
 }
 
 void PedalRack::Clear(int pedal) {
@@ -127,9 +146,7 @@ void PedalRack::Process(double* left, double* right, int frames, const SongTime&
 
   uint32_t silent = kAll & ~mInUse;
   for (int p = 0; mForget && p < kPedals; ++p) {
-    const zarvine::FxPedalSlot& slot = mPedals[size_t(p)];
-    if (mForget >> p & 1 && !zarvine::IsMixHeard(slot.given[size_t(zarvine::kPedalMix[p])]))
-      silent |= 1u << p;
+    if (mForget >> p & 1 && IsTurnedDown(p)) silent |= 1u << p;
   }
   ClearOne(silent);
   if (mForget) mForget &= mSounded;

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <functional>
 
 #include "engine/fx/CutFade.h"
 #include "engine/fx/FxNodePedals.h"
@@ -19,6 +20,9 @@ inline zarvine::FxChainStages InitialStages() {
           {zarvine::kPedalReverb}};
 }
 
+// Those that a mix of 0 leaves out, a bit each. `readParam` gives a parameter's plain value.
+uint32_t TurnedDownPedals(const std::function<double(int)>& readParam);
+
 // The ten pedals, one of each kind, and the sound's way through those that the user has put in a
 // row. Audio thread, unless said otherwise.
 class PedalRack {
@@ -28,8 +32,8 @@ class PedalRack {
   // Any thread. Pedals follow one another, stage by stage; the sound fades out and in again within
   // a few milliseconds. What is no pedal, or was there before, is left out.
   void SetOrder(const zarvine::FxChainStages& stages);
-  // Any thread. What still rings is not to return once the pedals are turned up again.
-  void ForgetSound() { mForget = kAll & ~(1u << zarvine::kPedalEq); }
+  // Any thread. What rings in those, a bit each, is not to return once they are turned up again.
+  void ForgetSound(uint32_t pedals) { mForget = pedals; }
 
   // While nothing plays. Falls silent.
   void Init(double sampleRate);
@@ -48,6 +52,7 @@ class PedalRack {
 
   void TakeOrder(uint64_t order);
   double Fade(double* left, double* right, int frames, double step) const;
+  bool IsTurnedDown(int pedal) const;
   void ClearOne(uint32_t pedals);
   void Clear(int pedal);
 

@@ -23,7 +23,9 @@ int WaveParam(int block, int lfo) {
 void ZarvineFX::ResetToInitPreset() {
   std::lock_guard lock(stateMutex);
   mAudio->FadeOutNotes();
-  mAudio->pedals.ForgetSound();
+  mAudio->pedals.ForgetSound(
+      TurnedDownPedals([this](int param) { return ParamValue(param); }) |
+      TurnedDownPedals([this](int param) { return GetParam(param)->Default(); }));
   ArrangePedals(InitialStages());
   links = *std::make_unique<GlobalLinks>();
   for (iplug::IParam& param : Params()) param.Set(param.Default());

@@ -123,6 +123,26 @@ TEST(EffectAudioBlock, TailsEndInSilenceAndNothingOfThemReturns) {
   EXPECT_NEAR(out.Rms(), other.Rms(), 0.05 * other.Rms());
 }
 
+TEST(EffectAudioBlock, EchoesOfAPresetDontReturnInAnother) {
+  for (bool byHand : {true, false}) {  // the delay is turned down, or another preset has none
+    PlayedEffect played;
+    iplug::ByteChunk dry, wet;
+    played.fx.SerializeState(dry);
+    played.Set(kDelayMix, 50);
+    played.host.Render(256);
+    played.fx.SerializeState(wet);
+    played.host.Input(Tone(440, 30000));
+    EXPECT_GT(played.host.Render(48000).Peak(0, 31000), 0.1);
+    if (byHand)
+      played.Set(kDelayMix, 0);
+    else
+      played.fx.UnserializeState(dry, 0);
+    played.host.Render(12000);
+    played.fx.UnserializeState(wet, 0);
+    EXPECT_LT(played.host.Render(48000).Peak(), 1e-6) << byHand;
+  }
+}
+
 TEST(EffectAudioBlock, TurningKnobsCostsNoSound) {
   PlayedEffect played(64);
   played.host.Input(Tone(1000, 64 * 1100));
