@@ -41,6 +41,8 @@ void Zarvine::FindTempo() {
     block.tempo = Time().tempo;
   }
   if (!(block.tempo > 0)) block.tempo = master > 10 ? master : 120;
+  // The song keeps to its limits, and all that plays beside it to the song.
+  if (transport.playing) block.tempo = std::clamp(block.tempo, kSlowestTempo, kFastestTempo);
   capture.tempo = block.tempo;
 }
 

@@ -134,7 +134,7 @@ void Zarvine::RecordWheel(const IMidiMsg& message) {
 void Zarvine::FinishMidi() {
   engineNotes.EndBlock(block.frames);
   if (!block.rendering) comingMidi.EndBlock(block.frames);
-  transport.beatsPerFrame = std::clamp(block.tempo, 20.0, 360.0) / 60 / engines[0].sampleRate;
+  transport.beatsPerFrame = BeatsPerFrame(block.tempo, engines[0].sampleRate);
 }
 
 // For Panic: the engines are silent already.

@@ -266,6 +266,17 @@ TEST_F(ArrangementTest, ArpeggiatorsTurnWithTheLoopInBlocksOfAnySize) {
   }
 }
 
+TEST_F(ArrangementTest, ArpeggiatorsKeepToTheSongWhereAHostIsTooFastForIt) {
+  host.time.emplace();
+  host.time->tempo = 600;
+  Play();
+  host.Render(512);
+  const ZarvineDSP& engine = synth.engines[0];
+  const double before = engine.beatPosition;
+  host.Render(256);
+  EXPECT_NEAR(engine.beatPosition - before, 256 / 48000.0 * engine.tempo / 60, 1e-9);
+}
+
 TEST_F(ArrangementTest, JumpsGoToWholeBeats) {
   Play(1);
   synth.QueueSequencerJump(5.5, 0, -1, -1);
