@@ -14,6 +14,7 @@ namespace {
 
 constexpr int kChannels = 16;
 constexpr int kVelocityOfOthers = 100;
+constexpr int kPianoBegin = 21, kPianoEnd = 109;  // keys
 
 template <typename Function>
 void ForEach(const KeySet& keys, Function&& function) {
@@ -308,9 +309,13 @@ void HeldKeys::Start(const Key& key, int o, int n) {
   const auto has = [n](const KeySet& notes) { return notes[size_t(n)]; };
   if (std::none_of(mSounding.begin(), mSounding.end(), has)) {
     // A lane for each note: by it the oscillators tell which of their notes modulate each other.
-    // The arrangement's notes use their own number, and so do those that are played along with it.
-    const int lane = key.recorded ? n : mNextLane;
-    if (!key.recorded) mNextLane = (mNextLane + 1) % kKeys;
+    // The arrangement's notes use their own number, and so do those that are recorded with it. The
+    // others take numbers that no piano has: a note of the song would now and then modulate them.
+    int lane = n;
+    if (!key.recorded) {
+      lane = mNextLane;
+      mNextLane = lane + 1 == kPianoBegin ? kPianoEnd : (lane + 1) % kKeys;
+    }
     note = {uint8_t(key.recorded ? 0 : key.channel), key.velocity, uint8_t(lane), key.recorded};
   }
   mSounding[size_t(o)].set(size_t(n));

@@ -17,10 +17,12 @@ class FakeEngines : public NoteTarget {
   std::string recorded;
   int legato = 0;  // bits
   std::array<KeySet, kOscillators> held;
+  KeySet lanes;  // that notes have taken
 
   bool IsLegato(int o) const override { return legato >> o & 1; }
   bool IsHeld(int o, int note) const override { return held[size_t(o)][size_t(note)]; }
-  void Send(int o, const IMidiMsg& message, const NoteRoute&) override {
+  void Send(int o, const IMidiMsg& message, const NoteRoute& route) override {
+    if (message.IsNoteOn() && route.sourceKey >= 0) lanes.set(size_t(route.sourceKey));
     if (message.Kind() == IMidiMsg::kController) {
       heard[size_t(o)] += "pedal" + std::to_string(message.data2) + " ";
       return;
@@ -125,6 +127,16 @@ TEST_F(HeldKeysTest, AKeyPressedTwiceSoundsAgain) {
   On(60);
   On(60, 4);
   EXPECT_EQ(Heard(), "+60 -60 +60/5 ");
+}
+
+// Their own notes would modulate the player's.
+TEST_F(HeldKeysTest, LeavesTheLanesOfASongsNotesFree) {
+  for (int i = 0; i < 200; ++i) {
+    On(60);
+    Off(60);
+  }
+  EXPECT_EQ(engines.lanes.count(), 40u);
+  for (size_t key = 21; key < 109; ++key) EXPECT_FALSE(engines.lanes[key]) << key;
 }
 
 TEST_F(HeldKeysTest, HeldKeysSoundUntilTheyArePressedAgain) {
