@@ -18,8 +18,8 @@ class InputRing {
   InputRing(int pluginInputs, int streamChannels, int sampleRate, SampleFormat format);
 
   void Write(const void* samples, int frames);  // channels one after the other
-  // One block of `frames` for each plug-in input, at the main stream's rate. Silence where
-  // nothing has come in.
+  // One block of `frames` for each plug-in input, at the main stream's rate. Silence where not
+  // enough has come in.
   void Read(double* output, int frames, double streamSampleRate);
 
  private:
@@ -33,7 +33,13 @@ class InputRing {
   std::vector<double> ringSamples;  // ringCapacity frames of each plug-in input
   // Frames written and read since the start; each has one writer.
   std::atomic<int64_t> ringWrite{0}, ringRead{0};
-  double readFraction = 0;  // how far the reader is on its way from frame ringRead to the next
+  std::atomic<int> writtenFrames{0};  // at once, the last time
+
+  // ---- The reader
+  double readFraction = 0;      // how far it is on its way from frame ringRead to the next
+  bool runs = false;            // enough has come in; false again after a gap
+  double waiting = 0;           // frames, on average
+  double spareSeconds = 0.003;  // for late writers; more after each gap
 };
 
 }  // namespace iplug
