@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/ZarvineDSP.h"
+#include "framework/core/BackgroundWork.h"
 #include "framework/core/ByteReader.h"
 #include "framework/core/Clock.h"
 #include "framework/graphics/IGraphics.h"
@@ -29,6 +30,7 @@ namespace {
 constexpr int64_t kSecond = 1'000'000'000;  // ns
 constexpr int64_t kInterval = 300 * kSecond;
 constexpr int64_t kQuietTime = 15 * kSecond;  // before a state is saved
+constexpr int64_t kRescueInterval = 10 * kSecond;
 
 constexpr char kTag[] = "ASBL";
 constexpr int kOldTrailerSize = (3 + kOscillators) * int(sizeof(int32_t));  // bytes
@@ -41,6 +43,29 @@ constexpr uintmax_t kLargestFile = 256 << 20;  // bytes; no state comes near
 // its place, so a copy stays beside it.
 void KeepRefusedFile(const std::string& path) {
   iplug::CopyReplacing(path, GetUserDataFolder() + "/autosave.refused.preset");
+}
+
+std::string RescueFilePath() { return GetUserDataFolder() + "/autosave.rescue.preset"; }
+
+// Any thread but the audio thread.
+bool SerializeWithTrailer(Zarvine& plugin, iplug::ByteChunk& chunk) {
+  if (!plugin.SerializeState(chunk)) return false;
+  chunk.Append(kTag, 4);
+  chunk.Put(int32_t(AutosaveTrailer::kNewestVersion));
+  chunk.Put(int32_t(kOscillators));
+  for (int o = 0; o < kOscillators; ++o) {
+    const double blend = plugin.ParamValue(ParamIndex::PerOscSpectralBlend(o));
+    chunk.Put(std::clamp(int32_t(blend), 0, kHighestSpectralBlend));
+  }
+  for (int o = 0; o < kOscillators; ++o) {
+    const double blend = plugin.ParamValue(ParamIndex::Block(o, kSlotBlend));
+    chunk.Put(std::clamp(blend, 0.0, kHighestBlend));
+  }
+  return true;
+}
+
+std::string_view BytesOf(const iplug::ByteChunk& chunk) {
+  return {reinterpret_cast<const char*>(chunk.Data()), size_t(chunk.Size())};
 }
 
 }  // namespace
@@ -66,15 +91,35 @@ void Zarvine::AutosaveTick(bool linking) {
   if (!IsStandalone()) return;  // the instances in a host would overwrite each other's
   const int64_t now = iplug::Now();
   if (!autosave.autosaveClockStarted) {
-    autosave = {true, now, now};
+    autosave.autosaveClockStarted = true;
+    autosave.lastAutosaveTime = autosave.lastActivityTime = now;
     return;
   }
+  RescueChanges();
   if (linking || IsBusy()) autosave.lastActivityTime = now;
   const bool isDue =
       now - autosave.lastAutosaveTime >= kInterval && now - autosave.lastActivityTime >= kQuietTime;
   if (!isDue) return;
   WriteAutosave();
   autosave.lastAutosaveTime = now;  // also when it failed: the disk may be full for long
+}
+
+void Zarvine::RescueChanges() {
+  const int64_t now = iplug::Now();
+  const bool isDue = autosave.hasChanged && now - autosave.lastRescueTime >= kRescueInterval;
+  if (!isDue || GetUserDataFolder().empty()) return;
+  autosave.hasChanged = false;
+  autosave.lastRescueTime = now;
+  const auto write = [this, work = std::make_shared<iplug::BackgroundWork>()]() mutable {
+    iplug::ByteChunk chunk;
+    if (SerializeWithTrailer(*this, chunk)) iplug::WriteWholeFile(RescueFilePath(), BytesOf(chunk));
+    work.reset();
+  };
+  autosave.rescue = std::async(std::launch::async, write);
+}
+
+void Zarvine::AwaitRescue() {
+  if (autosave.rescue.valid()) autosave.rescue.get();
 }
 
 // ---- The file
@@ -85,26 +130,17 @@ bool Zarvine::WriteAutosave() {
   std::error_code error;
   std::filesystem::create_directories(GetUserDataFolder(), error);
   iplug::ByteChunk chunk;
-  if (error || !SerializeState(chunk)) return false;
-
-  chunk.Append(kTag, 4);
-  chunk.Put(int32_t(AutosaveTrailer::kNewestVersion));
-  chunk.Put(int32_t(kOscillators));
-  for (int o = 0; o < kOscillators; ++o) {
-    const double blend = ParamValue(ParamIndex::PerOscSpectralBlend(o));
-    chunk.Put(std::clamp(int32_t(blend), 0, kHighestSpectralBlend));
-  }
-  for (int o = 0; o < kOscillators; ++o) {
-    chunk.Put(std::clamp(ParamValue(ParamIndex::Block(o, kSlotBlend)), 0.0, kHighestBlend));
-  }
-  const std::string_view bytes(reinterpret_cast<const char*>(chunk.Data()), size_t(chunk.Size()));
+  if (error || !SerializeWithTrailer(*this, chunk)) return false;
   // Should the program end in between, the next start asks once too often rather than never.
   const bool isModified = stateModified;
   const auto keepMark = [this](bool modified) {
     if (std::exchange(settings.stateModified, modified) != modified) WriteSettingsFile();
   };
   if (isModified) keepMark(true);
-  if (!iplug::WriteWholeFile(path, bytes)) return false;
+  if (!iplug::WriteWholeFile(path, BytesOf(chunk))) return false;
+  AwaitRescue();  // or an older state would come after this one
+  std::filesystem::remove(RescueFilePath(), error);
+  autosave.hasChanged = false;
   keepMark(isModified);
   autosave.lastAutosaveTime = iplug::Now();
   return true;
@@ -152,6 +188,8 @@ void Zarvine::ReadAutosave() {
   if (!IsStandalone()) return;
   const std::string path = GetAutosaveFilePath();
   std::error_code error;
+  std::filesystem::rename(RescueFilePath(), path, error);
+  const bool wasRescued = !error;
   const uintmax_t size = std::filesystem::file_size(path, error);
   std::string bytes;
   if (error || size > kLargestFile || !iplug::ReadWholeFile(path, bytes) || bytes.empty()) return;
@@ -177,7 +215,8 @@ void Zarvine::ReadAutosave() {
   }
   if (hasTrailer) history.Reset();
   // Where the mark couldn't be kept, one question too many is better than a lost sound.
-  if (loaded) stateModified = settings.stateModified || !CanKeepSettings();
+  if (loaded) stateModified = settings.stateModified || wasRescued || !CanKeepSettings();
+  autosave.hasChanged = false;
   if (loaded || hasTrailer) requests.Ask(kRedrawAll);
 }
 

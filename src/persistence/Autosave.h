@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <future>
 #include <string>
 
 #include "dsp/Slots.h"
@@ -15,6 +16,12 @@ struct Autosave {
   bool autosaveClockStarted = false;
   int64_t lastAutosaveTime = 0;
   int64_t lastActivityTime = 0;
+
+  // What changes until then goes to a second file, also while somebody plays. It is only there for
+  // a program that doesn't end by itself.
+  bool hasChanged = false;
+  int64_t lastRescueTime = 0;
+  std::future<void> rescue;  // while another thread writes it
 };
 
 // Follows the state in the file and repeats how the oscillators blend.

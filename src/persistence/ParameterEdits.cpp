@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/ZarvineDSP.h"
+#include "persistence/Autosave.h"
 #include "persistence/History.h"
 #include "plugin/ParamFollower.h"
 #include "plugin/Zarvine.h"
@@ -29,6 +30,7 @@ void Zarvine::OnParamChangeUI(int param, int source) {
     if (source == iplug::kHost) stateModified.TakeNews();  // it did so itself
     requests.Ask(kRedrawPresetName);
   }
+  if (!pushingAutomatedValues) autosave.hasChanged = true;
   if (openProject && byUser && touchedParam < 0) {
     history.ExtendParamStep(param, [&] { openProject->RecordParamAutomation(param, true); });
   } else if (openProject && byUser && touchedParam == param) {

@@ -124,6 +124,7 @@ Zarvine::~Zarvine() {
   const bool records = recording.armed.exchange(false) || !recording.samples.empty();
   if (records) SaveRecording();
   offlineRender.Stop();
+  AwaitRescue();
 }
 
 }  // namespace zarvine

@@ -257,6 +257,8 @@ class Zarvine : public iplug::PluginBase {
   bool WriteAutosave();                                       // now; false: it couldn't be written
   void OnQuitRequested(std::function<void()> quit) override;  // saves what would be lost, or asks
   void AutosaveTick(bool linking);  // when nobody has played or dragged links for a while
+  void RescueChanges();             // every few seconds, for a start after a crash
+  void AwaitRescue();
   // SettingsFile.cpp
   void ReadSettingsFile();
   void WriteSettingsFile();

@@ -55,6 +55,37 @@ TEST_F(AutosaveTest, WaitsForFiveMinutesAndForAPause) {
   EXPECT_TRUE(Exists());
 }
 
+// The file of the last autosave may be hours old while somebody plays on.
+TEST_F(AutosaveTest, ACrashCostsNoMoreThanTheLastSeconds) {
+  const int volume = ParamIndex::Block(0, kSlotVolume);
+  const auto turn = [&](Zarvine& synth, double value) {
+    synth.SendParameterValueFromUI(volume, synth.GetParam(volume)->Normalize(value));
+  };
+  const auto host = Start();
+  Zarvine& synth = host->Make<Zarvine>();
+  FakeClock clock;
+  synth.WriteAutosave();
+  host->Note(60, 100);
+  host->Render(4800);
+  for (const double value : {20, 30, 40}) {
+    turn(synth, value);
+    clock.Advance(11 * kSecond);
+  }
+  synth.AwaitRescue();
+  {
+    const auto next = Start();  // nobody closed the first
+    Zarvine& again = next->Make<Zarvine>();
+    EXPECT_DOUBLE_EQ(again.ParamValue(volume), 40);
+    EXPECT_TRUE(again.stateModified);
+    turn(again, 50);
+    again.AwaitRescue();
+    again.WriteAutosave();
+    clock.Advance(11 * kSecond);
+    EXPECT_EQ(ReadFile(user / "autosave.rescue.preset"), "") << "nothing changed since";
+  }
+  EXPECT_DOUBLE_EQ(Start()->Make<Zarvine>().ParamValue(volume), 50);
+}
+
 TEST_F(AutosaveTest, BelongsToTheApplicationAlone) {
   TestHost host;
   Zarvine& synth = host.Make<Zarvine>();

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/ZarvineDSP.h"
+#include "persistence/Autosave.h"
 #include "plugin/LiveRecording.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/OfflineRender.h"
@@ -56,7 +57,10 @@ void Zarvine::OnIdle() {
   AutosaveTick(editor && editor->linkMode.IsDragging());
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
   if (recording.IsFull()) SaveRecording();
-  if (stateModified.TakeNews()) Instance().host->StateChanged();
+  if (stateModified.TakeNews()) {
+    autosave.hasChanged = true;
+    Instance().host->StateChanged();
+  }
   if (editor) {
     editor->idle.Tick();
   } else {
