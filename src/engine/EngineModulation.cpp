@@ -153,6 +153,7 @@ void ZarvineDSP::FindArpModulation() {
   if (!stepsDue) return;
   SumMacros();
   SumLfos(0);
+  SumArpeggiator();
   const auto offset = [&](int slot) {
     double sum = modulation.pitchBend * modulation.depths.shared[kSharedPitchBend][slot] +
                  modulation.modWheel * modulation.modWheelRatio *
