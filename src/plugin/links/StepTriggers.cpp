@@ -22,7 +22,8 @@ void ModulatedGlobals::CollectStepTriggers() {
       if (!IsLink(mLinks.shared.depth[source][i])) continue;
       linked = true;
       if (source >= kSharedOsc) triggeringOscillators |= uint8_t(1 << (source - kSharedOsc));
-      stepsTriggerSteps |= source < kSharedMacro + kMacros && arpsMoveMacros;
+      const bool isMacro = source < kSharedMacro + kMacros;
+      stepsTriggerSteps |= source == kSharedFlipFlop || (isMacro && arpsMoveMacros);
     }
     for (int source = 0; source < kOwnModSources; ++source) {
       if (!mLinks.owned.params[source][i].Exists()) continue;
