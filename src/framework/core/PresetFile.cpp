@@ -1,12 +1,15 @@
 #include "framework/core/PresetFile.h"
 
 #include <array>
+#include <filesystem>
 #include <fstream>
 
 #include "framework/os/Files.h"
 #include "framework/os/Text.h"
 
 namespace iplug {
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -56,6 +59,13 @@ bool ReadHeader(const std::string& path, std::ifstream& file, Header& header) {
   if (!IsFile(path)) return false;
   file.open(path, std::ios::binary);
   return file.read(header.data(), kHeaderSize) && std::string_view(header.data(), 4) == kMagic;
+}
+
+bool Holds(const std::string& path, std::string_view content) {
+  std::error_code error;
+  std::string present;
+  return fs::file_size(path, error) == content.size() && !error && ReadWholeFile(path, present) &&
+         present == content;
 }
 
 }  // namespace
@@ -111,6 +121,18 @@ std::string ReplaceStateOfPreset(std::string_view file, std::string_view state) 
   std::string replaced(file.substr(0, kHeaderSize));
   PutStateSize(replaced.data(), state.size());
   return replaced.append(state);
+}
+
+std::string FreeImportPath(const std::string& path, std::string_view content) {
+  const fs::path wanted = path;
+  const std::string start = wanted.parent_path() / wanted.stem();
+  std::string place = path;
+  std::error_code error;
+  for (int number = 2; fs::exists(fs::symlink_status(place, error)); ++number) {
+    if (Holds(place, content)) break;
+    place = start + "_" + std::to_string(number) + wanted.extension().string();
+  }
+  return place;
 }
 
 }  // namespace iplug

@@ -27,4 +27,8 @@ std::string_view StateOfPreset(std::string_view file);
 // The file with another state behind its header.
 std::string ReplaceStateOfPreset(std::string_view file, std::string_view state);
 
+// Where an import can write this content: `path`, or the same with a number behind its name while
+// another file stands there.
+std::string FreeImportPath(const std::string& path, std::string_view content);
+
 }  // namespace iplug

@@ -95,15 +95,24 @@ bool FxPresetLibrary::LoadPresetFile(const std::string& path) {
   return true;
 }
 
+// Another preset of that name stays, and nothing stays of one that can't be read.
 bool FxPresetLibrary::ImportPresetFile(const std::string& path) {
-  if (!IsPreset(path)) return false;
   const std::string folder = GetFxImportedPresetsFolder();
-  const std::string copy = folder + "/" + fs::path(path).filename().string();
+  std::string preset;
   std::error_code error;
+  if (folder.empty() || !IsPreset(path) || fs::file_size(path, error) > iplug::kLargestPresetFile ||
+      error || !iplug::ReadWholeFile(path, preset)) {
+    return false;
+  }
   fs::create_directories(folder, error);
-  if (!IsSameFile(path, copy) && !iplug::CopyReplacing(path, copy)) return false;
+  const std::string copy =
+      iplug::FreeImportPath(folder + "/" + fs::path(path).filename().string(), preset);
+  const bool isNew = !fs::exists(copy, error);
+  if (isNew && !iplug::WriteWholeFile(copy, preset)) return false;
+  const bool loaded = LoadPresetFile(copy);
+  if (isNew && !loaded) fs::remove(copy, error);
   Rescan();
-  return LoadPresetFile(copy);
+  return loaded;
 }
 
 bool FxPresetLibrary::RenamePreset(const std::string& path, const std::string& newName,

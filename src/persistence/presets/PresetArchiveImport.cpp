@@ -156,7 +156,7 @@ class ArchiveImport {
       return mLibrary.IsFactorySamplePath(path) ? mPlugin.ResolveMediaPath(path)
                                                 : media + "/" + FileName(path);
     });
-    const std::string path = FreeImportPath(
+    const std::string path = iplug::FreeImportPath(
         mPresetFolder + "/" + (mKeepsFolders ? item.name : FileName(item.name)), bytes);
     if (Write(GetImportedPresetsFolder(), path, bytes)) mLastPreset = path;
   }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "framework/os/Files.h"
 #include "framework/os/Text.h"
 #include "persistence/DataFolders.h"
 
@@ -19,13 +18,6 @@ std::string InUserData(const char* name) {
   return data.empty() ? "" : data + name;
 }
 
-bool Holds(const std::string& path, std::string_view content) {
-  std::error_code error;
-  std::string present;
-  return fs::file_size(path, error) == content.size() && !error &&
-         iplug::ReadWholeFile(path, present) && present == content;
-}
-
 }  // namespace
 
 std::string GetPresetsFolder() { return InUserData("/presets"); }
@@ -33,18 +25,6 @@ std::string GetUserPresetsFolder() { return InUserData("/presets/user presets");
 std::string GetImportedPresetsFolder() { return InUserData("/presets/imported"); }
 std::string GetImportedSamplesFolder() { return InUserData("/Imported Samples"); }
 std::string GetFactoryPresetsFolder() { return GetFactoryContentFolder() + "/Factory Presets"; }
-
-std::string FreeImportPath(const std::string& path, std::string_view content) {
-  const fs::path wanted = path;
-  const std::string start = wanted.parent_path() / wanted.stem();
-  std::string place = path;
-  std::error_code error;
-  for (int number = 2; fs::exists(fs::symlink_status(place, error)); ++number) {
-    if (Holds(place, content)) break;
-    place = start + "_" + std::to_string(number) + wanted.extension().string();
-  }
-  return place;
-}
 
 std::string MakePresetPathKey(const std::string& path) {
   return iplug::ToLowerAscii(fs::path(path).lexically_normal().string());

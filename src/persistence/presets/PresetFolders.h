@@ -26,10 +26,6 @@ bool IsInPresets(const std::string& path);
 constexpr char kNotWritten[] =
     "it could not be kept. Check available disk space and folder permissions.";
 
-// Where an import can write this content: `path`, or the same with a number behind its name while
-// another file stands there.
-std::string FreeImportPath(const std::string& path, std::string_view content);
-
 // Equal for two ways to write the path of one file.
 std::string MakePresetPathKey(const std::string& path);
 

@@ -38,7 +38,7 @@ std::string CopyToImported(const std::string& path, const std::string& name) {
   std::string preset;
   if (fs::file_size(path, error) > iplug::kLargestPresetFile || error) return "";
   if (!iplug::ReadWholeFile(path, preset)) return "";
-  const std::string copy = FreeImportPath(folder + "/" + name, preset);
+  const std::string copy = iplug::FreeImportPath(folder + "/" + name, preset);
   return iplug::WriteWholeFile(copy, preset, iplug::Links::kReplaced) ? copy : "";
 }
 

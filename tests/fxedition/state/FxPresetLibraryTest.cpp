@@ -67,9 +67,18 @@ TEST_F(FxPresets, AreImportedAlsoOntoThemselves) {
   EXPECT_EQ(library.CurrentCategory(), "imported");
   const std::string imported = library.CurrentPresetPath();
   EXPECT_TRUE(library.ImportPresetFile(imported));
+  EXPECT_EQ(library.CurrentPresetPath(), imported);
   WriteFile(InUser("broken.fxp"), "CcnK");
   EXPECT_FALSE(library.ImportPresetFile(InUser("broken.fxp")));
   EXPECT_EQ(library.CurrentPresetPath(), imported);
+  EXPECT_FALSE(std::filesystem::exists(GetFxImportedPresetsFolder() + "/broken.fxp"));
+
+  library.LoadPresetFile(InUser("a.fxp"));
+  Save("a", 20);  // another one of the same name
+  EXPECT_TRUE(library.ImportPresetFile(InUser("a.fxp")));
+  EXPECT_EQ(library.CurrentDisplayName(), "a_2");
+  EXPECT_TRUE(library.LoadPresetFile(imported));
+  EXPECT_EQ(Mix(), 10);
 }
 
 }  // namespace
