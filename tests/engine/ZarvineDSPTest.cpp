@@ -316,6 +316,23 @@ TEST(ZarvineDSP, PlaysOnlyTheKeysOfItsSplit) {
   EXPECT_FALSE(synth.engine.AreVoicesActive());  // no key hangs that was held before
 }
 
+TEST(ZarvineDSP, ANoteBeginsTheSameWhateverItsVoicePlayedBefore) {
+  TestEngine synth;
+  synth.Set(kParamPolyphony, 1);
+  synth.Set(kSlotRetrigger, 1);
+  synth.Link(kSharedKeytrack, kSlotPhase, 0.8);
+  std::vector<double> first;
+  for (int key : {60, 84, 60}) {
+    synth.On(key);
+    const Sound begin = synth.Render(1000);
+    synth.Off(key);
+    synth.Render(48000);
+    if (key != 60) continue;
+    if (first.empty()) first = begin.channels[0];
+    EXPECT_EQ(begin.channels[0], first);
+  }
+}
+
 TEST(ZarvineDSP, AMelodyGlidesFromItsOwnLastNoteOverAHeldBass) {
   TestEngine synth;
   synth.Set(kSlotAlwaysGlide, 1);

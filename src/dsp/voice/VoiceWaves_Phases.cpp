@@ -50,6 +50,7 @@ double SongSeconds(const OscillatorState& state) {
 }  // namespace
 
 void VoiceWaves::StartNote(OscillatorState& state, const Start& note) {
+  mPhaseOffset.Reset();  // it doesn't glide from that of the voice's last note
   StartPhases(state, note);
   StartRandom(state, note.playedKey);
 }
