@@ -11,8 +11,8 @@ constexpr int kFramesAtOnce = 128;
 
 // What holds for one call of a voice's render, the time between two events.
 struct VoiceSpan {
-  int first = 0, frames = 0;        // in the lanes of the block
-  const double* sustain = nullptr;  // level for each frame of the block
+  int first = 0, frames = 0;                           // in the lanes of the block
+  const double *volume = nullptr, *sustain = nullptr;  // levels for each frame of the block
 
   VoiceModulation modulation;
   bool holdsSteps = false;  // stepped parameters keep their values

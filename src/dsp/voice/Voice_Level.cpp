@@ -94,7 +94,8 @@ ZARVINE_HOT void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, in
   const bool moved = std::exchange(mVolumeMoves, sum.Moves(kSlotVolume));
   if (mVolumeMoves) {
     sum.Evaluate(kSlotVolume, first, count, frames.gain);
-    for (int i = 0; i < count; ++i) frames.gain[i] = std::max(0.0, volume + frames.gain[i]);
+    for (int i = 0; i < count; ++i)
+      frames.gain[i] = std::max(0.0, span.volume[first + i] + frames.gain[i]);
     if (count > 0) mVolume.value = frames.gain[count - 1];
   } else {
     if (moved) mVolume.Reset();  // it has arrived

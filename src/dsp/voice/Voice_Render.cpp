@@ -25,6 +25,7 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
 
   span.first = first;
   span.frames = frames;
+  span.volume = inputs[0];
   span.sustain = inputs[1];
   UpdatePitch(span);
   if (!GetBusy() && amplitudeLevel < 1e-5) {
