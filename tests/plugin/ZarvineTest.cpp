@@ -435,6 +435,22 @@ TEST_F(ZarvineTest, AMacroMovesAPedal) {
   EXPECT_LT(after, before * 0.5);
 }
 
+TEST_F(ZarvineTest, AVolumeTurnsSmoothlyUnderATremolo) {
+  SetLinkDepth(synth, OwnSourceId(0, kOwnLfo), kSlotVolume, 0.2);
+  host.Note(33, 100);
+  Sound before = host.Render(24000);
+  for (int percent = 20; percent < 60; percent += 5) {
+    Set(0, kSlotVolume, percent);
+    const Sound sound = host.Render(970);
+    double largest = 0, last = before.channels[0].back();
+    for (double x : sound.channels[0]) {
+      largest = std::max(largest, std::abs(x - std::exchange(last, x)));
+    }
+    EXPECT_LT(largest, 0.01) << percent;  // the wave itself moves by 0.004
+    before = sound;
+  }
+}
+
 // By way of a macro as well.
 TEST_F(ZarvineTest, AnLfoStepsAnArpeggiatorAtItsFrame) {
   Set(LfoSlot(0, kLfoWave), kLfoSquare);
