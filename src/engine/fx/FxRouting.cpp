@@ -72,11 +72,24 @@ Levels Shares(const FxOscillators& oscillators, int frame, uint32_t mask) {
     shares[o] = std::max(joined * (3 - 2 * heard) * heard * heard, kLeastLevel);
   });
   ForEachOscillator(mask, [&](int o) {
-    const double below = 1 - levels[o] / loudest;
-    all += shares[o] *= std::max(0.0, 1 - below / kHandOver);
+    const double below = loudest - levels[o];
+    if (below > 0) shares[o] *= std::max(0.0, 1 - below / (kHandOver * loudest));
+    all += shares[o];
   });
   ForEachOscillator(mask, [&](int o) { shares[o] /= all; });
   return shares;
+}
+
+// Whether those of any oscillator in `mask` change within these frames.
+bool SharesMove(const FxOscillators& oscillators, int first, int last, uint32_t mask) {
+  bool moves = false;
+  ForEachOscillator(mask, [&](int o) {
+    const FxTail* const tail = oscillators[o].tail;
+    const double* const heard = oscillators[o].heard;
+    moves |= tail && tail->JoinedAt(first) != tail->JoinedAt(last);
+    moves |= heard && heard[first] != heard[last];
+  });
+  return moves;
 }
 
 // Takes the signals of the oscillators in `mask` through the arrangement; returns which of them
@@ -86,6 +99,7 @@ ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_
   const auto sharesAt = [&](int frame, uint32_t entering) {
     return Shares(state.oscillators, at + frame, entering);
   };
+  const bool moves = at != kAlone && SharesMove(state.oscillators, at, at + frames - 1, mask);
   uint32_t changed = 0;
   Signals wet;
   const uint8_t* node = state.plan.nodes.data();
@@ -106,8 +120,8 @@ ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_
         signal = {};
         ForEachOscillator(entering, [&](int o) { Add(signal, signals[o], sends[o], frames); });
         Process(here->shared, state, signal, frames);
-        const Levels shares = sharesAt(0, entering);
-        if (shares == sharesAt(frames - 1, entering)) {
+        if (!moves) {
+          const Levels shares = sharesAt(0, entering);
           ForEachOscillator(entering, [&](int o) { collect(o, signal, shares[o]); });
           continue;
         }
