@@ -26,7 +26,7 @@ struct ArpeggiatorNotes {
   std::array<bool, kKeys> held{};  // keys held by the player
   int heldCount = 0;
   int heldUntil = 0;  // frame of the block at which the last key was let go
-  std::array<FixedQueue<ArpNoteInfo, 16>, kKeys> noteInfo;  // a voice takes the front entry
+  std::array<FixedQueue<ArpNoteInfo, 16>, kKeys> keyNoteInfo;  // a voice takes the front entry
 };
 
 }  // namespace zarvine

@@ -118,7 +118,7 @@ void Arpeggiator::DrawVariations() {
 void Arpeggiator::StartNote(const ArpPattern::Note& note, int lane, int velocity, int offset) {
   const size_t key = size_t(note.key);
   state.notes.laneQueue[key].Push(int8_t(lane % kKeys));
-  state.arp.noteInfo[key].Push({state.arp.noteOffset, mPhraseId});
+  state.arp.keyNoteInfo[key].Push({state.arp.noteOffset, mPhraseId});
   queue.Add(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, note.key, velocity, offset));
   mPosition.sounding.Add(note.key);
 }
@@ -213,7 +213,7 @@ void Arpeggiator::ClearNotes() {
   const ArpRandom random = mPosition.random;
   mPosition = Position();
   mPosition.random = random;
-  for (auto& queued : state.arp.noteInfo) queued.Clear();
+  for (auto& queued : state.arp.keyNoteInfo) queued.Clear();
   state.arp.noteOffset = 0;
   std::fill(mStepOutput.begin(), mStepOutput.end(), 0.0);
   PublishNotes();

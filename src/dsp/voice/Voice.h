@@ -94,7 +94,7 @@ class Voice final : public iplug::SynthVoice {
     bool followsOther = false;  // see KeyArrival
     bool continues = false;     // legato: the sound goes on
   };
-  LinkedNoteInfo TakeLinkedNote();
+  LinkedNoteInfo TakeLinkedNoteInfo();
   void TakeArpNoteInfo();
   void FindStartPitch(NoteStart& note);
   void FindTies(NoteStart& note);

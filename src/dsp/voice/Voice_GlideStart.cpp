@@ -29,7 +29,7 @@ double SoundingPitch(const OscillatorState& state, int key) {
 
 }  // namespace
 
-Voice::LinkedNoteInfo Voice::TakeLinkedNote() {
+Voice::LinkedNoteInfo Voice::TakeLinkedNoteInfo() {
   LinkedNoteInfo info;
   LinkedNote entry;
   NoteTables& notes = state.notes;

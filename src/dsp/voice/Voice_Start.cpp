@@ -16,7 +16,7 @@ void Voice::Trigger(double level, bool) {
   mVelocityTarget = level;
 
   NoteStart note;
-  note.linked = TakeLinkedNote();
+  note.linked = TakeLinkedNoteInfo();
   TakeArpNoteInfo();
   FindStartPitch(note);
   FindTies(note);
@@ -58,7 +58,7 @@ void Voice::TakeArpNoteInfo() {
   arpNoteOffset = state.arp.noteOffset;
   arpPhraseId = 0;
   ArpNoteInfo info;
-  if (!state.arp.on || !IsKey(key) || !state.arp.noteInfo[key].Pop(info)) return;
+  if (!state.arp.on || !IsKey(key) || !state.arp.keyNoteInfo[key].Pop(info)) return;
   arpNoteOffset = info.noteOffset;
   if (info.phraseId != 0) {  // a new phrase cuts the notes of the one before
     for (Voice& voice : state.ActiveVoices())
