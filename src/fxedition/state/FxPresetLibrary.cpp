@@ -141,6 +141,7 @@ bool FxPresetLibrary::DeletePreset(const std::string& path) {
 }
 
 void FxPresetLibrary::LoadNeighbour(int step) {
+  Rescan();  // other instances save, too
   iplug::LoadPresetNeighbour(iplug::CollectPresetPaths(mEntries), mCurrent, step,
                              [this](const std::string& path) { return LoadPresetFile(path); });
 }

@@ -91,7 +91,6 @@ TEST_F(Window, KeepsPresetsInFiles) {
   EXPECT_EQ(mix(), 0.1);
   EXPECT_EQ(TextAt(name), "ALPHA");
   WriteFile(GetFxUserPresetsFolder() + "/Alpha2.fxp", "no preset");
-  fx.presetLibrary->Rescan();
   editor.Click(next);  // past the damaged one
   EXPECT_EQ(mix(), 0.3);
 

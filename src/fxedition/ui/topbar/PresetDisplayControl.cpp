@@ -85,7 +85,9 @@ void PresetDisplayControl::ShowPresetMenu() {
   mMenu.Clear();
   mMenu.AddItem("Presets Folder", kOpenFolder);
   mMenu.AddSeparator();
-  BuildFolderMenu(mMenu, PluginOf(*this).presetLibrary->Entries());
+  FxPresetLibrary& library = *PluginOf(*this).presetLibrary;
+  library.Rescan();  // other instances save, too
+  BuildFolderMenu(mMenu, library.Entries());
   EditorOf(*this).ShowMenu(*this, mMenu, mRECT);
 }
 
