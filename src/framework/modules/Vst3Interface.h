@@ -346,7 +346,7 @@ struct View : Object {
 
 struct ComponentHandler : Object {
   static constexpr Id kId{0x93A0BEA3, 0x0BD045DB, 0x8E890B0C, 0xC1E46AC6};
-  static constexpr int32_t kValuesChanged = 0x4;
+  static constexpr int32_t kValuesChanged = 0x4, kNamesChanged = 0x10;
   virtual Result BeginEdit(uint32_t id) = 0;  // the user takes hold of a parameter
   virtual Result PerformEdit(uint32_t id, double value) = 0;
   virtual Result EndEdit(uint32_t id) = 0;

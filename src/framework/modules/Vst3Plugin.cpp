@@ -288,7 +288,8 @@ void Vst3Plugin::EndEdit(int param) {
 
 void Vst3Plugin::ParametersChanged() {
   TellHost([this] {
-    if (mHandler) mHandler->RestartComponent(ComponentHandler::kValuesChanged);
+    constexpr int32_t kAll = ComponentHandler::kValuesChanged | ComponentHandler::kNamesChanged;
+    if (mHandler) mHandler->RestartComponent(kAll);
   });
   StateChanged();
 }

@@ -25,6 +25,7 @@ void MacroLabelControl::OnMouseDown(float, float, const IMouseMod&) {
 
 void MacroLabelControl::OnTextEntryCompletion(const std::string& text) {
   PluginOf(*this).SetMacroName(mMacro, text);
+  PluginOf(*this).DirtyParametersFromUI();  // the host shows it beside its automation
   PluginOf(*this).stateModified = true;
   EditorOf(*this).RedrawAll();
 }

@@ -32,7 +32,7 @@ void MacroLabelControl::OnMouseDown(float, float, const IMouseMod&) {
 
 void MacroLabelControl::OnTextEntryCompletion(const std::string& text) {
   PluginOf(*this).SetMacroName(mMacro, text);
-  PluginOf(*this).Instance().host->StateChanged();
+  PluginOf(*this).DirtyParametersFromUI();  // the host shows it beside its automation
   SetDirty(false);
 }
 

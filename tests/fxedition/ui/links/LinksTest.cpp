@@ -120,6 +120,7 @@ TEST_F(EffectLinksTest, LinksAndNamesFollowALoadedState) {
   editor.Type("Shimmer and air");
   editor.KeyDown(IKeyPress::kEnter);
   EXPECT_EQ(fx.MacroName(5), "Shimmer and air");
+  EXPECT_EQ(played.host.calls.back().what, TestHost::Call::ParametersChanged);
 }
 
 TEST_F(EffectLinksTest, ClosingTheWindowLetsGoOfEverything) {
