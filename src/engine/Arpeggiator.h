@@ -105,6 +105,8 @@ class Arpeggiator {
   iplug::Relaxed<bool> stepTriggerLinked = false;
   std::vector<double> stepTriggerLane;          // by frame
   iplug::Relaxed<double> stepTriggerValue = 0;  // for frames beyond the lane
+  // Frames after each step in which it hears no other trigger.
+  int triggerPause = 0;
 
   iplug::Relaxed<int> currentStep = -1;  // for the editor; -1 before the first one
 
@@ -128,6 +130,7 @@ class Arpeggiator {
     ArpTransportClock clock;
     StepPulse pulse;
     bool triggerHigh = false;
+    int deafFrames = 0;  // see triggerPause
 
     KeyList sounding;  // started and not stopped yet
     bool noteActive = false;
@@ -172,6 +175,7 @@ class Arpeggiator {
   void WritePulse(const Span& span, int frame, bool newStep, double rate);
   double TriggerValue(int frame) const;
   bool IsTriggerHigh(int frame, bool before) const;
+  bool HearsTrigger();
   int DirectStep(int frame) const;
   int StepCount() const;
   int Type() const;

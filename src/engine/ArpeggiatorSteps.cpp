@@ -77,7 +77,7 @@ int Arpeggiator::NextTrigger(int end, bool outputs) const {
   if (outputs) end = std::min(end, mBlock.done + mPosition.pulse.FramesLeft());
   const bool isDirect = Type() == kArpUnlocked;
   bool high = mPosition.triggerHigh;
-  for (int frame = mBlock.done; frame < end; ++frame) {
+  for (int frame = mBlock.done + mPosition.deafFrames; frame < end; ++frame) {
     if (isDirect && DirectStep(frame) != mPosition.step) return frame;
     const bool wasHigh = std::exchange(high, IsTriggerHigh(frame, high));
     if (!isDirect && high && !wasHigh) return frame;
@@ -175,6 +175,13 @@ double Arpeggiator::TriggerValue(int frame) const {
 bool Arpeggiator::IsTriggerHigh(int frame, bool before) const {
   const double value = TriggerValue(frame);
   return value >= 0.55 || (before && value > 0.45);
+}
+
+// Once in each frame.
+bool Arpeggiator::HearsTrigger() {
+  if (mPosition.deafFrames == 0) return true;
+  --mPosition.deafFrames;
+  return false;
 }
 
 int Arpeggiator::DirectStep(int frame) const {
@@ -320,10 +327,12 @@ void Arpeggiator::RunKeyStep(const Span& span) {
 void Arpeggiator::RunTriggered(const Span& span) {
   Position& at = mPosition;
   for (int frame = span.first; frame < span.last; ++frame) {
-    const bool wasHigh = std::exchange(at.triggerHigh, IsTriggerHigh(frame, at.triggerHigh));
+    const bool wasHigh = at.triggerHigh;
+    if (HearsTrigger()) at.triggerHigh = IsTriggerHigh(frame, wasHigh);
     const bool starts = at.restartPending || at.stepResetPending;
     const bool newStep = (at.triggerHigh && !wasHigh) || (starts && !stepTriggerLinked);
     if (newStep) {
+      at.deafFrames = triggerPause;
       at.restartPending = at.stepResetPending = false;
       if (!mPattern.IsEmpty()) ReleaseForNext(span, frame);
       AdvanceStep(span);
@@ -346,10 +355,11 @@ void Arpeggiator::RunTriggered(const Span& span) {
 void Arpeggiator::RunDirect(const Span& span) {
   Position& at = mPosition;
   for (int frame = span.first; frame < span.last; ++frame) {
-    const int target = DirectStep(frame);
+    const int target = HearsTrigger() ? DirectStep(frame) : at.step;
     const bool newStep = target != at.step;
     const bool starts = at.restartPending || at.stepResetPending;
     if (newStep || starts) {
+      at.deafFrames = triggerPause;
       at.restartPending = at.stepResetPending = false;
       if (!mPattern.IsEmpty() && !settings.legato) ReleaseNotes(frame);
       SetStep(span, target);

@@ -8,6 +8,10 @@
 
 namespace zarvine {
 
+namespace {
+constexpr int kLeastStepFrames = 16;  // a key's queues hold as many notes of a block
+}  // namespace
+
 void ModulatedGlobals::CollectStepTriggers() {
   const auto lastSource = macroSources.begin() + macroSourceCount;
   const bool arpsMoveMacros =
@@ -31,6 +35,10 @@ void ModulatedGlobals::CollectStepTriggers() {
       stepsTriggerSteps |= source >= kOwnArpLength;
     }
     mEngines[size_t(o)].arpeggiator.stepTriggerLinked = linked;
+  }
+  // Those that trigger themselves would play a note in every frame.
+  for (ZarvineDSP& engine : mEngines) {
+    engine.arpeggiator.triggerPause = stepsTriggerSteps ? kLeastStepFrames : 0;
   }
   movesSteps |= triggeringOscillators != 0;  // which keeps blocks shorter than mHeard
 }
