@@ -1,6 +1,7 @@
 // The same music sounds the same in buffers of any size.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "dsp/MultiModeFilter.h"
@@ -192,7 +193,8 @@ TEST(Buffers, OfAnySizeFollowLinksTheSame) {
   ExpectTheSame(play);
 }
 
-// Each step restarts the LFO that triggers the steps; another arpeggiator follows them.
+// Each step restarts the LFO that triggers the steps; another arpeggiator follows them, and keys
+// take it back to its first one.
 TEST(Buffers, OfAnySizeTriggerStepsTheSame) {
   const auto play = [](int size) {
     TestHost host;
@@ -203,15 +205,47 @@ TEST(Buffers, OfAnySizeTriggerStepsTheSame) {
       set(ParamIndex::Block(o, kSlotRetrigger), 1);
       set(ParamIndex::Block(o, kSlotArpOn), 1);
       set(ParamIndex::Block(o, kSlotStepPitch + 1), 7);
+      set(ParamIndex::Block(o, kSlotStepVelocity + 1), 0.2);
     }
+    set(ParamIndex::Block(1, kSlotArpRetrigger), kArpKeyReset);
+    SetLinkDepth(synth, kSourceArp + 3 + 2, ParamIndex::Block(1, kSlotTune), 0.5);  // velocity
     set(LfoSlot(0, kLfoRate), 9);
     set(LfoSlot(0, kLfoRetrigger), kLfoRetrig);
     set(LfoSlot(0, kLfoWave), kLfoSawDown);
     SetLinkDepth(synth, kSourceLfo, ParamIndex::PerOscStepTrigger(0), -0.9);
     SetLinkDepth(synth, kSourceArpStep, ParamIndex::PerOscStepTrigger(1), 0.9);
     host.Render(256);  // takes the links over
-    host.Note(60, 100, 1000);
+    for (int key = 0; key < 5; ++key) host.Note(60 + key, 100, 1000 + 3500 * key);
     return host.Render(5 * 4096, size).channels[0];
+  };
+  ExpectTheSame(play);
+}
+
+// An arpeggiator whose steps select its steps still plays notes that can be heard, and an LFO of
+// theirs opens another oscillator's filter, whose notes are other ones.
+TEST(Buffers, OfAnySizeTriggerThemselvesTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const Knobs set{synth};
+    set(kSlotRetrigger, 1);
+    set(kSlotArpOn, 1);
+    set(kSlotArpType, kArpUnlocked);
+    set(kSlotStepPitch + 3, 7);
+    set(LfoSlot(0, kLfoRetrigger), kLfoRetrigPRate);
+    set(LfoSlot(0, kLfoGain), 100);
+    SetLinkDepth(synth, kSourceArpStep, ParamIndex::PerOscStepTrigger(0), 0.6);
+    for (int slot : {kSlotOscOn, kSlotRetrigger, kSlotFilterType}) {
+      set(ParamIndex::Block(1, slot), 1);
+    }
+    set(ParamIndex::Block(1, kSlotCutoff), 700);
+    SetLinkDepth(synth, kSourceLfo, kParamMacro, 0.9);
+    SetLinkDepth(synth, kSourceMacro, ParamIndex::Block(1, kSlotCutoff), 0.9);
+    host.Render(256);  // takes the links over
+    for (int i = 0; i < 3; ++i) host.Note(60 + 5 * i, 100, 1000 + 3001 * i, 5000);
+    const std::vector<double> sound = host.Render(4 * 4096, size).channels[0];
+    EXPECT_GT(*std::max_element(sound.begin(), sound.end()), 0.1);
+    return sound;
   };
   ExpectTheSame(play);
 }
