@@ -27,15 +27,31 @@ struct LfoSettings {
   double attackMs = 1, decayMs = 100, releaseMs = 300;
 };
 
-// One LFO: a shape at a free or synced rate, faded by an envelope of its own. An engine has four
-// that all its voices share, and every voice four for notes that restart them. Once: SetSampleRate.
-// Per note: Retrigger. Per block: UpdateRate, then Tick for every sample. Audio thread.
-struct LfoGenerator : LfoSettings {
+// How far an LFO has come. From the same place it goes on in the same way.
+struct LfoMotion {
   double phase = 0;  // cycles, 0 <= phase < 1
   bool holdFinished = false;
   EnvelopeGenerator envelope{"lfo"};
   double output = 0;
 
+  double phaseOffset = 0;  // startPhase + startPhaseMod, smoothed
+  double heldRandom = 0;
+  double prevPhase = -1;
+  int randomCounter = 0;  // which random value the current cycle has
+  int seedCounter = 0;
+  double holdProgress = 0;       // part of the held cycle that is done
+  double prevShapeOutput = 0;    // -100: none
+  double syncSmoothedRate = -1;  // rateHz while the LFO follows the song
+  double syncLastTime = 0;       // seconds at the tempo of that moment
+  double syncTempo = 120;        // of that moment
+  double syncTimeShift = 0;      // seconds that changes of tempo have taken from the song
+  bool syncInitialised = false;
+};
+
+// One LFO: a shape at a free or synced rate, faded by an envelope of its own. An engine has four
+// that all its voices share, and every voice four for notes that restart them. Once: SetSampleRate.
+// Per note: Retrigger. Per block: UpdateRate, then Tick for every sample. Audio thread.
+struct LfoGenerator : LfoSettings, LfoMotion {
   // Modulation in knob travel: 1 is the whole way. The owner writes them before each block,
   // startPhaseMod also for each sample.
   double rateMod = 0, gainMod = 0, envAmountMod = 0;
@@ -53,23 +69,11 @@ struct LfoGenerator : LfoSettings {
     releaseMod = offset(kLfoRelease);
   }
 
-  double phaseOffset = 0;  // startPhase + startPhaseMod, smoothed
   double phaseOffsetCoefficient = 0.0279;
-  double heldRandom = 0;
-  double prevPhase = -1;
   double sampleRate = 44100;
   double syncRateCoefficient = 0.0002834015;
-  int randomCounter = 0;  // which random value the current cycle has
-  int seedCounter = 0;
-  double holdProgress = 0;       // part of the held cycle that is done
-  double prevShapeOutput = 0;    // -100: none
-  double rateHz = 0;             // cycles per second, by UpdateRate
-  double swing = 0;              // of the song, 0..1
-  double syncSmoothedRate = -1;  // rateHz while the LFO follows the song
-  double syncLastTime = 0;       // seconds at the tempo of that moment
-  double syncTempo = 120;        // of that moment
-  double syncTimeShift = 0;      // seconds that changes of tempo have taken from the song
-  bool syncInitialised = false;
+  double rateHz = 0;  // cycles per second, by UpdateRate
+  double swing = 0;   // of the song, 0..1
 
   // Also recomputes the envelope from attackMs, decayMs and releaseMs; call it when those change.
   void SetSampleRate(double newSampleRate);

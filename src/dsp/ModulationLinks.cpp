@@ -58,6 +58,8 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
             isOsc ? i - kSharedOsc : i);
   }
 
+  OrderLfos();
+
   bool isStepped[kModulationSlots] = {};
   const auto findSteps = [&](const SlotList& linked) {
     bool found = false;
@@ -80,6 +82,21 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
   stepped.count = 0;
   for (int slot = 0; slot < kModulationSlots; ++slot) {
     if (isStepped[slot]) stepped.Add(slot);
+  }
+}
+
+void ModulationRoutes::OrderLfos() {
+  unsigned placed = 0;
+  for (uint8_t& next : lfoOrder) {
+    const auto sources = [&](int l) { return lfos[kSlotLfoStartPhase + l] & ~(1u << l); };
+    int best = -1;
+    for (int l = 0; l < kLfos; ++l) {
+      if (placed >> l & 1) continue;
+      if (best < 0 || ((sources(best) & ~placed) && !(sources(l) & ~placed))) best = l;
+    }
+    next = uint8_t(best);
+    phaseSources[best] = uint8_t(sources(best) & placed);
+    placed |= 1u << best;
   }
 }
 

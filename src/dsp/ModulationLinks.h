@@ -65,7 +65,15 @@ struct ModulationRoutes {
   bool playerSteps = false;  // those of the player
   uint8_t macroSteps = 0;    // a bit for each macro
 
+  // The order in which LFOs play: those that move another one's start phase come before it, which
+  // follows them from frame to frame (a bit each). In a circle some take steps.
+  uint8_t lfoOrder[kLfos] = {0, 1, 2, 3};
+  uint8_t phaseSources[kLfos] = {};
+
   void Rebuild(const OscLinkDepths& depths);
+
+ private:
+  void OrderLfos();
 };
 
 // An LFO, of any oscillator, that moves a macro.

@@ -89,9 +89,10 @@ double ZarvineDSP::LfoParamOffset(int slot, int l) const {
   for (int i = 0; arp.on && i < 4; ++i) {
     offset += arp.outputs[i] * modulation.depths.own[kOwnArpLength + i][slot];
   }
-  if (slot == kSlotLfoStartPhase + l) return offset;  // other LFOs move it frame by frame
+  const bool isPhase = slot == kSlotLfoStartPhase + l;
+  const unsigned followed = isPhase ? modulation.routes.phaseSources[l] : 0;
   for (int k = 0; k < kLfos; ++k) {
-    if (k != l && std::abs(lfoOutput[k]) > kSilentSource) {
+    if (k != l && !(followed >> k & 1) && std::abs(lfoOutput[k]) > kSilentSource) {
       offset += lfoOutput[k] * modulation.depths.own[kOwnLfo + k][slot];
     }
   }
@@ -110,8 +111,10 @@ void ZarvineDSP::ProcessLfos() {
       lfo.startPhaseMod = LfoParamOffset(kSlotLfoStartPhase + l, l);
     }
   }
-  for (int l = 0; l < kLfos; ++l) {  // all start from where the others were
-    if (lfoUsedInside[l] || lfoLinkedOutside[l]) RenderLfo(l, 0);
+  for (int l : modulation.routes.lfoOrder) {  // all start from where the others were
+    if (!lfoUsedInside[l] && !lfoLinkedOutside[l]) continue;
+    if (modulation.routes.phaseSources[l]) mLfoStarts[l] = lfos[l];
+    RenderLfo(l, 0);
   }
 }
 
@@ -129,9 +132,9 @@ void ZarvineDSP::RenderLfo(int l, int first) {
   block.swing = swing;
   block.customTable = lfoShapes[l].AudioTable();
   for (int k = 0; k < kLfos; ++k) {
-    const double depth = modulation.depths.own[kOwnLfo + k][kSlotLfoStartPhase + l];
-    if (k == l || std::abs(depth) <= 1e-6) continue;
-    block.phaseSources[block.phaseSourceCount++] = {mControls.LfoLane(k), depth};
+    if (!(modulation.routes.phaseSources[l] >> k & 1)) continue;
+    block.phaseSources[block.phaseSourceCount++] = {
+        mControls.LfoLane(k), modulation.depths.own[kOwnLfo + k][kSlotLfoStartPhase + l]};
   }
   RenderSharedLfo(lfos[l], block, noteOns, mControls.LfoLane(l));
   lfoOutput[l] = lfos[l].output;
@@ -139,11 +142,17 @@ void ZarvineDSP::RenderLfo(int l, int first) {
 }
 
 // Notes that the arrangement and the arpeggiator have played since ProcessLfos. A restart leaves
-// nothing of what came before it, so the LFO can go back to that frame.
+// nothing of what came before it, so the LFO can go back to that frame. One whose start phase it
+// moves goes back to where the block began.
 void ZarvineDSP::RestartLfos() {
-  for (int l = 0; l < kLfos; ++l) {
-    const int first = mLfoRestarts.offsets[l].FirstLate(mFrames);
-    if (first < mFrames && (lfoUsedInside[l] || lfoLinkedOutside[l])) RenderLfo(l, first);
+  unsigned restarted = 0;
+  for (int l : modulation.routes.lfoOrder) {
+    const bool follows = modulation.routes.phaseSources[l] & restarted;
+    const int first = follows ? 0 : mLfoRestarts.offsets[l].FirstLate(mFrames);
+    if (first >= mFrames || (!lfoUsedInside[l] && !lfoLinkedOutside[l])) continue;
+    if (follows) static_cast<LfoMotion&>(lfos[l]) = mLfoStarts[l];
+    RenderLfo(l, first);
+    restarted |= 1u << l;
   }
 }
 

@@ -155,6 +155,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   int mAnalysed = 0;         // frames of this block whose sidechain it has heard
   bool mNotesBegin = false;  // which it follows
   LfoRestarts mLfoRestarts;
+  LfoMotion mLfoStarts[kLfos];  // where those that follow others were when the block began
   const double* mMacroLanes[kMacros] = {};
   int mFrames = 0;  // of this block
   bool mTransportRunning = false;

@@ -100,9 +100,11 @@ void Voice::RunLfos(VoiceSpan& span) {
     lfo.perNoteRandom = state.lfos[l].perNoteRandom;
     outputs[l] = RunsPerNote(lfo) ? RunOwnLfo(l, span) : FollowSharedLfo(l, span);
   };
-  for (int l = 0; l < kLfos; ++l)
+  for (int l = 0; l < kLfos; ++l) {
+    mLfoValues[l] = lfos[l].output;
     if (!RunsPerNote(lfos[l])) run(l);
-  for (int l = 0; l < kLfos; ++l)
+  }
+  for (int l : state.modulation.routes.lfoOrder)
     if (RunsPerNote(lfos[l])) run(l);
   // Not before, or an LFO would move the ones after it twice.
   for (int l = 0; l < kLfos; ++l)
@@ -125,18 +127,17 @@ Voice::LfoOutput Voice::RunOwnLfo(int l, const VoiceSpan& span) {
   const auto& depths = state.modulation.depths.own;
   const VoiceModulation& sum = span.modulation;
   const int startPhase = kSlotLfoStartPhase + l;
-  const auto offset = [&](LfoField field) {
-    const int slot = LfoSlot(l, field);
+  const auto offset = [&](int slot, unsigned followed) {
     double value = sum[slot];
-    for (int k = 0; k < kLfos; ++k) {
-      const double other = k > l && RunsPerNote(lfos[k]) ? lfos[k].output : mLfoValues[k];
-      if (k != l && std::abs(other) > 1e-5) value += depths[k][slot] * other;
-    }
+    for (int k = 0; k < kLfos; ++k)
+      if (k != l && !(followed >> k & 1) && std::abs(mLfoValues[k]) > 1e-5)
+        value += depths[k][slot] * mLfoValues[k];
     return value;
   };
+  const unsigned phaseSourceBits = state.modulation.routes.phaseSources[l];
   if (!span.holdsSteps) {
-    lfo.SetModulation(offset);
-    lfo.startPhaseMod = sum[startPhase];
+    lfo.SetModulation([&](LfoField field) { return offset(LfoSlot(l, field), 0); });
+    lfo.startPhaseMod = offset(startPhase, phaseSourceBits);
   }
   const double startPhaseMod = lfo.startPhaseMod;
   lfo.swing = state.swing;
@@ -148,7 +149,7 @@ Voice::LfoOutput Voice::RunOwnLfo(int l, const VoiceSpan& span) {
   } phaseSources[kLfos];
   int phaseSourceCount = 0;
   for (int k = 0; k < kLfos; ++k)
-    if (k != l && std::abs(depths[k][startPhase]) > 1e-6)
+    if (phaseSourceBits >> k & 1)
       phaseSources[phaseSourceCount++] = {RunsPerNote(lfos[k]) ? mLfoLanes[k] : state.lanes.lfo[k],
                                           depths[k][startPhase]};
 
