@@ -69,6 +69,7 @@ void LfoGenerator::Retrigger(bool noteOn, double newPhase, uint32_t seed, int co
     restart = retrigMode == kLfoRetrig || hold || randomRestart ||
               (noteOn && retrigMode != kLfoRetrigPRate);
     phase = newPhase;
+    if (!noteOn) prevShapeOutput = kNoShapeOutput;  // was that of the voice's last note
     if (restart) {
       phase = perNoteRandom ? hash * 0x1p-32 : 0;
       randomCounter = 0;

@@ -49,7 +49,7 @@ struct NoteTables : KeyPitches {
   // Glides between notes. Pitches in Hz, -1 unknown.
   double glideSourcePitch = -1;  // of the note played last
   PerKey<int> noteOnTime{};      // by noteClock
-  int noteClock = 0;             // frames, up to the last block
+  int noteClock = 0;             // frames, up to this block
 
   // Written by the voices.
   PerKey<Voice*> voice{};         // that took the key last

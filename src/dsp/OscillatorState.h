@@ -154,12 +154,17 @@ struct OscillatorState {
 
   // What matchedSources should be now.
   unsigned FindMatchedSources() const;
+  // Whether notes take up LFOs, through macros, of others whose notes must be matched with them.
+  bool MatchesLfos() const;
 
   // True when notes of the other oscillator don't correspond to this one's, because this one's
   // arpeggiator plays notes of its own.
   bool IsArpIndependentOf(const OscillatorState& other) const {
     return &other != this && arp.on && (arp.linkGroup < 0 || arp.linkGroup != other.arp.linkGroup);
   }
+
+  // Because of a legato or an arpeggiator.
+  bool PlaysOtherNotesThan(const OscillatorState& source) const;
 
   double ComputeModulatedParam(int slot) const { return modulation.Offset(slot); }
 

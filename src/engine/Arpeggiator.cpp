@@ -81,6 +81,7 @@ void Arpeggiator::HandleNoteOn(const Input& input) {
     at.restartPending = true;
     at.stepOffset = at.step = 0;
     at.stepPhase = 0;
+    mStepSet = true;
     mPattern.position = 0;
     mPattern.ResetPosition(settings.type);
   }
@@ -228,6 +229,7 @@ void Arpeggiator::Reset() {
 void Arpeggiator::ResyncToTransport() {
   Position& at = mPosition;
   at.step = at.lastStepCount = -1;
+  mStepSet = true;
   at.stepPhase = 0;
   at.stepOffset = 0;
   at.delayed = {};

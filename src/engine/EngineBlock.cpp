@@ -95,6 +95,12 @@ void ZarvineDSP::EndBlock() {
   for (int m = 0; m < kMacros; ++m) {
     if (mMacroLanes[m]) modulation.macroModulation[m] = mMacroLanes[m][mFrames - 1];
   }
+  notes.noteClock += mFrames;
+  if (notes.noteClock >= kNoteClockEnd) {
+    notes.noteClock -= kNoteClockEnd;
+    for (int& time : notes.noteOnTime) time -= kNoteClockEnd;
+    mChordGlide.Clear();
+  }
 }
 
 // ---- Connections
@@ -175,12 +181,6 @@ void ZarvineDSP::BeginRender(double** outputs) {
   if (!HasWork()) return;
 
   RenderControls(0);
-  notes.noteClock += mFrames;
-  if (notes.noteClock >= kNoteClockEnd) {
-    notes.noteClock -= kNoteClockEnd;
-    for (int& time : notes.noteOnTime) time -= kNoteClockEnd;
-    mChordGlide.Clear();
-  }
   StartChordGlides();
   mPlays = AreVoicesActive() || !IsMidiQueueEmpty();
   mAnalysed = 0;

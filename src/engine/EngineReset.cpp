@@ -143,14 +143,6 @@ void ZarvineDSP::ResetModSmoothing() {
 
 void ZarvineDSP::ResetModulationState() {
   ResetModSmoothing();
-  const auto restart = [](LfoGenerator& lfo) {
-    lfo.phase = 0;
-    lfo.syncInitialised = false;  // takes the song's place
-  };
-  for (LfoGenerator& lfo : lfos) restart(lfo);
-  for (Voice& voice : *mVoices) {
-    for (LfoGenerator& lfo : voice.lfos) restart(lfo);
-  }
   for (int m = 0; m < kMacros; ++m) {
     SetMacroModulation(m, nullptr, 0);
     for (MacroLink& link : modulation.macroLinks[m]) link = MacroLink();

@@ -36,6 +36,7 @@ int Ensemble::FitBuffers(int frames) {
 }
 
 void Ensemble::Silence() {
+  mSourceFrames = 0;
   for (PlayedOscillator& played : oscillators) played.Silence();
   for (ZarvineDSP& engine : mEngines) {
     std::fill(std::begin(engine.modulation.osc), std::end(engine.modulation.osc), 0.0);

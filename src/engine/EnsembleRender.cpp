@@ -29,7 +29,7 @@ bool Ensemble::MatchNotes() {
     const unsigned sources = engine.params.IsOn(kSlotOscOn) ? engine.FindMatchedSources() : 0;
     mMatchesAnew |= sources != engine.matchedSources;
     engine.matchedSources = sources;
-    any |= sources != 0;
+    any |= sources != 0 || (engine.params.IsOn(kSlotOscOn) && engine.MatchesLfos());
   }
   return any;
 }

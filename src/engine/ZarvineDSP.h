@@ -112,6 +112,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
 
   void AddVoice();
   void SetUpLfos(Voice& voice);
+  void Renew(LfoGenerator& lfo, const LfoSettings& settings) const;
   void SetLfoParam(int slot, double value);
   void SetArpParam(int slot, double value);
   void SetPolyphony(int count);

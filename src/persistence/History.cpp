@@ -143,7 +143,8 @@ void History::RecordParamChange(int param, bool byUser) {
   CommitPendingProjectEdit();
   baseline = now;
   const int64_t time = iplug::Now(), pause = time - std::exchange(mLastTime, time);
-  if (mPressOpen || mLastParam != param || pause >= kMergeTime) {
+  const bool goesOn = mFollows ? mLastParam >= 0 : mLastParam == param && pause < kMergeTime;
+  if (mPressOpen || !goesOn) {
     Push({.params = {{param, before, now}}});
     mLastParam = param;
     return;
@@ -155,6 +156,14 @@ void History::RecordParamChange(int param, bool byUser) {
     mLastParam = -1;
     mTarget.OnStepsChanged();
   }
+}
+
+void History::RecordFollowers(int param, const std::function<void()>& changes) {
+  if (mLastParam != param || iplug::Now() - mLastTime >= kMergeTime) mLastParam = -1;
+  mFollows = true;
+  changes();
+  mFollows = false;
+  if (mLastParam >= 0) mLastParam = param;
 }
 
 void History::ExtendParamStep(int param, const std::function<void()>& recordAutomation) {

@@ -38,6 +38,8 @@ class History {
   bool RecordsSteps() const;  // apart from those of the arrangement
   // Without a gesture, such as by the wheel, changes become one step while they come fast.
   void RecordParamChange(int param, bool byUser);
+  // Other parameters that follow a change of `param` belong to its step.
+  void RecordFollowers(int param, const std::function<void()>& changes);
   // What the arrangement records of that change belongs to its step.
   void ExtendParamStep(int param, const std::function<void()>& recordAutomation);
   void RecordShapeEdit(ShapeEdit edit);
@@ -82,6 +84,7 @@ class History {
 
   int mLastParam = -1;  // that changed without a gesture, in the newest step
   bool mExtendsStep = false;
+  bool mFollows = false;  // all that changes goes on with the newest step
   int64_t mLastTime = 0;
 
   // Edits of the arrangement that are not finished; those of a gesture or a change join its step.

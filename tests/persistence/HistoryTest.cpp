@@ -76,6 +76,28 @@ TEST_F(HistoryTest, TurningBackLeavesNothing) {
   EXPECT_EQ(Steps(), 1);
 }
 
+TEST_F(HistoryTest, AKnobAndThoseThatFollowItAreOneStep) {
+  const auto turnBoth = [&](double value) {
+    Turn(kVolume, value);
+    synth.history.RecordFollowers(kVolume, [&] {
+      for (int o = 1; o < kOscillators; ++o) Turn(ParamIndex::Block(o, kSlotVolume), value);
+    });
+  };
+  Turn(kCutoff, 1000);
+  turnBoth(40);
+  turnBoth(30);
+  EXPECT_EQ(Steps(), 2);
+  turnBoth(Default(kVolume));
+  EXPECT_EQ(Steps(), 1);
+  Turn(kVolume, 20);
+  clock.Advance(400 * kMillisecond);
+  turnBoth(20);  // it stands there already
+  EXPECT_EQ(Steps(), 3);
+  synth.history.Undo();
+  EXPECT_EQ(Value(ParamIndex::Block(7, kSlotVolume)), Default(kVolume));
+  EXPECT_DOUBLE_EQ(Value(kVolume), 20);
+}
+
 TEST_F(HistoryTest, AGestureIsOneStepWithAllThatItMoves) {
   synth.BeginInformHostOfParamChangeFromUI(kVolume);
   EXPECT_EQ(synth.touchedParam, kVolume);

@@ -330,7 +330,7 @@ TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
   ExpectTheSame(play);
 }
 
-// A modulator blends in through a pedal and ends before the note that it blends into; the same with
+// A modulator blends in through a pedal and ends before the sine that it blends into; the same with
 // an arpeggiator that an LFO steps.
 TEST(Buffers, OfAnySizeEndBlendsTheSame) {
   for (bool steps : {false, true}) {
@@ -343,6 +343,8 @@ TEST(Buffers, OfAnySizeEndBlendsTheSame) {
         set(o, kSlotRetrigger, 1);
       }
       set(0, kSlotRelease, 500);
+      set(0, kSlotFilterType, 1);
+      set(0, kSlotFilterStyle, kFilterNinetyDegrees);
       set(ParamIndex::RoutingMatrixParam(kPedalDelay, 1), 1);
       set(1, kSlotSendTo, 1);
       set(1, kSlotBlend, 20);

@@ -480,6 +480,31 @@ TEST_F(ZarvineTest, AnLfoStepsAnArpeggiatorAtItsFrame) {
   EXPECT_GE(steps, 8);
 }
 
+// Renders of one song are alike, whatever was played before: here an arpeggio that the player's
+// notes modulate, an LFO, a crusher's dice and the level of another oscillator.
+TEST_F(ZarvineTest, SoundsTheSameAfterEachReset) {
+  Set(kSlotArpOn, 1);
+  Set(kSlotArpType, kArpDown);
+  Set(kSlotFxOn, 1);
+  Set(kSlotCrushMix, 50);
+  Set(kSlotRateReduction, 20);
+  Set(kSlotJitter, 50);
+  Set(kSlotLfoStartPhase, 270);
+  SetLinkDepth(synth, kSourceLfo, kSlotPulseWidth, 0.3);
+  SetLinkDepth(synth, kSourceOscillator + 1, kSlotDecay, -0.5);
+  Set(1, kSlotOscOn, 1);
+  Set(1, kSlotDfm, 1);
+  Set(1, kSlotSendTo, 1);
+  Sound played[2];
+  for (Sound& sound : played) {
+    synth.OnReset();
+    host.time = {.beatPosition = 0, .playing = true};
+    for (int key : {50, 57}) host.Note(key, 100, 100, 20000);
+    sound = host.Render(30000);
+  }
+  EXPECT_EQ(played[0].channels, played[1].channels);
+}
+
 TEST_F(ZarvineTest, LfosRunEvenlyWhileTheSongStandsAndBlocksVary) {
   Set(LfoSlot(0, kLfoWave), kLfoTriangle);
   Set(LfoSlot(0, kLfoRate), 5);

@@ -27,12 +27,13 @@ void VoiceFilter::StartNote() {
   mLogCutoff = kNoLog;
   mLogStep = 0;
   mInputs[0] = mInputs[1] = {};
-  mJoins = false;
+  mJoins = mIsComplex = false;
 }
 
 void VoiceFilter::ChangeKind() {
   for (MultiModeFilter& form : forms) form.Reset();
   mInputs[0] = mInputs[1] = {};
+  mIsComplex = false;
 }
 
 void VoiceFilter::LeadIn(VoiceFrames& frames) {
@@ -69,7 +70,7 @@ void VoiceFilter::Prepare(const BlockValues& params, double sampleRate, const Vo
 
 // How fast a "90DEG" cutoff may follow its target without being heard as clicks: slowly after
 // large or sudden moves and at low cutoffs.
-double VoiceFilter::SteepCutoffCoefficient(double target, bool complexSound) {
+double VoiceFilter::SteepCutoffCoefficient(double target) {
   const double logTarget = std::log(target);
   const double step = logTarget - mLogCutoff;
   const double turn = std::abs(step - mLogStep);
@@ -82,8 +83,8 @@ double VoiceFilter::SteepCutoffCoefficient(double target, bool complexSound) {
                                   Smoothstep((distance - 1.0 / 64) / 0.484375)});
   const double low = 1 - Smoothstep((0.5 * std::log(now * target) - std::log(80.0)) /
                                     (std::log(2500.0) - std::log(80.0)));
-  const double seconds = complexSound ? (0.00125 * low + 0.0018) * motion + 0.00055 * low + 0.0002
-                                      : 0.0013 * motion + 0.0002;
+  const double seconds = mIsComplex ? (0.00125 * low + 0.0018) * motion + 0.00055 * low + 0.0002
+                                    : 0.0013 * motion + 0.0002;
   return 1 - std::exp(-1 / (seconds * mSampleRate));
 }
 
@@ -232,9 +233,9 @@ ZARVINE_HOT void VoiceFilter::RunControls(const BlockValues& params, const Contr
   if (steep) {
     const bool plainSine = span.waveform == kWaveSine && frames.steadyWidth &&
                            std::abs(frames.pulseWidth[0] - 0.5) <= 1e-6;
-    const bool complexSound = span.hasInputs || !plainSine;
-    frames.steepSine = !complexSound;
-    FollowSteepCutoff(hz, count, complexSound);
+    mIsComplex |= span.hasInputs || !plainSine;
+    frames.steepSine = !mIsComplex;
+    FollowSteepCutoff(hz, count);
   } else {
     mLogCutoff = kNoLog;
     mLogStep = 0;
@@ -251,7 +252,7 @@ ZARVINE_HOT void VoiceFilter::RunControls(const BlockValues& params, const Contr
   mResonance.Follow(resonance, 0.01, count);
 }
 
-void VoiceFilter::FollowSteepCutoff(double* hz, int count, bool complexSound) {
+void VoiceFilter::FollowSteepCutoff(double* hz, int count) {
   const double highest = std::min(20000.0, 0.49 * mSampleRate);
   for (int i = 0; i < count; ++i) {
     const double target = std::clamp(hz[i], 1.0, highest);
@@ -261,7 +262,7 @@ void VoiceFilter::FollowSteepCutoff(double* hz, int count, bool complexSound) {
       mLogCutoff = std::log(target);
       mLogStep = 0;
     } else if (now != target || mLogStep != 0) {
-      const double part = SteepCutoffCoefficient(target, complexSound);
+      const double part = SteepCutoffCoefficient(target);
       const double from = std::log(std::max(1.0, now));
       now = std::exp(from + (mLogCutoff - from) * part);
       if (std::abs(now - target) < 1e-12 * target) now = target;

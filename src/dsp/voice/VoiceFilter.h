@@ -38,13 +38,14 @@ class VoiceFilter {
                    double* envelope);
   int FindCutoff(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
                  const VoiceFrames& frames, double* hz);
-  void FollowSteepCutoff(double* hz, int count, bool complexSound);
-  double SteepCutoffCoefficient(double target, bool complexSound);
+  void FollowSteepCutoff(double* hz, int count);
+  double SteepCutoffCoefficient(double target);
 
   double mSampleRate = 44100;
   EnvelopeGenerator mEnvelope{"filter"};
   SoftInput mInputs[2];
-  bool mJoins = false;  // another sound begins
+  bool mJoins = false;      // another sound begins
+  bool mIsComplex = false;  // no plain sine; the note would jump if it became one again
   SmoothedControl mCutoff, mResonance;
   double mLogCutoff = kNoLog, mLogStep = 0;  // of the "90DEG" cutoff's last target
 };

@@ -30,6 +30,9 @@ Voice* OnlyVoice(const OscillatorState& oscillator) {
   return only;
 }
 
+// An arpeggiator's steps have lanes of their own, which mean nothing among the player's notes.
+bool ShareLanes(const OscillatorState& a, const OscillatorState& b) { return a.arp.on == b.arp.on; }
+
 }  // namespace
 
 Voice* Voice::FindKey(const OscillatorState& source, int wanted) const {
@@ -42,7 +45,7 @@ Voice* Voice::FindKey(const OscillatorState& source, int wanted) const {
 }
 
 Voice* Voice::FindPartner(const OscillatorState& source) const {
-  const bool hasLane = laneKey >= 0 && laneKey < kKeys;
+  const bool hasLane = laneKey >= 0 && laneKey < kKeys && ShareLanes(state, source);
   if (hasLane)
     for (Voice& voice : source.ActiveVoices())
       if (voice.laneKey == laneKey && voice.IsSounding()) return &voice;
@@ -52,17 +55,31 @@ Voice* Voice::FindPartner(const OscillatorState& source) const {
   return source.arp.on ? Foremost(source) : nullptr;
 }
 
+bool OscillatorState::PlaysOtherNotesThan(const OscillatorState& source) const {
+  return params.IsOn(kSlotLegato) || source.params.IsOn(kSlotLegato) || source.arp.on != arp.on ||
+         (arp.on && source.arp.linkGroup != arp.linkGroup);
+}
+
+bool OscillatorState::MatchesLfos() const {
+  for (int m = 0; others && m < kMacros; ++m) {
+    if (modulation.routes.shared[kSharedMacro + m].count == 0) continue;
+    for (const MacroLink& link : modulation.macroLinks[m])
+      if (link.source >= 0 && link.source != index && PlaysOtherNotesThan(*others[link.source]))
+        return true;
+  }
+  return false;
+}
+
 unsigned OscillatorState::FindMatchedSources() const {
   unsigned sources = 0;
-  bool differ = params.IsOn(kSlotLegato);
+  bool differ = false;
   for (int i = 0; others && i < kOscillators; ++i) {
     const OscillatorState& source = *others[i];
     if (i == index || !routedSource[i] || !source.params.IsOn(kSlotOscOn) ||
         source.IsArpIndependentOf(*this))
       continue;
     sources |= 1u << i;
-    differ |= source.params.IsOn(kSlotLegato) || source.arp.on != arp.on ||
-              (arp.on && source.arp.linkGroup != arp.linkGroup);
+    differ |= PlaysOtherNotesThan(source);
   }
   return differ ? sources : 0;
 }
@@ -80,6 +97,7 @@ int Voice::SelectSourceLane() const {
     for (int i = 0; i < kOscillators; ++i) {
       if (!(sources >> i & 1)) continue;
       const OscillatorState& source = *state.others[i];
+      if (!ShareLanes(state, source)) continue;
       bool playsLane = false, anyHeld = false, laneHeld = false;
       for (const Voice& voice : source.ActiveVoices()) {
         if (!voice.IsSounding()) continue;

@@ -80,7 +80,8 @@ void Voice::FindStartPitch(NoteStart& note) {
 void Voice::FindTies(NoteStart& note) {
   NoteTables& notes = state.notes;
   note.strongTie = note.linked.tie;
-  note.followsOther = notes.FollowsOther(key, notes.noteClock, state.sampleRate);
+  const int now = notes.noteClock + state.modulation.now;
+  note.followsOther = notes.FollowsOther(key, now, state.sampleRate);
   if (!note.strongTie && IsKey(key)) {
     bool& pending = notes.pendingTie[key];
     KeyArrival arrival;
@@ -264,6 +265,7 @@ void Voice::HardReset() {
   amplitudeLevel = 0;
   mKeytrack = 0;
   ResetSound();
+  mCrusher = {};  // its dice, too
   mFilter.Silence();
   mWaves.Silence();
   mSample.Silence();

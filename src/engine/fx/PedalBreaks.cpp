@@ -17,7 +17,7 @@ bool BreaksOff(int type, int param, double before, double value) {
       (type == kPedalDistortion && param == FXDistortion::kType) ||
       (type == kPedalFilter && (param == FXFilter::kType || param == FXFilter::kStyle)) ||
       (type == kPedalDelay && (param == FXDelay::kType || param == FXDelay::kSync));
-  return isSwitch && value != before;
+  return isSwitch && std::lround(value) != std::lround(before);  // links move it bit by bit
 }
 
 }  // namespace zarvine

@@ -1,5 +1,6 @@
 #include "ui/oscillator/BlockWidget.h"
 
+#include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/LinkTables.h"
 #include "plugin/Zarvine.h"
@@ -27,11 +28,13 @@ void SetParamOnAllOscillators(const IControl& control, double normalised) {
   const LinkPlace own = FindLinkPlace(control.GetParamIdx());
   if (own.oscillator < 0) return;
   Zarvine& plugin = PluginOf(control);
-  for (int o = 0; o < kOscillators; ++o) {
-    if (o != own.oscillator) {
-      plugin.SendParameterValueFromUI(ParamOfSlot(o, own.slot), normalised);
+  plugin.history.RecordFollowers(control.GetParamIdx(), [&] {
+    for (int o = 0; o < kOscillators; ++o) {
+      if (o != own.oscillator) {
+        plugin.SendParameterValueFromUI(ParamOfSlot(o, own.slot), normalised);
+      }
     }
-  }
+  });
 }
 
 bool IsForAllOscillators(const IControl& control, const IMouseMod& mod) {

@@ -163,6 +163,19 @@ TEST(EffectAudioBlock, AMacroMovesAPedalsKnob) {
   EXPECT_NEAR(out.Peak(0, 10000), 0.5 * 0.7, 1e-3);
 }
 
+TEST(EffectAudioBlock, AMacroTurnsThroughAMenuWithoutSilence) {
+  PlayedEffect played;
+  played.Set(kFilterMix, 100);
+  played.fx.links.macroGlobalLinks[0][kFilterStyle - kFirstGlobal] = 1;
+  played.fx.links.changed = true;
+  played.host.Input(Tone(440, 96000));
+  played.host.Render(4800);
+  for (int i = 1; i < 20; ++i) {
+    played.Set(kParamMacro, i / 60.0);  // on the way to the next style
+    EXPECT_GT(played.host.Render(1024).Peak(), 0.2) << i;
+  }
+}
+
 TEST(EffectAudioBlock, TheWheelMovesAPedalsKnobWithoutAJump) {
   PlayedEffect played;
   played.fx.links.perfGlobalLinks[kModWheel][kDelayMix - kFirstGlobal] = 1;
