@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "framework/core/Clock.h"
 #include "plugin/Capture.h"
 #include "plugin/Metronome.h"
 #include "plugin/Settings.h"
@@ -34,6 +35,12 @@ void MidiSeqOverlay::OnIdleTick() {
   pointer.Idle();
   FollowRender();
   if (!IsHidden()) FollowInstrument();
+  // Where hundreds of notes play, some item lights up or goes dark all the time.
+  constexpr int64_t kLightTime = 60'000'000;  // ns
+  if (mLightsAreOld && iplug::Now() - mLightsTime >= kLightTime) {
+    mLightsTime = iplug::Now();
+    DrawAnew();
+  }
 }
 
 std::optional<int> MidiSeqOverlay::HintIdAt(float x, float y) const {
@@ -45,11 +52,12 @@ std::optional<int> MidiSeqOverlay::HintIdAt(float x, float y) const {
 
 void MidiSeqOverlay::ArrangementChanged() {
   mLayoutIsOld = true;
-  SoundingChanged();
+  DrawAnew();
 }
 
-void MidiSeqOverlay::SoundingChanged() {
+void MidiSeqOverlay::DrawAnew() {
   mKept = nullptr;
+  mLightsAreOld = false;
   SetDirty(false);
 }
 

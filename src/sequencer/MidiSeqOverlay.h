@@ -37,7 +37,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
 
   // ---- For edits
   void ArrangementChanged() override;
-  void SoundingChanged() override;
+  void SoundingChanged() override { mLightsAreOld = true; }
   void FinishGesture() override { pointer.Cancel(); }
   void EndGesture() override;
   void ShowMessage(const std::string& text, const std::string& caption) override;
@@ -89,6 +89,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
   void StartRender(RenderKind kind, const std::string& path);
   void FollowRender();  // at every tick
   void AddRender(const RenderCommands::Finished& render);
+  void DrawAnew();
   std::vector<float> ShownValues() const;
   void FollowInstrument();
 
@@ -100,6 +101,8 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
   // ---- Drawing
   std::unique_ptr<Drawing> mKept;  // the arrangement as it was drawn last; null: draw it anew
   ClipWaveforms mWaveforms{edit.plugin};
+  bool mLightsAreOld = false;  // of what sounds
+  int64_t mLightsTime = 0;
   std::vector<float> mShownValues;  // of the instrument
   float mShownBeat = 0;
   MeterLevels mLevels{};
