@@ -145,7 +145,6 @@ std::vector<float> MidiSeqOverlay::ShownValues() const {
                             float(edit.plugin.metronome.preCountBeat),
                             float(edit.plugin.transport.micTrackArmed)};
   for (int track = 0; track < int(edit.tracks.size()); ++track) {
-    values.push_back(TrackLevel(edit, track));
     values.push_back(edit.IsArmed(track));
     for (const AutomationLane& lane : edit.tracks[size_t(track)].lanes) {
       if (lane.points.empty()) values.push_back(edit.LaneValueAt(track, lane, 0));
@@ -159,6 +158,15 @@ void MidiSeqOverlay::FollowInstrument() {
   if (mWaveforms.TakeDecoded() || values != mShownValues) {
     mShownValues = std::move(values);
     ArrangementChanged();
+  }
+  std::vector<float> faders;
+  for (int track = 0; track < int(edit.tracks.size()); ++track) {
+    faders.push_back(TrackLevel(edit, track));
+  }
+  if (faders != mFaders) {
+    mFaders = std::move(faders);
+    mLayoutIsOld = true;  // they are pressed where they stand
+    SetDirty(false);
   }
   // A meter jumps up and falls slowly.
   constexpr float kFall = 0.85f, kVisible = 1e-4f;

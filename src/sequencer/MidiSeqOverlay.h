@@ -104,6 +104,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
   bool mLightsAreOld = false;  // of what sounds
   int64_t mLightsTime = 0;
   std::vector<float> mShownValues;  // of the instrument
+  std::vector<float> mFaders;       // of the tracks; automation moves them all the time
   float mShownBeat = 0;
   MeterLevels mLevels{};
 };

@@ -61,7 +61,6 @@ void SeqPainter::DrawHeader(int index) {
   g.DrawText(style, track.name,
              {nameX - at.ScaleUI(13), r.CentreY() - length / 2, nameX + at.ScaleUI(13),
               r.CentreY() + length / 2});
-  DrawLevel(index, r);
   DrawHeaderButtons(index, r);
 }
 
@@ -92,6 +91,7 @@ void SeqPainter::DrawTrackMeter(int track, float level) {
   const IRECT header = at.HeaderRect(track), lanes = at.ContentRectBelowRuler();
   if (!header.Intersects(lanes)) return;
   Clip(lanes);
+  DrawLevel(track, header);
   const IRECT r = at.TrackMeterRect(header);
   g.FillRect({255, 8, 13, 20}, r);
   constexpr float kFloor = 60;  // dB below full scale
