@@ -1,6 +1,7 @@
 #include "persistence/Autosave.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <filesystem>
 #include <utility>
@@ -107,7 +108,10 @@ void Zarvine::AutosaveTick(bool linking) {
 void Zarvine::RescueChanges() {
   const int64_t now = iplug::Now();
   const bool isDue = autosave.hasChanged && now - autosave.lastRescueTime >= kRescueInterval;
-  if (!isDue || GetUserDataFolder().empty()) return;
+  const bool isWriting =
+      autosave.rescue.valid() &&
+      autosave.rescue.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+  if (!isDue || isWriting || GetUserDataFolder().empty()) return;
   autosave.hasChanged = false;
   autosave.lastRescueTime = now;
   const auto write = [this, work = std::make_shared<iplug::BackgroundWork>()]() mutable {
