@@ -40,6 +40,12 @@ constexpr int kHighestSpectralBlend = 8;
 constexpr double kHighestBlend = 23;
 constexpr uintmax_t kLargestFile = 256 << 20;  // bytes; no state comes near
 
+bool ReadStateFile(const std::string& path, std::string& bytes) {
+  std::error_code error;
+  const uintmax_t size = std::filesystem::file_size(path, error);
+  return !error && size <= kLargestFile && iplug::ReadWholeFile(path, bytes) && !bytes.empty();
+}
+
 // What we can't read may be somebody's work, written by a newer version: the next autosave takes
 // its place, so a copy stays beside it.
 void KeepRefusedFile(const std::string& path) {
@@ -190,13 +196,9 @@ bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version
 
 void Zarvine::ReadAutosave() {
   if (!IsStandalone()) return;
-  const std::string path = GetAutosaveFilePath();
-  std::error_code error;
-  std::filesystem::rename(RescueFilePath(), path, error);
-  const bool wasRescued = !error;
-  const uintmax_t size = std::filesystem::file_size(path, error);
-  std::string bytes;
-  if (error || size > kLargestFile || !iplug::ReadWholeFile(path, bytes) || bytes.empty()) return;
+  std::string path = RescueFilePath(), bytes;
+  const bool isRescue = ReadStateFile(path, bytes);
+  if (!isRescue && !ReadStateFile(path = GetAutosaveFilePath(), bytes)) return;
   iplug::ByteChunk chunk;
   chunk.Append(bytes.data(), bytes.size());
 
@@ -205,6 +207,8 @@ void Zarvine::ReadAutosave() {
                           ParseAutosaveTrailer(chunk, kOldTrailerSize, 1, false, trailer);
   const bool loaded = UnserializeState(chunk, 0) >= 0;
   if (!loaded) KeepRefusedFile(path);
+  std::error_code error;
+  if (!loaded && isRescue && std::filesystem::remove(path, error)) return ReadAutosave();
   if (hasTrailer) {
     std::lock_guard lock(engineMutex);
     const BulkUpdate bulk(bulkUpdateActive);
@@ -219,7 +223,7 @@ void Zarvine::ReadAutosave() {
   }
   if (hasTrailer) history.Reset();
   // Where the mark couldn't be kept, one question too many is better than a lost sound.
-  if (loaded) stateModified = settings.stateModified || wasRescued || !CanKeepSettings();
+  if (loaded) stateModified = settings.stateModified || isRescue || !CanKeepSettings();
   autosave.hasChanged = false;
   if (loaded || hasTrailer) requests.Ask(kRedrawAll);
 }

@@ -83,6 +83,7 @@ TEST_F(AutosaveTest, ACrashCostsNoMoreThanTheLastSeconds) {
     clock.Advance(11 * kSecond);
     EXPECT_EQ(ReadFile(user / "autosave.rescue.preset"), "") << "nothing changed since";
   }
+  WriteFile(user / "autosave.rescue.preset", "damaged");
   EXPECT_DOUBLE_EQ(Start()->Make<Zarvine>().ParamValue(volume), 50);
 }
 
