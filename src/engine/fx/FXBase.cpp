@@ -1,5 +1,6 @@
 #include "engine/fx/FXBase.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "dsp/FrameMath.h"
@@ -7,7 +8,8 @@
 namespace zarvine {
 
 void FXBase::Process(double* left, double* right, int frames) {
-  Render(left, right, frames);
+  const int glided = GlideMix(left, right, frames);
+  if (glided < frames) Render(left + glided, right + glided, frames - glided);
 
   if (IsFinite(left, frames) && IsFinite(right, frames)) return;
 
@@ -16,6 +18,37 @@ void FXBase::Process(double* left, double* right, int frames) {
     if (!std::isfinite(right[i])) right[i] = 0;
   }
   Clear();
+}
+
+// A turn of the knob would be heard as a row of small steps. Returns the frames that it took.
+int FXBase::GlideMix(double* left, double* right, int frames) {
+  const double target = mMix;
+  if (mHeardMix == target || frames < 1) return 0;
+  if (mHeardMix < 0) {
+    if (PeakOf(right, frames, PeakOf(left, frames, 0)) > 0) mHeardMix = target;
+    return 0;
+  }
+  constexpr double kFollow = 0.01, kSettled = 1e-6;
+  constexpr int kPiece = 64;
+  int done = 0;
+  for (double mix = mHeardMix; done < frames && mix != target; mHeardMix = mix) {
+    const int count = std::min(kPiece, frames - done);
+    double *const l = left + done, *const r = right + done;
+    double dryLeft[kPiece], dryRight[kPiece];
+    std::copy_n(l, count, dryLeft);
+    std::copy_n(r, count, dryRight);
+    mMix = 1;
+    Render(l, r, count);
+    mMix = target;
+    for (int i = 0; i < count; ++i) {
+      mix += (target - mix) * kFollow;
+      if (std::abs(target - mix) < kSettled) mix = target;
+      l[i] = dryLeft[i] + mix * (l[i] - dryLeft[i]);
+      r[i] = dryRight[i] + mix * (r[i] - dryRight[i]);
+    }
+    done += count;
+  }
+  return done;
 }
 
 }  // namespace zarvine

@@ -25,13 +25,22 @@ class FXBase {
   virtual void SetSwing(double /*amount*/) {}  // 0..1
   virtual void SetOversampling(int /*factor*/) {}
 
-  // Parameters hold for the whole buffer. A signal that stops being finite ends as silence, and the
-  // pedal starts anew: one bad sample must not mute the sound for good.
+  // Parameters hold for the whole buffer, but the mix glides to its new value. A signal that stops
+  // being finite ends as silence, and the pedal starts anew: one bad sample must not mute the sound
+  // for good.
   void Process(double* left, double* right, int frames);
   void Process(double& left, double& right) { Process(&left, &right, 1); }
 
  protected:
   virtual void Render(double* left, double* right, int frames) = 0;
+  void SettleMix() { mHeardMix = -1; }  // the next sound begins with the mix as it is then
+
+  double mMix = 0;  // 0..1: how much of the effect Render mixes in
+
+ private:
+  int GlideMix(double* left, double* right, int frames);
+
+  double mHeardMix = -1;  // on its way to mMix; -1 while nothing has sounded
 };
 
 // Below this mix a pedal leaves signal and state alone; what its lines hold plays on when it is

@@ -13,6 +13,8 @@ void FXBitcrusher::Init(double sampleRate) {
 }
 
 void FXBitcrusher::Clear() {
+  SettleMix();
+
   mCounter = mHeldLeft = mHeldRight = 0;
   mRandom = 2463534242;
 }

@@ -25,7 +25,7 @@ class FXBitcrusher : public FXBase {
   double mFrame = 1;   // of those that one frame lasts
   double mUneven = 0;  // by how much of itself the hold varies, 0..1
   double mSteps = 0;   // per unit of level; 0 leaves it as it is
-  double mJitter = 0, mGate = 0, mMix = 0;
+  double mJitter = 0, mGate = 0;
   double mCounter = 0;
   uint32_t mRandom = 0;  // the same after every rest, so that a song sounds as it did before
   double mHeldLeft = 0, mHeldRight = 0;

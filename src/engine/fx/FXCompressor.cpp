@@ -16,6 +16,8 @@ void FXCompressor::Init(double sampleRate) {
 }
 
 void FXCompressor::Clear() {
+  SettleMix();
+
   mEnvelope = 0;
   mThresholdNow = mThreshold;
   mSlopeNow = mSlope;

@@ -24,8 +24,7 @@ class FXCompressor : public FXBase {
   double mSlope = 0;      // 1 - 1 / ratio
   double mAttackMs = 10, mReleaseMs = 100;
   double mAttackKeep = 0, mReleaseKeep = 0;  // of the envelope after a sample
-  double mMix = 0;
-  double mThresholdNow = 1, mSlopeNow = 0;  // following the settings
+  double mThresholdNow = 1, mSlopeNow = 0;   // following the settings
   double mEnvelope = 0;
 };
 

@@ -25,6 +25,8 @@ void FXDelay::Init(double sampleRate) {
 }
 
 void FXDelay::Clear() {
+  SettleMix();
+
   mLeft.Clear();
   mRight.Clear();
   mTape = {};

@@ -16,7 +16,10 @@ void FXEq::Init(double sampleRate) {
   Clear();
 }
 
-void FXEq::Clear() { std::memset(mPast, 0, sizeof(mPast)); }
+void FXEq::Clear() {
+  SettleMix();
+  std::memset(mPast, 0, sizeof(mPast));
+}
 
 void FXEq::SetParam(int index, double value) {
   if (index == kMix) {

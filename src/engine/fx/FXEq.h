@@ -9,7 +9,10 @@ class FXEq : public FXBase {
  public:
   enum Param { kSlope, kLow, kMid, kHigh, kMix };  // 0..1, dB, dB, dB, %
 
-  FXEq() { UpdateSections(); }
+  FXEq() {
+    mMix = 1;
+    UpdateSections();
+  }
   void Init(double sampleRate) override;
   void SetParam(int index, double value) override;
 
@@ -26,7 +29,6 @@ class FXEq : public FXBase {
   double mSampleRate = 44100;
   double mSlope = 0;
   double mGainDb[3] = {};
-  double mMix = 1;
   Section mSections[3];
   // The last two frames before each section and after the last one. Kept as sound, so that new
   // gains don't make it jump.

@@ -19,6 +19,8 @@ void FXFilter::Init(double sampleRate) {
 }
 
 void FXFilter::Clear() {
+  SettleMix();
+
   for (MultiModeFilter* filter : {&mLeft, &mRight, &mLowEdgeLeft, &mLowEdgeRight}) filter->Reset();
   mCutoffNow = mCutoff;
   mResonanceNow = mResonance;

@@ -31,7 +31,6 @@ class FXFilter : public FXBase {
   double mCutoff = 2000, mResonance = 0;
   const int mLadder;
   int mType = 0, mStyle;
-  double mMix = 0;
   int mOversampling = 2;
 
   double mCutoffNow = 2000, mResonanceNow = 0;  // follow within a few samples, against clicks

@@ -32,6 +32,8 @@ void FXModDelay::Init(double sampleRate) {
 }
 
 void FXModDelay::Clear() {
+  SettleMix();
+
   mLeft.Clear();
   mRight.Clear();
   mAngle = 0;

@@ -171,6 +171,8 @@ void FXReverb::SetLengths(double size, int type) {
 
 // Costs no more than what was written since the last time.
 void FXReverb::Clear() {
+  SettleMix();
+
   if (mPosition > 0) {
     ForEachRing([&](Ring& ring) {
       const int64_t size = ring.mask + 1;

@@ -79,7 +79,7 @@ class FXReverb : public FXBase {
   void Shimmer(Signal (&signal)[2], int frames);
 
   double mSampleRate = 0;
-  double mDecay = 2, mSize = 1, mMix = 0, mDamp = 0.5;
+  double mDecay = 2, mSize = 1, mDamp = 0.5;
   int mType = kHall;
   // The room that sounds. Before it becomes another one it fades out.
   double mRoomSize = 1;  // mSize may be a little off
