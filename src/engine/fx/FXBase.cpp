@@ -20,15 +20,15 @@ void FXBase::Process(double* left, double* right, int frames) {
   Clear();
 }
 
-// A turn of the knob would be heard as a row of small steps. Returns the frames that it took.
+// Returns the frames that it took.
 int FXBase::GlideMix(double* left, double* right, int frames) {
   const double target = mMix;
+  mIsFresh = mHeardMix < 0;
   if (mHeardMix == target || frames < 1) return 0;
   if (mHeardMix < 0) {
     if (PeakOf(right, frames, PeakOf(left, frames, 0)) > 0) mHeardMix = target;
     return 0;
   }
-  constexpr double kFollow = 0.01, kSettled = 1e-6;
   constexpr int kPiece = 64;
   int done = 0;
   for (double mix = mHeardMix; done < frames && mix != target; mHeardMix = mix) {
@@ -41,8 +41,7 @@ int FXBase::GlideMix(double* left, double* right, int frames) {
     Render(l, r, count);
     mMix = target;
     for (int i = 0; i < count; ++i) {
-      mix += (target - mix) * kFollow;
-      if (std::abs(target - mix) < kSettled) mix = target;
+      FollowKnob(mix, target);
       l[i] = dryLeft[i] + mix * (l[i] - dryLeft[i]);
       r[i] = dryRight[i] + mix * (r[i] - dryRight[i]);
     }

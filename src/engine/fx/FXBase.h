@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 namespace zarvine {
 
 // One effect pedal: changes a stereo signal in place. Make it, Init it, give it its parameters and
@@ -33,13 +35,21 @@ class FXBase {
 
  protected:
   virtual void Render(double* left, double* right, int frames) = 0;
-  void SettleMix() { mHeardMix = -1; }  // the next sound begins with the mix as it is then
+  bool IsFresh() const { return mIsFresh; }  // nothing sounded before this buffer
+  void SettleMix() { mHeardMix = -1; }       // the next sound begins with the mix as it is then
+
+  // By one frame, so that a turn isn't heard as a row of small steps.
+  static void FollowKnob(double& now, double knob) {
+    now += 0.01 * (knob - now);
+    if (std::abs(knob - now) < 1e-6) now = knob;
+  }
 
   double mMix = 0;  // 0..1: how much of the effect Render mixes in
 
  private:
   int GlideMix(double* left, double* right, int frames);
 
+  bool mIsFresh = true;
   double mHeardMix = -1;  // on its way to mMix; -1 while nothing has sounded
 };
 

@@ -138,6 +138,7 @@ void FXDelay::RunSettled(double* left, double* right, int frames, Route& route) 
 template <typename Route>
 void FXDelay::Run(double* left, double* right, int frames, Route route) {
   const Pair target = Targets();
+  if (IsFresh()) mFeedbackNow = mFeedback;
   if (mJump) mDelay = target;
   mJump = false;
   Pair delay = mDelay;
@@ -150,8 +151,8 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
   const auto settled = [](double a, double b) { return std::abs(a - b) < 1e-9; };
   int i = 0;
   if (settled(delay.left, target.left) && settled(delay.right, target.right) &&
-      std::min(target.left, target.right) > kBlock + 1 && mInputs[0].IsOver() &&
-      mInputs[1].IsOver()) {
+      mFeedbackNow == mFeedback && std::min(target.left, target.right) > kBlock + 1 &&
+      mInputs[0].IsOver() && mInputs[1].IsOver()) {
     // Nothing glides, as nearly always: several frames at once take half the time.
     delay = mDelay = target;
     while (i < frames) {
@@ -164,7 +165,8 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
     delay.left += 0.0005 * (target.left - delay.left);
     delay.right += 0.0005 * (target.right - delay.right);
     const double a = mLeft.Read(delay.left), b = mRight.Read(delay.right);
-    const Pair back = route(mFeedback * a, mFeedback * b);
+    FollowKnob(mFeedbackNow, mFeedback);
+    const Pair back = route(mFeedbackNow * a, mFeedbackNow * b);
     mLeft.Write(mInputs[0].Next(left[i], fall) + back.left);
     mRight.Write(mInputs[1].Next(right[i], fall) + back.right);
     left[i] = (1 - mMix) * left[i] + mMix * a;

@@ -35,7 +35,7 @@ class FXDelay : public FXBase {
 
   double mSampleRate = 44100;
   double mTime1Ms = 500, mTime2Ms = 500;
-  double mFeedback = 0;
+  double mFeedback = 0, mFeedbackNow = 0;
   bool mSync = false;
   int mType = kMono;
   double mTempo = 120, mSwing = 0;

@@ -142,8 +142,9 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     mInputs[1].Resume(right[0]);
   }
   mRested = false;
-  const bool isSteady = mCentre == Centre() && mSwing == Swing() && mInputs[0].IsOver() &&
-                        mInputs[1].IsOver() && LongestPiece() >= kLeastPiece;
+  if (IsFresh()) mFeedbackNow = mFeedback;
+  const bool isSteady = mFeedbackNow == mFeedback && mCentre == Centre() && mSwing == Swing() &&
+                        mInputs[0].IsOver() && mInputs[1].IsOver() && LongestPiece() >= kLeastPiece;
   if (isSteady)
     RenderSteady(left, right, frames);
   else
@@ -169,7 +170,7 @@ void FXModDelay::RenderGliding(double* left, double* right, int frames) {
   const Turn step{std::sin(angle), std::cos(angle)};
   const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
   const double glide = 1 / (kGlideSeconds * mSampleRate);
-  double centre = mCentre, swing = mSwing;
+  double centre = mCentre, swing = mSwing, feedback = mFeedbackNow;
   double sine = std::sin(mAngle), cosine = std::cos(mAngle);
   const auto run = [&](auto move) {
     for (int i = 0; i < frames; ++i) {
@@ -179,19 +180,21 @@ void FXModDelay::RenderGliding(double* left, double* right, int frames) {
       move();
       const double a = mLeft.Read(centre + swing * sine);
       const double b = mRight.Read(centre + swing * (sine * mAhead.cosine + cosine * mAhead.sine));
-      mLeft.Write(mFeedback * a + mInputs[0].Next(left[i], fall));
-      mRight.Write(mFeedback * b + mInputs[1].Next(right[i], fall));
+      mLeft.Write(feedback * a + mInputs[0].Next(left[i], fall));
+      mRight.Write(feedback * b + mInputs[1].Next(right[i], fall));
       left[i] = (1 - mMix) * left[i] + mMix * a;
       right[i] = (1 - mMix) * right[i] + mMix * b;
     }
   };
-  if (centre == target && swing == wide)
+  if (centre == target && swing == wide && feedback == mFeedback)
     run([] {});
   else
     run([&] {
       centre += glide * (target - centre);
       swing += glide * (wide - swing);
+      FollowKnob(feedback, mFeedback);
     });
+  mFeedbackNow = feedback;
   constexpr double kArrived = 1e-6;  // samples; a leap would differ with the buffer
   mCentre = std::abs(target - centre) < kArrived ? target : centre;
   mSwing = std::abs(wide - swing) < kArrived ? wide : swing;

@@ -38,7 +38,7 @@ class FXModDelay : public FXBase {
 
   const Kind mKind;
   double mSampleRate = 44100;
-  double mRateHz = 0.5, mDepth = 0, mFeedback = 0;
+  double mRateHz = 0.5, mDepth = 0, mFeedback = 0, mFeedbackNow = 0;
   double mChorusDelayMs = 10;
   // Samples around which the delay swings, and how far, gliding to Centre() and Swing().
   double mCentre = 0, mSwing = 0;

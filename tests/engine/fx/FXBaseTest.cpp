@@ -68,6 +68,30 @@ TEST(FXBase, BuffersOfAnyLengthSoundTheSame) {
   }
 }
 
+TEST(FXBase, LevelsTurnWithoutSteps) {
+  const struct {
+    PedalType type;
+    int knob, mix;
+  } cases[] = {{kPedalEq, 4, 4},      {kPedalFlanger, 3, 3}, {kPedalChorus, 4, 4},
+               {kPedalFilter, 4, 4},  {kPedalDelay, 3, 3},   {kPedalReverb, 2, 2},
+               {kPedalFlanger, 2, 3}, {kPedalPhaser, 2, 3},  {kPedalDelay, 2, 3}};
+  for (const auto& [type, knob, mix] : cases) {
+    const auto pedal = CreateFxPedal(type);
+    Tune(*pedal, {{0, 20}, {mix, 50}, {knob, 20}});
+    pedal->Init(kRate);
+    Sound sound = Sine(55, 48000);
+    std::vector<double>&left = sound.channels[0], &right = sound.channels[1];
+    for (size_t i = 0; i < left.size(); i += 1600) {
+      pedal->SetParam(knob, 20 + double(i) / 800);
+      pedal->Process(&left[i], &right[i], 1600);
+    }
+    double bend = 0;
+    for (size_t i = 4800; i < left.size(); ++i)
+      bend = std::max(bend, std::abs(left[i] - 2 * left[i - 1] + left[i - 2]));
+    EXPECT_LT(bend, 1e-3) << "pedal " << type << ", knob " << knob;
+  }
+}
+
 TEST(FXBase, OneBadSampleLeavesNoTrace) {
   for (const Strong& strong : kStrong) {
     for (double bad :
