@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -32,6 +33,7 @@ struct FxPedalSlot {
   // Once nobody plays through it, its echoes have faded out: they must not return with a later
   // note.
   bool HoldsOldSound(int64_t block) const { return lastBlock >= 0 && !IsHeard(block); }
+  void Rest() { lastBlock = std::min<int64_t>(lastBlock, 0); }  // what it holds is old
   bool IsHeard(int64_t block) const { return lastBlock >= 0 && lastBlock >= block - 1; }
   void Clear() {
     pedal->Clear();

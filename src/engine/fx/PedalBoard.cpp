@@ -298,9 +298,17 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list, int frame) {
 void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,
                                      double* outLeft, double* outRight, int frames) {
   const double peak = PeakOf(inRight, frames, PeakOf(inLeft, frames, 0));
+  int& left = mTailFrames[oscillator];
+  if (peak <= 1e-8 && left == 0) {  // the next note finds them at rest, in buffers of any size
+    for (FxNodeId node : mState.plan.Nodes()) {
+      if (mPedals[node]) mPedals[node]->own[size_t(oscillator)].Rest();
+    }
+    std::fill_n(outLeft, frames, 0.0);
+    std::fill_n(outRight, frames, 0.0);
+    return;
+  }
   RunOwnPedals(mState, mPedals, oscillator, inLeft, inRight, outLeft, outRight, frames);
 
-  int& left = mTailFrames[oscillator];
   if (peak > 1e-8) {
     const FxTailEstimate& tail = EstimateFxTail(oscillator, mState.transport.tempo);
     const double seconds = std::clamp(std::max(tail.delay, tail.reverb), 0.005, kLongestTail);
