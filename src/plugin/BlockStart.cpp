@@ -90,15 +90,19 @@ void Zarvine::RenderLfos() {
 }
 
 void Zarvine::ReadRoutingRecords() {
+  int sounding = 0;
+  for (int o = 0; o < kOscillators; ++o) sounding |= engines[size_t(o)].AreVoicesActive() << o;
   for (int o = 0; o < kOscillators; ++o) {
     const BlockValues& params = engines[size_t(o)].params;
     OscRoutingRecord& routing = ensemble.oscillators[size_t(o)].routing;
-    routing.on = params.IsOn(kSlotOscOn) || engines[size_t(o)].AreVoicesActive();  // they end soon
+    const bool plays = params.IsOn(kSlotOscOn) || engines[size_t(o)].AreVoicesActive();
     routing.dfm = params.IsOn(kSlotDfm);
     routing.afm = params.IsOn(kSlotAfm);
     routing.am = params.IsOn(kSlotAm);
     routing.solo = params.IsOn(kSlotSolo);
     routing.sendMask = params.Whole(kSlotSendTo) & 0xff & ~(1 << o);
+    // Notes that it modulated would sound another way without it, from some buffer on.
+    routing.on = plays || (routing.on && (routing.sendMask & sounding));
     routing.blend = params[kSlotBlend];
     routing.spectralBlend = int(ParamValue(ParamIndex::PerOscSpectralBlend(o)));
     engines[size_t(o)].resampleSample = GetParam(ParamIndex::PerOscSampleResample(o))->Bool();

@@ -398,6 +398,29 @@ TEST(Buffers, OfAnySizeCatchUpWithTheSongTheSame) {
   ExpectTheSame(play);
 }
 
+// A modulator's chorus rests between two notes; the modulator is switched off under the second.
+TEST(Buffers, OfAnySizeRestModulatorsTheSame) {
+  const auto play = [](int size) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    const Knobs set{synth};
+    for (int o : {0, 1}) {
+      set(o, kSlotOscOn, 1);
+      set(o, kSlotRetrigger, 1);
+      set(o, kSlotRelease, 10);
+    }
+    set(1, kSlotSendTo, 1);
+    set(1, kSlotAfm, 1);
+    set(ParamIndex::RoutingMatrixParam(kPedalChorus, 1), 1);
+    set(2247, 65);  // "Chorus Mix"
+    host.Note(42, 100, 100, 500);
+    host.Note(66, 100, 3500, 12000);
+    host.Automate(ParamIndex::Block(1, kSlotOscOn), 0, 2 * 4096);
+    return host.Render(4 * 4096, size).channels[0];
+  };
+  ExpectTheSame(play);
+}
+
 // An LFO takes a filter's mix to 0 and back and chooses the delay's type, also for a modulator; an
 // oscillator's sound moves another mix; a crusher holds unevenly.
 TEST(Buffers, OfAnySizeSwitchPedalsTheSame) {
