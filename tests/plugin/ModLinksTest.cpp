@@ -9,6 +9,7 @@
 #include <set>
 #include <vector>
 
+#include "engine/ZarvineDSP.h"
 #include "plugin/Zarvine.h"
 #include "support/TestHost.h"
 
@@ -182,6 +183,21 @@ TEST(ModLinks, ALinkThatDoesNothingCanBeRemoved) {
     EXPECT_TRUE(ToggleLink(plugin, kSourceVelocity, param));
     EXPECT_TRUE(GetAllLinks(plugin).empty());
   }
+}
+
+// In any order, also when one moves the next.
+TEST(ModLinks, MacrosFollowOthersAtOnce) {
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  SetLinkDepth(synth, kSourceMacro + 5, kParamMacro + 3, 0.5);
+  SetLinkDepth(synth, kSourceMacro + 3, kParamMacro, 0.5);
+  host.Render(256);  // takes the links over
+  synth.HostSetParameter(kParamMacro + 5, 0.9);
+  host.Render(256);
+  const auto& macros = synth.engines[0].modulation.macro;
+  EXPECT_NEAR(macros[5], 0.8, 1e-9);
+  EXPECT_NEAR(macros[3], 0.8, 1e-9);
+  EXPECT_NEAR(macros[0], 0.8, 1e-9);
 }
 
 }  // namespace

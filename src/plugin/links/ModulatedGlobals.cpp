@@ -184,11 +184,28 @@ void ModulatedGlobals::MoveMacros(bool silent) {
       if (std::abs(knob - mSmoothed[i]) < kArrived) mSmoothed[i] = knob;
     }
     wait -= mFrames;
-    const bool moves = param.performance || param.oscillators || param.macros;
-    if (moves && !mEngines[0].stepsDue && !silent) continue;
-    const double value = ModulatedValue(param, mSmoothed[i], source, 0);
-    for (ZarvineDSP& engine : mEngines) engine.modulation.macro[m] = value;
   }
+
+  // Those that move others come first, or these would follow them a block later.
+  for (unsigned left = (1u << kMacros) - 1; left != 0;) {
+    unsigned ready = 0;
+    for (int m = 0; m < kMacros; ++m) {
+      const MovedGlobal& param = params[size_t(kParamMacro - kParamMasterCutoff + m)];
+      if (!(param.macros & left)) ready |= left & (1u << m);
+    }
+    if (ready == 0) ready = left;  // a circle
+    left &= ~ready;
+    for (; ready != 0; ready &= ready - 1) MoveMacro(__builtin_ctz(ready), source, silent);
+  }
+}
+
+void ModulatedGlobals::MoveMacro(int macro, int source, bool silent) {
+  const size_t i = size_t(kParamMacro - kParamMasterCutoff + macro);
+  const MovedGlobal& param = params[i];
+  const bool moves = param.performance || param.oscillators || param.macros;
+  if (moves && !mEngines[0].stepsDue && !silent) return;
+  const double value = ModulatedValue(param, mSmoothed[i], source, 0);
+  for (ZarvineDSP& engine : mEngines) engine.modulation.macro[macro] = value;
 }
 
 // These two move from frame to frame: steps would be heard, and differ with the buffer's size.

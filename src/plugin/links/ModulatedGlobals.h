@@ -101,6 +101,7 @@ class ModulatedGlobals {
   double ModulatedValue(const MovedGlobal& param, double base, int sourceOscillator,
                         int frame) const;
   void MoveMacros(bool silent);
+  void MoveMacro(int macro, int source, bool silent);
   void SumMacros(int first, int last);                               // MacroModulation.cpp
   void FindStepTriggers(int first, int last, bool withOscillators);  // StepTriggers.cpp
   void FollowHeard();
