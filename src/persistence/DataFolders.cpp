@@ -84,7 +84,9 @@ void Zarvine::SetupDataFolders() {
                              "/Recorded", "/Samples", "/User Samples"}) {
     fs::create_directories(data + folder, error);
     if (error) return;
+    if (IsStandalone()) iplug::RemoveAbandonedFiles(data + folder);
   }
+  if (IsStandalone()) iplug::RemoveAbandonedFiles(data);
   MoveRecordings(data + "/Samples", data + "/Recorded");
   if (!fs::exists(data + "/settings.ini", error) && !error) WriteSettingsFile();
 }

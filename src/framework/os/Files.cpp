@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -123,6 +124,26 @@ bool PartialFile::Commit() const {
   const bool onDisk = fsync(file) == 0;
   close(file);
   return onDisk && std::rename(mTemporary.c_str(), mPath.c_str()) == 0;
+}
+
+void RemoveAbandonedFiles(const std::string& folder) {
+  namespace fs = std::filesystem;
+  const auto latest = fs::file_time_type::clock::now() - std::chrono::hours(24);
+  const auto isOurs = [](const std::string& name) {  // as CreateBeside calls them
+    unsigned process = 0, number = 0;
+    int end = 0;
+    return std::sscanf(name.c_str(), ".%u-%u.tmp%n", &process, &number, &end) == 2 &&
+           end == int(name.size());
+  };
+  std::vector<fs::path> abandoned;
+  std::error_code error, unreadable;
+  fs::directory_iterator entry(folder, error);
+  for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
+    if (!isOurs(entry->path().filename())) continue;
+    const auto time = entry->last_write_time(unreadable);
+    if (!unreadable && time < latest) abandoned.push_back(entry->path());
+  }
+  for (const fs::path& path : abandoned) fs::remove(path, unreadable);
 }
 
 int OpenPlainFile(const std::string& path, std::string& error) {

@@ -47,6 +47,9 @@ class PartialFile {
   std::string mPath, mTemporary;
 };
 
+// What these two have left in a folder because the program was killed, a day ago or earlier.
+void RemoveAbandonedFiles(const std::string& folder);
+
 // Opens a plain file for reading. Folders, pipes and devices are refused, since they have no
 // content or no end: -1, with a sentence that says why.
 int OpenPlainFile(const std::string& path, std::string& error);

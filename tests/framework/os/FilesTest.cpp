@@ -96,6 +96,27 @@ TEST(Files, AFileIsMovedIntoPlaceWhenItIsFinished) {
   EXPECT_FALSE(PartialFile(folder / "missing/song.wav").Commit());
 }
 
+TEST(Files, WhatAKilledProgramLeftGoesAfterADay) {
+  const ScratchFolder folder;
+  const auto leave = [&](const std::string& name, int hours) {
+    ASSERT_TRUE(WriteWholeFile(folder / name, "half"));
+    fs::last_write_time(folder / name,
+                        fs::file_time_type::clock::now() - std::chrono::hours(hours));
+  };
+  std::string name;
+  {
+    const SafeFile open(folder / "song");
+    name = fs::directory_iterator(folder.Path())->path().filename();
+  }
+  leave(name, 25);
+  leave(".1-2.tmp", 1);  // somebody may still write it
+  leave("1-2.tmp", 25);
+  leave(".1-2.tmp.wav", 25);
+  RemoveAbandonedFiles(folder.Path());
+  EXPECT_FALSE(fs::exists(folder / name));
+  EXPECT_EQ(FilesIn(folder.Path()), 3);
+}
+
 TEST(Files, OnlyPlainFilesAreRead) {
   const ScratchFolder folder;
   ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
