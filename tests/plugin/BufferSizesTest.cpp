@@ -178,6 +178,8 @@ TEST(Buffers, OfAnySizeFollowLinksTheSame) {
     SetLinkDepth(synth, lfo, kSlotResonance, 0.3);
     SetLinkDepth(synth, lfo, LfoSlot(1, kLfoRate), 0.2);
     SetLinkDepth(synth, lfo + 1, kSlotPan, 0.5);
+    set(LfoSlot(2, kLfoGain), 100);
+    SetLinkDepth(synth, lfo + 2, kSlotLfoStartPhase + 1, 0.3);
     SetLinkDepth(synth, macro, kSlotPulseWidth, 0.4);
     SetLinkDepth(synth, kSourceModWheel, kSlotCutoff, 0.2);
     set(ParamIndex::RoutingMatrixParam(kPedalChorus, 0), 1);
