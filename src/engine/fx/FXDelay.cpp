@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/SyncDivisionTable.h"
 
@@ -12,6 +13,7 @@ constexpr double kLongestMs = 2000;
 constexpr int kLeastSlots = 131072;     // synced delays may be longer than 2 s
 constexpr int kBlock = 64;              // frames
 constexpr double kStepSeconds = 0.001;  // in which a step in what comes in fades
+constexpr double kJumpSeconds = 0.005;  // in which other delays take over
 }  // namespace
 
 FXDelay::FXDelay() { Init(mSampleRate); }
@@ -33,6 +35,7 @@ void FXDelay::Clear() {
   mInputs[0] = mInputs[1] = {};
   mDelay = Targets();
   mJump = mRested = false;
+  mOldGain = 0;
 }
 
 void FXDelay::SetParam(int index, double value) {
@@ -139,8 +142,14 @@ template <typename Route>
 void FXDelay::Run(double* left, double* right, int frames, Route route) {
   const Pair target = Targets();
   if (IsFresh()) mFeedbackNow = mFeedback;
-  if (mJump) mDelay = target;
-  mJump = false;
+  const auto settled = [](double a, double b) { return std::abs(a - b) < 1e-9; };
+  const auto hasArrived = [&] {
+    return settled(mDelay.left, target.left) && settled(mDelay.right, target.right);
+  };
+  if (std::exchange(mJump, false) && !hasArrived()) {
+    mOld = std::exchange(mDelay, target);
+    mOldGain = 1;
+  }
   Pair delay = mDelay;
   if (mRested && frames > 0) {
     mInputs[0].Resume(left[0]);
@@ -148,11 +157,11 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
   }
   mRested = false;
   const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
-  const auto settled = [](double a, double b) { return std::abs(a - b) < 1e-9; };
+  const double leave = 1 / (kJumpSeconds * mSampleRate);
   int i = 0;
-  if (settled(delay.left, target.left) && settled(delay.right, target.right) &&
-      mFeedbackNow == mFeedback && std::min(target.left, target.right) > kBlock + 1 &&
-      mInputs[0].IsOver() && mInputs[1].IsOver()) {
+  if (hasArrived() && mOldGain == 0 && mFeedbackNow == mFeedback &&
+      std::min(target.left, target.right) > kBlock + 1 && mInputs[0].IsOver() &&
+      mInputs[1].IsOver()) {
     // Nothing glides, as nearly always: several frames at once take half the time.
     delay = mDelay = target;
     while (i < frames) {
@@ -164,7 +173,12 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
   for (; i < frames; ++i) {
     delay.left += 0.0005 * (target.left - delay.left);
     delay.right += 0.0005 * (target.right - delay.right);
-    const double a = mLeft.Read(delay.left), b = mRight.Read(delay.right);
+    double a = mLeft.Read(delay.left), b = mRight.Read(delay.right);
+    if (mOldGain > 0) {
+      a += mOldGain * (mLeft.Read(mOld.left) - a);
+      b += mOldGain * (mRight.Read(mOld.right) - b);
+      mOldGain = std::max(0.0, mOldGain - leave);
+    }
     FollowKnob(mFeedbackNow, mFeedback);
     const Pair back = route(mFeedbackNow * a, mFeedbackNow * b);
     mLeft.Write(mInputs[0].Next(left[i], fall) + back.left);

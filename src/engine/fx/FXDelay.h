@@ -45,8 +45,10 @@ class FXDelay : public FXBase {
   SoftInput mInputs[2];
 
   DelayLine mLeft, mRight;
-  Pair mDelay{};  // samples, gliding to the targets
-  Pair mTape{};   // low-passed feedback
+  Pair mDelay{};        // samples, gliding to the targets
+  Pair mOld{};          // from where they jumped, and how much of it is still heard
+  double mOldGain = 0;  // 0..1
+  Pair mTape{};         // low-passed feedback
 };
 
 }  // namespace zarvine

@@ -95,6 +95,16 @@ TEST(FXDelay, TurnedUpUnderASoundItsEchoesDontClick) {
     ASSERT_LT(std::abs(echoes.channels[0][i] - echoes.channels[0][i - 1]), 0.1) << i;
 }
 
+TEST(FXDelay, ASongThatStartsAtAnotherTempoDoesntClick) {
+  FXDelay delay;
+  Tune(delay, {{D::kTime1, 907}, {D::kSync, 1}, {D::kFeedback, 50}, {D::kMix, 100}});
+  Play(delay, Sine(100, 48000));
+  delay.SetTempo(87, true);
+  const Sound echoes = Play(delay, Sine(100, 24000));
+  for (size_t i = 1; i < 24000; ++i)
+    ASSERT_LT(std::abs(echoes.channels[0][i] - echoes.channels[0][i - 1]), 0.05) << i;
+}
+
 TEST(FXDelay, InitAtTheSameRateIsCheap) {
   FXDelay delay;
   Tune(delay, {{D::kMix, 100}});
