@@ -74,7 +74,8 @@ void PedalRack::SetParam(int param, double value) {
   if (mForget >> pedal & 1 && own == zarvine::kPedalMix[pedal] && IsTurnedDown(pedal) &&
       zarvine::IsMixHeard(value)) {
     Clear(pedal);  // it comes back before its turn to be emptied
-    slot.BeginSoftly();
+    double left = 0, right = 0;
+    slot.pedal->Process(left, right);  // still turned down, it will lead in what comes next
     mForget &= ~(1u << pedal);
   }
   if (IsInUse(pedal) && zarvine::BreaksOff(pedal, own, slot.given[size_t(own)], value)) {

@@ -143,6 +143,18 @@ TEST(EffectAudioBlock, EchoesOfAPresetDontReturnInAnother) {
   }
 }
 
+TEST(EffectAudioBlock, APresetWithEchoesComesInWithoutAGap) {
+  PlayedEffect played;
+  iplug::ByteChunk wet;
+  played.Set(kDelayMix, 50);
+  played.fx.SerializeState(wet);
+  played.Set(kDelayMix, 0);
+  played.host.Input(Tone(300, 96000));
+  played.host.Render(24000);
+  played.fx.UnserializeState(wet, 0);
+  EXPECT_GT(played.host.Render(160).Peak(), 0.45);  // a cycle
+}
+
 TEST(EffectAudioBlock, TurningKnobsCostsNoSound) {
   PlayedEffect played(64);
   played.host.Input(Tone(1000, 64 * 1100));
