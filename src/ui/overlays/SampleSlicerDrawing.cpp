@@ -51,7 +51,11 @@ void SampleSlicerOverlay::Draw(IGraphics& g) {
              IColor::Opaque(100, 150, 255));
   if (!mStatus.empty()) {
     const IColor colour = isWriting ? IColor::Opaque(120, 210, 255) : IColor::Opaque(255, 150, 120);
-    g.DrawText(Bold(12, colour, Align::Left), mStatus, at.status);
+    const IText text = Bold(12, colour, Align::Left);
+    IRECT plate = at.status;  // the scroll bar lies beneath
+    plate.R = plate.L + g.MeasureText(text, mStatus).width + 8;
+    g.FillRect(IColor::Opaque(38, 38, 38), plate);
+    g.DrawText(text, mStatus, at.status);
   }
   if (isWriting) {
     IRECT bar{at.status.L, at.status.B - 3, at.status.R, at.status.B};
