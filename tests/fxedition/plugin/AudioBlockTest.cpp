@@ -147,6 +147,7 @@ TEST(EffectAudioBlock, APresetWithEchoesComesInWithoutAGap) {
   PlayedEffect played;
   iplug::ByteChunk wet;
   played.Set(kDelayMix, 50);
+  played.host.ApplyDue();
   played.fx.SerializeState(wet);
   played.Set(kDelayMix, 0);
   played.host.Input(Tone(300, 96000));
