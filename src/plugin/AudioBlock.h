@@ -29,6 +29,7 @@ struct AudioBlock : OutputBlock {
 
   std::vector<float> micLeft, micRight;
   StereoBuffer input;      // of the host or the microphone
+  StereoBuffer listened;   // with the host's "Sidechain": what oscillators and takes hear
   StereoBuffer inputSide;  // the arrangement's clips on the sidechain
   SmoothedControl volume;  // of the master
   std::vector<double> volumeLane;
@@ -51,6 +52,7 @@ struct AudioBlock : OutputBlock {
   void Grow(int most) {
     capacity = most;
     input.Grow(most);
+    listened.Grow(most);
     inputSide.Grow(most);
     GrowTo(most, volumeLane);
     GrowTo(most, micLeft);

@@ -33,18 +33,30 @@ void Zarvine::ReadInput() {
   }
   CleanInput(block.input.left.data(), block.frames);
   CleanInput(block.input.right.data(), block.frames);
+
+  double* const listened[] = {block.listened.left.data(), block.listened.right.data()};
+  std::copy_n(block.input.left.data(), frames, listened[0]);
+  std::copy_n(block.input.right.data(), frames, listened[1]);
+  if (block.inputCount < 4) return;
+  const double* const sidechain[] = {block.inputs[2], block.inputs[3]};
+  for (int side = 0; side < 2; ++side) {
+    const double* const from = sidechain[side] ? sidechain[side] : sidechain[0];  // mono
+    if (!from) continue;
+    Add(listened[side], from, block.frames);
+    CleanInput(listened[side], block.frames);
+  }
 }
 
 void Zarvine::MeterInput() {
-  const double peak = PeakOf(block.input.left.data(), block.frames,
-                             PeakOf(block.input.right.data(), block.frames, 0));
+  const double peak = PeakOf(block.listened.left.data(), block.frames,
+                             PeakOf(block.listened.right.data(), block.frames, 0));
   capture.levels[kTrackMeter] = capture.micEnabled ? float(peak) : 0.0f;
 }
 
 void Zarvine::RenderInputSide() {
   block.inputSide.Clear(block.frames);
   if (!block.rendering) {
-    const StereoBuffer& heard = capture.micEnabled ? block.input : block.inputSide;
+    const StereoBuffer& heard = capture.micEnabled ? block.listened : block.inputSide;
     song.RecordInput(heard.left.data(), heard.right.data());
   }
   song.RenderAudio(block.inputSide.left.data(), block.inputSide.right.data(), true);
@@ -63,8 +75,8 @@ void Zarvine::FeedSidechains() {
     }
     StereoBuffer& sidechain = ensemble.oscillators[o].sidechain;
     for (size_t i = 0; i < size_t(block.frames); ++i) {
-      sidechain.left[i] = block.inputSide.left[i] + (listens ? block.input.left[i] : 0);
-      sidechain.right[i] = block.inputSide.right[i] + (listens ? block.input.right[i] : 0);
+      sidechain.left[i] = block.inputSide.left[i] + (listens ? block.listened.left[i] : 0);
+      sidechain.right[i] = block.inputSide.right[i] + (listens ? block.listened.right[i] : 0);
     }
     engine.SetSidechainInput(sidechain.left.data(), sidechain.right.data());
   }

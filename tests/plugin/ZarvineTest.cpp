@@ -129,16 +129,20 @@ TEST_F(ZarvineTest, SoloLeavesTheOthersOnlyTheirBuses) {
   EXPECT_NEAR(sound.Frequency(6, 24000), 440, 0.5);
 }
 
+// On "Main Input" as well as on "Sidechain".
 TEST_F(ZarvineTest, TheInputModulatesOscillatorsThatListenToIt) {
-  Sound input;
-  input.channels.assign(4, std::vector<double>(48000, 0.5));
-  host.Input(input);
   host.Note(69, 100);
   const double alone = host.Render(12000).Rms(0, 6000);
   Set(0, kSlotSidechainAm, 1);
-  const double louder = host.Render(12000).Rms(0, 6000);
-  EXPECT_NEAR(louder / alone, 1.5, 0.01);
-  EXPECT_FLOAT_EQ(synth.capture.levels[kTrackMeter], 0.5f);
+  for (const size_t bus : {0, 2}) {
+    Sound input;
+    input.channels.assign(4, std::vector<double>(48000));
+    for (size_t side : {0, 1}) std::fill_n(input.channels[bus + side].begin(), 48000, 0.5);
+    host.Input(input);
+    const double louder = host.Render(12000).Rms(0, 6000);
+    EXPECT_NEAR(louder / alone, 1.5, 0.01) << bus;
+    EXPECT_FLOAT_EQ(synth.capture.levels[kTrackMeter], 0.5f) << bus;
+  }
 }
 
 TEST_F(ZarvineTest, ReadsInputsThatShareTheirMemoryWithOutputs) {
@@ -146,7 +150,7 @@ TEST_F(ZarvineTest, ReadsInputsThatShareTheirMemoryWithOutputs) {
   double* channels[20];
   for (size_t c = 0; c < 20; ++c) channels[c] = buffers[c].data();
   synth.HostBlock(channels, channels, 256, nullptr, 0, nullptr);
-  EXPECT_FLOAT_EQ(synth.capture.levels[kTrackMeter], 0.25f);
+  EXPECT_FLOAT_EQ(synth.capture.levels[kTrackMeter], 0.5f);  // of both buses
   EXPECT_EQ(buffers[0][100], 0);
 }
 
