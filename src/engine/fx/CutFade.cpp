@@ -34,7 +34,13 @@ void CutFade::Process(double* left, double* right, int frames) {
 
 // Only what was heard last bounds the way out: by frames, as blocks may have any length.
 void CutFade::Remember(const double* left, const double* right, int frames) {
-  for (int at = 0, count; at < frames; at += count) {
+  const int begun = (frames - mStretchLeft + kStretch - 1) / kStretch;
+  int at = 0;
+  if (begun > 2) {  // the last two are all that stays
+    at = mStretchLeft + (begun - 2) * kStretch;
+    mStretchLeft = 0;
+  }
+  for (int count; at < frames; at += count) {
     if (mStretchLeft == 0) {
       mPeak = std::exchange(mEnd.peak, {});
       mStretchLeft = kStretch;
