@@ -111,10 +111,6 @@ void ZarvineDSP::ClearConnections() {
   for (BlendInput& input : blendInputs) input = BlendInput();
 }
 
-void ZarvineDSP::SetSourceBuffer(int oscillator, const LaneBus* mono) {
-  if (IsOscillator(oscillator)) oscSources[oscillator] = mono;
-}
-
 void ZarvineDSP::SetSidechainInput(const double* left, const double* right) {
   sidechainLeft = left;
   sidechainRight = right;

@@ -147,9 +147,10 @@ void ZarvineDSP::RenderLfo(int l, int first) {
 void ZarvineDSP::RestartLfos() {
   unsigned restarted = 0;
   for (int l : modulation.routes.lfoOrder) {
+    if (!lfoUsedInside[l] && !lfoLinkedOutside[l]) continue;
     const bool follows = modulation.routes.phaseSources[l] & restarted;
     const int first = follows ? 0 : mLfoRestarts.offsets[l].FirstLate(mFrames);
-    if (first >= mFrames || (!lfoUsedInside[l] && !lfoLinkedOutside[l])) continue;
+    if (first >= mFrames) continue;
     if (follows) static_cast<LfoMotion&>(lfos[l]) = mLfoStarts[l];
     RenderLfo(l, first);
     restarted |= 1u << l;

@@ -14,17 +14,18 @@ constexpr double kMostBlend = 23;
 // Oscillators whose sound moves parameters of others.
 void Ensemble::ConnectModulationSources() {
   mLanes.BeginBlock(mBlock.frames);
+  unsigned used = 0;
+  for (const ZarvineDSP& engine : mEngines) {
+    if (!engine.params.IsOn(kSlotOscOn)) continue;
+    const SlotList* const linked = &engine.modulation.routes.shared[kSharedOsc];
+    for (int k = 0; k < kOscillators; ++k) used |= unsigned(linked[k].count > 0) << k;
+  }
   for (int k = 0; k < kOscillators; ++k) {
-    const bool used = std::any_of(mEngines.begin(), mEngines.end(), [&](const ZarvineDSP& engine) {
-      return engine.params.IsOn(kSlotOscOn) &&
-             engine.modulation.routes.shared[kSharedOsc + k].count > 0;
-    });
-    LaneBus* mono = used ? &mLanes.sources[k].monoMix : nullptr;
-    mEngines[size_t(k)].monoMix = mono;
+    LaneBus* const mono = used >> k & 1 ? &mLanes.sources[k].monoMix : nullptr;
+    for (ZarvineDSP& engine : mEngines) engine.oscSources[k] = mono;
     // None hears itself: a voice would hear those that happen to render before it.
-    for (int o = 0; o < kOscillators; ++o) {
-      mEngines[size_t(o)].SetSourceBuffer(k, o == k ? nullptr : mono);
-    }
+    mEngines[size_t(k)].oscSources[k] = nullptr;
+    mEngines[size_t(k)].monoMix = mono;
   }
 }
 

@@ -85,7 +85,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
 
   // Connections hold until the next ClearConnections; null is none.
   void ClearConnections();  // sends, taps and blend inputs
-  void SetSourceBuffer(int oscillator, const LaneBus* monoMix);
   void SetSidechainInput(const double* left, const double* right);
   // What LFOs and arpeggiators add to a macro: a value for each frame, or null, and one that stands
   // for the block.

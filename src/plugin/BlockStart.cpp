@@ -95,7 +95,7 @@ void Zarvine::ReadRoutingRecords() {
   for (int o = 0; o < kOscillators; ++o) {
     const BlockValues& params = engines[size_t(o)].params;
     OscRoutingRecord& routing = ensemble.oscillators[size_t(o)].routing;
-    const bool plays = params.IsOn(kSlotOscOn) || engines[size_t(o)].AreVoicesActive();
+    const bool plays = params.IsOn(kSlotOscOn) || (sounding >> o & 1);
     routing.dfm = params.IsOn(kSlotDfm);
     routing.afm = params.IsOn(kSlotAfm);
     routing.am = params.IsOn(kSlotAm);

@@ -115,7 +115,7 @@ class RandomRun {
     ZarvineDSP &source = Engine(from), &target = Engine(to);
     ExchangeLanes::Target& lanes = exchange.targets[to];
     source.monoMix = &exchange.sources[from].monoMix;
-    target.SetSourceBuffer(from, source.monoMix);
+    target.oscSources[from] = source.monoMix;
     target.dfmInput = &lanes.dfm;
     target.afmInput = &lanes.afm;
     target.amInput = &lanes.am;
