@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <vector>
 
 #include "dsp/MultiModeFilter.h"
 #include "engine/ZarvineDSP.h"
@@ -18,83 +20,94 @@ namespace {
 
 using iplug::IMidiMsg;
 
-// Sets parameters in their own units.
-struct Knobs {
-  Zarvine& synth;
-  void operator()(int param, double value) const {
+// One performance: an instrument, and how it is played.
+struct Take : TestHost {
+  Zarvine& synth = Make<Zarvine>();
+
+  void Set(int param, double value) const {  // in its own unit
     synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
   }
-  void operator()(int oscillator, int slot, double value) const {
-    (*this)(ParamIndex::Block(oscillator, slot), value);
+  void Set(int oscillator, int slot, double value) const {
+    Set(ParamIndex::Block(oscillator, slot), value);
   }
+  // The first ones. Their waves begin with each note.
+  void SwitchOn(int oscillators) const {
+    for (int o = 0; o < oscillators; ++o) {
+      for (int slot : {kSlotOscOn, kSlotRetrigger}) Set(o, slot, 1);
+    }
+  }
+  void Link(int source, int target, double depth) const {
+    SetLinkDepth(synth, source, target, depth);
+  }
+  void Light(FxNodeId pedal, std::initializer_list<int> oscillators) const {
+    for (int o : oscillators) Set(ParamIndex::RoutingMatrixParam(pedal, o), 1);
+  }
+  void TakeLinksOver() { Render(256); }
 };
 
-// `play` makes an instrument and returns what it plays in buffers of so many frames.
-template <typename Play>
-void ExpectTheSame(const Play& play, double tolerance = 1e-5) {
-  const std::vector<double> small = play(32), large = play(4096);
-  ASSERT_EQ(small.size(), large.size());
-  for (size_t i = 0; i < small.size(); ++i) ASSERT_NEAR(small[i], large[i], tolerance) << i;
+constexpr int kLargest = 4096;  // frames
+
+// `play` sets the instrument up and gives it its notes; so many of the largest buffers are heard.
+void ExpectTheSame(int buffers, const std::function<void(Take&)>& play, double tolerance = 1e-5) {
+  const auto render = [&](int size) {
+    Take take;
+    play(take);
+    return take.Render(buffers * kLargest, size).channels[0];
+  };
+  const std::vector<double> small = render(32), large = render(kLargest);
+  EXPECT_GT(*std::max_element(large.begin(), large.end()), 0.1);
+  for (size_t i = 0; i < large.size(); ++i) ASSERT_NEAR(small[i], large[i], tolerance) << i;
 }
 
 // Arpeggiator, chorus, reverb, macros and the master's cutoff all have clocks of their own.
 TEST(Buffers, OfAnySizeSoundTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    set(ParamIndex::Block(0, kSlotWaveform), kWaveSawUp);
-    set(ParamIndex::Block(0, kSlotFilterType), 1);
-    set(ParamIndex::Block(0, kSlotCutoff), 900);
-    set(ParamIndex::Block(0, kSlotArpOn), 1);
-    set(ParamIndex::Block(0, kSlotArpRate), 8);
-    set(ParamIndex::Block(0, kSlotStepJoint + 1), 1);
-    set(ParamIndex::Block(0, kSlotStepPitch + 2), 7);
-    for (FxNodeId node : {kPedalChorus, kPedalReverb})
-      set(ParamIndex::RoutingMatrixParam(node, 0), 1);
-    set(2247, 50);  // "Chorus Mix"
-    set(kParamReverbMix, 40);
-    SetLinkDepth(synth, kSourceMacro, kSlotPhase, 0.5);
-    host.Render(256);  // takes the link over
-    host.Automate(kParamMasterCutoff, 0.7, 4096);
-    host.Automate(kParamMacro, 0.8, 3 * 4096);
-    for (int i = 0; i < 4; ++i) host.Note(48 + 5 * i, 100, 1000 + 7000 * i, 9000);
-    return host.Render(10 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+  ExpectTheSame(10, [](Take& take) {
+    take.Set(0, kSlotWaveform, kWaveSawUp);
+    take.Set(0, kSlotFilterType, 1);
+    take.Set(0, kSlotCutoff, 900);
+    take.Set(0, kSlotArpOn, 1);
+    take.Set(0, kSlotArpRate, 8);
+    take.Set(0, kSlotStepJoint + 1, 1);
+    take.Set(0, kSlotStepPitch + 2, 7);
+    for (FxNodeId pedal : {kPedalChorus, kPedalReverb}) take.Light(pedal, {0});
+    take.Set(2247, 50);  // "Chorus Mix"
+    take.Set(kParamReverbMix, 40);
+    take.Link(kSourceMacro, kSlotPhase, 0.5);
+    take.TakeLinksOver();
+    take.Automate(kParamMasterCutoff, 0.7, 4096);
+    take.Automate(kParamMacro, 0.8, 3 * 4096);
+    for (int i = 0; i < 4; ++i) take.Note(48 + 5 * i, 100, 1000 + 7000 * i, 9000);
+  });
 }
 
 // What steps of an arpeggiator move changes at their frames.
 TEST(Buffers, OfAnySizeModulateByStepsTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    ZarvineDSP& engine = host.Make<Zarvine>().engines[0];
-    engine.SetParam(kSlotFilterType, 1);
-    engine.SetParam(kSlotArpOn, 1);
-    engine.SetParam(kSlotArpRate, 8);
-    engine.arpeggiator.settings.stepVelocity[1] = 0.4;
-    engine.modulation.depths.own[kOwnArpVelocity][kSlotCutoff] = -0.6;
-    engine.modulation.routesDirty = true;
-    host.Note(60, 100, 1000);
-    return host.Render(5 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play, 1e-6);
+  ExpectTheSame(
+      5,
+      [](Take& take) {
+        ZarvineDSP& engine = take.synth.engines[0];
+        engine.SetParam(kSlotFilterType, 1);
+        engine.SetParam(kSlotArpOn, 1);
+        engine.SetParam(kSlotArpRate, 8);
+        engine.arpeggiator.settings.stepVelocity[1] = 0.4;
+        engine.modulation.depths.own[kOwnArpVelocity][kSlotCutoff] = -0.6;
+        engine.modulation.routesDirty = true;
+        take.Note(60, 100, 1000);
+      },
+      1e-6);
 }
 
 // Curves move the cutoff and a macro at frames of the song; each note takes the LFO up where it is.
 // Bends begin at their own frames.
 TEST(Buffers, OfAnySizePlayASongTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    set(kSlotWaveform, kWaveSawUp);
-    set(kSlotFilterType, 1);
-    set(LfoSlot(0, kLfoRate), 3);
-    set(LfoSlot(0, kLfoGain), 100);
-    set(LfoSlot(0, kLfoRetrigger), kLfoRetrigPRate);
-    synth.engines[0].modulation.depths.own[kOwnLfo][kSlotVolume] = 0.3;
-    synth.engines[0].UpdateLfoActive(0);
+  ExpectTheSame(10, [](Take& take) {
+    take.Set(kSlotWaveform, kWaveSawUp);
+    take.Set(kSlotFilterType, 1);
+    take.Set(LfoSlot(0, kLfoRate), 3);
+    take.Set(LfoSlot(0, kLfoGain), 100);
+    take.Set(LfoSlot(0, kLfoRetrigger), kLfoRetrigPRate);
+    take.synth.engines[0].modulation.depths.own[kOwnLfo][kSlotVolume] = 0.3;
+    take.synth.engines[0].UpdateLfoActive(0);
     ProjectSnapshot song;
     song.length = 4;
     AutomationLane lane;
@@ -103,26 +116,21 @@ TEST(Buffers, OfAnySizePlayASongTheSame) {
     song.tracks[0].lanes = {lane};
     lane.target = kParamMacro;
     song.tracks[kGlobalTrack].lanes = {lane};
-    synth.engines[0].modulation.depths.shared[kSharedMacro][kSlotCutoff] = 0.2;
-    synth.SubmitProject(song, 0);
-    synth.SetSequencerPlaying(true, 0);
-    for (int i = 0; i < 4; ++i) host.Note(48 + 5 * i, 100, 1000 + 7000 * i, 9000);
-    for (int bend : {80, 127, 30}) host.Midi({0, 0xE0, 0, uint8_t(bend)}, 130 * bend);
-    return host.Render(10 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+    take.synth.engines[0].modulation.depths.shared[kSharedMacro][kSlotCutoff] = 0.2;
+    take.synth.SubmitProject(song, 0);
+    take.synth.SetSequencerPlaying(true, 0);
+    for (int i = 0; i < 4; ++i) take.Note(48 + 5 * i, 100, 1000 + 7000 * i, 9000);
+    for (int bend : {80, 127, 30}) take.Midi({0, 0xE0, 0, uint8_t(bend)}, 130 * bend);
+  });
 }
 
 // The player holds keys that the arrangement plays, too, and chords glide into one another.
 TEST(Buffers, OfAnySizePlayKeysInOneOrder) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    set(kSlotRetrigger, 1);
-    set(kSlotSmartGlide, 1);
-    set(kSlotAlwaysGlide, 1);
-    set(kSlotGlissando, 0.2);
+  ExpectTheSame(5, [](Take& take) {
+    take.SwitchOn(1);
+    take.Set(kSlotSmartGlide, 1);
+    take.Set(kSlotAlwaysGlide, 1);
+    take.Set(kSlotGlissando, 400);
     ProjectSnapshot song;
     song.length = 4;
     song.tracks[0].items.resize(1);
@@ -130,328 +138,248 @@ TEST(Buffers, OfAnySizePlayKeysInOneOrder) {
     for (int i = 0; i < 6; ++i)
       song.tracks[0].items[0].notes.push_back(
           {.start = 0.13f * i, .length = 0.2f, .pitch = 60 + i});
-    synth.SubmitProject(song, 0);
-    synth.SetSequencerPlaying(true, 0);
-    for (int i = 0; i < 6; ++i) host.Note(65 - i, 100, 1000 + 2100 * i, 3000);
-    return host.Render(5 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+    take.synth.SubmitProject(song, 0);
+    take.synth.SetSequencerPlaying(true, 0);
+    for (int i = 0; i < 6; ++i) take.Note(65 - i, 100, 1000 + 2100 * i, 3000);
+  });
 }
 
 // MPE bends a note of its own, which glides meanwhile, and a crusher counts from the note on.
 TEST(Buffers, OfAnySizeBendAndCrushTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    synth.HostSetParameter(kSlotWaveform, synth.GetParam(kSlotWaveform)->Normalize(kWaveSawUp));
-    synth.ArrangePedals({{kPedalBitcrusher}});
-    synth.HostSetParameter(ParamIndex::RoutingMatrixParam(kPedalBitcrusher, 0), 1);
-    synth.HostSetParameter(2226, 0.2);  // "Bit Redux"
-    synth.HostSetParameter(2229, 0.5);  // "Bit Mix"
-    synth.HostSetParameter(kSlotGlissando, 0.3);
-    SetLinkDepth(synth, kSourcePitchBend, kSlotPhase, 0.5);
-    host.Render(256);  // takes the link over
-    host.Midi(IMidiMsg::Make(IMidiMsg::kNoteOn, 2, 50, 100), 500);
-    host.Midi(IMidiMsg::Make(IMidiMsg::kNoteOn, 3, 60, 100), 1000);
+  ExpectTheSame(3, [](Take& take) {
+    take.Set(kSlotWaveform, kWaveSawUp);
+    take.synth.ArrangePedals({{kPedalBitcrusher}});
+    take.Light(kPedalBitcrusher, {0});
+    take.Set(2226, 20.8);  // "Bit Redux"
+    take.Set(2229, 50);    // "Bit Mix"
+    take.Set(kSlotGlissando, 600);
+    take.Link(kSourcePitchBend, kSlotPhase, 0.5);
+    take.TakeLinksOver();
+    take.Midi(IMidiMsg::Make(IMidiMsg::kNoteOn, 2, 50, 100), 500);
+    take.Midi(IMidiMsg::Make(IMidiMsg::kNoteOn, 3, 60, 100), 1000);
     for (int t = 3000; t < 9000; t += 700) {
-      host.Midi(IMidiMsg::Make(IMidiMsg::kPitchBend, 3, 0, 64 + t / 700), t);
-      host.Midi(IMidiMsg::Make(IMidiMsg::kController, 3, 74, t / 100), t + 300);
+      take.Midi(IMidiMsg::Make(IMidiMsg::kPitchBend, 3, 0, 64 + t / 700), t);
+      take.Midi(IMidiMsg::Make(IMidiMsg::kController, 3, 74, t / 100), t + 300);
     }
-    return host.Render(3 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+  });
 }
 
 // Links take their values at frames of the song, also to what isn't followed from frame to frame.
 TEST(Buffers, OfAnySizeFollowLinksTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    set(kSlotRetrigger, 1);
-    set(kSlotFilterType, 1);
-    set(kSlotCutoff, 2000);
-    set(kSlotResonance, 30);
-    set(kParamMacro, 60);
+  ExpectTheSame(7, [](Take& take) {
+    take.SwitchOn(2);
+    take.Set(kSlotFilterType, 1);
+    take.Set(kSlotCutoff, 2000);
+    take.Set(kSlotResonance, 30);
+    take.Set(kParamMacro, 60);
     const int lfo = kSourceLfo, macro = kSourceMacro;
-    SetLinkDepth(synth, lfo, kSlotRelease, 0.1);
-    SetLinkDepth(synth, lfo, kSlotResonance, 0.3);
-    SetLinkDepth(synth, lfo, LfoSlot(1, kLfoRate), 0.2);
-    SetLinkDepth(synth, lfo + 1, kSlotPan, 0.5);
-    set(LfoSlot(2, kLfoGain), 100);
-    SetLinkDepth(synth, lfo + 2, kSlotLfoStartPhase + 1, 0.3);
-    SetLinkDepth(synth, macro, kSlotPulseWidth, 0.4);
-    SetLinkDepth(synth, kSourceModWheel, kSlotCutoff, 0.2);
-    set(ParamIndex::RoutingMatrixParam(kPedalChorus, 0), 1);
-    SetLinkDepth(synth, lfo, 2247, 0.3);  // "Chorus Mix"
-    for (int slot : {kSlotOscOn, kSlotRetrigger, kSlotSendTo}) set(ParamIndex::Block(1, slot), 1);
-    set(ParamIndex::Block(1, kSlotBlend), 4);
-    SetLinkDepth(synth, lfo + 1, ParamIndex::Block(1, kSlotBlend), 0.05);
-    host.Render(256);  // takes the links over
-    for (int i = 0; i < 4; ++i) host.Note(48 + 9 * i, 100, 1000 + 5000 * i, 4000);
-    for (int wheel : {40, 90, 127}) host.Midi({0, 0xB0, 1, uint8_t(wheel)}, 110 * wheel);
-    return host.Render(7 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+    take.Link(lfo, kSlotRelease, 0.1);
+    take.Link(lfo, kSlotResonance, 0.3);
+    take.Link(lfo, LfoSlot(1, kLfoRate), 0.2);
+    take.Link(lfo + 1, kSlotPan, 0.5);
+    take.Set(LfoSlot(2, kLfoGain), 100);
+    take.Link(lfo + 2, kSlotLfoStartPhase + 1, 0.3);
+    take.Link(macro, kSlotPulseWidth, 0.4);
+    take.Link(kSourceModWheel, kSlotCutoff, 0.2);
+    take.Light(kPedalChorus, {0});
+    take.Link(lfo, 2247, 0.3);  // "Chorus Mix"
+    take.Set(1, kSlotSendTo, 1);
+    take.Set(1, kSlotBlend, 4);
+    take.Link(lfo + 1, ParamIndex::Block(1, kSlotBlend), 0.05);
+    take.TakeLinksOver();
+    for (int i = 0; i < 4; ++i) take.Note(48 + 9 * i, 100, 1000 + 5000 * i, 4000);
+    for (int wheel : {40, 90, 127}) take.Midi({0, 0xB0, 1, uint8_t(wheel)}, 110 * wheel);
+  });
 }
 
 // Each step restarts the LFO that triggers the steps; another arpeggiator follows them, and keys
 // take it back to its first one.
 TEST(Buffers, OfAnySizeTriggerStepsTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    set(ParamIndex::Block(1, kSlotOscOn), 1);
+  ExpectTheSame(5, [](Take& take) {
+    take.SwitchOn(2);
     for (int o : {0, 1}) {
-      set(ParamIndex::Block(o, kSlotRetrigger), 1);
-      set(ParamIndex::Block(o, kSlotArpOn), 1);
-      set(ParamIndex::Block(o, kSlotStepPitch + 1), 7);
-      set(ParamIndex::Block(o, kSlotStepVelocity + 1), 0.2);
+      take.Set(o, kSlotArpOn, 1);
+      take.Set(o, kSlotStepPitch + 1, 7);
+      take.Set(o, kSlotStepVelocity + 1, 0.2);
     }
-    set(ParamIndex::Block(1, kSlotArpRetrigger), kArpKeyReset);
-    SetLinkDepth(synth, kSourceArp + 3 + 2, ParamIndex::Block(1, kSlotTune), 0.5);  // velocity
-    set(LfoSlot(0, kLfoRate), 9);
-    set(LfoSlot(0, kLfoRetrigger), kLfoRetrig);
-    set(LfoSlot(0, kLfoWave), kLfoSawDown);
-    SetLinkDepth(synth, kSourceLfo, ParamIndex::PerOscStepTrigger(0), -0.9);
-    SetLinkDepth(synth, kSourceArpStep, ParamIndex::PerOscStepTrigger(1), 0.9);
-    host.Render(256);  // takes the links over
-    for (int key = 0; key < 5; ++key) host.Note(60 + key, 100, 1000 + 3500 * key);
-    return host.Render(5 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+    take.Set(1, kSlotArpRetrigger, kArpKeyReset);
+    take.Link(kSourceArp + 3 + 2, ParamIndex::Block(1, kSlotTune), 0.5);  // velocity
+    take.Set(LfoSlot(0, kLfoRate), 9);
+    take.Set(LfoSlot(0, kLfoRetrigger), kLfoRetrig);
+    take.Set(LfoSlot(0, kLfoWave), kLfoSawDown);
+    take.Link(kSourceLfo, ParamIndex::PerOscStepTrigger(0), -0.9);
+    take.Link(kSourceArpStep, ParamIndex::PerOscStepTrigger(1), 0.9);
+    take.TakeLinksOver();
+    for (int key = 0; key < 5; ++key) take.Note(60 + key, 100, 1000 + 3500 * key);
+  });
 }
 
 // An arpeggiator whose steps select its steps still plays notes that can be heard, and an LFO of
 // theirs opens another oscillator's filter, whose notes are other ones.
 TEST(Buffers, OfAnySizeTriggerThemselvesTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    set(kSlotRetrigger, 1);
-    set(kSlotArpOn, 1);
-    set(kSlotArpType, kArpUnlocked);
-    set(kSlotStepPitch + 3, 7);
-    set(LfoSlot(0, kLfoRetrigger), kLfoRetrigPRate);
-    set(LfoSlot(0, kLfoGain), 100);
-    SetLinkDepth(synth, kSourceArpStep, ParamIndex::PerOscStepTrigger(0), 0.6);
-    for (int slot : {kSlotOscOn, kSlotRetrigger, kSlotFilterType}) {
-      set(ParamIndex::Block(1, slot), 1);
-    }
-    set(ParamIndex::Block(1, kSlotCutoff), 700);
-    SetLinkDepth(synth, kSourceLfo, kParamMacro, 0.9);
-    SetLinkDepth(synth, kSourceMacro, ParamIndex::Block(1, kSlotCutoff), 0.9);
-    host.Render(256);  // takes the links over
-    for (int i = 0; i < 3; ++i) host.Note(60 + 5 * i, 100, 1000 + 3001 * i, 5000);
-    const std::vector<double> sound = host.Render(4 * 4096, size).channels[0];
-    EXPECT_GT(*std::max_element(sound.begin(), sound.end()), 0.1);
-    return sound;
-  };
-  ExpectTheSame(play);
+  ExpectTheSame(4, [](Take& take) {
+    take.SwitchOn(2);
+    take.Set(kSlotArpOn, 1);
+    take.Set(kSlotArpType, kArpUnlocked);
+    take.Set(kSlotStepPitch + 3, 7);
+    take.Set(LfoSlot(0, kLfoRetrigger), kLfoRetrigPRate);
+    take.Set(LfoSlot(0, kLfoGain), 100);
+    take.Link(kSourceArpStep, ParamIndex::PerOscStepTrigger(0), 0.6);
+    take.Set(1, kSlotFilterType, 1);
+    take.Set(1, kSlotCutoff, 700);
+    take.Link(kSourceLfo, kParamMacro, 0.9);
+    take.Link(kSourceMacro, ParamIndex::Block(1, kSlotCutoff), 0.9);
+    take.TakeLinksOver();
+    for (int i = 0; i < 3; ++i) take.Note(60 + 5 * i, 100, 1000 + 3001 * i, 5000);
+  });
 }
 
 // A wheel moves the volume by a hair and comes to rest anywhere in a buffer.
 TEST(Buffers, OfAnySizeComeToRestTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    synth.HostSetParameter(kSlotRetrigger, 1);
-    SetLinkDepth(synth, kSourceModWheel, kSlotVolume, 0.1);
-    host.Render(256);  // takes the link over
-    host.Note(72, 100, 1000);
-    for (int i = 1; i < 8; ++i) host.Midi({0, 0xB0, 1, uint8_t(i % 2)}, 2000 + 401 * i);
-    return host.Render(2 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+  ExpectTheSame(2, [](Take& take) {
+    take.SwitchOn(1);
+    take.Link(kSourceModWheel, kSlotVolume, 0.1);
+    take.TakeLinksOver();
+    take.Note(72, 100, 1000);
+    for (int i = 1; i < 8; ++i) take.Midi({0, 0xB0, 1, uint8_t(i % 2)}, 2000 + 401 * i);
+  });
 }
 
 // The master's cutoff arrives, and a wheel's way to a filter's key track ends, anywhere in a
 // buffer. The filter rings loudly, and an LFO moves it.
 TEST(Buffers, OfAnySizeLetFiltersComeToRestTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    set(kSlotRetrigger, 1);
-    set(kSlotWaveform, kWaveSawDown);
-    set(kSlotFilterType, kFilterHighPass);
-    set(kSlotFilterStyle, kFilterStateVariable);
-    set(kSlotResonance, 100);
-    SetLinkDepth(synth, kSourceLfo, kSlotCutoff, 0.5);
-    SetLinkDepth(synth, kSourceModWheel, kSlotFilterKeyTrack, 0.02);
-    host.Render(256);  // takes the links over
-    host.Note(72, 100, 1000);
-    host.Automate(kParamMasterCutoff, 0.7, 4096);
-    for (int i = 0; i < 8; ++i) host.Midi({0, 0xB0, 1, uint8_t(10 * i)}, 2000 + 1401 * i);
-    return host.Render(7 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play, 1e-9);
+  ExpectTheSame(
+      7,
+      [](Take& take) {
+        take.SwitchOn(1);
+        take.Set(kSlotWaveform, kWaveSawDown);
+        take.Set(kSlotFilterType, kFilterHighPass);
+        take.Set(kSlotFilterStyle, kFilterStateVariable);
+        take.Set(kSlotResonance, 100);
+        take.Link(kSourceLfo, kSlotCutoff, 0.5);
+        take.Link(kSourceModWheel, kSlotFilterKeyTrack, 0.02);
+        take.TakeLinksOver();
+        take.Note(72, 100, 1000);
+        take.Automate(kParamMasterCutoff, 0.7, 4096);
+        for (int i = 0; i < 8; ++i) take.Midi({0, 0xB0, 1, uint8_t(10 * i)}, 2000 + 1401 * i);
+      },
+      1e-9);
 }
 
 // The vocoder's bands follow each key from its own frame on.
 TEST(Buffers, OfAnySizeSpeakTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    for (int slot : {kSlotRetrigger, kSlotVocoder, kSlotVocTrack}) synth.HostSetParameter(slot, 1);
-    synth.HostSetParameter(kSlotWaveform, synth.GetParam(kSlotWaveform)->Normalize(kWaveSawUp));
+  ExpectTheSame(3, [](Take& take) {
+    take.SwitchOn(1);
+    for (int slot : {kSlotVocoder, kSlotVocTrack}) take.Set(slot, 1);
+    take.Set(kSlotWaveform, kWaveSawUp);
     Sound voice;
     voice.channels.assign(2, std::vector<double>(3 * 4096));
     for (size_t i = 0; i < voice.channels[0].size(); ++i) {
       voice.channels[0][i] = voice.channels[1][i] = std::sin(double(i) * 0.04) * 0.5;
     }
-    host.Input(voice);
-    host.Note(48, 100, 1000, 4000);
-    host.Note(60, 100, 5000, 4000);
-    return host.Render(3 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+    take.Input(voice);
+    take.Note(48, 100, 1000, 4000);
+    take.Note(60, 100, 5000, 4000);
+  });
 }
 
 // A modulator ends before the note that it modulates; legato notes glide to another velocity.
 TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    set(0, kSlotRetrigger, 1);
-    set(0, kSlotLegato, 1);
-    set(0, kSlotRelease, 500);
-    set(1, kSlotOscOn, 1);
-    set(1, kSlotRetrigger, 1);
-    set(1, kSlotSendTo, 1);
-    set(1, kSlotAfm, 1);
-    SetLinkDepth(synth, kSourceVelocity, kSlotOctave, 0.2);
-    host.Render(256);  // takes the link over
-    host.Note(60, 120, 1000, 3000);
-    host.Note(64, 30, 3000, 3000);
-    return host.Render(5 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+  ExpectTheSame(5, [](Take& take) {
+    take.SwitchOn(2);
+    take.Set(0, kSlotLegato, 1);
+    take.Set(0, kSlotRelease, 500);
+    take.Set(1, kSlotSendTo, 1);
+    take.Set(1, kSlotAfm, 1);
+    take.Link(kSourceVelocity, kSlotOctave, 0.2);
+    take.TakeLinksOver();
+    take.Note(60, 120, 1000, 3000);
+    take.Note(64, 30, 3000, 3000);
+  });
 }
 
 // A modulator blends in through a pedal and ends before the sine that it blends into; the same with
 // an arpeggiator that an LFO steps.
 TEST(Buffers, OfAnySizeEndBlendsTheSame) {
   for (bool steps : {false, true}) {
-    const auto play = [steps](int size) {
-      TestHost host;
-      Zarvine& synth = host.Make<Zarvine>();
-      const Knobs set{synth};
-      for (int o : {0, 1}) {
-        set(o, kSlotOscOn, 1);
-        set(o, kSlotRetrigger, 1);
-      }
-      set(0, kSlotRelease, 500);
-      set(0, kSlotFilterType, 1);
-      set(0, kSlotFilterStyle, kFilterNinetyDegrees);
-      set(ParamIndex::RoutingMatrixParam(kPedalDelay, 1), 1);
-      set(1, kSlotSendTo, 1);
-      set(1, kSlotBlend, 20);
-      set(1, kSlotArpOn, steps);
-      set(1, LfoSlot(3, kLfoWave), 1);
-      synth.HostSetParameter(ParamIndex::Block(1, LfoSlot(3, kLfoRate)), 0.2582);
-      SetLinkDepth(synth, kSourceLfo + 7, ParamIndex::PerOscStepTrigger(1), 0.321);
-      host.Note(57, 92, 1263, 2681);
-      return host.Render(7 * 4096, size).channels[0];
-    };
     SCOPED_TRACE(steps);
-    ExpectTheSame(play);
+    ExpectTheSame(7, [steps](Take& take) {
+      take.SwitchOn(2);
+      take.Set(0, kSlotRelease, 500);
+      take.Set(0, kSlotFilterType, 1);
+      take.Set(0, kSlotFilterStyle, kFilterNinetyDegrees);
+      take.Light(kPedalDelay, {1});
+      take.Set(1, kSlotSendTo, 1);
+      take.Set(1, kSlotBlend, 20);
+      take.Set(1, kSlotArpOn, steps);
+      take.Set(1, LfoSlot(3, kLfoWave), 1);
+      take.Automate(ParamIndex::Block(1, LfoSlot(3, kLfoRate)), 0.2582);
+      take.Link(kSourceLfo + 7, ParamIndex::PerOscStepTrigger(1), 0.321);
+      take.Note(57, 92, 1263, 2681);
+    });
   }
 }
 
 // Oscillators begin in a pedal that they share, go on apart, and are soloed for a while.
 TEST(Buffers, OfAnySizeSharePedalsTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    for (int o : {0, 1}) {
-      set(o, kSlotOscOn, 1);
-      set(o, kSlotRetrigger, 1);
-      set(ParamIndex::RoutingMatrixParam(kPedalChorus, o), 1);
-    }
-    set(1, kSlotWaveform, kWaveSawUp);
-    synth.ArrangePedals({{kPedalChorus}, {kPedalDistortion}});
-    set(ParamIndex::RoutingMatrixParam(kPedalDistortion, 1), 1);
-    set(2219, 50);  // "Dist Drive"
-    set(2224, 80);  // "Dist Mix"
-    set(2247, 50);  // "Chorus Mix"
-    host.Note(57, 100, 1263, 20000);
-    host.Automate(ParamIndex::Block(0, kSlotSolo), 1, 4096);
-    host.Automate(ParamIndex::Block(0, kSlotSolo), 0, 2 * 4096);
-    return host.Render(4 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+  ExpectTheSame(4, [](Take& take) {
+    take.SwitchOn(2);
+    take.Light(kPedalChorus, {0, 1});
+    take.Set(1, kSlotWaveform, kWaveSawUp);
+    take.synth.ArrangePedals({{kPedalChorus}, {kPedalDistortion}});
+    take.Light(kPedalDistortion, {1});
+    take.Set(2219, 50);  // "Dist Drive"
+    take.Set(2224, 80);  // "Dist Mix"
+    take.Set(2247, 50);  // "Chorus Mix"
+    take.Note(57, 100, 1263, 20000);
+    take.Automate(ParamIndex::Block(0, kSlotSolo), 1, 4096);
+    take.Automate(ParamIndex::Block(0, kSlotSolo), 0, 2 * 4096);
+  });
 }
 
 // An arpeggiator glides to another rate.
 TEST(Buffers, OfAnySizeCatchUpWithTheSongTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    synth.HostSetParameter(kSlotArpOn, 1);
-    host.Automate(kSlotArpRate, 0.75, 4096);
-    host.Note(57, 100, 1263);
-    return host.Render(8 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+  ExpectTheSame(8, [](Take& take) {
+    take.Set(kSlotArpOn, 1);
+    take.Automate(kSlotArpRate, 0.75, 4096);
+    take.Note(57, 100, 1263);
+  });
 }
 
 // A modulator's chorus rests between two notes; the modulator is switched off under the second.
 TEST(Buffers, OfAnySizeRestModulatorsTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    for (int o : {0, 1}) {
-      set(o, kSlotOscOn, 1);
-      set(o, kSlotRetrigger, 1);
-      set(o, kSlotRelease, 10);
-    }
-    set(1, kSlotSendTo, 1);
-    set(1, kSlotAfm, 1);
-    set(ParamIndex::RoutingMatrixParam(kPedalChorus, 1), 1);
-    set(2247, 65);  // "Chorus Mix"
-    host.Note(42, 100, 100, 500);
-    host.Note(66, 100, 3500, 12000);
-    host.Automate(ParamIndex::Block(1, kSlotOscOn), 0, 2 * 4096);
-    return host.Render(4 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+  ExpectTheSame(4, [](Take& take) {
+    take.SwitchOn(2);
+    for (int o : {0, 1}) take.Set(o, kSlotRelease, 10);
+    take.Set(1, kSlotSendTo, 1);
+    take.Set(1, kSlotAfm, 1);
+    take.Light(kPedalChorus, {1});
+    take.Set(2247, 65);  // "Chorus Mix"
+    take.Note(42, 100, 100, 500);
+    take.Note(66, 100, 3500, 12000);
+    take.Automate(ParamIndex::Block(1, kSlotOscOn), 0, 2 * 4096);
+  });
 }
 
 // An LFO takes a filter's mix to 0 and back and chooses the delay's type, also for a modulator; an
 // oscillator's sound moves another mix; a crusher holds unevenly.
 TEST(Buffers, OfAnySizeSwitchPedalsTheSame) {
-  const auto play = [](int size) {
-    TestHost host;
-    Zarvine& synth = host.Make<Zarvine>();
-    const Knobs set{synth};
-    for (int o : {0, 1}) {
-      set(ParamIndex::Block(o, kSlotOscOn), 1);
-      set(ParamIndex::Block(o, kSlotRetrigger), 1);
-    }
-    set(ParamIndex::Block(1, kSlotSendTo), 1);
-    set(ParamIndex::Block(1, kSlotAm), 1);
-    synth.ArrangePedals({{kPedalBitcrusher}, {kPedalFilter}, {kPedalDelay}});
-    set(2226, 8);   // "Bit Redux"
-    set(2227, 80);  // "Bit Jitter"
-    set(2229, 50);  // "Bit Mix"
-    set(kParamDelayMix, 40);
-    for (FxNodeId node : {kPedalBitcrusher, kPedalFilter, kPedalDelay}) {
-      for (int o : {0, 1}) set(ParamIndex::RoutingMatrixParam(node, o), 1);
-    }
-    SetLinkDepth(synth, kSourceLfo, 2252, 0.8);  // "FX Filter Mix"
-    SetLinkDepth(synth, kSourceLfo, 2258, 0.6);  // "Delay Type"
-    SetLinkDepth(synth, kSourceOscillator, 2229, 0.5);
-    host.Render(256);  // takes the links over
-    for (int i = 0; i < 3; ++i) host.Note(48 + 9 * i, 100, 1000 + 7000 * i, 6000);
-    return host.Render(7 * 4096, size).channels[0];
-  };
-  ExpectTheSame(play);
+  ExpectTheSame(7, [](Take& take) {
+    take.SwitchOn(2);
+    take.Set(1, kSlotSendTo, 1);
+    take.Set(1, kSlotAm, 1);
+    take.synth.ArrangePedals({{kPedalBitcrusher}, {kPedalFilter}, {kPedalDelay}});
+    take.Set(2226, 8);   // "Bit Redux"
+    take.Set(2227, 80);  // "Bit Jitter"
+    take.Set(2229, 50);  // "Bit Mix"
+    take.Set(kParamDelayMix, 40);
+    for (FxNodeId pedal : {kPedalBitcrusher, kPedalFilter, kPedalDelay}) take.Light(pedal, {0, 1});
+    take.Link(kSourceLfo, 2252, 0.8);  // "FX Filter Mix"
+    take.Link(kSourceLfo, 2258, 0.6);  // "Delay Type"
+    take.Link(kSourceOscillator, 2229, 0.5);
+    take.TakeLinksOver();
+    for (int i = 0; i < 3; ++i) take.Note(48 + 9 * i, 100, 1000 + 7000 * i, 6000);
+  });
 }
 
 // Notes of an arpeggiator or a legato find those that modulate them at their own frame, and steps
@@ -474,25 +402,18 @@ TEST(Buffers, OfAnySizeMatchNotesTheSame) {
       {{0, kSlotArpOn, 1}, {0, kSlotArpRate, 100}, {0, kSlotStepPitch, 7}},
   };
   for (const auto& patch : patches) {
-    const auto play = [&](int size) {
-      TestHost host;
-      Zarvine& synth = host.Make<Zarvine>();
-      const Knobs set{synth};
-      for (int o : {0, 1}) {
-        set(o, kSlotOscOn, 1);
-        set(o, kSlotRetrigger, 1);
-        set(o, kSlotRelease, o == 0 ? 300 : 0);
-      }
-      set(1, kSlotSendTo, 1);
-      for (const auto [oscillator, slot, value] : patch) set(oscillator, slot, value);
-      host.Render(256);
-      host.Note(60, 120, 1000, 9000);
-      host.Note(64, 100, 4000, 1500);
-      host.Note(55, 90, 7000, 8000);
-      return host.Render(5 * 4096, size).channels[0];
-    };
     SCOPED_TRACE(&patch - patches);
-    ExpectTheSame(play);
+    ExpectTheSame(5, [&](Take& take) {
+      take.SwitchOn(2);
+      take.Set(0, kSlotRelease, 300);
+      take.Set(1, kSlotRelease, 0);
+      take.Set(1, kSlotSendTo, 1);
+      for (const auto [oscillator, slot, value] : patch) take.Set(oscillator, slot, value);
+      take.TakeLinksOver();
+      take.Note(60, 120, 1000, 9000);
+      take.Note(64, 100, 4000, 1500);
+      take.Note(55, 90, 7000, 8000);
+    });
   }
 }
 
@@ -501,29 +422,25 @@ TEST(Buffers, OfAnySizeMatchNotesTheSame) {
 TEST(Buffers, OfAnySizeVaryStepsTheSame) {
   const int macro = kSourceMacro + 4, randomNote = ParamIndex::PerOscArpRandom(0, 1);
   for (const double knobMoves : {0.0, 0.4}) {
-    const auto play = [&](int size) {
-      TestHost host;
-      Zarvine& synth = host.Make<Zarvine>();
-      const Knobs set{synth};
-      for (int slot : {kSlotRetrigger, kSlotArpOn}) set(slot, 1);
-      set(kSlotRelease, 0);
-      set(kSlotArpSync, 0);
-      set(kSlotArpRate, 40);
-      set(kSlotArpRetrigger, kArpKeyReset);
-      for (int step = 0; step < kArpSteps; ++step) set(kSlotStepGate + step, 0.5);
-      if (knobMoves == 0) {
-        set(ParamIndex::PerOscArpRandom(0, 2), 20);
-        SetLinkDepth(synth, kSourceLfo, kParamMacro + 4, 0.3);
-        SetLinkDepth(synth, macro, randomNote, 0.4);
-      }
-      host.Render(256);  // takes the links over
-      host.Note(55, 100, 1000);
-      for (int i = 1; i < 10; ++i)
-        host.Automate(kSlotPulseWidth, 0.5 + knobMoves * (i % 2), 4096 * i);
-      return host.Render(10 * 4096, size).channels[0];
-    };
     SCOPED_TRACE(knobMoves);
-    ExpectTheSame(play);
+    ExpectTheSame(10, [&](Take& take) {
+      take.SwitchOn(1);
+      take.Set(kSlotArpOn, 1);
+      take.Set(kSlotRelease, 0);
+      take.Set(kSlotArpSync, 0);
+      take.Set(kSlotArpRate, 40);
+      take.Set(kSlotArpRetrigger, kArpKeyReset);
+      for (int step = 0; step < kArpSteps; ++step) take.Set(kSlotStepGate + step, 0.5);
+      if (knobMoves == 0) {
+        take.Set(ParamIndex::PerOscArpRandom(0, 2), 20);
+        take.Link(kSourceLfo, kParamMacro + 4, 0.3);
+        take.Link(macro, randomNote, 0.4);
+      }
+      take.TakeLinksOver();
+      take.Note(55, 100, 1000);
+      for (int i = 1; i < 10; ++i)
+        take.Automate(kSlotPulseWidth, 0.5 + knobMoves * (i % 2), 4096 * i);
+    });
   }
 }
 
