@@ -7,6 +7,11 @@
 
 namespace zarvine {
 
+void FXBase::Clear() {
+  mHeardMix = mMix;
+  ClearSound();
+}
+
 void FXBase::Process(double* left, double* right, int frames) {
   const int glided = GlideMix(left, right, frames);
   if (glided < frames) Render(left + glided, right + glided, frames - glided);
@@ -22,16 +27,10 @@ void FXBase::Process(double* left, double* right, int frames) {
 
 // Returns the frames that it took.
 int FXBase::GlideMix(double* left, double* right, int frames) {
-  const double target = mMix;
-  mIsFresh = mHeardMix < 0;
-  if (mHeardMix == target || frames < 1) return 0;
-  if (mHeardMix < 0) {
-    if (PeakOf(right, frames, PeakOf(left, frames, 0)) > 0) mHeardMix = target;
-    return 0;
-  }
   constexpr int kPiece = 64;
+  const double target = mMix;
   int done = 0;
-  for (double mix = mHeardMix; done < frames && mix != target; mHeardMix = mix) {
+  while (done < frames && mHeardMix != target) {
     const int count = std::min(kPiece, frames - done);
     double *const l = left + done, *const r = right + done;
     double dryLeft[kPiece], dryRight[kPiece];
@@ -41,9 +40,9 @@ int FXBase::GlideMix(double* left, double* right, int frames) {
     Render(l, r, count);
     mMix = target;
     for (int i = 0; i < count; ++i) {
-      FollowKnob(mix, target);
-      l[i] = dryLeft[i] + mix * (l[i] - dryLeft[i]);
-      r[i] = dryRight[i] + mix * (r[i] - dryRight[i]);
+      FollowKnob(mHeardMix, target);
+      l[i] = dryLeft[i] + mHeardMix * (l[i] - dryLeft[i]);
+      r[i] = dryRight[i] + mHeardMix * (r[i] - dryRight[i]);
     }
     done += count;
   }

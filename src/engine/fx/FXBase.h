@@ -19,7 +19,7 @@ class FXBase {
   virtual void SetParam(int index, double value) = 0;
 
   // Falls silent and keeps its settings. Costs what its longest lines take to overwrite.
-  virtual void Clear() = 0;
+  void Clear();
 
   // Does ahead what the first samples would pay for, such as taking memory. Keeps the sound.
   virtual void Prepare() {}
@@ -35,8 +35,7 @@ class FXBase {
 
  protected:
   virtual void Render(double* left, double* right, int frames) = 0;
-  bool IsFresh() const { return mIsFresh; }  // nothing sounded before this buffer
-  void SettleMix() { mHeardMix = -1; }       // the next sound begins with the mix as it is then
+  virtual void ClearSound() = 0;  // and what glides is where its knob is
 
   // By one frame, so that a turn isn't heard as a row of small steps.
   static void FollowKnob(double& now, double knob) {
@@ -49,8 +48,7 @@ class FXBase {
  private:
   int GlideMix(double* left, double* right, int frames);
 
-  bool mIsFresh = true;
-  double mHeardMix = -1;  // on its way to mMix; -1 while nothing has sounded
+  double mHeardMix = 0;  // on its way to mMix
 };
 
 // Below this mix a pedal leaves signal and state alone; what its lines hold plays on when it is

@@ -12,9 +12,7 @@ void FXBitcrusher::Init(double sampleRate) {
   Clear();
 }
 
-void FXBitcrusher::Clear() {
-  SettleMix();
-
+void FXBitcrusher::ClearSound() {
   mCounter = mHeldLeft = mHeldRight = 0;
   mRandom = 2463534242;
 }

@@ -16,7 +16,7 @@ class FXBitcrusher : public FXBase {
 
  protected:
   void Render(double* left, double* right, int frames) override;
-  void Clear() override;
+  void ClearSound() override;
 
  private:
   double Quantise(double x) const;

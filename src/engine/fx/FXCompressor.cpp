@@ -15,9 +15,7 @@ void FXCompressor::Init(double sampleRate) {
   Clear();
 }
 
-void FXCompressor::Clear() {
-  SettleMix();
-
+void FXCompressor::ClearSound() {
   mEnvelope = 0;
   mThresholdNow = mThreshold;
   mSlopeNow = mSlope;

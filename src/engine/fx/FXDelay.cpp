@@ -26,14 +26,13 @@ void FXDelay::Init(double sampleRate) {
   Clear();
 }
 
-void FXDelay::Clear() {
-  SettleMix();
-
+void FXDelay::ClearSound() {
   mLeft.Clear();
   mRight.Clear();
   mTape = {};
   mInputs[0] = mInputs[1] = {};
   mDelay = Targets();
+  mFeedbackNow = mFeedback;
   mJump = mRested = false;
   mOldGain = 0;
 }
@@ -141,7 +140,6 @@ void FXDelay::RunSettled(double* left, double* right, int frames, Route& route) 
 template <typename Route>
 void FXDelay::Run(double* left, double* right, int frames, Route route) {
   const Pair target = Targets();
-  if (IsFresh()) mFeedbackNow = mFeedback;
   const auto settled = [](double a, double b) { return std::abs(a - b) < 1e-9; };
   const auto hasArrived = [&] {
     return settled(mDelay.left, target.left) && settled(mDelay.right, target.right);

@@ -21,7 +21,7 @@ class FXDelay : public FXBase {
 
  protected:
   void Render(double* left, double* right, int frames) override;
-  void Clear() override;
+  void ClearSound() override;
 
  private:
   struct Pair {

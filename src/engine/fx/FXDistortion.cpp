@@ -15,7 +15,7 @@ constexpr double kHeardMix = 1e-4;  // less is none
 
 void FXDistortion::Init(double /*sampleRate*/) { Clear(); }
 
-void FXDistortion::Clear() {
+void FXDistortion::ClearSound() {
   for (Channel& channel : mChannels) channel = {};
   mNow = mTarget;
   mIsNew = true;

@@ -14,7 +14,7 @@ class FXDistortion : public FXBase {
 
  protected:
   void Render(double* left, double* right, int frames) override;
-  void Clear() override;
+  void ClearSound() override;
 
  private:
   struct Controls {

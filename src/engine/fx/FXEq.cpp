@@ -16,10 +16,7 @@ void FXEq::Init(double sampleRate) {
   Clear();
 }
 
-void FXEq::Clear() {
-  SettleMix();
-  std::memset(mPast, 0, sizeof(mPast));
-}
+void FXEq::ClearSound() { std::memset(mPast, 0, sizeof(mPast)); }
 
 void FXEq::SetParam(int index, double value) {
   if (index == kMix) {

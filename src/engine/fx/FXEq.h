@@ -18,7 +18,7 @@ class FXEq : public FXBase {
 
  protected:
   void Render(double* left, double* right, int frames) override;
-  void Clear() override;
+  void ClearSound() override;
 
  private:
   struct Section {

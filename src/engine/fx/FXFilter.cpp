@@ -18,9 +18,7 @@ void FXFilter::Init(double sampleRate) {
   Clear();
 }
 
-void FXFilter::Clear() {
-  SettleMix();
-
+void FXFilter::ClearSound() {
   for (MultiModeFilter* filter : {&mLeft, &mRight, &mLowEdgeLeft, &mLowEdgeRight}) filter->Reset();
   mCutoffNow = mCutoff;
   mResonanceNow = mResonance;

@@ -20,7 +20,7 @@ class FXFilter : public FXBase {
 
  protected:
   void Render(double* left, double* right, int frames) override;
-  void Clear() override;
+  void ClearSound() override;
 
  private:
   bool FollowKnobs();

@@ -31,14 +31,13 @@ void FXModDelay::Init(double sampleRate) {
   Clear();
 }
 
-void FXModDelay::Clear() {
-  SettleMix();
-
+void FXModDelay::ClearSound() {
   mLeft.Clear();
   mRight.Clear();
   mAngle = 0;
   mCentre = Centre();
   mSwing = Swing();
+  mFeedbackNow = mFeedback;
   mInputs[0] = mInputs[1] = {};
   mRested = false;
   mIsNew = true;
@@ -142,7 +141,6 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     mInputs[1].Resume(right[0]);
   }
   mRested = false;
-  if (IsFresh()) mFeedbackNow = mFeedback;
   const bool isSteady = mFeedbackNow == mFeedback && mCentre == Centre() && mSwing == Swing() &&
                         mInputs[0].IsOver() && mInputs[1].IsOver() && LongestPiece() >= kLeastPiece;
   if (isSteady)

@@ -22,7 +22,7 @@ class FXModDelay : public FXBase {
   explicit FXModDelay(Kind kind);
 
   void Render(double* left, double* right, int frames) override;
-  void Clear() override;
+  void ClearSound() override;
 
  private:
   double Centre() const;

@@ -170,9 +170,7 @@ void FXReverb::SetLengths(double size, int type) {
 }
 
 // Costs no more than what was written since the last time.
-void FXReverb::Clear() {
-  SettleMix();
-
+void FXReverb::ClearSound() {
   if (mPosition > 0) {
     ForEachRing([&](Ring& ring) {
       const int64_t size = ring.mask + 1;

@@ -34,7 +34,7 @@ class FXReverb : public FXBase {
 
  protected:
   void Render(double* left, double* right, int frames) override;
-  void Clear() override;
+  void ClearSound() override;
 
  private:
   static constexpr int kLfos = 8;

@@ -400,7 +400,7 @@ struct CountingPedal : FXBase {
   void Init(double) override {}
   void SetParam(int, double) override { ++count; }
   void Render(double*, double*, int) override {}
-  void Clear() override {}
+  void ClearSound() override {}
 };
 
 TEST(FxPedalSlot, GivesAValueOnce) {
