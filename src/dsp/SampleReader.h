@@ -21,6 +21,10 @@ struct SampleReader {
 
   // The channel at a frame position; 0 outside 0 <= x < frames.
   float Read(const float* channel, double x) const;
+  bool Covers(double x) const {
+    const double frame = reverse ? frames - 1 - x : x;
+    return frame >= 0 && frame < frames;
+  }
 
   // Plays the view at its own pitch while moving through it `speed` times as fast. The caller
   // keeps one cache per playing item and calls this for every output frame with the time in

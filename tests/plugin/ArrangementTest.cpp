@@ -365,9 +365,9 @@ class ClipTest : public ArrangementTest {
  protected:
   ScratchFolder folder;
 
-  SeqItem Tone(double hz, const std::string& name) {
+  SeqItem Tone(double hz, const std::string& name, size_t frames = 96000) {
     iplug::WavWriter file(folder / name, 48000, 1, iplug::WavWriter::Format::Float32);
-    std::vector<float> samples(96000);
+    std::vector<float> samples(frames);
     for (size_t i = 0; i < samples.size(); ++i) {
       samples[i] = float(0.5 * std::sin(2 * std::numbers::pi * hz * double(i) / 48000));
     }
@@ -377,6 +377,14 @@ class ClipTest : public ArrangementTest {
     clip.length = 4;
     clip.filePath = folder / name;
     return clip;
+  }
+  // Clicks: where a wave of 0.5 is cut, it is up to 0.5.
+  static double SharpestBend(const std::vector<double>& sound) {
+    double sharpest = 0;
+    for (size_t i = 2; i < sound.size(); ++i) {
+      sharpest = std::max(sharpest, std::fabs(sound[i] - 2 * sound[i - 1] + sound[i - 2]));
+    }
+    return sharpest;
   }
 };
 
@@ -419,6 +427,37 @@ TEST_F(ClipTest, AreCutWithoutAClick) {
           << "cut " << &cut - cuts << " at " << i;
     }
   }
+}
+
+// Beats are rounded, so a clip of a whole file is often longer than it by a frame.
+TEST_F(ClipTest, EndWithoutAClickWithTheirFile) {
+  project.audioTracks.resize(2);
+  SeqItem clip = Tone(200, "a.wav", 24060);  // at the top of a wave
+  for (const float rate : {1.0f, 0.8f}) {
+    clip.rate = rate;
+    for (const bool resample : {true, false}) {
+      clip.resample = resample;
+      project.audioTracks[1].clips = {clip};
+      Play();
+      const Sound sound = host.Render(2 * kBeat);
+      EXPECT_GT(sound.Peak(0, int(kBeat / rate) - 480), 0.45);
+      EXPECT_LT(SharpestBend(sound.channels[0]), 0.03) << rate << resample;
+    }
+  }
+}
+
+TEST_F(ClipTest, PlayOnWhereAHostReachesTheirOwnTempo) {
+  project.audioTracks.resize(2);
+  project.audioTracks[1].clips = {Tone(200, "a.wav")};
+  project.audioTracks[1].clips[0].resample = false;
+  Play();
+  std::vector<double> sound;
+  for (int i = 0; i < 60; ++i) {
+    host.time = {.tempo = 123.0 - std::min(i / 10, 3)};
+    const std::vector<double> next = host.Render(512).channels[0];
+    sound.insert(sound.end(), next.begin(), next.end());
+  }
+  EXPECT_LT(SharpestBend(sound), 0.03);
 }
 
 TEST_F(ClipTest, PiecesOfOneSoundPlayLikeTheWhole) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "dsp/SampleReader.h"
 
@@ -29,6 +30,15 @@ bool PlaysTheSame(const SeqItem& a, const SeqItem& b) {
   return a.filePath == b.filePath && a.start == b.start && a.length == b.length &&
          a.offset == b.offset && a.rate == b.rate && a.resample == b.resample &&
          a.reverse == b.reverse;
+}
+
+// Of the two grains that sound at this time, those that have not reached the end of the file: there
+// they break off. -1 where the sound is read as it is.
+int SoundingGrains(const StretchCache& grains, double time) {
+  if (!grains.valid) return -1;
+  const double within = time - double(grains.grainIndex) * grains.grainLength;
+  return int(grains.view.Covers(grains.oldStart + grains.grainLength + within)) +
+         int(grains.view.Covers(grains.newStart + within));
 }
 
 }  // namespace
@@ -104,20 +114,21 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, 
   };
   const double clockRate = 60 / block.tempo * sample.sampleRate;  // frames a beat, at own pitch
   const double speed = rate * block.tempo / block.projectTempo;
-  auto& [grains, clockBeat, clockTime] = clip.stretch;
+  auto& [grains, clockBeat, clockTime, sounding] = clip.stretch;
   if (item.resample) grains.Invalidate();
 
   const double step = block.tempo / 60 / block.sampleRate;  // beats
   for (size_t i = 0; i < size_t(block.frames); ++i) {
-    const double beat = block.beats[i];
-    const bool plays = beat >= start && beat < start + length;  // no beat where nothing plays
+    const double beat = block.beats[i], frame = frameAt(beat);
+    // No beat where nothing plays. A clip may be longer than its file, often by a frame.
+    const bool plays =
+        beat >= start && beat < start + length && frame >= 0 && frame <= view.frames - 1;
     const bool goesOn = plays ? std::abs(beat - clip.nextBeat) < step / 2 : clip.nextBeat < 0;
     if (!goesOn) splices.Cut(int(i));
     clip.nextBeat = plays ? beat + step : -1;
     if (!plays) continue;
     float left = 0, right = 0;
     if (item.resample) {
-      const double frame = frameAt(beat);
       left = view.Read(view.left, frame);
       right = view.right ? view.Read(view.right, frame) : left;
     } else {
@@ -128,11 +139,14 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, 
         clockBeat = beat;
         clockTime = grains.expectedTime;
         grains.speed = speed;
-        grains.offset = frameAt(beat) - clockTime * speed;
+        grains.offset = frame - clockTime * speed;
       }
       const double offset = frameAt(clockBeat) - clockTime * speed;
-      SampleReader::ReadStretched(grains, view, (beat - clockBeat) * clockRate + clockTime,
-                                  sample.sampleRate / block.sampleRate, offset, speed, left, right);
+      const double time = (beat - clockBeat) * clockRate + clockTime;
+      SampleReader::ReadStretched(grains, view, time, sample.sampleRate / block.sampleRate, offset,
+                                  speed, left, right);
+      const int before = std::exchange(sounding, SoundingGrains(grains, time));
+      if (sounding != before) splices.Cut(int(i));
     }
     StereoGain gain = GainAt(track, beat, block.projectLength);
     for (const FadeWindow& fade : clip.fades) {

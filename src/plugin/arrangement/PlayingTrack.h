@@ -56,6 +56,7 @@ class PlayingTrack {
   struct Stretch {
     StretchCache grains;
     double clockBeat = 0, clockTime = 0;
+    int sounding = -1;  // grains; -1 at its own speed
   };
   struct Clip {
     std::shared_ptr<const ClipSample> sample;
