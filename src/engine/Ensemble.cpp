@@ -182,6 +182,10 @@ const double* Ensemble::FollowSolo(PlayedOscillator& played, bool quiet) {
   if (quiet) played.heard.Reset();
   double* const lane = played.heardLane.data();
   played.heard.Follow(target, kGainFollow, kGainSettled, lane, mBlock.frames);
+  // It sets off slowly, too: a corner in the level is a soft click.
+  if (lane[0] != target) {
+    for (int i = 0; i < mBlock.frames; ++i) lane[i] *= (3 - 2 * lane[i]) * lane[i];
+  }
   return lane[0] == 1 && target == 1 ? nullptr : lane;
 }
 

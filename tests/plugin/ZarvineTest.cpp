@@ -229,6 +229,23 @@ TEST_F(ZarvineTest, AnOscillatorThatBecomesAModulatorFadesFromItsOutputs) {
   }
 }
 
+TEST_F(ZarvineTest, SoloFadesTheOthersWithoutAClick) {
+  Set(1, kSlotOscOn, 1);
+  Set(1, kSlotVolume, 0);
+  host.Note(33, 100);
+  std::vector<double> x = host.Render(24000).channels[0];
+  x.erase(x.begin(), x.end() - 2);
+  for (int i = 0; i < 10; ++i) {  // at different places of the wave
+    Set(1, kSlotSolo, i % 2 == 0);
+    const Sound sound = host.Render(5000 + 70 * i);
+    x.insert(x.end(), sound.channels[0].begin(), sound.channels[0].end());
+  }
+  double corner = 0;
+  for (size_t i = 2; i < x.size(); ++i)
+    corner = std::max(corner, std::abs(x[i] - 2 * x[i - 1] + x[i - 2]));
+  EXPECT_LT(corner, 4e-4);
+}
+
 TEST_F(ZarvineTest, SoloPressedInAPauseHoldsFromTheNextNoteOn) {
   synth.settings.enableDCBlocker = false;
   Set(1, kSlotOscOn, 1);

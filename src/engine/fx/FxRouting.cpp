@@ -69,7 +69,7 @@ Levels Shares(const FxOscillators& oscillators, int frame, uint32_t mask) {
     levels[o] = std::max(joined > 0 ? oscillator.level : 0, kLeastLevel);
     loudest = std::max(loudest, levels[o]);
     // Never 0, so that somebody takes the sound.
-    shares[o] = std::max(joined * (3 - 2 * heard) * heard * heard, kLeastLevel);
+    shares[o] = std::max(joined * heard, kLeastLevel);
   });
   ForEachOscillator(mask, [&](int o) {
     const double below = loudest - levels[o];
