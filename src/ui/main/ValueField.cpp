@@ -25,7 +25,7 @@ void ValueField::SetPlain(double value) {
 void ValueField::OnMouseDown(float, float, const IMouseMod&) { OpenEntry(); }
 
 void ValueField::OnMouseWheel(float, float, const IMouseMod&, float notches) {
-  SetPlain(Plain() + notches * mWheelStep);
+  if (const int steps = mWheel.Take(notches)) SetPlain(Plain() + steps * mWheelStep);
 }
 
 void ValueField::OpenEntry() {

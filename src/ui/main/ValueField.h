@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/kit/Toolkit.h"
+#include "ui/kit/WheelSteps.h"
 
 namespace zarvine {
 
@@ -28,6 +29,7 @@ class ValueField : public IControl {
 
  private:
   const double mWheelStep;
+  WheelSteps mWheel;
 };
 
 }  // namespace zarvine

@@ -42,6 +42,8 @@ TEST_F(PlayingControls, ValuesAreTypedWithinTheirRange) {
   EXPECT_EQ(plugin.ParamValue(kParamPolyphony), 1);
   editor.Wheel(At(kTagPolyphony), 3);
   EXPECT_EQ(plugin.ParamValue(kParamPolyphony), 4);
+  for (int i = 0; i < 4; ++i) editor.Wheel(At(kTagPolyphony), 0.25f);  // a touchpad
+  EXPECT_EQ(plugin.ParamValue(kParamPolyphony), 5);
 
   const Point swing = At(kTagSwing);
   editor.Press(swing);
