@@ -10,6 +10,7 @@
 #include "framework/core/BackgroundWork.h"
 #include "framework/core/ByteReader.h"
 #include "framework/core/Clock.h"
+#include "framework/core/PresetFile.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/os/Files.h"
 #include "persistence/DataFolders.h"
@@ -49,10 +50,23 @@ bool ReadStateFile(const std::string& path, std::string& bytes) {
 // What we can't read may be somebody's work, written by a newer version: the next autosave takes
 // its place, so a copy stays beside it.
 void KeepRefusedFile(const std::string& path) {
-  iplug::CopyReplacing(path, GetUserDataFolder() + "/autosave.refused.preset");
+  iplug::CopyReplacing(path, std::filesystem::path(path).replace_extension(".refused.preset"));
 }
 
 std::string RescueFilePath() { return GetUserDataFolder() + "/autosave.rescue.preset"; }
+std::string StartsFilePath() { return GetUserDataFolder() + "/autosave.starts"; }
+
+// As a preset, for the program may have ended for another reason. "" when it stays.
+std::string LeaveAside(const std::string& path) {
+  std::string bytes;
+  if (!ReadStateFile(path, bytes)) return "";
+  iplug::ByteChunk state;
+  state.Append(bytes.data(), bytes.size());
+  const std::string preset = std::filesystem::path(path).replace_extension(".fxp");
+  std::error_code error;
+  const bool isKept = iplug::WriteFxpFile(preset, "Last Sound", state);
+  return isKept && std::filesystem::remove(path, error) ? preset : "";
+}
 
 // Any thread but the audio thread.
 bool SerializeWithTrailer(Zarvine& plugin, iplug::ByteChunk& chunk) {
@@ -82,6 +96,31 @@ std::string GetAutosaveFilePath() {
   return folder.empty() ? "" : folder + "/autosave.preset";
 }
 
+// ---- Starts that end at once
+
+// A state that ends the program as soon as it is there would do so at every start: the third one
+// goes without it.
+void Autosave::BeginStart() {
+  constexpr size_t kMostShortStarts = 2;
+  startTime = iplug::Now();
+  isStarting = true;
+  std::string starts;  // a letter for each
+  iplug::ReadWholeFile(StartsFilePath(), starts);
+  if (starts.size() >= kMostShortStarts) {
+    starts.clear();
+    const std::string rescue = RescueFilePath();
+    leftAside = LeaveAside(iplug::IsFile(rescue) ? rescue : GetAutosaveFilePath());
+  }
+  iplug::WriteWholeFile(StartsFilePath(), starts + "|");
+}
+
+void Autosave::EndStart() {
+  std::error_code ignored;
+  if (std::exchange(isStarting, false)) {
+    std::filesystem::remove(StartsFilePath(), ignored);
+  }
+}
+
 // ---- When
 
 bool Zarvine::IsBusy() const {
@@ -100,8 +139,15 @@ void Zarvine::AutosaveTick(bool linking) {
   if (!autosave.autosaveClockStarted) {
     autosave.autosaveClockStarted = true;
     autosave.lastAutosaveTime = autosave.lastActivityTime = now;
+    if (!autosave.leftAside.empty()) {
+      constexpr char kText[] =
+          "The program ended twice as soon as it had opened your last sound. It starts without it "
+          "now, and keeps it as a preset:\n\n";
+      requests.Tell(kText + autosave.leftAside);
+    }
     return;
   }
+  if (now - autosave.startTime >= kRescueInterval) autosave.EndStart();
   RescueChanges();
   if (linking || IsBusy()) autosave.lastActivityTime = now;
   const bool isDue =
@@ -129,7 +175,7 @@ void Zarvine::RescueChanges() {
 }
 
 void Zarvine::AwaitRescue() {
-  if (autosave.rescue.valid()) autosave.rescue.get();
+  if (autosave.rescue.valid()) autosave.rescue.wait();
 }
 
 // ---- The file
@@ -195,7 +241,8 @@ bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version
 }
 
 void Zarvine::ReadAutosave() {
-  if (!IsStandalone()) return;
+  if (!IsStandalone() || GetUserDataFolder().empty()) return;
+  if (!autosave.isStarting && !autosave.autosaveClockStarted) autosave.BeginStart();
   std::string path = RescueFilePath(), bytes;
   const bool isRescue = ReadStateFile(path, bytes);
   if (!isRescue && !ReadStateFile(path = GetAutosaveFilePath(), bytes)) return;

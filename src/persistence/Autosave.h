@@ -22,6 +22,13 @@ struct Autosave {
   bool hasChanged = false;
   int64_t lastRescueTime = 0;
   std::future<void> rescue;  // while another thread writes it
+
+  // A file tells of starts that neither ended by themselves nor lasted for some seconds.
+  int64_t startTime = 0;
+  bool isStarting = false;
+  std::string leftAside;  // where a state is that ended the program at once; "" for none
+  void BeginStart();
+  void EndStart();
 };
 
 // Follows the state in the file and repeats how the oscillators blend.

@@ -125,6 +125,7 @@ Zarvine::~Zarvine() {
   if (records) SaveRecording();
   offlineRender.Stop();
   AwaitRescue();
+  autosave.EndStart();
 }
 
 }  // namespace zarvine

@@ -8,6 +8,8 @@
 #include <random>
 
 #include "persistence/History.h"
+#include "persistence/presets/PresetLibrary.h"
+#include "plugin/EditorRequests.h"
 #include "plugin/Zarvine.h"
 #include "support/Damage.h"
 #include "support/FullDisk.h"
@@ -70,21 +72,52 @@ TEST_F(AutosaveTest, ACrashCostsNoMoreThanTheLastSeconds) {
   for (const double value : {20, 30, 40}) {
     turn(synth, value);
     clock.Advance(11 * kSecond);
+    synth.AwaitRescue();
   }
-  synth.AwaitRescue();
   {
     const auto next = Start();  // nobody closed the first
     Zarvine& again = next->Make<Zarvine>();
     EXPECT_DOUBLE_EQ(again.ParamValue(volume), 40);
     EXPECT_TRUE(again.stateModified);
     turn(again, 50);
-    again.AwaitRescue();
+    clock.Advance(100 * kMillisecond);
     again.WriteAutosave();
     clock.Advance(11 * kSecond);
+    again.AwaitRescue();
     EXPECT_EQ(ReadFile(user / "autosave.rescue.preset"), "") << "nothing changed since";
   }
   WriteFile(user / "autosave.rescue.preset", "damaged");
   EXPECT_DOUBLE_EQ(Start()->Make<Zarvine>().ParamValue(volume), 50);
+}
+
+// It would do so at every start.
+TEST_F(AutosaveTest, ASoundThatEndsTheProgramAtOnceIsPutAside) {
+  FakeClock clock;
+  const int volume = ParamIndex::Block(0, kSlotVolume);
+  const auto volumeOf = [&](TestHost& host) { return host.Make<Zarvine>().ParamValue(volume); };
+  {
+    const auto host = Start();
+    Zarvine& synth = host->Make<Zarvine>();
+    synth.GetParam(volume)->Set(42);
+    synth.WriteAutosave();
+  }
+  std::vector<std::unique_ptr<TestHost>> crashed;  // nobody closed them
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(volumeOf(*crashed.emplace_back(Start())), 42);
+  {
+    const auto host = Start();
+    EXPECT_NE(volumeOf(*host), 42);
+    Zarvine& synth = static_cast<Zarvine&>(host->Plugin());
+    EXPECT_FALSE(Exists());
+    clock.Advance(100 * kMillisecond);
+    EXPECT_NE(synth.requests.TakeNotice().find(user / "autosave.fxp"), std::string::npos);
+    EXPECT_TRUE(synth.presetLibrary.LoadPresetFile(user / "autosave.fxp"));
+    EXPECT_EQ(synth.ParamValue(volume), 42);
+    synth.WriteAutosave();
+  }
+  for (int i = 0; i < 4; ++i) {
+    EXPECT_EQ(volumeOf(*crashed.emplace_back(Start())), 42) << "they ended later";
+    clock.Advance(11 * kSecond);
+  }
 }
 
 TEST_F(AutosaveTest, BelongsToTheApplicationAlone) {

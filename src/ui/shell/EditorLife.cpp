@@ -54,13 +54,13 @@ void Zarvine::OnUIClose() {
 }
 
 void Zarvine::OnIdle() {
-  AutosaveTick(editor && editor->linkMode.IsDragging());
-  for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
-  if (recording.IsFull()) SaveRecording();
   if (stateModified.TakeNews()) {
     autosave.hasChanged = true;
     Instance().host->StateChanged();
   }
+  AutosaveTick(editor && editor->linkMode.IsDragging());
+  for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
+  if (recording.IsFull()) SaveRecording();
   if (editor) {
     editor->idle.Tick();
   } else {
