@@ -365,11 +365,11 @@ class ClipTest : public ArrangementTest {
  protected:
   ScratchFolder folder;
 
-  SeqItem Tone(double hz, const std::string& name, size_t frames = 96000) {
+  SeqItem Tone(double hz, const std::string& name, size_t frames = 96000, double phase = 0) {
     iplug::WavWriter file(folder / name, 48000, 1, iplug::WavWriter::Format::Float32);
     std::vector<float> samples(frames);
     for (size_t i = 0; i < samples.size(); ++i) {
-      samples[i] = float(0.5 * std::sin(2 * std::numbers::pi * hz * double(i) / 48000));
+      samples[i] = float(0.5 * std::sin(2 * std::numbers::pi * (hz * double(i) / 48000 + phase)));
     }
     file.Write(samples.data(), samples.size());
     EXPECT_TRUE(file.Close());
@@ -430,6 +430,17 @@ TEST_F(ClipTest, AreCutWithoutAClick) {
 }
 
 // Beats are rounded, so a clip of a whole file is often longer than it by a frame.
+TEST_F(ClipTest, ADrumKeepsItsFirstFrame) {
+  project.audioTracks.resize(2);
+  SeqItem drum = Tone(80, "a.wav", 6000, 0.25);
+  drum.start = 0.5f;
+  project.audioTracks[1].clips = {drum};
+  Play();
+  const std::vector<double> sound = host.Render(kBeat).channels[0];
+  EXPECT_EQ(sound[kBeat / 2 - 1], 0);
+  EXPECT_GT(sound[kBeat / 2], 0.3);
+}
+
 TEST_F(ClipTest, EndWithoutAClickWithTheirFile) {
   project.audioTracks.resize(2);
   SeqItem clip = Tone(200, "a.wav", 24060);  // at the top of a wave

@@ -154,8 +154,10 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, 
       gain.left *= amount;
       gain.right *= amount;
     }
-    sound.left[i] += gain.left * left;
-    sound.right[i] += gain.right * right;
+    const StereoValue now{gain.left * left, gain.right * right};
+    if (!goesOn && frame < step * framesPerBeat * rate) splices.BeginFile(int(i), now);
+    sound.left[i] += now.left;
+    sound.right[i] += now.right;
   }
 }
 

@@ -15,6 +15,7 @@ constexpr double kForgets = 0.99;  // of a peak, each frame
 
 void SpliceFade::Clear() {
   std::fill(mCuts.begin(), mCuts.end(), 0);
+  std::fill(mAttacks.begin(), mAttacks.end(), StereoValue());
   mPiece = mStep = {};
   mEnd = {};
   mLeft = 0;
@@ -27,7 +28,9 @@ void SpliceFade::Process(StereoBuffer& sound, int frames, double sampleRate) {
   };
   for (size_t i = 0; i < size_t(frames); ++i) {
     double &left = sound.left[i], &right = sound.right[i];
-    if (std::exchange(mCuts[i], 0)) Begin({left, right}, length);
+    if (std::exchange(mCuts[i], 0)) {
+      Begin({left, right}, std::exchange(mAttacks[i], {}), length);
+    }
     follow(mStep.left, left - mPiece.left);
     follow(mStep.right, right - mPiece.right);
     mPiece = {left, right};
@@ -45,7 +48,7 @@ void SpliceFade::Process(StereoBuffer& sound, int frames, double sampleRate) {
 
 // What lies between the old sound and the next one fades out. A step that the sound could have made
 // by itself is none.
-void SpliceFade::Begin(StereoValue next, int length) {
+void SpliceFade::Begin(StereoValue next, StereoValue attack, int length) {
   const auto fits = [](double from, double to, double step) {
     return std::abs(to - from) <= 1.5 * step + kSilence;
   };
@@ -53,12 +56,17 @@ void SpliceFade::Begin(StereoValue next, int length) {
     return;
   }
   const auto [current, previous, peak] = mEnd;
+  const StereoValue piece = next;
+  if (std::max(std::abs(attack.left), std::abs(attack.right)) > std::max(peak.left, peak.right)) {
+    next.left -= attack.left;
+    next.right -= attack.right;
+  }
   mOld.Begin({{current.left - next.left, current.right - next.right},
               {previous.left - next.left, previous.right - next.right},
               peak},
              length);
   mLeft = mLength = length;
-  mPiece = next;  // this step is none of its own
+  mPiece = piece;  // this step is none of its own
 }
 
 }  // namespace zarvine
