@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace zarvine {
 
@@ -46,6 +47,8 @@ void Ensemble::Silence() {
 bool Ensemble::FindActivity() {
   bool sounds = false;
   mHasRested = true;
+  const uint64_t step = mBlock.clock / kStepFrames;
+  const bool isStep = std::exchange(mLeadStep, step) != step;
   for (int o = 0; o < kOscillators; ++o) {
     PlayedOscillator& played = oscillators[size_t(o)];
     const ZarvineDSP& engine = mEngines[size_t(o)];
@@ -56,7 +59,9 @@ bool Ensemble::FindActivity() {
     played.active = played.routing.on && (engine.AreVoicesActive() || !engine.IsMidiQueueEmpty() ||
                                           (engine.arp.on && !engine.arpeggiator.IsIdle()) ||
                                           !played.tail.IsOver() || mPedals.TailFrames(o) > 0);
-    sounds |= played.active || !played.tail.IsOver();
+    const bool isHeard = played.active || !played.tail.IsOver();
+    played.leads = isHeard || (played.leads && !isStep);
+    sounds |= isHeard;
     const bool playsOn = engine.AreVoicesActive() || (engine.arp.on && engine.arp.heldCount > 0) ||
                          !played.tail.IsOver() || mPedals.TailFrames(o) > 0;
     mHasRested &= !(played.routing.on && playsOn);
@@ -68,9 +73,14 @@ int Ensemble::FirstAudible() const {
   for (int o = 0; o < kOscillators; ++o) {
     const PlayedOscillator& played = oscillators[size_t(o)];
     const bool heard = !mAnySolo || played.routing.solo;
-    if (heard && (played.active || !played.tail.IsOver())) return o;
+    if (heard && played.leads) return o;
   }
   return 0;
+}
+
+bool Ensemble::MayPassOnLead() const {
+  return std::count_if(oscillators.begin(), oscillators.end(),
+                       [](const PlayedOscillator& played) { return played.leads; }) > 1;
 }
 
 // ---- Silence

@@ -30,6 +30,7 @@ struct OscRoutingRecord {
 struct PlayedOscillator {
   OscRoutingRecord routing;
   bool active = false;        // it sounds, or may start to in this block
+  bool leads = false;         // it sounds, or did at the last of the steps in which links move
   bool routedSource = false;  // it feeds others and is heard only through them
 
   double blendMotion = 0;  // what links add to its Blend since the last step
@@ -113,7 +114,10 @@ class Ensemble {
   void Mix();  // into the outputs, or towards the pedals
   void EndBlock();
 
+  // Whose notes move what all share. The next one takes over with one of the steps in which links
+  // move.
   int FirstAudible() const;
+  bool MayPassOnLead() const;  // several sound
 
   std::array<PlayedOscillator, kOscillators> oscillators;
   FxOscillators pedalInputs;
@@ -157,6 +161,7 @@ class Ensemble {
   OutputBlock mBlock;
   bool mAnySolo = false;
   bool mHasRested = true;
+  uint64_t mLeadStep = 0;     // in which the first audible one was found
   int mSourceFrames = 0;      // since the modulation sources "OSC" last moved
   bool mMatchesAnew = false;  // notes have begun or ended, or others are matched
   ExchangeLanes mLanes;

@@ -137,7 +137,8 @@ bool Zarvine::ArpeggiatorsPlay() const {
 bool Zarvine::HasSteps() const {
   const bool isPlayed = block.clock < block.playedUntil;
   const unsigned movedMacros = globals.sourcedMacros | globals.GlidingMacros();
-  if (globals.movesSteps || (isPlayed && globals.playerSteps)) return true;
+  if (globals.movesSteps) return true;
+  if (globals.playerSteps && (isPlayed || ensemble.MayPassOnLead())) return true;
   return std::any_of(engines.begin(), engines.end(), [&](const ZarvineDSP& engine) {
     const ModulationRoutes& routes = engine.modulation.routes;
     return engine.params.IsOn(kSlotOscOn) &&

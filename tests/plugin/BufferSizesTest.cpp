@@ -337,6 +337,20 @@ TEST(Buffers, OfAnySizeSharePedalsTheSame) {
   });
 }
 
+// The first oscillator's notes move the master until it falls silent; then the other's take over.
+TEST(Buffers, OfAnySizePassOnTheLeadTheSame) {
+  ExpectTheSame(8, [](Take& take) {
+    take.SwitchOn(2);
+    take.Set(0, kSlotArpOn, 1);  // plays another number of notes
+    take.Set(0, kSlotRelease, 30);
+    take.Set(1, kSlotRelease, 800);
+    take.Set(1, kSlotFilterType, 1);
+    take.Set(1, kSlotCutoff, 800);
+    take.Link(kSourceFlipFlop, kParamMasterCutoff, -0.3);
+    take.Note(56, 100, 604, 15000);
+  });
+}
+
 // An arpeggiator glides to another rate.
 TEST(Buffers, OfAnySizeCatchUpWithTheSongTheSame) {
   ExpectTheSame(8, [](Take& take) {

@@ -88,7 +88,7 @@ void ModulatedGlobals::Add(int index, FxNodeId node) {
   const bool isMacro = index >= kParamMacro && node < 0;
   perFrame |= param.lfos || param.arps || followsSourced;
   movesSteps |= param.oscillators || (isMacro && followsSourced);
-  playerSteps |= param.performance && index >= kParamMacro;
+  playerSteps |= param.performance != 0;
 }
 
 void ModulatedGlobals::TellWhoseLfosAreUsed() {
