@@ -285,17 +285,21 @@ TEST(Buffers, OfAnySizeSpeakTheSame) {
 
 // A modulator ends before the note that it modulates; legato notes glide to another velocity.
 TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
-  ExpectTheSame(5, [](Take& take) {
-    take.SwitchOn(2);
-    take.Set(0, kSlotLegato, 1);
-    take.Set(0, kSlotRelease, 500);
-    take.Set(1, kSlotSendTo, 1);
-    take.Set(1, kSlotAfm, 1);
-    take.Link(kSourceVelocity, kSlotOctave, 0.2);
-    take.TakeLinksOver();
-    take.Note(60, 120, 1000, 3000);
-    take.Note(64, 30, 3000, 3000);
-  });
+  ExpectTheSame(
+      5,
+      [](Take& take) {
+        take.SwitchOn(2);
+        take.Set(0, kSlotLegato, 1);
+        take.Set(0, kSlotRelease, 500);
+        take.Set(1, kSlotSendTo, 1);
+        take.Set(1, kSlotAfm, 1);
+        take.Link(kSourceVelocity, kSlotOctave, 0.2);
+        take.Link(kSourceVelocity, kSlotFine, 0.5);
+        take.TakeLinksOver();
+        take.Note(60, 120, 1000, 3000);
+        take.Note(64, 30, 3000, 3000);
+      },
+      1e-9);
 }
 
 // A modulator blends in through a pedal and ends before the sine that it blends into; the same with

@@ -129,7 +129,10 @@ void VoiceModulation::Evaluate(int slot, int first, int count, double* out) cons
     if (!control.lane && !control.input) {
       const double way = control.target - control.start, left = 1 - control.part;
       double ahead = way * std::pow(left, first - control.first);
-      for (int i = 0; i < count; ++i, ahead *= left) out[i] += depth * (way - ahead);
+      for (int i = 0; i < count; ++i, ahead *= left) {
+        if (std::abs(ahead) < kArrived) ahead = 0;
+        out[i] += depth * (way - ahead);
+      }
       continue;
     }
     for (int i = 0; i < count; ++i) {

@@ -89,7 +89,8 @@ ZARVINE_HOT void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, in
   RunClosingFade(frames, level, wanted);
 
   const int count = frames.count;
-  mVelocity.Follow(mVelocityTarget, kVelocityFollow, 1e-6, frames.velocity, count);
+  mVelocity.Follow(mVelocityTarget, kVelocityFollow, VoiceModulation::kArrived, frames.velocity,
+                   count);
   const double volume = state.params[kSlotVolume];
   const bool moved = std::exchange(mVolumeMoves, sum.Moves(kSlotVolume));
   if (mVolumeMoves) {
