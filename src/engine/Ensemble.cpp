@@ -64,6 +64,7 @@ bool Ensemble::FindActivity() {
     sounds |= isHeard;
     const bool playsOn = engine.AreVoicesActive() || (engine.arp.on && engine.arp.heldCount > 0) ||
                          !played.tail.IsOver() || mPedals.TailFrames(o) > 0;
+    played.begins = played.active && !playsOn;
     mHasRested &= !(played.routing.on && playsOn);
   }
   return sounds;

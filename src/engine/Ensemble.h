@@ -30,6 +30,7 @@ struct OscRoutingRecord {
 struct PlayedOscillator {
   OscRoutingRecord routing;
   bool active = false;        // it sounds, or may start to in this block
+  bool begins = false;        // ... after a pause
   bool leads = false;         // it sounds, or did at the last of the steps in which links move
   bool routedSource = false;  // it feeds others and is heard only through them
 

@@ -245,8 +245,9 @@ void ModulatedGlobals::MovePedals(int routedSource, int frame) {
       std::none_of(mEngines.begin(), mEngines.end(), isPlayed))
     return;
 
-  uint32_t sounding = 0;
+  uint32_t sounding = 0, beginning = 0;
   for (int o = 0; o < kOscillators; ++o) {
+    if (mEnsemble.oscillators[size_t(o)].begins) beginning |= (1u | 1u << kOscillators) << o;
     const FxOscillator& oscillator = mEnsemble.pedalInputs[size_t(o)];
     if (!oscillator.modulator && (oscillator.active || oscillator.level > 0)) {
       sounding |= 1u << o;
@@ -256,7 +257,7 @@ void ModulatedGlobals::MovePedals(int routedSource, int frame) {
   const uint32_t users = routedSource >= 0 ? sounding << kOscillators : sounding;
   mThroughPedals |= users;
   const bool isStep = (mClock + uint64_t(frame)) % kFxStepFrames == 0 ||
-                      (frame == 0 && (users & ~mThroughPedalsBefore));
+                      (frame == 0 && (users & (beginning | ~mThroughPedalsBefore)));
   const int source = routedSource >= 0 ? routedSource : mEnsemble.FirstAudible();
 
   mPedalChanges.count = 0;
