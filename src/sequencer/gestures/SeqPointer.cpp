@@ -18,6 +18,7 @@ namespace {
 
 constexpr int64_t kMillisecond = 1'000'000;
 constexpr int64_t kDoubleClick = 450 * kMillisecond, kFlash = 160 * kMillisecond;
+constexpr int64_t kWheelPause = 400 * kMillisecond;        // ends a turn, which is one step
 constexpr float kDoubleClickReach = 35, kClickReach = 10;  // scaled units
 constexpr float kWheelStep = 24;                           // units
 constexpr float kWheelZoom = 1.15f;
@@ -241,9 +242,18 @@ void SeqPointer::Wheel(float x, float y, const IMouseMod& mod, float notches) {
     if (!isOnHeaders || !target.hit.Contains(x, y)) continue;
     const int track = target.track;
     const float level = TrackLevel(mEdit, track) + notches * (mod.S ? 0.005f : 0.02f);
+    const int64_t now = iplug::Now();
+    const bool turnsOn = track == mWheelTrack && now - mLastWheel < kWheelPause;
+    mWheelTrack = track;
+    mLastWheel = now;
+    History& history = mEdit.plugin.history;
+    if (!mIsDown) history.BeginPress();
+    if (turnsOn) history.ContinueLastPress();
     BeginTrackLevel(mEdit, track);
     SetTrackLevel(mEdit, track, level);
-    return EndTrackLevel(mEdit, track);
+    EndTrackLevel(mEdit, track);
+    if (!mIsDown) history.EndPress();
+    return;
   }
   if (mView.gesture && !mView.gesture->OutlivesWheel()) Cancel();
   SeqZoom& zoom = mEdit.zoom;

@@ -43,6 +43,8 @@ class SeqPointer {
   SeqPress mPointer;  // where it is now
   bool mIsDown = false;
   int64_t mFlashEnd = 0;
+  int mWheelTrack = -1;  // whose level was turned last
+  int64_t mLastWheel = 0;
 };
 
 }  // namespace zarvine

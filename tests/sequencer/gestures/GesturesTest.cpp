@@ -272,7 +272,7 @@ TEST_F(Gestures, UndoInTheMiddleOfADragTakesThatBackAlone) {
   EXPECT_EQ(Items(0)[0].start, 5);
 }
 
-TEST_F(Gestures, ADoubleClickOnALevelIsOneStep) {
+TEST_F(Gestures, ADoubleClickOrATurnOfTheWheelOnALevelIsOneStep) {
   for (int track : {0, kMicTrack}) {
     const auto level = [&] { return TrackLevel(edit, track); };
     if (track == kMicTrack) ScrollDown();
@@ -288,6 +288,13 @@ TEST_F(Gestures, ADoubleClickOnALevelIsOneStep) {
     EXPECT_NE(before, untouched);
     TapTwice(low);
     EXPECT_NEAR(level(), untouched, 0.01f);
+    Undo();
+    EXPECT_EQ(level(), before);
+    for (int i = 0; i < 20; ++i) {
+      editor.Wheel(high, -0.25f);
+      editor.Advance(20);
+    }
+    EXPECT_NEAR(level(), before - 0.1f, 1e-4f);
     Undo();
     EXPECT_EQ(level(), before);
   }
