@@ -15,45 +15,39 @@ constexpr double kJumpForward = 0.25, kJumpBack = -0.005;  // seconds; more is a
 
 }  // namespace
 
-void ArpTransportClock::Reanchor() {
-  mInitialised = false;
-  mLastRate = -1;
-}
-
-double ArpTransportClock::SetAnchor(double newPhase, double rate, double songSeconds) {
+void ArpTransportClock::SetAnchor(double newPhase, double newRate, double songSeconds) {
   phase = mAnchorPhase = newPhase;
-  mSmoothedRate = mLastRate = mRate = rate;
+  mSmoothedRate = mLastRate = rate = newRate;
   mLastSongTime = mAnchorTime = songSeconds;
   mInitialised = true;
   mFramesLeft = kFollowFrames;
-  return rate;
 }
 
-double ArpTransportClock::Follow(double beatPosition, double tempo, double stepsPerSecond,
-                                 bool sync) {
+void ArpTransportClock::Follow(double beatPosition, double tempo, double stepsPerSecond,
+                               bool sync) {
   const double songTime = 60 / (tempo > 10 ? tempo : 120) * beatPosition;
-  const double rate = std::max(stepsPerSecond, 0.0);
-  double goal = std::max(rate * songTime, 0.0);
+  const double target = std::max(stepsPerSecond, 0.0);
+  double goal = std::max(target * songTime, 0.0);
   if (std::abs(goal - std::round(goal)) < kStepRounding) goal = std::round(goal);
   const double passed = songTime - mLastSongTime;
   const bool jumps = !(passed >= kJumpBack && passed <= kJumpForward);
-  if (!mInitialised || jumps) return SetAnchor(goal, rate, songTime);
-  if (!IsDue()) return mRate;
+  if (!mInitialised || jumps) return SetAnchor(goal, target, songTime);
+  if (!IsDue()) return;
   mFramesLeft = kFollowFrames;
-  if (std::abs(rate - mLastRate) > 1e-9) {
+  if (std::abs(target - mLastRate) > 1e-9) {
     mAnchorPhase = phase;
-    mLastRate = rate;
+    mLastRate = target;
     mAnchorTime = songTime;
   }
-  mSmoothedRate += (1 - std::exp(-std::max(passed, 0.0) / kRateSeconds)) * (rate - mSmoothedRate);
+  mSmoothedRate += (1 - std::exp(-std::max(passed, 0.0) / kRateSeconds)) * (target - mSmoothedRate);
   mLastSongTime = songTime;
   // With sync the phase locks to the song's pairs of steps, which swing needs; without, to whole
   // steps from where the rate last changed.
   const double grid = sync ? 2 : 1;
   const double error =
-      (sync ? rate * songTime : rate * (songTime - mAnchorTime) + mAnchorPhase) - phase;
+      (sync ? target * songTime : target * (songTime - mAnchorTime) + mAnchorPhase) - phase;
   const double correction = error - grid * std::round(error / grid);
-  return mRate = std::max(correction / kPhaseSeconds + mSmoothedRate, 0.0);
+  rate = std::max(correction / kPhaseSeconds + mSmoothedRate, 0.0);
 }
 
 double StepPulse::Next(bool newStep, double sampleRate, double stepsPerSecond) {

@@ -8,25 +8,22 @@ namespace zarvine {
 // rate, so that steps never stumble.
 class ArpTransportClock {
  public:
-  // At the start of each span and whenever it IsDue. The steps per second at which it has to move.
-  double Follow(double beatPosition, double tempo, double stepsPerSecond, bool sync);
+  // At the start of each span and whenever it IsDue.
+  void Follow(double beatPosition, double tempo, double stepsPerSecond, bool sync);
   bool IsDue() const { return mFramesLeft <= 0; }
-  void Move(double steps) {  // by a frame
-    phase += steps;
+  void Move(double sampleRate) {  // by a frame
+    phase += rate / sampleRate;
     --mFramesLeft;
   }
-
   void Forget() { *this = ArpTransportClock(); }  // takes the song's place with the next span
-  // Settings that change the steps' timing do this.
-  void Reanchor();
 
   double phase = 0;  // steps since the song's start
+  double rate = 0;   // at which it moves: steps per second
 
  private:
-  double SetAnchor(double newPhase, double rate, double songSeconds);
+  void SetAnchor(double newPhase, double newRate, double songSeconds);
 
   int mFramesLeft = 0;  // until it looks where the song is
-  double mRate = 0;     // until then
   double mSmoothedRate = -1, mLastRate = -1;
   double mLastSongTime = 0, mAnchorTime = 0;  // seconds
   double mAnchorPhase = 0;

@@ -239,7 +239,7 @@ void Arpeggiator::ResyncToTransport() {
 void Arpeggiator::RestartTiming() {
   mPosition.lastStepCount = -1;
   mPosition.stepPhase = 0;
-  mPosition.clock.Reanchor();
+  mPosition.clock.Forget();
 }
 
 void Arpeggiator::SetClockMode(int mode) {

@@ -194,11 +194,10 @@ int Arpeggiator::DirectStep(int frame) const {
 void Arpeggiator::RunWithTransport(const Span& span) {
   Position& at = mPosition;
   const double beatsPerFrame = std::max(span.tempo, 10.0) / (60 * span.sampleRate);
-  double rate = 0;
   for (int frame = span.first; frame < span.last; ++frame) {
     if (frame == span.first || at.clock.IsDue()) {
       const double beat = span.beatPosition + (frame - span.first) * beatsPerFrame;
-      rate = at.clock.Follow(beat, span.tempo, span.rate, settings.sync);
+      at.clock.Follow(beat, span.tempo, span.rate, settings.sync);
     }
     const double phase = ApplySwing(std::max(at.clock.phase, 0.0), span.swing);
     const int count = int(std::min(phase + kStepRounding, 1e9));
@@ -207,8 +206,8 @@ void Arpeggiator::RunWithTransport(const Span& span) {
     if (newCount) TransportStep(span, frame, count);
     if (at.delayed.pending && --at.delayed.countdown < 1) PlayDelayedStep(span, frame);
     EndGate(frame, at.stepPhase, true);
-    WritePulse(span, frame, newCount, rate);
-    at.clock.Move(rate / span.sampleRate);
+    WritePulse(span, frame, newCount, at.clock.rate);
+    at.clock.Move(span.sampleRate);
   }
 }
 
