@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "dsp/SourceOrder.h"
+
 namespace zarvine {
 
 namespace {
@@ -86,17 +88,15 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
 }
 
 void ModulationRoutes::OrderLfos() {
-  unsigned placed = 0;
-  for (uint8_t& next : lfoOrder) {
-    const auto sources = [&](int l) { return lfos[kSlotLfoStartPhase + l] & ~(1u << l); };
-    int best = -1;
-    for (int l = 0; l < kLfos; ++l) {
-      if (placed >> l & 1) continue;
-      if (best < 0 || ((sources(best) & ~placed) && !(sources(l) & ~placed))) best = l;
-    }
-    next = uint8_t(best);
-    phaseSources[best] = uint8_t(sources(best) & placed);
-    placed |= 1u << best;
+  std::array<unsigned, kLfos> sources;
+  for (int l = 0; l < kLfos; ++l) {
+    sources[size_t(l)] = lfos[kSlotLfoStartPhase + l] & ~(1u << l);
+  }
+  lfoOrder = OrderBySources(sources);
+  unsigned before = 0;
+  for (int l : lfoOrder) {
+    phaseSources[l] = uint8_t(sources[size_t(l)] & before);
+    before |= 1u << l;
   }
 }
 

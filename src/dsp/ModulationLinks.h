@@ -67,7 +67,7 @@ struct ModulationRoutes {
 
   // The order in which LFOs play: those that move another one's start phase come before it, which
   // follows them from frame to frame (a bit each). In a circle some take steps.
-  uint8_t lfoOrder[kLfos] = {0, 1, 2, 3};
+  std::array<uint8_t, kLfos> lfoOrder{0, 1, 2, 3};
   uint8_t phaseSources[kLfos] = {};
 
   void Rebuild(const OscLinkDepths& depths);

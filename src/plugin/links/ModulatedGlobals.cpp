@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "dsp/SourceOrder.h"
 #include "engine/Ensemble.h"
 
 namespace zarvine {
@@ -13,6 +14,7 @@ constexpr double kEntersPedal = 0.001;  // the least send
 constexpr double kArrived = 1e-7;
 constexpr double kGlideSeconds = 0.02;
 constexpr int kMacroFrames = 256;  // curves move their knobs as often
+constexpr size_t kFirstMacro = kParamMacro - kParamMasterCutoff;  // of `params`
 }  // namespace
 
 ModulatedGlobals::ModulatedGlobals(std::span<const iplug::IParam> params, const GlobalLinks& links,
@@ -40,6 +42,9 @@ void ModulatedGlobals::Collect() {
   count = 0;
   perFrame = movesSteps = playerSteps = false;
   for (int index = kParamMasterCutoff; index < kParamMacro + kMacros; ++index) Add(index, -1);
+  std::array<unsigned, kMacros> movers;
+  for (size_t m = 0; m < kMacros; ++m) movers[m] = params[kFirstMacro + m].macros;
+  mMacroOrder = OrderBySources(movers);
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
     const int type = GetFxNodePedalType(node);
     if (!mPedals.IsNodeUsed(node) || type == kPedalVolume) continue;
@@ -151,8 +156,7 @@ double ModulatedGlobals::ModulatedValue(const MovedGlobal& param, double base, i
 unsigned ModulatedGlobals::GlidingMacros() const {
   unsigned gliding = 0;
   for (int m = 0; m < kMacros; ++m) {
-    const int param = kParamMacro + m;
-    const double way = Knob(param) - mSmoothed[size_t(param - kParamMasterCutoff)];
+    const double way = Knob(kParamMacro + m) - mSmoothed[kFirstMacro + size_t(m)];
     gliding |= unsigned(std::abs(way) >= kArrived) << m;
   }
   return gliding;
@@ -170,11 +174,11 @@ int ModulatedGlobals::FramesToMacroStep(int most) const {
 void ModulatedGlobals::MoveMacros(bool silent) {
   const int source = mEnsemble.FirstAudible();
   const double frames = kGlideSeconds * mEngines[0].sampleRate;
-  for (int m = 0; m < kMacros; ++m) {
-    const size_t i = size_t(kParamMacro - kParamMasterCutoff + m);
+  for (size_t m : mMacroOrder) {
+    const size_t i = kFirstMacro + m;
     const MovedGlobal& param = params[i];
     const double knob = Knob(param.index), way = knob - mSmoothed[i];
-    int& wait = mMacroWaits[size_t(m)];
+    int& wait = mMacroWaits[m];
     if (silent || std::abs(way) < kArrived) {
       mSmoothed[i] = knob;
       wait = 0;
@@ -184,28 +188,11 @@ void ModulatedGlobals::MoveMacros(bool silent) {
       if (std::abs(knob - mSmoothed[i]) < kArrived) mSmoothed[i] = knob;
     }
     wait -= mFrames;
+    const bool moves = param.performance || param.oscillators || param.macros;
+    if (moves && !mEngines[0].stepsDue && !silent) continue;
+    const double value = ModulatedValue(param, mSmoothed[i], source, 0);
+    for (ZarvineDSP& engine : mEngines) engine.modulation.macro[m] = value;
   }
-
-  // Those that move others come first, or these would follow them a block later.
-  for (unsigned left = (1u << kMacros) - 1; left != 0;) {
-    unsigned ready = 0;
-    for (int m = 0; m < kMacros; ++m) {
-      const MovedGlobal& param = params[size_t(kParamMacro - kParamMasterCutoff + m)];
-      if (!(param.macros & left)) ready |= left & (1u << m);
-    }
-    if (ready == 0) ready = left;  // a circle
-    left &= ~ready;
-    for (; ready != 0; ready &= ready - 1) MoveMacro(__builtin_ctz(ready), source, silent);
-  }
-}
-
-void ModulatedGlobals::MoveMacro(int macro, int source, bool silent) {
-  const size_t i = size_t(kParamMacro - kParamMasterCutoff + macro);
-  const MovedGlobal& param = params[i];
-  const bool moves = param.performance || param.oscillators || param.macros;
-  if (moves && !mEngines[0].stepsDue && !silent) return;
-  const double value = ModulatedValue(param, mSmoothed[i], source, 0);
-  for (ZarvineDSP& engine : mEngines) engine.modulation.macro[macro] = value;
 }
 
 // These two move from frame to frame: steps would be heard, and differ with the buffer's size.

@@ -101,7 +101,6 @@ class ModulatedGlobals {
   double ModulatedValue(const MovedGlobal& param, double base, int sourceOscillator,
                         int frame) const;
   void MoveMacros(bool silent);
-  void MoveMacro(int macro, int source, bool silent);
   void SumMacros(int first, int last);                               // MacroModulation.cpp
   void FindStepTriggers(int first, int last, bool withOscillators);  // StepTriggers.cpp
   void FollowHeard();
@@ -119,6 +118,8 @@ class ModulatedGlobals {
   // Where the first ten are on the way to their knobs.
   std::array<double, 10> mSmoothed{};
   std::array<int, kMacros> mMacroWaits{};  // frames until each macro's next step on that way
+  // Those that move others come first, or these would follow them a block later.
+  std::array<uint8_t, kMacros> mMacroOrder{0, 1, 2, 3, 4, 5, 6, 7};
   // How far the first two, Master Cutoff and Reso, move in each frame of a block.
   std::array<std::vector<double>, 2> mMoves;
   std::array<std::vector<double>, kMacros> mMacroLanes;  // what LFOs and arpeggiators add to macros
