@@ -169,7 +169,6 @@ void ZarvineDSP::BeginRender(double** outputs) {
   if (mFrames == 0 || (!params.IsOn(kSlotOscOn) && !AreVoicesActive())) return;
 
   ProcessArpeggiator();
-  if (!AreVoicesActive()) ResetModSmoothing();
   SumMacros();
   SumLfos(mFrames - 1);
   SumArpeggiator();
@@ -232,7 +231,7 @@ int ZarvineDSP::BeginSpan(int start, int frames) {
     SumMacros();
     SumLfos(start);
     if (!IsAnyVoiceBusy()) {  // sound begins with the knobs where they are
-      mControls.JumpTo(ControlValues());
+      ResetModSmoothing();
       RenderControls(start);
     }
   }
