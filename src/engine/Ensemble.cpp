@@ -162,8 +162,12 @@ FxOscillator Ensemble::SendToPedals(int o, bool quiet, const double* heard) {
     Scale(left, heard, mBlock.frames);
     Scale(right, heard, mBlock.frames);
   }
-  return {plays ? left : nullptr, plays ? right : nullptr,       false, played.active, heard,
-          played.tail.GainAt(0),  quiet ? nullptr : &played.tail};
+  return {.left = plays ? left : nullptr,
+          .right = plays ? right : nullptr,
+          .active = played.active,
+          .heard = heard,
+          .level = played.tail.GainAt(0),
+          .tail = quiet ? nullptr : &played.tail};
 }
 
 // Its own pair of outputs has all of it, whatever Solo does.

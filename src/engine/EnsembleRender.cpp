@@ -26,10 +26,11 @@ void Ensemble::Render(const std::array<int, kMacros>& macroOwners) {
 bool Ensemble::MatchNotes() {
   bool any = false;
   for (ZarvineDSP& engine : mEngines) {
-    const unsigned sources = engine.params.IsOn(kSlotOscOn) ? engine.FindMatchedSources() : 0;
+    const bool isOn = engine.params.IsOn(kSlotOscOn);
+    const unsigned sources = isOn ? engine.FindMatchedSources() : 0;
     mMatchesAnew |= sources != engine.matchedSources;
     engine.matchedSources = sources;
-    any |= sources != 0 || (engine.params.IsOn(kSlotOscOn) && engine.MatchesLfos());
+    any |= sources != 0 || (isOn && engine.MatchesLfos());
   }
   return any;
 }

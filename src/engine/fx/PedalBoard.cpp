@@ -297,9 +297,9 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list, int frame) {
 
 void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,
                                      double* outLeft, double* outRight, int frames) {
-  const double peak = PeakOf(inRight, frames, PeakOf(inLeft, frames, 0));
+  const bool sounds = PeakOf(inRight, frames, PeakOf(inLeft, frames, 0)) > 1e-8;
   int& left = mTailFrames[oscillator];
-  if (peak <= 1e-8 && left == 0) {  // the next note finds them at rest, in buffers of any size
+  if (!sounds && left == 0) {  // the next note finds them at rest, in buffers of any size
     for (FxNodeId node : mState.plan.Nodes()) {
       if (mPedals[node]) mPedals[node]->own[size_t(oscillator)].Rest();
     }
@@ -309,7 +309,7 @@ void PedalBoard::ProcessOscillatorFx(int oscillator, const double* inLeft, const
   }
   RunOwnPedals(mState, mPedals, oscillator, inLeft, inRight, outLeft, outRight, frames);
 
-  if (peak > 1e-8) {
+  if (sounds) {
     const FxTailEstimate& tail = EstimateFxTail(oscillator, mState.transport.tempo);
     const double seconds = std::clamp(std::max(tail.delay, tail.reverb), 0.005, kLongestTail);
     left = std::max(left, int(std::ceil(seconds * mSampleRate)));
