@@ -168,7 +168,9 @@ void Zarvine::RescueChanges() {
   autosave.lastRescueTime = now;
   const auto write = [this, work = std::make_shared<iplug::BackgroundWork>()]() mutable {
     iplug::ByteChunk chunk;
-    if (SerializeWithTrailer(*this, chunk)) iplug::WriteWholeFile(RescueFilePath(), BytesOf(chunk));
+    const bool isKept = SerializeWithTrailer(*this, chunk) &&
+                        iplug::WriteWholeFile(RescueFilePath(), BytesOf(chunk));
+    if (!isKept) autosave.hasChanged = true;  // the disk may be full: it tries again
     work.reset();
   };
   autosave.rescue = std::async(std::launch::async, write);

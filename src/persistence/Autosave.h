@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <future>
 #include <string>
@@ -19,7 +20,7 @@ struct Autosave {
 
   // What changes until then goes to a second file, also while somebody plays. It is only there for
   // a program that doesn't end by itself.
-  bool hasChanged = false;
+  std::atomic<bool> hasChanged{false};
   int64_t lastRescueTime = 0;
   std::future<void> rescue;  // while another thread writes it
 

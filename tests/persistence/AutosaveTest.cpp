@@ -213,17 +213,23 @@ TEST_F(AutosaveTest, SurvivesTheEndOfTheProgramAtAnyMoment) {
 }
 
 TEST_F(AutosaveTest, KeepsTheOldFileWhenTheDiskIsFull) {
+  FakeClock clock;
   const auto host = Start();
   Zarvine& synth = host->Make<Zarvine>();
   synth.WriteAutosave();
   const std::string before = ReadFile(path);
-  synth.GetParam(kParamMasterVolume)->Set(0.5);
-
+  synth.SendParameterValueFromUI(kParamMasterVolume,
+                                 synth.GetParam(kParamMasterVolume)->Normalize(0.5));
   {
     const FullDisk full(100'000);
     synth.WriteAutosave();
+    clock.Advance(11 * kSecond);
+    synth.AwaitRescue();
   }
   EXPECT_EQ(ReadFile(path), before);
+  clock.Advance(11 * kSecond);
+  synth.AwaitRescue();
+  EXPECT_EQ(Start()->Make<Zarvine>().ParamValue(kParamMasterVolume), 0.5);  // after a crash
 }
 
 // ZARVINE_STEPS sets how many files are damaged, and how.
