@@ -57,17 +57,22 @@ std::shared_ptr<const ClipSample> ClipSamples::Get(const std::string& path) {
     const auto known = mSamples.find(path);
     if (known != mSamples.end()) return known->second;
   }
+  return ReadAgain(path);
+}
+
+std::shared_ptr<const ClipSample> ClipSamples::ReadAgain(const std::string& path) {
   const std::string file = FindMediaFile(path, mFolders), key = FileKey(file);
   {
     std::lock_guard lock(mMutex);
     const auto known = mFiles.find(key);
-    if (known != mFiles.end()) return mSamples.try_emplace(path, known->second).first->second;
+    if (known != mFiles.end() && known->second) return mSamples[path] = known->second;
   }
   std::string error;
   auto sample = LoadClipSample(file, MostSamplesInMemory(), error);
   std::lock_guard lock(mMutex);
-  sample = mFiles.try_emplace(key, std::move(sample)).first->second;
-  return mSamples.try_emplace(path, std::move(sample)).first->second;
+  auto& kept = mFiles[key];
+  if (!kept) kept = std::move(sample);
+  return mSamples[path] = kept;
 }
 
 bool ClipSamples::Knows(const std::string& path) {

@@ -20,6 +20,8 @@ class ClipSamples {
 
   // Decodes the file when it is new. Null when it can't be read: that is remembered too.
   std::shared_ptr<const ClipSample> Get(const std::string& path);
+  // The file as it is now: it may have changed or come back since.
+  std::shared_ptr<const ClipSample> ReadAgain(const std::string& path);
   bool Knows(const std::string& path);  // Get returns at once
   // The files of another arrangement, several at a time. Those that have not changed since are
   // kept, all others go; what plays keeps its samples.

@@ -6,6 +6,7 @@
 #include "framework/core/BackgroundWork.h"
 #include "framework/os/Files.h"
 #include "framework/os/Text.h"
+#include "media/ClipSamples.h"
 #include "media/MediaPaths.h"
 #include "media/SampleFolders.h"
 #include "plugin/Capture.h"
@@ -42,7 +43,7 @@ void ArrangementEditor::PlaceAudioClip(int track, float beat, const std::string&
   const auto isRead = std::make_shared<std::atomic<bool>>(false);
   const auto read = [&plugin = plugin, path, isRead,
                      work = std::make_shared<iplug::BackgroundWork>()]() mutable {
-    plugin.GetClipSample(path);  // which keeps it
+    plugin.clipSamples.ReadAgain(path);  // which keeps it
     *isRead = true;
     work.reset();
   };

@@ -24,6 +24,9 @@ TEST(ClipSamples, AFileIsLoadedOnceHoweverItIsNamed) {
 
   Sound{.channels = {std::vector<double>(200, 0.5)}}.SaveWav(folder / "a.wav");
   EXPECT_EQ(samples.Get(folder / ".//a.wav")->Frames(), 200) << "it is another one now";
+  EXPECT_EQ(samples.Get(folder / "a.wav"), sample);
+  samples.ReadAgain(folder / "a.wav");
+  EXPECT_EQ(samples.Get(folder / "a.wav")->Frames(), 200);
 }
 
 TEST(ClipSamples, AnotherArrangementReadsOnlyWhatIsNew) {
