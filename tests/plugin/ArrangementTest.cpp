@@ -378,14 +378,6 @@ class ClipTest : public ArrangementTest {
     clip.filePath = folder / name;
     return clip;
   }
-  // Clicks: where a wave of 0.5 is cut, it is up to 0.5.
-  static double SharpestBend(const std::vector<double>& sound) {
-    double sharpest = 0;
-    for (size_t i = 2; i < sound.size(); ++i) {
-      sharpest = std::max(sharpest, std::fabs(sound[i] - 2 * sound[i - 1] + sound[i - 2]));
-    }
-    return sharpest;
-  }
 };
 
 TEST_F(ClipTest, AClipAtTwiceTheRateSoundsAnOctaveHigher) {
@@ -418,14 +410,10 @@ TEST_F(ClipTest, AreCutWithoutAClick) {
   for (const auto& cut : cuts) {
     track.clips = {tone};
     Play();
-    std::vector<double> sound = host.Render(kBeat / 2 - 43).channels[0];
+    Sound sound = host.Render(kBeat / 2 - 43);
     cut();
-    const std::vector<double> after = host.Render(kBeat / 2).channels[0];
-    sound.insert(sound.end(), after.begin(), after.end());
-    for (size_t i = 2; i < sound.size(); ++i) {  // a cut of the wave itself makes up to 0.5
-      ASSERT_LT(std::fabs(sound[i] - 2 * sound[i - 1] + sound[i - 2]), 0.05)
-          << "cut " << &cut - cuts << " at " << i;
-    }
+    sound.Append(host.Render(kBeat / 2));
+    EXPECT_LT(sound.SharpestBend(), 0.05) << &cut - cuts;  // of the wave itself it is up to 0.5
   }
 }
 
@@ -452,7 +440,7 @@ TEST_F(ClipTest, EndWithoutAClickWithTheirFile) {
       Play();
       const Sound sound = host.Render(2 * kBeat);
       EXPECT_GT(sound.Peak(0, int(kBeat / rate) - 480), 0.45);
-      EXPECT_LT(SharpestBend(sound.channels[0]), 0.03) << rate << resample;
+      EXPECT_LT(sound.SharpestBend(), 0.03) << rate << resample;
     }
   }
 }
@@ -462,13 +450,12 @@ TEST_F(ClipTest, PlayOnWhereAHostReachesTheirOwnTempo) {
   project.audioTracks[1].clips = {Tone(200, "a.wav")};
   project.audioTracks[1].clips[0].resample = false;
   Play();
-  std::vector<double> sound;
+  Sound sound;
   for (int i = 0; i < 60; ++i) {
     host.time = {.tempo = 123.0 - std::min(i / 10, 3)};
-    const std::vector<double> next = host.Render(512).channels[0];
-    sound.insert(sound.end(), next.begin(), next.end());
+    sound.Append(host.Render(512));
   }
-  EXPECT_LT(SharpestBend(sound), 0.03);
+  EXPECT_LT(sound.SharpestBend(), 0.03);
 }
 
 TEST_F(ClipTest, PiecesOfOneSoundPlayLikeTheWhole) {
@@ -494,15 +481,12 @@ TEST_F(ClipTest, StretchedClipsPlayOnWhileTheTempoIsTurned) {
   project.audioTracks[1].clips[0].resample = false;
   Play();
   host.Render(kBeat);
-  double before = host.Render(480).channels[0].back(), step = 0;
+  Sound sound = host.Render(480);
   for (int bpm = 121; bpm < 150; ++bpm) {
     synth.SetTempo(bpm);
-    const Sound sound = host.Render(480);
-    for (const double sample : sound.channels[0]) {
-      step = std::max(step, std::fabs(sample - std::exchange(before, sample)));
-    }
+    sound.Append(host.Render(480));
   }
-  EXPECT_LT(step, 0.02);  // 0.013 of the tone itself
+  EXPECT_LT(sound.SteepestStep(), 0.02);  // 0.013 of the tone itself
 }
 
 TEST_F(ClipTest, PicturesOfTracksGoOnInSilence) {

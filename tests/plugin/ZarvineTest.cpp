@@ -199,12 +199,8 @@ TEST_F(ZarvineTest, ACarrierReturnsToItsOwnSoundWithoutAStep) {
   Set(1, kSlotBlend, kBlendMultiply);
   host.Note(33, 100, 0, 24000);
   const Sound sound = host.Render(48000);
-  double largest = 0;
-  for (size_t i = 24001; i < 48000; ++i) {
-    largest = std::max(largest, std::abs(sound.channels[0][i] - sound.channels[0][i - 1]));
-  }
   EXPECT_GT(sound.Peak(0, 40000), 0.05);
-  EXPECT_LT(largest, 0.01);
+  EXPECT_LT(sound.SteepestStep(0, 24000), 0.01);
 }
 
 // Its own sound goes as soon as it modulates another.
@@ -214,36 +210,24 @@ TEST_F(ZarvineTest, AnOscillatorThatBecomesAModulatorFadesFromItsOutputs) {
   Set(0, kSlotSendTo, 2);
   host.Note(33, 100);
   host.Render(24000);
-  Sound before = host.Render(256);
+  Sound sound = host.Render(256);
   for (int i = 0; i < 10; ++i) {  // at different places of the wave
     Set(0, kSlotDfm, i % 2 == 0);
-    const Sound sound = host.Render(5000 + 70 * i);
-    for (size_t channel : {0, 4}) {
-      double largest = 0, last = before.channels[channel].back();
-      for (double x : sound.channels[channel]) {
-        largest = std::max(largest, std::abs(x - std::exchange(last, x)));
-      }
-      EXPECT_LT(largest, 0.02) << "channel " << channel;
-    }
-    before = sound;
+    sound.Append(host.Render(5000 + 70 * i));
   }
+  for (int channel : {0, 4}) EXPECT_LT(sound.SteepestStep(channel), 0.02) << channel;
 }
 
 TEST_F(ZarvineTest, SoloFadesTheOthersWithoutAClick) {
   Set(1, kSlotOscOn, 1);
   Set(1, kSlotVolume, 0);
   host.Note(33, 100);
-  std::vector<double> x = host.Render(24000).channels[0];
-  x.erase(x.begin(), x.end() - 2);
+  Sound sound = host.Render(24000);
   for (int i = 0; i < 10; ++i) {  // at different places of the wave
     Set(1, kSlotSolo, i % 2 == 0);
-    const Sound sound = host.Render(5000 + 70 * i);
-    x.insert(x.end(), sound.channels[0].begin(), sound.channels[0].end());
+    sound.Append(host.Render(5000 + 70 * i));
   }
-  double corner = 0;
-  for (size_t i = 2; i < x.size(); ++i)
-    corner = std::max(corner, std::abs(x[i] - 2 * x[i - 1] + x[i - 2]));
-  EXPECT_LT(corner, 4e-4);
+  EXPECT_LT(sound.SharpestBend(0, 24000 - 2), 4e-4);
 }
 
 TEST_F(ZarvineTest, SoloPressedInAPauseHoldsFromTheNextNoteOn) {
@@ -459,17 +443,12 @@ TEST_F(ZarvineTest, AMacroMovesAPedal) {
 TEST_F(ZarvineTest, AVolumeTurnsSmoothlyUnderATremolo) {
   SetLinkDepth(synth, OwnSourceId(0, kOwnLfo), kSlotVolume, 0.2);
   host.Note(33, 100);
-  Sound before = host.Render(24000);
+  Sound sound = host.Render(24000);
   for (int percent = 20; percent < 60; percent += 5) {
     Set(0, kSlotVolume, percent);
-    const Sound sound = host.Render(970);
-    double largest = 0, last = before.channels[0].back();
-    for (double x : sound.channels[0]) {
-      largest = std::max(largest, std::abs(x - std::exchange(last, x)));
-    }
-    EXPECT_LT(largest, 0.01) << percent;  // the wave itself moves by 0.004
-    before = sound;
+    sound.Append(host.Render(970));
   }
+  EXPECT_LT(sound.SteepestStep(0, 24000 - 1), 0.01);  // the wave itself moves by 0.004
 }
 
 // By way of a macro as well.

@@ -62,6 +62,29 @@ double Sound::LevelAt(double hz, int channel, int from, int to) const {
   return part.empty() ? 0 : 2 * std::hypot(sine, cosine) / double(part.size());
 }
 
+double Sound::SteepestStep(int channel, int from, int to) const {
+  const auto part = Part(*this, channel, from, to);
+  double step = 0;
+  for (size_t i = 1; i < part.size(); ++i) step = std::max(step, std::abs(part[i] - part[i - 1]));
+  return step;
+}
+
+double Sound::SharpestBend(int channel, int from, int to) const {
+  const auto part = Part(*this, channel, from, to);
+  double bend = 0;
+  for (size_t i = 2; i < part.size(); ++i) {
+    bend = std::max(bend, std::abs(part[i] - 2 * part[i - 1] + part[i - 2]));
+  }
+  return bend;
+}
+
+void Sound::Append(const Sound& next) {
+  channels.resize(next.channels.size());
+  for (size_t c = 0; c < channels.size(); ++c) {
+    channels[c].insert(channels[c].end(), next.channels[c].begin(), next.channels[c].end());
+  }
+}
+
 std::vector<float> Sound::Interleaved() const {
   std::vector<float> samples(channels.size() * size_t(Frames()));
   for (size_t c = 0; c < channels.size(); ++c) {

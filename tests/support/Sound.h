@@ -17,7 +17,11 @@ struct Sound {
   double Frequency(int channel = 0, int from = 0, int to = -1) const;
   // The peak level of one frequency.
   double LevelAt(double hz, int channel = 0, int from = 0, int to = -1) const;
+  // Clicks are steps between two samples, and bends, which the wave itself hides less.
+  double SteepestStep(int channel = 0, int from = 0, int to = -1) const;
+  double SharpestBend(int channel = 0, int from = 0, int to = -1) const;
 
+  void Append(const Sound& next);  // what was rendered after it
   std::vector<float> Interleaved() const;
   static Sound Load(const std::string& path);  // of any format; throws when it can't be read
   // All channels as 32-bit floats, to listen to. False when the file can't be written.

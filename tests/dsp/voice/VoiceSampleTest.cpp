@@ -88,10 +88,7 @@ TEST(VoiceSample, LoopsBetweenItsPointsWithoutSteps) {
     osc.Play(mode & 4 ? 65 : 60);
     osc.Render(48000);
     EXPECT_GT(osc.sound.Rms(0, 43200), 0.4) << mode;
-    double step = 0;
-    for (size_t i = 100; i < 48000; ++i)
-      step = std::max(step, std::abs(osc.sound.channels[0][i] - osc.sound.channels[0][i - 1]));
-    EXPECT_LT(step, 0.1) << mode;
+    EXPECT_LT(osc.sound.SteepestStep(0, 100, 48000), 0.1) << mode;
   }
 }
 

@@ -85,10 +85,7 @@ TEST(FXBase, LevelsTurnWithoutSteps) {
       pedal->SetParam(knob, 20 + double(i) / 800);
       pedal->Process(&left[i], &right[i], 1600);
     }
-    double bend = 0;
-    for (size_t i = 4800; i < left.size(); ++i)
-      bend = std::max(bend, std::abs(left[i] - 2 * left[i - 1] + left[i - 2]));
-    EXPECT_LT(bend, 1e-3) << "pedal " << type << ", knob " << knob;
+    EXPECT_LT(sound.SharpestBend(0, 4800), 1e-3) << "pedal " << type << ", knob " << knob;
   }
 }
 

@@ -90,9 +90,7 @@ TEST(FXDelay, TurnedUpUnderASoundItsEchoesDontClick) {
   delay.SetParam(D::kMix, 100);
   Sound sine = Sine(100, 4920 + 20000);
   for (auto& side : sine.channels) side.erase(side.begin(), side.begin() + 4920);
-  const Sound echoes = Play(delay, sine);
-  for (size_t i = 1; i < 20000; ++i)
-    ASSERT_LT(std::abs(echoes.channels[0][i] - echoes.channels[0][i - 1]), 0.1) << i;
+  EXPECT_LT(Play(delay, sine).SteepestStep(), 0.1);
 }
 
 TEST(FXDelay, ASongThatStartsAtAnotherTempoDoesntClick) {
@@ -100,9 +98,7 @@ TEST(FXDelay, ASongThatStartsAtAnotherTempoDoesntClick) {
   Tune(delay, {{D::kTime1, 907}, {D::kSync, 1}, {D::kFeedback, 50}, {D::kMix, 100}});
   Play(delay, Sine(100, 48000));
   delay.SetTempo(87, true);
-  const Sound echoes = Play(delay, Sine(100, 24000));
-  for (size_t i = 1; i < 24000; ++i)
-    ASSERT_LT(std::abs(echoes.channels[0][i] - echoes.channels[0][i - 1]), 0.05) << i;
+  EXPECT_LT(Play(delay, Sine(100, 24000)).SteepestStep(), 0.05);
 }
 
 TEST(FXDelay, InitAtTheSameRateIsCheap) {

@@ -25,14 +25,6 @@ Sound Click(int at) {
   return click;
 }
 
-double SteepestStep(const Sound& sound) {
-  double step = 0;
-  for (size_t i = 1; i < 4800; ++i) {
-    step = std::max(step, std::abs(sound.channels[0][i] - sound.channels[0][i - 1]));
-  }
-  return step;
-}
-
 TEST(EffectAudioBlock, AFreshOnePassesSoundThrough) {
   for (double rate : {8000, 48000, 192000}) {
     PlayedEffect played(256, rate);
@@ -194,10 +186,10 @@ TEST(EffectAudioBlock, TheWheelMovesAPedalsKnobWithoutAJump) {
   played.fx.links.perfGlobalLinks[kModWheel][kDelayMix - kFirstGlobal] = 1;
   played.fx.links.changed = true;
   played.host.Input(Tone(440, 48000));
-  const double before = SteepestStep(played.host.Render(4800));
+  const double before = played.host.Render(4800).SteepestStep();
   played.host.Midi({.status = 0xB0, .data1 = 1, .data2 = 127}, 1000);
   const Sound out = played.host.Render(12000);  // before the first echo
-  EXPECT_LT(SteepestStep(out), 1.2 * before);
+  EXPECT_LT(out.SteepestStep(), 1.2 * before);
   EXPECT_LT(out.Peak(0, 11000), 0.01);
 }
 
@@ -215,7 +207,7 @@ TEST(EffectAudioBlock, SwitchesOfPedalsDontClick) {
     played.host.Render(48000);
     played.Set(change.param, change.value);
     // The tone's own steps are 0.013, and those of a delay that finds its new time 0.034.
-    EXPECT_LT(SteepestStep(played.host.Render(4800)), 0.04) << change.param;
+    EXPECT_LT(played.host.Render(4800).SteepestStep(), 0.04) << change.param;
   }
 }
 
@@ -259,8 +251,8 @@ TEST(EffectAudioBlock, PedalsPlayInTheirOrderAndChangeItWithoutAJump) {
   const Sound change = played.host.Render(4800);
   const Sound filteredFirst = played.host.Render(4800);
   EXPECT_GT(filteredFirst.LevelAt(900), 3 * filteredLast.LevelAt(900));
-  EXPECT_LT(SteepestStep(change),
-            1.1 * std::max(SteepestStep(filteredFirst), SteepestStep(filteredLast)));
+  EXPECT_LT(change.SteepestStep(),
+            1.1 * std::max(filteredFirst.SteepestStep(), filteredLast.SteepestStep()));
 }
 
 // Its line would give back the sound's sudden start.
@@ -268,9 +260,9 @@ TEST(EffectAudioBlock, AChorusThatJoinsASoundDoesntClick) {
   PlayedEffect played;
   played.Set(2247, 100);  // "Chorus Mix"
   played.host.Input(Tone(300, 96000));
-  const double before = SteepestStep(played.host.Render(24000));
+  const double before = played.host.Render(24000).SteepestStep();
   played.fx.ArrangePedals({{zarvine::kPedalChorus}});
-  EXPECT_LT(SteepestStep(played.host.Render(4800)), 1.2 * before);
+  EXPECT_LT(played.host.Render(4800).SteepestStep(), 1.2 * before);
 }
 
 TEST(EffectAudioBlock, SoloAndSwitchesChooseTheBlocks) {
@@ -304,9 +296,9 @@ TEST(EffectAudioBlock, ControlsOfABlockDontClickWhileItPlays) {
     played.Set(change.param, change.before);
     for (int key : {45, 57, 60}) played.host.Note(key, 100);
     played.host.Render(24000);
-    const double before = SteepestStep(played.host.Render(4800));
+    const double before = played.host.Render(4800).SteepestStep();
     played.Set(change.param, change.after);
-    EXPECT_LT(SteepestStep(played.host.Render(4800)), 2 * before) << change.param;
+    EXPECT_LT(played.host.Render(4800).SteepestStep(), 2 * before) << change.param;
   }
 }
 

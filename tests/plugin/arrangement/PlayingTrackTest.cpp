@@ -112,9 +112,7 @@ TEST(PlayingTrack, ClipsKeepTheirPlaceInTheMusicAtEveryTempo) {
   track.clips[0].resample = false;
   const Sound ramp = Play(track, Tone(220, 6), 4, 480, [](double beat) { return 100 + 10 * beat; });
   EXPECT_NEAR(ramp.Frequency(0, 60000, 80000), 220, 2);
-  for (size_t i = 40000; i < 90000; ++i) {
-    ASSERT_LT(std::fabs(ramp.channels[0][i] - ramp.channels[0][i - 1]), 0.03f) << i;
-  }
+  EXPECT_LT(ramp.SteepestStep(0, 40000, 90000), 0.03);
 }
 
 TEST(PlayingTrack, ClipsPlayOnWhileOthersAreEdited) {
