@@ -91,13 +91,15 @@ bool PlayingTrack::Render(const AudioTrackSlot& track, const BeatBlock& block, S
     }
     if (!sounds) sound.Clear(block.frames);
     sounds = true;
-    RenderClip(track, item, clip, block, sound, splices);
+    RenderClip(track, c, block, sound, splices);
   }
   return sounds;
 }
 
-void PlayingTrack::RenderClip(const AudioTrackSlot& track, const SeqItem& item, Clip& clip,
-                              const BeatBlock& block, StereoBuffer& sound, SpliceFade& splices) {
+void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const BeatBlock& block,
+                              StereoBuffer& sound, SpliceFade& splices) {
+  const SeqItem& item = track.clips[index];
+  Clip& clip = mClips[index];
   const ClipSample& sample = *clip.sample;
   const SampleReader view{sample.left.data(), sample.right.empty() ? nullptr : sample.right.data(),
                           sample.Frames(), sample.sampleRate, item.reverse};

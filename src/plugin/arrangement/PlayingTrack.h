@@ -64,8 +64,8 @@ class PlayingTrack {
     Stretch stretch;
     double nextBeat = -1;  // that it plays if it just goes on; -1 while it is silent
   };
-  static void RenderClip(const AudioTrackSlot& track, const SeqItem& item, Clip& clip,
-                         const BeatBlock& block, StereoBuffer& sound, SpliceFade& splices);
+  void RenderClip(const AudioTrackSlot& track, size_t index, const BeatBlock& block,
+                  StereoBuffer& sound, SpliceFade& splices);
 
   std::vector<Clip> mClips;
 };
