@@ -25,15 +25,6 @@ int PedalOf(int param) {
 
 }  // namespace
 
-uint32_t TurnedDownPedals(const std::function<double(int)>& readParam) {
-  uint32_t pedals = 0;
-  for (int p = 0; p < kPedals; ++p) {
-    const double mix = readParam(zarvine::kPedalTypeParams[p] + zarvine::kPedalMix[p]);
-    if (!zarvine::IsMixHeard(mix)) pedals |= 1u << p;
-  }
-  return pedals;
-}
-
 PedalRack::PedalRack() {
   for (int p = 0; p < kPedals; ++p) mPedals[size_t(p)].pedal = zarvine::CreateFxPedal(p);
   mPedals[zarvine::kPedalFilter].pedal =
@@ -52,6 +43,15 @@ void PedalRack::SetOrder(const zarvine::FxChainStages& stages) {
     }
   }
   mWanted = order;
+}
+
+void PedalRack::ForgetSound(const ReadParam& now, const ReadParam& then) {
+  uint32_t pedals = 0;
+  for (int p = 0; p < kPedals; ++p) {
+    const int mix = zarvine::kPedalTypeParams[p] + zarvine::kPedalMix[p];
+    if (!zarvine::IsMixHeard(now(mix)) || !zarvine::IsMixHeard(then(mix))) pedals |= 1u << p;
+  }
+  mForget = pedals;
 }
 
 void PedalRack::Init(double sampleRate) {

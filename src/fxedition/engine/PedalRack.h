@@ -20,9 +20,6 @@ inline zarvine::FxChainStages InitialStages() {
           {zarvine::kPedalReverb}};
 }
 
-// Those that a mix of 0 leaves out, a bit each. `readParam` gives a parameter's plain value.
-uint32_t TurnedDownPedals(const std::function<double(int)>& readParam);
-
 // The ten pedals, one of each kind, and the sound's way through those that the user has put in a
 // row. Audio thread, unless said otherwise.
 class PedalRack {
@@ -32,8 +29,10 @@ class PedalRack {
   // Any thread. Pedals follow one another, stage by stage; the sound fades out and in again within
   // a few milliseconds. What is no pedal, or was there before, is left out.
   void SetOrder(const zarvine::FxChainStages& stages);
-  // Any thread. What rings in those, a bit each, is not to return once they are turned up again.
-  void ForgetSound(uint32_t pedals) { mForget = pedals; }
+  // Any thread, before other settings hold. What rings in pedals that a mix of 0 leaves out, now or
+  // then, is not to return once they are turned up again. Both give a parameter's plain value.
+  using ReadParam = std::function<double(int)>;
+  void ForgetSound(const ReadParam& now, const ReadParam& then);
 
   // While nothing plays. Falls silent.
   void Init(double sampleRate);

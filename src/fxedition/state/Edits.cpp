@@ -23,9 +23,8 @@ int WaveParam(int block, int lfo) {
 void ZarvineFX::ResetToInitPreset() {
   std::lock_guard lock(stateMutex);
   mAudio->FadeOutNotes();
-  mAudio->pedals.ForgetSound(
-      TurnedDownPedals([this](int param) { return ParamValue(param); }) |
-      TurnedDownPedals([this](int param) { return GetParam(param)->Default(); }));
+  mAudio->pedals.ForgetSound([this](int param) { return ParamValue(param); },
+                             [this](int param) { return GetParam(param)->Default(); });
   ArrangePedals(InitialStages());
   links = *std::make_unique<GlobalLinks>();
   for (iplug::IParam& param : Params()) param.Set(param.Default());

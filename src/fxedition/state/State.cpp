@@ -47,9 +47,8 @@ std::unique_ptr<SavedState> ZarvineFX::CopyState() const {
 
 void ZarvineFX::ApplyState(const SavedState& state) {
   // Echoes of one preset are not to return in another.
-  mAudio->pedals.ForgetSound(
-      TurnedDownPedals([this](int param) { return ParamValue(param); }) |
-      TurnedDownPedals([&](int param) { return state.params[size_t(param)]; }));
+  mAudio->pedals.ForgetSound([this](int param) { return ParamValue(param); },
+                             [&](int param) { return state.params[size_t(param)]; });
   for (size_t param = 0; param < kParameters; ++param) Params()[param].Set(state.params[param]);
   int vocoder = 0, driveCrush = 0;
   for (int b = 0; b < kBlocks; ++b) {
