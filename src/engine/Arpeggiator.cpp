@@ -277,6 +277,11 @@ bool Arpeggiator::IsIdle() const {
          !mPosition.noteActive;
 }
 
+bool Arpeggiator::HasNewKey() const {
+  return std::any_of(mInput.begin(), mInput.end(),
+                     [](const Input& input) { return input.message.IsNoteOn(); });
+}
+
 // ---- What voices and modulation see
 
 void Arpeggiator::PublishNotes() {

@@ -84,6 +84,7 @@ class Arpeggiator {
 
   // No note is held, waits or sounds.
   bool IsIdle() const;
+  bool HasNewKey() const;  // pressed since the last block
 
   // ---- Modulation outputs within the block; 0 while off. OscillatorState has those of its end.
   std::span<const double> StepOutput() const { return mStepOutput; }

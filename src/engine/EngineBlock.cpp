@@ -149,6 +149,10 @@ bool ZarvineDSP::IsAnyVoiceBusy() const {
                      [](const Voice& voice) { return voice.GetBusy(); });
 }
 
+bool ZarvineDSP::HasNewNote() const {
+  return queue.HasNoteOn() || (arp.on && arpeggiator.HasNewKey());
+}
+
 bool ZarvineDSP::HasWork() const {
   return AreVoicesActive() || !IsMidiQueueEmpty() || (arp.on && !arpeggiator.IsIdle()) ||
          (params.IsOn(kSlotVocoder) && sidechainLeft && sidechainRight) || dfmInput || amInput;

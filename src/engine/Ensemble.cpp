@@ -59,11 +59,12 @@ bool Ensemble::FindActivity() {
     played.active = played.routing.on && (engine.AreVoicesActive() || !engine.IsMidiQueueEmpty() ||
                                           (engine.arp.on && !engine.arpeggiator.IsIdle()) ||
                                           !played.tail.IsOver() || mPedals.TailFrames(o) > 0);
-    const bool isHeard = played.active || !played.tail.IsOver();
-    played.leads = isHeard || (played.leads && !isStep);
-    sounds |= isHeard;
+    sounds |= played.active || !played.tail.IsOver();
     const bool playsOn = engine.AreVoicesActive() || (engine.arp.on && engine.arp.heldCount > 0) ||
                          !played.tail.IsOver() || mPedals.TailFrames(o) > 0;
+    // Not because of a wheel's message, which makes nothing sound.
+    const bool isHeard = playsOn || (played.active && engine.HasNewNote());
+    played.leads = isHeard || (played.leads && !isStep);
     played.begins = played.active && !playsOn;
     mHasRested &= !(played.routing.on && playsOn);
   }

@@ -36,6 +36,11 @@ void MidiEventQueue::Add(const IMidiMsg& message) {
   messages.insert(later, message);
 }
 
+bool MidiEventQueue::HasNoteOn() const {
+  return std::any_of(messages.begin() + ptrdiff_t(front), messages.end(),
+                     [](const IMidiMsg& message) { return message.IsNoteOn(); });
+}
+
 void MidiEventQueue::Compact() {
   messages.erase(messages.begin(), messages.begin() + ptrdiff_t(front));
   front = 0;

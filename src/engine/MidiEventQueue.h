@@ -22,6 +22,7 @@ class MidiEventQueue {
 
   bool IsEmpty() const { return front == messages.size(); }
   const iplug::IMidiMsg& Front() const { return messages[front]; }
+  bool HasNoteOn() const;
   bool IsDue(int frame) const { return !IsEmpty() && Front().offset <= frame; }
   void RemoveFront() { ++front; }
   int LastOffset() const { return IsEmpty() ? 0 : messages.back().offset; }

@@ -74,6 +74,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // The same in parts, for steps that something triggers: PlayArpeggiator up to the block's end.
   void BeginArpeggiator();
   void PlayArpeggiator(int last);
+  bool HasNewNote() const;              // one waits for this block
   void ProcessBlock(double** outputs);  // overwrites left and right
   // ... in pieces, so that oscillators can go from note to note together.
   void BeginRender(double** outputs);

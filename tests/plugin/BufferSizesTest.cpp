@@ -47,16 +47,23 @@ struct Take : TestHost {
 
 constexpr int kLargest = 4096;  // frames
 
-// `play` sets the instrument up and gives it its notes; so many of the largest buffers are heard.
-void ExpectTheSame(int buffers, const std::function<void(Take&)>& play, double tolerance = 1e-5) {
-  const auto render = [&](int size) {
-    Take take;
-    play(take);
-    return take.Render(buffers * kLargest, size).channels[0];
-  };
-  const std::vector<double> small = render(32), large = render(kLargest);
-  EXPECT_GT(*std::max_element(large.begin(), large.end()), 0.1);
-  for (size_t i = 0; i < large.size(); ++i) ASSERT_NEAR(small[i], large[i], tolerance) << i;
+// Sets the instrument up and gives it its notes.
+using Play = std::function<void(Take&)>;
+
+// So many of the largest buffers, rendered in those of `size`.
+std::vector<double> Render(int buffers, const Play& play, int size) {
+  Take take;
+  play(take);
+  return take.Render(buffers * kLargest, size).channels[0];
+}
+
+void ExpectNear(const std::vector<double>& a, const std::vector<double>& b, double tolerance) {
+  EXPECT_GT(*std::max_element(b.begin(), b.end()), 0.1);
+  for (size_t i = 0; i < b.size(); ++i) ASSERT_NEAR(a[i], b[i], tolerance) << i;
+}
+
+void ExpectTheSame(int buffers, const Play& play, double tolerance = 1e-5) {
+  ExpectNear(Render(buffers, play, 32), Render(buffers, play, kLargest), tolerance);
 }
 
 // Arpeggiator, chorus, reverb, macros and the master's cutoff all have clocks of their own.
@@ -353,6 +360,27 @@ TEST(Buffers, OfAnySizePassOnTheLeadTheSame) {
     take.Link(kSourceFlipFlop, kParamMasterCutoff, -0.3);
     take.Note(56, 100, 604, 15000);
   });
+}
+
+// A wheel that moves nothing doesn't give the lead to an oscillator that is silent.
+TEST(Buffers, KeepTheLeadWhileAWheelTurns) {
+  const auto play = [](Take& take) {
+    take.SwitchOn(2);
+    for (int o : {0, 1}) take.Set(o, kSlotSplitOn, 1);
+    take.Set(0, kSlotSplitHigh, 59);
+    take.Set(1, kSlotSplitLow, 60);
+    take.Set(1, kSlotFilterType, 1);
+    take.Set(1, kSlotCutoff, 500);
+    take.Link(kSourceVelocity, kParamMasterCutoff, 0.6);
+    take.TakeLinksOver();
+    take.Note(40, 20, 1000, 2000);
+    take.Note(64, 120, 1000, 30000);
+  };
+  const auto playWithWheel = [&](Take& take) {
+    play(take);
+    take.Midi({0, IMidiMsg::kController, 1, 90}, 20100);
+  };
+  ExpectNear(Render(8, playWithWheel, kLargest), Render(8, play, kLargest), 1e-5);
 }
 
 // An arpeggiator glides to another rate.
