@@ -490,5 +490,14 @@ TEST(Buffers, OfAnySizeVaryStepsTheSame) {
   }
 }
 
+// Waves of a unison drift apart.
+TEST(Buffers, OfAnySizeDriftTheSame) {
+  ExpectTheSame(20, [](Take& take) {
+    take.SwitchOn(1);
+    take.Set(kSlotUnison, 16);
+    take.Note(72, 100, 1000);
+  });
+}
+
 }  // namespace
 }  // namespace zarvine

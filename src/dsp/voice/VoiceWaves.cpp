@@ -42,13 +42,24 @@ void VoiceWaves::Prepare(const BlockValues& params, VoiceSpan& span, int keep) {
   if (keep > 0) span.unison = keep;
   if (!mTables) mTables = &AWTables::Instance();
   if (span.unison == 1) return;
-  // The waves drift a little, each in its own way.
-  for (; mDriftWait <= 0; mDriftWait += kStepFrames)
-    for (int u = 0; u < span.unison; ++u)
-      mDrift[u] = 0.999 * mDrift[u] + (RandomUnit(mDriftRandom[u]) * 2 - 1) * 2e-6;
-  mDriftWait -= span.frames;
   mSpread.Set(span.unison, std::clamp(params[kSlotDetune] + sum[kSlotDetune], 0.0, 3.0),
               std::clamp(params[kSlotWidth] + sum[kSlotWidth], 0.0, 1.0));
+}
+
+// The waves drift a little, each in its own way. Frames around a step take the mean, so that phases
+// come out the same however a note is cut into stretches.
+void VoiceWaves::Drift(int unison, int frames) {
+  static_assert(kFramesAtOnce <= kStepFrames);
+  mDriftLate = 0;
+  if (mDriftWait < frames) {
+    mDriftLate = double(mDriftWait) / frames;
+    mDriftWait += kStepFrames;
+    for (int u = 0; u < unison; ++u) {
+      mDriftStep[u] = (RandomUnit(mDriftRandom[u]) * 2 - 1) * 2e-6 - 0.001 * mDrift[u];
+      mDrift[u] += mDriftStep[u];
+    }
+  }
+  mDriftWait -= frames;
 }
 
 // Notes the times at which the first wave begins a cycle.
@@ -74,6 +85,7 @@ ZARVINE_HOT void VoiceWaves::RunControls(const ControlLanes& lanes, const VoiceS
                                          VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
   const int first = frames.first, count = frames.count;
+  if (span.unison > 1) Drift(span.unison, count);
   mPhaseOffset.Follow(sum[kSlotPhase], 0.001, 1e-6, frames.phaseOffset, count);
   Add(frames.phaseOffset, lanes.phase + first, count);
 
@@ -113,7 +125,8 @@ VoiceWaves::UnisonVoice VoiceWaves::Unison(const OscillatorState& state, const V
                                            int u) const {
   const double sign = state.mirrorWave && LfoWaveMirrorsBySign(span.waveform) ? -1 : 1;
   if (span.unison == 1) return {1, sign, sign};
-  return {(mDrift[u] + 1) * mSpread.ratio[u], mSpread.left[u] * sign, mSpread.right[u] * sign};
+  const double drift = mDrift[u] - mDriftLate * mDriftStep[u];
+  return {(drift + 1) * mSpread.ratio[u], mSpread.left[u] * sign, mSpread.right[u] * sign};
 }
 
 // `reads` above 1 take the mean of that many places within each frame.

@@ -61,6 +61,7 @@ class VoiceWaves {
  private:
   void StartPhases(const OscillatorState& state, const Start& note);
   void StartRandom(OscillatorState& state, int key);
+  void Drift(int unison, int frames);
   void AddPlainWaves(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
                      int reads);
   void AddWaves(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
@@ -74,6 +75,8 @@ class VoiceWaves {
   uint32_t mNoise = 1;
   double mPhases[2][kMaxUnison] = {};  // cycles, left and right
   double mDrift[kMaxUnison];           // of the pitch, as a part of it
+  double mDriftStep[kMaxUnison] = {};  // the last one, within these frames
+  double mDriftLate = 0;               // the part of these frames that lies before it
   uint32_t mDriftRandom[kMaxUnison];
   int mDriftWait = 0;  // frames until it moves on
 };
