@@ -67,6 +67,7 @@ class HeldKeys {
   void SetPedal(bool down, int channel = 0, int offset = 0);
   void ReleaseRecorded(int offset = 0);
   void ReleaseAll(int offset = 0);
+  void RestartLanes() { mNextLane = 0; }  // nothing sounds any more
 
   // ---- How keys play from now on
   void SetHold(bool on);        // keys sound until they are pressed again; off releases all

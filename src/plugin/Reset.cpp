@@ -27,6 +27,7 @@ void Zarvine::ResetRate() {
   AWTables::Instance();
   ApplyChangedParams();
   heldKeys.ReleaseAll();
+  heldKeys.RestartLanes();
   requests.Ask(kRedrawKeyboards);
   for (ZarvineDSP& engine : engines) {
     engine.Reset(rate, frames);

@@ -481,7 +481,8 @@ TEST_F(ZarvineTest, AnLfoStepsAnArpeggiatorAtItsFrame) {
 }
 
 // Renders of one song are alike, whatever was played before: here an arpeggio that the player's
-// notes modulate, an LFO, a crusher's dice and the level of another oscillator.
+// notes modulate, an LFO, a crusher's dice, the level of another oscillator, and a second arpeggio
+// that hears the first and the player's notes.
 TEST_F(ZarvineTest, SoundsTheSameAfterEachReset) {
   Set(kSlotArpOn, 1);
   Set(kSlotArpType, kArpDown);
@@ -495,6 +496,10 @@ TEST_F(ZarvineTest, SoundsTheSameAfterEachReset) {
   Set(1, kSlotOscOn, 1);
   Set(1, kSlotDfm, 1);
   Set(1, kSlotSendTo, 1);
+  Set(2, kSlotOscOn, 1);
+  Set(2, kSlotArpOn, 1);
+  SetLinkDepth(synth, kSourceOscillator, ParamIndex::Block(2, kSlotPan), 0.3);
+  SetLinkDepth(synth, kSourceOscillator + 1, ParamIndex::Block(2, kSlotFine), 0.3);
   Sound played[2];
   for (Sound& sound : played) {
     synth.OnReset();
