@@ -194,6 +194,13 @@ void ZarvineDSP::FindSourceLanes() {
   }
 }
 
+void ZarvineDSP::PlayLfosAhead(int first, int last) {
+  if (!mPlays || first >= last) return;
+  for (Voice& voice : ActiveVoices()) {
+    if (voice.GetBusy()) voice.PlayLfosAhead(first, last - first);
+  }
+}
+
 void ZarvineDSP::PlayNotes(double** outputs, int first, int last) {
   if (!mPlays) return;
   double* controls[2] = {mControls.VolumeLane(), mControls.SustainLane()};

@@ -11,7 +11,7 @@ namespace zarvine {
 
 void Ensemble::Render(const std::array<int, kMacros>& macroOwners) {
   const OscOrder order = Order(macroOwners);
-  if (MatchNotes()) return RenderTogether(order);
+  if (MatchNotes() || order.early) return RenderTogether(order);
   order.ForEach([&](int o) {
     if (!BeginSound(o)) return;
     for (int first = 0, last; first < mBlock.frames; first = last) {
@@ -52,6 +52,9 @@ void Ensemble::RenderTogether(const OscOrder& order) {
         if (engine.matchedSources) engine.FindSourceLanes();
       }
     }
+    order.ForEach([&](int o) {
+      if (plays[o] && (order.early >> o & 1)) mEngines[size_t(o)].PlayLfosAhead(first, last);
+    });
     order.ForEach([&](int o) {
       if (plays[o]) Play(o, first, last);
     });

@@ -82,6 +82,11 @@ OscOrder ComputeOscillatorOrder(const OscOrderInput (&inputs)[kOscillators]) {
       }
     }
   }
+  int waiting = work.takesPart;
+  order.ForEach([&](int i) {
+    waiting &= ~(1 << i);
+    order.early |= inputs[i].macroSources & waiting;
+  });
   return order;
 }
 

@@ -11,7 +11,7 @@ struct OscOrderInput {
   int sendTo = 0;                                            // oscillators that it feeds
   bool dfm = false, afm = false, am = false, blend = false;  // ... in one of these ways
   int linkSources = 0;   // their output modulates a parameter of this one
-  int macroSources = 0;  // their arpeggiator drives a macro that modulates this one
+  int macroSources = 0;  // their LFOs drive a macro that modulates this one
 };
 
 // Oscillators of a stage depend on earlier stages only.
@@ -22,6 +22,7 @@ struct OscOrder {
   };
   int stageCount = 0;
   Stage stages[kOscillators];
+  int early = 0;  // a bit for each that drives a macro of one that renders before it, in a circle
 
   template <typename Function>
   void ForEach(Function&& use) const {

@@ -80,6 +80,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void BeginRender(double** outputs);
   int TakeNotes(int frame);  // that begin and end there; tells until which frame they can play
   void FindSourceLanes();    // for oscillators with `matchedSources`, when all have taken theirs
+  void PlayLfosAhead(int first, int last);  // the notes' own, for others that play before this one
   void PlayNotes(double** outputs, int first, int last);
   void EndRender();
   void EndBlock();

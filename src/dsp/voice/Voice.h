@@ -44,6 +44,8 @@ class Voice final : public iplug::SynthVoice {
   void HardReset();
   // Free at once; what still sounds runs out in a few milliseconds.
   void HandOffToTail();
+  // Fills in the lanes of its LFOs for others that render before it.
+  void PlayLfosAhead(int first, int frames);
   // What sourceLane should be, among the notes that sound now.
   int SelectSourceLane() const;
   // The same for a voice that won't be rendered any more: another one plays its end.
@@ -132,6 +134,7 @@ class Voice final : public iplug::SynthVoice {
 
   // The modulation of a span (Voice_Lfos.cpp).
   void SumModulation(VoiceSpan& span);
+  void SumSharedSources(VoiceSpan& span);
   struct LfoOutput {
     const double* lane = nullptr;  // null: the LFO rests
     double scale = 1;

@@ -1,5 +1,6 @@
 // The modulation of a voice for one span: all sources, with the voice's own copies of the LFOs.
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "dsp/voice/Voice.h"
@@ -47,6 +48,29 @@ double Voice::LfoAtStart(int l) const {
 }
 
 void Voice::SumModulation(VoiceSpan& span) {
+  SumSharedSources(span);
+  RunLfos(span);
+  AddNoteLfos(span);
+  if (state.arp.on)
+    for (int i = 0; i < 4; ++i)
+      if (std::abs(state.arp.outputs[i]) > 1e-4)
+        span.modulation.AddOwn(kOwnArpLength + i, state.arp.outputs[i]);
+  span.modulation.AddShared(kSharedFlipFlop, span.note.flipFlop);
+  HoldSteps(span);
+}
+
+void Voice::PlayLfosAhead(int first, int frames) {
+  VoiceSpan span;
+  span.first = first;
+  span.frames = frames;
+  SumSharedSources(span);
+  const auto now = std::to_array(lfos);
+  RunLfos(span);
+  std::copy(now.begin(), now.end(), lfos);
+}
+
+// All but LFOs and arpeggiators.
+void Voice::SumSharedSources(VoiceSpan& span) {
   const Modulation& sources = state.modulation;
   span.holdsSteps = mHasSteps && !(state.stepsDue && span.first == 0);
   span.note = {mVelocity.value, inputs[iplug::kVoicePressure].FirstValue(), mKeytrack, mFlipFlop};
@@ -75,15 +99,6 @@ void Voice::SumModulation(VoiceSpan& span) {
     const int lane = shared ? kSharedLane : span.sourceLane;
     sum.AddOsc(k, bus && lane >= 0 ? bus->Read(lane) : nullptr);
   }
-
-  RunLfos(span);
-  AddNoteLfos(span);
-  if (state.arp.on)
-    for (int i = 0; i < 4; ++i)
-      if (std::abs(state.arp.outputs[i]) > 1e-4)
-        sum.AddOwn(kOwnArpLength + i, state.arp.outputs[i]);
-  sum.AddShared(kSharedFlipFlop, span.note.flipFlop);
-  HoldSteps(span);
 }
 
 // Those that all notes share are known already, and move the note's own ones.
