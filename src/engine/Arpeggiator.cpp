@@ -110,10 +110,11 @@ void Arpeggiator::DrawVariations() {
   const auto draw = [&](double amount, double range) {  // -range..range
     return amount > 0.001 ? (2 * at.random.Draw() - 1) * std::min(amount, 1.0) * range : 0;
   };
-  at.noteRandomOffset = std::round(draw(noteRandom + noteRandomMod, 12));
-  at.lengthRandomOffset = draw(lengthRandom + lengthRandomMod, 0.5);
-  at.velocityRandomOffset = draw(velocityRandom + velocityRandomMod, 0.5);
-  at.speedScale = std::max(1 + draw(speedRandom + speedRandomMod, 5), 0.05);
+  const ArpMotion& by = *mMotion;
+  at.noteRandomOffset = std::round(draw(by.noteRandom + by.noteRandomMod, 12));
+  at.lengthRandomOffset = draw(by.lengthRandom + by.lengthRandomMod, 0.5);
+  at.velocityRandomOffset = draw(by.velocityRandom + by.velocityRandomMod, 0.5);
+  at.speedScale = std::max(1 + draw(by.speedRandom + by.speedRandomMod, 5), 0.05);
 }
 
 void Arpeggiator::StartNote(const ArpPattern::Note& note, int lane, int velocity, int offset) {
@@ -261,6 +262,7 @@ void Arpeggiator::FollowRoot(const Arpeggiator& root, bool copyRunning) {
   const bool legato = settings.legato;
   settings = root.settings;
   settings.legato = legato;
+  mMotion = &root;
   if (!copyRunning) return;
   // Its notes stay its own: they may differ from the root's.
   const KeyList sounding = mPosition.sounding;

@@ -47,12 +47,20 @@ struct ArpSettings {
   }
 };
 
+// What else decides about its steps.
+struct ArpMotion {
+  double rateMod = 0, stepsMod = 0, swingMod = 0, typeMod = 0;  // in knob travel
+  // How much each step varies, 0..1, and its modulation.
+  double speedRandom = 0, noteRandom = 0, lengthRandom = 0, velocityRandom = 0;
+  double speedRandomMod = 0, noteRandomMod = 0, lengthRandomMod = 0, velocityRandomMod = 0;
+};
+
 // The 16-step sequencer of an oscillator. While it is on it takes the oscillator's notes and plays
 // its own into the engine's MIDI queue. A step's pitch does not change the key of the note: the
 // voice that plays it adds it. Everything runs under the engine lock.
 //
 // Per block: QueueInput for each message, the modulation fields, BeginBlock, PlayTo its end.
-class Arpeggiator {
+class Arpeggiator : public ArpMotion {
  public:
   Arpeggiator(OscillatorState& oscillator, MidiEventQueue& notesOut, LfoRestarts& lfoRestarts);
 
@@ -79,8 +87,10 @@ class Arpeggiator {
   void RestartTiming();  // after changes of "Arp Sync", "Arp Retrig" and "Arp KeySt"
   void SetClockMode(int mode);
   void SetKeyStep(bool on);
-  // Steps as the root of a link group does: its settings, and with copyRunning its position.
+  // Steps as the root of a link group does: its settings, and with copyRunning its position. What
+  // moves and varies the root's steps holds for both until LeadItself.
   void FollowRoot(const Arpeggiator& root, bool copyRunning);
+  void LeadItself() { mMotion = this; }
 
   // No note is held, waits or sounds.
   bool IsIdle() const;
@@ -95,11 +105,7 @@ class Arpeggiator {
   bool HasJoinedSteps() const { return mHasJoinedSteps; }  // in this block
 
   ArpSettings settings;
-  double masterSwing = 0;                                       // 0..1
-  double rateMod = 0, stepsMod = 0, swingMod = 0, typeMod = 0;  // in knob travel
-  // How much each step varies, 0..1, and its modulation.
-  double speedRandom = 0, noteRandom = 0, lengthRandom = 0, velocityRandom = 0;
-  double speedRandomMod = 0, noteRandomMod = 0, lengthRandomMod = 0, velocityRandomMod = 0;
+  double masterSwing = 0;  // 0..1
 
   // The parameter that steps "StepTrig" and selects the step of "Unlocked", written by the plug-in
   // before each block while something modulates it.
@@ -192,6 +198,7 @@ class Arpeggiator {
   void PublishNotes();
   void PublishOutputs(int frame);
 
+  const ArpMotion* mMotion = this;  // or the root's
   OscillatorState& state;
   MidiEventQueue& queue;
   LfoRestarts& restarts;

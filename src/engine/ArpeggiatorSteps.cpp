@@ -87,19 +87,19 @@ int Arpeggiator::NextTrigger(int end, bool outputs) const {
 
 double Arpeggiator::StepRate(double tempo) const {
   if (settings.sync) {
-    const double knob = std::log(settings.rate / 0.1) / std::log(1000.0) + rateMod;
+    const double knob = std::log(settings.rate / 0.1) / std::log(1000.0) + mMotion->rateMod;
     return (tempo > 10 ? tempo : 120) / 60 / SyncDivisionAt(knob).beats;
   }
-  if (std::abs(rateMod) <= 0.001) return settings.rate;
-  return std::clamp(settings.rate + 99.9 * rateMod, 0.1, 100.0);
+  if (std::abs(mMotion->rateMod) <= 0.001) return settings.rate;
+  return std::clamp(settings.rate + 99.9 * mMotion->rateMod, 0.1, 100.0);
 }
 
 int Arpeggiator::StepCount() const {
-  return std::clamp(settings.steps + int(15 * stepsMod), 1, kArpSteps);
+  return std::clamp(settings.steps + int(15 * mMotion->stepsMod), 1, kArpSteps);
 }
 
 int Arpeggiator::Type() const {
-  return std::clamp(settings.type + int(9 * typeMod), 0, kArpTypes - 1);
+  return std::clamp(settings.type + int(9 * mMotion->typeMod), 0, kArpTypes - 1);
 }
 
 void Arpeggiator::RunSpan(int last) {
@@ -108,7 +108,7 @@ void Arpeggiator::RunSpan(int last) {
   Span span{first,       last,         mBlock.sampleRate,
             mBlock.beat, mBlock.tempo, StepRate(mBlock.tempo),
             StepCount(), Type(),       0};
-  span.swing = std::clamp(settings.swing + swingMod + masterSwing, 0.0, 1.0);
+  span.swing = std::clamp(settings.swing + mMotion->swingMod + masterSwing, 0.0, 1.0);
   mBlock.done = last;
   mBlock.beat += (last - first) * std::max(mBlock.tempo, 10.0) / (60 * mBlock.sampleRate);
   state.arp.playsChords = span.type == kArpPoly;
@@ -246,7 +246,7 @@ void Arpeggiator::TransportStep(const Span& span, int frame, int count) {
     mPattern.Advance(span.type, at.random);
   }
 
-  const double lateness = std::clamp(speedRandom + speedRandomMod, 0.0, 1.0);
+  const double lateness = std::clamp(mMotion->speedRandom + mMotion->speedRandomMod, 0.0, 1.0);
   if (lateness > 0.001 && !restart) return DelayStep(span, lateness, joined);
   if (!joined) ReleaseForNext(span, frame);
   PlayStep(span, frame, !joined);

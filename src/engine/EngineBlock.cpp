@@ -39,7 +39,7 @@ void ZarvineDSP::BeginBlock(const EngineBlock& block) {
     if (lfoUsedInside[l] || lfoLinkedOutside[l]) lfoShapes[l].RefreshAudioTable();
   }
   if (modulation.routesDirty) modulation.RebuildRoutes();
-  mArpeggiatorDone = false;
+  mArpeggiatorDone = mHasArpModulation = false;
   soundsUntil = 0;
   mSongTurn = {};
   ReleaseUnheldNotes(block.transportRunning);

@@ -1,6 +1,7 @@
 // The modulation that all voices of an oscillator share, and the LFOs behind it.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/SharedLfo.h"
 #include "engine/ZarvineDSP.h"
@@ -159,6 +160,7 @@ void ZarvineDSP::RestartLfos() {
 
 // Knobs of the arpeggiator; its own outputs don't reach back to them.
 void ZarvineDSP::FindArpModulation() {
+  if (!arp.on || std::exchange(mHasArpModulation, true)) return;
   arpeggiator.masterSwing = swing;
   if (!stepsDue) return;
   SumMacros();

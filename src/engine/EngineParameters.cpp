@@ -228,6 +228,7 @@ void ZarvineDSP::FollowArpeggiator(const ZarvineDSP& root, bool copyRunning) {
 }
 
 void ZarvineDSP::TakeOwnArpSteps() {
+  arpeggiator.LeadItself();
   for (int slot = kSlotArpRate; slot < kSlotFxOn; ++slot) SetArpParam(slot, params[slot]);
 }
 

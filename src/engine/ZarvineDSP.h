@@ -73,6 +73,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void ProcessArpeggiator();  // once a block; ProcessBlock does it when nobody has
   // The same in parts, for steps that something triggers: PlayArpeggiator up to the block's end.
   void BeginArpeggiator();
+  void FindArpModulation();  // before the first one that follows this one's begins
   void PlayArpeggiator(int last);
   bool HasNewNote() const;              // one waits for this block
   void ProcessBlock(double** outputs);  // overwrites left and right
@@ -137,7 +138,6 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void SumArpeggiator();
   bool IsMovedByArpeggiator() const;
   int FollowPitchBend(int start, int frames);
-  void FindArpModulation();
   double LfoParamOffset(int slot, int lfo) const;
   void RenderLfo(int lfo, int first);
   void RestartLfos();
@@ -161,8 +161,9 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   const double* mMacroLanes[kMacros] = {};
   int mFrames = 0;  // of this block
   bool mTransportRunning = false;
-  bool mArpeggiatorDone = false;  // in this block
-  bool mPlays = false;            // in this block
+  bool mArpeggiatorDone = false;   // in this block
+  bool mHasArpModulation = false;  // for this block
+  bool mPlays = false;             // in this block
   SongTurn mSongTurn;
 
   int mBendNext = 0;  // frame in which a bend takes its next step

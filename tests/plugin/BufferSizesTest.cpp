@@ -517,5 +517,20 @@ TEST(Buffers, OfAnySizeModulateInCirclesTheSame) {
   });
 }
 
+// One arpeggiator follows another, whose steps vary.
+TEST(Buffers, OfAnySizeFollowArpeggiatorsTheSame) {
+  ExpectTheSame(7, [](Take& take) {
+    take.SwitchOn(2);
+    take.Set(kSlotArpOn, 1);
+    take.Set(kSlotArpRate, 70);
+    take.Set(kSlotArpSync, 0);
+    take.Set(kSlotArpRetrigger, kArpKeyReset);
+    for (int amount : {0, 1}) take.Set(ParamIndex::PerOscArpRandom(0, amount), 40);
+    take.synth.arpLink[1] = 0;
+    take.TakeLinksOver();
+    take.Note(60, 100, 1000);
+  });
+}
+
 }  // namespace
 }  // namespace zarvine

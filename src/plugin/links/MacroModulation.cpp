@@ -15,6 +15,7 @@ constexpr int kTriggerFrames = 64;  // the signal is found for so many frames at
 void ModulatedGlobals::RunArpeggiators(bool silent, bool withOscillators) {
   std::array<ZarvineDSP*, kOscillators> triggered;
   size_t count = 0;
+  for (ZarvineDSP& engine : mEngines) engine.FindArpModulation();
   for (ZarvineDSP& engine : mEngines) {
     if (engine.arp.on && engine.arpeggiator.stepTriggerLinked) {
       triggered[count++] = &engine;
