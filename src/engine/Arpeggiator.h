@@ -131,7 +131,7 @@ class Arpeggiator : public ArpMotion {
     bool restartPending = false;    // the next step starts the pattern
     bool stepResetPending = false;  // ... and is step 1, in "StepRes"
     struct DelayedStep {
-      bool pending = false, joined = false, releases = false;
+      bool pending = false, joined = false;
       int countdown = 0;  // frames
     } delayed;
     ArpTransportClock clock;

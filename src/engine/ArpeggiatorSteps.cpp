@@ -258,13 +258,12 @@ void Arpeggiator::DelayStep(const Span& span, double lateness, bool joined) {
   auto& delayed = mPosition.delayed;
   delayed.pending = true;
   delayed.joined = joined;
-  delayed.releases = !joined && (!settings.legato || span.type == kArpPoly);
   delayed.countdown = int(int(most * span.sampleRate) * mPosition.random.Draw());
 }
 
 void Arpeggiator::PlayDelayedStep(const Span& span, int frame) {
   mPosition.delayed.pending = false;
-  if (mPosition.delayed.releases) ReleaseNotes(frame);
+  if (!mPosition.delayed.joined) ReleaseForNext(span, frame);
   PlayStep(span, frame, !mPosition.delayed.joined);
 }
 
