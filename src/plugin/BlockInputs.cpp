@@ -41,7 +41,7 @@ void Zarvine::ReadInput() {
   const double* const sidechain[] = {block.inputs[2], block.inputs[3]};
   for (int side = 0; side < 2; ++side) {
     const double* const from = sidechain[side] ? sidechain[side] : sidechain[0];  // mono
-    if (!from) continue;
+    if (!from || PeakOf(from, block.frames, 0) == 0) continue;  // mostly nothing is routed there
     Add(listened[side], from, block.frames);
     CleanInput(listened[side], block.frames);
   }
