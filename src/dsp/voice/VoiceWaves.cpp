@@ -30,6 +30,7 @@ void VoiceWaves::Silence() {
     mDrift[u] = (RandomUnit(random) * 2 - 1) * 2.5e-5;
   }
   mDriftWait = 0;
+  if (mSpread.count > 0) mSpread.count = 0;  // it keeps what is nearly right
   cycleMarks.Clear();
   mPhaseOffset.value = 0;
   mPulseWidthOffset = 0;
