@@ -1,5 +1,6 @@
 #include "dsp/WaveSpan.h"
 
+#include <cmath>
 #include <cstring>
 #include <numbers>
 
@@ -215,16 +216,21 @@ ZARVINE_KERNEL Floats BentRamp(const Reader& reader, const Phases& phases, const
 }  // namespace
 
 ZARVINE_HOT double WaveSpan::Begin() {
+  // Whole cycles can't be heard. Deep modulation asks for thousands in a frame: their sum isn't
+  // exact.
+  const auto part = [](double increment) {
+    return ExactCycles(increment < 1 ? increment : increment - std::floor(increment));
+  };
   steady = IsSteady(increments, frames);
   if (steady) {  // the sums need not wait for each other
-    const double increment = frames > 0 ? ExactCycles(increments[0]) : 0;
+    const double increment = frames > 0 ? part(increments[0]) : 0;
     for (int i = 0; i < frames; ++i) travelled[i] = i * increment;
     return frames * increment;
   }
   double cycles = 0;
   for (int i = 0; i < frames; ++i) {
     travelled[i] = cycles;
-    cycles += ExactCycles(increments[i]);
+    cycles += part(increments[i]);
   }
   return cycles;
 }

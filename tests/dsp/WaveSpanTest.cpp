@@ -61,9 +61,10 @@ TEST(WaveSpan, EqualsTheWaveFrameByFrame) {
   }
 }
 
-// A note's wave is the same to the last bit, however its frames are split.
+// A note's wave is the same to the last bit, however its frames are split, also where modulation
+// asks for thousands of cycles in a frame.
 TEST(WaveSpan, GoesOnExactly) {
-  const auto play = [](int size) {
+  const auto play = [](int size, double leap) {
     constexpr int kFrames = 40 * WaveSpan::kMaxFrames;
     std::vector<double> sound(kFrames + WaveSpan::kMaxFrames);
     double increments[WaveSpan::kMaxFrames], offsets[WaveSpan::kMaxFrames] = {}, phase = 0;
@@ -71,7 +72,8 @@ TEST(WaveSpan, GoesOnExactly) {
       WaveSpan span;
       span.frames = std::min(size, kFrames - done);
       for (int i = 0; i < span.frames; ++i)
-        increments[i] = 0.0123456789 + 1e-6 * std::max(0, done + i - kFrames / 2);
+        increments[i] =
+            0.0123456789 + 1e-6 * std::max(0, done + i - kFrames / 2) + leap * ((done + i) % 7 / 6);
       span.increments = increments;
       span.offsets = offsets;
       span.left = &sound[size_t(done)];
@@ -82,7 +84,8 @@ TEST(WaveSpan, GoesOnExactly) {
     }
     return sound;
   };
-  EXPECT_EQ(play(WaveSpan::kMaxFrames), play(37));
+  for (const double leap : {0.0, 1234.567})
+    EXPECT_EQ(play(WaveSpan::kMaxFrames, leap), play(37, leap)) << leap;
 }
 
 // So slow a wave is its formula but for the edge of saws and ramps.
