@@ -209,10 +209,11 @@ const double* Ensemble::FollowSolo(PlayedOscillator& played, bool quiet) {
 void Ensemble::FollowTail(int o) {
   PlayedOscillator& played = oscillators[size_t(o)];
   const ZarvineDSP& engine = mEngines[size_t(o)];
-  const bool plays = played.routing.on &&
-                     (engine.AreVoicesActive() || (engine.arp.on && !engine.arpeggiator.IsIdle()));
-  played.tail.Follow(played.output.left.data(), played.output.right.data(), mBlock.frames, plays,
-                     engine.sampleRate, mPedals.EstimateFxTail(o, mBlock.tempo));
+  int playsUntil = played.routing.on ? engine.soundsUntil : 0;
+  if (played.routing.on && engine.arp.on && !engine.arpeggiator.IsIdle())
+    playsUntil = mBlock.frames;
+  played.tail.Follow(played.output.left.data(), played.output.right.data(), mBlock.frames,
+                     playsUntil, engine.sampleRate, mPedals.EstimateFxTail(o, mBlock.tempo));
 }
 
 void Ensemble::Meter(int o) {

@@ -43,10 +43,11 @@ void FxTailEstimate::Add(FxNodeId node, double tempo, const std::function<double
   }
 }
 
-void FxTail::Follow(const double* left, const double* right, int frames, bool plays,
+void FxTail::Follow(const double* left, const double* right, int frames, int playsUntil,
                     double sampleRate, const FxTailEstimate& estimate) {
+  const auto isSilent = [&](int i) { return std::abs(left[i]) + std::abs(right[i]) < kSilence; };
   int silent = 0;
-  while (silent < frames && std::abs(left[silent]) + std::abs(right[silent]) < kSilence) ++silent;
+  while (silent < frames && isSilent(silent)) ++silent;
   // One that fades has left its share to others until it sounds again.
   const bool begins = IsOver() || (GainAt(mFrames) < 1 && silent < frames);
   mSounded = begins ? -silent : std::min(mSounded + mFrames, kJoinFrames);
@@ -56,10 +57,11 @@ void FxTail::Follow(const double* left, const double* right, int frames, bool pl
   for (int at = 0, count; at < frames; at += count) {
     count = std::min(kStretch, frames - at);
     const double level = PeakOf(left + at, count, 0) + PeakOf(right + at, count, 0);
-    if (!plays && level < kSilence) continue;
+    if (at >= playsUntil && level < kSilence) continue;
     mLevel = std::max(level, mLevel * (1 - count / (kLevelSeconds * sampleRate)));
     sounding = at + count;
   }
+  while (sounding > playsUntil && isSilent(sounding - 1)) --sounding;
   if (sounding > 0 && mLevel >= kSilence) {
     const double db = 20 * std::log10(std::max(mLevel, 1e-10));
     double seconds = std::clamp((db + 60) * 43 / 60 + 2, 2.0, 45.0);

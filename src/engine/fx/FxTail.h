@@ -22,9 +22,10 @@ struct FxTailEstimate {
 // Keeps pedals running after what feeds them fell silent: the louder it was, the longer.
 class FxTail {
  public:
-  // Once a block, with what enters the pedals. `plays`: more may enter at any time.
-  void Follow(const double* left, const double* right, int frames, bool plays, double sampleRate,
-              const FxTailEstimate& estimate);
+  // Once a block, with what enters the pedals. Up to frame `playsUntil` it counts as sound even
+  // where it is silent: more may enter at any time.
+  void Follow(const double* left, const double* right, int frames, int playsUntil,
+              double sampleRate, const FxTailEstimate& estimate);
   void Clear() { *this = {}; }
 
   double GainAt(int frame) const;  // of the block: 1, fading to 0 at the end

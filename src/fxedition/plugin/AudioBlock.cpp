@@ -202,7 +202,7 @@ void AudioBlock::RunPedals(int frames) {
     if (!pedals.IsInUse(pedal)) continue;
     estimate.Add(pedal, mTime.tempo, [this](int param) { return mControls.Value(param); });
   }
-  mTail.Follow(sides[0], sides[1], frames, mBlocksSound, mSampleRate, estimate);
+  mTail.Follow(sides[0], sides[1], frames, mBlocksSound ? frames : 0, mSampleRate, estimate);
   if (mTail.IsOver()) return pedals.Rest();
   const auto isSilent = [&] {
     return zarvine::PeakOf(sides[0], frames, zarvine::PeakOf(sides[1], frames, 0)) < kFaded;

@@ -44,13 +44,15 @@ TEST(FxTail, ReverbsLastLongerThanTheirDecay) {
 
 TEST(FxTail, FadesAtTheSameFramesInBlocksOfAnySize) {
   constexpr int kFrames = 12 * 48000, kSound = 1000, kStep = 4096;
+  constexpr int kPlays = 20000;  // a voice that can't be heard any more
   std::vector<double> sound(kFrames);
   std::fill_n(sound.begin(), kSound, 1e-3);
   const auto gains = [&](int size) {
     FxTail tail;
     std::vector<double> found;
     for (int at = 0; at + size <= kFrames; at += size) {
-      tail.Follow(&sound[size_t(at)], &sound[size_t(at)], size, false, 48000, {});
+      const int playsUntil = std::clamp(kPlays - at, 0, size);
+      tail.Follow(&sound[size_t(at)], &sound[size_t(at)], size, playsUntil, 48000, {});
       for (int i = 0; i < size; ++i) {
         if ((at + i) % kStep == 0) found.push_back(tail.GainAt(i));
       }
