@@ -141,13 +141,28 @@ ZARVINE_KERNEL V LadderResonanceCompensation(const V& cutoffHz) {
 
 // -- LDDR: low-pass and band-pass ---------------------------------------------------------------
 
+// The ladder's loop is late by one step, which tells more the fewer steps a cycle has. This is the
+// amount of feedback, 1 at the lowest cutoffs, from which on it sings by itself; within 0.03 %.
+template <class V>
+ZARVINE_KERNEL V LadderSingsFrom(const V& pole) {
+  const V low = 1.0 + pole * (-3.3051 + pole * (9.65245 + pole * (-10.86206 + pole * 12.34911)));
+  const V high = 0.64756 + pole * (-0.37192 + pole * 1.85996);
+  return pole < 0.35 ? low : high;
+}
+
+// How far beyond that it goes: it sings no louder than what a musician plays through it. With 1.2,
+// as without this limit, 4 kHz came out at +15 dB for as long as the filter ran.
+constexpr double kMostSinging = 1.002;
+
 template <class V>
 ZARVINE_KERNEL void SetLadder(LadderCoefficients<V>& c, const V& cutoffHz, const V& resonance,
                               double sampleRate, int oversampling) {
   const V pole = Min(V{} + 0.8, cutoffHz * (1.776 / (oversampling * sampleRate)));
   const V normal = Min(V{} + 1.0, cutoffHz * (2.0 / sampleRate));
   const V amount = Min(V{} + 0.999, LadderResonanceCompensation(cutoffHz) * resonance);
-  c.feedback = Min(V{} + 3.996, amount * 4.0 / (pole * (2.0 * pole + 0.5) + 1.0));
+  const V whole = 4.0 / (pole * (2.0 * pole + 0.5) + 1.0);
+  c.promptFeedback = Min(V{} + 3.996, amount * whole);
+  c.feedback = Min(c.promptFeedback, kMostSinging * LadderSingsFrom(pole) * whole);
   c.input = (1.8 - 0.8 * pole) * pole;
   c.output = 2.0 * c.input - 1.0;
   c.smoothing = Min(pole + 0.05, V{} + 0.4);
@@ -221,7 +236,7 @@ struct LadderHighPass {
 template <class V>
 ZARVINE_KERNEL void SetLadderHighPass(LadderHighPass<V>& c, const LadderCoefficients<V>& ladder,
                                       const V& warped) {
-  c.feedback = ladder.feedback;
+  c.feedback = ladder.promptFeedback;
   c.warped = warped;
   c.stage = 1.0 / (1.0 + warped);
   c.gain = ladder.gain;

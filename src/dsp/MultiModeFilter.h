@@ -18,7 +18,8 @@ enum FilterStyle : int {
 template <class V>
 struct LadderCoefficients {
   V feedback;
-  V input;  // each stage: out = clip (input * (in + previous in) - output * previous out)
+  V promptFeedback;  // of the high-pass, whose loop has no delay
+  V input;           // each stage: out = clip (input * (in + previous in) - output * previous out)
   V output;
   V smoothing;  // of the feedback
   V gain;

@@ -85,9 +85,33 @@ TEST(MultiModeFilter, LadderRingsAtItsCutoff) {
     if (i > 47000) late = std::max(late, std::fabs(y));
   }
   ASSERT_EQ(cycles, 20);
-  EXPECT_NEAR(cycles * kRate / (lastCrossing - firstCrossing), 1020, 5);
+  EXPECT_NEAR(cycles * kRate / (lastCrossing - firstCrossing), 1000, 10);
   EXPECT_LT(peak, 2);
   EXPECT_GT(late, 0.1);  // still ringing after a second
+}
+
+// The ladder may sing on by itself, but no louder than what it was given.
+TEST(MultiModeFilter, WhatRingsOnIsNoLouderThanTheSound) {
+  for (int style : kStyles)
+    for (int type : {kFilterLowPass, kFilterBandPass})
+      for (double rate : {44100.0, 192000.0})
+        for (int oversampling : {1, 2})
+          for (double hz : {2000.0, 5000.0, 20000.0}) {
+            if (style == kFilterNinetyDegrees && type == kFilterBandPass) continue;
+            double cutoff = hz, resonance = 1;
+            MultiModeFilter::PrepareStyle(style, rate, cutoff, resonance);
+            MultiModeFilter filter;
+            double rest = 0;
+            for (int i = 0; i < int(0.4 * rate); ++i) {
+              const double x = i < 0.1 * rate ? std::sin(2 * M_PI * 440 * i / rate) : 0;
+              const double y =
+                  filter.Process(x, type, style, cutoff, resonance, rate, oversampling);
+              if (i > 0.35 * rate) rest = std::max(rest, std::fabs(y));
+            }
+            const double most = type == kFilterBandPass ? 2 : 1;  // which is that much louder
+            EXPECT_LT(rest, most) << "style " << style << " type " << type << " at " << rate
+                                  << " Hz, oversampling " << oversampling << ", cutoff " << hz;
+          }
 }
 
 TEST(MultiModeFilter, BrokenInputLeavesSilenceBehind) {
