@@ -103,7 +103,7 @@ struct OscillatorState {
   double tempo = 120;
   double beatPosition = 0;  // at the start of the block
   double noteBeat = 0;      // where in the song the notes lie that start now
-  uint64_t blockStart = 0;  // frames since the engine was made, at the start of the block
+  uint64_t blockStart = 0;  // frames since the last reset, at the start of the block
   bool stepsDue = true;     // the block starts where stepped parameters take new values
   ControlLanes lanes;
 

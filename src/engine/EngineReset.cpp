@@ -45,6 +45,8 @@ void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
   SetBlockCapacity(blockSize);
   SetSampleRateAndBlockSize(sampleRate, blockSize);
   KillAllNotes();
+  blockStart = 0;
+  mFrames = 0;
   // What is random comes again: a song sounds the same in every render.
   arpeggiator.RestartRandom();
   sampleRandom = 1;

@@ -66,9 +66,13 @@ void VoiceGroup::Add(Voice& voice) {
 }
 
 void VoiceGroup::Finish() {
+  if (mCount == 0) return;
+  // Stretches end on a grid of the clock, so that what moves in steps can move between two of them.
+  const uint64_t blockStart = mMembers[0].voice->state.blockStart;
   const int end = mFirst + mFrames;
-  for (int start = mFirst; start < end && mCount > 0; start += kFramesAtOnce) {
-    const int frames = std::min(kFramesAtOnce, end - start);
+  for (int start = mFirst, frames; start < end; start += frames) {
+    frames = kFramesAtOnce - int((blockStart + uint64_t(start)) % kFramesAtOnce);
+    frames = std::min(frames, end - start);
     for (int m = 0; m < mCount; ++m) {
       Member& member = mMembers[m];
       member.frames.first = start;

@@ -29,7 +29,6 @@ void VoiceWaves::Silence() {
     uint32_t random = mDriftRandom[u];
     mDrift[u] = (RandomUnit(random) * 2 - 1) * 2.5e-5;
   }
-  mDriftWait = 0;
   if (mSpread.count > 0) mSpread.count = 0;  // it keeps what is nearly right
   cycleMarks.Clear();
   mPhaseOffset.value = 0;
@@ -47,20 +46,10 @@ void VoiceWaves::Prepare(const BlockValues& params, VoiceSpan& span, int keep) {
               std::clamp(params[kSlotWidth] + sum[kSlotWidth], 0.0, 1.0));
 }
 
-// The waves drift a little, each in its own way. Frames around a step take the mean, so that phases
-// come out the same however a note is cut into stretches.
-void VoiceWaves::Drift(int unison, int frames) {
-  static_assert(kFramesAtOnce <= kStepFrames);
-  mDriftLate = 0;
-  if (mDriftWait < frames) {
-    mDriftLate = double(mDriftWait) / frames;
-    mDriftWait += kStepFrames;
-    for (int u = 0; u < unison; ++u) {
-      mDriftStep[u] = (RandomUnit(mDriftRandom[u]) * 2 - 1) * 2e-6 - 0.001 * mDrift[u];
-      mDrift[u] += mDriftStep[u];
-    }
-  }
-  mDriftWait -= frames;
+// The waves drift a little, each in its own way.
+void VoiceWaves::Drift(int unison) {
+  for (int u = 0; u < unison; ++u)
+    mDrift[u] = 0.999 * mDrift[u] + (RandomUnit(mDriftRandom[u]) * 2 - 1) * 2e-6;
 }
 
 // Notes the times at which the first wave begins a cycle.
@@ -82,15 +71,16 @@ void VoiceWaves::MarkCycles(const OscillatorState& state, const VoiceSpan& span,
   }
 }
 
-ZARVINE_HOT void VoiceWaves::RunControls(const ControlLanes& lanes, const VoiceSpan& span,
+ZARVINE_HOT void VoiceWaves::RunControls(const OscillatorState& state, const VoiceSpan& span,
                                          VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
   const int first = frames.first, count = frames.count;
-  if (span.unison > 1) Drift(span.unison, count);
+  if (span.unison > 1 && (state.blockStart + uint64_t(first)) % kStepFrames == 0)
+    Drift(span.unison);
   mPhaseOffset.Follow(sum[kSlotPhase], 0.001, 1e-6, frames.phaseOffset, count);
-  Add(frames.phaseOffset, lanes.phase + first, count);
+  Add(frames.phaseOffset, state.lanes.phase + first, count);
 
-  const double* width = lanes.pulseWidth + first;
+  const double* width = state.lanes.pulseWidth + first;
   const auto limited = [&](double x) {
     return std::clamp(0.98 * x + 0.01 + mPulseWidthOffset, 0.01, 0.99);
   };
@@ -126,8 +116,7 @@ VoiceWaves::UnisonVoice VoiceWaves::Unison(const OscillatorState& state, const V
                                            int u) const {
   const double sign = state.mirrorWave && LfoWaveMirrorsBySign(span.waveform) ? -1 : 1;
   if (span.unison == 1) return {1, sign, sign};
-  const double drift = mDrift[u] - mDriftLate * mDriftStep[u];
-  return {(drift + 1) * mSpread.ratio[u], mSpread.left[u] * sign, mSpread.right[u] * sign};
+  return {(mDrift[u] + 1) * mSpread.ratio[u], mSpread.left[u] * sign, mSpread.right[u] * sign};
 }
 
 // `reads` above 1 take the mean of that many places within each frame.

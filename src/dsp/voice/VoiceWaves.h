@@ -47,7 +47,7 @@ class VoiceWaves {
   // Once per span: the unison. `keep` above 0 is the number of waves that has to stay.
   void Prepare(const BlockValues& params, VoiceSpan& span, int keep);
   // Fills in phaseOffset and pulseWidth.
-  void RunControls(const ControlLanes& lanes, const VoiceSpan& span, VoiceFrames& frames);
+  void RunControls(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
   // Draws the sound.
   void Render(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
 
@@ -61,7 +61,7 @@ class VoiceWaves {
  private:
   void StartPhases(const OscillatorState& state, const Start& note);
   void StartRandom(OscillatorState& state, int key);
-  void Drift(int unison, int frames);
+  void Drift(int unison);
   void AddPlainWaves(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
                      int reads);
   void AddWaves(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
@@ -75,10 +75,7 @@ class VoiceWaves {
   uint32_t mNoise = 1;
   double mPhases[2][kMaxUnison] = {};  // cycles, left and right
   double mDrift[kMaxUnison];           // of the pitch, as a part of it
-  double mDriftStep[kMaxUnison] = {};  // the last one, within these frames
-  double mDriftLate = 0;               // the part of these frames that lies before it
   uint32_t mDriftRandom[kMaxUnison];
-  int mDriftWait = 0;  // frames until it moves on
 };
 
 }  // namespace zarvine

@@ -86,7 +86,7 @@ void Voice::PrepareVocoder(const VoiceSpan& span) {
 void Voice::RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count) {
   RunLevels(span, frames, count);
   RunPitch(span, frames);
-  mWaves.RunControls(state.lanes, span, frames);
+  mWaves.RunControls(state, span, frames);
   mFilter.RunControls(state.params, state.lanes, span, frames);
   mInputs.Read(state, span, frames);
   frames.stereo = mStereo |= span.unison > 1 || span.hasInputs || span.waveform == kWaveSample;
