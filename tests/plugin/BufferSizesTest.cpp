@@ -490,11 +490,12 @@ TEST(Buffers, OfAnySizeVaryStepsTheSame) {
   }
 }
 
-// Waves of a unison drift apart.
+// Waves of a unison drift apart, the further the higher they are.
 TEST(Buffers, OfAnySizeDriftTheSame) {
-  ExpectTheSame(20, [](Take& take) {
+  ExpectTheSame(5, [](Take& take) {
     take.SwitchOn(1);
     take.Set(kSlotUnison, 16);
+    take.Set(kSlotOctave, 6);
     take.Note(72, 100, 1000);
   });
 }
