@@ -129,6 +129,7 @@ struct OscillatorState {
   // A bit for each whose notes must be matched with this one's, because a legato or an arpeggiator
   // makes them differ. 0: each note hears the lane of its own key.
   unsigned matchedSources = 0;
+  unsigned lfoSources = 0;  // those whose notes' own LFOs move macros for this one's notes
   const LaneBus* dfmInput = nullptr;
   const LaneBus* afmInput = nullptr;
   const LaneBus* amInput = nullptr;
@@ -152,16 +153,18 @@ struct OscillatorState {
 
   std::span<Voice> ActiveVoices() const;  // in Voice.h
 
-  // What matchedSources should be now.
+  // What these two should be now.
   unsigned FindMatchedSources() const;
-  // Whether notes take up LFOs, through macros, of others whose notes must be matched with them.
-  bool MatchesLfos() const;
+  unsigned FindLfoSources() const;
 
   // True when notes of the other oscillator don't correspond to this one's, because this one's
   // arpeggiator plays notes of its own.
   bool IsArpIndependentOf(const OscillatorState& other) const {
     return &other != this && arp.on && (arp.linkGroup < 0 || arp.linkGroup != other.arp.linkGroup);
   }
+
+  // Whether each note has an LFO, or its envelope, of its own.
+  bool DiffersByNote(int lfo) const;
 
   // Because of a legato or an arpeggiator.
   bool PlaysOtherNotesThan(const OscillatorState& source) const;

@@ -188,9 +188,12 @@ void ZarvineDSP::BeginRender(double** outputs) {
 
 int ZarvineDSP::TakeNotes(int frame) { return mPlays ? TakeMessages(frame, mFrames) : mFrames; }
 
-void ZarvineDSP::FindSourceLanes() {
+void ZarvineDSP::FindPartners(bool anew) {
+  if (!lfoSources && !(anew && matchedSources)) return;
   for (Voice& voice : ActiveVoices()) {
-    if (voice.GetBusy()) voice.sourceLane = voice.SelectSourceLane();
+    if (!voice.GetBusy()) continue;
+    if (anew && matchedSources) voice.sourceLane = voice.SelectSourceLane();
+    voice.FollowLfoPartners(anew);
   }
 }
 

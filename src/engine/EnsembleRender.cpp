@@ -28,9 +28,11 @@ bool Ensemble::MatchNotes() {
   for (ZarvineDSP& engine : mEngines) {
     const bool isOn = engine.params.IsOn(kSlotOscOn);
     const unsigned sources = isOn ? engine.FindMatchedSources() : 0;
-    mMatchesAnew |= sources != engine.matchedSources;
+    const unsigned lfoSources = isOn ? engine.FindLfoSources() : 0;
+    mMatchesAnew |= sources != engine.matchedSources || lfoSources != engine.lfoSources;
     engine.matchedSources = sources;
-    any |= sources != 0 || (isOn && engine.MatchesLfos());
+    engine.lfoSources = lfoSources;
+    any |= sources || lfoSources;
   }
   return any;
 }
@@ -47,11 +49,8 @@ void Ensemble::RenderTogether(const OscOrder& order) {
       mMatchesAnew |= engine.queue.IsDue(first);
       if (plays[o]) last = std::min(last, engine.TakeNotes(first));
     });
-    if (std::exchange(mMatchesAnew, false)) {
-      for (ZarvineDSP& engine : mEngines) {
-        if (engine.matchedSources) engine.FindSourceLanes();
-      }
-    }
+    const bool anew = std::exchange(mMatchesAnew, false);
+    for (ZarvineDSP& engine : mEngines) engine.FindPartners(anew);
     order.ForEach([&](int o) {
       if (plays[o] && (order.early >> o & 1)) mEngines[size_t(o)].PlayLfosAhead(first, last);
     });

@@ -80,7 +80,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // ... in pieces, so that oscillators can go from note to note together.
   void BeginRender(double** outputs);
   int TakeNotes(int frame);  // that begin and end there; tells until which frame they can play
-  void FindSourceLanes();    // for oscillators with `matchedSources`, when all have taken theirs
+  // For oscillators that hear notes of others, when all have taken theirs. `anew`: any.
+  void FindPartners(bool anew);
   void PlayLfosAhead(int first, int last);  // the notes' own, for others that play before this one
   void PlayNotes(double** outputs, int first, int last);
   void EndRender();

@@ -500,22 +500,30 @@ TEST(Buffers, OfAnySizeDriftTheSame) {
   });
 }
 
-// An oscillator modulates the one whose LFO bends its pitch through a macro: neither can go first.
-TEST(Buffers, OfAnySizeModulateInCirclesTheSame) {
-  ExpectTheSame(7, [](Take& take) {
-    take.SwitchOn(2);
-    take.Set(0, kSlotSendTo, 2);
-    take.Set(0, kSlotDfm, 1);
-    take.Set(1, LfoSlot(0, kLfoRate), 5);
-    take.Set(1, LfoSlot(0, kLfoGain), 100);
-    take.Set(1, LfoSlot(0, kLfoRetrigger), kLfoRetrig);
-    take.Set(1, LfoSlot(0, kLfoEnvAmount), 100);
-    take.Set(1, LfoSlot(0, kLfoAttack), 200);
-    take.Link(kSourceLfo + kLfos, kParamMacro, 0.5);
-    take.Link(kSourceMacro, kSlotFine, 0.5);
-    take.TakeLinksOver();
-    for (int i = 0; i < 3; ++i) take.Note(48 + 9 * i, 100, 1000 + 7000 * i, 9000);
-  });
+// The notes of one oscillator bend the pitch of another one's through a macro. They end earlier, or
+// the other one modulates them: then neither can go first.
+TEST(Buffers, OfAnySizeModulateNotesTheSame) {
+  for (const bool inCircles : {false, true}) {
+    SCOPED_TRACE(inCircles);
+    ExpectTheSame(7, [inCircles](Take& take) {
+      take.SwitchOn(2);
+      if (inCircles) {
+        take.Set(0, kSlotSendTo, 2);
+        take.Set(0, kSlotDfm, 1);
+      } else {
+        take.Set(1, kSlotRelease, 30);
+      }
+      take.Set(1, LfoSlot(0, kLfoRate), 5);
+      take.Set(1, LfoSlot(0, kLfoGain), 100);
+      take.Set(1, LfoSlot(0, kLfoRetrigger), kLfoRetrig);
+      take.Set(1, LfoSlot(0, kLfoEnvAmount), 100);
+      take.Set(1, LfoSlot(0, kLfoAttack), 200);
+      take.Link(kSourceLfo + kLfos, kParamMacro, 0.5);
+      take.Link(kSourceMacro, kSlotFine, 0.5);
+      take.TakeLinksOver();
+      for (int i = 0; i < 3; ++i) take.Note(48 + 9 * i, 100, 1000 + 7000 * i, 9000);
+    });
+  }
 }
 
 // One arpeggiator follows another, whose steps vary.

@@ -44,12 +44,15 @@ class Voice final : public iplug::SynthVoice {
   void HardReset();
   // Free at once; what still sounds runs out in a few milliseconds.
   void HandOffToTail();
+  // The same for a voice that won't be rendered any more: another one plays its end.
+  void LeaveSoundTo(Voice& other);
   // Fills in the lanes of its LFOs for others that render before it.
   void PlayLfosAhead(int first, int frames);
   // What sourceLane should be, among the notes that sound now.
   int SelectSourceLane() const;
-  // The same for a voice that won't be rendered any more: another one plays its end.
-  void LeaveSoundTo(Voice& other);
+  // Finds the notes of OscillatorState::lfoSources whose LFOs this one hears: `anew` when any have
+  // begun or ended, else only drops those that have faded out.
+  void FollowLfoPartners(bool anew);
 
   OscillatorState& state;
   const int index;
@@ -143,6 +146,7 @@ class Voice final : public iplug::SynthVoice {
   LfoOutput RunOwnLfo(int lfo, const VoiceSpan& span);
   LfoOutput FollowSharedLfo(int lfo, const VoiceSpan& span);
   void AddNoteLfos(VoiceSpan& span);
+  void EndNoteLfos(int first, int last);
   void HoldSteps(VoiceSpan& span);
   double LfoAtStart(int lfo) const;
 
@@ -189,6 +193,7 @@ class Voice final : public iplug::SynthVoice {
   // Modulation sources of the note.
   double mKeytrack = 0, mFlipFlop = 1;
   double mLfoValues[kLfos] = {};
+  const Voice* mLfoPartners[kOscillators] = {};
   bool mHasSteps = false;  // stepped parameters have taken their first values in this note
 
   // Stages, in the order of the sound.

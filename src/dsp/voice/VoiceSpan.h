@@ -53,9 +53,9 @@ using Frames = double[kFramesAtOnce];
 
 // A stretch of a voice: first the controls, none of which depends on any sound, then the sound.
 struct VoiceFrames {
-  int first = 0;      // in the lanes of the block
-  int count = 0;      // frames in which the voice is heard
-  bool ends = false;  // the note is over after them
+  int first = 0;  // in the lanes of the block
+  int count = 0;  // frames in which the voice is heard
+  int ends = 0;   // after so many the note is over; 0: it goes on
 
   alignas(64) Frames velocity;     // 0..1
   alignas(64) Frames increment;    // cycles per frame, before unison and FM

@@ -55,7 +55,7 @@ ZARVINE_HOT void Voice::FollowEnvelope(const double* envelope, double* out, int 
 // Once a released voice is silent it fades for good, whatever others play: where they are depends
 // on the buffer.
 void Voice::RunClosingFade(VoiceFrames& frames, const double* level, int wanted) {
-  frames.ends = false;
+  frames.ends = 0;
   if (!gainEnvelope.released) {
     frames.count = wanted;
     std::fill_n(frames.fade, wanted, 1.0);
@@ -67,7 +67,7 @@ void Voice::RunClosingFade(VoiceFrames& frames, const double* level, int wanted)
     frames.fade[i] = 1;
     if (closingFadeCount > 0) {
       frames.fade[i] = double(--closingFadeCount) / kClosingFade;
-      frames.ends = closingFadeCount == 0;
+      if (closingFadeCount == 0) frames.ends = i + 1;
     }
     if (level[i] >= 1e-5) frames.count = i + 1;
   }

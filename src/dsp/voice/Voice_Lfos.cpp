@@ -15,10 +15,6 @@ constexpr double kEnvelopeThreshold = 1e-4;  // less envelope amount is none
 
 bool RunsPerNote(const LfoGenerator& lfo) { return lfo.retrigMode > kLfoRetrigOff || lfo.hold; }
 
-bool IsActive(const LfoGenerator& lfo, double envAmount) {
-  return RunsPerNote(lfo) || envAmount > kEnvelopeThreshold;
-}
-
 bool MovesMacro(const OscillatorState& state, int lfo) {
   for (const auto& links : state.modulation.macroLinks)
     if (links[lfo].source == state.index && std::abs(links[lfo].depth) > 1e-15) return true;
@@ -31,6 +27,10 @@ double EnvelopeFactor(const LfoGenerator& lfo, double envelope) {
 }
 
 }  // namespace
+
+bool OscillatorState::DiffersByNote(int l) const {
+  return RunsPerNote(lfos[l]) || params[LfoSlot(l, kLfoEnvAmount)] > kEnvelopeThreshold;
+}
 
 double Voice::GetModulatedValue(int slot, double base) const {
   const Modulation& modulation = state.modulation;
@@ -107,7 +107,7 @@ void Voice::RunLfos(VoiceSpan& span) {
   const auto run = [&](int l) {
     mLfoValues[l] = 0;
     LfoGenerator& lfo = lfos[l];
-    if (!state.lfoUsedInside[l] && !(IsActive(lfo, lfo.envAmount) && MovesMacro(state, l))) {
+    if (!state.lfoUsedInside[l] && !(state.DiffersByNote(l) && MovesMacro(state, l))) {
       lfo.output = 0;
       return;
     }
@@ -213,7 +213,7 @@ Voice::LfoOutput Voice::FollowSharedLfo(int l, const VoiceSpan& span) {
 void Voice::AddNoteLfos(VoiceSpan& span) {
   if (!state.others) return;
   for (int m = 0; m < kMacros; ++m) {
-    if (!state.lanes.macro[m]) continue;
+    if (state.modulation.routes.shared[kSharedMacro + m].count == 0) continue;
     for (int l = 0; l < kMacroLinks; ++l) {
       const MacroLink& link = state.modulation.macroLinks[m][l];
       if (!(std::abs(link.depth) > 1e-15) || link.source < 0 || link.source >= kOscillators)
@@ -225,11 +225,18 @@ void Voice::AddNoteLfos(VoiceSpan& span) {
         const double value = &source == &state ? mLfoValues[l] : source.GetLfoOutput(l);
         span.modulation.AddToMacro(m, (link.depth * value - link.contribution) * 2);
       }
-      const Voice* voice = &source == &state ? this : FindPartner(source);
-      if (voice && IsActive(lfo, voice->lfos[l].envAmount) && source.lanes.lfo[l])
+      const Voice* voice = &source == &state ? this : mLfoPartners[link.source];
+      if (voice && source.DiffersByNote(l))
         span.modulation.AddNoteLfo(m, voice->mLfoLanes[l], source.lanes.lfo[l], link.depth);
     }
   }
+}
+
+// From its last frame on, others hear the LFOs that all notes share.
+void Voice::EndNoteLfos(int first, int last) {
+  for (int l = 0; l < kLfos; ++l)
+    if (state.lfoLinkedOutside[l])
+      std::copy(state.lanes.lfo[l] + first, state.lanes.lfo[l] + last, mLfoLanes[l] + first);
 }
 
 }  // namespace zarvine

@@ -55,7 +55,10 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
 
   AddToMix(span, frames, outputs);
   if (span.sends) mSends.Write(state, span, frames, GivesWay(span.taps));
-  if (frames.ends) FinishNote();
+  if (frames.ends) {
+    EndNoteLfos(frames.first + frames.ends, span.first + span.frames);
+    FinishNote();
+  }
 }
 
 ZARVINE_HOT void Voice::AddToMix(const VoiceSpan& span, const VoiceFrames& frames,

@@ -60,14 +60,28 @@ bool OscillatorState::PlaysOtherNotesThan(const OscillatorState& source) const {
          (arp.on && source.arp.linkGroup != arp.linkGroup);
 }
 
-bool OscillatorState::MatchesLfos() const {
+unsigned OscillatorState::FindLfoSources() const {
+  unsigned sources = 0;
   for (int m = 0; others && m < kMacros; ++m) {
     if (modulation.routes.shared[kSharedMacro + m].count == 0) continue;
-    for (const MacroLink& link : modulation.macroLinks[m])
-      if (link.source >= 0 && link.source != index && PlaysOtherNotesThan(*others[link.source]))
-        return true;
+    for (int l = 0; l < kLfos; ++l) {
+      const int source = modulation.macroLinks[m][l].source;
+      if (source >= 0 && source != index && others[source]->DiffersByNote(l))
+        sources |= 1u << source;
+    }
   }
-  return false;
+  return sources;
+}
+
+// A note is heard in this way up to its last frame, so that nobody else takes its place before the
+// next notes begin or end.
+void Voice::FollowLfoPartners(bool anew) {
+  for (int i = 0; i < kOscillators; ++i) {
+    if (!(state.lfoSources >> i & 1)) continue;
+    const Voice*& partner = mLfoPartners[i];
+    if (anew) partner = FindPartner(*state.others[i]);
+    if (partner && partner->closingFadeCount == -1) partner = nullptr;
+  }
 }
 
 unsigned OscillatorState::FindMatchedSources() const {

@@ -92,7 +92,7 @@ void ModulatedGlobals::Add(int index, FxNodeId node) {
   const bool followsSourced = param.macros & sourcedMacros;
   const bool isMacro = index >= kParamMacro && node < 0;
   perFrame |= param.lfos || param.arps || followsSourced;
-  movesSteps |= param.oscillators || (isMacro && followsSourced);
+  movesSteps |= param.oscillators || (isMacro && (followsSourced || param.lfos || param.arps));
   playerSteps |= param.performance != 0;
 }
 
@@ -188,7 +188,7 @@ void ModulatedGlobals::MoveMacros(bool silent) {
       if (std::abs(knob - mSmoothed[i]) < kArrived) mSmoothed[i] = knob;
     }
     wait -= mFrames;
-    const bool moves = param.performance || param.oscillators || param.macros;
+    const bool moves = param.performance || param.oscillators || param.IsPerFrame();
     if (moves && !mEngines[0].stepsDue && !silent) continue;
     const double value = ModulatedValue(param, mSmoothed[i], source, 0);
     for (ZarvineDSP& engine : mEngines) engine.modulation.macro[m] = value;
