@@ -328,6 +328,33 @@ TEST_P(ModuleEditorTest, AHostMaySaveBeforeItAnswers) {
   EXPECT_TRUE(Wait({host.get()}, [&] { return !host->ended.empty(); }));
 }
 
+// A quick move begins, changes and ends at once; the host may have enough after the first.
+TEST_P(ModuleEditorTest, HostsMayCloseOrDeleteWhatTellsThemSomething) {
+  const auto stays = Make();
+  ASSERT_TRUE(stays->OpenEditor(display.MakeWindow(950, 0, 900, 600)));
+  auto host = Make();
+  const ModuleHost::Size size = host->EditorSize();
+  const auto turn = [&](const std::function<void()>& then) {
+    const uint32_t window = display.MakeWindow(0, 0, size.width, size.height);
+    ASSERT_TRUE(host->OpenEditor(window));
+    ASSERT_TRUE(Wait({stays.get()}, [&] { return IsShown(display.Picture(window)); }));
+    bool isTold = false;
+    host->whenTold = [&] {
+      if (!std::exchange(isTold, true)) then();
+    };
+    display.MoveTo(36, 33);  // "M.Vol"
+    display.Press();
+    display.MoveBy(0, 30);
+    display.Release();
+    EXPECT_TRUE(Wait({stays.get()}, [&] { return isTold; }));
+  };
+  turn([&] { host->CloseEditor(); });
+  EXPECT_EQ(host->ended, host->begun);
+  EXPECT_TRUE(host->moved.contains(kParamMasterVolume));
+  turn([&] { host.reset(); });
+  stays->Render(64);
+}
+
 // Hosts load projects on threads of their own, while their windows live on.
 TEST_P(ModuleEditorTest, InstancesComeAndGoOnOtherThreads) {
   const auto shown = Make();

@@ -59,9 +59,13 @@ class ModuleHost {
   std::map<int, double> moved;
   int changes = 0;                         // that are no parameter, but have to be saved
   Size wanted;                             // by the editor, from a host that agrees
-  std::function<void()> whenTold = [] {};  // what else the host does at each of these calls
+  std::function<void()> whenTold = [] {};  // what else the host does then: it may delete this
 
  protected:
+  void Told() {
+    const auto then = whenTold;
+    then();
+  }
   struct Move {
     int frame, param;
     double value;

@@ -34,20 +34,20 @@ int64_t Vst2Host::Answer(Effect* effect, int32_t request, int32_t index, int64_t
     case kGetTime:
       return host->time ? reinterpret_cast<int64_t>(&host->mTime) : 0;
     case kBeginEdit:
-      host->whenTold();
       host->begun.push_back(index);
+      host->Told();
       return 1;
     case kAutomate:
-      host->whenTold();
       host->moved[index] = number;
+      host->Told();
       return 0;
     case kEndEdit:
-      host->whenTold();
       host->ended.push_back(index);
+      host->Told();
       return 1;
     case kResizeEditor:
-      host->whenTold();
       host->wanted = {index, int(value)};
+      host->Told();
       return 1;
     default:
       return 0;

@@ -277,23 +277,23 @@ bool Vst3Host::Restore(const std::vector<uint8_t>& state) {
 // ---- What the plug-in asks of the host ----
 
 Result Vst3Host::Link::BeginEdit(uint32_t id) {
-  host.whenTold();
   host.begun.push_back(int(id));
+  host.Told();
   return kOk;
 }
 Result Vst3Host::Link::PerformEdit(uint32_t id, double value) {
-  host.whenTold();
   host.moved[int(id)] = value;
+  host.Told();
   return kOk;
 }
 Result Vst3Host::Link::EndEdit(uint32_t id) {
-  host.whenTold();
   host.ended.push_back(int(id));
+  host.Told();
   return kOk;
 }
 Result Vst3Host::Link::SetDirty(uint8_t) {
-  host.whenTold();
   ++host.changes;
+  host.Told();
   return kOk;
 }
 
@@ -312,8 +312,8 @@ Result Vst3Host::Frame::QueryInterface(const Id& id, void** object) {
                             : Own::QueryInterface(id, object);
 }
 Result Vst3Host::Frame::ResizeView(iplug::vst3::View* view, Rect* size) {
-  host.whenTold();
   host.wanted = {size->right - size->left, size->bottom - size->top};
+  host.Told();
   return view->OnSize(size);
 }
 

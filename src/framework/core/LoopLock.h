@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <functional>
+#include <iterator>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -25,10 +27,14 @@ class LoopLock {
     if (--mDepth == 0) Return();
   }
 
-  // Tells a host something: now, or as soon as this thread doesn't hold the lock any more.
+  // Tells a host something: now, or as soon as this thread doesn't hold the lock any more, and has
+  // told all that came before.
   void WhenFree(std::function<void()> tell) {
-    if (!IsMine()) return tell();
-    mUntold.push_back(std::move(tell));
+    if (IsMine()) {
+      mUntold.push_back(std::move(tell));
+    } else {
+      TellInTurn({std::move(tell)});
+    }
   }
   // Asks a host something, for whose answer the caller waits. Others may hold the lock meanwhile.
   template <typename Ask>
@@ -42,6 +48,8 @@ class LoopLock {
   }
 
  private:
+  using Calls = std::vector<std::function<void()>>;
+
   bool IsMine() const {
     return mOwner.load(std::memory_order_relaxed) == std::this_thread::get_id();
   }
@@ -51,17 +59,30 @@ class LoopLock {
     mDepth = depth;
   }
   void Return() {
-    const auto untold = std::exchange(mUntold, {});
+    Calls untold = std::exchange(mUntold, {});
     mOwner = std::thread::id();
     mMutex.unlock();
-    for (const auto& tell : untold) tell();
+    if (!untold.empty()) TellInTurn(std::move(untold));
+  }
+
+  // A host may call the plug-in, or run its own loop, before it returns from one of the calls. What
+  // comes of that waits for its turn: a gesture would end before its last change.
+  static void TellInTurn(Calls calls) {
+    thread_local Calls* underWay = nullptr;
+    if (underWay) {
+      std::move(calls.begin(), calls.end(), std::back_inserter(*underWay));
+      return;
+    }
+    underWay = &calls;
+    for (size_t i = 0; i < calls.size(); ++i) std::exchange(calls[i], nullptr)();
+    underWay = nullptr;
   }
 
   std::mutex mMutex;
   std::atomic<std::thread::id> mOwner{};
   // Of the owner.
   int mDepth = 0;
-  std::vector<std::function<void()>> mUntold;
+  Calls mUntold;
 };
 
 }  // namespace iplug

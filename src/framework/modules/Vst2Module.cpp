@@ -14,6 +14,19 @@ namespace iplug::vst2 {
 
 namespace {
 
+// The host's end of an instance. What the user does may still wait to be told, or be under way on
+// another thread, when the instance ends.
+struct HostEnd {
+  int64_t Ask(Request request, int index = 0, int64_t value = 0, float number = 0) {
+    return isClosed ? 0 : call(&effect, request, index, value, nullptr, number);
+  }
+
+  Call* const call;
+  Effect effect{};
+  std::atomic<bool> isClosed{false};
+  std::atomic<int> heldParam{-1};  // which the user is turning
+};
+
 class Vst2Plugin : private HostLink {
  public:
   explicit Vst2Plugin(Call* host);
@@ -51,31 +64,28 @@ class Vst2Plugin : private HostLink {
   bool ReadTime(HostTime& time);
 
   // ---- HostLink ----
-  int64_t Ask(Request request, int index = 0, int64_t value = 0, float number = 0) {
-    return mHost(&mEffect, request, index, value, nullptr, number);
-  }
   void BeginEdit(int param) override {
-    TellHost([this, param] {
-      mHeldParam = param;
-      Ask(kBeginEdit, param);
+    TellHost([host = mHost, param] {
+      host->heldParam = param;
+      host->Ask(kBeginEdit, param);
     });
   }
   void PerformEdit(int param, double normalised) override {
-    TellHost([this, param, normalised] { Ask(kAutomate, param, 0, float(normalised)); });
+    TellHost(
+        [host = mHost, param, normalised] { host->Ask(kAutomate, param, 0, float(normalised)); });
   }
   void EndEdit(int param) override {
-    TellHost([this, param] {
-      Ask(kEndEdit, param);
-      mHeldParam = -1;
+    TellHost([host = mHost, param] {
+      host->Ask(kEndEdit, param);
+      host->heldParam = -1;
     });
   }
   bool RequestResize(int width, int height) override {
-    return AskHost([&] { return Ask(kResizeEditor, width, height) != 0; });
+    return AskHost([&] { return mHost->Ask(kResizeEditor, width, height) != 0; });
   }
 
-  Call* const mHost;
-  Effect mEffect{};
-  std::atomic<int> mHeldParam{-1};  // which the user is turning
+  const std::shared_ptr<HostEnd> mHost;
+  Effect& mEffect = mHost->effect;
   const std::unique_ptr<PluginBase> mPlugin;
   BlockRunner mRunner;
   float mSampleRate = 44100;
@@ -86,7 +96,9 @@ class Vst2Plugin : private HostLink {
 };
 
 Vst2Plugin::Vst2Plugin(Call* host)
-    : mHost(host), mPlugin(Parts().makePlugin({Deliverable::Vst2, this})), mRunner(*mPlugin) {
+    : mHost(new HostEnd{host}),
+      mPlugin(Parts().makePlugin({Deliverable::Vst2, this})),
+      mRunner(*mPlugin) {
   SetFunctions();
   SetNumbers();
 }
@@ -169,6 +181,7 @@ int64_t Vst2Plugin::Answer(int32_t question, const Arguments& given) {
 
 int64_t Vst2Plugin::Delete() {
   mPlugin->CloseEditor();
+  mHost->isClosed = true;
   const auto hold = UiLoop::Get().Hold();  // no tick meets it half gone
   delete this;
   return 0;
@@ -300,7 +313,7 @@ void Vst2Plugin::Start() {
 // What the user turns comes back from the host: it must not pull the knob out of the hand.
 void Vst2Plugin::TakeParameter(int index, float normalised) {
   const IParam* param = mPlugin->GetParam(index);
-  if (!param || mHeldParam == index || float(param->Normalized()) == normalised) return;
+  if (!param || mHost->heldParam == index || float(param->Normalized()) == normalised) return;
   mPlugin->HostSetParameter(index, normalised);
 }
 
@@ -316,7 +329,7 @@ int64_t Vst2Plugin::TakeEvents(const EventList& events) {
 template <typename Sample>
 void Vst2Plugin::Process(Sample** inputs, Sample** outputs, int frames) {
   if (!mStarted) Start();  // some hosts never switch it on
-  mPlugin->SetHostWaits(Ask(kGetProcessLevel) == kOffline);
+  mPlugin->SetHostWaits(mHost->Ask(kGetProcessLevel) == kOffline);
   HostTime time;
   const bool hasTime = ReadTime(time);
   mRunner.Run(
@@ -328,7 +341,7 @@ void Vst2Plugin::Process(Sample** inputs, Sample** outputs, int frames) {
 // False: the host tells no time.
 bool Vst2Plugin::ReadTime(HostTime& time) {
   constexpr int kWanted = Time::kBeatPositionValid | Time::kTempoValid | Time::kTimeSignatureValid;
-  const auto* told = reinterpret_cast<const Time*>(Ask(kGetTime, 0, kWanted));
+  const auto* told = reinterpret_cast<const Time*>(mHost->Ask(kGetTime, 0, kWanted));
   if (!told) return false;
   if (told->flags & Time::kTempoValid) time.tempo = told->tempo;
   if (told->flags & Time::kBeatPositionValid) time.beatPosition = told->beatPosition;

@@ -36,6 +36,7 @@ Result Vst3Plugin::QueryInterface(const Id& id, void** object) {
 }
 
 void Vst3Plugin::Delete() {
+  mListener->SetHandler(nullptr);
   const auto hold = UiLoop::Get().Hold();  // no tick meets it half gone
   delete this;
 }
@@ -49,7 +50,7 @@ Result Vst3Plugin::Initialize(Object* context) {
 Result Vst3Plugin::Terminate() {
   mPlugin->CloseEditor();
   mLoop.Return();
-  mHandler.reset();
+  mListener->SetHandler(nullptr);
   return kOk;
 }
 
@@ -243,7 +244,7 @@ Result Vst3Plugin::SetParamNormalized(uint32_t id, double value) {
 
 // What the user turns comes back from the host, later: it must not pull the knob out of the hand.
 bool Vst3Plugin::IsEcho(int param, double value) const {
-  return mHeldParam == param || mPlugin->GetParam(param)->Normalized() == value;
+  return mListener->heldParam == param || mPlugin->GetParam(param)->Normalized() == value;
 }
 
 Result Vst3Plugin::GetMidiControllerAssignment(int32_t bus, int16_t channel, int16_t controller,
@@ -257,7 +258,7 @@ Result Vst3Plugin::GetMidiControllerAssignment(int32_t bus, int16_t channel, int
 // ---- Editor ----
 
 Result Vst3Plugin::SetComponentHandler(ComponentHandler* handler) {
-  mHandler = Keep(handler);
+  mListener->SetHandler(handler);
   return kOk;
 }
 
@@ -267,36 +268,37 @@ View* Vst3Plugin::CreateView(const char* name) {
 }
 
 void Vst3Plugin::BeginEdit(int param) {
-  TellHost([this, param] {
-    mHeldParam = param;
-    if (mHandler) mHandler->BeginEdit(uint32_t(param));
+  TellHost([listener = mListener, param] {
+    listener->heldParam = param;
+    if (const auto handler = listener->Handler()) handler->BeginEdit(uint32_t(param));
   });
 }
 
 void Vst3Plugin::PerformEdit(int param, double normalised) {
-  TellHost([this, param, normalised] {
-    if (mHandler) mHandler->PerformEdit(uint32_t(param), normalised);
+  TellHost([listener = mListener, param, normalised] {
+    if (const auto handler = listener->Handler()) handler->PerformEdit(uint32_t(param), normalised);
   });
 }
 
 void Vst3Plugin::EndEdit(int param) {
-  TellHost([this, param] {
-    if (mHandler) mHandler->EndEdit(uint32_t(param));
-    mHeldParam = -1;
+  TellHost([listener = mListener, param] {
+    if (const auto handler = listener->Handler()) handler->EndEdit(uint32_t(param));
+    listener->heldParam = -1;
   });
 }
 
 void Vst3Plugin::ParametersChanged() {
-  TellHost([this] {
+  TellHost([listener = mListener] {
     constexpr int32_t kAll = ComponentHandler::kValuesChanged | ComponentHandler::kNamesChanged;
-    if (mHandler) mHandler->RestartComponent(kAll);
+    if (const auto handler = listener->Handler()) handler->RestartComponent(kAll);
   });
   StateChanged();
 }
 
 void Vst3Plugin::StateChanged() {
-  TellHost([this] {
-    if (const auto handler = Ask<ComponentHandler2>(mHandler.get())) handler->SetDirty(1);
+  TellHost([listener = mListener] {
+    const auto handler = Ask<ComponentHandler2>(listener->Handler().get());
+    if (handler) handler->SetDirty(1);
   });
 }
 

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 #include "framework/core/BlockRunner.h"
@@ -27,6 +28,26 @@ struct StatelessController : EditController {
   Result GetState(Stream*) final { return kNotImplemented; }
   Result SetState(Stream*) final { return kNotImplemented; }
   Result SetComponentState(Stream*) final { return kOk; }  // it is the same object
+};
+
+// Whom the plug-in tells what its user does. That may still wait for its turn, or be under way on
+// another thread, when the instance ends.
+struct Listener {
+  Kept<ComponentHandler> Handler() {
+    const std::lock_guard lock(mutex);
+    return Keep(handler.get());
+  }
+  void SetHandler(ComponentHandler* next) {
+    Kept<ComponentHandler> last = Keep(next);  // released outside the lock
+    const std::lock_guard lock(mutex);
+    handler.swap(last);
+  }
+
+  std::atomic<int> heldParam{-1};  // which the user is turning
+
+ private:
+  std::mutex mutex;
+  Kept<ComponentHandler> handler;
 };
 
 // One plug-in in a VST3 host: component and controller in one.
@@ -119,8 +140,7 @@ class Vst3Plugin final : public Shared<StoringComponent, AudioProcessor, Process
 
   // What HostLink needs comes first: the plug-in may call it while it is made and deleted.
   const Kept<Object> mModuleHost;
-  Kept<ComponentHandler> mHandler;
-  std::atomic<int> mHeldParam{-1};  // which the user is turning
+  const std::shared_ptr<Listener> mListener = std::make_shared<Listener>();
   const std::unique_ptr<PluginBase> mPlugin;
   BlockRunner mRunner;
   std::vector<int> mListed;  // the plug-in's parameters, as hosts list them

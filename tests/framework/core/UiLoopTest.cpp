@@ -110,6 +110,28 @@ TEST_F(UiLoopTest, WhileNothingMovesAHostIsSeldomWoken) {
   loop.Remove(timer);
 }
 
+// A host may run the loop inside a call, and the user goes on meanwhile.
+TEST_F(UiLoopTest, HostsHearInTheOrderInWhichThingsHappened) {
+  std::string heard;
+  const auto tell = [&](
+                        char what, const std::function<void()>& then = [] {}) {
+    loop.Lock().WhenFree([&heard, what, then] {
+      heard += what;
+      then();
+    });
+  };
+  {
+    const auto hold = loop.Hold();
+    tell('1', [&] {
+      const auto again = loop.Hold();
+      tell('3');
+    });
+    tell('2', [&] { tell('4'); });
+    EXPECT_EQ(heard, "");
+  }
+  EXPECT_EQ(heard, "1234");
+}
+
 TEST_F(UiLoopTest, TasksOfOtherThreadsComeAndGoWhileItRuns) {
   std::atomic<bool> isHalfMade{false}, done{false};
   std::atomic<int> runs{0};
