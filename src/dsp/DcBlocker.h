@@ -57,6 +57,18 @@ struct DcBlocker {
     previousOutput = out;
     for (; i < count; ++i) sound[i] = Process(sound[i]);
   }
+  // While it is switched off: the constant part comes back as softly as it went.
+  void Pass(double* sound, int count) {
+    if (count < 1) return;
+    double missing = previousOutput - previousInput;
+    previousInput = sound[count - 1];
+    for (int i = 0; i < count && missing != 0; ++i) {
+      missing *= coefficient;
+      if (std::abs(missing) < 1e-9) missing = 0;
+      sound[i] += missing;
+    }
+    previousOutput = previousInput + missing;
+  }
 };
 
 }  // namespace zarvine

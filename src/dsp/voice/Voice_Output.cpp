@@ -43,8 +43,11 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   if (span.sends)
     for (int c = 0; c < 2; ++c) std::copy_n(frames.sound[c], count, frames.forOthers[c]);
 
-  if (state.dcBlocker)
-    for (int c = 0; c < channels; ++c) mDcBlockers[c].Process(frames.sound[c], count);
+  for (int c = 0; c < channels; ++c) {
+    DcBlocker& blocker = mDcBlockers[c];
+    state.dcBlocker ? blocker.Process(frames.sound[c], count)
+                    : blocker.Pass(frames.sound[c], count);
+  }
   if (channels == 1) mDcBlockers[1] = mDcBlockers[0];
   if (frames.panned) Turn(frames);
   for (int c = 0; c < channels; ++c) Scale(frames.sound[c], frames.gain, count);
