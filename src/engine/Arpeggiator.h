@@ -53,6 +53,14 @@ struct ArpMotion {
   // How much each step varies, 0..1, and its modulation.
   double speedRandom = 0, noteRandom = 0, lengthRandom = 0, velocityRandom = 0;
   double speedRandomMod = 0, noteRandomMod = 0, lengthRandomMod = 0, velocityRandomMod = 0;
+
+  // The parameter that steps "StepTrig" and selects the step of "Unlocked", written by the plug-in
+  // before each block while something modulates it.
+  iplug::Relaxed<bool> stepTriggerLinked = false;
+  std::vector<double> stepTriggerLane;          // by frame
+  iplug::Relaxed<double> stepTriggerValue = 0;  // for frames beyond the lane
+  // Frames after each step in which it hears no other trigger.
+  int triggerPause = 0;
 };
 
 // The 16-step sequencer of an oscillator. While it is on it takes the oscillator's notes and plays
@@ -91,6 +99,7 @@ class Arpeggiator : public ArpMotion {
   // moves and varies the root's steps holds for both until LeadItself.
   void FollowRoot(const Arpeggiator& root, bool copyRunning);
   void LeadItself() { mMotion = this; }
+  bool IsTriggered() const { return mMotion->stepTriggerLinked; }
 
   // No note is held, waits or sounds.
   bool IsIdle() const;
@@ -106,14 +115,6 @@ class Arpeggiator : public ArpMotion {
 
   ArpSettings settings;
   double masterSwing = 0;  // 0..1
-
-  // The parameter that steps "StepTrig" and selects the step of "Unlocked", written by the plug-in
-  // before each block while something modulates it.
-  iplug::Relaxed<bool> stepTriggerLinked = false;
-  std::vector<double> stepTriggerLane;          // by frame
-  iplug::Relaxed<double> stepTriggerValue = 0;  // for frames beyond the lane
-  // Frames after each step in which it hears no other trigger.
-  int triggerPause = 0;
 
   iplug::Relaxed<int> currentStep = -1;  // for the editor; -1 before the first one
 

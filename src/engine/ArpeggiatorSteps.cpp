@@ -117,9 +117,9 @@ void Arpeggiator::RunSpan(int last) {
     mPosition.restartPending = false;
   }
 
-  if (span.type == kArpUnlocked && stepTriggerLinked) {
+  if (span.type == kArpUnlocked && IsTriggered()) {
     RunDirect(span);
-  } else if (span.type == kArpStepTrigger || stepTriggerLinked) {
+  } else if (span.type == kArpStepTrigger || IsTriggered()) {
     RunTriggered(span);
   } else if (settings.keyStep) {
     RunKeyStep(span);
@@ -169,7 +169,8 @@ void Arpeggiator::EndGate(int frame, double position, bool joinHolds) {
 
 double Arpeggiator::TriggerValue(int frame) const {
   const size_t i = size_t(frame);
-  return i < stepTriggerLane.size() ? stepTriggerLane[i] : double(stepTriggerValue);
+  const std::vector<double>& lane = mMotion->stepTriggerLane;
+  return i < lane.size() ? lane[i] : double(mMotion->stepTriggerValue);
 }
 
 bool Arpeggiator::IsTriggerHigh(int frame, bool before) const {
@@ -328,9 +329,9 @@ void Arpeggiator::RunTriggered(const Span& span) {
     const bool wasHigh = at.triggerHigh;
     if (HearsTrigger()) at.triggerHigh = IsTriggerHigh(frame, wasHigh);
     const bool starts = at.restartPending || at.stepResetPending;
-    const bool newStep = (at.triggerHigh && !wasHigh) || (starts && !stepTriggerLinked);
+    const bool newStep = (at.triggerHigh && !wasHigh) || (starts && !IsTriggered());
     if (newStep) {
-      at.deafFrames = triggerPause;
+      at.deafFrames = mMotion->triggerPause;
       at.restartPending = at.stepResetPending = false;
       if (!mPattern.IsEmpty()) ReleaseForNext(span, frame);
       AdvanceStep(span);
@@ -357,7 +358,7 @@ void Arpeggiator::RunDirect(const Span& span) {
     const bool newStep = target != at.step;
     const bool starts = at.restartPending || at.stepResetPending;
     if (newStep || starts) {
-      at.deafFrames = triggerPause;
+      at.deafFrames = mMotion->triggerPause;
       at.restartPending = at.stepResetPending = false;
       if (!mPattern.IsEmpty() && !settings.legato) ReleaseNotes(frame);
       SetStep(span, target);

@@ -17,7 +17,7 @@ void ModulatedGlobals::RunArpeggiators(bool silent, bool withOscillators) {
   size_t count = 0;
   for (ZarvineDSP& engine : mEngines) engine.FindArpModulation();
   for (ZarvineDSP& engine : mEngines) {
-    if (engine.arp.on && engine.arpeggiator.stepTriggerLinked) {
+    if (engine.arp.on && engine.arpeggiator.IsTriggered()) {
       triggered[count++] = &engine;
       engine.BeginArpeggiator();
     } else {
