@@ -22,6 +22,7 @@ Arpeggiator::Arpeggiator(OscillatorState& oscillator, MidiEventQueue& notesOut,
                          LfoRestarts& lfoRestarts)
     : state(oscillator), queue(notesOut), restarts(lfoRestarts) {
   mInput.reserve(1024);
+  mFollowers.reserve(kOscillators);
 }
 
 void Arpeggiator::ReserveBuffers(int frames) {
@@ -110,7 +111,7 @@ void Arpeggiator::DrawVariations() {
   const auto draw = [&](double amount, double range) {  // -range..range
     return amount > 0.001 ? (2 * at.random.Draw() - 1) * std::min(amount, 1.0) * range : 0;
   };
-  const ArpMotion& by = *mMotion;
+  const ArpMotion& by = *mRoot;
   at.noteRandomOffset = std::round(draw(by.noteRandom + by.noteRandomMod, 12));
   at.lengthRandomOffset = draw(by.lengthRandom + by.lengthRandomMod, 0.5);
   at.velocityRandomOffset = draw(by.velocityRandom + by.velocityRandomMod, 0.5);
@@ -257,14 +258,26 @@ void Arpeggiator::SetKeyStep(bool on) {
   RestartTiming();
 }
 
-void Arpeggiator::FollowRoot(const Arpeggiator& root, bool copyRunning) {
+void Arpeggiator::FollowRoot(Arpeggiator& root, bool copyRunning) {
   SetEnabled(root.settings.enabled);
   const bool legato = settings.legato;
   settings = root.settings;
   settings.legato = legato;
-  mMotion = &root;
-  if (!copyRunning) return;
-  // Its notes stay its own: they may differ from the root's.
+  if (mRoot != &root) {
+    LeadItself();
+    mRoot = &root;
+    root.mFollowers.push_back(this);
+  }
+  if (copyRunning) TakePlaceOf(root);
+}
+
+void Arpeggiator::LeadItself() {
+  std::erase(mRoot->mFollowers, this);
+  mRoot = this;
+}
+
+// Its notes stay its own: they may differ from the root's.
+void Arpeggiator::TakePlaceOf(const Arpeggiator& root) {
   const KeyList sounding = mPosition.sounding;
   const bool noteActive = mPosition.noteActive;
   mPosition = root.mPosition;
@@ -272,6 +285,19 @@ void Arpeggiator::FollowRoot(const Arpeggiator& root, bool copyRunning) {
   mPosition.noteActive = noteActive;
   mPattern.FollowPosition(root.mPattern);
   state.arp.noteOffset = root.state.arp.noteOffset;
+}
+
+// With other keys, or none, they would go another way from here.
+void Arpeggiator::BringFollowers(int frame) {
+  for (Arpeggiator* follower : mFollowers) {
+    const Block& block = follower->mBlock;
+    if (frame < block.done || frame >= block.frames) continue;
+    follower->PlayTo(frame + 1);
+    follower->TakePlaceOf(*this);
+    const Outputs& newest = follower->mOutputs[follower->mOutputCount - 1];
+    follower->mStepJoins = newest.from == frame && newest.joins;
+    follower->PublishOutputs(frame);
+  }
 }
 
 bool Arpeggiator::IsIdle() const {
@@ -304,7 +330,7 @@ void Arpeggiator::PublishOutputs(int frame) {
   const double step = settings.enabled ? at.pulse.Value() : 0;
   if (frame == 0) {
     mOutputCount = 1;
-  } else if (mOutputCount < mOutputs.size()) {
+  } else if (mOutputs[mOutputCount - 1].from != frame && mOutputCount < mOutputs.size()) {
     ++mOutputCount;
   }
   Outputs& newest = mOutputs[mOutputCount - 1];

@@ -96,10 +96,12 @@ class Arpeggiator : public ArpMotion {
   void SetClockMode(int mode);
   void SetKeyStep(bool on);
   // Steps as the root of a link group does: its settings, and with copyRunning its position. What
-  // moves and varies the root's steps holds for both until LeadItself.
-  void FollowRoot(const Arpeggiator& root, bool copyRunning);
-  void LeadItself() { mMotion = this; }
-  bool IsTriggered() const { return mMotion->stepTriggerLinked; }
+  // moves and varies the root's steps holds for both until LeadItself. In a block that both have
+  // begun the root plays first, and brings its followers along to each of its steps.
+  void FollowRoot(Arpeggiator& root, bool copyRunning);
+  void LeadItself();
+  bool IsFollowing() const { return mRoot != this; }
+  bool IsTriggered() const { return mRoot->stepTriggerLinked; }
 
   // No note is held, waits or sounds.
   bool IsIdle() const;
@@ -199,7 +201,11 @@ class Arpeggiator : public ArpMotion {
   void PublishNotes();
   void PublishOutputs(int frame);
 
-  const ArpMotion* mMotion = this;  // or the root's
+  void TakePlaceOf(const Arpeggiator& root);
+  void BringFollowers(int frame);
+
+  Arpeggiator* mRoot = this;  // whose motion holds
+  std::vector<Arpeggiator*> mFollowers;
   OscillatorState& state;
   MidiEventQueue& queue;
   LfoRestarts& restarts;

@@ -87,19 +87,19 @@ int Arpeggiator::NextTrigger(int end, bool outputs) const {
 
 double Arpeggiator::StepRate(double tempo) const {
   if (settings.sync) {
-    const double knob = std::log(settings.rate / 0.1) / std::log(1000.0) + mMotion->rateMod;
+    const double knob = std::log(settings.rate / 0.1) / std::log(1000.0) + mRoot->rateMod;
     return (tempo > 10 ? tempo : 120) / 60 / SyncDivisionAt(knob).beats;
   }
-  if (std::abs(mMotion->rateMod) <= 0.001) return settings.rate;
-  return std::clamp(settings.rate + 99.9 * mMotion->rateMod, 0.1, 100.0);
+  if (std::abs(mRoot->rateMod) <= 0.001) return settings.rate;
+  return std::clamp(settings.rate + 99.9 * mRoot->rateMod, 0.1, 100.0);
 }
 
 int Arpeggiator::StepCount() const {
-  return std::clamp(settings.steps + int(15 * mMotion->stepsMod), 1, kArpSteps);
+  return std::clamp(settings.steps + int(15 * mRoot->stepsMod), 1, kArpSteps);
 }
 
 int Arpeggiator::Type() const {
-  return std::clamp(settings.type + int(9 * mMotion->typeMod), 0, kArpTypes - 1);
+  return std::clamp(settings.type + int(9 * mRoot->typeMod), 0, kArpTypes - 1);
 }
 
 void Arpeggiator::RunSpan(int last) {
@@ -108,7 +108,7 @@ void Arpeggiator::RunSpan(int last) {
   Span span{first,       last,         mBlock.sampleRate,
             mBlock.beat, mBlock.tempo, StepRate(mBlock.tempo),
             StepCount(), Type(),       0};
-  span.swing = std::clamp(settings.swing + mMotion->swingMod + masterSwing, 0.0, 1.0);
+  span.swing = std::clamp(settings.swing + mRoot->swingMod + masterSwing, 0.0, 1.0);
   mBlock.done = last;
   mBlock.beat += (last - first) * std::max(mBlock.tempo, 10.0) / (60 * mBlock.sampleRate);
   state.arp.playsChords = span.type == kArpPoly;
@@ -152,7 +152,9 @@ void Arpeggiator::WritePulse(const Span& span, int frame, bool newStep, double r
   const double before = mPosition.pulse.Value();
   const double pulse = mPosition.pulse.Next(newStep, span.sampleRate, rate);
   mStepOutput[frame] = pulse;
-  if (mStepSet || pulse != before) PublishOutputs(frame);
+  const bool steps = mStepSet;
+  if (steps || pulse != before) PublishOutputs(frame);
+  if (steps && !IsIdle()) BringFollowers(frame);
 }
 
 // `position` is how much of the step has passed.
@@ -169,8 +171,8 @@ void Arpeggiator::EndGate(int frame, double position, bool joinHolds) {
 
 double Arpeggiator::TriggerValue(int frame) const {
   const size_t i = size_t(frame);
-  const std::vector<double>& lane = mMotion->stepTriggerLane;
-  return i < lane.size() ? lane[i] : double(mMotion->stepTriggerValue);
+  const std::vector<double>& lane = mRoot->stepTriggerLane;
+  return i < lane.size() ? lane[i] : double(mRoot->stepTriggerValue);
 }
 
 bool Arpeggiator::IsTriggerHigh(int frame, bool before) const {
@@ -207,8 +209,9 @@ void Arpeggiator::RunWithTransport(const Span& span) {
     if (newCount) TransportStep(span, frame, count);
     if (at.delayed.pending && --at.delayed.countdown < 1) PlayDelayedStep(span, frame);
     EndGate(frame, at.stepPhase, true);
-    WritePulse(span, frame, newCount, at.clock.rate);
+    const double rate = at.clock.rate;
     at.clock.Move(span.sampleRate);
+    WritePulse(span, frame, newCount, rate);
   }
 }
 
@@ -247,7 +250,7 @@ void Arpeggiator::TransportStep(const Span& span, int frame, int count) {
     mPattern.Advance(span.type, at.random);
   }
 
-  const double lateness = std::clamp(mMotion->speedRandom + mMotion->speedRandomMod, 0.0, 1.0);
+  const double lateness = std::clamp(mRoot->speedRandom + mRoot->speedRandomMod, 0.0, 1.0);
   if (lateness > 0.001 && !restart) return DelayStep(span, lateness, joined);
   if (!joined) ReleaseForNext(span, frame);
   PlayStep(span, frame, !joined);
@@ -331,7 +334,7 @@ void Arpeggiator::RunTriggered(const Span& span) {
     const bool starts = at.restartPending || at.stepResetPending;
     const bool newStep = (at.triggerHigh && !wasHigh) || (starts && !IsTriggered());
     if (newStep) {
-      at.deafFrames = mMotion->triggerPause;
+      at.deafFrames = mRoot->triggerPause;
       at.restartPending = at.stepResetPending = false;
       if (!mPattern.IsEmpty()) ReleaseForNext(span, frame);
       AdvanceStep(span);
@@ -358,7 +361,7 @@ void Arpeggiator::RunDirect(const Span& span) {
     const bool newStep = target != at.step;
     const bool starts = at.restartPending || at.stepResetPending;
     if (newStep || starts) {
-      at.deafFrames = mMotion->triggerPause;
+      at.deafFrames = mRoot->triggerPause;
       at.restartPending = at.stepResetPending = false;
       if (!mPattern.IsEmpty() && !settings.legato) ReleaseNotes(frame);
       SetStep(span, target);

@@ -222,7 +222,7 @@ void ZarvineDSP::UpdatePolyMode() {
   allocator.polyMode = legatoAllocator ? PolyMode::Legato : PolyMode::Poly;
 }
 
-void ZarvineDSP::FollowArpeggiator(const ZarvineDSP& root, bool copyRunning) {
+void ZarvineDSP::FollowArpeggiator(ZarvineDSP& root, bool copyRunning) {
   arpeggiator.FollowRoot(root.arpeggiator, copyRunning);
   UpdatePolyMode();
 }

@@ -62,7 +62,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void EndLinkedNotes();
 
   // Plays as the arpeggiator of the link group's root does; see Arpeggiator::FollowRoot.
-  void FollowArpeggiator(const ZarvineDSP& root, bool copyRunning);
+  void FollowArpeggiator(ZarvineDSP& root, bool copyRunning);
   void TakeOwnArpSteps();  // and the other settings, after it has followed
 
   // ---- Each block (EngineBlock.cpp)

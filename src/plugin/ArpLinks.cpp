@@ -40,7 +40,7 @@ void Zarvine::SyncArpLinks() {
       SetOscillatorArpOn(o, ParamValue(ParamIndex::Block(o, kSlotArpOn)) >= 0.5);
       continue;
     }
-    const ZarvineDSP& leader = engines[size_t(root)];
+    ZarvineDSP& leader = engines[size_t(root)];
     SetOscillatorArpOn(o, leader.arp.on);
     engines[size_t(o)].FollowArpeggiator(leader, changed || !leader.arpeggiator.IsIdle());
   }

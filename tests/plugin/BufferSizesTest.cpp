@@ -526,19 +526,38 @@ TEST(Buffers, OfAnySizeModulateNotesTheSame) {
   }
 }
 
-// One arpeggiator follows another, whose steps vary.
+// One arpeggiator follows another. Its own oscillator may be off, and so hear no keys, while its
+// steps move a pitch; or an LFO triggers the steps.
 TEST(Buffers, OfAnySizeFollowArpeggiatorsTheSame) {
-  ExpectTheSame(7, [](Take& take) {
-    take.SwitchOn(2);
-    take.Set(kSlotArpOn, 1);
-    take.Set(kSlotArpRate, 70);
-    take.Set(kSlotArpSync, 0);
-    take.Set(kSlotArpRetrigger, kArpKeyReset);
-    for (int amount : {0, 1}) take.Set(ParamIndex::PerOscArpRandom(0, amount), 40);
-    take.synth.arpLink[1] = 0;
-    take.TakeLinksOver();
-    take.Note(60, 100, 1000);
-  });
+  const Play takes[] = {[](Take& take) {
+                          for (int amount : {0, 1})
+                            take.Set(ParamIndex::PerOscArpRandom(0, amount), 40);
+                        },
+                        [](Take& take) {
+                          take.Set(1, kSlotOscOn, 0);
+                          for (int step = 0; step < kArpSteps; ++step)
+                            take.Set(kSlotStepPitch + step, 9 - step);
+                          take.Link(kSourceArp + 3 + 1, kParamMacro, 0.5);
+                          take.Link(kSourceMacro, kSlotFine, 0.5);
+                        },
+                        [](Take& take) {
+                          take.Set(LfoSlot(0, kLfoRate), 9);
+                          take.Link(kSourceLfo, ParamIndex::PerOscStepTrigger(0), 1);
+                        }};
+  for (const Play& setUp : takes) {
+    SCOPED_TRACE(&setUp - takes);
+    ExpectTheSame(7, [&](Take& take) {
+      take.SwitchOn(2);
+      take.Set(kSlotArpOn, 1);
+      take.Set(kSlotArpRate, 70);
+      take.Set(kSlotArpSync, 0);
+      take.Set(kSlotArpRetrigger, kArpKeyReset);
+      take.synth.arpLink[1] = 0;
+      setUp(take);
+      take.TakeLinksOver();
+      take.Note(60, 100, 1050);
+    });
+  }
 }
 
 }  // namespace

@@ -16,12 +16,15 @@ void ModulatedGlobals::RunArpeggiators(bool silent, bool withOscillators) {
   std::array<ZarvineDSP*, kOscillators> triggered;
   size_t count = 0;
   for (ZarvineDSP& engine : mEngines) engine.FindArpModulation();
-  for (ZarvineDSP& engine : mEngines) {
-    if (engine.arp.on && engine.arpeggiator.IsTriggered()) {
-      triggered[count++] = &engine;
-      engine.BeginArpeggiator();
-    } else {
-      engine.ProcessArpeggiator();
+  for (ZarvineDSP& engine : mEngines) engine.BeginArpeggiator();
+  for (bool follows : {false, true}) {
+    for (ZarvineDSP& engine : mEngines) {
+      if (engine.arpeggiator.IsFollowing() != follows) continue;
+      if (engine.arp.on && engine.arpeggiator.IsTriggered()) {
+        triggered[count++] = &engine;
+      } else {
+        engine.PlayArpeggiator(mFrames);
+      }
     }
   }
   SumMacros(0, mFrames);  // they can be the signal
