@@ -25,6 +25,9 @@ class PagedRow {
     return *made;
   }
 
+  // Takes the memory of the first so many, made or not. Any thread.
+  void TouchFirst(int count) const { mMemory.TouchFirst(sizeof(T) * size_t(count)); }
+
   int Count() const { return mCount; }
   T& operator[](int i) { return begin()[i]; }
   T* begin() { return static_cast<T*>(mMemory.Data()); }

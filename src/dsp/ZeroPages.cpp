@@ -2,9 +2,23 @@
 
 #include <sys/mman.h>
 
+#include <algorithm>
 #include <new>
 
 namespace zarvine {
+
+namespace {
+
+// All pages in one call: a fault for each takes several times as long. Old kernels refuse.
+bool Populate(void* data, size_t bytes) {
+#ifdef MADV_POPULATE_WRITE
+  return madvise(data, bytes, MADV_POPULATE_WRITE) == 0;
+#else
+  return false;
+#endif
+}
+
+}  // namespace
 
 ZeroPages::ZeroPages(size_t bytes) : mBytes(bytes) {
   if (bytes == 0) return;
@@ -18,13 +32,11 @@ ZeroPages::~ZeroPages() {
 }
 
 void ZeroPages::Touch() {
-  if (mBytes == 0 || std::exchange(mIsTouched, true)) return;
-#ifdef MADV_POPULATE_WRITE
-  // All pages in one call: a fault for each takes several times as long. Old kernels refuse.
-  if (madvise(mData, mBytes, MADV_POPULATE_WRITE) == 0) return;
-#endif
+  if (mBytes == 0 || std::exchange(mIsTouched, true) || Populate(mData, mBytes)) return;
   volatile char* bytes = static_cast<char*>(mData);
   for (size_t i = 0; i < mBytes; i += 4096) bytes[i] = bytes[i];
 }
+
+void ZeroPages::TouchFirst(size_t bytes) const { Populate(mData, std::min(bytes, mBytes)); }
 
 }  // namespace zarvine

@@ -38,6 +38,8 @@ void ZarvineDSP::AddVoice() {
   activeVoices = allocator.ActiveVoices();
 }
 
+void ZarvineDSP::TakeVoiceMemory(int voices) const { mVoices->TouchFirst(voices); }
+
 void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
   if (blockSize < 1) blockSize = blockCapacity > 0 ? blockCapacity : kDefaultBlockSize;
   sampleRate = newSampleRate;

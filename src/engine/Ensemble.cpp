@@ -88,14 +88,14 @@ bool Ensemble::MayPassOnLead() const {
 // ---- Silence
 
 void Ensemble::Rest() {
-  bool madeVoice = false;  // one in each block: they take their time
+  int newVoices = 1 + mBlock.frames / 32;  // more would take too much of the block's time
   for (int o = 0; o < kOscillators; ++o) {
     RestOne(o);
     oscillators[size_t(o)].heard.Reset();  // Solo pressed in a pause holds for the next note
     ZarvineDSP& engine = mEngines[size_t(o)];
     engine.modulation.appliedPitchBend = engine.modulation.pitchBend;
-    if (oscillators[size_t(o)].routing.on && !madeVoice)
-      madeVoice = engine.allocator.MakeVoiceAhead();
+    if (!oscillators[size_t(o)].routing.on) continue;
+    while (newVoices > 0 && engine.allocator.MakeVoiceAhead()) --newVoices;
   }
 }
 

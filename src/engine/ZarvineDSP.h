@@ -38,6 +38,9 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // everything. Parameters stay.
   void Reset(double newSampleRate, int blockSize);
   void SetBlockCapacity(int frames);
+  // The system's part of making so many voices, which lasts longer than a block. Any thread but the
+  // audio thread, before the polyphony changes.
+  void TakeVoiceMemory(int voices) const;
 
   void KillAllNotes();  // silence at once
   void CutAllNotes();   // the same without a click: what sounds runs out in a few milliseconds

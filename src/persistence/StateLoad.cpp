@@ -161,6 +161,10 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
   FxChainChange chain = pedals.PrepareFxChain(hasStages ? state.stages : pedals.Stages(),
                                               [&](int param) { return values[size_t(param)]; });
   PreparePedals(chain, state, values);
+  for (size_t o = 0; o < kOscillators; ++o) {
+    const bool plays = values[size_t(ParamIndex::Block(int(o), kSlotOscOn))] >= 0.5;
+    if (plays) engines[o].TakeVoiceMemory(int(values[kParamPolyphony]));
+  }
   const auto unlinked = std::make_unique<Modulation>();
   MediaSearch search(sampleFolders);
   std::array<LoadedSample, kOscillators> samples = ReadSamples(*this, state, search);

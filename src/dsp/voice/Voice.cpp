@@ -8,8 +8,8 @@ Voice::Voice(OscillatorState& oscillator, int voiceIndex, VoiceExtras& extras)
     : state(oscillator),
       index(voiceIndex),
       mExtras(extras),
-      mWaves(extras.spread),
-      mSample(voiceIndex, extras.sampleHeads) {}
+      mWaves(extras.spreads[voiceIndex]),
+      mSample(voiceIndex, extras.sampleHeads[voiceIndex]) {}
 
 bool Voice::GetBusy() const {
   if (mTails > 0 || mDeclick.samplesLeft > 0 || closingFadeCount > 0) return true;

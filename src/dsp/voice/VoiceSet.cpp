@@ -5,7 +5,7 @@
 namespace zarvine {
 
 VoiceSet::VoiceSet(OscillatorState& state, int count)
-    : mState(state), mExtras(sizeof(VoiceExtras) * kVoices) {
+    : mState(state), mExtras(sizeof(VoiceExtras)) {
   SpectralTables::Get();
   while (mVoices.Count() < count) Add();
   state.voices = begin();
@@ -14,9 +14,8 @@ VoiceSet::VoiceSet(OscillatorState& state, int count)
 VoiceSet::~VoiceSet() { mState.voices = nullptr; }
 
 Voice& VoiceSet::Add() {
-  auto* extras = static_cast<VoiceExtras*>(mExtras.Data());
-  const int index = mVoices.Count();
-  Voice& voice = mVoices.Add(mState, index, extras[index]);
+  auto& extras = *static_cast<VoiceExtras*>(mExtras.Data());
+  Voice& voice = mVoices.Add(mState, mVoices.Count(), extras);
   SetUp(voice);
   return voice;
 }

@@ -24,6 +24,9 @@ class VoiceSet {
   // One more, at most kVoices, as Prepare left the others. Allocates nothing.
   Voice& Add();
 
+  // Takes the memory of so many voices before they are made. Any thread.
+  void TouchFirst(int count) const { mVoices.TouchFirst(count); }
+
   // Of state.sampleRate and state.blockCapacity. Allocates when the capacity grows.
   void Prepare();
 

@@ -29,7 +29,8 @@ void VoiceWaves::Silence() {
     uint32_t random = mDriftRandom[u];
     mDrift[u] = (RandomUnit(random) * 2 - 1) * 2.5e-5;
   }
-  if (mSpread.count > 0) mSpread.count = 0;  // it keeps what is nearly right
+  if (mIsSpread) mSpread.count = 0;  // it keeps what is nearly right
+  mIsSpread = false;
   cycleMarks.Clear();
   mPhaseOffset.value = 0;
   mPulseWidthOffset = 0;
@@ -42,6 +43,7 @@ void VoiceWaves::Prepare(const BlockValues& params, VoiceSpan& span, int keep) {
   if (keep > 0) span.unison = keep;
   if (!mTables) mTables = &AWTables::Instance();
   if (span.unison == 1) return;
+  mIsSpread = true;
   mSpread.Set(span.unison, std::clamp(params[kSlotDetune] + sum[kSlotDetune], 0.0, 3.0),
               std::clamp(params[kSlotWidth] + sum[kSlotWidth], 0.0, 1.0));
 }

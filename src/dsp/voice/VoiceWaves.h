@@ -69,6 +69,7 @@ class VoiceWaves {
                   double ratio, const double* increments);
 
   UnisonSpread& mSpread;
+  bool mIsSpread = false;  // in this note
   const AWTables* mTables = nullptr;
   SmoothedControl mPhaseOffset{0};  // cycles, by modulation
   double mPulseWidthOffset = 0;     // of this note

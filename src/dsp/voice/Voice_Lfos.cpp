@@ -129,7 +129,7 @@ void Voice::RunLfos(VoiceSpan& span) {
 // Stepped parameters take new values when they are due, not whenever a span begins.
 void Voice::HoldSteps(VoiceSpan& span) {
   for (int slot : state.modulation.routes.stepped) {
-    double& held = mExtras.steps[slot];
+    double& held = mExtras.steps[index][slot];
     double& now = span.modulation[slot];
     (span.holdsSteps ? now : held) = span.holdsSteps ? held : now;
   }

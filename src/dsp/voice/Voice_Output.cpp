@@ -52,9 +52,9 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   if (frames.panned) Turn(frames);
   for (int c = 0; c < channels; ++c) Scale(frames.sound[c], frames.gain, count);
   if (span.vocoder)
-    mExtras.carrier.Process(left, right, frames.first, count, state.vocoderEnvelopes,
-                            state.sampleRate, state.params[kSlotVocSibilance], state.sidechainLeft,
-                            state.sidechainRight);
+    mExtras.carriers[index].Process(left, right, frames.first, count, state.vocoderEnvelopes,
+                                    state.sampleRate, state.params[kSlotVocSibilance],
+                                    state.sidechainLeft, state.sidechainRight);
 
   AddToMix(span, frames, outputs);
   if (span.sends) mSends.Write(state, span, frames, GivesWay(span.taps));

@@ -42,7 +42,7 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   FindSends(span);
   span.sourceLane = state.matchedSources ? sourceLane : laneKey;
   SumModulation(span);
-  mInputs.Prepare(state, span, mExtras.spectral);
+  mInputs.Prepare(state, span, mExtras.spectral[index]);
   // Modulation may change the unison again before the last change has faded over.
   mWaves.Prepare(params, span, mRiseLeft > 0 ? mSwitches.unison : 0);
   SetEnvelopeTimes(span);
@@ -72,7 +72,7 @@ void Voice::FindSends(VoiceSpan& span) {
 }
 
 void Voice::PrepareVocoder(const VoiceSpan& span) {
-  CarrierBandBank& carrier = mExtras.carrier;
+  CarrierBandBank& carrier = mExtras.carriers[index];
   const int bands = state.params.Whole(kSlotVocBands);
   if (!mCarrierReady) carrier.Init();
   if (!mCarrierReady || bands != mCarrierBands) carrier.SetBandCount(bands);
@@ -94,7 +94,7 @@ void Voice::RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count) {
     mSample.Render(state, mWaves, span, frames);
   else
     mWaves.Render(state, span, frames);
-  mInputs.Apply(state, span, frames, mExtras.spectral);
+  mInputs.Apply(state, span, frames, mExtras.spectral[index]);
   if (span.filterType != kFilterOff) mFilter.LeadIn(frames);
 }
 

@@ -1,0 +1,247 @@
+// What sounds for the first time may take memory from the system: the longest block after each such
+// start, beside one of the same sound later on. Blocks of 256 frames must be done in 5.3 ms.
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "SteadyTime.h"
+#include "dsp/SampleSlot.h"
+#include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
+#include "engine/fx/PedalBreaks.h"
+#include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
+#include "support/TestHost.h"
+
+using namespace zarvine;
+
+namespace {
+
+constexpr int kFrames = 256, kInstances = 9;
+
+struct Block {
+  double seconds;
+  long faults;  // pages that the system had to find
+};
+
+class Stage {
+ public:
+  Stage() : synth(host.Make<Zarvine>()), mChannels(24, std::vector<double>(kFrames)) {
+    for (auto& channel : mChannels) mPointers.push_back(channel.data());
+  }
+
+  void Set(int param, double value) {
+    synth.HostSetParameter(param, synth.GetParam(param)->Normalize(value));
+  }
+  void SetAll(int slot, double value) {
+    for (int o = 0; o < kOscillators; ++o) Set(ParamIndex::Block(o, slot), value);
+  }
+  void Chord(int notes, int first = 30) {
+    for (int i = 0; i < notes; ++i)
+      mMidi.push_back(iplug::IMidiMsg::Make(iplug::IMidiMsg::kNoteOn, 0, first + i, 100));
+  }
+  void Fill(double level) {  // of the inputs
+    for (int c = 0; c < 4; ++c) std::fill(mChannels[c].begin(), mChannels[c].end(), level);
+  }
+
+  Block Play() {
+    const long faults = Faults();
+    const double start = SteadyTime::ThreadSeconds();
+    synth.HostBlock(&mPointers[0], &mPointers[4], kFrames, mMidi.data(), int(mMidi.size()),
+                    nullptr);
+    const Block block{SteadyTime::ThreadSeconds() - start, Faults() - faults};
+    mMidi.clear();
+    return block;
+  }
+  void Wait(double seconds) {
+    for (int i = 0; i < seconds * 48000 / kFrames; ++i) Play();
+  }
+
+  TestHost host;
+  Zarvine& synth;
+
+ private:
+  static long Faults() {
+    rusage usage;
+    getrusage(RUSAGE_THREAD, &usage);
+    return usage.ru_minflt;
+  }
+
+  std::vector<std::vector<double>> mChannels;  // inputs, then outputs
+  std::vector<double*> mPointers;
+  std::vector<iplug::IMidiMsg> mMidi;
+};
+
+using Step = std::function<void(Stage&)>;
+
+// `start` happens between two blocks. Each instance is kept, or its memory would serve the next.
+void Starts(benchmark::State& state, const Step& prepare, const Step& start) {
+  std::vector<std::unique_ptr<Stage>> stages;
+  std::vector<Block> longest;
+  std::vector<double> later;
+  for (auto _ : state) {
+    for (int i = 0; i < kInstances; ++i) {
+      stages.push_back(std::make_unique<Stage>());
+      Stage& stage = *stages.back();
+      prepare(stage);
+      start(stage);
+      std::vector<Block> blocks;
+      for (int b = 0; b < 60; ++b) blocks.push_back(stage.Play());
+      const auto isShorter = [](const Block& a, const Block& b) { return a.seconds < b.seconds; };
+      longest.push_back(*std::max_element(blocks.begin(), blocks.begin() + 20, isShorter));
+      std::nth_element(blocks.begin() + 20, blocks.begin() + 40, blocks.end(), isShorter);
+      later.push_back(blocks[40].seconds);
+    }
+    const auto median = longest.begin() + kInstances / 2;
+    std::nth_element(longest.begin(), median, longest.end(),
+                     [](const Block& a, const Block& b) { return a.seconds < b.seconds; });
+    std::nth_element(later.begin(), later.begin() + kInstances / 2, later.end());
+    state.SetIterationTime(median->seconds);
+    state.counters["faults"] = double(median->faults);
+    state.counters["later_us"] = 1e6 * later[kInstances / 2];
+  }
+}
+
+void Add(const std::string& name, const Step& prepare, const Step& start) {
+  benchmark::RegisterBenchmark(name.c_str(), Starts, prepare, start)
+      ->UseManualTime()
+      ->Iterations(1)
+      ->Unit(benchmark::kMicrosecond);
+}
+
+Step Chord(int notes) {
+  return [notes](Stage& stage) { stage.Chord(notes); };
+}
+
+void EightOscillators(Stage& stage) {
+  stage.SetAll(kSlotOscOn, 1);
+  stage.SetAll(kSlotWaveform, kWaveSawUp);
+  stage.Set(kParamPolyphony, 64);
+}
+
+std::shared_ptr<const SampleBuffer> Tone() {
+  std::vector<float> sound(480000);
+  for (size_t i = 0; i < sound.size(); ++i) sound[i] = float(0.3 * std::sin(0.03 * double(i)));
+  return std::make_shared<const SampleBuffer>(std::move(sound), 44100);
+}
+
+const bool registered = [] {
+  const auto nothing = [](Stage&) {};
+  Add("Silence", nothing, nothing);
+  Add("A note", nothing, Chord(1));
+  Add(
+      "64 notes of one oscillator",
+      [](Stage& stage) {
+        stage.Set(kParamPolyphony, 64);
+        stage.Wait(1);
+      },
+      Chord(64));
+  Add(
+      "8 notes in eight oscillators",
+      [](Stage& stage) {
+        EightOscillators(stage);
+        stage.Wait(1);
+      },
+      Chord(8));
+  Add(
+      "64 notes in eight oscillators",
+      [](Stage& stage) {
+        EightOscillators(stage);
+        stage.Wait(1);
+      },
+      Chord(64));
+  Add("64 notes right after a preset was loaded", nothing, [](Stage& stage) {
+    static const iplug::ByteChunk preset = [] {
+      Stage saved;
+      EightOscillators(saved);
+      saved.Wait(0.1);
+      iplug::ByteChunk chunk;
+      saved.synth.SerializeState(chunk);
+      return chunk;
+    }();
+    stage.synth.UnserializeState(preset, 0);
+    stage.Chord(64);
+  });
+  Add(
+      "8 notes in eight that modulate",
+      [](Stage& stage) {
+        EightOscillators(stage);
+        for (int o = 0; o < 7; ++o) {
+          stage.Set(ParamIndex::Block(o, kSlotSendTo), 2 << o);
+          stage.Set(ParamIndex::Block(o, kSlotBlend), o < 4 ? 23 : 5);
+        }
+        stage.Wait(1);
+      },
+      Chord(8));
+  Add(
+      "8 samples of 16 unison voices",
+      [](Stage& stage) {
+        EightOscillators(stage);
+        stage.SetAll(kSlotWaveform, kWaveSample);
+        stage.SetAll(kSlotUnison, 16);
+        const auto tone = Tone();
+        for (ZarvineDSP& engine : stage.synth.engines) engine.sample.Set(tone);
+        stage.Wait(1);
+      },
+      Chord(1));
+  Add(
+      "Vocoder",
+      [](Stage& stage) {
+        stage.Fill(0.3);
+        stage.Set(ParamIndex::Block(0, kSlotVocoder), 1);
+        stage.Wait(1);
+      },
+      Chord(8));
+  const char* const pedals[] = {"Eq",      "Distortion", "Bitcrusher", "Compressor", "Phaser",
+                                "Flanger", "Chorus",     "Filter",     "Delay",      "Reverb"};
+  for (int type = 0; type < kPedalTypes; ++type) {
+    Add(
+        std::string(pedals[type]) + " into the sound",
+        [](Stage& stage) {
+          stage.Chord(8);
+          stage.Wait(1);
+        },
+        [type](Stage& stage) {
+          const FxNodeId node = GetFxNodeId(type, 3);
+          FxChainStages stages = stage.synth.pedals.Stages();
+          stages.push_back({node});
+          stage.synth.ArrangePedals(stages);
+          stage.Set(ParamIndex::RoutingMatrixParam(node, 0), 1);
+          const int mix = kPedalTypeParams[type] + kPedalMix[type];
+          stage.Set(ParamIndex::FxParamForRow(node, mix), 50);
+        });
+  }
+  Add(
+      "The arrangement with eight tracks",
+      [](Stage& stage) {
+        EightOscillators(stage);
+        ProjectSnapshot project;
+        project.length = 16;
+        for (int t = 0; t < kOscillators; ++t) {
+          SeqItem& item = project.tracks[size_t(t)].items.emplace_back();
+          item.length = 16;
+          for (int n = 0; n < 64; ++n) item.notes.push_back({float(n % 8) / 8, 0.25f, 40 + n});
+        }
+        stage.synth.SubmitProject(project, 0);
+        stage.Wait(1);
+      },
+      [](Stage& stage) { stage.synth.SetSequencerPlaying(true, 0); });
+  Add(
+      "A chord after another rate",
+      [](Stage& stage) {
+        EightOscillators(stage);
+        stage.Chord(8);
+        stage.Wait(1);
+        stage.synth.HostReset(96000, kFrames, 4, 20);
+      },
+      Chord(8));
+  return true;
+}();
+
+}  // namespace
