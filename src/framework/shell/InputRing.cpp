@@ -1,14 +1,54 @@
 #include "framework/shell/InputRing.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <numbers>
 
 namespace iplug {
 
 namespace {
-constexpr int kSmallestRing = 8192;                 // frames
-constexpr double kPull = 0.005, kMostPull = 0.002;  // of the speed
-constexpr double kMostSpare = 0.05;                 // seconds
+constexpr int kSmallestRing = 8192;                // frames
+constexpr double kPull = 0.01, kMostPull = 0.002;  // of the speed
+constexpr double kMostSpare = 0.05;                // seconds
+
+// What each frame around a place between two of them adds to the sound there. A straight line from
+// one to the next would take 2 dB at 10 kHz in the middle and nothing at its ends: treble would
+// flutter, as the place moves on with the clocks.
+constexpr int kReach = 8, kAround = 2 * kReach;  // frames
+constexpr int kPlaces = 256;
+using Weights = std::array<double, kAround>;
+
+const std::array<Weights, kPlaces + 1>& WeightsAtPlaces() {
+  static const auto all = [] {
+    const auto sinc = [](double x) {
+      const double angle = std::numbers::pi * x;
+      return x == 0 ? 1 : std::sin(angle) / angle;
+    };
+    std::array<Weights, kPlaces + 1> made;
+    for (int place = 0; place <= kPlaces; ++place) {
+      Weights& weights = made[size_t(place)];
+      double sum = 0;
+      for (int i = 0; i < kAround; ++i) {
+        const double distance = i + 1 - kReach - double(place) / kPlaces;
+        sum += weights[size_t(i)] = sinc(distance) * sinc(distance / kReach);
+      }
+      for (double& weight : weights) weight /= sum;
+    }
+    return made;
+  }();
+  return all;
+}
+
+Weights WeightsAt(double fraction) {
+  const double place = fraction * kPlaces, part = place - std::floor(place);
+  const Weights* const below = &WeightsAtPlaces()[size_t(place)];
+  Weights weights;
+  for (size_t i = 0; i < kAround; ++i) {
+    weights[i] = below[0][i] + (below[1][i] - below[0][i]) * part;
+  }
+  return weights;
+}
 }  // namespace
 
 InputRing::InputRing(int pluginInputs, int streamChannels, int sampleRate, SampleFormat format)
@@ -17,7 +57,9 @@ InputRing::InputRing(int pluginInputs, int streamChannels, int sampleRate, Sampl
       ringCapacity(std::max(kSmallestRing, 2 * sampleRate)),  // two seconds
       inputSampleRate(sampleRate),
       inputFormat(format),
-      ringSamples(size_t(pluginInputs) * size_t(ringCapacity)) {}
+      ringSamples(size_t(pluginInputs) * size_t(ringCapacity)) {
+  WeightsAtPlaces();  // made here, not on the audio thread
+}
 
 void InputRing::Write(const void* samples, int frames) {
   if (!samples) return;
@@ -50,12 +92,17 @@ void InputRing::Read(double* output, int frames, double streamSampleRate) {
   const int64_t write = ringWrite.load(std::memory_order_acquire);
   int64_t read = ringRead.load(std::memory_order_relaxed);
 
-  // Even when the next write comes right after this block.
+  // Even when the next write comes right after this block, and the input's clock is the slower one.
+  const double atOnce = 1.1 * (frames * ratio + writtenFrames);
   const double wanted =
-      std::min(frames * ratio + writtenFrames + spareSeconds * inputSampleRate + 2,
-               double(ringCapacity / 2));
+      std::min(atOnce + spareSeconds * inputSampleRate + kAround, double(ringCapacity / 2));
   const bool isLate = double(write - read) > 4 * wanted;
   if (isLate || (!runs && double(write - read) >= wanted)) {
+    // While a device pauses, no spare lasts.
+    if (silentSeconds > 0 && silentSeconds < wanted / inputSampleRate + kMostSpare) {
+      spareSeconds = std::min(2 * spareSeconds, kMostSpare);
+    }
+    silentSeconds = 0;
     read = write - int64_t(wanted);
     readFraction = 0;
     waiting = wanted;
@@ -66,16 +113,23 @@ void InputRing::Read(double* output, int frames, double streamSampleRate) {
   const double step = ratio * (1 + pull);
 
   for (int i = 0; i < frames; ++i) {
-    if (runs && write - read <= 1) {  // no frames on either side of the position
-      runs = false;
-      spareSeconds = std::min(2 * spareSeconds, kMostSpare);
+    runs = runs && write - read >= kAround;
+    if (!runs) {
+      for (int j = 0; j < pluginInputs; ++j) output[j * int64_t(frames) + i] = 0;
+      silentSeconds += 1 / streamSampleRate;
+      continue;
     }
+    const Weights weights = WeightsAt(readFraction);
+    const int64_t first = read % ringCapacity;
     for (int j = 0; j < pluginInputs; ++j) {
       const double* ring = ringSamples.data() + j * ringCapacity;
-      const double from = ring[read % ringCapacity], to = ring[(read + 1) % ringCapacity];
-      output[j * int64_t(frames) + i] = runs ? from + (to - from) * readFraction : 0;
+      double sample = 0;
+      for (int64_t k = 0, at = first; k < kAround; ++k) {
+        sample += ring[at] * weights[size_t(k)];
+        if (++at == ringCapacity) at = 0;
+      }
+      output[j * int64_t(frames) + i] = sample;
     }
-    if (!runs) continue;
     const double position = readFraction + step;
     read += int64_t(position);
     readFraction = position - std::floor(position);

@@ -36,10 +36,11 @@ class InputRing {
   std::atomic<int> writtenFrames{0};  // at once, the last time
 
   // ---- The reader
-  double readFraction = 0;      // how far it is on its way from frame ringRead to the next
+  double readFraction = 0;      // how far it is on its way from one frame to the next
   bool runs = false;            // enough has come in; false again after a gap
+  double silentSeconds = 1e9;   // in this gap; for ever before the first sound
   double waiting = 0;           // frames, on average
-  double spareSeconds = 0.003;  // for late writers; more after each gap
+  double spareSeconds = 0.003;  // for late writers; more after each gap that they made
 };
 
 }  // namespace iplug
