@@ -36,7 +36,7 @@ Result Vst3Plugin::QueryInterface(const Id& id, void** object) {
 }
 
 void Vst3Plugin::Delete() {
-  mListener->SetHandler(nullptr);
+  SetComponentHandler(nullptr);
   const auto hold = UiLoop::Get().Hold();  // no tick meets it half gone
   delete this;
 }
@@ -50,7 +50,7 @@ Result Vst3Plugin::Initialize(Object* context) {
 Result Vst3Plugin::Terminate() {
   mPlugin->CloseEditor();
   mLoop.Return();
-  mListener->SetHandler(nullptr);
+  SetComponentHandler(nullptr);
   return kOk;
 }
 
@@ -258,7 +258,12 @@ Result Vst3Plugin::GetMidiControllerAssignment(int32_t bus, int16_t channel, int
 // ---- Editor ----
 
 Result Vst3Plugin::SetComponentHandler(ComponentHandler* handler) {
-  mListener->SetHandler(handler);
+  Kept<ComponentHandler> next = Keep(handler);
+  Kept<ComponentHandler2> second = Ask<ComponentHandler2>(handler);
+  mListener->handler = next.get();
+  mListener->second = second.get();
+  mHandler.swap(next);
+  mSecondHandler.swap(second);
   return kOk;
 }
 
@@ -270,19 +275,20 @@ View* Vst3Plugin::CreateView(const char* name) {
 void Vst3Plugin::BeginEdit(int param) {
   TellHost([listener = mListener, param] {
     listener->heldParam = param;
-    if (const auto handler = listener->Handler()) handler->BeginEdit(uint32_t(param));
+    if (ComponentHandler* handler = listener->handler) handler->BeginEdit(uint32_t(param));
   });
 }
 
 void Vst3Plugin::PerformEdit(int param, double normalised) {
   TellHost([listener = mListener, param, normalised] {
-    if (const auto handler = listener->Handler()) handler->PerformEdit(uint32_t(param), normalised);
+    if (ComponentHandler* handler = listener->handler)
+      handler->PerformEdit(uint32_t(param), normalised);
   });
 }
 
 void Vst3Plugin::EndEdit(int param) {
   TellHost([listener = mListener, param] {
-    if (const auto handler = listener->Handler()) handler->EndEdit(uint32_t(param));
+    if (ComponentHandler* handler = listener->handler) handler->EndEdit(uint32_t(param));
     listener->heldParam = -1;
   });
 }
@@ -290,15 +296,14 @@ void Vst3Plugin::EndEdit(int param) {
 void Vst3Plugin::ParametersChanged() {
   TellHost([listener = mListener] {
     constexpr int32_t kAll = ComponentHandler::kValuesChanged | ComponentHandler::kNamesChanged;
-    if (const auto handler = listener->Handler()) handler->RestartComponent(kAll);
+    if (ComponentHandler* handler = listener->handler) handler->RestartComponent(kAll);
   });
   StateChanged();
 }
 
 void Vst3Plugin::StateChanged() {
   TellHost([listener = mListener] {
-    const auto handler = Ask<ComponentHandler2>(listener->Handler().get());
-    if (handler) handler->SetDirty(1);
+    if (ComponentHandler2* handler = listener->second) handler->SetDirty(1);
   });
 }
 

@@ -3,7 +3,6 @@
 #include <array>
 #include <atomic>
 #include <memory>
-#include <mutex>
 #include <vector>
 
 #include "framework/core/BlockRunner.h"
@@ -31,23 +30,12 @@ struct StatelessController : EditController {
 };
 
 // Whom the plug-in tells what its user does. That may still wait for its turn, or be under way on
-// another thread, when the instance ends.
+// another thread, when the instance ends. Hosts' objects may end with it: none is released after a
+// call.
 struct Listener {
-  Kept<ComponentHandler> Handler() {
-    const std::lock_guard lock(mutex);
-    return Keep(handler.get());
-  }
-  void SetHandler(ComponentHandler* next) {
-    Kept<ComponentHandler> last = Keep(next);  // released outside the lock
-    const std::lock_guard lock(mutex);
-    handler.swap(last);
-  }
-
+  std::atomic<ComponentHandler*> handler{nullptr};
+  std::atomic<ComponentHandler2*> second{nullptr};
   std::atomic<int> heldParam{-1};  // which the user is turning
-
- private:
-  std::mutex mutex;
-  Kept<ComponentHandler> handler;
 };
 
 // One plug-in in a VST3 host: component and controller in one.
@@ -140,6 +128,8 @@ class Vst3Plugin final : public Shared<StoringComponent, AudioProcessor, Process
 
   // What HostLink needs comes first: the plug-in may call it while it is made and deleted.
   const Kept<Object> mModuleHost;
+  Kept<ComponentHandler> mHandler;
+  Kept<ComponentHandler2> mSecondHandler;  // not all hosts have it
   const std::shared_ptr<Listener> mListener = std::make_shared<Listener>();
   const std::unique_ptr<PluginBase> mPlugin;
   BlockRunner mRunner;
