@@ -10,7 +10,6 @@
 #include "framework/core/BackgroundWork.h"
 #include "framework/core/ByteReader.h"
 #include "framework/core/Clock.h"
-#include "framework/core/PresetFile.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/os/Files.h"
 #include "persistence/DataFolders.h"
@@ -54,19 +53,6 @@ void KeepRefusedFile(const std::string& path) {
 }
 
 std::string RescueFilePath() { return GetUserDataFolder() + "/autosave.rescue.preset"; }
-std::string StartsFilePath() { return GetUserDataFolder() + "/autosave.starts"; }
-
-// As a preset, for the program may have ended for another reason. "" when it stays.
-std::string LeaveAside(const std::string& path) {
-  std::string bytes;
-  if (!ReadStateFile(path, bytes)) return "";
-  iplug::ByteChunk state;
-  state.Append(bytes.data(), bytes.size());
-  const std::string preset = std::filesystem::path(path).replace_extension(".fxp");
-  std::error_code error;
-  const bool isKept = iplug::WriteFxpFile(preset, "Last Sound", state);
-  return isKept && std::filesystem::remove(path, error) ? preset : "";
-}
 
 // Any thread but the audio thread.
 bool SerializeWithTrailer(Zarvine& plugin, iplug::ByteChunk& chunk) {
@@ -96,31 +82,6 @@ std::string GetAutosaveFilePath() {
   return folder.empty() ? "" : folder + "/autosave.preset";
 }
 
-// ---- Starts that end at once
-
-// A state that ends the program as soon as it is there would do so at every start: the third one
-// goes without it.
-void Autosave::BeginStart() {
-  constexpr size_t kMostShortStarts = 2;
-  startTime = iplug::Now();
-  isStarting = true;
-  std::string starts;  // a letter for each
-  iplug::ReadWholeFile(StartsFilePath(), starts);
-  if (starts.size() >= kMostShortStarts) {
-    starts.clear();
-    const std::string rescue = RescueFilePath();
-    leftAside = LeaveAside(iplug::IsFile(rescue) ? rescue : GetAutosaveFilePath());
-  }
-  iplug::WriteWholeFile(StartsFilePath(), starts + "|");
-}
-
-void Autosave::EndStart() {
-  std::error_code ignored;
-  if (std::exchange(isStarting, false)) {
-    std::filesystem::remove(StartsFilePath(), ignored);
-  }
-}
-
 // ---- When
 
 bool Zarvine::IsBusy() const {
@@ -135,19 +96,15 @@ bool Zarvine::IsBusy() const {
 
 void Zarvine::AutosaveTick(bool linking) {
   if (!IsStandalone()) return;  // the instances in a host would overwrite each other's
+  autosave.start.Tick();
   const int64_t now = iplug::Now();
   if (!autosave.autosaveClockStarted) {
     autosave.autosaveClockStarted = true;
     autosave.lastAutosaveTime = autosave.lastActivityTime = now;
-    if (!autosave.leftAside.empty()) {
-      constexpr char kText[] =
-          "The program ended twice as soon as it had opened your last sound. It starts without it "
-          "now, and keeps it as a preset:\n\n";
-      requests.Tell(kText + autosave.leftAside);
-    }
+    const std::string notice = autosave.start.TakeNotice();
+    if (!notice.empty()) requests.Tell(notice);
     return;
   }
-  if (now - autosave.startTime >= kRescueInterval) autosave.EndStart();
   RescueChanges();
   if (linking || IsBusy()) autosave.lastActivityTime = now;
   const bool isDue =
@@ -244,8 +201,10 @@ bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version
 
 void Zarvine::ReadAutosave() {
   if (!IsStandalone() || GetUserDataFolder().empty()) return;
-  if (!autosave.isStarting && !autosave.autosaveClockStarted) autosave.BeginStart();
   std::string path = RescueFilePath(), bytes;
+  if (!autosave.autosaveClockStarted) {
+    autosave.start.Begin(iplug::IsFile(path) ? path : GetAutosaveFilePath());
+  }
   const bool isRescue = ReadStateFile(path, bytes);
   if (!isRescue && !ReadStateFile(path = GetAutosaveFilePath(), bytes)) return;
   iplug::ByteChunk chunk;

@@ -8,6 +8,7 @@
 
 #include "dsp/Slots.h"
 #include "framework/core/ByteChunk.h"
+#include "persistence/StartGuard.h"
 
 namespace zarvine {
 
@@ -24,12 +25,7 @@ struct Autosave {
   int64_t lastRescueTime = 0;
   std::future<void> rescue;  // while another thread writes it
 
-  // A file tells of starts that neither ended by themselves nor lasted for some seconds.
-  int64_t startTime = 0;
-  bool isStarting = false;
-  std::string leftAside;  // where a state is that ended the program at once; "" for none
-  void BeginStart();
-  void EndStart();
+  StartGuard start;
 };
 
 // Follows the state in the file and repeats how the oscillators blend.

@@ -125,7 +125,7 @@ Zarvine::~Zarvine() {
   if (records) SaveRecording();
   offlineRender.Stop();
   AwaitRescue();
-  autosave.EndStart();
+  autosave.start.End();
 }
 
 }  // namespace zarvine

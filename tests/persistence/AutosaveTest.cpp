@@ -103,6 +103,7 @@ TEST_F(AutosaveTest, ASoundThatEndsTheProgramAtOnceIsPutAside) {
   }
   std::vector<std::unique_ptr<TestHost>> crashed;  // nobody closed them
   for (int i = 0; i < 2; ++i) EXPECT_EQ(volumeOf(*crashed.emplace_back(Start())), 42);
+  EXPECT_NE(volumeOf(*crashed.emplace_back(Start())), 42) << "it was something else";
   {
     const auto host = Start();
     EXPECT_NE(volumeOf(*host), 42);
