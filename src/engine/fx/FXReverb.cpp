@@ -280,7 +280,7 @@ void FXReverb::Render(double* left, double* right, int frames) {
   if (mPosition == 0)
     while (done < frames && left[done] == 0 && right[done] == 0) ++done;
   while (done < frames) {
-    if (mRoomGain == 0 || (mPosition == 0 && HasMoved())) Clear();
+    if (mRoomGain == 0 || (mPosition == 0 && HasMoved())) ClearSound();
     Update();
     const int count = std::min({mLongestBlock, frames - done, FramesToNextFade()});
     RenderBlock(left + done, right + done, count);

@@ -79,6 +79,16 @@ TEST(FXReverb, PreDelayGlidesAlikeInAllBufferSizes) {
   for (size_t i = 0; i < usual.size(); ++i) ASSERT_NEAR(other[i], usual[i], 1e-9) << i;
 }
 
+// As another preset does.
+TEST(FXReverb, AnotherRoomLeavesAMixThatGlidesAlone) {
+  FXReverb reverb;
+  Tune(reverb, {{R::kMix, 30}});
+  Play(reverb, Sine(100, 9600));
+  reverb.SetParam(R::kType, R::kPlate);
+  reverb.SetParam(R::kMix, 50);
+  EXPECT_LT(Play(reverb, Sine(100, 9600)).SteepestStep(), 0.02);
+}
+
 TEST(FXReverb, SoundsWhileItsSizeIsTurned) {
   FXReverb reverb;
   Tune(reverb, {{R::kSize, 1}, {R::kMix, 100}});
