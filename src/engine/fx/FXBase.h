@@ -25,6 +25,8 @@ class FXBase {
   virtual void Prepare() {}
   virtual void SetTempo(double /*bpm*/, bool /*playing*/) {}
   virtual void SetSwing(double /*amount*/) {}  // 0..1
+  // The settings are another preset's: what would be heard gliding there is there at once.
+  virtual void TakePreset() {}
   virtual void SetOversampling(int /*factor*/) {}
 
   // Parameters hold for the whole buffer, but the mix glides to its new value. A signal that stops

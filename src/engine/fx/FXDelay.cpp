@@ -38,6 +38,10 @@ void FXDelay::ClearSound() {
 }
 
 void FXDelay::SetParam(int index, double value) {
+  const auto choose = [this](auto& setting, auto to) {
+    mJump |= setting != to;
+    setting = to;
+  };
   switch (index) {
     case kTime1:
       mTime1Ms = value;
@@ -52,11 +56,9 @@ void FXDelay::SetParam(int index, double value) {
       mMix = value / 100;
       break;
     case kSync:
-      mSync = value > 0.5;
-      break;
+      return choose(mSync, value > 0.5);
     case kType:
-      mType = int(std::lround(value));
-      break;
+      return choose(mType, int(std::lround(value)));
   }
 }
 

@@ -18,6 +18,7 @@ class FXDelay : public FXBase {
   void Prepare() override;
   void SetTempo(double bpm, bool playing) override;
   void SetSwing(double amount) override { mSwing = amount; }
+  void TakePreset() override { mJump = true; }
 
  protected:
   void Render(double* left, double* right, int frames) override;
@@ -40,7 +41,8 @@ class FXDelay : public FXBase {
   int mType = kMono;
   double mTempo = 120, mSwing = 0;
   bool mPlaying = false;
-  bool mJump = false;    // to the target delays, since the transport has started
+  // To the target delays: only a turn of the knob or another tempo bends the echoes on their way.
+  bool mJump = false;
   bool mRested = false;  // what comes in doesn't join what the lines end with
   SoftInput mInputs[2];
 

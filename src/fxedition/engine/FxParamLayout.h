@@ -53,6 +53,8 @@ enum GlobalParam : int {
   kParamPolyphony,
   kParamFirstPedal = 2214,
   kParamEqMix = 2218,
+  kParamDelayTime1 = 2253,
+  kParamDelayTime2,
   kParamReverbSize = 2260,
   kParamReverbPage = 2269,    // which of its knobs are shown
   kParamFirstRouting = 2270,  // reserved: they are stored, and have no name and no effect

@@ -84,6 +84,10 @@ void PedalRack::SetParam(int param, double value) {
   slot.Give(own, value);
 }
 
+void PedalRack::TakePreset() {
+  for (zarvine::FxPedalSlot& slot : mPedals) slot.pedal->TakePreset();
+}
+
 bool PedalRack::IsTurnedDown(int pedal) const {
   return !zarvine::IsMixHeard(mPedals[size_t(pedal)].given[size_t(zarvine::kPedalMix[pedal])]);
 }

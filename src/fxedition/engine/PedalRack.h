@@ -39,6 +39,7 @@ class PedalRack {
 
   // `param` counts from kParamFirstPedal, `value` is in the parameter's own unit.
   void SetParam(int param, double value);
+  void TakePreset();  // the last settings are those of another preset
   void Process(double* left, double* right, int frames, const SongTime& time);
   // Instead of Process, while nothing sounds: the next sound begins with empty pedals, at the
   // settings that they have then.

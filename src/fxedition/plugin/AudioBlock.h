@@ -27,6 +27,7 @@ class AudioBlock {
     double* out[2];
   };
   void Render(const Channels& channels, int frames);
+  void TakePreset() { mControls.TakePreset(); }             // any thread, once its values hold
   void FadeOutNotes() { mFadingOut = (1 << kBlocks) - 1; }  // any thread
 
   PedalRack pedals;  // its order and ForgetSound are for any thread

@@ -21,8 +21,9 @@ PedalControls::PedalControls(std::span<const iplug::IParam> params) {
     const int index = kParamFirstPedal + i;
     Control& control = mControls[size_t(i)];
     control.param = &params[size_t(index)];
-    control.glides =
-        control.param->Kind() == iplug::IParam::Type::Double && index != kParamReverbSize;
+    control.glides = control.param->Kind() == iplug::IParam::Type::Double &&
+                     index != kParamDelayTime1 && index != kParamDelayTime2 &&
+                     index != kParamReverbSize;
   }
   Jump();
 }
@@ -77,6 +78,7 @@ int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources&
     mHeldFrames -= frames;
     return frames;
   }
+  const bool newPreset = mNewPreset && mNewPreset.exchange(false);
   for (size_t m = 0; m < kMacros; ++m) {
     const double macro = sources.macroLanes[m][frame];
     mSourcesMove |= macro != mMacros[m];
@@ -108,6 +110,7 @@ int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources&
     }
     pedals.SetParam(i, control.value);
   }
+  if (newPreset) pedals.TakePreset();
   frames = std::min(frames, held);
   mHeldFrames = held - frames;
   return frames;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <functional>
 #include <span>
 
@@ -20,6 +21,7 @@ class PedalControls {
 
   // Takes the parameters' present values at once.
   void Jump();
+  void TakePreset() { mNewPreset = true; }  // any thread, once its values hold
   // After changes of the links.
   void FindLinked(const GlobalLinks& links);
 
@@ -39,7 +41,7 @@ class PedalControls {
  private:
   struct Control {
     const iplug::IParam* param;
-    bool glides;  // menus and switches don't, and the reverb fades from room to room by itself
+    bool glides;  // menus and switches don't; delays and reverbs find their way themselves
     bool linked = false;
     double smoothed = 0, value = 0;
   };
@@ -50,6 +52,7 @@ class PedalControls {
   std::array<double, kPerformanceSources> mPerformance{};
   std::array<double, kMacros> mMacros{};  // at the last settings
   bool mSourcesMove = false;
+  std::atomic<bool> mNewPreset{false};
   int mHeldFrames = 0;  // for which the last settings still hold
 };
 

@@ -29,6 +29,7 @@ void ZarvineFX::ResetToInitPreset() {
   links = *std::make_unique<GlobalLinks>();
   for (iplug::IParam& param : Params()) param.Set(param.Default());
   OnParamReset(iplug::kPresetRecall);
+  mAudio->TakePreset();
   stateLoaded = true;
 }
 

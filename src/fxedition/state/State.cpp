@@ -67,6 +67,7 @@ void ZarvineFX::ApplyState(const SavedState& state) {
   links.changed = true;
   ArrangePedals(state.pedalStages);
   OnParamReset(iplug::kPresetRecall);
+  mAudio->TakePreset();
   stateLoaded = true;
 }
 

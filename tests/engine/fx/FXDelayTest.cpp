@@ -101,6 +101,18 @@ TEST(FXDelay, ASongThatStartsAtAnotherTempoDoesntClick) {
   EXPECT_LT(Play(delay, Sine(100, 24000)).SteepestStep(), 0.05);
 }
 
+// Gliding from one time to the other would play the echoes many times as fast.
+TEST(FXDelay, SwitchesDontMakeEchoesSqueal) {
+  for (const PedalSetting& choice : {PedalSetting{D::kType, D::kStereo}, {D::kSync, 1}}) {
+    FXDelay delay;
+    Tune(delay, {{D::kTime1, 500}, {D::kTime2, 2000}, {D::kMix, 100}});
+    Play(delay, Sine(100, 100000));
+    delay.SetParam(choice.param, choice.value);
+    const Sound out = Play(delay, Sine(100, 9600));
+    for (int side = 0; side < 2; ++side) EXPECT_LT(out.SteepestStep(side), 0.05) << choice.param;
+  }
+}
+
 TEST(FXDelay, InitAtTheSameRateIsCheap) {
   FXDelay delay;
   Tune(delay, {{D::kMix, 100}});

@@ -148,6 +148,20 @@ TEST(EffectAudioBlock, APresetWithEchoesComesInWithoutAGap) {
   EXPECT_GT(played.host.Render(160).Peak(), 0.45);  // a cycle
 }
 
+TEST(EffectAudioBlock, APresetWithAnotherDelayDoesntSqueal) {
+  PlayedEffect played;
+  iplug::ByteChunk brief;
+  played.Set(kDelayMix, 100);
+  played.Set(kParamDelayTime1, 100);
+  played.host.Render(256);
+  played.fx.SerializeState(brief);
+  played.Set(kParamDelayTime1, 1000);
+  played.host.Input(Tone(100, 96000));
+  played.host.Render(72000);
+  played.fx.UnserializeState(brief, 0);
+  EXPECT_LT(played.host.Render(9600).SteepestStep(), 0.02);
+}
+
 TEST(EffectAudioBlock, TurningKnobsCostsNoSound) {
   PlayedEffect played(64);
   played.host.Input(Tone(1000, 64 * 1100));
