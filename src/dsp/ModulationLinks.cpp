@@ -81,6 +81,8 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
       (i < kSharedOsc ? playerSteps : movesSteps) |= found;
     }
   }
+  followedOscs = 0;
+  for (int slot : kFollowed) followedOscs |= oscs[slot];
   stepped.count = 0;
   for (int slot = 0; slot < kModulationSlots; ++slot) {
     if (isStepped[slot]) stepped.Add(slot);

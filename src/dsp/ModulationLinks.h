@@ -58,6 +58,7 @@ struct ModulationRoutes {
   uint8_t lfos[kModulationSlots] = {};
   uint8_t oscs[kModulationSlots] = {};
   bool IsPerSample(int slot) const { return macros[slot] | lfos[slot] | oscs[slot]; }
+  uint8_t followedOscs = 0;  // a bit for each whose sound moves something from sample to sample
 
   // Linked parameters that take a new value only every kStepFrames, and what moves them.
   SlotList stepped;

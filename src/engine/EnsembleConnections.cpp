@@ -16,9 +16,7 @@ void Ensemble::ConnectModulationSources() {
   mLanes.BeginBlock(mBlock.frames);
   unsigned used = 0;
   for (const ZarvineDSP& engine : mEngines) {
-    if (!engine.params.IsOn(kSlotOscOn)) continue;
-    const SlotList* const linked = &engine.modulation.routes.shared[kSharedOsc];
-    for (int k = 0; k < kOscillators; ++k) used |= unsigned(linked[k].count > 0) << k;
+    if (engine.params.IsOn(kSlotOscOn)) used |= engine.modulation.routes.followedOscs;
   }
   for (int k = 0; k < kOscillators; ++k) {
     LaneBus* const mono = used >> k & 1 ? &mLanes.sources[k].monoMix : nullptr;
@@ -105,9 +103,7 @@ OscOrder Ensemble::Order(const std::array<int, kMacros>& macroOwners) const {
     input.am = routing.am;
     input.blend = BlendsIntoOthers(o);
     const ModulationRoutes& routes = mEngines[size_t(o)].modulation.routes;
-    for (int k = 0; k < kOscillators; ++k) {
-      if (routes.shared[kSharedOsc + k].count > 0) input.linkSources |= 1 << k;
-    }
+    input.linkSources = routes.followedOscs;
     for (size_t m = 0; m < kMacros; ++m) {
       if (routes.shared[kSharedMacro + m].count > 0) input.macroSources |= macroOwners[m];
     }
