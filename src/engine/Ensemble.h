@@ -7,14 +7,13 @@
 #include "dsp/ExchangeLanes.h"
 #include "dsp/FrameMath.h"
 #include "dsp/StereoBuffer.h"
+#include "engine/OscillatorOrder.h"
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/FxRouting.h"
 #include "engine/fx/FxTail.h"
 #include "engine/fx/PedalBoard.h"
 
 namespace zarvine {
-
-struct OscOrder;
 
 // How an oscillator is heard and whom it feeds, from its parameters.
 struct OscRoutingRecord {
@@ -119,6 +118,9 @@ class Ensemble {
   // move.
   int FirstAudible() const;
   bool MayPassOnLead() const;  // several sound
+  // Some listen to others that play after them. They can't know when these fall silent, and learn
+  // it with the next step.
+  bool HasCircles() const { return mOrder.hasCircles; }
 
   std::array<PlayedOscillator, kOscillators> oscillators;
   FxOscillators pedalInputs;
@@ -135,10 +137,11 @@ class Ensemble {
   double FindBlendMotion(int oscillator) const;
 
   bool MatchNotes();
-  void RenderTogether(const OscOrder& order);
+  void RenderTogether();
   bool BeginSound(int oscillator);
   void ConnectSends(int oscillator);
   void Play(int oscillator, int first, int last);
+  void BlendInCircles();
   void FindBlendEnds(int source);
   void EndSound(int oscillator);
   LaneBus& SendLanes(int bank, int source, int target);
@@ -160,6 +163,7 @@ class Ensemble {
   MovePedals mMovePedals;
 
   OutputBlock mBlock;
+  OscOrder mOrder;
   bool mAnySolo = false;
   bool mHasRested = true;
   uint64_t mLeadStep = 0;     // in which the first audible one was found

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "engine/Ensemble.h"
-#include "engine/OscillatorOrder.h"
 
 namespace zarvine {
 

@@ -5,14 +5,14 @@
 
 #include "dsp/FrameMath.h"
 #include "engine/Ensemble.h"
-#include "engine/OscillatorOrder.h"
 
 namespace zarvine {
 
 void Ensemble::Render(const std::array<int, kMacros>& macroOwners) {
-  const OscOrder order = Order(macroOwners);
-  if (MatchNotes() || order.early) return RenderTogether(order);
-  order.ForEach([&](int o) {
+  mOrder = Order(macroOwners);
+  BlendInCircles();
+  if (MatchNotes() || mOrder.early) return RenderTogether();
+  mOrder.ForEach([&](int o) {
     if (!BeginSound(o)) return;
     for (int first = 0, last; first < mBlock.frames; first = last) {
       last = mEngines[size_t(o)].TakeNotes(first);
@@ -39,26 +39,26 @@ bool Ensemble::MatchNotes() {
 
 // From note to note, all oscillators at once: a note that looks for those that modulate it must
 // find what sounds at its own frame.
-void Ensemble::RenderTogether(const OscOrder& order) {
+void Ensemble::RenderTogether() {
   bool plays[kOscillators];
-  order.ForEach([&](int o) { plays[o] = BeginSound(o); });
+  mOrder.ForEach([&](int o) { plays[o] = BeginSound(o); });
   for (int first = 0, last; first < mBlock.frames; first = last) {
     last = mBlock.frames;
-    order.ForEach([&](int o) {
+    mOrder.ForEach([&](int o) {
       ZarvineDSP& engine = mEngines[size_t(o)];
       mMatchesAnew |= engine.queue.IsDue(first);
       if (plays[o]) last = std::min(last, engine.TakeNotes(first));
     });
     const bool anew = std::exchange(mMatchesAnew, false);
     for (ZarvineDSP& engine : mEngines) engine.FindPartners(anew);
-    order.ForEach([&](int o) {
-      if (plays[o] && (order.early >> o & 1)) mEngines[size_t(o)].PlayLfosAhead(first, last);
+    mOrder.ForEach([&](int o) {
+      if (plays[o] && (mOrder.early >> o & 1)) mEngines[size_t(o)].PlayLfosAhead(first, last);
     });
-    order.ForEach([&](int o) {
+    mOrder.ForEach([&](int o) {
       if (plays[o]) Play(o, first, last);
     });
   }
-  order.ForEach([&](int o) {
+  mOrder.ForEach([&](int o) {
     if (plays[o]) EndSound(o);
   });
 }
@@ -115,13 +115,24 @@ ZARVINE_HOT void Ensemble::Play(int o, int first, int last) {
   if (played.routedSource && played.sends[kSendBlend]) FindBlendEnds(o);
 }
 
+void Ensemble::BlendInCircles() {
+  for (int source = 0; mOrder.hasCircles && source < kOscillators; ++source) {
+    for (int target = 0; target < kOscillators; ++target) {
+      if (!(mOrder.earlier[source] >> target & 1)) continue;
+      const bool sounds = oscillators[size_t(source)].leads;
+      mEngines[size_t(target)].blendInputs[source].soundsUntil = sounds ? mBlock.frames : 0;
+    }
+  }
+}
+
 // Until when the others hear it: it may have been active only to take a message, such as a wheel's.
 void Ensemble::FindBlendEnds(int o) {
   const ZarvineDSP& engine = mEngines[size_t(o)];
   const int heldUntil = engine.arp.on ? engine.arp.heldUntil : 0;
   for (int target = 0; target < kOscillators; ++target) {
     BlendInput& input = mEngines[size_t(target)].blendInputs[o];
-    if (input.lanes) input.soundsUntil = std::max(heldUntil, engine.soundsUntil);
+    const bool goesFirst = mOrder.earlier[o] >> target & 1;
+    if (input.lanes && !goesFirst) input.soundsUntil = std::max(heldUntil, engine.soundsUntil);
   }
 }
 

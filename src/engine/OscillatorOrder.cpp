@@ -77,6 +77,7 @@ OscOrder ComputeOscillatorOrder(const OscOrderInput (&inputs)[kOscillators]) {
     for (int i = 0; i < kOscillators; ++i) {
       if (!(ready >> i & 1)) continue;
       stage.oscillators[stage.count++] = i;
+      order.hasCircles |= work.unmet[i] > 0;
       for (int k = 0; k < kOscillators; ++k) {
         if ((work.dependents[i] >> k & 1) && work.unmet[k] > 0) --work.unmet[k];
       }
@@ -84,9 +85,11 @@ OscOrder ComputeOscillatorOrder(const OscOrderInput (&inputs)[kOscillators]) {
   }
   int waiting = work.takesPart;
   order.ForEach([&](int i) {
+    order.earlier[i] = work.takesPart & ~waiting;
     waiting &= ~(1 << i);
     order.early |= inputs[i].macroSources & waiting;
   });
+  order.hasCircles |= order.early != 0;
   return order;
 }
 

@@ -22,7 +22,10 @@ struct OscOrder {
   };
   int stageCount = 0;
   Stage stages[kOscillators];
-  int early = 0;  // a bit for each that drives a macro of one that renders before it, in a circle
+  // In circles some render before others that they listen to.
+  bool hasCircles = false;
+  int early = 0;                   // a bit for each that drives a macro of one that goes first
+  int earlier[kOscillators] = {};  // a bit for each that renders before this one
 
   template <typename Function>
   void ForEach(Function&& use) const {

@@ -137,7 +137,7 @@ bool Zarvine::ArpeggiatorsPlay() const {
 bool Zarvine::HasSteps() const {
   const bool isPlayed = block.clock < block.playedUntil;
   const unsigned movedMacros = globals.sourcedMacros | globals.GlidingMacros();
-  if (globals.movesSteps) return true;
+  if (globals.movesSteps || ensemble.HasCircles()) return true;
   if (globals.playerSteps && (isPlayed || ensemble.MayPassOnLead())) return true;
   return std::any_of(engines.begin(), engines.end(), [&](const ZarvineDSP& engine) {
     const ModulationRoutes& routes = engine.modulation.routes;

@@ -500,19 +500,16 @@ TEST(Buffers, OfAnySizeDriftTheSame) {
   });
 }
 
-// The notes of one oscillator bend the pitch of another one's through a macro. They end earlier, or
-// the other one modulates them: then neither can go first.
+// The notes of one oscillator bend the pitch of another one's, which last longer, through a macro.
+// The other one may modulate them: then neither can go first.
 TEST(Buffers, OfAnySizeModulateNotesTheSame) {
   for (const bool inCircles : {false, true}) {
     SCOPED_TRACE(inCircles);
     ExpectTheSame(7, [inCircles](Take& take) {
-      take.SwitchOn(2);
-      if (inCircles) {
-        take.Set(0, kSlotSendTo, 2);
-        take.Set(0, kSlotDfm, 1);
-      } else {
-        take.Set(1, kSlotRelease, 30);
-      }
+      take.SwitchOn(3);
+      take.Set(0, kSlotSendTo, inCircles ? 0b110 : 0b100);
+      take.Set(0, kSlotDfm, 1);
+      take.Set(1, kSlotRelease, 30);
       take.Set(1, LfoSlot(0, kLfoRate), 5);
       take.Set(1, LfoSlot(0, kLfoGain), 100);
       take.Set(1, LfoSlot(0, kLfoRetrigger), kLfoRetrig);
@@ -524,6 +521,19 @@ TEST(Buffers, OfAnySizeModulateNotesTheSame) {
       for (int i = 0; i < 3; ++i) take.Note(48 + 9 * i, 100, 1000 + 7000 * i, 9000);
     });
   }
+}
+
+// Two oscillators blend into each other, and one of them falls silent earlier.
+TEST(Buffers, OfAnySizeBlendInCirclesTheSame) {
+  ExpectTheSame(4, [](Take& take) {
+    take.SwitchOn(3);
+    for (int o : {0, 1}) {
+      take.Set(o, kSlotSendTo, 0b111 & ~(1 << o));
+      take.Set(o, kSlotBlend, 2);
+    }
+    take.Set(1, kSlotRelease, 30);
+    take.Note(57, 100, 500, 5000);
+  });
 }
 
 // One arpeggiator follows another. Its own oscillator may be off, and so hear no keys, while its

@@ -67,6 +67,9 @@ void Voice::PlayLfosAhead(int first, int frames) {
   const auto now = std::to_array(lfos);
   RunLfos(span);
   std::copy(now.begin(), now.end(), lfos);
+  // The last fade is longer than the steps in which oscillators play that need this.
+  if (closingFadeCount > 0 && closingFadeCount < frames)
+    EndNoteLfos(first + closingFadeCount, first + frames);
 }
 
 // All but LFOs and arpeggiators.
