@@ -92,6 +92,7 @@ void PedalBoard::ExchangeFxChain(FxChainChange& change) {
   if (change.fresh) {
     std::swap(mPedals, change.pedals);
     for (auto& sum : mSums) sum = true;
+    Cut();  // what the old ones still held
   }
   std::bitset<kFxNodes> used;
   for (FxNodeId node : change.plan.Nodes()) {
