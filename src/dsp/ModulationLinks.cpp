@@ -63,11 +63,17 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
   OrderLfos();
 
   bool isStepped[kModulationSlots] = {};
+  followed = 0;
   const auto findSteps = [&](const SlotList& linked) {
     bool found = false;
     for (int slot : linked) {
-      if (!IsFollowed(slot)) isStepped[slot] = found = true;
+      if (IsFollowed(slot)) {
+        followed = (followed ^ uint64_t(slot + 1)) * 0x100000001b3;
+      } else {
+        isStepped[slot] = found = true;
+      }
     }
+    followed = followed * 31 + 1;  // the next source
     return found;
   };
   movesSteps = playerSteps = false;

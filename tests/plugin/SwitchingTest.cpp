@@ -11,8 +11,11 @@
 #include <vector>
 
 #include "engine/fx/PedalBoard.h"
+#include "persistence/History.h"
+#include "plugin/ModLinks.h"
 #include "plugin/PlayedInstrument.h"
 #include "plugin/Settings.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 namespace {
@@ -59,6 +62,20 @@ class Switched : public PlayedInstrument {
         SetGlobal(ParamIndex::RoutingMatrixParam(node, o), Chance(20));
     for (int param = kParamFirstPedal; param < kPedalTypeParams[kPedalTypes]; ++param)
       synth.HostSetParameter(param, Below(101) / 100.0);
+    ProjectSnapshot song;
+    song.length = 4;
+    SeqItem item;
+    item.length = 4;
+    item.notes = {{0.1f, 0.7f, 48, 100, -1}, {0.8f, 2.2f, 52, 90, -1}, {2.3f, 3.9f, 55, 90, -1}};
+    song.tracks[0].items = {item};
+    synth.SubmitProject(song, 0);
+    synth.HostSaveState(mSaved);
+  }
+
+  int AnyKnob() {
+    constexpr int kPedalParams = kPedalTypeParams[kPedalTypes] - kParamFirstPedal;
+    return Chance(50) ? kParamFirstPedal + Below(kPedalParams)
+                      : ParamIndex::Block(Below(kPlaying), Below(kModulationSlots));
   }
 
   // Says what it switched.
@@ -79,7 +96,7 @@ class Switched : public PlayedInstrument {
                      {"blend", kSlotBlend, 24},
                      {"solo", kSlotSolo, 2}};
     constexpr int kOscillatorSwitches = int(std::size(kSwitches));
-    const int o = Below(kPlaying), what = Below(kOscillatorSwitches + 7);
+    const int o = Below(kPlaying), what = Below(kOscillatorSwitches + 14);
     if (what < kOscillatorSwitches) {
       Set(o, kSwitches[what].slot, Below(kSwitches[what].values));
       return kSwitches[what].name;
@@ -113,6 +130,38 @@ class Switched : public PlayedInstrument {
         synth.ApplyOversamplingSettings();
         return "setting";
       }
+      case 6:
+        synth.HostSetParameter(AnyKnob(), Below(101) / 100.0);
+        return "knob";
+      case 7:
+        synth.HostSetParameter(kParamMacro + Below(kMacros), Below(101) / 100.0);
+        return "macro";
+      case 8: {
+        const int source =
+            Chance(60) ? kSourceMacro + Below(kMacros) : kSourceLfo + Below(kPlaying * kLfos);
+        ToggleLink(synth, source, AnyKnob());
+        return "link";
+      }
+      case 9: {
+        const int param = AnyKnob();
+        if (Chance(50) || !synth.history.Undo())
+          synth.EditParam(param, synth.GetParam(param)->Plain(Below(101) / 100.0));
+        return "edit or undo";
+      }
+      case 10:
+        synth.HostLoadState(mSaved.data(), mSaved.size());
+        return "load";
+      case 11:
+        synth.SetSequencerPlaying(Chance(60), Below(4));
+        return "transport";
+      case 12: {
+        ProjectSnapshot song = synth.project;
+        song.tracks[size_t(Below(kPlaying))].muted = Chance(50);
+        song.loopStart = Below(2);
+        song.loopEnd = 2 + Below(2);
+        synth.SubmitProject(song, 0);
+        return "song";
+      }
       default:
         On(36 + Below(12));
         return "note";
@@ -136,6 +185,7 @@ class Switched : public PlayedInstrument {
   }
 
  private:
+  std::vector<uint8_t> mSaved;
   std::array<std::vector<double>, 2> mSound{std::vector<double>(4), std::vector<double>(4)};
 };
 

@@ -1,6 +1,7 @@
 // Held notes go on without a click when what makes their sound is switched.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/voice/Voice.h"
 #include "dsp/voice/VoiceSpan.h"
@@ -18,7 +19,8 @@ Voice::Switches Voice::FindSwitches(const VoiceSpan& span) const {
                .effect = params.IsOn(kSlotFxOn) ? params.Whole(kSlotFxType) : -1,
                .sidechainFm = params.IsOn(kSlotSidechainFm),
                .sidechainAm = params.IsOn(kSlotSidechainAm),
-               .vocoder = span.vocoder};
+               .vocoder = span.vocoder,
+               .links = state.modulation.routes.followed};
   for (int i = 0; state.others && i < kOscillators; ++i) {
     const BlockValues& source = state.others[i]->params;
     if (i == state.index || !(source.Whole(kSlotSendTo) >> state.index & 1)) continue;
@@ -30,9 +32,20 @@ Voice::Switches Voice::FindSwitches(const VoiceSpan& span) const {
   return now;
 }
 
+// Whether one of those that don't glide has gone far at once.
+bool Voice::KnobsLeap() {
+  const auto leaps = [&](double& before, int slot, double most) {
+    const double now = state.params[slot];
+    return std::abs(std::exchange(before, now) - now) > most;
+  };
+  const bool octave = leaps(mOctave, kSlotOctave, 1.5);
+  return leaps(mFilterEnvelopeAmount, kSlotFilterEnvAmount, 0.2) || octave;
+}
+
 void Voice::FadeOverSwitches(const VoiceSpan& span) {
   const Switches now = FindSwitches(span);
-  const bool switched = now != mSwitches || span.blendJumps || mJumps;
+  const bool leaps = KnobsLeap();
+  const bool switched = now != mSwitches || span.blendJumps || mJumps || leaps;
   if (now.filterType != mSwitches.filterType || now.filterStyle != mSwitches.filterStyle)
     mFilter.ChangeKind();
   mSwitches = now;
