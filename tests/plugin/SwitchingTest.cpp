@@ -29,6 +29,8 @@ class Switched : public PlayedInstrument {
   void TestBody() override {}
 
   using PlayedInstrument::On;
+  using PlayedInstrument::Set;
+  using PlayedInstrument::synth;
 
   std::mt19937 random;
   int Below(int n) { return int(random() % unsigned(n)); }
@@ -229,6 +231,30 @@ TEST(Switching, HeldNotesGoOnWithoutAClick) {
   for (const auto& [what, tally] : tallies)
     if (wanted)
       std::printf("%-20s %4d %4d %.3f\n", what.c_str(), tally.tries, tally.clicks, tally.worst);
+}
+
+// A sine hides nothing.
+TEST(Switching, LinksAndLeapsComeSoftly) {
+  const struct {
+    int slot;
+    double before, after;  // of the knob, 0..1; equal: a macro that is turned up gets a link to it
+  } kCases[] = {
+      {kSlotVolume, 0.3, 0.3}, {kSlotPulseWidth, 0.5, 0.5}, {kSlotFilterEnvAmount, 0.1, 0.9}};
+  for (const auto& [slot, before, after] : kCases) {
+    Switched played(1);
+    played.Set(0, kSlotFilterType, kFilterLowPass);
+    played.SetGlobal(kParamMacro, 0.2);
+    const int param = ParamIndex::Block(0, slot);
+    played.synth.HostSetParameter(param, before);
+    played.On(45);
+    played.Edges(24000);
+    if (before == after)
+      ToggleLink(played.synth, kSourceMacro, param);
+    else
+      played.synth.HostSetParameter(param, after);
+    const std::vector<double> edges = played.Edges(4800);
+    EXPECT_LT(Highest(edges, 0, 480), 0.03) << "slot " << slot;
+  }
 }
 
 }  // namespace
