@@ -38,6 +38,7 @@ void EnvelopeGenerator::StartRelease() {
 
 void EnvelopeGenerator::Reset() {
   stage = kEnvelopeIdle;
+  released = true;
   level = releaseStart = lastOutput = lastScaledOutput = 0;
 }
 

@@ -24,7 +24,7 @@ struct EnvelopeGenerator {
   double releaseStart = 0;  // output when the release began
   double lastOutput = 0;    // without gain
   double lastScaledOutput = 0;
-  bool released = true;
+  bool released = true;  // no note holds it
 
   explicit EnvelopeGenerator(const char* label) : name(label) {}
 

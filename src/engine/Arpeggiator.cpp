@@ -352,7 +352,7 @@ int Arpeggiator::TakeOutputs(int frame) {
   for (size_t i = 0; i < next; ++i) {
     if (!std::exchange(mOutputs[i].joins, false)) continue;
     for (Voice& voice : state.ActiveVoices()) {
-      if (voice.GetBusy() && !voice.gainEnvelope.IsReleased()) {
+      if (voice.GetBusy() && !voice.IsReleased()) {
         voice.arpNoteOffsetInUse = mOutputs[i].noteOffset;
       }
     }

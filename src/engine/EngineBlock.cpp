@@ -57,7 +57,7 @@ void ZarvineDSP::ReleaseUnheldNotes(bool running) {
   for (LfoGenerator& lfo : lfos) lfo.holdFinished = false;
   if (!arpeggiator.IsSustainDown()) {
     for (Voice& voice : ActiveVoices()) {
-      const bool held = voice.key >= 0 && notes.held[voice.key] && !voice.noteReleased;
+      const bool held = voice.key >= 0 && notes.held[voice.key] && !voice.IsReleased();
       if (voice.GetBusy() && !held) voice.HandOffToTail();
     }
   }
@@ -326,7 +326,7 @@ std::pair<double, double> ZarvineDSP::GetWaveformSyncPoints() {
     if (voiceIndex < 0 || voiceIndex >= activeVoices) return false;
     const Voice& voice = (*mVoices)[voiceIndex];
     const CycleMarks& marks = voice.Cycles();
-    if (voice.noteReleased != released || marks.nextFrame <= blockStart) return false;
+    if (voice.IsReleased() != released || marks.nextFrame <= blockStart) return false;
     ages = {-1, -1};
     for (int i = 0; i < marks.count && ages.second < 0; ++i) {
       const double age = end - marks.Newest(i);

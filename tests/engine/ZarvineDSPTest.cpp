@@ -412,7 +412,7 @@ TEST(ZarvineDSP, LegatoNotesGlideForThreeMilliseconds) {
   synth.Off(69);
   synth.Render(256);
   EXPECT_DOUBLE_EQ(voice.targetFrequency, 220);
-  EXPECT_FALSE(voice.noteReleased);
+  EXPECT_FALSE(voice.IsReleased());
 }
 
 TEST(ZarvineDSP, LinkedNotesHoldBackOldNoteOffsUntilTheNewNotesPlay) {
@@ -427,7 +427,7 @@ TEST(ZarvineDSP, LinkedNotesHoldBackOldNoteOffsUntilTheNewNotesPlay) {
   synth.On(64, 127, 1);
   synth.Render(2);
   EXPECT_EQ(BusyVoices(synth.engine), 1);
-  EXPECT_FALSE(synth.engine.ActiveVoices()[0].noteReleased);  // it moved on to 64
+  EXPECT_FALSE(synth.engine.ActiveVoices()[0].IsReleased());  // it moved on to 64
   synth.engine.EndLinkedNotes();
   synth.Render(256);
   EXPECT_TRUE(synth.engine.IsVoiceSoundingForKey(64));

@@ -59,9 +59,8 @@ class Voice final : public iplug::SynthVoice {
 
   // The note.
   int closingFadeCount = -1;  // -1 free, 0 sounding, else frames left of the last fade
-  bool noteReleased = true;
-  int laneKey = -1;     // lane in which other oscillators hear the note
-  int sourceLane = -1;  // in which it hears those of OscillatorState::matchedSources
+  int laneKey = -1;           // lane in which other oscillators hear the note
+  int sourceLane = -1;        // in which it hears those of OscillatorState::matchedSources
   int currentKey = -1, rampKey = -1, lastTriggeredKey = -1;
   int pitchClass = -1;  // after scale and MIDI map
   double amplitudeLevel = 0;
@@ -79,6 +78,7 @@ class Voice final : public iplug::SynthVoice {
   LfoGenerator lfos[kLfos];
 
   const CycleMarks& Cycles() const { return mWaves.cycleMarks; }
+  bool IsReleased() const { return gainEnvelope.released; }  // free ones, too
   bool IsSounding() const { return GetBusy() || amplitudeLevel > 1e-4; }
   bool PlaysKey(int k) const { return k == lastKey || k == currentKey || k == rampKey || k == key; }
 
@@ -116,7 +116,7 @@ class Voice final : public iplug::SynthVoice {
   // Note end (Voice_Start.cpp, Voice_Tail.cpp).
   void ReleaseKey();
   void ResetSound();
-  void FinishNote();
+  void Free();
   void LeaveTail(int newLane);
   void Declick(int lane, const SignalEnd& sound, const SignalEnd (&sends)[kSendBanks]);
   void RenderTails(double** outputs, int first, int frames);
@@ -138,13 +138,9 @@ class Voice final : public iplug::SynthVoice {
   // The modulation of a span (Voice_Lfos.cpp).
   void SumModulation(VoiceSpan& span);
   void SumSharedSources(VoiceSpan& span);
-  struct LfoOutput {
-    const double* lane = nullptr;  // null: the LFO rests
-    double scale = 1;
-  };
   void RunLfos(VoiceSpan& span);
-  LfoOutput RunOwnLfo(int lfo, const VoiceSpan& span);
-  LfoOutput FollowSharedLfo(int lfo, const VoiceSpan& span);
+  const double* RunOwnLfo(int lfo, const VoiceSpan& span);  // these return its lane
+  const double* FollowSharedLfo(int lfo, const VoiceSpan& span);
   void AddNoteLfos(VoiceSpan& span);
   void EndNoteLfos(int first, int last);
   void HoldSteps(VoiceSpan& span);

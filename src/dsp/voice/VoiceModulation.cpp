@@ -42,10 +42,10 @@ void VoiceModulation::AddToMacro(int macro, double value) {
   AddShared(kSharedMacro + macro, value);
 }
 
-void VoiceModulation::AddLfo(int lfo, const double* lane, double scale) {
-  const double value = lane[mFirst] * scale;
+void VoiceModulation::AddLfo(int lfo, const double* lane) {
+  const double value = lane[mFirst];
   const bool counts = std::abs(value) >= 1e-5;
-  mLfos[lfo] = {lane, counts ? lane[mFirst] : 0, scale};
+  mLfos[lfo] = {lane, counts ? value : 0, 1};
   if (counts) AddOwn(kOwnLfo + lfo, value);
 }
 

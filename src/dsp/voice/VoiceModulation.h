@@ -26,10 +26,10 @@ class VoiceModulation {
   void AddOwn(int source, double value);
   void AddShared(int source, double value);
 
-  // Sources with lanes. `lane` is that of the voice or the engine, times `scale`.
+  // Sources with lanes. `lane` is that of the voice or the engine.
   void AddMacro(int macro);
   void AddToMacro(int macro, double value);  // for this note
-  void AddLfo(int lfo, const double* lane, double scale);
+  void AddLfo(int lfo, const double* lane);
   void AddOsc(int osc, const double* lane);  // its sound at the voice's key; null: silent
 
   // What the player moves: a lane of the engine, times `scale`, or a control input of the voice.

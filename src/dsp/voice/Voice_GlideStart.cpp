@@ -13,7 +13,7 @@ double SoundingPitch(const OscillatorState& state, int key) {
   const Voice* best = nullptr;
   for (const Voice& voice : state.ActiveVoices()) {
     if (voice.lastTriggeredKey != key || voice.closingFadeCount == -1) continue;
-    if (best && (voice.noteReleased != best->noteReleased ? voice.noteReleased
+    if (best && (voice.IsReleased() != best->IsReleased() ? voice.IsReleased()
                                                           : voice.startTime <= best->startTime))
       continue;
     best = &voice;

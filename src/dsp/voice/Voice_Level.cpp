@@ -56,7 +56,7 @@ ZARVINE_HOT void Voice::FollowEnvelope(const double* envelope, double* out, int 
 // on the buffer.
 void Voice::RunClosingFade(VoiceFrames& frames, const double* level, int wanted) {
   frames.ends = 0;
-  if (!gainEnvelope.released) {
+  if (!IsReleased()) {
     frames.count = wanted;
     std::fill_n(frames.fade, wanted, 1.0);
     return;

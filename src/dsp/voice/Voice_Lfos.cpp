@@ -106,7 +106,7 @@ void Voice::SumSharedSources(VoiceSpan& span) {
 
 // Those that all notes share are known already, and move the note's own ones.
 void Voice::RunLfos(VoiceSpan& span) {
-  LfoOutput outputs[kLfos];
+  const double* lanes[kLfos] = {};  // null: the LFO rests
   const auto run = [&](int l) {
     mLfoValues[l] = 0;
     LfoGenerator& lfo = lfos[l];
@@ -116,7 +116,7 @@ void Voice::RunLfos(VoiceSpan& span) {
     }
     lfo.mirror = state.lfos[l].mirror;
     lfo.perNoteRandom = state.lfos[l].perNoteRandom;
-    outputs[l] = RunsPerNote(lfo) ? RunOwnLfo(l, span) : FollowSharedLfo(l, span);
+    lanes[l] = RunsPerNote(lfo) ? RunOwnLfo(l, span) : FollowSharedLfo(l, span);
   };
   for (int l = 0; l < kLfos; ++l) {
     mLfoValues[l] = lfos[l].output;
@@ -126,7 +126,7 @@ void Voice::RunLfos(VoiceSpan& span) {
     if (RunsPerNote(lfos[l])) run(l);
   // Not before, or an LFO would move the ones after it twice.
   for (int l = 0; l < kLfos; ++l)
-    if (outputs[l].lane) span.modulation.AddLfo(l, outputs[l].lane, outputs[l].scale);
+    if (lanes[l]) span.modulation.AddLfo(l, lanes[l]);
 }
 
 // Stepped parameters take new values when they are due, not whenever a span begins.
@@ -140,7 +140,7 @@ void Voice::HoldSteps(VoiceSpan& span) {
 }
 
 // An LFO that each note starts anew.
-Voice::LfoOutput Voice::RunOwnLfo(int l, const VoiceSpan& span) {
+const double* Voice::RunOwnLfo(int l, const VoiceSpan& span) {
   LfoGenerator& lfo = lfos[l];
   const auto& depths = state.modulation.depths.own;
   const VoiceModulation& sum = span.modulation;
@@ -186,11 +186,11 @@ Voice::LfoOutput Voice::RunOwnLfo(int l, const VoiceSpan& span) {
   lfo.startPhaseMod = startPhaseMod;
   mLfoValues[l] = lane[span.first];
   state.PublishLfoDisplay(l, index, lfo, false);
-  return {lane, 1};
+  return lane;
 }
 
 // The engine's LFO, which each note may fade with an envelope of its own.
-Voice::LfoOutput Voice::FollowSharedLfo(int l, const VoiceSpan& span) {
+const double* Voice::FollowSharedLfo(int l, const VoiceSpan& span) {
   LfoGenerator& lfo = lfos[l];
   const int end = span.first + span.frames;
   const double* shared = state.lanes.lfo[l];
@@ -209,7 +209,7 @@ Voice::LfoOutput Voice::FollowSharedLfo(int l, const VoiceSpan& span) {
   lfo.output = mLfoValues[l];
   lfo.phase = state.lfos[l].phase;
   lfo.randomCounter = state.lfos[l].randomCounter;
-  return {lane, 1};
+  return lane;
 }
 
 // LFOs that move a macro and run differently for each note.

@@ -60,7 +60,7 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   if (span.sends) mSends.Write(state, span, frames, GivesWay(span.taps));
   if (frames.ends) {
     EndNoteLfos(frames.first + frames.ends, span.first + span.frames);
-    FinishNote();
+    Free();
   }
 }
 
@@ -88,7 +88,7 @@ ZARVINE_HOT void Voice::AddToMix(const VoiceSpan& span, const VoiceFrames& frame
 
 // A released note makes way for a newer one of its key.
 bool Voice::GivesWay(bool taps) const {
-  if (!gainEnvelope.released || currentKey < 0 || currentKey >= kKeys) return false;
+  if (!IsReleased() || currentKey < 0 || currentKey >= kKeys) return false;
   if (state.notes.voice[currentKey] != this) return true;
   if (!taps && state.activeVoices > 1) return false;
   const bool anyHeld = state.arp.on ? state.arp.heldCount > 0 : state.notes.heldCount > 0;

@@ -13,8 +13,7 @@ Voice* Foremost(const OscillatorState& oscillator) {
   double bestScore = -1;
   for (Voice& voice : oscillator.ActiveVoices()) {
     if (!voice.IsSounding()) continue;
-    const bool held = !voice.gainEnvelope.released && !voice.noteReleased;
-    const double score = voice.amplitudeLevel + (held ? 10 : 0);
+    const double score = voice.amplitudeLevel + (voice.IsReleased() ? 0 : 10);
     if (score > bestScore) best = &voice, bestScore = score;
   }
   return best;
@@ -103,9 +102,6 @@ unsigned OscillatorState::FindMatchedSources() const {
 int Voice::SelectSourceLane() const {
   if (laneKey < 0 && currentKey < 0) return laneKey;
   const unsigned sources = state.matchedSources;
-  const auto isHeld = [](const Voice& voice) {
-    return !voice.gainEnvelope.released && !voice.noteReleased;
-  };
 
   if (laneKey >= 0) {
     for (int i = 0; i < kOscillators; ++i) {
@@ -115,12 +111,12 @@ int Voice::SelectSourceLane() const {
       bool playsLane = false, anyHeld = false, laneHeld = false;
       for (const Voice& voice : source.ActiveVoices()) {
         if (!voice.IsSounding()) continue;
-        const bool held = isHeld(voice), inLane = voice.laneKey == laneKey;
+        const bool held = !voice.IsReleased(), inLane = voice.laneKey == laneKey;
         anyHeld |= held;
         playsLane |= inLane;
         laneHeld |= inLane && held;
       }
-      if (playsLane && (laneHeld || gainEnvelope.released || !anyHeld)) return laneKey;
+      if (playsLane && (laneHeld || IsReleased() || !anyHeld)) return laneKey;
     }
   }
 

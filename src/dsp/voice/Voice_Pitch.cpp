@@ -18,8 +18,7 @@ void Voice::UpdatePitch(VoiceSpan& span) {
   double octaves = inputs[iplug::kVoicePitch].ValueAt(span.frames / 2);
   rampKey = int(std::floor(12 * octaves + 69.5));
   if (rampKey >= 0) currentKey = rampKey;
-  if (!gainEnvelope.released && currentKey >= 0 && currentKey < kKeys)
-    state.notes.voice[currentKey] = this;
+  if (!IsReleased() && currentKey >= 0 && currentKey < kKeys) state.notes.voice[currentKey] = this;
 
   const int arpKeys = state.arp.on ? int(std::lround(arpNoteOffsetInUse)) : 0;
   const int snapped = SnapKey(state, rampKey + arpKeys);

@@ -38,7 +38,7 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   span.waveform = params.Whole(kSlotWaveform);
   span.filterType = params.Whole(kSlotFilterType);
   span.filterStyle = params.Whole(kSlotFilterStyle);
-  span.released = noteReleased;
+  span.released = IsReleased();
   FindSends(span);
   span.sourceLane = state.matchedSources ? sourceLane : laneKey;
   SumModulation(span);
@@ -96,17 +96,6 @@ void Voice::RenderSound(const VoiceSpan& span, VoiceFrames& frames, int count) {
     mWaves.Render(state, span, frames);
   mInputs.Apply(state, span, frames, mExtras.spectral[index]);
   if (span.filterType != kFilterOff) mFilter.LeadIn(frames);
-}
-
-void Voice::FinishNote() {
-  ReleaseKey();
-  gainEnvelope.Reset();
-  mFilter.Silence();
-  key = lastKey = currentKey = laneKey = pitchClass = -1;
-  amplitudeLevel = 0;
-  noteReleased = true;
-  closingFadeCount = -1;
-  for (DcBlocker& blocker : mDcBlockers) blocker.Clear();
 }
 
 }  // namespace zarvine

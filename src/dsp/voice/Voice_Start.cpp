@@ -29,7 +29,7 @@ void Voice::Trigger(double level, bool) {
        std::abs(mOutputEnd.current.left) > 1e-4 || std::abs(mOutputEnd.current.right) > 1e-4);
   const bool mayContinue =
       (state.params.IsOn(kSlotLegato) && note.tied) || (state.activeVoices == 1 && note.strongTie);
-  note.continues = mayContinue && sounding && !noteReleased;
+  note.continues = mayContinue && sounding && !IsReleased();
   if (!note.continues) {
     if (sounding && mHasSounded) LeaveTail(lane);
     inputs[iplug::kVoicePitchBend].Clear();
@@ -39,7 +39,6 @@ void Voice::Trigger(double level, bool) {
   if (!note.continues || laneKey < 0) laneKey = lane;
 
   arpNoteOffsetInUse = arpNoteOffset;
-  noteReleased = false;
   mKeytrack = key / 127.0;
   StartLfos();
   if (!note.continues) StartSample();
@@ -121,7 +120,7 @@ void Voice::StopReleasedNotesOfKey(const NoteStart& note) {
   if (state.arp.on || (state.legatoAllocator && !note.tied)) return;
   if (state.params[kSlotAttack] > 0.001 || !IsKey(key)) return;
   for (Voice& voice : state.ActiveVoices())
-    if (&voice != this && voice.lastKey == key && voice.gainEnvelope.released &&
+    if (&voice != this && voice.lastKey == key && voice.IsReleased() &&
         voice.closingFadeCount != -1 && voice.IsSounding())
       voice.HandOffToTail();
 }
@@ -203,7 +202,6 @@ void Voice::Release() {
   mFilter.Release();
   for (LfoGenerator& lfo : lfos) lfo.envelope.StartRelease();
   gainEnvelope.StartRelease();
-  noteReleased = true;
 }
 
 void Voice::ReleaseKey() {
@@ -229,13 +227,17 @@ void Voice::ResetSound() {
 void Voice::HandOffToTail() {
   if (closingFadeCount == -1) return;  // done already
   if (mHasSounded) LeaveTail(-1);
+  Free();
+}
+
+// Nothing plays any more, but tails may still fade.
+void Voice::Free() {
   ReleaseKey();
   gainEnvelope.Reset();
   mFilter.Silence();
+  key = lastKey = currentKey = laneKey = pitchClass = -1;
   amplitudeLevel = 0;
   closingFadeCount = -1;
-  key = lastKey = laneKey = currentKey = -1;
-  noteReleased = true;
   mCrossfadeCount = 0;
 }
 
@@ -245,13 +247,10 @@ void Voice::HardReset() {
       if (tail.owner == this) tail = {};
   mTails = 0;
   mDeclick = {};
-  ReleaseKey();
   for (int input : {iplug::kVoicePitchBend, iplug::kVoicePressure, iplug::kVoiceTimbre})
     inputs[input].Clear();
-  key = lastKey = laneKey = currentKey = lastTriggeredKey = -1;
-  gainEnvelope.Reset();
+  lastTriggeredKey = -1;
   for (LfoGenerator& lfo : lfos) lfo.envelope.Reset();
-  noteReleased = true;
 
   targetFrequency = 440;
   currentFrequency = -1;
@@ -260,13 +259,10 @@ void Voice::HardReset() {
   mGlideHold = 0;
   arpNoteOffset = arpNoteOffsetInUse = 0;
   arpPhraseId = 0;
-  mCrossfadeCount = 0;
-  closingFadeCount = -1;
-  amplitudeLevel = 0;
   mKeytrack = 0;
   ResetSound();
+  Free();
   mCrusher = {};  // its dice, too
-  mFilter.Silence();
   mWaves.Silence();
   mSample.Silence();
 }
