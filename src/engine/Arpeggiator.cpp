@@ -33,7 +33,7 @@ void Arpeggiator::ReserveBuffers(int frames) {
 // ---- The player's notes
 
 void Arpeggiator::QueueInput(const IMidiMsg& message, bool sequenced, bool keepPattern) {
-  if (!settings.enabled) return;
+  if (!state.arp.on) return;
   const auto later = std::upper_bound(
       mInput.begin(), mInput.end(), message.offset,
       [](int offset, const Input& input) { return offset < input.message.offset; });
@@ -153,7 +153,6 @@ void Arpeggiator::PlayStep(const Span& span, int offset, bool releasePrevious) {
     ReleaseNotes(offset);
     return;
   }
-  at.noteActive = true;
   if (span.type == kArpPoly) {
     if (releasePrevious) PlayChord(step, offset);
   } else if (releasePrevious) {
@@ -174,13 +173,12 @@ void Arpeggiator::PlayChord(int step, int offset) {
   for (int i = 0; i < mPattern.Count(); ++i) {
     StartNote(mPattern[i], 8 * step + (spread ? i : 0), VelocityOf(mPattern[i], step), offset);
   }
-  mPosition.noteActive = true;
 }
 
 void Arpeggiator::PlayNote(int step, int offset) {
   restarts.NoteOn(state.lfos, offset);
   const ArpPattern::Note& note = mPattern.Current();
-  if (!settings.legato) ReleaseNotes(offset);
+  if (!IsLegato()) ReleaseNotes(offset);
   // Legato: the old notes end after the new one has started, so that it can glide from them.
   const KeyList previous = mPosition.sounding;
   mPosition.sounding.Clear();
@@ -188,7 +186,6 @@ void Arpeggiator::PlayNote(int step, int offset) {
   for (int key : previous) {
     if (key != note.key) queue.Add(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, key, 0, offset));
   }
-  mPosition.noteActive = true;
 }
 
 void Arpeggiator::ReleaseNotes(int offset) {
@@ -196,16 +193,15 @@ void Arpeggiator::ReleaseNotes(int offset) {
     queue.Add(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, key, 0, offset));
   }
   mPosition.sounding.Clear();
-  mPosition.noteActive = false;
 }
 
 // ---- Settings and resets
 
 void Arpeggiator::SetEnabled(bool on) {
-  const bool changes = on != settings.enabled;
-  if (changes && !on) ReleaseNotes(0);
-  settings.enabled = state.arp.on = on;
-  if (changes) ClearNotes();
+  if (on == state.arp.on) return;
+  if (!on) ReleaseNotes(0);
+  state.arp.on = on;
+  ClearNotes();
 }
 
 void Arpeggiator::ClearNotes() {
@@ -259,10 +255,8 @@ void Arpeggiator::SetKeyStep(bool on) {
 }
 
 void Arpeggiator::FollowRoot(Arpeggiator& root, bool copyRunning) {
-  SetEnabled(root.settings.enabled);
-  const bool legato = settings.legato;
+  SetEnabled(root.state.arp.on);
   settings = root.settings;
-  settings.legato = legato;
   if (mRoot != &root) {
     LeadItself();
     mRoot = &root;
@@ -279,10 +273,8 @@ void Arpeggiator::LeadItself() {
 // Its notes stay its own: they may differ from the root's.
 void Arpeggiator::TakePlaceOf(const Arpeggiator& root) {
   const KeyList sounding = mPosition.sounding;
-  const bool noteActive = mPosition.noteActive;
   mPosition = root.mPosition;
   mPosition.sounding = sounding;
-  mPosition.noteActive = noteActive;
   mPattern.FollowPosition(root.mPattern);
   state.arp.noteOffset = root.state.arp.noteOffset;
 }
@@ -301,8 +293,7 @@ void Arpeggiator::BringFollowers(int frame) {
 }
 
 bool Arpeggiator::IsIdle() const {
-  return mPattern.IsEmpty() && mInput.empty() && mPosition.sounding.IsEmpty() &&
-         !mPosition.noteActive;
+  return mPattern.IsEmpty() && mInput.empty() && mPosition.sounding.IsEmpty();
 }
 
 bool Arpeggiator::HasNewKey() const {
@@ -320,14 +311,14 @@ void Arpeggiator::PublishNotes() {
 void Arpeggiator::PublishOutputs(int frame) {
   const Position& at = mPosition;
   mStepSet = false;
-  currentStep = settings.enabled ? at.step : -1;
+  currentStep = state.arp.on ? at.step : -1;
   double length = 0, note = 0, velocity = 0;
   if (IsWithin(currentStep)) {
     length = std::clamp(settings.stepGate[at.step] + at.lengthRandomOffset, 0.0, 1.0);
     note = state.arp.noteOffset / 24;
     velocity = std::clamp(settings.stepVelocity[at.step] + at.velocityRandomOffset, 0.0, 1.0);
   }
-  const double step = settings.enabled ? at.pulse.Value() : 0;
+  const double step = state.arp.on ? at.pulse.Value() : 0;
   if (frame == 0) {
     mOutputCount = 1;
   } else if (mOutputs[mOutputCount - 1].from != frame && mOutputCount < mOutputs.size()) {

@@ -26,11 +26,9 @@ struct ArpSettings {
   template <typename T>
   using Shared = iplug::Relaxed<T>;
 
-  Shared<bool> enabled = false;
   Shared<double> rate = 1;  // Hz; with `sync` the knob's position selects a note value
   Shared<bool> sync = false;
   Shared<int> clockMode = kArpTransport;
-  Shared<bool> legato = false;
   Shared<int> steps = kArpSteps;
   Shared<double> swing = 0;  // 0..1
   Shared<int> type = kArpUp;
@@ -143,7 +141,6 @@ class Arpeggiator : public ArpMotion {
     int deafFrames = 0;  // see triggerPause
 
     KeyList sounding;  // started and not stopped yet
-    bool noteActive = false;
     ArpRandom random;
     double speedScale = 1;  // drawn for each step
     double noteRandomOffset = 0, lengthRandomOffset = 0, velocityRandomOffset = 0;
@@ -198,6 +195,7 @@ class Arpeggiator : public ArpMotion {
   void DrawVariations();
   void StartNote(const ArpPattern::Note& note, int lane, int velocity, int offset);
   bool SpreadsChords() const;
+  bool IsLegato() const { return state.params.IsOn(kSlotLegato); }
   void PublishNotes();
   void PublishOutputs(int frame);
 

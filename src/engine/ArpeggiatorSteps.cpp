@@ -28,14 +28,14 @@ void Arpeggiator::BeginBlock(int frames, double sampleRate, double beatPosition,
   mBlock = {frames, 0, sampleRate, tempo, beatPosition, turn};
   state.arp.heldUntil = mPattern.IsEmpty() ? 0 : frames;
   if (frames < 1) return;
-  if (!settings.enabled) mPosition.pulse.Clear();
+  if (!state.arp.on) mPosition.pulse.Clear();
   PublishOutputs(0);
   if (mStepOutput.size() < size_t(frames)) mStepOutput.resize(size_t(frames));
   std::fill_n(mStepOutput.begin(), frames, mPosition.pulse.Value());
 }
 
 void Arpeggiator::PlayTo(int last) {
-  if (!settings.enabled) return mInput.clear();
+  if (!state.arp.on) return mInput.clear();
   const auto runTo = [&](int frame) {
     SongTurn& turn = mBlock.turn;
     if (turn.frame >= 0 && turn.frame <= frame) {
@@ -72,7 +72,7 @@ void Arpeggiator::PlayTo(int last) {
 }
 
 int Arpeggiator::NextTrigger(int end, bool outputs) const {
-  if (!settings.enabled) return end;
+  if (!state.arp.on) return end;
   if (!mInput.empty()) end = std::clamp(mInput.front().message.offset, mBlock.done, end);
   if (outputs) end = std::min(end, mBlock.done + mPosition.pulse.FramesLeft());
   const bool isDirect = Type() == kArpUnlocked;
@@ -113,7 +113,7 @@ void Arpeggiator::RunSpan(int last) {
   mBlock.beat += (last - first) * std::max(mBlock.tempo, 10.0) / (60 * mBlock.sampleRate);
   state.arp.playsChords = span.type == kArpPoly;
   if (mPattern.IsEmpty()) {
-    if (mPosition.noteActive || !mPosition.sounding.IsEmpty()) ReleaseNotes(first);
+    ReleaseNotes(first);
     mPosition.restartPending = false;
   }
 
@@ -145,7 +145,7 @@ void Arpeggiator::AdvanceStep(const Span& span) {
 }
 
 void Arpeggiator::ReleaseForNext(const Span& span, int frame) {
-  if (!settings.legato || span.type == kArpPoly) ReleaseNotes(frame);
+  if (!IsLegato() || span.type == kArpPoly) ReleaseNotes(frame);
 }
 
 void Arpeggiator::WritePulse(const Span& span, int frame, bool newStep, double rate) {
@@ -159,7 +159,7 @@ void Arpeggiator::WritePulse(const Span& span, int frame, bool newStep, double r
 
 // `position` is how much of the step has passed.
 void Arpeggiator::EndGate(int frame, double position, bool joinHolds) {
-  if (!mPosition.noteActive || mPattern.IsEmpty()) return;
+  if (mPosition.sounding.IsEmpty() || mPattern.IsEmpty()) return;
   const int step = std::max(mPosition.step, 0) % kArpSteps;
   const double length =
       std::clamp(settings.stepGate[step] + mPosition.lengthRandomOffset, 0.01, kFullGate);
@@ -319,7 +319,7 @@ void Arpeggiator::RunKeyStep(const Span& span) {
   const bool ends = !mPattern.IsEmpty() && !settings.stepJoin[step] && gate < kFullGate;
   for (int frame = span.first; frame < span.last; ++frame) {
     at.stepPhase += span.rate / span.sampleRate;
-    if (ends && at.noteActive && gate < at.stepPhase) ReleaseNotes(frame);
+    if (ends && gate < at.stepPhase) ReleaseNotes(frame);
     WritePulse(span, frame, newStep && frame == span.first, span.rate);
   }
 }
@@ -343,7 +343,7 @@ void Arpeggiator::RunTriggered(const Span& span) {
         at.stepPhase = 0;
         PlayStep(span, frame, true);
       }
-    } else if (wasHigh && !at.triggerHigh && !mPattern.IsEmpty() && at.noteActive) {
+    } else if (wasHigh && !at.triggerHigh && !mPattern.IsEmpty()) {
       ReleaseNotes(frame);
     }
     at.stepPhase += span.rate / span.sampleRate;
@@ -363,7 +363,7 @@ void Arpeggiator::RunDirect(const Span& span) {
     if (newStep || starts) {
       at.deafFrames = mRoot->triggerPause;
       at.restartPending = at.stepResetPending = false;
-      if (!mPattern.IsEmpty() && !settings.legato) ReleaseNotes(frame);
+      if (!mPattern.IsEmpty() && !IsLegato()) ReleaseNotes(frame);
       SetStep(span, target);
       if (!mPattern.IsEmpty()) {
         at.stepPhase = 0;

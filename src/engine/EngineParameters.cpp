@@ -95,7 +95,6 @@ void ZarvineDSP::SetParam(int parameter, double value) {
   if (slot >= kSlotLfoStartPhase && slot < kSlotLfoHold + kLfos) SetLfoParam(slot, params[slot]);
   switch (slot) {
     case kSlotLegato:
-      arpeggiator.settings.legato = params.IsOn(slot);
       UpdatePolyMode();
       break;
     case kSlotVocBands:
@@ -168,7 +167,6 @@ void ZarvineDSP::SetArpParam(int slot, double value) {
   switch (slot) {
     case kSlotArpOn: {
       const bool turnsOn = value > 0.5 && !arp.on;
-      settings.legato = params.IsOn(kSlotLegato);
       arpeggiator.SetEnabled(value > 0.5);
       // From here on only the arpeggiator plays: what sounds now, or waits for its frame, would
       // never get its note-off.
