@@ -83,16 +83,19 @@ inline double FeedBack(double* values, int count, double feedback, double last) 
   return last;
 }
 
+constexpr double kGainPart = 0.01;  // of its way that a gain goes in each frame
+
 // A control that follows its target by a fixed part of the way each frame. Unset, it takes the
 // first target as it is.
 struct SmoothedControl {
   static constexpr double kUnset = -1e9;
+  static constexpr double kSettled = 1e-6;
   double value = kUnset;
 
   void Reset() { value = kUnset; }
 
   // Writes its way to the target. Within `settled` of it there is nothing left to do.
-  void Follow(double target, double part, double settled, double* out, int count) {
+  void Follow(double target, double part, double* out, int count, double settled = kSettled) {
     if (value == kUnset) value = target;
     int i = 0;
     for (; i < count && value != target; ++i) {

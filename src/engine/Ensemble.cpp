@@ -8,13 +8,6 @@
 
 namespace zarvine {
 
-namespace {
-
-// How fast Solo follows its button: a part of the way each frame.
-constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
-
-}  // namespace
-
 Ensemble::Ensemble(std::array<ZarvineDSP, kOscillators>& engines, PedalBoard& pedals, Show show,
                    MovePedals movePedals)
     : mEngines(engines),
@@ -119,7 +112,7 @@ void Ensemble::Mix() {
     const double* const heard = FollowSolo(played, quiet);
     if (played.routedSource) {
       toPedals.modulator = true;
-      if (!quiet && heard && heard[0] >= kGainSettled) FadeFromMaster(o, heard);
+      if (!quiet && heard && heard[0] >= SmoothedControl::kSettled) FadeFromMaster(o, heard);
       continue;
     }
     if (played.routing.on) {
@@ -197,7 +190,7 @@ const double* Ensemble::FollowSolo(PlayedOscillator& played, bool quiet) {
   const double target = !played.routedSource && (!mAnySolo || played.routing.solo);
   if (quiet) played.heard.Reset();
   double* const lane = played.heardLane.data();
-  played.heard.Follow(target, kGainFollow, kGainSettled, lane, mBlock.frames);
+  played.heard.Follow(target, kGainPart, lane, mBlock.frames);
   // It sets off slowly, too: a corner in the level is a soft click.
   if (lane[0] != target) {
     for (int i = 0; i < mBlock.frames; ++i) lane[i] *= (3 - 2 * lane[i]) * lane[i];

@@ -13,13 +13,6 @@
 
 namespace zarvine {
 
-namespace {
-
-// How fast the master volume and Solo follow their controls: a part of the way each frame.
-constexpr double kGainFollow = 0.01, kGainSettled = 1e-6;
-
-}  // namespace
-
 void Zarvine::RunPedals() {
   const bool any = std::any_of(
       ensemble.pedalInputs.begin(), ensemble.pedalInputs.end(), [](const FxOscillator& oscillator) {
@@ -42,7 +35,7 @@ ZARVINE_HOT void Zarvine::ApplyMasterStage() {
            (output[0] == 0 && IsSteady(output, block.frames) && block.dcBlockers[c].IsAtRest());
   };
   if (block.volume.value == volume && rests(0) && rests(1)) return;  // silence stays silence
-  block.volume.Follow(volume, kGainFollow, kGainSettled, block.volumeLane.data(), block.frames);
+  block.volume.Follow(volume, kGainPart, block.volumeLane.data(), block.frames);
   for (int c = 0; c < 2; ++c) {
     double* output = block.master[c];
     DcBlocker& blocker = block.dcBlockers[c];

@@ -180,8 +180,8 @@ void VoiceInputs::Apply(const OscillatorState& state, const VoiceSpan& span, Voi
     Frames dry[2], shares;
     for (int c = 0; c < 2; ++c) std::copy_n(frames.sound[c], frames.count, dry[c]);
     Mix(span, blend, input, frames, spectral);
-    share.Follow(1, 0.01, 1e-6, shares, sounding);
-    share.Follow(0, 0.01, 1e-6, shares + sounding, frames.count - sounding);
+    share.Follow(1, kGainPart, shares, sounding);
+    share.Follow(0, kGainPart, shares + sounding, frames.count - sounding);
     for (int c = 0; c < 2; ++c)
       for (int i = 0; i < frames.count; ++i)
         frames.sound[c][i] = dry[c][i] + (frames.sound[c][i] - dry[c][i]) * shares[i];

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/FrameMath.h"
 #include "dsp/OscillatorState.h"
 
 namespace zarvine {
@@ -130,7 +131,7 @@ void VoiceModulation::Evaluate(int slot, int first, int count, double* out) cons
       const double way = control.target - control.start, left = 1 - control.part;
       double ahead = way * std::pow(left, first - control.first);
       for (int i = 0; i < count; ++i, ahead *= left) {
-        if (std::abs(ahead) < kArrived) ahead = 0;
+        if (std::abs(ahead) < SmoothedControl::kSettled) ahead = 0;
         out[i] += depth * (way - ahead);
       }
       continue;

@@ -35,8 +35,7 @@ class VoiceModulation {
   // What the player moves: a lane of the engine, times `scale`, or a control input of the voice.
   void AddControl(int source, const double* lane, double scale, int first, int frames);
   void AddInput(int source, const iplug::VoiceControlRamp& input, int first);
-  // One that goes `part` of its way to `target` in each frame, until it is that near.
-  static constexpr double kArrived = 1e-6;
+  // One that goes `part` of its way to `target` in each frame, as a SmoothedControl does.
   void AddFollower(int source, double value, double target, double part, int first);
   static constexpr int kTimbre = -1;  // as a source: opens the filter by two octaves
 

@@ -94,7 +94,7 @@ void VoiceSends::FindBankGain(int bank, const OscillatorState& state, const Voic
   const double scale = bank == kSendAfm || bank == kSendAm ? 2 : 1;
   span.modulation.Evaluate(slot, frames.first, frames.count, gain);
   for (int i = 0; i < frames.count; ++i) gain[i] = std::max(0.0, knob + gain[i]);
-  mBankGains[bank].Follow(gain, 0.01, frames.count);
+  mBankGains[bank].Follow(gain, kGainPart, frames.count);
   for (int i = 0; i < frames.count; ++i) gain[i] *= scale;
 }
 

@@ -79,7 +79,7 @@ ZARVINE_HOT void VoiceWaves::RunControls(const OscillatorState& state, const Voi
   const int first = frames.first, count = frames.count;
   if (span.unison > 1 && (state.blockStart + uint64_t(first)) % kStepFrames == 0)
     Drift(span.unison);
-  mPhaseOffset.Follow(sum[kSlotPhase], 0.001, 1e-6, frames.phaseOffset, count);
+  mPhaseOffset.Follow(sum[kSlotPhase], 0.001, frames.phaseOffset, count);
   Add(frames.phaseOffset, state.lanes.phase + first, count);
 
   const double* width = state.lanes.pulseWidth + first;

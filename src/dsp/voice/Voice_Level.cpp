@@ -89,8 +89,7 @@ ZARVINE_HOT void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, in
   RunClosingFade(frames, level, wanted);
 
   const int count = frames.count;
-  mVelocity.Follow(mVelocityTarget, kVelocityFollow, VoiceModulation::kArrived, frames.velocity,
-                   count);
+  mVelocity.Follow(mVelocityTarget, kVelocityFollow, frames.velocity, count);
   const double volume = state.params[kSlotVolume];
   const bool moved = std::exchange(mVolumeMoves, sum.Moves(kSlotVolume));
   if (mVolumeMoves) {
@@ -100,7 +99,7 @@ ZARVINE_HOT void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, in
     if (count > 0) mVolume.value = frames.gain[count - 1];
   } else {
     if (moved) mVolume.Reset();  // it has arrived
-    mVolume.Follow(std::max(0.0, volume + sum.Worth(kSlotVolume)), 0.01, 1e-6, frames.gain, count);
+    mVolume.Follow(std::max(0.0, volume + sum.Worth(kSlotVolume)), kGainPart, frames.gain, count);
   }
   const double sensitivity = state.params[kSlotVelSens];
   if (sensitivity > 0 || sum.Moves(kSlotVelSens) || sum[kSlotVelSens] != 0) {

@@ -122,7 +122,7 @@ int Voice::RunGain(const Span& span, const double* sustain, Piece& amplitude, Pi
   const double sensitivity =
       std::clamp(mBlock.params[kSlotVelSens] + span.offsets[kSlotVelSens] / 2, 0.0, 1.0);
   Piece velocity;
-  mVelocity.Follow(mVelocityTarget, 0.002, 1e-6, velocity.data(), frames);
+  mVelocity.Follow(mVelocityTarget, 0.002, velocity.data(), frames);
   for (int i = 0; i < frames; ++i) {
     amplitude[size_t(i)] *= 1 - (1 - velocity[size_t(i)]) * sensitivity;
   }
@@ -145,7 +145,7 @@ void Voice::RunVolume(const Span& span, const double* volume, Piece& gain) {
   for (int i = 0; i < span.frames; ++i) {
     gain[size_t(i)] = std::max(0.0, volume[i] + span.offsets[kSlotVolume]);
   }
-  mVolume.Follow(gain.data(), 0.01, span.frames);
+  mVolume.Follow(gain.data(), zarvine::kGainPart, span.frames);
 }
 
 // ---- Sound
@@ -153,12 +153,12 @@ void Voice::RunVolume(const Span& span, const double* volume, Piece& gain) {
 // What the phase moves by in each frame, and where it has come from the start of the span.
 void Voice::RunPhase(const Span& span, const Piece& increment, Phases& phases) {
   const BlockValues& params = mBlock.params;
-  mPhaseOffset.Follow(params[kSlotPhase] + span.offsets[kSlotPhase], 0.001, 1e-6,
-                      phases.offset.data(), span.frames);
+  mPhaseOffset.Follow(params[kSlotPhase] + span.offsets[kSlotPhase], 0.001, phases.offset.data(),
+                      span.frames);
   const double width = std::clamp(0.98 * params[kSlotPulseWidth] + 0.01 + mPulseWidthOffset +
                                       0.49 * span.offsets[kSlotPulseWidth],
                                   0.01, 0.99);
-  mPulseWidth.Follow(width, 0.005, 1e-6, phases.width.data(), span.frames);
+  mPulseWidth.Follow(width, 0.005, phases.width.data(), span.frames);
 
   const Lane<const double>& fm = mBlock.connections.fm;
   const Lane<const double> side =
@@ -331,7 +331,7 @@ void Voice::Filter(const Span& span, Sound& sound) {
 
   RunCutoff(span, envelope, cutoffs);
   mResonance.Follow(std::clamp(params[kSlotResonance] + offsets[kSlotResonance] / 2, 0.0, 1.0),
-                    0.002, 1e-6, resonances.data(), span.frames);
+                    0.002, resonances.data(), span.frames);
   const bool band = style == zarvine::kFilterNinetyDegrees && type == zarvine::kFilterBandPass;
   for (int i = 0; i < span.frames; ++i) {
     double cutoff = cutoffs[size_t(i)], resonance = resonances[size_t(i)];
@@ -364,7 +364,7 @@ void Voice::RunCutoff(const Span& span, const Piece& envelope, Piece& cutoff) {
   const double amount = params[kSlotFilterEnvAmount] + offsets[kSlotFilterEnvAmount];
   const double velocity =
       std::clamp(params[kSlotFilterVelocity] + offsets[kSlotFilterVelocity], 0.0, 1.0);
-  mCutoff.Follow(hz, 0.002, 1e-3, cutoff.data(), span.frames);
+  mCutoff.Follow(hz, 0.002, cutoff.data(), span.frames, 1e-3);
   for (int i = 0; i < span.frames; ++i) {
     cutoff[size_t(i)] *= 1 - (1 - mFilterVelocity) * velocity;
     if (amount != 0) cutoff[size_t(i)] *= zarvine::FastExp2(10 * envelope[size_t(i)] * amount);

@@ -14,7 +14,7 @@ using iplug::IMidiMsg;
 namespace {
 
 // How fast the master volume and Solo follow their controls: a part of the way each frame.
-constexpr double kGainFollow = 0.002, kGainSettled = 1e-6;
+constexpr double kGainFollow = 0.002;
 constexpr double kLevelDecay = 0.9999;  // of the meters, each frame
 constexpr double kMacroSeconds = 0.02;
 constexpr double kSilence = 1e-7;
@@ -175,7 +175,7 @@ void AudioBlock::AddBlock(int block, double heard, int frames) {
   Piece sound[2], gain;
   double* outputs[2] = {sound[0].data(), sound[1].data()};
   mPlugin.engines[size_t(block)]->ProcessBlock(outputs);
-  mBlocks[size_t(block)].heard.Follow(heard, kGainFollow, kGainSettled, gain.data(), frames);
+  mBlocks[size_t(block)].heard.Follow(heard, kGainFollow, gain.data(), frames);
   ZarvineFX::StereoLevel& level = blockMeters[size_t(block)];
   const double decay = std::pow(kLevelDecay, frames);
   for (int c = 0; c < 2; ++c) {
@@ -225,8 +225,7 @@ void AudioBlock::RunPedals(int frames) {
 }
 
 void AudioBlock::ApplyVolume(int frames) {
-  mVolume.Follow(mPlugin.ParamValue(kParamMasterVolume), kGainFollow, kGainSettled,
-                 mVolumeLane.data(), frames);
+  mVolume.Follow(mPlugin.ParamValue(kParamMasterVolume), kGainFollow, mVolumeLane.data(), frames);
   for (Piece& side : mMasterBus) {
     zarvine::Scale(side.data(), mVolumeLane.data(), frames);
     zarvine::LimitOutput(side.data(), frames);
