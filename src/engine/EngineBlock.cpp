@@ -134,13 +134,13 @@ SmoothedControls::Values ZarvineDSP::ControlValues() const {
   values.breath = modulation.breath;
   values.volume = params[kSlotVolume];
   values.sustain = params[kSlotSustain];
+  std::copy_n(mMacroLanes, kMacros, values.macroMotion);
+  values.changes = std::span(modulation.playerChanges).subspan(modulation.played);
   return values;
 }
 
 void ZarvineDSP::RenderControls(int first) {
-  const std::span changes(modulation.playerChanges);
-  mControls.Render(ControlValues(), sampleRate, mFrames, mMacroLanes,
-                   changes.subspan(modulation.played), first);
+  mControls.Render(ControlValues(), sampleRate, first, mFrames);
 }
 
 bool ZarvineDSP::IsAnyVoiceBusy() const {
@@ -149,12 +149,10 @@ bool ZarvineDSP::IsAnyVoiceBusy() const {
                      [](const Voice& voice) { return voice.GetBusy(); });
 }
 
-bool ZarvineDSP::HasNewNote() const {
-  return queue.HasNoteOn() || (arp.on && arpeggiator.HasNewKey());
-}
+bool ZarvineDSP::HasNewNote() const { return queue.HasNoteOn() || arpeggiator.HasNewKey(); }
 
 bool ZarvineDSP::HasWork() const {
-  return AreVoicesActive() || !IsMidiQueueEmpty() || (arp.on && !arpeggiator.IsIdle()) ||
+  return AreVoicesActive() || !IsMidiQueueEmpty() || !arpeggiator.IsIdle() ||
          (params.IsOn(kSlotVocoder) && sidechainLeft && sidechainRight) || dfmInput || amInput;
 }
 

@@ -118,30 +118,31 @@ void SmoothedControls::Fill(int frames) {
   std::fill_n(SustainLane(), frames, mLevels.right);
 }
 
-void SmoothedControls::Render(const Values& values, double sampleRate, int frames,
-                              const double* const* macroModulation,
-                              std::span<const Modulation::PlayerChange> changes, int first) {
+void SmoothedControls::Render(const Values& values, double sampleRate, int first, int last) {
   for (int control = 0; control < kVolume; ++control) {
     LinearRamp& ramp = mRamps[control];
     const Smoothing& smoothing = control < kMacro ? kSmoothing[control] : kMacroSmoothing;
-    ramp.MoveTo(ValueOf(values, control), smoothing.threshold, sampleRate * smoothing.seconds);
+    const auto moveTo = [&](double value) {
+      ramp.MoveTo(value, smoothing.threshold, sampleRate * smoothing.seconds);
+    };
+    moveTo(ValueOf(values, control));
     int done = first;
-    for (const Modulation::PlayerChange& change : changes) {
+    for (const Modulation::PlayerChange& change : values.changes) {
       const bool isWheel = control == kModWheel && change.source == kSharedModWheel;
       const bool isBreath = control == kBreath && change.source == kSharedBreath;
-      if (!(isWheel || isBreath) || change.frame >= frames) continue;
+      if (!(isWheel || isBreath) || change.frame >= last) continue;
       ramp.Render(Lane(control) + done, change.frame - done, nullptr);
       done = change.frame;
-      ramp.MoveTo(change.value, smoothing.threshold, sampleRate * smoothing.seconds);
+      moveTo(change.value);
     }
-    const double* added = control < kMacro ? nullptr : macroModulation[control - kMacro];
+    const double* added = control < kMacro ? nullptr : values.macroMotion[control - kMacro];
     const bool still = ramp.remaining == 0 && !added && done == first;
-    if (still && mHeldFrames[control] >= frames) continue;
-    ramp.Render(Lane(control) + done, frames - done, added ? added + done : nullptr);
-    mHeldFrames[control] = still && first == 0 ? frames : 0;
+    if (still && mHeldFrames[control] >= last) continue;
+    ramp.Render(Lane(control) + done, last - done, added ? added + done : nullptr);
+    mHeldFrames[control] = still && first == 0 ? last : 0;
   }
   mLevels.Process(values.volume, values.sustain, VolumeLane() + first, SustainLane() + first,
-                  frames - first);
+                  last - first);
 }
 
 }  // namespace zarvine

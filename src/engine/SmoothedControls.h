@@ -29,24 +29,23 @@ struct StereoSmoother {
 // The controls that voices read frame by frame, smoothed against zipper noise. Audio thread.
 class SmoothedControls {
  public:
-  // What the controls are right now.
+  // Where the controls stand, and what else moves them in a block.
   struct Values {
     double cutoff = 20000;                            // Hz
     double resonance = 0, pulseWidth = 0, phase = 0;  // 0..1
     double macro[kMacros] = {};
     double modWheel = 0, breath = 0;
     double volume = 0, sustain = 0;  // linear
+
+    const double* macroMotion[kMacros] = {};            // lanes that are added to them, or null
+    std::span<const Modulation::PlayerChange> changes;  // of wheel and breath, by frame
   };
 
   // Allocates when the capacity grows. `lanes` points into the memory from then on.
   void SetCapacity(int frames, ControlLanes& lanes);
 
   void JumpTo(const Values& values);
-  // `macroModulation`: a lane for each macro, or null, that is added to it. `changes`: what the
-  // player moves from frame `first` of the block on.
-  void Render(const Values& values, double sampleRate, int frames,
-              const double* const* macroModulation,
-              std::span<const Modulation::PlayerChange> changes = {}, int first = 0);
+  void Render(const Values& values, double sampleRate, int first, int last);  // these frames
 
   double* VolumeLane() { return Lane(kVolume); }
   double* SustainLane() { return Lane(kSustain); }
