@@ -36,7 +36,7 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
   const bool isNote = message.IsNoteOn() || message.IsNoteOff();
   const int key = message.data1;
 
-  if (mLinking && mHoldsBackNoteOffs && message.IsNoteOff() && !mChordKeys[key] &&
+  if (mHoldsBackNoteOffs && message.IsNoteOff() && !mChordKeys[key] &&
       mHeldBack.size() < mHeldBack.capacity()) {
     mHeldBack.push_back(message);
     return;
@@ -166,7 +166,6 @@ void ZarvineDSP::TakeNoteOff(int key) {
 
 bool ZarvineDSP::ApplyLinkedNoteMask(const std::array<bool, kKeys>& sounding,
                                      const std::array<bool, kKeys>& chord) {
-  mLinking = true;
   mChordKeys = chord;
   mHoldsBackNoteOffs = arp.on || params.IsOn(kSlotLegato);
   if (!params.IsOn(kSlotOscOn) || arp.on) return mHoldsBackNoteOffs;
@@ -188,7 +187,7 @@ bool ZarvineDSP::ApplyLinkedNoteMask(const std::array<bool, kKeys>& sounding,
 }
 
 void ZarvineDSP::EndLinkedNotes() {
-  mLinking = mHoldsBackNoteOffs = false;
+  mHoldsBackNoteOffs = false;
   mChordKeys.fill(false);
   notes.activeKeyMap = -1;
   for (const IMidiMsg& message : mHeldBack) ProcessMidiMsg(message);

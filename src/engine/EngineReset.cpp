@@ -127,7 +127,7 @@ void ZarvineDSP::ClearLinkedNoteState() {
   notes.lastKey = -1;
   for (auto& linked : notes.linkedQueue) linked.Clear();
   notes.linkedKeyMaps.fill({});
-  mLinking = mHoldsBackNoteOffs = false;
+  mHoldsBackNoteOffs = false;
   mChordKeys.fill(false);
   mHeldBack.clear();
 }

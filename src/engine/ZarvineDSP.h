@@ -174,7 +174,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
 
   ChordGlide mChordGlide;
   // While notes are linked.
-  bool mLinking = false, mHoldsBackNoteOffs = false;
+  bool mHoldsBackNoteOffs = false;
   std::array<bool, kKeys> mChordKeys{};
   std::vector<iplug::IMidiMsg> mHeldBack;
 
