@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <array>
 
 #include "engine/ZarvineDSP.h"
@@ -17,15 +16,9 @@ class EngineNotes : public NoteTarget {
               const Transport& transport)
       : mEngines(engines), mRecording(recording), mTransport(transport) {}
 
-  // Engines sort their messages by frame. None may overtake an earlier one that still waits there,
-  // because a block was left out or the editor came between two messages: a note would never end.
-  // The arrangement's notes come within the block, each at its frame.
   void Send(int oscillator, const iplug::IMidiMsg& message, const NoteRoute& route) override {
-    iplug::IMidiMsg next = message;
-    if (!route.sequenced) next.offset = mNewest = std::max(message.offset, mNewest);
-    Engine(oscillator).ProcessMidiMsg(next, route);
+    Engine(oscillator).ProcessMidiMsg(message, route);
   }
-  void EndBlock(int frames) { mNewest = std::max(mNewest - frames, 0); }
 
   void Record(const iplug::IMidiMsg& message) override { Record(message, mRecording.noteTracks); }
   void Record(const iplug::IMidiMsg& message, int tracks) {
@@ -59,7 +52,6 @@ class EngineNotes : public NoteTarget {
   std::array<ZarvineDSP, kOscillators>& mEngines;
   RecordedMidi& mRecording;
   const Transport& mTransport;
-  int mNewest = 0;  // frame of the newest message that no block has played
 };
 
 }  // namespace zarvine

@@ -22,7 +22,7 @@ namespace {
 bool EndsNotes(const IMidiMsg& message) {
   if (message.Kind() != IMidiMsg::kController) return message.IsNoteOff();
   return message.data1 == kAllSoundOff || message.data1 == kAllNotesOff ||
-         (message.data1 == kSustainPedal && message.data2 < 64);
+         (message.data1 == kSustainPedal && !IsPedalDown(message.data2));
 }
 
 bool MovesNotes(const IMidiMsg& message) {
@@ -53,9 +53,9 @@ void Zarvine::TakeWaitingMidi() {
 }
 
 // None may overtake an earlier one that still waits, because a block was left out or the editor
-// came between two messages: a note would never end.
+// came between two messages: a note would never end, a wheel not come back.
 void Zarvine::TakeMidi(IMidiMsg message) {
-  message.offset = std::max(message.offset, comingMidi.LastOffset());
+  message.offset = newestMidi = std::max(message.offset, newestMidi);
   comingMidi.Add(message);
 }
 
@@ -95,7 +95,7 @@ void Zarvine::PlayMidi(const IMidiMsg& message) {
 }
 
 void Zarvine::PlayController(const IMidiMsg& message) {
-  const double position = message.data2 / 127.0;
+  const double position = message.data2 / kMidiTop;
   switch (message.data1) {
     case kModWheel:
       SendTo(heldKeys.Oscillators(), message, kSharedModWheel, position);
@@ -103,7 +103,7 @@ void Zarvine::PlayController(const IMidiMsg& message) {
     case kBreath:
       return SendTo(heldKeys.Focus(), message, kSharedBreath, position);
     case kSustainPedal:
-      return heldKeys.SetPedal(message.data2 >= 64, message.Channel(), message.offset);
+      return heldKeys.SetPedal(IsPedalDown(message.data2), message.Channel(), message.offset);
     case kAllSoundOff:
     case kAllNotesOff:
       requests.Ask(kRedrawKeyboards | kRedrawHold | kReleasePressedKeys);
@@ -132,8 +132,10 @@ void Zarvine::RecordWheel(const IMidiMsg& message) {
 
 // After the last message for this block.
 void Zarvine::FinishMidi() {
-  engineNotes.EndBlock(block.frames);
-  if (!block.rendering) comingMidi.EndBlock(block.frames);
+  if (!block.rendering) {
+    comingMidi.EndBlock(block.frames);
+    newestMidi = std::max(newestMidi - block.frames, 0);
+  }
   transport.beatsPerFrame = BeatsPerFrame(block.tempo, engines[0].sampleRate);
 }
 
@@ -141,6 +143,7 @@ void Zarvine::FinishMidi() {
 void Zarvine::ForgetHeldKeys() {
   for (IMidiMsg message; waitingMidi.Pop(message);) continue;
   comingMidi.Clear();
+  newestMidi = 0;
   heldKeys.Forget();
   recordedMidi.Discard();
   requests.Ask(kRedrawKeyboards | kRedrawHold | kReleasePressedKeys);

@@ -393,7 +393,6 @@ class Zarvine : public iplug::PluginBase {
   void SkipBlock(double** outputs, int frames);
   void PlayIdleBlock();
   void PlayFullBlock();
-  void PlayPreview();
   // BlockStart.cpp
   void BeginBlock(double** inputs, double** outputs, int frames);
   void FollowSampleRate();
@@ -405,7 +404,6 @@ class Zarvine : public iplug::PluginBase {
   void BeginEngineBlocks();
   void RenderLfos();
   void ReadRoutingRecords();
-  void FindArpLinkGroups();
   int FindSoloedTracks() const;
   // BlockInputs.cpp
   void ReadInput();
@@ -442,6 +440,7 @@ class Zarvine : public iplug::PluginBase {
   // Messages that came while the engines were busy; played by whoever holds the lock next.
   iplug::SpscRing<iplug::IMidiMsg, 1024> waitingMidi;
   MidiEventQueue comingMidi;  // of later frames
+  int newestMidi = 0;         // frame of the newest message that no block has played
   Ensemble& ensemble;
   SongPlayer& song;  // which `project`, `player` and the like belong to
 };

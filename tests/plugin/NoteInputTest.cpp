@@ -57,6 +57,16 @@ TEST_F(NoteInput, MessagesWaitForTheEnginesInTheirOrder) {
   EXPECT_EQ(HeldVoices(), 0);
 }
 
+TEST_F(NoteInput, AWheelComesBackAfterABlockThatWasLeftOut) {
+  Play(IMidiMsg::kController, 1, 127, 0, 200);
+  std::unique_lock lock(synth.engineMutex);
+  OnOtherThread([&] { host.Render(256); });
+  lock.unlock();
+  Play(IMidiMsg::kController, 1, 0, 0, 10);
+  host.Render(256);
+  EXPECT_EQ(synth.engines[0].modulation.modWheel, 0);
+}
+
 TEST_F(NoteInput, AnEditorsReleaseComesAfterANoteThatWaitsForItsFrame) {
   synth.SetHold(true);
   On(60, 200);
@@ -181,6 +191,7 @@ TEST_F(NoteInput, TheArrangementsEditorReadsWhatIsRecorded) {
   EXPECT_TRUE(event.playing);
 
   // The end of record mode voids what nobody has read.
+  host.Render(256);
   On(62);
   synth.SetRecordTrackMask(-1);
   EXPECT_FALSE(synth.recordedMidi.Read(event));
