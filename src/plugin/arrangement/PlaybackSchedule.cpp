@@ -106,11 +106,14 @@ PlaybackSchedule BuildPlaybackSchedule(const ProjectSnapshot& project) {
   return schedule;
 }
 
-int ComputeAudibleTrackMask(const ProjectSnapshot& project) {
+bool IsAnyTrackSoloed(const ProjectSnapshot& project) {
   const auto isSoloed = [](const auto& track) { return track.soloed; };
-  const bool anySolo =
-      std::any_of(project.tracks.begin(), project.tracks.end(), isSoloed) ||
-      std::any_of(project.audioTracks.begin(), project.audioTracks.end(), isSoloed);
+  return std::any_of(project.tracks.begin(), project.tracks.end(), isSoloed) ||
+         std::any_of(project.audioTracks.begin(), project.audioTracks.end(), isSoloed);
+}
+
+int ComputeAudibleTrackMask(const ProjectSnapshot& project) {
+  const bool anySolo = IsAnyTrackSoloed(project);
   int mask = 0;
   for (int t = 0; t < kTracks; ++t) {
     const TrackSlot& track = project.tracks[size_t(t)];

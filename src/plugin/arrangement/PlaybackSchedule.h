@@ -49,6 +49,7 @@ struct PlaybackSchedule {
 };
 
 PlaybackSchedule BuildPlaybackSchedule(const ProjectSnapshot& project);
+bool IsAnyTrackSoloed(const ProjectSnapshot& project);  // of the audio tracks, too
 // Which tracks are heard: those that are not muted, and only soloed ones where there are any.
 int ComputeAudibleTrackMask(const ProjectSnapshot& project);
 // Where playing begins that was asked to begin at `beat`.

@@ -108,42 +108,40 @@ void SongPlayer::RecordInput(const double* left, const double* right) {
 void SongPlayer::RenderAudio(double* left, double* right, bool inputSide) {
   const BeatBlock beats(player.Beats(), player.IsPlaying() ? mBlock.frames : 0, mBlock.tempo,
                         mBlock.sampleRate, project);
-  const bool anySolo = mBlock.oscillatorsSoloed || IsAnyTrackSoloed();
+  const bool anySolo = mBlock.oscillatorsSoloed || IsAnyTrackSoloed(project);
   const int count = int(project.audioTracks.size());
   const int first = inputSide ? 0 : 1, last = inputSide ? 1 : std::max(count, kWaveformTracks);
   SpliceFade& splices = mSplices[inputSide];
+  const bool plays = beats.last >= 0;
+  if (plays || splices.IsHeard()) mClips.Clear(mBlock.frames);
   bool sounds = false;
   for (int t = first; t < last; ++t) {
-    const double *soundLeft = nullptr, *soundRight = nullptr;
-    double peak = 0;
-    if (left && beats.last >= 0 && t < count) {
-      const AudioTrackSlot& track = project.audioTracks[size_t(t)];
-      const bool isHeard = !track.muted && (track.soloed || !anySolo);
-      if (isHeard && tracks[size_t(t)].Render(track, beats, mTrack, splices)) {
-        soundLeft = mTrack.left.data();
-        soundRight = mTrack.right.data();
-        if (!std::exchange(sounds, true)) mClips.Clear(mBlock.frames);
-        Add(mClips.left.data(), soundLeft, mBlock.frames);
-        Add(mClips.right.data(), soundRight, mBlock.frames);
-        peak = PeakOf(soundLeft, mBlock.frames, PeakOf(soundRight, mBlock.frames, 0));
-      }
+    if (!plays || t >= count || !RenderTrack(t, beats, anySolo, splices)) {
+      mShow(t, nullptr, nullptr, 0);
+      continue;
     }
-    mShow(t, soundLeft, soundRight, float(peak));
+    sounds = true;
+    const double *const trackLeft = mTrack.left.data(), *const trackRight = mTrack.right.data();
+    Add(mClips.left.data(), trackLeft, mBlock.frames);
+    Add(mClips.right.data(), trackRight, mBlock.frames);
+    const double peak = PeakOf(trackLeft, mBlock.frames, PeakOf(trackRight, mBlock.frames, 0));
+    mShow(t, trackLeft, trackRight, float(peak));
   }
 
-  if (!left || !(sounds || splices.IsHeard())) return;
-  if (!sounds) mClips.Clear(mBlock.frames);
-  if (!sounds || anySolo != mAnySolo[inputSide]) splices.Cut(0);
-  mAnySolo[inputSide] = anySolo;
+  if (!sounds && !splices.IsHeard()) return;
+  const bool soloMoves = std::exchange(mAnySolo[inputSide], anySolo) != anySolo;
+  if (!sounds || soloMoves) splices.Cut(0);
   splices.Process(mClips, mBlock.frames, mBlock.sampleRate);
-  Add(left, mClips.left.data(), mBlock.frames);
-  Add(right ? right : left, mClips.right.data(), mBlock.frames);
+  if (!right) right = left;
+  if (left) Add(left, mClips.left.data(), mBlock.frames);
+  if (right) Add(right, mClips.right.data(), mBlock.frames);
 }
 
-bool SongPlayer::IsAnyTrackSoloed() const {
-  const auto isSoloed = [](const auto& track) { return track.soloed; };
-  return std::any_of(project.tracks.begin(), project.tracks.end(), isSoloed) ||
-         std::any_of(project.audioTracks.begin(), project.audioTracks.end(), isSoloed);
+// Into mTrack; false when nothing of it is heard.
+bool SongPlayer::RenderTrack(int t, const BeatBlock& beats, bool anySolo, SpliceFade& splices) {
+  const AudioTrackSlot& track = project.audioTracks[size_t(t)];
+  if (track.muted || (anySolo && !track.soloed)) return false;
+  return tracks[size_t(t)].Render(track, beats, mTrack, splices);
 }
 
 void SongPlayer::RenderClicks(double* left, double* right, int key) {

@@ -72,7 +72,7 @@ class SongPlayer {
 
  private:
   void EndCountIn();
-  bool IsAnyTrackSoloed() const;
+  bool RenderTrack(int t, const BeatBlock& beats, bool anySolo, SpliceFade& splices);
 
   std::array<ZarvineDSP, kOscillators>& mEngines;
   EditorRequests& mRequests;
