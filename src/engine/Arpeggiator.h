@@ -101,7 +101,7 @@ class Arpeggiator : public ArpMotion {
   bool IsFollowing() const { return mRoot != this; }
   bool IsTriggered() const { return mRoot->stepTriggerLinked; }
 
-  // No note is held, waits or sounds.
+  // No note is held, waits or sounds, as always while it is off.
   bool IsIdle() const;
   bool HasNewKey() const;  // pressed since the last block
 

@@ -49,12 +49,11 @@ bool Ensemble::FindActivity() {
         played.routing.on && mPedals.IsOscillatorRoutedToFx(o) &&
         (BlendsIntoOthers(o) || (played.routing.sendMask && played.routing.UsesFmOrAm()));
     if (!feedsOthers) mPedals.ClearTail(o);
-    played.active = played.routing.on && (engine.AreVoicesActive() || !engine.IsMidiQueueEmpty() ||
-                                          (engine.arp.on && !engine.arpeggiator.IsIdle()) ||
-                                          !played.tail.IsOver() || mPedals.TailFrames(o) > 0);
-    sounds |= played.active || !played.tail.IsOver();
-    const bool playsOn = engine.AreVoicesActive() || (engine.arp.on && engine.arp.heldCount > 0) ||
+    const bool playsOn = engine.AreVoicesActive() || engine.arp.heldCount > 0 ||
                          !played.tail.IsOver() || mPedals.TailFrames(o) > 0;
+    played.active = played.routing.on &&
+                    (playsOn || !engine.IsMidiQueueEmpty() || !engine.arpeggiator.IsIdle());
+    sounds |= !played.IsSilent();
     // Not because of a wheel's message, which makes nothing sound.
     const bool isHeard = playsOn || (played.active && engine.HasNewNote());
     played.leads = isHeard || (played.leads && !isStep);
@@ -108,7 +107,7 @@ void Ensemble::Mix() {
     PlayedOscillator& played = oscillators[size_t(o)];
     FxOscillator& toPedals = pedalInputs[size_t(o)];
     toPedals = {};
-    const bool quiet = !played.active && played.tail.IsOver();
+    const bool quiet = played.IsSilent();
     const double* const heard = FollowSolo(played, quiet);
     if (played.routedSource) {
       toPedals.modulator = true;
@@ -202,9 +201,8 @@ const double* Ensemble::FollowSolo(PlayedOscillator& played, bool quiet) {
 void Ensemble::FollowTail(int o) {
   PlayedOscillator& played = oscillators[size_t(o)];
   const ZarvineDSP& engine = mEngines[size_t(o)];
-  int playsUntil = played.routing.on ? engine.soundsUntil : 0;
-  if (played.routing.on && engine.arp.on && !engine.arpeggiator.IsIdle())
-    playsUntil = mBlock.frames;
+  int playsUntil = engine.arpeggiator.IsIdle() ? engine.soundsUntil : mBlock.frames;
+  if (!played.routing.on) playsUntil = 0;
   played.tail.Follow(played.output.left.data(), played.output.right.data(), mBlock.frames,
                      playsUntil, engine.sampleRate, mPedals.EstimateFxTail(o, mBlock.tempo));
 }

@@ -49,6 +49,8 @@ struct PlayedOscillator {
   SmoothedControl heard;     // 0 while another one's Solo keeps it out of the master
   std::vector<double> heardLane;
 
+  bool IsSilent() const { return !active && tail.IsOver(); }
+
   void Grow(int frames) {
     output.Grow(frames);
     sidechain.Grow(frames);

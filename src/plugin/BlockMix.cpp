@@ -14,10 +14,8 @@
 namespace zarvine {
 
 void Zarvine::RunPedals() {
-  const bool any = std::any_of(
-      ensemble.pedalInputs.begin(), ensemble.pedalInputs.end(), [](const FxOscillator& oscillator) {
-        return !oscillator.modulator && (oscillator.active || oscillator.level > 0);
-      });
+  const bool any = std::any_of(ensemble.pedalInputs.begin(), ensemble.pedalInputs.end(),
+                               [](const FxOscillator& oscillator) { return oscillator.IsHeard(); });
   if (pedals.IsBypassed() || !any) return;
   pedals.SnapshotFxRouting(ensemble.pedalInputs, block.outputCount, block.cut.IsHeard());
   const auto play = [&](int offset, int length) {
@@ -73,8 +71,8 @@ void Zarvine::FadeOverCuts() {
     if (std::exchange(block.modulators[size_t(o)], played.routedSource) != played.routedSource) {
       cut.Enter(rate);
     }
-    const bool sounds = played.active || !played.tail.IsOver() || cut.IsHeard();
-    if (sounds) fade(cut, block.outputs[4 + 2 * o], block.outputs[5 + 2 * o]);
+    if (!played.IsSilent() || cut.IsHeard())
+      fade(cut, block.outputs[4 + 2 * o], block.outputs[5 + 2 * o]);
   }
   pedals.EndBlock();
 }
@@ -89,7 +87,7 @@ ZARVINE_HOT void Zarvine::LimitOutputs() {
   limit(1);
   for (int o = 0; o < kOscillators; ++o) {
     const PlayedOscillator& played = ensemble.oscillators[size_t(o)];
-    if (!played.active && played.tail.IsOver()) continue;  // its bus is silent
+    if (played.IsSilent()) continue;
     limit(4 + 2 * o);
     limit(5 + 2 * o);
   }

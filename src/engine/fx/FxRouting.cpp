@@ -1,5 +1,7 @@
 #include "engine/fx/FxRouting.h"
 
+#include <optional>
+
 #include "dsp/FrameMath.h"
 
 namespace zarvine {
@@ -9,9 +11,7 @@ namespace {
 // Blocks of any length go through in pieces that stay in the nearest cache.
 constexpr int kPiece = 64;  // frames
 
-constexpr double kLeastLevel = 1e-6;  // below it an oscillator's tail has ended
-
-constexpr int kAlone = -1;  // for an oscillator that shares no pedal
+constexpr double kLeastShare = 1e-6;  // of a shared pedal: somebody must take the sound
 
 struct Stereo {
   double left[kPiece], right[kPiece];
@@ -66,10 +66,9 @@ Levels Shares(const FxOscillators& oscillators, int frame, uint32_t mask) {
     const FxOscillator& oscillator = oscillators[o];
     const double joined = oscillator.tail ? oscillator.tail->JoinedAt(frame) : 1;
     const double heard = oscillator.heard ? oscillator.heard[frame] : 1;
-    levels[o] = std::max(joined > 0 ? oscillator.level : 0, kLeastLevel);
+    levels[o] = std::max(joined > 0 ? oscillator.level : 0, kLeastShare);
     loudest = std::max(loudest, levels[o]);
-    // Never 0, so that somebody takes the sound.
-    shares[o] = std::max(joined * heard, kLeastLevel);
+    shares[o] = std::max(joined * heard, kLeastShare);
   });
   ForEachOscillator(mask, [&](int o) {
     const double below = loudest - levels[o];
@@ -93,13 +92,13 @@ bool SharesMove(const FxOscillators& oscillators, int first, int last, uint32_t 
 }
 
 // Takes the signals of the oscillators in `mask` through the arrangement; returns which of them
-// have entered a pedal. `at`: the first frame in the block, or kAlone.
-ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask, int at,
-                          Signals& signals, int frames) {
+// have entered a pedal. `at`: the first frame in the block; without it none shares a pedal.
+ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_t mask,
+                          std::optional<int> at, Signals& signals, int frames) {
   const auto sharesAt = [&](int frame, uint32_t entering) {
-    return Shares(state.oscillators, at + frame, entering);
+    return Shares(state.oscillators, *at + frame, entering);
   };
-  const bool moves = at != kAlone && SharesMove(state.oscillators, at, at + frames - 1, mask);
+  const bool moves = at && SharesMove(state.oscillators, *at, *at + frames - 1, mask);
   uint32_t changed = 0;
   Signals wet;
   const uint8_t* node = state.plan.nodes.data();
@@ -116,7 +115,7 @@ ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_
       if (!here || !entering) continue;
       const auto& sends = state.sends[*node];
       Stereo signal;
-      if (at != kAlone && state.sum[*node]) {
+      if (at && state.sum[*node]) {
         signal = {};
         ForEachOscillator(entering, [&](int o) { Add(signal, signals[o], sends[o], frames); });
         Process(here->shared, state, signal, frames);
@@ -154,11 +153,7 @@ ZARVINE_HOT void RunPedals(const FxRoutingState& state, FxPedals& pedals, double
                            int length, int offset) {
   const auto& oscillators = state.oscillators;
   uint32_t enabled = 0;
-  for (int o = 0; o < kOscillators; ++o) {
-    const FxOscillator& oscillator = oscillators[o];
-    const bool isHeard = oscillator.active || oscillator.level >= kLeastLevel;
-    if (isHeard && !oscillator.modulator) enabled |= 1u << o;
-  }
+  for (int o = 0; o < kOscillators; ++o) enabled |= uint32_t(oscillators[o].IsHeard()) << o;
 
   for (int at = offset, frames; at < offset + length; at += frames) {
     frames = std::min(kPiece, offset + length - at);
@@ -204,7 +199,7 @@ void RunOwnPedals(const FxRoutingState& state, FxPedals& pedals, int oscillator,
     Stereo& signal = signals[oscillator];
     std::copy_n(inLeft + at, count, signal.left);
     std::copy_n(inRight + at, count, signal.right);
-    if (!Walk(state, pedals, 1u << oscillator, kAlone, signals, count)) signal = {};
+    if (!Walk(state, pedals, 1u << oscillator, {}, signals, count)) signal = {};
     std::copy_n(signal.left, count, outLeft + at);
     std::copy_n(signal.right, count, outRight + at);
   }

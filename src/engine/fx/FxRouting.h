@@ -27,6 +27,8 @@ struct FxOscillator {
   const double* heard = nullptr;  // how much of it reaches the master, by frame; null: all
   double level = 0;               // 1 while it sounds, fading to 0 at the end of its tail
   const FxTail* tail = nullptr;   // moves the level within the block
+
+  bool IsHeard() const { return !modulator && (active || level > 0); }
 };
 using FxOscillators = std::array<FxOscillator, kOscillators>;
 

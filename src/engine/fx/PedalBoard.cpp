@@ -236,14 +236,14 @@ void PedalBoard::Cut(int frame) {
   if (later == mCuts.end() || *later != frame) mCuts.insert(later, frame);
 }
 
-bool PedalBoard::BeginBlock(const FxTransport& transport) {
+void PedalBoard::BeginBlock(const FxTransport& transport) {
   mState.transport = transport;
   if (mState.bypassed != mBypassed) Cut();
   mState.bypassed = mBypassed;
   mState.breaksOff = false;
   ++mState.block;
   ClearRestingPedal();
-  return mIsRoutingNew = FollowRouting();
+  mIsRoutingNew = FollowRouting();
 }
 
 // One a block, and while nothing plays through it, because long lines take their time. A note that

@@ -72,9 +72,11 @@ class PedalBoard {
 
   // ---- The audio block ----
   void FitBuffers(int frames);  // may allocate
-  // True when the routing has changed, so that modulated values must be worked out anew.
-  bool BeginBlock(const FxTransport& transport);
+  void BeginBlock(const FxTransport& transport);
   bool IsOscillatorRoutedToFx(int oscillator) const;
+  uint32_t Entering(FxNodeId node) const {
+    return mState.entered[node];
+  }  // oscillators, a bit each
   void ApplyFxParamChanges(const FxParamChangeList& list, int frame);
   void ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,
                            double* outLeft, double* outRight, int frames);

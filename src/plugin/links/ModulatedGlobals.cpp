@@ -10,7 +10,6 @@
 namespace zarvine {
 
 namespace {
-constexpr double kEntersPedal = 0.001;  // the least send
 constexpr double kArrived = 1e-7;
 constexpr double kGlideSeconds = 0.02;
 constexpr int kMacroFrames = 256;  // curves move their knobs as often
@@ -235,10 +234,7 @@ void ModulatedGlobals::MovePedals(int routedSource, int frame) {
   uint32_t sounding = 0, beginning = 0;
   for (int o = 0; o < kOscillators; ++o) {
     if (mEnsemble.oscillators[size_t(o)].begins) beginning |= (1u | 1u << kOscillators) << o;
-    const FxOscillator& oscillator = mEnsemble.pedalInputs[size_t(o)];
-    if (!oscillator.modulator && (oscillator.active || oscillator.level > 0)) {
-      sounding |= 1u << o;
-    }
+    sounding |= unsigned(mEnsemble.pedalInputs[size_t(o)].IsHeard()) << o;
   }
   if (routedSource >= 0) sounding = 1u << routedSource;
   const uint32_t users = routedSource >= 0 ? sounding << kOscillators : sounding;
@@ -256,11 +252,7 @@ void ModulatedGlobals::MovePedals(int routedSource, int frame) {
     change.node = param.node;
     change.pedalParam = param.pedalParam;
     change.shared = routedSource < 0 && mPedals.Sum(param.node);
-    for (int o = 0; !change.shared && o < kOscillators; ++o) {
-      if ((sounding >> o & 1) && mPedals.Send(param.node, o) > kEntersPedal) {
-        change.oscillatorMask |= 1u << o;
-      }
-    }
+    if (!change.shared) change.oscillatorMask = sounding & mPedals.Entering(param.node);
     if (!change.shared && !change.oscillatorMask) continue;
     change.value = ModulatedValue(param, Knob(param.index), source, frame);
     mPedalChanges.Add(change);
