@@ -27,8 +27,11 @@ int Zarvine::ResolveArpLinkRoot(int oscillator) const {
 }
 
 void Zarvine::SyncArpLinks() {
+  int members[kOscillators] = {};
+  for (int o = 0; o < kOscillators; ++o) ++members[ResolveArpLinkRoot(o)];
   for (int o = 0; o < kOscillators; ++o) {
     const int root = ResolveArpLinkRoot(o);
+    engines[size_t(o)].arp.linkGroup = members[root] > 1 ? root : -1;
     const bool changed = root != player.Schedule().laneTrack[size_t(o)];
     if (changed) {
       engines[size_t(o)].arpeggiator.ReleaseNotes(0);

@@ -53,19 +53,20 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   }
   if (offlineRender.IsActiveElsewhere()) return Silence(outputs, ConnectedOutputs(), frames);
 
+  block.rendering = offlineRender.active;
+  block.inputCount = block.rendering ? 0 : ConnectedInputs();
+  block.outputCount = block.rendering ? 2 : ConnectedOutputs();
   // Notes begin between two blocks, and there curves and some links move parameters, so a long one
   // is played in parts.
-  const bool renders = offlineRender.active;
   for (int done = 0, part; done < frames; done += part) {
     ApplyChangedParams();
-    if (!renders) {
+    if (!block.rendering) {
       TakeWaitingMidi();
       PlayDueMidi();
     }
     FollowPlayer(frames - done);
     part = FramesToNextStep(frames - done);
-    PartOfBlock in(inputs, renders ? 0 : ConnectedInputs(), done);
-    PartOfBlock out(outputs, renders ? 2 : ConnectedOutputs(), done);
+    PartOfBlock in(inputs, block.inputCount, done), out(outputs, block.outputCount, done);
     block.played = done;
     PlayPart(in.channels, out.channels, part);
   }
@@ -96,12 +97,18 @@ void Zarvine::PlayPart(double** inputs, double** outputs, int frames) {
 
   ensemble.BeginBlock(block);
   ReadRoutingRecords();
-  FindArpLinkGroups();
   if (ensemble.FindActivity() || recording.armed) {
     PlayFullBlock();
   } else {
     PlayIdleBlock();
   }
+  song.RenderAudio(block.master[0], block.master[1], false);
+  ApplyMasterStage();
+  if (!block.rendering) {
+    preview.Render(block.master[0], block.master[1], frames, engines[0].sampleRate);
+  }
+  CapturePosition();  // pauses belong to a film, too
+  song.RenderClicks(block.master[0], block.master[1], heldKeys.scaleRoot);
   FadeOverCuts();
   LimitOutputs();
   globals.ShowMacros();
@@ -115,7 +122,7 @@ void Zarvine::PlayPart(double** inputs, double** outputs, int frames) {
 
 int Zarvine::FramesToNextStep(int most) const {
   int frames = most;
-  if (!offlineRender.active && !comingMidi.IsEmpty()) {
+  if (!block.rendering && !comingMidi.IsEmpty()) {
     frames = std::min(frames, comingMidi.Front().offset);
   }
   if (player.IsPlaying()) frames = player.FramesToNextCurve(player.FramesToNextNote(frames));
@@ -152,7 +159,7 @@ bool Zarvine::HasSteps() const {
 void Zarvine::FollowPlayer(int frames) {
   for (ZarvineDSP& engine : engines) {
     const bool moves = engine.modulation.playerMoves;
-    if (!moves && !(engine.arp.on && engine.arp.heldCount > 0)) continue;
+    if (!moves && engine.arp.heldCount == 0) continue;
     engine.modulation.playerMoves = false;
     block.playedUntil = block.clock + uint64_t(frames + kPlayerGlides);
   }
@@ -175,29 +182,14 @@ void Zarvine::PlayFullBlock() {
   ensemble.Render(globals.MacroOwners());
   ensemble.Mix();
   RunPedals();
-  song.RenderAudio(block.master[0], block.master[1], false);
-  ApplyMasterStage();
-  PlayPreview();
-  CapturePosition();
-  song.RenderClicks(block.master[0], block.master[1], heldKeys.scaleRoot);
 }
 
-void Zarvine::PlayPreview() {
-  if (block.rendering) return;
-  preview.Render(block.master[0], block.master[1], block.frames, engines[0].sampleRate);
-}
-
-// Nothing sounds, but clocks, LFOs, arpeggiators and the arrangement's audio go on.
+// No oscillator sounds, but clocks, LFOs and arpeggiators go on.
 void Zarvine::PlayIdleBlock() {
   globals.RunArpeggiators(true, false);
   globals.MoveMaster(true, false);
   ensemble.Rest();
   PrefaultDspTables();
-  song.RenderAudio(block.master[0], block.master[1], false);
-  ApplyMasterStage();
-  PlayPreview();
-  CapturePosition();  // pauses belong to a film, too
-  song.RenderClicks(block.master[0], block.master[1], heldKeys.scaleRoot);
 }
 
 int Zarvine::SoundingVoices() const {

@@ -77,10 +77,9 @@ void Zarvine::RecordOutput() {
   if (!recording.armed || block.rendering || !block.master[0]) return;
   std::unique_lock lock(recording.lock, std::try_to_lock);
   if (!lock.owns_lock() || !recording.armed) return;  // it may have ended in between
-  const bool vocodes = std::any_of(
-      ensemble.oscillators.begin(), ensemble.oscillators.end(), [&](const auto& played) {
-        return engines[size_t(&played - ensemble.oscillators.data())].params.IsOn(kSlotVocoder);
-      });
+  const bool vocodes = std::any_of(engines.begin(), engines.end(), [](const ZarvineDSP& engine) {
+    return engine.params.IsOn(kSlotVocoder);
+  });
   const bool withInput = !vocodes && capture.micEnabled && block.inputCount > 0 && block.inputs[0];
   const double* left = block.master[0];
   const double* right = block.master[1] ? block.master[1] : left;

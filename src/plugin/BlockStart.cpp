@@ -18,11 +18,8 @@
 namespace zarvine {
 
 void Zarvine::BeginBlock(double** inputs, double** outputs, int frames) {
-  block.rendering = offlineRender.active;
   block.inputs = inputs;
   block.outputs = outputs;
-  block.inputCount = block.rendering ? 0 : ConnectedInputs();
-  block.outputCount = block.rendering ? 2 : ConnectedOutputs();
   for (int c = 0; c < 2; ++c) block.master[c] = c < block.outputCount ? outputs[c] : nullptr;
   block.frames = frames;
 }
@@ -125,28 +122,6 @@ void Zarvine::FitBlockBuffers(int frames) {
   song.FitBuffers(capacity);
   pedals.FitBuffers(capacity);
   block.Grow(capacity);
-}
-
-// Oscillators that follow one another's arpeggiator form a group, named after its lowest one.
-void Zarvine::FindArpLinkGroups() {
-  int parent[kOscillators];
-  for (int o = 0; o < kOscillators; ++o) parent[o] = o;
-  const auto rootOf = [&](int o) {
-    while (parent[o] != o) o = parent[o];
-    return o;
-  };
-  for (int o = 0; o < kOscillators; ++o) {
-    const int leader = arpLink[size_t(o)];
-    if (leader < 0 || leader >= kOscillators || leader == o) continue;
-    const int a = rootOf(o), b = rootOf(leader);
-    parent[std::max(a, b)] = std::min(a, b);
-  }
-  int members[kOscillators] = {};
-  for (int o = 0; o < kOscillators; ++o) ++members[rootOf(o)];
-  for (int o = 0; o < kOscillators; ++o) {
-    const int root = rootOf(o);
-    engines[size_t(o)].arp.linkGroup = members[root] > 1 ? root : -1;
-  }
 }
 
 }  // namespace zarvine

@@ -4,7 +4,6 @@
 
 namespace zarvine {
 
-// Other threads save the points under the engine lock.
 void Zarvine::SetShape(int oscillator, int lfo, const std::vector<ShapePoint>& points,
                        bool mirror) {
   ZarvineDSP& engine = engines[size_t(oscillator)];
