@@ -383,11 +383,15 @@ TEST(Buffers, KeepTheLeadWhileAWheelTurns) {
   ExpectNear(Render(8, playWithWheel, kLargest), Render(8, play, kLargest), 1e-5);
 }
 
-// An arpeggiator glides to another rate.
+// An arpeggiator glides to another rate, from anywhere in a buffer on: the song's loop has ended
+// there.
 TEST(Buffers, OfAnySizeCatchUpWithTheSongTheSame) {
   ExpectTheSame(8, [](Take& take) {
     take.Set(kSlotArpOn, 1);
-    take.Automate(kSlotArpRate, 0.75, 4096);
+    take.Set(kSlotArpSync, 0);
+    take.synth.SetLoopRange(0, 0.51);
+    take.synth.SetSequencerPlaying(true, 0);
+    take.Automate(kSlotArpRate, 0.75, 4 * 4096);
     take.Note(57, 100, 1263);
   });
 }
