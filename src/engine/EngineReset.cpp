@@ -7,13 +7,7 @@
 
 namespace zarvine {
 namespace {
-
 constexpr int kDefaultVoices = 8, kDefaultBlockSize = 512;
-
-void StopTails(OscillatorState& state) {
-  for (NoteTail& tail : state.tails) tail = NoteTail();
-}
-
 }  // namespace
 
 ZarvineDSP::ZarvineDSP(int oscillator)
@@ -55,15 +49,11 @@ void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
   waveNotes = 0;
   std::fill(std::begin(lfoNotes), std::end(lfoNotes), 0);
 
-  for (int m = 0; m < kMacros; ++m) SetMacroModulation(m, nullptr, 0);
-  for (auto& links : modulation.macroLinks)
-    std::fill(std::begin(links), std::end(links), MacroLink());
   for (const LaneBus*& source : oscSources) source = nullptr;
   monoMix = nullptr;
-  ResetModSmoothing();
-  RefreshLoop();
   for (int l = 0; l < kLfos; ++l) UpdateLfoActive(l);
-  modulation.RebuildRoutes();
+  ResetModulationState();
+  RefreshLoop();
   modulation.flipFlop = 1.0;
   mTransportRunning = false;
   ResetLfoPhases();
@@ -82,7 +72,7 @@ void ZarvineDSP::KillAllNotes() {
   ForgetNotes();
   voicesActive = false;
   for (Voice& voice : *mVoices) voice.HardReset();
-  StopTails(*this);
+  tails.fill({});
 }
 
 void ZarvineDSP::CutAllNotes() {
@@ -99,7 +89,6 @@ void ZarvineDSP::ForgetNotes() {
   notes = NoteTables();
   ClearNoteState();
   arpeggiator.ClearNotes();
-  ForgetGlides();
   mLfoRestarts.Clear();
   for (LfoDisplay& display : lfoDisplay) display.Clear();
   mTrackedVoice = -1;

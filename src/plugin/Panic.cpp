@@ -19,7 +19,7 @@ void Zarvine::Panic() {
   SetSequencerPlaying(false, transport.position);
   StopCountIn();
   metronome.EndClick();
-  preview.currentFrame = -1;
+  preview.Stop();
   ResetRate();
   block.ForEachCut([&](CutFade& cut) {
     // What was heard has no place in a render, nor its end in what is heard.
