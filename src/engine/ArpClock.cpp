@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/SyncDivisionTable.h"
+
 namespace zarvine {
 namespace {
 
@@ -25,7 +27,7 @@ void ArpTransportClock::SetAnchor(double newPhase, double newRate, double songSe
 
 void ArpTransportClock::Follow(double beatPosition, double tempo, double stepsPerSecond,
                                bool sync) {
-  const double songTime = 60 / (tempo > 10 ? tempo : 120) * beatPosition;
+  const double songTime = 60 / UsableTempo(tempo) * beatPosition;
   const double target = std::max(stepsPerSecond, 0.0);
   double goal = std::max(target * songTime, 0.0);
   if (std::abs(goal - std::round(goal)) < kStepRounding) goal = std::round(goal);

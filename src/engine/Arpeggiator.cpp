@@ -311,14 +311,13 @@ void Arpeggiator::PublishNotes() {
 void Arpeggiator::PublishOutputs(int frame) {
   const Position& at = mPosition;
   mStepSet = false;
-  currentStep = state.arp.on ? at.step : -1;
+  currentStep = at.step;
   double length = 0, note = 0, velocity = 0;
   if (IsWithin(currentStep)) {
     length = std::clamp(settings.stepGate[at.step] + at.lengthRandomOffset, 0.0, 1.0);
     note = state.arp.noteOffset / 24;
     velocity = std::clamp(settings.stepVelocity[at.step] + at.velocityRandomOffset, 0.0, 1.0);
   }
-  const double step = state.arp.on ? at.pulse.Value() : 0;
   if (frame == 0) {
     mOutputCount = 1;
   } else if (mOutputs[mOutputCount - 1].from != frame && mOutputCount < mOutputs.size()) {
@@ -327,7 +326,7 @@ void Arpeggiator::PublishOutputs(int frame) {
   Outputs& newest = mOutputs[mOutputCount - 1];
   const bool joins = std::exchange(mStepJoins, false);
   mHasJoinedSteps = joins || (mHasJoinedSteps && frame > 0);
-  newest = {frame, {length, note, velocity, step}, joins, state.arp.noteOffset};
+  newest = {frame, {length, note, velocity, at.pulse.Value()}, joins, state.arp.noteOffset};
   std::copy(newest.values.begin(), newest.values.end(), state.arp.outputs);
 }
 

@@ -74,8 +74,7 @@ class Arpeggiator : public ArpMotion {
 
   // `sequenced`: from the arrangement; `keepPattern`: goes on where it is.
   void QueueInput(const iplug::IMidiMsg& message, bool sequenced, bool keepPattern);
-  void BeginBlock(int frames, double sampleRate, double beatPosition, double tempo,
-                  const SongTurn& turn = {});
+  void BeginBlock(int frames, const SongTurn& turn = {});
   // Plays up to this frame of the block. Behind it the outputs stay as they are until it goes on.
   void PlayTo(int last);
   // The next frame in which something triggers a step, or with `outputs` in which these may change;
@@ -148,8 +147,7 @@ class Arpeggiator : public ArpMotion {
   // What holds for one span of a block.
   struct Span {
     int first, last;  // frames of the block
-    double sampleRate, beatPosition, tempo;
-    double rate;  // steps per second
+    double rate;      // steps per second
     int steps, type;
     double swing;
   };
@@ -157,7 +155,6 @@ class Arpeggiator : public ArpMotion {
   // The block that plays.
   struct Block {
     int frames = 0, done = 0;
-    double sampleRate = 0, tempo = 0;
     double beat = 0;  // of frame `done`
     SongTurn turn;
   };
@@ -173,20 +170,20 @@ class Arpeggiator : public ArpMotion {
   void RunKeyStep(const Span& span);
   void RunTriggered(const Span& span);
   void RunDirect(const Span& span);
-  void DelayStep(const Span& span, double lateness, bool joined);
+  void DelayStep(double lateness, bool joined);
   void PlayDelayedStep(const Span& span, int frame);
   void EndGate(int frame, double position, bool joinHolds);
   void SetStep(const Span& span, int step);
   void AdvanceStep(const Span& span);
   void ReleaseForNext(const Span& span, int frame);
-  void WritePulse(const Span& span, int frame, bool newStep, double rate);
+  void WritePulse(int frame, bool newStep, double rate);
   double TriggerValue(int frame) const;
   bool IsTriggerHigh(int frame, bool before) const;
   bool HearsTrigger();
   int DirectStep(int frame) const;
   int StepCount() const;
   int Type() const;
-  double StepRate(double tempo) const;
+  double StepRate() const;
 
   void PlayStep(const Span& span, int offset, bool releasePrevious);
   void PlayChord(int step, int offset);

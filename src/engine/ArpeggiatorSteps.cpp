@@ -23,12 +23,10 @@ double ApplySwing(double phase, double swing) {
 
 }  // namespace
 
-void Arpeggiator::BeginBlock(int frames, double sampleRate, double beatPosition, double tempo,
-                             const SongTurn& turn) {
-  mBlock = {frames, 0, sampleRate, tempo, beatPosition, turn};
+void Arpeggiator::BeginBlock(int frames, const SongTurn& turn) {
+  mBlock = {frames, 0, state.beatPosition, turn};
   state.arp.heldUntil = mPattern.IsEmpty() ? 0 : frames;
   if (frames < 1) return;
-  if (!state.arp.on) mPosition.pulse.Clear();
   PublishOutputs(0);
   if (mStepOutput.size() < size_t(frames)) mStepOutput.resize(size_t(frames));
   std::fill_n(mStepOutput.begin(), frames, mPosition.pulse.Value());
@@ -85,10 +83,10 @@ int Arpeggiator::NextTrigger(int end, bool outputs) const {
   return end;
 }
 
-double Arpeggiator::StepRate(double tempo) const {
+double Arpeggiator::StepRate() const {
   if (settings.sync) {
     const double knob = std::log(settings.rate / 0.1) / std::log(1000.0) + mRoot->rateMod;
-    return (tempo > 10 ? tempo : 120) / 60 / SyncDivisionAt(knob).beats;
+    return UsableTempo(state.tempo) / 60 / SyncDivisionAt(knob).beats;
   }
   if (std::abs(mRoot->rateMod) <= 0.001) return settings.rate;
   return std::clamp(settings.rate + 99.9 * mRoot->rateMod, 0.1, 100.0);
@@ -105,12 +103,8 @@ int Arpeggiator::Type() const {
 void Arpeggiator::RunSpan(int last) {
   const int first = mBlock.done;
   if (first >= last) return;
-  Span span{first,       last,         mBlock.sampleRate,
-            mBlock.beat, mBlock.tempo, StepRate(mBlock.tempo),
-            StepCount(), Type(),       0};
-  span.swing = std::clamp(settings.swing + mRoot->swingMod + masterSwing, 0.0, 1.0);
-  mBlock.done = last;
-  mBlock.beat += (last - first) * std::max(mBlock.tempo, 10.0) / (60 * mBlock.sampleRate);
+  const double swing = settings.swing + mRoot->swingMod + masterSwing;
+  const Span span{first, last, StepRate(), StepCount(), Type(), std::clamp(swing, 0.0, 1.0)};
   state.arp.playsChords = span.type == kArpPoly;
   if (mPattern.IsEmpty()) {
     ReleaseNotes(first);
@@ -128,6 +122,8 @@ void Arpeggiator::RunSpan(int last) {
   } else {
     RunWithTransport(span);
   }
+  mBlock.done = last;
+  mBlock.beat += (last - first) * std::max(state.tempo, 10.0) / (60 * state.sampleRate);
 }
 
 // ---- Pieces that the clocks share
@@ -148,9 +144,9 @@ void Arpeggiator::ReleaseForNext(const Span& span, int frame) {
   if (!IsLegato() || span.type == kArpPoly) ReleaseNotes(frame);
 }
 
-void Arpeggiator::WritePulse(const Span& span, int frame, bool newStep, double rate) {
+void Arpeggiator::WritePulse(int frame, bool newStep, double rate) {
   const double before = mPosition.pulse.Value();
-  const double pulse = mPosition.pulse.Next(newStep, span.sampleRate, rate);
+  const double pulse = mPosition.pulse.Next(newStep, state.sampleRate, rate);
   mStepOutput[frame] = pulse;
   const bool steps = mStepSet;
   if (steps || pulse != before) PublishOutputs(frame);
@@ -196,11 +192,11 @@ int Arpeggiator::DirectStep(int frame) const {
 
 void Arpeggiator::RunWithTransport(const Span& span) {
   Position& at = mPosition;
-  const double beatsPerFrame = std::max(span.tempo, 10.0) / (60 * span.sampleRate);
+  const double beatsPerFrame = std::max(state.tempo, 10.0) / (60 * state.sampleRate);
   for (int frame = span.first; frame < span.last; ++frame) {
     if (frame == span.first || at.clock.IsDue()) {
-      const double beat = span.beatPosition + (frame - span.first) * beatsPerFrame;
-      at.clock.Follow(beat, span.tempo, span.rate, settings.sync);
+      const double beat = mBlock.beat + (frame - span.first) * beatsPerFrame;
+      at.clock.Follow(beat, state.tempo, span.rate, settings.sync);
     }
     const double phase = ApplySwing(std::max(at.clock.phase, 0.0), span.swing);
     const int count = int(std::min(phase + kStepRounding, 1e9));
@@ -210,8 +206,8 @@ void Arpeggiator::RunWithTransport(const Span& span) {
     if (at.delayed.pending && --at.delayed.countdown < 1) PlayDelayedStep(span, frame);
     EndGate(frame, at.stepPhase, true);
     const double rate = at.clock.rate;
-    at.clock.Move(span.sampleRate);
-    WritePulse(span, frame, newCount, rate);
+    at.clock.Move(state.sampleRate);
+    WritePulse(frame, newCount, rate);
   }
 }
 
@@ -251,18 +247,18 @@ void Arpeggiator::TransportStep(const Span& span, int frame, int count) {
   }
 
   const double lateness = std::clamp(mRoot->speedRandom + mRoot->speedRandomMod, 0.0, 1.0);
-  if (lateness > 0.001 && !restart) return DelayStep(span, lateness, joined);
+  if (lateness > 0.001 && !restart) return DelayStep(lateness, joined);
   if (!joined) ReleaseForNext(span, frame);
   PlayStep(span, frame, !joined);
 }
 
 // Up to 0.2 s late, and more for steps slower than one a second.
-void Arpeggiator::DelayStep(const Span& span, double lateness, bool joined) {
+void Arpeggiator::DelayStep(double lateness, bool joined) {
   const double most = lateness * ((1 - std::clamp<double>(settings.rate, 0, 1)) * 4.8 + 0.2);
   auto& delayed = mPosition.delayed;
   delayed.pending = true;
   delayed.joined = joined;
-  delayed.countdown = int(int(most * span.sampleRate) * mPosition.random.Draw());
+  delayed.countdown = int(int(most * state.sampleRate) * mPosition.random.Draw());
 }
 
 void Arpeggiator::PlayDelayedStep(const Span& span, int frame) {
@@ -279,7 +275,7 @@ void Arpeggiator::RunFree(const Span& span) {
     double length = 1;
     if (span.swing > 0.001) length = 1 + (at.step % 2 == 0 ? 0.3 : -0.3) * span.swing;
     const double stepLength = length * at.speedScale;
-    at.stepPhase += span.rate / span.sampleRate;
+    at.stepPhase += span.rate / state.sampleRate;
     const bool newStep = at.stepPhase >= stepLength || at.restartPending;
     if (newStep) {
       const bool forced = at.restartPending;
@@ -299,7 +295,7 @@ void Arpeggiator::RunFree(const Span& span) {
       }
     }
     EndGate(frame, span.swing > 0.001 ? at.stepPhase / stepLength : at.stepPhase, true);
-    WritePulse(span, frame, newStep, span.rate);
+    WritePulse(frame, newStep, span.rate);
   }
 }
 
@@ -318,9 +314,9 @@ void Arpeggiator::RunKeyStep(const Span& span) {
   const double gate = settings.stepGate[step];
   const bool ends = !mPattern.IsEmpty() && !settings.stepJoin[step] && gate < kFullGate;
   for (int frame = span.first; frame < span.last; ++frame) {
-    at.stepPhase += span.rate / span.sampleRate;
+    at.stepPhase += span.rate / state.sampleRate;
     if (ends && gate < at.stepPhase) ReleaseNotes(frame);
-    WritePulse(span, frame, newStep && frame == span.first, span.rate);
+    WritePulse(frame, newStep && frame == span.first, span.rate);
   }
 }
 
@@ -346,9 +342,9 @@ void Arpeggiator::RunTriggered(const Span& span) {
     } else if (wasHigh && !at.triggerHigh && !mPattern.IsEmpty()) {
       ReleaseNotes(frame);
     }
-    at.stepPhase += span.rate / span.sampleRate;
+    at.stepPhase += span.rate / state.sampleRate;
     EndGate(frame, at.stepPhase, false);
-    WritePulse(span, frame, newStep, span.rate);
+    WritePulse(frame, newStep, span.rate);
   }
 }
 
@@ -371,9 +367,9 @@ void Arpeggiator::RunDirect(const Span& span) {
         PlayStep(span, frame, true);
       }
     }
-    at.stepPhase += span.rate / span.sampleRate;
+    at.stepPhase += span.rate / state.sampleRate;
     EndGate(frame, at.stepPhase, false);
-    WritePulse(span, frame, newStep, span.rate);
+    WritePulse(frame, newStep, span.rate);
   }
 }
 

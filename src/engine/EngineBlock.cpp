@@ -79,7 +79,7 @@ void ZarvineDSP::ProcessArpeggiator() {
 void ZarvineDSP::BeginArpeggiator() {
   if (!arp.on) return;
   FindArpModulation();
-  arpeggiator.BeginBlock(mFrames, sampleRate, beatPosition, tempo, mSongTurn);
+  arpeggiator.BeginBlock(mFrames, mSongTurn);
 }
 
 void ZarvineDSP::PlayArpeggiator(int last) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/SyncDivisionTable.h"
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "plugin/AudioBlock.h"
@@ -48,8 +49,7 @@ void Zarvine::FindBeat() {
       !block.rendering && HasHostTime() && Time().playing && Time().beatPosition >= 0;
   block.transportStart = transport.position;
   block.playing = transport.playing || hostPlays;
-  const double tempo = block.tempo > 10 ? block.tempo : 120;
-  const double beatsPerFrame = tempo / 60 / engines[0].sampleRate;
+  const double beatsPerFrame = UsableTempo(block.tempo) / 60 / engines[0].sampleRate;
   if (transport.playing) {
     block.beatClock = block.transportStart;
   } else if (hostPlays) {

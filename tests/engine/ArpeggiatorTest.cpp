@@ -22,6 +22,7 @@ class ArpeggiatorTest : public testing::Test {
   struct State : OscillatorState {};
 
   ArpeggiatorTest() {
+    state.sampleRate = 48000;
     arp.ReserveBuffers(kBlock);
     arp.settings.rate = 2.1;
     arp.settings.sync = true;
@@ -38,7 +39,8 @@ class ArpeggiatorTest : public testing::Test {
   std::vector<Played> Run(int frames, int size = kBlock) {
     std::vector<Played> played;
     for (int done = 0; done < frames; done += size) {
-      arp.BeginBlock(size, 48000, frame / 24000.0, 120);
+      state.beatPosition = frame / 24000.0;
+      arp.BeginBlock(size);
       arp.PlayTo(size);
       for (; !queue.IsEmpty(); queue.RemoveFront()) {
         const IMidiMsg& message = queue.Front();
@@ -97,7 +99,9 @@ TEST_F(ArpeggiatorTest, ANoteAtABarPlaysOnceAtAnyTempo) {
       arp.Reset();
       queue.Clear();
       On(60);
-      arp.BeginBlock(kBlock, 48000, 4 * bar, tempo);
+      state.tempo = tempo;
+      state.beatPosition = 4 * bar;
+      arp.BeginBlock(kBlock);
       arp.PlayTo(kBlock);
       ASSERT_FALSE(queue.IsEmpty());
       EXPECT_EQ(queue.Front().offset, queue.LastOffset()) << tempo << " BPM, bar " << bar;
@@ -223,6 +227,7 @@ TEST_F(ArpeggiatorTest, KeyStepMovesOneStepForEachPress) {
 TEST_F(ArpeggiatorTest, AFollowerEndsItsOwnNotes) {
   State other;
   MidiEventQueue notes;
+  other.sampleRate = 48000;
   Arpeggiator follower(other, notes, restarts);
   follower.ReserveBuffers(kBlock);
   On(60);
@@ -235,7 +240,8 @@ TEST_F(ArpeggiatorTest, AFollowerEndsItsOwnNotes) {
       follower.QueueInput(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, 72, 0), false, false);
     }
     follower.FollowRoot(arp, !arp.IsIdle());
-    follower.BeginBlock(kBlock, 48000, double(frame) / 24000, 120);
+    other.beatPosition = double(frame) / 24000;
+    follower.BeginBlock(kBlock);
     follower.PlayTo(kBlock);
     Run(kBlock);
     for (; !notes.IsEmpty(); notes.RemoveFront()) {

@@ -25,7 +25,7 @@ void FxTailEstimate::Add(FxNodeId node, double tempo, const std::function<double
   const int type = GetFxNodePedalType(node);
   if (type == kPedalDelay) {
     const bool sync = read(kParamDelaySync) >= 0.5;
-    const double beat = 60 / (tempo > 10 ? tempo : 120);
+    const double beat = 60 / UsableTempo(tempo);
     const auto seconds = [&](int param) {
       const double ms = read(param);
       double time = sync ? beat * SyncDivisionAt((ms - 1) / 1999).beats : ms * 0.001;
