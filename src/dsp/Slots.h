@@ -9,6 +9,7 @@ constexpr int kKeys = 128;
 constexpr int kArpSteps = 16;
 
 constexpr bool IsOscillator(int index) { return index >= 0 && index < kOscillators; }
+constexpr bool IsKey(int key) { return key >= 0 && key < kKeys; }
 
 // Parameters of one oscillator block, in the order of the parameter table: oscillator o's parameter
 // is o * kBlockSlots + slot. Modulation tables use the same numbers.

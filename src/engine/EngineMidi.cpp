@@ -11,8 +11,6 @@ using iplug::IMidiMsg;
 
 namespace {
 
-bool IsKey(int key) { return key >= 0 && key < kKeys; }
-
 void RemoveFromOrder(NoteTables& notes, int key) {
   const auto begin = notes.heldOrder.begin(), end = begin + notes.heldCount;
   notes.heldCount = int(std::remove(begin, end, uint8_t(key)) - begin);

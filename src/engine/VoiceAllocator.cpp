@@ -17,8 +17,6 @@ bool Contains(const std::vector<Key>& keys, const Key& key) {
   return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
-bool IsKey(int key) { return key >= 0 && key < kKeys; }
-
 }  // namespace
 
 VoiceAllocator::VoiceAllocator()

@@ -31,7 +31,7 @@ std::string KeepImage(const std::string& path, const std::string& folder) {
 
 bool Zarvine::WriteImageLink(int oscillator, const std::string& path,
                              const ImageSampleSettings* settings) {
-  if (oscillator < 0 || oscillator >= kOscillators) return false;
+  if (!IsOscillator(oscillator)) return false;
   std::string image = NormalizeDroppedPath(path);
   if (!iplug::IsFile(image) || !IsImageFile(image)) return false;
   image = KeepImage(image, sampleFolders.importedSamples + "/Images");
@@ -49,7 +49,7 @@ bool Zarvine::WriteImageLink(int oscillator, const std::string& path,
 }
 
 void Zarvine::ClearOscillatorImage(int oscillator) {
-  if (oscillator < 0 || oscillator >= kOscillators) return;
+  if (!IsOscillator(oscillator)) return;
   media[size_t(oscillator)].Update([](OscillatorMedia& changed) {
     changed.imagePath.clear();
     changed.imageSettings.reset();

@@ -56,7 +56,7 @@ LoadedSample Zarvine::ReadOscillatorSample(const std::string& path, const std::a
 }
 
 void Zarvine::SetOscillatorSample(int oscillator, LoadedSample loaded) {
-  if (oscillator < 0 || oscillator >= kOscillators) return;
+  if (!IsOscillator(oscillator)) return;
   media[size_t(oscillator)].Set(std::move(loaded.media));
   engines[size_t(oscillator)].sample.Set(std::move(loaded.sample));
 }

@@ -11,7 +11,7 @@ namespace zarvine {
 
 bool Zarvine::SetOscillatorVideo(int oscillator, const std::string& path, double start,
                                  double end) {
-  if (oscillator < 0 || oscillator >= kOscillators) return false;
+  if (!IsOscillator(oscillator)) return false;
   VideoSource video{NormalizeDroppedPath(path), std::clamp(start, 0.0, 1.0),
                     std::clamp(end, 0.0, 1.0)};
   if (!IsVideoFileName(video.path) || !iplug::IsFile(video.path)) return false;
@@ -35,7 +35,7 @@ bool Zarvine::OscillatorHasVideo(int oscillator) const {
 }
 
 void Zarvine::ShowOscillatorVideo(int oscillator) {
-  if (oscillator < 0 || oscillator >= kOscillators) return;
+  if (!IsOscillator(oscillator)) return;
   const std::string image = media[size_t(oscillator)].Get()->imagePath;
   if (OscillatorHasVideo(oscillator) || (!image.empty() && IsImageFile(image))) {
     requests.pendingVideoOscillator = oscillator;

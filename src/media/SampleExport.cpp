@@ -35,7 +35,7 @@ bool CopyFile(const std::string& from, const std::string& to) {
 }  // namespace
 
 bool Zarvine::WriteOscillatorSampleWav(int oscillator, const std::string& path) {
-  if (oscillator < 0 || oscillator >= kOscillators || path.empty()) return false;
+  if (!IsOscillator(oscillator) || path.empty()) return false;
   const auto sample = engines[size_t(oscillator)].sample.Get();
   if (!sample || sample->Frames() == 0) return false;
   const int rate = int(sample->sampleRate);
@@ -44,7 +44,7 @@ bool Zarvine::WriteOscillatorSampleWav(int oscillator, const std::string& path) 
 }
 
 bool Zarvine::ExportOscillatorSampleDialog(int oscillator) {
-  if (oscillator < 0 || oscillator >= kOscillators || !GetUI()) return false;
+  if (!IsOscillator(oscillator) || !GetUI()) return false;
   const auto sample = engines[size_t(oscillator)].sample.Get();
   if (!sample || sample->Frames() == 0) {
     GetUI()->ShowMessageBox("No sample is loaded in this oscillator to export.", kExportSample);

@@ -13,7 +13,7 @@ bool Zarvine::HasFocusedOscillator() const { return panels.focusedOscillator >= 
 
 void Zarvine::UpdateFocusGroup() {
   const int focused = panels.focusedOscillator;
-  if (focused < 0 || focused >= kOscillators) return ClearOscillatorFocus();
+  if (!IsOscillator(focused)) return ClearOscillatorFocus();
   std::array<int, kOscillators> linkGroup;  // of their tracks
   {
     std::lock_guard lock(projectMutex);

@@ -7,7 +7,7 @@
 namespace zarvine {
 
 bool Zarvine::LoadOscillatorSample(int oscillator, const std::string& path) {
-  if (oscillator < 0 || oscillator >= kOscillators) return false;
+  if (!IsOscillator(oscillator)) return false;
   const std::string before = media[size_t(oscillator)].Get()->samplePath;
   MediaSearch search(sampleFolders);
   LoadedSample loaded = ReadOscillatorSample(path, nullptr, &search);

@@ -64,7 +64,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
 }
 
 void Zarvine::SyncTrackSoloFromParam(int oscillator) {
-  if (oscillator < 0 || oscillator >= kOscillators) return;
+  if (!IsOscillator(oscillator)) return;
   std::lock_guard lock(engineMutex);
   const bool soloed = GetParam(ParamIndex::Block(oscillator, kSlotSolo))->Bool();
   TrackSlot& track = project.tracks[size_t(oscillator)];

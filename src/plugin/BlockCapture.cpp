@@ -53,7 +53,7 @@ void Zarvine::UpdateLevelMeters() {
 void Zarvine::WatchPlayhead() {
   const int o = capture.positionOscillator;
   block.captureStart = -1;
-  if (!capture.positionWanted || o < 0 || o >= kOscillators) return;
+  if (!capture.positionWanted || !IsOscillator(o)) return;
   block.captureStart = engines[size_t(o)].samplePlayhead;
   block.captureSample = engines[size_t(o)].sample.Current();
 }

@@ -265,7 +265,7 @@ HeldKeys::Key HeldKeys::MakeKey(const IMidiMsg& message) const {
   }
   for (int interval : mChord) {
     const int note = SnapKeyToScale(key.root + interval, scaleRoot, scaleIndex);
-    if (note >= 0 && note < kKeys) key.notes.set(size_t(note));
+    if (IsKey(note)) key.notes.set(size_t(note));
   }
   return key;
 }

@@ -34,7 +34,7 @@ class SharedKeySet {
   void Store(const KeySet& keys);
   bool Any() const { return mWords[0] || mWords[1]; }
   bool operator[](int key) const {
-    return key >= 0 && key < kKeys && (mWords[size_t(key / 64)] >> (key % 64) & 1);
+    return IsKey(key) && (mWords[size_t(key / 64)] >> (key % 64) & 1);
   }
 
  private:

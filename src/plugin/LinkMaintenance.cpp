@@ -51,7 +51,7 @@ void Zarvine::RemoveLfoMacroLink(int slot, int macro) {
 }
 
 bool Zarvine::IsOscillatorRouted(int oscillator) const {
-  if (oscillator < 0 || oscillator >= kOscillators) return false;
+  if (!IsOscillator(oscillator)) return false;
   const auto value = [&](int slot) { return ParamValue(ParamIndex::Block(oscillator, slot)); };
   if ((int(value(kSlotSendTo)) & ~(1 << oscillator)) == 0) return false;
   if (value(kSlotDfm) >= 0.5 || value(kSlotAm) >= 0.5 || value(kSlotAfm) >= 0.5) return true;

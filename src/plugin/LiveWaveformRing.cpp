@@ -42,7 +42,7 @@ void LiveWaveformRing::WriteDoubles(const double* left, const double* right, int
 
 void WaveformTapSet::WriteOscillator(int oscillator, const double* left, const double* right,
                                      int frames, float speed, double markerA, double markerB) {
-  if (oscillator < 0 || oscillator >= kOscillators || frames < 1) return;
+  if (!IsOscillator(oscillator) || frames < 1) return;
   writtenOscillators.fetch_or(1u << oscillator);
   oscillators[size_t(oscillator)].WriteDoubles(left, right, frames, speed, markerA, markerB);
 }

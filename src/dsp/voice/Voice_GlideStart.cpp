@@ -33,7 +33,7 @@ Voice::LinkedNoteInfo Voice::TakeLinkedNoteInfo() {
   LinkedNoteInfo info;
   LinkedNote entry;
   NoteTables& notes = state.notes;
-  if (key < 0 || key >= kKeys || !notes.linkedQueue[key].Pop(entry)) return info;
+  if (!IsKey(key) || !notes.linkedQueue[key].Pop(entry)) return info;
   info.tie = entry.tie;
   if (entry.record >= 0 && entry.record < kLinkedKeyMaps) {
     LinkedKeyMap& map = notes.linkedKeyMaps[entry.record];
@@ -64,7 +64,7 @@ void Voice::StartGlide(const NoteStart& note) {
 
   double from = notes.glideSourcePitch;
   if (note.linked.present && note.linked.glide) from = note.linked.glideFrom;
-  if (params.IsOn(kSlotSmartGlide) && key >= 0 && key < kKeys && notes.glideFrom[key] > 0) {
+  if (params.IsOn(kSlotSmartGlide) && IsKey(key) && notes.glideFrom[key] > 0) {
     from = notes.glideFrom[key];
     notes.glideFrom[key] = -1;
   }

@@ -219,8 +219,7 @@ void Voice::AddNoteLfos(VoiceSpan& span) {
     if (state.modulation.routes.shared[kSharedMacro + m].count == 0) continue;
     for (int l = 0; l < kMacroLinks; ++l) {
       const MacroLink& link = state.modulation.macroLinks[m][l];
-      if (!(std::abs(link.depth) > 1e-15) || link.source < 0 || link.source >= kOscillators)
-        continue;
+      if (!(std::abs(link.depth) > 1e-15) || !IsOscillator(link.source)) continue;
       const OscillatorState& source = *state.others[link.source];
       const LfoGenerator& lfo = source.lfos[l];
       if (lfo.hold && lfo.retrigMode == kLfoRetrigOff &&

@@ -88,7 +88,7 @@ ZARVINE_HOT void Voice::AddToMix(const VoiceSpan& span, const VoiceFrames& frame
 
 // A released note makes way for a newer one of its key.
 bool Voice::GivesWay(bool taps) const {
-  if (!IsReleased() || currentKey < 0 || currentKey >= kKeys) return false;
+  if (!IsReleased() || !IsKey(currentKey)) return false;
   if (state.notes.voice[currentKey] != this) return true;
   if (!taps && state.activeVoices > 1) return false;
   const bool anyHeld = state.arp.on ? state.arp.heldCount > 0 : state.notes.heldCount > 0;

@@ -35,7 +35,7 @@ bool ShareLanes(const OscillatorState& a, const OscillatorState& b) { return a.a
 }  // namespace
 
 Voice* Voice::FindKey(const OscillatorState& source, int wanted) const {
-  if (wanted < 0 || wanted >= kKeys) return nullptr;
+  if (!IsKey(wanted)) return nullptr;
   Voice* last = source.notes.voice[wanted];
   if (last && last->PlaysKey(wanted) && last->IsSounding()) return last;
   for (Voice& voice : source.ActiveVoices())
@@ -44,7 +44,7 @@ Voice* Voice::FindKey(const OscillatorState& source, int wanted) const {
 }
 
 Voice* Voice::FindPartner(const OscillatorState& source) const {
-  const bool hasLane = laneKey >= 0 && laneKey < kKeys && ShareLanes(state, source);
+  const bool hasLane = IsKey(laneKey) && ShareLanes(state, source);
   if (hasLane)
     for (Voice& voice : source.ActiveVoices())
       if (voice.laneKey == laneKey && voice.IsSounding()) return &voice;
@@ -121,7 +121,7 @@ int Voice::SelectSourceLane() const {
   }
 
   const auto laneOf = [&](const Voice& voice) {
-    return voice.laneKey >= 0 && voice.laneKey < kKeys ? voice.laneKey : laneKey;
+    return IsKey(voice.laneKey) ? voice.laneKey : laneKey;
   };
   for (int wanted : {currentKey, rampKey, int(lastKey), int(key)})
     for (int i = 0; i < kOscillators; ++i)

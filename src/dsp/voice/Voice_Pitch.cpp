@@ -18,7 +18,7 @@ void Voice::UpdatePitch(VoiceSpan& span) {
   double octaves = inputs[iplug::kVoicePitch].ValueAt(span.frames / 2);
   rampKey = int(std::floor(12 * octaves + 69.5));
   if (rampKey >= 0) currentKey = rampKey;
-  if (!IsReleased() && currentKey >= 0 && currentKey < kKeys) state.notes.voice[currentKey] = this;
+  if (!IsReleased() && IsKey(currentKey)) state.notes.voice[currentKey] = this;
 
   const int arpKeys = state.arp.on ? int(std::lround(arpNoteOffsetInUse)) : 0;
   const int snapped = SnapKey(state, rampKey + arpKeys);
@@ -35,7 +35,7 @@ void Voice::UpdatePitch(VoiceSpan& span) {
   }
   if (currentFrequency < 0) currentFrequency = targetFrequency;
   if (state.notes.newest == this) state.notes.glideSourcePitch = targetFrequency;
-  if (key >= 0 && key < kKeys) state.notes.lastPitch[key] = targetFrequency;
+  if (IsKey(key)) state.notes.lastPitch[key] = targetFrequency;
 }
 
 namespace {

@@ -62,8 +62,7 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
 }
 
 void Voice::FindSends(VoiceSpan& span) {
-  const auto isLane = [](int lane) { return lane >= 0 && lane < kKeys; };
-  span.ownLane = isLane(laneKey) ? laneKey : isLane(currentKey) ? currentKey : -1;
+  span.ownLane = IsKey(laneKey) ? laneKey : IsKey(currentKey) ? currentKey : -1;
   span.taps = false;
   for (const StereoLane& tap : state.taps) span.taps |= tap.left != nullptr;
   span.sends = span.taps;

@@ -7,10 +7,6 @@
 
 namespace zarvine {
 
-namespace {
-bool IsKey(int key) { return key >= 0 && key < kKeys; }
-}  // namespace
-
 void Voice::Trigger(double level, bool) {
   mWaves.cycleMarks.Clear();
   mVelocityTarget = level;

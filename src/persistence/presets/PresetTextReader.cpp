@@ -102,7 +102,7 @@ class PresetReader {
         std::find_if(std::begin(kStepKinds), std::end(kStepKinds),
                      [&](const StepKind& k) { return k.name == text.substr(0, blank); });
     const int oscillator = iplug::ParseInt(std::string_view(text).substr(blank)).value_or(0) - 1;
-    if (kind == std::end(kStepKinds) || oscillator < 0 || oscillator >= kOscillators) {
+    if (kind == std::end(kStepKinds) || !IsOscillator(oscillator)) {
       fields.Fail("no steps are called " + text);
     }
     std::istringstream values(rest);
