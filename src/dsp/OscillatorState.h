@@ -6,6 +6,7 @@
 #include <span>
 
 #include "dsp/ArpeggiatorNotes.h"
+#include "dsp/BlockValues.h"
 #include "dsp/CustomShape.h"
 #include "dsp/ExchangeLanes.h"
 #include "dsp/LfoDisplay.h"
@@ -20,18 +21,6 @@
 namespace zarvine {
 
 constexpr int kVoices = 128;  // of each oscillator
-
-// Parameter values of the block by slot, as the voices want them: "%" parameters as fractions
-// (except the four gains of 215..218 and "Crush Mix", which stay in %), "Phase" in cycles, "FX
-// Drive" / 40, tunings in semitones, "Fine" in cents, times in ms, everything else as it is.
-struct BlockValues {
-  double value[kBlockSlots] = {};
-
-  double operator[](int slot) const { return value[slot]; }
-  double& operator[](int slot) { return value[slot]; }
-  bool IsOn(int slot) const { return value[slot] > 0.5; }
-  int Whole(int slot) const { return int(value[slot]); }
-};
 
 // Controls that move from sample to sample, smoothed by the engine; indexed by the block's frame.
 struct ControlLanes {

@@ -278,11 +278,8 @@ void ZarvineDSP::AnalyseSidechain(int last) {
       if (voice.GetBusy() && voice.lastKey >= 0) key = voice.lastKey;
     }
   }
-  mVocoder.Process(
-      {sidechainLeft, sidechainRight}, mAnalysed, last - mAnalysed,
-      {params[kSlotVocLow], params[kSlotVocMid], params[kSlotVocHigh], params[kSlotVocTrack],
-       params[kSlotVocAttack], params[kSlotVocRelease], params[kSlotVocSmooth]},
-      key, sampleRate, vocoderEnvelopes);
+  mVocoder.Process({sidechainLeft, sidechainRight}, mAnalysed, last - mAnalysed, params, key,
+                   sampleRate, vocoderEnvelopes);
   mAnalysed = last;
 }
 

@@ -12,18 +12,18 @@ void VocoderAnalysis::SetCapacity(int frames) {
 }
 
 void VocoderAnalysis::Process(const double* const (&sidechain)[2], int first, int frames,
-                              const VocoderSettings& settings, int key, double sampleRate,
+                              const BlockValues& params, int key, double sampleRate,
                               VocoderEnvelopes& envelopes) {
   if (key >= 0) mTrackingKey = key;
   for (int c = 0; c < 2; ++c) {
     std::copy_n(sidechain[c] + first, frames, mCopy[c].data());
-    mEq[c].Tune(settings.low, settings.mid, settings.high, sampleRate);
+    mEq[c].Tune(params[kSlotVocLow], params[kSlotVocMid], params[kSlotVocHigh], sampleRate);
     mEq[c].Process(mCopy[c].data(), frames);
   }
-  const double track = settings.track;
+  const double track = params[kSlotVocTrack];
   mBank.Tune(track > 0.001 ? std::exp2((mTrackingKey - 60) * track / 12) : 1, sampleRate);
   mBank.AnalyzeEnvelopes(mCopy[0].data(), mCopy[1].data(), first, frames, sampleRate, envelopes,
-                         settings.attack, settings.release, settings.smooth);
+                         params[kSlotVocAttack], params[kSlotVocRelease], params[kSlotVocSmooth]);
 }
 
 }  // namespace zarvine

@@ -3,16 +3,10 @@
 #include <vector>
 
 #include "dsp/BandpassBank.h"
+#include "dsp/BlockValues.h"
 #include "engine/SidechainEq.h"
 
 namespace zarvine {
-
-// The vocoder's knobs, as engines keep them.
-struct VocoderSettings {
-  double low, mid, high;  // dB
-  double track;           // 0..1
-  double attack, release, smooth;
-};
 
 // The modulator's side of the vocoder: shapes the sidechain, splits it into bands and leaves their
 // levels where the voices read them, before these render. Audio thread.
@@ -24,8 +18,7 @@ class VocoderAnalysis {
 
   // Fills `envelopes` for these frames of the block. The bands follow `key`; -1: the one before.
   void Process(const double* const (&sidechain)[2], int first, int frames,
-               const VocoderSettings& settings, int key, double sampleRate,
-               VocoderEnvelopes& envelopes);
+               const BlockValues& params, int key, double sampleRate, VocoderEnvelopes& envelopes);
 
  private:
   SidechainEq mEq[2];

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "dsp/BlockValues.h"
 #include "dsp/KeyPitches.h"
 #include "dsp/ModulationLinks.h"
 #include "dsp/VocoderBands.h"
@@ -28,16 +29,7 @@ struct SongTime {
   bool TakesModulation() const { return untilModulation == kPiece; }
 };
 
-// Parameter values by slot, as the voices want them: "%" as fractions, "Phase" in cycles, "FX
-// Drive" / 40, everything else in its parameter's unit.
-struct BlockValues {
-  double value[kBlockSlots] = {};
-
-  double operator[](int slot) const { return value[slot]; }
-  double& operator[](int slot) { return value[slot]; }
-  bool IsOn(int slot) const { return value[slot] > 0.5; }
-  int Whole(int slot) const { return int(value[slot]); }
-};
+using zarvine::BlockValues;
 
 // The sound of other blocks, or of the host's side input. Null: there is none.
 template <typename T>

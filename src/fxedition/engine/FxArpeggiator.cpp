@@ -79,17 +79,16 @@ void FxArpeggiator::ProcessBlock(int frames, const Offsets& offsets) {
   if (mPattern.IsEmpty()) return ReleaseNotes(0);
   const BlockValues& params = mBlock.params;
   if (mBlock.time.TakesModulation() || mSettingsWanted) mSettings = FindSettings(offsets);
-  const Settings& settings = mSettings;
   mSettingsWanted = false;
   const bool withSong =
       params.IsOn(kSlotArpSync) && (mBlock.time.playing || !params.IsOn(kSlotArpRetrigger));
   for (int i = 0; i < frames; ++i) {
     if (params.IsOn(kSlotArpKeyStep)) {
-      RunByKeys(settings, i);
+      RunByKeys(i);
     } else if (withSong) {
-      RunWithSong(settings, i);
+      RunWithSong(i);
     } else {
-      RunFree(settings, i);
+      RunFree(i);
     }
     mSteps[size_t(i)] = int8_t(mStep);
   }
@@ -107,59 +106,59 @@ void FxArpeggiator::ShowStep(int frame) {
 
 // ---- Three clocks: one frame each
 
-void FxArpeggiator::RunByKeys(const Settings& settings, int frame) {
-  mPhase += settings.rate / mBlock.sampleRate;
+void FxArpeggiator::RunByKeys(int frame) {
+  mPhase += mSettings.rate / mBlock.sampleRate;
   if (mStepWanted) {
     mPhase = 0;
-    BeginStep(settings, (mStep + 1) % settings.steps, frame);
+    BeginStep((mStep + 1) % mSettings.steps, frame);
   }
-  EndGate(settings, mPhase, frame);
+  EndGate(mPhase, frame);
 }
 
-void FxArpeggiator::RunWithSong(const Settings& settings, int frame) {
+void FxArpeggiator::RunWithSong(int frame) {
   const double beat =
       mBlock.time.beat + frame * mBlock.time.tempo / 60 / mBlock.sampleRate + kRounding;
-  const double position = ApplySwing(std::max(beat, 0.0) / settings.beats, settings.swing);
+  const double position = ApplySwing(std::max(beat, 0.0) / mSettings.beats, mSettings.swing);
   const double step = std::floor(position);
   if (step != mSongStep) {
     mSongStep = step;
-    BeginStep(settings, int(std::fmod(step, settings.steps)), frame);
+    BeginStep(int(std::fmod(step, mSettings.steps)), frame);
   }
   mPhase = position - step;
-  EndGate(settings, mPhase, frame);
+  EndGate(mPhase, frame);
 }
 
-void FxArpeggiator::RunFree(const Settings& settings, int frame) {
+void FxArpeggiator::RunFree(int frame) {
   double length = 1;
-  if (settings.swing > kLeastSwing) length += (mStep & 1 ? -0.3 : 0.3) * settings.swing;
-  mPhase += settings.rate / mBlock.sampleRate;
+  if (mSettings.swing > kLeastSwing) length += (mStep & 1 ? -0.3 : 0.3) * mSettings.swing;
+  mPhase += mSettings.rate / mBlock.sampleRate;
   if (mStepWanted || mPhase >= length) {
     mPhase = mStepWanted ? 0 : mPhase - length;
-    BeginStep(settings, (mStep + 1) % settings.steps, frame);
+    BeginStep((mStep + 1) % mSettings.steps, frame);
   }
-  EndGate(settings, mPhase / length, frame);
+  EndGate(mPhase / length, frame);
 }
 
 // ---- Steps
 
 // Whether the step that runs sounds on into the next one.
-bool FxArpeggiator::IsTied(const Settings& settings) const {
+bool FxArpeggiator::IsTied() const {
   return mStep >= 0 && mStep < kArpSteps - 1 && StepValue(kSlotStepJoint) > 0.5 &&
-         mBlock.params[kSlotStepGate + (mStep + 1) % settings.steps] > kRest;
+         mBlock.params[kSlotStepGate + (mStep + 1) % mSettings.steps] > kRest;
 }
 
-void FxArpeggiator::BeginStep(const Settings& settings, int step, int frame) {
+void FxArpeggiator::BeginStep(int step, int frame) {
   mStepWanted = false;
-  const bool tied = !mSounding.IsEmpty() && IsTied(settings);
+  const bool tied = !mSounding.IsEmpty() && IsTied();
   mStep = step;
   if (mPattern.IsEmpty()) return;
-  if (!mAtStart) mPattern.Advance(settings.type, mRandom);
+  if (!mAtStart) mPattern.Advance(mSettings.type, mRandom);
   mAtStart = false;
-  if (!tied) PlayStep(settings, frame);
+  if (!tied) PlayStep(frame);
 }
 
-void FxArpeggiator::PlayStep(const Settings& settings, int frame) {
-  const bool rests = StepValue(kSlotStepGate) <= kRest, chord = settings.type == kArpPoly;
+void FxArpeggiator::PlayStep(int frame) {
+  const bool rests = StepValue(kSlotStepGate) <= kRest, chord = mSettings.type == kArpPoly;
   // Legato notes glide: the new one comes before the old one ends.
   const zarvine::KeyList before = mSounding;
   const bool overlaps = mBlock.IsLegato() && !rests && !before.Contains(mPattern.Current().key);
@@ -174,10 +173,10 @@ void FxArpeggiator::PlayStep(const Settings& settings, int frame) {
   mBlock.stepKey = mPattern.Current().key;
 }
 
-void FxArpeggiator::EndGate(const Settings& settings, double phase, int frame) {
+void FxArpeggiator::EndGate(double phase, int frame) {
   if (mSounding.IsEmpty()) return;
   const double gate = StepValue(kSlotStepGate);
-  if (gate < kFullGate && phase > gate && !IsTied(settings)) ReleaseNotes(frame);
+  if (gate < kFullGate && phase > gate && !IsTied()) ReleaseNotes(frame);
 }
 
 void FxArpeggiator::ReleaseNotes(int frame) {

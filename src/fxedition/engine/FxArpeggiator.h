@@ -34,18 +34,18 @@ class FxArpeggiator {
     double beats;  // that a synced step lasts
   };
   Settings FindSettings(const Offsets& offsets) const;
-  void RunByKeys(const Settings& settings, int frame);
-  void RunWithSong(const Settings& settings, int frame);
-  void RunFree(const Settings& settings, int frame);
+  void RunByKeys(int frame);
+  void RunWithSong(int frame);
+  void RunFree(int frame);
 
-  void BeginStep(const Settings& settings, int step, int frame);
-  void PlayStep(const Settings& settings, int frame);
-  void EndGate(const Settings& settings, double phase, int frame);
+  void BeginStep(int step, int frame);
+  void PlayStep(int frame);
+  void EndGate(double phase, int frame);
   void ReleaseNotes(int frame);
   void StartNote(const zarvine::ArpPattern::Note& note, int frame);
   void EndNote(int key, int frame);
   double StepValue(int lane) const { return mBlock.params[lane + mStep]; }
-  bool IsTied(const Settings& settings) const;
+  bool IsTied() const;
 
   BlockState& mBlock;
   zarvine::MidiEventQueue& mQueue;

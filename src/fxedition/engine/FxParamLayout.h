@@ -4,7 +4,7 @@
 
 namespace fxedition {
 
-using zarvine::kArpSteps, zarvine::kKeys, zarvine::kLfos, zarvine::kMacros;
+using zarvine::kArpSteps, zarvine::kKeys, zarvine::kLfos, zarvine::kMacros, zarvine::IsKey;
 
 constexpr int kBlocks = 8;
 constexpr int kParameters = 2350;

@@ -69,11 +69,7 @@ void Voice::StartFresh(double velocity) {
   mWaves = 0;
   for (zarvine::DcBlocker& blocker : mBlockers) blocker.Clear();
   mCrusher.Reset();
-  mDrive.driveKnob = params[kSlotFxDrive];
-  mDrive.biasKnob = params[kSlotFxBias];
-  mDrive.toneKnob = params[kSlotFxTone];
-  mDrive.mixKnob = params[kSlotFxMix];
-  mDrive.tone[0] = mDrive.tone[1] = 0;
+  mDrive.Reset(params);
   if (params.IsOn(kSlotVocoder)) mCarrier.Init();
   StartPhases();
 }
@@ -118,7 +114,7 @@ void Voice::StartGlide() {
   const BlockValues& params = mBlock.params;
   double from = -1;
   if (params[kSlotGlissando] > 0.001) {
-    if (params.IsOn(kSlotSmartGlide) && key >= 0 && key < kKeys) {
+    if (params.IsOn(kSlotSmartGlide) && IsKey(key)) {
       std::swap(from, mBlock.pitches.glideFrom[size_t(key)]);
     } else if (params.IsOn(kSlotAlwaysGlide)) {
       from = mBlock.lastFrequency;
@@ -198,7 +194,7 @@ void Voice::FindPitch() {
   mTarget = ToHz(mPitch);
   if (mFrequency < 0) mFrequency = mTarget;
   mBlock.lastFrequency = mTarget;
-  if (lastKey >= 0 && lastKey < kKeys) mBlock.pitches.lastPitch[size_t(lastKey)] = mTarget;
+  if (IsKey(lastKey)) mBlock.pitches.lastPitch[size_t(lastKey)] = mTarget;
 }
 
 void Voice::SetTimes() {

@@ -37,8 +37,7 @@ class Voice : public iplug::SynthVoice {
     int start, frames;     // in the piece
     int untilModulation;   // frames, from its start
     bool takesModulation;  // at its start
-    const Offsets& offsets;
-    int lane = 0;  // where other blocks hear this note, and it hears them
+    int lane;              // where other blocks hear this note, and it hears them
   };
   struct Sound {
     Piece left, right;

@@ -47,8 +47,8 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
     SetTimes();
   }
   mLfoFrames += frames;
-  Span span{start,           frames,   mBlock.time.untilModulation - start,
-            takesModulation, mOffsets, NoteOffset(std::clamp(lastKey, 0, kKeys - 1))};
+  Span span{start, frames, mBlock.time.untilModulation - start, takesModulation,
+            NoteOffset(std::clamp(lastKey, 0, kKeys - 1))};
 
   Piece increment, amplitude, fade, gain;
   Sound sound{};
@@ -61,7 +61,7 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
   Filter(span, sound);
   if (mBlock.params.IsOn(kSlotFxOn)) ApplyDrive(span, sound);
 
-  const double pan = std::clamp(span.offsets[kSlotPan], -1.0, 1.0);
+  const double pan = std::clamp(mOffsets[kSlotPan], -1.0, 1.0);
   const double sides[2] = {1 + std::min(pan, 0.0), 1 - std::max(pan, 0.0)};
   const Lane<const double>& am = mBlock.connections.am;
   for (int i = 0; i < span.frames; ++i) {
@@ -86,11 +86,10 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
 
 void Voice::RunPitch(const Span& span, Piece& increment) {
   const BlockValues& params = mBlock.params;
-  const Offsets& offsets = span.offsets;
-  double tune = offsets[kSlotTune], octave = offsets[kSlotOctave];
+  double tune = mOffsets[kSlotTune], octave = mOffsets[kSlotOctave];
   if (params.IsOn(kSlotSnapTune)) tune = std::round(24 * tune) / 24;
   if (params.IsOn(kSlotSnapOctave)) octave = std::round(12 * octave) / 12;
-  const double travel = offsets[kSlotFine] / 24 + tune + 6 * octave;
+  const double travel = mOffsets[kSlotFine] / 24 + tune + 6 * octave;
   const double perHz = (travel != 0 ? zarvine::FastExp2(2 * travel) : 1) / mBlock.sampleRate;
 
   const double ms = params[kSlotGlissando];
@@ -110,7 +109,7 @@ void Voice::RunPitch(const Span& span, Piece& increment) {
 int Voice::RunGain(const Span& span, const double* sustain, Piece& amplitude, Piece& fade) {
   Piece level;
   for (int i = 0; i < span.frames; ++i) {
-    level[size_t(i)] = std::clamp(sustain[i] + span.offsets[kSlotSustain] / 2, 0.0, 1.0);
+    level[size_t(i)] = std::clamp(sustain[i] + mOffsets[kSlotSustain] / 2, 0.0, 1.0);
   }
   mGain.Render(level.data(), amplitude.data(), span.frames);
   for (int i = 0; i < span.frames; ++i) amplitude[size_t(i)] *= 0.05;
@@ -120,7 +119,7 @@ int Voice::RunGain(const Span& span, const double* sustain, Piece& amplitude, Pi
   if (!mGain.released) std::fill_n(fade.data(), frames, 1.0);
 
   const double sensitivity =
-      std::clamp(mBlock.params[kSlotVelSens] + span.offsets[kSlotVelSens] / 2, 0.0, 1.0);
+      std::clamp(mBlock.params[kSlotVelSens] + mOffsets[kSlotVelSens] / 2, 0.0, 1.0);
   Piece velocity;
   mVelocity.Follow(mVelocityTarget, 0.002, velocity.data(), frames);
   for (int i = 0; i < frames; ++i) {
@@ -143,7 +142,7 @@ int Voice::FadeOut(const Span& span, const Piece& amplitude, Piece& fade) {
 
 void Voice::RunVolume(const Span& span, const double* volume, Piece& gain) {
   for (int i = 0; i < span.frames; ++i) {
-    gain[size_t(i)] = std::max(0.0, volume[i] + span.offsets[kSlotVolume]);
+    gain[size_t(i)] = std::max(0.0, volume[i] + mOffsets[kSlotVolume]);
   }
   mVolume.Follow(gain.data(), zarvine::kGainPart, span.frames);
 }
@@ -153,11 +152,11 @@ void Voice::RunVolume(const Span& span, const double* volume, Piece& gain) {
 // What the phase moves by in each frame, and where it has come from the start of the span.
 void Voice::RunPhase(const Span& span, const Piece& increment, Phases& phases) {
   const BlockValues& params = mBlock.params;
-  mPhaseOffset.Follow(params[kSlotPhase] + span.offsets[kSlotPhase], 0.001, phases.offset.data(),
+  mPhaseOffset.Follow(params[kSlotPhase] + mOffsets[kSlotPhase], 0.001, phases.offset.data(),
                       span.frames);
-  const double width = std::clamp(0.98 * params[kSlotPulseWidth] + 0.01 + mPulseWidthOffset +
-                                      0.49 * span.offsets[kSlotPulseWidth],
-                                  0.01, 0.99);
+  const double width = std::clamp(
+      0.98 * params[kSlotPulseWidth] + 0.01 + mPulseWidthOffset + 0.49 * mOffsets[kSlotPulseWidth],
+      0.01, 0.99);
   mPulseWidth.Follow(width, 0.005, phases.width.data(), span.frames);
 
   const Lane<const double>& fm = mBlock.connections.fm;
@@ -218,11 +217,10 @@ void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave 
 
 void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
   const BlockValues& params = mBlock.params;
-  const Offsets& offsets = span.offsets;
   mUnison.Set(
-      std::clamp(int(63 * offsets[kSlotUnison] + params[kSlotUnison]), 1, zarvine::kMaxUnison),
-      std::clamp(params[kSlotDetune] + offsets[kSlotDetune], 0.0, 3.0),
-      std::clamp(params[kSlotWidth] + offsets[kSlotWidth], 0.0, 1.0), params[kSlotPan]);
+      std::clamp(int(63 * mOffsets[kSlotUnison] + params[kSlotUnison]), 1, zarvine::kMaxUnison),
+      std::clamp(params[kSlotDetune] + mOffsets[kSlotDetune], 0.0, 3.0),
+      std::clamp(params[kSlotWidth] + mOffsets[kSlotWidth], 0.0, 1.0), params[kSlotPan]);
 
   Phases phases;
   RunPhase(span, increment, phases);
@@ -296,32 +294,30 @@ void Voice::Blend(const Span& span, Sound& sound) {
 
 void Voice::Crush(const Span& span, Sound& sound) {
   const BlockValues& params = mBlock.params;
-  const Offsets& offsets = span.offsets;
   const double gate =
-      zarvine::FastPow10(std::min(params[kSlotGate] + 40 * offsets[kSlotGate], 0.0) / 20);
+      zarvine::FastPow10(std::min(params[kSlotGate] + 40 * mOffsets[kSlotGate], 0.0) / 20);
   for (int i = 0; i < span.frames; ++i) {
     double &left = sound.left[size_t(i)], &right = sound.right[size_t(i)];
     if (std::abs(left) < gate && std::abs(right) < gate) left = right = 0;
   }
 
   const double cutoff = std::clamp(
-      params[kSlotAntiAlias] * zarvine::FastExp2(5 * offsets[kSlotAntiAlias]), 20.0, 22000.0);
+      params[kSlotAntiAlias] * zarvine::FastExp2(5 * mOffsets[kSlotAntiAlias]), 20.0, 22000.0);
   const double step = 1 / mBlock.sampleRate;
   mCrusher.amount = 1;
   mCrusher.smoothing = cutoff < 19000 ? step / (1 / (2 * M_PI * cutoff) + step) : 0;
-  mCrusher.rate = std::max(1.0, params[kSlotRateReduction] + 50 * offsets[kSlotRateReduction]);
-  mCrusher.jitter = std::clamp(params[kSlotJitter] + offsets[kSlotJitter] / 2, 0.0, 1.0);
-  const double bits = std::clamp(params[kSlotBitDepth] + 16 * offsets[kSlotBitDepth], 1.0, 32.0);
+  mCrusher.rate = std::max(1.0, params[kSlotRateReduction] + 50 * mOffsets[kSlotRateReduction]);
+  mCrusher.jitter = std::clamp(params[kSlotJitter] + mOffsets[kSlotJitter] / 2, 0.0, 1.0);
+  const double bits = std::clamp(params[kSlotBitDepth] + 16 * mOffsets[kSlotBitDepth], 1.0, 32.0);
   mCrusher.levels = bits < 31.9 ? std::max(1.0, zarvine::FastExp2(bits - 1)) : 0;
   mCrusher.Process(sound.left.data(), sound.right.data(), span.frames);
 }
 
 void Voice::Filter(const Span& span, Sound& sound) {
   const BlockValues& params = mBlock.params;
-  const Offsets& offsets = span.offsets;
   Piece sustain, envelope, cutoffs, resonances;
   std::fill_n(sustain.data(), span.frames,
-              std::clamp(params[kSlotFilterSustain] + offsets[kSlotFilterSustain] / 2, 0.0, 1.0));
+              std::clamp(params[kSlotFilterSustain] + mOffsets[kSlotFilterSustain] / 2, 0.0, 1.0));
   mFilterEnvelope.Render(sustain.data(), envelope.data(), span.frames);
   const int type = params.Whole(kSlotFilterType);
   if (type == zarvine::kFilterOff) return;
@@ -330,7 +326,7 @@ void Voice::Filter(const Span& span, Sound& sound) {
   if (style == zarvine::kFilterLadder) style = zarvine::kFilterPlainLadder;
 
   RunCutoff(span, envelope, cutoffs);
-  mResonance.Follow(std::clamp(params[kSlotResonance] + offsets[kSlotResonance] / 2, 0.0, 1.0),
+  mResonance.Follow(std::clamp(params[kSlotResonance] + mOffsets[kSlotResonance] / 2, 0.0, 1.0),
                     0.002, resonances.data(), span.frames);
   const bool band = style == zarvine::kFilterNinetyDegrees && type == zarvine::kFilterBandPass;
   for (int i = 0; i < span.frames; ++i) {
@@ -356,14 +352,13 @@ void Voice::Filter(const Span& span, Sound& sound) {
 // In Hz, moved by links, the key, the velocity and the filter's envelope.
 void Voice::RunCutoff(const Span& span, const Piece& envelope, Piece& cutoff) {
   const BlockValues& params = mBlock.params;
-  const Offsets& offsets = span.offsets;
   const double track =
-      std::clamp(params[kSlotFilterKeyTrack] + offsets[kSlotFilterKeyTrack], 0.0, 1.0);
+      std::clamp(params[kSlotFilterKeyTrack] + mOffsets[kSlotFilterKeyTrack], 0.0, 1.0);
   const double hz =
-      params[kSlotCutoff] * std::exp2(4 * offsets[kSlotCutoff] + track * (mPitch - 60) / 12);
-  const double amount = params[kSlotFilterEnvAmount] + offsets[kSlotFilterEnvAmount];
+      params[kSlotCutoff] * std::exp2(4 * mOffsets[kSlotCutoff] + track * (mPitch - 60) / 12);
+  const double amount = params[kSlotFilterEnvAmount] + mOffsets[kSlotFilterEnvAmount];
   const double velocity =
-      std::clamp(params[kSlotFilterVelocity] + offsets[kSlotFilterVelocity], 0.0, 1.0);
+      std::clamp(params[kSlotFilterVelocity] + mOffsets[kSlotFilterVelocity], 0.0, 1.0);
   mCutoff.Follow(hz, 0.002, cutoff.data(), span.frames, 1e-3);
   for (int i = 0; i < span.frames; ++i) {
     cutoff[size_t(i)] *= 1 - (1 - mFilterVelocity) * velocity;
@@ -386,11 +381,10 @@ void Voice::LeadIntoFilter(int type, int style, const Span& span, Sound& sound) 
 
 void Voice::ApplyDrive(const Span& span, Sound& sound) {
   const BlockValues& params = mBlock.params;
-  const Offsets& offsets = span.offsets;
   const auto follow = [&](double& knob, int slot, double least) {
     if (mBlock.fadesOver) knob = params[slot];
     if (span.takesModulation) knob += 0.1 * (params[slot] - knob);
-    return std::clamp(knob + offsets[slot], least, 1.0);
+    return std::clamp(knob + mOffsets[slot], least, 1.0);
   };
   const double drive = follow(mDrive.driveKnob, kSlotFxDrive, 0);
   const double tone = follow(mDrive.toneKnob, kSlotFxTone, 0);

@@ -17,7 +17,6 @@ namespace {
 constexpr int kDefaultVoices = 8;
 constexpr int kNoteClockEnd = 1 << 30;
 constexpr double kWheelSeconds = 0.005;
-constexpr double kCutSeconds = 0.005;
 
 // Whether the sound of a note leaps when this one takes a new value.
 bool BreaksOff(int slot, double before, double value) {
@@ -91,7 +90,6 @@ void ZarvineFXDSP::CutNotes() {
   for (Voice& voice : mVoices) voice.Silence();
   voicesActive = false;
   mCut.Clear();
-  mCutFrames = 0;
   mChordGlide.Clear();
   pitches = {};
   lastFrequency = -1;
@@ -280,10 +278,9 @@ void ZarvineFXDSP::ProcessLfos(unsigned lfosUsed, int lastFrame) {
   if (!any) return;
   Offsets offsets;
   offsets.AddShared(*this, lastFrame, 1);  // the macros' lanes follow the LFOs
-  offsets.Add(performance[kVelocity], routes.performance[kVelocity], links.perfLinks[kVelocity]);
-  offsets.Add(performance[kAftertouch], routes.performance[kAftertouch],
-              links.perfLinks[kAftertouch]);
-  offsets.Add(performance[kKeytrack], routes.performance[kKeytrack], links.perfLinks[kKeytrack]);
+  for (int s : {kVelocity, kAftertouch, kKeytrack}) {
+    offsets.Add(performance[s], routes.performance[s], links.perfLinks[s]);
+  }
   for (int l = 0; l < kLfos; ++l) {
     Piece& lane = lfoLanes[l];
     if (isUsed(l)) {
@@ -322,14 +319,12 @@ void ZarvineFXDSP::ProcessBlock(double** outputs) {
   MidiVoiceHost::ProcessBlock(levels, outputs, mFrames);
   if (IsArpOn()) arpeggiator.ShowStep(mFrames - 1);
   mCut.Process(outputs[0], outputs[1], mFrames);
-  mCutFrames = std::max(0, mCutFrames - mFrames);
   fadesOver = false;
 }
 
 // Hides that what sounds changes at once.
 void ZarvineFXDSP::FadeOver() {
-  mCutFrames = int(kCutSeconds * sampleRate);
-  mCut.Begin(mCutFrames);
+  mCut.BeginAt(sampleRate);
   fadesOver = true;
 }
 
@@ -344,11 +339,8 @@ void ZarvineFXDSP::AnalyseSideInput() {
   for (int i = 0; i < GetActiveVoiceCount(); ++i) {
     if (mVoices[i].GetBusy()) key = mVoices[i].SoundingKey();
   }
-  mVocoder.Process(
-      {connections.side.left, connections.side.right}, 0, mFrames,
-      {params[kSlotVocLow], params[kSlotVocMid], params[kSlotVocHigh], params[kSlotVocTrack],
-       params[kSlotVocAttack], params[kSlotVocRelease], params[kSlotVocSmooth]},
-      key, sampleRate, vocoder);
+  mVocoder.Process({connections.side.left, connections.side.right}, 0, mFrames, params, key,
+                   sampleRate, vocoder);
 }
 
 void ZarvineFXDSP::StartChordGlides() {

@@ -38,7 +38,7 @@ class ZarvineFXDSP : public zarvine::MidiVoiceHost, public BlockState {
   void ProcessBlock(double** outputs);  // overwrites left and right
   // Notes sound or are about to.
   bool IsActive() const {
-    return AreVoicesActive() || !IsMidiQueueEmpty() || !arpeggiator.IsIdle() || mCutFrames > 0;
+    return AreVoicesActive() || !IsMidiQueueEmpty() || !arpeggiator.IsIdle() || mCut.IsFading();
   }
 
   FxArpeggiator arpeggiator{*this, queue};
@@ -67,7 +67,6 @@ class ZarvineFXDSP : public zarvine::MidiVoiceHost, public BlockState {
   int mNoteClock = 0;  // frames
   zarvine::VocoderAnalysis mVocoder;
   zarvine::CutFade mCut;  // where a switch changes the sound at once
-  int mCutFrames = 0;     // until it has faded over
 };
 
 }  // namespace fxedition

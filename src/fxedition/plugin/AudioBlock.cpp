@@ -154,15 +154,14 @@ void AudioBlock::AddBlocks(int frames) {
   bool madeVoice = false;  // one in each piece: they take their time
   for (int b = 0; b < kBlocks; ++b) {
     ZarvineFXDSP& engine = *mPlugin.engines[size_t(b)];
-    PlayedBlock& played = mBlocks[size_t(b)];
     const bool on = isOn(b, kSlotOscOn) && !(mFadingOut >> b & 1);
     const double heard = on && (!anySolo || isOn(b, kSlotSolo));
     if (!engine.IsActive()) {
       if (mFadingOut) mFadingOut &= ~(1u << b);
-      played.heard.value = heard;
+      mHeard[size_t(b)].value = heard;
       blockMeters[size_t(b)].left = blockMeters[size_t(b)].right = 0;
       if (on && !madeVoice) madeVoice = engine.allocator.MakeVoiceAhead();
-    } else if (!on && played.heard.value == 0) {
+    } else if (!on && mHeard[size_t(b)].value == 0) {
       engine.CutNotes();  // it has faded out
     } else {
       mBlocksSound = true;
@@ -175,7 +174,7 @@ void AudioBlock::AddBlock(int block, double heard, int frames) {
   Piece sound[2], gain;
   double* outputs[2] = {sound[0].data(), sound[1].data()};
   mPlugin.engines[size_t(block)]->ProcessBlock(outputs);
-  mBlocks[size_t(block)].heard.Follow(heard, kGainFollow, gain.data(), frames);
+  mHeard[size_t(block)].Follow(heard, kGainFollow, gain.data(), frames);
   ZarvineFX::StereoLevel& level = blockMeters[size_t(block)];
   const double decay = std::pow(kLevelDecay, frames);
   for (int c = 0; c < 2; ++c) {

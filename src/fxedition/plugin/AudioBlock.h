@@ -44,17 +44,13 @@ class AudioBlock {
   void RunPedals(int frames);
   void ApplyVolume(int frames);
 
-  struct PlayedBlock {
-    zarvine::SmoothedControl heard;  // 0 where it is off or another one is soloed
-  };
-
   ZarvineFX& mPlugin;
   GlobalLinks& mLinks;
   double mSampleRate = 44100;
   SongTime mTime;
   zarvine::MidiEventQueue mMidi;
   Piece mMasterBus[2] = {};
-  std::array<PlayedBlock, kBlocks> mBlocks;
+  std::array<zarvine::SmoothedControl, kBlocks> mHeard;  // 0: off, or another one is soloed
   bool mBlocksSound = false;
   std::atomic<unsigned> mFadingOut{0};  // blocks that are to fall silent, a bit each
   PedalControls mControls;
