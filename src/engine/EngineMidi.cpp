@@ -192,4 +192,14 @@ void ZarvineDSP::EndLinkedNotes() {
   mHeldBack.clear();
 }
 
+void ZarvineDSP::FollowArpeggiator(ZarvineDSP& root, bool copyRunning) {
+  arpeggiator.FollowRoot(root.arpeggiator, copyRunning);
+  UpdatePolyMode();
+}
+
+void ZarvineDSP::TakeOwnArpSteps() {
+  arpeggiator.LeadItself();
+  for (int slot = kSlotArpRate; slot < kSlotFxOn; ++slot) SetArpParam(slot, params[slot]);
+}
+
 }  // namespace zarvine

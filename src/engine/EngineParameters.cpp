@@ -137,31 +137,6 @@ void ZarvineDSP::SetLfoParam(int slot, double value) {
   }
 }
 
-// They start anew, those of the voices with all settings of the engine's.
-void ZarvineDSP::ResetLfoPhases() {
-  for (int l = 0; l < kLfos; ++l) {
-    Renew(lfos[l], LfoSettings(lfos[l]));
-    lfoOutput[l] = 0;
-  }
-  for (Voice& voice : *mVoices) SetUpLfos(voice);
-}
-
-void ZarvineDSP::Renew(LfoGenerator& lfo, const LfoSettings& settings) const {
-  const EnvelopeGenerator envelope = lfo.envelope;  // of a note that goes on
-  lfo = LfoGenerator();
-  lfo.envelope = envelope;
-  static_cast<LfoSettings&>(lfo) = settings;
-  lfo.phaseOffset = lfo.startPhase;
-  lfo.SetSampleRate(sampleRate);
-}
-
-void ZarvineDSP::SetUpLfos(Voice& voice) {
-  for (int l = 0; l < kLfos; ++l) {
-    Renew(voice.lfos[l], lfos[l]);
-    voice.lfos[l].envAmount = params[LfoSlot(l, kLfoEnvAmount)];
-  }
-}
-
 void ZarvineDSP::SetArpParam(int slot, double value) {
   ArpSettings& settings = arpeggiator.settings;
   switch (slot) {
@@ -218,16 +193,6 @@ void ZarvineDSP::UpdatePolyMode() {
   const bool chords = arp.on && arpeggiator.settings.type == kArpPoly;
   legatoAllocator = params.IsOn(kSlotLegato) && !chords;
   allocator.polyMode = legatoAllocator ? PolyMode::Legato : PolyMode::Poly;
-}
-
-void ZarvineDSP::FollowArpeggiator(ZarvineDSP& root, bool copyRunning) {
-  arpeggiator.FollowRoot(root.arpeggiator, copyRunning);
-  UpdatePolyMode();
-}
-
-void ZarvineDSP::TakeOwnArpSteps() {
-  arpeggiator.LeadItself();
-  for (int slot = kSlotArpRate; slot < kSlotFxOn; ++slot) SetArpParam(slot, params[slot]);
 }
 
 void ZarvineDSP::SetPolyphony(int count) {

@@ -143,4 +143,29 @@ void ZarvineDSP::ResetModulationState() {
   modulation.RebuildRoutes();
 }
 
+// They start anew, those of the voices with all settings of the engine's.
+void ZarvineDSP::ResetLfoPhases() {
+  for (int l = 0; l < kLfos; ++l) {
+    Renew(lfos[l], LfoSettings(lfos[l]));
+    lfoOutput[l] = 0;
+  }
+  for (Voice& voice : *mVoices) SetUpLfos(voice);
+}
+
+void ZarvineDSP::Renew(LfoGenerator& lfo, const LfoSettings& settings) const {
+  const EnvelopeGenerator envelope = lfo.envelope;  // of a note that goes on
+  lfo = LfoGenerator();
+  lfo.envelope = envelope;
+  static_cast<LfoSettings&>(lfo) = settings;
+  lfo.phaseOffset = lfo.startPhase;
+  lfo.SetSampleRate(sampleRate);
+}
+
+void ZarvineDSP::SetUpLfos(Voice& voice) {
+  for (int l = 0; l < kLfos; ++l) {
+    Renew(voice.lfos[l], lfos[l]);
+    voice.lfos[l].envAmount = params[LfoSlot(l, kLfoEnvAmount)];
+  }
+}
+
 }  // namespace zarvine
