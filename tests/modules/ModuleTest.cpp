@@ -185,6 +185,17 @@ TEST(ModuleListTest, MastersAndMacrosComeFirst) {
   }
 }
 
+TEST(Vst3ModuleTest, RefusesWhatCannotBe) {
+  using namespace iplug::vst3;
+  Vst3Host host(48000, "Zarvine");
+  const ModuleHost::Size size = host.EditorSize();
+  Rect nothing{};
+  EXPECT_NE(host.View().OnSize(&nothing), kOk);
+  EXPECT_EQ(host.EditorSize(), size);
+  ProcessSetup setup{0, kFloat, 512, 0};
+  EXPECT_NE(host.Processor().SetupProcessing(setup), kOk);
+}
+
 // A project moves between the formats, and a preset between the application and a host.
 TEST_P(ModuleTest, AStateSoundsTheSameInEveryHost) {
   TestHost program;
@@ -353,6 +364,30 @@ TEST_P(ModuleEditorTest, HostsMayCloseOrDeleteWhatTellsThemSomething) {
   EXPECT_TRUE(host->moved.contains(kParamMasterVolume));
   turn([&] { host.reset(); });
   stays->Render(64);
+}
+
+// Some make a new window of another size.
+TEST_P(ModuleEditorTest, HostsMayCloseAnEditorThatAsksForAnotherSize) {
+  const auto host = Make();
+  const ModuleHost::Size size = host->EditorSize();
+  const auto open = [&] {
+    const uint32_t window = display.MakeWindow(0, 0, size.width, size.height);
+    ASSERT_TRUE(host->OpenEditor(window));
+    ASSERT_TRUE(Wait({host.get()}, [&] { return IsShown(display.Picture(window)); }));
+  };
+  open();
+  bool isAsked = false;
+  host->whenTold = [&] {
+    isAsked = true;
+    host->CloseEditor();
+  };
+  display.MoveTo(size.width - 4, size.height - 4);
+  display.Press();
+  display.MoveBy(-200, -100);
+  display.Release();
+  EXPECT_TRUE(Wait({host.get()}, [&] { return isAsked; }));
+  host->whenTold = [] {};
+  open();
 }
 
 // Hosts load projects on threads of their own, while their windows live on.

@@ -314,7 +314,7 @@ Result Vst3Host::Frame::QueryInterface(const Id& id, void** object) {
 Result Vst3Host::Frame::ResizeView(iplug::vst3::View* view, Rect* size) {
   host.wanted = {size->right - size->left, size->bottom - size->top};
   host.Told();
-  return view->OnSize(size);
+  return host.mView ? view->OnSize(size) : kOk;  // it may be closed by now
 }
 
 // ---- The editor ----

@@ -7,6 +7,7 @@
 #include "framework/core/BlockRunner.h"
 #include "framework/modules/EditorSize.h"
 #include "framework/modules/HostText.h"
+#include "framework/modules/HostedEditor.h"
 #include "framework/modules/ModuleParts.h"
 #include "framework/modules/Vst2Interface.h"
 
@@ -81,12 +82,13 @@ class Vst2Plugin : private HostLink {
     });
   }
   bool RequestResize(int width, int height) override {
-    return AskHost([&] { return mHost->Ask(kResizeEditor, width, height) != 0; });
+    return mEditor.AskForSize([&] { return mHost->Ask(kResizeEditor, width, height) != 0; });
   }
 
   const std::shared_ptr<HostEnd> mHost;
   Effect& mEffect = mHost->effect;
   const std::unique_ptr<PluginBase> mPlugin;
+  HostedEditor mEditor{*mPlugin};
   BlockRunner mRunner;
   float mSampleRate = 44100;
   bool mStarted = false;
@@ -180,7 +182,7 @@ int64_t Vst2Plugin::Answer(int32_t question, const Arguments& given) {
 }
 
 int64_t Vst2Plugin::Delete() {
-  mPlugin->CloseEditor();
+  mEditor.Close();
   mHost->isClosed = true;
   const auto hold = UiLoop::Get().Hold();  // no tick meets it half gone
   delete this;
@@ -202,9 +204,9 @@ int64_t Vst2Plugin::AnswerForEditor(int32_t question, void* pointer) {
       return 1;
     }
     case kOpenEditor:
-      return mPlugin->OpenEditor(pointer);
+      return mEditor.Open(pointer);
     case kCloseEditor:
-      mPlugin->CloseEditor();
+      mEditor.Close();
       return 0;
     default:
       UiLoop::Get().Idle();

@@ -13,10 +13,11 @@ namespace iplug::vst3 {
 Vst3Plugin::Vst3Plugin(Object* moduleHost)
     : mModuleHost(Keep(moduleHost)),
       mPlugin(Parts().makePlugin({Deliverable::Vst3, this})),
+      mEditor(*mPlugin),
       mRunner(*mPlugin) {
   for (const Direction direction : {Direction::Input, Direction::Output}) {
     const bool input = direction == Direction::Input;
-    Active(direction).assign(mPlugin->Config().Buses(input).size(), false);
+    Active(direction) = std::vector<std::atomic<bool>>(mPlugin->Config().Buses(input).size());
   }
   for (int i = 0; i < MidiParam::kCount; ++i) mMidiValues[size_t(i)] = MidiParam(i).Default();
   mControllers.reserve(4096);
@@ -48,7 +49,7 @@ Result Vst3Plugin::Initialize(Object* context) {
 }
 
 Result Vst3Plugin::Terminate() {
-  mPlugin->CloseEditor();
+  mEditor.Close();
   mLoop.Return();
   SetComponentHandler(nullptr);
   return kOk;
@@ -146,6 +147,7 @@ uint32_t Vst3Plugin::GetProcessContextRequirements() {
 }
 
 Result Vst3Plugin::SetupProcessing(ProcessSetup& setup) {
+  if (!(setup.sampleRate > 0)) return kInvalidArgument;
   mSetup = setup;
   return kOk;
 }
@@ -200,8 +202,10 @@ Result Vst3Plugin::GetParameterInfo(int32_t index, ParameterInfo& info) {
 
 Result Vst3Plugin::GetParamStringByValue(uint32_t id, double value, Text text) {
   const IParam* param = mPlugin->GetParam(int(id));
-  if (!param) return kInvalidArgument;
-  WriteText(param->Display(param->Plain(value)), text, std::size(Text{}));
+  if (!param && MidiIndex(id) < 0) return kInvalidArgument;
+  const std::string shown =
+      param ? param->Display(param->Plain(value)) : std::to_string(std::lround(value * 127));
+  WriteText(shown, text, std::size(Text{}));
   return kOk;
 }
 
@@ -308,7 +312,7 @@ void Vst3Plugin::StateChanged() {
 }
 
 bool Vst3Plugin::RequestResize(int width, int height) {
-  return openView && AskHost([&] { return openView->AskFor(width, height); });
+  return openView && mEditor.AskForSize([&] { return openView->AskFor(width, height); });
 }
 
 }  // namespace iplug::vst3

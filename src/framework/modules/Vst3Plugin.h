@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "framework/core/BlockRunner.h"
+#include "framework/modules/HostedEditor.h"
 #include "framework/modules/ModuleParts.h"
 #include "framework/modules/Vst3Loop.h"
 #include "framework/modules/Vst3Midi.h"
@@ -46,6 +47,7 @@ class Vst3Plugin final : public Shared<StoringComponent, AudioProcessor, Process
   explicit Vst3Plugin(Object* moduleHost);
 
   PluginBase& Plugin() { return *mPlugin; }
+  HostedEditor& Editor() { return mEditor; }
   Vst3View* openView = nullptr;  // one at a time
 
   // ---- Life ----
@@ -113,7 +115,7 @@ class Vst3Plugin final : public Shared<StoringComponent, AudioProcessor, Process
   void StateChanged() override;
   bool RequestResize(int width, int height) override;
 
-  std::vector<bool>& Active(Direction direction) { return mActive[size_t(direction)]; }
+  std::vector<std::atomic<bool>>& Active(Direction direction) { return mActive[size_t(direction)]; }
   bool IsMono(Direction direction, int bus) const;
   int MidiIndex(uint32_t id);  // of MidiParam; -1: it isn't one
   bool IsEcho(int param, double value) const;
@@ -132,11 +134,12 @@ class Vst3Plugin final : public Shared<StoringComponent, AudioProcessor, Process
   Kept<ComponentHandler2> mSecondHandler;  // not all hosts have it
   const std::shared_ptr<Listener> mListener = std::make_shared<Listener>();
   const std::unique_ptr<PluginBase> mPlugin;
+  HostedEditor mEditor;
   BlockRunner mRunner;
   std::vector<int> mListed;  // the plug-in's parameters, as hosts list them
   ProcessSetup mSetup{0, kFloat, 512, 44100};
-  std::array<std::vector<bool>, 2> mActive;  // the buses of each direction
-  bool mMonoInput = false;                   // the first input bus has one channel
+  std::array<std::vector<std::atomic<bool>>, 2> mActive;  // the buses of each direction
+  bool mMonoInput = false;                                // the first input bus has one channel
   std::vector<ControllerMove> mControllers;
   std::array<std::atomic<double>, MidiParam::kCount> mMidiValues;
   LentLoop mLoop;

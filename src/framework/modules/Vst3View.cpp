@@ -18,7 +18,7 @@ Result Vst3View::IsPlatformTypeSupported(const char* type) {
 Result Vst3View::Attached(void* parent, const char* type) {
   if (IsPlatformTypeSupported(type) != kOk || mOwner->openView) return kNo;
   mOwner->openView = this;  // the editor may want another size at once
-  if (!mOwner->Plugin().OpenEditor(parent)) {
+  if (!mOwner->Editor().Open(parent)) {
     mOwner->openView = nullptr;
     return kNo;
   }
@@ -29,7 +29,7 @@ Result Vst3View::Attached(void* parent, const char* type) {
 Result Vst3View::Removed() {
   if (mOwner->openView && mOwner->openView != this) return kOk;
   mLoop.Return();
-  mOwner->Plugin().CloseEditor();  // also one that only told its size
+  mOwner->Editor().Close();  // also one that only told its size
   mOwner->openView = nullptr;
   return kOk;
 }
@@ -47,7 +47,8 @@ Result Vst3View::GetSize(Rect* size) {
 }
 
 Result Vst3View::OnSize(Rect* size) {
-  if (!size) return kInvalidArgument;
+  // Some hosts tell of an empty window before they show it.
+  if (!size || size->right <= size->left || size->bottom <= size->top) return kInvalidArgument;
   FitEditor(mOwner->Plugin(), {size->right - size->left, size->bottom - size->top});
   return kOk;
 }
