@@ -521,6 +521,11 @@ TEST(Buffers, OfAnySizeModulateNotesTheSame) {
       take.Set(1, LfoSlot(0, kLfoAttack), 200);
       take.Link(kSourceLfo + kLfos, kParamMacro, 0.5);
       take.Link(kSourceMacro, kSlotFine, 0.5);
+      take.Set(1, LfoSlot(1, kLfoWave), kLfoNoise);
+      take.Set(1, LfoSlot(1, kLfoGain), 100);
+      take.Set(1, kSlotLfoHold + 1, 1);
+      take.Link(kSourceLfo + kLfos + 1, kParamMacro + 1, 0.5);
+      take.Link(kSourceMacro + 1, kSlotAttack, 0.5);
       take.TakeLinksOver();
       for (int i = 0; i < 3; ++i) take.Note(48 + 9 * i, 100, 1000 + 7000 * i, 9000);
     });

@@ -221,15 +221,15 @@ void Voice::AddNoteLfos(VoiceSpan& span) {
       const MacroLink& link = state.modulation.macroLinks[m][l];
       if (!(std::abs(link.depth) > 1e-15) || !IsOscillator(link.source)) continue;
       const OscillatorState& source = *state.others[link.source];
+      const Voice* voice = &source == &state ? this : mLfoPartners[link.source];
+      if (!voice || !source.DiffersByNote(l)) continue;
+      const double* const own = voice->mLfoLanes[l];
+      const double* const shared = source.lanes.lfo[l];
       const LfoGenerator& lfo = source.lfos[l];
       if (lfo.hold && lfo.retrigMode == kLfoRetrigOff &&
-          (lfo.shape == kLfoNoise || lfo.shape == kLfoRandomSquare || lfo.perNoteRandom)) {
-        const double value = &source == &state ? mLfoValues[l] : source.GetLfoOutput(l);
-        span.modulation.AddToMacro(m, (link.depth * value - link.contribution) * 2);
-      }
-      const Voice* voice = &source == &state ? this : mLfoPartners[link.source];
-      if (voice && source.DiffersByNote(l))
-        span.modulation.AddNoteLfo(m, voice->mLfoLanes[l], source.lanes.lfo[l], link.depth);
+          (lfo.shape == kLfoNoise || lfo.shape == kLfoRandomSquare || lfo.perNoteRandom))
+        span.modulation.AddToMacro(m, 2 * link.depth * (own[span.first] - shared[span.first]));
+      span.modulation.AddNoteLfo(m, own, shared, link.depth);
     }
   }
 }
