@@ -7,9 +7,10 @@ namespace zarvine {
 
 void VoicePan::Run(double pan, const VoiceSpan& span, VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
-  const bool centred =
-      std::abs(pan + sum[kSlotPan]) < 1e-5 &&
-      (mPosition.value == SmoothedControl::kUnset || std::abs(mPosition.value) < 1e-5);
+  // Less than anybody hears as a step: at which frame it arrives depends on the buffer.
+  const auto isCentre = [](double position) { return std::abs(position) < 1e-9; };
+  const bool centred = isCentre(pan + sum[kSlotPan]) &&
+                       (mPosition.value == SmoothedControl::kUnset || isCentre(mPosition.value));
   frames.panned = !centred || sum.Moves(kSlotPan);
   if (!frames.panned) {
     if (frames.count > 0) mPosition.value = 0;  // from here it glides
