@@ -142,7 +142,8 @@ void VoiceWaves::AddPlainWaves(const OscillatorState& state, const VoiceSpan& sp
   for (int u = 0; u < span.unison; ++u) {
     const UnisonVoice voice = Unison(state, span, u);
     const double ratio = voice.ratio, left = voice.left / reads, right = voice.right / reads;
-    const double start = ExactCycles(mPhases[0][u]);
+    // Detuned waves move by inexact sums: rounding these where a buffer ends would show.
+    const double start = span.unison > 1 ? mPhases[0][u] : ExactCycles(mPhases[0][u]);
     for (int read = 0; read < reads; ++read) {
       if (read > 0) {
         const double ahead = ratio * read / reads;
