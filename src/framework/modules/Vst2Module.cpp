@@ -160,7 +160,8 @@ int64_t Vst2Plugin::Answer(int32_t question, const Arguments& given) {
     case kGetState:
       return Save(static_cast<void**>(given.pointer));
     case kSetState:
-      return LoadState(*mPlugin, given.pointer, size_t(given.value));
+      return given.pointer && given.value > 0 &&
+             LoadState(*mPlugin, given.pointer, size_t(given.value));
     case kGetEditorSize:
     case kOpenEditor:
     case kCloseEditor:
