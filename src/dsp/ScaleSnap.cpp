@@ -2,6 +2,8 @@
 
 #include <initializer_list>
 
+#include "dsp/Slots.h"
+
 namespace zarvine {
 namespace {
 
@@ -10,8 +12,6 @@ constexpr int Steps(std::initializer_list<int> semitones) {
   for (int semitone : semitones) mask |= 1 << semitone;
   return mask;
 }
-
-constexpr bool IsKey(int key) { return key >= 0 && key < 128; }
 
 }  // namespace
 
