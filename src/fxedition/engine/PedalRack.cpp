@@ -138,8 +138,8 @@ void PedalRack::Process(double* left, double* right, int frames, const SongTime&
   const uint64_t wanted = mWanted;
   const bool fades = mFade < 1 || mOrder != wanted;
   const double step = mOrder == wanted ? mFadeStep : -mFadeStep;
-  if (fades) Fade(left, right, frames, step);
   ForEachPedal(mOrder, [&](int p) {
+    if (fades) Fade(left, right, frames, step);  // an echo may sound on before it
     zarvine::FxPedalSlot& slot = mPedals[size_t(p)];
     slot.pedal->SetTempo(time.tempo, time.playing);
     slot.Process(left, right, frames);

@@ -162,6 +162,17 @@ TEST(EffectAudioBlock, APresetWithAnotherDelayDoesntSqueal) {
   EXPECT_LT(played.host.Render(9600).SteepestStep(), 0.02);
 }
 
+TEST(EffectAudioBlock, AnEchoThatLosesItsPlaceDoesntClickInTheNextPedal) {
+  PlayedEffect played;
+  played.Set(kDelayMix, 100);
+  played.Set(2242, 100);  // the flanger's mix
+  played.fx.ArrangePedals({{zarvine::kPedalDelay}, {zarvine::kPedalFlanger}});
+  played.host.Input(Tone(100, 33000));
+  played.host.Render(36040);
+  played.fx.ArrangePedals({{zarvine::kPedalFlanger}});
+  EXPECT_LT(played.host.Render(4800).SteepestStep(), 0.03);
+}
+
 TEST(EffectAudioBlock, TurningKnobsCostsNoSound) {
   PlayedEffect played(64);
   played.host.Input(Tone(1000, 64 * 1100));
