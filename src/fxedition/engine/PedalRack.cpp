@@ -1,6 +1,7 @@
 #include "fxedition/engine/PedalRack.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/ParamIndex.h"
 #include "engine/fx/FXFilter.h"
@@ -85,7 +86,13 @@ void PedalRack::SetParam(int param, double value) {
 }
 
 void PedalRack::TakePreset() {
+  mFadesOut = false;
   for (zarvine::FxPedalSlot& slot : mPedals) slot.pedal->TakePreset();
+}
+
+bool PedalRack::FadeOut() {
+  mFadesOut = true;
+  return mFade == 0;
 }
 
 bool PedalRack::IsTurnedDown(int pedal) const {
@@ -136,8 +143,9 @@ void PedalRack::Process(double* left, double* right, int frames, const SongTime&
   }
   // Another order takes over where nothing is heard, nor goes into what echoes later.
   const uint64_t wanted = mWanted;
-  const bool fades = mFade < 1 || mOrder != wanted;
-  const double step = mOrder == wanted ? mFadeStep : -mFadeStep;
+  const bool fadesOut = std::exchange(mFadesOut, false) || mOrder != wanted;
+  const bool fades = mFade < 1 || fadesOut;
+  const double step = fadesOut ? -mFadeStep : mFadeStep;
   ForEachPedal(mOrder, [&](int p) {
     if (fades) Fade(left, right, frames, step);  // an echo may sound on before it
     zarvine::FxPedalSlot& slot = mPedals[size_t(p)];

@@ -39,7 +39,8 @@ class PedalRack {
 
   // `param` counts from kParamFirstPedal, `value` is in the parameter's own unit.
   void SetParam(int param, double value);
-  void TakePreset();  // the last settings are those of another preset
+  void TakePreset();  // the next settings are those of another preset
+  bool FadeOut();     // with the next Process; true once nothing is heard
   void Process(double* left, double* right, int frames, const SongTime& time);
   // Instead of Process, while nothing sounds: the next sound begins with empty pedals, at the
   // settings that they have then.
@@ -65,7 +66,8 @@ class PedalRack {
   std::atomic<uint32_t> mForget{0};
   bool mResting = true;
   double mFade = 1, mFadeStep = 1;
-  zarvine::CutFade mCut;  // over what a switch or menu breaks off
+  bool mFadesOut = false;  // with the next Process
+  zarvine::CutFade mCut;   // over what a switch or menu breaks off
   double mSampleRate = 48000;
 };
 

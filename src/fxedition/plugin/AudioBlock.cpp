@@ -5,6 +5,8 @@
 
 #include "dsp/SyncDivisionTable.h"
 #include "engine/MidiControllers.h"
+#include "engine/ParamIndex.h"
+#include "engine/fx/PedalBreaks.h"
 #include "fxedition/engine/ZarvineFXDSP.h"
 
 namespace fxedition {
@@ -43,6 +45,18 @@ void AudioBlock::Reset(double sampleRate) {
   mSilentFrames = 0;
   mTime.untilModulation = kPiece;
   mMidi.Prepare(mPlugin.GetBlockSize());
+}
+
+void AudioBlock::BeginPreset(const PedalRack::ReadParam& then) {
+  const auto now = [this](int param) { return mPlugin.ParamValue(param); };
+  pedals.ForgetSound(now, then);
+  for (int pedal = 0; pedal < kPedals; ++pedal) {
+    const int* const first = &zarvine::kPedalTypeParams[pedal];
+    for (int param = first[0]; param < first[1]; ++param) {
+      const bool isMix = param == first[0] + zarvine::kPedalMix[pedal];  // these glide well
+      if (!isMix && now(param) != then(param)) return mControls.BeginPreset();
+    }
+  }
 }
 
 void AudioBlock::Render(const Channels& channels, int frames) {

@@ -27,7 +27,9 @@ class AudioBlock {
     double* out[2];
   };
   void Render(const Channels& channels, int frames);
-  void TakePreset() { mControls.TakePreset(); }             // any thread, once its values hold
+  // Any thread, around the change of the parameters. `then` gives their plain values.
+  void BeginPreset(const PedalRack::ReadParam& then);
+  void EndPreset() { mControls.EndPreset(); }
   void FadeOutNotes() { mFadingOut = (1 << kBlocks) - 1; }  // any thread
 
   PedalRack pedals;  // its order and ForgetSound are for any thread

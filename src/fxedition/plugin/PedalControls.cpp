@@ -28,7 +28,14 @@ PedalControls::PedalControls(std::span<const iplug::IParam> params) {
   Jump();
 }
 
+void PedalControls::EndPreset() {
+  Preset coming = kComing;
+  mPreset.compare_exchange_strong(coming, kThere);
+}
+
 void PedalControls::Jump() {
+  Preset there = kThere;
+  mPreset.compare_exchange_strong(there, kTaken);
   for (Control& control : mControls) control.smoothed = control.value = control.param->Value();
   mHeldFrames = 0;
 }
@@ -73,12 +80,16 @@ bool PedalControls::IsGliding(const Sources& sources) const {
 
 int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources& sources, int frame,
                                         int frames, double sampleRate, PedalRack& pedals) {
+  if (mPreset != kTaken) {
+    if (!pedals.FadeOut() || mPreset == kComing) return std::min(frames, kMovingFrames);
+    Jump();
+    pedals.TakePreset();
+  }
   if (mHeldFrames > 0) {
     frames = std::min(frames, mHeldFrames);
     mHeldFrames -= frames;
     return frames;
   }
-  const bool newPreset = mNewPreset && mNewPreset.exchange(false);
   for (size_t m = 0; m < kMacros; ++m) {
     const double macro = sources.macroLanes[m][frame];
     mSourcesMove |= macro != mMacros[m];
@@ -110,7 +121,6 @@ int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources&
     }
     pedals.SetParam(i, control.value);
   }
-  if (newPreset) pedals.TakePreset();
   frames = std::min(frames, held);
   mHeldFrames = held - frames;
   return frames;

@@ -21,7 +21,11 @@ class PedalControls {
 
   // Takes the parameters' present values at once.
   void Jump();
-  void TakePreset() { mNewPreset = true; }  // any thread, once its values hold
+  // Any thread, before and after the parameters take another preset's values. Halfway from one to
+  // the other a sound may be many times as loud as in either: the pedals fade out as they are and
+  // come back with all settings at once.
+  void BeginPreset() { mPreset = kComing; }
+  void EndPreset();
   // After changes of the links.
   void FindLinked(const GlobalLinks& links);
 
@@ -52,7 +56,8 @@ class PedalControls {
   std::array<double, kPerformanceSources> mPerformance{};
   std::array<double, kMacros> mMacros{};  // at the last settings
   bool mSourcesMove = false;
-  std::atomic<bool> mNewPreset{false};
+  enum Preset { kTaken, kComing, kThere };
+  std::atomic<Preset> mPreset{kTaken};
   int mHeldFrames = 0;  // for which the last settings still hold
 };
 

@@ -23,13 +23,12 @@ int WaveParam(int block, int lfo) {
 void ZarvineFX::ResetToInitPreset() {
   std::lock_guard lock(stateMutex);
   mAudio->FadeOutNotes();
-  mAudio->pedals.ForgetSound([this](int param) { return ParamValue(param); },
-                             [this](int param) { return GetParam(param)->Default(); });
+  mAudio->BeginPreset([this](int param) { return GetParam(param)->Default(); });
   ArrangePedals(InitialStages());
   links = *std::make_unique<GlobalLinks>();
   for (iplug::IParam& param : Params()) param.Set(param.Default());
   OnParamReset(iplug::kPresetRecall);
-  mAudio->TakePreset();
+  mAudio->EndPreset();
   stateLoaded = true;
 }
 

@@ -47,8 +47,7 @@ std::unique_ptr<SavedState> ZarvineFX::CopyState() const {
 
 void ZarvineFX::ApplyState(const SavedState& state) {
   // Echoes of one preset are not to return in another.
-  mAudio->pedals.ForgetSound([this](int param) { return ParamValue(param); },
-                             [&](int param) { return state.params[size_t(param)]; });
+  mAudio->BeginPreset([&](int param) { return state.params[size_t(param)]; });
   for (size_t param = 0; param < kParameters; ++param) Params()[param].Set(state.params[param]);
   int vocoder = 0, driveCrush = 0;
   for (int b = 0; b < kBlocks; ++b) {
@@ -67,7 +66,7 @@ void ZarvineFX::ApplyState(const SavedState& state) {
   links.changed = true;
   ArrangePedals(state.pedalStages);
   OnParamReset(iplug::kPresetRecall);
-  mAudio->TakePreset();
+  mAudio->EndPreset();
   stateLoaded = true;
 }
 

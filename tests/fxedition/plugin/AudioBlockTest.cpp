@@ -162,6 +162,25 @@ TEST(EffectAudioBlock, APresetWithAnotherDelayDoesntSqueal) {
   EXPECT_LT(played.host.Render(9600).SteepestStep(), 0.02);
 }
 
+// With the new drive and still the old volume it would be ten times as loud as either.
+TEST(EffectAudioBlock, BetweenTwoPresetsNothingIsLouderThanInBoth) {
+  enum { kDrive = 2219, kVolume = 2223, kMix };
+  PlayedEffect played;
+  iplug::ByteChunk driven;
+  played.Set(kMix, 100);
+  played.Set(kDrive, 100);
+  played.Set(kVolume, 5);
+  played.host.Render(256);
+  played.fx.SerializeState(driven);
+  played.Set(kDrive, 0);
+  played.Set(kVolume, 100);
+  played.host.Input(Tone(200, 96000, 0.05));
+  const double before = played.host.Render(24000).Peak(0, 12000);
+  played.fx.UnserializeState(driven, 0);
+  const Sound change = played.host.Render(24000);
+  EXPECT_LT(change.Peak(), 1.1 * std::max(before, change.Peak(0, 12000)));
+}
+
 TEST(EffectAudioBlock, AnEchoThatLosesItsPlaceDoesntClickInTheNextPedal) {
   PlayedEffect played;
   played.Set(kDelayMix, 100);
