@@ -204,6 +204,7 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
       engine.ResetLfoPhases();
       engine.CutAllNotes();  // arpeggiators start anew
     }
+    SyncArpLinks();  // before the first notes
     SettleModulation();
     pedals.PrepareAudioEngine();
 

@@ -96,8 +96,13 @@ void Zarvine::ApplyOscillatorParam(int o, int slot, double value) {
   ZarvineDSP& engine = engines[index];
   const bool bulk = bulkUpdateActive;
   const bool before = engine.params.IsOn(slot);
+  // One that follows another's arpeggiator is switched by that one alone.
+  const auto switchArp = [&](int oscillator) {
+    const int root = ResolveArpLinkRoot(oscillator);
+    SetOscillatorArpOn(oscillator, ParamValue(ParamIndex::Block(root, kSlotArpOn)) >= 0.5);
+  };
   if (slot == kSlotArpOn && !bulk) {
-    SetOscillatorArpOn(o, value >= 0.5);
+    switchArp(o);
   } else {
     engine.SetParam(slot, value);
   }
@@ -121,7 +126,7 @@ void Zarvine::ApplyOscillatorParam(int o, int slot, double value) {
         engines[size_t(follower)].SetParam(kSlotArpOn, value);
         lostNotes |= 1 << follower;
       } else {
-        SetOscillatorArpOn(follower, value > 0.5);
+        switchArp(follower);
       }
       SendParameterValueFromDelegate(param, GetParam(param)->Normalized(), true);
     }

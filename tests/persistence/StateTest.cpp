@@ -107,6 +107,18 @@ TEST_F(State, OfAFullyUsedInstrumentComesBackToTheSameBytesAndTheSameSound) {
   EXPECT_TRUE(first.channels == again.channels);
 }
 
+// The next note may come with the next frame.
+TEST_F(State, LinksArpeggiatorsAtOnce) {
+  synth.GetParam(ParamIndex::Block(2, kSlotArpOn))->Set(1);
+  synth.arpLink[0] = 1;
+  synth.arpLink[1] = 2;
+  const ByteChunk chunk = Save(synth);
+  TestHost other;
+  Zarvine& loaded = other.Make<Zarvine>();
+  loaded.UnserializeState(chunk, 0);
+  EXPECT_TRUE(loaded.engines[0].arp.on);
+}
+
 TEST_F(State, ThatEndsBetweenSectionsLoadsWithoutThem) {
   UseEverything(synth, folder.Path());
   const ByteChunk chunk = Save(synth);

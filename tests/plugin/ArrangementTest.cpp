@@ -726,6 +726,21 @@ TEST_F(ArrangementTest, LinkedOscillatorsPlayTheTrackOfTheirRoot) {
   EXPECT_FALSE(synth.engines[2].arp.held[60]);
 }
 
+// Its notes would all begin again.
+TEST_F(ArrangementTest, ALinkedArpeggiatorIsSwitchedByItsRootAlone) {
+  const int own = ParamIndex::Block(2, kSlotArpOn);
+  for (int o : {0, 2}) Set(ParamIndex::Block(o, kSlotOscOn), 1);
+  Set(ParamIndex::Block(0, kSlotArpOn), 1);
+  synth.arpLink[2] = 0;
+  host.Note(60, 100);
+  host.Render(2000);
+  const double flip = synth.engines[2].modulation.flipFlop;  // turns with each note
+  Set(own, 0);
+  host.Render(100);
+  EXPECT_TRUE(synth.engines[2].arp.on);
+  EXPECT_EQ(synth.engines[2].modulation.flipFlop, flip);
+}
+
 TEST_F(ArrangementTest, AnArpeggiatorThatIsUnlinkedPlaysItsOwnStepsAgain) {
   Set(ParamIndex::Block(2, kSlotArpOn), 1);
   Set(ParamIndex::Block(2, kSlotStepPitch + 3), 7);
