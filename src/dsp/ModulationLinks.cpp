@@ -61,6 +61,7 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
   }
 
   OrderLfos();
+  FindUses();
 
   bool isStepped[kModulationSlots] = {};
   followed = 0;
@@ -93,6 +94,18 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
   for (int slot = 0; slot < kModulationSlots; ++slot) {
     if (isStepped[slot]) stepped.Add(slot);
   }
+}
+
+// Each block asks for these, and the lists lie far apart.
+void ModulationRoutes::FindUses() {
+  linkedOscs = 0;
+  for (int k = 0; k < kOscillators; ++k)
+    linkedOscs |= uint8_t((shared[kSharedOsc + k].count > 0) << k);
+  const auto hasBlend = [](const SlotList& linked) {
+    return std::find(linked.begin(), linked.end(), kSlotBlend) != linked.end();
+  };
+  movesBlend = std::any_of(std::begin(own), std::end(own), hasBlend) ||
+               std::any_of(std::begin(shared), std::end(shared), hasBlend);
 }
 
 void ModulationRoutes::OrderLfos() {

@@ -58,7 +58,9 @@ struct ModulationRoutes {
   uint8_t lfos[kModulationSlots] = {};
   uint8_t oscs[kModulationSlots] = {};
   bool IsPerSample(int slot) const { return macros[slot] | lfos[slot] | oscs[slot]; }
-  uint8_t followedOscs = 0;  // a bit for each whose sound moves something from sample to sample
+  uint8_t linkedOscs = 0;    // a bit for each whose sound moves something
+  uint8_t followedOscs = 0;  // ... from sample to sample
+  bool movesBlend = false;   // something moves how this oscillator blends into others
 
   // Linked parameters that take a new value only every kStepFrames, and what moves them.
   SlotList stepped;
@@ -78,6 +80,7 @@ struct ModulationRoutes {
 
  private:
   void OrderLfos();
+  void FindUses();
 };
 
 // An LFO, of any oscillator, that moves a macro.

@@ -108,7 +108,8 @@ void ZarvineDSP::EndBlock() {
 void ZarvineDSP::ClearConnections() {
   for (auto& bank : sends) std::fill(std::begin(bank), std::end(bank), nullptr);
   for (StereoLane& tap : taps) tap = StereoLane();
-  for (BlendInput& input : blendInputs) input = BlendInput();
+  for (BlendInput& input : blendInputs)
+    if (input.lanes) input = BlendInput();
 }
 
 void ZarvineDSP::SetSidechainInput(const double* left, const double* right) {

@@ -188,6 +188,10 @@ void Ensemble::AddToMaster(PlayedOscillator& played, const double* heard) {
 const double* Ensemble::FollowSolo(PlayedOscillator& played, bool quiet) {
   const double target = !played.routedSource && (!mAnySolo || played.routing.solo);
   if (quiet) played.heard.Reset();
+  if (target == 1 && (played.heard.value == 1 || quiet)) {  // as it is nearly always
+    played.heard.value = 1;
+    return nullptr;
+  }
   double* const lane = played.heardLane.data();
   played.heard.Follow(target, kGainPart, lane, mBlock.frames);
   // It sets off slowly, too: a corner in the level is a soft click.

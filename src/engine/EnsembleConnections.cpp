@@ -51,7 +51,7 @@ void Ensemble::ConnectInputs() {
     for (int source = 0; source < kOscillators; ++source) {
       const PlayedOscillator& sender = oscillators[size_t(source)];
       const bool sends = SendsTo(source, target);
-      const bool modulates = engine.modulation.routes.shared[kSharedOsc + source].count > 0;
+      const bool modulates = engine.modulation.routes.linkedOscs >> source & 1;
       engine.routedSource[source] =
           (sends && sender.routedSource) || (modulates && source != target);
       if (sends && BlendsIntoOthers(source)) ConnectBlend(source, target);
@@ -135,6 +135,7 @@ void Ensemble::FindModulatedBlends() {
 double Ensemble::FindBlendMotion(int oscillator) const {
   const ZarvineDSP& engine = mEngines[size_t(oscillator)];
   const Modulation& modulation = engine.modulation;
+  if (!modulation.routes.movesBlend) return 0;
   const auto& own = modulation.depths.own;
   const auto& shared = modulation.depths.shared;
   double sum = 0;

@@ -96,7 +96,7 @@ void Voice::SumSharedSources(VoiceSpan& span) {
   sum.AddShared(kSharedKeytrack, span.note.keytrack);
   sum.AddControl(kSharedBreath, state.lanes.breath, 1, span.first, span.frames);
   for (int k = 0; k < kOscillators; ++k) {
-    if (sources.routes.shared[kSharedOsc + k].count == 0) continue;
+    if (!(sources.routes.linkedOscs >> k & 1)) continue;
     const LaneBus* bus = state.oscSources[k];
     const bool shared = state.others && state.others[k]->IsArpIndependentOf(state);
     const int lane = shared ? kSharedLane : span.sourceLane;
