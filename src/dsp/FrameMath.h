@@ -39,21 +39,27 @@ inline void RemoveNonFinite(double* values, int count) {
 double PeakOf(const double* values, int count, double peak);
 
 // What comes in from outside. Nobody plays a thousand times as loud as full scale: that is another
-// program's fault, with which reverbs would ring for minutes and compressors stay shut.
-inline void CleanInput(double* samples, int frames) {
+// program's fault, with which reverbs would ring for minutes and compressors stay shut. Returns the
+// peak that is left.
+inline double CleanInput(double* samples, int frames) {
   constexpr double kMost = 1000;
-  if (PeakOf(samples, frames, 0) <= kMost) return;
+  const double peak = PeakOf(samples, frames, 0);
+  if (peak <= kMost) return peak;
   for (int i = 0; i < frames; ++i) {
     if (!(std::abs(samples[i]) <= kMost)) samples[i] = 0;  // NaNs, too
   }
+  return PeakOf(samples, frames, 0);
 }
 
 // What leaves either edition: filters at full resonance ring far louder than any ear should hear.
-inline void LimitOutput(double* samples, int frames) {
+// Returns the peak that is left.
+inline double LimitOutput(double* samples, int frames) {
   constexpr double kMost = 8;
-  if (PeakOf(samples, frames, 0) <= kMost) return;
+  const double peak = PeakOf(samples, frames, 0);
+  if (peak <= kMost) return peak;
   RemoveNonFinite(samples, frames);
   for (int i = 0; i < frames; ++i) samples[i] = std::min(std::max(samples[i], -kMost), kMost);
+  return PeakOf(samples, frames, 0);
 }
 
 inline void Scale(double* values, const double* gains, int count) {

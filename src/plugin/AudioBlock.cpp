@@ -89,7 +89,6 @@ void Zarvine::PlayPart(double** inputs, double** outputs, int frames) {
 
   ReadInput();  // hosts may give the same buffers for inputs and outputs
   Silence(outputs, block.outputCount, frames);
-  MeterInput();
   SyncArpLinks();
   AdvanceSong();
   RenderInputSide();

@@ -28,10 +28,13 @@ struct AudioBlock : OutputBlock {
   uint64_t playedUntil = 0;   // by that clock: what the player has moved settles
 
   std::vector<float> micLeft, micRight;
-  StereoBuffer input;      // of the host or the microphone
-  StereoBuffer listened;   // with the host's "Sidechain": what oscillators and takes hear
-  StereoBuffer inputSide;  // the arrangement's clips on the sidechain
-  SmoothedControl volume;  // of the master
+  StereoBuffer input;  // of the host or the microphone
+  StereoBuffer withSidechain;
+  const StereoBuffer* listened = &input;  // with the host's "Sidechain": what oscillators and takes
+                                          // hear
+  StereoBuffer inputSide;                 // the arrangement's clips on the sidechain
+  double peak = 0;                        // of the master's output
+  SmoothedControl volume;                 // of the master
   std::vector<double> volumeLane;
   DcBlocker dcBlockers[2];
   CutFade cut;                                  // of the master
@@ -52,7 +55,7 @@ struct AudioBlock : OutputBlock {
   void Grow(int most) {
     capacity = most;
     input.Grow(most);
-    listened.Grow(most);
+    withSidechain.Grow(most);
     inputSide.Grow(most);
     GrowTo(most, volumeLane);
     GrowTo(most, micLeft);

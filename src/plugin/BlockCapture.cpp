@@ -41,11 +41,7 @@ void Zarvine::UpdateLevelMeters() {
     shown.right = played.routing.on ? played.meterRight : 0.0f;
     capture.levels[o] = std::max<float>(shown.left, shown.right);
   }
-  double peak = 0;
-  for (const double* output : block.master) {
-    if (output) peak = PeakOf(output, block.frames, peak);
-  }
-  capture.levels[kMasterMeter] = float(peak);
+  capture.levels[kMasterMeter] = float(block.peak);
 }
 
 // ---- The output beside a sample's playhead

@@ -31,32 +31,35 @@ void Zarvine::ReadInput() {
   } else {
     std::copy_n(block.micRight.begin(), frames, block.input.right.begin());
   }
-  CleanInput(block.input.left.data(), block.frames);
-  CleanInput(block.input.right.data(), block.frames);
+  double peak = std::max(CleanInput(block.input.left.data(), block.frames),
+                         CleanInput(block.input.right.data(), block.frames));
+  block.listened = &block.input;
 
-  double* const listened[] = {block.listened.left.data(), block.listened.right.data()};
-  std::copy_n(block.input.left.data(), frames, listened[0]);
-  std::copy_n(block.input.right.data(), frames, listened[1]);
-  if (block.inputCount < 4) return;
-  const double* const sidechain[] = {block.inputs[2], block.inputs[3]};
-  for (int side = 0; side < 2; ++side) {
-    const double* const from = sidechain[side] ? sidechain[side] : sidechain[0];  // mono
-    if (!from || PeakOf(from, block.frames, 0) == 0) continue;  // mostly nothing is routed there
-    Add(listened[side], from, block.frames);
-    CleanInput(listened[side], block.frames);
+  // Mostly nothing is routed to the host's "Sidechain".
+  const auto sidechain = [&](int side) -> const double* {
+    if (block.inputCount < 4) return nullptr;
+    const double* const from = block.inputs[2 + side] ? block.inputs[2 + side] : block.inputs[2];
+    return from && PeakOf(from, block.frames, 0) != 0 ? from : nullptr;
+  };
+  const double* const added[] = {sidechain(0), sidechain(1)};
+  if (added[0] || added[1]) {
+    peak = 0;
+    const double* const input[] = {block.input.left.data(), block.input.right.data()};
+    double* const both[] = {block.withSidechain.left.data(), block.withSidechain.right.data()};
+    for (int side = 0; side < 2; ++side) {
+      std::copy_n(input[side], frames, both[side]);
+      if (added[side]) Add(both[side], added[side], block.frames);
+      peak = std::max(peak, CleanInput(both[side], block.frames));
+    }
+    block.listened = &block.withSidechain;
   }
-}
-
-void Zarvine::MeterInput() {
-  const double peak = PeakOf(block.listened.left.data(), block.frames,
-                             PeakOf(block.listened.right.data(), block.frames, 0));
   capture.levels[kTrackMeter] = capture.micEnabled ? float(peak) : 0.0f;
 }
 
 void Zarvine::RenderInputSide() {
   block.inputSide.Clear(block.frames);
   if (!block.rendering) {
-    const StereoBuffer& heard = capture.micEnabled ? block.listened : block.inputSide;
+    const StereoBuffer& heard = capture.micEnabled ? *block.listened : block.inputSide;
     song.RecordInput(heard.left.data(), heard.right.data());
   }
   song.RenderAudio(block.inputSide.left.data(), block.inputSide.right.data(), true);
@@ -75,8 +78,8 @@ void Zarvine::FeedSidechains() {
     }
     StereoBuffer& sidechain = ensemble.oscillators[o].sidechain;
     for (size_t i = 0; i < size_t(block.frames); ++i) {
-      sidechain.left[i] = block.inputSide.left[i] + (listens ? block.listened.left[i] : 0);
-      sidechain.right[i] = block.inputSide.right[i] + (listens ? block.listened.right[i] : 0);
+      sidechain.left[i] = block.inputSide.left[i] + (listens ? block.listened->left[i] : 0);
+      sidechain.right[i] = block.inputSide.right[i] + (listens ? block.listened->right[i] : 0);
     }
     engine.SetSidechainInput(sidechain.left.data(), sidechain.right.data());
   }

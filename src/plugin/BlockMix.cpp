@@ -81,10 +81,9 @@ void Zarvine::FadeOverCuts() {
 ZARVINE_HOT void Zarvine::LimitOutputs() {
   const auto limit = [&](int channel) {
     double* output = channel < block.outputCount ? block.outputs[channel] : nullptr;
-    if (output) LimitOutput(output, block.frames);
+    return output ? LimitOutput(output, block.frames) : 0;
   };
-  limit(0);
-  limit(1);
+  block.peak = std::max(limit(0), limit(1));
   for (int o = 0; o < kOscillators; ++o) {
     const PlayedOscillator& played = ensemble.oscillators[size_t(o)];
     if (played.IsSilent()) continue;

@@ -47,6 +47,7 @@ int Metronome::AdvanceCountIn(int frames, double beatsPerFrame, const Meter& met
 
 void Metronome::Render(double* left, double* right, int frames, const double* beats,
                        double beatsPerFrame, const Meter& meter, int transpose, double sampleRate) {
+  if (!beats && countInFrames == 0 && !click.sample) return;
   const double rate = std::exp2(transpose / 12.0) * kClickRate / sampleRate;
   for (int i = 0; i < frames; ++i) {
     const double beat = i < countInFrames ? countInStart + i * beatsPerFrame

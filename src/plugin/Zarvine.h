@@ -407,7 +407,6 @@ class Zarvine : public iplug::PluginBase {
   int FindSoloedTracks() const;
   // BlockInputs.cpp
   void ReadInput();
-  void MeterInput();
   void RenderInputSide();
   void FeedSidechains();
   // BlockMix.cpp

@@ -108,12 +108,12 @@ void SongPlayer::RecordInput(const double* left, const double* right) {
 void SongPlayer::RenderAudio(double* left, double* right, bool inputSide) {
   const BeatBlock beats(player.Beats(), player.IsPlaying() ? mBlock.frames : 0, mBlock.tempo,
                         mBlock.sampleRate, project);
-  const bool anySolo = mBlock.oscillatorsSoloed || IsAnyTrackSoloed(project);
+  SpliceFade& splices = mSplices[inputSide];
+  const bool plays = beats.last >= 0, mayBeHeard = plays || splices.IsHeard();
+  const bool anySolo = mayBeHeard && (mBlock.oscillatorsSoloed || IsAnyTrackSoloed(project));
   const int count = int(project.audioTracks.size());
   const int first = inputSide ? 0 : 1, last = inputSide ? 1 : std::max(count, kWaveformTracks);
-  SpliceFade& splices = mSplices[inputSide];
-  const bool plays = beats.last >= 0;
-  if (plays || splices.IsHeard()) mClips.Clear(mBlock.frames);
+  if (mayBeHeard) mClips.Clear(mBlock.frames);
   bool sounds = false;
   for (int t = first; t < last; ++t) {
     if (!plays || t >= count || !RenderTrack(t, beats, anySolo, splices)) {
