@@ -1,5 +1,5 @@
-// What sounds for the first time may take memory from the system: the longest block after each such
-// start, beside one of the same sound later on. Blocks of 256 frames must be done in 5.3 ms.
+// Blocks that take longer than others: of what sounds for the first time, which may take memory
+// from the system, and of a song that plays on. Blocks of 256 frames must be done in 5.3 ms.
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
@@ -7,6 +7,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -108,8 +109,38 @@ void Starts(benchmark::State& state, const Step& prepare, const Step& start) {
   }
 }
 
+// The same seconds again and again: what the machine adds to a block it adds to another one each
+// time. `change` happens before every 100th block.
+void GoesOn(benchmark::State& state, const Step& prepare, const Step& change) {
+  constexpr int kBlocks = 1500, kRuns = 5;
+  std::vector<double> blocks(kBlocks, 1);
+  for (auto _ : state) {
+    for (int run = 0; run < kRuns; ++run) {
+      Stage stage;
+      prepare(stage);
+      stage.Wait(0.5);
+      stage.synth.SetSequencerPlaying(true, 0);
+      for (int b = 0; b < kBlocks; ++b) {
+        if (b % 100 == 50) change(stage);
+        blocks[size_t(b)] = std::min(blocks[size_t(b)], stage.Play().seconds);
+      }
+    }
+    const auto longest = std::max_element(blocks.begin(), blocks.end());
+    state.SetIterationTime(*longest);
+    state.counters["block"] = double(longest - blocks.begin());
+    state.counters["mean_us"] = 1e6 * std::accumulate(blocks.begin(), blocks.end(), 0.0) / kBlocks;
+  }
+}
+
 void Add(const std::string& name, const Step& prepare, const Step& start) {
   benchmark::RegisterBenchmark(name.c_str(), Starts, prepare, start)
+      ->UseManualTime()
+      ->Iterations(1)
+      ->Unit(benchmark::kMicrosecond);
+}
+
+void AddSong(const std::string& name, const Step& prepare, const Step& change) {
+  benchmark::RegisterBenchmark(name.c_str(), GoesOn, prepare, change)
       ->UseManualTime()
       ->Iterations(1)
       ->Unit(benchmark::kMicrosecond);
@@ -129,6 +160,28 @@ std::shared_ptr<const SampleBuffer> Tone() {
   std::vector<float> sound(480000);
   for (size_t i = 0; i < sound.size(); ++i) sound[i] = float(0.3 * std::sin(0.03 * double(i)));
   return std::make_shared<const SampleBuffer>(std::move(sound), 44100);
+}
+
+// Chords of eight notes in eight tracks, so many a beat, 4 beats that repeat.
+ProjectSnapshot EightTracks(int chords, float length) {
+  ProjectSnapshot project;
+  project.loopEnd = 4;
+  for (int t = 0; t < kOscillators; ++t) {
+    SeqItem& item = project.tracks[size_t(t)].items.emplace_back();
+    item.length = 4;
+    for (int c = 0; c < 4 * chords; ++c)
+      for (int n = 0; n < 8; ++n)
+        item.notes.push_back(
+            {float(c) / float(chords), length / float(chords), 40 + 3 * n + c % 3});
+  }
+  return project;
+}
+
+Step Song(ProjectSnapshot project) {
+  return [project = std::move(project)](Stage& stage) {
+    EightOscillators(stage);
+    stage.synth.SubmitProject(project, 0);
+  };
 }
 
 const bool registered = [] {
@@ -220,15 +273,7 @@ const bool registered = [] {
   Add(
       "The arrangement with eight tracks",
       [](Stage& stage) {
-        EightOscillators(stage);
-        ProjectSnapshot project;
-        project.length = 16;
-        for (int t = 0; t < kOscillators; ++t) {
-          SeqItem& item = project.tracks[size_t(t)].items.emplace_back();
-          item.length = 16;
-          for (int n = 0; n < 64; ++n) item.notes.push_back({float(n % 8) / 8, 0.25f, 40 + n});
-        }
-        stage.synth.SubmitProject(project, 0);
+        Song(EightTracks(1, 1))(stage);
         stage.Wait(1);
       },
       [](Stage& stage) { stage.synth.SetSequencerPlaying(true, 0); });
@@ -241,6 +286,24 @@ const bool registered = [] {
         stage.synth.HostReset(96000, kFrames, 4, 20);
       },
       Chord(8));
+
+  AddSong("Song of chords", Song(EightTracks(1, 0.9f)), nothing);
+  AddSong("Song of short notes", Song(EightTracks(16, 0.5f)), nothing);
+  ProjectSnapshot automated = EightTracks(1, 0.9f);
+  for (int t = 0; t < kOscillators; ++t) {
+    for (int slot : {kSlotCutoff, kSlotPan, kSlotVolume, kSlotDetune}) {
+      AutomationLane& lane = automated.tracks[size_t(t)].lanes.emplace_back();
+      lane.target = ParamIndex::Block(t, slot);
+      for (int p = 0; p <= 16; ++p) lane.points.push_back({float(p) / 4, p % 2 ? 0.3f : 0.6f});
+    }
+  }
+  AddSong("Song with automation", Song(automated), nothing);
+  AddSong("Song with presets that change", Song(EightTracks(1, 0.9f)), [](Stage& stage) {
+    iplug::ByteChunk preset;
+    stage.synth.SerializeState(preset);
+    stage.synth.UnserializeState(preset, 0);
+    stage.synth.SetSequencerPlaying(true, 0);
+  });
   return true;
 }();
 
