@@ -278,6 +278,16 @@ TEST(ZarvineDSP, ALinkedArpeggiatorStepsWithItsRoot) {
 
 // ---- Notes
 
+// Notes of other oscillators look for the voice that plays their key, also where it begins anew.
+TEST(ZarvineDSP, AVoiceThatHasEndedPlaysNoKey) {
+  TestEngine synth;
+  synth.On(60);
+  synth.Off(60, 1000);
+  synth.Render(48000);
+  EXPECT_FALSE(synth.engine.AreVoicesActive());
+  for (const Voice& voice : synth.engine.ActiveVoices()) EXPECT_FALSE(voice.PlaysKey(60));
+}
+
 TEST(ZarvineDSP, AnOscillatorThatIsOffKeepsOnlyTheNewestPedal) {
   TestEngine synth;
   synth.Set(kSlotOscOn, 0);

@@ -231,7 +231,7 @@ void Voice::Free() {
   ReleaseKey();
   gainEnvelope.Reset();
   mFilter.Silence();
-  key = lastKey = currentKey = laneKey = pitchClass = -1;
+  key = lastKey = currentKey = rampKey = laneKey = pitchClass = -1;
   amplitudeLevel = 0;
   closingFadeCount = -1;
   mCrossfadeCount = 0;
