@@ -68,7 +68,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void FollowArpeggiator(ZarvineDSP& root, bool copyRunning);
   void TakeOwnArpSteps();  // and the other settings, after it has followed
 
-  // ---- Each block (EngineBlock.cpp)
+  // ---- Each block (EngineBlock.cpp; LFOs and what moves arpeggiators: EngineModulation.cpp)
 
   void BeginBlock(const EngineBlock& block);
   void SetSongTurn(const SongTurn& turn) { mSongTurn = turn; }  // of this block, for arpeggiators

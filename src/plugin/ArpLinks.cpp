@@ -27,10 +27,10 @@ int Zarvine::ResolveArpLinkRoot(int oscillator) const {
 }
 
 void Zarvine::SyncArpLinks() {
-  int members[kOscillators] = {};
-  for (int o = 0; o < kOscillators; ++o) ++members[ResolveArpLinkRoot(o)];
+  int roots[kOscillators], members[kOscillators] = {};
+  for (int o = 0; o < kOscillators; ++o) ++members[roots[o] = ResolveArpLinkRoot(o)];
   for (int o = 0; o < kOscillators; ++o) {
-    const int root = ResolveArpLinkRoot(o);
+    const int root = roots[o];
     engines[size_t(o)].arp.linkGroup = members[root] > 1 ? root : -1;
     const bool changed = root != player.Schedule().laneTrack[size_t(o)];
     if (changed) {

@@ -17,7 +17,7 @@ class CutFade {
     mEnters = true;
   }
   void Clear() { *this = CutFade(); }  // a new start: nothing was heard before
-  bool IsFading() const { return mWanted > 0 || mLeft > 0; }  // or is about to
+  bool IsFading() const { return mWanted > 0 || mLeft > 0; }  // or will in the next Process
   // Within the last frames.
   bool IsHeard() const { return mEnd.peak.left + mEnd.peak.right + mPeak.left + mPeak.right > 0; }
   // Every block, in place. Null for a side that isn't there.
