@@ -257,5 +257,28 @@ TEST(Switching, LinksAndLeapsComeSoftly) {
   }
 }
 
+// A delay behind a pedal would give back the step that the pedal makes.
+TEST(Switching, EchoesDontRepeatIt) {
+  constexpr int kDistortionType = 2221, kFilterPedalType = 2250, kFilterPedalStyle = 2251;
+  for (int param : {kDistortionType, kFilterPedalType, kFilterPedalStyle}) {
+    Switched played(1);
+    const auto enter = [&](FxNodeId node) {
+      played.SetGlobal(ParamIndex::RoutingMatrixParam(node, 0), 1);
+    };
+    enter(param == kDistortionType ? kPedalDistortion : kPedalFilter);
+    enter(kPedalDelay);
+    for (int mix : {2224, 2252, 2256}) played.SetGlobal(mix, 100);
+    played.SetGlobal(2219, 30);  // "Dist Drive"
+    played.SetGlobal(2253, 50);  // "Delay Time 1", ms
+    played.SetGlobal(2254, 50);
+    played.On(45);
+    const std::vector<double> before = played.Edges(48000);
+    played.synth.HostSetParameter(param, 1);
+    const std::vector<double> after = played.Edges(24000);
+    const double usual = Highest(before, 24000, 48000) + Highest(after, 14400, 24000);
+    EXPECT_LT(Highest(after, 2000, 4000), usual + 0.005) << param;
+  }
+}
+
 }  // namespace
 }  // namespace zarvine

@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "dsp/Slots.h"
+#include "dsp/SoftInput.h"
 #include "engine/fx/FXBase.h"
 #include "engine/fx/FxNodes.h"
 
@@ -20,7 +21,8 @@ struct FxPedalSlot {
   uint32_t known = 0;      // bit k: given[k] is what the pedal has
   int64_t lastBlock = -1;  // in which it played; -1: it holds no sound
   static constexpr int kRise = 256;
-  int rise = 0;  // frames in which its input still fades in
+  int rise = 0;         // frames in which its input still fades in
+  SoftInput inputs[2];  // another pedal before it has changed at once: echoes would repeat the step
 
   void Give(int param, double value) {
     const uint32_t bit = 1u << param;
@@ -39,12 +41,18 @@ struct FxPedalSlot {
     pedal->Clear();
     lastBlock = -1;
     rise = 0;
+    inputs[0] = inputs[1] = {};
   }
 
   // A pedal that comes in the middle of a sound would take it for a step: through a distortion into
   // a resonance, that rings hundreds of times as loud as the sound; echoes repeat it.
   void BeginSoftly() { rise = kRise; }
-  void Process(double* left, double* right, int frames) {
+  // `joins`: what comes in doesn't go on where it was. After silence it keeps its attack.
+  void Process(double* left, double* right, int frames, bool joins = false) {
+    constexpr double kFall = 1 - 1.0 / 96;
+    joins &= inputs[0].last != 0 || inputs[1].last != 0;
+    inputs[0].Lead(left, frames, kFall, joins);
+    inputs[1].Lead(right, frames, kFall, joins);
     for (int i = 0; i < frames && rise > 0; ++i, --rise) {
       const double u = 1 - double(rise) / kRise, gain = (3 - 2 * u) * u * u;
       left[i] *= gain;

@@ -50,7 +50,7 @@ void Process(FxPedalSlot& slot, const FxRoutingState& state, Stereo& signal, int
     if (state.breaksOff) slot.BeginSoftly();
   }
   slot.lastBlock = state.block;
-  slot.Process(signal.left + first, signal.right + first, frames - first);
+  slot.Process(signal.left + first, signal.right + first, frames - first, state.cut && !isNew);
 }
 
 // How much of a shared pedal's output each oscillator in `mask` takes; together they take all of

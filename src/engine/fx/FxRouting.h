@@ -40,6 +40,7 @@ struct FxRoutingState {
   std::array<bool, kFxNodes> sum{};         // the shared pedal plays
   bool bypassed = false;
   bool breaksOff = false;  // pedals come or go under what sounds, at this frame
+  bool cut = false;        // something has changed at once, at this frame
   FxTransport transport;
   int64_t block = 0;  // counts up
   FxOscillators oscillators;

@@ -330,8 +330,9 @@ void PedalBoard::ProcessFxRouting(double** outputs, int length, int offset) {
   for (FxOscillator& oscillator : mState.oscillators) {
     if (oscillator.tail) oscillator.level = oscillator.tail->GainAt(offset);
   }
+  mState.cut = std::binary_search(mCuts.begin(), mCuts.end(), offset);
   if (!mState.bypassed) RunPedals(mState, mPedals, outputs, length, offset);
-  mState.breaksOff = false;
+  mState.breaksOff = mState.cut = false;
 }
 
 // ---- Tails ----

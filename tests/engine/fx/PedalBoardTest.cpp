@@ -53,6 +53,8 @@ class PedalBoardTest : public testing::Test {
       board.ApplyFxParamChanges(values, 0);
       board.ProcessFxRouting(outputs, length, offset);
     });
+    cuts += board.Cuts().size();
+    board.EndBlock();
   }
 
   Sound Render(const std::map<int, Sound>& played) {
@@ -73,6 +75,7 @@ class PedalBoardTest : public testing::Test {
     return defined;
   }();
   PedalBoard board{[this](int param) { return params[size_t(param)].Value(); }};
+  size_t cuts = 0;  // so far
   FxOscillators oscillators = [] {
     FxOscillators all;
     for (FxOscillator& oscillator : all) oscillator.level = 1;
@@ -271,11 +274,11 @@ TEST_F(PedalBoardTest, AnEnteredPedalBreaksTheSoundOffThoughItsSettingsComeLater
   board.InitPedals(kRate);
   const Sound tone = Sine(200, 1024);
   Render({{0, tone}});
-  board.EndBlock();
+  cuts = 0;
   Set(mix, 50);
   board.SetSend(kPedalEq, 0, 1);
   Render({{0, tone}});
-  EXPECT_FALSE(board.Cuts().empty());
+  EXPECT_GT(cuts, 0u);
 }
 
 // Its settings come with the first block of whoever enters it, which may be silent.
@@ -286,10 +289,10 @@ TEST_F(PedalBoardTest, APedalThatATonePassesByLeavesItPlaying) {
   board.SetSend(kPedalEq, 1, 1);
   const Sound tone = Sine(200, 1024);
   Render({{0, tone}});
-  board.EndBlock();
+  cuts = 0;
   Set(mix, 50);
   Render({{0, tone}});
-  EXPECT_TRUE(board.Cuts().empty());
+  EXPECT_EQ(cuts, 0u);
 }
 
 // One delay stays; others that do nothing come, move and go around it.
