@@ -26,6 +26,7 @@ double ApplySwing(double phase, double swing) {
 void Arpeggiator::BeginBlock(int frames, const SongTurn& turn) {
   mBlock = {frames, 0, state.beatPosition, turn};
   state.arp.heldUntil = mPattern.IsEmpty() ? 0 : frames;
+  state.arp.playsChords = Type() == kArpPoly;  // others ask before their first steps
   if (frames < 1) return;
   PublishOutputs(0);
   if (mStepOutput.size() < size_t(frames)) mStepOutput.resize(size_t(frames));
@@ -105,7 +106,6 @@ void Arpeggiator::RunSpan(int last) {
   if (first >= last) return;
   const double swing = settings.swing + mRoot->swingMod + masterSwing;
   const Span span{first, last, StepRate(), StepCount(), Type(), std::clamp(swing, 0.0, 1.0)};
-  state.arp.playsChords = span.type == kArpPoly;
   if (mPattern.IsEmpty()) {
     ReleaseNotes(first);
     mPosition.restartPending = false;
