@@ -146,6 +146,7 @@ std::vector<float> MidiSeqOverlay::ShownValues() const {
                             float(edit.plugin.transport.micTrackArmed)};
   for (int track = 0; track < int(edit.tracks.size()); ++track) {
     values.push_back(edit.IsArmed(track));
+    values.push_back(edit.IsOscOff(track));
     for (const AutomationLane& lane : edit.tracks[size_t(track)].lanes) {
       if (lane.points.empty()) values.push_back(edit.LaneValueAt(track, lane, 0));
     }

@@ -79,6 +79,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void ToggleArm(int track);  // whether it records, with those that are linked to it
   void RefreshTrackHeaders();
   bool IsArmed(int track) const;
+  bool IsOscOff(int track) const;  // what it plays isn't heard
   void SetLengthBars(int bars);
 
   // ---- Automation lanes: Lanes.cpp

@@ -91,6 +91,10 @@ bool ArrangementEditor::IsArmed(int track) const {
   return track >= 0 && track < int(armed.size()) && armed[size_t(track)];
 }
 
+bool ArrangementEditor::IsOscOff(int track) const {
+  return IsOscTrack(track) && plugin.ParamValue(ParamIndex::Block(track, kSlotOscOn)) < 0.5;
+}
+
 void ArrangementEditor::ToggleArm(int track) {
   if (track == kMicTrack) {
     plugin.SetMicTrackArmed(!plugin.transport.micTrackArmed);

@@ -26,11 +26,15 @@ void SeqPainter::DrawTracks() {
 
 // ---- Headers
 
+bool SeqPainter::IsChosen(int track) const {
+  return SeqModel::IsOscTrack(track) && (edit.selectedTrackMask >> track & 1) != 0;
+}
+
 void SeqPainter::DrawHeader(int index) {
   const SeqTrack& track = TrackOf(index);
   const IRECT r = at.HeaderRect(index);
   Clip(at.ContentRectBelowRuler());
-  const bool isChosen = SeqModel::IsOscTrack(index) && (edit.selectedTrackMask >> index & 1) != 0;
+  const bool isChosen = IsChosen(index);
   const bool isActive = index == edit.activeTrack;
   g.FillRect(isChosen   ? IColor{255, 64, 35, 55}
              : isActive ? IColor{255, 26, 32, 48}
@@ -156,6 +160,9 @@ void SeqPainter::DrawRow(int index) {
                "GLOBAL AUTOMATION (MACROS & FX) - USE ENVELOPE LANE BELOW", r);
   } else if (track.items.empty() && track.isAudio) {
     g.DrawText(Text(12, {200, 100, 185, 235}), "+ TAP TO LOAD AUDIO FILE", r);
+  } else if (track.items.empty() && IsChosen(index) && edit.IsOscOff(index)) {
+    g.DrawText(Text(14, {200, 235, 150, 170}),
+               track.name + " IS OFF - DOUBLE-CLICK ITS NAME TO SWITCH IT ON", r);
   }
   for (int i = 0; i < int(track.items.size()); ++i) {
     if (!IsMovedAway(index, i)) {

@@ -51,6 +51,7 @@ class SeqPainter {
 
   // ---- Tracks: PaintTracks.cpp
   void DrawTracks();
+  bool IsChosen(int track) const;  // the keys play it
   void DrawHeader(int track);
   void DrawLevel(int track, const IRECT& header);
   void DrawLevelTick(int track, const IRECT& header);

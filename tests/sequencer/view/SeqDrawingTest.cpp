@@ -42,6 +42,14 @@ TEST_F(SeqDrawingTest, NamesClipsWhoseFileIsMissing) {
   EXPECT_TRUE(isNamed());
 }
 
+TEST_F(SeqDrawingTest, TellsWhichOscillatorsAreOff) {
+  Tap(At(2, 2.3f));
+  EXPECT_TRUE(IsWritten(At(2, 2.5f), "Off"));
+  synth.EditParam(ParamIndex::Block(2, kSlotOscOn), 1);
+  editor.Advance(20);
+  EXPECT_TRUE(IsWritten(At(2, 2.5f), "MIDI..."));
+}
+
 // What nobody told of isn't seen, however long it plays: only what moves is drawn.
 TEST_F(SeqDrawingTest, PlaysWithoutDrawingTheArrangementAnew) {
   const IRECT mute = view.Layout().TrackButtonRect(view.Layout().HeaderRect(3), kHeaderMute);
