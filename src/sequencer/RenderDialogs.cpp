@@ -70,6 +70,7 @@ void MidiSeqOverlay::AddRender(const RenderCommands::Finished& render) {
   clip.length = float(render.range.Length());
   clip.filePath = render.path;
   edit.AddClip(track, std::move(clip));
+  Layout().ScrollToTrack(track);
 }
 
 }  // namespace zarvine
