@@ -48,8 +48,8 @@ int CreateBeside(const std::string& path, std::string& created) {
   static std::atomic<unsigned> counter{0};
   int file = -1;
   for (int attempt = 0; attempt < kNameAttempts; ++attempt) {
-    created =
-        FolderOf(path) + "." + std::to_string(getpid()) + "-" + std::to_string(++counter) + ".tmp";
+    created = FolderOf(path) + ".unfinished-" + std::to_string(getpid()) + "-" +
+              std::to_string(++counter) + ".tmp";
     file = open(created.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (file >= 0 || errno != EEXIST) break;
   }
@@ -112,6 +112,7 @@ bool SafeFile::Commit() {
 }
 
 PartialFile::PartialFile(const std::string& path) : mPath(FollowLinks(path)) {
+  RemoveAbandonedFiles(FolderOf(mPath));
   const int file = CreateBeside(mPath, mTemporary);
   if (file >= 0) close(file);
 }
@@ -132,7 +133,7 @@ void RemoveAbandonedFiles(const std::string& folder) {
   const auto isOurs = [](const std::string& name) {  // as CreateBeside calls them
     unsigned process = 0, number = 0;
     int end = 0;
-    return std::sscanf(name.c_str(), ".%u-%u.tmp%n", &process, &number, &end) == 2 &&
+    return std::sscanf(name.c_str(), ".unfinished-%u-%u.tmp%n", &process, &number, &end) == 2 &&
            end == int(name.size());
   };
   std::vector<fs::path> abandoned;

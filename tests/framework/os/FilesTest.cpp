@@ -109,10 +109,10 @@ TEST(Files, WhatAKilledProgramLeftGoesAfterADay) {
     name = fs::directory_iterator(folder.Path())->path().filename();
   }
   leave(name, 25);
-  leave(".1-2.tmp", 1);  // somebody may still write it
-  leave("1-2.tmp", 25);
-  leave(".1-2.tmp.wav", 25);
-  RemoveAbandonedFiles(folder.Path());
+  leave(".unfinished-1-2.tmp", 1);  // somebody may still write it
+  leave(".1-2.tmp", 25);            // another program's
+  leave(".unfinished-1-2.tmp.wav", 25);
+  { const PartialFile next(folder / "song"); }
   EXPECT_FALSE(fs::exists(folder / name));
   EXPECT_EQ(FilesIn(folder.Path()), 3);
 }
