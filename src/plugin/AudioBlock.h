@@ -28,10 +28,9 @@ struct AudioBlock : OutputBlock {
   uint64_t playedUntil = 0;   // by that clock: what the player has moved settles
 
   std::vector<float> micLeft, micRight;
-  StereoBuffer input;  // of the host or the microphone
-  StereoBuffer withSidechain;
-  const StereoBuffer* listened = &input;  // with the host's "Sidechain": what oscillators and takes
-                                          // hear
+  StereoBuffer input;                     // of the host or the microphone
+  StereoBuffer withSidechain;             // ... and the host's "Sidechain"
+  const StereoBuffer* listened = &input;  // the one of both that oscillators and takes hear
   StereoBuffer inputSide;                 // the arrangement's clips on the sidechain
   double peak = 0;                        // of the master's output
   SmoothedControl volume;                 // of the master

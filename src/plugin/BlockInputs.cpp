@@ -11,48 +11,53 @@
 
 namespace zarvine {
 
+namespace {
+
+double Clean(StereoBuffer& sound, int frames) {  // tells its peak
+  return std::max(CleanInput(sound.left.data(), frames), CleanInput(sound.right.data(), frames));
+}
+
+// Joins the host's "Sidechain" to the input. False: nothing is routed there, as mostly.
+bool AddSidechain(AudioBlock& block) {
+  if (block.inputCount < 4) return false;
+  const auto ifHeard = [&](const double* side) {
+    return side && PeakOf(side, block.frames, 0) != 0 ? side : nullptr;
+  };
+  const double* const left = ifHeard(block.inputs[2]);
+  const double* const right = ifHeard(block.inputs[3] ? block.inputs[3] : block.inputs[2]);
+  if (!left && !right) return false;
+  const auto add = [&](const std::vector<double>& input, const double* more,
+                       std::vector<double>& sum) {
+    std::copy_n(input.begin(), block.frames, sum.begin());
+    if (more) Add(sum.data(), more, block.frames);
+  };
+  add(block.input.left, left, block.withSidechain.left);
+  add(block.input.right, right, block.withSidechain.right);
+  return true;
+}
+
+}  // namespace
+
 void Zarvine::ReadInput() {
   const size_t frames = size_t(block.frames);
-  const double* left = block.inputCount > 0 ? block.inputs[0] : nullptr;
-  const double* right = block.inputCount > 1 ? block.inputs[1] : nullptr;
+  const double* const left = block.inputCount > 0 ? block.inputs[0] : nullptr;
+  const double* const right = block.inputCount > 1 ? block.inputs[1] : nullptr;
   if (capture.micEnabled) {
     capture.mic.PopStereo(block.micLeft.data(), block.micRight.data(), block.frames);
   } else if (!left || !right) {
     std::fill_n(block.micLeft.begin(), frames, 0.0f);
     std::fill_n(block.micRight.begin(), frames, 0.0f);
   }
-  if (left) {
-    std::copy_n(left, frames, block.input.left.begin());
-  } else {
-    std::copy_n(block.micLeft.begin(), frames, block.input.left.begin());
-  }
-  if (right || left) {
-    std::copy_n(right ? right : left, frames, block.input.right.begin());
-  } else {
-    std::copy_n(block.micRight.begin(), frames, block.input.right.begin());
-  }
-  double peak = std::max(CleanInput(block.input.left.data(), block.frames),
-                         CleanInput(block.input.right.data(), block.frames));
-  block.listened = &block.input;
-
-  // Mostly nothing is routed to the host's "Sidechain".
-  const auto sidechain = [&](int side) -> const double* {
-    if (block.inputCount < 4) return nullptr;
-    const double* const from = block.inputs[2 + side] ? block.inputs[2 + side] : block.inputs[2];
-    return from && PeakOf(from, block.frames, 0) != 0 ? from : nullptr;
+  const auto copy = [&](const double* host, const std::vector<float>& mic,
+                        std::vector<double>& to) {
+    host ? std::copy_n(host, frames, to.begin()) : std::copy_n(mic.begin(), frames, to.begin());
   };
-  const double* const added[] = {sidechain(0), sidechain(1)};
-  if (added[0] || added[1]) {
-    peak = 0;
-    const double* const input[] = {block.input.left.data(), block.input.right.data()};
-    double* const both[] = {block.withSidechain.left.data(), block.withSidechain.right.data()};
-    for (int side = 0; side < 2; ++side) {
-      std::copy_n(input[side], frames, both[side]);
-      if (added[side]) Add(both[side], added[side], block.frames);
-      peak = std::max(peak, CleanInput(both[side], block.frames));
-    }
-    block.listened = &block.withSidechain;
-  }
+  copy(left, block.micLeft, block.input.left);
+  copy(right ? right : left, block.micRight, block.input.right);
+  double peak = Clean(block.input, block.frames);
+  const bool hasSidechain = AddSidechain(block);
+  if (hasSidechain) peak = Clean(block.withSidechain, block.frames);
+  block.listened = hasSidechain ? &block.withSidechain : &block.input;
   capture.levels[kTrackMeter] = capture.micEnabled ? float(peak) : 0.0f;
 }
 
