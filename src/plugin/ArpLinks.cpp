@@ -49,6 +49,28 @@ void Zarvine::SyncArpLinks() {
   }
 }
 
+// After a change of "Arp On". The switches of those that are linked to it go with it.
+void Zarvine::SwitchArpeggiator(int oscillator) {
+  const double value = ParamValue(ParamIndex::Block(oscillator, kSlotArpOn));
+  for (int o = 0; o < kOscillators; ++o) {
+    const bool follows = o != oscillator;
+    if (follows && arpLink[size_t(o)] != oscillator) continue;
+    iplug::IParam& param = *GetParam(ParamIndex::Block(o, kSlotArpOn));
+    if (follows) param.Set(value);
+    ZarvineDSP& engine = engines[size_t(o)];
+    if (bulkUpdateActive) {
+      if (engine.arp.on != param.Bool()) lostNotes |= 1 << o;
+      engine.SetParam(kSlotArpOn, value);
+    } else {
+      const int root = ResolveArpLinkRoot(o);  // it alone decides
+      SetOscillatorArpOn(o, ParamValue(ParamIndex::Block(root, kSlotArpOn)) >= 0.5);
+    }
+    if (follows) {
+      SendParameterValueFromDelegate(ParamIndex::Block(o, kSlotArpOn), param.Normalized(), true);
+    }
+  }
+}
+
 // Notes that sound begin again, so that the arpeggiator takes them over or gives them back.
 void Zarvine::SetOscillatorArpOn(int oscillator, bool on) {
   ZarvineDSP& engine = engines[size_t(oscillator)];

@@ -92,46 +92,22 @@ void Zarvine::ApplyParam(int param) {
 }
 
 void Zarvine::ApplyOscillatorParam(int o, int slot, double value) {
-  const size_t index = size_t(o);
-  ZarvineDSP& engine = engines[index];
-  const bool bulk = bulkUpdateActive;
+  if (slot == kSlotArpOn) return SwitchArpeggiator(o);
+  ZarvineDSP& engine = engines[size_t(o)];
   const bool before = engine.params.IsOn(slot);
-  // One that follows another's arpeggiator is switched by that one alone.
-  const auto switchArp = [&](int oscillator) {
-    const int root = ResolveArpLinkRoot(oscillator);
-    SetOscillatorArpOn(oscillator, ParamValue(ParamIndex::Block(root, kSlotArpOn)) >= 0.5);
-  };
-  if (slot == kSlotArpOn && !bulk) {
-    switchArp(o);
-  } else {
-    engine.SetParam(slot, value);
-  }
+  engine.SetParam(slot, value);
   if (slot == kSlotSolo) SyncTrackSoloFromParam(o);
+  if (slot == kSlotSampleLoop) requests.Ask(kRedrawLoopMarkers);
 
   // What sounds was started under other rules; the held keys play again under the new ones.
-  const bool switched = before != engine.params.IsOn(slot);
-  if (switched && (slot == kSlotOscOn || (slot == kSlotLegato && heldKeys.Any()))) {
-    engine.CutAllNotes();
-    if (engine.params.IsOn(kSlotOscOn) && !bulk) RetriggerHeldNotes(o);
-    if (bulk) lostNotes |= 1 << o;
+  const bool ends = slot == kSlotOscOn || (slot == kSlotLegato && heldKeys.Any());
+  if (!ends || before == engine.params.IsOn(slot)) return;
+  engine.CutAllNotes();
+  if (bulkUpdateActive) {
+    lostNotes |= 1 << o;
+  } else if (engine.params.IsOn(kSlotOscOn)) {
+    RetriggerHeldNotes(o);
   }
-  if (slot == kSlotArpOn && bulk && switched) lostNotes |= 1 << o;
-
-  if (slot == kSlotArpOn) {
-    for (int follower = 0; follower < kOscillators; ++follower) {
-      if (follower == o || arpLink[size_t(follower)] != o) continue;
-      const int param = ParamIndex::Block(follower, kSlotArpOn);
-      GetParam(param)->Set(value);
-      if (bulk) {
-        engines[size_t(follower)].SetParam(kSlotArpOn, value);
-        lostNotes |= 1 << follower;
-      } else {
-        switchArp(follower);
-      }
-      SendParameterValueFromDelegate(param, GetParam(param)->Normalized(), true);
-    }
-  }
-  if (slot == kSlotSampleLoop) requests.Ask(kRedrawLoopMarkers);
 }
 
 void Zarvine::ApplyPolyphony(double value) {

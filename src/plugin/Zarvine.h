@@ -167,7 +167,6 @@ class Zarvine : public iplug::PluginBase {
 
   // ---- Linked arpeggiators: plugin/ArpLinks.cpp
   int ResolveArpLinkRoot(int oscillator) const;
-  void SetOscillatorArpOn(int oscillator, bool on);
 
   // ---- Recording into the arrangement: plugin/TransportControl.cpp
   void SetMicTrackArmed(bool armed);
@@ -428,6 +427,8 @@ class Zarvine : public iplug::PluginBase {
   void ApplyAutomationValue(int track, int target, float value);
   // ArpLinks.cpp
   void SyncArpLinks();
+  void SwitchArpeggiator(int oscillator);
+  void SetOscillatorArpOn(int oscillator, bool on);
 
   void RunOfflineRender(const OfflineRenderJob& job);  // media/OfflineRender.cpp, on its thread
 
