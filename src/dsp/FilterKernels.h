@@ -150,8 +150,8 @@ ZARVINE_KERNEL V LadderSingsFrom(const V& pole) {
   return pole < 0.35 ? low : high;
 }
 
-// How far beyond that it goes: it sings no louder than what a musician plays through it. With 1.2,
-// as without this limit, 4 kHz came out at +15 dB for as long as the filter ran.
+// How far beyond that it goes: it sings no louder than what a musician plays through it. Without
+// this limit 4 kHz would reach 1.2, and +15 dB for as long as the filter runs.
 constexpr double kMostSinging = 1.002;
 
 template <class V>

@@ -143,7 +143,7 @@ class Ensemble {
   bool BeginSound(int oscillator);
   void ConnectSends(int oscillator);
   void Play(int oscillator, int first, int last);
-  void BlendInCircles();
+  void ExpectBlends();
   void FindBlendEnds(int source);
   void EndSound(int oscillator);
   LaneBus& SendLanes(int bank, int source, int target);

@@ -10,8 +10,8 @@ namespace zarvine {
 
 void Ensemble::Render(const std::array<int, kMacros>& macroOwners) {
   mOrder = Order(macroOwners);
-  BlendInCircles();
-  if (MatchNotes() || mOrder.early) return RenderTogether();
+  if (mOrder.hasCircles) ExpectBlends();
+  if (MatchNotes() || mOrder.lateLfos) return RenderTogether();
   mOrder.ForEach([&](int o) {
     if (!BeginSound(o)) return;
     for (int first = 0, last; first < mBlock.frames; first = last) {
@@ -52,7 +52,7 @@ void Ensemble::RenderTogether() {
     const bool anew = std::exchange(mMatchesAnew, false);
     for (ZarvineDSP& engine : mEngines) engine.FindPartners(anew);
     mOrder.ForEach([&](int o) {
-      if (plays[o] && (mOrder.early >> o & 1)) mEngines[size_t(o)].PlayLfosAhead(first, last);
+      if (plays[o] && (mOrder.lateLfos >> o & 1)) mEngines[size_t(o)].PlayLfosAhead(first, last);
     });
     mOrder.ForEach([&](int o) {
       if (plays[o]) Play(o, first, last);
@@ -115,12 +115,13 @@ ZARVINE_HOT void Ensemble::Play(int o, int first, int last) {
   if (played.routedSource && played.sends[kSendBlend]) FindBlendEnds(o);
 }
 
-void Ensemble::BlendInCircles() {
-  for (int source = 0; mOrder.hasCircles && source < kOscillators; ++source) {
+// Who renders before an oscillator that blends into it goes by what the last step has told of it.
+void Ensemble::ExpectBlends() {
+  for (int source = 0; source < kOscillators; ++source) {
+    const int until = oscillators[size_t(source)].leads ? mBlock.frames : 0;
     for (int target = 0; target < kOscillators; ++target) {
-      if (!(mOrder.earlier[source] >> target & 1)) continue;
-      const bool sounds = oscillators[size_t(source)].leads;
-      mEngines[size_t(target)].blendInputs[source].soundsUntil = sounds ? mBlock.frames : 0;
+      if (!mOrder.IsBefore(target, source)) continue;
+      mEngines[size_t(target)].blendInputs[source].soundsUntil = until;
     }
   }
 }
@@ -131,8 +132,8 @@ void Ensemble::FindBlendEnds(int o) {
   const int heldUntil = engine.arp.on ? engine.arp.heldUntil : 0;
   for (int target = 0; target < kOscillators; ++target) {
     BlendInput& input = mEngines[size_t(target)].blendInputs[o];
-    const bool goesFirst = mOrder.earlier[o] >> target & 1;
-    if (input.lanes && !goesFirst) input.soundsUntil = std::max(heldUntil, engine.soundsUntil);
+    if (!input.lanes || mOrder.IsBefore(target, o)) continue;
+    input.soundsUntil = std::max(heldUntil, engine.soundsUntil);
   }
 }
 

@@ -87,9 +87,9 @@ OscOrder ComputeOscillatorOrder(const OscOrderInput (&inputs)[kOscillators]) {
   order.ForEach([&](int i) {
     order.earlier[i] = work.takesPart & ~waiting;
     waiting &= ~(1 << i);
-    order.early |= inputs[i].macroSources & waiting;
+    order.lateLfos |= inputs[i].macroSources & waiting;
   });
-  order.hasCircles |= order.early != 0;
+  order.hasCircles |= order.lateLfos != 0;
   return order;
 }
 

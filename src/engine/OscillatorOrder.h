@@ -24,8 +24,9 @@ struct OscOrder {
   Stage stages[kOscillators];
   // In circles some render before others that they listen to.
   bool hasCircles = false;
-  int early = 0;                   // a bit for each that drives a macro of one that goes first
+  int lateLfos = 0;                // a bit for each whose LFOs drive a macro of an earlier one
   int earlier[kOscillators] = {};  // a bit for each that renders before this one
+  bool IsBefore(int oscillator, int other) const { return earlier[other] >> oscillator & 1; }
 
   template <typename Function>
   void ForEach(Function&& use) const {

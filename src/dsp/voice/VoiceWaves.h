@@ -69,7 +69,7 @@ class VoiceWaves {
                   double ratio, const double* increments);
 
   UnisonSpread& mSpread;
-  bool mIsSpread = false;  // in this note
+  bool mIsSpread = false;  // in this note; else mSpread stays memory that nobody has touched
   const AWTables* mTables = nullptr;
   SmoothedControl mPhaseOffset{0};  // cycles, by modulation
   double mPulseWidthOffset = 0;     // of this note

@@ -74,9 +74,8 @@ class PedalBoard {
   void FitBuffers(int frames);  // may allocate
   void BeginBlock(const FxTransport& transport);
   bool IsOscillatorRoutedToFx(int oscillator) const;
-  uint32_t Entering(FxNodeId node) const {
-    return mState.entered[node];
-  }  // oscillators, a bit each
+  // Oscillators, a bit each.
+  uint32_t Entering(FxNodeId node) const { return mState.entered[node]; }
   void ApplyFxParamChanges(const FxParamChangeList& list, int frame);
   void ProcessOscillatorFx(int oscillator, const double* inLeft, const double* inRight,
                            double* outLeft, double* outRight, int frames);
