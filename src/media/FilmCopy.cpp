@@ -13,88 +13,100 @@ using ZarvineVideoMedia::AppendResult;
 
 namespace {
 
-constexpr int64_t kPatience = 30'000'000'000;  // ns without progress
-constexpr int kSoundAtOnce = 8192;             // frames
+constexpr int64_t kPatience = 30'000'000'000;   // ns without progress
+constexpr std::chrono::milliseconds kPause{2};  // before a busy writer is asked again
+constexpr int kSoundAtOnce = 8192;              // frames
 
-// Hands the sound to the writer, a piece whenever it has room.
-class SoundPump {
+// Hands pictures and sound to the writer at its pace.
+class FilmCopier {
  public:
-  SoundPump(ZarvineVideoMedia::Writer& writer, const FilmPlan& plan)
-      : mWriter(writer), mPlan(plan), mFrames(int64_t(plan.sound.size()) / plan.channels) {}
+  FilmCopier(ZarvineVideoMedia::Writer& writer, const FilmPlan& plan, const FilmTexts& texts,
+             const FilmWatch& watch, std::string& error)
+      : mWriter(writer),
+        mPlan(plan),
+        mTexts(texts),
+        mWatch(watch),
+        mError(error),
+        mSoundFrames(int64_t(plan.sound.size()) / plan.channels) {}
 
-  bool IsDone() const { return mNext >= mFrames; }
-  float Progress() const { return float(mNext) / float(std::max<int64_t>(mFrames, 1)); }
-
-  AppendResult Move(std::string& error) {
-    const int count = int(std::min<int64_t>(mFrames - mNext, kSoundAtOnce));
-    const float* samples = mPlan.sound.data() + mNext * mPlan.channels;
-    const AppendResult result = mWriter.AppendAudio(samples, count, mNext, error);
-    if (result == AppendResult::Accepted) mNext += count;
-    return result;
+  bool Copy(ZarvineVideoMedia::Reader& reader) {
+    ZarvineVideoMedia::SharedFrame frame;
+    for (int64_t i = 0; i < mPlan.pictures; ++i) {
+      if (mWatch.cancel()) return Fail(mTexts.cancelled);
+      const double time = MapClipTime(reader.Info(), mPlan.placeOf(i));
+      if (!reader.ReadFrame(time, frame, mError, mWatch.cancel)) {
+        return Fail(mWatch.cancel() ? mTexts.cancelled : mTexts.read);
+      }
+      if (!WritePicture(*frame, i)) return false;
+      mWatch.progress = 0.9f * float(i + 1) / float(mPlan.pictures);
+    }
+    if (!mWriter.EndVideoStream(mError)) return Fail(mTexts.pictureEnd);
+    if (!WriteRestOfSound()) return false;
+    if (!mWriter.EndAudioStream(mError)) return Fail(mTexts.soundEnd);
+    return mWriter.Finalize(mError) || Fail(mTexts.end);
   }
 
  private:
-  ZarvineVideoMedia::Writer& mWriter;
-  const FilmPlan& mPlan;
-  const int64_t mFrames;
-  int64_t mNext = 0;
-};
-
-void WaitForWriter() { std::this_thread::sleep_for(std::chrono::milliseconds(2)); }
-
-bool Fail(std::string& error, const char* reason) {
-  if (error.empty()) error = reason;
-  return false;
-}
-
-// Until the writer has taken the picture; sound goes on meanwhile.
-bool WritePicture(ZarvineVideoMedia::Writer& writer, ZarvineVideoMedia::Frame frame, int64_t index,
-                  SoundPump& sound, const FilmTexts& texts, const FilmWatch& watch,
-                  std::string& error) {
-  int64_t lastMove = iplug::Now();
-  while (true) {
-    if (watch.cancel()) return Fail(error, texts.cancelled);
-    const AppendResult taken = writer.AppendVideoFrame(frame, index, error);
-    if (taken == AppendResult::Failed) return Fail(error, texts.picture);
-    const AppendResult heard = sound.IsDone() ? AppendResult::Busy : sound.Move(error);
-    if (heard == AppendResult::Failed) return Fail(error, texts.sound);
-    if (taken == AppendResult::Accepted) return true;
-    if (heard == AppendResult::Accepted) {
-      lastMove = iplug::Now();
-    } else if (iplug::Now() - lastMove >= kPatience) {
-      return Fail(error, texts.stuck);
-    } else {
-      WaitForWriter();
+  // Until the writer has taken the picture; sound goes on meanwhile.
+  bool WritePicture(ZarvineVideoMedia::Frame frame, int64_t index) {
+    int64_t lastMove = iplug::Now();
+    while (true) {
+      if (mWatch.cancel()) return Fail(mTexts.cancelled);
+      const AppendResult taken = mWriter.AppendVideoFrame(frame, index, mError);
+      if (taken == AppendResult::Failed) return Fail(mTexts.picture);
+      const AppendResult heard = HasSound() ? WriteSound() : AppendResult::Busy;
+      if (heard == AppendResult::Failed) return Fail(mTexts.sound);
+      if (taken == AppendResult::Accepted) return true;
+      if (heard == AppendResult::Accepted) {
+        lastMove = iplug::Now();
+      } else if (iplug::Now() - lastMove >= kPatience) {
+        return Fail(mTexts.stuck);
+      } else {
+        std::this_thread::sleep_for(kPause);
+      }
     }
   }
-}
+
+  bool WriteRestOfSound() {
+    while (HasSound()) {
+      if (mWatch.cancel()) return Fail(mTexts.cancelled);
+      const AppendResult heard = WriteSound();
+      if (heard == AppendResult::Failed) return Fail(mTexts.sound);
+      if (heard == AppendResult::Busy) std::this_thread::sleep_for(kPause);
+      mWatch.progress = 0.9f + 0.08f * float(mWrittenSound) / float(mSoundFrames);
+    }
+    return true;
+  }
+
+  bool HasSound() const { return mWrittenSound < mSoundFrames; }
+  AppendResult WriteSound() {
+    const int count = int(std::min<int64_t>(mSoundFrames - mWrittenSound, kSoundAtOnce));
+    const float* samples = mPlan.sound.data() + mWrittenSound * mPlan.channels;
+    const AppendResult result = mWriter.AppendAudio(samples, count, mWrittenSound, mError);
+    if (result == AppendResult::Accepted) mWrittenSound += count;
+    return result;
+  }
+
+  bool Fail(const char* reason) {
+    if (mError.empty()) mError = reason;
+    return false;
+  }
+
+  ZarvineVideoMedia::Writer& mWriter;
+  const FilmPlan& mPlan;
+  const FilmTexts& mTexts;
+  const FilmWatch& mWatch;
+  std::string& mError;
+  const int64_t mSoundFrames;
+  int64_t mWrittenSound = 0;  // frames
+};
 
 }  // namespace
 
 bool CopyFilm(ZarvineVideoMedia::Reader& reader, ZarvineVideoMedia::Writer& writer,
               const FilmPlan& plan, const FilmTexts& texts, const FilmWatch& watch,
               std::string& error) {
-  SoundPump sound(writer, plan);
-  ZarvineVideoMedia::SharedFrame frame;
-  for (int64_t i = 0; i < plan.pictures; ++i) {
-    if (watch.cancel()) return Fail(error, texts.cancelled);
-    const double time = MapClipTime(reader.Info(), plan.placeOf(i));
-    if (!reader.ReadFrame(time, frame, error, watch.cancel)) {
-      return Fail(error, watch.cancel() ? texts.cancelled : texts.read);
-    }
-    if (!WritePicture(writer, *frame, i, sound, texts, watch, error)) return false;
-    watch.progress = 0.9f * float(i + 1) / float(plan.pictures);
-  }
-  if (!writer.EndVideoStream(error)) return Fail(error, texts.pictureEnd);
-  while (!sound.IsDone()) {
-    if (watch.cancel()) return Fail(error, texts.cancelled);
-    const AppendResult heard = sound.Move(error);
-    if (heard == AppendResult::Failed) return Fail(error, texts.sound);
-    if (heard == AppendResult::Busy) WaitForWriter();
-    watch.progress = 0.9f + 0.08f * sound.Progress();
-  }
-  if (!writer.EndAudioStream(error)) return Fail(error, texts.soundEnd);
-  return writer.Finalize(error) || Fail(error, texts.end);
+  return FilmCopier(writer, plan, texts, watch, error).Copy(reader);
 }
 
 int FilmRate(double videoRate) {

@@ -12,7 +12,6 @@ namespace zarvine {
 
 // A new film of pictures that another one has, with its own sound.
 struct FilmPlan {
-  int frameRate = 30;
   int64_t pictures = 0;
   std::function<double(int64_t picture)> placeOf;  // in the other film, 0..1: see MapClipTime
   std::span<const float> sound;                    // interleaved

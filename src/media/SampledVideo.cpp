@@ -128,8 +128,7 @@ std::string SampledVideo::MakeFilm() {
       ZarvineVideoMedia::CreateWriter(mPath, info.width, info.height, frameRate, mRate, 2, error);
   if (!writer) return error.empty() ? "Could not initialize the sampled-video render." : error;
   const double length = std::max(mSource.end - mSource.start, 0.0);
-  const FilmPlan plan{.frameRate = frameRate,
-                      .pictures = std::max<int64_t>(1, int64_t(std::ceil(frameRate * mSeconds))),
+  const FilmPlan plan{.pictures = std::max<int64_t>(1, int64_t(std::ceil(frameRate * mSeconds))),
                       .placeOf =
                           [&](int64_t picture) {
                             return mSource.start + length * PositionAt(double(picture) / frameRate);

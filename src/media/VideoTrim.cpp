@@ -40,8 +40,7 @@ bool CopyVideoRange(ZarvineVideoMedia::Reader& reader, ZarvineVideoMedia::Writer
                     std::string& error) {
   const double length = double(trim.sound.size()) / trim.channels / trim.sampleRate;  // seconds
   const double lastTime = std::max(0.0, length - 0.5 / frameRate);
-  const FilmPlan plan{.frameRate = frameRate,
-                      .pictures = std::max<int64_t>(1, int64_t(std::ceil(frameRate * length))),
+  const FilmPlan plan{.pictures = std::max<int64_t>(1, int64_t(std::ceil(frameRate * length))),
                       .placeOf =
                           [&](int64_t picture) {
                             const double time = std::min(double(picture) / frameRate, lastTime);
