@@ -63,18 +63,19 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
   OrderLfos();
   FindUses();
 
-  bool isStepped[kModulationSlots] = {};
-  followed = 0;
+  bool isStepped[kModulationSlots] = {}, isFollowed[kModulationSlots] = {};
+  followedLinks = 0;
   const auto findSteps = [&](const SlotList& linked) {
     bool found = false;
     for (int slot : linked) {
       if (IsFollowed(slot)) {
-        followed = (followed ^ uint64_t(slot + 1)) * 0x100000001b3;
+        isFollowed[slot] = true;
+        followedLinks = (followedLinks ^ uint64_t(slot + 1)) * 0x100000001b3;
       } else {
         isStepped[slot] = found = true;
       }
     }
-    followed = followed * 31 + 1;  // the next source
+    followedLinks = followedLinks * 31 + 1;  // the next source
     return found;
   };
   movesSteps = playerSteps = false;
@@ -90,9 +91,10 @@ void ModulationRoutes::Rebuild(const OscLinkDepths& depths) {
   }
   followedOscs = 0;
   for (int slot : kFollowed) followedOscs |= oscs[slot];
-  stepped.count = 0;
+  stepped.count = followed.count = 0;
   for (int slot = 0; slot < kModulationSlots; ++slot) {
     if (isStepped[slot]) stepped.Add(slot);
+    if (isFollowed[slot]) followed.Add(slot);
   }
 }
 

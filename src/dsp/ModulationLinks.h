@@ -68,8 +68,10 @@ struct ModulationRoutes {
   bool playerSteps = false;  // those of the player
   uint8_t macroSteps = 0;    // a bit for each macro
 
-  // Another number when a link comes or goes that voices follow from frame to frame.
-  uint64_t followed = 0;
+  // Linked parameters that voices follow from frame to frame, and a number that differs when one of
+  // these links comes or goes.
+  SlotList followed;
+  uint64_t followedLinks = 0;
 
   // The order in which LFOs play: those that move another one's start phase come before it, which
   // follows them from frame to frame (a bit each). In a circle some take steps.

@@ -28,6 +28,7 @@ class Switched : public PlayedInstrument {
   explicit Switched(int seed) : random(unsigned(seed)) {}
   void TestBody() override {}
 
+  using PlayedInstrument::host;
   using PlayedInstrument::On;
   using PlayedInstrument::Set;
   using PlayedInstrument::synth;
@@ -278,6 +279,18 @@ TEST(Switching, EchoesDontRepeatIt) {
     const double usual = Highest(before, 24000, 48000) + Highest(after, 14400, 24000);
     EXPECT_LT(Highest(after, 2000, 4000), usual + 0.005) << param;
   }
+}
+
+TEST(Switching, ALinkOfAMacroAtRestIsNotHeard) {
+  Sound sounds[2];
+  for (int linked : {0, 1}) {
+    Switched played(1);
+    played.On(45);
+    played.host.Render(24000);
+    if (linked) ToggleLink(played.synth, kSourceMacro, ParamIndex::Block(0, kSlotVolume));
+    sounds[linked] = played.host.Render(4800);
+  }
+  EXPECT_EQ(sounds[0].channels, sounds[1].channels);
 }
 
 }  // namespace

@@ -167,11 +167,11 @@ class Voice final : public iplug::SynthVoice {
     bool sidechainFm, sidechainAm, vocoder;
     unsigned modulators = 0;  // four bits for each oscillator: how it is heard in this one
     int sourceLane = -1;      // where, while there are any
-    uint64_t links = 0;       // that move this voice
     bool operator==(const Switches&) const = default;
   };
   Switches FindSwitches(const VoiceSpan& span) const;
   bool KnobsLeap();
+  bool LinksLeap(const VoiceSpan& span);
 
   VoiceExtras& mExtras;
   double* mLfoLanes[kLfos] = {};  // output of each LFO, by frame of the block
@@ -185,6 +185,8 @@ class Voice final : public iplug::SynthVoice {
   double mCrossfadePosition = 0, mCrossfadeStep = 0;
   Switches mSwitches{};
   double mOctave = 0, mFilterEnvelopeAmount = 0;  // as the knobs stood
+  uint64_t mLinks = 0;                            // see ModulationRoutes::followedLinks
+  double mMoved = 0;                              // by them altogether, in knob travel
   bool mJumps = false;  // something else breaks off: a legato note has started an LFO anew
   int mRiseLeft = 0, mRiseLength = 1;  // frames in which the sound after a switch fades in
   int mGlideHold = 0;                  // frames left of a short legato glide

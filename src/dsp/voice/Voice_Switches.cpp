@@ -19,8 +19,7 @@ Voice::Switches Voice::FindSwitches(const VoiceSpan& span) const {
                .effect = params.IsOn(kSlotFxOn) ? params.Whole(kSlotFxType) : -1,
                .sidechainFm = params.IsOn(kSlotSidechainFm),
                .sidechainAm = params.IsOn(kSlotSidechainAm),
-               .vocoder = span.vocoder,
-               .links = state.modulation.routes.followed};
+               .vocoder = span.vocoder};
   for (int i = 0; state.others && i < kOscillators; ++i) {
     const BlockValues& source = state.others[i]->params;
     if (i == state.index || !(source.Whole(kSlotSendTo) >> state.index & 1)) continue;
@@ -42,10 +41,20 @@ bool Voice::KnobsLeap() {
   return leaps(mFilterEnvelopeAmount, kSlotFilterEnvAmount, 0.2) || octave;
 }
 
+// Whether links have come or gone that move this voice: those of a macro at rest change nothing.
+bool Voice::LinksLeap(const VoiceSpan& span) {
+  constexpr double kLeast = 0.01;
+  const ModulationRoutes& routes = state.modulation.routes;
+  double moved = 0;
+  for (int slot : routes.followed) moved += std::abs(span.modulation[slot]);
+  const double leap = std::abs(std::exchange(mMoved, moved) - moved);
+  return std::exchange(mLinks, routes.followedLinks) != routes.followedLinks && leap > kLeast;
+}
+
 void Voice::FadeOverSwitches(const VoiceSpan& span) {
   const Switches now = FindSwitches(span);
-  const bool leaps = KnobsLeap();
-  const bool switched = now != mSwitches || span.blendJumps || mJumps || leaps;
+  const bool knobsLeap = KnobsLeap(), linksLeap = LinksLeap(span);
+  const bool switched = now != mSwitches || span.blendJumps || mJumps || knobsLeap || linksLeap;
   if (now.filterType != mSwitches.filterType || now.filterStyle != mSwitches.filterStyle)
     mFilter.ChangeKind();
   mSwitches = now;
