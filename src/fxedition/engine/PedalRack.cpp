@@ -122,13 +122,15 @@ void PedalRack::TakeOrder(uint64_t order) {
   mOrder = order;
 }
 
-// Of what enters and what leaves the pedals, from `mFade` on; returns where it arrives.
+// Of what enters and what leaves the pedals, from `mFade` on; returns where it arrives. It begins
+// and ends level, or the fades of a long row would add up to an edge.
 double PedalRack::Fade(double* left, double* right, int frames, double step) const {
   double fade = mFade;
   for (int i = 0; i < frames; ++i) {
     fade = std::clamp(fade + step, 0.0, 1.0);
-    left[i] *= fade;
-    right[i] *= fade;
+    const double gain = fade * fade * (3 - 2 * fade);
+    left[i] *= gain;
+    right[i] *= gain;
   }
   return fade;
 }

@@ -192,6 +192,18 @@ TEST(EffectAudioBlock, AnEchoThatLosesItsPlaceDoesntClickInTheNextPedal) {
   EXPECT_LT(played.host.Render(4800).SteepestStep(), 0.03);
 }
 
+TEST(EffectAudioBlock, AnotherOrderOfALongRowLeavesNoEdge) {
+  PlayedEffect played;
+  zarvine::FxChainStages row;
+  for (int pedal = 0; pedal < kPedals; ++pedal) row.push_back({pedal});
+  played.fx.ArrangePedals(row);
+  played.host.Input(Tone(100, 33000));
+  played.host.Render(24000);
+  std::reverse(row.begin(), row.end());
+  played.fx.ArrangePedals(row);
+  EXPECT_LT(played.host.Render(4800).SharpestBend(), 0.01);
+}
+
 TEST(EffectAudioBlock, TurningKnobsCostsNoSound) {
   PlayedEffect played(64);
   played.host.Input(Tone(1000, 64 * 1100));
