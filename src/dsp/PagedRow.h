@@ -26,7 +26,7 @@ class PagedRow {
   }
 
   // Takes the memory of the first so many, made or not. Any thread.
-  void TouchFirst(int count) const { mMemory.TouchFirst(sizeof(T) * size_t(count)); }
+  void TouchFirst(int count) const { mMemory.TouchPart(mMemory.Data(), sizeof(T) * size_t(count)); }
 
   int Count() const { return mCount; }
   T& operator[](int i) { return begin()[i]; }

@@ -37,6 +37,10 @@ void ZeroPages::Touch() {
   for (size_t i = 0; i < mBytes; i += 4096) bytes[i] = bytes[i];
 }
 
-void ZeroPages::TouchFirst(size_t bytes) const { Populate(mData, std::min(bytes, mBytes)); }
+void ZeroPages::TouchPart(const void* first, size_t bytes) const {
+  const size_t offset = size_t(static_cast<const char*>(first) - static_cast<char*>(mData));
+  const size_t page = offset & ~size_t(4095);
+  Populate(static_cast<char*>(mData) + page, std::min(offset + bytes, mBytes) - page);
+}
 
 }  // namespace zarvine

@@ -23,9 +23,9 @@ class ZeroPages {
   // Takes the real memory at once and keeps what stands there: the first write to a page may cost
   // more than a frame lasts.
   void Touch();
-  // The same for the first so many bytes, while others may read and write them. Old kernels leave
-  // it to the first writes.
-  void TouchFirst(size_t bytes) const;
+  // The same for a part, while others may read and write it. Old kernels leave it to the first
+  // writes.
+  void TouchPart(const void* first, size_t bytes) const;
 
   void* Data() const { return mData; }
   size_t Bytes() const { return mBytes; }

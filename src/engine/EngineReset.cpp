@@ -32,7 +32,9 @@ void ZarvineDSP::AddVoice() {
   activeVoices = allocator.ActiveVoices();
 }
 
-void ZarvineDSP::TakeVoiceMemory(int voices) const { mVoices->TouchFirst(voices); }
+void ZarvineDSP::TakeVoiceMemory(int voices, bool withSamples) const {
+  mVoices->TouchFirst(voices, withSamples);
+}
 
 void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
   if (blockSize < 1) blockSize = blockCapacity > 0 ? blockCapacity : kDefaultBlockSize;

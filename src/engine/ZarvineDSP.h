@@ -40,7 +40,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void SetBlockCapacity(int frames);
   // The system's part of making so many voices, which lasts longer than a block. Any thread but the
   // audio thread, before the polyphony changes.
-  void TakeVoiceMemory(int voices) const;
+  void TakeVoiceMemory(int voices, bool withSamples) const;
 
   void KillAllNotes();  // silence at once
   void CutAllNotes();   // the same without a click: what sounds runs out in a few milliseconds

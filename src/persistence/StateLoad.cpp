@@ -162,8 +162,10 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
                                               [&](int param) { return values[size_t(param)]; });
   PreparePedals(chain, state, values);
   for (size_t o = 0; o < kOscillators; ++o) {
-    const bool plays = values[size_t(ParamIndex::Block(int(o), kSlotOscOn))] >= 0.5;
-    if (plays) engines[o].TakeVoiceMemory(int(values[kParamPolyphony]));
+    const auto value = [&](int slot) { return values[size_t(ParamIndex::Block(int(o), slot))]; };
+    if (value(kSlotOscOn) >= 0.5)
+      engines[o].TakeVoiceMemory(int(values[kParamPolyphony]),
+                                 int(value(kSlotWaveform)) == kWaveSample);
   }
   const auto unlinked = std::make_unique<Modulation>();
   MediaSearch search(sampleFolders);

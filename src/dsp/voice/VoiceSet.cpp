@@ -20,6 +20,17 @@ Voice& VoiceSet::Add() {
   return voice;
 }
 
+void VoiceSet::TouchFirst(int count, bool withSamples) const {
+  mVoices.TouchFirst(count);
+  const auto& extras = *static_cast<const VoiceExtras*>(mExtras.Data());
+  const auto touch = [&](const auto& row) {
+    mExtras.TouchPart(row, sizeof(row[0]) * size_t(count));
+  };
+  touch(extras.steps);
+  touch(extras.spreads);
+  if (withSamples) touch(extras.sampleHeads);
+}
+
 void VoiceSet::Prepare() {
   const int frames = mState.blockCapacity;
   if (frames > mLfoLaneFrames) {

@@ -25,7 +25,7 @@ class VoiceSet {
   Voice& Add();
 
   // Takes the memory of so many voices before they are made. Any thread.
-  void TouchFirst(int count) const { mVoices.TouchFirst(count); }
+  void TouchFirst(int count, bool withSamples) const;
 
   // Of state.sampleRate and state.blockCapacity. Allocates when the capacity grows.
   void Prepare();
