@@ -113,10 +113,13 @@ class ArrangementModel : public EditedArrangement {
         edit.clipboard.CopySelection();
         edit.cursorBeat = Beats(at);
         edit.clipboard.PasteSelection();
-        if (at + part.length > kLength) return;
         Part copy = part;
         copy.start = at;
-        parts.push_back(copy);
+        // It would hide behind one that is like it.
+        while (std::find(parts.begin(), parts.end(), copy) != parts.end()) {
+          copy.start += part.length;
+        }
+        if (copy.start + part.length <= kLength) parts.push_back(copy);
         return;
       }
       case 7:

@@ -76,8 +76,13 @@ void GridTap::Release(float, float, const IMouseMod&) {
   const float start = std::clamp(wanted, 0.0f, std::max(item->length - grid, 0.0f));
   const float length = std::min(item->length - start, grid);
   if (length <= kShortestNote) return;
-  item->notes.push_back({start, length, mPitch, kKeyVelocity, mPitch});
-  mEdit.activeNote = int(item->notes.size()) - 1;
+  // A tap just before a note is nearer to where that begins: two there would look like one.
+  std::vector<SeqNote>& notes = item->notes;
+  const auto there = std::find_if(notes.begin(), notes.end(), [&](const SeqNote& note) {
+    return note.pitch == mPitch && std::fabs(note.start - start) < kShortestNote;
+  });
+  mEdit.activeNote = int(there - notes.begin());
+  if (there == notes.end()) notes.push_back({start, length, mPitch, kKeyVelocity, mPitch});
   mEdit.selectedNotes = {mEdit.activeNote};
   mEdit.noteCursor = start;
   if (mEdit.stepRecording) mEdit.stepCursor = start;

@@ -73,6 +73,7 @@ TEST_F(Gestures, NotesAreMovedStretchedAndDeleted) {
   Tap(AtNote(60, 0.02f));
   const float grid = edit.GridStep();
   Drag(AtNote(60, grid / 3), AtNote(62, 0.5f + grid / 3));
+  Tap(AtNote(62, 0.5f - grid / 3));  // begins there, too: one note is enough
   ASSERT_EQ(Items(0)[0].notes.size(), 1u);
   EXPECT_EQ(Items(0)[0].notes[0].pitch, 62);
   EXPECT_FLOAT_EQ(Items(0)[0].notes[0].start, 0.5f);
