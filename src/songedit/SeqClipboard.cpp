@@ -117,6 +117,7 @@ void SeqClipboard::PasteNotes() {
   }
   mEdit.activeNote = mEdit.selectedNotes.empty() ? -1 : mEdit.selectedNotes.front();
   mEdit.noteCursor = mEdit.stepCursor = std::min(at + size, item.length);
+  mEdit.ScrollToBeat(at);
   mEdit.links.SyncLinkedItemNotes();
   mEdit.Edited();
 }
@@ -141,6 +142,7 @@ void SeqClipboard::PasteItems() {
   Select(pasted);
   mEdit.links.ApplyTrackLinks(true);
   if (!runs) mEdit.transport.Locate(at + span);
+  mEdit.ScrollToBeat(at);
 }
 
 // Where the same lies already, as at their own place, copies would be heard but not seen.

@@ -83,6 +83,12 @@ float SeqModel::ShownLength() const {
   return item ? item->length : lengthBeats;
 }
 
+void SeqModel::ScrollToBeat(float beat) {
+  const float span = VisibleBeatSpan(), end = ShownLength() - span;
+  if (beat >= zoom.scrollBeat && beat < zoom.scrollBeat + span) return;
+  zoom.scrollBeat = std::clamp(beat - span / 4, 0.0f, std::max(end, 0.0f));
+}
+
 float SeqModel::GridStep() const {
   return std::min(StepInView(VisibleBeatSpan() / kStepsInView, BarLengthBeats()), lengthBeats);
 }

@@ -96,6 +96,7 @@ struct SeqModel {
   float BeatUnitLength() const { return 4.0f / float(timeSigDenominator); }
   float ShownLength() const;  // of the arrangement, or of the item in the note editor
   float VisibleBeatSpan() const { return ShownLength() / zoom.zoomX; }
+  void ScrollToBeat(float beat);       // unless it is in view
   float GridStep() const;              // that edits snap to
   float LastGridBeat() const;          // the latest where a step has room
   float GridBeatAt(float beat) const;  // where the step begins that the beat lies in

@@ -85,6 +85,7 @@ void SeqRecorder::WriteStep(const std::vector<RecordedMidiEvent>& keys) {
 void SeqRecorder::MoveOn() {
   mEdit.stepCursor += mEdit.GridStep();
   if (mEdit.ShownLength() - mEdit.stepCursor <= kShortestStep) mEdit.stepCursor = 0;
+  mEdit.ScrollToBeat(mEdit.stepCursor);
 }
 
 // The item at a beat, or a new one from there to the end of the bar.

@@ -155,6 +155,12 @@ TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
   EXPECT_EQ(Items(3)[0].notes[1].start, 1);
   EXPECT_EQ(Items(3)[0].notes[2].start, 2);
   EXPECT_EQ(StepCount(), before + 2);
+
+  edit.zoom.zoomX = 8;  // 2 beats of 16 are in view, from the first on
+  Key(67, 0, 0.01);
+  Play(0.1);
+  EXPECT_LT(edit.zoom.scrollBeat, edit.stepCursor);
+  EXPECT_GT(edit.zoom.scrollBeat + 2, edit.stepCursor);
 }
 
 TEST_F(RecordingTest, TheStepCursorGoesAlongWithUndoAndRedo) {
