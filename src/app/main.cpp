@@ -31,9 +31,9 @@ int main() {
     parts.makePlugin = [](const iplug::InstanceInfo& instance) {
       return std::make_unique<zarvine::Zarvine>(instance);
     };
-    parts.audioDrivers = iplug::AudioDrivers();
-    parts.makeAudio = iplug::MakeDeviceBackend;
-    if (iplug::CanRaisePriority()) parts.bufferSize = 256;
+    parts.sound.names = iplug::AudioDrivers();
+    parts.sound.make = iplug::MakeDeviceBackend;
+    if (iplug::CanRaisePriority()) parts.sound.bufferSize = 256;
     parts.midi = iplug::MakeRtMidiBackend(kName);
     iplug::igraphics::SetWindowMaker(iplug::igraphics::MakeX11Window);
     parts.window = std::make_unique<iplug::MainWindow>(kName, MakeMenu);

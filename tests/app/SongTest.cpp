@@ -53,7 +53,7 @@ class SongTest : public testing::Test {
     parts.makePlugin = [](const iplug::InstanceInfo& instance) {
       return std::make_unique<zarvine::Zarvine>(instance);
     };
-    parts.makeAudio = audio.Factory();
+    parts.sound.make = audio.Factory();
     parts.midi = midi.Make();
     return parts;
   }

@@ -50,7 +50,7 @@ class MainWindow::Strip : public IControl {
     quiet.align = Align::Right;
     const float left = Place(mCommands.size() - 1).R;
     const IRECT room{left, 0, mRECT.R - kTextRoom, kStripHeight};
-    const std::string& sound = mWindow.mApp->SoundText();
+    const std::string& sound = mWindow.mApp->Sound().Text();
     if (g.MeasureText(quiet, sound).width < room.Width()) g.DrawText(quiet, sound, room);
   }
 

@@ -106,7 +106,7 @@ void PreferencesWindow::Show(void* owner) {
   if (!graphics->OpenWindow("Preferences", [this] { Close(); })) return;
   graphics->SetPopupPresenter(mMakeMenu().release());
 
-  mWanted = mApp.Settings();
+  mWanted = mApp.Sound().Settings();
   mMidiInputs = mApp.Midi().Names();
   UseDriver(mWanted.driver);
 
@@ -155,7 +155,7 @@ void PreferencesWindow::Apply() {
 }
 
 std::string PreferencesWindow::Status() const {
-  const StandaloneAudio& audio = mApp.Audio();
+  const StandaloneAudio& audio = mApp.Sound().Audio();
   if (!audio.IsRunning()) return "No sound";
   return audio.Driver() + ", " + std::to_string(audio.SampleRate()) + " Hz, " +
          std::to_string(audio.BufferFrames()) + " frames";
@@ -165,7 +165,7 @@ std::string PreferencesWindow::Status() const {
 
 void PreferencesWindow::UseDriver(const std::string& driver) {
   mWanted.driver = driver;
-  mDevices = mApp.Devices(driver);
+  mDevices = mApp.Sound().Devices(driver);
   const auto isThere = [this](const std::string& name) {
     return std::any_of(mDevices.begin(), mDevices.end(),
                        [&](const AudioDevice& device) { return device.name == name; });
@@ -178,7 +178,7 @@ void PreferencesWindow::UseDriver(const std::string& driver) {
 
 PreferencesWindow::Choices PreferencesWindow::Drivers() {
   Choices choices{{kAutomatic, mWanted.driver.empty(), [this] { UseDriver(""); }}};
-  for (const std::string& driver : mApp.Drivers()) {
+  for (const std::string& driver : mApp.Sound().Drivers()) {
     choices.push_back({driver, mWanted.driver == driver, [=, this] { UseDriver(driver); }});
   }
   return choices;
@@ -235,7 +235,7 @@ PreferencesWindow::Choices PreferencesWindow::SampleRates() {
 
 PreferencesWindow::Choices PreferencesWindow::BufferSizes() {
   int& wanted = mWanted.bufferSize;
-  const StandaloneAudio& audio = mApp.Audio();
+  const StandaloneAudio& audio = mApp.Sound().Audio();
   const int rate = audio.SampleRate();
   const auto textOf = [rate](int frames) {
     char text[64];

@@ -18,7 +18,7 @@ class ProgramWindow {
   virtual bool Open(IPlugAPP& app) = 0;
   virtual bool SetEditorSize(int pixelWidth, int pixelHeight) = 0;  // false: not possible
   virtual void FollowEditor() = 0;  // its size or its scale is another one
-  virtual void FollowSound() = 0;   // IPlugAPP::SoundText has changed
+  virtual void FollowSound() = 0;   // ProgramSound::Text has changed
   virtual void ShowPreferences() = 0;
   virtual void Close() = 0;  // the editor first
 };

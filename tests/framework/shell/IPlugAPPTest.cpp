@@ -43,7 +43,7 @@ class IPlugAPPTest : public testing::Test {
     parts.title = "Test";
     parts.dataFolder = folder / "data";
     parts.makePlugin = [](const InstanceInfo& i) { return std::make_unique<TestPlugin>(i); };
-    parts.makeAudio = fake.Factory();
+    parts.sound.make = fake.Factory();
     parts.midi = midi.Make();
     return parts;
   }
@@ -58,7 +58,7 @@ TEST_F(IPlugAPPTest, TheFirstStartTakesTheSystemsDefaults) {
   IPlugAPP app(Parts());
   ASSERT_TRUE(app.Start());
   ASSERT_NE(fake.Main(), nullptr);
-  EXPECT_EQ(app.Audio().Driver(), "PulseAudio");
+  EXPECT_EQ(app.Sound().Audio().Driver(), "PulseAudio");
   EXPECT_EQ(fake.Main()->How().output, 0);
   EXPECT_EQ(fake.Main()->How().input, 0);
   EXPECT_EQ(fake.Main()->How().rate, 48000);
@@ -112,17 +112,17 @@ TEST_F(IPlugAPPTest, SoundReturnsOnWhateverDeviceThereIs) {
   fake.devices = none;
   IPlugAPP app(Parts());
   ASSERT_TRUE(app.Start());
-  EXPECT_EQ(app.SoundText(), "No sound");
+  EXPECT_EQ(app.Sound().Text(), "No sound");
   fake.devices = twins;  // the sound server came late, and none of them is the default
   clock.Advance(4 * kSecond);
   ASSERT_NE(fake.Main(), nullptr);
-  EXPECT_EQ(app.SoundText(), "Twin (PulseAudio)");
+  EXPECT_EQ(app.Sound().Text(), "Twin (PulseAudio)");
 
   PullOut();
   fake.devices = {{0, "Other name", 0, 2, {48000}, 48000, 0, true, true}};
   clock.Advance(2 * kSecond);
   ASSERT_NE(fake.Main(), nullptr);
-  EXPECT_EQ(app.SoundText(), "Other name (PulseAudio)");
+  EXPECT_EQ(app.Sound().Text(), "Other name (PulseAudio)");
   PullOut();
 }
 
@@ -130,7 +130,7 @@ TEST_F(IPlugAPPTest, ADefaultThatDoesNotOpenIsNoReasonForSilence) {
   fake.accepts = [](const FakeAudio::Attempt& attempt) { return attempt.output != 0; };
   IPlugAPP app(Parts());
   ASSERT_TRUE(app.Start());
-  EXPECT_EQ(app.SoundText(), "Interface (PulseAudio)");
+  EXPECT_EQ(app.Sound().Text(), "Interface (PulseAudio)");
   PullOut();
 }
 
@@ -141,10 +141,10 @@ TEST_F(IPlugAPPTest, TheChosenDeviceIsTakenAsSoonAsItIsThere) {
   fake.devices.pop_back();
   IPlugAPP app(Parts());
   ASSERT_TRUE(app.Start());
-  EXPECT_EQ(app.SoundText(), "Card (PulseAudio)");
+  EXPECT_EQ(app.Sound().Text(), "Card (PulseAudio)");
   fake.devices = both;
   clock.Advance(4 * kSecond);
-  EXPECT_EQ(app.SoundText(), "Interface (PulseAudio)");
+  EXPECT_EQ(app.Sound().Text(), "Interface (PulseAudio)");
   PullOut();
 }
 
@@ -157,23 +157,23 @@ TEST_F(IPlugAPPTest, AChosenCardIsTakenAgainThoughLookingForItDisturbs) {
   fake.devices.pop_back();
   PullOut();
   clock.Advance(4 * kSecond);
-  EXPECT_EQ(app.SoundText(), "Card (ALSA)");
+  EXPECT_EQ(app.Sound().Text(), "Card (ALSA)");
   const size_t attempts = fake.attempts.size();
   clock.Advance(4 * kSecond);
   EXPECT_EQ(fake.attempts.size(), attempts);
   fake.devices = both;
   fake.hasNewDevices = true;
   clock.Advance(kSecond);
-  EXPECT_EQ(app.SoundText(), "Interface (ALSA)");
+  EXPECT_EQ(app.Sound().Text(), "Interface (ALSA)");
 
   fake.devices.pop_back();
   PullOut();
   clock.Advance(4 * kSecond);
-  EXPECT_EQ(app.SoundText(), "Card (ALSA)");
+  EXPECT_EQ(app.Sound().Text(), "Card (ALSA)");
   fake.devices = both;  // and the other one breaks before anybody has looked
   PullOut();
   clock.Advance(kSecond);
-  EXPECT_EQ(app.SoundText(), "Interface (ALSA)");
+  EXPECT_EQ(app.Sound().Text(), "Interface (ALSA)");
   PullOut();
 }
 
@@ -186,11 +186,11 @@ TEST_F(IPlugAPPTest, AlsasDefaultIsTakenAgainToo) {
   fake.devices.erase(fake.devices.begin());
   PullOut();
   clock.Advance(4 * kSecond);
-  EXPECT_EQ(app.SoundText(), "Interface (ALSA)");
+  EXPECT_EQ(app.Sound().Text(), "Interface (ALSA)");
   fake.devices = both;
   fake.hasNewDevices = true;
   clock.Advance(kSecond);
-  EXPECT_EQ(app.SoundText(), "Card (ALSA)");
+  EXPECT_EQ(app.Sound().Text(), "Card (ALSA)");
   PullOut();
 }
 
@@ -198,7 +198,7 @@ TEST_F(IPlugAPPTest, AMicrophoneThatFailsOrIsNotWantedCostsNoSound) {
   fake.accepts = [](const FakeAudio::Attempt& a) { return a.input == -1; };
   IPlugAPP app(Parts());
   ASSERT_TRUE(app.Start());
-  EXPECT_TRUE(app.Audio().IsRunning());
+  EXPECT_TRUE(app.Sound().Audio().IsRunning());
 
   fake.accepts = [](const FakeAudio::Attempt&) { return true; };
   PullOut();
@@ -232,7 +232,7 @@ TEST_F(IPlugAPPTest, SettingsThatWorkAreKeptOthersAreUndone) {
     EXPECT_FALSE(app.Apply(missing));
     ASSERT_NE(fake.Main(), nullptr);
     EXPECT_EQ(fake.Main()->How().output, 1);
-    EXPECT_EQ(app.Settings(), wanted);
+    EXPECT_EQ(app.Sound().Settings(), wanted);
     EXPECT_EQ(ReadShellSettings(folder / "data/shell.ini"), wanted);
     PullOut();
   }

@@ -30,7 +30,7 @@ TEST(MainWindow, ANewScaleComesWithItsSizeOrFitsWhatTheDesktopGives) {
   parts.makePlugin = [](const InstanceInfo& instance) {  // sizes up to 3000 x 2000 units
     return std::make_unique<ToolkitPlugin>([](IGraphics&) {}, 1700, 1000, 0.5f, instance.host);
   };
-  parts.makeAudio = audio.Factory();
+  parts.sound.make = audio.Factory();
   parts.midi = midi.Make();
   parts.window = std::make_unique<MainWindow>("Window", [] { return nullptr; });
   SetWindowMaker(MakeX11Window);

@@ -47,7 +47,7 @@ TEST(PreferencesWindow, PlaysThroughTheChosenDevicesOrSaysThatItCant) {
   parts.makePlugin = [](const InstanceInfo&) {
     return std::make_unique<ToolkitPlugin>([](IGraphics&) {});
   };
-  parts.makeAudio = audio.Factory();
+  parts.sound.make = audio.Factory();
   parts.midi = midi.Make();
   IPlugAPP app(std::move(parts));
   ASSERT_TRUE(app.Start());
@@ -97,7 +97,7 @@ TEST(PreferencesWindow, PlaysThroughTheChosenDevicesOrSaysThatItCant) {
   apply();
   EXPECT_TRUE(graphics->GetMessageBox().IsOpen());
   EXPECT_EQ(audio.Main()->How().output, 1);  // plays on where it did
-  EXPECT_EQ(app.Settings(), expected);
+  EXPECT_EQ(app.Sound().Settings(), expected);
 
   window.Close();
   EXPECT_TRUE(window.IsOpen());  // its own handlers may still run
