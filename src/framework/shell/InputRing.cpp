@@ -84,9 +84,6 @@ void InputRing::WriteSamples(const Sample* samples, int frames) {
   ringWrite.store(write + taken, std::memory_order_release);
 }
 
-// The input's clock runs a little faster or slower than the output's, so what waits would run dry
-// or pile up, with a gap each time. It is read that much faster or slower instead, by some cents at
-// the start and a fraction of one later.
 void InputRing::Read(double* output, int frames, double streamSampleRate) {
   const double ratio = streamSampleRate > 0 ? inputSampleRate / streamSampleRate : 1;
   const int64_t write = ringWrite.load(std::memory_order_acquire);
@@ -98,19 +95,11 @@ void InputRing::Read(double* output, int frames, double streamSampleRate) {
       std::min(atOnce + spareSeconds * inputSampleRate + kAround, double(ringCapacity / 2));
   const bool isLate = double(write - read) > 4 * wanted;
   if (isLate || (!runs && double(write - read) >= wanted)) {
-    // While a device pauses, no spare lasts.
-    if (silentSeconds > 0 && silentSeconds < wanted / inputSampleRate + kMostSpare) {
-      spareSeconds = std::min(2 * spareSeconds, kMostSpare);
-    }
-    silentSeconds = 0;
     read = write - int64_t(wanted);
-    readFraction = 0;
-    waiting = wanted;
-    runs = true;
+    Begin(wanted);
   }
   waiting += (double(write - read) - waiting) * std::min(1.0, frames * ratio / inputSampleRate);
-  const double pull = std::clamp(kPull * (waiting / wanted - 1), -kMostPull, kMostPull);
-  const double step = ratio * (1 + pull);
+  const double step = ratio * (1 + Pull(wanted));
 
   for (int i = 0; i < frames; ++i) {
     runs = runs && write - read >= kAround;
@@ -120,11 +109,10 @@ void InputRing::Read(double* output, int frames, double streamSampleRate) {
       continue;
     }
     const Weights weights = WeightsAt(readFraction);
-    const int64_t first = read % ringCapacity;
     for (int j = 0; j < pluginInputs; ++j) {
       const double* ring = ringSamples.data() + j * ringCapacity;
       double sample = 0;
-      for (int64_t k = 0, at = first; k < kAround; ++k) {
+      for (int64_t k = 0, at = read % ringCapacity; k < kAround; ++k) {
         sample += ring[at] * weights[size_t(k)];
         if (++at == ringCapacity) at = 0;
       }
@@ -135,6 +123,25 @@ void InputRing::Read(double* output, int frames, double streamSampleRate) {
     readFraction = position - std::floor(position);
   }
   ringRead.store(read, std::memory_order_release);
+}
+
+// After a gap, or old frames that were skipped.
+void InputRing::Begin(double wanted) {
+  // While a device pauses, no spare lasts.
+  const bool wasLateWriter =
+      silentSeconds > 0 && silentSeconds < wanted / inputSampleRate + kMostSpare;
+  if (wasLateWriter) spareSeconds = std::min(2 * spareSeconds, kMostSpare);
+  silentSeconds = 0;
+  readFraction = 0;
+  waiting = wanted;
+  runs = true;
+}
+
+// The input's clock runs a little faster or slower than the output's, so what waits would run dry
+// or pile up, with a gap each time. It is read that much faster or slower instead, by some cents at
+// the start and a fraction of one later.
+double InputRing::Pull(double wanted) const {
+  return std::clamp(kPull * (waiting / wanted - 1), -kMostPull, kMostPull);
 }
 
 }  // namespace iplug

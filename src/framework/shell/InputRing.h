@@ -25,6 +25,9 @@ class InputRing {
  private:
   template <typename Sample>
   void WriteSamples(const Sample* samples, int frames);
+  // `wanted`: frames that should wait.
+  void Begin(double wanted);
+  double Pull(double wanted) const;  // how much faster to read, as a part of the speed
 
   const int pluginInputs, ringChannels;
   const int64_t ringCapacity;  // frames

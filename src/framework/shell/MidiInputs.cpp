@@ -8,8 +8,7 @@ namespace iplug {
 
 namespace {
 constexpr uint8_t kSustain = 64;
-constexpr int64_t kOldest =
-    500'000'000;  // ns; keys pressed before that, without a device, are past
+constexpr int64_t kOldest = 500'000'000;  // ns; earlier keys, without a device, are past
 }  // namespace
 
 void MidiInputs::Line::Send(const IMidiMsg& message) {
