@@ -6,7 +6,7 @@
 #include "framework/os/Text.h"
 #include "imagesample/SpectrumAxis.h"
 #include "plugin/Zarvine.h"
-#include "ui/overlays/HeaderButtons.h"
+#include "ui/overlays/OverlayFrame.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {

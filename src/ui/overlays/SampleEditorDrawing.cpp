@@ -49,8 +49,7 @@ void DrawExportIcon(IGraphics& g, const IRECT& r, const IColor& colour) {
 
 void SampleEditorOverlay::Draw(IGraphics& g) {
   const SampleEditorLayout at = Layout();
-  g.FillRect({250, 40, 40, 40}, mRECT);
-  g.DrawRect(IColor::Opaque(100, 100, 100), mRECT);
+  DrawOverlayBackground(g, mRECT);
   DrawHeader(g, at);
   const Zarvine& plugin = PluginOf(*this);
   const bool resamples = plugin.ParamValue(ParamIndex::PerOscSampleResample(mOscillator)) >= 0.5;
@@ -67,10 +66,7 @@ void SampleEditorOverlay::Draw(IGraphics& g) {
   DrawWave(g, at, *sample);
   const bool loops = Marks().Loops();
   if (loops) DrawFades(g, at);
-  const IRECT thumb = mView.ThumbX();
-  g.FillRect({40, 60, 60, 60}, mView.TrackX());
-  g.FillRect({160, 100, 100, 100}, thumb);
-  g.DrawRect(IColor::Opaque(120, 120, 120), thumb);
+  DrawScrollBar(g, mView);
   if (loops) {
     DrawMarker(g, at, kLoopEnd, at.loopEnd, at.loopEndDrop, "LE", kLoopEndColour);
     DrawMarker(g, at, kLoopStart, at.loopStart, at.loopStartDrop, "LS", kLoopStartColour);

@@ -2,7 +2,7 @@
 
 #include "ui/kit/WaveEditorView.h"
 #include "ui/oscillator/SampleMarks.h"
-#include "ui/overlays/HeaderButtons.h"
+#include "ui/overlays/OverlayFrame.h"
 
 namespace zarvine {
 

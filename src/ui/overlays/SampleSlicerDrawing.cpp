@@ -18,8 +18,7 @@ const IColor kEndColour = IColor::Opaque(230, 90, 90);
 
 void SampleSlicerOverlay::Draw(IGraphics& g) {
   const Layout at = Place();
-  g.FillRect({250, 40, 40, 40}, mRECT);
-  g.DrawRect(IColor::Opaque(100, 100, 100), mRECT);
+  DrawOverlayBackground(g, mRECT);
   if (!mWorker) return;
   DrawOverlayTitle(g, at.frame, 3,
                    "OSC " + std::to_string(mOscillator + 1) +
@@ -78,8 +77,7 @@ void SampleSlicerOverlay::DrawWave(IGraphics& g, const Layout& at) const {
   const IRECT& wave = at.wave;
   const float from = std::clamp(at.start, wave.L, wave.R), to = std::clamp(at.end, wave.L, wave.R);
   g.PathClipRegion(wave);
-  const bool isLit = mDragged == kSelection || (mDragged == kNothing && mHovered == kSelection);
-  g.FillRect({isLit ? 48 : 30, 255, 255, 255}, {from, wave.T, to, wave.B});
+  g.FillRect({IsLit(kSelection) ? 48 : 30, 255, 255, 255}, {from, wave.T, to, wave.B});
   g.DrawDottedLine({80, 255, 255, 255}, wave.L, wave.CentreY(), wave.R, wave.CentreY());
   for (const double quarter : {0.25, 0.5, 0.75}) {
     const float x = mView.ToX(quarter);
@@ -99,10 +97,7 @@ void SampleSlicerOverlay::DrawWave(IGraphics& g, const Layout& at) const {
   }
   g.PathClipRegion();
 
-  const IRECT thumb = mView.ThumbX();
-  g.FillRect({40, 60, 60, 60}, mView.TrackX());
-  g.FillRect({160, 100, 100, 100}, thumb);
-  g.DrawRect(IColor::Opaque(120, 120, 120), thumb);
+  DrawScrollBar(g, mView);
   DrawMarker(g, at, kStart, at.start, 0, "Start", kStartColour);
   DrawMarker(g, at, kEnd, at.end, at.endDrop, "End", kEndColour);
 }
@@ -111,8 +106,7 @@ void SampleSlicerOverlay::DrawMarker(IGraphics& g, const Layout& at, Part part, 
                                      const char* label, const IColor& colour) const {
   const IRECT& wave = at.wave;
   if (x < wave.L || x > wave.R) return;
-  const bool isLit = mDragged == part || (mDragged == kNothing && mHovered == part);
-  const IColor shown = isLit ? kWhite : colour;
+  const IColor shown = IsLit(part) ? kWhite : colour;
   const float base = wave.B + drop, tip = base - at.kMarker;
   g.DrawLine(shown, x, wave.T, x, tip, 1.5f);
   g.FillTriangle(shown, x - 15, base, x + 15, base, x, tip);

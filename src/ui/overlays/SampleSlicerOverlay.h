@@ -7,7 +7,7 @@
 #include "ui/kit/HintSource.h"
 #include "ui/kit/Overlay.h"
 #include "ui/kit/WaveEditorView.h"
-#include "ui/overlays/HeaderButtons.h"
+#include "ui/overlays/OverlayFrame.h"
 #include "ui/shell/Listeners.h"
 
 namespace zarvine {
@@ -84,6 +84,9 @@ class SampleSlicerOverlay : public Overlay, public HintSource, public IdleListen
                   const IColor& colour) const;
   void DrawButton(IGraphics& g, const IRECT& r, Part part, const char* label, const IColor& fill,
                   const IColor& outline) const;
+  bool IsLit(Part part) const {
+    return mDragged == part || (mDragged == kNothing && mHovered == part);
+  }
 
   int mOscillator = -1;
   std::string mPath;

@@ -1,4 +1,4 @@
-#include "ui/overlays/HeaderButtons.h"
+#include "ui/overlays/OverlayFrame.h"
 
 #include "media/WaveformPeaks.h"
 #include "ui/kit/EditorStyles.h"
@@ -31,6 +31,18 @@ void MakeRoomFor(Overlay& overlay) {
            editor.Find<ImageSampleOverlay>()}) {
     if (other != &overlay) other->Hide(true);
   }
+}
+
+void DrawOverlayBackground(IGraphics& g, const IRECT& r) {
+  g.FillRect({250, 40, 40, 40}, r);
+  g.DrawRect(IColor::Opaque(100, 100, 100), r);
+}
+
+void DrawScrollBar(IGraphics& g, const WaveEditorView& view) {
+  const IRECT thumb = view.ThumbX();
+  g.FillRect({40, 60, 60, 60}, view.TrackX());
+  g.FillRect({160, 100, 100, 100}, thumb);
+  g.DrawRect(IColor::Opaque(120, 120, 120), thumb);
 }
 
 void DrawOverlayButton(IGraphics& g, const IRECT& r, const std::string& label, float size,

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ui/kit/Overlay.h"
+#include "ui/kit/WaveEditorView.h"
 
 namespace zarvine {
 
@@ -41,7 +42,12 @@ inline IRECT SampleOverlayArea(const OverlayAreas& areas) {
 // video and spectrometer.
 void MakeRoomFor(Overlay& overlay);
 
-// A flat button with a text; `lit` while its switch is on.
+void DrawOverlayBackground(IGraphics& g, const IRECT& r);
+
+// The bar below a wave, for scrolling along it.
+void DrawScrollBar(IGraphics& g, const WaveEditorView& view);
+
+// A flat button with a text.
 void DrawOverlayButton(IGraphics& g, const IRECT& r, const std::string& label, float size,
                        bool hovered, const IColor& fill = IColor::Opaque(60, 60, 60),
                        float outline = 1);
