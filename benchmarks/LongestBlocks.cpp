@@ -29,6 +29,7 @@ constexpr int kFrames = 256, kInstances = 9;
 struct Block {
   double seconds;
   long faults;  // pages that the system had to find
+  bool operator<(const Block& other) const { return seconds < other.seconds; }
 };
 
 class Stage {
@@ -94,14 +95,12 @@ void Starts(benchmark::State& state, const Step& prepare, const Step& start) {
       start(stage);
       std::vector<Block> blocks;
       for (int b = 0; b < 60; ++b) blocks.push_back(stage.Play());
-      const auto isShorter = [](const Block& a, const Block& b) { return a.seconds < b.seconds; };
-      longest.push_back(*std::max_element(blocks.begin(), blocks.begin() + 20, isShorter));
-      std::nth_element(blocks.begin() + 20, blocks.begin() + 40, blocks.end(), isShorter);
+      longest.push_back(*std::max_element(blocks.begin(), blocks.begin() + 20));
+      std::nth_element(blocks.begin() + 20, blocks.begin() + 40, blocks.end());
       later.push_back(blocks[40].seconds);
     }
     const auto median = longest.begin() + kInstances / 2;
-    std::nth_element(longest.begin(), median, longest.end(),
-                     [](const Block& a, const Block& b) { return a.seconds < b.seconds; });
+    std::nth_element(longest.begin(), median, longest.end());
     std::nth_element(later.begin(), later.begin() + kInstances / 2, later.end());
     state.SetIterationTime(median->seconds);
     state.counters["faults"] = double(median->faults);
@@ -132,15 +131,11 @@ void GoesOn(benchmark::State& state, const Step& prepare, const Step& change) {
   }
 }
 
-void Add(const std::string& name, const Step& prepare, const Step& start) {
-  benchmark::RegisterBenchmark(name.c_str(), Starts, prepare, start)
-      ->UseManualTime()
-      ->Iterations(1)
-      ->Unit(benchmark::kMicrosecond);
-}
+using Measure = void (*)(benchmark::State&, const Step& prepare, const Step& change);
 
-void AddSong(const std::string& name, const Step& prepare, const Step& change) {
-  benchmark::RegisterBenchmark(name.c_str(), GoesOn, prepare, change)
+void Add(const std::string& name, const Step& prepare, const Step& change,
+         Measure measure = Starts) {
+  benchmark::RegisterBenchmark(name.c_str(), measure, prepare, change)
       ->UseManualTime()
       ->Iterations(1)
       ->Unit(benchmark::kMicrosecond);
@@ -287,8 +282,8 @@ const bool registered = [] {
       },
       Chord(8));
 
-  AddSong("Song of chords", Song(EightTracks(1, 0.9f)), nothing);
-  AddSong("Song of short notes", Song(EightTracks(16, 0.5f)), nothing);
+  Add("Song of chords", Song(EightTracks(1, 0.9f)), nothing, GoesOn);
+  Add("Song of short notes", Song(EightTracks(16, 0.5f)), nothing, GoesOn);
   ProjectSnapshot automated = EightTracks(1, 0.9f);
   for (int t = 0; t < kOscillators; ++t) {
     for (int slot : {kSlotCutoff, kSlotPan, kSlotVolume, kSlotDetune}) {
@@ -297,13 +292,16 @@ const bool registered = [] {
       for (int p = 0; p <= 16; ++p) lane.points.push_back({float(p) / 4, p % 2 ? 0.3f : 0.6f});
     }
   }
-  AddSong("Song with automation", Song(automated), nothing);
-  AddSong("Song with presets that change", Song(EightTracks(1, 0.9f)), [](Stage& stage) {
-    iplug::ByteChunk preset;
-    stage.synth.SerializeState(preset);
-    stage.synth.UnserializeState(preset, 0);
-    stage.synth.SetSequencerPlaying(true, 0);
-  });
+  Add("Song with automation", Song(automated), nothing, GoesOn);
+  Add(
+      "Song with presets that change", Song(EightTracks(1, 0.9f)),
+      [](Stage& stage) {
+        iplug::ByteChunk preset;
+        stage.synth.SerializeState(preset);
+        stage.synth.UnserializeState(preset, 0);
+        stage.synth.SetSequencerPlaying(true, 0);
+      },
+      GoesOn);
   return true;
 }();
 
