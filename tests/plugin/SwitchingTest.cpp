@@ -10,7 +10,12 @@
 #include <string>
 #include <vector>
 
+#include "engine/fx/FXDelay.h"
+#include "engine/fx/FXDistortion.h"
+#include "engine/fx/FXFilter.h"
+#include "engine/fx/FXReverb.h"
 #include "engine/fx/PedalBoard.h"
+#include "engine/fx/PedalBreaks.h"
 #include "persistence/History.h"
 #include "plugin/ModLinks.h"
 #include "plugin/PlayedInstrument.h"
@@ -19,6 +24,12 @@
 
 namespace zarvine {
 namespace {
+
+constexpr int Param(int pedal, int own) { return kPedalTypeParams[pedal] + own; }
+constexpr int MixOf(int pedal) { return Param(pedal, kPedalMix[pedal]); }
+constexpr int kDistortionType = Param(kPedalDistortion, FXDistortion::kType),
+              kFilterPedalType = Param(kPedalFilter, FXFilter::kType),
+              kFilterPedalStyle = Param(kPedalFilter, FXFilter::kStyle);
 
 // Each sound has an instrument of its own, so that its seed alone makes it.
 class Switched : public PlayedInstrument {
@@ -115,13 +126,13 @@ class Switched : public PlayedInstrument {
       case 2:
         synth.pedals.SetBypassed(!synth.pedals.IsBypassed());
         return "bypass";
-      case 3: {
-        constexpr int kMixes[] = {2218, 2224, 2229, 2234, 2238, 2242, 2247, 2252, 2256, 2261};
-        SetGlobal(kMixes[node], Chance(50) ? 0 : Below(101));
+      case 3:
+        SetGlobal(MixOf(node), Chance(50) ? 0 : Below(101));
         return "mix of pedal " + std::to_string(node);
-      }
       case 4: {
-        constexpr int kTypes[] = {2221, 2250, 2251, 2258, 2263};
+        constexpr int kTypes[] = {kDistortionType, kFilterPedalType, kFilterPedalStyle,
+                                  Param(kPedalDelay, FXDelay::kType),
+                                  Param(kPedalReverb, FXReverb::kType)};
         synth.HostSetParameter(kTypes[Below(5)], Below(101) / 100.0);
         return "pedal's type";
       }
@@ -260,7 +271,6 @@ TEST(Switching, LinksAndLeapsComeSoftly) {
 
 // A delay behind a pedal would give back the step that the pedal makes.
 TEST(Switching, EchoesDontRepeatIt) {
-  constexpr int kDistortionType = 2221, kFilterPedalType = 2250, kFilterPedalStyle = 2251;
   for (int param : {kDistortionType, kFilterPedalType, kFilterPedalStyle}) {
     Switched played(1);
     const auto enter = [&](FxNodeId node) {
@@ -268,10 +278,10 @@ TEST(Switching, EchoesDontRepeatIt) {
     };
     enter(param == kDistortionType ? kPedalDistortion : kPedalFilter);
     enter(kPedalDelay);
-    for (int mix : {2224, 2252, 2256}) played.SetGlobal(mix, 100);
-    played.SetGlobal(2219, 30);  // "Dist Drive"
-    played.SetGlobal(2253, 50);  // "Delay Time 1", ms
-    played.SetGlobal(2254, 50);
+    for (int pedal : {kPedalDistortion, kPedalFilter, kPedalDelay})
+      played.SetGlobal(MixOf(pedal), 100);
+    played.SetGlobal(Param(kPedalDistortion, FXDistortion::kDrive), 30);
+    for (int time : {kParamDelayTime1, kParamDelayTime2}) played.SetGlobal(time, 50);  // ms
     played.On(45);
     const std::vector<double> before = played.Edges(48000);
     played.synth.HostSetParameter(param, 1);

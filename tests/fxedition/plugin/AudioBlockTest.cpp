@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "engine/ParamIndex.h"
+#include "engine/fx/PedalBreaks.h"
 #include "fxedition/PlayedEffect.h"
 #include "fxedition/engine/ZarvineFXDSP.h"
 
@@ -7,6 +9,12 @@ namespace fxedition {
 namespace {
 
 enum : int {
+  kEqLow = 2215,
+  kDriveAmount = 2219,
+  kDriveVolume = 2223,
+  kDriveMix = 2224,
+  kFlangerMix = 2242,
+  kChorusMix = 2247,
   kFilterCutoff = 2248,
   kFilterResonance = 2249,
   kFilterType = 2250,
@@ -17,6 +25,13 @@ enum : int {
   kDelaySync = 2257,
   kReverbMix = 2261
 };
+
+// But for the equalizer.
+void MixAllPedals(PlayedEffect& played) {
+  for (int p = zarvine::kPedalEq + 1; p < zarvine::kPedalTypes; ++p) {
+    played.Set(zarvine::kPedalTypeParams[p] + zarvine::kPedalMix[p], 50);
+  }
+}
 
 Sound Click(int at) {
   Sound click{48000, {std::vector<double>(size_t(at) + 1), {}}};
@@ -89,7 +104,7 @@ TEST(EffectAudioBlock, OneSampleReturnsWhereverItStandsInABlock) {
 
 TEST(EffectAudioBlock, PedalsThatHaveFadedRestBeforeTheirLongestTailIsOver) {
   PlayedEffect played;
-  played.Set(2215, 12);  // "EQ Low": its filters never come to 0
+  played.Set(kEqLow, 12);  // its filters never come to 0
   played.host.Input(Tone(440, 4800));
   EXPECT_EQ(played.host.Render(12 * 48000).Peak(0, 11 * 48000), 0);
 }
@@ -98,7 +113,7 @@ TEST(EffectAudioBlock, PedalsThatHaveFadedRestBeforeTheirLongestTailIsOver) {
 TEST(EffectAudioBlock, TailsEndInSilenceAndNothingOfThemReturns) {
   PlayedEffect played(2048);
   played.fx.ArrangePedals({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}});
-  for (int mix : {2224, 2229, 2234, 2238, 2242, 2247, 2252, 2256, 2261}) played.Set(mix, 50);
+  MixAllPedals(played);
   played.host.Input(Tone(440, 4800));
   Sound out = played.host.Render(47 * 48000);
   EXPECT_GT(out.Peak(0, 2 * 48000, 3 * 48000), 1e-3);
@@ -109,7 +124,7 @@ TEST(EffectAudioBlock, TailsEndInSilenceAndNothingOfThemReturns) {
   out = played.host.Render(20000);
   PlayedEffect fresh(2048);
   fresh.fx.ArrangePedals({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}});
-  for (int mix : {2224, 2229, 2234, 2238, 2242, 2247, 2252, 2256, 2261}) fresh.Set(mix, 50);
+  MixAllPedals(fresh);
   fresh.host.Input(Click(0));
   const Sound other = fresh.host.Render(20000);
   EXPECT_NEAR(out.Rms(), other.Rms(), 0.05 * other.Rms());
@@ -164,16 +179,15 @@ TEST(EffectAudioBlock, APresetWithAnotherDelayDoesntSqueal) {
 
 // With the new drive and still the old volume it would be ten times as loud as either.
 TEST(EffectAudioBlock, BetweenTwoPresetsNothingIsLouderThanInBoth) {
-  enum { kDrive = 2219, kVolume = 2223, kMix };
   PlayedEffect played;
   iplug::ByteChunk driven;
-  played.Set(kMix, 100);
-  played.Set(kDrive, 100);
-  played.Set(kVolume, 5);
+  played.Set(kDriveMix, 100);
+  played.Set(kDriveAmount, 100);
+  played.Set(kDriveVolume, 5);
   played.host.Render(256);
   played.fx.SerializeState(driven);
-  played.Set(kDrive, 0);
-  played.Set(kVolume, 100);
+  played.Set(kDriveAmount, 0);
+  played.Set(kDriveVolume, 100);
   played.host.Input(Tone(200, 96000, 0.05));
   const double before = played.host.Render(24000).Peak(0, 12000);
   played.fx.UnserializeState(driven, 0);
@@ -184,7 +198,7 @@ TEST(EffectAudioBlock, BetweenTwoPresetsNothingIsLouderThanInBoth) {
 TEST(EffectAudioBlock, AnEchoThatLosesItsPlaceDoesntClickInTheNextPedal) {
   PlayedEffect played;
   played.Set(kDelayMix, 100);
-  played.Set(2242, 100);  // the flanger's mix
+  played.Set(kFlangerMix, 100);
   played.fx.ArrangePedals({{zarvine::kPedalDelay}, {zarvine::kPedalFlanger}});
   played.host.Input(Tone(100, 33000));
   played.host.Render(36040);
@@ -208,7 +222,7 @@ TEST(EffectAudioBlock, TurningKnobsCostsNoSound) {
   PlayedEffect played(64);
   played.host.Input(Tone(1000, 64 * 1100));
   for (int i = 0; i < 1000; ++i) {
-    played.Set(2215 + i % 3, i % 12);
+    played.Set(kEqLow + i % 3, i % 12);
     EXPECT_GT(played.host.Render(64).Peak(), 0.4) << i;
   }
   EXPECT_EQ(played.host.BlockWork().allocations, 0);
@@ -296,10 +310,10 @@ TEST(EffectAudioBlock, AnLfoMovesTheKnobThatItsMacroDrives) {
 
 TEST(EffectAudioBlock, PedalsPlayInTheirOrderAndChangeItWithoutAJump) {
   PlayedEffect played;
-  played.Set(2219, 50);  // "Dist Drive"
-  played.Set(2224, 100);
+  played.Set(kDriveAmount, 50);
+  played.Set(kDriveMix, 100);
   played.Set(kFilterMix, 100);
-  played.Set(2248, 300);  // "FX Filter Cutoff"
+  played.Set(kFilterCutoff, 300);
   played.host.Input(Tone(300, 96000));
   played.host.Render(24000);
   const Sound filteredLast = played.host.Render(4800);
@@ -314,7 +328,7 @@ TEST(EffectAudioBlock, PedalsPlayInTheirOrderAndChangeItWithoutAJump) {
 // Its line would give back the sound's sudden start.
 TEST(EffectAudioBlock, AChorusThatJoinsASoundDoesntClick) {
   PlayedEffect played;
-  played.Set(2247, 100);  // "Chorus Mix"
+  played.Set(kChorusMix, 100);
   played.host.Input(Tone(300, 96000));
   const double before = played.host.Render(24000).SteepestStep();
   played.fx.ArrangePedals({{zarvine::kPedalChorus}});
