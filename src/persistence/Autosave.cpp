@@ -202,9 +202,7 @@ bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version
 void Zarvine::ReadAutosave() {
   if (!IsStandalone() || GetUserDataFolder().empty()) return;
   std::string path = RescueFilePath(), bytes;
-  if (!autosave.autosaveClockStarted) {
-    autosave.start.Begin(iplug::IsFile(path) ? path : GetAutosaveFilePath());
-  }
+  autosave.start.Begin(iplug::IsFile(path) ? path : GetAutosaveFilePath());
   const bool isRescue = ReadStateFile(path, bytes);
   if (!isRescue && !ReadStateFile(path = GetAutosaveFilePath(), bytes)) return;
   iplug::ByteChunk chunk;

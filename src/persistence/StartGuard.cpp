@@ -37,7 +37,7 @@ std::string LeaveAside(const std::string& path) {
 
 void StartGuard::Begin(const std::string& lastSound) {
   constexpr size_t kMostShortStarts = 2;
-  if (std::exchange(mIsStarting, true)) return;
+  if (mFirstTick > 0 || std::exchange(mIsStarting, true)) return;
   std::string starts;
   iplug::ReadWholeFile(StartsFilePath(), starts);
   size_t count = std::min(starts.find_first_not_of(kStart), starts.size());

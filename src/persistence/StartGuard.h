@@ -10,7 +10,7 @@ namespace zarvine {
 // next one goes without that sound. UI thread.
 class StartGuard {
  public:
-  // Before the sound in this file is read. It may be gone then.
+  // Before the sound in this file is read. It may be gone then. Only the start's own sound counts.
   void Begin(const std::string& lastSound);
   // Each time that the window is served. The first times come when all that a start does is done.
   void Tick();
