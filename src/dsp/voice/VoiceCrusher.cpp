@@ -30,6 +30,10 @@ void VoiceCrusher::Update(const BlockValues& params, const VoiceModulation& modu
 void VoiceCrusher::Process(double* left, double* right, int count) {
   if (amount <= 1e-4) return;
   double* const sound[2] = {left, right};
+  if (count > 0 && smoothing == 0) {  // where it begins once it is wanted
+    lowPass[0] = left[count - 1];
+    lowPass[1] = right[count - 1];
+  }
   for (int i = 0; i < count; ++i) {
     double crushed[2] = {left[i], right[i]};
     if (smoothing > 0)
