@@ -40,6 +40,8 @@ bool BreaksOff(int slot, double before, double value) {
     case kSlotFxTone:
     case kSlotFxMix:
       return leap > 0.05;
+    case kSlotOctave:
+      return leap > 1.5;
     case kSlotAntiAlias:
       return leap > 1000;  // Hz
     case kSlotGate:
@@ -252,18 +254,23 @@ void ZarvineFXDSP::BeginPiece(const SongTime& now, int frames, unsigned lfosUsed
 
 void ZarvineFXDSP::RebuildModulationRoutes() {
   links.changed = false;
-  const auto find = [](auto& lists, const auto& depths) {
+  bool others = false;
+  const auto find = [&](auto& lists, const auto& depths) {
     for (size_t source = 0; source < std::size(lists); ++source) {
-      lists[source].count = 0;
+      zarvine::SlotList& list = lists[source];
+      const zarvine::SlotList before = list;
+      list.count = 0;
       for (int slot = 0; slot < kBlockSlots; ++slot) {
-        if (std::abs(depths[source][slot]) > zarvine::kLinkThreshold) lists[source].Add(slot);
+        if (std::abs(depths[source][slot]) > zarvine::kLinkThreshold) list.Add(slot);
       }
+      others |= !std::equal(before.begin(), before.end(), list.begin(), list.end());
     }
   };
   find(routes.lfos, links.lfoLinks);
   find(routes.macros, links.macroLinks);
   find(routes.performance, links.perfLinks);
   find(routes.arps, links.arpLinks);
+  if (others && AreVoicesActive()) FadeOver();
 }
 
 // Those that nothing uses stand still.
