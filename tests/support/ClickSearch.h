@@ -18,14 +18,6 @@ class EdgeFinder {
  public:
   std::vector<double> Find(const Sound& next) {  // goes on from the last one
     std::vector<double> edges(size_t(next.Frames()), 0.0);
-    if (getenv("SW2")) {
-      all.rate = next.rate;
-      all.channels.resize(2);
-      for (int c = 0; c < 2; ++c)
-        all.channels[c].insert(all.channels[c].end(), next.channels[c].begin(),
-                               next.channels[c].end());
-      all.SaveWav(getenv("SW2"));
-    }  // DBG
     for (size_t c = 0; c < 2; ++c) {
       std::vector<double>& x = mSound[c];
       x.insert(x.end(), next.channels[c].begin(), next.channels[c].end());
@@ -38,7 +30,6 @@ class EdgeFinder {
     return edges;
   }
 
-  Sound all;  // DBG
  private:
   std::array<std::vector<double>, 2> mSound{std::vector<double>(4), std::vector<double>(4)};
 };
@@ -75,12 +66,6 @@ void SearchForClicks() {
       const double usual =
           Highest(before, kFade, int(before.size())) + Highest(after, kFade, int(after.size()));
       const double click = 2 * (Highest(after, 0, kFade) - usual);
-      if (getenv("SW2"))
-        printf("turn %d %s at %d: usual %.4f %.4f, %.4f at +%d\n", turn, what.c_str(),
-               24000 + 9600 * turn, Highest(before, kFade, int(before.size())),
-               Highest(after, kFade, int(after.size())), Highest(after, 0, kFade),
-               int(std::max_element(after.begin(), after.begin() + kFade) - after.begin()) -
-                   2);  // DBG
       Tally& tally = tallies[what];
       ++tally.tries;
       tally.worst = std::max(tally.worst, click);
