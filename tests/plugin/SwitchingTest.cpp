@@ -1,4 +1,5 @@
 // Whatever is switched under held notes, nothing clicks.
+#include <functional>
 #include <random>
 #include <string>
 #include <vector>
@@ -238,16 +239,23 @@ TEST(Switching, EchoesDontRepeatIt) {
   }
 }
 
-TEST(Switching, ALinkOfAMacroAtRestIsNotHeard) {
-  Sound sounds[2];
-  for (int linked : {0, 1}) {
+TEST(Switching, WhatChangesNoSoundIsNotHeard) {
+  Sound unchanged;
+  const std::function<void(Switched&)> kChanges[] = {
+      [](Switched&) {},
+      [](Switched& played) {  // the macro rests
+        ToggleLink(played.synth, kSourceMacro, ParamIndex::Block(0, kSlotVolume));
+      },
+      [](Switched& played) { played.Set(0, kSlotFilterEnvAmount, 100); }};  // of no filter
+  for (const auto& change : kChanges) {
     Switched played(1);
     played.On(45);
     played.host.Render(24000);
-    if (linked) ToggleLink(played.synth, kSourceMacro, ParamIndex::Block(0, kSlotVolume));
-    sounds[linked] = played.host.Render(4800);
+    change(played);
+    const Sound sound = played.host.Render(4800);
+    if (unchanged.channels.empty()) unchanged = sound;
+    EXPECT_EQ(sound.channels, unchanged.channels);
   }
-  EXPECT_EQ(sounds[0].channels, sounds[1].channels);
 }
 
 }  // namespace

@@ -170,7 +170,7 @@ class Voice final : public iplug::SynthVoice {
     bool operator==(const Switches&) const = default;
   };
   Switches FindSwitches(const VoiceSpan& span) const;
-  bool KnobsLeap();
+  bool KnobsLeap(const VoiceSpan& span);
   bool LinksLeap(const VoiceSpan& span);
 
   VoiceExtras& mExtras;

@@ -31,14 +31,15 @@ Voice::Switches Voice::FindSwitches(const VoiceSpan& span) const {
   return now;
 }
 
-// Whether one of those that don't glide has gone far at once.
-bool Voice::KnobsLeap() {
+// Whether one of those that don't glide has gone far at once, and is heard.
+bool Voice::KnobsLeap(const VoiceSpan& span) {
   const auto leaps = [&](double& before, int slot, double most) {
     const double now = state.params[slot];
     return std::abs(std::exchange(before, now) - now) > most;
   };
   const bool octave = leaps(mOctave, kSlotOctave, 1.5);
-  return leaps(mFilterEnvelopeAmount, kSlotFilterEnvAmount, 0.2) || octave;
+  const bool filterEnvelope = leaps(mFilterEnvelopeAmount, kSlotFilterEnvAmount, 0.2);
+  return octave || (filterEnvelope && span.filterType != kFilterOff);
 }
 
 // Whether links have come or gone that move this voice: those of a macro at rest change nothing.
@@ -53,7 +54,7 @@ bool Voice::LinksLeap(const VoiceSpan& span) {
 
 void Voice::FadeOverSwitches(const VoiceSpan& span) {
   const Switches now = FindSwitches(span);
-  const bool knobsLeap = KnobsLeap(), linksLeap = LinksLeap(span);
+  const bool knobsLeap = KnobsLeap(span), linksLeap = LinksLeap(span);
   const bool switched = now != mSwitches || span.blendJumps || mJumps || knobsLeap || linksLeap;
   if (now.filterType != mSwitches.filterType || now.filterStyle != mSwitches.filterStyle)
     mFilter.ChangeKind();
