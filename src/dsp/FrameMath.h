@@ -104,6 +104,16 @@ struct SmoothedControl {
   void Follow(double target, double part, double* out, int count, double settled = kSettled) {
     if (value == kUnset) value = target;
     int i = 0;
+    // Four at a time while it is far away, so that only every fourth waits for the one before.
+    const double k1 = 1 - part, k2 = k1 * k1, k3 = k2 * k1, k4 = k2 * k2;
+    double way = value - target;
+    for (; i + 4 <= count && std::abs(way * k4) >= settled; i += 4) {
+      out[i] = target + way * k1;
+      out[i + 1] = target + way * k2;
+      out[i + 2] = target + way * k3;
+      out[i + 3] = target + (way *= k4);
+    }
+    if (i > 0) value = out[i - 1];
     for (; i < count && value != target; ++i) {
       value += (target - value) * part;
       if (std::abs(target - value) < settled) value = target;

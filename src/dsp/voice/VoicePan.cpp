@@ -5,7 +5,7 @@
 
 namespace zarvine {
 
-void VoicePan::Run(double pan, const VoiceSpan& span, VoiceFrames& frames) {
+ZARVINE_HOT void VoicePan::Run(double pan, const VoiceSpan& span, VoiceFrames& frames) {
   const VoiceModulation& sum = span.modulation;
   // Less than anybody hears as a step: at which frame it arrives depends on the buffer.
   const auto isCentre = [](double position) { return std::abs(position) < 1e-9; };
@@ -21,14 +21,15 @@ void VoicePan::Run(double pan, const VoiceSpan& span, VoiceFrames& frames) {
   for (int i = 0; i < frames.count; ++i) position[i] += pan;
   mPosition.Follow(position, 0.01, frames.count);
   for (int i = 0; i < frames.count; ++i) {
-    const double angle = std::clamp(position[i], -1.0, 1.0) * 0.7853981633974483;
-    if (std::abs(angle - mAngle) > 1e-7) {
-      mAngle = angle;
-      mCosine = std::cos(angle);
-      mSine = std::sin(angle);
+    // Both by their series, which a quarter of pi ends soon: many frames at once.
+    const double angle = std::clamp(position[i], -1.0, 1.0) * (M_PI / 4), square = angle * angle;
+    double cosine = 1, sine = 1;
+    for (int n = 14; n > 0; n -= 2) {
+      cosine = 1 - square * (1.0 / (n * (n - 1))) * cosine;
+      sine = 1 - square * (1.0 / (n * (n + 1))) * sine;
     }
-    frames.panCosine[i] = mCosine;
-    frames.panSine[i] = mSine;
+    frames.panCosine[i] = cosine;
+    frames.panSine[i] = angle * sine;
   }
 }
 

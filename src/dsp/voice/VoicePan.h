@@ -14,7 +14,6 @@ class VoicePan {
 
  private:
   SmoothedControl mPosition;  // -1..1
-  double mAngle = -1, mCosine = 1, mSine = 0;
 };
 
 }  // namespace zarvine
