@@ -55,6 +55,7 @@ void BandpassBank::AnalyzeEnvelopes(const double* left, const double* right, int
                                     double sampleRate, VocoderEnvelopes& envelopes,
                                     double attackOffset, double releaseOffset, double smoothing) {
   if (!IsConfiguredFor(sampleRate)) Tune(1, sampleRate);
+  envelopes.SetGroups(Groups());
   frames = std::min(frames, envelopes.Frames() - first);
   const double leftPeak = Peak(left, frames), rightPeak = Peak(right, frames);
   if (leftPeak == 0) left = nullptr;

@@ -64,9 +64,11 @@ class VocoderEnvelopes {
   void Resize(int frames);
   int Frames() const { return mFrames; }
 
-  // kBandGroups values.
+  // Lays the frames of the next blocks side by side: few bands use little memory.
+  void SetGroups(int groups) { mGroups = groups; }
+  // As many values as there are groups.
   BandLanes* At(int frame, int channel) {
-    return static_cast<BandLanes*>(mPages.Data()) + (frame * 2 + channel) * kBandGroups;
+    return static_cast<BandLanes*>(mPages.Data()) + (frame * 2 + channel) * mGroups;
   }
   const BandLanes* At(int frame, int channel) const {
     return const_cast<VocoderEnvelopes*>(this)->At(frame, channel);
@@ -76,7 +78,7 @@ class VocoderEnvelopes {
   }
 
  private:
-  int mFrames = 0;
+  int mFrames = 0, mGroups = kBandGroups;
   ZeroPages mPages;
 };
 
