@@ -151,6 +151,24 @@ void EightOscillators(Stage& stage) {
   stage.Set(kParamPolyphony, 64);
 }
 
+// In eight oscillators, right after their preset was loaded.
+void AddLoaded(const std::string& name, int notes, const Step& change) {
+  const auto play = [=, preset = std::make_shared<iplug::ByteChunk>()](Stage& stage) {
+    if (preset->Size() == 0) {
+      Stage saved;
+      EightOscillators(saved);
+      change(saved);
+      saved.Wait(0.1);
+      saved.synth.SerializeState(*preset);
+    }
+    stage.synth.UnserializeState(*preset, 0);
+    stage.Chord(notes);
+    stage.Fill(0.3);
+  };
+  Add(
+      name + " right after their preset was loaded", [](Stage&) {}, play);
+}
+
 std::shared_ptr<const SampleBuffer> Tone() {
   std::vector<float> sound(480000);
   for (size_t i = 0; i < sound.size(); ++i) sound[i] = float(0.3 * std::sin(0.03 * double(i)));
@@ -204,17 +222,18 @@ const bool registered = [] {
         stage.Wait(1);
       },
       Chord(64));
-  Add("64 notes right after a preset was loaded", nothing, [](Stage& stage) {
-    static const iplug::ByteChunk preset = [] {
-      Stage saved;
-      EightOscillators(saved);
-      saved.Wait(0.1);
-      iplug::ByteChunk chunk;
-      saved.synth.SerializeState(chunk);
-      return chunk;
-    }();
-    stage.synth.UnserializeState(preset, 0);
-    stage.Chord(64);
+  AddLoaded("64 notes", 64, nothing);
+  AddLoaded("8 notes with 16 unison voices", 8,
+            [](Stage& stage) { stage.SetAll(kSlotUnison, 16); });
+  AddLoaded("8 notes with vocoders", 8, [](Stage& stage) {
+    stage.SetAll(kSlotVocoder, 1);
+    stage.SetAll(kSlotVocBands, 32);
+  });
+  AddLoaded("8 notes with spectral blends", 8, [](Stage& stage) {
+    for (int o = 0; o < kOscillators; ++o) {
+      stage.Set(ParamIndex::Block(o, kSlotSendTo), 1 << (o + 1) % kOscillators);
+    }
+    stage.SetAll(kSlotBlend, 23);
   });
   Add(
       "8 notes in eight that modulate",

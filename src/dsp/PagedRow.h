@@ -25,8 +25,8 @@ class PagedRow {
     return *made;
   }
 
-  // Takes the memory of the first so many, made or not. Any thread.
-  void TouchFirst(int count) const { mMemory.TouchPart(mMemory.Data(), sizeof(T) * size_t(count)); }
+  // Takes the memory of the first so many, made or not. Any thread but the audio thread.
+  void TakeMemory(int count) const { TakePages(mMemory.Data(), sizeof(T) * size_t(count)); }
 
   int Count() const { return mCount; }
   T& operator[](int i) { return begin()[i]; }

@@ -2,22 +2,13 @@
 
 #include <sys/mman.h>
 
-#include <algorithm>
+#include <cstdint>
 #include <new>
 
 namespace zarvine {
 
 namespace {
-
-// All pages in one call: a fault for each takes several times as long. Old kernels refuse.
-bool Populate(void* data, size_t bytes) {
-#ifdef MADV_POPULATE_WRITE
-  return madvise(data, bytes, MADV_POPULATE_WRITE) == 0;
-#else
-  return false;
-#endif
-}
-
+constexpr uintptr_t kPage = 4096;
 }  // namespace
 
 ZeroPages::ZeroPages(size_t bytes) : mBytes(bytes) {
@@ -32,15 +23,21 @@ ZeroPages::~ZeroPages() {
 }
 
 void ZeroPages::Touch() {
-  if (mBytes == 0 || std::exchange(mIsTouched, true) || Populate(mData, mBytes)) return;
-  volatile char* bytes = static_cast<char*>(mData);
-  for (size_t i = 0; i < mBytes; i += 4096) bytes[i] = bytes[i];
+  if (!std::exchange(mIsTouched, true)) TakePages(mData, mBytes);
 }
 
-void ZeroPages::TouchPart(const void* first, size_t bytes) const {
-  const size_t offset = size_t(static_cast<const char*>(first) - static_cast<char*>(mData));
-  const size_t page = offset & ~size_t(4095);
-  Populate(static_cast<char*>(mData) + page, std::min(offset + bytes, mBytes) - page);
+// The sanitizer can't know that such a write changes nothing that others write there.
+__attribute__((no_sanitize("thread"))) void TakePages(void* data, size_t bytes) {
+  if (bytes == 0) return;
+  const uintptr_t begin = uintptr_t(data) & ~(kPage - 1), end = uintptr_t(data) + bytes;
+#ifdef MADV_POPULATE_WRITE
+  // All in one call: a fault for each takes several times as long. Old kernels refuse.
+  madvise(reinterpret_cast<void*>(begin), end - begin, MADV_POPULATE_WRITE);
+#endif
+  // Virtual machines may still lack them until they are used.
+  for (uintptr_t page = begin; page < end; page += kPage) {
+    __atomic_fetch_or(reinterpret_cast<char*>(page), 0, __ATOMIC_RELAXED);
+  }
 }
 
 }  // namespace zarvine

@@ -23,9 +23,6 @@ class ZeroPages {
   // Takes the real memory at once and keeps what stands there: the first write to a page may cost
   // more than a frame lasts.
   void Touch();
-  // The same for a part, while others may read and write it. Old kernels leave it to the first
-  // writes.
-  void TouchPart(const void* first, size_t bytes) const;
 
   void* Data() const { return mData; }
   size_t Bytes() const { return mBytes; }
@@ -35,5 +32,9 @@ class ZeroPages {
   size_t mBytes = 0;
   bool mIsTouched = false;
 };
+
+// Touches a part of such memory, which others may read and write meanwhile. Any thread but the
+// audio thread.
+void TakePages(void* data, size_t bytes);
 
 }  // namespace zarvine

@@ -32,9 +32,7 @@ void ZarvineDSP::AddVoice() {
   activeVoices = allocator.ActiveVoices();
 }
 
-void ZarvineDSP::TakeVoiceMemory(int voices, bool withSamples) const {
-  mVoices->TouchFirst(voices, withSamples);
-}
+void ZarvineDSP::TakeVoiceMemory(const VoiceNeeds& needs) const { mVoices->TakeMemory(needs); }
 
 void ZarvineDSP::Reset(double newSampleRate, int blockSize) {
   if (blockSize < 1) blockSize = blockCapacity > 0 ? blockCapacity : kDefaultBlockSize;

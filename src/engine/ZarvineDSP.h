@@ -18,6 +18,7 @@
 namespace zarvine {
 
 class VoiceSet;
+struct VoiceNeeds;
 
 // The engine of one oscillator: takes MIDI and parameter changes, smooths and sums what its voices
 // read, and renders them block by block. Everything runs under the engine lock.
@@ -40,7 +41,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void SetBlockCapacity(int frames);
   // The system's part of making so many voices, which lasts longer than a block. Any thread but the
   // audio thread, before the polyphony changes.
-  void TakeVoiceMemory(int voices, bool withSamples) const;
+  void TakeVoiceMemory(const VoiceNeeds& needs) const;
 
   void KillAllNotes();  // silence at once
   void CutAllNotes();   // the same without a click: what sounds runs out in a few milliseconds

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <map>
 
+#include "dsp/BlendModes.h"
+#include "dsp/voice/VoiceSet.h"
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "framework/core/UiLoop.h"
@@ -121,6 +123,23 @@ void PreparePedals(const FxChainChange& chain, const SavedState& state,
   }
 }
 
+// Of an oscillator's notes in the sound with these parameters.
+VoiceNeeds FindVoiceNeeds(int oscillator, const std::vector<double>& values) {
+  const auto value = [&](int o, int slot) { return values[size_t(ParamIndex::Block(o, slot))]; };
+  VoiceNeeds needs;
+  if (value(oscillator, kSlotOscOn) < 0.5) return needs;
+  needs.voices = int(values[kParamPolyphony]);
+  needs.sample = int(value(oscillator, kSlotWaveform)) == kWaveSample;
+  needs.vocoder = value(oscillator, kSlotVocoder) >= 0.5;
+  for (int source = 0; source < kOscillators; ++source) {
+    const bool sends = int(value(source, kSlotSendTo)) >> oscillator & 1;
+    const bool blends =
+        value(source, kSlotOscOn) >= 0.5 && value(source, kSlotBlend) > double(kBlendFold);
+    if (source != oscillator && sends && blends) needs.spectralBlends |= 1u << source;
+  }
+  return needs;
+}
+
 }  // namespace
 
 int Zarvine::UnserializeState(const iplug::ByteChunk& chunk, int position) {
@@ -161,11 +180,8 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
   FxChainChange chain = pedals.PrepareFxChain(hasStages ? state.stages : pedals.Stages(),
                                               [&](int param) { return values[size_t(param)]; });
   PreparePedals(chain, state, values);
-  for (size_t o = 0; o < kOscillators; ++o) {
-    const auto value = [&](int slot) { return values[size_t(ParamIndex::Block(int(o), slot))]; };
-    if (value(kSlotOscOn) >= 0.5)
-      engines[o].TakeVoiceMemory(int(values[kParamPolyphony]),
-                                 int(value(kSlotWaveform)) == kWaveSample);
+  for (int o = 0; o < kOscillators; ++o) {
+    engines[size_t(o)].TakeVoiceMemory(FindVoiceNeeds(o, values));
   }
   const auto unlinked = std::make_unique<Modulation>();
   MediaSearch search(sampleFolders);

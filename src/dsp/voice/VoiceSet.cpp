@@ -20,15 +20,19 @@ Voice& VoiceSet::Add() {
   return voice;
 }
 
-void VoiceSet::TouchFirst(int count, bool withSamples) const {
-  mVoices.TouchFirst(count);
-  const auto& extras = *static_cast<const VoiceExtras*>(mExtras.Data());
-  const auto touch = [&](const auto& row) {
-    mExtras.TouchPart(row, sizeof(row[0]) * size_t(count));
-  };
-  touch(extras.steps);
-  touch(extras.spreads);
-  if (withSamples) touch(extras.sampleHeads);
+void VoiceSet::TakeMemory(const VoiceNeeds& needs) const {
+  auto& extras = *static_cast<VoiceExtras*>(mExtras.Data());
+  const auto take = [&](auto* first) { TakePages(first, sizeof *first * size_t(needs.voices)); };
+  mVoices.TakeMemory(needs.voices);
+  take(extras.steps);
+  take(extras.spreads);
+  if (needs.sample) take(extras.sampleHeads);
+  if (needs.vocoder) take(extras.carriers);
+  for (int source = 0; source < kOscillators; ++source) {
+    if (!(needs.spectralBlends >> source & 1)) continue;
+    for (int voice = 0; voice < needs.voices; ++voice)
+      TakePages(&extras.spectral[voice][source], sizeof(SpectralBlendState));
+  }
 }
 
 void VoiceSet::Prepare() {

@@ -7,6 +7,13 @@
 
 namespace zarvine {
 
+// What the notes of a sound use.
+struct VoiceNeeds {
+  int voices = 0;
+  bool sample = false, vocoder = false;
+  unsigned spectralBlends = 0;  // a bit for each source
+};
+
 // The voices of one oscillator and their memory. The engine owns one and gives the voices to its
 // allocator. Most instances never play more than a few at once, so the others aren't made before
 // they are needed. What only some notes need (samples, spectral blends, the vocoder) takes real
@@ -24,8 +31,8 @@ class VoiceSet {
   // One more, at most kVoices, as Prepare left the others. Allocates nothing.
   Voice& Add();
 
-  // Takes the memory of so many voices before they are made. Any thread.
-  void TouchFirst(int count, bool withSamples) const;
+  // Takes their memory before they are made. Any thread but the audio thread.
+  void TakeMemory(const VoiceNeeds& needs) const;
 
   // Of state.sampleRate and state.blockCapacity. Allocates when the capacity grows.
   void Prepare();
