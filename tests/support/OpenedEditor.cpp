@@ -45,7 +45,9 @@ void OpenedEditor::DoubleClick(Point at) {
   Click(at);
 }
 
-void OpenedEditor::Wheel(Point at, float notches) { Graphics().Wheel(at.x, at.y, {}, notches); }
+void OpenedEditor::Wheel(Point at, float notches, Mod mod) {
+  Graphics().Wheel(at.x, at.y, mod, notches);
+}
 
 bool OpenedEditor::Pinch(Point at, float scale, float angle) {
   IGestureInfo info{.x = at.x, .y = at.y, .angle = angle};

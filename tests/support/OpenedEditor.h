@@ -42,7 +42,7 @@ class OpenedEditor {
   void Release(Point at, Mod mod = {.L = true});
   void Click(Point at, Mod mod = {.L = true});
   void DoubleClick(Point at);
-  void Wheel(Point at, float notches);
+  void Wheel(Point at, float notches, Mod mod = {});
   bool Pinch(Point at, float scale, float angle = -1);  // from begin to end; false: nobody took it
   static Mod Touch(int finger) { return {.L = true, .touch = finger}; }  // fingers count from 1
 

@@ -14,6 +14,7 @@ namespace {
 
 constexpr int64_t kNsPerMs = 1'000'000;
 constexpr float kDoubleClickReach = 12;  // layout units
+constexpr int64_t kTurnPause = 300 * kNsPerMs;
 
 // Names the touch whose event is being handled.
 class EventScope {
@@ -30,6 +31,7 @@ class EventScope {
 void PointerInput::Down(float x, float y, const IMouseMod& mod) {
   const EventScope scope(mEventTouch, mod.touch);
   mReleased.clear();
+  mLastTurn = {};
   Place(x, y);
   Hold(mod.touch, true);
   if (Find(mod.touch)) return;  // a second button during a press changes nothing
@@ -131,9 +133,13 @@ void PointerInput::Hold(int touch, bool down) {
 void PointerInput::Wheel(float x, float y, const IMouseMod& mod, float delta) {
   const EventScope scope(mEventTouch, mod.touch);
   Place(x, y);
-  if (IControl* control = mGraphics.GetMouseControl(x, y, false, mod.touch)) {
-    control->OnMouseWheel(x, y, mod, delta);
-  }
+  const bool goesOn = mLastTurn.control && !mLastTurn.control->IsHidden() &&
+                      Now() - mLastTurn.time < kTurnPause &&
+                      std::hypot(x - mLastTurn.x, y - mLastTurn.y) <= kDoubleClickReach;
+  IControl* control =
+      goesOn ? mLastTurn.control : mGraphics.GetMouseControl(x, y, false, mod.touch);
+  mLastTurn = {control, Now(), x, y};
+  if (control) control->OnMouseWheel(x, y, mod, delta);
 }
 
 bool PointerInput::Gesture(const IGestureInfo& info) {

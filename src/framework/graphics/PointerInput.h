@@ -62,6 +62,13 @@ class PointerInput {
     float travelled = 0;  // way of the hand until the release
   };
 
+  // One turn of the wheel belongs to one control, though what it scrolls moves others there.
+  struct Turn {
+    IControl* control = nullptr;
+    int64_t time = 0;
+    float x = 0, y = 0;
+  };
+
   // Two fingers on a control that wants gestures.
   struct Fingers {
     struct Finger {
@@ -87,6 +94,7 @@ class PointerInput {
   std::vector<Press> mReleased;  // by the handler of the current event
   std::vector<int> mHeld;        // touches that are down, whoever has them
   Click mLastClick;
+  Turn mLastTurn;
   IControl* mHovered = nullptr;
   IControl* mPinched = nullptr;  // the control that took the running gesture
   std::optional<Fingers> mFingers;

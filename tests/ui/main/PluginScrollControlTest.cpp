@@ -83,6 +83,28 @@ TEST_F(ScrollPanel, TheWheelScrollsOverEveryWidgetAndChangesNoValue) {
   EXPECT_EQ(Values(), before);
 }
 
+TEST_F(ScrollPanel, WhatComesUnderThePointerWhileItScrollsStaysAsItIs) {
+  const IControl* blend = nullptr;
+  for (const PanelChild& child : plugin.editor->panelChildren) {
+    if (child.control->GetParamIdx() == kSlotBlend) blend = child.control;
+  }
+  ASSERT_TRUE(blend);
+  const auto at = TestEditor::CentreOf(blend);
+  editor.Wheel({300, 500}, -6);
+  editor.Advance(3000);
+  const std::vector<double> before = Values();
+  for (int i = 0; i < 12; ++i) {
+    editor.Wheel(at, 1);
+    editor.Advance(30);
+  }
+  EXPECT_EQ(panel.Scroll().TargetY(), 0);
+
+  editor.Advance(3000);
+  editor.Wheel(at, -1, {.S = true, .sideways = true});
+  EXPECT_EQ(panel.Scroll().TargetX(), 30);
+  EXPECT_EQ(Values(), before);
+}
+
 TEST_F(ScrollPanel, APressThatABoxEndsLeavesTheNextClickToOthers) {
   const IRECT& r = panel.mRECT;
   editor.Press({r.L + 40, r.B - 8});
