@@ -96,6 +96,9 @@ struct IVStyle {
 struct IMouseMod {
   bool L = false, R = false, S = false, C = false, A = false;  // left, right; Shift, Ctrl, Alt
   int touch = 0;  // 0 = mouse; a finger keeps its own number from press to release
+  // The wheel tilts or two fingers swipe to the side, which scrolls as Shift does but turns no
+  // value.
+  bool sideways = false;
 };
 
 struct IGestureInfo {

@@ -400,6 +400,7 @@ void X11Window::Tell(const X11PointerEvent& event) {
       if (!mod.L && !mod.R && std::exchange(mIsPressed, false)) mGraphics.CancelPresses();
       return mGraphics.PointerMove(x, y, mod);
     case Kind::Wheel:
+      mod.sideways = event.isSideways;
       mod.S |= event.isSideways;  // as with a wheel that only turns
       if (event.notches != 0) mGraphics.Wheel(x, y, mod, event.notches);
       return;

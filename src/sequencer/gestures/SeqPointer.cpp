@@ -237,7 +237,8 @@ void SeqPointer::Wheel(float x, float y, const IMouseMod& mod, float notches) {
     return mView.SetDirty(false);
   }
   SeqLayout& layout = mView.Layout();
-  const bool isOnHeaders = !mEdit.noteEditorOpen && layout.ContentRectBelowRuler().Contains(x, y);
+  const bool isOnHeaders =
+      !mod.sideways && !mEdit.noteEditorOpen && layout.ContentRectBelowRuler().Contains(x, y);
   for (const LevelTarget& target : layout.levelTargets) {
     if (!isOnHeaders || !target.hit.Contains(x, y)) continue;
     const int track = target.track;

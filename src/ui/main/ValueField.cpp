@@ -24,7 +24,8 @@ void ValueField::SetPlain(double value) {
 
 void ValueField::OnMouseDown(float, float, const IMouseMod&) { OpenEntry(); }
 
-void ValueField::OnMouseWheel(float, float, const IMouseMod&, float notches) {
+void ValueField::OnMouseWheel(float, float, const IMouseMod& mod, float notches) {
+  if (mod.sideways) return;
   if (const int steps = mWheel.Take(notches)) SetPlain(Plain() + steps * mWheelStep);
 }
 

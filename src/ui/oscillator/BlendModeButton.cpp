@@ -124,7 +124,8 @@ void BlendModeButton::OnPopupMenuSelection(IPopupMenu* menu) {
   if (item->tag == 0) gainFader->Pin(false);
 }
 
-void BlendModeButton::OnMouseWheel(float, float, const IMouseMod& mod, float notches) {
+void BlendModeButton::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
+  if (mod.sideways) return ForwardMouseWheelToScroll(*this, x, y, mod, notches);
   const double way = mWheel.Take(notches) * (mod.S ? 0.1 : 1);
   if (way == 0) return;
   const double blend = std::clamp(ModeOf(mOscillator).blend + way, 0.0, double(kSpectral));

@@ -168,7 +168,8 @@ void ModulatorGainFader::OnMouseDblClick(float x, float y, const IMouseMod& mod)
   if (GripRECT().Contains(x, y)) Change(GetParam()->DefaultNormalized(), mod);
 }
 
-void ModulatorGainFader::OnMouseWheel(float, float, const IMouseMod& mod, float notches) {
+void ModulatorGainFader::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
+  if (mod.sideways) return ForwardMouseWheelToScroll(*this, x, y, mod, notches);
   Change(GetValue() + double(notches) * (mod.S ? 0.005 : 0.02), mod);
 }
 

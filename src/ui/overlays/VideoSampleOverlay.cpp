@@ -350,7 +350,7 @@ void VideoSampleOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod)
 }
 
 void VideoSampleOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
-  const int tile = WaveAt(x, y);
+  const int tile = mod.sideways ? -1 : WaveAt(x, y);
   if (tile >= 0) SetSpeed(tile, Speed(tile) * std::pow(mod.S ? 1.02f : 1.1f, notches), mod.S);
 }
 

@@ -298,6 +298,8 @@ TEST_F(Gestures, ADoubleClickOrATurnOfTheWheelOnALevelIsOneStep) {
     EXPECT_NEAR(level(), before - 0.1f, 1e-4f);
     Undo();
     EXPECT_EQ(level(), before);
+    editor.Wheel(high, -1, {.S = true, .sideways = true});  // two fingers look for a later bar
+    EXPECT_EQ(level(), before);
   }
 }
 

@@ -38,7 +38,8 @@ BlendModeButton::BlendModeButton(const IRECT& r, int block)
 
 void BlendModeButton::FillMenu(IPopupMenu& menu) { AddValues(menu, *GetParam()); }
 
-void BlendModeButton::OnMouseWheel(float, float, const IMouseMod&, float notches) {
+void BlendModeButton::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
+  if (mod.sideways) return EditorOf(*this).ScrollContent(x, y, mod, notches);
   const int steps = mWheel.Take(notches);
   if (steps == 0) return;
   const double mode = GetParam()->Int() + steps;
