@@ -1,4 +1,4 @@
-// What the arrangement's window costs a frame: 8 ms at most.
+// What the arrangement's window costs a frame with a big song: 16 ms at most is the goal.
 #include <benchmark/benchmark.h>
 
 #include "plugin/Zarvine.h"
@@ -13,7 +13,7 @@ using namespace zarvine;
 
 namespace {
 
-// 200 items with 10,000 notes, and 50 clips.
+// 200 items with 99,200 notes, and 200 clips.
 ProjectSnapshot FullArrangement(const std::string& sound) {
   ProjectSnapshot project;
   project.length = 100;
@@ -21,12 +21,14 @@ ProjectSnapshot FullArrangement(const std::string& sound) {
     SeqItem& item = project.tracks[size_t(i % 8)].items.emplace_back();
     item.start = float(i / 8 * 4);
     item.length = 4;
-    for (int n = 0; n < 50; ++n) item.notes.push_back({float(n) * 0.08f, 0.07f, 36 + n * 7 % 60});
+    for (int n = 0; n < 496; ++n) {
+      item.notes.push_back({float(n) * 0.008f, 0.007f, 36 + n * 7 % 60});
+    }
   }
-  for (int i = 0; i < 50; ++i) {
+  for (int i = 0; i < 200; ++i) {
     SeqItem& clip = project.audioTracks.front().clips.emplace_back();
-    clip.start = float(i * 2);
-    clip.length = 2.2f;
+    clip.start = float(i) / 2;
+    clip.length = 0.6f;
     clip.filePath = sound;
   }
   return project;
@@ -94,6 +96,18 @@ void ArrangementPlayed(benchmark::State& state) {
   }
 }
 BENCHMARK(ArrangementPlayed)->Unit(benchmark::kMicrosecond)->MeasureProcessCPUTime();
+
+void ArrangementScrolled(benchmark::State& state) {
+  OpenArrangement open;
+  const IRECT& area = open.view.mRECT;
+  int frame = 0;
+  for (auto _ : state) {
+    const float notches = ++frame / 20 % 2 ? 1 : -1;
+    open.window.Graphics().Wheel(area.CentreX(), area.CentreY(), {.S = true}, notches);
+    open.window.Graphics().Frame();
+  }
+}
+BENCHMARK(ArrangementScrolled)->Unit(benchmark::kMicrosecond)->MeasureProcessCPUTime();
 
 void ArrangementZoomed(benchmark::State& state) {
   OpenArrangement open;
