@@ -105,6 +105,22 @@ TEST_P(ModuleTest, BlocksOfAnySizeSoundTheSame) {
   }
 }
 
+// However close it is to where a controller before it has split the block.
+TEST(Vst3ModuleTest, ASwitchMovesAtItsFrameInBlocksOfAnySize) {
+  const auto play = [](int block) {
+    const auto host = ModuleHost::Make(ModuleHost::Format::Vst3);
+    host->Set(ParamIndex::Block(0, kSlotRetrigger), 1);
+    host->Note(48, 100);
+    host->Midi(IMidiMsg::Make(IMidiMsg::kController, 0, 1, 90), 3528);
+    host->Automate(ParamIndex::Block(0, kSlotWaveform), 0.4, 4096);
+    return host->Render(8192, {block});
+  };
+  const Sound usual = play(256), other = play(8192);
+  ASSERT_GT(usual.Rms(0), 0.01);
+  for (size_t i = 0; i < 8192; ++i)
+    ASSERT_NEAR(usual.channels[0][i], other.channels[0][i], 1e-5) << i;
+}
+
 TEST_P(ModuleTest, ABendIsHeardAtItsPlaceInTheBlock) {
   const auto play = [&](bool bends) {
     const auto host = Make();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
 #include <vector>
 
 #include "framework/core/PluginBase.h"
@@ -25,6 +26,7 @@ class BlockRunner {
 
   void Reset(double sampleRate) {
     mPlugin.HostReset(sampleRate, kLongest, int(mIn.channels.size()), int(mOut.channels.size()));
+    mGroupEnd = 0;
   }
 
   // Of the coming block. Where there are more than anybody plays, messages are lost, and parameters
@@ -49,8 +51,10 @@ class BlockRunner {
     size_t move = 0, midi = 0;
     int start = 0;
     do {
-      for (; move < mMoves.size() && mMoves[move].offset < start + kFinest; ++move) Apply(move);
-      const int end = EndOfPart(start, frames, move, midi);
+      if (start >= mGroupEnd && NextMove(start, move, midi) == start) mGroupEnd = start + kFinest;
+      for (; move < mMoves.size() && mMoves[move].offset < mGroupEnd; ++move) Apply(move);
+      const int longest = std::min(frames, start + kLongest);
+      const int end = std::min(longest, NextMove(std::max(start + 1, mGroupEnd), move, midi));
       const size_t first = midi;
       for (; midi < mMidi.size() && (mMidi[midi].offset < end || end == frames); ++midi) {
         mMidi[midi].offset -= start;
@@ -70,6 +74,7 @@ class BlockRunner {
       start = end;
     } while (start < frames);
     for (; move < mMoves.size(); ++move) Apply(move);
+    mGroupEnd = std::max(0, mGroupEnd - frames);
     mMoves.clear();
     mMidi.clear();
   }
@@ -105,17 +110,17 @@ class BlockRunner {
 
   void Apply(size_t move) { mPlugin.HostSetParameter(mMoves[move].param, mMoves[move].value); }
 
-  int EndOfPart(int start, int frames, size_t move, size_t midi) const {
-    int end = std::min(frames, start + kLongest);
-    const auto cutAt = [start, &end](int offset) {
-      if (offset >= start + kFinest) end = std::min(end, offset);
+  // Where automation or a controller moves next, at frame `from` or later.
+  int NextMove(int from, size_t move, size_t midi) const {
+    const auto isController = [from](const IMidiMsg& message) {
+      const int kind = message.Kind();
+      return message.offset >= from && kind != IMidiMsg::kNoteOn && kind != IMidiMsg::kNoteOff;
     };
-    if (move < mMoves.size()) cutAt(mMoves[move].offset);
-    for (; midi < mMidi.size() && mMidi[midi].offset < end; ++midi) {
-      const int kind = mMidi[midi].Kind();
-      if (kind != IMidiMsg::kNoteOn && kind != IMidiMsg::kNoteOff) cutAt(mMidi[midi].offset);
-    }
-    return end;
+    const auto controller =
+        std::find_if(mMidi.begin() + ptrdiff_t(midi), mMidi.end(), isController);
+    const int next =
+        controller != mMidi.end() ? controller->offset : std::numeric_limits<int>::max();
+    return move < mMoves.size() ? std::min(next, std::max(from, mMoves[move].offset)) : next;
   }
 
   void RunPart(int start, int end, std::span<const IMidiMsg> midi, const HostTime* time) {
@@ -134,6 +139,9 @@ class BlockRunner {
   Side mIn, mOut;
   std::vector<IMidiMsg> mMidi;
   std::vector<Move> mMoves;
+  // Moves take effect together with the first one of up to kFinest frames: counted from there, not
+  // from where a part begins, they are heard at the same frames in every buffer size.
+  int mGroupEnd = 0;  // in the coming block
 };
 
 }  // namespace iplug

@@ -76,8 +76,11 @@ void Vst3Plugin::TakeAutomation(int param, ValueQueue& moves) {
          at += BlockRunner::kFinest) {
       mRunner.AddStep(at, param, from + (value - from) * (at - start) / (frame - start));
     }
-    point + 1 < points ? mRunner.AddStep(frame, param, value)
-                       : mRunner.AddMove(frame, param, value);
+    if (point + 1 == points) {
+      mRunner.AddMove(frame, param, value);
+    } else if (value != from) {  // a step to the same value would only draw near ones to its frame
+      mRunner.AddStep(frame, param, value);
+    }
   }
 }
 
