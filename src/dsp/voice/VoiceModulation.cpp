@@ -12,6 +12,14 @@ using iplug::VoiceControlRamp;
 
 namespace {
 constexpr double kTimbreDepth = 0.5;
+
+// How far a source moves a parameter, rounded to 2^-48: sums of these are exact, so that an offset
+// doesn't depend on where its span began. Oscillators that bend others many octaves up would make
+// the last bit heard.
+inline double Travel(double value, double depth) {
+  constexpr double kBelow = 1.5 * (1 << 4);
+  return (value * depth + kBelow) - kBelow;
+}
 }  // namespace
 
 void VoiceModulation::Begin(const OscillatorState& oscillator, int first) {
@@ -23,24 +31,20 @@ void VoiceModulation::Begin(const OscillatorState& oscillator, int first) {
 
 void VoiceModulation::AddOwn(int source, double value) {
   for (int slot : mRoutes->own[source])
-    mOffsets[slot] += value * mState->modulation.depths.own[source][slot];
+    mOffsets[slot] += Travel(value, mState->modulation.depths.own[source][slot]);
 }
 
 void VoiceModulation::AddShared(int source, double value) {
   for (int slot : mRoutes->shared[source])
-    mOffsets[slot] += value * mState->modulation.depths.shared[source][slot];
+    mOffsets[slot] += Travel(value, mState->modulation.depths.shared[source][slot]);
 }
 
 void VoiceModulation::AddMacro(int macro) {
   const double* lane = mState->lanes.macro[macro];
-  mMacros[macro] = {lane, 0, 2};
-  AddToMacro(macro, 2 * lane[mFirst]);
-}
-
-void VoiceModulation::AddToMacro(int macro, double value) {
-  if (!(std::abs(value) > 1e-4)) return;
-  mMacros[macro].start += value / 2;
-  AddShared(kSharedMacro + macro, value);
+  const double value = 2 * lane[mFirst];
+  const bool counts = std::abs(value) > 1e-4;
+  mMacros[macro] = {lane, counts ? value : 0, 2};
+  if (counts) AddShared(kSharedMacro + macro, value);
 }
 
 void VoiceModulation::AddLfo(int lfo, const double* lane) {
@@ -51,10 +55,10 @@ void VoiceModulation::AddLfo(int lfo, const double* lane) {
 }
 
 void VoiceModulation::AddOsc(int osc, const double* lane) {
-  const double value = mState->modulation.osc[osc];
-  const bool counts = std::abs(value) > 1e-6;
+  const double value = 10 * mState->modulation.osc[osc];
+  const bool counts = std::abs(value) > 1e-5;
   mOscs[osc] = {lane, counts ? value : 0, 10};
-  if (counts) AddShared(kSharedOsc + osc, value * 10);
+  if (counts) AddShared(kSharedOsc + osc, value);
 }
 
 void VoiceModulation::AddControl(int source, const double* lane, double scale, int first,
@@ -68,7 +72,7 @@ void VoiceModulation::AddControl(int source, const double* lane, double scale, i
 void VoiceModulation::AddInput(int source, const VoiceControlRamp& input, int first) {
   const double start = input.FirstValue();
   if (source == kTimbre) {
-    mOffsets[kSlotCutoff] += kTimbreDepth * start;
+    mOffsets[kSlotCutoff] += Travel(start, kTimbreDepth);
   } else {
     AddShared(source, start);
   }
@@ -92,20 +96,25 @@ bool VoiceModulation::IsMovedByControls(int slot) const {
                      [&](const Control& control) { return DepthOf(control, slot) != 0; });
 }
 
-void VoiceModulation::AddNoteLfo(int macro, const double* own, const double* shared, double depth) {
+void VoiceModulation::AddNoteLfo(int macro, const double* own, const double* shared, double depth,
+                                 bool holds) {
   int& count = mNoteLfoCount[macro];
-  if (count < kMacroLinks) mNoteLfos[macro][count++] = {own, shared, depth};
+  if (count == kMacroLinks) return;
+  const double start = holds ? 2 * depth * (own[mFirst] - shared[mFirst]) : 0;
+  const bool counts = std::abs(start) > 1e-4;
+  mNoteLfos[macro][count++] = {own, shared, depth, counts ? start : 0};
+  if (counts) AddShared(kSharedMacro + macro, start);
 }
 
 void VoiceModulation::Evaluate(int slot, int first, int count, double* out) const {
   std::fill_n(out, count, mOffsets[slot]);
   const auto follow = [&](const LaneSource& source, double depth) {
-    depth *= source.scale;
+    const double start = Travel(source.start, depth);
     if (source.lane) {
       const double* lane = source.lane + first;
-      for (int i = 0; i < count; ++i) out[i] += depth * (lane[i] - source.start);
+      for (int i = 0; i < count; ++i) out[i] += Travel(source.scale * lane[i], depth) - start;
     } else {
-      for (int i = 0; i < count; ++i) out[i] -= depth * source.start;
+      for (int i = 0; i < count; ++i) out[i] -= start;
     }
   };
   const OscLinkDepths& depths = mState->modulation.depths;
@@ -115,8 +124,10 @@ void VoiceModulation::Evaluate(int slot, int first, int count, double* out) cons
     follow(mMacros[m], depth);
     for (int k = 0; k < mNoteLfoCount[m]; ++k) {
       const NoteLfo& lfo = mNoteLfos[m][k];
+      const double start = Travel(lfo.start, depth);
       for (int i = 0; i < count; ++i)
-        out[i] += depth * 2 * lfo.depth * (lfo.own[first + i] - lfo.shared[first + i]);
+        out[i] +=
+            Travel(2 * lfo.depth * (lfo.own[first + i] - lfo.shared[first + i]), depth) - start;
     }
   }
   for (int l = 0; l < kLfos; ++l)
@@ -127,19 +138,20 @@ void VoiceModulation::Evaluate(int slot, int first, int count, double* out) cons
     const Control& control = mControls[k];
     const double depth = DepthOf(control, slot);
     if (depth == 0) continue;
+    const double start = Travel(control.start, depth);
     if (!control.lane && !control.input) {
-      const double way = control.target - control.start, left = 1 - control.part;
-      double ahead = way * std::pow(left, first - control.first);
+      const double left = 1 - control.part;
+      double ahead = (control.target - control.start) * std::pow(left, first - control.first);
       for (int i = 0; i < count; ++i, ahead *= left) {
         if (std::abs(ahead) < SmoothedControl::kSettled) ahead = 0;
-        out[i] += depth * (way - ahead);
+        out[i] += Travel(control.target - ahead, depth) - start;
       }
       continue;
     }
     for (int i = 0; i < count; ++i) {
       const double value = control.lane ? control.scale * control.lane[first + i]
                                         : control.input->ValueAt(first + i - control.first);
-      out[i] += depth * (value - control.start);
+      out[i] += Travel(value, depth) - start;
     }
   }
 }

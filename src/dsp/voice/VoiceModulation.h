@@ -28,7 +28,6 @@ class VoiceModulation {
 
   // Sources with lanes. `lane` is that of the voice or the engine.
   void AddMacro(int macro);
-  void AddToMacro(int macro, double value);  // for this note
   void AddLfo(int lfo, const double* lane);
   void AddOsc(int osc, const double* lane);  // its sound at the voice's key; null: silent
 
@@ -40,8 +39,8 @@ class VoiceModulation {
   static constexpr int kTimbre = -1;  // as a source: opens the filter by two octaves
 
   // An LFO that moves a macro differently for each note: `own` for this one, `shared` is what the
-  // macro's lane already has of it.
-  void AddNoteLfo(int macro, const double* own, const double* shared, double depth);
+  // macro's lane already has of it. Parameters that aren't followed hear only one that `holds`.
+  void AddNoteLfo(int macro, const double* own, const double* shared, double depth, bool holds);
 
   // Whether the offset differs from frame to frame.
   bool Moves(int slot) const {
@@ -53,13 +52,14 @@ class VoiceModulation {
  private:
   struct LaneSource {
     const double* lane = nullptr;
-    double start = 0;  // value that is in the offsets already
-    double scale = 0;
+    double start = 0;  // what is in the offsets already
+    double scale = 0;  // of the lane
   };
   struct NoteLfo {
     const double* own;
     const double* shared;
     double depth;
+    double start;  // what is in the offsets already
   };
 
   // That moves within this span.

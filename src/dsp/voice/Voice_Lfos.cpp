@@ -226,10 +226,10 @@ void Voice::AddNoteLfos(VoiceSpan& span) {
       const double* const own = voice->mLfoLanes[l];
       const double* const shared = source.lanes.lfo[l];
       const LfoGenerator& lfo = source.lfos[l];
-      if (lfo.hold && lfo.retrigMode == kLfoRetrigOff &&
-          (lfo.shape == kLfoNoise || lfo.shape == kLfoRandomSquare || lfo.perNoteRandom))
-        span.modulation.AddToMacro(m, 2 * link.depth * (own[span.first] - shared[span.first]));
-      span.modulation.AddNoteLfo(m, own, shared, link.depth);
+      const bool holds =
+          lfo.hold && lfo.retrigMode == kLfoRetrigOff &&
+          (lfo.shape == kLfoNoise || lfo.shape == kLfoRandomSquare || lfo.perNoteRandom);
+      span.modulation.AddNoteLfo(m, own, shared, link.depth, holds);
     }
   }
 }
