@@ -3,8 +3,8 @@
 #include <array>
 
 #include "dsp/Slots.h"
+#include "engine/BlockPart.h"
 #include "framework/core/Relaxed.h"
-#include "persistence/BlockPart.h"
 
 namespace zarvine {
 

@@ -56,7 +56,7 @@ class PresetLibrary {
                            std::string* error = nullptr);
   bool ImportZipArchive(const std::string& archive, std::string* error = nullptr);
 
-  // ---- All that the user recorded or brought in: SampleExport.cpp
+  // ---- All that the user recorded or brought in: SampleArchive.cpp
   bool ExportSamplesZip(const std::string& archive, const std::string& userSamples,
                         const std::string& recorded, const std::string& importedSamples,
                         std::string* error = nullptr);

@@ -1,5 +1,6 @@
 #include "ui/oscillator/CopyButton.h"
 
+#include "persistence/CopyOrPaste.h"
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/CopyFace.h"

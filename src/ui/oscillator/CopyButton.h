@@ -1,6 +1,6 @@
 #pragma once
 
-#include "persistence/BlockPart.h"
+#include "engine/BlockPart.h"
 #include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {

@@ -1,6 +1,6 @@
 #include "ui/oscillator/LFOTabSelector.h"
 
-#include "persistence/BlockPart.h"
+#include "persistence/CopyOrPaste.h"
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"

@@ -1,6 +1,7 @@
 // Steps, LFOs and their handles, worked by hand in the real window.
 #include <gtest/gtest.h>
 
+#include "persistence/CopyOrPaste.h"
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/ModLinks.h"

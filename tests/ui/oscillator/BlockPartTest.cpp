@@ -1,4 +1,4 @@
-#include "persistence/BlockPart.h"
+#include "persistence/CopyOrPaste.h"
 
 #include <gtest/gtest.h>
 
