@@ -17,6 +17,7 @@
 #include "dsp/voice/VoicePan.h"
 #include "dsp/voice/VoiceSample.h"
 #include "dsp/voice/VoiceSends.h"
+#include "dsp/voice/VoiceSwitches.h"
 #include "dsp/voice/VoiceWaves.h"
 
 namespace zarvine {
@@ -158,21 +159,6 @@ class Voice final : public iplug::SynthVoice {
   void AddToMix(const VoiceSpan& span, const VoiceFrames& frames, double** outputs);
   bool GivesWay(bool taps) const;
 
-  // What the sound is made by. Where it changes under a held note, the old sound fades out and the
-  // new one in (Voice_Switches.cpp).
-  struct Switches {
-    int waveform, sample, unison;
-    bool mirrored;
-    int filterType, filterStyle, effect;  // effect -1: off
-    bool sidechainFm, sidechainAm, vocoder;
-    unsigned modulators = 0;  // four bits for each oscillator: how it is heard in this one
-    int sourceLane = -1;      // where, while there are any
-    bool operator==(const Switches&) const = default;
-  };
-  Switches FindSwitches(const VoiceSpan& span) const;
-  bool KnobsLeap(const VoiceSpan& span);
-  bool LinksLeap(const VoiceSpan& span);
-
   VoiceExtras& mExtras;
   double* mLfoLanes[kLfos] = {};  // output of each LFO, by frame of the block
 
@@ -183,10 +169,7 @@ class Voice final : public iplug::SynthVoice {
   bool mVolumeMoves = false;  // by its links, which need no smoothing
   int mCrossfadeCount = 0;    // frames left of the fade-in that hides where the wave starts
   double mCrossfadePosition = 0, mCrossfadeStep = 0;
-  Switches mSwitches{};
-  double mOctave = 0, mFilterEnvelopeAmount = 0;  // as the knobs stood
-  uint64_t mLinks = 0;                            // see ModulationRoutes::followedLinks
-  double mMoved = 0;                              // by them altogether, in knob travel
+  VoiceSwitches mSwitches;
   bool mJumps = false;  // something else breaks off: a legato note has started an LFO anew
   int mRiseLeft = 0, mRiseLength = 1;  // frames in which the sound after a switch fades in
   int mGlideHold = 0;                  // frames left of a short legato glide

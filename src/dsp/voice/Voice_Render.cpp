@@ -44,7 +44,7 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   SumModulation(span);
   mInputs.Prepare(state, span, mExtras.spectral[index]);
   // Modulation may change the unison again before the last change has faded over.
-  mWaves.Prepare(params, span, mRiseLeft > 0 ? mSwitches.unison : 0);
+  mWaves.Prepare(params, span, mRiseLeft > 0 ? mSwitches.Unison() : 0);
   SetEnvelopeTimes(span);
   mFilter.Prepare(params, state.sampleRate, span);
   if (params.IsOn(kSlotFxOn)) mCrusher.Update(params, span.modulation, state.sampleRate);
@@ -59,6 +59,17 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   FadeOverSwitches(span);
   RenderTails(outputs, first, frames);
   return true;
+}
+
+// Held notes go on without a click when what makes their sound is switched.
+void Voice::FadeOverSwitches(const VoiceSpan& span) {
+  const VoiceSwitches::Changes changes = mSwitches.Follow(state, span);
+  if (changes.filter) mFilter.ChangeKind();
+  const bool jumps = std::exchange(mJumps, false) || span.blendJumps || changes.any;
+  if (!jumps || !mHasSounded) return;
+  mFilter.TakeOtherSound();
+  Declick(span.ownLane, mOutputEnd, mSends.ends);
+  mRiseLeft = mRiseLength = mDeclick.length;
 }
 
 void Voice::FindSends(VoiceSpan& span) {

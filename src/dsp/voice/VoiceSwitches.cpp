@@ -1,25 +1,26 @@
-// Held notes go on without a click when what makes their sound is switched.
-#include <algorithm>
+#include "dsp/voice/VoiceSwitches.h"
+
 #include <cmath>
 #include <utility>
 
-#include "dsp/voice/Voice.h"
+#include "dsp/MultiModeFilter.h"
+#include "dsp/OscillatorState.h"
 #include "dsp/voice/VoiceSpan.h"
 
 namespace zarvine {
 
-Voice::Switches Voice::FindSwitches(const VoiceSpan& span) const {
+VoiceSwitches::Parts VoiceSwitches::Find(const OscillatorState& state, const VoiceSpan& span) {
   const BlockValues& params = state.params;
-  Switches now{.waveform = span.waveform,
-               .sample = span.waveform == kWaveSample ? state.sample.Generation() : 0,
-               .unison = span.unison,
-               .mirrored = state.mirrorWave,
-               .filterType = span.filterType,
-               .filterStyle = span.filterStyle,
-               .effect = params.IsOn(kSlotFxOn) ? params.Whole(kSlotFxType) : -1,
-               .sidechainFm = params.IsOn(kSlotSidechainFm),
-               .sidechainAm = params.IsOn(kSlotSidechainAm),
-               .vocoder = span.vocoder};
+  Parts now{.waveform = span.waveform,
+            .sample = span.waveform == kWaveSample ? state.sample.Generation() : 0,
+            .unison = span.unison,
+            .mirrored = state.mirrorWave,
+            .filterType = span.filterType,
+            .filterStyle = span.filterStyle,
+            .effect = params.IsOn(kSlotFxOn) ? params.Whole(kSlotFxType) : -1,
+            .sidechainFm = params.IsOn(kSlotSidechainFm),
+            .sidechainAm = params.IsOn(kSlotSidechainAm),
+            .vocoder = span.vocoder};
   for (int i = 0; state.others && i < kOscillators; ++i) {
     const BlockValues& source = state.others[i]->params;
     if (i == state.index || !(source.Whole(kSlotSendTo) >> state.index & 1)) continue;
@@ -32,7 +33,7 @@ Voice::Switches Voice::FindSwitches(const VoiceSpan& span) const {
 }
 
 // Whether one of those that don't glide has gone far at once, and is heard.
-bool Voice::KnobsLeap(const VoiceSpan& span) {
+bool VoiceSwitches::KnobsLeap(const OscillatorState& state, const VoiceSpan& span) {
   const auto leaps = [&](double& before, int slot, double most) {
     const double now = state.params[slot];
     return std::abs(std::exchange(before, now) - now) > most;
@@ -43,7 +44,7 @@ bool Voice::KnobsLeap(const VoiceSpan& span) {
 }
 
 // Whether links have come or gone that move this voice: those of a macro at rest change nothing.
-bool Voice::LinksLeap(const VoiceSpan& span) {
+bool VoiceSwitches::LinksLeap(const OscillatorState& state, const VoiceSpan& span) {
   constexpr double kLeast = 0.01;
   const ModulationRoutes& routes = state.modulation.routes;
   double moved = 0;
@@ -52,18 +53,11 @@ bool Voice::LinksLeap(const VoiceSpan& span) {
   return std::exchange(mLinks, routes.followedLinks) != routes.followedLinks && leap > kLeast;
 }
 
-void Voice::FadeOverSwitches(const VoiceSpan& span) {
-  const Switches now = FindSwitches(span);
-  const bool knobsLeap = KnobsLeap(span), linksLeap = LinksLeap(span);
-  const bool switched = now != mSwitches || span.blendJumps || mJumps || knobsLeap || linksLeap;
-  if (now.filterType != mSwitches.filterType || now.filterStyle != mSwitches.filterStyle)
-    mFilter.ChangeKind();
-  mSwitches = now;
-  mJumps = false;
-  if (!switched || !mHasSounded) return;
-  mFilter.TakeOtherSound();
-  Declick(span.ownLane, mOutputEnd, mSends.ends);
-  mRiseLeft = mRiseLength = mDeclick.length;
+VoiceSwitches::Changes VoiceSwitches::Follow(const OscillatorState& state, const VoiceSpan& span) {
+  const Parts now = Find(state, span), before = std::exchange(mKnown, now);
+  const bool knobsLeap = KnobsLeap(state, span), linksLeap = LinksLeap(state, span);
+  return {now != before || knobsLeap || linksLeap,
+          now.filterType != before.filterType || now.filterStyle != before.filterStyle};
 }
 
 }  // namespace zarvine
