@@ -40,4 +40,8 @@ __attribute__((no_sanitize("thread"))) void TakePages(void* data, size_t bytes) 
   }
 }
 
+void ZeroPages::StaySparse() const {
+  if (mBytes > 0) madvise(mData, mBytes, MADV_NOHUGEPAGE);
+}
+
 }  // namespace zarvine

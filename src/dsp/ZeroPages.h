@@ -24,6 +24,10 @@ class ZeroPages {
   // more than a frame lasts.
   void Touch();
 
+  // Few of its pages will ever be written: the first write then doesn't clear 2 MB at once, which
+  // lasts longer than a short buffer.
+  void StaySparse() const;
+
   void* Data() const { return mData; }
   size_t Bytes() const { return mBytes; }
 

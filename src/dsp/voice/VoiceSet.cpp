@@ -7,6 +7,7 @@ namespace zarvine {
 VoiceSet::VoiceSet(OscillatorState& state, int count)
     : mState(state), mExtras(sizeof(VoiceExtras)) {
   SpectralTables::Get();
+  mExtras.StaySparse();
   while (mVoices.Count() < count) Add();
   state.voices = begin();
 }
