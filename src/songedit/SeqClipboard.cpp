@@ -15,16 +15,6 @@ constexpr float kTolerance = 1e-4f;  // beats
 
 float Round(float beat, float grid) { return std::round(beat / grid) * grid; }
 
-bool AreNotesThere(const std::vector<SeqNote>& copies, float beatsLater,
-                   const std::vector<SeqNote>& notes) {
-  return std::all_of(copies.begin(), copies.end(), [&](const SeqNote& copy) {
-    return std::any_of(notes.begin(), notes.end(), [&](const SeqNote& note) {
-      return note.pitch == copy.pitch && std::abs(note.length - copy.length) < kTolerance &&
-             std::abs(note.start - copy.start - beatsLater) < kTolerance;
-    });
-  });
-}
-
 }  // namespace
 
 // ---- Copy
@@ -106,7 +96,6 @@ void SeqClipboard::PasteNotes() {
     at = std::clamp(inView, 0.0f, std::max(item.length - size, 0.0f));
   }
   at = std::clamp(Round(at, grid), 0.0f, std::max(item.length - grid, 0.0f));
-  while (at < item.length && AreNotesThere(mNotes, at - first, item.notes)) at += size;
   mEdit.selectedNotes.clear();
   for (SeqNote note : mNotes) {
     note.start += at - first;
@@ -134,7 +123,6 @@ void SeqClipboard::PasteItems() {
   const float room = mEdit.lengthBeats - span;
   float at = std::max(mEdit.cursorBeat, 0.0f);
   if (runs) at = std::clamp(Round(at, mEdit.GridStep()), 0.0f, std::max(room, 0.0f));
-  while (!runs && at <= room + kTolerance && AreItemsThere(at - first)) at += span;
   if (at > room + kTolerance) return;
 
   const std::vector<ItemRef> pasted = AddCopies(at - first);
@@ -145,29 +133,11 @@ void SeqClipboard::PasteItems() {
   mEdit.ScrollToBeat(at);
 }
 
-// Where the same lies already, as at their own place, copies would be heard but not seen.
-bool SeqClipboard::AreItemsThere(float beatsLater) const {
-  return std::all_of(mItems.begin(), mItems.end(), [&](const Item& entry) {
-    const int track = entry.track + TrackShift();
-    if (!mEdit.IsTrack(track)) return false;
-    const std::vector<SeqItem>& items = mEdit.tracks[size_t(track)].items;
-    return std::any_of(items.begin(), items.end(), [&](const SeqItem& item) {
-      return std::abs(item.start - entry.item.start - beatsLater) < kTolerance &&
-             item.length == entry.item.length && item.filePath == entry.item.filePath &&
-             item.notes.size() == entry.item.notes.size() &&
-             AreNotesThere(entry.item.notes, 0, item.notes);
-    });
-  });
-}
-
-// As many tracks as the active one is now away from the one at the copy.
-int SeqClipboard::TrackShift() const {
-  return mActiveTrack >= 0 && mEdit.activeTrack >= 0 ? mEdit.activeTrack - mActiveTrack : 0;
-}
-
-// Copies of items that were linked are linked with one another.
+// Each on its own track, or as many tracks away as the active one is now. Copies of items that were
+// linked are linked with one another.
 std::vector<ItemRef> SeqClipboard::AddCopies(float beatsLater) {
-  const int shift = TrackShift();
+  const bool hasTracks = mActiveTrack >= 0 && mEdit.activeTrack >= 0;
+  const int shift = hasTracks ? mEdit.activeTrack - mActiveTrack : 0;
   std::map<int, int> linkIds;
   std::vector<ItemRef> added;
   for (const Item& entry : mItems) {

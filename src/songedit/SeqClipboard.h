@@ -27,8 +27,6 @@ class SeqClipboard {
   void PastePoints();
   void PasteNotes();
   void PasteItems();
-  bool AreItemsThere(float beatsLater) const;
-  int TrackShift() const;
   std::vector<ItemRef> AddCopies(float beatsLater);
   void Select(const std::vector<ItemRef>& pasted);
   void PasteLanes(const Item& source, int track, float start);

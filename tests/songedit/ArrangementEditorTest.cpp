@@ -125,22 +125,6 @@ TEST_F(ArrangementEditorTest, PastesWhereThereIsRoom) {
   EXPECT_LT(edit.cursorBeat, 1);
 }
 
-TEST_F(ArrangementEditorTest, CopiesDontHideBehindWhatWasCopied) {
-  Select({Add(1, 0, 4, kOneNote)});
-  edit.clipboard.CopySelection();
-  edit.clipboard.PasteSelection();
-  ASSERT_EQ(Items(1).size(), 2u);
-  EXPECT_EQ(Items(1)[1].start, 4);
-
-  edit.OpenNoteEditor(1, 0);
-  edit.selectedNotes = {0};
-  edit.noteCursor = 1;
-  edit.clipboard.CopySelection();
-  edit.clipboard.PasteSelection();
-  ASSERT_EQ(Items(1)[0].notes.size(), 2u);
-  EXPECT_EQ(Items(1)[0].notes[1].start, 3);
-}
-
 TEST_F(ArrangementEditorTest, AnErasedCopyStaysAway) {
   edit.selectedTrackMask = 0b111;
   edit.links.LinkSelectedTracks();

@@ -113,13 +113,10 @@ class ArrangementModel : public EditedArrangement {
         edit.clipboard.CopySelection();
         edit.cursorBeat = Beats(at);
         edit.clipboard.PasteSelection();
+        if (at + part.length > kLength) return;
         Part copy = part;
         copy.start = at;
-        // It would hide behind one that is like it.
-        while (std::find(parts.begin(), parts.end(), copy) != parts.end()) {
-          copy.start += part.length;
-        }
-        if (copy.start + part.length <= kLength) parts.push_back(copy);
+        parts.push_back(copy);
         return;
       }
       case 7:

@@ -68,8 +68,6 @@ void SeqPainter::DrawItem(const SeqItem& item, int track, bool selected, const I
   ItemLabel label = LabelOf(item, isClip);
   if (isClip && waveforms.IsMissing(item)) {  // it is heard neither here nor in what is rendered
     label = {"Missing File: " + label.text, "Missing File"};
-  } else if (edit.IsOscOff(track)) {
-    label = {"Osc Off: " + label.text, "Off"};
   }
   DrawItemLabel(label.text, label.shortText, body, true);
 }

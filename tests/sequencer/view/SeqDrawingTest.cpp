@@ -42,12 +42,16 @@ TEST_F(SeqDrawingTest, NamesClipsWhoseFileIsMissing) {
   EXPECT_TRUE(isNamed());
 }
 
-TEST_F(SeqDrawingTest, TellsWhichOscillatorsAreOff) {
-  Tap(At(2, 2.3f));
-  EXPECT_TRUE(IsWritten(At(2, 2.5f), "Off"));
+TEST_F(SeqDrawingTest, TellsThatTheChosenOscillatorIsOff) {
+  edit.SelectTrack(2, false, false);
+  view.ArrangementChanged();
+  const std::string text = "OSC 3 IS OFF - DOUBLE-CLICK ITS NAME TO SWITCH IT ON";
+  const Point middle{(view.Layout().TimelineLeft() + view.Layout().TimelineRight()) / 2,
+                     At(2, 0).y};
+  EXPECT_TRUE(IsWritten(middle, text));
   synth.EditParam(ParamIndex::Block(2, kSlotOscOn), 1);
   editor.Advance(20);
-  EXPECT_TRUE(IsWritten(At(2, 2.5f), "MIDI..."));
+  EXPECT_FALSE(IsWritten(middle, text));
 }
 
 // What nobody told of isn't seen, however long it plays: only what moves is drawn.
