@@ -255,7 +255,9 @@ void ZarvineFXDSP::BeginPiece(const SongTime& now, int frames, unsigned lfosUsed
 void ZarvineFXDSP::RebuildModulationRoutes() {
   links.changed = false;
   bool others = false;
-  const auto find = [&](auto& lists, const auto& depths) {
+  const auto moves = [](size_t) { return true; };
+  const auto macroMoves = [this](size_t m) { return macroLanes[m] && macroLanes[m][0] != 0; };
+  const auto find = [&](auto& lists, const auto& depths, const auto& isHeard) {
     for (size_t source = 0; source < std::size(lists); ++source) {
       zarvine::SlotList& list = lists[source];
       const zarvine::SlotList before = list;
@@ -263,13 +265,14 @@ void ZarvineFXDSP::RebuildModulationRoutes() {
       for (int slot = 0; slot < kBlockSlots; ++slot) {
         if (std::abs(depths[source][slot]) > zarvine::kLinkThreshold) list.Add(slot);
       }
-      others |= !std::equal(before.begin(), before.end(), list.begin(), list.end());
+      const bool same = std::equal(before.begin(), before.end(), list.begin(), list.end());
+      others |= !same && isHeard(source);
     }
   };
-  find(routes.lfos, links.lfoLinks);
-  find(routes.macros, links.macroLinks);
-  find(routes.performance, links.perfLinks);
-  find(routes.arps, links.arpLinks);
+  find(routes.lfos, links.lfoLinks, moves);
+  find(routes.macros, links.macroLinks, macroMoves);
+  find(routes.performance, links.perfLinks, moves);
+  find(routes.arps, links.arpLinks, moves);
   if (others && AreVoicesActive()) FadeOver();
 }
 

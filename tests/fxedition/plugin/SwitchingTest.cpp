@@ -147,5 +147,19 @@ TEST(EffectSwitching, MacrosAndTheirLinksMoveABlockSoftly) {
   }
 }
 
+TEST(EffectSwitching, ALinkOfAMacroAtRestIsNotHeard) {
+  Sound sounds[2];
+  for (int linked : {0, 1}) {
+    PlayedEffect played;
+    played.host.Note(45, 100);
+    played.host.Render(24000);
+    played.fx.engines[0]->links.macroLinks[0][kSlotVolume] = linked;
+    played.fx.engines[0]->links.changed = true;
+    sounds[linked] = played.host.Render(4800);
+  }
+  EXPECT_GT(sounds[0].Peak(), 0.01);
+  EXPECT_EQ(sounds[0].channels, sounds[1].channels);
+}
+
 }  // namespace
 }  // namespace fxedition
