@@ -10,6 +10,10 @@
 // Small loops over stretches of frames, written so that the compiler does several frames at once.
 namespace zarvine {
 
+// Sums of such numbers are exact while they stay below `most`, a power of two, so that they don't
+// depend on how frames are split into stretches. The rounding is 2^-51 of that.
+inline double RoundForSums(double x, double most = 1 << 11) { return (x + 3 * most) - 3 * most; }
+
 // Whether all values are the same.
 inline bool IsSteady(const double* values, int count) {
   uint64_t different = 0;

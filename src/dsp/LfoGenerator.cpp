@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dsp/DspTables.h"
+#include "dsp/FrameMath.h"
 #include "dsp/ShapeTable.h"
 #include "dsp/SyncDivisionTable.h"
 #include "dsp/Xorshift.h"
@@ -15,6 +16,8 @@ namespace {
 constexpr double kCycleEnd = 0.999999999999999;
 // Sums that fall short of a cycle by rounding would jump a frame later in some buffer sizes.
 constexpr double kCycleRounding = 1e-10;
+constexpr double kMostCycles = 2;        // that a stretch of frames and the start phase add up to
+constexpr double kMostFrames = 0x1p41;   // of a song; its times are rounded to 1/1024 frame
 constexpr double kNoShapeOutput = -100;  // the next sample is not smoothed
 constexpr int kRandomMask = 0x3fffffff;
 
@@ -108,7 +111,9 @@ void LfoGenerator::UpdateRate(double tempo) {
 void LfoGenerator::SyncToTransport(double beatPosition, double tempo) {
   tempo = UsableTempo(tempo);
   if (tempo != syncTempo) FollowTempo(tempo);
-  const double time = beatPosition * 60 / tempo;
+  // The last digits of a song's position differ with the host's buffer.
+  const double frame = RoundForSums(beatPosition * 60 / tempo * sampleRate, kMostFrames);
+  const double time = frame / sampleRate;
   const double elapsed = time - syncLastTime;
   const bool jumped = !syncInitialised || elapsed < -0.005 || elapsed > 0.25;
   if (jumped || sync) syncTimeShift = 0;
@@ -121,7 +126,7 @@ void LfoGenerator::SyncToTransport(double beatPosition, double tempo) {
     JumpTo(cycles);
   else
     GlideTowards(cycles, std::max(elapsed, 0.0));
-  prevPhase = phase;
+  prevPhase = phase = RoundForSums(phase, kMostCycles);
 }
 
 // The same beat lies at another time now. A synced LFO stays with the beat, a free one goes on.
@@ -157,6 +162,14 @@ void LfoGenerator::GlideTowards(double cycles, double elapsed) {
   RefreshRandom();
 }
 
+double LfoGenerator::Increment(double tickSampleRate) const {
+  return RoundForSums(rateHz / tickSampleRate, kMostCycles);
+}
+
+double LfoGenerator::Offset() const {
+  return RoundForSums(phaseOffset + (hold ? 0 : kCycleRounding), kMostCycles);
+}
+
 void LfoGenerator::Advance(double increment) {
   if (hold && holdProgress + increment >= 1) {
     phase += std::max(0.0, kCycleEnd - holdProgress);
@@ -184,7 +197,7 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
   if (hold && holdFinished) {
     if (!perNoteRandom) phase = kCycleEnd;
   } else if (advance) {
-    Advance(rateHz / tickSampleRate);
+    Advance(Increment(tickSampleRate));
   }
 
   const double target = startPhase + startPhaseMod;
@@ -192,7 +205,7 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
                     ? target
                     : phaseOffset + (target - phaseOffset) * phaseOffsetCoefficient;
 
-  double x = FastFraction(phaseOffset + phase + (hold ? 0 : kCycleRounding));
+  double x = FastFraction(phase + Offset());
   if (x == 1) x = 0;         // what is left of a tiny negative sum
   if (!(x >= 0 && x < 1)) {  // not finite: would stay so for ever
     phase = phaseOffset = 0;
@@ -209,7 +222,7 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
 
 void LfoGenerator::Render(double tickSampleRate, const double* customTable, double* outputs,
                           int frames) {
-  const double increment = rateHz / tickSampleRate;
+  const double increment = Increment(tickSampleRate);
   const bool plain = !hold && !LfoShapeIsRandom(shape) &&
                      phaseOffset == startPhase + startPhaseMod &&
                      std::isfinite(phase + phaseOffset + increment);
@@ -226,7 +239,7 @@ void LfoGenerator::Render(double tickSampleRate, const double* customTable, doub
   std::fill_n(sustains, kMost, std::clamp(sustain + sustainMod, 0.0, 1.0));
   while (frames > 0) {
     const int count = std::min(frames, kMost);
-    const double start = phase + phaseOffset + kCycleRounding;
+    const double start = phase + Offset();
     for (int i = 0; i < count; ++i) {
       outputs[i] = ShapeValue(FastFraction(start + (i + 1) * increment), customTable);
     }
@@ -236,7 +249,7 @@ void LfoGenerator::Render(double tickSampleRate, const double* customTable, doub
     prevShapeOutput = outputs[count - 1];
     envelope.Render(sustains, fades, count);
     for (int i = 0; i < count; ++i) {
-      outputs[i] *= (amount * fades[i] + 1 - amount) * level;
+      outputs[i] *= (amount * fades[i] + (1 - amount)) * level;
     }
     output = outputs[count - 1];
 

@@ -89,6 +89,7 @@ struct LfoGenerator : LfoSettings, LfoMotion {
   }
 
   void UpdateRate(double tempo);
+  double Increment(double tickSampleRate) const;  // cycles per frame
 
   // Moves the phase to where the song is, for LFOs that are neither restarted nor held. Then Tick
   // without advance.
@@ -112,6 +113,7 @@ struct LfoGenerator : LfoSettings, LfoMotion {
   void JumpTo(double cycles);  // of the song
   void GlideTowards(double cycles, double elapsed);
   void Advance(double increment);
+  double Offset() const;  // cycles that the shape is ahead of the phase
   double SoftenJump(double value);
 
   int mRandomNumber = -1;  // mRandomPair holds the random values of this number and the next

@@ -219,7 +219,7 @@ ZARVINE_HOT double WaveSpan::Begin() {
   // Whole cycles can't be heard. Deep modulation asks for thousands in a frame: their sum isn't
   // exact.
   const auto part = [](double increment) {
-    return ExactCycles(increment < 1 ? increment : increment - std::floor(increment));
+    return RoundForSums(increment < 1 ? increment : increment - std::floor(increment));
   };
   steady = IsSteady(increments, frames);
   if (steady) {  // the sums need not wait for each other

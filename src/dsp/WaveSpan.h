@@ -4,13 +4,6 @@
 
 namespace zarvine {
 
-// Rounded to 2^-40 cycles: sums of these are exact, so that a note's phase doesn't depend on how
-// its frames are split into stretches.
-inline double ExactCycles(double cycles) {
-  constexpr double kBelow = 1.5 * (1 << 12);
-  return (cycles + kBelow) - kBelow;
-}
-
 // A stretch of frames in which an oscillator plays plain waves: no FM, no oversampling. Set it up
 // once for all unison voices, add each one's wave, and move its phase on:
 //   const double cycles = span.Begin();

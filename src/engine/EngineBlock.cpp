@@ -223,7 +223,7 @@ int ZarvineDSP::BeginSpan(int start, int frames) {
   // they got stays in prevPhase.
   for (LfoGenerator& lfo : lfos) {
     if (lfo.retrigMode != kLfoRetrigPRate || lfo.hold) continue;
-    const double phase = lfo.prevPhase - (mFrames - start) * lfo.rateHz / sampleRate;
+    const double phase = lfo.prevPhase - (mFrames - start) * lfo.Increment(sampleRate);
     lfo.phase = phase - std::floor(phase);
   }
   const bool turned = mSongTurn.frame >= 0 && start >= mSongTurn.frame;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/FrameMath.h"
 #include "dsp/OscillatorState.h"
@@ -12,14 +13,6 @@ using iplug::VoiceControlRamp;
 
 namespace {
 constexpr double kTimbreDepth = 0.5;
-
-// How far a source moves a parameter, rounded to 2^-48: sums of these are exact, so that an offset
-// doesn't depend on where its span began. Oscillators that bend others many octaves up would make
-// the last bit heard.
-inline double Travel(double value, double depth) {
-  constexpr double kBelow = 1.5 * (1 << 4);
-  return (value * depth + kBelow) - kBelow;
-}
 }  // namespace
 
 void VoiceModulation::Begin(const OscillatorState& oscillator, int first) {
@@ -31,12 +24,12 @@ void VoiceModulation::Begin(const OscillatorState& oscillator, int first) {
 
 void VoiceModulation::AddOwn(int source, double value) {
   for (int slot : mRoutes->own[source])
-    mOffsets[slot] += Travel(value, mState->modulation.depths.own[source][slot]);
+    mOffsets[slot] += RoundForSums(value * mState->modulation.depths.own[source][slot]);
 }
 
 void VoiceModulation::AddShared(int source, double value) {
   for (int slot : mRoutes->shared[source])
-    mOffsets[slot] += Travel(value, mState->modulation.depths.shared[source][slot]);
+    mOffsets[slot] += RoundForSums(value * mState->modulation.depths.shared[source][slot]);
 }
 
 void VoiceModulation::AddMacro(int macro) {
@@ -55,10 +48,10 @@ void VoiceModulation::AddLfo(int lfo, const double* lane) {
 }
 
 void VoiceModulation::AddOsc(int osc, const double* lane) {
-  const double value = 10 * mState->modulation.osc[osc];
-  const bool counts = std::abs(value) > 1e-5;
-  mOscs[osc] = {lane, counts ? value : 0, 10};
-  if (counts) AddShared(kSharedOsc + osc, value);
+  const double value = mState->modulation.osc[osc];
+  const bool counts = std::abs(value) > 1e-6;
+  mOscs[osc] = {lane, counts ? 10 * value : 0, 10};
+  if (counts) AddShared(kSharedOsc + osc, 10 * value);
 }
 
 void VoiceModulation::AddControl(int source, const double* lane, double scale, int first,
@@ -72,7 +65,7 @@ void VoiceModulation::AddControl(int source, const double* lane, double scale, i
 void VoiceModulation::AddInput(int source, const VoiceControlRamp& input, int first) {
   const double start = input.FirstValue();
   if (source == kTimbre) {
-    mOffsets[kSlotCutoff] += Travel(start, kTimbreDepth);
+    mOffsets[kSlotCutoff] += RoundForSums(kTimbreDepth * start);
   } else {
     AddShared(source, start);
   }
@@ -97,24 +90,29 @@ bool VoiceModulation::IsMovedByControls(int slot) const {
 }
 
 void VoiceModulation::AddNoteLfo(int macro, const double* own, const double* shared, double depth,
-                                 bool holds) {
+                                 bool movesSteps) {
   int& count = mNoteLfoCount[macro];
   if (count == kMacroLinks) return;
-  const double start = holds ? 2 * depth * (own[mFirst] - shared[mFirst]) : 0;
-  const bool counts = std::abs(start) > 1e-4;
-  mNoteLfos[macro][count++] = {own, shared, depth, counts ? start : 0};
-  if (counts) AddShared(kSharedMacro + macro, start);
+  const double start = movesSteps ? 2 * depth * (own[mFirst] - shared[mFirst]) : 0;
+  if (start != 0) AddShared(kSharedMacro + macro, start);
+  mNoteLfos[macro][count++] = {own, shared, 2 * depth, start};
 }
 
+// Each source gives way to its values from frame to frame. All terms are rounded for sums, so these
+// are the same wherever the span began: oscillators that move each other in circles would make the
+// last bit audible.
 void VoiceModulation::Evaluate(int slot, int first, int count, double* out) const {
   std::fill_n(out, count, mOffsets[slot]);
+  const auto add = [&](double start, double depth, auto valueAt) {
+    const double from = RoundForSums(start * depth);
+    for (int i = 0; i < count; ++i) out[i] += RoundForSums(valueAt(i) * depth) - from;
+  };
   const auto follow = [&](const LaneSource& source, double depth) {
-    const double start = Travel(source.start, depth);
-    if (source.lane) {
-      const double* lane = source.lane + first;
-      for (int i = 0; i < count; ++i) out[i] += Travel(source.scale * lane[i], depth) - start;
+    const double* lane = source.lane ? source.lane + first : nullptr;
+    if (lane) {
+      add(source.start, depth, [&](int i) { return source.scale * lane[i]; });
     } else {
-      for (int i = 0; i < count; ++i) out[i] -= start;
+      add(source.start, depth, [](int) { return 0; });
     }
   };
   const OscLinkDepths& depths = mState->modulation.depths;
@@ -124,10 +122,8 @@ void VoiceModulation::Evaluate(int slot, int first, int count, double* out) cons
     follow(mMacros[m], depth);
     for (int k = 0; k < mNoteLfoCount[m]; ++k) {
       const NoteLfo& lfo = mNoteLfos[m][k];
-      const double start = Travel(lfo.start, depth);
-      for (int i = 0; i < count; ++i)
-        out[i] +=
-            Travel(2 * lfo.depth * (lfo.own[first + i] - lfo.shared[first + i]), depth) - start;
+      add(lfo.start, depth,
+          [&](int i) { return lfo.depth * (lfo.own[first + i] - lfo.shared[first + i]); });
     }
   }
   for (int l = 0; l < kLfos; ++l)
@@ -138,20 +134,18 @@ void VoiceModulation::Evaluate(int slot, int first, int count, double* out) cons
     const Control& control = mControls[k];
     const double depth = DepthOf(control, slot);
     if (depth == 0) continue;
-    const double start = Travel(control.start, depth);
-    if (!control.lane && !control.input) {
+    if (control.lane) {
+      add(control.start, depth, [&](int i) { return control.scale * control.lane[first + i]; });
+    } else if (control.input) {
+      add(control.start, depth,
+          [&](int i) { return control.input->ValueAt(first + i - control.first); });
+    } else {
       const double left = 1 - control.part;
       double ahead = (control.target - control.start) * std::pow(left, first - control.first);
-      for (int i = 0; i < count; ++i, ahead *= left) {
+      add(control.start, depth, [&](int) {
         if (std::abs(ahead) < SmoothedControl::kSettled) ahead = 0;
-        out[i] += Travel(control.target - ahead, depth) - start;
-      }
-      continue;
-    }
-    for (int i = 0; i < count; ++i) {
-      const double value = control.lane ? control.scale * control.lane[first + i]
-                                        : control.input->ValueAt(first + i - control.first);
-      out[i] += Travel(value, depth) - start;
+        return control.target - std::exchange(ahead, ahead * left);
+      });
     }
   }
 }

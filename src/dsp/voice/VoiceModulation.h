@@ -39,8 +39,9 @@ class VoiceModulation {
   static constexpr int kTimbre = -1;  // as a source: opens the filter by two octaves
 
   // An LFO that moves a macro differently for each note: `own` for this one, `shared` is what the
-  // macro's lane already has of it. Parameters that aren't followed hear only one that `holds`.
-  void AddNoteLfo(int macro, const double* own, const double* shared, double depth, bool holds);
+  // macro's lane already has of it. Only some reach what moves in steps, too.
+  void AddNoteLfo(int macro, const double* own, const double* shared, double depth,
+                  bool movesSteps);
 
   // Whether the offset differs from frame to frame.
   bool Moves(int slot) const {
@@ -52,14 +53,13 @@ class VoiceModulation {
  private:
   struct LaneSource {
     const double* lane = nullptr;
-    double start = 0;  // what is in the offsets already
-    double scale = 0;  // of the lane
+    double start = 0;  // that is in the offsets already, scaled
+    double scale = 0;
   };
   struct NoteLfo {
     const double* own;
     const double* shared;
-    double depth;
-    double start;  // what is in the offsets already
+    double depth, start;
   };
 
   // That moves within this span.

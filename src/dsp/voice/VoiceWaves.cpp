@@ -143,7 +143,7 @@ void VoiceWaves::AddPlainWaves(const OscillatorState& state, const VoiceSpan& sp
     const UnisonVoice voice = Unison(state, span, u);
     const double ratio = voice.ratio, left = voice.left / reads, right = voice.right / reads;
     // Detuned waves move by inexact sums: rounding these where a buffer ends would show.
-    const double start = span.unison > 1 ? mPhases[0][u] : ExactCycles(mPhases[0][u]);
+    const double start = span.unison > 1 ? mPhases[0][u] : RoundForSums(mPhases[0][u]);
     for (int read = 0; read < reads; ++read) {
       if (read > 0) {
         const double ahead = ratio * read / reads;

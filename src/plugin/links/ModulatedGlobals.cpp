@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "dsp/FrameMath.h"
 #include "dsp/SourceOrder.h"
 #include "engine/Ensemble.h"
 
@@ -204,13 +205,16 @@ void ModulatedGlobals::MoveMaster(bool silent, bool moves) {
     double& base = mSmoothed[i];
     const bool arrived = silent || std::abs(knob - base) < kArrived;
     if (arrived) base = knob;
-    const double value = ModulatedValue(param, base, source, 0);
+    const auto valueAt = [&](int frame) {  // voices add it up with their links
+      return RoundForSums(ModulatedValue(param, base, source, frame));
+    };
+    const double value = valueAt(0);
     const bool isPlayed =
         param.performance && !mEngines[size_t(source)].modulation.playerChanges.empty();
     const bool isLane = moves && (!arrived || param.IsPerFrame() || isPlayed);
     double* const lane = mMoves[i].data();
     for (int frame = 0; isLane && frame < mFrames; ++frame) {
-      lane[frame] = ModulatedValue(param, base, source, frame);
+      lane[frame] = valueAt(frame);
       base += (knob - base) / frames;
       if (std::abs(knob - base) < kArrived) base = knob;
     }
