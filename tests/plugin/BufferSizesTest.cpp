@@ -545,6 +545,24 @@ TEST(Buffers, OfAnySizeBlendInCirclesTheSame) {
   });
 }
 
+// Two oscillators bend each other's pitch so far that the last bit of any value would be heard
+// after some notes.
+TEST(Buffers, OfAnySizeBendInCirclesTheSame) {
+  ExpectTheSame(8, [](Take& take) {
+    take.SwitchOn(2);
+    for (int o : {0, 1}) {
+      take.Set(o, kSlotOctave, 8);
+      take.Set(o, kSlotSnapOctave, 0);
+      take.Link(kSourceLfo + o * kLfos, ParamIndex::Block(o, kSlotFine), 0.3);
+      Modulation& modulation = take.synth.engines[size_t(o)].modulation;
+      modulation.depths.shared[kSharedOsc + 1 - o][kSlotOctave] = 0.5;
+      modulation.routesDirty = true;
+    }
+    take.TakeLinksOver();
+    take.Note(57, 100, 500);
+  });
+}
+
 // One arpeggiator follows another. Its own oscillator may be off, and so hear no keys, while its
 // steps move a pitch; or an LFO triggers the steps.
 TEST(Buffers, OfAnySizeFollowArpeggiatorsTheSame) {
