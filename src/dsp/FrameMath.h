@@ -139,4 +139,19 @@ struct SmoothedControl {
   }
 };
 
+// A control that moves to each new target in a straight line. Unset, it takes the first one as it
+// is.
+struct Glide {
+  double value = SmoothedControl::kUnset, step = 0;
+
+  // `frames`: until it is there. A new target may come earlier.
+  void Aim(double target, int frames, bool jumps = false) {
+    const double way = target - value;
+    if (jumps || value == SmoothedControl::kUnset || std::abs(way) < 1e-9) value = target;
+    step = (target - value) / frames;
+  }
+  double At(int frame) const { return value + frame * step; }  // from now
+  void Pass(int frames) { value = At(frames); }
+};
+
 }  // namespace zarvine

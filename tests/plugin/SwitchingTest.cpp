@@ -198,11 +198,15 @@ TEST(Switching, LinksAndLeapsComeSoftly) {
   const struct {
     int slot;
     double before, after;  // of the knob, 0..1; equal: a macro that is turned up gets a link to it
-  } kCases[] = {
-      {kSlotVolume, 0.3, 0.3}, {kSlotPulseWidth, 0.5, 0.5}, {kSlotFilterEnvAmount, 0.1, 0.9}};
+  } kCases[] = {{kSlotVolume, 0.3, 0.3},
+                {kSlotPulseWidth, 0.5, 0.5},
+                {kSlotFxBias, 0.5, 0.5},
+                {kSlotFilterEnvAmount, 0.1, 0.9}};
   for (const auto& [slot, before, after] : kCases) {
     Switched played(1);
     played.Set(0, kSlotFilterType, kFilterLowPass);
+    played.Set(0, kSlotFxOn, 1);
+    played.Set(0, kSlotFxMix, 50);
     played.SetGlobal(kParamMacro, 0.2);
     const int param = ParamIndex::Block(0, slot);
     played.synth.HostSetParameter(param, before);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 
 #include "dsp/DspTables.h"
 #include "dsp/voice/VoiceSpan.h"
@@ -42,6 +43,7 @@ void VoiceDistortion::Reset(const BlockValues& params) {
   mixKnob = params[kSlotFxMix];
   tone[0] = tone[1] = 0;
   wait = 0;
+  gain = bias = mix = toneCoefficient = {};
 }
 
 void VoiceDistortion::Run(const BlockValues& params, const VoiceSpan& span, VoiceFrames& frames) {
@@ -50,7 +52,8 @@ void VoiceDistortion::Run(const BlockValues& params, const VoiceSpan& span, Voic
     if (wait == 0) Update(params, span.modulation);
     to = std::min(frames.count, from + wait);
     wait -= to - from;
-    for (int c = 0; c < channels; ++c) Process(c, frames.sound[c] + from, to - from);
+    double* const sound[] = {frames.sound[0] + from, frames.sound[1] + from};
+    Process(sound, channels, to - from);
   }
 }
 
@@ -61,23 +64,39 @@ void VoiceDistortion::Update(const BlockValues& params, const VoiceModulation& m
   toneKnob += (params[kSlotFxTone] - toneKnob) * kFollow;
   mixKnob += (params[kSlotFxMix] - mixKnob) * kFollow;
   type = params.Whole(kSlotFxType);
-  bias = std::clamp(biasKnob + modulation[kSlotFxBias], -1.0, 1.0);
-  mix = std::clamp(mixKnob + modulation[kSlotFxMix], 0.0, 1.0);
-  if (mix < 0.001) return;
-  const double drive = std::clamp(driveKnob + modulation[kSlotFxDrive], 0.0, 1.0);
-  const double toneValue = std::clamp(toneKnob + modulation[kSlotFxTone], 0.0, 1.0);
-  gain = FastPow10(2 * drive);  // up to 40 dB
-  toneCoefficient = std::max(0.001, toneValue * toneValue * toneValue);
+  MoveTo(std::clamp(driveKnob + modulation[kSlotFxDrive], 0.0, 1.0),
+         std::clamp(biasKnob + modulation[kSlotFxBias], -1.0, 1.0),
+         std::clamp(toneKnob + modulation[kSlotFxTone], 0.0, 1.0),
+         std::clamp(mixKnob + modulation[kSlotFxMix], 0.0, 1.0), kStepFrames);
 }
 
-void VoiceDistortion::Process(int channel, double* sound, int count) {
-  if (mix < 0.001) return;
-  double y = tone[channel];
-  for (int i = 0; i < count; ++i) {
-    y += (Shape((sound[i] + bias) * gain, type) - y) * toneCoefficient;
-    sound[i] = (1 - mix) * sound[i] + mix * y;
+void VoiceDistortion::MoveTo(double drive, double newBias, double newTone, double newMix,
+                             int frames, bool jumps) {
+  gain.Aim(FastPow10(2 * drive), frames, jumps);  // up to 40 dB
+  bias.Aim(newBias, frames, jumps);
+  toneCoefficient.Aim(std::max(0.001, newTone * newTone * newTone), frames, jumps);
+  mix.Aim(newMix, frames, jumps);
+}
+
+void VoiceDistortion::Process(double* const* sound, int channels, int count) {
+  const bool heard = std::max(mix.value, mix.At(count)) >= 0.001;
+  const bool moves = gain.step != 0 || bias.step != 0 || mix.step != 0 || toneCoefficient.step != 0;
+  const auto run = [&](double* x, double y, auto moving) {
+    const Glide g = gain, b = bias, m = mix, t = toneCoefficient;  // nothing written moves these
+    const int shape = type;
+    for (int i = 0; i < count; ++i) {
+      const int at = moving ? i : 0;
+      y += (Shape((x[i] + b.At(at)) * g.At(at), shape) - y) * t.At(at);
+      x[i] = (1 - m.At(at)) * x[i] + m.At(at) * y;
+    }
+    return y;
+  };
+  for (int c = 0; heard && c < channels; ++c) {
+    const double y = moves ? run(sound[c], tone[c], std::true_type())
+                           : run(sound[c], tone[c], std::false_type());
+    tone[c] = std::isfinite(y) ? y : 0;
   }
-  tone[channel] = std::isfinite(y) ? y : 0;
+  for (Glide* glide : {&gain, &bias, &mix, &toneCoefficient}) glide->Pass(count);
 }
 
 }  // namespace zarvine

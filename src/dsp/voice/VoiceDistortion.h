@@ -1,5 +1,7 @@
 #pragma once
 
+#include "dsp/FrameMath.h"
+
 namespace zarvine {
 
 struct BlockValues;
@@ -14,7 +16,7 @@ struct VoiceDistortion {
   // Smoothed from one to the next.
   double driveKnob = 0, biasKnob = 0, toneKnob = 0, mixKnob = 0;
 
-  double bias = 0, mix = 0, gain = 1, toneCoefficient = 1;
+  Glide gain, bias, mix, toneCoefficient;
   int type = 0;
   double tone[2] = {};  // state of the tone control, per channel
 
@@ -22,7 +24,10 @@ struct VoiceDistortion {
   // Follows knobs and modulation in steps of kStepFrames.
   void Run(const BlockValues& params, const VoiceSpan& span, VoiceFrames& frames);
   void Update(const BlockValues& params, const VoiceModulation& modulation);
-  void Process(int channel, double* sound, int count);  // with the values as they stand
+  // To new values, 0..1 but for `newBias`, within so many frames.
+  void MoveTo(double drive, double newBias, double newTone, double newMix, int frames,
+              bool jumps = false);
+  void Process(double* const* sound, int channels, int count);
 };
 
 }  // namespace zarvine

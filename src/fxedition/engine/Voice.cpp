@@ -63,10 +63,7 @@ void Voice::StartFresh(double velocity) {
        {&mPhaseOffset, &mPulseWidth, &mCutoff, &mResonance, &mVolume}) {
     control->Reset();
   }
-  for (Glide* glide : {&mPan[0], &mPan[1], &mSensitivity, &mEnvelopeAmount, &mDriveGain,
-                       &mDriveBias, &mDriveTone, &mDriveMix}) {
-    *glide = {};
-  }
+  for (zarvine::Glide* glide : {&mPan[0], &mPan[1], &mSensitivity, &mEnvelopeAmount}) *glide = {};
   ResetFilters();
   mFilterType = params.Whole(kSlotFilterType);
   mFilterStyle = params.Whole(kSlotFilterStyle);

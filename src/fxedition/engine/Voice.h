@@ -42,18 +42,6 @@ class Voice : public iplug::SynthVoice {
   struct Sound {
     Piece left, right;
   };
-  // Moves in a straight line until modulation is taken again. Unset, it takes the first target.
-  struct Glide {
-    static constexpr double kUnset = -1e9;
-    double value = kUnset, step = 0;
-
-    void Aim(double target, const Span& span, bool jumps) {
-      if (jumps || value == kUnset) value = target;
-      step = (target - value) / span.untilModulation;
-    }
-    double At(int frame) const { return value + frame * step; }  // of the span
-    void End(const Span& span) { value = At(span.frames); }
-  };
   struct Phases {
     bool stereo;            // the side input moves left and right apart; else left is for both
     Piece step[2], way[2];  // cycles: of each frame, and of those before it
@@ -119,11 +107,10 @@ class Voice : public iplug::SynthVoice {
   double mPulseWidthOffset = 0;             // of this note
   uint32_t mNoise[2][zarvine::kMaxUnison];  // each wave draws its own, however spans are cut
   zarvine::SmoothedControl mPhaseOffset, mPulseWidth, mCutoff, mResonance, mVolume;
-  Glide mPan[2], mSensitivity, mEnvelopeAmount;
+  zarvine::Glide mPan[2], mSensitivity, mEnvelopeAmount;
 
   zarvine::VoiceCrusher mCrusher;
   zarvine::VoiceDistortion mDrive;
-  Glide mDriveGain, mDriveBias, mDriveTone, mDriveMix;
   // Left and right; the second pair makes a "90DEG" band together with the first.
   zarvine::MultiModeFilter mFilters[4];
   bool mMono = true;                      // both sides' ladders have had equal input

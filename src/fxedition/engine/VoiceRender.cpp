@@ -14,7 +14,6 @@ namespace {
 
 constexpr int kFadeFrames = 255;        // of a released note that has almost died away
 constexpr double kDeadLevel = 1e-4;     // where it begins
-constexpr int kDriveFrames = 8;         // between two settings of the drive
 constexpr double kStepSeconds = 0.004;  // in which a step in what enters a filter fades
 
 double Wrap(double phase) {
@@ -74,9 +73,9 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
     double* const side = (c ? sound.right : sound.left).data();
     zarvine::Scale(side, amplitude.data(), span.frames);
     mBlockers[c].Process(side, span.frames);
-    mPan[c].Aim(1 - std::max(c ? pan : -pan, 0.0), span, mBlock.fadesOver);
+    mPan[c].Aim(1 - std::max(c ? pan : -pan, 0.0), span.untilModulation, mBlock.fadesOver);
     for (int i = 0; i < span.frames; ++i) side[i] *= gain[size_t(i)] * mPan[c].At(i);
-    mPan[c].End(span);
+    mPan[c].Pass(span.frames);
   }
   Send(span, sound);
   ProcessVocoder(span, sound);
@@ -121,13 +120,13 @@ int Voice::RunGain(const Span& span, const double* sustain, Piece& amplitude, Pi
   if (!mGain.released) std::fill_n(fade.data(), frames, 1.0);
 
   mSensitivity.Aim(std::clamp(mBlock.params[kSlotVelSens] + mOffsets[kSlotVelSens] / 2, 0.0, 1.0),
-                   span, mBlock.fadesOver);
+                   span.untilModulation, mBlock.fadesOver);
   Piece velocity;
   mVelocity.Follow(mVelocityTarget, 0.002, velocity.data(), frames);
   for (int i = 0; i < frames; ++i) {
     amplitude[size_t(i)] *= 1 - (1 - velocity[size_t(i)]) * mSensitivity.At(i);
   }
-  mSensitivity.End(span);
+  mSensitivity.Pass(span.frames);
   return frames;
 }
 
@@ -359,8 +358,8 @@ void Voice::RunCutoff(const Span& span, const Piece& envelope, Piece& cutoff) {
       std::clamp(params[kSlotFilterKeyTrack] + mOffsets[kSlotFilterKeyTrack], 0.0, 1.0);
   const double hz =
       params[kSlotCutoff] * std::exp2(4 * mOffsets[kSlotCutoff] + track * (mPitch - 60) / 12);
-  mEnvelopeAmount.Aim(params[kSlotFilterEnvAmount] + mOffsets[kSlotFilterEnvAmount], span,
-                      mBlock.fadesOver);
+  mEnvelopeAmount.Aim(params[kSlotFilterEnvAmount] + mOffsets[kSlotFilterEnvAmount],
+                      span.untilModulation, mBlock.fadesOver);
   const double velocity =
       std::clamp(params[kSlotFilterVelocity] + mOffsets[kSlotFilterVelocity], 0.0, 1.0);
   mCutoff.Follow(hz, 0.002, cutoff.data(), span.frames, 1e-3);
@@ -369,7 +368,7 @@ void Voice::RunCutoff(const Span& span, const Piece& envelope, Piece& cutoff) {
     const double amount = mEnvelopeAmount.At(i);
     if (amount != 0) cutoff[size_t(i)] *= zarvine::FastExp2(10 * envelope[size_t(i)] * amount);
   }
-  mEnvelopeAmount.End(span);
+  mEnvelopeAmount.Pass(span.frames);
 }
 
 // After a switch, what another filter has left would burst out of this one, and a step in the sound
@@ -387,29 +386,17 @@ void Voice::LeadIntoFilter(int type, int style, const Span& span, Sound& sound) 
 
 void Voice::ApplyDrive(const Span& span, Sound& sound) {
   const BlockValues& params = mBlock.params;
-  const auto aim = [&](Glide& glide, double& knob, int slot, double least) {
+  const auto follow = [&](double& knob, int slot, double least) {
     if (mBlock.fadesOver) knob = params[slot];
     if (span.takesModulation) knob += 0.1 * (params[slot] - knob);
-    glide.Aim(std::clamp(knob + mOffsets[slot], least, 1.0), span, mBlock.fadesOver);
+    return std::clamp(knob + mOffsets[slot], least, 1.0);
   };
-  aim(mDriveGain, mDrive.driveKnob, kSlotFxDrive, 0);
-  aim(mDriveBias, mDrive.biasKnob, kSlotFxBias, -1);
-  aim(mDriveTone, mDrive.toneKnob, kSlotFxTone, 0);
-  aim(mDriveMix, mDrive.mixKnob, kSlotFxMix, 0);
   mDrive.type = params.Whole(kSlotFxType);
-  for (int at = 0, count; at < span.frames; at += count) {
-    // The span may have begun between two settings.
-    const int passed = (kPiece - span.untilModulation + at) % kDriveFrames, set = at - passed;
-    count = std::min(span.frames - at, kDriveFrames - passed);
-    const double tone = mDriveTone.At(set);
-    mDrive.gain = zarvine::FastPow10(2 * mDriveGain.At(set));  // up to 40 dB
-    mDrive.bias = mDriveBias.At(set);
-    mDrive.mix = mDriveMix.At(set);
-    mDrive.toneCoefficient = std::max(0.001, tone * tone * tone);
-    mDrive.Process(0, sound.left.data() + at, count);
-    mDrive.Process(1, sound.right.data() + at, count);
-  }
-  for (Glide* glide : {&mDriveGain, &mDriveBias, &mDriveTone, &mDriveMix}) glide->End(span);
+  mDrive.MoveTo(follow(mDrive.driveKnob, kSlotFxDrive, 0), follow(mDrive.biasKnob, kSlotFxBias, -1),
+                follow(mDrive.toneKnob, kSlotFxTone, 0), follow(mDrive.mixKnob, kSlotFxMix, 0),
+                span.untilModulation, mBlock.fadesOver);
+  double* const sides[] = {sound.left.data(), sound.right.data()};
+  mDrive.Process(sides, 2, span.frames);
 }
 
 // ---- Other blocks and the host's side input
