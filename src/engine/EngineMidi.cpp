@@ -65,7 +65,10 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
     return;
   }
   if (message.IsNoteOn()) TakeNoteOn(key, route.sourceKey, message.offset);
-  if (message.IsNoteOff()) TakeNoteOff(key);
+  if (message.IsNoteOff()) {
+    TakeNoteOff(key);
+    modulation.playerMoves |= notes.heldCount > 0;  // a single voice returns to a held key
+  }
 
   if (arp.on) {
     arpeggiator.QueueInput(message, route.sequenced, route.keepPattern);
