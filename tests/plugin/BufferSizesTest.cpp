@@ -104,6 +104,21 @@ TEST(Buffers, OfAnySizeModulateByStepsTheSame) {
       1e-6);
 }
 
+// A single voice returns to a key that is still held, and takes that key's decay with it.
+TEST(Buffers, OfAnySizeReturnToAHeldKeyTheSame) {
+  ExpectTheSame(
+      4,
+      [](Take& take) {
+        take.SwitchOn(1);
+        take.Set(kParamPolyphony, 1);
+        take.Link(kSourceKeytrack, kSlotDecay, 0.627);
+        take.TakeLinksOver();
+        take.Note(37, 93, 100, 20000);
+        take.Note(59, 22, 3003, 7107);
+      },
+      1e-6);
+}
+
 // Curves move the cutoff and a macro at frames of the song; each note takes the LFO up where it is.
 // Bends begin at their own frames.
 TEST(Buffers, OfAnySizePlayASongTheSame) {
