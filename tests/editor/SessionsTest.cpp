@@ -65,6 +65,8 @@ click 'RENDER'
 wait 500
 choose Render to Track
 wait 1000
+wheel 900 600 30
+wait 200
 click 'OSC 1'+86,-13
 wait 200
 key Space
