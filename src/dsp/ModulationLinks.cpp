@@ -16,7 +16,8 @@ constexpr int kFollowed[] = {
     kSlotVelSens,        kSlotCutoff,         kSlotResonance,     kSlotFilterEnvAmount,
     kSlotFilterVelocity, kSlotFilterKeyTrack, kSlotFilterSustain, kSlotLoopStart,
     kSlotLoopEnd,        kSlotLoopShift,      kSlotBlendGain,     kSlotDfmGain,
-    kSlotAfmGain,        kSlotAmGain};
+    kSlotAfmGain,        kSlotAmGain,         kSlotFxDrive,       kSlotFxBias,
+    kSlotFxTone,         kSlotFxMix};
 
 bool IsFollowed(int slot) {
   return std::find(std::begin(kFollowed), std::end(kFollowed), slot) != std::end(kFollowed);

@@ -49,7 +49,7 @@ void VoiceDistortion::Reset(const BlockValues& params) {
 void VoiceDistortion::Run(const BlockValues& params, const VoiceSpan& span, VoiceFrames& frames) {
   const int channels = frames.stereo ? 2 : 1;
   for (int from = 0, to; from < frames.count; from = to) {
-    if (wait == 0) Update(params, span.modulation);
+    if (wait == 0) Update(params, span.modulation, frames.first + from);
     to = std::min(frames.count, from + wait);
     wait -= to - from;
     double* const sound[] = {frames.sound[0] + from, frames.sound[1] + from};
@@ -57,17 +57,21 @@ void VoiceDistortion::Run(const BlockValues& params, const VoiceSpan& span, Voic
   }
 }
 
-void VoiceDistortion::Update(const BlockValues& params, const VoiceModulation& modulation) {
+void VoiceDistortion::Update(const BlockValues& params, const VoiceModulation& modulation,
+                             int frame) {
   wait = kStepFrames;
   driveKnob += (params[kSlotFxDrive] - driveKnob) * kFollow;
   biasKnob += (params[kSlotFxBias] - biasKnob) * kFollow;
   toneKnob += (params[kSlotFxTone] - toneKnob) * kFollow;
   mixKnob += (params[kSlotFxMix] - mixKnob) * kFollow;
   type = params.Whole(kSlotFxType);
-  MoveTo(std::clamp(driveKnob + modulation[kSlotFxDrive], 0.0, 1.0),
-         std::clamp(biasKnob + modulation[kSlotFxBias], -1.0, 1.0),
-         std::clamp(toneKnob + modulation[kSlotFxTone], 0.0, 1.0),
-         std::clamp(mixKnob + modulation[kSlotFxMix], 0.0, 1.0), kStepFrames);
+  const auto moved = [&](double knob, int slot, double least) {
+    double offset = modulation[slot];
+    if (modulation.Moves(slot)) modulation.Evaluate(slot, frame, 1, &offset);
+    return std::clamp(knob + offset, least, 1.0);
+  };
+  MoveTo(moved(driveKnob, kSlotFxDrive, 0), moved(biasKnob, kSlotFxBias, -1),
+         moved(toneKnob, kSlotFxTone, 0), moved(mixKnob, kSlotFxMix, 0), kStepFrames);
 }
 
 void VoiceDistortion::MoveTo(double drive, double newBias, double newTone, double newMix,

@@ -23,7 +23,7 @@ struct VoiceDistortion {
   void Reset(const BlockValues& params);  // to the knobs as they stand
   // Follows knobs and modulation in steps of kStepFrames.
   void Run(const BlockValues& params, const VoiceSpan& span, VoiceFrames& frames);
-  void Update(const BlockValues& params, const VoiceModulation& modulation);
+  void Update(const BlockValues& params, const VoiceModulation& modulation, int frame);
   // To new values, 0..1 but for `newBias`, within so many frames.
   void MoveTo(double drive, double newBias, double newTone, double newMix, int frames,
               bool jumps = false);

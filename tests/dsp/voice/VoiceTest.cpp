@@ -110,7 +110,6 @@ TEST(Voice, SwitchesUnderAHeldNoteDontClick) {
   }
 }
 
-// Each overlapping note starts the tremolo at its loudest.
 // A resonance answers sound that doesn't go on where it was with a whistle: it was up to 27 times
 // as loud as the note.
 TEST(Voice, ResonancesDontRingWhenAHeldNoteIsSwitched) {
@@ -137,6 +136,7 @@ TEST(Voice, ResonancesDontRingWhenAHeldNoteIsSwitched) {
     }
 }
 
+// Each overlapping note starts the tremolo at its loudest.
 TEST(Voice, LegatoNotesDontClickWithATremolo) {
   TestOscillator osc;
   osc.tuning = 400;
@@ -156,6 +156,25 @@ TEST(Voice, LegatoNotesDontClickWithATremolo) {
     osc.Play(46 + note % 2);
   }
   EXPECT_LT(LargestStep(osc.sound.channels[0], 3000, osc.sound.Frames()), 0.03);
+}
+
+// In steps it would whine: at their 187.5 Hz and its own 2, alone and above the note's 110 Hz.
+TEST(Voice, ASlowLfoMovesTheDistortionEvenly) {
+  for (int slot : {kSlotFxDrive, kSlotFxBias, kSlotFxTone, kSlotFxMix}) {
+    TestOscillator osc;
+    osc.params[kSlotFxOn] = 1;
+    osc.params[kSlotFxDrive] = osc.params[kSlotFxTone] = osc.params[kSlotFxMix] = 0.5;
+    osc.Link(kOwnLfo, slot, 0.3);
+    for (LfoGenerator* lfo : {&osc.lfos[0], &osc.set[0].lfos[0]}) {
+      lfo->retrigMode = kLfoRetrig;
+      lfo->rate = 2;
+      lfo->gain = 1;
+    }
+    osc.Play(45);
+    osc.Render(48000 + 96000);  // two seconds hold whole periods of all
+    const auto level = [&](double hz) { return osc.sound.LevelAt(hz, 0, 48000); };
+    EXPECT_LT(level(189.5) + level(299.5), 1e-6 * level(110)) << "slot " << slot;
+  }
 }
 
 TEST(Voice, TunesByEveryPitchParameter) {
