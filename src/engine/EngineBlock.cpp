@@ -40,7 +40,7 @@ void ZarvineDSP::BeginBlock(const EngineBlock& block) {
   }
   if (modulation.routesDirty) modulation.RebuildRoutes();
   mArpeggiatorDone = mHasArpModulation = false;
-  soundsUntil = 0;
+  soundsUntil = mAnalysed = 0;
   mSongTurn = {};
   ReleaseUnheldNotes(block.transportRunning);
 }
@@ -90,6 +90,8 @@ void ZarvineDSP::PlayArpeggiator(int last) {
 }
 
 void ZarvineDSP::EndBlock() {
+  // Between notes, too: the next one begins with what the vocoder hears then.
+  if (params.IsOn(kSlotOscOn)) AnalyseSidechain(mFrames);
   modulation.EndBlock(mFrames);
   // LFOs take their links up from where the last block ended.
   for (int m = 0; m < kMacros; ++m) {
@@ -153,8 +155,7 @@ bool ZarvineDSP::IsAnyVoiceBusy() const {
 bool ZarvineDSP::HasNewNote() const { return queue.HasNoteOn() || arpeggiator.HasNewKey(); }
 
 bool ZarvineDSP::HasWork() const {
-  return AreVoicesActive() || !IsMidiQueueEmpty() || !arpeggiator.IsIdle() ||
-         (params.IsOn(kSlotVocoder) && sidechainLeft && sidechainRight) || dfmInput || amInput;
+  return AreVoicesActive() || !IsMidiQueueEmpty() || !arpeggiator.IsIdle() || dfmInput || amInput;
 }
 
 void ZarvineDSP::ProcessBlock(double** outputs) {
@@ -181,8 +182,6 @@ void ZarvineDSP::BeginRender(double** outputs) {
   RenderControls(0);
   StartChordGlides();
   mPlays = AreVoicesActive() || !IsMidiQueueEmpty();
-  mAnalysed = 0;
-  if (!mPlays) AnalyseSidechain(mFrames);
 }
 
 int ZarvineDSP::TakeNotes(int frame) { return mPlays ? TakeMessages(frame, mFrames) : mFrames; }

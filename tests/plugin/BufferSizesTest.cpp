@@ -305,6 +305,24 @@ TEST(Buffers, OfAnySizeSpeakTheSame) {
   });
 }
 
+// They follow the input between notes, too, whatever wakes the other oscillators.
+TEST(Buffers, OfAnySizeBeginToSpeakTheSame) {
+  ExpectTheSame(4, [](Take& take) {
+    take.SwitchOn(2);
+    for (int slot : {kSlotVocoder, kSlotVocTrack}) take.Set(slot, 1);
+    take.Set(kSlotWaveform, kWaveSawUp);
+    take.Set(1, kSlotArpOn, 1);
+    Sound voice;
+    voice.channels.assign(2, std::vector<double>(4 * 4096));
+    for (size_t i = 0; i < voice.channels[0].size(); ++i) {
+      const double level = i < 2000 ? 0.05 : 0.5;
+      voice.channels[0][i] = voice.channels[1][i] = std::sin(double(i) * 0.04) * level;
+    }
+    take.Input(voice);
+    take.Note(55, 100, 9000, 6000);
+  });
+}
+
 // A modulator ends before the note that it modulates; legato notes glide to another velocity.
 TEST(Buffers, OfAnySizeEndModulatorsTheSame) {
   ExpectTheSame(
