@@ -186,6 +186,22 @@ TEST(Buffers, OfAnySizeBendAndCrushTheSame) {
   });
 }
 
+// Its tone control begins to follow the sound with the step in which the mix leaves 0.
+TEST(Buffers, OfAnySizeMixDistortionInTheSame) {
+  ExpectTheSame(
+      4,
+      [](Take& take) {
+        take.SwitchOn(1);
+        take.Set(kSlotFxOn, 1);
+        take.Set(kSlotFxBias, 50);
+        take.Set(kSlotFxTone, 0.2);
+        take.Set(kSlotFxMix, 0);
+        take.Automate(kSlotFxMix, 0.2, 2 * kLargest);
+        take.Note(50, 100, 1111);
+      },
+      1e-6);
+}
+
 // Links take their values at frames of the song, also to what isn't followed from frame to frame.
 TEST(Buffers, OfAnySizeFollowLinksTheSame) {
   ExpectTheSame(7, [](Take& take) {

@@ -83,7 +83,7 @@ void VoiceDistortion::MoveTo(double drive, double newBias, double newTone, doubl
 }
 
 void VoiceDistortion::Process(double* const* sound, int channels, int count) {
-  const bool heard = std::max(mix.value, mix.At(count)) >= 0.001;
+  const bool heard = mix.value >= 0.001 || mix.step != 0;  // the same in all of a step
   const bool moves = gain.step != 0 || bias.step != 0 || mix.step != 0 || toneCoefficient.step != 0;
   const auto run = [&](double* x, double y, auto moving) {
     const Glide g = gain, b = bias, m = mix, t = toneCoefficient;  // nothing written moves these
