@@ -28,7 +28,7 @@ int SnapKey(const OscillatorState& state, int key) {
 }
 
 double TuningOffset(const OscillatorState& state, int key) {
-  const BlockValues& params = state.params;
+  const SlotValues& params = state.params;
   const double offset = params[kSlotFine] / 100 + params[kSlotTune] + 12 * params[kSlotOctave];
   return key < 0 ? offset : offset + params[kSlotNoteTuning + PitchClass(key)];
 }

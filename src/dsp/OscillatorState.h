@@ -6,7 +6,6 @@
 #include <span>
 
 #include "dsp/ArpeggiatorNotes.h"
-#include "dsp/BlockValues.h"
 #include "dsp/CustomShape.h"
 #include "dsp/ExchangeLanes.h"
 #include "dsp/LfoDisplay.h"
@@ -15,6 +14,7 @@
 #include "dsp/NoteTail.h"
 #include "dsp/SampleLoop.h"
 #include "dsp/SampleSlot.h"
+#include "dsp/SlotValues.h"
 #include "dsp/Slots.h"
 #include "dsp/VocoderBands.h"
 
@@ -61,7 +61,7 @@ struct OscillatorState {
   OscillatorState* const* others = nullptr;  // all eight, this one too; null when it plays alone
 
   // Parameters.
-  BlockValues params;
+  SlotValues params;
   ArpeggiatorNotes arp;
   LfoGenerator lfos[kLfos];
   CustomShape lfoShapes[kLfos];

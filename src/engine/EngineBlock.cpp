@@ -126,8 +126,8 @@ void ZarvineDSP::SetMacroModulation(int macro, const double* lane, double blockV
 
 // ---- The render
 
-SmoothedControls::Values ZarvineDSP::ControlValues() const {
-  SmoothedControls::Values values;
+VoiceControls::Values ZarvineDSP::ControlValues() const {
+  VoiceControls::Values values;
   values.cutoff = params[kSlotCutoff];
   values.resonance = params[kSlotResonance];
   values.pulseWidth = params[kSlotPulseWidth];

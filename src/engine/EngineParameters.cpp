@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "dsp/voice/VoiceSet.h"
-#include "engine/BlockStorage.h"
 #include "engine/MidiControllers.h"
 #include "engine/ParamIndex.h"
+#include "engine/SlotStorage.h"
 #include "engine/ZarvineDSP.h"
 
 namespace zarvine {
@@ -89,7 +89,7 @@ void ZarvineDSP::SetParam(int parameter, double value) {
   if (parameter < 0 || parameter >= kBlockSlots) return;
 
   const int slot = parameter;
-  params[slot] = StoredBlockValue(slot, value);
+  params[slot] = StoredSlotValue(slot, value);
   if (slot >= kSlotLfo && slot < kSlotArpOn) SetLfoParam(slot, params[slot]);
   if (slot >= kSlotArpOn && slot < kSlotFxOn) SetArpParam(slot, params[slot]);
   if (slot >= kSlotLfoStartPhase && slot < kSlotLfoHold + kLfos) SetLfoParam(slot, params[slot]);

@@ -12,7 +12,7 @@ void VocoderAnalysis::SetCapacity(int frames) {
 }
 
 void VocoderAnalysis::Process(const double* const (&sidechain)[2], int first, int frames,
-                              const BlockValues& params, int key, double sampleRate,
+                              const SlotValues& params, int key, double sampleRate,
                               VocoderEnvelopes& envelopes) {
   if (key >= 0) mTrackingKey = key;
   for (int c = 0; c < 2; ++c) {

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "dsp/BandpassBank.h"
-#include "dsp/BlockValues.h"
+#include "dsp/SlotValues.h"
 #include "engine/SidechainEq.h"
 
 namespace zarvine {
@@ -17,8 +17,8 @@ class VocoderAnalysis {
   void SetBandCount(int count) { mBank.SetBandCount(count); }
 
   // Fills `envelopes` for these frames of the block. The bands follow `key`; -1: the one before.
-  void Process(const double* const (&sidechain)[2], int first, int frames,
-               const BlockValues& params, int key, double sampleRate, VocoderEnvelopes& envelopes);
+  void Process(const double* const (&sidechain)[2], int first, int frames, const SlotValues& params,
+               int key, double sampleRate, VocoderEnvelopes& envelopes);
 
  private:
   SidechainEq mEq[2];

@@ -12,8 +12,8 @@
 #include "engine/LfoRestarts.h"
 #include "engine/MidiVoiceHost.h"
 #include "engine/NoteRoute.h"
-#include "engine/SmoothedControls.h"
 #include "engine/VocoderAnalysis.h"
+#include "engine/VoiceControls.h"
 
 namespace zarvine {
 
@@ -148,7 +148,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void RestartLfos();
   void StopLfo(int lfo);
   void FindPitchClasses();
-  SmoothedControls::Values ControlValues() const;
+  VoiceControls::Values ControlValues() const;
   void RenderControls(int first);  // from this frame of the block on
   bool IsAnyVoiceBusy() const;
 
@@ -157,7 +157,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
 
  private:
   const std::unique_ptr<VoiceSet> mVoices;
-  SmoothedControls mControls;
+  VoiceControls mControls;
   VocoderAnalysis mVocoder;
   int mAnalysed = 0;         // frames of this block whose sidechain it has heard
   bool mNotesBegin = false;  // which it follows

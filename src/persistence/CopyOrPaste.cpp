@@ -7,23 +7,23 @@ namespace zarvine {
 
 namespace {
 
-void Paste(Zarvine& plugin, const BlockPart& from, const BlockPart& to) {
+void Paste(Zarvine& plugin, const OscillatorPart& from, const OscillatorPart& to) {
   switch (from.kind) {
-    case BlockPart::kOscillator:
+    case OscillatorPart::kOscillator:
       return plugin.CopyOscillatorParams(from.oscillator, to.oscillator);
-    case BlockPart::kFilter:
+    case OscillatorPart::kFilter:
       return plugin.CopyFilter(from.oscillator, to.oscillator);
-    case BlockPart::kLfos:
+    case OscillatorPart::kLfos:
       return plugin.CopyLfo(from.oscillator, from.lfo, to.oscillator, to.lfo);
-    case BlockPart::kArp:
+    case OscillatorPart::kArp:
       return plugin.CopyArpSettings(from.oscillator, to.oscillator);
-    case BlockPart::kNoteMask:
+    case OscillatorPart::kNoteMask:
       return plugin.CopyNoteMask(from.oscillator, to.oscillator);
-    case BlockPart::kShape:
+    case OscillatorPart::kShape:
       return plugin.CopyCustomShape(from.oscillator, from.lfo, to.oscillator, to.lfo);
-    case BlockPart::kNoteTunings:
+    case OscillatorPart::kNoteTunings:
       return plugin.CopyNoteTunings(from.oscillator, to.oscillator);
-    case BlockPart::kWholeBlock:
+    case OscillatorPart::kWholeOscillator:
       return plugin.CopyWholeOscillator(from.oscillator, to.oscillator);
     default:
       return;
@@ -32,8 +32,8 @@ void Paste(Zarvine& plugin, const BlockPart& from, const BlockPart& to) {
 
 }  // namespace
 
-void CopyOrPaste(Zarvine& plugin, const BlockPart& part) {
-  if (const BlockPart from = part.Click(plugin.panels.copied)) {
+void CopyOrPaste(Zarvine& plugin, const OscillatorPart& part) {
+  if (const OscillatorPart from = part.Click(plugin.panels.copied)) {
     plugin.RecordCompoundEdit([&] { Paste(plugin, from, part); });
   }
   plugin.requests.Ask(kRedrawAll);

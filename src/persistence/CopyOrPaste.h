@@ -1,12 +1,12 @@
 #pragma once
 
-#include "engine/BlockPart.h"
+#include "engine/OscillatorPart.h"
 
 namespace zarvine {
 
 class Zarvine;
 
 // A click on the button of a part; pasting is one undo step.
-void CopyOrPaste(Zarvine& plugin, const BlockPart& part);
+void CopyOrPaste(Zarvine& plugin, const OscillatorPart& part);
 
 }  // namespace zarvine

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "dsp/Slots.h"
-#include "engine/BlockPart.h"
+#include "engine/OscillatorPart.h"
 #include "framework/core/Relaxed.h"
 
 namespace zarvine {
@@ -19,7 +19,7 @@ struct PanelState {
   SavedFlags noteHighlight;    // note masks show what sounds
   SavedFlags oscillatorVocoderPage, oscillatorFxPage;  // in place of the main controls
   std::array<int, kOscillators> selectedLfoTab{};
-  BlockPart copied;                                     // the last one, until it is pasted
+  OscillatorPart copied;                                // the last one, until it is pasted
   std::array<bool, kOscillators + 1> trackRecordArm{};  // the last one is global automation
 };
 

@@ -90,7 +90,7 @@ void Zarvine::ReadRoutingRecords() {
   int sounding = 0;
   for (int o = 0; o < kOscillators; ++o) sounding |= engines[size_t(o)].AreVoicesActive() << o;
   for (int o = 0; o < kOscillators; ++o) {
-    const BlockValues& params = engines[size_t(o)].params;
+    const SlotValues& params = engines[size_t(o)].params;
     OscRoutingRecord& routing = ensemble.oscillators[size_t(o)].routing;
     const bool plays = params.IsOn(kSlotOscOn) || (sounding >> o & 1);
     routing.dfm = params.IsOn(kSlotDfm);

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/BlockParameters.h"
 #include "engine/ParamIndex.h"
+#include "engine/SlotParameters.h"
 
 namespace zarvine {
 
@@ -38,7 +38,7 @@ void DefineBeyondBlock(std::span<IParam> params, int oscillator) {
 
 void DefineOscillatorParameters(std::span<IParam> params) {
   for (int o = 0; o < kOscillators; ++o) {
-    DefineBlockParameters(params.subspan(size_t(ParamIndex::Block(o, 0)), kBlockSlots), o + 1);
+    DefineSlotParameters(params.subspan(size_t(ParamIndex::Block(o, 0)), kBlockSlots), o + 1);
     DefineBeyondBlock(params, o);
   }
 }

@@ -348,7 +348,7 @@ class Zarvine : public iplug::PluginBase {
   std::unique_ptr<Editor> editor;  // null while no window is open; UI thread
 
  private:
-  void InstallEditor();  // ui/shell/EditorFactories.cpp, the constructor's last step
+  void InstallEditor();  // ui/layout/EditorFactories.cpp, the constructor's last step
   void ResetRate();      // Reset.cpp
   void SettleModulation();
   // media/LiveRecording.cpp

@@ -61,7 +61,7 @@ struct Stage {
     for (ZarvineDSP& engine : engines) engine.ProcessLfos();
     ensemble.BeginBlock({nullptr, {left.data(), right.data()}, 0, kFrames, 120});
     for (int o = 0; o < kOscillators; ++o) {
-      const BlockValues& values = engines[size_t(o)].params;
+      const SlotValues& values = engines[size_t(o)].params;
       ensemble.oscillators[size_t(o)].routing = {
           .on = true,
           .dfm = values.IsOn(kSlotDfm),

@@ -62,7 +62,7 @@ TEST(ZarvineDSP, TheNinthKeyTakesTheOldest) {
 
 TEST(ZarvineDSP, KeepsEachParameterInTheVoicesUnit) {
   TestEngine synth;
-  const BlockValues& params = synth.engine.params;
+  const SlotValues& params = synth.engine.params;
   for (int slot = 0; slot < kBlockSlots; ++slot) {
     synth.Set(slot, 40);
     double expected = 40;

@@ -10,7 +10,7 @@
 
 namespace zarvine {
 
-void VoiceCrusher::Update(const BlockValues& params, const VoiceModulation& modulation,
+void VoiceCrusher::Update(const SlotValues& params, const VoiceModulation& modulation,
                           double sampleRate) {
   const auto moved = [&](int slot) {
     return std::abs(modulation[slot]) > 0.001 ? modulation[slot] : 0;

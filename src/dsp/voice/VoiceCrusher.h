@@ -4,7 +4,7 @@
 
 namespace zarvine {
 
-struct BlockValues;
+struct SlotValues;
 class VoiceModulation;
 
 // Reduces rate and resolution. The channels are held together, so they are processed together.
@@ -23,7 +23,7 @@ struct VoiceCrusher {
     holdCount = 0;
     held[0] = held[1] = lowPass[0] = lowPass[1] = 0;
   }
-  void Update(const BlockValues& params, const VoiceModulation& modulation, double sampleRate);
+  void Update(const SlotValues& params, const VoiceModulation& modulation, double sampleRate);
   void Process(double* left, double* right, int count);
 };
 

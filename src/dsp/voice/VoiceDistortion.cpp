@@ -36,7 +36,7 @@ double Shape(double v, int type) {
 
 }  // namespace
 
-void VoiceDistortion::Reset(const BlockValues& params) {
+void VoiceDistortion::Reset(const SlotValues& params) {
   driveKnob = params[kSlotFxDrive];
   biasKnob = params[kSlotFxBias];
   toneKnob = params[kSlotFxTone];
@@ -46,7 +46,7 @@ void VoiceDistortion::Reset(const BlockValues& params) {
   gain = bias = mix = toneCoefficient = {};
 }
 
-void VoiceDistortion::Run(const BlockValues& params, const VoiceSpan& span, VoiceFrames& frames) {
+void VoiceDistortion::Run(const SlotValues& params, const VoiceSpan& span, VoiceFrames& frames) {
   const int channels = frames.stereo ? 2 : 1;
   for (int from = 0, to; from < frames.count; from = to) {
     if (wait == 0) Update(params, span.modulation, frames.first + from);
@@ -57,7 +57,7 @@ void VoiceDistortion::Run(const BlockValues& params, const VoiceSpan& span, Voic
   }
 }
 
-void VoiceDistortion::Update(const BlockValues& params, const VoiceModulation& modulation,
+void VoiceDistortion::Update(const SlotValues& params, const VoiceModulation& modulation,
                              int frame) {
   wait = kStepFrames;
   driveKnob += (params[kSlotFxDrive] - driveKnob) * kFollow;

@@ -4,7 +4,7 @@
 
 namespace zarvine {
 
-struct BlockValues;
+struct SlotValues;
 class VoiceModulation;
 struct VoiceFrames;
 struct VoiceSpan;
@@ -20,10 +20,10 @@ struct VoiceDistortion {
   int type = 0;
   double tone[2] = {};  // state of the tone control, per channel
 
-  void Reset(const BlockValues& params);  // to the knobs as they stand
+  void Reset(const SlotValues& params);  // to the knobs as they stand
   // Follows knobs and modulation in steps of kStepFrames.
-  void Run(const BlockValues& params, const VoiceSpan& span, VoiceFrames& frames);
-  void Update(const BlockValues& params, const VoiceModulation& modulation, int frame);
+  void Run(const SlotValues& params, const VoiceSpan& span, VoiceFrames& frames);
+  void Update(const SlotValues& params, const VoiceModulation& modulation, int frame);
   // To new values, 0..1 but for `newBias`, within so many frames.
   void MoveTo(double drive, double newBias, double newTone, double newMix, int frames,
               bool jumps = false);

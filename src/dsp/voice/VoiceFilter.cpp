@@ -50,7 +50,7 @@ void VoiceFilter::Silence() {
   mEnvelope.Reset();
 }
 
-void VoiceFilter::Prepare(const BlockValues& params, double sampleRate, const VoiceSpan& span) {
+void VoiceFilter::Prepare(const SlotValues& params, double sampleRate, const VoiceSpan& span) {
   const VoiceModulation& sum = span.modulation;
   constexpr struct {
     int kind, slot;
@@ -162,7 +162,7 @@ bool VoiceFilter::RunEnvelope(double knob, const VoiceModulation& sum, const Voi
 
 // The cutoff of each frame before it is smoothed, in Hz. Returns how many were worked out: only one
 // when it is the same in all of them, as it is most of the time.
-ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const ControlLanes& lanes,
+ZARVINE_HOT int VoiceFilter::FindCutoff(const SlotValues& params, const ControlLanes& lanes,
                                         const VoiceSpan& span, const VoiceFrames& frames,
                                         double* hz) {
   const VoiceModulation& sum = span.modulation;
@@ -194,7 +194,7 @@ ZARVINE_HOT int VoiceFilter::FindCutoff(const BlockValues& params, const Control
   return count;
 }
 
-ZARVINE_HOT void VoiceFilter::RunControls(const BlockValues& params, const ControlLanes& lanes,
+ZARVINE_HOT void VoiceFilter::RunControls(const SlotValues& params, const ControlLanes& lanes,
                                           const VoiceSpan& span, VoiceFrames& frames) {
   frames.steepSine = frames.steadyFilter = false;
   if (span.filterType == kFilterOff || frames.count == 0) return;

@@ -21,9 +21,9 @@ class VoiceFilter {
   void TakeOtherSound() { mJoins = true; }
 
   // Once per span.
-  void Prepare(const BlockValues& params, double sampleRate, const VoiceSpan& span);
+  void Prepare(const SlotValues& params, double sampleRate, const VoiceSpan& span);
   // Fills in cutoff, resonance and steepSine.
-  void RunControls(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
+  void RunControls(const SlotValues& params, const ControlLanes& lanes, const VoiceSpan& span,
                    VoiceFrames& frames);
   // Before the filter: a step in what comes in would ring in its resonance.
   void LeadIn(VoiceFrames& frames);
@@ -36,7 +36,7 @@ class VoiceFilter {
 
   bool RunEnvelope(double knob, const VoiceModulation& sum, const VoiceFrames& frames,
                    double* envelope);
-  int FindCutoff(const BlockValues& params, const ControlLanes& lanes, const VoiceSpan& span,
+  int FindCutoff(const SlotValues& params, const ControlLanes& lanes, const VoiceSpan& span,
                  const VoiceFrames& frames, double* hz);
   void FollowSteepCutoff(double* hz, int count);
   double SteepCutoffCoefficient(double target);

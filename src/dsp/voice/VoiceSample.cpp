@@ -397,7 +397,7 @@ class VoiceSample::Player {
   }
 
   const OscillatorState& mState;
-  const BlockValues& mParams;
+  const SlotValues& mParams;
   const VoiceSpan& mSpan;
   const VoiceFrames& mFrames;
   const SampleBuffer& mSample;

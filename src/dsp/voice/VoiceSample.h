@@ -34,7 +34,7 @@ class VoiceSample {
   struct Ends {
     double start, end;
   };
-  Ends LoopEnds(const BlockValues& params, double from, double to) const;
+  Ends LoopEnds(const SlotValues& params, double from, double to) const;
   void Take(OscillatorState& state);
   void Place(const OscillatorState& state, int head, double position, double start, double end);
 

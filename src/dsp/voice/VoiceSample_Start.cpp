@@ -12,7 +12,7 @@ namespace zarvine {
 namespace {
 
 // In frames, for a note that doesn't start in the loop.
-double StartPosition(const BlockValues& params, double phase, double last) {
+double StartPosition(const SlotValues& params, double phase, double last) {
   // Backwards from its first frame a sample would be over at once.
   const bool fromEnd =
       phase <= 0 && params.IsOn(kSlotSampleReverse) && params.Whole(kSlotSampleLoop) == 0;
@@ -30,7 +30,7 @@ void VoiceSample::Take(OscillatorState& state) {
 
 // A loop over the whole sample has one frame more than there are steps between its frames: the one
 // from the last to the first.
-VoiceSample::Ends VoiceSample::LoopEnds(const BlockValues& params, double from, double to) const {
+VoiceSample::Ends VoiceSample::LoopEnds(const SlotValues& params, double from, double to) const {
   const double last = mSample ? std::max(0, mSample->Frames() - 1) : 0;
   if (from > to) std::swap(from, to);
   from = std::max(0.0, from);
@@ -58,7 +58,7 @@ void VoiceSample::Place(const OscillatorState& state, int index, double position
 
 void VoiceSample::StartNote(OscillatorState& state, const Start& note) {
   Take(state);
-  const BlockValues& params = state.params;
+  const SlotValues& params = state.params;
   double start = note.loopStart, end = note.loopEnd;
   state.AdvanceSampleWavePhase(start, end, -1);
 
@@ -90,7 +90,7 @@ void VoiceSample::StartNote(OscillatorState& state, const Start& note) {
 void VoiceSample::Refresh(OscillatorState& state) {
   if (mGeneration == state.sample.Generation()) return;
   Take(state);
-  const BlockValues& params = state.params;
+  const SlotValues& params = state.params;
   double start = params[kSlotLoopShift] + params[kSlotLoopStart];
   double end = params[kSlotLoopShift] + params[kSlotLoopEnd];
   state.AdvanceSampleWavePhase(start, end, -1);

@@ -10,7 +10,7 @@
 namespace zarvine {
 
 VoiceSwitches::Parts VoiceSwitches::Find(const OscillatorState& state, const VoiceSpan& span) {
-  const BlockValues& params = state.params;
+  const SlotValues& params = state.params;
   Parts now{.waveform = span.waveform,
             .sample = span.waveform == kWaveSample ? state.sample.Generation() : 0,
             .unison = span.unison,
@@ -22,7 +22,7 @@ VoiceSwitches::Parts VoiceSwitches::Find(const OscillatorState& state, const Voi
             .sidechainAm = params.IsOn(kSlotSidechainAm),
             .vocoder = span.vocoder};
   for (int i = 0; state.others && i < kOscillators; ++i) {
-    const BlockValues& source = state.others[i]->params;
+    const SlotValues& source = state.others[i]->params;
     if (i == state.index || !(source.Whole(kSlotSendTo) >> state.index & 1)) continue;
     unsigned ways = 1;
     for (int slot : {kSlotDfm, kSlotAfm, kSlotAm}) ways = ways << 1 | unsigned(source.IsOn(slot));

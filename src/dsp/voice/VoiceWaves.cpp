@@ -37,7 +37,7 @@ void VoiceWaves::Silence() {
   mNoise = 1;
 }
 
-void VoiceWaves::Prepare(const BlockValues& params, VoiceSpan& span, int keep) {
+void VoiceWaves::Prepare(const SlotValues& params, VoiceSpan& span, int keep) {
   const VoiceModulation& sum = span.modulation;
   span.unison = std::clamp(int(63 * sum[kSlotUnison] + params[kSlotUnison]), 1, kMaxUnison);
   if (keep > 0) span.unison = keep;

@@ -45,7 +45,7 @@ class VoiceWaves {
   void Silence();
 
   // Once per span: the unison. `keep` above 0 is the number of waves that has to stay.
-  void Prepare(const BlockValues& params, VoiceSpan& span, int keep);
+  void Prepare(const SlotValues& params, VoiceSpan& span, int keep);
   // Fills in phaseOffset and pulseWidth.
   void RunControls(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
   // Draws the sound.

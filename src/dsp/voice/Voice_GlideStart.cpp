@@ -51,7 +51,7 @@ Voice::LinkedNoteInfo Voice::TakeLinkedNoteInfo() {
 }
 
 void Voice::StartGlide(const NoteStart& note) {
-  const BlockValues& params = state.params;
+  const SlotValues& params = state.params;
   NoteTables& notes = state.notes;
   const bool always = params.IsOn(kSlotAlwaysGlide), legato = params.IsOn(kSlotLegato);
   mGlideHold = 0;

@@ -14,7 +14,7 @@ constexpr int kClosingFade = 512;  // frames
 
 void Voice::SetEnvelopeTimes(const VoiceSpan& span) {
   const VoiceModulation& sum = span.modulation;
-  const BlockValues& params = state.params;
+  const SlotValues& params = state.params;
   const double attack = params[kSlotAttack], decay = params[kSlotDecay];
   const double release = params[kSlotRelease];
   const bool moves = sum.Worth(kSlotAttack) != 0 || sum.Worth(kSlotDecay) != 0 ||

@@ -41,7 +41,7 @@ void Voice::UpdatePitch(VoiceSpan& span) {
 namespace {
 
 // Factor on the frequency; offsets of "Tune", "Fine" and "Octave" in knob travel.
-double PitchRatio(const BlockValues& params, double tune, double fine, double octave) {
+double PitchRatio(const SlotValues& params, double tune, double fine, double octave) {
   if (tune == 0 && fine == 0 && octave == 0) return 1;
   if (params.IsOn(kSlotSnapTune)) tune = std::round(tune * 24) / 24;
   if (params.IsOn(kSlotSnapOctave)) octave = std::round(octave * 12) / 12;

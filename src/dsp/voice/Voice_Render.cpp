@@ -34,7 +34,7 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
     return false;
   }
 
-  const BlockValues& params = state.params;
+  const SlotValues& params = state.params;
   span.waveform = params.Whole(kSlotWaveform);
   span.filterType = params.Whole(kSlotFilterType);
   span.filterStyle = params.Whole(kSlotFilterStyle);

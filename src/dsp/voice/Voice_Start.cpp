@@ -183,7 +183,7 @@ bool Voice::IsFedByRetrigger() const {
     next = 0;
     for (int i = 0; i < kOscillators; ++i) {
       if (!(found & ~seen & 1u << i)) continue;
-      const BlockValues& params = state.others[i]->params;
+      const SlotValues& params = state.others[i]->params;
       if (!params.IsOn(kSlotOscOn)) continue;
       if (params.IsOn(kSlotRetrigger)) return true;
       next |= 1u << i;

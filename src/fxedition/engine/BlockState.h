@@ -2,9 +2,9 @@
 
 #include <array>
 
-#include "dsp/BlockValues.h"
 #include "dsp/KeyPitches.h"
 #include "dsp/ModulationLinks.h"
+#include "dsp/SlotValues.h"
 #include "dsp/VocoderBands.h"
 #include "fxedition/engine/CustomShape.h"
 #include "fxedition/engine/FxLfo.h"
@@ -29,7 +29,7 @@ struct SongTime {
   bool TakesModulation() const { return untilModulation == kPiece; }
 };
 
-using zarvine::BlockValues;
+using zarvine::SlotValues;
 
 // The sound of other blocks, or of the host's side input. Null: there is none.
 template <typename T>
@@ -57,7 +57,7 @@ constexpr int kArpPoly = 7;  // of "Arp Type": all held notes at once
 // What the engine of a block, its voices and the window share. The audio thread writes; what the
 // window reads is atomic.
 struct BlockState {
-  BlockValues params;
+  SlotValues params;
   // One voice glides between the held keys.
   bool IsLegato() const {
     const bool chords = params.IsOn(kSlotArpOn) && params.Whole(kSlotArpType) == kArpPoly;

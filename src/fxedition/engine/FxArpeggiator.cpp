@@ -36,7 +36,7 @@ void FxArpeggiator::Clear() {
 }
 
 void FxArpeggiator::ProcessMidiMsg(const IMidiMsg& message) {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   const int type = params.Whole(kSlotArpType);
   const bool first = mPattern.IsEmpty();
   if (message.IsNoteOn()) {
@@ -57,7 +57,7 @@ void FxArpeggiator::ProcessMidiMsg(const IMidiMsg& message) {
 }
 
 FxArpeggiator::Settings FxArpeggiator::FindSettings(const Offsets& offsets) const {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   Settings settings;
   settings.type = std::clamp(params.Whole(kSlotArpType) + int(7 * offsets[kSlotArpType]), 0, 7);
   settings.steps =
@@ -77,7 +77,7 @@ FxArpeggiator::Settings FxArpeggiator::FindSettings(const Offsets& offsets) cons
 void FxArpeggiator::ProcessBlock(int frames, const Offsets& offsets) {
   mSteps.fill(int8_t(mStep));
   if (mPattern.IsEmpty()) return ReleaseNotes(0);
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   if (mBlock.time.TakesModulation() || mSettingsWanted) mSettings = FindSettings(offsets);
   mSettingsWanted = false;
   const bool withSong =

@@ -25,7 +25,7 @@ struct FxLfoSettings {
 // run on, and each voice four more that can start with its note. Per note: Retrigger. Per block:
 // Prepare, then Tick. Audio thread.
 struct FxLfo : FxLfoSettings {
-  // The value of an LfoField, as BlockValues keeps it.
+  // The value of an LfoField, as SlotValues keeps it.
   void SetField(int field, double value);
 
   // Modulation in travel of the knob, by LfoField; the switches have none.

@@ -56,7 +56,7 @@ void Voice::Trigger(double velocity, bool retrigger) {
 }
 
 void Voice::StartFresh(double velocity) {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   mVelocity.value = velocity;
   mAmplitude = 0;
   for (zarvine::SmoothedControl* control :
@@ -83,7 +83,7 @@ void Voice::ResetFilters() {
 
 // Without "Retrigger" the waves run on with the song, each from a place of its own.
 void Voice::StartPhases() {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   const double seconds = 60 / std::max(mBlock.time.tempo, 1.0) * mBlock.noteBeat;
   const double semitones = params[kSlotFine] / 100 + params[kSlotTune] + 12 * params[kSlotOctave] +
                            mBlock.pitchBendRange * mBlock.bend + key;
@@ -112,7 +112,7 @@ void Voice::StartPhases() {
 }
 
 void Voice::StartGlide() {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   double from = -1;
   if (params[kSlotGlissando] > 0.001) {
     if (params.IsOn(kSlotSmartGlide) && IsKey(key)) {
@@ -180,7 +180,7 @@ void Voice::SumModulation(int frame) {
 }
 
 void Voice::FindPitch() {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   // A new key is reached within one frame.
   double octaves = inputs[iplug::kVoicePitch].ValueAt(1);
   if (!mGain.released) mTranspose = mBlock.arpTranspose;

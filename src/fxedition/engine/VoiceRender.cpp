@@ -86,7 +86,7 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
 // ---- Controls
 
 void Voice::RunPitch(const Span& span, Piece& increment) {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   double tune = mOffsets[kSlotTune], octave = mOffsets[kSlotOctave];
   if (params.IsOn(kSlotSnapTune)) tune = std::round(24 * tune) / 24;
   if (params.IsOn(kSlotSnapOctave)) octave = std::round(12 * octave) / 12;
@@ -153,7 +153,7 @@ void Voice::RunVolume(const Span& span, const double* volume, Piece& gain) {
 
 // What the phase moves by in each frame, and where it has come from the start of the span.
 void Voice::RunPhase(const Span& span, const Piece& increment, Phases& phases) {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   mPhaseOffset.Follow(params[kSlotPhase] + mOffsets[kSlotPhase], 0.001, phases.offset.data(),
                       span.frames);
   const double width = std::clamp(
@@ -218,7 +218,7 @@ void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave 
 }
 
 void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   mUnison.Set(
       std::clamp(int(63 * mOffsets[kSlotUnison] + params[kSlotUnison]), 1, zarvine::kMaxUnison),
       std::clamp(params[kSlotDetune] + mOffsets[kSlotDetune], 0.0, 3.0),
@@ -295,7 +295,7 @@ void Voice::Blend(const Span& span, Sound& sound) {
 }
 
 void Voice::Crush(const Span& span, Sound& sound) {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   const double gate =
       zarvine::FastPow10(std::min(params[kSlotGate] + 40 * mOffsets[kSlotGate], 0.0) / 20);
   for (int i = 0; i < span.frames; ++i) {
@@ -316,7 +316,7 @@ void Voice::Crush(const Span& span, Sound& sound) {
 }
 
 void Voice::Filter(const Span& span, Sound& sound) {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   Piece sustain, envelope, cutoffs, resonances;
   std::fill_n(sustain.data(), span.frames,
               std::clamp(params[kSlotFilterSustain] + mOffsets[kSlotFilterSustain] / 2, 0.0, 1.0));
@@ -353,7 +353,7 @@ void Voice::Filter(const Span& span, Sound& sound) {
 
 // In Hz, moved by links, the key, the velocity and the filter's envelope.
 void Voice::RunCutoff(const Span& span, const Piece& envelope, Piece& cutoff) {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   const double track =
       std::clamp(params[kSlotFilterKeyTrack] + mOffsets[kSlotFilterKeyTrack], 0.0, 1.0);
   const double hz =
@@ -385,7 +385,7 @@ void Voice::LeadIntoFilter(int type, int style, const Span& span, Sound& sound) 
 }
 
 void Voice::ApplyDrive(const Span& span, Sound& sound) {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   const auto follow = [&](double& knob, int slot, double least) {
     if (mBlock.fadesOver) knob = params[slot];
     if (span.takesModulation) knob += 0.1 * (params[slot] - knob);
@@ -416,7 +416,7 @@ void Voice::Send(const Span& span, const Sound& sound) {
 }
 
 void Voice::ProcessVocoder(const Span& span, Sound& sound) {
-  const BlockValues& params = mBlock.params;
+  const SlotValues& params = mBlock.params;
   const Lane<const double>& side = mBlock.connections.side;
   if (!params.IsOn(kSlotVocoder) || !side) return;
   const double track = params[kSlotVocTrack];

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/BlockStorage.h"
 #include "engine/MidiControllers.h"
+#include "engine/SlotStorage.h"
 #include "fxedition/engine/Voice.h"
 
 namespace fxedition {
@@ -125,7 +125,7 @@ void ZarvineFXDSP::SetParam(int index, double value) {
 
   const int slot = index;
   const bool before = params.IsOn(slot);
-  const double stored = zarvine::StoredBlockValue(slot, value);
+  const double stored = zarvine::StoredSlotValue(slot, value);
   if (AreVoicesActive() && BreaksOff(slot, params[slot], stored)) FadeOver();
   params[slot] = stored;
   const bool isLfo = (slot >= kSlotLfo && slot < kSlotArpOn) ||

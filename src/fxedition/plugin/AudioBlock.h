@@ -5,7 +5,7 @@
 
 #include "dsp/FrameMath.h"
 #include "engine/MidiEventQueue.h"
-#include "engine/SmoothedControls.h"
+#include "engine/VoiceControls.h"
 #include "engine/fx/FxTail.h"
 #include "fxedition/engine/PedalRack.h"
 #include "fxedition/plugin/PedalControls.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "engine/BlockParameters.h"
+#include "engine/SlotParameters.h"
 #include "engine/fx/PedalParameters.h"
 #include "fxedition/engine/FxParamLayout.h"
 
@@ -51,10 +51,10 @@ constexpr ParamRow kMaster[] = {
 }  // namespace
 
 void DefineFxParameters(std::span<IParam> params) {
-  const zarvine::BlockVariant variant{kBlock, 9, true};  // notes are counted from A
+  const zarvine::SlotVariant variant{kBlock, 9, true};  // notes are counted from A
   for (int b = 0; b < kBlocks; ++b) {
-    zarvine::DefineBlockParameters(params.subspan(size_t(FxParamLayout::Block(b, 0)), kBlockSlots),
-                                   b + 1, variant);
+    zarvine::DefineSlotParameters(params.subspan(size_t(FxParamLayout::Block(b, 0)), kBlockSlots),
+                                  b + 1, variant);
   }
   for (const ParamRow& row : kMaster) row.Define(params[size_t(row.slot)], row.name);
   for (int m = 0; m < kMacros; ++m) {

@@ -6,7 +6,7 @@
 #include <mutex>
 #include <string>
 
-#include "engine/BlockPart.h"
+#include "engine/OscillatorPart.h"
 #include "engine/fx/FxNodes.h"
 #include "framework/core/PluginBase.h"
 #include "fxedition/engine/FxLinks.h"
@@ -66,7 +66,8 @@ class ZarvineFX : public iplug::PluginBase {
   void CopyNoteTunings(int fromBlock, int toBlock);
   // A drawn wave with the choice of the wave: `lfo` -1 is the oscillator's.
   void CopyCustomShape(int fromBlock, int fromLfo, int toBlock, int toLfo);
-  void Paste(const zarvine::BlockPart& from, const zarvine::BlockPart& to);  // of the same kind
+  void Paste(const zarvine::OscillatorPart& from,
+             const zarvine::OscillatorPart& to);  // of the same kind
 
   // ---- The window's life: ui/EditorLife.cpp. UI thread
   void OnUIClose() override;
@@ -87,7 +88,7 @@ class ZarvineFX : public iplug::PluginBase {
   // How each block is shown, a bit each; part of the state.
   iplug::Relaxed<int> vocoderView = 0, driveCrushView = 0;
   std::array<int, kBlocks> lfoTabPage{};  // UI thread, as the next
-  zarvine::BlockPart copied;              // waits to be pasted
+  zarvine::OscillatorPart copied;         // waits to be pasted
   iplug::Relaxed<double> shownTempo = 120;
   // Set by any thread, taken back by the window's idle tick.
   std::atomic<bool> stateLoaded{false};  // everything may be different

@@ -69,25 +69,25 @@ void ZarvineFX::CopyNoteTunings(int fromBlock, int toBlock) {
   CopySlots(fromBlock, toBlock, kSlotNoteTuning, kSlotNoteTuning + 12);
 }
 
-void ZarvineFX::Paste(const zarvine::BlockPart& from, const zarvine::BlockPart& to) {
-  using zarvine::BlockPart;
+void ZarvineFX::Paste(const zarvine::OscillatorPart& from, const zarvine::OscillatorPart& to) {
+  using zarvine::OscillatorPart;
   const int a = from.oscillator, b = to.oscillator;
   switch (from.kind) {
-    case BlockPart::kOscillator:
+    case OscillatorPart::kOscillator:
       CopySlots(a, b, kSlotVolume, kSlotFm);
       return CopyCustomShape(a, -1, b, -1);
-    case BlockPart::kFilter:
+    case OscillatorPart::kFilter:
       return CopySlots(a, b, kSlotFilterType, kSlotMidiMap);
-    case BlockPart::kLfos:
+    case OscillatorPart::kLfos:
       return CopyLfo(a, from.lfo, b, to.lfo);
-    case BlockPart::kArp:
+    case OscillatorPart::kArp:
       return CopyArpSettings(a, b);
-    case BlockPart::kNoteMask:
+    case OscillatorPart::kNoteMask:
       CopySlots(a, b, kSlotMidiMap, kSlotMidiMap + 1);
       return CopyNoteTunings(a, b);
-    case BlockPart::kShape:
+    case OscillatorPart::kShape:
       return CopyCustomShape(a, from.lfo, b, to.lfo);
-    case BlockPart::kNoteTunings:
+    case OscillatorPart::kNoteTunings:
       return CopyNoteTunings(a, b);
     default:
       return;

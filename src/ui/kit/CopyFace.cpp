@@ -9,22 +9,22 @@ namespace zarvine {
 
 namespace {
 
-IColor ColourOf(const BlockPart& part) {
+IColor ColourOf(const OscillatorPart& part) {
   if (part.lfo >= 0) return ModSourceColour(kSourceLfo + part.lfo);
   switch (part.kind) {
-    case BlockPart::kFilter:
+    case OscillatorPart::kFilter:
       return kBlueColour;
-    case BlockPart::kLfos:
+    case OscillatorPart::kLfos:
       return kLfoColour;
-    case BlockPart::kArp:
+    case OscillatorPart::kArp:
       return kArpColour;
-    case BlockPart::kNoteMask:
+    case OscillatorPart::kNoteMask:
       return kMidiColour;
-    case BlockPart::kShape:
+    case OscillatorPart::kShape:
       return kAccentColour;
-    case BlockPart::kNoteTunings:
+    case OscillatorPart::kNoteTunings:
       return IColor::Opaque(0, 200, 150);
-    case BlockPart::kWholeBlock:
+    case OscillatorPart::kWholeOscillator:
       return IColor::Opaque(255, 200, 50);
     default:
       return kPinkColour;
@@ -33,9 +33,9 @@ IColor ColourOf(const BlockPart& part) {
 
 }  // namespace
 
-void DrawCopyFace(IGraphics& g, const IRECT& r, const BlockPart& part, const BlockPart& copied,
-                  bool hovered) {
-  const bool isCopied = copied == part, whole = part.kind == BlockPart::kWholeBlock;
+void DrawCopyFace(IGraphics& g, const IRECT& r, const OscillatorPart& part,
+                  const OscillatorPart& copied, bool hovered) {
+  const bool isCopied = copied == part, whole = part.kind == OscillatorPart::kWholeOscillator;
   const int grey = hovered ? 75 : 45;
   DrawSquareButton(g, r, isCopied ? kWhite : IColor::Opaque(grey, grey, grey),
                    isCopied ? kWhite : ColourOf(part));
@@ -44,11 +44,11 @@ void DrawCopyFace(IGraphics& g, const IRECT& r, const BlockPart& part, const Blo
   DrawSquareLabel(g, r, text, isCopied ? kBlack : kWhite, whole ? 10 : 11);
 }
 
-void DrawPasteFrame(IGraphics& g, const IRECT& r, const BlockPart& section,
-                    const BlockPart& copied) {
-  if (copied.kind != BlockPart::kWholeBlock && copied.kind != section.kind) return;
+void DrawPasteFrame(IGraphics& g, const IRECT& r, const OscillatorPart& section,
+                    const OscillatorPart& copied) {
+  if (copied.kind != OscillatorPart::kWholeOscillator && copied.kind != section.kind) return;
   // An LFO can go to another one of the same block.
-  if (copied.oscillator == section.oscillator && section.kind != BlockPart::kLfos) return;
+  if (copied.oscillator == section.oscillator && section.kind != OscillatorPart::kLfos) return;
   DrawPasteHint(g, r, 100);
 }
 

@@ -57,11 +57,12 @@ LfoTabs::Place LfoTabs::PlaceAt(float x, float y) const {
 
 // ---- Drawing ----
 
-void LfoTabs::Draw(IGraphics& g, const BlockPart& copied, const Place& hovered) const {
+void LfoTabs::Draw(IGraphics& g, const OscillatorPart& copied, const Place& hovered) const {
   for (int lfo = 0; lfo < kLfos; ++lfo) DrawTab(g, lfo, copied, hovered);
 }
 
-void LfoTabs::DrawTab(IGraphics& g, int lfo, const BlockPart& copied, const Place& hovered) const {
+void LfoTabs::DrawTab(IGraphics& g, int lfo, const OscillatorPart& copied,
+                      const Place& hovered) const {
   const float s = Scale();
   const bool isSelected = lfo == selected;
   const IRECT tab = Tab(lfo);

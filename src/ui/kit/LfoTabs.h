@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/Slots.h"
-#include "engine/BlockPart.h"
+#include "engine/OscillatorPart.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {
@@ -24,15 +24,15 @@ struct LfoTabs {
   // Where guide lines to the LFO end, also when its tab has no room for a handle.
   IRECT Handle(int lfo) const;
   int Source(int lfo) const;  // ModSourceId
-  BlockPart Copied(int lfo) const { return {BlockPart::kLfos, oscillator, lfo}; }
+  OscillatorPart Copied(int lfo) const { return {OscillatorPart::kLfos, oscillator, lfo}; }
 
-  void Draw(IGraphics& g, const BlockPart& copied, const Place& hovered) const;
+  void Draw(IGraphics& g, const OscillatorPart& copied, const Place& hovered) const;
 
  private:
   float Scale() const;  // the panel's zoom
   bool HasHandle(int lfo) const;
   IRECT CopyButton(int lfo) const;
-  void DrawTab(IGraphics& g, int lfo, const BlockPart& copied, const Place& hovered) const;
+  void DrawTab(IGraphics& g, int lfo, const OscillatorPart& copied, const Place& hovered) const;
 };
 
 }  // namespace zarvine

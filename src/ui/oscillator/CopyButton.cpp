@@ -8,7 +8,7 @@
 
 namespace zarvine {
 
-CopyButton::CopyButton(const IRECT& r, int oscillator, BlockPart::Kind kind, int lfo)
+CopyButton::CopyButton(const IRECT& r, int oscillator, OscillatorPart::Kind kind, int lfo)
     : BlockWidget(r), mPart{kind, oscillator, lfo} {
   mDblAsSingleClick = true;
 }

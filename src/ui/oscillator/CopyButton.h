@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/BlockPart.h"
+#include "engine/OscillatorPart.h"
 #include "ui/oscillator/BlockWidget.h"
 
 namespace zarvine {
@@ -8,14 +8,14 @@ namespace zarvine {
 // Copies a part of its block, and pastes one of the same kind.
 class CopyButton : public BlockWidget<IControl> {
  public:
-  using enum BlockPart::Kind;
-  CopyButton(const IRECT& r, int oscillator, BlockPart::Kind kind, int lfo = -1);
+  using enum OscillatorPart::Kind;
+  CopyButton(const IRECT& r, int oscillator, OscillatorPart::Kind kind, int lfo = -1);
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;
 
  private:
-  const BlockPart mPart;
+  const OscillatorPart mPart;
 };
 
 }  // namespace zarvine

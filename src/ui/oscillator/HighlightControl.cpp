@@ -10,8 +10,9 @@ namespace zarvine {
 namespace {
 
 // By BlockSection.
-constexpr int kParts[kBlockSections] = {BlockPart::kOscillator, BlockPart::kFilter,
-                                        BlockPart::kLfos, BlockPart::kNoteMask, BlockPart::kArp};
+constexpr int kParts[kBlockSections] = {OscillatorPart::kOscillator, OscillatorPart::kFilter,
+                                        OscillatorPart::kLfos, OscillatorPart::kNoteMask,
+                                        OscillatorPart::kArp};
 
 }  // namespace
 

@@ -41,7 +41,7 @@ void LfoDisplayControl::Draw(IGraphics& g) {
   } else {
     DrawCourse(g);
   }
-  const BlockPart shape{BlockPart::kShape, mOscillator, mLfo};
+  const OscillatorPart shape{OscillatorPart::kShape, mOscillator, mLfo};
   if (shape.Takes(PluginOf(*this).panels.copied)) DrawPasteHint(g, mRECT);
 }
 

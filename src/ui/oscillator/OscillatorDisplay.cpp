@@ -45,7 +45,7 @@ void OscillatorDisplay::Draw(IGraphics& g) {
   }
   const int wave = int(Value(kSlotWaveform));
   wave == kWaveSample ? DrawSample(g) : DrawWave(g, wave);
-  const BlockPart shape{BlockPart::kShape, mOscillator, -1};
+  const OscillatorPart shape{OscillatorPart::kShape, mOscillator, -1};
   if (shape.Takes(PluginOf(*this).panels.copied)) DrawPasteHint(g, mRECT);
   if (g.dragOverActive) DrawDropInvitation(g);
 }

@@ -1,4 +1,4 @@
-#include "ui/main/ComputerKeyboard.h"
+#include "ui/shell/ComputerKeyboard.h"
 
 #include <gtest/gtest.h>
 

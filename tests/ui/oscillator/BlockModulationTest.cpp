@@ -142,8 +142,8 @@ TEST_F(BlockModulationTest, TabsShowTheirLfoAndCopyIt) {
   window.Click(tab);
   EXPECT_EQ(synth.panels.selectedLfoTab[0], 2);
   synth.PasteParam(ParamIndex::Block(0, LfoSlot(1, kLfoRate)), 7);
-  CopyOrPaste(synth, {BlockPart::kLfos, 0, 1});
-  CopyOrPaste(synth, {BlockPart::kLfos, 2, 3});
+  CopyOrPaste(synth, {OscillatorPart::kLfos, 0, 1});
+  CopyOrPaste(synth, {OscillatorPart::kLfos, 2, 3});
   EXPECT_NEAR(Value(2, LfoSlot(3, kLfoRate)), 7, 1e-9);
   EXPECT_TRUE(synth.history.Undo());
   EXPECT_NE(Value(2, LfoSlot(3, kLfoRate)), 7);

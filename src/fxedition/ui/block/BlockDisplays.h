@@ -58,24 +58,24 @@ class WaveformMarkerControl : public BlockWidget<IControl> {
 // Copies a part of its block, and pastes one of the same kind.
 class CopyButton : public BlockWidget<IControl> {
  public:
-  CopyButton(const IRECT& r, const BlockPart& part) : BlockWidget(r), mPart(part) {}
+  CopyButton(const IRECT& r, const OscillatorPart& part) : BlockWidget(r), mPart(part) {}
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void Draw(IGraphics& g) override;
 
  private:
-  const BlockPart mPart;
+  const OscillatorPart mPart;
 };
 
 // The frame of a section into which a copy can go.
 class HighlightControl : public IControl {
  public:
-  HighlightControl(const IRECT& r, const BlockPart& section) : IControl(r), mSection(section) {
+  HighlightControl(const IRECT& r, const OscillatorPart& section) : IControl(r), mSection(section) {
     mIgnoreMouse = mPaintedOnly = true;
   }
   void Draw(IGraphics& g) override;
 
  private:
-  const BlockPart mSection;
+  const OscillatorPart mSection;
 };
 
 }  // namespace fxedition

@@ -136,7 +136,7 @@ void WaveformMenu::Draw(IGraphics& g) {
     const auto& engine = *PluginOf(*this).engines[size_t(block)];
     WavePicture{GetParam()->Int(), Value(kSlotPulseWidth) / 100, engine.customWave}.Draw(g, mRECT);
   }
-  const BlockPart shape{BlockPart::kShape, block, mLfo};
+  const OscillatorPart shape{OscillatorPart::kShape, block, mLfo};
   if (shape.Takes(PluginOf(*this).copied)) DrawPasteHint(g, mRECT);
   if (!mMouseIsOver) return;
   g.FillRect(kAccentColour.WithAlpha(20), mRECT);

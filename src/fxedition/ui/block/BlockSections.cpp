@@ -31,21 +31,21 @@ const struct SectionRow {
   const char* title;  // the block's number follows
   float top, knobs, bottom;
   IColor colour, ink;
-  BlockPart::Kind part;
+  OscillatorPart::Kind part;
   float copyX, copyY;
   int copyTag;
 } kSections[] = {{kPageAlways, "OSC", kTop, kPages, 662, kPinkColour, kWhite,
-                  BlockPart::kOscillator, 50, 140, kTagBlockCopy},
-                 {kPageAlways, "VCF", 662, 692, 928, kBlueColour, kWhite, BlockPart::kFilter, 55,
-                  668, kTagFilterCopy},
-                 {kPageAlways, "LFO", 928, 958, 1196, kLfoColour, kBlack, BlockPart::kLfos, 57, 934,
-                  kTagLfoCopy},
+                  OscillatorPart::kOscillator, 50, 140, kTagBlockCopy},
+                 {kPageAlways, "VCF", 662, 692, 928, kBlueColour, kWhite, OscillatorPart::kFilter,
+                  55, 668, kTagFilterCopy},
+                 {kPageAlways, "LFO", 928, 958, 1196, kLfoColour, kBlack, OscillatorPart::kLfos, 57,
+                  934, kTagLfoCopy},
                  {kPageMain, "MIDI Rerouting ", 1196, 1226, 1308, kMidiColour, kWhite,
-                  BlockPart::kNoteMask, 140, 1202, -1},
-                 {kPageMain, "ARP / SEQ ", 1308, 1338, kBottom, kArpColour, kWhite, BlockPart::kArp,
-                  105, 1314, kTagArpCopy}};
+                  OscillatorPart::kNoteMask, 140, 1202, -1},
+                 {kPageMain, "ARP / SEQ ", 1308, 1338, kBottom, kArpColour, kWhite,
+                  OscillatorPart::kArp, 105, 1314, kTagArpCopy}};
 
-void AddCopyButton(BlockBuilder& block, float x, float y, const BlockPart& part, int tag) {
+void AddCopyButton(BlockBuilder& block, float x, float y, const OscillatorPart& part, int tag) {
   constexpr float kSide = 18;
   x += block.left;
   block.Add(new CopyButton({x, y, x + kSide, y + kSide}, part), tag);
@@ -72,7 +72,7 @@ void AddGrounds(BlockBuilder& block) {
 void AddFrames(BlockBuilder& block) {
   for (const SectionRow& row : kSections) {
     block.page = row.page;
-    const float top = row.part == BlockPart::kOscillator ? kPages : row.top;
+    const float top = row.part == OscillatorPart::kOscillator ? kPages : row.top;
     block.Add(new HighlightControl(block.Across(top, row.bottom), {row.part, block.block, -1}));
   }
   block.page = kPageMain;
@@ -316,7 +316,7 @@ void AddWave(BlockBuilder& block, float top, int lfo, int phaseSlot, const IColo
              int copyTag) {
   const IRECT r{block.left + 325, top, block.left + 507, top + kDisplayHeight};
   block.Add(new WaveformMenu(r, block.block, lfo));
-  AddCopyButton(block, 487, top + 2, {BlockPart::kShape, block.block, lfo}, copyTag);
+  AddCopyButton(block, 487, top + 2, {OscillatorPart::kShape, block.block, lfo}, copyTag);
   block.Add(new WaveformMarkerControl(r, block.Param(phaseSlot), colour));
 }
 

@@ -103,9 +103,9 @@ void BlocksPanel::ShowLfo(int block, int lfo) {
 
 // ---- Copies ----
 
-void BlocksPanel::CopyOrPaste(const BlockPart& part) {
+void BlocksPanel::CopyOrPaste(const OscillatorPart& part) {
   ZarvineFX& effects = mEditor.plugin;
-  if (const BlockPart from = part.Click(effects.copied)) {
+  if (const OscillatorPart from = part.Click(effects.copied)) {
     effects.Paste(from, part);
     effects.DirtyParametersFromUI();
     effects.Instance().host->StateChanged();  // drawn waves are no parameters

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/BlockPart.h"
+#include "engine/OscillatorPart.h"
 #include "framework/core/Relaxed.h"
 #include "fxedition/ui/Section.h"
 #include "ui/kit/ShownOnly.h"
@@ -33,7 +33,7 @@ class BlocksPanel : public Section {
   void ShowLfo(int block, int lfo);
 
   // ---- Copies
-  void CopyOrPaste(const BlockPart& part);  // a click on its button
+  void CopyOrPaste(const OscillatorPart& part);  // a click on its button
 
   // ---- Drawn waves: `lfo` -1 is the oscillator's
   void DrawShape(int block, int lfo);

@@ -1,10 +1,10 @@
 // The section of the arpeggiator and its steps.
+#include "ui/layout/BlockBuilder.h"
 #include "ui/oscillator/ArpGridControl.h"
 #include "ui/oscillator/ArpLinkMatrixControl.h"
 #include "ui/oscillator/ArpRetrigToggleButton.h"
 #include "ui/oscillator/ArpSourceControl.h"
 #include "ui/oscillator/CopyButton.h"
-#include "ui/shell/BlockBuilder.h"
 
 namespace zarvine {
 

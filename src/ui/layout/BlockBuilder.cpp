@@ -1,4 +1,4 @@
-#include "ui/shell/BlockBuilder.h"
+#include "ui/layout/BlockBuilder.h"
 
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/LEDIndicator.h"

@@ -1,4 +1,4 @@
-#include "engine/BlockParameters.h"
+#include "engine/SlotParameters.h"
 
 #include <algorithm>
 #include <string>
@@ -178,7 +178,7 @@ void ShowTexts(std::span<IParam> block) {
 
 }  // namespace
 
-void DefineBlockParameters(std::span<IParam> block, int number, const BlockVariant& variant) {
+void DefineSlotParameters(std::span<IParam> block, int number, const SlotVariant& variant) {
   const std::string end = Join(" ", std::to_string(number));
   const int keptFromHosts = variant.allAutomated ? 0 : IParam::kCannotAutomate;
   // `offset` is for rows that repeat.

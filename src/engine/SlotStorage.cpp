@@ -1,4 +1,4 @@
-#include "engine/BlockStorage.h"
+#include "engine/SlotStorage.h"
 
 #include <algorithm>
 #include <array>
@@ -45,7 +45,7 @@ constexpr std::array<Storage, kBlockSlots> kStorage = MakeStorage();
 
 }  // namespace
 
-double StoredBlockValue(int slot, double value) {
+double StoredSlotValue(int slot, double value) {
   if (slot == kSlotUnison) return std::max(std::round(value), 1.0);
   if (slot == kSlotVocSmooth) return 1 - std::pow(0.1, 4 * value / 100);
   const Storage& how = kStorage[slot];

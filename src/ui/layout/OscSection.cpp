@@ -5,6 +5,7 @@
 #include "plugin/Zarvine.h"
 #include "ui/kit/DimmedOverlayControl.h"
 #include "ui/kit/LevelMeter.h"
+#include "ui/layout/BlockBuilder.h"
 #include "ui/main/MultiTargetMenuControl.h"
 #include "ui/oscillator/BlendModeButton.h"
 #include "ui/oscillator/BlockBackgroundControl.h"
@@ -30,7 +31,6 @@
 #include "ui/oscillator/WaveformMirrorButton.h"
 #include "ui/oscillator/WaveformPencilButton.h"
 #include "ui/oscillator/WaveformPreviewControl.h"
-#include "ui/shell/BlockBuilder.h"
 
 namespace zarvine {
 
@@ -123,7 +123,7 @@ void BuildUpperRow(BlockBuilder& block) {
   };
   block.Add(new CopyButton(next(), o, CopyButton::kOscillator), kTagCopyOscillator + o);
   block.Add(new SoloButton(next(), o), kTagSolo + o);
-  block.Add(new CopyButton(next(), o, CopyButton::kWholeBlock), kTagCopyBlock + o);
+  block.Add(new CopyButton(next(), o, CopyButton::kWholeOscillator), kTagCopyBlock + o);
   block.Add(new ParamRecordButton(next(), o), kTagRecordArm + o);
 
   const struct {

@@ -7,7 +7,7 @@
 namespace zarvine {
 
 // What another product has otherwise than the instrument.
-struct BlockVariant {
+struct SlotVariant {
   // Instead of the instrument's rows for the same slots; of LFOs and steps those of the first one.
   std::span<const ParamRow> rows;
   int firstNote = 0;          // pitch class that the tunings begin with, 0 = C
@@ -16,7 +16,7 @@ struct BlockVariant {
 
 // Defines the parameters of one oscillator block: as many slots as `block` has. `number` counts
 // from 1. `block` outlives its display functions.
-void DefineBlockParameters(std::span<iplug::IParam> block, int number,
-                           const BlockVariant& variant = {});
+void DefineSlotParameters(std::span<iplug::IParam> block, int number,
+                          const SlotVariant& variant = {});
 
 }  // namespace zarvine

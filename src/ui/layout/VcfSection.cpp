@@ -1,7 +1,7 @@
 // The filter's section.
+#include "ui/layout/BlockBuilder.h"
 #include "ui/oscillator/CopyButton.h"
 #include "ui/oscillator/VCFStyleButton.h"
-#include "ui/shell/BlockBuilder.h"
 
 namespace zarvine {
 

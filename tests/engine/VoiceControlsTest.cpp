@@ -1,4 +1,4 @@
-#include "engine/SmoothedControls.h"
+#include "engine/VoiceControls.h"
 
 #include <gtest/gtest.h>
 
@@ -8,11 +8,11 @@
 namespace zarvine {
 namespace {
 
-TEST(SmoothedControls, MoveInAStraightLineAndThenStay) {
-  SmoothedControls controls;
+TEST(VoiceControls, MoveInAStraightLineAndThenStay) {
+  VoiceControls controls;
   ControlLanes lanes;
   controls.SetCapacity(512, lanes);
-  SmoothedControls::Values values;
+  VoiceControls::Values values;
   values.cutoff = 1000;
   controls.JumpTo(values);
   controls.Render(values, 44100, 0, 512);
@@ -32,11 +32,11 @@ TEST(SmoothedControls, MoveInAStraightLineAndThenStay) {
   EXPECT_EQ(std::count(lanes.cutoff, lanes.cutoff + 512, 1441), 512);
 }
 
-TEST(SmoothedControls, AddWhatLfosDoToAMacro) {
-  SmoothedControls controls;
+TEST(VoiceControls, AddWhatLfosDoToAMacro) {
+  VoiceControls controls;
   ControlLanes lanes;
   controls.SetCapacity(64, lanes);
-  SmoothedControls::Values values;
+  VoiceControls::Values values;
   values.macro[2] = 0.25;
   controls.JumpTo(values);
   const std::vector<double> lfo(64, 0.5);

@@ -1,6 +1,7 @@
 // The section of the four LFOs, a page each.
 #include "engine/ModSources.h"
 #include "ui/kit/SourceColours.h"
+#include "ui/layout/BlockBuilder.h"
 #include "ui/oscillator/CopyButton.h"
 #include "ui/oscillator/LFOContainer.h"
 #include "ui/oscillator/LFONoiseSeedButton.h"
@@ -12,7 +13,6 @@
 #include "ui/oscillator/WaveformMirrorButton.h"
 #include "ui/oscillator/WaveformPencilButton.h"
 #include "ui/oscillator/WaveformPreviewControl.h"
-#include "ui/shell/BlockBuilder.h"
 
 namespace zarvine {
 

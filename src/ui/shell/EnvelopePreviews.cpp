@@ -1,4 +1,4 @@
-#include "ui/oscillator/EnvelopePreviews.h"
+#include "ui/shell/EnvelopePreviews.h"
 
 #include "framework/core/Clock.h"
 #include "framework/graphics/IControl.h"

@@ -1,10 +1,10 @@
 // The section that says which keys reach the oscillator, and how they are tuned.
 #include "ui/kit/OctaveKeys.h"
+#include "ui/layout/BlockBuilder.h"
 #include "ui/main/MiniKeyboardControl.h"
 #include "ui/main/NoteHighlightButton.h"
 #include "ui/oscillator/CopyButton.h"
 #include "ui/oscillator/ModulatableKnob.h"
-#include "ui/shell/BlockBuilder.h"
 
 namespace zarvine {
 

@@ -16,7 +16,7 @@
 namespace zarvine {
 namespace {
 
-class BlockPartTest : public testing::Test {
+class OscillatorPartTest : public testing::Test {
  protected:
   TestHost host;
   Zarvine& synth = host.Make<Zarvine>();
@@ -31,7 +31,7 @@ class BlockPartTest : public testing::Test {
   }
 };
 
-TEST_F(BlockPartTest, AFilterIsPastedInOneStep) {
+TEST_F(OscillatorPartTest, AFilterIsPastedInOneStep) {
   const double cutoff = Get(2, kSlotCutoff), mask = Get(2, kSlotMidiMap);
   Set(0, kSlotFilterType, 2);
   Set(0, kSlotCutoff, 440);
@@ -55,10 +55,10 @@ TEST_F(BlockPartTest, AFilterIsPastedInOneStep) {
   EXPECT_FALSE(synth.history.CanUndo());
 }
 
-TEST_F(BlockPartTest, ALoadedStateEndsTheCopy) {
+TEST_F(OscillatorPartTest, ALoadedStateEndsTheCopy) {
   iplug::ByteChunk state;
   ASSERT_TRUE(synth.SerializeState(state));
-  const BlockPart other{BlockPart::kFilter, 2};
+  const OscillatorPart other{OscillatorPart::kFilter, 2};
   Click(kTagCopyFilter);
   EXPECT_TRUE(other.Takes(synth.panels.copied));
   ASSERT_GT(synth.UnserializeState(state, 0), 0);
@@ -68,7 +68,7 @@ TEST_F(BlockPartTest, ALoadedStateEndsTheCopy) {
   EXPECT_FALSE(other.Takes(synth.panels.copied));
 }
 
-TEST_F(BlockPartTest, ASecondClickForgetsWhatWasCopied) {
+TEST_F(OscillatorPartTest, ASecondClickForgetsWhatWasCopied) {
   Click(kTagCopyBlock);
   EXPECT_EQ(LabelOf(kTagCopyBlock + 1), "PA");
   window.Advance(600);
@@ -77,8 +77,8 @@ TEST_F(BlockPartTest, ASecondClickForgetsWhatWasCopied) {
   EXPECT_FALSE(synth.history.CanUndo());
 }
 
-TEST_F(BlockPartTest, AnLfosShapeBecomesAWave) {
-  const BlockPart shape{BlockPart::kShape, 1, 2}, wave{BlockPart::kShape, 1, -1};
+TEST_F(OscillatorPartTest, AnLfosShapeBecomesAWave) {
+  const OscillatorPart shape{OscillatorPart::kShape, 1, 2}, wave{OscillatorPart::kShape, 1, -1};
   const std::vector<ShapePoint> drawn = {{0, 0.5}, {0.3, -1}, {1, 0.5}};
   synth.SetShape(1, 2, drawn, false);
   Set(1, LfoSlot(2, kLfoWave), kWaveCustom);
@@ -92,7 +92,7 @@ TEST_F(BlockPartTest, AnLfosShapeBecomesAWave) {
 }
 
 // Of everything that is saved, down to links, drawn shapes and samples.
-TEST(BlockPartHistory, UndoAndRedoOfAPasteBringEverythingBack) {
+TEST(OscillatorPartHistory, UndoAndRedoOfAPasteBringEverythingBack) {
   const ScratchFolder folder;
   TestHost host;
   Zarvine& synth = host.Make<Zarvine>();
@@ -104,7 +104,7 @@ TEST(BlockPartHistory, UndoAndRedoOfAPasteBringEverythingBack) {
     EXPECT_TRUE(synth.HostSaveState(state));
     return state;
   };
-  for (int kind = BlockPart::kOscillator; kind <= BlockPart::kWholeBlock; ++kind) {
+  for (int kind = OscillatorPart::kOscillator; kind <= OscillatorPart::kWholeOscillator; ++kind) {
     const auto before = saved();
     CopyOrPaste(synth, {kind, 5});
     CopyOrPaste(synth, {kind, 4});

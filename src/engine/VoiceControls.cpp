@@ -1,4 +1,4 @@
-#include "engine/SmoothedControls.h"
+#include "engine/VoiceControls.h"
 
 #include <algorithm>
 #include <cmath>
@@ -63,7 +63,7 @@ void StereoSmoother::Process(double targetLeft, double targetRight, double* lane
   }
 }
 
-double SmoothedControls::ValueOf(const Values& values, int control) {
+double VoiceControls::ValueOf(const Values& values, int control) {
   switch (control) {
     case kCutoff:
       return values.cutoff;
@@ -82,7 +82,7 @@ double SmoothedControls::ValueOf(const Values& values, int control) {
   }
 }
 
-void SmoothedControls::SetCapacity(int frames, ControlLanes& lanes) {
+void VoiceControls::SetCapacity(int frames, ControlLanes& lanes) {
   if (frames <= mCapacity) return;
   mCapacity = frames;
   mMemory.assign(size_t(kLanes) * size_t(frames), 0.0);
@@ -99,7 +99,7 @@ void SmoothedControls::SetCapacity(int frames, ControlLanes& lanes) {
   for (int l = 0; l < kLfos; ++l) lanes.lfo[l] = Lane(kLfo + l);
 }
 
-void SmoothedControls::JumpTo(const Values& values) {
+void VoiceControls::JumpTo(const Values& values) {
   for (int control = 0; control < kVolume; ++control) {
     const double value = ValueOf(values, control);
     if (mRamps[control].target != value) mHeldFrames[control] = 0;
@@ -108,7 +108,7 @@ void SmoothedControls::JumpTo(const Values& values) {
   mLevels = {values.volume, values.sustain};
 }
 
-void SmoothedControls::Fill(int frames) {
+void VoiceControls::Fill(int frames) {
   for (int control = 0; control < kVolume; ++control) {
     if (mHeldFrames[control] >= frames) continue;
     std::fill_n(Lane(control), frames, mRamps[control].current);
@@ -118,7 +118,7 @@ void SmoothedControls::Fill(int frames) {
   std::fill_n(SustainLane(), frames, mLevels.right);
 }
 
-void SmoothedControls::Render(const Values& values, double sampleRate, int first, int last) {
+void VoiceControls::Render(const Values& values, double sampleRate, int first, int last) {
   for (int control = 0; control < kVolume; ++control) {
     LinearRamp& ramp = mRamps[control];
     const Smoothing& smoothing = control < kMacro ? kSmoothing[control] : kMacroSmoothing;

@@ -27,7 +27,7 @@ struct StereoSmoother {
 };
 
 // The controls that voices read frame by frame, smoothed against zipper noise. Audio thread.
-class SmoothedControls {
+class VoiceControls {
  public:
   // Where the controls stand, and what else moves them in a block.
   struct Values {
