@@ -64,7 +64,7 @@ void CarrierBandBank::Process(double* left, double* right, int first, int frames
     AddSibilance(0, left, sidechainLeft + first, frames, sibilance);
     AddSibilance(1, right, sidechainRight + first, frames, sibilance);
   }
-  // What is no number stays in the filters, so the last frame tells.
+  // What is no number stays in the filters, so the last frame shows it.
   if (frames <= 0 || std::isfinite(left[frames - 1] + right[frames - 1])) return;
   Silence();
   const auto isBad = [](double sample) { return !std::isfinite(sample); };

@@ -35,7 +35,7 @@ inline double ReadSine(double phase) {
   return a + (b - a) * (x - int(x));
 }
 
-// Of LfoShapeTables and RaisedCosineTable; `phase` 0..1.
+// Reads a table of LfoShapeTables, or RaisedCosineTable, at `phase` 0..1.
 inline double ReadLfoTable(const std::array<float, kLfoTableSize + 1>& table, double phase) {
   const double x = phase * kLfoTableSize;
   const int i = x < kLfoTableSize ? int(x) : kLfoTableSize - 1;

@@ -17,7 +17,7 @@ class Fft {
   void Forward(float* re, float* im) const { Transform(re, im, mSize, mSwaps, 1); }
   void Inverse(float* re, float* im) const { Transform(re, im, mSize, mSwaps, -1); }
 
-  // Of a signal without imaginary part, in half the time: Size samples give the Size / 2 + 1
+  // For a signal without imaginary part, in half the time: Size samples give the Size / 2 + 1
   // frequencies from 0 up; those above mirror them.
   void ForwardReal(const float* signal, float* re, float* im) const;
 

@@ -57,7 +57,7 @@ struct LfoGenerator : LfoSettings, LfoMotion {
   double rateMod = 0, gainMod = 0, envAmountMod = 0;
   double attackMod = 0, decayMod = 0, sustainMod = 0, releaseMod = 0;
   double startPhaseMod = 0;
-  // All but startPhaseMod; `offset` gives the modulation of an LfoField.
+  // Sets all of these but startPhaseMod; `offset` gives the modulation of an LfoField.
   template <typename F>
   void SetModulation(F&& offset) {
     rateMod = offset(kLfoRate);

@@ -23,8 +23,8 @@ struct OscLinkDepths {
   bool IsMovedByNotes(int slot) const;  // by a source that differs from note to note
 };
 
-// Parameters that sound doesn't follow from frame to frame take the values of their links at frames
-// that don't depend on the buffer's size: so many lie between them.
+// Parameters that sound doesn't follow from frame to frame take new values of their links every
+// kStepFrames of the clock, so that the buffer's size doesn't matter.
 constexpr int kStepFrames = 256;
 
 struct SlotList {
@@ -108,10 +108,11 @@ struct Modulation {
   iplug::Relaxed<double> modWheelRatio = 1.0;
   iplug::Relaxed<double> osc[kOscillators];  // how loud each oscillator is, smoothed
 
-  // Of the block-rate sources that the voices of an engine share.
+  // What the sources that all voices of an engine share add up to. They have one value for each
+  // block.
   ModulationSum macroSum, lfoSum, arpSum;
 
-  // From kSharedPitchBend on.
+  // The player's sources, from kSharedPitchBend on.
   std::array<double, kPlayerSources> PlayerValues() const {
     return {pitchBend, modWheel, velocity, aftertouch, keytrack, flipFlop, breath};
   }

@@ -109,7 +109,7 @@ struct OscillatorState {
   // Notes and voices.
   NoteTables notes;
   Voice* voices = nullptr;       // see VoiceSet; the first activeVoices play
-  int activeVoices = 0;          // below the polyphony until so many notes have sounded
+  int activeVoices = 0;          // grows up to the polyphony as notes need them
   bool legatoAllocator = false;  // one voice glides between held keys
   std::array<NoteTail, kNoteTails> tails;
 
@@ -142,7 +142,7 @@ struct OscillatorState {
 
   std::span<Voice> ActiveVoices() const;  // in Voice.h
 
-  // What these two should be now.
+  // What `matchedSources` and `lfoSources` should be now.
   unsigned FindMatchedSources() const;
   unsigned FindLfoSources() const;
 
@@ -155,7 +155,7 @@ struct OscillatorState {
   // Whether each note has an LFO, or its envelope, of its own.
   bool DiffersByNote(int lfo) const;
 
-  // Because of a legato or an arpeggiator.
+  // Whether a legato or an arpeggiator lets this one play other notes than `source`.
   bool PlaysOtherNotesThan(const OscillatorState& source) const;
 
   double ComputeModulatedParam(int slot) const { return modulation.Offset(slot); }

@@ -25,7 +25,7 @@ class PagedRow {
     return *made;
   }
 
-  // Takes the memory of the first so many, made or not. Any thread but the audio thread.
+  // Takes the memory of the first `count` objects, made or not. Any thread but the audio thread.
   void TakeMemory(int count) const { TakePages(mMemory.Data(), sizeof(T) * size_t(count)); }
 
   int Count() const { return mCount; }

@@ -3,8 +3,8 @@
 namespace zarvine {
 
 // What enters a delay line after a rest, or another kind of filter, starts anywhere in its wave.
-// That step would click in all that the line gives back, and the filter's resonance would answer it
-// with a whistle, so it fades.
+// Such a step would click in all that the line gives back, and the filter's resonance would answer
+// it with a whistle, so it fades.
 struct SoftInput {
   double last = 0, step = 0;
 

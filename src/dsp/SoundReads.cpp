@@ -191,7 +191,7 @@ ZARVINE_HOT double FindWave(const float* wanted, double place, const float* soun
   const double reach = std::abs(length) / 2, coarse = std::max(std::floor(reach / 16), 1.0);
   double best = target, bestScore = -2;
   Matches matches;
-  // Of equal places the first one counts.
+  // Among equal places the first one counts.
   const auto choose = [&](double start, double step, int count) __attribute__((always_inline)) {
     double scores[Matches::kMost];
     for (int k = 0; k < count; ++k) {

@@ -42,9 +42,9 @@ struct SpliceStretch {
   SplicePositions Step(double ideal, double pitchStep, double timeStep, double sampleRate,
                        const FramesAt& framesAt);
 
-  // Many frames at once: how many from here on need no new grain and read nothing but plain sound,
-  // and then so many or fewer of them, each added to `out` with its gain. `ideal` are their wanted
-  // positions.
+  // Many frames at once. FramesLeft returns how many from here on need no new grain and read
+  // nothing but plain sound; Glide plays up to that many, each added to `out` with its gain.
+  // `ideal` are their wanted positions.
   int FramesLeft(double ideal, double pitchStep, double sampleRate, const PlainSound& sound) const;
   void Glide(const PlainSound& sound, double sampleRate, const double* ideal, const double* gains,
              int frames, double* out);

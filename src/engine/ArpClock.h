@@ -37,7 +37,7 @@ class StepPulse {
   double Next(bool newStep, double sampleRate, double stepsPerSecond);
   void Clear() { *this = StepPulse(); }
   double Value() const { return mValue; }
-  // After which the value may change by itself; kNever without a pulse.
+  // Frames after which the value may change by itself; kNever without a pulse.
   int FramesLeft() const { return mPending > 0 ? 0 : mValue > 0.5 ? mSamplesLeft : kNever; }
   static constexpr int kNever = 1 << 30;
 

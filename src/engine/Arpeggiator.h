@@ -107,8 +107,8 @@ class Arpeggiator : public ArpMotion {
   // ---- Modulation outputs within the block; 0 while off. OscillatorState has those of its end.
   std::span<const double> StepOutput() const { return mStepOutput; }
   double OutputAt(int output, int frame) const;
-  // For voices that start at a frame: they read the outputs of that frame. Tells when these change.
-  // Notes that sound on into a joined step take its pitch.
+  // For voices that start at a frame: they read the outputs of that frame. Returns when these
+  // change. Notes that sound on into a joined step take its pitch.
   int TakeOutputs(int frame);
   bool HasJoinedSteps() const { return mHasJoinedSteps; }  // in this block
 

@@ -28,7 +28,7 @@ class ChordGlide {
 // Pitch in Hz at which the key sounded last, or should sound.
 double KeyPitch(const KeyPitches& notes, int key, double tuning);
 
-// That of the key in the list nearest to `key`; -1 for an empty list.
+// The pitch of the key in the list that is nearest to `key`; -1 for an empty list.
 double FindNearestKeyPitch(const KeyPitches& notes, int key, const KeyList& keys, double tuning);
 
 }  // namespace zarvine

@@ -11,7 +11,7 @@ namespace zarvine {
 namespace {
 
 constexpr int kNoteClockEnd = 1 << 30;
-// A bend goes this part of its way, then waits for so many frames.
+// A bend goes this part of its way, then waits for kBendFrames.
 constexpr double kBendPart = 0.33126, kBendArrived = 1e-4;
 constexpr int kBendFrames = 64;
 // A cycle start must lie this far back, so that the display finds the wave's way up after it.
@@ -268,8 +268,8 @@ void ZarvineDSP::RenderSpan(double** inputs, double** outputs, int start, int fr
   RenderVoices(ActiveVoices(), inputs, outputs, start, frames);
 }
 
-// Up to this frame. The vocoder's bands follow the newest voice from the frame in which notes
-// begin.
+// Hears the sidechain up to this frame. The vocoder's bands follow the newest voice from the frame
+// in which notes begin.
 void ZarvineDSP::AnalyseSidechain(int last) {
   if (last <= mAnalysed || !params.IsOn(kSlotVocoder) || !sidechainLeft || !sidechainRight) return;
   int key = -1;

@@ -91,7 +91,7 @@ void Ensemble::Rest() {
   }
 }
 
-// One that renders nothing: what the editor shows of it and what it modulates fades.
+// An oscillator that renders nothing: what the editor shows of it and what it modulates fades.
 void Ensemble::RestOne(int o) {
   PlayedOscillator& played = oscillators[size_t(o)];
   played.meterLeft *= 0.95f;

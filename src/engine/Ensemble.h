@@ -40,7 +40,7 @@ struct PlayedOscillator {
   double sourceValue = 0;  // smoothed mean of its output, as the modulation source "OSC"
   double sourceSum = 0;    // of the output since it last moved
   StereoBuffer output, sidechain;
-  // Of a routed source: how it is heard, and what comes back from its pedals, if it has any.
+  // How a routed source is heard, and what comes back from its pedals, if it has any.
   std::array<bool, kSendBanks> sends{};
   bool throughPedals = false;
   StereoBuffer fromPedals;
@@ -99,7 +99,7 @@ class Ensemble {
   Ensemble(std::array<ZarvineDSP, kOscillators>& engines, PedalBoard& pedals, Show show,
            MovePedals movePedals);
 
-  // Room for blocks of so many frames, or of the longest so far, which it returns. May allocate.
+  // Makes room for blocks of `frames`, or of the longest so far, and returns which. May allocate.
   int FitBuffers(int frames);
   void Silence();
 
@@ -116,8 +116,8 @@ class Ensemble {
   void Mix();  // into the outputs, or towards the pedals
   void EndBlock();
 
-  // Whose notes move what all share. The next one takes over with one of the steps in which links
-  // move.
+  // The oscillator whose notes move what all share. The next one takes over with one of the steps
+  // in which links move.
   int FirstAudible() const;
   bool MayPassOnLead() const;  // several sound
   // Some listen to others that play after them. They can't know when these fall silent, and learn

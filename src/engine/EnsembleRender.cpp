@@ -22,7 +22,7 @@ void Ensemble::Render(const std::array<int, kMacros>& macroOwners) {
   });
 }
 
-// Whose notes have to be matched with those of others.
+// Finds whose notes have to be matched with those of others. False: nobody's.
 bool Ensemble::MatchNotes() {
   bool any = false;
   for (ZarvineDSP& engine : mEngines) {

@@ -36,7 +36,7 @@ class MidiVoiceHost {
   // Adds the voices to the outputs. True when there was nothing to do: no message, no busy voice.
   bool ProcessBlock(double** inputs, double** outputs, int nFrames);
   // The same span by span: the messages of a frame; then the voices, until the next ones are due.
-  int TakeMessages(int start, int nFrames);  // tells until which frame
+  int TakeMessages(int start, int nFrames);  // returns until which frame
   void PlaySpan(double** inputs, double** outputs, int start, int end);
   void EndSpans(int nFrames);
 
@@ -64,8 +64,8 @@ class MidiVoiceHost {
   virtual void RenderSpan(double** inputs, double** outputs, int start, int frames);
   // For what a channel says while nobody plays: its next notes begin with it.
   void RememberControls(const iplug::IMidiMsg& message) { ToVoiceEvent(message); }
-  // Before notes start and voices render at a frame of the block. Tells for how many of the coming
-  // frames they may do so.
+  // Before notes start and voices render at a frame of the block. Returns for how many of the
+  // coming frames they may do so.
   virtual int BeginSpan(int /*start*/, int frames) { return frames; }
   // Takes what selects or sets registered parameters, which doesn't reach the voices; else false.
   bool HandleRpn(const iplug::IMidiMsg& message);
@@ -83,7 +83,7 @@ class MidiVoiceHost {
   void SetStartControl(const VoiceEvent& event, int channel);
   ChannelSpan ZoneOf(int channel) const;
 
-  // Of the two MPE zones.
+  // The master channels of the two MPE zones.
   static constexpr int kLowerMaster = 0, kUpperMaster = kMidiChannels - 1;
   static bool IsMaster(int channel) { return channel == kLowerMaster || channel == kUpperMaster; }
 

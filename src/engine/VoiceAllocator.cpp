@@ -239,7 +239,7 @@ int VoiceAllocator::VoiceOfSameMoment(int key, int64_t time, int count) const {
   return voice.key == key || voice.lastKey == key ? last.voice : -1;
 }
 
-// One that is silent, or else the oldest whose key was let go.
+// A voice that is silent, or else the oldest whose key was let go.
 int VoiceAllocator::FreeVoice(int count) {
   int released = -1;
   for (int i = 0; i < count; ++i) {
@@ -268,7 +268,7 @@ bool VoiceAllocator::Plays(int index, const Key& key) const {
   return voice.key >= 0 && Key{voice.zone, voice.channel, uint8_t(voice.key)} == key;
 }
 
-// The one that leaves the last held key for a new one, or -1.
+// The voice that leaves the last held key for a new one, or -1.
 int VoiceAllocator::GlidingVoice() const {
   int gliding = -1;
   for (int i = 0; !heldKeys.empty() && i < ActiveVoices(); ++i) {
@@ -352,7 +352,7 @@ void VoiceAllocator::HandleSustain(const VoiceEvent& event, int64_t time) {
   sustainDown = event.value >= 0.5f;
   if (sustainDown) return;
   std::erase_if(sustainedKeys, [&](const Key& key) { return !Contains(heldKeys, key); });
-  // Of a legato oscillator one voice goes on, though others may have its key, too.
+  // In a legato oscillator one voice goes on, though others may have its key, too.
   const int gliding = polyMode == PolyMode::Legato ? GlidingVoice() : -1;
   VoiceMask ended;
   ForEach(VoicesMatching({event.address.zone}), [&](int i) {

@@ -39,8 +39,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   // everything. Parameters stay.
   void Reset(double newSampleRate, int blockSize);
   void SetBlockCapacity(int frames);
-  // The system's part of making so many voices, which lasts longer than a block. Any thread but the
-  // audio thread, before the polyphony changes.
+  // Takes the memory of the voices that these notes need, which lasts longer than a block. Any
+  // thread but the audio thread, before the polyphony changes.
   void TakeVoiceMemory(const VoiceNeeds& needs) const;
 
   void KillAllNotes();  // silence at once
@@ -83,7 +83,7 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   void ProcessBlock(double** outputs);  // overwrites left and right
   // ... in pieces, so that oscillators can go from note to note together.
   void BeginRender(double** outputs);
-  int TakeNotes(int frame);  // that begin and end there; tells until which frame they can play
+  int TakeNotes(int frame);  // that begin and end there; returns until which frame they can play
   // For oscillators that hear notes of others, when all have taken theirs. `anew`: any.
   void FindPartners(bool anew);
   void PlayLfosAhead(int first, int last);  // the notes' own, for others that play before this one

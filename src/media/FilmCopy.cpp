@@ -47,7 +47,7 @@ class FilmCopier {
   }
 
  private:
-  // Until the writer has taken the picture; sound goes on meanwhile.
+  // Waits until the writer has taken the picture; sound goes on meanwhile.
   bool WritePicture(ZarvineVideoMedia::Frame frame, int64_t index) {
     int64_t lastMove = iplug::Now();
     while (true) {

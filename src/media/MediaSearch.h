@@ -33,7 +33,7 @@ class MediaSearch {
   const std::string& FindByName(const std::string& folder, const std::string& name);
 
   const SampleFolders& mFolders;
-  // Of each folder that was listed, the first file of every name in it.
+  // By folder that was listed: the first file of every name in it.
   std::map<std::string, std::unordered_map<std::string, std::string>> mListings;
   std::vector<std::string> mReplaced;  // normalised paths
   std::string mRefused;                // the first one, with its reason

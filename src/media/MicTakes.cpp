@@ -77,7 +77,7 @@ void Zarvine::SaveMicTake(std::vector<SeqItem>& clips, std::string& message) {
   const double tempo = take.first.beatsPerSample * take.first.sampleRate * 60;
   clip.rate = float(settings.masterTempo / tempo);
   GetClipSample(clip.filePath);  // decoded before it is to be played
-  // Of another project the take is only kept.
+  // The take of another project is only kept.
   if (take.first.loadCount == micTakes.loadCount) clips.push_back(std::move(clip));
 }
 

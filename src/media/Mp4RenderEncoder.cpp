@@ -74,7 +74,7 @@ bool Mp4RenderEncoder::Fail(const char* error) {
   return false;
 }
 
-// Until no more than so many wait.
+// Waits until no more than these wait for the writer.
 template <typename GiveUp>
 bool Mp4RenderEncoder::DrainTo(size_t pictures, size_t sounds, GiveUp giveUp) {
   size_t waiting = kAny;
@@ -92,7 +92,7 @@ bool Mp4RenderEncoder::DrainTo(size_t pictures, size_t sounds, GiveUp giveUp) {
   }
 }
 
-// As much as the writer takes now; sound first. False: it failed.
+// Hands over as much as the writer takes now, sound first. False: it failed.
 bool Mp4RenderEncoder::DrainQueues() {
   while (!mSounds.empty()) {
     const Sound& sound = mSounds.front();

@@ -17,7 +17,7 @@ namespace {
 constexpr double kEmptyLength = 16;  // beats
 constexpr char kUnusual[] = "<>:\"/\\|?*";
 
-// As every file system takes it.
+// A name for the preset's folder that every file system takes.
 std::string FolderName(const std::string& presetPath) {
   std::string name = fs::path(presetPath).stem().string();
   for (char& c : name) {

@@ -23,7 +23,7 @@ class RenderedStretch {
   bool AtEnd() const { return mPosition >= mLength; }
   float Progress() const { return float(mPosition) / float(mLength); }
 
-  // Appends the sound of the next block, of at most so many frames, as interleaved stereo. What is
+  // Appends the sound of the next block, of at most `most` frames, as interleaved stereo. What is
   // no number is silence. `look` runs after it under the engine lock. False: the sound can't go on.
   template <typename Look>
   bool RenderBlock(int64_t most, std::vector<float>& sound, Look&& look) {

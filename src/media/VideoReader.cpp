@@ -167,7 +167,7 @@ SharedFrame VideoReader::Find(double wanted, std::string& error,
   return Show({mDecoder.Time(), mDecoder.End(), mDecoder.Keep(), nullptr}, error);
 }
 
-// To the last picture that has begun by then.
+// Goes on to the last picture that has begun by then.
 bool VideoReader::MoveTo(double time, const std::function<bool()>& isStopped) {
   const bool isAhead = mDecoder.Time() >= 0 && time >= mDecoder.Time();
   mPassed.clear();

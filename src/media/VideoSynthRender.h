@@ -96,7 +96,7 @@ class VideoSynthRender {
   std::vector<std::thread> mThreads;
 };
 
-// In a rectangle of the picture, with its centre line.
+// Draws a wave into a rectangle of the picture, with its centre line.
 void DrawWaveform(ZarvineVideoMedia::Frame& picture, const TileRect& rect,
                   const WaveformSnapshot& wave, LiveColour colour);
 

@@ -29,7 +29,7 @@ class WaveformPeaks {
  public:
   explicit WaveformPeaks(std::span<const float> samples);
 
-  // Of [first, last). Any thread.
+  // The samples from `first` on, up to the one before `last`. Any thread.
   PeakRange QueryRange(std::span<const float> samples, int first, int last) const;
 
   // One range a column, valid until the next but one other view is asked for. UI thread.

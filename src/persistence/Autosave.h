@@ -38,7 +38,7 @@ struct AutosaveTrailer {
 };
 
 std::string GetAutosaveFilePath();  // "" when there is no folder for it
-// Reads a trailer of so many bytes at the end of the chunk. False: there is none that is sound.
+// Reads a trailer of `length` bytes at the end of the chunk. False: there is none that is sound.
 bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version, bool withBlends,
                           AutosaveTrailer& trailer);
 

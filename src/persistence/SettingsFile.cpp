@@ -95,7 +95,7 @@ void ListSettings(Zarvine& plugin, File& file) {
   file.Value("spectralOpacity", spectrometer.opacity, Range{0.2, 1});
 }
 
-// Of older files; read, never written.
+// Lines of older files; read, never written.
 constexpr std::string_view kOldMicKey = "enableMic", kOldQualityKey = "hqMode";
 
 struct Line {

@@ -20,7 +20,7 @@ namespace {
 std::string StartsFilePath() { return GetUserDataFolder() + "/autosave.starts"; }
 constexpr char kStart = '|';
 
-// As a preset, for the program may have ended for another reason. "" when it stays.
+// Keeps the sound as a preset, for the program may have ended for another reason. "" when it stays.
 std::string LeaveAside(const std::string& path) {
   std::string bytes;
   if (!iplug::ReadWholeFile(path, bytes) || bytes.empty()) return "";

@@ -32,7 +32,7 @@ StateHeader ParseStateChunkHeader(const iplug::ByteChunk& chunk, int position,
 // Also recognises states without a header. False: nothing here can be read.
 bool ReadStateChunkHeader(const iplug::ByteChunk& chunk, int position,
                           StateChunkHeaderRecord& record);
-// Whether a state without header fits with so many parameters an oscillator.
+// Whether a state without header fits with this number of parameters for each oscillator.
 bool ProbeLegacyStateLayout(const iplug::ByteChunk& chunk, int position, int paramsPerOscillator);
 
 }  // namespace zarvine

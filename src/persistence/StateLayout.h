@@ -230,7 +230,7 @@ class StateLayout {
     }
   }
 
-  // Those that no other section has room for.
+  // Links that no other section has room for.
   template <typename Links>
   void FurtherLinks(Links& links) {
     for (int source : kArpSources) SlotLinks(links.own[source]);

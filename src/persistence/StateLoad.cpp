@@ -56,7 +56,7 @@ bool ReduceModulatorGains(std::vector<double>& values) {
   return reduced;
 }
 
-// Those of a load by their stored paths: oscillators of the same file share it.
+// The samples of a load by their stored paths: oscillators of the same file share one.
 using LoadedFiles = std::map<std::string, LoadedSample>;
 
 // The sample of an oscillator, decoded, and what the state says that it was made from.
@@ -123,7 +123,7 @@ void PreparePedals(const FxChainChange& chain, const SavedState& state,
   }
 }
 
-// Of an oscillator's notes in the sound with these parameters.
+// What an oscillator's notes use in the sound with these parameters.
 VoiceNeeds FindVoiceNeeds(int oscillator, const std::vector<double>& values) {
   const auto value = [&](int o, int slot) { return values[size_t(ParamIndex::Block(o, slot))]; };
   VoiceNeeds needs;

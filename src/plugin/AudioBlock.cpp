@@ -132,7 +132,8 @@ int Zarvine::FramesToNextStep(int most) const {
   return frames;
 }
 
-// Or may start to, with the song's next notes. Fast ones play more notes than a long part can hold.
+// Whether arpeggiators play, or may start to with the song's next notes. Fast ones play more notes
+// than a long part can hold.
 bool Zarvine::ArpeggiatorsPlay() const {
   return std::any_of(engines.begin(), engines.end(), [&](const ZarvineDSP& engine) {
     return engine.arp.on && (player.IsPlaying() || !engine.arpeggiator.IsIdle());

@@ -50,7 +50,7 @@ struct AudioBlock : OutputBlock {
     for (CutFade& bus : busCuts) use(bus);
   }
 
-  // Room for blocks of so many frames.
+  // Makes room for blocks of `most` frames.
   void Grow(int most) {
     capacity = most;
     input.Grow(most);

@@ -9,7 +9,7 @@
 
 namespace zarvine {
 
-// For the beat at which the block starts.
+// Moves parameters to where the arrangement has them at the start of the block.
 void Zarvine::ApplyAutomationLanes() {
   if (!player.IsPlaying() || !player.IsCurveDue()) return;
   const float beat = float(player.Position());

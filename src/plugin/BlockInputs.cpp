@@ -13,7 +13,7 @@ namespace zarvine {
 
 namespace {
 
-double Clean(StereoBuffer& sound, int frames) {  // tells its peak
+double Clean(StereoBuffer& sound, int frames) {  // returns its peak
   return std::max(CleanInput(sound.left.data(), frames), CleanInput(sound.right.data(), frames));
 }
 

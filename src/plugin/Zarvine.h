@@ -298,7 +298,7 @@ class Zarvine : public iplug::PluginBase {
   PedalBoard& pedals;
   GlobalLinks& links;
   ModulatedGlobals& globals;
-  // Whose arpeggiator each oscillator follows, -1 its own.
+  // The oscillator whose arpeggiator each one follows, -1 its own.
   std::array<iplug::Relaxed<int>, kOscillators> arpLink;
   std::array<std::string, kMacros> macroNames;
 
@@ -336,7 +336,7 @@ class Zarvine : public iplug::PluginBase {
   std::shared_ptr<const DecodedState> restoredState;  // until the UI thread has taken its part
   std::atomic<bool> bulkUpdateActive{false};          // see BulkUpdate
   ModifiedState stateModified;
-  // That the user holds, -1 none: its automation must not pull at the hand.
+  // The parameter that the user holds, -1 none: its automation must not pull at the hand.
   iplug::Relaxed<int> touchedParam = -1;
   bool pushingAutomatedValues = false;  // the controls follow the arrangement; UI thread
 

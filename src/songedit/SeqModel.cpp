@@ -9,7 +9,7 @@ namespace {
 
 constexpr float kFinestGrid = 0.125f;  // beats
 constexpr float kTolerance = 1e-5f;
-constexpr float kStepsInView = 16;  // at least so many
+constexpr float kStepsInView = 16;  // at the least
 
 // Doubled until few enough steps are in view, or until a bar.
 float StepInView(float span, float bar) {

@@ -79,7 +79,7 @@ uint64_t LiveSpectrum::StepSize() const {
   return std::min(step, kMostBehind - uint64_t(mSettings.fftSize));
 }
 
-// Of what the ring is about to lose, the oldest is left out.
+// Leaves out the oldest frames, which the ring is about to lose.
 std::optional<LiveSpectrum::Step> LiveSpectrum::NextStep() {
   const uint64_t written = mRing.FramesWritten(), most = kMostBehind - uint64_t(mSettings.fftSize);
   if (written > mRead + most) mRead = written - most;

@@ -13,7 +13,7 @@ struct VoiceSpan;
 struct VoiceDistortion {
   static constexpr int kStepFrames = 32;
   int wait = 0;  // frames until the next update
-  // Smoothed from one to the next.
+  // The knobs' values, smoothed from one update to the next.
   double driveKnob = 0, biasKnob = 0, toneKnob = 0, mixKnob = 0;
 
   Glide gain, bias, mix, toneCoefficient;
@@ -24,7 +24,7 @@ struct VoiceDistortion {
   // Follows knobs and modulation in steps of kStepFrames.
   void Run(const SlotValues& params, const VoiceSpan& span, VoiceFrames& frames);
   void Update(const SlotValues& params, const VoiceModulation& modulation, int frame);
-  // To new values, 0..1 but for `newBias`, within so many frames.
+  // Moves on to new values, 0..1 but for `newBias`, and is there after `frames`.
   void MoveTo(double drive, double newBias, double newTone, double newMix, int frames,
               bool jumps = false);
   void Process(double* const* sound, int channels, int count);

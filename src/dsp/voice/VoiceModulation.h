@@ -34,7 +34,7 @@ class VoiceModulation {
   // What the player moves: a lane of the engine, times `scale`, or a control input of the voice.
   void AddControl(int source, const double* lane, double scale, int first, int frames);
   void AddInput(int source, const iplug::VoiceControlRamp& input, int first);
-  // One that goes `part` of its way to `target` in each frame, as a SmoothedControl does.
+  // A source that goes `part` of its way to `target` in each frame, as a SmoothedControl does.
   void AddFollower(int source, double value, double target, double part, int first);
   static constexpr int kTimbre = -1;  // as a source: opens the filter by two octaves
 
@@ -53,7 +53,7 @@ class VoiceModulation {
  private:
   struct LaneSource {
     const double* lane = nullptr;
-    double start = 0;  // that is in the offsets already, scaled
+    double start = 0;  // its share in the offsets of the span's start, scaled
     double scale = 0;
   };
   struct NoteLfo {
@@ -62,7 +62,7 @@ class VoiceModulation {
     double depth, start;
   };
 
-  // That moves within this span.
+  // A source of the player's that moves within this span.
   struct Control {
     int source;
     const double* lane;                    // or null:

@@ -34,7 +34,7 @@ class VoiceSet {
   // Takes their memory before they are made. Any thread but the audio thread.
   void TakeMemory(const VoiceNeeds& needs) const;
 
-  // Of state.sampleRate and state.blockCapacity. Allocates when the capacity grows.
+  // Takes over state.sampleRate and state.blockCapacity. Allocates when the capacity grows.
   void Prepare();
 
  private:

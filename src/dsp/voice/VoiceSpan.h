@@ -31,9 +31,9 @@ struct VoiceSpan {
   bool stereoFm = false;   // the sidechain's sides differ
   struct Blend {
     int source;        // oscillator
-    double mode;       // 0..23, see MorphBlend; it gets there
-    double step;       // ... by so much in each frame
-    int framesToMode;  // ... in so many, which may pass the span's end
+    double mode;       // where it goes: 0..23, see MorphBlend
+    double step;       // its way there in each frame
+    int framesToMode;  // until it is there, which may be after the span's end
     int lane;          // -1 none
   };
   Blend blend[kOscillators];
@@ -55,7 +55,7 @@ using Frames = double[kFramesAtOnce];
 struct VoiceFrames {
   int first = 0;  // in the lanes of the block
   int count = 0;  // frames in which the voice is heard
-  int ends = 0;   // after so many the note is over; 0: it goes on
+  int ends = 0;   // frames after which the note is over; 0: it goes on
 
   alignas(64) Frames velocity;     // 0..1
   alignas(64) Frames increment;    // cycles per frame, before unison and FM

@@ -40,7 +40,7 @@ double Voice::GetModulatedValue(int slot, double base) const {
   return value;
 }
 
-// One that all notes share has played its whole block already.
+// An LFO that all notes share has played its whole block already.
 double Voice::LfoAtStart(int l) const {
   const LfoGenerator& lfo = lfos[l];
   if (RunsPerNote(lfo)) return lfo.output;
@@ -72,7 +72,7 @@ void Voice::PlayLfosAhead(int first, int frames) {
     EndNoteLfos(first + closingFadeCount, first + frames);
 }
 
-// All but LFOs and arpeggiators.
+// Adds up all sources but LFOs and arpeggiators.
 void Voice::SumSharedSources(VoiceSpan& span) {
   const Modulation& sources = state.modulation;
   span.holdsSteps = mHasSteps && !(state.stepsDue && span.first == 0);
@@ -104,7 +104,7 @@ void Voice::SumSharedSources(VoiceSpan& span) {
   }
 }
 
-// Those that all notes share are known already, and move the note's own ones.
+// Plays the note's own LFOs. The ones that all notes share are known already, and move these.
 void Voice::RunLfos(VoiceSpan& span) {
   const double* lanes[kLfos] = {};  // null: the LFO rests
   const auto run = [&](int l) {

@@ -39,7 +39,7 @@ class FXBase {
   virtual void Render(double* left, double* right, int frames) = 0;
   virtual void ClearSound() = 0;  // and what glides is where its knob is
 
-  // By one frame, so that a turn isn't heard as a row of small steps.
+  // Moves a value on to its knob by one frame, so that a turn isn't heard as a row of small steps.
   static void FollowKnob(double& now, double knob) {
     now += 0.01 * (knob - now);
     if (std::abs(knob - now) < 1e-6) now = knob;

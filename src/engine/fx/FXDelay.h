@@ -41,7 +41,8 @@ class FXDelay : public FXBase {
   int mType = kMono;
   double mTempo = 120, mSwing = 0;
   bool mPlaying = false;
-  // To the target delays: only a turn of the knob or another tempo bends the echoes on their way.
+  // The delays go to their targets at once: only a turn of the knob or another tempo bends the
+  // echoes on their way.
   bool mJump = false;
   bool mRested = false;  // what comes in doesn't join what the lines end with
   SoftInput mInputs[2];

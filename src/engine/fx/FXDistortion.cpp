@@ -44,7 +44,7 @@ void FXDistortion::SetParam(int index, double value) {
   }
 }
 
-// By one frame; false: they are there.
+// Moves the controls on by one frame; false: they are there.
 bool FXDistortion::Controls::Follow(const Controls& target) {
   bool moves = false;
   const auto follow = [&](double& now, double to) {
@@ -75,7 +75,7 @@ void FXDistortion::Run(double* left, double* right, int frames, Shape shape) {
   }
 }
 
-// With the controls as they stand.
+// Distorts with the controls as they stand.
 template <typename Shape>
 void FXDistortion::RunPiece(double* left, double* right, int count, Shape shape) {
   if (mNow.drive != mGainDrive) {

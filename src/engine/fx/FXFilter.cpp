@@ -94,7 +94,7 @@ void FXFilter::Render(double* left, double* right, int frames) {
   }
 }
 
-// By one frame; false: they are there.
+// Moves cutoff and resonance on by one frame; false: they are there.
 bool FXFilter::FollowKnobs() {
   const double cutoff = mCutoffNow, resonance = mResonanceNow;
   mCutoffNow += 0.1 * (mCutoff - mCutoffNow);

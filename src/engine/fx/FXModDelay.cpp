@@ -71,7 +71,7 @@ void FXModDelay::SetParam(int index, double value) {
   }
 }
 
-// In samples. The phaser's stay the same at any rate.
+// The delay around which the LFO swings, in samples. The phaser's stay the same at any rate.
 double FXModDelay::Centre() const {
   if (mKind == Kind::Phaser) return 10;
   return mKind == Kind::Flanger ? 0.005 * mSampleRate : mChorusDelayMs * 0.001 * mSampleRate;
@@ -149,7 +149,7 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     RenderGliding(left, right, frames);
 }
 
-// By which the LFO turns in every frame.
+// The angle by which the LFO turns in every frame.
 double FXModDelay::Angle() const { return 2 * M_PI * mRateHz / mSampleRate; }
 
 void FXModDelay::RenderSteady(double* left, double* right, int frames) {

@@ -79,7 +79,7 @@ Levels Shares(const FxOscillators& oscillators, int frame, uint32_t mask) {
   return shares;
 }
 
-// Whether those of any oscillator in `mask` change within these frames.
+// Whether the shares of any oscillator in `mask` change within these frames.
 bool SharesMove(const FxOscillators& oscillators, int first, int last, uint32_t mask) {
   bool moves = false;
   ForEachOscillator(mask, [&](int o) {

@@ -29,8 +29,8 @@ class BlockRunner {
     mGroupEnd = 0;
   }
 
-  // Of the coming block. Where there are more than anybody plays, messages are lost, and parameters
-  // move at once.
+  // What the coming block brings. Where there is more than anybody plays, messages are lost, and
+  // parameters move at once.
   void Add(const IMidiMsg& message) {
     if (mMidi.size() < kRoom) Insert(mMidi, message);
   }
@@ -38,8 +38,8 @@ class BlockRunner {
     if (mMoves.size() == kRoom) return mPlugin.HostSetParameter(param, normalised);
     Insert(mMoves, {offset, param, normalised});
   }
-  // On the way to where a move ends. Left out where all parameters move at once, so that there is
-  // room for all ends: what came after would be undone by what waits.
+  // A place on the way to where a move ends. Left out where all parameters move at once, so that
+  // there is room for all ends: what came after would be undone by what waits.
   void AddStep(int offset, int param, double normalised) {
     if (mMoves.size() < kRoom / 2) AddMove(offset, param, normalised);
   }

@@ -80,7 +80,7 @@ class LoopLock {
 
   std::mutex mMutex;
   std::atomic<std::thread::id> mOwner{};
-  // Of the owner.
+  // How often the owner has taken it.
   int mDepth = 0;
   Calls mUntold;
 };

@@ -18,7 +18,8 @@ namespace iplug {
 
 namespace {
 std::atomic<std::thread::id> uiThread{};
-// Of this thread. In a plug-in module, the audio thread's first use of others would allocate them.
+// Counts on each thread for itself. In a plug-in module, thread-locals of the usual kind would be
+// allocated when the audio thread first uses them.
 [[gnu::tls_model("initial-exec")]] thread_local int blocksUnderWay = 0;
 }  // namespace
 

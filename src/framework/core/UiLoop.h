@@ -26,7 +26,7 @@ class UiLoop {
   Handle AddTimer(int64_t periodNs, std::function<void()> due);
   void Remove(Handle handle);  // also from inside a callback
 
-  void Step(int64_t timeoutNs);  // waits at most so long, then runs what is due
+  void Step(int64_t timeoutNs);  // waits no longer than that, then runs what is due
   int64_t NextDue() const;       // when the next timer runs; INT64_MAX without one
   void Idle();
   // For a host's own loop: readable as soon as Idle has something to do.

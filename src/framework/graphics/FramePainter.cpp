@@ -12,7 +12,7 @@ namespace {
 constexpr int kTile = 64;  // pixels
 constexpr uint32_t kGround = 0xFF000000;
 
-// Of the commands that touch it, only those that can be seen.
+// A square of the window, with those of the commands touching it that can be seen.
 struct Tile {
   uint64_t painted = 0;  // hash of the commands that its pixels show; 0 = not painted yet
   uint64_t hash = 0;
@@ -169,8 +169,8 @@ void FramePainter::Frame::FindChanges(std::span<const CommandList* const> lists)
   for (size_t i = 0; i < now; ++i) Update(lastLists[i], *lists[i]);
 }
 
-// Of a control that drew anew, only the commands that are others now: a knob keeps its face while
-// the rings around it move.
+// Looks at a control that drew anew only for commands that are others now: a knob keeps its face
+// while the rings around it move.
 void FramePainter::Frame::Update(SeenList& seen, const CommandList& list) {
   const uint64_t hash = list.Hash();
   if (seen.hash == hash && seen.list == &list) return;

@@ -19,9 +19,10 @@ class FramePainter {
   explicit FramePainter(CanvasRaster& raster);
   ~FramePainter();
 
-  // Brings `target` up to date with the lists of all visible controls, bottom one first, and tells
-  // which pixels changed. The target must still hold what the last call left there; after a change
-  // of size, or after Invalidate, everything is painted. The result lives until the next call.
+  // Brings `target` up to date with the lists of all visible controls, bottom one first, and
+  // returns which pixels changed. The target must still hold what the last call left there; after a
+  // change of size, or after Invalidate, everything is painted. The result lives until the next
+  // call.
   std::span<const PixelRect> Paint(std::span<const CommandList* const> lists,
                                    const PixelView& target);
   void Invalidate();

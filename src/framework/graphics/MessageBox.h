@@ -48,11 +48,11 @@ class MessageBox : public IControl {
   };
 
   void ShowFirst();
-  float LayOut();                        // gives the panel's height
+  float LayOut();                        // returns the panel's height
   int ButtonAt(float x, float y) const;  // -1: none
 
   std::deque<Box> mWaiting;
-  // Of the box that is shown, in layout units.
+  // The box that is shown, in layout units.
   float mUnit = 1;  // of its sizes: it looks as large at every scale
   std::vector<std::string> mLines;
   std::vector<Button> mButtons;

@@ -23,7 +23,7 @@ class MediaInput {
   MediaInput& operator=(const MediaInput&) = delete;
 
   AVFormatContext* Format() const { return mFormat; }  // null: it could not be opened
-  // By the disk, not by the format.
+  // The disk has failed, not the format.
   bool FailedToRead() const { return mBytes && mBytes->error < 0; }
 
   // Gives the decoder the next piece of its stream and, after the last one, the sign that it has

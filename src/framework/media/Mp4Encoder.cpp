@@ -26,7 +26,7 @@ int64_t PictureBitRate(int width, int height) {
   return std::max<int64_t>(2'000'000, int64_t(width) * height * 6);
 }
 
-// Ends with 0. Null: any.
+// The rates that a codec knows, with a 0 at their end. Null: any.
 const int* KnownRates(const AVCodec& codec) {
 #if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(61, 13, 100)
   return codec.supported_samplerates;
@@ -74,7 +74,7 @@ struct Mp4Encoder::Streams {
     avformat_free_context(file);
   }
 
-  // Null: the stream ends.
+  // Without a frame the stream ends.
   bool Encode(Stream& to, const AVFrame* frame) {
     if (avcodec_send_frame(to.encoder, frame) < 0) return false;
     AVPacket* packet = to.packet;

@@ -87,7 +87,7 @@ struct VideoDecoder::Stream {
     av_frame_free(&ahead);
   }
 
-  // For pictures like this one.
+  // Makes the conversion fit pictures like this one.
   bool FitConversion(const AVFrame* frame, int width, int height) {
     const Conversion wanted{frame->width,       frame->height, frame->format, frame->colorspace,
                             frame->color_range, width,         height};

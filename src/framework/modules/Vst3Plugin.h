@@ -98,7 +98,7 @@ class Vst3Plugin final : public Shared<StoringComponent, AudioProcessor, Process
  private:
   static constexpr int kSides = 2;  // all our buses are stereo
 
-  // Of a MIDI controller, within a block.
+  // How a MIDI controller moves within a block.
   struct ControllerMove {
     int frame, turn;  // its first move at that frame, its second ...
     int index;        // of MidiParam

@@ -21,7 +21,7 @@ constexpr int64_t kPollNs = 20'000'000;
 constexpr int64_t kReapNs = 500'000'000;
 
 // posix_spawn instead of fork: copying the address space of a running synthesizer would make its
-// audio thread fault on every page it writes. Gives -1 on failure.
+// audio thread fault on every page it writes. Returns -1 on failure.
 pid_t Spawn(const std::vector<std::string>& arguments, int standardOutput, bool ownSession) {
   if (arguments.empty()) return -1;
   std::vector<char*> argv;

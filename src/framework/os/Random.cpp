@@ -3,7 +3,8 @@
 namespace iplug {
 
 namespace {
-// In a plug-in module, the audio thread's first use of others would allocate them.
+// In a plug-in module, thread-locals of the usual kind would be allocated when the audio thread
+// first uses them.
 [[gnu::tls_model("initial-exec")]] thread_local uint32_t randomState = 1;
 }  // namespace
 

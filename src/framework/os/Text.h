@@ -20,13 +20,14 @@ std::u16string Utf8ToWide(std::string_view text);  // "" when the text isn't val
 std::string DecodeBytes(std::string_view bytes);   // UTF-8 as it is, all else as Windows-1252
 std::string ToLowerAscii(std::string_view text);
 std::string ToUpperAscii(std::string_view text);
-// Without case and blanks, in which a typed text may differ.
+// The text without case and blanks, in which a typed one may differ.
 std::string Essence(std::string_view text);
 std::string ToUpper(std::string_view text);  // of every language
-// The start of a text, at most so many bytes, without a character that they would cut.
+// The start of a text, at most `count` bytes, without a character that they would cut.
 std::string_view FirstBytes(std::string_view text, size_t count);
 std::string_view Trimmed(std::string_view text);  // without the blanks and line ends around it
-// Of an address: "%20" becomes a blank. "%00" stays, since it would end the path for the system.
+// Decodes a path out of an address: "%20" becomes a blank. "%00" stays, since it would end the path
+// for the system.
 std::string DecodePercent(std::string_view text);
 
 // The number at the start of a text, after blanks, always with a point. None when there is no

@@ -13,7 +13,7 @@ namespace {
 // looks another device will do, and then another driver: a server that starts needs its card to be
 // free.
 constexpr int kLooksUntilOther = 4, kLooksUntilAny = 8;
-constexpr int kLooksForAlsa = 4;  // it takes its time to look, and only one look in so many
+constexpr int kLooksForAlsa = 4;  // it takes its time to look: it does so only each fourth time
 constexpr int kSecondsUntilHome = 2;
 
 // The one with this name, else the system's default, else the first that can be used.

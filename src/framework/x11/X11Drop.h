@@ -49,13 +49,13 @@ class X11Drop {
   const xcb_window_t mWindow;
   std::shared_ptr<X11DropArea> mArea;
 
-  // Of the drag over the window.
+  // The drag over the window.
   xcb_window_t mSource = 0;  // 0: there is none
   xcb_window_t mTarget = 0;  // which the source thinks it talks to
   std::vector<xcb_atom_t> mTypes;
   PixelPoint mPointer;  // on the screen
 
-  // Of the drop: its types are asked for one after the other.
+  // The drop: its types are asked for one after the other.
   std::vector<xcb_atom_t> mAsked;
   xcb_timestamp_t mTime = XCB_CURRENT_TIME;
   std::map<xcb_atom_t, std::string> mAnswers;

@@ -91,8 +91,7 @@ class X11Window : public PlatformWindow, private X11Events {
 
   Cursor mCursor = Cursor::Arrow;
   bool mPointerHidden = false, mIsPressed = false;
-  // Of the pointer, from its last event, in pixels: within the window, and the window on the
-  // screen.
+  // The pointer at its last event, in pixels: within the window, and the window on the screen.
   PixelPoint mPointer, mOrigin;
   std::vector<X11PointerEvent> mMoves;            // not told yet, the newest of each finger
   std::vector<std::optional<uint32_t>> mFingers;  // that are down, by our number less one

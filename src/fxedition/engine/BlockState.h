@@ -13,7 +13,7 @@
 
 namespace fxedition {
 
-// Everything is rendered in pieces of at most so many frames, whatever the host asks for.
+// Everything is rendered in pieces of at most this many frames, whatever the host asks for.
 constexpr int kPiece = 64;
 using Piece = std::array<double, kPiece>;
 

@@ -17,10 +17,10 @@ enum PerformanceSource : int {
   kKeytrack,
   kPerformanceSources
 };
-// Of the step that an arpeggiator plays.
+// What an arpeggiator tells of the step that it plays.
 enum ArpSource : int { kArpLength, kArpNote, kArpVelocity, kArpSources };
 
-// Onto the parameters of one block, by slot.
+// Links onto the parameters of one block, by slot.
 struct BlockLinks {
   template <int sources>
   using Depths = iplug::Relaxed<double>[sources][kBlockSlots];
@@ -32,7 +32,7 @@ struct BlockLinks {
   iplug::Relaxed<bool> changed = true;
 };
 
-// Onto the parameters above the blocks, by parameter - kFirstGlobal. An LFO or an arpeggiator
+// Links onto the parameters above the blocks, by parameter - kFirstGlobal. An LFO or an arpeggiator
 // belongs to a block, which is named beside the depth.
 struct GlobalLinks {
   template <int sources>

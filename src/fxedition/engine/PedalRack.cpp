@@ -122,8 +122,8 @@ void PedalRack::TakeOrder(uint64_t order) {
   mOrder = order;
 }
 
-// Of what enters and what leaves the pedals, from `mFade` on; returns where it arrives. It begins
-// and ends level, or the fades of a long row would add up to an edge.
+// Fades what enters and what leaves the pedals, from `mFade` on; returns where the fade arrives. It
+// begins and ends level, or the fades of a long row would add up to an edge.
 double PedalRack::Fade(double* left, double* right, int frames, double step) const {
   double fade = mFade;
   for (int i = 0; i < frames; ++i) {

@@ -276,7 +276,7 @@ void ZarvineFXDSP::RebuildModulationRoutes() {
   if (others && AreVoicesActive()) FadeOver();
 }
 
-// Those that nothing uses stand still.
+// Moves the LFOs; those that nothing uses stand still.
 void ZarvineFXDSP::ProcessLfos(unsigned lfosUsed, int lastFrame) {
   const auto isUsed = [&](int l) { return routes.lfos[l].count > 0 || lfosUsed >> l & 1; };
   double outputs[kLfos];

@@ -51,7 +51,7 @@ void PedalControls::FindLinked(const GlobalLinks& links) {
   }
 }
 
-// In travel of the knob.
+// What links add to a pedal's parameter, in travel of its knob.
 double PedalControls::Modulation(const GlobalLinks& links, const Sources& sources, int global,
                                  int frame) const {
   double sum = 0;

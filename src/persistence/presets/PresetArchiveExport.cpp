@@ -120,7 +120,7 @@ struct ExportedPreset {
   auto operator<=>(const ExportedPreset&) const = default;
 };
 
-// All of the user. False when they can't be listed.
+// Lists all presets of the user. False when they can't be listed.
 bool ListUserPresets(std::vector<ExportedPreset>& presets) {
   const std::string folder = GetUserPresetsFolder();
   std::error_code error;

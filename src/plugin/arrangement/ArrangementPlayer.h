@@ -70,11 +70,11 @@ class ArrangementPlayer {
   double BeatClock() const { return mBeatClock; }  // runs on through loops, begins anew at jumps
 
   // Curves move parameters at frames of the song, not of the block: where playing starts or turns,
-  // and every so many frames from there on.
+  // and every kCurveFrames from there on.
   static constexpr int kCurveFrames = 256;
   bool IsCurveDue() const;                // with the next block
   int FramesToNextCurve(int most) const;  // of the next blocks, 1 to `most`
-  // To where notes start or end, if not with the next block.
+  // How far it is to where notes start or end, if not with the next block.
   int FramesToNextNote(int most) const;
 
   // ---- Each block
@@ -102,7 +102,7 @@ class ArrangementPlayer {
   Turn NextTurn() const;
   bool IsDue(const Turn& turn) const;  // at the start of the next block
   void MoveTo(double beat);
-  // Of a frame of the line, and of the next block.
+  // The beat of a frame of the line, and that of the next block.
   double BeatAt(int64_t frame) const { return mLineBeat + (double(frame) - mLineStart) * mStep; }
   double Now(int frame = 0) const { return std::max(BeatAt(mFrame + frame), mLineBeat); }
   double FrameOf(double beat) const { return mLineStart + (beat - mLineBeat) / mStep; }

@@ -8,7 +8,7 @@ namespace zarvine {
 
 namespace {
 
-// What is left of a curve that a window cuts: so many straight pieces.
+// A curve that a window cuts becomes this many straight pieces.
 constexpr int kPiecesOfCutCurve = 64;
 constexpr float kSameBeat = 1e-5f, kSameValue = 1e-6f;
 

@@ -46,7 +46,7 @@ struct AutomationLane {
   std::vector<AutomationPoint> points;  // by beat
   bool bypass = false;                  // it moves nothing
 
-  // Without points 0.5. With a `wrapLength` above 0 the lane repeats after so many beats.
+  // Without points 0.5. With a `wrapLength` above 0 the lane repeats after that many beats.
   float ValueAt(float beat, float wrapLength = 0) const;
 
   // The part of the lane inside a window, moved to the start of the timeline.

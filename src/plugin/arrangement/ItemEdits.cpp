@@ -12,7 +12,7 @@ namespace {
 constexpr float kSameStart = 1e-4f;  // notes that start this close together start together
 constexpr float kShortestJoin = 0.01f;
 
-// Those that name a note, in order and once.
+// The indices that name a note, in order and once.
 std::vector<int> ValidNotes(const SeqItem& item, std::vector<int> chosen) {
   std::sort(chosen.begin(), chosen.end());
   chosen.erase(std::unique(chosen.begin(), chosen.end()), chosen.end());

@@ -32,8 +32,8 @@ bool PlaysTheSame(const SeqItem& a, const SeqItem& b) {
          a.reverse == b.reverse;
 }
 
-// Of the two grains that sound at this time, those that have not reached the end of the file: there
-// they break off. -1 where the sound is read as it is.
+// Two grains sound at a time, and break off at the end of the file: how many have not reached it.
+// -1 where the sound is read as it is.
 int SoundingGrains(const StretchCache& grains, double time) {
   if (!grains.valid) return -1;
   const double within = time - double(grains.grainIndex) * grains.grainLength;

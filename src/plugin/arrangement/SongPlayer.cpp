@@ -137,7 +137,7 @@ void SongPlayer::RenderAudio(double* left, double* right, bool inputSide) {
   if (right) Add(right, mClips.right.data(), mBlock.frames);
 }
 
-// Into mTrack; false when nothing of it is heard.
+// Renders a track into mTrack; false when nothing of it is heard.
 bool SongPlayer::RenderTrack(int t, const BeatBlock& beats, bool anySolo, SpliceFade& splices) {
   const AudioTrackSlot& track = project.audioTracks[size_t(t)];
   if (track.muted || (anySolo && !track.soloed)) return false;

@@ -37,7 +37,7 @@ class SpliceFade {
 
   std::vector<uint8_t> mCuts;         // by frame
   std::vector<StereoValue> mAttacks;  // likewise
-  // Of the pieces: the last frame, and the largest step from frame to frame in the last moment.
+  // The last frame of the pieces, and the largest step from frame to frame in the last moment.
   StereoValue mPiece, mStep;
   SignalEnd mEnd;  // of what was heard; its peak is that of the last moment
   FadeOut mOld;

@@ -8,7 +8,7 @@
 namespace zarvine {
 
 namespace {
-constexpr int kTriggerFrames = 64;  // the signal is found for so many frames at once
+constexpr int kTriggerFrames = 64;  // the signal is found for this many frames at once
 }  // namespace
 
 // Arpeggiators whose steps something triggers need that signal first, and it may come from others.

@@ -107,7 +107,7 @@ void ModulatedGlobals::TellWhoseLfosAreUsed() {
   }
 }
 
-// Whose LFOs move each macro, a bit for each oscillator.
+// The oscillators whose LFOs move each macro, a bit for each.
 std::array<int, kMacros> ModulatedGlobals::MacroOwners() const {
   std::array<int, kMacros> owners{};
   for (int i = 0; i < macroSourceCount; ++i) {

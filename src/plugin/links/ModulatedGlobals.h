@@ -66,13 +66,13 @@ class ModulatedGlobals {
     MoveMacros(true);
     MoveMaster(true, false);
   }
-  // To their values at a frame: those of one routed source, or (-1) those that all others are heard
-  // through. What moves by itself takes new values every kFxStepFrames, and where somebody begins
-  // to sound.
+  // Brings pedals to their values at a frame: those of one routed source, or (-1) those that all
+  // others are heard through. What moves by itself takes new values every kFxStepFrames, and where
+  // somebody begins to sound.
   void MovePedals(int routedSource, int frame);
   void ShowMacros();
 
-  // Whose LFOs move each macro, a bit for each oscillator.
+  // The oscillators whose LFOs move each macro, a bit for each.
   std::array<int, kMacros> MacroOwners() const;
 
   // Built by Collect.
@@ -118,13 +118,13 @@ class ModulatedGlobals {
   // Where the first ten are on the way to their knobs.
   std::array<double, 10> mSmoothed{};
   std::array<int, kMacros> mMacroWaits{};  // frames until each macro's next step on that way
-  // Those that move others come first, or these would follow them a block later.
+  // Macros that move others come first, or these would follow them a block later.
   std::array<uint8_t, kMacros> mMacroOrder{0, 1, 2, 3, 4, 5, 6, 7};
   // How far the first two, Master Cutoff and Reso, move in each frame of a block.
   std::array<std::vector<double>, 2> mMoves;
   std::array<std::vector<double>, kMacros> mMacroLanes;  // what LFOs and arpeggiators add to macros
   uint8_t mMovedMacros = 0;                              // that they add anything to
-  // What triggers steps hears of the oscillators: their sound, so many frames late. By the clock.
+  // What triggers steps hears the oscillators kStepFrames late. Their sound, by the clock.
   std::array<std::array<double, kStepFrames>, kOscillators> mHeard{};
   int mHeardFrames = 0;  // that they have played since
   FxParamChangeList mPedalChanges;

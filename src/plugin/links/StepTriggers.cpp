@@ -36,7 +36,7 @@ void ModulatedGlobals::CollectStepTriggers() {
     }
     mEngines[size_t(o)].arpeggiator.stepTriggerLinked = linked;
   }
-  // Those that trigger themselves would play a note in every frame.
+  // Arpeggiators that trigger themselves would play a note in every frame.
   for (ZarvineDSP& engine : mEngines) {
     engine.arpeggiator.triggerPause = stepsTriggerSteps ? kLeastStepFrames : 0;
   }

@@ -6,9 +6,10 @@
 
 namespace zarvine {
 
-// On the tracks' headers.
+// Gestures on the tracks' headers.
 
-// An oscillator's: a tap selects the track, held it is added to the selection and so are the next.
+// On an oscillator's header: a tap selects the track, held it is added to the selection and so are
+// the next.
 class HeaderTap : public Gesture {
  public:
   HeaderTap(MidiSeqOverlay& view, const SeqPress& press, int track)

@@ -6,7 +6,7 @@
 
 namespace zarvine {
 
-// On the notes of the open item.
+// Gestures on the notes of the open item.
 
 // Moves the selected notes in time and pitch, or their ends.
 class NoteDrag : public Gesture {

@@ -6,7 +6,7 @@
 
 namespace zarvine {
 
-// On the curves of automation lanes.
+// Gestures on the curves of automation lanes.
 
 // An empty place: a tap adds a point to the curve, held it draws a frame, moved it pans.
 class AutomationTap : public Gesture {

@@ -4,7 +4,7 @@
 
 namespace zarvine {
 
-// On the ruler: the play position, the loop and the regions.
+// Gestures on the ruler: the play position, the loop and the regions.
 
 // A tap goes there; moved or held, it draws a loop.
 class RulerTap : public Gesture {

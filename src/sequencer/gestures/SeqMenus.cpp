@@ -15,7 +15,7 @@ namespace zarvine {
 
 namespace {
 
-// Of a bar, then from half notes to thirty-seconds.
+// Steps of the grid: a bar, then from half notes to thirty-seconds.
 const std::array<const char*, 6> kSteps{"1 bar",    "1/2 note",  "1/4 note",
                                         "1/8 note", "1/16 note", "1/32 note"};
 constexpr int kBar = 0;

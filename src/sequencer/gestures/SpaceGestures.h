@@ -6,9 +6,9 @@
 
 namespace zarvine {
 
-// Start on empty space, between items or notes.
+// Gestures that start on empty space, between items or notes.
 
-// Of the arrangement: a tap makes an item or offers a clip, held it draws a frame, moved it pans.
+// In the arrangement: a tap makes an item or offers a clip, held it draws a frame, moved it pans.
 class LaneTap : public Gesture {
  public:
   LaneTap(MidiSeqOverlay& view, const SeqPress& press);
@@ -21,7 +21,7 @@ class LaneTap : public Gesture {
   const float mBeat;  // where the press was
 };
 
-// Of the note editor: a tap makes a note.
+// In the note editor: a tap makes a note.
 class GridTap : public Gesture {
  public:
   GridTap(MidiSeqOverlay& view, const SeqPress& press);

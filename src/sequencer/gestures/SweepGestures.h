@@ -6,7 +6,7 @@
 
 namespace zarvine {
 
-// With the SELECT and ERASE tools: takes every item or note that the pointer passes.
+// Gestures of the SELECT and ERASE tools: they take every item or note that the pointer passes.
 
 // Over the keys of the note editor it takes all notes of a key, and hears it.
 class SelectSweep : public Gesture {

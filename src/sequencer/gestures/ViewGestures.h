@@ -4,7 +4,7 @@
 
 namespace zarvine {
 
-// Move the view.
+// Gestures that move the view.
 
 class Pan : public Gesture {
  public:

@@ -103,7 +103,7 @@ class SeqLayout : public SeqGeometry {
   void LayoutLinkButtons(int track);
   void LayoutNoteEditorTargets();
 
-  // Of the active item: ItemTools.cpp
+  // The tools of the active item: ItemTools.cpp
   void LayoutItemTools(const IRECT& body, bool atLeftEdge);
   void LayoutHandles(const IRECT& body, bool atLeftEdge);
   void LayoutSplitButton(const IRECT& body);

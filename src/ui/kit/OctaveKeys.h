@@ -10,7 +10,7 @@ IVStyle NoteKnobStyle();
 IRECT NoteKnobPlace(const IRECT& r, int note);  // the knob that tunes it, above its key
 
 int OctaveKeyAt(const IRECT& r, float x, float y);  // the note, -1 none
-// Those in `mask` are open; of these, those in `sounding` are lit.
+// Keys in `mask` are open; of these, the ones in `sounding` are lit.
 void DrawOctaveKeys(IGraphics& g, const IRECT& r, int mask, int sounding = 0);
 
 }  // namespace zarvine

@@ -8,7 +8,7 @@ namespace zarvine {
 
 namespace {
 
-// But for its rounding.
+// Rounding may have left a little.
 bool IsWhole(float value) { return std::fabs(value - std::round(value)) < 0.001f; }
 bool IsEven(float value) { return IsWhole(value) && std::lround(value) % 2 == 0; }
 

@@ -7,7 +7,7 @@
 namespace zarvine {
 
 // Names in the lettering of the instrument and its maker, as large as fits in the middle of `r`.
-// Gives where they stand. Knows the letters of ZARVINE and QUENDRY.
+// Returns where they stand. Knows the letters of ZARVINE and QUENDRY.
 IRECT DrawWordmark(IGraphics& g, const IRECT& r, std::string_view word, const IColor& colour);
 
 // The maker's sign: a Q with a wave in it.

@@ -16,8 +16,8 @@ class PresetDisplayControl : public IControl, public HintSource {
   explicit PresetDisplayControl(const IRECT& r);
 
   void SetNewPresetCount(int count);  // tells it for some seconds
-  // Unless the user wants to keep the present sound. Tells how many came, and the problem that
-  // `importPresets` met.
+  // Imports presets, unless the user wants to keep the present sound. Says how many came, and the
+  // problem that `importPresets` met.
   void Import(std::function<void(std::string* problem)> importPresets);
 
   int HitTestPart(float x, float y) const;  // hint id of what is there; -1: the name

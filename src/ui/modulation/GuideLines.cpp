@@ -25,7 +25,7 @@ using Point = LinkModeState::Point;
 
 Point CentreOf(const IRECT& r) { return {r.CentreX(), r.CentreY()}; }
 
-// Of the first that is shown.
+// The middle of the first of these controls that is shown.
 Point CentreOf(const Editor& editor, std::initializer_list<int> tags) {
   for (const int tag : tags) {
     const IControl* control = editor.graphics.GetControlWithTag(tag);

@@ -17,7 +17,7 @@ struct Grid {
 };
 
 Grid GridFor(int items, float width) {
-  // From which width on so many stand in one row.
+  // The width from which on they stand in one row, by their number.
   constexpr float kOneRow[] = {0, 0, 320, 320, 480, 600, 680, 780, 880, 880};
   if (width >= kOneRow[items]) return {1, std::max(items, 1)};
   if (items <= 3) return {items, 1};

@@ -13,8 +13,8 @@ class SampleMarks {
   bool Loops() const;       // a sample whose loop is on
   bool IsReversed() const;  // a sample that plays backwards, and is drawn so
   double Value(int slot) const;
-  // Of "Phase" or an end of the loop: 0 is the display's left edge, 1 its right edge. A shifted
-  // loop can pass them.
+  // Where "Phase" or an end of the loop stands: 0 is the display's left edge, 1 its right edge. A
+  // shifted loop can pass them.
   double PlaceOf(int slot) const;
 
  private:

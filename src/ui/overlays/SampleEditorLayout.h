@@ -19,7 +19,7 @@ struct SampleEditorLayout {
   static constexpr float kLowestWave = 60;
 
   SampleEditorLayout(const IRECT& bounds, const SampleMarks& marks);
-  // Of the view on the sample, whose plot is the wave's rectangle.
+  // `view` shows the sample, and its plot is the wave's rectangle.
   void PlaceMarkers(const SampleMarks& marks, const WaveEditorView& view);
 
   OverlayFrame frame;

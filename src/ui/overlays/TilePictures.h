@@ -25,7 +25,7 @@ class TilePictures {
     double start = 0, end = 1;  // the part of the video that is used, 0..1
     double position = 0;        // in that part
     int longestSide = 320;      // pixels
-    // Of a picture that became a sound: how it is shown.
+    // How a picture that became a sound is shown.
     std::optional<ImageSampleSettings> image = {};
     bool operator==(const Wish&) const = default;
   };

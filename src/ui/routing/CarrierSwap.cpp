@@ -15,7 +15,7 @@ constexpr int kLinkedSlots[] = {kSlotBlend, kSlotBlendGain, kSlotDfmGain, kSlotA
                                 kSlotAmGain};
 constexpr int kSwitches[] = {kSlotDfm, kSlotAfm, kSlotAm};
 
-// Those that all oscillators can have.
+// Exchanges the links that all oscillators can have.
 void ExchangeRoutingLinks(Zarvine& plugin, int first, int second) {
   Modulation& a = plugin.engines[size_t(first)].modulation;
   Modulation& b = plugin.engines[size_t(second)].modulation;

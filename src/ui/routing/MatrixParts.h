@@ -14,7 +14,7 @@ struct MatrixPart {
   enum Kind {
     kNone,
     kBar,  // sets a parameter by a drag
-    // Of an oscillator's card
+    // On an oscillator's card:
     kCard,
     kSwap,  // with what it modulates
     kPower,
@@ -22,7 +22,7 @@ struct MatrixPart {
     kWave,
     kBlend,
     kSwitch,
-    // Of a pedal's row
+    // On a pedal's row:
     kGrip,
     kChip,  // its name: opens it, or drags it
     kSend,
@@ -30,7 +30,7 @@ struct MatrixPart {
     kClear,
     kSum,
     kRemove,
-    // Of the list
+    // In the list:
     kGroup,
     kAddPedal
   };

@@ -12,7 +12,7 @@ namespace zarvine {
 
 namespace {
 
-// Of the content, unzoomed.
+// Places in the content, unzoomed.
 constexpr float kMargin = 8, kChainsTop = 40, kBetween = 28, kRowsTop = 34;
 constexpr float kLeastWidth = 650;
 constexpr IRECT kAddButton{0, 5, 153, 31};

@@ -31,7 +31,7 @@ class EnvelopePreviews {
 
   void EndOld(bool gestureOpen);  // with every tick
 
-  // Of an oscillator, or of one of its LFOs.
+  // Whether an oscillator's display, or that of one of its LFOs, shows one.
   bool IsShown(int oscillator, int lfo = -1) const;
   iplug::igraphics::IControl* DisplayOf(int oscillator, int lfo = -1) const;
   void End(int oscillator, int lfo = -1);

@@ -12,7 +12,7 @@ struct EditorSize {
 EditorSize StoredEditorSize(const Settings& settings);    // sizes that can't be right are replaced
 EditorSize WindowedEditorSize(const Settings& settings);  // before the full screen
 
-// That menus offer.
+// The scales that menus offer.
 constexpr float kWindowScales[] = {0.5f, 0.55f, 0.6f, 0.7f, 0.75f, 1, 1.5f};
 
 }  // namespace zarvine

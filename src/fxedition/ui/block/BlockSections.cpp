@@ -164,7 +164,7 @@ const KnobRow kKnobs[] = {{kPageMain,
                             {kSlotArpSwing, "Swing", kVioletColour},
                             {kSlotArpType, "Type", kVioletColour}}}};
 
-// Of the first LFO; the others stand in the same places.
+// The knobs of the first LFO; those of the others stand in the same places.
 const KnobRow kLfoKnobs[] = {{kPageLfo,
                               968,
                               {{LfoSlot(0, kLfoGain), "Gain", kOrangeColour},

@@ -19,7 +19,7 @@ constexpr double kShownDepth = 1e-6;              // smaller ones aren't shown
 bool IsMacro(int param) { return param >= kParamMacro && param < kParamMacro + kMacros; }
 bool IsGlobal(int param) { return param >= kFirstGlobal && param < kFirstGlobal + kGlobals; }
 
-// Of the instrument's sources some don't exist here.
+// The effects edition lacks some of the instrument's sources.
 bool Exists(const ModSource& source) {
   return source.IsOwn() ? source.row < kOwnSources
                         : source.IsShared() && source.row < kSharedSources;

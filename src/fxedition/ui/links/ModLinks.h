@@ -22,10 +22,10 @@ void SetLinkDepth(ZarvineFX& effects, int source, int param, double depth);
 // they can't be linked.
 bool ToggleLink(ZarvineFX& effects, int source, int param);
 
-// Those of the player come first, then macros, LFOs and arpeggiators.
+// The player's sources come first, then macros, LFOs and arpeggiators.
 std::vector<zarvine::ModLinkEntry> GetLinks(const ZarvineFX& effects, int param);
 
-// Where the source is now, -1..1. Of the player's it is what the block has heard last.
+// Where the source is now, -1..1; a source of the player's as the block has heard it last.
 double GetSourceValue(const ZarvineFX& effects, int source, int block);
 
 }  // namespace fxedition
