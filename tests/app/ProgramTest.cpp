@@ -139,7 +139,9 @@ double SilentShare() {
   TestDisplay display;
   const ScratchFolder folder;
   const std::string socket = folder / "socket", recording = folder / "recording";
+  // On the session's D-Bus the name of such a server is taken.
   const Variables variables = {{"XDG_RUNTIME_DIR", folder.Path()},
+                               {"DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"},
                                {"HOME", folder.Path()},
                                {"PULSE_SERVER", "unix:" + socket}};
   const Process server({"pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "-L",

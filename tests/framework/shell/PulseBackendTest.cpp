@@ -28,6 +28,8 @@ TEST(PulseBackend, PlaysWhereTheUserWantsAndNoticesWhenTheServerGoes) {
   const std::string socket = folder / "socket";
   for (const char* name : {"HOME", "XDG_RUNTIME_DIR"}) setenv(name, folder.Path().c_str(), 1);
   setenv("PULSE_SERVER", ("unix:" + socket).c_str(), 1);
+  // On the session's D-Bus the name of such a server is taken.
+  setenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere", 1);
   const std::unique_ptr<AudioBackend> audio = MakePulseBackend();
   EXPECT_TRUE(audio->Devices().empty()) << "there is no server yet";
 
