@@ -212,6 +212,21 @@ TEST(Vst3ModuleTest, RefusesWhatCannotBe) {
   EXPECT_NE(host.Processor().SetupProcessing(setup), kOk);
 }
 
+// Hosts that keep values as floats send them back so after a state was loaded.
+TEST(Vst3ModuleTest, AValueThatComesBackRoundedChangesNothing) {
+  Vst3Host host(48000, "Zarvine");
+  constexpr double kThird = 1.0 / 3;
+  host.Set(kParamMasterVolume, kThird);
+  host.Render(512);
+  const std::vector<uint8_t> state = host.Save();
+  host.Set(kParamMasterVolume, double(float(kThird)));
+  host.Render(512);
+  EXPECT_EQ(host.Save(), state);
+  host.Set(kParamMasterVolume, kThird + 1e-4);
+  host.Render(512);
+  EXPECT_NE(host.Save(), state);
+}
+
 // A project moves between the formats, and a preset between the application and a host.
 TEST_P(ModuleTest, AStateSoundsTheSameInEveryHost) {
   TestHost program;

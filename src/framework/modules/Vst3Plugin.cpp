@@ -247,8 +247,11 @@ Result Vst3Plugin::SetParamNormalized(uint32_t id, double value) {
 }
 
 // What the user turns comes back from the host, later: it must not pull the knob out of the hand.
+// Hosts may keep values as floats.
 bool Vst3Plugin::IsEcho(int param, double value) const {
-  return mListener->heldParam == param || mPlugin->GetParam(param)->Normalized() == value;
+  constexpr double kRounded = 1e-6;
+  return mListener->heldParam == param ||
+         std::abs(mPlugin->GetParam(param)->Normalized() - value) <= kRounded;
 }
 
 Result Vst3Plugin::GetMidiControllerAssignment(int32_t bus, int16_t channel, int16_t controller,

@@ -102,6 +102,7 @@ bool PresetLibrary::LoadState(const std::string& path) {
   if (!ReadPresetFile(path, state) || mOwner.UnserializeState(state, 0) < 0) return false;
   SetCurrentPresetPath(path);
   mOwner.stateModified = false;
+  mOwner.DirtyParametersFromUI();  // or the host writes back the values that it remembers
   return true;
 }
 

@@ -157,6 +157,14 @@ TEST_F(Presets, InALinkedFolderAreTheUsersToo) {
   EXPECT_FALSE(library.DeletePreset(own + "Cloud/../" + name + "/c.fxp")) << "leads out";
 }
 
+// Or it writes back what it remembers.
+TEST_F(Presets, AreToldToTheHost) {
+  Make(own + "a.fxp", 5);
+  host.calls.clear();
+  ASSERT_TRUE(library.LoadPresetFile(own + "a.fxp"));
+  EXPECT_EQ(host.calls, (std::vector<TestHost::Call>{{TestHost::Call::ParametersChanged}}));
+}
+
 TEST_F(Presets, ARefusedFileChangesNothing) {
   Make(own + "a.fxp", 1);
   ASSERT_TRUE(library.LoadPresetFile(own + "a.fxp"));
