@@ -38,10 +38,20 @@ struct OversamplingFactor {
   const char* switchKey;
 };
 
+// What only the program keeps: plug-ins begin with the default, and leave its line as it is.
+template <typename T>
+struct OfProgram {
+  T& value;
+  bool isProgram;
+};
+
 // Every line of the file, in order. `file` writes one, reads one or collects their names.
 template <typename File>
 void ListSettings(Zarvine& plugin, File& file) {
   Settings& s = plugin.settings;
+  const auto ofProgram = [&plugin](auto& value) {
+    return OfProgram<std::remove_reference_t<decltype(value)>>{value, plugin.IsStandalone()};
+  };
   const Range width{400, 5100, 1740}, height{300, 2700, 1024}, scale{0.25, 2, 0.5};
   file.Section("Window");
   file.Value("width", s.width, width);
@@ -72,10 +82,10 @@ void ListSettings(Zarvine& plugin, File& file) {
   file.Value("enableDCBlocker", s.enableDCBlocker);
   file.Value("dcBlockerFrequency", s.dcBlockerFrequency, Range{1, 500});
   file.Value("masterTempo", s.masterTempo, Range{20, 360, 120});
-  file.Value("masterSwing", *plugin.GetParam(kParamMasterSwing), Range{0, 100});
-  file.Value("hideBottomPanel", s.hideBottomPanel);
+  file.Value("masterSwing", ofProgram(*plugin.GetParam(kParamMasterSwing)), Range{0, 100});
+  file.Value("hideBottomPanel", ofProgram(s.hideBottomPanel));
   file.Value("hideTopPanel", s.hideTopPanel, Range{0, 2});
-  file.Value("iosEnableMic", plugin.capture.micEnabled);
+  file.Value("iosEnableMic", ofProgram(plugin.capture.micEnabled));
   file.Value("stateModified", s.stateModified);
 
   file.Section("News");
@@ -162,6 +172,10 @@ class SettingsReader {
   void Value(std::string_view key, T& value, const Range& range = {}) {
     if (key == line.key) Take(line.value, value, range);
   }
+  template <typename T>
+  void Value(std::string_view key, const OfProgram<T>& setting, const Range& range = {}) {
+    if (setting.isProgram) Value(key, setting.value, range);
+  }
   void Value(std::string_view key, const WordSwitch& value) {
     if (key != line.key) return;
     mSeen.insert(key);
@@ -237,6 +251,12 @@ struct SettingsWriter {
     if (!isOthers) line = {own, own};
     text.append(key).append("=").append(isOthers ? now->second : own).append("\n");
   }
+  template <typename T>
+  void Value(const char* key, const OfProgram<T>& setting, const Range& = {}) {
+    if (setting.isProgram) return Value(key, setting.value);
+    const auto now = file.find(key);
+    if (now != file.end()) text.append(key).append("=").append(now->second).append("\n");
+  }
 };
 
 struct SettingsNames {
@@ -291,7 +311,7 @@ void Zarvine::ReadSettingsFile() {
   ForEachLine(file, [&](std::string_view text) {
     reader.line = Line(text);
     ListSettings(*this, reader);
-    reader.Value(kOldMicKey, capture.micEnabled);
+    reader.Value(kOldMicKey, OfProgram<iplug::Relaxed<bool>>{capture.micEnabled, IsStandalone()});
     bool highQuality = !settings.lqMode;
     reader.Value(kOldQualityKey, highQuality);
     settings.lqMode = !highQuality;

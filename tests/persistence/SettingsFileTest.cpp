@@ -17,7 +17,7 @@ namespace {
 class SettingsFile : public testing::Test {
  protected:
   UserFolder user;
-  TestHost host;
+  TestHost host{iplug::Deliverable::Standalone};
   Zarvine& synth = host.Make<Zarvine>();
   const std::string path = user / "settings.ini";
 
@@ -43,7 +43,7 @@ TEST_F(SettingsFile, TheNextStartHasTheSettingsOfTheLast) {
   synth.GetParam(kParamMasterSwing)->Set(37);
   synth.WriteSettingsFile();
 
-  TestHost other;
+  TestHost other{iplug::Deliverable::Standalone};
   Zarvine& next = other.Make<Zarvine>();
   EXPECT_EQ(next.settings.width, 1500.5f);
   EXPECT_EQ(next.settings.hideTopPanel, 2);
@@ -76,6 +76,24 @@ TEST_F(SettingsFile, InstancesKeepWhatOthersHaveSet) {
   second.WriteSettingsFile();
   synth.WriteSettingsFile();
   EXPECT_EQ(StoredSetting("hintDelay"), "500");
+}
+
+// What the program's window has switched would be wrong in any project, and can't be switched back.
+TEST_F(SettingsFile, SomeAreTheProgramsAlone) {
+  Read("masterSwing=37\nhideBottomPanel=1\niosEnableMic=0\nhintDelay=300\n");
+  TestHost plugin;
+  Zarvine& hosted = plugin.Make<Zarvine>();
+  EXPECT_EQ(hosted.ParamValue(kParamMasterSwing), 0);
+  EXPECT_FALSE(hosted.settings.hideBottomPanel);
+  EXPECT_TRUE(hosted.capture.micEnabled);
+  EXPECT_EQ(hosted.settings.hintDelay, 300);
+
+  hosted.GetParam(kParamMasterSwing)->Set(12);
+  hosted.settings.hideBottomPanel = true;
+  hosted.WriteSettingsFile();
+  EXPECT_EQ(StoredSetting("masterSwing"), "37");
+  EXPECT_EQ(StoredSetting("hideBottomPanel"), "1");
+  EXPECT_EQ(StoredSetting("iosEnableMic"), "0");
 }
 
 TEST_F(SettingsFile, AFullDiskLeavesTheOldOne) {

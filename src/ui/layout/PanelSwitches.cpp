@@ -17,6 +17,7 @@ void Editor::CycleTopPanel(int steps) {
   if (form == 0) {
     macroOverlay->Hide(true);  // the full top bar has them
     altLatched = false;        // but no ALT button, that would show why all oscillators follow
+    if (!plugin.IsStandalone()) plugin.settings.hideBottomPanel = false;  // nor one for the keys
   }
   plugin.WriteSettingsFile();
   Layout();
