@@ -112,6 +112,7 @@ void Editor::ShowOscillatorLinkMenu(int param, float x, float y) {
 
 void Editor::CancelLinkMode() {
   linkMode = {};
+  scrollControl->ResetAutoScroll();
   for (ModulatorGainFader* fader : gainFaders) fader->EndLinkDrag();
   macroLinkOverlay->SetDirty(false);
   modIntensityOverlay->SetDirty(false);

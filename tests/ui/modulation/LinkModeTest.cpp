@@ -70,6 +70,25 @@ TEST_F(LinkMode, ADragLinksAndTheSameDragAgainUnlinks) {
   EXPECT_FALSE(plugin.editor->linkMode.IsLinking());
 }
 
+// The first drag has left the edge at which the second one begins.
+TEST_F(LinkMode, ThePanelStaysUnderAHandThatHasNotLeftTheEdge) {
+  struct Handle : SourceHandle {
+    using SourceHandle::SourceHandle;
+    void Draw(IGraphics&) override {}
+  };
+  PluginScrollControl& panel = *plugin.editor->scrollControl;
+  panel.ScrollToOscillator(3);
+  editor.Advance(2000);
+  const float left = panel.mRECT.L + 10, before = panel.Scroll().X();
+  editor.Graphics().AttachControl(new Handle({left, 400, left + 20, 420}, kSourceMacro + 2));
+  Drag(Tag(kTagMacroLink + 2), {900, 700});
+  editor.Press({left + 10, 410});
+  editor.Drag({left + 10, 450});
+  editor.Advance(1000);
+  EXPECT_EQ(panel.Scroll().X(), before);
+  editor.Release({left + 10, 450});
+}
+
 TEST_F(LinkMode, ClicksLinkAPickedSourceUntilOneLandsBesideControls) {
   editor.Click(Tag(kTagMacroLink));
   for (const int param : {int(kCutoff), kCutoff + 1, int(kOtherCutoff)}) {
