@@ -42,7 +42,9 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
   for (int o = 0; o < kOscillators; ++o) {
     const int solo = ParamIndex::Block(o, kSlotSolo);
     const bool soloed = next.tracks[size_t(o)].soloed;
-    if (GetParam(solo)->Bool() == soloed) continue;
+    // An edit that leaves it alone knows nothing of a switch that the next block will take.
+    const bool isEdited = expectedRevision == 0 || soloed != project.tracks[size_t(o)].soloed;
+    if (!isEdited || GetParam(solo)->Bool() == soloed) continue;
     GetParam(solo)->Set(soloed);
     engines[size_t(o)].SetParam(kSlotSolo, soloed);
     automatedParams.Mark(solo);

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <functional>
 
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
@@ -281,6 +282,38 @@ TEST_F(RecordingTest, ALaterRoundGoesOverTheItemsOfTheFirst) {
   }
   ASSERT_EQ(lengths.size(), 1u);
   EXPECT_NEAR(lengths[0], 2, kFrame);
+}
+
+TEST_F(RecordingTest, AnotherSoundDisarmsAllTracks) {
+  iplug::ByteChunk state;
+  ASSERT_TRUE(synth.SerializeState(state));
+  const std::function<void()> changes[] = {[&] { synth.ResetToInitPreset(); },
+                                           [&] { synth.UnserializeState(state, 0); }};
+  for (const auto& change : changes) {
+    Arm(0);
+    change();
+    EXPECT_FALSE(edit.IsArmed(0));
+    edit.transport.StartPlayback();
+    synth.SendParameterValueFromUI(kSlotCutoff, 0.3);
+    Play(1);
+    edit.transport.StopPlayback();
+    EXPECT_TRUE(synth.project.tracks[0].lanes.empty());
+  }
+}
+
+// The arrangement that records is sent before a block has taken the switch.
+TEST_F(RecordingTest, SoloWorksWhileATrackIsArmed) {
+  Arm(0);
+  Play(0.5);
+  const int solo = ParamIndex::Block(0, kSlotSolo);
+  synth.SendParameterValueFromUI(solo, 1);
+  Add(1, 0, 4);
+  Play(0.5);
+  EXPECT_TRUE(synth.GetParam(solo)->Bool());
+  EXPECT_TRUE(synth.project.tracks[0].soloed);
+  edit.ToggleSolo(0);
+  Play(0.5);
+  EXPECT_FALSE(synth.GetParam(solo)->Bool());
 }
 
 TEST_F(RecordingTest, NotesAndTheMicrophonesTakeAreOneStep) {
