@@ -7,6 +7,7 @@
 #include "plugin/GlobalLinks.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/OfflineRender.h"
+#include "plugin/RecordedMidi.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 
@@ -82,6 +83,8 @@ void Zarvine::ResetToInitPreset() {
   panels.oscillatorVocoderPage.fill(false);
   panels.oscillatorFxPage.fill(false);
   panels.copied = {};
+  panels.trackRecordArm.fill(false);
+  recordedMidi.armedTracks = 0;
   ClearOscillatorFocus();
 
   history.Reset();

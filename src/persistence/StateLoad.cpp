@@ -20,6 +20,7 @@
 #include "plugin/HeldKeys.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/OfflineRender.h"
+#include "plugin/RecordedMidi.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 
@@ -274,6 +275,8 @@ void Zarvine::TakeRestoredState() {
     if (restoredState == decoded) restoredState = nullptr;
   }
   panels.copied = {};  // it names a place, where another sound is now
+  panels.trackRecordArm.fill(false);
+  recordedMidi.armedTracks = 0;
   panels.focusedOscillator = -1;
   panels.focusMask = 0xFF;
 
