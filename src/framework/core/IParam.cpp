@@ -36,11 +36,13 @@ std::string UnitOf(const IParam& param) {
 }
 
 // The number of a shown or typed text, for a parameter that counts in `unit`: "1.5 kHz" is 1500
-// for one in Hz, "1.5 s" for one in ms. None in "1/8".
+// for one in Hz, "1.5 s" for one in ms, "-6 dB" a gain of 0.5 or 50 %. None in "1/8".
 std::optional<double> ReadNumber(const std::string& text, const std::string& unit) {
   const auto number = ParseTyped(text);
   const std::string written = UnitOf(text);
   if (!number || !std::isfinite(*number) || written.starts_with('/')) return std::nullopt;
+  const bool isGain = written == "db" && (unit.empty() || unit == "%");
+  if (isGain) return std::pow(10, *number / 20) * (unit.empty() ? 1 : 100);
   const bool isSeconds = unit == "ms" && (written == "s" || written == "sec");
   const bool isThousands = written.starts_with('k') && !unit.starts_with('k');
   return isSeconds || isThousands ? *number * 1000 : *number;

@@ -98,6 +98,9 @@ TEST(IParam, ReadsWhatAPersonTypes) {
   delay.SetDisplayFunction([](double v) {
     return std::array{"1/1", "1/2", "1/4", "1/8"}[size_t(std::min(v, 3.99))];
   });
+  IParam gain, part;
+  gain.DefineDouble("Master Vol", 1, 0, 2, 0.01);
+  part.DefineDouble("Volume", 50, 0, 200, 0.1, "%");
   IParam time, shownTime;
   time.DefineDouble("Attack", 10, 0, 9999, 0.1, "ms");
   shownTime.DefineDouble("Time", 250, 1, 2000, 0.1);
@@ -107,11 +110,13 @@ TEST(IParam, ReadsWhatAPersonTypes) {
     const char* text;
     double value;
   };
-  for (const Case& c : {Case{waveform, "saw down", 2}, Case{level, "-3,5", -3.5},
-                        Case{level, " 6 dB", 6}, Case{level, "99", 12}, Case{rate, "1.5 kHz", 1500},
-                        Case{rate, "440", 440}, Case{cents, "12", 0.12}, Case{cents, "-300", -1},
-                        Case{delay, "1/4", 2}, Case{time, "1.5 s", 1500}, Case{time, "1.5", 1.5},
-                        Case{shownTime, "1,5s", 1500}, Case{shownTime, "80 ms", 80}}) {
+  for (const Case& c :
+       {Case{waveform, "saw down", 2}, Case{level, "-3,5", -3.5}, Case{level, " 6 dB", 6},
+        Case{level, "99", 12}, Case{rate, "1.5 kHz", 1500}, Case{rate, "440", 440},
+        Case{cents, "12", 0.12}, Case{cents, "-300", -1}, Case{delay, "1/4", 2},
+        Case{time, "1.5 s", 1500}, Case{time, "1.5", 1.5}, Case{shownTime, "1,5s", 1500},
+        Case{shownTime, "80 ms", 80}, Case{gain, "-20 dB", 0.1}, Case{gain, "0.5", 0.5},
+        Case{part, "-20dB", 10}}) {
     ASSERT_TRUE(c.param.FromText(c.text)) << c.text;
     EXPECT_NEAR(*c.param.FromText(c.text), c.value, 1e-9) << c.text;
   }
