@@ -18,6 +18,7 @@
 #include "support/ModuleHost.h"
 #include "support/TestDisplay.h"
 #include "support/TestHost.h"
+#include "support/Vst2Host.h"
 #include "support/Vst3Host.h"
 
 namespace zarvine {
@@ -185,6 +186,20 @@ TEST_P(ModuleTest, AutomationOfAllParametersEndsWhereItShould) {
   host->Render(8192, {8192});
   for (int param = 0; param < kParameters; ++param) {
     ASSERT_EQ(host->Describe(param).value, 1) << host->Describe(param).name;
+  }
+}
+
+TEST(Vst2ModuleTest, TellsWhetherItTakesMidiAndTheTempo) {
+  const struct {
+    const char* product;
+    int midi;
+  } kProducts[] = {{"Zarvine", 1}, {"ZarvineFX", -1}};
+  for (const auto& [product, midi] : kProducts) {
+    Vst2Host host(48000, product);
+    EXPECT_EQ(host.CanDo("receiveVstEvents"), midi) << product;
+    EXPECT_EQ(host.CanDo("receiveVstMidiEvent"), midi) << product;
+    EXPECT_EQ(host.CanDo("receiveVstTimeInfo"), 1) << product;
+    EXPECT_EQ(host.CanDo("sing"), 0) << product;
   }
 }
 

@@ -117,4 +117,8 @@ bool Vst2Host::OpenEditor(uint32_t window) {
 }
 
 void Vst2Host::CloseEditor() { Ask(kCloseEditor); }
+int Vst2Host::CanDo(const char* ability) {
+  return int(Ask(iplug::vst2::kCanDo, 0, 0, const_cast<char*>(ability)));
+}
+
 void Vst2Host::Idle() { Ask(kIdle); }

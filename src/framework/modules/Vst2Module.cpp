@@ -255,11 +255,12 @@ int64_t Vst2Plugin::AnswerForProgram(int32_t question, int program, char* text) 
   return question == kGetProgramNameAt;
 }
 
-int64_t CanDo(const char* ability, const PluginConfig& config) {
-  constexpr std::string_view kAbilities[] = {"receiveVstEvents", "receiveVstMidiEvent",
-                                             "receiveVstTimeInfo"};
-  return ability && config.midiIn &&
-         std::find(std::begin(kAbilities), std::end(kAbilities), ability) != std::end(kAbilities);
+int64_t CanDo(std::string_view ability, const PluginConfig& config) {
+  constexpr int kYes = 1, kUnknown = 0, kNo = -1;
+  if (ability == "receiveVstTimeInfo") return kYes;
+  const bool isMidi = ability == "receiveVstEvents" || ability == "receiveVstMidiEvent";
+  if (!isMidi) return kUnknown;
+  return config.midiIn ? kYes : kNo;
 }
 
 int64_t Vst2Plugin::AnswerForPlugin(int32_t question, const Arguments& given) {
@@ -283,7 +284,7 @@ int64_t Vst2Plugin::AnswerForPlugin(int32_t question, const Arguments& given) {
     case kGetCategory:
       return config.instrument ? kInstrument : kEffect;
     case kCanDo:
-      return CanDo(text, config);
+      return CanDo(text ? text : "", config);
     case kSetPrecision:
       return 1;
     case kDescribeInput:
