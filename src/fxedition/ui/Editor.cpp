@@ -54,6 +54,7 @@ void Editor::ScrollContent(float x, float y, const IMouseMod& mod, float notches
 }
 
 void Editor::ShowMenu(IControl& owner, IPopupMenu& menu, const IRECT& anchor, int columns) {
+  if (links->mode.IsPicking()) links->EndLinkDrag();
   ConfigurePopupMenus(graphics, graphics.Bounds().Grow(-8)).options.columns = columns;
   graphics.CreatePopupMenu(&owner, menu, anchor);
 }

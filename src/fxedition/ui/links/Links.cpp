@@ -30,6 +30,12 @@ void Links::OnStateLoaded() {
 
 // ---- Sources on their way
 
+bool Links::TakeKey(const IKeyPress& key) {
+  if (key.code != IKeyPress::kEscape || !mode.IsLinking()) return false;
+  EndLinkDrag();
+  return true;
+}
+
 ModulatableKnob* Links::TargetAt(float x, float y) const {
   const IGraphics& graphics = mEditor.graphics;
   ModulatableKnob* behind = nullptr;  // an open list of dials, which may lie over other knobs

@@ -27,6 +27,7 @@ class Links : public Section {
   void Layout() override;
   void Idle() override;
   void OnStateLoaded() override;
+  bool TakeKey(const IKeyPress& key) override;  // Escape lets go of a source on its way
 
   // ---- A source on its way, see LinkGesture. Nothing is linked that isn't seen.
   LinkModeState mode;

@@ -15,17 +15,24 @@ namespace fxedition {
 
 MacroLinkOverlay::MacroLinkOverlay() : IControl({}) { mPaintedOnly = true; }
 
-// ---- Pointer: macros are linked by the knobs themselves, until their handle is pressed again
+// ---- Pointer
 
+// The handles of macros take their own presses: another one is picked, the same one let go.
 bool MacroLinkOverlay::IsHit(float x, float y) const {
-  const LinkModeState& mode = EditorOf(*this).links->mode;
-  return IControl::IsHit(x, y) && mode.IsPicking() && mode.source >= kSourceLfo;
+  if (!IControl::IsHit(x, y) || !EditorOf(*this).links->mode.IsPicking()) return false;
+  for (int m = 0; m < kMacros; ++m) {
+    const IControl* handle = GetUI()->GetControlWithTag(kTagMacroLink + m);
+    if (handle && handle->IsHit(x, y)) return false;
+  }
+  return true;
 }
 
+// A macro stays picked for one knob after the other, a block's own source for one.
 void MacroLinkOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
   Links& links = *EditorOf(*this).links;
+  const bool stays = links.mode.source < kSourceLfo && links.TargetAt(x, y);
   links.DropLinkAt(x, y);
-  links.EndLinkDrag();
+  if (!stays) links.EndLinkDrag();
 }
 
 void MacroLinkOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) {
@@ -82,7 +89,7 @@ void MacroLinkOverlay::Draw(IGraphics& g) {
   const LinkModeState& mode = EditorOf(*this).links->mode;
   const int source = mode.IsLinking() ? mode.source : mode.highlightedSource;
   if (source >= 0) DrawTargets(g, source);
-  if (mode.IsDragging() || (mode.IsPicking() && source >= kSourceLfo)) {
+  if (mode.IsLinking()) {
     DrawSourceOnItsWay(g, ModSourceColour(source), mode.linkAnchor.x, mode.linkAnchor.y,
                        mode.pointer.x, mode.pointer.y, mode.IsDragging());
   }

@@ -7,8 +7,8 @@ namespace fxedition {
 
 // Lies over the window. Lines lead from the handle of a source to all that it moves, while the
 // pointer is on either, and to the pointer while the source is on its way to a knob. It takes the
-// next press after a block's own source was picked. Beneath the blocks' menus it shows which block
-// sends to which.
+// presses after a source was picked, and one beside the knobs ends that. Beneath the blocks' menus
+// it shows which block sends to which.
 class MacroLinkOverlay : public IControl {
  public:
   MacroLinkOverlay();

@@ -124,6 +124,17 @@ std::vector<zarvine::ModLinkEntry> GetLinks(const ZarvineFX& effects, int param)
   return found;
 }
 
+double KnobMovedBy(const ZarvineFX& effects, const zarvine::ModLinkEntry& link, int param,
+                   double value) {
+  const iplug::IParam& moved = *effects.GetParam(param);
+  const double way = value * link.depth;
+  // Pedals are moved in their own units, whatever way the knob has to go for one.
+  if (FxParamLayout::IsPedalParam(param)) {
+    return moved.Normalize(moved.Value() + way * (moved.Max() - moved.Min()));
+  }
+  return moved.Normalized() + (link.source >= zarvine::kSourceLfo ? way / 2 : way);
+}
+
 double GetSourceValue(const ZarvineFX& effects, int source, int block) {
   const ModSource from = FindModSource(source);
   if (!Exists(from)) return 0;

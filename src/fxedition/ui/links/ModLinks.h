@@ -25,6 +25,10 @@ bool ToggleLink(ZarvineFX& effects, int source, int param);
 // The player's sources come first, then macros, LFOs and arpeggiators.
 std::vector<zarvine::ModLinkEntry> GetLinks(const ZarvineFX& effects, int param);
 
+// Where the link alone takes the parameter's knob, 0..1, while its source stands at `value`, -1..1.
+double KnobMovedBy(const ZarvineFX& effects, const zarvine::ModLinkEntry& link, int param,
+                   double value);
+
 // Where the source is now, -1..1; a source of the player's as the block has heard it last.
 double GetSourceValue(const ZarvineFX& effects, int source, int block);
 

@@ -105,7 +105,6 @@ void ModMultiplierKnob::OnMouseOut() {
 
 void ModMultiplierKnob::OnMouseDown(float x, float y, const IMouseMod& mod) {
   Links& links = AllLinks();
-  if (links.mode.IsLinking()) return links.Toggle(mParam);
   bool onCross = false;
   const int source = Measure().SourceAt(x, y, &onCross);
   if (source < 0) return;

@@ -52,8 +52,6 @@ bool ModulatableKnob::IsHit(float x, float y) const {
 void ModulatableKnob::OnMouseDown(float x, float y, const IMouseMod& mod) {
   mLastReset = nullptr;
   mTravel = 0;
-  Links& links = LinksOf(*this);
-  if (links.mode.IsLinking()) return links.Toggle(GetParamIdx());
   const int64_t released = std::exchange(mReleased, 0);
   if (released > 0 && Now() - released < kSecondClick) {
     mLastReset = this;
@@ -112,18 +110,6 @@ void ModulatableKnob::OnMouseWheel(float x, float y, const IMouseMod& mod, float
 
 // ---- Links ----
 
-void ModulatableKnob::OnMouseOver(float x, float y, const IMouseMod& mod) {
-  IVKnobControl::OnMouseOver(x, y, mod);
-  LinkModeState& mode = LinksOf(*this).mode;
-  if (mode.IsPicking() && mode.hoveredTarget != GetParamIdx()) LinksOf(*this).PointAt(x, y);
-}
-
-void ModulatableKnob::OnMouseOut() {
-  IVKnobControl::OnMouseOut();
-  int& hovered = LinksOf(*this).mode.hoveredTarget;
-  if (hovered == GetParamIdx()) hovered = -1;
-}
-
 void ModulatableKnob::DrawLinks(IGraphics& g, const KnobFace& face) const {
   const ZarvineFX& effects = PluginOf(*this);
   const LinkModeState& mode = LinksOf(*this).mode;
@@ -138,9 +124,9 @@ void ModulatableKnob::DrawLinks(IGraphics& g, const KnobFace& face) const {
   LinkRings rings(g, face);
   for (const ModLinkEntry& link : GetLinks(effects, param)) {
     if (link.source >= kSourceArp) continue;  // what they play is over in a moment
-    const bool own = link.source >= kSourceLfo;
-    rings.Draw(ModSourceColour(link.source), own, float(own ? link.depth / 2 : link.depth),
-               float(GetSourceValue(effects, link.source, block)));
+    const auto at = [&](double source) { return float(KnobMovedBy(effects, link, param, source)); };
+    rings.DrawBetween(ModSourceColour(link.source), link.source >= kSourceLfo, at(-1), at(1),
+                      at(GetSourceValue(effects, link.source, block)));
   }
 }
 

@@ -7,8 +7,8 @@ namespace fxedition {
 
 // The knob of every parameter that can be modulated. Dragging up raises the value, Shift or Ctrl
 // turns finely, Alt turns the same knob of all blocks; a second click restores the default, and
-// dragging on from there does so for each knob on the way. While a source is picked, a click links
-// it. A ring for every link shows how far its source reaches and where it is.
+// dragging on from there does so for each knob on the way. A ring for every link shows how far its
+// source reaches and where it is.
 class ModulatableKnob : public EditorKnob {
  public:
   // `centred`: the arc of its value begins at the top.
@@ -26,8 +26,6 @@ class ModulatableKnob : public EditorKnob {
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float notches) override;
-  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
-  void OnMouseOut() override;
 
  protected:
   void DrawLinks(IGraphics& g, const KnobFace& face) const override;

@@ -89,6 +89,39 @@ TEST_F(EffectLinksTest, APickedMacroIsLinkedByClicksAndTakesTheOthersPlace) {
   EXPECT_EQ(Depth(3, kReverbMix), 0);
 }
 
+TEST_F(EffectLinksTest, EscapeAndAPressBesideTheKnobsLetAPickedMacroGo) {
+  const Point mix = At(kReverbMix), delay = At(kDelayMix);
+  const std::function<void()> ways[] = {
+      [&] { editor.KeyDown(IKeyPress::kEscape); },
+      [&] {
+        editor.Click({(mix.x + delay.x) / 2, 300});
+      },
+      [&] { editor.Click(editor.CentreOf(editor.Find(kTagScaleMenu))); }};
+  for (const auto& letGo : ways) {
+    editor.Click(Handle(0));
+    EXPECT_TRUE(fx.editor->links->mode.IsPicking());
+    letGo();
+    EXPECT_FALSE(fx.editor->links->mode.IsPicking());
+  }
+  editor.KeyDown(IKeyPress::kEscape);  // the menu
+  editor.Click(Handle(0));
+  editor.Click(Handle(1));  // another one
+  EXPECT_EQ(fx.editor->links->mode.source, 1);
+}
+
+// The cutoff's knob gives its low end much room; its links count in Hz, as the pedal does.
+TEST_F(EffectLinksTest, ARingEndsWhereTheSoundIs) {
+  constexpr int kCutoff = 2248;
+  const iplug::IParam& cutoff = *fx.GetParam(kCutoff);
+  fx.GetParam(kCutoff)->Set(10'010);
+  const auto reach = [&](double source) {
+    return cutoff.Plain(KnobMovedBy(fx, {kSourceMacro, 0.5}, kCutoff, source));
+  };
+  EXPECT_NEAR(reach(-1), 20, 1e-6);
+  EXPECT_NEAR(reach(0.5), 15'005, 1e-6);
+  EXPECT_NEAR(reach(1), 20'000, 1e-6);
+}
+
 TEST_F(EffectLinksTest, AnLfoIsPickedForOneClickOnAKnobOfItsBlock) {
   fx.editor->ShowBoard(false);
   editor.Advance(50);
