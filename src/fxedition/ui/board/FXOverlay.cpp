@@ -88,8 +88,8 @@ FXOverlay::Card* FXOverlay::FindCard(int pedal) {
 }
 
 void FXOverlay::FindAreas() {
-  const bool hasTray =
-      std::any_of(mCards.begin(), mCards.end(), [](const Card& card) { return card.inTray; });
+  const bool hasTray = mDragging || std::any_of(mCards.begin(), mCards.end(),
+                                                [](const Card& card) { return card.inTray; });
   const float top = mRECT.B - (hasTray ? kTray : 0);
   mCardArea = {mRECT.L, mRECT.T, mRECT.R, top};
   mTrayArea = {mRECT.L, top, mRECT.R - kCorner, mRECT.B};
@@ -223,10 +223,15 @@ void FXOverlay::CancelDrag() {
   scroll.EndDrag();
 }
 
+bool FXOverlay::DropsIntoTray() const {
+  return mDragging && mPointerY >= mTrayArea.T && IsPlaced(mColumns.stages, mPressed);
+}
+
 void FXOverlay::DropPedal(float x, float y) {
   UpdateDrag(x, y);
   if (!mDragging) return CancelDrag();
-  FxChainStages stages = mColumns.With(mPressed, mDrop);
+  FxChainStages stages = DropsIntoTray() ? zarvine::RemovePedal(mColumns.stages, mPressed)
+                                         : mColumns.With(mPressed, mDrop);
   CancelDrag();
   Arrange(std::move(stages));
 }

@@ -52,6 +52,7 @@ class FXOverlay : public IControl {
   // ---- For the layer above the cards
   const std::vector<Card>& Cards() const { return mCards; }
   void DrawMarker(IGraphics& g) const;  // where the dragged pedal would come to lie
+  bool DropsIntoTray() const;           // it would leave the chain
   BoardScroll scroll;
   GlidingOffset tray;
 

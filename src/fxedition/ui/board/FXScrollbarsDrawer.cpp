@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "fxedition/ui/board/FXPedalBody.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/kit/ScrollThumb.h"
 
 namespace fxedition {
@@ -131,8 +132,10 @@ void FXScrollbarsDrawer::Draw(IGraphics& g) {
   mBoard.DrawMarker(g);
   const IRECT tray = mBoard.TrayArea();
   if (!tray.IsEmpty()) {
-    g.FillRect(IColor::Opaque(20, 20, 23), {mRECT.L, tray.T, mRECT.R, mRECT.B});
+    const IRECT ground{mRECT.L, tray.T, mRECT.R, mRECT.B};
+    g.FillRect(IColor::Opaque(20, 20, 23), ground);
     g.DrawLine(IColor::Opaque(70, 70, 80), mRECT.L, tray.T, mRECT.R, tray.T);
+    if (mBoard.DropsIntoTray()) g.DrawRect(kAccentColour, ground.Grow(-1), 2);
   }
   const auto drawThumb = [&](Bar bar) {
     const IRECT thumb = Thumb(bar);

@@ -83,6 +83,21 @@ TEST_F(PedalBoardTest, APedalThatIsDroppedNowhereComesBack) {
   EXPECT_EQ(fx.PedalStages(), before);
 }
 
+// There is room for that, too, while all pedals are on the board.
+TEST_F(PedalBoardTest, APedalIsPutAwayByDraggingItToTheBottom) {
+  const Point bottom{700, float(editor.Graphics().Height()) - 20};
+  Carry(Title("Delay"), bottom);
+  EXPECT_EQ(fx.PedalStages(), (Stages{{0}, {1}, {7}, {9}}));
+  Carry(Title("Phaser"), bottom);
+  EXPECT_EQ(fx.PedalStages(), (Stages{{0}, {1}, {7}, {9}}));
+
+  fx.ArrangePedals({{0, 1}, {2, 3}, {4, 5}, {6, 7}, {8, 9}});
+  fx.stateLoaded = true;
+  editor.Advance(50);
+  Carry(Title("EQ"), bottom);
+  EXPECT_EQ(fx.PedalStages()[0], std::vector{1});
+}
+
 TEST_F(PedalBoardTest, FollowsALoadedStateInTheMiddleOfADrag) {
   iplug::ByteChunk state;
   const Stages stored = {{9, 0}, {}, {5, 9, 77}};
