@@ -24,10 +24,16 @@ class HeadlessWindow : public PlatformWindow {
   void FocusKeyboard() override {}
   void Raise() override {}
   void* NativeId() const override { return nullptr; }
-  std::optional<WindowGeometry> Geometry() const override { return std::nullopt; }
+  std::optional<WindowGeometry> Geometry() const override {
+    const PixelRect here{0, 0, mWidth, mHeight};
+    if (!monitor) return std::nullopt;
+    return WindowGeometry{.monitor = *monitor, .window = here, .topLevel = here};
+  }
   bool SetFullScreen(bool, int&, int&) override { return false; }
   bool IsFullScreen() const override { return false; }
   void SetLetterbox(bool) override {}
+
+  std::optional<PixelRect> monitor;  // that it is taken to stand on
 
   // Premultiplied ARGB, rows without gaps.
   const std::vector<uint32_t>& Pixels() const { return mPixels; }

@@ -20,7 +20,9 @@ struct Field {
 };
 constexpr Field kFields[] = {{"width=", &WindowSettings::width, 400, 5100},
                              {"height=", &WindowSettings::height, 170, 2700},
-                             {"scale=", &WindowSettings::scale, 0.25, 2}};
+                             {"scale=", &WindowSettings::scale, 0.25, 2},
+                             {"wantedWidth=", &WindowSettings::wantedWidth, 400, 5100},
+                             {"wantedHeight=", &WindowSettings::wantedHeight, 170, 2700}};
 
 std::string_view TakeLine(std::string_view& text) {
   const size_t end = text.find('\n');
@@ -94,7 +96,8 @@ void WriteSettingsFile(const WindowSettings& settings) {
   iplug::ReadWholeFile(path, before);
   std::string file = std::string(kWindow) + "\n";
   for (const Field& field : kFields) {
-    file += std::string(field.key) + iplug::FormatG(double(settings.*field.value)) + "\n";
+    const double value = settings.*field.value;
+    if (value > 0) file += std::string(field.key) + iplug::FormatG(value) + "\n";
   }
   std::error_code error;
   std::filesystem::create_directories(GetFxDataFolder(), error);

@@ -4,9 +4,11 @@
 
 namespace fxedition {
 
-// How large the window was last. The height leaves out the top bar.
+// How large the window was last, and how large the user wants it where the screen has room. Heights
+// leave out the top bar.
 struct WindowSettings {
   float width = 1740, height = 1024, scale = 0.5f;
+  float wantedWidth = 0, wantedHeight = 0;  // 0: as it was
 };
 
 std::string GetFxDataFolder();  // of the user; UTF-8, "" when the system names none

@@ -47,8 +47,8 @@ class Editor {
 
   // ---- The user wants another size, which is kept: WindowSize.cpp
   void ResizeWindow(float width, float height);  // to whole pixels near to it
-  void ScaleWindow(float scale);                 // as large as before, unless the screen is smaller
-  void KeepSize();                               // in the settings
+  void ScaleWindow(float scale);  // of the wanted size, as far as the screen has room
+  void KeepSize();                // in the settings
 
   // ---- Life: EditorLife.cpp
   void Idle();

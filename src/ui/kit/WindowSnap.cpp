@@ -58,8 +58,9 @@ int FitEditorDimension(float size, float scale) {
   return most - most % 2;
 }
 
-WindowExtent FitWindowToMonitor(const IGraphics& graphics, float scale) {
-  float width = float(graphics.Width()), height = float(graphics.Height());
+WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& wanted,
+                                float scale) {
+  float width = float(wanted.width), height = float(wanted.height);
   if (const auto place = graphics.GetWindow()->Geometry()) {
     // What surrounds the editor needs its room too.
     const auto room = [&](int monitor, int topLevel, int own, int frames) {

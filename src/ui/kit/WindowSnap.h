@@ -19,11 +19,11 @@ int SnapEditorDimension(float pixels, float scale);
 // The largest one of at most `size` layout units.
 int FitEditorDimension(float size, float scale);
 
-// The window's present size, or what of it the monitor has room for at another scale.
+// What the window's monitor has room for of a size, at another scale.
 struct WindowExtent {
   int width, height;
 };
-WindowExtent FitWindowToMonitor(const IGraphics& graphics, float scale);
+WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& wanted, float scale);
 
 // Sizes that are no whole even number of pixels would blur or tremble: asks for the nearest one.
 class EvenWindowSize {

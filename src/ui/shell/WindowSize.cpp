@@ -57,7 +57,8 @@ void Editor::ResizeWindow(float width, float height) {
 }
 
 void Editor::ScaleWindow(float scale) {
-  const WindowExtent size = FitWindowToMonitor(graphics, scale);
+  const WindowExtent size =
+      FitWindowToMonitor(graphics, {graphics.Width(), graphics.Height()}, scale);
   ApplyWindowSize({size.width, size.height, scale});
 }
 

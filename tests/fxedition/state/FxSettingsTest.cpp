@@ -18,6 +18,10 @@ TEST(FxSettings, KeepTheWindowAndWhatOthersWrote) {
   EXPECT_EQ(settings.scale, 0.5f);  // missing
   WriteSettingsFile(settings);
   EXPECT_EQ(ReadFile(GetFxSettingsPath()), "[Window]\nwidth=900\nheight=1024\nscale=0.5\n" + news);
+  settings.wantedWidth = 1740;
+  WriteSettingsFile(settings);
+  EXPECT_EQ(ReadSettingsFile().wantedWidth, 1740);
+  EXPECT_EQ(ReadSettingsFile().wantedHeight, 0);
 }
 
 TEST(FxSettings, AreReadAsFarAsTheyMakeSense) {

@@ -65,6 +65,26 @@ TEST_F(Window, KeepsItsSizeInWholePixels) {
   EXPECT_EQ(Size(), "400 x 304 at 150%");
 }
 
+// What a small screen leaves of it at a large scale is no wish of the user's.
+TEST_F(Window, HasItsSizeBackAfterAScaleThatTheScreenWasTooSmallFor) {
+  const auto scale = [&](int item) {
+    editor.Window().monitor = {0, 0, 1920, 1080};
+    Click(kTagScaleMenu);
+    Choose({item});
+  };
+  scale(6);
+  EXPECT_EQ(Size(), "1280 x 720 at 300%");
+  Reopen();
+  EXPECT_EQ(Size(), "1280 x 720 at 300%");
+  scale(0);
+  EXPECT_EQ(Size(), "1740 x 1156 at 100%");
+  scale(6);
+  editor.DoubleClick({1270, 710});  // another wish
+  editor.Advance(100);
+  scale(0);
+  EXPECT_EQ(Size(), "1600 x 1032 at 100%");
+}
+
 TEST_F(Window, KeepsPresetsInFiles) {
   const auto saveAs = [&](const char* name) {
     Click(kTagSaveAs);
