@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <chrono>
@@ -165,6 +166,23 @@ int OpenPlainFile(const std::string& path, std::string& error) {
 bool IsFile(const std::string& path) {
   std::error_code error;
   return std::filesystem::is_regular_file(path, error);
+}
+
+bool IsWithin(const std::string& folder, const std::string& path) {
+  if (folder.empty() || path.empty()) return false;
+  std::error_code error;
+  const std::filesystem::path outer = std::filesystem::weakly_canonical(folder, error);
+  if (error) return false;
+  const std::filesystem::path inner = std::filesystem::weakly_canonical(path, error);
+  if (error) return false;
+  const std::filesystem::path between = inner.lexically_relative(outer);
+  return !between.empty() && *between.begin() != "..";
+}
+
+bool BelongsTo(const std::string& folder, const std::string& path) {
+  const std::filesystem::path below = std::filesystem::path(path).lexically_relative(folder);
+  const bool named = !below.empty() && std::find(below.begin(), below.end(), "..") == below.end();
+  return (named && !folder.empty()) || IsWithin(folder, path);
 }
 
 bool WriteWholeFile(const std::string& path, std::string_view content, Links links) {

@@ -56,6 +56,11 @@ int OpenPlainFile(const std::string& path, std::string& error);
 
 bool IsFile(const std::string& path);  // also through links; no folder, pipe or device
 
+// Whether a path leads into the folder, or is the folder, links followed. Neither needs to exist.
+bool IsWithin(const std::string& folder, const std::string& path);
+// The same, but what the user linked there belongs to the folder: only ".." could lead out.
+bool BelongsTo(const std::string& folder, const std::string& path);
+
 bool WriteWholeFile(const std::string& path, std::string_view content,
                     Links links = Links::kFollowed);  // through SafeFile
 bool ReadWholeFile(const std::string& path, std::string& content);

@@ -1,6 +1,5 @@
 #include "persistence/presets/PresetFolders.h"
 
-#include <algorithm>
 #include <filesystem>
 
 #include "framework/os/Text.h"
@@ -38,22 +37,6 @@ bool IsInFactoryPresets(const std::string& path) {
          folder == MakePresetPathKey(GetPresetsFolder());
 }
 
-bool IsWithin(const std::string& folder, const std::string& path) {
-  if (folder.empty() || path.empty()) return false;
-  std::error_code error;
-  const fs::path outer = fs::weakly_canonical(folder, error);
-  if (error) return false;
-  const fs::path inner = fs::weakly_canonical(path, error);
-  if (error) return false;
-  const fs::path between = inner.lexically_relative(outer);
-  return !between.empty() && *between.begin() != "..";
-}
-
-bool IsInPresets(const std::string& path) {
-  const std::string presets = GetPresetsFolder();
-  const fs::path below = fs::path(path).lexically_relative(presets);
-  const bool named = !below.empty() && std::find(below.begin(), below.end(), "..") == below.end();
-  return (named && !presets.empty()) || IsWithin(presets, path);
-}
+bool IsInPresets(const std::string& path) { return iplug::BelongsTo(GetPresetsFolder(), path); }
 
 }  // namespace zarvine

@@ -3,6 +3,8 @@
 #include <string>
 #include <string_view>
 
+#include "framework/os/Files.h"
+
 namespace zarvine {
 
 // Where presets and what came with them lie. All paths are UTF-8.
@@ -15,12 +17,8 @@ std::string GetFactoryPresetsFolder();  // installed for all users
 // Whether a preset came with the instrument: it is installed, or lies loose in the presets folder.
 bool IsInFactoryPresets(const std::string& path);
 
-// Whether a path leads into the folder, or is the folder, links followed. Neither needs to exist.
-bool IsWithin(const std::string& folder, const std::string& path);
-
-// Whether a path leads into the presets folder. What the user linked there belongs to it: only ".."
-// could lead out.
-bool IsInPresets(const std::string& path);
+using iplug::IsWithin;
+bool IsInPresets(const std::string& path);  // with what the user linked there
 
 // Behind the name of what an import can't keep.
 constexpr char kNotWritten[] =
