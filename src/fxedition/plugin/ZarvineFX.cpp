@@ -8,6 +8,7 @@
 #include "fxedition/plugin/AudioBlock.h"
 #include "fxedition/plugin/FxParameters.h"
 #include "fxedition/state/FxPresetLibrary.h"
+#include "fxedition/state/FxStateChunk.h"
 #include "fxedition/ui/Editor.h"
 
 namespace fxedition {
@@ -37,7 +38,7 @@ ZarvineFX::ZarvineFX(const iplug::InstanceInfo& instance) : PluginBase(instance,
   for (auto& engine : engines) engine = std::make_unique<ZarvineFXDSP>();
   mAudio = std::make_unique<AudioBlock>(*this);
   for (int param = 0; param < kParameters; ++param) OnParamChange(param);
-  for (int m = 0; m < kMacros; ++m) SetMacroName(m, "Macro " + std::to_string(m + 1));
+  for (int m = 0; m < kMacros; ++m) SetMacroName(m, StartMacroName(m));
   ArrangePedals(InitialStages());
 
   presetLibrary = std::make_unique<FxPresetLibrary>(*this);

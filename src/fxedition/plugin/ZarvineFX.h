@@ -55,11 +55,12 @@ class ZarvineFX : public iplug::PluginBase {
   // ---- State: state/State.cpp. Any thread but the audio thread
   bool SerializeState(iplug::ByteChunk& chunk) override;
   int UnserializeState(const iplug::ByteChunk& chunk, int position) override;
+  std::unique_ptr<SavedState> CopyState() const;
   std::string MacroName(int macro) const;
   void SetMacroName(int macro, const std::string& name);
 
   // ---- Edits of many parameters: state/Edits.cpp. UI thread; invalid blocks and LFOs do nothing
-  void ResetToInitPreset();  // links, shapes and names of the blocks stay
+  void ResetToInitPreset();  // links and shapes of the blocks stay
   // `fromLfo` -1: all four. An invalid `toLfo` is the same as `fromLfo`.
   void CopyLfo(int fromBlock, int fromLfo, int toBlock, int toLfo);
   void CopyArpSettings(int fromBlock, int toBlock);
@@ -103,7 +104,6 @@ class ZarvineFX : public iplug::PluginBase {
  private:
   void InstallEditor();
   void TakeChangedParams();
-  std::unique_ptr<SavedState> CopyState() const;
   void ApplyState(const SavedState& state);
   void CopyParam(int from, int to);
   void CopySlots(int fromBlock, int toBlock, int first, int end);

@@ -4,6 +4,7 @@
 #include "fxedition/engine/ZarvineFXDSP.h"
 #include "fxedition/plugin/AudioBlock.h"
 #include "fxedition/plugin/ZarvineFX.h"
+#include "fxedition/state/FxStateChunk.h"
 
 namespace fxedition {
 
@@ -27,6 +28,7 @@ void ZarvineFX::ResetToInitPreset() {
   ArrangePedals(InitialStages());
   links = *std::make_unique<GlobalLinks>();
   for (iplug::IParam& param : Params()) param.Set(param.Default());
+  for (int m = 0; m < kMacros; ++m) SetMacroName(m, StartMacroName(m));
   OnParamReset(iplug::kPresetRecall);
   mAudio->EndPreset();
   stateLoaded = true;

@@ -1,11 +1,14 @@
 #include "fxedition/state/FxPresetLibrary.h"
 
+#include <cmath>
+#include <cstring>
 #include <filesystem>
 
 #include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
 #include "fxedition/plugin/ZarvineFX.h"
 #include "fxedition/state/FxSettings.h"
+#include "fxedition/state/FxStateChunk.h"
 
 namespace fxedition {
 
@@ -23,8 +26,14 @@ bool CompareFxPresetEntries(const iplug::PresetEntry& a, const iplug::PresetEntr
   return a.isFolder != b.isFolder ? a.isFolder : a.path < b.path;
 }
 
-std::string FileFor(const std::string& folder, const std::string& name) {
-  return folder + "/" + iplug::SanitizePresetName(name) + ".fxp";
+// Nothing that is only shown.
+iplug::ByteChunk EncodeSound(SavedState& state) {
+  state.presetPath.clear();
+  state.params[kParamReverbPage] = 0;
+  for (SavedState::Block& block : state.blocks) block.driveCrushView = block.vocoderView = false;
+  iplug::ByteChunk sound;
+  EncodeState(state, sound);
+  return sound;
 }
 
 bool IsPreset(const std::string& path) {
@@ -35,6 +44,10 @@ bool IsPreset(const std::string& path) {
 bool IsSameFile(const std::string& a, const std::string& b) {
   std::error_code error;
   return fs::equivalent(a, b, error);
+}
+
+bool IsOurs(const std::string& path) {
+  return IsPreset(path) && iplug::BelongsTo(GetFxPresetsFolder(), path);
 }
 
 }  // namespace
@@ -57,33 +70,102 @@ void FxPresetLibrary::Rescan() {
   mEntries = iplug::ScanPresets(GetFxPresetsFolder(), CompareFxPresetEntries);
 }
 
+// ---- The preset that is shown
+
+std::string FxPresetLibrary::CurrentPresetPath() const {
+  std::lock_guard lock(mOwner.stateMutex);
+  return mCurrent;
+}
+
+void FxPresetLibrary::TakeStoredPath(const std::string& path) {
+  std::lock_guard lock(mOwner.stateMutex);
+  mCurrent = path;
+  mSavedSound.reset();
+}
+
+void FxPresetLibrary::ShowAsLoaded(const std::string& path) {
+  std::lock_guard lock(mOwner.stateMutex);
+  mCurrent = path;
+  mSavedSound = EncodeSound(*mOwner.CopyState());
+}
+
+bool FxPresetLibrary::IsCurrentOnDisk() const { return IsOurs(CurrentPresetPath()); }
+
 std::string FxPresetLibrary::CurrentCategory() const {
-  if (mCurrent.empty()) return "Init";
-  const fs::path folder = fs::path(mCurrent).parent_path();
+  const std::string current = CurrentPresetPath();
+  if (current.empty()) return "Init";
+  const fs::path folder = fs::path(current).parent_path();
   if (folder.empty()) return "Default";
   return folder.filename() == "presets" ? "Factory" : folder.filename().string();
 }
 
+std::string FxPresetLibrary::CurrentName() const {
+  const std::string current = CurrentPresetPath();
+  return current.empty() ? "Default" : fs::path(current).stem().string();
+}
+
 std::string FxPresetLibrary::CurrentDisplayName() const {
-  return mCurrent.empty() ? "Default" : fs::path(mCurrent).stem().string();
+  return IsModified() ? CurrentName() + "*" : CurrentName();
+}
+
+// Empty when it can't be read: then no file has what plays.
+iplug::ByteChunk FxPresetLibrary::ReadCurrentSound() const {
+  if (mCurrent.empty()) return EncodeSound(*StartState());
+  const auto state = mOwner.CopyState();  // what an older preset doesn't hold stays as it is
+  iplug::ByteChunk preset;
+  if (!IsOurs(mCurrent) || !iplug::ReadPresetFile(mCurrent, preset) ||
+      DecodeState(preset, 0, *state) < 0) {
+    return {};
+  }
+  for (int param = 0; param < kParameters; ++param) {
+    double& value = state->params[size_t(param)];
+    value = mOwner.GetParam(param)->Constrain(value);
+  }
+  return EncodeSound(*state);
+}
+
+bool FxPresetLibrary::IsModified() const {
+  constexpr double kEcho = 1e-6;  // of the range: hosts give values back as floats
+  std::lock_guard lock(mOwner.stateMutex);
+  if (!mSavedSound) mSavedSound = ReadCurrentSound();
+  const auto state = mOwner.CopyState();
+  for (int param = 0, at = 0; param < kParameters; ++param) {
+    double saved = 0, &now = state->params[size_t(param)];
+    at = mSavedSound->Get(at, saved);
+    const iplug::IParam& known = *mOwner.GetParam(param);
+    if (now != saved && std::abs(known.Normalize(now) - known.Normalize(saved)) < kEcho)
+      now = saved;
+  }
+  const iplug::ByteChunk sound = EncodeSound(*state);
+  return sound.Size() != mSavedSound->Size() ||
+         std::memcmp(sound.Data(), mSavedSound->Data(), size_t(sound.Size())) != 0;
+}
+
+// ---- Files
+
+// A preset keeps its file's name under its own, also one that nobody could type.
+std::string FxPresetLibrary::FileFor(const std::string& folder, const std::string& name) const {
+  const bool keeps = name == CurrentName() && IsCurrentOnDisk();
+  return folder + "/" + (keeps ? name : iplug::SanitizePresetName(name)) + ".fxp";
 }
 
 bool FxPresetLibrary::WouldReplace(const std::string& folder, const std::string& name) const {
   const std::string path = FileFor(folder, name);
   std::error_code error;
-  return fs::exists(path, error) && !IsSameFile(path, mCurrent);
+  return fs::exists(path, error) && !IsSameFile(path, CurrentPresetPath());
 }
 
 bool FxPresetLibrary::SavePresetAs(const std::string& name, bool replace) {
   const std::string folder = GetFxUserPresetsFolder(), path = FileFor(folder, name);
   if (folder.empty() || (!replace && WouldReplace(folder, name))) return false;
-  iplug::ByteChunk state;
   std::error_code error;
   fs::create_directories(folder, error);
-  if (!mOwner.SerializeState(state) || !iplug::WriteFxpFile(path, CurrentDisplayName(), state)) {
-    return false;
-  }
-  mCurrent = path;
+  const auto state = mOwner.CopyState();
+  state->presetPath.clear();  // the file's place tells which one it is
+  iplug::ByteChunk chunk;
+  EncodeState(*state, chunk);
+  if (!iplug::WriteFxpFile(path, CurrentName(), chunk)) return false;
+  ShowAsLoaded(path);
   Rescan();
   return true;
 }
@@ -91,8 +173,13 @@ bool FxPresetLibrary::SavePresetAs(const std::string& name, bool replace) {
 bool FxPresetLibrary::LoadPresetFile(const std::string& path) {
   iplug::ByteChunk state;
   if (!iplug::ReadPresetFile(path, state) || mOwner.UnserializeState(state, 0) < 0) return false;
-  mCurrent = path;
+  ShowAsLoaded(path);
   return true;
+}
+
+void FxPresetLibrary::LoadStartPreset() {
+  mOwner.ResetToInitPreset();
+  ShowAsLoaded("");
 }
 
 // Another preset of that name stays, and nothing stays of one that can't be read.
@@ -117,32 +204,33 @@ bool FxPresetLibrary::ImportPresetFile(const std::string& path) {
 
 bool FxPresetLibrary::RenamePreset(const std::string& path, const std::string& newName,
                                    bool replace) {
-  if (newName.empty() || !IsPreset(path)) return false;
+  if (newName.empty() || !IsOurs(path)) return false;
   const std::string target = FileFor(fs::path(path).parent_path(), newName);
   std::error_code error;
   if (!replace && fs::exists(target, error) && !IsSameFile(path, target)) return false;
   if (target != path && !iplug::MoveReplacing(path, target)) return false;
-  if (mCurrent == path) mCurrent = target;
+  {
+    std::lock_guard lock(mOwner.stateMutex);
+    if (mCurrent == path) mCurrent = target;
+  }
   Rescan();
   return true;
 }
 
 bool FxPresetLibrary::DeletePreset(const std::string& path) {
   std::error_code error;
-  if (!IsPreset(path)) return false;
+  if (!IsOurs(path)) return false;
   const std::string next = iplug::FindPresetNeighbour(iplug::CollectPresetPaths(mEntries), path);
   if (!fs::remove(path, error)) return false;
   Rescan();
-  if (mCurrent == path) {
-    mCurrent.clear();
-    if (!next.empty()) LoadPresetFile(next);
-  }
+  // Without one it plays on, but nobody wants it kept.
+  if (CurrentPresetPath() == path && (next.empty() || !LoadPresetFile(next))) ShowAsLoaded("");
   return true;
 }
 
 void FxPresetLibrary::LoadNeighbour(int step) {
   Rescan();  // other instances save, too
-  iplug::LoadPresetNeighbour(iplug::CollectPresetPaths(mEntries), mCurrent, step,
+  iplug::LoadPresetNeighbour(iplug::CollectPresetPaths(mEntries), CurrentPresetPath(), step,
                              [this](const std::string& path) { return LoadPresetFile(path); });
 }
 

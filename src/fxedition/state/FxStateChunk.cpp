@@ -18,6 +18,7 @@ constexpr int32_t kOscBlockEndMarker = 4919;
 constexpr int32_t kPedalStagesMarker = 2967129;
 constexpr int32_t kPedalLanesMarker = 2967128;  // older: lanes of pedals that play side by side
 constexpr int32_t kShapeCurveMarker = 49393;
+constexpr int32_t kPresetPathMarker = 0x50525354;  // as in the instrument's states
 constexpr int kMostPoints = 2048, kMostStages = 20;
 
 // The sources' order differs between the sections; that is as stored states have it.
@@ -130,6 +131,7 @@ class Layout {
         for (auto& shape : block.lfoShapes) Curves(shape);
       }
     }
+    PresetPath();
   }
 
  private:
@@ -191,6 +193,16 @@ class Layout {
     for (size_t i = 0; i < size_t(count); ++i) {
       io.Part((i < points.size() ? points[i] : unused).curve);
     }
+  }
+
+  // A state without one was saved while no preset was shown.
+  void PresetPath() {
+    if constexpr (Io::kReads) {
+      state.presetPath.clear();
+    } else if (state.presetPath.empty()) {
+      return;
+    }
+    if (io.Marker(kPresetPathMarker)) io.Text(state.presetPath);
   }
 
   void Stages() {

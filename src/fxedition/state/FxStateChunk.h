@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -23,7 +24,12 @@ struct SavedState {
   std::array<std::string, kMacros> macroNames;
   GlobalLinks links;
   zarvine::FxChainStages pedalStages;
+  std::string presetPath;  // that is shown; "" none. It comes from whoever made the state
 };
+
+// Of a fresh plug-in.
+std::unique_ptr<SavedState> StartState();
+std::string StartMacroName(int macro);
 
 void EncodeState(const SavedState& state, iplug::ByteChunk& chunk);
 

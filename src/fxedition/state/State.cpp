@@ -2,6 +2,7 @@
 #include "fxedition/engine/ZarvineFXDSP.h"
 #include "fxedition/plugin/AudioBlock.h"
 #include "fxedition/plugin/ZarvineFX.h"
+#include "fxedition/state/FxPresetLibrary.h"
 #include "fxedition/state/FxStateChunk.h"
 
 namespace fxedition {
@@ -27,6 +28,7 @@ void CopyStoredLinks(const BlockLinks& from, BlockLinks& to) {
 }  // namespace
 
 std::unique_ptr<SavedState> ZarvineFX::CopyState() const {
+  std::lock_guard lock(stateMutex);
   auto state = std::make_unique<SavedState>();
   for (int param = 0; param < kParameters; ++param)
     state->params[size_t(param)] = ParamValue(param);
@@ -42,6 +44,7 @@ std::unique_ptr<SavedState> ZarvineFX::CopyState() const {
   state->macroNames = mMacroNames;
   state->links = links;
   state->pedalStages = mPedalStages;
+  state->presetPath = presetLibrary->CurrentPresetPath();
   return state;
 }
 
@@ -65,13 +68,13 @@ void ZarvineFX::ApplyState(const SavedState& state) {
   links = state.links;
   links.changed = true;
   ArrangePedals(state.pedalStages);
+  presetLibrary->TakeStoredPath(state.presetPath);
   OnParamReset(iplug::kPresetRecall);
   mAudio->EndPreset();
   stateLoaded = true;
 }
 
 bool ZarvineFX::SerializeState(iplug::ByteChunk& chunk) {
-  std::lock_guard lock(stateMutex);
   EncodeState(*CopyState(), chunk);
   return true;
 }

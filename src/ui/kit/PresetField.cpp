@@ -24,6 +24,14 @@ std::string Shortened(const IGraphics& g, const IText& style, std::string text, 
   return text + "…";
 }
 
+void AskUnless(bool isSafe, IGraphics& graphics, const char* question, const char* caption,
+               std::function<void()> action) {
+  if (isSafe) return action();
+  graphics.ShowMessageBox(question, caption, kYesNo, [action = std::move(action)](int answer) {
+    if (answer == kResultYes) action();
+  });
+}
+
 }  // namespace
 
 void DrawPresetGround(IGraphics& g, const IRECT& r) {
@@ -81,11 +89,21 @@ void AskForPresetName(IControl& button, const std::string& present) {
                            {middle - half, y - 15 * unit, middle + half, y + 15 * unit}, present);
 }
 
+void AskBeforeChangingPreset(IGraphics& graphics, bool hasUnsavedWork, std::function<void()> load) {
+  AskUnless(!hasUnsavedWork, graphics,
+            "Are you sure you want to change the preset? Unsaved changes will be lost.",
+            "Preset Changed", std::move(load));
+}
+
+void AskBeforeInitPreset(IGraphics& graphics, bool hasUnsavedWork, std::function<void()> reset) {
+  AskUnless(!hasUnsavedWork, graphics,
+            "Are you sure you want to initialize the preset? Unsaved changes will be lost.",
+            "Init Preset", std::move(reset));
+}
+
 void AskBeforeReplacingPreset(IGraphics& graphics, std::function<void()> replace) {
-  graphics.ShowMessageBox("A preset with this name already exists. Overwrite?", "Overwrite Preset",
-                          kYesNo, [replace = std::move(replace)](int answer) {
-                            if (answer == kResultYes) replace();
-                          });
+  AskUnless(false, graphics, "A preset with this name already exists. Overwrite?",
+            "Overwrite Preset", std::move(replace));
 }
 
 }  // namespace zarvine

@@ -27,6 +27,10 @@ void DrawPresetArrows(IGraphics& g, const PresetFieldLook& look, PresetArrow hov
 // The user types a name for a preset; `button` gets it in OnTextEntryCompletion.
 void AskForPresetName(IControl& button, const std::string& present);
 
+// Run `load` or `reset` at once, or, with unsaved work, when the user agrees to lose it.
+void AskBeforeChangingPreset(IGraphics& graphics, bool hasUnsavedWork, std::function<void()> load);
+void AskBeforeInitPreset(IGraphics& graphics, bool hasUnsavedWork, std::function<void()> reset);
+
 // Runs `replace` when the user agrees that another preset of this name goes.
 void AskBeforeReplacingPreset(IGraphics& graphics, std::function<void()> replace);
 

@@ -72,20 +72,14 @@ void PresetInfoButton::Delete() {
 
 void PresetInfoButton::Reset() {
   Zarvine& plugin = PluginOf(*this);
-  const auto reset = [&plugin] {
+  AskBeforeInitPreset(*GetUI(), HasUnsavedWork(plugin), [&plugin] {
     plugin.ResetToInitPreset();
     plugin.presetLibrary.SetCurrentPresetPath("");
     Editor& editor = *plugin.editor;
     if (!editor.fxOverlay->IsHidden()) editor.ShowOverlay(editor.fxOverlay, false);
     editor.RefreshAfterStateLoad();
     plugin.stateModified = false;
-  };
-  if (!HasUnsavedWork(plugin)) return reset();
-  GetUI()->ShowMessageBox(
-      "Are you sure you want to initialize the preset? Unsaved changes will be lost.",
-      "Init Preset", kYesNo, [reset](int answer) {
-        if (answer == kResultYes) reset();
-      });
+  });
 }
 
 // ---- Load

@@ -41,12 +41,7 @@ bool HasUnsavedWork(Zarvine& plugin) {
 }
 
 void AskBeforeLoading(IControl& control, std::function<void()> load) {
-  if (!HasUnsavedWork(PluginOf(control))) return load();
-  control.GetUI()->ShowMessageBox(
-      "Are you sure you want to change the preset? Unsaved changes will be lost.", "Preset Changed",
-      kYesNo, [load = std::move(load)](int answer) {
-        if (answer == kResultYes) load();
-      });
+  AskBeforeChangingPreset(*control.GetUI(), HasUnsavedWork(PluginOf(control)), std::move(load));
 }
 
 void SavePreset(IControl& control, const std::string& name) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <functional>
 
 #include "fxedition/PlayedEffect.h"
 
@@ -59,6 +60,88 @@ TEST_F(FxPresets, NeverReplaceAnotherOneUnasked) {
   EXPECT_TRUE(library.RenamePreset(InUser("a.fxp"), "b", true));
   EXPECT_EQ(library.CurrentPresetPath(), InUser("b.fxp"));
   EXPECT_FALSE(std::filesystem::exists(InUser("a.fxp")));
+}
+
+// The next day it stands there again, and so does the mark of what was changed.
+TEST_F(FxPresets, AreNamedByTheStateThatAHostKeeps) {
+  std::vector<uint8_t> fresh, alpha, changed;
+  ASSERT_TRUE(fx.HostSaveState(fresh));
+  Save("Alpha", 10);
+  ASSERT_TRUE(fx.HostSaveState(alpha));
+  fx.GetParam(kMix)->Set(15);
+  ASSERT_TRUE(fx.HostSaveState(changed));
+  Save("Beta", 20);
+  const struct {
+    const std::vector<uint8_t>& state;
+    const char* name;
+    double mix;
+  } kStates[] = {{alpha, "Alpha", 10}, {changed, "Alpha*", 15}, {fresh, "Default", 0}};
+  for (const auto& [state, name, mix] : kStates) {
+    ASSERT_TRUE(fx.HostLoadState(state.data(), state.size()));
+    EXPECT_EQ(library.CurrentDisplayName(), name);
+    EXPECT_EQ(Mix(), mix);
+  }
+}
+
+TEST_F(FxPresets, AreMarkedWhileTheSoundIsAnotherOne) {
+  const auto isMarked = [this] { return library.CurrentDisplayName().ends_with("*"); };
+  EXPECT_FALSE(isMarked());
+  Save("a", 10);
+  EXPECT_FALSE(isMarked());
+  fx.GetParam(kParamReverbPage)->Set(1);  // which knobs are shown
+  fx.vocoderView = 1;
+  EXPECT_FALSE(isMarked());
+  const std::function<void()> changes[] = {[this] { fx.GetParam(kMix)->Set(11); },
+                                           [this] { fx.SetMacroName(2, "Air"); },
+                                           [this] {
+                                             fx.ArrangePedals({{9}, {0}});
+                                           },
+                                           [this] { fx.links.macroGlobalLinks[1][20] = 0.5; }};
+  for (const auto& change : changes) {
+    change();
+    EXPECT_TRUE(isMarked());
+    library.LoadPresetFile(InUser("a.fxp"));
+    EXPECT_FALSE(isMarked());
+  }
+  changes[1]();
+  library.LoadStartPreset();
+  EXPECT_FALSE(isMarked());
+  EXPECT_EQ(fx.MacroName(2), "Macro 3");
+  std::filesystem::remove(InUser("a.fxp"));
+  library.TakeStoredPath(InUser("a.fxp"));
+  EXPECT_TRUE(isMarked());  // no file has it
+}
+
+// A state may name any file.
+TEST_F(FxPresets, OutsideTheirFolderAreNeverTouched) {
+  const ScratchFolder elsewhere;
+  const std::string outside = elsewhere / "Mine.fxp";
+  Save("Mine", 10);
+  std::filesystem::rename(InUser("Mine.fxp"), outside);
+  const std::string before = ReadFile(outside);
+  library.TakeStoredPath(outside);
+  fx.GetParam(kMix)->Set(20);
+  EXPECT_FALSE(library.RenamePreset(outside, "Yours", true));
+  EXPECT_FALSE(library.DeletePreset(outside));
+  EXPECT_FALSE(library.DeletePreset(GetFxPresetsFolder() + "/../../" +
+                                    std::filesystem::path(outside).filename().string()));
+  EXPECT_TRUE(library.SavePresetAs(library.CurrentName(), true));
+  EXPECT_EQ(library.CurrentPresetPath(), InUser("Mine.fxp"));
+  EXPECT_EQ(ReadFile(outside), before);
+}
+
+// Files of such names come from elsewhere: nobody could type them here.
+TEST_F(FxPresets, KeepTheNamesOfTheirFiles) {
+  Save("Pad 3", 10);
+  Save("other", 20);
+  std::filesystem::rename(InUser("other.fxp"), InUser("Pad #3.fxp"));
+  EXPECT_TRUE(library.LoadPresetFile(InUser("Pad #3.fxp")));
+  fx.GetParam(kMix)->Set(30);
+  EXPECT_TRUE(library.SavePresetAs("Pad #3"));
+  EXPECT_TRUE(library.LoadPresetFile(InUser("Pad 3.fxp")));
+  EXPECT_EQ(Mix(), 10);
+  EXPECT_TRUE(library.LoadPresetFile(InUser("Pad #3.fxp")));
+  EXPECT_EQ(Mix(), 30);
 }
 
 TEST_F(FxPresets, AreImportedAlsoOntoThemselves) {

@@ -85,6 +85,49 @@ TEST_F(Window, HasItsSizeBackAfterAScaleThatTheScreenWasTooSmallFor) {
   EXPECT_EQ(Size(), "1600 x 1032 at 100%");
 }
 
+TEST_F(Window, AsksBeforeUnsavedWorkIsLost) {
+  constexpr int kYes = iplug::igraphics::kResultYes, kNo = iplug::igraphics::kResultNo;
+  const FxPresetLibrary& library = *fx.presetLibrary;
+  const Point field = At(kTagPresetDisplay);
+  const Point name{field.x - 185, field.y + 8}, next{field.x + 192, field.y + 10};
+  ASSERT_TRUE(fx.presetLibrary->SavePresetAs("Alpha"));
+  const std::pair<std::function<void()>, std::string> ways[] = {
+      {[&] { editor.Click(next); }, "Alpha"},
+      {[&] { Click(kTagDefault); }, "Default"},
+      {[&] {
+         editor.Click(name);
+         Choose({3, 0});
+       },
+       "Alpha"}};
+  for (const auto& [leave, after] : ways) {
+    fx.presetLibrary->LoadStartPreset();
+    fx.SendParameterValueFromUI(kParamEqMix, 0.25);
+    editor.Advance(200);
+    EXPECT_EQ(TextAt(name), "DEFAULT*");
+    leave();
+    ASSERT_TRUE(editor.Graphics().GetMessageBox().IsOpen()) << after;
+    editor.AnswerBox(kNo);
+    EXPECT_EQ(fx.GetParam(kParamEqMix)->Normalized(), 0.25);
+    leave();
+    editor.AnswerBox(kYes);
+    editor.Advance(200);
+    EXPECT_NE(fx.GetParam(kParamEqMix)->Normalized(), 0.25);
+    EXPECT_EQ(library.CurrentName(), after);
+    leave();
+    EXPECT_FALSE(editor.Graphics().GetMessageBox().IsOpen()) << after;
+  }
+}
+
+TEST_F(Window, TellsAtOnceThatTheStartPresetHasNoFile) {
+  for (const int tag : {int(kTagRename), int(kTagDelete)}) {
+    Click(tag);
+    EXPECT_TRUE(editor.FindText("Save the preset first: it has no file yet."));
+    editor.AnswerBox(iplug::igraphics::kResultOK);
+    EXPECT_FALSE(editor.Graphics().GetMessageBox().IsOpen());
+    EXPECT_FALSE(editor.Graphics().IsTextEntryOpen());
+  }
+}
+
 TEST_F(Window, KeepsPresetsInFiles) {
   const auto saveAs = [&](const char* name) {
     Click(kTagSaveAs);

@@ -10,6 +10,7 @@ namespace fxedition {
 // work.
 
 void SavePreset(IControl& control, const std::string& name);
+bool CanRename(IControl& control);  // asked before the user types the new name
 void RenamePreset(IControl& control, const std::string& name);  // the current one
 void DeletePreset(IControl& control);
 void LoadPreset(IControl& control, const std::string& path);

@@ -15,7 +15,8 @@ namespace fxedition {
 namespace {
 
 constexpr int kDoubleClickMs = 300;
-constexpr int kOpenFolder = -100;  // tag of the item; those of presets count from 0
+constexpr int64_t kLookNs = 100'000'000;  // between two looks whether the sound has changed
+constexpr int kOpenFolder = -100;         // tag of the item; those of presets count from 0
 
 }  // namespace
 
@@ -60,10 +61,11 @@ void PresetDisplayControl::OnMouseUp(float x, float y, const IMouseMod&) {
 void PresetDisplayControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   if (PartAt(x, y) != kName) return OnMouseDown(x, y, mod);  // two presses of an arrow
   mMenuAt = 0;
+  if (!CanRename(*this)) return;
   GetUI()->ReleaseMouseCapture();
   GetUI()->CreateTextEntry(this, {.size = 20, .colour = IColor::Opaque(255, 255, 255)},
                            {mRECT.L, mRECT.T, mRECT.R - 60, mRECT.B},
-                           PluginOf(*this).presetLibrary->CurrentDisplayName());
+                           PluginOf(*this).presetLibrary->CurrentName());
 }
 
 void PresetDisplayControl::OnTextEntryCompletion(const std::string& text) {
@@ -73,9 +75,14 @@ void PresetDisplayControl::OnTextEntryCompletion(const std::string& text) {
 // ---- Menu
 
 bool PresetDisplayControl::IsDirty() {
-  if (mMenuAt && iplug::Now() >= mMenuAt) {
+  const int64_t now = iplug::Now();
+  if (mMenuAt && now >= mMenuAt) {
     mMenuAt = 0;
     ShowPresetMenu();
+  }
+  if (now >= mLookAt) {
+    mLookAt = now + kLookNs;
+    if (mShownName != PluginOf(*this).presetLibrary->CurrentDisplayName()) SetDirty(false);
   }
   return IControl::IsDirty() || mShowsPedals != HasPedals();
 }
@@ -122,9 +129,10 @@ bool PresetDisplayControl::HasPedals() const { return !PluginOf(*this).PedalStag
 
 void PresetDisplayControl::Draw(IGraphics& g) {
   const FxPresetLibrary& library = *PluginOf(*this).presetLibrary;
+  mShownName = library.CurrentDisplayName();
   const PresetFieldLook look{.field = mRECT, .right = Lamp().L - 6};
   DrawPresetGround(g, mRECT);
-  DrawPresetName(g, look, library.CurrentCategory(), library.CurrentDisplayName());
+  DrawPresetName(g, look, library.CurrentCategory(), mShownName);
 
   const ButtonColours lit{
       {220, 25, 110, 45}, IColor::Opaque(50, 180, 90), IColor::Opaque(255, 255, 255)};

@@ -36,6 +36,8 @@ class PresetDisplayControl : public IControl {
 
   Part mHovered = kNothing;
   bool mShowsPedals = false;
+  std::string mShownName;
+  int64_t mLookAt = 0;      // when it is compared with the present one
   bool mIsPressed = false;  // on the name
   int64_t mMenuAt = 0;      // when the menu opens, unless a second click comes; 0: not at all
   IPopupMenu mMenu;

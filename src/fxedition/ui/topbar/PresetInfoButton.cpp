@@ -18,14 +18,16 @@ void PresetInfoButton::Draw(IGraphics& g) {
 }
 
 void PresetInfoButton::OnMouseDown(float, float, const IMouseMod&) {
-  const std::string name = PluginOf(*this).presetLibrary->CurrentDisplayName();
+  const std::string name = PluginOf(*this).presetLibrary->CurrentName();
   switch (mKind) {
     case kLoad:
       return ImportPreset(*this);
     case kSave:
       return SavePreset(*this, name);
-    case kSaveAs:
     case kRename:
+      if (!CanRename(*this)) return;
+      [[fallthrough]];
+    case kSaveAs:
       return AskForPresetName(*this, name);
     case kDelete:
       return DeletePreset(*this);
