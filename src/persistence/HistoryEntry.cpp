@@ -12,20 +12,33 @@ bool HistoryEntry::IsEmpty() const {
          extras.empty() && (!project || project->IsEmpty());
 }
 
-void HistoryEntry::Append(HistoryEntry later) {
-  for (const ParamEdit& edit : later.params) {
-    const auto known = std::find_if(params.begin(), params.end(),
-                                    [&](const ParamEdit& p) { return p.param == edit.param; });
-    if (known == params.end()) {
-      params.push_back(edit);
+namespace {
+
+// A drag moves the same value again and again.
+template <typename Edit, typename IsSame>
+void Merge(std::vector<Edit>& edits, const std::vector<Edit>& later, IsSame&& isSame) {
+  for (const Edit& edit : later) {
+    const auto known = std::find_if(edits.begin(), edits.end(),
+                                    [&](const Edit& one) { return isSame(one, edit); });
+    if (known == edits.end()) {
+      edits.push_back(edit);
     } else {
       known->after = edit.after;
     }
   }
-  std::erase_if(params, [](const ParamEdit& edit) { return IsSameValue(edit.before, edit.after); });
+  std::erase_if(edits, [](const Edit& edit) { return IsSameValue(edit.before, edit.after); });
+}
+
+}  // namespace
+
+void HistoryEntry::Append(HistoryEntry later) {
+  Merge(params, later.params,
+        [](const ParamEdit& a, const ParamEdit& b) { return a.param == b.param; });
+  Merge(links, later.links, [](const LinkEdit& a, const LinkEdit& b) {
+    return a.source == b.source && a.param == b.param;
+  });
   std::move(later.shapes.begin(), later.shapes.end(), std::back_inserter(shapes));
   std::move(later.samplePaths.begin(), later.samplePaths.end(), std::back_inserter(samplePaths));
-  links.insert(links.end(), later.links.begin(), later.links.end());
   extras.insert(extras.end(), later.extras.begin(), later.extras.end());
   if (project && later.project) {
     project = std::make_shared<ProjectEdit>(ProjectEdit{project->before, later.project->after});

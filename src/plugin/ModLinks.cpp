@@ -80,7 +80,7 @@ void SetLinkDepth(Zarvine& plugin, int source, int param, double depth) {
   const bool exists = IsLink(GetLinkDepth(plugin, source, param));
   const bool changes = exists && (depth == 0 || CanLink(source, param));
   if (changes || (!exists && depth != 0 && CanAddLink(plugin, source, param))) {
-    RestoreLinkDepth(plugin, source, param, depth);
+    plugin.RecordCompoundEdit([&] { RestoreLinkDepth(plugin, source, param, depth); });
   }
 }
 
@@ -111,12 +111,14 @@ void RestoreLinkDepth(Zarvine& plugin, int source, int param, double depth) {
 
 void AddLink(Zarvine& plugin, int source, int param) {
   if (!CanAddLink(plugin, source, param)) return;
-  for (int macro = 0; IsMacro(source) && macro < kMacros; ++macro) {
-    if (IsLink(GetLinkDepth(plugin, kSourceMacro + macro, param))) {
-      SetLinkDepth(plugin, kSourceMacro + macro, param, 0);
+  plugin.RecordCompoundEdit([&] {
+    for (int macro = 0; IsMacro(source) && macro < kMacros; ++macro) {
+      if (IsLink(GetLinkDepth(plugin, kSourceMacro + macro, param))) {
+        SetLinkDepth(plugin, kSourceMacro + macro, param, 0);
+      }
     }
-  }
-  SetLinkDepth(plugin, source, param, 1);
+    SetLinkDepth(plugin, source, param, 1);
+  });
 }
 
 bool ToggleLink(Zarvine& plugin, int source, int param) {

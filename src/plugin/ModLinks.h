@@ -12,7 +12,7 @@ class Zarvine;
 
 // The one way to read and change which source moves which parameter, for every editor of links.
 // Sources are ModSourceId. Depths lie in -1..1, 0 is no link. UI thread; the audio thread reads the
-// tables behind it as they are.
+// tables behind it as they are. What changes links can be undone.
 
 // Whether the source can move the parameter: it belongs to the same oscillator or to all, and the
 // parameter can be moved at all.

@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <map>
+#include <vector>
+
+#include "persistence/History.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
@@ -68,6 +72,40 @@ TEST_F(LinkMode, ADragLinksAndTheSameDragAgainUnlinks) {
   Drag(Tag(kTagMacroLink + 4), {900, 700});
   EXPECT_EQ(GetAllLinks(plugin).size(), 1u);
   EXPECT_FALSE(plugin.editor->linkMode.IsLinking());
+}
+
+TEST_F(LinkMode, EachGestureIsAStepOfUndo) {
+  const auto links = [this] {
+    std::map<std::pair<int, int>, double> depths;
+    for (const ModLink& link : GetAllLinks(plugin)) depths[{link.source, link.param}] = link.depth;
+    return depths;
+  };
+  std::vector<std::map<std::pair<int, int>, double>> states{links()};
+  const auto follow = [&] {
+    editor.Advance(600);
+    EXPECT_NE(links(), states.back());
+    states.push_back(links());
+  };
+  Drag(Tag(kTagMacroLink + 2), Knob(kCutoff));
+  follow();
+  Drag(Tag(kTagMacroLink + 4), Knob(kCutoff));  // takes the other macro's place
+  follow();
+  Drag(Tag(kTagMacroLink + 3), Knob(kParamMacro));
+  follow();
+  const int steps = int(plugin.history.UndoStack().size());
+  plugin.history.BeginPress();  // as a depth is dragged
+  for (const double depth : {0.9, 0.7, 0.4}) SetLinkDepth(plugin, kSourceMacro + 4, kCutoff, depth);
+  plugin.history.EndPress();
+  follow();
+  EXPECT_EQ(int(plugin.history.UndoStack().size()), steps + 1);
+  for (size_t step = states.size() - 1; step-- > 0;) {
+    ASSERT_TRUE(plugin.history.Undo());
+    EXPECT_EQ(links(), states[step]) << step;
+  }
+  for (size_t step = 1; step < states.size(); ++step) {
+    ASSERT_TRUE(plugin.history.Redo());
+    EXPECT_EQ(links(), states[step]) << step;
+  }
 }
 
 // The first drag has left the edge at which the second one begins.

@@ -32,9 +32,11 @@ constexpr double kDepth = 0.3;
 class LinkRings : public testing::Test {
  protected:
   LinkRings() {
-    for (const ModMultiplierKnob* companion : synth.editor->multiplierKnobs) {
-      Link(companion->LinkedParam(), kOthers, kDepth);
-    }
+    synth.RecordCompoundEdit([this] {  // thousands of steps would take long
+      for (const ModMultiplierKnob* companion : synth.editor->multiplierKnobs) {
+        Link(companion->LinkedParam(), kOthers, kDepth);
+      }
+    });
   }
   void Link(int param, const int (&sources)[3], double depth) {
     for (const int source : sources) SetLinkDepth(synth, source, param, depth);

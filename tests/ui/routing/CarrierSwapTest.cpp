@@ -21,6 +21,7 @@ class CarrierSwapTest : public PlayedInstrument {
     Set(0, kSlotDfmGain, 80);
     SetLinkDepth(synth, kSourceMacro + 1, kGain0, 0.5);
     SetLinkDepth(synth, kSourceLfo, ParamIndex::Block(0, kSlotBlend), 0.25);
+    synth.history.Reset();
   }
   double Value(int oscillator, int slot) {
     return synth.ParamValue(ParamIndex::Block(oscillator, slot));
