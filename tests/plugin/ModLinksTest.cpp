@@ -119,23 +119,26 @@ TEST(ModLinks, BehaveAsTheirModel) {
   };
   const std::pair<int, int> regions[] = {{0, 1751},    {40, 60},     {1752, 2199}, {2200, 2213},
                                          {2350, 2383}, {2384, 3502}, {219, 259},   {2203, 2210}};
-  for (int i = 0; i < 20000; ++i) {
-    const int source = pick(0, 87);
-    const auto [first, last] = regions[pick(0, 7)];
-    // Few parameters, so that links meet.
-    const int param = std::min(first + pick(0, 40), last);
-    if (i % 3 == 0) {
-      const double depth = pick(0, 4) == 0 ? 0 : pick(-15, 15) / 10.0;
-      SetLinkDepth(plugin, source, param, depth);
-      model.Set(source, param, depth);
-    } else {
-      const bool takes = model.Takes(source, param);
-      ASSERT_EQ(ToggleLink(plugin, source, param), takes) << source << " " << param;
-      model.Toggle(source, param);
+  const auto edit = [&] {
+    for (int i = 0; i < 20000; ++i) {
+      const int source = pick(0, 87);
+      const auto [first, last] = regions[pick(0, 7)];
+      // Few parameters, so that links meet.
+      const int param = std::min(first + pick(0, 40), last);
+      if (i % 3 == 0) {
+        const double depth = pick(0, 4) == 0 ? 0 : pick(-15, 15) / 10.0;
+        SetLinkDepth(plugin, source, param, depth);
+        model.Set(source, param, depth);
+      } else {
+        const bool takes = model.Takes(source, param);
+        ASSERT_EQ(ToggleLink(plugin, source, param), takes) << source << " " << param;
+        model.Toggle(source, param);
+      }
+      if (i % 500 != 0) continue;
+      ASSERT_EQ(Difference(plugin, model), 0) << source << " " << param;
     }
-    if (i % 500 != 0) continue;
-    ASSERT_EQ(Difference(plugin, model), 0) << source << " " << param;
-  }
+  };
+  plugin.RecordCompoundEdit(edit);  // thousands of steps would take long
   ASSERT_GT(model.depths.size(), 1000u);
   EXPECT_EQ(Difference(plugin, model), 0);
 
