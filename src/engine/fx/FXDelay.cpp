@@ -34,6 +34,7 @@ void FXDelay::ClearSound() {
   mDelay = Targets();
   mFeedbackNow = mFeedback;
   mJump = mRested = false;
+  mBounceNow = Bounce();
   mOldGain = 0;
 }
 
@@ -127,10 +128,10 @@ void FXDelay::RunSettled(double* left, double* right, int frames, Route& route) 
   for (int i = 0; i < frames; ++i) {
     const Pair back = route(mFeedback * a[i], mFeedback * b[i]);
     inLeft[i] = left[i] + back.left;
-    inRight[i] = right[i] + back.right;
+    inRight[i] = RightInput(left[i], right[i]) + back.right;
   }
   mInputs[0].last = left[frames - 1];
-  mInputs[1].last = right[frames - 1];
+  mInputs[1].last = RightInput(left[frames - 1], right[frames - 1]);
   mLeft.Write(inLeft, frames);
   mRight.Write(inRight, frames);
   for (int i = 0; i < frames; ++i) {
@@ -153,13 +154,13 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
   Pair delay = mDelay;
   if (mRested && frames > 0) {
     mInputs[0].Resume(left[0]);
-    mInputs[1].Resume(right[0]);
+    mInputs[1].Resume(RightInput(left[0], right[0]));
   }
   mRested = false;
   const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
   const double leave = 1 / (kJumpSeconds * mSampleRate);
   int i = 0;
-  if (hasArrived() && mOldGain == 0 && mFeedbackNow == mFeedback &&
+  if (hasArrived() && mOldGain == 0 && mFeedbackNow == mFeedback && mBounceNow == Bounce() &&
       std::min(target.left, target.right) > kBlock + 1 && mInputs[0].IsOver() &&
       mInputs[1].IsOver()) {
     // Nothing glides, as nearly always: several frames at once take half the time.
@@ -181,8 +182,9 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
     }
     FollowKnob(mFeedbackNow, mFeedback);
     const Pair back = route(mFeedbackNow * a, mFeedbackNow * b);
+    FollowKnob(mBounceNow, Bounce());
     mLeft.Write(mInputs[0].Next(left[i], fall) + back.left);
-    mRight.Write(mInputs[1].Next(right[i], fall) + back.right);
+    mRight.Write(mInputs[1].Next(RightInput(left[i], right[i]), fall) + back.right);
     left[i] = (1 - mMix) * left[i] + mMix * a;
     right[i] = (1 - mMix) * right[i] + mMix * b;
   }

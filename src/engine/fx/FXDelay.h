@@ -29,6 +29,11 @@ class FXDelay : public FXBase {
     double left, right;
   };
   Pair Targets() const;
+  double Bounce() const { return mType == kPingPong; }
+  // Two equal lines would play alike: what stands in the middle bounces only if one takes it.
+  double RightInput(double left, double right) const {
+    return right - mBounceNow * (left + right) / 2;
+  }
   template <typename Route>
   void Run(double* left, double* right, int frames, Route route);
   template <typename Route>
@@ -37,6 +42,7 @@ class FXDelay : public FXBase {
   double mSampleRate = 44100;
   double mTime1Ms = 500, mTime2Ms = 500;
   double mFeedback = 0, mFeedbackNow = 0;
+  double mBounceNow = 0;  // 0..1
   bool mSync = false;
   int mType = kMono;
   double mTempo = 120, mSwing = 0;
