@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/ParamIndex.h"
+#include "engine/fx/FXFilter.h"
 #include "fxedition/engine/ZarvineFXDSP.h"
 
 namespace fxedition {
@@ -14,12 +16,15 @@ constexpr double kSettled = 1e-5;                    // of the parameter's range
 constexpr double kSlow = 1e-5;                       // of the range, each frame: nobody hears steps
 constexpr int kMovingFrames = 8, kStillFrames = 32;  // between two settings of the pedals
 
+constexpr int kFilter = zarvine::kPedalTypeParams[zarvine::kPedalFilter];
+
 }  // namespace
 
 PedalControls::PedalControls(std::span<const iplug::IParam> params) {
-  for (int i = 0; i < kPedalParams; ++i) {
-    const int index = kParamFirstPedal + i;
+  for (int i = 0; i < int(mControls.size()); ++i) {
+    const int index = i < kMasters ? kParamMasterCutoff + i : kParamFirstPedal + i - kMasters;
     Control& control = mControls[size_t(i)];
+    control.index = index;
     control.param = &params[size_t(index)];
     control.glides = control.param->Kind() == iplug::IParam::Type::Double &&
                      index != kParamDelayTime1 && index != kParamDelayTime2 &&
@@ -41,13 +46,16 @@ void PedalControls::Jump() {
 }
 
 void PedalControls::FindLinked(const GlobalLinks& links) {
-  for (int i = 0; i < kPedalParams; ++i) {
-    const int global = kParamFirstPedal - kFirstGlobal + i;
-    bool& linked = mControls[size_t(i)].linked;
-    linked = false;
-    for (const auto& depths : links.macroGlobalLinks) linked |= zarvine::IsLink(depths[global]);
-    for (const auto& depths : links.perfGlobalLinks) linked |= zarvine::IsLink(depths[global]);
-    for (const auto& owned : links.lfoOwnedGlobalLinks) linked |= owned[global].Exists();
+  for (Control& control : mControls) {
+    const int global = control.index - kFirstGlobal;
+    control.linked = false;
+    for (const auto& depths : links.macroGlobalLinks) {
+      control.linked |= zarvine::IsLink(depths[global]);
+    }
+    for (const auto& depths : links.perfGlobalLinks) {
+      control.linked |= zarvine::IsLink(depths[global]);
+    }
+    for (const auto& owned : links.lfoOwnedGlobalLinks) control.linked |= owned[global].Exists();
   }
 }
 
@@ -78,6 +86,23 @@ bool PedalControls::IsGliding(const Sources& sources) const {
   });
 }
 
+// `held`: frames that the new value holds for.
+void PedalControls::Move(Control& control, const GlobalLinks& links, const Sources& sources,
+                         int frame, int held, double smoothing) {
+  const double target = control.param->Value(), min = control.param->Min(),
+               max = control.param->Max(), range = max - min;
+  control.smoothed += (target - control.smoothed) * smoothing;
+  if (!control.glides || std::abs(target - control.smoothed) < kSettled * range) {
+    control.smoothed = target;
+  }
+  const double before = control.value;
+  control.value = control.smoothed;
+  if (!control.linked) return;
+  control.value += Modulation(links, sources, control.index - kFirstGlobal, frame) * range;
+  control.value = std::clamp(control.value, min, max);
+  mSourcesMove |= std::abs(control.value - before) > kSlow * held * range;
+}
+
 int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources& sources, int frame,
                                         int frames, double sampleRate, PedalRack& pedals) {
   if (mPreset != kTaken) {
@@ -103,23 +128,17 @@ int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources&
     if (std::abs(target - mPerformance[s]) < kSettled) mPerformance[s] = target;
   }
   mSourcesMove = false;
-  for (int i = 0; i < kPedalParams; ++i) {
-    Control& control = mControls[size_t(i)];
-    const double target = control.param->Value(), min = control.param->Min(),
-                 max = control.param->Max(), range = max - min;
-    control.smoothed += (target - control.smoothed) * pedalSmoothing;
-    if (!control.glides || std::abs(target - control.smoothed) < kSettled * range) {
-      control.smoothed = target;
+  for (Control& control : mControls) {
+    Move(control, links, sources, frame, held, pedalSmoothing);
+    if (control.index < kParamFirstPedal) continue;
+    double value = control.value;
+    if (control.index == kFilter + zarvine::FXFilter::kCutoff) {
+      value *= std::exp2(4 * mControls[0].value);
+    } else if (control.index == kFilter + zarvine::FXFilter::kResonance) {
+      value += 50 * mControls[1].value;
     }
-    const double before = control.value;
-    control.value = control.smoothed;
-    if (control.linked) {
-      const int global = kParamFirstPedal - kFirstGlobal + i;
-      control.value += Modulation(links, sources, global, frame) * range;
-      control.value = std::clamp(control.value, min, max);
-      mSourcesMove |= std::abs(control.value - before) > kSlow * held * range;
-    }
-    pedals.SetParam(i, control.value);
+    value = std::clamp(value, control.param->Min(), control.param->Max());
+    pedals.SetParam(control.index - kParamFirstPedal, value);
   }
   frames = std::min(frames, held);
   mHeldFrames = held - frames;

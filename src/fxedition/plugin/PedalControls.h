@@ -13,7 +13,8 @@ namespace fxedition {
 class ZarvineFXDSP;
 
 // What the pedals' knobs are set to right now: they follow their parameters and the player's wheels
-// within 20 ms, and what is linked to them moves them from there. Audio thread.
+// within 20 ms, and what is linked to them moves them from there. The master's cutoff and resonance
+// turn those of the filter, as they do in voices. Audio thread.
 class PedalControls {
  public:
   // All parameters of the plug-in.
@@ -40,19 +41,25 @@ class PedalControls {
                            double sampleRate, PedalRack& pedals);
 
   // The last value given, by the parameter's number.
-  double Value(int param) const { return mControls[size_t(param - kParamFirstPedal)].value; }
+  double Value(int param) const {
+    return mControls[size_t(kMasters + param - kParamFirstPedal)].value;
+  }
 
  private:
   struct Control {
-    const iplug::IParam* param;
-    bool glides;  // menus and switches don't; delays and reverbs find their way themselves
+    int index = 0;  // of the parameter
+    const iplug::IParam* param = nullptr;
+    bool glides = false;  // menus and switches don't; delays and reverbs find their way themselves
     bool linked = false;
     double smoothed = 0, value = 0;
   };
+  void Move(Control& control, const GlobalLinks& links, const Sources& sources, int frame, int held,
+            double smoothing);
   bool IsGliding(const Sources& sources) const;
   double Modulation(const GlobalLinks& links, const Sources& sources, int global, int frame) const;
 
-  std::array<Control, kPedalParams> mControls;
+  static constexpr int kMasters = 2;  // cutoff and resonance
+  std::array<Control, kMasters + kPedalParams> mControls;
   std::array<double, kPerformanceSources> mPerformance{};
   std::array<double, kMacros> mMacros{};  // at the last settings
   bool mSourcesMove = false;

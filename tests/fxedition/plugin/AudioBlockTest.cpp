@@ -238,6 +238,23 @@ TEST(EffectAudioBlock, AMacroMovesAPedalsKnob) {
   EXPECT_NEAR(out.Peak(0, 10000), 0.5 * 0.7, 1e-3);
 }
 
+TEST(EffectAudioBlock, TheMastersKnobsTurnTheFilterPedal) {
+  const auto play = [](double cutoff, double resonance, double masterCutoff,
+                       double masterResonance) {
+    PlayedEffect played;
+    played.Set(kFilterMix, 100);
+    played.Set(kFilterCutoff, cutoff);
+    played.Set(kFilterResonance, resonance);
+    played.Set(kParamMasterCutoff, masterCutoff);
+    played.Set(kParamMasterResonance, masterResonance);
+    played.host.Input(Tone(440, 24000));
+    return played.host.Render(24000).channels[0];
+  };
+  const std::vector<double> turned = play(500, 20, 0.25, 0.8), expected = play(1000, 60, 0, 0);
+  for (size_t i = 0; i < turned.size(); ++i) ASSERT_NEAR(turned[i], expected[i], 1e-9) << i;
+  EXPECT_NE(play(500, 20, 0, 0), play(500, 20, -0.01, 0));
+}
+
 TEST(EffectAudioBlock, AMacroTurnsThroughAMenuWithoutSilence) {
   PlayedEffect played;
   played.Set(kFilterMix, 100);
