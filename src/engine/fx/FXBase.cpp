@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/FrameMath.h"
 
@@ -10,10 +11,26 @@ namespace zarvine {
 void FXBase::Clear() {
   mHeardMix = mMix;
   ClearSound();
+  mIsEmpty = true;
+}
+
+void FXBase::ForgetOldSound() {
+  const double mix = std::exchange(mMix, 0);
+  ClearSound();
+  double left = 0, right = 0;
+  Render(&left, &right, 1);  // still left out, it will lead in what comes next
+  mMix = mix;
+  mIsEmpty = true;
 }
 
 void FXBase::Process(double* left, double* right, int frames) {
+  if (mMix >= kLeastMix && HoldsOldSound()) ForgetOldSound();
   const int glided = GlideMix(left, right, frames);
+  if (glided > 0 || mMix >= kLeastMix) {
+    mIsEmpty = false;
+    mLeftOut = 0;
+  }
+  if (mMix < kLeastMix) mLeftOut = std::min(mLeftOut, mKeptFrames) + frames - glided;
   if (glided < frames) Render(left + glided, right + glided, frames - glided);
 
   if (IsFinite(left, frames) && IsFinite(right, frames)) return;

@@ -29,6 +29,15 @@ class FXBase {
   virtual void TakePreset() {}
   virtual void SetOversampling(int /*factor*/) {}
 
+  // What a pedal holds while its mix leaves it out grows old: a word that was to echo must not come
+  // back in the next verse. `swings`: an LFO moves the mix through 0, and the echoes wait for it.
+  virtual void LetMixSwing(bool swings) { mMixSwings = swings; }
+  virtual bool HoldsOldSound() const {
+    return mKeptFrames > 0 && !mIsEmpty && mLeftOut > mKeptFrames && !mMixSwings;
+  }
+  // Process does it when the mix returns, but it takes a while: better ahead, one pedal at a time.
+  virtual void ForgetOldSound();
+
   // Parameters hold for the whole buffer, but the mix glides to its new value. A signal that stops
   // being finite ends as silence, and the pedal starts anew: one bad sample must not mute the sound
   // for good.
@@ -45,16 +54,23 @@ class FXBase {
     if (std::abs(knob - now) < 1e-6) now = knob;
   }
 
+  // With Init, by pedals that give back later what they took in.
+  void HoldSound(double sampleRate) { mKeptFrames = int(kKeptSeconds * sampleRate); }
+
   double mMix = 0;  // 0..1: how much of the effect Render mixes in
 
  private:
+  static constexpr double kKeptSeconds = 1;  // longer than a rhythm leaves the mix at 0
   int GlideMix(double* left, double* right, int frames);
 
   double mHeardMix = 0;  // on its way to mMix
+  int mKeptFrames = 0;   // for which it may be left out
+  int mLeftOut = 0;      // frames since it was heard
+  bool mIsEmpty = true, mMixSwings = false;
 };
 
 // Below this mix a pedal leaves signal and state alone; what its lines hold plays on when it is
-// turned up again.
+// soon turned up again.
 constexpr double kLeastMix = 0.001;
 
 }  // namespace zarvine

@@ -20,6 +20,7 @@ FXDelay::FXDelay() { Init(mSampleRate); }
 
 void FXDelay::Init(double sampleRate) {
   mSampleRate = sampleRate;
+  HoldSound(sampleRate);
   const int slots = std::max(kLeastSlots, int(kLongestMs * 0.001 * sampleRate) + 2);
   mLeft.Allocate(slots);
   mRight.Allocate(slots);
@@ -33,8 +34,8 @@ void FXDelay::ClearSound() {
   mInputs[0] = mInputs[1] = {};
   mDelay = Targets();
   mFeedbackNow = mFeedback;
-  mJump = mRested = false;
   mBounceNow = Bounce();
+  mJump = mRested = false;
   mOldGain = 0;
 }
 
@@ -181,8 +182,8 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
       mOldGain = std::max(0.0, mOldGain - leave);
     }
     FollowKnob(mFeedbackNow, mFeedback);
-    const Pair back = route(mFeedbackNow * a, mFeedbackNow * b);
     FollowKnob(mBounceNow, Bounce());
+    const Pair back = route(mFeedbackNow * a, mFeedbackNow * b);
     mLeft.Write(mInputs[0].Next(left[i], fall) + back.left);
     mRight.Write(mInputs[1].Next(RightInput(left[i], right[i]), fall) + back.right);
     left[i] = (1 - mMix) * left[i] + mMix * a;

@@ -43,6 +43,7 @@ void FXModDelay::ClearSound() {
   mIsNew = true;
 }
 
+  HoldSound(sampleRate);
 void FXModDelay::Prepare() {
   mLeft.Touch();
   mRight.Touch();

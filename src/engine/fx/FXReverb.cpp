@@ -111,6 +111,7 @@ void FXReverb::Init(double sampleRate) {
     mSampleRate = sampleRate;
     Reserve();
   }
+  HoldSound(sampleRate);
   Clear();
   mRandom = kSeed;  // a song rendered again sounds the same
 }

@@ -14,6 +14,7 @@ struct FxParamChange {
   FxNodeId node = -1;
   int pedalParam = 0;   // number within the pedal, see ParamIndex::PedalParam
   bool shared = false;  // the node's shared pedal
+  bool swings = false;  // an LFO or an arpeggiator moves it
 };
 
 // Room for every pedal parameter there is; filled and read without allocating.

@@ -252,9 +252,14 @@ void PedalBoard::ClearRestingPedal() {
   bool found = false;
   if (FxNodePedals* pedals = mPedals[mNextToRest].get())
     pedals->ForEach([&](FxPedalSlot& slot) {
-      if (found || !slot.HoldsOldSound(mState.block)) return;
-      slot.Clear();
+      if (found) return;
       found = true;
+      if (slot.HoldsOldSound(mState.block))
+        slot.Clear();
+      else if (slot.pedal->HoldsOldSound())
+        slot.pedal->ForgetOldSound();
+      else
+        found = false;
     });
   if (!found) mNextToRest = (mNextToRest + 1) % kFxNodes;
 }
@@ -277,6 +282,7 @@ void PedalBoard::ApplyFxParamChanges(const FxParamChangeList& list, int frame) {
       const double before = slot.given[size_t(param)];
       const bool isHeard = slot.IsHeard(mState.block);  // whenever it has been cleared
       if (isHeard && BreaksOff(type, param, before, change.value)) Cut(frame);
+      if (param == kPedalMix[type]) slot.pedal->LetMixSwing(change.swings);
       if (param == kPedalMix[type] && IsMixHeard(before) != IsMixHeard(change.value)) {
         comesOrGoes = true;
         isNew |= !isHeard;

@@ -68,12 +68,13 @@ void PedalRack::Init(double sampleRate) {
   ForEachPedal(mOrder, [this](int pedal) { mPedals[size_t(pedal)].pedal->Prepare(); });
 }
 
-void PedalRack::SetParam(int param, double value) {
+void PedalRack::SetParam(int param, double value, bool swings) {
   const int pedal = PedalOf(param);
   const int own = param + kParamFirstPedal - zarvine::kPedalTypeParams[pedal];
   zarvine::FxPedalSlot& slot = mPedals[size_t(pedal)];
-  if (mForget >> pedal & 1 && own == zarvine::kPedalMix[pedal] && IsTurnedDown(pedal) &&
-      zarvine::IsMixHeard(value)) {
+  const bool isMix = own == zarvine::kPedalMix[pedal];
+  if (isMix) slot.pedal->LetMixSwing(swings);
+  if (mForget >> pedal & 1 && isMix && IsTurnedDown(pedal) && zarvine::IsMixHeard(value)) {
     Clear(pedal);  // it comes back before its turn to be emptied
     double left = 0, right = 0;
     slot.pedal->Process(left, right);  // still turned down, it will lead in what comes next
@@ -105,10 +106,11 @@ void PedalRack::Clear(int pedal) {
 }
 
 // Emptying the longest lines takes a good part of a piece's time, so each piece empties one.
-void PedalRack::ClearOne(uint32_t pedals) {
+bool PedalRack::ClearOne(uint32_t pedals) {
   pedals &= mSounded;
   if (pedals) Clear(__builtin_ctz(pedals));
 }
+  return pedals;
 
 void PedalRack::TakeOrder(uint64_t order) {
   uint32_t inUse = 0;
@@ -163,7 +165,11 @@ void PedalRack::Process(double* left, double* right, int frames, const SongTime&
   for (int p = 0; mForget && p < kPedals; ++p) {
     if (mForget >> p & 1 && IsTurnedDown(p)) silent |= 1u << p;
   }
-  ClearOne(silent);
+  if (!ClearOne(silent)) {
+    const auto old = std::find_if(mPedals.begin(), mPedals.end(),
+                                  [](const auto& slot) { return slot.pedal->HoldsOldSound(); });
+    if (old != mPedals.end()) old->pedal->ForgetOldSound();
+  }
   if (mForget) mForget &= mSounded;
 }
 

@@ -37,8 +37,9 @@ class PedalRack {
   // While nothing plays. Falls silent.
   void Init(double sampleRate);
 
-  // `param` counts from kParamFirstPedal, `value` is in the parameter's own unit.
-  void SetParam(int param, double value);
+  // `param` counts from kParamFirstPedal, `value` is in the parameter's own unit. `swings`: an LFO
+  // moves it.
+  void SetParam(int param, double value, bool swings = false);
   void TakePreset();  // the next settings are those of another preset
   bool FadeOut();     // with the next Process; true once nothing is heard
   void Process(double* left, double* right, int frames, const SongTime& time);
@@ -54,7 +55,7 @@ class PedalRack {
   void TakeOrder(uint64_t order);
   double Fade(double* left, double* right, int frames, double step) const;
   bool IsTurnedDown(int pedal) const;
-  void ClearOne(uint32_t pedals);
+  bool ClearOne(uint32_t pedals);
   void Clear(int pedal);
 
   std::array<zarvine::FxPedalSlot, kPedals> mPedals;

@@ -48,14 +48,17 @@ void PedalControls::Jump() {
 void PedalControls::FindLinked(const GlobalLinks& links) {
   for (Control& control : mControls) {
     const int global = control.index - kFirstGlobal;
-    control.linked = false;
-    for (const auto& depths : links.macroGlobalLinks) {
-      control.linked |= zarvine::IsLink(depths[global]);
+    control.linked = control.swings = false;
+    for (size_t m = 0; m < kMacros; ++m) {
+      if (!zarvine::IsLink(links.macroGlobalLinks[m][global])) continue;
+      control.linked = true;
+      for (const auto& owned : links.lfoOwnedMacroLinks) control.swings |= owned[m].Exists();
     }
     for (const auto& depths : links.perfGlobalLinks) {
       control.linked |= zarvine::IsLink(depths[global]);
     }
-    for (const auto& owned : links.lfoOwnedGlobalLinks) control.linked |= owned[global].Exists();
+    for (const auto& owned : links.lfoOwnedGlobalLinks) control.swings |= owned[global].Exists();
+    control.linked |= control.swings;
   }
 }
 
@@ -138,7 +141,7 @@ int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources&
       value += 50 * mControls[1].value;
     }
     value = std::clamp(value, control.param->Min(), control.param->Max());
-    pedals.SetParam(control.index - kParamFirstPedal, value);
+    pedals.SetParam(control.index - kParamFirstPedal, value, control.swings);
   }
   frames = std::min(frames, held);
   mHeldFrames = held - frames;

@@ -51,6 +51,7 @@ class PedalControls {
     const iplug::IParam* param = nullptr;
     bool glides = false;  // menus and switches don't; delays and reverbs find their way themselves
     bool linked = false;
+    bool swings = false;  // an LFO moves it, maybe through a macro
     double smoothed = 0, value = 0;
   };
   void Move(Control& control, const GlobalLinks& links, const Sources& sources, int frame, int held,

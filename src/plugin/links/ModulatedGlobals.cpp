@@ -259,6 +259,7 @@ void ModulatedGlobals::MovePedals(int routedSource, int frame) {
     if (!change.shared) change.oscillatorMask = sounding & mPedals.Entering(param.node);
     if (!change.shared && !change.oscillatorMask) continue;
     change.value = ModulatedValue(param, Knob(param.index), source, frame);
+    change.swings = param.lfos | param.arps | (param.macros & sourcedMacros);
     mPedalChanges.Add(change);
   }
   mPedals.ApplyFxParamChanges(mPedalChanges, frame);

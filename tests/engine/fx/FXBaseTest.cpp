@@ -89,6 +89,26 @@ TEST(FXBase, LevelsTurnWithoutSteps) {
   }
 }
 
+// What a pedal gives back once its mix returns, of what it heard before it was turned down.
+double Returned(const Strong& strong, double seconds, bool swings) {
+  const auto pedal = Make(strong, 50);
+  pedal->LetMixSwing(swings);
+  Play(*pedal, Sine(440, 24000));
+  pedal->SetParam(strong.mix, 0);
+  Play(*pedal, Silence(int(seconds * kRate)));
+  pedal->SetParam(strong.mix, 50);
+  return Play(*pedal, Silence(24000)).Peak();
+}
+
+TEST(FXBase, EchoesWaitForARhythmButDontReturnLater) {
+  for (const Strong& strong : kStrong) {
+    if (strong.type < kPedalDelay && strong.type != kPedalFlanger) continue;
+    EXPECT_GT(Returned(strong, 0.5, false), 0.01) << strong.name;
+    EXPECT_EQ(Returned(strong, 2, false), 0) << strong.name;
+    EXPECT_GT(Returned(strong, 2, true), 0.01) << strong.name;
+  }
+}
+
 TEST(FXBase, OneBadSampleLeavesNoTrace) {
   for (const Strong& strong : kStrong) {
     for (double bad :

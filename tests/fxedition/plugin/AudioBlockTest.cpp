@@ -238,6 +238,32 @@ TEST(EffectAudioBlock, AMacroMovesAPedalsKnob) {
   EXPECT_NEAR(out.Peak(0, 10000), 0.5 * 0.7, 1e-3);
 }
 
+TEST(EffectAudioBlock, AThrownEchoDoesntReturnWithTheNextOne) {
+  for (int mix : {int(kDelayMix), int(kReverbMix)}) {
+    PlayedEffect played;
+    played.Set(mix, 50);
+    played.host.Input(Tone(440, 48000));
+    played.host.Render(48000);
+    played.Set(mix, 0);
+    played.host.Render(96000);
+    played.Set(mix, 50);
+    EXPECT_LT(played.host.Render(48000).Peak(), 1e-9) << mix;
+  }
+}
+
+// An LFO whose cycle takes longer than a knob may rest at 0.
+TEST(EffectAudioBlock, EchoesWaitForTheLfoThatMovesTheirMix) {
+  PlayedEffect played;
+  zarvine::OwnedLink& lfo = played.fx.links.lfoOwnedGlobalLinks[0][kDelayMix - kFirstGlobal];
+  lfo.depth = 1;
+  lfo.owner = 0;
+  played.fx.links.changed = true;
+  played.SetSlot(0, LfoSlot(0, zarvine::kLfoRate), 0.2);
+  played.host.Input(Tone(440, 2 * 48000));
+  played.host.Render(int(4.9 * 48000));  // it has been at 0 for 2.4 s
+  EXPECT_GT(played.host.Render(48000).Peak(), 0.1);
+}
+
 TEST(EffectAudioBlock, TheMastersKnobsTurnTheFilterPedal) {
   const auto play = [](double cutoff, double resonance, double masterCutoff,
                        double masterResonance) {
