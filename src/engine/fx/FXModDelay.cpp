@@ -14,7 +14,24 @@ constexpr double kGlideSeconds = 0.02;  // in which a delay goes most of the way
 constexpr double kStepSeconds = 0.001;  // in which a step in what comes in fades
 constexpr int kPiece = 64;              // frames, a power of two
 constexpr int kLeastPiece = 16;         // below, one frame after the other is as fast
+
+// Further voices of a chorus stand at other quarters of the LFO's cycle, and so much later that
+// they don't add up where it brings them together.
+constexpr struct Place {
+  double sine, cosine;
+  double seconds;
+} kPlaces[] = {{0, 1, 0}, {0, -1, 0.0017}, {1, 0, 0.0031}, {-1, 0, 0.0043}};
 }  // namespace
+
+// All voices are equally loud, and so is every number of them.
+FXModDelay::Pairs FXModDelay::PairsOf(int voices) {
+  Pairs pairs;
+  for (int p = 0; p < kPairs; ++p) {
+    const int here = std::clamp(voices - 2 * p, 0, 2);
+    pairs[size_t(p)] = {std::sqrt(double(here) / voices), here == 1 ? 0.0 : 1.0};
+  }
+  return pairs;
+}
 
 // The right side is ahead by a part of a cycle.
 FXModDelay::FXModDelay(Kind kind)
@@ -26,6 +43,7 @@ FXModDelay::FXModDelay(Kind kind)
 
 void FXModDelay::Init(double sampleRate) {
   mSampleRate = sampleRate;
+  HoldSound(sampleRate);
   mLeft.Allocate(kSlots);
   mRight.Allocate(kSlots);
   Clear();
@@ -37,13 +55,13 @@ void FXModDelay::ClearSound() {
   mAngle = 0;
   mCentre = Centre();
   mSwing = Swing();
+  mPairs = mWantedPairs;
   mFeedbackNow = mFeedback;
   mInputs[0] = mInputs[1] = {};
   mRested = false;
   mIsNew = true;
 }
 
-  HoldSound(sampleRate);
 void FXModDelay::Prepare() {
   mLeft.Touch();
   mRight.Touch();
@@ -51,8 +69,11 @@ void FXModDelay::Prepare() {
 
 void FXModDelay::SetParam(int index, double value) {
   if (mKind == Kind::Chorus) {
-    // The number of voices changes nothing.
     if (index == kChorusDelay) mChorusDelayMs = value;
+    if (index == kChorusVoices) {
+      mVoices = std::clamp(int(std::lround(value)), 1, 2 * kPairs);
+      mWantedPairs = PairsOf(mVoices);
+    }
     if (index == kChorusDelay || index == kChorusVoices) return;
     if (index == kChorusMix) index = kMix;
   }
@@ -142,8 +163,9 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     mInputs[1].Resume(right[0]);
   }
   mRested = false;
-  const bool isSteady = mFeedbackNow == mFeedback && mCentre == Centre() && mSwing == Swing() &&
-                        mInputs[0].IsOver() && mInputs[1].IsOver() && LongestPiece() >= kLeastPiece;
+  const bool isSteady = HasTwoVoices() && mFeedbackNow == mFeedback && mCentre == Centre() &&
+                        mSwing == Swing() && mInputs[0].IsOver() && mInputs[1].IsOver() &&
+                        LongestPiece() >= kLeastPiece;
   if (isSteady)
     RenderSteady(left, right, frames);
   else
@@ -164,6 +186,23 @@ void FXModDelay::RenderSteady(double* left, double* right, int frames) {
   }
 }
 
+// Each pair at its own place of the LFO's cycle.
+void FXModDelay::ReadVoices(double centre, double swing, Turn lfo, double& left,
+                            double& right) const {
+  left = right = 0;
+  for (size_t p = 0; p < kPairs; ++p) {
+    const auto& [gain, apart] = mPairs[p];
+    if (gain == 0) continue;
+    const Place& place = kPlaces[p];
+    const double sine = lfo.sine * place.cosine + lfo.cosine * place.sine;
+    const double cosine = lfo.cosine * place.cosine - lfo.sine * place.sine;
+    const double ahead = sine * mAhead.cosine + cosine * mAhead.sine;
+    const double delay = centre + place.seconds * mSampleRate;
+    left += gain * mLeft.Read(delay + swing * sine);
+    right += gain * mRight.Read(delay + swing * (sine + apart * (ahead - sine)));
+  }
+}
+
 void FXModDelay::RenderGliding(double* left, double* right, int frames) {
   const double angle = Angle(), target = Centre(), wide = Swing();
   const Turn step{std::sin(angle), std::cos(angle)};
@@ -171,27 +210,37 @@ void FXModDelay::RenderGliding(double* left, double* right, int frames) {
   const double glide = 1 / (kGlideSeconds * mSampleRate);
   double centre = mCentre, swing = mSwing, feedback = mFeedbackNow;
   double sine = std::sin(mAngle), cosine = std::cos(mAngle);
+  const bool areTwo = HasTwoVoices();
   const auto run = [&](auto move) {
     for (int i = 0; i < frames; ++i) {
       const double next = sine * step.cosine + cosine * step.sine;
       cosine = cosine * step.cosine - sine * step.sine;
       sine = next;
       move();
-      const double a = mLeft.Read(centre + swing * sine);
-      const double b = mRight.Read(centre + swing * (sine * mAhead.cosine + cosine * mAhead.sine));
+      double a, b;
+      if (areTwo) {
+        a = mLeft.Read(centre + swing * sine);
+        b = mRight.Read(centre + swing * (sine * mAhead.cosine + cosine * mAhead.sine));
+      } else {
+        ReadVoices(centre, swing, {sine, cosine}, a, b);
+      }
       mLeft.Write(feedback * a + mInputs[0].Next(left[i], fall));
       mRight.Write(feedback * b + mInputs[1].Next(right[i], fall));
       left[i] = (1 - mMix) * left[i] + mMix * a;
       right[i] = (1 - mMix) * right[i] + mMix * b;
     }
   };
-  if (centre == target && swing == wide && feedback == mFeedback)
+  if (centre == target && swing == wide && feedback == mFeedback && mPairs == mWantedPairs)
     run([] {});
   else
     run([&] {
       centre += glide * (target - centre);
       swing += glide * (wide - swing);
       FollowKnob(feedback, mFeedback);
+      for (size_t p = 0; p < kPairs; ++p) {
+        FollowKnob(mPairs[p].gain, mWantedPairs[p].gain);
+        FollowKnob(mPairs[p].apart, mWantedPairs[p].apart);
+      }
     });
   mFeedbackNow = feedback;
   constexpr double kArrived = 1e-6;  // samples; a leap would differ with the buffer

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "dsp/SoftInput.h"
 #include "engine/fx/DelayLine.h"
 #include "engine/fx/FXBase.h"
@@ -34,7 +36,19 @@ class FXModDelay : public FXBase {
   int LongestPiece() const;
   void RenderSteady(double* left, double* right, int frames);  // nothing but the LFO moves
   void RenderGliding(double* left, double* right, int frames);
+  bool HasTwoVoices() const { return mVoices == 2 && mPairs == mWantedPairs; }
+  void ReadVoices(double centre, double swing, Turn lfo, double& left, double& right) const;
   void RenderPiece(double* left, double* right, int frames, Turn lfo, Turn step);
+
+  // Two voices of a chorus, one on either side at nearly the same place of the LFO's cycle. A last
+  // odd one stands in the middle.
+  struct Pair {
+    double gain = 0, apart = 1;  // 0..1
+    bool operator==(const Pair&) const = default;
+  };
+  static constexpr int kPairs = 4;
+  using Pairs = std::array<Pair, kPairs>;
+  static Pairs PairsOf(int voices);
 
   const Kind mKind;
   double mSampleRate = 44100;
@@ -42,8 +56,10 @@ class FXModDelay : public FXBase {
   double mChorusDelayMs = 10;
   // Samples around which the delay swings, and how far, gliding to Centre() and Swing().
   double mCentre = 0, mSwing = 0;
-  double mAngle = 0;   // of the LFO
-  const Turn mAhead;   // of the right side's LFO
+  double mAngle = 0;  // of the LFO
+  const Turn mAhead;  // of the right side's LFO
+  int mVoices = 2;
+  Pairs mPairs = PairsOf(mVoices), mWantedPairs = mPairs;
   bool mIsNew = true;  // nothing has sounded
   DelayLine mLeft, mRight;
   SoftInput mInputs[2];

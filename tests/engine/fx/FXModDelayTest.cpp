@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/fx/PlayPedal.h"
+#include "framework/os/Random.h"
 
 namespace zarvine {
 namespace {
@@ -52,6 +53,37 @@ TEST(FXModDelay, FullFeedbackDiesAway) {
   Tune(flanger, {{M::kMix, 100}, {M::kFeedback, 100}, {M::kDepth, 0}});
   Play(flanger, Sine(200, 48000));  // five milliseconds are a period
   EXPECT_LT(Play(flanger, Silence(4 * 48000)).Peak(0, 3 * 48000), 0.01);
+}
+
+TEST(FXModDelay, EveryNumberOfVoicesIsOfItsOwnAndEquallyLoud) {
+  Sound in = Silence(96000);
+  iplug::SeedRand15(1);
+  for (auto& channel : in.channels) {
+    for (double& x : channel) x = double(iplug::Rand15()) / iplug::kRand15Max - 0.5;
+  }
+  const auto play = [&](int voices) {
+    FXChorus chorus;
+    Tune(chorus, {{M::kChorusDepth, 50}, {M::kChorusVoices, double(voices)}, {M::kChorusMix, 100}});
+    return Play(chorus, in);
+  };
+  const Sound two = play(2);
+  Sound before = two;
+  for (int voices : {1, 3, 4, 5, 6, 7, 8}) {
+    const Sound out = play(voices);
+    EXPECT_NE(out.channels[1], before.channels[1]) << voices;
+    EXPECT_NEAR(Decibels(out.Rms(0, 9600) / two.Rms(0, 9600)), 0, 0.5) << voices;
+    before = out;
+  }
+}
+
+TEST(FXModDelay, AnotherNumberOfVoicesDoesntClick) {
+  FXChorus chorus;
+  Tune(chorus, {{M::kChorusDepth, 50}, {M::kChorusMix, 100}});
+  Play(chorus, Sine(100, 48000));
+  for (int voices : {8, 3, 1, 2}) {
+    chorus.SetParam(M::kChorusVoices, voices);
+    EXPECT_LT(Play(chorus, Sine(100, 9600)).SharpestBend(), 1e-3) << voices;
+  }
 }
 
 TEST(FXModDelay, ADelayThatIsTurnedGlides) {
