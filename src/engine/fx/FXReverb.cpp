@@ -35,6 +35,9 @@ constexpr double kRightSwing = 1.05;
 constexpr double kShortestDelay = 10;
 constexpr double kShiftSeconds = 0.04, kShiftCycle = 0.05;
 
+constexpr double kLeastHz = 7;       // of what enters
+constexpr double kMostDamp = 0.999;  // at 1 the combs' filters would hold their last value for ever
+
 constexpr int kMargin = 64;  // slots beyond a ring's length, for the swing and the reading
 
 // A ring's first slots stand behind its end once more, so that a block can be read from anywhere
@@ -111,6 +114,7 @@ void FXReverb::Init(double sampleRate) {
     mSampleRate = sampleRate;
     Reserve();
   }
+  for (DcBlocker& blocker : mBlockers) blocker.SetFrequency(kLeastHz, sampleRate);
   HoldSound(sampleRate);
   Clear();
   mRandom = kSeed;  // a song rendered again sounds the same
@@ -180,6 +184,7 @@ void FXReverb::ClearSound() {
     });
   }
   mPosition = 0;
+  for (DcBlocker& blocker : mBlockers) blocker.Clear();
   mRoomSize = mSize;
   mRoomType = mType;
   mRoomGain = 1;
@@ -201,7 +206,7 @@ void FXReverb::SetParam(int index, double value) {
     case kDecay:
       return store(mDecay, value);
     case kDamp:
-      return store(mDamp, value / 100);
+      return store(mDamp, std::min(value / 100, kMostDamp));
     case kPreDelay:
       return store(mPreDelayMs, value);
     case kDiffusion:
@@ -322,6 +327,7 @@ ZARVINE_HOT void FXReverb::Diffuse(const double* left, const double* right, Sign
                                    int frames) {
   Signal middle;
   for (int i = 0; i < frames; ++i) middle[i] = (left[i] + right[i]) / 2;
+  for (DcBlocker& blocker : mBlockers) blocker.Process(middle, frames);
   double* const slots = Slots(mPreDelayRing);
   Write(slots, mPreDelayRing.mask, mPosition, middle, frames);
   const auto read = [&](double delay, Signal& into) {

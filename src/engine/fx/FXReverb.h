@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "dsp/DcBlocker.h"
 #include "dsp/ZeroPages.h"
 #include "engine/fx/FXBase.h"
 
@@ -95,6 +96,7 @@ class FXReverb : public FXBase {
   double mPreDelay = 1, mOldPreDelay = 1;  // frames
   double mPreDelayRise = 1;                // 0..1, while it takes over from the old one
 
+  DcBlocker mBlockers[2];  // combs would raise a constant part up to 70 times
   ZeroPages mMemory;
   int64_t mPosition = 0;  // frames since the rings were cleared
   Ring mPreDelayRing, mDiffusers[kDiffusers], mCombs[kCombs];

@@ -143,6 +143,18 @@ TEST(FXReverb, PreDelayGlidesWithoutACrackle) {
   EXPECT_LT(roughness(200), 2 * still);
 }
 
+TEST(FXReverb, NoVoltageStays) {
+  FXReverb reverb;
+  Tune(reverb, {{R::kDecay, 1}, {R::kDamp, 0}, {R::kMix, 100}});
+  Sound in = Silence(96000);
+  for (auto& channel : in.channels) std::fill(channel.begin(), channel.end(), 0.01);
+  EXPECT_LT(Play(reverb, in).Peak(0, 90000), 1e-4);
+  Play(reverb, Sine(440, 48000));
+  reverb.SetParam(R::kDamp, 100);
+  Play(reverb, Silence(4 * 48000));
+  EXPECT_LT(Play(reverb, Silence(4800)).Peak(), 1e-5);
+}
+
 TEST(FXReverb, WidthZeroIsMono) {
   FXReverb reverb;
   Tune(reverb, {{R::kWidth, 100}, {R::kMix, 100}});
