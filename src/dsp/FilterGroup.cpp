@@ -339,7 +339,7 @@ void FilterGroup::Process(FilterGroupFrame* leftSamples, FilterGroupFrame* right
                  .blocks = (voices + kWidth<V> - 1) / kWidth<V>,
                  .frames = frames,
                  .type = type,
-                 .oversampling = std::max(oversampling, 1),
+                 .oversampling = OversamplingAt(sampleRate, oversampling),
                  .sampleRate = sampleRate,
                  .steady = steady};
     for (int voice = 0; voice < voices; ++voice) {

@@ -319,6 +319,12 @@ struct StateVariableCoefficients {
   V gain;
 };
 
+// Filters bend what they hear by the rate that they run at: at a higher one they need less
+// oversampling to sound as they do at 48 kHz.
+constexpr int OversamplingAt(double sampleRate, int oversampling) {
+  return std::max(1, std::min(oversampling, int(oversampling * 48000 / sampleRate)));
+}
+
 // These styles need less oversampling than the ladder.
 constexpr int StateVariableSteps(int oversampling) {
   return oversampling < 3 ? 1 : oversampling / 2;

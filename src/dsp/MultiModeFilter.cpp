@@ -54,7 +54,7 @@ void Run(MultiModeFilter* const (&filters)[channels], double (&samples)[channels
   MultiModeFilter& first = *filters[0];
   for (MultiModeFilter* f : filters) f->StartResponse(type, style);
   if (type == kFilterOff) return;
-  oversampling = std::max(oversampling, 1);
+  oversampling = OversamplingAt(sampleRate, oversampling);
   if (style == kFilterLadder || style == kFilterPlainLadder) {
     const auto& ladder = Ladder(first, cutoffHz, resonance, sampleRate, oversampling);
     if (type == kFilterHighPass && style == kFilterLadder) {
