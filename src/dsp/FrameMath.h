@@ -14,6 +14,11 @@ namespace zarvine {
 // depend on how frames are split into stretches. The rounding is 2^-51 of that.
 inline double RoundForSums(double x, double most = 1 << 11) { return (x + 3 * most) - 3 * most; }
 
+// Of its way to a target, what a value goes in each frame that goes `part` of it at 48 kHz.
+inline double PartAtRate(double part, double sampleRate) {
+  return sampleRate == 48000 ? part : 1 - std::pow(1 - part, 48000 / sampleRate);
+}
+
 // Whether all values are the same.
 inline bool IsSteady(const double* values, int count) {
   uint64_t different = 0;

@@ -36,7 +36,8 @@ double Shape(double v, int type) {
 
 }  // namespace
 
-void VoiceDistortion::Reset(const SlotValues& params) {
+void VoiceDistortion::Reset(const SlotValues& params, double newSampleRate) {
+  sampleRate = newSampleRate;
   driveKnob = params[kSlotFxDrive];
   biasKnob = params[kSlotFxBias];
   toneKnob = params[kSlotFxTone];
@@ -78,7 +79,8 @@ void VoiceDistortion::MoveTo(double drive, double newBias, double newTone, doubl
                              int frames, bool jumps) {
   gain.Aim(FastPow10(2 * drive), frames, jumps);  // up to 40 dB
   bias.Aim(newBias, frames, jumps);
-  toneCoefficient.Aim(std::max(0.001, newTone * newTone * newTone), frames, jumps);
+  const double part = std::max(0.001, newTone * newTone * newTone);
+  toneCoefficient.Aim(PartAtRate(part, sampleRate), frames, jumps);
   mix.Aim(newMix, frames, jumps);
 }
 

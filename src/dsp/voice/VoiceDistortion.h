@@ -19,8 +19,9 @@ struct VoiceDistortion {
   Glide gain, bias, mix, toneCoefficient;
   int type = 0;
   double tone[2] = {};  // state of the tone control, per channel
+  double sampleRate = 48000;
 
-  void Reset(const SlotValues& params);  // to the knobs as they stand
+  void Reset(const SlotValues& params, double newSampleRate);  // to the knobs as they stand
   // Follows knobs and modulation in steps of kStepFrames.
   void Run(const SlotValues& params, const VoiceSpan& span, VoiceFrames& frames);
   void Update(const SlotValues& params, const VoiceModulation& modulation, int frame);

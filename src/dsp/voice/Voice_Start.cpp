@@ -212,7 +212,7 @@ void Voice::ResetSound() {
   mOutputEnd = {};
   mInputs.StartNote();
   mFilter.StartNote();
-  mDistortion.Reset(state.params);
+  mDistortion.Reset(state.params, state.sampleRate);
   mCrusher.Reset();
   mPan.StartNote();
   for (DcBlocker& blocker : mDcBlockers) blocker.Clear();

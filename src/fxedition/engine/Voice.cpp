@@ -70,7 +70,7 @@ void Voice::StartFresh(double velocity) {
   mWaves = 0;
   for (zarvine::DcBlocker& blocker : mBlockers) blocker.Clear();
   mCrusher.Reset();
-  mDrive.Reset(params);
+  mDrive.Reset(params, mBlock.sampleRate);
   if (params.IsOn(kSlotVocoder)) mCarrier.Init();
   StartPhases();
 }
