@@ -7,6 +7,7 @@
 #include "engine/fx/FXModDelay.h"
 #include "engine/fx/FXReverb.h"
 #include "engine/fx/FxNodePedals.h"
+#include "engine/fx/SameAtAnyRate.h"
 
 namespace zarvine {
 
@@ -36,17 +37,17 @@ std::unique_ptr<FXBase> CreateFxPedal(FxNodeId node) {
     case kPedalCompressor:
       return std::make_unique<FXCompressor>();
     case kPedalPhaser:
-      return std::make_unique<FXPhaser>();
+      return std::make_unique<SameAtAnyRate>(std::make_unique<FXPhaser>);
     case kPedalFlanger:
-      return std::make_unique<FXFlanger>();
+      return std::make_unique<SameAtAnyRate>(std::make_unique<FXFlanger>);
     case kPedalChorus:
-      return std::make_unique<FXChorus>();
+      return std::make_unique<SameAtAnyRate>(std::make_unique<FXChorus>);
     case kPedalFilter:
-      return std::make_unique<FXFilter>();
+      return std::make_unique<SameAtAnyRate>([] { return std::make_unique<FXFilter>(); });
     case kPedalDelay:
-      return std::make_unique<FXDelay>();
+      return std::make_unique<SameAtAnyRate>(std::make_unique<FXDelay>);
     case kPedalReverb:
-      return std::make_unique<FXReverb>();
+      return std::make_unique<SameAtAnyRate>(std::make_unique<FXReverb>);
     default:
       return std::make_unique<FXVolume>();
   }

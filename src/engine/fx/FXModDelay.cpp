@@ -93,15 +93,15 @@ void FXModDelay::SetParam(int index, double value) {
   }
 }
 
-// The delay around which the LFO swings, in samples. The phaser's stay the same at any rate.
+// The delay around which the LFO swings, in samples.
 double FXModDelay::Centre() const {
-  if (mKind == Kind::Phaser) return 10;
+  if (mKind == Kind::Phaser) return 10 * mSampleRate / 48000;
   return mKind == Kind::Flanger ? 0.005 * mSampleRate : mChorusDelayMs * 0.001 * mSampleRate;
 }
 
 // How far the LFO moves the delay either way, in samples.
 double FXModDelay::Swing() const {
-  if (mKind == Kind::Phaser) return 5 * mDepth;
+  if (mKind == Kind::Phaser) return 5 * mSampleRate / 48000 * mDepth;
   return (mKind == Kind::Flanger ? 0.003 : 0.010) * mSampleRate * mDepth;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/ParamIndex.h"
 #include "engine/fx/FXFilter.h"
 #include "engine/fx/PedalBreaks.h"
+#include "engine/fx/SameAtAnyRate.h"
 
 namespace fxedition {
 
@@ -28,8 +29,8 @@ int PedalOf(int param) {
 
 PedalRack::PedalRack() {
   for (int p = 0; p < kPedals; ++p) mPedals[size_t(p)].pedal = zarvine::CreateFxPedal(p);
-  mPedals[zarvine::kPedalFilter].pedal =
-      std::make_unique<zarvine::FXFilter>(zarvine::kFilterPlainLadder);
+  mPedals[zarvine::kPedalFilter].pedal = std::make_unique<zarvine::SameAtAnyRate>(
+      [] { return std::make_unique<zarvine::FXFilter>(zarvine::kFilterPlainLadder); });
 }
 
 void PedalRack::SetOrder(const zarvine::FxChainStages& stages) {
@@ -109,8 +110,8 @@ void PedalRack::Clear(int pedal) {
 bool PedalRack::ClearOne(uint32_t pedals) {
   pedals &= mSounded;
   if (pedals) Clear(__builtin_ctz(pedals));
-}
   return pedals;
+}
 
 void PedalRack::TakeOrder(uint64_t order) {
   uint32_t inUse = 0;

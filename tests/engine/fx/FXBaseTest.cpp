@@ -89,6 +89,29 @@ TEST(FXBase, LevelsTurnWithoutSteps) {
   }
 }
 
+TEST(FXBase, TwiceTheRateSoundsTheSame) {
+  Sound in = Sine(440, 16000), twice = Silence(32000);
+  for (size_t c = 0; c < 2; ++c) {
+    for (size_t i = 0; i < 32000; ++i)
+      twice.channels[c][i] = std::sin(2 * M_PI * 440 * double(i) / 96000);
+  }
+  for (const Strong& strong : kStrong) {
+    if (strong.type < kPedalPhaser) continue;
+    const auto pedal = CreateFxPedal(strong.type);
+    Tune(*pedal, strong.settings, 2 * kRate);
+    pedal->SetParam(strong.mix, 80);
+    pedal->Init(2 * kRate);
+    const Sound usual = Play(*Make(strong, 80), in), out = Play(*pedal, twice, 101);
+    double difference = 0;
+    for (size_t c = 0; c < 2; ++c) {
+      for (size_t i = 0; i < 16000; ++i) {
+        difference = std::max(difference, std::abs(out.channels[c][2 * i] - usual.channels[c][i]));
+      }
+    }
+    EXPECT_LT(difference, 1e-9) << strong.name;
+  }
+}
+
 // What a pedal gives back once its mix returns, of what it heard before it was turned down.
 double Returned(const Strong& strong, double seconds, bool swings) {
   const auto pedal = Make(strong, 50);

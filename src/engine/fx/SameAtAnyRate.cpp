@@ -1,0 +1,88 @@
+#include "engine/fx/SameAtAnyRate.h"
+
+#include <algorithm>
+
+namespace zarvine {
+
+void SameAtAnyRate::Init(double sampleRate) {
+  const size_t count = std::max(size_t(1), size_t(sampleRate / 44100));
+  if (count != mPedals.size()) {
+    mPedals.resize(count);
+    for (auto& pedal : mPedals) {
+      if (pedal) continue;
+      pedal = mMake();
+      pedal->SetOversampling(mOversampling);
+      for (size_t i = 0; i < mSettings.size(); ++i) {
+        if (mIsSet >> i & 1) pedal->SetParam(int(i), mSettings[i]);
+      }
+    }
+  }
+  for (auto& pedal : mPedals) pedal->Init(sampleRate / double(count));
+  mNext = 0;
+}
+
+void SameAtAnyRate::SetParam(int index, double value) {
+  if (index < 0 || index >= int(mSettings.size())) return;
+  mSettings[size_t(index)] = value;
+  mIsSet |= 1u << index;
+  for (auto& pedal : mPedals) pedal->SetParam(index, value);
+}
+
+void SameAtAnyRate::Prepare() {
+  for (auto& pedal : mPedals) pedal->Prepare();
+}
+
+void SameAtAnyRate::SetTempo(double bpm, bool playing) {
+  for (auto& pedal : mPedals) pedal->SetTempo(bpm, playing);
+}
+
+void SameAtAnyRate::SetSwing(double amount) {
+  for (auto& pedal : mPedals) pedal->SetSwing(amount);
+}
+
+void SameAtAnyRate::TakePreset() {
+  for (auto& pedal : mPedals) pedal->TakePreset();
+}
+
+void SameAtAnyRate::SetOversampling(int factor) {
+  mOversampling = factor;
+  for (auto& pedal : mPedals) pedal->SetOversampling(factor);
+}
+
+void SameAtAnyRate::LetMixSwing(bool swings) {
+  for (auto& pedal : mPedals) pedal->LetMixSwing(swings);
+}
+
+void SameAtAnyRate::ForgetOldSound() {
+  for (auto& pedal : mPedals) pedal->ForgetOldSound();
+}
+
+void SameAtAnyRate::ClearSound() {
+  for (auto& pedal : mPedals) pedal->Clear();
+  mNext = 0;
+}
+
+void SameAtAnyRate::Render(double* left, double* right, int frames) {
+  const int step = int(mPedals.size());
+  if (step == 1) return mPedals[0]->Process(left, right, frames);
+  constexpr int kPiece = 64;  // frames of each pedal
+  for (int count; frames > 0; frames -= count, left += count, right += count) {
+    count = std::min(frames, kPiece * step);
+    for (int first = 0; first < std::min(step, count); ++first) {
+      double ownLeft[kPiece], ownRight[kPiece];
+      int own = 0;
+      for (int i = first; i < count; i += step, ++own) {
+        ownLeft[own] = left[i];
+        ownRight[own] = right[i];
+      }
+      mPedals[size_t((mNext + first) % step)]->Process(ownLeft, ownRight, own);
+      for (int i = first, k = 0; k < own; i += step, ++k) {
+        left[i] = ownLeft[k];
+        right[i] = ownRight[k];
+      }
+    }
+    mNext = (mNext + count) % step;
+  }
+}
+
+}  // namespace zarvine
