@@ -14,7 +14,8 @@ namespace zarvine {
 // depend on how frames are split into stretches. The rounding is 2^-51 of that.
 inline double RoundForSums(double x, double most = 1 << 11) { return (x + 3 * most) - 3 * most; }
 
-// Of its way to a target, what a value goes in each frame that goes `part` of it at 48 kHz.
+// The part of its way to a target that a value goes in each frame: `part` at 48 kHz, and at other
+// rates what takes it there in the same time.
 inline double PartAtRate(double part, double sampleRate) {
   return sampleRate == 48000 ? part : 1 - std::pow(1 - part, 48000 / sampleRate);
 }

@@ -4,16 +4,32 @@
 #include <cmath>
 #include <utility>
 
-#include "dsp/Tanh.h"
+#include "dsp/FrameMath.h"
 
 namespace zarvine {
 
 namespace {
 constexpr int kPiece = 64;          // frames
 constexpr double kHeardMix = 1e-4;  // less is none
+
+// A bent sound has overtones far above half the sample rate, which would come back as wrong notes.
+// So what counts is not the curve at each sample but its mean on each half of the ways between
+// them, weighed by how near it is. That dulls the treble; a filter with these factors gives it
+// back, to 0.3 dB up to 16 kHz.
+constexpr double kNear = 0.325, kFar = 0.175;
+constexpr double kSharpIn = -0.12, kSharpOut = 0.85, kSharpGain = (1 + kSharpOut) / (1 + kSharpIn);
+constexpr double kLeastWay = 1e-4;  // on a shorter one the mean is that of both ends
+
+DriveCurve CurveOf(int type) {
+  constexpr DriveCurve kCurves[] = {SoftCurve, ValveCurve, HardCurve, FuzzCurve};
+  return kCurves[type >= 0 && type < 3 ? type : 3];
+}
 }  // namespace
 
-void FXDistortion::Init(double /*sampleRate*/) { Clear(); }
+void FXDistortion::Init(double sampleRate) {
+  mSampleRate = sampleRate;
+  Clear();
+}
 
 void FXDistortion::ClearSound() {
   for (Channel& channel : mChannels) channel = {};
@@ -30,7 +46,7 @@ void FXDistortion::SetParam(int index, double value) {
       mTarget.bias = value / 500;
       break;
     case kType:
-      mType = int(std::lround(value));
+      mCurve = CurveOf(int(std::lround(value)));
       break;
     case kTone:
       mTarget.tone = value / 100;
@@ -45,11 +61,11 @@ void FXDistortion::SetParam(int index, double value) {
 }
 
 // Moves the controls on by one frame; false: they are there.
-bool FXDistortion::Controls::Follow(const Controls& target) {
+bool FXDistortion::Controls::Follow(const Controls& target, double part) {
   bool moves = false;
   const auto follow = [&](double& now, double to) {
     const double before = now;
-    now += 0.1 * (to - now);
+    now += part * (to - now);
     moves |= now != before;
   };
   follow(drive, target.drive);
@@ -60,68 +76,76 @@ bool FXDistortion::Controls::Follow(const Controls& target) {
   return moves;
 }
 
-template <typename Shape>
-void FXDistortion::Run(double* left, double* right, int frames, Shape shape) {
-  if (std::exchange(mIsNew, false)) {
-    // As if silence had gone through it for long: else the bias begins as a thump.
-    mNow = mTarget;
-    double offset = mNow.bias * std::pow(10, 2 * mNow.drive);
-    shape(&offset, 1);
-    for (Channel& channel : mChannels) channel = {offset, offset, 0};
+// Sends the sound through the curve, with the controls as they stand.
+void FXDistortion::Bend(Channel& channel, const double* sound, double* bent, int count) const {
+  constexpr int kMost = 2 * kPiece + 4;
+  double driven[kMost], value[kMost], integral[kMost], means[kMost];
+  driven[0] = channel.driven;
+  for (int i = 0; i < count; ++i) driven[2 * i + 2] = (sound[i] + mNow.bias) * mGain;
+  for (int i = 0; i < count; ++i) driven[2 * i + 1] = (driven[2 * i] + driven[2 * i + 2]) / 2;
+  const int ways = 2 * count;
+  for (int i = ways + 1; i % 4 != 0; ++i) driven[i] = 0;
+  mCurve(driven, value, integral, (ways + 4) / 4 * 4);
+  std::copy_n(channel.means, 2, means);
+  for (int i = 0; i < ways; ++i) {
+    const double way = driven[i + 1] - driven[i];
+    const double mean = (integral[i + 1] - integral[i]) / way,
+                 middle = (value[i] + value[i + 1]) / 2;
+    means[i + 2] = std::abs(way) > kLeastWay ? mean : middle;
   }
-  for (int count; frames > 0; frames -= count, left += count, right += count) {
-    count = mNow.Follow(mTarget) ? 1 : std::min(kPiece, frames);
-    if (mNow.mix >= kHeardMix) RunPiece(left, right, count, shape);
+  for (int i = 0; i < count; ++i) {
+    const double* const around = means + 2 * i;
+    bent[i] = kFar * (around[0] + around[3]) + kNear * (around[1] + around[2]);
   }
+  channel.driven = driven[ways];
+  std::copy_n(means + ways, 2, channel.means);
 }
 
-// Distorts with the controls as they stand.
-template <typename Shape>
-void FXDistortion::RunPiece(double* left, double* right, int count, Shape shape) {
+void FXDistortion::RunPiece(double* left, double* right, int count) {
   if (mNow.drive != mGainDrive) {
     mGainDrive = mNow.drive;
     mGain = std::pow(10, 2 * mNow.drive);  // up to 40 dB
   }
-  const double part = mNow.tone * mNow.tone, bias = mNow.bias, gain = mGain;
+  double bent[2][kPiece];
+  Bend(mChannels[0], left, bent[0], count);
+  Bend(mChannels[1], right, bent[1], count);
+  const double part = PartAtRate(mNow.tone * mNow.tone, mSampleRate),
+               keep = 1 - PartAtRate(0.001, mSampleRate);
   const double dry = 1 - mNow.mix, wet = mNow.mix * mNow.volume;
-  double shaped[2][kPiece];
-  for (int c = 0; c < 2; ++c) {
-    const double* const sound = c == 0 ? left : right;
-    for (int i = 0; i < count; ++i) shaped[c][i] = (sound[i] + bias) * gain;
-    shape(shaped[c], count);
-  }
   Channel l = mChannels[0], r = mChannels[1];
   const auto finish = [&](Channel& channel, double& u) {
-    channel.tone += part * (u - channel.tone);
-    channel.blocker = channel.tone - channel.blockerIn + 0.999 * channel.blocker;
+    channel.sharp = kSharpGain * (u + kSharpIn * channel.bent) - kSharpOut * channel.sharp;
+    channel.bent = u;
+    channel.tone += part * (channel.sharp - channel.tone);
+    channel.blocker = channel.tone - channel.blockerIn + keep * channel.blocker;
     channel.blockerIn = channel.tone;
     u = channel.blocker;
   };
   for (int i = 0; i < count; ++i) {  // both sides at once: each waits for its last frame
-    finish(l, shaped[0][i]);
-    finish(r, shaped[1][i]);
+    finish(l, bent[0][i]);
+    finish(r, bent[1][i]);
   }
   mChannels[0] = l;
   mChannels[1] = r;
-  for (int i = 0; i < count; ++i) left[i] = dry * left[i] + wet * shaped[0][i];
-  for (int i = 0; i < count; ++i) right[i] = dry * right[i] + wet * shaped[1][i];
+  for (int i = 0; i < count; ++i) left[i] = dry * left[i] + wet * bent[0][i];
+  for (int i = 0; i < count; ++i) right[i] = dry * right[i] + wet * bent[1][i];
 }
 
 void FXDistortion::Render(double* left, double* right, int frames) {
-  const auto each = [](auto shape) {
-    return [shape](double* u, int count) {
-      for (int i = 0; i < count; ++i) u[i] = shape(u[i]);
-    };
-  };
-  switch (mType) {
-    case kSoft:
-      return Run(left, right, frames, [](double* u, int count) { Tanh(u, count); });
-    case kValve:
-      return Run(left, right, frames, each([](double u) { return u / (std::abs(u) + 1); }));
-    case kHard:
-      return Run(left, right, frames, each([](double u) { return std::clamp(u, -1.0, 1.0); }));
-    default:
-      return Run(left, right, frames, each([](double u) { return 1.5 * std::sin(u / 2); }));
+  if (std::exchange(mIsNew, false)) {
+    // As if silence had gone through it for long: else the bias begins as a thump.
+    mNow = mTarget;
+    const double driven[4] = {mNow.bias * std::pow(10, 2 * mNow.drive)};
+    double offset[4], integral[4];
+    mCurve(driven, offset, integral, 4);
+    const double still = offset[0];
+    for (Channel& channel : mChannels)
+      channel = {driven[0], {still, still}, still, still, still, still, 0};
+  }
+  const double follow = PartAtRate(0.1, mSampleRate);
+  for (int count; frames > 0; frames -= count, left += count, right += count) {
+    count = mNow.Follow(mTarget, follow) ? 1 : std::min(kPiece, frames);
+    if (mNow.mix >= kHeardMix) RunPiece(left, right, count);
   }
 }
 

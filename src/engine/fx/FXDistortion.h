@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/fx/DriveCurves.h"
 #include "engine/fx/FXBase.h"
 
 namespace zarvine {
@@ -20,21 +21,23 @@ class FXDistortion : public FXBase {
   struct Controls {
     double drive = 0, bias = 0, tone = 1, volume = 1, mix = 0;
 
-    bool Follow(const Controls& target);
+    bool Follow(const Controls& target, double part);
   };
   struct Channel {
+    double driven = 0;                  // the last input of the curve
+    double means[2] = {};               // of the curve, on the last two halves of the way there
+    double bent = 0, sharp = 0;         // before and after its treble is given back
     double tone = 0;                    // low-pass
     double blockerIn = 0, blocker = 0;  // DC blocker
   };
-  template <typename Shape>
-  void Run(double* left, double* right, int frames, Shape shape);
-  template <typename Shape>
-  void RunPiece(double* left, double* right, int count, Shape shape);
+  void Bend(Channel& channel, const double* sound, double* bent, int count) const;
+  void RunPiece(double* left, double* right, int count);
 
   Controls mTarget;
   Controls mNow{0, 0, 0.5, 1, 0};  // follows the target within a few samples, against clicks
   double mGain = 1, mGainDrive = 0;
-  int mType = kSoft;
+  double mSampleRate = 48000;
+  DriveCurve mCurve = SoftCurve;
   bool mIsNew = false;  // cleared, and nothing has come since
   Channel mChannels[2];
 };

@@ -38,6 +38,22 @@ TEST(FXDistortion, DriveClipsAndToneDulls) {
   EXPECT_LT(LevelAt(Play(dull, in), 4500), 0.5 * LevelAt(square, 4500));
 }
 
+TEST(FXDistortion, OvertonesDontComeBackAsWrongNotes) {
+  const Sound in = Sine(5000, 48000, 0.5);
+  for (int type = FXDistortion::kSoft; type <= FXDistortion::kFuzz; ++type) {
+    FXDistortion distortion;
+    Tune(distortion, {{FXDistortion::kDrive, 50},
+                      {FXDistortion::kType, double(type)},
+                      {FXDistortion::kTone, 100},
+                      {FXDistortion::kMix, 100}});
+    const Sound out = Play(distortion, in);
+    for (int overtone : {7, 9, 11}) {  // at 13, 3 and 7 kHz, where it isn't taken out
+      const double hz = std::abs(48000 * std::round(overtone * 5 / 48.0) - overtone * 5000);
+      EXPECT_LT(Decibels(LevelAt(out, hz) / LevelAt(out, 5000)), -42) << type << ", " << hz;
+    }
+  }
+}
+
 TEST(FXDistortion, ABiasIsNotHeardWhereASoundBegins) {
   FXDistortion distortion;
   Tune(distortion,
