@@ -33,11 +33,16 @@ struct ChannelNote {
   SeqNote note;
 };
 
+// When the tempo and the signature were told that count: the first ones, as many songs slow down.
+struct Conductor {
+  uint32_t tempoTick = UINT32_MAX, signatureTick = UINT32_MAX;
+};
+
 // The events of one track chunk. Whatever is damaged ends it; what was read by then counts.
 class TrackReader {
  public:
-  TrackReader(const uint8_t* data, size_t size, MidiFileData& file)
-      : mAt(data), mEnd(data + size), mFile(file) {
+  TrackReader(const uint8_t* data, size_t size, MidiFileData& file, Conductor& conductor)
+      : mAt(data), mEnd(data + size), mFile(file), mConductor(conductor) {
     while (mAt < mEnd && ReadEvent()) continue;
     for (const auto& [key, open] : mOpen) Finish(key, open, kShortestOpenNote);
   }
@@ -113,9 +118,13 @@ class TrackReader {
     const uint8_t* data = mAt;
     mAt += size;
     if (type == 0x03 && name.empty()) name = TrimmedName(data, size);
-    if (type == 0x51 && size == 3 && BigEndian(data, 3) > 0)
+    const bool isTempo = type == 0x51 && size == 3 && BigEndian(data, 3) > 0;
+    if (isTempo && mTick < mConductor.tempoTick) {
+      mConductor.tempoTick = mTick;
       mFile.tempo = 60e6 / BigEndian(data, 3);
-    if (type == 0x58 && size >= 2) {
+    }
+    if (type == 0x58 && size >= 2 && mTick < mConductor.signatureTick) {
+      mConductor.signatureTick = mTick;
       mFile.numerator = data[0];
       mFile.denominator = int(1u << (data[1] & 31));
     }
@@ -135,6 +144,7 @@ class TrackReader {
 
   const uint8_t *mAt, *const mEnd;
   MidiFileData& mFile;
+  Conductor& mConductor;
   uint32_t mTick = 0;
   uint8_t mRunningStatus = 0;
   std::map<int, Open> mOpen;  // by channel and key
@@ -172,11 +182,12 @@ bool ParseMidiFile(const uint8_t* data, size_t size, MidiFileData& out) {
   const bool countsFrames = division & 0x8000;  // of film, not of beats
   out.division = countsFrames || division == 0 ? kDefaultDivision : int(division);
 
+  Conductor conductor;
   std::vector<TrackReader> chunks;  // with notes
   for (size_t at = kHeaderStart + headerLength; size - at >= kHeaderStart;) {
     const size_t length = std::min<size_t>(BigEndian(data + at + 4, 4), size - at - kHeaderStart);
     if (std::memcmp(data + at, "MTrk", 4) == 0) {
-      TrackReader reader(data + at + kHeaderStart, length, out);
+      TrackReader reader(data + at + kHeaderStart, length, out, conductor);
       if (!reader.notes.empty()) chunks.push_back(std::move(reader));
     }
     at += kHeaderStart + length;

@@ -58,6 +58,17 @@ TEST(MidiFile, ReadsRunningStatusAcrossMetaAndExclusiveMessages) {
   EXPECT_NEAR(notes[1].length, 1.9792f, 1e-3);
 }
 
+TEST(MidiFile, PlaysAtTheTempoAndInTheMetreThatItBeginsWith) {
+  const Bytes tempos = {0,    0xFF, 0x51, 3, 0x07, 0xA1, 0x20,      // 120 BPM
+                        0,    0xFF, 0x58, 4, 4,    2,    24,   8,   // 4/4
+                        0x60, 0xFF, 0x51, 3, 0x10, 0xA5, 0xB8,      // 55 BPM
+                        0,    0xFF, 0x58, 4, 2,    2,    24,   8};  // 2/4
+  const Bytes notes = {0, 0x90, 60, 100, 96, 0x80, 60, 0};
+  const MidiFileData data = Parse(File(1, 96, {tempos, notes}));
+  EXPECT_NEAR(data.tempo, 120, 0.001);
+  EXPECT_EQ(data.numerator, 4);
+}
+
 TEST(MidiFile, OverlapsShortAndOpenNotesGetALength) {
   const Bytes track = {0,    0x90, 60,   100, 0x83, 0x60, 60, 100,  // the same key again
                        0x83, 0x60, 0x80, 60,  0,                    //
