@@ -6,6 +6,8 @@
 #include "plugin/GlobalLinks.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/ModLinks.h"
+#include "plugin/Settings.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/OpenProject.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
@@ -34,6 +36,8 @@ EditableState EditedInstrument::GetEditableState() const {
   for (const ModLink& link : GetAllLinks(mPlugin)) {
     state.links[{link.source, link.param}] = link.depth;
   }
+  state.tempo = {mPlugin.settings.masterTempo, mPlugin.transport.numerator,
+                 mPlugin.transport.denominator};
   return state;
 }
 
@@ -73,6 +77,11 @@ void EditedInstrument::SetExtras(int oscillator, const SectionExtras& extras) {
     mPlugin.ApplyArpLinkChange();
   }
   mPlugin.requests.Ask(kRedrawNoteMasks);
+}
+
+void EditedInstrument::SetTempo(const SongTempo& tempo) {
+  mPlugin.SetTempo(tempo.bpm);
+  mPlugin.SetTimeSignature(tempo.numerator, tempo.denominator);
 }
 
 void EditedInstrument::SetProject(const ProjectSnapshot& target) {

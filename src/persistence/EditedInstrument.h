@@ -22,6 +22,7 @@ class EditedInstrument : public HistoryTarget {
   void SetParam(int param, double value) override;
   void SetLink(int source, int param, double depth) override;
   void SetExtras(int oscillator, const SectionExtras& extras) override;
+  void SetTempo(const SongTempo& tempo) override;
   void SetProject(const ProjectSnapshot& target) override;
 
   void OnGestureBegins(int param) override;

@@ -54,6 +54,7 @@ HistoryEntry Difference(const EditableState& before, EditableState after) {
     const double old = depth(before, link), now = depth(after, link);
     if (old != now) entry.links.push_back({link.first, link.second, old, now});
   }
+  if (before.tempo != after.tempo) entry.tempos.push_back({before.tempo, after.tempo});
   return entry;
 }
 
@@ -303,6 +304,8 @@ void History::Apply(const HistoryEntry& entry, bool redo) {
   Walk(entry.extras, redo, [&](const ExtrasEdit& edit) {
     mTarget.SetExtras(edit.oscillator, redo ? edit.after : edit.before);
   });
+  Walk(entry.tempos, redo,
+       [&](const TempoEdit& edit) { mTarget.SetTempo(redo ? edit.after : edit.before); });
   if (!entry.project || entry.project->IsEmpty()) return;
   mTarget.SetProject((redo ? entry.project->after : entry.project->before).Load());
 }

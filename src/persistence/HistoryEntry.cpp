@@ -9,7 +9,7 @@ namespace zarvine {
 
 bool HistoryEntry::IsEmpty() const {
   return params.empty() && shapes.empty() && samplePaths.empty() && links.empty() &&
-         extras.empty() && (!project || project->IsEmpty());
+         extras.empty() && tempos.empty() && (!project || project->IsEmpty());
 }
 
 namespace {
@@ -40,6 +40,7 @@ void HistoryEntry::Append(HistoryEntry later) {
   std::move(later.shapes.begin(), later.shapes.end(), std::back_inserter(shapes));
   std::move(later.samplePaths.begin(), later.samplePaths.end(), std::back_inserter(samplePaths));
   extras.insert(extras.end(), later.extras.begin(), later.extras.end());
+  tempos.insert(tempos.end(), later.tempos.begin(), later.tempos.end());
   if (project && later.project) {
     project = std::make_shared<ProjectEdit>(ProjectEdit{project->before, later.project->after});
   } else if (later.project) {

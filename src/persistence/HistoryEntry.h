@@ -51,6 +51,17 @@ struct ExtrasEdit {
   SectionExtras before, after;
 };
 
+struct SongTempo {
+  double bpm = 120;
+  int numerator = 4, denominator = 4;
+
+  bool operator==(const SongTempo&) const = default;
+};
+
+struct TempoEdit {
+  SongTempo before, after;
+};
+
 struct ProjectEdit;  // ProjectEdit.h
 
 // One step of undo.
@@ -60,6 +71,7 @@ struct HistoryEntry {
   std::vector<SamplePathEdit> samplePaths = {};
   std::vector<LinkEdit> links = {};
   std::vector<ExtrasEdit> extras = {};
+  std::vector<TempoEdit> tempos = {};
   std::shared_ptr<const ProjectEdit> project = {};
 
   bool IsEmpty() const;

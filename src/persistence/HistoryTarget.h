@@ -23,6 +23,7 @@ struct EditableState {
   std::array<std::string, kOscillators> samplePaths;
   std::array<SectionExtras, kOscillators> extras;
   std::map<std::pair<int, int>, double> links;  // depths by source and parameter
+  SongTempo tempo;
 };
 
 // What the history asks of the instrument, or of a stand-in for it. UI thread.
@@ -42,6 +43,7 @@ class HistoryTarget {
   virtual void SetParam(int param, double value) = 0;  // the host sees it as a gesture
   virtual void SetLink(int source, int param, double depth) = 0;
   virtual void SetExtras(int oscillator, const SectionExtras& extras) = 0;
+  virtual void SetTempo(const SongTempo& tempo) = 0;
   virtual void SetProject(const ProjectSnapshot& project) = 0;  // keeps tempo and view
 
   // ---- What goes along with the steps

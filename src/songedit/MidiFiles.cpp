@@ -5,6 +5,7 @@
 #include <cmath>
 #include <set>
 
+#include "persistence/History.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectLimits.h"
@@ -52,8 +53,12 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
 
   recorder.StopRecording();
   CloseNoteEditor();
-  plugin.SetTempo(file.tempo);
-  plugin.SetTimeSignature(file.numerator, file.denominator);
+  plugin.history.BeginPress();  // all of it is one step of the history
+  plugin.RecordCompoundEdit([&] {
+    plugin.SetTempo(file.tempo);
+    plugin.SetTimeSignature(file.numerator, file.denominator);
+  });
+  plugin.requests.Ask(kRedrawAll);
   FollowProject();
 
   std::set<int> replaced;  // links whose copies go, too
@@ -77,6 +82,7 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
   selectedItems.clear();
   activeItem = -1;
   links.ApplyTrackLinks(true);
+  plugin.history.EndPress();
   if (isCut) mWindow->ShowMessage("The file is too long: its ending was left out.", kImport);
 }
 

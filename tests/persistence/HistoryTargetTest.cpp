@@ -32,6 +32,7 @@ class InstrumentStandIn : public HistoryTarget {
     if (depth != 0) now.links[{source, param}] = depth;
   }
   void SetExtras(int o, const SectionExtras& extras) override { now.extras[size_t(o)] = extras; }
+  void SetTempo(const SongTempo& tempo) override { now.tempo = tempo; }
   void SetProject(const ProjectSnapshot& target) override { project = target; }
 
   void OnGestureBegins(int) override {}

@@ -7,6 +7,7 @@
 #include "framework/core/BackgroundWork.h"
 #include "framework/media/WavFile.h"
 #include "persistence/History.h"
+#include "plugin/Settings.h"
 #include "songedit/EditedArrangement.h"
 #include "songedit/PointEdits.h"
 #include "songedit/midifile/MidiFile.h"
@@ -304,6 +305,8 @@ TEST_F(ArrangementEditorTest, WhatComesToLinkedTracksComesToAllOfThem) {
   file.tracks.resize(1);
   file.tracks[0].notes = {{0, 1, 64}, {2, 1, 65}};
   file.tracks[0].endBeat = 3;
+  file.tempo = 90;
+  file.numerator = 3;
   edit.ImportMidiTracks(file, {2});
   for (int t : {1, 2}) {
     ASSERT_EQ(Items(t).size(), 1u);
@@ -311,8 +314,12 @@ TEST_F(ArrangementEditorTest, WhatComesToLinkedTracksComesToAllOfThem) {
   }
   EXPECT_NE(Items(1)[0].linkId, 0);
   EXPECT_TRUE(messages.empty());
+  EXPECT_EQ(synth.settings.masterTempo, 90);
+  EXPECT_EQ(edit.timeSigNumerator, 3);
   EXPECT_TRUE(Undo());
   EXPECT_EQ(Items(1).size(), 2u);
+  EXPECT_EQ(synth.settings.masterTempo, 120);
+  EXPECT_EQ(edit.timeSigNumerator, 4);
 
   file.tracks[0].endBeat = 600;
   edit.ImportMidiTracks(file, {2});
