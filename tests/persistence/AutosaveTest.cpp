@@ -90,6 +90,18 @@ TEST_F(AutosaveTest, ACrashCostsNoMoreThanTheLastSeconds) {
   EXPECT_DOUBLE_EQ(Start()->Make<Zarvine>().ParamValue(volume), 50);
 }
 
+TEST_F(AutosaveTest, AfterACrashTheNextStartKnowsWhatItWasSavedAs) {
+  const auto host = Start();
+  Zarvine& synth = host->Make<Zarvine>();
+  FakeClock clock;
+  ASSERT_TRUE(synth.presetLibrary.SavePresetAs("Old"));
+  synth.WriteAutosave();
+  ASSERT_TRUE(synth.presetLibrary.SavePresetAs("New"));
+  clock.Advance(11 * kSecond);
+  synth.AwaitRescue();
+  EXPECT_EQ(Start()->Make<Zarvine>().presetLibrary.CurrentName(), "New");
+}
+
 // It would do so at every start.
 TEST_F(AutosaveTest, ASoundThatEndsTheProgramAtOnceIsPutAside) {
   FakeClock clock;

@@ -4,9 +4,11 @@
 #include <algorithm>
 #include <filesystem>
 #include <set>
+#include <utility>
 
 #include "framework/os/Text.h"
 #include "media/SampleFolders.h"
+#include "persistence/Autosave.h"
 #include "persistence/presets/NaturalOrder.h"
 #include "persistence/presets/PresetArchiveNames.h"
 #include "persistence/presets/PresetFolders.h"
@@ -57,7 +59,8 @@ std::vector<std::string> PresetLibrary::CollectPresetPaths() const {
 
 void PresetLibrary::SetCurrentPresetPath(const std::string& path) {
   std::lock_guard lock(mOwner.projectMutex);
-  mCurrentPresetPath = path;
+  // After a crash the next start would save over the preset before.
+  if (std::exchange(mCurrentPresetPath, path) != path) mOwner.autosave.hasChanged = true;
 }
 
 std::string PresetLibrary::CurrentCategory() const {

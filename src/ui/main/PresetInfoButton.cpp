@@ -46,8 +46,8 @@ void PresetInfoButton::OnMouseDown(float, float, const IMouseMod&) {
 
 void PresetInfoButton::Save() {
   const std::string name = PluginOf(*this).presetLibrary.CurrentName();
-  GetUI()->ShowMessageBox("Are you sure you want to rewrite current preset?", "Save Preset", kYesNo,
-                          [this, name](int answer) {
+  GetUI()->ShowMessageBox("Are you sure you want to rewrite current preset '" + name + "'?",
+                          "Save Preset", kYesNo, [this, name](int answer) {
                             if (answer == kResultYes) SavePreset(*this, name);
                           });
 }
