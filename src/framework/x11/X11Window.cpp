@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "framework/core/UiLoop.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/x11/X11Connection.h"
 #include "framework/x11/X11Desktop.h"
@@ -78,6 +79,8 @@ class X11Window : public PlatformWindow, private X11Events {
   void OnKey(const xcb_key_press_event_t& event, bool down);
   void ReturnKey(xcb_key_press_event_t event, bool down);
   void ReleaseKeys();
+  void ReleaseKeysSoon();
+  void EndKeyTimer();
   void Forget();
 
   IGraphics& mGraphics;
@@ -97,6 +100,7 @@ class X11Window : public PlatformWindow, private X11Events {
   std::vector<std::optional<uint32_t>> mFingers;  // that are down, by our number less one
   xcb_timestamp_t mTime = XCB_CURRENT_TIME;       // of the last press
   bool mHasFocus = false;
+  UiLoop::Handle mKeyTimer = 0;            // runs while the focus may come back to the held keys
   std::map<xcb_keycode_t, int> mHeldKeys;  // with the codes that were told
 
   // Several sizes may be on their way; only the last one counts, and none from before our own.
@@ -110,6 +114,7 @@ std::unique_ptr<PlatformWindow> MakeX11Window(IGraphics& graphics) {
 }
 
 X11Window::~X11Window() {
+  EndKeyTimer();
   if (!mWindow) return;
   mFullScreen.SetLetterbox(*mX, mWindow, false);
   if (mLock) mLock->End();
@@ -308,7 +313,7 @@ void X11Window::OnEvent(const xcb_generic_event_t& event) {
       return;
     case XCB_FOCUS_OUT:
       mHasFocus = false;
-      return ReleaseKeys();  // the releases go to somebody else
+      return ReleaseKeysSoon();
     case XCB_EXPOSE:
       if (mSurface) mSurface->SetExposed();
       return mGraphics.WindowExposed();
@@ -476,6 +481,21 @@ void X11Window::ReturnKey(xcb_key_press_event_t event, bool down) {
   event.event = mHost;
   xcb_send_event(mX->Xcb(), 1, mHost, down ? XCB_EVENT_MASK_KEY_PRESS : XCB_EVENT_MASK_KEY_RELEASE,
                  reinterpret_cast<const char*>(&event));
+}
+
+// Releases go to somebody else now. But on a click some window managers give the focus to the outer
+// window for a moment, and a chord would end with the press of a knob.
+void X11Window::ReleaseKeysSoon() {
+  constexpr int64_t kMoment = 50'000'000;  // ns
+  if (mHeldKeys.empty() || mKeyTimer != 0) return;
+  mKeyTimer = UiLoop::Get().AddTimer(kMoment, [this] {
+    EndKeyTimer();
+    if (!mHasFocus) ReleaseKeys();
+  });
+}
+
+void X11Window::EndKeyTimer() {
+  if (mKeyTimer != 0) UiLoop::Get().Remove(std::exchange(mKeyTimer, 0));
 }
 
 void X11Window::ReleaseKeys() {

@@ -245,6 +245,25 @@ TEST_F(X11WindowTest, AHeldKeyRepeatsAsPressesOnly) {
   display.KeyUp(TestDisplay::kKeyShift);
 }
 
+// As some window managers do with every click.
+TEST_F(X11WindowTest, AHeldKeyStaysWhileTheFocusIsAwayForAMoment) {
+  OpenInHost();
+  display.TakeFocus(Window());
+  display.KeyDown(TestDisplay::kKeyShift);
+  ASSERT_TRUE(Wait([&] { return keys.size() == 1; }));
+  for (int i = 0; i < 20; ++i) {
+    display.TakeFocus(host);
+    Run(2);
+    display.TakeFocus(Window());
+    Run(20);
+  }
+  Run(100);
+  EXPECT_EQ(keys.size(), 1u);
+  display.TakeFocus(host);
+  EXPECT_TRUE(Wait([&] { return keys.size() == 2; }));
+  display.KeyUp(TestDisplay::kKeyShift);
+}
+
 // Its space bar starts the song, whichever of its windows has the keyboard.
 TEST_F(X11WindowTest, KeysThatNobodyUsesGoToTheHost) {
   OpenInHost();
