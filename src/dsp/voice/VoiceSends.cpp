@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "dsp/MultiModeFilter.h"
+#include "dsp/ResonanceLimit.h"
+
 namespace zarvine {
 
 namespace {
@@ -11,6 +14,10 @@ constexpr int kGainSlots[kSendBanks] = {kSlotDfmGain, kSlotAfmGain, kSlotAmGain,
 // both already, so there the pan is turned back.
 void LevelWithAndWithoutPan(const VoiceSpan& span, VoiceFrames& frames, Frames (&panned)[2]) {
   double* const plain[2] = {frames.forOthers[0], frames.forOthers[1]};
+  for (int c = 0; c < 2 && !span.vocoder; ++c) {
+    Scale(plain[c], frames.sendGain, frames.count);
+    if (span.filterType != kFilterOff) LimitResonance(plain[c], frames.count);
+  }
   for (int i = 0; i < frames.count; ++i) {
     const double cosine = frames.panned ? frames.panCosine[i] : 1;
     const double sine = frames.panned ? frames.panSine[i] : 0;
@@ -21,8 +28,7 @@ void LevelWithAndWithoutPan(const VoiceSpan& span, VoiceFrames& frames, Frames (
       plain[0][i] = left * cosine + right * sine;
       plain[1][i] = right * cosine - left * sine;
     } else {
-      const double level = frames.sendGain[i];
-      const double left = plain[0][i] *= level, right = plain[1][i] *= level;
+      const double left = plain[0][i], right = plain[1][i];
       panned[0][i] = left * cosine - right * sine;
       panned[1][i] = left * sine + right * cosine;
     }

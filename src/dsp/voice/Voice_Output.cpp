@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/MultiModeFilter.h"
+#include "dsp/ResonanceLimit.h"
 #include "dsp/voice/Voice.h"
 #include "dsp/voice/VoiceExtras.h"
 #include "dsp/voice/VoiceSpan.h"
@@ -50,7 +52,10 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   }
   if (channels == 1) mDcBlockers[1] = mDcBlockers[0];
   if (frames.panned) Turn(frames);
-  for (int c = 0; c < channels; ++c) Scale(frames.sound[c], frames.gain, count);
+  for (int c = 0; c < channels; ++c) {
+    Scale(frames.sound[c], frames.gain, count);
+    if (span.filterType != kFilterOff) LimitResonance(frames.sound[c], count);
+  }
   if (span.vocoder)
     mExtras.carriers[index].Process(left, right, frames.first, count, state.vocoderEnvelopes,
                                     state.sampleRate, state.params[kSlotVocSibilance],

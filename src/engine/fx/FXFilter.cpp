@@ -5,6 +5,7 @@
 #include <initializer_list>
 
 #include "dsp/BandEdges.h"
+#include "dsp/ResonanceLimit.h"
 
 namespace zarvine {
 
@@ -87,9 +88,14 @@ void FXFilter::Render(double* left, double* right, int frames) {
       for (int i = 0; i < count && !mInputs[side].IsOver(); ++i)
         sound[i][side] = mInputs[side].Next(sound[i][side], fall);
     group.Process(sound, nullptr, cutoff, resonance, count);
+    double wet[2][kPiece];
+    for (int side = 0; side < 2; ++side) {
+      for (int i = 0; i < count; ++i) wet[side][i] = sound[i][side];
+      LimitResonance(wet[side], count);
+    }
     for (int i = 0; i < count; ++i) {
-      left[i] = (1 - mMix) * left[i] + mMix * sound[i][0];
-      right[i] = (1 - mMix) * right[i] + mMix * sound[i][1];
+      left[i] = (1 - mMix) * left[i] + mMix * wet[0][i];
+      right[i] = (1 - mMix) * right[i] + mMix * wet[1][i];
     }
   }
 }
@@ -140,6 +146,8 @@ void FXFilter::RenderAlone(bool steepBand, double* left, double* right, int fram
                                      kFilterHighPass, mStyle, cutoff, resonance, mSampleRate,
                                      nullptr, mOversampling);
     }
+    LimitResonance(&wetLeft, 1);
+    LimitResonance(&wetRight, 1);
     left[i] = (1 - mMix) * left[i] + mMix * wetLeft;
     right[i] = (1 - mMix) * right[i] + mMix * wetRight;
   }

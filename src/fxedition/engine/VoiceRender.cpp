@@ -4,6 +4,7 @@
 
 #include "dsp/BandEdges.h"
 #include "dsp/DspTables.h"
+#include "dsp/ResonanceLimit.h"
 #include "dsp/Waveforms.h"
 #include "fxedition/engine/BlendSignals.h"
 #include "fxedition/engine/Voice.h"
@@ -76,6 +77,9 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
     mPan[c].Aim(1 - std::max(c ? pan : -pan, 0.0), span.untilModulation, mBlock.fadesOver);
     for (int i = 0; i < span.frames; ++i) side[i] *= gain[size_t(i)] * mPan[c].At(i);
     mPan[c].Pass(span.frames);
+    if (mBlock.params.Whole(kSlotFilterType) != zarvine::kFilterOff) {
+      zarvine::LimitResonance(side, span.frames);
+    }
   }
   Send(span, sound);
   ProcessVocoder(span, sound);

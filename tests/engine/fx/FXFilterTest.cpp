@@ -52,5 +52,30 @@ TEST(FXFilter, AnotherTypeDoesNotRing) {
   }
 }
 
+// A whole song at once finds every resonance.
+TEST(FXFilter, NeverBursts) {
+  Sound song = Silence(48000);
+  for (int i = 0; i < 48000; ++i) {
+    double sum = 0;
+    for (int hz : {55, 110, 165, 220, 277, 330}) sum += std::fmod(double(hz) * i / kRate, 1) - 0.5;
+    song.channels[0][size_t(i)] = song.channels[1][size_t(i)] = sum / 2;
+  }
+  for (int style = 0; style < 4; ++style)
+    for (int type = 0; type < 3; ++type) {
+      FXFilter filter;
+      Tune(filter, {{FXFilter::kResonance, 100},
+                    {FXFilter::kType, double(type)},
+                    {FXFilter::kStyle, double(style)},
+                    {FXFilter::kMix, 100}});
+      Sound sound = song;
+      for (int i = 0; i < 48000; i += 64) {
+        filter.SetParam(FXFilter::kCutoff, 50 * std::exp2(7.0 * i / 48000));
+        filter.Process(&sound.channels[0][size_t(i)], &sound.channels[1][size_t(i)], 64);
+      }
+      EXPECT_LE(sound.Peak(0, 0), std::pow(10, 10 / 20.0))
+          << "style " << style << ", type " << type;
+    }
+}
+
 }  // namespace
 }  // namespace zarvine
