@@ -1,10 +1,12 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 
 #include "dsp/CustomShape.h"
 #include "dsp/DspTables.h"
+#include "dsp/FrameMath.h"
 #include "dsp/Slots.h"
 #include "dsp/Xorshift.h"
 
@@ -14,6 +16,18 @@ namespace zarvine {
 inline double WarpPhase(double x, double width) {
   if (width == 0.5) return x;
   return x < width ? 0.5 * x / width : 0.5 + 0.5 * (x - width) / (1 - width);
+}
+
+// Sines near half the sample rate fade: beyond it they would come back at another pitch.
+// `increments`: in cycles per frame, times `ratio` those of the highest one in the sound.
+inline void FadeHighSines(double* sound, const double* increments, double ratio, int frames) {
+  constexpr double kFadesFrom = 0.4, kOver = 0.5;
+  if (PeakOf(increments, frames, 0) * ratio <= kFadesFrom) return;
+  for (int i = 0; i < frames; ++i) {
+    const double left = (kOver - increments[i] * ratio) / (kOver - kFadesFrom);
+    const double x = std::clamp(left, 0.0, 1.0);
+    sound[i] *= (3 - 2 * x) * x * x;
+  }
 }
 
 // A drawn wave, read smoothly through four points.

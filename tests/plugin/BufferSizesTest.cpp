@@ -548,7 +548,7 @@ TEST(Buffers, OfAnySizeDriftTheSame) {
   ExpectTheSame(5, [](Take& take) {
     take.SwitchOn(1);
     take.Set(kSlotUnison, 16);
-    take.Set(kSlotOctave, 6);
+    take.Set(kSlotOctave, 5);
     take.Note(72, 100, 1000);
   });
 }
@@ -600,7 +600,7 @@ TEST(Buffers, OfAnySizeBendInCirclesTheSame) {
   ExpectTheSame(8, [](Take& take) {
     take.SwitchOn(2);
     for (int o : {0, 1}) {
-      take.Set(o, kSlotOctave, 8);
+      take.Set(o, kSlotOctave, 5);
       take.Set(o, kSlotSnapOctave, 0);
       take.Link(kSourceLfo + o * kLfos, ParamIndex::Block(o, kSlotFine), 0.3);
       Modulation& modulation = take.synth.engines[size_t(o)].modulation;

@@ -278,6 +278,13 @@ void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
       break;
   }
 
+  if (params.Whole(kSlotWaveform) == zarvine::kWaveSine) {
+    for (Piece* samples : {&sound.left, &sound.right}) {
+      zarvine::FadeHighSines(samples->data(), increment.data(), mUnison.ratio[mUnison.count - 1],
+                             span.frames);
+    }
+  }
+
   const Lane<const double>& side = mBlock.connections.side;
   if (!params.IsOn(kSlotSidechainAm) || !side) return;
   for (int i = 0; i < span.frames; ++i) {

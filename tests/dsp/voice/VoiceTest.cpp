@@ -136,6 +136,45 @@ TEST(Voice, ResonancesDontRingWhenAHeldNoteIsSwitched) {
     }
 }
 
+// Whatever is swept, through any filter: it would hurt.
+TEST(Voice, ResonancesStayBelowTheirLimit) {
+  const double most = std::pow(10, 10 / 20.0);
+  for (int style = kFilterLadder; style <= kFilterNinetyDegrees; ++style)
+    for (int type : {kFilterLowPass, kFilterBandPass, kFilterHighPass})
+      for (int waveform : {kWaveSine, kWaveSawUp}) {
+        TestOscillator osc;
+        osc.dcBlocker = false;
+        osc.params[kSlotVolume] = osc.params[kSlotSustain] = 1;
+        osc.params[kSlotWaveform] = waveform;
+        osc.params[kSlotFilterType] = type;
+        osc.params[kSlotFilterStyle] = style;
+        osc.params[kSlotResonance] = 1;
+        osc.Play(57);
+        for (double hz = 100; hz < 8000; hz *= 1.01) {
+          osc.params[kSlotCutoff] = hz;
+          osc.Render(128);
+        }
+        EXPECT_LE(osc.sound.Peak(0, 0), most) << style << " " << type << " " << waveform;
+      }
+}
+
+// They would come back at another pitch.
+TEST(Voice, SinesBeyondHalfTheSampleRateAreSilent) {
+  const struct {
+    int tuning;
+    double level;
+  } kCases[] = {{12000, 0.35}, {19000, 0.35}, {25000, 0}, {30000, 0}, {47000, 0}};
+  for (const auto& [tuning, level] : kCases)
+    for (bool mirrored : {false, true}) {
+      TestOscillator osc;
+      osc.tuning = tuning;
+      osc.mirrorWave = mirrored;
+      osc.Play(69);
+      osc.Render(24000);
+      EXPECT_NEAR(std::sqrt(2) * osc.sound.Rms(0, 12000), level, 0.001) << tuning;
+    }
+}
+
 // Each overlapping note starts the tremolo at its loudest.
 TEST(Voice, LegatoNotesDontClickWithATremolo) {
   TestOscillator osc;
