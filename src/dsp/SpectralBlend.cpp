@@ -11,6 +11,7 @@ namespace {
 
 constexpr int kMask = kSpectralFrame - 1;
 constexpr int kHalf = kSpectralFrame / 2;
+constexpr double kStepFall = 1 - 1 / 192.0;  // each frame, of a step in what comes in
 
 SpectralTables MakeTables() {
   SpectralTables tables;
@@ -142,9 +143,13 @@ void SpectralBlendState::Process(double carrierL, double carrierR, double modL, 
   if (!(loudness < 1e6)) return Reset();
   if (!started) {
     writePos = readPos = hopCount = filled = 0;
-    primed = false;
+    primed = joins = false;
+    std::fill(std::begin(inputs), std::end(inputs), SoftInput());
     started = true;
   }
+  const bool isOther = std::exchange(joins, false);
+  double* const sounds[] = {&carrierL, &carrierR, &modL, &modR};
+  for (int i = 0; i < 4; ++i) inputs[i].Lead(sounds[i], 1, kStepFall, isOther);
   // Sound without delay bridges the time until there is a delayed one, which fades in then.
   double late = 1;
   if (filled >= kSpectralFrame) {

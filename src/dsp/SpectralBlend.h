@@ -2,6 +2,7 @@
 
 #include "dsp/BlendModes.h"
 #include "dsp/Fft.h"
+#include "dsp/SoftInput.h"
 
 namespace zarvine {
 
@@ -36,10 +37,14 @@ struct SpectralBlendState {
   int hopCount;
   int filled;            // inputs so far, until all is under way
   bool primed;           // a frame has been written to the outputs
+  bool joins;            // what comes next doesn't go on where the last inputs ended
+  SoftInput inputs[4];   // carrier and modulator, left and right
   bool started = false;  // the fields above are valid
 
   // Starts afresh with the next sample.
   void Reset() { started = false; }
+  // Other sounds begin: their first step would come out 512 samples later, where nothing hides it.
+  void TakeOtherSound() { joins = true; }
 
   void Process(double carrierLeft, double carrierRight, double modLeft, double modRight, int mode,
                double& wetLeft, double& wetRight, double& foldLeft, double& foldRight);

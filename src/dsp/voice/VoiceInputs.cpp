@@ -113,6 +113,11 @@ void VoiceInputs::Prepare(const OscillatorState& state, VoiceSpan& span,
   span.hasInputs = span.hasFm || span.hasAm || span.blends > 0 || HasSidechainAm(state);
 }
 
+void VoiceInputs::TakeOtherSound(SpectralBlendState* spectral) {
+  for (int i = 0; i < kOscillators; ++i)
+    if (mSpectralRunning >> i & 1) spectral[i].TakeOtherSound();
+}
+
 void VoiceInputs::Read(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames) {
   const int first = frames.first, count = frames.count;
   if (count == 0 || !(span.hasAm || span.hasFm)) return;

@@ -16,6 +16,9 @@ class VoiceInputs {
     for (BlendMode& mode : mBlendModes) mode = {};
   }
 
+  // The sound that others blend into doesn't go on where the last one was.
+  void TakeOtherSound(SpectralBlendState* spectral);
+
   // Once per span: what there is to hear.
   void Prepare(const OscillatorState& state, VoiceSpan& span, SpectralBlendState* spectral);
   // FM and AM, before the wave is drawn.

@@ -68,6 +68,7 @@ void Voice::FadeOverSwitches(const VoiceSpan& span) {
   const bool jumps = std::exchange(mJumps, false) || span.blendJumps || changes.any;
   if (!jumps || !mHasSounded) return;
   mFilter.TakeOtherSound();
+  mInputs.TakeOtherSound(mExtras.spectral[index]);
   Declick(span.ownLane, mOutputEnd, mSends.ends);
   mRiseLeft = mRiseLength = mDeclick.length;
 }

@@ -121,6 +121,33 @@ TEST(VoiceExchange, BlendsByModeAndBySpectrum) {
   }
 }
 
+// What the blend's rings took in comes out 512 frames later, when no fade hides it any more.
+TEST(VoiceExchange, ASpectralBlendDoesNotRepeatAStep) {
+  const struct {
+    int slot;
+    double value;
+  } kSwitches[] = {{kSlotWaveform, kWaveTriangle}, {kSlotUnison, 5}, {kSlotSidechainFm, 1}};
+  std::vector<double> side(TestOscillator::kBlock, 0.125);
+  for (const auto& [slot, value] : kSwitches)
+    for (int wait : {0, 50, 100}) {  // at different places of the wave
+      Pair pair;
+      TestOscillator& osc = pair.carrier;
+      LaneBus& bus = pair.lanes.targets[0].blend[1];
+      osc.blendInputs[1].lanes = &bus;
+      osc.blendInputs[1].value = kBlendSpectral;
+      osc.tuning = 400;
+      osc.sidechainLeft = osc.sidechainRight = side.data();
+      pair.Feed(bus, 0);
+      const std::vector<double>& sound = pair.Play(osc, 9600 + wait);
+      const size_t switched = sound.size();
+      osc.params[slot] = value;
+      osc.Render(2000);
+      // A sine of 400 Hz at this level moves by 0.02 from frame to frame.
+      for (size_t i = switched + 300; i < sound.size(); ++i)
+        ASSERT_LT(std::abs(sound[i] - sound[i - 1]), 0.04) << "slot " << slot << ", frame " << i;
+    }
+}
+
 TEST(VoiceExchange, RecoversFromAnInputThatIsNoNumber) {
   Pair pair;
   TestOscillator& osc = pair.carrier;
