@@ -44,9 +44,12 @@ void VoiceSends::StartNote() {
 
 void VoiceSends::Write(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
                        bool givesWay) {
+  // It comes back as it went: others of its chord may be released first, and then it is alone
+  // again.
+  constexpr double kStays = 0.992;
   Frames gain;
-  if (!givesWay) mGain = 1;
-  for (int i = 0; i < frames.count; ++i) gain[i] = givesWay ? mGain *= 0.992 : mGain;
+  for (int i = 0; i < frames.count; ++i)
+    gain[i] = mGain = givesWay ? mGain * kStays : 1 - (1 - mGain) * kStays;
   if (span.ownLane < 0) return;
 
   if (span.taps && state.keyLevels)
