@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 #include <utility>
 
 #include "dsp/SyncDivisionTable.h"
@@ -36,7 +37,7 @@ void FXDelay::ClearSound() {
   mFeedbackNow = mFeedback;
   mBounceNow = Bounce();
   mJump = mRested = false;
-  mOldGain = 0;
+  mOldGain = mOldTypeGain = 0;
 }
 
 void FXDelay::SetParam(int index, double value) {
@@ -59,8 +60,14 @@ void FXDelay::SetParam(int index, double value) {
       break;
     case kSync:
       return choose(mSync, value > 0.5);
-    case kType:
-      return choose(mType, int(std::lround(value)));
+    case kType: {
+      const int old = mType;
+      choose(mType, int(std::lround(value)));
+      if (mType == old) return;
+      mOldType = old;
+      mOldTypeGain = 1;
+      return;
+    }
   }
 }
 
@@ -97,27 +104,50 @@ FXDelay::Pair FXDelay::Targets() const {
   return samples;
 }
 
+// What each line takes back of the echoes.
+ZARVINE_KERNEL FXDelay::Pair FXDelay::TakeBack(int type, Pair echoes) {
+  const auto [l, r] = echoes;
+  switch (type) {
+    case kTape:
+      mTape.left += 0.3 * (l - mTape.left);
+      mTape.right += 0.3 * (r - mTape.right);
+      return {0.9 * std::tanh(1.1 * mTape.left), 0.9 * std::tanh(1.1 * mTape.right)};
+    case kPingPong:
+      return {r, l};
+    case kMulti:
+      return {(l + r) / 2, (l + r) / 2};
+    default:
+      return echoes;
+  }
+}
+
 void FXDelay::Render(double* left, double* right, int frames) {
   if (mMix < kLeastMix) {
     mRested = true;
     return;
   }
-  // What each line takes back of the echoes.
+  if (mOldTypeGain > 0) {
+    const double leave = 1 / (kJumpSeconds * mSampleRate);
+    return Run(left, right, frames, [&](double l, double r) {
+      const Pair now = TakeBack(mType, {l, r}), old = TakeBack(mOldType, {l, r});
+      const double rest = mOldTypeGain;
+      mOldTypeGain = std::max(0.0, mOldTypeGain - leave);
+      return Pair{now.left + rest * (old.left - now.left),
+                  now.right + rest * (old.right - now.right)};
+    });
+  }
+  const auto run = [&](auto type) {
+    Run(left, right, frames, [&](double l, double r) { return TakeBack(type, {l, r}); });
+  };
   switch (mType) {
     case kTape:
-      return Run(left, right, frames, [this](double l, double r) {
-        mTape.left += 0.3 * (l - mTape.left);
-        mTape.right += 0.3 * (r - mTape.right);
-        return Pair{0.9 * std::tanh(1.1 * mTape.left), 0.9 * std::tanh(1.1 * mTape.right)};
-      });
+      return run(std::integral_constant<int, kTape>());
     case kPingPong:
-      return Run(left, right, frames, [](double l, double r) { return Pair{r, l}; });
+      return run(std::integral_constant<int, kPingPong>());
     case kMulti:
-      return Run(left, right, frames, [](double l, double r) {
-        return Pair{(l + r) / 2, (l + r) / 2};
-      });
+      return run(std::integral_constant<int, kMulti>());
     default:
-      return Run(left, right, frames, [](double l, double r) { return Pair{l, r}; });
+      return run(std::integral_constant<int, kMono>());
   }
 }
 

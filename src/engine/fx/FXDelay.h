@@ -34,6 +34,7 @@ class FXDelay : public FXBase {
   double RightInput(double left, double right) const {
     return right - mBounceNow * (left + right) / 2;
   }
+  Pair TakeBack(int type, Pair echoes);
   template <typename Route>
   void Run(double* left, double* right, int frames, Route route);
   template <typename Route>
@@ -54,10 +55,12 @@ class FXDelay : public FXBase {
   SoftInput mInputs[2];
 
   DelayLine mLeft, mRight;
-  Pair mDelay{};        // samples, gliding to the targets
-  Pair mOld{};          // from where they jumped, and how much of it is still heard
-  double mOldGain = 0;  // 0..1
-  Pair mTape{};         // low-passed feedback
+  Pair mDelay{};         // samples, gliding to the targets
+  Pair mOld{};           // from where they jumped, and how much of it is still heard
+  double mOldGain = 0;   // 0..1
+  Pair mTape{};          // low-passed feedback
+  int mOldType = kMono;  // what the echoes' way back was, and how much of that is left: each echo
+  double mOldTypeGain = 0;  // would repeat a step
 };
 
 }  // namespace zarvine
