@@ -14,6 +14,29 @@ namespace zarvine {
 
 constexpr int kMostPedalParams = 11;  // the reverb's
 
+// Whether a signal goes on where it was.
+class SignalCourse {
+ public:
+  void Add(const double* x, int frames) {
+    for (int i = std::max(0, frames - kPast); i < frames; ++i) {
+      std::copy_backward(mPast, mPast + kPast - 1, mPast + kPast);
+      mPast[0] = x[i];
+    }
+  }
+  bool IsSilent() const { return mPast[0] == 0; }
+  // A break is a bend that is much sharper than the last ones.
+  bool GoesOnWith(double x) const {
+    const auto bend = [](double a, double b, double c) { return std::abs(a - 2 * b + c); };
+    const double usual =
+        std::max(bend(mPast[0], mPast[1], mPast[2]), bend(mPast[1], mPast[2], mPast[3]));
+    return bend(x, mPast[0], mPast[1]) <= 4 * usual;
+  }
+
+ private:
+  static constexpr int kPast = 4;
+  double mPast[kPast] = {};  // the newest first
+};
+
 // A pedal and the parameter values that it was last given.
 struct FxPedalSlot {
   std::unique_ptr<FXBase> pedal;
@@ -23,6 +46,7 @@ struct FxPedalSlot {
   static constexpr int kRise = 256;
   int rise = 0;         // frames in which its input still fades in
   SoftInput inputs[2];  // another pedal before it has changed at once: echoes would repeat the step
+  SignalCourse courses[2];
 
   void Give(int param, double value) {
     const uint32_t bit = 1u << param;
@@ -42,15 +66,19 @@ struct FxPedalSlot {
     lastBlock = -1;
     rise = 0;
     inputs[0] = inputs[1] = {};
+    courses[0] = courses[1] = {};
   }
 
   // A pedal that comes in the middle of a sound would take it for a step: through a distortion into
   // a resonance, that rings hundreds of times as loud as the sound; echoes repeat it.
   void BeginSoftly() { rise = kRise; }
-  // `joins`: what comes in doesn't go on where it was. After silence it keeps its attack.
+  // `joins`: what comes in may have broken off. After silence it keeps its attack.
   void Process(double* left, double* right, int frames, bool joins = false) {
     constexpr double kFall = 1 - 1.0 / 96;
-    joins &= inputs[0].last != 0 || inputs[1].last != 0;
+    joins &= frames > 0 && !(courses[0].IsSilent() && courses[1].IsSilent()) &&
+             !(courses[0].GoesOnWith(left[0]) && courses[1].GoesOnWith(right[0]));
+    courses[0].Add(left, frames);
+    courses[1].Add(right, frames);
     inputs[0].Lead(left, frames, kFall, joins);
     inputs[1].Lead(right, frames, kFall, joins);
     for (int i = 0; i < frames && rise > 0; ++i, --rise) {
