@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <memory>
 
+#include "dsp/FrameMath.h"
 #include "dsp/Slots.h"
 #include "dsp/SoftInput.h"
 #include "engine/fx/FXBase.h"
@@ -90,11 +92,27 @@ struct FxPedalSlot {
   }
 };
 
+// How much of an oscillator enters a node, on its way to where the fader is.
+struct FxSend {
+  SmoothedControl level;
+  int64_t lastBlock = -1;
+
+  // For these frames, or null: `target` in all of them. It only glides under what is heard.
+  const double* Follow(double target, int64_t block, double* lane, int frames) {
+    if (lastBlock < block - 1) level.value = target;
+    lastBlock = block;
+    if (level.value == target) return nullptr;
+    level.Follow(target, kGainPart, lane, frames);
+    return lane;
+  }
+};
+
 // The pedals of one node. Every oscillator has its own; they share one while the node's Sum switch
 // is on.
 struct FxNodePedals {
   std::array<FxPedalSlot, kOscillators> own;
   FxPedalSlot shared;
+  std::array<FxSend, kOscillators> sends;
 
   template <typename F>
   void ForEach(F&& use) {

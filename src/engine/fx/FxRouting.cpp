@@ -113,11 +113,19 @@ ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_
       FxNodePedals* const here = pedals[*node].get();
       const uint32_t entering = mask & state.entered[*node];
       if (!here || !entering) continue;
-      const auto& sends = state.sends[*node];
+      const auto send = [&](Stereo& to, int o) {
+        const double target = state.sends[*node][size_t(o)];
+        double lane[kPiece];
+        const double* const level =
+            here->sends[size_t(o)].Follow(target, state.block, lane, frames);
+        if (!level) return Add(to, signals[o], target, frames);
+        for (int i = 0; i < frames; ++i) to.left[i] += level[i] * signals[o].left[i];
+        for (int i = 0; i < frames; ++i) to.right[i] += level[i] * signals[o].right[i];
+      };
       Stereo signal;
       if (at && state.sum[*node]) {
         signal = {};
-        ForEachOscillator(entering, [&](int o) { Add(signal, signals[o], sends[o], frames); });
+        ForEachOscillator(entering, [&](int o) { send(signal, o); });
         Process(here->shared, state, signal, frames);
         if (!moves) {
           const Levels shares = sharesAt(0, entering);
@@ -135,7 +143,8 @@ ZARVINE_HOT uint32_t Walk(const FxRoutingState& state, FxPedals& pedals, uint32_
         ForEachOscillator(entering, [&](int o) { collect(o, parts[o], 1); });
       } else {
         ForEachOscillator(entering, [&](int o) {
-          Set(signal, signals[o], sends[o], frames);
+          signal = {};
+          send(signal, o);
           Process(here->own[o], state, signal, frames);
           collect(o, signal, 1);
         });

@@ -115,6 +115,7 @@ void PedalBoard::ExchangeFxChain(FxChainChange& change) {
   }
   if (otherNodes) mUsedRevision = mUsedRevision + 1;
   mState.plan = change.plan;
+  mIsPlanNew = true;
   {
     std::lock_guard lock(mStagesLock);
     std::swap(mStages, change.stages);
@@ -149,6 +150,7 @@ bool PedalBoard::HasActiveFxRouting() const {
 // True when something has changed. Whoever changes it meanwhile sets the flag again.
 bool PedalBoard::FollowRouting() {
   if (!mRoutingDirty.exchange(false, std::memory_order_acquire)) return false;
+  if (!std::exchange(mIsPlanNew, false)) mWay = WayWithMovedSends();
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
     const size_t n = size_t(node);
     mState.sum[n] = mSums[n];
@@ -165,8 +167,20 @@ bool PedalBoard::FollowRouting() {
   return true;
 }
 
+// As it was, but for faders that move between open positions: these glide.
+uint64_t PedalBoard::WayWithMovedSends() {
+  for (FxNodeId node = 0; node < kFxNodes; ++node) {
+    const size_t n = size_t(node);
+    for (size_t o = 0; o < kOscillators; ++o) {
+      const float send = mSends[n][o];
+      if ((mState.entered[n] >> o & 1) && Enters(node, send)) mState.sends[n][o] = send;
+    }
+  }
+  return AudibleWay();
+}
+
 // A number that changes when the oscillators go another way through pedals that are heard. Those
-// with a mix of 0 may come and go beside the sound.
+// with a mix of 0 may come and go beside the sound while they take all of it.
 uint64_t PedalBoard::AudibleWay() const {
   uint64_t way = 0;
   const auto add = [&way](uint64_t x) { way = (way ^ (x + 1)) * 0x100000001b3; };
@@ -181,7 +195,13 @@ uint64_t PedalBoard::AudibleWay() const {
       const FxPedalSlot& slot = mState.sum[node]
                                     ? mPedals[node]->shared
                                     : mPedals[node]->own[size_t(__builtin_ctz(entered))];
-      if (type != kPedalVolume && !IsMixHeard(slot.given[size_t(kPedalMix[type])])) continue;
+      bool takesAll = true;
+      for (size_t o = 0; o < kOscillators; ++o) {
+        takesAll &= !(entered >> o & 1) || mState.sends[node][o] == 1;
+      }
+      if (type != kPedalVolume && takesAll && !IsMixHeard(slot.given[size_t(kPedalMix[type])])) {
+        continue;
+      }
       isHeard = true;
       add(node);
       add(entered);

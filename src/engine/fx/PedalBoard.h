@@ -97,6 +97,7 @@ class PedalBoard {
 
  private:
   bool FollowRouting();
+  uint64_t WayWithMovedSends();
   uint64_t AudibleWay() const;
   std::unique_ptr<FxNodePedals> BuildPedals(FxNodeId node, const ReadParam& readParam) const;
   void Start(FxNodeId node, FxPedalSlot& slot, const ReadParam& readParam) const;
@@ -119,6 +120,7 @@ class PedalBoard {
   std::atomic<bool> mRoutingDirty{true};  // set after the change that it announces
 
   FxRoutingState mState;
+  bool mIsPlanNew = true;      // and has not been followed yet
   bool mIsRoutingNew = false;  // it has changed with this block
   uint64_t mWay = 0;           // see AudibleWay
   std::vector<int> mCuts;
