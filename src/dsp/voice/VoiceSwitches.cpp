@@ -21,6 +21,7 @@ VoiceSwitches::Parts VoiceSwitches::Find(const OscillatorState& state, const Voi
             .sidechainFm = params.IsOn(kSlotSidechainFm),
             .sidechainAm = params.IsOn(kSlotSidechainAm),
             .vocoder = span.vocoder};
+  if (state.modulation.routes.followedOscs) now.sourceLane = span.sourceLane;
   for (int i = 0; state.others && i < kOscillators; ++i) {
     const SlotValues& source = state.others[i]->params;
     if (i == state.index || !(source.Whole(kSlotSendTo) >> state.index & 1)) continue;

@@ -25,7 +25,7 @@ class VoiceSwitches {
     int filterType, filterStyle, effect;  // effect -1: off
     bool sidechainFm, sidechainAm, vocoder;
     unsigned modulators = 0;  // four bits for each oscillator: how it is heard in this one
-    int sourceLane = -1;      // where, while there are any
+    int sourceLane = -1;      // where, while there are any or "OSC n" moves something
     bool operator==(const Parts&) const = default;
   };
   static Parts Find(const OscillatorState& state, const VoiceSpan& span);
