@@ -62,6 +62,7 @@ void ZarvineDSP::ProcessMidiMsg(const IMidiMsg& raw, const NoteRoute& route) {
   if (IsController(message, kAllNotesOff) || IsController(message, kAllSoundOff)) {
     arpeggiator.SetSustain(false);
     ClearNoteState();
+    if (IsController(message, kAllSoundOff)) QueueMidiMessage(message);
     return;
   }
   if (message.IsNoteOn()) TakeNoteOn(key, route.sourceKey, message.offset);

@@ -13,6 +13,7 @@ enum MidiController : int {
   kRpnLsb = 100,
   kRpnMsb = 101,
   kAllSoundOff = 120,
+  kResetControllers = 121,
   kAllNotesOff = 123
 };
 

@@ -134,6 +134,8 @@ VoiceEvent MidiVoiceHost::ToVoiceEvent(const IMidiMsg& message) {
       } else if (data1 == kAllNotesOff) {
         event.action = VoiceAction::NoteOff;
         event.address.flags = VoiceAddress::kWholeZone;
+      } else if (data1 == kAllSoundOff) {
+        event.action = VoiceAction::EndReleases;
       }
       break;
     case IMidiMsg::kProgram:

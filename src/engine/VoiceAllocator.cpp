@@ -116,6 +116,11 @@ void VoiceAllocator::Play(const VoiceEvent& event, int64_t time) {
         NoteOff(event, time);
       }
       break;
+    case VoiceAction::EndReleases:
+      for (int i = 0; i < ActiveVoices(); ++i) {
+        if (voices[i]->GetBusy()) voices[i]->EndRelease();
+      }
+      break;
     case VoiceAction::PitchBend:
     case VoiceAction::Pressure:
     case VoiceAction::Timbre: {

@@ -27,6 +27,7 @@ enum class VoiceAction : int32_t {
   None,
   NoteOn,
   NoteOff,
+  EndReleases,
   PitchBend,
   Pressure,
   Timbre,

@@ -22,6 +22,7 @@ namespace {
 bool EndsNotes(const IMidiMsg& message) {
   if (message.Kind() != IMidiMsg::kController) return message.IsNoteOff();
   return message.data1 == kAllSoundOff || message.data1 == kAllNotesOff ||
+         message.data1 == kResetControllers ||
          (message.data1 == kSustainPedal && !IsPedalDown(message.data2));
 }
 
@@ -95,6 +96,7 @@ void Zarvine::PlayMidi(const IMidiMsg& message) {
 }
 
 void Zarvine::PlayController(const IMidiMsg& message) {
+  constexpr int kAll = (1 << kOscillators) - 1;
   const double position = message.data2 / kMidiTop;
   switch (message.data1) {
     case kModWheel:
@@ -104,12 +106,19 @@ void Zarvine::PlayController(const IMidiMsg& message) {
       return SendTo(heldKeys.Focus(), message, kSharedBreath, position);
     case kSustainPedal:
       return heldKeys.SetPedal(IsPedalDown(message.data2), message.Channel(), message.offset);
+    case kResetControllers:
+      return heldKeys.SetPedal(false, message.Channel(), message.offset);
     case kAllSoundOff:
     case kAllNotesOff:
       requests.Ask(kRedrawKeyboards | kRedrawHold | kReleasePressedKeys);
-      if (heldKeys.RecordTracks() >= 0) return heldKeys.ReleaseRecorded(message.offset);
-      heldKeys.SetPedal(false);
-      heldKeys.SetHold(false);
+      if (heldKeys.RecordTracks() >= 0) {
+        heldKeys.ReleaseRecorded(message.offset);
+        if (message.data1 == kAllNotesOff) return;
+      } else {
+        heldKeys.SetPedal(false);
+        heldKeys.SetHold(false);
+      }
+      if (message.data1 == kAllSoundOff) return SendTo(kAll, message);
       break;
   }
   SendTo(heldKeys.Focus(), message);

@@ -36,6 +36,36 @@ TEST_F(NoteInput, ThePedalIsDownFrom64) {
   EXPECT_EQ(HeldVoices(), 0);
 }
 
+TEST_F(NoteInput, ResettingControllersLiftsThePedal) {
+  host.Render(256);
+  Play(IMidiMsg::kController, 64, 127);
+  On(60);
+  host.Render(256);
+  Off(60);
+  host.Render(256);
+  ASSERT_EQ(HeldVoices(), 1);
+  Play(IMidiMsg::kController, 121, 0);
+  host.Render(256);
+  EXPECT_EQ(HeldVoices(), 0);
+}
+
+// "All notes off" lets them ring.
+TEST_F(NoteInput, AllSoundOffEndsReleases) {
+  for (const bool arpeggiates : {false, true}) {
+    Set(0, kSlotRelease, 10000);
+    Set(0, kSlotArpOn, arpeggiates);
+    host.Render(256);
+    for (const int controller : {123, 120}) {
+      for (int key : {60, 64}) On(key);
+      host.Render(24000);
+      Off(60);
+      Play(IMidiMsg::kController, controller, 0);
+      const double level = host.Render(24000).Rms(0, 12000);
+      EXPECT_EQ(level > 1e-3, controller == 123) << controller << ", arpeggiator " << arpeggiates;
+    }
+  }
+}
+
 TEST_F(NoteInput, MessagesWaitForTheEnginesInTheirOrder) {
   On(60);
   host.Render(256);

@@ -40,6 +40,7 @@ class SynthVoice {
   virtual bool IsGainStageActive() const { return false; }
   virtual void Trigger(double /*level*/, bool /*isRetrigger*/) {}
   virtual void Release() {}
+  virtual void EndRelease() {}  // softly, but now
 
   // Adds frames startIndex..startIndex+frameCount-1 to the outputs.
   virtual void ProcessSamplesAccumulating(double** /*inputs*/, double** /*outputs*/,

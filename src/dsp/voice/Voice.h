@@ -36,6 +36,7 @@ class Voice final : public iplug::SynthVoice {
   bool IsGainStageActive() const override { return closingFadeCount > 0; }
   void Trigger(double level, bool isRetrigger) override;
   void Release() override;
+  void EndRelease() override;
   // `inputs`: lane 1 is the amplitude envelope's sustain level for each frame.
   void ProcessSamplesAccumulating(double** inputs, double** outputs, int inputCount,
                                   int outputCount, int startIndex, int frameCount) override;

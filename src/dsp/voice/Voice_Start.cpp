@@ -200,6 +200,12 @@ void Voice::Release() {
   gainEnvelope.StartRelease();
 }
 
+// Notes that are still held go on, such as those of the arrangement. An arpeggiator without keys
+// ends its step's notes only now.
+void Voice::EndRelease() {
+  if (IsReleased() || (state.arp.on && state.arp.heldCount == 0)) HandOffToTail();
+}
+
 void Voice::ReleaseKey() {
   if (IsKey(currentKey) && state.notes.voice[currentKey] == this)
     state.notes.voice[currentKey] = nullptr;

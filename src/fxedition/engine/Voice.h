@@ -22,6 +22,7 @@ class Voice : public iplug::SynthVoice {
   bool GetBusy() const override { return mBusy; }
   void Trigger(double velocity, bool retrigger) override;
   void Release() override;
+  void EndRelease() override;
   // Inputs: "Volume" and "Sustain" for each frame of the piece.
   void ProcessSamplesAccumulating(double** inputs, double** outputs, int inputCount,
                                   int outputCount, int start, int frames) override;

@@ -134,6 +134,10 @@ int Voice::RunGain(const Span& span, const double* sustain, Piece& amplitude, Pi
   return frames;
 }
 
+void Voice::EndRelease() {
+  if (mGain.released && mFading == 0) mFading = kFadeFrames + 1;
+}
+
 int Voice::FadeOut(const Span& span, const Piece& amplitude, Piece& fade) {
   for (int i = 0; i < span.frames; ++i) {
     if (mFading == 0 && amplitude[size_t(i)] < kDeadLevel) mFading = kFadeFrames + 1;

@@ -185,8 +185,13 @@ void ZarvineFXDSP::UpdatePolyMode() {
 
 void ZarvineFXDSP::ProcessMidiMsg(const IMidiMsg& message) {
   const int key = message.data1;
-  const bool ends = message.Kind() == IMidiMsg::kController &&
-                    (key == zarvine::kAllNotesOff || key == zarvine::kAllSoundOff);
+  const bool isController = message.Kind() == IMidiMsg::kController;
+  if (isController && key == zarvine::kResetControllers) {
+    const int channel = message.Channel();
+    return QueueMidiMessage(
+        IMidiMsg::Make(IMidiMsg::kController, channel, zarvine::kSustainPedal, 0, message.offset));
+  }
+  const bool ends = isController && (key == zarvine::kAllNotesOff || key == zarvine::kAllSoundOff);
   if (!params.IsOn(kSlotOscOn) && !message.IsNoteOff() && !ends) return;
   if (message.IsNoteOn() && params.IsOn(kSlotSplitOn) &&
       (key < params[kSlotSplitLow] || key > params[kSlotSplitHigh])) {
@@ -198,7 +203,9 @@ void ZarvineFXDSP::ProcessMidiMsg(const IMidiMsg& message) {
     mChordGlide.Clear();
     IMidiMsg all = message;
     all.data1 = zarvine::kAllNotesOff;
-    return QueueMidiMessage(all);
+    QueueMidiMessage(all);
+    if (key == zarvine::kAllSoundOff) QueueMidiMessage(message);
+    return;
   }
   const bool isNote = message.IsNoteOn() || message.IsNoteOff();
   if (IsArpOn() && isNote) return arpeggiator.ProcessMidiMsg(message);

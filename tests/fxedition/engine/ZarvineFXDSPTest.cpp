@@ -69,6 +69,23 @@ TEST_F(PlayedBlock, CountsPitchFromA) {
   EXPECT_GT(out.LevelAt(523.25, 0, 4800), 0.1);
 }
 
+TEST_F(PlayedBlock, ControllersLiftThePedalAndEndReleases) {
+  Set(kSlotRelease, 10000);
+  Play(IMidiMsg::kController, 64, 127);
+  On(60);
+  Render(4800);
+  Off(60);
+  const auto level = [&] { return Render(24000).Rms(0, 12000); };
+  const double held = level();
+  Play(IMidiMsg::kController, 121, 0);
+  const double released = level();
+  EXPECT_LT(released, 0.95 * held);
+  Play(IMidiMsg::kController, 123, 0);
+  EXPECT_GT(level(), 0.5 * released);
+  Play(IMidiMsg::kController, 120, 0);
+  EXPECT_EQ(level(), 0);
+}
+
 TEST_F(PlayedBlock, PlaysAsManyVoicesAsPolyphonyAllows) {
   engine.SetParam(kParamPolyphony, 1);
   On(60);
