@@ -24,7 +24,8 @@ constexpr int Param(int pedal, int own) { return kPedalTypeParams[pedal] + own; 
 constexpr int MixOf(int pedal) { return Param(pedal, kPedalMix[pedal]); }
 constexpr int kDistortionType = Param(kPedalDistortion, FXDistortion::kType),
               kFilterPedalType = Param(kPedalFilter, FXFilter::kType),
-              kFilterPedalStyle = Param(kPedalFilter, FXFilter::kStyle);
+              kFilterPedalStyle = Param(kPedalFilter, FXFilter::kStyle),
+              kDelayType = Param(kPedalDelay, FXDelay::kType);
 
 // Each sound has an instrument of its own, so that its seed alone makes it.
 class Switched : public PlayedInstrument {
@@ -35,6 +36,7 @@ class Switched : public PlayedInstrument {
   void TestBody() override {}
 
   using PlayedInstrument::host;
+  using PlayedInstrument::Off;
   using PlayedInstrument::On;
   using PlayedInstrument::Set;
   using PlayedInstrument::synth;
@@ -221,9 +223,55 @@ TEST(Switching, LinksAndLeapsComeSoftly) {
   }
 }
 
+// As controllers and a host's automation turn them: all the way at once.
+TEST(Switching, KnobsGlide) {
+  const auto enter = [](Switched& played, FxNodeId node, double send) {
+    played.SetGlobal(ParamIndex::RoutingMatrixParam(node, 0), send);
+  };
+  const auto wet = [&](Switched& played, FxNodeId node) {
+    enter(played, node, 1);
+    played.SetGlobal(MixOf(node), 100);
+  };
+  const struct {
+    const char* name;
+    int param;
+    double before, after;  // 0..1
+    std::function<void(Switched&)> prepare;
+  } kCases[] = {{"Vel Sens", ParamIndex::Block(0, kSlotVelSens), 0, 1, [](Switched&) {}},
+                {"Crush Mix", ParamIndex::Block(0, kSlotCrushMix), 0, 1,
+                 [](Switched& played) {
+                   played.Set(0, kSlotFxOn, 1);
+                   played.Set(0, kSlotAntiAlias, 50);  // Hz: all that it does
+                 }},
+                {"Width", ParamIndex::Block(0, kSlotWidth), 0, 1,
+                 [](Switched& played) { played.Set(0, kSlotUnison, 2); }},
+                {"Dist Volume", Param(kPedalDistortion, FXDistortion::kVolume), 1, 0.1,
+                 [&](Switched& played) { wet(played, kPedalDistortion); }},
+                {"Reverb Width", Param(kPedalReverb, FXReverb::kWidth), 0, 1,
+                 [&](Switched& played) { wet(played, kPedalReverb); }},
+                {"fader", ParamIndex::RoutingMatrixParam(kPedalEq, 0), 1, 0.2, [](Switched&) {}},
+                {"fader from 0", ParamIndex::RoutingMatrixParam(kPedalEq, 0), 0, 0.01,
+                 [](Switched& played) { played.SetGlobal(MixOf(kPedalEq), 0); }}};
+  for (const auto& knob : kCases) {
+    Switched played(1);
+    knob.prepare(played);
+    played.synth.HostSetParameter(knob.param, knob.before);
+    played.On(45);
+    played.Edges(48000);
+    const std::vector<double> before = played.Edges(24000);
+    played.synth.HostSetParameter(knob.param, knob.after);
+    const std::vector<double> after = played.Edges(24000);
+    const double usual = std::max(Highest(before, 0, 24000), Highest(after, 12000, 24000));
+    EXPECT_LT(Highest(after, 0, 2400), usual + 0.003) << knob.name;
+  }
+}
+
 // A delay behind a pedal would give back the step that the pedal makes.
 TEST(Switching, EchoesDontRepeatIt) {
-  for (int param : {kDistortionType, kFilterPedalType, kFilterPedalStyle}) {
+  for (const auto& [param, type] : {std::pair(kDistortionType, int(FXDistortion::kFuzz)),
+                                    {kFilterPedalType, 2},
+                                    {kFilterPedalStyle, int(kFilterNinetyDegrees)},
+                                    {kDelayType, int(FXDelay::kTape)}}) {
     Switched played(1);
     const auto enter = [&](FxNodeId node) {
       played.SetGlobal(ParamIndex::RoutingMatrixParam(node, 0), 1);
@@ -236,11 +284,64 @@ TEST(Switching, EchoesDontRepeatIt) {
     for (int time : {kParamDelayTime1, kParamDelayTime2}) played.SetGlobal(time, 50);  // ms
     played.On(45);
     const std::vector<double> before = played.Edges(48000);
-    played.synth.HostSetParameter(param, 1);
+    played.SetGlobal(param, type);
     const std::vector<double> after = played.Edges(24000);
     const double usual = Highest(before, 24000, 48000) + Highest(after, 14400, 24000);
     EXPECT_LT(Highest(after, 2000, 4000), usual + 0.005) << param;
   }
+}
+
+// Where nothing breaks off, what a delay takes in goes on as it was.
+TEST(Switching, EchoesOfATurnedMixAreClean) {
+  for (int param : {MixOf(kPedalDelay), MixOf(kPedalReverb)}) {
+    Switched played(1);
+    for (FxNodeId node : {kPedalDelay, kPedalReverb}) {
+      played.SetGlobal(ParamIndex::RoutingMatrixParam(node, 0), 1);
+    }
+    played.SetGlobal(MixOf(kPedalDelay), 50);
+    for (int time : {kParamDelayTime1, kParamDelayTime2}) played.SetGlobal(time, 50);  // ms
+    played.On(81);
+    const std::vector<double> before = played.Edges(48000);
+    played.SetGlobal(param, param == MixOf(kPedalDelay) ? 100 : 30);
+    const std::vector<double> after = played.Edges(24000);
+    const double usual = std::max(Highest(before, 24000, 48000), Highest(after, 14400, 24000));
+    EXPECT_LT(Highest(after, 2000, 4000), usual + 0.001) << param;
+  }
+}
+
+// The fingers don't leave together.
+TEST(Switching, ChordsOfAModulatorEndSoftly) {
+  Switched played(1);
+  played.Set(1, kSlotOscOn, 1);
+  played.Set(1, kSlotSendTo, 1);
+  played.Set(1, kSlotBlend, kBlendMultiply);
+  for (int o : {0, 1}) played.Set(o, kSlotRelease, 2000);
+  played.SetGlobal(ParamIndex::RoutingMatrixParam(kPedalEq, 1), 1);
+  for (int key : {45, 52}) played.On(key);
+  played.Edges(48000);
+  played.Off(45);
+  const std::vector<double> before = played.Edges(4800);
+  played.Off(52);
+  EXPECT_LT(Highest(played.Edges(4800), 0, 480), Highest(before, 480, 4800) + 0.001);
+}
+
+// It hears another note of the oscillator that moves it then.
+TEST(Switching, ALegatoNoteMovedByAnotherOscillatorGoesOn) {
+  Switched played(1);
+  played.Set(1, kSlotOscOn, 1);
+  played.Set(1, kSlotVolume, 10);
+  played.Set(0, kSlotLegato, 1);
+  for (int o : {0, 1}) {
+    played.Set(o, kSlotSplitOn, 1);
+    played.Set(o, o == 0 ? kSlotSplitHigh : kSlotSplitLow, 50 + o);
+  }
+  ToggleLink(played.synth, kSourceOscillator + 1, ParamIndex::Block(0, kSlotVolume));
+  played.On(45);
+  played.On(69);
+  played.Edges(48000);
+  const std::vector<double> before = played.Edges(4800);
+  played.On(74);
+  EXPECT_LT(Highest(played.Edges(4800), 0, 480), Highest(before, 0, 4800) + 0.003);
 }
 
 TEST(Switching, WhatChangesNoSoundIsNotHeard) {

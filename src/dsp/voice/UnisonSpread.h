@@ -12,6 +12,10 @@ struct UnisonSpread {
 
   // `newPan`, -1..1, moves all waves to one side, where those of the edge stay at the edge.
   void Set(int newCount, double newDetune, double newWidth, double newPan = 0);
+  struct Gains {
+    double left, right;
+  };
+  Gains GainsAt(double someWidth, int u) const;  // of one wave
 };
 
 }  // namespace zarvine

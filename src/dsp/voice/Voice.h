@@ -166,7 +166,7 @@ class Voice final : public iplug::SynthVoice {
   // Level.
   static constexpr double kVelocityFollow = 0.002;  // of its way in each frame
   double mVelocityTarget = 0;
-  SmoothedControl mVelocity, mVolume;
+  SmoothedControl mVelocity, mVolume, mSensitivity;
   bool mVolumeMoves = false;  // by its links, which need no smoothing
   int mCrossfadeCount = 0;    // frames left of the fade-in that hides where the wave starts
   double mCrossfadePosition = 0, mCrossfadeStep = 0;

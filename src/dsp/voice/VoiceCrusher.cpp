@@ -28,7 +28,8 @@ void VoiceCrusher::Update(const SlotValues& params, const VoiceModulation& modul
 }
 
 void VoiceCrusher::Process(double* left, double* right, int count) {
-  if (amount <= 1e-4) return;
+  if (mix.value == SmoothedControl::kUnset) mix.value = amount;
+  if (std::max(amount, mix.value) <= 1e-4) return;
   double* const sound[2] = {left, right};
   if (count > 0 && smoothing == 0) {  // where it begins once it is wanted
     lowPass[0] = left[count - 1];
@@ -51,9 +52,11 @@ void VoiceCrusher::Process(double* left, double* right, int count) {
       crushed[0] = held[0];
       crushed[1] = held[1];
     }
+    double part;
+    mix.Follow(amount, kGainPart, &part, 1);
     for (int c = 0; c < 2; ++c) {
       if (levels > 1) crushed[c] = std::round(crushed[c] * levels) / levels;
-      sound[c][i] = amount * crushed[c] + (1 - amount) * sound[c][i];
+      sound[c][i] = part * crushed[c] + (1 - part) * sound[c][i];
     }
   }
   if (!std::isfinite(lowPass[0] + lowPass[1] + held[0] + held[1])) Reset();

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "dsp/FrameMath.h"
+
 namespace zarvine {
 
 struct SlotValues;
@@ -10,6 +12,7 @@ class VoiceModulation;
 // Reduces rate and resolution. The channels are held together, so they are processed together.
 struct VoiceCrusher {
   double amount = 0;     // 0..1
+  SmoothedControl mix;   // on its way there
   double smoothing = 0;  // of the low-pass before it; 0: none
   double rate = 1;       // frames to hold a value, counted at 48 kHz above that rate
   double frame = 1;      // of those that one frame lasts
@@ -20,6 +23,7 @@ struct VoiceCrusher {
   uint32_t random = 1;
 
   void Reset() {
+    mix.Reset();
     holdCount = 0;
     held[0] = held[1] = lowPass[0] = lowPass[1] = 0;
   }

@@ -105,8 +105,8 @@ class VoiceSample::Player {
     }
     for (int side = 0; side <= mStereo; ++side) PlayReads(mReads[side], mSound[side]);
     for (int i = 0; i < count; ++i) {
-      left[i] += mSound[0][i] * voice.left;
-      right[i] += mSound[mStereo][i] * voice.right;
+      left[i] += mSound[0][i] * voice.LeftAt(i);
+      right[i] += mSound[mStereo][i] * voice.RightAt(i);
     }
   }
 

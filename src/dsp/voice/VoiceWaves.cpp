@@ -42,10 +42,26 @@ void VoiceWaves::Prepare(const SlotValues& params, VoiceSpan& span, int keep) {
   span.unison = std::clamp(int(63 * sum[kSlotUnison] + params[kSlotUnison]), 1, kMaxUnison);
   if (keep > 0) span.unison = keep;
   if (!mTables) mTables = &AWTables::Instance();
-  if (span.unison == 1) return;
+  if (span.unison == 1) {
+    mWidth = mOldWidth = -1;
+    return;
+  }
+  const bool glides = mWidth >= 0 && mSpread.count == span.unison;
+  if (!glides) mOldWidth = -1;
+  mWidth = std::clamp(params[kSlotWidth] + sum[kSlotWidth], 0.0, 1.0);
   mIsSpread = true;
   mSpread.Set(span.unison, std::clamp(params[kSlotDetune] + sum[kSlotDetune], 0.0, 3.0),
-              std::clamp(params[kSlotWidth] + sum[kSlotWidth], 0.0, 1.0));
+              glides ? mSpread.width : mWidth);
+}
+
+// Waves that jumped to another place would click.
+void VoiceWaves::MoveApart(const VoiceSpan& span, int passed) {
+  mWidthPassed = passed;
+  if (passed > 0) return;
+  mOldWidth = -1;
+  if (std::abs(mWidth - mSpread.width) <= 0.001) return;
+  mOldWidth = mSpread.width;
+  mSpread.Set(span.unison, mSpread.detune, mWidth);
 }
 
 // The waves drift a little, each in its own way.
@@ -79,6 +95,7 @@ ZARVINE_HOT void VoiceWaves::RunControls(const OscillatorState& state, const Voi
   const int first = frames.first, count = frames.count;
   if (span.unison > 1 && (state.blockStart + uint64_t(first)) % kStepFrames == 0)
     Drift(span.unison);
+  if (span.unison > 1) MoveApart(span, int((state.blockStart + uint64_t(first)) % kFramesAtOnce));
   mPhaseOffset.Follow(sum[kSlotPhase], 0.001, frames.phaseOffset, count);
   Add(frames.phaseOffset, state.lanes.phase + first, count);
 
@@ -122,7 +139,16 @@ VoiceWaves::UnisonVoice VoiceWaves::Unison(const OscillatorState& state, const V
                                            int u) const {
   const double sign = state.mirrorWave && LfoWaveMirrorsBySign(span.waveform) ? -1 : 1;
   if (span.unison == 1) return {1, sign, sign};
-  return {(mDrift[u] + 1) * mSpread.ratio[u], mSpread.left[u] * sign, mSpread.right[u] * sign};
+  UnisonVoice voice{(mDrift[u] + 1) * mSpread.ratio[u], mSpread.left[u] * sign,
+                    mSpread.right[u] * sign};
+  if (mOldWidth < 0) return voice;
+  const UnisonSpread::Gains old = mSpread.GainsAt(mOldWidth, u);
+  voice.leftWay = voice.left - old.left * sign;
+  voice.rightWay = voice.right - old.right * sign;
+  voice.left = old.left * sign;
+  voice.right = old.right * sign;
+  voice.passed = mWidthPassed;
+  return voice;
 }
 
 // `reads` above 1 take the mean of that many places within each frame.
@@ -145,7 +171,15 @@ void VoiceWaves::AddPlainWaves(const OscillatorState& state, const VoiceSpan& sp
     MarkCycles(state, span, frames, Unison(state, span, 0).ratio, frames.increment);
   for (int u = 0; u < span.unison; ++u) {
     const UnisonVoice voice = Unison(state, span, u);
-    const double ratio = voice.ratio, left = voice.left / reads, right = voice.right / reads;
+    const double ratio = voice.ratio;
+    const bool moves = voice.Moves();
+    const double left = (moves ? 1 : voice.left) / reads, right = voice.right / reads;
+    Frames wave;
+    if (moves) {
+      std::fill_n(wave, frames.count, 0.0);
+      waves.left = wave;
+      waves.right = nullptr;
+    }
     // Detuned waves move by inexact sums: rounding these where a buffer ends would show.
     const double start = span.unison > 1 ? mPhases[0][u] : RoundForSums(mPhases[0][u]);
     for (int read = 0; read < reads; ++read) {
@@ -158,6 +192,13 @@ void VoiceWaves::AddPlainWaves(const OscillatorState& state, const VoiceSpan& sp
       AddWave(waves, *mTables, waveform, start, ratio, left, right);
     }
     mPhases[0][u] = mPhases[1][u] = Wrap(start + ratio * cycles);
+    if (!moves) continue;
+    for (int i = 0; i < frames.count; ++i) {
+      frames.sound[0][i] += wave[i] * voice.LeftAt(i);
+      frames.sound[1][i] += wave[i] * voice.RightAt(i);
+    }
+    waves.left = frames.sound[0];
+    waves.right = frames.sound[1];
   }
 }
 
@@ -171,7 +212,8 @@ void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
       state.oversample && !noSample && (factor > 2 || (factor == 2 && span.hasFm));
   const WaveReader wave{state.drawnWave.AudioTable(), state.oversample, mNoise};
   for (int u = 0; u < span.unison; ++u) {
-    const auto [ratio, leftGain, rightGain] = Unison(state, span, u);
+    const UnisonVoice voice = Unison(state, span, u);
+    const double ratio = voice.ratio;
     Frames increments[2];
     for (int c = 0; c < 2; ++c)
       for (int i = 0; i < count; ++i)
@@ -204,8 +246,8 @@ void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
       const double right = stereo ? read(1, i, phaseRight) : left;
       phaseLeft = Wrap(phaseLeft + increments[0][i]);
       phaseRight = stereo ? Wrap(phaseRight + increments[1][i]) : phaseLeft;
-      frames.sound[0][i] += left * leftGain;
-      frames.sound[1][i] += right * rightGain;
+      frames.sound[0][i] += left * voice.LeftAt(i);
+      frames.sound[1][i] += right * voice.RightAt(i);
     }
   }
 }

@@ -52,7 +52,16 @@ class VoiceWaves {
   void Render(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
 
   struct UnisonVoice {
-    double ratio, left, right;  // of the frequency; gains
+    double ratio, left, right;         // of the frequency; gains
+    double leftWay = 0, rightWay = 0;  // that these go while "Width" moves
+    int passed = 0;                    // frames of that way before the stretch
+
+    bool Moves() const { return leftWay != 0 || rightWay != 0; }
+    double LeftAt(int frame) const { return left + leftWay * PartAt(frame); }
+    double RightAt(int frame) const { return right + rightWay * PartAt(frame); }
+
+   private:
+    double PartAt(int frame) const { return double(passed + frame) / kFramesAtOnce; }
   };
   UnisonVoice Unison(const OscillatorState& state, const VoiceSpan& span, int u) const;
 
@@ -62,6 +71,7 @@ class VoiceWaves {
   void StartPhases(const OscillatorState& state, const Start& note);
   void StartRandom(OscillatorState& state, int key);
   void Drift(int unison);
+  void MoveApart(const VoiceSpan& span, int passed);
   void AddPlainWaves(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
                      int reads);
   void AddWaves(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames);
@@ -70,6 +80,9 @@ class VoiceWaves {
 
   UnisonSpread& mSpread;
   bool mIsSpread = false;  // in this note; else mSpread stays memory that nobody has touched
+  // "Width" moves in straight lines over the stretches of the clock. Negative: none yet.
+  double mWidth = -1, mOldWidth = -1;  // where it goes; where it comes from while it moves
+  int mWidthPassed = 0;                // frames of the way before this stretch
   const AWTables* mTables = nullptr;
   SmoothedControl mPhaseOffset{0};  // cycles, by modulation
   double mPulseWidthOffset = 0;     // of this note

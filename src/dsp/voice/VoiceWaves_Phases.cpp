@@ -51,6 +51,7 @@ double SongSeconds(const OscillatorState& state) {
 
 void VoiceWaves::StartNote(OscillatorState& state, const Start& note) {
   mPhaseOffset.Reset();  // it doesn't glide from that of the voice's last note
+  mWidth = mOldWidth = -1;
   StartPhases(state, note);
   StartRandom(state, note.playedKey);
 }

@@ -102,13 +102,17 @@ ZARVINE_HOT void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, in
     mVolume.Follow(std::max(0.0, volume + sum.Worth(kSlotVolume)), kGainPart, frames.gain, count);
   }
   const double sensitivity = state.params[kSlotVelSens];
-  if (sensitivity > 0 || sum.Moves(kSlotVelSens) || sum[kSlotVelSens] != 0) {
-    Frames depth;
+  if (sensitivity > 0 || mSensitivity.value > 0 || sum.Moves(kSlotVelSens) ||
+      sum[kSlotVelSens] != 0) {
+    Frames knob, depth;
+    mSensitivity.Follow(sensitivity, kGainPart, knob, count);
     sum.Evaluate(kSlotVelSens, first, count, depth);
     for (int i = 0; i < count; ++i) {
-      depth[i] = std::clamp(sensitivity + 0.5 * depth[i], 0.0, 1.0);
+      depth[i] = std::clamp(knob[i] + 0.5 * depth[i], 0.0, 1.0);
       if (depth[i] > 0.001) frames.gain[i] *= 1 - (1 - frames.velocity[i]) * depth[i];
     }
+  } else if (count > 0) {
+    mSensitivity.value = 0;  // from here it glides
   }
   if (closingFadeCount > 0 || frames.ends) Scale(frames.gain, frames.fade, count);
   for (int i = 0; i < count && mRiseLeft > 0; ++i) {

@@ -224,6 +224,7 @@ void Voice::ResetSound() {
   for (DcBlocker& blocker : mDcBlockers) blocker.Clear();
   mSends.StartNote();
   mVolume.Reset();
+  mSensitivity.Reset();
 }
 
 void Voice::HandOffToTail() {

@@ -71,8 +71,9 @@ bool FXDistortion::Controls::Follow(const Controls& target, double part) {
   follow(drive, target.drive);
   follow(bias, target.bias);
   follow(tone, target.tone);
-  follow(volume, target.volume);
   follow(mix, target.mix);
+  moves |= volume != target.volume;
+  FollowKnob(volume, target.volume);  // it is heard at once, and clicks sooner
   return moves;
 }
 
@@ -142,6 +143,7 @@ void FXDistortion::Render(double* left, double* right, int frames) {
     for (Channel& channel : mChannels)
       channel = {driven[0], {still, still}, still, still, still, still, 0};
   }
+  if (std::exchange(mJumps, false)) mNow = mTarget;
   const double follow = PartAtRate(0.1, mSampleRate);
   for (int count; frames > 0; frames -= count, left += count, right += count) {
     count = mNow.Follow(mTarget, follow) ? 1 : std::min(kPiece, frames);

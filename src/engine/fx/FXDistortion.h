@@ -12,6 +12,7 @@ class FXDistortion : public FXBase {
 
   void Init(double sampleRate) override;
   void SetParam(int index, double value) override;
+  void TakePreset() override { mJumps = true; }
 
  protected:
   void Render(double* left, double* right, int frames) override;
@@ -38,6 +39,7 @@ class FXDistortion : public FXBase {
   double mGain = 1, mGainDrive = 0;
   double mSampleRate = 48000;
   DriveCurve mCurve = SoftCurve;
+  bool mJumps = false;  // the controls are at once where they should be
   bool mIsNew = false;  // cleared, and nothing has come since
   Channel mChannels[2];
 };

@@ -194,6 +194,7 @@ void FXReverb::ClearSound() {
   for (int side = 0; side < 2; ++side) mSpringLow[side] = mSpringHigh[side] = 0;
   mLfoPhase = mShiftPhase = 0;
   mLfoNext = 0;
+  mHeardWidth.Reset();
   mStale = true;
 }
 
@@ -308,9 +309,11 @@ ZARVINE_HOT void FXReverb::RenderBlock(double* left, double* right, int frames) 
     RunCombs(in, swing, wet, frames);
     for (int side = 0; side < 2; ++side) RunAllpasses(side, wet[side], frames);
   }
+  Signal width;
+  mHeardWidth.Follow(mWidth, kGainPart, width, frames);
   for (int i = 0; i < frames; ++i) {
     const double middle = (wet[0][i] + wet[1][i]) / 2;
-    const double apart = (wet[1][i] - wet[0][i]) / 2 * mWidth;
+    const double apart = (wet[1][i] - wet[0][i]) / 2 * width[i];
     wet[0][i] = middle - apart;
     wet[1][i] = middle + apart;
   }

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "dsp/DcBlocker.h"
+#include "dsp/FrameMath.h"
 #include "dsp/ZeroPages.h"
 #include "engine/fx/FXBase.h"
 
@@ -87,6 +88,7 @@ class FXReverb : public FXBase {
   int mRoomType = kHall;
   double mRoomGain = 1;
   double mPreDelayMs = 0, mDiffusion = 0.5, mModSpeed = 0.5, mModDepth = 0.1, mWidth = 1;
+  SmoothedControl mHeardWidth;
 
   // Derived from the settings, when they have changed.
   bool mStale = true;
