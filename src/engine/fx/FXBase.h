@@ -35,7 +35,8 @@ class FXBase {
   virtual bool HoldsOldSound() const {
     return mKeptFrames > 0 && !mIsEmpty && mLeftOut > mKeptFrames && !mMixSwings;
   }
-  // Process does it when the mix returns, but it takes a while: better ahead, one pedal at a time.
+  // Emptying its lines takes a while. Process does it when the mix returns; who can tell ahead does
+  // it before, one pedal at a time.
   virtual void ForgetOldSound();
 
   // Parameters hold for the whole buffer, but the mix glides to its new value. A signal that stops
@@ -54,13 +55,14 @@ class FXBase {
     if (std::abs(knob - now) < 1e-6) now = knob;
   }
 
-  // With Init, by pedals that give back later what they took in.
+  // Called with Init by pedals that give back later what they took in.
   void HoldSound(double sampleRate) { mKeptFrames = int(kKeptSeconds * sampleRate); }
 
   double mMix = 0;  // 0..1: how much of the effect Render mixes in
 
  private:
   static constexpr double kKeptSeconds = 1;  // longer than a rhythm leaves the mix at 0
+
   int GlideMix(double* left, double* right, int frames);
 
   double mHeardMix = 0;  // on its way to mMix

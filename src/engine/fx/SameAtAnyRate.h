@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/fx/FXBase.h"
+#include "engine/fx/FxNodePedals.h"
 
 namespace zarvine {
 
@@ -37,8 +37,8 @@ class SameAtAnyRate : public FXBase {
   Make mMake;
   std::vector<std::unique_ptr<FXBase>> mPedals;
   int mNext = 0;  // whose turn it is
-  // For those that are made later.
-  std::array<double, 11> mSettings{};
+  // What those get that are made later.
+  std::array<double, kMostPedalParams> mSettings{};
   unsigned mIsSet = 0;  // a bit each
   int mOversampling = 2;
 };
