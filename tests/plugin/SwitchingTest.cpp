@@ -6,6 +6,7 @@
 
 #include "engine/fx/FXDelay.h"
 #include "engine/fx/FXDistortion.h"
+#include "engine/fx/FXEq.h"
 #include "engine/fx/FXFilter.h"
 #include "engine/fx/FXReverb.h"
 #include "engine/fx/PedalBoard.h"
@@ -247,6 +248,8 @@ TEST(Switching, KnobsGlide) {
                  [](Switched& played) { played.Set(0, kSlotUnison, 2); }},
                 {"Dist Volume", Param(kPedalDistortion, FXDistortion::kVolume), 1, 0.1,
                  [&](Switched& played) { wet(played, kPedalDistortion); }},
+                {"EQ High", Param(kPedalEq, FXEq::kHigh), 0, 1,
+                 [&](Switched& played) { wet(played, kPedalEq); }},
                 {"Reverb Width", Param(kPedalReverb, FXReverb::kWidth), 0, 1,
                  [&](Switched& played) { wet(played, kPedalReverb); }},
                 {"fader", ParamIndex::RoutingMatrixParam(kPedalEq, 0), 1, 0.2, [](Switched&) {}},

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
+
+#include "dsp/FrameMath.h"
 
 namespace zarvine {
 
@@ -16,7 +19,11 @@ void FXEq::Init(double sampleRate) {
   Clear();
 }
 
-void FXEq::ClearSound() { std::memset(mPast, 0, sizeof(mPast)); }
+void FXEq::ClearSound() {
+  std::memset(mPast, 0, sizeof(mPast));
+  std::copy_n(mWanted, 3, mSections);
+  mMoves = false;
+}
 
 void FXEq::SetParam(int index, double value) {
   if (index == kMix) {
@@ -58,17 +65,43 @@ void FXEq::UpdateSections() {
       b1 = 2 * side * gain * ((gain - 1) - (gain + 1) * c);
       b2 = gain * ((gain + 1) - (gain - 1) * c - root);
     }
-    Section& section = mSections[i];
+    Section& section = mWanted[i];
     section.b0 = b0 / a0;
     section.b1 = b1 / a0;
     section.b2 = b2 / a0;
     section.a1 = a1 / a0;
     section.a2 = a2 / a0;
   }
+  mMoves = true;
+}
+
+// Gains that jumped would click. What lies between two stable filters is stable, too.
+void FXEq::MoveSections() {
+  // Low shelves hang on tiny differences.
+  constexpr double kArrived = 1e-13;
+  mMoves = false;
+  for (int i = 0; i < 3; ++i) {
+    for (double Section::*part :
+         {&Section::b0, &Section::b1, &Section::b2, &Section::a1, &Section::a2}) {
+      double& now = mSections[i].*part;
+      const double way = mWanted[i].*part - now;
+      now = std::abs(way) < kArrived ? mWanted[i].*part : now + kGainPart * way;
+      mMoves |= way != 0;
+    }
+  }
 }
 
 // With the mix at 0 the filters go on, so that they don't start with a bump when it is turned up.
 void FXEq::Render(double* left, double* right, int frames) {
+  if (std::exchange(mJumps, false)) std::copy_n(mWanted, 3, mSections);
+  for (; frames > 0 && mMoves; --frames) {
+    MoveSections();
+    Filter(left++, right++, 1);
+  }
+  if (frames > 0) Filter(left, right, frames);
+}
+
+void FXEq::Filter(double* left, double* right, int frames) {
   Sides past[4][2];
   std::memcpy(past, mPast, sizeof(past));
   const double mix = mMix;

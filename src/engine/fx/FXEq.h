@@ -15,6 +15,7 @@ class FXEq : public FXBase {
   }
   void Init(double sampleRate) override;
   void SetParam(int index, double value) override;
+  void TakePreset() override { mJumps = true; }
 
  protected:
   void Render(double* left, double* right, int frames) override;
@@ -25,11 +26,14 @@ class FXEq : public FXBase {
     double b0, b1, b2, a1, a2;
   };
   void UpdateSections();
+  void MoveSections();
+  void Filter(double* left, double* right, int frames);
 
   double mSampleRate = 44100;
   double mSlope = 0;
   double mGainDb[3] = {};
-  Section mSections[3];
+  Section mSections[3] = {}, mWanted[3];  // on their way to where the knobs want them
+  bool mMoves = false, mJumps = false;
   // The last two frames before each section and after the last one. Kept as sound, so that new
   // gains don't make it jump.
   double mPast[4][2][2] = {};  // the newest first, left and right
