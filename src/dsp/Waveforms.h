@@ -43,11 +43,18 @@ inline double ReadShapeCubic(const double* table, double x) {
          (0.5 * p2 - 0.5 * p0) * f + p1;
 }
 
+// The level of noise. Its power spreads up to half the sample rate: what is heard of it would be
+// less at higher ones.
+inline double NoiseLevel(double sampleRate) {
+  return sampleRate > 48000 ? std::sqrt(sampleRate / 48000) : 1;
+}
+
 // Waves by their formulas: with plain edges, as FM wants them. See WaveSpan for others.
 struct WaveReader {
   const double* drawn;  // table of the drawn wave
   bool cubic = false;   // read it smoothly
   uint32_t& noise;      // state of the random generator
+  double noiseLevel = 1;
 
   double Read(int waveform, double x, double width) const {  // 0 <= x < 1
     const double warped = WarpPhase(x, width);
@@ -69,7 +76,7 @@ struct WaveReader {
       case kWaveCustom:
         return cubic ? ReadShapeCubic(drawn, warped) : ReadShapeTable(drawn, warped);
       case kWaveNoise:
-        return RandomUnit(noise) * 2 - 1;
+        return (RandomUnit(noise) * 2 - 1) * noiseLevel;
       default:
         return 0;
     }

@@ -210,7 +210,8 @@ void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
   const int waveform = noSample ? int(kWaveSine) : span.waveform;
   const bool oversamples =
       state.oversample && !noSample && (factor > 2 || (factor == 2 && span.hasFm));
-  const WaveReader wave{state.drawnWave.AudioTable(), state.oversample, mNoise};
+  const WaveReader wave{state.drawnWave.AudioTable(), state.oversample, mNoise,
+                        NoiseLevel(state.sampleRate)};
   for (int u = 0; u < span.unison; ++u) {
     const UnisonVoice voice = Unison(state, span, u);
     const double ratio = voice.ratio;

@@ -276,9 +276,11 @@ void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
       });
       break;
     case zarvine::kWaveNoise:
-      AddWaves(span, phases, sound, [](double, double, double, uint32_t& noise) {
-        return 2 * zarvine::RandomUnit(noise) - 1;
-      });
+      AddWaves(span, phases, sound,
+               [level = zarvine::NoiseLevel(mBlock.sampleRate)](double, double, double,
+                                                                uint32_t& noise) {
+                 return level * (2 * zarvine::RandomUnit(noise) - 1);
+               });
       break;
   }
 
