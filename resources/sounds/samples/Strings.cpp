@@ -29,14 +29,14 @@ constexpr String kStrings[] = {
 Wave Pluck(const String& string, uint32_t seed) {
   const double period = kRate / kMiddleC;
   const double behind = period - string.softness - 0.5;  // the two filters of a round take the rest
-  const int delay = int(behind);
-  const double part = behind - delay + 0.5;
+  const auto delay = size_t(behind);
+  const double part = behind - double(delay) + 0.5;
   const double allPass = (1 - part) / (1 + part);
   const double kept = std::pow(0.001, 1 / (string.seconds * kMiddleC));
 
   // Tones that have a knot where it is plucked stay silent; high ones are rounded off.
   Noise noise(seed);
-  Wave line(size_t(delay) + 1);
+  Wave line(delay);
   for (size_t tone = 1; tone < line.size() / 2; ++tone) {
     const double rounded = double(tone) * kMiddleC / string.pluckHz, phase = M_PI * noise.Next();
     const double level = std::abs(std::sin(M_PI * double(tone) * string.place)) /
