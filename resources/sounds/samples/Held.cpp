@@ -1,5 +1,5 @@
-// Sounds that hold: a whole sample is one cycle, which goes on from its end at its start. Each tone
-// is a narrow band of noise in place of a line, so that it lives.
+// Sounds that hold: a whole sample is one cycle, which goes on from its end at its start.
+#include <algorithm>
 #include <cmath>
 #include <functional>
 
@@ -12,22 +12,63 @@ namespace {
 
 constexpr int kCycle = 131072;  // 2.7 s
 
-// `levelAt` gives the amplitude at a frequency.
-Wave Cycle(const std::function<double(double hz)>& levelAt, uint32_t seed) {
-  static const zarvine::Fft fft(kCycle);
-  std::vector<float> re(kCycle), im(kCycle);
-  Noise noise(seed);
-  for (int bin = 1; bin < kCycle / 2; ++bin) {
-    const double level = levelAt(bin * kRate / kCycle), phase = M_PI * noise.Next();
-    re[size_t(bin)] = re[size_t(kCycle - bin)] = float(level * std::cos(phase));
-    im[size_t(bin)] = float(level * std::sin(phase));
-    im[size_t(kCycle - bin)] = -im[size_t(bin)];
-  }
-  fft.Inverse(re.data(), im.data());
-  return Wave(re.begin(), re.end());
-}
+// What a cycle is made of, by frequency.
+class Spectrum {
+ public:
+  explicit Spectrum(uint32_t seed) : mNoise(seed), mRe(kCycle), mIm(kCycle) {}
 
-double Bell(double x) { return std::exp(-x * x); }
+  // `levelAt` gives the amplitude at a frequency.
+  void AddNoise(const std::function<double(double hz)>& levelAt) {
+    for (int bin = 1; bin < kCycle / 2; ++bin) {
+      Add(bin, levelAt(bin * kRate / kCycle), M_PI * mNoise.Next());
+    }
+  }
+
+  // So that a tone lives, its pitch wanders by so many cents. Its level stays: a narrow band of
+  // noise would live, too, but fade away and come back.
+  void AddTone(double hz, double level, double cents) {
+    constexpr int kPoints = 4096;           // of the phase's way through the cycle
+    constexpr int kFirst = 3, kWaves = 16;  // slower ones would take the tone away from its pitch
+    static const zarvine::Fft fft(kPoints);
+    std::vector<float> re(kPoints), im(kPoints);
+    const double turns = hz * (std::exp2(cents / 1200) - 1) * kCycle / kRate;
+    for (int wave = kFirst; wave < kFirst + kWaves; ++wave) {
+      const double width = turns * std::sqrt(2.0 / kWaves) / wave, phase = M_PI * mNoise.Next();
+      re[size_t(wave)] = float(width * std::cos(phase));
+      im[size_t(wave)] = float(width * std::sin(phase));
+    }
+    fft.Inverse(re.data(), im.data());
+    const double start = M_PI * mNoise.Next();
+    for (size_t i = 0; i < kPoints; ++i) {
+      const double phase = start + re[i];
+      re[i] = float(level / kPoints * std::cos(phase));
+      im[i] = float(level / kPoints * std::sin(phase));
+    }
+    fft.Forward(re.data(), im.data());
+    const int middle = int(std::lround(hz * kCycle / kRate));
+    for (int i = std::max(-kPoints / 2, 1 - middle); i < kPoints / 2; ++i) {
+      const auto bin = size_t(middle + i), point = size_t(i + kPoints) % kPoints;
+      if (bin >= kCycle / 2) break;
+      mRe[bin] += re[point];
+      mIm[bin] += im[point];
+    }
+  }
+
+  Wave Play() {
+    static const zarvine::Fft fft(kCycle);
+    fft.Inverse(mRe.data(), mIm.data());
+    return Wave(mRe.begin(), mRe.end());
+  }
+
+ private:
+  void Add(int bin, double level, double phase) {
+    mRe[size_t(bin)] += float(level * std::cos(phase));
+    mIm[size_t(bin)] += float(level * std::sin(phase));
+  }
+
+  Noise mNoise;
+  std::vector<float> mRe, mIm;
+};
 
 struct Formant {
   double hz, width, level;
@@ -37,7 +78,7 @@ struct Tones {
   const char* name;
   struct {
     double slope;  // how much quieter each octave is, as a power
-    double cents;  // how wide each tone is
+    double cents;  // how far each tone wanders
     double air;    // noise between the tones
     bool onlyOdd;
   } shape;
@@ -45,28 +86,28 @@ struct Tones {
 };
 constexpr Tones kTones[] = {
     {"Choir Ah",
-     {0.9, 14, 0.004, false},
+     {0.9, 14, 0.0022, false},
      {{800, 130, 1}, {1150, 160, 0.7}, {2900, 300, 0.35}, {3900, 400, 0.2}}},
     {"Choir Ooh",
-     {1.0, 12, 0.002, false},
+     {1.0, 12, 0.0011, false},
      {{340, 110, 1}, {870, 130, 0.25}, {2240, 260, 0.05}, {3300, 300, 0.02}}},
     {"Choir Ee",
-     {0.8, 13, 0.003, false},
+     {0.8, 13, 0.0016, false},
      {{290, 90, 1}, {2250, 240, 0.5}, {3000, 300, 0.4}, {3900, 400, 0.15}}},
     {"Flute",
-     {1.5, 5, 0.005, false},
+     {1.5, 5, 0.0027, false},
      {{400, 500, 1}, {900, 500, 0.5}, {2400, 1500, 0.12}, {6000, 4000, 0.03}}},
     {"Pan Pipe",
-     {1.6, 6, 0.05, true},
+     {1.6, 6, 0.027, true},
      {{300, 300, 1}, {900, 600, 0.4}, {2400, 1600, 0.2}, {5200, 4000, 0.12}}},
     {"Reed",
-     {0.35, 4, 0.001, true},
+     {0.35, 4, 0.0005, true},
      {{500, 500, 1}, {1500, 700, 0.8}, {3100, 900, 0.4}, {5000, 2000, 0.1}}},
     {"Bowed String",
-     {0.75, 10, 0.003, false},
+     {0.75, 10, 0.0016, false},
      {{300, 250, 1}, {600, 300, 0.8}, {1200, 500, 0.6}, {2900, 1400, 0.5}}},
     {"Low Brass",
-     {0.6, 7, 0.001, false},
+     {0.6, 7, 0.0005, false},
      {{300, 350, 1}, {700, 500, 0.8}, {1300, 600, 0.4}, {2400, 900, 0.12}}},
 };
 
@@ -82,19 +123,17 @@ double Shaped(const Formant (&formants)[4], double hz) {
 }
 
 Wave Hold(const Tones& tones, uint32_t seed) {
-  return Cycle(
-      [&](double hz) {
-        const int tone = std::max(int(std::lround(hz / kMiddleC)), 1);
-        const double width = tone * kMiddleC * (std::exp2(tones.shape.cents / 1200) - 1);
-        const bool isThere = !tones.shape.onlyOdd || tone % 2 == 1;
-        const double level = isThere ? 1.0 : 0.06;
-        // A wider tone spreads what it has.
-        const double line = level * Bell((hz - tone * kMiddleC) / width) / std::sqrt(width) /
-                            std::pow(tone, tones.shape.slope);
-        const double air = tones.shape.air * std::min(1.0, std::pow(hz / kMiddleC, 3));
-        return (line + air) * (Shaped(tones.formants, hz) + 0.002);
-      },
-      seed);
+  const auto body = [&](double hz) { return Shaped(tones.formants, hz) + 0.002; };
+  Spectrum spectrum(seed);
+  spectrum.AddNoise([&](double hz) {
+    return tones.shape.air * std::min(1.0, std::pow(hz / kMiddleC, 3)) * body(hz);
+  });
+  for (int tone = 1; tone * kMiddleC < 0.45 * kRate; ++tone) {
+    const double hz = tone * kMiddleC;
+    const double level = tones.shape.onlyOdd && tone % 2 == 0 ? 0.06 : 1;
+    spectrum.AddTone(hz, level / std::pow(tone, tones.shape.slope) * body(hz), tones.shape.cents);
+  }
+  return spectrum.Play();
 }
 
 struct Air {
@@ -125,7 +164,9 @@ Wave Rain() {
 }
 
 Wave Vinyl() {
-  Wave wave = Cycle([](double hz) { return hz < 60 ? 0.0 : 0.02 / std::sqrt(hz / 100); }, 402);
+  Spectrum ground(402);
+  ground.AddNoise([](double hz) { return hz < 60 ? 0.0 : 0.02 / std::sqrt(hz / 100); });
+  Wave wave = ground.Play();
   Noise noise(403);
   double peak = 0;
   for (double sample : wave) peak = std::max(peak, std::abs(sample));
@@ -147,10 +188,13 @@ std::vector<Sample> MakeHeld() {
   uint32_t seed = 300;
   for (const Tones& tones : kTones) list.push_back({tones.name, Hold(tones, ++seed), true});
   for (const Air& air : kAir) {
-    const auto levelAt = [&](double hz) {
-      return Shaped(air.formants, hz) * std::pow(hz / 1000, air.slope / 6.02);
-    };
-    list.push_back({air.name, Cycle(levelAt, ++seed), true});
+    Spectrum spectrum(++seed);
+    spectrum.AddNoise([&](double hz) {
+      // What nobody hears would take the room of what sounds.
+      const double foot = std::min(1.0, std::pow(hz / 70, 4));
+      return foot * Shaped(air.formants, hz) * std::pow(hz / 1000, air.slope / 6.02);
+    });
+    list.push_back({air.name, spectrum.Play(), true});
   }
   list.push_back({"Rain", Rain(), true});
   list.push_back({"Vinyl", Vinyl(), true});
