@@ -45,9 +45,14 @@ void MakeSample(sounds::Sample sample, const std::string& folder) {
   if (sample.isLoop) {
     const double mean = std::accumulate(wave.begin(), wave.end(), 0.0) / double(wave.size());
     for (double& value : wave) value -= mean;
-    // From where the wave crosses zero.
-    size_t start = 1;
-    while (start + 1 < wave.size() && !(wave[start - 1] < 0 && wave[start] >= 0)) ++start;
+    // From where the wave crosses zero most slowly.
+    size_t start = 0;
+    double least = 1e9;
+    for (size_t i = 1; i < wave.size(); ++i) {
+      if (wave[i - 1] > 0 || wave[i] < 0 || wave[i] - wave[i - 1] >= least) continue;
+      least = wave[i] - wave[i - 1];
+      start = i;
+    }
     std::rotate(wave.begin(), wave.begin() + long(start), wave.end());
   } else {
     sounds::HighPass(wave, 15);
