@@ -1,5 +1,6 @@
 // Reads a preset's text into a saved state.
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <sstream>
 
@@ -121,6 +122,11 @@ class PresetReader {
         known.Set(mNames.ReadValue(param, text, ScriptFields("", line)));
         mState.params[size_t(param)] = known.Value();
       }
+    }
+    // Whoever else reads the preset doesn't know the defaults.
+    for (int param = 0; param < kParameters; ++param) {
+      double& value = mState.params[size_t(param)];
+      if (std::isnan(value)) value = mNames.Param(param).Value();
     }
   }
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "framework/os/ScriptFields.h"
 #include "plugin/Zarvine.h"
 #include "support/ScratchFolder.h"
@@ -38,6 +40,18 @@ TEST(PresetText, AFreshInstrumentHasNothingToTell) {
   host.Make<Zarvine>().SerializeState(saved);
   EXPECT_EQ(WritePresetText(DecodeState(saved)->state), "");
   EXPECT_EQ(WritePresetText(*StartState()), "");
+}
+
+TEST(PresetText, MakesStatesAsWholeAsSavedOnes) {
+  const UserFolder user;
+  TestHost host;
+  iplug::ByteChunk saved, made;
+  host.Make<Zarvine>().SerializeState(saved);
+  const auto state = StartState();
+  ReadPresetText("", *state);
+  EncodeState(*state, made);
+  ASSERT_EQ(made.Size(), saved.Size());
+  EXPECT_EQ(std::memcmp(made.Data(), saved.Data(), size_t(saved.Size())), 0);
 }
 
 TEST(PresetText, ComesBackTheSame) {
