@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <map>
 
@@ -24,7 +25,8 @@ struct FactoryUser {
 
   const UserFolder user;
   const std::string share = fs::path(iplug::ModuleFolder()).parent_path() / "share";
-  const std::string presets = share + "/Quendry/Zarvine/Factory Content/Factory Presets";
+  const std::string content = share + "/Quendry/Zarvine/Factory Content";
+  const std::string presets = content + "/Factory Presets", samples = content + "/Factory Samples";
 };
 
 std::vector<std::string> PresetsIn(const std::string& folder) {
@@ -50,6 +52,68 @@ TEST(FactoryContent, AFirstStartShowsItAndCopiesNothing) {
   }
   synth.presetLibrary.LoadNextPreset();
   EXPECT_TRUE(synth.presetLibrary.CurrentPresetPath().starts_with(factory.presets + "/Bass/"));
+}
+
+TEST(FactoryContent, HeldSamplesKeepTheirLevel) {
+  const FactoryUser factory;
+  for (const std::string name : {"Bowed String", "Choir Ah", "Choir Ee", "Choir Ooh", "Flute",
+                                 "Low Brass", "Pan Pipe", "Reed"}) {
+    const Sound sound = Sound::Load(factory.samples + "/" + name + ".wav");
+    double quiet = 1, loud = 0;
+    for (int from = 0; from + 4800 <= sound.Frames(); from += 1200) {
+      quiet = std::min(quiet, sound.Rms(0, from, from + 4800));
+      loud = std::max(loud, sound.Rms(0, from, from + 4800));
+    }
+    EXPECT_LT(loud, 1.4 * quiet) << name;
+  }
+}
+
+TEST(FactoryContent, PluckedStringsAreInTune) {
+  const FactoryUser factory;
+  for (const std::string name : {"Nylon String", "Steel String", "Harp", "Lute", "Zither"}) {
+    const Sound sound = Sound::Load(factory.samples + "/" + name + ".wav");
+    const auto level = [&](double cents) {
+      return sound.LevelAt(4 * 261.6256 * std::exp2(cents / 1200));  // a tone that all of them have
+    };
+    EXPECT_GT(level(0), 1.3 * std::max(level(-5), level(5))) << name;
+  }
+}
+
+TEST(FactoryContent, EachKeyOfTheDrumKitPlaysOneDrum) {
+  const FactoryUser factory;
+  TestHost host;
+  auto& synth = host.Make<zarvine::Zarvine>();
+  LoadPreset(factory.presets + "/Start/Drum Kit.fxp", synth);
+  for (int key = 36; key <= 49; ++key) {
+    host.Note(key, 100, 0, 480);
+    host.Render(480);
+    EXPECT_EQ(synth.SoundingVoices(), 1) << key;
+    host.Render(3 * 48000);
+  }
+}
+
+// Organs, harpsichords and tapes know no hard and soft.
+TEST(FactoryContent, KeysPlucksAndBellsAnswerTheFingers) {
+  const FactoryUser factory;
+  for (const std::string folder : {"Bells", "Keys", "Plucks"}) {
+    for (const std::string& file : PresetsIn(factory.presets + "/" + folder)) {
+      const std::string name = fs::path(file).stem();
+      if (name == "Drawbars" || name == "Harmonium" || name == "Tape Keys") continue;
+      if (name == "Velvet Wire") continue;
+      TestHost host;
+      LoadPreset(file, host.Make<zarvine::Zarvine>());
+      double levels[2];
+      for (const int hard : {0, 1}) {
+        host.Note(60, hard ? 127 : 30, 0, 24000);
+        const Sound sound = host.Render(24000);
+        levels[hard] = std::max(sound.Rms(0), sound.Rms(1));
+        host.Render(6 * 48000);
+      }
+      const double range = 20 * std::log10(levels[1] / levels[0]);
+      EXPECT_GT(range, 13) << name;
+      EXPECT_LT(range, 25) << name;
+    }
+  }
 }
 
 class FactoryPresets : public testing::TestWithParam<const char*> {};
