@@ -14,6 +14,8 @@
 #include "ui/kit/EditorStyles.h"
 #include "ui/kit/EnvelopeDrawing.h"
 #include "ui/kit/WavePicture.h"
+#include "ui/oscillator/PeakDrawing.h"
+#include "ui/oscillator/SampleMarks.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -91,28 +93,20 @@ void OscillatorDisplay::DrawSample(IGraphics& g) const {
                                                          .warpCentre = Value(kSlotPulseWidth) / 100,
                                                          .reversed = reversed,
                                                          .subSamples = 2});
-  DrawStartRegion(g, float(columns), reversed);
-  const auto y = [&](float level) { return mRECT.CentreY() - level * kReach * mRECT.Height(); };
-  g.PathMoveTo(mRECT.L, y(peaks[0].max));
-  for (size_t i = 1; i < peaks.size(); ++i) g.PathLineTo(mRECT.L + float(i), y(peaks[i].max));
-  for (size_t i = peaks.size(); i-- > 0;) g.PathLineTo(mRECT.L + float(i), y(peaks[i].min));
-  g.PathClose();
-  g.PathFill(kAccentColour);
+  DrawStartRegion(g, float(columns));
+  FillPeaks(g, peaks, mRECT.L, mRECT.CentreY(), kReach * mRECT.Height(), kAccentColour);
   DrawPlayhead(g, float(columns), reversed);
 }
 
 // Where notes may start by chance.
-void OscillatorDisplay::DrawStartRegion(IGraphics& g, float columns, bool reversed) const {
+void OscillatorDisplay::DrawStartRegion(IGraphics& g, float columns) const {
   const double range = Value(kSlotStartRandom);
   if (range <= 0) return;
-  double from = Value(kSlotPhase) / 360 - range / 2, to = from + range;
+  const SampleMarks marks{PluginOf(*this), mOscillator};
+  double from = marks.PlaceOf(kSlotPhase) - range / 2, to = from + range;
   if (int(Value(kSlotSampleLoop)) == 2) {
-    from = Value(kSlotLoopStart) + Value(kSlotLoopShift);
-    to = from + range * (Value(kSlotLoopEnd) - Value(kSlotLoopStart));
-  }
-  if (reversed) {
-    from = 1 - from;
-    to = 1 - to;
+    from = marks.PlaceOf(kSlotLoopStart);
+    to = from + range * (marks.PlaceOf(kSlotLoopEnd) - from);
   }
   const auto x = [&](double place) {
     return std::clamp(mRECT.L + columns * float(place), mRECT.L, mRECT.R);

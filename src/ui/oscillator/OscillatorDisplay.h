@@ -20,7 +20,7 @@ class OscillatorDisplay : public IControl {
   void DrawEnvelope(IGraphics& g, bool ofFilter, int changedSlot) const;
   void DrawWave(IGraphics& g, int wave) const;
   void DrawSample(IGraphics& g) const;
-  void DrawStartRegion(IGraphics& g, float columns, bool reversed) const;
+  void DrawStartRegion(IGraphics& g, float columns) const;
   void DrawPlayhead(IGraphics& g, float columns, bool reversed) const;
   void DrawMissingFile(IGraphics& g, const std::string& path) const;
   void DrawDropInvitation(IGraphics& g) const;

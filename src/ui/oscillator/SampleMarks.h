@@ -16,6 +16,10 @@ class SampleMarks {
   // Where "Phase" or an end of the loop stands: 0 is the display's left edge, 1 its right edge. A
   // shifted loop can pass them.
   double PlaceOf(int slot) const;
+  // The value of "Phase", 0..1, at which notes begin. Backwards from its first frame a sample would
+  // be over at once: what is no loop begins at its last one then.
+  double Start() const;
+  double LeastStart() const;  // that a hand can move it to
 
  private:
   const Zarvine& mPlugin;

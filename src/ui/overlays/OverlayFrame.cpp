@@ -1,6 +1,5 @@
 #include "ui/overlays/OverlayFrame.h"
 
-#include "media/WaveformPeaks.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/overlays/ImageSampleOverlay.h"
 #include "ui/overlays/SampleEditorOverlay.h"
@@ -59,20 +58,6 @@ void DrawOverlayTitle(IGraphics& g, const OverlayFrame& frame, int buttons,
   const IRECT r = frame.Title(buttons);
   const IText style = Bold(std::clamp(0.55f * frame.header, 13.0f, 18.0f), kWhite, Align::Left);
   g.DrawText(FitText(g, style, text, r.Width()), text, r);
-}
-
-void FillPeaks(IGraphics& g, const std::vector<PeakRange>& peaks, float left, float middle,
-               float reach, const IColor& colour) {
-  if (peaks.empty()) return;
-  g.PathMoveTo(left, middle - reach * peaks[0].max);
-  for (size_t i = 1; i < peaks.size(); ++i) {
-    g.PathLineTo(left + float(i), middle - reach * peaks[i].max);
-  }
-  for (size_t i = peaks.size(); i-- > 0;) {
-    g.PathLineTo(left + float(i), middle - reach * peaks[i].min);
-  }
-  g.PathClose();
-  g.PathFill(colour);
 }
 
 }  // namespace zarvine

@@ -56,10 +56,4 @@ void DrawOverlayButton(IGraphics& g, const IRECT& r, const std::string& label, f
 void DrawOverlayTitle(IGraphics& g, const OverlayFrame& frame, int buttons,
                       const std::string& text);
 
-// The highest and the lowest sample of each column, as one shape around `middle`; `reach` is the
-// height of a full level.
-struct PeakRange;
-void FillPeaks(IGraphics& g, const std::vector<PeakRange>& peaks, float left, float middle,
-               float reach, const IColor& colour);
-
 }  // namespace zarvine

@@ -6,6 +6,7 @@
 #include "media/WaveformPeaks.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
+#include "ui/oscillator/PeakDrawing.h"
 #include "ui/oscillator/SamplerToggleButton.h"
 #include "ui/overlays/SampleEditorOverlay.h"
 #include "ui/shell/Editor.h"

@@ -5,6 +5,7 @@
 
 #include "framework/os/Text.h"
 #include "ui/kit/EditorStyles.h"
+#include "ui/oscillator/PeakDrawing.h"
 #include "ui/overlays/SampleSlicerOverlay.h"
 
 namespace zarvine {

@@ -7,6 +7,7 @@
 #include "dsp/SampleSlot.h"
 #include "engine/ZarvineDSP.h"
 #include "media/OscillatorMedia.h"
+#include "media/WaveformPeaks.h"
 #include "persistence/History.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
@@ -137,6 +138,29 @@ TEST_F(PictureTest, ASampleThatStandsInItsLoopIsMarkedThere) {
   bool near = false;
   for (int i = -8; i <= 8; ++i) near |= Shows(Place(), 0.705 + i * 0.002, white, 0.2);
   EXPECT_TRUE(near);
+}
+
+TEST_F(PictureTest, ASingleCycleIsALineWithoutGaps) {
+  for (const int frames : {8, 100, 600}) {
+    std::vector<float> data;
+    for (int i = 0; i < frames; ++i) data.push_back(i * 2 < frames ? 0.2f : -0.9f);
+    synth.SetOscillatorSample(0, {{},
+                                  std::make_shared<const SampleBuffer>(
+                                      data, 48000, std::make_shared<const WaveformPeaks>(data))});
+    Set(kSlotWaveform, kWaveSample);
+    window.Advance(40);
+    const TestImage image = window.Pixels();
+    const IRECT& r = Place();
+    const auto isLit = [&](int x, int y) { return (image.At(x, y) >> 8 & 255) > 90; };
+    int crossing = 0;  // the tallest column
+    for (int x = int(r.L) + 4; x < int(r.R) - 4; ++x) {
+      int lit = 0;
+      for (int y = int(r.T) + 4; y < int(r.B) - 4; ++y) lit += isLit(x, y);
+      EXPECT_GT(lit, 0) << frames << " " << x;
+      crossing = std::max(crossing, lit);
+    }
+    EXPECT_GT(float(crossing), 0.2f * r.Height()) << frames;
+  }
 }
 
 TEST_F(PictureTest, AnLfoBeginsAtItsStartPhase) {
