@@ -1,6 +1,7 @@
 #include "ui/kit/IPopupMenuControl.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "framework/core/Clock.h"
@@ -17,6 +18,7 @@ constexpr int kBusyAfterCloseMs = 300;
 constexpr int64_t kSubMenuDelay = 350 * kMs;
 constexpr int64_t kLongPress = 500 * kMs;  // a release inside the menu chooses after this time
 constexpr float kMoveThreshold = 25;       // layout units
+constexpr float kTremble = 3;              // of a hand that clicks
 
 // How far beside the active panel the pointer still works in it.
 constexpr float kReachX = 8, kReachY = 20;
@@ -45,6 +47,12 @@ void IPopupMenuControl::Open(IPopupMenu& menu, const IRECT& anchor) {
   mActive = 0;
   Hide(false);
   UpdateBounds();
+  GetUI()->PointerPosition(mOpenedX, mOpenedY);
+  const std::vector<IRECT>& cells = mPanels[0].cells;
+  const auto beneath = std::find_if(cells.begin(), cells.end(), [this](const IRECT& cell) {
+    return cell.Contains(mOpenedX, mOpenedY);
+  });
+  mBeneath = {0, beneath == cells.end() ? -1 : int(beneath - cells.begin())};
   Animate();
 }
 
@@ -215,7 +223,8 @@ void IPopupMenuControl::TrackPointer(float x, float y, bool allowScrolling) {
   }
   if (const IPopupMenu::Item* item = HoveredItem(); item && item->IsChoosable()) {
     active.menu->SetChosenIndex(active.CellToItemIndex(mHovered));
-    GetUI()->PreviewPopupItem(*active.menu);
+    const bool stands = std::hypot(x - mOpenedX, y - mOpenedY) <= kTremble;
+    if (mMoved || !(stands || found == mBeneath)) GetUI()->PreviewPopupItem(*active.menu);
   }
   SetDirty(false);
 }

@@ -92,6 +92,9 @@ class IPopupMenuControl : public PopupPresenter {
   float mReferenceX = 0, mReferenceY = 0;  // where the pointer was first seen
   PanelCell mFirstHovered;
   bool mMoved = false, mPressedInside = false;
+  // What opens beneath the pointer isn't heard before the hand moves to it.
+  float mOpenedX = 0, mOpenedY = 0;
+  PanelCell mBeneath;
   bool mScrolledByHover = false;
 };
 

@@ -139,6 +139,18 @@ TEST_F(PopupMenu, AQuickClickLeavesItOpenAndDismissalRestores) {
   EXPECT_EQ(plugin.openGestures, 0);
 }
 
+TEST_F(PopupMenu, WhatOpensBeneathThePointerIsHeardOnceTheHandMoves) {
+  editor.Press({150, 300});
+  Open(wave, wave->menu, {100, 280, 200, 300});
+  ASSERT_TRUE(popup->Panels()[0].rect.Contains(150, 310));
+  editor.Release({150, 300});
+  editor.Move({151, 301});
+  EXPECT_EQ(wave->Take(), "");
+  editor.Move(CellOf(2));
+  EXPECT_EQ(wave->Take(), "(Square) ");
+  Dismiss();
+}
+
 // Also where the edge of the menu's shadow lies over it.
 TEST_F(PopupMenu, ASecondClickOnWhatOpenedItDismissesIt) {
   const IRECT& r = plain->mRECT;
