@@ -121,7 +121,7 @@ void WaveformMarkerControl::OnMouseDown(float x, float y, const IMouseMod&) {
   EndDrag();  // its release may have been swallowed by a box
   if (TakeLinkPress(*this, GetParamIdx(), x, y)) return SetDirty(false);
   mDragging = true;
-  mDragValue = GetValue();
+  mDragValue = Slot() == kSlotPhase ? Marks().Start() : GetValue();
   PluginOf(*this).BeginInformHostOfParamChangeFromUI(GetParamIdx());
   SetDirty(false);
 }
@@ -133,7 +133,8 @@ void WaveformMarkerControl::OnMouseDrag(float, float, float dX, float, const IMo
     TakeUpShift();
     mDragValue = GetValue();
   }
-  mDragValue = std::clamp(mDragValue + Travel(dX, mod), 0.0, 1.0);
+  const double least = Slot() == kSlotPhase ? Marks().LeastStart() : 0;
+  mDragValue = std::clamp(mDragValue + Travel(dX, mod), least, 1.0);
   SetValueFromUserInput(mDragValue);
   if (IsForAllOscillators(*this, mod)) SetParamOnAllOscillators(*this, GetValue());
 }

@@ -278,7 +278,7 @@ int SampleEditorOverlay::ShiftedSlot() const {
 void SampleEditorOverlay::RebaseDrag(float x, float y, const IMouseMod& mod) {
   switch (mDragged) {
     case kStart:
-      mDragValue = Value(kSlotPhase) / 360;
+      mDragValue = Marks().Start();
       break;
     case kLoopEnd:
       mDragValue = Value(kSlotLoopEnd);
@@ -318,7 +318,7 @@ void SampleEditorOverlay::DragTo(float x, float y) {
   const double place = std::clamp(mDragValue + way, 0.0, 1.0);
   switch (mDragged) {
     case kStart:
-      return Send(kSlotPhase, 360 * Snapped(place));
+      return Send(kSlotPhase, 360 * std::max(Snapped(place), Marks().LeastStart()));
     case kLoopStart:
       return Send(kSlotLoopStart, Snapped(place));
     case kLoopEnd:

@@ -63,6 +63,15 @@ TEST_F(WaveformMarkerTest, MarkersMoveTheLoopInOneStep) {
   EXPECT_NEAR(Value(kSlotLoopEnd), 0.7, 0.001);
 }
 
+TEST_F(WaveformMarkerTest, BackwardsTheStartStandsWhereAOneShotBegins) {
+  Set(kSlotSampleLoop, 0);
+  Set(kSlotSampleReverse, 1);
+  Drag(0, -3, 0.25);
+  EXPECT_NEAR(Value(kSlotPhase), 0.9 * 360, 0.5);
+  Drag(0.1, -3, 10);
+  EXPECT_GT(Value(kSlotPhase), 0) << "where it would begin at the other end";
+}
+
 TEST_F(WaveformMarkerTest, AShiftGoesIntoTheEndsBeforeTheyMove) {
   Set(kSlotLoopShift, 0.1);
   Drag(0.4, -3, 0.25);
