@@ -10,6 +10,8 @@
 #include "media/SampleFolders.h"
 #include "persistence/DataFolders.h"
 #include "plugin/Zarvine.h"
+#include "ui/kit/BlockButtons.h"
+#include "ui/kit/EditorStyles.h"
 #include "ui/overlays/VideoSampleOverlay.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
@@ -56,7 +58,6 @@ void WaveformMenu::Remember() {
   Zarvine& plugin = PluginOf(*this);
   if (mReader) mReader->Forget();
   mAsked = mHeard = -1;
-  mIsChosen = false;
   mOriginal = {GetParam()->Value(), nullptr, nullptr};
   if (OffersSamples()) {
     mOriginal->sample = plugin.engines[size_t(Oscillator())].sample.Get();
@@ -86,23 +87,22 @@ void WaveformMenu::OnPopupMenuHover(IPopupMenu* menu) {
 void WaveformMenu::Ask(int file) {
   if (mAsked == file) return;
   mAsked = file;
-  if (!mReader) {
-    mReader = std::make_unique<SampleReaderThread>(
-        [&plugin = PluginOf(*this)](const std::string& path, const std::atomic<bool>& stop) {
-          return plugin.ReadOscillatorSample(path, &stop);
-        });
-  }
-  mReader->Ask(mSamples.PathOf(file));
+  if (!mReader) mReader = std::make_unique<Reader>();
+  mReader->Ask(
+      [&plugin = PluginOf(*this), path = mSamples.PathOf(file)](const std::atomic<bool>& stop) {
+        return plugin.ReadOscillatorSample(path, &stop);
+      });
 }
 
 void WaveformMenu::OnIdleTick() {
+  if (!mOriginal) return TakeChoice();
   if (!mReader) return;
   std::optional<LoadedSample> loaded = mReader->TakeResult();
-  if (!loaded || !mOriginal) return;
-  // A state that was loaded meanwhile stays as it is.
-  if (mIsChosen && PluginOf(*this).media[size_t(Oscillator())].Get() != mOriginal->media) return;
-  if (mIsChosen) return Keep(std::move(*loaded));
-  if (!loaded->sample) return;
+  if (!loaded) return;
+  if (!loaded->sample) {
+    mAsked = -1;  // who chooses it all the same is told why
+    return;
+  }
   PluginOf(*this).SetOscillatorSample(Oscillator(), std::move(*loaded));
   mHeard = mAsked;
   SetWave(kWaveSample);
@@ -117,7 +117,8 @@ void WaveformMenu::RestoreSample() {
   EditorOf(*this).Find<VideoSampleOverlay>()->EndPreview();
   Zarvine& plugin = PluginOf(*this);
   plugin.SetOscillatorSample(Oscillator(), {*mOriginal->media, mOriginal->sample});
-  mOriginal->media = plugin.media[size_t(Oscillator())].Get();
+  const auto before = std::exchange(mOriginal->media, plugin.media[size_t(Oscillator())].Get());
+  if (mChoice && mChoice->original.media == before) mChoice->original.media = mOriginal->media;
   plugin.requests.Ask(kRedrawWaveforms);
 }
 
@@ -130,6 +131,7 @@ void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu) {
       item && item->tag >= 0 ? SampleMenu::Parse(item->tag) : std::pair(SampleMenu::kCommands, 0);
   if (command == SampleMenu::kLoad) return Choose(number);
   RestoreSample();
+  if (command == SampleMenu::kWave) mChoice.reset();
   SetWave(command == SampleMenu::kWave ? number : mOriginal->wave);
   mOriginal.reset();
   mReader.reset();
@@ -153,21 +155,37 @@ void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu) {
 void WaveformMenu::Choose(int file) {
   Zarvine& plugin = PluginOf(*this);
   const size_t o = size_t(Oscillator());
-  if (mHeard == file) return Keep({*plugin.media[o].Get(), plugin.engines[o].sample.Get()});
+  mChoice.reset();
+  if (mHeard == file) {
+    const Original original = *std::exchange(mOriginal, std::nullopt);
+    mReader.reset();
+    return Keep(original, {*plugin.media[o].Get(), plugin.engines[o].sample.Get()});
+  }
   // Whoever chooses quickly hears it as soon as it is read.
   if (mHeard >= 0) RestoreSample();
   SetWave(mOriginal->wave);
-  mIsChosen = true;
   Ask(file);
+  mChoice =
+      Choice{mSamples.PathOf(file), *std::exchange(mOriginal, std::nullopt), std::move(mReader)};
+  SetDirty(false);
 }
 
-void WaveformMenu::Keep(LoadedSample loaded) {
+void WaveformMenu::TakeChoice() {
+  if (!mChoice) return;
+  std::optional<LoadedSample> loaded = mChoice->reader->TakeResult();
+  // What was loaded meanwhile stays as it is.
+  const bool isOvertaken =
+      PluginOf(*this).media[size_t(Oscillator())].Get() != mChoice->original.media;
+  if (!loaded && !isOvertaken) return;
+  const Original original = mChoice->original;
+  mChoice.reset();
+  SetDirty(false);
+  if (!isOvertaken) Keep(original, std::move(*loaded));
+}
+
+void WaveformMenu::Keep(const Original& original, LoadedSample loaded) {
   Zarvine& plugin = PluginOf(*this);
   const size_t o = size_t(Oscillator());
-  const Original original = *std::exchange(mOriginal, std::nullopt);
-  mIsChosen = false;
-  mAsked = mHeard = -1;
-  mReader.reset();
   if (!loaded.sample) {
     return GetUI()->ShowMessageBox("Could not read " + loaded.media.samplePath + ".",
                                    "Load Sample");
@@ -244,10 +262,22 @@ void WaveformMenu::Delete(const std::vector<std::string>& paths) {
 // ---- Drawing: the display beneath shows the wave ----
 
 void WaveformMenu::Draw(IGraphics& g) {
+  if (mChoice) DrawLoading(g);
   if (!mMouseIsOver) return;
   const IColor colour = IColor::Opaque(0, 200, 255);
   g.DrawRect(colour, mRECT, 2);
   g.FillRect(colour.WithAlpha(20), mRECT);
+}
+
+void WaveformMenu::DrawLoading(IGraphics& g) const {
+  const float scale = DisplayScale(mRECT);
+  const IText text = Bold(13 * scale, kWhite);
+  const std::string loading = "Loading " + NameOf(mChoice->path) + "...";
+  const float fits = mRECT.Width() - 8 * scale;
+  const std::string shown = g.MeasureText(text, loading).width <= fits ? loading : "Loading...";
+  const IRECT plate{mRECT.L, mRECT.CentreY() - 12 * scale, mRECT.R, mRECT.CentreY() + 12 * scale};
+  g.FillRect({220, 10, 10, 15}, plate);
+  g.DrawText(text, shown, plate);
 }
 
 std::string WaveformMenu::HintTextAt(float, float) const {

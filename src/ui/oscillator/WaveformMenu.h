@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "media/OscillatorMedia.h"
-#include "media/SampleReaderThread.h"
+#include "media/ReaderThread.h"
 #include "ui/kit/HintSource.h"
 #include "ui/oscillator/BlockWidget.h"
 #include "ui/oscillator/SampleMenu.h"
@@ -39,6 +39,13 @@ class WaveformMenu : public BlockWidget<IControl>,
     std::shared_ptr<const SampleBuffer> sample;
     std::shared_ptr<const OscillatorMedia> media;
   };
+  using Reader = ReaderThread<LoadedSample>;
+  // A sample that is kept as soon as it is read, unless something else is chosen meanwhile.
+  struct Choice {
+    std::string path;
+    Original original;
+    std::unique_ptr<Reader> reader;
+  };
 
   bool OffersSamples() const;
   int Oscillator() const;
@@ -48,18 +55,20 @@ class WaveformMenu : public BlockWidget<IControl>,
   void Ask(int file);  // it is heard as soon as it is read
   void RestoreSample();
   void Choose(int file);
-  void Keep(LoadedSample loaded);
+  void TakeChoice();
+  void Keep(const Original& original, LoadedSample loaded);
   void Import();
+  void DrawLoading(IGraphics& g) const;
   void AskToDelete(const std::string& path);
   void AskToDeleteAll(const std::string& folder);
   void Delete(const std::vector<std::string>& paths);
 
   IPopupMenu mMenu;
   SampleMenu mSamples;
-  std::optional<Original> mOriginal;  // while the menu is open, and until a choice is read
-  std::unique_ptr<SampleReaderThread> mReader;  // while it may be needed
-  int mAsked = -1, mHeard = -1;  // the file that was hovered last, and the one that sounds
-  bool mIsChosen = false;        // it is kept as soon as it is read
+  std::optional<Original> mOriginal;  // while the menu is open
+  std::unique_ptr<Reader> mReader;    // while it may be needed
+  int mAsked = -1, mHeard = -1;       // the file that was hovered last, and the one that sounds
+  std::optional<Choice> mChoice;      // until it is read; the menu can be opened meanwhile
 };
 
 }  // namespace zarvine

@@ -12,6 +12,7 @@
 #include "media/SampleFolders.h"
 #include "persistence/History.h"
 #include "plugin/Zarvine.h"
+#include "support/MediaFiles.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
@@ -170,6 +171,25 @@ TEST_F(WaveformMenuTest, AChoiceIsOneStepWhetherItWasHeardOrNot) {
   Choose({"Saw Up"});
   EXPECT_EQ(Wave(), kWaveSawUp);
   EXPECT_EQ(synth.history.UndoStack().size(), 1u);
+}
+
+TEST_F(WaveformMenuTest, AChoiceThatIsStillReadOutlivesTheNextClick) {
+  MakeMediaFile(samples + "long.mp3", "-f lavfi -i sine=d=900 -ar 8000 -b:a 8k");
+  Open();
+  Choose({"User Samples", "long.mp3"});
+  window.Advance(320);  // the menu is gone
+  EXPECT_TRUE(window.FindText("Loading long.mp3..."));
+  const IRECT& r = synth.editor->waveformMenus[0]->mRECT;
+  window.Click({r.CentreX(), r.CentreY() + 20});
+  ASSERT_TRUE(Menus().TakesPointer());
+  Hover({"Triangle"});
+  window.KeyDown(27);
+  WaitFor([&] { return Playing() == samples + "long.mp3"; });
+  EXPECT_EQ(Wave(), kWaveSample);
+  EXPECT_FALSE(window.FindText("Loading long.mp3..."));
+  synth.history.Undo();
+  EXPECT_EQ(Playing(), "");
+  EXPECT_EQ(Wave(), kWaveSine);
 }
 
 TEST_F(WaveformMenuTest, OnlyOscillatorsWhoseFileIsGoneLoseIt) {
