@@ -15,6 +15,7 @@ constexpr double kBeforeEnd = 0.0001;     // seconds; the last moment of a film
 constexpr double kTimeStampStep = 0.001;  // seconds; some files don't tell time any finer
 constexpr int kDecoderThreads = 4, kPreviewThreads = 2;  // each has a picture of its own
 constexpr int kPreviewSide = 640;                        // pixels
+constexpr int kLargestSide = 8192;                       // pixels
 constexpr size_t kMostPassed = 64;                       // pictures
 constexpr size_t kMostBytesPassed = 64 << 20;            // of them
 
@@ -110,8 +111,10 @@ VideoReader::VideoReader(const std::string& path, int maxDimension, bool largeCa
 
 void VideoReader::ReadInfo(int maxDimension) {
   const iplug::VideoDecoder::Info& file = mDecoder.GetInfo();
-  mInfo.width = file.width;
-  mInfo.height = file.height;
+  // Shown with square pixels: wider, or lower where that would make it too large.
+  const bool getsWider = file.width * file.pixelAspect <= kLargestSide;
+  mInfo.width = getsWider ? int(std::lround(file.width * file.pixelAspect)) : file.width;
+  mInfo.height = getsWider ? file.height : int(std::lround(file.height / file.pixelAspect));
   if (file.rotation % 180 != 0) std::swap(mInfo.width, mInfo.height);
   const int longer = std::max(mInfo.width, mInfo.height);
   if (maxDimension > 0 && maxDimension < longer) {

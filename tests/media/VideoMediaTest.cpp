@@ -166,6 +166,44 @@ TEST_F(VideoMedia, TurnsAndShrinksPictures) {
   EXPECT_EQ(CreateReader(folder / "flat.mp4", error, 640, true)->Info().width, 1000);
 }
 
+TEST_F(VideoMedia, ShowsPixelsThatAreNotSquareAsTheyWereMeant) {
+  const std::tuple<const char*, const char*, int, int> films[] = {
+      {"dv.avi", "720x576:r=25:d=1 -vf setsar=64/45 -c:v dvvideo -pix_fmt yuv420p", 1024, 576},
+      {"dvd.mov", "720x480:r=25:d=1 -vf setsar=8/9 -c:v mpeg2video", 640, 480},
+      {"hdv.mp4", "1440x1080:r=25:d=1 -vf setsar=4/3 -preset ultrafast", 1920, 1080}};
+  for (const auto& [name, options, width, height] : films) {
+    const std::string path = Make(name, std::string("-f lavfi -i testsrc=s=") + options);
+    const auto reader = CreateReader(path, error, 0, false);
+    ASSERT_TRUE(reader) << name << error;
+    const Frame frame = Read(*reader, 0.5);
+    EXPECT_EQ(frame.width, width) << name;
+    EXPECT_EQ(frame.height, height) << name;
+  }
+}
+
+TEST_F(VideoMedia, ThinLinesStayWhenPicturesGetSmaller) {
+  const std::string path = Make("lines.mp4",
+                                "-f lavfi -i color=black:s=1280x720:r=10:d=1 -vf "
+                                "drawgrid=w=7:h=0:t=1:color=white -pix_fmt yuv444p -qp 0");
+  const Frame frame = Read(*CreateReader(path, error, 320, false), 0.5);
+  int dark = 0;  // no pixel may lie between the lines, which are seven apart and cover four
+  for (int x = 0; x + 2 < 320; ++x) {
+    dark += Level(frame, x, 90) + Level(frame, x + 1, 90) + Level(frame, x + 2, 90) < 40;
+  }
+  EXPECT_EQ(dark, 0);
+}
+
+// Captures of a screen have pictures only while something moves.
+TEST_F(VideoMedia, ARateThatVariesSaysNothing) {
+  const std::string capture =
+      "-f lavfi -i testsrc=s=64x48:r=30:d=20 -vf "
+      "\"select='lt(mod(t,10),0.9)',settb=1/90000,setpts='PTS+floor(random(1)*1400)'\" "
+      "-fps_mode passthrough -enc_time_base 1:90000 -video_track_timescale 90000";
+  EXPECT_EQ(CreateReader(Make("capture.mp4", capture), error, 0, false)->Info().frameRate, 30);
+  const std::string camera = "-f lavfi -i testsrc=s=64x48:r=60:d=2";
+  EXPECT_EQ(CreateReader(Make("camera.mp4", camera), error, 0, false)->Info().frameRate, 60);
+}
+
 TEST_F(VideoMedia, ReadsWhatPeopleHave) {
   const std::string picture = "-f lavfi -i testsrc=s=321x181:r=25:d=2 ";
   const std::string sound = "-f lavfi -i sine=d=1 ";

@@ -45,6 +45,32 @@ int UprightRotation(const AVStream& stream) {
   return (int(std::lround(degrees / 90)) % 4 + 4) % 4 * 90;
 }
 
+// 0: unknown, or another one every moment. Captures of a screen have pictures only while something
+// moves, so that their average says nothing, unless it is high.
+double FrameRate(AVFormatContext* format, AVStream& video) {
+  constexpr double kUsual = 30, kFastest = 60, kTolerance = 0.1;
+  const auto value = [](AVRational rate) {
+    return rate.num > 0 && rate.den > 0 ? av_q2d(rate) : 0;
+  };
+  const double grid = value(video.r_frame_rate);  // on which all pictures lie; often a mere clock
+  const double average = value(video.avg_frame_rate);
+  const AVFieldOrder fields = video.codecpar->field_order;  // some count twice as many as pictures
+  const bool isInterlaced = fields != AV_FIELD_UNKNOWN && fields != AV_FIELD_PROGRESSIVE;
+  const bool varies =
+      !isInterlaced && grid > 0 && average > 0 && std::abs(average / grid - 1) > kTolerance;
+  if (!varies) return value(av_guess_frame_rate(format, &video, nullptr));
+  const double fastest = grid <= kFastest ? grid : average;
+  return fastest > kUsual ? fastest : 0;
+}
+
+// How much wider than high the stored pixels are shown.
+double PixelAspect(AVFormatContext* format, AVStream& video) {
+  constexpr double kWidest = 4;  // beyond it the file is damaged
+  const AVRational aspect = av_guess_sample_aspect_ratio(format, &video, nullptr);
+  const double ratio = aspect.num > 0 && aspect.den > 0 ? av_q2d(aspect) : 1;
+  return ratio >= 1 / kWidest && ratio <= kWidest ? ratio : 1;
+}
+
 // Some containers tell the length of a stream only as a text.
 double Length(const AVStream& stream) {
   if (stream.duration > 0) return Seconds(stream.duration, stream.time_base);
@@ -76,7 +102,22 @@ Ends ReadToTheEnd(const std::string& path) {
   return ends;
 }
 
+bool IsFilm(const AVStream& stream) {
+  return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
+         !(stream.disposition & AV_DISPOSITION_ATTACHED_PIC);  // a song's cover
+}
+
 }  // namespace
+
+bool HasPictures(const std::string& path) {
+  std::string ignored;
+  const MediaInput input(path, ignored);
+  const AVFormatContext* format = input.Format();
+  for (unsigned i = 0; format && i < format->nb_streams; ++i) {
+    if (IsFilm(*format->streams[i])) return true;
+  }
+  return false;
+}
 
 struct VideoDecoder::Stream {
   explicit Stream(const std::string& path, std::string& error) : input(path, error) {}
@@ -94,8 +135,11 @@ struct VideoDecoder::Stream {
     if (toRgba && wanted == conversion) return true;
     conversion = wanted;
     sws_freeContext(toRgba);
-    toRgba = sws_getContext(frame->width, frame->height, AVPixelFormat(frame->format), width,
-                            height, AV_PIX_FMT_RGBA, SWS_POINT, nullptr, nullptr, nullptr);
+    // Single pixels would break thin lines; at its own size there is nothing to choose.
+    const bool isScaled = frame->width != width || frame->height != height;
+    toRgba =
+        sws_getContext(frame->width, frame->height, AVPixelFormat(frame->format), width, height,
+                       AV_PIX_FMT_RGBA, isScaled ? SWS_AREA : SWS_POINT, nullptr, nullptr, nullptr);
     if (!toRgba) return false;
     const bool isHd = frame->height >= kFirstHdHeight;
     const int norm = frame->colorspace != AVCOL_SPC_UNSPECIFIED ? int(frame->colorspace)
@@ -130,9 +174,7 @@ VideoDecoder::VideoDecoder(const std::string& path, int threads)
   mError = "The selected file does not contain a readable video track.";
   for (unsigned i = 0; i < format->nb_streams; ++i) {
     AVStream* stream = format->streams[i];
-    const bool isVideo = stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
-                         !(stream->disposition & AV_DISPOSITION_ATTACHED_PIC);  // a song's cover
-    if (mStream->index < 0 && isVideo) {
+    if (mStream->index < 0 && IsFilm(*stream)) {
       mStream->index = int(i);
     } else {
       stream->discard = AVDISCARD_ALL;
@@ -169,8 +211,8 @@ void VideoDecoder::ReadInfo() {
   mInfo.width = video->codecpar->width;
   mInfo.height = video->codecpar->height;
   mInfo.rotation = UprightRotation(*video);
-  const AVRational rate = av_guess_frame_rate(format, video, nullptr);
-  if (rate.num > 0 && rate.den > 0) mInfo.frameRate = av_q2d(rate);
+  mInfo.pixelAspect = PixelAspect(format, *video);
+  mInfo.frameRate = FrameRate(format, *video);
   mInfo.duration = std::max(0.0, Seconds(format->duration, AV_TIME_BASE_Q));
   mInfo.pictureStart = std::max(0.0, mStream->aheadTime);
   for (unsigned i = 0; i < format->nb_streams && !mInfo.hasSound; ++i) {

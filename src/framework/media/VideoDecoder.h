@@ -9,6 +9,9 @@ struct AVFrame;  // of FFmpeg
 
 namespace iplug {
 
+// False: there is sound alone, or nothing that can be read.
+bool HasPictures(const std::string& path);
+
 // Reads the pictures of a video file in the order in which they are shown. Times are seconds from
 // the start of the file. One thread at a time.
 class VideoDecoder {
@@ -16,7 +19,8 @@ class VideoDecoder {
   struct Info {
     int width = 0, height = 0;  // as they are stored, at most 8192
     int rotation = 0;           // degrees clockwise that make them upright: 0, 90, 180 or 270
-    double frameRate = 0;       // 0: unknown
+    double pixelAspect = 1;     // width / height of a stored pixel, where it is shown
+    double frameRate = 0;       // 0: unknown, or it varies
     double duration = 0;        // of the whole file, 0: unknown
     double pictureStart = 0;
     bool hasSound = false;

@@ -10,7 +10,7 @@ namespace zarvine {
 
 namespace {
 constexpr int kThreads = 2;           // the others are for the sound and the window
-constexpr double kMostPictures = 30;  // a second
+constexpr double kMostPictures = 30;  // a second, of films that have more
 }  // namespace
 
 TilePictures::TilePictures(int tiles)
@@ -73,6 +73,7 @@ void TilePictures::Serve(int index, Tile& tile, const Wish& wish) {
   std::string error;
   if (isOther) {
     tile.time = -1;
+    tile.frame.reset();
     tile.reader.reset();
     if (wish.path.empty()) return;
     tile.reader = ZarvineVideoMedia::CreateReader(wish.path, error, wish.longestSide, false);
@@ -84,12 +85,12 @@ void TilePictures::Serve(int index, Tile& tile, const Wish& wish) {
   if (!tile.reader) return;
   const ZarvineVideoMedia::VideoInfo& info = tile.reader->Info();
   const double place = wish.start + std::max(wish.end - wish.start, 0.0) * wish.position;
-  const double rate = std::clamp(info.frameRate, 1.0, kMostPictures);
-  const double time = std::max(std::floor(MapClipTime(info, place) * rate) / rate, info.videoStart);
+  double time = MapClipTime(info, place);
+  if (info.frameRate > kMostPictures) time = std::floor(time * kMostPictures) / kMostPictures;
   if (time == std::exchange(tile.time, time)) return;
   ZarvineVideoMedia::SharedFrame frame;
   if (tile.reader->ReadFrame(time, frame, error, [this] { return mEnds.load(); })) {
-    Publish(index, wish, {std::move(frame), ""});
+    if (frame != std::exchange(tile.frame, frame)) Publish(index, wish, {std::move(frame), ""});
   } else if (!error.empty()) {
     Publish(index, wish, {nullptr, error});
   }

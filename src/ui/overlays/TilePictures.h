@@ -48,7 +48,8 @@ class TilePictures {
   struct Tile {
     Wish served;
     std::unique_ptr<ZarvineVideoMedia::Reader> reader;
-    double time = -1;  // of the last frame, in seconds
+    double time = -1;                      // that was asked for last, in seconds
+    ZarvineVideoMedia::SharedFrame frame;  // that was published last
   };
   void Run();
   void Serve(int index, Tile& tile, const Wish& wish);
