@@ -1,5 +1,6 @@
 // Loads samples into oscillators.
 #include "engine/ZarvineDSP.h"
+#include "framework/media/VideoDecoder.h"
 #include "media/AudioFileDecoder.h"
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
@@ -43,7 +44,8 @@ LoadedSample Zarvine::ReadOscillatorSample(const std::string& path, const std::a
   if (error == kTooLongForMemory) search->Refuse(file, error);
   if (!loaded.sample) return loaded;
   const VideoSource video = ResolveVideoSource(file, sampleFolders);
-  if (!video.path.empty()) {
+  const bool isSoundAlone = video.path == file && !iplug::HasPictures(file);
+  if (!video.path.empty() && !isSoundAlone) {
     loaded.media.videoPath = video.path;
     loaded.media.videoTrimStart = video.start;
     loaded.media.videoTrimEnd = video.end;

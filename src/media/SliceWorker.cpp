@@ -59,7 +59,9 @@ void SliceWorker::OpenVideo(const std::string& path, double position) {
   {
     const std::lock_guard lock(mMutex);
     const int version = mPreview.version + 1;
-    mPreview = {nullptr, position, 0, path.empty() ? "" : "Loading video frame...", version};
+    mPreview = {.position = position,
+                .status = path.empty() ? "" : "Loading video frame...",
+                .version = version};
     mPosition.reset();
   }
   if (path.empty() && !mThread.joinable()) return;
@@ -108,12 +110,12 @@ void SliceWorker::Run() {
   while (true) {
     mWake.wait(lock, [this] { return mEnds || mPath || mVideo || mPosition || mJob; });
     if (mEnds) return mReader.reset();
-    if (mPath) {
+    if (mVideo) {  // whether there are pictures is soon known
+      ReadVideo(lock);
+    } else if (mPath) {
       ReadSource(lock);
     } else if (mJob) {
       WriteSlice(lock);
-    } else if (mVideo) {
-      ReadVideo(lock);
     } else {
       ReadPicture(lock);
     }
@@ -146,7 +148,8 @@ void SliceWorker::ReadVideo(Lock& lock) {
   if (mVideo) return;  // another one already
   const double duration = mReader ? mReader->Info().duration : 0;
   mPreview.duration = std::isfinite(duration) ? std::max(duration, 0.0) : 0;
-  if (!wish.what.empty() && !mReader) {
+  mPreview.isThere = wish.what.empty() || mReader;
+  if (!mPreview.isThere) {
     mPreview.status =
         error.empty() ? "Video preview unavailable" : "Could not decode video preview";
   }

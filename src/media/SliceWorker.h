@@ -27,11 +27,12 @@ struct SliceSource {
 
 // What of a video is seen while it is cut.
 struct SlicePreview {
-  std::shared_ptr<const ZarvineVideoMedia::Frame> frame;
-  double position = 0;  // 0..1
-  double duration = 0;  // seconds; 0 until it is known
-  std::string status;   // in the picture's place
-  int version = 0;      // another one after each change
+  std::shared_ptr<const ZarvineVideoMedia::Frame> frame = {};
+  double position = 0;      // 0..1
+  double duration = 0;      // seconds; 0 until it is known
+  std::string status = {};  // in the picture's place
+  bool isThere = true;      // false: the file has sound alone
+  int version = 0;          // another one after each change
 };
 
 // A slice on its way into files.

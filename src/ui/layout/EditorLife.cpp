@@ -42,7 +42,8 @@ void Zarvine::OnUIOpen() {
 }
 
 void Zarvine::OnUIClose() {
-  offlineRender.Stop();  // who waits for its end goes with the window
+  offlineRender.Stop();   // who waits for its end goes with the window
+  StopPreviewPlayback();  // nobody could end it any more
   waveforms.wantedOscillators = waveforms.wantedTracks = 0;
   editor->computerKeyboard.ReleaseAll();
   if (OpenProject* open = std::exchange(openProject, nullptr)) open->StopRecording();

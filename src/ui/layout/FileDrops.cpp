@@ -1,4 +1,6 @@
 // Where files go that are dropped on the window.
+#include <algorithm>
+
 #include "media/DroppedFile.h"
 #include "media/OscillatorMedia.h"
 #include "persistence/presets/PresetLibrary.h"
@@ -16,7 +18,10 @@ namespace zarvine {
 void Editor::ImportDroppedFile(const std::vector<std::string>& paths, float x, float y) {
   const DroppedFile file = FindUsableFile(paths);
   if (file.kind == DroppedFile::kNothing || ImportSharedFile(file)) return;
-  for (int o = 0; o < kOscillators; ++o) {
+  const bool isCovered = std::any_of(overlays.begin(), overlays.end(), [=](const Overlay* overlay) {
+    return !overlay->IsHidden() && overlay->IsHit(x, y);
+  });
+  for (int o = 0; o < kOscillators && !isCovered; ++o) {
     const IControl* display = waveformMenus[size_t(o)];
     if (!display->IsHidden() && display->IsHit(x, y)) return ImportIntoOscillator(o, file);
   }

@@ -80,6 +80,10 @@ void SampleSlicerOverlay::Hide(bool hide) {
 
 void SampleSlicerOverlay::OnIdleTick() {
   if (IsHidden() || !mWorker) return;
+  if (mIsVideo && !mWorker->Preview().isThere) {
+    mIsVideo = false;
+    SetDirty(false);
+  }
   if (mIsLoading) TakeSource();
   TakeSlice();
   if (!mWorker) return;  // it has closed
@@ -106,6 +110,7 @@ void SampleSlicerOverlay::TakeSource() {
 void SampleSlicerOverlay::SliceAndImport() {
   Zarvine& plugin = PluginOf(*this);
   if (IsPlaying()) plugin.StopPreviewPlayback();
+  if (mIsLoading) return;
   if (!mSource) return Close();
   const DecodedAudio& audio = mSource->audio;
   const int frames = audio.Frames();

@@ -80,6 +80,40 @@ TEST_F(SampleSlicerTest, CutsAVideoWithItsSound) {
   EXPECT_TRUE(pictures->IsShowing(0)) << "as before";
 }
 
+TEST_F(SampleSlicerTest, AFilmWithoutPicturesIsCutAsSound) {
+  for (const char* name : {"song.mp4", "song.webm"}) {
+    MakeMediaFile(folder / name, "-f lavfi -i sine=300:d=2 -vn");
+    Open(folder / name);
+    EXPECT_TRUE(window.FindText("OSC 1 — Import Sample Slicer")) << name;
+    Press("Slice & Import");
+    WaitForWorkers();
+    EXPECT_TRUE(overlay->IsHidden()) << name;
+    EXPECT_EQ(Sound::Load(SamplePath()).channels.size(), 1u);
+    EXPECT_FALSE(plugin.OscillatorHasVideo(0));
+  }
+  ASSERT_TRUE(plugin.LoadOscillatorSample(1, folder / "song.mp4"));
+  EXPECT_FALSE(plugin.OscillatorHasVideo(1));
+}
+
+TEST_F(SampleSlicerTest, APressBeforeTheFileIsReadChangesNothing) {
+  plugin.editor->OpenSampleSlicer(0, MakeWav("tune.wav", 44'100, 100));
+  Press("Slice & Import");
+  EXPECT_FALSE(overlay->IsHidden());
+  WaitForWorkers();
+  Press("Slice & Import");
+  WaitForWorkers();
+  EXPECT_EQ(SamplePath(), samples + "/sliced_tune.wav");
+}
+
+TEST_F(SampleSlicerTest, ItsPreviewEndsWithTheWindow) {
+  Open(MakeWav("tune.wav", 441'000, 100));
+  Press("Play Preview");
+  EXPECT_GT(host.Render(4800).Peak(), 0.1);
+  window.Close();
+  host.Render(4800);
+  EXPECT_EQ(host.Render(4800).Peak(), 0);
+}
+
 TEST_F(SampleSlicerTest, WhatIsCancelledLeavesNoFile) {
   const std::string film = folder / "film.mp4";
   MakeMediaFile(film, "-f lavfi -i testsrc=s=320x180:r=25:d=6 -f lavfi -i sine=300:d=6 -shortest");

@@ -62,5 +62,16 @@ TEST_F(FileDrops, BesideThemAMenuAsksForTheOscillator) {
   EXPECT_TRUE(editor.FindText("OSC 8 — Import Sample Slicer"));
 }
 
+TEST_F(FileDrops, AnOverlayHidesTheDisplaysBeneath) {
+  const auto display = TestEditor::CentreOf(plugin.editor->waveformMenus[1]);
+  editor.DropFiles({wav}, display);
+  ASSERT_TRUE(editor.FindText("OSC 2 — Import Sample Slicer"));
+  editor.DropFiles({wav}, display);
+  auto& menu = dynamic_cast<IPopupMenuControl&>(*editor.Graphics().GetPopupPresenter());
+  ASSERT_TRUE(menu.TakesPointer());
+  EXPECT_TRUE(menu.Choose({5}));
+  EXPECT_TRUE(editor.FindText("OSC 5 — Import Sample Slicer"));
+}
+
 }  // namespace
 }  // namespace zarvine
