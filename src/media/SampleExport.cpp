@@ -5,6 +5,7 @@
 #include "engine/ZarvineDSP.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/os/Files.h"
+#include "media/MediaPaths.h"
 #include "media/OscillatorMedia.h"
 #include "media/SampleFolders.h"
 #include "media/WavExport.h"
@@ -17,7 +18,7 @@ using iplug::igraphics::FilePrompt;
 
 namespace {
 
-constexpr char kExportSample[] = "Export Sample";
+constexpr char kExportSample[] = "Export Sample", kExportVideo[] = "Export Video";
 constexpr char kNotSaved[] =
     "The sample could not be saved. Check available disk space and folder permissions.";
 
@@ -30,6 +31,24 @@ std::string StemOf(const std::string& path, const std::string& otherwise) {
 bool CopyFile(const std::string& from, const std::string& to) {
   std::error_code error;
   return fs::equivalent(from, to, error) || iplug::CopyReplacing(from, to);
+}
+
+// Nobody can record it again: it goes only when the user says so, and else to the recordings.
+void AskToDropFilm(iplug::igraphics::IGraphics& graphics, const std::string& path,
+                   const std::string& recordings) {
+  graphics.ShowMessageBox(
+      "The film that you recorded isn't saved. Throw it away?", kExportVideo,
+      iplug::igraphics::kYesNo, [=, &graphics](int result) {
+        std::error_code error;
+        if (result == iplug::igraphics::kResultYes) {
+          fs::remove(path, error);
+          return;
+        }
+        fs::create_directories(recordings, error);
+        const std::string kept = UnusedPath(recordings, fs::path(path).stem(), ".mp4");
+        const bool isMoved = CopyFile(path, kept) && fs::remove(path, error);
+        graphics.ShowMessageBox("The film is in " + (isMoved ? kept : path) + ".", kExportVideo);
+      });
 }
 
 }  // namespace
@@ -77,15 +96,17 @@ bool Zarvine::ExportSampledVideoDialog(const std::string& path) {
   GetUI()->PromptForFile(
       StemOf(path, "sampled_video"), sampleFolders.recorded, FilePrompt::Save, "mp4",
       [=, this](const std::string& copy) {
-        if (copy.empty() || CopyFile(path, copy)) {
+        if (copy.empty()) {
+          AskToDropFilm(*GetUI(), path, sampleFolders.recorded);
+        } else if (CopyFile(path, copy)) {
           std::error_code ignored;
-          if (copy.empty() || !fs::equivalent(path, copy, ignored)) fs::remove(path, ignored);
+          if (!fs::equivalent(path, copy, ignored)) fs::remove(path, ignored);
         } else {
           GetUI()->ShowMessageBox(
               "The video could not be saved. Check available disk space and folder permissions. It "
               "is still here: " +
                   path,
-              "Export Video");
+              kExportVideo);
         }
       });
   return true;

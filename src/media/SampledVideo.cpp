@@ -50,6 +50,7 @@ void SampledVideo::Start(const Source& source, double sampleRate, const std::str
   mCapture.output.Resize(size_t(std::ceil(mRate * kBufferedSeconds)));
   mCapture.positionOscillator = source.oscillator;
   mCapture.positionWanted = true;
+  mCapture.makesFilm = true;
   mState = State::Recording;
   mThread = std::thread([this] { Run(); });
 }
@@ -81,6 +82,7 @@ void SampledVideo::Run() {
   }
   mSound = {};
   mHasResult = !mCancel;
+  mCapture.makesFilm = false;
   mState = State::Idle;
   mWork.reset();
 }

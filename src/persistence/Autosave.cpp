@@ -15,6 +15,7 @@
 #include "persistence/DataFolders.h"
 #include "persistence/History.h"
 #include "plugin/BulkUpdate.h"
+#include "plugin/Capture.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/LiveRecording.h"
 #include "plugin/PreviewSound.h"
@@ -73,6 +74,15 @@ bool SerializeWithTrailer(Zarvine& plugin, iplug::ByteChunk& chunk) {
 
 std::string_view BytesOf(const iplug::ByteChunk& chunk) {
   return {reinterpret_cast<const char*>(chunk.Data()), size_t(chunk.Size())};
+}
+
+void AskToQuit(iplug::igraphics::IGraphics& graphics, const std::string& question,
+               std::function<void()> quit) {
+  const iplug::igraphics::MessageBox& box = graphics.GetMessageBox();
+  if (box.IsOpen() && box.Text() == question) return;  // closed again meanwhile
+  graphics.ShowMessageBox(question, "Quit", iplug::igraphics::kYesNo, [quit](int answer) {
+    if (answer == iplug::igraphics::kResultYes) quit();
+  });
 }
 
 }  // namespace
@@ -162,19 +172,21 @@ bool Zarvine::WriteAutosave() {
 }
 
 void Zarvine::OnQuitRequested(std::function<void()> quit) {
+  if (capture.makesFilm && GetUI()) {
+    return AskToQuit(*GetUI(), "A film is being recorded. Quit and throw it away?", [this, quit] {
+      capture.makesFilm = false;
+      OnQuitRequested(quit);
+    });
+  }
   if (openProject) openProject->StopRecording();
   if (recording.armed.exchange(false) || !recording.samples.empty()) {
     return SaveRecording([this, quit] { OnQuitRequested(quit); });
   }
   if (!GetUI() || WriteAutosave()) return quit();
-  constexpr char kQuestion[] =
-      "Your work could not be saved. Check available disk space and folder permissions. Quit all "
-      "the same?";
-  const iplug::igraphics::MessageBox& box = GetUI()->GetMessageBox();
-  if (box.IsOpen() && box.Text() == kQuestion) return;  // closed again meanwhile
-  GetUI()->ShowMessageBox(kQuestion, "Quit", iplug::igraphics::kYesNo, [quit](int answer) {
-    if (answer == iplug::igraphics::kResultYes) quit();
-  });
+  AskToQuit(*GetUI(),
+            "Your work could not be saved. Check available disk space and folder permissions. Quit "
+            "all the same?",
+            quit);
 }
 
 bool ParseAutosaveTrailer(const iplug::ByteChunk& chunk, int length, int version, bool withBlends,

@@ -113,8 +113,15 @@ TEST_F(Exports, ASampledVideoIsNeverLost) {
   save(folder / "film.mp4");
   EXPECT_EQ(ReadFile(folder / "film.mp4"), "film");
   EXPECT_FALSE(fs::exists(video));
-  save("");
-  EXPECT_FALSE(fs::exists(video)) << "cancelled";
+  for (const int answer : {iplug::igraphics::kResultNo, iplug::igraphics::kResultYes}) {
+    save("");
+    EXPECT_TRUE(fs::exists(video)) << "cancelled: it asks";
+    editor.AnswerBox(answer);
+    EXPECT_FALSE(fs::exists(video));
+    EXPECT_EQ(FilesIn("Recorded").size(), 1u) << "not thrown away, the film is there";
+    editor.Graphics().GetMessageBox().IsOpen() ? editor.AnswerBox(iplug::igraphics::kResultOK)
+                                               : void();
+  }
 }
 
 TEST_F(Exports, RecordingsAreSavedJustBelowFullScale) {

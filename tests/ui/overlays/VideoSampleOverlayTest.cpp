@@ -1,8 +1,10 @@
 #include "ui/overlays/VideoSampleOverlay.h"
 
 #include "media/ClipSamples.h"
+#include "media/SampleFolders.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
+#include "support/FakeDesktop.h"
 #include "support/MediaFiles.h"
 #include "ui/overlays/OpenInstrument.h"
 #include "ui/overlays/SpectralDisplayOverlay.h"
@@ -89,6 +91,31 @@ TEST_F(VideoSampleTest, RecordsAFilmOfWhatIsHeard) {
   ASSERT_TRUE(film) << error;
   EXPECT_NEAR(film->Info().videoLength, 12, 0.05);
   EXPECT_EQ(Sound::Load(std::filesystem::directory_iterator(temp)->path()).Frames(), 480 * 1200);
+}
+
+TEST_F(VideoSampleTest, NobodyLosesAFilmWithoutAQuestion) {
+  FakeDesktop desktop;
+  LoadFilm();
+  overlay->ShowOscillatorMedia(0);
+  WaitForWorkers();
+  Press("EXPORT");
+  host.Render(4800);
+  bool hasQuit = false;
+  const auto quit = [&] { hasQuit = true; };
+  plugin.OnQuitRequested(quit);
+  window.AnswerBox(kResultNo);
+  EXPECT_FALSE(hasQuit);
+
+  desktop.AnswerNext("");  // cancelled
+  Press("STOP");
+  WaitForWorkers();
+  ASSERT_TRUE(window.Graphics().GetMessageBox().IsOpen());
+  window.AnswerBox(kResultNo);
+  EXPECT_EQ(CountFiles(plugin.sampleFolders.recorded), 1u);
+  EXPECT_EQ(CountFiles(folder / "Temp"), 0u);
+  window.AnswerBox(kResultOK);
+  plugin.OnQuitRequested(quit);
+  EXPECT_TRUE(hasQuit);
 }
 
 TEST_F(VideoSampleTest, AFilmInTheMakingCanBeFoundAgainAndEndsWithItsVideo) {
