@@ -91,9 +91,10 @@ void MakePictureSample(const fs::path& picture, const std::string& folder) {
   settings.highNote = 108;
   settings.imprint = true;
   settings.pitchClassMask = 0b001010010101;  // C D E G A: what one key plays stays friendly
+  settings.averages = false;                 // songs have these samples already
   zarvine::ImageToSampleEngine engine;
   std::string error;
-  if (!engine.LoadImage(picture, error) || !engine.BeginSound(settings, error)) {
+  if (!engine.LoadImage(picture, error, settings.averages) || !engine.BeginSound(settings, error)) {
     throw iplug::ScriptError{0, picture.string() + ": " + error};
   }
   while (engine.StepSound(error) == zarvine::ImageToSampleEngine::Progress::Working) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "framework/core/Clock.h"
 
@@ -41,6 +42,24 @@ float ShapeFieldValue(const ImageSampleSettings& settings, float fill, float squ
   return Above(Clamp01(1 - value), std::min(0.03f * excess + 0.02f, 0.25f));
 }
 
+// What a cell reads along one side of the picture: all that it covers, or between the two nearest
+// pixels where it is smaller than one. The shares add up to 1.
+template <typename Take>
+void ReadAlong(int cell, int cells, int pixels, Take&& take) {
+  const float size = float(pixels) / float(cells);
+  if (size <= 1) {
+    const float at = std::clamp((float(cell) + 0.5f) * size - 0.5f, 0.0f, float(pixels - 1));
+    const int first = int(at);
+    take(first, 1 - (at - float(first)));
+    if (first + 1 < pixels) take(first + 1, at - float(first));
+    return;
+  }
+  const float from = float(cell) * size, to = std::min(from + size, float(pixels));
+  for (int i = int(from); float(i) < to; ++i) {
+    take(i, (std::min(to, float(i + 1)) - std::max(from, float(i))) / size);
+  }
+}
+
 }  // namespace
 
 float SoftEnergyCurve(float value, float contrast) {
@@ -68,9 +87,10 @@ EnergyField::Shape EnergyField::WantedShape() const {
 void EnergyField::Begin(const ImageSampleSettings& settings, int columns, int rows) {
   columns = std::clamp(columns, kFewestColumns, kMostColumns);
   rows = std::clamp(rows, kFewestRows, kMostRows);
+  const bool isReadAnew = settings.averages != mSettings.averages;
   mSettings = settings;
   mNextRow = 0;
-  if (!mHasColours || columns != mColumns || rows != mRows) {
+  if (!mHasColours || isReadAnew || columns != mColumns || rows != mRows) {
     Forget();
     mColumns = columns;
     mRows = rows;
@@ -169,12 +189,31 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
 }
 
 void EnergyField::Resample(const iplug::Picture& picture, int row) {
+  const bool isSmaller = picture.width > mColumns || picture.height > mRows;
+  if (isSmaller && mSettings.averages) return AverageDown(picture, row);
   const float y = (float(row) + 0.5f) / float(mRows) * float(picture.height) - 0.5f;
   float* to = mColours.data() + size_t(row) * size_t(mColumns) * 3;
   for (int column = 0; column < mColumns; ++column, to += 3) {
     const float x = (float(column) + 0.5f) / float(mColumns) * float(picture.width) - 0.5f;
     const ToneColour colour = SampleImageBilinear(picture, x, y);
     to[0] = colour.red, to[1] = colour.green, to[2] = colour.blue;
+  }
+}
+
+void EnergyField::AverageDown(const iplug::Picture& picture, int row) {
+  constexpr size_t kPixel = 4;
+  const size_t rowBytes = size_t(picture.width) * kPixel;
+  std::vector<float> means(rowBytes);  // of the picture's rows
+  ReadAlong(row, mRows, picture.height, [&](int from, float share) {
+    const uint8_t* pixels = picture.rgba.data() + size_t(from) * rowBytes;
+    for (size_t i = 0; i < rowBytes; ++i) means[i] += share * float(pixels[i]);
+  });
+  float* to = mColours.data() + size_t(row) * size_t(mColumns) * 3;
+  for (int column = 0; column < mColumns; ++column, to += 3) {
+    std::fill_n(to, 3, 0.0f);
+    ReadAlong(column, mColumns, picture.width, [&](int from, float share) {
+      for (size_t c = 0; c < 3; ++c) to[c] += share / 255 * means[size_t(from) * kPixel + c];
+    });
   }
 }
 

@@ -86,6 +86,7 @@ class EnergyField {
 
   // What the stages do to each row.
   void Resample(const iplug::Picture& picture, int row);
+  void AverageDown(const iplug::Picture& picture, int row);
   void FindForeground(const ColourChange& change, int row);
   void FindGradient(int row);
   void ShapeEnergy(int row);

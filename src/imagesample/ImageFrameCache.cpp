@@ -57,7 +57,7 @@ SharedFrame Render(const std::string& path, const ImageSampleSettings& settings)
   ImageToSampleEngine engine;
   std::string error;
   std::vector<uint32_t> picture;
-  if (!engine.LoadImage(path, error)) return {};
+  if (!engine.LoadImage(path, error, settings.averages)) return {};
   engine.Orient(settings.orientation);
   if (!engine.BeginPreview(settings, kWidth, kHeight)) return {};
   while (engine.StepPreview(12, picture) == ImageToSampleEngine::Progress::Working) {
@@ -78,7 +78,7 @@ SharedFrame RenderImageOscillatorFrame(const std::string& picture,
   std::ostringstream key;  // what changes the energy
   key << picture << '|' << settings.mode << '|' << settings.exposureEv << '|' << settings.contrast
       << '|' << settings.hueShift << '|' << settings.depth << '|' << settings.negativeGamma << '|'
-      << settings.orientation;
+      << settings.orientation << '|' << settings.averages;
   if (SharedFrame known = Cache().Find(key.str())) return known;
   SharedFrame frame = Render(picture, settings);
   if (frame) Cache().Keep(key.str(), frame);

@@ -35,15 +35,32 @@ void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string
   ++energyVersion;
   mIsPreview = mIsImported = false;
   mIsStale = true;
-  if (!engine.LoadImage(picture, status)) return;
+  engine.SetImage({});
+  status = "Loading image...";
+  mStage = Stage::File;
+  mReader.Ask([picture, onPaper = settings.averages](const std::atomic<bool>&) {
+    return LoadPicture(picture, onPaper);
+  });
+}
+
+// False: it can't be read.
+bool ImageSampleWork::TakePicture() {
+  auto loaded = mReader.TakeResult();
+  if (!loaded) return true;
+  mStage = Stage::Idle;
+  status = loaded->error;
+  engine.SetImage(std::move(*loaded));
+  if (!HasImage()) return false;
   engine.Orient(settings.orientation);
   status = "Processing image...";
   BeginPicture();
   mDelay = kReadingTime;
+  return true;
 }
 
 void ImageSampleWork::Stop() {
   if (IsPlaying()) mPlugin->StopPreviewPlayback();
+  mReader.Forget();
   engine.StopPreview();
   engine.StopSound();
   mStage = Stage::Idle;
@@ -136,6 +153,7 @@ void ImageSampleWork::BeginSound() {
 
 bool ImageSampleWork::ProcessStep() {
   if (mStage == Stage::Idle) return IsPlaying();  // its playhead moves
+  if (mStage == Stage::File) return TakePicture();
   if (mDelay > 0) {
     --mDelay;
     return true;

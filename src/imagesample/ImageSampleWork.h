@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "imagesample/ImageToSampleEngine.h"
+#include "media/ReaderThread.h"
 
 namespace zarvine {
 
@@ -29,6 +30,7 @@ class ImageSampleWork {
   void ImportIntoOscillator();
 
   bool HasImage() const { return engine.HasImage(); }
+  bool IsLoading() const { return mStage == Stage::File; }  // on a thread of its own
   bool IsPlaying() const;
   float PlayPosition() const;  // 0..1, below 0 while nothing plays
   bool IsGenerating() const { return mWanted != Wanted::Nothing; }
@@ -48,9 +50,10 @@ class ImageSampleWork {
   int energyVersion = 0;  // another one after each change
 
  private:
-  enum class Stage { Idle, Picture, Sound };
+  enum class Stage { Idle, File, Picture, Sound };
   enum class Wanted { Nothing, Play, Import };  // once the sound is there
 
+  bool TakePicture();
   void BeginPicture();
   bool StepPicture();
   bool StepSound();
@@ -60,6 +63,7 @@ class ImageSampleWork {
   void FinishImport();
 
   Zarvine* mPlugin = nullptr;
+  ReaderThread<LoadedPicture> mReader;
   Stage mStage = Stage::Idle;
   Wanted mWanted = Wanted::Nothing;
   int mDelay = 0;  // frames, in which the status can be read

@@ -27,7 +27,7 @@ bool IsSvg(const std::string& path) {
 }
 
 // A sentence when there is none.
-std::string ReadPicture(const std::string& path, iplug::Picture& picture) {
+std::string ReadPicture(const std::string& path, iplug::Ground ground, iplug::Picture& picture) {
   if (path.empty()) return "No image was selected.";
   if (!IsImageFile(path)) {
     return "Unsupported image type. Use JPEG/JPG/JPE/JFIF, PNG, HEIF, HEIC, or SVG.";
@@ -46,8 +46,8 @@ std::string ReadPicture(const std::string& path, iplug::Picture& picture) {
     return "The SVG file is empty or too large.";
   }
   const std::span bytes(reinterpret_cast<const uint8_t*>(file.data()), file.size());
-  auto decoded =
-      isSvg ? iplug::DecodeSvg(bytes, kLongestSide) : iplug::DecodePicture(bytes, kLongestSide);
+  auto decoded = isSvg ? iplug::DecodeSvg(bytes, kLongestSide, ground)
+                       : iplug::DecodePicture(bytes, kLongestSide, ground);
   if (!decoded) {
     return isSvg ? "The SVG does not contain a renderable image."
                  : "The system could not decode this image.";
@@ -58,14 +58,27 @@ std::string ReadPicture(const std::string& path, iplug::Picture& picture) {
 
 }  // namespace
 
-bool ImageToSampleEngine::LoadImage(const std::string& path, std::string& error) {
+LoadedPicture LoadPicture(const std::string& path, bool onPaper) {
+  LoadedPicture loaded;
+  loaded.error =
+      ReadPicture(path, onPaper ? iplug::Ground::kPaper : iplug::Ground::kNothing, loaded.picture);
+  if (loaded.error.empty()) loaded.path = path;
+  return loaded;
+}
+
+bool ImageToSampleEngine::LoadImage(const std::string& path, std::string& error, bool onPaper) {
+  LoadedPicture loaded = LoadPicture(path, onPaper);
+  error = loaded.error;
+  SetImage(std::move(loaded));
+  return error.empty();
+}
+
+void ImageToSampleEngine::SetImage(LoadedPicture loaded) {
   mSound.Clear();
   mField.Forget();
   mIsPreviewing = false;
-  mPicture = {};
-  error = ReadPicture(path, mPicture);
-  mSourcePath = error.empty() ? path : "";
-  return error.empty();
+  mPicture = std::move(loaded.picture);
+  mSourcePath = std::move(loaded.path);
 }
 
 void ImageToSampleEngine::TransformImage(Turn turn) {

@@ -12,6 +12,14 @@
 
 namespace zarvine {
 
+struct LoadedPicture {
+  iplug::Picture picture;
+  std::string path, error;  // one of them is ""; the error is a sentence
+};
+
+// It can take a second or two; any thread. `onPaper`: nothing stays transparent.
+LoadedPicture LoadPicture(const std::string& path, bool onPaper);
+
 // Turns a picture into sound: first a field of energy, which is also what the user sees, then a
 // sample made of it. It works in pieces of a few milliseconds, for windows that stay alive
 // meanwhile. One thread at a time.
@@ -21,7 +29,8 @@ class ImageToSampleEngine {
   enum class Progress { Working, Done, Nothing };
 
   // Every failure leaves no picture, and a sentence in `error`.
-  bool LoadImage(const std::string& path, std::string& error);
+  bool LoadImage(const std::string& path, std::string& error, bool onPaper = true);
+  void SetImage(LoadedPicture loaded);  // that of a failure takes the present one away
   void TransformImage(Turn turn);
   void Orient(int orientation);  // of a picture just loaded; see ImageSampleSettings
   bool HasImage() const { return mPicture.width > 0; }

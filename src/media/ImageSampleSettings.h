@@ -24,6 +24,9 @@ struct ImageSampleSettings {
   float cropOffset = 0;                    // of the part that is cut out
   float imageZoom = 1;
   int orientation = 0;  // quarter turns to the right, and 4 more if it was mirrored before them
+  // Each cell of the grid is the mean of what it covers, and what is transparent gets a ground.
+  // Without it a cell is a single point, and thin lines fall between the cells.
+  bool averages = true;
 
   bool operator==(const ImageSampleSettings&) const = default;
 };

@@ -164,10 +164,14 @@ ImageSource ResolveImageSource(const std::string& samplePath, const SampleFolder
   if (!lines.empty()) {
     ImageSource image{FindMediaFile(lines[0], folders), {}};
     size_t next = 1;
-    VisitSettings(image.settings, [&](auto& value, auto min, auto max) {
+    const auto read = [&](auto& value, auto min, auto max) {
       if (next < lines.size()) Parse(lines[next++], value, min, max);
-    });
-    if (next < lines.size()) Parse(lines[next], image.settings.orientation, 0, 7);
+    };
+    VisitSettings(image.settings, read);
+    read(image.settings.orientation, 0, 7);
+    // Samples of older versions sound as they did when their picture is opened again.
+    if (lines.size() > 1) image.settings.averages = false;
+    read(image.settings.averages, false, true);
     if (iplug::IsFile(image.path) && IsImageFile(image.path)) return image;
   }
   return {FindByName(path, folders, "image_", {"/Images", "/Image"},
@@ -186,8 +190,11 @@ bool WriteImageLink(const std::string& samplePath, const std::string& imagePath,
   std::string text = imagePath + kLineEnd;
   if (settings) {
     VisitSettings(*settings, [&](auto value, auto...) { text += Format(value) + kLineEnd; });
-    // Older versions stop reading before it.
-    if (settings->orientation != 0) text += Format(settings->orientation) + kLineEnd;
+    // Older versions stop reading before these.
+    if (settings->orientation != 0 || settings->averages) {
+      text += Format(settings->orientation) + kLineEnd;
+    }
+    if (settings->averages) text += Format(settings->averages) + kLineEnd;
   }
   return iplug::WriteWholeFile(samplePath + kImageLink, text);
 }

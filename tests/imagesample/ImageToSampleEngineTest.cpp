@@ -200,9 +200,13 @@ TEST_F(ImageToSample, APictureIsTurnedAgainAsItWasLeft) {
   TestHost host;
   auto& plugin = host.Make<Zarvine>();
   ImageSampleWork work, reopened;
-  work.Open(plugin, 0, path, nullptr);
+  const auto open = [&](ImageSampleWork& opened, const ImageSampleSettings* stored) {
+    opened.Open(plugin, 0, path, stored);
+    while (opened.IsLoading()) opened.ProcessStep();
+  };
+  open(work, nullptr);
   work.Transform(ImageToSampleEngine::Turn::Left);
-  reopened.Open(plugin, 0, path, &work.settings);
+  open(reopened, &work.settings);
   EXPECT_EQ(reopened.engine.Source().rgba, work.engine.Source().rgba);
   EXPECT_EQ(reopened.engine.Source().width, 20);
 }
@@ -226,6 +230,41 @@ TEST_F(ImageToSample, SaysWhyAPictureCannotBeLoaded) {
   EXPECT_EQ(refuses("a.bmp", "BM").substr(0, 23), "Unsupported image type.");
   EXPECT_FALSE(engine.LoadImage("", error));
   EXPECT_EQ(error, "No image was selected.");
+}
+
+TEST_F(ImageToSample, HearsThinLinesWhereverTheyLie) {
+  settings.mode = 1;
+  settings.imprint = true;
+  settings.lowNote = 48, settings.highNote = 72;
+  // One pixel of 1500, which 96 rows share.
+  for (const int line : {370, 375, 380, 385}) {
+    const std::string path = Draw(1500, 1500, [=](int, int y) { return y == line ? 255 : 0; });
+    const Sound sound = MakeSound(path);
+    ASSERT_GT(sound.Frames(), 0) << error;
+    EXPECT_GT(sound.LevelAt(NoteHz(66), 0, 10'000, 40'000), 0.2) << line;
+  }
+  // Samples that were made without it get their sound again.
+  settings.averages = false;
+  ASSERT_TRUE(
+      engine.LoadImage(Draw(1500, 1500, [](int, int y) { return y == 380 ? 255 : 0; }), error));
+  EXPECT_FALSE(engine.BeginSound(settings, error));
+}
+
+TEST_F(ImageToSample, HearsDrawingsOnTransparentGround) {
+  settings.mode = 1;
+  const auto draw = [&](uint8_t level) {
+    std::vector<uint8_t> pixels(size_t(100 * 100 * 4), 0);
+    for (size_t i = 50 * 400; i < 60 * 400; i += 4) {
+      std::fill_n(pixels.begin() + ptrdiff_t(i), 3, level);
+      pixels[i + 3] = 255;
+    }
+    EXPECT_TRUE(WriteRgbaPng(folder / "drawing.png", 100, 100, pixels));
+    return folder / "drawing.png";
+  };
+  for (const uint8_t level : {0, 60, 200, 255}) {
+    EXPECT_GT(MakeSound(draw(level)).Frames(), 0) << int(level) << error;
+    EXPECT_EQ(engine.Source().rgba[0], level < 128 ? 255 : 0);
+  }
 }
 
 TEST_F(ImageToSample, KeepsFramesByWhatChangesThem) {

@@ -220,6 +220,10 @@ TEST_F(OscillatorSamples, APictureComesBackWithItsSettings) {
   EXPECT_EQ(ReadFile(sample + ".ilink"), kept + "\r\n") << "no second copy, no settings";
   EXPECT_EQ(ResolveImageSource(sample, synth.sampleFolders).settings, ImageSampleSettings());
 
+  // As older versions wrote it: the sound that was made then comes again.
+  WriteFile(sample + ".ilink", kept + "\n0.5\n");
+  EXPECT_FALSE(ResolveImageSource(sample, synth.sampleFolders).settings.averages);
+
   // By hand: out of range, no number, and bits that there aren't.
   WriteFile(sample + ".ilink", kept + "\n99\nx\n0\n0\n1e30\n-5\n500\n7\n7\n1\n9\n2\n0\n1\n65537\n");
   const ImageSampleSettings limited = ResolveImageSource(sample, synth.sampleFolders).settings;

@@ -129,7 +129,31 @@ Picture AveragedDown(const Picture& large, int width, int height) {
 
 }  // namespace
 
-std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide) {
+void LayOnPaper(Picture& picture) {
+  uint64_t light = 0, seen = 0;
+  bool isOpaque = true;
+  const size_t size = picture.rgba.size();
+  for (size_t i = 0; i < size; i += 4) {
+    const uint8_t* pixel = picture.rgba.data() + i;
+    light += uint64_t(pixel[3]) * (2u * pixel[0] + 5u * pixel[1] + pixel[2]);  // as eyes see it
+    seen += pixel[3];
+    isOpaque &= pixel[3] == 255;
+  }
+  if (isOpaque) return;
+  constexpr uint64_t kMiddle = 8 * 128;
+  const int paper = light > seen * kMiddle ? 0 : 255;
+  for (size_t i = 0; i < size; i += 4) {
+    uint8_t* pixel = picture.rgba.data() + i;
+    const int alpha = pixel[3];
+    for (int c = 0; c < 3; ++c) {
+      pixel[c] = uint8_t((pixel[c] * alpha + paper * (255 - alpha) + 127) / 255);
+    }
+    pixel[3] = 255;
+  }
+}
+
+std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide,
+                                     Ground ground) {
   const std::string_view start(reinterpret_cast<const char*>(file.data()),
                                std::min<size_t>(file.size(), 4));
   if (start == "\x89PNG" && !IsWholePng(file)) return {};
@@ -137,6 +161,7 @@ std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestS
                  : start.starts_with("\xFF\xD8\xFF") ? DecodePngOrJpeg(file, "jpeg")
                                                      : DecodeHeif(file);
   if (!picture) return {};
+  if (ground == Ground::kPaper) LayOnPaper(*picture);  // before colours mix that nobody sees
   const int longer = std::max(picture->width, picture->height);
   if (longer <= longestSide) return picture;
   const auto shrunk = [&](int side) {

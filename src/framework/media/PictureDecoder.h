@@ -13,12 +13,22 @@ struct Picture {
   std::vector<uint8_t> rgba;
 };
 
+// What shows through a picture.
+enum class Ground {
+  kNothing,  // it stays transparent
+  kPaper,    // white, or black where what is drawn is light
+};
+
 // PNG, JPEG or HEIF, told apart by their content; larger ones are averaged down until the longer
 // side fits. None when the bytes are something else or broken, or the picture is absurdly large.
-std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide);
+std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide,
+                                     Ground ground = Ground::kNothing);
 
-// At 96 dpi, smaller where the longer side wouldn't fit, on transparent black. Nothing that the
-// drawing names outside itself is loaded. None when there is nothing to draw, or over 32 MiB.
-std::optional<Picture> DecodeSvg(std::span<const uint8_t> file, int longestSide);
+// At 96 dpi, smaller where the longer side wouldn't fit. Nothing that the drawing names outside
+// itself is loaded. None when there is nothing to draw, or over 32 MiB.
+std::optional<Picture> DecodeSvg(std::span<const uint8_t> file, int longestSide,
+                                 Ground ground = Ground::kNothing);
+
+void LayOnPaper(Picture& picture);  // see Ground
 
 }  // namespace iplug

@@ -74,7 +74,7 @@ std::optional<Picture> Draw(RsvgHandle* drawing, int longestSide) {
 
 }  // namespace
 
-std::optional<Picture> DecodeSvg(std::span<const uint8_t> file, int longestSide) {
+std::optional<Picture> DecodeSvg(std::span<const uint8_t> file, int longestSide, Ground ground) {
   if (file.empty() || file.size() > kLargestFile) return {};
   // Without the address of the file, names in it lead nowhere.
   RsvgHandle* drawing = rsvg_handle_new_from_data(file.data(), file.size(), nullptr);
@@ -82,6 +82,7 @@ std::optional<Picture> DecodeSvg(std::span<const uint8_t> file, int longestSide)
   rsvg_handle_set_dpi(drawing, kDotsPerInch);
   auto picture = Draw(drawing, longestSide);
   g_object_unref(drawing);
+  if (picture && ground == Ground::kPaper) LayOnPaper(*picture);
   return picture;
 }
 

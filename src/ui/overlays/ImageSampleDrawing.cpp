@@ -98,11 +98,11 @@ void ImageSampleOverlay::Draw(IGraphics& g) {
   DrawWaveform(g, at.waveform);
   for (int i = 0; i < at.kSliders; ++i) DrawSlider(g, at.sliders[size_t(i)], i);
   DrawButtons(g, at);
-  g.DrawText(
-      {.size = 14,
-       .colour = mWork.HasImage() ? IColor::Opaque(170, 205, 225) : IColor::Opaque(255, 125, 125),
-       .align = Align::Left},
-      mWork.status, at.status);
+  g.DrawText({.size = 14,
+              .colour = mWork.HasImage() || mWork.IsLoading() ? IColor::Opaque(170, 205, 225)
+                                                              : IColor::Opaque(255, 125, 125),
+              .align = Align::Left},
+             mWork.status, at.status);
 }
 
 void ImageSampleOverlay::DrawHeader(IGraphics& g, const ImageSampleLayout& at) const {

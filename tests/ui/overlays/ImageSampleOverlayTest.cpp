@@ -34,6 +34,7 @@ struct ImageSampleTest : OpenInstrument {
 TEST_F(ImageSampleTest, FromADroppedPictureToTheOscillatorAndBack) {
   const auto display = TestEditor::CentreOf(plugin.editor->waveformMenus[0]);
   window.DropFiles({MakePicture("My Photo.png")}, display);
+  WaitForWorkers();
   window.Advance(1000);
   EXPECT_TRUE(window.FindText("Picture updated — Play or Import to generate audio."));
   PressButton(kPlay);
@@ -52,12 +53,13 @@ TEST_F(ImageSampleTest, FromADroppedPictureToTheOscillatorAndBack) {
   EXPECT_EQ(path, plugin.sampleFolders.userSamples + "/image_My Photo.wav");
   EXPECT_EQ(Value(kSlotWaveform), kWaveSample);
   std::ifstream link(path + ".ilink");
-  EXPECT_EQ(std::count(std::istreambuf_iterator<char>(link), {}, '\n'), 20);
+  EXPECT_EQ(std::count(std::istreambuf_iterator<char>(link), {}, '\n'), 22);
   EXPECT_EQ(plugin.media[0].Get()->imageSettings->mode, 1);
 
   // Again: the first sound stays, for presets and for undo.
   const auto media = plugin.media[0].Get();
   plugin.editor->OpenImageToSample(0, media->imagePath, &*media->imageSettings);
+  WaitForWorkers();
   window.Advance(500);
   PressButton(kImport);
   window.Advance(1500);
@@ -72,6 +74,7 @@ TEST_F(ImageSampleTest, LeavesSamplesAloneThatNobodyMadeOfAPicture) {
   ASSERT_TRUE(plugin.LoadOscillatorSample(0, cello));
   const std::string before = ReadFile(cello);
   plugin.editor->OpenImageToSample(0, folder / "Cello.jpg");
+  WaitForWorkers();
   window.Advance(500);
   PressButton(kImport);
   window.Advance(1500);
@@ -83,6 +86,7 @@ TEST_F(ImageSampleTest, LeavesSamplesAloneThatNobodyMadeOfAPicture) {
 
 TEST_F(ImageSampleTest, PlayPressedTwiceGivesUp) {
   plugin.editor->OpenImageToSample(0, MakePicture("a.png"));
+  WaitForWorkers();
   window.Advance(500);
   PressButton(kPlay);
   PressButton(kPlay);
@@ -104,6 +108,7 @@ TEST_F(ImageSampleTest, ClosesWhenItsOscillatorIsCleared) {
 
 TEST_F(ImageSampleTest, HandlesStayANoteApart) {
   plugin.editor->OpenImageToSample(0, MakePicture("a.png"));
+  WaitForWorkers();
   window.Advance(500);
   const ImageSampleLayout at(overlay->mRECT, ImageSampleWork());
   const float x = at.imageBase.CentreX() - at.imageBase.Height() / 2 - 18;
