@@ -198,6 +198,8 @@ void Voice::RunPhase(const Span& span, const Piece& increment, Phases& phases) {
 template <typename Wave>
 void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave wave) {
   const bool arrives = span.frames == span.untilModulation;
+  // Edges are as round at higher rates, or waves would be brighter there.
+  const double edge = std::max(1.0, mBlock.sampleRate / 48000);
   for (int u = 0; u < std::max(mUnison.count, mWaves); ++u) {
     const double ratio = mUnison.ratio[u];
     Piece samples;
@@ -207,8 +209,8 @@ void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave 
       if (c == 0 || phases.stereo) {
         for (size_t i = 0; i < size_t(span.frames); ++i) {
           const double x = Wrap(start + ratio * phases.way[source][i] + phases.offset[i]);
-          samples[i] =
-              wave(x, phases.width[i], std::abs(ratio * phases.step[source][i]), mNoise[c][u]);
+          samples[i] = wave(x, phases.width[i], std::abs(ratio * phases.step[source][i]) * edge,
+                            mNoise[c][u]);
         }
       }
       start = Wrap(start + ratio * phases.total[source]);

@@ -334,6 +334,17 @@ TEST(EffectAudioBlock, AMacroMovesABlocksKnob) {
   EXPECT_NEAR(played.host.Render(24000).Frequency(0, 4800), 440, 0.5);
 }
 
+TEST(EffectAudioBlock, WavesAreAsBrightAtAnyRate) {
+  const auto treble = [](double rate) {
+    PlayedEffect played(256, rate);
+    played.SetSlot(0, kSlotOscOn, 1);
+    played.SetSlot(0, kSlotWaveform, zarvine::kWaveSawUp);
+    played.host.Note(57, 100);  // 440 Hz
+    return played.host.Render(int(rate)).LevelAt(36 * 440, 0, int(rate / 2));
+  };
+  EXPECT_NEAR(treble(96000) / treble(48000), 1, 0.1);
+}
+
 TEST(EffectAudioBlock, AnLfoMovesTheKnobThatItsMacroDrives) {
   for (bool byMacro : {true, false}) {
     PlayedEffect played;
