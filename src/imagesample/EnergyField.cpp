@@ -131,7 +131,7 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
   while (goesOn && mStage != kWhole && mStage != kIdle) {
     switch (mStage) {
       case kSizeColours:
-        Resize(mColours, 3);
+        SizeColours(picture);
         mStage = kResample;
         break;
       case kResample:
@@ -188,9 +188,24 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
   return mStage == kWhole;
 }
 
+void EnergyField::SizeColours(const iplug::Picture& picture) {
+  constexpr float kMostParts = 600'000;  // of the whole grid: more take too long
+  const float most = std::sqrt(kMostParts / float(mColumns) / float(mRows));
+  const auto parts = [&](int pixels, int cells) {
+    const float wanted = mSettings.averages ? float(pixels) / float(cells) : 1;
+    return int(std::clamp(wanted, 1.0f, std::clamp(most, 1.0f, 4.0f)));
+  };
+  mPartsX = parts(picture.width, mColumns);
+  mPartsY = parts(picture.height, mRows);
+  Resize(mColours, size_t(3 * mPartsX * mPartsY));
+}
+
 void EnergyField::Resample(const iplug::Picture& picture, int row) {
   const bool isSmaller = picture.width > mColumns || picture.height > mRows;
-  if (isSmaller && mSettings.averages) return AverageDown(picture, row);
+  if (isSmaller && mSettings.averages) {
+    for (int part = 0; part < mPartsY; ++part) AverageDown(picture, row * mPartsY + part);
+    return;
+  }
   const float y = (float(row) + 0.5f) / float(mRows) * float(picture.height) - 0.5f;
   float* to = mColours.data() + size_t(row) * size_t(mColumns) * 3;
   for (int column = 0; column < mColumns; ++column, to += 3) {
@@ -201,28 +216,32 @@ void EnergyField::Resample(const iplug::Picture& picture, int row) {
 }
 
 void EnergyField::AverageDown(const iplug::Picture& picture, int row) {
+  const int columns = mColumns * mPartsX;
   constexpr size_t kPixel = 4;
   const size_t rowBytes = size_t(picture.width) * kPixel;
   std::vector<float> means(rowBytes);  // of the picture's rows
-  ReadAlong(row, mRows, picture.height, [&](int from, float share) {
+  ReadAlong(row, mRows * mPartsY, picture.height, [&](int from, float share) {
     const uint8_t* pixels = picture.rgba.data() + size_t(from) * rowBytes;
     for (size_t i = 0; i < rowBytes; ++i) means[i] += share * float(pixels[i]);
   });
-  float* to = mColours.data() + size_t(row) * size_t(mColumns) * 3;
-  for (int column = 0; column < mColumns; ++column, to += 3) {
+  float* to = mColours.data() + size_t(row) * size_t(columns) * 3;
+  for (int column = 0; column < columns; ++column, to += 3) {
     std::fill_n(to, 3, 0.0f);
-    ReadAlong(column, mColumns, picture.width, [&](int from, float share) {
+    ReadAlong(column, columns, picture.width, [&](int from, float share) {
       for (size_t c = 0; c < 3; ++c) to[c] += share / 255 * means[size_t(from) * kPixel + c];
     });
   }
 }
 
 void EnergyField::FindForeground(const ColourChange& change, int row) {
-  const float* from = mColours.data() + size_t(row) * size_t(mColumns) * 3;
+  const int parts = mPartsX * mPartsY;
+  const float* from = mColours.data() + size_t(row) * size_t(mColumns * parts) * 3;
   float* to = RowOf(mFill, row);
-  for (int i = 0; i < mColumns; ++i, from += 3) {
+  std::fill_n(to, mColumns, 0.0f);
+  for (int i = 0; i < mColumns * parts; ++i, from += 3) {
     const ToneColour pixel = ToneWithBackground(change, mBackground, {from[0], from[1], from[2]});
-    to[i] = ForegroundValue(mSettings.mode, pixel, mBackground, mSettings.contrast);
+    to[i % (mColumns * mPartsX) / mPartsX] +=
+        ForegroundValue(mSettings.mode, pixel, mBackground, mSettings.contrast) / float(parts);
   }
 }
 

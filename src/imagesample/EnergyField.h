@@ -85,6 +85,7 @@ class EnergyField {
   bool DoRows(int64_t until, Work&& work);
 
   // What the stages do to each row.
+  void SizeColours(const iplug::Picture& picture);
   void Resample(const iplug::Picture& picture, int row);
   void AverageDown(const iplug::Picture& picture, int row);
   void FindForeground(const ColourChange& change, int row);
@@ -108,7 +109,10 @@ class EnergyField {
   std::optional<Tone> mTone;
   std::optional<Shape> mShape;
 
-  Cells mColours;   // red, green and blue of each cell
+  // Red, green and blue of each cell, or of the parts of it: a thin line has to be told from its
+  // background before it is mixed with that.
+  Cells mColours;
+  int mPartsX = 1, mPartsY = 1;
   Cells mFill;      // how much of it is foreground
   Cells mGradient;  // squared
   Cells mDirection, mEnergy, mScratch;

@@ -250,6 +250,22 @@ TEST_F(ImageToSample, HearsThinLinesWhereverTheyLie) {
   EXPECT_FALSE(engine.BeginSound(settings, error));
 }
 
+TEST_F(ImageToSample, ALineHasNoGapsWhereItPassesFromRowToRow) {
+  const std::string path = Draw(1600, 900, [](int x, int y) {
+    return std::abs(y - 700 + x / 100) <= 1 ? 0 : 255;  // black on white, nearly level
+  });
+  ASSERT_TRUE(engine.LoadImage(path, error));
+  Preview();
+  const EnergyField& field = engine.Field();
+  for (int column = 0; column < field.Columns(); ++column) {
+    float loudest = 0;
+    for (int row = 0; row < field.Rows(); ++row) {
+      loudest = std::max(loudest, field.Row(row)[column]);
+    }
+    EXPECT_GT(loudest, 0.3f * field.Peak()) << column;
+  }
+}
+
 TEST_F(ImageToSample, HearsDrawingsOnTransparentGround) {
   settings.mode = 1;
   const auto draw = [&](uint8_t level) {

@@ -84,6 +84,16 @@ TEST_F(ImageSampleTest, LeavesSamplesAloneThatNobodyMadeOfAPicture) {
   EXPECT_EQ(SamplePath(), cello);
 }
 
+TEST_F(ImageSampleTest, APictureIsReadWhileTheWindowLives) {
+  plugin.editor->OpenImageToSample(0, MakePicture("a.png"));
+  EXPECT_TRUE(window.FindText("Loading image..."));
+  PressButton(kImport);  // there is nothing yet
+  plugin.editor->OpenImageToSample(0, folder / "none.png");
+  WaitForWorkers();
+  EXPECT_TRUE(window.FindText("The system could not decode this image."));
+  EXPECT_FALSE(overlay->IsHidden());
+}
+
 TEST_F(ImageSampleTest, PlayPressedTwiceGivesUp) {
   plugin.editor->OpenImageToSample(0, MakePicture("a.png"));
   WaitForWorkers();
