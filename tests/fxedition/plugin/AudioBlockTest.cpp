@@ -265,9 +265,12 @@ TEST(EffectAudioBlock, EchoesWaitForTheLfoThatMovesTheirMix) {
 }
 
 TEST(EffectAudioBlock, TheMastersKnobsTurnTheFilterPedal) {
-  const auto play = [](double cutoff, double resonance, double masterCutoff,
-                       double masterResonance) {
+  const auto play = [](double cutoff, double resonance, double masterCutoff, double masterResonance,
+                       double macro = 0) {
     PlayedEffect played;
+    played.fx.links.macroGlobalLinks[0][kParamMasterCutoff - kFirstGlobal] = 0.5;
+    played.fx.links.changed = true;
+    played.Set(kParamMacro, macro);
     played.Set(kFilterMix, 100);
     played.Set(kFilterCutoff, cutoff);
     played.Set(kFilterResonance, resonance);
@@ -276,8 +279,12 @@ TEST(EffectAudioBlock, TheMastersKnobsTurnTheFilterPedal) {
     played.host.Input(Tone(440, 24000));
     return played.host.Render(24000).channels[0];
   };
-  const std::vector<double> turned = play(500, 20, 0.25, 0.8), expected = play(1000, 60, 0, 0);
+  const std::vector<double> expected = play(1000, 60, 0, 0), turned = play(500, 20, 0.25, 0.8),
+                            moved = play(500, 60, 0, 0, 0.25);
   for (size_t i = 0; i < turned.size(); ++i) ASSERT_NEAR(turned[i], expected[i], 1e-9) << i;
+  for (size_t i = 12000; i < moved.size(); ++i) {  // macros take their time
+    ASSERT_NEAR(moved[i], expected[i], 1e-6) << i;
+  }
   EXPECT_NE(play(500, 20, 0, 0), play(500, 20, -0.01, 0));
 }
 
