@@ -1,0 +1,37 @@
+#include "ui/overlays/TilePictures.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+#include "support/MediaFiles.h"
+#include "support/ScratchFolder.h"
+
+namespace zarvine {
+namespace {
+
+// A capture of a screen: ten pictures at its start, ten at its end, and none between.
+TEST(TilePictures, ShowWhatBelongsToTheTimeWhateverTheRate) {
+  const ScratchFolder folder;
+  const std::string path = folder / "capture.mp4";
+  MakeMediaFile(path,
+                "-f lavfi -i testsrc=s=64x48:r=30:d=10 -vf \"select='lt(n,10)+gte(n,290)',"
+                "settb=1/90000,setpts='PTS+mod(N,2)*700'\" -fps_mode passthrough "
+                "-enc_time_base 1:90000 -video_track_timescale 90000");
+  TilePictures pictures(1);
+  for (const double time : {9.68, 9.75, 9.85, 9.95, 0.05, 0.15}) {
+    const int version = pictures.Get(0).version;
+    pictures.Ask(0, {.path = path, .position = time / 10});
+    for (int i = 0; i < 5000; ++i) {
+      const TilePictures::Picture shown = pictures.Get(0);
+      if (shown.version != version && shown.frame) break;
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    ASSERT_TRUE(pictures.Get(0).frame);
+    EXPECT_NEAR(pictures.Get(0).frame->time, time, 0.05);
+  }
+}
+
+}  // namespace
+}  // namespace zarvine
