@@ -83,6 +83,7 @@ void PedalRack::SetParam(int param, double value, bool swings) {
   }
   if (IsInUse(pedal) && zarvine::BreaksOff(pedal, own, slot.given[size_t(own)], value)) {
     mCut.BeginAt(mSampleRate);
+    mBreaksOff = true;
   }
   slot.Give(own, value);
 }
@@ -151,11 +152,12 @@ void PedalRack::Process(double* left, double* right, int frames, const SongTime&
   const bool fadesOut = std::exchange(mFadesOut, false) || mOrder != wanted;
   const bool fades = mFade < 1 || fadesOut;
   const double step = fadesOut ? -mFadeStep : mFadeStep;
+  const bool joins = std::exchange(mBreaksOff, false);  // echoes would repeat the step
   ForEachPedal(mOrder, [&](int p) {
     if (fades) Fade(left, right, frames, step);  // an echo may sound on before it
     zarvine::FxPedalSlot& slot = mPedals[size_t(p)];
     slot.pedal->SetTempo(time.tempo, time.playing);
-    slot.Process(left, right, frames);
+    slot.Process(left, right, frames, joins);
   });
   mCut.Process(left, right, frames);
   mSounded |= mInUse;

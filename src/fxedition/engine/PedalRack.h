@@ -67,8 +67,9 @@ class PedalRack {
   std::atomic<uint32_t> mForget{0};
   bool mResting = true;
   double mFade = 1, mFadeStep = 1;
-  bool mFadesOut = false;  // with the next Process
-  zarvine::CutFade mCut;   // over what a switch or menu breaks off
+  bool mFadesOut = false;   // with the next Process
+  bool mBreaksOff = false;  // a switch or menu has changed the sound at once
+  zarvine::CutFade mCut;    // over that
   double mSampleRate = 48000;
 };
 

@@ -331,6 +331,18 @@ TEST(EffectAudioBlock, SwitchesOfPedalsDontClick) {
   }
 }
 
+TEST(EffectAudioBlock, ADelayDoesntRepeatTheSwitchOfAFilterBeforeIt) {
+  for (const auto& [param, value] : {std::pair{int(kFilterType), 1}, {int(kFilterStyle), 2}}) {
+    PlayedEffect played;
+    played.Set(kFilterMix, 60);
+    played.Set(kDelayMix, 40);
+    played.host.Input(Tone(200, 96000));
+    played.host.Render(48000);
+    played.Set(param, value);
+    EXPECT_LT(played.host.Render(40000).SharpestBend(0, 20000), 0.01) << param;
+  }
+}
+
 TEST(EffectAudioBlock, AMacroMovesABlocksKnob) {
   PlayedEffect played;
   BlockLinks& links = played.fx.engines[0]->links;
