@@ -1,4 +1,5 @@
-// Makes what is installed for all users: presets out of their texts, samples, and the saw tables.
+// Makes what is installed for all users: presets of both products out of their texts, samples, and
+// the saw tables.
 //
 //   make_sounds SOURCES TARGET
 #include <algorithm>
@@ -8,6 +9,7 @@
 #include <numeric>
 #include <vector>
 
+#include "Chains.h"
 #include "dsp/AWTables.h"
 #include "framework/core/PresetFile.h"
 #include "framework/media/WavFile.h"
@@ -26,15 +28,22 @@ namespace {
   throw iplug::ScriptError{0, "can't be written: " + path};
 }
 
-void MakePreset(const fs::path& source, const std::string& target) {
-  std::string text;
-  if (!iplug::ReadWholeFile(source, text)) throw iplug::ScriptError{0, "can't be read"};
+iplug::ByteChunk MakeSound(std::string_view text) {
   const auto state = zarvine::StartState();
   zarvine::ReadPresetText(text, *state);
   iplug::ByteChunk chunk;
   zarvine::EncodeState(*state, chunk);
+  return chunk;
+}
+
+using MakeState = iplug::ByteChunk (*)(std::string_view text);
+
+void MakePreset(const fs::path& source, const std::string& target, MakeState make) {
+  std::string text;
+  if (!iplug::ReadWholeFile(source, text)) throw iplug::ScriptError{0, "can't be read"};
+  const iplug::ByteChunk state = make(text);
   fs::create_directories(fs::path(target).parent_path());
-  if (!iplug::WriteFxpFile(target, source.stem().string(), chunk)) FailToWrite(target);
+  if (!iplug::WriteFxpFile(target, source.stem().string(), state)) FailToWrite(target);
 }
 
 // 16 bits, as loud as they can be. What is no loop fades over its last moment, so that it neither
@@ -108,14 +117,13 @@ void MakePictureSample(const fs::path& picture, const std::string& folder) {
 }
 
 // False when one of them has a fault; all faults are told.
-bool MakePresets(const fs::path& sources, const fs::path& target) {
+bool MakePresets(const fs::path& folder, const fs::path& target, MakeState make) {
   bool isWhole = true;
-  for (const auto& entry : fs::recursive_directory_iterator(sources)) {
+  for (const auto& entry : fs::directory_iterator(folder)) {
     const fs::path& path = entry.path();
-    if (path.extension() != ".txt" || path.parent_path() == sources) continue;
-    const fs::path name = path.lexically_relative(sources);
+    if (path.extension() != ".txt") continue;
     try {
-      MakePreset(path, (target / name).replace_extension(".fxp"));
+      MakePreset(path, target / (path.stem().string() + ".fxp"), make);
     } catch (const iplug::ScriptError& error) {
       iplug::ReportScriptError(path.c_str(), error);
       isWhole = false;
@@ -139,7 +147,15 @@ int main(int argc, char** argv) {
     for (const auto& picture : fs::directory_iterator(sources / "pictures")) {
       MakePictureSample(picture.path(), target / "Factory Samples");
     }
-    if (!MakePresets(sources, target / "Factory Presets")) return 1;
+    bool isWhole = true;
+    for (const auto& entry : fs::directory_iterator(sources)) {
+      if (!entry.is_directory()) continue;
+      const fs::path folder = entry.path().filename();
+      isWhole &= folder == "chains"
+                     ? MakePresets(entry, target / "Effect Chains", MakeChain)
+                     : MakePresets(entry, target / "Factory Presets" / folder, MakeSound);
+    }
+    if (!isWhole) return 1;
     zarvine::AWTables({{}, {}, tables});
     if (!fs::exists(tables)) FailToWrite(tables);
     return 0;

@@ -5,12 +5,11 @@
 #include <filesystem>
 #include <map>
 
-#include "framework/os/Folders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
+#include "sounds/FactoryUser.h"
 #include "support/PresetPhrase.h"
 #include "support/TestHost.h"
-#include "support/UserFolder.h"
 
 namespace fs = std::filesystem;
 
@@ -18,16 +17,6 @@ namespace {
 
 constexpr const char* kFolders[] = {"Bass",   "Bells", "Keys",   "Leads",
                                     "Motion", "Pads",  "Plucks", "Start"};
-
-// A user who finds what the build has made.
-struct FactoryUser {
-  FactoryUser() { setenv("XDG_DATA_DIRS", share.c_str(), 1); }
-
-  const UserFolder user;
-  const std::string share = fs::path(iplug::ModuleFolder()).parent_path() / "share";
-  const std::string content = share + "/Quendry/Zarvine/Factory Content";
-  const std::string presets = content + "/Factory Presets", samples = content + "/Factory Samples";
-};
 
 std::vector<std::string> PresetsIn(const std::string& folder) {
   std::vector<std::string> files;

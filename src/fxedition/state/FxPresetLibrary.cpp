@@ -1,11 +1,13 @@
 #include "fxedition/state/FxPresetLibrary.h"
 
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 
 #include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
+#include "framework/os/Folders.h"
 #include "fxedition/plugin/ZarvineFX.h"
 #include "fxedition/state/FxSettings.h"
 #include "fxedition/state/FxStateChunk.h"
@@ -50,6 +52,28 @@ bool IsOurs(const std::string& path) {
   return IsPreset(path) && iplug::BelongsTo(GetFxPresetsFolder(), path);
 }
 
+// Made for the first time, it holds the chains that came with the plug-in. Afterwards they are the
+// user's own: what is changed or deleted stays so.
+void MakePresetsFolder() {
+  const std::string presets = GetFxPresetsFolder();
+  std::error_code error;
+  if (presets.empty() || fs::exists(presets, error)) return;
+  fs::create_directories(GetFxDataFolder(), error);
+  // It appears whole or not at all: hosts try several plug-ins at once, and end some half way.
+  std::string coming = presets + ".XXXXXX";
+  if (!mkdtemp(coming.data())) return;
+  fs::permissions(coming, fs::status(GetFxDataFolder(), error).permissions(), error);
+  const std::string chains =
+      iplug::CommonDataFolder() + "/Quendry/Zarvine/Factory Content/Effect Chains";
+  for (fs::directory_iterator entry(chains, error); !error && entry != fs::directory_iterator();
+       entry.increment(error)) {
+    std::error_code unreadable;
+    fs::copy_file(*entry, fs::path(coming) / entry->path().filename(), unreadable);
+  }
+  fs::rename(coming, presets, error);
+  if (error) fs::remove_all(coming, error);
+}
+
 }  // namespace
 
 std::string GetFxPresetsFolder() { return InData("/presets"); }
@@ -59,6 +83,7 @@ std::string GetFxImportedPresetsFolder() { return InData("/presets/imported"); }
 FxPresetLibrary::FxPresetLibrary(ZarvineFX& owner) : mOwner(owner) { CreateFoldersAndRescan(); }
 
 void FxPresetLibrary::CreateFoldersAndRescan() {
+  MakePresetsFolder();
   for (const std::string& folder : {GetFxUserPresetsFolder(), GetFxImportedPresetsFolder()}) {
     std::error_code error;
     if (!folder.empty()) fs::create_directories(folder, error);

@@ -164,5 +164,29 @@ TEST_F(FxPresets, AreImportedAlsoOntoThemselves) {
   EXPECT_EQ(Mix(), 10);
 }
 
+// What the user changed or deleted stays so.
+TEST(FxFactoryPresets, AreCopiedOnceWithTheMakingOfTheFolder) {
+  const UserFolder user;
+  const std::string factory = user.FactoryContent() + "/Effect Chains/";
+  WriteFile(factory + "Slap.fxp", "slap");
+  WriteFile(factory + "Glue.fxp", "glue");
+  const auto start = [] {
+    TestHost host;
+    auto& fx = host.Make<ZarvineFX>();
+    std::vector<std::string> names;
+    for (const iplug::PresetEntry& entry : fx.presetLibrary->Entries()) names.push_back(entry.name);
+    return names;
+  };
+  EXPECT_EQ(start(), (std::vector<std::string>{"imported", "user presets", "Glue", "Slap"}));
+  std::filesystem::remove(GetFxPresetsFolder() + "/Glue.fxp");
+  WriteFile(GetFxPresetsFolder() + "/Slap.fxp", "mine");
+  WriteFile(factory + "New.fxp", "new");
+  EXPECT_EQ(start(), (std::vector<std::string>{"imported", "user presets", "Slap"}));
+  EXPECT_EQ(ReadFile(GetFxPresetsFolder() + "/Slap.fxp"), "mine");
+  for (const auto& entry : std::filesystem::directory_iterator(GetFxDataFolder())) {
+    EXPECT_FALSE(entry.path().filename().string().starts_with("presets.")) << "left over";
+  }
+}
+
 }  // namespace
 }  // namespace fxedition
