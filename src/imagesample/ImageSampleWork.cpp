@@ -78,15 +78,16 @@ float ImageSampleWork::PlayPosition() const {
 void ImageSampleWork::BeginPicture() {
   mStage = Stage::Picture;
   mDelay = 0;
-  mHasBegun = false;
+  mHasBegun = mIsOutdated = false;
 }
 
 void ImageSampleWork::RestartPreview(const std::string& newStatus) {
   if (!HasImage()) return;
-  Stop();
-  mIsPreview = mIsStale = true;
-  status = newStatus;
-  BeginPicture();
+  InvalidateGeneratedAudio(newStatus);
+  mIsPreview = true;
+  // A slider moves with each frame: who begins anew each time never shows anything.
+  mIsOutdated = mStage == Stage::Picture && engine.IsPreviewing();
+  if (!mIsOutdated) BeginPicture();
 }
 
 void ImageSampleWork::InvalidateGeneratedAudio(const std::string& newStatus) {
@@ -168,6 +169,10 @@ bool ImageSampleWork::StepPicture() {
   energyColumns = engine.Field().Columns();
   energyRows = engine.Field().Rows();
   ++energyVersion;
+  if (mIsOutdated) {
+    BeginPicture();
+    return true;
+  }
   mStage = Stage::Idle;
   if (IsGenerating()) {
     BeginSound();

@@ -68,6 +68,7 @@ class ImageSampleWork {
   Wanted mWanted = Wanted::Nothing;
   int mDelay = 0;  // frames, in which the status can be read
   bool mHasBegun = false;
+  bool mIsOutdated = false;  // the picture under way: it is shown, and then made anew
   bool mIsPreview = false, mIsStale = true, mIsImported = false;
 };
 

@@ -43,6 +43,7 @@ class ImageToSampleEngine {
   // Works for up to `budget` ms. Done: `picture` has the words of its pixels, red lowest.
   Progress StepPreview(double budget, std::vector<uint32_t>& picture);
   void StopPreview();
+  bool IsPreviewing() const { return mIsPreviewing; }
 
   // The same field at the size that the settings ask for, at once.
   bool BeginAnalysis(const ImageSampleSettings& settings, std::string& error);

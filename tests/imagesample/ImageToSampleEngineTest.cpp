@@ -211,6 +211,29 @@ TEST_F(ImageToSample, APictureIsTurnedAgainAsItWasLeft) {
   EXPECT_EQ(reopened.engine.Source().width, 20);
 }
 
+TEST_F(ImageToSample, APictureFollowsASliderThatMovesWithEachFrame) {
+  const UserFolder user;
+  TestHost host;
+  ImageSampleWork work;
+  work.Open(host.Make<Zarvine>(), 0, DrawBar(0.3, 0.5), nullptr);
+  while (work.IsBusy()) work.ProcessStep();
+  work.settings.columns = 2048, work.settings.rows = 1024;  // takes many frames
+  const int shown = work.energyVersion;
+  for (int frame = 0; frame < 2000 && work.energyVersion < shown + 2; ++frame) {
+    work.settings.exposureEv = float(frame % 100) / 100;
+    work.RestartPreview("");
+    work.ProcessStep();
+  }
+  EXPECT_EQ(work.energyVersion, shown + 2);
+  while (work.IsBusy()) work.ProcessStep();
+  const std::vector<uint32_t> last = work.energy;
+  work.engine.BeginPreview(work.settings, 2048, 1024);
+  std::vector<uint32_t> expected;
+  while (work.engine.StepPreview(12, expected) == Progress::Working) {
+  }
+  EXPECT_EQ(last, expected) << "the end is that of the last place";
+}
+
 TEST_F(ImageToSample, SaysWhyAPictureCannotBeLoaded) {
   ASSERT_TRUE(engine.LoadImage(Draw(4000, 1000, [](int, int) { return 9; }), error));
   EXPECT_EQ(engine.Source().width, 2048);

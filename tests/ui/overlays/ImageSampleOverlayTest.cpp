@@ -5,6 +5,7 @@
 #include "media/SampleFolders.h"
 #include "persistence/History.h"
 #include "plugin/PreviewSound.h"
+#include "support/MediaFiles.h"
 #include "support/PngWriter.h"
 #include "ui/overlays/OpenInstrument.h"
 
@@ -85,7 +86,8 @@ TEST_F(ImageSampleTest, LeavesSamplesAloneThatNobodyMadeOfAPicture) {
 }
 
 TEST_F(ImageSampleTest, APictureIsReadWhileTheWindowLives) {
-  plugin.editor->OpenImageToSample(0, MakePicture("a.png"));
+  MakeMediaFile(folder / "photo.jpg", "-f lavfi -i testsrc=s=6000x4000 -frames:v 1");
+  plugin.editor->OpenImageToSample(0, folder / "photo.jpg");
   EXPECT_TRUE(window.FindText("Loading image..."));
   PressButton(kImport);  // there is nothing yet
   plugin.editor->OpenImageToSample(0, folder / "none.png");
