@@ -2,12 +2,21 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdint>
 
 #include "dsp/HotLoops.h"
 #include "dsp/ZeroPages.h"
 
 namespace zarvine {
+
+// The delay, in samples, that sounds like one of `samples` at 48 kHz. What is read between two
+// samples loses treble, with every echo anew: so it stays as far between them.
+inline double DelayAtRate(double samples, double sampleRate) {
+  if (sampleRate == 48000) return samples;
+  const double between = samples - std::floor(samples);
+  return std::round(samples * sampleRate / 48000 - between) + between;
+}
 
 // The past of a signal, in a ring whose size is a power of two. Memory is taken as it is first
 // written, and clearing costs no more than was written since the last time: the lines of pedals

@@ -83,10 +83,10 @@ void FXDelay::SetTempo(double bpm, bool playing) {
 }
 
 FXDelay::Pair FXDelay::Targets() const {
-  Pair samples{mTime1Ms * 0.001 * mSampleRate, mTime2Ms * 0.001 * mSampleRate};
+  Pair samples{mTime1Ms * 0.001 * 48000, mTime2Ms * 0.001 * 48000};  // at 48 kHz
   if (mSync) {
-    const double beat = 60 / std::max(mTempo, 10.0) * mSampleRate;
-    const double longest = mLeft.Slots() - 2;
+    const double beat = 60 / std::max(mTempo, 10.0) * 48000;
+    const double longest = (mLeft.Slots() - 2) * (48000 / mSampleRate);
     // Halved, a time too long for the line still falls on the beat.
     const auto length = [&](double ms) {
       double samples = beat * SyncDivisionAt((ms - 1) / (kLongestMs - 1)).beats;
@@ -101,7 +101,7 @@ FXDelay::Pair FXDelay::Targets() const {
     }
   }
   if (mType == kMono) samples.right = samples.left;
-  return samples;
+  return {DelayAtRate(samples.left, mSampleRate), DelayAtRate(samples.right, mSampleRate)};
 }
 
 // What each line takes back of the echoes.

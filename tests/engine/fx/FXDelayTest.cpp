@@ -94,6 +94,18 @@ TEST(FXDelay, NoteValuesFollowTempoAndSwing) {
   EXPECT_EQ(out.FirstSound(1, 0.01), 8040);
 }
 
+TEST(FXDelay, EchoesKeepTheirTrebleAtAnyRate) {
+  for (double rate : {44100, 48000, 88200}) {
+    FXDelay delay;
+    Tune(delay, {{D::kTime1, 313}, {D::kFeedback, 100}, {D::kMix, 100}}, rate);
+    const Sound out = Play(delay, Impulse(int(2 * rate)));
+    for (int echo : {1, 2, 5}) {  // one sample each
+      const int at = echo * int(std::lround(0.313 * rate));
+      EXPECT_NEAR(out.channels[0][size_t(at)], 1, 1e-6) << rate;
+    }
+  }
+}
+
 TEST(FXDelay, LongTimesFitAtHighRates) {
   FXDelay delay;
   Tune(delay, {{D::kTime1, 2000}, {D::kMix, 100}}, 192000);
