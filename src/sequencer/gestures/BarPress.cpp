@@ -9,7 +9,7 @@
 
 namespace zarvine {
 
-bool PressReader::IsOnToolbar() {
+bool PressReader::TakeToolbar() {
   if (IsOn(mLayout.doneButtonRect)) {
     mEdit.noteEditorOpen ? mEdit.CloseNoteEditor() : EditorOf(mView).HideMidiSequencer();
   } else if (IsOn(mLayout.playButtonRect)) {
@@ -38,7 +38,7 @@ bool PressReader::IsOnToolbar() {
   return true;
 }
 
-bool PressReader::IsOnBottomBar() {
+bool PressReader::TakeBottomBar() {
   const auto toggleTool = [this](SeqEditTool tool) {
     mEdit.editTool = mEdit.editTool == tool ? kToolEdit : tool;
     if (mEdit.editTool == kToolSelect) {
@@ -74,12 +74,12 @@ bool PressReader::IsOnBottomBar() {
   return true;
 }
 
-bool PressReader::IsOnScrollBar() {
+bool PressReader::TakeScrollBar() {
   if (IsOn(mLayout.hScrollTrackRect)) return Start<TimeScroll>();
   return IsOn(mLayout.vScrollTrackRect) && Start<TrackScroll>();
 }
 
 // The right button does nothing on the timeline.
-bool PressReader::IsOutside() { return !IsOn(mLayout.contentRect) || mPress.mod.R; }
+bool PressReader::IsOutside() const { return !IsOn(mLayout.contentRect) || mPress.mod.R; }
 
 }  // namespace zarvine

@@ -12,7 +12,7 @@
 
 namespace zarvine {
 
-bool PressReader::IsInNoteEditor() {
+bool PressReader::TakeNoteEditor() {
   if (!mEdit.noteEditorOpen) return false;
   if (mPress.mod.S) return Start<Pan>();
   const bool isOnTimeline = mLayout.IsOnTimeline(mPress.x);

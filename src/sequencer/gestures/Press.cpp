@@ -16,11 +16,11 @@ namespace zarvine {
 
 Gesture::Next StartGesture(MidiSeqOverlay& view, const SeqPress& press) {
   PressReader read(view, press);
-  const bool isTaken = read.IsOnToolbar() || read.IsOnBottomBar() || read.IsOnScrollBar() ||
-                       read.IsOutside() || read.IsOnTrackCommand() || read.IsOnItemTool() ||
-                       read.IsInNoteEditor() || read.IsOnPlayhead() || read.IsOnRuler() ||
-                       read.IsOnLevel() || read.IsOnHeaderButton() || read.IsOnCurve() ||
-                       read.IsPan() || read.IsOnHeader() || read.IsOnItem() || read.IsOnLane();
+  const bool isTaken = read.TakeToolbar() || read.TakeBottomBar() || read.TakeScrollBar() ||
+                       read.IsOutside() || read.TakeTrackCommand() || read.TakeItemTool() ||
+                       read.TakeNoteEditor() || read.TakePlayhead() || read.TakeRuler() ||
+                       read.TakeLevel() || read.TakeHeaderButton() || read.TakeCurve() ||
+                       read.TakePan() || read.TakeHeader() || read.TakeItem() || read.TakeLane();
   if (!isTaken) read.StartOnEmptySpace();
   return std::move(read.gesture);
 }
@@ -32,7 +32,7 @@ bool PressReader::IsBelowRuler() const { return mPress.y >= mLayout.contentRect.
 
 // ---- Buttons between tracks and around items
 
-bool PressReader::IsOnTrackCommand() {
+bool PressReader::TakeTrackCommand() {
   if (IsOn(mLayout.deletePointsRect)) {
     mEdit.DeleteSelectedPoints(mView.VisibleBeats());
     return true;
@@ -53,7 +53,7 @@ bool PressReader::IsOnTrackCommand() {
   return true;
 }
 
-bool PressReader::IsOnItemTool() {
+bool PressReader::TakeItemTool() {
   SeqItem* item = mEdit.ActiveItem();
   if (!item || mEdit.noteEditorOpen || mEdit.activeLaneTrack >= 0) return false;
   if (IsOn(mLayout.reverseButtonRect)) {
@@ -78,14 +78,14 @@ bool PressReader::IsOnItemTool() {
 
 // ---- Time
 
-bool PressReader::IsOnPlayhead() {
+bool PressReader::TakePlayhead() {
   const float x = mLayout.BeatToX(mEdit.cursorBeat);
   const bool isHit = mLayout.IsOnTimeline(x) && std::fabs(mPress.x - x) <= mLayout.ScaleUI(16) &&
                      mPress.y <= mLayout.contentRect.T + mLayout.ScaleUI(22);
   return isHit && Start<PlayheadDrag>();
 }
 
-bool PressReader::IsOnRuler() {
+bool PressReader::TakeRuler() {
   if (IsBelowRuler()) return false;
   if (!IsOn(mLayout.rulerRect)) {
     mEdit.selectingTracks = false;  // the corner above the headers
@@ -104,14 +104,14 @@ bool PressReader::IsOnRuler() {
 
 // ---- Headers
 
-bool PressReader::IsOnLevel() {
+bool PressReader::TakeLevel() {
   for (const LevelTarget& target : mLayout.levelTargets) {
     if (IsOn(target.hit)) return Start<LevelDrag>(int(target.track));
   }
   return false;
 }
 
-bool PressReader::IsOnHeaderButton() {
+bool PressReader::TakeHeaderButton() {
   for (const HeaderButtonTarget& target : mLayout.headerButtonTargets) {
     if (!IsOn(target.rect)) continue;
     PressHeaderButton(target.track, target.kind, target.lane, IRECT(target.rect));
@@ -157,7 +157,7 @@ void PressReader::PressHeaderButton(int track, int kind, int lane, const IRECT& 
   }
 }
 
-bool PressReader::IsOnHeader() {
+bool PressReader::TakeHeader() {
   const int track = mLayout.TrackAtY(mPress.y);
   if (mPress.x >= mLayout.TimelineLeft() || !mEdit.IsTrack(track)) return false;
   if (SeqModel::IsOscTrack(track) && !mPress.mod.C) return Start<HeaderTap>(track);
@@ -167,7 +167,7 @@ bool PressReader::IsOnHeader() {
 
 // ---- Automation
 
-bool PressReader::IsOnCurve() {
+bool PressReader::TakeCurve() {
   const int track = mEdit.activeLaneTrack;
   const bool draws = mEdit.laneDrawMode && mEdit.ActiveLane() &&
                      mEdit.tracks[size_t(track)].lanesShown &&
@@ -191,7 +191,7 @@ bool PressReader::IsOnCurve() {
   return false;
 }
 
-bool PressReader::IsOnLane() {
+bool PressReader::TakeLane() {
   if (!mLayout.IsOnTimeline(mPress.x)) return false;
   for (int track = 0; track < int(mEdit.tracks.size()); ++track) {
     const SeqTrack& owner = mEdit.tracks[size_t(track)];
@@ -207,11 +207,11 @@ bool PressReader::IsOnLane() {
 
 // ---- Items
 
-bool PressReader::IsPan() {
+bool PressReader::TakePan() {
   return mPress.mod.S && !mLayout.ItemAt(mPress.x, mPress.y) && Start<Pan>();
 }
 
-bool PressReader::IsOnItem() {
+bool PressReader::TakeItem() {
   const bool onLength = IsOn(mLayout.lengthHandleRect), onStretch = IsOn(mLayout.stretchHandleRect);
   const ItemTarget* target = mLayout.ItemAt(mPress.x, mPress.y);
   const ItemRef active{mEdit.activeTrack, mEdit.activeItem};

@@ -7,34 +7,34 @@ namespace zarvine {
 // What a press does: it acts at once, or starts a gesture. Null: nothing goes on.
 Gesture::Next StartGesture(MidiSeqOverlay& view, const SeqPress& press);
 
-// Looks at one part of the window after the other. Each question is true when the press belongs
-// there; then it has acted, or made the gesture.
+// Offers the press to one part of the window after the other. Each is true when it takes the press;
+// then it has acted, or made the gesture.
 class PressReader {
  public:
   PressReader(MidiSeqOverlay& view, const SeqPress& press);
 
   // ---- Around the timeline: BarPress.cpp
-  bool IsOnToolbar();
-  bool IsOnBottomBar();
-  bool IsOnScrollBar();
-  bool IsOutside();
+  bool TakeToolbar();
+  bool TakeBottomBar();
+  bool TakeScrollBar();
+  bool IsOutside() const;
 
   // ---- Tracks and time: Press.cpp
-  bool IsOnTrackCommand();  // buttons between the tracks
-  bool IsOnItemTool();
-  bool IsOnPlayhead();
-  bool IsOnRuler();
-  bool IsOnLevel();
-  bool IsOnHeaderButton();
-  bool IsOnHeader();
-  bool IsOnCurve();  // that is edited
-  bool IsPan();      // with Shift
-  bool IsOnItem();
-  bool IsOnLane();
+  bool TakeTrackCommand();  // buttons between the tracks
+  bool TakeItemTool();
+  bool TakePlayhead();
+  bool TakeRuler();
+  bool TakeLevel();
+  bool TakeHeaderButton();
+  bool TakeHeader();
+  bool TakeCurve();  // that is edited
+  bool TakePan();    // with Shift
+  bool TakeItem();
+  bool TakeLane();
   void StartOnEmptySpace();
 
   // ---- The note editor: NotePress.cpp
-  bool IsInNoteEditor();
+  bool TakeNoteEditor();
 
   Gesture::Next gesture;
 

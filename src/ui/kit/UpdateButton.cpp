@@ -8,6 +8,7 @@ namespace zarvine {
 namespace {
 
 constexpr int64_t kShownFor = 3'300'000'000;  // ns
+constexpr int64_t kLookPeriod = 20'000'000;   // ns, for an answer
 constexpr const char* kUpdate = "UPDATE";
 
 }  // namespace
@@ -21,6 +22,16 @@ void UpdateButton::OnMouseDown(float, float, const IMouseMod&) {
   if (!client.CheckForUpdates(mServer, mRelease)) return Show("FAILED");
   mAwaited = client.LatestVersion().number + 1;
   mAnswer = "";
+  mWaits.Start(kLookPeriod, [this] { TakeAnswer(); });
+}
+
+void UpdateButton::TakeAnswer() {
+  const NewsClient::Version& version = NewsClient::Get().LatestVersion();
+  if (version.number < mAwaited) return;
+  mWaits.Stop();
+  Show(!version.known ? "FAILED" : version.isNewer ? kUpdate : "CURRENT");
+  SetDirty(false);
+  if (version.isNewer && !mPage.empty()) GetUI()->OpenURL(mPage);
 }
 
 void UpdateButton::Show(const char* answer) {
@@ -30,19 +41,10 @@ void UpdateButton::Show(const char* answer) {
 
 const char* UpdateButton::Label() const {
   if (*mAnswer && Now() - mAnsweredAt < kShownFor) return mAnswer;
-  return mAwaited ? "CHECKING" : kUpdate;
+  return mWaits.IsRunning() ? "CHECKING" : kUpdate;
 }
 
-bool UpdateButton::IsDirty() {
-  const NewsClient::Version& version = NewsClient::Get().LatestVersion();
-  if (mAwaited && version.number >= mAwaited) {
-    mAwaited = 0;
-    Show(!version.known ? "FAILED" : version.isNewer ? kUpdate : "CURRENT");
-    if (version.isNewer && !mPage.empty()) GetUI()->OpenURL(mPage);
-    SetDirty(false);
-  }
-  return CompactButton::IsDirty() || Label() != mDrawn;
-}
+bool UpdateButton::IsDirty() { return CompactButton::IsDirty() || Label() != mDrawn; }
 
 void UpdateButton::Draw(IGraphics& g) {
   mDrawn = Label();

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "framework/core/UiTimer.h"
 #include "ui/kit/CompactButton.h"
 #include "ui/kit/NewsClient.h"
 
@@ -16,17 +17,19 @@ class UpdateButton : public CompactButton {
                const std::string& page = "");
 
   void Draw(IGraphics& g) override;
-  bool IsDirty() override;  // the answer came, or was shown long enough
+  bool IsDirty() override;  // also when the answer was shown long enough
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
 
  private:
   const char* Label() const;
+  void TakeAnswer();
   void Show(const char* answer);
 
   const NewsServer mServer;
   const Release mRelease;
   const std::string mPage;
-  int mAwaited = 0;  // number of the answer that is to come, 0 none
+  int mAwaited = 0;       // number of the answer that is to come
+  iplug::UiTimer mWaits;  // for it
   const char* mAnswer = "";
   int64_t mAnsweredAt = 0;
   const char* mDrawn = "";

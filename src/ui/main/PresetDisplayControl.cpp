@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "framework/core/Clock.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
@@ -99,7 +98,7 @@ void PresetDisplayControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
       return editor.PressFxButton(mod.A);
     default:
       mPress = {.held = true, .x = x, .y = y};
-      mMenuAt = 0;
+      mClick.Stop();
   }
 }
 
@@ -111,7 +110,10 @@ void PresetDisplayControl::OnMouseUp(float x, float y, const IMouseMod&) {
   const auto press = std::exchange(mPress, {});
   if (!press.held) return;
   if (!press.moved) {
-    mMenuAt = Now() + int64_t(kDoubleClickMs) * 1'000'000;
+    mClick.Start(int64_t(kDoubleClickMs) * 1'000'000, [this] {
+      mClick.Stop();
+      if (!IsHidden()) mMenu.Open();
+    });
     return;
   }
   const float distance = x - press.x;
@@ -120,7 +122,7 @@ void PresetDisplayControl::OnMouseUp(float x, float y, const IMouseMod&) {
 
 void PresetDisplayControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   if (HitTestPart(x, y) != kName) return OnMouseDown(x, y, mod);  // two presses of a button
-  mMenuAt = 0;
+  mClick.Stop();
   const float size = IsFull() ? 20 : 14 * Scale();
   GetUI()->ReleaseMouseCapture();
   GetUI()->CreateTextEntry(this, {.size = size, .colour = kWhite},
@@ -176,10 +178,6 @@ void PresetDisplayControl::OnTextEntryCompletion(const std::string& text) {
 // ---- Drawing
 
 bool PresetDisplayControl::IsDirty() {
-  if (mMenuAt && Now() >= mMenuAt) {
-    mMenuAt = 0;
-    mMenu.Open();
-  }
   const bool moves = mBadge.framesLeft > 0 && IsFull();
   if (moves) --mBadge.framesLeft;
   return IControl::IsDirty() || moves;

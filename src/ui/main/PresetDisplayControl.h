@@ -4,6 +4,7 @@
 #include <functional>
 #include <string>
 
+#include "framework/core/UiTimer.h"
 #include "ui/kit/HintSource.h"
 #include "ui/main/PresetMenu.h"
 
@@ -50,8 +51,8 @@ class PresetDisplayControl : public IControl, public HintSource {
   struct {
     bool held = false, moved = false;
     float x = 0, y = 0;
-  } mPress;             // on the name
-  int64_t mMenuAt = 0;  // when the menu opens, unless a second click comes; 0: not at all
+  } mPress;        // on the name
+  UiTimer mClick;  // opens the menu, unless a second click comes
 
   struct {
     std::string text;

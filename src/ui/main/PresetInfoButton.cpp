@@ -72,7 +72,7 @@ void PresetInfoButton::Delete() {
 
 void PresetInfoButton::Reset() {
   Zarvine& plugin = PluginOf(*this);
-  AskBeforeInitPreset(*GetUI(), HasUnsavedWork(plugin), [&plugin] {
+  AskBeforeInitPreset(*GetUI(), GatherUnsavedWork(plugin), [&plugin] {
     plugin.ResetToInitPreset();
     plugin.presetLibrary.SetCurrentPresetPath("");
     Editor& editor = *plugin.editor;

@@ -35,13 +35,13 @@ void AskBeforeReplacing(IControl& control, const std::string& name, std::functio
 
 }  // namespace
 
-bool HasUnsavedWork(Zarvine& plugin) {
+bool GatherUnsavedWork(Zarvine& plugin) {
   if (plugin.openProject) plugin.openProject->StopRecording();
   return plugin.stateModified;
 }
 
 void AskBeforeLoading(IControl& control, std::function<void()> load) {
-  AskBeforeChangingPreset(*control.GetUI(), HasUnsavedWork(PluginOf(control)), std::move(load));
+  AskBeforeChangingPreset(*control.GetUI(), GatherUnsavedWork(PluginOf(control)), std::move(load));
 }
 
 void SavePreset(IControl& control, const std::string& name) {
@@ -67,7 +67,7 @@ void ConfirmDeletion(IControl& control, std::string text, const std::string& cap
   IGraphics& graphics = *control.GetUI();
   Zarvine& plugin = PluginOf(control);
   // Another preset takes the place of the loaded one.
-  if (HasUnsavedWork(plugin) && IsWithin(deleted, plugin.presetLibrary.CurrentPresetPath())) {
+  if (GatherUnsavedWork(plugin) && IsWithin(deleted, plugin.presetLibrary.CurrentPresetPath())) {
     text += ". Unsaved changes will be lost.";
   }
   graphics.ShowMessageBox(text, caption, kOKCancel,

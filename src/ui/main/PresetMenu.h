@@ -12,8 +12,8 @@ namespace zarvine {
 // What several controls do with presets. They ask where something would be lost, and tell what
 // didn't work.
 
-// Ends a take that is still recorded: until then the song doesn't have it.
-bool HasUnsavedWork(Zarvine& plugin);
+// Ends a take that is still recorded, since the song has it only then. True: something isn't saved.
+bool GatherUnsavedWork(Zarvine& plugin);
 // Runs `load` at once, or after the user has agreed to lose what was changed.
 void AskBeforeLoading(IControl& control, std::function<void()> load);
 void SavePreset(IControl& control, const std::string& name);

@@ -49,18 +49,21 @@ void PresetDisplayControl::OnMouseOut() {
 void PresetDisplayControl::OnMouseDown(float x, float y, const IMouseMod&) {
   const Part part = PartAt(x, y);
   mIsPressed = part == kName;
-  mMenuAt = 0;
+  mClick.Stop();
   if (part == kPrevious || part == kNext) StepPreset(*this, part == kNext);
 }
 
 void PresetDisplayControl::OnMouseUp(float x, float y, const IMouseMod&) {
   if (!std::exchange(mIsPressed, false) || !mRECT.Contains(x, y)) return;
-  mMenuAt = iplug::Now() + int64_t(kDoubleClickMs) * 1'000'000;
+  mClick.Start(int64_t(kDoubleClickMs) * 1'000'000, [this] {
+    mClick.Stop();
+    ShowPresetMenu();
+  });
 }
 
 void PresetDisplayControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   if (PartAt(x, y) != kName) return OnMouseDown(x, y, mod);  // two presses of an arrow
-  mMenuAt = 0;
+  mClick.Stop();
   if (!CanRename(*this)) return;
   GetUI()->ReleaseMouseCapture();
   GetUI()->CreateTextEntry(this, {.size = 20, .colour = IColor::Opaque(255, 255, 255)},
@@ -76,10 +79,6 @@ void PresetDisplayControl::OnTextEntryCompletion(const std::string& text) {
 
 bool PresetDisplayControl::IsDirty() {
   const int64_t now = iplug::Now();
-  if (mMenuAt && now >= mMenuAt) {
-    mMenuAt = 0;
-    ShowPresetMenu();
-  }
   if (now >= mLookAt) {
     mLookAt = now + kLookNs;
     if (mShownName != PluginOf(*this).presetLibrary->CurrentDisplayName()) SetDirty(false);

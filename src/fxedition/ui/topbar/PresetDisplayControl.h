@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "framework/core/PresetTree.h"
+#include "framework/core/UiTimer.h"
 #include "fxedition/ui/Toolkit.h"
 
 namespace fxedition {
@@ -16,7 +17,7 @@ class PresetDisplayControl : public IControl {
   explicit PresetDisplayControl(const IRECT& r);
 
   void Draw(IGraphics& g) override;
-  bool IsDirty() override;  // also opens the menu when no second click came
+  bool IsDirty() override;  // also when name or pedals have changed
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
@@ -39,7 +40,7 @@ class PresetDisplayControl : public IControl {
   std::string mShownName;
   int64_t mLookAt = 0;      // when it is compared with the present one
   bool mIsPressed = false;  // on the name
-  int64_t mMenuAt = 0;      // when the menu opens, unless a second click comes; 0: not at all
+  iplug::UiTimer mClick;    // opens the menu, unless a second click comes
   IPopupMenu mMenu;
   std::vector<std::string> mPaths;  // of the presets in the menu
 };
