@@ -48,7 +48,6 @@ HeldKeys::HeldKeys(NoteTarget& target) : mTarget(target) {
 
 void HeldKeys::NoteOn(const IMidiMsg& message) {
   const int channel = message.Channel(), key = message.data1;
-  mOffset = message.offset;
   mLastPressed = key;
   if ((holdOn || chordRecording) && Drop(channel, key)) return Update();
 
@@ -76,29 +75,26 @@ void HeldKeys::NoteOff(const IMidiMsg& message) {
     return IsKey(held, channel, message.data1);
   });
   if (held == mKeys.end() || (Flips() && held->channel != channel)) return;
-  mOffset = message.offset;
   mKeys.erase(held);
   Update();
 }
 
-void HeldKeys::SetPedal(bool down, int channel, int offset) {
+void HeldKeys::SetPedal(bool down, int channel) {
   if (down && mRecordTracks >= 0) return;  // a recorded note is as long as its key is held
   mPedalDown = down;
   const auto message =
-      IMidiMsg::Make(IMidiMsg::kController, channel, kSustainPedal, down ? 127 : 0, offset);
+      IMidiMsg::Make(IMidiMsg::kController, channel, kSustainPedal, down ? 127 : 0);
   for (int o = 0; o < kOscillators; ++o) {
     if (!down || Has(mFocus, o)) mTarget.Send(o, message, {});
   }
 }
 
-void HeldKeys::ReleaseRecorded(int offset) {
-  mOffset = offset;
+void HeldKeys::ReleaseRecorded() {
   std::erase_if(mKeys, [](const Key& key) { return key.recorded; });
   Update();
 }
 
-void HeldKeys::ReleaseAll(int offset) {
-  mOffset = offset;
+void HeldKeys::ReleaseAll() {
   mKeys.clear();
   Update();
 }
@@ -123,14 +119,12 @@ void HeldKeys::SetScale(int root, int scale) {
 }
 
 void HeldKeys::SetFocus(int oscillators) {
-  mOffset = 0;
   mFocus = oscillators;
   for (Key& key : mKeys) key.oscillators &= uint8_t(oscillators);
   Update();
 }
 
 void HeldKeys::SetRecordTracks(int tracks) {
-  mOffset = 0;
   mRecordTracks = tracks;
   if (tracks < 0) {
     mTake.fill({});  // nobody reads the recording any more
@@ -144,7 +138,6 @@ void HeldKeys::SetRecordTracks(int tracks) {
 
 void HeldKeys::StartChordRecording() {
   if (chordRecording) return;
-  mOffset = 0;
   mKeys.clear();
   for (int n = 0; n < kKeys; ++n) {
     Note& note = mNotes[size_t(n)];
@@ -199,7 +192,6 @@ void HeldKeys::KeepOneKey() {
   const auto rank = [this](const Key& key) { return key.key == mLastPressed ? kKeys : key.key; };
   const Key kept = *std::max_element(mKeys.begin(), mKeys.end(),
                                      [&](const Key& a, const Key& b) { return rank(a) < rank(b); });
-  mOffset = 0;
   mKeys.assign(1, kept);
   Update();
 }
@@ -217,7 +209,6 @@ void HeldKeys::PlayFor(Other holder, int o, const IMidiMsg& message, const NoteR
 // ---- Engines that lost their notes
 
 void HeldKeys::PlayAgain(int o) {
-  mOffset = 0;
   mSounding[size_t(o)].reset();
   if (mPedalDown && Has(mFocus, o)) {
     mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kController, 0, kSustainPedal, 127), {});
@@ -321,7 +312,7 @@ void HeldKeys::Start(const Key& key, int o, int n) {
   mSounding[size_t(o)].set(size_t(n));
   const bool sounds = has(HeldFor(kArrangement, o)) || has(HeldFor(kPreview, o));
   if (key.recorded && sounds && !mTarget.IsLegato(o)) return;
-  mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOn, note.channel, n, key.velocity, mOffset),
+  mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOn, note.channel, n, key.velocity),
                {.sourceKey = note.lane});
 }
 
@@ -335,7 +326,7 @@ void HeldKeys::End(int o, int n) {
     if (HeldFor(kArrangement, o)[size_t(n)] && !replaces) return;
     mOthers[kArrangement][size_t(o)].reset(size_t(n));
   }
-  mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOff, note.channel, n, 0, mOffset), {});
+  mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOff, note.channel, n, 0), {});
 }
 
 void HeldKeys::WriteTake() {
@@ -344,16 +335,15 @@ void HeldKeys::WriteTake() {
     if (key.recorded) wanted[key.channel] |= key.notes;
   }
   for (size_t c = 0; c < kChannels; ++c) {
-    ForEach(mTake[c] & ~wanted[c], [&](int note) {
-      mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOff, int(c), note, 0, mOffset));
-    });
+    ForEach(mTake[c] & ~wanted[c],
+            [&](int note) { mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOff, int(c), note, 0)); });
     mTake[c] &= wanted[c];
   }
   for (const Key& key : mKeys) {
     if (!key.recorded) continue;
     KeySet& open = mTake[key.channel];
     ForEach(key.notes & ~open, [&](int note) {
-      mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOn, key.channel, note, key.velocity, mOffset));
+      mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOn, key.channel, note, key.velocity));
     });
     open |= key.notes;
   }

@@ -46,7 +46,8 @@ class SharedKeySet {
 // There is one list of held keys, each with the notes that it plays on each oscillator. Whatever
 // happens - a press, a release, hold, a chord, another record mode - changes that list, and Update
 // then ends and starts notes until the oscillators play what the list says. So a note that two keys
-// share sounds once and ends with the last of them, on the channel that it started on.
+// share sounds once and ends with the last of them, on the channel that it started on. All
+// changes are heard from the next frame on.
 //
 // Under the engine lock, except where any thread may ask.
 class HeldKeys {
@@ -64,9 +65,9 @@ class HeldKeys {
   // ---- The player
   void NoteOn(const iplug::IMidiMsg& message);
   void NoteOff(const iplug::IMidiMsg& message);
-  void SetPedal(bool down, int channel = 0, int offset = 0);
-  void ReleaseRecorded(int offset = 0);
-  void ReleaseAll(int offset = 0);
+  void SetPedal(bool down, int channel = 0);
+  void ReleaseRecorded();
+  void ReleaseAll();
   void RestartLanes() { mNextLane = 0; }  // nothing sounds any more
 
   // ---- How keys play from now on
@@ -150,7 +151,6 @@ class HeldKeys {
   std::array<Note, kKeys> mNotes;
   std::array<KeySet, 16> mTake;  // open notes of the recording, by channel
   int mNextLane = 0;
-  int mOffset = 0;  // frame of the change under way
 };
 
 }  // namespace zarvine

@@ -105,14 +105,14 @@ void Zarvine::PlayController(const IMidiMsg& message) {
     case kBreath:
       return SendTo(heldKeys.Focus(), message, kSharedBreath, position);
     case kSustainPedal:
-      return heldKeys.SetPedal(IsPedalDown(message.data2), message.Channel(), message.offset);
+      return heldKeys.SetPedal(IsPedalDown(message.data2), message.Channel());
     case kResetControllers:
-      return heldKeys.SetPedal(false, message.Channel(), message.offset);
+      return heldKeys.SetPedal(false, message.Channel());
     case kAllSoundOff:
     case kAllNotesOff:
       requests.Ask(kRedrawKeyboards | kRedrawHold | kReleasePressedKeys);
       if (heldKeys.RecordTracks() >= 0) {
-        heldKeys.ReleaseRecorded(message.offset);
+        heldKeys.ReleaseRecorded();
         if (message.data1 == kAllNotesOff) return;
       } else {
         heldKeys.SetPedal(false);
