@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "SteadyTime.h"
+#include "dsp/Xorshift.h"
 #include "engine/fx/FxNodePedals.h"
-#include "framework/os/Random.h"
 
 namespace zarvine {
 namespace {
@@ -31,7 +31,8 @@ void Play(benchmark::State& state, int type, int count, int param, double value)
     pedals.back()->Prepare();
   }
   std::vector<double> noise(kFrames * kBuffers + 7);
-  for (double& x : noise) x = double(iplug::Rand15()) / iplug::kRand15Max - 0.5;
+  uint32_t random = 1;
+  for (double& x : noise) x = RandomUnit(random) - 0.5;
 
   SteadyTime time;
   for (auto _ : state) {

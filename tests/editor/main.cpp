@@ -10,11 +10,9 @@
 
 #include "editor/EditorScript.h"
 #include "editor/EditorSession.h"
-#include "framework/os/Random.h"
 
 int main(int argc, char** argv) {
   setenv("TZ", "UTC", 1);
-  iplug::SeedRand15(1);
   try {
     if (argc > 2) throw ScriptError{0, "one script at most: editor [SCRIPT]"};
     std::ifstream file;

@@ -12,7 +12,6 @@
 
 #include "dsp/Slots.h"
 #include "engine/ParamIndex.h"
-#include "framework/os/Random.h"
 #include "plugin/Zarvine.h"
 #include "support/AllocationCounter.h"
 #include "support/ModuleHost.h"

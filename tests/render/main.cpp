@@ -13,7 +13,6 @@
 
 #include "framework/media/WavFile.h"
 #include "framework/os/Folders.h"
-#include "framework/os/Random.h"
 #include "framework/os/Text.h"
 #include "fxedition/engine/ZarvineFXDSP.h"
 #include "media/RenderCommands.h"
@@ -142,7 +141,6 @@ int main(int argc, char** argv) {
   const std::string data = iplug::ModuleFolder() + "/data";
   setenv("XDG_DATA_HOME", data.c_str(), 1);
   setenv("XDG_DATA_DIRS", data.c_str(), 1);
-  iplug::SeedRand15(1);
 
   try {
     if (argc > 2) throw ScriptError{0, "one script at most: render [SCRIPT]"};

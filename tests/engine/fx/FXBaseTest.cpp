@@ -7,7 +7,6 @@
 
 #include "engine/fx/FxNodePedals.h"
 #include "engine/fx/PlayPedal.h"
-#include "framework/os/Random.h"
 
 namespace zarvine {
 namespace {
@@ -39,7 +38,6 @@ std::unique_ptr<FXBase> Make(const Strong& strong, double mix) {
   Tune(*pedal, strong.settings);
   pedal->SetParam(strong.mix, mix);
   pedal->Init(kRate);
-  iplug::SeedRand15(1);
   return pedal;
 }
 

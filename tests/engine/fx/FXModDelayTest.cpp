@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "dsp/Xorshift.h"
 #include "engine/fx/PlayPedal.h"
-#include "framework/os/Random.h"
 
 namespace zarvine {
 namespace {
@@ -57,9 +57,9 @@ TEST(FXModDelay, FullFeedbackDiesAway) {
 
 TEST(FXModDelay, EveryNumberOfVoicesIsOfItsOwnAndEquallyLoud) {
   Sound in = Silence(96000);
-  iplug::SeedRand15(1);
+  uint32_t random = 1;
   for (auto& channel : in.channels) {
-    for (double& x : channel) x = double(iplug::Rand15()) / iplug::kRand15Max - 0.5;
+    for (double& x : channel) x = RandomUnit(random) - 0.5;
   }
   const auto play = [&](int voices) {
     FXChorus chorus;
