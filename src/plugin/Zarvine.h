@@ -171,7 +171,7 @@ class Zarvine : public iplug::PluginBase {
   // ---- Recording into the arrangement: plugin/TransportControl.cpp
   void SetMicTrackArmed(bool armed);
   void SetSequencerRecording(bool on);
-  // The recorded takes, saved, as clips for the microphone's track: media/MicTakes.cpp. `message`
+  // The recorded takes, saved, as clips for the microphone's track: media/MicClips.cpp. `message`
   // changes when there is something to tell. UI thread, often.
   std::vector<SeqItem> CollectMicTakes(std::string& message);
   bool HasMicTakes() const;
@@ -242,9 +242,9 @@ class Zarvine : public iplug::PluginBase {
   bool ExportSampledVideoDialog(const std::string& path);  // moves the file, a temporary one
   bool ExportPresetDialog(const std::string& preset);      // persistence/presets/ExportDialogs.cpp
   bool ExportSamplesDialog();                              // all of the user's: the same file
-  void RecordLiveOutput();  // starts, or ends and saves: media/LiveRecording.cpp
+  void RecordLiveOutput();  // starts, or ends and saves: media/OutputRecorder.cpp
 
-  // ---- Renders of the arrangement: media/OfflineRender.cpp. UI thread
+  // ---- Renders of the arrangement: media/ArrangementRender.cpp. UI thread
   bool StartOfflineRender(OfflineRenderJob job);  // false: one is under way, or none can be started
 
   // ---- State, settings and folders: persistence/
@@ -351,10 +351,10 @@ class Zarvine : public iplug::PluginBase {
   void InstallEditor();  // ui/layout/EditorFactories.cpp, the constructor's last step
   void ResetRate();      // Reset.cpp
   void SettleModulation();
-  // media/LiveRecording.cpp
+  // media/OutputRecorder.cpp
   void SaveRecording(std::function<void()> then = {});
   void FreeRecording();
-  void SaveMicTake(std::vector<SeqItem>& clips, std::string& message);  // media/MicTakes.cpp
+  void SaveMicTake(std::vector<SeqItem>& clips, std::string& message);  // media/MicClips.cpp
   bool IsBusy() const;                                                  // persistence/Autosave.cpp
   // persistence/StateSave.cpp
   void CopyEditedState(SavedState& state) const;
@@ -430,7 +430,7 @@ class Zarvine : public iplug::PluginBase {
   void SwitchArpeggiator(int oscillator);
   void SetOscillatorArpOn(int oscillator, bool on);
 
-  void RunOfflineRender(const OfflineRenderJob& job);  // media/OfflineRender.cpp, on its thread
+  void RunOfflineRender(const OfflineRenderJob& job);  // media/ArrangementRender.cpp, on its thread
 
   std::array<OscillatorState*, kOscillators> mOscillators{};  // for the voices of each other
   AudioBlock& block;
