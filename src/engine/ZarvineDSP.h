@@ -23,11 +23,11 @@ struct VoiceNeeds;
 // The engine of one oscillator: takes MIDI and parameter changes, smooths and sums what its voices
 // read, and renders them block by block. Everything runs under the engine lock.
 //
-// In each block the plug-in calls, for all engines: BeginBlock, ProcessLfos, ProcessMidiMsg for
-// notes of its own, ProcessArpeggiator, which ends what can restart LFOs. Then Ensemble connects
-// the engines and calls ProcessBlock, or its pieces, oscillator by oscillator in the order of
-// ComputeOscillatorOrder. What voices read of an engine, OscillatorState, is open to the plug-in
-// too.
+// In each block Zarvine calls, for all engines: BeginBlock, ProcessLfos, ProcessMidiMsg for notes
+// of its own. ModulatedGlobals plays the arpeggiators, which ends what can restart LFOs. Then
+// Ensemble connects the engines and renders them in pieces, in the order of ComputeOscillatorOrder.
+// An engine that plays alone, as in tests, needs no more than BeginBlock, ProcessLfos and
+// ProcessBlock. What voices read of an engine, OscillatorState, is open to the plug-in too.
 class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
  public:
   explicit ZarvineDSP(int oscillator = 0);

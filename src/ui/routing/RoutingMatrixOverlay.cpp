@@ -73,7 +73,7 @@ void RoutingMatrixOverlay::OnIdleTick() {
   if (!IsDraggingCard() && !IsDraggingPedals()) return mEdges.Reset();
   const EdgeScroll::Motion motion =
       mEdges.Follow(mView, mPointer.x, mPointer.y, mPressedAt.x, mPressedAt.y,
-                    {mScrollY > 0, mScrollY<mMostY, mScrollX> 0, mScrollX < mMostX});
+                    {mScrollY > 0, mMostY > mScrollY, mScrollX > 0, mMostX > mScrollX});
   if (motion.speed == 0) return;
   MoveTo(mScrollX + motion.x * motion.speed, mScrollY + motion.y * motion.speed);
   UpdateDropTarget();
