@@ -10,6 +10,7 @@
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
+#include "ui/layout/EditorIdle.h"
 #include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/oscillator/CustomWaveEditor.h"
@@ -25,7 +26,8 @@ namespace zarvine {
 Editor::Editor(Zarvine& instrument, IGraphics& context)
     : plugin(instrument),
       graphics(context),
-      arrangement(std::make_unique<ArrangementEditor>(instrument)) {
+      arrangement(std::make_unique<ArrangementEditor>(instrument)),
+      idle(std::make_unique<EditorIdle>(*this)) {
   plugin.openProject = arrangement.get();
   plugin.paramFollower = this;
 }
@@ -37,7 +39,7 @@ Editor& EditorOf(const IControl& control) { return *PluginOf(control).editor; }
 void Zarvine::OnUIOpen() {
   // Only the program's own window goes back to the whole screen, once it stands.
   const bool wasFullScreen = std::exchange(settings.fullScreen, false);
-  editor->idle.entersFullScreen = wasFullScreen && IsStandalone();
+  editor->idle->entersFullScreen = wasFullScreen && IsStandalone();
   editor->KeepSize();
 }
 
@@ -63,7 +65,7 @@ void Zarvine::OnIdle() {
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
   if (recording.IsFull()) SaveRecording();
   if (editor) {
-    editor->idle.Tick();
+    editor->idle->Tick();
   } else {
     ShowAutomatedParams();  // undo compares with what was shown
     requests.TakeAll();     // a new editor shows everything as it is

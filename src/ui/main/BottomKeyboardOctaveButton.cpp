@@ -1,6 +1,7 @@
 #include "ui/main/BottomKeyboardOctaveButton.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "plugin/Zarvine.h"
@@ -35,9 +36,13 @@ BottomKeyboardOctaveButton::BottomKeyboardOctaveButton(const IRECT& r, Zarvine& 
 }
 
 bool BottomKeyboardOctaveButton::IsActionAvailable() const {
-  if (mKind == kShift) return mPlugin.editor->computerKeyboard.CanShiftOctave(mDirection);
-  const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboardControl;
-  return keyboard && keyboard->CanChangeOctaveCount(mDirection);
+  const ForwardingKeyboardControl& keys = *mPlugin.editor->keyboardControl;
+  if (mKind == kCount) return keys.CanChangeOctaveCount(mDirection);
+  if (!keys.ShowsAllKeys()) {
+    return keys.LowKey() + 12 * mDirection >= 0 && keys.HighKey() + 12 * mDirection <= 127;
+  }
+  const int base = mPlugin.editor->computerKeyboard.base;
+  return mDirection < 0 ? base > 0 : base < 108;
 }
 
 void BottomKeyboardOctaveButton::OnMouseDown(float, float, const IMouseMod&) {
@@ -50,11 +55,38 @@ void BottomKeyboardOctaveButton::OnMouseDown(float, float, const IMouseMod&) {
         OnEndAnimation();
       },
       kFlashMs);
-  if (mKind == kShift) {
-    mPlugin.editor->computerKeyboard.ShiftOctave(mDirection);
-  } else {
-    mPlugin.editor->computerKeyboard.ChangeOctaveCount(mDirection);
+  mKind == kShift ? Shift() : ChangeCount();
+}
+
+// Where all keys are shown, only the letters of the computer keyboard move.
+void BottomKeyboardOctaveButton::Shift() {
+  const ForwardingKeyboardControl& keys = *mPlugin.editor->keyboardControl;
+  const int shift = keys.ShowsAllKeys() ? 0 : 12 * mDirection;
+  mPlugin.editor->computerKeyboard.base += 12 * mDirection;
+  ShowKeys(keys.LowKey() + shift, keys.HighKey() + shift);
+}
+
+void BottomKeyboardOctaveButton::ChangeCount() {
+  const ForwardingKeyboardControl& keys = *mPlugin.editor->keyboardControl;
+  const int octaves = keys.OctaveCount() + mDirection;
+  if (octaves == ForwardingKeyboardControl::kMostOctaves) return ShowKeys(0, 127);
+  // Whole octaves around the middle of what is shown.
+  const int span = 12 * octaves - 1;
+  const double middle = (keys.LowKey() + keys.HighKey()) / 2.0;
+  const int wanted = 12 * int(std::lround((middle - span / 2.0) / 12));
+  const int low = std::clamp(wanted, 0, 127 - span) / 12 * 12;
+  ShowKeys(low, low + span);
+}
+
+void BottomKeyboardOctaveButton::ShowKeys(int low, int high) {
+  Editor& editor = *mPlugin.editor;
+  ForwardingKeyboardControl& keys = *editor.keyboardControl;
+  editor.computerKeyboard.StayWithin(low, high);
+  if (keys.LowKey() != low || keys.HighKey() != high) {
+    keys.ReleaseHeldKeys();
+    keys.SetNoteRange(low, high);
   }
+  editor.RedrawAll();
 }
 
 void BottomKeyboardOctaveButton::OnMouseOver(float x, float y, const IMouseMod& mod) {
@@ -88,8 +120,7 @@ void BottomKeyboardOctaveButton::Draw(IGraphics& g) {
   g.PathStroke(look.mark, 2.2f);
 
   if (mKind == kShift) return;
-  const ForwardingKeyboardControl* keyboard = mPlugin.editor->keyboardControl;
-  const int octaves = keyboard ? keyboard->OctaveCount() : ForwardingKeyboardControl::kMostOctaves;
+  const int octaves = mPlugin.editor->keyboardControl->OctaveCount();
   IText style = Bold(std::clamp(0.24f * width, 6.f, 9.f), look.mark);
   std::string text = std::to_string(octaves) + " OCT";
   if (style.size * g.TotalScale() < kLeastPixels) {  // the number alone has room to be read

@@ -21,6 +21,10 @@ class BottomKeyboardOctaveButton : public IControl {
   bool IsKeyboardControl() const override { return true; }
 
  private:
+  void Shift();
+  void ChangeCount();
+  void ShowKeys(int low, int high);
+
   Zarvine& mPlugin;
   const int mDirection;  // -1 or 1
   const Kind mKind;

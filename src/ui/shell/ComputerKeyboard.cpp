@@ -1,13 +1,11 @@
 #include "ui/shell/ComputerKeyboard.h"
 
-#include <cmath>
 #include <utility>
 
 #include "dsp/ScaleSnap.h"
 #include "framework/graphics/IGraphics.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
-#include "ui/main/ForwardingKeyboardControl.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -35,8 +33,6 @@ const BaseStep* FindBaseStep(int code) {
 }
 
 }  // namespace
-
-// ---- Letters ----
 
 void ComputerKeyboard::Play(int letter) {
   int& sent = mSent[size_t(letter)];
@@ -82,47 +78,9 @@ bool ComputerKeyboard::TakeKey(const IKeyPress& key, bool up) {
   return step || letter >= 0;
 }
 
-// ---- Octaves ----
-
-bool ComputerKeyboard::CanShiftOctave(int direction) const {
-  if (direction == 0) return false;
-  const ForwardingKeyboardControl& shown = *mEditor.keyboardControl;
-  if (!shown.ShowsAllKeys()) {
-    return shown.LowKey() + 12 * direction >= 0 && shown.HighKey() + 12 * direction <= 127;
-  }
-  return direction < 0 ? base > 0 : base < 108;
-}
-
-void ComputerKeyboard::ShiftOctave(int direction) {
-  if (!CanShiftOctave(direction)) return;
-  const int low = mEditor.keyboardControl->LowKey(), high = mEditor.keyboardControl->HighKey();
-  const int shift = low == 0 && high == 127 ? 0 : 12 * direction;
-  base += 12 * direction;
-  ShowKeys(low + shift, high + shift);
-}
-
-void ComputerKeyboard::ChangeOctaveCount(int direction) {
-  const ForwardingKeyboardControl& shown = *mEditor.keyboardControl;
-  if (!shown.CanChangeOctaveCount(direction)) return;
-  const int octaves = shown.OctaveCount() + (direction < 0 ? -1 : 1);
-  if (octaves == ForwardingKeyboardControl::kMostOctaves) return ShowKeys(0, 127);
-  // Whole octaves around the middle of what is shown.
-  const int span = 12 * octaves - 1;
-  const double middle = (shown.LowKey() + shown.HighKey()) / 2.0;
-  const int wanted = 12 * int(std::lround((middle - span / 2.0) / 12));
-  const int low = std::clamp(wanted, 0, 127 - span) / 12 * 12;
-  ShowKeys(low, low + span);
-}
-
-// Keeps the letters inside the keys that are shown.
-void ComputerKeyboard::ShowKeys(int low, int high) {
+void ComputerKeyboard::StayWithin(int low, int high) {
   ReleaseAll();
   base = std::clamp(base, low, std::max(low, high - kLettersSpan));
-  if (mEditor.keyboardControl->LowKey() != low || mEditor.keyboardControl->HighKey() != high) {
-    mEditor.keyboardControl->ReleaseHeldKeys();
-    mEditor.keyboardControl->SetNoteRange(low, high);
-  }
-  mEditor.RedrawAll();
 }
 
 }  // namespace zarvine

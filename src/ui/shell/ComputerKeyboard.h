@@ -10,8 +10,7 @@ namespace zarvine {
 
 class Editor;
 
-// Notes played on the letters of the computer keyboard, and the octaves that these and the keyboard
-// on the screen play in. UI thread.
+// Notes played on the letters of the computer keyboard. UI thread.
 class ComputerKeyboard {
  public:
   // A semitone each, upwards from `base`: white and black keys as they lie on a piano.
@@ -26,15 +25,11 @@ class ComputerKeyboard {
     return std::find(mSent.begin(), mSent.end(), key) != mSent.end();
   }
 
-  // ---- Octaves: -1 down or fewer, 1 up or more
-  bool CanShiftOctave(int direction) const;
-  void ShiftOctave(int direction);
-  void ChangeOctaveCount(int direction);
+  void StayWithin(int low, int high);  // the keys that are shown; ends what sounds
 
  private:
   void Play(int letter);
   void End(int letter);
-  void ShowKeys(int low, int high);
 
   Editor& mEditor;
   // What each letter that is held has sent, -1 none: by then its release ends that very note,

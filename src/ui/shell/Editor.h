@@ -9,7 +9,6 @@
 #include "ui/kit/LinkModeState.h"
 #include "ui/kit/Overlay.h"
 #include "ui/shell/ComputerKeyboard.h"
-#include "ui/shell/EditorIdle.h"
 #include "ui/shell/EnvelopePreviews.h"
 #include "ui/shell/Listeners.h"
 #include "ui/shell/PanelChildren.h"
@@ -24,6 +23,7 @@ class ArpGridControl;
 class BlendModeButton;
 class CustomWaveEditor;
 class DockedPanel;
+class EditorIdle;
 class FXOverlay;
 class ForwardingKeyboardControl;
 class HintOverlay;
@@ -205,7 +205,7 @@ class Editor : public ParamFollower {
   IPopupMenu oscLinkMenu;
   EnvelopePreviews envelopePreviews;
   ComputerKeyboard computerKeyboard{*this};
-  EditorIdle idle{*this};
+  const std::unique_ptr<EditorIdle> idle;  // never null
   bool altLatched = false;  // the compact ALT button: turned knobs turn on all oscillators
 
  private:

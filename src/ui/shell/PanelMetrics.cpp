@@ -1,14 +1,6 @@
 #include "ui/shell/PanelMetrics.h"
 
 #include <algorithm>
-#include "framework/graphics/IControl.h"
-#include "framework/graphics/IGraphics.h"
-#include "persistence/PanelState.h"
-#include "plugin/Settings.h"
-#include "plugin/Zarvine.h"
-#include "ui/modulation/MacroOverlay.h"
-#include "ui/modulation/PerformanceOverlay.h"
-#include "ui/shell/Editor.h"
 
 namespace zarvine {
 

@@ -5,7 +5,6 @@
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/IPopupMenuControl.h"
-#include "ui/main/PluginScrollControl.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -25,7 +24,7 @@ void ShowWidePopupMenu(IControl& control, IPopupMenu& menu) {
   editor.ConfigurePopupMenus();
   constexpr float kLeastHeight = 180, kColumn = 280;
   constexpr int kMostColumns = 4;
-  IRECT area = editor.scrollControl->mRECT.Intersect(graphics->Bounds());
+  IRECT area = editor.scrollBackground->mRECT.Intersect(graphics->Bounds());
   if (area.Width() <= 1 || area.Height() <= 1) area = editor.Areas().panels;
   if (area.Height() < kLeastHeight && graphics->Bounds().B - area.T >= kLeastHeight) {
     area.B = graphics->Bounds().B;

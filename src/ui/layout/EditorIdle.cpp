@@ -1,4 +1,4 @@
-#include "ui/shell/EditorIdle.h"
+#include "ui/layout/EditorIdle.h"
 
 #include <ctime>
 #include <utility>
