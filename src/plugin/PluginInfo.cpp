@@ -14,7 +14,7 @@ iplug::PluginConfig MakeConfig(iplug::Deliverable kind, int parameters, int pres
   config.channelIO = kind == iplug::Deliverable::Standalone ? "2-2" : "2.2-2.2.2.2.2.2.2.2.2.2";
   config.name = config.product = std::string("Zarvine V ") + kVersion;
   config.maker = "Quendry";
-  config.version = 1 << 16 | 0 << 8 | 63;
+  config.version = iplug::VersionNumber(kVersion);
   config.pluginCode = iplug::FourCharacterCode("Zarv");
   config.makerCode = iplug::FourCharacterCode("Qndr");
   config.midiIn = config.mpe = config.instrument = true;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace iplug {
@@ -16,7 +17,7 @@ struct PluginConfig {
   int parameters = 0, presets = 1;
   std::string channelIO;  // buses "2.2-2.2": inputs before "-", buses parted by "."
   std::string name, product, maker;
-  uint32_t version = 0;                    // major << 16 | minor << 8 | patch
+  uint32_t version = 0;                    // see VersionNumber
   uint32_t pluginCode = 0, makerCode = 0;  // four characters, the first in the highest byte
   int latency = 0;                         // samples
   bool midiIn = false, midiOut = false, mpe = false, instrument = false;
@@ -31,6 +32,21 @@ constexpr uint32_t FourCharacterCode(const char (&text)[5]) {
   return uint32_t(uint8_t(text[0])) << 24 | uint32_t(uint8_t(text[1])) << 16 |
          uint32_t(uint8_t(text[2])) << 8 | uint32_t(uint8_t(text[3]));
 }
+
+// "1.2.3" as hosts compare it: 0x010203.
+constexpr uint32_t VersionNumber(std::string_view text) {
+  uint32_t number = 0, part = 0;
+  for (const char c : text) {
+    if (c == '.') {
+      number = (number | part) << 8;
+      part = 0;
+    } else {
+      part = 10 * part + uint32_t(c - '0');
+    }
+  }
+  return number | part;
+}
+static_assert(VersionNumber("1.20.63") == 0x01143F);
 
 struct InstanceInfo {
   Deliverable kind = Deliverable::Vst3;

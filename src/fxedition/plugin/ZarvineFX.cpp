@@ -20,7 +20,7 @@ iplug::PluginConfig MakeFxConfig() {
   config.channelIO = "2-2";
   config.name = config.product = std::string("Zarvine FX V ") + kVersion;
   config.maker = "Quendry";
-  config.version = 1 << 16;
+  config.version = iplug::VersionNumber(kVersion);
   config.pluginCode = iplug::FourCharacterCode("ZvFX");
   config.makerCode = iplug::FourCharacterCode("Qndr");
   config.hostMayResize = false;
