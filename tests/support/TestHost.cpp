@@ -7,6 +7,7 @@
 
 #include "framework/core/UiLoop.h"
 #include "support/AllocationCounter.h"
+#include "support/LockCounter.h"
 
 using iplug::IMidiMsg;
 
@@ -112,12 +113,14 @@ void TestHost::RenderBlock(Sound& sound, int start, int frames) {
   }
 
   const AllocationCounter heap;
+  const LockCounter waits;
   const double before = ThreadSeconds();
   mPlugin->HostBlock(inputs.data(), outputs.data(), frames, midi.data(), int(midi.size()),
                      time ? &*time : nullptr);
   mWork.seconds += ThreadSeconds() - before;
   mWork.allocations += heap.Allocations();
   mWork.frees += heap.Frees();
+  mWork.locks += waits.Locks();
 
   const double seconds = frames / mSampleRate;
   if (time && time->playing) time->beatPosition += seconds * time->tempo / 60;

@@ -59,6 +59,7 @@ class TestHost : public iplug::HostLink {
   // What the plug-in's blocks have cost so far.
   struct Work {
     int64_t allocations = 0, frees = 0;
+    int64_t locks = 0;  // see LockCounter
     double seconds = 0;
   };
   const Work& BlockWork() const { return mWork; }
