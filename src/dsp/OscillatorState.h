@@ -99,7 +99,7 @@ struct OscillatorState {
   // Modulation.
   Modulation modulation;
   double lfoOutput[kLfos] = {};               // last value of each engine LFO
-  iplug::Relaxed<bool> lfoUsedInside[kLfos];  // linked to parameters of this block
+  iplug::Relaxed<bool> lfoUsedInside[kLfos];  // linked to parameters of this oscillator
   iplug::Relaxed<bool> lfoLinkedOutside[kLfos];
   LfoDisplay lfoDisplay[kLfos];
   uint32_t sampleRandom = 1;

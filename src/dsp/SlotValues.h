@@ -4,8 +4,8 @@
 
 namespace zarvine {
 
-// Parameter values of the block by slot, as the voices want them: "%" parameters as fractions
-// (except the four gains of 215..218 and "Crush Mix", which stay in %), "Phase" in cycles, "FX
+// An oscillator's parameters by slot, as the voices want them: "%" parameters as fractions (except
+// the four gains of 215..218 and "Crush Mix", which stay in %), "Phase" in cycles, "FX
 // Drive" / 40, tunings in semitones, "Fine" in cents, times in ms, everything else as it is.
 struct SlotValues {
   double value[kBlockSlots] = {};

@@ -119,7 +119,7 @@ enum Slot : int {
   kSlotAmGain,
   kBlockSlots,
 
-  // Beyond the block: parameters of the global range that an oscillator's links reach.
+  // Beyond these: parameters of the global range that an oscillator's links reach.
   kSlotArpRandomSpeed = kBlockSlots,
   kSlotArpRandomNote,
   kSlotArpRandomLength,

@@ -41,7 +41,7 @@ namespace ParamIndex {
 
 constexpr int Block(int oscillator, int slot) { return oscillator * kBlockSlots + slot; }
 
-// An oscillator's parameters beyond its block. `amount`: 0 speed, 1 note, 2 length, 3 velocity.
+// An oscillator's parameters in the global range. `amount`: 0 speed, 1 note, 2 length, 3 velocity.
 constexpr int PerOscArpRandom(int oscillator, int amount) { return 2352 + 4 * oscillator + amount; }
 constexpr int PerOscSpectralBlend(int oscillator) { return 2384 + oscillator; }
 constexpr int PerOscSampleResample(int oscillator) { return 2393 + oscillator; }

@@ -7,7 +7,7 @@
 
 namespace zarvine {
 
-// One line of a parameter table: what a parameter is, for the slot of its block.
+// One line of a parameter table: what a parameter is, by its slot.
 struct ParamRow {
   using Items = std::span<const char* const>;
 

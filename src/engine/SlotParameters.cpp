@@ -35,7 +35,7 @@ constexpr const char* kFilter = "VCF ADSR";
 // "Gate " and 5 make "Gate 5"; "Volume" and " 1" make "Volume 1".
 std::string Join(std::string start, const std::string& end) { return start += end; }
 
-// The block in its order. LFOs, steps and tunings repeat; they follow below.
+// All slots in their order. LFOs, steps and tunings repeat; they follow below.
 constexpr ParamRow kBlock[] = {
     Number(kSlotVolume, "Volume", 50, 0, 500, 0.1, "%", kSquare),
     Choice(kSlotWaveform, "Waveform", kWaveforms),

@@ -14,8 +14,8 @@ struct SlotVariant {
   bool allAutomated = false;  // also steps, tunings and the MIDI map
 };
 
-// Defines the parameters of one oscillator block: as many slots as `block` has. `number` counts
-// from 1. `block` outlives its display functions.
+// Defines the parameters of one oscillator: as many slots as `block` has. `number` counts from 1.
+// `block` outlives its display functions.
 void DefineSlotParameters(std::span<iplug::IParam> block, int number,
                           const SlotVariant& variant = {});
 

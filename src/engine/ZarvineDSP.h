@@ -52,8 +52,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
 
   // ---- Parameters (EngineParameters.cpp)
 
-  // `index` is a slot of the block or one of the global parameters that engines know
-  // (ParamIndex.h); others are ignored. `value` has the parameter's own unit.
+  // `index` is a slot or one of the global parameters that engines know (ParamIndex.h); others are
+  // ignored. `value` has the parameter's own unit.
   void SetParam(int index, double value);
 
   // ---- Notes (EngineMidi.cpp)
