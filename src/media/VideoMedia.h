@@ -26,7 +26,7 @@ using SharedFrame = std::shared_ptr<const Frame>;
 struct VideoInfo {
   int width = 0, height = 0;  // of the frames that are delivered, upright
   double duration = 0;        // seconds, as all of these
-  double frameRate = 30;
+  double frameRate = 30;      // pictures a second; 30 where that varies
   double videoStart = 0, videoLength = 0;
   double audioStart = 0, audioLength = 0;  // 0 without sound
 };

@@ -7,6 +7,7 @@
 #include "plugin/LiveRecording.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/OfflineRender.h"
+#include "plugin/PreviewSound.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
@@ -44,8 +45,8 @@ void Zarvine::OnUIOpen() {
 }
 
 void Zarvine::OnUIClose() {
-  offlineRender.Stop();   // who waits for its end goes with the window
-  StopPreviewPlayback();  // nobody could end it any more
+  offlineRender.Stop();  // who waits for its end goes with the window
+  if (preview.currentFrame >= 0) StopPreviewPlayback();  // nobody could end it any more
   waveforms.wantedOscillators = waveforms.wantedTracks = 0;
   editor->computerKeyboard.ReleaseAll();
   if (OpenProject* open = std::exchange(openProject, nullptr)) open->StopRecording();
