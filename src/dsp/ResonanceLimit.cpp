@@ -7,8 +7,8 @@
 namespace zarvine {
 
 ZARVINE_HOT void LimitResonance(double* samples, int frames) {
-  // +6 and +7.5 dBFS. DC blockers lift the flanks of what was bent: the rest is theirs.
-  constexpr double kBendsFrom = 1.9952623149688795, kMost = 2.3713737056616555;
+  // +6 and +7 dBFS. DC blockers lift the flanks of what was bent: the rest is theirs.
+  constexpr double kBendsFrom = 1.9952623149688795, kMost = 2.2387211385683395;
   constexpr double kRoom = kMost - kBendsFrom;
   if (PeakOf(samples, frames, 0) <= kBendsFrom) return;
   for (int i = 0; i < frames; ++i) {

@@ -35,6 +35,8 @@ void VoiceCrusher::Process(double* left, double* right, int count) {
     lowPass[0] = left[count - 1];
     lowPass[1] = right[count - 1];
   }
+  const bool glides = mix.value != amount;
+  double part = amount;
   for (int i = 0; i < count; ++i) {
     double crushed[2] = {left[i], right[i]};
     if (smoothing > 0)
@@ -52,8 +54,7 @@ void VoiceCrusher::Process(double* left, double* right, int count) {
       crushed[0] = held[0];
       crushed[1] = held[1];
     }
-    double part;
-    mix.Follow(amount, kGainPart, &part, 1);
+    if (glides) mix.Follow(amount, kGainPart, &part, 1);
     for (int c = 0; c < 2; ++c) {
       if (levels > 1) crushed[c] = std::round(crushed[c] * levels) / levels;
       sound[c][i] = part * crushed[c] + (1 - part) * sound[c][i];

@@ -57,8 +57,8 @@ class VoiceWaves {
     int passed = 0;                    // frames of that way before the stretch
 
     bool Moves() const { return leftWay != 0 || rightWay != 0; }
-    double LeftAt(int frame) const { return left + leftWay * PartAt(frame); }
-    double RightAt(int frame) const { return right + rightWay * PartAt(frame); }
+    double LeftAt(int frame) const { return Moves() ? left + leftWay * PartAt(frame) : left; }
+    double RightAt(int frame) const { return Moves() ? right + rightWay * PartAt(frame) : right; }
 
    private:
     double PartAt(int frame) const { return double(passed + frame) / kFramesAtOnce; }
