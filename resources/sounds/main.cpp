@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <iostream>
 #include <numeric>
+#include <stdexcept>
 #include <vector>
 
 #include "Chains.h"
@@ -24,8 +25,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
+// No fault of a source: the next file would fail, too.
 [[noreturn]] void FailToWrite(const std::string& path) {
-  throw iplug::ScriptError{0, "can't be written: " + path};
+  throw std::runtime_error("can't write " + path);
 }
 
 iplug::ByteChunk MakeSound(std::string_view text) {

@@ -15,7 +15,6 @@ namespace {
 
 constexpr float kStripHeight = 3;  // of the coloured edge at the top of a marked key
 constexpr IColor kNone{0, 0, 0, 0};
-constexpr IColor kBlack{255, 0, 0, 0};
 
 enum KeyState {
   kPlain,

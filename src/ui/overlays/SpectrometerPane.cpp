@@ -89,67 +89,68 @@ const IColor kSwatches[] = {IColor::Opaque(233, 69, 96), IColor::Opaque(0, 255, 
 const IColor kLine = IColor::Opaque(60, 70, 95), kHollow = IColor::Opaque(26, 26, 46);
 const IColor kQuietText = IColor::Opaque(180, 195, 215);
 
-using Settings = SpectrometerSettings;
 const Row kRows[] = {
     {"ALGORITHM:",
      "Window Algorithm: Choose how the audio frame is weighted before frequency analysis.",
      {IColor::Opaque(83, 52, 131), IColor::Opaque(180, 50, 255)},
-     &Settings::window,
+     &SpectrometerSettings::window,
      kWindows},
     {"SCROLL SPEED:",
      "Scroll Speed: Set how quickly new frequency slices enter the waterfall.",
      {IColor::Opaque(0, 120, 90), IColor::Opaque(0, 255, 136)},
-     &Settings::fps,
+     &SpectrometerSettings::fps,
      kSpeeds},
     {"FFT RESOLUTION:",
      "FFT Size: Larger analysis frames separate nearby frequencies more clearly but cover more "
      "time.",
      {IColor::Opaque(0, 100, 160), IColor::Opaque(0, 170, 255)},
-     &Settings::fftSize,
+     &SpectrometerSettings::fftSize,
      kSizes},
     {"DISPLAY RESOLUTION:",
      "Display Resolution: Set waterfall texture detail independently of FFT analysis size.",
      {IColor::Opaque(60, 40, 95), IColor::Opaque(230, 140, 255)},
-     &Settings::resolution,
+     &SpectrometerSettings::resolution,
      kResolutions},
     {.label = "LOG FREQ CURVE: ",
      .hint = "Log Frequency Curve: Change the vertical frequency spacing. Lower values expand "
              "treble; higher values expand bass.",
      .chosen = {{}, IColor::Opaque(0, 170, 255)},
-     .fraction = &Settings::logCurve,
+     .fraction = &SpectrometerSettings::logCurve,
      .least = 0.2f,
      .most = 3},
     {.label = "NOISE FLOOR / SENSITIVITY: ",
      .hint = "Noise Floor / Sensitivity: Set the quietest visible signal level. Lower thresholds "
              "reveal quieter details.",
      .chosen = {{}, IColor::Opaque(233, 69, 96)},
-     .fraction = &Settings::gating,
+     .fraction = &SpectrometerSettings::gating,
      .least = -120,
      .most = -20},
     {.label = "BACKGROUND OPACITY: ",
      .hint = "Background Opacity: Adjust the analyzer background transparency. Below 95%, normal "
              "input can pass through to the instrument underneath.",
      .chosen = {{}, IColor::Opaque(0, 255, 200)},
-     .fraction = &Settings::opacity},
+     .fraction = &SpectrometerSettings::opacity},
     {"UI PALETTE (Zarvine Design System):",
      "Palette: Choose the colors used to display spectral intensity.",
      {IColor::Opaque(45, 55, 80), {}},
-     &Settings::palette,
+     &SpectrometerSettings::palette,
      kPalettes}};
 
-std::string LabelOf(const Row& row, const Settings& s) {
-  if (row.fraction == &Settings::logCurve) {
+std::string LabelOf(const Row& row, const SpectrometerSettings& s) {
+  if (row.fraction == &SpectrometerSettings::logCurve) {
     const char* effect = s.logCurve < 0.8f   ? "Treble Expand"
                          : s.logCurve > 1.3f ? "Bass Expand"
                                              : "Musical Log";
     return row.label + FormatFixed(s.logCurve, 2) + " (" + effect + ")";
   }
-  if (row.fraction == &Settings::gating) return row.label + FormatFixed(s.gating, 0) + " dB";
+  if (row.fraction == &SpectrometerSettings::gating) {
+    return row.label + FormatFixed(s.gating, 0) + " dB";
+  }
   if (row.fraction) return row.label + std::to_string(std::lround(100 * s.opacity)) + "%";
   return row.label;
 }
 
-float KnobOf(const Row& row, const Settings& s) {  // 0 to 1
+float KnobOf(const Row& row, const SpectrometerSettings& s) {  // 0 to 1
   return (s.*row.fraction - row.least) / (row.most - row.least);
 }
 
@@ -282,7 +283,7 @@ void SpectrometerPane::Draw(IGraphics& g) const {
 
 void SpectrometerPane::DrawOptions(IGraphics& g, int index) const {
   const Row& row = kRows[index];
-  const bool isPalette = row.number == &Settings::palette;
+  const bool isPalette = row.number == &SpectrometerSettings::palette;
   for (int i = 0; i < int(row.options.size()); ++i) {
     const Option& option = row.options[size_t(i)];
     const bool chosen = mSettings.*row.number == option.value;
