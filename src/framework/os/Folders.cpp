@@ -54,12 +54,12 @@ std::string UserDataFolder() {
   return home.empty() ? "" : home + "/.local/share";
 }
 
-std::string CommonDataFolder() {
+std::string CommonDataFolder(const std::string& moduleFolder) {
   std::vector<std::string> folders = SharedDataFolders();
-  // What was built or installed without the rights of an administrator.
-  if (const std::string module = ModuleFolder(); !module.empty()) {
-    folders.push_back(module + "/share");
-    folders.push_back(fs::path(module).parent_path() / "share");
+  // What was built, or installed with a prefix of its own: a VST3 module lies five folders deep
+  // there.
+  for (fs::path above = moduleFolder; above.has_relative_path(); above = above.parent_path()) {
+    folders.push_back(above / "share");
   }
   folders.push_back(UserDataFolder());
   std::error_code error;

@@ -184,11 +184,14 @@ TEST_F(Folders, FollowTheEnvironment) {
   EXPECT_EQ(UserDataFolder(), "/home/somebody/.local/share");
 
   setenv("XDG_DATA_DIRS", (scratch / "a:" + scratch / "b").c_str(), 1);
-  const std::string built = fs::path(ModuleFolder()).parent_path() / "share";
-  const bool isBuilt = fs::exists(built + "/Quendry");
-  EXPECT_EQ(CommonDataFolder(), isBuilt ? built : "/usr/local/share");
+  const std::string prefix = scratch / "prefix";
+  EXPECT_EQ(CommonDataFolder(prefix + "/bin"), "/usr/local/share");
+  fs::create_directories(prefix + "/share/Quendry");
+  for (const char* module : {"/bin", "/lib/vst", "/lib/vst3/A.vst3/Contents/x86_64-linux"}) {
+    EXPECT_EQ(CommonDataFolder(prefix + module), prefix + "/share") << module;
+  }
   fs::create_directories(scratch / "b/Quendry");
-  EXPECT_EQ(CommonDataFolder(), scratch / "b");
+  EXPECT_EQ(CommonDataFolder(prefix + "/bin"), scratch / "b");
 }
 
 TEST_F(Folders, TheModuleIsFoundFromAnyWorkingFolder) {
