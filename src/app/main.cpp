@@ -2,6 +2,7 @@
 #include <exception>
 
 #include "framework/os/Folders.h"
+#include "framework/os/Process.h"
 #include "framework/shell/IPlugAPP.h"
 #include "framework/shell/MainWindow.h"
 #include "framework/shell/RealtimePriority.h"
@@ -39,7 +40,10 @@ int main() {
     parts.window = std::make_unique<iplug::MainWindow>(kName, MakeMenu);
     return iplug::IPlugAPP(std::move(parts)).Run();
   } catch (const std::exception& error) {
-    std::fprintf(stderr, "%s could not start: %s\n", kName, error.what());
+    const std::string text = std::string(kName) + " could not start: " + error.what();
+    std::fprintf(stderr, "%s\n", text.c_str());
+    // Where it was started from a menu nobody reads that.
+    iplug::Process::StartDetached({"zenity", "--error", "--text=" + text});
     return 1;
   }
 }

@@ -92,6 +92,7 @@ bool Wait(const std::function<bool()>& until) {
 
 TEST(Program, RunsWithoutDevicesUntilItIsToldToEnd) {
   unsetenv("DISPLAY");
+  unsetenv("WAYLAND_DISPLAY");
   const ScratchFolder folder, otherFolder;
   const std::string told =
       "There is no display: Zarvine runs without its window.\n"
@@ -107,6 +108,15 @@ TEST(Program, RunsWithoutDevicesUntilItIsToldToEnd) {
   first.Send(SIGTERM);
   EXPECT_EQ(first.Status(), 0);
   EXPECT_EQ(first.Output(), told);
+}
+
+TEST(Program, NamesWhatADesktopWithoutX11Lacks) {
+  unsetenv("DISPLAY");
+  setenv("WAYLAND_DISPLAY", "wayland-0", 1);
+  const ScratchFolder folder;
+  Program program(folder);
+  EXPECT_EQ(program.Status(), 1);
+  EXPECT_NE(program.Output().find("the package xwayland"), std::string::npos) << program.Output();
 }
 
 TEST(Program, ShowsOneWindowAndAsksForTheAudioSettings) {

@@ -7,7 +7,9 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
+#include <stdexcept>
 #include <utility>
 
 #include "framework/graphics/IGraphics.h"
@@ -82,6 +84,10 @@ bool IPlugAPP::Start() {
 
   mEditorOpen = mParts.window ? mParts.window->Open(*this) : mPlugin->OpenEditor(nullptr);
   if (!mEditorOpen) {
+    // A desktop without X11: somebody looks for the window.
+    if (std::getenv("WAYLAND_DISPLAY")) {
+      throw std::runtime_error("its window needs the package xwayland. Please install it.");
+    }
     std::printf("There is no display: %s runs without its window.\n", mParts.title.c_str());
   }
   if (!hasSound) {
