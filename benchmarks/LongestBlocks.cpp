@@ -175,7 +175,7 @@ std::shared_ptr<const SampleBuffer> Tone() {
   return std::make_shared<const SampleBuffer>(std::move(sound), 44100);
 }
 
-// Chords of eight notes in eight tracks, so many a beat, 4 beats that repeat.
+// Eight tracks with `chords` of eight notes in each beat: 4 beats that repeat.
 ProjectSnapshot EightTracks(int chords, float length) {
   ProjectSnapshot project;
   project.loopEnd = 4;

@@ -61,11 +61,11 @@ bool RenderWav(RenderedStretch& stretch, const OfflineRenderJob& job, OfflineRen
 PictureSources FindSources(Zarvine& plugin) {
   PictureSources sources;
   for (int o = 0; o < kOscillators; ++o) {
-    OscillatorTileInfo& info = sources.oscillators[size_t(o)];
+    OscillatorTileInfo& info = sources.oscillators[o];
     const auto value = [&](int slot) { return plugin.ParamValue(ParamIndex::Block(o, slot)); };
     info.active = value(kSlotOscOn) >= 0.5;
     if (!info.active || int(value(kSlotWaveform)) != kWaveSample) continue;
-    const auto media = plugin.media[size_t(o)].Get();
+    const auto media = plugin.media[o].Get();
     if (!IsVideoFileName(media->videoPath)) continue;
     info.videoPath = media->videoPath;
     info.trimStart = media->videoTrimStart;

@@ -27,11 +27,11 @@ class EngineNotes : public NoteTarget {
   }
 
   bool IsLegato(int oscillator) const override {
-    return mEngines[size_t(oscillator)].params.IsOn(kSlotLegato);
+    return mEngines[oscillator].params.IsOn(kSlotLegato);
   }
   bool IsHeld(int oscillator, int note) const override {
-    const ZarvineDSP& engine = mEngines[size_t(oscillator)];
-    return engine.params.IsOn(kSlotOscOn) && engine.notes.held[size_t(note)];
+    const ZarvineDSP& engine = mEngines[oscillator];
+    return engine.params.IsOn(kSlotOscOn) && engine.notes.held[note];
   }
 
   void BeginExchange(int oscillator, const KeySet& sounding, const KeySet& next) override {
@@ -42,7 +42,7 @@ class EngineNotes : public NoteTarget {
   }
 
  private:
-  ZarvineDSP& Engine(int oscillator) { return mEngines[size_t(oscillator)]; }
+  ZarvineDSP& Engine(int oscillator) { return mEngines[oscillator]; }
   static std::array<bool, kKeys> ToArray(const KeySet& keys) {
     std::array<bool, kKeys> flags;
     for (size_t key = 0; key < kKeys; ++key) flags[key] = keys[key];

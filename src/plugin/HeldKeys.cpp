@@ -20,7 +20,7 @@ template <typename Function>
 void ForEach(const KeySet& keys, Function&& function) {
   if (keys.none()) return;
   for (int key = 0; key < kKeys; ++key) {
-    if (keys[size_t(key)]) function(key);
+    if (keys[key]) function(key);
   }
 }
 
@@ -55,7 +55,7 @@ void HeldKeys::NoteOn(const IMidiMsg& message) {
   const bool flips = Flips();
   for (int o = 0; flips && o < kOscillators; ++o) {
     if (Has(pressed.oscillators, o)) {
-      mTarget.BeginExchange(o, mSounding[size_t(o)], NotesOn(o, pressed));
+      mTarget.BeginExchange(o, mSounding[o], NotesOn(o, pressed));
     }
   }
   if (Drop(channel, key)) PlayKeys();  // a key that comes again sounds again
@@ -140,7 +140,7 @@ void HeldKeys::StartChordRecording() {
   if (chordRecording) return;
   mKeys.clear();
   for (int n = 0; n < kKeys; ++n) {
-    Note& note = mNotes[size_t(n)];
+    Note& note = mNotes[n];
     Key key;
     key.key = key.root = uint8_t(n);
     key.channel = note.channel;
@@ -209,20 +209,20 @@ void HeldKeys::PlayFor(Other holder, int o, const IMidiMsg& message, const NoteR
 // ---- Engines that lost their notes
 
 void HeldKeys::PlayAgain(int o) {
-  mSounding[size_t(o)].reset();
+  mSounding[o].reset();
   if (mPedalDown && Has(mFocus, o)) {
     mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kController, 0, kSustainPedal, 127), {});
   }
   const KeySet &sequenced = HeldFor(kArrangement, o), &previewed = HeldFor(kPreview, o);
   ForEach(sequenced | previewed, [&](int note) {
     mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOn, 0, note, kVelocityOfOthers),
-                 {.sourceKey = note, .sequenced = sequenced[size_t(note)]});
+                 {.sourceKey = note, .sequenced = sequenced[note]});
   });
   Update();
 }
 
 void HeldKeys::StartAgain(int o, int n) {
-  const Note& note = mNotes[size_t(n)];
+  const Note& note = mNotes[n];
   if (!IsSounding(o, n)) return;
   mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOn, note.channel, n, note.velocity),
                {.sourceKey = note.lane});
@@ -285,19 +285,19 @@ void HeldKeys::PlayKeys() {
   for (int o = 0; o < kOscillators; ++o) {
     KeySet wanted;
     for (const Key& key : mKeys) wanted |= NotesOn(o, key);
-    ForEach(mSounding[size_t(o)] & ~wanted, [&](int note) { End(o, note); });
+    ForEach(mSounding[o] & ~wanted, [&](int note) { End(o, note); });
   }
   for (const Key& key : mKeys) {
     for (int o = 0; o < kOscillators; ++o) {
-      ForEach(NotesOn(o, key) & ~mSounding[size_t(o)], [&](int note) { Start(key, o, note); });
+      ForEach(NotesOn(o, key) & ~mSounding[o], [&](int note) { Start(key, o, note); });
     }
   }
   WriteTake();
 }
 
 void HeldKeys::Start(const Key& key, int o, int n) {
-  Note& note = mNotes[size_t(n)];
-  const auto has = [n](const KeySet& notes) { return notes[size_t(n)]; };
+  Note& note = mNotes[n];
+  const auto has = [n](const KeySet& notes) { return notes[n]; };
   if (std::none_of(mSounding.begin(), mSounding.end(), has)) {
     // A lane for each note: by it the oscillators tell which of their notes modulate each other.
     // The arrangement's notes use their own number, and so do those that are recorded with it. The
@@ -309,7 +309,7 @@ void HeldKeys::Start(const Key& key, int o, int n) {
     }
     note = {uint8_t(key.recorded ? 0 : key.channel), key.velocity, uint8_t(lane), key.recorded};
   }
-  mSounding[size_t(o)].set(size_t(n));
+  mSounding[o].set(size_t(n));
   const bool sounds = has(HeldFor(kArrangement, o)) || has(HeldFor(kPreview, o));
   if (key.recorded && sounds && !mTarget.IsLegato(o)) return;
   mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOn, note.channel, n, key.velocity),
@@ -317,14 +317,14 @@ void HeldKeys::Start(const Key& key, int o, int n) {
 }
 
 void HeldKeys::End(int o, int n) {
-  const Note& note = mNotes[size_t(n)];
-  mSounding[size_t(o)].reset(size_t(n));
+  const Note& note = mNotes[n];
+  mSounding[o].reset(size_t(n));
   if (note.channel == 0) {
-    if (HeldFor(kPreview, o)[size_t(n)]) return;
+    if (HeldFor(kPreview, o)[n]) return;
     // What is recorded replaces what the arrangement plays.
     const bool replaces = note.recorded && mRecordTracks >= 0 && Has(mRecordTracks, o);
-    if (HeldFor(kArrangement, o)[size_t(n)] && !replaces) return;
-    mOthers[kArrangement][size_t(o)].reset(size_t(n));
+    if (HeldFor(kArrangement, o)[n] && !replaces) return;
+    mOthers[kArrangement][o].reset(size_t(n));
   }
   mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOff, note.channel, n, 0), {});
 }
@@ -369,9 +369,9 @@ int HeldKeys::KeyInScale(int key) const {
 
 bool HeldKeys::IsBalanced() const {
   for (int o = 0; o < kOscillators; ++o) {
-    const KeySet known = mSounding[size_t(o)] | HeldFor(kArrangement, o) | HeldFor(kPreview, o);
+    const KeySet known = mSounding[o] | HeldFor(kArrangement, o) | HeldFor(kPreview, o);
     for (int note = 0; note < kKeys; ++note) {
-      if (!known[size_t(note)] && mTarget.IsHeld(o, note)) return false;
+      if (!known[note] && mTarget.IsHeld(o, note)) return false;
     }
   }
   return true;

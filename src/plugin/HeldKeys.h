@@ -89,9 +89,7 @@ class HeldKeys {
   // the preview of its editor.
   enum Other { kArrangement, kPreview };
   void PlayFor(Other holder, int oscillator, const iplug::IMidiMsg& note, const NoteRoute& route);
-  const KeySet& HeldFor(Other holder, int oscillator) const {
-    return mOthers[holder][size_t(oscillator)];
-  }
+  const KeySet& HeldFor(Other holder, int oscillator) const { return mOthers[holder][oscillator]; }
 
   // ---- Engines that lost their notes
   void PlayAgain(int oscillator);             // all that is held there
@@ -105,9 +103,7 @@ class HeldKeys {
   int RecordTracks() const { return mRecordTracks; }  // any thread
   int Focus() const { return mFocus; }
   int Oscillators() const;  // that new keys play on
-  bool IsSounding(int oscillator, int note) const {
-    return mSounding[size_t(oscillator)][size_t(note)];
-  }
+  bool IsSounding(int oscillator, int note) const { return mSounding[oscillator][note]; }
   int KeyInScale(int key) const;  // what a key pressed on the screen plays; any thread
   // Whether each note that an engine holds has somebody who will end it.
   bool IsBalanced() const;

@@ -128,7 +128,7 @@ void Zarvine::PlayController(const IMidiMsg& message) {
 void Zarvine::SendTo(int oscillators, const IMidiMsg& message, int wheel, double position) {
   for (int o = 0; o < kOscillators; ++o) {
     if (!(oscillators >> o & 1)) continue;
-    if (wheel >= 0) engines[size_t(o)].modulation.Play(wheel, position, message.offset);
+    if (wheel >= 0) engines[o].modulation.Play(wheel, position, message.offset);
     engineNotes.Send(o, message, {});
   }
 }
@@ -168,7 +168,7 @@ void Zarvine::PlayLaneNote(const LaneNote& note, int offset) {
   if (note.lane >= kOscillators) return;
   const int root = player.Schedule().laneTrack[size_t(note.lane)];
   const bool joinsRoot = note.continues && root != note.lane && root < kOscillators &&
-                         !engines[size_t(root)].arpeggiator.IsIdle();
+                         !engines[root].arpeggiator.IsIdle();
   const auto message = IMidiMsg::Make(note.noteOn ? IMidiMsg::kNoteOn : IMidiMsg::kNoteOff, 0,
                                       note.pitch, note.velocity, offset);
   heldKeys.PlayFor(HeldKeys::kArrangement, note.lane, message,

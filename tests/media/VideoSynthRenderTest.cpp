@@ -27,7 +27,7 @@ TEST(TileGrid, TheLastRowFillsThePicture) {
 
 class WaveCurve : public testing::Test {
  protected:
-  // A sine with a cycle of so many frames; it began `age` frames before the end.
+  // A sine whose cycle lasts `cycle` frames; it began `age` frames before the end.
   void Write(int frames, double cycle, float zoom, double age = -1) {
     std::vector<float> wave(static_cast<size_t>(frames));
     for (int i = 0; i < frames; ++i) {

@@ -1,4 +1,4 @@
-// Damages saved states at random. ZARVINE_FUZZ=100000 asks for so many changes in place of a few,
+// Damages saved states at random. ZARVINE_FUZZ=100000 asks for that many changes in place of a few,
 // ZARVINE_FUZZ_SEED for others.
 #include <gtest/gtest.h>
 

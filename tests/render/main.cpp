@@ -27,7 +27,7 @@ using iplug::WavWriter;
 using zarvine::Zarvine;
 
 constexpr int kMasterChannels = 2;
-constexpr int kBlocksInMemory = 64;  // sound goes to the file in pieces of so many blocks
+constexpr int kBlocksInMemory = 64;  // sound goes to the file in pieces of this many blocks
 
 // Peak and level of the master.
 struct Loudness {

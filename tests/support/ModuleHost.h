@@ -16,7 +16,7 @@
 class ModuleHost {
  public:
   enum class Format { Vst2, Vst3 };
-  // Of the build that the tests belong to. Throws when the module lacks something.
+  // Loads the module of the build that the tests belong to. Throws when the module lacks something.
   static std::unique_ptr<ModuleHost> Make(Format format, double sampleRate = 48000,
                                           const std::string& module = "Zarvine");
   virtual ~ModuleHost() = default;

@@ -58,7 +58,7 @@ class TestDisplay {
   void AskToClose(uint32_t window);               // as the button in its title bar does
   bool HasFocus(uint32_t window);
   void TakeFocus(uint32_t window);
-  // That came to a window of ours since the last question; releases are negative.
+  // Keys that came to a window of ours since the last question; releases are negative.
   std::vector<int> KeysOf(uint32_t window);
   void TakeDrops(uint32_t window);  // it does so itself
   int DragsOver(uint32_t window);   // how much it was told of them since the last question

@@ -27,7 +27,7 @@ struct SavedState {
   std::string presetPath;  // that is shown; "" none. It comes from whoever made the state
 };
 
-// Of a fresh plug-in.
+// What a fresh plug-in starts with.
 std::unique_ptr<SavedState> StartState();
 std::string StartMacroName(int macro);
 

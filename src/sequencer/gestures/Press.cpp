@@ -169,8 +169,7 @@ bool PressReader::TakeHeader() {
 
 bool PressReader::TakeCurve() {
   const int track = mEdit.activeLaneTrack;
-  const bool draws = mEdit.laneDrawMode && mEdit.ActiveLane() &&
-                     mEdit.tracks[size_t(track)].lanesShown &&
+  const bool draws = mEdit.laneDrawMode && mEdit.ActiveLane() && mEdit.tracks[track].lanesShown &&
                      IsOn(mLayout.LaneRect(track, mEdit.activeLaneIndex));
   if (draws) return Start<CurveDrawing>();
   if (const PointTarget* target = mLayout.PointAt(mPress.x, mPress.y)) {
@@ -194,7 +193,7 @@ bool PressReader::TakeCurve() {
 bool PressReader::TakeLane() {
   if (!mLayout.IsOnTimeline(mPress.x)) return false;
   for (int track = 0; track < int(mEdit.tracks.size()); ++track) {
-    const SeqTrack& owner = mEdit.tracks[size_t(track)];
+    const SeqTrack& owner = mEdit.tracks[track];
     const int lanes = owner.lanesShown ? std::max(int(owner.lanes.size()), 1) : 0;
     for (int lane = 0; lane < lanes; ++lane) {
       if (IsOn(mLayout.LaneRect(track, lane))) {

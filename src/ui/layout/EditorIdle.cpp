@@ -114,9 +114,9 @@ void EditorIdle::ShowSamples() {
   if (mEditor.IsAnyOverlayOpen()) return;
   for (int o = 0; o < kOscillators; ++o) {
     const int wave = int(mEditor.plugin.ParamValue(ParamIndex::Block(o, kSlotWaveform)));
-    const bool plays = mEditor.plugin.engines[size_t(o)].samplePlayhead >= 0;
+    const bool plays = mEditor.plugin.engines[o].samplePlayhead >= 0;
     if ((wave == kWaveSample && plays) || mEditor.graphics.dragOverActive) {
-      RedrawShown(mEditor.oscillatorDisplays[size_t(o)]);
+      RedrawShown(mEditor.oscillatorDisplays[o]);
     }
   }
 }
@@ -126,18 +126,18 @@ void EditorIdle::ShowNotes() {
   if (mEditor.plugin.panels.bigKeysMode) mEditor.pianoRollOverlay->UpdateLitKeys();
   if (mEditor.IsAnyOverlayOpen()) return;
   for (int o = 0; o < kOscillators; ++o) {
-    const ZarvineDSP& engine = mEditor.plugin.engines[size_t(o)];
+    const ZarvineDSP& engine = mEditor.plugin.engines[o];
     for (int l = 0; l < kLfos; ++l) {
       const LfoDisplay& lfo = engine.lfoDisplay[l];
       const double lit = lfo.valid && lfo.output > 0;
       IControl* led = mEditor.graphics.GetControlWithTag(LfoTag(kTagLfoSyncLed, o, l));
       if (led->GetValue() != lit) led->SetValueFromDelegate(lit);
     }
-    int& shown = mSoundingClasses[size_t(o)];
+    int& shown = mSoundingClasses[o];
     const int sounding = engine.SoundingPitchClasses();
     if (sounding == shown) continue;
     shown = sounding;
-    if (mEditor.plugin.panels.noteHighlight[size_t(o)]) {
+    if (mEditor.plugin.panels.noteHighlight[o]) {
       RedrawShown(mEditor.graphics.GetControlWithTag(kTagNoteMask + o));
     }
   }
@@ -157,10 +157,9 @@ void EditorIdle::ShowModulation() {
       !editor.routingMatrixOverlay->IsHidden() || !editor.linkMatrixOverlay->IsHidden();
   for (int o = 0; !matrix && o < kOscillators; ++o) {
     for (int l = 0; l < kLfos; ++l) {
-      if (!mMotion.lfoDrawings[size_t(o)][size_t(l)]) continue;
-      if (editor.envelopePreviews.lfos[size_t(o)][size_t(l)].kind != EnvelopePreview::kNone)
-        continue;
-      RedrawShown(editor.envelopePreviews.lfoDisplays[size_t(o)][size_t(l)]);
+      if (!mMotion.lfoDrawings[o][l]) continue;
+      if (editor.envelopePreviews.lfos[o][l].kind != EnvelopePreview::kNone) continue;
+      RedrawShown(editor.envelopePreviews.lfoDisplays[o][l]);
     }
   }
   if (!mMotion.Any()) return;

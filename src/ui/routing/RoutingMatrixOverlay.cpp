@@ -28,7 +28,7 @@ void RoutingMatrixOverlay::CloseOthers() { EditorOf(*this).midiSeqOverlay->Hide(
 
 void RoutingMatrixOverlay::ShowOscillator(int oscillator) {
   if (oscillator < 0 || oscillator >= kOscillators) return;
-  mOpenCards[size_t(oscillator)] = true;
+  mOpenCards[oscillator] = true;
   PlantChains();
 }
 

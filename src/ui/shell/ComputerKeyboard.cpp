@@ -35,7 +35,7 @@ const BaseStep* FindBaseStep(int code) {
 }  // namespace
 
 void ComputerKeyboard::Play(int letter) {
-  int& sent = mSent[size_t(letter)];
+  int& sent = mSent[letter];
   const int key = base + letter;
   if (sent >= 0 || key > 127) return;  // a held key repeats
   const int played = mEditor.plugin.heldKeys.KeyInScale(key);
@@ -46,7 +46,7 @@ void ComputerKeyboard::Play(int letter) {
 }
 
 void ComputerKeyboard::End(int letter) {
-  const int played = std::exchange(mSent[size_t(letter)], -1);
+  const int played = std::exchange(mSent[letter], -1);
   // In a scale two letters may have played the same key.
   if (played < 0 || IsSounding(played)) return;
   mEditor.plugin.SendMidiMsgFromUI(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, played, 0));

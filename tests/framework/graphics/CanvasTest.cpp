@@ -140,7 +140,7 @@ TEST(Canvas, ClipsReplaceOneAnotherAndMeetWithoutSeam) {
   EXPECT_EQ(image.At(85, 10), 0xFFFFFFFF);
 }
 
-// Of shapes that are mostly out of sight only a part is drawn: it must be the right one.
+// Shapes that are mostly out of sight are drawn in part: it must be the right one.
 TEST(Canvas, ScrolledShapesLookLikeTheirPartOfTheWhole) {
   const auto draw = [](Canvas& g) {
     g.FillCircle({255, 60, 70, 90}, 1000, 900, 800);

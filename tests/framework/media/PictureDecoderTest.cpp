@@ -46,7 +46,7 @@ TEST(PictureDecoder, ReadsPicturesWhateverTheirNameAndAveragesThemDown) {
     EXPECT_EQ(mean[3], 255);
     const bool isPng = std::string(name) == "a.png";
     file.resize(file.size() / 3);
-    // Of a JPEG there may be something to see.
+    // A JPEG may show something.
     EXPECT_FALSE(DecodePicture(Bytes(file), 400) && isPng);
   }
   EXPECT_FALSE(DecodePicture({}, 100));

@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 
 class Presets : public testing::Test {
  protected:
-  // A preset that is tuned higher by so many Hz.
+  // A preset that is tuned higher by `tune` Hz.
   void Make(const std::string& path, double tune = 0) {
     synth.GetParam(kParamTune)->Set(440 + tune);
     iplug::ByteChunk state;

@@ -91,7 +91,7 @@ TEST_F(OscillatorPartTest, AnLfosShapeBecomesAWave) {
   EXPECT_NE(synth.engines[1].Shape(-1).points, drawn);
 }
 
-// Of everything that is saved, down to links, drawn shapes and samples.
+// A paste and its undo reach all that is saved, down to links, drawn shapes and samples.
 TEST(OscillatorPartHistory, UndoAndRedoOfAPasteBringEverythingBack) {
   const ScratchFolder folder;
   TestHost host;
