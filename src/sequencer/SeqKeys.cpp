@@ -13,15 +13,12 @@ namespace {
 
 enum class Command { kNone, kDelete, kJoin, kCopy, kPaste, kLeave };
 
-// While keys are recorded, X raises them by an octave as elsewhere.
-Command CommandOf(const IKeyPress& key, bool recordsKeys) {
-  const bool isPlain = !key.C && !key.A, isControl = key.C && !key.A;
+Command CommandOf(const IKeyPress& key) {
+  const bool isControl = key.C && !key.A;
   switch (key.code) {
     case IKeyPress::kDelete:
     case IKeyPress::kBackspace:
       return Command::kDelete;
-    case 'X':
-      return isPlain && !recordsKeys ? Command::kDelete : Command::kNone;
     case 'J':
       return isControl ? Command::kJoin : Command::kNone;
     case 'C':
@@ -66,8 +63,7 @@ bool MidiSeqOverlay::TakeKey(const IKeyPress& key) {
     isPlaying ? edit.transport.StopPlayback() : edit.transport.StartPlayback();
     return true;
   }
-  const Command command =
-      CommandOf(key, edit.recording || edit.preCountPending || edit.stepRecording);
+  const Command command = CommandOf(key);
   if (command == Command::kNone || isOutOfSight || editor.graphics.PopupOwner()) return false;
   pointer.Cancel();  // what it drags may be gone afterwards
   switch (command) {

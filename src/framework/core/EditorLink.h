@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 namespace iplug {
@@ -29,6 +30,9 @@ struct IKeyPress {
   int code = 0;
   std::string text;  // what it types, UTF-8; may be empty
   bool S = false, C = false, A = false;
+  std::optional<int> place = {};  // its code on a US keyboard, where that is known
+
+  int PlaceCode() const { return place.value_or(code); }  // for keys that are found by the hand
 };
 
 // What a plug-in asks of its open editor, so that core/ needs to know nothing of graphics/.

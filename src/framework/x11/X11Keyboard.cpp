@@ -24,12 +24,21 @@ constexpr int kLayoutShift = 13;          // where the state tells which of the 
 
 constexpr xkb_keysym_t kLastLatinSymbol = 0xFF;
 
-// Letters by their place, for keys that type Cyrillic, Greek and the like.
+// Letters by their place.
 struct KeyRow {
   xcb_keycode_t first;
   std::string_view letters;
 };
 constexpr KeyRow kRows[] = {{24, "QWERTYUIOP"}, {38, "ASDFGHJKL"}, {52, "ZXCVBNM"}};
+
+int LetterAt(xcb_keycode_t key) {
+  for (const KeyRow& row : kRows) {
+    if (key >= row.first && key < row.first + row.letters.size()) {
+      return row.letters[size_t(key - row.first)];
+    }
+  }
+  return 0;
+}
 
 int SpecialCode(xkb_keysym_t symbol) {
   switch (symbol) {
@@ -156,13 +165,7 @@ int X11Keyboard::CodeOf(xcb_keycode_t key) const {
   const xkb_keysym_t symbol = SymbolOf(key, layout, 0);
   if (const int code = LetterOrDigit(symbol)) return code;
   if (const int code = LetterOrDigit(SymbolOf(key, layout, 1))) return code;
-  if (symbol <= kLastLatinSymbol) return 0;
-  for (const KeyRow& row : kRows) {
-    if (key >= row.first && key < row.first + row.letters.size()) {
-      return row.letters[size_t(key - row.first)];
-    }
-  }
-  return 0;
+  return symbol > kLastLatinSymbol ? LetterAt(key) : 0;  // it types Cyrillic, Greek or the like
 }
 
 std::string X11Keyboard::Type(xcb_keycode_t key) {
@@ -190,6 +193,9 @@ IKeyPress X11Keyboard::Translate(xcb_keycode_t key, uint16_t modifiers, bool isP
   xkb_state_update_mask(mState.get(), modifiers & kModifierBits, 0, 0, 0, 0,
                         xkb_layout_index_t(modifiers >> kLayoutShift & 3));
   press.code = CodeOf(key);
+  const bool isLetter = press.code >= 'A' && press.code <= 'Z';
+  const int letter = LetterAt(key);
+  press.place = letter != 0 || isLetter ? letter : press.code;
   if (isPress) press.text = Type(key);
   return press;
 }

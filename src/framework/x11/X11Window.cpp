@@ -100,8 +100,8 @@ class X11Window : public PlatformWindow, private X11Events {
   std::vector<std::optional<uint32_t>> mFingers;  // that are down, by our number less one
   xcb_timestamp_t mTime = XCB_CURRENT_TIME;       // of the last press
   bool mHasFocus = false;
-  UiLoop::Handle mKeyTimer = 0;            // runs while the focus may come back to the held keys
-  std::map<xcb_keycode_t, int> mHeldKeys;  // with the codes that were told
+  UiLoop::Handle mKeyTimer = 0;  // runs while the focus may come back to the held keys
+  std::map<xcb_keycode_t, IKeyPress> mHeldKeys;  // as they were told
 
   // Several sizes may be on their way; only the last one counts, and none from before our own.
   PixelSize mSize;
@@ -465,9 +465,10 @@ void X11Window::OnKey(const xcb_key_press_event_t& event, bool down) {
   IKeyPress key = mX->Keyboard().Translate(event.detail, event.state, down);
   const auto held = mHeldKeys.find(event.detail);
   if (down) {
-    mHeldKeys[event.detail] = key.code;
+    mHeldKeys[event.detail] = {.code = key.code, .text = "", .place = key.place};
   } else if (held != mHeldKeys.end()) {
-    key.code = held->second;  // Shift or the layout may have changed since
+    key.code = held->second.code;  // Shift or the layout may have changed since
+    key.place = held->second.place;
     mHeldKeys.erase(held);
   }
   constexpr uint8_t kSent = 0x80;
@@ -499,9 +500,7 @@ void X11Window::EndKeyTimer() {
 }
 
 void X11Window::ReleaseKeys() {
-  for (const auto& [place, code] : std::exchange(mHeldKeys, {})) {
-    mGraphics.Key({.code = code, .text = ""}, true);
-  }
+  for (const auto& [_, key] : std::exchange(mHeldKeys, {})) mGraphics.Key(key, true);
 }
 
 }  // namespace iplug::igraphics

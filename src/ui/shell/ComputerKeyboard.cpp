@@ -57,17 +57,19 @@ void ComputerKeyboard::ReleaseAll() {
 }
 
 bool ComputerKeyboard::TakeKey(const IKeyPress& key, bool up) {
-  const size_t found =
-      key.code > 0 && key.code < 128 ? kLetters.find(char(key.code)) : std::string_view::npos;
+  const int code = key.PlaceCode();
+  const size_t found = code > 0 && code < 128 ? kLetters.find(char(code)) : std::string_view::npos;
   const int letter = found == std::string_view::npos ? -1 : int(found);
   const bool isShortcut = key.C && !key.A;
-  const BaseStep* step = FindBaseStep(key.code);
+  const BaseStep* step = FindBaseStep(code);
   if (up) {
+    if (code == mHeldStep) mHeldStep = 0;
     // Also with Ctrl held or a text being edited by now: the note was played before.
     if (letter >= 0) End(letter);
     return !isShortcut && (letter >= 0 || step);
   }
   if (isShortcut || mEditor.graphics.IsTextEntryOpen()) return false;
+  if (step && std::exchange(mHeldStep, code) == code) return true;  // it repeats
   if (step) {
     ReleaseAll();
     base = std::clamp(base + step->semitones, step->lowest, step->highest);

@@ -10,7 +10,7 @@ namespace zarvine {
 
 class Editor;
 
-// Notes played on the letters of the computer keyboard. UI thread.
+// Notes played on the letters of the computer keyboard, by their places on a US one. UI thread.
 class ComputerKeyboard {
  public:
   // A semitone each, upwards from `base`: white and black keys as they lie on a piano.
@@ -35,6 +35,7 @@ class ComputerKeyboard {
   // What each letter that is held has sent, -1 none: by then its release ends that very note,
   // whatever scale, base or modifier keys have become since.
   std::array<int, kLetters.size()> mSent;
+  int mHeldStep = 0;  // the key that has moved the base, until it's let go
 };
 
 }  // namespace zarvine

@@ -73,6 +73,7 @@ class X11WindowTest : public testing::Test {
     recorder = graphics.AttachControl(new Recorder(graphics.Bounds()));
     graphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool up) {
       keys.push_back((up ? "-" : "+") + std::string(1, char(key.code)) + key.text);
+      place = char(key.PlaceCode());
       return true;
     });
   }
@@ -102,6 +103,7 @@ class X11WindowTest : public testing::Test {
   ToolkitPlugin plugin{[this](IGraphics& g) { Build(g); }, kWidth, kHeight, 1, &refusing};
   Recorder* recorder = nullptr;
   std::vector<std::string> keys;
+  char place = 0;  // of the last one
   uint32_t host = 0;
 };
 
@@ -300,9 +302,11 @@ TEST_F(X11WindowTest, KeysFollowTheLayout) {
     const char* layout;
     std::vector<int> keys;
     const char* last;
-  } cases[] = {{"de", {TestDisplay::kKeyZ}, "+Yy"},  // Y and Z have changed places
-               {"ru", {TestDisplay::kKeyA}, "+Aф"},  // the place counts, and the text is its own
-               {"us -variant intl", {TestDisplay::kKeyQuote, TestDisplay::kKeyE}, "+Eé"}};
+    char place;
+  } cases[] = {{"de", {TestDisplay::kKeyZ}, "+Yy", 'Z'},  // Y and Z have changed places
+               {"ru", {TestDisplay::kKeyA}, "+Aф", 'A'},  // the place counts, the text is its own
+               {"us -variant dvorak", {TestDisplay::kKeyS}, "+Oo", 'S'},
+               {"us -variant intl", {TestDisplay::kKeyQuote, TestDisplay::kKeyE}, "+Eé", 'E'}};
   for (const auto& c : cases) {
     ASSERT_EQ(std::system(("setxkbmap " + std::string(c.layout)).c_str()), 0);
     Run(50);
@@ -314,6 +318,7 @@ TEST_F(X11WindowTest, KeysFollowTheLayout) {
     const auto count = 2 * c.keys.size();
     ASSERT_TRUE(Wait([&] { return keys.size() == count; })) << c.layout;
     EXPECT_EQ(keys[count - 2], c.last);
+    EXPECT_EQ(place, c.place);
   }
 }
 

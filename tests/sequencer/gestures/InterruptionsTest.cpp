@@ -136,14 +136,16 @@ TEST_F(Interruptions, EscapeInTheMiddleOfADragKeepsItAsOneStep) {
   EXPECT_EQ(Items(0)[0].start, 0);
 }
 
-// On the computer keyboard, X is for higher notes and for what is selected, such as the take.
+// On the computer keyboard, X is for higher notes.
 TEST_F(Interruptions, AnotherOctaveKeepsTheTake) {
   RecordANote();
   editor.Advance(100);  // the take is seen, and selected
   editor.KeyDown('X');
   editor.Click(MiddleOf(view.Layout().playButtonRect));  // stops
-  EXPECT_EQ(NoteCount(), 1u);
+  editor.KeyUp('X');
   editor.KeyDown('X');
+  EXPECT_EQ(NoteCount(), 1u);
+  editor.KeyDown(iplug::IKeyPress::kDelete);
   EXPECT_EQ(NoteCount(), 0u);
 }
 

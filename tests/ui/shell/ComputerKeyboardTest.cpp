@@ -54,6 +54,25 @@ TEST_F(ComputerKeyboardTest, ALetterEndsTheNoteItBeganWhateverHasChanged) {
   EXPECT_EQ(notes.Take(), "+52:127 -52 ");
 }
 
+// A German keyboard has Z where others have Y, a French one Q where others have A.
+TEST_F(ComputerKeyboardTest, NotesAndOctavesGoByThePlacesOfTheKeys) {
+  editor.Graphics().Key({.code = 'Z', .text = "z", .place = 'Y'}, false);
+  editor.Graphics().Key({.code = 'Z', .text = "", .place = 'Y'}, true);
+  editor.Graphics().Key({.code = 'Q', .text = "q", .place = 'A'}, false);
+  editor.Graphics().Key({.code = 'Q', .text = "", .place = 'A'}, true);
+  EXPECT_EQ(notes.Take(), "+56:127 -56 +48:127 -48 ");
+  editor.Graphics().Key({.code = 'Y', .text = "y", .place = 'Z'}, false);
+  EXPECT_EQ(base, 36);
+}
+
+TEST_F(ComputerKeyboardTest, AHeldOctaveKeyCountsOnce) {
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(editor.KeyDown('X'));
+  EXPECT_EQ(base, 60);
+  editor.KeyUp('X');
+  editor.KeyDown('X');
+  EXPECT_EQ(base, 72);
+}
+
 TEST_F(ComputerKeyboardTest, ArrowsAndLettersMoveTheBase) {
   const struct {
     int from, code, to;
