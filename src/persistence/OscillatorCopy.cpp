@@ -1,4 +1,4 @@
-// Copies sections between oscillator blocks. The host is not told.
+// Copies sections between oscillator blocks.
 #include "engine/ZarvineDSP.h"
 #include "media/OscillatorMedia.h"
 #include "persistence/PanelState.h"

@@ -85,6 +85,7 @@ void Zarvine::PasteParam(int param, double value) {
   target->Set(value);
   OnParamChange(param);
   SendParameterValueFromDelegate(param, target->Normalized(), true);
+  requests.Ask(kTellHost);
 }
 
 void Zarvine::EditParam(int param, double value) {

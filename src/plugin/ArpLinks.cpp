@@ -67,6 +67,7 @@ void Zarvine::SwitchArpeggiator(int oscillator) {
     }
     if (follows) {
       SendParameterValueFromDelegate(ParamIndex::Block(o, kSlotArpOn), param.Normalized(), true);
+      requests.Ask(kTellHost);
     }
   }
 }

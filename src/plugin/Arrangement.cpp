@@ -48,6 +48,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
     GetParam(solo)->Set(soloed);
     engines[size_t(o)].SetParam(kSlotSolo, soloed);
     automatedParams.Mark(solo);
+    requests.Ask(kTellHost);
   }
   if (expectedRevision == 0) {
     micTakes.loadCount = micTakes.loadCount + 1;

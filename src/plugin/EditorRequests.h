@@ -8,7 +8,7 @@
 
 namespace zarvine {
 
-// What any thread can ask the editor to draw anew; only the UI thread touches controls.
+// What any thread can ask the editor to draw anew or to tell; only the UI thread touches controls.
 enum EditorRequest : uint32_t {
   kRedrawBlendKnobs = 1 << 0,
   kRedrawLoopMarkers = 1 << 1,
@@ -23,6 +23,7 @@ enum EditorRequest : uint32_t {
   kRedrawNoteMasks = 1 << 10,
   kRedrawAll = 1 << 11,
   kRefreshAfterLoad = 1 << 12,  // everything may be different: a state was loaded
+  kTellHost = 1 << 13,          // parameters followed from an edit that the host hasn't seen
 };
 
 // What the user should know of the state that was loaded last.

@@ -198,7 +198,7 @@ class Zarvine : public iplug::PluginBase {
   void OnParamChangeUI(int param, int source) override;
   void BeginInformHostOfParamChangeFromUI(int param) override;
   void EndInformHostOfParamChangeFromUI(int param) override;
-  // Stores a plain value, applies it and shows it, without telling the host: for what is pasted.
+  // Stores a plain value, applies it and shows it; the host reads it soon: for what is pasted.
   void PasteParam(int param, double value);
   void EditParam(int param, double value);  // plain, as if the user had turned its knob
   void RecordCompoundEdit(const std::function<void()>& action);  // all it changes is one step

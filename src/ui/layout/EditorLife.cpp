@@ -101,6 +101,7 @@ void Editor::RefreshAfterStateLoad() {
 
 void Editor::ServeRequests(uint32_t requests) {
   if (requests == 0) return;
+  if (requests & kTellHost) plugin.DirtyParametersFromUI();
   if (requests & kReleasePressedKeys) {
     computerKeyboard.ReleaseAll();
     keyboardControl->ReleaseHeldKeys();

@@ -8,6 +8,7 @@
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
+#include "songedit/ArrangementEditor.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
@@ -36,6 +37,24 @@ TEST_F(EditorIdleTest, AHostsAutomationTurnsTheKnob) {
   host.Render(4800);
   editor.Advance(40);
   EXPECT_NEAR((*knob)->GetValue(), 0.9, 1e-6);
+}
+
+TEST_F(EditorIdleTest, TheHostHearsOfWhatFollowsAnEdit) {
+  TestEditor editor(plugin);
+  editor.Advance(100);
+  plugin.arpLink[1] = 0;
+  const std::function<void()> edits[] = {
+      [&] { plugin.CopyFilter(0, 1); },
+      [&] { plugin.SendParameterValueFromUI(kSlotArpOn, 1); },  // the second one follows
+      [&] { plugin.editor->arrangement->ToggleSolo(2); }};
+  for (size_t edit = 0; edit < std::size(edits); ++edit) {
+    host.calls.clear();
+    edits[edit]();
+    host.Render(480);
+    editor.Advance(100);
+    const TestHost::Call heard{TestHost::Call::ParametersChanged};
+    EXPECT_EQ(std::count(host.calls.begin(), host.calls.end(), heard), 1) << edit;
+  }
 }
 
 TEST_F(EditorIdleTest, OnlyWhatMovesIsDrawnWhileNobodyTouchesTheWindow) {
