@@ -255,7 +255,6 @@ TEST_F(X11WindowTest, AHeldKeyStaysWhileTheFocusIsAwayForAMoment) {
   ASSERT_TRUE(Wait([&] { return keys.size() == 1; }));
   for (int i = 0; i < 20; ++i) {
     display.TakeFocus(host);
-    Run(2);
     display.TakeFocus(Window());
     Run(20);
   }
