@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/KeyPitch.h"
 #include "dsp/OscillatorState.h"
 
 namespace zarvine {
@@ -44,6 +43,10 @@ double FindZeroCrossing(const SampleBuffer& sample, const SampleWarp& warp, doub
 
 SampleWarp::SampleWarp(double pulseWidth) : width(std::clamp(pulseWidth, 0.05, 0.95)) {}
 
+double BaseNoteHz(double baseNote) {
+  return std::exp2((std::clamp(baseNote, 0.0, 127.0) - 69) / 12) * 440;
+}
+
 double ShortestLoop(const SampleBuffer& sample, double baseHz, double rate) {
   if (sample.sampleRate > 0) rate = sample.sampleRate;
   if (!(rate > 0)) rate = 44100;
@@ -56,9 +59,8 @@ void SnapSampleLoop(const OscillatorState& state, double pulseWidth, double& sta
   if (!state.params.IsOn(kSlotZeroCrossSnap) || !sample || sample->Frames() < 2) return;
   const int last = sample->Frames() - 1;
   const SampleWarp warp(pulseWidth);
-  const double base =
-      SemitonesToHz(state, std::clamp(state.params[kSlotSampleBaseNote], 0.0, 127.0));
-  const double shortest = ShortestLoop(*sample, base, state.sampleRate);
+  const double shortest =
+      ShortestLoop(*sample, BaseNoteHz(state.params[kSlotSampleBaseNote]), state.sampleRate);
 
   if (start > end) std::swap(start, end);
   start = FindZeroCrossing(*sample, warp, start, 0);

@@ -20,6 +20,10 @@ struct SampleWarp {
   double Slope(double x) const { return x < width ? 0.5 / width : 0.5 / (1 - width); }
 };
 
+// The pitch at which a sample was recorded. Like the recording it stays as it is, whatever the
+// instrument is tuned to.
+double BaseNoteHz(double baseNote);
+
 // The shortest loop in which a note of this frequency fits, as a part of the sample. `rate` is for
 // samples that have none of their own.
 double ShortestLoop(const SampleBuffer& sample, double baseHz, double rate);

@@ -65,12 +65,11 @@ SplicePositions SpliceStretch::Step(double ideal, double pitchStep, double timeS
                                     double sampleRate, const FramesAt& framesAt) {
   const double length = GrainLength(sampleRate);
   const double direction = pitchStep < 0 ? -1 : 1;
-  const bool runsOn = active && pitchStep == lastPitchStep &&
+  const bool runsOn = active && (pitchStep < 0) == (lastPitchStep < 0) &&
                       std::fabs(ideal - lastIdeal) <= std::max(4 * std::fabs(timeStep), 8.0);
   if (!runsOn) {
     active = true;
     progress = stagger * length;
-    lastPitchStep = pitchStep;
     newBase = ideal - progress * direction;
     oldBase = newBase - length * direction;
   } else if (progress >= length) {
@@ -83,6 +82,7 @@ SplicePositions SpliceStretch::Step(double ideal, double pitchStep, double timeS
   const SplicePositions at = {oldBase + (progress + length) * direction,
                               newBase + progress * direction, x * x * (3 - 2 * x)};
   lastIdeal = ideal + timeStep;
+  lastPitchStep = pitchStep;
   progress += std::fabs(pitchStep);
   return at;
 }

@@ -44,6 +44,8 @@ class VoiceSample::Player {
         mLast(mSample.Frames() - 1),
         mSampleRate(mSample.sampleRate),
         mBaseRate(mSampleRate / voice.mBaseFrequency),
+        mTuning(state.tuning / 440),
+        mRate(state.resampleSample ? mBaseRate : mBaseRate / mTuning),
         mKnobs(voice.LoopEnds(mParams, mParams[kSlotLoopShift] + mParams[kSlotLoopStart],
                               mParams[kSlotLoopShift] + mParams[kSlotLoopEnd])),
         mVoice(voice),
@@ -199,7 +201,7 @@ class VoiceSample::Player {
   void Step(SampleHead& head, int i, double increment) {
     head.pulseWidth = FollowWidth(head.pulseWidth, mFrames.pulseWidth[i]);
     const SampleWarp warp(std::clamp(head.pulseWidth, 0.01, 0.99));
-    const double rate = std::abs(increment) * mBaseRate;
+    const double rate = std::abs(increment) * mRate;
     mLoop.start = mStarts[i];
     mLoop.end = mEnds[i];
     mLoop.entryStart = std::min(mLoop.start, mKnobs.start);
@@ -283,7 +285,7 @@ class VoiceSample::Player {
   };
 
   double RateAt(int frame, const VoiceWaves::UnisonVoice& voice) const {
-    return std::abs(mFrames.increment[frame] * voice.ratio) * mBaseRate;
+    return std::abs(mFrames.increment[frame] * voice.ratio) * mRate;
   }
 
   int FramesLeft(const SpliceStretch& stretch, const StraightWay& way, double position,
@@ -342,7 +344,9 @@ class VoiceSample::Player {
   }
   double WayThrough(const SampleHead& head) const { return mLast + LoopsAsWhole(head); }
 
-  double PitchStep(int direction) const { return direction * mSampleRate / mState.sampleRate; }
+  double PitchStep(int direction) const {
+    return direction * mSampleRate / mState.sampleRate * mTuning;
+  }
 
   // Without stretching it turns together with its head.
   int PartnerDirection(const SampleHead& head) const {
@@ -404,6 +408,8 @@ class VoiceSample::Player {
   const double mLast;  // index of the last frame
   const double mSampleRate;
   const double mBaseRate;          // frames in a period of the base note
+  const double mTuning;            // of the instrument: a stretched sample's pitch follows it alone
+  const double mRate;              // frames that a head passes in a period of its note
   const VoiceSample::Ends mKnobs;  // of the loop, without modulation
   const VoiceSample& mVoice;
   const bool mResample, mStereo;

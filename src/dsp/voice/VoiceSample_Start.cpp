@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/KeyPitch.h"
 #include "dsp/SampleLoop.h"
 #include "dsp/Xorshift.h"
 #include "dsp/voice/VoiceSample.h"
@@ -24,7 +23,7 @@ double StartPosition(const SlotValues& params, double phase, double last) {
 void VoiceSample::Take(OscillatorState& state) {
   mSample = state.sample.Current();
   mGeneration = state.sample.Generation();
-  mBaseFrequency = SemitonesToHz(state, std::clamp(state.params[kSlotSampleBaseNote], 0.0, 127.0));
+  mBaseFrequency = BaseNoteHz(state.params[kSlotSampleBaseNote]);
   state.sampleVoice = mVoice;
 }
 

@@ -349,8 +349,7 @@ void SampleEditorOverlay::MoveLoop(double start) {
   start = std::clamp(start, 0.0, std::max(1 - length, 0.0));
   const auto sample = Sample();
   if (sample && sample->Frames() > 1 && Value(kSlotZeroCrossSnap) >= 0.5) {
-    const double shortest =
-        ShortestLoop(*sample, 440 * std::exp2((Value(kSlotSampleBaseNote) - 69) / 12), 44'100);
+    const double shortest = ShortestLoop(*sample, BaseNoteHz(Value(kSlotSampleBaseNote)), 44'100);
     const double end = start + length;
     start = Snapped(start);
     double snappedEnd = Snapped(end);

@@ -193,3 +193,15 @@ TEST(VoiceSample, SinesOfAnotherRateStayClean) {
     }
   }
 }
+
+// At its own key a sample sounds with the other oscillators, whatever they are tuned to.
+TEST(VoiceSample, FollowsTheTuning) {
+  for (bool resample : {true, false}) {
+    SampleOscillator osc(Make(48000, Tone));
+    osc.resampleSample = resample;
+    osc.tuning = 415;
+    osc.Play(60);
+    osc.Render(40000);
+    EXPECT_NEAR(osc.sound.Frequency(0, 2400), 480 * 415 / 440.0, resample ? 0.1 : 5) << resample;
+  }
+}
