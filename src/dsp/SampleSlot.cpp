@@ -16,16 +16,8 @@ SampleBuffer::SampleBuffer(std::vector<float> frames, double rate,
     : data(std::move(frames)),
       sampleRate(rate),
       risingCrossings(RisingCrossings(data)),
-      peaks(std::move(drawn)) {
-  const int count = Frames();
-  for (int i = 0; i < 2 * kSincFrames; ++i) {
-    const int frame = i - kSincFrames;  // from the seam on
-    const auto at = [&](int f) { return f >= 0 && f < count ? data[size_t(f)] : 0; };
-    mStart[size_t(i)] = at(frame);
-    mEnd[size_t(i)] = at(frame + count);
-    mSeam[size_t(i)] = count > 0 ? at((frame % count + count) % count) : 0;
-  }
-}
+      copies(data),
+      peaks(std::move(drawn)) {}
 
 void SampleSlot::Set(std::shared_ptr<const SampleBuffer> sample) {
   const std::lock_guard lock(mMutex);

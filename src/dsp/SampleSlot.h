@@ -1,12 +1,11 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <memory>
 #include <mutex>
 #include <vector>
 
-#include "dsp/SoundReads.h"
+#include "dsp/SoundCopies.h"
 #include "framework/core/Relaxed.h"
 
 namespace zarvine {
@@ -21,23 +20,10 @@ struct SampleBuffer {
   const std::vector<float> data;           // mono, one value a frame
   const double sampleRate;                 // Hz; 0 when the source gave none
   const std::vector<int> risingCrossings;  // frames after which the wave rises through zero
+  const SoundCopies copies;                // to read it at any speed
   const std::shared_ptr<const WaveformPeaks> peaks;  // for drawing it; null when nobody does
 
   int Frames() const { return int(data.size()); }
-
-  // The frames around one, as ReadSound wants them. Beyond the ends there is silence or, when the
-  // sound `loops`, its other end.
-  const float* Around(int frame, bool loops) const {
-    if (frame >= kSincBefore && frame + kSincFrames - kSincBefore <= Frames())
-      return &data[size_t(frame - kSincBefore)];
-    const int i = frame < kSincBefore ? frame + kSincFrames : frame + kSincFrames - Frames();
-    return &(loops ? mSeam : frame < kSincBefore ? mStart : mEnd)[size_t(i - kSincBefore)];
-  }
-
- private:
-  // The last frames before the first ones; the first after silence; the last before it.
-  using Edge = std::array<float, 2 * kSincFrames>;
-  Edge mSeam, mStart, mEnd;
 };
 
 // The sample of one oscillator. Other threads put a new one in; the audio thread takes it over at

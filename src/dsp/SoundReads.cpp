@@ -42,24 +42,29 @@ double Bessel(double x) {
   return sum;
 }
 
-alignas(64) const SincTable sincTable = [] {
+// `width`: of the band that passes, 1 for all that the frames can hold.
+SincTable MakeSinc(double width) {
   constexpr double kShape = 7;  // of the window: steeper slopes leave more of the images
   SincTable table;
   for (int r = 0; r <= kRows; ++r) {
     double row[kSincFrames], sum = 0;
     for (int i = 0; i < kSincFrames; ++i) {
       const double x = i - kSincBefore - double(r) / kRows, edge = x / (kSincFrames / 2);
-      const double sinc = std::abs(x) < 1e-12 ? 1 : std::sin(M_PI * x) / (M_PI * x);
+      const double angle = M_PI * width * x;
+      const double sinc = std::abs(x) < 1e-12 ? 1 : std::sin(angle) / angle;
       row[i] = sinc * Bessel(kShape * std::sqrt(std::max(0.0, 1 - edge * edge)));
       sum += row[i];
     }
     for (int i = 0; i < kSincFrames; ++i) table[size_t(r)][size_t(i)] = float(row[i] / sum);
   }
   return table;
-}();
+}
 
-ZARVINE_KERNEL const float* Row(double fraction) {
-  return sincTable[size_t(fraction * kRows + 0.5)].data();
+alignas(64) const SincTable sincTable = MakeSinc(1);
+alignas(64) const SincTable softTable = MakeSinc(0.7);
+
+ZARVINE_KERNEL const float* Row(const SincTable& table, double fraction) {
+  return table[size_t(fraction * kRows + 0.5)].data();
 }
 
 // The sound at a place as four numbers to add up.
@@ -70,12 +75,17 @@ ZARVINE_KERNEL Floats Weigh(const float* around, const float* row) {
          __builtin_shufflevector(sum, sum, 4, 5, 6, 7);
 }
 
-ZARVINE_KERNEL void Add(const float* sound, const double* places, const double* gains, double* out,
-                        int count) {
-  const auto weigh = [sound](double place) __attribute__((always_inline)) {
-    const int whole = int(place);
-    return Weigh(sound + whole - kSincBefore, Row(place - whole));
-  };
+ZARVINE_KERNEL Floats Weigh(const SoundPiece& piece, double place) {
+  const double index = place * piece.scale;
+  const int whole = int(index);
+  return Weigh(piece.frames + (whole - piece.first - kSincBefore),
+               Row(piece.soft ? softTable : sincTable, index - whole));
+}
+
+// `weigh` gives the sound at a place.
+template <typename Weigher>
+ZARVINE_KERNEL void Add(const Weigher& weigh, const double* places, const double* gains,
+                        double* out, int count) {
   int i = 0;
   for (; i + 4 <= count; i += 4) {
     const Floats a = weigh(places[i]), b = weigh(places[i + 1]);
@@ -168,13 +178,30 @@ ZARVINE_KERNEL void MatchRow(const float* sound, double start, const Wave& wave,
 }  // namespace
 
 double ReadSound(const float* around, double fraction) {
-  const Floats x = Weigh(around, Row(fraction));
+  const Floats x = Weigh(around, Row(sincTable, fraction));
   return (x[0] + x[2]) + (x[1] + x[3]);
 }
 
-ZARVINE_HOT void AddReads(const float* sound, const double* places, const double* gains,
+double ReadSound(const SoundPiece& piece, double place) {
+  const Floats x = Weigh(piece, place);
+  return (x[0] + x[2]) + (x[1] + x[3]);
+}
+
+ZARVINE_HOT void AddReads(const SoundPiece& piece, const double* places, const double* gains,
                           double* out, int count) {
-  Add(sound, places, gains, out, count);
+  const SoundPiece sound = piece;  // which nothing that is written can change
+  const auto weighAny = [&](double place) __attribute__((always_inline)) {
+    return Weigh(sound, place);
+  };
+  // Most heads read the sound as it is.
+  const auto weighWhole = [frames = sound.frames](double place) __attribute__((always_inline)) {
+    const int whole = int(place);
+    return Weigh(frames + whole - kSincBefore, Row(sincTable, place - whole));
+  };
+  if (sound.scale == 1 && sound.first == 0 && !sound.soft)
+    Add(weighWhole, places, gains, out, count);
+  else
+    Add(weighAny, places, gains, out, count);
 }
 
 ZARVINE_HOT double FindWave(const float* wanted, double place, const float* sound, double target,

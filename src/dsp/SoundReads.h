@@ -10,9 +10,22 @@ constexpr int kSincFrames = 16, kSincBefore = 7;
 // `around` are those frames; `fraction`, 0..1, is the way to the next place.
 double ReadSound(const float* around, double fraction);
 
-// Many places at once, all with room around them: out[i] += gains[i] * sound at places[i]. Takes 2
-// to 3 ns for each.
-void AddReads(const float* sound, const double* places, const double* gains, double* out,
+// Frames that lie side by side, of a sound or of a copy of it with fewer frames. Places are those
+// of the sound itself.
+struct SoundPiece {
+  const float* frames;
+  double from, to;    // the places around which everything is there
+  int first = 0;      // index of the first of these frames
+  double scale = 1;   // from a place to an index
+  bool soft = false;  // through a sinc that holds back the uppermost third of what is there
+
+  bool Holds(double place) const { return place > from && place < to; }
+};
+
+double ReadSound(const SoundPiece& piece, double place);
+
+// Many places at once: out[i] += gains[i] * sound at places[i]. Takes 2 to 3 ns for each.
+void AddReads(const SoundPiece& piece, const double* places, const double* gains, double* out,
               int count);
 
 // Finds a wave again: the place around `target`, at most half the length away, from which `sound`

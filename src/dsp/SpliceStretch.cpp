@@ -5,7 +5,7 @@
 namespace zarvine {
 
 int SpliceStretch::FramesLeft(double ideal, double pitchStep, double sampleRate,
-                              const PlainSound& sound) const {
+                              const SoundPiece& sound) const {
   if (!active || pitchStep != lastPitchStep || std::fabs(ideal - lastIdeal) > 8) return 0;
   const double length = GrainLength(sampleRate), step = std::fabs(pitchStep);
   const bool forward = pitchStep > 0;
@@ -17,7 +17,7 @@ int SpliceStretch::FramesLeft(double ideal, double pitchStep, double sampleRate,
   return int(std::ceil((to - progress) / step - 1e-6));  // rounding must not lead past the end
 }
 
-ZARVINE_HOT void SpliceStretch::Glide(const PlainSound& sound, double sampleRate,
+ZARVINE_HOT void SpliceStretch::Glide(const SoundPiece& sound, double sampleRate,
                                       const double* ideal, const double* gains, int frames,
                                       double* out) {
   constexpr int kAtOnce = 128;
@@ -35,8 +35,8 @@ ZARVINE_HOT void SpliceStretch::Glide(const PlainSound& sound, double sampleRate
       newGains[i] = gains[first + i] * weight;
       oldGains[i] = gains[first + i] - newGains[i];
     }
-    AddReads(sound.frames, oldPlaces, oldGains, out + first, count);
-    AddReads(sound.frames, newPlaces, newGains, out + first, count);
+    AddReads(sound, oldPlaces, oldGains, out + first, count);
+    AddReads(sound, newPlaces, newGains, out + first, count);
   }
   lastIdeal = ideal[frames - 1] + (frames > 1 ? ideal[frames - 1] - ideal[frames - 2] : 0);
 }

@@ -7,12 +7,6 @@
 
 namespace zarvine {
 
-// A sound and the places between which reading it is nothing special.
-struct PlainSound {
-  const float* frames;
-  double from, to;
-};
-
 // Two places to read and how far the second one has faded in.
 struct SplicePositions {
   double oldPos;
@@ -43,10 +37,10 @@ struct SpliceStretch {
                        const FramesAt& framesAt);
 
   // Many frames at once. FramesLeft returns how many from here on need no new grain and read
-  // nothing but plain sound; Glide plays up to that many, each added to `out` with its gain.
+  // nothing but this piece; Glide plays up to that many, each added to `out` with its gain.
   // `ideal` are their wanted positions.
-  int FramesLeft(double ideal, double pitchStep, double sampleRate, const PlainSound& sound) const;
-  void Glide(const PlainSound& sound, double sampleRate, const double* ideal, const double* gains,
+  int FramesLeft(double ideal, double pitchStep, double sampleRate, const SoundPiece& sound) const;
+  void Glide(const SoundPiece& sound, double sampleRate, const double* ideal, const double* gains,
              int frames, double* out);
 
  private:

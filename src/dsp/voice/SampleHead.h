@@ -18,10 +18,13 @@ struct SampleHead : HeadGains {
   int direction;              // +1 or -1
   double loopStart, loopEnd;  // as they were when the head entered or last jumped
   double pulseWidth;          // smoothed; below 0: takes the next value as it is
+  double softness;            // see SoundCopies, between two while it changes; likewise below 0
   bool inLoop;
   bool jumped;  // has been through the loop's end, so that the loop fades in too
 
   SpliceStretch stretch, partnerStretch;
+
+  bool Softens() const { return softness != int(softness); }
 };
 
 }  // namespace zarvine

@@ -4,30 +4,20 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "dsp/FrameMath.h"
 #include "dsp/SampleLoop.h"
 #include "dsp/SoundReads.h"
 #include "dsp/voice/HeadLoop.h"
+#include "dsp/voice/SampleReads.h"
 
 namespace zarvine {
 
 namespace {
 
-constexpr double kHeard = 1e-5;  // the gain above which a partner is read
-
-// Single frames to be read all at once, which takes half the time.
-struct Reads {
-  static constexpr int kMost = 4 * kFramesAtOnce;  // two grains of a head and of its partner
-  double places[kMost], gains[kMost];
-  int frames[kMost], count = 0;
-
-  void Add(int frame, double place, double gain) {
-    places[count] = place;
-    gains[count] = gain;
-    frames[count++] = frame;
-  }
-};
+constexpr double kHeard = 1e-5;          // the gain above which a partner is read
+constexpr double kSoftening = 1.0 / 64;  // a frame, while a head gets to another softness
 
 }  // namespace
 
@@ -64,6 +54,11 @@ class VoiceSample::Player {
     mLoop.fadeInCurve = mParams.Whole(kSlotFadeInCurve);
     mLoop.fadeOutCurve = mParams.Whole(kSlotFadeOutCurve);
     mLoop.shortestFade = mParams.IsOn(kSlotZeroCrossSnap) ? 64 : 0;
+    const int different = IsSteady(frames.increment, frames.count) ? 1 : frames.count;
+    for (int i = 0; i < different; ++i) {
+      mSlowest = std::min(mSlowest, std::abs(frames.increment[i]));
+      mFastest = std::max(mFastest, std::abs(frames.increment[i]));
+    }
   }
 
   // Where the loop is at each frame; the first head decides for all.
@@ -99,13 +94,12 @@ class VoiceSample::Player {
     const int count = mFrames.count;
     for (int side = 0; side <= mStereo; ++side) std::fill_n(mSound[side], count, 0.0);
     for (int i = 0; i < count; ++i) {
-      if (mSteady && head.pulseWidth == mFrames.pulseWidth[0])
+      if (mSteady && head.pulseWidth == mFrames.pulseWidth[0] && !head.Softens())
         i = Cross(head, Glide(head, i, voice), voice);
       if (i == count) break;
-      const double fm = mSpan.hasFm ? mFrames.frequencyRatio[0][i] : 1;
-      Step(head, i, mFrames.increment[i] * voice.ratio * fm);
+      Step(head, i, voice);
     }
-    for (int side = 0; side <= mStereo; ++side) PlayReads(mReads[side], mSound[side]);
+    for (int side = 0; side <= mStereo; ++side) mReads[side].Finish(mSound[side]);
     for (int i = 0; i < count; ++i) {
       left[i] += mSound[0][i] * voice.LeftAt(i);
       right[i] += mSound[mStereo][i] * voice.RightAt(i);
@@ -129,6 +123,7 @@ class VoiceSample::Player {
     if (!mLoop.on && (head.direction > 0 ? head.position >= mLast : head.position <= 0))
       return mFrames.count;  // it has played all of it
     const StraightWay way(*this, head, head.position);
+    if (!StaysAsSoft(head, way, voice)) return first;
     const auto [from, to] = CalmRange(head, way);
     const int most = std::min(mFrames.count - first,
                               FramesLeft(head.stretch, way, head.position, head.direction));
@@ -146,7 +141,7 @@ class VoiceSample::Player {
       double gain = head.gain;
       for (int i = 0; i < count; ++i) gains[i] = gain += (1 - gain) * mGainPart;
     }
-    PlayRun(head.stretch, places, gains, first, count);
+    PlayRun(head.stretch, way.piece, places, gains, first, count);
     head.position = position;
     head.gain = gains[count - 1];
     head.partnerGain = 0;
@@ -160,6 +155,7 @@ class VoiceSample::Player {
     const bool forward = head.direction > 0, hasPartner = head.partnerGain > kHeard;
     const StraightWay way(*this, head, head.position);
     const StraightWay partnerWay(*this, head, head.partnerPosition);
+    if (!StaysAsSoft(head, way, voice)) return first;
     int most = std::min(mFrames.count - first,
                         FramesLeft(head.stretch, way, head.position, head.direction));
     if (hasPartner)
@@ -189,19 +185,23 @@ class VoiceSample::Player {
       Advance(head, RateAt(first + count, voice));
     }
     if (count == 0) return first;
-    PlayRun(head.stretch, places, gains, first, count);
+    PlayRun(head.stretch, way.piece, places, gains, first, count);
     if (hasPartner)
-      PlayRun(head.partnerStretch, partnerPlaces, partnerGains, first, count);
+      PlayRun(head.partnerStretch, partnerWay.piece, partnerPlaces, partnerGains, first, count);
     else
       head.partnerStretch.active = false;
     return first + count;
   }
 
   // One frame of one head.
-  void Step(SampleHead& head, int i, double increment) {
+  void Step(SampleHead& head, int i, const VoiceWaves::UnisonVoice& voice) {
     head.pulseWidth = FollowWidth(head.pulseWidth, mFrames.pulseWidth[i]);
     const SampleWarp warp(std::clamp(head.pulseWidth, 0.01, 0.99));
-    const double rate = std::abs(increment) * mRate;
+    const double fm = mSpan.hasFm ? mFrames.frequencyRatio[0][i] : 1;
+    const double rate = std::abs(mFrames.increment[i] * voice.ratio * fm) * mRate;
+    const double step =
+        mResample ? RateAt(i, voice) * warp.Slope(head.position / WayThrough(head)) : PitchStep(1);
+    Soften(head, step);
     mLoop.start = mStarts[i];
     mLoop.end = mEnds[i];
     mLoop.entryStart = std::min(mLoop.start, mKnobs.start);
@@ -266,15 +266,16 @@ class VoiceSample::Player {
   // bends it in the middle, and reading takes in the frames around a place.
   struct StraightWay {
     double from, to, slope, shift = 0;
+    SoundPiece piece;
 
     StraightWay(const Player& player, const SampleHead& head, double position) {
       const SampleWarp warp(std::clamp(head.pulseWidth, 0.01, 0.99));
       const double length = player.WayThrough(head), middle = warp.width * length;
       slope = warp.Slope(position / length);
       if (position >= middle) shift = length * (1 - slope);
-      const PlainSound plain = player.Plain();
-      from = (plain.from - shift) / slope;
-      to = (plain.to - shift) / slope;
+      piece = player.PieceOfRun(head, PlaceOf(position));
+      from = (piece.from - shift) / slope;
+      to = (piece.to - shift) / slope;
       if (position < middle)
         to = std::min(to, middle);
       else
@@ -291,18 +292,47 @@ class VoiceSample::Player {
   int FramesLeft(const SpliceStretch& stretch, const StraightWay& way, double position,
                  int direction) const {
     if (mResample) return kFramesAtOnce;
-    return stretch.FramesLeft(way.PlaceOf(position), PitchStep(direction), mSampleRate, Plain());
+    return stretch.FramesLeft(way.PlaceOf(position), PitchStep(direction), mSampleRate, way.piece);
   }
 
-  void PlayRun(SpliceStretch& stretch, const double* places, const double* gains, int first,
-               int count) {
+  void PlayRun(SpliceStretch& stretch, const SoundPiece& piece, const double* places,
+               const double* gains, int first, int count) {
     double* const sound = mSound[0] + first;
     if (mResample) {
       stretch.active = false;
-      AddReads(mSample.data.data(), places, gains, sound, count);
+      AddReads(piece, places, gains, sound, count);
     } else {
-      stretch.Glide(Plain(), mSampleRate, places, gains, count, sound);
+      stretch.Glide(piece, mSampleRate, places, gains, count, sound);
     }
+  }
+
+  // ---- How soft a head reads. FM doesn't count: it is a colour, and its steps are never the same.
+
+  // Brings it nearer to what fits so many frames of the sample from one place to the next. A note
+  // begins with it.
+  static void Soften(SampleHead& head, double step) {
+    const double wanted = SoundCopies::SoftnessFor(step);
+    head.softness = head.softness < 0 ? wanted
+                                      : head.softness + std::clamp(wanted - head.softness,
+                                                                   -kSoftening, kSoftening);
+  }
+
+  // Whether a head reads on as softly as it does in all frames.
+  bool StaysAsSoft(const SampleHead& head, const StraightWay& way,
+                   const VoiceWaves::UnisonVoice& voice) const {
+    if (!mResample) return true;
+    const SoundCopies::Steps steps = SoundCopies::StepsFor(int(head.softness));
+    const double rate = std::abs(voice.ratio) * mRate * way.slope;
+    return steps.Hold(mSlowest * rate) && steps.Hold(mFastest * rate);
+  }
+
+  // Where many frames from this place on can be read at once. A short wave that loops as a whole
+  // has copies that are all ends.
+  const SoundPiece& PieceOfRun(const SampleHead& head, double place) const {
+    const int softness = std::max(0, int(head.softness));
+    const bool loops = LoopsAsWhole(head);
+    return loops && softness > 0 ? mSample.copies.PieceAt(softness, place, true)
+                                 : mSample.copies.Middle(softness, loops);
   }
 
   HeadLoop LoopNow() const {
@@ -353,12 +383,6 @@ class VoiceSample::Player {
     return mResample ? head.direction : head.partnerDirection;
   }
 
-  // Where all frames lie that the sinc takes in, with a little room for rounding.
-  PlainSound Plain() const {
-    return {mSample.data.data(), kSincBefore + 1e-6,
-            mSample.Frames() - (kSincFrames - kSincBefore) - 1e-6};
-  }
-
   void Read(const Reader& data, double position, SpliceStretch& stretch, const SampleWarp& warp,
             double rate, int i, double gain) {
     const double length = WayThrough(data.head);
@@ -379,19 +403,7 @@ class VoiceSample::Player {
 
   void ReadLater(const Reader& data, int side, int frame, double place, double gain) {
     if (gain == 0 || !data.Place(place)) return;
-    const PlainSound plain = Plain();
-    if (place > plain.from && place < plain.to) return mReads[side].Add(frame, place, gain);
-    const int whole = int(place);
-    mSound[side][frame] +=
-        gain * ReadSound(mSample.Around(whole, LoopsAsWhole(data.head)), place - whole);
-  }
-
-  void PlayReads(Reads& reads, double* sound) const {
-    double values[Reads::kMost];
-    std::fill_n(values, reads.count, 0.0);
-    AddReads(mSample.data.data(), reads.places, reads.gains, values, reads.count);
-    for (int i = 0; i < reads.count; ++i) sound[reads.frames[i]] += values[i];
-    reads.count = 0;
+    mReads[side].Add(data.head.softness, LoopsAsWhole(data.head), place, gain, frame, mSound[side]);
   }
 
   void Advance(SampleHead& head, double rate) const {
@@ -414,11 +426,12 @@ class VoiceSample::Player {
   const VoiceSample& mVoice;
   const bool mResample, mStereo;
   const double mWidthPart, mGainPart;
+  double mSlowest = std::numeric_limits<double>::infinity(), mFastest = 0;  // increments
   HeadLoop mLoop;
   Frames mStarts, mEnds;
   bool mSteady = false;  // nothing moves the loop or bends the way through the sample
   Frames mSound[2];      // of one head
-  Reads mReads[2];
+  SampleReads mReads[2]{SampleReads(mSample.copies), SampleReads(mSample.copies)};
 };
 
 bool VoiceSample::IsPlayable() const {

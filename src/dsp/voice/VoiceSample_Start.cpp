@@ -51,7 +51,7 @@ void VoiceSample::Place(const OscillatorState& state, int index, double position
   head.loopStart = loop.start;
   head.loopEnd = loop.end;
   head.inLoop = last > 0 && position >= loop.start && position < loop.end;
-  head.pulseWidth = -1;
+  head.pulseWidth = head.softness = -1;
   head.stretch.stagger = head.partnerStretch.stagger = std::fmod(0.61803398875 * index, 1);
 }
 

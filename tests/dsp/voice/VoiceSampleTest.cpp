@@ -194,6 +194,49 @@ TEST(VoiceSample, SinesOfAnotherRateStayClean) {
   }
 }
 
+// Twice and eight times as fast a tone of 15 kHz would fold back to 18 and 24 kHz.
+TEST(VoiceSample, PlayedUpwardsNothingFoldsBack) {
+  enum { kLoops = 1, kPingPong = 2, kReversed = 4, kStretched = 8 };
+  const auto tones = [](int i) { return 0.5 * (Tone(i) + std::sin(2 * M_PI * 15000 * i / 48000)); };
+  for (int mode : {0, int(kLoops), kLoops | kPingPong, int(kReversed), int(kStretched)}) {
+    for (int key : {72, 96}) {
+      std::vector<float> data(size_t{480000});
+      for (size_t i = 0; i < data.size(); ++i) data[i] = float(tones(int(i)));
+      const double speed = std::exp2((key - 60) / 12.0);
+      // What is stretched keeps its pitch, but not a rate that is too high for the output.
+      SampleOscillator osc(
+          std::make_shared<const SampleBuffer>(data, mode & kStretched ? 48000 * speed : 48000));
+      osc.resampleSample = !(mode & kStretched);
+      osc.params[kSlotSampleLoop] = mode & kLoops;
+      osc.params[kSlotPingPong] = bool(mode & kPingPong);
+      osc.params[kSlotSampleReverse] = bool(mode & kReversed);
+      osc.Play(mode & kStretched ? 60 : key);
+      osc.Render(24000);
+      const double tone = osc.sound.LevelAt(480 * speed, 0, 2400), all = osc.sound.Rms(0, 2400);
+      EXPECT_GT(tone, 0.4) << mode << ", key " << key;
+      EXPECT_NEAR(all, tone / std::sqrt(2), 0.002) << mode << ", key " << key;
+    }
+  }
+}
+
+// From one softness to the next nothing clicks, and no level changes.
+TEST(VoiceSample, AGlideOverThreeOctavesIsSmooth) {
+  SampleOscillator osc(
+      Make(480000, [](int i) { return 0.5 * std::sin(2 * M_PI * 48 * i / 48000); }));
+  osc.Link(kOwnLfo, kSlotFine, 40);
+  osc.params[kSlotSampleLoop] = 1;
+  for (LfoGenerator* lfo : {&osc.lfos[0], &osc.set[0].lfos[0]}) {
+    lfo->retrigMode = kLfoRetrig;
+    lfo->rate = 1;
+    lfo->gain = 1;
+  }
+  osc.Play(60);
+  osc.Render(24000);
+  EXPECT_GT(osc.sound.Frequency(0, 11000, 13000), 300);
+  EXPECT_NEAR(osc.sound.Peak(0, 100), 0.5, 0.001);
+  EXPECT_LT(osc.sound.SharpestBend(0, 100), 0.0025);  // that of the highest tone
+}
+
 // At its own key a sample sounds with the other oscillators, whatever they are tuned to.
 TEST(VoiceSample, FollowsTheTuning) {
   for (bool resample : {true, false}) {
