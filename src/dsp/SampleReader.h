@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dsp/SoundReads.h"
+#include "dsp/SoundCopies.h"
 
 namespace zarvine {
 
@@ -18,6 +18,9 @@ struct SampleReader {
   int frames = 0;
   double sampleRate = 0;  // Hz
   bool reverse = false;   // positions count from the end
+  // For a view that is passed faster than it was recorded; see SoundCopies.
+  const SoundCopies *leftCopies = nullptr, *rightCopies = nullptr;
+  int softness = 0;  // above 0 the copies are there
 
   // The channel at a frame position; 0 outside 0 <= x < frames.
   float Read(const float* channel, double x) const;
@@ -47,6 +50,10 @@ struct SampleReader {
 inline float SampleReader::Read(const float* channel, double x) const {
   if (reverse) x = frames - 1 - x;
   if (!channel || !(x >= 0 && x < frames)) return 0;
+  if (softness > 0) {
+    const SoundCopies& copies = channel == left ? *leftCopies : *rightCopies;
+    return float(ReadSound(copies.PieceAt(softness, x, false), x));
+  }
   const int i = int(x), first = i - kSincBefore;
   if (first >= 0 && first + kSincFrames <= frames) return float(ReadSound(channel + first, x - i));
   float around[kSincFrames];  // at an end, which goes on as it is

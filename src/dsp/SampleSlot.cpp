@@ -1,5 +1,8 @@
 #include "dsp/SampleSlot.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace zarvine {
 
 namespace {
@@ -9,6 +12,14 @@ std::vector<int> RisingCrossings(const std::vector<float>& data) {
     if (data[i] <= 0 && data[i + 1] > 0) frames.push_back(int(i));
   return frames;
 }
+
+// Whether it swings in one of its last frames, or of its first.
+bool BreaksOff(const std::vector<float>& data, bool atEnd) {
+  constexpr float kHeard = 1e-3f;
+  const size_t count = std::min<size_t>(data.size(), 8);
+  const float* const frames = data.data() + (atEnd ? data.size() - count : 0);
+  return std::any_of(frames, frames + count, [](float x) { return std::abs(x) > kHeard; });
+}
 }  // namespace
 
 SampleBuffer::SampleBuffer(std::vector<float> frames, double rate,
@@ -17,7 +28,9 @@ SampleBuffer::SampleBuffer(std::vector<float> frames, double rate,
       sampleRate(rate),
       risingCrossings(RisingCrossings(data)),
       copies(data),
-      peaks(std::move(drawn)) {}
+      peaks(std::move(drawn)),
+      startsInSwing(BreaksOff(data, false)),
+      endsInSwing(BreaksOff(data, true)) {}
 
 void SampleSlot::Set(std::shared_ptr<const SampleBuffer> sample) {
   const std::lock_guard lock(mMutex);

@@ -22,6 +22,7 @@ struct SampleBuffer {
   const std::vector<int> risingCrossings;  // frames after which the wave rises through zero
   const SoundCopies copies;                // to read it at any speed
   const std::shared_ptr<const WaveformPeaks> peaks;  // for drawing it; null when nobody does
+  const bool startsInSwing, endsInSwing;             // it would click where it is over
 
   int Frames() const { return int(data.size()); }
 };

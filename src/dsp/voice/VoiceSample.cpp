@@ -17,6 +17,7 @@ namespace zarvine {
 namespace {
 
 constexpr double kHeard = 1e-5;          // the gain above which a partner is read
+constexpr double kEndFade = 0.002;       // seconds, of a sample that plays once and breaks off
 constexpr double kSoftening = 1.0 / 64;  // a frame, while a head gets to another softness
 
 }  // namespace
@@ -120,8 +121,7 @@ class VoiceSample::Player {
   // of its loop, and all fades are over. Returns the first frame that needs a Step.
   int Glide(SampleHead& head, int first, const VoiceWaves::UnisonVoice& voice) {
     if (head.leaving || head.partnerGain > kHeard) return first;
-    if (!mLoop.on && (head.direction > 0 ? head.position >= mLast : head.position <= 0))
-      return mFrames.count;  // it has played all of it
+    if (IsOver(head) && (mResample || head.gain == 0)) return mFrames.count;
     const StraightWay way(*this, head, head.position);
     if (!StaysAsSoft(head, way, voice)) return first;
     const auto [from, to] = CalmRange(head, way);
@@ -210,16 +210,19 @@ class VoiceSample::Player {
     const HeadLoop::Fades fades = mLoop.FadesOf(head);
     if (mLoop.on && head.inLoop && !head.leaving) mLoop.TurnAtEnd(fades, head);
 
-    mLoop.FollowGains(fades, mGainPart, head);
-    const bool over = !mResample && !mLoop.on &&
-                      (head.direction > 0 ? head.position >= mLast : head.position <= 0);
-    Read({*this, head, head.direction}, head.position, head.stretch, warp, rate, i,
-         over ? 0 : head.gain);
-    if (head.partnerGain > kHeard && head.partnerPosition >= 0 && head.partnerPosition <= mLast)
-      Read({*this, head, PartnerDirection(head)}, head.partnerPosition, head.partnerStretch, warp,
-           rate, i, head.partnerGain);
+    if (!mResample && IsOver(head))  // in the middle of a grain
+      head.gain = std::max(0.0, head.gain - 1 / (kEndFade * mState.sampleRate));
     else
+      mLoop.FollowGains(fades, mGainPart, head);
+    Read({*this, head, head.direction, EndFade(head, head.direction, step)}, head.position,
+         head.stretch, warp, rate, i, head.gain);
+    if (head.partnerGain > kHeard && head.partnerPosition >= 0 && head.partnerPosition <= mLast) {
+      const int direction = PartnerDirection(head);
+      Read({*this, head, direction, EndFade(head, direction, step)}, head.partnerPosition,
+           head.partnerStretch, warp, rate, i, head.partnerGain);
+    } else {
       head.partnerStretch.active = false;
+    }
     Advance(head, rate);
   }
 
@@ -228,6 +231,7 @@ class VoiceSample::Player {
     const Player& player;
     const SampleHead& head;
     const int direction;
+    const double endFade;  // frames
 
     const float* operator()(int first, int count, float* buffer) const {
       const std::vector<float>& data = player.mSample.data;
@@ -256,10 +260,16 @@ class VoiceSample::Player {
       return true;
     }
 
-   private:
-    bool Ends() const {
-      return !(head.inLoop && player.mLoop.on) && (!player.mLoop.on || player.mSpan.released);
+    // How loud it still is where the sample breaks off.
+    double GainAt(double x) const {
+      const double left = direction > 0 ? player.mLast - x : x;
+      if (left >= endFade) return 1;
+      const double part = left / endFade;
+      return part * part * (3 - 2 * part);
     }
+
+   private:
+    bool Ends() const { return player.PlaysOnce(head); }
   };
 
   // The positions around one from which the way into the sample is a straight line: the pulse width
@@ -328,11 +338,32 @@ class VoiceSample::Player {
 
   // Where many frames from this place on can be read at once. A short wave that loops as a whole
   // has copies that are all ends.
-  const SoundPiece& PieceOfRun(const SampleHead& head, double place) const {
+  SoundPiece PieceOfRun(const SampleHead& head, double place) const {
     const int softness = std::max(0, int(head.softness));
     const bool loops = LoopsAsWhole(head);
-    return loops && softness > 0 ? mSample.copies.PieceAt(softness, place, true)
-                                 : mSample.copies.Middle(softness, loops);
+    SoundPiece piece = loops && softness > 0 ? mSample.copies.PieceAt(softness, place, true)
+                                             : mSample.copies.Middle(softness, loops);
+    const double longestStep = mResample ? SoundCopies::StepsFor(softness).to : PitchStep(1);
+    const double fade = EndFade(head, head.direction, longestStep);
+    if (fade > 0 && head.direction > 0) piece.to = std::min(piece.to, mLast - fade);
+    if (fade > 0 && head.direction < 0) piece.from = std::max(piece.from, fade);
+    return piece;
+  }
+
+  // ---- The end of a sample that plays once
+
+  bool PlaysOnce(const SampleHead& head) const {
+    return !(head.inLoop && mLoop.on) && (!mLoop.on || mSpan.released);
+  }
+  bool IsOver(const SampleHead& head) const {
+    return !mLoop.on && (head.direction > 0 ? head.position >= mLast : head.position <= 0);
+  }
+
+  // In so many frames before its end it fades out, at so many a frame of the output.
+  double EndFade(const SampleHead& head, int direction, double step) const {
+    const bool inSwing = direction > 0 ? mSample.endsInSwing : mSample.startsInSwing;
+    if (!inSwing || !PlaysOnce(head)) return 0;
+    return std::min(kEndFade * mState.sampleRate * step, mLast / 2);
   }
 
   HeadLoop LoopNow() const {
@@ -403,6 +434,7 @@ class VoiceSample::Player {
 
   void ReadLater(const Reader& data, int side, int frame, double place, double gain) {
     if (gain == 0 || !data.Place(place)) return;
+    gain *= data.GainAt(place);
     mReads[side].Add(data.head.softness, LoopsAsWhole(data.head), place, gain, frame, mSound[side]);
   }
 

@@ -237,6 +237,30 @@ TEST(VoiceSample, AGlideOverThreeOctavesIsSmooth) {
   EXPECT_LT(osc.sound.SharpestBend(0, 100), 0.0025);  // that of the highest tone
 }
 
+// At its end, or at its start when it plays backwards.
+TEST(VoiceSample, BreaksOffWithoutAClick) {
+  for (bool stretched : {false, true}) {
+    for (bool reversed : {false, true}) {
+      for (int key : {48, 60, 84}) {
+        // In full swing at both ends.
+        SampleOscillator osc(
+            Make(24001, [](int i) { return std::cos(2 * M_PI * 100 * i / 48000); }));
+        osc.resampleSample = !stretched;
+        osc.params[kSlotSampleReverse] = reversed;
+        osc.Play(key);
+        osc.Render(60000);
+        const double speed = std::exp2((key - 60) / 12.0);
+        const int end = int(24000 / speed);
+        EXPECT_LT(osc.sound.SteepestStep(0, 480, 60000), 0.06) << stretched << reversed << key;
+        // Grains run ahead of a slow head.
+        const int before = end - (stretched ? 4000 : 600);
+        EXPECT_GT(osc.sound.Peak(0, before, end - 100), 0.95) << stretched << reversed << key;
+        EXPECT_EQ(osc.sound.Peak(0, end + 100), 0) << stretched << reversed << key;
+      }
+    }
+  }
+}
+
 // At its own key a sample sounds with the other oscillators, whatever they are tuned to.
 TEST(VoiceSample, FollowsTheTuning) {
   for (bool resample : {true, false}) {
