@@ -1,7 +1,10 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <vector>
+
+#include "dsp/SoundCopies.h"
 
 namespace zarvine {
 
@@ -15,6 +18,22 @@ struct ClipSample {
   std::shared_ptr<const WaveformPeaks> peaks;  // of `left`, for drawing it; null when nobody does
 
   int Frames() const { return int(left.size()); }
+
+  // What clips read that play faster than they were recorded. Most never do: the copies are made
+  // when they are first asked for, which is not for the audio thread, and then kept.
+  struct Copies {
+    SoundCopies left, right;
+  };
+  const Copies& FastCopies() const {
+    std::call_once(mMade, [this] {
+      mCopies.reset(new Copies{SoundCopies(left), SoundCopies(right)});
+    });
+    return *mCopies;
+  }
+
+ private:
+  mutable std::once_flag mMade;
+  mutable std::unique_ptr<const Copies> mCopies;
 };
 
 }  // namespace zarvine

@@ -41,6 +41,8 @@ int SoundingGrains(const StretchCache& grains, double time) {
          int(grains.view.Covers(grains.newStart + within));
 }
 
+double RateOf(const SeqItem& item) { return item.rate > 0.001f ? item.rate : 1; }
+
 }  // namespace
 
 BeatBlock::BeatBlock(const std::vector<double>& beats, int frames, double tempo, double sampleRate,
@@ -59,13 +61,23 @@ BeatBlock::BeatBlock(const std::vector<double>& beats, int frames, double tempo,
   }
 }
 
+// The device may have any usual rate, and the song may be played faster than it was made.
+const ClipSample::Copies* PlayingTrack::CopiesFor(const SeqItem& item, const ClipSample* sample) {
+  constexpr double kLowestRate = 44100;
+  if (!sample) return nullptr;
+  const double step = sample->sampleRate / kLowestRate * (item.resample ? RateOf(item) : 1);
+  return SoundCopies::SoftnessFor(step) > 0 ? &sample->FastCopies() : nullptr;
+}
+
 void PlayingTrack::Continue(const PlayingTrack& before, const AudioTrackSlot& trackBefore,
                             const AudioTrackSlot& track) {
   const size_t both = std::min(mClips.size(), before.mClips.size());
   for (size_t c = 0; c < both; ++c) {
     const bool isSame = mClips[c].sample == before.mClips[c].sample &&
                         PlaysTheSame(track.clips[c], trackBefore.clips[c]);
-    if (isSame) mClips[c].stretch = before.mClips[c].stretch;
+    if (!isSame) continue;
+    mClips[c].stretch = before.mClips[c].stretch;
+    mClips[c].softness = before.mClips[c].softness;
   }
 }
 
@@ -101,10 +113,10 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
   const SeqItem& item = track.clips[index];
   Clip& clip = mClips[index];
   const ClipSample& sample = *clip.sample;
-  const SampleReader view{sample.left.data(), sample.right.empty() ? nullptr : sample.right.data(),
-                          sample.Frames(), sample.sampleRate, item.reverse};
+  SampleReader view{sample.left.data(), sample.right.empty() ? nullptr : sample.right.data(),
+                    sample.Frames(), sample.sampleRate, item.reverse};
   const double start = item.start, length = item.length;
-  const double rate = item.rate > 0.001f ? item.rate : 1;
+  const double rate = RateOf(item);
   // The clip lies in the music: its place in the file follows the beats, whatever the tempo.
   const double framesPerBeat = 60 / block.projectTempo * sample.sampleRate;
   // Backwards a clip begins where it would end. Positions then count from the end of the file.
@@ -120,6 +132,13 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
   if (item.resample) grains.Invalidate();
 
   const double step = block.tempo / 60 / block.sampleRate;  // beats
+  if (clip.copies) {
+    view.leftCopies = &clip.copies->left;
+    view.rightCopies = &clip.copies->right;
+    view.softness = SoundCopies::SoftnessFor(item.resample ? step * framesPerBeat * rate
+                                                           : sample.sampleRate / block.sampleRate);
+    if (std::exchange(clip.softness, view.softness) != view.softness) splices.Cut(0);
+  }
   for (size_t i = 0; i < size_t(block.frames); ++i) {
     const double beat = block.beats[i], frame = frameAt(beat);
     // No beat where nothing plays. A clip may be longer than its file, often by a frame.

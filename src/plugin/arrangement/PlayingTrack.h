@@ -37,6 +37,7 @@ class PlayingTrack {
     for (size_t c = 0; c < mClips.size(); ++c) {
       mClips[c].fades = std::move(fades[c]);
       mClips[c].sample = find(track.clips[c].filePath);
+      mClips[c].copies = CopiesFor(track.clips[c], mClips[c].sample.get());
     }
   }
 
@@ -60,10 +61,13 @@ class PlayingTrack {
   };
   struct Clip {
     std::shared_ptr<const ClipSample> sample;
+    const ClipSample::Copies* copies = nullptr;  // null: it never plays so fast
     std::vector<FadeWindow> fades;
     Stretch stretch;
     double nextBeat = -1;  // that it plays if it just goes on; -1 while it is silent
+    int softness = 0;      // see SoundCopies
   };
+  static const ClipSample::Copies* CopiesFor(const SeqItem& item, const ClipSample* sample);
   void RenderClip(const AudioTrackSlot& track, size_t index, const BeatBlock& block,
                   StereoBuffer& sound, SpliceFade& splices);
 
