@@ -125,9 +125,17 @@ TEST_F(StandaloneAudioTest, TurnsDownWhatWouldClipInTheDevice) {
   play(1.4);
   EXPECT_NEAR(sound.Peak(1), 0.891 / 2, 0.001);  // both sides alike
   EXPECT_LT(sound.LevelAt(1440), 0.0005);        // no harmonics
-  play(0.5);
-  EXPECT_NEAR(sound.Peak(), 0.891 / 1.4 * 0.5, 0.001);
-  for (int i = 0; i < 7; ++i) play(0.5);
+  // A song with a loud beat every two seconds keeps its own levels.
+  for (int i = 1; i < 80; ++i) {
+    const bool loud = i % 20 == 0;
+    play(loud ? 1.4 : 0.5);
+    ASSERT_NEAR(sound.Peak(), 0.891 / 1.4 * (loud ? 1.4 : 0.5), 0.001) << i;
+  }
+  for (int i = 0; i < 65; ++i) {  // its way back takes five seconds
+    const double before = sound.Peak();
+    play(0.5);
+    ASSERT_LT(sound.Peak(), 1.02 * before);
+  }
   EXPECT_EQ(sound.Peak(), 0.5);
 }
 
