@@ -10,4 +10,6 @@ void Zarvine::PushMicInput(const float* left, const float* right, int frames) {
 
 void Zarvine::SetMicInputState(bool on) { capture.micState = on; }
 
+bool Zarvine::WantsAudioInput() { return capture.micEnabled; }
+
 }  // namespace zarvine

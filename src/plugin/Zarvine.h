@@ -143,6 +143,7 @@ class Zarvine : public iplug::PluginBase {
   // ---- Microphone: plugin/MicInput.cpp
   void PushMicInput(const float* left, const float* right, int frames) override;
   void SetMicInputState(bool on) override;
+  bool WantsAudioInput() override;
 
   // ---- Arrangement: plugin/Arrangement.cpp
   // Plays this project from now on and returns its revision. 0: refused, because the present one is

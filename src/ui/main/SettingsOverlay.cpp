@@ -181,11 +181,8 @@ void SettingsOverlay::PressCheck(Row row) {
       break;
     case kMicrophone:
       plugin.capture.micEnabled = on;
-      if (on) {
-        plugin.RestartAudio();  // opens the input
-      } else {
-        plugin.capture.mic.Clear();
-      }
+      if (!on) plugin.capture.mic.Clear();
+      plugin.RestartAudio();  // opens or closes the input
       break;
     default:
       break;

@@ -107,5 +107,18 @@ TEST_F(SettingsPanel, SwitchesHoldAtOnceAndStay) {
   EXPECT_TRUE(plugin.editor->settingsOverlay->IsHidden());
 }
 
+// The system's sign for an open microphone goes out with it.
+TEST_F(SettingsPanel, TheMicrophonesSwitchOpensAndClosesIt) {
+  for (bool on : {false, true}) {
+    host.calls.clear();
+    const auto row = Find("Enable Mic");
+    editor.Click({row.x + 340, row.y + 12});
+    EXPECT_EQ(plugin.WantsAudioInput(), on);
+    ASSERT_EQ(host.calls.size(), 1u);
+    EXPECT_EQ(host.calls[0].what, TestHost::Call::RestartAudio);
+    editor.Advance(700);
+  }
+}
+
 }  // namespace
 }  // namespace zarvine
