@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <limits>
 #include <utility>
 
@@ -14,6 +15,7 @@ namespace {
 constexpr double kShortestHole = 0.018;      // seconds; time stamps are less exact than that
 constexpr int kLongestHole = 60;             // seconds, where a file doesn't tell its length
 constexpr int64_t kSilenceAtOnce = 1 << 16;  // frames
+constexpr int kFewestBytes = 50;  // in a file for each second; who tells less has wrong times
 constexpr int kMovieClocks[] = {600, 1000};  // steps a second, in which films tell lengths
 
 // Any arrangement of samples becomes interleaved floats: (value - zero) * scale. What is no number
@@ -126,6 +128,7 @@ class CodedSound final : public SoundSource {
 
  private:
   void ReadLength(const std::string& path) {
+    mSilenceLeft = int64_t(kLongestHole) * rate;
     const AVFormatContext& format = *mInput.Format();
     const AVStream& stream = *format.streams[mIndex];
     if (stream.duration > 0) {
@@ -133,6 +136,9 @@ class CodedSound final : public SoundSource {
     } else if (format.duration > 0) {
       frames = av_rescale(format.duration, rate, AV_TIME_BASE);
     }
+    std::error_code unknown;
+    const uintmax_t size = std::filesystem::file_size(path, unknown);
+    if (!unknown) mSilenceLeft += int64_t(size / kFewestBytes) * rate;
     // The last piece of others is as long as they say.
     const bool isFilm = std::strstr(format.iformat->name, "mp4");
     if (isFilm && stream.duration > 0) mEnd = frames = CountFrames(path, stream, rate);
@@ -165,7 +171,8 @@ class CodedSound final : public SoundSource {
     const int64_t shortest = int64_t(kShortestHole * rate);
     const int64_t missing = begin - mPosition;
     const int64_t end = frames > 0 ? frames : mPosition + kLongestHole * rate;
-    const bool isHole = begin - mExpected > shortest && missing > shortest && begin < end;
+    const bool isHole = begin - mExpected > shortest && missing > shortest && begin < end &&
+                        missing <= mSilenceLeft;
     if (!isHole) {
       mExpected = begin + mFrame->nb_samples;
       return false;
@@ -173,6 +180,7 @@ class CodedSound final : public SoundSource {
     const int64_t count = std::min(missing, kSilenceAtOnce);
     samples.assign(size_t(count) * size_t(channels), 0.0f);
     mPosition += count;
+    mSilenceLeft -= count;
     return true;
   }
 
@@ -184,6 +192,7 @@ class CodedSound final : public SoundSource {
   int64_t mStart = AV_NOPTS_VALUE;
   // In frames from the first one on.
   int64_t mPosition = 0, mExpected = 0;
+  int64_t mSilenceLeft = 0;  // that its holes may still have
   int64_t mEnd = std::numeric_limits<int64_t>::max();
 };
 

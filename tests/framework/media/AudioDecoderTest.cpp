@@ -133,6 +133,19 @@ TEST(AudioDecoder, HolesInAFilmAreSilent) {
   EXPECT_GT(sound.Rms(0, 45000, 84000), 0.05);
 }
 
+// A day of silence would take 16 GB.
+TEST(AudioDecoder, AFewPacketsCannotLastADay) {
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "a.mkv",
+                "-f lavfi -i sine=d=1 -c:a libopus -b:a 16k "
+                "-bsf:a \"setts=ts='TS+if(gt(N,20),86400/TB,0)'\"");
+  AudioDecoder decoder(folder / "a.mkv");
+  int64_t samples = 0;
+  for (std::vector<float> piece; samples < 1e9 && decoder.Read(piece);)
+    samples += int64_t(piece.size());
+  EXPECT_NEAR(double(samples), 48000, 2000);
+}
+
 TEST(AudioDecoder, SaysWhatIsWrongWithAFile) {
   const ScratchFolder folder;
   MakeMediaFile(folder / "silent.mp4", "-f lavfi -i testsrc=s=64x64:d=0.2");
