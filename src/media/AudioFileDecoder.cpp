@@ -63,6 +63,7 @@ bool DecodeAudioFile(const std::string& path, DecodedAudio& result, std::string*
     }
     GiveRoomBack(audio.samples);
     if (reason.empty()) reason = decoder.Error();
+    if (reason.empty() && audio.samples.empty()) reason = "It holds no sound.";
     if (reason.empty()) result = std::move(audio);
   } catch (const std::bad_alloc&) {
     reason = kTooLongForMemory;

@@ -85,6 +85,19 @@ TEST_F(OscillatorSamples, FilesThatGrowBeyondTheMemoryAreRefused) {
   EXPECT_TRUE(audio.samples.empty());
 }
 
+TEST(AudioFile, WithoutAFrameIsRefused) {
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "a.ogg", "-f lavfi -i sine=d=0.5 -c:a libvorbis");
+  std::string file;
+  ASSERT_TRUE(iplug::ReadWholeFile(folder / "a.ogg", file));
+  file.resize(file.size() - 50);  // in the only page that has any
+  ASSERT_TRUE(iplug::WriteWholeFile(folder / "a.ogg", file));
+  DecodedAudio audio;
+  std::string error;
+  EXPECT_FALSE(DecodeAudioFile(folder / "a.ogg", audio, &error));
+  EXPECT_NE(error, "");
+}
+
 TEST_F(OscillatorSamples, OnlyAnotherFileIsAnEdit) {
   const auto steps = [&] { return synth.history.UndoStack().size(); };
   const std::string a = Wav("a.wav", {1, 2}), b = Wav("b.wav", {3});
