@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <httplib.h>
 #include <netdb.h>
+#include <netinet/tcp.h>
 #include <signal.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -26,8 +27,19 @@ namespace iplug {
 namespace {
 
 constexpr int kMostRedirects = 10;
+constexpr size_t kMostHeaders = 1 << 20;  // bytes
 constexpr int64_t kPollNs = 20'000'000;
 constexpr int64_t kNsPerSecond = 1'000'000'000;
+
+// What has come in through a connection so far, read or not; 0 when the system can't tell.
+uint64_t ReceivedBytes(int socket) {
+  struct {
+    tcp_info known;  // to the C library; the kernel goes on
+    uint64_t pacingRate, mostPacingRate, acknowledged, received;
+  } info{};
+  socklen_t size = sizeof info;
+  return getsockopt(socket, IPPROTO_TCP, TCP_INFO, &info, &size) == 0 ? info.received : 0;
+}
 
 }  // namespace
 
@@ -56,6 +68,12 @@ class Download::Transfer {
     mAborted = true;
     std::lock_guard lock(mSocketMutex);
     if (mSocket >= 0) shutdown(mSocket, SHUT_RDWR);
+  }
+
+  // What comes before the content is read whole, however long it is.
+  bool TakesTooMuch() {
+    std::lock_guard lock(mSocketMutex);
+    return mSocket >= 0 && ReceivedBytes(mSocket) > mLimits.bytes + kMostHeaders;
   }
 
   bool IsFinished() const { return mFinished.load(std::memory_order_acquire); }
@@ -232,7 +250,7 @@ Download::~Download() {
 
 void Download::Poll() {
   if (!mTransfer->IsFinished()) {
-    if (Now() >= mDeadline) mTransfer->Abort();
+    if (Now() >= mDeadline || mTransfer->TakesTooMuch()) mTransfer->Abort();
     return;
   }
   UiLoop::Get().Remove(mTimer);

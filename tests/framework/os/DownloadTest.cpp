@@ -1,6 +1,11 @@
 #include "framework/os/Download.h"
 
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <thread>
 
 #include "framework/core/Clock.h"
 #include "framework/core/UiLoop.h"
@@ -51,6 +56,35 @@ TEST(Download, EndsInTimeWhenNobodyAnswers) {
   EXPECT_LT(Now() - start, 15'000'000'000);
   Download(server.Url("/never"), {}, [](bool, std::string) { FAIL() << "given up"; });
   for (int i = 0; i < 10; ++i) UiLoop::Get().Step(10'000'000);
+}
+
+// Whose line would fill the memory before it is over.
+TEST(Download, GivesUpAServerThatNeverEndsItsHeader) {
+  const int listener = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t size = sizeof address;
+  ASSERT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&address), size), 0);
+  ASSERT_EQ(listen(listener, 1), 0);
+  getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+  size_t sent = 0;
+  std::thread server([&] {
+    const int client = accept(listener, nullptr, nullptr);
+    const timeval second{1, 0};  // when nobody takes anything any more
+    setsockopt(client, SOL_SOCKET, SO_SNDTIMEO, &second, sizeof second);
+    const std::string start = "HTTP/1.1 200 OK\r\nX: ", more(1 << 16, 'x');
+    send(client, start.data(), start.size(), MSG_NOSIGNAL);
+    constexpr size_t kMost = size_t{1} << 30;
+    for (ssize_t count = 1; count > 0 && sent < kMost; sent += size_t(std::max<ssize_t>(count, 0)))
+      count = send(client, more.data(), more.size(), MSG_NOSIGNAL);
+    close(client);
+  });
+  const std::string url = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/";
+  EXPECT_EQ(Fetch(url, {.bytes = 1 << 20}), "");
+  server.join();
+  close(listener);
+  EXPECT_LT(sent, size_t{256} << 20);
 }
 
 TEST(WebAddress, TakesApartWhatPeopleAndServersWrite) {
