@@ -27,6 +27,22 @@ constexpr mode_t kRights = 0777, kAnyoneWrites = 0222;
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
+int OpenFolder(const std::string& path) {
+  return open(path.empty() ? "." : path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+}
+
+// Moves a file that is on the disk into place. The folder has its new name and may reach the disk
+// much later: a power cut would bring the old file back, or none.
+bool MoveIntoPlace(const std::string& from, const std::string& to, Flush flush = Flush::kEach) {
+  if (std::rename(from.c_str(), to.c_str()) != 0) return false;
+  if (flush == Flush::kLater) return true;
+  const int folder = OpenFolder(FolderOf(to));
+  if (folder < 0) return true;  // one may write into folders that one can't read
+  fsync(folder);                // not all volumes can
+  close(folder);
+  return true;
+}
+
 // Where a path leads when links stand in its place.
 std::string FollowLinks(std::string path) {
   char target[PATH_MAX];
@@ -78,8 +94,8 @@ bool ReadInPieces(const std::string& path, Take&& take) {
 
 }  // namespace
 
-SafeFile::SafeFile(const std::string& path, Links links)
-    : mPath(links == Links::kFollowed ? FollowLinks(path) : path) {
+SafeFile::SafeFile(const std::string& path, Links links, Flush flush)
+    : mPath(links == Links::kFollowed ? FollowLinks(path) : path), mFlush(flush) {
   mFile = CreateBeside(mPath, mTemporary);
   mGood = mFile >= 0;
 }
@@ -104,10 +120,10 @@ void SafeFile::Write(const void* bytes, size_t count) {
 
 bool SafeFile::Commit() {
   if (mFile < 0) return false;
-  mGood = mGood && fsync(mFile) == 0;
+  mGood = mGood && (mFlush == Flush::kLater || fsync(mFile) == 0);
   mGood = close(mFile) == 0 && mGood;
   mFile = -1;
-  mGood = mGood && std::rename(mTemporary.c_str(), mPath.c_str()) == 0;
+  mGood = mGood && MoveIntoPlace(mTemporary, mPath, mFlush);
   if (!mGood) unlink(mTemporary.c_str());
   return mGood;
 }
@@ -125,7 +141,7 @@ bool PartialFile::Commit() const {
   if (file < 0) return false;
   const bool onDisk = fsync(file) == 0;
   close(file);
-  return onDisk && std::rename(mTemporary.c_str(), mPath.c_str()) == 0;
+  return onDisk && MoveIntoPlace(mTemporary, mPath);
 }
 
 void RemoveAbandonedFiles(const std::string& folder) {
@@ -185,10 +201,17 @@ bool BelongsTo(const std::string& folder, const std::string& path) {
   return (named && !folder.empty()) || IsWithin(folder, path);
 }
 
-bool WriteWholeFile(const std::string& path, std::string_view content, Links links) {
-  SafeFile file(path, links);
+bool WriteWholeFile(const std::string& path, std::string_view content, Links links, Flush flush) {
+  SafeFile file(path, links, flush);
   file.Write(content);
   return file.Commit();
+}
+
+void FlushFolder(const std::string& path) {
+  const int folder = OpenFolder(path);
+  if (folder < 0) return;
+  syncfs(folder);
+  close(folder);
 }
 
 bool ReadWholeFile(const std::string& path, std::string& content) {
@@ -204,7 +227,7 @@ bool CopyReplacing(const std::string& from, const std::string& to) {
 }
 
 bool MoveReplacing(const std::string& from, const std::string& to) {
-  if (std::rename(from.c_str(), to.c_str()) == 0) return true;
+  if (MoveIntoPlace(from, to)) return true;
   if (errno != EXDEV || !CopyReplacing(from, to)) return false;
   unlink(from.c_str());
   return true;

@@ -10,12 +10,17 @@ namespace iplug {
 // the file is kept; what comes from others never writes through one.
 enum class Links { kFollowed, kReplaced };
 
+// When a new file reaches the disk. Thousands at once would each wait for it: who writes them
+// flushes the folder at the end.
+enum class Flush { kEach, kLater };
+
 // Writes a file so that either the whole new content or the old file is there: a temporary file in
 // the same folder, flushed and moved into place by Commit. Without Commit nothing changes. It keeps
 // the rights of the old file; a write-protected one stays.
 class SafeFile {
  public:
-  explicit SafeFile(const std::string& path, Links links = Links::kFollowed);
+  explicit SafeFile(const std::string& path, Links links = Links::kFollowed,
+                    Flush flush = Flush::kEach);
   ~SafeFile();
   SafeFile(const SafeFile&) = delete;
   SafeFile& operator=(const SafeFile&) = delete;
@@ -27,6 +32,7 @@ class SafeFile {
 
  private:
   std::string mPath, mTemporary;
+  const Flush mFlush;
   int mFile = -1;
   bool mGood = false;
 };
@@ -62,7 +68,9 @@ bool IsWithin(const std::string& folder, const std::string& path);
 bool BelongsTo(const std::string& folder, const std::string& path);
 
 bool WriteWholeFile(const std::string& path, std::string_view content,
-                    Links links = Links::kFollowed);  // through SafeFile
+                    Links links = Links::kFollowed,
+                    Flush flush = Flush::kEach);  // through SafeFile
+void FlushFolder(const std::string& folder);      // all that was written into it, however deep
 bool ReadWholeFile(const std::string& path, std::string& content);
 
 // Both replace `to`, also on another volume, and also when it is a link.

@@ -85,6 +85,8 @@ class ArchiveImport {
       for (const Item& item : items) UnpackMedia(item, target + item.name.substr(folder.size()));
     }
     for (const Item& item : mPresets) UnpackPreset(item);
+    iplug::FlushFolder(GetImportedSamplesFolder());
+    iplug::FlushFolder(GetImportedPresetsFolder());
   }
   const std::string& LastPreset() const { return mLastPreset; }
   const std::string& Problem() const { return mProblem; }  // a text for the user, "" for none
@@ -166,8 +168,9 @@ class ArchiveImport {
     const std::string parent = fs::path(path).parent_path();
     std::error_code error;
     if (IsWithin(folder, parent)) fs::create_directories(parent, error);
-    const bool written = IsWithin(folder, parent) && !error &&
-                         iplug::WriteWholeFile(path, bytes, iplug::Links::kReplaced);
+    const bool written =
+        IsWithin(folder, parent) && !error &&
+        iplug::WriteWholeFile(path, bytes, iplug::Links::kReplaced, iplug::Flush::kLater);
     if (!written) mProblem = FileName(path) + ": " + kNotWritten;
     return written;
   }
