@@ -53,8 +53,8 @@ function(product_library name)
       set_target_properties(${target} PROPERTIES LINKER_LANGUAGE CXX)
       target_include_directories(${target} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
       target_sources(${name} PRIVATE $<TARGET_OBJECTS:${target}>)
-      if(room STREQUAL "dsp" AND NOT ZARVINE_SANITIZE)
-        set_target_properties(${target} PROPERTIES UNITY_BUILD OFF)  # as fast as in the product
+      if(room STREQUAL "dsp")
+        set_target_properties(${target} PROPERTIES UNITY_BUILD OFF)  # its speed was tuned like that
       endif()
       in_batches(${target})
     endif()
@@ -101,6 +101,9 @@ function(in_batches target)
   list(FILTER sources INCLUDE REGEX "\\.cpp$")
   foreach(source ${sources})
     file(READ ${source} text)
+    if(text MATCHES "\nusing namespace ")
+      continue()  # it would open that to those after it, too: it stays alone
+    endif()
     string(LENGTH "${text}" length)
     names_in("${text}" names)
     set(batch 0)
@@ -130,12 +133,8 @@ function(in_batches target)
 endfunction()
 
 # names_in(TEXT VARIABLE): what a source file defines at the start of a line: types, functions and
-# variables by their first name, constants by all. And `namespace` when it opens one to those after it.
+# variables by their first name, constants by all.
 function(names_in text variable)
-  set(opened)
-  if(text MATCHES "\nusing namespace ")
-    set(opened namespace)
-  endif()
   string(REGEX REPLACE "\n(namespace|using [^=\n]*;)[^\n]*" "" text "${text}")
   string(REGEX MATCHALL "\n((struct|enum class|class|enum) [A-Za-z0-9]+ |using [A-Za-z0-9]+ =)"
          types "${text}")
@@ -144,7 +143,7 @@ function(names_in text variable)
   string(REGEX MATCHALL "k[A-Z][A-Za-z0-9]*( =|{|\\[|,| })" constants "${constants}")
   string(REGEX REPLACE "[^;]*[ *&]([A-Za-z0-9]+)[ ({=]*" "\\1" names "${types};${others}")
   string(REGEX REPLACE "( =|{|\\[|,| })" "" constants "${constants}")
-  set(names ${opened} ${names} ${constants})
+  set(names ${names} ${constants})
   list(REMOVE_DUPLICATES names)
   set(${variable} "${names}" PARENT_SCOPE)
 endfunction()
