@@ -16,11 +16,11 @@ struct String {
   Mode body[3];     // what it is mounted on answers
 };
 constexpr String kStrings[] = {
-    {"Nylon String", 2.6, 0.30, 2600, 0.23, {{118, 0.5, 0.16}, {236, 0.35, 0.12}, {410, 0.2, 0.1}}},
-    {"Steel String", 4.2, 0.06, 9000, 0.13, {{104, 0.4, 0.14}, {208, 0.3, 0.12}, {390, 0.2, 0.1}}},
-    {"Harp", 3.6, 0.16, 3400, 0.42, {{160, 0.2, 0.2}, {320, 0.2, 0.15}, {560, 0.1, 0.1}}},
-    {"Lute", 1.7, 0.22, 5200, 0.17, {{150, 0.5, 0.1}, {290, 0.4, 0.1}, {520, 0.3, 0.08}}},
-    {"Zither", 3.0, 0.03, 9000, 0.07, {{210, 0.3, 0.1}, {470, 0.3, 0.1}, {800, 0.2, 0.07}}},
+    {"Nylon String", 3.4, 0.30, 2600, 0.23, {{118, 0.5, 0.16}, {236, 0.35, 0.12}, {410, 0.2, 0.1}}},
+    {"Steel String", 5.5, 0.06, 9000, 0.13, {{104, 0.4, 0.14}, {208, 0.3, 0.12}, {390, 0.2, 0.1}}},
+    {"Harp", 5.0, 0.16, 3400, 0.42, {{160, 0.2, 0.2}, {320, 0.2, 0.15}, {560, 0.1, 0.1}}},
+    {"Lute", 2.2, 0.22, 5200, 0.17, {{150, 0.5, 0.1}, {290, 0.4, 0.1}, {520, 0.3, 0.08}}},
+    {"Zither", 3.8, 0.03, 9000, 0.07, {{210, 0.3, 0.1}, {470, 0.3, 0.1}, {800, 0.2, 0.07}}},
     {"Pizzicato", 0.55, 0.42, 3000, 0.2, {{270, 0.9, 0.12}, {440, 0.7, 0.1}, {560, 0.4, 0.08}}},
     {"Muted String", 0.38, 0.36, 4200, 0.15, {{110, 0.4, 0.1}, {220, 0.3, 0.1}, {400, 0.2, 0.1}}},
 };
@@ -46,7 +46,7 @@ Wave Pluck(const String& string, uint32_t seed) {
     }
   }
 
-  Wave wave = Silence(std::min(string.seconds * 0.85, 3.2));
+  Wave wave = Silence(0.85 * string.seconds);
   double before = 0, in = 0, out = 0;
   for (size_t i = 0; i < wave.size(); ++i) {
     double& cell = line[i % line.size()];
@@ -78,7 +78,7 @@ constexpr Struck kStruck[] = {
      {1.5, 1.1, 0.10, 2500},
      {{1, 1}, {2.02, 0.12}, {5.4, 0.25}, {6.9, 0.1}, {9.1, 0.05}}},
     {"Marimba", {0.9, 1.0, 0.12, 1800}, {{1, 1}, {3.99, 0.35}, {9.4, 0.1}, {10.8, 0.05}}},
-    {"Vibraphone", {4.5, 0.8, 0.03, 3000}, {{1, 1}, {4.0, 0.18}, {10.1, 0.05}}},
+    {"Vibraphone", {7, 0.8, 0.03, 3000}, {{1, 1}, {4.0, 0.18}, {10.1, 0.05}}},
     {"Music Box",
      {2.4, 0.6, 0.05, 6000},
      {{1, 1}, {2.0, 0.3}, {6.2, 0.3}, {8.9, 0.2}, {13.2, 0.1}, {17.1, 0.06}}},
@@ -102,7 +102,7 @@ Wave Strike(const Struck& struck, uint32_t seed) {
     const double seconds = struck.ring.seconds / std::pow(std::max(ratio, 1.0), struck.ring.faster);
     modes.push_back({ratio * kMiddleC, level, seconds});
   }
-  Wave wave = Ring(std::min(0.8 * struck.ring.seconds, 3.5), modes);
+  Wave wave = Ring(0.8 * struck.ring.seconds, modes);
   Add(wave, Burst(0.05, 0.025, 200, struck.ring.knockHz, seed), 4 * struck.ring.knock);
   return wave;
 }
@@ -118,7 +118,7 @@ Wave Piano(double feltHz, double seconds) {
     }
     modes.push_back({hz, 1.5 * level, 0.25 * seconds / (1 + 0.3 * tone)});  // the first blow
   }
-  Wave wave = Ring(3.3, modes);
+  Wave wave = Ring(0.75 * seconds, modes);  // until the lowest tone is silent
   Add(wave, Burst(0.09, 0.05, 60, 1100, 77), 0.35);
   return wave;
 }
@@ -130,8 +130,8 @@ std::vector<Sample> MakeStrings() {
   uint32_t seed = 100;
   for (const String& string : kStrings) list.push_back({string.name, Pluck(string, ++seed)});
   for (const Struck& struck : kStruck) list.push_back({struck.name, Strike(struck, ++seed)});
-  list.push_back({"Felt Piano", Piano(1500, 5)});
-  list.push_back({"Bright Piano", Piano(5500, 7)});
+  list.push_back({"Felt Piano", Piano(1500, 6.5)});
+  list.push_back({"Bright Piano", Piano(5500, 9)});
   return list;
 }
 

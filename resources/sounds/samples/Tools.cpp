@@ -30,7 +30,8 @@ Wave Ring(double seconds, std::span<const Mode> modes) {
     const double angle = 2 * M_PI * mode.hz / kRate, kept = KeptPerSample(mode.seconds);
     const double turnX = kept * std::cos(angle), turnY = kept * std::sin(angle);
     double x = mode.level * std::cos(phase), y = mode.level * std::sin(phase);
-    for (double& sample : wave) {
+    const auto heard = size_t(1.5 * mode.seconds * kRate);  // then it is 90 dB quieter
+    for (double& sample : std::span(wave).first(std::min(heard, wave.size()))) {
       sample += y;
       const double next = x * turnX - y * turnY;
       y = x * turnY + y * turnX;
