@@ -80,6 +80,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void RefreshTrackHeaders();
   bool IsArmed(int track) const;
   bool IsOscOff(int track) const;  // what it plays isn't heard
+  void SwitchOscOn(int track);
   void SetLengthBars(int bars);
 
   // ---- Automation lanes: Lanes.cpp

@@ -346,8 +346,9 @@ void ArrangementEditor::UpdateSoundingFlags() {
     changed |= flag != value;
     flag = value;
   };
-  for (SeqTrack& track : tracks) {
-    const bool isHeard = playing && !track.muted && (!anySolo || track.soloed);
+  for (int t = 0; t < int(tracks.size()); ++t) {
+    SeqTrack& track = tracks[size_t(t)];
+    const bool isHeard = playing && !track.muted && (!anySolo || track.soloed) && !IsOscOff(t);
     bool trackSounds = false;
     for (SeqItem& item : track.items) {
       const float at = cursorBeat - item.start;

@@ -95,6 +95,12 @@ bool ArrangementEditor::IsOscOff(int track) const {
   return IsOscTrack(track) && plugin.ParamValue(ParamIndex::Block(track, kSlotOscOn)) < 0.5;
 }
 
+void ArrangementEditor::SwitchOscOn(int track) {
+  plugin.EditParam(ParamIndex::Block(track, kSlotOscOn), 1);
+  UpdateSoundingFlags();
+  TellWindow();
+}
+
 void ArrangementEditor::ToggleArm(int track) {
   if (track == kMicTrack) {
     plugin.SetMicTrackArmed(!plugin.transport.micTrackArmed);

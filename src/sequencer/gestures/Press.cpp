@@ -20,7 +20,8 @@ Gesture::Next StartGesture(MidiSeqOverlay& view, const SeqPress& press) {
                        read.IsOutside() || read.TakeTrackCommand() || read.TakeItemTool() ||
                        read.TakeNoteEditor() || read.TakePlayhead() || read.TakeRuler() ||
                        read.TakeLevel() || read.TakeHeaderButton() || read.TakeCurve() ||
-                       read.TakePan() || read.TakeHeader() || read.TakeItem() || read.TakeLane();
+                       read.TakePan() || read.TakeHeader() || read.TakeRowButton() ||
+                       read.TakeItem() || read.TakeLane();
   if (!isTaken) read.StartOnEmptySpace();
   return std::move(read.gesture);
 }
@@ -208,6 +209,12 @@ bool PressReader::TakeLane() {
 
 bool PressReader::TakePan() {
   return mPress.mod.S && !mLayout.ItemAt(mPress.x, mPress.y) && Start<Pan>();
+}
+
+bool PressReader::TakeRowButton() {
+  const SwitchOnTarget* target = mLayout.SwitchOnAt(mPress.x, mPress.y);
+  if (target) mEdit.SwitchOscOn(target->track);
+  return target;
 }
 
 bool PressReader::TakeItem() {

@@ -29,6 +29,7 @@ class PressReader {
   bool TakeHeader();
   bool TakeCurve();  // that is edited
   bool TakePan();    // with Shift
+  bool TakeRowButton();
   bool TakeItem();
   bool TakeLane();
   void StartOnEmptySpace();

@@ -80,6 +80,7 @@ enum SeqElement : int {
   kRemoveLoop,
   kArrangement,
   kNoteEditor,
+  kSwitchOn,
 };
 
 class HitTest {
@@ -194,6 +195,7 @@ class HitTest {
     const int handle =
         FirstOf({{at.lengthHandleRect, kLengthHandle}, {at.stretchHandleRect, kStretch}});
     if (handle != kNoElement) return handle;
+    if (at.SwitchOnAt(x, y)) return kSwitchOn;
     if (const ItemTarget* item = at.ItemAt(x, y)) {
       if (Is(item->edge) && edit.IsItemSelected(item->track, item->item)) return kStretch;
       return OfKind(item->track, kMidiItem, kMidiItem, kMicClip, kClip);

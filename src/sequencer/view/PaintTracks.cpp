@@ -22,6 +22,7 @@ void SeqPainter::DrawTracks() {
   DrawAudioHeader();
   DrawMovedItems();
   for (int track = kMicTrack; track < int(edit.tracks.size()); ++track) DrawClipCrossfades(track);
+  DrawRowButtons();
 }
 
 // ---- Headers
@@ -160,14 +161,22 @@ void SeqPainter::DrawRow(int index) {
                "GLOBAL AUTOMATION (MACROS & FX) - USE ENVELOPE LANE BELOW", r);
   } else if (track.items.empty() && track.isAudio) {
     g.DrawText(Text(12, {200, 100, 185, 235}), "+ TAP TO LOAD AUDIO FILE", r);
-  } else if (track.items.empty() && IsChosen(index) && edit.IsOscOff(index)) {
-    g.DrawText(Text(14, {200, 235, 150, 170}),
-               track.name + " IS OFF - DOUBLE-CLICK ITS NAME TO SWITCH IT ON", r);
   }
   for (int i = 0; i < int(track.items.size()); ++i) {
     if (!IsMovedAway(index, i)) {
       DrawItem(track.items[size_t(i)], index, edit.IsItemSelected(index, i), r);
     }
+  }
+  if (!edit.IsOscOff(index)) return;
+  Clip(seen);
+  g.FillRect({150, 12, 16, 26}, r);
+}
+
+void SeqPainter::DrawRowButtons() {
+  Clip(at.ContentRectBelowRuler());
+  for (const SwitchOnTarget& target : at.switchOnTargets) {
+    DrawRoundBox(target.rect, {255, 70, 30, 44}, {255, 235, 110, 140}, at.ScaleUI(4), 1.2f);
+    DrawFittedLabel("OFF - SWITCH ON", target.rect, 15);
   }
 }
 

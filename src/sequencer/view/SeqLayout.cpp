@@ -19,6 +19,13 @@ const Target* TopmostAt(const std::vector<Target>& targets, float x, float y) {
   return nullptr;
 }
 
+template <typename Target>
+const Target* ButtonAt(const std::vector<Target>& targets, float x, float y) {
+  const auto found = std::find_if(targets.begin(), targets.end(),
+                                  [&](const Target& target) { return target.rect.Contains(x, y); });
+  return found == targets.end() ? nullptr : &*found;
+}
+
 float SquaredDistance(float x1, float y1, float x2, float y2) {
   return (x1 - x2) * (x1 - x2) + (y1 - y2) * (y1 - y2);
 }
@@ -50,6 +57,7 @@ void SeqLayout::Clear() {
   headerButtonTargets.clear();
   levelTargets.clear();
   itemTargets.clear();
+  switchOnTargets.clear();
   pointTargets.clear();
   curveHandleTargets.clear();
   linkFooterTargets.clear();
@@ -101,6 +109,11 @@ void SeqLayout::LayoutTrack(int track, bool hoverLeftEdge) {
       {track, Seen(TrackLevelSliderRect(header, level)), Seen(TrackMeterRect(header))});
   if (Seen({header.L, header.T, TimelineRight(), header.T + TrackHeight(track)}).IsEmpty()) return;
   LayoutItems(track, hoverLeftEdge);
+  if (mEdit.IsOscOff(track)) {
+    const float left = TimelineLeft() + ScaleUI(36), top = header.T + ScaleUI(6);
+    const IRECT button = Seen({left, top, left + ScaleUI(160), top + ScaleUI(26)});
+    if (!button.IsEmpty()) switchOnTargets.push_back({track, button});
+  }
   if (mEdit.tracks[size_t(track)].lanesShown) LayoutLaneHeaders(track);
   LayoutLinkButtons(track);
 }
@@ -272,8 +285,17 @@ const CurveHandleTarget* SeqLayout::CurveHandleAt(float x, float y) const {
 }
 
 const ItemTarget* SeqLayout::ItemAt(float x, float y) const { return TopmostAt(itemTargets, x, y); }
+
+const SwitchOnTarget* SeqLayout::SwitchOnAt(float x, float y) const {
+  return IsOnHandle(x, y) ? nullptr : ButtonAt(switchOnTargets, x, y);
+}
+
 const SeqNoteTarget* SeqLayout::NoteAt(float x, float y) const {
   return TopmostAt(noteTargets, x, y);
+}
+
+bool SeqLayout::IsOnHandle(float x, float y) const {
+  return lengthHandleRect.Contains(x, y) || stretchHandleRect.Contains(x, y);
 }
 
 bool SeqLayout::IsOnItemTool(float x, float y) const {

@@ -36,6 +36,11 @@ struct ItemTarget {
   IRECT body, edge;
 };
 
+struct SwitchOnTarget {  // of an oscillator that is off
+  int track;
+  IRECT rect;
+};
+
 struct PointTarget {
   int track, lane, point;
   IRECT rect;
@@ -68,6 +73,7 @@ class SeqLayout : public SeqGeometry {
   std::vector<HeaderButtonTarget> headerButtonTargets;
   std::vector<LevelTarget> levelTargets;
   std::vector<ItemTarget> itemTargets;
+  std::vector<SwitchOnTarget> switchOnTargets;
   std::vector<PointTarget> pointTargets;
   std::vector<CurveHandleTarget> curveHandleTargets;
   std::vector<LinkFooterTarget> linkFooterTargets;
@@ -84,8 +90,11 @@ class SeqLayout : public SeqGeometry {
   const PointTarget* PointAt(float x, float y) const;
   const CurveHandleTarget* CurveHandleAt(float x, float y) const;
   const ItemTarget* ItemAt(float x, float y) const;
+  // Buttons on the rows, unless a handle of the active item lies above them.
+  const SwitchOnTarget* SwitchOnAt(float x, float y) const;
   const SeqNoteTarget* NoteAt(float x, float y) const;
   bool IsOnItemTool(float x, float y) const;
+  bool IsOnHandle(float x, float y) const;  // LENGTH and STRETCH
   // The end at which an item's tools stand, with the pointer on it at x.
   bool HasToolsAtLeft(const ItemTarget& item, float x) const;
   bool IsOnAddAudioTrackButton(float x, float y) const;

@@ -57,6 +57,7 @@ class SeqPainter {
   void DrawLevelTick(int track, const IRECT& header);
   void DrawHeaderButtons(int track, const IRECT& header);
   void DrawRow(int track);
+  void DrawRowButtons();
   void DrawLinkRows(int track);
   void DrawLinkButton(const IRECT& row, bool links, int track);
   void DrawAudioHeader();

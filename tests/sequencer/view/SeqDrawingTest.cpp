@@ -42,16 +42,43 @@ TEST_F(SeqDrawingTest, NamesClipsWhoseFileIsMissing) {
   EXPECT_TRUE(isNamed());
 }
 
-TEST_F(SeqDrawingTest, TellsThatTheChosenOscillatorIsOff) {
-  edit.SelectTrack(2, false, false);
-  view.ArrangementChanged();
-  const std::string text = "OSC 3 IS OFF - DOUBLE-CLICK ITS NAME TO SWITCH IT ON";
-  const Point middle{(view.Layout().TimelineLeft() + view.Layout().TimelineRight()) / 2,
-                     At(2, 0).y};
-  EXPECT_TRUE(IsWritten(middle, text));
-  synth.EditParam(ParamIndex::Block(2, kSlotOscOn), 1);
+// As after the import of a song for more oscillators than are on.
+TEST_F(SeqDrawingTest, TellsThatAnOscillatorIsOffAndSwitchesItOn) {
+  for (const int track : {0, 2}) {
+    SeqItem& item = edit.tracks[size_t(track)].items.emplace_back();
+    item.length = 16;
+    item.notes = {{0, 16, 60}};
+  }
+  edit.Edited();
+  edit.transport.StartPlayback();
+  host.Render(4800);
   editor.Advance(20);
-  EXPECT_FALSE(IsWritten(middle, text));
+  EXPECT_TRUE(edit.tracks[0].sounding);
+  EXPECT_FALSE(edit.tracks[2].sounding);
+  EXPECT_FALSE(edit.tracks[2].items[0].sounding);
+
+  const auto button = [&](int track) {
+    const auto& targets = view.Layout().switchOnTargets;
+    const auto found = std::find_if(targets.begin(), targets.end(),
+                                    [&](const auto& target) { return target.track == track; });
+    return found == targets.end() ? IRECT() : found->rect;
+  };
+  EXPECT_TRUE(button(0).IsAbsent());
+  const Point at = MiddleOf(button(2));
+  EXPECT_EQ(view.HintIdAt(at.x, at.y), 52078);
+  EXPECT_TRUE(IsWritten(at, "OFF - SWITCH ON"));
+  Tap(at);
+  host.Render(4800);
+  editor.Advance(20);
+  EXPECT_EQ(synth.ParamValue(ParamIndex::Block(2, kSlotOscOn)), 1);
+  EXPECT_TRUE(edit.tracks[2].sounding);
+  EXPECT_TRUE(button(2).IsAbsent());
+  EXPECT_FALSE(IsWritten(at, "OFF - SWITCH ON"));
+
+  Undo();
+  EXPECT_EQ(synth.ParamValue(ParamIndex::Block(2, kSlotOscOn)), 0);
+  EXPECT_FALSE(button(2).IsAbsent());
+  EXPECT_EQ(Items(2).size(), 1u);
 }
 
 // What nobody told of isn't seen, however long it plays: only what moves is drawn.
