@@ -212,9 +212,15 @@ bool PressReader::TakePan() {
 }
 
 bool PressReader::TakeRowButton() {
-  const SwitchOnTarget* target = mLayout.SwitchOnAt(mPress.x, mPress.y);
-  if (target) mEdit.SwitchOscOn(target->track);
-  return target;
+  if (const SwitchOnTarget* target = mLayout.SwitchOnAt(mPress.x, mPress.y)) {
+    mEdit.SwitchOscOn(target->track);
+    return true;
+  }
+  // The other tools pass all that lies here.
+  const CoveredTarget* target = mLayout.CoveredItemsAt(mPress.x, mPress.y);
+  if (!target || mEdit.editTool != kToolEdit) return false;
+  const int top = mEdit.activeTrack == target->track ? mEdit.activeItem : -1;
+  return Start<ItemTap>(ItemRef{target->track, target->Below(top)}, false);
 }
 
 bool PressReader::TakeItem() {

@@ -151,7 +151,7 @@ SeqPointer::Thing SeqPointer::ThingAt(float x, float y) const {
   // A click on a handle does nothing yet, and it may cover most of a short item.
   const bool onHandle = layout.IsOnHandle(x, y);
   if (mEdit.activeLaneTrack < 0 && layout.IsOnItemTool(x, y) && !onHandle) return {};
-  if (layout.SwitchOnAt(x, y)) return {};
+  if (layout.SwitchOnAt(x, y) || layout.CoveredItemsAt(x, y)) return {};
   if (const CurveHandleTarget* curve = layout.CurveHandleAt(x, y)) {
     return {Thing::kCurve, curve->track, curve->lane, curve->point};
   }

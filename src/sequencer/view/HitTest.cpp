@@ -81,6 +81,7 @@ enum SeqElement : int {
   kArrangement,
   kNoteEditor,
   kSwitchOn,
+  kCoveredItems,
 };
 
 class HitTest {
@@ -196,6 +197,7 @@ class HitTest {
         FirstOf({{at.lengthHandleRect, kLengthHandle}, {at.stretchHandleRect, kStretch}});
     if (handle != kNoElement) return handle;
     if (at.SwitchOnAt(x, y)) return kSwitchOn;
+    if (at.CoveredItemsAt(x, y)) return kCoveredItems;
     if (const ItemTarget* item = at.ItemAt(x, y)) {
       if (Is(item->edge) && edit.IsItemSelected(item->track, item->item)) return kStretch;
       return OfKind(item->track, kMidiItem, kMidiItem, kMicClip, kClip);

@@ -162,7 +162,7 @@ void SeqPainter::DrawRow(int index) {
   } else if (track.items.empty() && track.isAudio) {
     g.DrawText(Text(12, {200, 100, 185, 235}), "+ TAP TO LOAD AUDIO FILE", r);
   }
-  for (int i = 0; i < int(track.items.size()); ++i) {
+  for (const int i : at.ItemsFromBottom(index)) {
     if (!IsMovedAway(index, i)) {
       DrawItem(track.items[size_t(i)], index, edit.IsItemSelected(index, i), r);
     }
@@ -177,6 +177,10 @@ void SeqPainter::DrawRowButtons() {
   for (const SwitchOnTarget& target : at.switchOnTargets) {
     DrawRoundBox(target.rect, {255, 70, 30, 44}, {255, 235, 110, 140}, at.ScaleUI(4), 1.2f);
     DrawFittedLabel("OFF - SWITCH ON", target.rect, 15);
+  }
+  for (const CoveredTarget& target : at.coveredTargets) {
+    DrawRoundBox(target.rect, {255, 20, 24, 38}, kSeqWhite, at.ScaleUI(4), 1.2f);
+    DrawFittedLabel("+" + std::to_string(target.items.size()), target.rect, 17, Align::Centre, 2);
   }
 }
 

@@ -57,6 +57,7 @@ void SeqLayout::Clear() {
   headerButtonTargets.clear();
   levelTargets.clear();
   itemTargets.clear();
+  coveredTargets.clear();
   switchOnTargets.clear();
   pointTargets.clear();
   curveHandleTargets.clear();
@@ -121,9 +122,10 @@ void SeqLayout::LayoutTrack(int track, bool hoverLeftEdge) {
 void SeqLayout::LayoutItems(int track, bool hoverLeftEdge) {
   const float top = TrackTop(track), bottom = top + TrackBaseHeight();
   const IRECT row = Seen({TimelineLeft(), top, TimelineRight(), bottom});
-  const std::vector<SeqItem>& items = mEdit.tracks[size_t(track)].items;
-  for (int i = 0; i < int(items.size()) && !row.IsEmpty(); ++i) {
-    const SeqItem& item = items[size_t(i)];
+  if (row.IsEmpty()) return;
+  const size_t firstTarget = itemTargets.size();
+  for (const int i : ItemsFromBottom(track)) {
+    const SeqItem& item = mEdit.tracks[size_t(track)].items[size_t(i)];
     const IRECT body{BeatToX(item.start), top + ScaleUI(5), BeatToX(item.start + item.length),
                      bottom - ScaleUI(5)};
     if (!body.Intersects(row)) continue;
@@ -135,6 +137,7 @@ void SeqLayout::LayoutItems(int track, bool hoverLeftEdge) {
     itemTargets.push_back({track, i, body.Intersect(row), edge.Intersect(row)});
     if (isActive) LayoutItemTools(body, atLeft);
   }
+  LayoutCoveredItems(firstTarget);
 }
 
 void SeqLayout::LayoutLinkButtons(int track) {
@@ -285,6 +288,10 @@ const CurveHandleTarget* SeqLayout::CurveHandleAt(float x, float y) const {
 }
 
 const ItemTarget* SeqLayout::ItemAt(float x, float y) const { return TopmostAt(itemTargets, x, y); }
+
+const CoveredTarget* SeqLayout::CoveredItemsAt(float x, float y) const {
+  return IsOnHandle(x, y) ? nullptr : ButtonAt(coveredTargets, x, y);
+}
 
 const SwitchOnTarget* SeqLayout::SwitchOnAt(float x, float y) const {
   return IsOnHandle(x, y) ? nullptr : ButtonAt(switchOnTargets, x, y);

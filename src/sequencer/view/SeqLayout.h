@@ -36,6 +36,14 @@ struct ItemTarget {
   IRECT body, edge;
 };
 
+// Leads to items of which nothing can be pressed, for others lie above them.
+struct CoveredTarget {
+  int track;
+  std::vector<int> items;  // from the top
+  IRECT rect;
+  int Below(int item) const;  // the next one under it; from the last one up to the first
+};
+
 struct SwitchOnTarget {  // of an oscillator that is off
   int track;
   IRECT rect;
@@ -73,6 +81,7 @@ class SeqLayout : public SeqGeometry {
   std::vector<HeaderButtonTarget> headerButtonTargets;
   std::vector<LevelTarget> levelTargets;
   std::vector<ItemTarget> itemTargets;
+  std::vector<CoveredTarget> coveredTargets;
   std::vector<SwitchOnTarget> switchOnTargets;
   std::vector<PointTarget> pointTargets;
   std::vector<CurveHandleTarget> curveHandleTargets;
@@ -91,10 +100,12 @@ class SeqLayout : public SeqGeometry {
   const CurveHandleTarget* CurveHandleAt(float x, float y) const;
   const ItemTarget* ItemAt(float x, float y) const;
   // Buttons on the rows, unless a handle of the active item lies above them.
+  const CoveredTarget* CoveredItemsAt(float x, float y) const;
   const SwitchOnTarget* SwitchOnAt(float x, float y) const;
   const SeqNoteTarget* NoteAt(float x, float y) const;
   bool IsOnItemTool(float x, float y) const;
   bool IsOnHandle(float x, float y) const;  // LENGTH and STRETCH
+  std::vector<int> ItemsFromBottom(int track) const;  // the active one lies on top
   // The end at which an item's tools stand, with the pointer on it at x.
   bool HasToolsAtLeft(const ItemTarget& item, float x) const;
   bool IsOnAddAudioTrackButton(float x, float y) const;
@@ -107,6 +118,8 @@ class SeqLayout : public SeqGeometry {
   void LayoutDeletePoints();
   void LayoutTrack(int track, bool hoverLeftEdge);
   void LayoutItems(int track, bool hoverLeftEdge);
+  void LayoutCoveredItems(size_t firstTarget);
+  void AddCoveredItem(const ItemTarget& item);
   void LayoutLaneHeaders(int track);
   void LayoutLanePoints(int track, int lane);
   void LayoutLinkButtons(int track);

@@ -170,6 +170,7 @@ constexpr HintText kElements[] = {
      "MIDI Sequencer: Arrange MIDI, audio and automation. Sequence data is saved in presets."},
     {52077, "Note Editor: Edit pitches, timing and velocity for the selected MIDI item."},
     {52078, "Switch On: This OSC is off, so nothing on its track is heard. Tap to switch it on."},
+    {52079, "Items Beneath: Other items lie under this one. Tap to bring up one after the other."},
 
     // Image to sample
     {53000, "Resolution: Choose image analysis grid resolution."},
