@@ -80,6 +80,7 @@ class X11Window : public PlatformWindow, private X11Events {
   void ReturnKey(xcb_key_press_event_t event, bool down);
   void ReleaseKeys();
   void ReleaseKeysSoon();
+  void ReleaseLostKeys();
   void EndKeyTimer();
   void Forget();
 
@@ -491,8 +492,18 @@ void X11Window::ReleaseKeysSoon() {
   if (mHeldKeys.empty() || mKeyTimer != 0) return;
   mKeyTimer = UiLoop::Get().AddTimer(kMoment, [this] {
     EndKeyTimer();
-    if (!mHasFocus) ReleaseKeys();
+    mHasFocus ? ReleaseLostKeys() : ReleaseKeys();
   });
+}
+
+// Whose release somebody else was told meanwhile.
+void X11Window::ReleaseLostKeys() {
+  const auto down = mX->Ask(xcb_query_keymap_reply, xcb_query_keymap(mX->Xcb()));
+  if (!down) return;
+  for (const auto& [place, key] : std::map(mHeldKeys)) {
+    const bool isDown = down->keys[place / 8] >> place % 8 & 1;
+    if (!isDown && mHeldKeys.erase(place) != 0) mGraphics.Key(key, true);
+  }
 }
 
 void X11Window::EndKeyTimer() {

@@ -265,6 +265,17 @@ TEST_F(X11WindowTest, AHeldKeyStaysWhileTheFocusIsAwayForAMoment) {
   display.KeyUp(TestDisplay::kKeyShift);
 }
 
+TEST_F(X11WindowTest, AKeyEndsThatIsLetGoWhileTheFocusIsAwayForAMoment) {
+  OpenInHost();
+  display.TakeFocus(Window());
+  display.KeyDown(TestDisplay::kKeyShift);
+  ASSERT_TRUE(Wait([&] { return keys.size() == 1; }));
+  display.TakeFocus(host);
+  display.KeyUp(TestDisplay::kKeyShift);
+  display.TakeFocus(Window());
+  EXPECT_TRUE(Wait([&] { return keys.size() == 2; }));
+}
+
 // Its space bar starts the song, whichever of its windows has the keyboard.
 TEST_F(X11WindowTest, KeysThatNobodyUsesGoToTheHost) {
   OpenInHost();
