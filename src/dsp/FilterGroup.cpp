@@ -77,6 +77,7 @@ struct Span {
   int channels;
   int blocks;
   int frames;
+  int step;  // frames from one to the next
   int type;
   int oversampling;
   double sampleRate;
@@ -142,7 +143,7 @@ template <template <class> class Style, class V>
 ZARVINE_KERNEL void Run(Span<V>& span) {
   Style<V> style;
   V cutoffs[kBlocks<V>] = {}, resonances[kBlocks<V>] = {};
-  for (int frame = 0; frame < span.frames; ++frame) {
+  for (int frame = 0; frame < span.frames; frame += span.step) {
     for (int block = 0; block < (frame > 0 && span.steady ? 0 : span.blocks); ++block) {
       const V cutoffHz = Load<V>(span.cutoffHz[frame] + block * kWidth<V>, span.used[block]);
       const V resonance = Load<V>(span.resonance[frame] + block * kWidth<V>, span.used[block]);
@@ -328,19 +329,22 @@ void FilterGroup::Process(FilterGroupFrame* leftSamples, FilterGroupFrame* right
     right[voice]->StartResponse(type, style);
   }
   if (type == kFilterOff || frames <= 0) return;
-  const auto process = [&]<class V>(void (*run)(Span<V>&, int)) {
-    const int channels = rightSamples ? 2 : 1;
+  const int turns = TakesTurns(type, style) ? FilterTurns(sampleRate) : 1;
+  const double rate = sampleRate / turns;
+  const auto process = [&]<class V>(void (*run)(Span<V>&, int), int first) {
+    const int channels = rightSamples ? 2 : 1, control = steady ? 0 : first;
     Span<V> span{.states = {},
                  .used = {},
-                 .samples = {leftSamples, rightSamples},
-                 .cutoffHz = cutoffHz,
-                 .resonance = resonance,
+                 .samples = {leftSamples + first, rightSamples ? rightSamples + first : nullptr},
+                 .cutoffHz = cutoffHz + control,
+                 .resonance = resonance + control,
                  .channels = channels,
                  .blocks = (voices + kWidth<V> - 1) / kWidth<V>,
-                 .frames = frames,
+                 .frames = frames - first,
+                 .step = turns,
                  .type = type,
-                 .oversampling = OversamplingAt(sampleRate, oversampling),
-                 .sampleRate = sampleRate,
+                 .oversampling = OversamplingAt(rate, oversampling),
+                 .sampleRate = rate,
                  .steady = steady};
     for (int voice = 0; voice < voices; ++voice) {
       const int block = voice / kWidth<V>, lane = voice % kWidth<V>;
@@ -357,10 +361,25 @@ void FilterGroup::Process(FilterGroupFrame* leftSamples, FilterGroupFrame* right
       ForStates(span.states[channels - 1][block], *right[voice], type, style, store);
     }
   };
+  const auto processTurn = [&](int first) {
 #ifdef __x86_64__
-  if (hasAvx512 && voices > kLanes) return process(RunAvx512);
+    if (hasAvx512 && voices > kLanes) return process(RunAvx512, first);
 #endif
-  process(runSpan);
+    process(runSpan, first);
+  };
+  if (turns == 1) return processTurn(0);
+  for (int first = 0; first < turns; ++first) {
+    if (first < frames) processTurn(first);
+    TakeTurns();
+  }
+  if (frames % 2 == 1) TakeTurns();
+}
+
+void FilterGroup::TakeTurns() {
+  for (int voice = 0; voice < voices; ++voice) {
+    left[voice]->TakeTurns();
+    if (right[voice] != left[voice]) right[voice]->TakeTurns();
+  }
 }
 
 }  // namespace zarvine

@@ -29,6 +29,9 @@ struct FilterGroup {
   // channels, and the right filters take over the left ones' states, as if they had run too.
   void Process(FilterGroupFrame* leftSamples, FilterGroupFrame* rightSamples,
                const FilterGroupFrame* cutoffHz, const FilterGroupFrame* resonance, int frames);
+
+ private:
+  void TakeTurns();
 };
 
 // From the frames of single voices to those of the group, and back; a null row is left out.

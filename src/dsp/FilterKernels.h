@@ -158,7 +158,7 @@ template <class V>
 ZARVINE_KERNEL void SetLadder(LadderCoefficients<V>& c, const V& cutoffHz, const V& resonance,
                               double sampleRate, int oversampling) {
   const V pole = Min(V{} + 0.8, cutoffHz * (1.776 / (oversampling * sampleRate)));
-  const V normal = Min(V{} + 1.0, cutoffHz * (2.0 / sampleRate));
+  const V normal = Min(V{} + 1.0, cutoffHz * (2.0 * FilterTurns(sampleRate) / sampleRate));
   const V amount = Min(V{} + 0.999, LadderResonanceCompensation(cutoffHz) * resonance);
   const V whole = 4.0 / (pole * (2.0 * pole + 0.5) + 1.0);
   c.promptFeedback = Min(V{} + 3.996, amount * whole);

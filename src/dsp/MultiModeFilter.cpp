@@ -13,12 +13,15 @@ void MultiModeFilter::StartResponse(int type, int style) {
   const bool ladderHighPass = style == kFilterLadder && type == kFilterHighPass;
   if (ladderHighPass && !hpReady) {
     for (double* states : {hp, ladder, ladderIn}) std::fill_n(states, 4, 0.0);
+    std::fill_n(next.hp, 4, 0.0);
     ladderFb = 0;
   }
   hpReady = ladderHighPass;
   if (style == kFilterNinetyDegrees && type != kFilterOff && type != ellipType) {
-    std::fill_n(&ellip[0][0], 10, 0.0);
-    peak1 = peak2 = 0;
+    for (FilterStates* states : {static_cast<FilterStates*>(this), &next}) {
+      std::fill_n(&states->ellip[0][0], 10, 0.0);
+      states->peak1 = states->peak2 = 0;
+    }
     ellipType = type;
   }
 }
@@ -49,11 +52,9 @@ const LadderCoefficients<double>& Ladder(MultiModeFilter& f, double cutoffHz, do
 
 // Runs one frame of one or two channels; the first filter keeps the coefficients for both.
 template <int channels>
-void Run(MultiModeFilter* const (&filters)[channels], double (&samples)[channels], int type,
-         int style, double cutoffHz, double resonance, double sampleRate, int oversampling) {
+void RunTurn(MultiModeFilter* const (&filters)[channels], double (&samples)[channels], int type,
+             int style, double cutoffHz, double resonance, double sampleRate, int oversampling) {
   MultiModeFilter& first = *filters[0];
-  for (MultiModeFilter* f : filters) f->StartResponse(type, style);
-  if (type == kFilterOff) return;
   oversampling = OversamplingAt(sampleRate, oversampling);
   if (style == kFilterLadder || style == kFilterPlainLadder) {
     const auto& ladder = Ladder(first, cutoffHz, resonance, sampleRate, oversampling);
@@ -87,6 +88,17 @@ void Run(MultiModeFilter* const (&filters)[channels], double (&samples)[channels
         samples[i] = StepStateVariable(*filters[i], c, x, type);
     }
   }
+}
+
+template <int channels>
+void Run(MultiModeFilter* const (&filters)[channels], double (&samples)[channels], int type,
+         int style, double cutoffHz, double resonance, double sampleRate, int oversampling) {
+  for (MultiModeFilter* f : filters) f->StartResponse(type, style);
+  if (type == kFilterOff) return;
+  const int turns = TakesTurns(type, style) ? FilterTurns(sampleRate) : 1;
+  RunTurn(filters, samples, type, style, cutoffHz, resonance, sampleRate / turns, oversampling);
+  if (turns == 1) return;
+  for (MultiModeFilter* f : filters) f->TakeTurns();
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <utility>
 
 namespace zarvine {
 
@@ -25,6 +26,22 @@ struct LadderCoefficients {
   V gain;
 };
 
+// What filters make of the treble depends on the rate that they run at. So from 88.2 kHz on there
+// are two at half the rate, each for every other sample. The ladder oversamples less instead.
+constexpr int FilterTurns(double sampleRate) { return sampleRate < 88200 ? 1 : 2; }
+constexpr bool TakesTurns(int type, int style) {
+  return style == kFilterLadder ? type == kFilterHighPass : style != kFilterPlainLadder;
+}
+
+// What styles that take turns remember.
+struct FilterStates {
+  double svfA1 = 0, svfA2 = 0;  // first state-variable section: Diode, StVar
+  double svfB1 = 0, svfB2 = 0;  // second section
+  double ellip[5][2] = {};      // 90DEG
+  double peak1 = 0, peak2 = 0;  // its resonance
+  double hp[4] = {};            // the ladder style's high-pass
+};
+
 // The filter of one channel. A voice, a pedal or a display keeps one per channel and calls, for
 // every frame:
 //   MultiModeFilter::PrepareStyle(style, sampleRate, cutoffHz, resonance);
@@ -32,19 +49,15 @@ struct LadderCoefficients {
 // or ProcessStereo for a pair; FilterGroup.h runs the filters of several voices in step.
 // A "90DEG" band-pass is a high-pass and a low-pass in series, at the edges of GetBandEdges, each
 // with a filter of its own and resonance 0. Never allocates; states that blow up clear themselves.
-struct MultiModeFilter {
-  double svfA1 = 0, svfA2 = 0;  // first state-variable section: Diode, StVar
-  double svfB1 = 0, svfB2 = 0;  // second section
-  double ellip[5][2] = {};      // 90DEG
-  double peak1 = 0, peak2 = 0;  // its resonance
-  int ellipType = -1;           // response that the 90DEG states belong to
-  double cachedCutoff = -1;     // what cachedTan was computed for
+struct MultiModeFilter : FilterStates {
+  FilterStates next;         // whose turn is after this one's
+  int ellipType = -1;        // response that the 90DEG states belong to
+  double cachedCutoff = -1;  // what cachedTan was computed for
   double cachedRate = -1;
   double cachedTan = 0;     // tan (pi * cutoff / rate)
   double ladder[4] = {};    // outputs of the ladder's stages
   double ladderIn[4] = {};  // their previous inputs
   double ladderFb = 0;      // smoothed feedback
-  double hp[4] = {};        // the ladder style's high-pass
   bool hpReady = false;     // hp belongs to a high-pass that is running
 
   // The ladder's coefficients and what they were computed for.
@@ -55,6 +68,7 @@ struct MultiModeFilter {
   int ladderOversampling = 0;
 
   void Reset() { *this = MultiModeFilter(); }
+  void TakeTurns() { std::swap(static_cast<FilterStates&>(*this), next); }
 
   // One sample. Oversampling is 1, 2, 4, 8 or 16; resonance 0..0.99.
   double Process(double x, int type, int style, double cutoffHz, double resonance,
@@ -77,6 +91,7 @@ struct MultiModeFilter {
 
 inline void MultiModeFilter::PrepareStyle(int style, double sampleRate, double& cutoffHz,
                                           double& resonance) {
+  sampleRate /= FilterTurns(sampleRate);
   if (style == kFilterLadder || style == kFilterPlainLadder) {
     resonance *= 0.95;
   } else if (style == kFilterDiode) {

@@ -9,8 +9,9 @@
 namespace zarvine {
 
 double SteepSineGain::Compute() const {
+  const double rate = mSampleRate / FilterTurns(mSampleRate);
   const auto warp = [&](double hz) {
-    return std::tan(M_PI * std::clamp(hz, 0.0, 0.49 * mSampleRate) / mSampleRate);
+    return std::tan(M_PI * std::clamp(hz, 0.0, 0.49 * rate) / rate);
   };
   const auto ratio = [](double a, double b) { return a / std::max(b, 1e-15); };
   const double sine = warp(mFrequency);

@@ -6,6 +6,7 @@
 #include <complex>
 #include <limits>
 #include <numbers>
+#include <utility>
 
 #include "dsp/FilterGroup.h"
 #include "dsp/FilterKernels.h"
@@ -19,18 +20,19 @@ constexpr int kStyles[] = {kFilterLadder, kFilterDiode, kFilterStateVariable, kF
 double Decibels(double gain) { return 20 * std::log10(gain); }
 
 // Gain of a settled filter for a sine too quiet to saturate it.
-double GainAt(double hz, int type, int style, double cutoffHz, int oversampling = 1) {
+double GainAt(double hz, int type, int style, double cutoffHz, int oversampling = 1,
+              double rate = kRate) {
   constexpr double kLevel = 0.01;
-  constexpr int kSettle = 24000, kMeasure = 48000;  // whole cycles for whole frequencies
+  const int settle = int(rate / 2), measure = int(rate);  // whole cycles for whole frequencies
   MultiModeFilter filter;
   std::complex<double> sum = 0;
-  for (int i = 0; i < kSettle + kMeasure; ++i) {
-    const double phase = 2 * std::numbers::pi * std::fmod(hz * i / kRate, 1.0);
+  for (int i = 0; i < settle + measure; ++i) {
+    const double phase = 2 * std::numbers::pi * std::fmod(hz * i / rate, 1.0);
     const double y =
-        filter.Process(kLevel * std::sin(phase), type, style, cutoffHz, 0, kRate, oversampling);
-    if (i >= kSettle) sum += y * std::polar(1.0, -phase);
+        filter.Process(kLevel * std::sin(phase), type, style, cutoffHz, 0, rate, oversampling);
+    if (i >= settle) sum += y * std::polar(1.0, -phase);
   }
-  return 2 * std::abs(sum) / kMeasure / kLevel;
+  return 2 * std::abs(sum) / measure / kLevel;
 }
 
 TEST(MultiModeFilter, NinetyDegreesFallsLikeAWall) {
@@ -62,6 +64,19 @@ TEST(MultiModeFilter, EveryResponseKeepsItsLevelWithOversampling) {
         const double change = Decibels(GainAt(1000, type, style, 1000, oversampling) / plain);
         EXPECT_NEAR(change, 0, 1) << "style " << style << " type " << type << " oversampling "
                                   << oversampling;
+      }
+    }
+}
+
+TEST(MultiModeFilter, TwiceTheRateSoundsTheSame) {
+  for (int style : kStyles)
+    for (int type : {kFilterLowPass, kFilterBandPass, kFilterHighPass}) {
+      if (style == kFilterNinetyDegrees && type == kFilterBandPass) continue;  // users build it
+      for (double hz : {5000, 16000}) {
+        const double usual = GainAt(hz, type, style, 9000, 2),
+                     twice = GainAt(hz, type, style, 9000, 2, 2 * kRate);
+        EXPECT_NEAR(Decibels(twice / usual), 0, 1.5)
+            << "style " << style << " type " << type << ", " << hz;
       }
     }
 }
@@ -164,14 +179,14 @@ TEST(FilterGroup, MatchesVoicesOneByOne) {
   constexpr int kFrames = 700, kVoices = 6;
   for (int style : kStyles)
     for (int type : {kFilterOff, kFilterLowPass, kFilterBandPass, kFilterHighPass})
-      for (int oversampling : {1, 4})
+      for (const auto& [rate, oversampling] : {std::pair(kRate, 1), {kRate, 4}, {2 * kRate, 4}})
         for (bool mono : {false, true}) {
           if (style == kFilterNinetyDegrees && type == kFilterBandPass) continue;
           FilterGroup group{.voices = kVoices,
                             .type = type,
                             .style = style,
                             .oversampling = oversampling,
-                            .sampleRate = kRate};
+                            .sampleRate = rate};
           MultiModeFilter alone[kVoices][2], together[kVoices][2];
           for (int v = 0; v < kVoices; ++v) {
             group.left[v] = &together[v][0];
@@ -193,16 +208,16 @@ TEST(FilterGroup, MatchesVoicesOneByOne) {
               resonance[i][v] = v == 0 ? 0 : std::min(0.99, 0.0015 * i);
               MultiModeFilter::ProcessStereo(alone[v][0], alone[v][1], left[i][v], right[i][v],
                                              expected[i][v][0], expected[i][v][1], type, style,
-                                             cutoff[i][v], resonance[i][v], kRate, nullptr,
+                                             cutoff[i][v], resonance[i][v], rate, nullptr,
                                              oversampling);
             }
-          constexpr int kTurn = 250, kBack = 500;
+          constexpr int kTurn = 251, kBack = 500;
           group.Process(left, mono ? nullptr : right, cutoff, resonance, kTurn);
           for (int i = kTurn; i < kBack; ++i)
             for (int v = 0; v < kVoices; ++v)
               MultiModeFilter::ProcessStereo(
                   together[v][0], together[v][1], left[i][v], right[i][v], left[i][v], right[i][v],
-                  type, style, cutoff[i][v], resonance[i][v], kRate, nullptr, oversampling);
+                  type, style, cutoff[i][v], resonance[i][v], rate, nullptr, oversampling);
           group.Process(left + kBack, mono ? nullptr : right + kBack, cutoff + kBack,
                         resonance + kBack, kFrames - kBack);
           double difference = 0;
@@ -213,7 +228,7 @@ TEST(FilterGroup, MatchesVoicesOneByOne) {
                 difference = std::max(difference, std::fabs(right[i][v] - expected[i][v][1]));
             }
           EXPECT_LT(difference, 1e-9) << "style " << style << " type " << type << " oversampling "
-                                      << oversampling << " mono " << mono;
+                                      << oversampling << " rate " << rate << " mono " << mono;
         }
 }
 

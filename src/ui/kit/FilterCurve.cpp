@@ -123,20 +123,21 @@ std::vector<double> Frequencies(double top, std::initializer_list<double> edges)
 }  // namespace
 
 std::vector<FilterCurvePoint> ComputeFilterCurve(const FilterSettings& s) {
-  const double top = std::min(0.49 * s.sampleRate, 20000.0);
+  const double rate = s.sampleRate / FilterTurns(s.sampleRate);  // sounds the same
+  const double top = std::min(0.49 * rate, 20000.0);
   double cutoff = s.cutoff, resonance = s.resonance;
-  MultiModeFilter::PrepareStyle(s.style, s.sampleRate, cutoff, resonance);
+  MultiModeFilter::PrepareStyle(s.style, rate, cutoff, resonance);
   // The steep band is a high-pass and a low-pass at its edges.
   const bool steepBand = s.style == kFilterNinetyDegrees && s.type == kFilterBandPass;
   double low = cutoff, high = cutoff;
-  if (steepBand) GetBandEdges(cutoff, resonance, s.sampleRate, low, high);
+  if (steepBand) GetBandEdges(cutoff, resonance, rate, low, high);
 
-  SteepSineGain sine(s.sampleRate, s.type);
+  SteepSineGain sine(rate, s.type);
   std::optional<LinearFilter> filter, highPass;
   if (s.type != kFilterOff && !s.plainSine) {
     const int type = steepBand ? int(kFilterLowPass) : s.type;
-    filter.emplace(type, s.style, high, steepBand ? 0 : resonance, s.sampleRate, s.oversampling);
-    if (steepBand) highPass.emplace(kFilterHighPass, s.style, low, 0, s.sampleRate, s.oversampling);
+    filter.emplace(type, s.style, high, steepBand ? 0 : resonance, rate, s.oversampling);
+    if (steepBand) highPass.emplace(kFilterHighPass, s.style, low, 0, rate, s.oversampling);
   }
   std::vector<FilterCurvePoint> curve;
   for (const double hz : Frequencies(top, {cutoff, low, high})) {
