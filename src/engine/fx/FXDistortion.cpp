@@ -15,9 +15,10 @@ constexpr double kHeardMix = 1e-4;  // less is none
 // A bent sound has overtones far above half the sample rate, which would come back as wrong notes.
 // So what counts is not the curve at each sample but its mean on each half of the ways between
 // them, weighed by how near it is. That dulls the treble; a filter with these factors gives it
-// back, to 0.3 dB up to 16 kHz.
+// back, to 0.2 dB up to 16 kHz. Above it falls, or steep edges would ring far beyond the curve.
 constexpr double kNear = 0.325, kFar = 0.175;
-constexpr double kSharpIn = -0.12, kSharpOut = 0.85, kSharpGain = (1 + kSharpOut) / (1 + kSharpIn);
+constexpr double kSharpIn = 0.35, kSharpOut[2] = {0.835, 0.41};
+constexpr double kSharpGain = (1 + kSharpOut[0] + kSharpOut[1]) / (1 + kSharpIn);
 constexpr double kLeastWay = 1e-4;  // on a shorter one the mean is that of both ends
 
 DriveCurve CurveOf(int type) {
@@ -115,9 +116,11 @@ void FXDistortion::RunPiece(double* left, double* right, int count) {
   const double dry = 1 - mNow.mix, wet = mNow.mix * mNow.volume;
   Channel l = mChannels[0], r = mChannels[1];
   const auto finish = [&](Channel& channel, double& u) {
-    channel.sharp = kSharpGain * (u + kSharpIn * channel.bent) - kSharpOut * channel.sharp;
+    const double sharp = kSharpGain * (u + kSharpIn * channel.bent) -
+                         kSharpOut[1] * channel.sharp[1] - kSharpOut[0] * channel.sharp[0];
     channel.bent = u;
-    channel.tone += part * (channel.sharp - channel.tone);
+    channel.sharp[1] = std::exchange(channel.sharp[0], sharp);
+    channel.tone += part * (sharp - channel.tone);
     channel.blocker = channel.tone - channel.blockerIn + keep * channel.blocker;
     channel.blockerIn = channel.tone;
     u = channel.blocker;
@@ -141,7 +144,7 @@ void FXDistortion::Render(double* left, double* right, int frames) {
     mCurve(driven, offset, integral, 4);
     const double still = offset[0];
     for (Channel& channel : mChannels)
-      channel = {driven[0], {still, still}, still, still, still, still, 0};
+      channel = {driven[0], {still, still}, still, {still, still}, still, still, 0};
   }
   if (std::exchange(mJumps, false)) mNow = mTarget;
   const double follow = PartAtRate(0.1, mSampleRate);

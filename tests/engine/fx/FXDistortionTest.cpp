@@ -54,6 +54,22 @@ TEST(FXDistortion, OvertonesDontComeBackAsWrongNotes) {
   }
 }
 
+TEST(FXDistortion, SteepEdgesStayNearTheCurve) {
+  Sound saw = Silence(4800);
+  for (auto& channel : saw.channels) {
+    for (size_t i = 0; i < channel.size(); ++i)
+      channel[i] = 2 * std::fmod(double(i) * 220.3 / kRate, 1.0) - 1;
+  }
+  for (double drive : {0, 50, 100}) {
+    FXDistortion distortion;
+    Tune(distortion, {{FXDistortion::kDrive, drive},
+                      {FXDistortion::kType, FXDistortion::kHard},
+                      {FXDistortion::kTone, 100},
+                      {FXDistortion::kMix, 100}});
+    EXPECT_LT(Play(distortion, saw).Peak(), 1.6) << drive;
+  }
+}
+
 TEST(FXDistortion, ABiasIsNotHeardWhereASoundBegins) {
   FXDistortion distortion;
   Tune(distortion,
