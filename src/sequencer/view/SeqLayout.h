@@ -104,7 +104,7 @@ class SeqLayout : public SeqGeometry {
   const SwitchOnTarget* SwitchOnAt(float x, float y) const;
   const SeqNoteTarget* NoteAt(float x, float y) const;
   bool IsOnItemTool(float x, float y) const;
-  bool IsOnHandle(float x, float y) const;  // LENGTH and STRETCH
+  bool IsOnHandle(float x, float y) const;            // LENGTH and STRETCH
   std::vector<int> ItemsFromBottom(int track) const;  // the active one lies on top
   // The end at which an item's tools stand, with the pointer on it at x.
   bool HasToolsAtLeft(const ItemTarget& item, float x) const;
