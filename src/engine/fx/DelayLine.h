@@ -11,11 +11,17 @@
 namespace zarvine {
 
 // The delay, in samples, that sounds like one of `samples` at 48 kHz. What is read between two
-// samples loses treble, with every echo anew: so it stays as far between them.
+// samples loses treble, with every echo anew: so it lies where it loses as much.
 inline double DelayAtRate(double samples, double sampleRate) {
   if (sampleRate == 48000) return samples;
+  // `part` of the way from one to the next leaves 1 - 2 * part * (1 - part) * steepness of a tone's
+  // power.
+  const auto steepness = [](double rate) { return 1 - std::cos(2 * M_PI * 15000 / rate); };
   const double between = samples - std::floor(samples);
-  return std::round(samples * sampleRate / 48000 - between) + between;
+  const double product = between * (1 - between) * steepness(48000) / steepness(sampleRate);
+  const double least = (1 - std::sqrt(std::max(0.0, 1 - 4 * product))) / 2;
+  const double part = between < 0.5 ? least : 1 - least;
+  return std::round(samples * sampleRate / 48000 - part) + part;
 }
 
 // The past of a signal, in a ring whose size is a power of two. Memory is taken as it is first

@@ -8,6 +8,7 @@
 
 #include "dsp/FourByFour.h"
 #include "dsp/Xorshift.h"
+#include "engine/fx/DelayLine.h"
 
 // Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
 #pragma GCC diagnostic ignored "-Wpsabi"
@@ -153,8 +154,10 @@ void FXReverb::SetLengths(double size, int type) {
   };
   set(mPreDelayRing, kMostPreDelayMs * 0.001 * mSampleRate);
   for (int i = 0; i < kDiffusers; ++i) {
-    const double whole = std::max(std::floor(rate * kDiffuserTuning * (i + 1) * size), 2.0);
-    set(mDiffusers[i], std::min(0.1 * whole + 5, whole - 1));
+    constexpr double kRate = 48000;  // these are read between two samples
+    const double whole =
+        std::max(std::floor(kRate / 44100 * kDiffuserTuning * (i + 1) * size), 2.0);
+    set(mDiffusers[i], DelayAtRate(std::min(0.1 * whole + 5, whole - 1), mSampleRate));
   }
   for (int c = 0; c < kCombs; ++c) {
     const double length = std::floor(rate * kCombTuning[c % kLfos] * mSizeFactor);
@@ -269,7 +272,8 @@ void FXReverb::Prepare() {
 void FXReverb::Update() {
   if (!mStale) return;
   mStale = false;
-  mWantedPreDelay = std::clamp(mPreDelayMs * 0.001 * mSampleRate, 1.0, mPreDelayRing.length);
+  mWantedPreDelay =
+      std::clamp(DelayAtRate(mPreDelayMs * 0.001 * 48000, mSampleRate), 1.0, mPreDelayRing.length);
   if (mPosition == 0) {
     mPreDelay = mWantedPreDelay;
     mPreDelayRise = 1;

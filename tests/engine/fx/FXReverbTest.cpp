@@ -124,6 +124,24 @@ TEST(FXReverb, PreDelayHoldsItBackAtAnyRate) {
   }
 }
 
+TEST(FXReverb, TrebleIsAsLoudAtAnyRate) {
+  const auto treble = [](double rate, double size) {
+    FXReverb reverb;
+    Tune(reverb, {{R::kSize, size}, {R::kDamp, 0}, {R::kPreDelay, 0.1}, {R::kMix, 100}}, rate);
+    Sound hiss = Silence(int(rate));
+    for (int i = 0; i < hiss.Frames(); ++i) {
+      double sum = 0;
+      for (int tone = 0; tone < 40; ++tone)
+        sum += std::sin(2 * M_PI * (12000 + 103 * tone) * i / rate + tone * tone);
+      hiss.channels[0][size_t(i)] = hiss.channels[1][size_t(i)] = sum / 40;
+    }
+    return Play(reverb, hiss).Rms();
+  };
+  for (double size : {0.92, 2.45}) {
+    EXPECT_NEAR(Decibels(treble(44100, size) / treble(48000, size)), 0, 3) << size;
+  }
+}
+
 TEST(FXReverb, PreDelayGlidesWithoutACrackle) {
   FXReverb reverb;
   Tune(reverb, {{R::kPreDelay, 0}, {R::kMix, 100}});
