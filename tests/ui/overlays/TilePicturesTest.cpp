@@ -20,7 +20,7 @@ TEST(TilePictures, ShowWhatBelongsToTheTimeWhateverTheRate) {
                 "settb=1/90000,setpts='PTS+mod(N,2)*700'\" -fps_mode passthrough "
                 "-enc_time_base 1:90000 -video_track_timescale 90000");
   TilePictures pictures(1);
-  for (const double time : {9.68, 9.75, 9.85, 9.95, 0.05, 0.15}) {
+  for (const double time : {9.7, 9.75, 9.85, 9.95, 0.05, 0.15}) {
     const int version = pictures.Get(0).version;
     pictures.Ask(0, {.path = path, .position = time / 10});
     for (int i = 0; i < 5000; ++i) {
