@@ -21,6 +21,7 @@ void Zarvine::SetRoutingRowSum(FxNodeId node, bool on) {
   if (param >= 0) {
     GetParam(param)->Set(on);
     SendParameterValueFromDelegate(param, on, true);
+    requests.Ask(kTellHost);
   }
   stateModified = true;
 }

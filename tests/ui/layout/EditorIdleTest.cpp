@@ -46,7 +46,8 @@ TEST_F(EditorIdleTest, TheHostHearsOfWhatFollowsAnEdit) {
   const std::function<void()> edits[] = {
       [&] { plugin.CopyFilter(0, 1); },
       [&] { plugin.SendParameterValueFromUI(kSlotArpOn, 1); },  // the second one follows
-      [&] { plugin.editor->arrangement->ToggleSolo(2); }};
+      [&] { plugin.editor->arrangement->ToggleSolo(2); },
+      [&] { plugin.SetRoutingRowSum(12, true); }};
   for (size_t edit = 0; edit < std::size(edits); ++edit) {
     host.calls.clear();
     edits[edit]();
