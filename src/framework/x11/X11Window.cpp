@@ -102,7 +102,11 @@ class X11Window : public PlatformWindow, private X11Events {
   xcb_timestamp_t mTime = XCB_CURRENT_TIME;       // of the last press
   bool mHasFocus = false;
   UiLoop::Handle mKeyTimer = 0;  // runs while the focus may come back to the held keys
-  std::map<xcb_keycode_t, IKeyPress> mHeldKeys;  // as they were told
+  struct HeldKey {
+    IKeyPress key;  // as it was told
+    bool isTyped;   // into an entry
+  };
+  std::map<xcb_keycode_t, HeldKey> mHeldKeys;
 
   // Several sizes may be on their way; only the last one counts, and none from before our own.
   PixelSize mSize;
@@ -466,10 +470,13 @@ void X11Window::OnKey(const xcb_key_press_event_t& event, bool down) {
   IKeyPress key = mX->Keyboard().Translate(event.detail, event.state, down);
   const auto held = mHeldKeys.find(event.detail);
   if (down) {
-    mHeldKeys[event.detail] = {.code = key.code, .text = "", .place = key.place};
+    // A chord that is held isn't typed into the value that a click opens, nor played what is typed.
+    const bool isTyped = mGraphics.IsTextEntryOpen();
+    if (held != mHeldKeys.end() && held->second.isTyped != isTyped) return;
+    mHeldKeys[event.detail] = {{.code = key.code, .text = "", .place = key.place}, isTyped};
   } else if (held != mHeldKeys.end()) {
-    key.code = held->second.code;  // Shift or the layout may have changed since
-    key.place = held->second.place;
+    key.code = held->second.key.code;  // Shift or the layout may have changed since
+    key.place = held->second.key.place;
     mHeldKeys.erase(held);
   }
   constexpr uint8_t kSent = 0x80;
@@ -500,9 +507,9 @@ void X11Window::ReleaseKeysSoon() {
 void X11Window::ReleaseLostKeys() {
   const auto down = mX->Ask(xcb_query_keymap_reply, xcb_query_keymap(mX->Xcb()));
   if (!down) return;
-  for (const auto& [place, key] : std::map(mHeldKeys)) {
+  for (const auto& [place, held] : std::map(mHeldKeys)) {
     const bool isDown = down->keys[place / 8] >> place % 8 & 1;
-    if (!isDown && mHeldKeys.erase(place) != 0) mGraphics.Key(key, true);
+    if (!isDown && mHeldKeys.erase(place) != 0) mGraphics.Key(held.key, true);
   }
 }
 
@@ -511,7 +518,7 @@ void X11Window::EndKeyTimer() {
 }
 
 void X11Window::ReleaseKeys() {
-  for (const auto& [_, key] : std::exchange(mHeldKeys, {})) mGraphics.Key(key, true);
+  for (const auto& [_, held] : std::exchange(mHeldKeys, {})) mGraphics.Key(held.key, true);
 }
 
 }  // namespace iplug::igraphics

@@ -41,6 +41,7 @@ class Recorder : public IControl {
   void OnMouseWheel(float, float, const IMouseMod&, float d) override {
     log += "wheel " + std::to_string(int(d)) + "; ";
   }
+  void OnTextEntryCompletion(const std::string& text) override { log += "text " + text + "; "; }
   static std::string Place(float x, float y) {
     return std::to_string(std::lround(x)) + "," + std::to_string(std::lround(y));
   }
@@ -245,6 +246,21 @@ TEST_F(X11WindowTest, AHeldKeyRepeatsAsPressesOnly) {
   EXPECT_TRUE(Wait([&] { return std::count(keys.begin(), keys.end(), "-S") == 1; }));
   display.KeyUp(TestDisplay::kKeyS);
   display.KeyUp(TestDisplay::kKeyShift);
+}
+
+TEST_F(X11WindowTest, AHeldKeyIsNotTypedIntoAnEntryThatOpens) {
+  OpenInHost();
+  display.TakeFocus(Window());
+  display.KeyDown(TestDisplay::kKeyA);
+  ASSERT_TRUE(Wait([&] { return keys.size() >= 2; }));
+  plugin.GetUI()->CreateTextEntry(recorder, {}, recorder->mRECT, "");
+  Run(300);
+  display.KeyUp(TestDisplay::kKeyA);
+  display.KeyDown(TestDisplay::kKeyS);
+  display.KeyUp(TestDisplay::kKeyS);
+  display.KeyDown(TestDisplay::kKeyEnter);
+  display.KeyUp(TestDisplay::kKeyEnter);
+  EXPECT_TRUE(Wait([&] { return recorder->log == "text s; "; })) << recorder->log;
 }
 
 // As some window managers do with every click.
