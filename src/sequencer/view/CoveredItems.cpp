@@ -39,7 +39,7 @@ void SeqLayout::LayoutCoveredItems(size_t firstTarget) {
 
 void SeqLayout::AddCoveredItem(const ItemTarget& item) {
   const float width = ScaleUI(34), height = ScaleUI(24), gap = ScaleUI(3);
-  const float y = item.body.B - gap - height;
+  const float y = HeaderRect(item.track).B - ScaleUI(8) - height;
   float x = item.body.L + gap;
   // A long item has its handles upon itself where the timeline begins and ends.
   const ItemTarget* top = ItemAt(item.body.L, item.body.T);
@@ -47,8 +47,8 @@ void SeqLayout::AddCoveredItem(const ItemTarget& item) {
     const float handles = ScaleUI(82) + gap;
     x = std::clamp(x, TimelineLeft() + handles, TimelineRight() - handles - width);
   }
-  const IRECT button = Seen({x, y, x + width, y + height});
-  if (button.IsEmpty()) return;
+  const IRECT button{x, y, x + width, y + height};
+  if (Seen(button).IsEmpty()) return;
   for (CoveredTarget& other : coveredTargets) {
     if (other.track != item.track || !other.rect.Intersects(button)) continue;
     other.items.push_back(item.item);

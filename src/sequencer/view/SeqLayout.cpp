@@ -112,8 +112,8 @@ void SeqLayout::LayoutTrack(int track, bool hoverLeftEdge) {
   LayoutItems(track, hoverLeftEdge);
   if (mEdit.IsOscOff(track)) {
     const float left = TimelineLeft() + ScaleUI(36), top = header.T + ScaleUI(6);
-    const IRECT button = Seen({left, top, left + ScaleUI(160), top + ScaleUI(26)});
-    if (!button.IsEmpty()) switchOnTargets.push_back({track, button});
+    const IRECT button{left, top, left + ScaleUI(160), top + ScaleUI(26)};
+    if (!Seen(button).IsEmpty()) switchOnTargets.push_back({track, button});
   }
   if (mEdit.tracks[size_t(track)].lanesShown) LayoutLaneHeaders(track);
   LayoutLinkButtons(track);

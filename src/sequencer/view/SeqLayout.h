@@ -81,7 +81,7 @@ class SeqLayout : public SeqGeometry {
   std::vector<HeaderButtonTarget> headerButtonTargets;
   std::vector<LevelTarget> levelTargets;
   std::vector<ItemTarget> itemTargets;
-  std::vector<CoveredTarget> coveredTargets;
+  std::vector<CoveredTarget> coveredTargets;  // these two are whole, for their texts
   std::vector<SwitchOnTarget> switchOnTargets;
   std::vector<PointTarget> pointTargets;
   std::vector<CurveHandleTarget> curveHandleTargets;
