@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kMask = kSpectralFrame - 1;
 constexpr int kHalf = kSpectralFrame / 2;
-constexpr double kStepFall = 1 - 1 / 192.0;  // each frame, of a step in what comes in
+constexpr int kSeamFrames = 192;
 
 SpectralTables MakeTables() {
   SpectralTables tables;
@@ -133,6 +133,37 @@ const SpectralTables& SpectralTables::Get() {
   return tables;
 }
 
+void SpectralSeam::Begin(const float* leftRing, const float* rightRing, int next, int filled,
+                         double left, double right) {
+  constexpr int kPast = 4;
+  if (filled < kPast) return;
+  const auto past = [next](const float* ring, int ago) { return ring[(next - ago) & kMask]; };
+  // A break is a bend that is much sharper than the last ones.
+  const auto goesOn = [&](const float* ring, double x) {
+    const auto bend = [](double a, double b, double c) { return std::fabs(a - 2 * b + c); };
+    const double a = past(ring, 1), b = past(ring, 2), c = past(ring, 3), d = past(ring, 4);
+    return bend(x, a, b) <= 4 * std::max(bend(a, b, c), bend(b, c, d));
+  };
+  if (goesOn(leftRing, left) && goesOn(rightRing, right)) return;
+  SignalEnd end;
+  end.current = {past(leftRing, 1), past(rightRing, 1)};
+  end.previous = {past(leftRing, 2), past(rightRing, 2)};
+  for (int ago = 1; ago <= std::min(filled, kSpectralFrame); ++ago) {
+    end.peak.left = std::max<double>(end.peak.left, std::fabs(past(leftRing, ago)));
+    end.peak.right = std::max<double>(end.peak.right, std::fabs(past(rightRing, ago)));
+  }
+  mOld.Begin(end, kSeamFrames);
+  mFramesLeft = kSeamFrames;
+}
+
+void SpectralSeam::Lead(double& left, double& right) {
+  if (mFramesLeft == 0) return;
+  const double x = 1 - double(--mFramesLeft) / kSeamFrames, rise = (3 - 2 * x) * x * x;
+  const StereoValue old = mOld.At(x);
+  left = rise * left + old.left;
+  right = rise * right + old.right;
+}
+
 void SpectralBlendState::Process(double carrierL, double carrierR, double modL, double modR,
                                  int mode, double& wetLeft, double& wetRight, double& foldLeft,
                                  double& foldRight) {
@@ -144,12 +175,15 @@ void SpectralBlendState::Process(double carrierL, double carrierR, double modL, 
   if (!started) {
     writePos = readPos = hopCount = filled = 0;
     primed = joins = false;
-    std::fill(std::begin(inputs), std::end(inputs), SoftInput());
+    carrierSeam = modSeam = {};
     started = true;
   }
-  const bool isOther = std::exchange(joins, false);
-  double* const sounds[] = {&carrierL, &carrierR, &modL, &modR};
-  for (int i = 0; i < 4; ++i) inputs[i].Lead(sounds[i], 1, kStepFall, isOther);
+  if (std::exchange(joins, false)) {
+    carrierSeam.Begin(carrierLeft, carrierRight, writePos, filled, carrierL, carrierR);
+    modSeam.Begin(modLeft, modRight, writePos, filled, modL, modR);
+  }
+  carrierSeam.Lead(carrierL, carrierR);
+  modSeam.Lead(modL, modR);
   // Sound without delay bridges the time until there is a delayed one, which fades in then.
   double late = 1;
   if (filled >= kSpectralFrame) {

@@ -2,7 +2,7 @@
 
 #include "dsp/BlendModes.h"
 #include "dsp/Fft.h"
-#include "dsp/SoftInput.h"
+#include "dsp/NoteTail.h"
 
 namespace zarvine {
 
@@ -20,6 +20,20 @@ struct SpectralTables {
   static const SpectralTables& Get();
 };
 
+// Where another sound begins in what a blend takes in: the old one runs out under it.
+class SpectralSeam {
+ public:
+  // The last inputs lie in rings before `next`, `filled` of them. A sound that just goes on keeps
+  // doing so.
+  void Begin(const float* leftRing, const float* rightRing, int next, int filled, double left,
+             double right);
+  void Lead(double& left, double& right);
+
+ private:
+  FadeOut mOld;
+  int mFramesLeft = 0;
+};
+
 // Blends one oscillator's signal into another's by the magnitudes of their frequencies. A voice
 // keeps one record for each oscillator that can reach it and feeds it frame by frame; the result
 // comes 512 samples late, together with the equally late "Fold" blend to crossfade from.
@@ -35,10 +49,10 @@ struct SpectralBlendState {
   int writePos;
   int readPos;
   int hopCount;
-  int filled;            // inputs so far, until all is under way
-  bool primed;           // a frame has been written to the outputs
-  bool joins;            // what comes next doesn't go on where the last inputs ended
-  SoftInput inputs[4];   // carrier and modulator, left and right
+  int filled;   // inputs so far, until all is under way
+  bool primed;  // a frame has been written to the outputs
+  bool joins;   // what comes next may not go on where the last inputs ended
+  SpectralSeam carrierSeam, modSeam;
   bool started = false;  // the fields above are valid
 
   // Starts afresh with the next sample.

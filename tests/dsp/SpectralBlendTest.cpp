@@ -18,13 +18,15 @@ struct Output {
   std::vector<double> wet, fold;
 };
 
-// Left carries the two signals, right their negatives: the channels must not mix.
+// Left carries the two signals, right their negatives: the channels must not mix. `other`: where
+// another sound may begin.
 template <class A, class B>
-Output Blend(int mode, int frames, A carrier, B modulator) {
+Output Blend(int mode, int frames, A carrier, B modulator, int other = -1) {
   const auto state = std::make_unique<SpectralBlendState>();
   Output out;
   for (int i = 0; i < frames; ++i) {
     double left, right, foldLeft, foldRight;
+    if (i == other) state->TakeOtherSound();
     state->Process(carrier(i), -carrier(i), modulator(i), -modulator(i), mode, left, right,
                    foldLeft, foldRight);
     EXPECT_NEAR(left, -right, 1e-5);
@@ -63,6 +65,20 @@ TEST(SpectralBlend, TheDelayedSoundTakesOverWithoutAStep) {
     ASSERT_NEAR(out.fold[i], out.fold[i - 1], 0.03) << i;
     ASSERT_NEAR(out.wet[i], out.wet[i - 1], 0.03) << i;
   }
+}
+
+// Nothing hides any more what comes out 512 frames after a switch.
+TEST(SpectralBlend, AnotherSoundBeginsWithoutAKink) {
+  constexpr int kOther = 2000;
+  for (double phase : {0.0, 1.0, 2.0, 3.0, 4.0, 5.0}) {
+    const auto carrier = [&](int i) { return 0.5 * std::sin(0.07 * i + (i < kOther ? 0 : phase)); };
+    const Output out = Blend(kSpectralSubtract, 4000, carrier, Silence, kOther);
+    for (const auto& sound : {out.wet, out.fold})
+      for (int i = kOther; i < 4000; ++i)  // the sine itself bends by 0.0025 a frame
+        ASSERT_NEAR(sound[i - 2] - 2 * sound[i - 1] + sound[i], 0, 0.005) << phase << ", " << i;
+  }
+  const Output on = Blend(kSpectralSubtract, 4000, Carrier, Modulator);
+  EXPECT_EQ(Blend(kSpectralSubtract, 4000, Carrier, Modulator, kOther).wet, on.wet);
 }
 
 TEST(SpectralBlend, SilentCarrierTakesTheModulatorOrStaysSilent) {
