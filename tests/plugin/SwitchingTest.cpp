@@ -244,6 +244,11 @@ TEST(Switching, KnobsGlide) {
                    played.Set(0, kSlotFxOn, 1);
                    played.Set(0, kSlotAntiAlias, 50);  // Hz: all that it does
                  }},
+                {"AA Filter", ParamIndex::Block(0, kSlotAntiAlias), 0, 1,
+                 [](Switched& played) {
+                   played.Set(0, kSlotFxOn, 1);
+                   played.Set(0, kSlotCrushMix, 100);
+                 }},
                 {"Width", ParamIndex::Block(0, kSlotWidth), 0, 1,
                  [](Switched& played) { played.Set(0, kSlotUnison, 2); }},
                 {"Dist Volume", Param(kPedalDistortion, FXDistortion::kVolume), 1, 0.1,
@@ -292,6 +297,18 @@ TEST(Switching, EchoesDontRepeatIt) {
     const double usual = Highest(before, 24000, 48000) + Highest(after, 14400, 24000);
     EXPECT_LT(Highest(after, 2000, 4000), usual + 0.005) << param;
   }
+}
+
+// Opened under a note, a delay takes that in from its middle on.
+TEST(Switching, EchoesOfAnOpenedDelayBeginSoftly) {
+  Switched played(1);
+  played.SetGlobal(MixOf(kPedalDelay), 50);
+  for (int time : {kParamDelayTime1, kParamDelayTime2}) played.SetGlobal(time, 50);  // ms
+  played.On(45);
+  played.Edges(48000);
+  played.SetGlobal(ParamIndex::RoutingMatrixParam(kPedalDelay, 0), 1);
+  const std::vector<double> after = played.Edges(24000);
+  EXPECT_LT(Highest(after, 2000, 4000), Highest(after, 14400, 24000) + 0.005);
 }
 
 // Where nothing breaks off, what a delay takes in goes on as it was.

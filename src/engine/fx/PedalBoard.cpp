@@ -349,7 +349,7 @@ void PedalBoard::SnapshotFxRouting(const FxOscillators& oscillators, int outputC
                                    bool isHeard) {
   mState.oscillators = oscillators;
   mState.outputChannels = outputChannels;
-  mState.breaksOff = isHeard && !mCuts.empty() && mCuts.front() == 0;
+  mState.breaksOff = isHeard;  // once it is known whether anything does
 }
 
 void PedalBoard::ProcessFxRouting(double** outputs, int length, int offset) {
@@ -357,6 +357,7 @@ void PedalBoard::ProcessFxRouting(double** outputs, int length, int offset) {
     if (oscillator.tail) oscillator.level = oscillator.tail->GainAt(offset);
   }
   mState.cut = std::binary_search(mCuts.begin(), mCuts.end(), offset);
+  mState.breaksOff &= mState.cut;
   if (!mState.bypassed) RunPedals(mState, mPedals, outputs, length, offset);
   mState.breaksOff = mState.cut = false;
 }
