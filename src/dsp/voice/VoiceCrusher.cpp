@@ -28,19 +28,25 @@ void VoiceCrusher::Update(const SlotValues& params, const VoiceModulation& modul
 }
 
 void VoiceCrusher::Process(double* left, double* right, int count) {
-  if (mix.value == SmoothedControl::kUnset) mix.value = amount;
+  const double open = smoothing > 0 ? smoothing : 1;
+  if (mix.value == SmoothedControl::kUnset) {
+    mix.value = amount;
+    follows.value = open;
+  }
   if (std::max(amount, mix.value) <= 1e-4) return;
   double* const sound[2] = {left, right};
-  if (count > 0 && smoothing == 0) {  // where it begins once it is wanted
+  const bool opens = follows.value != open;
+  if (count > 0 && smoothing == 0 && !opens) {  // where it begins once it is wanted
     lowPass[0] = left[count - 1];
     lowPass[1] = right[count - 1];
   }
   const bool glides = mix.value != amount;
-  double part = amount;
+  double part = amount, follow = open;
   for (int i = 0; i < count; ++i) {
     double crushed[2] = {left[i], right[i]};
-    if (smoothing > 0)
-      for (int c = 0; c < 2; ++c) crushed[c] = lowPass[c] += (crushed[c] - lowPass[c]) * smoothing;
+    if (opens) follows.Follow(open, kGainPart, &follow, 1);
+    if (smoothing > 0 || opens)
+      for (int c = 0; c < 2; ++c) crushed[c] = lowPass[c] += (crushed[c] - lowPass[c]) * follow;
     if (rate > 1.001) {
       holdCount += frame;
       const double threshold =
