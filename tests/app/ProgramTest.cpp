@@ -144,6 +144,21 @@ TEST(Program, ShowsOneWindowAndAsksForTheAudioSettings) {
   EXPECT_EQ(first.Status(), 0);
 }
 
+// As docks do after a double click.
+TEST(Program, StartedTwiceAtOnceShowsTheOneWindow) {
+  TestDisplay display;
+  const ScratchFolder folder, otherFolder;
+  std::filesystem::create_symlink(folder / "data", otherFolder / "data");
+  Program first(folder);
+  ASSERT_TRUE(Wait([&] { return std::filesystem::exists(folder / "data/Zarvine/lock"); }));
+  ASSERT_EQ(display.FindWindow("Zarvine"), 0u);
+  Program second(otherFolder);
+  EXPECT_EQ(second.Status(), 0);
+  EXPECT_EQ(second.Output(), "");
+  first.Send(SIGTERM);
+  EXPECT_EQ(first.Status(), 0);
+}
+
 // How much of two seconds of a held key a sound server hears as silence, 0..1.
 double SilentShare() {
   TestDisplay display;

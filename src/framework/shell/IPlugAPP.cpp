@@ -12,6 +12,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "framework/core/Clock.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/shell/RealtimePriority.h"
 
@@ -45,34 +46,53 @@ int IPlugAPP::Run() {
 bool IPlugAPP::LockData() {
   std::error_code ignored;
   std::filesystem::create_directories(mParts.dataFolder, ignored);
-  mLock = open((mParts.dataFolder + "/lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+  if (mLock < 0) {
+    mLock = open((mParts.dataFolder + "/lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+  }
   // Where no file can be written there is nothing to protect.
   if (mLock < 0) return true;
   if (flock(mLock, LOCK_EX | LOCK_NB) != 0) return errno != EWOULDBLOCK;
-  const std::string id = std::to_string(getpid());
-  [[maybe_unused]] const bool known =
-      ftruncate(mLock, 0) == 0 && pwrite(mLock, id.data(), id.size(), 0) > 0;
+  [[maybe_unused]] const bool isEmpty = ftruncate(mLock, 0) == 0;
   return true;
 }
 
-// The other copy comes to the front. One without a window can't: somebody has to end it.
-void IPlugAPP::PointToOther() {
-  if (mParts.window && mParts.window->RaiseOther(mParts.title)) return;
-  char id[32] = "";
-  const ssize_t length = pread(mLock, id, sizeof id - 1, 0);
-  const std::string text = mParts.title + " runs already, without a window" +
-                           (length > 0 ? " (process " + std::string(id) + ")" : "") +
-                           ". Please end it first.";
-  std::printf("%s\n", text.c_str());
-  std::fflush(stdout);
-  if (mParts.window) mParts.window->Tell(text);
+// Copies that are started later find our window from now on, or never.
+void IPlugAPP::SignLock() {
+  const std::string id = std::to_string(getpid());
+  [[maybe_unused]] const bool known = pwrite(mLock, id.data(), id.size(), 0) > 0;
+}
+
+// Another copy comes to the front. It may have been started a moment ago, or be about to end. One
+// without a window somebody has to end.
+bool IPlugAPP::IsOnlyCopy() {
+  constexpr int64_t kLongestStart = 30'000'000'000, kUntilShown = 1'000'000'000;  // ns
+  constexpr std::chrono::milliseconds kPause{50};
+  int64_t latest = Now() + kLongestStart;
+  std::string other;
+  while (!LockData()) {
+    if (mParts.window && mParts.window->RaiseOther(mParts.title)) return false;
+    char id[32] = "";
+    if (other.empty() && pread(mLock, id, sizeof id - 1, 0) > 0) {
+      other = id;
+      latest = Now() + kUntilShown;
+    }
+    if (Now() < latest) {
+      std::this_thread::sleep_for(kPause);
+      continue;
+    }
+    const std::string text = mParts.title + " runs already, without a window" +
+                             (other.empty() ? "" : " (process " + other + ")") +
+                             ". Please end it first.";
+    std::printf("%s\n", text.c_str());
+    std::fflush(stdout);
+    if (mParts.window) mParts.window->Tell(text);
+    return false;
+  }
+  return true;
 }
 
 bool IPlugAPP::Start() {
-  if (!LockData()) {
-    PointToOther();
-    return false;
-  }
+  if (!IsOnlyCopy()) return false;
   mPlugin = mParts.makePlugin({Deliverable::Standalone, this});
   const ShellSettings settings = ReadShellSettings(SettingsPath());
   mMidi = std::make_unique<MidiInputs>(std::move(mParts.midi));
@@ -83,6 +103,7 @@ bool IPlugAPP::Start() {
   mRescue = UiLoop::Get().AddTimer(kLookPeriod, [this] { mSound->Rescue(); });
 
   mEditorOpen = mParts.window ? mParts.window->Open(*this) : mPlugin->OpenEditor(nullptr);
+  SignLock();
   if (!mEditorOpen) {
     // A desktop without X11: somebody looks for the window.
     if (std::getenv("WAYLAND_DISPLAY")) {

@@ -47,8 +47,9 @@ class IPlugAPP : public HostLink {
   void EditorResized() override;
 
  private:
+  bool IsOnlyCopy();
   bool LockData();
-  void PointToOther();
+  void SignLock();
   std::string SettingsPath() const { return mParts.dataFolder + "/shell.ini"; }
   void ShowSound();
   void Watch();
