@@ -18,6 +18,7 @@
 #include "plugin/Capture.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/LiveRecording.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/RecordedMidi.h"
 #include "plugin/Settings.h"
@@ -177,6 +178,13 @@ void Zarvine::OnQuitRequested(std::function<void()> quit) {
       capture.makesFilm = false;
       OnQuitRequested(quit);
     });
+  }
+  if (offlineRender.active && GetUI()) {
+    return AskToQuit(*GetUI(), "The song is being rendered. Quit and throw the file away?",
+                     [this, quit] {
+                       offlineRender.Stop();
+                       OnQuitRequested(quit);
+                     });
   }
   if (openProject) openProject->StopRecording();
   if (recording.armed.exchange(false) || !recording.samples.empty()) {

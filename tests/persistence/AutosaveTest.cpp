@@ -10,6 +10,7 @@
 #include "persistence/History.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/EditorRequests.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
 #include "support/Damage.h"
 #include "support/FullDisk.h"
@@ -204,6 +205,26 @@ TEST_F(AutosaveTest, QuittingSavesOrAsks) {
   editor.AnswerBox(iplug::igraphics::kResultNo);
   EXPECT_EQ(quits, 1);
   EXPECT_FALSE(editor.Graphics().GetMessageBox().IsOpen());
+}
+
+TEST_F(AutosaveTest, QuittingWhileASongIsRenderedAsks) {
+  const auto host = Start();
+  Zarvine& synth = host->Make<Zarvine>();
+  TestEditor editor(synth);
+  int quits = 0;
+  const auto quit = [&] { ++quits; };
+  OfflineRenderJob job;
+  job.endBeat = 10'000;
+  job.path = user / "song.wav";
+  ASSERT_TRUE(synth.StartOfflineRender(job));
+  synth.OnQuitRequested(quit);
+  editor.AnswerBox(iplug::igraphics::kResultNo);
+  EXPECT_EQ(quits, 0);
+  EXPECT_TRUE(synth.offlineRender.active);
+  synth.OnQuitRequested(quit);
+  editor.AnswerBox(iplug::igraphics::kResultYes);
+  EXPECT_EQ(quits, 1);
+  EXPECT_FALSE(std::filesystem::exists(user / "song.wav"));
 }
 
 // A process dies while it saves without end; whatever is there then is whole.
