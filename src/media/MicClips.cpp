@@ -1,10 +1,7 @@
 // Saves what the microphone's track recorded and makes clips of it.
-#include <atomic>
-#include <filesystem>
+#include <utility>
 
-#include "framework/core/Clock.h"
-#include "framework/media/WavFile.h"
-#include "framework/os/Files.h"
+#include "framework/graphics/IGraphics.h"
 #include "media/MicTake.h"
 #include "media/SampleFolders.h"
 #include "plugin/OfflineRender.h"
@@ -17,25 +14,9 @@
 
 namespace zarvine {
 
-namespace {
-
-std::string NewTakePath(const std::string& folder) {
-  static std::atomic<int> counter{0};
-  return folder + "/Mic_SC_" + std::to_string(iplug::WallMicros()) + "_" +
-         std::to_string(counter++) + ".wav";
+bool Zarvine::HasMicTakes() const {
+  return micTakes.HasFrames() || !unsavedTakes.current.IsEmpty() || !unsavedTakes.ended.empty();
 }
-
-bool WriteTake(const MicTake& take, const std::string& path) {
-  const iplug::PartialFile place(path);
-  iplug::WavWriter file(place.Name(), int(take.first.sampleRate), 2,
-                        iplug::WavWriter::Format::Float32);
-  file.Write(take.samples.data(), take.samples.size() / 2);
-  return file.Close() && place.Commit();
-}
-
-}  // namespace
-
-bool Zarvine::HasMicTakes() const { return micTakes.HasFrames() || !micTake.IsEmpty(); }
 
 std::vector<SeqItem> Zarvine::CollectMicTakes(std::string& message) {
   std::vector<SeqItem> clips;
@@ -49,36 +30,46 @@ std::vector<SeqItem> Zarvine::CollectMicTakes(std::string& message) {
         "Mic recording stopped because input arrived faster than it could be saved. The captured "
         "portion was kept.";
   }
+  MicTake& take = unsavedTakes.current;
+  const auto end = [&] {
+    if (!take.IsEmpty()) unsavedTakes.ended.push_back(std::exchange(take, {}));
+  };
   for (MicTakeFrame frame; micTakes.Read(frame);) {
-    if (!micTake.IsEmpty() && !micTake.IsContinuedBy(frame)) SaveMicTake(clips, message);
-    micTake.Add(frame);
+    if (!take.IsEmpty() && !take.IsContinuedBy(frame)) end();
+    take.Add(frame);
   }
-  if (!records || micTake.last.takeNumber < takeNumber) SaveMicTake(clips, message);
+  if (!records || take.Last().takeNumber < takeNumber) end();
+  if (!take.IsEmpty()) take.Grow(sampleFolders.userSamples);
+  SaveMicTakes(clips);
   return clips;
 }
 
-void Zarvine::SaveMicTake(std::vector<SeqItem>& clips, std::string& message) {
-  if (micTake.IsEmpty()) return;
-  const MicTake take = std::exchange(micTake, {});
-  std::error_code error;
-  std::filesystem::create_directories(sampleFolders.userSamples, error);
-  SeqItem clip;
-  clip.filePath = NewTakePath(sampleFolders.userSamples);
-  if (!WriteTake(take, clip.filePath)) {
-    message =
-        "Could not save the microphone take to User Samples. Check available disk space and folder "
-        "permissions.";
-    SetMicTrackArmed(false);
-    return;
+// Those that can't be written wait for the user.
+void Zarvine::SaveMicTakes(std::vector<SeqItem>& clips) {
+  std::deque<MicTake>& takes = unsavedTakes.ended;
+  while (!takes.empty() && !unsavedTakes.isAsking) {
+    MicTake& take = takes.front();
+    if (!take.Save(sampleFolders.userSamples)) return AskForMicTake();
+    SeqItem clip = take.Clip(settings.masterTempo);
+    GetClipSample(clip.filePath);  // decoded before it is to be played
+    // The take of another project is only kept.
+    if (take.First().loadCount == micTakes.loadCount) clips.push_back(std::move(clip));
+    takes.pop_front();
   }
-  clip.start = float(take.first.beat);
-  clip.length = float(double(take.samples.size() / 2) * take.first.beatsPerSample);
-  // Clips lie in the music at the project's tempo; a host may have played at its own.
-  const double tempo = take.first.beatsPerSample * take.first.sampleRate * 60;
-  clip.rate = float(settings.masterTempo / tempo);
-  GetClipSample(clip.filePath);  // decoded before it is to be played
-  // The take of another project is only kept.
-  if (take.first.loadCount == micTakes.loadCount) clips.push_back(std::move(clip));
+}
+
+void Zarvine::AskForMicTake() {
+  SetMicTrackArmed(false);
+  if (!GetUI()) return;
+  unsavedTakes.isAsking = true;
+  GetUI()->ShowMessageBox(
+      "Could not save the microphone take to User Samples. Check available disk space and folder "
+      "permissions. Try again?",
+      "Mic SC Recording", iplug::igraphics::kYesNo, [this](int answer) {
+        unsavedTakes.isAsking = false;  // the next tick tries again
+        if (answer != iplug::igraphics::kResultYes) unsavedTakes.ended.pop_front();
+        if (const auto quit = std::exchange(unsavedTakes.quit, {})) OnQuitRequested(quit);
+      });
 }
 
 }  // namespace zarvine

@@ -1,30 +1,49 @@
 #pragma once
 
-#include <cmath>
+#include <cstddef>
+#include <deque>
+#include <functional>
+#include <string>
 #include <vector>
 
 #include "plugin/arrangement/MicTakes.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 
-// A recording beside the arrangement that isn't saved yet. UI thread.
-struct MicTake {
-  std::vector<float> samples;  // left and right in turn
-  MicTakeFrame first, last;    // as they were recorded
+// A recording beside the arrangement, in memory until all of it is on the disk. UI thread.
+class MicTake {
+ public:
+  bool IsEmpty() const { return mSamples.empty(); }
+  // Whether a frame follows the last one without a jump or a change of tempo, and has room.
+  bool IsContinuedBy(const MicTakeFrame& frame) const;
+  void Add(const MicTakeFrame& frame);
+  const MicTakeFrame& First() const { return mFirst; }
+  const MicTakeFrame& Last() const { return mLast; }
 
-  bool IsEmpty() const { return samples.empty(); }
-  // Whether a frame follows the last one without a jump or a change of tempo.
-  bool IsContinuedBy(const MicTakeFrame& frame) const {
-    const double beat = last.beat + last.beatsPerSample;
-    return frame.takeNumber == last.takeNumber && frame.sampleRate == last.sampleRate &&
-           std::abs(frame.beatsPerSample - last.beatsPerSample) <= 1e-12 &&
-           std::abs(frame.beat - beat) <= frame.beatsPerSample / 2;
-  }
-  void Add(const MicTakeFrame& frame) {
-    if (IsEmpty()) first = frame;
-    last = frame;
-    samples.insert(samples.end(), {frame.left, frame.right});
-  }
+  // While it goes on: now and then the file gets what came since, so that it outlasts a crash.
+  void Grow(const std::string& folder);
+  bool IsInFile() const { return mWritten > 0; }
+  bool Save(const std::string& folder);  // all of it; false: not now
+  // Where it was played, as far as the file goes.
+  SeqItem Clip(double projectTempo) const;
+
+ private:
+  bool Append();
+
+  std::vector<float> mSamples;   // left and right in turn
+  MicTakeFrame mFirst, mLast;    // as they were recorded
+  std::string mPath;             // "" before there is a file
+  size_t mWritten = 0;           // samples in that
+  size_t mSamplesWhenTried = 0;  // to write more
+};
+
+// What has no clip yet. UI thread.
+struct UnsavedTakes {
+  MicTake current;            // goes on, or is empty
+  std::deque<MicTake> ended;  // that couldn't be written: the user is asked about the first
+  bool isAsking = false;
+  std::function<void()> quit;  // the program ends after that
 };
 
 }  // namespace zarvine

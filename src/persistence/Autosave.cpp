@@ -12,6 +12,7 @@
 #include "framework/core/Clock.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/os/Files.h"
+#include "media/MicTake.h"
 #include "persistence/DataFolders.h"
 #include "persistence/History.h"
 #include "plugin/BulkUpdate.h"
@@ -187,6 +188,10 @@ void Zarvine::OnQuitRequested(std::function<void()> quit) {
                      });
   }
   if (openProject) openProject->StopRecording();
+  if (unsavedTakes.isAsking) {
+    unsavedTakes.quit = quit;
+    return;
+  }
   if (recording.armed.exchange(false) || !recording.samples.empty()) {
     return SaveRecording([this, quit] { OnQuitRequested(quit); });
   }

@@ -48,7 +48,7 @@ struct Zarvine::Themes {
   EngineNotes engineNotes{engines, song.recordedMidi, song.transport};
   HeldKeys heldKeys{engineNotes};
 
-  MicTake micTake;
+  UnsavedTakes unsavedTakes;
   SampleFolders sampleFolders;
   ClipSamples clipSamples{sampleFolders};
 

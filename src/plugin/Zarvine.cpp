@@ -65,7 +65,7 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
       playingTracks(mThemes->song.tracks),
       transport(mThemes->song.transport),
       micTakes(mThemes->song.micTakes),
-      micTake(mThemes->micTake),
+      unsavedTakes(mThemes->unsavedTakes),
       clipSamples(mThemes->clipSamples),
       recordedMidi(mThemes->song.recordedMidi),
       metronome(mThemes->song.metronome),
@@ -123,6 +123,7 @@ Zarvine::~Zarvine() {
   CloseEditor();  // a window that is still open listens
   const bool records = recording.armed.exchange(false) || !recording.samples.empty();
   if (records) SaveRecording();
+  for (MicTake& take : unsavedTakes.ended) take.Save(sampleFolders.userSamples);
   offlineRender.Stop();
   AwaitRescue();
   autosave.start.End();

@@ -48,7 +48,6 @@ struct LiveWaveforms;
 struct LoadedSample;
 struct Metronome;
 class MediaSearch;
-struct MicTake;
 struct MicTakes;
 class ModulatedGlobals;
 struct Modulation;
@@ -73,6 +72,7 @@ struct ShapePoint;
 class SongPlayer;
 class SpectrumRingBuffer;
 struct Transport;
+struct UnsavedTakes;
 class ZarvineDSP;
 
 // The instrument: one object an instance, owning its engines, pedals, arrangement and settings.
@@ -316,7 +316,7 @@ class Zarvine : public iplug::PluginBase {
   std::atomic<uint64_t> projectRevision{1};
   Transport& transport;
   MicTakes& micTakes;
-  MicTake& micTake;
+  UnsavedTakes& unsavedTakes;
   ClipSamples& clipSamples;
   RecordedMidi& recordedMidi;
   Metronome& metronome;
@@ -355,8 +355,10 @@ class Zarvine : public iplug::PluginBase {
   // media/OutputRecorder.cpp
   void SaveRecording(std::function<void()> then = {});
   void FreeRecording();
-  void SaveMicTake(std::vector<SeqItem>& clips, std::string& message);  // media/MicClips.cpp
-  bool IsBusy() const;                                                  // persistence/Autosave.cpp
+  // media/MicClips.cpp
+  void SaveMicTakes(std::vector<SeqItem>& clips);
+  void AskForMicTake();
+  bool IsBusy() const;  // persistence/Autosave.cpp
   // persistence/StateSave.cpp
   void CopyEditedState(SavedState& state) const;
   // persistence/StateLoad.cpp

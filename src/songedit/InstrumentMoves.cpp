@@ -44,6 +44,7 @@ void ArrangementEditor::StopRecording() {
   mWindow->FinishGesture();
   EndDrag();
   recorder.StopRecording();
+  CollectMicRecordings();  // also one that couldn't be saved before
 }
 
 void ArrangementEditor::ShowRestoredProject() {

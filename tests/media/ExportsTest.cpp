@@ -247,16 +247,44 @@ TEST_F(Takes, TellWhyARecordingEnded) {
   host.Render(70000);
   ASSERT_EQ(Collect().size(), 1u);
   EXPECT_TRUE(message.starts_with("Mic recording stopped because")) << message;
+}
 
-  synth.SetMicTrackArmed(true);
-  host.Render(10000);
-  synth.SetSequencerRecording(false);
-  synth.SetMicTrackArmed(true);
-  const FullDisk disk(10000);
-  EXPECT_TRUE(Collect().empty());
-  EXPECT_TRUE(message.starts_with("Could not save the microphone take")) << message;
-  EXPECT_FALSE(synth.transport.micTrackArmed);
-  EXPECT_EQ(FilesIn("User Samples").size(), 1u);
+TEST_F(Takes, StayUntilTheyAreOnTheDisk) {
+  TestEditor editor(synth);
+  const auto clips = [&] { return synth.project.audioTracks[0].clips.size(); };
+  const auto record = [&] {
+    synth.SetMicTrackArmed(true);
+    synth.SetSequencerRecording(true);
+    host.Render(10000);
+    synth.SetSequencerRecording(false);
+    synth.SetMicTrackArmed(true);
+    const FullDisk disk(10000);
+    editor.Advance(100);
+    EXPECT_TRUE(editor.Graphics().GetMessageBox().IsOpen());
+    EXPECT_FALSE(synth.transport.micTrackArmed);
+    EXPECT_EQ(FilesIn("User Samples").size(), clips());
+  };
+  record();
+  editor.Advance(100);
+  EXPECT_EQ(clips(), 0u) << "nobody has answered";
+  editor.AnswerBox(iplug::igraphics::kResultYes);
+  editor.Advance(100);
+  ASSERT_EQ(clips(), 1u);
+  EXPECT_EQ(Read(synth.project.audioTracks[0].clips[0].filePath).Frames(), 10000);
+
+  record();
+  int quits = 0;
+  synth.OnQuitRequested([&] { ++quits; });
+  EXPECT_EQ(quits, 0);
+  editor.AnswerBox(iplug::igraphics::kResultYes);
+  EXPECT_EQ(quits, 1);
+  EXPECT_EQ(clips(), 2u);
+
+  record();
+  editor.AnswerBox(iplug::igraphics::kResultNo);
+  editor.Advance(100);
+  EXPECT_EQ(clips(), 2u);
+  EXPECT_FALSE(synth.HasMicTakes());
 }
 
 }  // namespace

@@ -18,21 +18,35 @@ SNDFILE* Handle(void* file) { return static_cast<SNDFILE*>(file); }
 }  // namespace
 
 WavWriter::WavWriter(const std::string& path, int rate, int channels, Format format)
-    : mChannels(channels) {
+    : mDescriptor(open(path.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666)) {
   const bool isFloat = format == Format::Float32;
-  mRoom = kLargestData / uint64_t(std::max(channels, 1) * (isFloat ? 4 : 2));
-  mDescriptor = open(path.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-  if (mDescriptor < 0) return;
   SF_INFO info{};
   info.samplerate = rate;
   info.channels = channels;
   info.format = SF_FORMAT_WAV | (isFloat ? SF_FORMAT_FLOAT : SF_FORMAT_PCM_16);
-  mFile = sf_open_fd(mDescriptor, SFM_WRITE, &info, SF_FALSE);
+  Open(&info, SFM_WRITE);
+}
+
+WavWriter::WavWriter(const std::string& path, uint64_t frames)
+    : mDescriptor(open(path.c_str(), O_RDWR | O_CLOEXEC)) {
+  SF_INFO info{};
+  Open(&info, SFM_RDWR);
+  mGood = mFile &&
+          sf_seek(Handle(mFile), sf_count_t(frames), SEEK_SET | SFM_WRITE) == sf_count_t(frames);
+  mRoom = mGood ? mRoom - std::min(mRoom, frames) : 0;
+}
+
+void WavWriter::Open(void* info, int mode) {
+  if (mDescriptor < 0) return;
+  SF_INFO& format = *static_cast<SF_INFO*>(info);
+  mFile = sf_open_fd(mDescriptor, mode, &format, SF_FALSE);
   if (!mFile) {
     close(mDescriptor);
     mDescriptor = -1;
     return;
   }
+  const bool isFloat = (format.format & SF_FORMAT_SUBMASK) == SF_FORMAT_FLOAT;
+  mRoom = kLargestData / uint64_t(std::max(format.channels, 1) * (isFloat ? 4 : 2));
   // The chunk of peaks would carry the time of writing.
   sf_command(Handle(mFile), SFC_SET_ADD_PEAK_CHUNK, nullptr, SF_FALSE);
   sf_command(Handle(mFile), SFC_SET_CLIPPING, nullptr, SF_TRUE);  // else loud floats wrap around

@@ -10,6 +10,8 @@ class WavWriter {
  public:
   enum class Format { Pcm16, Float32 };
   WavWriter(const std::string& path, int rate, int channels, Format format);
+  // Goes on with a file that was closed, after its first `frames`; what follows them is replaced.
+  WavWriter(const std::string& path, uint64_t frames);
   ~WavWriter();
   WavWriter(const WavWriter&) = delete;
   WavWriter& operator=(const WavWriter&) = delete;
@@ -21,13 +23,13 @@ class WavWriter {
   bool Close();  // true only when everything was written
 
  private:
+  void Open(void* info, int mode);
   template <typename Sample, typename WriteFrames>
   uint64_t WriteWith(WriteFrames writeFrames, const Sample* samples, uint64_t frames);
 
   void* mFile = nullptr;
   int mDescriptor = -1;
-  int mChannels;
-  uint64_t mRoom;  // frames that still fit
+  uint64_t mRoom = 0;  // frames that still fit
   bool mGood = true;
 };
 

@@ -137,11 +137,7 @@ PartialFile::PartialFile(const std::string& path) : mPath(FollowLinks(path)) {
 PartialFile::~PartialFile() { unlink(mTemporary.c_str()); }
 
 bool PartialFile::Commit() const {
-  const int file = open(mTemporary.c_str(), O_RDONLY | O_CLOEXEC);
-  if (file < 0) return false;
-  const bool onDisk = fsync(file) == 0;
-  close(file);
-  return onDisk && MoveIntoPlace(mTemporary, mPath);
+  return FlushFile(mTemporary) && MoveIntoPlace(mTemporary, mPath);
 }
 
 void RemoveAbandonedFiles(const std::string& folder) {
@@ -217,6 +213,14 @@ void FlushFolder(const std::string& path) {
 bool ReadWholeFile(const std::string& path, std::string& content) {
   content.clear();
   return ReadInPieces(path, [&](const char* bytes, size_t count) { content.append(bytes, count); });
+}
+
+bool FlushFile(const std::string& path) {
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return false;
+  const bool onDisk = fsync(file) == 0;
+  close(file);
+  return onDisk;
 }
 
 bool CopyReplacing(const std::string& from, const std::string& to) {

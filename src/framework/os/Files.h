@@ -72,6 +72,7 @@ bool WriteWholeFile(const std::string& path, std::string_view content,
                     Flush flush = Flush::kEach);  // through SafeFile
 void FlushFolder(const std::string& folder);      // all that was written into it, however deep
 bool ReadWholeFile(const std::string& path, std::string& content);
+bool FlushFile(const std::string& path);  // false: not all that was written is on the disk
 
 // Both replace `to`, also on another volume, and also when it is a link.
 bool CopyReplacing(const std::string& from, const std::string& to);

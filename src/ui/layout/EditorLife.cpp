@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/ZarvineDSP.h"
+#include "media/MicTake.h"
 #include "persistence/Autosave.h"
 #include "plugin/LiveRecording.h"
 #include "plugin/LiveWaveformRing.h"
@@ -50,6 +51,7 @@ void Zarvine::OnUIClose() {
   waveforms.wantedOscillators = waveforms.wantedTracks = 0;
   editor->computerKeyboard.ReleaseAll();
   if (OpenProject* open = std::exchange(openProject, nullptr)) open->StopRecording();
+  unsavedTakes.isAsking = false;  // the next window asks again
   editor->KeepSize();
   paramFollower = nullptr;
   editor.reset();

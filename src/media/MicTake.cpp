@@ -1,0 +1,85 @@
+#include "media/MicTake.h"
+
+#include <atomic>
+#include <cmath>
+#include <filesystem>
+
+#include "framework/core/Clock.h"
+#include "framework/media/WavFile.h"
+#include "framework/os/Files.h"
+
+namespace zarvine {
+
+namespace {
+
+constexpr int kChannels = 2;
+constexpr size_t kMostSamples = size_t{1} << 29;  // 2 GB: WAV files end at 4
+
+std::string NewTakePath(const std::string& folder) {
+  static std::atomic<int> counter{0};
+  std::error_code error;
+  std::filesystem::create_directories(folder, error);
+  return folder + "/Mic_SC_" + std::to_string(iplug::WallMicros()) + "_" +
+         std::to_string(counter++) + ".wav";
+}
+
+}  // namespace
+
+bool MicTake::IsContinuedBy(const MicTakeFrame& frame) const {
+  const double beat = mLast.beat + mLast.beatsPerSample;
+  return frame.takeNumber == mLast.takeNumber && frame.sampleRate == mLast.sampleRate &&
+         std::abs(frame.beatsPerSample - mLast.beatsPerSample) <= 1e-12 &&
+         std::abs(frame.beat - beat) <= frame.beatsPerSample / 2 && mSamples.size() < kMostSamples;
+}
+
+void MicTake::Add(const MicTakeFrame& frame) {
+  if (IsEmpty()) mFirst = frame;
+  mLast = frame;
+  mSamples.insert(mSamples.end(), {frame.left, frame.right});
+}
+
+void MicTake::Grow(const std::string& folder) {
+  constexpr double kPiece = 1;  // seconds
+  if (double(mSamples.size() - mSamplesWhenTried) < kPiece * mFirst.sampleRate * kChannels) return;
+  mSamplesWhenTried = mSamples.size();
+  if (mPath.empty()) mPath = NewTakePath(folder);
+  if (Append() || IsInFile()) return;
+  std::error_code error;
+  std::filesystem::remove(mPath, error);
+}
+
+// When it fails, the next piece begins at the same place.
+bool MicTake::Append() {
+  iplug::WavWriter file = IsInFile() ? iplug::WavWriter(mPath, mWritten / kChannels)
+                                     : iplug::WavWriter(mPath, int(mFirst.sampleRate), kChannels,
+                                                        iplug::WavWriter::Format::Float32);
+  file.Write(mSamples.data() + mWritten, (mSamples.size() - mWritten) / kChannels);
+  if (!file.Close()) return false;
+  mWritten = mSamples.size();
+  return true;
+}
+
+bool MicTake::Save(const std::string& folder) {
+  if (IsInFile() && Append() && iplug::FlushFile(mPath)) return true;
+  // A short one has no file yet, and that of a long one may have gone.
+  if (mPath.empty()) mPath = NewTakePath(folder);
+  const iplug::PartialFile place(mPath);
+  iplug::WavWriter file(place.Name(), int(mFirst.sampleRate), kChannels,
+                        iplug::WavWriter::Format::Float32);
+  file.Write(mSamples.data(), mSamples.size() / kChannels);
+  if (!file.Close() || !place.Commit()) return false;
+  mWritten = mSamples.size();
+  return true;
+}
+
+SeqItem MicTake::Clip(double projectTempo) const {
+  SeqItem clip;
+  clip.filePath = mPath;
+  clip.start = float(mFirst.beat);
+  clip.length = float(double(mWritten / kChannels) * mFirst.beatsPerSample);
+  // Clips lie in the music at the project's tempo; a host may have played at its own.
+  clip.rate = float(projectTempo / (mFirst.beatsPerSample * mFirst.sampleRate * 60));
+  return clip;
+}
+
+}  // namespace zarvine
