@@ -1,7 +1,9 @@
 // Takes a picture of the whole instrument.
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
+#include "media/MicTake.h"
 #include "media/OscillatorMedia.h"
+#include "persistence/Autosave.h"
 #include "persistence/PanelState.h"
 #include "persistence/StateChunk.h"
 #include "persistence/presets/PresetLibrary.h"
@@ -9,6 +11,8 @@
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/MicTakes.h"
+#include "plugin/arrangement/RecordedSoFar.h"
 
 namespace zarvine {
 
@@ -21,6 +25,7 @@ bool Zarvine::SerializeState(iplug::ByteChunk& chunk) {
     CopyEditedState(*state);
     state->chord = heldKeys.Chord();
     state->project = project;
+    if (recordedSoFar) recordedSoFar->AddTo(state->project);
   }
   state->project.tempo = settings.masterTempo;
   state->scaleRoot = heldKeys.scaleRoot;
@@ -44,6 +49,20 @@ bool Zarvine::SerializeState(iplug::ByteChunk& chunk) {
   for (size_t t = 0; t < kWaveformTracks; ++t) state->trackSpeed[t] = waveforms.trackSpeed[t];
   EncodeState(*state, chunk);
   return true;
+}
+
+bool Zarvine::KeepRecordedSoFar(std::shared_ptr<RecordedSoFar> recorded, uint64_t revision) {
+  const MicTake& take = unsavedTakes.current;
+  const std::lock_guard lock(projectMutex);
+  if (recorded && revision != projectRevision) return true;  // it belongs to another project
+  if (take.IsInFile() && take.First().loadCount == micTakes.loadCount) {
+    if (!recorded) recorded = std::make_shared<RecordedSoFar>();
+    recorded->micClip = take.Clip(settings.masterTempo);
+  }
+  if (recorded && !recordedSoFar) stateModified = true;
+  if (recorded) autosave.hasChanged = true;
+  recordedSoFar = std::move(recorded);
+  return recordedSoFar != nullptr;
 }
 
 // What belongs to the UI thread; after a host has restored a state, that may be still to come.

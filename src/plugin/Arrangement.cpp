@@ -54,6 +54,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
     micTakes.loadCount = micTakes.loadCount + 1;
     SetMicTrackArmed(false);
     SetSequencerRecording(false);
+    recordedSoFar = nullptr;
   }
   for (size_t t = 0; t < std::min(tracks.size(), playingTracks.size()); ++t) {
     tracks[t].Continue(playingTracks[t], project.audioTracks[t], next.audioTracks[t]);

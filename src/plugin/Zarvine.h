@@ -64,6 +64,7 @@ class PresetLibrary;
 struct PreviewSound;
 struct ProjectSnapshot;
 class RecordedMidi;
+struct RecordedSoFar;
 struct SampleFolders;
 struct SavedState;
 struct SeqItem;
@@ -176,6 +177,9 @@ class Zarvine : public iplug::PluginBase {
   // changes when there is something to tell. UI thread, often.
   std::vector<SeqItem> CollectMicTakes(std::string& message);
   bool HasMicTakes() const;
+  // What saved states hold beside the project of this revision from now on: `recorded` or null, and
+  // what the microphone's file has. False: neither. UI thread: persistence/StateSave.cpp
+  bool KeepRecordedSoFar(std::shared_ptr<RecordedSoFar> recorded, uint64_t revision);
 
   // ---- Back to silence, back to the start: plugin/Panic.cpp, persistence/InitPreset.cpp
   void Panic();
@@ -314,6 +318,7 @@ class Zarvine : public iplug::PluginBase {
   ArrangementPlayer& player;
   std::vector<PlayingTrack>& playingTracks;  // one for each audio track
   std::atomic<uint64_t> projectRevision{1};
+  std::shared_ptr<const RecordedSoFar> recordedSoFar;  // null: nothing is; under projectMutex
   Transport& transport;
   MicTakes& micTakes;
   UnsavedTakes& unsavedTakes;

@@ -58,6 +58,8 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   // belongs to that step.
   void CommitRecorded(bool withNotes);
   void EndRecordedStep();
+  // For states that are saved meanwhile. False: there is nothing.
+  bool KeepRecordedSoFar(bool withNotes);
   // After a change elsewhere: takes over what it can, or else builds the working copy anew.
   void FollowProject();
   void ReloadFromProject(bool keepNoteEditor = false);

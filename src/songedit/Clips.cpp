@@ -99,6 +99,7 @@ void ArrangementEditor::CollectMicRecordings() {
   std::vector<SeqItem>& clips = tracks[kMicTrack].items;
   std::move(takes.begin(), takes.end(), std::back_inserter(clips));
   CommitRecorded(!recorder.HasUnsentNotes());
+  recorder.KeepSoFar();
   if (!recording) EndRecordedStep();
   TellWindow();
 }

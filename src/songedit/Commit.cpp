@@ -4,6 +4,7 @@
 #include "persistence/History.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/RecordedSoFar.h"
 #include "songedit/ArrangementEditor.h"
 #include "songedit/ProjectCheck.h"
 
@@ -135,6 +136,16 @@ void ArrangementEditor::CommitProject(bool recordUndo) {
 
 void ArrangementEditor::CommitRecorded(bool withNotes) {
   Submit({.isRecorded = true, .withNotes = withNotes});
+}
+
+bool ArrangementEditor::KeepRecordedSoFar(bool withNotes) {
+  std::shared_ptr<RecordedSoFar> recorded;
+  if (withNotes) {
+    recorded = std::make_shared<RecordedSoFar>();
+    auto& items = recorded->items.emplace();
+    for (size_t o = 0; o < items.size(); ++o) items[o] = tracks[o].items;
+  }
+  return plugin.KeepRecordedSoFar(std::move(recorded), knownRevision);
 }
 
 void ArrangementEditor::Submit(const Commit& commit) {

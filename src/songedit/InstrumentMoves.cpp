@@ -45,6 +45,7 @@ void ArrangementEditor::StopRecording() {
   EndDrag();
   recorder.StopRecording();
   CollectMicRecordings();  // also one that couldn't be saved before
+  recorder.KeepSoFar();
 }
 
 void ArrangementEditor::ShowRestoredProject() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/core/Clock.h"
 #include "persistence/PanelState.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Metronome.h"
@@ -190,7 +191,13 @@ void SeqRecorder::SendNotes() {
   if (!std::exchange(recordingChanged, false)) return;
   mEdit.links.MergeLinkedTrackItems();
   mEdit.CommitRecorded(true);
+  KeepSoFar();
   mEdit.TellWindow();
+}
+
+void SeqRecorder::KeepSoFar() {
+  mKeeps = mEdit.KeepRecordedSoFar(HasUnsentNotes());
+  mKeptTime = iplug::Now();
 }
 
 void SeqRecorder::ClearPendingRecording() {
@@ -209,6 +216,7 @@ void SeqRecorder::Reset() {
   editedItems.clear();
   recordingItem.fill(-1);
   recordingChanged = automationChanged = false;
+  KeepSoFar();
 }
 
 // ---- At every tick
@@ -236,6 +244,8 @@ void SeqRecorder::Tick() {
   mLastClock = transport.beatClock;
   mWillJump = transport.queuedJump >= 0;
   SendAutomation();
+  constexpr int64_t kKeepPeriod = 500'000'000;  // ns
+  if ((mEdit.recording || mKeeps) && iplug::Now() - mKeptTime >= kKeepPeriod) KeepSoFar();
 }
 
 // The instrument has begun to play and to record by itself, at the very frame.

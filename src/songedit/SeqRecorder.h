@@ -48,6 +48,7 @@ class SeqRecorder {
   void FinalizeRecording();  // keys that are held end here, and what was recorded is a step
   bool HasUnsentNotes() const { return recordingChanged; }
   void ClearPendingRecording();  // calls off a count-in
+  void KeepSoFar();              // what isn't sent yet, for states that are saved now
   void Reset();                  // forgets everything: the working copy that it recorded to is gone
 
   // ---- Automation: RecordedAutomation.cpp. `beat` -1: now
@@ -128,6 +129,8 @@ class SeqRecorder {
   float mLastCursor = 0;
   double mLastClock = 0;
   bool mWillJump = false;
+  bool mKeeps = false;    // something, for states that are saved now
+  int64_t mKeptTime = 0;  // ns
 };
 
 }  // namespace zarvine

@@ -287,5 +287,42 @@ TEST_F(Takes, StayUntilTheyAreOnTheDisk) {
   EXPECT_FALSE(synth.HasMicTakes());
 }
 
+// While one is recorded, its file and a state that is saved have what came so far.
+TEST_F(Takes, OutlastACrash) {
+  std::vector<double> ramp(480000);
+  for (size_t i = 0; i < ramp.size(); ++i) ramp[i] = double(i) / 1e6;
+  host.Input({48000, {ramp, ramp}});
+  const auto record = [&](int pieces) {
+    for (int i = 0; i < pieces; ++i) {
+      host.Render(20000);
+      EXPECT_TRUE(Collect().empty());
+    }
+  };
+  record(3);
+  {
+    const FullDisk disk(500'000);
+    record(4);
+  }
+  record(3);
+  std::vector<uint8_t> state;
+  synth.KeepRecordedSoFar(nullptr, synth.projectRevision);
+  ASSERT_TRUE(synth.HostSaveState(state));
+  TestHost next;
+  Zarvine& again = next.Make<Zarvine>();
+  ASSERT_TRUE(again.HostLoadState(state.data(), state.size()));
+  const std::vector<SeqItem>& found = again.project.audioTracks[0].clips;
+  ASSERT_EQ(found.size(), 1u);
+  EXPECT_GE(found[0].length, 7);
+  EXPECT_GE(Read(found[0].filePath).Frames(), 160'000);
+
+  synth.SetSequencerRecording(false);
+  const std::vector<SeqItem> clips = Collect();
+  ASSERT_EQ(clips.size(), 1u);
+  EXPECT_EQ(clips[0].filePath, found[0].filePath);
+  const DecodedAudio take = Read(clips[0].filePath);
+  ASSERT_EQ(take.Frames(), 200'000);
+  for (size_t i = 0; i < 200'000; ++i) ASSERT_EQ(take.samples[2 * i], float(ramp[i])) << i;
+}
+
 }  // namespace
 }  // namespace zarvine

@@ -5,6 +5,7 @@
 #include "persistence/PanelState.h"
 #include "plugin/Metronome.h"
 #include "songedit/EditedArrangement.h"
+#include "support/FakeClock.h"
 
 namespace zarvine {
 namespace {
@@ -64,6 +65,42 @@ TEST_F(RecordingTest, WhatIsPlayedIsRecordedToTheFrameAndIsOneStep) {
   ExpectStored();
   EXPECT_TRUE(Undo());
   EXPECT_TRUE(Items(0).empty());
+}
+
+TEST_F(RecordingTest, WhatWasPlayedSoFarIsInWhatIsSavedMeanwhile) {
+  FakeClock clock;
+  TestHost other;
+  Zarvine& again = other.Make<Zarvine>();
+  const auto savedNotes = [&] {
+    clock.Advance(1000 * kMillisecond);
+    edit.Idle();
+    std::vector<uint8_t> state;
+    synth.HostSaveState(state);
+    again.HostLoadState(state.data(), state.size());
+    size_t notes = 0;
+    for (const SeqItem& item : again.project.tracks[0].items) notes += item.notes.size();
+    return notes;
+  };
+  Arm(0);
+  Key(60, 1, 0.5);
+  Key(64, 2, 0.5);
+  Play(3);
+  EXPECT_TRUE(synth.project.tracks[0].items.empty()) << "or it would sound again";
+  EXPECT_EQ(savedNotes(), 2u);
+  synth.SetTempo(100);
+  EXPECT_EQ(savedNotes(), 2u);
+  edit.transport.StopPlayback();
+  Arm(0, false);
+  EXPECT_EQ(savedNotes(), 2u);
+  EXPECT_TRUE(Undo());
+  EXPECT_EQ(savedNotes(), 0u);
+
+  Arm(0);
+  Key(60, 1, 0.5);
+  Play(2);
+  EXPECT_EQ(savedNotes(), 1u);
+  synth.SubmitProject({}, 0);  // as a host does that restores another one
+  EXPECT_EQ(savedNotes(), 0u);
 }
 
 TEST_F(RecordingTest, NotesSnapAndTheNextRoundAddsToTheItem) {
