@@ -24,6 +24,12 @@ struct Autosave {
   std::atomic<bool> hasChanged{false};
   int64_t lastRescueTime = 0;
   std::future<void> rescue;  // while another thread writes it
+  // After a preset was saved or renamed: with a file from before, a start after a crash would save
+  // over it.
+  void RescueAtOnce() {
+    lastRescueTime = 0;
+    hasChanged = true;
+  }
 
   StartGuard start;
 };

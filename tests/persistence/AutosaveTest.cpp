@@ -96,9 +96,10 @@ TEST_F(AutosaveTest, AfterACrashTheNextStartKnowsWhatItWasSavedAs) {
   Zarvine& synth = host->Make<Zarvine>();
   FakeClock clock;
   ASSERT_TRUE(synth.presetLibrary.SavePresetAs("Old"));
-  synth.WriteAutosave();
-  ASSERT_TRUE(synth.presetLibrary.SavePresetAs("New"));
   clock.Advance(11 * kSecond);
+  synth.AwaitRescue();
+  ASSERT_TRUE(synth.presetLibrary.SavePresetAs("New"));
+  clock.Advance(kSecond / 10);
   synth.AwaitRescue();
   EXPECT_EQ(Start()->Make<Zarvine>().presetLibrary.CurrentName(), "New");
 }

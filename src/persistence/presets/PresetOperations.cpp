@@ -5,6 +5,7 @@
 #include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
 #include "framework/os/Text.h"
+#include "persistence/Autosave.h"
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "persistence/presets/ZipArchive.h"
@@ -77,6 +78,7 @@ bool PresetLibrary::SavePresetAs(const std::string& name) {
   if (SavesInPlace(name)) {
     if (!iplug::WriteFxpFile(mCurrentPresetPath, CurrentName(), state)) return false;
     mOwner.stateModified = false;
+    mOwner.autosave.RescueAtOnce();
     Rescan();
     return true;
   }
@@ -87,6 +89,7 @@ bool PresetLibrary::SavePresetAs(const std::string& name) {
     if (folder.empty() || error || !WriteFxpFile(path, safeName, state)) continue;
     if (!fromFactory) SetCurrentPresetPath(path);
     mOwner.stateModified = false;
+    mOwner.autosave.RescueAtOnce();
     Rescan();
     return true;
   }
@@ -159,6 +162,7 @@ bool PresetLibrary::RenamePreset(const std::string& path, const std::string& new
       fs::path(path).parent_path() / (iplug::SanitizePresetName(newName) + ".fxp");
   if (!iplug::MoveReplacing(path, target)) return false;
   if (mCurrentPresetPath == path) SetCurrentPresetPath(target);
+  mOwner.autosave.RescueAtOnce();
   Rescan();
   return true;
 }
