@@ -77,7 +77,6 @@ struct Span {
   int channels;
   int blocks;
   int frames;
-  int step;  // frames from one to the next
   int type;
   int oversampling;
   double sampleRate;
@@ -143,7 +142,7 @@ template <template <class> class Style, class V>
 ZARVINE_KERNEL void Run(Span<V>& span) {
   Style<V> style;
   V cutoffs[kBlocks<V>] = {}, resonances[kBlocks<V>] = {};
-  for (int frame = 0; frame < span.frames; frame += span.step) {
+  for (int frame = 0; frame < span.frames; ++frame) {
     for (int block = 0; block < (frame > 0 && span.steady ? 0 : span.blocks); ++block) {
       const V cutoffHz = Load<V>(span.cutoffHz[frame] + block * kWidth<V>, span.used[block]);
       const V resonance = Load<V>(span.resonance[frame] + block * kWidth<V>, span.used[block]);
@@ -329,19 +328,60 @@ void FilterGroup::Process(FilterGroupFrame* leftSamples, FilterGroupFrame* right
     right[voice]->StartResponse(type, style);
   }
   if (type == kFilterOff || frames <= 0) return;
-  const int turns = TakesTurns(type, style) ? FilterTurns(sampleRate) : 1;
-  const double rate = sampleRate / turns;
-  const auto process = [&]<class V>(void (*run)(Span<V>&, int), int first) {
-    const int channels = rightSamples ? 2 : 1, control = steady ? 0 : first;
+  if (TakesTurns(type, style) && FilterTurns(sampleRate) > 1)
+    ProcessInTurns(leftSamples, rightSamples, cutoffHz, resonance, frames);
+  else
+    Run(leftSamples, rightSamples, cutoffHz, resonance, frames, sampleRate);
+}
+
+void FilterGroup::ProcessInTurns(FilterGroupFrame* leftSamples, FilterGroupFrame* rightSamples,
+                                 const FilterGroupFrame* cutoffHz,
+                                 const FilterGroupFrame* resonance, int frames) {
+  constexpr int kPiece = 64, kHalf = kPiece / 2;
+  const auto takeTurns = [this] {
+    for (int voice = 0; voice < voices; ++voice) {
+      left[voice]->TakeTurns();
+      if (right[voice] != left[voice]) right[voice]->TakeTurns();
+    }
+  };
+  for (int start = 0; start < frames; start += kPiece) {
+    const int end = std::min(start + kPiece, frames);
+    for (int first = start; first < start + 2; ++first) {
+      FilterGroupFrame ownLeft[kHalf], ownRight[kHalf], ownCutoff[kHalf], ownResonance[kHalf];
+      int count = 0;
+      for (int i = first; i < end; i += 2, ++count) {
+        std::copy_n(leftSamples[i], kFilterGroupVoices, ownLeft[count]);
+        if (rightSamples) std::copy_n(rightSamples[i], kFilterGroupVoices, ownRight[count]);
+        if (steady) continue;
+        std::copy_n(cutoffHz[i], kFilterGroupVoices, ownCutoff[count]);
+        std::copy_n(resonance[i], kFilterGroupVoices, ownResonance[count]);
+      }
+      if (count > 0)
+        Run(ownLeft, rightSamples ? ownRight : nullptr, steady ? cutoffHz : ownCutoff,
+            steady ? resonance : ownResonance, count, sampleRate / 2);
+      for (int i = first, k = 0; k < count; i += 2, ++k) {
+        std::copy_n(ownLeft[k], kFilterGroupVoices, leftSamples[i]);
+        if (rightSamples) std::copy_n(ownRight[k], kFilterGroupVoices, rightSamples[i]);
+      }
+      takeTurns();
+    }
+  }
+  if (frames % 2 == 1) takeTurns();
+}
+
+void FilterGroup::Run(FilterGroupFrame* leftSamples, FilterGroupFrame* rightSamples,
+                      const FilterGroupFrame* cutoffHz, const FilterGroupFrame* resonance,
+                      int frames, double rate) {
+  const auto process = [&]<class V>(void (*run)(Span<V>&, int)) {
+    const int channels = rightSamples ? 2 : 1;
     Span<V> span{.states = {},
                  .used = {},
-                 .samples = {leftSamples + first, rightSamples ? rightSamples + first : nullptr},
-                 .cutoffHz = cutoffHz + control,
-                 .resonance = resonance + control,
+                 .samples = {leftSamples, rightSamples},
+                 .cutoffHz = cutoffHz,
+                 .resonance = resonance,
                  .channels = channels,
                  .blocks = (voices + kWidth<V> - 1) / kWidth<V>,
-                 .frames = frames - first,
-                 .step = turns,
+                 .frames = frames,
                  .type = type,
                  .oversampling = OversamplingAt(rate, oversampling),
                  .sampleRate = rate,
@@ -361,25 +401,10 @@ void FilterGroup::Process(FilterGroupFrame* leftSamples, FilterGroupFrame* right
       ForStates(span.states[channels - 1][block], *right[voice], type, style, store);
     }
   };
-  const auto processTurn = [&](int first) {
 #ifdef __x86_64__
-    if (hasAvx512 && voices > kLanes) return process(RunAvx512, first);
+  if (hasAvx512 && voices > kLanes) return process(RunAvx512);
 #endif
-    process(runSpan, first);
-  };
-  if (turns == 1) return processTurn(0);
-  for (int first = 0; first < turns; ++first) {
-    if (first < frames) processTurn(first);
-    TakeTurns();
-  }
-  if (frames % 2 == 1) TakeTurns();
-}
-
-void FilterGroup::TakeTurns() {
-  for (int voice = 0; voice < voices; ++voice) {
-    left[voice]->TakeTurns();
-    if (right[voice] != left[voice]) right[voice]->TakeTurns();
-  }
+  process(runSpan);
 }
 
 }  // namespace zarvine

@@ -31,7 +31,12 @@ struct FilterGroup {
                const FilterGroupFrame* cutoffHz, const FilterGroupFrame* resonance, int frames);
 
  private:
-  void TakeTurns();
+  void ProcessInTurns(FilterGroupFrame* leftSamples, FilterGroupFrame* rightSamples,
+                      const FilterGroupFrame* cutoffHz, const FilterGroupFrame* resonance,
+                      int frames);
+  void Run(FilterGroupFrame* leftSamples, FilterGroupFrame* rightSamples,
+           const FilterGroupFrame* cutoffHz, const FilterGroupFrame* resonance, int frames,
+           double rate);
 };
 
 // From the frames of single voices to those of the group, and back; a null row is left out.

@@ -50,7 +50,6 @@ struct FilterStates {
 // A "90DEG" band-pass is a high-pass and a low-pass in series, at the edges of GetBandEdges, each
 // with a filter of its own and resonance 0. Never allocates; states that blow up clear themselves.
 struct MultiModeFilter : FilterStates {
-  FilterStates next;         // whose turn is after this one's
   int ellipType = -1;        // response that the 90DEG states belong to
   double cachedCutoff = -1;  // what cachedTan was computed for
   double cachedRate = -1;
@@ -66,6 +65,8 @@ struct MultiModeFilter : FilterStates {
   double ladderResonance = -1;
   double ladderRate = -1;
   int ladderOversampling = 0;
+
+  FilterStates next;  // whose turn is after this one's
 
   void Reset() { *this = MultiModeFilter(); }
   void TakeTurns() { std::swap(static_cast<FilterStates&>(*this), next); }
