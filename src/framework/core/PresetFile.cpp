@@ -123,16 +123,17 @@ std::string ReplaceStateOfPreset(std::string_view file, std::string_view state) 
   return replaced.append(state);
 }
 
-std::string FreeImportPath(const std::string& path, std::string_view content) {
+std::string FreeImportPath(const std::string& path, std::string_view content, int* number) {
   const fs::path wanted = path;
   const std::string start = wanted.parent_path() / wanted.stem();
-  std::string place = path;
   std::error_code error;
-  for (int number = 2; fs::exists(fs::symlink_status(place, error)); ++number) {
-    if (Holds(place, content)) break;
-    place = start + "_" + std::to_string(number) + wanted.extension().string();
+  for (int next = number ? *number : 1;; ++next) {
+    const std::string place =
+        next == 1 ? path : start + "_" + std::to_string(next) + wanted.extension().string();
+    if (fs::exists(fs::symlink_status(place, error)) && !Holds(place, content)) continue;
+    if (number) *number = next;
+    return place;
   }
-  return place;
 }
 
 }  // namespace iplug

@@ -28,7 +28,9 @@ std::string_view StateOfPreset(std::string_view file);
 std::string ReplaceStateOfPreset(std::string_view file, std::string_view state);
 
 // Where an import can write this content: `path`, or the same with a number behind its name while
-// another file stands there.
-std::string FreeImportPath(const std::string& path, std::string_view content);
+// another file stands there. Who imports thousands of one name keeps the last `number`: the search
+// goes on from there.
+std::string FreeImportPath(const std::string& path, std::string_view content,
+                           int* number = nullptr);
 
 }  // namespace iplug

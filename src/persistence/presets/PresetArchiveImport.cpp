@@ -158,8 +158,10 @@ class ArchiveImport {
       return mLibrary.IsFactorySamplePath(path) ? mPlugin.ResolveMediaPath(path)
                                                 : media + "/" + FileName(path);
     });
-    const std::string path = iplug::FreeImportPath(
-        mPresetFolder + "/" + (mKeepsFolders ? item.name : FileName(item.name)), bytes);
+    const std::string wanted =
+        mPresetFolder + "/" + (mKeepsFolders ? item.name : FileName(item.name));
+    int& number = mNumbers.try_emplace(wanted, 1).first->second;
+    const std::string path = iplug::FreeImportPath(wanted, bytes, &number);
     if (Write(GetImportedPresetsFolder(), path, bytes)) mLastPreset = path;
   }
 
@@ -181,6 +183,7 @@ class ArchiveImport {
   std::vector<Item> mPresets;
   std::map<std::string, std::vector<Item>> mMedia;   // by the folder that holds them
   std::map<std::string, std::string> mMediaFolders;  // where they went
+  std::map<std::string, int> mNumbers;               // behind the last preset of each name
   std::string mPresetFolder, mLastPreset, mProblem;
   bool mKeepsFolders = false;
 };
