@@ -36,6 +36,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
     tracks.emplace_back(track, song.findSample);
   }
   const bool hasContent = HasContent(next);
+  std::shared_ptr<const RecordedSoFar> forgotten;
 
   const std::scoped_lock lock(projectMutex, engineMutex);
   if (expectedRevision != 0 && expectedRevision != projectRevision) return 0;
@@ -54,7 +55,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
     micTakes.loadCount = micTakes.loadCount + 1;
     SetMicTrackArmed(false);
     SetSequencerRecording(false);
-    recordedSoFar = nullptr;
+    std::swap(recordedSoFar, forgotten);
   }
   for (size_t t = 0; t < std::min(tracks.size(), playingTracks.size()); ++t) {
     tracks[t].Continue(playingTracks[t], project.audioTracks[t], next.audioTracks[t]);

@@ -65,7 +65,7 @@ void IPlugAPP::SignLock() {
 // Another copy comes to the front. It may have been started a moment ago, or be about to end. One
 // without a window somebody has to end.
 bool IPlugAPP::IsOnlyCopy() {
-  constexpr int64_t kLongestStart = 30'000'000'000, kUntilShown = 1'000'000'000;  // ns
+  constexpr int64_t kLongestStart = 30'000'000'000, kUntilShown = 3'000'000'000;  // ns
   constexpr std::chrono::milliseconds kPause{50};
   int64_t latest = Now() + kLongestStart;
   std::string other;
