@@ -48,7 +48,13 @@ int FXBase::GlideMix(double* left, double* right, int frames) {
   const double target = mMix;
   int done = 0;
   while (done < frames && mHeardMix != target) {
-    const int count = std::min(kPiece, frames - done);
+    // No further than it takes: a pedal that is left out stops at the same frame in any buffer.
+    double mix[kPiece];
+    int count = 0;
+    while (count < std::min(kPiece, frames - done) && mHeardMix != target) {
+      FollowKnob(mHeardMix, target);
+      mix[count++] = mHeardMix;
+    }
     double *const l = left + done, *const r = right + done;
     double dryLeft[kPiece], dryRight[kPiece];
     std::copy_n(l, count, dryLeft);
@@ -57,9 +63,8 @@ int FXBase::GlideMix(double* left, double* right, int frames) {
     Render(l, r, count);
     mMix = target;
     for (int i = 0; i < count; ++i) {
-      FollowKnob(mHeardMix, target);
-      l[i] = dryLeft[i] + mHeardMix * (l[i] - dryLeft[i]);
-      r[i] = dryRight[i] + mHeardMix * (r[i] - dryRight[i]);
+      l[i] = dryLeft[i] + mix[i] * (l[i] - dryLeft[i]);
+      r[i] = dryRight[i] + mix[i] * (r[i] - dryRight[i]);
     }
     done += count;
   }

@@ -66,6 +66,26 @@ TEST(FXBase, BuffersOfAnyLengthSoundTheSame) {
   }
 }
 
+TEST(FXBase, IsLeftOutFromTheSameFrameOnInAllBufferSizes) {
+  const auto play = [](const Strong& strong, int buffer) {
+    const auto pedal = Make(strong, 80);
+    std::vector<double> all;
+    for (double mix : {80, 0, 80}) {
+      pedal->SetParam(strong.mix, mix);
+      const Sound part = Play(*pedal, Sine(440, 5000), buffer);
+      all.insert(all.end(), part.channels[0].begin(), part.channels[0].end());
+    }
+    return all;
+  };
+  for (const Strong& strong : kStrong) {
+    const std::vector<double> single = play(strong, 1), out = play(strong, 1000);
+    double difference = 0;
+    for (size_t i = 0; i < out.size(); ++i)
+      difference = std::max(difference, std::abs(out[i] - single[i]));
+    EXPECT_LT(difference, 1e-9) << strong.name;
+  }
+}
+
 TEST(FXBase, LevelsTurnWithoutSteps) {
   const struct {
     PedalType type;
