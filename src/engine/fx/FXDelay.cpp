@@ -13,7 +13,7 @@ namespace {
 constexpr double kLongestMs = 2000;
 constexpr int kLeastSlots = 131072;     // synced delays may be longer than 2 s
 constexpr int kBlock = 64;              // frames
-constexpr double kStepSeconds = 0.001;  // in which a step in what comes in fades
+constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
 constexpr double kJumpSeconds = 0.005;  // in which other delays take over
 }  // namespace
 

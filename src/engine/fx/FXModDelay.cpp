@@ -11,7 +11,7 @@ namespace {
 constexpr int kSlots = 16384;           // 85 ms at 192 kHz; the longest chorus takes 60
 constexpr double kMostFeedback = 0.98;  // at 1 the sound would never end, but grow
 constexpr double kGlideSeconds = 0.02;  // in which a delay goes most of the way to another one
-constexpr double kStepSeconds = 0.001;  // in which a step in what comes in fades
+constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
 constexpr int kPiece = 64;              // frames, a power of two
 constexpr int kLeastPiece = 16;         // below, one frame after the other is as fast
 

@@ -107,6 +107,19 @@ TEST(FXBase, LevelsTurnWithoutSteps) {
   }
 }
 
+TEST(FXBase, ASoundEntersSoftlyWhereTheMixOpens) {
+  for (const auto& [type, mix] :
+       {std::pair(kPedalFlanger, 3), {kPedalChorus, 4}, {kPedalDelay, 3}}) {
+    const auto pedal = CreateFxPedal(type);
+    Tune(*pedal, {{0, 20}, {mix, 0}});
+    Play(*pedal, Sine(55, 218));  // up to the top of the wave
+    pedal->SetParam(mix, 100);
+    Sound sound = Sine(55, 48000);
+    for (auto& channel : sound.channels) channel.erase(channel.begin(), channel.begin() + 218);
+    EXPECT_LT(Play(*pedal, sound).SharpestBend(0, 1500), 0.011) << "pedal " << type;
+  }
+}
+
 TEST(FXBase, TwiceTheRateSoundsTheSame) {
   Sound in = Sine(440, 16000), twice = Silence(32000);
   for (size_t c = 0; c < 2; ++c) {
