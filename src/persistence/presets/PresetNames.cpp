@@ -82,7 +82,13 @@ double PresetNames::ReadValue(int param, std::string_view text,
   const IParam& known = mParams[size_t(param)];
   const auto refuse = [&](const std::string& why) { line.Fail(ParamName(param) + " " + why); };
   const auto value = known.FromText(text);
-  if (!value) refuse("has no value " + std::string(text));
+  if (!value) {
+    std::string others;
+    for (int i = 0; i < known.DisplayTextCount(); ++i) {
+      others += (i > 0 ? ", " : "; it has ") + known.DisplayTextAt(i);
+    }
+    refuse("has no value " + std::string(text) + others);
+  }
   const std::string typed = iplug::Essence(text);
   const std::string shown = iplug::Essence(known.DisplayWithLabel(*value));
   if (typed == shown || typed == iplug::Essence(known.Display(*value))) return *value;

@@ -122,7 +122,7 @@ TEST(PresetText, RefusesWhatCanBeMisread) {
       {"Cutoff 1 = 30 kHz", "1: Cutoff 1 lies within 1 Hz and 20000 Hz: 30 kHz"},
       {"send 1 > Delay = 50 %", "1: FX9_OSC1 lies within 0.00 % and 1.00 %: 50 %"},
       {"Cutoff 1 = 3 Hz\nCutoff 1 = 4 Hz", "2: Cutoff 1 is set twice"},
-      {"Waveform 1 = Saw", "1: Waveform 1 has no value Saw"},
+      {"Legato 1 = maybe", "1: Legato 1 has no value maybe; it has off, on"},
       {"link LFO 1 (OSC 1) > Cutoff 2 = 1", "1: LFO 1 (OSC 1) can't move Cutoff 2"},
       {"link Macro 1 > Cutoff 1 = 40 %", "1: the depth lies within -1 and 1"},
       {"pedals Chorus > Flange", "1: no pedal is called Flange"},
