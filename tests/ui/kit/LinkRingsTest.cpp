@@ -130,15 +130,24 @@ class LinkRings : public testing::Test {
   TestEditor window{synth};
 };
 
-TEST_F(LinkRings, OfTheTopBarAndTheBlocks) {
+TEST_F(LinkRings, OfTheTopBarAndABlock) {
   window.Graphics().Resize(1200, 1900, 1);
   window.Advance(300);
   EXPECT_EQ(TurnAll(-1), 2 + kMacros);
   EXPECT_GE(TurnAll(0), 40);
+}
+
+TEST_F(LinkRings, OfTheVocoderPage) {
+  window.Graphics().Resize(1200, 1900, 1);
   synth.editor->ShowSectionPage(0, Editor::SectionPage::kVocoder, true);
   window.Advance(300);
   EXPECT_GE(TurnAll(0), 35);
-  synth.editor->scrollControl->ScrollToOscillator(7);  // where lists have no room at their right
+}
+
+TEST_F(LinkRings, OfTheLastBlock) {  // where lists have no room at their right
+  window.Graphics().Resize(1200, 1900, 1);
+  window.Advance(300);
+  synth.editor->scrollControl->ScrollToOscillator(7);
   synth.editor->ShowSectionPage(7, Editor::SectionPage::kFx, true);
   window.Advance(2000);
   EXPECT_GE(TurnAll(7), 35);
