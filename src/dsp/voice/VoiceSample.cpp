@@ -262,6 +262,7 @@ class VoiceSample::Player {
 
     // How loud it still is where the sample breaks off.
     double GainAt(double x) const {
+      if (endFade == 0) return 1;
       const double left = direction > 0 ? player.mLast - x : x;
       if (left >= endFade) return 1;
       const double part = left / endFade;

@@ -151,13 +151,16 @@ TEST(VoiceSample, WithoutASampleItPlaysASine) {
 // A single cycle, the shortest of loops, has the pitch of the other waves.
 TEST(VoiceSample, ALoopOverTheWholeSampleLastsAllItsFrames) {
   for (bool reversed : {false, true}) {
-    SampleOscillator osc(Make(100, Tone));
-    osc.params[kSlotSampleLoop] = 1;
-    osc.params[kSlotSampleReverse] = reversed;
-    osc.Play(60);
-    osc.Render(48000);
-    EXPECT_NEAR(osc.sound.Frequency(0, 4800), 480, 0.01);
-    EXPECT_NEAR(osc.sound.LevelAt(480, 0, 24000), std::sqrt(2.0) * osc.sound.Rms(0, 24000), 1e-4);
+    for (int key : {60, 48}) {  // from frame to frame, and over its seam between two of them
+      SampleOscillator osc(Make(100, Tone));
+      osc.params[kSlotSampleLoop] = 1;
+      osc.params[kSlotSampleReverse] = reversed;
+      osc.Play(key);
+      osc.Render(48000);
+      const double hz = 480 * std::exp2((key - 60) / 12.0);
+      EXPECT_NEAR(osc.sound.Frequency(0, 4800), hz, 0.01) << key;
+      EXPECT_NEAR(osc.sound.LevelAt(hz, 0, 24000), std::sqrt(2.0) * osc.sound.Rms(0, 24000), 1e-4);
+    }
   }
 }
 
