@@ -15,10 +15,14 @@ constexpr double kHeardMix = 1e-4;  // less is none
 // A bent sound has overtones far above half the sample rate, which would come back as wrong notes.
 // So what counts is not the curve at each sample but its mean on each half of the ways between
 // them, weighed by how near it is. That dulls the treble; a filter with these factors gives it
-// back, to 0.2 dB up to 16 kHz. Above it falls, or steep edges would ring far beyond the curve.
+// back, to 1.4 dB up to 18 kHz. Above it falls, or steep edges would ring far beyond the curve.
 constexpr double kNear = 0.325, kFar = 0.175;
-constexpr double kSharpIn = 0.35, kSharpOut[2] = {0.835, 0.41};
+constexpr double kSharpIn = 0.15, kSharpOut[2] = {0.85, 0.25};
 constexpr double kSharpGain = (1 + kSharpOut[0] + kSharpOut[1]) / (1 + kSharpIn);
+// All this takes time. Only what the curve adds to the sound goes that way: the sound itself would
+// lose treble where it is mixed in again, and its steep edges would ring. These are its parts in
+// the means.
+constexpr double kMiddle = 1.5 * kNear + 0.5 * kFar, kSides = (1 - kMiddle) / 2;
 constexpr double kLeastWay = 1e-4;  // on a shorter one the mean is that of both ends
 
 DriveCurve CurveOf(int type) {
@@ -78,7 +82,7 @@ bool FXDistortion::Controls::Follow(const Controls& target, double part) {
   return moves;
 }
 
-// Sends the sound through the curve, with the controls as they stand.
+// What the curve adds to the sound, with the controls as they stand.
 void FXDistortion::Bend(Channel& channel, const double* sound, double* bent, int count) const {
   constexpr int kMost = 2 * kPiece + 4;
   double driven[kMost], value[kMost], integral[kMost], means[kMost];
@@ -99,6 +103,12 @@ void FXDistortion::Bend(Channel& channel, const double* sound, double* bent, int
     const double* const around = means + 2 * i;
     bent[i] = kFar * (around[0] + around[3]) + kNear * (around[1] + around[2]);
   }
+  double past[kPiece + 2];
+  std::copy_n(channel.past, 2, past);
+  std::copy_n(sound, count, past + 2);
+  for (int i = 0; i < count; ++i)
+    bent[i] -= kMiddle * past[i + 1] + kSides * (past[i] + past[i + 2]);
+  std::copy_n(past + count, 2, channel.past);
   channel.driven = driven[ways];
   std::copy_n(means + ways, 2, channel.means);
 }
@@ -115,19 +125,19 @@ void FXDistortion::RunPiece(double* left, double* right, int count) {
                keep = 1 - PartAtRate(0.001, mSampleRate);
   const double dry = 1 - mNow.mix, wet = mNow.mix * mNow.volume;
   Channel l = mChannels[0], r = mChannels[1];
-  const auto finish = [&](Channel& channel, double& u) {
+  const auto finish = [&](Channel& channel, double sound, double& u) {
     const double sharp = kSharpGain * (u + kSharpIn * channel.bent) -
                          kSharpOut[1] * channel.sharp[1] - kSharpOut[0] * channel.sharp[0];
     channel.bent = u;
     channel.sharp[1] = std::exchange(channel.sharp[0], sharp);
-    channel.tone += part * (sharp - channel.tone);
+    channel.tone += part * (sound + sharp - channel.tone);
     channel.blocker = channel.tone - channel.blockerIn + keep * channel.blocker;
     channel.blockerIn = channel.tone;
     u = channel.blocker;
   };
   for (int i = 0; i < count; ++i) {  // both sides at once: each waits for its last frame
-    finish(l, bent[0][i]);
-    finish(r, bent[1][i]);
+    finish(l, left[i], bent[0][i]);
+    finish(r, right[i], bent[1][i]);
   }
   mChannels[0] = l;
   mChannels[1] = r;
@@ -144,7 +154,7 @@ void FXDistortion::Render(double* left, double* right, int frames) {
     mCurve(driven, offset, integral, 4);
     const double still = offset[0];
     for (Channel& channel : mChannels)
-      channel = {driven[0], {still, still}, still, {still, still}, still, still, 0};
+      channel = {driven[0], {still, still}, {}, still, {still, still}, still, still, 0};
   }
   if (std::exchange(mJumps, false)) mNow = mTarget;
   const double follow = PartAtRate(0.1, mSampleRate);

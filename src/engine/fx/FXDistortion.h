@@ -27,7 +27,8 @@ class FXDistortion : public FXBase {
   struct Channel {
     double driven = 0;                  // the last input of the curve
     double means[2] = {};               // of the curve, on the last two halves of the way there
-    double bent = 0, sharp[2] = {};     // before and after its treble is given back
+    double past[2] = {};                // the last two samples of the sound
+    double bent = 0, sharp[2] = {};     // what is added, before and after its treble is given back
     double tone = 0;                    // low-pass
     double blockerIn = 0, blocker = 0;  // DC blocker
   };

@@ -66,8 +66,16 @@ TEST(FXDistortion, SteepEdgesStayNearTheCurve) {
                       {FXDistortion::kType, FXDistortion::kHard},
                       {FXDistortion::kTone, 100},
                       {FXDistortion::kMix, 100}});
-    EXPECT_LT(Play(distortion, saw).Peak(), 1.6) << drive;
+    EXPECT_LT(Play(distortion, saw).Peak(0, 480), 1.35) << drive;
   }
+}
+
+TEST(FXDistortion, HalfOfALittleKeepsTheTreble) {
+  FXDistortion distortion;
+  Tune(distortion,
+       {{FXDistortion::kDrive, 8}, {FXDistortion::kTone, 100}, {FXDistortion::kMix, 50}});
+  const auto level = [&](double hz) { return LevelAt(Play(distortion, Sine(hz, 48000, 0.1)), hz); };
+  EXPECT_NEAR(Decibels(level(16000) / level(1000)), 0, 1.5);
 }
 
 TEST(FXDistortion, ABiasIsNotHeardWhereASoundBegins) {
