@@ -12,7 +12,6 @@
 #include <stdexcept>
 #include <utility>
 
-#include "framework/core/Clock.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/shell/RealtimePriority.h"
 
@@ -65,18 +64,18 @@ void IPlugAPP::SignLock() {
 // Another copy comes to the front. It may have been started a moment ago, or be about to end. One
 // without a window somebody has to end.
 bool IPlugAPP::IsOnlyCopy() {
-  constexpr int64_t kLongestStart = 30'000'000'000, kUntilShown = 3'000'000'000;  // ns
   constexpr std::chrono::milliseconds kPause{50};
-  int64_t latest = Now() + kLongestStart;
+  constexpr int kLongestStart = 600, kUntilShown = 60;  // pauses
+  int pausesLeft = kLongestStart;
   std::string other;
   while (!LockData()) {
     if (mParts.window && mParts.window->RaiseOther(mParts.title)) return false;
     char id[32] = "";
     if (other.empty() && pread(mLock, id, sizeof id - 1, 0) > 0) {
       other = id;
-      latest = Now() + kUntilShown;
+      pausesLeft = kUntilShown;
     }
-    if (Now() < latest) {
+    if (pausesLeft-- > 0) {
       std::this_thread::sleep_for(kPause);
       continue;
     }
