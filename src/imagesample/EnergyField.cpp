@@ -189,11 +189,11 @@ bool EnergyField::Step(const iplug::Picture& picture, int64_t until) {
 }
 
 void EnergyField::SizeColours(const iplug::Picture& picture) {
-  constexpr float kMostParts = 600'000;  // of the whole grid: more take too long
+  constexpr float kMostParts = 1'200'000;  // of the whole grid: more take too long
   const float most = std::sqrt(kMostParts / float(mColumns) / float(mRows));
   const auto parts = [&](int pixels, int cells) {
     const float wanted = mSettings.averages ? float(pixels) / float(cells) : 1;
-    return int(std::clamp(wanted, 1.0f, std::clamp(most, 1.0f, 4.0f)));
+    return int(std::clamp(wanted, 1.0f, std::clamp(most, 1.0f, 8.0f)));
   };
   mPartsX = parts(picture.width, mColumns);
   mPartsY = parts(picture.height, mRows);
@@ -233,15 +233,26 @@ void EnergyField::AverageDown(const iplug::Picture& picture, int row) {
   }
 }
 
+// The root of the mean square keeps a thin line that would sink in the mean of its cell.
 void EnergyField::FindForeground(const ColourChange& change, int row) {
   const int parts = mPartsX * mPartsY;
+  const auto foreground = [&](ToneColour pixel) {
+    return ForegroundValue(mSettings.mode, pixel, mBackground, mSettings.contrast);
+  };
+  const float behind = foreground(AdjustColor({1, mSettings.contrast, 0}, mBackground));
+  std::vector<float> squares(size_t(mColumns), 0.0f);
   const float* from = mColours.data() + size_t(row) * size_t(mColumns * parts) * 3;
   float* to = RowOf(mFill, row);
   std::fill_n(to, mColumns, 0.0f);
   for (int i = 0; i < mColumns * parts; ++i, from += 3) {
     const ToneColour pixel = ToneWithBackground(change, mBackground, {from[0], from[1], from[2]});
-    to[i % (mColumns * mPartsX) / mPartsX] +=
-        ForegroundValue(mSettings.mode, pixel, mBackground, mSettings.contrast) / float(parts);
+    const float distance = foreground(pixel) - behind;
+    const int cell = i % (mColumns * mPartsX) / mPartsX;
+    to[cell] += distance;
+    squares[size_t(cell)] += distance * distance / float(parts);
+  }
+  for (int i = 0; i < mColumns; ++i) {
+    to[i] = behind + std::copysign(std::sqrt(squares[size_t(i)]), to[i]);
   }
 }
 

@@ -274,18 +274,24 @@ TEST_F(ImageToSample, HearsThinLinesWhereverTheyLie) {
 }
 
 TEST_F(ImageToSample, ALineHasNoGapsWhereItPassesFromRowToRow) {
-  const std::string path = Draw(1600, 900, [](int x, int y) {
-    return std::abs(y - 700 + x / 100) <= 1 ? 0 : 255;  // black on white, nearly level
-  });
-  ASSERT_TRUE(engine.LoadImage(path, error));
-  Preview();
-  const EnergyField& field = engine.Field();
-  for (int column = 0; column < field.Columns(); ++column) {
-    float loudest = 0;
-    for (int row = 0; row < field.Rows(); ++row) {
-      loudest = std::max(loudest, field.Row(row)[column]);
+  struct Drawing {
+    int width, height, thickness;  // pixels
+  };
+  for (const auto& [width, height, thickness] : {Drawing{1600, 900, 3}, Drawing{3500, 2500, 2}}) {
+    const std::string path = Draw(width, height, [&](int x, int y) {
+      const int line = height / 2 + x / 100;  // black on white, nearly level
+      return y >= line && y < line + thickness ? 0 : 255;
+    });
+    ASSERT_TRUE(engine.LoadImage(path, error));
+    Preview();
+    const EnergyField& field = engine.Field();
+    for (int column = 0; column < field.Columns(); ++column) {
+      float loudest = 0;
+      for (int row = 0; row < field.Rows(); ++row) {
+        loudest = std::max(loudest, field.Row(row)[column]);
+      }
+      EXPECT_GT(loudest, 0.3f * field.Peak()) << width << ' ' << column;
     }
-    EXPECT_GT(loudest, 0.3f * field.Peak()) << column;
   }
 }
 
