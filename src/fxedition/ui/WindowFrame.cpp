@@ -3,6 +3,7 @@
 #include "fxedition/plugin/ZarvineFX.h"
 #include "fxedition/ui/ControlTags.h"
 #include "fxedition/ui/Editor.h"
+#include "fxedition/ui/links/Links.h"
 #include "ui/kit/AboutOverlayControl.h"
 #include "ui/kit/AnnouncerOverlay.h"
 #include "ui/kit/CustomCornerResizer.h"
@@ -39,7 +40,8 @@ void WindowFrame::Build() {
   auto* readout = new DebugOverlay({10, 10, 300, 40});
   mResizer = graphics.AttachControl(
       new CustomCornerResizer(
-          {}, *readout, [this](float width, float height) { mEditor.ResizeWindow(width, height); }),
+          {}, *readout, [this](float width, float height) { mEditor.ResizeWindow(width, height); },
+          [this] { mEditor.links->EndLinkDrag(); }),
       kTagCornerResizer);
   graphics.AttachControl(readout);
   mHints = graphics.AttachControl(new HintBubble);

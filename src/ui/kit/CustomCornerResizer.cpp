@@ -24,6 +24,7 @@ void CustomCornerResizer::OnMouseDown(float x, float y, const IMouseMod&) {
   mPressX = x;
   mPressY = y;
   mWidth = mHeight = 0;
+  mPress();
 }
 
 void CustomCornerResizer::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {

@@ -133,8 +133,9 @@ void Editor::Build() {
       {}, title, settings.productPageUrl, [this] { ShowOverlay(aboutOverlay, false); })));
   auto* readout = new DebugOverlay({10, 10, 300, 40});
   graphics.AttachControl(
-      new CustomCornerResizer({}, *readout,
-                              [this](float width, float height) { ResizeWindow(width, height); }),
+      new CustomCornerResizer(
+          {}, *readout, [this](float width, float height) { ResizeWindow(width, height); },
+          [this] { CancelLinkMode(); }),
       kTagCornerResizer);
   graphics.AttachControl(readout);
   announcerOverlay = AttachOverlay(

@@ -138,9 +138,12 @@ TEST_F(LinkMode, ClicksLinkAPickedSourceUntilOneLandsBesideControls) {
   EXPECT_GT(host.Render(4800).Peak(), 0.01);
   editor.Release(Tag(kTagKeyboard));
   EXPECT_TRUE(plugin.editor->linkMode.IsPicking());
-  const Point beside{Knob(kCutoff).x + 52, Knob(kCutoff).y + 70};
-  editor.Click(beside);
-  EXPECT_FALSE(plugin.editor->linkMode.IsLinking());
+  const Point beside{Knob(kCutoff).x + 52, Knob(kCutoff).y + 70}, corner{1735, 1150};
+  for (const Point& end : {beside, corner}) {
+    editor.Click(end);
+    EXPECT_FALSE(plugin.editor->linkMode.IsLinking());
+    editor.Click(Tag(kTagMacroLink));
+  }
   EXPECT_EQ(GetAllLinks(plugin).size(), 3u);
 }
 

@@ -7,6 +7,7 @@
 #include "fxedition/ui/Editor.h"
 #include "fxedition/ui/block/BlocksPanel.h"
 #include "fxedition/ui/links/Links.h"
+#include "fxedition/ui/links/ModLinks.h"
 #include "fxedition/ui/links/ModulatableKnob.h"
 #include "ui/kit/LinkRings.h"
 #include "ui/kit/SourceColours.h"
@@ -30,7 +31,9 @@ bool MacroLinkOverlay::IsHit(float x, float y) const {
 // A macro stays picked for one knob after the other, a block's own source for one.
 void MacroLinkOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
   Links& links = *EditorOf(*this).links;
-  const bool stays = links.mode.source < kSourceLfo && links.TargetAt(x, y);
+  const int source = links.mode.source;
+  const ModulatableKnob* knob = links.TargetAt(x, y);
+  const bool stays = source < kSourceLfo && knob && CanLink(source, knob->GetParamIdx());
   links.DropLinkAt(x, y);
   if (!stays) links.EndLinkDrag();
 }

@@ -91,11 +91,11 @@ TEST_F(EffectLinksTest, APickedMacroIsLinkedByClicksAndTakesTheOthersPlace) {
 
 TEST_F(EffectLinksTest, EscapeAndAPressBesideTheKnobsLetAPickedMacroGo) {
   const Point mix = At(kReverbMix), delay = At(kDelayMix);
+  const Point between{(mix.x + delay.x) / 2, 300}, windowCorner{1735, 1150};
+  const Point takesNoLinks = At(kParamMasterVolume);
   const std::function<void()> ways[] = {
-      [&] { editor.KeyDown(IKeyPress::kEscape); },
-      [&] {
-        editor.Click({(mix.x + delay.x) / 2, 300});
-      },
+      [&] { editor.KeyDown(IKeyPress::kEscape); }, [&] { editor.Click(between); },
+      [&] { editor.Click(windowCorner); }, [&] { editor.Click(takesNoLinks); },
       [&] { editor.Click(editor.CentreOf(editor.Find(kTagScaleMenu))); }};
   for (const auto& letGo : ways) {
     editor.Click(Handle(0));
