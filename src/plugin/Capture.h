@@ -34,9 +34,8 @@ struct Capture {
   std::atomic<int> positionOscillator{-1};
   AudioFifo output;
   std::atomic<bool> makesFilm{false};  // of that, from its first frame until it can be saved
-  // A film that was given up with its window. Its encoder needs a moment to end, for which nobody
-  // waits but who records again, or the instrument's end.
-  std::shared_ptr<void> abandonedFilm;
+  // What makes it outlives the window: the next one asks where to save the film.
+  std::shared_ptr<void> filmRecorder;
 };
 
 }  // namespace zarvine

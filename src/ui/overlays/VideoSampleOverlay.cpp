@@ -29,16 +29,20 @@ bool PlaysSample(const Zarvine& plugin, int oscillator) {
   return int(plugin.ParamValue(ParamIndex::Block(oscillator, kSlotWaveform))) == kWaveSample;
 }
 
+std::shared_ptr<SampledVideo> RecorderOf(Capture& capture) {
+  if (!capture.filmRecorder) capture.filmRecorder = std::make_shared<SampledVideo>(capture);
+  return std::static_pointer_cast<SampledVideo>(capture.filmRecorder);
+}
+
 }  // namespace
 
 VideoSampleOverlay::VideoSampleOverlay(Capture& capture)
-    : Overlay(IRECT{}), mCapture(capture), mRecorder(std::make_shared<SampledVideo>(capture)) {
+    : Overlay(IRECT{}), mRecorder(RecorderOf(capture)) {
   mMovesAlone = true;
 }
 
 VideoSampleOverlay::~VideoSampleOverlay() {
-  mRecorder->GiveUp();
-  if (IsRecording() || IsEncoding()) mCapture.abandonedFilm = std::move(mRecorder);
+  mRecorder->Stop();  // nobody could, any more
   for (Tile& tile : mShownTiles) DeleteImage(tile.image);
   DeleteImage(mSingleTile.image);
 }
@@ -270,7 +274,6 @@ void VideoSampleOverlay::ToggleSampledVideoExport() {
   if (error) {
     return GetUI()->ShowMessageBox("Could not create temporary video storage.", "Video Export");
   }
-  mCapture.abandonedFilm.reset();
   const std::string name = "sampled_video_" + iplug::LocalTime("%Y%m%d_%H%M%S");
   mRecorder->Start({mOscillator, mMedia.path, mMedia.start, mMedia.end}, plugin.GetSampleRate(),
                    UnusedPath(folder, name, ".mp4"));

@@ -100,8 +100,7 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
                    bool covers) const;
 
   TilePictures mPictures{kOscillators + 1};
-  Capture& mCapture;
-  std::shared_ptr<SampledVideo> mRecorder;
+  const std::shared_ptr<SampledVideo> mRecorder;
   int mOscillator = -1;  // that is shown alone
   struct Before {
     bool wasHidden;

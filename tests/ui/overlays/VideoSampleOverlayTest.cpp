@@ -118,6 +118,21 @@ TEST_F(VideoSampleTest, NobodyLosesAFilmWithoutAQuestion) {
   EXPECT_TRUE(hasQuit);
 }
 
+TEST_F(VideoSampleTest, AFilmOutlivesTheWindowAndIsSavedFromTheNext) {
+  FakeDesktop desktop;
+  LoadFilm();
+  overlay->ShowOscillatorMedia(0);
+  WaitForWorkers();
+  Press("EXPORT");
+  host.Render(4800);
+  window.Close();
+  desktop.AnswerNext(folder / "saved.mp4");
+  window.Open();
+  WaitForWorkers();
+  EXPECT_TRUE(std::filesystem::exists(folder / "saved.mp4"));
+  EXPECT_EQ(CountFiles(folder / "Temp"), 0u);
+}
+
 TEST_F(VideoSampleTest, AFilmInTheMakingCanBeFoundAgainAndEndsWithItsVideo) {
   LoadFilm();
   overlay->ShowOscillatorMedia(0);
