@@ -19,6 +19,12 @@ constexpr double kPictureBudget = 4;  // ms a frame
 
 }  // namespace
 
+// A large photo takes a second, for which no window should stand still.
+ImageSampleWork::~ImageSampleWork() {
+  mReader->Forget();
+  if (mPlugin) mPlugin->pictureReader = std::move(mReader);
+}
+
 void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string& picture,
                            const ImageSampleSettings* stored) {
   mPlugin = &plugin;
@@ -38,14 +44,14 @@ void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string
   engine.SetImage({});
   status = "Loading image...";
   mStage = Stage::File;
-  mReader.Ask([picture, onPaper = settings.averages](const std::atomic<bool>&) {
+  mReader->Ask([picture, onPaper = settings.averages](const std::atomic<bool>&) {
     return LoadPicture(picture, onPaper);
   });
 }
 
 // False: it can't be read.
 bool ImageSampleWork::TakePicture() {
-  auto loaded = mReader.TakeResult();
+  auto loaded = mReader->TakeResult();
   if (!loaded) return true;
   mStage = Stage::Idle;
   status = loaded->error;
@@ -60,7 +66,7 @@ bool ImageSampleWork::TakePicture() {
 
 void ImageSampleWork::Stop() {
   if (IsPlaying()) mPlugin->StopPreviewPlayback();
-  mReader.Forget();
+  mReader->Forget();
   engine.StopPreview();
   engine.StopSound();
   mStage = Stage::Idle;

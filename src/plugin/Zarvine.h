@@ -351,7 +351,8 @@ class Zarvine : public iplug::PluginBase {
   ParamFollower* paramFollower = nullptr;
   EditorRequests requests;
   PanelState& panels;
-  std::unique_ptr<Editor> editor;  // null while no window is open; UI thread
+  std::shared_ptr<void> pictureReader;  // of a window that closed: nobody waits for its end
+  std::unique_ptr<Editor> editor;       // null while no window is open; UI thread
 
  private:
   void InstallEditor();  // ui/layout/EditorFactories.cpp, the constructor's last step

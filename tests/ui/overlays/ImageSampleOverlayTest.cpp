@@ -94,6 +94,15 @@ TEST_F(ImageSampleTest, APictureIsReadWhileTheWindowLives) {
   WaitForWorkers();
   EXPECT_TRUE(window.FindText("The system could not decode this image."));
   EXPECT_FALSE(overlay->IsHidden());
+
+  bool hasOutlivedTheWindow = false;  // which is slow itself on a busy machine
+  for (int i = 0; i < 10 && !hasOutlivedTheWindow; ++i) {
+    plugin.editor->OpenImageToSample(0, folder / "photo.jpg");
+    window.Close();
+    hasOutlivedTheWindow = iplug::BackgroundWork::IsUnderWay();
+    window.Open();
+  }
+  EXPECT_TRUE(hasOutlivedTheWindow);
 }
 
 TEST_F(ImageSampleTest, PlayPressedTwiceGivesUp) {
