@@ -57,6 +57,8 @@ void ListSettings(Zarvine& plugin, File& file) {
   file.Value("width", s.width, width);
   file.Value("height", s.height, height);
   file.Value("scale", s.scale, scale);
+  file.Value("wantedWidth", s.wantedWidth, Range{400, 5100, 0});
+  file.Value("wantedHeight", s.wantedHeight, Range{170, 2700, 0});
   file.Value("fullScreen", s.fullScreen);
   file.Value("prevWidth", s.prevWidth, width);
   file.Value("prevHeight", s.prevHeight, height);

@@ -12,21 +12,28 @@ void Editor::ResizeWindow(float width, float height) {
   KeepSize();
 }
 
-// What a large scale leaves of the window on this screen isn't what the next scale begins with.
 void Editor::ScaleWindow(float scale) {
   WindowSettings& settings = plugin.windowSettings;
-  if (settings.wantedWidth == 0 || settings.wantedHeight == 0) {
-    settings.wantedWidth = float(graphics.Width());
-    settings.wantedHeight = float(graphics.Height()) - kTopBarHeight;
-  }
+  KeepSize();
   const WindowExtent size = FitWindowToMonitor(
       graphics, {int(settings.wantedWidth), int(settings.wantedHeight + kTopBarHeight)}, scale);
+  settings.width = float(size.width);
+  settings.height = float(size.height) - kTopBarHeight;
   graphics.Resize(size.width, size.height, scale);
   KeepSize();
 }
 
+// What a large scale leaves of the window on this screen isn't what the next scale begins with.
 void Editor::KeepSize() {
   WindowSettings& settings = plugin.windowSettings;
+  const auto extent = [](float width, float height) {
+    return WindowExtent{int(width), int(height + kTopBarHeight)};
+  };
+  const WindowExtent wanted =
+      WantedWindowSize(graphics, extent(settings.wantedWidth, settings.wantedHeight),
+                       extent(settings.width, settings.height));
+  settings.wantedWidth = float(wanted.width);
+  settings.wantedHeight = float(wanted.height) - kTopBarHeight;
   settings.width = float(graphics.Width());
   settings.height = float(graphics.Height()) - kTopBarHeight;
   settings.scale = graphics.DrawScale();

@@ -74,6 +74,16 @@ WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& w
   return {FitEditorDimension(width, scale), FitEditorDimension(height, scale)};
 }
 
+WindowExtent WantedWindowSize(const IGraphics& graphics, const WindowExtent& wanted,
+                              const WindowExtent& left) {
+  // Window managers take a little off for their panels.
+  const auto isLeft = [](int now, int before) { return 10 * std::abs(now - before) <= before; };
+  const WindowExtent now{graphics.Width(), graphics.Height()};
+  const bool isWanted = wanted.width >= kLeastWindowWidth && wanted.height >= kLeastWindowHeight &&
+                        isLeft(now.width, left.width) && isLeft(now.height, left.height);
+  return isWanted ? wanted : now;
+}
+
 void EvenWindowSize::Tick(IGraphics& graphics, float& keptScale) {
   const float now = graphics.DrawScale();
   if (now <= 0.01f) return;

@@ -25,6 +25,11 @@ struct WindowExtent {
 };
 WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& wanted, float scale);
 
+// What the next scale begins with: `wanted` as long as the window still has the size that the last
+// scale has `left` of it on this screen, and the window's own size once the user has changed that.
+WindowExtent WantedWindowSize(const IGraphics& graphics, const WindowExtent& wanted,
+                              const WindowExtent& left);
+
 // Sizes that are no whole even number of pixels would blur or tremble: asks for the nearest one.
 class EvenWindowSize {
  public:

@@ -52,13 +52,16 @@ void Editor::LeaveFullScreen() {
 
 void Editor::ResizeWindow(float width, float height) {
   const float scale = StoredEditorSize(plugin.settings).scale;
+  plugin.settings.wantedWidth = plugin.settings.wantedHeight = 0;
   ApplyWindowSize({SnapEditorDimension(width * scale, scale),
                    SnapEditorDimension(height * scale, scale), scale});
 }
 
 void Editor::ScaleWindow(float scale) {
-  const WindowExtent size =
-      FitWindowToMonitor(graphics, {graphics.Width(), graphics.Height()}, scale);
+  Settings& settings = plugin.settings;
+  KeepWantedSize();
+  const WindowExtent size = FitWindowToMonitor(
+      graphics, {int(settings.wantedWidth), int(settings.wantedHeight + kTopBarHeight)}, scale);
   ApplyWindowSize({size.width, size.height, scale});
 }
 
@@ -69,12 +72,26 @@ void Editor::ApplyWindowSize(const EditorSize& size) {
   graphics.Resize(size.width, size.height, size.scale);
 }
 
+// What a large scale leaves of the window on this screen isn't what the next scale begins with.
+void Editor::KeepWantedSize() {
+  Settings& settings = plugin.settings;
+  const auto extent = [](float width, float height) {
+    return WindowExtent{int(width), int(height + kTopBarHeight)};
+  };
+  const WindowExtent wanted =
+      WantedWindowSize(graphics, extent(settings.wantedWidth, settings.wantedHeight),
+                       extent(settings.width, settings.height));
+  settings.wantedWidth = float(wanted.width);
+  settings.wantedHeight = float(wanted.height) - kTopBarHeight;
+}
+
 void Editor::KeepSize() {
   Settings& settings = plugin.settings;
   if (settings.fullScreen && !plugin.IsStandalone()) {  // a host's next window is an ordinary one
     settings.fullScreen = false;
     return Keep(settings, WindowedEditorSize(settings));
   }
+  if (!settings.fullScreen) KeepWantedSize();
   Keep(settings, {graphics.Width(), graphics.Height(), graphics.DrawScale()});
 }
 

@@ -83,6 +83,9 @@ TEST_F(Window, HasItsSizeBackAfterAScaleThatTheScreenWasTooSmallFor) {
   editor.Advance(100);
   scale(0);
   EXPECT_EQ(Size(), "1600 x 1032 at 100%");
+  editor.Graphics().WindowResized(500, 400);  // by its frame
+  scale(2);
+  EXPECT_EQ(Size(), "1000 x 800 at 120%");
 }
 
 TEST_F(Window, AsksBeforeUnsavedWorkIsLost) {

@@ -108,6 +108,28 @@ TEST(WindowSize, OnlyTheProgramReturnsToTheFullScreen) {
   }
 }
 
+TEST(WindowSize, ComesBackAfterAScaleThatTheScreenWasTooSmallFor) {
+  const UserFolder user;
+  TestHost host;
+  auto& plugin = host.Make<Zarvine>();
+  TestEditor editor(plugin);
+  editor.Advance(100);
+  const auto widthAt = [&](float scale) {
+    editor.Window().monitor = {0, 0, 1920, 1080};
+    plugin.editor->ScaleWindow(scale);
+    editor.Advance(100);
+    return editor.Graphics().Width();
+  };
+  EXPECT_EQ(widthAt(1.5f), 1280);
+  editor.Close();
+  editor.Open();
+  EXPECT_EQ(editor.Graphics().Width(), 1280);
+  EXPECT_EQ(widthAt(0.5f), 1740);
+  EXPECT_EQ(widthAt(1.5f), 1280);
+  editor.Graphics().WindowResized(900, 600);  // by its frame: another wish
+  EXPECT_EQ(widthAt(0.5f), 600);
+}
+
 TEST(WindowSize, AFullScreenIsCoveredInWholePixels) {
   const struct {
     int monitor;
