@@ -76,11 +76,15 @@ WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& w
 
 WindowExtent WantedWindowSize(const IGraphics& graphics, const WindowExtent& wanted,
                               const WindowExtent& left) {
-  // Window managers take a little off for their panels.
-  const auto isLeft = [](int now, int before) { return 10 * std::abs(now - before) <= before; };
+  // Sizes are rounded, and from a window as large as the screen panels take a little more.
+  constexpr int kRounding = 20;
+  const auto isLeft = [](int now, int before, int wish) {
+    return std::abs(now - before) <= (before < wish - kRounding ? before / 10 : kRounding);
+  };
   const WindowExtent now{graphics.Width(), graphics.Height()};
   const bool isWanted = wanted.width >= kLeastWindowWidth && wanted.height >= kLeastWindowHeight &&
-                        isLeft(now.width, left.width) && isLeft(now.height, left.height);
+                        isLeft(now.width, left.width, wanted.width) &&
+                        isLeft(now.height, left.height, wanted.height);
   return isWanted ? wanted : now;
 }
 

@@ -86,6 +86,9 @@ TEST_F(Window, HasItsSizeBackAfterAScaleThatTheScreenWasTooSmallFor) {
   editor.Graphics().WindowResized(500, 400);  // by its frame
   scale(2);
   EXPECT_EQ(Size(), "1000 x 800 at 120%");
+  editor.Graphics().WindowResized(564, 456);  // a little
+  scale(0);
+  EXPECT_EQ(Size(), "940 x 760 at 100%");
 }
 
 TEST_F(Window, AsksBeforeUnsavedWorkIsLost) {
