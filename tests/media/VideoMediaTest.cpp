@@ -119,15 +119,18 @@ TEST_F(VideoMedia, RunsBackwardsWithoutSearchingForEachPicture) {
   EXPECT_LT(reader.SeekCount(), 12);
 }
 
-// Browsers record them so.
+// Browsers record them so, and cuts of broadcasts begin late.
 TEST_F(VideoMedia, FindsTheEndOfFilmsThatDontTellIt) {
-  const std::string path = Make(
-      "film.webm", "-f lavfi -i testsrc=s=64x48:d=3:r=25 -f lavfi -i sine=d=2 -c:v libvpx -live 1");
-  const auto reader = CreateReader(path, error, 0, false);
-  ASSERT_TRUE(reader) << error;
-  EXPECT_NEAR(reader->Info().duration, 3, 0.05);
-  EXPECT_NEAR(reader->Info().audioLength, 2, 0.05);
-  for (double time : {2.5, 0.5, 2.9}) EXPECT_NEAR(Read(*reader, time).time, time, 0.04);
+  for (const std::string kind : {"-live 1", "-output_ts_offset 5"}) {
+    const std::string path =
+        Make("film.webm",
+             "-f lavfi -i testsrc=s=64x48:d=3:r=25 -f lavfi -i sine=d=2 -c:v libvpx " + kind);
+    const auto reader = CreateReader(path, error, 0, false);
+    ASSERT_TRUE(reader) << error;
+    EXPECT_NEAR(reader->Info().duration, 3, 0.05) << kind;
+    EXPECT_NEAR(reader->Info().audioLength, 2, 0.05) << kind;
+    for (double time : {2.5, 0.5, 2.9}) EXPECT_NEAR(Read(*reader, time).time, time, 0.04) << kind;
+  }
 }
 
 TEST_F(VideoMedia, AReadCanBeStopped) {

@@ -194,7 +194,9 @@ VideoDecoder::VideoDecoder(const std::string& path, int threads)
   if (!DecodeAhead()) return;
   mError.clear();
   ReadInfo();
-  if (mInfo.duration > 0) return;
+  // Cuts of broadcasts begin late, and WebM tells the end of the film where others tell its length.
+  const bool tellsEnd = mStream->start > 0.1 && std::strstr(format->iformat->name, "webm");
+  if (mInfo.duration > 0 && !tellsEnd) return;
   const Ends ends = ReadToTheEnd(path);
   mInfo.duration = std::max(0.0, ends.file - mStream->start);
   if (mInfo.hasSound) mInfo.soundLength = ends.sound - mStream->start - mInfo.soundStart;
