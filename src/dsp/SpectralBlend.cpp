@@ -5,6 +5,8 @@
 #include <numbers>
 #include <utility>
 
+#include "dsp/SignalCourse.h"
+
 namespace zarvine {
 
 namespace {
@@ -135,14 +137,12 @@ const SpectralTables& SpectralTables::Get() {
 
 void SpectralSeam::Begin(const float* leftRing, const float* rightRing, int next, int filled,
                          double left, double right) {
-  constexpr int kPast = 4;
-  if (filled < kPast) return;
+  if (filled < SignalCourse::kPast) return;
   const auto past = [next](const float* ring, int ago) { return ring[(next - ago) & kMask]; };
-  // A break is a bend that is much sharper than the last ones.
   const auto goesOn = [&](const float* ring, double x) {
-    const auto bend = [](double a, double b, double c) { return std::fabs(a - 2 * b + c); };
-    const double a = past(ring, 1), b = past(ring, 2), c = past(ring, 3), d = past(ring, 4);
-    return bend(x, a, b) <= 4 * std::max(bend(a, b, c), bend(b, c, d));
+    SignalCourse course;
+    for (int ago = SignalCourse::kPast; ago > 0; --ago) course.Add(&ring[(next - ago) & kMask], 1);
+    return course.GoesOnWith(x);
   };
   if (goesOn(leftRing, left) && goesOn(rightRing, right)) return;
   SignalEnd end;

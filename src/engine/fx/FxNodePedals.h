@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <cstdint>
 #include <memory>
 
 #include "dsp/FrameMath.h"
+#include "dsp/SignalCourse.h"
 #include "dsp/Slots.h"
 #include "dsp/SoftInput.h"
 #include "engine/fx/FXBase.h"
@@ -15,29 +15,6 @@
 namespace zarvine {
 
 constexpr int kMostPedalParams = 11;  // the reverb's
-
-// Whether a signal goes on where it was.
-class SignalCourse {
- public:
-  void Add(const double* x, int frames) {
-    for (int i = std::max(0, frames - kPast); i < frames; ++i) {
-      std::copy_backward(mPast, mPast + kPast - 1, mPast + kPast);
-      mPast[0] = x[i];
-    }
-  }
-  bool IsSilent() const { return mPast[0] == 0; }
-  // A break is a bend that is much sharper than the last ones.
-  bool GoesOnWith(double x) const {
-    const auto bend = [](double a, double b, double c) { return std::abs(a - 2 * b + c); };
-    const double usual =
-        std::max(bend(mPast[0], mPast[1], mPast[2]), bend(mPast[1], mPast[2], mPast[3]));
-    return bend(x, mPast[0], mPast[1]) <= 4 * usual;
-  }
-
- private:
-  static constexpr int kPast = 4;
-  double mPast[kPast] = {};  // the newest first
-};
 
 // A pedal and the parameter values that it was last given.
 struct FxPedalSlot {
