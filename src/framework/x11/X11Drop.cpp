@@ -35,7 +35,6 @@ X11Drop::X11Drop(std::shared_ptr<X11Connection> x, IGraphics& graphics, xcb_wind
     : mX(std::move(x)), mGraphics(graphics), mWindow(window) {}
 
 X11Drop::~X11Drop() {
-  if (mPatience) UiLoop::Get().Remove(mPatience);
   if (mSource) Reply(X11Atom::XdndFinished, false);
   if (mArea) mArea->Remove(*this);
 }
@@ -97,8 +96,7 @@ void X11Drop::Over(const uint32_t* data) {
 }
 
 void X11Drop::Leave() {
-  if (mPatience) UiLoop::Get().Remove(mPatience);
-  mPatience = 0;
+  mPatience.Stop();
   mSource = 0;
   mAsked.clear();
   mComesInParts = false;
@@ -115,7 +113,7 @@ void X11Drop::Begin(const uint32_t* data) {
       mAsked.push_back(mX->Atom(type));
     }
   }
-  mPatience = UiLoop::Get().AddTimer(kLongestSilence, [this] {
+  mPatience.Start(kLongestSilence, [this] {
     Reply(X11Atom::XdndFinished, false);
     Leave();
   });
@@ -187,8 +185,7 @@ void X11Drop::Finish() {
   mAnswers.clear();
 
   Reply(X11Atom::XdndFinished, true);
-  UiLoop::Get().Remove(mPatience);
-  mPatience = 0;
+  mPatience.Stop();
   mSource = 0;
   const auto place = FindPlace(*mX, mWindow);
   if (!place) return mGraphics.GetDropTarget().DragLeave();

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "framework/core/UiTimer.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/x11/X11Connection.h"
 #include "framework/x11/X11DropArea.h"
@@ -61,7 +62,7 @@ class X11Drop {
   std::map<xcb_atom_t, std::string> mAnswers;
   bool mComesInParts = false;
   std::string mParts;
-  UiLoop::Handle mPatience = 0;  // ends a drop whose source fell silent
+  UiTimer mPatience;  // ends a drop whose source fell silent
 };
 
 }  // namespace iplug::igraphics

@@ -5,7 +5,7 @@
 #include <optional>
 #include <utility>
 
-#include "framework/core/UiLoop.h"
+#include "framework/core/UiTimer.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/x11/X11Connection.h"
 #include "framework/x11/X11Desktop.h"
@@ -81,7 +81,6 @@ class X11Window : public PlatformWindow, private X11Events {
   void ReleaseKeys();
   void ReleaseKeysSoon();
   void ReleaseLostKeys();
-  void EndKeyTimer();
   void Forget();
 
   IGraphics& mGraphics;
@@ -101,7 +100,7 @@ class X11Window : public PlatformWindow, private X11Events {
   std::vector<std::optional<uint32_t>> mFingers;  // that are down, by our number less one
   xcb_timestamp_t mTime = XCB_CURRENT_TIME;       // of the last press
   bool mHasFocus = false;
-  UiLoop::Handle mKeyTimer = 0;  // runs while the focus may come back to the held keys
+  UiTimer mKeyTimer;  // runs while the focus may come back to the held keys
   struct HeldKey {
     IKeyPress key;  // as it was told
     bool isTyped;   // into an entry
@@ -119,7 +118,6 @@ std::unique_ptr<PlatformWindow> MakeX11Window(IGraphics& graphics) {
 }
 
 X11Window::~X11Window() {
-  EndKeyTimer();
   if (!mWindow) return;
   mFullScreen.SetLetterbox(*mX, mWindow, false);
   if (mLock) mLock->End();
@@ -496,9 +494,9 @@ void X11Window::ReturnKey(xcb_key_press_event_t event, bool down) {
 // window for a moment, and a chord would end with the press of a knob.
 void X11Window::ReleaseKeysSoon() {
   constexpr int64_t kMoment = 50'000'000;  // ns
-  if (mHeldKeys.empty() || mKeyTimer != 0) return;
-  mKeyTimer = UiLoop::Get().AddTimer(kMoment, [this] {
-    EndKeyTimer();
+  if (mHeldKeys.empty() || mKeyTimer.IsRunning()) return;
+  mKeyTimer.Start(kMoment, [this] {
+    mKeyTimer.Stop();
     mHasFocus ? ReleaseLostKeys() : ReleaseKeys();
   });
 }
@@ -511,10 +509,6 @@ void X11Window::ReleaseLostKeys() {
     const bool isDown = down->keys[place / 8] >> place % 8 & 1;
     if (!isDown && mHeldKeys.erase(place) != 0) mGraphics.Key(held.key, true);
   }
-}
-
-void X11Window::EndKeyTimer() {
-  if (mKeyTimer != 0) UiLoop::Get().Remove(std::exchange(mKeyTimer, 0));
 }
 
 void X11Window::ReleaseKeys() {
