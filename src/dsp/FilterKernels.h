@@ -5,6 +5,7 @@
 #include "dsp/DspTables.h"
 #include "dsp/HotLoops.h"
 #include "dsp/MultiModeFilter.h"
+#include "dsp/ReferenceRate.h"
 
 // The arithmetic of MultiModeFilter, written once for a single channel (V = double) and for several
 // voices side by side (V = FilterLanes). `State` is any record with MultiModeFilter's field names.
@@ -322,7 +323,7 @@ struct StateVariableCoefficients {
 // Filters bend what they hear by the rate that they run at: at a higher one they need less
 // oversampling to sound as they do at 48 kHz.
 constexpr int OversamplingAt(double sampleRate, int oversampling) {
-  return std::max(1, std::min(oversampling, int(oversampling * 48000 / sampleRate)));
+  return std::max(1, std::min(oversampling, int(oversampling * kReferenceRate / sampleRate)));
 }
 
 // These styles need less oversampling than the ladder.

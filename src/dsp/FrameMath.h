@@ -14,12 +14,6 @@ namespace zarvine {
 // depend on how frames are split into stretches. The rounding is 2^-51 of that.
 inline double RoundForSums(double x, double most = 1 << 11) { return (x + 3 * most) - 3 * most; }
 
-// The part of its way to a target that a value goes in each frame: `part` at 48 kHz, and at other
-// rates what takes it there in the same time.
-inline double PartAtRate(double part, double sampleRate) {
-  return sampleRate == 48000 ? part : 1 - std::pow(1 - part, 48000 / sampleRate);
-}
-
 // Whether all values are the same.
 inline bool IsSteady(const double* values, int count) {
   uint64_t different = 0;

@@ -7,6 +7,7 @@
 #include "dsp/CustomShape.h"
 #include "dsp/DspTables.h"
 #include "dsp/FrameMath.h"
+#include "dsp/ReferenceRate.h"
 #include "dsp/Slots.h"
 #include "dsp/Xorshift.h"
 
@@ -46,7 +47,7 @@ inline double ReadShapeCubic(const double* table, double x) {
 // The level of noise. Its power spreads up to half the sample rate: what is heard of it would be
 // less at higher ones.
 inline double NoiseLevel(double sampleRate) {
-  return sampleRate > 48000 ? std::sqrt(sampleRate / 48000) : 1;
+  return sampleRate > kReferenceRate ? std::sqrt(sampleRate / kReferenceRate) : 1;
 }
 
 // Waves by their formulas: with plain edges, as FM wants them. See WaveSpan for others.

@@ -5,6 +5,7 @@
 
 #include "dsp/DspTables.h"
 #include "dsp/OscillatorState.h"
+#include "dsp/ReferenceRate.h"
 #include "dsp/Xorshift.h"
 #include "dsp/voice/VoiceModulation.h"
 
@@ -21,7 +22,7 @@ void VoiceCrusher::Update(const SlotValues& params, const VoiceModulation& modul
   const double step = 1 / sampleRate;
   smoothing = cutoff < 19000 ? step / (1 / (6.2831853 * cutoff) + step) : 0;
   rate = std::max(1.0, params[kSlotRateReduction] + 50 * modulation[kSlotRateReduction]);
-  frame = std::min(1.0, 48000 / sampleRate);
+  frame = std::min(1.0, kReferenceRate / sampleRate);
   jitter = std::clamp(params[kSlotJitter] + 0.5 * modulation[kSlotJitter], 0.0, 1.0);
   const double bits = std::clamp(params[kSlotBitDepth] + 16 * modulation[kSlotBitDepth], 1.0, 32.0);
   levels = bits < 31.9 ? std::max(1.0, FastExp2(bits - 1)) : 0;

@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include "dsp/DspTables.h"
+#include "dsp/ReferenceRate.h"
 #include "dsp/voice/VoiceSpan.h"
 
 namespace zarvine {

@@ -6,6 +6,7 @@
 
 #include "dsp/BlendModes.h"
 #include "dsp/DspTables.h"
+#include "dsp/ReferenceRate.h"
 
 namespace zarvine {
 
@@ -123,7 +124,7 @@ void VoiceInputs::Read(const OscillatorState& state, const VoiceSpan& span, Voic
   if (count == 0 || !(span.hasAm || span.hasFm)) return;
   const bool fresh = !std::exchange(mHasRead, true);
   // As at 48 kHz, or faster rates would let more highs through and modulate harder.
-  const double follow = 1 - std::pow(0.93, 48000 / state.sampleRate);
+  const double follow = 1 - std::pow(0.93, kReferenceRate / state.sampleRate);
   const auto read = [&](const LaneBus& bus, double(&smoothed)[2], auto use) {
     for (int c = 0; c < 2; ++c) {
       const InputLanes lanes(bus, c, span.sourceLane);

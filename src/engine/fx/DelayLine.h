@@ -6,22 +6,24 @@
 #include <cstdint>
 
 #include "dsp/HotLoops.h"
+#include "dsp/ReferenceRate.h"
 #include "dsp/ZeroPages.h"
 
 namespace zarvine {
 
-// The delay, in samples, that sounds like one of `samples` at 48 kHz. What is read between two
-// samples loses treble, with every echo anew: so it lies where it loses as much.
+// The delay, in samples, that sounds like one of `samples` at the reference rate. What is read
+// between two samples loses treble, with every echo anew: so it lies where it loses as much.
 inline double DelayAtRate(double samples, double sampleRate) {
-  if (sampleRate == 48000) return samples;
+  if (sampleRate == kReferenceRate) return samples;
   // `part` of the way from one to the next leaves 1 - 2 * part * (1 - part) * steepness of a tone's
   // power.
   const auto steepness = [](double rate) { return 1 - std::cos(2 * M_PI * 15000 / rate); };
   const double between = samples - std::floor(samples);
-  const double product = between * (1 - between) * steepness(48000) / steepness(sampleRate);
+  const double product =
+      between * (1 - between) * steepness(kReferenceRate) / steepness(sampleRate);
   const double least = (1 - std::sqrt(std::max(0.0, 1 - 4 * product))) / 2;
   const double part = between < 0.5 ? least : 1 - least;
-  return std::round(samples * sampleRate / 48000 - part) + part;
+  return std::round(samples * sampleRate / kReferenceRate - part) + part;
 }
 
 // The past of a signal, in a ring whose size is a power of two. Memory is taken as it is first

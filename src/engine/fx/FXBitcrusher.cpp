@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/ReferenceRate.h"
 #include "dsp/Xorshift.h"
 
 namespace zarvine {
 
 void FXBitcrusher::Init(double sampleRate) {
-  mFrame = std::min(1.0, 48000 / sampleRate);
+  mFrame = std::min(1.0, kReferenceRate / sampleRate);
   Clear();
 }
 

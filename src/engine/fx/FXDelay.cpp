@@ -5,6 +5,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "dsp/ReferenceRate.h"
 #include "dsp/SyncDivisionTable.h"
 
 namespace zarvine {
@@ -83,10 +84,10 @@ void FXDelay::SetTempo(double bpm, bool playing) {
 }
 
 FXDelay::Pair FXDelay::Targets() const {
-  Pair samples{mTime1Ms * 0.001 * 48000, mTime2Ms * 0.001 * 48000};  // at 48 kHz
+  Pair samples{mTime1Ms * 0.001 * kReferenceRate, mTime2Ms * 0.001 * kReferenceRate};
   if (mSync) {
-    const double beat = 60 / std::max(mTempo, 10.0) * 48000;
-    const double longest = (mLeft.Slots() - 2) * (48000 / mSampleRate);
+    const double beat = 60 / std::max(mTempo, 10.0) * kReferenceRate;
+    const double longest = (mLeft.Slots() - 2) * (kReferenceRate / mSampleRate);
     // Halved, a time too long for the line still falls on the beat.
     const auto length = [&](double ms) {
       double samples = beat * SyncDivisionAt((ms - 1) / (kLongestMs - 1)).beats;

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "dsp/FrameMath.h"
+#include "dsp/ReferenceRate.h"
 
 namespace zarvine {
 

@@ -4,11 +4,12 @@
 #include <cmath>
 
 #include "dsp/HotLoops.h"
+#include "dsp/ReferenceRate.h"
 
 namespace zarvine {
 
 namespace {
-constexpr int kSlots = 16384;           // 85 ms at 192 kHz; the longest chorus takes 60
+constexpr int kSlots = 16384;           // 85 ms at 192 kHz; the longest chorus takes 65
 constexpr double kMostFeedback = 0.98;  // at 1 the sound would never end, but grow
 constexpr double kGlideSeconds = 0.02;  // in which a delay goes most of the way to another one
 constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
@@ -95,13 +96,13 @@ void FXModDelay::SetParam(int index, double value) {
 
 // The delay around which the LFO swings, in samples.
 double FXModDelay::Centre() const {
-  if (mKind == Kind::Phaser) return 10 * mSampleRate / 48000;
+  if (mKind == Kind::Phaser) return 10 * mSampleRate / kReferenceRate;
   return mKind == Kind::Flanger ? 0.005 * mSampleRate : mChorusDelayMs * 0.001 * mSampleRate;
 }
 
 // How far the LFO moves the delay either way, in samples.
 double FXModDelay::Swing() const {
-  if (mKind == Kind::Phaser) return 5 * mSampleRate / 48000 * mDepth;
+  if (mKind == Kind::Phaser) return 5 * mSampleRate / kReferenceRate * mDepth;
   return (mKind == Kind::Flanger ? 0.003 : 0.010) * mSampleRate * mDepth;
 }
 

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "dsp/FourByFour.h"
+#include "dsp/ReferenceRate.h"
 #include "dsp/Xorshift.h"
 #include "engine/fx/DelayLine.h"
 
@@ -154,9 +155,9 @@ void FXReverb::SetLengths(double size, int type) {
   };
   set(mPreDelayRing, kMostPreDelayMs * 0.001 * mSampleRate);
   for (int i = 0; i < kDiffusers; ++i) {
-    constexpr double kRate = 48000;  // these are read between two samples
+    // These are read between two samples.
     const double whole =
-        std::max(std::floor(kRate / 44100 * kDiffuserTuning * (i + 1) * size), 2.0);
+        std::max(std::floor(kReferenceRate / 44100 * kDiffuserTuning * (i + 1) * size), 2.0);
     set(mDiffusers[i], DelayAtRate(std::min(0.1 * whole + 5, whole - 1), mSampleRate));
   }
   for (int c = 0; c < kCombs; ++c) {
@@ -272,8 +273,8 @@ void FXReverb::Prepare() {
 void FXReverb::Update() {
   if (!mStale) return;
   mStale = false;
-  mWantedPreDelay =
-      std::clamp(DelayAtRate(mPreDelayMs * 0.001 * 48000, mSampleRate), 1.0, mPreDelayRing.length);
+  mWantedPreDelay = std::clamp(DelayAtRate(mPreDelayMs * 0.001 * kReferenceRate, mSampleRate), 1.0,
+                               mPreDelayRing.length);
   if (mPosition == 0) {
     mPreDelay = mWantedPreDelay;
     mPreDelayRise = 1;

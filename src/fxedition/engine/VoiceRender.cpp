@@ -4,6 +4,7 @@
 
 #include "dsp/BandEdges.h"
 #include "dsp/DspTables.h"
+#include "dsp/ReferenceRate.h"
 #include "dsp/ResonanceLimit.h"
 #include "dsp/Waveforms.h"
 #include "fxedition/engine/BlendSignals.h"
@@ -199,7 +200,7 @@ template <typename Wave>
 void Voice::AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave wave) {
   const bool arrives = span.frames == span.untilModulation;
   // Edges are as round at higher rates, or waves would be brighter there.
-  const double edge = std::max(1.0, mBlock.sampleRate / 48000);
+  const double edge = std::max(1.0, mBlock.sampleRate / zarvine::kReferenceRate);
   for (int u = 0; u < std::max(mUnison.count, mWaves); ++u) {
     const double ratio = mUnison.ratio[u];
     Piece samples;
