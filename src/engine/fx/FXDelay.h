@@ -55,12 +55,14 @@ class FXDelay : public FXBase {
   SoftInput mInputs[2];
 
   DelayLine mLeft, mRight;
-  Pair mDelay{};         // samples, gliding to the targets
-  Pair mOld{};           // from where they jumped, and how much of it is still heard
-  double mOldGain = 0;   // 0..1
-  Pair mTape{};          // low-passed feedback
-  int mOldType = kMono;  // what the echoes' way back was, and how much of that is left: each echo
-  double mOldTypeGain = 0;  // would repeat a step
+  Pair mDelay{};        // samples, gliding to the targets
+  Pair mOld{};          // from where they jumped, and how much of it is still heard
+  double mOldGain = 0;  // 0..1
+  Pair mTape{};         // low-passed feedback
+  // What the echoes' way back was, and how much of it is still heard, 0..1: each echo would repeat
+  // a step.
+  int mOldType = kMono;
+  double mOldTypeGain = 0;
 };
 
 }  // namespace zarvine
