@@ -1,15 +1,14 @@
 #include "framework/x11/X11Window.h"
 
 #include <algorithm>
-#include <map>
 #include <optional>
 #include <utility>
 
-#include "framework/core/UiTimer.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/x11/X11Connection.h"
 #include "framework/x11/X11Desktop.h"
 #include "framework/x11/X11Drop.h"
+#include "framework/x11/X11HeldKeys.h"
 #include "framework/x11/X11PointerLock.h"
 #include "framework/x11/X11Surface.h"
 
@@ -78,9 +77,6 @@ class X11Window : public PlatformWindow, private X11Events {
   void OnCrossing(const xcb_enter_notify_event_t& event, bool leaves);
   void OnKey(const xcb_key_press_event_t& event, bool down);
   void ReturnKey(xcb_key_press_event_t event, bool down);
-  void ReleaseKeys();
-  void ReleaseKeysSoon();
-  void ReleaseLostKeys();
   void Forget();
 
   IGraphics& mGraphics;
@@ -99,13 +95,7 @@ class X11Window : public PlatformWindow, private X11Events {
   std::vector<X11PointerEvent> mMoves;            // not told yet, the newest of each finger
   std::vector<std::optional<uint32_t>> mFingers;  // that are down, by our number less one
   xcb_timestamp_t mTime = XCB_CURRENT_TIME;       // of the last press
-  bool mHasFocus = false;
-  UiTimer mKeyTimer;  // runs while the focus may come back to the held keys
-  struct HeldKey {
-    IKeyPress key;  // as it was told
-    bool isTyped;   // into an entry
-  };
-  std::map<xcb_keycode_t, HeldKey> mHeldKeys;
+  X11HeldKeys mKeys{mGraphics, mX};
 
   // Several sizes may be on their way; only the last one counts, and none from before our own.
   PixelSize mSize;
@@ -188,7 +178,7 @@ void X11Window::Forget() {
   if (!mWindow) return;
   mX->Remove(mWindow);
   mDrop.reset();
-  ReleaseKeys();
+  mKeys.Release();
   mLock.reset();
   mSurface.reset();
   mWindow = 0;
@@ -201,7 +191,7 @@ void X11Window::OnServerLost() { Forget(); }
 void X11Window::OnHidden() {
   mIsPressed = false;
   mGraphics.CancelPresses();
-  ReleaseKeys();
+  mKeys.Release();
 }
 
 // ---- What the context asks for ----
@@ -273,7 +263,7 @@ void X11Window::HidePointer(bool hide, bool lock) {
 }
 
 void X11Window::FocusKeyboard() {
-  if (!mWindow || mHasFocus) return;
+  if (!mWindow || mKeys.HasFocus()) return;
   xcb_set_input_focus(mX->Xcb(), XCB_INPUT_FOCUS_PARENT, mWindow, mTime);
   xcb_flush(mX->Xcb());
 }
@@ -312,11 +302,9 @@ void X11Window::OnEvent(const xcb_generic_event_t& event) {
       return OnKey(reinterpret_cast<const xcb_key_press_event_t&>(event),
                    (event.response_type & 0x7F) == XCB_KEY_PRESS);
     case XCB_FOCUS_IN:
-      mHasFocus = IsOwnFocus(reinterpret_cast<const xcb_focus_in_event_t&>(event).detail);
-      return;
+      return mKeys.FocusIn(IsOwnFocus(reinterpret_cast<const xcb_focus_in_event_t&>(event).detail));
     case XCB_FOCUS_OUT:
-      mHasFocus = false;
-      return ReleaseKeysSoon();
+      return mKeys.FocusOut();
     case XCB_EXPOSE:
       if (mSurface) mSurface->SetExposed();
       return mGraphics.WindowExposed();
@@ -454,7 +442,7 @@ void X11Window::OnCrossing(const xcb_enter_notify_event_t& event, bool leaves) {
   if (leaves) {
     mGraphics.PointerLeave();
     // Keys came here only because the pointer was inside.
-    if (!mHasFocus) ReleaseKeys();
+    if (!mKeys.HasFocus()) mKeys.Release();
   } else {
     mX->Pointers().ReadWheels();
     const float scale = mGraphics.TotalScale();
@@ -466,17 +454,7 @@ void X11Window::OnCrossing(const xcb_enter_notify_event_t& event, bool leaves) {
 void X11Window::OnKey(const xcb_key_press_event_t& event, bool down) {
   mTime = event.time;
   IKeyPress key = mX->Keyboard().Translate(event.detail, event.state, down);
-  const auto held = mHeldKeys.find(event.detail);
-  if (down) {
-    // A chord that is held isn't typed into the value that a click opens, nor played what is typed.
-    const bool isTyped = mGraphics.IsTextEntryOpen();
-    if (held != mHeldKeys.end() && held->second.isTyped != isTyped) return;
-    mHeldKeys[event.detail] = {{.code = key.code, .text = "", .place = key.place}, isTyped};
-  } else if (held != mHeldKeys.end()) {
-    key.code = held->second.key.code;  // Shift or the layout may have changed since
-    key.place = held->second.key.place;
-    mHeldKeys.erase(held);
-  }
+  if (!mKeys.Take(event.detail, key, down)) return;
   constexpr uint8_t kSent = 0x80;
   const bool isFromHost =
       event.response_type & kSent;  // it has looked at it, and would send it again
@@ -488,31 +466,6 @@ void X11Window::ReturnKey(xcb_key_press_event_t event, bool down) {
   event.event = mHost;
   xcb_send_event(mX->Xcb(), 1, mHost, down ? XCB_EVENT_MASK_KEY_PRESS : XCB_EVENT_MASK_KEY_RELEASE,
                  reinterpret_cast<const char*>(&event));
-}
-
-// Releases go to somebody else now. But on a click some window managers give the focus to the outer
-// window for a moment, and a chord would end with the press of a knob.
-void X11Window::ReleaseKeysSoon() {
-  constexpr int64_t kMoment = 50'000'000;  // ns
-  if (mHeldKeys.empty() || mKeyTimer.IsRunning()) return;
-  mKeyTimer.Start(kMoment, [this] {
-    mKeyTimer.Stop();
-    mHasFocus ? ReleaseLostKeys() : ReleaseKeys();
-  });
-}
-
-// Whose release somebody else was told meanwhile.
-void X11Window::ReleaseLostKeys() {
-  const auto down = mX->Ask(xcb_query_keymap_reply, xcb_query_keymap(mX->Xcb()));
-  if (!down) return;
-  for (const auto& [place, held] : std::map(mHeldKeys)) {
-    const bool isDown = down->keys[place / 8] >> place % 8 & 1;
-    if (!isDown && mHeldKeys.erase(place) != 0) mGraphics.Key(held.key, true);
-  }
-}
-
-void X11Window::ReleaseKeys() {
-  for (const auto& [_, held] : std::exchange(mHeldKeys, {})) mGraphics.Key(held.key, true);
 }
 
 }  // namespace iplug::igraphics
