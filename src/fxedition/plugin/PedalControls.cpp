@@ -17,6 +17,8 @@ constexpr double kSlow = 1e-5;                       // of the range, each frame
 constexpr int kMovingFrames = 8, kStillFrames = 32;  // between two settings of the pedals
 
 constexpr int kFilter = zarvine::kPedalTypeParams[zarvine::kPedalFilter];
+// How far the master's knobs turn those of the filter, either way.
+constexpr double kCutoffOctaves = 4, kResonanceTravel = 50;  // %
 
 }  // namespace
 
@@ -131,14 +133,15 @@ int PedalControls::ApplyPedalModulation(const GlobalLinks& links, const Sources&
     if (std::abs(target - mPerformance[s]) < kSettled) mPerformance[s] = target;
   }
   mSourcesMove = false;
+  const Control &masterCutoff = mControls[0], &masterResonance = mControls[1];
   for (Control& control : mControls) {
     Move(control, links, sources, frame, held, pedalSmoothing);
     if (control.index < kParamFirstPedal) continue;
     double value = control.value;
     if (control.index == kFilter + zarvine::FXFilter::kCutoff) {
-      value *= std::exp2(4 * mControls[0].value);
+      value *= std::exp2(kCutoffOctaves * masterCutoff.value);
     } else if (control.index == kFilter + zarvine::FXFilter::kResonance) {
-      value += 50 * mControls[1].value;
+      value += kResonanceTravel * masterResonance.value;
     }
     value = std::clamp(value, control.param->Min(), control.param->Max());
     pedals.SetParam(control.index - kParamFirstPedal, value, control.swings);
