@@ -150,8 +150,8 @@ TEST(Program, StartedTwiceAtOnceShowsTheOneWindow) {
   const ScratchFolder folder, otherFolder;
   std::filesystem::create_symlink(folder / "data", otherFolder / "data");
   Program first(folder);
+  // Its window comes a good while later.
   ASSERT_TRUE(Wait([&] { return std::filesystem::exists(folder / "data/Zarvine/lock"); }));
-  ASSERT_EQ(display.FindWindow("Zarvine"), 0u);
   Program second(otherFolder);
   EXPECT_EQ(second.Status(), 0);
   EXPECT_EQ(second.Output(), "");

@@ -119,8 +119,7 @@ TEST_F(Exports, ASampledVideoIsNeverLost) {
     editor.AnswerBox(answer);
     EXPECT_FALSE(fs::exists(video));
     EXPECT_EQ(FilesIn("Recorded").size(), 1u) << "not thrown away, the film is there";
-    editor.Graphics().GetMessageBox().IsOpen() ? editor.AnswerBox(iplug::igraphics::kResultOK)
-                                               : void();
+    if (editor.Graphics().GetMessageBox().IsOpen()) editor.AnswerBox(iplug::igraphics::kResultOK);
   }
 }
 
