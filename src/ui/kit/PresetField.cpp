@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "framework/core/PresetFile.h"
 #include "framework/os/Text.h"
 #include "ui/kit/CompactButton.h"
 #include "ui/kit/EditorStyles.h"
@@ -24,7 +25,7 @@ std::string Shortened(const IGraphics& g, const IText& style, std::string text, 
   return text + "…";
 }
 
-void AskUnless(bool isSafe, IGraphics& graphics, const char* question, const char* caption,
+void AskUnless(bool isSafe, IGraphics& graphics, const std::string& question, const char* caption,
                std::function<void()> action) {
   if (isSafe) return action();
   graphics.ShowMessageBox(question, caption, kYesNo, [action = std::move(action)](int answer) {
@@ -101,8 +102,10 @@ void AskBeforeInitPreset(IGraphics& graphics, bool hasUnsavedWork, std::function
             "Init Preset", std::move(reset));
 }
 
-void AskBeforeReplacingPreset(IGraphics& graphics, std::function<void()> replace) {
-  AskUnless(false, graphics, "A preset with this name already exists. Overwrite?",
+void AskBeforeReplacingPreset(IGraphics& graphics, const std::string& name,
+                              std::function<void()> replace) {
+  AskUnless(false, graphics,
+            "The preset '" + iplug::SanitizePresetName(name) + "' already exists. Overwrite?",
             "Overwrite Preset", std::move(replace));
 }
 

@@ -32,6 +32,7 @@ void AskBeforeChangingPreset(IGraphics& graphics, bool hasUnsavedWork, std::func
 void AskBeforeInitPreset(IGraphics& graphics, bool hasUnsavedWork, std::function<void()> reset);
 
 // Runs `replace` when the user agrees that another preset of this name goes.
-void AskBeforeReplacingPreset(IGraphics& graphics, std::function<void()> replace);
+void AskBeforeReplacingPreset(IGraphics& graphics, const std::string& name,
+                              std::function<void()> replace);
 
 }  // namespace zarvine

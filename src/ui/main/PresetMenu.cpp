@@ -30,7 +30,7 @@ void Tell(IGraphics& graphics, bool done, const std::string& text, const std::st
 void AskBeforeReplacing(IControl& control, const std::string& name, std::function<void()> action) {
   const PresetLibrary& library = PluginOf(control).presetLibrary;
   if (library.SavesInPlace(name) || !library.PresetNameExists(name)) return action();
-  AskBeforeReplacingPreset(*control.GetUI(), std::move(action));
+  AskBeforeReplacingPreset(*control.GetUI(), name, std::move(action));
 }
 
 }  // namespace

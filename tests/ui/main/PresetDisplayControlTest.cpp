@@ -173,6 +173,8 @@ TEST_F(PresetDisplay, ADoubleClickRenames) {
     editor.KeyDown(IKeyPress::kEnter);
   };
   rename("Loud");
+  EXPECT_EQ(editor.Graphics().GetMessageBox().Text(),
+            "The preset 'Loud' already exists. Overwrite?");
   editor.AnswerBox(kResultNo);
   EXPECT_TRUE(std::filesystem::exists(PathOf("Quiet")));
   rename("Soft");

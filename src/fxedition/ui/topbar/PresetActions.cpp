@@ -38,7 +38,7 @@ void AskBeforeLoading(IControl& control, std::function<void()> load) {
 void AskBeforeReplacing(IControl& control, const std::string& folder, const std::string& name,
                         std::function<void()> action) {
   if (!Library(control).WouldReplace(folder, name)) return action();
-  AskBeforeReplacingPreset(*control.GetUI(), std::move(action));
+  AskBeforeReplacingPreset(*control.GetUI(), name, std::move(action));
 }
 
 // False, and the user knows, when there is no file that could be renamed or deleted.
