@@ -4,12 +4,11 @@
 #include <cmath>
 
 #include "dsp/DspTables.h"
+#include "dsp/FrameMath.h"
 
 namespace zarvine {
 
 namespace {
-
-double Smoothstep(double x) { return x * x * (3 - 2 * x); }
 
 // The larger one of two values, with a rounded corner where they meet.
 double SoftMax(double x, double y, double rounding) {

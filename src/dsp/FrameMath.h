@@ -14,6 +14,9 @@ namespace zarvine {
 // depend on how frames are split into stretches. The rounding is 2^-51 of that.
 inline double RoundForSums(double x, double most = 1 << 11) { return (x + 3 * most) - 3 * most; }
 
+// A fade from 0 to 1 that is level at both ends: corners would click.
+ZARVINE_KERNEL double Smoothstep(double x) { return (3 - 2 * x) * x * x; }
+
 // Whether all values are the same.
 inline bool IsSteady(const double* values, int count) {
   uint64_t different = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/FrameMath.h"
 #include "dsp/StretchCache.h"
 
 namespace zarvine {
@@ -12,8 +13,6 @@ namespace {
 constexpr double kGrainSeconds = 0.02;
 constexpr double kOnsetSeconds = 0.002;  // in which an onset takes over
 constexpr int kSearchPoints = 64;        // of a grain, compared where two grains join
-
-double Smoothstep(double x) { return x * x * (3 - 2 * x); }
 
 // One grain's waveform, thinned out to a few points of both channels.
 struct GrainShape {

@@ -5,6 +5,7 @@
 #include <numbers>
 #include <utility>
 
+#include "dsp/FrameMath.h"
 #include "dsp/SignalCourse.h"
 
 namespace zarvine {
@@ -158,7 +159,7 @@ void SpectralSeam::Begin(const float* leftRing, const float* rightRing, int next
 
 void SpectralSeam::Lead(double& left, double& right) {
   if (mFramesLeft == 0) return;
-  const double x = 1 - double(--mFramesLeft) / kSeamFrames, rise = (3 - 2 * x) * x * x;
+  const double x = 1 - double(--mFramesLeft) / kSeamFrames, rise = Smoothstep(x);
   const StereoValue old = mOld.At(x);
   left = rise * left + old.left;
   right = rise * right + old.right;

@@ -1,5 +1,6 @@
 #include "dsp/SpliceStretch.h"
 
+#include "dsp/FrameMath.h"
 #include "dsp/HotLoops.h"
 
 namespace zarvine {
@@ -29,7 +30,7 @@ ZARVINE_HOT void SpliceStretch::Glide(const SoundPiece& sound, double sampleRate
     double oldGains[kAtOnce], newGains[kAtOnce];
     for (int i = 0; i < count; ++i, progress += step) ways[i] = progress;
     for (int i = 0; i < count; ++i) {
-      const double x = ways[i] * (1 / length), weight = x * x * (3 - 2 * x);
+      const double x = ways[i] * (1 / length), weight = Smoothstep(x);
       oldPlaces[i] = oldStart + ways[i] * direction;
       newPlaces[i] = newBase + ways[i] * direction;
       newGains[i] = gains[first + i] * weight;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/FrameMath.h"
 #include "dsp/SoundReads.h"
 
 namespace zarvine {
@@ -74,7 +75,7 @@ SplicePositions SpliceStretch::Step(double ideal, double pitchStep, double timeS
   }
   const double x = std::clamp(progress / length, 0.0, 1.0);
   const SplicePositions at = {oldBase + (progress + length) * direction,
-                              newBase + progress * direction, x * x * (3 - 2 * x)};
+                              newBase + progress * direction, Smoothstep(x)};
   lastIdeal = ideal + timeStep;
   lastPitchStep = pitchStep;
   progress += std::fabs(pitchStep);

@@ -26,8 +26,7 @@ inline void FadeHighSines(double* sound, const double* increments, double ratio,
   if (PeakOf(increments, frames, 0) * ratio <= kFadesFrom) return;
   for (int i = 0; i < frames; ++i) {
     const double left = (kOver - increments[i] * ratio) / (kOver - kFadesFrom);
-    const double x = std::clamp(left, 0.0, 1.0);
-    sound[i] *= (3 - 2 * x) * x * x;
+    sound[i] *= Smoothstep(std::clamp(left, 0.0, 1.0));
   }
 }
 

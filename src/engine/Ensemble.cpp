@@ -6,6 +6,8 @@
 #include <numeric>
 #include <utility>
 
+#include "dsp/FrameMath.h"
+
 namespace zarvine {
 
 Ensemble::Ensemble(std::array<ZarvineDSP, kOscillators>& engines, PedalBoard& pedals, Show show,
@@ -196,7 +198,7 @@ const double* Ensemble::FollowSolo(PlayedOscillator& played, bool quiet) {
   played.heard.Follow(target, kGainPart, lane, mBlock.frames);
   // It sets off slowly, too: a corner in the level is a soft click.
   if (lane[0] != target) {
-    for (int i = 0; i < mBlock.frames; ++i) lane[i] *= (3 - 2 * lane[i]) * lane[i];
+    for (int i = 0; i < mBlock.frames; ++i) lane[i] = Smoothstep(lane[i]);
   }
   return lane[0] == 1 && target == 1 ? nullptr : lane;
 }

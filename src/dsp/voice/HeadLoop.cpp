@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/FrameMath.h"
+
 namespace zarvine {
 
 namespace {
@@ -15,7 +17,7 @@ double FadeCurve(double x, int type) {
     case 2:
       return 1 - (1 - x) * (1 - x);
     case 3:
-      return (3 - 2 * x) * x * x;
+      return Smoothstep(x);
     default:
       return x;
   }

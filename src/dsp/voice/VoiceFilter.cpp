@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dsp/DspTables.h"
+#include "dsp/FrameMath.h"
 #include "dsp/voice/VoiceSpan.h"
 
 namespace zarvine {
@@ -12,10 +13,7 @@ namespace {
 
 constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
 
-double Smoothstep(double x) {
-  x = std::clamp(x, 0.0, 1.0);
-  return (3 - 2 * x) * x * x;
-}
+double Rise(double x) { return Smoothstep(std::clamp(x, 0.0, 1.0)); }
 
 }  // namespace
 
@@ -78,11 +76,11 @@ double VoiceFilter::SteepCutoffCoefficient(double target) {
   mLogStep = step;
   const double now = std::max(1.0, mCutoff.value);
   const double distance = std::abs(logTarget - std::log(now));
-  const double motion = std::max({Smoothstep((turn - 1.0 / 4096) / (63.0 / 4096)),
-                                  Smoothstep((std::abs(step) - 1.0 / 64) / 0.484375),
-                                  Smoothstep((distance - 1.0 / 64) / 0.484375)});
-  const double low = 1 - Smoothstep((0.5 * std::log(now * target) - std::log(80.0)) /
-                                    (std::log(2500.0) - std::log(80.0)));
+  const double motion = std::max({Rise((turn - 1.0 / 4096) / (63.0 / 4096)),
+                                  Rise((std::abs(step) - 1.0 / 64) / 0.484375),
+                                  Rise((distance - 1.0 / 64) / 0.484375)});
+  const double low = 1 - Rise((0.5 * std::log(now * target) - std::log(80.0)) /
+                              (std::log(2500.0) - std::log(80.0)));
   const double seconds = mIsComplex ? (0.00125 * low + 0.0018) * motion + 0.00055 * low + 0.0002
                                     : 0.0013 * motion + 0.0002;
   return 1 - std::exp(-1 / (seconds * mSampleRate));

@@ -6,6 +6,7 @@
 
 #include "dsp/BlendModes.h"
 #include "dsp/DspTables.h"
+#include "dsp/FrameMath.h"
 #include "dsp/ReferenceRate.h"
 
 namespace zarvine {
@@ -61,7 +62,7 @@ void Mix(const VoiceSpan& span, const VoiceSpan::Blend& blend, const BlendInput&
     return;
   }
   for (int i = 0; i < frames.count; ++i) {
-    const double x = std::max(0.0, modeAt(i) - kLastPlainBlend), part = (3 - 2 * x) * x * x;
+    const double x = std::max(0.0, modeAt(i) - kLastPlainBlend), part = Smoothstep(x);
     double wetLeft, wetRight, foldLeft, foldRight;
     spectral[blend.source].Process(left[i], right[i], sourceLeft[i], sourceRight[i],
                                    ClampSpectralBlendMode(input.spectralMode), wetLeft, wetRight,

@@ -265,8 +265,7 @@ class VoiceSample::Player {
       if (endFade == 0) return 1;
       const double left = direction > 0 ? player.mLast - x : x;
       if (left >= endFade) return 1;
-      const double part = left / endFade;
-      return part * part * (3 - 2 * part);
+      return Smoothstep(left / endFade);
     }
 
    private:

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "dsp/FrameMath.h"
 #include "dsp/voice/Voice.h"
 #include "dsp/voice/VoiceSpan.h"
 
@@ -35,7 +36,7 @@ ZARVINE_HOT void Voice::FollowEnvelope(const double* envelope, double* out, int 
   double level = amplitudeLevel;
   for (; i < count && mCrossfadeCount > 0; ++i, --mCrossfadeCount) {
     const double u = mCrossfadePosition = std::min(1.0, mCrossfadePosition + mCrossfadeStep);
-    out[i] = level = (3 - 2 * u) * u * u * envelope[i];
+    out[i] = level = Smoothstep(u) * envelope[i];
   }
   if (i < count && std::abs(envelope[i] - level) < 1e-12 && IsSteady(envelope + i, count - i)) {
     level = envelope[i];
@@ -117,7 +118,7 @@ ZARVINE_HOT void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, in
   if (closingFadeCount > 0 || frames.ends) Scale(frames.gain, frames.fade, count);
   for (int i = 0; i < count && mRiseLeft > 0; ++i) {
     const double u = 1 - double(--mRiseLeft) / mRiseLength;
-    frames.gain[i] *= (3 - 2 * u) * u * u;
+    frames.gain[i] *= Smoothstep(u);
   }
   if (span.sends)
     for (int i = 0; i < count; ++i)

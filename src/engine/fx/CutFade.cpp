@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "dsp/FrameMath.h"
+
 namespace zarvine {
 
 namespace {
@@ -24,7 +26,7 @@ void CutFade::Process(double* left, double* right, int frames) {
     mOld.Begin(end, mLength);
   }
   for (int i = 0; i < frames && mLeft > 0; ++i, --mLeft) {
-    const double u = double(mLength - mLeft + 1) / mLength, rise = (3 - 2 * u) * u * u;
+    const double u = double(mLength - mLeft + 1) / mLength, rise = Smoothstep(u);
     const StereoValue old = mOld.At(u);
     left[i] = left[i] * rise + old.left;
     if (right != left) right[i] = right[i] * rise + old.right;

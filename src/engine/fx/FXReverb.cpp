@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "dsp/FourByFour.h"
+#include "dsp/FrameMath.h"
 #include "dsp/ReferenceRate.h"
 #include "dsp/Xorshift.h"
 #include "engine/fx/DelayLine.h"
@@ -259,7 +260,7 @@ void FXReverb::FadeRoom(Signal (&wet)[2], int frames) {
   const double step = 1 / (kRoomFade * mSampleRate);
   for (int i = 0; i < frames; ++i) {
     mRoomGain = std::max(0.0, mRoomGain - step);
-    const double gain = (3 - 2 * mRoomGain) * mRoomGain * mRoomGain;
+    const double gain = Smoothstep(mRoomGain);
     wet[0][i] *= gain;
     wet[1][i] *= gain;
   }

@@ -61,7 +61,7 @@ struct FxPedalSlot {
     inputs[0].Lead(left, frames, kFall, joins);
     inputs[1].Lead(right, frames, kFall, joins);
     for (int i = 0; i < frames && rise > 0; ++i, --rise) {
-      const double u = 1 - double(rise) / kRise, gain = (3 - 2 * u) * u * u;
+      const double gain = Smoothstep(1 - double(rise) / kRise);
       left[i] *= gain;
       right[i] *= gain;
     }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dsp/BlendModes.h"
+#include "dsp/FrameMath.h"
 
 namespace fxedition {
 
@@ -16,7 +17,7 @@ double Logistic(double x) { return 1 / (1 + std::exp(-x)); }
 double Overlay(double a, double b, double reference) {
   const double t = std::clamp((reference + 0.05) * 10, 0.0, 1.0);
   const double multiply = 2 * a * b, screen = 1 - 2 * (1 - a) * (1 - b);
-  return multiply + t * t * (3 - 2 * t) * (screen - multiply);
+  return multiply + zarvine::Smoothstep(t) * (screen - multiply);
 }
 
 }  // namespace

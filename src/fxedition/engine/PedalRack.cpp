@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "dsp/FrameMath.h"
 #include "engine/ParamIndex.h"
 #include "engine/fx/FXFilter.h"
 #include "engine/fx/PedalBreaks.h"
@@ -132,7 +133,7 @@ double PedalRack::Fade(double* left, double* right, int frames, double step) con
   double fade = mFade;
   for (int i = 0; i < frames; ++i) {
     fade = std::clamp(fade + step, 0.0, 1.0);
-    const double gain = fade * fade * (3 - 2 * fade);
+    const double gain = zarvine::Smoothstep(fade);
     left[i] *= gain;
     right[i] *= gain;
   }
