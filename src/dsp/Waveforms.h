@@ -19,9 +19,9 @@ inline double WarpPhase(double x, double width) {
   return x < width ? 0.5 * x / width : 0.5 + 0.5 * (x - width) / (1 - width);
 }
 
-// Sines near half the sample rate fade: beyond it they would come back at another pitch.
+// Waves near half the sample rate fade: beyond it they would come back at another pitch.
 // `increments`: in cycles per frame, times `ratio` those of the highest one in the sound.
-inline void FadeHighSines(double* sound, const double* increments, double ratio, int frames) {
+inline void FadeHighWaves(double* sound, const double* increments, double ratio, int frames) {
   constexpr double kFadesFrom = 0.4, kOver = 0.5;
   if (PeakOf(increments, frames, 0) * ratio <= kFadesFrom) return;
   for (int i = 0; i < frames; ++i) {

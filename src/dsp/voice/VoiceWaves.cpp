@@ -129,10 +129,11 @@ void VoiceWaves::Render(const OscillatorState& state, const VoiceSpan& span, Voi
     AddPlainWaves(state, span, frames, oversamples ? int(state.oversampling) : 1);
   else
     AddWaves(state, span, frames);
-  if (!noSample && span.waveform != kWaveSine) return;
+  // Others run out of partials before.
+  if (!noSample && span.waveform != kWaveSine && span.waveform != kWaveCustom) return;
   const double highest = span.unison > 1 ? mSpread.ratio[span.unison - 1] : 1;
   for (int c = 0; c <= int(frames.stereo); ++c)
-    FadeHighSines(frames.sound[c], frames.increment, highest, frames.count);
+    FadeHighWaves(frames.sound[c], frames.increment, highest, frames.count);
 }
 
 VoiceWaves::UnisonVoice VoiceWaves::Unison(const OscillatorState& state, const VoiceSpan& span,

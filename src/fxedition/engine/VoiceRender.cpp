@@ -287,9 +287,9 @@ void Voice::RunWaves(const Span& span, const Piece& increment, Sound& sound) {
       break;
   }
 
-  if (params.Whole(kSlotWaveform) == zarvine::kWaveSine) {
+  if (params.Whole(kSlotWaveform) != zarvine::kWaveNoise) {
     for (Piece* samples : {&sound.left, &sound.right}) {
-      zarvine::FadeHighSines(samples->data(), increment.data(), mUnison.ratio[mUnison.count - 1],
+      zarvine::FadeHighWaves(samples->data(), increment.data(), mUnison.ratio[mUnison.count - 1],
                              span.frames);
     }
   }

@@ -159,7 +159,7 @@ TEST(Voice, ResonancesStayBelowTheirLimit) {
 }
 
 // They would come back at another pitch.
-TEST(Voice, SinesBeyondHalfTheSampleRateAreSilent) {
+TEST(Voice, WavesBeyondHalfTheSampleRateAreSilent) {
   const struct {
     int tuning;
     double level;
@@ -173,6 +173,12 @@ TEST(Voice, SinesBeyondHalfTheSampleRateAreSilent) {
       osc.Render(24000);
       EXPECT_NEAR(std::sqrt(2) * osc.sound.Rms(0, 12000), level, 0.001) << tuning;
     }
+  TestOscillator drawn;
+  drawn.params[kSlotWaveform] = kWaveCustom;
+  drawn.tuning = 25000;
+  drawn.Play(69);
+  drawn.Render(24000);
+  EXPECT_EQ(drawn.sound.Peak(0, 12000), 0);
 }
 
 // Each overlapping note starts the tremolo at its loudest.
