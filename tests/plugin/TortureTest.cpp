@@ -124,7 +124,7 @@ TEST_F(Torture, TheEditorComesAndGoesWithoutAGapInTheSound) {
     }
   });
   TestEditor editor(synth);
-  for (int i = 0; i < 20 || blocks < 500; ++i) {
+  for (int i = 0; (i < 20 || blocks < 500) && !HasFatalFailure(); ++i) {
     editor.Advance(40);
     synth.SendParameterValueFromUI(ParamIndex::Block(0, kSlotCutoff), 0.5 + 0.02 * (i % 20));
     editor.Close();
