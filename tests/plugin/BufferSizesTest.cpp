@@ -87,6 +87,21 @@ TEST(Buffers, OfAnySizeSoundTheSame) {
   });
 }
 
+// A crusher that is turned down is heard until it has faded.
+TEST(Buffers, OfAnySizeFadeTheCrusherOutTheSame) {
+  ExpectTheSame(
+      2,
+      [](Take& take) {
+        take.Set(0, kSlotFxOn, 1);
+        take.Set(0, kSlotCrushMix, 100);
+        take.Set(0, kSlotRateReduction, 20);
+        take.TakeLinksOver();
+        take.Note(72, 100, 0);
+        take.Automate(kSlotCrushMix, 0, 4096);
+      },
+      1e-6);
+}
+
 // What steps of an arpeggiator move changes at their frames.
 TEST(Buffers, OfAnySizeModulateByStepsTheSame) {
   ExpectTheSame(

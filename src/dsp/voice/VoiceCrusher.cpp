@@ -34,7 +34,7 @@ void VoiceCrusher::Process(double* left, double* right, int count) {
     mix.value = amount;
     follows.value = open;
   }
-  if (std::max(amount, mix.value) <= 1e-4) return;
+  if (amount <= 1e-4 && mix.value == amount) return;
   double* const sound[2] = {left, right};
   const bool opens = follows.value != open;
   if (count > 0 && smoothing == 0 && !opens) {  // where it begins once it is wanted
