@@ -22,6 +22,11 @@ struct SoftInput {
     for (int i = 0; i < frames && !IsOver(); ++i) sound[i] = Next(sound[i], fall);
     last = sound[frames - 1];
   }
+  // The usual one: a step that faded faster would still tick.
+  static double Fall(double sampleRate) {
+    constexpr double kSeconds = 0.004;
+    return 1 - 1 / (kSeconds * sampleRate);
+  }
   bool IsOver() const { return step < 1e-15 && step > -1e-15; }
 };
 

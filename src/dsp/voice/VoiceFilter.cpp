@@ -11,8 +11,6 @@ namespace zarvine {
 
 namespace {
 
-constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
-
 double Rise(double x) { return Smoothstep(std::clamp(x, 0.0, 1.0)); }
 
 }  // namespace
@@ -36,7 +34,7 @@ void VoiceFilter::ChangeKind() {
 
 void VoiceFilter::LeadIn(VoiceFrames& frames) {
   if (frames.count == 0) return;
-  const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
+  const double fall = SoftInput::Fall(mSampleRate);
   for (int c = 0; c <= int(frames.stereo); ++c)
     mInputs[c].Lead(frames.sound[c], frames.count, fall, mJoins);
   if (!frames.stereo) mInputs[1] = mInputs[0];

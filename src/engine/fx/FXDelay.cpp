@@ -14,7 +14,6 @@ namespace {
 constexpr double kLongestMs = 2000;
 constexpr int kLeastSlots = 131072;     // synced delays may be longer than 2 s
 constexpr int kBlock = 64;              // frames
-constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
 constexpr double kJumpSeconds = 0.005;  // in which other delays take over
 }  // namespace
 
@@ -189,7 +188,7 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
     mInputs[1].Resume(RightInput(left[0], right[0]));
   }
   mRested = false;
-  const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
+  const double fall = SoftInput::Fall(mSampleRate);
   const double leave = 1 / (kJumpSeconds * mSampleRate);
   int i = 0;
   if (hasArrived() && mOldGain == 0 && mFeedbackNow == mFeedback && mBounceNow == Bounce() &&

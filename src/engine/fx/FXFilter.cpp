@@ -9,10 +9,6 @@
 
 namespace zarvine {
 
-namespace {
-constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
-}  // namespace
-
 void FXFilter::Init(double sampleRate) {
   mSampleRate = sampleRate;
   mBandCutoff = -1;
@@ -60,7 +56,7 @@ void FXFilter::Render(double* left, double* right, int frames) {
     mInputs[1].Resume(right[0]);
     mIsNew = false;
   }
-  const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
+  const double fall = SoftInput::Fall(mSampleRate);
   const int type = mType + kFilterLowPass;
   const bool steepBand = mStyle == kFilterNinetyDegrees && type == kFilterBandPass;
   if (steepBand || (mStyle == kFilterPlainLadder && type == kFilterHighPass))

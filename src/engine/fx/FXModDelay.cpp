@@ -12,7 +12,6 @@ namespace {
 constexpr int kSlots = 16384;           // 85 ms at 192 kHz; the longest chorus takes 65
 constexpr double kMostFeedback = 0.98;  // at 1 the sound would never end, but grow
 constexpr double kGlideSeconds = 0.02;  // in which a delay goes most of the way to another one
-constexpr double kStepSeconds = 0.004;  // in which a step in what comes in fades
 constexpr int kPiece = 64;              // frames, a power of two
 constexpr int kLeastPiece = 16;         // below, one frame after the other is as fast
 
@@ -207,7 +206,7 @@ void FXModDelay::ReadVoices(double centre, double swing, Turn lfo, double& left,
 void FXModDelay::RenderGliding(double* left, double* right, int frames) {
   const double angle = Angle(), target = Centre(), wide = Swing();
   const Turn step{std::sin(angle), std::cos(angle)};
-  const double fall = 1 - 1 / (kStepSeconds * mSampleRate);
+  const double fall = SoftInput::Fall(mSampleRate);
   const double glide = 1 / (kGlideSeconds * mSampleRate);
   double centre = mCentre, swing = mSwing, feedback = mFeedbackNow;
   double sine = std::sin(mAngle), cosine = std::cos(mAngle);

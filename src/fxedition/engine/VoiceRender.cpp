@@ -14,9 +14,8 @@ namespace fxedition {
 
 namespace {
 
-constexpr int kFadeFrames = 255;        // of a released note that has almost died away
-constexpr double kDeadLevel = 1e-4;     // where it begins
-constexpr double kStepSeconds = 0.004;  // in which a step in what enters a filter fades
+constexpr int kFadeFrames = 255;     // of a released note that has almost died away
+constexpr double kDeadLevel = 1e-4;  // where it begins
 
 double Wrap(double phase) {
   phase -= double(int64_t(phase));
@@ -398,7 +397,7 @@ void Voice::LeadIntoFilter(int type, int style, const Span& span, Sound& sound) 
   mFilterType = type;
   mFilterStyle = style;
   if (isNew) ResetFilters();
-  const double fall = 1 - 1 / (kStepSeconds * mBlock.sampleRate);
+  const double fall = zarvine::SoftInput::Fall(mBlock.sampleRate);
   const bool joins = isNew || mBlock.fadesOver;
   mFilterInputs[0].Lead(sound.left.data(), span.frames, fall, joins);
   mFilterInputs[1].Lead(sound.right.data(), span.frames, fall, joins);
