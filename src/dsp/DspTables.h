@@ -8,9 +8,6 @@
 
 #include "dsp/HotLoops.h"
 
-// Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
-#pragma GCC diagnostic ignored "-Wpsabi"
-
 namespace zarvine {
 
 constexpr int kSineTableSize = 65536;

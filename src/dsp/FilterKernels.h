@@ -11,9 +11,6 @@
 // voices side by side (V = FilterLanes). `State` is any record with MultiModeFilter's field names.
 // Everything is inlined into its callers, which are compiled for more than one kind of processor.
 
-// Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
-#pragma GCC diagnostic ignored "-Wpsabi"
-
 namespace zarvine::filter {
 
 constexpr int kLanes = 4;

@@ -12,9 +12,6 @@
 #include "dsp/Xorshift.h"
 #include "engine/fx/DelayLine.h"
 
-// Vectors only exist inside inlined code, so how a processor would pass them doesn't matter.
-#pragma GCC diagnostic ignored "-Wpsabi"
-
 namespace zarvine {
 
 namespace {
