@@ -208,11 +208,10 @@ void WaveformMenu::Keep(const Original& original, LoadedSample loaded) {
 // ---- Files ----
 
 void WaveformMenu::Import() {
-  GetUI()->PromptForFile("", PluginOf(*this).sampleFolders.userSamples, FilePrompt::Open,
-                         kImportedTypes, [this](const std::string& path) {
-                           if (path.empty()) return;
-                           EditorOf(*this).ImportIntoOscillator(Oscillator(), RecognizeFile(path));
-                         });
+  GetUI()->PromptForFile("", "", FilePrompt::Open, kImportedTypes, [this](const std::string& path) {
+    if (path.empty()) return;
+    EditorOf(*this).ImportIntoOscillator(Oscillator(), RecognizeFile(path));
+  });
 }
 
 void WaveformMenu::AskToDelete(const std::string& path) {

@@ -12,6 +12,7 @@
 #include "media/SampleFolders.h"
 #include "persistence/History.h"
 #include "plugin/Zarvine.h"
+#include "support/FakeDesktop.h"
 #include "support/MediaFiles.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
@@ -222,6 +223,19 @@ TEST_F(WaveformMenuTest, LookingThroughManySamplesNeverStopsTheWindow) {
   WaitFor([&] { return Playing() == samples + std::to_string(kSamples - 1) + ".wav"; });
   window.KeyDown(27);
   EXPECT_EQ(Playing(), "");
+}
+
+TEST_F(WaveformMenuTest, ImportsFromWhereTheUserWasLast) {
+  FakeDesktop desktop;
+  desktop.AnswerNext("/music/take.wav");
+  window.Graphics().PromptForFile("", "", FilePrompt::Open, "wav", [](const std::string&) {});
+  window.Advance(20);
+  desktop.AnswerNext("");
+  Open();
+  Choose({"Import Sample..."});
+  window.Advance(20);
+  ASSERT_EQ(desktop.questions.size(), 2u);
+  EXPECT_EQ(desktop.questions[1].folder, "/music");
 }
 
 }  // namespace
