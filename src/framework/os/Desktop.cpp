@@ -1,7 +1,6 @@
 #include "framework/os/Desktop.h"
 
 #include <algorithm>
-#include <cctype>
 #include <filesystem>
 
 #include "framework/os/Process.h"
@@ -19,12 +18,19 @@ struct ProgramDialog : DesktopDialog {
 std::string Patterns(const std::vector<std::string>& extensions) {
   std::string patterns;
   for (const std::string& extension : extensions) {
-    std::string upper = extension;
-    std::transform(upper.begin(), upper.end(), upper.begin(),
-                   [](char c) { return char(std::toupper(static_cast<unsigned char>(c))); });
-    patterns += (patterns.empty() ? "*." : " *.") + extension + " *." + upper;
+    patterns += (patterns.empty() ? "*." : " *.") + extension + " *." + ToUpperAscii(extension);
   }
   return patterns;
+}
+
+// What people read in place of the patterns: "WAV", "WAV, AIF, AIFF, MP3 ...".
+std::string FilterName(const std::vector<std::string>& extensions) {
+  constexpr size_t kShown = 4;
+  std::string name;
+  for (size_t i = 0; i < std::min(extensions.size(), kShown); ++i) {
+    name += (i > 0 ? ", " : "") + ToUpperAscii(extensions[i]);
+  }
+  return extensions.size() > kShown ? name + " ..." : name;
 }
 
 std::vector<std::string> ZenityCall(const std::string& program, const PathQuestion& question) {
@@ -43,7 +49,8 @@ std::vector<std::string> ZenityCall(const std::string& program, const PathQuesti
     call.push_back("--filename=" + question.name);
   }
   if (!question.extensions.empty()) {
-    call.push_back("--file-filter=" + Patterns(question.extensions));
+    call.push_back("--file-filter=" + FilterName(question.extensions) + " | " +
+                   Patterns(question.extensions));
   }
   return call;
 }

@@ -82,6 +82,6 @@ TEST(Desktop, AsksTheInstalledDialogProgram) {
   ReadWholeFile(folder / "call", call);
   EXPECT_EQ(call,
             "--file-selection\n--title=Save "
-            "As\n--attach=77\n--modal\n--save\n--filename=/music/--take.wav\n--file-filter=*.wav "
-            "*.WAV\n");
+            "As\n--attach=77\n--modal\n--save\n--filename=/music/--take.wav\n--file-filter=WAV | "
+            "*.wav *.WAV\n");
 }
