@@ -13,7 +13,7 @@ std::vector<int> RisingCrossings(const std::vector<float>& data) {
   return frames;
 }
 
-// Whether it swings in one of its last frames, or of its first.
+// Whether a sound is in full swing at its end, or at its start: it would click there.
 bool BreaksOff(const std::vector<float>& data, bool atEnd) {
   constexpr float kHeard = 1e-3f;
   const size_t count = std::min<size_t>(data.size(), 8);

@@ -123,7 +123,7 @@ SoundCopies::SoundCopies(const std::vector<float>& sound) {
 // `lastWhole`: the place of the sound around which the frames of its end lie.
 void SoundCopies::AddPieces(int copy, const std::vector<float>& frames, int64_t lastWhole) {
   const double scale = std::exp2(-copy);
-  // `first` is the index of the first frame; so many at both ends are left out.
+  // `first` is the index of the first frame; `leftOut` frames at both ends don't count.
   const auto piece = [&](const std::vector<float>& from, int64_t first, int leftOut) {
     constexpr double kRounding = 1e-6;
     const double start = double(first + leftOut + kSincBefore) + kRounding;

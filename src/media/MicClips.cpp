@@ -44,7 +44,7 @@ std::vector<SeqItem> Zarvine::CollectMicTakes(std::string& message) {
   return clips;
 }
 
-// Those that can't be written wait for the user.
+// Takes that can't be written wait for the user.
 void Zarvine::SaveMicTakes(std::vector<SeqItem>& clips) {
   std::deque<MicTake>& takes = unsavedTakes.ended;
   while (!takes.empty() && !unsavedTakes.isAsking) {

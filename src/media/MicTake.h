@@ -38,7 +38,7 @@ class MicTake {
   size_t mSamplesWhenTried = 0;  // to write more
 };
 
-// What has no clip yet. UI thread.
+// Takes that have no clip yet. UI thread.
 struct UnsavedTakes {
   MicTake current;            // goes on, or is empty
   std::deque<MicTake> ended;  // that couldn't be written: the user is asked about the first

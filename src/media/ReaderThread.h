@@ -32,7 +32,7 @@ class ReaderThread {
     if (mThread.joinable()) mThread.join();
   }
 
-  // All from one thread.
+  // These are called from one thread.
   void Ask(Read read) {
     {
       const std::lock_guard lock(mMutex);

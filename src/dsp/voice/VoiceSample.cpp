@@ -318,8 +318,8 @@ class VoiceSample::Player {
 
   // ---- How soft a head reads. FM doesn't count: it is a colour, and its steps are never the same.
 
-  // Brings it nearer to what fits so many frames of the sample from one place to the next. A note
-  // begins with it.
+  // Brings a head nearer to the softness that fits `step`: frames of the sample from one place to
+  // the next. A note begins with it.
   static void Soften(SampleHead& head, double step) {
     const double wanted = SoundCopies::SoftnessFor(step);
     head.softness = head.softness < 0 ? wanted
@@ -359,7 +359,8 @@ class VoiceSample::Player {
     return !mLoop.on && (head.direction > 0 ? head.position >= mLast : head.position <= 0);
   }
 
-  // In so many frames before its end it fades out, at so many a frame of the output.
+  // How many frames before its end it begins to fade out; 0: it needn't. `step`: frames that it
+  // passes in one of the output.
   double EndFade(const SampleHead& head, int direction, double step) const {
     const bool inSwing = direction > 0 ? mSample.endsInSwing : mSample.startsInSwing;
     if (!inSwing || !PlaysOnce(head)) return 0;

@@ -74,7 +74,8 @@ struct FxSend {
   SmoothedControl level;
   int64_t lastBlock = -1;
 
-  // For these frames, or null: `target` in all of them. It only glides under what is heard.
+  // Returns the level of each of these frames; null: it is `target` in all of them. It only glides
+  // under what is heard.
   const double* Follow(double target, int64_t block, double* lane, int frames) {
     if (lastBlock < block - 1) level.value = target;
     lastBlock = block;

@@ -167,7 +167,7 @@ bool PedalBoard::FollowRouting() {
   return true;
 }
 
-// As it was, but for faders that move between open positions: these glide.
+// The way as it was, but for faders that move between open positions: these glide.
 uint64_t PedalBoard::WayWithMovedSends() {
   for (FxNodeId node = 0; node < kFxNodes; ++node) {
     const size_t n = size_t(node);

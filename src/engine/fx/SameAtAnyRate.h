@@ -37,7 +37,7 @@ class SameAtAnyRate : public FXBase {
   Make mMake;
   std::vector<std::unique_ptr<FXBase>> mPedals;
   int mNext = 0;  // whose turn it is
-  // What those get that are made later.
+  // For pedals that are made later.
   std::array<double, kMostPedalParams> mSettings{};
   unsigned mIsSet = 0;  // a bit each
   int mOversampling = 2;

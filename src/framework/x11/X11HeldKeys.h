@@ -20,7 +20,7 @@ class X11HeldKeys {
   void Release();  // all of them
 
   bool HasFocus() const { return mHasFocus; }
-  void FocusIn(bool isOwn) { mHasFocus = isOwn; }  // or that of a window inside this one
+  void FocusIn(bool isOwn) { mHasFocus = isOwn; }  // false: a window inside this one has got it
   void FocusOut();
 
  private:

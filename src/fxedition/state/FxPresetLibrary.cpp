@@ -28,7 +28,7 @@ bool CompareFxPresetEntries(const iplug::PresetEntry& a, const iplug::PresetEntr
   return a.isFolder != b.isFolder ? a.isFolder : a.path < b.path;
 }
 
-// Nothing that is only shown.
+// What is only shown is left out.
 iplug::ByteChunk EncodeSound(SavedState& state) {
   state.presetPath.clear();
   state.params[kParamReverbPage] = 0;
@@ -52,8 +52,8 @@ bool IsOurs(const std::string& path) {
   return IsPreset(path) && iplug::BelongsTo(GetFxPresetsFolder(), path);
 }
 
-// Made for the first time, it holds the chains that came with the plug-in. Afterwards they are the
-// user's own: what is changed or deleted stays so.
+// The folder begins with the chains that came with the plug-in. Afterwards they are the user's own:
+// what is changed or deleted stays so.
 void MakePresetsFolder() {
   const std::string presets = GetFxPresetsFolder();
   std::error_code error;

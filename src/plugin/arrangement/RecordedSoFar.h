@@ -12,7 +12,7 @@ namespace zarvine {
 // What is being recorded into the arrangement and becomes part of it later: a state that is saved
 // meanwhile holds it already.
 struct RecordedSoFar {
-  // Of the oscillators' tracks, with what they had before.
+  // All items of the oscillators' tracks, also those from before.
   std::optional<std::array<std::vector<SeqItem>, kOscillators>> items;
   std::optional<SeqItem> micClip;
 
