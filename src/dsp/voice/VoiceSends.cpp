@@ -48,8 +48,12 @@ void VoiceSends::Write(const OscillatorState& state, const VoiceSpan& span, Voic
   // again.
   constexpr double kStays = 0.992;
   Frames gain;
-  for (int i = 0; i < frames.count; ++i)
-    gain[i] = mGain = givesWay ? mGain * kStays : 1 - (1 - mGain) * kStays;
+  if (!givesWay && mGain == 1) {  // nearly always
+    std::fill_n(gain, frames.count, 1.0);
+  } else {
+    for (int i = 0; i < frames.count; ++i)
+      gain[i] = mGain = givesWay ? mGain * kStays : 1 - (1 - mGain) * kStays;
+  }
   if (span.ownLane < 0) return;
 
   if (span.taps && state.keyLevels)
