@@ -53,7 +53,7 @@ void MakePreset(const fs::path& source, const std::string& target, MakeState mak
 void MakeSample(sounds::Sample sample, const std::string& folder) {
   constexpr double kLoudest = 0.89;
   sounds::Wave& wave = sample.wave;
-  if (sample.isLoop) {
+  if (sample.kind == sounds::Sample::Kind::kLoop) {
     const double mean = std::accumulate(wave.begin(), wave.end(), 0.0) / double(wave.size());
     for (double& value : wave) value -= mean;
     // From where the wave crosses zero most slowly.
@@ -65,7 +65,7 @@ void MakeSample(sounds::Sample sample, const std::string& folder) {
       start = i;
     }
     std::rotate(wave.begin(), wave.begin() + long(start), wave.end());
-  } else {
+  } else if (sample.kind == sounds::Sample::Kind::kSound) {
     sounds::HighPass(wave, 15);
     constexpr size_t kIn = 24, kOut = 1200;  // frames
     for (size_t i = 0; i < std::min(kIn, wave.size()); ++i) wave[i] *= double(i) / kIn;

@@ -186,7 +186,8 @@ Wave Vinyl() {
 std::vector<Sample> MakeHeld() {
   std::vector<Sample> list;
   uint32_t seed = 300;
-  for (const Tones& tones : kTones) list.push_back({tones.name, Hold(tones, ++seed), true});
+  for (const Tones& tones : kTones)
+    list.push_back({tones.name, Hold(tones, ++seed), Sample::Kind::kLoop});
   for (const Air& air : kAir) {
     Spectrum spectrum(++seed);
     spectrum.AddNoise([&](double hz) {
@@ -194,10 +195,10 @@ std::vector<Sample> MakeHeld() {
       const double foot = std::min(1.0, std::pow(hz / 70, 4));
       return foot * Shaped(air.formants, hz) * std::pow(hz / 1000, air.slope / 6.02);
     });
-    list.push_back({air.name, spectrum.Play(), true});
+    list.push_back({air.name, spectrum.Play(), Sample::Kind::kLoop});
   }
-  list.push_back({"Rain", Rain(), true});
-  list.push_back({"Vinyl", Vinyl(), true});
+  list.push_back({"Rain", Rain(), Sample::Kind::kLoop});
+  list.push_back({"Vinyl", Vinyl(), Sample::Kind::kLoop});
   return list;
 }
 

@@ -1,4 +1,5 @@
-// What a microphone would have heard: somebody speaks, somebody drums. Two bars of 120 BPM.
+// What a microphone would have heard: somebody speaks, somebody drums; and what a drum does to
+// others. Two bars of 120 BPM.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -94,8 +95,23 @@ Wave Pulse() {
   return wave;
 }
 
+// How a compressor that hears a drum on each beat turns others down and lets them return.
+Wave Pump() {
+  constexpr double kDown = 0.008, kBack = 0.36;  // seconds
+  Wave wave = Silence(8 * kBeat);
+  for (size_t i = 0; i < wave.size(); ++i) {
+    const double time = std::fmod(double(i) / kRate, kBeat);
+    const double way = std::min(time < kDown ? 1 - time / kDown : (time - kDown) / kBack, 1.0);
+    wave[i] = way * way * (3 - 2 * way) - 1;
+  }
+  return wave;
+}
+
 }  // namespace
 
-std::vector<Sample> MakePhrases() { return {{"Speech 120", Speech()}, {"Pulse 120", Pulse()}}; }
+std::vector<Sample> MakePhrases() {
+  return {
+      {"Speech 120", Speech()}, {"Pulse 120", Pulse()}, {"Pump 120", Pump(), Sample::Kind::kCurve}};
+}
 
 }  // namespace sounds

@@ -12,10 +12,14 @@ constexpr double kMiddleC = 261.6256;  // pitched samples are this key, as oscil
 using Wave = std::vector<double>;
 
 struct Sample {
+  enum class Kind {
+    kSound,
+    kLoop,   // goes on from its end at its start: kept as it is, to be looped as a whole
+    kCurve,  // moves other sounds through the sidechain, too slowly to be heard
+  };
   std::string name;
   Wave wave;
-  // A cycle that goes on from its end at its start: kept as it is, to be looped as a whole.
-  bool isLoop = false;
+  Kind kind = Kind::kSound;
 };
 
 // The same numbers each time, -1..1.
