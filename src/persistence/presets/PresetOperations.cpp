@@ -1,6 +1,7 @@
 // Saves, loads, imports and renames presets.
 #include <algorithm>
 #include <filesystem>
+#include <map>
 
 #include "framework/core/PresetFile.h"
 #include "framework/os/Files.h"
@@ -31,16 +32,19 @@ std::string ImportedName(const std::string& path) {
   return file.extension() == ".fxp" ? file.string() : file.string() + ".fxp";
 }
 
-// "" when it can't be read or written.
-std::string CopyToImported(const std::string& path, const std::string& name) {
+// "" when it can't be read or written. Who copies thousands keeps the last `number` of each name,
+// and flushes the folder in the end.
+std::string CopyToImported(const std::string& path, const std::string& name,
+                           int* number = nullptr) {
   const std::string folder = GetImportedPresetsFolder();
   std::error_code error;
   fs::create_directories(folder, error);
   std::string preset;
   if (fs::file_size(path, error) > iplug::kLargestPresetFile || error) return "";
   if (!iplug::ReadWholeFile(path, preset)) return "";
-  const std::string copy = iplug::FreeImportPath(folder + "/" + name, preset);
-  return iplug::WriteWholeFile(copy, preset, iplug::Links::kReplaced) ? copy : "";
+  const std::string copy = iplug::FreeImportPath(folder + "/" + name, preset, number);
+  const iplug::Flush flush = number ? iplug::Flush::kLater : iplug::Flush::kEach;
+  return iplug::WriteWholeFile(copy, preset, iplug::Links::kReplaced, flush) ? copy : "";
 }
 
 void Tell(std::string* error, const std::string& text) {
@@ -136,11 +140,14 @@ int PresetLibrary::ImportPresetFolder(const std::string& folder, std::string* er
   }
   std::sort(found.begin(), found.end());
   std::string last;
+  std::map<std::string, int> numbers;  // behind the last preset of each name
   int imported = 0;
   for (const fs::path& path : found) {
-    const std::string copy = CopyToImported(path, path.filename());
+    const std::string name = path.filename();
+    const std::string copy =
+        CopyToImported(path, name, &numbers.try_emplace(name, 1).first->second);
     if (copy.empty()) {
-      Tell(error, path.filename().string() + ": " + kNotWritten);
+      Tell(error, name + ": " + kNotWritten);
       continue;
     }
     last = copy;
@@ -148,6 +155,7 @@ int PresetLibrary::ImportPresetFolder(const std::string& folder, std::string* er
   }
   if (found.empty()) Tell(error, "There is no preset in " + folder + ".");
   if (imported == 0) return 0;
+  iplug::FlushFolder(GetImportedPresetsFolder());
   Rescan();
   LoadPresetFile(last);
   return imported;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <sstream>
 
 #include "framework/core/PresetFile.h"
@@ -247,6 +248,20 @@ TEST_F(Presets, AreImported) {
   EXPECT_EQ(Loaded(), "imported/Y.fxp 4");
   EXPECT_EQ(library.CountPresets(), 4);
   EXPECT_EQ(library.ImportPresetFolder(folder / "missing"), 0);
+}
+
+// Each one must not look at all that came before.
+TEST_F(Presets, AFolderOfManyWithOneNameTakesNoHours) {
+  constexpr int kFirst = 10'000, kPresets = 1500;  // all of one size
+  const ScratchFolder folder;
+  for (int i = kFirst; i < kFirst + kPresets; ++i) {
+    fs::create_directories(folder / std::to_string(i));
+    WriteFile(folder / (std::to_string(i) + "/a.fxp"), std::to_string(i));
+  }
+  const std::clock_t start = std::clock();
+  EXPECT_EQ(library.ImportPresetFolder(folder.Path()), kPresets);
+  EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 4);
+  EXPECT_EQ(library.CountPresets(), kPresets);
 }
 
 TEST_F(Presets, AnImportReplacesNoOther) {
