@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <map>
 #include <optional>
 #include <set>
@@ -14,7 +15,8 @@ namespace {
 
 constexpr int kDefaultDivision = 480;                                     // ticks per beat
 constexpr float kShortestNote = 1 / 16.0f, kShortestOpenNote = 1 / 4.0f;  // beats
-constexpr size_t kHeaderStart = 8;                                        // of a chunk's data
+constexpr uintmax_t kLargestFile = 64 << 20;  // bytes; no song comes near
+constexpr size_t kHeaderStart = 8;            // of a chunk's data
 
 uint32_t BigEndian(const uint8_t* data, int size) {
   uint32_t value = 0;
@@ -210,8 +212,10 @@ bool ParseMidiFile(const uint8_t* data, size_t size, MidiFileData& out) {
 }
 
 bool LoadMidiFile(const std::string& path, MidiFileData& out) {
+  std::error_code error;
+  const uintmax_t size = std::filesystem::file_size(path, error);
   std::string content;
-  if (!iplug::ReadWholeFile(path, content)) return false;
+  if (error || size > kLargestFile || !iplug::ReadWholeFile(path, content)) return false;
   return ParseMidiFile(reinterpret_cast<const uint8_t*>(content.data()), content.size(), out);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstring>
+#include <filesystem>
 
 #include "framework/os/Files.h"
 #include "framework/os/Text.h"
@@ -90,8 +91,11 @@ bool ReadHtmlImageUrl(const std::string& html, std::string& url) {
 }
 
 bool ReadShortcutUrl(const std::string& path, std::string& url) {
+  constexpr uintmax_t kLargestFile = 1 << 20;  // bytes
+  std::error_code error;
+  const uintmax_t size = std::filesystem::file_size(path, error);
   std::string file;
-  if (!iplug::ReadWholeFile(path, file)) return false;
+  if (error || size > kLargestFile || !iplug::ReadWholeFile(path, file)) return false;
   bool inSection = false;
   for (size_t start = 0; start < file.size();) {
     const size_t end = std::min(file.find_first_of("\r\n", start), file.size());

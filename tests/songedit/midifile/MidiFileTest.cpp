@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <random>
 
 #include "support/ScratchFolder.h"
@@ -197,6 +198,12 @@ TEST(MidiFile, DamagedFilesHarmNothing) {
   MidiFileData data;
   EXPECT_FALSE(LoadMidiFile(folder.Path(), data));
   EXPECT_FALSE(LoadMidiFile(folder / "none.mid", data));
+
+  // It may be larger than the memory.
+  WriteFile(folder / "a.mid", std::string(whole.begin(), whole.end()));
+  EXPECT_TRUE(LoadMidiFile(folder / "a.mid", data));
+  std::filesystem::resize_file(folder / "a.mid", 100 << 20);
+  EXPECT_FALSE(LoadMidiFile(folder / "a.mid", data));
 }
 
 }  // namespace

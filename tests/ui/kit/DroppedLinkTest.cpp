@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <map>
 
 #include "framework/os/Text.h"
@@ -54,6 +55,8 @@ TEST(DroppedLink, ReadsShortcuts) {
   EXPECT_TRUE(ReadShortcutUrl(folder / "a.url", url));
   EXPECT_EQ(url, "https://a.de/x");
   EXPECT_FALSE(ReadShortcutUrl(folder / "b.url", url));
+  std::filesystem::resize_file(folder / "a.url", 2 << 20);  // no shortcut, whatever it is
+  EXPECT_FALSE(ReadShortcutUrl(folder / "a.url", url));
 }
 
 TEST(DroppedLink, PicturesAreKnownByTheirBytes) {
