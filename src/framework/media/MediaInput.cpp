@@ -17,25 +17,9 @@ constexpr char kContainers[] =
 
 constexpr int kPieceSize = 32768;          // bytes read at a time
 constexpr int64_t kMostSamples = 1 << 20;  // of one packet; more is a damaged header
-
-int ReadBytes(void* file, uint8_t* bytes, int count) {
-  ssize_t got;
-  do {
-    got = read(*static_cast<int*>(file), bytes, size_t(count));
-  } while (got < 0 && errno == EINTR);
-  return got < 0 ? AVERROR(errno) : got == 0 ? AVERROR_EOF : int(got);
-}
-
-int64_t SeekBytes(void* file, int64_t offset, int origin) {
-  const int descriptor = *static_cast<int*>(file);
-  if (origin & AVSEEK_SIZE) {
-    const off_t here = lseek(descriptor, 0, SEEK_CUR), end = lseek(descriptor, 0, SEEK_END);
-    lseek(descriptor, here, SEEK_SET);
-    return end;
-  }
-  const off_t reached = lseek(descriptor, offset, origin & ~AVSEEK_FORCE);
-  return reached < 0 ? AVERROR(errno) : reached;
-}
+// FFmpeg keeps all in which it looks for the next packet, and ends the program when that is too
+// much.
+constexpr int64_t kMostBytesOfPacket = 1 << 27;
 
 constexpr int kProbedPackets = 4;  // some 16 KB
 
@@ -44,6 +28,28 @@ int RefuseOtherFiles(AVFormatContext*, AVIOContext**, const char*, int, AVDictio
 }
 
 }  // namespace
+
+int MediaInput::ReadBytes(void* input, uint8_t* bytes, int count) {
+  MediaInput& self = *static_cast<MediaInput*>(input);
+  if (self.mBytesOfPacket > kMostBytesOfPacket) return AVERROR_EOF;
+  ssize_t got;
+  do {
+    got = read(self.mFile, bytes, size_t(count));
+  } while (got < 0 && errno == EINTR);
+  if (got > 0) self.mBytesOfPacket += got;
+  return got < 0 ? AVERROR(errno) : got == 0 ? AVERROR_EOF : int(got);
+}
+
+int64_t MediaInput::SeekBytes(void* input, int64_t offset, int origin) {
+  const int file = static_cast<MediaInput*>(input)->mFile;
+  if (origin & AVSEEK_SIZE) {
+    const off_t here = lseek(file, 0, SEEK_CUR), end = lseek(file, 0, SEEK_END);
+    lseek(file, here, SEEK_SET);
+    return end;
+  }
+  const off_t reached = lseek(file, offset, origin & ~AVSEEK_FORCE);
+  return reached < 0 ? AVERROR(errno) : reached;
+}
 
 MediaInput::MediaInput(const std::string& path, std::string& error, Edits edits) {
   mFile = OpenPlainFile(path, error);
@@ -56,7 +62,7 @@ MediaInput::MediaInput(const std::string& path, std::string& error, Edits edits)
 bool MediaInput::OpenStreams(Edits edits) {
   av_log_set_level(AV_LOG_QUIET);  // damaged files are told in our own words
   auto* buffer = static_cast<uint8_t*>(av_malloc(kPieceSize));
-  mBytes = avio_alloc_context(buffer, kPieceSize, 0, &mFile, ReadBytes, nullptr, SeekBytes);
+  mBytes = avio_alloc_context(buffer, kPieceSize, 0, this, ReadBytes, nullptr, SeekBytes);
   mFormat = avformat_alloc_context();
   if (!mBytes || !mFormat) return false;
   mFormat->pb = mBytes;
@@ -81,8 +87,13 @@ MediaInput::~MediaInput() {
   if (mFile >= 0) close(mFile);
 }
 
+bool MediaInput::Read(AVPacket* packet) {
+  mBytesOfPacket = 0;
+  return av_read_frame(mFormat, packet) >= 0;
+}
+
 bool MediaInput::Feed(AVCodecContext* decoder, int stream) {
-  while (av_read_frame(mFormat, mPacket) >= 0) {
+  while (Read(mPacket)) {
     const bool isWanted = mPacket->stream_index == stream;
     if (isWanted) avcodec_send_packet(decoder, mPacket);  // players skip what is damaged, too
     av_packet_unref(mPacket);

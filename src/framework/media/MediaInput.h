@@ -26,6 +26,8 @@ class MediaInput {
   // The disk has failed, not the format.
   bool FailedToRead() const { return mBytes && mBytes->error < 0; }
 
+  // The next packet of any stream. False at the end, and where nothing but damage follows.
+  bool Read(AVPacket* packet);
   // Gives the decoder the next piece of its stream and, after the last one, the sign that it has
   // all. False when there is nothing more to give.
   bool Feed(AVCodecContext* decoder, int stream);
@@ -35,8 +37,11 @@ class MediaInput {
 
  private:
   bool OpenStreams(Edits edits);
+  static int ReadBytes(void* input, uint8_t* bytes, int count);
+  static int64_t SeekBytes(void* input, int64_t offset, int origin);
 
   int mFile = -1;
+  int64_t mBytesOfPacket = 0;  // that were read for the next one
   AVIOContext* mBytes = nullptr;
   AVFormatContext* mFormat = nullptr;
   AVPacket* mPacket = av_packet_alloc();

@@ -87,10 +87,10 @@ struct Ends {
 
 Ends ReadToTheEnd(const std::string& path) {
   std::string ignored;
-  const MediaInput input(path, ignored);
+  MediaInput input(path, ignored);
   AVPacket* packet = av_packet_alloc();
   Ends ends;
-  while (input.Format() && packet && av_read_frame(input.Format(), packet) >= 0) {
+  while (input.Format() && packet && input.Read(packet)) {
     const AVStream& stream = *input.Format()->streams[packet->stream_index];
     const double end = Seconds(packet->pts, stream.time_base) +
                        double(std::max<int64_t>(packet->duration, 0)) * av_q2d(stream.time_base);

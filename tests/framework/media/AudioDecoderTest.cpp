@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include <cmath>
+#include <filesystem>
 
 #include "framework/os/Files.h"
 #include "support/MediaFiles.h"
@@ -52,6 +53,14 @@ INSTANTIATE_TEST_SUITE_P(All, Formats,
                                          Format{"a.m4a", "-b:a 192k", 48000, 0.02},
                                          Format{"a.ogg", "-c:a libvorbis -q:a 6", 22050, 0.03},
                                          Format{"a.opus", "-b:a 128k", 48000, 0.03}));
+
+// As downloads leave that made room for the whole file and were broken off.
+TEST(AudioDecoder, ReadsWhatComesBeforeAGigabyteOfNothing) {
+  const ScratchFolder folder;
+  MakeTone(folder / "a.flac", 441, 48000, 0.5);
+  std::filesystem::resize_file(folder / "a.flac", 1 << 30);
+  EXPECT_NEAR(Sound::Load(folder / "a.flac").Frames(), 24000, 4608);
+}
 
 TEST(AudioDecoder, KeepsChannelsInOrderAndFloatsAsTheyAre) {
   const ScratchFolder folder;
