@@ -25,7 +25,7 @@ struct Span {
 ZARVINE_HOT void ImposeLevels(const Span& span) {
   for (int t = 0; t < span.frames; ++t) {
     for (int channel = 0; channel < 2; ++channel) {
-      double& sample = span.samples[channel][t];
+      const double sample = span.samples[channel][t];
       const BandLanes* levels = span.envelopes.At(span.first + t, channel);
       BandLanes sum{};
       for (int group = 0; group < span.groups; ++group) {
@@ -33,7 +33,7 @@ ZARVINE_HOT void ImposeLevels(const Span& span) {
         span.filters.Step(channel, group, sample, y);
         sum += y * levels[group];
       }
-      sample = kOutputGain * Sum(sum);
+      span.samples[channel][t] = kOutputGain * Sum(sum);
     }
   }
 }
