@@ -23,17 +23,9 @@ void Editor::ScaleWindow(float scale) {
   KeepSize();
 }
 
-// What a large scale leaves of the window on this screen isn't what the next scale begins with.
 void Editor::KeepSize() {
   WindowSettings& settings = plugin.windowSettings;
-  const auto extent = [](float width, float height) {
-    return WindowExtent{int(width), int(height + kTopBarHeight)};
-  };
-  const WindowExtent wanted =
-      WantedWindowSize(graphics, extent(settings.wantedWidth, settings.wantedHeight),
-                       extent(settings.width, settings.height));
-  settings.wantedWidth = float(wanted.width);
-  settings.wantedHeight = float(wanted.height) - kTopBarHeight;
+  KeepWantedSize(graphics, settings, kTopBarHeight);
   settings.width = float(graphics.Width());
   settings.height = float(graphics.Height()) - kTopBarHeight;
   settings.scale = graphics.DrawScale();

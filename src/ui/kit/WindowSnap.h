@@ -30,6 +30,20 @@ WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& w
 WindowExtent WantedWindowSize(const IGraphics& graphics, const WindowExtent& wanted,
                               const WindowExtent& left);
 
+// What a large scale leaves of the window on this screen isn't what the next scale begins with.
+// `settings` keep heights without the top bar.
+template <typename Settings>
+void KeepWantedSize(const IGraphics& graphics, Settings& settings, float topBarHeight) {
+  const auto extent = [topBarHeight](float width, float height) {
+    return WindowExtent{int(width), int(height + topBarHeight)};
+  };
+  const WindowExtent wanted =
+      WantedWindowSize(graphics, extent(settings.wantedWidth, settings.wantedHeight),
+                       extent(settings.width, settings.height));
+  settings.wantedWidth = float(wanted.width);
+  settings.wantedHeight = float(wanted.height) - topBarHeight;
+}
+
 // Sizes that are no whole even number of pixels would blur or tremble: asks for the nearest one.
 class EvenWindowSize {
  public:

@@ -221,7 +221,6 @@ class Editor : public ParamFollower {
   void Place();
   void LeaveFullScreen();  // WindowSize.cpp
   void ApplyWindowSize(const EditorSize& size);
-  void KeepWantedSize();
   // Both show it as well; without a control nothing happens.
   static void PlaceControl(IControl* control, const IRECT& r);
   void PlaceControl(int tag, const IRECT& r);

@@ -59,7 +59,7 @@ void Editor::ResizeWindow(float width, float height) {
 
 void Editor::ScaleWindow(float scale) {
   Settings& settings = plugin.settings;
-  KeepWantedSize();
+  KeepWantedSize(graphics, settings, kTopBarHeight);
   const WindowExtent size = FitWindowToMonitor(
       graphics, {int(settings.wantedWidth), int(settings.wantedHeight + kTopBarHeight)}, scale);
   ApplyWindowSize({size.width, size.height, scale});
@@ -72,26 +72,13 @@ void Editor::ApplyWindowSize(const EditorSize& size) {
   graphics.Resize(size.width, size.height, size.scale);
 }
 
-// What a large scale leaves of the window on this screen isn't what the next scale begins with.
-void Editor::KeepWantedSize() {
-  Settings& settings = plugin.settings;
-  const auto extent = [](float width, float height) {
-    return WindowExtent{int(width), int(height + kTopBarHeight)};
-  };
-  const WindowExtent wanted =
-      WantedWindowSize(graphics, extent(settings.wantedWidth, settings.wantedHeight),
-                       extent(settings.width, settings.height));
-  settings.wantedWidth = float(wanted.width);
-  settings.wantedHeight = float(wanted.height) - kTopBarHeight;
-}
-
 void Editor::KeepSize() {
   Settings& settings = plugin.settings;
   if (settings.fullScreen && !plugin.IsStandalone()) {  // a host's next window is an ordinary one
     settings.fullScreen = false;
     return Keep(settings, WindowedEditorSize(settings));
   }
-  if (!settings.fullScreen) KeepWantedSize();
+  if (!settings.fullScreen) KeepWantedSize(graphics, settings, kTopBarHeight);
   Keep(settings, {graphics.Width(), graphics.Height(), graphics.DrawScale()});
 }
 
