@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <filesystem>
 #include <map>
@@ -15,6 +16,7 @@ namespace {
 
 constexpr int kDefaultDivision = 480;                                     // ticks per beat
 constexpr float kShortestNote = 1 / 16.0f, kShortestOpenNote = 1 / 4.0f;  // beats
+constexpr double kLongestUpbeat = 4;                                      // beats; 4/4 is a metre
 constexpr uintmax_t kLargestFile = 64 << 20;  // bytes; no song comes near
 constexpr size_t kHeaderStart = 8;            // of a chunk's data
 
@@ -35,9 +37,33 @@ struct ChannelNote {
   SeqNote note;
 };
 
-// When the tempo and the signature were told that count: the first ones, as many songs slow down.
+struct Signature {
+  int numerator, denominator;
+  double Beats() const { return 4.0 * numerator / denominator; }  // of a bar
+  bool operator==(const Signature&) const = default;
+};
+
+// What a file tells for all of its tracks, by tick. Many songs slow down at their end or begin with
+// empty bars: what holds where the first note begins is theirs.
 struct Conductor {
-  uint32_t tempoTick = UINT32_MAX, signatureTick = UINT32_MAX;
+  double Tempo() const { return std::prev(tempos.upper_bound(firstNote))->second; }
+
+  // Notation programs give the short bar of an upbeat a signature of its own: what follows counts.
+  Signature Metre(int division) const {
+    const auto next = signatures.upper_bound(firstNote), first = std::prev(next);
+    if (next == signatures.end()) return first->second;
+    const double bar = first->second.Beats(), nextBar = next->second.Beats();
+    const bool isOneBar = std::abs(next->first - first->first - bar * division) < 1;
+    const bool isShort = bar < kLongestUpbeat && bar < nextBar;
+    const auto third = std::next(next);  // some songs change to and fro with each bar
+    const bool comesBack = third != signatures.end() && third->second == first->second &&
+                           third->first - next->first <= nextBar * division;
+    return isOneBar && isShort && !comesBack ? next->second : first->second;
+  }
+
+  std::map<uint32_t, double> tempos = {{0, 120}};
+  std::map<uint32_t, Signature> signatures = {{0, {4, 4}}};
+  uint32_t firstNote = UINT32_MAX;
 };
 
 // The events of one track chunk. Whatever is damaged ends it; what was read by then counts.
@@ -108,7 +134,10 @@ class TrackReader {
       Finish(key, open->second, kShortestNote);
       mOpen.erase(open);
     }
-    if (status >= 0x90 && velocity > 0) mOpen[key] = {mTick, velocity};
+    if (status >= 0x90 && velocity > 0) {
+      mOpen[key] = {mTick, velocity};
+      mConductor.firstNote = std::min(mConductor.firstNote, mTick);
+    }
     return true;
   }
 
@@ -121,14 +150,9 @@ class TrackReader {
     mAt += size;
     if (type == 0x03 && name.empty()) name = TrimmedName(data, size);
     const bool isTempo = type == 0x51 && size == 3 && BigEndian(data, 3) > 0;
-    if (isTempo && mTick < mConductor.tempoTick) {
-      mConductor.tempoTick = mTick;
-      mFile.tempo = 60e6 / BigEndian(data, 3);
-    }
-    if (type == 0x58 && size >= 2 && mTick < mConductor.signatureTick) {
-      mConductor.signatureTick = mTick;
-      mFile.numerator = data[0];
-      mFile.denominator = int(1u << (data[1] & 31));
+    if (isTempo) mConductor.tempos[mTick] = 60e6 / BigEndian(data, 3);
+    if (type == 0x58 && size >= 2) {
+      mConductor.signatures[mTick] = {data[0], int(1u << (data[1] & 31))};
     }
     return type != 0x2F;  // the end of the track
   }
@@ -194,6 +218,10 @@ bool ParseMidiFile(const uint8_t* data, size_t size, MidiFileData& out) {
     }
     at += kHeaderStart + length;
   }
+  const Signature metre = conductor.Metre(out.division);
+  out.tempo = conductor.Tempo();
+  out.numerator = metre.numerator;
+  out.denominator = metre.denominator;
 
   std::set<int> channels;
   if (chunks.size() == 1) {

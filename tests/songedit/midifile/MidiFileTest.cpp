@@ -59,15 +59,61 @@ TEST(MidiFile, ReadsRunningStatusAcrossMetaAndExclusiveMessages) {
   EXPECT_NEAR(notes[1].length, 1.9792f, 1e-3);
 }
 
-TEST(MidiFile, PlaysAtTheTempoAndInTheMetreThatItBeginsWith) {
-  const Bytes tempos = {0,    0xFF, 0x51, 3, 0x07, 0xA1, 0x20,      // 120 BPM
-                        0,    0xFF, 0x58, 4, 4,    2,    24,   8,   // 4/4
-                        0x60, 0xFF, 0x51, 3, 0x10, 0xA5, 0xB8,      // 55 BPM
-                        0,    0xFF, 0x58, 4, 2,    2,    24,   8};  // 2/4
-  const Bytes notes = {0, 0x90, 60, 100, 96, 0x80, 60, 0};
-  const MidiFileData data = Parse(File(1, 96, {tempos, notes}));
-  EXPECT_NEAR(data.tempo, 120, 0.001);
-  EXPECT_EQ(data.numerator, 4);
+TEST(MidiFile, PlaysAtTheTempoThatHoldsWhereItsFirstNoteBegins) {
+  const Bytes tempos = {0,  0xFF, 0x51, 3, 0x16, 0xE3, 0x60,   // 40 BPM
+                        48, 0xFF, 0x51, 3, 0x0F, 0x42, 0x40,   // 60 BPM
+                        0,  0xFF, 0x51, 3, 0x07, 0xA1, 0x20,   // 120 BPM, at the same place
+                        96, 0xFF, 0x51, 3, 0x10, 0xA5, 0xB8};  // 55 BPM
+  const auto noteAt = [](uint8_t tick) { return Bytes{tick, 0x90, 60, 100, 96, 0x80, 60, 0}; };
+  EXPECT_NEAR(Parse(File(1, 96, {tempos, noteAt(96), noteAt(48)})).tempo, 120, 0.001);
+  EXPECT_NEAR(Parse(File(1, 96, {noteAt(47), tempos})).tempo, 40, 0.001);
+  const Bytes late = {96, 0xFF, 0x51, 3, 0x10, 0xA5, 0xB8};
+  EXPECT_NEAR(Parse(File(1, 96, {late, noteAt(0)})).tempo, 120, 0.001);
+  EXPECT_EQ(Parse(File(1, 96, {late, noteAt(96)})).tracks.at(0).firstBeat, 1);
+}
+
+TEST(MidiFile, ComesInInTheMetreAfterItsUpbeat) {
+  struct Change {
+    int eighths;  // after the one before it
+    int numerator, denominator;
+  };
+  struct Song {
+    std::vector<Change> changes;
+    int firstNote;  // in eighths
+    int numerator, denominator;
+  };
+  const std::vector<Song> songs = {
+      {{{0, 1, 4}, {2, 4, 4}}, 0, 4, 4},
+      {{{0, 1, 4}, {2, 3, 4}, {60, 2, 4}}, 0, 3, 4},
+      {{{0, 1, 8}, {1, 6, 8}}, 0, 6, 8},
+      {{{0, 3, 8}, {3, 4, 4}}, 1, 4, 4},              // with a rest before the first note
+      {{{0, 2, 4}, {4, 4, 4}, {64, 2, 4}}, 0, 4, 4},  // and the rest of the upbeat's bar at the end
+      {{{0, 4, 4}, {16, 1, 4}, {2, 3, 4}}, 16, 3, 4},  // after empty bars
+      {{{0, 2, 4}, {4, 3, 4}}, 4, 3, 4},               // an empty bar
+      // No upbeats:
+      {{{0, 1, 4}}, 0, 1, 4},
+      {{{0, 1, 4}, {8, 4, 4}}, 0, 1, 4},
+      {{{0, 4, 4}, {8, 3, 4}}, 0, 4, 4},
+      {{{0, 4, 4}, {8, 5, 4}}, 0, 4, 4},
+      {{{0, 3, 4}, {6, 4, 4}, {8, 3, 4}, {6, 4, 4}}, 0, 3, 4},
+      {{{8, 5, 4}}, 0, 4, 4},
+      {{{0, 3, 4}, {0, 6, 8}}, 0, 6, 8},  // two at the same place
+  };
+  for (const Song& song : songs) {
+    Bytes conductor;
+    for (const Change& change : song.changes) {
+      const auto exponent = uint8_t(change.denominator == 4 ? 2 : 3);
+      const Bytes event = {uint8_t(change.eighths),   0xFF,     0x58, 4,
+                           uint8_t(change.numerator), exponent, 24,   8};
+      conductor.insert(conductor.end(), event.begin(), event.end());
+    }
+    const Bytes first = {uint8_t(song.firstNote), 0x90, 60, 100, 1, 0x80, 60, 0};
+    const Bytes later = {uint8_t(song.firstNote + 9), 0x90, 60, 100, 99, 0x80, 60, 0};
+    const MidiFileData data = Parse(File(1, 2, {conductor, later, first}));
+    const ptrdiff_t row = &song - songs.data();
+    EXPECT_EQ(data.numerator, song.numerator) << row;
+    EXPECT_EQ(data.denominator, song.denominator) << row;
+  }
 }
 
 TEST(MidiFile, OverlapsShortAndOpenNotesGetALength) {
