@@ -77,7 +77,6 @@ bool PresetLibrary::PresetNameExists(const std::string& name) const {
 bool PresetLibrary::SavePresetAs(const std::string& name) {
   iplug::ByteChunk state;
   if (!mOwner.SerializeState(state)) return false;
-  const bool fromFactory = IsInFactoryPresets(mCurrentPresetPath);
   const std::string safeName = iplug::SanitizePresetName(name);
   if (SavesInPlace(name)) {
     if (!iplug::WriteFxpFile(mCurrentPresetPath, CurrentName(), state)) return false;
@@ -86,12 +85,13 @@ bool PresetLibrary::SavePresetAs(const std::string& name) {
     Rescan();
     return true;
   }
-  for (const std::string& folder : {fromFactory ? "" : CurrentFolder(), GetUserPresetsFolder()}) {
+  const std::string beside = IsInFactoryPresets(mCurrentPresetPath) ? "" : CurrentFolder();
+  for (const std::string& folder : {beside, GetUserPresetsFolder()}) {
     std::error_code error;
     fs::create_directories(folder, error);
     const std::string path = folder + "/" + safeName + ".fxp";
     if (folder.empty() || error || !WriteFxpFile(path, safeName, state)) continue;
-    if (!fromFactory) SetCurrentPresetPath(path);
+    SetCurrentPresetPath(path);
     mOwner.stateModified = false;
     mOwner.autosave.RescueAtOnce();
     Rescan();

@@ -105,12 +105,25 @@ TEST_F(Presets, SavingGoesBesideTheLoadedOne) {
   EXPECT_EQ(library.CurrentDisplayName(), "Soft") << "playing is no change";
   ASSERT_TRUE(library.SavePresetAs("Softer"));
   EXPECT_EQ(Loaded(), "user presets/Pads/Softer.fxp 3");
+}
 
-  Make(presets + "Factory.fxp");
-  ASSERT_TRUE(library.LoadPresetFile(presets + "Factory.fxp"));
-  ASSERT_TRUE(library.SavePresetAs("Mine"));
-  EXPECT_EQ(Loaded(), "Factory.fxp 0");
-  EXPECT_TRUE(fs::exists(own + "Mine.fxp"));
+TEST_F(Presets, AChangedFactorySoundGoesOnUnderItsNewName) {
+  const std::string factory = user.FactoryContent() + "/Factory Presets/Keys/Grand.fxp";
+  for (const std::string& preset : {factory, presets + "Grand.fxp"}) {
+    Make(preset);
+    const std::string before = ReadFile(preset);
+    ASSERT_TRUE(library.LoadPresetFile(preset));
+    synth.GetParam(kParamTune)->Set(441);
+    ASSERT_TRUE(library.SavePresetAs("My Piano"));
+    EXPECT_EQ(Loaded(), "user presets/My Piano.fxp 1");
+    synth.GetParam(kParamTune)->Set(442);
+    EXPECT_TRUE(library.SavesInPlace(library.CurrentName()));
+    ASSERT_TRUE(library.SavePresetAs(library.CurrentName()));
+    EXPECT_FALSE(fs::exists(own + "Grand.fxp"));
+    EXPECT_TRUE(ReadFile(preset) == before);
+    ASSERT_TRUE(library.LoadPresetFile(own + "My Piano.fxp"));
+    EXPECT_EQ(Loaded(), "user presets/My Piano.fxp 2");
+  }
 }
 
 TEST_F(Presets, UnderItsOwnNameTheLoadedFileItselfIsSaved) {
