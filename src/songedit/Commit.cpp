@@ -274,10 +274,12 @@ void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
   const SeqItem* edited = noteEditorOpen ? ActiveItem() : nullptr;
   const SeqRange place = edited ? SeqRange{edited->start, edited->length} : SeqRange{};
   const size_t itemCount = edited ? tracks[size_t(activeTrack)].items.size() : 0;
+  const SeqTransport::Ranges ranges = transport.CurrentRanges();
 
   knownRevision = CopyProject(committedProject);
   TakeProject(committedProject);
   KeepValidSelection();
+  transport.FollowRanges(ranges);
 
   if (noteEditorOpen) {
     const SeqItem* now = ActiveItem();

@@ -20,6 +20,7 @@ struct SeqRange {
   float start = 0, end = 0;  // beats
 
   float Length() const { return end - start; }
+  bool operator==(const SeqRange&) const = default;
 };
 
 // Which part of the time and the tracks is in view.

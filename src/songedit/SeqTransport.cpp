@@ -56,10 +56,8 @@ void SeqTransport::ApplyPlayRange() {
 }
 
 void SeqTransport::RestoreLoop() {
-  const bool hasLoop = mEdit.HasLoop();
   mEdit.plugin.SetLoopFromPlayhead(false, 0, 0, 0);
-  mEdit.plugin.SetLoopRange(hasLoop ? mEdit.loopStart : 0,
-                            hasLoop ? mEdit.loopEnd : mEdit.lengthBeats);
+  mEdit.plugin.SetLoopRange(mEdit.loopStart, mEdit.loopEnd);  // none: all, however long it gets
 }
 
 void SeqTransport::StopPlayback() {
@@ -130,6 +128,31 @@ void SeqTransport::FollowRegions() {
     mEdit.activeRegion = -1;  // it has gone on to the loop
     mEdit.TellWindow();
   }
+}
+
+SeqTransport::Ranges SeqTransport::CurrentRanges() const {
+  const auto rangeOf = [&](int index) {
+    if (index < 0 || index >= int(mEdit.regions.size())) return SeqRange{};
+    const SeqRegion& region = mEdit.regions[size_t(index)];
+    return SeqRange{region.start, region.end};
+  };
+  return {
+      {mEdit.loopStart, mEdit.loopEnd}, rangeOf(mEdit.activeRegion), rangeOf(mEdit.queuedRegion)};
+}
+
+void SeqTransport::FollowRanges(const Ranges& before) {
+  const auto find = [&](const SeqRange& place) {
+    const auto isThere = [&](const SeqRegion& region) {
+      return SeqRange{region.start, region.end} == place;
+    };
+    const auto found = std::find_if(mEdit.regions.begin(), mEdit.regions.end(), isThere);
+    return found == mEdit.regions.end() ? -1 : int(found - mEdit.regions.begin());
+  };
+  mEdit.activeRegion = find(before.active);
+  mEdit.queuedRegion = find(before.queued);
+  if (CurrentRanges() == before) return;
+  ApplyPlayRange();
+  if (mEdit.queuedRegion >= 0 && mEdit.plugin.transport.playing) PlayRegion(mEdit.queuedRegion);
 }
 
 // ---- Loop and regions

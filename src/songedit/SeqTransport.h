@@ -31,6 +31,14 @@ class SeqTransport {
   void ApplyPlayRange();  // tells the instrument what to play: loop, region or all
   void Follow();          // at every tick: where it is now, and whether it stopped by itself
 
+  // ---- Around another working copy, such as by undo
+  struct Ranges {
+    SeqRange loop, active, queued;  // the regions are empty where there is none
+    bool operator==(const Ranges&) const = default;
+  };
+  Ranges CurrentRanges() const;
+  void FollowRanges(const Ranges& before);  // what is still there plays on, or waits for its bar
+
  private:
   void RestoreLoop();
   void ReadPosition();

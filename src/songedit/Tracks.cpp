@@ -133,6 +133,7 @@ void ArrangementEditor::SetLengthBars(int bars) {
   plugin.CancelSequencerJump();
   queuedRegion = -1;
   plugin.SetSequencerPlaying(playing, cursorBeat);
+  transport.ApplyPlayRange();
 }
 
 }  // namespace zarvine

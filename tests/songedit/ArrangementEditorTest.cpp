@@ -8,6 +8,7 @@
 #include "framework/media/WavFile.h"
 #include "persistence/History.h"
 #include "plugin/Settings.h"
+#include "plugin/Transport.h"
 #include "songedit/EditedArrangement.h"
 #include "songedit/PointEdits.h"
 #include "songedit/midifile/MidiFile.h"
@@ -148,6 +149,63 @@ TEST_F(ArrangementEditorTest, ARegionPlaysOnlyAfterItsJump) {
     host.Render(120'000);  // 5 beats: the next bar has begun
     edit.Idle();
     EXPECT_EQ(edit.activeRegion, -1);
+  }
+}
+
+TEST_F(ArrangementEditorTest, PlaysOnInWhatTheRulerShows) {
+  const auto lastBeat = [&] {  // that is played within the next 20
+    double last = 0;
+    for (int beat = 0; beat < 20; ++beat) {
+      host.Render(24000);
+      edit.Idle();
+      last = std::max(last, double(synth.transport.position));
+    }
+    return std::lround(last);
+  };
+  const auto playRegion = [&] {
+    edit.transport.PlayRegion(0);
+    host.Render(120'000);  // to the next bar
+    edit.Idle();
+    ASSERT_EQ(edit.activeRegion, 0);
+  };
+  edit.transport.StartPlayback();
+  edit.SetLengthBars(5);
+  EXPECT_EQ(lastBeat(), 19) << "the new bar plays";
+  edit.transport.SetLoop(4, 8);
+  EXPECT_EQ(lastBeat(), 7);
+  Undo();
+  EXPECT_EQ(lastBeat(), 19) << "the loop was taken back";
+  edit.transport.SetLoop(16, 20);
+  edit.SetLengthBars(3);
+  edit.SetLengthBars(5);
+  EXPECT_EQ(lastBeat(), 19) << "the loop was cut off";
+
+  edit.transport.AddRegion(0, 4);
+  playRegion();
+  EXPECT_EQ(lastBeat(), 3);
+  Undo();
+  EXPECT_EQ(lastBeat(), 19) << "the region was taken back";
+  edit.transport.AddRegion(0, 4);
+  edit.transport.SetLoop(8, 12);
+  playRegion();
+  Undo();
+  EXPECT_EQ(lastBeat(), 3) << "the region leads into no loop any more";
+}
+
+TEST_F(ArrangementEditorTest, UndoLeavesARegionToItsBar) {
+  edit.transport.AddRegion(8, 12);
+  edit.transport.StartPlayback();
+  for (const bool withLoop : {false, true}) {
+    Add(1, withLoop ? 4 : 0, 4);
+    if (withLoop) edit.transport.SetLoop(0, 8);
+    edit.transport.PlayRegion(0);
+    Undo();
+    host.Render(120'000);  // 5 beats: the next bar has begun
+    edit.Idle();
+    EXPECT_EQ(edit.activeRegion, 0) << withLoop;
+    edit.transport.SeekTo(0);
+    host.Render(120'000);
+    edit.Idle();
   }
 }
 
