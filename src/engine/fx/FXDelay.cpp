@@ -157,12 +157,13 @@ void FXDelay::RunSettled(double* left, double* right, int frames, Route& route) 
   mLeft.Read(mDelay.left, a, frames);
   mRight.Read(mDelay.right, b, frames);
   for (int i = 0; i < frames; ++i) {
-    const Pair back = route(mFeedback * a[i], mFeedback * b[i]);
-    inLeft[i] = left[i] + back.left;
-    inRight[i] = RightInput(left[i], right[i]) + back.right;
+    const Pair back = route(mFeedback * a[i], mFeedback * b[i]), in = Inputs(left[i], right[i]);
+    inLeft[i] = in.left + back.left;
+    inRight[i] = in.right + back.right;
   }
-  mInputs[0].last = left[frames - 1];
-  mInputs[1].last = RightInput(left[frames - 1], right[frames - 1]);
+  const Pair last = Inputs(left[frames - 1], right[frames - 1]);
+  mInputs[0].last = last.left;
+  mInputs[1].last = last.right;
   mLeft.Write(inLeft, frames);
   mRight.Write(inRight, frames);
   for (int i = 0; i < frames; ++i) {
@@ -184,8 +185,9 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
   }
   Pair delay = mDelay;
   if (mRested && frames > 0) {
-    mInputs[0].Resume(left[0]);
-    mInputs[1].Resume(RightInput(left[0], right[0]));
+    const Pair first = Inputs(left[0], right[0]);
+    mInputs[0].Resume(first.left);
+    mInputs[1].Resume(first.right);
   }
   mRested = false;
   const double fall = SoftInput::Fall(mSampleRate);
@@ -213,9 +215,9 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
     }
     FollowKnob(mFeedbackNow, mFeedback);
     FollowKnob(mBounceNow, Bounce());
-    const Pair back = route(mFeedbackNow * a, mFeedbackNow * b);
-    mLeft.Write(mInputs[0].Next(left[i], fall) + back.left);
-    mRight.Write(mInputs[1].Next(RightInput(left[i], right[i]), fall) + back.right);
+    const Pair back = route(mFeedbackNow * a, mFeedbackNow * b), in = Inputs(left[i], right[i]);
+    mLeft.Write(mInputs[0].Next(in.left, fall) + back.left);
+    mRight.Write(mInputs[1].Next(in.right, fall) + back.right);
     left[i] = (1 - mMix) * left[i] + mMix * a;
     right[i] = (1 - mMix) * right[i] + mMix * b;
   }

@@ -30,9 +30,9 @@ class FXDelay : public FXBase {
   };
   Pair Targets() const;
   double Bounce() const { return mType == kPingPong; }
-  // Two equal lines would play alike: what stands in the middle bounces only if one takes it.
-  double RightInput(double left, double right) const {
-    return right - mBounceNow * (left + right) / 2;
+  // What the lines take of a sound. Two that play alike don't bounce: then the left one takes all.
+  Pair Inputs(double left, double right) const {
+    return {left + mBounceNow * (right - left) / 2, right - mBounceNow * right};
   }
   Pair TakeBack(int type, Pair echoes);
   template <typename Route>

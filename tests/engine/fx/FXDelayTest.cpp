@@ -37,7 +37,6 @@ TEST(FXDelay, FeedbackTakesTheWayOfItsType) {
     double second[2];  // echo of the left side's impulse
   } kWays[] = {{D::kStereo, {0.5, 0}},
                {D::kTape, {0.9 * std::tanh(1.1 * 0.3 * 0.5), 0}},
-               {D::kPingPong, {-0.25, 0.5}},  // its right line hears what the sides differ by
                {D::kMulti, {0.25, 0.25}}};
   for (const auto& way : kWays) {
     FXDelay delay;
@@ -54,18 +53,23 @@ TEST(FXDelay, FeedbackTakesTheWayOfItsType) {
   }
 }
 
-TEST(FXDelay, WhatStandsInTheMiddleBounces) {
+TEST(FXDelay, EchoesBounceWhereverTheirSoundStands) {
   FXDelay delay;
-  Tune(delay, {{D::kTime1, 100},
-               {D::kTime2, 100},
-               {D::kFeedback, 50},
-               {D::kMix, 100},
-               {D::kType, D::kPingPong}});
-  const Sound out = Play(delay, Impulse(15000));
-  for (size_t echo : {1, 2, 3}) {
-    const size_t from = echo % 2 == 0, at = 4800 * echo;
-    EXPECT_EQ(out.channels[from][at], std::pow(0.5, echo - 1));
-    EXPECT_EQ(out.channels[1 - from][at], 0);
+  for (const auto& [left, right] : {std::pair(1, 1), {1, 0}, {0, 1}}) {
+    Tune(delay, {{D::kTime1, 100},
+                 {D::kTime2, 100},
+                 {D::kFeedback, 50},
+                 {D::kMix, 100},
+                 {D::kType, D::kPingPong}});
+    Sound sound = Silence(15000);
+    sound.channels[0][0] = left;
+    sound.channels[1][0] = right;
+    const Sound out = Play(delay, sound);
+    for (size_t echo : {1, 2, 3}) {
+      const size_t from = echo % 2 == 0, at = 4800 * echo;
+      EXPECT_EQ(out.channels[from][at], (left + right) * std::pow(0.5, echo));
+      EXPECT_EQ(out.channels[1 - from][at], 0);
+    }
   }
   // Switched to under a sound, what enters the lines doesn't leap.
   delay.SetParam(D::kType, D::kMono);
