@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "support/UserFolder.h"
 
 #ifdef __SANITIZE_THREAD__
@@ -9,6 +11,9 @@ extern "C" const char* __tsan_default_suppressions() { return "race:libav\nrace:
 
 int main(int argc, char** argv) {
   const UserFolder user;
+  // Tests see no desktop but the one that they start.
+  unsetenv("DISPLAY");
+  unsetenv("WAYLAND_DISPLAY");
   testing::InitGoogleTest(&argc, argv);
   return RUN_ALL_TESTS();
 }
