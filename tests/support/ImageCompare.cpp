@@ -1,5 +1,7 @@
 #include "support/ImageCompare.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
@@ -52,7 +54,8 @@ std::string CompareImages(const TestImage& expected, const TestImage& actual,
   }
   if (pixels == 0) return {};
   std::error_code error;
-  const auto folder = std::filesystem::temp_directory_path(error) / "zarvine-pictures";
+  const auto folder = std::filesystem::temp_directory_path(error) /
+                      ("zarvine-pictures-" + std::to_string(getuid()));
   std::filesystem::create_directories(folder, error);
   const std::string path = (folder / name).string();
   WritePng(path + "-expected.png", expected);

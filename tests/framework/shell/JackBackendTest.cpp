@@ -67,11 +67,13 @@ class Player {
 class JackBackendTest : public testing::Test {
  protected:
   void SetUp() override {
-    // One name, used in turn: servers that ended badly are forgotten only when theirs comes again.
-    mTurn = open((std::filesystem::temp_directory_path() / "zarvine-jack").c_str(),
-                 O_CREAT | O_RDWR | O_CLOEXEC, 0666);
-    flock(mTurn, LOCK_EX);
-    setenv("JACK_DEFAULT_SERVER", "zarvine-test", 1);
+    // One name for each user, used in turn: servers that ended badly are forgotten only when theirs
+    // comes again.
+    const std::string name = "zarvine-test-" + std::to_string(getuid());
+    mTurn = open((std::filesystem::temp_directory_path() / name).c_str(),
+                 O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    ASSERT_EQ(flock(mTurn, LOCK_EX), 0);
+    setenv("JACK_DEFAULT_SERVER", name.c_str(), 1);
     EXPECT_TRUE(audio->Devices().empty()) << "there is no server yet";
     if (!StartServer()) GTEST_SKIP() << "there is no JACK server to start";
     ASSERT_TRUE(Wait([this] { return Play(); }));
