@@ -365,7 +365,7 @@ TEST_F(PedalBoardTest, IsEditedWhileItPlays) {
   std::mutex engineLock;
   std::atomic<bool> done = false;
   std::thread knobs([&] {
-    for (int i = 0; !done; ++i) {
+    for (unsigned i = 0; !done; ++i) {
       board.SetSend(i % kFxNodes, i % kOscillators, i % 3 * 0.5);
       board.SetSum(i % kFxNodes, i % 5 == 0);
       board.MarkTailsChanged();
