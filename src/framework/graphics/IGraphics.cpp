@@ -343,6 +343,7 @@ void IGraphics::Frame() {
   const int64_t start = Now();
   if (start < mNextFrame) return;
 
+  if (const IControl* owner = TextEntryOwner(); owner && owner->mHide) mTextEntry->Close();
   const std::array<IControl*, 3> above{mPresenter.get(), mTextEntry.get(), mMessageBox.get()};
   mDrawing = true;
   const bool changed = mRecorder.Record(*this, ShownControls(), above);

@@ -183,7 +183,6 @@ void TextEntry::OnRescale() {
 }
 
 bool TextEntry::IsDirty() {
-  if (mOwner && mOwner->mHide) Close();
   const bool shown = (Now() - mCaretMoved) / kBlinkNs % 2 == 0;
   const bool blinked = std::exchange(mCaretShown, shown) != shown;
   return IControl::IsDirty() || blinked;

@@ -21,7 +21,7 @@ class TextEntry : public IControl {
   void TakeKey(const IKeyPress& key);
 
   void Draw(IGraphics& g) override;
-  bool IsDirty() override;    // blinks; closes when its owner is hidden
+  bool IsDirty() override;    // blinks
   void OnRescale() override;  // its owner stands elsewhere now: closes
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
