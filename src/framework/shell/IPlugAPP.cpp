@@ -63,9 +63,9 @@ void IPlugAPP::SignLock() {
   [[maybe_unused]] const bool known = pwrite(mLock, id.data(), id.size(), 0) > 0;
 }
 
-// Another copy comes to the front. It may have been started a moment ago, or be about to end. One
-// without a window somebody has to end.
-bool IPlugAPP::IsOnlyCopy() {
+// False: another copy runs, and comes to the front. It may have been started a moment ago, or be
+// about to end. One without a window somebody has to end.
+bool IPlugAPP::BecomeOnlyCopy() {
   constexpr std::chrono::milliseconds kPause{50};
   constexpr int kLongestStart = 600, kUntilShown = 60;  // pauses
   int pausesLeft = kLongestStart;
@@ -93,7 +93,7 @@ bool IPlugAPP::IsOnlyCopy() {
 }
 
 bool IPlugAPP::Start() {
-  if (!IsOnlyCopy()) return false;
+  if (!BecomeOnlyCopy()) return false;
   mPlugin = mParts.makePlugin({Deliverable::Standalone, this});
   const ShellSettings settings = ReadShellSettings(SettingsPath());
   mMidi = std::make_unique<MidiInputs>(std::move(mParts.midi));

@@ -47,7 +47,7 @@ class IPlugAPP : public HostLink {
   void EditorResized() override;
 
  private:
-  bool IsOnlyCopy();
+  bool BecomeOnlyCopy();
   bool LockData();
   void SignLock();
   std::string SettingsPath() const { return mParts.dataFolder + "/shell.ini"; }
