@@ -31,7 +31,7 @@ __attribute__((no_sanitize("thread"))) void TakePages(void* data, size_t bytes) 
   if (bytes == 0) return;
   const uintptr_t begin = uintptr_t(data) & ~(kPage - 1), end = uintptr_t(data) + bytes;
 #ifdef MADV_POPULATE_WRITE
-  // All in one call: a fault for each takes several times as long. Old kernels refuse.
+  // All pages in one call: a fault for each takes several times as long. Old kernels refuse.
   madvise(reinterpret_cast<void*>(begin), end - begin, MADV_POPULATE_WRITE);
 #endif
   // Virtual machines may still lack them until they are used.

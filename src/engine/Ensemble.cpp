@@ -56,7 +56,7 @@ bool Ensemble::FindActivity() {
     played.active = played.routing.on &&
                     (playsOn || !engine.IsMidiQueueEmpty() || !engine.arpeggiator.IsIdle());
     sounds |= !played.IsSilent();
-    // Not because of a wheel's message, which makes nothing sound.
+    // A message that isn't a note, such as a wheel's, makes nothing sound.
     const bool isHeard = playsOn || (played.active && engine.HasNewNote());
     played.leads = isHeard || (played.leads && !isStep);
     played.begins = played.active && !playsOn;

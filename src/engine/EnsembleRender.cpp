@@ -115,7 +115,8 @@ ZARVINE_HOT void Ensemble::Play(int o, int first, int last) {
   if (played.routedSource && played.sends[kSendBlend]) FindBlendEnds(o);
 }
 
-// Who renders before an oscillator that blends into it goes by what the last step has told of it.
+// An oscillator may render before another one that blends into it. It goes by what the last step
+// has told of that one.
 void Ensemble::ExpectBlends() {
   for (int source = 0; source < kOscillators; ++source) {
     const int until = oscillators[size_t(source)].leads ? mBlock.frames : 0;

@@ -270,7 +270,7 @@ void Zarvine::TakeRestoredState() {
   }
   if (holds(kSectionPresetPath)) presetLibrary.SetCurrentPresetPath(state.presetPath);
   {
-    // Until here a host that saves on another thread has read all this from there.
+    // Until here a host that saves on another thread was given these parts of `restoredState`.
     std::lock_guard lock(projectMutex);
     if (restoredState == decoded) restoredState = nullptr;
   }

@@ -118,13 +118,13 @@ void SeqRecorder::WriteNote(const HeldNote& held, float length) {
     note.pitch = note.sourcePitch = held.pitch;
     note.velocity = held.velocity;
     note.length = std::min(length, held.range.end - held.start);
-    // Rather over the next item than a note that ends too early.
+    // The item may reach over the next one, or the note would end too early.
     place.item->length = std::max(place.item->length, note.start + note.length);
   }
   recordingChanged = true;
 }
 
-// In whatever item it was written to: items may lie over each other.
+// Looks through all items for where a held note was written: they may lie over each other.
 SeqRecorder::NotePlace SeqRecorder::FindNote(int track, const HeldNote& held) const {
   for (SeqItem& item : mEdit.tracks[size_t(track)].items) {
     for (SeqNote& note : item.notes) {

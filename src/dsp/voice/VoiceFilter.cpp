@@ -143,7 +143,7 @@ ZARVINE_KERNEL void FollowVelocity(double knob, const double* velocity, const Vo
 
 }  // namespace
 
-// Only the first value counts when the envelope rests, which is returned.
+// Returns whether the envelope rests: then only its first value counts.
 bool VoiceFilter::RunEnvelope(double knob, const VoiceModulation& sum, const VoiceFrames& frames,
                               double* envelope) {
   const bool rests = mEnvelope.stage == kEnvelopeSustain && !sum.Moves(kSlotFilterSustain);

@@ -21,7 +21,8 @@ ZARVINE_HOT void VoicePan::Run(double pan, const VoiceSpan& span, VoiceFrames& f
   for (int i = 0; i < frames.count; ++i) position[i] += pan;
   mPosition.Follow(position, 0.01, frames.count);
   for (int i = 0; i < frames.count; ++i) {
-    // Both by their series, which a quarter of pi ends soon: many frames at once.
+    // Cosine and sine by their series, which ends soon up to a quarter of pi: the compiler works
+    // out many frames at once.
     const double angle = std::clamp(position[i], -1.0, 1.0) * (M_PI / 4), square = angle * angle;
     double cosine = 1, sine = 1;
     for (int n = 14; n > 0; n -= 2) {

@@ -44,8 +44,7 @@ void VoiceSends::StartNote() {
 
 void VoiceSends::Write(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
                        bool givesWay) {
-  // It comes back as it went: others of its chord may be released first, and then it is alone
-  // again.
+  // A voice that gave way comes back as it went: the newer ones of its key may be released first.
   constexpr double kStays = 0.992;
   Frames gain;
   if (!givesWay && mGain == 1) {  // nearly always

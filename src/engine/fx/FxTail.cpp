@@ -48,7 +48,7 @@ void FxTail::Follow(const double* left, const double* right, int frames, int pla
   const auto isSilent = [&](int i) { return std::abs(left[i]) + std::abs(right[i]) < kSilence; };
   int silent = 0;
   while (silent < frames && isSilent(silent)) ++silent;
-  // One that fades has left its share to others until it sounds again.
+  // A tail that fades has left its share to others until it sounds again.
   const bool begins = IsOver() || (GainAt(mFrames) < 1 && silent < frames);
   mSounded = begins ? -silent : std::min(mSounded + mFrames, kJoinFrames);
   mFrames = frames;

@@ -195,7 +195,7 @@ class DownloadThreads {
  public:
   ~DownloadThreads() {
     for (Worker& worker : mWorkers) {
-      // Again and again: it may just have opened its next connection.
+      // Again and again: the transfer may just have opened its next connection.
       while (!worker.transfer->IsFinished()) {
         worker.transfer->Abort();
         std::this_thread::sleep_for(std::chrono::milliseconds(5));

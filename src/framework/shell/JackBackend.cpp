@@ -212,7 +212,7 @@ class JackBackend : public AudioBackend {
 
   std::vector<AudioDevice> Devices() override {
     std::vector<AudioDevice> devices;
-    // One that came while the server started or ended never hears of the ports, or of the end.
+    // A client that came while the server started or ended never hears of the ports, or of the end.
     if (!IsOpen()) LeaveClient();
     if (!HasClient()) return devices;
     const int frames = int(jack_get_buffer_size(mClient->jack));

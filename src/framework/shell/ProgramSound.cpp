@@ -157,12 +157,13 @@ void ProgramSound::Rescue() {
   mNextLook = Now() + 2 * (Now() - begin);
 }
 
-// First where it was, then beside it, then as the settings say, then anywhere.
+// Tries the device that played last, after some looks the others of its driver, and at times what
+// the settings say, or else any device.
 void ProgramSound::LookForDevice() {
   const int look = mLooks++;
   const bool isDue =
       mRunning.driver != "ALSA" || (look < kLooksUntilAny && look % kLooksForAlsa == 0);
-  // Its home may be back, and nobody will say so again.
+  // The device that the user had chosen may be back, and no message will say so again.
   const bool isBeside = mHomeIsGone && mRunning.driver == mHomeDriver && !IsHome();
   if (isDue && isBeside && StartAudio(Home(), false)) return;
   if (!mRunning.driver.empty() && isDue && StartAudio(mRunning, look >= kLooksUntilOther)) return;

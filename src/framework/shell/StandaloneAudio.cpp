@@ -17,7 +17,8 @@ constexpr int kFadePolls = 50;  // a device that has stopped calling is given up
 // Devices keep some buffers waiting. Closing drops them, so silence has to push the fade out first.
 constexpr int kBuffersWaiting = 4;
 constexpr int kLongestBuffer = 8192;  // frames that devices ask for at once
-// What opens at no rate refuses the last one too, and some take half a second each time.
+// A device that has refused many rates refuses the others, too, and some take half a second for
+// each.
 constexpr int64_t kLongestSearch = 1'000'000'000;  // ns
 
 bool Contains(const std::vector<int>& rates, int rate) {

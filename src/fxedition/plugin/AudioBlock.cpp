@@ -199,7 +199,8 @@ void AudioBlock::AddBlock(int block, double heard, int frames) {
   }
 }
 
-// They rest once nothing has entered them for as long as they can ring, or been heard for long.
+// The pedals rest once nothing has entered them for as long as they can ring, or been heard of them
+// for long.
 void AudioBlock::RunPedals(int frames) {
   double* const sides[2] = {mMasterBus[0].data(), mMasterBus[1].data()};
   int start = 0;  // they begin with the sound

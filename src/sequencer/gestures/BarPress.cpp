@@ -60,7 +60,7 @@ bool PressReader::TakeBottomBar() {
   } else if (IsOn(mLayout.joinButtonRect)) {
     if (mEdit.CanJoin()) mEdit.JoinSelection();
   } else if (IsOn(mLayout.importButtonRect)) {
-    // With the release, which would get lost behind the dialog.
+    // The dialog opens as the button is released: behind it the release would get lost.
     Start<ButtonTap>(mLayout.importButtonRect, [&view = mView] { view.ChooseMidiFile(); });
   } else if (IsOn(mLayout.renderButtonRect)) {
     if (mView.renders.IsRunning()) {

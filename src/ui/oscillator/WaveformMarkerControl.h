@@ -50,7 +50,7 @@ class WaveformMarkerControl : public BlockWidget<IControl>,
 
  private:
   void EndDrag();
-  // Before the loop moves: what it is shifted by goes into its ends.
+  // Before a drag moves the loop: adds its shift to its ends.
   void TakeUpShift();
   void Send(int slot, double plain);
   void DrawLinks(IGraphics& g, float x, float base) const;

@@ -51,7 +51,8 @@ void TopKnobs::Build() {
 
 void TopKnobs::Layout() {
   for (const auto& [companion, knob] : mCompanions) {
-    // On the left only where the window's edge would cut it: there it looks like the neighbour's.
+    // A companion opens on its knob's left only where the window's edge would cut it: there it
+    // looks like the neighbour's.
     companion->opensLeft = knob + 76 > float(mEditor.graphics.Width());
     const float x = companion->opensLeft ? knob - 7.5f : knob + 50;
     companion->SetTargetAndDrawRECTs({x, 25, x + 1, 65});
