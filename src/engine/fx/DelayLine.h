@@ -44,6 +44,7 @@ class DelayLine {
     std::fill_n(mRing, std::min<int64_t>(mWritten, Slots()), 0.0);
     mWritten = 0;
   }
+  bool IsEmpty() const { return mWritten == 0; }
   void Touch() { mPages.Touch(); }
   int Slots() const { return mMask + 1; }
 

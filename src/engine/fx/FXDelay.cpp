@@ -175,6 +175,7 @@ void FXDelay::RunSettled(double* left, double* right, int frames, Route& route) 
 template <typename Route>
 void FXDelay::Run(double* left, double* right, int frames, Route route) {
   const Pair target = Targets();
+  if (mLeft.IsEmpty()) mDelay = target;  // no echo is on its way that could glide
   const auto settled = [](double a, double b) { return std::abs(a - b) < 1e-9; };
   const auto hasArrived = [&] {
     return settled(mDelay.left, target.left) && settled(mDelay.right, target.right);

@@ -89,6 +89,11 @@ TEST(FXDelay, NoteValuesFollowTempoAndSwing) {
                {D::kType, D::kStereo}});
   EXPECT_EQ(Play(delay, Impulse(10000)).FirstSound(), 6000);  // 120 BPM
 
+  // After a pause nothing glides from the old tempo to the new one.
+  delay.Clear();
+  delay.SetTempo(150, false);
+  EXPECT_EQ(Play(delay, Impulse(10000)).FirstSound(), 4800);
+
   // A start of the transport takes the new tempo without a glide.
   delay.Init(kRate);
   delay.SetSwing(1);
