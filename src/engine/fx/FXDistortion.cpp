@@ -38,8 +38,7 @@ void FXDistortion::Init(double sampleRate) {
 
 void FXDistortion::ClearSound() {
   for (Channel& channel : mChannels) channel = {};
-  mNow = mTarget;
-  mIsNew = true;
+  mJumps = true;
 }
 
 void FXDistortion::SetParam(int index, double value) {
@@ -82,16 +81,28 @@ bool FXDistortion::Controls::Follow(const Controls& target, double part) {
   return moves;
 }
 
+// The bias bends silence, too. All that is on its way moves along with that, or turning a knob
+// would thump.
+void FXDistortion::Channel::MoveOffset(double to) {
+  const double way = to - std::exchange(offset, to);
+  if (way == 0) return;
+  for (double* value : {&means[0], &means[1], &bent, &sharp[0], &sharp[1], &tone, &blockerIn})
+    *value += way;
+}
+
 // What the curve adds to the sound, with the controls as they stand.
 void FXDistortion::Bend(Channel& channel, const double* sound, double* bent, int count) const {
   constexpr int kMost = 2 * kPiece + 4;
   double driven[kMost], value[kMost], integral[kMost], means[kMost];
-  driven[0] = channel.driven;
+  const double silence = mNow.bias * mGain;
+  driven[0] = channel.driven + (silence - channel.silence);
   for (int i = 0; i < count; ++i) driven[2 * i + 2] = (sound[i] + mNow.bias) * mGain;
   for (int i = 0; i < count; ++i) driven[2 * i + 1] = (driven[2 * i] + driven[2 * i + 2]) / 2;
   const int ways = 2 * count;
-  for (int i = ways + 1; i % 4 != 0; ++i) driven[i] = 0;
+  for (int i = ways + 1; i % 4 != 0; ++i) driven[i] = silence;  // at least one
   mCurve(driven, value, integral, (ways + 4) / 4 * 4);
+  channel.silence = silence;
+  channel.MoveOffset(value[ways + 1]);
   std::copy_n(channel.means, 2, means);
   for (int i = 0; i < ways; ++i) {
     const double way = driven[i + 1] - driven[i];
@@ -146,16 +157,6 @@ void FXDistortion::RunPiece(double* left, double* right, int count) {
 }
 
 void FXDistortion::Render(double* left, double* right, int frames) {
-  if (std::exchange(mIsNew, false)) {
-    // As if silence had gone through it for long: else the bias begins as a thump.
-    mNow = mTarget;
-    const double driven[4] = {mNow.bias * std::pow(10, 2 * mNow.drive)};
-    double offset[4], integral[4];
-    mCurve(driven, offset, integral, 4);
-    const double still = offset[0];
-    for (Channel& channel : mChannels)
-      channel = {driven[0], {still, still}, {}, still, {still, still}, still, still, 0};
-  }
   if (std::exchange(mJumps, false)) mNow = mTarget;
   const double follow = PartAtRate(0.1, mSampleRate);
   for (int count; frames > 0; frames -= count, left += count, right += count) {

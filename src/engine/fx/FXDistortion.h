@@ -26,11 +26,14 @@ class FXDistortion : public FXBase {
   };
   struct Channel {
     double driven = 0;                  // the last input of the curve
+    double silence = 0, offset = 0;     // its input while nothing sounds, and what it makes of that
     double means[2] = {};               // of the curve, on the last two halves of the way there
     double past[2] = {};                // the last two samples of the sound
     double bent = 0, sharp[2] = {};     // what is added, before and after its treble is given back
     double tone = 0;                    // low-pass
     double blockerIn = 0, blocker = 0;  // DC blocker
+
+    void MoveOffset(double to);
   };
   void Bend(Channel& channel, const double* sound, double* bent, int count) const;
   void RunPiece(double* left, double* right, int count);
@@ -41,7 +44,6 @@ class FXDistortion : public FXBase {
   double mSampleRate = 48000;
   DriveCurve mCurve = SoftCurve;
   bool mJumps = false;  // the controls are at once where they should be
-  bool mIsNew = false;  // cleared, and nothing has come since
   Channel mChannels[2];
 };
 

@@ -85,6 +85,20 @@ TEST(FXDistortion, ABiasIsNotHeardWhereASoundBegins) {
   EXPECT_LT(Play(distortion, Sine(500, 480, 1e-4)).Peak(), 0.01);
 }
 
+TEST(FXDistortion, KnobsTurnedInAPauseAreNotHeard) {
+  for (const PedalSetting& turned : {PedalSetting{FXDistortion::kDrive, 90},
+                                     {FXDistortion::kBias, -100},
+                                     {FXDistortion::kType, FXDistortion::kFuzz}}) {
+    FXDistortion distortion;
+    Tune(distortion,
+         {{FXDistortion::kDrive, 50}, {FXDistortion::kBias, 50}, {FXDistortion::kMix, 100}});
+    Play(distortion, Sine(500, 480));
+    Play(distortion, Silence(48000));
+    distortion.SetParam(turned.param, turned.value);
+    EXPECT_LT(Play(distortion, Silence(4800)).Peak(), 1e-5) << turned.param;
+  }
+}
+
 TEST(FXDistortion, FadesOutWithin88Frames) {
   FXDistortion distortion;
   Tune(distortion, {{FXDistortion::kDrive, 50}, {FXDistortion::kMix, 100}});
