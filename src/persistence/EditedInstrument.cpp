@@ -18,6 +18,10 @@ int EditedInstrument::ParamCount() const { return kParameters; }
 double EditedInstrument::ParamValue(int param) const { return mPlugin.ParamValue(param); }
 bool EditedInstrument::IsLoading() const { return mPlugin.bulkUpdateActive; }
 
+SongTempo EditedInstrument::Tempo() const {
+  return {mPlugin.settings.masterTempo, mPlugin.transport.numerator, mPlugin.transport.denominator};
+}
+
 EditableState EditedInstrument::GetEditableState() const {
   EditableState state;
   for (int param = 0; param < kParameters; ++param) state.params.push_back(ParamValue(param));
@@ -36,8 +40,6 @@ EditableState EditedInstrument::GetEditableState() const {
   for (const ModLink& link : GetAllLinks(mPlugin)) {
     state.links[{link.source, link.param}] = link.depth;
   }
-  state.tempo = {mPlugin.settings.masterTempo, mPlugin.transport.numerator,
-                 mPlugin.transport.denominator};
   return state;
 }
 
@@ -82,6 +84,11 @@ void EditedInstrument::SetExtras(int oscillator, const SectionExtras& extras) {
 void EditedInstrument::SetTempo(const SongTempo& tempo) {
   mPlugin.SetTempo(tempo.bpm);
   mPlugin.SetTimeSignature(tempo.numerator, tempo.denominator);
+}
+
+void EditedInstrument::SetMacroName(int macro, const std::string& name) {
+  mPlugin.SetMacroName(macro, name);
+  mPlugin.DirtyParametersFromUI();
 }
 
 void EditedInstrument::SetProject(const ProjectSnapshot& target) {

@@ -13,6 +13,7 @@ class EditedInstrument : public HistoryTarget {
 
   int ParamCount() const override;
   double ParamValue(int param) const override;
+  SongTempo Tempo() const override;
   EditableState GetEditableState() const override;
   bool IsLoading() const override;
 
@@ -23,6 +24,7 @@ class EditedInstrument : public HistoryTarget {
   void SetLink(int source, int param, double depth) override;
   void SetExtras(int oscillator, const SectionExtras& extras) override;
   void SetTempo(const SongTempo& tempo) override;
+  void SetMacroName(int macro, const std::string& name) override;
   void SetProject(const ProjectSnapshot& target) override;
 
   void OnGestureBegins(int param) override;

@@ -54,7 +54,6 @@ HistoryEntry Difference(const EditableState& before, EditableState after) {
     const double old = depth(before, link), now = depth(after, link);
     if (old != now) entry.links.push_back({link.first, link.second, old, now});
   }
-  if (before.tempo != after.tempo) entry.tempos.push_back({before.tempo, after.tempo});
   return entry;
 }
 
@@ -85,6 +84,7 @@ void History::Reset() {
   CommitParamGroup();
   mUndoStack.clear();
   mRedoStack.clear();
+  mTempoMayGoOn = false;
   mPendingProjectEdit = nullptr;
   mNoteRuns = std::make_unique<NoteRuns>();
   FollowPress(false);
@@ -117,7 +117,7 @@ void History::Push(HistoryEntry entry) {
     }
   } else {
     mPressHasStep = mPressOpen;
-    mLastPressHasStep = false;
+    mLastPressHasStep = mTempoMayGoOn = false;
     mUndoStack.push_back(std::move(entry));
     if (mUndoStack.size() > kMostSteps) mUndoStack.erase(mUndoStack.begin());
     mRedoStack.clear();
@@ -254,6 +254,26 @@ void History::RecordSamplePathEdit(SamplePathEdit edit) {
   mTarget.OnEdited();
 }
 
+void History::RecordMacroNameEdit(MacroNameEdit edit) {
+  if (!RecordsSteps() || edit.before == edit.after) return;
+  CommitOpenEdits();
+  Push({.macroNames = {std::move(edit)}});
+  mTarget.OnEdited();
+}
+
+void History::RecordTempoEdit(const std::function<void()>& change, bool goesOn) {
+  const SongTempo before = mTarget.Tempo();
+  change();
+  const SongTempo after = mTarget.Tempo();
+  if (!goesOn) mTempoMayGoOn = false;
+  if (!RecordsSteps() || before == after) return;
+  CommitOpenEdits();
+  mPressHasStep |= mTempoMayGoOn;
+  Push({.tempos = {{before, after}}});
+  mTempoMayGoOn = mPressHasStep;
+  mTarget.OnEdited();
+}
+
 void History::RecordCompoundEdit(const std::function<void()>& action) {
   if (!RecordsSteps()) return action();
   CommitOpenEdits();
@@ -276,7 +296,7 @@ bool History::MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry
   if (from.empty()) return false;
   HistoryEntry step = std::move(from.back());
   from.pop_back();
-  mPressHasStep = mLastPressHasStep = false;  // what follows in this press is new
+  mPressHasStep = mLastPressHasStep = mTempoMayGoOn = false;  // what follows in this press is new
   mApplying = true;
   Apply(step, redo);
   mApplying = false;
@@ -306,6 +326,9 @@ void History::Apply(const HistoryEntry& entry, bool redo) {
   });
   Walk(entry.tempos, redo,
        [&](const TempoEdit& edit) { mTarget.SetTempo(redo ? edit.after : edit.before); });
+  Walk(entry.macroNames, redo, [&](const MacroNameEdit& edit) {
+    mTarget.SetMacroName(edit.macro, redo ? edit.after : edit.before);
+  });
   if (!entry.project || entry.project->IsEmpty()) return;
   mTarget.SetProject((redo ? entry.project->after : entry.project->before).Load());
 }

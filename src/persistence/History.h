@@ -44,6 +44,9 @@ class History {
   void ExtendParamStep(int param, const std::function<void()>& recordAutomation);
   void RecordShapeEdit(ShapeEdit edit);
   void RecordSamplePathEdit(SamplePathEdit edit);
+  void RecordMacroNameEdit(MacroNameEdit edit);
+  // Of tempo or metre alone. `goesOn`: one step with the tempo before it, as taps find it.
+  void RecordTempoEdit(const std::function<void()>& change, bool goesOn = false);
   void RecordCompoundEdit(const std::function<void()>& action);  // all it changes is one step
   // `defer`: more is to come, until CommitPendingProjectEdit.
   void RecordProjectEdit(const ProjectSnapshot& before, const ProjectSnapshot& after, bool defer);
@@ -81,6 +84,8 @@ class History {
   bool mPressHasStep = false;      // the newest one
   bool mLastPressHasStep = false;  // likewise, of the press before
   bool mPendingIsOlder = false;    // the arrangement's open edit began before the press
+
+  bool mTempoMayGoOn = false;  // the newest step is that of a tempo, which taps may change further
 
   int mLastParam = -1;  // that changed without a gesture, in the newest step
   bool mExtendsStep = false;

@@ -57,9 +57,15 @@ struct SongTempo {
 
   bool operator==(const SongTempo&) const = default;
 };
+inline bool IsSameValue(const SongTempo& a, const SongTempo& b) { return a == b; }
 
 struct TempoEdit {
   SongTempo before, after;
+};
+
+struct MacroNameEdit {
+  int macro = 0;
+  std::string before, after;
 };
 
 struct ProjectEdit;  // ProjectEdit.h
@@ -72,6 +78,7 @@ struct HistoryEntry {
   std::vector<LinkEdit> links = {};
   std::vector<ExtrasEdit> extras = {};
   std::vector<TempoEdit> tempos = {};
+  std::vector<MacroNameEdit> macroNames = {};
   std::shared_ptr<const ProjectEdit> project = {};
 
   bool IsEmpty() const;

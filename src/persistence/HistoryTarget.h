@@ -12,7 +12,7 @@ namespace zarvine {
 
 struct ProjectSnapshot;
 
-// All that an edit can have changed, apart from the arrangement.
+// All that an action can have changed, apart from the arrangement.
 struct EditableState {
   struct Shape {
     std::vector<ShapePoint> points;
@@ -23,7 +23,6 @@ struct EditableState {
   std::array<std::string, kOscillators> samplePaths;
   std::array<SectionExtras, kOscillators> extras;
   std::map<std::pair<int, int>, double> links;  // depths by source and parameter
-  SongTempo tempo;
 };
 
 // What the history asks of the instrument, or of a stand-in for it. UI thread.
@@ -33,6 +32,7 @@ class HistoryTarget {
 
   virtual int ParamCount() const = 0;
   virtual double ParamValue(int param) const = 0;  // in its own unit
+  virtual SongTempo Tempo() const = 0;
   virtual EditableState GetEditableState() const = 0;
   virtual bool IsLoading() const = 0;  // what changes now is no edit
 
@@ -44,6 +44,7 @@ class HistoryTarget {
   virtual void SetLink(int source, int param, double depth) = 0;
   virtual void SetExtras(int oscillator, const SectionExtras& extras) = 0;
   virtual void SetTempo(const SongTempo& tempo) = 0;
+  virtual void SetMacroName(int macro, const std::string& name) = 0;
   virtual void SetProject(const ProjectSnapshot& project) = 0;  // keeps tempo and view
 
   // ---- What goes along with the steps

@@ -54,7 +54,7 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
   recorder.StopRecording();
   CloseNoteEditor();
   plugin.history.BeginPress();  // all of it is one step of the history
-  plugin.RecordCompoundEdit([&] {
+  plugin.history.RecordTempoEdit([&] {
     plugin.SetTempo(file.tempo);
     plugin.SetTimeSignature(file.numerator, file.denominator);
   });

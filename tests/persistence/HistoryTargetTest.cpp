@@ -19,6 +19,7 @@ class InstrumentStandIn : public HistoryTarget {
   }
   int ParamCount() const override { return int(now.params.size()); }
   double ParamValue(int param) const override { return now.params[size_t(param)]; }
+  SongTempo Tempo() const override { return tempo; }
   EditableState GetEditableState() const override { return now; }
   bool IsLoading() const override { return loading; }
 
@@ -32,7 +33,8 @@ class InstrumentStandIn : public HistoryTarget {
     if (depth != 0) now.links[{source, param}] = depth;
   }
   void SetExtras(int o, const SectionExtras& extras) override { now.extras[size_t(o)] = extras; }
-  void SetTempo(const SongTempo& tempo) override { now.tempo = tempo; }
+  void SetTempo(const SongTempo& next) override { tempo = next; }
+  void SetMacroName(int, const std::string&) override {}
   void SetProject(const ProjectSnapshot& target) override { project = target; }
 
   void OnGestureBegins(int) override {}
@@ -48,6 +50,7 @@ class InstrumentStandIn : public HistoryTarget {
   void OnRestored() override {}
 
   EditableState now;
+  SongTempo tempo;
   ProjectSnapshot project;
   bool loading = false, edited = false;
   History history{*this};
@@ -89,6 +92,19 @@ TEST(HistoryTarget, OneStepBringsBackAllThatAnActionChanged) {
   EXPECT_TRUE(synth.history.Redo());
   EXPECT_EQ(synth.now.links, links);
   EXPECT_EQ(synth.now.samplePaths[4], "bell.wav");
+}
+
+TEST(HistoryTarget, ATempoIsAStepWithoutWhatAutomationMovesMeanwhile) {
+  InstrumentStandIn synth;
+  synth.history.RecordTempoEdit([&] {
+    synth.tempo.bpm = 90;
+    synth.now.params[1] = 5;
+  });
+  EXPECT_TRUE(synth.history.Undo());
+  EXPECT_EQ(synth.tempo.bpm, 120);
+  EXPECT_EQ(synth.now.params[1], 5);
+  EXPECT_TRUE(synth.history.Redo());
+  EXPECT_EQ(synth.tempo.bpm, 90);
 }
 
 TEST(HistoryTarget, WhatLoadsIsNoEditButWhatTheNextOneStartsFrom) {

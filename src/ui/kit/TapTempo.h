@@ -20,6 +20,7 @@ class TapTempo {
     if (mTaps.size() % 2 != 0 || mTaps.back() == mTaps.front()) return std::nullopt;
     return 60e9 * double(mTaps.size() - 1) / double(mTaps.back() - mTaps.front());
   }
+  bool FindsMore() const { return mTaps.size() > 2; }  // it found a tempo in the same taps before
   void Clear() { mTaps.clear(); }
 
  private:

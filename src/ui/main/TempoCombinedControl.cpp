@@ -6,6 +6,7 @@
 
 #include "framework/core/Clock.h"
 #include "framework/os/Text.h"
+#include "persistence/History.h"
 #include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
@@ -70,10 +71,10 @@ void TempoCombinedControl::OnMouseOut() {
 }
 
 void TempoCombinedControl::Tap() {
+  Zarvine& plugin = PluginOf(*this);
   const std::optional<double> tempo = mTaps.Tap(mPressTime);
-  if (tempo && *tempo >= kSlowestTempo && *tempo <= kFastestTempo) {
-    Zarvine& plugin = PluginOf(*this);
-    plugin.SetTempo(*tempo);
+  if (tempo) {
+    plugin.history.RecordTempoEdit([&] { plugin.SetTempo(*tempo); }, mTaps.FindsMore());
     plugin.WriteSettingsFile();
   }
   Pulse();
@@ -124,7 +125,8 @@ void TempoCombinedControl::OnTextEntryCompletion(const std::string& text) {
                                   &signature.denominator, &rest);
     const auto fits = [](int number) { return number >= 1 && number <= 128; };
     if (found == 2 && fits(signature.numerator) && fits(signature.denominator)) {
-      plugin.SetTimeSignature(signature.numerator, signature.denominator);
+      plugin.history.RecordTempoEdit(
+          [&] { plugin.SetTimeSignature(signature.numerator, signature.denominator); });
     } else {
       GetUI()->ShowMessageBox(
           "Enter a time signature as numerator/denominator (1 to 128 each), for example 3/4 or "
@@ -138,7 +140,7 @@ void TempoCombinedControl::OnTextEntryCompletion(const std::string& text) {
                        text.find_first_of(" \t", text.find_first_not_of(" \t")) > last;
     const double tempo = plain ? iplug::ParseTyped(text).value_or(0) : 0;
     if (tempo >= kSlowestTempo && tempo <= kFastestTempo) {
-      plugin.SetTempo(tempo);
+      plugin.history.RecordTempoEdit([&] { plugin.SetTempo(tempo); });
       mTaps.Clear();
       plugin.WriteSettingsFile();
     }

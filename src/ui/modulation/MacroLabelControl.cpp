@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "persistence/History.h"
 #include "plugin/Zarvine.h"
 #include "ui/kit/EditorStyles.h"
 #include "ui/shell/Editor.h"
@@ -24,9 +25,11 @@ void MacroLabelControl::OnMouseDown(float, float, const IMouseMod&) {
 }
 
 void MacroLabelControl::OnTextEntryCompletion(const std::string& text) {
-  PluginOf(*this).SetMacroName(mMacro, text);
-  PluginOf(*this).DirtyParametersFromUI();  // the host shows it beside its automation
-  PluginOf(*this).stateModified = true;
+  Zarvine& plugin = PluginOf(*this);
+  plugin.history.RecordMacroNameEdit({mMacro, plugin.macroNames[size_t(mMacro)], text});
+  plugin.SetMacroName(mMacro, text);
+  plugin.DirtyParametersFromUI();  // the host shows it beside its automation
+  plugin.stateModified = true;
   EditorOf(*this).RedrawAll();
 }
 

@@ -3,6 +3,7 @@
 #include "persistence/History.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Settings.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "support/UserFolder.h"
 #include "ui/kit/TapTempo.h"
@@ -62,6 +63,55 @@ TEST_F(PlayingControls, TheTempoIsTypedWithAPointOrAComma) {
     tempo.OnTextEntryCompletion(text);
     EXPECT_EQ(plugin.settings.masterTempo, expected) << text;
   }
+  EXPECT_TRUE(plugin.history.Undo());
+  EXPECT_EQ(plugin.settings.masterTempo, 97.5);
+}
+
+TEST_F(PlayingControls, ATypedMetreIsAStepOfItsOwn) {
+  const auto choose = [&](const char* entry) {
+    editor.Advance(500);  // no menu opens right after another one
+    editor.Click(At(kTagTempo), {.R = true});
+    editor.Advance(50);
+    editor.Click(editor.FindText(entry).value());
+    editor.Advance(50);
+  };
+  choose("Set Time Signature");
+  editor.Type("7/8");
+  editor.KeyDown(iplug::IKeyPress::kEnter);
+  EXPECT_EQ(plugin.transport.numerator, 7);
+  choose("Set Tempo");
+  editor.Type("90");
+  editor.KeyDown(iplug::IKeyPress::kEnter);
+  plugin.history.Undo();
+  EXPECT_EQ(plugin.settings.masterTempo, 120);
+  EXPECT_EQ(plugin.transport.numerator, 7);
+  plugin.history.Undo();
+  EXPECT_EQ(plugin.transport.numerator, 4);
+}
+
+TEST_F(PlayingControls, ASeriesOfTapsIsOneStep) {
+  const auto tap = [&](int times) {
+    for (int i = 0; i < times; ++i) {
+      editor.Click(At(kTagTempo));
+      editor.Advance(400 - 20 * i);
+    }
+  };
+  const auto steps = [&] { return plugin.history.UndoStack().size(); };
+  tap(7);
+  EXPECT_EQ(steps(), 1u);
+  editor.Advance(2100);
+  plugin.SetTempo(90);
+  tap(4);
+  EXPECT_EQ(steps(), 2u);
+  plugin.OnPressBegins();  // as a click on a switch does
+  plugin.SendParameterValueFromUI(kParamMasterVolume, 0.1);
+  plugin.OnPressEnds();
+  tap(2);
+  EXPECT_EQ(steps(), 4u);
+  for (int i = 0; i < 3; ++i) plugin.history.Undo();
+  EXPECT_EQ(plugin.settings.masterTempo, 90);
+  plugin.history.Undo();
+  EXPECT_EQ(plugin.settings.masterTempo, 120);
 }
 
 TEST_F(PlayingControls, TapsSetTheTempoAndALongPressOpensTheMenu) {

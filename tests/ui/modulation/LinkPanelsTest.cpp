@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "persistence/History.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
@@ -83,6 +84,9 @@ TEST_F(LinkPanels, ATypedMacroNameIsTheHostsName) {
   EXPECT_EQ(plugin.GetParam(kParamMacro + 3)->Name(), "Air");
   editor.Advance(40);
   EXPECT_TRUE(Shows(label, "Air"));
+  EXPECT_TRUE(plugin.history.Undo());
+  EXPECT_EQ(plugin.macroNames[3], "Macro 4");
+  EXPECT_EQ(plugin.GetParam(kParamMacro + 3)->Name(), "Macro 4");
 }
 
 TEST_F(LinkPanels, TheMatrixListsSetsAndRemovesLinks) {
