@@ -8,6 +8,7 @@
 #include "persistence/History.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/PlaybackSchedule.h"
 #include "plugin/arrangement/ProjectLimits.h"
 #include "songedit/ArrangementEditor.h"
 #include "songedit/ProjectCheck.h"
@@ -87,18 +88,17 @@ void ArrangementEditor::ImportMidiTracks(const MidiFileData& file, const std::ve
 }
 
 std::vector<uint8_t> ArrangementEditor::BuildMidiExport() const {
-  std::vector<MidiExportTrack> list;
-  for (int t = 0; t < kGlobalTrack; ++t) {
-    MidiExportTrack track{tracks[size_t(t)].name, {}};
-    for (const SeqItem& item : tracks[size_t(t)].items) {
-      for (SeqNote note : item.notes) {
-        note.start += item.start;
-        track.notes.push_back(note);
-      }
-    }
-    if (!track.notes.empty()) list.push_back(std::move(track));
+  ProjectSnapshot project = MakeSnapshot();
+  project.Sanitize();
+  project.tracks[kGlobalTrack].items.clear();
+  const std::vector<NoteSpan> heard = BuildPlaybackSchedule(project).notes;
+  if (heard.empty()) return {};
+  std::vector<MidiExportTrack> list(kGlobalTrack);
+  for (size_t t = 0; t < list.size(); ++t) list[t].name = tracks[t].name;
+  for (const NoteSpan& note : heard) {
+    list[note.track].notes.push_back(
+        {float(note.start), float(note.end - note.start), note.pitch, note.velocity});
   }
-  if (list.empty()) return {};
   return BuildMidiFile(list, plugin.settings.masterTempo, timeSigNumerator, timeSigDenominator);
 }
 

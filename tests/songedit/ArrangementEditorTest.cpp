@@ -1,5 +1,6 @@
 #include "songedit/ArrangementEditor.h"
 
+#include <array>
 #include <cmath>
 #include <random>
 #include <thread>
@@ -80,6 +81,25 @@ TEST_F(ArrangementEditorTest, MirrorsOnlyWhatIsHeard) {
   EXPECT_EQ(notes[0].start, 0);
   EXPECT_EQ(notes[0].length, 0.5f);
   EXPECT_EQ(notes[1].start, 3);
+}
+
+TEST_F(ArrangementEditorTest, ExportsWhatIsHeard) {
+  Add(2, 4, 2, {{0, 1, 60}, {1.5f, 4, 61}, {2, 1, 62}});  // shortened
+  Add(5, 15, 3, {{0.5f, 2, 63}, {1, 1, 64}});             // the song ends at 16
+  const std::vector<uint8_t> bytes = edit.BuildMidiExport();
+  MidiFileData file;
+  ASSERT_TRUE(ParseMidiFile(bytes.data(), bytes.size(), file));
+  std::vector<std::array<float, 3>> notes;
+  for (const MidiFileTrack& track : file.tracks) {
+    for (const SeqNote& n : track.notes) notes.push_back({n.start, n.length, float(n.pitch)});
+  }
+  EXPECT_EQ(notes,
+            (std::vector<std::array<float, 3>>{{4, 1, 60}, {5.5f, 0.5f, 61}, {15.5f, 0.5f, 63}}));
+  EXPECT_EQ(file.tracks.at(1).name, "OSC 6");
+
+  Items(2).clear();
+  Items(5)[0].notes.erase(Items(5)[0].notes.begin());
+  EXPECT_TRUE(edit.BuildMidiExport().empty());
 }
 
 TEST_F(ArrangementEditorTest, MirroredNotesStaySelected) {
