@@ -7,33 +7,67 @@
 namespace iplug {
 
 namespace {
-constexpr uint8_t kSustain = 64;
+
 constexpr int64_t kOldest = 500'000'000;  // ns; earlier keys, without a device, are past
+constexpr int kSustain = 64;
+constexpr int kCentre = 64;
+
+// What is held on a channel: its keys, then these.
+constexpr int kKeyPressure = 128, kPedal = 256, kWheel = 257, kPressure = 258;
+
+struct Hold {
+  int part = -1;  // none
+  bool ends = false;
+};
+
+Hold HoldOf(const IMidiMsg& message) {
+  const int data1 = message.data1 & 127, data2 = message.data2 & 127;
+  if (message.IsNoteOn() || message.IsNoteOff()) return {data1, message.IsNoteOff()};
+  switch (message.Kind()) {
+    case IMidiMsg::kPolyPressure:
+      return {kKeyPressure + data1, data2 == 0};
+    case IMidiMsg::kController:
+      if (data1 == kSustain) return {kPedal, data2 < 64};
+      break;
+    case IMidiMsg::kPitchBend:
+      return {kWheel, data1 == 0 && data2 == kCentre};
+    case IMidiMsg::kChannelPressure:
+      return {kPressure, data1 == 0};
+  }
+  return {};
+}
+
+IMidiMsg EndOf(int channel, int part) {
+  switch (part) {
+    case kPedal:
+      return IMidiMsg::Make(IMidiMsg::kController, channel, kSustain, 0);
+    case kWheel:
+      return IMidiMsg::Make(IMidiMsg::kPitchBend, channel, 0, kCentre);
+    case kPressure:
+      return IMidiMsg::Make(IMidiMsg::kChannelPressure, channel, 0, 0);
+  }
+  const bool isKey = part < kKeyPressure;
+  return IMidiMsg::Make(isKey ? IMidiMsg::kNoteOff : IMidiMsg::kPolyPressure, channel, part % 128,
+                        0);
+}
+
 }  // namespace
 
 void MidiInputs::Line::Send(const IMidiMsg& message) {
-  const size_t channel = size_t(message.Channel());
-  const size_t key = channel * 128 + (message.data1 & 127);
-  const bool isKey = message.IsNoteOn() || message.IsNoteOff();
-  const bool isPedal = message.Kind() == IMidiMsg::kController && message.data1 == kSustain;
-  // Nobody takes them while no device plays. What ends a note finds room all the same, or the note
-  // would sound for ever.
-  const bool endsNotes =
-      (message.IsNoteOff() && held[key]) || (isPedal && message.data2 < 64 && pedals[channel]);
-  if (!endsNotes && ring.Count() >= kRingSize / 2) return;
-  if (isKey) held[key] = message.IsNoteOn();
-  if (isPedal) pedals[channel] = message.data2 >= 64;
+  const Hold hold = HoldOf(message);
+  const size_t place = size_t(message.Channel() * kHeldParts + std::max(hold.part, 0));
+  // Nobody takes them while no device plays. What lets go finds room all the same, or a note would
+  // sound for ever, and all keys stay out of tune.
+  const bool letsGo = hold.ends && held[place];
+  if (!letsGo && ring.Count() >= kRingSize / 2) return;
+  if (hold.part >= 0) held[place] = !hold.ends;
   ring.Push({Now(), message});
 }
 
-// What was held when a keyboard is pulled out would sound for ever.
+// What was held when a keyboard is pulled out would be held for ever.
 void MidiInputs::Line::ReleaseAll() {
-  for (int key = 0; key < int(held.size()); ++key) {
-    if (held[size_t(key)]) Send(IMidiMsg::Make(IMidiMsg::kNoteOff, key / 128, key % 128, 0));
-  }
-  for (int channel = 0; channel < int(pedals.size()); ++channel) {
-    if (!pedals[size_t(channel)]) continue;
-    Send(IMidiMsg::Make(IMidiMsg::kController, channel, kSustain, 0));
+  for (int place = 0; place < int(held.size()); ++place) {
+    if (held[size_t(place)]) Send(EndOf(place / kHeldParts, place % kHeldParts));
   }
 }
 

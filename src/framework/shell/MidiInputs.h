@@ -33,6 +33,7 @@ class MidiInputs {
 
  private:
   static constexpr size_t kRingSize = 512;
+  static constexpr int kHeldParts = 128 + 128 + 3;  // keys, pressure on each, and what all share
   struct TimedMessage {
     int64_t time = 0;  // of arrival, ns
     IMidiMsg message;
@@ -41,8 +42,7 @@ class MidiInputs {
   struct Line {
     std::optional<int> input;  // its id
     SpscRing<TimedMessage, kRingSize> ring;
-    std::bitset<16 * 128> held;  // keys, by channel
-    std::bitset<16> pedals;      // sustain
+    std::bitset<16 * kHeldParts> held;  // by hands and feet, by channel
 
     void Send(const IMidiMsg& message);
     void ReleaseAll();

@@ -257,7 +257,32 @@ TEST_F(StandaloneAudioTest, WhatIsPlayedWithoutADeviceLeavesNoNoteBehind) {
   EXPECT_EQ(plugin.messages.back().data1, 60);
 }
 
-TEST_F(StandaloneAudioTest, AKeyboardThatIsPulledOutLetsGoOfItsKeys) {
+TEST_F(StandaloneAudioTest, WheelsAndPressureComeBackWithoutADevice) {
+  fakeMidi.inputs = {"Keys"};
+  midi.Open({});
+  ASSERT_TRUE(Start({}, 0, 48000, 480));
+  const std::vector<uint8_t> ends[] = {
+      {0xE0, 0, 64}, {0xE5, 0, 64}, {0xD0, 0}, {0xA0, 60, 0}, {0xB0, 64, 0}};
+  for (int i = 1; i < 600; ++i) {  // more than is kept
+    const auto position = uint8_t(i % 127 + 1);
+    for (const uint8_t status : {0xE0, 0xE5}) fakeMidi.Send("Keys", {status, 1, position});
+    fakeMidi.Send("Keys", {0xD0, position});
+    fakeMidi.Send("Keys", {0xA0, 60, position});
+    fakeMidi.Send("Keys", {0xB0, 64, 127});
+  }
+  for (const auto& end : ends) fakeMidi.Send("Keys", end);
+  fake.Main()->Run(480);
+  ASSERT_GE(plugin.messages.size(), std::size(ends));
+  const IMidiMsg* last = &plugin.messages.back() - (std::size(ends) - 1);
+  for (const auto& end : ends) {
+    EXPECT_EQ(last->status, end[0]);
+    EXPECT_EQ(last->data1, end[1]);
+    EXPECT_EQ(last->data2, end.size() > 2 ? end[2] : 0);
+    ++last;
+  }
+}
+
+TEST_F(StandaloneAudioTest, AKeyboardThatIsPulledOutLetsGo) {
   fakeMidi.inputs = {"Keys", "Pads"};
   midi.Open({});
   ASSERT_TRUE(Start({}, 0, 48000, 480));
@@ -265,17 +290,21 @@ TEST_F(StandaloneAudioTest, AKeyboardThatIsPulledOutLetsGoOfItsKeys) {
   fakeMidi.Send("Keys", {0x90, 62, 100});
   fakeMidi.Send("Keys", {0x80, 62, 0});
   fakeMidi.Send("Keys", {0xB2, 64, 127});
+  fakeMidi.Send("Keys", {0xE2, 0, 96});
+  fakeMidi.Send("Keys", {0xD2, 90});
+  fakeMidi.Send("Keys", {0xA2, 60, 90});
+  fakeMidi.Send("Keys", {0xE3, 0, 96});
+  fakeMidi.Send("Keys", {0xE3, 0, 64});
   fakeMidi.Send("Pads", {0x90, 36, 100});
   fake.Main()->Run(480);
   plugin.messages.clear();
   fakeMidi.inputs = {"Pads"};
   midi.Follow();
   fake.Main()->Run(480);
-  ASSERT_EQ(plugin.messages.size(), 2u);
-  EXPECT_TRUE(plugin.messages[0].IsNoteOff());
-  EXPECT_EQ(plugin.messages[0].data1, 60);
-  EXPECT_EQ(plugin.messages[1].status, 0xB2);
-  EXPECT_EQ(plugin.messages[1].data2, 0);
+  std::vector<std::array<int, 3>> ends;
+  for (const IMidiMsg& m : plugin.messages) ends.push_back({m.status, m.data1, m.data2});
+  EXPECT_EQ(ends, (std::vector<std::array<int, 3>>{
+                      {0x80, 60, 0}, {0xA2, 60, 0}, {0xB2, 64, 0}, {0xE2, 0, 64}, {0xD2, 0, 0}}));
 }
 
 }  // namespace
