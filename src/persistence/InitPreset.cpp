@@ -5,6 +5,7 @@
 #include "persistence/PanelState.h"
 #include "plugin/BulkUpdate.h"
 #include "plugin/GlobalLinks.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/RecordedMidi.h"
@@ -51,9 +52,12 @@ void Zarvine::ResetToInitPreset() {
   {
     std::lock_guard lock(engineMutex);
     const BulkUpdate bulk(bulkUpdateActive);
+    PlayWaitingMidi();
+    const bool isPedalDown = heldKeys.IsPedalDown();
     Panic();
     SetSequencerPlaying(false, 0);
     SetRecordTrackMask(-1);
+    heldKeys.SetFocus(0xFF);
     SetOneKeyFlip(false);
     SetScale(0, 0);
     ClearChord();
@@ -64,6 +68,7 @@ void Zarvine::ResetToInitPreset() {
     pedals.ExchangeFxChain(chain);
     for (int param = 0; param < kParameters; ++param) ApplyDefault(param);
     ResetRate();
+    if (isPedalDown) heldKeys.SetPedal(true);
 
     for (int o = 0; o < kOscillators; ++o) ClearOscillatorSample(o);
   }

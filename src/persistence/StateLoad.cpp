@@ -193,7 +193,9 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
   const BulkUpdate bulk(bulkUpdateActive);
   {
     std::lock_guard lock(engineMutex);
-    // Fingers that are down will play the new sound.
+    // Fingers and feet that are down will play the new sound.
+    PlayWaitingMidi();
+    const bool isPedalDown = heldKeys.IsPedalDown();
     std::vector<HeldKeys::Key> held;
     if (!heldKeys.holdOn && !heldKeys.chordRecording) held = heldKeys.Keys();
     SetSequencerPlaying(false, 0);
@@ -230,6 +232,7 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
     SetOneKeyFlip(state.oneKeyFlip);
     SetScale(state.scaleRoot, state.scale);
     RestoreChord(state.chord, state.chordPlayback);
+    if (isPedalDown) heldKeys.SetPedal(true);
     for (const HeldKeys::Key& key : held) {
       heldKeys.NoteOn(IMidiMsg::Make(IMidiMsg::kNoteOn, key.channel, key.key, key.velocity));
     }

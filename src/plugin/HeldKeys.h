@@ -98,6 +98,7 @@ class HeldKeys {
 
   // ---- Questions
   bool Any() const { return !mKeys.empty(); }
+  bool IsPedalDown() const { return mPedalDown; }
   const std::vector<Key>& Keys() const { return mKeys; }
   const std::vector<int>& Chord() const { return mChord; }
   int RecordTracks() const { return mRecordTracks; }  // any thread

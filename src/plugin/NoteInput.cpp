@@ -35,7 +35,7 @@ bool MovesNotes(const IMidiMsg& message) {
 
 void Zarvine::ProcessMidiMsg(const IMidiMsg& message) {
   if (offlineRender.active) return;
-  if (bulkUpdateActive && !EndsNotes(message)) return;  // another sound is on its way
+  if (bulkUpdateActive && message.IsNoteOn()) return;  // another sound is on its way
   std::unique_lock lock(engineMutex, std::defer_lock);
   if (iplug::IsUiThread()) {
     lock.lock();
@@ -58,6 +58,12 @@ void Zarvine::TakeWaitingMidi() {
 void Zarvine::TakeMidi(IMidiMsg message) {
   message.offset = newestMidi = std::max(message.offset, newestMidi);
   comingMidi.Add(message);
+}
+
+// Before another sound comes: what hands and feet let go would be held in it for ever.
+void Zarvine::PlayWaitingMidi() {
+  TakeWaitingMidi();
+  for (; !comingMidi.IsEmpty(); comingMidi.RemoveFront()) PlayMidi(comingMidi.Front());
 }
 
 // What starts and ends notes waits for its frame, where a part of the block begins: then keys of

@@ -17,6 +17,8 @@ void Zarvine::OnReset() {
   song.Resync(GetBlockSize());
   UpdateDcBlockerCoefficient();
   ResetRate();
+  // The program goes on listening while no device plays. A host tells nobody of a lift meanwhile.
+  if (heldKeys.IsPedalDown()) heldKeys.SetPedal(IsStandalone());
   block.ForEachCut([](CutFade& cut) { cut.Clear(); });
 }
 

@@ -125,6 +125,7 @@ class Zarvine : public iplug::PluginBase {
   // The audio thread or the UI thread.
   void ProcessMidiMsg(const iplug::IMidiMsg& message) override;
   void RetriggerHeldNotes(int oscillator);  // plays them into it again; under the engine lock
+  void PlayWaitingMidi();                   // all at once; under the engine lock
   void ForgetHeldKeys();                    // after the engines; under the engine lock
 
   // ---- Hold, chords and scale: plugin/Chords.cpp

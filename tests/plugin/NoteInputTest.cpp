@@ -170,6 +170,75 @@ TEST_F(NoteInput, HeldKeysPlayOnWithALoadedSound) {
   }
 }
 
+class PedalInput : public NoteInput {
+ protected:
+  void MovePedal(bool down) { Play(IMidiMsg::kController, 64, down ? 127 : 0); }
+  int VoicesAfterAKey() {
+    On(60);
+    host.Render(256);
+    Off(60);
+    host.Render(256);
+    return HeldVoices();
+  }
+  void LoadAnotherSound() {
+    std::vector<uint8_t> state;
+    ASSERT_TRUE(synth.HostSaveState(state));
+    ASSERT_TRUE(synth.HostLoadState(state.data(), state.size()));
+  }
+};
+
+TEST_F(PedalInput, AFootStaysDownWhileSoundsCome) {
+  const std::function<void()> changes[] = {[&] { LoadAnotherSound(); },
+                                           [&] { synth.ResetToInitPreset(); },
+                                           [&] {
+                                             const BulkUpdate bulk(synth.bulkUpdateActive);
+                                             MovePedal(true);  // while one is loaded
+                                           }};
+  for (const auto& change : changes) {
+    MovePedal(&change != &changes[2]);
+    host.Render(256);
+    change();
+    EXPECT_EQ(VoicesAfterAKey(), 1);
+    MovePedal(false);
+    host.Render(256);
+    EXPECT_EQ(HeldVoices(), 0);
+  }
+}
+
+TEST_F(PedalInput, WhatIsLetGoJustBeforeASoundComesIsNotHeldInIt) {
+  MovePedal(true);
+  On(64);
+  host.Render(256);
+  MovePedal(false);
+  Off(64, 100);  // in the block that doesn't come any more
+  LoadAnotherSound();
+  EXPECT_EQ(VoicesAfterAKey(), 0);
+
+  MovePedal(true);
+  host.Render(256);
+  std::unique_lock lock(synth.engineMutex);
+  OnOtherThread([&] { MovePedal(false); });
+  lock.unlock();
+  LoadAnotherSound();
+  EXPECT_EQ(VoicesAfterAKey(), 0);
+}
+
+// A host says nothing of what happens while a plug-in is off; the program's inputs do.
+TEST_F(PedalInput, ItStaysDownWhenTheProgramsSoundStartsAgain) {
+  for (const auto kind : {iplug::Deliverable::Vst3, iplug::Deliverable::Standalone}) {
+    TestHost other(kind);
+    Zarvine& played = other.Make<Zarvine>();
+    other.Midi(IMidiMsg::Make(IMidiMsg::kController, 0, 64, 127));
+    other.Render(256);
+    played.HostReset(44100, 256, 2, 2);
+    other.Note(60, 100, 0, 256);
+    other.Render(512);
+    const bool holds = played.engines[0].ActiveVoices()[0].key >= 0;
+    EXPECT_EQ(holds, kind == iplug::Deliverable::Standalone);
+    EXPECT_EQ(played.heldKeys.IsPedalDown(), holds);
+  }
+}
+
 TEST_F(NoteInput, ALegatoVoiceGlidesOnWhenAKeyTakesThePlaceOfAnother) {
   Set(0, kSlotLegato, 1);
   Set(0, kSlotRelease, 5000);
