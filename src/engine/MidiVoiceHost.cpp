@@ -33,7 +33,9 @@ void MidiVoiceHost::Reset() {
 }
 
 void MidiVoiceHost::DropQueuedMidi() {
-  for (; !queue.IsEmpty(); queue.RemoveFront()) HandleRpn(queue.Front());
+  for (; !queue.IsEmpty(); queue.RemoveFront()) {
+    if (!HandleRpn(queue.Front())) RememberControls(queue.Front());
+  }
   queue.Clear();
 }
 

@@ -30,7 +30,7 @@ class MidiVoiceHost {
   void SetSampleRateAndBlockSize(double sampleRate, int blockSize);
   void Reset();
 
-  void DropQueuedMidi();  // only what selects or sets registered parameters still counts
+  void DropQueuedMidi();  // only where its wheels and registered parameters are still counts
 
   void QueueMidiMessage(const iplug::IMidiMsg& message) { queue.Add(message); }
   // Adds the voices to the outputs. True when there was nothing to do: no message, no busy voice.

@@ -207,12 +207,15 @@ TEST_F(PedalInput, AFootStaysDownWhileSoundsCome) {
 
 TEST_F(PedalInput, WhatIsLetGoJustBeforeASoundComesIsNotHeldInIt) {
   MovePedal(true);
+  Play(IMidiMsg::kPitchBend, 127, 127, 3);
   On(64);
   host.Render(256);
   MovePedal(false);
+  Play(IMidiMsg::kPitchBend, 0, 64, 3);
   Off(64, 100);  // in the block that doesn't come any more
   LoadAnotherSound();
   EXPECT_EQ(VoicesAfterAKey(), 0);
+  EXPECT_EQ(synth.engines[0].channels[3].pitchBend, 0);
 
   MovePedal(true);
   host.Render(256);
