@@ -50,6 +50,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   // BeforeEdit sends them.
   void Edited();
   void TellWindow() { mWindow->ArrangementChanged(); }
+  void ShowMessage(const std::string& text) { mWindow->ShowMessage(text, "Arrangement"); }
   void BeginDrag();
   void EndDrag();
   bool IsDragging() const { return dragEditOpen; }

@@ -158,7 +158,7 @@ void ArrangementEditor::Submit(const Commit& commit) {
     const std::string problem = FindPassedLimit(next);
     if (!problem.empty()) {
       ReloadFromProject();
-      return mWindow->ShowMessage(problem, "Arrangement");
+      return ShowMessage(problem);
     }
     const ProjectSnapshot edited = next;
     next.Sanitize();

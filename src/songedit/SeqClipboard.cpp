@@ -12,6 +12,9 @@ namespace zarvine {
 namespace {
 
 constexpr float kTolerance = 1e-4f;  // beats
+constexpr const char* kNoRoom =
+    "There is no room for it here. Make the song longer: its number of bars stands beside the play "
+    "button.";
 
 float Round(float beat, float grid) { return std::round(beat / grid) * grid; }
 
@@ -71,7 +74,7 @@ void SeqClipboard::PastePoints() {
     mEdit.activeLaneIndex = mEdit.tracks[size_t(mEdit.activeLaneTrack)].selectedLane;
   }
   const float first = mPoints.front().beat, span = mPoints.back().beat - first;
-  if (span > mEdit.lengthBeats) return;
+  if (span > mEdit.lengthBeats) return mEdit.ShowMessage(kNoRoom);
   const float at = std::min(std::max(mEdit.editCursor, 0.0f), mEdit.lengthBeats - span);
   mEdit.selectedPoints.clear();
   for (AutomationPoint point : mPoints) {
@@ -123,7 +126,7 @@ void SeqClipboard::PasteItems() {
   const float room = mEdit.lengthBeats - span;
   float at = std::max(mEdit.cursorBeat, 0.0f);
   if (runs) at = std::clamp(Round(at, mEdit.GridStep()), 0.0f, std::max(room, 0.0f));
-  if (at > room + kTolerance) return;
+  if (at > room + kTolerance) return mEdit.ShowMessage(kNoRoom);
 
   const std::vector<ItemRef> pasted = AddCopies(at - first);
   if (pasted.empty()) return;

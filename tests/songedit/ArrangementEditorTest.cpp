@@ -120,6 +120,7 @@ TEST_F(ArrangementEditorTest, PastesWhereThereIsRoom) {
   edit.transport.SeekTo(14);
   edit.clipboard.PasteSelection();
   EXPECT_EQ(Items(1).size(), 1u);
+  EXPECT_EQ(messages.size(), 1u);
   edit.transport.StartPlayback();
   edit.cursorBeat = 14;
   edit.clipboard.PasteSelection();
@@ -552,6 +553,8 @@ TEST_F(ArrangementEditorTest, UndoTakesTheLast256StepsBackExactly) {
       states.push_back(synth.project);
     }
   }
+  std::erase_if(messages,
+                [](const std::string& text) { return text.starts_with("There is no room"); });
   ExpectStored();
   ASSERT_GT(states.size(), 1000u);
   for (int step = 0; step < 256; ++step) {
