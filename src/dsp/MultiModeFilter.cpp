@@ -56,9 +56,9 @@ void RunTurn(MultiModeFilter* const (&filters)[channels], double (&samples)[chan
              int style, double cutoffHz, double resonance, double sampleRate, int oversampling) {
   MultiModeFilter& first = *filters[0];
   oversampling = OversamplingAt(sampleRate, oversampling);
-  if (style == kFilterLadder || style == kFilterPlainLadder) {
+  if (style == kFilterLadder) {
     const auto& ladder = Ladder(first, cutoffHz, resonance, sampleRate, oversampling);
-    if (type == kFilterHighPass && style == kFilterLadder) {
+    if (type == kFilterHighPass) {
       LadderHighPass<double> c;
       SetLadderHighPass(c, ladder, Warped(first, cutoffHz, sampleRate));
       for (int i = 0; i < channels; ++i)
@@ -67,10 +67,7 @@ void RunTurn(MultiModeFilter* const (&filters)[channels], double (&samples)[chan
     }
     for (int step = 0; step < oversampling; ++step)
       for (int i = 0; i < channels; ++i) StepLadder(*filters[i], ladder, 0.4 * samples[i]);
-    for (int i = 0; i < channels; ++i) {
-      const double y = ReadLadder(*filters[i], ladder, type);
-      samples[i] = type == kFilterHighPass ? 0.4 * samples[i] * ladder.gain - y : y;
-    }
+    for (int i = 0; i < channels; ++i) samples[i] = ReadLadder(*filters[i], ladder, type);
   } else if (style == kFilterNinetyDegrees) {
     cutoffHz = std::max(std::min(cutoffHz, 0.49 * sampleRate), 1.0);
     EllipticCoefficients<double> c;
@@ -114,9 +111,8 @@ void MultiModeFilter::ProcessStereo(MultiModeFilter& left, MultiModeFilter& righ
                                     double xRight, double& yLeft, double& yRight, int type,
                                     int style, double cutoffHz, double resonance, double sampleRate,
                                     bool* monoLink, int oversampling) {
-  const bool ladder =
-      style == kFilterPlainLadder || (style == kFilterLadder && type != kFilterHighPass);
-  if (ladder && type != kFilterOff && monoLink && *monoLink) {
+  const bool ladder = style == kFilterLadder && type != kFilterOff && type != kFilterHighPass;
+  if (ladder && monoLink && *monoLink) {
     if (xLeft == xRight) {
       yLeft = yRight =
           left.Process(xLeft, type, style, cutoffHz, resonance, sampleRate, oversampling);

@@ -11,8 +11,7 @@ enum FilterStyle : int {
   kFilterLadder,         // "LDDR": four saturating poles
   kFilterDiode,          // "Diode": two state-variable filters in series
   kFilterStateVariable,  // "StVar": the same with a wider range of resonance
-  kFilterNinetyDegrees,  // "90DEG": ten-pole elliptic brick wall
-  kFilterPlainLadder     // the ladder, whose high-pass is what its low-pass leaves over
+  kFilterNinetyDegrees   // "90DEG": ten-pole elliptic brick wall
 };
 
 // What a step of the ladder needs.
@@ -30,7 +29,7 @@ struct LadderCoefficients {
 // are two at half the rate, each for every other sample. The ladder oversamples less instead.
 constexpr int FilterTurns(double sampleRate) { return sampleRate < 88200 ? 1 : 2; }
 constexpr bool TakesTurns(int type, int style) {
-  return style == kFilterLadder ? type == kFilterHighPass : style != kFilterPlainLadder;
+  return style != kFilterLadder || type == kFilterHighPass;
 }
 
 // What styles that take turns remember.
@@ -93,7 +92,7 @@ struct MultiModeFilter : FilterStates {
 inline void MultiModeFilter::PrepareStyle(int style, double sampleRate, double& cutoffHz,
                                           double& resonance) {
   sampleRate /= FilterTurns(sampleRate);
-  if (style == kFilterLadder || style == kFilterPlainLadder) {
+  if (style == kFilterLadder) {
     resonance *= 0.95;
   } else if (style == kFilterDiode) {
     cutoffHz *= 0.95;

@@ -37,7 +37,6 @@ void FXFilter::SetParam(int index, double value) {
       break;
     case kStyle:
       mStyle = int(std::lround(value));
-      if (mStyle == kFilterLadder) mStyle = mLadder;
       break;
     case kMix:
       mMix = value / 100;
@@ -58,15 +57,14 @@ void FXFilter::Render(double* left, double* right, int frames) {
   }
   const double fall = SoftInput::Fall(mSampleRate);
   const int type = mType + kFilterLowPass;
-  const bool steepBand = mStyle == kFilterNinetyDegrees && type == kFilterBandPass;
-  if (steepBand || (mStyle == kFilterPlainLadder && type == kFilterHighPass))
-    return RenderAlone(steepBand, left, right, frames, fall);
+  if (mStyle == kFilterNinetyDegrees && type == kFilterBandPass)
+    return RenderSteepBand(left, right, frames, fall);
   // Both sides run in step, like two voices.
   constexpr int kPiece = 64;
   FilterGroup group;
   group.voices = 2;
   group.type = type;
-  group.style = mStyle == kFilterPlainLadder ? int(kFilterLadder) : mStyle;
+  group.style = mStyle;
   group.oversampling = mOversampling;
   group.sampleRate = mSampleRate;
   group.left[0] = group.right[0] = &mLeft;
@@ -116,8 +114,8 @@ bool FXFilter::FollowKnobs(int frames, FilterGroupFrame* cutoff, FilterGroupFram
   return frames == 1;
 }
 
-// What groups can't do: a high-pass and a low-pass at the band's edges, or a plain high-pass.
-void FXFilter::RenderAlone(bool steepBand, double* left, double* right, int frames, double fall) {
+// A high-pass and a low-pass at the band's edges.
+void FXFilter::RenderSteepBand(double* left, double* right, int frames, double fall) {
   for (int i = 0; i < frames; ++i) {
     FollowKnobs();
     if (mMix < kLeastMix) continue;
@@ -125,23 +123,17 @@ void FXFilter::RenderAlone(bool steepBand, double* left, double* right, int fram
     double cutoff = mCutoffNow, resonance = mResonanceNow;
     MultiModeFilter::PrepareStyle(mStyle, mSampleRate, cutoff, resonance);
     double wetLeft = mInputs[0].Next(left[i], fall), wetRight = mInputs[1].Next(right[i], fall);
-    if (steepBand) {
-      if (cutoff != mBandCutoff || resonance != mBandWidth) {
-        GetBandEdges(cutoff, resonance, mSampleRate, mLowHz, mHighHz);
-        mBandCutoff = cutoff;
-        mBandWidth = resonance;
-      }
-      MultiModeFilter::ProcessStereo(mLowEdgeLeft, mLowEdgeRight, wetLeft, wetRight, wetLeft,
-                                     wetRight, kFilterHighPass, mStyle, mLowHz, 0, mSampleRate,
-                                     nullptr, mOversampling);
-      MultiModeFilter::ProcessStereo(mLeft, mRight, wetLeft, wetRight, wetLeft, wetRight,
-                                     kFilterLowPass, mStyle, mHighHz, 0, mSampleRate, nullptr,
-                                     mOversampling);
-    } else {
-      MultiModeFilter::ProcessStereo(mLeft, mRight, wetLeft, wetRight, wetLeft, wetRight,
-                                     kFilterHighPass, mStyle, cutoff, resonance, mSampleRate,
-                                     nullptr, mOversampling);
+    if (cutoff != mBandCutoff || resonance != mBandWidth) {
+      GetBandEdges(cutoff, resonance, mSampleRate, mLowHz, mHighHz);
+      mBandCutoff = cutoff;
+      mBandWidth = resonance;
     }
+    MultiModeFilter::ProcessStereo(mLowEdgeLeft, mLowEdgeRight, wetLeft, wetRight, wetLeft,
+                                   wetRight, kFilterHighPass, mStyle, mLowHz, 0, mSampleRate,
+                                   nullptr, mOversampling);
+    MultiModeFilter::ProcessStereo(mLeft, mRight, wetLeft, wetRight, wetLeft, wetRight,
+                                   kFilterLowPass, mStyle, mHighHz, 0, mSampleRate, nullptr,
+                                   mOversampling);
     LimitResonance(&wetLeft, 1);
     LimitResonance(&wetRight, 1);
     left[i] = (1 - mMix) * left[i] + mMix * wetLeft;

@@ -11,9 +11,6 @@ class FXFilter : public FXBase {
  public:
   enum Param { kCutoff, kResonance, kType, kStyle, kMix };  // Hz, %, LP BP HP, FilterStyle, %
 
-  // `ladder` is what the first style sounds like: kFilterLadder or kFilterPlainLadder.
-  explicit FXFilter(FilterStyle ladder = kFilterLadder) : mLadder(ladder), mStyle(ladder) {}
-
   void Init(double sampleRate) override;
   void SetParam(int index, double value) override;
   void SetOversampling(int factor) override { mOversampling = factor < 2 ? 1 : factor; }
@@ -25,12 +22,11 @@ class FXFilter : public FXBase {
  private:
   bool FollowKnobs();
   bool FollowKnobs(int frames, FilterGroupFrame* cutoff, FilterGroupFrame* resonance);
-  void RenderAlone(bool steepBand, double* left, double* right, int frames, double fall);
+  void RenderSteepBand(double* left, double* right, int frames, double fall);
 
   double mSampleRate = 44100;
   double mCutoff = 2000, mResonance = 0;
-  const int mLadder;
-  int mType = 0, mStyle;
+  int mType = 0, mStyle = 0;
   int mOversampling = 2;
 
   double mCutoffNow = 2000, mResonanceNow = 0;  // follow within a few samples, against clicks

@@ -5,9 +5,7 @@
 
 #include "dsp/FrameMath.h"
 #include "engine/ParamIndex.h"
-#include "engine/fx/FXFilter.h"
 #include "engine/fx/PedalBreaks.h"
-#include "engine/fx/SameAtAnyRate.h"
 
 namespace fxedition {
 
@@ -30,8 +28,6 @@ int PedalOf(int param) {
 
 PedalRack::PedalRack() {
   for (int p = 0; p < kPedals; ++p) mPedals[size_t(p)].pedal = zarvine::CreateFxPedal(p);
-  mPedals[zarvine::kPedalFilter].pedal = std::make_unique<zarvine::SameAtAnyRate>(
-      [] { return std::make_unique<zarvine::FXFilter>(zarvine::kFilterPlainLadder); });
 }
 
 void PedalRack::SetOrder(const zarvine::FxChainStages& stages) {

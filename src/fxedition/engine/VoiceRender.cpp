@@ -342,9 +342,8 @@ void Voice::Filter(const Span& span, Sound& sound) {
   mFilterEnvelope.Render(sustain.data(), envelope.data(), span.frames);
   const int type = params.Whole(kSlotFilterType);
   if (type == zarvine::kFilterOff) return;
-  int style = params.Whole(kSlotFilterStyle);
+  const int style = params.Whole(kSlotFilterStyle);
   LeadIntoFilter(type, style, span, sound);
-  if (style == zarvine::kFilterLadder) style = zarvine::kFilterPlainLadder;
 
   RunCutoff(span, envelope, cutoffs);
   mResonance.Follow(std::clamp(params[kSlotResonance] + mOffsets[kSlotResonance] / 2, 0.0, 1.0),

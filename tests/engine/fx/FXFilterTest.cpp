@@ -11,14 +11,14 @@ TEST(FXFilter, EachTypeKeepsItsRangeInEveryStyle) {
   enum { kLow, kMiddle, kHigh };
   constexpr double kHz[] = {50, 1000, 15000};
   constexpr int kKept[] = {kLow, kMiddle, kHigh};  // by type
-  for (int style = 0; style <= kFilterPlainLadder; ++style) {
+  for (int style = 0; style <= kFilterNinetyDegrees; ++style) {
     for (int type = 0; type < 3; ++type) {
       double level[3];
       for (int i = 0; i < 3; ++i) {
-        FXFilter filter(style == kFilterPlainLadder ? kFilterPlainLadder : kFilterLadder);
+        FXFilter filter;
         Tune(filter, {{FXFilter::kCutoff, 1000},
                       {FXFilter::kType, double(type)},
-                      {FXFilter::kStyle, double(style % kFilterPlainLadder)},
+                      {FXFilter::kStyle, double(style)},
                       {FXFilter::kMix, 100}});
         level[i] = LevelAt(Play(filter, Sine(kHz[i], 48000, 0.1)), kHz[i]);
       }

@@ -155,6 +155,24 @@ TEST_F(PlayedBlock, HearsWhatIsConnected) {
             plain);
 }
 
+TEST_F(PlayedBlock, HighPassesTakeTheBassAwayInEveryStyle) {
+  Set(kSlotFilterType, zarvine::kFilterHighPass);
+  Set(kSlotCutoff, 440);
+  for (int style = 0; style <= zarvine::kFilterNinetyDegrees; ++style) {
+    Set(kSlotFilterStyle, style);
+    const auto levelOf = [&](int key) {
+      On(key);
+      const double level = Render(24000).Rms(0, 12000);
+      Off(key);
+      Render(48000);
+      return level;
+    };
+    const double low = levelOf(45), high = levelOf(105);  // two octaves below, three above
+    EXPECT_LT(low, 0.01 * high) << style;
+    EXPECT_GT(high, 0.05) << style;
+  }
+}
+
 TEST_F(PlayedBlock, GlidesBetweenNotes) {
   Set(kSlotLegato, 1);
   Set(kSlotGlissando, 100);

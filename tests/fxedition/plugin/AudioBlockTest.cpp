@@ -264,6 +264,18 @@ TEST(EffectAudioBlock, EchoesWaitForTheLfoThatMovesTheirMix) {
   EXPECT_GT(played.host.Render(48000).Peak(), 0.1);
 }
 
+TEST(EffectAudioBlock, AHighPassTakesTheBassAway) {
+  const auto levelOf = [](double hz) {
+    PlayedEffect played;
+    played.Set(kFilterMix, 100);
+    played.Set(kFilterType, 2);
+    played.Set(kFilterCutoff, 100);
+    played.host.Input(Tone(hz, 48000));
+    return played.host.Render(48000).LevelAt(hz, 0, 24000);
+  };
+  EXPECT_LT(levelOf(50), 0.06 * levelOf(1000));
+}
+
 TEST(EffectAudioBlock, TheMastersKnobsTurnTheFilterPedal) {
   const auto play = [](double cutoff, double resonance, double masterCutoff, double masterResonance,
                        double macro = 0) {
