@@ -1,11 +1,22 @@
 // Plucked strings, and things that ring when they are struck; all at middle C.
 #include <cmath>
+#include <utility>
 
 #include "samples/Tools.h"
 
 namespace sounds {
 
 namespace {
+
+// Real ones ring longer than the files that came first, so they have a second one, "Long". The
+// first stays as it is: sounds that people saved have loop marks that are parts of its length.
+constexpr struct {
+  const char* name;
+  double seconds;  // until its lowest tone is 60 dB quieter
+} kLong[] = {
+    {"Nylon String", 14}, {"Steel String", 17}, {"Harp", 15}, {"Lute", 14}, {"Zither", 15},
+    {"Vibraphone", 23},   {"Music Box", 9},     {"Glass", 7}, {"Bowl", 24}, {"Church Bell", 20},
+};
 
 struct String {
   const char* name;
@@ -26,13 +37,13 @@ constexpr String kStrings[] = {
 };
 
 // What the pluck leaves on the string runs around it and loses its edges each time.
-Wave Pluck(const String& string, uint32_t seed) {
+Wave Pluck(const String& string, double seconds, uint32_t seed) {
   const double period = kRate / kMiddleC;
   const double behind = period - string.softness - 0.5;  // the two filters of a round take the rest
   const auto delay = size_t(behind);
   const double part = behind - double(delay) + 0.5;
   const double allPass = (1 - part) / (1 + part);
-  const double kept = std::pow(0.001, 1 / (string.seconds * kMiddleC));
+  const double kept = std::pow(0.001, 1 / (seconds * kMiddleC));
 
   // Tones that have a knot where it is plucked stay silent; high ones are rounded off.
   Noise noise(seed);
@@ -46,7 +57,7 @@ Wave Pluck(const String& string, uint32_t seed) {
     }
   }
 
-  Wave wave = Silence(0.85 * string.seconds);
+  Wave wave = Silence(0.85 * seconds);
   double before = 0, in = 0, out = 0;
   for (size_t i = 0; i < wave.size(); ++i) {
     double& cell = line[i % line.size()];
@@ -95,24 +106,37 @@ constexpr Struck kStruck[] = {
     {"Log Drum", {0.8, 0.9, 0.15, 900}, {{1, 1}, {1.51, 0.3}, {2.9, 0.15}, {4.4, 0.05}}},
 };
 
-Wave Strike(const Struck& struck, uint32_t seed) {
+// How long a tone rings when all of them lose so much less that the lowest takes `longer`.
+double RingOn(double seconds, double lowest, double longer) {
+  return 1 / (1 / seconds - 1 / lowest + 1 / longer);
+}
+
+Wave Strike(const Struck& struck, double longer, uint32_t seed) {
   std::vector<Mode> modes;
   for (const auto& [ratio, level] : struck.tones) {
     if (level == 0) break;
     const double seconds = struck.ring.seconds / std::pow(std::max(ratio, 1.0), struck.ring.faster);
-    modes.push_back({ratio * kMiddleC, level, seconds});
+    modes.push_back({ratio * kMiddleC, level, RingOn(seconds, struck.ring.seconds, longer)});
   }
-  Wave wave = Ring(0.8 * struck.ring.seconds, modes);
+  Wave wave = Ring(0.8 * longer, modes);
   Add(wave, Burst(0.05, 0.025, 200, struck.ring.knockHz, seed), 4 * struck.ring.knock);
   return wave;
 }
 
-// Three strings that hardly agree, with stiff ends, and felt that leaves the high tones alone.
+struct PianoTone {
+  double hz, level;
+};
+// Its strings have stiff ends, and felt leaves the high tones alone.
+PianoTone ToneOfPiano(int tone, double feltHz) {
+  const double hz = tone * kMiddleC * std::sqrt(1 + 0.00038 * tone * tone);
+  return {hz, std::abs(std::sin(M_PI * tone * 0.119)) / tone * std::exp(-hz / feltHz)};
+}
+
+// Three strings that hardly agree.
 Wave Piano(double feltHz, double seconds) {
   std::vector<Mode> modes;
   for (int tone = 1; tone <= 34; ++tone) {
-    const double hz = tone * kMiddleC * std::sqrt(1 + 0.00038 * tone * tone);
-    const double level = std::abs(std::sin(M_PI * tone * 0.119)) / tone * std::exp(-hz / feltHz);
+    const auto [hz, level] = ToneOfPiano(tone, feltHz);
     for (double cents : {-0.9, 0.0, 1.1}) {
       modes.push_back({hz * std::exp2(cents / 1200), level, seconds / (1 + 0.22 * tone)});
     }
@@ -123,15 +147,57 @@ Wave Piano(double feltHz, double seconds) {
   return wave;
 }
 
+// The same blow, and what stays in the strings when it is over.
+Wave RingingPiano(double feltHz, double seconds) {
+  constexpr double kRise = 0.35;  // seconds
+  std::vector<Mode> modes;
+  for (int tone = 1; tone <= 12; ++tone) {
+    const auto [hz, level] = ToneOfPiano(tone, feltHz);
+    modes.push_back({hz, 0.8 * level / std::sqrt(tone), 24 / (0.75 + 0.25 * tone)});
+  }
+  Wave rest = Ring(16, modes);
+  for (size_t i = 0; i < rest.size(); ++i) {
+    rest[i] *= std::pow(1 - std::exp(-double(i) / kRate / kRise), 2);
+  }
+  Wave wave = Piano(feltHz, seconds);
+  Add(wave, rest);
+  return wave;
+}
+
+// The file ends before the sound does, and sooner the higher the key is.
+Sample Long(const std::string& name, Wave wave) {
+  const size_t fade = wave.size() / 4;
+  for (size_t i = 0; i < fade; ++i) {
+    wave[wave.size() - 1 - i] *= std::pow(double(i) / double(fade), 2);
+  }
+  return {name + " Long", std::move(wave)};
+}
+
 }  // namespace
 
 std::vector<Sample> MakeStrings() {
   std::vector<Sample> list;
   uint32_t seed = 100;
-  for (const String& string : kStrings) list.push_back({string.name, Pluck(string, ++seed)});
-  for (const Struck& struck : kStruck) list.push_back({struck.name, Strike(struck, ++seed)});
+  const auto add = [&](const std::string& name, double seconds, const auto& make) {
+    list.push_back({name, make(seconds)});
+    for (const auto& longer : kLong) {
+      if (name == longer.name) list.push_back(Long(name, make(longer.seconds)));
+    }
+  };
+  for (const String& string : kStrings) {
+    ++seed;
+    add(string.name, string.seconds, [&](double seconds) { return Pluck(string, seconds, seed); });
+  }
+  for (const Struck& struck : kStruck) {
+    ++seed;
+    add(struck.name, struck.ring.seconds,
+        [&](double seconds) { return Strike(struck, seconds, seed); });
+  }
+
   list.push_back({"Felt Piano", Piano(1500, 6.5)});
+  list.push_back(Long("Felt Piano", RingingPiano(1500, 6.5)));
   list.push_back({"Bright Piano", Piano(5500, 9)});
+  list.push_back(Long("Bright Piano", RingingPiano(5500, 9)));
   return list;
 }
 
