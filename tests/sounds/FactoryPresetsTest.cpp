@@ -59,7 +59,9 @@ TEST(FactoryContent, HeldSamplesKeepTheirLevel) {
 
 TEST(FactoryContent, PluckedStringsAreInTune) {
   const FactoryUser factory;
-  for (const std::string name : {"Nylon String", "Steel String", "Harp", "Lute", "Zither"}) {
+  for (const std::string name :
+       {"Nylon String", "Steel String", "Harp", "Lute", "Zither", "Nylon String Long",
+        "Steel String Long", "Harp Long", "Lute Long", "Zither Long"}) {
     const Sound sound = Sound::Load(factory.samples + "/" + name + ".wav");
     const auto level = [&](double cents) {
       return sound.LevelAt(4 * 261.6256 * std::exp2(cents / 1200));  // a tone that all of them have
@@ -102,6 +104,43 @@ TEST(FactoryContent, KeysPlucksAndBellsAnswerTheFingers) {
       EXPECT_GT(range, 13) << name;
       EXPECT_LT(range, 25) << name;
     }
+  }
+}
+
+// As long as the real ones do: a whole note doesn't end in silence, and low keys outlast high ones.
+TEST(FactoryContent, StruckAndPluckedSoundsRingUnderHeldKeys) {
+  const FactoryUser factory;
+  struct {
+    const char* name;
+    double least, most;  // how far a chord has fallen after 4 s, dB
+  } const kSounds[] = {{"Keys/Grand", 17, 25},           {"Keys/Attic Piano", 17, 25},
+                       {"Keys/Parlour Upright", 17, 25}, {"Keys/Dusk Suitcase", 17, 25},
+                       {"Keys/Reed Piano", 17, 25},      {"Bells/Vibes", 17, 25},
+                       {"Bells/Bowls at Dawn", 0, 25},   {"Bells/Abbey", 0, 25},
+                       {"Plucks/Nylon Guitar", 20, 35},  {"Plucks/Steel Strings", 20, 35},
+                       {"Plucks/Concert Harp", 20, 35},  {"Plucks/Dulcimer", 20, 35},
+                       {"Plucks/Koto", 20, 35},          {"Keys/Velvet Wire", 20, 35}};
+  constexpr int kSecond = 48000;
+  for (const auto& [name, least, most] : kSounds) {
+    // How far these keys have fallen after so many seconds.
+    const auto fallen = [&](std::initializer_list<int> keys, int seconds) {
+      TestHost host;
+      LoadPreset(factory.presets + "/" + name + ".fxp", host.Make<zarvine::Zarvine>());
+      for (int key : keys) host.Note(key, 90);
+      const Sound sound = host.Render((seconds + 1) * kSecond);
+      const auto level = [&](int from, int to) {
+        return std::hypot(sound.Rms(0, from, to), sound.Rms(1, from, to));
+      };
+      const int middle = seconds * kSecond;
+      return 20 *
+             std::log10(level(0, kSecond / 5) / level(middle - kSecond / 8, middle + kSecond / 8));
+    };
+    const double chord = fallen({48, 52, 55, 60}, 4);
+    EXPECT_GE(chord, least) << name;
+    EXPECT_LE(chord, most) << name;
+    const double high = fallen({74}, 2);
+    EXPECT_LT(high, 40) << name;
+    EXPECT_GT(high, fallen({38}, 2)) << name;
   }
 }
 
