@@ -29,10 +29,13 @@ std::string UnitOf(const std::string& essence) {
   return essence.substr(std::min(essence.find_first_not_of("+-.,0123456789"), essence.size()));
 }
 
-// In which a parameter shows numbers.
+// In which a parameter shows numbers. Without one it is a share, where 1 is the whole, or a count.
+constexpr const char* kCount = "pieces";
 std::string UnitOf(const IParam& param) {
   const std::string& label = param.Label();
-  return label.empty() ? UnitOf(Essence(param.Display(param.Min()))) : Essence(label);
+  const std::string unit =
+      label.empty() ? UnitOf(Essence(param.Display(param.Min()))) : Essence(label);
+  return unit.empty() && param.Step() >= 1 ? kCount : unit;
 }
 
 // The number of a shown or typed text, for a parameter that counts in `unit`: "1.5 kHz" is 1500
@@ -43,9 +46,22 @@ std::optional<double> ReadNumber(const std::string& text, const std::string& uni
   if (!number || !std::isfinite(*number) || written.starts_with('/')) return std::nullopt;
   const bool isGain = written == "db" && (unit.empty() || unit == "%");
   if (isGain) return std::pow(10, *number / 20) * (unit.empty() ? 1 : 100);
+  if (written == "%" && unit.empty()) return *number / 100;
+  if (written == "ms" && unit == "s") return *number / 1000;
   const bool isSeconds = unit == "ms" && (written == "s" || written == "sec");
   const bool isThousands = written.starts_with('k') && !unit.starts_with('k');
   return isSeconds || isThousands ? *number * 1000 : *number;
+}
+
+// Whether a typed text counts in `unit`, or in what ReadNumber makes that of.
+bool FitsUnit(const std::string& text, const std::string& unit) {
+  const std::string written = UnitOf(text);
+  const auto isOneOf = [](const std::string& name, std::initializer_list<const char*> names) {
+    return std::find(names.begin(), names.end(), name) != names.end();
+  };
+  if (isOneOf(written, {"%", "db"})) return unit.empty() || unit == "%" || unit == written;
+  if (isOneOf(written, {"ms", "s", "sec"})) return isOneOf(unit, {"ms", "s"});
+  return !isOneOf(written, {"hz", "khz"}) || isOneOf(unit, {"hz", "khz"});
 }
 
 }  // namespace
@@ -169,7 +185,14 @@ std::string IParam::DisplayWithLabel(double plain) const {
 std::optional<double> IParam::FromText(std::string_view text) const {
   const std::string essence = Essence(text);
   if (essence.empty()) return std::nullopt;
-  const auto number = ReadNumber(essence, UnitOf(*this));
+  const std::string unit = UnitOf(*this);
+  auto number = FitsUnit(essence, unit) ? ReadNumber(essence, unit) : std::nullopt;
+  // A typed 50 doesn't take a gain to its loudest: it is a percentage.
+  const bool isBare = !essence.ends_with('%') && !essence.ends_with("db");
+  if (number && isBare && unit.empty() && mMax > 1 && *number > mMax) {
+    *number /= 100;
+    if (*number > mMax) return std::nullopt;
+  }
   const auto byNumber = number ? FromShownNumber(*number) : std::nullopt;
   const bool isExact = byNumber && Essence(Display(*byNumber)) == essence;
   const auto plain = isExact ? byNumber : FromShownText(essence);

@@ -98,10 +98,11 @@ double PresetNames::ReadValue(int param, std::string_view text,
   const std::string unit = UnitOf(typed), shownUnit = UnitOf(shown);
   const bool thousands = !shownUnit.empty() && unit == "k" + shownUnit;
   if (!unit.empty() && unit != shownUnit && !thousands) refuse("doesn't count in " + unit);
-  // What is out of range comes back as the nearest end.
+  // What is out of range comes back as the nearest end, or as a percentage.
   const double meant = thousands ? *number * 1000 : *number;
   const bool isEnd = *value == known.Min() || *value == known.Max();
-  if (isEnd && std::abs(meant - *shownNumber) > 0.51 * std::max(known.Step(), 0.01)) {
+  const double rounding = isEnd ? 0.51 * std::max(known.Step(), 0.01) : 1;
+  if (std::abs(meant - *shownNumber) > rounding) {
     refuse("lies within " + known.DisplayWithLabel(known.Min()) + " and " +
            known.DisplayWithLabel(known.Max()) + ": " + std::string(text));
   }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "framework/core/IParam.h"
 #include "framework/os/Text.h"
 #include "plugin/Capture.h"
 #include "plugin/Settings.h"
@@ -40,9 +41,13 @@ std::string ShowFrequency(double hz) {
   return iplug::FormatFixed(hz, isWhole ? 0 : 1);
 }
 
-// What is typed is brought into the range; no number counts as 0.
-double ReadNumber(const std::string& text, double least, double most) {
-  return std::clamp(iplug::ParseTyped(text).value_or(0), least, most);
+// What is typed is brought into the range; no number counts as 0, one in another unit as `now`.
+double ReadNumber(const std::string& text, double now, double least, double most,
+                  const std::string& unit) {
+  if (!iplug::ParseTyped(text)) return least;
+  iplug::IParam field;
+  field.DefineDouble("", least, least, most, 0.1, unit);
+  return field.FromText(text).value_or(now);
 }
 
 }  // namespace
@@ -238,19 +243,21 @@ void SettingsOverlay::OnTextEntryCompletion(const std::string& text) {
   if (mEdited.row == kSize) {
     int width = GetUI()->Width(), height = GetUI()->Height();
     if (mEdited.part == kBox) {
-      width = int(ReadNumber(text, 400, 4000));
+      width = int(ReadNumber(text, width, 400, 4000, "px"));
     } else {
-      height = int(ReadNumber(text, 300, 3000)) + kTopBarHeight;
+      height = int(ReadNumber(text, height - kTopBarHeight, 300, 3000, "px")) + kTopBarHeight;
     }
     return EditorOf(*this).ResizeWindow(float(width), float(height));
   }
-  if (mEdited.row == kHintDelay) s.hintDelay = float(std::trunc(ReadNumber(text, 0, 10000)));
+  if (mEdited.row == kHintDelay) {
+    s.hintDelay = float(std::trunc(ReadNumber(text, s.hintDelay, 0, 10000, "ms")));
+  }
   if (mEdited.row == kTuning) {
-    s.globalTuning = ReadNumber(text, 240, 640);
+    s.globalTuning = ReadNumber(text, s.globalTuning, 240, 640, "Hz");
     plugin.ApplyGlobalTuning();
   }
   if (mEdited.row == kDcBlocker) {
-    s.dcBlockerFrequency = ReadNumber(text, 1, 500);
+    s.dcBlockerFrequency = ReadNumber(text, s.dcBlockerFrequency, 1, 500, "Hz");
     plugin.UpdateDcBlockerCoefficient();
   }
   plugin.WriteSettingsFile();

@@ -1,7 +1,7 @@
 #include "ui/main/ValueField.h"
 
 #include <algorithm>
-#include <cmath>
+#include <optional>
 
 #include "framework/core/IParam.h"
 #include "framework/os/Text.h"
@@ -36,8 +36,9 @@ void ValueField::OpenEntry() {
 
 void ValueField::OnTextEntryCompletion(const std::string& text) {
   if (text.empty()) return;
-  const double value = iplug::ParseTyped(text).value_or(0);
-  SetPlain(std::isfinite(value) ? value : 0);
+  const bool hasNumber = iplug::ParseTyped(text).has_value();
+  const std::optional<double> value = hasNumber ? GetParam()->FromText(text) : 0;
+  if (value) SetPlain(*value);
 }
 
 ValueField::Look ValueField::GetLook() const {

@@ -98,25 +98,30 @@ TEST(IParam, ReadsWhatAPersonTypes) {
   delay.SetDisplayFunction([](double v) {
     return std::array{"1/1", "1/2", "1/4", "1/8"}[size_t(std::min(v, 3.99))];
   });
-  IParam gain, part;
+  IParam gain, macro, part, voices;
   gain.DefineDouble("Master Vol", 1, 0, 2, 0.01);
+  macro.DefineDouble("Macro 1", 0, -1, 1, 0.01);
+  voices.DefineDouble("Voices", 1, 0, 24, 1);
   part.DefineDouble("Volume", 50, 0, 200, 0.1, "%");
-  IParam time, shownTime;
+  IParam time, decay, shownTime;
   time.DefineDouble("Attack", 10, 0, 9999, 0.1, "ms");
+  decay.DefineDouble("Reverb Decay", 2, 0.1, 16, 0.1, "s");
   shownTime.DefineDouble("Time", 250, 1, 2000, 0.1);
   shownTime.SetDisplayFunction([](double ms) { return std::to_string(ms) + " ms"; });
   struct Case {
     const IParam& param;
     const char* text;
-    double value;
+    double value = 0;
   };
   for (const Case& c :
-       {Case{waveform, "saw down", 2}, Case{level, "-3,5", -3.5}, Case{level, " 6 dB", 6},
-        Case{level, "99", 12}, Case{rate, "1.5 kHz", 1500}, Case{rate, "440", 440},
-        Case{cents, "12", 0.12}, Case{cents, "-300", -1}, Case{delay, "1/4", 2},
-        Case{time, "1.5 s", 1500}, Case{time, "1.5", 1.5}, Case{shownTime, "1,5s", 1500},
-        Case{shownTime, "80 ms", 80}, Case{gain, "-20 dB", 0.1}, Case{gain, "0.5", 0.5},
-        Case{part, "-20dB", 10}}) {
+       {Case{waveform, "saw down", 2}, Case{level, "-3,5", -3.5},   Case{level, " 6 dB", 6},
+        Case{level, "99", 12},         Case{rate, "1.5 kHz", 1500}, Case{rate, "440", 440},
+        Case{cents, "12", 0.12},       Case{cents, "-300", -1},     Case{delay, "1/4", 2},
+        Case{time, "1.5 s", 1500},     Case{time, "1.5", 1.5},      Case{shownTime, "1,5s", 1500},
+        Case{shownTime, "80 ms", 80},  Case{gain, "-20 dB", 0.1},   Case{gain, "0.5", 0.5},
+        Case{part, "-20dB", 10},       Case{gain, "50 %", 0.5},     Case{gain, "150%", 1.5},
+        Case{gain, "300 %", 2},        Case{gain, "80", 0.8},       Case{macro, "-30 %", -0.3},
+        Case{macro, "3", 1},           Case{voices, "30", 24},      Case{decay, "800 ms", 0.8}}) {
     ASSERT_TRUE(c.param.FromText(c.text)) << c.text;
     EXPECT_NEAR(*c.param.FromText(c.text), c.value, 1e-9) << c.text;
   }
@@ -124,6 +129,14 @@ TEST(IParam, ReadsWhatAPersonTypes) {
   EXPECT_FALSE(level.FromText(""));
   EXPECT_FALSE(waveform.FromText("Noise"));
   for (const char* text : {"1/9", "3", "2 Hz"}) EXPECT_FALSE(delay.FromText(text)) << text;
+
+  // Another unit is no number of this one.
+  for (const Case& c :
+       {Case{gain, "800 ms"}, Case{gain, "300"}, Case{macro, "100 Hz"}, Case{part, "1 s"},
+        Case{time, "50 %"}, Case{time, "-6 dB"}, Case{rate, "20 ms"}, Case{level, "50 %"},
+        Case{voices, "50 %"}, Case{waveform, "50 %"}, Case{shownTime, "2 kHz"}}) {
+    EXPECT_FALSE(c.param.FromText(c.text)) << c.param.Name() << ' ' << c.text;
+  }
 }
 
 TEST(IParam, ACopyKeepsEverythingButNameAndValue) {

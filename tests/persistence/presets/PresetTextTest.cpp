@@ -118,7 +118,9 @@ TEST(PresetText, RefusesWhatCanBeMisread) {
   } cases[] = {
       {"\n# well\nCutof 1 = 3", "3: no parameter is called Cutof 1"},
       {"Cutoff 1 1800 Hz", "1: = is missing"},
-      {"Cutoff 1 = 1800 ms", "1: Cutoff 1 doesn't count in ms"},
+      {"Cutoff 1 = 1800 ms", "1: Cutoff 1 has no value 1800 ms"},
+      {"Cutoff 1 = 1800 cents", "1: Cutoff 1 doesn't count in cents"},
+      {"Master Vol = 50", "1: Master Vol lies within 0.00 and 2.00: 50"},
       {"Cutoff 1 = 30 kHz", "1: Cutoff 1 lies within 1 Hz and 20000 Hz: 30 kHz"},
       {"send 1 > Delay = 50 %", "1: FX9_OSC1 lies within 0.00 % and 1.00 %: 50 %"},
       {"Cutoff 1 = 3 Hz\nCutoff 1 = 4 Hz", "2: Cutoff 1 is set twice"},

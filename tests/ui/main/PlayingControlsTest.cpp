@@ -39,6 +39,8 @@ TEST_F(PlayingControls, ValuesAreTypedWithinTheirRange) {
   EXPECT_EQ(plugin.ParamValue(kParamTune), 640);
   TypeInto(kTagTune, "441,5");
   EXPECT_EQ(plugin.ParamValue(kParamTune), 441.5);
+  TypeInto(kTagTune, "0.44 kHz");
+  EXPECT_EQ(plugin.ParamValue(kParamTune), 440);
   TypeInto(kTagPolyphony, "0");
   EXPECT_EQ(plugin.ParamValue(kParamPolyphony), 1);
   editor.Wheel(At(kTagPolyphony), 3);

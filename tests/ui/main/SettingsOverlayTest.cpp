@@ -86,6 +86,10 @@ TEST_F(SettingsPanel, NumbersAreBroughtIntoTheirRange) {
   enter(tuning, "432.5");
   EXPECT_EQ(plugin.settings.globalTuning, 432.5);
   EXPECT_EQ(plugin.engines[3].tuning, 432.5);
+  enter(tuning, "0.441 kHz");
+  EXPECT_EQ(plugin.settings.globalTuning, 441);
+  enter(tuning, "50 %");
+  EXPECT_EQ(plugin.settings.globalTuning, 441);
   enter(tuning, "nan");
   EXPECT_EQ(plugin.settings.globalTuning, 240);
   EXPECT_NE(Stored().find("\nglobalTuning=240\n"), std::string::npos);
