@@ -100,4 +100,10 @@ std::string UnusedPath(const std::string& folder, const std::string& stem,
   return path;
 }
 
+std::string KeepFinishedFile(const iplug::PartialFile& file, const std::string& path) {
+  const fs::path wanted(path);
+  const std::string free = UnusedPath(wanted.parent_path(), wanted.stem(), wanted.extension());
+  return iplug::FlushFile(file.Name()) && iplug::MoveReplacing(file.Name(), free) ? free : "";
+}
+
 }  // namespace zarvine

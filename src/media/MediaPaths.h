@@ -3,6 +3,10 @@
 #include <string>
 #include <string_view>
 
+namespace iplug {
+class PartialFile;
+}
+
 namespace zarvine {
 
 // The path in a text that was dropped, pasted or stored: a line of a list, a quoted path, an
@@ -18,5 +22,9 @@ bool IsImageFile(const std::string& path);
 // stem is cut, so that a link file fits beside it.
 std::string UnusedPath(const std::string& folder, const std::string& stem,
                        const std::string& extension);
+
+// Moves a file that took long to write to `path`, or beside it where that was taken meanwhile.
+// Where it is now; "": it couldn't be moved.
+std::string KeepFinishedFile(const iplug::PartialFile& file, const std::string& path);
 
 }  // namespace zarvine

@@ -33,22 +33,17 @@ bool CopyFile(const std::string& from, const std::string& to) {
   return fs::equivalent(from, to, error) || iplug::CopyReplacing(from, to);
 }
 
-// Nobody can record it again: it goes only when the user says so, and else to the recordings.
-void AskToDropFilm(iplug::igraphics::IGraphics& graphics, const std::string& path,
-                   const std::string& recordings) {
-  graphics.ShowMessageBox(
-      "The film that you recorded isn't saved. Throw it away?", kExportVideo,
-      iplug::igraphics::kYesNo, [=, &graphics](int result) {
-        std::error_code error;
-        if (result == iplug::igraphics::kResultYes) {
-          fs::remove(path, error);
-          return;
-        }
-        fs::create_directories(recordings, error);
-        const std::string kept = UnusedPath(recordings, fs::path(path).stem(), ".mp4");
-        const bool isMoved = CopyFile(path, kept) && fs::remove(path, error);
-        graphics.ShowMessageBox("The film is in " + (isMoved ? kept : path) + ".", kExportVideo);
-      });
+// Nobody can record it again: it goes only when the user says so.
+void AskToDropFilm(iplug::igraphics::IGraphics& graphics, const std::string& path) {
+  graphics.ShowMessageBox("Throw away the film that you recorded?", kExportVideo,
+                          iplug::igraphics::kYesNo, [=, &graphics](int result) {
+                            if (result == iplug::igraphics::kResultYes) {
+                              std::error_code error;
+                              fs::remove(path, error);
+                            } else {
+                              graphics.ShowMessageBox("The film is in " + path + ".", kExportVideo);
+                            }
+                          });
 }
 
 }  // namespace
@@ -97,7 +92,7 @@ bool Zarvine::ExportSampledVideoDialog(const std::string& path) {
       StemOf(path, "sampled_video"), sampleFolders.recorded, FilePrompt::Save, "mp4",
       [=, this](const std::string& copy) {
         if (copy.empty()) {
-          AskToDropFilm(*GetUI(), path, sampleFolders.recorded);
+          AskToDropFilm(*GetUI(), path);
         } else if (CopyFile(path, copy)) {
           std::error_code ignored;
           if (!fs::equivalent(path, copy, ignored)) fs::remove(path, ignored);
@@ -108,7 +103,8 @@ bool Zarvine::ExportSampledVideoDialog(const std::string& path) {
                   path,
               kExportVideo);
         }
-      });
+      },
+      path);
   return true;
 }
 

@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <filesystem>
+#include <exception>
+#include <utility>
 
+#include "framework/os/Files.h"
+#include "media/MediaPaths.h"
 #include "plugin/Capture.h"
 
 namespace zarvine {
@@ -30,43 +33,39 @@ constexpr FilmTexts kTexts{.cancelled = "The recording was cancelled.",
 }  // namespace
 
 SampledVideo::~SampledVideo() {
-  GiveUp();
+  Stop();
   if (mThread.joinable()) mThread.join();
 }
 
-void SampledVideo::GiveUp() { mCancel = mIsOver = true; }
-
 void SampledVideo::Start(const Source& source, double sampleRate, const std::string& path) {
-  if (mState != State::Idle || mHasResult) return;
+  if (std::exchange(mIsAwaited, true)) return;
   if (mThread.joinable()) mThread.join();
-  mSource = source;
-  mRate = sampleRate > 1000 ? sampleRate : 44100;
-  mPath = path;
-  mSound.clear();
-  mPlaces.clear();
-  mIsOver = mHasResult = false;
-  mProgress = 0;
-  mSeconds = 0;
-  mCapture.output.Resize(size_t(std::ceil(mRate * kBufferedSeconds)));
+  mFilm = std::make_shared<Film>();
+  mFilm->source = source;
+  if (sampleRate > 1000) mFilm->rate = sampleRate;
+  mFilm->path = path;
+  mFilm->isWanted = mCapture.makesFilm;
+  mFilm->state = State::Recording;
+  mIsOver = false;
+  mCapture.output.Resize(size_t(std::ceil(mFilm->rate * kBufferedSeconds)));
   mCapture.positionOscillator = source.oscillator;
   mCapture.positionWanted = true;
-  mCapture.makesFilm = true;
-  mState = State::Recording;
-  mThread = std::thread([this] { Run(); });
+  *mCapture.makesFilm = true;
+  mThread = std::thread([this] { Record(); });
 }
 
 void SampledVideo::Stop() {
-  if (mState != State::Recording || mIsOver) return;
-  mWork = std::make_unique<iplug::BackgroundWork>();
+  if (GetState() != State::Recording || mIsOver) return;
+  mFilm->work = std::make_unique<iplug::BackgroundWork>();
   mIsOver = true;
 }
 
 std::optional<SampledVideo::Result> SampledVideo::TakeResult() {
-  if (mState != State::Idle || !mHasResult.exchange(false)) return std::nullopt;
-  return Result{mError.empty() ? mPath : "", mError};
+  if (GetState() != State::Idle || !std::exchange(mIsAwaited, false)) return std::nullopt;
+  return mFilm->result;
 }
 
-void SampledVideo::Run() {
+void SampledVideo::Record() {
   while (!mIsOver) {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     Drain();
@@ -74,41 +73,36 @@ void SampledVideo::Run() {
   mCapture.positionWanted = false;
   mCapture.positionOscillator = -1;
   Drain();
-  mState = State::Encoding;
-  mError = MakeFilm();
-  if (!mError.empty()) {
-    std::error_code ignored;
-    std::filesystem::remove(mPath, ignored);
-  }
-  mSound = {};
-  mHasResult = !mCancel;
-  mCapture.makesFilm = false;
-  mState = State::Idle;
-  mWork.reset();
+  mFilm->state = State::Encoding;
+  iplug::FinishBeforeExit([film = mFilm] { film->Make(); });
 }
 
 void SampledVideo::Drain() {
   std::vector<float> sound, positions;
-  while (mCapture.output.Drain(sound, &positions) > 0) {
-    const double before = double(mSound.size() / 2);
-    for (size_t i = 0; i < positions.size(); ++i) {
-      const double position = positions[i], time = (before + double(i)) / mRate;
-      if (!(position >= 0 && position <= 1)) continue;
-      const double moved = mPlaces.empty() ? 1 : std::abs(position - mPlaces.back().position);
-      const bool isLate = !mPlaces.empty() && time - mPlaces.back().time >= 1 / kPlacesPerSecond;
-      if (moved > kFarMove || (moved > kLeastMove && isLate)) mPlaces.push_back({time, position});
-    }
-    mSound.insert(mSound.end(), sound.begin(), sound.end());
-  }
-  mSeconds = double(mSound.size() / 2) / mRate;
+  while (mCapture.output.Drain(sound, &positions) > 0) mFilm->Add(sound, positions);
 }
 
-double SampledVideo::PositionAt(double time) const {
-  if (mPlaces.empty()) return 0;
-  const auto next = std::lower_bound(mPlaces.begin(), mPlaces.end(), time,
+// ---- The film
+
+void SampledVideo::Film::Add(const std::vector<float>& heard, const std::vector<float>& positions) {
+  const double before = double(sound.size() / 2);
+  for (size_t i = 0; i < positions.size(); ++i) {
+    const double position = positions[i], time = (before + double(i)) / rate;
+    if (!(position >= 0 && position <= 1)) continue;
+    const double moved = places.empty() ? 1 : std::abs(position - places.back().position);
+    const bool isLate = !places.empty() && time - places.back().time >= 1 / kPlacesPerSecond;
+    if (moved > kFarMove || (moved > kLeastMove && isLate)) places.push_back({time, position});
+  }
+  sound.insert(sound.end(), heard.begin(), heard.end());
+  seconds = double(sound.size() / 2) / rate;
+}
+
+double SampledVideo::Film::PositionAt(double time) const {
+  if (places.empty()) return 0;
+  const auto next = std::lower_bound(places.begin(), places.end(), time,
                                      [](const Place& place, double t) { return place.time < t; });
-  if (next == mPlaces.begin()) return next->position;
-  if (next == mPlaces.end()) return mPlaces.back().position;
+  if (next == places.begin()) return next->position;
+  if (next == places.end()) return places.back().position;
   const Place& last = next[-1];
   const double way = next->position - last.position, span = next->time - last.time;
   if (span > kPause) return last.position;
@@ -118,29 +112,46 @@ double SampledVideo::PositionAt(double time) const {
   return last.position + way * (time - last.time) / span;
 }
 
-std::string SampledVideo::MakeFilm() {
+void SampledVideo::Film::Make() {
+  try {
+    result.error = Write();
+  } catch (const std::exception& exception) {  // it takes much memory
+    result.error = exception.what();
+  }
+  if (result.error.empty()) result.path = path;
+  if (!isWanted->exchange(false)) result = {};
+  sound = {};
+  state = State::Idle;
+  work.reset();
+}
+
+std::string SampledVideo::Film::Write() {
   std::string error;
-  const auto reader = ZarvineVideoMedia::CreateReader(mSource.path, error, 0, true);
+  const auto reader = ZarvineVideoMedia::CreateReader(source.path, error, 0, true);
   if (!reader || !(reader->Info().duration > 0)) {
     return error.empty() ? "The source video is not ready for recording." : error;
   }
   const ZarvineVideoMedia::VideoInfo& info = reader->Info();
   const int frameRate = FilmRate(info.frameRate);
-  const auto writer =
-      ZarvineVideoMedia::CreateWriter(mPath, info.width, info.height, frameRate, mRate, 2, error);
+  const iplug::PartialFile file(path);  // a crash leaves no broken film
+  const auto writer = ZarvineVideoMedia::CreateWriter(file.Name(), info.width, info.height,
+                                                      frameRate, rate, 2, error);
   if (!writer) return error.empty() ? "Could not initialize the sampled-video render." : error;
-  const double length = std::max(mSource.end - mSource.start, 0.0);
-  const FilmPlan plan{.pictures = std::max<int64_t>(1, int64_t(std::ceil(frameRate * mSeconds))),
+  const double length = std::max(source.end - source.start, 0.0);
+  const FilmPlan plan{.pictures = std::max<int64_t>(1, int64_t(std::ceil(frameRate * seconds))),
                       .placeOf =
                           [&](int64_t picture) {
-                            return mSource.start + length * PositionAt(double(picture) / frameRate);
+                            return source.start + length * PositionAt(double(picture) / frameRate);
                           },
-                      .sound = mSound,
+                      .sound = sound,
                       .channels = 2};
-  const FilmWatch watch{mProgress, [this] { return mCancel.load(); }};
-  if (CopyFilm(*reader, *writer, plan, kTexts, watch, error)) return "";
-  writer->Abort();
-  return error;
+  const FilmWatch watch{progress, [this] { return !*isWanted; }};
+  if (!CopyFilm(*reader, *writer, plan, kTexts, watch, error)) {
+    writer->Abort();
+    return error;
+  }
+  path = KeepFinishedFile(file, path);
+  return path.empty() ? kTexts.end : "";
 }
 
 }  // namespace zarvine

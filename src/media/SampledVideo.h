@@ -16,7 +16,8 @@ struct Capture;
 
 // Records what is heard while an oscillator plays the sound of a video, and makes a film of it: its
 // pictures follow the places that sounded. It takes the sound from the engine on a thread of its
-// own, so that a busy window loses none. All calls from one thread.
+// own, so that a busy window loses none, and finishes the film even when it is deleted meanwhile.
+// All calls from one thread.
 class SampledVideo {
  public:
   struct Source {
@@ -27,46 +28,55 @@ class SampledVideo {
   };
   enum class State { Idle, Recording, Encoding };
   struct Result {
-    std::string path, error;  // one of them is ""
+    std::string path, error;  // one of them is "", both when the film was thrown away
   };
 
   explicit SampledVideo(Capture& capture) : mCapture(capture) {}
-  ~SampledVideo();  // gives up, and waits for that
+  ~SampledVideo();
 
+  // The film will be at `path`, or beside it should that be taken by then.
   void Start(const Source& source, double sampleRate, const std::string& path);
-  void Stop();    // now the film is made
-  void GiveUp();  // whatever isn't finished leaves no file
-  State GetState() const { return mState; }
-  const Source& GetSource() const { return mSource; }
-  float Progress() const { return mProgress; }  // of the film
-  double Seconds() const { return mSeconds; }   // recorded so far
-  std::optional<Result> TakeResult();           // once
+  void Stop();  // now the film is made
+  State GetState() const { return mFilm->state; }
+  const Source& GetSource() const { return mFilm->source; }
+  float Progress() const { return mFilm->progress; }  // of the film
+  double Seconds() const { return mFilm->seconds; }   // recorded so far
+  std::optional<Result> TakeResult();                 // once
 
  private:
   struct Place {
     double time;      // seconds since the start
     double position;  // in the sample, 0..1
   };
+  // What the film is made from, on a thread that needs nothing else.
+  struct Film {
+    void Add(const std::vector<float>& sound, const std::vector<float>& positions);
+    void Make();
+    std::string Write();  // "" or why not
+    double PositionAt(double time) const;
 
-  void Run();
+    Source source;
+    double rate = 44100;
+    std::string path;
+    std::vector<float> sound;  // left and right in turn
+    std::vector<Place> places;
+    Result result;
+
+    std::shared_ptr<std::atomic<bool>> isWanted;
+    std::atomic<State> state{State::Idle};
+    std::atomic<float> progress{0};
+    std::atomic<double> seconds{0};
+    std::unique_ptr<iplug::BackgroundWork> work;  // from Stop until the result is there
+  };
+
+  void Record();
   void Drain();
-  std::string MakeFilm();  // "" or why not
-  double PositionAt(double time) const;
 
   Capture& mCapture;
-  Source mSource;
-  double mRate = 44100;
-  std::string mPath;
-  std::vector<float> mSound;  // left and right in turn
-  std::vector<Place> mPlaces;
-  std::string mError;
-
-  std::atomic<State> mState{State::Idle};
-  std::atomic<bool> mIsOver{false}, mCancel{false}, mHasResult{false};
-  std::atomic<float> mProgress{0};
-  std::atomic<double> mSeconds{0};
-  std::unique_ptr<iplug::BackgroundWork> mWork;  // from Stop until the result is there
-  std::thread mThread;
+  std::shared_ptr<Film> mFilm = std::make_shared<Film>();
+  bool mIsAwaited = false;  // from Start until the result was taken
+  std::atomic<bool> mIsOver{false};
+  std::thread mThread;  // records
 };
 
 }  // namespace zarvine

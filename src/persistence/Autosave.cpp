@@ -174,9 +174,9 @@ bool Zarvine::WriteAutosave() {
 }
 
 void Zarvine::OnQuitRequested(std::function<void()> quit) {
-  if (capture.makesFilm && GetUI()) {
+  if (*capture.makesFilm && GetUI()) {
     return AskToQuit(*GetUI(), "A film is being recorded. Quit and throw it away?", [this, quit] {
-      capture.makesFilm = false;
+      *capture.makesFilm = false;
       OnQuitRequested(quit);
     });
   }

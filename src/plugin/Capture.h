@@ -33,7 +33,9 @@ struct Capture {
   std::atomic<bool> positionWanted{false};
   std::atomic<int> positionOscillator{-1};
   AudioFifo output;
-  std::atomic<bool> makesFilm{false};  // of that, from its first frame until it can be saved
+  // A film is made of that, from its first frame until it can be saved; who clears this throws it
+  // away. It may be finished after the instrument has gone.
+  const std::shared_ptr<std::atomic<bool>> makesFilm = std::make_shared<std::atomic<bool>>(false);
   // What makes it outlives the window: the next one asks where to save the film.
   std::shared_ptr<void> filmRecorder;
 };

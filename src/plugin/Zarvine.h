@@ -245,7 +245,7 @@ class Zarvine : public iplug::PluginBase {
   bool WriteOscillatorSampleWav(int oscillator, const std::string& path);
   bool ExportOscillatorSampleDialog(int oscillator);
   bool ExportSampleFileDialog(const std::string& path);    // copies the file
-  bool ExportSampledVideoDialog(const std::string& path);  // moves the file, a temporary one
+  bool ExportSampledVideoDialog(const std::string& path);  // moves the file, unless it may stay
   bool ExportPresetDialog(const std::string& preset);      // persistence/presets/ExportDialogs.cpp
   bool ExportSamplesDialog();                              // all of the user's: the same file
   void RecordLiveOutput();  // starts, or ends and saves: media/OutputRecorder.cpp

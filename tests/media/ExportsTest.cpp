@@ -99,7 +99,7 @@ TEST_F(Exports, DialogsProposeNamesAndTellFailures) {
 TEST_F(Exports, ASampledVideoIsNeverLost) {
   TestEditor editor(synth);
   FakeDesktop desktop;
-  const std::string video = folder / "sampled.mp4";
+  const std::string video = user / "Recorded/sampled.mp4";
   const auto save = [&](const std::string& to) {
     WriteFile(video, "film");
     desktop.AnswerNext(to);
@@ -113,12 +113,16 @@ TEST_F(Exports, ASampledVideoIsNeverLost) {
   save(folder / "film.mp4");
   EXPECT_EQ(ReadFile(folder / "film.mp4"), "film");
   EXPECT_FALSE(fs::exists(video));
+
+  const iplug::PathQuestion& proposed = desktop.questions.back();
+  save(proposed.folder + "/" + proposed.name);
+  EXPECT_FALSE(editor.Graphics().GetMessageBox().IsOpen()) << "it lies there already";
+  EXPECT_EQ(ReadFile(video), "film");
   for (const int answer : {iplug::igraphics::kResultNo, iplug::igraphics::kResultYes}) {
     save("");
     EXPECT_TRUE(fs::exists(video)) << "cancelled: it asks";
     editor.AnswerBox(answer);
-    EXPECT_FALSE(fs::exists(video));
-    EXPECT_EQ(FilesIn("Recorded").size(), 1u) << "not thrown away, the film is there";
+    EXPECT_EQ(fs::exists(video), answer == iplug::igraphics::kResultNo);
     if (editor.Graphics().GetMessageBox().IsOpen()) editor.AnswerBox(iplug::igraphics::kResultOK);
   }
 }

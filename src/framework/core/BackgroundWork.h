@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 namespace iplug {
 
@@ -18,5 +19,9 @@ class BackgroundWork {
  private:
   static inline std::atomic<int> count{0};
 };
+
+// Runs on a thread that outlives whoever started it. The process ends after that, so it has to end
+// by itself.
+void FinishBeforeExit(std::function<void()> work);
 
 }  // namespace iplug

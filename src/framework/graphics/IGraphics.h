@@ -84,10 +84,12 @@ class IGraphics : public Canvas, public EditorLink {
                       BoxAnswer answer = nullptr);
   MessageBox& GetMessageBox() { return *mMessageBox; }
 
-  // `extensions` are parted by spaces. An empty path means cancelled.
+  // `extensions` are parted by spaces. An empty path means cancelled. Whoever chooses the file
+  // `kept` isn't asked whether to overwrite it.
   using PathAnswer = std::function<void(const std::string& path)>;
   void PromptForFile(const std::string& name, const std::string& folder, FilePrompt kind,
-                     const std::string& extensions, PathAnswer answer);
+                     const std::string& extensions, PathAnswer answer,
+                     const std::string& kept = "");
   void PromptForFolder(const std::string& folder, PathAnswer answer);
   bool OpenURL(const std::string& address);  // http and https
   bool OpenFolder(const std::string& path);

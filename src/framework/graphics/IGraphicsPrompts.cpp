@@ -127,7 +127,8 @@ void IGraphics::AskForPath(PathQuestion question, PathAnswer answer) {
 }
 
 void IGraphics::PromptForFile(const std::string& name, const std::string& folder, FilePrompt kind,
-                              const std::string& extensions, PathAnswer answer) {
+                              const std::string& extensions, PathAnswer answer,
+                              const std::string& kept) {
   PathQuestion question{.name = name, .folder = folder, .extensions = Words(extensions)};
   if (kind == FilePrompt::Open) {
     AskForPath(question, std::move(answer));
@@ -137,7 +138,8 @@ void IGraphics::PromptForFile(const std::string& name, const std::string& folder
   AskForPath(question, [=, this](const std::string& typed) {
     const std::string path = typed.empty() ? "" : WithExtension(typed, question.extensions);
     std::error_code error;
-    if (path.empty() || !std::filesystem::exists(path, error)) {
+    if (path.empty() || !std::filesystem::exists(path, error) ||
+        std::filesystem::equivalent(path, kept, error)) {
       answer(path);
       return;
     }
@@ -148,7 +150,7 @@ void IGraphics::PromptForFile(const std::string& name, const std::string& folder
                        answer(path);
                      } else {
                        PromptForFile(full.filename().string(), full.parent_path().string(), kind,
-                                     extensions, answer);
+                                     extensions, answer, kept);
                      }
                    });
   });

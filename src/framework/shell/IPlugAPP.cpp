@@ -25,9 +25,9 @@ constexpr int64_t kWatchPeriod = 1'000'000'000;  // ns
 constexpr int64_t kLookPeriod = 250'000'000;     // ns, for sound that is lost
 constexpr char kNoSound[] = "Please check the audio settings";
 
-void EndOnSignals() {
+void OnSignalsToEnd(void (*handler)(int)) {
   struct sigaction end {};
-  end.sa_handler = [](int) { UiLoop::Get().Quit(); };
+  end.sa_handler = handler;
   for (int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &end, nullptr);
 }
 
@@ -38,9 +38,10 @@ IPlugAPP::IPlugAPP(ProgramParts parts) : mParts(std::move(parts)) {}
 IPlugAPP::~IPlugAPP() { Stop(); }
 
 int IPlugAPP::Run() {
-  EndOnSignals();
+  OnSignalsToEnd([](int) { UiLoop::Get().Quit(); });
   if (Start()) UiLoop::Get().Run();
   Stop();
+  OnSignalsToEnd(SIG_DFL);  // a second one ends what would still be finished
   return 0;
 }
 

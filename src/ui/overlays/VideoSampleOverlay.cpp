@@ -9,9 +9,9 @@
 #include "framework/core/Clock.h"
 #include "media/MediaPaths.h"
 #include "media/OscillatorMedia.h"
+#include "media/SampleFolders.h"
 #include "media/SamplePosition.h"
 #include "media/TileGrid.h"
-#include "persistence/DataFolders.h"
 #include "plugin/Capture.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
@@ -138,7 +138,8 @@ void VideoSampleOverlay::OnIdleTick() {
   const int pending = PluginOf(*this).requests.pendingVideoOscillator.exchange(-1);
   if (pending >= 0) ShowOscillatorMedia(pending);
   PollExportResult();
-  if (IsRecording() && HasAnotherVideo()) mRecorder->Stop();
+  const bool isWanted = *PluginOf(*this).capture.makesFilm;
+  if (IsRecording() && (HasAnotherVideo() || !isWanted)) mRecorder->Stop();
   if (IsHidden()) return;
   if (ShowsAll()) {
     FollowSources();
@@ -268,11 +269,11 @@ void VideoSampleOverlay::ToggleSampledVideoExport() {
   Zarvine& plugin = PluginOf(*this);
   if (IsEncoding()) return;
   if (IsRecording()) return mRecorder->Stop();
-  const std::string folder = GetUserDataFolder() + "/Temp";
+  const std::string& folder = plugin.sampleFolders.recorded;
   std::error_code error;
   std::filesystem::create_directories(folder, error);
   if (error) {
-    return GetUI()->ShowMessageBox("Could not create temporary video storage.", "Video Export");
+    return GetUI()->ShowMessageBox("Could not create the folder for recordings.", "Video Export");
   }
   const std::string name = "sampled_video_" + iplug::LocalTime("%Y%m%d_%H%M%S");
   mRecorder->Start({mOscillator, mMedia.path, mMedia.start, mMedia.end}, plugin.GetSampleRate(),

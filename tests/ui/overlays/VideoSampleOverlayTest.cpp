@@ -79,18 +79,19 @@ TEST_F(VideoSampleTest, RecordsAFilmOfWhatIsHeard) {
   plugin.ClearOscillatorSample(0);  // as another preset does
   window.Advance(40);
   Press("STOP");
-  const std::string temp = folder / "Temp";
+  const std::string& recorded = plugin.sampleFolders.recorded;
   for (int i = 0; i < 1000 && !overlay->IsHidden(); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
     window.Advance(20);
   }
-  ASSERT_EQ(CountFiles(temp), 1u);
+  ASSERT_EQ(CountFiles(recorded), 1u);
   std::string error;
   const auto film = ZarvineVideoMedia::CreateReader(
-      std::filesystem::directory_iterator(temp)->path(), error, 0, false);
+      std::filesystem::directory_iterator(recorded)->path(), error, 0, false);
   ASSERT_TRUE(film) << error;
   EXPECT_NEAR(film->Info().videoLength, 12, 0.05);
-  EXPECT_EQ(Sound::Load(std::filesystem::directory_iterator(temp)->path()).Frames(), 480 * 1200);
+  EXPECT_EQ(Sound::Load(std::filesystem::directory_iterator(recorded)->path()).Frames(),
+            480 * 1200);
 }
 
 TEST_F(VideoSampleTest, NobodyLosesAFilmWithoutAQuestion) {
@@ -112,7 +113,6 @@ TEST_F(VideoSampleTest, NobodyLosesAFilmWithoutAQuestion) {
   ASSERT_TRUE(window.Graphics().GetMessageBox().IsOpen());
   window.AnswerBox(kResultNo);
   EXPECT_EQ(CountFiles(plugin.sampleFolders.recorded), 1u);
-  EXPECT_EQ(CountFiles(folder / "Temp"), 0u);
   window.AnswerBox(kResultOK);
   plugin.OnQuitRequested(quit);
   EXPECT_TRUE(hasQuit);
@@ -130,7 +130,34 @@ TEST_F(VideoSampleTest, AFilmOutlivesTheWindowAndIsSavedFromTheNext) {
   window.Open();
   WaitForWorkers();
   EXPECT_TRUE(std::filesystem::exists(folder / "saved.mp4"));
-  EXPECT_EQ(CountFiles(folder / "Temp"), 0u);
+  EXPECT_EQ(CountFiles(plugin.sampleFolders.recorded), 0u);
+}
+
+TEST_F(VideoSampleTest, AFilmStaysWhenTheWindowClosesInsteadOfAnAnswer) {
+  enum When { kAsksWhere, kAsksWhetherToDropIt, kThrownAway };
+  LoadFilm();
+  size_t films = 0;
+  for (const When when : {kAsksWhere, kAsksWhetherToDropIt, kThrownAway}) {
+    FakeDesktop desktop;
+    plugin.editor->Find<VideoSampleOverlay>()->ShowOscillatorMedia(0);
+    WaitForWorkers();
+    Press("EXPORT");
+    host.Render(4800);
+    if (when == kThrownAway) {
+      plugin.OnQuitRequested([] {});
+      window.AnswerBox(kResultYes);
+    } else {
+      when == kAsksWhere ? desktop.LeaveNextOpen() : desktop.AnswerNext("");
+      Press("STOP");
+      WaitForWorkers();
+      EXPECT_EQ(window.Graphics().GetMessageBox().IsOpen(), when == kAsksWhetherToDropIt);
+      ++films;
+    }
+    window.Close();
+    window.Open();
+    WaitForWorkers();
+    EXPECT_EQ(CountFiles(plugin.sampleFolders.recorded), films) << when;
+  }
 }
 
 TEST_F(VideoSampleTest, AFilmInTheMakingCanBeFoundAgainAndEndsWithItsVideo) {
