@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "dsp/FrameMath.h"
 
@@ -15,11 +14,8 @@ void FXBase::Clear() {
 }
 
 void FXBase::ForgetOldSound() {
-  const double mix = std::exchange(mMix, 0);
   ClearSound();
-  double left = 0, right = 0;
-  Render(&left, &right, 1);  // still left out, it will lead in what comes next
-  mMix = mix;
+  JoinSoftly();
   mIsEmpty = true;
 }
 

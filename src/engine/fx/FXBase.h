@@ -38,6 +38,8 @@ class FXBase {
   // Emptying its lines takes a while. Process does it when the mix returns; who can tell ahead does
   // it before, one pedal at a time.
   virtual void ForgetOldSound();
+  // What comes next starts anywhere in its wave: a line that gives it back leads it in.
+  virtual void JoinSoftly() {}
 
   // Parameters hold for the whole buffer, but the mix glides to its new value. A signal that stops
   // being finite ends as silence, and the pedal starts anew: one bad sample must not mute the sound

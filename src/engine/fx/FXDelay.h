@@ -16,6 +16,7 @@ class FXDelay : public FXBase {
   void Init(double sampleRate) override;
   void SetParam(int index, double value) override;
   void Prepare() override;
+  void JoinSoftly() override { mRested = true; }
   void SetTempo(double bpm, bool playing) override;
   void SetSwing(double amount) override { mSwing = amount; }
   void TakePreset() override { mJump = true; }

@@ -18,6 +18,7 @@ class FXModDelay : public FXBase {
   void Init(double sampleRate) override;
   void SetParam(int index, double value) override;
   void Prepare() override;
+  void JoinSoftly() override { mRested = true; }
 
  protected:
   enum class Kind { Phaser, Flanger, Chorus };

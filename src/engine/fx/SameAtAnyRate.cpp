@@ -57,6 +57,10 @@ void SameAtAnyRate::ForgetOldSound() {
   for (auto& pedal : mPedals) pedal->ForgetOldSound();
 }
 
+void SameAtAnyRate::JoinSoftly() {
+  for (auto& pedal : mPedals) pedal->JoinSoftly();
+}
+
 void SameAtAnyRate::ClearSound() {
   for (auto& pedal : mPedals) pedal->Clear();
   mNext = 0;

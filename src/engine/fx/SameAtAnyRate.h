@@ -28,6 +28,7 @@ class SameAtAnyRate : public FXBase {
   void LetMixSwing(bool swings) override;
   bool HoldsOldSound() const override { return mPedals[0]->HoldsOldSound(); }
   void ForgetOldSound() override;
+  void JoinSoftly() override;
 
  protected:
   void Render(double* left, double* right, int frames) override;

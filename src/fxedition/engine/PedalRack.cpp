@@ -74,8 +74,7 @@ void PedalRack::SetParam(int param, double value, bool swings) {
   if (isMix) slot.pedal->LetMixSwing(swings);
   if (mForget >> pedal & 1 && isMix && IsTurnedDown(pedal) && zarvine::IsMixHeard(value)) {
     Clear(pedal);  // it comes back before its turn to be emptied
-    double left = 0, right = 0;
-    slot.pedal->Process(left, right);  // still turned down, it will lead in what comes next
+    slot.pedal->JoinSoftly();
     mForget &= ~(1u << pedal);
   }
   if (IsInUse(pedal) && zarvine::BreaksOff(pedal, own, slot.given[size_t(own)], value)) {

@@ -163,6 +163,21 @@ TEST(EffectAudioBlock, APresetWithEchoesComesInWithoutAGap) {
   EXPECT_GT(played.host.Render(160).Peak(), 0.45);  // a cycle
 }
 
+TEST(EffectAudioBlock, EchoesThatAPresetOpensUnderASoundBeginSoftly) {
+  for (double rate : {48000, 96000}) {
+    PlayedEffect played(256, rate);
+    iplug::ByteChunk wet;
+    played.Set(kDelayMix, 100);
+    played.host.ApplyDue();
+    played.fx.SerializeState(wet);
+    played.Set(kDelayMix, 0);
+    played.host.Input(Tone(100, 200000));
+    played.host.Render(24120);  // up to the top of the wave
+    played.fx.UnserializeState(wet, 0);
+    EXPECT_LT(played.host.Render(96000).SteepestStep(), 0.02) << rate;
+  }
+}
+
 TEST(EffectAudioBlock, APresetWithAnotherDelayDoesntSqueal) {
   PlayedEffect played;
   iplug::ByteChunk brief;
