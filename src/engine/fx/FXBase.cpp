@@ -10,17 +10,20 @@ namespace zarvine {
 void FXBase::Clear() {
   mHeardMix = mMix;
   ClearSound();
-  mIsEmpty = true;
+  mIsEmpty = mIsWaiting = true;
 }
 
 void FXBase::ForgetOldSound() {
   ClearSound();
   JoinSoftly();
-  mIsEmpty = true;
+  mIsEmpty = mIsWaiting = true;
 }
 
+bool FXBase::ReturnsOldSound() const { return mMix >= kLeastMix && HoldsOldSound(); }
+bool FXBase::WaitsForSound() const { return mMix >= kLeastMix && mIsWaiting; }
+
 void FXBase::Process(double* left, double* right, int frames) {
-  if (mMix >= kLeastMix && HoldsOldSound()) ForgetOldSound();
+  if (ReturnsOldSound()) ForgetOldSound();
   const int glided = GlideMix(left, right, frames);
   if (glided > 0 || mMix >= kLeastMix) {
     mIsEmpty = false;
@@ -36,6 +39,13 @@ void FXBase::Process(double* left, double* right, int frames) {
     if (!std::isfinite(right[i])) right[i] = 0;
   }
   Clear();
+}
+
+int FXBase::FramesToSound(const double* left, const double* right, int frames) {
+  int silent = 0;
+  while (mIsWaiting && silent < frames && left[silent] == 0 && right[silent] == 0) ++silent;
+  if (silent < frames) mIsWaiting = false;
+  return silent;
 }
 
 // Returns the frames that it took.

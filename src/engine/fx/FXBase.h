@@ -57,12 +57,20 @@ class FXBase {
     if (std::abs(knob - now) < 1e-6) now = knob;
   }
 
+  // What moves in a pedal starts with the first sound since it was cleared, not with the buffer
+  // that this comes in: how many frames are to be passed over.
+  int FramesToSound(const double* left, const double* right, int frames);
+
   // Called with Init by pedals that give back later what they took in.
   void HoldSound(double sampleRate) { mKeptFrames = int(kKeptSeconds * sampleRate); }
 
   double mMix = 0;  // 0..1: how much of the effect Render mixes in
 
  private:
+  friend class SameAtAnyRate;  // whose pedals do together what each would do by itself
+  bool WaitsForSound() const;
+  bool ReturnsOldSound() const;  // with the next Process, unless it forgets
+
   static constexpr double kKeptSeconds = 1;  // longer than a rhythm leaves the mix at 0
 
   int GlideMix(double* left, double* right, int frames);
@@ -71,6 +79,7 @@ class FXBase {
   int mKeptFrames = 0;   // for which it may be left out
   int mLeftOut = 0;      // frames since it was heard
   bool mIsEmpty = true, mMixSwings = false;
+  bool mIsWaiting = true;  // for a sound, since it was cleared
 };
 
 // Below this mix a pedal leaves signal and state alone; what its lines hold plays on when it is

@@ -59,7 +59,6 @@ void FXModDelay::ClearSound() {
   mFeedbackNow = mFeedback;
   mInputs[0] = mInputs[1] = {};
   mRested = false;
-  mIsNew = true;
 }
 
 void FXModDelay::Prepare() {
@@ -154,10 +153,9 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     mRested = true;
     return;
   }
-  // The LFO starts with the sound, not with the buffer that it comes in.
-  for (; mIsNew && frames > 0 && *left == 0 && *right == 0; --frames) ++left, ++right;
-  if (frames == 0) return;
-  mIsNew = false;
+  const int silent = FramesToSound(left, right, frames);
+  if (silent == frames) return;
+  left += silent, right += silent, frames -= silent;
   if (mRested) {
     mInputs[0].Resume(left[0]);
     mInputs[1].Resume(right[0]);

@@ -61,7 +61,6 @@ class FXModDelay : public FXBase {
   const Turn mAhead;  // of the right side's LFO
   int mVoices = 2;
   Pairs mPairs = PairsOf(mVoices), mWantedPairs = mPairs;
-  bool mIsNew = true;  // nothing has sounded
   DelayLine mLeft, mRight;
   SoftInput mInputs[2];
   bool mRested = false;  // what comes in doesn't join what the lines end with

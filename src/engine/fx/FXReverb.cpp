@@ -285,10 +285,7 @@ void FXReverb::Update() {
 
 void FXReverb::Render(double* left, double* right, int frames) {
   if (mMix < kLeastMix) return;
-  int done = 0;
-  // Its LFOs start with the sound, not with the buffer that it comes in.
-  if (mPosition == 0)
-    while (done < frames && left[done] == 0 && right[done] == 0) ++done;
+  int done = FramesToSound(left, right, frames);
   while (done < frames) {
     if (mRoomGain == 0 || (mPosition == 0 && HasMoved())) ClearSound();
     Update();

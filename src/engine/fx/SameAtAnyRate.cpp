@@ -67,6 +67,26 @@ void SameAtAnyRate::ClearSound() {
 }
 
 void SameAtAnyRate::Render(double* left, double* right, int frames) {
+  const auto count = [this](bool (FXBase::*does)() const) {
+    return std::count_if(mPedals.begin(), mPedals.end(),
+                         [does](const auto& pedal) { return (*pedal.*does)(); });
+  };
+  // What one of them did by itself would set its LFOs apart from the others' for good.
+  if (count(&FXBase::ReturnsOldSound) > 0) ForgetOldSound();
+  const int waiting = int(count(&FXBase::WaitsForSound));
+  if (waiting > 0) {
+    if (waiting < int(mPedals.size())) ClearSound();  // a bad sample has made one start anew
+    int silent = 0;
+    while (silent < frames && left[silent] == 0 && right[silent] == 0) ++silent;
+    TakeTurns(left, right, silent);
+    left += silent, right += silent, frames -= silent;
+    if (frames == 0) return;
+    for (auto& pedal : mPedals) pedal->mIsWaiting = false;
+  }
+  TakeTurns(left, right, frames);
+}
+
+void SameAtAnyRate::TakeTurns(double* left, double* right, int frames) {
   const int step = int(mPedals.size());
   if (step == 1) return mPedals[0]->Process(left, right, frames);
   constexpr int kPiece = 64;  // frames of each pedal

@@ -35,6 +35,8 @@ class SameAtAnyRate : public FXBase {
   void ClearSound() override;
 
  private:
+  void TakeTurns(double* left, double* right, int frames);
+
   Make mMake;
   std::vector<std::unique_ptr<FXBase>> mPedals;
   int mNext = 0;  // whose turn it is
