@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <utility>
 
+#include "framework/os/Files.h"
+#include "media/MediaPaths.h"
 #include "media/WavExport.h"
 
 namespace zarvine {
@@ -201,8 +203,11 @@ SliceResult SliceWorker::WriteFiles(const SliceJob& job) {
   if (job.videoPath.empty()) return {job.wavPath, "", ""};
   std::string error;
   const FilmWatch watch{mProgress, [this] { return mStopWriting.load(); }};
-  if (TrimVideoRange(job.source, job.videoPath, part, watch, error)) {
-    return {job.wavPath, job.videoPath, ""};
+  const iplug::PartialFile film(job.videoPath);  // a crash leaves no broken one
+  if (TrimVideoRange(job.source, film.Name(), part, watch, error)) {
+    const std::string path = KeepFinishedFile(film, job.videoPath);
+    if (!path.empty()) return {job.wavPath, path, ""};
+    error = "The trimmed video could not be saved.";
   }
   Remove(job.wavPath);
   return {"", "", error};

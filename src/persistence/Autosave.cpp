@@ -13,6 +13,7 @@
 #include "framework/graphics/IGraphics.h"
 #include "framework/os/Files.h"
 #include "media/MicTake.h"
+#include "media/UnfinishedSlices.h"
 #include "persistence/DataFolders.h"
 #include "persistence/History.h"
 #include "plugin/BulkUpdate.h"
@@ -186,6 +187,12 @@ void Zarvine::OnQuitRequested(std::function<void()> quit) {
                        offlineRender.Stop();
                        OnQuitRequested(quit);
                      });
+  }
+  if (!unfinishedSlices.IsEmpty() && GetUI()) {
+    return AskToQuit(*GetUI(), "A sample is being cut. Quit and throw it away?", [this, quit] {
+      unfinishedSlices.Clear();
+      OnQuitRequested(quit);
+    });
   }
   if (openProject) openProject->StopRecording();
   if (unsavedTakes.isAsking) {

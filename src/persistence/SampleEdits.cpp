@@ -1,6 +1,7 @@
 // What the user does with samples: undo hangs on it.
 #include "media/MediaSearch.h"
 #include "media/OscillatorMedia.h"
+#include "media/UnfinishedSlices.h"
 #include "persistence/History.h"
 #include "plugin/Zarvine.h"
 
@@ -22,5 +23,32 @@ bool Zarvine::LoadOscillatorSample(int oscillator, const std::string& path) {
 }
 
 void Zarvine::ClearOscillatorSample(int oscillator) { LoadOscillatorSample(oscillator, ""); }
+
+std::string Zarvine::UseSlice(int oscillator, const SliceResult& slice) {
+  const std::string before = media[size_t(oscillator)].Get()->samplePath;
+  std::string error;
+  RecordCompoundEdit([&] {
+    if (!LoadOscillatorSample(oscillator, slice.wavPath)) {
+      LoadOscillatorSample(oscillator, before);
+      error = "The sliced WAV could not be loaded.";
+      return;
+    }
+    if (!slice.videoPath.empty() && !SetOscillatorVideo(oscillator, slice.videoPath, 0, 1)) {
+      error = "The cropped video copy could not be attached.";
+    }
+    const int waveform = ParamIndex::Block(oscillator, kSlotWaveform);
+    SendParameterValueFromUI(waveform, GetParam(waveform)->Normalize(kWaveSample));
+  });
+  return error;
+}
+
+void Zarvine::UseFinishedSlices() {
+  while (const auto slice = unfinishedSlices.TakeFinished()) {
+    const auto [worker, oscillator, sample, result] = *slice;
+    // Where another sample plays by now, it is only kept among the user's.
+    if (media[size_t(oscillator)].Get()->samplePath != sample) continue;
+    requests.Tell(result.error.empty() ? UseSlice(oscillator, result) : result.error);
+  }
+}
 
 }  // namespace zarvine

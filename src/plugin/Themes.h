@@ -10,6 +10,7 @@
 #include "media/MicTake.h"
 #include "media/OscillatorMedia.h"
 #include "media/SampleFolders.h"
+#include "media/UnfinishedSlices.h"
 #include "persistence/Autosave.h"
 #include "persistence/EditedInstrument.h"
 #include "persistence/History.h"
@@ -49,6 +50,7 @@ struct Zarvine::Themes {
   HeldKeys heldKeys{engineNotes};
 
   UnsavedTakes unsavedTakes;
+  UnfinishedSlices unfinishedSlices;
   SampleFolders sampleFolders;
   ClipSamples clipSamples{sampleFolders};
 

@@ -66,6 +66,7 @@ Zarvine::Zarvine(const iplug::InstanceInfo& instance)
       transport(mThemes->song.transport),
       micTakes(mThemes->song.micTakes),
       unsavedTakes(mThemes->unsavedTakes),
+      unfinishedSlices(mThemes->unfinishedSlices),
       clipSamples(mThemes->clipSamples),
       recordedMidi(mThemes->song.recordedMidi),
       metronome(mThemes->song.metronome),

@@ -70,9 +70,11 @@ struct SavedState;
 struct SeqItem;
 struct Settings;
 struct ShapePoint;
+struct SliceResult;
 class SongPlayer;
 class SpectrumRingBuffer;
 struct Transport;
+class UnfinishedSlices;
 struct UnsavedTakes;
 class ZarvineDSP;
 
@@ -219,6 +221,8 @@ class Zarvine : public iplug::PluginBase {
   // UI thread
   bool LoadOscillatorSample(int oscillator, const std::string& path);  // false: nothing plays
   void ClearOscillatorSample(int oscillator);
+  std::string UseSlice(int oscillator, const SliceResult& slice);  // "" or why not
+  void UseFinishedSlices();                                        // whose window has closed
   // Lets the user listen to a part, 0..1, of an interleaved sound: media/PreviewPlayback.cpp
   void StartPreviewPlayback(std::vector<float> samples, int channels, double rate, double from,
                             double to);
@@ -323,6 +327,7 @@ class Zarvine : public iplug::PluginBase {
   Transport& transport;
   MicTakes& micTakes;
   UnsavedTakes& unsavedTakes;
+  UnfinishedSlices& unfinishedSlices;
   ClipSamples& clipSamples;
   RecordedMidi& recordedMidi;
   Metronome& metronome;

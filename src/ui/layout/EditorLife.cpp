@@ -67,6 +67,7 @@ void Zarvine::OnIdle() {
   AutosaveTick(editor && editor->linkMode.IsDragging());
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
   if (recording.IsFull()) SaveRecording();
+  UseFinishedSlices();
   if (editor) {
     editor->idle->Tick();
   } else {

@@ -8,6 +8,7 @@
 #include "media/MediaPaths.h"
 #include "media/OscillatorMedia.h"
 #include "media/SampleFolders.h"
+#include "media/UnfinishedSlices.h"
 #include "plugin/PreviewSound.h"
 #include "plugin/Zarvine.h"
 #include "ui/shell/Editor.h"
@@ -52,7 +53,8 @@ void SampleSlicerOverlay::OpenForOscillator(int oscillator, const std::string& p
   }
   mIsVideo = IsVideoFileName(mPath);
   mIsLoading = !mPath.empty();
-  mWorker = std::make_unique<SliceWorker>();  // whatever the last one did, ends
+  plugin.unfinishedSlices.Remove(mWorker);
+  mWorker = std::make_shared<SliceWorker>();  // whatever the last one did, ends
   if (mIsLoading) mWorker->Load(mPath);
   if (mIsVideo) mWorker->OpenVideo(mPath, (mStart + mEnd) / 2);
   SetDirty(false);
@@ -70,6 +72,7 @@ void SampleSlicerOverlay::CloseOthers() { MakeRoomFor(*this); }
 void SampleSlicerOverlay::Hide(bool hide) {
   if (hide && mWorker) {
     if (IsPlaying()) PluginOf(*this).StopPreviewPlayback();
+    PluginOf(*this).unfinishedSlices.Remove(mWorker);
     mWorker.reset();
     mSource.reset();
     mDragged = mHovered = kNothing;
@@ -138,34 +141,19 @@ void SampleSlicerOverlay::SliceAndImport() {
   const auto to = audio.samples.begin() + ptrdiff_t(last) * audio.channels;
   job.part = {mStart, mEnd, {from, to}, audio.channels, audio.sampleRate};
   mWorker->Write(std::move(job));
+  plugin.unfinishedSlices.Add(
+      {mWorker, mOscillator, plugin.media[size_t(mOscillator)].Get()->samplePath});
 }
 
 void SampleSlicerOverlay::TakeSlice() {
   const auto slice = mWorker->TakeResult();
   if (!slice) return;
   SetDirty(false);
-  mStatus = slice->error;
-  if (mStatus.empty()) return AttachSliceToOscillator(*slice);
-  if (mIsVideo) mWorker->OpenVideo(mPath, (mStart + mEnd) / 2);  // it was closed for the cut
-}
-
-void SampleSlicerOverlay::AttachSliceToOscillator(const SliceResult& slice) {
   Zarvine& plugin = PluginOf(*this);
-  const std::string before = plugin.media[size_t(mOscillator)].Get()->samplePath;
-  plugin.RecordCompoundEdit([&] {
-    if (!plugin.LoadOscillatorSample(mOscillator, slice.wavPath)) {
-      plugin.LoadOscillatorSample(mOscillator, before);
-      mStatus = "The sliced WAV could not be loaded.";
-      return;
-    }
-    if (!slice.videoPath.empty() &&
-        !plugin.SetOscillatorVideo(mOscillator, slice.videoPath, 0, 1)) {
-      mStatus = "The cropped video copy could not be attached.";
-    }
-    const int waveform = ParamIndex::Block(mOscillator, kSlotWaveform);
-    plugin.SendParameterValueFromUI(waveform, plugin.GetParam(waveform)->Normalize(kWaveSample));
-  });
-  if (mStatus.empty()) Close();
+  plugin.unfinishedSlices.Remove(mWorker);
+  mStatus = slice->error.empty() ? plugin.UseSlice(mOscillator, *slice) : slice->error;
+  if (mStatus.empty()) return Close();
+  if (mIsVideo) mWorker->OpenVideo(mPath, (mStart + mEnd) / 2);  // it was closed for the cut
 }
 
 // ---- Listening

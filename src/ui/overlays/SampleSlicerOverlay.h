@@ -67,7 +67,6 @@ class SampleSlicerOverlay : public Overlay, public HintSource, public IdleListen
   void TakeSlice();
   void Press(Part part);
   void SliceAndImport();
-  void AttachSliceToOscillator(const SliceResult& slice);
   void TogglePlay();
   bool IsPlaying() const;
   double PlayedPlace() const;  // in the file, 0..1; below 0 while nothing plays
@@ -105,7 +104,7 @@ class SampleSlicerOverlay : public Overlay, public HintSource, public IdleListen
   int mPreviewVersion = 0;  // of the picture that was drawn
   int mImage = -1;
   bool mWasPlaying = false;
-  std::unique_ptr<SliceWorker> mWorker;  // while the overlay is open
+  std::shared_ptr<SliceWorker> mWorker;  // while the overlay is open
 };
 
 }  // namespace zarvine

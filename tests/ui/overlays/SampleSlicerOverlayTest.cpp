@@ -127,6 +127,41 @@ TEST_F(SampleSlicerTest, WhatIsCancelledLeavesNoFile) {
   }
 }
 
+TEST_F(SampleSlicerTest, WhatIsCutComesAlsoAfterTheWindowHasClosed) {
+  const std::string film = folder / "film.mp4";
+  MakeMediaFile(film, "-f lavfi -i testsrc=s=320x180:r=25:d=6 -f lavfi -i sine=300:d=6 -shortest");
+  const auto cut = [&] {
+    window.Open();
+    WaitForWorkers();  // the video that came last is shown
+    Open(film);
+    Press("Trim & Use");
+  };
+  window.Close();
+  cut();
+  window.Close();
+  while (iplug::BackgroundWork::IsUnderWay()) std::this_thread::yield();
+  plugin.Tick();
+  EXPECT_EQ(SamplePath(), samples + "/sliced_film.wav");
+  EXPECT_TRUE(plugin.OscillatorHasVideo(0));
+
+  cut();
+  window.Close();
+  plugin.ClearOscillatorSample(0);
+  while (iplug::BackgroundWork::IsUnderWay()) std::this_thread::yield();
+  plugin.Tick();
+  EXPECT_EQ(SamplePath(), "") << "another sound was chosen";
+  EXPECT_TRUE(std::filesystem::exists(samples + "/sliced_film_1.wav"));
+
+  cut();
+  bool hasQuit = false;
+  plugin.OnQuitRequested([&] { hasQuit = true; });
+  EXPECT_FALSE(hasQuit);
+  window.AnswerBox(kResultYes);
+  EXPECT_TRUE(hasQuit);
+  window.Close();
+  EXPECT_FALSE(std::filesystem::exists(samples + "/sliced_film_2.wav"));
+}
+
 TEST_F(SampleSlicerTest, TakesThePlaceOfOtherOverlaysForSamples) {
   auto* picture = plugin.editor->Find<ImageSampleOverlay>();
   const std::string wav = MakeWav("tune.wav", 1000, 100);
