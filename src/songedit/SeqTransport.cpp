@@ -81,7 +81,10 @@ void SeqTransport::SeekTo(float beat) {
     const float unit = mEdit.BeatUnitLength();
     const float last = std::max(mEdit.lengthBeats - unit, 0.0f);
     mEdit.locateBeat = std::clamp(std::round(beat / unit) * unit, 0.0f, last);
-    mEdit.queuedRegion = -1;  // there is one jump at a time
+    if (std::exchange(mEdit.queuedRegion, -1) >= 0) {  // there is one jump at a time
+      mEdit.plugin.CancelSequencerJump();
+      ApplyPlayRange();  // a loop may have waited for its bar, too
+    }
     mEdit.plugin.QueueSequencerJump(mEdit.locateBeat, mEdit.BarLengthBeats(), -1, -1);
   } else {
     mEdit.plugin.CancelSequencerJump();

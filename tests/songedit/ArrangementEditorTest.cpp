@@ -173,16 +173,19 @@ TEST_F(ArrangementEditorTest, ARegionPlaysOnlyAfterItsJump) {
   }
 }
 
+// That is played within the next 20.
+long LastBeat(TestHost& host, ArrangementEditor& edit) {
+  double last = 0;
+  for (int beat = 0; beat < 20; ++beat) {
+    host.Render(24000);
+    edit.Idle();
+    last = std::max(last, double(edit.plugin.transport.position));
+  }
+  return std::lround(last);
+}
+
 TEST_F(ArrangementEditorTest, PlaysOnInWhatTheRulerShows) {
-  const auto lastBeat = [&] {  // that is played within the next 20
-    double last = 0;
-    for (int beat = 0; beat < 20; ++beat) {
-      host.Render(24000);
-      edit.Idle();
-      last = std::max(last, double(synth.transport.position));
-    }
-    return std::lround(last);
-  };
+  const auto lastBeat = [&] { return LastBeat(host, edit); };
   const auto playRegion = [&] {
     edit.transport.PlayRegion(0);
     host.Render(120'000);  // to the next bar
@@ -211,6 +214,35 @@ TEST_F(ArrangementEditorTest, PlaysOnInWhatTheRulerShows) {
   playRegion();
   Undo();
   EXPECT_EQ(lastBeat(), 3) << "the region leads into no loop any more";
+}
+
+TEST_F(ArrangementEditorTest, ASeekStaysInWhatTheRulerShows) {
+  edit.transport.AddRegion(8, 12);
+  edit.transport.StartPlayback();
+  host.Render(240'000);  // to beat 10
+  edit.Idle();
+  edit.transport.SetLoop(2, 6);  // waits for its bar
+  edit.transport.SeekTo(3);
+  host.Render(96'000);
+  EXPECT_EQ(LastBeat(host, edit), 5);
+
+  edit.transport.PlayRegion(0);
+  host.Render(120'000);
+  edit.Idle();
+  ASSERT_EQ(edit.activeRegion, 0);
+  edit.transport.SeekTo(11);
+  host.Render(240'000);
+  EXPECT_EQ(LastBeat(host, edit), 5) << "the region leads into the loop all the same";
+
+  edit.transport.StopPlayback();
+  edit.transport.SetLoop(0, 0);
+  edit.transport.SeekTo(9);
+  edit.transport.StartPlayback();
+  edit.transport.SetLoop(0, 2);
+  edit.transport.PlayRegion(0);  // before the loop's turn
+  edit.transport.SeekTo(1);
+  host.Render(120'000);
+  EXPECT_EQ(LastBeat(host, edit), 1);
 }
 
 TEST_F(ArrangementEditorTest, UndoLeavesARegionToItsBar) {

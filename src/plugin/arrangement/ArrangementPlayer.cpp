@@ -88,6 +88,8 @@ void ArrangementPlayer::Stop(double beat) {
 
 void ArrangementPlayer::QueueJump(double target, double quantum, BeatRange loop) {
   constexpr double kLeastQuantum = 1e-6;  // beats
+  // A loop that waits for its bar comes all the same.
+  if (loop.IsEmpty() && mJump.queued) loop = mJump.loop;
   mJump = {true, target, quantum >= kLeastQuantum ? quantum : kDefaultQuantum, loop};
 }
 
@@ -245,8 +247,9 @@ void ArrangementPlayer::Take(const Turn& turn, int frame) {
   const double due = FrameOf(turn.at);
   ReleaseNotes(0, kTracks - 1, frame);
   mSchedule.loop = turn.loop;
+  const bool staysInLoop = turn.isJump && mJump.loop.IsEmpty();
+  if (!staysInLoop) mNextLoop = {};
   mJump.queued = false;
-  mNextLoop = {};
   mLineBeat = turn.to;
   mLineStart = due - double(FloorFrame(due));
   mFrame = -frame;
