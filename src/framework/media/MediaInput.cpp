@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstring>
 
 #include "framework/os/Files.h"
 
@@ -19,9 +20,13 @@ constexpr int kPieceSize = 32768;          // bytes read at a time
 constexpr int64_t kMostSamples = 1 << 20;  // of one packet; more is a damaged header
 // FFmpeg keeps all in which it looks for the next packet, and ends the program when that is too
 // much.
-constexpr int64_t kMostBytesOfPacket = 1 << 27;
+constexpr int64_t kMostBytesInVain = 1 << 27;
 
 constexpr int kProbedPackets = 4;  // some 16 KB
+
+bool IsBlank(const uint8_t* bytes, size_t count) {
+  return std::memcmp(bytes, bytes + 1, count - 1) == 0;
+}
 
 int RefuseOtherFiles(AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) {
   return AVERROR(EPERM);
@@ -29,14 +34,21 @@ int RefuseOtherFiles(AVFormatContext*, AVIOContext**, const char*, int, AVDictio
 
 }  // namespace
 
+bool IsFilm(const AVStream& stream) {
+  return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
+         !(stream.disposition & AV_DISPOSITION_ATTACHED_PIC);  // a song's cover
+}
+
 int MediaInput::ReadBytes(void* input, uint8_t* bytes, int count) {
   MediaInput& self = *static_cast<MediaInput*>(input);
-  if (self.mBytesOfPacket > kMostBytesOfPacket) return AVERROR_EOF;
+  if (self.mBytesInVain > kMostBytesInVain) return AVERROR_EOF;
   ssize_t got;
   do {
     got = read(self.mFile, bytes, size_t(count));
   } while (got < 0 && errno == EINTR);
-  if (got > 0) self.mBytesOfPacket += got;
+  if (got > 0) self.mBytesInVain += got;
+  // Any number of pictures can stand between two sounds, and all are passed at once.
+  if (got > 0 && self.mHasFilm && !IsBlank(bytes, size_t(got))) self.mBytesInVain = 0;
   return got < 0 ? AVERROR(errno) : got == 0 ? AVERROR_EOF : int(got);
 }
 
@@ -76,7 +88,9 @@ bool MediaInput::OpenStreams(Edits edits) {
   if (isIgnored) av_dict_set(&options, "ignore_editlist", "1", 0);
   const bool isOpen = avformat_open_input(&mFormat, "", nullptr, &options) >= 0;  // or frees it
   av_dict_free(&options);
-  return isOpen && (isIgnored || avformat_find_stream_info(mFormat, nullptr) >= 0);
+  if (!isOpen || (!isIgnored && avformat_find_stream_info(mFormat, nullptr) < 0)) return false;
+  for (unsigned i = 0; i < mFormat->nb_streams; ++i) mHasFilm |= IsFilm(*mFormat->streams[i]);
+  return true;
 }
 
 MediaInput::~MediaInput() {
@@ -88,7 +102,7 @@ MediaInput::~MediaInput() {
 }
 
 bool MediaInput::Read(AVPacket* packet) {
-  mBytesOfPacket = 0;
+  mBytesInVain = 0;
   return av_read_frame(mFormat, packet) >= 0;
 }
 

@@ -9,6 +9,8 @@ extern "C" {
 
 namespace iplug {
 
+bool IsFilm(const AVStream& stream);  // moving pictures, no cover of a song
+
 // An audio or video file as FFmpeg reads it, for the decoders of this folder. Only the file itself
 // is read: what it names (playlists, references to other files or addresses) is never opened.
 class MediaInput {
@@ -23,6 +25,7 @@ class MediaInput {
   MediaInput& operator=(const MediaInput&) = delete;
 
   AVFormatContext* Format() const { return mFormat; }  // null: it could not be opened
+  bool HasFilm() const { return mHasFilm; }
   // The disk has failed, not the format.
   bool FailedToRead() const { return mBytes && mBytes->error < 0; }
 
@@ -41,7 +44,8 @@ class MediaInput {
   static int64_t SeekBytes(void* input, int64_t offset, int origin);
 
   int mFile = -1;
-  int64_t mBytesOfPacket = 0;  // that were read for the next one
+  bool mHasFilm = false;
+  int64_t mBytesInVain = 0;  // since the last packet or, in films, the last that aren't blank
   AVIOContext* mBytes = nullptr;
   AVFormatContext* mFormat = nullptr;
   AVPacket* mPacket = av_packet_alloc();

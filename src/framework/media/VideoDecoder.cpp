@@ -102,21 +102,11 @@ Ends ReadToTheEnd(const std::string& path) {
   return ends;
 }
 
-bool IsFilm(const AVStream& stream) {
-  return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
-         !(stream.disposition & AV_DISPOSITION_ATTACHED_PIC);  // a song's cover
-}
-
 }  // namespace
 
 bool HasPictures(const std::string& path) {
   std::string ignored;
-  const MediaInput input(path, ignored);
-  const AVFormatContext* format = input.Format();
-  for (unsigned i = 0; format && i < format->nb_streams; ++i) {
-    if (IsFilm(*format->streams[i])) return true;
-  }
-  return false;
+  return MediaInput(path, ignored).HasFilm();
 }
 
 struct VideoDecoder::Stream {

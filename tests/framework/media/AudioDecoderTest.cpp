@@ -57,9 +57,13 @@ INSTANTIATE_TEST_SUITE_P(All, Formats,
 // As downloads leave that made room for the whole file and were broken off.
 TEST(AudioDecoder, ReadsWhatComesBeforeAGigabyteOfNothing) {
   const ScratchFolder folder;
-  MakeTone(folder / "a.flac", 441, 48000, 0.5);
-  std::filesystem::resize_file(folder / "a.flac", 1 << 30);
-  EXPECT_NEAR(Sound::Load(folder / "a.flac").Frames(), 24000, 4608);
+  const std::string cover =
+      "-f lavfi -i testsrc=s=64x64:r=1:d=1 -c:v png -disposition:v attached_pic";
+  for (const std::string& more : {std::string(), cover}) {
+    MakeTone(folder / "a.flac", 441, 48000, 0.5, more);
+    std::filesystem::resize_file(folder / "a.flac", 1 << 30);
+    EXPECT_NEAR(Sound::Load(folder / "a.flac").Frames(), 24000, 4608);
+  }
 }
 
 TEST(AudioDecoder, KeepsChannelsInOrderAndFloatsAsTheyAre) {
@@ -140,6 +144,16 @@ TEST(AudioDecoder, HolesInAFilmAreSilent) {
   EXPECT_GT(sound.Rms(0, 4000, 16000), 0.05);
   EXPECT_LT(sound.Peak(0, 22000, 37000), 0.01);
   EXPECT_GT(sound.Rms(0, 45000, 84000), 0.05);
+}
+
+TEST(AudioDecoder, FilmsSoundAgainAfterAnyAmountOfPictures) {
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "a.mkv",  // 155 MB
+                "-f lavfi -i testsrc=s=1920x1080:r=5:d=5 -f lavfi -i sine=d=5 "
+                "-c:v rawvideo -allow_raw_vfw 1 -c:a aac -bsf:a \"noise=drop='between(n,9,205)'\"");
+  const Sound sound = Sound::Load(folder / "a.mkv");
+  EXPECT_NEAR(sound.Frames(), 5 * 44100, 2048);
+  EXPECT_GT(sound.Rms(0, 215000, 220000), 0.05);
 }
 
 // A day of silence would take 16 GB.
