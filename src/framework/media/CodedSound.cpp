@@ -12,8 +12,9 @@ namespace iplug {
 
 namespace {
 
-constexpr double kShortestHole = 0.018;      // seconds; time stamps are less exact than that
-constexpr int kLongestHole = 60;             // seconds, where a file doesn't tell its length
+constexpr double kShortestHole = 0.018;  // seconds; time stamps are less exact than that
+// Seconds, where a file doesn't tell its length. A film's pictures go on meanwhile.
+constexpr int kLongestHole = 60, kLongestPauseInFilm = 1800;
 constexpr int64_t kSilenceAtOnce = 1 << 16;  // frames
 constexpr int kFewestBytes = 50;  // in a file for each second; who tells less has wrong times
 constexpr int kMovieClocks[] = {600, 1000};  // steps a second, in which films tell lengths
@@ -170,7 +171,8 @@ class CodedSound final : public SoundSource {
     const int64_t begin = av_rescale_q(stamp - mStart, base, {1, rate});
     const int64_t shortest = int64_t(kShortestHole * rate);
     const int64_t missing = begin - mPosition;
-    const int64_t end = frames > 0 ? frames : mPosition + kLongestHole * rate;
+    const int longest = mInput.HasFilm() ? kLongestPauseInFilm : kLongestHole;
+    const int64_t end = frames > 0 ? frames : mPosition + int64_t(longest) * rate;
     const bool isHole = begin - mExpected > shortest && missing > shortest && begin < end &&
                         missing <= mSilenceLeft;
     if (!isHole) {

@@ -156,6 +156,17 @@ TEST(AudioDecoder, FilmsSoundAgainAfterAnyAmountOfPictures) {
   EXPECT_GT(sound.Rms(0, 215000, 220000), 0.05);
 }
 
+// Of what a browser recorded nobody knows the length.
+TEST(AudioDecoder, StaysInStepWithAFilmThatIsSilentForMinutes) {
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "a.webm",
+                "-f lavfi -i testsrc=s=64x48:r=1:d=130 -f lavfi -i sine=r=48000:d=130 -c:v libvpx "
+                "-live 1 -c:a libopus -bsf:a \"noise=drop='between(n,50,6399)'\"");  // of 20 ms
+  const Sound sound = Sound::Load(folder / "a.webm");
+  EXPECT_NEAR(sound.Frames(), 130 * 48000, 2048);
+  EXPECT_LT(sound.Peak(0, 2 * 48000, 127 * 48000), 0.01);
+}
+
 // A day of silence would take 16 GB.
 TEST(AudioDecoder, AFewPacketsCannotLastADay) {
   const ScratchFolder folder;
