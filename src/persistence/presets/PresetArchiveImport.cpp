@@ -21,9 +21,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Sounds hardly shrink in an archive. What grows more than this was made to fill a disk.
-constexpr uint64_t kMostGrowth = 32, kAlwaysTaken = 256 << 20;  // bytes
-
 bool IsPresetName(const std::string& name) { return iplug::ToLowerAscii(name).ends_with(".fxp"); }
 
 // Mac systems add files of their own.
@@ -120,7 +117,7 @@ class ArchiveImport {
     std::error_code error;
     fs::create_directories(GetImportedSamplesFolder(), error);
     const fs::space_info disk = fs::space(GetImportedSamplesFolder(), error);
-    if (total > kAlwaysTaken && total > kMostGrowth * packed) {
+    if (GrowsTooMuch(packed, total)) {
       mProblem = "This is no archive of presets: it would fill the disk.";
     } else if (largest > iplug::FreeMemory() / 2) {
       mProblem = "There is not enough memory to unpack it.";

@@ -23,6 +23,7 @@ constexpr uint16_t kStored = 0, kDeflated = 8;
 constexpr uint16_t kSizesFollow = 0x0008;  // the entry's data, in a descriptor
 constexpr uint64_t kBestRatio = 1032;      // deflate can't do better
 constexpr size_t kPieceSize = 1 << 16;
+constexpr uint64_t kMostGrowth = 32, kAlwaysTaken = 256 << 20;  // bytes
 
 uint32_t Checksum(std::string_view bytes) {
   return uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
@@ -47,6 +48,10 @@ void PutEntryFields(iplug::ByteChunk& header, uint16_t flags, uint32_t crc, uint
 }
 
 }  // namespace
+
+bool GrowsTooMuch(uint64_t packed, uint64_t size) {
+  return size > kAlwaysTaken && size > kMostGrowth * packed;
+}
 
 bool ZipArchiveWriter::AddEntry(const std::string& name, std::string_view bytes) {
   const uint64_t start = mSize, after = mSize + kLocalHeaderSize + name.size() + bytes.size();
@@ -174,24 +179,30 @@ uint64_t ZipArchiveReader::ReadLocalHeader(uint64_t offset, ZipEntry& entry) {
 
 void ZipArchiveReader::WalkEntries() {
   ZipEntry entry;
-  uint64_t offset = 0;
+  uint64_t offset = 0, total = 0;
   while (const uint64_t data = ReadLocalHeader(offset, entry)) {
     const bool sizesFollow = entry.flags & kSizesFollow;
     offset = data + entry.compressedSize;
-    if (sizesFollow && entry.method == kDeflated && !MeasureStream(data, entry, offset)) return;
+    if (sizesFollow && entry.method == kDeflated && !MeasureStream(data, total, entry, offset)) {
+      if (GrowsTooMuch(mFileSize, total + entry.size)) mEntries.push_back(entry);
+      return;
+    }
     if (sizesFollow && !ReadDescriptor(offset, entry)) return;
     if (offset > mFileSize) return;
     mEntries.push_back(entry);
+    total += entry.size;
   }
 }
 
-// Finds the end of an entry that doesn't tell its size before.
-bool ZipArchiveReader::MeasureStream(uint64_t data, ZipEntry& entry, uint64_t& end) {
+// Finds the end of an entry that doesn't tell its size before. False: there is none, or the archive
+// grows too much.
+bool ZipArchiveReader::MeasureStream(uint64_t data, uint64_t sizeBefore, ZipEntry& entry,
+                                     uint64_t& end) {
   uint64_t size = 0;
   end = data;
   const bool whole = Inflate(end, [&](const char*, size_t count) {
     size += count;
-    return true;
+    return !GrowsTooMuch(mFileSize, sizeBefore + size);
   });
   entry.size = uint32_t(size);
   entry.compressedSize = uint32_t(end - data);

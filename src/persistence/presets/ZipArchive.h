@@ -17,6 +17,9 @@ constexpr uint16_t kZipUtf8Names = 0x0800;
 constexpr uint64_t kMostInflated = 1ull << 31;  // bytes out of one entry
 constexpr char kZipFull[] = "One archive can't hold more than 4 GB or 65,535 files.";
 
+// Sounds hardly shrink in an archive. What grows more than this was made to fill a disk.
+bool GrowsTooMuch(uint64_t packed, uint64_t size);  // bytes
+
 // Writes entries as they are, uncompressed. The file appears with Finish, or replaces the old one;
 // without it nothing changes.
 class ZipArchiveWriter {
@@ -52,7 +55,7 @@ class ZipArchiveReader {
   explicit ZipArchiveReader(const std::string& path);
 
   // From the directory at the archive's end, or, when that is damaged, by what stands before the
-  // entries. Empty for anything but an archive.
+  // entries, up to the first with which they grow too much. Empty for anything but an archive.
   const std::vector<ZipEntry>& Entries() const { return mEntries; }
   // False also for more than `mostBytes`, which are never unpacked.
   bool Read(const ZipEntry& entry, std::string& bytes, uint64_t mostBytes = kMostInflated);
@@ -62,7 +65,7 @@ class ZipArchiveReader {
   bool ReadDirectory();
   void WalkEntries();
   uint64_t ReadLocalHeader(uint64_t offset, ZipEntry& entry);
-  bool MeasureStream(uint64_t data, ZipEntry& entry, uint64_t& end);
+  bool MeasureStream(uint64_t data, uint64_t sizeBefore, ZipEntry& entry, uint64_t& end);
   bool ReadDescriptor(uint64_t& offset, ZipEntry& entry);
   template <typename Take>
   bool Inflate(uint64_t& offset, Take&& take);

@@ -299,12 +299,19 @@ TEST_F(PresetArchive, WhatWouldFillTheDiskIsRefusedWithASentence) {
   User user;
   const std::string make = "cd " + scratch.Path() +
                            " && mkdir -p samples/a && truncate -s 300M samples/a/b.wav && "
-                           "touch a.fxp && zip -q archive.zip a.fxp samples/a/b.wav";
+                           "touch a.fxp && zip -q - a.fxp samples/a/b.wav | cat > archive.zip";
   ASSERT_EQ(std::system(make.c_str()), 0);
-  std::string problem;
-  EXPECT_FALSE(user.library.ImportZipArchive(archive, &problem));
-  EXPECT_EQ(problem, "This is no archive of presets: it would fill the disk.");
-  EXPECT_TRUE(FilesBelow(user.folder / "Imported Samples").empty());
+  const auto expectRefusal = [&] {
+    std::string problem;
+    EXPECT_FALSE(user.library.ImportZipArchive(archive, &problem));
+    EXPECT_EQ(problem, "This is no archive of presets: it would fill the disk.");
+    EXPECT_TRUE(FilesBelow(user.folder / "Imported Samples").empty());
+  };
+  expectRefusal();
+  // Without a list of its entries it has to be unpacked to be measured, but not to its end.
+  fs::resize_file(archive, ReadFile(archive).find("PK\1\2"));
+  expectRefusal();
+  EXPECT_LT(ZipArchiveReader(archive).Entries().back().size, 257 << 20);
 }
 
 TEST_F(PresetArchive, TheSoundThatItCannotTakeIsNamed) {
