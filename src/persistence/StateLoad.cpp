@@ -167,6 +167,13 @@ int Zarvine::UnserializeState(const iplug::ByteChunk& chunk, int position) {
   return end;
 }
 
+// The host knows the state that it restored: told of changes, it would count its project as
+// changed.
+void Zarvine::OnRestoreState() {
+  PluginBase::OnRestoreState();
+  requests.Withdraw(kTellHost);
+}
+
 // All that any thread may change. What takes time happens before the engines are kept busy.
 void Zarvine::LoadSound(const DecodedState& decoded) {
   const SavedState& state = decoded.state;

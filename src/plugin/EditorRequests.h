@@ -32,6 +32,7 @@ enum NewerPresetNotice : int { kNoPresetNotice, kNewerPreset, kIncompatiblePrese
 class EditorRequests {
  public:
   void Ask(uint32_t requests) { mMask.fetch_or(requests, std::memory_order_release); }
+  void Withdraw(uint32_t requests) { mMask.fetch_and(~requests, std::memory_order_relaxed); }
   uint32_t TakeAll() { return mMask.exchange(0, std::memory_order_acquire); }
 
   // The oscillator whose video or picture the video overlay is to show next; -1 none.

@@ -261,6 +261,7 @@ class Zarvine : public iplug::PluginBase {
   // Any thread but the audio thread: StateSave.cpp, StateLoad.cpp.
   bool SerializeState(iplug::ByteChunk& chunk) override;
   int UnserializeState(const iplug::ByteChunk& chunk, int position) override;
+  void OnRestoreState() override;
   // Autosave.cpp; only the standalone application has one. UI thread.
   void ReadAutosave();                                        // of the last run
   bool WriteAutosave();                                       // now; false: it couldn't be written

@@ -15,8 +15,10 @@
 #include "plugin/Zarvine.h"
 #include "support/AllocationCounter.h"
 #include "support/ModuleHost.h"
+#include "support/ScratchFolder.h"
 #include "support/TestDisplay.h"
 #include "support/TestHost.h"
+#include "support/UsedInstrument.h"
 #include "support/Vst2Host.h"
 #include "support/Vst3Host.h"
 
@@ -226,19 +228,24 @@ TEST(Vst3ModuleTest, RefusesWhatCannotBe) {
   EXPECT_NE(host.Processor().SetupProcessing(setup), kOk);
 }
 
-// Hosts that keep values as floats send them back so after a state was loaded.
-TEST(Vst3ModuleTest, AValueThatComesBackRoundedChangesNothing) {
-  Vst3Host host(48000, "Zarvine");
-  constexpr double kThird = 1.0 / 3;
-  host.Set(kParamMasterVolume, kThird);
-  host.Render(512);
-  const std::vector<uint8_t> state = host.Save();
-  host.Set(kParamMasterVolume, double(float(kThird)));
-  host.Render(512);
-  EXPECT_EQ(host.Save(), state);
-  host.Set(kParamMasterVolume, kThird + 1e-4);
-  host.Render(512);
-  EXPECT_NE(host.Save(), state);
+// Hosts keep values as floats or as texts of six digits, and send them back after a state was
+// loaded.
+TEST_P(ModuleTest, AValueThatComesBackRoundedChangesNothing) {
+  TestHost program;
+  auto& synth = program.Make<Zarvine>();
+  synth.SendParameterValueFromUI(kParamMasterVolume, 1.0 / 3);
+  std::vector<uint8_t> state;
+  ASSERT_TRUE(synth.HostSaveState(state));
+  const auto host = Make();
+  ASSERT_TRUE(host->Restore(state));
+  for (const double same : {double(float(1.0 / 3)), 0.333333}) {
+    host->Set(kParamMasterVolume, same);
+    host->Render(512);
+    EXPECT_EQ(host->Save(), state) << same;
+  }
+  host->Set(kParamMasterVolume, 0.3334);
+  host->Render(512);
+  EXPECT_NE(host->Save(), state);
 }
 
 // A project moves between the formats, and a preset between the application and a host.
@@ -409,6 +416,33 @@ TEST_P(ModuleEditorTest, HostsMayCloseOrDeleteWhatTellsThemSomething) {
   EXPECT_TRUE(host->moved.contains(kParamMasterVolume));
   turn([&] { host.reset(); });
   stays->Render(64);
+}
+
+// Or a project would count as changed because it was opened.
+TEST_P(ModuleEditorTest, ARestoredStateTellsTheHostNothing) {
+  TestHost program;
+  auto& synth = program.Make<Zarvine>();
+  const ScratchFolder samples;
+  UseEverything(synth, samples.Path());
+  synth.arpLink[1] = 0;
+  for (const int slot : {kSlotArpOn, kSlotSolo}) {
+    synth.SendParameterValueFromUI(ParamIndex::Block(0, slot), 1);
+  }
+  std::vector<uint8_t> state;
+  ASSERT_TRUE(synth.HostSaveState(state));
+  const auto host = Make();
+  for (const bool isOpen : {false, true}) {
+    if (isOpen) host->OpenEditor(display.MakeWindow(0, 0, 900, 600));
+    ASSERT_TRUE(host->Restore(state));
+    host->Render(4800);
+    Wait({host.get()}, [&, ticks = 0]() mutable { return ++ticks > 50; });
+    EXPECT_EQ(host->changes, 0) << isOpen;
+    EXPECT_TRUE(host->moved.empty()) << isOpen;
+  }
+  host->Set(ParamIndex::Block(0, kSlotArpOn), 0);
+  host->Render(512);
+  EXPECT_TRUE(Wait({host.get()}, [&] { return host->changes > 0; })) << "the other one follows";
+  EXPECT_EQ(host->Describe(ParamIndex::Block(1, kSlotArpOn)).value, 0);
 }
 
 // Some make a new window of another size.

@@ -726,6 +726,23 @@ TEST_F(ArrangementTest, LinkedOscillatorsPlayTheTrackOfTheirRoot) {
   EXPECT_FALSE(synth.engines[2].arp.held[60]);
 }
 
+// No window is open.
+TEST_F(ArrangementTest, TheHostHearsOfASwitchThatFollowsButNotOfARestoredOne) {
+  const std::vector<TestHost::Call> isTold{{TestHost::Call::ParametersChanged}};
+  synth.arpLink[2] = 0;
+  host.Automate(ParamIndex::Block(0, kSlotArpOn), 1);
+  host.Render(2000);
+  EXPECT_EQ(host.calls, isTold);
+  std::vector<uint8_t> state;
+  ASSERT_TRUE(synth.HostSaveState(state));
+  synth.stateModified = false;
+  synth.HostSetParameter(ParamIndex::Block(0, kSlotVolume), 0.3);
+  ASSERT_TRUE(synth.HostLoadState(state.data(), state.size()));
+  host.Render(2000);
+  EXPECT_EQ(host.calls, isTold);
+  EXPECT_FALSE(synth.stateModified) << "what came before the state has gone";
+}
+
 // Its notes would all begin again.
 TEST_F(ArrangementTest, ALinkedArpeggiatorIsSwitchedByItsRootAlone) {
   const int own = ParamIndex::Block(2, kSlotArpOn);

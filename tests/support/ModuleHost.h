@@ -57,7 +57,7 @@ class ModuleHost {
   // What the user does to parameters: those held, then their moves.
   std::vector<int> begun, ended;
   std::map<int, double> moved;
-  int changes = 0;                         // that are no parameter, but have to be saved
+  int changes = 0;                         // without a gesture, that have to be saved
   Size wanted;                             // by the editor, from a host that agrees
   std::function<void()> whenTold = [] {};  // what else the host does then: it may delete this
 

@@ -45,6 +45,9 @@ int64_t Vst2Host::Answer(Effect* effect, int32_t request, int32_t index, int64_t
       host->ended.push_back(index);
       host->Told();
       return 1;
+    case kUpdateDisplay:
+      ++host->changes;
+      return 0;
     case kResizeEditor:
       host->wanted = {index, int(value)};
       host->Told();

@@ -139,6 +139,7 @@ bool PluginBase::HostLoadState(const void* bytes, size_t size) {
   ByteChunk chunk;
   chunk.Append(bytes, size);
   if (UnserializeState(chunk, 0) < 0) return false;
+  mChangedByHost.TakeAll([](int) {});  // the state has replaced it
   mStateRestored = true;
   return true;
 }

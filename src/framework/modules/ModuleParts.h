@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <memory>
 #include <string>
 
@@ -54,6 +55,12 @@ inline bool LoadState(PluginBase& plugin, const void* bytes, size_t size) {
   const bool loaded = plugin.HostLoadState(bytes, size);
   if (loaded && !plugin.GetUI()) plugin.Tick();
   return loaded;
+}
+
+// What a host was told comes back as a float, or as a text of six digits.
+inline bool IsSameValue(const IParam& param, double normalised) {
+  constexpr double kRounded = 1e-6;
+  return std::abs(param.Normalized() - normalised) <= kRounded;
 }
 
 // What has no name is kept for its index only, but hosts refuse it without one.

@@ -81,6 +81,9 @@ class Vst2Plugin : private HostLink {
       host->heldParam = -1;
     });
   }
+  void ParametersChanged() override {
+    TellHost([host = mHost] { host->Ask(kUpdateDisplay); });
+  }
   bool RequestResize(int width, int height) override {
     return mEditor.AskForSize([&] { return mHost->Ask(kResizeEditor, width, height) != 0; });
   }
@@ -317,7 +320,7 @@ void Vst2Plugin::Start() {
 // What the user turns comes back from the host: it must not pull the knob out of the hand.
 void Vst2Plugin::TakeParameter(int index, float normalised) {
   const IParam* param = mPlugin->GetParam(index);
-  if (!param || mHost->heldParam == index || float(param->Normalized()) == normalised) return;
+  if (!param || mHost->heldParam == index || IsSameValue(*param, normalised)) return;
   mPlugin->HostSetParameter(index, normalised);
 }
 

@@ -247,11 +247,8 @@ Result Vst3Plugin::SetParamNormalized(uint32_t id, double value) {
 }
 
 // What the user turns comes back from the host, later: it must not pull the knob out of the hand.
-// Hosts may keep values as floats.
 bool Vst3Plugin::IsEcho(int param, double value) const {
-  constexpr double kRounded = 1e-6;
-  return mListener->heldParam == param ||
-         std::abs(mPlugin->GetParam(param)->Normalized() - value) <= kRounded;
+  return mListener->heldParam == param || IsSameValue(*mPlugin->GetParam(param), value);
 }
 
 Result Vst3Plugin::GetMidiControllerAssignment(int32_t bus, int16_t channel, int16_t controller,

@@ -72,7 +72,8 @@ void Zarvine::OnIdle() {
     editor->idle->Tick();
   } else {
     ShowAutomatedParams();  // undo compares with what was shown
-    requests.TakeAll();     // a new editor shows everything as it is
+    // A new editor shows everything as it is.
+    if (requests.TakeAll() & kTellHost) DirtyParametersFromUI();
   }
 }
 
