@@ -22,6 +22,7 @@ FXDelay::FXDelay() { Init(mSampleRate); }
 void FXDelay::Init(double sampleRate) {
   mSampleRate = sampleRate;
   HoldSound(sampleRate);
+  for (VoltageBlocker& blocker : mBlockers) blocker.SetRate(sampleRate);
   const int slots = std::max(kLeastSlots, int(kLongestMs * 0.001 * sampleRate) + 2);
   mLeft.Allocate(slots);
   mRight.Allocate(slots);
@@ -33,6 +34,7 @@ void FXDelay::ClearSound() {
   mRight.Clear();
   mTape = {};
   mInputs[0] = mInputs[1] = {};
+  for (VoltageBlocker& blocker : mBlockers) blocker.Clear();
   mDelay = Targets();
   mFeedbackNow = mFeedback;
   mBounceNow = Bounce();
@@ -151,19 +153,31 @@ void FXDelay::Render(double* left, double* right, int frames) {
   }
 }
 
+// While nothing glides.
+ZARVINE_HOT void FXDelay::TakeIn(const double* left, const double* right, double* inLeft,
+                                 double* inRight, int frames) {
+  for (int i = 0; i < frames; ++i) {
+    const Pair in = Inputs(left[i], right[i]);
+    inLeft[i] = in.left;
+    inRight[i] = in.right;
+  }
+  mInputs[0].last = inLeft[frames - 1];
+  mInputs[1].last = inRight[frames - 1];
+  mBlockers[0].Process(inLeft, frames);
+  mBlockers[1].Process(inRight, frames);
+}
+
 template <typename Route>
 void FXDelay::RunSettled(double* left, double* right, int frames, Route& route) {
   double a[kBlock], b[kBlock], inLeft[kBlock], inRight[kBlock];
   mLeft.Read(mDelay.left, a, frames);
   mRight.Read(mDelay.right, b, frames);
+  TakeIn(left, right, inLeft, inRight, frames);
   for (int i = 0; i < frames; ++i) {
-    const Pair back = route(mFeedback * a[i], mFeedback * b[i]), in = Inputs(left[i], right[i]);
-    inLeft[i] = in.left + back.left;
-    inRight[i] = in.right + back.right;
+    const Pair back = route(mFeedback * a[i], mFeedback * b[i]);
+    inLeft[i] += back.left;
+    inRight[i] += back.right;
   }
-  const Pair last = Inputs(left[frames - 1], right[frames - 1]);
-  mInputs[0].last = last.left;
-  mInputs[1].last = last.right;
   mLeft.Write(inLeft, frames);
   mRight.Write(inRight, frames);
   for (int i = 0; i < frames; ++i) {
@@ -217,8 +231,8 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
     FollowKnob(mFeedbackNow, mFeedback);
     FollowKnob(mBounceNow, Bounce());
     const Pair back = route(mFeedbackNow * a, mFeedbackNow * b), in = Inputs(left[i], right[i]);
-    mLeft.Write(mInputs[0].Next(in.left, fall) + back.left);
-    mRight.Write(mInputs[1].Next(in.right, fall) + back.right);
+    mLeft.Write(mBlockers[0].Process(mInputs[0].Next(in.left, fall)) + back.left);
+    mRight.Write(mBlockers[1].Process(mInputs[1].Next(in.right, fall)) + back.right);
     left[i] = (1 - mMix) * left[i] + mMix * a;
     right[i] = (1 - mMix) * right[i] + mMix * b;
   }

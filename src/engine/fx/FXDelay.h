@@ -3,6 +3,7 @@
 #include "dsp/SoftInput.h"
 #include "engine/fx/DelayLine.h"
 #include "engine/fx/FXBase.h"
+#include "engine/fx/VoltageBlocker.h"
 
 namespace zarvine {
 
@@ -35,6 +36,7 @@ class FXDelay : public FXBase {
   Pair Inputs(double left, double right) const {
     return {left + mBounceNow * (right - left) / 2, right - mBounceNow * right};
   }
+  void TakeIn(const double* left, const double* right, double* inLeft, double* inRight, int frames);
   Pair TakeBack(int type, Pair echoes);
   template <typename Route>
   void Run(double* left, double* right, int frames, Route route);
@@ -54,6 +56,7 @@ class FXDelay : public FXBase {
   bool mJump = false;
   bool mRested = false;  // what comes in doesn't join what the lines end with
   SoftInput mInputs[2];
+  VoltageBlocker mBlockers[2];
 
   DelayLine mLeft, mRight;
   Pair mDelay{};        // samples, gliding to the targets

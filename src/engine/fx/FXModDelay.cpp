@@ -44,6 +44,7 @@ FXModDelay::FXModDelay(Kind kind)
 void FXModDelay::Init(double sampleRate) {
   mSampleRate = sampleRate;
   HoldSound(sampleRate);
+  for (VoltageBlocker& blocker : mBlockers) blocker.SetRate(sampleRate);
   mLeft.Allocate(kSlots);
   mRight.Allocate(kSlots);
   Clear();
@@ -58,6 +59,7 @@ void FXModDelay::ClearSound() {
   mPairs = mWantedPairs;
   mFeedbackNow = mFeedback;
   mInputs[0] = mInputs[1] = {};
+  for (VoltageBlocker& blocker : mBlockers) blocker.Clear();
   mRested = false;
 }
 
@@ -136,12 +138,16 @@ ZARVINE_HOT void FXModDelay::RenderPiece(double* left, double* right, int frames
   double* const sides[] = {left, right};
   for (int c = 0; c < 2; ++c) {
     double* __restrict const x = sides[c];
-    if (written > 0) lines[c]->Write(x, frames);
-    lines[c]->Read(delays[c], wet[c], frames);
     mInputs[c].last = x[frames - 1];
+    double in[kPiece];
+    if (HasFeedback()) {
+      std::copy_n(x, frames, in);
+      mBlockers[c].Process(in, frames);
+    }
+    if (written > 0) lines[c]->Write(HasFeedback() ? in : x, frames);
+    lines[c]->Read(delays[c], wet[c], frames);
     if (written == 0) {
-      double in[kPiece];
-      for (int i = 0; i < frames; ++i) in[i] = mFeedback * wet[c][i] + x[i];
+      for (int i = 0; i < frames; ++i) in[i] += mFeedback * wet[c][i];
       lines[c]->Write(in, frames);
     }
     for (int i = 0; i < frames; ++i) x[i] = (1 - mMix) * x[i] + mMix * wet[c][i];
@@ -222,8 +228,10 @@ void FXModDelay::RenderGliding(double* left, double* right, int frames) {
       } else {
         ReadVoices(centre, swing, {sine, cosine}, a, b);
       }
-      mLeft.Write(feedback * a + mInputs[0].Next(left[i], fall));
-      mRight.Write(feedback * b + mInputs[1].Next(right[i], fall));
+      double l = mInputs[0].Next(left[i], fall), r = mInputs[1].Next(right[i], fall);
+      if (HasFeedback()) l = mBlockers[0].Process(l), r = mBlockers[1].Process(r);
+      mLeft.Write(feedback * a + l);
+      mRight.Write(feedback * b + r);
       left[i] = (1 - mMix) * left[i] + mMix * a;
       right[i] = (1 - mMix) * right[i] + mMix * b;
     }

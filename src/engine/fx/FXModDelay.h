@@ -5,6 +5,7 @@
 #include "dsp/SoftInput.h"
 #include "engine/fx/DelayLine.h"
 #include "engine/fx/FXBase.h"
+#include "engine/fx/VoltageBlocker.h"
 
 namespace zarvine {
 
@@ -37,6 +38,7 @@ class FXModDelay : public FXBase {
   int LongestPiece() const;
   void RenderSteady(double* left, double* right, int frames);  // nothing but the LFO moves
   void RenderGliding(double* left, double* right, int frames);
+  bool HasFeedback() const { return mKind != Kind::Chorus; }
   bool HasTwoVoices() const { return mVoices == 2 && mPairs == mWantedPairs; }
   void ReadVoices(double centre, double swing, Turn lfo, double& left, double& right) const;
   void RenderPiece(double* left, double* right, int frames, Turn lfo, Turn step);
@@ -63,6 +65,7 @@ class FXModDelay : public FXBase {
   Pairs mPairs = PairsOf(mVoices), mWantedPairs = mPairs;
   DelayLine mLeft, mRight;
   SoftInput mInputs[2];
+  VoltageBlocker mBlockers[2];
   bool mRested = false;  // what comes in doesn't join what the lines end with
 };
 

@@ -67,6 +67,7 @@ void SameAtAnyRate::ClearSound() {
 }
 
 void SameAtAnyRate::Render(double* left, double* right, int frames) {
+  if (mPedals.size() == 1) return mPedals[0]->Process(left, right, frames);
   const auto count = [this](bool (FXBase::*does)() const) {
     return std::count_if(mPedals.begin(), mPedals.end(),
                          [does](const auto& pedal) { return (*pedal.*does)(); });
@@ -87,9 +88,8 @@ void SameAtAnyRate::Render(double* left, double* right, int frames) {
 }
 
 void SameAtAnyRate::TakeTurns(double* left, double* right, int frames) {
-  const int step = int(mPedals.size());
-  if (step == 1) return mPedals[0]->Process(left, right, frames);
   constexpr int kPiece = 64;  // frames of each pedal
+  const int step = int(mPedals.size());
   for (int count; frames > 0; frames -= count, left += count, right += count) {
     count = std::min(frames, kPiece * step);
     for (int first = 0; first < std::min(step, count); ++first) {

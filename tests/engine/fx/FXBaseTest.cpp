@@ -143,6 +143,17 @@ TEST(FXBase, TwiceTheRateSoundsTheSame) {
   }
 }
 
+TEST(FXBase, VoltagesDontAddUp) {
+  for (const auto& [type, mix] :
+       {std::pair(kPedalPhaser, 3), {kPedalFlanger, 3}, {kPedalDelay, 3}, {kPedalReverb, 2}}) {
+    const auto pedal = CreateFxPedal(type);
+    Tune(*pedal, {{0, 10}, {1, 10}, {2, 100}, {mix, 100}});
+    Sound in = Silence(10 * 48000);
+    for (auto& channel : in.channels) std::fill(channel.begin(), channel.end(), 0.01);
+    EXPECT_LT(Play(*pedal, in).Peak(0, 5 * 48000), 0.02) << "pedal " << type;
+  }
+}
+
 // What a pedal gives back once its mix returns, of what it heard before it was turned down.
 double Returned(const Strong& strong, double seconds, bool swings) {
   const auto pedal = Make(strong, 50);

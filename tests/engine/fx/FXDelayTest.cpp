@@ -19,7 +19,7 @@ TEST(FXDelay, EchoesComeWhenTheyShould) {
   for (int side = 0; side < 2; ++side) {
     EXPECT_EQ(out.FirstSound(side), 24000);
     EXPECT_EQ(out.channels[size_t(side)][24000], 1);
-    EXPECT_EQ(out.channels[size_t(side)][48000], 0.5);
+    EXPECT_NEAR(out.channels[size_t(side)][48000], 0.5, 1e-5);
   }
 
   FXDelay stereo;
@@ -48,7 +48,7 @@ TEST(FXDelay, FeedbackTakesTheWayOfItsType) {
     const Sound out = Play(delay, left);
     EXPECT_EQ(out.channels[0][4800], 1) << way.type;
     for (size_t side = 0; side < 2; ++side) {
-      EXPECT_NEAR(out.channels[side][9600], way.second[side], 1e-12) << way.type;
+      EXPECT_NEAR(out.channels[side][9600], way.second[side], 1e-4) << way.type;
     }
   }
 }
@@ -67,8 +67,8 @@ TEST(FXDelay, EchoesBounceWhereverTheirSoundStands) {
     const Sound out = Play(delay, sound);
     for (size_t echo : {1, 2, 3}) {
       const size_t from = echo % 2 == 0, at = 4800 * echo;
-      EXPECT_EQ(out.channels[from][at], (left + right) * std::pow(0.5, echo));
-      EXPECT_EQ(out.channels[1 - from][at], 0);
+      EXPECT_NEAR(out.channels[from][at], (left + right) * std::pow(0.5, echo), 1e-4);
+      EXPECT_NEAR(out.channels[1 - from][at], 0, 1e-4);
     }
   }
   // Switched to under a sound, what enters the lines doesn't leap.
@@ -110,8 +110,20 @@ TEST(FXDelay, EchoesKeepTheirTrebleAtAnyRate) {
     const Sound out = Play(delay, Impulse(int(2 * rate)));
     for (int echo : {1, 2, 5}) {  // one sample each
       const int at = echo * int(std::lround(0.313 * rate));
-      EXPECT_NEAR(out.channels[0][size_t(at)], 1, 1e-6) << rate;
+      EXPECT_NEAR(out.channels[0][size_t(at)], 1, 1e-4) << rate;
     }
+  }
+}
+
+TEST(FXDelay, BassKeepsItsLevelAndPlace) {
+  FXDelay delay;
+  Tune(delay, {{D::kTime1, 100}, {D::kFeedback, 100}, {D::kMix, 100}});  // three periods
+  Sound in = Sine(30, 4800);
+  for (auto& channel : in.channels) channel.resize(40 * 4800);
+  const Sound out = Play(delay, in);
+  for (size_t i = 0; i < 4800; ++i) {
+    ASSERT_NEAR(out.channels[0][4800 + i], in.channels[0][i], 0.2) << i;
+    ASSERT_NEAR(out.channels[0][39 * 4800 + i], out.channels[0][9 * 4800 + i], 1e-3) << i;
   }
 }
 

@@ -164,7 +164,7 @@ TEST_F(SharedDelayTest, SoloKeepsItsLoudness) {
   const std::vector<double> silenced(512, 0.0);
   oscillators[1].heard = silenced.data();
   oscillators[1].active = true;  // but kept out: nothing of it is passed
-  EXPECT_NEAR(Render({{0, tone}}).Peak(0, 2400), 0.25, 1e-3);
+  EXPECT_NEAR(Render({{0, tone}}).Peak(0, 2400), 0.25, 0.01);
 
   // Own pedals: only the master is silenced.
   for (FxNodeId node : {1, 8}) board.SetSum(node, false);
