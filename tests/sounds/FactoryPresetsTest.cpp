@@ -151,11 +151,14 @@ TEST_P(FactoryPresets, SoundAsTheyShould) {
   std::map<double, std::string> byLoudness;
   for (const std::string& file : PresetsIn(factory.presets + "/" + GetParam())) {
     SCOPED_TRACE(fs::path(file).stem().string());
-    const SoundFigures heard = MeasurePhrase(PlayPresetPhrase(file));
+    const PresetPhrase phrase = PlayPresetPhrase(file);
+    const SoundFigures heard = MeasurePhrase(phrase);
     EXPECT_LT(heard.peak, -6);
     EXPECT_LT(heard.constant, -60);
     EXPECT_LT(heard.click, -40);
     EXPECT_LT(heard.rest, -60);
+    EXPECT_NEAR(20 * std::log10(phrase.sound.Rms(0) / phrase.sound.Rms(1)), 0, 4)
+        << "left to right";
     byLoudness[heard.loudness] = file;
   }
   ASSERT_FALSE(byLoudness.empty());
