@@ -144,6 +144,22 @@ TEST(FactoryContent, StruckAndPluckedSoundsRingUnderHeldKeys) {
   }
 }
 
+// A wave with edges that no sample rate can hold comes back below its notes.
+TEST(FactoryContent, SyncRazorDoesNotWhistle) {
+  const FactoryUser factory;
+  for (const int key : {72, 84, 96}) {
+    TestHost host;
+    LoadPreset(factory.presets + "/Leads/Sync Razor.fxp", host.Make<zarvine::Zarvine>());
+    host.Note(key, 100, 0, 48000);
+    const Sound sound = host.Render(48000);
+    const double note = 440 * std::exp2((key - 69) / 12.0);
+    double below = 0, above = 0;
+    for (double hz = 30; hz < 0.9 * note; hz += 4) below = std::max(below, sound.LevelAt(hz));
+    for (int n = 1; n < 8; ++n) above = std::max(above, sound.LevelAt(n * note));
+    EXPECT_LT(below, 0.01 * above) << key;
+  }
+}
+
 class FactoryPresets : public testing::TestWithParam<const char*> {};
 
 TEST_P(FactoryPresets, SoundAsTheyShould) {
