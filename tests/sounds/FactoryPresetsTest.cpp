@@ -4,6 +4,7 @@
 #include <cmath>
 #include <filesystem>
 #include <map>
+#include <optional>
 
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/Zarvine.h"
@@ -141,6 +142,30 @@ TEST(FactoryContent, StruckAndPluckedSoundsRingUnderHeldKeys) {
     const double high = fallen({74}, 2);
     EXPECT_LT(high, 40) << name;
     EXPECT_GT(high, fallen({38}, 2)) << name;
+  }
+}
+
+// More of an echo is less of the sound itself, unless that gets louder.
+TEST(FactoryContent, WiderIsAsLoud) {
+  const FactoryUser factory;
+  for (const std::string folder : kFolders) {
+    for (const std::string& file : PresetsIn(factory.presets + "/" + folder)) {
+      const auto play = [&](double turned) -> std::optional<double> {
+        TestHost host;
+        auto& synth = host.Make<zarvine::Zarvine>();
+        LoadPreset(file, synth);
+        const auto& names = synth.macroNames;
+        const auto wider = std::find(names.begin(), names.end(), "Wider");
+        if (wider == names.end()) return {};
+        const int macro = zarvine::kParamMacro + int(wider - names.begin());
+        host.Automate(macro, synth.GetParam(macro)->Normalize(turned));
+        host.Note(folder == "Bass" ? 36 : 60, 100, 4800, 48000);
+        return Loudness(host.Render(2 * 48000));
+      };
+      const auto still = play(0);
+      if (!still) continue;
+      EXPECT_NEAR(*play(1), *still, 2) << file;
+    }
   }
 }
 
