@@ -27,6 +27,10 @@ class VoiceFilter {
                    VoiceFrames& frames);
   // Before the filter: a step in what comes in would ring in its resonance.
   void LeadIn(VoiceFrames& frames);
+  // Bends what the resonance has added to the left or right side of the voice, which `gain` has
+  // brought to the level at which it is heard. `turned`: the pan has mixed both sides.
+  static void LimitResonance(const VoiceFrames& frames, const double* gain, bool turned,
+                             double* sound);
 
   // Left and right; the second pair makes a "90DEG" band together with the first.
   MultiModeFilter forms[4];
@@ -39,6 +43,7 @@ class VoiceFilter {
   int FindCutoff(const SlotValues& params, const ControlLanes& lanes, const VoiceSpan& span,
                  const VoiceFrames& frames, double* hz);
   void FollowSteepCutoff(double* hz, int count);
+  void FollowEntering(VoiceFrames& frames);
   double SteepCutoffCoefficient(double target);
 
   double mSampleRate = 44100;
@@ -47,6 +52,7 @@ class VoiceFilter {
   bool mJoins = false;      // another sound begins
   bool mIsComplex = false;  // no plain sine; the note would jump if it became one again
   SmoothedControl mCutoff, mResonance;
+  double mEntering = 1;                      // see VoiceFrames
   double mLogCutoff = kNoLog, mLogStep = 0;  // of the "90DEG" cutoff's last target
 };
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "dsp/MultiModeFilter.h"
-#include "dsp/ResonanceLimit.h"
+#include "dsp/voice/VoiceFilter.h"
 
 namespace zarvine {
 
@@ -16,7 +16,8 @@ void LevelWithAndWithoutPan(const VoiceSpan& span, VoiceFrames& frames, Frames (
   double* const plain[2] = {frames.forOthers[0], frames.forOthers[1]};
   for (int c = 0; c < 2 && !span.vocoder; ++c) {
     Scale(plain[c], frames.sendGain, frames.count);
-    if (span.filterType != kFilterOff) LimitResonance(plain[c], frames.count);
+    if (span.filterType != kFilterOff)
+      VoiceFilter::LimitResonance(frames, frames.sendGain, false, plain[c]);
   }
   for (int i = 0; i < frames.count; ++i) {
     const double cosine = frames.panned ? frames.panCosine[i] : 1;

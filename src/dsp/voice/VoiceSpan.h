@@ -80,6 +80,11 @@ struct VoiceFrames {
   alignas(64) Frames forOthers[2];  // without pan and gain
   bool panned;
   alignas(64) Frames panCosine, panSine;
+
+  // How high what enters the filter has come in this note, at least 1.
+  bool steadyEntering;  // only the first is there, for all frames
+  alignas(64) Frames entering;
+  alignas(64) Frames plainSine;  // what a steepSine was before
 };
 
 }  // namespace zarvine

@@ -213,6 +213,7 @@ void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
       state.oversample && !noSample && (factor > 2 || (factor == 2 && span.hasFm));
   const WaveReader wave{state.drawnWave.AudioTable(), state.oversample, mNoise,
                         NoiseLevel(state.sampleRate)};
+  if (frames.steepSine) std::fill_n(frames.plainSine, count, 0.0);
   for (int u = 0; u < span.unison; ++u) {
     const UnisonVoice voice = Unison(state, span, u);
     const double ratio = voice.ratio;
@@ -242,9 +243,11 @@ void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
                                          frames.phaseShift[0][i] != frames.phaseShift[1][i] ||
                                          phaseLeft != phaseRight);
       double left = read(0, i, phaseLeft);
-      if (frames.steepSine)
+      if (frames.steepSine) {
+        frames.plainSine[i] += left * voice.LeftAt(i);
         left *= filter.At(std::abs(increments[0][i]) * state.sampleRate, frames.cutoff[i],
                           frames.resonance[i]);
+      }
       const double right = stereo ? read(1, i, phaseRight) : left;
       phaseLeft = Wrap(phaseLeft + increments[0][i]);
       phaseRight = stereo ? Wrap(phaseRight + increments[1][i]) : phaseLeft;

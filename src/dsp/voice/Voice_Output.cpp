@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "dsp/MultiModeFilter.h"
-#include "dsp/ResonanceLimit.h"
 #include "dsp/voice/Voice.h"
 #include "dsp/voice/VoiceExtras.h"
 #include "dsp/voice/VoiceSpan.h"
@@ -54,7 +53,8 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   if (frames.panned) Turn(frames);
   for (int c = 0; c < channels; ++c) {
     Scale(frames.sound[c], frames.gain, count);
-    if (span.filterType != kFilterOff) LimitResonance(frames.sound[c], count);
+    if (span.filterType != kFilterOff)
+      VoiceFilter::LimitResonance(frames, frames.gain, frames.panned, frames.sound[c]);
   }
   if (span.vocoder)
     mExtras.carriers[index].Process(left, right, frames.first, count, state.vocoderEnvelopes,

@@ -9,6 +9,10 @@
 
 namespace zarvine {
 
+namespace {
+constexpr int kPiece = 64;
+}
+
 void FXFilter::Init(double sampleRate) {
   mSampleRate = sampleRate;
   mBandCutoff = -1;
@@ -20,6 +24,7 @@ void FXFilter::ClearSound() {
   mCutoffNow = mCutoff;
   mResonanceNow = mResonance;
   mInputs[0] = mInputs[1] = {};
+  mEntering = 0;
   mIsNew = false;
 }
 
@@ -60,7 +65,6 @@ void FXFilter::Render(double* left, double* right, int frames) {
   if (mStyle == kFilterNinetyDegrees && type == kFilterBandPass)
     return RenderSteepBand(left, right, frames, fall);
   // Both sides run in step, like two voices.
-  constexpr int kPiece = 64;
   FilterGroup group;
   group.voices = 2;
   group.type = type;
@@ -83,15 +87,35 @@ void FXFilter::Render(double* left, double* right, int frames) {
         sound[i][side] = mInputs[side].Next(sound[i][side], fall);
     group.Process(sound, nullptr, cutoff, resonance, count);
     double wet[2][kPiece];
-    for (int side = 0; side < 2; ++side) {
+    for (int side = 0; side < 2; ++side)
       for (int i = 0; i < count; ++i) wet[side][i] = sound[i][side];
-      LimitResonance(wet[side], count);
-    }
+    LimitResonance(left, right, resonance, group.steady, wet[0], wet[1], count);
     for (int i = 0; i < count; ++i) {
       left[i] = (1 - mMix) * left[i] + mMix * wet[0][i];
       right[i] = (1 - mMix) * right[i] + mMix * wet[1][i];
     }
   }
+}
+
+// `left` and `right` are what entered.
+void FXFilter::LimitResonance(const double* left, const double* right,
+                              const FilterGroupFrame* resonance, bool steady, double* wetLeft,
+                              double* wetRight, int frames) {
+  const double fall = 2 / mSampleRate;  // slow enough for the longest waves
+  double peaks[kPiece];                 // as if the level had risen by what it falls
+  for (int i = 0; i < frames; ++i)
+    peaks[i] = std::max(std::abs(left[i]), std::abs(right[i])) + i * fall;
+  const double before = mEntering;
+  mEntering = std::max(PeakOf(peaks, frames, before) - frames * fall, 0.0);
+  if (steady && resonance[0][0] == 0) return;
+  if (!MayBendResonance(wetLeft, frames) && !MayBendResonance(wetRight, frames)) return;
+  double entering[kPiece], amount[kPiece], peak = before;
+  for (int i = 0; i < frames; ++i) {
+    peak = std::max(peak, peaks[i]);
+    entering[i] = peak - i * fall;
+    amount[i] = resonance[steady ? 0 : i][0];
+  }
+  for (double* wet : {wetLeft, wetRight}) BendResonance(wet, entering, amount, frames);
 }
 
 // Moves cutoff and resonance on by one frame; false: they are there.
@@ -134,8 +158,6 @@ void FXFilter::RenderSteepBand(double* left, double* right, int frames, double f
     MultiModeFilter::ProcessStereo(mLeft, mRight, wetLeft, wetRight, wetLeft, wetRight,
                                    kFilterLowPass, mStyle, mHighHz, 0, mSampleRate, nullptr,
                                    mOversampling);
-    LimitResonance(&wetLeft, 1);
-    LimitResonance(&wetRight, 1);
     left[i] = (1 - mMix) * left[i] + mMix * wetLeft;
     right[i] = (1 - mMix) * right[i] + mMix * wetRight;
   }

@@ -23,6 +23,8 @@ class FXFilter : public FXBase {
   bool FollowKnobs();
   bool FollowKnobs(int frames, FilterGroupFrame* cutoff, FilterGroupFrame* resonance);
   void RenderSteepBand(double* left, double* right, int frames, double fall);
+  void LimitResonance(const double* left, const double* right, const FilterGroupFrame* resonance,
+                      bool steady, double* wetLeft, double* wetRight, int frames);
 
   double mSampleRate = 44100;
   double mCutoff = 2000, mResonance = 0;
@@ -30,6 +32,7 @@ class FXFilter : public FXBase {
   int mOversampling = 2;
 
   double mCutoffNow = 2000, mResonanceNow = 0;  // follow within a few samples, against clicks
+  double mEntering = 0;                         // how high what enters has come lately
   SoftInput mInputs[2];
   bool mIsNew = false;  // another kind of filter takes over: a step in what comes in would ring
   MultiModeFilter mLeft, mRight;

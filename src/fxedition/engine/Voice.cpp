@@ -67,6 +67,7 @@ void Voice::StartFresh(double velocity) {
   ResetFilters();
   mFilterType = params.Whole(kSlotFilterType);
   mFilterStyle = params.Whole(kSlotFilterStyle);
+  mEntering = 1;
   mWaves = 0;
   for (zarvine::DcBlocker& blocker : mBlockers) blocker.Clear();
   mCrusher.Reset();

@@ -51,7 +51,7 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
   Span span{start, frames, mBlock.time.untilModulation - start, takesModulation,
             NoteOffset(std::clamp(lastKey, 0, kKeys - 1))};
 
-  Piece increment, amplitude, fade, gain;
+  Piece increment, amplitude, fade, gain, entering, resonance;
   Sound sound{};
   RunPitch(span, increment);
   span.frames = RunGain(span, inputs[1] + start, amplitude, fade);
@@ -59,7 +59,7 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
   RunWaves(span, increment, sound);
   Blend(span, sound);
   if (mBlock.params.IsOn(kSlotFxOn)) Crush(span, sound);
-  Filter(span, sound);
+  Filter(span, sound, entering, resonance);
   if (mBlock.params.IsOn(kSlotFxOn)) ApplyDrive(span, sound);
 
   const double pan = std::clamp(mOffsets[kSlotPan], -1.0, 1.0);
@@ -75,11 +75,20 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
     zarvine::Scale(side, amplitude.data(), span.frames);
     mBlockers[c].Process(side, span.frames);
     mPan[c].Aim(1 - std::max(c ? pan : -pan, 0.0), span.untilModulation, mBlock.fadesOver);
-    for (int i = 0; i < span.frames; ++i) side[i] *= gain[size_t(i)] * mPan[c].At(i);
-    mPan[c].Pass(span.frames);
-    if (mBlock.params.Whole(kSlotFilterType) != zarvine::kFilterOff) {
-      zarvine::LimitResonance(side, span.frames);
+    Piece level;
+    for (int i = 0; i < span.frames; ++i) {
+      level[size_t(i)] = gain[size_t(i)] * mPan[c].At(i);
+      side[i] *= level[size_t(i)];
     }
+    mPan[c].Pass(span.frames);
+    if (mBlock.params.Whole(kSlotFilterType) == zarvine::kFilterOff ||
+        !zarvine::MayBendResonance(side, span.frames)) {
+      continue;
+    }
+    for (int i = 0; i < span.frames; ++i) {
+      level[size_t(i)] *= entering[size_t(i)] * amplitude[size_t(i)];
+    }
+    zarvine::BendResonance(side, level.data(), resonance.data(), span.frames);
   }
   Send(span, sound);
   ProcessVocoder(span, sound);
@@ -334,9 +343,9 @@ void Voice::Crush(const Span& span, Sound& sound) {
   mCrusher.Process(sound.left.data(), sound.right.data(), span.frames);
 }
 
-void Voice::Filter(const Span& span, Sound& sound) {
+void Voice::Filter(const Span& span, Sound& sound, Piece& entering, Piece& resonances) {
   const SlotValues& params = mBlock.params;
-  Piece sustain, envelope, cutoffs, resonances;
+  Piece sustain, envelope, cutoffs;
   std::fill_n(sustain.data(), span.frames,
               std::clamp(params[kSlotFilterSustain] + mOffsets[kSlotFilterSustain] / 2, 0.0, 1.0));
   mFilterEnvelope.Render(sustain.data(), envelope.data(), span.frames);
@@ -350,9 +359,10 @@ void Voice::Filter(const Span& span, Sound& sound) {
                     0.002, resonances.data(), span.frames);
   const bool band = style == zarvine::kFilterNinetyDegrees && type == zarvine::kFilterBandPass;
   for (int i = 0; i < span.frames; ++i) {
-    double cutoff = cutoffs[size_t(i)], resonance = resonances[size_t(i)];
+    double cutoff = cutoffs[size_t(i)], &resonance = resonances[size_t(i)];
     zarvine::MultiModeFilter::PrepareStyle(style, mBlock.sampleRate, cutoff, resonance);
     double &left = sound.left[size_t(i)], &right = sound.right[size_t(i)];
+    entering[size_t(i)] = mEntering = std::max({mEntering, std::abs(left), std::abs(right)});
     const auto run = [&](int first, int response, double at, double peak, bool* mono) {
       zarvine::MultiModeFilter::ProcessStereo(mFilters[first], mFilters[first + 1], left, right,
                                               left, right, response, style, at, peak,
@@ -363,6 +373,7 @@ void Voice::Filter(const Span& span, Sound& sound) {
       zarvine::GetBandEdges(cutoff, resonance, mBlock.sampleRate, low, high);
       run(2, zarvine::kFilterHighPass, low, 0, nullptr);
       run(0, zarvine::kFilterLowPass, high, 0, nullptr);
+      resonance = 0;
     } else {
       run(0, type, cutoff, resonance, &mMono);
     }

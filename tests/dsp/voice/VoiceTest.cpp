@@ -158,6 +158,40 @@ TEST(Voice, ResonancesStayBelowTheirLimit) {
       }
 }
 
+// What is loud for another reason passes as it is: "Volume" only scales it.
+TEST(Voice, FiltersBendNothingButResonance) {
+  struct Case {
+    int type, style, waveform, unison;
+    double resonance;
+  };
+  std::vector<Case> cases = {{kFilterLowPass, kFilterNinetyDegrees, kWaveSine, 16, 0.9},
+                             {kFilterLowPass, kFilterLadder, kWaveSawUp, 16, 0.3},
+                             {kFilterBandPass, kFilterNinetyDegrees, kWaveSquare, 1, 1}};
+  for (int type : {kFilterLowPass, kFilterBandPass, kFilterHighPass})
+    for (int style = kFilterLadder; style <= kFilterNinetyDegrees; ++style)
+      cases.push_back({type, style, kWaveSquare, 1, 0});
+  for (const Case& test : cases) {
+    const auto play = [&](double volume) {
+      TestOscillator osc;
+      osc.params[kSlotRetrigger] = 1;
+      osc.params[kSlotVolume] = volume;
+      osc.params[kSlotWaveform] = test.waveform;
+      osc.params[kSlotUnison] = test.unison;
+      osc.params[kSlotFilterType] = test.type;
+      osc.params[kSlotFilterStyle] = test.style;
+      osc.params[kSlotCutoff] = 235;
+      osc.params[kSlotResonance] = test.resonance;
+      osc.Play(57);
+      osc.Render(9600);
+      return osc.sound.channels[0];
+    };
+    const std::vector<double> soft = play(0.1), loud = play(10);
+    EXPECT_GT(*std::max_element(loud.begin(), loud.end()), 2);
+    for (size_t i = 0; i < loud.size(); ++i)
+      ASSERT_NEAR(loud[i], 100 * soft[i], 1e-9) << test.type << " " << test.style;
+  }
+}
+
 // They would come back at another pitch.
 TEST(Voice, WavesBeyondHalfTheSampleRateAreSilent) {
   const struct {

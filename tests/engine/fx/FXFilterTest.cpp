@@ -52,6 +52,16 @@ TEST(FXFilter, AnotherTypeDoesNotRing) {
   }
 }
 
+// A chord is louder than what a resonance may ring up.
+TEST(FXFilter, LoudSoundPasses) {
+  for (double resonance : {0, 5, 40}) {
+    FXFilter filter;
+    Tune(filter,
+         {{FXFilter::kCutoff, 15000}, {FXFilter::kResonance, resonance}, {FXFilter::kMix, 100}});
+    EXPECT_GT(LevelAt(Play(filter, Sine(440, 48000, 4)), 440), 3) << resonance;
+  }
+}
+
 // A whole song at once finds every resonance.
 TEST(FXFilter, NeverBursts) {
   Sound song = Silence(48000);
