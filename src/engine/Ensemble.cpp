@@ -60,9 +60,16 @@ bool Ensemble::FindActivity() {
     const bool isHeard = playsOn || (played.active && engine.HasNewNote());
     played.leads = isHeard || (played.leads && !isStep);
     played.begins = played.active && !playsOn;
+    played.goesOn = played.routing.on && engine.AreVoicesActive();
     mHasRested &= !(played.routing.on && playsOn);
   }
   return sounds;
+}
+
+bool Ensemble::GoesOn() const {
+  return std::any_of(oscillators.begin(), oscillators.end(), [](const PlayedOscillator& played) {
+    return played.goesOn && !played.routedSource;
+  });
 }
 
 int Ensemble::FirstAudible() const {

@@ -30,6 +30,7 @@ struct PlayedOscillator {
   OscRoutingRecord routing;
   bool active = false;        // it sounds, or may start to in this block
   bool begins = false;        // ... after a pause
+  bool goesOn = false;        // notes from before this block sound on
   bool leads = false;         // it sounds, or did at the last of the steps in which links move
   bool routedSource = false;  // it feeds others and is heard only through them
 
@@ -106,6 +107,7 @@ class Ensemble {
   void BeginBlock(const OutputBlock& block) { mBlock = block; }
   bool FindActivity();  // true: something sounds, or may start to in this block
   bool HasRested() const { return mHasRested; }  // up to this block
+  bool GoesOn() const;                           // somebody who isn't only heard through others
   void Rest();                                   // nothing sounds
 
   void ConnectModulationSources();  // oscillators whose sound moves parameters of others

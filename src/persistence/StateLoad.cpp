@@ -16,6 +16,7 @@
 #include "persistence/PanelState.h"
 #include "persistence/StateChunk.h"
 #include "persistence/presets/PresetLibrary.h"
+#include "plugin/AudioBlock.h"
 #include "plugin/BulkUpdate.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/LiveWaveformRing.h"
@@ -209,7 +210,10 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
     SetRecordTrackMask(-1);
     StopCountIn();
     ForgetHeldKeys();
-    for (ZarvineDSP& engine : engines) engine.CutAllNotes();
+    // The end of a note that nobody has heard would be a click.
+    bool isHeard = false;
+    block.ForEachCut([&](const CutFade& cut) { isHeard |= cut.IsHeard(); });
+    for (ZarvineDSP& engine : engines) isHeard ? engine.CutAllNotes() : engine.KillAllNotes();
     heldKeys.SetFocus(0xFF);
 
     for (int param = 0; param < kParameters; ++param) GetParam(param)->Set(values[size_t(param)]);

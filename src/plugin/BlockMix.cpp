@@ -17,7 +17,8 @@ void Zarvine::RunPedals() {
   const bool any = std::any_of(ensemble.pedalInputs.begin(), ensemble.pedalInputs.end(),
                                [](const FxOscillator& oscillator) { return oscillator.IsHeard(); });
   if (pedals.IsBypassed() || !any) return;
-  pedals.SnapshotFxRouting(ensemble.pedalInputs, block.outputCount, block.cut.IsHeard());
+  pedals.SnapshotFxRouting(ensemble.pedalInputs, block.outputCount,
+                           block.cut.IsHeard() || ensemble.GoesOn());
   const auto play = [&](int offset, int length) {
     globals.MovePedals(-1, offset);
     pedals.ProcessFxRouting(block.outputs, length, offset);
@@ -50,7 +51,7 @@ ZARVINE_HOT void Zarvine::ApplyMasterStage() {
 
 void Zarvine::FadeOverCuts() {
   const double rate = engines[0].sampleRate;
-  const auto fade = [&](CutFade& cut, double* left, double* right) {
+  const auto fade = [&](CutFade& cut, double* left, double* right, bool goesOn) {
     int done = 0;
     const auto play = [&](int end) {
       if (end > done)
@@ -59,11 +60,12 @@ void Zarvine::FadeOverCuts() {
     };
     for (int frame : pedals.Cuts()) {
       play(frame);
-      cut.BeginAt(rate);
+      // What a silent pedal had swallowed comes back in its middle. No note begins after frame 0.
+      goesOn || frame > 0 ? cut.Enter(rate) : cut.BeginAt(rate);
     }
     play(block.frames);
   };
-  fade(block.cut, block.master[0], block.master[1]);
+  fade(block.cut, block.master[0], block.master[1], ensemble.GoesOn());
 
   for (int o = 0; 5 + 2 * o < block.outputCount; ++o) {
     const PlayedOscillator& played = ensemble.oscillators[size_t(o)];
@@ -72,7 +74,7 @@ void Zarvine::FadeOverCuts() {
       cut.Enter(rate);
     }
     if (!played.IsSilent() || cut.IsHeard())
-      fade(cut, block.outputs[4 + 2 * o], block.outputs[5 + 2 * o]);
+      fade(cut, block.outputs[4 + 2 * o], block.outputs[5 + 2 * o], played.goesOn);
   }
   pedals.EndBlock();
 }

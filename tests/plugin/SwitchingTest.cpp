@@ -311,6 +311,49 @@ TEST(Switching, EchoesOfAnOpenedDelayBeginSoftly) {
   EXPECT_LT(Highest(after, 2000, 4000), Highest(after, 14400, 24000) + 0.005);
 }
 
+// Its echoes come two seconds later.
+struct Swallowed : Switched {
+  std::vector<uint8_t> dry;
+
+  Swallowed() : Switched(1) {
+    Set(0, kSlotWaveform, kWaveSine);
+    synth.HostSaveState(dry);
+    for (int time : {kParamDelayTime1, kParamDelayTime2}) SetGlobal(time, 2000);  // ms
+    SetGlobal(MixOf(kPedalDelay), 100);
+    Number(1);
+    host.Render(4800);
+  }
+  void Number(bool on) { SetGlobal(ParamIndex::RoutingMatrixParam(kPedalDelay, 0), on); }
+};
+
+TEST(Switching, AHeldNoteThatADelaySwallowedComesBackSoftly) {
+  for (bool preset : {false, true}) {
+    Swallowed played;
+    played.On(45);
+    played.Edges(8030);
+    if (preset)
+      played.synth.HostLoadState(played.dry.data(), played.dry.size());
+    else
+      played.Number(false);
+    const std::vector<double> after = played.Edges(4800);
+    EXPECT_LT(Highest(after, 0, 480), Highest(after, 2400, 4800) + 0.001) << preset;
+  }
+}
+
+TEST(Switching, ANoteThatBeginsWithASwitchKeepsItsAttack) {
+  Sound sounds[2];
+  for (bool switched : {false, true}) {
+    Swallowed played;
+    played.Number(switched);
+    played.host.Render(4800);
+    played.Number(false);
+    played.On(45);
+    sounds[switched] = played.host.Render(4800);
+  }
+  EXPECT_GT(sounds[0].Peak(), 0.01);
+  EXPECT_EQ(sounds[0].channels, sounds[1].channels);
+}
+
 // Where nothing breaks off, what a delay takes in goes on as it was.
 TEST(Switching, EchoesOfATurnedMixAreClean) {
   for (int param : {MixOf(kPedalDelay), MixOf(kPedalReverb)}) {

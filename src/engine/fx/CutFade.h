@@ -19,7 +19,10 @@ class CutFade {
   void Clear() { *this = CutFade(); }  // a new start: nothing was heard before
   bool IsFading() const { return mWanted > 0 || mLeft > 0; }  // or will in the next Process
   // Within the last frames.
-  bool IsHeard() const { return mEnd.peak.left + mEnd.peak.right + mPeak.left + mPeak.right > 0; }
+  bool IsHeard() const {
+    constexpr double kSilence = 1e-7;  // a tail never comes to nothing
+    return mEnd.peak.left + mEnd.peak.right + mPeak.left + mPeak.right > kSilence;
+  }
   // Every block, in place. Null for a side that isn't there.
   void Process(double* left, double* right, int frames);
 
