@@ -19,6 +19,7 @@ enum GlobalParam : int {
   kParamModWheelRatio,
   kParamPolyphony,
   kParamFirstPedal = 2214,  // the 56 of chain 1; chains 2 to 8 follow at kParamFirstPedalCopy
+  kParamBitDepth = 2225,
   kParamDelayTime1 = 2253,
   kParamDelayTime2,
   kParamDelayFeedback,

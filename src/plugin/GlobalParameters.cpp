@@ -5,6 +5,7 @@
 
 #include "engine/ParamIndex.h"
 #include "engine/fx/PedalParameters.h"
+#include "framework/os/Text.h"
 
 namespace zarvine {
 
@@ -27,9 +28,12 @@ void DefineRouting(std::span<IParam> params, FxNodeId node) {
   const std::string name = volume ? "Volume " + std::to_string(node - 9)  //
                                   : "FX" + std::to_string(node + 1);
   for (int o = 0; o < kOscillators; ++o) {
-    params[ParamIndex::RoutingMatrixParam(node, o)].DefineDouble(
-        name + (volume ? " OSC " : "_OSC") + std::to_string(o + 1), volume ? 1 : 0, 0, 1,
-        volume ? 0.001 : 0.01, volume ? "" : "%", IParam::kCannotAutomate);
+    IParam& send = params[ParamIndex::RoutingMatrixParam(node, o)];
+    send.DefineDouble(name + (volume ? " OSC " : "_OSC") + std::to_string(o + 1), volume ? 1 : 0, 0,
+                      1, volume ? 0.001 : 0.01, volume ? "" : "%", IParam::kCannotAutomate);
+    if (!volume) {
+      send.SetDisplayFunction([](double part) { return iplug::FormatFixed(100 * part, 0); });
+    }
   }
   const int sum = ParamIndex::RoutingSumParam(node);
   if (sum < 0) return;
@@ -49,8 +53,10 @@ void DefineGlobalParameters(std::span<IParam> params) {
   for (int chain = 1; chain < kFxChains; ++chain) {
     for (int p = kParamFirstPedal; p < kParamFirstPedal + kPedalParams; ++p) {
       const IParam& original = params[p];
+      const std::string name = original.Name() + " " + std::to_string(chain + 1);
+      const bool isTaken = p == kParamBitDepth;  // by an oscillator's
       params[ParamIndex::FxParamForRow(GetFxNodeId(kPedalEq, chain), p)].DefineCopy(
-          original, original.Name() + " " + std::to_string(chain + 1));
+          original, isTaken ? "FX " + name : name);
     }
     ShowDelayTimes(params, GetFxNodeId(kPedalDelay, chain));
   }

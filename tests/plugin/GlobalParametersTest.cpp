@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+#include <string>
 #include <vector>
 
 #include "engine/ParamIndex.h"
@@ -46,8 +48,8 @@ TEST(GlobalParameters, FollowTheTable) {
       {2263, "Reverb Type", "", 0, 0, 4, "Hall"},
       {2264, "Reverb PreDly", "ms", 0.1, 0.1, 200, "0.1"},
       {2269, "Reverb Tab", "Mode", 0, 0, 1, "Basic"},
-      {2270, "FX1_OSC1", "%", 0, 0, 1, "0.00"},
-      {2349, "FX10_OSC8", "%", 0, 0, 1, "0.00"},
+      {2270, "FX1_OSC1", "%", 0, 0, 1, "0"},
+      {2349, "FX10_OSC8", "%", 0, 0, 1, "0"},
       {2350, "", "", 0, 0, 1, "0"},
       {2351, "Tune", "Hz", 440, 240, 640, "440.0"},
       {2392, "Master Swing", "%", 0, 0, 100, "0.0"},
@@ -55,10 +57,11 @@ TEST(GlobalParameters, FollowTheTable) {
       {2464, "Volume 8 OSC 8", "", 1, 0, 1, "1.000"},
       {2472, "Volume 8 Sum", "", 1, 0, 1, "on"},
       {2473, "EQ Slope 2", "", 0, 0, 1, "12dB"},
+      {2484, "FX Bit Depth 2", "bits", 16, 1, 16, "16.0"},
       {2512, "Delay Time 1 2", "", 500, 1, 2000, "500.0 ms"},
       {2864, "Reverb Tab 8", "Mode", 0, 0, 1, "Basic"},
-      {2865, "FX19_OSC1", "%", 0, 0, 1, "0.00"},
-      {3424, "FX88_OSC8", "%", 0, 0, 1, "0.00"},
+      {2865, "FX19_OSC1", "%", 0, 0, 1, "0"},
+      {3424, "FX88_OSC8", "%", 0, 0, 1, "0"},
       {3494, "FX88 Sum", "", 1, 0, 1, "on"},
   };
   ExpectRows(params, rows);
@@ -77,11 +80,25 @@ TEST(GlobalParameters, CompleteTheList) {
   std::vector<IParam> params(kParameters);
   DefineOscillatorParameters(params);
   DefineGlobalParameters(params);
+  std::set<std::string> names;
   for (int i = 0; i < kParameters; ++i) {
     const bool unused =
         (i < 1752 && i % 219 == 214) || (i >= 1752 && i < kFirstGlobalParam) || i == 2350;
-    EXPECT_EQ(params[size_t(i)].Name().empty(), unused) << i;
+    const std::string name = params[size_t(i)].Name();
+    EXPECT_EQ(name.empty(), unused) << i;
+    EXPECT_TRUE(names.insert(name).second || unused) << name;
   }
+}
+
+TEST(GlobalParameters, SendsCountInPercent) {
+  const std::vector<IParam> params = Define();
+  const IParam& send = params[2270];
+  EXPECT_EQ(send.DisplayWithLabel(1), "100 %");
+  EXPECT_EQ(send.DisplayWithLabel(0.5), "50 %");
+  const std::pair<const char*, double> typed[] = {{"0", 0}, {"50 %", 0.5}, {"100", 1}};
+  for (const auto& [text, value] : typed) EXPECT_NEAR(*send.FromText(text), value, 0.002) << text;
+  EXPECT_EQ(send.FromText("0 %"), 0);
+  EXPECT_EQ(send.FromText("100 %"), 1);
 }
 
 TEST(GlobalParameters, DelayTimesFollowTheSyncOfTheirChain) {

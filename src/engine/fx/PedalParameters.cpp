@@ -22,7 +22,7 @@ constexpr NumberRow kPedalNumbers[] = {
     {2223, "Dist Volume", 100, 0, 100, 0.1, "%"},
     {2224, "Dist Mix", 0, 0, 100, 0.1, "%"},
 
-    {2225, "Bit Depth", 16, 1, 16, 0.1, "bits"},
+    {kParamBitDepth, "Bit Depth", 16, 1, 16, 0.1, "bits"},
     {2226, "Bit Redux", 1, 1, 100, 0.1, "x"},
     {2227, "Bit Jitter", 0, 0, 100, 0.1, "%"},
     {2228, "Bit Gate", 0, 0, 100, 0.1, "%"},
@@ -58,7 +58,7 @@ constexpr NumberRow kPedalNumbers[] = {
     {kParamDelayMix, "Delay Mix", 0, 0, 100, 0.1, "%"},
 
     {kParamReverbDecay, "Reverb Decay", 4, 0.1, 16, 0.1, "s"},
-    {2260, "Reverb Size", 3, 0.1, 5, 0.1, "s"},
+    {2260, "Reverb Size", 3, 0.1, 5, 0.1, "x"},
     {kParamReverbMix, "Reverb Mix", 0, 0, 100, 0.1, "%"},
     {2262, "Reverb Damp", 50, 0, 100, 0.1, "%"},
     {2264, "Reverb PreDly", 0.1, 0.1, 200, 0.1, "ms"},

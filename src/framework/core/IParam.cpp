@@ -186,7 +186,7 @@ std::optional<double> IParam::FromText(std::string_view text) const {
   const std::string essence = Essence(text);
   if (essence.empty()) return std::nullopt;
   const std::string unit = UnitOf(*this);
-  auto number = FitsUnit(essence, unit) ? ReadNumber(essence, unit) : std::nullopt;
+  auto number = ReadNumber(essence, unit);
   // A typed 50 doesn't take a gain to its loudest: it is a percentage.
   const bool isBare = !essence.ends_with('%') && !essence.ends_with("db");
   if (number && isBare && unit.empty() && mMax > 1 && *number > mMax) {
@@ -196,7 +196,7 @@ std::optional<double> IParam::FromText(std::string_view text) const {
   const auto byNumber = number ? FromShownNumber(*number) : std::nullopt;
   const bool isExact = byNumber && Essence(Display(*byNumber)) == essence;
   const auto plain = isExact ? byNumber : FromShownText(essence);
-  if (!plain && !byNumber) return std::nullopt;
+  if (!plain && (!byNumber || !FitsUnit(essence, unit))) return std::nullopt;
   return Constrain(plain ? *plain : *byNumber);
 }
 
@@ -233,8 +233,10 @@ std::optional<double> IParam::FromShownNumber(double number) const {
   };
   const auto atMin = shown(mMin), atMax = shown(mMax);
   if (!atMin || !atMax) return std::nullopt;  // it shows no numbers
-  // The display may count in another unit than the value and rounds: the middle of all values that
-  // it shows as this number.
+  // The display may count in another unit than the value and rounds: an end, or the middle of all
+  // values that it shows as this number.
+  if (number == *atMin) return mMin;
+  if (number == *atMax) return mMax;
   const double sign = *atMax < *atMin ? -1 : 1;
   const auto edge = [&](bool behind) {
     double low = 0, high = 1;

@@ -45,14 +45,17 @@ const char* const kCurveNames[4] = {"linear", "power", "bezier", "instant"};
 PresetNames::PresetNames() : mParams(kParameters), mNames(kParameters) {
   DefineOscillatorParameters(mParams);
   DefineGlobalParameters(mParams);
+  for (FxNodeId node = 0; node < kFxNodes; ++node) {
+    for (int o = 0; o < kOscillators; ++o) {  // texts count sends from 0 to 1
+      mParams[size_t(ParamIndex::RoutingMatrixParam(node, o))].SetDisplayFunction(nullptr);
+    }
+  }
   for (int param = 0; param < kParameters; ++param) {
     std::string name = mParams[size_t(param)].Name();
     if (param < kFirstGlobalParam && param % kBlockSlots == kSlotZeroCrossSnap) {
       name = "Sample Loop Snap " + std::to_string(param / kBlockSlots + 1);
     }
     if (name.empty()) continue;
-    // Some pedals' names are those of an oscillator's parameters too.
-    if (mByName.contains(name)) name = "FX " + name;
     mByName[name] = param;
     mNames[size_t(param)] = std::move(name);
   }
@@ -81,6 +84,8 @@ double PresetNames::ReadValue(int param, std::string_view text,
                               const iplug::ScriptFields& line) const {
   const IParam& known = mParams[size_t(param)];
   const auto refuse = [&](const std::string& why) { line.Fail(ParamName(param) + " " + why); };
+  const bool isSize = ParamName(param).starts_with("Reverb Size");
+  if (isSize && text.ends_with('s')) text.remove_suffix(1);  // older texts count it in seconds
   const auto value = known.FromText(text);
   if (!value) {
     std::string others;

@@ -12,8 +12,7 @@ namespace zarvine {
 // the sound that a fresh instrument starts with. Empty lines and those that begin with # are
 // skipped. Oscillators, LFOs and macros count from 1, keys are MIDI's, beats are quarter notes.
 //
-//   Cutoff 1 = 1800 Hz                     a parameter, as the window shows it. The pedals' "Bit
-//                                          Depth 2" to "8" are "FX Bit Depth 2" here
+//   Cutoff 1 = 1800 Hz                     a parameter, as the window shows it
 //   steps Pitch 1 = 0 12 7                 "Pitch 1 1" to "Pitch 3 1" of the arpeggiator; the same
 //                                          for Gate, Vel and Arp Joint
 //   macro 1 Brighter                       its name

@@ -19,7 +19,7 @@ namespace zarvine {
 
 namespace {
 
-constexpr int kTopBarHeight = 130;  // that the shown height leaves out
+constexpr int kTopBarHeight = 130;
 constexpr int kFactors[] = {2, 4, 8, 16};
 
 std::string ShowFactor(bool on, int factor) {
@@ -106,8 +106,10 @@ bool SettingsOverlay::IsDimmed(Row row) const {
 std::string SettingsOverlay::EntryText(Row row, Part box) const {
   const Settings& s = PluginOf(*this).settings;
   switch (row) {
-    case kSize:
-      return std::to_string(box == kBox ? GetUI()->Width() : GetUI()->Height() - kTopBarHeight);
+    case kSize: {
+      const int units = box == kBox ? GetUI()->Width() : GetUI()->Height();
+      return std::to_string(std::lround(float(units) * GetUI()->DrawScale()));
+    }
     case kHintDelay:
       return std::to_string(int(s.hintDelay));
     case kTuning:
@@ -241,12 +243,13 @@ void SettingsOverlay::OnTextEntryCompletion(const std::string& text) {
   Zarvine& plugin = PluginOf(*this);
   Settings& s = plugin.settings;
   if (mEdited.row == kSize) {
-    int width = GetUI()->Width(), height = GetUI()->Height();
-    if (mEdited.part == kBox) {
-      width = int(ReadNumber(text, width, 400, 4000, "px"));
-    } else {
-      height = int(ReadNumber(text, height - kTopBarHeight, 300, 3000, "px")) + kTopBarHeight;
-    }
+    double width = GetUI()->Width(), height = GetUI()->Height();
+    const bool isWidth = mEdited.part == kBox;
+    const double least = isWidth ? 400 : 300 + kTopBarHeight;
+    const double most = isWidth ? 4000 : 3000 + kTopBarHeight;
+    const double scale = GetUI()->DrawScale();
+    double& units = isWidth ? width : height;
+    units = ReadNumber(text, units * scale, least * scale, most * scale, "px") / scale;
     return EditorOf(*this).ResizeWindow(float(width), float(height));
   }
   if (mEdited.row == kHintDelay) {

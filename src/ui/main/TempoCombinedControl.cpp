@@ -134,15 +134,18 @@ void TempoCombinedControl::OnTextEntryCompletion(const std::string& text) {
           "Set Time Signature");
     }
   } else {
-    // The whole text is the number, but for blanks behind it.
-    const size_t last = text.find_last_not_of(" \t");
-    const bool plain = text.find_first_not_of("0123456789.,+- \t") == std::string::npos &&
-                       text.find_first_of(" \t", text.find_first_not_of(" \t")) > last;
-    const double tempo = plain ? iplug::ParseTyped(text).value_or(0) : 0;
+    std::string number = iplug::ToLowerAscii(iplug::Trimmed(text));
+    if (number.ends_with("bpm")) number.resize(number.size() - 3);
+    number = iplug::Trimmed(number);
+    const bool plain = number.find_first_not_of("0123456789.,+-") == std::string::npos;
+    const double tempo = plain ? iplug::ParseTyped(number).value_or(0) : 0;
     if (tempo >= kSlowestTempo && tempo <= kFastestTempo) {
       plugin.history.RecordTempoEdit([&] { plugin.SetTempo(tempo); });
       mTaps.Clear();
       plugin.WriteSettingsFile();
+    } else {
+      GetUI()->ShowMessageBox("Enter a tempo from 20 to 360 BPM, for example 90 or 97.5.",
+                              "Set Tempo");
     }
   }
   EditorOf(*this).RedrawAll();

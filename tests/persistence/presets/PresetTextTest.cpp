@@ -98,6 +98,11 @@ TEST(PresetText, ComesBackTheSame) {
   EXPECT_EQ(ReadAndWrite(text), text);
 }
 
+TEST(PresetText, ReadsTheUnitsOfOlderTexts) {
+  EXPECT_EQ(ReadAndWrite("Reverb Size = 3.2 s\nsend 1 > Chorus = 1\nsend 2 > Delay = 0.25\n"),
+            "Reverb Size = 3.2 x\nsend 1 > Chorus = 1\nsend 2 > Delay = 0.25\n");
+}
+
 TEST(PresetText, AnInstrumentThatWasUsedComesBack) {
   const UserFolder user;
   TestHost host;

@@ -59,14 +59,15 @@ TEST_F(PlayingControls, ValuesAreTypedWithinTheirRange) {
 
 TEST_F(PlayingControls, TheTempoIsTypedWithAPointOrAComma) {
   IControl& tempo = *editor.Find(kTagTempo);
-  const std::pair<const char*, double> cases[] = {
-      {"97.5", 97.5}, {"98,5 ", 98.5}, {"400", 98.5}, {"1,2,3", 98.5}, {"99 BPM", 98.5}};
+  const std::pair<const char*, double> cases[] = {{"97.5", 97.5},  {"98,5 ", 98.5},  {"400", 98.5},
+                                                  {"1,2,3", 98.5}, {"9 0", 98.5},    {"1/8", 98.5},
+                                                  {"90 bpm", 90},  {"91,5BPM", 91.5}};
   for (const auto& [text, expected] : cases) {
     tempo.OnTextEntryCompletion(text);
     EXPECT_EQ(plugin.settings.masterTempo, expected) << text;
   }
   EXPECT_TRUE(plugin.history.Undo());
-  EXPECT_EQ(plugin.settings.masterTempo, 97.5);
+  EXPECT_EQ(plugin.settings.masterTempo, 90);
 }
 
 TEST_F(PlayingControls, ATypedMetreIsAStepOfItsOwn) {

@@ -51,6 +51,12 @@ struct SettingsPanel : testing::Test {
 };
 
 TEST_F(SettingsPanel, TheWindowTakesTypedSizes) {
+  Enter("Window Width", "1200");
+  EXPECT_EQ(editor.Window().Width(), 1200);
+  Enter("Window Height", "700 px");
+  EXPECT_EQ(editor.Window().Height(), 700);
+  EXPECT_TRUE(editor.FindText("W: 1200"));
+  EXPECT_TRUE(editor.FindText("H: 700"));
   Enter("Window Width", "100");
   EXPECT_EQ(editor.Graphics().Width(), 400);
   EXPECT_NE(Stored().find("\nwidth=400\n"), std::string::npos);
