@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <new>
 #include <thread>
 
 #include "framework/core/Clock.h"
+#include "framework/media/VideoDecoder.h"
 
 namespace zarvine {
 
@@ -106,7 +108,12 @@ class FilmCopier {
 bool CopyFilm(ZarvineVideoMedia::Reader& reader, ZarvineVideoMedia::Writer& writer,
               const FilmPlan& plan, const FilmTexts& texts, const FilmWatch& watch,
               std::string& error) {
-  return FilmCopier(writer, plan, texts, watch, error).Copy(reader);
+  try {
+    return FilmCopier(writer, plan, texts, watch, error).Copy(reader);
+  } catch (const std::bad_alloc&) {
+    error = iplug::kVideoLacksMemory;
+    return false;
+  }
 }
 
 int FilmRate(double videoRate) {

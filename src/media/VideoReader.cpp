@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <new>
 
 namespace ZarvineVideoMedia {
 
@@ -84,9 +85,13 @@ std::shared_ptr<Frame> FrameMemory::Make() {
 
 std::unique_ptr<Reader> CreateReader(const std::string& path, std::string& error, int maxDimension,
                                      bool largeCache) {
-  auto reader = std::make_unique<VideoReader>(path, maxDimension, largeCache);
-  if (reader->Ok()) return reader;
-  error = reader->Error();
+  try {
+    auto reader = std::make_unique<VideoReader>(path, maxDimension, largeCache);
+    if (reader->Ok()) return reader;
+    error = reader->Error();
+  } catch (const std::bad_alloc&) {
+    error = iplug::kVideoLacksMemory;
+  }
   return nullptr;
 }
 
@@ -140,7 +145,12 @@ bool VideoReader::ReadFrame(double time, SharedFrame& frame, std::string& error,
   }
   const double last = std::max(mInfo.duration - kBeforeEnd, 0.0);
   const double wanted = std::isfinite(time) ? std::clamp(time, 0.0, last) : 0;
-  frame = Find(wanted, error, isStopped);
+  try {
+    frame = Find(wanted, error, isStopped);
+  } catch (const std::bad_alloc&) {
+    frame = nullptr;
+    error = iplug::kVideoLacksMemory;
+  }
   return frame != nullptr;
 }
 

@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "framework/media/MediaInput.h"
+#include "framework/os/Memory.h"
 
 extern "C" {
 #include <libavutil/display.h>
@@ -20,7 +21,8 @@ namespace iplug {
 namespace {
 
 constexpr int kLargestSide = 8192;
-constexpr int kFirstHdHeight = 720;  // whose colours follow another norm where none is named
+constexpr size_t kBytesPerPixel = 12;  // of the few pictures that are in memory at once
+constexpr int kFirstHdHeight = 720;    // whose colours follow another norm where none is named
 
 double Seconds(int64_t time, AVRational base) {
   return time == AV_NOPTS_VALUE ? 0 : double(time) * av_q2d(base);
@@ -175,6 +177,10 @@ VideoDecoder::VideoDecoder(const std::string& path, int threads)
   if (std::min(video.width, video.height) < 1 ||
       std::max(video.width, video.height) > kLargestSide) {
     mError = "The selected video has invalid frame dimensions.";
+    return;
+  }
+  if (size_t(video.width) * size_t(video.height) * kBytesPerPixel > FreeMemory()) {
+    mError = kVideoLacksMemory;
     return;
   }
   mStream->decoder = mStream->input.OpenDecoder(mStream->index, threads);

@@ -9,6 +9,8 @@ struct AVFrame;  // of FFmpeg
 
 namespace iplug {
 
+constexpr char kVideoLacksMemory[] = "There is not enough memory for this video.";
+
 // False: there is sound alone, or nothing that can be read.
 bool HasPictures(const std::string& path);
 
