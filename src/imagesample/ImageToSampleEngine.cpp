@@ -4,6 +4,7 @@
 #include <cmath>
 #include <filesystem>
 #include <limits>
+#include <new>
 
 #include "framework/core/Clock.h"
 #include "framework/os/Files.h"
@@ -60,8 +61,12 @@ std::string ReadPicture(const std::string& path, iplug::Ground ground, iplug::Pi
 
 LoadedPicture LoadPicture(const std::string& path, bool onPaper) {
   LoadedPicture loaded;
-  loaded.error =
-      ReadPicture(path, onPaper ? iplug::Ground::kPaper : iplug::Ground::kNothing, loaded.picture);
+  const iplug::Ground ground = onPaper ? iplug::Ground::kPaper : iplug::Ground::kNothing;
+  try {
+    loaded.error = ReadPicture(path, ground, loaded.picture);
+  } catch (const std::bad_alloc&) {
+    loaded.error = "There is not enough memory for this image.";
+  }
   if (loaded.error.empty()) loaded.path = path;
   return loaded;
 }

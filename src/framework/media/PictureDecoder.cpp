@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstring>
 #include <memory>
+#include <new>
 #include <string_view>
 
 namespace iplug {
@@ -15,11 +16,23 @@ namespace {
 
 constexpr int kLongestSide = 32'768;
 constexpr int64_t kMostPixels = 200'000'000;
+constexpr size_t kBytesPerPixel = 7;  // as it is decoded, and in the form that is handed out
 
 bool IsSaneSize(int width, int height) {
   return width > 0 && height > 0 && std::max(width, height) <= kLongestSide &&
          int64_t(width) * height <= kMostPixels;
 }
+
+bool Fits(int width, int height, size_t memory) {
+  return size_t(width) * size_t(height) * kBytesPerPixel <= memory;
+}
+
+template <auto kRelease>
+struct Release {
+  void operator()(auto* object) const { kRelease(object); }
+};
+template <typename Object>
+using GOwned = std::unique_ptr<Object, Release<g_object_unref>>;
 
 // The library makes the missing rest of a PNG grey, so its chunks have to lead to the last one.
 bool IsWholePng(std::span<const uint8_t> file) {
@@ -33,65 +46,86 @@ bool IsWholePng(std::span<const uint8_t> file) {
 }
 
 // `format` is "png" or "jpeg".
-std::optional<Picture> DecodePngOrJpeg(std::span<const uint8_t> file, const char* format) {
-  GdkPixbufLoader* loader = gdk_pixbuf_loader_new_with_type(format, nullptr);
+std::optional<Picture> DecodePngOrJpeg(std::span<const uint8_t> file, const char* format,
+                                       size_t memory) {
+  const GOwned<GdkPixbufLoader> loader(gdk_pixbuf_loader_new_with_type(format, nullptr));
   if (!loader) return {};
-  const auto checkSize = +[](GdkPixbufLoader* asking, int width, int height, void*) {
-    if (!IsSaneSize(width, height)) gdk_pixbuf_loader_set_size(asking, 0, 0);  // ends it
-  };
-  g_signal_connect(loader, "size-prepared", G_CALLBACK(checkSize), nullptr);
-  const bool isRead = gdk_pixbuf_loader_write(loader, file.data(), file.size(), nullptr);
-  const bool isWhole = gdk_pixbuf_loader_close(loader, nullptr) && isRead;
-  GdkPixbuf* read = isWhole ? gdk_pixbuf_loader_get_pixbuf(loader) : nullptr;
-  // Upright, as the camera noted it; a reference of our own.
-  GdkPixbuf* decoded = read ? gdk_pixbuf_apply_embedded_orientation(read) : nullptr;
-  std::optional<Picture> picture;
-  if (decoded) {
-    const int channels = gdk_pixbuf_get_n_channels(decoded);  // 3 or 4
-    const ptrdiff_t rowBytes = gdk_pixbuf_get_rowstride(decoded);
-    picture = {gdk_pixbuf_get_width(decoded), gdk_pixbuf_get_height(decoded), {}};
-    picture->rgba.resize(size_t(picture->width) * size_t(picture->height) * 4, 255);
-    uint8_t* to = picture->rgba.data();
-    for (int y = 0; y < picture->height; ++y) {
-      const uint8_t* from = gdk_pixbuf_read_pixels(decoded) + y * rowBytes;
-      for (int x = 0; x < picture->width; ++x, from += channels, to += 4) {
-        std::copy_n(from, channels, to);
-      }
+  struct Limit {
+    size_t memory;
+    bool isExceeded = false;
+  } limit{memory};
+  const auto checkSize = +[](GdkPixbufLoader* asking, int width, int height, Limit* limit) {
+    limit->isExceeded = IsSaneSize(width, height) && !Fits(width, height, limit->memory);
+    if (limit->isExceeded || !IsSaneSize(width, height)) {
+      gdk_pixbuf_loader_set_size(asking, 0, 0);  // ends it
     }
-    g_object_unref(decoded);
+  };
+  g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(checkSize), &limit);
+  GError* error = nullptr;
+  const bool isRead = gdk_pixbuf_loader_write(loader.get(), file.data(), file.size(), &error);
+  limit.isExceeded |=
+      g_error_matches(error, GDK_PIXBUF_ERROR, GDK_PIXBUF_ERROR_INSUFFICIENT_MEMORY);
+  g_clear_error(&error);
+  const bool isWhole = gdk_pixbuf_loader_close(loader.get(), nullptr) && isRead;
+  if (limit.isExceeded) throw std::bad_alloc();
+  GdkPixbuf* read = isWhole ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
+  if (!read) return {};
+  // Upright, as the camera noted it; a reference of our own.
+  const GOwned<GdkPixbuf> decoded(gdk_pixbuf_apply_embedded_orientation(read));
+  if (!decoded) throw std::bad_alloc();
+  const int channels = gdk_pixbuf_get_n_channels(decoded.get());  // 3 or 4
+  const ptrdiff_t rowBytes = gdk_pixbuf_get_rowstride(decoded.get());
+  Picture picture{gdk_pixbuf_get_width(decoded.get()), gdk_pixbuf_get_height(decoded.get()), {}};
+  picture.rgba.resize(size_t(picture.width) * size_t(picture.height) * 4, 255);
+  uint8_t* to = picture.rgba.data();
+  for (int y = 0; y < picture.height; ++y) {
+    const uint8_t* from = gdk_pixbuf_read_pixels(decoded.get()) + y * rowBytes;
+    for (int x = 0; x < picture.width; ++x, from += channels, to += 4) {
+      std::copy_n(from, channels, to);
+    }
   }
-  g_object_unref(loader);
   return picture;
 }
 
-std::optional<Picture> DecodeHeif(std::span<const uint8_t> file) {
-  const std::unique_ptr<heif_context, void (*)(heif_context*)> context(heif_context_alloc(),
-                                                                       heif_context_free);
-  heif_image_handle* handle = nullptr;
+// A picture of tiles tells its size twice, and is decoded at the one that wasn't checked. The
+// square of the limit has to hold the tiles as well, and all of it once more for a transparent
+// picture.
+int LargestHeifSide(int width, int height) {
+  constexpr int kLargestTile = 4096;
+  const int side = int(std::sqrt(2.0 * width * height));
+  return std::min(std::max({width, height, side}) + kLargestTile, kLongestSide);
+}
+
+std::optional<Picture> DecodeHeif(std::span<const uint8_t> file, size_t memory) {
+  const std::unique_ptr<heif_context, Release<heif_context_free>> context(heif_context_alloc());
+  heif_image_handle* found = nullptr;
   if (heif_context_read_from_memory_without_copy(context.get(), file.data(), file.size(), nullptr)
           .code ||
-      heif_context_get_primary_image_handle(context.get(), &handle).code) {
+      heif_context_get_primary_image_handle(context.get(), &found).code) {
     return {};
   }
-  heif_image* image = nullptr;
-  if (IsSaneSize(heif_image_handle_get_width(handle), heif_image_handle_get_height(handle))) {
-    heif_decode_image(handle, &image, heif_colorspace_RGB, heif_chroma_interleaved_RGBA, nullptr);
-  }
-  std::optional<Picture> picture;
+  const std::unique_ptr<heif_image_handle, Release<heif_image_handle_release>> handle(found);
+  // Before it is cropped.
+  const int width = heif_image_handle_get_ispe_width(found),
+            height = heif_image_handle_get_ispe_height(found);
+  if (!IsSaneSize(width, height)) return {};
+  if (!Fits(width, height, memory)) throw std::bad_alloc();
+  heif_context_set_maximum_image_size_limit(context.get(), LargestHeifSide(width, height));
+  heif_image* decoded = nullptr;
+  heif_decode_image(found, &decoded, heif_colorspace_RGB, heif_chroma_interleaved_RGBA, nullptr);
+  const std::unique_ptr<heif_image, Release<heif_image_release>> image(decoded);
   int rowBytes = 0;
   const uint8_t* pixels =
-      image ? heif_image_get_plane_readonly(image, heif_channel_interleaved, &rowBytes) : nullptr;
-  if (pixels) {
-    picture.emplace();
-    picture->width = heif_image_get_width(image, heif_channel_interleaved);
-    picture->height = heif_image_get_height(image, heif_channel_interleaved);
-    for (int y = 0; y < picture->height; ++y) {
-      const uint8_t* row = pixels + ptrdiff_t(y) * rowBytes;
-      picture->rgba.insert(picture->rgba.end(), row, row + ptrdiff_t(picture->width) * 4);
-    }
+      image ? heif_image_get_plane_readonly(decoded, heif_channel_interleaved, &rowBytes) : nullptr;
+  if (!pixels) return {};
+  Picture picture{heif_image_get_width(decoded, heif_channel_interleaved),
+                  heif_image_get_height(decoded, heif_channel_interleaved),
+                  {}};
+  const size_t row = size_t(picture.width) * 4;
+  picture.rgba.resize(row * size_t(picture.height));
+  for (int y = 0; y < picture.height; ++y) {
+    std::copy_n(pixels + ptrdiff_t(y) * rowBytes, row, picture.rgba.data() + size_t(y) * row);
   }
-  heif_image_release(image);
-  heif_image_handle_release(handle);
   return picture;
 }
 
@@ -152,14 +186,14 @@ void LayOnPaper(Picture& picture) {
   }
 }
 
-std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide,
-                                     Ground ground) {
+std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide, Ground ground,
+                                     size_t memory) {
   const std::string_view start(reinterpret_cast<const char*>(file.data()),
                                std::min<size_t>(file.size(), 4));
   if (start == "\x89PNG" && !IsWholePng(file)) return {};
-  auto picture = start == "\x89PNG"                  ? DecodePngOrJpeg(file, "png")
-                 : start.starts_with("\xFF\xD8\xFF") ? DecodePngOrJpeg(file, "jpeg")
-                                                     : DecodeHeif(file);
+  auto picture = start == "\x89PNG"                  ? DecodePngOrJpeg(file, "png", memory)
+                 : start.starts_with("\xFF\xD8\xFF") ? DecodePngOrJpeg(file, "jpeg", memory)
+                                                     : DecodeHeif(file, memory);
   if (!picture) return {};
   if (ground == Ground::kPaper) LayOnPaper(*picture);  // before colours mix that nobody sees
   const int longer = std::max(picture->width, picture->height);

@@ -5,6 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "framework/os/Memory.h"
+
 namespace iplug {
 
 // Straight RGBA bytes, top row first.
@@ -21,8 +23,10 @@ enum class Ground {
 
 // PNG, JPEG or HEIF, told apart by their content; larger ones are averaged down until the longer
 // side fits. None when the bytes are something else or broken, or the picture is absurdly large.
+// Throws std::bad_alloc when it needs more than `memory`, in bytes.
 std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide,
-                                     Ground ground = Ground::kNothing);
+                                     Ground ground = Ground::kNothing,
+                                     size_t memory = FreeMemory());
 
 // At 96 dpi, smaller where the longer side wouldn't fit. Nothing that the drawing names outside
 // itself is loaded. None when there is nothing to draw, or over 32 MiB.

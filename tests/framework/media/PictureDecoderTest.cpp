@@ -90,6 +90,27 @@ TEST(PictureDecoder, RefusesAbsurdSizesBeforeItTakesMemory) {
   EXPECT_FALSE(DecodePicture(Bytes(file), 100));
 }
 
+TEST(PictureDecoder, RefusesWhatNeedsMoreMemoryThanThereIs) {
+  const ScratchFolder folder;
+  std::vector<std::string> files = {MakeHeif(640, 480, 200, 100, 50)};
+  for (const char* name : {"a.png", "a.jpg"}) {
+    MakeMediaFile(folder / name, "-f lavfi -i testsrc=s=640x480 -frames:v 1");
+    ASSERT_TRUE(ReadWholeFile(folder / name, files.emplace_back()));
+  }
+  for (const std::string& file : files) {
+    EXPECT_THROW(DecodePicture(Bytes(file), 64, Ground::kNothing, 1 << 20), std::bad_alloc);
+    EXPECT_TRUE(DecodePicture(Bytes(file), 64, Ground::kNothing, 4 << 20));
+  }
+}
+
+// A few hundred bytes could take gigabytes.
+TEST(PictureDecoder, PhotosAreAsLargeAsTheyTell) {
+  std::string file = MakeHeif(4224, 4224, 200, 100, 50);
+  EXPECT_TRUE(DecodePicture(Bytes(file), 64));
+  file.replace(file.find("ispe") + 8, 8, std::string("\0\0\0\x40\0\0\0\x30", 8));
+  EXPECT_FALSE(DecodePicture(Bytes(file), 64));
+}
+
 TEST(PictureDecoder, DrawsSvgAtItsOwnSizeButNoLarger) {
   const std::string box =
       "<rect width='100%' height='100%' fill='#ff8000' fill-opacity='0.5'/></svg>";
