@@ -21,6 +21,7 @@ void VoiceFilter::StartNote() {
   for (MultiModeFilter& form : forms) form.Reset();
   mCutoff.Reset();
   mResonance.Reset();
+  for (SmoothedControl& control : mSteepIncrement) control.Reset();
   mLogCutoff = kNoLog;
   mLogStep = 0;
   mInputs[0] = mInputs[1] = {};
@@ -30,6 +31,7 @@ void VoiceFilter::StartNote() {
 
 void VoiceFilter::ChangeKind() {
   for (MultiModeFilter& form : forms) form.Reset();
+  for (SmoothedControl& control : mSteepIncrement) control.Reset();
   mInputs[0] = mInputs[1] = {};
   mIsComplex = false;
 }
@@ -261,6 +263,7 @@ ZARVINE_HOT void VoiceFilter::RunControls(const SlotValues& params, const Contro
     mIsComplex |= span.hasInputs || !plainSine;
     frames.steepSine = !mIsComplex;
     FollowSteepCutoff(hz, count);
+    if (frames.steepSine) FollowSteepSine(frames);
   } else {
     mLogCutoff = kNoLog;
     mLogStep = 0;
@@ -275,6 +278,14 @@ ZARVINE_HOT void VoiceFilter::RunControls(const SlotValues& params, const Contro
       MultiModeFilter::PrepareStyle(span.filterStyle, rate, hz[i], resonance[i]);
   }
   mResonance.Follow(resonance, 0.01, count);
+}
+
+// Where the filter is steep, a sine's level would leap with its pitch.
+void VoiceFilter::FollowSteepSine(VoiceFrames& frames) {
+  constexpr double kSeconds = 0.001;
+  std::copy_n(frames.increment, frames.count, frames.steepIncrement);
+  for (SmoothedControl& control : mSteepIncrement)  // one alone would begin with a corner
+    control.Follow(frames.steepIncrement, 1 / (kSeconds * mSampleRate), frames.count);
 }
 
 void VoiceFilter::FollowSteepCutoff(double* hz, int count) {

@@ -43,6 +43,7 @@ class VoiceFilter {
   int FindCutoff(const SlotValues& params, const ControlLanes& lanes, const VoiceSpan& span,
                  const VoiceFrames& frames, double* hz);
   void FollowSteepCutoff(double* hz, int count);
+  void FollowSteepSine(VoiceFrames& frames);
   void FollowEntering(VoiceFrames& frames);
   double SteepCutoffCoefficient(double target);
 
@@ -51,7 +52,7 @@ class VoiceFilter {
   SoftInput mInputs[2];
   bool mJoins = false;      // another sound begins
   bool mIsComplex = false;  // no plain sine; the note would jump if it became one again
-  SmoothedControl mCutoff, mResonance;
+  SmoothedControl mCutoff, mResonance, mSteepIncrement[2];
   double mEntering = 1;                      // see VoiceFrames
   double mLogCutoff = kNoLog, mLogStep = 0;  // of the "90DEG" cutoff's last target
 };

@@ -84,7 +84,8 @@ struct VoiceFrames {
   // How high what enters the filter has come in this note, at least 1.
   bool steadyEntering;  // only the first is there, for all frames
   alignas(64) Frames entering;
-  alignas(64) Frames plainSine;  // what a steepSine was before
+  alignas(64) Frames plainSine;       // what a steepSine was before
+  alignas(64) Frames steepIncrement;  // at which that is filtered, before unison
 };
 
 }  // namespace zarvine

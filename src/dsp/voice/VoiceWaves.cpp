@@ -245,8 +245,8 @@ void VoiceWaves::AddWaves(const OscillatorState& state, const VoiceSpan& span,
       double left = read(0, i, phaseLeft);
       if (frames.steepSine) {
         frames.plainSine[i] += left * voice.LeftAt(i);
-        left *= filter.At(std::abs(increments[0][i]) * state.sampleRate, frames.cutoff[i],
-                          frames.resonance[i]);
+        left *= filter.At(std::abs(frames.steepIncrement[i] * ratio) * state.sampleRate,
+                          frames.cutoff[i], frames.resonance[i]);
       }
       const double right = stereo ? read(1, i, phaseRight) : left;
       phaseLeft = Wrap(phaseLeft + increments[0][i]);

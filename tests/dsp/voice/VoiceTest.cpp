@@ -110,6 +110,21 @@ TEST(Voice, SwitchesUnderAHeldNoteDontClick) {
   }
 }
 
+TEST(Voice, SteepFiltersFollowTheirSineSoftly) {
+  for (int type : {kFilterLowPass, kFilterHighPass}) {
+    TestOscillator osc;
+    osc.params[kSlotFilterType] = type;
+    osc.params[kSlotFilterStyle] = kFilterNinetyDegrees;
+    osc.params[kSlotCutoff] = 440;
+    osc.Play(69);
+    osc.Render(24000);
+    const double usual = osc.sound.SharpestBend(0, 12000);
+    osc.tuning = type == kFilterLowPass ? 432 : 448;
+    osc.Render(9600);
+    EXPECT_LT(osc.sound.SharpestBend(0, 23000), 2 * usual) << type;
+  }
+}
+
 // A resonance answers sound that doesn't go on where it was with a whistle: it was up to 27 times
 // as loud as the note.
 TEST(Voice, ResonancesDontRingWhenAHeldNoteIsSwitched) {
