@@ -18,6 +18,9 @@ constexpr IColor kColours[] = {{255, 230, 80, 80},  {255, 80, 230, 80},  {255, 8
                                {255, 230, 150, 50}, {255, 200, 200, 200}};
 constexpr float kClickTravel = 2;
 
+// White is hard to read on it.
+bool IsLight(const IColor& c) { return 3 * c.R + 6 * c.G + c.B > 1500; }
+
 }  // namespace
 
 FXRoutingMatrixSlot::FXRoutingMatrixSlot(const IRECT& r, int param, int oscillator, bool isVolume)
@@ -58,11 +61,13 @@ void FXRoutingMatrixSlot::OnMouseWheel(float x, float y, const IMouseMod& mod, f
 void FXRoutingMatrixSlot::Draw(IGraphics& g) {
   const IRECT& r = mRECT;
   const float value = float(GetValue());
+  const IColor& colour = kColours[mOscillator];
+  float end = r.L;  // of the coloured part
   g.PathClipRegion(visiblePart);
   g.FillRoundRect({60, 40, 40, 40}, r, 3);
   if (value > 0.001f) {
-    const float end = r.L + 1 + (r.Width() - 2) * value;
-    g.FillRoundRect(kColours[mOscillator], {r.L + 1, r.T + 1, end, r.B - 1}, 2);
+    end = r.L + 1 + (r.Width() - 2) * value;
+    g.FillRoundRect(colour, {r.L + 1, r.T + 1, end, r.B - 1}, 2);
     g.DrawLine({40, 255, 255, 255}, r.L + 1, r.T + 1, end, r.T + 1);
   }
   g.DrawRoundRect({150, 255, 255, 255}, r, 3);
@@ -76,7 +81,12 @@ void FXRoutingMatrixSlot::Draw(IGraphics& g) {
     g.FillRect(kWhite, {x - 2, r.T + 4, x + 2, r.B - 4});
     text += "     " + std::to_string(std::lround(100 * value)) + "%";
   }
-  g.DrawText(Bold(mIsVolume ? 13.0f : 11.0f, kWhite), text, r);
+  const auto write = [&](const IColor& ink, float from, float to) {
+    g.PathClipRegion(visiblePart.Intersect({from, r.T, to, r.B}));
+    g.DrawText(Bold(mIsVolume ? 13.0f : 11.0f, ink), text, r);
+  };
+  write(IsLight(colour) ? kBlack : kWhite, r.L, end);
+  write(kWhite, end, r.R);
   g.PathClipRegion();
 }
 
