@@ -14,7 +14,7 @@ constexpr HintText kElements[] = {
     {50004, "Noise Toggle: Enable or disable additive noise on the waveform."},
     {50005, "Noise Amplitude: Drag up/down to adjust the intensity of the noise."},
     {50006, "Done: Apply changes and return to the main editor."},
-    {50007, "Reset: Revert the waveform to a standard sine wave."},
+    {50007, "Reset: Revert the waveform to a triangle."},
     {50008, "Control Point: Drag to move, double-click or right-click to delete."},
     {50009,
      "Curve Handle: Drag up/down to change the curvature of this segment. Double-click for an S "

@@ -37,7 +37,7 @@ struct FourHints {
 
 constexpr FourHints kArpRandom{ParamIndex::PerOscArpRandom(0, 0),
                                {"Rnd Speed: Randomizes step timing for human feel.",
-                                "Rnd Note: Randomizes pitch per step (semitones).",
+                                "Rnd Note: Randomizes pitch per step; 1.00 is up to an octave.",
                                 "Rnd Length: Randomizes gate/note length per step.",
                                 "Rnd Velocity: Randomizes velocity per step."}};
 constexpr FourHints kFilterStyles{kTagFilterStyle,

@@ -15,7 +15,7 @@ TEST(HintTexts, IdsFirstThenTags) {
       {41, 32, "Cutoff: Filter frequency."},
       {260, -1, "Cutoff: Filter frequency."},
       {72, -1, "LFO Rate: Speed of modulation."},
-      {2357, -1, "Rnd Note: Randomizes pitch per step (semitones)."},
+      {2357, -1, "Rnd Note: Randomizes pitch per step; 1.00 is up to an octave."},
       {2350, -1, ""},
       {46, -1, ""},
       {46, 1454, "Transistor Ladder: Creamy, smooth (Classic Bass & Leads)"},
