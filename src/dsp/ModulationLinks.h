@@ -102,7 +102,7 @@ struct Modulation {
   double macroModulation[kMacros] = {};   // the LFOs' and arpeggiators' share, for this block
   MacroLink macroLinks[kMacros][kMacroLinks];
   iplug::Relaxed<double> pitchBend;  // -1..1, as it arrived
-  double appliedPitchBend = 0;       // smoothed from block to block
+  double appliedPitchBend = 0;       // as the pitch follows it, in steps
   iplug::Relaxed<double> modWheel, velocity, aftertouch, keytrack, breath;  // 0..1
   iplug::Relaxed<double> flipFlop = 1.0;  // +1 or -1, alternates from note to note
   iplug::Relaxed<double> modWheelRatio = 1.0;

@@ -29,6 +29,7 @@ struct ControlLanes {
   const double* pulseWidth = nullptr;  // 0..1
   const double* phase = nullptr;       // cycles
   const double* macro[kMacros] = {};   // with its modulation
+  const double* pitchBend = nullptr;   // for links; the pitch has its own way
   const double* modWheel = nullptr;
   const double* breath = nullptr;
   const double* lfo[kLfos] = {};  // the engine's LFOs

@@ -133,6 +133,7 @@ VoiceControls::Values ZarvineDSP::ControlValues() const {
   values.pulseWidth = params[kSlotPulseWidth];
   values.phase = params[kSlotPhase];
   for (int m = 0; m < kMacros; ++m) values.macro[m] = modulation.macro[m];
+  values.pitchBend = modulation.pitchBend;
   values.modWheel = modulation.modWheel;
   values.breath = modulation.breath;
   values.volume = params[kSlotVolume];

@@ -12,12 +12,13 @@ struct Smoothing {
 };
 constexpr Smoothing kMacroSmoothing{0.0001, 0.005};
 constexpr Smoothing kSmoothing[] = {
-    {0.001, 0.010},   // cutoff
-    {0.0001, 0.010},  // resonance
-    {0.001, 0.010},   // pulse width
-    {0.0001, 0.050},  // phase
-    {0.0001, 0.005},  // mod wheel
-    {0.0001, 0.005},  // breath
+    {0.001, 0.010},    // cutoff
+    {0.0001, 0.010},   // resonance
+    {0.001, 0.010},    // pulse width
+    {0.0001, 0.050},   // phase
+    {0.00001, 0.005},  // pitch bend
+    {0.0001, 0.005},   // mod wheel
+    {0.0001, 0.005},   // breath
 };
 
 const double kLevelFeedback = std::exp(-0.02617993877991494);  // 200 Hz at 48 kHz
@@ -73,6 +74,8 @@ double VoiceControls::ValueOf(const Values& values, int control) {
       return values.pulseWidth;
     case kPhase:
       return values.phase;
+    case kPitchBend:
+      return values.pitchBend;
     case kModWheel:
       return values.modWheel;
     case kBreath:
@@ -93,6 +96,7 @@ void VoiceControls::SetCapacity(int frames, ControlLanes& lanes) {
   lanes.resonance = Lane(kResonance);
   lanes.pulseWidth = Lane(kPulseWidth);
   lanes.phase = Lane(kPhase);
+  lanes.pitchBend = Lane(kPitchBend);
   lanes.modWheel = Lane(kModWheel);
   lanes.breath = Lane(kBreath);
   for (int m = 0; m < kMacros; ++m) lanes.macro[m] = Lane(kMacro + m);
@@ -128,9 +132,10 @@ void VoiceControls::Render(const Values& values, double sampleRate, int first, i
     moveTo(ValueOf(values, control));
     int done = first;
     for (const Modulation::PlayerChange& change : values.changes) {
-      const bool isWheel = control == kModWheel && change.source == kSharedModWheel;
-      const bool isBreath = control == kBreath && change.source == kSharedBreath;
-      if (!(isWheel || isBreath) || change.frame >= last) continue;
+      const bool isOwn = (control == kPitchBend && change.source == kSharedPitchBend) ||
+                         (control == kModWheel && change.source == kSharedModWheel) ||
+                         (control == kBreath && change.source == kSharedBreath);
+      if (!isOwn || change.frame >= last) continue;
       ramp.Render(Lane(control) + done, change.frame - done, nullptr);
       done = change.frame;
       moveTo(change.value);

@@ -34,11 +34,11 @@ class VoiceControls {
     double cutoff = 20000;                            // Hz
     double resonance = 0, pulseWidth = 0, phase = 0;  // 0..1
     double macro[kMacros] = {};
-    double modWheel = 0, breath = 0;
+    double pitchBend = 0, modWheel = 0, breath = 0;
     double volume = 0, sustain = 0;  // linear
 
     const double* macroMotion[kMacros] = {};            // lanes that are added to them, or null
-    std::span<const Modulation::PlayerChange> changes;  // of wheel and breath, by frame
+    std::span<const Modulation::PlayerChange> changes;  // of the player, by frame
   };
 
   // Allocates when the capacity grows. `lanes` points into the memory from then on.
@@ -58,6 +58,7 @@ class VoiceControls {
     kResonance,
     kPulseWidth,
     kPhase,
+    kPitchBend,
     kModWheel,
     kBreath,
     kMacro,

@@ -224,6 +224,18 @@ TEST(Switching, LinksAndLeapsComeSoftly) {
   }
 }
 
+TEST(Switching, ABendThatLeapsMovesLinksSoftly) {
+  for (int slot : {kSlotPulseWidth, kSlotSustain, kSlotVelSens}) {
+    Switched played(1);
+    played.SetGlobal(kParamPitchBendRange, 0);
+    ToggleLink(played.synth, kSourcePitchBend, ParamIndex::Block(0, slot));
+    played.On(45);
+    played.Edges(24000);
+    played.host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, 96));
+    EXPECT_LT(Highest(played.Edges(4800), 0, 4800), 0.002) << "slot " << slot;
+  }
+}
+
 // As controllers and a host's automation turn them: all the way at once.
 TEST(Switching, KnobsGlide) {
   const auto enter = [](Switched& played, FxNodeId node, double send) {

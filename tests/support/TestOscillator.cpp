@@ -54,6 +54,7 @@ void TestOscillator::FillLanes(int frames) {
   lanes.breath = fill(mLanes[5], modulation.breath);
   fill(mLanes[6], params[kSlotVolume]);
   fill(mLanes[7], params[kSlotSustain]);
+  lanes.pitchBend = fill(mLanes[8], modulation.pitchBend);
   for (int m = 0; m < kMacros; ++m) lanes.macro[m] = fill(mMacros[m], modulation.macro[m]);
   for (int l = 0; l < kLfos; ++l) lanes.lfo[l] = fill(mLfos[l], lfoOutput[l]);
 }

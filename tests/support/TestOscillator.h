@@ -28,5 +28,5 @@ struct TestOscillator : zarvine::OscillatorState {
 
  private:
   void FillLanes(int frames);
-  std::vector<double> mLanes[8], mMacros[zarvine::kMacros], mLfos[zarvine::kLfos];
+  std::vector<double> mLanes[9], mMacros[zarvine::kMacros], mLfos[zarvine::kLfos];
 };

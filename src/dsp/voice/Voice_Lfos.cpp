@@ -88,7 +88,7 @@ void Voice::SumSharedSources(VoiceSpan& span) {
   for (int m = 0; m < kMacros; ++m)
     if (state.lanes.macro[m]) sum.AddMacro(m);
   addInput(kSharedPitchBend, iplug::kVoicePitchBend);
-  sum.AddShared(kSharedPitchBend, sources.appliedPitchBend);
+  sum.AddControl(kSharedPitchBend, state.lanes.pitchBend, 1, span.first, span.frames);
   sum.AddControl(kSharedModWheel, state.lanes.modWheel, sources.modWheelRatio, span.first,
                  span.frames);
   sum.AddFollower(kSharedVelocity, mVelocity.value, mVelocityTarget, kVelocityFollow, span.first);

@@ -40,7 +40,7 @@ TEST(VoiceModulation, EverySourceReachesThePitch) {
     Modulation& values = osc.modulation;
     for (auto& macro : values.macro) macro = 1;
     for (auto& level : values.osc) level = 1;
-    values.appliedPitchBend = 1;
+    values.pitchBend = 1;
     osc.pitchBendRange = 0;
     values.modWheel = values.breath = values.flipFlop = 1;
     osc.Play(69).inputs[iplug::kVoicePressure] = {1, 1, 0};
