@@ -180,14 +180,22 @@ uint64_t PedalBoard::WayWithMovedSends() {
 }
 
 // A number that changes when the oscillators go another way through pedals that are heard. Those
-// with a mix of 0 may come and go beside the sound while they take all of it.
+// with a mix of 0 may come and go while they take all of the sound, and no pedal beside them does:
+// what such two let through adds up.
 uint64_t PedalBoard::AudibleWay() const {
   uint64_t way = 0;
   const auto add = [&way](uint64_t x) { way = (way ^ (x + 1)) * 0x100000001b3; };
   int place = 0;
   for (int stage = 0; stage < mState.plan.stageCount; ++stage) {
+    const int end = mState.plan.stageEnd[size_t(stage)];
+    unsigned once = 0, again = 0;  // oscillators that enter pedals of the stage
+    for (int i = place; i < end; ++i) {
+      const unsigned entered = mState.entered[size_t(mState.plan.nodes[size_t(i)])];
+      again |= once & entered;
+      once |= entered;
+    }
     bool isHeard = false;
-    for (; place < mState.plan.stageEnd[size_t(stage)]; ++place) {
+    for (; place < end; ++place) {
       const size_t node = mState.plan.nodes[size_t(place)];
       const int type = GetFxNodePedalType(FxNodeId(node));
       const unsigned entered = mState.entered[node];
@@ -195,7 +203,7 @@ uint64_t PedalBoard::AudibleWay() const {
       const FxPedalSlot& slot = mState.sum[node]
                                     ? mPedals[node]->shared
                                     : mPedals[node]->own[size_t(__builtin_ctz(entered))];
-      bool takesAll = true;
+      bool takesAll = !(entered & again);
       for (size_t o = 0; o < kOscillators; ++o) {
         takesAll &= !(entered >> o & 1) || mState.sends[node][o] == 1;
       }

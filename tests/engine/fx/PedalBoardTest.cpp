@@ -295,6 +295,24 @@ TEST_F(PedalBoardTest, APedalThatATonePassesByLeavesItPlaying) {
   EXPECT_EQ(cuts, 0u);
 }
 
+// Though it does nothing else: their sounds add up.
+TEST_F(PedalBoardTest, APedalBesideAnotherBreaksTheSoundOff) {
+  Arrange({{kPedalEq, kPedalChorus}});
+  board.SetSend(kPedalEq, 0, 1);
+  const Sound tone = Sine(200, 1024);
+  Render({{0, tone}});
+  for (double send : {1, 0}) {
+    cuts = 0;
+    board.SetSend(kPedalChorus, 0, send);
+    Render({{0, tone}});
+    EXPECT_EQ(cuts, 1u) << send;
+  }
+  cuts = 0;
+  board.SetSend(kPedalChorus, 1, 1);  // another oscillator
+  Render({{0, tone}});
+  EXPECT_EQ(cuts, 0u);
+}
+
 // One delay stays; others that do nothing come, move and go around it.
 TEST_F(PedalBoardTest, EditingTheChainLeavesATonePlaying) {
   for (int param : {kParamDelayTime1, kParamDelayTime2}) Set(param, 10);
