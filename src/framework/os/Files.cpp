@@ -13,6 +13,9 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <future>
+#include <set>
+#include <system_error>
 #include <vector>
 
 #include "framework/os/Folders.h"
@@ -203,13 +206,6 @@ bool WriteWholeFile(const std::string& path, std::string_view content, Links lin
   return file.Commit();
 }
 
-void FlushFolder(const std::string& path) {
-  const int folder = OpenFolder(path);
-  if (folder < 0) return;
-  syncfs(folder);
-  close(folder);
-}
-
 bool ReadWholeFile(const std::string& path, std::string& content) {
   content.clear();
   return ReadInPieces(path, [&](const char* bytes, size_t count) { content.append(bytes, count); });
@@ -221,6 +217,39 @@ bool FlushFile(const std::string& path) {
   const bool onDisk = fsync(file) == 0;
   close(file);
   return onDisk;
+}
+
+// The disk takes what comes at once in one go: thousands of files need little longer than a few.
+bool FlushFiles(const std::vector<std::string>& paths) {
+  constexpr size_t kMostThreads = 32;
+  std::set<std::string> folders;  // also those above, which may be new, too
+  for (const std::string& path : paths) {
+    std::string folder = FolderOf(path);
+    while (folder.size() > 1 && access(folder.c_str(), W_OK) == 0 &&
+           folders.insert(folder).second) {
+      folder.pop_back();
+      folder = FolderOf(folder);
+    }
+  }
+  std::vector<std::string> all = paths;
+  all.insert(all.end(), folders.begin(), folders.end());
+  std::atomic<size_t> next{0};
+  std::atomic<bool> isGood{true};
+  const auto flush = [&] {
+    for (size_t i; (i = next++) < all.size();) {
+      if (!FlushFile(all[i]) && i < paths.size()) isGood = false;  // not all volumes flush folders
+    }
+  };
+  std::vector<std::future<void>> others;
+  try {
+    while (others.size() + 1 < std::min(all.size(), kMostThreads)) {
+      others.push_back(std::async(std::launch::async, flush));
+    }
+  } catch (const std::system_error&) {  // fewer do it, too
+  }
+  flush();
+  for (const std::future<void>& other : others) other.wait();
+  return isGood;
 }
 
 bool CopyReplacing(const std::string& from, const std::string& to) {

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace iplug {
 
@@ -10,8 +11,8 @@ namespace iplug {
 // the file is kept; what comes from others never writes through one.
 enum class Links { kFollowed, kReplaced };
 
-// When a new file reaches the disk. Thousands at once would each wait for it: who writes them
-// flushes the folder at the end.
+// When a new file reaches the disk. Thousands would wait for it one after the other: who writes
+// them calls FlushFiles in the end.
 enum class Flush { kEach, kLater };
 
 // Writes a file so that either the whole new content or the old file is there: a temporary file in
@@ -70,9 +71,10 @@ bool BelongsTo(const std::string& folder, const std::string& path);
 bool WriteWholeFile(const std::string& path, std::string_view content,
                     Links links = Links::kFollowed,
                     Flush flush = Flush::kEach);  // through SafeFile
-void FlushFolder(const std::string& folder);      // all that was written into it, however deep
 bool ReadWholeFile(const std::string& path, std::string& content);
 bool FlushFile(const std::string& path);  // false: not all that was written is on the disk
+// All of these, with their names, and nothing that others write.
+bool FlushFiles(const std::vector<std::string>& paths);
 
 // Both replace `to`, also on another volume, and also when it is a link.
 bool CopyReplacing(const std::string& from, const std::string& to);

@@ -82,8 +82,7 @@ class ArchiveImport {
       for (const Item& item : items) UnpackMedia(item, target + item.name.substr(folder.size()));
     }
     for (const Item& item : mPresets) UnpackPreset(item);
-    iplug::FlushFolder(GetImportedSamplesFolder());
-    iplug::FlushFolder(GetImportedPresetsFolder());
+    if (!iplug::FlushFiles(mWritten)) mProblem = "The import: " + std::string(kNotWritten);
   }
   const std::string& LastPreset() const { return mLastPreset; }
   const std::string& Problem() const { return mProblem; }  // a text for the user, "" for none
@@ -170,7 +169,11 @@ class ArchiveImport {
     const bool written =
         IsWithin(folder, parent) && !error &&
         iplug::WriteWholeFile(path, bytes, iplug::Links::kReplaced, iplug::Flush::kLater);
-    if (!written) mProblem = FileName(path) + ": " + kNotWritten;
+    if (written) {
+      mWritten.push_back(path);
+    } else {
+      mProblem = FileName(path) + ": " + kNotWritten;
+    }
     return written;
   }
 
@@ -181,6 +184,7 @@ class ArchiveImport {
   std::map<std::string, std::vector<Item>> mMedia;   // by the folder that holds them
   std::map<std::string, std::string> mMediaFolders;  // where they went
   std::map<std::string, int> mNumbers;               // behind the last preset of each name
+  std::vector<std::string> mWritten;
   std::string mPresetFolder, mLastPreset, mProblem;
   bool mKeepsFolders = false;
 };

@@ -33,7 +33,7 @@ std::string ImportedName(const std::string& path) {
 }
 
 // "" when it can't be read or written. Who copies thousands keeps the last `number` of each name,
-// and flushes the folder in the end.
+// and flushes them in the end.
 std::string CopyToImported(const std::string& path, const std::string& name,
                            int* number = nullptr) {
   const std::string folder = GetImportedPresetsFolder();
@@ -139,9 +139,8 @@ int PresetLibrary::ImportPresetFolder(const std::string& folder, std::string* er
     }
   }
   std::sort(found.begin(), found.end());
-  std::string last;
+  std::vector<std::string> imported;
   std::map<std::string, int> numbers;  // behind the last preset of each name
-  int imported = 0;
   for (const fs::path& path : found) {
     const std::string name = path.filename();
     const std::string copy =
@@ -150,15 +149,14 @@ int PresetLibrary::ImportPresetFolder(const std::string& folder, std::string* er
       Tell(error, name + ": " + kNotWritten);
       continue;
     }
-    last = copy;
-    ++imported;
+    imported.push_back(copy);
   }
   if (found.empty()) Tell(error, "There is no preset in " + folder + ".");
-  if (imported == 0) return 0;
-  iplug::FlushFolder(GetImportedPresetsFolder());
+  if (imported.empty()) return 0;
+  if (!iplug::FlushFiles(imported)) Tell(error, "The import: " + std::string(kNotWritten));
   Rescan();
-  LoadPresetFile(last);
-  return imported;
+  LoadPresetFile(imported.back());
+  return int(imported.size());
 }
 
 bool PresetLibrary::RenamePreset(const std::string& path, const std::string& newName) {

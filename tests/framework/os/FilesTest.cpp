@@ -76,6 +76,18 @@ TEST(Files, TheUsersLinksAndRightsStay) {
   EXPECT_TRUE(WriteWholeFile(folder / std::string(255, 'x'), "the longest name"));
 }
 
+TEST(Files, ManyAreFlushedAtOnce) {
+  const ScratchFolder folder;
+  std::vector<std::string> paths;
+  for (int i = 0; i < 100; ++i) {
+    paths.push_back(folder / std::to_string(i));
+    ASSERT_TRUE(WriteWholeFile(paths.back(), "x", Links::kReplaced, Flush::kLater));
+  }
+  EXPECT_TRUE(FlushFiles(paths));
+  fs::remove(paths[70]);
+  EXPECT_FALSE(FlushFiles(paths));
+}
+
 TEST(Files, AFileIsMovedIntoPlaceWhenItIsFinished) {
   const ScratchFolder folder;
   const std::string path = folder / "song.wav";
