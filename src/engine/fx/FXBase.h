@@ -40,6 +40,9 @@ class FXBase {
   virtual void ForgetOldSound();
   // What comes next starts anywhere in its wave: a line that gives it back leads it in.
   virtual void JoinSoftly() {}
+  // It takes turns with `leader`, one of its kind that is never behind: what that one finds out by
+  // the sound holds for both.
+  virtual void PlayAlong(const FXBase& /*leader*/) {}
 
   // Parameters hold for the whole buffer, but the mix glides to its new value. A signal that stops
   // being finite ends as silence, and the pedal starts anew: one bad sample must not mute the sound

@@ -9,6 +9,7 @@
 #include "dsp/FourByFour.h"
 #include "dsp/FrameMath.h"
 #include "dsp/ReferenceRate.h"
+#include "dsp/SoundReads.h"
 #include "dsp/Xorshift.h"
 #include "engine/fx/DelayLine.h"
 
@@ -33,7 +34,10 @@ constexpr double kLeastRoom = 1;  // s
 constexpr double kSwing = 35;     // samples that an LFO moves a comb by, at full depth
 constexpr double kRightSwing = 1.05;
 constexpr double kShortestDelay = 10;
-constexpr double kShiftSeconds = 0.04, kShiftCycle = 0.05;
+// The octave above is put together of such pieces. Shorter ones would fit together less in a chord.
+constexpr double kShiftSeconds = 0.025;
+constexpr int kLongestShift = 2304;  // frames
+constexpr double kShiftRoom = 5.2;   // pieces that are looked through for the next one
 
 constexpr double kLeastHz = 7;       // of what enters
 constexpr double kMostDamp = 0.999;  // at 1 the combs' filters would hold their last value for ever
@@ -52,13 +56,6 @@ ZARVINE_KERNEL Lanes Load(const double* values) {
   Lanes loaded;
   std::memcpy(&loaded, values, sizeof(loaded));
   return loaded;
-}
-
-// The ring `delay` samples before position `at`, between two samples by a straight line.
-double ReadBetween(const double* slots, int64_t mask, int64_t at, double delay) {
-  const int whole = int(delay) + 1;
-  const double a = slots[(at - whole) & mask], b = slots[(at - whole + 1) & mask];
-  return a + (b - a) * (whole - delay);
 }
 
 // Between p1 and p2, by Catmull-Rom: a straight line, and how far the signal bends away from it.
@@ -168,7 +165,7 @@ void FXReverb::SetLengths(double size, int type) {
       const double length = std::floor(rate * kAllpassTuning[i] * mSizeFactor);
       set(mAllpasses[side][i], std::max(length, 1.0) + side * std::floor(kAllpassSpread * rate));
     }
-    set(mShifters[side], kShiftSeconds * mSampleRate);
+    set(mShifters[side], kShiftRoom * kShiftSeconds * mSampleRate);
   }
 
   // Reading looks two samples further than the delay.
@@ -194,7 +191,8 @@ void FXReverb::ClearSound() {
   std::fill_n(mCombFilter, kCombs, 0.0);
   for (double* state : {mLfoTarget, mLfoSmooth1, mLfoSmooth2}) std::fill_n(state, kLfos, 0.0);
   for (int side = 0; side < 2; ++side) mSpringLow[side] = mSpringHigh[side] = 0;
-  mLfoPhase = mShiftPhase = 0;
+  mLfoPhase = 0;
+  mOldLag = mNewLag = mFirstLag = mShiftLeft = 0;
   mLfoNext = 0;
   mHeardWidth.Reset();
   mStale = true;
@@ -490,25 +488,51 @@ void FXReverb::Spring(int side, Signal& signal, int frames) {
   }
 }
 
-// Mixes in the same sound at another pitch: two readers fall behind the signal in turns, each
-// silent while it jumps back.
+// Mixes in the octave above. A reader runs after the sound at twice its speed, and before it
+// catches up another one takes over farther back.
 void FXReverb::Shimmer(Signal (&signal)[2], int frames) {
-  const double longest = kShiftSeconds * mSampleRate, step = 1 / (kShiftCycle * mSampleRate);
+  const int piece = std::min(int(kShiftSeconds * mSampleRate), kLongestShift);
   for (int i = 0; i < frames; ++i) {
-    mShiftPhase += step;
-    if (mShiftPhase >= 1) mShiftPhase -= 1;
-    const double other = mShiftPhase < 0.5 ? mShiftPhase + 0.5 : mShiftPhase - 0.5;
-    const double weight = (1 - std::cos(2 * M_PI * mShiftPhase)) / 2;
     const int64_t at = mPosition + i;
-    for (int side = 0; side < 2; ++side) {
-      const int64_t mask = mShifters[side].mask;
-      double* slots = Slots(mShifters[side]);
-      const double shifted = weight * ReadBetween(slots, mask, at, mShiftPhase * longest) +
-                             (1 - weight) * ReadBetween(slots, mask, at, other * longest);
-      slots[at & mask] = signal[side][i];
-      signal[side][i] = 0.6 * signal[side][i] + 0.4 * shifted;
+    if (mShiftLeft == 0) {
+      mOldLag = mNewLag;
+      mNewLag = mFirstLag = mLeader ? mLeader->mFirstLag : FindLag(at, piece);
+      mShiftLeft = piece;
     }
+    const double old = Smoothstep(double(mShiftLeft--) / piece);
+    for (int side = 0; side < 2; ++side) {
+      double* const slots = Slots(mShifters[side]);
+      const int64_t mask = mShifters[side].mask;
+      // Smoothed: what lies too high for an octave above would come back as a wrong note.
+      const auto read = [=](int64_t place) {
+        return (slots[(place - 1) & mask] + 2 * slots[place & mask] + slots[(place + 1) & mask]) /
+               4;
+      };
+      const double shifted = old * read(at - mOldLag) + (1 - old) * read(at - mNewLag);
+      slots[at & mask] = signal[side][i];
+      signal[side][i] = 0.6 * signal[side][i] + 0.36 * shifted;
+    }
+    --mOldLag;
+    --mNewLag;
   }
+}
+
+// How far back the wave is the same as where the last reader stands. Both sides jump together.
+int FXReverb::FindLag(int64_t at, int piece) const {
+  constexpr int kMore = 16;
+  float wanted[2 * kLongestShift + kMore], heard[5 * kLongestShift];
+  const auto copy = [&](int64_t from, int count, float* to) {
+    const double *const left = Slots(mShifters[0]), *const right = Slots(mShifters[1]);
+    for (int i = 0; i < count; ++i) {
+      const int64_t slot = (from + i) & mShifters[0].mask;
+      to[i] = float(left[slot] + right[slot]);
+    }
+  };
+  // A reader lives for two pieces. What is compared lies around both places.
+  const int reach = piece + piece / 16 + 1, farthest = 2 * piece + 2 + 2 * reach;
+  copy(at - mNewLag - piece, 2 * piece + kMore, wanted);
+  copy(at - farthest - piece, 2 * reach + 2 * piece + kMore, heard);
+  return farthest - int(FindWave(wanted, 0, heard, reach, 2 * piece));
 }
 
 }  // namespace zarvine

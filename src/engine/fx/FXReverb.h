@@ -33,6 +33,7 @@ class FXReverb : public FXBase {
   void Init(double sampleRate) override;
   void SetParam(int index, double value) override;
   void Prepare() override;
+  void PlayAlong(const FXBase& leader) override { mLeader = static_cast<const FXReverb*>(&leader); }
 
  protected:
   void Render(double* left, double* right, int frames) override;
@@ -79,6 +80,7 @@ class FXReverb : public FXBase {
   void RunAllpasses(int side, Signal& signal, int frames);
   void Spring(int side, Signal& signal, int frames);
   void Shimmer(Signal (&signal)[2], int frames);
+  int FindLag(int64_t at, int piece) const;
 
   double mSampleRate = 0;
   double mDecay = 2, mSize = 1, mDamp = 0.5;
@@ -105,7 +107,10 @@ class FXReverb : public FXBase {
   Ring mAllpasses[2][kAllpasses], mShifters[2];
   double mCombFilter[kCombs] = {};
   double mSpringLow[2] = {}, mSpringHigh[2] = {};
-  double mShiftPhase = 0;
+  // How far the shimmer's readers are behind the sound, and where the newer one began.
+  int mOldLag = 0, mNewLag = 0, mFirstLag = 0;  // frames
+  int mShiftLeft = 0;                           // frames until the next one takes over
+  const FXReverb* mLeader = nullptr;            // tells where, when pedals take turns
 
   // Each LFO takes a new random target once a cycle, one after the other.
   double mLfoPhase = 0;

@@ -17,6 +17,7 @@ void SameAtAnyRate::Init(double sampleRate) {
       }
     }
   }
+  for (size_t i = 1; i < count; ++i) mPedals[i]->PlayAlong(*mPedals[0]);
   for (auto& pedal : mPedals) pedal->Init(sampleRate / double(count));
   mNext = 0;
 }
@@ -83,6 +84,7 @@ void SameAtAnyRate::Render(double* left, double* right, int frames) {
     left += silent, right += silent, frames -= silent;
     if (frames == 0) return;
     for (auto& pedal : mPedals) pedal->mIsWaiting = false;
+    mNext = 0;  // the first one is never behind
   }
   TakeTurns(left, right, frames);
 }
@@ -92,14 +94,16 @@ void SameAtAnyRate::TakeTurns(double* left, double* right, int frames) {
   const int step = int(mPedals.size());
   for (int count; frames > 0; frames -= count, left += count, right += count) {
     count = std::min(frames, kPiece * step);
-    for (int first = 0; first < std::min(step, count); ++first) {
+    for (int pedal = 0; pedal < step; ++pedal) {  // the leader first, whose turn it may be
+      const int first = (pedal - mNext + step) % step;
+      if (first >= count) continue;
       double ownLeft[kPiece], ownRight[kPiece];
       int own = 0;
       for (int i = first; i < count; i += step, ++own) {
         ownLeft[own] = left[i];
         ownRight[own] = right[i];
       }
-      mPedals[size_t((mNext + first) % step)]->Process(ownLeft, ownRight, own);
+      mPedals[size_t(pedal)]->Process(ownLeft, ownRight, own);
       for (int i = first, k = 0; k < own; i += step, ++k) {
         left[i] = ownLeft[k];
         right[i] = ownRight[k];

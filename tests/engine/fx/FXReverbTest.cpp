@@ -184,14 +184,16 @@ TEST(FXReverb, WidthZeroIsMono) {
   EXPECT_EQ(narrow.channels[0], narrow.channels[1]);
 }
 
-// The shimmer's readers run at a fifth of the speed.
-TEST(FXReverb, ShimmerAddsAnotherPitch) {
-  const auto low = [](R::Type type) {
+TEST(FXReverb, ShimmerAddsTheOctaveAboveAndNothingElse) {
+  for (double hz : {110.3, 261.6, 1000.0}) {
     FXReverb reverb;
-    Tune(reverb, {{R::kType, double(type)}, {R::kModDepth, 0}, {R::kMix, 100}});
-    return LevelAt(Play(reverb, Sine(1000, 96000)), 200);
-  };
-  EXPECT_GT(low(R::kShimmer), 100 * low(R::kHall));
+    Tune(reverb, {{R::kType, R::kShimmer}, {R::kModDepth, 0}, {R::kMix, 100}});
+    const Sound out = Play(reverb, Sine(hz, 4 * 48000));
+    const double tone = LevelAt(out, hz), octave = LevelAt(out, 2 * hz);
+    EXPECT_NEAR(Decibels(octave / tone), -4.5, 0.5) << hz;
+    const double all = out.Rms(0, 2 * 48000) * std::sqrt(2);
+    EXPECT_NEAR(std::hypot(tone, octave) / all, 1, 0.01) << hz;
+  }
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <functional>
 #include <limits>
 
+#include "engine/fx/FXReverb.h"
 #include "engine/fx/PedalBreaks.h"
 #include "engine/fx/PlayPedal.h"
 
@@ -58,6 +59,21 @@ TEST(SameAtAnyRate, PedalsStayTogether) {
       }
     }
   }
+}
+
+// What a shimmer looks for in the sound, both pedals must find at the same place.
+TEST(SameAtAnyRate, ShimmerIsSmooth) {
+  const auto pedal = CreateFxPedal(kPedalReverb);
+  Tune(*pedal, {{FXReverb::kType, FXReverb::kShimmer}, {FXReverb::kMix, 100}}, 2 * kRate);
+  Sound chord = Silence(200000);
+  for (double hz : {110.0, 131.0, 165.0, 196.0}) {  // of 48000
+    const Sound tone = Sine(hz, 200000, 0.1);
+    for (size_t i = 0; i < 200000; ++i) {
+      for (auto& channel : chord.channels) channel[i] += tone.channels[0][i];
+    }
+  }
+  const Sound out = Play(*pedal, chord, 101);
+  EXPECT_LT(out.SharpestBend(0, 100000), 0.05 * out.Peak(0, 100000));
 }
 
 }  // namespace
