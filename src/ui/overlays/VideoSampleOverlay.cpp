@@ -64,21 +64,22 @@ void VideoSampleOverlay::CloseOthers() {
 }
 
 void VideoSampleOverlay::ShowAll() {
-  if (ShowsFilmInTheMaking()) return;
+  if (ShowFilmInTheMaking()) return;
   Forget();
   mOscillator = -1;
   EditorOf(*this).ShowOverlay(this, true);
 }
 
-// It is ended here: whatever is asked for, this comes, even after it was closed.
-bool VideoSampleOverlay::ShowsFilmInTheMaking() {
+// A film can be ended here alone: while one is made, it is shown whatever was asked for, even after
+// the overlay was closed.
+bool VideoSampleOverlay::ShowFilmInTheMaking() {
   if (!IsRecording() && !IsEncoding()) return false;
   EditorOf(*this).ShowOverlay(this, true);
   return true;
 }
 
 void VideoSampleOverlay::ShowOscillatorMedia(int oscillator) {
-  if (ShowsFilmInTheMaking()) return;
+  if (ShowFilmInTheMaking()) return;
   if (ShowsAll()) Forget();
   mOscillator = oscillator;
   EditorOf(*this).ShowOverlay(this, true);
