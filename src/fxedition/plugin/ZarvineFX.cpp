@@ -5,8 +5,8 @@
 
 #include "framework/core/DenormalGuard.h"
 #include "fxedition/engine/ZarvineFXDSP.h"
-#include "fxedition/plugin/AudioBlock.h"
 #include "fxedition/plugin/FxParameters.h"
+#include "fxedition/plugin/SoundPath.h"
 #include "fxedition/state/FxPresetLibrary.h"
 #include "fxedition/state/FxStateChunk.h"
 #include "fxedition/ui/Editor.h"
@@ -36,7 +36,7 @@ iplug::PluginConfig MakeFxConfig() {
 ZarvineFX::ZarvineFX(const iplug::InstanceInfo& instance) : PluginBase(instance, MakeFxConfig()) {
   DefineFxParameters(Params());
   for (auto& engine : engines) engine = std::make_unique<ZarvineFXDSP>();
-  mAudio = std::make_unique<AudioBlock>(*this);
+  mAudio = std::make_unique<SoundPath>(*this);
   for (int param = 0; param < kParameters; ++param) OnParamChange(param);
   for (int m = 0; m < kMacros; ++m) SetMacroName(m, StartMacroName(m));
   ArrangePedals(InitialStages());
@@ -89,7 +89,7 @@ void ZarvineFX::ProcessBlock(double** inputs, double** outputs, int frames) {
   const auto channel = [](double** all, int count, int c) {
     return all && c < count ? all[c] : nullptr;
   };
-  AudioBlock::Channels channels;
+  SoundPath::Channels channels;
   for (int c = 0; c < 2; ++c) {
     channels.in[c] = channel(inputs, ConnectedInputs(), c);
     channels.out[c] = channel(outputs, ConnectedOutputs(), c);

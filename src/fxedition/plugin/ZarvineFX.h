@@ -15,7 +15,7 @@
 
 namespace fxedition {
 
-class AudioBlock;
+class SoundPath;
 class Editor;
 class FxPresetLibrary;
 class ZarvineFXDSP;
@@ -36,7 +36,7 @@ class ZarvineFX : public iplug::PluginBase {
   explicit ZarvineFX(const iplug::InstanceInfo& instance);
   ~ZarvineFX() override;
 
-  // ---- Sound: plugin/AudioBlock.cpp
+  // ---- Sound: plugin/SoundPath.cpp
   void ProcessBlock(double** inputs, double** outputs, int frames) override;
   void ProcessMidiMsg(const iplug::IMidiMsg& message) override;
   void OnReset() override;
@@ -108,7 +108,7 @@ class ZarvineFX : public iplug::PluginBase {
   void CopyParam(int from, int to);
   void CopySlots(int fromBlock, int toBlock, int first, int end);
 
-  std::unique_ptr<AudioBlock> mAudio;
+  std::unique_ptr<SoundPath> mAudio;
   iplug::ChangedSet mChangedParams{kParameters};
   zarvine::FxChainStages mPedalStages;
   std::array<std::string, kMacros> mMacroNames;

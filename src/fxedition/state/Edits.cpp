@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "fxedition/engine/ZarvineFXDSP.h"
-#include "fxedition/plugin/AudioBlock.h"
+#include "fxedition/plugin/SoundPath.h"
 #include "fxedition/plugin/ZarvineFX.h"
 #include "fxedition/state/FxStateChunk.h"
 

@@ -1,6 +1,6 @@
 // What is saved and loaded.
 #include "fxedition/engine/ZarvineFXDSP.h"
-#include "fxedition/plugin/AudioBlock.h"
+#include "fxedition/plugin/SoundPath.h"
 #include "fxedition/plugin/ZarvineFX.h"
 #include "fxedition/state/FxPresetLibrary.h"
 #include "fxedition/state/FxStateChunk.h"

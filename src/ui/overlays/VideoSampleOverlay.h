@@ -71,7 +71,7 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
   void FollowOscillator();
   void FollowTracks();
   void Forget();                 // nothing is shown or written for it any more
-  bool ShowFilmInTheMaking();   // false: there is none
+  bool ShowFilmInTheMaking();    // false: there is none
   bool HasAnotherVideo() const;  // the oscillator that is recorded
   void ToggleSampledVideoExport();
   void PollExportResult();

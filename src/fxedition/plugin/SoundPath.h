@@ -15,9 +15,9 @@ namespace fxedition {
 
 // The way of the sound, piece by piece: the host's input and the blocks, the pedals, the master
 // volume. Audio thread.
-class AudioBlock {
+class SoundPath {
  public:
-  explicit AudioBlock(ZarvineFX& plugin);
+  explicit SoundPath(ZarvineFX& plugin);
 
   void Reset(double sampleRate);  // no block runs
   void QueueMidi(const iplug::IMidiMsg& message) { mMidi.Add(message); }

@@ -1,4 +1,4 @@
-#include "fxedition/plugin/AudioBlock.h"
+#include "fxedition/plugin/SoundPath.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,7 +25,7 @@ constexpr double kRestSeconds = 10;  // without a sound; no echo takes that long
 
 }  // namespace
 
-AudioBlock::AudioBlock(ZarvineFX& plugin)
+SoundPath::SoundPath(ZarvineFX& plugin)
     : mPlugin(plugin), mLinks(plugin.links), mControls(plugin.Params()) {
   for (size_t b = 0; b < kBlocks; ++b) mSources.blocks[b] = plugin.engines[b].get();
   for (size_t m = 0; m < kMacros; ++m) {
@@ -34,7 +34,7 @@ AudioBlock::AudioBlock(ZarvineFX& plugin)
   }
 }
 
-void AudioBlock::Reset(double sampleRate) {
+void SoundPath::Reset(double sampleRate) {
   mSampleRate = sampleRate;
   for (auto& engine : mPlugin.engines) engine->Reset(sampleRate);
   pedals.Init(sampleRate);
@@ -47,7 +47,7 @@ void AudioBlock::Reset(double sampleRate) {
   mMidi.Prepare(mPlugin.GetBlockSize());
 }
 
-void AudioBlock::BeginPreset(const PedalRack::ReadParam& then) {
+void SoundPath::BeginPreset(const PedalRack::ReadParam& then) {
   const auto now = [this](int param) { return mPlugin.ParamValue(param); };
   pedals.ForgetSound(now, then);
   for (int pedal = 0; pedal < kPedals; ++pedal) {
@@ -59,7 +59,7 @@ void AudioBlock::BeginPreset(const PedalRack::ReadParam& then) {
   }
 }
 
-void AudioBlock::Render(const Channels& channels, int frames) {
+void SoundPath::Render(const Channels& channels, int frames) {
   FollowSong();
   for (int at = 0, count; at < frames; at += count) {
     count = std::min(frames - at, mTime.untilModulation);
@@ -81,7 +81,7 @@ void AudioBlock::Render(const Channels& channels, int frames) {
 }
 
 // While the host's song stands still, the beats go on.
-void AudioBlock::FollowSong() {
+void SoundPath::FollowSong() {
   const iplug::HostTime& host = mPlugin.Time();
   mTime.tempo = zarvine::UsableTempo(host.tempo);
   mTime.playing = host.playing;
@@ -89,7 +89,7 @@ void AudioBlock::FollowSong() {
   if (host.playing) mTime.beat = host.beatPosition;
 }
 
-void AudioBlock::FollowLinks() {
+void SoundPath::FollowLinks() {
   if (!mLinks.changed) return;
   mLinks.changed = false;
   mControls.FindLinked(mLinks);
@@ -106,7 +106,7 @@ void AudioBlock::FollowLinks() {
 }
 
 // What is due at the start of a piece.
-void AudioBlock::SendMidi() {
+void SoundPath::SendMidi() {
   for (; !mMidi.IsEmpty() && mMidi.Front().offset <= 0; mMidi.RemoveFront()) {
     const IMidiMsg& message = mMidi.Front();
     for (auto& engine : mPlugin.engines) {
@@ -122,7 +122,7 @@ void AudioBlock::SendMidi() {
 }
 
 // A single channel is heard on both sides.
-void AudioBlock::ReadInput(const Channels& channels, int at, int frames) {
+void SoundPath::ReadInput(const Channels& channels, int at, int frames) {
   for (int c = 0; c < 2; ++c) {
     double* const master = mMasterBus[c].data();
     if (const double* in = channels.in[c]) {
@@ -134,7 +134,7 @@ void AudioBlock::ReadInput(const Channels& channels, int at, int frames) {
   }
 }
 
-void AudioBlock::RunLfosAndMacros(int frames) {
+void SoundPath::RunLfosAndMacros(int frames) {
   FollowLinks();
   for (size_t b = 0; b < kBlocks; ++b) {
     mPlugin.engines[b]->BeginPiece(mTime, frames, mLfosUsed[b]);
@@ -158,7 +158,7 @@ void AudioBlock::RunLfosAndMacros(int frames) {
   }
 }
 
-void AudioBlock::AddBlocks(int frames) {
+void SoundPath::AddBlocks(int frames) {
   const auto isOn = [&](int block, int slot) {
     return mPlugin.ParamValue(FxParamLayout::Block(block, slot)) >= 0.5;
   };
@@ -184,7 +184,7 @@ void AudioBlock::AddBlocks(int frames) {
   }
 }
 
-void AudioBlock::AddBlock(int block, double heard, int frames) {
+void SoundPath::AddBlock(int block, double heard, int frames) {
   Piece sound[2], gain;
   double* outputs[2] = {sound[0].data(), sound[1].data()};
   mPlugin.engines[size_t(block)]->ProcessBlock(outputs);
@@ -201,7 +201,7 @@ void AudioBlock::AddBlock(int block, double heard, int frames) {
 
 // The pedals rest once nothing has entered them for as long as they can ring, or been heard of them
 // for long.
-void AudioBlock::RunPedals(int frames) {
+void SoundPath::RunPedals(int frames) {
   double* const sides[2] = {mMasterBus[0].data(), mMasterBus[1].data()};
   int start = 0;  // they begin with the sound
   if (pedals.IsResting()) {
@@ -238,7 +238,7 @@ void AudioBlock::RunPedals(int frames) {
   }
 }
 
-void AudioBlock::ApplyVolume(int frames) {
+void SoundPath::ApplyVolume(int frames) {
   mVolume.Follow(mPlugin.ParamValue(kParamMasterVolume), kGainFollow, mVolumeLane.data(), frames);
   for (Piece& side : mMasterBus) {
     zarvine::Scale(side.data(), mVolumeLane.data(), frames);

@@ -40,7 +40,7 @@ Sound Click(int at) {
   return click;
 }
 
-TEST(EffectAudioBlock, AFreshOnePassesSoundThrough) {
+TEST(EffectSoundPath, AFreshOnePassesSoundThrough) {
   for (double rate : {8000, 48000, 192000}) {
     PlayedEffect played(256, rate);
     const Sound tone = Tone(440, 48000);
@@ -56,7 +56,7 @@ TEST(EffectAudioBlock, AFreshOnePassesSoundThrough) {
   }
 }
 
-TEST(EffectAudioBlock, AFilterThatRingsStaysWithinReason) {
+TEST(EffectSoundPath, AFilterThatRingsStaysWithinReason) {
   PlayedEffect played;
   played.Set(kFilterMix, 100);
   played.Set(kFilterStyle, 2);
@@ -68,7 +68,7 @@ TEST(EffectAudioBlock, AFilterThatRingsStaysWithinReason) {
   EXPECT_LE(peak, 8);
 }
 
-TEST(EffectAudioBlock, HearsOneChannelOnBothSidesAndNothingThatIsNoNumber) {
+TEST(EffectSoundPath, HearsOneChannelOnBothSidesAndNothingThatIsNoNumber) {
   PlayedEffect played;
   played.host.Connect(1, 2);
   Sound tone = Tone(440, 4800);
@@ -82,7 +82,7 @@ TEST(EffectAudioBlock, HearsOneChannelOnBothSidesAndNothingThatIsNoNumber) {
 }
 
 // A reverb would ring with such a value for minutes.
-TEST(EffectAudioBlock, HearsNothingThatIsNoSound) {
+TEST(EffectSoundPath, HearsNothingThatIsNoSound) {
   PlayedEffect played;
   played.Set(kReverbMix, 100);
   Sound click = Click(0);
@@ -91,7 +91,7 @@ TEST(EffectAudioBlock, HearsNothingThatIsNoSound) {
   EXPECT_EQ(played.host.Render(48000).Peak(), 0);
 }
 
-TEST(EffectAudioBlock, OneSampleReturnsWhereverItStandsInABlock) {
+TEST(EffectSoundPath, OneSampleReturnsWhereverItStandsInABlock) {
   for (int at : {0, 1, 63, 64, 2000, 2047}) {
     PlayedEffect played(2048);
     played.Set(kDelayMix, 100);
@@ -102,7 +102,7 @@ TEST(EffectAudioBlock, OneSampleReturnsWhereverItStandsInABlock) {
   }
 }
 
-TEST(EffectAudioBlock, PedalsThatHaveFadedRestBeforeTheirLongestTailIsOver) {
+TEST(EffectSoundPath, PedalsThatHaveFadedRestBeforeTheirLongestTailIsOver) {
   PlayedEffect played;
   played.Set(kEqLow, 12);  // its filters never come to 0
   played.host.Input(Tone(440, 4800));
@@ -110,7 +110,7 @@ TEST(EffectAudioBlock, PedalsThatHaveFadedRestBeforeTheirLongestTailIsOver) {
 }
 
 // With every pedal that can ring.
-TEST(EffectAudioBlock, TailsEndInSilenceAndNothingOfThemReturns) {
+TEST(EffectSoundPath, TailsEndInSilenceAndNothingOfThemReturns) {
   PlayedEffect played(2048);
   played.fx.ArrangePedals({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}});
   MixAllPedals(played);
@@ -130,7 +130,7 @@ TEST(EffectAudioBlock, TailsEndInSilenceAndNothingOfThemReturns) {
   EXPECT_NEAR(out.Rms(), other.Rms(), 0.05 * other.Rms());
 }
 
-TEST(EffectAudioBlock, EchoesOfAPresetDontReturnInAnother) {
+TEST(EffectSoundPath, EchoesOfAPresetDontReturnInAnother) {
   for (bool byHand : {true, false}) {  // the delay is turned down, or another preset has none
     PlayedEffect played;
     iplug::ByteChunk dry, wet;
@@ -150,7 +150,7 @@ TEST(EffectAudioBlock, EchoesOfAPresetDontReturnInAnother) {
   }
 }
 
-TEST(EffectAudioBlock, APresetWithEchoesComesInWithoutAGap) {
+TEST(EffectSoundPath, APresetWithEchoesComesInWithoutAGap) {
   PlayedEffect played;
   iplug::ByteChunk wet;
   played.Set(kDelayMix, 50);
@@ -163,7 +163,7 @@ TEST(EffectAudioBlock, APresetWithEchoesComesInWithoutAGap) {
   EXPECT_GT(played.host.Render(160).Peak(), 0.45);  // a cycle
 }
 
-TEST(EffectAudioBlock, EchoesThatAPresetOpensUnderASoundBeginSoftly) {
+TEST(EffectSoundPath, EchoesThatAPresetOpensUnderASoundBeginSoftly) {
   for (double rate : {48000, 96000}) {
     PlayedEffect played(256, rate);
     iplug::ByteChunk wet;
@@ -178,7 +178,7 @@ TEST(EffectAudioBlock, EchoesThatAPresetOpensUnderASoundBeginSoftly) {
   }
 }
 
-TEST(EffectAudioBlock, APresetWithAnotherDelayDoesntSqueal) {
+TEST(EffectSoundPath, APresetWithAnotherDelayDoesntSqueal) {
   PlayedEffect played;
   iplug::ByteChunk brief;
   played.Set(kDelayMix, 100);
@@ -193,7 +193,7 @@ TEST(EffectAudioBlock, APresetWithAnotherDelayDoesntSqueal) {
 }
 
 // With the new drive and still the old volume it would be ten times as loud as either.
-TEST(EffectAudioBlock, BetweenTwoPresetsNothingIsLouderThanInBoth) {
+TEST(EffectSoundPath, BetweenTwoPresetsNothingIsLouderThanInBoth) {
   PlayedEffect played;
   iplug::ByteChunk driven;
   played.Set(kDriveMix, 100);
@@ -210,7 +210,7 @@ TEST(EffectAudioBlock, BetweenTwoPresetsNothingIsLouderThanInBoth) {
   EXPECT_LT(change.Peak(), 1.1 * std::max(before, change.Peak(0, 12000)));
 }
 
-TEST(EffectAudioBlock, AnEchoThatLosesItsPlaceDoesntClickInTheNextPedal) {
+TEST(EffectSoundPath, AnEchoThatLosesItsPlaceDoesntClickInTheNextPedal) {
   PlayedEffect played;
   played.Set(kDelayMix, 100);
   played.Set(kFlangerMix, 100);
@@ -221,7 +221,7 @@ TEST(EffectAudioBlock, AnEchoThatLosesItsPlaceDoesntClickInTheNextPedal) {
   EXPECT_LT(played.host.Render(4800).SteepestStep(), 0.03);
 }
 
-TEST(EffectAudioBlock, AnotherOrderOfALongRowLeavesNoEdge) {
+TEST(EffectSoundPath, AnotherOrderOfALongRowLeavesNoEdge) {
   PlayedEffect played;
   zarvine::FxChainStages row;
   for (int pedal = 0; pedal < kPedals; ++pedal) row.push_back({pedal});
@@ -233,7 +233,7 @@ TEST(EffectAudioBlock, AnotherOrderOfALongRowLeavesNoEdge) {
   EXPECT_LT(played.host.Render(4800).SharpestBend(), 0.01);
 }
 
-TEST(EffectAudioBlock, TurningKnobsCostsNoSound) {
+TEST(EffectSoundPath, TurningKnobsCostsNoSound) {
   PlayedEffect played(64);
   played.host.Input(Tone(1000, 64 * 1100));
   for (int i = 0; i < 1000; ++i) {
@@ -243,7 +243,7 @@ TEST(EffectAudioBlock, TurningKnobsCostsNoSound) {
   EXPECT_EQ(played.host.BlockWork().allocations, 0);
 }
 
-TEST(EffectAudioBlock, AMacroMovesAPedalsKnob) {
+TEST(EffectSoundPath, AMacroMovesAPedalsKnob) {
   PlayedEffect played;
   played.fx.links.macroGlobalLinks[0][kDelayMix - kFirstGlobal] = 1;
   played.fx.links.changed = true;
@@ -253,7 +253,7 @@ TEST(EffectAudioBlock, AMacroMovesAPedalsKnob) {
   EXPECT_NEAR(out.Peak(0, 10000), 0.5 * 0.7, 1e-3);
 }
 
-TEST(EffectAudioBlock, AThrownEchoDoesntReturnWithTheNextOne) {
+TEST(EffectSoundPath, AThrownEchoDoesntReturnWithTheNextOne) {
   for (int mix : {int(kDelayMix), int(kReverbMix)}) {
     PlayedEffect played;
     played.Set(mix, 50);
@@ -267,7 +267,7 @@ TEST(EffectAudioBlock, AThrownEchoDoesntReturnWithTheNextOne) {
 }
 
 // An LFO whose cycle takes longer than a knob may rest at 0.
-TEST(EffectAudioBlock, EchoesWaitForTheLfoThatMovesTheirMix) {
+TEST(EffectSoundPath, EchoesWaitForTheLfoThatMovesTheirMix) {
   PlayedEffect played;
   zarvine::OwnedLink& lfo = played.fx.links.lfoOwnedGlobalLinks[0][kDelayMix - kFirstGlobal];
   lfo.depth = 1;
@@ -279,7 +279,7 @@ TEST(EffectAudioBlock, EchoesWaitForTheLfoThatMovesTheirMix) {
   EXPECT_GT(played.host.Render(48000).Peak(), 0.1);
 }
 
-TEST(EffectAudioBlock, AHighPassTakesTheBassAway) {
+TEST(EffectSoundPath, AHighPassTakesTheBassAway) {
   const auto levelOf = [](double hz) {
     PlayedEffect played;
     played.Set(kFilterMix, 100);
@@ -291,7 +291,7 @@ TEST(EffectAudioBlock, AHighPassTakesTheBassAway) {
   EXPECT_LT(levelOf(50), 0.06 * levelOf(1000));
 }
 
-TEST(EffectAudioBlock, TheMastersKnobsTurnTheFilterPedal) {
+TEST(EffectSoundPath, TheMastersKnobsTurnTheFilterPedal) {
   const auto play = [](double cutoff, double resonance, double masterCutoff, double masterResonance,
                        double macro = 0) {
     PlayedEffect played;
@@ -315,7 +315,7 @@ TEST(EffectAudioBlock, TheMastersKnobsTurnTheFilterPedal) {
   EXPECT_NE(play(500, 20, 0, 0), play(500, 20, -0.01, 0));
 }
 
-TEST(EffectAudioBlock, AMacroTurnsThroughAMenuWithoutSilence) {
+TEST(EffectSoundPath, AMacroTurnsThroughAMenuWithoutSilence) {
   PlayedEffect played;
   played.Set(kFilterMix, 100);
   played.fx.links.macroGlobalLinks[0][kFilterStyle - kFirstGlobal] = 1;
@@ -328,7 +328,7 @@ TEST(EffectAudioBlock, AMacroTurnsThroughAMenuWithoutSilence) {
   }
 }
 
-TEST(EffectAudioBlock, TheWheelMovesAPedalsKnobWithoutAJump) {
+TEST(EffectSoundPath, TheWheelMovesAPedalsKnobWithoutAJump) {
   PlayedEffect played;
   played.fx.links.perfGlobalLinks[kModWheel][kDelayMix - kFirstGlobal] = 1;
   played.fx.links.changed = true;
@@ -340,7 +340,7 @@ TEST(EffectAudioBlock, TheWheelMovesAPedalsKnobWithoutAJump) {
   EXPECT_LT(out.Peak(0, 11000), 0.01);
 }
 
-TEST(EffectAudioBlock, SwitchesOfPedalsDontClick) {
+TEST(EffectSoundPath, SwitchesOfPedalsDontClick) {
   constexpr struct {
     int param;
     double value;
@@ -358,7 +358,7 @@ TEST(EffectAudioBlock, SwitchesOfPedalsDontClick) {
   }
 }
 
-TEST(EffectAudioBlock, ADelayDoesntRepeatTheSwitchOfAFilterBeforeIt) {
+TEST(EffectSoundPath, ADelayDoesntRepeatTheSwitchOfAFilterBeforeIt) {
   for (const auto& [param, value] : {std::pair{int(kFilterType), 1}, {int(kFilterStyle), 2}}) {
     PlayedEffect played;
     played.Set(kFilterMix, 60);
@@ -370,7 +370,7 @@ TEST(EffectAudioBlock, ADelayDoesntRepeatTheSwitchOfAFilterBeforeIt) {
   }
 }
 
-TEST(EffectAudioBlock, AMacroMovesABlocksKnob) {
+TEST(EffectSoundPath, AMacroMovesABlocksKnob) {
   PlayedEffect played;
   BlockLinks& links = played.fx.engines[0]->links;
   links.macroLinks[3][kSlotTune] = 0.25;  // of 48 semitones at full turn
@@ -380,7 +380,7 @@ TEST(EffectAudioBlock, AMacroMovesABlocksKnob) {
   EXPECT_NEAR(played.host.Render(24000).Frequency(0, 4800), 440, 0.5);
 }
 
-TEST(EffectAudioBlock, WavesAreAsBrightAtAnyRate) {
+TEST(EffectSoundPath, WavesAreAsBrightAtAnyRate) {
   const auto treble = [](double rate) {
     PlayedEffect played(256, rate);
     played.SetSlot(0, kSlotOscOn, 1);
@@ -391,7 +391,7 @@ TEST(EffectAudioBlock, WavesAreAsBrightAtAnyRate) {
   EXPECT_NEAR(treble(96000) / treble(48000), 1, 0.1);
 }
 
-TEST(EffectAudioBlock, AnLfoMovesTheKnobThatItsMacroDrives) {
+TEST(EffectSoundPath, AnLfoMovesTheKnobThatItsMacroDrives) {
   for (bool byMacro : {true, false}) {
     PlayedEffect played;
     GlobalLinks& links = played.fx.links;
@@ -408,7 +408,7 @@ TEST(EffectAudioBlock, AnLfoMovesTheKnobThatItsMacroDrives) {
   }
 }
 
-TEST(EffectAudioBlock, PedalsPlayInTheirOrderAndChangeItWithoutAJump) {
+TEST(EffectSoundPath, PedalsPlayInTheirOrderAndChangeItWithoutAJump) {
   PlayedEffect played;
   played.Set(kDriveAmount, 50);
   played.Set(kDriveMix, 100);
@@ -426,7 +426,7 @@ TEST(EffectAudioBlock, PedalsPlayInTheirOrderAndChangeItWithoutAJump) {
 }
 
 // Its line would give back the sound's sudden start.
-TEST(EffectAudioBlock, AChorusThatJoinsASoundDoesntClick) {
+TEST(EffectSoundPath, AChorusThatJoinsASoundDoesntClick) {
   PlayedEffect played;
   played.Set(kChorusMix, 100);
   played.host.Input(Tone(300, 96000));
@@ -435,7 +435,7 @@ TEST(EffectAudioBlock, AChorusThatJoinsASoundDoesntClick) {
   EXPECT_LT(played.host.Render(4800).SteepestStep(), 1.2 * before);
 }
 
-TEST(EffectAudioBlock, SoloAndSwitchesChooseTheBlocks) {
+TEST(EffectSoundPath, SoloAndSwitchesChooseTheBlocks) {
   PlayedEffect played;
   played.SetSlot(1, kSlotOscOn, 1);
   played.SetSlot(1, kSlotTune, 12);
@@ -454,7 +454,7 @@ TEST(EffectAudioBlock, SoloAndSwitchesChooseTheBlocks) {
   EXPECT_GT(played.host.Render(9600).LevelAt(440), 0.1);
 }
 
-TEST(EffectAudioBlock, ControlsOfABlockDontClickWhileItPlays) {
+TEST(EffectSoundPath, ControlsOfABlockDontClickWhileItPlays) {
   const struct {
     int param;
     double before, after;
@@ -473,7 +473,7 @@ TEST(EffectAudioBlock, ControlsOfABlockDontClickWhileItPlays) {
 }
 
 // A resonance answers sound that doesn't go on where it was with a whistle.
-TEST(EffectAudioBlock, ResonancesDontRingWhenAHeldNoteIsSwitched) {
+TEST(EffectSoundPath, ResonancesDontRingWhenAHeldNoteIsSwitched) {
   constexpr struct {
     int slot;
     double from, to;
@@ -530,7 +530,7 @@ std::vector<double> PlayWhatMoves(int wave, double arpRate, bool inOddBlocks) {
   return sound;
 }
 
-TEST(EffectAudioBlock, SoundsTheSameInBlocksOfAnySize) {
+TEST(EffectSoundPath, SoundsTheSameInBlocksOfAnySize) {
   constexpr struct {
     int wave;
     double arpRate;
