@@ -7,6 +7,12 @@ namespace zarvine {
 // One effect pedal: changes a stereo signal in place. Make it, Init it, give it its parameters and
 // Init it again, so that it starts at rest. From then on nothing but Init with another sample rate
 // allocates. One thread at a time.
+//
+// It must not click. What a knob turns glides. With SoftInput a line leads in what comes after a
+// rest, and a filter what comes after another type; FxPedalSlot does so where a pedal before this
+// one has changed at once, and fades in what a new one hears. PedalBreaks.cpp must know which
+// parameters switch the sound, and PedalBreaks.h which is the mix. What reads between samples, or
+// follows from one to the next, CreateFxPedal wraps in SameAtAnyRate.
 class FXBase {
  public:
   virtual ~FXBase() = default;
