@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "dsp/AWTables.h"
-#include "dsp/LfoShapes.h"
 
 namespace zarvine {
 
@@ -18,9 +17,9 @@ std::array<float, kEntries> MakeTable(Function value) {
   return table;
 }
 
-std::array<std::array<float, kLfoTableSize + 1>, kLfoTableWaves> MakeLfoTables() {
-  std::array<std::array<float, kLfoTableSize + 1>, kLfoTableWaves> tables;
-  for (int shape = 0; shape < kLfoTableWaves; ++shape) {
+std::array<std::array<float, kLfoTableSize + 1>, kLfoShapes> MakeLfoTables() {
+  std::array<std::array<float, kLfoTableSize + 1>, kLfoShapes> tables;
+  for (int shape = 0; shape < kLfoShapes; ++shape) {
     tables[size_t(shape)] = MakeTable<kLfoTableSize + 1>(
         [shape](double phase) { return LfoShapeValue(shape, 0, phase); });
   }
@@ -33,8 +32,7 @@ constexpr size_t kPage = 4096;
 
 const std::array<float, kSineTableSize + 1> SineTable =
     MakeTable<kSineTableSize + 1>([](double p) { return p < 1 ? std::sin(2 * M_PI * p) : 0.0; });
-const std::array<std::array<float, kLfoTableSize + 1>, kLfoTableWaves> LfoShapeTables =
-    MakeLfoTables();
+const std::array<std::array<float, kLfoTableSize + 1>, kLfoShapes> LfoShapeTables = MakeLfoTables();
 const std::array<float, kLfoTableSize + 1> RaisedCosineTable =
     MakeTable<kLfoTableSize + 1>([](double p) { return (1 - std::cos(3.14159265359 * p)) / 2; });
 

@@ -7,17 +7,17 @@
 #include <cstring>
 
 #include "dsp/HotLoops.h"
+#include "dsp/LfoShapes.h"
 
 namespace zarvine {
 
 constexpr int kSineTableSize = 65536;
 constexpr int kLfoTableSize = 4096;
-constexpr int kLfoTableWaves = 7;
 
 // One cycle each, filled before main() and constant from then on. The last entry closes the cycle,
 // so that reading between two entries never wraps.
 extern const std::array<float, kSineTableSize + 1> SineTable;
-extern const std::array<std::array<float, kLfoTableSize + 1>, kLfoTableWaves> LfoShapeTables;
+extern const std::array<std::array<float, kLfoTableSize + 1>, kLfoShapes> LfoShapeTables;
 extern const std::array<float, kLfoTableSize + 1> RaisedCosineTable;  // 0 to 1, smooth at both ends
 
 // Touches the big tables, so that the audio thread takes no page fault on them later. The result
@@ -88,12 +88,6 @@ inline double FastPow10(double x) { return FastExp2(x * 3.321928094887362); }
 inline double FastLog2(double x) {
   const float bits = float(std::bit_cast<int32_t>(float(x)));
   return bits * 1.1920928955078125e-7f - 126.94269561767578f;
-}
-
-// Whether a mirrored LFO or waveform of this shape is the negative one. The others are mirrored in
-// time, by whoever chooses the table or the drawn points. Both number their shapes alike.
-constexpr bool LfoWaveMirrorsBySign(int wave) {
-  return wave == 0 || wave == 1 || wave == 4 || wave == 8 || wave == 9;
 }
 
 }  // namespace zarvine

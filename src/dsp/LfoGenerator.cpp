@@ -213,7 +213,7 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
   }
   double value = ShapeValue(x, customTable);
   value = SoftenJump(value);
-  if (mirror && LfoWaveMirrorsBySign(shape)) value = -value;
+  if (mirror && LfoShapeMirrorsBySign(shape)) value = -value;
 
   const double faded = envelope.Process(std::clamp(sustain + sustainMod, 0.0, 1.0));
   const double amount = std::clamp(envAmount + envAmountMod, 0.0, 1.0);
@@ -233,7 +233,7 @@ void LfoGenerator::Render(double tickSampleRate, const double* customTable, doub
 
   constexpr int kMost = 64;
   const double level =
-      std::clamp(gain + gainMod, 0.0, 1.0) * (mirror && LfoWaveMirrorsBySign(shape) ? -1 : 1);
+      std::clamp(gain + gainMod, 0.0, 1.0) * (mirror && LfoShapeMirrorsBySign(shape) ? -1 : 1);
   const double amount = std::clamp(envAmount + envAmountMod, 0.0, 1.0);
   double sustains[kMost], fades[kMost];
   std::fill_n(sustains, kMost, std::clamp(sustain + sustainMod, 0.0, 1.0));
@@ -266,13 +266,12 @@ void LfoGenerator::Render(double tickSampleRate, const double* customTable, doub
 }
 
 double LfoGenerator::ShapeValue(double x, const double* customTable) {
-  if (shape >= kLfoSine && shape < kLfoTableWaves) {
-    return ReadLfoTable(LfoShapeTables[shape], x);
-  }
   if (shape == kLfoCustom) {
     return customTable ? ReadShapeTable(customTable, x) : ReadLfoTable(LfoShapeTables[kLfoSine], x);
   }
-  if (!LfoShapeIsRandom(shape)) return 0;
+  if (!LfoShapeIsRandom(shape)) {
+    return IsLfoShape(shape) ? ReadLfoTable(LfoShapeTables[shape], x) : 0;
+  }
   if (shape == kLfoRandomSquare && hold) return heldRandom;
 
   const double cycles = phaseOffset + phase + (hold ? 0 : kCycleRounding);

@@ -19,6 +19,12 @@ inline double WarpPhase(double x, double width) {
   return x < width ? 0.5 * x / width : 0.5 + 0.5 * (x - width) / (1 - width);
 }
 
+// Whether a mirrored wave is the negative one. LFOs' shapes have the same numbers.
+static_assert(int(kWaveRandomSquare) == kLfoRandomSquare);
+constexpr bool WaveMirrorsBySign(int waveform) {
+  return waveform < kWaveSample && LfoShapeMirrorsBySign(waveform);
+}
+
 // Waves near half the sample rate fade: beyond it they would come back at another pitch.
 // `increments`: in cycles per frame, times `ratio` those of the highest one in the sound.
 inline void FadeHighWaves(double* sound, const double* increments, double ratio, int frames) {

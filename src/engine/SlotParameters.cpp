@@ -1,8 +1,10 @@
 #include "engine/SlotParameters.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 
+#include "dsp/LfoShapes.h"
 #include "dsp/Slots.h"
 #include "engine/ParamFormat.h"
 
@@ -19,9 +21,11 @@ constexpr const char* kWaveforms[] = {"Sine",   "Triangle",    "Saw Up",        
 constexpr const char* kFilterTypes[] = {"Off", "LP", "BP", "HP"};
 constexpr const char* kFilterStyles[] = {"LDDR", "Diode", "StVar", "90DEG"};
 constexpr const char* kDistortions[] = {"Tanh", "Sigmoid", "Hard Clip", "Foldback"};
-constexpr const char* kLfoWaves[] = {"Sine",   "Tri",         "Saw Up",        "Saw Down",
-                                     "Square", "Exp Ramp Up", "Exp Ramp Down", "Custom",
-                                     "Noise",  "Rnd Square"};
+constexpr auto kLfoWaves = [] {
+  std::array<const char*, kLfoShapes> names{};
+  for (size_t i = 0; i < names.size(); ++i) names[i] = kLfoShapeRows[i].name;
+  return names;
+}();
 constexpr const char* kLfoRetriggers[] = {"Off", "Retrig", "P.rate"};
 constexpr const char* kArpRetriggers[] = {"Transpt", "StepRes", "KeyRes"};
 constexpr const char* kArpTypeNames[] = {"Up",  "Down",   "Up/Dn", "Dn/Up",    "Flip",

@@ -35,9 +35,9 @@ TEST(DspTables, SineReadsBetweenItsEntries) {
 TEST(DspTables, LfoShapesStartAndEndWhereTheirCycleDoes) {
   struct {
     double start, half, end;
-  } const expected[kLfoTableWaves] = {{0, 0, 0},   {-1, 1, -1},   {-1, 0, 1},   {1, 0, -1},
-                                      {1, -1, -1}, {-1, -0.5, 1}, {1, -0.5, -1}};
-  for (size_t wave = 0; wave < kLfoTableWaves; ++wave) {
+  } const expected[] = {{0, 0, 0},   {-1, 1, -1},   {-1, 0, 1},   {1, 0, -1},
+                        {1, -1, -1}, {-1, -0.5, 1}, {1, -0.5, -1}};
+  for (size_t wave = 0; wave < std::size(expected); ++wave) {
     EXPECT_NEAR(ReadLfoTable(LfoShapeTables[wave], 0), expected[wave].start, 1e-6) << wave;
     EXPECT_NEAR(ReadLfoTable(LfoShapeTables[wave], 0.5), expected[wave].half, 1e-6) << wave;
     EXPECT_NEAR(ReadLfoTable(LfoShapeTables[wave], 1), expected[wave].end, 1e-6) << wave;

@@ -95,7 +95,7 @@ TEST(LfoGenerator, ShapesGainMirrorAndCustomTable) {
 }
 
 TEST(LfoGenerator, ASpanEqualsItsSamples) {
-  for (int shape = kLfoSine; shape <= kLfoRandomSquare; ++shape) {
+  for (int shape = 0; shape < kLfoShapes; ++shape) {
     SCOPED_TRACE(shape);
     LfoGenerator single = Lfo(shape, 37);
     single.envAmount = 0.7;

@@ -138,7 +138,7 @@ void VoiceWaves::Render(const OscillatorState& state, const VoiceSpan& span, Voi
 
 VoiceWaves::UnisonVoice VoiceWaves::Unison(const OscillatorState& state, const VoiceSpan& span,
                                            int u) const {
-  const double sign = state.mirrorWave && LfoWaveMirrorsBySign(span.waveform) ? -1 : 1;
+  const double sign = state.mirrorWave && WaveMirrorsBySign(span.waveform) ? -1 : 1;
   if (span.unison == 1) return {1, sign, sign};
   UnisonVoice voice{(mDrift[u] + 1) * mSpread.ratio[u], mSpread.left[u] * sign,
                     mSpread.right[u] * sign};

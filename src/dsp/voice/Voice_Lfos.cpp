@@ -226,9 +226,8 @@ void Voice::AddNoteLfos(VoiceSpan& span) {
       const double* const own = voice->mLfoLanes[l];
       const double* const shared = source.lanes.lfo[l];
       const LfoGenerator& lfo = source.lfos[l];
-      const bool isHeldRandom =
-          lfo.hold && lfo.retrigMode == kLfoRetrigOff &&
-          (lfo.shape == kLfoNoise || lfo.shape == kLfoRandomSquare || lfo.perNoteRandom);
+      const bool isHeldRandom = lfo.hold && lfo.retrigMode == kLfoRetrigOff &&
+                                (LfoShapeIsRandom(lfo.shape) || lfo.perNoteRandom);
       span.modulation.AddNoteLfo(m, own, shared, link.depth, isHeldRandom);
     }
   }

@@ -102,10 +102,11 @@ void FxLfo::Advance(int frames) {
 double FxLfo::WaveValue(double at, const double* customTable) const {
   const bool drawn = wave == zarvine::kLfoCustom;
   if (drawn && customTable) return zarvine::ReadShapeTable(customTable, at);
-  if (drawn || (wave >= 0 && wave < zarvine::kLfoTableWaves)) {
-    return zarvine::ReadLfoTable(zarvine::LfoShapeTables[drawn ? 0 : wave], at);
+  const int shape = drawn ? int(zarvine::kLfoSine) : wave;
+  if (!zarvine::IsLfoShape(shape) || zarvine::LfoShapeIsRandom(shape)) {
+    return zarvine::LfoShapeValue(shape, cycle, phase);
   }
-  return zarvine::LfoShapeValue(wave, cycle, phase);
+  return zarvine::ReadLfoTable(zarvine::LfoShapeTables[shape], at);
 }
 
 double FxLfo::Offset(int field, double value) const {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/DspTables.h"
 #include "dsp/LfoShapes.h"
 #include "ui/kit/BlockButtons.h"
 #include "ui/kit/EditorStyles.h"
@@ -22,7 +21,8 @@ double LfoPicture::ValueAt(int cycle, double x) const {
 
 std::vector<double> LfoPicture::Corners() const {
   std::vector<double> corners = {0};
-  if (shape == kLfoTriangle || shape == kLfoSquare) corners.push_back(0.5);
+  const double corner = IsLfoShape(shape) ? kLfoShapeRows[shape].corner : 0;
+  if (corner > 0) corners.push_back(corner);
   if (shape == kLfoCustom && drawn) {
     for (const ShapePoint& point : drawn->points) {
       if (point.x > corners.back() && point.x < 1) corners.push_back(point.x);
@@ -34,7 +34,7 @@ std::vector<double> LfoPicture::Corners() const {
 
 std::vector<LfoPicture::Point> LfoPicture::Trace(int columns) const {
   constexpr double kBeside = 1e-9;  // either side of a jump
-  const double sign = mirror && LfoWaveMirrorsBySign(shape) ? -1 : 1, end = phase + cycles;
+  const double sign = mirror && LfoShapeMirrorsBySign(shape) ? -1 : 1, end = phase + cycles;
   const std::vector<double> corners = Corners();
   std::vector<Point> points;
   for (int cycle = int(std::floor(phase)); cycle < end; ++cycle) {

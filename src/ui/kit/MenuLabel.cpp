@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <numbers>
 
+#include "dsp/Slots.h"
 #include "framework/os/Text.h"
 
 namespace zarvine {
@@ -12,11 +13,6 @@ namespace {
 
 constexpr int kLongestLabel = 30;  // characters
 constexpr int kBadgePrefix = 4;    // "[V] "
-
-constexpr const char* kShapeNames[] = {"Sine",   "Triangle",    "Saw Up",        "Saw Down",
-                                       "Square", "Exp Ramp Up", "Exp Ramp Down", "Custom",
-                                       "Noise",  "Rnd Square",  "Sample"};
-constexpr int kTriangleShape = 1, kSampleShape = 10;
 
 uint32_t Scrambled(int i) {
   const uint32_t h = uint32_t(i + 1) * 2654435761u;
@@ -27,26 +23,14 @@ uint32_t Scrambled(int i) {
 float ShapeAt(int shape, float u, int point) {
   constexpr float pi = std::numbers::pi_v<float>;
   switch (shape) {
-    case 0:
-      return std::sin(2 * pi * u);
-    case kTriangleShape:
-      return u < 0.5f ? 4 * u - 1 : 3 - 4 * u;
-    case 2:
-      return 2 * u - 1;
-    case 3:
-      return 1 - 2 * u;
-    case 4:
-      return u < 0.5f ? 1.f : -1.f;
-    case 5:
-      return 2 * u * u - 1;
-    case 6:
-      return 2 * (1 - u) * (1 - u) - 1;
-    case 7:
+    case kLfoCustom:
       return (0.35f * std::sin(6 * pi * u) + 0.55f) * std::sin(2 * pi * u);
-    case 8:
+    case kLfoNoise:
       return float(2.0 * Scrambled(point) / 4294967296.0 - 1);
-    default:
+    case kLfoRandomSquare:
       return Scrambled(point / 5) & 1 ? 1.f : -1.f;
+    default:
+      return float(LfoShapeValue(shape, 0, double(u)));
   }
 }
 
@@ -71,12 +55,11 @@ MenuLabel::MenuLabel(const IPopupMenu::Item& item) : lfoShape(LfoShapeIconIndex(
 }
 
 int LfoShapeIconIndex(const IPopupMenu::Item& item) {
-  if (item.tag < 0 || item.tag >= int(std::size(kShapeNames)) || item.subMenu || item.IsTitle() ||
-      item.IsSeparator()) {
-    return -1;
-  }
+  if (item.subMenu || item.IsTitle() || item.IsSeparator()) return -1;
+  if (item.tag == kWaveSample && item.text == "Sample") return kSampleIcon;
   const bool named =
-      item.text == kShapeNames[item.tag] || (item.tag == kTriangleShape && item.text == "Tri");
+      IsLfoShape(item.tag) && (item.text == kLfoShapeRows[item.tag].name ||
+                               (item.tag == kLfoTriangle && item.text == "Triangle"));
   return named ? item.tag : -1;
 }
 
@@ -88,7 +71,7 @@ void DrawLfoShapeIcon(IGraphics& g, const IRECT& r, int shape, const IColor& col
   const auto shareAt = [](int i) { return float(i) / (kPoints - 1); };
   const auto xAt = [&](int i) { return frame.L + frame.Width() * shareAt(i); };
   g.PathClear();
-  if (shape == kSampleShape) {
+  if (shape == kSampleIcon) {
     const auto extent = [&](int i) {
       const float u = shareAt(i);
       return amplitude * (0.55f * std::sin(31.4159f * u) * std::sin(12.566f * u) + 0.45f) *

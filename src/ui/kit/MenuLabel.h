@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "dsp/LfoShapes.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {
@@ -19,7 +20,8 @@ struct MenuLabel {
   int lfoShape = -1;
 };
 
-// 0 to 10 for an item named after an LFO shape and tagged with its number, else -1.
+// The LFO shape, or this, for an item named after it and tagged with its number, else -1.
+constexpr int kSampleIcon = kLfoShapes;
 int LfoShapeIconIndex(const IPopupMenu::Item& item);
 
 void DrawLfoShapeIcon(IGraphics& g, const IRECT& r, int shape, const IColor& colour, float weight);

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dsp/DspTables.h"
 #include "dsp/SampleLoop.h"
+#include "dsp/Waveforms.h"
 #include "engine/ZarvineDSP.h"
 #include "media/OscillatorMedia.h"
 #include "media/WaveformPeaks.h"
@@ -70,7 +70,7 @@ void OscillatorDisplay::DrawEnvelope(IGraphics& g, bool ofFilter, int changedSlo
 
 void OscillatorDisplay::DrawWave(IGraphics& g, int wave) const {
   const OscillatorState& engine = PluginOf(*this).engines[size_t(mOscillator)];
-  const double sign = engine.mirrorWave && LfoWaveMirrorsBySign(wave) ? -1 : 1;
+  const double sign = engine.mirrorWave && WaveMirrorsBySign(wave) ? -1 : 1;
   double width = Value(kSlotPulseWidth) / 100;
   if (wave == kWaveSquare) width = 1 - width;  // of the part in which a voice's pulse is low
   WavePicture{wave, width, engine.drawnWave, sign}.Draw(g, mRECT);

@@ -16,20 +16,10 @@ namespace zarvine {
 
 namespace {
 
-// The wave that is this one seen in a mirror; -1: none has a name of its own.
+// The wave that is this one seen in a mirror; -1: none has a name of its own. LFOs' shapes have the
+// same numbers.
 int Opposite(int wave) {
-  switch (wave) {
-    case kWaveSawUp:
-      return kWaveSawDown;
-    case kWaveSawDown:
-      return kWaveSawUp;
-    case kWaveExpRampUp:
-      return kWaveExpRampDown;
-    case kWaveExpRampDown:
-      return kWaveExpRampUp;
-    default:
-      return -1;
-  }
+  return IsLfoShape(wave) && wave != kLfoCustom ? kLfoShapeRows[wave].inMirror : -1;
 }
 
 }  // namespace
@@ -44,9 +34,9 @@ int WaveformMirrorButton::Wave() const { return int(PluginOf(*this).ParamValue(W
 bool WaveformMirrorButton::IsShown() const { return mLfo >= 0 || Wave() != kWaveSample; }
 
 bool WaveformMirrorButton::IsMirrored() const {
-  const int wave = Wave();
-  if (wave == kWaveSawDown || wave == kWaveExpRampDown) return true;
-  return Opposite(wave) < 0 && PluginOf(*this).engines[size_t(mOscillator)].Mirror(mLfo);
+  const int wave = Wave(), opposite = Opposite(wave);
+  if (opposite >= 0) return opposite < wave;  // the second of two is the first one, mirrored
+  return PluginOf(*this).engines[size_t(mOscillator)].Mirror(mLfo);
 }
 
 void WaveformMirrorButton::OnMouseDown(float, float, const IMouseMod&) {

@@ -331,7 +331,7 @@ TEST(MenuLabels, AreCutAndMarked) {
   EXPECT_EQ(video.badge, 'V');
   EXPECT_EQ(video.text, std::string(25, 'v') + "...");
   EXPECT_EQ(MenuLabel({.text = "Tri", .tag = 1}).lfoShape, 1);
-  EXPECT_EQ(MenuLabel({.text = "Sample", .tag = 10}).lfoShape, 10);
+  EXPECT_EQ(MenuLabel({.text = "Sample", .tag = 10}).lfoShape, kSampleIcon);
   EXPECT_EQ(MenuLabel({.text = "Sample", .tag = -1}).lfoShape, -1);
   EXPECT_EQ(MenuLabel({.text = "Sine", .tag = 1}).lfoShape, -1);
 }

@@ -38,7 +38,7 @@ TEST(LfoPicture, FollowsTheGenerator) {
   drawn.points = {{0, -0.5}, {0.25, 1}, {0.6, 0.2}, {1, -0.5}};
   drawn.RebuildTable();
   drawn.RefreshAudioTable();
-  for (int shape = kLfoSine; shape <= kLfoRandomSquare; ++shape) {
+  for (int shape = 0; shape < kLfoShapes; ++shape) {
     for (const bool mirror : {false, true}) {
       LfoGenerator lfo;
       lfo.shape = shape;
