@@ -67,7 +67,10 @@ void ZarvineFX::OnReset() {
   if (GetSampleRate() > 0) mAudio->Reset(GetSampleRate());
 }
 
-void ZarvineFX::OnParamChange(int param) { mChangedParams.Mark(param); }
+void ZarvineFX::OnParamChange(int param) {
+  mChangedParams.Mark(param);
+  ++changes;
+}
 
 // Pedals, macros and the master volume are read where they are used.
 void ZarvineFX::TakeChangedParams() {
@@ -120,6 +123,7 @@ void ZarvineFX::ArrangePedals(zarvine::FxChainStages stages) {
   std::lock_guard lock(stateMutex);
   mAudio->pedals.SetOrder(stages);
   mPedalStages = std::move(stages);
+  ++changes;
 }
 
 }  // namespace fxedition

@@ -91,6 +91,8 @@ class ZarvineFX : public iplug::PluginBase {
   std::array<int, kBlocks> lfoTabPage{};  // UI thread, as the next
   zarvine::OscillatorPart copied;         // waits to be pasted
   iplug::Relaxed<double> shownTempo = 120;
+  // Counts what can change the preset's name or the mark of a changed sound. Any thread.
+  std::atomic<unsigned> changes{0};
   // Set by any thread, taken back by the window's idle tick.
   std::atomic<bool> stateLoaded{false};  // everything may be different
 

@@ -106,12 +106,14 @@ void FxPresetLibrary::TakeStoredPath(const std::string& path) {
   std::lock_guard lock(mOwner.stateMutex);
   mCurrent = path;
   mSavedSound.reset();
+  ++mOwner.changes;
 }
 
 void FxPresetLibrary::ShowAsLoaded(const std::string& path) {
   std::lock_guard lock(mOwner.stateMutex);
   mCurrent = path;
   mSavedSound = EncodeSound(*mOwner.CopyState());
+  ++mOwner.changes;
 }
 
 bool FxPresetLibrary::IsCurrentOnDisk() const { return IsOurs(CurrentPresetPath()); }
@@ -237,6 +239,7 @@ bool FxPresetLibrary::RenamePreset(const std::string& path, const std::string& n
   {
     std::lock_guard lock(mOwner.stateMutex);
     if (mCurrent == path) mCurrent = target;
+    ++mOwner.changes;
   }
   Rescan();
   return true;

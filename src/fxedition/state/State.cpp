@@ -96,6 +96,7 @@ void ZarvineFX::SetMacroName(int macro, const std::string& name) {
   std::lock_guard lock(stateMutex);
   mMacroNames[size_t(macro)] = name;
   GetParam(kParamMacro + macro)->SetName(name);
+  ++changes;
 }
 
 }  // namespace fxedition

@@ -3,6 +3,7 @@
 #include "fxedition/state/FxPresetLibrary.h"
 #include "fxedition/ui/ControlTags.h"
 #include "fxedition/ui/EffectWindow.h"
+#include "fxedition/ui/links/ModLinks.h"
 #include "support/FakeDesktop.h"
 #include "support/LocalServer.h"
 #include "ui/kit/IPopupMenuControl.h"
@@ -121,6 +122,25 @@ TEST_F(Window, AsksBeforeUnsavedWorkIsLost) {
     EXPECT_EQ(library.CurrentName(), after);
     leave();
     EXPECT_FALSE(editor.Graphics().GetMessageBox().IsOpen()) << after;
+  }
+}
+
+TEST_F(Window, MarksAChangedSoundWhateverChanged) {
+  const Point field = At(kTagPresetDisplay);
+  const Point name{field.x - 185, field.y + 8};
+  const std::function<void()> changes[] = {[&] { fx.HostSetParameter(kParamEqMix, 0.25); },
+                                           [&] { fx.SetMacroName(2, "Air"); },
+                                           [&] {
+                                             fx.ArrangePedals({{9}, {0}});
+                                           },
+                                           [&] { SetLinkDepth(fx, 0, kParamEqMix, 0.5); }};
+  for (const auto& change : changes) {
+    fx.presetLibrary->LoadStartPreset();
+    editor.Advance(200);
+    EXPECT_EQ(TextAt(name), "DEFAULT");
+    change();
+    editor.Advance(200);
+    EXPECT_EQ(TextAt(name), "DEFAULT*") << &change - changes;
   }
 }
 

@@ -60,6 +60,7 @@ void CustomWaveEditor::Apply(ShapePoints points) {
     Shape().SetPoints(std::move(points));
   }
   mChanged = true;
+  ++PluginOf(*this).changes;
   EditorOf(*this).blocks->RedrawBlock(mBlock);
   SetDirty(false);
 }

@@ -81,6 +81,7 @@ void SetLinkDepth(ZarvineFX& effects, int source, int param, double depth) {
   const ModSource from = FindModSource(source);
   if (!Exists(from)) return;
   depth = std::clamp(depth, -1.0, 1.0);
+  ++effects.changes;
   if (FxParamLayout::IsBlockParam(param)) {
     const int block = param / kBlockSlots;
     if (from.IsOwn() && from.oscillator != block) return;

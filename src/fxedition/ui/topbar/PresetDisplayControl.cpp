@@ -78,9 +78,10 @@ void PresetDisplayControl::OnTextEntryCompletion(const std::string& text) {
 // ---- Menu
 
 bool PresetDisplayControl::IsDirty() {
-  const int64_t now = iplug::Now();
-  if (now >= mLookAt) {
-    mLookAt = now + kLookNs;
+  const unsigned changes = PluginOf(*this).changes;
+  if (changes != mSeenChanges && iplug::Now() >= mLookAt) {
+    mSeenChanges = changes;
+    mLookAt = iplug::Now() + kLookNs;
     if (mShownName != PluginOf(*this).presetLibrary->CurrentDisplayName()) SetDirty(false);
   }
   return IControl::IsDirty() || mShowsPedals != HasPedals();

@@ -38,9 +38,10 @@ class PresetDisplayControl : public IControl {
   Part mHovered = kNothing;
   bool mShowsPedals = false;
   std::string mShownName;
-  int64_t mLookAt = 0;      // when it is compared with the present one
-  bool mIsPressed = false;  // on the name
-  iplug::UiTimer mClick;    // opens the menu, unless a second click comes
+  unsigned mSeenChanges = 0;  // of the plug-in, when the name was compared with the present one
+  int64_t mLookAt = 0;        // not again before then: that takes a while
+  bool mIsPressed = false;    // on the name
+  iplug::UiTimer mClick;      // opens the menu, unless a second click comes
   IPopupMenu mMenu;
   std::vector<std::string> mPaths;  // of the presets in the menu
 };
