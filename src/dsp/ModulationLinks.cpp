@@ -145,6 +145,17 @@ iplug::Relaxed<double>& Modulation::Player(int source) {
 }
 
 void Modulation::Play(int source, double value, int frame) {
+  if (source <= kSharedModWheel) mOwnWheels[source - kSharedPitchBend] = value;
+  Change(source, value, frame);
+}
+
+void Modulation::MoveWheel(int source, double value) { Change(source, value, 0); }
+
+void Modulation::ReturnWheel(int source) {
+  Change(source, mOwnWheels[source - kSharedPitchBend], 0);
+}
+
+void Modulation::Change(int source, double value, int frame) {
   playerMoves = true;
   const auto isOfSource = [&](const PlayerChange& change) { return change.source == source; };
   const bool waits = std::any_of(playerChanges.begin(), playerChanges.end(), isOfSource);

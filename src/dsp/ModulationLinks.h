@@ -119,8 +119,11 @@ struct Modulation {
 
   // What the player moves within a block. Audio thread.
   void Play(int source, double value, int frame);  // kSharedPitchBend to kSharedBreath
-  void GoTo(int frame);                            // the sources have their values of that frame
-  void EndBlock(int frames);                       // frames count from the next one on
+  // Pitch bend and modulation wheel: what else moves one leaves the player's own where it stands.
+  void MoveWheel(int source, double value);
+  void ReturnWheel(int source);
+  void GoTo(int frame);       // the sources have their values of that frame
+  void EndBlock(int frames);  // frames count from the next one on
   double PlayerValue(int source, int frame) const;
   std::array<double, kPlayerSources> PlayerValues(int frame) const;
   struct PlayerChange {
@@ -139,6 +142,9 @@ struct Modulation {
 
  private:
   iplug::Relaxed<double>& Player(int source);
+  void Change(int source, double value, int frame);
+
+  double mOwnWheels[2] = {};
 };
 
 }  // namespace zarvine

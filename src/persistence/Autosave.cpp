@@ -65,11 +65,11 @@ bool SerializeWithTrailer(Zarvine& plugin, iplug::ByteChunk& chunk) {
   chunk.Put(int32_t(AutosaveTrailer::kNewestVersion));
   chunk.Put(int32_t(kOscillators));
   for (int o = 0; o < kOscillators; ++o) {
-    const double blend = plugin.ParamValue(ParamIndex::PerOscSpectralBlend(o));
+    const double blend = plugin.OwnParamValue(ParamIndex::PerOscSpectralBlend(o));
     chunk.Put(std::clamp(int32_t(blend), 0, kHighestSpectralBlend));
   }
   for (int o = 0; o < kOscillators; ++o) {
-    const double blend = plugin.ParamValue(ParamIndex::Block(o, kSlotBlend));
+    const double blend = plugin.OwnParamValue(ParamIndex::Block(o, kSlotBlend));
     chunk.Put(std::clamp(blend, 0.0, kHighestBlend));
   }
   return true;

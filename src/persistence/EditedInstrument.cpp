@@ -15,7 +15,7 @@
 namespace zarvine {
 
 int EditedInstrument::ParamCount() const { return kParameters; }
-double EditedInstrument::ParamValue(int param) const { return mPlugin.ParamValue(param); }
+double EditedInstrument::ParamValue(int param) const { return mPlugin.OwnParamValue(param); }
 bool EditedInstrument::IsLoading() const { return mPlugin.bulkUpdateActive; }
 
 SongTempo EditedInstrument::Tempo() const {

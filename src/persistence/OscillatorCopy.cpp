@@ -19,7 +19,9 @@ struct Copier {
   ZarvineDSP& From() const { return plugin.engines[size_t(from)]; }
   ZarvineDSP& To() const { return plugin.engines[size_t(to)]; }
 
-  void Param(int source, int target) const { plugin.PasteParam(target, plugin.ParamValue(source)); }
+  void Param(int source, int target) const {
+    plugin.PasteParam(target, plugin.OwnParamValue(source));
+  }
   void Slot(int slot, int targetSlot) const {
     Param(ParamIndex::Block(from, slot), ParamIndex::Block(to, targetSlot));
   }

@@ -40,7 +40,7 @@ void Zarvine::OnParamChangeUI(int param, int source) {
 }
 
 void Zarvine::SnapLoopToZeroCrossings(int o) {
-  const auto param = [&](int slot) { return ParamValue(ParamIndex::Block(o, slot)); };
+  const auto param = [&](int slot) { return OwnParamValue(ParamIndex::Block(o, slot)); };
   const double shift = param(kSlotLoopShift);
   double start = param(kSlotLoopStart) + shift;
   double end = param(kSlotLoopEnd) + shift;
@@ -55,7 +55,7 @@ void Zarvine::SnapLoopToZeroCrossings(int o) {
       {kSlotLoopShift, 0}, {kSlotLoopStart, start}, {kSlotLoopEnd, end}};
   for (const auto& [slot, value] : moved) {
     const int index = ParamIndex::Block(o, slot);
-    if (std::abs(ParamValue(index) - value) <= 1e-9) continue;
+    if (std::abs(OwnParamValue(index) - value) <= 1e-9) continue;
     SendParameterValueFromUI(index, GetParam(index)->Normalize(value));
   }
 }
@@ -90,7 +90,8 @@ void Zarvine::PasteParam(int param, double value) {
 
 void Zarvine::EditParam(int param, double value) {
   const iplug::IParam* target = GetParam(param);
-  if (!target || std::abs(target->Value() - value) < 1e-12) return;
+  const auto has = [value](double known) { return std::abs(known - value) < 1e-12; };
+  if (!target || (has(target->Value()) && has(target->OwnValue()))) return;
   SendParameterValueFromUI(param, std::clamp(target->Normalize(value), 0.0, 1.0));
 }
 

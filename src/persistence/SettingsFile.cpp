@@ -216,7 +216,7 @@ std::string ToText(bool value) { return value ? "1" : "0"; }
 std::string ToText(int value) { return std::to_string(value); }
 std::string ToText(double value) { return iplug::FormatG(value); }
 std::string ToText(const std::string& value) { return value; }
-std::string ToText(const iplug::IParam& param) { return ToText(param.Value()); }
+std::string ToText(const iplug::IParam& param) { return ToText(param.OwnValue()); }
 std::string ToText(const WordSwitch& value) { return ToText(bool(value.on)); }
 std::string ToText(const OversamplingFactor& value) {
   return ToText(RoundedOversampling(value.factor));

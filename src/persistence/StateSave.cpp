@@ -33,7 +33,10 @@ bool Zarvine::SerializeState(iplug::ByteChunk& chunk) {
   state->chordPlayback = heldKeys.chordPlayback;
   state->oneKeyFlip = heldKeys.oneKeyFlip;
   for (int param = 0; param < kParameters; ++param) {
-    state->params[size_t(param)] = ParamValue(param);
+    state->params[size_t(param)] = OwnParamValue(param);
+  }
+  for (int o = 0; o < kOscillators; ++o) {
+    state->project.tracks[size_t(o)].soloed = OwnParamValue(ParamIndex::Block(o, kSlotSolo)) >= 0.5;
   }
   state->stages = pedals.Stages();
   for (size_t node = 0; node < state->sums.size(); ++node) {

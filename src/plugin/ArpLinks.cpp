@@ -56,7 +56,11 @@ void Zarvine::SwitchArpeggiator(int oscillator) {
     const bool follows = o != oscillator;
     if (follows && arpLink[size_t(o)] != oscillator) continue;
     iplug::IParam& param = *GetParam(ParamIndex::Block(o, kSlotArpOn));
-    if (follows) param.Set(value);
+    if (follows && automationMoves) {
+      FollowAutomation(ParamIndex::Block(o, kSlotArpOn), ParamIndex::Block(oscillator, kSlotArpOn));
+    } else if (follows) {
+      param.Set(value);
+    }
     ZarvineDSP& engine = engines[size_t(o)];
     if (bulkUpdateActive) {
       if (engine.arp.on != param.Bool()) lostNotes |= 1 << o;
@@ -65,7 +69,7 @@ void Zarvine::SwitchArpeggiator(int oscillator) {
       const int root = ResolveArpLinkRoot(o);  // it alone decides
       SetOscillatorArpOn(o, ParamValue(ParamIndex::Block(root, kSlotArpOn)) >= 0.5);
     }
-    if (follows) {
+    if (follows && !automationMoves) {
       SendParameterValueFromDelegate(ParamIndex::Block(o, kSlotArpOn), param.Normalized(), true);
       requests.Ask(kTellHost);
     }

@@ -186,6 +186,7 @@ void Zarvine::PlayFullBlock() {
 
 // No oscillator sounds, but clocks, LFOs and arpeggiators go on.
 void Zarvine::PlayIdleBlock() {
+  SettleAutomation();
   globals.RunArpeggiators(true, false);
   globals.MoveMaster(true, false);
   ensemble.Rest();

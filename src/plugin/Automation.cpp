@@ -1,17 +1,28 @@
 // Moves parameters as the arrangement says.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/ZarvineDSP.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ArrangementPlayer.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 
-// Moves parameters to where the arrangement has them at the start of the block.
+namespace {
+
+unsigned WheelBit(int oscillator, int source) {
+  return 1u << (2 * oscillator + source - kSharedPitchBend);
+}
+
+}  // namespace
+
+// Moves parameters and wheels to where the arrangement has them at the start of the block.
 void Zarvine::ApplyAutomationLanes() {
   if (!player.IsPlaying() || !player.IsCurveDue()) return;
+  const unsigned held = std::exchange(heldWheels, 0);
   const float beat = float(player.Position());
   const auto isSoloed = [](const TrackSlot& track) { return track.soloed; };
   const bool anySolo = std::any_of(project.tracks.begin(), project.tracks.end(), isSoloed);
@@ -24,6 +35,38 @@ void Zarvine::ApplyAutomationLanes() {
       ApplyAutomationValue(t, lane.target, lane.ValueAt(beat, project.length));
     }
   }
+  ReturnWheels(held & ~heldWheels);
+}
+
+void Zarvine::ReturnWheels(unsigned wheels) {
+  for (int o = 0; wheels && o < kOscillators; ++o) {
+    Modulation& modulation = engines[size_t(o)].modulation;
+    for (int source : {kSharedPitchBend, kSharedModWheel}) {
+      if (wheels & WheelBit(o, source)) modulation.ReturnWheel(source);
+    }
+  }
+}
+
+// The song has stopped. What it leaves sounding rings out as it was: a fade would come back at
+// once.
+void Zarvine::ReturnAutomation() {
+  movedParams.TakeAll([this](int param) {
+    GetParam(param)->Return();
+    automatedParams.Mark(param);
+    movedParams.Mark(param);  // until it settles
+  });
+  if (heldKeys.Any()) SettleAutomation();
+}
+
+void Zarvine::SettleAutomation() {
+  if (player.IsPlaying()) return;
+  ReturnWheels(std::exchange(heldWheels, 0));
+  movedParams.TakeAll([this](int param) {
+    iplug::IParam& moved = Params()[size_t(param)];
+    if (moved.HeardValue() == moved.Value()) return;
+    moved.Settle();
+    AutomationMoved(param);
+  });
 }
 
 void Zarvine::ApplyAutomationValue(int track, int target, float value) {
@@ -32,22 +75,39 @@ void Zarvine::ApplyAutomationValue(int track, int target, float value) {
   if (target == kPitchBendTarget || target == kModWheelTarget) {
     for (int o = 0; o < kOscillators; ++o) {
       if (track != o && track != kGlobalTrack) continue;
-      Modulation& modulation = engines[size_t(o)].modulation;
-      if (target == kPitchBendTarget) {
-        modulation.Play(kSharedPitchBend, 2 * value - 1, 0);
-      } else {
-        modulation.Play(kSharedModWheel, value, 0);
-      }
+      const bool bends = target == kPitchBendTarget;
+      const int source = bends ? kSharedPitchBend : kSharedModWheel;
+      engines[size_t(o)].modulation.MoveWheel(source, bends ? 2 * value - 1 : value);
+      heldWheels |= WheelBit(o, source);
     }
     return;
   }
   iplug::IParam* param = GetParam(target);
   if (!param) return;
   const double before = param->Value();
-  param->SetNormalized(value);
+  param->Move(value);
   if (param->Value() == before) return;
-  OnParamChange(target);
-  automatedParams.Mark(target);
+  movedParams.Mark(target);
+  AutomationMoved(target);
+}
+
+void Zarvine::AutomationMoved(int param) {
+  automationMoves = true;
+  OnParamChange(param);
+  automationMoves = false;
+  automatedParams.Mark(param);
+}
+
+// What is linked to a parameter that lanes move goes along, and back with it.
+void Zarvine::FollowAutomation(int follower, int param) {
+  const iplug::IParam& leader = *GetParam(param);
+  if (leader.Value() == leader.OwnValue()) {
+    GetParam(follower)->Return();
+  } else {
+    GetParam(follower)->Move(leader.Normalized());
+    movedParams.Mark(follower);
+  }
+  automatedParams.Mark(follower);
 }
 
 // UI thread: controls and host follow what the arrangement has moved.

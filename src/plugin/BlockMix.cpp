@@ -27,7 +27,7 @@ void Zarvine::RunPedals() {
 }
 
 ZARVINE_HOT void Zarvine::ApplyMasterStage() {
-  const double volume = ParamValue(kParamMasterVolume);
+  const double volume = HeardParamValue(kParamMasterVolume);
   const auto rests = [&](int c) {
     const double* const output = block.master[c];
     return !output ||

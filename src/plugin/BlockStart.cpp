@@ -102,8 +102,8 @@ void Zarvine::ReadRoutingRecords() {
     // notes would sound another way from some buffer on.
     routing.on = plays || (routing.on && (routing.sendMask & sounding));
     routing.blend = params[kSlotBlend];
-    routing.spectralBlend = int(ParamValue(ParamIndex::PerOscSpectralBlend(o)));
-    engines[size_t(o)].resampleSample = GetParam(ParamIndex::PerOscSampleResample(o))->Bool();
+    routing.spectralBlend = int(HeardParamValue(ParamIndex::PerOscSpectralBlend(o)));
+    engines[size_t(o)].resampleSample = HeardParamValue(ParamIndex::PerOscSampleResample(o)) >= 0.5;
     engines[size_t(o)].trackWaveform =
         offlineRender.waveforms || (waveforms.wantedOscillators.load() >> o & 1) != 0;
   }

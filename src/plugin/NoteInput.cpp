@@ -83,6 +83,7 @@ void Zarvine::PlayMidi(const IMidiMsg& message) {
   switch (message.Kind()) {
     case IMidiMsg::kNoteOn:
     case IMidiMsg::kNoteOff:
+      if (message.IsNoteOn()) SettleAutomation();
       message.IsNoteOn() ? heldKeys.NoteOn(message) : heldKeys.NoteOff(message);
       return requests.Ask(kRedrawKeyboards);
     case IMidiMsg::kController:

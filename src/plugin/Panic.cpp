@@ -17,6 +17,7 @@ constexpr double kFadeSeconds = 0.002;
 void Zarvine::Panic() {
   std::lock_guard lock(engineMutex);
   SetSequencerPlaying(false, transport.position);
+  SettleAutomation();
   StopCountIn();
   metronome.EndClick();
   preview.Stop();

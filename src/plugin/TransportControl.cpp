@@ -25,10 +25,12 @@ void Zarvine::SetSequencerPlaying(bool playing, double beat) {
   std::lock_guard lock(engineMutex);
   if (offlineRender.IsActiveElsewhere()) return;  // the transport is the render's
   if (playing) {
+    SettleAutomation();
     song.Start(FiniteBeat(beat), 0);
   } else {
     micTakes.EndTake();
     player.Stop(FiniteBeat(beat));
+    ReturnAutomation();
   }
   for (PlayingTrack& track : playingTracks) track.Restart();
   song.Publish();
@@ -67,6 +69,7 @@ void Zarvine::SetLoopRange(double start, double end) {
 void Zarvine::StartCountIn(double beat) {
   std::lock_guard lock(engineMutex);
   if (offlineRender.IsActiveElsewhere()) return;  // the transport is the render's
+  SettleAutomation();
   metronome.StartCountIn();
   transport.countInBeat = WrapBeatIntoLoop(player.Schedule(), FiniteBeat(beat));
   transport.countingIn = true;

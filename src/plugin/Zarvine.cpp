@@ -29,7 +29,7 @@ void LoadSawTables() {
 
 Zarvine::Themes::Themes(Zarvine& instrument)
     : engines(MakeEngines()),
-      pedals([&instrument](int param) { return instrument.ParamValue(param); }),
+      pedals([&instrument](int param) { return instrument.HeardParamValue(param); }),
       globals(instrument.Params(), links, engines, pedals, ensemble),
       ensemble(
           engines, pedals,

@@ -112,6 +112,14 @@ class Zarvine : public iplug::PluginBase {
     const iplug::IParam* known = GetParam(param);
     return known ? known->Value() : 0;
   }
+  double OwnParamValue(int param) const {  // without what the arrangement moves
+    const iplug::IParam* known = GetParam(param);
+    return known ? known->OwnValue() : 0;
+  }
+  double HeardParamValue(int param) const {  // for what sounds
+    const iplug::IParam* known = GetParam(param);
+    return known ? known->HeardValue() : 0;
+  }
 
   // ---- Links of modulation sources: plugin/LinkMaintenance.cpp
   void MarkGlobalLinksChanged();         // after changes of `links`
@@ -169,6 +177,9 @@ class Zarvine : public iplug::PluginBase {
 
   // ---- Automation: plugin/Automation.cpp
   void ShowAutomatedParams();  // UI thread, now and then
+  // What a stopped song has moved sounds as before, too. Before somebody plays, or when all is
+  // quiet; under the engine lock.
+  void SettleAutomation();
 
   // ---- Linked arpeggiators: plugin/ArpLinks.cpp
   int ResolveArpLinkRoot(int oscillator) const;
@@ -441,6 +452,10 @@ class Zarvine : public iplug::PluginBase {
   // Automation.cpp
   void ApplyAutomationLanes();
   void ApplyAutomationValue(int track, int target, float value);
+  void AutomationMoved(int param);
+  void FollowAutomation(int follower, int param);
+  void ReturnWheels(unsigned wheels);
+  void ReturnAutomation();
   // ArpLinks.cpp
   void SyncArpLinks();
   void SwitchArpeggiator(int oscillator);
@@ -453,6 +468,9 @@ class Zarvine : public iplug::PluginBase {
   iplug::ChangedSet changedParams{kParameters};
   int lostNotes = 0;  // oscillators whose held keys play again after a bulk update, a bit each
   iplug::ChangedSet automatedParams{kParameters};  // that the editor doesn't know of yet
+  iplug::ChangedSet movedParams{kParameters};      // by lanes, since the song began to play
+  unsigned heldWheels = 0;                         // by lanes: two bits an oscillator
+  bool automationMoves = false;                    // what changes now; under the engine lock
   // Messages that came while the engines were busy; played by whoever holds the lock next.
   iplug::SpscRing<iplug::IMidiMsg, 1024> waitingMidi;
   MidiEventQueue comingMidi;  // of later frames

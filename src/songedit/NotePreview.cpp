@@ -32,6 +32,7 @@ void NotePreview::Send(int velocity) const {
   const auto kind = velocity > 0 ? iplug::IMidiMsg::kNoteOn : iplug::IMidiMsg::kNoteOff;
   const auto message = iplug::IMidiMsg::Make(kind, 0, mPitch, velocity);
   std::lock_guard lock(mPlugin.engineMutex);
+  if (velocity > 0) mPlugin.SettleAutomation();
   for (int oscillator = 0; mMask >> oscillator; ++oscillator) {
     if (mMask >> oscillator & 1) {
       mPlugin.heldKeys.PlayFor(HeldKeys::kPreview, oscillator, message, {.sourceKey = mPitch});

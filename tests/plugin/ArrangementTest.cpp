@@ -342,10 +342,10 @@ TEST_F(ArrangementTest, AutomationReachesWhatItsTrackPlays) {
 
   // Soloed tracks alone are automated.
   project.tracks[1].soloed = true;
-  AddLane(1, kPitchBendTarget, {{0, 0.5f}});
+  AddLane(1, kPitchBendTarget, {{0, 1}});
   Play();
   host.Render(64);
-  EXPECT_EQ(bends(), "10111111");
+  EXPECT_EQ(bends(), "01000000");
 }
 
 TEST_F(ArrangementTest, AutomatedSoloSilencesOtherTracks) {

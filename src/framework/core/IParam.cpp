@@ -64,6 +64,15 @@ bool FitsUnit(const std::string& text, const std::string& unit) {
   return !isOneOf(written, {"hz", "khz"}) || isOneOf(unit, {"hz", "khz"});
 }
 
+// Also when another thread changes it at that moment.
+void Follow(std::atomic<double>& value, const std::atomic<double>& source) {
+  double now;
+  do {
+    now = source;
+    value = now;
+  } while (now != source);
+}
+
 }  // namespace
 
 IParam::IParam() = default;
@@ -114,9 +123,22 @@ void IParam::DefineCopy(const IParam& other, const std::string& name) {
   mDisplay = other.mDisplay;
 }
 
-void IParam::Set(double plain) { mValue.store(Constrain(plain), std::memory_order_relaxed); }
+void IParam::Set(double plain) {
+  const double value = Constrain(plain);
+  mOwnValue = value;
+  mValue = value;
+  Settle();
+}
 
 void IParam::SetNormalized(double normalised) { Set(Plain(std::clamp(normalised, 0.0, 1.0))); }
+
+void IParam::Move(double normalised) {
+  mValue = Constrain(Plain(std::clamp(normalised, 0.0, 1.0)));
+  Settle();
+}
+
+void IParam::Return() { Follow(mValue, mOwnValue); }
+void IParam::Settle() { Follow(mHeardValue, mValue); }
 
 double IParam::Normalize(double plain) const {
   if (mMax == mMin) return 0;

@@ -54,6 +54,15 @@ class IParam {
   double Normalized() const { return Normalize(Value()); }
   void SetNormalized(double normalised);
 
+  // ---- Moved for a while, such as by an arrangement that plays
+  // What was set last stays the parameter's own value: hosts, undo and saved states know that one.
+  void Move(double normalised);
+  void Return();  // to its own value; what sounds follows with Settle
+  void Settle();
+  double OwnValue() const { return mOwnValue.load(std::memory_order_relaxed); }
+  double OwnNormalized() const { return Normalize(OwnValue()); }
+  double HeardValue() const { return mHeardValue.load(std::memory_order_relaxed); }
+
   double Normalize(double plain) const;
   double Plain(double normalised) const;
   double Constrain(double plain) const;  // a value that is not finite gives the default
@@ -101,7 +110,7 @@ class IParam {
   std::string mName, mLabel, mGroup;
   std::vector<ValueText> mTexts;
   DisplayFunction mDisplay;
-  std::atomic<double> mValue{0.0};
+  std::atomic<double> mValue{0.0}, mOwnValue{0.0}, mHeardValue{0.0};
 };
 
 }  // namespace iplug

@@ -112,7 +112,7 @@ void PluginBase::ShowValue(int param, double normalised) {
 // ---- State ----
 
 bool PluginBase::SerializeParams(ByteChunk& chunk) const {
-  for (const IParam& param : mParams) chunk.Put(param.Value());
+  for (const IParam& param : mParams) chunk.Put(param.OwnValue());
   return true;
 }
 

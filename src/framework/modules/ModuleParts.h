@@ -60,7 +60,7 @@ inline bool LoadState(PluginBase& plugin, const void* bytes, size_t size) {
 // What a host was told comes back as a float, or as a text of six digits.
 inline bool IsSameValue(const IParam& param, double normalised) {
   constexpr double kRounded = 1e-6;
-  return std::abs(param.Normalized() - normalised) <= kRounded;
+  return std::abs(param.OwnNormalized() - normalised) <= kRounded;
 }
 
 // What has no name is kept for its index only, but hosts refuse it without one.

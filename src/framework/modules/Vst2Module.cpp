@@ -119,7 +119,7 @@ void Vst2Plugin::SetFunctions() {
   };
   mEffect.getParameter = [](Effect* effect, int32_t index) {
     const IParam* param = Of(effect).mPlugin->GetParam(index);
-    return param ? float(param->Normalized()) : 0;
+    return param ? float(param->OwnNormalized()) : 0;
   };
   mEffect.process = [](Effect* effect, float** inputs, float** outputs, int32_t frames) {
     Of(effect).Process(inputs, outputs, frames);
@@ -230,7 +230,7 @@ int64_t Vst2Plugin::AnswerForParameter(int32_t question, int index, void* pointe
       WriteText(param->Label(), text, kShortText);
       return 0;
     case kGetParamDisplay:
-      WriteText(param->Display(), text, kShortText);
+      WriteText(param->Display(param->OwnValue()), text, kShortText);
       return 0;
     case kCanAutomate:
       return param->CanAutomate() && !param->Name().empty();

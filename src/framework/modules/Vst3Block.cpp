@@ -65,7 +65,7 @@ void Vst3Plugin::TakeParameters(ParameterChanges& changes) {
 void Vst3Plugin::TakeAutomation(int param, ValueQueue& moves) {
   const int32_t points = moves.GetPointCount();
   const bool isSmooth = mPlugin->GetParam(param)->Kind() == IParam::Type::Double;
-  double value = mPlugin->GetParam(param)->Normalized();
+  double value = mPlugin->GetParam(param)->OwnNormalized();
   int32_t frame = 0;
   for (int32_t point = 0; point < points; ++point) {
     const int32_t start = frame;

@@ -228,7 +228,7 @@ double Vst3Plugin::PlainParamToNormalized(uint32_t id, double plain) {
 }
 
 double Vst3Plugin::GetParamNormalized(uint32_t id) {
-  if (const IParam* param = mPlugin->GetParam(int(id))) return param->Normalized();
+  if (const IParam* param = mPlugin->GetParam(int(id))) return param->OwnNormalized();
   const int midi = MidiIndex(id);
   return midi >= 0 ? mMidiValues[size_t(midi)].load() : 0;
 }

@@ -143,7 +143,7 @@ bool ArrangementPlayer::IsDue(const Turn& turn) const {
 }
 
 bool ArrangementPlayer::IsCurveDue() const {
-  return mFrame % kCurveFrames == 0 || IsDue(NextTurn());
+  return mResync || mFrame % kCurveFrames == 0 || IsDue(NextTurn());
 }
 
 int ArrangementPlayer::FramesToNextCurve(int most) const {

@@ -70,7 +70,7 @@ class ArrangementPlayer {
   double BeatClock() const { return mBeatClock; }  // runs on through loops, begins anew at jumps
 
   // Curves move parameters at frames of the song, not of the block: where playing starts or turns,
-  // and every kCurveFrames from there on.
+  // and every kCurveFrames from there on. What was edited is heard at once.
   static constexpr int kCurveFrames = 256;
   bool IsCurveDue() const;                // with the next block
   int FramesToNextCurve(int most) const;  // of the next blocks, 1 to `most`

@@ -97,7 +97,7 @@ class ModulatedGlobals {
   void CollectStepTriggers();          // StepTriggers.cpp
   void TellWhoseLfosAreUsed();
 
-  double Knob(int param) const { return mParams[size_t(param)].Value(); }
+  double Knob(int param) const { return mParams[size_t(param)].HeardValue(); }
   double ModulatedValue(const MovedGlobal& param, double base, int sourceOscillator,
                         int frame) const;
   void MoveMacros(bool silent);

@@ -58,7 +58,7 @@ void WaveformMenu::Remember() {
   Zarvine& plugin = PluginOf(*this);
   if (mReader) mReader->Forget();
   mAsked = mHeard = -1;
-  mOriginal = {GetParam()->Value(), nullptr, nullptr};
+  mOriginal = {GetParam()->OwnValue(), nullptr, nullptr};
   if (OffersSamples()) {
     mOriginal->sample = plugin.engines[size_t(Oscillator())].sample.Get();
     mOriginal->media = plugin.media[size_t(Oscillator())].Get();

@@ -35,7 +35,7 @@ void ExchangeRoutingLinks(Zarvine& plugin, int first, int second) {
 
 void SwapCarrierModulator(Zarvine& plugin, int modulator, int carrier) {
   if (!IsOscillator(modulator) || !IsOscillator(carrier) || modulator == carrier) return;
-  const auto value = [&](int param) { return plugin.ParamValue(param); };
+  const auto value = [&](int param) { return plugin.OwnParamValue(param); };
   const auto exchange = [&](int a, int b) {
     const double before = value(a);
     plugin.EditParam(a, value(b));

@@ -96,9 +96,9 @@ void RoutingMatrixOverlay::OnPopupMenuHover(IPopupMenu* menu) {
 void RoutingMatrixOverlay::RememberChoice() {
   if (mMenuOscillator < 0) return;
   const Zarvine& plugin = PluginOf(*this);
-  mSaved.wave = plugin.ParamValue(ParamIndex::Block(mMenuOscillator, kSlotWaveform));
-  mSaved.blend = plugin.ParamValue(ParamIndex::Block(mMenuOscillator, kSlotBlend));
-  mSaved.spectral = plugin.ParamValue(ParamIndex::PerOscSpectralBlend(mMenuOscillator));
+  mSaved.wave = plugin.OwnParamValue(ParamIndex::Block(mMenuOscillator, kSlotWaveform));
+  mSaved.blend = plugin.OwnParamValue(ParamIndex::Block(mMenuOscillator, kSlotBlend));
+  mSaved.spectral = plugin.OwnParamValue(ParamIndex::PerOscSpectralBlend(mMenuOscillator));
   mSaved.modified = plugin.stateModified;
 }
 

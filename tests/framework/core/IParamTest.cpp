@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <thread>
 
 namespace iplug {
 namespace {
@@ -38,6 +39,26 @@ TEST(IParam, ShapesPutTheirMiddleWhereTheirFormulaSays) {
   param.DefineDouble("", 1, 1, 10000, 1, "", 0, "", ShapeExp);
   param.SetNormalized(0.5);
   EXPECT_NEAR(param.Value(), 100, 1e-9);
+}
+
+TEST(IParam, ReturnsToWhatAHandSetsAtThatMoment) {
+  constexpr int kLast = 500;
+  IParam param;
+  param.DefineInt("", 0, 0, kLast);
+  for (int round = 0; round < 300; ++round) {
+    param.Set(0);
+    std::thread hand([&] {
+      for (int value = 1; value <= kLast; ++value) param.Set(value);
+    });
+    while (param.OwnValue() < kLast) {
+      param.Move(0.5);
+      param.Return();
+      param.Settle();
+    }
+    hand.join();
+    ASSERT_EQ(param.Value(), kLast);
+    ASSERT_EQ(param.HeardValue(), kLast);
+  }
 }
 
 TEST(IParam, OnlySteppedKindsRound) {

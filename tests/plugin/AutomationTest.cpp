@@ -1,0 +1,267 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <future>
+#include <map>
+#include <random>
+#include <vector>
+
+#include "engine/ZarvineDSP.h"
+#include "framework/os/Files.h"
+#include "persistence/History.h"
+#include "plugin/OfflineRender.h"
+#include "plugin/Transport.h"
+#include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
+#include "support/ScratchFolder.h"
+#include "support/TestHost.h"
+
+namespace zarvine {
+namespace {
+
+constexpr int kBeat = 24000;  // frames at 120 BPM and 48 kHz
+
+class AutomationTest : public testing::Test {
+ protected:
+  TestHost host;
+  Zarvine& synth = host.Make<Zarvine>();
+  ProjectSnapshot project;
+  ScratchFolder folder;
+
+  AutomationLane& AddLane(int track, int target, std::vector<AutomationPoint> points) {
+    AutomationLane& lane = project.tracks[size_t(track)].lanes.emplace_back();
+    lane.target = target;
+    lane.points = std::move(points);
+    return lane;
+  }
+  void Submit() { synth.SubmitProject(project, 0); }
+  void Play(double beat = 0) { synth.SetSequencerPlaying(true, beat); }
+  void Stop() { synth.SetSequencerPlaying(false, 0); }
+
+  // What a file or a host's project would bring back.
+  std::vector<double> SavedParams() {
+    std::vector<uint8_t> state;
+    EXPECT_TRUE(synth.HostSaveState(state));
+    TestHost other;
+    Zarvine& copy = other.Make<Zarvine>();
+    EXPECT_TRUE(copy.HostLoadState(state.data(), state.size()));
+    std::vector<double> values;
+    for (const iplug::IParam& param : copy.Params()) values.push_back(param.Value());
+    return values;
+  }
+  std::string RenderSong(float beats, bool cancels = false) {
+    const std::string path = folder / "song.wav";
+    std::promise<void> done;
+    OfflineRenderJob job;
+    job.endBeat = beats;
+    job.path = path;
+    job.completion = [&](bool) { done.set_value(); };
+    EXPECT_TRUE(synth.StartOfflineRender(std::move(job)));
+    synth.offlineRender.cancel = cancels;
+    done.get_future().wait();
+    std::string bytes;
+    iplug::ReadWholeFile(path, bytes);
+    return bytes;
+  }
+};
+
+TEST_F(AutomationTest, ASongThatFadesLeavesTheInstrumentAsLoudAsBefore) {
+  const std::vector<std::vector<AutomationPoint>> fades = {{{0, 0.5f}, {8, 0}},
+                                                           {{0, 0}, {8, 0.5f}}};
+  const iplug::IParam& volume = *synth.GetParam(kParamMasterVolume);
+  synth.HostSetParameter(kParamMasterVolume, 0.4);
+  SeqItem& item = project.tracks[0].items.emplace_back();
+  item.length = 16;
+  item.notes = {{0, 16, 60}};
+  const double before = volume.Value();
+  for (const auto& fade : fades) {
+    project.tracks[kGlobalTrack].lanes.clear();
+    AddLane(kGlobalTrack, kParamMasterVolume, fade);
+    Submit();
+    host.Render(kBeat);
+    synth.stateModified = false;
+    host.calls.clear();
+
+    Play();
+    host.Render(7 * kBeat);
+    EXPECT_NE(volume.Value(), before);
+    EXPECT_EQ(SavedParams()[kParamMasterVolume], before);
+    Stop();
+    EXPECT_EQ(volume.Value(), before);
+
+    const std::string first = RenderSong(7);
+    EXPECT_EQ(volume.Value(), before);
+    RenderSong(7, true);
+    EXPECT_EQ(volume.Value(), before);
+    EXPECT_EQ(RenderSong(7), first);
+    host.Render(kBeat);
+    EXPECT_FALSE(synth.stateModified);
+    EXPECT_TRUE(host.calls.empty());
+  }
+}
+
+TEST_F(AutomationTest, AFadeIsNotHeardBackwardsWhenTheSongStops) {
+  SeqItem& item = project.tracks[0].items.emplace_back();
+  item.length = 16;
+  item.notes = {{0, 16, 60}};
+  AddLane(kGlobalTrack, kParamMasterVolume, {{0, 1}, {4, 0}});
+  AddLane(0, kPitchBendTarget, {{0, 1}});
+  Submit();
+  Play();
+  host.Render(int(3.9 * kBeat));
+  const double end = host.Render(100).Peak();
+  Stop();
+  EXPECT_LT(host.Render(100).Peak(), 1.1 * end);
+  host.Note(69, 100);
+  const Sound played = host.Render(kBeat);
+  EXPECT_GT(played.Peak(), 10 * end);
+  EXPECT_NEAR(played.Frequency(0, kBeat / 2, kBeat), 440, 0.5);
+}
+
+TEST_F(AutomationTest, LinkedAndSoloedSwitchesGoBackToo) {
+  const auto isOn = [&](int o, int slot) {
+    return synth.GetParam(ParamIndex::Block(o, slot))->Bool();
+  };
+  synth.arpLink[1] = 0;
+  synth.ApplyArpLinkChange();
+  AddLane(0, ParamIndex::Block(0, kSlotArpOn), {{0, 1}});
+  AddLane(0, ParamIndex::Block(0, kSlotSolo), {{0, 1}});
+  Submit();
+  for (const bool wasOn : {false, true}) {
+    synth.HostSetParameter(ParamIndex::Block(1, kSlotArpOn), wasOn);
+    Play();
+    host.Render(kBeat);
+    EXPECT_TRUE(isOn(0, kSlotArpOn) && isOn(1, kSlotArpOn) && isOn(0, kSlotSolo));
+    EXPECT_TRUE(synth.project.tracks[0].soloed);
+    EXPECT_EQ(SavedParams()[ParamIndex::Block(0, kSlotSolo)], 0);
+    Stop();
+    EXPECT_FALSE(isOn(0, kSlotArpOn) || isOn(0, kSlotSolo));
+    EXPECT_EQ(isOn(1, kSlotArpOn), wasOn);
+    host.Render(kBeat);
+    EXPECT_FALSE(synth.engines[0].arp.on || synth.engines[1].arp.on);
+    EXPECT_FALSE(synth.project.tracks[0].soloed);
+  }
+}
+
+// Whatever is done while lanes move parameters and wheels: the hand's last word holds after it.
+TEST_F(AutomationTest, LeavesAllToTheHand) {
+  std::mt19937 random(7);
+  const auto below = [&](int count) { return int(random() % unsigned(count)); };
+  const auto chance = [&](int percent) { return below(100) < percent; };
+  const std::array<int, 5> params = {
+      kParamMasterVolume, kParamMacro + 2, ParamIndex::Block(0, kSlotCutoff),
+      ParamIndex::Block(1, kSlotArpOn), ParamIndex::RoutingMatrixParam(2, 0)};
+
+  // The model: what hands have set, and what they can take back.
+  std::map<int, double> own;
+  double wheels[kOscillators][2] = {};
+  struct Step {
+    int param;
+    double before;
+  };
+  std::vector<Step> steps;
+  for (int param : params) own[param] = synth.GetParam(param)->Value();
+
+  const auto isHeard = [&](const TrackSlot& track) {
+    const bool anySolo = std::any_of(project.tracks.begin(), project.tracks.end(),
+                                     [](const TrackSlot& other) { return other.soloed; });
+    return !track.muted && (!anySolo || track.soloed);
+  };
+  const auto expectedWheel = [&](int o, int wheel) {
+    double value = wheels[o][wheel];
+    for (int t : {o, int(kGlobalTrack)}) {
+      const TrackSlot& track = project.tracks[size_t(t)];
+      for (const AutomationLane& lane : track.lanes) {
+        const int target = wheel == 0 ? kPitchBendTarget : kModWheelTarget;
+        const bool holds = isHeard(track) && !lane.bypass && lane.target == target;
+        if (holds && synth.transport.playing) {
+          value = wheel == 0 ? 2 * lane.points[0].value - 1 : lane.points[0].value;
+        }
+      }
+    }
+    return value;
+  };
+
+  for (int round = 0; round < 2000; ++round) {
+    const int param = params[size_t(below(int(params.size())))];
+    iplug::IParam& moved = *synth.GetParam(param);
+    const double value = below(5) / 4.0;
+    TrackSlot& track = project.tracks[size_t(below(kGlobalTrack + 1))];
+    switch (below(12)) {
+      case 0:
+        Play(below(16));
+        break;
+      case 1:
+        Stop();
+        break;
+      case 2:
+      case 3: {
+        const int target = chance(50) ? param : chance(50) ? kPitchBendTarget : kModWheelTarget;
+        const bool moves = target >= 0;
+        track.lanes.push_back({target, "", {{0, float(value)}}, false});
+        if (moves) track.lanes.back().points.push_back({16, 1});
+        break;
+      }
+      case 4:
+        if (!track.lanes.empty()) track.lanes.pop_back();
+        break;
+      case 5:
+        track.muted = !track.muted;
+        break;
+      case 6:
+        track.soloed = !track.soloed;
+        break;
+      case 7:
+        if (!track.lanes.empty()) track.lanes.back().bypass = !track.lanes.back().bypass;
+        break;
+      case 8:
+        synth.HostSetParameter(param, value);
+        own[param] = moved.Constrain(moved.Plain(value));
+        break;
+      case 9:
+        synth.BeginInformHostOfParamChangeFromUI(param);
+        if (chance(50)) host.Render(300);
+        synth.SendParameterValueFromUI(param, value);
+        synth.EndInformHostOfParamChangeFromUI(param);
+        if (own[param] != moved.OwnValue()) steps.push_back({param, own[param]});
+        own[param] = moved.Constrain(moved.Plain(value));
+        break;
+      case 10: {
+        const int wheel = below(2), position = below(128);
+        host.Midi(wheel == 0 ? iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, position)
+                             : iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 1, position));
+        for (auto& mine : wheels) {
+          mine[wheel] = wheel == 0 ? ((position << 7) - 8192) / 8192.0 : position / 127.0;
+        }
+        break;
+      }
+      case 11:
+        if (steps.empty() || !chance(50)) break;
+        ASSERT_TRUE(synth.history.Undo());
+        own[steps.back().param] = steps.back().before;
+        steps.pop_back();
+        break;
+    }
+    Submit();
+    if (round % 200 == 0) RenderSong(4, chance(50));
+    host.Render(1000 + below(700));  // a tick at the least
+    for (const auto& [index, set] : own) {
+      ASSERT_EQ(synth.GetParam(index)->OwnValue(), set) << round;
+      const bool moves = synth.transport.playing;
+      ASSERT_TRUE(moves || synth.GetParam(index)->Value() == set) << round;
+    }
+    for (int o = 0; o < kOscillators; ++o) {
+      const Modulation& modulation = synth.engines[size_t(o)].modulation;
+      ASSERT_EQ(modulation.pitchBend, expectedWheel(o, 0)) << round;
+      ASSERT_EQ(modulation.modWheel, expectedWheel(o, 1)) << round;
+    }
+    if (round % 100 == 0) {
+      const std::vector<double> saved = SavedParams();
+      for (const auto& [index, set] : own) ASSERT_EQ(saved[size_t(index)], set) << round;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace zarvine
