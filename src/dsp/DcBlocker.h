@@ -15,6 +15,11 @@ struct DcBlocker {
   void SetFrequency(double hz, double sampleRate) {
     coefficient = std::exp(-2 * 3.141592653589793 * hz / sampleRate);
   }
+  // How much higher it lets the edges of a wave come, about: 1 to 2. `increment`: cycles per frame.
+  double Lift(double increment) const {
+    const double lost = 1 - coefficient;
+    return 1 + lost / (lost + 3 * increment);
+  }
   void Clear() { previousInput = previousOutput = 0; }
   bool IsAtRest() const { return previousInput == 0 && previousOutput == 0; }
 

@@ -29,5 +29,16 @@ TEST(DcBlocker, SwitchesWithoutAStep) {
   EXPECT_NEAR(ends[2], 0, 1e-6);
 }
 
+TEST(DcBlocker, TellsHowMuchHigherEdgesCome) {
+  for (int period : {60, 440, 1500}) {
+    DcBlocker blocker;
+    std::vector<double> square(48000);
+    for (size_t i = 0; i < square.size(); ++i) square[i] = int(i) % period < period / 2 ? 1 : -1;
+    blocker.Process(square.data(), int(square.size()));
+    const double peak = *std::max_element(square.begin() + 24000, square.end());
+    EXPECT_NEAR(blocker.Lift(1.0 / period), peak, 0.15 * peak) << period;
+  }
+}
+
 }  // namespace
 }  // namespace zarvine

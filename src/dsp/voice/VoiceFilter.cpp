@@ -58,8 +58,8 @@ void VoiceFilter::FollowEntering(VoiceFrames& frames) {
     frames.entering[i] = mEntering = std::max({mEntering, std::abs(left[i]), std::abs(right[i])});
 }
 
-void VoiceFilter::LimitResonance(const VoiceFrames& frames, const double* gain, bool turned,
-                                 double* sound) {
+void VoiceFilter::LimitResonance(const VoiceFrames& frames, const double* gain,
+                                 const DcBlocker* blocker, double* sound) {
   const int count = frames.count;
   if (frames.steadyFilter && frames.resonance[0] == 0) return;
   if (!MayBendResonance(sound, count)) return;
@@ -67,7 +67,9 @@ void VoiceFilter::LimitResonance(const VoiceFrames& frames, const double* gain, 
   for (int i = 0; i < count; ++i) {
     resonance[i] = frames.resonance[frames.steadyFilter ? 0 : i];
     entering[i] = frames.entering[frames.steadyEntering ? 0 : i] * gain[i];
-    if (turned) entering[i] *= std::abs(frames.panCosine[i]) + std::abs(frames.panSine[i]);
+    if (blocker) entering[i] *= blocker->Lift(frames.increment[i]);
+    if (blocker && frames.panned)
+      entering[i] *= std::abs(frames.panCosine[i]) + std::abs(frames.panSine[i]);
   }
   BendResonance(sound, entering, resonance, count);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dsp/DcBlocker.h"
 #include "dsp/EnvelopeGenerator.h"
 #include "dsp/FrameMath.h"
 #include "dsp/MultiModeFilter.h"
@@ -28,9 +29,10 @@ class VoiceFilter {
   // Before the filter: a step in what comes in would ring in its resonance.
   void LeadIn(VoiceFrames& frames);
   // Bends what the resonance has added to the left or right side of the voice, which `gain` has
-  // brought to the level at which it is heard. `turned`: the pan has mixed both sides.
-  static void LimitResonance(const VoiceFrames& frames, const double* gain, bool turned,
-                             double* sound);
+  // brought to the level at which it is heard. `blocker`: the sound has been through this one, and
+  // through the pan; null: through neither.
+  static void LimitResonance(const VoiceFrames& frames, const double* gain,
+                             const DcBlocker* blocker, double* sound);
 
   // Left and right; the second pair makes a "90DEG" band together with the first.
   MultiModeFilter forms[4];

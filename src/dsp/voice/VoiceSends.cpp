@@ -17,7 +17,7 @@ void LevelWithAndWithoutPan(const VoiceSpan& span, VoiceFrames& frames, Frames (
   for (int c = 0; c < 2 && !span.vocoder; ++c) {
     Scale(plain[c], frames.sendGain, frames.count);
     if (span.filterType != kFilterOff)
-      VoiceFilter::LimitResonance(frames, frames.sendGain, false, plain[c]);
+      VoiceFilter::LimitResonance(frames, frames.sendGain, nullptr, plain[c]);
   }
   for (int i = 0; i < frames.count; ++i) {
     const double cosine = frames.panned ? frames.panCosine[i] : 1;

@@ -54,7 +54,7 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   for (int c = 0; c < channels; ++c) {
     Scale(frames.sound[c], frames.gain, count);
     if (span.filterType != kFilterOff)
-      VoiceFilter::LimitResonance(frames, frames.gain, frames.panned, frames.sound[c]);
+      VoiceFilter::LimitResonance(frames, frames.gain, &mDcBlockers[c], frames.sound[c]);
   }
   if (span.vocoder)
     mExtras.carriers[index].Process(left, right, frames.first, count, state.vocoderEnvelopes,

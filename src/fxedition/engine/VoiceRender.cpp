@@ -86,7 +86,8 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
       continue;
     }
     for (int i = 0; i < span.frames; ++i) {
-      level[size_t(i)] *= entering[size_t(i)] * amplitude[size_t(i)];
+      level[size_t(i)] *=
+          entering[size_t(i)] * amplitude[size_t(i)] * mBlockers[c].Lift(increment[size_t(i)]);
     }
     zarvine::BendResonance(side, level.data(), resonance.data(), span.frames);
   }
