@@ -23,6 +23,7 @@ RenderedStretch::RenderedStretch(Zarvine& plugin, float startBeat, float endBeat
   const size_t block = size_t(std::max(plugin.GetBlockSize(), 1));
   mLeft.resize(block);
   mRight.resize(block);
+  plugin.BeginRenderedSong();
 
   const std::lock_guard lock(plugin.engineMutex);
   const double tempo = plugin.project.tempo;
@@ -37,11 +38,14 @@ RenderedStretch::RenderedStretch(Zarvine& plugin, float startBeat, float endBeat
 }
 
 RenderedStretch::~RenderedStretch() {
-  const std::lock_guard lock(mPlugin.engineMutex);
-  mPlugin.Panic();
-  mPlugin.player.EndStretch();
-  mPlugin.SetSequencerPlaying(mWasPlaying, mBeatBefore);
-  mPlugin.offlineRender.active = false;
+  {
+    const std::lock_guard lock(mPlugin.engineMutex);
+    mPlugin.Panic();
+    mPlugin.player.EndStretch();
+    mPlugin.SetSequencerPlaying(mWasPlaying, mBeatBefore);
+    mPlugin.offlineRender.active = false;
+  }
+  mPlugin.EndRenderedSong();
 }
 
 // A lock that is taken again at once is never free for those who wait for it.

@@ -5,6 +5,7 @@
 #include "engine/ZarvineDSP.h"
 #include "plugin/Capture.h"
 #include "plugin/LiveWaveformRing.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectLimits.h"
@@ -37,9 +38,11 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
   }
   const bool hasContent = HasContent(next);
   std::shared_ptr<const RecordedSoFar> forgotten;
+  std::unique_ptr<ProjectSnapshot> rendered;
 
   const std::scoped_lock lock(projectMutex, engineMutex);
   if (expectedRevision != 0 && expectedRevision != projectRevision) return 0;
+  const bool isForLater = song.rendered && offlineRender.active;
   for (int o = 0; o < kOscillators; ++o) {
     const int solo = ParamIndex::Block(o, kSlotSolo);
     const bool soloed = next.tracks[size_t(o)].soloed;
@@ -47,7 +50,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
     const bool isEdited = expectedRevision == 0 || soloed != project.tracks[size_t(o)].soloed;
     if (!isEdited || GetParam(solo)->Bool() == soloed) continue;
     GetParam(solo)->Set(soloed);
-    engines[size_t(o)].SetParam(kSlotSolo, soloed);
+    if (!isForLater) engines[size_t(o)].SetParam(kSlotSolo, soloed);
     automatedParams.Mark(solo);
     requests.Ask(kTellHost);
   }
@@ -57,39 +60,60 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
     SetSequencerRecording(false);
     std::swap(recordedSoFar, forgotten);
   }
-  for (size_t t = 0; t < std::min(tracks.size(), playingTracks.size()); ++t) {
-    tracks[t].Continue(playingTracks[t], project.audioTracks[t], next.audioTracks[t]);
+  if (!isForLater) {
+    for (size_t t = 0; t < std::min(tracks.size(), playingTracks.size()); ++t) {
+      tracks[t].Continue(playingTracks[t], song.Played().audioTracks[t], next.audioTracks[t]);
+    }
+    std::swap(playingTracks, tracks);
+    player.ExchangeSchedule(schedule);
+    std::swap(song.rendered, rendered);
   }
-  std::swap(playingTracks, tracks);
   std::swap(project, next);
-  player.ExchangeSchedule(schedule);
   transport.hasContent = hasContent;
   song.Publish();
   return ++projectRevision;
+}
+
+void Zarvine::BeginRenderedSong() {
+  const std::scoped_lock lock(projectMutex, engineMutex);
+  song.rendered = std::make_unique<ProjectSnapshot>(project);
+}
+
+void Zarvine::EndRenderedSong() {
+  for (int o = 0; o < kOscillators; ++o) OnParamChange(ParamIndex::Block(o, kSlotSolo));
+  ProjectSnapshot edited;
+  uint64_t revision;
+  do {
+    const std::lock_guard lock(projectMutex);
+    edited = project;
+    revision = projectRevision;
+  } while (SubmitProject(std::move(edited), revision) == 0);
 }
 
 void Zarvine::SyncTrackSoloFromParam(int oscillator) {
   if (!IsOscillator(oscillator)) return;
   std::lock_guard lock(engineMutex);
   const bool soloed = GetParam(ParamIndex::Block(oscillator, kSlotSolo))->Bool();
-  TrackSlot& track = project.tracks[size_t(oscillator)];
-  if (track.soloed == soloed) return;
+  const size_t o = size_t(oscillator);
+  if (project.tracks[o].soloed == soloed && song.Played().tracks[o].soloed == soloed) return;
   const std::unique_lock writing(projectMutex, std::try_to_lock);
   if (!writing) {  // somebody copies it, and this may be the audio thread
     changedParams.Mark(ParamIndex::Block(oscillator, kSlotSolo));
     return;
   }
-  track.soloed = soloed;
-  player.SetAudibleMask(ComputeAudibleTrackMask(project));
+  project.tracks[o].soloed = soloed;
+  if (song.rendered) song.rendered->tracks[o].soloed = soloed;
+  player.SetAudibleMask(ComputeAudibleTrackMask(song.Played()));
   ++projectRevision;
 }
 
 std::vector<std::pair<int, std::string>> Zarvine::ListAudioTracks() {
   const std::lock_guard lock(projectMutex);
   std::vector<std::pair<int, std::string>> list;
-  const int count = std::min(int(project.audioTracks.size()), kWaveformTracks);
+  const ProjectSnapshot& played = song.Played();
+  const int count = std::min(int(played.audioTracks.size()), kWaveformTracks);
   for (int t = 0; t < count; ++t) {
-    const AudioTrackSlot& track = project.audioTracks[size_t(t)];
+    const AudioTrackSlot& track = played.audioTracks[size_t(t)];
     if (track.muted || (t == 0 && track.clips.empty())) continue;
     list.emplace_back(t, track.name.empty() ? "AUDIO " + std::to_string(t) : track.name);
   }

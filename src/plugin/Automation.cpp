@@ -6,8 +6,7 @@
 #include "engine/ZarvineDSP.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
-#include "plugin/arrangement/ArrangementPlayer.h"
-#include "plugin/arrangement/ProjectSnapshot.h"
+#include "plugin/arrangement/SongPlayer.h"
 
 namespace zarvine {
 
@@ -23,16 +22,17 @@ unsigned WheelBit(int oscillator, int source) {
 void Zarvine::ApplyAutomationLanes() {
   if (!player.IsPlaying() || !player.IsCurveDue()) return;
   const unsigned held = std::exchange(heldWheels, 0);
+  const ProjectSnapshot& played = song.Played();
   const float beat = float(player.Position());
   const auto isSoloed = [](const TrackSlot& track) { return track.soloed; };
-  const bool anySolo = std::any_of(project.tracks.begin(), project.tracks.end(), isSoloed);
+  const bool anySolo = std::any_of(played.tracks.begin(), played.tracks.end(), isSoloed);
   for (int t = 0; t < kTracks; ++t) {
-    const TrackSlot& track = project.tracks[size_t(t)];
+    const TrackSlot& track = played.tracks[size_t(t)];
     if (track.muted || (anySolo && !track.soloed)) continue;
     for (const AutomationLane& lane : track.lanes) {
       const bool isHeldByUser = lane.target >= 0 && lane.target == touchedParam;
       if (lane.bypass || lane.points.empty() || isHeldByUser) continue;
-      ApplyAutomationValue(t, lane.target, lane.ValueAt(beat, project.length));
+      ApplyAutomationValue(t, lane.target, lane.ValueAt(beat, played.length));
     }
   }
   ReturnWheels(held & ~heldWheels);

@@ -71,7 +71,7 @@ void Zarvine::RenderInputSide() {
 }
 
 void Zarvine::FeedSidechains() {
-  const bool clips = transport.playing && !project.audioTracks[0].clips.empty();
+  const bool clips = transport.playing && !song.Played().audioTracks[0].clips.empty();
   for (size_t o = 0; o < kOscillators; ++o) {
     ZarvineDSP& engine = engines[o];
     const bool listens = capture.micEnabled && (engine.params.IsOn(kSlotVocoder) ||

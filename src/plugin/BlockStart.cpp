@@ -111,7 +111,7 @@ void Zarvine::ReadRoutingRecords() {
 
 int Zarvine::FindSoloedTracks() const {
   int tracks = 0;
-  for (int o = 0; o < kOscillators; ++o) tracks |= project.tracks[size_t(o)].soloed << o;
+  for (int o = 0; o < kOscillators; ++o) tracks |= song.Played().tracks[size_t(o)].soloed << o;
   return tracks;
 }
 

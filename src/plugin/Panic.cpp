@@ -16,6 +16,7 @@ constexpr double kFadeSeconds = 0.002;
 // Ends every sound, whatever has happened. The patch, the chord and the scale stay.
 void Zarvine::Panic() {
   std::lock_guard lock(engineMutex);
+  if (offlineRender.IsActiveElsewhere()) return;  // what sounds belongs into its file
   SetSequencerPlaying(false, transport.position);
   SettleAutomation();
   StopCountIn();

@@ -1,5 +1,6 @@
 // What the instrument tells the arrangement's editor: moved parameters and undo.
 #include "persistence/History.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
 
@@ -29,8 +30,8 @@ int TrackOf(int param) {
 
 void ArrangementEditor::RecordParamAutomation(int param, bool atOnce) {
   const int track = TrackOf(param);
-  const bool isApplying =
-      plugin.pushingAutomatedValues || plugin.bulkUpdateActive || plugin.history.IsApplying();
+  const bool isApplying = plugin.pushingAutomatedValues || plugin.bulkUpdateActive ||
+                          plugin.history.IsApplying() || plugin.offlineRender.active;
   if (isApplying || track < 0 || !IsArmed(track)) return;
   recorder.RecordAutomationValue(track, param, ParamPosition(param));
   if (atOnce) recorder.SendAutomation();

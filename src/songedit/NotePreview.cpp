@@ -4,6 +4,7 @@
 
 #include "framework/core/Clock.h"
 #include "plugin/HeldKeys.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
@@ -28,7 +29,7 @@ void NotePreview::Release() {
 }
 
 void NotePreview::Send(int velocity) const {
-  if (!mMask) return;
+  if (!mMask || mPlugin.offlineRender.active) return;  // it would be heard in the file
   const auto kind = velocity > 0 ? iplug::IMidiMsg::kNoteOn : iplug::IMidiMsg::kNoteOff;
   const auto message = iplug::IMidiMsg::Make(kind, 0, mPitch, velocity);
   std::lock_guard lock(mPlugin.engineMutex);

@@ -5,6 +5,7 @@
 #include <future>
 
 #include "framework/media/AudioDecoder.h"
+#include "framework/media/WavFile.h"
 #include "media/OscillatorMedia.h"
 #include "media/RenderCommands.h"
 #include "media/VideoMedia.h"
@@ -12,6 +13,7 @@
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ArrangementPlayer.h"
+#include "songedit/ArrangementEditor.h"
 #include "support/FullDisk.h"
 #include "support/MediaFiles.h"
 #include "support/TestHost.h"
@@ -62,6 +64,19 @@ class OfflineRenders : public testing::Test {
       ++count;
     }
     return count;
+  }
+
+  void AddTone(SeqTrack& track) {
+    iplug::WavWriter file(folder / "tone.wav", 44100, 1, iplug::WavWriter::Format::Float32);
+    std::vector<float> samples(44100);
+    for (size_t i = 0; i < samples.size(); ++i)
+      samples[i] = float(0.3 * std::sin(0.05 * double(i)));
+    file.Write(samples.data(), samples.size());
+    EXPECT_TRUE(file.Close());
+    SeqItem& clip = track.items.emplace_back();
+    clip.start = 2;
+    clip.length = 2;
+    clip.filePath = folder / "tone.wav";
   }
 
   UserFolder user;
@@ -138,9 +153,9 @@ TEST_F(OfflineRenders, TheInstrumentIsAsBeforeButForWhatWasEdited) {
   ASSERT_TRUE(Render(0, 8, folder / "song.wav", edit));
   const WavContent song = Read(folder / "song.wav");
   const size_t sixthBeat = 5 * 22050 * 2;
-  EXPECT_GT(
+  EXPECT_EQ(
       *std::max_element(song.samples.begin() + sixthBeat, song.samples.begin() + sixthBeat + 10000),
-      0.1f);
+      0);
 
   EXPECT_FALSE(synth.offlineRender.active);
   EXPECT_FALSE(synth.transport.playing);
@@ -149,6 +164,45 @@ TEST_F(OfflineRenders, TheInstrumentIsAsBeforeButForWhatWasEdited) {
   EXPECT_LT(host.Render(2000).Peak(), 1e-12);
   synth.SetSequencerPlaying(true, 4.5);
   EXPECT_GT(host.Render(22050).Peak(), 0.001) << "the edit plays on";
+}
+
+TEST_F(OfflineRenders, WhatIsEditedMeanwhileIsInTheSongButNotInTheFile) {
+  ArrangementEditor editor(synth);
+  AddTone(editor.tracks[size_t(editor.AddAudioTrack())]);
+  editor.tracks[0].items.emplace_back().length = 8;
+  editor.tracks[0].items[0].notes = {{0, 2, 57}, {4, 4, 60}};
+  editor.tracks[0].lanes = {{kPitchBendTarget, "", {{0, 0.5f}, {8, 1}}, false}};
+  editor.Edited();
+  ASSERT_TRUE(Render(0, 8, folder / "song.wav"));
+
+  const std::function<void()> edits[] = {
+      [&] { editor.tracks[0].items.clear(); },
+      [&] { editor.tracks[0].lanes.clear(); },
+      [&] { editor.tracks[1].soloed = true; },
+      [&] { editor.tracks[kMicTrack + 1].items.clear(); },
+      [&] { editor.SetLengthBars(1); },
+      [&] { synth.SetTempo(90); },
+      [&] { synth.Panic(); },
+      [&] { editor.preview.Play(1, 80, 100); },
+  };
+  for (const auto& edit : edits) {
+    const auto now = [&, isDone = false](float) mutable {
+      if (std::exchange(isDone, true)) return;
+      std::thread([&] {
+        edit();
+        editor.Edited();
+      }).join();
+    };
+    const ProjectSnapshot before = synth.project;
+    ASSERT_TRUE(Render(0, 8, folder / "again.wav", now));
+    EXPECT_EQ(Read(folder / "song.wav").samples, Read(folder / "again.wav").samples)
+        << &edit - edits;
+    const bool isEdit = &edit - edits < 6;
+    EXPECT_EQ(synth.project == before, !isEdit) << &edit - edits;
+    synth.SetTempo(120);
+    synth.SubmitProject(before, 0);
+    editor.FollowProject();
+  }
 }
 
 TEST_F(OfflineRenders, OnlyOneRunsAndACancelledOneLeavesNothing) {

@@ -107,11 +107,11 @@ void SongPlayer::RecordInput(const double* left, const double* right) {
 // The first track, "MIC SC", joins the input; the others are heard.
 void SongPlayer::RenderAudio(double* left, double* right, bool inputSide) {
   const BeatBlock beats(player.Beats(), player.IsPlaying() ? mBlock.frames : 0, mBlock.tempo,
-                        mBlock.sampleRate, project);
+                        mBlock.sampleRate, Played());
   SpliceFade& splices = mSplices[inputSide];
   const bool plays = beats.last >= 0, mayBeHeard = plays || splices.IsHeard();
-  const bool anySolo = mayBeHeard && (mBlock.oscillatorsSoloed || IsAnyTrackSoloed(project));
-  const int count = int(project.audioTracks.size());
+  const bool anySolo = mayBeHeard && (mBlock.oscillatorsSoloed || IsAnyTrackSoloed(Played()));
+  const int count = int(Played().audioTracks.size());
   const int first = inputSide ? 0 : 1, last = inputSide ? 1 : std::max(count, kWaveformTracks);
   if (mayBeHeard) mClips.Clear(mBlock.frames);
   bool sounds = false;
@@ -139,7 +139,7 @@ void SongPlayer::RenderAudio(double* left, double* right, bool inputSide) {
 
 // Renders a track into mTrack; false when nothing of it is heard.
 bool SongPlayer::RenderTrack(int t, const BeatBlock& beats, bool anySolo, SpliceFade& splices) {
-  const AudioTrackSlot& track = project.audioTracks[size_t(t)];
+  const AudioTrackSlot& track = Played().audioTracks[size_t(t)];
   if (track.muted || (anySolo && !track.soloed)) return false;
   return tracks[size_t(t)].Render(track, beats, mTrack, splices);
 }

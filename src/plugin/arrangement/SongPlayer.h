@@ -62,7 +62,10 @@ class SongPlayer {
   void RenderClicks(double* left, double* right, int key);  // they follow the scale's root
 
   const FindSample findSample;  // any thread but the audio thread
-  ProjectSnapshot project;
+  ProjectSnapshot project;      // as it is edited, and usually plays
+  // What plays instead while a song renders; null otherwise.
+  std::unique_ptr<ProjectSnapshot> rendered;
+  const ProjectSnapshot& Played() const { return rendered ? *rendered : project; }
   ArrangementPlayer player;
   std::vector<PlayingTrack> tracks{1};  // one for each audio track
   Transport transport;
