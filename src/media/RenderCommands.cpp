@@ -89,7 +89,8 @@ std::optional<RenderCommands::Finished> RenderCommands::Poll() {
   const std::shared_ptr<Run> run = std::move(mRun);
   Finished finished{run->kind, run->succeeded && !run->isCancelled, run->path, run->range, "", ""};
   finished.gain = mPlugin.offlineRender.peak;
-  if (run->succeeded || run->isCancelled) return finished;
+  const bool isEnded = run->isCancelled || mPlugin.offlineRender.cancel;  // for another sound
+  if (run->succeeded || isEnded) return finished;
   finished.caption = run->kind == RenderKind::kToTrack       ? "Render to Track"
                      : run->kind == RenderKind::kVideoToFile ? "AV Render to File"
                                                              : "Render to File";

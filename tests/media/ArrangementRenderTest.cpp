@@ -361,11 +361,15 @@ TEST_F(OfflineRenders, CommandsTellHowItWent) {
   ASSERT_TRUE(commands.Start(RenderKind::kVideoToFile, folder / "missing/film.mp4", {0, 1}));
   EXPECT_EQ(finish().failure, "The system could not create the sampled-video file.");
 
-  ASSERT_TRUE(commands.Start(RenderKind::kVideoToFile, folder / "film.mp4", {0, 512}));
-  commands.Cancel();
-  const auto cancelled = finish();
-  EXPECT_FALSE(cancelled.succeeded);
-  EXPECT_EQ(cancelled.failure, "");
+  const std::function<void()> ends[] = {[&] { commands.Cancel(); },
+                                        [&] { synth.ResetToInitPreset(); }};
+  for (const auto& end : ends) {
+    ASSERT_TRUE(commands.Start(RenderKind::kVideoToFile, folder / "film.mp4", {0, 512}));
+    end();
+    const auto ended = finish();
+    EXPECT_FALSE(ended.succeeded);
+    EXPECT_EQ(ended.failure, "");
+  }
 }
 
 }  // namespace

@@ -72,13 +72,16 @@ void PresetInfoButton::Delete() {
 
 void PresetInfoButton::Reset() {
   Zarvine& plugin = PluginOf(*this);
-  AskBeforeInitPreset(*GetUI(), GatherUnsavedWork(plugin), [&plugin] {
+  const auto reset = [&plugin] {
     plugin.ResetToInitPreset();
     plugin.presetLibrary.SetCurrentPresetPath("");
     Editor& editor = *plugin.editor;
     if (!editor.fxOverlay->IsHidden()) editor.ShowOverlay(editor.fxOverlay, false);
     editor.RefreshAfterStateLoad();
     plugin.stateModified = false;
+  };
+  AskBeforeEndingRender(*this, [this, &plugin, reset] {
+    AskBeforeInitPreset(*GetUI(), GatherUnsavedWork(plugin), reset);
   });
 }
 

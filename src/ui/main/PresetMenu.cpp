@@ -5,6 +5,7 @@
 
 #include "persistence/presets/PresetFolders.h"
 #include "persistence/presets/PresetLibrary.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/OpenProject.h"
 #include "ui/kit/PresetField.h"
@@ -40,8 +41,19 @@ bool GatherUnsavedWork(Zarvine& plugin) {
   return plugin.stateModified;
 }
 
+void AskBeforeEndingRender(IControl& control, std::function<void()> action) {
+  if (!PluginOf(control).offlineRender.active) return action();
+  control.GetUI()->ShowMessageBox(
+      "The song is being rendered. Change the preset and throw the file away?", "Preset Changed",
+      kYesNo, [action = std::move(action)](int answer) {
+        if (answer == kResultYes) action();
+      });
+}
+
 void AskBeforeLoading(IControl& control, std::function<void()> load) {
-  AskBeforeChangingPreset(*control.GetUI(), GatherUnsavedWork(PluginOf(control)), std::move(load));
+  AskBeforeEndingRender(control, [&control, load = std::move(load)] {
+    AskBeforeChangingPreset(*control.GetUI(), GatherUnsavedWork(PluginOf(control)), load);
+  });
 }
 
 void SavePreset(IControl& control, const std::string& name) {
@@ -67,8 +79,10 @@ void ConfirmDeletion(IControl& control, std::string text, const std::string& cap
   IGraphics& graphics = *control.GetUI();
   Zarvine& plugin = PluginOf(control);
   // Another preset takes the place of the loaded one.
-  if (GatherUnsavedWork(plugin) && IsWithin(deleted, plugin.presetLibrary.CurrentPresetPath())) {
-    text += ". Unsaved changes will be lost.";
+  const bool isUnsaved = GatherUnsavedWork(plugin);
+  if (IsWithin(deleted, plugin.presetLibrary.CurrentPresetPath())) {
+    if (isUnsaved) text += ". Unsaved changes will be lost.";
+    if (plugin.offlineRender.active) text += ". The song that is being rendered will be lost.";
   }
   graphics.ShowMessageBox(text, caption, kOKCancel,
                           [&graphics, caption, action = std::move(action)](int answer) {

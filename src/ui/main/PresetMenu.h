@@ -14,7 +14,10 @@ namespace zarvine {
 
 // Ends a take that is still recorded, since the song has it only then. True: something isn't saved.
 bool GatherUnsavedWork(Zarvine& plugin);
-// Runs `load` at once, or after the user has agreed to lose what was changed.
+// Runs `action`, which brings another sound, at once, or after the user has agreed that the song
+// which renders is lost with its own one.
+void AskBeforeEndingRender(IControl& control, std::function<void()> action);
+// Runs `load` at once, or after the user has agreed to lose that and what was changed.
 void AskBeforeLoading(IControl& control, std::function<void()> load);
 void SavePreset(IControl& control, const std::string& name);
 void RenamePreset(IControl& control, const std::string& name);

@@ -4,6 +4,7 @@
 
 #include "framework/core/PresetFile.h"
 #include "persistence/presets/PresetFolders.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Zarvine.h"
 #include "support/FakeDesktop.h"
 #include "support/TestEditor.h"
@@ -94,6 +95,36 @@ TEST_F(PresetDisplay, ArrowsAndSwipesAskBeforeAChangeIsLost) {
   editor.Advance(400);
   EXPECT_EQ(library.CurrentDisplayName(), "Quiet");
   EXPECT_TRUE(editor.Graphics().GetPopupPresenter()->IsFree());
+}
+
+TEST_F(PresetDisplay, AsksBeforeASongThatRendersIsLost) {
+  TestEditor editor(plugin);
+  const auto next = At(editor.Find(kTagPresetDisplay), 10, 10);
+  const auto reset = TestEditor::CentreOf(editor.Find(kTagPresetReset));
+  const std::string question =
+      "The song is being rendered. Change the preset and throw the file away?";
+  for (const auto& button : {next, reset}) {
+    OfflineRenderJob job;
+    job.endBeat = 512;
+    job.path = user / "film.mp4";
+    job.withVideo = true;
+    ASSERT_TRUE(plugin.StartOfflineRender(job));
+    plugin.stateModified = false;
+    const std::string before = library.CurrentDisplayName();
+    editor.Click(button);
+    EXPECT_EQ(editor.Graphics().GetMessageBox().Text(), question);
+    editor.AnswerBox(kResultNo);
+    EXPECT_TRUE(plugin.offlineRender.active);
+    EXPECT_EQ(library.CurrentDisplayName(), before);
+
+    plugin.stateModified = true;
+    editor.Click(button);
+    editor.AnswerBox(kResultYes);
+    EXPECT_TRUE(plugin.offlineRender.active) << "the other question may still be answered with No";
+    editor.AnswerBox(kResultYes);
+    EXPECT_FALSE(plugin.offlineRender.active);
+    EXPECT_NE(library.CurrentDisplayName(), before);
+  }
 }
 
 TEST_F(PresetDisplay, TheMenuLoadsExportsAndDeletes) {
