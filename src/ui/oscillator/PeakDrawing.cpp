@@ -12,9 +12,10 @@ void FillPeaks(IGraphics& g, const std::vector<PeakRange>& peaks, float left, fl
   edges.reserve(peaks.size());
   for (size_t i = 0; i < peaks.size(); ++i) {
     const PeakRange next = peaks[std::min(i + 1, peaks.size() - 1)];
-    // Up to where the next column begins, or steep parts would have gaps.
-    const float highest = std::max(peaks[i].max, next.min);
-    const float lowest = std::min(peaks[i].min, next.max);
+    // Up to where the next column begins, or steep parts would have gaps. What is above full scale
+    // would paint over what stands beside it.
+    const float highest = std::clamp(std::max(peaks[i].max, next.min), -1.0f, 1.0f);
+    const float lowest = std::clamp(std::min(peaks[i].min, next.max), -1.0f, 1.0f);
     const float y = middle - reach * (highest + lowest) / 2;
     const float half = std::max(reach * (highest - lowest), kThinnest) / 2;
     edges.push_back({y - half, y + half});

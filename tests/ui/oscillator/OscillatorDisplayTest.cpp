@@ -140,6 +140,31 @@ TEST_F(PictureTest, ASampleThatStandsInItsLoopIsMarkedThere) {
   EXPECT_TRUE(near);
 }
 
+// Files of floats know no full scale.
+TEST_F(PictureTest, ASampleStaysInItsPlaceHoweverLoudItIs) {
+  Set(kSlotWaveform, kWaveSample);
+  const auto paint = [&](float level) {
+    std::vector<float> data(48000);
+    for (size_t i = 0; i < data.size(); ++i) data[i] = i % 96 < 48 ? -level : level;
+    synth.SetOscillatorSample(0, {{},
+                                  std::make_shared<const SampleBuffer>(
+                                      data, 48000, std::make_shared<const WaveformPeaks>(data))});
+    window.Graphics().SetAllControlsDirty();
+    window.Advance(40);
+    return window.Pixels();
+  };
+  const TestImage usual = paint(0.5f), loud = paint(8);
+  int inside = 0, outside = 0;  // pixels that differ
+  for (int y = 0; y < loud.height; ++y) {
+    for (int x = 0; x < loud.width; ++x) {
+      if (usual.At(x, y) == loud.At(x, y)) continue;
+      ++(Place().Contains(float(x), float(y)) ? inside : outside);
+    }
+  }
+  EXPECT_GT(inside, 1000);
+  EXPECT_EQ(outside, 0);
+}
+
 TEST_F(PictureTest, ASingleCycleIsALineWithoutGaps) {
   for (const int frames : {8, 100, 600}) {
     std::vector<float> data;
