@@ -92,6 +92,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void SetLaneTarget(int track, int lane, int target);
   std::vector<int> LaneTargets(int track) const;  // as a menu lists them
   std::string AutomationTargetName(int target) const;
+  std::string LaneName(const AutomationLane& lane) const;  // that of a macro may have changed
   std::string FormatLaneValue(int target, float value) const;
   float ParamPosition(int param) const;  // 0..1
   // Without points a lane moves nothing: it lies where its target is.

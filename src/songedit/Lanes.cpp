@@ -67,6 +67,11 @@ std::string ArrangementEditor::AutomationTargetName(int target) const {
   }
 }
 
+std::string ArrangementEditor::LaneName(const AutomationLane& lane) const {
+  const bool isMacro = lane.target >= kParamMacro && lane.target < kParamMacro + kMacros;
+  return isMacro || lane.name.empty() ? AutomationTargetName(lane.target) : lane.name;
+}
+
 float ArrangementEditor::ParamPosition(int param) const {
   const iplug::IParam* known = plugin.GetParam(param);
   return known ? float(known->Normalized()) : 0.5f;

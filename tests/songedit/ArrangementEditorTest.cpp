@@ -597,6 +597,13 @@ TEST_F(ArrangementEditorTest, UndoTakesTheLast256StepsBackExactly) {
   EXPECT_FALSE(Undo());
 }
 
+TEST_F(ArrangementEditorTest, ALaneIsCalledAsItsMacroIsNow) {
+  const AutomationLane& lane = edit.tracks[kGlobalTrack].lanes[0];
+  EXPECT_EQ(edit.LaneName(lane), "Macro 1");
+  synth.SetMacroName(0, "Air");
+  EXPECT_EQ(edit.LaneName(lane), "Air");
+}
+
 TEST_F(ArrangementEditorTest, ANewLaneMovesNothingWhateverItIsFor) {
   const int volume = ParamIndex::Block(0, kSlotVolume), tune = ParamIndex::Block(0, kSlotTune);
   ASSERT_TRUE(edit.AddAutomationLane(0));

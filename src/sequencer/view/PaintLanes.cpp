@@ -62,8 +62,7 @@ void SeqPainter::DrawLaneHeader(int track, int lane, const IRECT& header) {
   const IRECT close = at.TrackCloseButtonRect(header);
   const IRECT name{left, close.T, header.R - at.ScaleUI(58), close.B};
   DrawBox(name, {255, 24, 30, 44}, {255, 52, 64, 90}, 1.2f);
-  DrawFittedLabel(curve.name.empty() ? "Param " + std::to_string(curve.target) : curve.name, name,
-                  12, Align::Centre, 2);
+  DrawFittedLabel(edit.LaneName(curve), name, 12, Align::Centre, 2);
   DrawSmallButton(close.Move(-at.ScaleUI(28), 0), "+", addFill, addOutline);
   DrawSmallButton(close, "x", {255, 38, 24, 30}, {255, 80, 50, 60});
   const bool isActive = track == edit.activeLaneTrack && lane == edit.activeLaneIndex;
