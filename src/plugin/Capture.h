@@ -26,7 +26,7 @@ struct Capture {
   iplug::Relaxed<double> tempo = 120;  // that everything follows, the host's or the instrument's
 
   iplug::Relaxed<bool> micEnabled = true;  // "Enable Microphone Input"
-  iplug::Relaxed<bool> micState = false;   // as the shell told it last
+  iplug::Relaxed<bool> micState = false;   // the program has an input open
   AudioFifo mic;
 
   // The output beside the playhead of one oscillator's sample, while the sample editor asks for it.

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "persistence/PanelState.h"
+#include "plugin/Capture.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectLimits.h"
@@ -14,6 +15,13 @@ namespace {
 
 const iplug::igraphics::IColor kCarrierColour{255, 230, 80, 120},
     kModulatorColour{255, 200, 130, 45};
+
+// "" while sound can come in. Hosts don't tell whether anything reaches the input that they give.
+std::string WhyInputIsClosed(const Zarvine& plugin) {
+  if (!plugin.capture.micEnabled) return "\"Enable Microphone Input\" is off in the settings.";
+  const bool isOpen = !plugin.IsStandalone() || plugin.capture.micState;
+  return isOpen ? "" : "No audio input is open. Choose one in \"Preferences\".";
+}
 
 }  // namespace
 
@@ -105,6 +113,10 @@ void ArrangementEditor::ToggleArm(int track) {
   if (track == kMicTrack) {
     plugin.SetMicTrackArmed(!plugin.transport.micTrackArmed);
     CollectMicRecordings();
+    const std::string problem = plugin.transport.micTrackArmed ? WhyInputIsClosed(plugin) : "";
+    if (!problem.empty()) {
+      mWindow->ShowMessage(problem + " This track will record silence.", "Mic SC Recording");
+    }
     return TellWindow();
   }
   const bool on = !IsArmed(track);

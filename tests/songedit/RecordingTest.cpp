@@ -3,9 +3,11 @@
 
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
+#include "plugin/Capture.h"
 #include "plugin/Metronome.h"
 #include "songedit/EditedArrangement.h"
 #include "support/FakeClock.h"
+#include "support/UserFolder.h"
 
 namespace zarvine {
 namespace {
@@ -390,6 +392,29 @@ TEST_F(RecordingTest, IsHeardOnceInTheRoundInWhichItIsPlayed) {
   EXPECT_FALSE(Items(0).empty());
   for (size_t i = 0; i < live.size(); ++i) {
     ASSERT_NEAR(recorded[i], live[i], 1e-4) << "beat " << double(i) / kBeat;
+  }
+}
+
+TEST_F(RecordingTest, SaysThatNoInputIsOpen) {
+  for (const auto kind : {iplug::Deliverable::Vst3, iplug::Deliverable::Standalone}) {
+    const UserFolder user;
+    TestHost program(kind);
+    Zarvine& instrument = program.Make<Zarvine>();
+    ArrangementEditor song(instrument);
+    song.ShowIn(*this);
+    const auto told = [&](bool enabled, bool open) {
+      instrument.capture.micEnabled = enabled;
+      instrument.SetMicInputState(open);
+      messages.clear();
+      song.ToggleArm(kMicTrack);
+      const size_t armed = messages.size();
+      song.ToggleArm(kMicTrack);
+      EXPECT_EQ(messages.size(), armed) << "it was switched off";
+      return armed == 1;
+    };
+    EXPECT_FALSE(told(true, true));
+    EXPECT_TRUE(told(false, false));
+    EXPECT_EQ(told(true, false), kind == iplug::Deliverable::Standalone);
   }
 }
 

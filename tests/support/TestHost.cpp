@@ -39,6 +39,7 @@ void TestHost::Connect(int inputs, int outputs) {
   mInputs = inputs;
   mOutputs = outputs;
   mPlugin->HostReset(mSampleRate, mBlockSize, inputs, outputs);
+  mPlugin->SetMicInputState(inputs > 0);
 }
 
 void TestHost::Note(int key, int velocity, int64_t at, int64_t length) {

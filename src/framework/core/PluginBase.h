@@ -46,7 +46,7 @@ class PluginBase {
     return false;
   }
   virtual void PushMicInput(const float* /*left*/, const float* /*right*/, int /*frames*/) {}
-  virtual void SetMicInputState(bool /*on*/) {}
+  virtual void SetMicInputState(bool /*on*/) {}  // whether the program has an input open
   virtual void OnHostRequestingImportantParameters(int /*count*/, std::vector<int>& /*params*/) {}
 
   // ---- Hooks: UI thread ----

@@ -147,6 +147,7 @@ bool StandaloneAudio::StartAudio(std::optional<int> inputDevice, int outputDevic
           !streams.separateInput ||
           OpenInputOnlyStream(streams.inputName, streamSampleRate, streamBufferFrames);
       if (!hasAll) StopAudio();
+      plugin.SetMicInputState(hasAll && (streams.hasInput || streams.separateInput));
       return hasAll;
     }
     if (Now() > end) return false;
@@ -223,6 +224,7 @@ void StandaloneAudio::CloseInputOnlyStream() {
 }
 
 void StandaloneAudio::StopAudio() {
+  plugin.SetMicInputState(false);
   CloseInputOnlyStream();
   if (mainDevice && mainDevice->IsOpen()) {
     if (mainDevice->IsRunning()) {

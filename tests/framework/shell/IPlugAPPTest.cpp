@@ -23,7 +23,8 @@ class TestPlugin : public PluginBase {
     return config;
   }
   bool WantsAudioInput() override { return wantsInput; }
-  bool wantsInput = true;
+  void SetMicInputState(bool on) override { hasInput = on; }
+  bool wantsInput = true, hasInput = false;
 };
 
 class IPlugAPPTest : public testing::Test {
@@ -198,16 +199,20 @@ TEST_F(IPlugAPPTest, AMicrophoneThatFailsOrIsNotWantedCostsNoSound) {
   fake.accepts = [](const FakeAudio::Attempt& a) { return a.input == -1; };
   IPlugAPP app(Parts());
   ASSERT_TRUE(app.Start());
+  auto& plugin = static_cast<TestPlugin&>(app.Plugin());
   EXPECT_TRUE(app.Sound().Audio().IsRunning());
+  EXPECT_FALSE(plugin.hasInput);
 
   fake.accepts = [](const FakeAudio::Attempt&) { return true; };
   PullOut();
   app.RestartAudio();
   EXPECT_EQ(fake.Main()->How().input, 0);
-  static_cast<TestPlugin&>(app.Plugin()).wantsInput = false;
+  EXPECT_TRUE(plugin.hasInput);
+  plugin.wantsInput = false;
   PullOut();
   app.RestartAudio();
   EXPECT_EQ(fake.Main()->How().input, -1);
+  EXPECT_FALSE(plugin.hasInput);
   PullOut();
 }
 
