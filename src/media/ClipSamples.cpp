@@ -12,7 +12,8 @@ namespace zarvine {
 
 namespace {
 
-// The same for every path that leads to a file, another one once it has changed.
+// The same for every path that leads to a file, another one once it has changed. The path itself
+// when it leads nowhere.
 std::string FileKey(const std::string& path) {
   struct stat file {};
   if (stat(path.c_str(), &file) != 0) return path;
@@ -70,6 +71,11 @@ std::shared_ptr<const ClipSample> ClipSamples::ReadAgain(const std::string& path
   std::string error;
   auto sample = LoadClipSample(file, MostSamplesInMemory(), error);
   std::lock_guard lock(mMutex);
+  if (key == file) {
+    mMissing.insert(path);
+  } else {
+    mMissing.erase(path);
+  }
   auto& kept = mFiles[key];
   if (!kept) kept = std::move(sample);
   return mSamples[path] = kept;
@@ -80,18 +86,25 @@ bool ClipSamples::Knows(const std::string& path) {
   return mSamples.contains(path);
 }
 
+bool ClipSamples::HasNoFile(const std::string& path) {
+  std::lock_guard lock(mMutex);
+  return mMissing.contains(path);
+}
+
 void ClipSamples::Exchange(const std::vector<std::string>& paths, MediaSearch& search) {
   struct NewFile {
     std::string path, error;
     std::shared_ptr<const ClipSample>* sample;
   };
   std::unordered_map<std::string, std::string> keys;  // of the paths
+  std::unordered_set<std::string> missing;
   std::vector<NewFile> unread;
   Samples samples, files;
   for (const std::string& path : paths) {
     if (path.empty() || keys.contains(path)) continue;
     const std::string file = search.Find(path).path, key = FileKey(file);
     keys[path] = key;
+    if (key == file) missing.insert(path);
     const auto [place, isNew] = files.try_emplace(key);
     if (!isNew) continue;
     std::lock_guard lock(mMutex);
@@ -116,6 +129,7 @@ void ClipSamples::Exchange(const std::vector<std::string>& paths, MediaSearch& s
   std::lock_guard lock(mMutex);
   mSamples.swap(samples);
   mFiles.swap(files);
+  mMissing.swap(missing);
 }
 
 std::shared_ptr<const ClipSample> Zarvine::GetClipSample(const std::string& path) {

@@ -13,8 +13,9 @@ namespace zarvine {
 // Where an oscillator's sample comes from; the sample itself is in its engine. Paths are UTF-8, ""
 // for none.
 struct OscillatorMedia {
-  std::string samplePath = {};  // also of a file that could not be read
-  bool sampleMissing = false;
+  std::string samplePath = {};                  // also of a file that could not be read
+  bool sampleMissing = false;                   // nothing plays
+  bool sampleHasFile = false;                   // but it is there
   std::string videoPath = {}, imagePath = {};   // what the sample was made from
   double videoTrimStart = 0, videoTrimEnd = 1;  // the part of the video that is used, 0..1
   // How the picture became the sample, where that is known.

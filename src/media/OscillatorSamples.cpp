@@ -1,6 +1,7 @@
 // Loads samples into oscillators.
 #include "engine/ZarvineDSP.h"
 #include "framework/media/VideoDecoder.h"
+#include "framework/os/Files.h"
 #include "media/AudioFileDecoder.h"
 #include "media/LinkFiles.h"
 #include "media/MediaPaths.h"
@@ -41,6 +42,7 @@ LoadedSample Zarvine::ReadOscillatorSample(const std::string& path, const std::a
   std::string error;
   loaded.sample = ReadSample(file, stop, error);
   loaded.media.sampleMissing = !loaded.sample;
+  loaded.media.sampleHasFile = !loaded.sample && iplug::IsFile(file);
   if (error == kTooLongForMemory) search->Refuse(file, error);
   if (!loaded.sample) return loaded;
   const VideoSource video = ResolveVideoSource(file, sampleFolders);

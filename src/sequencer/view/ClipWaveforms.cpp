@@ -67,9 +67,10 @@ std::shared_ptr<const ClipSample> ClipWaveforms::FindSample(const std::string& p
   return nullptr;
 }
 
-bool ClipWaveforms::IsMissing(const SeqItem& clip) const {
+std::string ClipWaveforms::FindProblem(const SeqItem& clip) const {
   const std::string& path = clip.filePath;
-  return !path.empty() && mPlugin.clipSamples.Knows(path) && !mPlugin.GetClipSample(path);
+  if (path.empty() || !mPlugin.clipSamples.Knows(path) || mPlugin.GetClipSample(path)) return "";
+  return mPlugin.clipSamples.HasNoFile(path) ? "Missing File" : "No Sound";
 }
 
 bool ClipWaveforms::TakeDecoded() {

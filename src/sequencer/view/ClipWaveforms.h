@@ -23,8 +23,8 @@ class ClipWaveforms {
 
   // `clip` covers `body`, of which `seen` is painted.
   void Draw(IGraphics& g, const SeqItem& clip, const IRECT& body, const IRECT& seen, float inset);
-  bool IsMissing(const SeqItem& clip) const;  // its file was looked for and can't be read
-  bool TakeDecoded();                         // true: a file has come, draw again
+  std::string FindProblem(const SeqItem& clip) const;  // why it is never heard, in two words; or ""
+  bool TakeDecoded();                                  // true: a file has come, draw again
   void Clear();
 
  private:

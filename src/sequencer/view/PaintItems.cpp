@@ -66,9 +66,8 @@ void SeqPainter::DrawItem(const SeqItem& item, int track, bool selected, const I
   const float grip = std::min(0.3f * body.Width(), at.ScaleUI(8));
   g.FillRect({100, 255, 255, 255}, {body.R - grip, body.T, body.R, body.B});
   ItemLabel label = LabelOf(item, isClip);
-  if (isClip && waveforms.IsMissing(item)) {  // it is heard neither here nor in what is rendered
-    label = {"Missing File: " + label.text, "Missing File"};
-  }
+  const std::string problem = isClip ? waveforms.FindProblem(item) : "";
+  if (!problem.empty()) label = {problem + ": " + label.text, problem};
   DrawItemLabel(label.text, label.shortText, body, true);
 }
 

@@ -82,7 +82,9 @@ void OscillatorDisplay::DrawSample(IGraphics& g) const {
   const Zarvine& plugin = PluginOf(*this);
   const auto media = plugin.media[size_t(mOscillator)].Get();
   const auto sample = plugin.engines[size_t(mOscillator)].sample.Get();
-  if (media->sampleMissing) return DrawMissingFile(g, media->samplePath);
+  if (media->sampleMissing) {
+    return DrawProblem(g, media->sampleHasFile ? "No Sound" : "Missing File", media->samplePath);
+  }
   if (!sample || sample->Frames() == 0 || !sample->peaks) {
     return g.DrawText(Bold(13 * DisplayScale(mRECT), IColor::Opaque(200, 200, 200)),
                       "Drop file here", mRECT);
@@ -124,13 +126,14 @@ void OscillatorDisplay::DrawPlayhead(IGraphics& g, float columns, bool reversed)
   g.DrawLine(kWhite, x, mRECT.T, x, mRECT.B, 1.5f * DisplayScale(mRECT));
 }
 
-void OscillatorDisplay::DrawMissingFile(IGraphics& g, const std::string& path) const {
+void OscillatorDisplay::DrawProblem(IGraphics& g, const char* problem,
+                                    const std::string& path) const {
   g.FillRect(IColor::Opaque(30, 10, 10), mRECT);
   g.DrawRect(kValueFrameColour, mRECT);
   const float scale = DisplayScale(mRECT);
   const float top = mRECT.T + 28 * scale;  // below the buttons
   const float middle = top + 26 * scale;
-  g.DrawText(Bold(13 * scale, IColor::Opaque(255, 90, 90)), "Missing File",
+  g.DrawText(Bold(13 * scale, IColor::Opaque(255, 90, 90)), problem,
              {mRECT.L, top, mRECT.R, middle});
   const size_t most = size_t(std::max(8, int(mRECT.Width() / scale / 6)));
   std::string shown = path;

@@ -22,7 +22,7 @@ class OscillatorDisplay : public IControl {
   void DrawSample(IGraphics& g) const;
   void DrawStartRegion(IGraphics& g, float columns) const;
   void DrawPlayhead(IGraphics& g, float columns, bool reversed) const;
-  void DrawMissingFile(IGraphics& g, const std::string& path) const;
+  void DrawProblem(IGraphics& g, const char* problem, const std::string& path) const;
   void DrawDropInvitation(IGraphics& g) const;
 
   const int mOscillator;

@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "sequencer/gestures/OpenArrangement.h"
+#include "support/MediaFiles.h"
 
 namespace zarvine {
 namespace {
@@ -26,20 +27,26 @@ TEST_F(SeqDrawingTest, ShowsItemsAndTheirNotes) {
   EXPECT_TRUE(IsWritten(AtNote(61, 0.25f), "C#4"));
 }
 
-TEST_F(SeqDrawingTest, NamesClipsWhoseFileIsMissing) {
-  SeqItem clip;
-  clip.length = 8;
-  clip.filePath = "/nowhere/rain.wav";
-  edit.AddClip(kMicTrack, clip);
+TEST_F(SeqDrawingTest, SaysWhyAClipIsNotHeard) {
+  MakeMediaFile(user / "rain.ogg", "-f lavfi -i sine -af atrim=end_sample=0 -c:a libvorbis");
   ScrollDown();
-  const auto isNamed = [&] {
-    editor.Advance(20);
-    return IsWritten(At(kMicTrack, 4), "Missing File: rain.wav");
-  };
-  for (int i = 0; i < 500 && !isNamed(); ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));  // while it is looked for
+  const std::pair<std::string, std::string> clips[] = {
+      {"/nowhere/rain.wav", "Missing File: rain.wav"}, {user / "rain.ogg", "No Sound: rain.ogg"}};
+  for (const auto& [path, label] : clips) {
+    SeqItem clip;
+    clip.length = 8;
+    clip.filePath = path;
+    edit.tracks[size_t(kMicTrack)].items.clear();
+    edit.AddClip(kMicTrack, clip);
+    const auto isNamed = [&, &text = label] {
+      editor.Advance(20);
+      return IsWritten(At(kMicTrack, 4), text);
+    };
+    for (int i = 0; i < 500 && !isNamed(); ++i) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));  // while it is looked for
+    }
+    EXPECT_TRUE(isNamed()) << label;
   }
-  EXPECT_TRUE(isNamed());
 }
 
 // As after the import of a song for more oscillators than are on.

@@ -11,6 +11,8 @@
 #include "persistence/History.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "support/MediaFiles.h"
+#include "support/ScratchFolder.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "ui/kit/EditorStyles.h"
@@ -66,6 +68,11 @@ TEST_F(OscillatorDisplayTest, SaysWhatItMisses) {
   window.Advance(40);
   EXPECT_TRUE(Says("Missing File"));
   EXPECT_TRUE(Says("...than the display/\xC3\xA4rger.wav"));
+  const ScratchFolder folder;
+  MakeMediaFile(folder / "a.ogg", "-f lavfi -i sine -af atrim=end_sample=0 -c:a libvorbis");
+  synth.LoadOscillatorSample(0, folder / "a.ogg");
+  window.Advance(40);
+  EXPECT_TRUE(Says("No Sound")) << "it is there";
 }
 
 TEST_F(OscillatorDisplayTest, MirroredSawsFallAndAreUndoneInOneStep) {
