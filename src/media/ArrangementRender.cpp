@@ -174,10 +174,7 @@ bool Zarvine::StartOfflineRender(OfflineRenderJob job) {
   offlineRender.cancel = false;
   offlineRender.progress = 0;
   offlineRender.threadId = std::thread::id();  // until the thread knows its own, all are silent
-  {
-    const std::lock_guard lock(engineMutex);  // no block is under way
-    offlineRender.active = true;
-  }
+  BeginRenderedSong();
   const auto completion = job.completion;
   try {
     offlineRender.thread =
@@ -186,7 +183,7 @@ bool Zarvine::StartOfflineRender(OfflineRenderJob job) {
         });
     return true;
   } catch (const std::system_error&) {
-    offlineRender.active = false;
+    EndRenderedSong();
     if (completion) completion(false);
     return false;
   }
@@ -210,8 +207,8 @@ void Zarvine::RunOfflineRender(const OfflineRenderJob& job) {
     std::fflush(stdout);
   } catch (const std::exception& exception) {  // no memory to begin with
     offlineRender.error = exception.what();
-    offlineRender.active = false;
   }
+  EndRenderedSong();
   if (job.completion) job.completion(isDone);
 }
 

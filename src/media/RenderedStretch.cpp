@@ -6,7 +6,6 @@
 #include "plugin/OfflineRender.h"
 #include "plugin/Transport.h"
 #include "plugin/arrangement/ArrangementPlayer.h"
-#include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
 
@@ -23,13 +22,11 @@ RenderedStretch::RenderedStretch(Zarvine& plugin, float startBeat, float endBeat
   const size_t block = size_t(std::max(plugin.GetBlockSize(), 1));
   mLeft.resize(block);
   mRight.resize(block);
-  plugin.BeginRenderedSong();
 
   const std::lock_guard lock(plugin.engineMutex);
-  const double tempo = plugin.project.tempo;
+  const double tempo = plugin.offlineRender.tempo;
   const double beats = std::max(double(endBeat - startBeat), kShortest);
   mLength = std::max<int64_t>(1, int64_t(std::ceil(beats * 60 / tempo * mRate - kRoundingError)));
-  plugin.offlineRender.tempo = tempo;
   mWasPlaying = plugin.transport.playing;
   mBeatBefore = plugin.transport.position;
   plugin.Panic();
@@ -38,14 +35,11 @@ RenderedStretch::RenderedStretch(Zarvine& plugin, float startBeat, float endBeat
 }
 
 RenderedStretch::~RenderedStretch() {
-  {
-    const std::lock_guard lock(mPlugin.engineMutex);
-    mPlugin.Panic();
-    mPlugin.player.EndStretch();
-    mPlugin.SetSequencerPlaying(mWasPlaying, mBeatBefore);
-    mPlugin.offlineRender.active = false;
-  }
-  mPlugin.EndRenderedSong();
+  const std::lock_guard lock(mPlugin.engineMutex);
+  mPlugin.Panic();
+  mPlugin.player.EndStretch();
+  mPlugin.SetSequencerPlaying(mWasPlaying, mBeatBefore);
+  mPlugin.offlineRender.active = false;
 }
 
 // A lock that is taken again at once is never free for those who wait for it.

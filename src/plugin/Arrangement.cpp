@@ -75,11 +75,14 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
 }
 
 void Zarvine::BeginRenderedSong() {
-  const std::scoped_lock lock(projectMutex, engineMutex);
+  const std::scoped_lock lock(projectMutex, engineMutex);  // no block is under way
   song.rendered = std::make_unique<ProjectSnapshot>(project);
+  offlineRender.tempo = project.tempo;
+  offlineRender.active = true;
 }
 
 void Zarvine::EndRenderedSong() {
+  offlineRender.active = false;
   for (int o = 0; o < kOscillators; ++o) OnParamChange(ParamIndex::Block(o, kSlotSolo));
   ProjectSnapshot edited;
   uint64_t revision;

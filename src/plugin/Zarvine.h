@@ -161,7 +161,7 @@ class Zarvine : public iplug::PluginBase {
   // Plays this project from now on and returns its revision. 0: refused, because the present one is
   // not the expected revision any more; to expect 0 is to expect nothing.
   uint64_t SubmitProject(ProjectSnapshot project, uint64_t expectedRevision);
-  // In between a song renders as it is now; what is edited meanwhile plays after that.
+  // In between the song renders as it is now; what is edited meanwhile plays after that.
   void BeginRenderedSong();
   void EndRenderedSong();
   void SyncTrackSoloFromParam(int oscillator);
