@@ -26,7 +26,7 @@ void VoiceFilter::StartNote() {
   mLogStep = 0;
   mInputs[0] = mInputs[1] = {};
   mJoins = mIsComplex = false;
-  mEntering = 1;
+  mEntering = 0;
 }
 
 void VoiceFilter::ChangeKind() {
@@ -43,35 +43,28 @@ void VoiceFilter::LeadIn(VoiceFrames& frames) {
     mInputs[c].Lead(frames.sound[c], frames.count, fall, mJoins);
   if (!frames.stereo) mInputs[1] = mInputs[0];
   mJoins = false;
-  FollowEntering(frames);
-}
-
-void VoiceFilter::FollowEntering(VoiceFrames& frames) {
-  const int count = frames.count;
   const double* const left = frames.steepSine ? frames.plainSine : frames.sound[0];
   const double* const right = frames.stereo && !frames.steepSine ? frames.sound[1] : left;
-  double peak = PeakOf(left, count, mEntering);
-  if (right != left) peak = PeakOf(right, count, peak);
-  frames.entering[0] = mEntering;
-  frames.steadyEntering = peak == mEntering;
-  for (int i = 0; i < count && !frames.steadyEntering; ++i)
-    frames.entering[i] = mEntering = std::max({mEntering, std::abs(left[i]), std::abs(right[i])});
+  frames.entering.Follow(left, right, frames.count, mSampleRate, mEntering);
 }
 
-void VoiceFilter::LimitResonance(const VoiceFrames& frames, const double* gain,
-                                 const DcBlocker* blocker, double* sound) {
+ZARVINE_HOT void VoiceFilter::LimitResonance(const VoiceSpan& span, const VoiceFrames& frames,
+                                             const double* gain, const DcBlocker* blocker,
+                                             double* sound) {
   const int count = frames.count;
+  if (span.filterType == kFilterOff) return;
   if (frames.steadyFilter && frames.resonance[0] == 0) return;
   if (!MayBendResonance(sound, count)) return;
   Frames entering, resonance;
+  frames.entering.Find(entering, count);
   for (int i = 0; i < count; ++i) {
     resonance[i] = frames.resonance[frames.steadyFilter ? 0 : i];
-    entering[i] = frames.entering[frames.steadyEntering ? 0 : i] * gain[i];
+    entering[i] *= gain[i];
     if (blocker) entering[i] *= blocker->Lift(frames.increment[i]);
     if (blocker && frames.panned)
       entering[i] *= std::abs(frames.panCosine[i]) + std::abs(frames.panSine[i]);
   }
-  BendResonance(sound, entering, resonance, count);
+  BendResonance(sound, entering, resonance, span.filterStyle, count);
 }
 
 void VoiceFilter::Silence() {

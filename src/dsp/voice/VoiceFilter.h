@@ -31,7 +31,7 @@ class VoiceFilter {
   // Bends what the resonance has added to the left or right side of the voice, which `gain` has
   // brought to the level at which it is heard. `blocker`: the sound has been through this one, and
   // through the pan; null: through neither.
-  static void LimitResonance(const VoiceFrames& frames, const double* gain,
+  static void LimitResonance(const VoiceSpan& span, const VoiceFrames& frames, const double* gain,
                              const DcBlocker* blocker, double* sound);
 
   // Left and right; the second pair makes a "90DEG" band together with the first.
@@ -46,7 +46,6 @@ class VoiceFilter {
                  const VoiceFrames& frames, double* hz);
   void FollowSteepCutoff(double* hz, int count);
   void FollowSteepSine(VoiceFrames& frames);
-  void FollowEntering(VoiceFrames& frames);
   double SteepCutoffCoefficient(double target);
 
   double mSampleRate = 44100;
@@ -55,7 +54,7 @@ class VoiceFilter {
   bool mJoins = false;      // another sound begins
   bool mIsComplex = false;  // no plain sine; the note would jump if it became one again
   SmoothedControl mCutoff, mResonance, mSteepIncrement[2];
-  double mEntering = 1;                      // see VoiceFrames
+  double mEntering = 0;                      // see EnteringLevel
   double mLogCutoff = kNoLog, mLogStep = 0;  // of the "90DEG" cutoff's last target
 };
 

@@ -16,8 +16,7 @@ void LevelWithAndWithoutPan(const VoiceSpan& span, VoiceFrames& frames, Frames (
   double* const plain[2] = {frames.forOthers[0], frames.forOthers[1]};
   for (int c = 0; c < 2 && !span.vocoder; ++c) {
     Scale(plain[c], frames.sendGain, frames.count);
-    if (span.filterType != kFilterOff)
-      VoiceFilter::LimitResonance(frames, frames.sendGain, nullptr, plain[c]);
+    VoiceFilter::LimitResonance(span, frames, frames.sendGain, nullptr, plain[c]);
   }
   for (int i = 0; i < frames.count; ++i) {
     const double cosine = frames.panned ? frames.panCosine[i] : 1;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/OscillatorState.h"
+#include "dsp/ResonanceLimit.h"
 #include "dsp/voice/UnisonSpread.h"
 #include "dsp/voice/VoiceModulation.h"
 
@@ -81,11 +82,9 @@ struct VoiceFrames {
   bool panned;
   alignas(64) Frames panCosine, panSine;
 
-  // How high what enters the filter has come in this note, at least 1.
-  bool steadyEntering;  // only the first is there, for all frames
-  alignas(64) Frames entering;
-  alignas(64) Frames plainSine;       // what a steepSine was before
-  alignas(64) Frames steepIncrement;  // at which that is filtered, before unison
+  alignas(64) EnteringLevel entering;  // of the filter
+  alignas(64) Frames plainSine;        // what a steepSine was before
+  alignas(64) Frames steepIncrement;   // at which that is filtered, before unison
 };
 
 }  // namespace zarvine

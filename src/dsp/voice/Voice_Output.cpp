@@ -53,8 +53,7 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
   if (frames.panned) Turn(frames);
   for (int c = 0; c < channels; ++c) {
     Scale(frames.sound[c], frames.gain, count);
-    if (span.filterType != kFilterOff)
-      VoiceFilter::LimitResonance(frames, frames.gain, &mDcBlockers[c], frames.sound[c]);
+    VoiceFilter::LimitResonance(span, frames, frames.gain, &mDcBlockers[c], frames.sound[c]);
   }
   if (span.vocoder)
     mExtras.carriers[index].Process(left, right, frames.first, count, state.vocoderEnvelopes,

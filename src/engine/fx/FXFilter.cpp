@@ -101,21 +101,14 @@ void FXFilter::Render(double* left, double* right, int frames) {
 void FXFilter::LimitResonance(const double* left, const double* right,
                               const FilterGroupFrame* resonance, bool steady, double* wetLeft,
                               double* wetRight, int frames) {
-  const double fall = 2 / mSampleRate;  // slow enough for the longest waves
-  double peaks[kPiece];                 // as if the level had risen by what it falls
-  for (int i = 0; i < frames; ++i)
-    peaks[i] = std::max(std::abs(left[i]), std::abs(right[i])) + i * fall;
-  const double before = mEntering;
-  mEntering = std::max(PeakOf(peaks, frames, before) - frames * fall, 0.0);
+  EnteringLevel level;
+  level.Follow(left, right, frames, mSampleRate, mEntering);
   if (steady && resonance[0][0] == 0) return;
   if (!MayBendResonance(wetLeft, frames) && !MayBendResonance(wetRight, frames)) return;
-  double entering[kPiece], amount[kPiece], peak = before;
-  for (int i = 0; i < frames; ++i) {
-    peak = std::max(peak, peaks[i]);
-    entering[i] = peak - i * fall;
-    amount[i] = resonance[steady ? 0 : i][0];
-  }
-  for (double* wet : {wetLeft, wetRight}) BendResonance(wet, entering, amount, frames);
+  double entering[kPiece], amount[kPiece];
+  level.Find(entering, frames);
+  for (int i = 0; i < frames; ++i) amount[i] = resonance[steady ? 0 : i][0];
+  for (double* wet : {wetLeft, wetRight}) BendResonance(wet, entering, amount, mStyle, frames);
 }
 
 // Moves cutoff and resonance on by one frame; false: they are there.

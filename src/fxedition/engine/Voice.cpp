@@ -67,7 +67,7 @@ void Voice::StartFresh(double velocity) {
   ResetFilters();
   mFilterType = params.Whole(kSlotFilterType);
   mFilterStyle = params.Whole(kSlotFilterStyle);
-  mEntering = 1;
+  mEntering = 0;
   mWaves = 0;
   for (zarvine::DcBlocker& blocker : mBlockers) blocker.Clear();
   mCrusher.Reset();

@@ -3,6 +3,7 @@
 #include "dsp/CarrierBandBank.h"
 #include "dsp/DcBlocker.h"
 #include "dsp/MultiModeFilter.h"
+#include "dsp/ResonanceLimit.h"
 #include "dsp/SoftInput.h"
 #include "dsp/voice/SynthVoice.h"
 #include "dsp/voice/UnisonSpread.h"
@@ -69,8 +70,8 @@ class Voice : public iplug::SynthVoice {
   void AddWaves(const Span& span, const Phases& phases, Sound& sound, Wave wave);
   void Blend(const Span& span, Sound& sound);
   void Crush(const Span& span, Sound& sound);
-  // Fills in how high the filter may ring: see BendResonance.
-  void Filter(const Span& span, Sound& sound, Piece& entering, Piece& resonance);
+  // Fills in what BendResonance needs.
+  void Filter(const Span& span, Sound& sound, zarvine::EnteringLevel& entering, Piece& resonance);
   void RunCutoff(const Span& span, const Piece& envelope, Piece& cutoff);
   void LeadIntoFilter(int type, int style, const Span& span, Sound& sound);
   void ResetFilters();
@@ -118,7 +119,7 @@ class Voice : public iplug::SynthVoice {
   bool mMono = true;                      // both sides' ladders have had equal input
   int mFilterType = 0, mFilterStyle = 0;  // that they are
   zarvine::SoftInput mFilterInputs[2];
-  double mEntering = 1;  // how high what enters the filter has come in this note, at least 1
+  double mEntering = 0;  // see EnteringLevel
   zarvine::DcBlocker mBlockers[2];
 };
 

@@ -51,7 +51,8 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
   Span span{start, frames, mBlock.time.untilModulation - start, takesModulation,
             NoteOffset(std::clamp(lastKey, 0, kKeys - 1))};
 
-  Piece increment, amplitude, fade, gain, entering, resonance;
+  Piece increment, amplitude, fade, gain, resonance;
+  zarvine::EnteringLevel entering;
   Sound sound{};
   RunPitch(span, increment);
   span.frames = RunGain(span, inputs[1] + start, amplitude, fade);
@@ -85,11 +86,14 @@ void Voice::ProcessSamplesAccumulating(double** inputs, double** outputs, int /*
         !zarvine::MayBendResonance(side, span.frames)) {
       continue;
     }
+    Piece heard;
+    entering.Find(heard.data(), span.frames);
     for (int i = 0; i < span.frames; ++i) {
-      level[size_t(i)] *=
-          entering[size_t(i)] * amplitude[size_t(i)] * mBlockers[c].Lift(increment[size_t(i)]);
+      heard[size_t(i)] *=
+          level[size_t(i)] * amplitude[size_t(i)] * mBlockers[c].Lift(increment[size_t(i)]);
     }
-    zarvine::BendResonance(side, level.data(), resonance.data(), span.frames);
+    zarvine::BendResonance(side, heard.data(), resonance.data(),
+                           mBlock.params.Whole(kSlotFilterStyle), span.frames);
   }
   Send(span, sound);
   ProcessVocoder(span, sound);
@@ -344,7 +348,8 @@ void Voice::Crush(const Span& span, Sound& sound) {
   mCrusher.Process(sound.left.data(), sound.right.data(), span.frames);
 }
 
-void Voice::Filter(const Span& span, Sound& sound, Piece& entering, Piece& resonances) {
+void Voice::Filter(const Span& span, Sound& sound, zarvine::EnteringLevel& entering,
+                   Piece& resonances) {
   const SlotValues& params = mBlock.params;
   Piece sustain, envelope, cutoffs;
   std::fill_n(sustain.data(), span.frames,
@@ -354,6 +359,7 @@ void Voice::Filter(const Span& span, Sound& sound, Piece& entering, Piece& reson
   if (type == zarvine::kFilterOff) return;
   const int style = params.Whole(kSlotFilterStyle);
   LeadIntoFilter(type, style, span, sound);
+  entering.Follow(sound.left.data(), sound.right.data(), span.frames, mBlock.sampleRate, mEntering);
 
   RunCutoff(span, envelope, cutoffs);
   mResonance.Follow(std::clamp(params[kSlotResonance] + mOffsets[kSlotResonance] / 2, 0.0, 1.0),
@@ -363,7 +369,6 @@ void Voice::Filter(const Span& span, Sound& sound, Piece& entering, Piece& reson
     double cutoff = cutoffs[size_t(i)], &resonance = resonances[size_t(i)];
     zarvine::MultiModeFilter::PrepareStyle(style, mBlock.sampleRate, cutoff, resonance);
     double &left = sound.left[size_t(i)], &right = sound.right[size_t(i)];
-    entering[size_t(i)] = mEntering = std::max({mEntering, std::abs(left), std::abs(right)});
     const auto run = [&](int first, int response, double at, double peak, bool* mono) {
       zarvine::MultiModeFilter::ProcessStereo(mFilters[first], mFilters[first + 1], left, right,
                                               left, right, response, style, at, peak,

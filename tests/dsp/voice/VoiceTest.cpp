@@ -173,6 +173,39 @@ TEST(Voice, ResonancesStayBelowTheirLimit) {
       }
 }
 
+// Also when the volume is high, the sound is quiet, was louder when it began, or the resonance low.
+TEST(Voice, ResonancesStayNearWhatEnters) {
+  const struct {
+    int waveform, unison, style;
+    double resonance, volume;
+  } cases[] = {{kWaveCustom, 1, kFilterStateVariable, 1, 5},
+               {kWaveSawUp, 16, kFilterStateVariable, 1, 2},
+               {kWaveSawUp, 1, kFilterNinetyDegrees, 0.2, 1}};
+  for (const auto& test : cases) {
+    TestOscillator osc;
+    osc.dcBlocker = false;
+    osc.drawnWave.points = {{0, -0.05}, {1, 0.05}};
+    osc.drawnWave.RebuildTable();
+    osc.drawnWave.RefreshAudioTable();
+    osc.params[kSlotSustain] = osc.params[kSlotRetrigger] = 1;
+    osc.params[kSlotDetune] = 0.2;
+    osc.params[kSlotVolume] = test.volume;
+    osc.params[kSlotWaveform] = test.waveform;
+    osc.params[kSlotUnison] = test.unison;
+    osc.params[kSlotFilterType] = kFilterLowPass;
+    osc.params[kSlotFilterStyle] = test.style;
+    osc.params[kSlotResonance] = test.resonance;
+    osc.Play(57);
+    osc.Render(96000);
+    for (double hz = 100; hz < 8000; hz *= 1.01) {
+      osc.params[kSlotCutoff] = hz;
+      osc.Render(128);
+    }
+    EXPECT_GT(osc.sound.Peak(0, 96000), 2) << test.waveform;
+    EXPECT_LE(osc.sound.Peak(0, 96000), std::pow(10, 10 / 20.0)) << test.waveform;
+  }
+}
+
 // What is loud for another reason passes as it is: "Volume" only scales it.
 TEST(Voice, FiltersBendNothingButResonance) {
   struct Case {
