@@ -49,7 +49,7 @@ class ImageFrameCache {
 };
 
 ImageFrameCache& Cache() {
-  static ImageFrameCache cache;
+  static ImageFrameCache& cache = *new ImageFrameCache;  // threads that use it may outlive it
   return cache;
 }
 

@@ -19,12 +19,6 @@ constexpr double kPictureBudget = 4;  // ms a frame
 
 }  // namespace
 
-// A large photo takes a second, for which no window should stand still.
-ImageSampleWork::~ImageSampleWork() {
-  mReader->Forget();
-  if (mPlugin) mPlugin->pictureReader = std::move(mReader);
-}
-
 void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string& picture,
                            const ImageSampleSettings* stored) {
   mPlugin = &plugin;
@@ -44,6 +38,7 @@ void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string
   engine.SetImage({});
   status = "Loading image...";
   mStage = Stage::File;
+  mReader.emplace();
   mReader->Ask([picture, onPaper = settings.averages](const std::atomic<bool>&) {
     return LoadPicture(picture, onPaper);
   });
@@ -66,7 +61,7 @@ bool ImageSampleWork::TakePicture() {
 
 void ImageSampleWork::Stop() {
   if (IsPlaying()) mPlugin->StopPreviewPlayback();
-  mReader->Forget();
+  mReader.reset();
   engine.StopPreview();
   engine.StopSound();
   mStage = Stage::Idle;

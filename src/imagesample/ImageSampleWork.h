@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,8 +16,6 @@ class Zarvine;
 // a few milliseconds of work a frame. UI thread.
 class ImageSampleWork {
  public:
-  ImageSampleWork() = default;
-  ~ImageSampleWork();
   // Without stored settings it begins with those that fit the instrument's sample rate.
   void Open(Zarvine& plugin, int oscillator, const std::string& picture,
             const ImageSampleSettings* stored);
@@ -66,8 +64,7 @@ class ImageSampleWork {
   void FinishImport();
 
   Zarvine* mPlugin = nullptr;
-  using Reader = ReaderThread<LoadedPicture>;
-  std::shared_ptr<Reader> mReader = std::make_shared<Reader>();
+  std::optional<ReaderThread<LoadedPicture>> mReader;  // of the present picture alone
   Stage mStage = Stage::Idle;
   Wanted mWanted = Wanted::Nothing;
   int mDelay = 0;  // frames, in which the status can be read

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -7,8 +8,11 @@
 
 #include "dsp/SampleSlot.h"
 #include "media/ImageSampleSettings.h"
+#include "media/SampleFolders.h"
 
 namespace zarvine {
+
+class MediaSearch;
 
 // Where an oscillator's sample comes from; the sample itself is in its engine. Paths are UTF-8, ""
 // for none.
@@ -29,6 +33,12 @@ struct LoadedSample {
   OscillatorMedia media;
   std::shared_ptr<const SampleBuffer> sample;  // null: there is none, or it can't be read
 };
+
+// Takes as long as decoding takes. Any thread but the audio thread. `stop` ends it early, with
+// nothing; `search` is that of a load of many.
+LoadedSample ReadOscillatorSample(const std::string& path, const SampleFolders& folders,
+                                  const std::atomic<bool>* stop = nullptr,
+                                  MediaSearch* search = nullptr);
 
 // The media of one oscillator, for all threads but the audio thread: the editor, a host that loads
 // a state and a render work with it at the same time. Whoever reads takes the whole record once, so

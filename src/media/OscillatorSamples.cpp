@@ -30,11 +30,15 @@ std::string Zarvine::ResolveMediaPath(const std::string& path) const {
   return FindMediaFile(path, sampleFolders);
 }
 
-LoadedSample Zarvine::ReadOscillatorSample(const std::string& path, const std::atomic<bool>* stop,
-                                           MediaSearch* search) const {
+LoadedSample Zarvine::ReadOscillatorSample(const std::string& path, MediaSearch* search) const {
+  return zarvine::ReadOscillatorSample(path, sampleFolders, nullptr, search);
+}
+
+LoadedSample ReadOscillatorSample(const std::string& path, const SampleFolders& folders,
+                                  const std::atomic<bool>* stop, MediaSearch* search) {
   LoadedSample loaded;
   if (path.empty()) return loaded;
-  MediaSearch own(sampleFolders);
+  MediaSearch own(folders);
   if (!search) search = &own;
   const auto [file, isOther] = search->Find(path);
   // The state goes on naming the one that is away.
@@ -45,7 +49,7 @@ LoadedSample Zarvine::ReadOscillatorSample(const std::string& path, const std::a
   loaded.media.sampleHasFile = !loaded.sample && iplug::IsFile(file);
   if (error == kTooLongForMemory) search->Refuse(file, error);
   if (!loaded.sample) return loaded;
-  const VideoSource video = ResolveVideoSource(file, sampleFolders);
+  const VideoSource video = ResolveVideoSource(file, folders);
   const bool isSoundAlone = video.path == file && !iplug::HasPictures(file);
   if (!video.path.empty() && !isSoundAlone) {
     loaded.media.videoPath = video.path;
@@ -53,7 +57,7 @@ LoadedSample Zarvine::ReadOscillatorSample(const std::string& path, const std::a
     loaded.media.videoTrimEnd = video.end;
     return loaded;
   }
-  const ImageSource image = ResolveImageSource(file, sampleFolders);
+  const ImageSource image = ResolveImageSource(file, folders);
   loaded.media.imagePath = image.path;
   if (!image.path.empty()) loaded.media.imageSettings = image.settings;
   return loaded;

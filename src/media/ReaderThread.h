@@ -1,12 +1,10 @@
 #pragma once
 
 #include <atomic>
-#include <condition_variable>
 #include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <thread>
 #include <utility>
 
 #include "framework/core/BackgroundWork.h"
@@ -14,72 +12,67 @@
 namespace zarvine {
 
 // Reads files while the window stays alive. Only the newest wish counts: it ends the work on older
-// ones.
+// ones. Nobody waits for the thread, since some pictures keep a library busy for ever. They can't
+// be told to stop either, so each takes a reader of its own.
 template <typename Result>
 class ReaderThread {
  public:
-  // Runs on the thread, and should return soon once `stop` is true.
+  // Runs on the thread, and should return soon once `stop` is true. It may outlive everything, the
+  // plug-in too, and owns what it uses.
   using Read = std::function<Result(const std::atomic<bool>& stop)>;
 
   ReaderThread() = default;
-  ~ReaderThread() {
-    Forget();
-    {
-      const std::lock_guard lock(mMutex);
-      mEnds = true;
-    }
-    mWake.notify_one();
-    if (mThread.joinable()) mThread.join();
-  }
+  ~ReaderThread() { Forget(); }
+  ReaderThread(const ReaderThread&) = delete;
+  ReaderThread& operator=(const ReaderThread&) = delete;
 
   // These are called from one thread.
   void Ask(Read read) {
-    {
-      const std::lock_guard lock(mMutex);
-      mWanted = Wish{std::move(read), std::make_unique<iplug::BackgroundWork>()};
-      mResult.reset();
-      mStop = true;
-    }
-    mWake.notify_one();
-    if (!mThread.joinable()) mThread = std::thread([this] { Run(); });
+    Forget();
+    const std::lock_guard lock(mShared->mutex);
+    mShared->wanted = std::move(read);
+    mShared->work = std::make_unique<iplug::BackgroundWork>();
+    if (mShared->isRunning) return;
+    iplug::RunUnattended([shared = mShared] { shared->Run(); });
+    mShared->isRunning = true;
   }
   void Forget() {  // nothing is wanted any more
-    const std::lock_guard lock(mMutex);
-    mWanted.reset();
-    mResult.reset();
-    mStop = true;
+    const std::lock_guard lock(mShared->mutex);
+    mShared->wanted = nullptr;
+    mShared->result.reset();
+    mShared->work.reset();
+    mShared->stop = true;
   }
   std::optional<Result> TakeResult() {  // once, when it is there
-    const std::lock_guard lock(mMutex);
-    return std::exchange(mResult, std::nullopt);
+    const std::lock_guard lock(mShared->mutex);
+    return std::exchange(mShared->result, std::nullopt);
   }
 
  private:
-  void Run() {
-    std::unique_lock lock(mMutex);
-    while (true) {
-      mWake.wait(lock, [this] { return mEnds || mWanted; });
-      if (mEnds) return;
-      const Wish wish = *std::exchange(mWanted, std::nullopt);
-      mStop = false;
-      lock.unlock();
-      Result result = wish.read(mStop);
-      lock.lock();
-      if (!mStop) mResult = std::move(result);
+  struct Shared {
+    void Run() {
+      std::unique_lock lock(mutex);
+      while (wanted) {
+        const Read read = std::exchange(wanted, nullptr);
+        stop = false;
+        lock.unlock();
+        Result found = read(stop);
+        lock.lock();
+        if (stop) continue;
+        result = std::move(found);
+        work.reset();
+      }
+      isRunning = false;
     }
-  }
 
-  std::mutex mMutex;
-  std::condition_variable mWake;
-  struct Wish {
-    Read read;
-    std::unique_ptr<iplug::BackgroundWork> work;
+    std::mutex mutex;
+    Read wanted;  // until the thread begins with it
+    std::optional<Result> result;
+    std::unique_ptr<iplug::BackgroundWork> work;  // while somebody waits for the result
+    std::atomic<bool> stop{false};                // the present work isn't wanted any more
+    bool isRunning = false;
   };
-  std::optional<Wish> mWanted;  // until the thread begins with it
-  std::optional<Result> mResult;
-  std::atomic<bool> mStop{false};  // the present work isn't wanted any more
-  bool mEnds = false;
-  std::thread mThread;  // from the first wish on
+  const std::shared_ptr<Shared> mShared = std::make_shared<Shared>();
 };
 
 }  // namespace zarvine

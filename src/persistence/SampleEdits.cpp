@@ -11,7 +11,7 @@ bool Zarvine::LoadOscillatorSample(int oscillator, const std::string& path) {
   if (!IsOscillator(oscillator)) return false;
   const std::string before = media[size_t(oscillator)].Get()->samplePath;
   MediaSearch search(sampleFolders);
-  LoadedSample loaded = ReadOscillatorSample(path, nullptr, &search);
+  LoadedSample loaded = ReadOscillatorSample(path, &search);
   requests.Tell(search.Notice());
   const bool plays = loaded.sample != nullptr;
   const std::string after = loaded.media.samplePath;

@@ -67,7 +67,7 @@ LoadedSample ReadMedia(const Zarvine& plugin, const SavedState& state, int oscil
   const OscillatorMedia& saved = state.oscillators[size_t(oscillator)].media;
   const std::string path = state.PlaysSample(oscillator) ? saved.samplePath : std::string();
   const auto [file, isNew] = files.try_emplace(path);
-  if (isNew) file->second = plugin.ReadOscillatorSample(path, nullptr, &search);
+  if (isNew) file->second = plugin.ReadOscillatorSample(path, &search);
   LoadedSample loaded = file->second;
   OscillatorMedia& media = loaded.media;
   media.videoPath = search.Find(saved.videoPath).path;

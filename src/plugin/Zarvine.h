@@ -243,10 +243,9 @@ class Zarvine : public iplug::PluginBase {
   void StopPreviewPlayback();
   // The two halves of a load, for whoever loads on another thread or many samples at a time: the
   // first takes as long as decoding takes, the second exchanges. Any thread but the audio thread.
-  // `stop` ends the first early, with nothing; `search` is that of a load of many.
-  LoadedSample ReadOscillatorSample(const std::string& path,
-                                    const std::atomic<bool>* stop = nullptr,
-                                    MediaSearch* search = nullptr) const;
+  // `search` is that of a load of many. A thread that may outlive the instrument takes the function
+  // in media/OscillatorMedia.h for the first.
+  LoadedSample ReadOscillatorSample(const std::string& path, MediaSearch* search = nullptr) const;
   void SetOscillatorSample(int oscillator, LoadedSample loaded);
   // Where a stored path leads on this computer. Any thread but the audio thread.
   std::string ResolveMediaPath(const std::string& path) const;
@@ -372,8 +371,7 @@ class Zarvine : public iplug::PluginBase {
   ParamFollower* paramFollower = nullptr;
   EditorRequests requests;
   PanelState& panels;
-  std::shared_ptr<void> pictureReader;  // of a window that closed: nobody waits for its end
-  std::unique_ptr<Editor> editor;       // null while no window is open; UI thread
+  std::unique_ptr<Editor> editor;  // null while no window is open; UI thread
 
  private:
   void InstallEditor();  // ui/layout/EditorFactories.cpp, the constructor's last step

@@ -24,4 +24,8 @@ class BackgroundWork {
 // by itself.
 void FinishBeforeExit(std::function<void()> work);
 
+// Runs on a thread for which nobody waits, since it may never end. It has to own all that it uses;
+// a module with such a thread must not be unloaded. The process gives it a moment when it ends.
+void RunUnattended(std::function<void()> work);
+
 }  // namespace iplug

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstring>
 #include <memory>
+#include <mutex>
 #include <new>
 #include <string_view>
 
@@ -96,7 +97,27 @@ int LargestHeifSide(int width, int height) {
   return std::min(std::max({width, height, side}) + kLargestTile, kLongestSide);
 }
 
+// The library loses its decoders when the process ends. That waits for the picture, and none begins
+// any more.
+struct HeifUse {
+  std::mutex mutex;  // held by the picture
+  bool isOver = false;
+
+  static HeifUse& Get() {
+    static HeifUse& use = *new HeifUse;  // threads may outlive all that is static
+    static const struct End {
+      ~End() {
+        const std::lock_guard lock(use.mutex);
+        use.isOver = true;
+      }
+    } end;
+    return use;
+  }
+};
+
 std::optional<Picture> DecodeHeif(std::span<const uint8_t> file, size_t memory) {
+  const std::lock_guard lock(HeifUse::Get().mutex);
+  if (HeifUse::Get().isOver) return {};
   const std::unique_ptr<heif_context, Release<heif_context_free>> context(heif_context_alloc());
   heif_image_handle* found = nullptr;
   if (heif_context_read_from_memory_without_copy(context.get(), file.data(), file.size(), nullptr)

@@ -88,10 +88,10 @@ void WaveformMenu::Ask(int file) {
   if (mAsked == file) return;
   mAsked = file;
   if (!mReader) mReader = std::make_unique<Reader>();
-  mReader->Ask(
-      [&plugin = PluginOf(*this), path = mSamples.PathOf(file)](const std::atomic<bool>& stop) {
-        return plugin.ReadOscillatorSample(path, &stop);
-      });
+  mReader->Ask([folders = PluginOf(*this).sampleFolders,
+                path = mSamples.PathOf(file)](const std::atomic<bool>& stop) {
+    return ReadOscillatorSample(path, folders, &stop);
+  });
 }
 
 void WaveformMenu::OnIdleTick() {

@@ -14,7 +14,10 @@ constexpr double kMostPictures = 30;  // a second, of films that have more
 }  // namespace
 
 TilePictures::TilePictures(int tiles)
-    : mWishes(size_t(tiles)), mPictures(size_t(tiles)), mTiles(tiles, kThreads) {}
+    : mWishes(size_t(tiles)),
+      mPictures(size_t(tiles)),
+      mImages(size_t(tiles)),
+      mTiles(tiles, kThreads) {}
 
 TilePictures::~TilePictures() {
   {
@@ -39,11 +42,25 @@ void TilePictures::Ask(int tile, const Wish& wish) {
   }
   mWake.notify_one();
   if (!mThread.joinable()) mThread = std::thread([this] { Run(); });
+  auto& image = mImages[size_t(tile)];
+  image.reset();
+  if (!wish.image) return;
+  image = std::make_unique<ReaderThread<ZarvineVideoMedia::SharedFrame>>();
+  image->Ask([path = wish.path, settings = *wish.image](const std::atomic<bool>&) {
+    return RenderImageOscillatorFrame(path, settings);
+  });
 }
 
 auto TilePictures::Get(int tile) -> Picture {
   const std::lock_guard lock(mMutex);
-  return mPictures[size_t(tile)];
+  Picture& picture = mPictures[size_t(tile)];
+  auto& image = mImages[size_t(tile)];
+  if (auto frame = image ? image->TakeResult() : std::nullopt) {
+    const char* error = *frame ? "" : "The system could not decode this image.";
+    picture = {std::move(*frame), error, picture.version + 1};
+    image.reset();
+  }
+  return picture;
 }
 
 void TilePictures::Run() {
@@ -64,12 +81,7 @@ void TilePictures::Serve(int index, Tile& tile, const Wish& wish) {
   if (tile.served == wish) return;
   const bool isOther = tile.served.path != wish.path || tile.served.longestSide != wish.longestSide;
   tile.served = wish;
-  if (wish.image) {
-    tile.reader.reset();
-    auto frame = RenderImageOscillatorFrame(wish.path, *wish.image);
-    const char* error = frame ? "" : "The system could not decode this image.";
-    return Publish(index, wish, {std::move(frame), error});
-  }
+  if (wish.image) return tile.reader.reset();  // see Ask
   std::string error;
   if (isOther) {
     tile.time = -1;

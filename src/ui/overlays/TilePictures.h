@@ -11,6 +11,7 @@
 
 #include "framework/core/BackgroundWork.h"
 #include "media/ImageSampleSettings.h"
+#include "media/ReaderThread.h"
 #include "media/TileWorkerPool.h"
 #include "media/VideoMedia.h"
 
@@ -62,6 +63,9 @@ class TilePictures {
   std::vector<Wish> mWishes;
   std::vector<Picture> mPictures;
   std::unique_ptr<iplug::BackgroundWork> mWork;  // until all wishes are served
+
+  // Until it is read, which may be never. Of the thread that asks.
+  std::vector<std::unique_ptr<ReaderThread<ZarvineVideoMedia::SharedFrame>>> mImages;
 
   TileWorkerPool<Tile> mTiles;
   std::thread mThread;  // from the first wish on

@@ -25,5 +25,19 @@ TEST(BackgroundWork, IsFinishedBeforeTheProcessEnds) {
   EXPECT_TRUE(IsFile(folder / "film"));
 }
 
+TEST(BackgroundWork, TheProcessEndsWithoutWhatTakesForEver) {
+  const ScratchFolder folder;
+  const auto endAtOnce = [&] {
+    RunUnattended([] { std::this_thread::sleep_for(std::chrono::hours(1)); });
+    RunUnattended([&] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      WriteWholeFile(folder / "file", "whole");
+    });
+    std::exit(0);
+  };
+  EXPECT_EXIT(endAtOnce(), testing::ExitedWithCode(0), "");
+  EXPECT_TRUE(IsFile(folder / "file"));
+}
+
 }  // namespace
 }  // namespace iplug

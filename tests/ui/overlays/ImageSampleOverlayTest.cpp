@@ -94,15 +94,18 @@ TEST_F(ImageSampleTest, APictureIsReadWhileTheWindowLives) {
   WaitForWorkers();
   EXPECT_TRUE(window.FindText("The system could not decode this image."));
   EXPECT_FALSE(overlay->IsHidden());
+}
 
-  bool hasOutlivedTheWindow = false;  // which is slow itself on a busy machine
-  for (int i = 0; i < 10 && !hasOutlivedTheWindow; ++i) {
-    plugin.editor->OpenImageToSample(0, folder / "photo.jpg");
-    window.Close();
-    hasOutlivedTheWindow = iplug::BackgroundWork::IsUnderWay();
-    window.Open();
-  }
-  EXPECT_TRUE(hasOutlivedTheWindow);
+TEST_F(ImageSampleTest, NobodyWaitsForAPictureThatTakesForEver) {
+  MakeEndlessDrawing(folder / "endless.svg");
+  plugin.editor->OpenImageToSample(0, folder / "endless.svg");
+  window.Advance(40);
+  EXPECT_TRUE(window.FindText("Loading image..."));
+  plugin.editor->OpenImageToSample(0, MakePicture("a.png"));
+  WaitForWorkers();
+  EXPECT_FALSE(window.FindText("Loading image..."));
+  plugin.editor->OpenImageToSample(0, folder / "endless.svg");
+  window.Close();
 }
 
 TEST_F(ImageSampleTest, PlayPressedTwiceGivesUp) {

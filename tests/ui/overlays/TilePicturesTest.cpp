@@ -33,5 +33,16 @@ TEST(TilePictures, ShowWhatBelongsToTheTimeWhateverTheRate) {
   }
 }
 
+TEST(TilePictures, NobodyWaitsForAPictureThatTakesForEver) {
+  const ScratchFolder folder;
+  MakeEndlessDrawing(folder / "endless.svg");
+  MakeMediaFile(folder / "a.png", "-f lavfi -i testsrc=s=64x48 -frames:v 1");
+  TilePictures pictures(1);
+  pictures.Ask(0, {.path = folder / "endless.svg", .image = ImageSampleSettings()});
+  pictures.Ask(0, {.path = folder / "a.png", .image = ImageSampleSettings()});
+  while (!pictures.Get(0).frame) std::this_thread::yield();
+  pictures.Ask(0, {.path = folder / "endless.svg", .image = ImageSampleSettings()});
+}
+
 }  // namespace
 }  // namespace zarvine

@@ -1,0 +1,61 @@
+#include "media/ReaderThread.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <thread>
+
+namespace zarvine {
+namespace {
+
+using Reader = ReaderThread<std::string>;
+
+std::string Await(Reader& reader) {
+  std::optional<std::string> result;
+  while (!(result = reader.TakeResult())) std::this_thread::yield();
+  return *result;
+}
+
+TEST(ReaderThread, OnlyTheNewestWishCounts) {
+  Reader reader;
+  std::atomic<int> begun{0};
+  const auto untilStopped = [&](const std::atomic<bool>& stop) {
+    ++begun;
+    while (!stop) std::this_thread::yield();
+    return "old";
+  };
+  reader.Ask(untilStopped);
+  while (begun == 0) std::this_thread::yield();
+  reader.Ask(untilStopped);
+  reader.Ask([](const std::atomic<bool>&) { return "new"; });
+  EXPECT_EQ(Await(reader), "new");
+  EXPECT_FALSE(reader.TakeResult());
+  EXPECT_LE(begun, 2);
+  EXPECT_FALSE(iplug::BackgroundWork::IsUnderWay());
+}
+
+TEST(ReaderThread, WhatTakesForEverKeepsWhatItUsesAndNobodyElse) {
+  struct Shared {
+    std::atomic<bool> hasBegun{false}, mayEnd{false};
+  };
+  const auto shared = std::make_shared<Shared>();
+  {
+    Reader reader;
+    reader.Ask([shared](const std::atomic<bool>&) {
+      shared->hasBegun = true;
+      while (!shared->mayEnd) std::this_thread::yield();
+      return "late";
+    });
+    while (!shared->hasBegun) std::this_thread::yield();
+  }
+  EXPECT_FALSE(iplug::BackgroundWork::IsUnderWay()) << "nobody waits for it";
+  EXPECT_GT(shared.use_count(), 1);
+  Reader next;
+  next.Ask([](const std::atomic<bool>&) { return "next"; });
+  EXPECT_EQ(Await(next), "next");
+  shared->mayEnd = true;
+  while (shared.use_count() > 1) std::this_thread::yield();
+}
+
+}  // namespace
+}  // namespace zarvine
