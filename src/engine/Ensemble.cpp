@@ -10,6 +10,17 @@
 
 namespace zarvine {
 
+namespace {
+
+// Where a wave crosses zero, the frame before tells that it sounds.
+double EndLevel(const StereoBuffer& sound, int frames) {
+  const int count = std::min(frames, 2);
+  const double left = PeakOf(&sound.left[size_t(frames - count)], count, 0);
+  return PeakOf(&sound.right[size_t(frames - count)], count, left);
+}
+
+}  // namespace
+
 Ensemble::Ensemble(std::array<ZarvineDSP, kOscillators>& engines, PedalBoard& pedals, Show show,
                    MovePedals movePedals)
     : mEngines(engines),
@@ -60,7 +71,8 @@ bool Ensemble::FindActivity() {
     const bool isHeard = playsOn || (played.active && engine.HasNewNote());
     played.leads = isHeard || (played.leads && !isStep);
     played.begins = played.active && !playsOn;
-    played.goesOn = played.routing.on && engine.AreVoicesActive();
+    constexpr double kSilence = 1e-7;  // a plucked string that has died may still be held
+    played.goesOn = played.routing.on && engine.AreVoicesActive() && played.endLevel > kSilence;
     mHasRested &= !(played.routing.on && playsOn);
   }
   return sounds;
@@ -117,6 +129,7 @@ void Ensemble::Mix() {
     FxOscillator& toPedals = pedalInputs[size_t(o)];
     toPedals = {};
     const bool quiet = played.IsSilent();
+    played.endLevel = quiet ? 0 : EndLevel(played.output, mBlock.frames);
     const double* const heard = FollowSolo(played, quiet);
     if (played.routedSource) {
       toPedals.modulator = true;

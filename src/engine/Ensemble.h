@@ -31,6 +31,7 @@ struct PlayedOscillator {
   bool active = false;        // it sounds, or may start to in this block
   bool begins = false;        // ... after a pause
   bool goesOn = false;        // notes from before this block sound on
+  double endLevel = 0;        // of its sound where the last block ended, before its pedals
   bool leads = false;         // it sounds, or did at the last of the steps in which links move
   bool routedSource = false;  // it feeds others and is heard only through them
 

@@ -353,17 +353,25 @@ TEST(Switching, AHeldNoteThatADelaySwallowedComesBackSoftly) {
 }
 
 TEST(Switching, ANoteThatBeginsWithASwitchKeepsItsAttack) {
-  Sound sounds[2];
-  for (bool switched : {false, true}) {
-    Swallowed played;
-    played.Number(switched);
-    played.host.Render(4800);
-    played.Number(false);
-    played.On(45);
-    sounds[switched] = played.host.Render(4800);
+  for (bool afterAnother : {false, true}) {  // whose key is still held, though its string has died
+    Sound sounds[2];
+    for (bool switched : {false, true}) {
+      Swallowed played;
+      played.Set(0, kSlotDecay, 20);
+      played.Set(0, kSlotSustain, 0);
+      played.Number(false);
+      if (afterAnother) played.On(40);
+      played.host.Render(48000);
+      played.Number(switched);
+      played.host.Render(4800);
+      played.Number(false);
+      played.On(45);
+      sounds[switched] = played.host.Render(4800);
+    }
+    EXPECT_GT(sounds[0].Peak(), 0.01);
+    for (size_t i = 0; i < 4800; ++i)
+      ASSERT_NEAR(sounds[1].channels[0][i], sounds[0].channels[0][i], 1e-6) << i;
   }
-  EXPECT_GT(sounds[0].Peak(), 0.01);
-  EXPECT_EQ(sounds[0].channels, sounds[1].channels);
 }
 
 // Where nothing breaks off, what a delay takes in goes on as it was.
