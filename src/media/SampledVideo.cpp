@@ -61,8 +61,16 @@ void SampledVideo::Stop() {
 }
 
 std::optional<SampledVideo::Result> SampledVideo::TakeResult() {
-  if (GetState() != State::Idle || !std::exchange(mIsAwaited, false)) return std::nullopt;
+  if (GetState() != State::Idle || !mIsAwaited) return std::nullopt;
+  const bool hasFailed = !mFilm->result.error.empty();
+  mIsAwaited = hasFailed && *mCapture.makesFilm;
+  if (hasFailed && !mIsAwaited) mFilm = std::make_shared<Film>();  // was thrown away
   return mFilm->result;
+}
+
+void SampledVideo::TryAgain() {
+  mFilm->work = std::make_unique<iplug::BackgroundWork>();
+  MakeFilm();
 }
 
 void SampledVideo::Record() {
@@ -73,6 +81,10 @@ void SampledVideo::Record() {
   mCapture.positionWanted = false;
   mCapture.positionOscillator = -1;
   Drain();
+  MakeFilm();
+}
+
+void SampledVideo::MakeFilm() {
   mFilm->state = State::Encoding;
   iplug::FinishBeforeExit([film = mFilm] { film->Make(); });
 }
@@ -113,16 +125,18 @@ double SampledVideo::Film::PositionAt(double time) const {
 }
 
 void SampledVideo::Film::Make() {
+  const auto underWay = std::move(work);
+  result = {};
+  progress = 0;
   try {
     result.error = Write();
   } catch (const std::exception& exception) {  // it takes much memory
     result.error = exception.what();
   }
-  if (result.error.empty()) result.path = path;
-  if (!isWanted->exchange(false)) result = {};
-  sound = {};
+  const bool hasFailed = !result.error.empty();
+  if (hasFailed ? !*isWanted : !isWanted->exchange(false)) result = {};
+  if (result.error.empty()) sound = {};
   state = State::Idle;
-  work.reset();
 }
 
 std::string SampledVideo::Film::Write() {
@@ -150,8 +164,8 @@ std::string SampledVideo::Film::Write() {
     writer->Abort();
     return error;
   }
-  path = KeepFinishedFile(file, path);
-  return path.empty() ? kTexts.end : "";
+  result.path = KeepFinishedFile(file, path);
+  return result.path.empty() ? kTexts.end : "";
 }
 
 }  // namespace zarvine

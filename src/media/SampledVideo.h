@@ -41,7 +41,9 @@ class SampledVideo {
   const Source& GetSource() const { return mFilm->source; }
   float Progress() const { return mFilm->progress; }  // of the film
   double Seconds() const { return mFilm->seconds; }   // recorded so far
-  std::optional<Result> TakeResult();                 // once
+  // Once; an error until the film is made after all, or thrown away.
+  std::optional<Result> TakeResult();
+  void TryAgain();  // after an error
 
  private:
   struct Place {
@@ -71,10 +73,11 @@ class SampledVideo {
 
   void Record();
   void Drain();
+  void MakeFilm();
 
   Capture& mCapture;
   std::shared_ptr<Film> mFilm = std::make_shared<Film>();
-  bool mIsAwaited = false;  // from Start until the result was taken
+  bool mIsAwaited = false;  // from Start until its film was taken
   std::atomic<bool> mIsOver{false};
   std::thread mThread;  // records
 };

@@ -290,11 +290,21 @@ bool VideoSampleOverlay::HasAnotherVideo() const {
 }
 
 void VideoSampleOverlay::PollExportResult() {
-  const auto result = mRecorder->TakeResult();
+  const auto result = mAsksToTryAgain ? std::nullopt : mRecorder->TakeResult();
   if (!result) return;
   SetDirty(false);
-  if (!result->error.empty()) return GetUI()->ShowMessageBox(result->error, "Video Export");
-  PluginOf(*this).ExportSampledVideoDialog(result->path);
+  mAsksToTryAgain = !result->error.empty();
+  if (!mAsksToTryAgain) {
+    PluginOf(*this).ExportSampledVideoDialog(result->path);
+    return;
+  }
+  GetUI()->ShowMessageBox(result->error + " Try again?", "Video Export", iplug::igraphics::kYesNo,
+                          [this](int answer) {
+                            mAsksToTryAgain = false;
+                            if (answer == iplug::igraphics::kResultYes)
+                              return mRecorder->TryAgain();
+                            *PluginOf(*this).capture.makesFilm = false;
+                          });
 }
 
 // ---- Pointer

@@ -101,7 +101,8 @@ class VideoSampleOverlay : public Overlay, public HintSource, public IdleListene
 
   TilePictures mPictures{kOscillators + 1};
   const std::shared_ptr<SampledVideo> mRecorder;
-  int mOscillator = -1;  // that is shown alone
+  bool mAsksToTryAgain = false;  // to make its film; the next window asks again
+  int mOscillator = -1;          // that is shown alone
   struct Before {
     bool wasHidden;
     int oscillator;

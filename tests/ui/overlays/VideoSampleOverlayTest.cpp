@@ -160,6 +160,34 @@ TEST_F(VideoSampleTest, AFilmStaysWhenTheWindowClosesInsteadOfAnAnswer) {
   }
 }
 
+TEST_F(VideoSampleTest, WhatCannotBeWrittenWaitsUntilItCan) {
+  FakeDesktop desktop;
+  LoadFilm();
+  const std::string& recorded = plugin.sampleFolders.recorded;
+  for (const int answer : {kResultYes, kResultNo}) {
+    plugin.editor->Find<VideoSampleOverlay>()->ShowOscillatorMedia(0);
+    WaitForWorkers();
+    Press("EXPORT");
+    host.Render(4800);
+    std::filesystem::remove_all(recorded);
+    WriteFile(recorded, "no folder");
+    Press("STOP");
+    WaitForWorkers();
+    EXPECT_TRUE(window.Graphics().GetMessageBox().Text().ends_with("Try again?"));
+    window.Close();
+    window.Open();
+    WaitForWorkers();
+    ASSERT_TRUE(window.Graphics().GetMessageBox().IsOpen());
+    std::filesystem::remove(recorded);
+    std::filesystem::create_directory(recorded);
+    desktop.LeaveNextOpen();
+    window.AnswerBox(answer);
+    WaitForWorkers();
+    EXPECT_EQ(CountFiles(recorded), answer == kResultYes ? 1u : 0u);
+    EXPECT_FALSE(window.Graphics().GetMessageBox().IsOpen());
+  }
+}
+
 TEST_F(VideoSampleTest, AFilmInTheMakingCanBeFoundAgainAndEndsWithItsVideo) {
   LoadFilm();
   overlay->ShowOscillatorMedia(0);
