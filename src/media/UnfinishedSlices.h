@@ -2,9 +2,9 @@
 
 #include <memory>
 #include <optional>
-#include <string>
 #include <vector>
 
+#include "media/OscillatorMedia.h"
 #include "media/SliceWorker.h"
 
 namespace zarvine {
@@ -15,8 +15,8 @@ class UnfinishedSlices {
  public:
   struct Slice {
     std::shared_ptr<SliceWorker> worker;
-    int oscillator = 0;  // that will play it
-    std::string sample;  // what that plays until then
+    int oscillator = 0;                            // that will play it
+    std::shared_ptr<const OscillatorMedia> media;  // its own until then
     SliceResult result = {};
   };
 

@@ -44,9 +44,9 @@ std::string Zarvine::UseSlice(int oscillator, const SliceResult& slice) {
 
 void Zarvine::UseFinishedSlices() {
   while (const auto slice = unfinishedSlices.TakeFinished()) {
-    const auto [worker, oscillator, sample, result] = *slice;
-    // Where another sample plays by now, it is only kept among the user's.
-    if (media[size_t(oscillator)].Get()->samplePath != sample) continue;
+    const auto [worker, oscillator, before, result] = *slice;
+    // In another preset, or beside another sample, it is only kept among the user's.
+    if (media[size_t(oscillator)].Get() != before) continue;
     requests.Tell(result.error.empty() ? UseSlice(oscillator, result) : result.error);
   }
 }

@@ -141,8 +141,7 @@ void SampleSlicerOverlay::SliceAndImport() {
   const auto to = audio.samples.begin() + ptrdiff_t(last) * audio.channels;
   job.part = {mStart, mEnd, {from, to}, audio.channels, audio.sampleRate};
   mWorker->Write(std::move(job));
-  plugin.unfinishedSlices.Add(
-      {mWorker, mOscillator, plugin.media[size_t(mOscillator)].Get()->samplePath});
+  plugin.unfinishedSlices.Add({mWorker, mOscillator, plugin.media[size_t(mOscillator)].Get()});
 }
 
 void SampleSlicerOverlay::TakeSlice() {

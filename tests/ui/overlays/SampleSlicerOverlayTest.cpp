@@ -153,13 +153,22 @@ TEST_F(SampleSlicerTest, WhatIsCutComesAlsoAfterTheWindowHasClosed) {
   EXPECT_TRUE(std::filesystem::exists(samples + "/sliced_film_1.wav"));
 
   cut();
+  window.Close();
+  iplug::ByteChunk preset;
+  ASSERT_TRUE(plugin.SerializeState(preset));
+  plugin.UnserializeState(preset, 0);
+  while (iplug::BackgroundWork::IsUnderWay()) std::this_thread::yield();
+  plugin.Tick();
+  EXPECT_EQ(SamplePath(), "") << "another preset without a sample was chosen";
+
+  cut();
   bool hasQuit = false;
   plugin.OnQuitRequested([&] { hasQuit = true; });
   EXPECT_FALSE(hasQuit);
   window.AnswerBox(kResultYes);
   EXPECT_TRUE(hasQuit);
   window.Close();
-  EXPECT_FALSE(std::filesystem::exists(samples + "/sliced_film_2.wav"));
+  EXPECT_FALSE(std::filesystem::exists(samples + "/sliced_film_3.wav"));
 }
 
 TEST_F(SampleSlicerTest, TakesThePlaceOfOtherOverlaysForSamples) {
