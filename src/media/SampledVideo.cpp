@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cmath>
 #include <exception>
+#include <filesystem>
 #include <utility>
 
 #include "framework/os/Files.h"
@@ -134,7 +135,11 @@ void SampledVideo::Film::Make() {
     result.error = exception.what();
   }
   const bool hasFailed = !result.error.empty();
-  if (hasFailed ? !*isWanted : !isWanted->exchange(false)) result = {};
+  if (hasFailed ? !*isWanted : !isWanted->exchange(false)) {
+    std::error_code ignored;
+    std::filesystem::remove(result.path, ignored);  // thrown away when all was written
+    result = {};
+  }
   if (result.error.empty()) sound = {};
   state = State::Idle;
 }
