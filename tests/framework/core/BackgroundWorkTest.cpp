@@ -31,7 +31,7 @@ TEST(BackgroundWork, TheProcessEndsWithoutWhatTakesForEver) {
     RunUnattended([] { std::this_thread::sleep_for(std::chrono::hours(1)); });
     RunUnattended([&] {
       std::this_thread::sleep_for(std::chrono::milliseconds(50));
-      WriteWholeFile(folder / "file", "whole");
+      WriteWholeFile(folder / "file", "whole", Links::kFollowed, Flush::kLater);  // disks are slow
     });
     std::exit(0);
   };
