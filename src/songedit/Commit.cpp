@@ -189,7 +189,13 @@ void ArrangementEditor::AddToHistory(const ProjectSnapshot& next, bool isRecorde
   if (!isRecorded) EndRecordedStep();
   if (!plugin.history.PendingProjectEdit()) mOpenStepIsRecorded = isRecorded;
   const bool goesOn = isRecorded || dragEditOpen || editGroupDepth > 0;
-  plugin.history.RecordProjectEdit(committedProject, next, goesOn);
+  ProjectSnapshot before = committedProject, after = next;
+  for (int o = 0; o < kOscillators; ++o) {
+    bool &was = before.tracks[size_t(o)].soloed, &is = after.tracks[size_t(o)].soloed;
+    // A lane may solo a track for a while: undo would do so for good.
+    if (was == is) was = is = plugin.OwnParamValue(ParamIndex::Block(o, kSlotSolo)) >= 0.5;
+  }
+  plugin.history.RecordProjectEdit(before, after, goesOn);
 }
 
 void ArrangementEditor::EndRecordedStep() {

@@ -597,6 +597,28 @@ TEST_F(ArrangementEditorTest, UndoTakesTheLast256StepsBackExactly) {
   EXPECT_FALSE(Undo());
 }
 
+TEST_F(ArrangementEditorTest, UndoLeavesWhatALaneSoloedAlone) {
+  const int solo = ParamIndex::Block(0, kSlotSolo);
+  edit.tracks[0].lanes = {{solo, "", {{0, 1}}, false}};
+  edit.Edited();
+  edit.transport.StartPlayback();
+  host.Render(24000);
+  edit.Idle();
+  EXPECT_TRUE(edit.tracks[0].soloed);
+  Add(1, 8, 4, kOneNote);
+  edit.transport.StopPlayback();
+  host.Render(24000);
+  edit.Idle();
+  EXPECT_FALSE(edit.tracks[0].soloed);
+  for (bool redo : {false, true}) {
+    EXPECT_TRUE(redo ? synth.history.Redo() : Undo());
+    host.Render(24000);
+    edit.Idle();
+    EXPECT_FALSE(synth.project.tracks[0].soloed) << redo;
+    EXPECT_EQ(synth.GetParam(solo)->OwnValue(), 0) << redo;
+  }
+}
+
 TEST_F(ArrangementEditorTest, ALaneIsCalledAsItsMacroIsNow) {
   const AutomationLane& lane = edit.tracks[kGlobalTrack].lanes[0];
   EXPECT_EQ(edit.LaneName(lane), "Macro 1");
