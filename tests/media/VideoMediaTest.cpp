@@ -133,6 +133,21 @@ TEST_F(VideoMedia, FindsTheEndOfFilmsThatDontTellIt) {
   }
 }
 
+// Later than FFmpeg looks for it.
+TEST_F(VideoMedia, FindsTheStartOfLateSound) {
+  for (const std::string kind : {"matroska", "matroska -live 1", "mpegts"}) {
+    const auto reader = CreateReader(
+        Make("film",
+             "-f lavfi -i testsrc=s=64x48:r=25:d=10 -f lavfi -i sine=r=48000:d=10 -c:v "
+             "mpeg2video -c:a mp2 -bsf:a \"noise=drop='lt(n,333)'\" -f " +
+                 kind),
+        error, 0, false);
+    ASSERT_TRUE(reader) << error;
+    EXPECT_NEAR(reader->Info().audioStart, 8, 0.1) << kind;
+    EXPECT_NEAR(reader->Info().audioLength, 2, 0.1) << kind;
+  }
+}
+
 TEST_F(VideoMedia, AReadCanBeStopped) {
   const auto reader = CreateReader(WriteFilm(UpTo(90)), error, 0, false);
   SharedFrame frame;

@@ -73,13 +73,42 @@ double PixelAspect(AVFormatContext* format, AVStream& video) {
   return ratio >= 1 / kWidest && ratio <= kWidest ? ratio : 1;
 }
 
-// Some containers tell the length of a stream only as a text.
-double Length(const AVStream& stream) {
+// Some containers tell the length of a stream only as a text, or instead of it where it ends.
+double Length(const AVStream& stream, double longest) {
   if (stream.duration > 0) return Seconds(stream.duration, stream.time_base);
   const AVDictionaryEntry* text = av_dict_get(stream.metadata, "DURATION", nullptr, 0);
   int64_t microseconds = 0;
   if (!text || av_parse_time(&microseconds, text->value, 1) < 0) return 0;
-  return std::max(0.0, double(microseconds) / AV_TIME_BASE);
+  return std::max(0.0, std::min(double(microseconds) / AV_TIME_BASE, longest));
+}
+
+// FFmpeg looks for the first sound only in the first seconds. Later it says that there is sound
+// from the start to the end, or nothing.
+bool MayStartLate(const AVFormatContext& format, const AVStream& stream) {
+  if (stream.start_time == AV_NOPTS_VALUE) return true;
+  const bool hasIndex = std::strstr(format.iformat->name, "mp4");
+  return !hasIndex && stream.duration > 0 &&
+         stream.duration == av_rescale_q(format.duration, AV_TIME_BASE_Q, stream.time_base);
+}
+
+// The time stamp of a stream's first packet, in seconds.
+double FindStart(const std::string& path, int stream) {
+  std::string ignored;
+  MediaInput input(path, ignored);
+  AVFormatContext* format = input.Format();
+  if (!format || int(format->nb_streams) <= stream) return 0;
+  for (unsigned i = 0; i < format->nb_streams; ++i) {
+    if (int(i) != stream) format->streams[i]->discard = AVDISCARD_ALL;
+  }
+  AVPacket* packet = av_packet_alloc();
+  bool isFound = false;
+  while (packet && !isFound && input.Read(packet)) {
+    isFound = packet->stream_index == stream;
+    if (!isFound) av_packet_unref(packet);
+  }
+  const double start = isFound ? Seconds(packet->pts, format->streams[stream]->time_base) : 0;
+  av_packet_free(&packet);
+  return start;
 }
 
 // Seconds until the last picture or sound is over: films that a browser recorded don't tell it.
@@ -189,7 +218,7 @@ VideoDecoder::VideoDecoder(const std::string& path, int threads)
   mStream->start = Seconds(format->start_time, AV_TIME_BASE_Q);
   if (!DecodeAhead()) return;
   mError.clear();
-  ReadInfo();
+  ReadInfo(path);
   // Cuts of broadcasts begin late, and WebM tells the end of the film where others tell its length.
   const bool tellsEnd = mStream->start > 0.1 && std::strstr(format->iformat->name, "webm");
   if (mInfo.duration > 0 && !tellsEnd) return;
@@ -200,12 +229,9 @@ VideoDecoder::VideoDecoder(const std::string& path, int threads)
 
 VideoDecoder::~VideoDecoder() = default;
 
-void VideoDecoder::ReadInfo() {
+void VideoDecoder::ReadInfo(const std::string& path) {
   AVFormatContext* format = mStream->input.Format();
   AVStream* video = format->streams[mStream->index];
-  const auto startOf = [&](const AVStream& stream) {
-    return std::max(0.0, Seconds(stream.start_time, stream.time_base) - mStream->start);
-  };
   mInfo.width = video->codecpar->width;
   mInfo.height = video->codecpar->height;
   mInfo.rotation = UprightRotation(*video);
@@ -217,8 +243,11 @@ void VideoDecoder::ReadInfo() {
     const AVStream& stream = *format->streams[i];
     if (stream.codecpar->codec_type != AVMEDIA_TYPE_AUDIO) continue;
     mInfo.hasSound = true;
-    mInfo.soundStart = startOf(stream);
-    mInfo.soundLength = Length(stream);
+    const bool isLate = MayStartLate(*format, stream);
+    const double start =
+        isLate ? FindStart(path, int(i)) : Seconds(stream.start_time, stream.time_base);
+    mInfo.soundStart = std::max(0.0, start - mStream->start);
+    mInfo.soundLength = isLate ? 0 : Length(stream, mInfo.duration - mInfo.soundStart);
   }
 }
 

@@ -58,7 +58,7 @@ class VideoDecoder {
 
  private:
   struct Stream;
-  void ReadInfo();
+  void ReadInfo(const std::string& path);
   bool DecodeAhead();
 
   std::string mError;  // before the stream, which may fail to open
