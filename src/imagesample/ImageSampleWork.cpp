@@ -38,15 +38,14 @@ void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string
   engine.SetImage({});
   status = "Loading image...";
   mStage = Stage::File;
-  mReader.emplace();
-  mReader->Ask([picture, onPaper = settings.averages](const std::atomic<bool>&) {
+  mReader.Ask([picture, onPaper = settings.averages](const std::atomic<bool>&) {
     return LoadPicture(picture, onPaper);
   });
 }
 
 // False: it can't be read.
 bool ImageSampleWork::TakePicture() {
-  auto loaded = mReader->TakeResult();
+  auto loaded = mReader.TakeResult();
   if (!loaded) return true;
   mStage = Stage::Idle;
   status = loaded->error;
@@ -61,7 +60,7 @@ bool ImageSampleWork::TakePicture() {
 
 void ImageSampleWork::Stop() {
   if (IsPlaying()) mPlugin->StopPreviewPlayback();
-  mReader.reset();
+  mReader.Forget();
   engine.StopPreview();
   engine.StopSound();
   mStage = Stage::Idle;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -64,7 +63,7 @@ class ImageSampleWork {
   void FinishImport();
 
   Zarvine* mPlugin = nullptr;
-  std::optional<ReaderThread<LoadedPicture>> mReader;  // of the present picture alone
+  ReaderThread<LoadedPicture> mReader;
   Stage mStage = Stage::Idle;
   Wanted mWanted = Wanted::Nothing;
   int mDelay = 0;  // frames, in which the status can be read

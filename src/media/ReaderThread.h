@@ -1,6 +1,8 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
+#include <condition_variable>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -12,12 +14,12 @@
 namespace zarvine {
 
 // Reads files while the window stays alive. Only the newest wish counts: it ends the work on older
-// ones. Nobody waits for the thread, since some pictures keep a library busy for ever. They can't
-// be told to stop either, so each takes a reader of its own.
+// ones, and begins after that. Some pictures keep a library busy for ever, and it can't be told to
+// stop: the next wish gives them a moment, and whoever leaves doesn't wait at all.
 template <typename Result>
 class ReaderThread {
  public:
-  // Runs on the thread, and should return soon once `stop` is true. It may outlive everything, the
+  // Runs on a thread, and should return soon once `stop` is true. It may outlive everything, the
   // plug-in too, and owns what it uses.
   using Read = std::function<Result(const std::atomic<bool>& stop)>;
 
@@ -32,16 +34,17 @@ class ReaderThread {
     const std::lock_guard lock(mShared->mutex);
     mShared->wanted = std::move(read);
     mShared->work = std::make_unique<iplug::BackgroundWork>();
-    if (mShared->isRunning) return;
+    if (mShared->isNextThere) return;
     iplug::RunUnattended([shared = mShared] { shared->Run(); });
-    mShared->isRunning = true;
+    mShared->isNextThere = true;
   }
   void Forget() {  // nothing is wanted any more
     const std::lock_guard lock(mShared->mutex);
     mShared->wanted = nullptr;
     mShared->result.reset();
     mShared->work.reset();
-    mShared->stop = true;
+    if (mShared->stop) *mShared->stop = true;
+    mShared->change.notify_all();
   }
   std::optional<Result> TakeResult() {  // once, when it is there
     const std::lock_guard lock(mShared->mutex);
@@ -49,28 +52,35 @@ class ReaderThread {
   }
 
  private:
+  static constexpr std::chrono::seconds kPatience{2};  // most photos take less
+
   struct Shared {
     void Run() {
       std::unique_lock lock(mutex);
-      while (wanted) {
-        const Read read = std::exchange(wanted, nullptr);
-        stop = false;
-        lock.unlock();
-        Result found = read(stop);
-        lock.lock();
-        if (stop) continue;
-        result = std::move(found);
-        work.reset();
+      change.wait_for(lock, kPatience, [this] { return !stop || !wanted; });
+      isNextThere = false;
+      if (!wanted) return;
+      const Read read = std::exchange(wanted, nullptr);
+      const auto own = stop = std::make_shared<std::atomic<bool>>(false);
+      lock.unlock();
+      Result found = read(*own);
+      lock.lock();
+      if (stop == own) {
+        stop.reset();
+        change.notify_all();
       }
-      isRunning = false;
+      if (*own) return;
+      result = std::move(found);
+      work.reset();
     }
 
     std::mutex mutex;
-    Read wanted;  // until the thread begins with it
+    std::condition_variable change;
+    Read wanted;                              // until a thread begins with it
+    bool isNextThere = false;                 // the thread that will begin with it
+    std::shared_ptr<std::atomic<bool>> stop;  // of the newest work that is under way
     std::optional<Result> result;
     std::unique_ptr<iplug::BackgroundWork> work;  // while somebody waits for the result
-    std::atomic<bool> stop{false};                // the present work isn't wanted any more
-    bool isRunning = false;
   };
   const std::shared_ptr<Shared> mShared = std::make_shared<Shared>();
 };

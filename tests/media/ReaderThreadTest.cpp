@@ -47,12 +47,11 @@ TEST(ReaderThread, WhatTakesForEverKeepsWhatItUsesAndNobodyElse) {
       return "late";
     });
     while (!shared->hasBegun) std::this_thread::yield();
+    reader.Ask([](const std::atomic<bool>&) { return "next"; });
+    EXPECT_EQ(Await(reader), "next");
   }
   EXPECT_FALSE(iplug::BackgroundWork::IsUnderWay()) << "nobody waits for it";
   EXPECT_GT(shared.use_count(), 1);
-  Reader next;
-  next.Ask([](const std::atomic<bool>&) { return "next"; });
-  EXPECT_EQ(Await(next), "next");
   shared->mayEnd = true;
   while (shared.use_count() > 1) std::this_thread::yield();
 }

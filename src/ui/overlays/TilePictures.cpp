@@ -43,10 +43,8 @@ void TilePictures::Ask(int tile, const Wish& wish) {
   mWake.notify_one();
   if (!mThread.joinable()) mThread = std::thread([this] { Run(); });
   auto& image = mImages[size_t(tile)];
-  image.reset();
-  if (!wish.image) return;
-  image = std::make_unique<ReaderThread<ZarvineVideoMedia::SharedFrame>>();
-  image->Ask([path = wish.path, settings = *wish.image](const std::atomic<bool>&) {
+  if (!wish.image) return image.Forget();
+  image.Ask([path = wish.path, settings = *wish.image](const std::atomic<bool>&) {
     return RenderImageOscillatorFrame(path, settings);
   });
 }
@@ -54,11 +52,9 @@ void TilePictures::Ask(int tile, const Wish& wish) {
 auto TilePictures::Get(int tile) -> Picture {
   const std::lock_guard lock(mMutex);
   Picture& picture = mPictures[size_t(tile)];
-  auto& image = mImages[size_t(tile)];
-  if (auto frame = image ? image->TakeResult() : std::nullopt) {
+  if (auto frame = mImages[size_t(tile)].TakeResult()) {
     const char* error = *frame ? "" : "The system could not decode this image.";
     picture = {std::move(*frame), error, picture.version + 1};
-    image.reset();
   }
   return picture;
 }

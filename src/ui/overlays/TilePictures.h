@@ -64,8 +64,8 @@ class TilePictures {
   std::vector<Picture> mPictures;
   std::unique_ptr<iplug::BackgroundWork> mWork;  // until all wishes are served
 
-  // Until it is read, which may be never. Of the thread that asks.
-  std::vector<std::unique_ptr<ReaderThread<ZarvineVideoMedia::SharedFrame>>> mImages;
+  // For pictures that became a sound, which may take for ever. Of the thread that asks.
+  std::vector<ReaderThread<ZarvineVideoMedia::SharedFrame>> mImages;
 
   TileWorkerPool<Tile> mTiles;
   std::thread mThread;  // from the first wish on

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <filesystem>
+#include <iterator>
 #include <thread>
 
 #include "support/MediaFiles.h"
@@ -31,6 +33,25 @@ TEST(TilePictures, ShowWhatBelongsToTheTimeWhateverTheRate) {
     ASSERT_TRUE(pictures.Get(0).frame);
     EXPECT_NEAR(pictures.Get(0).frame->time, time, 0.05);
   }
+}
+
+int CountThreads() {
+  const std::filesystem::directory_iterator threads("/proc/self/task");
+  return int(std::distance(begin(threads), end(threads)));
+}
+
+// Whoever listens to one sample after another would fill the memory with large photos.
+TEST(TilePictures, AreReadOneAfterTheOther) {
+  const ScratchFolder folder;
+  MakeEndlessDrawing(folder / "endless.svg");
+  TilePictures pictures(1);
+  pictures.Ask(0, {.path = folder / "endless.svg", .image = ImageSampleSettings()});
+  const int before = CountThreads();
+  for (int i = 1; i <= 20; ++i) {
+    pictures.Ask(0,
+                 {.path = folder / "endless.svg", .image = ImageSampleSettings{.depth = float(i)}});
+  }
+  EXPECT_LE(CountThreads(), before + 5);
 }
 
 TEST(TilePictures, NobodyWaitsForAPictureThatTakesForEver) {
