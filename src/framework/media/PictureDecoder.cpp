@@ -4,11 +4,13 @@
 #include <libheif/heif.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstring>
 #include <memory>
 #include <mutex>
 #include <new>
+#include <shared_mutex>
 #include <string_view>
 
 namespace iplug {
@@ -97,31 +99,64 @@ int LargestHeifSide(int width, int height) {
   return std::min(std::max({width, height, side}) + kLargestTile, kLongestSide);
 }
 
-// The library loses its decoders when the process ends. That waits for the picture, and none begins
-// any more.
+// The library loses its decoders when the process ends. That waits for the tiles that are being
+// decoded, and none begins any more.
 struct HeifUse {
-  std::mutex mutex;  // held by the picture
-  bool isOver = false;
+  std::shared_mutex mutex;  // shared by all pictures
+  std::atomic<bool> isOver{false};
 
   static HeifUse& Get() {
     static HeifUse& use = *new HeifUse;  // threads may outlive all that is static
     static const struct End {
       ~End() {
-        const std::lock_guard lock(use.mutex);
         use.isOver = true;
+        const std::lock_guard lock(use.mutex);
       }
     } end;
     return use;
   }
 };
 
+// The library reads each tile when its turn comes.
+struct HeifSource {
+  std::span<const uint8_t> file;
+  size_t place = 0;
+
+  static heif_reader MakeReader() {
+    heif_reader reader{};
+    reader.reader_api_version = 1;
+    reader.get_position = [](void* source) { return int64_t(Get(source).place); };
+    reader.seek = [](int64_t place, void* source) {
+      if (place < 0 || size_t(place) > Get(source).file.size()) return 1;
+      Get(source).place = size_t(place);
+      return 0;
+    };
+    reader.read = [](void* bytes, size_t count, void* source) {
+      const std::span<const uint8_t> rest = Get(source).file.subspan(Get(source).place);
+      if (count > rest.size()) return 1;
+      std::copy_n(rest.data(), count, static_cast<uint8_t*>(bytes));
+      Get(source).place += count;
+      return 0;
+    };
+    // It asks for this before it reads, which has to succeed then.
+    reader.wait_for_file_size = [](int64_t size, void* source) {
+      const bool isThere = size <= int64_t(Get(source).file.size()) && !HeifUse::Get().isOver;
+      return isThere ? heif_reader_grow_status_size_reached
+                     : heif_reader_grow_status_size_beyond_eof;
+    };
+    return reader;
+  }
+  static HeifSource& Get(void* source) { return *static_cast<HeifSource*>(source); }
+};
+
 std::optional<Picture> DecodeHeif(std::span<const uint8_t> file, size_t memory) {
-  const std::lock_guard lock(HeifUse::Get().mutex);
+  const std::shared_lock lock(HeifUse::Get().mutex);
   if (HeifUse::Get().isOver) return {};
+  HeifSource source{file};
+  const heif_reader reader = HeifSource::MakeReader();
   const std::unique_ptr<heif_context, Release<heif_context_free>> context(heif_context_alloc());
   heif_image_handle* found = nullptr;
-  if (heif_context_read_from_memory_without_copy(context.get(), file.data(), file.size(), nullptr)
-          .code ||
+  if (heif_context_read_from_reader(context.get(), &reader, &source, nullptr).code ||
       heif_context_get_primary_image_handle(context.get(), &found).code) {
     return {};
   }
