@@ -26,7 +26,7 @@ enum class Ground {
 // Throws std::bad_alloc when it needs more than `memory`, in bytes.
 std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide,
                                      Ground ground = Ground::kNothing,
-                                     size_t memory = FreeMemory());
+                                     size_t memory = FreeMemoryAndSwap());
 
 // At 96 dpi, smaller where the longer side wouldn't fit. Nothing that the drawing names outside
 // itself is loaded. None when there is nothing to draw, or over 32 MiB.

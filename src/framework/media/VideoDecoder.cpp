@@ -208,7 +208,7 @@ VideoDecoder::VideoDecoder(const std::string& path, int threads)
     mError = "The selected video has invalid frame dimensions.";
     return;
   }
-  if (size_t(video.width) * size_t(video.height) * kBytesPerPixel > FreeMemory()) {
+  if (size_t(video.width) * size_t(video.height) * kBytesPerPixel > FreeMemoryAndSwap()) {
     mError = kVideoLacksMemory;
     return;
   }
