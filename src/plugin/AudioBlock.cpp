@@ -186,7 +186,7 @@ void Zarvine::PlayFullBlock() {
 
 // No oscillator sounds, but clocks, LFOs and arpeggiators go on.
 void Zarvine::PlayIdleBlock() {
-  SettleAutomation();
+  if (!song.IsHeard()) SettleAutomation();
   globals.RunArpeggiators(true, false);
   globals.MoveMaster(true, false);
   ensemble.Rest();

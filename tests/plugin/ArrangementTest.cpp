@@ -417,6 +417,17 @@ TEST_F(ClipTest, AreCutWithoutAClick) {
   }
 }
 
+TEST_F(ClipTest, EndAsQuietlyAsTheSongHasFadedThem) {
+  project.audioTracks.resize(2);
+  project.audioTracks[1].clips = {Tone(440, "a.wav")};
+  AddLane(kGlobalTrack, kParamMasterVolume, {{0, 0.5f}, {1, 0}});
+  Play();
+  host.Render(kBeat * 99 / 100);
+  const double end = host.Render(100).Peak();
+  synth.SetSequencerPlaying(false, 0);
+  EXPECT_LT(host.Render(kBeat).Peak(), end);
+}
+
 // Beats are rounded, so a clip of a whole file is often longer than it by a frame.
 TEST_F(ClipTest, ADrumKeepsItsFirstFrame) {
   project.audioTracks.resize(2);

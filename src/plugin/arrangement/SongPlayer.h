@@ -59,6 +59,7 @@ class SongPlayer {
   void RecordInput(const double* left, const double* right);
   // Adds the clips of the first track, "MIC SC", or of all others; the outputs may be null.
   void RenderAudio(double* left, double* right, bool inputSide);
+  bool IsHeard() const { return mSplices[0].IsHeard(); }    // clips, at the outputs
   void RenderClicks(double* left, double* right, int key);  // they follow the scale's root
 
   const FindSample findSample;  // any thread but the audio thread
