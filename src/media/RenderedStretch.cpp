@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cmath>
 
+#include "plugin/HeldKeys.h"
 #include "plugin/OfflineRender.h"
 #include "plugin/Transport.h"
 #include "plugin/arrangement/ArrangementPlayer.h"
@@ -29,6 +30,8 @@ RenderedStretch::RenderedStretch(Zarvine& plugin, float startBeat, float endBeat
   mLength = std::max<int64_t>(1, int64_t(std::ceil(beats * 60 / tempo * mRate - kRoundingError)));
   mWasPlaying = plugin.transport.playing;
   mBeatBefore = plugin.transport.position;
+  plugin.PlayWaitingMidi();
+  mWasPedalDown = plugin.heldKeys.IsPedalDown();
   plugin.Panic();
   plugin.player.BeginStretch({startBeat, endBeat});
   plugin.SetSequencerPlaying(true, startBeat);
@@ -39,6 +42,7 @@ RenderedStretch::~RenderedStretch() {
   mPlugin.Panic();
   mPlugin.player.EndStretch();
   mPlugin.SetSequencerPlaying(mWasPlaying, mBeatBefore);
+  if (mWasPedalDown) mPlugin.heldKeys.SetPedal(true);
   mPlugin.offlineRender.active = false;
 }
 

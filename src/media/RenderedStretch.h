@@ -47,7 +47,7 @@ class RenderedStretch {
   const double mRate;
   int64_t mLength = 0, mPosition = 0;
   std::vector<double> mLeft, mRight;  // one block
-  bool mWasPlaying = false;
+  bool mWasPlaying = false, mWasPedalDown = false;
   double mBeatBefore = 0;
 };
 

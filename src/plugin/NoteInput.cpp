@@ -34,7 +34,7 @@ bool MovesNotes(const IMidiMsg& message) {
 }  // namespace
 
 void Zarvine::ProcessMidiMsg(const IMidiMsg& message) {
-  if (offlineRender.active) return;
+  if (offlineRender.active) return missedControls.Keep(message);
   if (bulkUpdateActive && message.IsNoteOn()) return;  // another sound is on its way
   std::unique_lock lock(engineMutex, std::defer_lock);
   if (iplug::IsUiThread()) {
@@ -50,6 +50,9 @@ void Zarvine::ProcessMidiMsg(const IMidiMsg& message) {
 }
 
 void Zarvine::TakeWaitingMidi() {
+  if (!offlineRender.active) {
+    missedControls.TakeAll([this](const IMidiMsg& message) { TakeMidi(message); });
+  }
   for (IMidiMsg message; waitingMidi.Pop(message);) TakeMidi(message);
 }
 

@@ -17,6 +17,7 @@
 #include "framework/core/SpscRing.h"
 #include "plugin/EditorRequests.h"
 #include "plugin/EngineMutex.h"
+#include "plugin/MissedControls.h"
 #include "plugin/ModifiedState.h"
 #include "plugin/PluginInfo.h"
 
@@ -474,8 +475,9 @@ class Zarvine : public iplug::PluginBase {
   bool automationMoves = false;                    // what changes now; under the engine lock
   // Messages that came while the engines were busy; played by whoever holds the lock next.
   iplug::SpscRing<iplug::IMidiMsg, 1024> waitingMidi;
-  MidiEventQueue comingMidi;  // of later frames
-  int newestMidi = 0;         // frame of the newest message that no block has played
+  MissedControls missedControls;  // while a song renders
+  MidiEventQueue comingMidi;      // of later frames
+  int newestMidi = 0;             // frame of the newest message that no block has played
   Ensemble& ensemble;
   SongPlayer& song;  // which `project`, `player` and the like belong to
 };

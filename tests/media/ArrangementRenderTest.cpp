@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <future>
 
+#include "engine/ZarvineDSP.h"
 #include "framework/media/AudioDecoder.h"
 #include "framework/media/WavFile.h"
 #include "media/OscillatorMedia.h"
@@ -202,6 +203,35 @@ TEST_F(OfflineRenders, WhatIsEditedMeanwhileIsInTheSongButNotInTheFile) {
     synth.SetTempo(120);
     synth.SubmitProject(before, 0);
     editor.FollowProject();
+  }
+}
+
+TEST_F(OfflineRenders, PedalAndWheelsStandAfterItWhereTheyWereLeft) {
+  const auto control = [](int number, int value) {
+    return iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, number, value);
+  };
+  const auto bend = [](int value) {
+    return iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, value & 127, value >> 7);
+  };
+  ProjectSnapshot project;
+  AddNote(project, 0);
+  synth.SubmitProject(project, 0);
+  for (const bool isLifted : {false, true}) {
+    for (const auto& message : {control(64, 127), control(1, 127), bend(0)}) host.Midi(message);
+    host.Render(1000);
+    const auto play = [&, isDone = false](float) mutable {
+      if (std::exchange(isDone, true)) return;
+      for (int moves = 0; moves < 5000; ++moves) synth.ProcessMidiMsg(bend(moves));
+      synth.ProcessMidiMsg(bend(8192));
+      synth.ProcessMidiMsg(control(1, 0));
+      if (isLifted) synth.ProcessMidiMsg(control(64, 0));
+    };
+    ASSERT_TRUE(Render(0, 4, folder / "song.wav", play));
+    host.Note(60, 100, 0, 1000);
+    host.Render(22050);
+    EXPECT_EQ(synth.engines[0].modulation.pitchBend, 0);
+    EXPECT_EQ(synth.engines[0].modulation.modWheel, 0);
+    EXPECT_EQ(synth.engines[0].IsVoiceSoundingForKey(60), !isLifted);
   }
 }
 
