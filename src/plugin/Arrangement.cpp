@@ -44,14 +44,16 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
   if (expectedRevision != 0 && expectedRevision != projectRevision) return 0;
   const bool isForLater = song.rendered && offlineRender.active;
   for (int o = 0; o < kOscillators; ++o) {
-    const int solo = ParamIndex::Block(o, kSlotSolo);
+    const int index = ParamIndex::Block(o, kSlotSolo);
+    iplug::IParam& solo = *GetParam(index);
     const bool soloed = next.tracks[size_t(o)].soloed;
+    const auto isSo = [soloed](double value) { return (value >= 0.5) == soloed; };
     // An edit that leaves it alone knows nothing of a switch that the next block will take.
     const bool isEdited = expectedRevision == 0 || soloed != project.tracks[size_t(o)].soloed;
-    if (!isEdited || GetParam(solo)->Bool() == soloed) continue;
-    GetParam(solo)->Set(soloed);
+    if (!isEdited || (isSo(solo.Value()) && isSo(solo.OwnValue()))) continue;
+    solo.Set(soloed);
     if (!isForLater) engines[size_t(o)].SetParam(kSlotSolo, soloed);
-    automatedParams.Mark(solo);
+    automatedParams.Mark(index);
     requests.Ask(kTellHost);
   }
   if (expectedRevision == 0) {

@@ -619,6 +619,23 @@ TEST_F(ArrangementEditorTest, UndoLeavesWhatALaneSoloedAlone) {
   }
 }
 
+TEST_F(ArrangementEditorTest, UndoBringsSoloBackWhileALaneHoldsIt) {
+  const int solo = ParamIndex::Block(0, kSlotSolo);
+  edit.ToggleSolo(0);
+  edit.tracks[0].lanes = {{solo, "", {{0, 1}}, false}};
+  edit.Edited();
+  edit.transport.StartPlayback();
+  host.Render(24000);
+  edit.Idle();
+  edit.ToggleSolo(0);
+  EXPECT_EQ(synth.GetParam(solo)->OwnValue(), 0);
+  host.Render(24000);
+  EXPECT_TRUE(synth.GetParam(solo)->Bool());
+  EXPECT_TRUE(Undo());
+  edit.transport.StopPlayback();
+  EXPECT_TRUE(synth.GetParam(solo)->Bool());
+}
+
 TEST_F(ArrangementEditorTest, ALaneIsCalledAsItsMacroIsNow) {
   const AutomationLane& lane = edit.tracks[kGlobalTrack].lanes[0];
   EXPECT_EQ(edit.LaneName(lane), "Macro 1");
