@@ -124,9 +124,8 @@ void IParam::DefineCopy(const IParam& other, const std::string& name) {
 }
 
 void IParam::Set(double plain) {
-  const double value = Constrain(plain);
-  mOwnValue = value;
-  mValue = value;
+  mOwnValue = Constrain(plain);
+  Return();
   Settle();
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cmath>
 #include <limits>
 #include <thread>
@@ -59,6 +60,28 @@ TEST(IParam, ReturnsToWhatAHandSetsAtThatMoment) {
     ASSERT_EQ(param.Value(), kLast);
     ASSERT_EQ(param.HeardValue(), kLast);
   }
+}
+
+TEST(IParam, IsOneValueAlsoWhenWindowAndHostSetItAtOnce) {
+  constexpr int kRounds = 20000;
+  IParam param;
+  std::atomic<int> begun = 0, done = 0;
+  std::thread host([&] {
+    for (int round = 1; round <= kRounds; ++round) {
+      while (begun < round) std::this_thread::yield();
+      param.Set(0.25);
+      done = round;
+    }
+  });
+  int torn = 0;
+  for (int round = 1; round <= kRounds; ++round) {
+    begun = round;
+    param.Set(0.75);
+    while (done < round) std::this_thread::yield();
+    torn += param.Value() != param.OwnValue() || param.HeardValue() != param.OwnValue();
+  }
+  host.join();
+  EXPECT_EQ(torn, 0);
 }
 
 TEST(IParam, OnlySteppedKindsRound) {
