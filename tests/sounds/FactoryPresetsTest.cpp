@@ -145,6 +145,25 @@ TEST(FactoryContent, StruckAndPluckedSoundsRingUnderHeldKeys) {
   }
 }
 
+// What rings long needs voices for all that the pedal holds.
+TEST(FactoryContent, ABassNoteRingsOnBelowARunOfOthers) {
+  const FactoryUser factory;
+  constexpr int kSecond = 48000, kBass = 36;
+  for (const std::string name :
+       {"Keys/Grand", "Keys/Reed Piano", "Plucks/Concert Harp", "Bells/Vibes"}) {
+    const auto bass = [&](int others) {
+      TestHost host;
+      LoadPreset(factory.presets + "/" + name + ".fxp", host.Make<zarvine::Zarvine>());
+      host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 64, 127));
+      host.Note(kBass, 100, 0, kSecond);
+      for (int i = 0; i < others; ++i) host.Note(72 + i * 5 % 17, 40, (i + 2) * kSecond / 10, 4800);
+      const double hz = 440 * std::exp2((kBass - 69) / 12.0);
+      return host.Render(4 * kSecond).LevelAt(hz, 0, 3 * kSecond);
+    };
+    EXPECT_GT(bass(30), 0.3 * bass(0)) << name;
+  }
+}
+
 // More of an echo is less of the sound itself, unless that gets louder.
 TEST(FactoryContent, WiderIsAsLoud) {
   const FactoryUser factory;
