@@ -113,16 +113,18 @@ TEST(FactoryContent, StruckAndPluckedSoundsRingUnderHeldKeys) {
   const FactoryUser factory;
   struct {
     const char* name;
-    double least, most;  // how far a chord has fallen after 4 s, dB
+    double least, most;  // how far a chord has fallen after so many seconds, dB
+    int after = 4;
   } const kSounds[] = {{"Keys/Grand", 17, 25},           {"Keys/Attic Piano", 17, 25},
                        {"Keys/Parlour Upright", 17, 25}, {"Keys/Dusk Suitcase", 17, 25},
                        {"Keys/Reed Piano", 17, 25},      {"Bells/Vibes", 17, 25},
                        {"Bells/Bowls at Dawn", 0, 25},   {"Bells/Abbey", 0, 25},
                        {"Plucks/Nylon Guitar", 20, 35},  {"Plucks/Steel Strings", 20, 35},
                        {"Plucks/Concert Harp", 20, 35},  {"Plucks/Dulcimer", 20, 35},
-                       {"Plucks/Koto", 20, 35},          {"Keys/Velvet Wire", 20, 35}};
+                       {"Plucks/Koto", 20, 35},          {"Keys/Velvet Wire", 20, 35},
+                       {"Plucks/Kalimba", 20, 35, 2}};
   constexpr int kSecond = 48000;
-  for (const auto& [name, least, most] : kSounds) {
+  for (const auto& [name, least, most, after] : kSounds) {
     // How far these keys have fallen after so many seconds.
     const auto fallen = [&](std::initializer_list<int> keys, int seconds) {
       TestHost host;
@@ -136,12 +138,12 @@ TEST(FactoryContent, StruckAndPluckedSoundsRingUnderHeldKeys) {
       return 20 *
              std::log10(level(0, kSecond / 5) / level(middle - kSecond / 8, middle + kSecond / 8));
     };
-    const double chord = fallen({48, 52, 55, 60}, 4);
+    const double chord = fallen({48, 52, 55, 60}, after);
     EXPECT_GE(chord, least) << name;
     EXPECT_LE(chord, most) << name;
-    const double high = fallen({74}, 2);
+    const double high = fallen({74}, after / 2);
     EXPECT_LT(high, 40) << name;
-    EXPECT_GT(high, fallen({38}, 2)) << name;
+    EXPECT_GT(high, fallen({38}, after / 2)) << name;
   }
 }
 

@@ -14,8 +14,9 @@ constexpr struct {
   const char* name;
   double seconds;  // until its lowest tone is 60 dB quieter
 } kLong[] = {
-    {"Nylon String", 14}, {"Steel String", 17}, {"Harp", 15}, {"Lute", 14}, {"Zither", 15},
-    {"Vibraphone", 23},   {"Music Box", 9},     {"Glass", 7}, {"Bowl", 24}, {"Church Bell", 20},
+    {"Nylon String", 14}, {"Steel String", 17}, {"Harp", 15},        {"Lute", 14},
+    {"Zither", 15},       {"Kalimba", 4.5},     {"Vibraphone", 23},  {"Music Box", 9},
+    {"Glass", 7},         {"Bowl", 24},         {"Church Bell", 20},
 };
 
 struct String {
