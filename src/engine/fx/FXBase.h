@@ -11,8 +11,9 @@ namespace zarvine {
 // It must not click. What a knob turns glides. With SoftInput a line leads in what comes after a
 // rest, and a filter what comes after another type; FxPedalSlot does so where a pedal before this
 // one has changed at once, and fades in what a new one hears. PedalBreaks.cpp must know which
-// parameters switch the sound, and PedalBreaks.h which is the mix. What reads between samples, or
-// follows from one to the next, CreateFxPedal wraps in SameAtAnyRate.
+// parameters switch the sound, and PedalBreaks.h which is the mix. Reading between samples and
+// simple filters take treble off that depends on the sample rate: CreateFxPedal wraps pedals with
+// such in SameAtAnyRate.
 class FXBase {
  public:
   virtual ~FXBase() = default;
