@@ -76,7 +76,7 @@ std::optional<Picture> DecodePngOrJpeg(std::span<const uint8_t> file, const char
   // Upright, as the camera noted it; a reference of our own.
   const GOwned<GdkPixbuf> decoded(gdk_pixbuf_apply_embedded_orientation(read));
   if (!decoded) throw std::bad_alloc();
-  loader.reset();                                                 // with the picture as it lay
+  loader.reset();
   const int channels = gdk_pixbuf_get_n_channels(decoded.get());  // 3 or 4
   const ptrdiff_t rowBytes = gdk_pixbuf_get_rowstride(decoded.get());
   Picture picture{gdk_pixbuf_get_width(decoded.get()), gdk_pixbuf_get_height(decoded.get()), {}};
