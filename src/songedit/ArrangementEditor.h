@@ -166,7 +166,8 @@ class ArrangementEditor : public SeqModel, public OpenProject {
     bool isStep = true;       // of the history
   };
   void Submit(const Commit& commit);
-  void AddToHistory(const ProjectSnapshot& next, bool isRecorded);
+  void AddToHistory(const ProjectSnapshot& before, const ProjectSnapshot& after, bool isRecorded);
+  ProjectSnapshot WithOwnSolos(ProjectSnapshot project) const;
   void CloseStep();  // unless more of it is to come
   bool AdoptExternalFlagChanges();
   void FollowTimeSignature();

@@ -164,12 +164,13 @@ void ArrangementEditor::Submit(const Commit& commit) {
     next.Sanitize();
     const bool wasRepaired = !(next == edited);
     if (next == committedProject && !wasRepaired) return;
+    const ProjectSnapshot before = WithOwnSolos(committedProject);
     const uint64_t revision = plugin.SubmitProject(next, knownRevision);
     if (revision == 0) continue;
 
     knownRevision = revision;
     if (commit.isStep) {  // else it follows from what was there, such as links of a loaded sound
-      AddToHistory(next, commit.isRecorded);
+      AddToHistory(before, WithOwnSolos(next), commit.isRecorded);
       plugin.stateModified = true;
       plugin.requests.Ask(kRedrawPresetName);
     }
@@ -185,17 +186,21 @@ void ArrangementEditor::Submit(const Commit& commit) {
 
 // ---- Steps of the history
 
-void ArrangementEditor::AddToHistory(const ProjectSnapshot& next, bool isRecorded) {
+void ArrangementEditor::AddToHistory(const ProjectSnapshot& before, const ProjectSnapshot& after,
+                                     bool isRecorded) {
   if (!isRecorded) EndRecordedStep();
   if (!plugin.history.PendingProjectEdit()) mOpenStepIsRecorded = isRecorded;
   const bool goesOn = isRecorded || dragEditOpen || editGroupDepth > 0;
-  ProjectSnapshot before = committedProject, after = next;
-  for (int o = 0; o < kOscillators; ++o) {
-    bool &was = before.tracks[size_t(o)].soloed, &is = after.tracks[size_t(o)].soloed;
-    // A lane may solo a track for a while: undo would do so for good.
-    if (was == is) was = is = plugin.OwnParamValue(ParamIndex::Block(o, kSlotSolo)) >= 0.5;
-  }
   plugin.history.RecordProjectEdit(before, after, goesOn);
+}
+
+// A lane may solo a track for a while: undo would do so for good.
+ProjectSnapshot ArrangementEditor::WithOwnSolos(ProjectSnapshot project) const {
+  for (int o = 0; o < kOscillators; ++o) {
+    const int solo = ParamIndex::Block(o, kSlotSolo);
+    project.tracks[size_t(o)].soloed = plugin.OwnParamValue(solo) >= 0.5;
+  }
+  return project;
 }
 
 void ArrangementEditor::EndRecordedStep() {

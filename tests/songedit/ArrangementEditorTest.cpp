@@ -636,6 +636,20 @@ TEST_F(ArrangementEditorTest, UndoBringsSoloBackWhileALaneHoldsIt) {
   EXPECT_TRUE(synth.GetParam(solo)->Bool());
 }
 
+TEST_F(ArrangementEditorTest, UndoSolosNoTrackThatOnlyALaneHadSoloed) {
+  const int solo = ParamIndex::Block(0, kSlotSolo);
+  edit.tracks[0].lanes = {{solo, "", {{0, 1}}, false}};
+  edit.Edited();
+  edit.transport.StartPlayback();
+  host.Render(24000);
+  edit.Idle();
+  ASSERT_TRUE(edit.tracks[0].soloed);
+  edit.ToggleSolo(0);
+  edit.transport.StopPlayback();
+  EXPECT_TRUE(Undo());
+  EXPECT_EQ(synth.GetParam(solo)->OwnValue(), 0);
+}
+
 TEST_F(ArrangementEditorTest, ALaneIsCalledAsItsMacroIsNow) {
   const AutomationLane& lane = edit.tracks[kGlobalTrack].lanes[0];
   EXPECT_EQ(edit.LaneName(lane), "Macro 1");
