@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/ZarvineDSP.h"
+#include "framework/core/UiLoop.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/SongPlayer.h"
@@ -112,6 +113,7 @@ void Zarvine::FollowAutomation(int follower, int param) {
 
 // UI thread: controls and host follow what the arrangement has moved.
 void Zarvine::ShowAutomatedParams() {
+  if (!iplug::IsUiThread()) return;  // a host loads a project: they would come later, as an edit
   pushingAutomatedValues = true;
   automatedParams.TakeAll([this](int param) {
     SendParameterValueFromDelegate(param, GetParam(param)->Normalized(), true);

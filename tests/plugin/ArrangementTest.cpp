@@ -752,6 +752,9 @@ TEST_F(ArrangementTest, TheHostHearsOfASwitchThatFollowsButNotOfARestoredOne) {
   host.Render(2000);
   EXPECT_EQ(host.calls, isTold);
   EXPECT_FALSE(synth.stateModified) << "what came before the state has gone";
+  std::thread([&] { EXPECT_TRUE(synth.HostLoadState(state.data(), state.size())); }).join();
+  host.Render(2000);
+  EXPECT_FALSE(synth.stateModified) << "hosts load on any thread";
 }
 
 // Its notes would all begin again.

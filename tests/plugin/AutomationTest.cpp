@@ -5,6 +5,7 @@
 #include <future>
 #include <map>
 #include <random>
+#include <thread>
 #include <vector>
 
 #include "engine/ZarvineDSP.h"
@@ -99,6 +100,23 @@ TEST_F(AutomationTest, ASongThatFadesLeavesTheInstrumentAsLoudAsBefore) {
     EXPECT_FALSE(synth.stateModified);
     EXPECT_TRUE(host.calls.empty());
   }
+}
+
+// Hosts load on any thread, and without a window it ticks there.
+TEST_F(AutomationTest, ASoundThatEndsTheSongIsNotChangedByIt) {
+  AddLane(kGlobalTrack, kParamMasterVolume, {{0, 1}, {4, 0}});
+  Submit();
+  Play();
+  host.Render(kBeat);
+  std::vector<uint8_t> state;
+  ASSERT_TRUE(synth.HostSaveState(state));
+  synth.stateModified = false;
+  std::thread([&] {
+    EXPECT_TRUE(synth.HostLoadState(state.data(), state.size()));
+    synth.Tick();
+  }).join();
+  host.Render(kBeat);
+  EXPECT_FALSE(synth.stateModified);
 }
 
 TEST_F(AutomationTest, AFadeIsNotHeardBackwardsWhenTheSongStops) {

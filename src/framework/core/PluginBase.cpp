@@ -139,7 +139,9 @@ bool PluginBase::HostLoadState(const void* bytes, size_t size) {
   ByteChunk chunk;
   chunk.Append(bytes, size);
   if (UnserializeState(chunk, 0) < 0) return false;
-  mChangedByHost.TakeAll([](int) {});  // the state has replaced it
+  for (ChangedSet* changes : {&mChangedByHost, &mChangedByDelegate}) {
+    changes->TakeAll([](int) {});  // the state has replaced them
+  }
   mStateRestored = true;
   return true;
 }
