@@ -210,7 +210,7 @@ constexpr Hint kElementHints[] = {
     {50003, 50003, "Noise Toggle: Enable or disable additive noise on the waveform."},
     {50004, 50004, "Noise Amplitude: Drag up/down to adjust the intensity of the noise."},
     {50005, 50005, "Done: Apply changes and return to the main editor."},
-    {50006, 50006, "Reset: Revert the waveform to a triangle."},
+    {50006, 50006, "Reset: Revert the waveform to a soft triangle."},
     {50007, 50007,
      "Control Point: Drag to move, Right-Click to delete. Use Mouse Wheel to adjust curve."},
     {50008, 50008,

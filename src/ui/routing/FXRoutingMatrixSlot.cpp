@@ -72,7 +72,7 @@ void FXRoutingMatrixSlot::Draw(IGraphics& g) {
   }
   g.DrawRoundRect({150, 255, 255, 255}, r, 3);
   if (mMouseIsOver) {
-    g.FillRoundRect({80, 255, 255, 255}, r, 3);
+    g.FillRoundRect({30, 255, 255, 255}, r, 3);  // white names stay readable
     g.DrawRoundRect(kWhite, r, 3, 1.5f);
   }
   std::string text = "OSC" + std::string(mIsVolume ? " " : "") + std::to_string(mOscillator + 1);

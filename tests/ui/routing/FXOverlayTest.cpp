@@ -98,15 +98,15 @@ TEST_F(FXOverlayTest, TheNamesOfOpenSendsCanBeRead) {
   for (int o = 0; o < kOscillators; ++o) synth.EditParam(ParamIndex::RoutingMatrixParam(0, o), 1);
   ASSERT_TRUE(editor.Graphics().Resize(1740, 1156, 1));
   OpenBoard();
-  const TestImage image = editor.Pixels();
+  TestImage image;
   const auto brightness = [&](float x, float y) {  // as an eye sees it, 0..1
     const uint32_t argb = image.At(int(x), int(y));
     const auto part = [&](int shift) { return std::pow(double(argb >> shift & 255) / 255, 2.2); };
     return 0.21 * part(16) + 0.72 * part(8) + 0.07 * part(0);
   };
-  for (const FXRoutingMatrixSlot* slot : Shown<FXRoutingMatrixSlot>()) {
-    if (slot->GetParamIdx() >= ParamIndex::RoutingMatrixParam(1, 0)) continue;
-    const IRECT& r = slot->mRECT;
+  const auto contrastOf = [&](const IRECT& r) {
+    editor.Advance(40);
+    image = editor.Pixels();
     const double ground = brightness(r.L + 5, r.CentreY());
     double contrast = 1;
     for (float y = r.CentreY() - 5; y < r.CentreY() + 5; ++y) {
@@ -116,7 +116,13 @@ TEST_F(FXOverlayTest, TheNamesOfOpenSendsCanBeRead) {
             std::max(contrast, (std::max(ink, ground) + 0.05) / (std::min(ink, ground) + 0.05));
       }
     }
-    EXPECT_GT(contrast, 3) << slot->GetParamIdx();
+    return contrast;
+  };
+  for (const FXRoutingMatrixSlot* slot : Shown<FXRoutingMatrixSlot>()) {
+    if (slot->GetParamIdx() >= ParamIndex::RoutingMatrixParam(1, 0)) continue;
+    EXPECT_GT(contrastOf(slot->mRECT), 3) << slot->GetParamIdx();
+    editor.Move(OpenedEditor::CentreOf(slot));
+    EXPECT_GT(contrastOf(slot->mRECT), 3) << slot->GetParamIdx() << " under the pointer";
   }
 }
 
