@@ -71,12 +71,14 @@ class TestHost : public iplug::HostLink {
     bool operator==(const Call&) const = default;
   };
   std::vector<Call> calls;
+  int changes = 0;  // that no parameter tells
   bool allowsResize = true;
 
   void BeginEdit(int param) override { calls.push_back({Call::BeginEdit, param}); }
   void PerformEdit(int param, double n) override { calls.push_back({Call::PerformEdit, param, n}); }
   void EndEdit(int param) override { calls.push_back({Call::EndEdit, param}); }
   void ParametersChanged() override { calls.push_back({Call::ParametersChanged}); }
+  void StateChanged() override { ++changes; }
   bool RequestResize(int width, int height) override;
   void RestartAudio() override { calls.push_back({Call::RestartAudio}); }
 

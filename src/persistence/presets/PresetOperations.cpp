@@ -93,6 +93,7 @@ bool PresetLibrary::SavePresetAs(const std::string& name) {
     if (folder.empty() || error || !WriteFxpFile(path, safeName, state)) continue;
     SetCurrentPresetPath(path);
     mOwner.stateModified = false;
+    mOwner.Instance().host->StateChanged();  // the name is part of what it saves
     mOwner.autosave.RescueAtOnce();
     Rescan();
     return true;
@@ -167,7 +168,10 @@ bool PresetLibrary::RenamePreset(const std::string& path, const std::string& new
   const std::string target =
       fs::path(path).parent_path() / (iplug::SanitizePresetName(newName) + ".fxp");
   if (!iplug::MoveReplacing(path, target)) return false;
-  if (mCurrentPresetPath == path) SetCurrentPresetPath(target);
+  if (mCurrentPresetPath == path) {
+    SetCurrentPresetPath(target);
+    mOwner.Instance().host->StateChanged();
+  }
   mOwner.autosave.RescueAtOnce();
   Rescan();
   return true;

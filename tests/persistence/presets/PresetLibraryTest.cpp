@@ -103,8 +103,12 @@ TEST_F(Presets, SavingGoesBesideTheLoadedOne) {
   ASSERT_TRUE(library.LoadPresetFile(own + "Pads/Soft.fxp"));
   host.Render(9600);
   EXPECT_EQ(library.CurrentDisplayName(), "Soft") << "playing is no change";
+  host.changes = 0;
   ASSERT_TRUE(library.SavePresetAs("Softer"));
   EXPECT_EQ(Loaded(), "user presets/Pads/Softer.fxp 3");
+  EXPECT_EQ(host.changes, 1) << "hosts keep its name";
+  ASSERT_TRUE(library.RenamePreset(library.CurrentPresetPath(), "Softest"));
+  EXPECT_EQ(host.changes, 2);
 }
 
 TEST_F(Presets, AChangedFactorySoundGoesOnUnderItsNewName) {
