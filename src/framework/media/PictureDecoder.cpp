@@ -167,7 +167,8 @@ std::optional<Picture> DecodeHeif(std::span<const uint8_t> file, size_t memory) 
             height = heif_image_handle_get_ispe_height(found);
   if (!IsSaneSize(width, height)) return {};
   if (!Fits(width, height, memory)) throw std::bad_alloc();
-  heif_context_set_maximum_image_size_limit(context.get(), LargestHeifSide(width, height));
+  const int largest = LargestHeifSide(width, height);
+  heif_context_set_maximum_image_size_limit(context.get(), largest);
   heif_image* decoded = nullptr;
   heif_decode_image(found, &decoded, heif_colorspace_RGB, heif_chroma_interleaved_RGBA, nullptr);
   const std::unique_ptr<heif_image, Release<heif_image_release>> image(decoded);
@@ -178,6 +179,7 @@ std::optional<Picture> DecodeHeif(std::span<const uint8_t> file, size_t memory) 
   Picture picture{heif_image_get_width(decoded, heif_channel_interleaved),
                   heif_image_get_height(decoded, heif_channel_interleaved),
                   {}};
+  if (std::max(picture.width, picture.height) > largest) return {};  // old libraries mind no limit
   const size_t row = size_t(picture.width) * 4;
   picture.rgba.resize(row * size_t(picture.height));
   for (int y = 0; y < picture.height; ++y) {
