@@ -10,7 +10,7 @@
 namespace zarvine {
 namespace {
 
-constexpr double kRate = 48000, kTuning = 440;
+constexpr double kSampleRate = 48000, kTuning = 440;
 
 KeyList Keys(std::initializer_list<int> keys) {
   KeyList list;
@@ -32,13 +32,13 @@ std::vector<int> Sources(ChordGlide& glide, std::initializer_list<int> keys) {
 
 TEST(ChordGlide, NotesWithinFiftyMillisecondsAreOneChord) {
   ChordGlide glide;
-  glide.NoteOn(60, 0, kRate, true);
-  glide.NoteOn(64, 1440, kRate, true);
+  glide.NoteOn(60, 0, kSampleRate, true);
+  glide.NoteOn(64, 1440, kSampleRate, true);
   EXPECT_EQ(Sources(glide, {60, 64}), (std::vector{-1, -1}));  // there is nothing to come from
   glide.NoteOff(60);
   glide.NoteOff(64);
-  glide.NoteOn(62, 5280, kRate, true);
-  glide.NoteOn(67, 5300, kRate, true);
+  glide.NoteOn(62, 5280, kSampleRate, true);
+  glide.NoteOn(67, 5300, kSampleRate, true);
   EXPECT_EQ(Sources(glide, {62, 67}), (std::vector{60, 64}));
   EXPECT_EQ(Sources(glide, {62, 67}), (std::vector{-1, -1}));  // only once
 }
@@ -57,9 +57,9 @@ TEST(ChordGlide, KeptNotesStayAndOthersTakeWhatIsLeft) {
   };
   for (const Case& one : cases) {
     ChordGlide glide;
-    for (int key : one.before) glide.NoteOn(key, 0, kRate, true);
+    for (int key : one.before) glide.NoteOn(key, 0, kSampleRate, true);
     for (int key : one.before) glide.NoteOff(key);
-    for (int key : one.after) glide.NoteOn(key, 9600, kRate, true);
+    for (int key : one.after) glide.NoteOn(key, 9600, kSampleRate, true);
     EXPECT_EQ(Sources(glide, one.after), one.sources) << *one.after.begin();
   }
 }
