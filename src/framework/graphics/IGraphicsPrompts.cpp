@@ -50,8 +50,9 @@ void IGraphics::CreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT
 
 void IGraphics::DoCreatePopupMenu(IControl* control, IPopupMenu& menu, const IRECT& anchor) {
   if (menu.Count() == 0 || !mPresenter || !mPresenter->IsFree() || mPopup.control) return;
-  mPopup = {.control = control, .savedValue = control->GetValue()};
-  if (control->GetParam()) mDelegate->BeginInformHostOfParamChangeFromUI(control->GetParamIdx());
+  const IParam* param = control->GetParam();
+  mPopup = {.control = control, .savedValue = param ? param->OwnNormalized() : control->GetValue()};
+  if (param) mDelegate->BeginInformHostOfParamChangeFromUI(control->GetParamIdx());
   mPointer.HidePointer(false, false);
   mPointer.MovePress(control, mPresenter.get());
   mPresenter->Open(menu, anchor);

@@ -57,12 +57,8 @@ BlendModeButton::Mode BlendModeButton::ModeOf(int oscillator) const {
 
 void BlendModeButton::SetMode(int oscillator, const Mode& mode) {
   Zarvine& plugin = PluginOf(*this);
-  const auto set = [&plugin](int param, double value) {
-    if (plugin.ParamValue(param) == value) return;
-    plugin.SendParameterValueFromUI(param, plugin.GetParam(param)->Normalize(value));
-  };
-  set(ParamIndex::PerOscSpectralBlend(oscillator), mode.spectral);
-  set(ParamIndex::Block(oscillator, kSlotBlend), mode.blend);
+  plugin.EditParam(ParamIndex::PerOscSpectralBlend(oscillator), mode.spectral);
+  plugin.EditParam(ParamIndex::Block(oscillator, kSlotBlend), mode.blend);
   SetDirty(false);  // also when only the spectral mode changed
 }
 
@@ -76,7 +72,11 @@ void BlendModeButton::Choose(int tag) {
 }
 
 void BlendModeButton::RememberModes() {
-  for (int o = 0; o < kOscillators; ++o) mSavedModes[size_t(o)] = ModeOf(o);
+  const Zarvine& plugin = PluginOf(*this);
+  for (int o = 0; o < kOscillators; ++o) {
+    mSavedModes[size_t(o)] = {plugin.OwnParamValue(ParamIndex::Block(o, kSlotBlend)),
+                              plugin.OwnParamValue(ParamIndex::PerOscSpectralBlend(o))};
+  }
 }
 
 void BlendModeButton::RestoreModes() {

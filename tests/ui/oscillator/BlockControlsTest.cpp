@@ -9,6 +9,7 @@
 #include "persistence/PanelState.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "ui/kit/HintTarget.h"
@@ -337,6 +338,35 @@ TEST_F(BlockControlsTest, AModulationsGainIsSetOnACardBelowItsSwitch) {
   window.Move(anchor);
   window.Advance(100);
   EXPECT_TRUE(card->IsOpen());
+}
+
+TEST_F(BlockControlsTest, ADismissedMenuTakesNothingOverFromALane) {
+  const int spectral = ParamIndex::PerOscSpectralBlend(2);
+  const std::vector<double> before = Values();
+  ProjectSnapshot project;
+  for (int slot : {kSlotBlend, kSlotWaveform, kSlotSendTo}) {
+    project.tracks[2].lanes.push_back({ParamIndex::Block(2, slot), "", {{0, 0.3f}}, false});
+  }
+  project.tracks[2].lanes.push_back({spectral, "", {{0, 0.5f}}, false});
+  synth.SubmitProject(project, 0);
+  for (int slot : {kSlotBlend, kSlotWaveform, kSlotSendTo}) {
+    synth.SetSequencerPlaying(true, 0);
+    window.Advance(kPause);
+    host.Render(4800);
+    const int param = ParamIndex::Block(2, slot);
+    EXPECT_NE(Value(param), before[size_t(param)]);
+    for (const PanelChild& child : synth.editor->panelChildren) {
+      IControl* const control = child.control;
+      const bool isMenu = dynamic_cast<WaveformMenu*>(control) ||
+                          dynamic_cast<BlendModeButton*>(control) ||
+                          dynamic_cast<MultiTargetMenuControl*>(control);
+      if (isMenu && control->GetParamIdx() == param) window.Click(window.CentreOf(control));
+    }
+    ASSERT_TRUE(window.Graphics().PopupOwner()) << slot;
+    window.KeyDown(IKeyPress::kEscape);
+    synth.SetSequencerPlaying(false, 0);
+    EXPECT_EQ(Values(), before) << slot;
+  }
 }
 
 TEST_F(BlockControlsTest, ABlendIsHeardWhileThePointerRestsOnIt) {
