@@ -81,16 +81,28 @@ void SeqTransport::SeekTo(float beat) {
     const float unit = mEdit.BeatUnitLength();
     const float last = std::max(mEdit.lengthBeats - unit, 0.0f);
     mEdit.locateBeat = std::clamp(std::round(beat / unit) * unit, 0.0f, last);
-    if (std::exchange(mEdit.queuedRegion, -1) >= 0) {  // there is one jump at a time
+    const bool endsRegion = LeaveRegion(mEdit.locateBeat);
+    if (std::exchange(mEdit.queuedRegion, -1) >= 0 || endsRegion) {  // there is one jump at a time
       mEdit.plugin.CancelSequencerJump();
       ApplyPlayRange();  // a loop may have waited for its bar, too
     }
     mEdit.plugin.QueueSequencerJump(mEdit.locateBeat, mEdit.BarLengthBeats(), -1, -1);
   } else {
     mEdit.plugin.CancelSequencerJump();
+    if (LeaveRegion(beat)) ApplyPlayRange();
     Locate(beat);
   }
   mEdit.TellWindow();
+}
+
+// A region plays on to the loop. From a place outside the region its end may be far, or never come:
+// there the loop plays at once.
+bool SeqTransport::LeaveRegion(float beat) {
+  if (mEdit.activeRegion < 0 || !mEdit.HasLoop()) return false;
+  const SeqRegion& region = mEdit.regions[size_t(mEdit.activeRegion)];
+  if (beat >= region.start && beat < region.end) return false;
+  mEdit.activeRegion = -1;
+  return true;
 }
 
 // While it is stopped.

@@ -40,6 +40,7 @@ class SeqTransport {
   void FollowRanges(const Ranges& before);  // what is still there plays on, or waits for its bar
 
  private:
+  bool LeaveRegion(float beat);
   void RestoreLoop();
   void ReadPosition();
   void FollowRegions();

@@ -226,13 +226,15 @@ TEST_F(ArrangementEditorTest, ASeekStaysInWhatTheRulerShows) {
   host.Render(96'000);
   EXPECT_EQ(LastBeat(host, edit), 5);
 
-  edit.transport.PlayRegion(0);
-  host.Render(120'000);
-  edit.Idle();
-  ASSERT_EQ(edit.activeRegion, 0);
-  edit.transport.SeekTo(11);
-  host.Render(240'000);
-  EXPECT_EQ(LastBeat(host, edit), 5) << "the region leads into the loop all the same";
+  for (const bool leaves : {false, true}) {
+    edit.transport.PlayRegion(0);
+    host.Render(120'000);
+    edit.Idle();
+    ASSERT_EQ(edit.activeRegion, 0);
+    edit.transport.SeekTo(leaves ? 3 : 11);
+    host.Render(leaves ? 96'000 : 240'000);
+    EXPECT_EQ(LastBeat(host, edit), 5) << "the region leads into the loop all the same";
+  }
 
   edit.transport.StopPlayback();
   edit.transport.SetLoop(0, 0);
