@@ -87,9 +87,8 @@ void Zarvine::ApplyAutomationValue(int track, int target, float value) {
   if (!param) return;
   const double before = param->Value();
   param->Move(value);
-  if (param->Value() == before) return;
-  movedParams.Mark(target);
-  AutomationMoved(target);
+  movedParams.Mark(target);  // also when a hand has moved it at this moment
+  if (param->Value() != before) AutomationMoved(target);
 }
 
 void Zarvine::AutomationMoved(int param) {
