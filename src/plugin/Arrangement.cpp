@@ -78,13 +78,20 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
 
 void Zarvine::BeginRenderedSong() {
   const std::scoped_lock lock(projectMutex, engineMutex);  // no block is under way
+  ApplyChangedParams();
   song.rendered = std::make_unique<ProjectSnapshot>(project);
+  song.renderedRevision = projectRevision;
   offlineRender.tempo = project.tempo;
   offlineRender.active = true;
 }
 
 void Zarvine::EndRenderedSong() {
   offlineRender.active = false;
+  std::unique_ptr<ProjectSnapshot> rendered;
+  {
+    const std::scoped_lock lock(projectMutex, engineMutex);
+    if (projectRevision == song.renderedRevision) return std::swap(song.rendered, rendered);
+  }
   for (int o = 0; o < kOscillators; ++o) OnParamChange(ParamIndex::Block(o, kSlotSolo));
   ProjectSnapshot edited;
   uint64_t revision;

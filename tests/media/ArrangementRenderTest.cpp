@@ -118,9 +118,12 @@ TEST_F(OfflineRenders, ASongSoundsTheSameInEveryRender) {
   set(ParamIndex::PerOscArpRandom(0, 1), 100);  // notes
   set(ParamIndex::RoutingMatrixParam(kPedalReverb, 0), 1);
   set(kParamReverbMix, 50);
-  ProjectSnapshot project;
-  AddNote(project, 0, 4);
-  synth.SubmitProject(project, 0);
+  ArrangementEditor editor(synth);
+  AddTone(editor.tracks[size_t(editor.AddAudioTrack())]);
+  editor.tracks[0].items.emplace_back().length = 8;
+  editor.tracks[0].items[0].notes = {{0, 4, 69}};
+  editor.Edited();
+  synth.SetTempo(150);  // the clip plays faster
   ASSERT_TRUE(Render(0, 4, folder / "song.wav"));
   host.Note(50, 100, 0, 5000);
   host.Render(12345);

@@ -66,6 +66,7 @@ class SongPlayer {
   ProjectSnapshot project;      // as it is edited, and usually plays
   // What plays instead while a song renders; null otherwise.
   std::unique_ptr<ProjectSnapshot> rendered;
+  uint64_t renderedRevision = 0;
   const ProjectSnapshot& Played() const { return rendered ? *rendered : project; }
   ArrangementPlayer player;
   std::vector<PlayingTrack> tracks{1};  // one for each audio track
