@@ -599,57 +599,53 @@ TEST_F(ArrangementEditorTest, UndoTakesTheLast256StepsBackExactly) {
   EXPECT_FALSE(Undo());
 }
 
-TEST_F(ArrangementEditorTest, UndoLeavesWhatALaneSoloedAlone) {
-  const int solo = ParamIndex::Block(0, kSlotSolo);
-  edit.tracks[0].lanes = {{solo, "", {{0, 1}}, false}};
-  edit.Edited();
-  edit.transport.StartPlayback();
-  host.Render(24000);
-  edit.Idle();
-  EXPECT_TRUE(edit.tracks[0].soloed);
+// While it plays, a lane solos the first track.
+class SoloLaneTest : public ArrangementEditorTest {
+ protected:
+  void Play() {
+    edit.tracks[0].lanes = {{ParamIndex::Block(0, kSlotSolo), "", {{0, 1}}, false}};
+    edit.Edited();
+    edit.transport.StartPlayback();
+    Pass();
+    ASSERT_TRUE(edit.tracks[0].soloed);
+  }
+  void Stop() {
+    edit.transport.StopPlayback();
+    Pass();
+  }
+  void Pass() {
+    host.Render(24000);
+    edit.Idle();
+  }
+  const iplug::IParam& solo = *synth.GetParam(ParamIndex::Block(0, kSlotSolo));
+};
+
+TEST_F(SoloLaneTest, UndoLeavesWhatItSoloedAlone) {
+  Play();
   Add(1, 8, 4, kOneNote);
-  edit.transport.StopPlayback();
-  host.Render(24000);
-  edit.Idle();
+  Stop();
   EXPECT_FALSE(edit.tracks[0].soloed);
   for (bool redo : {false, true}) {
     EXPECT_TRUE(redo ? synth.history.Redo() : Undo());
-    host.Render(24000);
-    edit.Idle();
+    Pass();
     EXPECT_FALSE(synth.project.tracks[0].soloed) << redo;
-    EXPECT_EQ(synth.GetParam(solo)->OwnValue(), 0) << redo;
+    EXPECT_EQ(solo.OwnValue(), 0) << redo;
   }
 }
 
-TEST_F(ArrangementEditorTest, UndoBringsSoloBackWhileALaneHoldsIt) {
-  const int solo = ParamIndex::Block(0, kSlotSolo);
-  edit.ToggleSolo(0);
-  edit.tracks[0].lanes = {{solo, "", {{0, 1}}, false}};
-  edit.Edited();
-  edit.transport.StartPlayback();
-  host.Render(24000);
-  edit.Idle();
-  edit.ToggleSolo(0);
-  EXPECT_EQ(synth.GetParam(solo)->OwnValue(), 0);
-  host.Render(24000);
-  EXPECT_TRUE(synth.GetParam(solo)->Bool());
-  EXPECT_TRUE(Undo());
-  edit.transport.StopPlayback();
-  EXPECT_TRUE(synth.GetParam(solo)->Bool());
-}
-
-TEST_F(ArrangementEditorTest, UndoSolosNoTrackThatOnlyALaneHadSoloed) {
-  const int solo = ParamIndex::Block(0, kSlotSolo);
-  edit.tracks[0].lanes = {{solo, "", {{0, 1}}, false}};
-  edit.Edited();
-  edit.transport.StartPlayback();
-  host.Render(24000);
-  edit.Idle();
-  ASSERT_TRUE(edit.tracks[0].soloed);
-  edit.ToggleSolo(0);
-  edit.transport.StopPlayback();
-  EXPECT_TRUE(Undo());
-  EXPECT_EQ(synth.GetParam(solo)->OwnValue(), 0);
+TEST_F(SoloLaneTest, UndoOfAClickOnItsSoloBringsBackWhatTheHandHadSet) {
+  for (const bool hadSoloed : {false, true}) {
+    if (hadSoloed) edit.ToggleSolo(0);
+    Play();
+    edit.ToggleSolo(0);
+    EXPECT_EQ(solo.OwnValue(), 0);
+    Pass();
+    EXPECT_TRUE(solo.Bool());
+    EXPECT_TRUE(Undo());
+    Stop();
+    EXPECT_EQ(solo.OwnValue(), hadSoloed);
+    EXPECT_EQ(solo.Bool(), hadSoloed);
+  }
 }
 
 TEST_F(ArrangementEditorTest, ALaneIsCalledAsItsMacroIsNow) {
