@@ -77,8 +77,11 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
 }
 
 void Zarvine::BeginRenderedSong() {
+  {
+    const std::lock_guard lock(engineMutex);
+    ApplyChangedParams();  // a switched solo takes the project's lock itself
+  }
   const std::scoped_lock lock(projectMutex, engineMutex);  // no block is under way
-  ApplyChangedParams();
   song.rendered = std::make_unique<ProjectSnapshot>(project);
   song.renderedRevision = projectRevision;
   offlineRender.tempo = project.tempo;

@@ -348,6 +348,13 @@ TEST_F(ArrangementTest, AutomationReachesWhatItsTrackPlays) {
   EXPECT_EQ(bends(), "01000000");
 }
 
+TEST_F(ArrangementTest, ARenderKnowsWhatWasSoloedJustBefore) {
+  synth.HostSetParameter(ParamIndex::Block(3, kSlotSolo), 1);
+  synth.BeginRenderedSong();
+  EXPECT_TRUE(synth.project.tracks[3].soloed);
+  synth.EndRenderedSong();
+}
+
 TEST_F(ArrangementTest, AutomatedSoloSilencesOtherTracks) {
   AddNote(0, 0, 16, 60);
   AddLane(kGlobalTrack, ParamIndex::Block(3, kSlotSolo), {{0, 0, 0, CurveType::Instant}, {1, 1}});
