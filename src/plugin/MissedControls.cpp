@@ -8,6 +8,8 @@ using iplug::IMidiMsg;
 
 namespace {
 
+constexpr int kPedal = 5;
+
 // Those of a channel, from 0 on; -1: the message moves none.
 int PlaceOf(const IMidiMsg& message) {
   if (message.Kind() == IMidiMsg::kPitchBend) return 0;
@@ -24,7 +26,7 @@ int PlaceOf(const IMidiMsg& message) {
     case kAllSoundOff:  // these lift it, too
     case kResetControllers:
     case kAllNotesOff:
-      return 5;
+      return kPedal;
   }
   return -1;
 }
@@ -35,7 +37,8 @@ void MissedControls::Keep(IMidiMsg message) {
   const int place = PlaceOf(message);
   if (place < 0) return;
   message.offset = 0;
-  const size_t index = size_t(message.Channel() * kControls + place);
+  const int channel = place == kPedal ? 0 : message.Channel();  // all channels share one
+  const size_t index = size_t(channel * kControls + place);
   mLast[index] = message;
   mMoved.Mark(int(index));
 }

@@ -238,6 +238,21 @@ TEST_F(OfflineRenders, PedalAndWheelsStandAfterItWhereTheyWereLeft) {
   }
 }
 
+// Hosts that stop end the notes of all channels.
+TEST_F(OfflineRenders, APedalThatWentDownLastIsDownAfterIt) {
+  synth.SubmitProject({}, 0);
+  const auto play = [&](float) {
+    for (int channel = 0; channel < 16; ++channel) {
+      synth.ProcessMidiMsg(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, channel, 123, 0));
+    }
+    synth.ProcessMidiMsg(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 64, 127));
+  };
+  ASSERT_TRUE(Render(0, 4, folder / "song.wav", play));
+  host.Note(60, 100, 0, 1000);
+  host.Render(22050);
+  EXPECT_TRUE(synth.engines[0].IsVoiceSoundingForKey(60));
+}
+
 TEST_F(OfflineRenders, OnlyOneRunsAndACancelledOneLeavesNothing) {
   for (const char* name : {"song.wav", "film.mp4"}) {
     SCOPED_TRACE(name);
