@@ -148,6 +148,17 @@ TEST_F(VideoMedia, FindsTheStartOfLateSound) {
   }
 }
 
+// Nearly as long as its pictures, by whole packets.
+TEST_F(VideoMedia, KnowsTheLengthOfSoundThatBeginsAtOnce) {
+  const auto reader = CreateReader(
+      Make("film.avi",
+           "-f lavfi -i testsrc=s=64x48:r=25:d=1 -f lavfi -i sine=r=48000:d=1 -c:a libmp3lame"),
+      error, 0, false);
+  ASSERT_TRUE(reader) << error;
+  EXPECT_NEAR(reader->Info().duration, 1.04, 0.001);
+  EXPECT_NEAR(reader->Info().audioLength, 1.032, 0.001);
+}
+
 TEST_F(VideoMedia, AReadCanBeStopped) {
   const auto reader = CreateReader(WriteFilm(UpTo(90)), error, 0, false);
   SharedFrame frame;

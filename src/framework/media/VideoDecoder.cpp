@@ -243,11 +243,10 @@ void VideoDecoder::ReadInfo(const std::string& path) {
     const AVStream& stream = *format->streams[i];
     if (stream.codecpar->codec_type != AVMEDIA_TYPE_AUDIO) continue;
     mInfo.hasSound = true;
-    const bool isLate = MayStartLate(*format, stream);
-    const double start =
-        isLate ? FindStart(path, int(i)) : Seconds(stream.start_time, stream.time_base);
+    const double told = Seconds(stream.start_time, stream.time_base);
+    const double start = MayStartLate(*format, stream) ? FindStart(path, int(i)) : told;
     mInfo.soundStart = std::max(0.0, start - mStream->start);
-    mInfo.soundLength = isLate ? 0 : Length(stream, mInfo.duration - mInfo.soundStart);
+    mInfo.soundLength = start > told ? 0 : Length(stream, mInfo.duration - mInfo.soundStart);
   }
 }
 
