@@ -152,7 +152,7 @@ TEST(FactoryContent, ABassNoteRingsOnBelowARunOfOthers) {
   const FactoryUser factory;
   constexpr int kSecond = 48000, kBass = 36;
   for (const std::string name :
-       {"Keys/Grand", "Keys/Reed Piano", "Plucks/Concert Harp", "Bells/Vibes"}) {
+       {"Keys/Grand", "Keys/Reed Piano", "Plucks/Concert Harp", "Plucks/Kalimba", "Bells/Vibes"}) {
     const auto bass = [&](int others) {
       TestHost host;
       LoadPreset(factory.presets + "/" + name + ".fxp", host.Make<zarvine::Zarvine>());
