@@ -186,6 +186,7 @@ TEST(FactoryContent, WiderIsAsLoud) {
       const auto still = play(0);
       if (!still) continue;
       EXPECT_NEAR(*play(1), *still, 2) << file;
+      EXPECT_GT(*play(-1), *still - 3) << file;
     }
   }
 }
