@@ -11,9 +11,8 @@ extern "C" const char* __tsan_default_suppressions() { return "race:libav\nrace:
 
 int main(int argc, char** argv) {
   const UserFolder user;
-  // Tests see no desktop but the one that they start.
-  unsetenv("DISPLAY");
-  unsetenv("WAYLAND_DISPLAY");
+  // Tests see no desktop but the one that they start, and play to no output that a user prefers.
+  for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "PULSE_SINK"}) unsetenv(name);
   testing::InitGoogleTest(&argc, argv);
   return RUN_ALL_TESTS();
 }
