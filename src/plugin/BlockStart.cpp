@@ -98,8 +98,8 @@ void Zarvine::ReadRoutingRecords() {
     routing.am = params.IsOn(kSlotAm);
     routing.solo = params.IsOn(kSlotSolo);
     routing.sendMask = params.Whole(kSlotSendTo) & 0xff & ~(1 << o);
-    // An oscillator that was switched off modulates on until those that hear it are silent: their
-    // notes would sound another way from some buffer on.
+    // An oscillator that was switched off modulates on until those that hear it are silent, or
+    // their notes would sound another way from some buffer on.
     routing.on = plays || (routing.on && (routing.sendMask & sounding));
     routing.blend = params[kSlotBlend];
     routing.spectralBlend = int(HeardParamValue(ParamIndex::PerOscSpectralBlend(o)));

@@ -44,7 +44,8 @@ void VoiceSends::StartNote() {
 
 void VoiceSends::Write(const OscillatorState& state, const VoiceSpan& span, VoiceFrames& frames,
                        bool givesWay) {
-  // A voice that gave way comes back as it went: the newer ones of its key may be released first.
+  // A released voice gives way while other keys are held. Once they are released too, it comes back
+  // as it went.
   constexpr double kStays = 0.992;
   Frames gain;
   if (!givesWay && mGain == 1) {  // nearly always
