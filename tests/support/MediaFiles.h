@@ -21,7 +21,7 @@ inline void MakeTone(const std::string& path, double hz, int rate, double second
                           std::to_string(rate) + ":d=" + std::to_string(seconds) + "' " + format);
 }
 
-// A drawing with which no library is ever done.
+// A drawing with which librsvg is never done; newer versions leave out what would take so long.
 inline void MakeEndlessDrawing(const std::string& path) {
   iplug::WriteWholeFile(
       path,

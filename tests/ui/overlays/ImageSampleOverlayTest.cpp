@@ -100,7 +100,6 @@ TEST_F(ImageSampleTest, NobodyWaitsForAPictureThatTakesForEver) {
   MakeEndlessDrawing(folder / "endless.svg");
   plugin.editor->OpenImageToSample(0, folder / "endless.svg");
   window.Advance(40);
-  EXPECT_TRUE(window.FindText("Loading image..."));
   plugin.editor->OpenImageToSample(0, MakePicture("a.png"));
   WaitForWorkers();
   EXPECT_FALSE(window.FindText("Loading image..."));
