@@ -21,6 +21,12 @@ void WaveformPreviewControl::OnMouseDown(float, float, const IMouseMod&) {
   SetDirty(false);
 }
 
+// It hides the display: that alone wouldn't be drawn anew, and so it would never change.
+bool WaveformPreviewControl::IsDirty() {
+  IControl* display = EditorOf(*this).envelopePreviews.DisplayOf(mOscillator, mLfo);
+  return BlockWidget::IsDirty() || (display && !display->IsHidden() && display->IsDirty());
+}
+
 void WaveformPreviewControl::Draw(IGraphics& g) {
   if (IControl* display = ShownDisplay()) display->Draw(g);
 }

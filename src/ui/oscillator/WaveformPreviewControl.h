@@ -12,6 +12,7 @@ class WaveformPreviewControl : public BlockWidget<IControl>, public HintSource {
   WaveformPreviewControl(const IRECT& r, int oscillator, int lfo = -1);
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  bool IsDirty() override;
   void Draw(IGraphics& g) override;
   bool IsHit(float x, float y) const override;
   std::string HintTextAt(float x, float y) const override;

@@ -1,0 +1,60 @@
+// The window draws only what changed. What a control shows of another one must be new all the
+// same.
+#include <gtest/gtest.h>
+
+#include "plugin/Zarvine.h"
+#include "support/TestEditor.h"
+#include "support/TestHost.h"
+#include "support/UserFolder.h"
+#include "ui/oscillator/ModulatableKnob.h"
+#include "ui/shell/Editor.h"
+
+namespace zarvine {
+namespace {
+
+class Redraw : public testing::Test {
+ protected:
+  Redraw() {
+    window.Graphics().Resize(1740, 1156, 1);  // where displays are large enough to hide something
+    window.Advance(500);
+  }
+
+  template <typename Control>
+  TestEditor::Point Find(int slot) {
+    for (const PanelChild& child : plugin.editor->panelChildren) {
+      auto* control = dynamic_cast<Control*>(child.control);
+      if (control && control->GetParamIdx() == slot) return TestEditor::CentreOf(control);
+    }
+    throw std::runtime_error("no such control");
+  }
+  // "" when all drawn anew looks the same.
+  std::string WhatIsOld() {
+    window.Advance(100);
+    const TestImage shown = window.Pixels();
+    window.Graphics().Invalidate();
+    window.Graphics().Frame();
+    return CompareImages(window.Pixels(), shown, "old");
+  }
+
+  const UserFolder user;
+  TestHost host;
+  Zarvine& plugin = host.Make<Zarvine>();
+  TestEditor window{plugin};
+};
+
+TEST_F(Redraw, DisplaysFollowTheKnobThatIsTurned) {
+  for (const int slot : {int(kSlotAttack), int(kSlotCutoff), LfoSlot(0, kLfoDecay)}) {
+    const auto at = Find<ModulatableKnob>(slot);
+    window.Press(at);
+    for (const float way : {20.f, 40.f}) {
+      window.Drag({at.x, at.y - way});
+      EXPECT_EQ(WhatIsOld(), "") << slot << " " << way;
+    }
+    window.Release(at);
+    window.Advance(1500);
+    EXPECT_EQ(WhatIsOld(), "") << slot << ", the wave again";
+  }
+}
+
+}  // namespace
+}  // namespace zarvine
