@@ -47,8 +47,14 @@ void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu) {
   SetValueFromUserInput(GetParam()->Normalize(Targets() ^ 1 << chosen->tag));
 }
 
+// Other switches decide whether what is sent is heard.
+bool MultiTargetMenuControl::IsDirty() {
+  return BlockWidget::IsDirty() || PluginOf(*this).IsOscillatorRouted(mOscillator) != mShownRouted;
+}
+
 void MultiTargetMenuControl::Draw(IGraphics& g) {
-  DrawSendFace(g, mRECT, unsigned(Targets()), PluginOf(*this).IsOscillatorRouted(mOscillator));
+  mShownRouted = PluginOf(*this).IsOscillatorRouted(mOscillator);
+  DrawSendFace(g, mRECT, unsigned(Targets()), mShownRouted);
 }
 
 }  // namespace zarvine

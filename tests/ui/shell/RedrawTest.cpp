@@ -1,11 +1,12 @@
-// The window draws only what changed. What a control shows of another one must be new all the
-// same.
+// The window draws only what changed. What a control shows of another one, or of a switch that
+// isn't its own, must be new all the same.
 #include <gtest/gtest.h>
 
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
+#include "ui/oscillator/ForwardingToggleControl.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/Editor.h"
 
@@ -53,6 +54,18 @@ TEST_F(Redraw, DisplaysFollowTheKnobThatIsTurned) {
     window.Release(at);
     window.Advance(1500);
     EXPECT_EQ(WhatIsOld(), "") << slot << ", the wave again";
+  }
+}
+
+TEST_F(Redraw, SendFollowsTheSwitchesOfItsWays) {
+  plugin.SendParameterValueFromUI(kSlotSendTo, plugin.GetParam(kSlotSendTo)->Normalize(0b10));
+  for (const int slot : {int(kSlotDfm), int(kSlotAfm), int(kSlotAm)}) {
+    for (const bool on : {true, false}) {
+      window.Advance(1000);  // else it is a double click
+      window.Click(Find<ForwardingToggleControl>(slot));
+      EXPECT_EQ(plugin.ParamValue(slot), on) << slot;
+      EXPECT_EQ(WhatIsOld(), "") << slot;
+    }
   }
 }
 
