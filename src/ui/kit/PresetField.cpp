@@ -14,15 +14,16 @@ namespace {
 
 float ScaleOf(const PresetFieldLook& look) { return look.full ? 1 : CompactScale(look.field); }
 
-// With "…" in place of what has no room.
+// With "…" in place of what has no room. The star of a changed sound stays.
 std::string Shortened(const IGraphics& g, const IText& style, std::string text, float room) {
   if (g.MeasureText(style, text).width <= room) return text;
+  const std::string end = text.ends_with('*') ? "…*" : "…";
   const auto isInside = [](char c) { return (c & 0xC0) == 0x80; };  // of a character
-  while (!text.empty() && g.MeasureText(style, text + "…").width > room) {
+  while (!text.empty() && g.MeasureText(style, text + end).width > room) {
     while (text.size() > 1 && isInside(text.back())) text.pop_back();
     text.pop_back();
   }
-  return text + "…";
+  return text + end;
 }
 
 void AskUnless(bool isSafe, IGraphics& graphics, const std::string& question, const char* caption,

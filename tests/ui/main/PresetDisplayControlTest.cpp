@@ -5,6 +5,7 @@
 #include "framework/core/PresetFile.h"
 #include "persistence/presets/PresetFolders.h"
 #include "plugin/OfflineRender.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "support/FakeDesktop.h"
 #include "support/TestEditor.h"
@@ -95,6 +96,25 @@ TEST_F(PresetDisplay, ArrowsAndSwipesAskBeforeAChangeIsLost) {
   editor.Advance(400);
   EXPECT_EQ(library.CurrentDisplayName(), "Quiet");
   EXPECT_TRUE(editor.Graphics().GetPopupPresenter()->IsFree());
+}
+
+TEST_F(PresetDisplay, ALongNameKeepsItsStar) {
+  TestEditor editor(plugin);
+  for (const std::string name : {"Wide Meadows With Mammoths", "Übergrößenträgerähnlich"}) {
+    Write(name, 1);
+    library.Rescan();
+    ASSERT_TRUE(library.LoadPresetFile(PathOf(name)));
+    for (const int panels : {0, 1}) {  // the large top bar, and two rows of small buttons
+      plugin.settings.hideTopPanel = panels;
+      plugin.editor->Layout();
+      const auto shown = [&](bool isModified) {
+        plugin.stateModified = isModified;
+        editor.Advance(100);
+        return editor.Pixels().pixels;
+      };
+      EXPECT_NE(shown(false), shown(true)) << name << " " << panels;
+    }
+  }
 }
 
 TEST_F(PresetDisplay, AsksBeforeASongThatRendersIsLost) {
