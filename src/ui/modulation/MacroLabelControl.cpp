@@ -12,6 +12,7 @@ namespace zarvine {
 
 MacroLabelControl::MacroLabelControl(const IRECT& r, int macro) : IControl(r), mMacro(macro) {
   mDblAsSingleClick = true;
+  mTextEntryLength = 10;
 }
 
 // Its rectangle reaches over the knob in the bar at the top.
@@ -40,10 +41,14 @@ void MacroLabelControl::Draw(IGraphics& g) {
                      std::min(mRECT.B, middle + 10)};
     g.DrawRect({50, 255, 255, 255}, line.Grow(2));
   }
-  const float size = std::clamp(0.85f * mRECT.Height(), 13.0f, 19.0f);
+  constexpr float kSmallest = 13, kAside = 5;  // free beside it
   const int shade = mMouseIsOver ? 255 : 230;
-  g.DrawText(Bold(size, IColor::Opaque(shade, shade, shade)),
-             PluginOf(*this).macroNames[size_t(mMacro)], mRECT);
+  const std::string& name = PluginOf(*this).macroNames[size_t(mMacro)];
+  IText style = Bold(std::clamp(0.85f * mRECT.Height(), kSmallest, 19.0f),
+                     IColor::Opaque(shade, shade, shade));
+  const float width = g.MeasureText(style, name).width, room = mRECT.Width() + 2 * kAside;
+  if (width > room) style.size = std::max(style.size * room / width, kSmallest);
+  g.DrawText(style, name, mRECT);
 }
 
 }  // namespace zarvine
