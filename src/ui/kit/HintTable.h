@@ -22,7 +22,9 @@ constexpr const char* FindHint(std::span<const HintText> hints, int number) {
   return nullptr;
 }
 
-extern const std::span<const HintText> kGlobalHints;      // by parameter, with the first pedals
-extern const std::span<const HintText> kOscillatorHints;  // by slot of an oscillator's parameters
+extern const std::span<const HintText> kGlobalHints;  // by parameter, with the first pedals
+// Of an oscillator's parameter: a product's own text, by the slot of the first LFO for all, or else
+// the common one.
+const char* FindSlotHint(int slot, std::span<const HintText> own = {});
 
 }  // namespace zarvine

@@ -1,4 +1,5 @@
 // Hints of the parameters that both products have.
+#include "dsp/Slots.h"
 #include "ui/kit/HintTable.h"
 
 namespace zarvine {
@@ -146,42 +147,6 @@ constexpr HintText kOscillator[] = {
     {59, "LFO Decay."},
     {60, "LFO Sustain."},
     {61, "LFO Release."},
-    {62, "LFO Rate: Speed of modulation."},
-    {63, "LFO Gain: Depth of modulation."},
-    {64, "Hz/Sync: Toggle between Hz and Tempo Sync."},
-    {65,
-     "Retrig: LFO phase mode (Off = global free run; Retrig = poly note-on phase reset; P.rate = "
-     "poly free run with per-note speed)."},
-    {66, "LFO Wave: Select LFO shape."},
-    {67, "LFO Env Amt: Depth of LFO Envelope."},
-    {68, "LFO Attack."},
-    {69, "LFO Decay."},
-    {70, "LFO Sustain."},
-    {71, "LFO Release."},
-    {72, "LFO Rate: Speed of modulation."},
-    {73, "LFO Gain: Depth of modulation."},
-    {74, "Hz/Sync: Toggle between Hz and Tempo Sync."},
-    {75,
-     "Retrig: LFO phase mode (Off = global free run; Retrig = poly note-on phase reset; P.rate = "
-     "poly free run with per-note speed)."},
-    {76, "LFO Wave: Select LFO shape."},
-    {77, "LFO Env Amt: Depth of LFO Envelope."},
-    {78, "LFO Attack."},
-    {79, "LFO Decay."},
-    {80, "LFO Sustain."},
-    {81, "LFO Release."},
-    {82, "LFO Rate: Speed of modulation."},
-    {83, "LFO Gain: Depth of modulation."},
-    {84, "Hz/Sync: Toggle between Hz and Tempo Sync."},
-    {85,
-     "Retrig: LFO phase mode (Off = global free run; Retrig = poly note-on phase reset; P.rate = "
-     "poly free run with per-note speed)."},
-    {86, "LFO Wave: Select LFO shape."},
-    {87, "LFO Env Amt: Depth of LFO Envelope."},
-    {88, "LFO Attack."},
-    {89, "LFO Decay."},
-    {90, "LFO Sustain."},
-    {91, "LFO Release."},
     {92, "Seq On: Enable Sequencer/Arpeggiator."},
     {93, "Seq Rate: Speed of sequencer/arpeggiator."},
     {94, "Sync: Sync sequencer to host tempo."},
@@ -250,6 +215,11 @@ constexpr HintText kOscillator[] = {
 }  // namespace
 
 const std::span<const HintText> kGlobalHints = kGlobals;
-const std::span<const HintText> kOscillatorHints = kOscillator;
+
+const char* FindSlotHint(int slot, std::span<const HintText> own) {
+  if (slot >= kSlotLfo && slot < kSlotArpOn) slot = kSlotLfo + (slot - kSlotLfo) % kLfoFields;
+  const char* text = FindHint(own, slot);
+  return text ? text : FindHint(kOscillator, slot);
+}
 
 }  // namespace zarvine

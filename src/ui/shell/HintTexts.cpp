@@ -55,7 +55,7 @@ constexpr FourHints kArpSources{kTagArpSource,
 const char* ParameterHint(int param) {
   if (const char* text = FindHint(kGlobalHints, ParamIndex::FoldOntoChain1(param))) return text;
   if (param >= 0 && param < kOscillators * kBlockSlots) {
-    return FindHint(kOscillatorHints, param % kBlockSlots);
+    return FindSlotHint(param % kBlockSlots);
   }
   if (const char* text = kArpRandom.Find(param)) return text;
   return FindHint(kFurtherParameters, param);
