@@ -55,7 +55,7 @@ constexpr HintText kTags[] = {
     {kTagCopyLfoWave, kTagCopyLfoWave + 31,
      "Copy LFO Wave: Copy this complex waveform to another LFO."},
     {kTagCopyBlock, kTagCopyBlock + 7,
-     "Copy All: Copy this oscillator with everything that belongs to it."},
+     "Copy All: Copy this oscillator with all that belongs to it but its sample."},
     {kTagArpLinks, kTagArpLinks + 7,
      "ARP Link: Let other oscillators play this oscillator's arpeggiator pattern."},
     {kTagRecordArm, kTagRecordArm + 7,
