@@ -25,6 +25,7 @@ constexpr int kBuffersUntilRealtime = 16;
 constexpr int kErrorsUntilGone = 8;             // buffers in a row that a device didn't take
 constexpr int64_t kLookPeriod = 1'000'000'000;  // ns
 
+constexpr auto kLongestClose = std::chrono::milliseconds(400);
 constexpr auto kDevicesAreReady = std::chrono::seconds(1);  // after they appeared
 
 // When a device last came or went.
@@ -271,8 +272,9 @@ class AlsaBackend : public AudioBackend {
   void Close() override {
     mStream->calls.End();
     mStream->Look();
-    CloseOrLeave(
-        [stream = std::move(mStream)]() mutable { Try([&] { stream->audio.closeStream(); }); });
+    CallOrLeave(kLongestClose, [stream = std::move(mStream)]() mutable {
+      Try([&] { stream->audio.closeStream(); });
+    });
     mStream = std::make_shared<Stream>();
   }
 

@@ -21,6 +21,7 @@ constexpr const char* kClient = "Zarvine";
 constexpr int kLongestBlock = 8192;             // frames; a longer one goes in parts
 constexpr int64_t kFollowPeriod = 500'000'000;  // ns
 constexpr int kLooksUntilCut = 2;  // a port that goes away is cut off first, and is gone soon after
+constexpr auto kPatience = std::chrono::milliseconds(1000);  // buffers of 8192 frames take 350
 
 std::vector<std::string> Names(const char** ports) {
   std::vector<std::string> names;
@@ -35,10 +36,23 @@ bool Contains(const std::vector<std::string>& names, const std::string& name) {
   return std::find(names.begin(), names.end(), name) != names.end();
 }
 
+// The library opens and closes one client at a time, and waits for ever while its server hangs.
+std::atomic<int> gWaiting{0};
+
+// False: not answered yet, and the call goes on by itself.
+bool AskServer(std::function<void()> call, std::chrono::milliseconds patience = kPatience) {
+  ++gWaiting;
+  return CallOrLeave(patience, [call = std::move(call)]() mutable {
+    call();
+    call = nullptr;
+    --gWaiting;
+  });
+}
+
 // One client of the server with its ports. The library's threads only render and leave notes.
 class Client {
  public:
-  Client() {
+  void Open() {
     signal(SIGPIPE, SIG_IGN);  // the library writes to a server that may have ended
     jack_set_error_function([](const char*) {});
     jack_set_info_function([](const char*) {});
@@ -51,13 +65,14 @@ class Client {
     jack_set_port_registration_callback(jack, OnPort, this);
     jack_set_process_callback(jack, OnBlock, this);
   }
+  Client() = default;
   ~Client() {
     if (jack) jack_client_close(jack);
   }
   Client(const Client&) = delete;
   Client& operator=(const Client&) = delete;
 
-  jack_client_t* jack;
+  jack_client_t* jack = nullptr;
   int rate = 0;  // the server's
   std::vector<jack_port_t*> outputs, inputs;
   StreamCalls calls;
@@ -271,10 +286,11 @@ class JackBackend : public AudioBackend {
   }
 
   void Close() override {
+    const bool hangs = mFollower && !mClient->thread.IsAlive();
     if (mFollower) UiLoop::Get().Remove(mFollower);
     mFollower = 0;
     mIsOpen = mHasNobody = false;
-    LeaveClient();
+    LeaveClient(hangs);
   }
 
   bool IsOpen() const override { return mIsOpen; }
@@ -284,7 +300,7 @@ class JackBackend : public AudioBackend {
   std::string PlayingDevice() override { return DeviceOf(mOutputs.First()); }
 
  private:
-  void LeaveClient() {
+  void LeaveClient(bool hangs = false) {
     if (!mClient) return;
     mClient->calls.End();
     if (mClient->HasLostServer() && JackIsPipeWire()) {
@@ -292,14 +308,17 @@ class JackBackend : public AudioBackend {
       static auto& left = *new std::vector<std::shared_ptr<Client>>;
       left.push_back(std::move(mClient));
     } else {
-      CloseOrLeave([client = std::move(mClient)]() mutable { client.reset(); });
+      AskServer([client = std::move(mClient)]() mutable { client.reset(); },
+                hangs ? std::chrono::milliseconds(0) : kPatience);
     }
   }
 
   bool HasClient() {
     if (mClient && !mClient->IsThere()) Close();
-    if (!mClient) mClient = std::make_shared<Client>();
-    if (!mClient->IsThere()) mClient.reset();
+    if (mClient) return true;
+    if (gWaiting > 0) return false;
+    const auto client = std::make_shared<Client>();
+    if (AskServer([client] { client->Open(); }) && client->IsThere()) mClient = client;
     return mClient != nullptr;
   }
 

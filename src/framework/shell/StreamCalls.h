@@ -55,17 +55,17 @@ class DeviceThread {
   std::atomic<pid_t> mWaiting{0};
 };
 
-// Closes a stream on a thread of its own, and waits for it a moment.
-inline void CloseOrLeave(std::function<void()> close) {
-  constexpr auto kLongestClose = std::chrono::milliseconds(400);
-  std::promise<void> closed;
-  const std::future<void> whenClosed = closed.get_future();
-  std::thread([close = std::move(close), closed = std::move(closed)]() mutable {
-    close();
-    close = nullptr;  // the stream itself goes with it
-    closed.set_value();
+// Runs what a driver or server may keep for ever on a thread of its own, and waits for it a moment.
+// False: it goes on by itself.
+inline bool CallOrLeave(std::chrono::milliseconds patience, std::function<void()> call) {
+  std::promise<void> done;
+  const std::future<void> whenDone = done.get_future();
+  std::thread([call = std::move(call), done = std::move(done)]() mutable {
+    call();
+    call = nullptr;  // a stream that it closes goes with it
+    done.set_value();
   }).detach();
-  whenClosed.wait_for(kLongestClose);
+  return whenDone.wait_for(patience) == std::future_status::ready;
 }
 
 }  // namespace iplug

@@ -1,6 +1,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <jack/jack.h>
+#include <signal.h>
 #include <stdlib.h>
 #include <sys/file.h>
 #include <unistd.h>
@@ -8,7 +9,9 @@
 #include <atomic>
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <functional>
+#include <iterator>
 #include <thread>
 
 #include "framework/core/Clock.h"
@@ -155,6 +158,31 @@ TEST_F(JackBackendTest, OutlivesTheServerAndConnectsAgain) {
   Player last("Last");
   EXPECT_TRUE(last.Connects("Zarvine:output_1", "system:playback_1"));
   EXPECT_TRUE(last.Connects("Zarvine:output_2", "system:playback_2"));
+}
+
+TEST_F(JackBackendTest, LeavesAServerThatHangsAndPlaysOnceItGoesOn) {
+  std::ifstream children("/proc/thread-self/children");
+  const std::vector<pid_t> processes(std::istream_iterator<pid_t>(children), {});
+  if (processes.empty()) GTEST_SKIP() << "the system doesn't tell the server's process";
+  const pid_t server = processes.back();
+  const auto looksQuickly = [](AudioBackend& backend) {
+    const int64_t begin = Now();
+    backend.Close();
+    for (int i = 0; i < 5; ++i) EXPECT_TRUE(backend.Devices().empty());
+    return Now() - begin < 2'500'000'000;
+  };
+
+  kill(server, SIGSTOP);
+  EXPECT_TRUE(Wait([&] { return !audio->IsRunning(); }));
+  EXPECT_TRUE(looksQuickly(*audio));
+  kill(server, SIGCONT);
+  EXPECT_TRUE(Wait([this] { return Play(); }));
+
+  audio->Close();
+  kill(server, SIGSTOP);  // while nobody knows it
+  EXPECT_TRUE(looksQuickly(*MakeJackBackend()));
+  kill(server, SIGCONT);
+  EXPECT_TRUE(Wait([this] { return Play(); }));
 }
 
 }  // namespace
