@@ -137,6 +137,13 @@ TEST(Program, ShowsOneWindowAndAsksForTheAudioSettings) {
   Program second(folder);
   EXPECT_EQ(second.Status(), 0);
   EXPECT_EQ(display.TopWindow(), window);
+  EXPECT_TRUE(second.Output().starts_with("Zarvine runs already. ")) << second.Output();
+
+  // Some window managers list no windows, and put them into frames.
+  display.PutInto(display.MakeWindow(0, 0, 1000, 800), window);
+  Program third(folder);
+  EXPECT_EQ(third.Status(), 0);
+  EXPECT_EQ(third.Output(), second.Output());
 
   display.AskToClose(display.FindWindow("Preferences"));
   EXPECT_TRUE(Wait([&] { return display.FindWindow("Preferences") == 0; }));
@@ -154,7 +161,7 @@ TEST(Program, StartedTwiceAtOnceShowsTheOneWindow) {
   ASSERT_TRUE(Wait([&] { return std::filesystem::exists(folder / "data/Zarvine/lock"); }));
   Program second(otherFolder);
   EXPECT_EQ(second.Status(), 0);
-  EXPECT_EQ(second.Output(), "");
+  EXPECT_TRUE(second.Output().starts_with("Zarvine runs already. ")) << second.Output();
   first.Send(SIGTERM);
   EXPECT_EQ(first.Status(), 0);
 }

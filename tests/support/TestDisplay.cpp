@@ -109,6 +109,11 @@ void TestDisplay::DestroyWindow(uint32_t window) {
   Sync();
 }
 
+void TestDisplay::PutInto(uint32_t parent, uint32_t window) {
+  xcb_reparent_window(mX, window, parent, 0, 0);
+  Sync();
+}
+
 uint32_t TestDisplay::Atom(const char* name) {
   const auto reply = Own(xcb_intern_atom_reply(
       mX, xcb_intern_atom(mX, 0, uint16_t(std::strlen(name)), name), nullptr));

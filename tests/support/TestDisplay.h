@@ -52,6 +52,7 @@ class TestDisplay {
   // Windows of another program, as a plug-in's host has them.
   uint32_t MakeWindow(int x, int y, int width, int height, uint32_t parent = 0);
   void DestroyWindow(uint32_t window);
+  void PutInto(uint32_t parent, uint32_t window);
   void ShowWindow(uint32_t window, bool show);
   uint32_t FindWindow(const std::string& title);  // top level; 0: there is none
   uint32_t TopWindow();                           // the one above all others

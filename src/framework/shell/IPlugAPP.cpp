@@ -72,7 +72,11 @@ bool IPlugAPP::BecomeOnlyCopy() {
   int pausesLeft = kLongestStart;
   std::string other;
   while (!LockData()) {
-    if (mParts.window && mParts.window->RaiseOther(mParts.title)) return false;
+    if (mParts.window && mParts.window->RaiseOther(mParts.title)) {
+      std::printf("%s runs already. To start a new version, close it first.\n",
+                  mParts.title.c_str());
+      return false;
+    }
     char id[32] = "";
     if (other.empty() && pread(mLock, id, sizeof id - 1, 0) > 0) {
       other = id;

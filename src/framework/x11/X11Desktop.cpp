@@ -20,6 +20,18 @@ xcb_window_t ParentOf(X11Connection& x, xcb_window_t window) {
   return tree ? tree->parent : xcb_window_t(XCB_NONE);
 }
 
+// Those next to the root first.
+std::vector<xcb_window_t> AllBelow(X11Connection& x, xcb_window_t root) {
+  std::vector<xcb_window_t> windows = {root};
+  for (size_t i = 0; i < windows.size(); ++i) {
+    const auto tree = x.Ask(xcb_query_tree_reply, xcb_query_tree(x.Xcb(), windows[i]));
+    if (!tree) continue;  // it has gone
+    const xcb_window_t* children = xcb_query_tree_children(tree.get());
+    windows.insert(windows.end(), children, children + xcb_query_tree_children_length(tree.get()));
+  }
+  return windows;
+}
+
 // WM_CLASS of a top-level window: by it and the title window managers and we know it again.
 std::string ClassOf(const std::string& title) { return title + '\0' + title + '\0'; }
 
@@ -170,12 +182,7 @@ bool ActivateX11Window(const std::string& title) {
   const xcb_window_t root = x->Screen().root;
   std::vector<uint32_t> windows =
       x->Property(root, x->Atom(X11Atom::_NET_CLIENT_LIST), XCB_ATOM_WINDOW);
-  if (windows.empty()) {  // no window manager
-    if (const auto tree = x->Ask(xcb_query_tree_reply, xcb_query_tree(x->Xcb(), root))) {
-      const xcb_window_t* children = xcb_query_tree_children(tree.get());
-      windows.assign(children, children + xcb_query_tree_children_length(tree.get()));
-    }
-  }
+  if (windows.empty()) windows = AllBelow(*x, root);
   for (const xcb_window_t window : windows) {
     if (x->TextProperty(window, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING) != ClassOf(title)) continue;
     ActivateWindow(*x, window);
