@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <tuple>
 
 namespace zarvine {
 
@@ -196,6 +197,7 @@ void VoiceAllocator::StartVoice(int index, const Key& key, double velocity, int6
     voice.inputs[input].Clear();
     Drive(index, input, controls[size_t(input - iplug::kVoicePitchBend)], 1);
   }
+  pedalVoices[size_t(index)] = false;
   voice.startTime = time;
   voice.zone = key.zone;
   voice.channel = key.channel;
@@ -228,7 +230,6 @@ int VoiceAllocator::FindVoice(int key, int64_t time) {
   if (found < 0) {
     found = FreeVoice(count);
     if (found < 0) found = OldestVoice(key);
-    if (found < 0) found = OldestVoice(-1);
     if (IsKey(key)) memo[key] = {found, time};
   }
   if (rotateVoices) rotationIndex = found + 1;
@@ -258,12 +259,15 @@ int VoiceAllocator::FreeVoice(int count) {
   return released;
 }
 
-int VoiceAllocator::OldestVoice(int exceptLastKey) const {
-  int oldest = -1;
-  for (int i = 0; i < ActiveVoices(); ++i) {
-    const SynthVoice& voice = *voices[i];
-    if (exceptLastKey >= 0 && voice.lastKey == exceptLastKey) continue;
-    if (oldest < 0 || voice.startTime < voices[oldest]->startTime) oldest = i;
+// What the pedal alone holds ends before what a finger holds, and other keys before the new one.
+int VoiceAllocator::OldestVoice(int newKey) const {
+  const auto place = [&](int index) {
+    const SynthVoice& voice = *voices[index];
+    return std::tuple(!pedalVoices[size_t(index)], voice.lastKey == newKey, voice.startTime);
+  };
+  int oldest = 0;
+  for (int i = 1; i < ActiveVoices(); ++i) {
+    if (place(i) < place(oldest)) oldest = i;
   }
   return oldest;
 }
@@ -311,6 +315,7 @@ void VoiceAllocator::NoteOff(const VoiceEvent& event, int64_t time) {
   std::erase(heldKeys, key);
   if (heldKeys.empty()) legatoVelocity = 1;
   if (voices.empty()) return;
+  if (sustainDown) pedalVoices |= VoicesMatching(event.address);
   if (polyMode == PolyMode::MonoAll) return EndInUnison(key.zone, time);
   if (polyMode == PolyMode::Legato)
     EndLegato(VoicesMatching(event.address), time);

@@ -130,12 +130,13 @@ class VoiceAllocator {
   void AdvanceInputs(int index, int frames);
   int VoiceOfSameMoment(int key, int64_t time, int count) const;
   int FreeVoice(int count);
-  int OldestVoice(int exceptLastKey) const;
+  int OldestVoice(int newKey) const;
   template <typename Function>
   void ForEach(const VoiceMask& set, Function&& function);
 
   std::vector<iplug::SynthVoice*> voices;
   std::vector<VoiceDrivers> rampDrivers;
+  VoiceMask pedalVoices;           // whose key was let go while the pedal was down
   std::vector<Key> heldKeys;       // in order of arrival
   std::vector<Key> sustainedKeys;  // started and not yet let go by key and pedal
   std::array<LastChoice, kKeys> memo;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 
 #include "FakeVoice.h"
@@ -86,6 +87,24 @@ TEST_F(VoiceAllocatorTest, ThePedalHoldsReleasedKeysButNotThoseStruckAgain) {
   Pedal(false);
   EXPECT_EQ(voices[0].key, -1);
   EXPECT_EQ(voices[2].key, 64);
+}
+
+TEST_F(VoiceAllocatorTest, KeysUnderFingersOutlastThoseOfThePedal) {
+  On(36);
+  Pedal(true);
+  for (int key : {60, 62, 64, 65, 67, 69, 71, 72, 74, 60, 60, 60, 60, 60, 60, 60}) {
+    Off(key);
+    On(key);
+    if (key != 60) Off(key);
+  }
+  EXPECT_EQ(Keys(), (std::array{36, 60, 60, 60, 60, 60, 60, 60}));
+  // A finger holds the last of these alone, though all ring on with it.
+  Pedal(false);
+  for (int key : {62, 64, 65, 67, 69, 71}) On(key);
+  EXPECT_EQ(std::ranges::count(Keys(), 60), 1);
+  EXPECT_EQ(voices[0].key, 36);
+  On(72);  // all are held
+  EXPECT_EQ(voices[0].key, 72);
 }
 
 TEST_F(VoiceAllocatorTest, ThePedalTellsTheChannelsOfAKeyApart) {
