@@ -137,10 +137,11 @@ std::vector<std::pair<int, std::string>> Zarvine::ListAudioTracks() {
 
 void Zarvine::SetTempo(double bpm) {
   const std::scoped_lock lock(projectMutex, engineMutex);
+  const bool changes = bpm != project.tempo;
   if (!project.SetTempo(bpm)) return;
   settings.masterTempo = bpm;
   capture.tempo = bpm;  // until a block finds a host's
-  if (!bulkUpdateActive) stateModified = true;
+  if (changes && !bulkUpdateActive) stateModified = true;
   ++projectRevision;
 }
 
@@ -150,9 +151,11 @@ void Zarvine::SetTimeSignature(int numerator, int denominator) {
   };
   if (!isValid(numerator) || !isValid(denominator)) return;
   const std::scoped_lock lock(projectMutex, engineMutex);
+  const bool changes =
+      numerator != project.timeSigNumerator || denominator != project.timeSigDenominator;
   transport.numerator = project.timeSigNumerator = numerator;
   transport.denominator = project.timeSigDenominator = denominator;
-  if (!bulkUpdateActive) stateModified = true;
+  if (changes && !bulkUpdateActive) stateModified = true;
 }
 
 }  // namespace zarvine

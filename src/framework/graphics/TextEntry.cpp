@@ -64,7 +64,8 @@ void TextEntry::TakeKey(const IKeyPress& key) {
   const bool selected = mCaret != mAnchor;
   switch (key.code) {
     case IKeyPress::kEnter:
-      Complete();
+      // A parameter that is only looked at stays: its text may be rounded.
+      mEdited || !mOwner->GetParam() ? Complete() : Close();
       return;
     case IKeyPress::kEscape:
       Close();

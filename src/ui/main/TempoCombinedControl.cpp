@@ -31,6 +31,10 @@ Signature SignatureOf(const Zarvine& plugin) {
   return {plugin.transport.numerator, plugin.transport.denominator};
 }
 
+std::string TempoText(const Zarvine& plugin) {
+  return iplug::FormatFixed(plugin.settings.masterTempo, 1);
+}
+
 IColor Towards(const IColor& colour, float share) {
   const auto mix = [share](int channel) { return channel + int(share * float(255 - channel)); };
   return {colour.A, mix(colour.R), mix(colour.G), mix(colour.B)};
@@ -105,12 +109,10 @@ void TempoCombinedControl::OnPopupMenuSelection(IPopupMenu* menu) {
   if (!item) return;
   mEditsSignature = item->tag == kSetSignature;
   Zarvine& plugin = PluginOf(*this);
-  char text[32];
+  std::string text = TempoText(plugin);
   if (mEditsSignature) {
     const Signature signature = SignatureOf(plugin);
-    std::snprintf(text, sizeof text, "%d/%d", signature.numerator, signature.denominator);
-  } else {
-    std::snprintf(text, sizeof text, "%.1f", double(plugin.settings.masterTempo));
+    text = std::to_string(signature.numerator) + "/" + std::to_string(signature.denominator);
   }
   GetUI()->CreateTextEntry(this, {.size = 16}, mRECT, text);
 }
@@ -133,7 +135,7 @@ void TempoCombinedControl::OnTextEntryCompletion(const std::string& text) {
           "7/8.",
           "Set Time Signature");
     }
-  } else {
+  } else if (text != TempoText(plugin)) {  // which may be rounded
     std::string number = iplug::ToLowerAscii(iplug::Trimmed(text));
     if (number.ends_with("bpm")) number.resize(number.size() - 3);
     number = iplug::Trimmed(number);

@@ -27,6 +27,7 @@ void MacroLabelControl::OnMouseDown(float, float, const IMouseMod&) {
 
 void MacroLabelControl::OnTextEntryCompletion(const std::string& text) {
   Zarvine& plugin = PluginOf(*this);
+  if (text == plugin.macroNames[size_t(mMacro)]) return;
   plugin.history.RecordMacroNameEdit({mMacro, plugin.macroNames[size_t(mMacro)], text});
   plugin.SetMacroName(mMacro, text);
   plugin.DirtyParametersFromUI();  // the host shows it beside its automation

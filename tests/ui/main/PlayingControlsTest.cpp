@@ -32,6 +32,13 @@ class PlayingControls : public testing::Test {
     editor.KeyDown(iplug::IKeyPress::kEnter);
     editor.Advance(50);
   }
+  void Choose(const char* entry) {  // in the tempo's menu
+    editor.Advance(500);            // no menu opens right after another one
+    editor.Click(At(kTagTempo), {.R = true});
+    editor.Advance(50);
+    editor.Click(editor.FindText(entry).value());
+    editor.Advance(50);
+  }
 };
 
 TEST_F(PlayingControls, ValuesAreTypedWithinTheirRange) {
@@ -70,19 +77,42 @@ TEST_F(PlayingControls, TheTempoIsTypedWithAPointOrAComma) {
   EXPECT_EQ(plugin.settings.masterTempo, 90);
 }
 
-TEST_F(PlayingControls, ATypedMetreIsAStepOfItsOwn) {
-  const auto choose = [&](const char* entry) {
-    editor.Advance(500);  // no menu opens right after another one
-    editor.Click(At(kTagTempo), {.R = true});
+TEST_F(PlayingControls, WhatIsOpenedAndLeftWithEnterIsNoChange) {
+  plugin.SetTempo(97.53);  // shown as 97.5
+  plugin.PasteParam(kParamTune, 441.26);
+  plugin.stateModified = false;
+  const auto leave = [&](const char* text) {
+    if (*text) editor.Type(text);
+    editor.KeyDown(iplug::IKeyPress::kEnter);
     editor.Advance(50);
-    editor.Click(editor.FindText(entry).value());
-    editor.Advance(50);
+    EXPECT_FALSE(editor.Graphics().IsTextEntryOpen());
+    EXPECT_FALSE(plugin.stateModified);
+    EXPECT_FALSE(plugin.history.CanUndo());
   };
-  choose("Set Time Signature");
+  for (const auto& [entry, same] :
+       {std::pair{"Set Tempo", "97.53"}, {"Set Time Signature", "4/4"}}) {
+    for (const char* text : {"", same}) {
+      Choose(entry);
+      leave(text);
+    }
+  }
+  for (const int tag : {int(kTagTune), int(kTagPolyphony), kTagMacroLabel + 2}) {
+    editor.Click(At(tag));
+    editor.Advance(50);
+    leave("");
+  }
+  editor.Click(At(kTagMacroLabel + 2));
+  leave("Macro 3");
+  EXPECT_EQ(plugin.settings.masterTempo, 97.53);
+  EXPECT_EQ(plugin.ParamValue(kParamTune), 441.26);
+}
+
+TEST_F(PlayingControls, ATypedMetreIsAStepOfItsOwn) {
+  Choose("Set Time Signature");
   editor.Type("7/8");
   editor.KeyDown(iplug::IKeyPress::kEnter);
   EXPECT_EQ(plugin.transport.numerator, 7);
-  choose("Set Tempo");
+  Choose("Set Tempo");
   editor.Type("90");
   editor.KeyDown(iplug::IKeyPress::kEnter);
   plugin.history.Undo();
