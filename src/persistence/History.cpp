@@ -330,7 +330,14 @@ void History::Apply(const HistoryEntry& entry, bool redo) {
     mTarget.SetMacroName(edit.macro, redo ? edit.after : edit.before);
   });
   if (!entry.project || entry.project->IsEmpty()) return;
-  mTarget.SetProject((redo ? entry.project->after : entry.project->before).Load());
+  const auto& [before, after] = *entry.project;
+  ProjectSnapshot project = (redo ? after : before).Load();
+  // "Solo" is a parameter, too: what this edit left alone stays as that has it.
+  for (size_t o = 0; o < kOscillators; ++o) {
+    if (before.IsSoloed(o) != after.IsSoloed(o)) continue;
+    project.tracks[o].soloed = mTarget.ParamValue(ParamIndex::Block(int(o), kSlotSolo)) >= 0.5;
+  }
+  mTarget.SetProject(project);
 }
 
 // An edit that is still open can be taken back, and will end what could be made again.

@@ -28,6 +28,7 @@ class StoredProject {
   StoredProject(const ProjectSnapshot& project, NoteRuns& runs);
   ProjectSnapshot Load() const;
   bool HasSameContent(const StoredProject& other) const;
+  bool IsSoloed(size_t track) const { return mProject.tracks[track].soloed; }
 
  private:
   ProjectSnapshot mProject;                        // without notes

@@ -355,6 +355,29 @@ TEST_F(RecordingTest, SoloWorksWhileATrackIsArmed) {
   EXPECT_FALSE(synth.GetParam(solo)->Bool());
 }
 
+TEST_F(RecordingTest, ASoloThatItsLaneRecordsGoesBackWithOneStep) {
+  FakeClock clock;
+  synth.openProject = &edit;
+  Arm(0);
+  const int solo = ParamIndex::Block(0, kSlotSolo), steps = StepCount();
+  for (const double value : {1, 0}) {
+    clock.Advance(1000 * kMillisecond);
+    synth.SendParameterValueFromUI(solo, value);
+    Play(0.5);
+  }
+  EXPECT_EQ(StepCount(), steps + 2);
+  for (const bool before : {true, false}) {
+    Undo();
+    Play(0.5);
+    EXPECT_EQ(synth.GetParam(solo)->Bool(), before);
+    EXPECT_EQ(synth.project.tracks[0].soloed, before);
+  }
+  synth.history.Redo();
+  Play(0.5);
+  EXPECT_TRUE(synth.project.tracks[0].soloed);
+  synth.openProject = nullptr;
+}
+
 TEST_F(RecordingTest, NotesAndTheMicrophonesTakeAreOneStep) {
   const int before = StepCount();
   synth.SetMicTrackArmed(true);
