@@ -22,7 +22,8 @@ struct AudioBlock : OutputBlock {
   bool rendering = false;  // for the offline render, not for the host
 
   double beatPosition = 0;  // at the first frame
-  bool playing = false;
+  bool playing = false, hostPlays = false;
+  bool songLeads = false;     // all follows the arrangement's beat, not the host's
   double beatClock = 0;       // beats; goes on while nothing plays
   double transportStart = 0;  // beat of the arrangement at the first frame
   uint64_t playedUntil = 0;   // by that clock: what the player has moved settles

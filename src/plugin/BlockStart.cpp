@@ -39,20 +39,22 @@ void Zarvine::FindTempo() {
     block.tempo = Time().tempo;
   }
   if (!(block.tempo > 0)) block.tempo = master > 10 ? master : 120;
+  block.hostPlays = !block.rendering && HasHostTime() && Time().playing && Time().beatPosition >= 0;
+  // One that holds nothing, nor is about to, leaves the beat to the host.
+  const bool songCounts = transport.hasContent || recordedMidi.recording || !block.hostPlays;
+  block.songLeads = transport.playing && songCounts;
   // The song keeps to its limits, and all that plays beside it to the song.
-  if (transport.playing) block.tempo = std::clamp(block.tempo, kSlowestTempo, kFastestTempo);
+  if (block.songLeads) block.tempo = std::clamp(block.tempo, kSlowestTempo, kFastestTempo);
   capture.tempo = block.tempo;
 }
 
 void Zarvine::FindBeat() {
-  const bool hostPlays =
-      !block.rendering && HasHostTime() && Time().playing && Time().beatPosition >= 0;
   block.transportStart = transport.position;
-  block.playing = transport.playing || hostPlays;
+  block.playing = transport.playing || block.hostPlays;
   const double beatsPerFrame = UsableTempo(block.tempo) / 60 / engines[0].sampleRate;
-  if (transport.playing) {
+  if (block.songLeads) {
     block.beatClock = block.transportStart;
-  } else if (hostPlays) {
+  } else if (block.hostPlays) {
     block.beatClock = Time().beatPosition + block.played * beatsPerFrame;
   }
   block.beatPosition = block.beatClock;
@@ -60,7 +62,8 @@ void Zarvine::FindBeat() {
 }
 
 void Zarvine::AdvanceSong() {
-  SongBlock next{block.frames, block.tempo, engines[0].sampleRate, block.rendering};
+  SongBlock next{block.frames, block.tempo, engines[0].sampleRate, block.rendering,
+                 block.songLeads};
   for (const ZarvineDSP& engine : engines) next.oscillatorsSoloed |= engine.params.IsOn(kSlotSolo);
   song.Advance(next);
 }

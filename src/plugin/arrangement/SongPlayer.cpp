@@ -66,7 +66,7 @@ void SongPlayer::Advance(const SongBlock& block) {
   mBlock = block;
   if (!mBlock.rendering) EndCountIn();
   const SongTurn turn = player.Advance(mBlock.frames, mBlock.sampleRate, mBlock.tempo);
-  for (ZarvineDSP& engine : mEngines) engine.SetSongTurn(turn);
+  for (ZarvineDSP& engine : mEngines) engine.SetSongTurn(mBlock.leads ? turn : SongTurn{});
   Publish();
 }
 

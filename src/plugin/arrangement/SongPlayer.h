@@ -27,6 +27,7 @@ struct SongBlock {
   double tempo = 120;              // BPM, that plays
   double sampleRate = 0;           // Hz
   bool rendering = false;          // into a file: nobody counts in, clicks or records
+  bool leads = true;               // the engines follow its beat
   bool oscillatorsSoloed = false;  // some of them
 };
 
