@@ -56,6 +56,7 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   block.rendering = offlineRender.active;
   block.inputCount = block.rendering ? 0 : ConnectedInputs();
   block.outputCount = block.rendering ? 2 : ConnectedOutputs();
+  if (!block.rendering) heldKeys.SetSongPlays(PlaysHostsSong(*this));
   // Notes begin between two blocks, and there curves and some links move parameters, so a long one
   // is played in parts.
   for (int done = 0, part; done < frames; done += part) {
@@ -103,7 +104,7 @@ void Zarvine::PlayPart(double** inputs, double** outputs, int frames) {
   }
   song.RenderAudio(block.master[0], block.master[1], false);
   ApplyMasterStage();
-  if (!block.rendering) {
+  if (!block.rendering && !HostWaits()) {
     preview.Render(block.master[0], block.master[1], frames, engines[0].sampleRate);
   }
   CapturePosition();  // pauses belong to a film, too

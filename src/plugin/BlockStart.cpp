@@ -62,7 +62,7 @@ void Zarvine::FindBeat() {
 }
 
 void Zarvine::AdvanceSong() {
-  SongBlock next{block.frames, block.tempo, engines[0].sampleRate, block.rendering,
+  SongBlock next{block.frames, block.tempo, engines[0].sampleRate, block.rendering || HostWaits(),
                  block.songLeads};
   for (const ZarvineDSP& engine : engines) next.oscillatorsSoloed |= engine.params.IsOn(kSlotSolo);
   song.Advance(next);

@@ -80,12 +80,12 @@ void HeldKeys::NoteOff(const IMidiMsg& message) {
 }
 
 void HeldKeys::SetPedal(bool down, int channel) {
-  if (down && mRecordTracks >= 0) return;  // a recorded note is as long as its key is held
+  if (down && Records()) return;  // a recorded note is as long as its key is held
   mPedalDown = down;
   const auto message =
       IMidiMsg::Make(IMidiMsg::kController, channel, kSustainPedal, down ? 127 : 0);
   for (int o = 0; o < kOscillators; ++o) {
-    if (!down || Has(mFocus, o)) mTarget.Send(o, message, {});
+    if (!down || Has(Focus(), o)) mTarget.Send(o, message, {});
   }
 }
 
@@ -120,7 +120,7 @@ void HeldKeys::SetScale(int root, int scale) {
 
 void HeldKeys::SetFocus(int oscillators) {
   mFocus = oscillators;
-  for (Key& key : mKeys) key.oscillators &= uint8_t(oscillators);
+  for (Key& key : mKeys) key.oscillators &= uint8_t(Focus());
   Update();
 }
 
@@ -134,6 +134,17 @@ void HeldKeys::SetRecordTracks(int tracks) {
     if (key.recorded) key.oscillators &= uint8_t(tracks);
   }
   Update();
+}
+
+int HeldKeys::MoveWheel(int wheel, int oscillators, bool rests) {
+  int& moved = mMovedBySong[size_t(wheel - kSharedPitchBend)];
+  oscillators |= moved;
+  if (rests) {
+    moved = 0;
+  } else if (PlaysAll()) {
+    moved = oscillators;
+  }
+  return oscillators;
 }
 
 void HeldKeys::StartChordRecording() {
@@ -168,6 +179,12 @@ void HeldKeys::StopChordRecording() {
   chordNotes = int(mChord.size());
   chordRecording = false;
   chordPlayback = !mChord.empty();
+  ReleaseAll();
+}
+
+void HeldKeys::CancelChordRecording() {
+  if (!chordRecording) return;
+  chordRecording = false;
   ReleaseAll();
 }
 
@@ -210,7 +227,7 @@ void HeldKeys::PlayFor(Other holder, int o, const IMidiMsg& message, const NoteR
 
 void HeldKeys::PlayAgain(int o) {
   mSounding[o].reset();
-  if (mPedalDown && Has(mFocus, o)) {
+  if (mPedalDown && Has(Focus(), o)) {
     mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kController, 0, kSustainPedal, 127), {});
   }
   const KeySet &sequenced = HeldFor(kArrangement, o), &previewed = HeldFor(kPreview, o);
@@ -247,7 +264,7 @@ HeldKeys::Key HeldKeys::MakeKey(const IMidiMsg& message) const {
   key.velocity = message.data2;
   key.oscillators = uint8_t(Oscillators());
   if (!chordRecording) {
-    key.recorded = mRecordTracks >= 0;
+    key.recorded = Records();
     key.root = uint8_t(SnapKeyToScale(key.key, scaleRoot, scaleIndex));
   }
   if (chordRecording || !chordPlayback) {
@@ -262,7 +279,7 @@ HeldKeys::Key HeldKeys::MakeKey(const IMidiMsg& message) const {
 }
 
 int HeldKeys::Oscillators() const {
-  return mRecordTracks >= 0 && !chordRecording ? mFocus & mRecordTracks : mFocus;
+  return Records() && !chordRecording ? mFocus & mRecordTracks : Focus();
 }
 
 KeySet HeldKeys::NotesOn(int o, const Key& key) const {

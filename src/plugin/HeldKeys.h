@@ -76,10 +76,18 @@ class HeldKeys {
   void SetScale(int root, int scale);
   void SetFocus(int oscillators);    // those that take new notes; keys end on the others
   void SetRecordTracks(int tracks);  // whose oscillators play and record new keys; -1 none record
+  // A host's song plays on all oscillators, and nobody records it, whatever the two above have
+  // chosen. So does all that comes while nobody sees what was chosen, as the window is closed.
+  void SetSongPlays(bool on) { mSongPlays = on; }
+  iplug::Relaxed<bool> unseen = false;  // set by the UI thread
+  // A wheel moves there; `wheel` counts from kSharedPitchBend on. Returns those that follow: what a
+  // song has moved comes back with it, whoever plays by then.
+  int MoveWheel(int wheel, int oscillators, bool rests);
 
   // While a chord is recorded each key joins or leaves it; it begins with what sounds.
   void StartChordRecording();
   void StopChordRecording();
+  void CancelChordRecording();  // the chord stays as it was before
   // Semitones above the root, for keys pressed from now on. Releases all.
   void SetChord(std::vector<int>& intervals, bool playback);  // takes over the vector's memory
   void SetChordPlayback(bool on);                             // off releases all
@@ -102,7 +110,9 @@ class HeldKeys {
   const std::vector<Key>& Keys() const { return mKeys; }
   const std::vector<int>& Chord() const { return mChord; }
   int RecordTracks() const { return mRecordTracks; }  // any thread
-  int Focus() const { return mFocus; }
+  bool PlaysAll() const { return mSongPlays || unseen; }
+  bool Records() const { return mRecordTracks >= 0 && !PlaysAll(); }
+  int Focus() const { return PlaysAll() ? kAllOscillators : mFocus; }
   int Oscillators() const;  // that new keys play on
   bool IsSounding(int oscillator, int note) const { return mSounding[oscillator][note]; }
   int KeyInScale(int key) const;  // what a key pressed on the screen plays; any thread
@@ -139,8 +149,11 @@ class HeldKeys {
   int mLastPressed = -1;
   bool mPedalDown = false;
   std::vector<int> mChord;
-  int mFocus = 0xff;
+  static constexpr int kAllOscillators = (1 << kOscillators) - 1;
+  int mFocus = kAllOscillators;
   iplug::Relaxed<int> mRecordTracks = -1;
+  bool mSongPlays = false;
+  std::array<int, kPlayerSources> mMovedBySong{};  // a bit for each oscillator
   std::array<KeySet, kOscillators> mOthers[2];
 
   // What the keys sound now.

@@ -33,6 +33,12 @@ bool MovesNotes(const IMidiMsg& message) {
 
 }  // namespace
 
+bool PlaysHostsSong(const Zarvine& instrument) {
+  const bool records = instrument.recordedMidi.recording || instrument.transport.countingIn;
+  const bool hostPlays = instrument.HasHostTime() && instrument.Time().playing;
+  return instrument.HostWaits() || (hostPlays && !records);
+}
+
 void Zarvine::ProcessMidiMsg(const IMidiMsg& message) {
   if (offlineRender.active) return missedControls.Keep(message);
   if (bulkUpdateActive && message.IsNoteOn()) return;  // another sound is on its way
@@ -44,6 +50,7 @@ void Zarvine::ProcessMidiMsg(const IMidiMsg& message) {
     return;
   }
   ApplyChangedParams();
+  if (!iplug::IsUiThread()) heldKeys.SetSongPlays(PlaysHostsSong(*this));
   TakeWaitingMidi();
   TakeMidi(message);
   PlayDueMidi();
@@ -121,8 +128,9 @@ void Zarvine::PlayController(const IMidiMsg& message) {
     case kAllSoundOff:
     case kAllNotesOff:
       requests.Ask(kRedrawKeyboards | kRedrawHold | kReleasePressedKeys);
-      if (heldKeys.RecordTracks() >= 0) {
-        heldKeys.ReleaseRecorded();
+      if (heldKeys.Records()) {
+        // A host that has stopped ends what its song has played, too.
+        IsStandalone() ? heldKeys.ReleaseRecorded() : heldKeys.ReleaseAll();
         if (message.data1 == kAllNotesOff) return;
       } else {
         heldKeys.SetPedal(false);
@@ -136,6 +144,7 @@ void Zarvine::PlayController(const IMidiMsg& message) {
 
 // `wheel`: the source that the message moves in these oscillators, or -1.
 void Zarvine::SendTo(int oscillators, const IMidiMsg& message, int wheel, double position) {
+  if (wheel >= 0) oscillators = heldKeys.MoveWheel(wheel, oscillators, position == 0);
   for (int o = 0; o < kOscillators; ++o) {
     if (!(oscillators >> o & 1)) continue;
     if (wheel >= 0) engines[o].modulation.Play(wheel, position, message.offset);
@@ -144,6 +153,7 @@ void Zarvine::SendTo(int oscillators, const IMidiMsg& message, int wheel, double
 }
 
 void Zarvine::RecordWheel(const IMidiMsg& message) {
+  if (heldKeys.PlaysAll()) return;
   int tracks = recordedMidi.armedTracks;
   if (recordedMidi.recording) tracks |= recordedMidi.noteTracks & heldKeys.Oscillators();
   if (tracks && (transport.playing || transport.countingIn)) engineNotes.Record(message, tracks);

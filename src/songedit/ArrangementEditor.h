@@ -139,6 +139,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void RecordParamAutomation(int param, bool atOnce) override;
   void ThinRecordedAutomation(int param) override;
   void StopRecording() override;
+  void LeaveWindow() override;
   void ShowRestoredProject() override;
 
   Zarvine& plugin;

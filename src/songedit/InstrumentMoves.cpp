@@ -1,6 +1,9 @@
 // What the instrument tells the arrangement's editor: moved parameters and undo.
 #include "persistence/History.h"
+#include "persistence/PanelState.h"
 #include "plugin/OfflineRender.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
 
@@ -47,6 +50,19 @@ void ArrangementEditor::StopRecording() {
   recorder.StopRecording();
   CollectMicRecordings();  // also one that couldn't be saved before
   recorder.KeepSoFar();
+}
+
+// A host would hear the metronome for ever, and record all that it plays. What PLAY has started
+// goes on.
+void ArrangementEditor::LeaveWindow() {
+  StopRecording();
+  preview.Release();
+  // Either would cost a block of sound. A count-in may just have ended.
+  if (plugin.recordedMidi.recording) plugin.SetSequencerRecording(false);
+  if (plugin.transport.micTrackArmed) plugin.SetMicTrackArmed(false);
+  plugin.panels.trackRecordArm.fill(false);
+  recorder.SyncRecordArmToPlugin();
+  if (transport.playsForRecording && plugin.transport.playing) transport.StopPlayback();
 }
 
 void ArrangementEditor::ShowRestoredProject() {

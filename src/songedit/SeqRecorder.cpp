@@ -43,6 +43,7 @@ void SeqRecorder::StartPreCount() {
   ChooseTracks();
   mEdit.CommitProject();
   mEdit.transport.ApplyPlayRange();
+  mEdit.transport.playsForRecording = true;
   mEdit.preCountPending = true;
   SyncRecordArmToPlugin();
   mEdit.plugin.StartCountIn(mEdit.transport.StartBeat());
@@ -70,6 +71,7 @@ void SeqRecorder::Begin() {
   SyncRecordArmToPlugin();
   if (!IsTransportRunning()) {
     mEdit.CommitProject();
+    mEdit.transport.playsForRecording = true;
     mEdit.transport.Start();
   }
   mLastCursor = mEdit.cursorBeat;

@@ -22,6 +22,7 @@ constexpr float kShortestJump = 0.001f;  // beats
 void SeqTransport::StartPlayback() {
   if (!mEdit.BeforeEdit()) return;
   mEdit.CommitProject();
+  playsForRecording = false;
   Start();
   mEdit.recorder.UpdateRecordingState();
   mEdit.TellWindow();

@@ -30,6 +30,7 @@ class SeqTransport {
   float StartBeat() const;
   void ApplyPlayRange();  // tells the instrument what to play: loop, region or all
   void Follow();          // at every tick: where it is now, and whether it stopped by itself
+  bool playsForRecording = false;  // nobody has pressed PLAY
 
   // ---- Around another working copy, such as by undo
   struct Ranges {

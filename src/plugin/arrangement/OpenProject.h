@@ -11,6 +11,7 @@ class OpenProject {
   virtual void RecordParamAutomation(int param, bool atOnce = false) = 0;
   virtual void ThinRecordedAutomation(int param) = 0;  // after a gesture
   virtual void StopRecording() = 0;                    // and drags; what was done is one step
+  virtual void LeaveWindow() = 0;                      // nobody sees it any more
   virtual void ShowRestoredProject() = 0;              // after undo and redo
 };
 

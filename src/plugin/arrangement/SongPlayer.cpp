@@ -85,7 +85,7 @@ void SongPlayer::EndCountIn() {
 
 void SongPlayer::RecordInput(const double* left, const double* right) {
   const bool records = transport.micTrackArmed && recordedMidi.recording && player.IsPlaying() &&
-                       !transport.countingIn && mBlock.sampleRate > 0;
+                       !transport.countingIn && !mBlock.rendering && mBlock.sampleRate > 0;
   if (!records) return;
   MicTakeFrame frame;
   frame.beatsPerSample = BeatsPerFrame(mBlock.tempo, mBlock.sampleRate);

@@ -8,7 +8,9 @@
 #include "framework/core/Clock.h"
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/ModLinks.h"
+#include "plugin/PreviewSound.h"
 #include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
@@ -62,6 +64,20 @@ void EditorIdle::Tick() {
   ShowModulation();
   mEditor.arrangement->Idle();
   for (IdleListener* listener : mEditor.idleListeners) listener->OnIdleTick();
+}
+
+// What only somebody at the window can end would go on in the song of a host, and in its export.
+void EditorIdle::SetUnseen(bool unseen) {
+  Zarvine& plugin = mEditor.plugin;
+  if (plugin.heldKeys.unseen == unseen) return;
+  plugin.heldKeys.unseen = unseen;
+  if (!unseen) return;
+  if (plugin.preview.currentFrame >= 0) plugin.StopPreviewPlayback();
+  mEditor.computerKeyboard.ReleaseAll();
+  mEditor.arrangement->LeaveWindow();
+  if (!plugin.heldKeys.chordRecording) return;
+  const std::lock_guard lock(plugin.engineMutex);
+  plugin.heldKeys.CancelChordRecording();
 }
 
 // The star behind its name, and whether its pedals are heard.

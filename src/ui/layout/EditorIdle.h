@@ -19,6 +19,7 @@ class EditorIdle {
  public:
   explicit EditorIdle(Editor& owner) : mEditor(owner) {}
   void Tick();
+  void SetUnseen(bool unseen);  // nobody sees the window any more, or somebody does again
 
   bool entersFullScreen = false;  // once the window stands
 

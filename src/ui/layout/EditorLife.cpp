@@ -5,6 +5,7 @@
 #include "engine/ZarvineDSP.h"
 #include "media/MicTake.h"
 #include "persistence/Autosave.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/LiveRecording.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/OfflineRender.h"
@@ -43,15 +44,16 @@ void Zarvine::OnUIOpen() {
   const bool wasFullScreen = std::exchange(settings.fullScreen, false);
   editor->idle->entersFullScreen = wasFullScreen && IsStandalone();
   editor->KeepSize();
+  heldKeys.unseen = false;
 }
 
 void Zarvine::OnUIClose() {
   offlineRender.Stop();  // who waits for its end goes with the window
-  if (preview.currentFrame >= 0) StopPreviewPlayback();  // nobody could end it any more
   waveforms.wantedOscillators = waveforms.wantedTracks = 0;
-  editor->computerKeyboard.ReleaseAll();
-  if (OpenProject* open = std::exchange(openProject, nullptr)) open->StopRecording();
-  unsavedTakes.isAsking = false;  // the next window asks again
+  editor->idle->SetUnseen(true);
+  openProject = nullptr;
+  if (heldKeys.RecordTracks() >= 0) SetRecordTrackMask(-1);  // no track is selected any more
+  unsavedTakes.isAsking = false;                             // the next window asks again
   editor->KeepSize();
   paramFollower = nullptr;
   editor.reset();
