@@ -25,8 +25,9 @@ int DecimalsOfStep(double step) {
   return kMaxDecimals;
 }
 
-std::string UnitOf(const std::string& essence) {
-  return essence.substr(std::min(essence.find_first_not_of("+-.,0123456789"), essence.size()));
+std::string UnitOf(std::string essence) {
+  std::replace(essence.begin(), essence.end(), ',', '.');  // as somebody may type it
+  return std::string(AfterNumber(essence));
 }
 
 // In which a parameter shows numbers. Without one it is a share, where 1 is the whole, or a count.

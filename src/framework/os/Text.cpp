@@ -201,6 +201,15 @@ std::optional<double> ParseTyped(std::string text) {
   return ParseDouble(text);
 }
 
+std::string_view AfterNumber(std::string_view text) {
+  const size_t length = std::min(text.find_first_not_of("+-.0123456789"), text.size());
+  std::string_view rest = text.substr(length);
+  if (length == 0 || !rest.starts_with('e')) return rest;
+  const size_t exponent = rest.find_first_not_of("+-", 1);
+  const size_t end = std::min(rest.find_first_not_of("0123456789", exponent), rest.size());
+  return exponent < end ? rest.substr(end) : rest;  // many a unit begins with an "e", too
+}
+
 std::string FormatFixed(double value, int decimals) {
   char text[400];  // the largest double has 309 digits before the point
   const auto end =

@@ -35,6 +35,8 @@ std::string DecodePercent(std::string_view text);
 std::optional<double> ParseDouble(std::string_view text);
 std::optional<int> ParseInt(std::string_view text);
 std::optional<double> ParseTyped(std::string text);  // by a person: also with a comma
+// What stands behind the number at the start of a text: "ms" in "1e-05ms".
+std::string_view AfterNumber(std::string_view text);
 
 // Always with a point, and never "-0".
 std::string FormatFixed(double value, int decimals);

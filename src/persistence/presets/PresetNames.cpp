@@ -29,10 +29,6 @@ constexpr struct {
                 {"Pitch Bend", kPitchBendTarget},
                 {"Mod Wheel", kModWheelTarget}};
 
-std::string UnitOf(const std::string& essence) {
-  return essence.substr(std::min(essence.find_first_not_of("+-.0123456789"), essence.size()));
-}
-
 }  // namespace
 
 const StepKind kStepKinds[4] = {{"Gate", kSlotStepGate},
@@ -100,7 +96,7 @@ double PresetNames::ReadValue(int param, std::string_view text,
 
   const auto number = iplug::ParseDouble(typed), shownNumber = iplug::ParseDouble(shown);
   if (!number || !shownNumber) refuse("has no value " + std::string(text));
-  const std::string unit = UnitOf(typed), shownUnit = UnitOf(shown);
+  const std::string unit(iplug::AfterNumber(typed)), shownUnit(iplug::AfterNumber(shown));
   const bool thousands = !shownUnit.empty() && unit == "k" + shownUnit;
   if (!unit.empty() && unit != shownUnit && !thousands) refuse("doesn't count in " + unit);
   // What is out of range comes back as the nearest end, or as a percentage.
@@ -120,8 +116,7 @@ std::string PresetNames::ValueText(int param, double value) const {
   if (known.HasDisplayText(value)) return shown;
   if (shown.find('/') != std::string::npos) return shown;  // a note value
   // With more digits than are shown, where those can be read.
-  const size_t unit = std::min(shown.find_first_not_of("+-.0123456789"), shown.size());
-  const std::string exact = iplug::FormatG(value) + shown.substr(unit);
+  const std::string exact = iplug::FormatG(value) + std::string(iplug::AfterNumber(shown));
   const auto read = known.FromText(exact);
   return read && iplug::FormatG(*read) == iplug::FormatG(value) ? exact : shown;
 }

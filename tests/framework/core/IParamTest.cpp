@@ -165,7 +165,8 @@ TEST(IParam, ReadsWhatAPersonTypes) {
         Case{shownTime, "80 ms", 80},  Case{gain, "-20 dB", 0.1},   Case{gain, "0.5", 0.5},
         Case{part, "-20dB", 10},       Case{gain, "50 %", 0.5},     Case{gain, "150%", 1.5},
         Case{gain, "300 %", 2},        Case{gain, "80", 0.8},       Case{macro, "-30 %", -0.3},
-        Case{macro, "3", 1},           Case{voices, "30", 24},      Case{decay, "800 ms", 0.8}}) {
+        Case{macro, "3", 1},           Case{voices, "30", 24},      Case{decay, "800 ms", 0.8},
+        Case{time, "1e-05 s", 0.01},   Case{time, "2e+00 s", 2000}, Case{gain, "1e-02 %", 1e-4}}) {
     ASSERT_TRUE(c.param.FromText(c.text)) << c.text;
     EXPECT_NEAR(*c.param.FromText(c.text), c.value, 1e-9) << c.text;
   }

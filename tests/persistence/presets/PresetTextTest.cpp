@@ -98,6 +98,12 @@ TEST(PresetText, ComesBackTheSame) {
   EXPECT_EQ(ReadAndWrite(text), text);
 }
 
+TEST(PresetText, KnowsTheSmallestNumbers) {
+  for (const std::string text : {"Attack LFO 1 1 = 1e-05 ms\n", "Chorus Mix = 4e-05 %\n"}) {
+    EXPECT_EQ(ReadAndWrite(text), text);
+  }
+}
+
 TEST(PresetText, ReadsTheUnitsOfOlderTexts) {
   EXPECT_EQ(ReadAndWrite("Reverb Size = 3.2 s\nsend 1 > Chorus = 1\nsend 2 > Delay = 0.25\n"),
             "Reverb Size = 3.2 x\nsend 1 > Chorus = 1\nsend 2 > Delay = 0.25\n");
