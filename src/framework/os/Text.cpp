@@ -39,6 +39,11 @@ constexpr char16_t kWindows1252[32] = {
     0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
     0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
 
+// Code page 850 from 0x80 on. Code page 437 has its letters at the same places.
+constexpr std::u16string_view kDos =
+    u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐"
+    u"└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµþÞÚÛÙýÝ¯´\u00AD±‗¾¶§÷¸°¨·¹³²■\u00A0";
+
 template <typename Number>
 std::optional<Number> ParseLeading(std::string_view text) {
   const size_t start = text.find_first_not_of(" \t\r\n\v\f");
@@ -125,6 +130,16 @@ std::string DecodeBytes(std::string_view bytes) {
   for (const char byte : bytes) {
     const auto code = uint8_t(byte);
     AppendUtf8(text, code >= 0x80 && code < 0xA0 ? kWindows1252[code - 0x80] : code);
+  }
+  return text;
+}
+
+std::string DecodeDosBytes(std::string_view bytes) {
+  if (IsValidUtf8(bytes)) return std::string(bytes);
+  std::string text;
+  for (const char byte : bytes) {
+    const auto code = uint8_t(byte);
+    AppendUtf8(text, code < 0x80 ? code : kDos[code - 0x80]);
   }
   return text;
 }

@@ -17,7 +17,9 @@ char32_t TakeCharacter(std::string_view& text);
 
 std::string WideToUtf8(std::u16string_view wide);  // a lone surrogate becomes U+FFFD
 std::u16string Utf8ToWide(std::string_view text);  // "" when the text isn't valid UTF-8
-std::string DecodeBytes(std::string_view bytes);   // UTF-8 as it is, all else as Windows-1252
+// UTF-8 as it is, all else as Windows-1252, or as DOS wrote it.
+std::string DecodeBytes(std::string_view bytes);
+std::string DecodeDosBytes(std::string_view bytes);
 std::string ToLowerAscii(std::string_view text);
 std::string ToUpperAscii(std::string_view text);
 // The text without case and blanks, in which a typed one may differ.

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <cstring>
 #include <filesystem>
@@ -26,9 +27,34 @@ uint32_t BigEndian(const uint8_t* data, int size) {
   return value;
 }
 
+// Old files have the bytes of DOS or Windows, and don't say which. The umlauts of DOS are quotes in
+// Windows, or nothing, and stand where those can't.
+bool IsFromDos(std::string_view name) {
+  const auto isLetter = [&](size_t i) {
+    return i < name.size() && (std::isalpha(uint8_t(name[i])) || uint8_t(name[i]) >= 0xC0);
+  };
+  for (size_t i = 0; i < name.size(); ++i) {
+    const bool follows = isLetter(i - 1), leads = isLetter(i + 1);
+    switch (uint8_t(name[i])) {
+      case 0x81:  // ü
+        return true;
+      case 0x84:  // ä
+      case 0x94:  // ö
+        if (follows && leads) return true;
+        break;
+      case 0x99:  // Ö
+      case 0x9A:  // Ü
+        if (!follows && leads) return true;
+        break;
+    }
+  }
+  return false;
+}
+
 std::string TrimmedName(const uint8_t* data, size_t size) {
   std::string name(reinterpret_cast<const char*>(data), size);
   std::erase(name, '\0');
+  name = IsFromDos(name) ? iplug::DecodeDosBytes(name) : iplug::DecodeBytes(name);
   return std::string(iplug::Trimmed(name));
 }
 

@@ -59,6 +59,36 @@ TEST(MidiFile, ReadsRunningStatusAcrossMetaAndExclusiveMessages) {
   EXPECT_NEAR(notes[1].length, 1.9792f, 1e-3);
 }
 
+TEST(MidiFile, NamesKeepTheirUmlauts) {
+  const struct {
+    std::string bytes, name;
+  } cases[] = {
+      {"Gr\xC3\xB6\xC3\x9F"
+       "e",
+       "Größe"},  // UTF-8
+      {"Gr\xF6\xDF"
+       "e",
+       "Größe"},
+      {"Don\x92t \x93"
+       "Fly\x94",
+       "Don’t “Fly”"},  // Windows
+      {"Gr\x94\xE1"
+       "e",
+       "Größe"},
+      {"B\x84sse", "Bässe"},
+      {"\x9A"
+       "bung",
+       "Übung"},  // DOS
+      {"Fl\x81gel", "Flügel"},
+  };
+  for (const auto& c : cases) {
+    Bytes track = {0, 0xFF, 0x03, uint8_t(c.bytes.size())};
+    track.insert(track.end(), c.bytes.begin(), c.bytes.end());
+    track.insert(track.end(), {0, 0x90, 60, 100, 96, 0x80, 60, 0});
+    EXPECT_EQ(Parse(File(1, 96, {track})).tracks.at(0).name, c.name);
+  }
+}
+
 TEST(MidiFile, PlaysAtTheTempoThatHoldsWhereItsFirstNoteBegins) {
   const Bytes tempos = {0,  0xFF, 0x51, 3, 0x16, 0xE3, 0x60,   // 40 BPM
                         48, 0xFF, 0x51, 3, 0x0F, 0x42, 0x40,   // 60 BPM
