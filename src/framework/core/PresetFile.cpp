@@ -13,7 +13,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr size_t kHeaderSize = 60, kByteSizeAt = 4, kNameAt = 28, kNameSize = 28, kStateSizeAt = 56;
+constexpr size_t kHeaderSize = kPresetHeaderSize, kByteSizeAt = 4, kNameAt = 28, kNameSize = 28,
+                 kStateSizeAt = 56;
 constexpr size_t kSizeBeforeCount = 8;  // the first two fields don't count as part of the file
 constexpr std::string_view kMagic = "CcnK";
 constexpr int kLongestName = 30;  // characters that somebody can type
@@ -111,10 +112,13 @@ std::string ReadProgramName(const std::string& path) {
   return std::string(&header[kNameAt], strnlen(&header[kNameAt], kNameSize));
 }
 
+bool BeginsPreset(std::string_view start, uint64_t fileSize) {
+  return start.size() >= kHeaderSize && start.starts_with(kMagic) &&
+         GetNumber(&start[kStateSizeAt]) + uint64_t(kHeaderSize) == fileSize;
+}
+
 std::string_view StateOfPreset(std::string_view file) {
-  if (file.size() < kHeaderSize || !file.starts_with(kMagic)) return {};
-  const std::string_view state = file.substr(kHeaderSize);
-  return GetNumber(&file[kStateSizeAt]) == state.size() ? state : std::string_view();
+  return BeginsPreset(file, file.size()) ? file.substr(kHeaderSize) : std::string_view();
 }
 
 std::string ReplaceStateOfPreset(std::string_view file, std::string_view state) {

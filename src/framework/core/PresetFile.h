@@ -10,7 +10,8 @@ namespace iplug {
 // Preset files, ".fxp": a header of 60 bytes, big-endian, and the state of the plug-in.
 
 constexpr int kLargestPresetState = 10'485'760;  // bytes; what is longer is refused by both sides
-constexpr uint32_t kLargestPresetFile = kLargestPresetState + 60;
+constexpr uint32_t kPresetHeaderSize = 60;
+constexpr uint32_t kLargestPresetFile = kLargestPresetState + kPresetHeaderSize;
 
 // A file name without extension out of what somebody typed; never empty.
 std::string SanitizePresetName(std::string_view name);
@@ -22,6 +23,7 @@ bool IsPresetFile(const std::string& path);            // by its first bytes
 std::string ReadProgramName(const std::string& path);  // "" when unknown
 
 // The same for a preset file in memory.
+bool BeginsPreset(std::string_view start, uint64_t fileSize);  // by its header
 // The state, "" when the bytes are not exactly one preset file.
 std::string_view StateOfPreset(std::string_view file);
 // The file with another state behind its header.

@@ -105,22 +105,35 @@ class ArchiveImport {
     return target;
   }
 
+  uint64_t SizeOfPresets() {
+    uint64_t size = 0;
+    for (const Item& item : mPresets) {
+      const bool isPreset =
+          item.entry.size <= iplug::kLargestPresetFile && mZip.IsPreset(item.entry);
+      if (isPreset) size += item.entry.size;
+    }
+    return size;
+  }
+
   // Whether memory and disk can take it all.
   bool HasRoom() {
     uint64_t total = 0, packed = 0, largest = 0;
     for (const ZipEntry& entry : mZip.Entries()) {
-      total += entry.size;
+      const uint64_t size = std::min(entry.size, kMostInflated);
+      total += size;
       packed += entry.compressedSize;
-      largest = std::max<uint64_t>(largest, entry.size);
+      largest = std::max(largest, size);
     }
+    // Should the presets only look like some, half of the free disk stays free.
+    const bool grows = GrowsTooMuch(packed, total);
     std::error_code error;
     fs::create_directories(GetImportedSamplesFolder(), error);
     const fs::space_info disk = fs::space(GetImportedSamplesFolder(), error);
-    if (GrowsTooMuch(packed, total)) {
+    if (grows && GrowsTooMuch(packed, total - SizeOfPresets())) {
       mProblem = "This is no archive of presets: it would fill the disk.";
     } else if (largest > iplug::FreeMemory() / 2) {
       mProblem = "There is not enough memory to unpack it.";
-    } else if (!error && total > disk.available) {
+    } else if (!error && total > disk.available / (grows ? 2 : 1)) {
       mProblem = "There is not enough space on the disk to unpack it.";
     }
     return mProblem.empty();

@@ -7,17 +7,24 @@
 #include <filesystem>
 
 #include "framework/core/ByteReader.h"
+#include "framework/core/PresetFile.h"
+#include "framework/os/Text.h"
 
 namespace zarvine {
 
 namespace {
 
 constexpr uint32_t kZipLocalHeaderSignature = 0x04034B50, kZipCentralHeaderSignature = 0x02014B50,
-                   kZipEndRecordSignature = 0x06054B50, kZipDataDescriptorSignature = 0x08074B50;
+                   kZipEndRecordSignature = 0x06054B50, kZipDataDescriptorSignature = 0x08074B50,
+                   kZipLongEndRecordSignature = 0x06064B50, kZipLongEndPlaceSignature = 0x07064B50;
 constexpr size_t kLocalHeaderSize = 30, kCentralHeaderSize = 46, kEndRecordSize = 22,
-                 kLongestComment = 0xFFFF;
+                 kLongEndRecordSize = 56, kLongEndPlaceSize = 20, kLongestComment = 0xFFFF;
 constexpr size_t kMostEntries = 0xFFFF, kLongestName = 0xFFFF;
 constexpr uint64_t kLargestArchive = 0xFFFFFFFF;
+
+constexpr uint32_t kIsLong = 0xFFFFFFFF;                  // the 64-bit extension has the number
+constexpr uint16_t kLongNumbers = 1, kUtf8Name = 0x7075;  // what can stand behind a name
+constexpr uint8_t kDosHost = 0, kOs2Host = 6;             // systems with names in a DOS code page
 
 constexpr uint16_t kStored = 0, kDeflated = 8;
 constexpr uint16_t kSizesFollow = 0x0008;  // the entry's data, in a descriptor
@@ -45,6 +52,27 @@ void PutEntryFields(iplug::ByteChunk& header, uint16_t flags, uint32_t crc, uint
   header.Put(size);
   header.Put(uint16_t(nameLength));
   header.Put(uint16_t(0));  // nothing extra
+}
+
+// Takes what stands behind the name in a header.
+void ReadExtra(std::span<const uint8_t> bytes, ZipEntry& entry) {
+  iplug::ByteReader extra(bytes);
+  while (extra.Left() > 0) {
+    const int id = extra.Get<uint16_t>(), length = extra.Get<uint16_t>();
+    iplug::ByteReader field(extra.Bytes(length));
+    if (id == kLongNumbers) {
+      entry.isLong = true;
+      for (uint64_t* number : {&entry.size, &entry.compressedSize, &entry.headerOffset}) {
+        if (*number == kIsLong) *number = field.Get<uint64_t>(kIsLong);
+      }
+    } else if (id == kUtf8Name) {
+      field.Skip(1);  // version
+      const bool isRenamed = field.Get<uint32_t>() != Checksum(entry.name);
+      if (isRenamed) continue;
+      const auto name = field.Bytes(field.Left());
+      entry.name.assign(name.begin(), name.end());
+    }
+  }
 }
 
 }  // namespace
@@ -123,18 +151,21 @@ bool ZipArchiveReader::ReadDirectory() {
   while (end >= 0 && !iplug::ByteReader(bytes, end).PassIf(kZipEndRecordSignature)) --end;
   if (end < 0) return false;
   iplug::ByteReader record(bytes, end + 10);
-  const int entries = record.Get<uint16_t>();
-  const uint32_t size = record.Get<uint32_t>(), offset = record.Get<uint32_t>();
+  uint64_t entries = record.Get<uint16_t>();
+  uint64_t size = record.Get<uint32_t>(), offset = record.Get<uint32_t>();
+  ReadLongEndRecord(mFileSize - bytes.size() + uint64_t(end), entries, size, offset);
   if (size > mFileSize) return false;
   bytes.resize(size);
   if (!ReadAt(offset, bytes.data(), size)) return false;
 
   iplug::ByteReader directory(bytes);
   uint64_t total = 0;
-  for (int i = 0; i < entries; ++i) {
+  for (uint64_t i = 0; i < entries; ++i) {
     if (!directory.PassIf(kZipCentralHeaderSignature)) return false;
     ZipEntry entry;
-    directory.Skip(4);  // versions
+    directory.Skip(1);  // version
+    const int host = directory.Get<uint8_t>();
+    directory.Skip(2);  // the version that can unpack it
     entry.flags = directory.Get<uint16_t>();
     entry.method = directory.Get<uint16_t>();
     directory.Skip(4);  // time
@@ -147,13 +178,34 @@ bool ZipArchiveReader::ReadDirectory() {
     entry.headerOffset = directory.Get<uint32_t>();
     const auto text = directory.Bytes(name);
     entry.name.assign(text.begin(), text.end());
-    directory.Skip(extra + comment);
+    ReadExtra(directory.Bytes(extra), entry);
+    const bool isDos = host == kDosHost || host == kOs2Host;
+    entry.name = isDos ? iplug::DecodeDosBytes(entry.name) : iplug::DecodeBytes(entry.name);
+    directory.Skip(comment);
     // Entries that share their data could fill a disk out of a small file.
+    if (!directory.Ok() || entry.compressedSize > mFileSize - total) return false;
     total += entry.compressedSize;
-    if (!directory.Ok() || total > mFileSize) return false;
     mEntries.push_back(std::move(entry));
   }
   return true;
+}
+
+// Archives with the 64-bit extension have a second, longer record, and before the end record stands
+// where. All stays as it is without one.
+void ZipArchiveReader::ReadLongEndRecord(uint64_t endRecord, uint64_t& entries, uint64_t& size,
+                                         uint64_t& offset) {
+  std::array<uint8_t, kLongEndPlaceSize> place;
+  std::array<uint8_t, kLongEndRecordSize> bytes;
+  if (endRecord < place.size() || !ReadAt(endRecord - place.size(), place.data(), place.size()) ||
+      !iplug::ByteReader(place).PassIf(kZipLongEndPlaceSignature) ||
+      !ReadAt(iplug::ByteReader(place, 8).Get<uint64_t>(), bytes.data(), bytes.size()) ||
+      !iplug::ByteReader(bytes).PassIf(kZipLongEndRecordSignature)) {
+    return;
+  }
+  iplug::ByteReader record(bytes, 32);
+  entries = record.Get<uint64_t>();
+  size = record.Get<uint64_t>();
+  offset = record.Get<uint64_t>();
 }
 
 // Returns where the data begins, 0 when no entry stands there.
@@ -171,10 +223,15 @@ uint64_t ZipArchiveReader::ReadLocalHeader(uint64_t offset, ZipEntry& entry) {
   entry.compressedSize = header.Get<uint32_t>();
   entry.size = header.Get<uint32_t>();
   entry.name.resize(header.Get<uint16_t>());
-  const int extra = header.Get<uint16_t>();
+  std::vector<uint8_t> extra(header.Get<uint16_t>());
   offset += kLocalHeaderSize;
   if (!ReadAt(offset, entry.name.data(), entry.name.size())) return 0;
-  return offset + entry.name.size() + uint64_t(extra);
+  offset += entry.name.size();
+  if (!ReadAt(offset, extra.data(), extra.size())) return 0;
+  entry.isLong = false;
+  ReadExtra(extra, entry);
+  entry.name = iplug::DecodeDosBytes(entry.name);  // the directory alone tells the system
+  return offset + extra.size();
 }
 
 void ZipArchiveReader::WalkEntries() {
@@ -182,7 +239,7 @@ void ZipArchiveReader::WalkEntries() {
   uint64_t offset = 0, total = 0;
   while (const uint64_t data = ReadLocalHeader(offset, entry)) {
     const bool sizesFollow = entry.flags & kSizesFollow;
-    offset = data + entry.compressedSize;
+    offset = data + std::min(entry.compressedSize, mFileSize);  // too much is too much
     if (sizesFollow && entry.method == kDeflated && !MeasureStream(data, total, entry, offset)) {
       if (GrowsTooMuch(mFileSize, total + entry.size)) mEntries.push_back(entry);
       return;
@@ -190,7 +247,7 @@ void ZipArchiveReader::WalkEntries() {
     if (sizesFollow && !ReadDescriptor(offset, entry)) return;
     if (offset > mFileSize) return;
     mEntries.push_back(entry);
-    total += entry.size;
+    if (!IsPreset(entry)) total += entry.size;
   }
 }
 
@@ -204,13 +261,13 @@ bool ZipArchiveReader::MeasureStream(uint64_t data, uint64_t sizeBefore, ZipEntr
     size += count;
     return !GrowsTooMuch(mFileSize, sizeBefore + size);
   });
-  entry.size = uint32_t(size);
-  entry.compressedSize = uint32_t(end - data);
+  entry.size = size;
+  entry.compressedSize = end - data;
   return whole;
 }
 
 bool ZipArchiveReader::ReadDescriptor(uint64_t& offset, ZipEntry& entry) {
-  std::array<uint32_t, 3> descriptor;  // checksum and two sizes
+  std::array<uint32_t, 3> descriptor;  // checksum and two sizes, which can be longer
   if (!ReadAt(offset, descriptor.data(), sizeof descriptor)) return false;
   offset += sizeof descriptor;
   entry.crc = descriptor[0];
@@ -218,6 +275,7 @@ bool ZipArchiveReader::ReadDescriptor(uint64_t& offset, ZipEntry& entry) {
     entry.crc = descriptor[1];
     offset += 4;
   }
+  if (entry.isLong) offset += 8;
   return true;
 }
 
@@ -273,6 +331,23 @@ bool ZipArchiveReader::Read(const ZipEntry& entry, std::string& bytes, uint64_t 
     return false;
   }
   return bytes.size() == entry.size && Checksum(bytes) == entry.crc;
+}
+
+bool ZipArchiveReader::IsPreset(const ZipEntry& entry) {
+  std::string start;
+  ZipEntry local;
+  uint64_t offset = ReadLocalHeader(entry.headerOffset, local);
+  if (offset == 0) return false;
+  if (entry.method == kStored) {
+    start.resize(iplug::kPresetHeaderSize);
+    if (!ReadAt(offset, start.data(), start.size())) return false;
+  } else if (entry.method == kDeflated) {
+    Inflate(offset, [&](const char* piece, size_t count) {
+      start.append(piece, count);
+      return start.size() < iplug::kPresetHeaderSize;
+    });
+  }
+  return iplug::BeginsPreset(start, entry.size);
 }
 
 bool IsZipArchive(const std::string& path) {

@@ -11,13 +11,14 @@
 
 namespace zarvine {
 
-// ZIP archives without the 64-bit extension: less than 4 GiB and 65,536 entries.
+// ZIP archives. Ours do without the 64-bit extension: less than 4 GiB and 65,536 entries.
 
 constexpr uint16_t kZipUtf8Names = 0x0800;
 constexpr uint64_t kMostInflated = 1ull << 31;  // bytes out of one entry
 constexpr char kZipFull[] = "One archive can't hold more than 4 GB or 65,535 files.";
 
-// Sounds hardly shrink in an archive. What grows more than this was made to fill a disk.
+// Sounds hardly shrink in an archive. What grows more than this was made to fill a disk, unless it
+// is a preset: those shrink to a few hundredths.
 bool GrowsTooMuch(uint64_t packed, uint64_t size);  // bytes
 
 // Writes entries as they are, uncompressed. The file appears with Finish, or replaces the old one;
@@ -42,11 +43,12 @@ class ZipArchiveWriter {
 };
 
 struct ZipEntry {
-  std::string name;
+  std::string name;  // UTF-8, whatever the archive has
   uint16_t flags = 0, method = 0;
   uint32_t crc = 0;
-  uint32_t compressedSize = 0, size = 0;
+  uint64_t compressedSize = 0, size = 0;
   uint64_t headerOffset = 0;
+  bool isLong = false;  // it uses the 64-bit extension
 };
 
 // Reads what others made, or damaged. What it delivers is whole: size and checksum fit.
@@ -59,10 +61,12 @@ class ZipArchiveReader {
   const std::vector<ZipEntry>& Entries() const { return mEntries; }
   // False also for more than `mostBytes`, which are never unpacked.
   bool Read(const ZipEntry& entry, std::string& bytes, uint64_t mostBytes = kMostInflated);
+  bool IsPreset(const ZipEntry& entry);  // by its first bytes
 
  private:
   bool ReadAt(uint64_t offset, void* bytes, size_t count);
   bool ReadDirectory();
+  void ReadLongEndRecord(uint64_t endRecord, uint64_t& entries, uint64_t& size, uint64_t& offset);
   void WalkEntries();
   uint64_t ReadLocalHeader(uint64_t offset, ZipEntry& entry);
   bool MeasureStream(uint64_t data, uint64_t sizeBefore, ZipEntry& entry, uint64_t& end);

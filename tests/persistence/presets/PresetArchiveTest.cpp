@@ -294,6 +294,30 @@ TEST(SampleExport, HoldsAllMediaOfThreeFolders) {
                                          {"Imported Samples/Videos/a.mp4.vlink", "link"}}));
 }
 
+// Presets shrink to a few hundredths, so many of them grow as much as what was made to do harm.
+TEST_F(PresetArchive, HundredsOfPresetsAreNoHarm) {
+  User user;
+  std::string problem;
+  const auto importCopies = [&] {  // of 1.fxp, 280 MB in all
+    const std::string command = "cd " + scratch.Path() +
+                                " && for i in $(seq 2 27); do ln 1.fxp $i.fxp; done && " +
+                                "zip -q1 archive.zip *.fxp && rm *.fxp";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    return user.library.ImportZipArchive(archive, &problem);
+  };
+  iplug::ByteChunk state;
+  state.Resize(iplug::kLargestPresetState);
+  ASSERT_TRUE(WriteFxpFile(scratch / "1.fxp", "", state));
+  EXPECT_TRUE(importCopies());
+  EXPECT_EQ(problem, "");
+  EXPECT_EQ(FilesBelow(user.folder / "presets/imported").size(), 27u);
+
+  fs::remove(archive);
+  WriteFile(scratch / "1.fxp", std::string(iplug::kLargestPresetFile, '\0'));
+  EXPECT_FALSE(importCopies()) << "a name alone makes no preset";
+  EXPECT_EQ(problem, "This is no archive of presets: it would fill the disk.");
+}
+
 // 300 MB of silence in 300 kB.
 TEST_F(PresetArchive, WhatWouldFillTheDiskIsRefusedWithASentence) {
   User user;

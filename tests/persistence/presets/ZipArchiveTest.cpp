@@ -69,6 +69,8 @@ TEST_F(ZipArchive, WeReadWhatOthersWrite) {
       "zip -qrD a.zip Bass.fxp samples",
       "zip -qrD0 a.zip Bass.fxp samples",
       "zip -qrD - Bass.fxp samples | cat > a.zip",  // sizes behind the data
+      "zip -fz -qrD a.zip Bass.fxp samples",        // with numbers of 64 bits
+      "zip -fz -qrD - Bass.fxp samples | cat > a.zip",
       python + "'a.zip','w',zipfile.ZIP_STORED" + add,
       python + "'a.zip','w',zipfile.ZIP_DEFLATED" + add,
       python + "sys.stdout.buffer,'w',zipfile.ZIP_DEFLATED" + add + " | cat > a.zip",
@@ -80,10 +82,40 @@ TEST_F(ZipArchive, WeReadWhatOthersWrite) {
     EXPECT_TRUE(Read() == some) << command;
   }
   // Without its directory, as after an interrupted download.
-  ASSERT_TRUE(Run("rm a.zip; zip -qrD - Bass.fxp samples | cat > a.zip"));
-  const std::string whole = ReadFile(archive);
-  WriteFile(archive, whole.substr(0, whole.find("PK\1\2")));
-  EXPECT_TRUE(Read() == some);
+  for (const char* kind : {"", "-fz "}) {
+    ASSERT_TRUE(
+        Run("rm a.zip; zip " + std::string(kind) + "-qrD - Bass.fxp samples | cat > a.zip"));
+    const std::string whole = ReadFile(archive);
+    WriteFile(archive, whole.substr(0, whole.find("PK\1\2")));
+    EXPECT_TRUE(Read() == some) << kind;
+  }
+}
+
+// Each system wrote names in the bytes that it used itself.
+TEST_F(ZipArchive, NamesKeepTheirUmlauts) {
+  WriteFile(folder / "make.py", R"(
+import struct, zipfile, zlib
+name = 'Größe Ä.fxp'
+lost = name.encode('ascii', 'replace')
+name8 = name.encode()
+extra = struct.pack('<HHBI', 0x7075, 5 + len(name8), 1, zlib.crc32(lost)) + name8
+cases = [(0, name.encode('cp437'), b''), (0, name.encode('cp850'), b''),
+         (11, name.encode('cp1252'), b''), (3, name.encode('latin1'), b''),
+         (0, name8, b''), (0, lost, extra)]
+class Info(zipfile.ZipInfo):
+  def _encodeFilenameFlags(self):
+    return self.bytes, 0
+for i, (system, name, extra) in enumerate(cases):
+  info = Info('x')
+  info.create_system, info.bytes, info.extra = system, name, extra
+  zipfile.ZipFile('%d.zip' % i, 'w').writestr(info, 'preset')
+)");
+  ASSERT_TRUE(Run("python3 make.py"));
+  for (int i = 0; i < 6; ++i) {
+    const ZipArchiveReader zip(folder / std::to_string(i) + ".zip");
+    ASSERT_EQ(zip.Entries().size(), 1u) << i;
+    EXPECT_EQ(zip.Entries()[0].name, "Größe Ä.fxp") << i;
+  }
 }
 
 TEST_F(ZipArchive, WhatIsDamagedIsLeftOut) {
