@@ -53,11 +53,11 @@ ImageFrameCache& Cache() {
   return cache;
 }
 
-SharedFrame Render(const std::string& path, const ImageSampleSettings& settings) {
+SharedFrame Render(const std::string& path, const ImageSampleSettings& settings,
+                   const std::atomic<bool>* stop) {
   ImageToSampleEngine engine;
-  std::string error;
   std::vector<uint32_t> picture;
-  if (!engine.LoadImage(path, error, settings.averages)) return {};
+  engine.SetImage(LoadPicture(path, settings.averages, stop));
   engine.Orient(settings.orientation);
   if (!engine.BeginPreview(settings, kWidth, kHeight)) return {};
   while (engine.StepPreview(12, picture) == ImageToSampleEngine::Progress::Working) {
@@ -73,14 +73,15 @@ SharedFrame Render(const std::string& path, const ImageSampleSettings& settings)
 }  // namespace
 
 SharedFrame RenderImageOscillatorFrame(const std::string& picture,
-                                       const ImageSampleSettings& settings) {
+                                       const ImageSampleSettings& settings,
+                                       const std::atomic<bool>* stop) {
   if (!IsImageFile(picture)) return {};
   std::ostringstream key;  // what changes the energy
   key << picture << '|' << settings.mode << '|' << settings.exposureEv << '|' << settings.contrast
       << '|' << settings.hueShift << '|' << settings.depth << '|' << settings.negativeGamma << '|'
       << settings.orientation << '|' << settings.averages;
   if (SharedFrame known = Cache().Find(key.str())) return known;
-  SharedFrame frame = Render(picture, settings);
+  SharedFrame frame = Render(picture, settings, stop);
   if (frame) Cache().Keep(key.str(), frame);
   return frame;
 }

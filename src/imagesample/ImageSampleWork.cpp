@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <system_error>
 
 #include "imagesample/ImageImport.h"
 #include "imagesample/SpectrumAxis.h"
@@ -22,7 +23,6 @@ constexpr double kPictureBudget = 4;  // ms a frame
 void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string& picture,
                            const ImageSampleSettings* stored) {
   mPlugin = &plugin;
-  Stop();
   oscillator = newOscillator;
   settings = stored ? *stored : ImageSampleSettings();
   if (!stored) {
@@ -30,6 +30,12 @@ void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string
     if (rate >= 8000) settings.sampleRate = int(std::lround(std::min(rate, 192'000.0)));
     settings.highNote = HighestPictureNote(settings.sampleRate);
   }
+  // The same file once more: the reader that is at it goes on.
+  std::error_code error;
+  const Source source{picture, settings.averages, std::filesystem::last_write_time(picture, error)};
+  const bool isBeingRead = mStage == Stage::File && source == mSource;
+  if (!isBeingRead) Stop();
+  mSource = source;
   energy.clear();
   energyColumns = energyRows = 0;
   ++energyVersion;
@@ -38,8 +44,9 @@ void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string
   engine.SetImage({});
   status = "Loading image...";
   mStage = Stage::File;
-  mReader.Ask([picture, onPaper = settings.averages](const std::atomic<bool>&) {
-    return LoadPicture(picture, onPaper);
+  if (isBeingRead) return;
+  mReader.Ask([source](const std::atomic<bool>& stop) {
+    return LoadPicture(source.path, source.onPaper, &stop);
   });
 }
 

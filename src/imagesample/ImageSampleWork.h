@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -53,6 +54,13 @@ class ImageSampleWork {
   enum class Stage { Idle, File, Picture, Sound };
   enum class Wanted { Nothing, Play, Import };  // once the sound is there
 
+  struct Source {
+    std::string path;
+    bool onPaper = false;
+    std::filesystem::file_time_type time = {};  // of its last change
+    bool operator==(const Source&) const = default;
+  };
+
   bool TakePicture();
   void BeginPicture();
   bool StepPicture();
@@ -64,6 +72,7 @@ class ImageSampleWork {
 
   Zarvine* mPlugin = nullptr;
   ReaderThread<LoadedPicture> mReader;
+  Source mSource;  // that it read last
   Stage mStage = Stage::Idle;
   Wanted mWanted = Wanted::Nothing;
   int mDelay = 0;  // frames, in which the status can be read

@@ -28,7 +28,8 @@ bool IsSvg(const std::string& path) {
 }
 
 // A sentence when there is none.
-std::string ReadPicture(const std::string& path, iplug::Ground ground, iplug::Picture& picture) {
+std::string ReadPicture(const std::string& path, iplug::Ground ground,
+                        const std::atomic<bool>* stop, iplug::Picture& picture) {
   if (path.empty()) return "No image was selected.";
   if (!IsImageFile(path)) {
     return "Unsupported image type. Use JPEG/JPG/JPE/JFIF, PNG, HEIF, HEIC, or SVG.";
@@ -47,8 +48,9 @@ std::string ReadPicture(const std::string& path, iplug::Ground ground, iplug::Pi
     return "The SVG file is empty or too large.";
   }
   const std::span bytes(reinterpret_cast<const uint8_t*>(file.data()), file.size());
-  auto decoded = isSvg ? iplug::DecodeSvg(bytes, kLongestSide, ground)
-                       : iplug::DecodePicture(bytes, kLongestSide, ground);
+  auto decoded =
+      isSvg ? iplug::DecodeSvg(bytes, kLongestSide, ground)
+            : iplug::DecodePicture(bytes, kLongestSide, ground, iplug::FreeMemoryAndSwap(), stop);
   if (!decoded) {
     return isSvg ? "The SVG does not contain a renderable image."
                  : "The system could not decode this image.";
@@ -59,11 +61,11 @@ std::string ReadPicture(const std::string& path, iplug::Ground ground, iplug::Pi
 
 }  // namespace
 
-LoadedPicture LoadPicture(const std::string& path, bool onPaper) {
+LoadedPicture LoadPicture(const std::string& path, bool onPaper, const std::atomic<bool>* stop) {
   LoadedPicture loaded;
   const iplug::Ground ground = onPaper ? iplug::Ground::kPaper : iplug::Ground::kNothing;
   try {
-    loaded.error = ReadPicture(path, ground, loaded.picture);
+    loaded.error = ReadPicture(path, ground, stop, loaded.picture);
   } catch (const std::bad_alloc&) {
     loaded.error = "There is not enough memory for this image.";
   }

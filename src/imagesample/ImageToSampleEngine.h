@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -17,8 +18,10 @@ struct LoadedPicture {
   std::string path, error;  // one of them is ""; the error is a sentence
 };
 
-// It can take a second or two; any thread. `onPaper`: nothing stays transparent.
-LoadedPicture LoadPicture(const std::string& path, bool onPaper);
+// It can take several seconds; any thread. `onPaper`: nothing stays transparent. Photos soon fail
+// once `stop` is true, drawings don't look at it.
+LoadedPicture LoadPicture(const std::string& path, bool onPaper,
+                          const std::atomic<bool>* stop = nullptr);
 
 // Turns a picture into sound: first a field of energy, which is also what the user sees, then a
 // sample made of it. It works in pieces of a few milliseconds, for windows that stay alive

@@ -14,8 +14,9 @@
 namespace zarvine {
 
 // Reads files while the window stays alive. Only the newest wish counts: it ends the work on older
-// ones, and begins after that. Some pictures keep a library busy for ever, and it can't be told to
-// stop: the next wish gives them a moment, and whoever leaves doesn't wait at all.
+// ones, and begins after that, so that their memory is free. Some drawings keep a library busy for
+// ever, and it can't be told to stop: the next wish gives them a moment, and whoever leaves doesn't
+// wait at all.
 template <typename Result>
 class ReaderThread {
  public:
@@ -52,7 +53,7 @@ class ReaderThread {
   }
 
  private:
-  static constexpr std::chrono::seconds kPatience{2};  // most photos take less
+  static constexpr std::chrono::seconds kPatience{2};  // who can be stopped takes less
 
   struct Shared {
     void Run() {

@@ -19,7 +19,10 @@ namespace {
 
 constexpr int kLongestSide = 32'768;
 constexpr int64_t kMostPixels = 200'000'000;
-constexpr size_t kBytesPerPixel = 7;  // as it is decoded, and in the form that is handed out
+constexpr size_t kBytesPerPixel = 7;    // as it is decoded, and in the form that is handed out
+constexpr size_t kPieceSize = 1 << 16;  // bytes of a file, between two looks at who waits
+
+bool IsOver(const std::atomic<bool>* stop) { return stop && *stop; }
 
 bool IsSaneSize(int width, int height) {
   return width > 0 && height > 0 && std::max(width, height) <= kLongestSide &&
@@ -50,7 +53,7 @@ bool IsWholePng(std::span<const uint8_t> file) {
 
 // `format` is "png" or "jpeg".
 std::optional<Picture> DecodePngOrJpeg(std::span<const uint8_t> file, const char* format,
-                                       size_t memory) {
+                                       size_t memory, const std::atomic<bool>* stop) {
   GOwned<GdkPixbufLoader> loader(gdk_pixbuf_loader_new_with_type(format, nullptr));
   if (!loader) return {};
   struct Limit {
@@ -65,14 +68,19 @@ std::optional<Picture> DecodePngOrJpeg(std::span<const uint8_t> file, const char
   };
   g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(checkSize), &limit);
   GError* error = nullptr;
-  const bool isRead = gdk_pixbuf_loader_write(loader.get(), file.data(), file.size(), &error);
+  bool isRead = true;
+  while (isRead && !file.empty() && !IsOver(stop)) {
+    const size_t size = std::min(kPieceSize, file.size());
+    isRead = gdk_pixbuf_loader_write(loader.get(), file.data(), size, &error);
+    file = file.subspan(size);
+  }
   limit.isExceeded |=
       g_error_matches(error, GDK_PIXBUF_ERROR, GDK_PIXBUF_ERROR_INSUFFICIENT_MEMORY);
   g_clear_error(&error);
   const bool isWhole = gdk_pixbuf_loader_close(loader.get(), nullptr) && isRead;
   if (limit.isExceeded) throw std::bad_alloc();
   GdkPixbuf* read = isWhole ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
-  if (!read) return {};
+  if (!read || IsOver(stop)) return {};
   // Upright, as the camera noted it; a reference of our own.
   const GOwned<GdkPixbuf> decoded(gdk_pixbuf_apply_embedded_orientation(read));
   if (!decoded) throw std::bad_alloc();
@@ -121,6 +129,7 @@ struct HeifUse {
 // The library reads each tile when its turn comes.
 struct HeifSource {
   std::span<const uint8_t> file;
+  const std::atomic<bool>* stop;
   size_t place = 0;
 
   static heif_reader MakeReader() {
@@ -141,7 +150,8 @@ struct HeifSource {
     };
     // It asks for this before it reads, which has to succeed then.
     reader.wait_for_file_size = [](int64_t size, void* source) {
-      const bool isThere = size <= int64_t(Get(source).file.size()) && !HeifUse::Get().isOver;
+      const bool isThere = size <= int64_t(Get(source).file.size()) && !HeifUse::Get().isOver &&
+                           !IsOver(Get(source).stop);
       return isThere ? heif_reader_grow_status_size_reached
                      : heif_reader_grow_status_size_beyond_eof;
     };
@@ -150,10 +160,11 @@ struct HeifSource {
   static HeifSource& Get(void* source) { return *static_cast<HeifSource*>(source); }
 };
 
-std::optional<Picture> DecodeHeif(std::span<const uint8_t> file, size_t memory) {
+std::optional<Picture> DecodeHeif(std::span<const uint8_t> file, size_t memory,
+                                  const std::atomic<bool>* stop) {
   const std::shared_lock lock(HeifUse::Get().mutex);
   if (HeifUse::Get().isOver) return {};
-  HeifSource source{file};
+  HeifSource source{file, stop};
   const heif_reader reader = HeifSource::MakeReader();
   const std::unique_ptr<heif_context, Release<heif_context_free>> context(heif_context_alloc());
   heif_image_handle* found = nullptr;
@@ -246,14 +257,14 @@ void LayOnPaper(Picture& picture) {
 }
 
 std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide, Ground ground,
-                                     size_t memory) {
+                                     size_t memory, const std::atomic<bool>* stop) {
   const std::string_view start(reinterpret_cast<const char*>(file.data()),
                                std::min<size_t>(file.size(), 4));
   if (start == "\x89PNG" && !IsWholePng(file)) return {};
-  auto picture = start == "\x89PNG"                  ? DecodePngOrJpeg(file, "png", memory)
-                 : start.starts_with("\xFF\xD8\xFF") ? DecodePngOrJpeg(file, "jpeg", memory)
-                                                     : DecodeHeif(file, memory);
-  if (!picture) return {};
+  auto picture = start == "\x89PNG"                  ? DecodePngOrJpeg(file, "png", memory, stop)
+                 : start.starts_with("\xFF\xD8\xFF") ? DecodePngOrJpeg(file, "jpeg", memory, stop)
+                                                     : DecodeHeif(file, memory, stop);
+  if (!picture || IsOver(stop)) return {};
   if (ground == Ground::kPaper) LayOnPaper(*picture);  // before colours mix that nobody sees
   const int longer = std::max(picture->width, picture->height);
   if (longer <= longestSide) return picture;

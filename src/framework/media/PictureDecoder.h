@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -23,10 +24,12 @@ enum class Ground {
 
 // PNG, JPEG or HEIF, told apart by their content; larger ones are averaged down until the longer
 // side fits. None when the bytes are something else or broken, or the picture is absurdly large.
-// Throws std::bad_alloc when it needs more than `memory`, in bytes.
+// Throws std::bad_alloc when it needs more than `memory`, in bytes. Soon after `stop` is true it
+// ends, without a picture.
 std::optional<Picture> DecodePicture(std::span<const uint8_t> file, int longestSide,
                                      Ground ground = Ground::kNothing,
-                                     size_t memory = FreeMemoryAndSwap());
+                                     size_t memory = FreeMemoryAndSwap(),
+                                     const std::atomic<bool>* stop = nullptr);
 
 // At 96 dpi, smaller where the longer side wouldn't fit. Nothing that the drawing names outside
 // itself is loaded. None when there is nothing to draw, or over 32 MiB.

@@ -44,8 +44,8 @@ void TilePictures::Ask(int tile, const Wish& wish) {
   if (!mThread.joinable()) mThread = std::thread([this] { Run(); });
   auto& image = mImages[size_t(tile)];
   if (!wish.image) return image.Forget();
-  image.Ask([path = wish.path, settings = *wish.image](const std::atomic<bool>&) {
-    return RenderImageOscillatorFrame(path, settings);
+  image.Ask([path = wish.path, settings = *wish.image](const std::atomic<bool>& stop) {
+    return RenderImageOscillatorFrame(path, settings, &stop);
   });
 }
 

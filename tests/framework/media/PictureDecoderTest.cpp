@@ -90,16 +90,28 @@ TEST(PictureDecoder, RefusesAbsurdSizesBeforeItTakesMemory) {
   EXPECT_FALSE(DecodePicture(Bytes(file), 100));
 }
 
-TEST(PictureDecoder, RefusesWhatNeedsMoreMemoryThanThereIs) {
+// One of each kind, 640 x 480.
+std::vector<std::string> MakePhotos() {
   const ScratchFolder folder;
   std::vector<std::string> files = {MakeHeif(640, 480, 200, 100, 50)};
   for (const char* name : {"a.png", "a.jpg"}) {
     MakeMediaFile(folder / name, "-f lavfi -i testsrc=s=640x480 -frames:v 1");
-    ASSERT_TRUE(ReadWholeFile(folder / name, files.emplace_back()));
+    EXPECT_TRUE(ReadWholeFile(folder / name, files.emplace_back()));
   }
-  for (const std::string& file : files) {
+  return files;
+}
+
+TEST(PictureDecoder, RefusesWhatNeedsMoreMemoryThanThereIs) {
+  for (const std::string& file : MakePhotos()) {
     EXPECT_THROW(DecodePicture(Bytes(file), 64, Ground::kNothing, 1 << 20), std::bad_alloc);
     EXPECT_TRUE(DecodePicture(Bytes(file), 64, Ground::kNothing, 4 << 20));
+  }
+}
+
+TEST(PictureDecoder, EndsWhenNobodyWaitsAnyMore) {
+  const std::atomic<bool> stop{true};
+  for (const std::string& file : MakePhotos()) {
+    EXPECT_FALSE(DecodePicture(Bytes(file), 64, Ground::kNothing, 4 << 20, &stop));
   }
 }
 
