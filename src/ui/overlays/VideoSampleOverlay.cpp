@@ -298,8 +298,8 @@ void VideoSampleOverlay::PollExportResult() {
     PluginOf(*this).ExportSampledVideoDialog(result->path);
     return;
   }
-  GetUI()->ShowMessageBox(result->error + " Try again?", "Video Export", iplug::igraphics::kYesNo,
-                          [this](int answer) {
+  GetUI()->ShowMessageBox(result->error + " Without another try the film is lost. Try again?",
+                          "Video Export", iplug::igraphics::kYesNo, [this](int answer) {
                             mAsksToTryAgain = false;
                             if (answer == iplug::igraphics::kResultYes)
                               return mRecorder->TryAgain();
