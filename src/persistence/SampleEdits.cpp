@@ -1,4 +1,7 @@
 // What the user does with samples: undo hangs on it.
+#include <filesystem>
+
+#include "media/LinkFiles.h"
 #include "media/MediaSearch.h"
 #include "media/OscillatorMedia.h"
 #include "media/UnfinishedSlices.h"
@@ -43,12 +46,19 @@ std::string Zarvine::UseSlice(int oscillator, const SliceResult& slice) {
 }
 
 void Zarvine::UseFinishedSlices() {
-  while (const auto slice = unfinishedSlices.TakeFinished()) {
-    const auto [worker, oscillator, before, result] = *slice;
-    // In another preset, or beside another sample, it is only kept among the user's.
-    if (media[size_t(oscillator)].Get() != before) continue;
-    requests.Tell(result.error.empty() ? UseSlice(oscillator, result) : result.error);
+  const auto slice = unfinishedSlices.TakeFinished();
+  if (!slice) return;
+  const auto& [worker, oscillator, before, result] = *slice;
+  std::string notice = result.error;
+  if (notice.empty() && media[size_t(oscillator)].Get() == before) {
+    notice = UseSlice(oscillator, result);
+  } else if (notice.empty()) {  // in another preset, or beside another sample
+    if (!result.videoPath.empty()) WriteVideoLink(result.wavPath, {result.videoPath});
+    notice =
+        "Another sound was chosen while a sample was being cut. It is kept in \"User Samples\": " +
+        std::filesystem::path(result.wavPath).filename().string();
   }
+  if (!notice.empty()) requests.Tell(notice);
 }
 
 }  // namespace zarvine

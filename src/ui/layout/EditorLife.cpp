@@ -18,6 +18,8 @@
 #include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/oscillator/CustomWaveEditor.h"
 #include "ui/oscillator/ModulatableKnob.h"
+#include "ui/overlays/ImageSampleOverlay.h"
+#include "ui/overlays/SampleSlicerOverlay.h"
 #include "ui/routing/FXOverlay.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
 #include "ui/shell/ControlTags.h"
@@ -69,7 +71,10 @@ void Zarvine::OnIdle() {
   AutosaveTick(editor && editor->linkMode.IsDragging());
   for (ZarvineDSP& engine : engines) engine.sample.FreeUnused();
   if (recording.IsFull()) SaveRecording();
-  UseFinishedSlices();
+  // Its video would come over what is being made for an oscillator.
+  const bool isMakingSample = editor && !(editor->Find<SampleSlicerOverlay>()->IsHidden() &&
+                                          editor->Find<ImageSampleOverlay>()->IsHidden());
+  if (!isMakingSample) UseFinishedSlices();
   if (editor) {
     editor->idle->Tick();
   } else {

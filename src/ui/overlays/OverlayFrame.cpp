@@ -24,10 +24,11 @@ IText FitText(const IGraphics& g, IText style, const std::string& text, float wi
 void MakeRoomFor(Overlay& overlay) {
   Editor& editor = EditorOf(overlay);
   editor.ClosePerformancePanel();
+  auto* slicer = editor.Find<SampleSlicerOverlay>();
+  if (slicer != &overlay && !slicer->IsHidden()) slicer->LeaveSlice();
   for (Overlay* other : std::initializer_list<Overlay*>{
            editor.Find<VideoSampleOverlay>(), editor.Find<SpectralDisplayOverlay>(),
-           editor.Find<SampleEditorOverlay>(), editor.Find<SampleSlicerOverlay>(),
-           editor.Find<ImageSampleOverlay>()}) {
+           editor.Find<SampleEditorOverlay>(), slicer, editor.Find<ImageSampleOverlay>()}) {
     if (other != &overlay) other->Hide(true);
   }
 }

@@ -53,16 +53,20 @@ void SampleSlicerOverlay::OpenForOscillator(int oscillator, const std::string& p
   }
   mIsVideo = IsVideoFileName(mPath);
   mIsLoading = !mPath.empty();
-  plugin.unfinishedSlices.Remove(mWorker);
-  mWorker = std::make_shared<SliceWorker>();  // whatever the last one did, ends
+  LeaveSlice();
   if (mIsLoading) mWorker->Load(mPath);
   if (mIsVideo) mWorker->OpenVideo(mPath, (mStart + mEnd) / 2);
   SetDirty(false);
 }
 
+// What else the worker did, ends.
+void SampleSlicerOverlay::LeaveSlice() { mWorker = std::make_shared<SliceWorker>(); }
+
 // Another sound may have brought another sample.
 void SampleSlicerOverlay::OnSoundLoaded() {
-  if (!IsHidden()) Close();
+  if (IsHidden()) return;
+  LeaveSlice();
+  Close();
 }
 
 void SampleSlicerOverlay::Close() { EditorOf(*this).ShowOverlay(this, false); }

@@ -21,6 +21,9 @@ class SampleSlicerOverlay : public Overlay, public HintSource, public IdleListen
 
   // Before it is shown. An oscillator that plays a part of a video begins with that.
   void OpenForOscillator(int oscillator, const std::string& path);
+  // Before something else than the user closes it: what is being cut goes on, and comes into the
+  // oscillator when it is done, or among the user's samples.
+  void LeaveSlice();
 
   IRECT Area(const OverlayAreas& areas) const override { return SampleOverlayArea(areas); }
   void CloseOthers() override;

@@ -127,6 +127,36 @@ TEST_F(SampleSlicerTest, WhatIsCancelledLeavesNoFile) {
   }
 }
 
+TEST_F(SampleSlicerTest, WhatIsCutIsKeptWhenSomethingElseTakesItsPlace) {
+  const std::string film = folder / "film.mp4";
+  MakeMediaFile(film, "-f lavfi -i testsrc=s=320x180:r=25:d=6 -f lavfi -i sine=300:d=6 -shortest");
+  Open(film);
+  Press("Trim & Use");
+  plugin.ResetToInitPreset();
+  WaitForWorkers();
+  window.Advance(40);
+  EXPECT_TRUE(overlay->IsHidden());
+  EXPECT_EQ(SamplePath(), "") << "it belongs to the preset before";
+  EXPECT_TRUE(window.FindText("OK"));
+  window.AnswerBox(kResultOK);
+  ASSERT_TRUE(plugin.LoadOscillatorSample(2, samples + "/sliced_film.wav"));
+  EXPECT_EQ(plugin.media[2].Get()->videoPath, videos + "/cropped_film.mp4");
+
+  // The next one can be chosen at once.
+  Open(film);
+  Press("Trim & Use");
+  plugin.editor->OpenSampleSlicer(1, film);
+  WaitForWorkers();
+  window.Advance(100);
+  EXPECT_FALSE(overlay->IsHidden());
+  EXPECT_EQ(SamplePath(), "") << "its video would cover the slicer";
+  Press("Trim & Use");
+  WaitForWorkers();
+  window.Advance(100);
+  EXPECT_EQ(SamplePath(), samples + "/sliced_film_1.wav");
+  EXPECT_EQ(plugin.media[1].Get()->samplePath, samples + "/sliced_film_2.wav");
+}
+
 TEST_F(SampleSlicerTest, WhatIsCutComesAlsoAfterTheWindowHasClosed) {
   const std::string film = folder / "film.mp4";
   MakeMediaFile(film, "-f lavfi -i testsrc=s=320x180:r=25:d=6 -f lavfi -i sine=300:d=6 -shortest");
