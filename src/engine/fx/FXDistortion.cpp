@@ -25,6 +25,8 @@ constexpr double kSharpGain = (1 + kSharpOut[0] + kSharpOut[1]) / (1 + kSharpIn)
 constexpr double kMiddle = 1.5 * kNear + 0.5 * kFar, kSides = (1 - kMiddle) / 2;
 constexpr double kLeastWay = 1e-4;  // on a shorter one the mean is that of both ends
 
+double GainOf(double drive) { return std::pow(10, 2 * drive); }  // up to 40 dB
+
 DriveCurve CurveOf(int type) {
   constexpr DriveCurve kCurves[] = {SoftCurve, ValveCurve, HardCurve, FuzzCurve};
   return kCurves[type >= 0 && type < 3 ? type : 3];
@@ -38,6 +40,7 @@ void FXDistortion::Init(double sampleRate) {
 
 void FXDistortion::ClearSound() {
   for (Channel& channel : mChannels) channel = {};
+  for (RecentSound& recent : mRecent) recent.Clear();
   mJumps = true;
 }
 
@@ -45,12 +48,13 @@ void FXDistortion::SetParam(int index, double value) {
   switch (index) {
     case kDrive:
       mTarget.drive = value / 100;
+      mBending.gain = GainOf(mTarget.drive);
       break;
     case kBias:
-      mTarget.bias = value / 500;
+      mTarget.bias = mBending.bias = value / 500;
       break;
     case kType:
-      mCurve = CurveOf(int(std::lround(value)));
+      mBending.curve = CurveOf(int(std::lround(value)));
       break;
     case kTone:
       mTarget.tone = value / 100;
@@ -82,12 +86,22 @@ bool FXDistortion::Controls::Follow(const Controls& target, double part) {
 }
 
 // The bias bends silence, too. All that is on its way moves along with that, or turning a knob
-// would thump.
-void FXDistortion::Channel::MoveOffset(double to) {
-  const double way = to - std::exchange(offset, to);
+// would thump. `more`: how much further the mean of a sound moves.
+void FXDistortion::Channel::MoveOffset(double to, double more) {
+  const double way = to - std::exchange(offset, to) + more;
   if (way == 0) return;
   for (double* value : {&means[0], &means[1], &bent, &sharp[0], &sharp[1], &tone, &blockerIn})
     *value += way;
+}
+
+// A loud sound reaches both ends of the curve wherever the bias is: its mean moves otherwise than
+// silence does. That is reckoned once for a knob's whole way, and goes along with it.
+void FXDistortion::OweMeans() {
+  if (mBending == mMeans) return;
+  const Bending before = std::exchange(mMeans, mBending);
+  if (before.bias == 0 && mMeans.bias == 0) return;
+  for (int side = 0; side < 2; ++side)
+    mChannels[side].owed += mRecent[side].MeanMove(before, mMeans);
 }
 
 // What the curve adds to the sound, with the controls as they stand.
@@ -100,9 +114,11 @@ void FXDistortion::Bend(Channel& channel, const double* sound, double* bent, int
   for (int i = 0; i < count; ++i) driven[2 * i + 1] = (driven[2 * i] + driven[2 * i + 2]) / 2;
   const int ways = 2 * count;
   for (int i = ways + 1; i % 4 != 0; ++i) driven[i] = silence;  // at least one
-  mCurve(driven, value, integral, (ways + 4) / 4 * 4);
+  mBending.curve(driven, value, integral, (ways + 4) / 4 * 4);
   channel.silence = silence;
-  channel.MoveOffset(value[ways + 1]);
+  const double paid = mFollowed * channel.owed;
+  channel.owed -= paid;
+  channel.MoveOffset(value[ways + 1], paid);
   std::copy_n(channel.means, 2, means);
   for (int i = 0; i < ways; ++i) {
     const double way = driven[i + 1] - driven[i];
@@ -127,8 +143,11 @@ void FXDistortion::Bend(Channel& channel, const double* sound, double* bent, int
 void FXDistortion::RunPiece(double* left, double* right, int count) {
   if (mNow.drive != mGainDrive) {
     mGainDrive = mNow.drive;
-    mGain = std::pow(10, 2 * mNow.drive);  // up to 40 dB
+    mGain = GainOf(mNow.drive);
   }
+  OweMeans();
+  for (int side = 0; side < 2; ++side)
+    mRecent[side].Take(side == 0 ? left : right, count, mSampleRate);
   double bent[2][kPiece];
   Bend(mChannels[0], left, bent[0], count);
   Bend(mChannels[1], right, bent[1], count);
@@ -160,7 +179,9 @@ void FXDistortion::Render(double* left, double* right, int frames) {
   if (std::exchange(mJumps, false)) mNow = mTarget;
   const double follow = PartAtRate(0.1, mSampleRate);
   for (int count; frames > 0; frames -= count, left += count, right += count) {
-    count = mNow.Follow(mTarget, follow) ? 1 : std::min(kPiece, frames);
+    const bool moves = mNow.Follow(mTarget, follow);
+    mFollowed = moves ? follow : 1;
+    count = moves ? 1 : std::min(kPiece, frames);
     if (mNow.mix >= kHeardMix) RunPiece(left, right, count);
   }
 }

@@ -99,6 +99,39 @@ TEST(FXDistortion, KnobsTurnedInAPauseAreNotHeard) {
   }
 }
 
+// A saw's mean hardly moves with the bias, a bent silence all the more.
+TEST(FXDistortion, KnobsTurnedUnderALoudSoundDontThump) {
+  Sound saw = Silence(24000);
+  for (auto& channel : saw.channels) {
+    for (size_t i = 0; i < channel.size(); ++i)
+      channel[i] = 0.8 * (2 * std::fmod(double(i) * 110.3 / kRate, 1.0) - 1);
+  }
+  for (const PedalSetting& turned : {PedalSetting{FXDistortion::kDrive, 100},
+                                     {FXDistortion::kBias, -100},
+                                     {FXDistortion::kType, FXDistortion::kFuzz}}) {
+    const auto play = [&](int turnedAt) {
+      FXDistortion distortion;
+      Tune(distortion,
+           {{FXDistortion::kDrive, 25}, {FXDistortion::kBias, 100}, {FXDistortion::kMix, 100}});
+      if (turnedAt == 0) {
+        distortion.SetParam(turned.param, turned.value);
+        distortion.Init(kRate);
+      }
+      Sound out = saw;
+      for (int i = 0; i < out.Frames(); ++i) {
+        if (i == turnedAt) distortion.SetParam(turned.param, turned.value);
+        distortion.Process(out.channels[0][size_t(i)], out.channels[1][size_t(i)]);
+      }
+      return out;
+    };
+    const Sound always = play(0), late = play(12000);
+    double thump = 0;
+    for (size_t i = 12144; i < 24000; ++i)
+      thump = std::max(thump, std::abs(late.channels[0][i] - always.channels[0][i]));
+    EXPECT_LT(thump, 0.03) << turned.param;
+  }
+}
+
 TEST(FXDistortion, FadesOutWithin88Frames) {
   FXDistortion distortion;
   Tune(distortion, {{FXDistortion::kDrive, 50}, {FXDistortion::kMix, 100}});
