@@ -16,6 +16,7 @@
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "engine/fx/PedalBreaks.h"
+#include "engine/fx/PedalNames.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 #include "support/TestHost.h"
@@ -265,11 +266,9 @@ const bool registered = [] {
         stage.Wait(1);
       },
       Chord(8));
-  const char* const pedals[] = {"Eq",      "Distortion", "Bitcrusher", "Compressor", "Phaser",
-                                "Flanger", "Chorus",     "Filter",     "Delay",      "Reverb"};
   for (int type = 0; type < kPedalTypes; ++type) {
     Add(
-        std::string(pedals[type]) + " into the sound",
+        PedalName(type) + " into the sound",
         [](Stage& stage) {
           stage.Chord(8);
           stage.Wait(1);

@@ -7,26 +7,20 @@
 #include "SteadyTime.h"
 #include "dsp/Xorshift.h"
 #include "engine/fx/FxNodePedals.h"
+#include "engine/fx/PedalBreaks.h"
+#include "engine/fx/PedalNames.h"
 
 namespace zarvine {
 namespace {
 
 constexpr int kFrames = 64, kBuffers = 500;
 
-struct PedalKind {
-  const char* name;
-  int mixParam;
-};
-constexpr PedalKind kKinds[kPedalTypes] = {
-    {"Eq", 4},      {"Distortion", 5}, {"Bitcrusher", 4}, {"Compressor", 4}, {"Phaser", 3},
-    {"Flanger", 3}, {"Chorus", 4},     {"Filter", 4},     {"Delay", 3},      {"Reverb", 2}};
-
 void Play(benchmark::State& state, int type, int count, int param, double value) {
   std::vector<std::unique_ptr<FXBase>> pedals;
   for (int i = 0; i < count; ++i) {
     pedals.push_back(CreateFxPedal(type));
     pedals.back()->SetParam(param, value);
-    pedals.back()->SetParam(kKinds[type].mixParam, 100);
+    pedals.back()->SetParam(kPedalMix[type], 100);
     pedals.back()->Init(48000);
     pedals.back()->Prepare();
   }
@@ -60,7 +54,7 @@ void Add(const std::string& name, int type, int count, int param, double value) 
 
 const bool registered = [] {
   for (int type = 0; type < kPedalTypes; ++type) {
-    if (type != kPedalFilter) Add(kKinds[type].name, type, 1, kKinds[type].mixParam, 100);
+    if (type != kPedalFilter) Add(PedalName(type), type, 1, kPedalMix[type], 100);
   }
   const char* const kStyles[] = {"LDDR", "Diode", "SVar", "90DEG"};
   for (int style = 0; style < 4; ++style) {

@@ -1,3 +1,5 @@
+#include <iterator>
+
 #include "engine/fx/FXBitcrusher.h"
 #include "engine/fx/FXCompressor.h"
 #include "engine/fx/FXDelay.h"
@@ -24,33 +26,35 @@ class FXVolume : public FXBase {
   void ClearSound() override {}
 };
 
+template <typename Pedal>
+std::unique_ptr<FXBase> Make() {
+  return std::make_unique<Pedal>();
+}
+template <typename Pedal>
+std::unique_ptr<FXBase> MakeSameAtAnyRate() {
+  return std::make_unique<SameAtAnyRate>(Make<Pedal>);
+}
+
+// By PedalType.
+constexpr std::unique_ptr<FXBase> (*kMakers[])() = {
+    Make<FXEq>,
+    Make<FXDistortion>,
+    Make<FXBitcrusher>,
+    Make<FXCompressor>,
+    MakeSameAtAnyRate<FXPhaser>,
+    MakeSameAtAnyRate<FXFlanger>,
+    MakeSameAtAnyRate<FXChorus>,
+    MakeSameAtAnyRate<FXFilter>,
+    MakeSameAtAnyRate<FXDelay>,
+    MakeSameAtAnyRate<FXReverb>,
+    Make<FXVolume>,
+};
+static_assert(std::size(kMakers) == kPedalVolume + 1);
+
 }  // namespace
 
 std::unique_ptr<FXBase> CreateFxPedal(FxNodeId node) {
-  switch (GetFxNodePedalType(node)) {
-    case kPedalEq:
-      return std::make_unique<FXEq>();
-    case kPedalDistortion:
-      return std::make_unique<FXDistortion>();
-    case kPedalBitcrusher:
-      return std::make_unique<FXBitcrusher>();
-    case kPedalCompressor:
-      return std::make_unique<FXCompressor>();
-    case kPedalPhaser:
-      return std::make_unique<SameAtAnyRate>(std::make_unique<FXPhaser>);
-    case kPedalFlanger:
-      return std::make_unique<SameAtAnyRate>(std::make_unique<FXFlanger>);
-    case kPedalChorus:
-      return std::make_unique<SameAtAnyRate>(std::make_unique<FXChorus>);
-    case kPedalFilter:
-      return std::make_unique<SameAtAnyRate>([] { return std::make_unique<FXFilter>(); });
-    case kPedalDelay:
-      return std::make_unique<SameAtAnyRate>(std::make_unique<FXDelay>);
-    case kPedalReverb:
-      return std::make_unique<SameAtAnyRate>(std::make_unique<FXReverb>);
-    default:
-      return std::make_unique<FXVolume>();
-  }
+  return kMakers[IsFxNode(node) ? GetFxNodePedalType(node) : kPedalVolume]();
 }
 
 }  // namespace zarvine

@@ -6,7 +6,8 @@
 namespace zarvine {
 
 // Each pedal's own number of its "Mix".
-inline constexpr int kPedalMix[kPedalTypes] = {4, 5, 4, 4, 3, 3, 4, 4, 3, 2};
+inline constexpr int kPedalMix[] = {4, 5, 4, 4, 3, 3, 4, 4, 3, 2};
+static_assert(std::size(kPedalMix) == kPedalTypes);
 
 inline bool IsMixHeard(double percent) { return percent >= 100 * kLeastMix; }
 

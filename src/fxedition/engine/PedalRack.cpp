@@ -11,6 +11,8 @@ namespace fxedition {
 
 namespace {
 
+static_assert(kPedals == zarvine::kPedalTypes);
+
 constexpr double kFadeSeconds = 0.003;
 
 template <typename F>

@@ -5,6 +5,7 @@
 
 #include "engine/ModSources.h"
 #include "engine/ParamIndex.h"
+#include "engine/fx/PedalNames.h"
 #include "framework/os/Text.h"
 #include "plugin/GlobalParameters.h"
 #include "plugin/OscillatorParameters.h"
@@ -16,10 +17,6 @@ namespace zarvine {
 using iplug::IParam;
 
 namespace {
-
-constexpr const char* kPedalNames[] = {"EQ",     "Distortion", "Bitcrusher", "Compressor",
-                                       "Phaser", "Flanger",    "Chorus",     "Filter",
-                                       "Delay",  "Reverb",     "Volume"};
 
 constexpr struct {
   const char* name;
@@ -119,15 +116,6 @@ std::string PresetNames::ValueText(int param, double value) const {
   const std::string exact = iplug::FormatG(value) + std::string(iplug::AfterNumber(shown));
   const auto read = known.FromText(exact);
   return read && iplug::FormatG(*read) == iplug::FormatG(value) ? exact : shown;
-}
-
-std::string PedalName(FxNodeId node) {
-  const int type = GetFxNodePedalType(node);
-  if (type < 0) return "";
-  int chain = 0;
-  while (GetFxNodeId(type, chain) != node) ++chain;
-  const std::string name = kPedalNames[type];
-  return chain == 0 && type != kPedalVolume ? name : name + " " + std::to_string(chain + 1);
 }
 
 FxNodeId FindPedal(std::string_view name) {

@@ -35,8 +35,7 @@ class PresetNames {
   std::map<std::string, int, std::less<>> mByName;
 };
 
-std::string PedalName(FxNodeId node);            // "Delay", "Delay 2", "Volume 1"
-FxNodeId FindPedal(std::string_view name);       // -1: unknown
+FxNodeId FindPedal(std::string_view name);       // by PedalName; -1: unknown
 int FindModSourceId(std::string_view name);      // kNoSource: unknown
 std::string ShapeName(int oscillator, int lfo);  // "OSC 1", "LFO 2 (OSC 1)"; lfo -1: the wave
 

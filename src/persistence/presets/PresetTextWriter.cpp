@@ -4,6 +4,7 @@
 
 #include "dsp/ScaleSnap.h"
 #include "engine/fx/PedalBoard.h"
+#include "engine/fx/PedalNames.h"
 #include "framework/os/Text.h"
 #include "persistence/presets/PresetNames.h"
 #include "persistence/presets/PresetText.h"

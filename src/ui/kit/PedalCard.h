@@ -8,17 +8,12 @@
 
 namespace zarvine {
 
-// What a type of pedal has on its card.
 struct PedalKnob {
   int param;  // in chain 1
   const char* label;
   bool bipolar = false;
 };
-struct PedalPanel {
-  const char* name;
-  std::vector<PedalKnob> knobs;
-};
-std::span<const PedalPanel> GetPedalPanels();  // by PedalType
+const std::vector<PedalKnob>& GetPedalKnobs(int pedalType);  // on its card, in their order
 IVStyle PedalKnobStyle();
 
 // Which place a knob has, two in each row; -1 none. A reverb shows one of two pages, simple or

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/fx/PedalNames.h"
 #include "ui/kit/FxPedalStyle.h"
 
 namespace zarvine {
@@ -51,10 +52,6 @@ PedalRows::IRECT PedalRows::Gap(int stage) const {
   return {r.L, middle - 6, r.R, middle + 6};
 }
 
-std::string FxNodeName(FxNodeId node) {
-  const std::string name = GetFxPedalStyle(node).name;
-  if (node < 10) return name;
-  return name + " " + std::to_string(IsVolumeNode(node) ? node - 9 : (node - 18) / 10 + 2);
-}
+std::string FxNodeName(FxNodeId node) { return NumberPedal(GetFxPedalStyle(node).name, node); }
 
 }  // namespace zarvine

@@ -1,14 +1,11 @@
 #include "ui/routing/PedalSends.h"
 
+#include "engine/fx/PedalBreaks.h"
 #include "plugin/Zarvine.h"
 
 namespace zarvine {
 
 namespace {
-
-// The last parameter of most types; by PedalType.
-constexpr int kMixParams[kPedalTypes] = {2218, 2224, 2229, 2234, 2238,
-                                         2242, 2247, 2252, 2256, 2261};
 
 int CountSends(const Zarvine& plugin, FxNodeId node) {
   int open = 0;
@@ -22,7 +19,8 @@ int CountSends(const Zarvine& plugin, FxNodeId node) {
 
 int PedalMixParam(FxNodeId node) {
   const int type = GetFxNodePedalType(node);
-  return type < 0 || type >= kPedalTypes ? -1 : ParamIndex::FxParamForRow(node, kMixParams[type]);
+  if (type < 0 || type >= kPedalTypes) return -1;
+  return ParamIndex::FxParamForRow(node, kPedalTypeParams[type] + kPedalMix[type]);
 }
 
 bool GetsAllOscillators(const Zarvine& plugin, FxNodeId node) {

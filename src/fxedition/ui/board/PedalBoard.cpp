@@ -1,6 +1,7 @@
 #include "fxedition/ui/board/PedalBoard.h"
 
 #include "engine/ParamIndex.h"
+#include "engine/fx/PedalNames.h"
 #include "fxedition/ui/Editor.h"
 #include "fxedition/ui/board/FXOverlay.h"
 #include "fxedition/ui/board/FXPedalBody.h"
@@ -15,12 +16,11 @@ void PedalBoard::Build() {
   mBoard = graphics.AttachControl(new FXOverlay);
   IVStyle style = PedalKnobStyle();
   style.labelText.size = 16;
-  int pedal = 0;
-  for (const PedalPanel& panel : GetPedalPanels()) {
+  for (int pedal = 0; pedal < kPedalTypes; ++pedal) {
     FXOverlay::Card card;
-    card.pedal = pedal++;
-    card.body = graphics.AttachControl(new FXPedalBody(*mBoard, card.pedal, panel.name));
-    for (const PedalKnob& knob : panel.knobs) {
+    card.pedal = pedal;
+    card.body = graphics.AttachControl(new FXPedalBody(*mBoard, pedal, zarvine::PedalName(pedal)));
+    for (const PedalKnob& knob : GetPedalKnobs(pedal)) {
       card.knobs.push_back(graphics.AttachControl(new ModulatableKnob(
           {}, knob.param, knob.label, style, ModulatableKnob::kPedal, knob.bipolar)));
       card.companions.push_back(graphics.AttachControl(new ModMultiplierKnob({}, knob.param)));
