@@ -45,9 +45,11 @@ void ImageSampleWork::Open(Zarvine& plugin, int newOscillator, const std::string
   status = "Loading image...";
   mStage = Stage::File;
   if (isBeingRead) return;
-  mReader.Ask([source](const std::atomic<bool>& stop) {
-    return LoadPicture(source.path, source.onPaper, &stop);
-  });
+  mReader.Ask(
+      [source](const std::atomic<bool>& stop) {
+        return LoadPicture(source.path, source.onPaper, &stop);
+      },
+      PatienceWithPicture(picture));
 }
 
 // False: it can't be read.

@@ -73,6 +73,10 @@ LoadedPicture LoadPicture(const std::string& path, bool onPaper, const std::atom
   return loaded;
 }
 
+std::chrono::seconds PatienceWithPicture(const std::string& path) {
+  return std::chrono::seconds(IsSvg(path) ? 2 : 20);
+}
+
 bool ImageToSampleEngine::LoadImage(const std::string& path, std::string& error, bool onPaper) {
   LoadedPicture loaded = LoadPicture(path, onPaper);
   error = loaded.error;

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -22,6 +23,10 @@ struct LoadedPicture {
 // once `stop` is true, drawings don't look at it.
 LoadedPicture LoadPicture(const std::string& path, bool onPaper,
                           const std::atomic<bool>* stop = nullptr);
+
+// For the next one, which waits until this one has ended. Photos take hundreds of MB and can be
+// stopped; drawings may never end.
+std::chrono::seconds PatienceWithPicture(const std::string& path);
 
 // Turns a picture into sound: first a field of energy, which is also what the user sees, then a
 // sample made of it. It works in pieces of a few milliseconds, for windows that stay alive

@@ -29,11 +29,12 @@ class ReaderThread {
   ReaderThread(const ReaderThread&) = delete;
   ReaderThread& operator=(const ReaderThread&) = delete;
 
-  // These are called from one thread.
-  void Ask(Read read) {
+  // These are called from one thread. `patience`: that the next wish has with this one.
+  void Ask(Read read, std::chrono::seconds patience = std::chrono::seconds(2)) {
     Forget();
     const std::lock_guard lock(mShared->mutex);
     mShared->wanted = std::move(read);
+    mShared->wantedPatience = patience;
     mShared->work = std::make_unique<iplug::BackgroundWork>();
     if (mShared->isNextThere) return;
     iplug::RunUnattended([shared = mShared] { shared->Run(); });
@@ -53,15 +54,14 @@ class ReaderThread {
   }
 
  private:
-  static constexpr std::chrono::seconds kPatience{2};  // who can be stopped takes less
-
   struct Shared {
     void Run() {
       std::unique_lock lock(mutex);
-      change.wait_for(lock, kPatience, [this] { return !stop || !wanted; });
+      change.wait_for(lock, patience, [this] { return !stop || !wanted; });
       isNextThere = false;
       if (!wanted) return;
       const Read read = std::exchange(wanted, nullptr);
+      patience = wantedPatience;
       const auto own = stop = std::make_shared<std::atomic<bool>>(false);
       lock.unlock();
       Result found = read(*own);
@@ -77,9 +77,11 @@ class ReaderThread {
 
     std::mutex mutex;
     std::condition_variable change;
-    Read wanted;                              // until a thread begins with it
-    bool isNextThere = false;                 // the thread that will begin with it
+    Read wanted;               // until a thread begins with it
+    bool isNextThere = false;  // the thread that will begin with it
+    std::chrono::seconds wantedPatience{};
     std::shared_ptr<std::atomic<bool>> stop;  // of the newest work that is under way
+    std::chrono::seconds patience{};          // with that
     std::optional<Result> result;
     std::unique_ptr<iplug::BackgroundWork> work;  // while somebody waits for the result
   };

@@ -34,6 +34,27 @@ TEST(ReaderThread, OnlyTheNewestWishCounts) {
   EXPECT_FALSE(iplug::BackgroundWork::IsUnderWay());
 }
 
+TEST(ReaderThread, WhatEndsIsWaitedFor) {
+  Reader reader;
+  std::atomic<bool> isUnderWay{false}, wereTwo{false};
+  reader.Ask(
+      [&](const std::atomic<bool>& stop) {
+        isUnderWay = true;
+        while (!stop) std::this_thread::yield();
+        std::this_thread::sleep_for(std::chrono::milliseconds(2200));  // frees its memory
+        isUnderWay = false;
+        return "old";
+      },
+      std::chrono::seconds(60));
+  while (!isUnderWay) std::this_thread::yield();
+  reader.Ask([&](const std::atomic<bool>&) {
+    wereTwo = isUnderWay.load();
+    return "new";
+  });
+  EXPECT_EQ(Await(reader), "new");
+  EXPECT_FALSE(wereTwo);
+}
+
 TEST(ReaderThread, WhatTakesForEverKeepsWhatItUsesAndNobodyElse) {
   struct Shared {
     std::atomic<bool> hasBegun{false}, mayEnd{false};

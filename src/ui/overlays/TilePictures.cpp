@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "imagesample/ImageFrameCache.h"
+#include "imagesample/ImageToSampleEngine.h"
 
 namespace zarvine {
 
@@ -44,9 +45,11 @@ void TilePictures::Ask(int tile, const Wish& wish) {
   if (!mThread.joinable()) mThread = std::thread([this] { Run(); });
   auto& image = mImages[size_t(tile)];
   if (!wish.image) return image.Forget();
-  image.Ask([path = wish.path, settings = *wish.image](const std::atomic<bool>& stop) {
-    return RenderImageOscillatorFrame(path, settings, &stop);
-  });
+  image.Ask(
+      [path = wish.path, settings = *wish.image](const std::atomic<bool>& stop) {
+        return RenderImageOscillatorFrame(path, settings, &stop);
+      },
+      PatienceWithPicture(wish.path));
 }
 
 auto TilePictures::Get(int tile) -> Picture {
