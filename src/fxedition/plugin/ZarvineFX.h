@@ -99,7 +99,8 @@ class ZarvineFX : public iplug::PluginBase {
   std::array<std::unique_ptr<ZarvineFXDSP>, kBlocks> engines;
   GlobalLinks links;
   mutable std::recursive_mutex stateMutex;
-  WindowSettings windowSettings;  // UI thread, as the next
+  WindowSettings windowSettings;    // UI thread, as the next two
+  bool keepsWindowSettings = true;  // false: their file can't be written, and what it says is old
   std::unique_ptr<FxPresetLibrary> presetLibrary;
   std::unique_ptr<Editor> editor;  // null while no window is open
 

@@ -54,8 +54,7 @@ std::string GetFxSettingsPath() {
   return data.empty() ? "" : data + "/settings.ini";
 }
 
-WindowSettings ReadSettingsFile() {
-  WindowSettings settings;
+WindowSettings ReadSettingsFile(WindowSettings settings) {
   std::string file;
   if (!iplug::ReadWholeFile(GetFxSettingsPath(), file)) return settings;
   for (std::string_view text = file; !text.empty();) {
@@ -89,9 +88,9 @@ NewsSettings ReadNewsSettings() {
   return settings;
 }
 
-void WriteSettingsFile(const WindowSettings& settings) {
+bool WriteSettingsFile(const WindowSettings& settings) {
   const std::string path = GetFxSettingsPath();
-  if (path.empty()) return;
+  if (path.empty()) return false;
   std::string before;
   iplug::ReadWholeFile(path, before);
   std::string file = std::string(kWindow) + "\n";
@@ -101,7 +100,7 @@ void WriteSettingsFile(const WindowSettings& settings) {
   }
   std::error_code error;
   std::filesystem::create_directories(GetFxDataFolder(), error);
-  iplug::WriteWholeFile(path, file + OtherSections(before));
+  return iplug::WriteWholeFile(path, file + OtherSections(before));
 }
 
 }  // namespace fxedition

@@ -49,6 +49,7 @@ class Editor {
   void ResizeWindow(float width, float height);  // to whole pixels near to it
   void ScaleWindow(float scale);  // of the wanted size, as far as the screen has room
   void KeepSize();                // in the settings
+  void KeepSizeAtEnd();           // unless it is as it opened
 
   // ---- Life: EditorLife.cpp
   void Idle();

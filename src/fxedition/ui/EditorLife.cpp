@@ -9,6 +9,8 @@ namespace fxedition {
 void ZarvineFX::InstallEditor() {
   SetEditorFactories(
       [this] {
+        // The user may have chosen another size in the window of another instance.
+        if (keepsWindowSettings) windowSettings = ReadSettingsFile(windowSettings);
         const WindowSettings& window = windowSettings;
         return std::make_unique<IGraphics>(this, int(std::lround(window.width)),
                                            int(std::lround(window.height + kTopBarHeight)), 0,
@@ -24,7 +26,7 @@ void ZarvineFX::InstallEditor() {
 }
 
 void ZarvineFX::OnUIClose() {
-  editor->KeepSize();
+  editor->KeepSizeAtEnd();
   editor.reset();
 }
 

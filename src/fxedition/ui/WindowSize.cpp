@@ -1,4 +1,6 @@
 // How large the window is, and what of it the next one finds.
+#include <cmath>
+
 #include "fxedition/plugin/ZarvineFX.h"
 #include "fxedition/ui/Editor.h"
 
@@ -29,7 +31,18 @@ void Editor::KeepSize() {
   settings.width = float(graphics.Width());
   settings.height = float(graphics.Height()) - kTopBarHeight;
   settings.scale = graphics.DrawScale();
-  WriteSettingsFile(settings);
+  plugin.keepsWindowSettings = WriteSettingsFile(settings);
+}
+
+// It would take back what was chosen in the window of another instance meanwhile.
+void Editor::KeepSizeAtEnd() {
+  WindowSettings& settings = plugin.windowSettings;
+  constexpr float kRounding = 5;  // to whole pixels
+  const auto isKept = [](int now, float kept) { return std::abs(float(now) - kept) < kRounding; };
+  const bool isAsOpened = graphics.DrawScale() == settings.scale &&
+                          isKept(graphics.Width(), settings.width) &&
+                          isKept(graphics.Height(), settings.height + kTopBarHeight);
+  if (!isAsOpened) KeepSize();
 }
 
 }  // namespace fxedition

@@ -92,6 +92,22 @@ TEST_F(Window, HasItsSizeBackAfterAScaleThatTheScreenWasTooSmallFor) {
   EXPECT_EQ(Size(), "940 x 760 at 100%");
 }
 
+// Each instance in a project has its own, and the user one taste.
+TEST_F(Window, HasTheSizeThatWasChosenLastInAnyInstance) {
+  TestHost host;
+  OpenedEditor other(host.Make<ZarvineFX>());
+  other.Advance(100);
+  Click(kTagScaleMenu);
+  Choose({5});
+  editor.Close();
+  other.Close();  // as it was opened
+  other.Open();
+  EXPECT_EQ(other.Graphics().DrawScale(), 0.75f);
+  other.Close();
+  editor.Open();
+  EXPECT_EQ(Size(), "1736 x 1152 at 150%");
+}
+
 TEST_F(Window, AsksBeforeUnsavedWorkIsLost) {
   constexpr int kYes = iplug::igraphics::kResultYes, kNo = iplug::igraphics::kResultNo;
   const FxPresetLibrary& library = *fx.presetLibrary;
