@@ -134,6 +134,10 @@ std::optional<WindowGeometry> FindGeometry(X11Connection& x, xcb_window_t window
   if (!place || !topPlace) return std::nullopt;
   WindowGeometry geometry{
       .monitor = FindMonitor(x, *topPlace), .window = *place, .topLevel = *topPlace};
+  // The user may have drawn it over several.
+  const PixelRect corner{place->right - 1, place->bottom - 1, place->right, place->bottom};
+  const PixelRect last = FindMonitor(x, corner);
+  if (last.Contains(corner)) geometry.monitor = geometry.monitor.Union(last);
   const auto frame = x.Property(top, x.Atom(X11Atom::_NET_FRAME_EXTENTS), XCB_ATOM_CARDINAL);
   if (frame.size() == 4) {
     geometry.frameLeft = int(frame[0]);
@@ -197,9 +201,10 @@ bool ActivateX11Window(const std::string& title) {
 
 bool X11FullScreen::Enter(X11Connection& x, xcb_window_t editor, int& width, int& height) {
   const auto geometry = FindGeometry(x, editor);
-  if (!geometry || geometry->monitor.IsEmpty()) return false;
+  if (!geometry) return false;
   const xcb_window_t top = FindTopLevel(x, editor);
-  const PixelRect& monitor = geometry->monitor;
+  const PixelRect monitor = FindMonitor(x, geometry->topLevel);
+  if (monitor.IsEmpty()) return false;
   if (!mIsOn) {
     mTopLevel = geometry->topLevel;
     mEditor = geometry->window;
@@ -238,7 +243,7 @@ void X11FullScreen::SetLetterbox(X11Connection& x, xcb_window_t editor, bool on)
   // The top-level window may still be on its way to the size of the monitor.
   const auto geometry = FindGeometry(x, editor);
   if (top != editor && geometry) {
-    const PixelRect &screen = geometry->monitor, &place = geometry->window;
+    const PixelRect screen = FindMonitor(x, geometry->topLevel), &place = geometry->window;
     mLetterbox = xcb_generate_id(x.Xcb());
     const uint32_t black = x.Screen().black_pixel, below = XCB_STACK_MODE_BELOW;
     xcb_create_window(x.Xcb(), XCB_COPY_FROM_PARENT, mLetterbox, top, 0, 0,

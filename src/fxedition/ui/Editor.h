@@ -78,6 +78,7 @@ class Editor {
   std::vector<std::unique_ptr<Section>> mSections;  // from the back to the front
   bool mShowsBoard = true;
   EvenWindowSize mEvenSize;
+  ScreenFit mScreenFit;
 };
 
 // For attached controls of an open window; not for destructors.

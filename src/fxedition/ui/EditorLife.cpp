@@ -46,6 +46,7 @@ bool ZarvineFX::HasKeyboardFocus() { return GetUI() && GetUI()->IsTextEntryOpen(
 
 void Editor::Idle() {
   if (plugin.stateLoaded.exchange(false)) ShowLoadedState();
+  mScreenFit.Tick(graphics, plugin.windowSettings, kTopBarHeight);
   mEvenSize.Tick(graphics, plugin.windowSettings.scale);
   for (const auto& section : mSections) section->Idle();
 }

@@ -42,7 +42,7 @@ void Editor::KeepSizeAtEnd() {
   const bool isAsOpened = graphics.DrawScale() == settings.scale &&
                           isKept(graphics.Width(), settings.width) &&
                           isKept(graphics.Height(), settings.height + kTopBarHeight);
-  if (!isAsOpened) KeepSize();
+  if (!mScreenFit.GiveBack(graphics, settings) && !isAsOpened) KeepSize();
 }
 
 }  // namespace fxedition

@@ -88,6 +88,37 @@ WindowExtent WantedWindowSize(const IGraphics& graphics, const WindowExtent& wan
   return isWanted ? wanted : now;
 }
 
+bool ScreenFit::Cut(IGraphics& graphics, const WindowExtent& kept) {
+  const auto place = graphics.GetWindow()->Geometry();
+  if (!place) return false;
+  const PixelRect &monitor = place->monitor, &own = place->window, &outer = place->topLevel;
+  // Docked in a large window of its host, it has room there whatever shows of that.
+  if (2 * own.Width() < outer.Width() || 2 * own.Height() < outer.Height()) return false;
+  const float total = graphics.TotalScale();
+  const auto fits = [total](int units, int around, int most) {
+    return std::lround(float(units) * total) + around <= most;
+  };
+  if (fits(kept.width, outer.Width() - own.Width() + place->frameLeft + place->frameRight,
+           monitor.Width()) &&
+      fits(kept.height, outer.Height() - own.Height() + place->frameTop + place->frameBottom,
+           monitor.Height())) {
+    return false;
+  }
+  const float scale = graphics.DrawScale();
+  const WindowExtent room = FitWindowToMonitor(graphics, kept, scale);
+  // The desktop may have cut it already.
+  const bool isLarger = graphics.Width() > room.width || graphics.Height() > room.height;
+  if (isLarger && !graphics.Resize(room.width, room.height, scale)) return false;
+  mCut = {graphics.Width(), graphics.Height()};
+  mScale = scale;
+  return true;
+}
+
+bool ScreenFit::IsCut(const IGraphics& graphics) const {
+  return graphics.Width() == mCut.width && graphics.Height() == mCut.height &&
+         graphics.DrawScale() == mScale;
+}
+
 void EvenWindowSize::Tick(IGraphics& graphics, float& keptScale) {
   const float now = graphics.DrawScale();
   if (now <= 0.01f) return;

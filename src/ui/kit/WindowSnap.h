@@ -44,6 +44,50 @@ void KeepWantedSize(const IGraphics& graphics, Settings& settings, float topBarH
   settings.wantedHeight = float(wanted.height) - topBarHeight;
 }
 
+// A window that was kept on a larger screen would have its corner out of reach: once it stands, it
+// gets what this screen has room for. That is no wish of the user's, so the next one is as large as
+// before again.
+class ScreenFit {
+ public:
+  // On every idle tick.
+  template <typename Settings>
+  void Tick(IGraphics& graphics, Settings& settings, float topBarHeight) {
+    constexpr int kWindowStands = 10;
+    if (mTicks == kWindowStands || ++mTicks < kWindowStands) return;
+    if (!Cut(graphics, {int(settings.width), int(settings.height + topBarHeight)})) return;
+    mKept = {settings.width, settings.height, settings.wantedWidth, settings.wantedHeight};
+    if (settings.wantedWidth <= 0 || settings.wantedHeight <= 0) {
+      settings.wantedWidth = settings.width;
+      settings.wantedHeight = settings.height;
+    }
+    settings.width = float(mCut.width);
+    settings.height = float(mCut.height) - topBarHeight;
+  }
+  void Restart() { mTicks = 0; }  // it comes back from the full screen
+  // When it closes. False: it isn't as it was cut.
+  template <typename Settings>
+  bool GiveBack(const IGraphics& graphics, Settings& settings) const {
+    if (!IsCut(graphics)) return false;
+    settings.width = mKept.width;
+    settings.height = mKept.height;
+    settings.wantedWidth = mKept.wantedWidth;
+    settings.wantedHeight = mKept.wantedHeight;
+    return true;
+  }
+
+ private:
+  // False: the screen has room for a window as it was kept.
+  bool Cut(IGraphics& graphics, const WindowExtent& kept);
+  bool IsCut(const IGraphics& graphics) const;  // and nobody has changed it since
+
+  int mTicks = 0;
+  struct {
+    float width = 0, height = 0, wantedWidth = 0, wantedHeight = 0;
+  } mKept;  // what the settings said before
+  WindowExtent mCut{0, 0};
+  float mScale = 0;
+};
+
 // Sizes that are no whole even number of pixels would blur or tremble: asks for the nearest one.
 class EvenWindowSize {
  public:

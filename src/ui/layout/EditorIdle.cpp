@@ -30,6 +30,7 @@
 #include "ui/shell/Editor.h"
 #include "ui/shell/HintOverlay.h"
 #include "ui/shell/SequencerView.h"
+#include "ui/shell/WindowSize.h"
 
 namespace zarvine {
 
@@ -56,7 +57,12 @@ void EditorIdle::Tick() {
   FinishOpening();
   ShowDailyNews();
   ShowSamples();
-  if (!plugin.settings.fullScreen) mEvenSize.Tick(mEditor.graphics, plugin.settings.scale);
+  if (plugin.settings.fullScreen) {
+    screenFit.Restart();
+  } else {
+    screenFit.Tick(mEditor.graphics, plugin.settings, kTopBarHeight);
+    mEvenSize.Tick(mEditor.graphics, plugin.settings.scale);
+  }
   ScrollWithDrag();
   mEditor.hintOverlay->OnIdle();
   ShowNotes();

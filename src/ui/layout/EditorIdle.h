@@ -22,6 +22,7 @@ class EditorIdle {
   void SetUnseen(bool unseen);  // nobody sees the window any more, or somebody does again
 
   bool entersFullScreen = false;  // once the window stands
+  ScreenFit screenFit;
 
  private:
   void ShowStateMessages();  // that a loaded preset left, one with a tick

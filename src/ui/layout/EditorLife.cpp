@@ -57,6 +57,7 @@ void Zarvine::OnUIClose() {
   if (heldKeys.RecordTracks() >= 0) SetRecordTrackMask(-1);  // no track is selected any more
   unsavedTakes.isAsking = false;                             // the next window asks again
   editor->KeepSize();
+  editor->idle->screenFit.GiveBack(editor->graphics, settings);
   paramFollower = nullptr;
   editor.reset();
   WriteSettingsFile();

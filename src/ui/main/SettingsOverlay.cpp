@@ -19,7 +19,6 @@ namespace zarvine {
 
 namespace {
 
-constexpr int kTopBarHeight = 130;
 constexpr int kFactors[] = {2, 4, 8, 16};
 
 std::string ShowFactor(bool on, int factor) {

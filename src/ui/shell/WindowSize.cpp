@@ -14,7 +14,6 @@ namespace zarvine {
 
 namespace {
 
-constexpr float kTopBarHeight = 130;
 constexpr int kUsualMonitorWidth = 1920, kUsualMonitorHeight = 1080;
 
 EditorSize Repaired(float width, float height, float scale) {

@@ -4,7 +4,9 @@ namespace zarvine {
 
 struct Settings;
 
-// The editor's size as the settings keep it: their height leaves out the top bar.
+constexpr float kTopBarHeight = 130;  // the settings keep heights without it
+
+// The editor's size as the settings keep it.
 struct EditorSize {
   int width, height;  // layout units, with the top bar
   float scale;

@@ -92,6 +92,26 @@ TEST_F(Window, HasItsSizeBackAfterAScaleThatTheScreenWasTooSmallFor) {
   EXPECT_EQ(Size(), "940 x 760 at 100%");
 }
 
+TEST_F(Window, FitsASmallerScreenAndComesBackOnTheLargeOne) {
+  const auto openOn = [&](const iplug::igraphics::PixelRect& monitor) {
+    editor.Close();
+    editor.Open();
+    editor.Window().monitor = monitor;
+    editor.Advance(300);
+    return Size();
+  };
+  constexpr iplug::igraphics::PixelRect kLarge{0, 0, 3840, 2160}, kSmall{0, 0, 1920, 1080};
+  Click(kTagScaleMenu);
+  Choose({6});
+  EXPECT_EQ(openOn(kLarge), "1740 x 1156 at 300%");
+  EXPECT_EQ(openOn(kSmall), "1280 x 720 at 300%");
+  EXPECT_EQ(openOn(kLarge), "1740 x 1156 at 300%");
+  openOn(kSmall);
+  Click(kTagScaleMenu);
+  Choose({0});
+  EXPECT_EQ(Size(), "1740 x 1156 at 100%");
+}
+
 // Each instance in a project has its own, and the user one taste.
 TEST_F(Window, HasTheSizeThatWasChosenLastInAnyInstance) {
   TestHost host;

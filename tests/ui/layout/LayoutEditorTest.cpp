@@ -130,6 +130,33 @@ TEST(WindowSize, ComesBackAfterAScaleThatTheScreenWasTooSmallFor) {
   EXPECT_EQ(widthAt(0.5f), 600);
 }
 
+TEST(WindowSize, FitsASmallerScreenAndComesBackOnTheLargeOne) {
+  const UserFolder user;
+  TestHost host;
+  auto& plugin = host.Make<Zarvine>();
+  TestEditor editor(plugin);
+  const auto openOn = [&](const iplug::igraphics::PixelRect& monitor) {
+    editor.Close();
+    editor.Open();
+    editor.Window().monitor = monitor;
+    editor.Advance(300);
+    return editor.Graphics().Width();
+  };
+  constexpr iplug::igraphics::PixelRect kLarge{0, 0, 3840, 2160}, kSmall{0, 0, 1920, 1080};
+  editor.Window().monitor = kLarge;
+  plugin.editor->ScaleWindow(1.5f);
+  EXPECT_EQ(openOn(kLarge), 1740);
+  EXPECT_EQ(openOn(kSmall), 1280);
+  EXPECT_EQ(openOn(kSmall), 1280);
+  EXPECT_EQ(openOn(kLarge), 1740);
+
+  openOn(kSmall);
+  plugin.editor->ScaleWindow(0.5f);
+  EXPECT_EQ(editor.Graphics().Width(), 1740);
+  editor.Graphics().WindowResized(960, 540);  // as large as it can be there
+  EXPECT_EQ(openOn(kSmall), 1920);
+}
+
 TEST(WindowSize, AFullScreenIsCoveredInWholePixels) {
   const struct {
     int monitor;
