@@ -224,6 +224,34 @@ TEST(Switching, LinksAndLeapsComeSoftly) {
   }
 }
 
+// Its bands ring on, whatever they hear from then on.
+TEST(Switching, AVocoderPlaysOnSoftly) {
+  Sound voice;
+  voice.channels.assign(2, std::vector<double>(48000));
+  for (auto& channel : voice.channels)
+    for (size_t i = 0; i < channel.size(); ++i) channel[i] = double(i % 400) / 1000 - 0.2;
+  for (const auto& [slot, value] : {std::pair(kSlotWaveform, int(kWaveSquare)),
+                                    {kSlotUnison, 5},
+                                    {kSlotOctave, -2},
+                                    {kSlotFilterType, int(kFilterLowPass)},
+                                    {kSlotFxOn, 1},
+                                    {kSlotVocBands, 9}}) {
+    Switched played(1);
+    played.Set(0, kSlotWaveform, kWaveSawUp);
+    played.Set(0, kSlotCutoff, 500);
+    played.Set(0, kSlotFxDrive, 20);
+    played.Set(0, kSlotFxMix, 100);
+    played.Set(0, kSlotVocoder, 1);
+    played.host.Input(voice);
+    played.On(45);
+    const std::vector<double> before = played.Edges(24000);
+    played.Set(0, slot, value);
+    const std::vector<double> after = played.Edges(24000);
+    const double usual = std::max(Highest(before, 12000, 24000), Highest(after, 12000, 24000));
+    EXPECT_LT(Highest(after, 0, 480), usual + 0.01) << "slot " << slot;
+  }
+}
+
 TEST(Switching, ABendThatLeapsMovesLinksSoftly) {
   for (int slot : {kSlotPulseWidth, kSlotSustain, kSlotVelSens}) {
     Switched played(1);

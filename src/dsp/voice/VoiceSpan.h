@@ -66,6 +66,8 @@ struct VoiceFrames {
   alignas(64) Frames gain;         // envelope, velocity, volume and the last fade
   alignas(64) Frames sendGain;     // the same for other oscillators
   alignas(64) Frames fade;         // the last fade alone
+  int rising;                      // first frames in which the sound after a switch fades in
+  alignas(64) Frames rise;         // ... by this
   alignas(64) Frames cutoff;       // Hz
   alignas(64) Frames resonance;    // 0..0.99
   bool steadyFilter;               // only the first cutoff and resonance are there, for all frames

@@ -41,7 +41,8 @@ bool VoiceSwitches::KnobsLeap(const OscillatorState& state, const VoiceSpan& spa
   };
   const bool octave = leaps(mOctave, kSlotOctave, 1.5);
   const bool filterEnvelope = leaps(mFilterEnvelopeAmount, kSlotFilterEnvAmount, 0.2);
-  return octave || (filterEnvelope && span.filterType != kFilterOff);
+  const bool sibilance = leaps(mSibilance, kSlotVocSibilance, 0.2);
+  return octave || (filterEnvelope && span.filterType != kFilterOff) || (sibilance && span.vocoder);
 }
 
 // Whether links have come or gone that move this voice: those of a macro at rest change nothing.

@@ -33,9 +33,9 @@ class VoiceSwitches {
   bool LinksLeap(const OscillatorState& state, const VoiceSpan& span);
 
   Parts mKnown{};
-  double mOctave = 0, mFilterEnvelopeAmount = 0;  // as the knobs stood
-  uint64_t mLinks = 0;                            // see ModulationRoutes::followedLinks
-  double mMoved = 0;                              // by them altogether, in knob travel
+  double mOctave = 0, mFilterEnvelopeAmount = 0, mSibilance = 0;  // as the knobs stood
+  uint64_t mLinks = 0;  // see ModulationRoutes::followedLinks
+  double mMoved = 0;    // by them altogether, in knob travel
 };
 
 }  // namespace zarvine

@@ -116,10 +116,11 @@ ZARVINE_HOT void Voice::RunLevels(const VoiceSpan& span, VoiceFrames& frames, in
     mSensitivity.value = 0;  // from here it glides
   }
   if (closingFadeCount > 0 || frames.ends) Scale(frames.gain, frames.fade, count);
-  for (int i = 0; i < count && mRiseLeft > 0; ++i) {
-    const double u = 1 - double(--mRiseLeft) / mRiseLength;
-    frames.gain[i] *= Smoothstep(u);
-  }
+  frames.rising = std::min(count, mRiseLeft);
+  for (int i = 0; i < frames.rising; ++i)
+    frames.rise[i] = Smoothstep(1 - double(--mRiseLeft) / mRiseLength);
+  // The bands of a vocoder ring on, so there it fades in behind them.
+  if (!span.vocoder) Scale(frames.gain, frames.rise, frames.rising);
   if (span.sends)
     for (int i = 0; i < count; ++i)
       frames.sendGain[i] = frames.gain[i] * std::max(envelope[i], level[i]);

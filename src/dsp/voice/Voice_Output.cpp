@@ -55,10 +55,12 @@ ZARVINE_HOT void Voice::RenderOutput(const VoiceSpan& span, VoiceFrames& frames,
     Scale(frames.sound[c], frames.gain, count);
     VoiceFilter::LimitResonance(span, frames, frames.gain, &mDcBlockers[c], frames.sound[c]);
   }
-  if (span.vocoder)
+  if (span.vocoder) {
     mExtras.carriers[index].Process(left, right, frames.first, count, state.vocoderEnvelopes,
                                     state.sampleRate, state.params[kSlotVocSibilance],
                                     state.sidechainLeft, state.sidechainRight);
+    for (double* side : frames.sound) Scale(side, frames.rise, frames.rising);
+  }
 
   AddToMix(span, frames, outputs);
   if (span.sends) mSends.Write(state, span, frames, GivesWay(span.taps));

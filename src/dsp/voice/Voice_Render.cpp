@@ -87,6 +87,7 @@ void Voice::PrepareVocoder(const VoiceSpan& span) {
   const int bands = state.params.Whole(kSlotVocBands);
   if (!mCarrierReady) carrier.Init();
   if (!mCarrierReady || bands != mCarrierBands) carrier.SetBandCount(bands);
+  mJumps |= mCarrierReady && bands != mCarrierBands;
   mCarrierReady = true;
   mCarrierBands = bands;
   const double track = state.params[kSlotVocTrack];
