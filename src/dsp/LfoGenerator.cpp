@@ -18,6 +18,7 @@ constexpr double kCycleEnd = 0.999999999999999;
 constexpr double kCycleRounding = 1e-10;
 constexpr double kMostCycles = 2;        // that a stretch of frames and the start phase add up to
 constexpr double kMostFrames = 0x1p41;   // of a song; its times are rounded to 1/1024 frame
+constexpr double kArrived = 1e-6;        // less of a gain isn't heard
 constexpr double kNoShapeOutput = -100;  // the next sample is not smoothed
 constexpr int kRandomMask = 0x3fffffff;
 
@@ -84,6 +85,7 @@ void LfoGenerator::Retrigger(bool noteOn, double newPhase, uint32_t seed, int co
   if (restart) syncInitialised = false;
   holdProgress = 0;
   prevPhase = phase;
+  if (!noteOn) gainLag = 0;
   envelope.StartNote();
   phaseOffset = startPhase + startPhaseMod;
   if (hold && shape == kLfoRandomSquare) {
@@ -217,13 +219,15 @@ double LfoGenerator::Tick(double tickSampleRate, const double* customTable, bool
 
   const double faded = envelope.Process(std::clamp(sustain + sustainMod, 0.0, 1.0));
   const double amount = std::clamp(envAmount + envAmountMod, 0.0, 1.0);
-  return output = (amount * faded + (1 - amount)) * std::clamp(gain + gainMod, 0.0, 1.0) * value;
+  output = (amount * faded + (1 - amount)) * (Gain() + gainLag) * value;
+  if (gainLag != 0) gainLag = std::abs(gainLag) < kArrived ? 0 : gainLag * (1 - kGainPart);
+  return output;
 }
 
 void LfoGenerator::Render(double tickSampleRate, const double* customTable, double* outputs,
                           int frames) {
   const double increment = Increment(tickSampleRate);
-  const bool plain = !hold && !LfoShapeIsRandom(shape) &&
+  const bool plain = !hold && !LfoShapeIsRandom(shape) && gainLag == 0 &&
                      phaseOffset == startPhase + startPhaseMod &&
                      std::isfinite(phase + phaseOffset + increment);
   if (!plain) {
@@ -232,8 +236,7 @@ void LfoGenerator::Render(double tickSampleRate, const double* customTable, doub
   }
 
   constexpr int kMost = 64;
-  const double level =
-      std::clamp(gain + gainMod, 0.0, 1.0) * (mirror && LfoShapeMirrorsBySign(shape) ? -1 : 1);
+  const double level = Gain() * (mirror && LfoShapeMirrorsBySign(shape) ? -1 : 1);
   const double amount = std::clamp(envAmount + envAmountMod, 0.0, 1.0);
   double sustains[kMost], fades[kMost];
   std::fill_n(sustains, kMost, std::clamp(sustain + sustainMod, 0.0, 1.0));

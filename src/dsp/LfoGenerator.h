@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "dsp/EnvelopeGenerator.h"
@@ -39,6 +40,7 @@ struct LfoMotion {
   double prevPhase = -1;
   int randomCounter = 0;  // which random value the current cycle has
   int seedCounter = 0;
+  double gainLag = 0;            // what the gain still lacks after somebody has turned it
   double holdProgress = 0;       // part of the held cycle that is done
   double prevShapeOutput = 0;    // -100: none
   double syncSmoothedRate = -1;  // rateHz while the LFO follows the song
@@ -58,15 +60,25 @@ struct LfoGenerator : LfoSettings, LfoMotion {
   double attackMod = 0, decayMod = 0, sustainMod = 0, releaseMod = 0;
   double startPhaseMod = 0;
   // Sets all of these but startPhaseMod; `offset` gives the modulation of an LfoField.
+  // `gainGlides`: by somebody's hand, and a step would be heard.
   template <typename F>
-  void SetModulation(F&& offset) {
+  void SetModulation(bool gainGlides, F&& offset) {
     rateMod = offset(kLfoRate);
+    const double before = Gain();
     gainMod = offset(kLfoGain);
+    if (gainGlides) gainLag += before - Gain();
     envAmountMod = offset(kLfoEnvAmount);
     attackMod = offset(kLfoAttack);
     decayMod = offset(kLfoDecay);
     sustainMod = offset(kLfoSustain);
     releaseMod = offset(kLfoRelease);
+  }
+
+  double Gain() const { return std::clamp(gain + gainMod, 0.0, 1.0); }  // to which it glides
+  void TurnGain(double to) {
+    const double before = Gain();
+    gain = to;
+    gainLag += before - Gain();
   }
 
   double phaseOffsetCoefficient = 0.0279;

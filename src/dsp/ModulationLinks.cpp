@@ -136,6 +136,8 @@ void Modulation::RebuildRoutes() {
   routes.Rebuild(depths);
 }
 
+bool Modulation::IsTurned(int slot) const { return routes.macros[slot] & glidingMacros; }
+
 // ---- The player
 
 iplug::Relaxed<double>& Modulation::Player(int source) {

@@ -99,6 +99,7 @@ struct Modulation {
   ModulationRoutes routes;
 
   iplug::Relaxed<double> macro[kMacros];  // -1..1
+  uint8_t glidingMacros = 0;              // a bit for each that somebody has just turned
   double macroModulation[kMacros] = {};   // the LFOs' and arpeggiators' share, for this block
   MacroLink macroLinks[kMacros][kMacroLinks];
   iplug::Relaxed<double> pitchBend;  // -1..1, as it arrived
@@ -136,6 +137,7 @@ struct Modulation {
   int now = 0;                              // frame of the block
 
   void RebuildRoutes();
+  bool IsTurned(int slot) const;  // by such a macro
   // What all sources together add to a parameter, in knob travel.
   double Offset(int slot) const;
   double SharedOffset(int slot) const;  // the part of the player and of other oscillators

@@ -102,6 +102,8 @@ struct OscillatorState {
   double lfoOutput[kLfos] = {};               // last value of each engine LFO
   iplug::Relaxed<bool> lfoUsedInside[kLfos];  // linked to parameters of this oscillator
   iplug::Relaxed<bool> lfoLinkedOutside[kLfos];
+  bool lfoSwitched[kLfos] = {};   // runs in another way from this block on
+  bool hearsSwitchedLfo = false;  // one that moves the notes does, of any oscillator
   LfoDisplay lfoDisplay[kLfos];
   uint32_t sampleRandom = 1;
   uint32_t waveNotes = 0;         // notes that took the next noise, counted by the voices

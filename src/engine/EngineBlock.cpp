@@ -32,6 +32,8 @@ void ZarvineDSP::BeginBlock(const EngineBlock& block) {
   scaleRoot = block.scaleRoot;
   scale = block.scale;
   stepsDue = block.stepsDue;
+  mRests = block.rests;
+  FindSwitchedLfos();
 
   sample.TakeNewest();
   if (params.Whole(kSlotWaveform) == kWaveCustom) drawnWave.RefreshAudioTable();
@@ -170,6 +172,7 @@ void ZarvineDSP::ProcessBlock(double** outputs) {
 
 void ZarvineDSP::BeginRender(double** outputs) {
   mPlays = false;
+  hearsSwitchedLfo = HearsSwitchedLfo();
   for (int c = 0; c < 2; ++c) std::fill_n(outputs[c], mFrames, 0.0);
   if (mFrames == 0 || (!params.IsOn(kSlotOscOn) && !AreVoicesActive())) return;
 

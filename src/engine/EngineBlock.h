@@ -11,6 +11,7 @@ struct EngineBlock {
   double swing = 0;              // "Master Swing", 0..1
   int scaleRoot = 0, scale = 0;  // see SnapKeyToScale
   bool stepsDue = true;          // see OscillatorState
+  bool rests = true;             // no oscillator sounds before its first frame
 };
 
 // Where the song goes on at another place within a block, because its loop ends or it jumps.

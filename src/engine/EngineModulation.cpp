@@ -102,21 +102,53 @@ double ZarvineDSP::LfoParamOffset(int slot, int l) const {
 
 void ZarvineDSP::ProcessLfos() {
   for (int l = 0; l < kLfos; ++l) {
+    if (mRests) lfos[l].gainLag = 0;
     if (!lfoUsedInside[l] && !lfoLinkedOutside[l]) {
       if (lfoOutput[l] != 0 || lfoDisplay[l].valid) StopLfo(l);
       continue;
     }
     LfoGenerator& lfo = lfos[l];
     if (stepsDue) {
-      lfo.SetModulation([&](LfoField field) { return LfoParamOffset(LfoSlot(l, field), l); });
+      lfo.SetModulation(modulation.IsTurned(LfoSlot(l, kLfoGain)),
+                        [&](LfoField field) { return LfoParamOffset(LfoSlot(l, field), l); });
       lfo.startPhaseMod = LfoParamOffset(kSlotLfoStartPhase + l, l);
     }
   }
   for (int l : modulation.routes.lfoOrder) {  // all start from where the others were
     if (!lfoUsedInside[l] && !lfoLinkedOutside[l]) continue;
-    if (modulation.routes.phaseSources[l]) mLfoStarts[l] = lfos[l];
+    mLfoStarts[l].gainLag = 0;
+    if (modulation.routes.phaseSources[l] || lfos[l].gainLag != 0) mLfoStarts[l] = lfos[l];
     RenderLfo(l, 0);
   }
+}
+
+void ZarvineDSP::FindSwitchedLfos() {
+  for (int l = 0; l < kLfos; ++l) {
+    const LfoGenerator& lfo = lfos[l];
+    const LfoWay way{lfo.shape, lfo.retrigMode, lfo.sync, lfo.hold, lfo.mirror};
+    lfoSwitched[l] = std::exchange(mLfoWays[l], way) != way;
+  }
+}
+
+// Whether one of them moves the notes, by its own links or through a macro.
+bool ZarvineDSP::HearsSwitchedLfo() const {
+  const auto isHeard = [](const OscillatorState& owner, int l) {
+    const SlotList& linked = owner.modulation.routes.stepped;
+    const int gain = LfoSlot(l, kLfoGain);
+    return owner.lfoSwitched[l] && (owner.lfos[l].gain > 0 ||
+                                    std::find(linked.begin(), linked.end(), gain) != linked.end());
+  };
+  for (int l = 0; l < kLfos; ++l) {
+    if (lfoUsedInside[l] && isHeard(*this, l)) return true;
+  }
+  for (int m = 0; others && m < kMacros; ++m) {
+    if (modulation.routes.shared[kSharedMacro + m].count == 0) continue;
+    for (int l = 0; l < kMacroLinks; ++l) {
+      const int source = modulation.macroLinks[m][l].source;
+      if (IsOscillator(source) && isHeard(*others[source], l)) return true;
+    }
+  }
+  return false;
 }
 
 void ZarvineDSP::RenderLfo(int l, int first) {
@@ -144,7 +176,7 @@ void ZarvineDSP::RenderLfo(int l, int first) {
 
 // Notes that the arrangement and the arpeggiator have played since ProcessLfos. A restart leaves
 // nothing of what came before it, so the LFO can go back to that frame. One whose start phase it
-// moves goes back to where the block began.
+// moves, or whose gain glides, goes back to where the block began.
 void ZarvineDSP::RestartLfos() {
   unsigned restarted = 0;
   for (int l : modulation.routes.lfoOrder) {
@@ -152,8 +184,9 @@ void ZarvineDSP::RestartLfos() {
     const bool follows = modulation.routes.phaseSources[l] & restarted;
     const int first = follows ? 0 : mLfoRestarts.offsets[l].FirstLate(mFrames);
     if (first >= mFrames) continue;
-    if (follows) static_cast<LfoMotion&>(lfos[l]) = mLfoStarts[l];
-    RenderLfo(l, first);
+    const bool anew = follows || mLfoStarts[l].gainLag != 0;
+    if (anew) static_cast<LfoMotion&>(lfos[l]) = mLfoStarts[l];
+    RenderLfo(l, anew ? 0 : first);
     restarted |= 1u << l;
   }
 }

@@ -18,7 +18,7 @@ void ApplyLfoParam(LfoGenerator& lfo, int field, double value, bool ofVoice) {
       lfo.rate = value;
       break;
     case kLfoGain:
-      lfo.gain = value;
+      lfo.TurnGain(value);
       break;
     case kLfoSync:
       lfo.sync = value > 0.5;

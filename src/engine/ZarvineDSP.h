@@ -144,6 +144,8 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   bool IsMovedByArpeggiator() const;
   int FollowPitchBend(int start, int frames);
   double LfoParamOffset(int slot, int lfo) const;
+  void FindSwitchedLfos();
+  bool HearsSwitchedLfo() const;
   void RenderLfo(int lfo, int first);
   void RestartLfos();
   void StopLfo(int lfo);
@@ -163,8 +165,16 @@ class ZarvineDSP : public MidiVoiceHost, public OscillatorState {
   bool mNotesBegin = false;  // which it follows
   LfoRestarts mLfoRestarts;
   LfoMotion mLfoStarts[kLfos];  // where those that follow others were when the block began
+  // What makes an LFO another one at once.
+  struct LfoWay {
+    int shape, retrigMode;
+    bool sync, hold, mirror;
+    bool operator==(const LfoWay&) const = default;
+  };
+  LfoWay mLfoWays[kLfos] = {};
   const double* mMacroLanes[kMacros] = {};
-  int mFrames = 0;  // of this block
+  int mFrames = 0;     // of this block
+  bool mRests = true;  // see EngineBlock
   bool mTransportRunning = false;
   bool mArpeggiatorDone = false;   // in this block
   bool mHasArpModulation = false;  // for this block

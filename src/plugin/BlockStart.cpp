@@ -82,6 +82,8 @@ void Zarvine::BeginEngineBlocks() {
   start.scaleRoot = heldKeys.scaleRoot;
   start.scale = heldKeys.scaleIndex;
   start.stepsDue = block.clock % kStepFrames == 0 || !HasSteps();
+  start.rests = std::none_of(engines.begin(), engines.end(),
+                             [](const ZarvineDSP& engine) { return engine.AreVoicesActive(); });
   for (ZarvineDSP& engine : engines) engine.BeginBlock(start);
 }
 

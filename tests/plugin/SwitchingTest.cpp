@@ -252,6 +252,37 @@ TEST(Switching, AVocoderPlaysOnSoftly) {
   }
 }
 
+TEST(Switching, AnLfoThatMovesTheVolumeGoesOnSoftly) {
+  constexpr int kGain = LfoSlot(0, kLfoGain), kMacroOne = -1;
+  const struct {
+    int slot;
+    double before, after;
+  } kCases[] = {{LfoSlot(0, kLfoWave), kLfoSquare, kLfoSawUp},
+                {LfoSlot(0, kLfoSync), 0, 1},
+                {kSlotLfoHold, 0, 1},
+                {kGain, 0, 100},
+                {kMacroOne, 0, 1}};
+  for (int retrigger : {kLfoRetrigOff, kLfoRetrig}) {
+    for (const auto& [slot, before, after] : kCases) {
+      Switched played(1);
+      const auto turn = [&, slot = slot](double value) {
+        slot == kMacroOne ? played.SetGlobal(kParamMacro, value) : played.Set(0, slot, value);
+      };
+      ToggleLink(played.synth, kSourceLfo, ParamIndex::Block(0, kSlotVolume));
+      ToggleLink(played.synth, kSourceMacro, ParamIndex::Block(0, kGain));
+      played.Set(0, LfoSlot(0, kLfoWave), kLfoSquare);
+      played.Set(0, LfoSlot(0, kLfoRetrigger), retrigger);
+      played.Set(0, LfoSlot(0, kLfoRate), 0.7);
+      played.Set(0, kGain, slot == kMacroOne ? 0 : 50);
+      turn(before);
+      played.On(45);
+      played.Edges(9600);
+      turn(after);
+      EXPECT_LT(Highest(played.Edges(4800), 0, 4800), 0.02) << slot << ", " << retrigger;
+    }
+  }
+}
+
 TEST(Switching, ABendThatLeapsMovesLinksSoftly) {
   for (int slot : {kSlotPulseWidth, kSlotSustain, kSlotVelSens}) {
     Switched played(1);
@@ -462,7 +493,8 @@ TEST(Switching, WhatChangesNoSoundIsNotHeard) {
       [](Switched& played) {  // the macro rests
         ToggleLink(played.synth, kSourceMacro, ParamIndex::Block(0, kSlotVolume));
       },
-      [](Switched& played) { played.Set(0, kSlotFilterEnvAmount, 100); }};  // of no filter
+      [](Switched& played) { played.Set(0, kSlotFilterEnvAmount, 100); },  // of no filter
+      [](Switched& played) { played.Set(0, LfoSlot(0, kLfoWave), kLfoSquare); }};
   for (const auto& change : kChanges) {
     Switched played(1);
     played.On(45);

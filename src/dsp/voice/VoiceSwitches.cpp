@@ -15,6 +15,7 @@ VoiceSwitches::Parts VoiceSwitches::Find(const OscillatorState& state, const Voi
             .sample = span.waveform == kWaveSample ? state.sample.Generation() : 0,
             .unison = span.unison,
             .mirrored = state.mirrorWave,
+            .resampled = span.waveform == kWaveSample && state.resampleSample,
             .filterType = span.filterType,
             .filterStyle = span.filterStyle,
             .effect = params.IsOn(kSlotFxOn) ? params.Whole(kSlotFxType) : -1,
@@ -58,7 +59,8 @@ bool VoiceSwitches::LinksLeap(const OscillatorState& state, const VoiceSpan& spa
 VoiceSwitches::Changes VoiceSwitches::Follow(const OscillatorState& state, const VoiceSpan& span) {
   const Parts now = Find(state, span), before = std::exchange(mKnown, now);
   const bool knobsLeap = KnobsLeap(state, span), linksLeap = LinksLeap(state, span);
-  return {now != before || knobsLeap || linksLeap,
+  const bool lfoLeaps = state.hearsSwitchedLfo && span.first == 0;
+  return {now != before || knobsLeap || linksLeap || lfoLeaps,
           now.filterType != before.filterType || now.filterStyle != before.filterStyle};
 }
 

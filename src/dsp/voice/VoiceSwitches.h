@@ -21,7 +21,7 @@ class VoiceSwitches {
  private:
   struct Parts {
     int waveform, sample, unison;
-    bool mirrored;
+    bool mirrored, resampled;
     int filterType, filterStyle, effect;  // effect -1: off
     bool sidechainFm, sidechainAm, vocoder;
     unsigned modulators = 0;  // four bits for each oscillator: how it is heard in this one

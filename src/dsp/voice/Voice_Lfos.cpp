@@ -111,11 +111,12 @@ void Voice::RunLfos(VoiceSpan& span) {
     mLfoValues[l] = 0;
     LfoGenerator& lfo = lfos[l];
     if (!state.lfoUsedInside[l] && !(state.DiffersByNote(l) && MovesMacro(state, l))) {
-      lfo.output = 0;
+      lfo.output = lfo.gainLag = 0;
       return;
     }
     lfo.mirror = state.lfos[l].mirror;
     lfo.perNoteRandom = state.lfos[l].perNoteRandom;
+    if (!RunsPerNote(lfo)) lfo.gainLag = 0;  // the engine's glides
     lanes[l] = RunsPerNote(lfo) ? RunOwnLfo(l, span) : FollowSharedLfo(l, span);
   };
   for (int l = 0; l < kLfos; ++l) {
@@ -154,7 +155,8 @@ const double* Voice::RunOwnLfo(int l, const VoiceSpan& span) {
   };
   const unsigned phaseSourceBits = state.modulation.routes.phaseSources[l];
   if (!span.holdsSteps) {
-    lfo.SetModulation([&](LfoField field) { return offset(LfoSlot(l, field), 0); });
+    lfo.SetModulation(state.modulation.IsTurned(LfoSlot(l, kLfoGain)),
+                      [&](LfoField field) { return offset(LfoSlot(l, field), 0); });
     lfo.startPhaseMod = offset(startPhase, phaseSourceBits);
   }
   const double startPhaseMod = lfo.startPhaseMod;

@@ -174,6 +174,8 @@ int ModulatedGlobals::FramesToMacroStep(int most) const {
 void ModulatedGlobals::MoveMacros(bool silent) {
   const int source = mEnsemble.FirstAudible();
   const double frames = kGlideSeconds * mEngines[0].sampleRate;
+  const unsigned gliding = silent ? 0 : GlidingMacros();
+  for (ZarvineDSP& engine : mEngines) engine.modulation.glidingMacros = uint8_t(gliding);
   for (size_t m : mMacroOrder) {
     const size_t i = kFirstMacro + m;
     const MovedGlobal& param = params[i];
