@@ -1,5 +1,6 @@
 // Moves parameters as the arrangement says.
 #include <algorithm>
+#include <bitset>
 #include <cmath>
 #include <utility>
 
@@ -17,26 +18,65 @@ unsigned WheelBit(int oscillator, int source) {
   return 1u << (2 * oscillator + source - kSharedPitchBend);
 }
 
+bool IsSlot(int param, int slot) {
+  return param >= 0 && param < kOscillators * kBlockSlots && param % kBlockSlots == slot;
+}
+
+// Whether a track would be silent without the solos that lanes move.
+bool IsSilentByHand(const Zarvine& plugin, const ProjectSnapshot& played, int track) {
+  const auto isSoloed = [&](int t) {
+    if (!IsOscillator(t)) return played.tracks[size_t(t)].soloed;
+    return plugin.OwnParamValue(ParamIndex::Block(t, kSlotSolo)) >= 0.5;
+  };
+  bool anySolo = false;
+  for (int t = 0; t < kTracks; ++t) anySolo |= isSoloed(t);
+  return played.tracks[size_t(track)].muted || (anySolo && !isSoloed(track));
+}
+
 }  // namespace
 
-// Moves parameters and wheels to where the arrangement has them at the start of the block.
+// Moves parameters and wheels to where the arrangement has them at the start of the block. What no
+// lane moves any more goes back.
 void Zarvine::ApplyAutomationLanes() {
   if (!player.IsPlaying() || !player.IsCurveDue()) return;
-  const unsigned held = std::exchange(heldWheels, 0);
+  const unsigned wheels = std::exchange(heldWheels, 0);
+  std::bitset<kParameters> heldParams;
+  const auto hold = [&](int param) {
+    if (!GetParam(param)) return;
+    heldParams.set(size_t(param));
+    for (int o = 0; IsSlot(param, kSlotArpOn) && o < kOscillators; ++o) {  // linked ones go along
+      if (arpLink[size_t(o)] != param / kBlockSlots) continue;
+      heldParams.set(size_t(ParamIndex::Block(o, kSlotArpOn)));
+    }
+  };
+  const int touched = touchedParam;
+  hold(touched);
   const ProjectSnapshot& played = song.Played();
   const float beat = float(player.Position());
   const auto isSoloed = [](const TrackSlot& track) { return track.soloed; };
   const bool anySolo = std::any_of(played.tracks.begin(), played.tracks.end(), isSoloed);
   for (int t = 0; t < kTracks; ++t) {
     const TrackSlot& track = played.tracks[size_t(t)];
-    if (track.muted || (anySolo && !track.soloed)) continue;
+    const bool isSilent = track.muted || (anySolo && !track.soloed);
     for (const AutomationLane& lane : track.lanes) {
-      const bool isHeldByUser = lane.target >= 0 && lane.target == touchedParam;
-      if (lane.bypass || lane.points.empty() || isHeldByUser) continue;
+      if (lane.bypass || lane.points.empty()) continue;
+      // A solo that silences the lane that moves it stays, or it would go on and off.
+      const bool isSolo = IsSlot(lane.target, kSlotSolo);
+      if (!isSilent || (isSolo && !IsSilentByHand(*this, played, t))) hold(lane.target);
+      const bool isHeldByUser = lane.target >= 0 && lane.target == touched;
+      if (isSilent || isHeldByUser) continue;
       ApplyAutomationValue(t, lane.target, lane.ValueAt(beat, played.length));
     }
   }
-  ReturnWheels(held & ~heldWheels);
+  ReturnWheels(wheels & ~heldWheels);
+  movedParams.TakeAll([&](int param) {
+    if (heldParams[size_t(param)]) return movedParams.Mark(param);
+    iplug::IParam& moved = *GetParam(param);
+    const double before = moved.Value();
+    moved.Return();
+    moved.Settle();
+    if (moved.Value() != before) AutomationMoved(param);
+  });
 }
 
 void Zarvine::ReturnWheels(unsigned wheels) {

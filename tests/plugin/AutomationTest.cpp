@@ -162,6 +162,68 @@ TEST_F(AutomationTest, LinkedAndSoloedSwitchesGoBackToo) {
   }
 }
 
+TEST_F(AutomationTest, WhatNoLaneMovesAnyMoreGoesBackWhileTheSongPlaysOn) {
+  const auto isOn = [&](int o, int slot) {
+    return synth.GetParam(ParamIndex::Block(o, slot))->Bool();
+  };
+  const iplug::IParam& volume = *synth.GetParam(kParamMasterVolume);
+  const double before = volume.Value();
+  synth.arpLink[1] = 0;
+  synth.ApplyArpLinkChange();
+  const std::function<void(AutomationLane&)> ends[] = {
+      [](AutomationLane& lane) { lane.bypass = true; },
+      [](AutomationLane& lane) { lane.points.clear(); },
+      [](AutomationLane& lane) { lane.target = kParamTune; },
+      [&](AutomationLane&) { project.tracks[0].lanes.clear(); },
+      [&](AutomationLane&) { project.tracks[0].muted = true; },
+      [&](AutomationLane&) { project.tracks[kGlobalTrack].soloed = true; },
+  };
+  for (const auto& end : ends) {
+    project = {};
+    AddLane(0, kParamMasterVolume, {{0, 0}, {16, 0.1f}});
+    AddLane(0, ParamIndex::Block(0, kSlotArpOn), {{0, 1}});
+    Submit();
+    Play();
+    host.Render(kBeat);
+    EXPECT_LT(volume.Value(), before / 2);
+    EXPECT_TRUE(isOn(0, kSlotArpOn) && isOn(1, kSlotArpOn));
+    for (size_t lane = project.tracks[0].lanes.size(); lane-- > 0;) {
+      if (lane < project.tracks[0].lanes.size()) end(project.tracks[0].lanes[lane]);
+    }
+    Submit();
+    host.Render(1000);
+    EXPECT_EQ(volume.Value(), before) << &end - ends;
+    EXPECT_FALSE(isOn(0, kSlotArpOn) || isOn(1, kSlotArpOn)) << &end - ends;
+    EXPECT_FALSE(synth.engines[0].arp.on || synth.engines[1].arp.on) << &end - ends;
+    Stop();
+  }
+}
+
+// A solo may silence the track whose lane moves it.
+TEST_F(AutomationTest, ASoloThatALaneMovesStaysUntilTheLaneIsGone) {
+  const int solo = ParamIndex::Block(2, kSlotSolo);
+  AddLane(0, solo, {{0, 1}});
+  Submit();
+  Play();
+  for (int i = 0; i < 10; ++i) {
+    host.Render(300);
+    EXPECT_TRUE(synth.GetParam(solo)->Bool());
+  }
+  synth.HostSetParameter(ParamIndex::Block(3, kSlotSolo), 1);
+  host.Render(kBeat);
+  EXPECT_FALSE(synth.GetParam(solo)->Bool()) << "a hand silences the lane";
+  synth.HostSetParameter(ParamIndex::Block(3, kSlotSolo), 0);
+  host.Render(kBeat);
+  EXPECT_TRUE(synth.GetParam(solo)->Bool());
+
+  project = synth.project;
+  project.tracks[0].lanes.clear();
+  synth.SubmitProject(project, synth.projectRevision);
+  host.Render(1000);
+  EXPECT_FALSE(synth.GetParam(solo)->Bool());
+  EXPECT_FALSE(synth.project.tracks[2].soloed);
+}
+
 // Whatever is done while lanes move parameters and wheels: the hand's last word holds after it.
 TEST_F(AutomationTest, LeavesAllToTheHand) {
   std::mt19937 random(7);
@@ -199,6 +261,16 @@ TEST_F(AutomationTest, LeavesAllToTheHand) {
       }
     }
     return value;
+  };
+
+  const auto isMoved = [&](int param) {
+    return synth.transport.playing &&
+           std::any_of(project.tracks.begin(), project.tracks.end(), [&](const TrackSlot& track) {
+             return isHeard(track) && std::any_of(track.lanes.begin(), track.lanes.end(),
+                                                  [&](const AutomationLane& lane) {
+                                                    return !lane.bypass && lane.target == param;
+                                                  });
+           });
   };
 
   for (int round = 0; round < 2000; ++round) {
@@ -266,8 +338,7 @@ TEST_F(AutomationTest, LeavesAllToTheHand) {
     host.Render(1000 + below(700));  // a tick at the least
     for (const auto& [index, set] : own) {
       ASSERT_EQ(synth.GetParam(index)->OwnValue(), set) << round;
-      const bool moves = synth.transport.playing;
-      ASSERT_TRUE(moves || synth.GetParam(index)->Value() == set) << round;
+      ASSERT_TRUE(isMoved(index) || synth.GetParam(index)->Value() == set) << round;
     }
     for (int o = 0; o < kOscillators; ++o) {
       const Modulation& modulation = synth.engines[size_t(o)].modulation;
