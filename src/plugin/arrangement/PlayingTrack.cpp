@@ -78,7 +78,9 @@ void PlayingTrack::Continue(const PlayingTrack& before, const AudioTrackSlot& tr
     if (!isSame) continue;
     mClips[c].stretch = before.mClips[c].stretch;
     mClips[c].softness = before.mClips[c].softness;
+    mClips[c].nextFrame = before.mClips[c].nextFrame;
   }
+  mFrame = before.mFrame;
 }
 
 void PlayingTrack::Restart() {
@@ -105,7 +107,32 @@ bool PlayingTrack::Render(const AudioTrackSlot& track, const BeatBlock& block, S
     sounds = true;
     RenderClip(track, c, block, sound, splices);
   }
+  mFrame += block.frames;
   return sounds;
+}
+
+// A clip that was split goes on in its second part as if it were whole: this is how the first one
+// plays, if it ended just before `frame` and at the same place in the file. Null: none did.
+const PlayingTrack::Stretch* PlayingTrack::FindFirstPart(const AudioTrackSlot& track, size_t index,
+                                                         int64_t frame, double place,
+                                                         double step) const {
+  constexpr double kSamePlace = 0.001;  // seconds of the file: positions are rounded
+  const SeqItem& item = track.clips[index];
+  for (size_t c = 0; c < index; ++c) {
+    const SeqItem& first = track.clips[c];
+    const Clip& clip = mClips[c];
+    const StretchCache& grains = clip.stretch.grains;
+    if (!grains.valid || clip.sample != mClips[index].sample || first.reverse != item.reverse) {
+      continue;
+    }
+    const double end = double(first.start) + first.length;
+    const double next = grains.expectedTime * grains.speed + grains.offset;
+    if (std::abs(end - item.start) < 2 * step && std::abs(frame - clip.nextFrame) < 2 &&
+        std::abs(next - place) < kSamePlace * clip.sample->sampleRate) {
+      return &clip.stretch;
+    }
+  }
+  return nullptr;
 }
 
 void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const BeatBlock& block,
@@ -148,11 +175,17 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
     if (!goesOn) splices.Cut(int(i));
     clip.nextBeat = plays ? beat + step : -1;
     if (!plays) continue;
+    clip.nextFrame = mFrame + int64_t(i) + 1;
     float left = 0, right = 0;
     if (item.resample) {
       left = view.Read(view.left, frame);
       right = view.right ? view.Read(view.right, frame) : left;
     } else {
+      if (!goesOn && beat - start < step) {
+        const Stretch* first = FindFirstPart(track, index, mFrame + int64_t(i), frame, step);
+        clip.stretch = first ? *first : Stretch();
+        grains.speed = 0;  // they go on from where they are
+      }
       if (!grains.valid) {
         clockBeat = start;
         clockTime = 0;

@@ -64,14 +64,18 @@ class PlayingTrack {
     const ClipSample::Copies* copies = nullptr;  // null: it never plays so fast
     std::vector<FadeWindow> fades;
     Stretch stretch;
-    double nextBeat = -1;  // that it plays if it just goes on; -1 while it is silent
-    int softness = 0;      // see SoundCopies
+    double nextBeat = -1;   // that it plays if it just goes on; -1 while it is silent
+    int64_t nextFrame = 0;  // of the track, after the last one that it played
+    int softness = 0;       // see SoundCopies
   };
   static const ClipSample::Copies* CopiesFor(const SeqItem& item, const ClipSample* sample);
   void RenderClip(const AudioTrackSlot& track, size_t index, const BeatBlock& block,
                   StereoBuffer& sound, SpliceFade& splices);
+  const Stretch* FindFirstPart(const AudioTrackSlot& track, size_t index, int64_t frame,
+                               double place, double step) const;
 
   std::vector<Clip> mClips;
+  int64_t mFrame = 0;  // at the start of the block
 };
 
 }  // namespace zarvine

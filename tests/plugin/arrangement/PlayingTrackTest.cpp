@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <utility>
 
 #include "support/Sound.h"
 
@@ -127,6 +128,49 @@ TEST(PlayingTrack, ClipsPlayOnWhileOthersAreEdited) {
           .channels;
     };
     EXPECT_EQ(play(true), play(false)) << resample;
+  }
+}
+
+// As SPLIT does it, twice.
+TEST(PlayingTrack, SplitClipsSoundAsIfTheyWereWhole) {
+  const Samples tone = Tone(97, 6);
+  for (const bool reverse : {false, true}) {
+    for (const float rate : {0.8f, 1.3f}) {
+      AudioTrackSlot whole;
+      whole.clips = {Clip(0.5f, 3)};
+      whole.clips[0].resample = false;
+      whole.clips[0].reverse = reverse;
+      whole.clips[0].rate = rate;
+      whole.clips[0].offset = 1;
+      AudioTrackSlot parts;
+      for (const auto& [from, to] :
+           {std::pair{0.0f, 0.7109375f}, {0.7109375f, 0.71875f}, {0.71875f, 3.0f}}) {
+        SeqItem& clip = parts.clips.emplace_back(whole.clips[0]);
+        clip.start += from;
+        clip.length = to - from;
+        clip.offset += (reverse ? 3 - to : from) * rate;
+      }
+      for (const int blockSize : {480, 64, 4000}) {
+        const Sound expected = Play(whole, tone, 4, blockSize);
+        const Sound split = Play(parts, tone, 4, blockSize);
+        for (size_t i = 0; i < 96000; ++i) {
+          ASSERT_NEAR(split.channels[0][i], expected.channels[0][i], 1e-3)
+              << i << " " << rate << " " << reverse << " " << blockSize;
+        }
+      }
+      // A part that was moved or cut begins by itself.
+      parts.clips = {parts.clips[0], parts.clips[2]};
+      for (const bool moves : {false, true}) {
+        if (moves) parts.clips[1].start = parts.clips[0].start + parts.clips[0].length;
+        const Sound both = Play(parts, tone, 4);
+        AudioTrackSlot last;
+        last.clips = {parts.clips[1]};
+        const Sound alone = Play(last, tone, 4);
+        for (size_t i = 30000; i < 96000; ++i) {
+          ASSERT_EQ(both.channels[0][i], alone.channels[0][i]) << i << " " << moves;
+        }
+      }
+    }
   }
 }
 
