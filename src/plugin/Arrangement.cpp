@@ -84,7 +84,8 @@ void Zarvine::BeginRenderedSong() {
   const std::scoped_lock lock(projectMutex, engineMutex);  // no block is under way
   song.rendered = std::make_unique<ProjectSnapshot>(project);
   song.renderedRevision = projectRevision;
-  offlineRender.tempo = project.tempo;
+  // As it is heard: a host may play it at another tempo than the project's.
+  offlineRender.tempo = std::clamp<double>(capture.tempo, kSlowestTempo, kFastestTempo);
   offlineRender.active = true;
 }
 

@@ -45,7 +45,7 @@ void Zarvine::FindTempo() {
   block.songLeads = transport.playing && songCounts;
   // The song keeps to its limits, and all that plays beside it to the song.
   if (block.songLeads) block.tempo = std::clamp(block.tempo, kSlowestTempo, kFastestTempo);
-  capture.tempo = block.tempo;
+  if (!block.rendering) capture.tempo = block.tempo;
 }
 
 void Zarvine::FindBeat() {

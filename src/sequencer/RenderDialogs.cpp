@@ -4,6 +4,7 @@
 #include "persistence/DataFolders.h"
 #include "persistence/presets/PresetLibrary.h"
 #include "plugin/OfflineRender.h"
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectLimits.h"
 #include "sequencer/MidiSeqOverlay.h"
@@ -69,6 +70,7 @@ void MidiSeqOverlay::AddRender(const RenderCommands::Finished& render) {
   clip.start = float(render.range.start);
   clip.length = float(render.range.Length());
   clip.filePath = render.path;
+  clip.rate = float(edit.plugin.settings.masterTempo / edit.plugin.offlineRender.tempo);
   edit.AddClip(track, std::move(clip));
   Layout().ScrollToTrack(track);
 }
