@@ -125,9 +125,7 @@ class Canvas {
   std::function<void(std::string_view text, const PixelRect& box)> onText;
   TextSize MeasureText(const IText& style, std::string_view text) const;
 
-  // Pictures (Images.h). A bitmap is stretched into `r`.
-  void DrawFittedBitmap(const IBitmap& bitmap, const IRECT& r, float weight = 1);
-  // Paints `r` with an image that spans (originX, originY, extentWidth, extentHeight).
+  // Paints `r` with an image (Images.h) that spans (originX, originY, extentWidth, extentHeight).
   void FillWithImage(const IRECT& r, int id, float originX, float originY, float extentWidth,
                      float extentHeight, float weight = 1);
 

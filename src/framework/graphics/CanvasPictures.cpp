@@ -61,13 +61,6 @@ void Canvas::DrawText(const IText& style, std::string_view text, const IRECT& r,
   Record(command);
 }
 
-void Canvas::DrawFittedBitmap(const IBitmap& bitmap, const IRECT& r, float weight) {
-  if (bitmap.IsEmpty()) return;
-  PictureFill fill;
-  fill.pixels = bitmap.Pixels();
-  AddPicture(std::move(fill), {bitmap.Width(), bitmap.Height()}, r, r, {}, weight);
-}
-
 void Canvas::FillWithImage(const IRECT& r, int id, float originX, float originY, float extentWidth,
                            float extentHeight, float weight) {
   const PixelSize size = ImageSize(id);

@@ -4,8 +4,6 @@
 #include <map>
 
 #include "framework/graphics/Blend.h"
-#include "framework/graphics/StbImage.h"
-#include "framework/os/Resources.h"
 
 namespace iplug::igraphics {
 
@@ -110,19 +108,6 @@ const PixelImage& HalfSize(const PixelImage& image) {
   half.MarkChanged(area);
   image.newer = {};
   return half;
-}
-
-IBitmap LoadBitmap(const std::string& name) {
-  static std::map<std::string, IBitmap> loaded;
-  const auto [known, isNew] = loaded.try_emplace(name);
-  if (!isNew) return known->second;
-  int width = 0, height = 0;
-  std::vector<uint8_t> rgba;
-  const auto file = FindResource(name);
-  if (!file || !DecodePngOrJpeg(*file, width, height, rgba)) return {};
-  auto pixels = std::make_shared<PixelImage>(width, height);
-  CopyIn(*pixels, 0, 0, width, height, rgba.data(), width);
-  return known->second = IBitmap(std::move(pixels));
 }
 
 int CreateImage(int width, int height, const uint8_t* rgba, bool repeatX) {

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <string>
 #include <vector>
 
 #include "framework/graphics/PixelRect.h"
@@ -30,24 +29,6 @@ struct PixelImage {
 // The same picture at half the width and height, each pixel the mean of four, for painting it much
 // smaller than it is. Kept, and made anew only where the picture changed.
 const PixelImage& HalfSize(const PixelImage& image);
-
-// A picture of the program's resources. A missing or broken one is empty.
-class IBitmap {
- public:
-  IBitmap() = default;
-  explicit IBitmap(std::shared_ptr<const PixelImage> pixels) : mPixels(std::move(pixels)) {}
-
-  bool IsEmpty() const { return !mPixels; }
-  int Width() const { return mPixels ? mPixels->width : 0; }  // pixels
-  int Height() const { return mPixels ? mPixels->height : 0; }
-  const std::shared_ptr<const PixelImage>& Pixels() const { return mPixels; }
-
- private:
-  std::shared_ptr<const PixelImage> mPixels;
-};
-
-// PNG or JPEG from the resources, decoded once per process.
-IBitmap LoadBitmap(const std::string& name);
 
 // Images that controls fill themselves: straight RGBA bytes, top row first. UI thread, at any time.
 // Ids count up through the whole process, from 1, and are never used again.

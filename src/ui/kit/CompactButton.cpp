@@ -60,7 +60,8 @@ void DrawCompactButtonFrame(IGraphics& g, const IRECT& r, const IColor& fill, co
 void DrawCompactButton(IGraphics& g, const IRECT& r, const std::string& label,
                        const ButtonColours& colours, float outlineWidth) {
   DrawCompactButtonFrame(g, r, colours.fill, colours.outline, outlineWidth);
-  DrawCompactButtonContent(g, r, {}, label, "", false, colours.content);
+  if (label.empty()) return;
+  g.DrawText(Bold(FitCompactLabelFontSize(g, r, label, 0, 8), colours.content), label, r);
 }
 
 void DrawFlatButton(IGraphics& g, const IRECT& r, const std::string& label,
@@ -70,21 +71,6 @@ void DrawFlatButton(IGraphics& g, const IRECT& r, const std::string& label,
   g.DrawRect(colours.outline, r, 1.2f * k);
   const float size = FitCompactLabelFontSize(g, r, label, 12 * k, 6);
   g.DrawText(Bold(size, colours.content), label, r);
-}
-
-void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,
-                              const std::string& label, const std::string& fallbackLabel,
-                              bool iconOnly, const IColor& textColour) {
-  if (!icon.IsEmpty()) {
-    const float k = CompactScale(r), size = std::max(r.Height() - 4 * k, 6 * k);
-    DrawCompactIconAndLabel(
-        g, r, [&](const IRECT& place) { g.DrawFittedBitmap(icon, place); }, size, size, label,
-        fallbackLabel, iconOnly, textColour);
-    return;
-  }
-  const std::string& text = label.empty() ? fallbackLabel : label;
-  if (text.empty()) return;
-  g.DrawText(Bold(FitCompactLabelFontSize(g, r, text, 0, 8), textColour), text, r);
 }
 
 void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawIcon,

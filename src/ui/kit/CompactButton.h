@@ -37,13 +37,8 @@ void DrawCompactButton(IGraphics& g, const IRECT& r, const std::string& label,
 void DrawFlatButton(IGraphics& g, const IRECT& r, const std::string& label,
                     const ButtonColours& colours);
 
-// The icon with a label beside it, or without an icon the label in the middle. The fallback label
-// is a shorter one for narrow buttons.
-void DrawCompactButtonContent(IGraphics& g, const IRECT& r, const IBitmap& icon,
-                              const std::string& label, const std::string& fallbackLabel,
-                              bool iconOnly, const IColor& textColour);
-
-// The same with an icon of any kind: `drawIcon` gets its place.
+// An icon with a label beside it, or with the short one where there is little room. `drawIcon` gets
+// its place.
 using DrawIcon = std::function<void(const IRECT& r)>;
 void DrawCompactIconAndLabel(IGraphics& g, const IRECT& r, const DrawIcon& drawIcon,
                              float iconWidth, float iconHeight, const std::string& label,

@@ -2,10 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "framework/graphics/FramePainter.h"
-#include "framework/os/Folders.h"
 #include "support/Painted.h"
 
 using namespace iplug::igraphics;
@@ -116,28 +113,4 @@ TEST(Images, ShrinkSmoothly) {
   });
   for (int x = 0; x < 32; ++x) EXPECT_NEAR(image.At(x, 16) & 255, 128, 2) << x;
   DeleteImage(id);
-}
-
-TEST(Images, BitmapsComeFromTheResources) {
-  const std::string folder = iplug::ModuleFolder() + "/resources";
-  std::error_code error;
-  const bool isNew = std::filesystem::create_directory(folder, error);
-  TestImage picture(3, 1);
-  picture.pixels = {0xFFFF0000, 0x80800000, 0};
-  ASSERT_TRUE(WritePng(folder + "/images-test.png", picture));
-
-  const IBitmap bitmap = LoadBitmap("images-test.png");
-  EXPECT_EQ(bitmap.Width(), 3);
-  EXPECT_EQ(bitmap.Height(), 1);
-  const TestImage image = Painted(3, 1, [&](Canvas& g) {
-    g.DrawFittedBitmap(bitmap, {0, 0, 3, 1});
-  });
-  EXPECT_EQ(image.At(0, 0), 0xFFFF0000);
-  EXPECT_NEAR(image.At(1, 0) >> 16 & 255, 128, 1);
-  EXPECT_EQ(image.At(2, 0), 0xFF000000);
-
-  EXPECT_TRUE(LoadBitmap("no such thing.png").IsEmpty());
-  EXPECT_TRUE(LoadBitmap("Roboto-Bold.ttf").IsEmpty());
-  std::filesystem::remove(folder + "/images-test.png");
-  if (isNew) std::filesystem::remove(folder);
 }
