@@ -49,7 +49,7 @@ HeldKeys::HeldKeys(NoteTarget& target) : mTarget(target) {
 void HeldKeys::NoteOn(const IMidiMsg& message) {
   const int channel = message.Channel(), key = message.data1;
   mLastPressed = key;
-  if ((holdOn || chordRecording) && Drop(channel, key)) return Update();
+  if ((Holds() || chordRecording) && Drop(channel, key)) return Update();
 
   const Key pressed = MakeKey(message);
   const bool flips = Flips();
@@ -69,7 +69,7 @@ void HeldKeys::NoteOn(const IMidiMsg& message) {
 }
 
 void HeldKeys::NoteOff(const IMidiMsg& message) {
-  if (holdOn || chordRecording) return;
+  if (Holds() || chordRecording) return;
   const int channel = message.Channel();
   const auto held = std::find_if(mKeys.begin(), mKeys.end(), [&](const Key& held) {
     return IsKey(held, channel, message.data1);
@@ -201,7 +201,7 @@ void HeldKeys::SetChordPlayback(bool on) {
   ReleaseAll();
 }
 
-bool HeldKeys::Flips() const { return oneKeyFlip && !chordRecording && (holdOn || chordPlayback); }
+bool HeldKeys::Flips() const { return oneKeyFlip && !chordRecording && (Holds() || chordPlayback); }
 
 // The key pressed last, or the highest one.
 void HeldKeys::KeepOneKey() {

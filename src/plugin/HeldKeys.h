@@ -77,7 +77,8 @@ class HeldKeys {
   void SetFocus(int oscillators);    // those that take new notes; keys end on the others
   void SetRecordTracks(int tracks);  // whose oscillators play and record new keys; -1 none record
   // A host's song plays on all oscillators, and nobody records it, whatever the two above have
-  // chosen. So does all that comes while nobody sees what was chosen, as the window is closed.
+  // chosen. So does all that comes while nobody sees what was chosen, as the window is closed; a
+  // song isn't held then either.
   void SetSongPlays(bool on) { mSongPlays = on; }
   iplug::Relaxed<bool> unseen = false;  // set by the UI thread
   // A wheel moves there; `wheel` counts from kSharedPitchBend on. Returns those that follow: what a
@@ -134,6 +135,7 @@ class HeldKeys {
 
   Key MakeKey(const iplug::IMidiMsg& message) const;
   KeySet NotesOn(int oscillator, const Key& key) const;
+  bool Holds() const { return holdOn && !(mSongPlays && unseen); }
   bool Flips() const;
   void KeepOneKey();
   bool Drop(int channel, int key);

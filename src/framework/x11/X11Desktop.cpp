@@ -81,6 +81,16 @@ xcb_window_t FindTopLevel(X11Connection& x, xcb_window_t window) {
   return top;
 }
 
+bool IsWithdrawn(X11Connection& x, xcb_window_t window) {
+  const auto attributes =
+      x.Ask(xcb_get_window_attributes_reply, xcb_get_window_attributes(x.Xcb(), window));
+  if (!attributes || attributes->map_state == XCB_MAP_STATE_VIEWABLE) return false;
+  constexpr uint32_t kIconic = 3;
+  const xcb_atom_t name = x.Atom(X11Atom::WM_STATE);
+  const std::vector<uint32_t> state = x.Property(FindTopLevel(x, window), name, name);
+  return state.empty() || state[0] != kIconic;
+}
+
 PixelRect FindMonitor(X11Connection& x, const PixelRect& nearestTo) {
   const xcb_screen_t& screen = x.Screen();
   PixelRect best{0, 0, screen.width_in_pixels, screen.height_in_pixels};

@@ -14,6 +14,9 @@ namespace iplug::igraphics {
 // None: the window is gone.
 std::optional<PixelRect> FindPlace(X11Connection& x, xcb_window_t window);
 xcb_window_t FindTopLevel(X11Connection& x, xcb_window_t window);
+// Whether a program has hidden it, or a window around it; window managers do so as well with what
+// is minimised or on another desktop, and say that.
+bool IsWithdrawn(X11Connection& x, xcb_window_t window);
 PixelRect FindMonitor(X11Connection& x, const PixelRect& nearestTo);
 // What makes texts on the first monitor about as large as people are used to. Only fine monitors
 // give more than 1.

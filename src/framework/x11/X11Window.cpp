@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "framework/graphics/HostedWindow.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/x11/X11Connection.h"
 #include "framework/x11/X11Desktop.h"
@@ -34,7 +35,7 @@ bool IsOlder(uint32_t sequence, uint32_t than) { return int32_t(sequence - than)
 
 }  // namespace
 
-class X11Window : public PlatformWindow, private X11Events {
+class X11Window : public PlatformWindow, public HostedWindow, private X11Events {
  public:
   explicit X11Window(IGraphics& graphics) : mGraphics(graphics), mX(X11Connection::Get()) {}
   ~X11Window() override;
@@ -51,6 +52,7 @@ class X11Window : public PlatformWindow, private X11Events {
   }
   void Present(const PixelView& frame, std::span<const PixelRect> changed) override;
   bool IsSeen() const override { return !mSurface || mSurface->IsSeen(); }
+  bool IsHiddenByHost() const override { return mWindow && IsWithdrawn(*mX, mWindow); }
   void SetCursor(Cursor cursor) override;
   void HidePointer(bool hide, bool lock) override;
   void FocusKeyboard() override;

@@ -6,6 +6,7 @@
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "framework/core/Clock.h"
+#include "framework/graphics/HostedWindow.h"
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/HeldKeys.h"
@@ -44,6 +45,7 @@ void RedrawShown(IControl* control) {
 
 void EditorIdle::Tick() {
   Zarvine& plugin = mEditor.plugin;
+  FollowHostsWindow();
   mEditor.ServeRequests(plugin.requests.TakeAll());
   plugin.ShowAutomatedParams();
   // A knob that is held still goes on writing its value into the arrangement.
@@ -72,15 +74,31 @@ void EditorIdle::Tick() {
   for (IdleListener* listener : mEditor.idleListeners) listener->OnIdleTick();
 }
 
+// Some hosts hide a window that is closed. While one is minimised it may look like that for a
+// moment.
+void EditorIdle::FollowHostsWindow() {
+  constexpr int kPeriod = 5;  // ticks
+  if (mEditor.plugin.IsStandalone() || --mTicksToLook > 0) return;
+  mTicksToLook = kPeriod;
+  const auto* window = dynamic_cast<const HostedWindow*>(mEditor.graphics.GetWindow());
+  if (!window) return;
+  const bool isHidden = window->IsHiddenByHost();
+  if (std::exchange(mWasHidden, isHidden) == isHidden) SetUnseen(isHidden);
+}
+
 // What only somebody at the window can end would go on in the song of a host, and in its export.
 void EditorIdle::SetUnseen(bool unseen) {
   Zarvine& plugin = mEditor.plugin;
   if (plugin.heldKeys.unseen == unseen) return;
   plugin.heldKeys.unseen = unseen;
   if (!unseen) return;
+  // An open menu lets hear what it points at.
+  PopupPresenter* menus = mEditor.graphics.GetPopupPresenter();
+  if (menus) menus->OnKeyDown(0, 0, {.code = IKeyPress::kEscape, .text = ""});
   if (plugin.preview.currentFrame >= 0) plugin.StopPreviewPlayback();
   mEditor.computerKeyboard.ReleaseAll();
   mEditor.arrangement->LeaveWindow();
+  plugin.pedals.SetBypassed(false);  // no project keeps that
   if (!plugin.heldKeys.chordRecording) return;
   const std::lock_guard lock(plugin.engineMutex);
   plugin.heldKeys.CancelChordRecording();

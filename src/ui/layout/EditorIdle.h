@@ -25,6 +25,7 @@ class EditorIdle {
   ScreenFit screenFit;
 
  private:
+  void FollowHostsWindow();
   void ShowStateMessages();  // that a loaded preset left, one with a tick
   void FinishOpening();
   void FetchDailyNews();
@@ -40,6 +41,8 @@ class EditorIdle {
   SourceMotion mMotion;
   ShownOnly<ModulatableKnob> mKnobs;
   int mTicks = 0;  // up to ten
+  int mTicksToLook = 0;
+  bool mWasHidden = false;  // when it was last looked at
   bool mAwaitsNews = false;
   bool mWasPlaying = false, mHadContent = false, mWasLinking = false;
   std::pair<bool, bool> mShownPreset;     // modified, with pedals

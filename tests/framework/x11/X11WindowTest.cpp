@@ -8,6 +8,7 @@
 
 #include "framework/core/Clock.h"
 #include "framework/core/UiLoop.h"
+#include "framework/graphics/HostedWindow.h"
 #include "framework/graphics/StockControls.h"
 #include "support/TestDisplay.h"
 #include "support/TestEditor.h"
@@ -168,6 +169,18 @@ TEST_F(X11WindowTest, AButtonLetGoWhileTheWindowIsHiddenIsNotHeld) {
   display.MoveTo(130, 70);
   EXPECT_TRUE(Wait([&] { return !plugin.GetUI()->AnyCapture(); }));
   EXPECT_EQ(recorder->log, "down 10,10; ");
+}
+
+TEST_F(X11WindowTest, KnowsWhenItsHostHidesIt) {
+  OpenInHost();
+  const auto* window = dynamic_cast<const HostedWindow*>(plugin.GetUI()->GetWindow());
+  ASSERT_TRUE(window);
+  const auto isHidden = [&] { return window->IsHiddenByHost(); };
+  EXPECT_FALSE(isHidden());
+  display.ShowWindow(host, false);
+  EXPECT_TRUE(isHidden());
+  display.ShowWindow(host, true);
+  EXPECT_FALSE(isHidden());
 }
 
 TEST_F(X11WindowTest, OfManyMotionsOnlyTheNewestCounts) {

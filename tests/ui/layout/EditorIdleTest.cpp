@@ -7,11 +7,16 @@
 #include "engine/ZarvineDSP.h"
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
+#include "plugin/HeldKeys.h"
+#include "plugin/Metronome.h"
+#include "plugin/RecordedMidi.h"
+#include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
+#include "ui/layout/EditorIdle.h"
 #include "ui/main/KeySplitOverlay.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/oscillator/ModulatableKnob.h"
@@ -101,6 +106,55 @@ TEST_F(EditorIdleTest, ADragEndsWhenAStateIsLoaded) {
   editor.Release({middle.x, middle.y - 120});
   EXPECT_EQ(plugin.ParamValue(kSlotPan), 0);
   EXPECT_FALSE(plugin.history.CanUndo());
+}
+
+// Hosts hide a window, or close it.
+TEST(EditorInHostTest, NothingGoesOnInAWindowThatNobodySees) {
+  UserFolder user;
+  TestHost host;
+  Zarvine& plugin = host.Make<Zarvine>();
+  TestEditor editor(plugin);
+  const auto hide = [&](bool on) { plugin.editor->idle->SetUnseen(on); };
+  const auto close = [&](bool on) { on ? editor.Close() : editor.Open(); };
+  const std::function<void(bool)> ways[] = {hide, close};
+  for (const auto& leave : ways) {
+    plugin.editor->ShowMidiSequencer();
+    plugin.metronome.preCountEnabled = false;
+    plugin.editor->arrangement->ToggleArm(0);
+    plugin.StartChordRecording();
+    plugin.StartPreviewPlayback(std::vector<float>(480'000, 0.5f), 1, 48000, 0, 1);
+    host.Render(4800);
+    editor.Advance(100);
+    ASSERT_TRUE(plugin.transport.playing && plugin.recordedMidi.recording);
+    leave(true);
+    host.Render(48000);
+    EXPECT_EQ(host.Render(96000).Peak(0), 0);
+    EXPECT_FALSE(plugin.transport.playing || plugin.recordedMidi.recording);
+    EXPECT_FALSE(plugin.panels.trackRecordArm[0] || plugin.heldKeys.chordRecording);
+    EXPECT_EQ(plugin.heldKeys.Oscillators(), 0xff);
+    leave(false);
+    EXPECT_FALSE(plugin.heldKeys.unseen);
+  }
+}
+
+// A menu lets hear what it points at.
+TEST(EditorInHostTest, AHiddenMenuLeavesTheSoundAsItWas) {
+  UserFolder user;
+  TestHost host;
+  Zarvine& plugin = host.Make<Zarvine>();
+  TestEditor editor(plugin);
+  const auto wave = [&] { return plugin.ParamValue(kSlotWaveform); };
+  const double before = wave();
+  const auto at = editor.CentreOf(plugin.editor->waveformMenus[0]);
+  editor.Click(at);
+  editor.Advance(500);
+  for (int i = 0; i < 200 && wave() == before; ++i) {
+    editor.Move({at.x, at.y + float(i)});
+    editor.Advance(20);
+  }
+  ASSERT_NE(wave(), before);
+  plugin.editor->idle->SetUnseen(true);
+  EXPECT_EQ(wave(), before);
 }
 
 TEST_F(EditorIdleTest, ThePresetTellsOfChangesAndOfPedals) {
