@@ -23,7 +23,8 @@ class EngineNotes : public NoteTarget {
   void Record(const iplug::IMidiMsg& message) override { Record(message, mRecording.noteTracks); }
   void Record(const iplug::IMidiMsg& message, int tracks) {
     mRecording.Write({message, mTransport.BeatAt(message.offset),
-                      mTransport.PositionAt(message.offset), tracks, mTransport.playing});
+                      mTransport.PositionAt(message.offset), tracks, mTransport.playing,
+                      mTransport.leadsIntoLoop});
   }
 
   bool IsLegato(int oscillator) const override {

@@ -11,10 +11,11 @@ namespace zarvine {
 
 struct RecordedMidiEvent {
   iplug::IMidiMsg message;
-  double beat = 0;        // on a clock that runs on through loops
-  double position = 0;    // in the arrangement
-  int32_t trackMask = 0;  // 0..7 the oscillators' tracks, 8 the global one
-  bool playing = false;   // the arrangement ran
+  double beat = 0;             // on a clock that runs on through loops
+  double position = 0;         // in the arrangement
+  int32_t trackMask = 0;       // 0..7 the oscillators' tracks, 8 the global one
+  bool playing = false;        // the arrangement ran
+  bool leadsIntoLoop = false;  // see Transport
 };
 
 // What is played live, on its way into the arrangement. The holder of the engine lock writes, the

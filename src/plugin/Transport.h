@@ -11,7 +11,8 @@ struct Transport {
   iplug::Relaxed<double> position = 0;   // beats
   iplug::Relaxed<double> beatClock = 0;  // beats since the last start or jump
   iplug::Relaxed<double> beatsPerFrame = 0;
-  iplug::Relaxed<double> queuedJump = -1;  // the beat that it will jump to, -1 none
+  iplug::Relaxed<double> queuedJump = -1;      // the beat that it will jump to, -1 none
+  iplug::Relaxed<bool> leadsIntoLoop = false;  // what plays is not the loop yet, but ends in it
 
   iplug::Relaxed<bool> countingIn = false;  // the metronome, before a recording
   iplug::Relaxed<double> countInBeat = 0;   // that the recording will start at

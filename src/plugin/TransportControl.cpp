@@ -57,11 +57,13 @@ void Zarvine::SetLoopFromPlayhead(bool arm, double firstEnd, double nextStart, d
   std::lock_guard lock(engineMutex);
   if (offlineRender.IsActiveElsewhere()) return;  // the transport is the render's
   player.PlayIntoLoop(FiniteBeat(firstEnd), arm ? Range(nextStart, nextEnd) : BeatRange{});
+  song.Publish();
 }
 
 void Zarvine::SetLoopRange(double start, double end) {
   std::lock_guard lock(engineMutex);
   player.SetLoop(Range(start, end), Meter::Of(project).BarLength());
+  song.Publish();
 }
 
 // ---- Counting in

@@ -52,7 +52,7 @@ void SeqRecorder::TakeWheel(const RecordedMidiEvent& event) {
 void SeqRecorder::RecordAutomationValue(int track, int target, float value, double beat) {
   if (!mEdit.IsTrack(track) || !(IsTransportRunning() || mEdit.preCountPending)) return;
   double position = beat < 0 ? double(mEdit.plugin.transport.position) : beat;
-  const SeqRange range = PlaceInRange(position);
+  const SeqRange range = PlaceInRange(mEdit.PlayedRange(), position);
   const float at = float(position);
 
   SeqTrack& owner = mEdit.tracks[size_t(track)];

@@ -50,7 +50,7 @@ void SeqRecorder::TakeHeldKeys() {
       note.velocity = key.velocity;
       note.trackMask = mEdit.selectedTrackMask & 0xff;
       note.playedBeat = transport.beatClock;
-      OpenNote(note, transport.position);
+      OpenNote(note, mEdit.PlayedRange(), transport.position);
     }
   }
 }
@@ -71,22 +71,29 @@ void SeqRecorder::TakeNote(const RecordedMidiEvent& event) {
   note.velocity = event.message.data2;
   note.trackMask = event.trackMask & 0xff;
   note.playedBeat = event.beat;
-  OpenNote(note, event.position);
+  OpenNote(note, RangeAround(event), event.position);
 }
 
-// What plays around a position, which may lie a little after the end of a loop: then it moves to
-// where the loop began again.
-SeqRange SeqRecorder::PlaceInRange(double& position) const {
-  const SeqRange range = mEdit.PlayedRange();
+// What played when the key was pressed: since then a region may have gone on to the loop.
+SeqRange SeqRecorder::RangeAround(const RecordedMidiEvent& event) const {
+  const bool hasGoneOn = event.leadsIntoLoop && mEdit.activeRegion < 0;
+  return hasGoneOn ? mLastRange : mEdit.PlayedRange();
+}
+
+// The range, or where the position lies a little after its end, the next one: then the position
+// moves to there.
+SeqRange SeqRecorder::PlaceInRange(SeqRange range, double& position) const {
   position = std::max(position, 0.0);
   const double after = position - range.end;
-  if (after >= 0 && after < kLongestBlock)
-    position = range.start + std::fmod(after, range.Length());
-  return position < range.end ? range : SeqRange{0, mEdit.lengthBeats};
+  if (after < 0) return range;
+  if (after >= kLongestBlock) return {0, mEdit.lengthBeats};
+  const SeqRange next = mEdit.RangeAfter(range);
+  position = next.start + std::fmod(after, next.Length());
+  return next;
 }
 
-void SeqRecorder::OpenNote(HeldNote note, double position) {
-  note.range = PlaceInRange(position);
+void SeqRecorder::OpenNote(HeldNote note, SeqRange range, double position) {
+  note.range = PlaceInRange(range, position);
   note.start = float(position);
   note.lastBeat = note.playedBeat + note.range.end - position;
   if (mEdit.snapBeats > 0) {
@@ -97,6 +104,7 @@ void SeqRecorder::OpenNote(HeldNote note, double position) {
                                            origin, mEdit.snapKind != 0));
     }
     if (note.start > note.range.end - kSameBeat) {  // it belongs to the next round
+      note.range = mEdit.RangeAfter(note.range);
       note.start = note.range.start;
       note.lastBeat += note.range.Length();
     }

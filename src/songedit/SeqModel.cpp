@@ -75,7 +75,11 @@ SeqRange SeqModel::PlayedRange() const {
     const SeqRegion& region = regions[size_t(activeRegion)];
     if (region.start < region.end) return {region.start, region.end};
   }
-  return HasLoop() ? SeqRange{loopStart, loopEnd} : SeqRange{0, lengthBeats};
+  return RangeAfter({0, lengthBeats});
+}
+
+SeqRange SeqModel::RangeAfter(SeqRange played) const {
+  return HasLoop() ? SeqRange{loopStart, loopEnd} : played;
 }
 
 float SeqModel::ShownLength() const {

@@ -91,6 +91,7 @@ struct SeqModel {
   bool HasLoop() const { return loopStart < loopEnd; }
   // The active region, or else the loop, or else all: what is played and recorded.
   SeqRange PlayedRange() const;
+  SeqRange RangeAfter(SeqRange played) const;  // a region leads into the loop
   float BarLengthBeats() const {
     return 4.0f * float(timeSigNumerator) / float(timeSigDenominator);
   }

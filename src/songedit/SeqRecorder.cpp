@@ -244,6 +244,7 @@ void SeqRecorder::Tick() {
   }
   mLastCursor = mEdit.cursorBeat;
   mLastClock = transport.beatClock;
+  mLastRange = mEdit.PlayedRange();
   mWillJump = transport.queuedJump >= 0;
   SendAutomation();
   constexpr int64_t kKeepPeriod = 500'000'000;  // ns

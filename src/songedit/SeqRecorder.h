@@ -91,7 +91,7 @@ class SeqRecorder {
   void TakeHeldKeys();
   void TakeNote(const RecordedMidiEvent& event);
   void TakeWheel(const RecordedMidiEvent& event);
-  void OpenNote(HeldNote note, double position);
+  void OpenNote(HeldNote note, SeqRange range, double position);
   void WriteNote(const HeldNote& note, float length);  // or gives it another length
   struct NotePlace {
     SeqItem* item = nullptr;
@@ -104,7 +104,8 @@ class SeqRecorder {
   void GrowToCursor();
   void FillRound();
   void RoundItems();
-  SeqRange PlaceInRange(double& position) const;
+  SeqRange RangeAround(const RecordedMidiEvent& event) const;
+  SeqRange PlaceInRange(SeqRange range, double& position) const;
   SeqItem& RecordingItemAt(int track, float beat);
   int NewRecordingItem(int track, float beat);
   float RoomFor(int track, int item) const;  // how long it can get
@@ -128,6 +129,7 @@ class SeqRecorder {
   int mStepTicks = 0;                        // since the first of them
   float mLastCursor = 0;
   double mLastClock = 0;
+  SeqRange mLastRange;  // that played then
   bool mWillJump = false;
   bool mKeeps = false;    // something, for states that are saved now
   int64_t mKeptTime = 0;  // ns

@@ -140,7 +140,8 @@ void SeqTransport::FollowRegions() {
     mEdit.TellWindow();
   } else if (mEdit.activeRegion >= 0 && mEdit.HasLoop()) {
     const SeqRegion& region = mEdit.regions[size_t(mEdit.activeRegion)];
-    if (mEdit.cursorBeat >= region.start && mEdit.cursorBeat < region.end) return;
+    const bool isInside = mEdit.cursorBeat >= region.start && mEdit.cursorBeat < region.end;
+    if (isInside && mEdit.plugin.transport.leadsIntoLoop) return;
     mEdit.activeRegion = -1;  // it has gone on to the loop
     mEdit.TellWindow();
   }

@@ -124,6 +124,34 @@ TEST_F(RecordingTest, NotesSnapAndTheNextRoundAddsToTheItem) {
   EXPECT_EQ(notes[2], (std::pair<float, float>{2, 0.25f}));
 }
 
+// Before it the region has played, or the loop itself.
+TEST_F(RecordingTest, AnEarlyKeyBelongsToTheFirstBeatOfTheLoop) {
+  edit.snapBeats = 0.25f;
+  edit.transport.AddRegion(0, 8);
+  for (const SeqRange loop : {SeqRange{4, 8}, SeqRange{2, 4}, SeqRange{8, 12}}) {
+    for (const double early : {0.08, 0.005}) {  // by beats; the last one is read after the turn
+      Items(0).clear();
+      edit.Edited();
+      edit.transport.SetLoop(loop.start, loop.end);
+      edit.transport.PlayRegion(0);
+      Arm(0);
+      Key(60, 8 - early, 0.2);
+      Key(62, 8 + loop.Length() - early, 0.2);
+      Play(7);
+      EXPECT_EQ(edit.activeRegion, 0);
+      Play(loop.Length() + 3);
+      EXPECT_EQ(edit.activeRegion, -1);
+      edit.transport.StopPlayback();
+      Arm(0, false);
+      std::vector<float> starts;
+      for (const SeqItem& item : Items(0)) {
+        for (const SeqNote& note : item.notes) starts.push_back(item.start + note.start);
+      }
+      EXPECT_EQ(starts, std::vector<float>(2, loop.start)) << early;
+    }
+  }
+}
+
 TEST_F(RecordingTest, ARoundIsRecordedToTheEndOfTheLoop) {
   Arm(0);
   Play(0.02);  // the loop ends between two ticks

@@ -59,6 +59,7 @@ class ArrangementPlayer {
   void SetLoop(BeatRange loop, double bar);
   // Plays on to `firstEnd`, from there on `next`. An empty one: the present loop stays.
   void PlayIntoLoop(double firstEnd, BeatRange next);
+  bool LeadsIntoLoop() const { return !mNextLoop.IsEmpty(); }
 
   // Plays a stretch on its own, for a render: until EndStretch it is the loop. Loops that others
   // ask for meanwhile, and those of new schedules, hold from then on.

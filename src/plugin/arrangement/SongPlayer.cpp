@@ -30,6 +30,7 @@ void SongPlayer::Publish() {
   transport.position = player.Position();
   transport.beatClock = player.BeatClock();
   transport.queuedJump = player.QueuedJump();
+  transport.leadsIntoLoop = player.LeadsIntoLoop();
 }
 
 void SongPlayer::Resync(int blockSize) {
