@@ -122,6 +122,10 @@ void EditedInstrument::EndArrangementEdits() {
   if (mPlugin.openProject) mPlugin.openProject->StopRecording();
 }
 
+void EditedInstrument::OnStepEnds() {
+  if (mPlugin.openProject) mPlugin.openProject->FollowConnections();
+}
+
 void EditedInstrument::OnStepsChanged() { mPlugin.requests.Ask(kRedrawHistory); }
 void EditedInstrument::OnEdited() { mPlugin.stateModified = true; }
 void EditedInstrument::OnRestored() {

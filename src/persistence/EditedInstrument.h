@@ -31,6 +31,7 @@ class EditedInstrument : public HistoryTarget {
   void OnGestureEnds(int param) override;
   void OnGestureSettled(bool changed) override;
   void EndArrangementEdits() override;
+  void OnStepEnds() override;
   void OnStepsChanged() override;
   void OnEdited() override;
   void OnRestored() override;

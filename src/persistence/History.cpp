@@ -102,6 +102,12 @@ void History::FollowPress(bool open) {
   mLastParam = -1;
 }
 
+void History::EndPress() {
+  const bool hasStep = std::exchange(mPressOpen, false) && mPressHasStep;
+  if (hasStep) FinishStep();
+  FollowPress(false);
+}
+
 void History::ContinueLastPress() {
   CommitPendingProjectEdit();
   mPressHasStep |= mPressOpen && mLastPressHasStep;
@@ -126,6 +132,21 @@ void History::Push(HistoryEntry entry) {
   mTarget.OnStepsChanged();
 }
 
+// What the arrangement records meanwhile belongs to the newest step.
+void History::Extend(const std::function<void()>& changes) {
+  mExtendsStep = true;
+  changes();
+  mExtendsStep = false;
+  if (mGroupProjectEdit) {
+    mUndoStack.back().Append({.project = std::exchange(mGroupProjectEdit, nullptr)});
+  }
+}
+
+// The arrangement follows what is there when the hand has let go.
+void History::FinishStep() {
+  if (!IsHandDown() && !mUndoStack.empty()) Extend([this] { mTarget.OnStepEnds(); });
+}
+
 // ---- Parameters
 
 void History::RecordParamChange(int param, bool byUser) {
@@ -148,11 +169,11 @@ void History::RecordParamChange(int param, bool byUser) {
   if (mPressOpen || !goesOn) {
     Push({.params = {{param, before, now}}});
     mLastParam = param;
-    return;
+    return FinishStep();
   }
-  HistoryEntry& step = mUndoStack.back();
-  step.Append({.params = {{param, before, now}}});
-  if (step.IsEmpty()) {
+  mUndoStack.back().Append({.params = {{param, before, now}}});
+  FinishStep();
+  if (mUndoStack.back().IsEmpty()) {
     mUndoStack.pop_back();
     mLastParam = -1;
     mTarget.OnStepsChanged();
@@ -169,12 +190,7 @@ void History::RecordFollowers(int param, const std::function<void()>& changes) {
 
 void History::ExtendParamStep(int param, const std::function<void()>& recordAutomation) {
   if (mLastParam != param || mGroupParam >= 0 || !RecordsSteps()) return recordAutomation();
-  mExtendsStep = true;
-  recordAutomation();
-  mExtendsStep = false;
-  if (mGroupProjectEdit) {
-    mUndoStack.back().Append({.project = std::exchange(mGroupProjectEdit, nullptr)});
-  }
+  Extend(recordAutomation);
 }
 
 void History::OpenParamGroup(int param) {
@@ -201,7 +217,9 @@ void History::CommitParamGroup() {
     mParamBaseline[size_t(param)] = now;
   }
   mTarget.OnGestureSettled(!entry.IsEmpty());
-  if (!entry.IsEmpty()) Push(std::move(entry));
+  if (entry.IsEmpty()) return;
+  Push(std::move(entry));
+  FinishStep();
 }
 
 // ---- The arrangement
@@ -285,6 +303,7 @@ void History::RecordCompoundEdit(const std::function<void()>& action) {
   for (const ParamEdit& edit : entry.params) mParamBaseline[size_t(edit.param)] = edit.after;
   if (entry.IsEmpty()) return;
   Push(std::move(entry));
+  FinishStep();
   mTarget.OnEdited();
 }
 

@@ -28,7 +28,7 @@ class History {
   // ---- The user's hand
   // From the press of a button to its release all changes are one step.
   void BeginPress() { FollowPress(true); }
-  void EndPress() { FollowPress(false); }
+  void EndPress();
   void ContinueLastPress();  // the second click of a double click: one step with the first
   // A gesture, such as the drag of a knob, is one step with all that changes meanwhile.
   void OpenParamGroup(int param);
@@ -60,6 +60,9 @@ class History {
   bool CanRedo() const;
   bool IsApplying() const { return mApplying; }
 
+  // More may come of it: a press or a gesture isn't over.
+  bool IsHandDown() const { return mPressOpen || mGroupParam >= 0; }
+
   const std::vector<HistoryEntry>& UndoStack() const { return mUndoStack; }  // the newest last
   const ProjectEdit* PendingProjectEdit() const { return mPendingProjectEdit.get(); }
 
@@ -67,6 +70,8 @@ class History {
   bool RecordsHistory() const;
   void FollowPress(bool open);
   void Push(HistoryEntry entry);
+  void Extend(const std::function<void()>& changes);
+  void FinishStep();
   void CommitOpenEdits();
   bool MoveStep(std::vector<HistoryEntry>& from, std::vector<HistoryEntry>& to, bool redo);
   void Apply(const HistoryEntry& entry, bool redo);

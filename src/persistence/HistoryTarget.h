@@ -54,9 +54,11 @@ class HistoryTarget {
   virtual void OnGestureEnds(int param) = 0;
   virtual void OnGestureSettled(bool changed) = 0;  // after that
   virtual void EndArrangementEdits() = 0;           // drags and recordings; what they did is a step
-  virtual void OnStepsChanged() = 0;                // there may be something else to undo or redo
-  virtual void OnEdited() = 0;                      // the sound is no longer that of its preset
-  virtual void OnRestored() = 0;                    // a step was taken back or made again
+  // Whatever the arrangement makes of a step belongs to it.
+  virtual void OnStepEnds() = 0;
+  virtual void OnStepsChanged() = 0;  // there may be something else to undo or redo
+  virtual void OnEdited() = 0;        // the sound is no longer that of its preset
+  virtual void OnRestored() = 0;      // a step was taken back or made again
 };
 
 }  // namespace zarvine

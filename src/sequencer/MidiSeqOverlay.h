@@ -40,6 +40,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
   void SoundingChanged() override { mLightsAreOld = true; }
   void FinishGesture() override { pointer.Cancel(); }
   void EndGesture() override;
+  bool IsMenuOpen() const override { return GetUI() && GetUI()->PopupOwner(); }
   void ShowMessage(const std::string& text, const std::string& caption) override;
 
   // ---- MIDI files: MidiDialogs.cpp

@@ -28,6 +28,7 @@ class SeqWindow {
   virtual void SoundingChanged() {}     // of an item or track
   virtual void FinishGesture() {}       // as if it were let go
   virtual void EndGesture() {}          // without that: what it drags is gone
+  virtual bool IsMenuOpen() const { return false; }  // it lets its entries be tried
   virtual void ShowMessage(const std::string& /*text*/, const std::string& /*caption*/) {}
 };
 
@@ -138,6 +139,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   // ---- What the instrument tells: InstrumentMoves.cpp
   void RecordParamAutomation(int param, bool atOnce) override;
   void ThinRecordedAutomation(int param) override;
+  void FollowConnections() override { links.FollowConnections(true); }
   void StopRecording() override;
   void LeaveWindow() override;
   void ShowRestoredProject() override;

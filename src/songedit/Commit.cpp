@@ -354,7 +354,8 @@ void ArrangementEditor::SetVisible(bool on) {
 void ArrangementEditor::Idle() {
   FollowProject();
   RefreshTrackHeaders();
-  links.FollowConnections();
+  // Those that a step of the history made were followed with it.
+  if (!plugin.history.IsHandDown() && !mWindow->IsMenuOpen()) links.FollowConnections(false);
   PlaceReadClips();
   CollectMicRecordings();
   transport.Follow();

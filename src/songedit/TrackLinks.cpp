@@ -349,12 +349,13 @@ void TrackLinks::SyncLinkedTracks() {
   }
 }
 
-void TrackLinks::FollowConnections() {
+void TrackLinks::FollowConnections(bool recordUndo) {
+  if (mEdit.IsDragging()) return;
   uint64_t now = 0;
   for (int a = 0; a < kGlobalTrack; ++a) {
     for (int b = 0; b < kGlobalTrack; ++b) now = now << 1 | uint64_t(TracksLinked(a, b));
   }
-  if (std::exchange(mConnections, now) != now && !mEdit.IsDragging()) ApplyTrackLinks(false);
+  if (std::exchange(mConnections, now) != now) ApplyTrackLinks(recordUndo);
 }
 
 // ---- Commands

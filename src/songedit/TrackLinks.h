@@ -32,7 +32,8 @@ class TrackLinks {
   void SyncLinkedTracks();
   int NewItemLinkId() const;
 
-  void FollowConnections();  // at every tick: repairs the groups when oscillators were connected
+  // Repairs the groups when oscillators were connected.
+  void FollowConnections(bool recordUndo);
 
   // ---- Commands
   bool ApplyTrackLinks(bool recordUndo);  // all of the above; true: something changed

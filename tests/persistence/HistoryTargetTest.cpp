@@ -45,6 +45,7 @@ class InstrumentStandIn : public HistoryTarget {
   }
   void OnGestureSettled(bool) override {}
   void EndArrangementEdits() override {}
+  void OnStepEnds() override {}
   void OnStepsChanged() override {}
   void OnEdited() override { edited = true; }
   void OnRestored() override {}

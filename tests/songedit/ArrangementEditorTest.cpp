@@ -401,6 +401,54 @@ TEST_F(ArrangementEditorTest, MirrorMovesCopiesToo) {
   }
 }
 
+TEST_F(ArrangementEditorTest, WhatAConnectionCopiesGoesBackWithIt) {
+  synth.openProject = &edit;
+  Add(0, 0, 4, {{.pitch = 60}});
+  Add(1, 4, 4, {{.pitch = 67}});
+  edit.Idle();
+  const auto turn = [this](int slot, double value) {
+    synth.SendParameterValueFromUI(ParamIndex::Block(1, slot), value);
+  };
+  const auto count = [&] {
+    edit.Idle();
+    return Items(0).size() + Items(1).size();
+  };
+  turn(kSlotSendTo, 1 / 255.0);
+  const ProjectSnapshot before = synth.project;
+  const std::function<void()> connects[] = {
+      [&] { turn(kSlotDfm, 1); },
+      [&] {
+        synth.OnPressBegins();
+        turn(kSlotAm, 1);
+        EXPECT_EQ(count(), 2u) << "the hand may still change its mind";
+        synth.OnPressEnds();
+      },
+      [&] {
+        const int blend = ParamIndex::Block(1, kSlotBlend);
+        synth.BeginInformHostOfParamChangeFromUI(blend);
+        synth.EditParam(blend, 2);
+        EXPECT_EQ(count(), 2u);
+        synth.EndInformHostOfParamChangeFromUI(blend);
+      },
+      [&] {
+        synth.RecordCompoundEdit([&] { synth.EditParam(ParamIndex::Block(1, kSlotAfm), 1); });
+      }};
+  for (const auto& connect : connects) {
+    const size_t steps = synth.history.UndoStack().size();
+    connect();
+    EXPECT_EQ(count(), 4u);
+    EXPECT_EQ(synth.history.UndoStack().size(), steps + 1);
+    EXPECT_TRUE(synth.history.Undo());
+    EXPECT_EQ(count(), 2u);
+    EXPECT_TRUE(synth.project == before);
+    EXPECT_TRUE(synth.history.Redo());
+    EXPECT_EQ(count(), 4u);
+    EXPECT_TRUE(synth.history.Undo());
+    EXPECT_EQ(count(), 2u);
+  }
+  synth.openProject = nullptr;
+}
+
 TEST_F(ArrangementEditorTest, WhatComesToLinkedTracksComesToAllOfThem) {
   edit.selectedTrackMask = 0b110;
   edit.links.LinkSelectedTracks();

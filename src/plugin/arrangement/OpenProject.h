@@ -10,6 +10,7 @@ class OpenProject {
   // Into its track's lane, while that records. The instrument gets it at the next tick or at once.
   virtual void RecordParamAutomation(int param, bool atOnce = false) = 0;
   virtual void ThinRecordedAutomation(int param) = 0;  // after a gesture
+  virtual void FollowConnections() = 0;                // oscillators that modulate share notes
   virtual void StopRecording() = 0;                    // and drags; what was done is one step
   virtual void LeaveWindow() = 0;                      // nobody sees it any more
   virtual void ShowRestoredProject() = 0;              // after undo and redo
