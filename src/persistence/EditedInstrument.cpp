@@ -1,9 +1,11 @@
 #include "persistence/EditedInstrument.h"
 
 #include "engine/ZarvineDSP.h"
+#include "engine/fx/PedalBoard.h"
 #include "media/OscillatorMedia.h"
 #include "persistence/PanelState.h"
 #include "plugin/GlobalLinks.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/ModLinks.h"
 #include "plugin/Settings.h"
@@ -21,6 +23,26 @@ bool EditedInstrument::IsLoading() const { return mPlugin.bulkUpdateActive; }
 SongTempo EditedInstrument::Tempo() const {
   return {mPlugin.settings.masterTempo, mPlugin.transport.numerator, mPlugin.transport.denominator};
 }
+
+namespace {
+
+Setup GetSetup(Zarvine& plugin) {
+  const HeldKeys& keys = plugin.heldKeys;
+  Setup setup{.stages = plugin.pedals.Stages(),
+              .chord = {},
+              .chordPlayback = keys.chordPlayback,
+              .oneKeyFlip = keys.oneKeyFlip,
+              .scaleRoot = keys.scaleRoot,
+              .scale = keys.scaleIndex};
+  for (size_t node = 0; node < setup.sums.size(); ++node) {
+    setup.sums[node] = plugin.pedals.Sum(FxNodeId(node));
+  }
+  const std::lock_guard lock(plugin.projectMutex);
+  setup.chord = keys.Chord();
+  return setup;
+}
+
+}  // namespace
 
 EditableState EditedInstrument::GetEditableState() const {
   EditableState state;
@@ -40,6 +62,7 @@ EditableState EditedInstrument::GetEditableState() const {
   for (const ModLink& link : GetAllLinks(mPlugin)) {
     state.links[{link.source, link.param}] = link.depth;
   }
+  state.setup = GetSetup(mPlugin);
   return state;
 }
 
@@ -79,6 +102,20 @@ void EditedInstrument::SetExtras(int oscillator, const SectionExtras& extras) {
     mPlugin.ApplyArpLinkChange();
   }
   mPlugin.requests.Ask(kRedrawNoteMasks);
+}
+
+// Only what differs: pedals take long to build, and another chord ends all keys.
+void EditedInstrument::SetSetup(const Setup& setup) {
+  const Setup now = GetSetup(mPlugin);
+  if (setup.stages != now.stages) mPlugin.ArrangePedals(setup.stages);
+  for (size_t node = 0; node < setup.sums.size(); ++node) {
+    mPlugin.pedals.SetSum(FxNodeId(node), setup.sums[node]);
+  }
+  if (setup.chord != now.chord || setup.chordPlayback != now.chordPlayback) {
+    mPlugin.RestoreChord(setup.chord, setup.chordPlayback);
+  }
+  mPlugin.SetOneKeyFlip(setup.oneKeyFlip);
+  mPlugin.SetScale(setup.scaleRoot, setup.scale);
 }
 
 void EditedInstrument::SetTempo(const SongTempo& tempo) {

@@ -23,6 +23,7 @@ class EditedInstrument : public HistoryTarget {
   void SetParam(int param, double value) override;
   void SetLink(int source, int param, double depth) override;
   void SetExtras(int oscillator, const SectionExtras& extras) override;
+  void SetSetup(const Setup& setup) override;
   void SetTempo(const SongTempo& tempo) override;
   void SetMacroName(int macro, const std::string& name) override;
   void SetProject(const ProjectSnapshot& target) override;

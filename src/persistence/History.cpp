@@ -44,6 +44,9 @@ HistoryEntry Difference(const EditableState& before, EditableState after) {
       entry.extras.push_back({int(o), before.extras[o], after.extras[o]});
     }
   }
+  if (before.setup != after.setup) {
+    entry.setups.push_back({before.setup, std::move(after.setup)});
+  }
   const auto depth = [](const EditableState& state, const std::pair<int, int>& link) {
     const auto found = state.links.find(link);
     return found == state.links.end() ? 0 : found->second;
@@ -343,6 +346,8 @@ void History::Apply(const HistoryEntry& entry, bool redo) {
   Walk(entry.extras, redo, [&](const ExtrasEdit& edit) {
     mTarget.SetExtras(edit.oscillator, redo ? edit.after : edit.before);
   });
+  Walk(entry.setups, redo,
+       [&](const SetupEdit& edit) { mTarget.SetSetup(redo ? edit.after : edit.before); });
   Walk(entry.tempos, redo,
        [&](const TempoEdit& edit) { mTarget.SetTempo(redo ? edit.after : edit.before); });
   Walk(entry.macroNames, redo, [&](const MacroNameEdit& edit) {

@@ -9,7 +9,8 @@ namespace zarvine {
 
 bool HistoryEntry::IsEmpty() const {
   return params.empty() && shapes.empty() && samplePaths.empty() && links.empty() &&
-         extras.empty() && tempos.empty() && macroNames.empty() && (!project || project->IsEmpty());
+         extras.empty() && setups.empty() && tempos.empty() && macroNames.empty() &&
+         (!project || project->IsEmpty());
 }
 
 namespace {
@@ -40,6 +41,7 @@ void HistoryEntry::Append(HistoryEntry later) {
   std::move(later.shapes.begin(), later.shapes.end(), std::back_inserter(shapes));
   std::move(later.samplePaths.begin(), later.samplePaths.end(), std::back_inserter(samplePaths));
   extras.insert(extras.end(), later.extras.begin(), later.extras.end());
+  Merge(setups, later.setups, [](const SetupEdit&, const SetupEdit&) { return true; });
   Merge(tempos, later.tempos, [](const TempoEdit&, const TempoEdit&) { return true; });
   std::move(later.macroNames.begin(), later.macroNames.end(), std::back_inserter(macroNames));
   if (project && later.project) {

@@ -8,6 +8,7 @@
 
 #include "dsp/CustomShape.h"
 #include "dsp/Slots.h"
+#include "engine/fx/FxNodes.h"
 
 namespace zarvine {
 
@@ -63,6 +64,22 @@ struct TempoEdit {
   SongTempo before, after;
 };
 
+// What no parameter says of the pedals' order and of how keys play.
+struct Setup {
+  FxChainStages stages;
+  std::array<bool, 10> sums{};  // of the routing rows whose switches are no parameters
+  std::vector<int> chord;
+  bool chordPlayback = false, oneKeyFlip = false;
+  int scaleRoot = 0, scale = 0;
+
+  bool operator==(const Setup&) const = default;
+};
+inline bool IsSameValue(const Setup& a, const Setup& b) { return a == b; }
+
+struct SetupEdit {
+  Setup before, after;
+};
+
 struct MacroNameEdit {
   int macro = 0;
   std::string before, after;
@@ -77,6 +94,7 @@ struct HistoryEntry {
   std::vector<SamplePathEdit> samplePaths = {};
   std::vector<LinkEdit> links = {};
   std::vector<ExtrasEdit> extras = {};
+  std::vector<SetupEdit> setups = {};
   std::vector<TempoEdit> tempos = {};
   std::vector<MacroNameEdit> macroNames = {};
   std::shared_ptr<const ProjectEdit> project = {};

@@ -22,6 +22,7 @@ struct EditableState {
   std::array<std::array<Shape, 1 + kLfos>, kOscillators> shapes;  // the wave, then the LFOs'
   std::array<std::string, kOscillators> samplePaths;
   std::array<SectionExtras, kOscillators> extras;
+  Setup setup;
   std::map<std::pair<int, int>, double> links;  // depths by source and parameter
 };
 
@@ -43,6 +44,7 @@ class HistoryTarget {
   virtual void SetParam(int param, double value) = 0;  // the host sees it as a gesture
   virtual void SetLink(int source, int param, double depth) = 0;
   virtual void SetExtras(int oscillator, const SectionExtras& extras) = 0;
+  virtual void SetSetup(const Setup& setup) = 0;
   virtual void SetTempo(const SongTempo& tempo) = 0;
   virtual void SetMacroName(int macro, const std::string& name) = 0;
   virtual void SetProject(const ProjectSnapshot& project) = 0;  // keeps tempo and view

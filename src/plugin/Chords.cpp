@@ -35,9 +35,11 @@ void Zarvine::StartChordRecording() {
 }
 
 void Zarvine::StopChordRecording() {
-  const std::scoped_lock lock(projectMutex, engineMutex);
-  heldKeys.StopChordRecording();
-  ChordChanged(kKeysReleased);
+  RecordCompoundEdit([&] {
+    const std::scoped_lock lock(projectMutex, engineMutex);
+    heldKeys.StopChordRecording();
+    ChordChanged(kKeysReleased);
+  });
 }
 
 void Zarvine::ClearChord() { RestoreChord({}, false); }

@@ -312,7 +312,7 @@ class Zarvine : public iplug::PluginBase {
   bool HasFocusedOscillator() const;
   void ApplyArpLinkChange();  // after the user changed `arpLink`
 
-  // ---- Order of the pedals: plugin/PedalChain.cpp. Any thread but the audio thread
+  // ---- Order of the pedals: plugin/PedalChain.cpp. UI thread; each is a step of the history
   void ArrangePedals(FxChainStages stages);
   void SetRoutingRowSum(FxNodeId node, bool on);
 

@@ -33,6 +33,7 @@ class InstrumentStandIn : public HistoryTarget {
     if (depth != 0) now.links[{source, param}] = depth;
   }
   void SetExtras(int o, const SectionExtras& extras) override { now.extras[size_t(o)] = extras; }
+  void SetSetup(const Setup& setup) override { now.setup = setup; }
   void SetTempo(const SongTempo& next) override { tempo = next; }
   void SetMacroName(int, const std::string&) override {}
   void SetProject(const ProjectSnapshot& target) override { project = target; }

@@ -21,6 +21,26 @@ enum Tag {
   kScale = 300,  // by its number
 };
 
+void Choose(Zarvine& plugin, int tag) {
+  const HeldKeys& keys = plugin.heldKeys;
+  if (tag >= kScale) return plugin.SetScale(keys.scaleRoot, tag - kScale);
+  if (tag >= kRoot) return plugin.SetScale(tag - kRoot, keys.scaleIndex);
+  switch (tag) {
+    case kRecord:
+      return plugin.StartChordRecording();
+    case kStop:
+      return plugin.StopChordRecording();
+    case kClear:
+      return plugin.ClearChord();
+    case kPlayback:
+      return plugin.SetChordPlayback(!keys.chordPlayback);
+    case kFlip:
+      return plugin.SetOneKeyFlip(!keys.oneKeyFlip);
+    case kChromatic:
+      return plugin.SetScale(keys.scaleRoot, 0);
+  }
+}
+
 }  // namespace
 
 const char* NoteClassName(int pitchClass) {
@@ -61,24 +81,7 @@ void AddScaleItems(const Zarvine& plugin, IPopupMenu& menu) {
 }
 
 void ApplyChordMenu(Zarvine& plugin, const IPopupMenu::Item& chosen) {
-  const HeldKeys& keys = plugin.heldKeys;
-  const int tag = chosen.tag;
-  if (tag >= kScale) return plugin.SetScale(keys.scaleRoot, tag - kScale);
-  if (tag >= kRoot) return plugin.SetScale(tag - kRoot, keys.scaleIndex);
-  switch (tag) {
-    case kRecord:
-      return plugin.StartChordRecording();
-    case kStop:
-      return plugin.StopChordRecording();
-    case kClear:
-      return plugin.ClearChord();
-    case kPlayback:
-      return plugin.SetChordPlayback(!keys.chordPlayback);
-    case kFlip:
-      return plugin.SetOneKeyFlip(!keys.oneKeyFlip);
-    case kChromatic:
-      return plugin.SetScale(keys.scaleRoot, 0);
-  }
+  plugin.RecordCompoundEdit([&] { Choose(plugin, chosen.tag); });
 }
 
 RecordingFace ChordRecordingFace() {

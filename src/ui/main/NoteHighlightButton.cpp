@@ -16,9 +16,10 @@ void NoteHighlightButton::OnMouseDown(float, float, const IMouseMod& mod) {
   Zarvine& plugin = PluginOf(*this);
   auto& shown = plugin.panels.noteHighlight;
   const bool on = !shown[size_t(mOscillator)];
-  shown[size_t(mOscillator)] = on;
-  if (IsForAllOscillators(*this, mod)) shown.fill(on);
-  plugin.stateModified = true;
+  plugin.RecordCompoundEdit([&] {
+    shown[size_t(mOscillator)] = on;
+    if (IsForAllOscillators(*this, mod)) shown.fill(on);
+  });
   plugin.requests.Ask(kRedrawNoteMasks | kRedrawPresetName);
 }
 

@@ -1,5 +1,5 @@
 // Whoever changes the sound is asked before another one takes its place: every control that changes
-// what is saved has to tell so.
+// what is saved has to tell so, and to let it be taken back.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -7,8 +7,10 @@
 #include <string>
 #include <typeinfo>
 
+#include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/Zarvine.h"
+#include "songedit/ArrangementEditor.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
@@ -17,6 +19,10 @@
 
 namespace zarvine {
 namespace {
+
+bool IsSame(const iplug::ByteChunk& a, const iplug::ByteChunk& b) {
+  return std::equal(a.Data(), a.Data() + a.Size(), b.Data(), b.Data() + b.Size());
+}
 
 TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSoundAndByNoOther) {
   const UserFolder user;
@@ -30,7 +36,7 @@ TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSoundAndByNoOther) {
     synth.SerializeState(chunk);
     return chunk;
   };
-  std::map<std::string, int> silent, falseAlarms;
+  std::map<std::string, int> silent, falseAlarms, kept, lost;
   int changes = 0;
   IGraphics& graphics = window.Graphics();
   const auto leaveAll = [&] {
@@ -50,6 +56,10 @@ TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSoundAndByNoOther) {
     for (const float way : {0.0f, -30.0f}) {
       if (control->IsHidden()) continue;
       synth.panels.trackRecordArm.fill(false);  // or the song goes on recording what is touched
+      // The first edit of an arrangement leaves the empty lane that is shown.
+      synth.editor->arrangement->ToggleMute(0);
+      synth.history.Undo();
+      synth.history.Reset();
       synth.stateModified = false;
       const iplug::ByteChunk before = save();
       window.Press(at);
@@ -58,21 +68,29 @@ TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSoundAndByNoOther) {
       window.Advance(600);
       leaveAll();
       const iplug::ByteChunk after = save();
-      if (before.Size() == after.Size() &&
-          std::equal(before.Data(), before.Data() + before.Size(), after.Data())) {
+      if (IsSame(before, after)) {
         if (synth.stateModified) ++falseAlarms[typeid(*control).name()];
         continue;
       }
       ++changes;
       const int tag = graphics.TagOf(control);
       const bool isView = tag == kTagFxPage || tag == kTagVocoderPage || tag == kTagVideo;
-      if (!synth.stateModified && !isView && tag != kTagPresetReset) {
-        ++silent[typeid(*control).name()];
-      }
+      if (isView || tag == kTagPresetReset) continue;
+      if (!synth.stateModified) ++silent[typeid(*control).name()];
+      int steps = 0;
+      while (synth.history.Undo()) ++steps;
+      window.Advance(100);
+      if (!IsSame(save(), before)) ++kept[typeid(*control).name()];
+      while (steps-- > 0) synth.history.Redo();
+      window.Advance(100);
+      if (!IsSame(save(), after)) ++lost[typeid(*control).name()];
+      synth.history.Reset();
     }
   }
   EXPECT_GT(changes, 70);
   for (const auto& [name, count] : silent) ADD_FAILURE() << name << ": " << count;
+  for (const auto& [name, count] : kept) ADD_FAILURE() << "undo keeps " << name << ": " << count;
+  for (const auto& [name, count] : lost) ADD_FAILURE() << "redo loses " << name << ": " << count;
   for (const auto& [name, count] : falseAlarms) {
     ADD_FAILURE() << name << " tells of changes and made none: " << count;
   }
