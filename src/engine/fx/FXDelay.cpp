@@ -22,7 +22,7 @@ FXDelay::FXDelay() { Init(mSampleRate); }
 void FXDelay::Init(double sampleRate) {
   mSampleRate = sampleRate;
   HoldSound(sampleRate);
-  for (VoltageBlocker& blocker : mBlockers) blocker.SetRate(sampleRate);
+  mBlocker.SetRate(sampleRate);
   const int slots = std::max(kLeastSlots, int(kLongestMs * 0.001 * sampleRate) + 2);
   mLeft.Allocate(slots);
   mRight.Allocate(slots);
@@ -34,7 +34,7 @@ void FXDelay::ClearSound() {
   mRight.Clear();
   mTape = {};
   mInputs[0] = mInputs[1] = {};
-  for (VoltageBlocker& blocker : mBlockers) blocker.Clear();
+  mBlocker.Clear();
   mDelay = Targets();
   mFeedbackNow = mFeedback;
   mBounceNow = Bounce();
@@ -163,8 +163,7 @@ ZARVINE_HOT void FXDelay::TakeIn(const double* left, const double* right, double
   }
   mInputs[0].last = inLeft[frames - 1];
   mInputs[1].last = inRight[frames - 1];
-  mBlockers[0].Process(inLeft, frames);
-  mBlockers[1].Process(inRight, frames);
+  mBlocker.Process(inLeft, inRight, frames);
 }
 
 template <typename Route>
@@ -230,9 +229,12 @@ void FXDelay::Run(double* left, double* right, int frames, Route route) {
     }
     FollowKnob(mFeedbackNow, mFeedback);
     FollowKnob(mBounceNow, Bounce());
-    const Pair back = route(mFeedbackNow * a, mFeedbackNow * b), in = Inputs(left[i], right[i]);
-    mLeft.Write(mBlockers[0].Process(mInputs[0].Next(in.left, fall)) + back.left);
-    mRight.Write(mBlockers[1].Process(mInputs[1].Next(in.right, fall)) + back.right);
+    const Pair back = route(mFeedbackNow * a, mFeedbackNow * b);
+    Pair in = Inputs(left[i], right[i]);
+    in = {mInputs[0].Next(in.left, fall), mInputs[1].Next(in.right, fall)};
+    mBlocker.Process(in.left, in.right);
+    mLeft.Write(in.left + back.left);
+    mRight.Write(in.right + back.right);
     left[i] = (1 - mMix) * left[i] + mMix * a;
     right[i] = (1 - mMix) * right[i] + mMix * b;
   }

@@ -56,7 +56,7 @@ class FXDelay : public FXBase {
   bool mJump = false;
   bool mRested = false;  // what comes in doesn't join what the lines end with
   SoftInput mInputs[2];
-  VoltageBlocker mBlockers[2];
+  VoltageBlocker mBlocker;
 
   DelayLine mLeft, mRight;
   Pair mDelay{};        // samples, gliding to the targets

@@ -44,7 +44,7 @@ FXModDelay::FXModDelay(Kind kind)
 void FXModDelay::Init(double sampleRate) {
   mSampleRate = sampleRate;
   HoldSound(sampleRate);
-  for (VoltageBlocker& blocker : mBlockers) blocker.SetRate(sampleRate);
+  mBlocker.SetRate(sampleRate);
   mLeft.Allocate(kSlots);
   mRight.Allocate(kSlots);
   Clear();
@@ -59,7 +59,7 @@ void FXModDelay::ClearSound() {
   mPairs = mWantedPairs;
   mFeedbackNow = mFeedback;
   mInputs[0] = mInputs[1] = {};
-  for (VoltageBlocker& blocker : mBlockers) blocker.Clear();
+  mBlocker.Clear();
   mRested = false;
 }
 
@@ -136,14 +136,15 @@ ZARVINE_HOT void FXModDelay::RenderPiece(double* left, double* right, int frames
   }
   DelayLine* const lines[] = {&mLeft, &mRight};
   double* const sides[] = {left, right};
+  double ins[2][kPiece];
+  if (HasFeedback()) {
+    for (int c = 0; c < 2; ++c) std::copy_n(sides[c], frames, ins[c]);
+    mBlocker.Process(ins[0], ins[1], frames);
+  }
   for (int c = 0; c < 2; ++c) {
     double* __restrict const x = sides[c];
+    double* __restrict const in = ins[c];
     mInputs[c].last = x[frames - 1];
-    double in[kPiece];
-    if (HasFeedback()) {
-      std::copy_n(x, frames, in);
-      mBlockers[c].Process(in, frames);
-    }
     if (written > 0) lines[c]->Write(HasFeedback() ? in : x, frames);
     lines[c]->Read(delays[c], wet[c], frames);
     if (written == 0) {
@@ -229,7 +230,7 @@ void FXModDelay::RenderGliding(double* left, double* right, int frames) {
         ReadVoices(centre, swing, {sine, cosine}, a, b);
       }
       double l = mInputs[0].Next(left[i], fall), r = mInputs[1].Next(right[i], fall);
-      if (HasFeedback()) l = mBlockers[0].Process(l), r = mBlockers[1].Process(r);
+      if (HasFeedback()) mBlocker.Process(l, r);
       mLeft.Write(feedback * a + l);
       mRight.Write(feedback * b + r);
       left[i] = (1 - mMix) * left[i] + mMix * a;

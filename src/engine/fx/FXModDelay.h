@@ -65,7 +65,7 @@ class FXModDelay : public FXBase {
   Pairs mPairs = PairsOf(mVoices), mWantedPairs = mPairs;
   DelayLine mLeft, mRight;
   SoftInput mInputs[2];
-  VoltageBlocker mBlockers[2];
+  VoltageBlocker mBlocker;
   bool mRested = false;  // what comes in doesn't join what the lines end with
 };
 

@@ -50,7 +50,8 @@ TEST(FXBase, WithoutMixNothingChanges) {
 }
 
 TEST(FXBase, BuffersOfAnyLengthSoundTheSame) {
-  const Sound in = Sine(440, 8192);
+  Sound in = Sine(440, 8192);
+  in.channels[1] = Sine(330, 8192).channels[1];
   for (const Strong& strong : kStrong) {
     const Sound single = Play(*Make(strong, 80), in, 1);
     for (int buffer : {13, 64, 1000, 8192}) {
