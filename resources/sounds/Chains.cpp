@@ -1,6 +1,7 @@
 #include "Chains.h"
 
 #include "engine/ParamIndex.h"
+#include "engine/fx/PedalNames.h"
 #include "framework/os/ScriptFields.h"
 #include "fxedition/state/FxStateChunk.h"
 #include "persistence/presets/PresetNames.h"
