@@ -24,6 +24,7 @@ constexpr double kSharpGain = (1 + kSharpOut[0] + kSharpOut[1]) / (1 + kSharpIn)
 // the means.
 constexpr double kMiddle = 1.5 * kNear + 0.5 * kFar, kSides = (1 - kMiddle) / 2;
 constexpr double kLeastWay = 1e-4;  // on a shorter one the mean is that of both ends
+constexpr Bending kNoBending{.gain = 0};
 
 double GainOf(double drive) { return std::pow(10, 2 * drive); }  // up to 40 dB
 
@@ -100,8 +101,26 @@ void FXDistortion::OweMeans() {
   if (mBending == mMeans) return;
   const Bending before = std::exchange(mMeans, mBending);
   if (before.bias == 0 && mMeans.bias == 0) return;
-  for (int side = 0; side < 2; ++side)
-    mChannels[side].owed += mRecent[side].MeanMove(before, mMeans);
+  for (int side = 0; side < 2; ++side) {
+    Channel& channel = mChannels[side];
+    const double move = mRecent[side].MeanMove(before, mMeans);
+    if (before == kNoBending)
+      channel.MoveOffset(channel.offset, move);  // in the middle of a sound
+    else
+      channel.owed += move;
+  }
+}
+
+void FXDistortion::TakeRecent(const double* left, const double* right, int count) {
+  mRecent[0].Take(left, count, mSampleRate);
+  mRecent[1].Take(right, count, mSampleRate);
+}
+
+// What the channels hold would grow old, and thump when the mix returns.
+void FXDistortion::LeaveOut(const double* left, const double* right, int count) {
+  for (Channel& channel : mChannels) channel = {};
+  mMeans = kNoBending;
+  TakeRecent(left, right, count);
 }
 
 // What the curve adds to the sound, with the controls as they stand.
@@ -146,8 +165,7 @@ void FXDistortion::RunPiece(double* left, double* right, int count) {
     mGain = GainOf(mNow.drive);
   }
   OweMeans();
-  for (int side = 0; side < 2; ++side)
-    mRecent[side].Take(side == 0 ? left : right, count, mSampleRate);
+  TakeRecent(left, right, count);
   double bent[2][kPiece];
   Bend(mChannels[0], left, bent[0], count);
   Bend(mChannels[1], right, bent[1], count);
@@ -182,7 +200,10 @@ void FXDistortion::Render(double* left, double* right, int frames) {
     const bool moves = mNow.Follow(mTarget, follow);
     mFollowed = moves ? follow : 1;
     count = moves ? 1 : std::min(kPiece, frames);
-    if (mNow.mix >= kHeardMix) RunPiece(left, right, count);
+    if (mNow.mix >= kHeardMix)
+      RunPiece(left, right, count);
+    else
+      LeaveOut(left, right, count);
   }
 }
 

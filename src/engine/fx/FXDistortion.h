@@ -38,6 +38,8 @@ class FXDistortion : public FXBase {
     void MoveOffset(double to, double more);
   };
   void OweMeans();
+  void TakeRecent(const double* left, const double* right, int count);
+  void LeaveOut(const double* left, const double* right, int count);
   void Bend(Channel& channel, const double* sound, double* bent, int count) const;
   void RunPiece(double* left, double* right, int count);
 

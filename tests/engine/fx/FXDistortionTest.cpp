@@ -99,6 +99,18 @@ TEST(FXDistortion, KnobsTurnedInAPauseAreNotHeard) {
   }
 }
 
+TEST(FXDistortion, LeftOutItForgetsTheSound) {
+  FXDistortion distortion;
+  Tune(distortion,
+       {{FXDistortion::kDrive, 50}, {FXDistortion::kBias, 50}, {FXDistortion::kMix, 100}});
+  Play(distortion, Sine(500, 4850));
+  distortion.SetParam(FXDistortion::kMix, 0);
+  Play(distortion, Sine(500, 4850));
+  Play(distortion, Silence(48000));
+  distortion.SetParam(FXDistortion::kMix, 100);
+  EXPECT_LT(Play(distortion, Silence(4800)).Peak(), 1e-5);
+}
+
 // A saw's mean hardly moves with the bias, a bent silence all the more.
 TEST(FXDistortion, KnobsTurnedUnderALoudSoundDontThump) {
   Sound saw = Silence(24000);
