@@ -1,6 +1,7 @@
 // Presets that travel in archives, and archives that mean harm.
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <map>
 #include <random>
 
@@ -295,27 +296,40 @@ TEST(SampleExport, HoldsAllMediaOfThreeFolders) {
 }
 
 // Presets shrink to a few hundredths, so many of them grow as much as what was made to do harm.
+// Here the list of entries and the headers alone tell of 300 MB.
 TEST_F(PresetArchive, HundredsOfPresetsAreNoHarm) {
   User user;
-  std::string problem;
-  const auto importCopies = [&] {  // of 1.fxp, 280 MB in all
-    const std::string command = "cd " + scratch.Path() +
-                                " && for i in $(seq 2 27); do ln 1.fxp $i.fxp; done && " +
-                                "zip -q1 archive.zip *.fxp && rm *.fxp";
-    EXPECT_EQ(std::system(command.c_str()), 0);
-    return user.library.ImportZipArchive(archive, &problem);
-  };
   iplug::ByteChunk state;
-  state.Resize(iplug::kLargestPresetState);
-  ASSERT_TRUE(WriteFxpFile(scratch / "1.fxp", "", state));
-  EXPECT_TRUE(importCopies());
-  EXPECT_EQ(problem, "");
-  EXPECT_EQ(FilesBelow(user.folder / "presets/imported").size(), 27u);
+  ASSERT_TRUE(user.synth.SerializeState(state));
+  ASSERT_TRUE(WriteFxpFile(scratch / "whole.fxp", "", state));
+  const auto pack = [&](uint32_t listed, uint32_t told) {  // the sizes of their states
+    std::string header = ReadFile(scratch / "whole.fxp").substr(0, iplug::kPresetHeaderSize);
+    for (int byte = 0; byte < 4; ++byte) header[56 + size_t(byte)] = char(told >> (24 - 8 * byte));
+    Contents presets = {{"whole.fxp", ReadFile(scratch / "whole.fxp")}};
+    for (int i = 0; i < 30; ++i) presets[std::to_string(i) + ".fxp"] = header;
+    Pack(archive, presets);
+    std::string bytes = ReadFile(archive);
+    const uint32_t size = listed + iplug::kPresetHeaderSize;
+    for (size_t entry = bytes.find("PK\1\2"); entry != std::string::npos;
+         entry = bytes.find("PK\1\2", entry + 1)) {
+      const bool isWhole = bytes.compare(entry + 46, 5, "whole") == 0;
+      if (!isWhole) std::memcpy(&bytes[entry + 24], &size, sizeof size);
+    }
+    WriteFile(archive, bytes);
+  };
+  std::string problem;
+  constexpr uint32_t most = iplug::kLargestPresetState;
+  pack(most, most);
+  EXPECT_TRUE(user.library.ImportZipArchive(archive, &problem));
+  EXPECT_EQ(problem, "9.fxp is damaged and was left out.");
 
-  fs::remove(archive);
-  WriteFile(scratch / "1.fxp", std::string(iplug::kLargestPresetFile, '\0'));
-  EXPECT_FALSE(importCopies()) << "a name alone makes no preset";
-  EXPECT_EQ(problem, "This is no archive of presets: it would fill the disk.");
+  const std::string refusal = "This is no archive of presets: it would fill the disk.";
+  pack(most, most - 1);
+  EXPECT_FALSE(user.library.ImportZipArchive(archive, &problem)) << "a name alone makes no preset";
+  EXPECT_EQ(problem, refusal);
+  pack(most + 1, most + 1);
+  EXPECT_FALSE(user.library.ImportZipArchive(archive, &problem)) << "no preset is that large";
+  EXPECT_EQ(problem, refusal);
 }
 
 // 300 MB of silence in 300 kB.
