@@ -108,9 +108,7 @@ class ArchiveImport {
   uint64_t SizeOfPresets() {
     uint64_t size = 0;
     for (const Item& item : mPresets) {
-      const bool isPreset =
-          item.entry.size <= iplug::kLargestPresetFile && mZip.IsPreset(item.entry);
-      if (isPreset) size += item.entry.size;
+      if (mZip.IsPreset(item.entry)) size += item.entry.size;
     }
     return size;
   }

@@ -334,6 +334,7 @@ bool ZipArchiveReader::Read(const ZipEntry& entry, std::string& bytes, uint64_t 
 }
 
 bool ZipArchiveReader::IsPreset(const ZipEntry& entry) {
+  if (entry.size > iplug::kLargestPresetFile) return false;
   std::string start;
   ZipEntry local;
   uint64_t offset = ReadLocalHeader(entry.headerOffset, local);

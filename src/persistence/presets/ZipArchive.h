@@ -61,7 +61,7 @@ class ZipArchiveReader {
   const std::vector<ZipEntry>& Entries() const { return mEntries; }
   // False also for more than `mostBytes`, which are never unpacked.
   bool Read(const ZipEntry& entry, std::string& bytes, uint64_t mostBytes = kMostInflated);
-  bool IsPreset(const ZipEntry& entry);  // by its first bytes
+  bool IsPreset(const ZipEntry& entry);  // by its size and first bytes
 
  private:
   bool ReadAt(uint64_t offset, void* bytes, size_t count);
