@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dsp/FrameMath.h"
 #include "dsp/ReferenceRate.h"
 
 namespace zarvine {
@@ -34,22 +35,16 @@ void RecentSound::Bend(const Bending& bending, double* bent) const {
 }
 
 double RecentSound::MeanMove(const Bending& from, const Bending& to) const {
-  constexpr double kKept = 0.98807, kKept2 = kKept * kKept, kKept4 = kKept2 * kKept2;  // 0.999^12
-  constexpr double kRest = 0.0463;  // what is older than all of them
-  double before[kFrames], after[kFrames];
+  constexpr double kKept = 0.98807;  // 0.999^12
+  constexpr double kRest = 0.0463;   // what is older than all of them
+  double before[kFrames], moves[kFrames];
   Bend(from, before);
-  Bend(to, after);
-  double sums[4] = {};  // side by side, each of every fourth frame
-  for (int i = 0; i < kFrames; i += 4) {
-    for (int k = 0; k < 4; ++k) sums[k] = kKept4 * sums[k] + (after[i + k] - before[i + k]);
-  }
-  const double move = (1 - kKept) / (1 - kRest) *
-                      (kKept2 * (kKept * sums[0] + sums[1]) + kKept * sums[2] + sums[3]);
+  Bend(to, moves);
+  for (int i = 0; i < kFrames; ++i) moves[i] -= before[i];
   // No further than the sound itself moves: where it has just ended a step would be heard.
-  double most = 0;
-  for (int i = kFrames - kLately; i < kFrames; ++i)
-    most = std::max(most, std::abs(after[i] - before[i]));
-  return std::clamp(move, -most, most);
+  const double most = PeakOf(moves + kFrames - kLately, kLately, 0);
+  const double mean = (1 - kKept) / (1 - kRest) * FeedBack(moves, kFrames, kKept, 0);
+  return std::clamp(mean, -most, most);
 }
 
 }  // namespace zarvine
