@@ -12,6 +12,16 @@ namespace {
 bool IsWhole(float value) { return std::fabs(value - std::round(value)) < 0.001f; }
 bool IsEven(float value) { return IsWhole(value) && std::lround(value) % 2 == 0; }
 
+// For the editor: what surrounds it needs its room, too. Where the desktop keeps the host's window
+// smaller than the editor, only what stands before it is known.
+PixelSize RoomAt(const WindowGeometry& place) {
+  const PixelRect &own = place.window, &outer = place.topLevel;
+  const int beside = std::max(outer.Width() - own.Width(), own.left - outer.left);
+  const int above = std::max(outer.Height() - own.Height(), own.top - outer.top);
+  return {place.monitor.Width() - place.frameLeft - place.frameRight - beside,
+          place.monitor.Height() - place.frameTop - place.frameBottom - above};
+}
+
 }  // namespace
 
 int FitFullScreenDimension(int wanted, int smallest, float scale, float screenScale, int& pixels) {
@@ -62,14 +72,10 @@ WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& w
                                 float scale) {
   float width = float(wanted.width), height = float(wanted.height);
   if (const auto place = graphics.GetWindow()->Geometry()) {
-    // What surrounds the editor needs its room too.
-    const auto room = [&](int monitor, int topLevel, int own, int frames) {
-      return float(monitor - frames - (topLevel - own)) / (graphics.ScreenScale() * scale);
-    };
-    width = std::min(width, room(place->monitor.Width(), place->topLevel.Width(),
-                                 place->window.Width(), place->frameLeft + place->frameRight));
-    height = std::min(height, room(place->monitor.Height(), place->topLevel.Height(),
-                                   place->window.Height(), place->frameTop + place->frameBottom));
+    const PixelSize room = RoomAt(*place);
+    const float total = graphics.ScreenScale() * scale;
+    width = std::min(width, float(room.width) / total);
+    height = std::min(height, float(room.height) / total);
   }
   return {FitEditorDimension(width, scale), FitEditorDimension(height, scale)};
 }
@@ -91,19 +97,13 @@ WindowExtent WantedWindowSize(const IGraphics& graphics, const WindowExtent& wan
 bool ScreenFit::Cut(IGraphics& graphics, const WindowExtent& kept) {
   const auto place = graphics.GetWindow()->Geometry();
   if (!place) return false;
-  const PixelRect &monitor = place->monitor, &own = place->window, &outer = place->topLevel;
+  const PixelRect &own = place->window, &outer = place->topLevel;
   // Docked in a large window of its host, it has room there whatever shows of that.
   if (2 * own.Width() < outer.Width() || 2 * own.Height() < outer.Height()) return false;
+  const PixelSize most = RoomAt(*place);
   const float total = graphics.TotalScale();
-  const auto fits = [total](int units, int around, int most) {
-    return std::lround(float(units) * total) + around <= most;
-  };
-  if (fits(kept.width, outer.Width() - own.Width() + place->frameLeft + place->frameRight,
-           monitor.Width()) &&
-      fits(kept.height, outer.Height() - own.Height() + place->frameTop + place->frameBottom,
-           monitor.Height())) {
-    return false;
-  }
+  const auto pixels = [total](int units) { return int(std::lround(float(units) * total)); };
+  if (pixels(kept.width) <= most.width && pixels(kept.height) <= most.height) return false;
   const float scale = graphics.DrawScale();
   const WindowExtent room = FitWindowToMonitor(graphics, kept, scale);
   // The desktop may have cut it already.

@@ -1,0 +1,45 @@
+#include "ui/kit/WindowSnap.h"
+
+#include <gtest/gtest.h>
+
+#include "framework/graphics/HeadlessWindow.h"
+#include "support/ToolkitPlugin.h"
+
+namespace zarvine {
+namespace {
+
+// The desktop keeps a host's window on the screen, not the editor in it.
+class EditorOfHost : public HeadlessWindow {
+ public:
+  std::optional<WindowGeometry> Geometry() const override {
+    constexpr PixelRect kScreen{0, 0, 1920, 1080};
+    constexpr int kToolbar = 40;
+    const int bottom = Height() + kToolbar;
+    return WindowGeometry{.monitor = kScreen,
+                          .window = {0, kToolbar, Width(), bottom},
+                          .topLevel = PixelRect{0, 0, Width(), bottom}.Intersect(kScreen)};
+  }
+};
+
+class AgreeingHost : public iplug::HostLink {
+  bool RequestResize(int, int) override { return true; }
+};
+
+TEST(ScreenFit, FindsAnEditorThatItsHostsWindowCutsOff) {
+  AgreeingHost host;
+  ToolkitPlugin plugin([](IGraphics&) {}, 1740, 1156, 1.5f, &host);
+  SetWindowMaker([](IGraphics&) { return std::make_unique<EditorOfHost>(); });
+  ASSERT_TRUE(plugin.OpenEditor(nullptr));
+  SetWindowMaker(nullptr);
+  struct {
+    float width = 1740, height = 1156, wantedWidth = 0, wantedHeight = 0;
+  } settings;
+  ScreenFit fit;
+  for (int tick = 0; tick < 20; ++tick) fit.Tick(*plugin.GetUI(), settings, 0);
+  EXPECT_EQ(plugin.GetUI()->WindowSize().width, 1920);
+  EXPECT_EQ(plugin.GetUI()->WindowSize().height, 1038);
+  plugin.CloseEditor();
+}
+
+}  // namespace
+}  // namespace zarvine
