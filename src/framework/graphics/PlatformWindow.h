@@ -16,7 +16,7 @@ enum class Cursor { Arrow, Hand, ResizeH, ResizeNWSE };
 
 // Where a window stands on the desktop, in pixels of the desktop.
 struct WindowGeometry {
-  PixelRect monitor;   // the one nearest to the window
+  PixelRect monitor;   // nearest to the window, or around those that it is drawn over
   PixelRect window;    // the editor itself
   PixelRect topLevel;  // client area of the editor's top-level ancestor; `window` when it is one
   // What the window manager draws around the top-level window.

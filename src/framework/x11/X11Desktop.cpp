@@ -144,10 +144,13 @@ std::optional<WindowGeometry> FindGeometry(X11Connection& x, xcb_window_t window
   if (!place || !topPlace) return std::nullopt;
   WindowGeometry geometry{
       .monitor = FindMonitor(x, *topPlace), .window = *place, .topLevel = *topPlace};
-  // The user may have drawn it over several.
-  const PixelRect corner{place->right - 1, place->bottom - 1, place->right, place->bottom};
-  const PixelRect last = FindMonitor(x, corner);
-  if (last.Contains(corner)) geometry.monitor = geometry.monitor.Union(last);
+  // One that has no room on a single monitor may end on another.
+  PixelRect& monitor = geometry.monitor;
+  if (topPlace->Width() > monitor.Width() || topPlace->Height() > monitor.Height()) {
+    const PixelRect corner{place->right - 1, place->bottom - 1, place->right, place->bottom};
+    const PixelRect last = FindMonitor(x, corner);
+    if (last.Contains(corner)) monitor = monitor.Union(last);
+  }
   const auto frame = x.Property(top, x.Atom(X11Atom::_NET_FRAME_EXTENTS), XCB_ATOM_CARDINAL);
   if (frame.size() == 4) {
     geometry.frameLeft = int(frame[0]);
