@@ -42,12 +42,12 @@ void MacroLabelControl::Draw(IGraphics& g) {
                      std::min(mRECT.B, middle + 10)};
     g.DrawRect({50, 255, 255, 255}, line.Grow(2));
   }
-  constexpr float kSmallest = 13, kAside = 5;  // free beside it
+  constexpr float kSmallest = 13;
   const int shade = mMouseIsOver ? 255 : 230;
   const std::string& name = PluginOf(*this).macroNames[size_t(mMacro)];
   IText style = Bold(std::clamp(0.85f * mRECT.Height(), kSmallest, 19.0f),
                      IColor::Opaque(shade, shade, shade));
-  const float width = g.MeasureText(style, name).width, room = mRECT.Width() + 2 * kAside;
+  const float width = g.MeasureText(style, name).width, room = mRECT.Width();
   if (width > room) style.size = std::max(style.size * room / width, kSmallest);
   g.DrawText(style, name, mRECT);
 }
