@@ -10,6 +10,7 @@ using iplug::IParam;
 // Each type has parameters and nodes of its own. Stored sounds know both by their numbers: a
 // further type gets new ones, behind all others.
 static_assert(kPedalTypeParams[kPedalTypes] == kParamFirstPedal + kPedalParams);
+static_assert(kParamFirstPedal + kPedalParams == ParamIndex::RoutingMatrixParam(0, 0));
 static_assert(GetFxNodePedalType(GetFxNodeId(kPedalTypes - 1, 0)) == kPedalTypes - 1);
 
 namespace {
