@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "plugin/ModLinks.h"
 #include "plugin/Zarvine.h"
@@ -32,7 +33,9 @@ bool IsCentred(int source) {
 WaveformMarkerControl::WaveformMarkerControl(const IRECT& display, int param, const IColor& colour)
     : BlockWidget({display.L, display.T, display.R, display.B + kStrip}, param),
       mColour(colour),
-      mFullWidth(std::max(display.Width(), 1.0f)) {}
+      mFullWidth(std::max(display.Width(), 1.0f)) {
+  mPaintedOnly = true;
+}
 
 void WaveformMarkerControl::OnAttached() {
   EditorOf(*this).markerControls.push_back(this);
@@ -165,6 +168,13 @@ void WaveformMarkerControl::OnMouseOut() {
 }
 
 // ---- Drawing ----
+
+// Its handle reaches beyond the display, which something else may cover.
+bool WaveformMarkerControl::IsDirty() {
+  const bool shown = IsShown();
+  if (std::exchange(mIsShown, shown) != shown) SetDirty(false);
+  return BlockWidget::IsDirty();
+}
 
 void WaveformMarkerControl::Draw(IGraphics& g) {
   if (!IsShown()) return;

@@ -28,6 +28,7 @@ class WaveformMarkerControl : public BlockWidget<IControl>,
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
+  bool IsDirty() override;
   void Draw(IGraphics& g) override;
   bool IsHit(float x, float y) const override;
 
@@ -57,6 +58,7 @@ class WaveformMarkerControl : public BlockWidget<IControl>,
 
   const float mFullWidth;  // without zoom
   double mDragValue = 0;
+  bool mIsShown = false;
 };
 
 }  // namespace zarvine

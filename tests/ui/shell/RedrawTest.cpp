@@ -2,12 +2,14 @@
 // isn't its own, must be new all the same.
 #include <gtest/gtest.h>
 
+#include "engine/ParamIndex.h"
 #include "plugin/Zarvine.h"
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
 #include "ui/oscillator/ForwardingToggleControl.h"
 #include "ui/oscillator/ModulatableKnob.h"
+#include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 
 namespace zarvine {
@@ -55,6 +57,20 @@ TEST_F(Redraw, DisplaysFollowTheKnobThatIsTurned) {
     window.Advance(1500);
     EXPECT_EQ(WhatIsOld(), "") << slot << ", the wave again";
   }
+}
+
+// What hides the display of the second oscillator leaves a little of its marker.
+TEST_F(Redraw, MarkersComeBackBesideThePanelOverTheirDisplay) {
+  window.Graphics().Resize(1740, 1156, 0.5f);
+  window.Click(TestEditor::CentreOf(window.Find(kTagVideoSynth)));
+  window.Advance(500);
+  const auto at = Find<ModulatableKnob>(ParamIndex::Block(1, kSlotAttack));
+  window.Press(at);
+  window.Drag({at.x, at.y - 20});
+  EXPECT_EQ(WhatIsOld(), "");
+  window.Release(at);
+  window.Advance(3000);
+  EXPECT_EQ(WhatIsOld(), "");
 }
 
 TEST_F(Redraw, SendFollowsTheSwitchesOfItsWays) {
