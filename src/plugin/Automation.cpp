@@ -58,11 +58,16 @@ void Zarvine::ApplyAutomationLanes() {
   for (int t = 0; t < kTracks; ++t) {
     const TrackSlot& track = played.tracks[size_t(t)];
     const bool isSilent = track.muted || (anySolo && !track.soloed);
+    // What it leaves sounding rings out as it was: a track that has faded out would be loud at
+    // once.
+    const bool ringsOut =
+        isSilent && IsOscillator(t) && engines[size_t(t)].AreVoicesActive() && !heldKeys.Any();
     for (const AutomationLane& lane : track.lanes) {
       if (lane.bypass || lane.points.empty()) continue;
       // A solo that silences the lane that moves it stays, or it would go on and off.
       const bool isSolo = IsSlot(lane.target, kSlotSolo);
-      if (!isSilent || (isSolo && !IsSilentByHand(*this, played, t))) hold(lane.target);
+      const bool staysSoloed = isSolo && !IsSilentByHand(*this, played, t);
+      if (!isSilent || (isSolo ? staysSoloed : ringsOut)) hold(lane.target);
       const bool isHeldByUser = lane.target >= 0 && lane.target == touched;
       if (isSilent || isHeldByUser) continue;
       ApplyAutomationValue(t, lane.target, lane.ValueAt(beat, played.length));

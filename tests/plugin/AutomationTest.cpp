@@ -199,6 +199,29 @@ TEST_F(AutomationTest, WhatNoLaneMovesAnyMoreGoesBackWhileTheSongPlaysOn) {
   }
 }
 
+TEST_F(AutomationTest, ATrackThatHasFadedOutIsNotLoudWhenItIsMuted) {
+  const int volume = ParamIndex::Block(0, kSlotVolume);
+  synth.HostSetParameter(ParamIndex::Block(0, kSlotRelease), 0.5);
+  const double before = synth.GetParam(volume)->Value();
+  for (const bool bySolo : {false, true}) {
+    project = {};
+    SeqItem& item = project.tracks[0].items.emplace_back();
+    item.length = 16;
+    item.notes = {{0, 16, 60}};
+    AddLane(0, volume, {{0, 0.01f}});
+    Submit();
+    Play();
+    const double faded = host.Render(kBeat).Peak();
+    (bySolo ? project.tracks[3].soloed : project.tracks[0].muted) = true;
+    Submit();
+    EXPECT_LT(host.Render(kBeat, 441).Peak(), 1.1 * faded);
+    while (synth.engines[0].AreVoicesActive()) host.Render(441, 441);
+    host.Render(1000, 441);
+    EXPECT_EQ(synth.GetParam(volume)->Value(), before);
+    Stop();
+  }
+}
+
 // A solo may silence the track whose lane moves it.
 TEST_F(AutomationTest, ASoloThatALaneMovesStaysUntilTheLaneIsGone) {
   const int solo = ParamIndex::Block(2, kSlotSolo);

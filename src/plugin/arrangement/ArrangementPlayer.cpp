@@ -143,7 +143,8 @@ bool ArrangementPlayer::IsDue(const Turn& turn) const {
 }
 
 bool ArrangementPlayer::IsCurveDue() const {
-  return mResync || mFrame % kCurveFrames == 0 || IsDue(NextTurn());
+  // Curves that don't move are the same anywhere: what takes a parameter from them ends at once.
+  return mResync || !mSchedule.hasMovingCurves || mFrame % kCurveFrames == 0 || IsDue(NextTurn());
 }
 
 int ArrangementPlayer::FramesToNextCurve(int most) const {
