@@ -43,6 +43,18 @@ int SoundingGrains(const StretchCache& grains, double time) {
 
 double RateOf(const SeqItem& item) { return item.rate > 0.001f ? item.rate : 1; }
 
+// Whether a clip plays on at this beat as the other one did: it was split, or got another length.
+bool PlaysOn(const SeqItem& item, const SeqItem& before, double beat) {
+  constexpr double kSamePlace = 0.001;  // beats of the file: positions are rounded
+  const auto placeOf = [beat](const SeqItem& clip) {
+    const double first = clip.reverse ? -clip.length * RateOf(clip) - clip.offset : clip.offset;
+    return (beat - clip.start) * RateOf(clip) + first;
+  };
+  return beat >= item.start && beat < double(item.start) + item.length &&
+         item.rate == before.rate && item.resample == before.resample &&
+         item.reverse == before.reverse && std::abs(placeOf(item) - placeOf(before)) < kSamePlace;
+}
+
 }  // namespace
 
 BeatBlock::BeatBlock(const std::vector<double>& beats, int frames, double tempo, double sampleRate,
@@ -79,6 +91,19 @@ void PlayingTrack::Continue(const PlayingTrack& before, const AudioTrackSlot& tr
     mClips[c].stretch = before.mClips[c].stretch;
     mClips[c].softness = before.mClips[c].softness;
     mClips[c].nextFrame = before.mClips[c].nextFrame;
+  }
+  for (size_t b = 0; b < before.mClips.size(); ++b) {
+    const Clip& playing = before.mClips[b];
+    if (playing.nextBeat < 0 || !playing.stretch.grains.valid) continue;
+    for (size_t c = 0; c < mClips.size(); ++c) {
+      Stretch& stretch = mClips[c].stretch;
+      if (stretch.grains.valid || mClips[c].sample != playing.sample ||
+          !PlaysOn(track.clips[c], trackBefore.clips[b], playing.nextBeat)) {
+        continue;
+      }
+      stretch = playing.stretch;
+      stretch.grains.speed = 0;  // they go on from where they are
+    }
   }
   mFrame = before.mFrame;
 }
@@ -181,7 +206,8 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
       left = view.Read(view.left, frame);
       right = view.right ? view.Read(view.right, frame) : left;
     } else {
-      if (!goesOn && beat - start < step) {
+      const bool wasSplitHere = grains.valid && grains.speed == 0;  // by an edit: see Continue
+      if (!goesOn && !wasSplitHere && beat - start < step) {
         const Stretch* first = FindFirstPart(track, index, mFrame + int64_t(i), frame, step);
         clip.stretch = first ? *first : Stretch();
         grains.speed = 0;  // they go on from where they are

@@ -174,6 +174,53 @@ TEST(PlayingTrack, SplitClipsSoundAsIfTheyWereWhole) {
   }
 }
 
+TEST(PlayingTrack, AClipThatIsSplitWhileItPlaysGoesOn) {
+  constexpr int kBlock = 480;
+  const Samples tone = Tone(97, 6);
+  const auto find = [&](const std::string&) { return tone; };
+  const ProjectSnapshot project;  // 16 beats at 120 BPM
+  AudioTrackSlot whole;
+  whole.clips = {Clip(0.5f, 3)};
+  whole.clips[0].resample = false;
+  whole.clips[0].rate = 0.7f;
+  for (const bool reverse : {false, true}) {
+    whole.clips[0].reverse = reverse;
+    const Sound expected = Play(whole, tone, 3, kBlock);
+    for (const int behind : {0, 960}) {  // frames: the window follows in ticks
+      const int splitAt = 100 * kBlock;
+      AudioTrackSlot parts;
+      parts.clips = {whole.clips[0], whole.clips[0]};
+      SeqItem &left = parts.clips[0], &right = parts.clips[1];
+      right.start = float((splitAt - behind) / kBeat);
+      left.length = right.start - left.start;
+      right.length -= left.length;
+      (reverse ? left.offset : right.offset) += (reverse ? right : left).length * left.rate;
+
+      PlayingTrack playing(whole, find);
+      StereoBuffer buffer;
+      buffer.Grow(kBlock);
+      SpliceFade splices;
+      splices.FitBuffers(kBlock);
+      std::vector<double> beats(kBlock);
+      for (int start = 0; start < 140 * kBlock; start += kBlock) {
+        const bool isSplit = start >= splitAt;
+        if (start == splitAt) {
+          PlayingTrack next(parts, find);
+          next.Continue(playing, whole, parts);
+          playing = std::move(next);
+        }
+        for (int i = 0; i < kBlock; ++i) beats[size_t(i)] = (start + i) / kBeat;
+        const BeatBlock block(beats, kBlock, 120, kRate, project);
+        if (!playing.Render(isSplit ? parts : whole, block, buffer, splices)) continue;
+        for (size_t i = 0; i < kBlock; ++i) {
+          ASSERT_NEAR(buffer.left[i], expected.channels[0][size_t(start) + i], 1e-3)
+              << start + int(i) << " " << reverse << " " << behind;
+        }
+      }
+    }
+  }
+}
+
 TEST(PlayingTrack, ReversedClipsPlayTheirPartBackwards) {
   auto ramp = std::make_shared<ClipSample>();
   ramp->sampleRate = kRate;
