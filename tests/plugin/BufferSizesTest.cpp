@@ -245,6 +245,32 @@ TEST(Buffers, OfAnySizeFollowLinksTheSame) {
   });
 }
 
+// A macro is turned while an LFO moves the same gain.
+TEST(Buffers, OfAnySizeTurnLfosTheSame) {
+  ExpectTheSame(20, [](Take& take) {
+    take.SwitchOn(1);
+    take.Link(kSourceLfo, kSlotVolume, 0.6);
+    take.Link(kSourceLfo + 1, LfoSlot(0, kLfoGain), -0.8);
+    take.Link(kSourceMacro, LfoSlot(0, kLfoGain), 0.3);
+    take.Set(LfoSlot(1, kLfoRate), 8);
+    take.TakeLinksOver();
+    take.Note(60, 100, 1000);
+    for (int i = 0; i < 5; ++i) take.Automate(kParamMacro, i % 2 ? 0.1 * i : 0.9, 4 * i * kLargest);
+  });
+}
+
+// One that moves the unison is switched shortly before it would take another step.
+TEST(Buffers, OfAnySizeSwitchLfosTheSame) {
+  ExpectTheSame(6, [](Take& take) {
+    take.SwitchOn(1);
+    take.Link(kSourceLfo, kSlotUnison, 0.1);
+    take.Set(LfoSlot(0, kLfoRate), 20);
+    take.Render(200);
+    take.Note(60, 100, 1000);
+    for (int i = 1; i < 6; ++i) take.Automate(LfoSlot(0, kLfoSync), i % 2, i * kLargest);
+  });
+}
+
 // Each step restarts the LFO that triggers the steps; another arpeggiator follows them, and keys
 // take it back to its first one.
 TEST(Buffers, OfAnySizeTriggerStepsTheSame) {

@@ -43,8 +43,9 @@ bool Voice::BeginSpan(VoiceSpan& span, double** inputs, double** outputs, int fi
   span.sourceLane = state.matchedSources ? sourceLane : laneKey;
   SumModulation(span);
   mInputs.Prepare(state, span, mExtras.spectral[index]);
-  // Modulation may change the unison again before the last change has faded over.
-  mWaves.Prepare(params, span, mRiseLeft > 0 ? mSwitches.Unison() : 0);
+  // Modulation may change the unison again before the last change has faded over. Then it waits for
+  // another step, as a span may begin anywhere.
+  mWaves.Prepare(params, span, mRiseLeft > 0 || span.holdsSteps ? mSwitches.Unison() : 0);
   SetEnvelopeTimes(span);
   mFilter.Prepare(params, state.sampleRate, span);
   if (params.IsOn(kSlotFxOn)) mCrusher.Update(params, span.modulation, state.sampleRate);

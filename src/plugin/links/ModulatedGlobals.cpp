@@ -175,7 +175,10 @@ void ModulatedGlobals::MoveMacros(bool silent) {
   const int source = mEnsemble.FirstAudible();
   const double frames = kGlideSeconds * mEngines[0].sampleRate;
   const unsigned gliding = silent ? 0 : GlidingMacros();
-  for (ZarvineDSP& engine : mEngines) engine.modulation.glidingMacros = uint8_t(gliding);
+  for (ZarvineDSP& engine : mEngines) {  // what moved since the last step, in buffers of any size
+    uint8_t& moved = engine.modulation.glidingMacros;
+    moved = uint8_t(gliding | (silent || engine.stepsDue ? 0 : moved));
+  }
   for (size_t m : mMacroOrder) {
     const size_t i = kFirstMacro + m;
     const MovedGlobal& param = params[i];
