@@ -69,7 +69,9 @@ const char* Zarvine::ScaleName(int scale) {
 
 void Zarvine::SetScale(int root, int scale) {
   std::lock_guard lock(engineMutex);
+  const int oldRoot = heldKeys.scaleRoot, oldScale = heldKeys.scaleIndex;
   heldKeys.SetScale(root, scale);
+  if (heldKeys.scaleRoot == oldRoot && heldKeys.scaleIndex == oldScale) return;
   ChordChanged(kRedrawHold | kRedrawKeyboards);
 }
 

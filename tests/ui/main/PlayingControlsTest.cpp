@@ -234,6 +234,26 @@ TEST_F(PlayingControls, AMenuOfTheLargeKeysIsDismissedByTheirButtonsAndByEscape)
   EXPECT_EQ(editor.Graphics().PopupOwner(), nullptr);
 }
 
+TEST_F(PlayingControls, AScaleIsAStepUnlessItIsChosenAlready) {
+  plugin.editor->SetBigKeysMode(true);
+  const auto choose = [&](const char* scale) {
+    editor.Advance(500);
+    const IRECT r = plugin.editor->pianoRollOverlay->mRECT;
+    editor.Click({r.L + 130, r.T + 30});
+    editor.Advance(50);
+    editor.Click(editor.FindText(scale).value());
+    editor.Advance(50);
+  };
+  choose("Off (Chromatic)");
+  EXPECT_FALSE(plugin.stateModified);
+  EXPECT_FALSE(plugin.history.CanUndo());
+  choose("Pentatonic Major");
+  EXPECT_TRUE(plugin.stateModified);
+  EXPECT_NE(plugin.heldKeys.scaleIndex, 0);
+  EXPECT_TRUE(plugin.history.Undo());
+  EXPECT_EQ(plugin.heldKeys.scaleIndex, 0);
+}
+
 TEST_F(PlayingControls, LargeKeysPlayAndQuickTapsAreHeard) {
   plugin.editor->SetBigKeysMode(true);
   editor.Advance(50);
