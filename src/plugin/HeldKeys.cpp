@@ -69,12 +69,13 @@ void HeldKeys::NoteOn(const IMidiMsg& message) {
 }
 
 void HeldKeys::NoteOff(const IMidiMsg& message) {
-  if (Holds() || chordRecording) return;
+  if (chordRecording) return;
   const int channel = message.Channel();
   const auto held = std::find_if(mKeys.begin(), mKeys.end(), [&](const Key& held) {
     return IsKey(held, channel, message.data1);
   });
-  if (held == mKeys.end() || (Flips() && held->channel != channel)) return;
+  if (held == mKeys.end() || (holdOn && !held->fromSong)) return;
+  if (Flips() && held->channel != channel) return;
   mKeys.erase(held);
   Update();
 }
@@ -262,6 +263,7 @@ HeldKeys::Key HeldKeys::MakeKey(const IMidiMsg& message) const {
   key.key = key.root = message.data1;
   key.channel = uint8_t(message.Channel());
   key.velocity = message.data2;
+  key.fromSong = mSongPlays;
   key.oscillators = uint8_t(Oscillators());
   if (!chordRecording) {
     key.recorded = Records();

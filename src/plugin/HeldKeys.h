@@ -55,6 +55,7 @@ class HeldKeys {
   struct Key {
     uint8_t key = 0, channel = 0, velocity = 0;
     bool recorded = false;    // into the arrangement
+    bool fromSong = false;    // of a host: nothing holds it longer
     uint8_t oscillators = 0;  // that it plays on, a bit each
     uint8_t root = 0;         // all that a legato oscillator plays of it
     KeySet notes;
@@ -77,8 +78,8 @@ class HeldKeys {
   void SetFocus(int oscillators);    // those that take new notes; keys end on the others
   void SetRecordTracks(int tracks);  // whose oscillators play and record new keys; -1 none record
   // A host's song plays on all oscillators, and nobody records it, whatever the two above have
-  // chosen. So does all that comes while nobody sees what was chosen, as the window is closed; a
-  // song isn't held then either.
+  // chosen. So does all that comes while nobody sees what was chosen, as the window is closed. Hold
+  // is for keys, not for songs.
   void SetSongPlays(bool on) { mSongPlays = on; }
   iplug::Relaxed<bool> unseen = false;  // set by the UI thread
   // A wheel moves there; `wheel` counts from kSharedPitchBend on. Returns those that follow: what a
@@ -135,7 +136,7 @@ class HeldKeys {
 
   Key MakeKey(const iplug::IMidiMsg& message) const;
   KeySet NotesOn(int oscillator, const Key& key) const;
-  bool Holds() const { return holdOn && !(mSongPlays && unseen); }
+  bool Holds() const { return holdOn && !mSongPlays; }
   bool Flips() const;
   void KeepOneKey();
   bool Drop(int channel, int key);

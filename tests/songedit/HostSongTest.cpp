@@ -104,6 +104,25 @@ TEST_F(HostSongTest, KeysPlayAllWhileNobodySeesWhatWasChosen) {
   EXPECT_FALSE(HearsBoth());
 }
 
+TEST_F(HostSongTest, HoldIsForKeysAlone) {
+  const Sound expected = PlaySong();
+  synth.SetHold(true);
+  const Sound heard = PlaySong();
+  for (size_t i = 0; i < expected.channels[0].size(); ++i) {
+    ASSERT_NEAR(heard.channels[0][i], expected.channels[0][i], 1e-6) << i;
+  }
+  Roll(true);
+  host.Note(48, 100);
+  host.Render(kBeat);
+  Roll(false);
+  host.Midi(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, 48, 0));
+  host.Render(kBeat);
+  EXPECT_FALSE(synth.heldKeys.Any()) << "a note ends after the song has stopped";
+  host.Note(48, 100, 0, kBeat / 4);
+  host.Render(kBeat);
+  EXPECT_TRUE(synth.heldKeys.Any());
+}
+
 TEST_F(HostSongTest, WhatItLeavesBehindEndsForAll) {
   const Sound expected = PlaySong();
   edit.SetVisible(true);
