@@ -151,6 +151,22 @@ class Client {
   std::vector<std::string> mNewPorts;  // that came since somebody looked
 };
 
+// PipeWire's library would free memory twice in closing a client whose server has ended, or ends
+// before it answers, and that ends the program. Such a client is kept.
+void CloseOrKeep(std::shared_ptr<Client> client) {
+  if (!JackIsPipeWire()) return;  // and its last owner closes it
+  const auto answers = [] {
+    Client other;
+    other.Open();
+    return other.IsThere();
+  };
+  if (!client->HasLostServer() && answers() && !client->HasLostServer()) return;
+  static std::mutex mutex;
+  static auto& kept = *new std::vector<std::shared_ptr<Client>>;
+  std::lock_guard lock(mutex);
+  kept.push_back(std::move(client));
+}
+
 // Whom the ports of one direction are connected to: at first the device, then whomever the user
 // likes. It outlives the server.
 class Partners {
@@ -303,14 +319,8 @@ class JackBackend : public AudioBackend {
   void LeaveClient(bool hangs = false) {
     if (!mClient) return;
     mClient->calls.End();
-    if (mClient->HasLostServer() && JackIsPipeWire()) {
-      // Its library would free memory twice in closing, and that ends the program.
-      static auto& left = *new std::vector<std::shared_ptr<Client>>;
-      left.push_back(std::move(mClient));
-    } else {
-      AskServer([client = std::move(mClient)]() mutable { client.reset(); },
-                hangs ? std::chrono::milliseconds(0) : kPatience);
-    }
+    AskServer([client = std::move(mClient)]() mutable { CloseOrKeep(std::move(client)); },
+              hangs ? std::chrono::milliseconds(0) : kPatience);
   }
 
   bool HasClient() {
