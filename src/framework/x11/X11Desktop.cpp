@@ -82,13 +82,21 @@ xcb_window_t FindTopLevel(X11Connection& x, xcb_window_t window) {
 }
 
 bool IsWithdrawn(X11Connection& x, xcb_window_t window) {
-  const auto attributes =
-      x.Ask(xcb_get_window_attributes_reply, xcb_get_window_attributes(x.Xcb(), window));
-  if (!attributes || attributes->map_state == XCB_MAP_STATE_VIEWABLE) return false;
   constexpr uint32_t kIconic = 3;
   const xcb_atom_t name = x.Atom(X11Atom::WM_STATE);
-  const std::vector<uint32_t> state = x.Property(FindTopLevel(x, window), name, name);
-  return state.empty() || state[0] != kIconic;
+  xcb_window_t top = XCB_NONE;
+  for (xcb_window_t next = window; next; next = ParentOf(x, next)) {
+    const auto attributes =
+        x.Ask(xcb_get_window_attributes_reply, xcb_get_window_attributes(x.Xcb(), next));
+    if (!attributes || attributes->map_state == XCB_MAP_STATE_VIEWABLE) return false;
+    if (!top) top = FindTopLevel(x, window);
+    if (attributes->map_state == XCB_MAP_STATE_UNMAPPED) {
+      const std::vector<uint32_t> state = x.Property(top, name, name);
+      return state.empty() || state[0] != kIconic;
+    }
+    if (next == top) break;  // what is around it belongs to the window manager
+  }
+  return false;
 }
 
 PixelRect FindMonitor(X11Connection& x, const PixelRect& nearestTo) {

@@ -10,6 +10,7 @@
 #include "framework/core/UiLoop.h"
 #include "framework/graphics/HostedWindow.h"
 #include "framework/graphics/StockControls.h"
+#include "framework/x11/X11Connection.h"
 #include "support/TestDisplay.h"
 #include "support/TestEditor.h"
 #include "support/ToolkitPlugin.h"
@@ -181,6 +182,18 @@ TEST_F(X11WindowTest, KnowsWhenItsHostHidesIt) {
   EXPECT_TRUE(isHidden());
   display.ShowWindow(host, true);
   EXPECT_FALSE(isHidden());
+
+  // Tiling desktops hide the frame of a window on another workspace, and say "withdrawn".
+  const uint32_t frame = display.MakeWindow(100, 50, 400, 300);
+  display.PutInto(frame, host);
+  const auto x = X11Connection::Get();
+  const xcb_atom_t state = x->Atom(X11Atom::WM_STATE);
+  constexpr uint32_t kWithdrawn[] = {0, XCB_NONE};
+  xcb_change_property(x->Xcb(), XCB_PROP_MODE_REPLACE, host, state, state, 32, 2, kWithdrawn);
+  display.ShowWindow(frame, false);
+  EXPECT_FALSE(isHidden());
+  display.ShowWindow(host, false);
+  EXPECT_TRUE(isHidden());
 }
 
 TEST_F(X11WindowTest, OfManyMotionsOnlyTheNewestCounts) {
