@@ -59,7 +59,7 @@ void Zarvine::ApplyAutomationLanes() {
     const TrackSlot& track = played.tracks[size_t(t)];
     const bool isSilent = track.muted || (anySolo && !track.soloed);
     // What it leaves sounding rings out as it was: a track that has faded out would be loud at
-    // once.
+    // once. What others are heard through doesn't wait for that.
     const bool ringsOut =
         isSilent && IsOscillator(t) && engines[size_t(t)].AreVoicesActive() && !heldKeys.Any();
     for (const AutomationLane& lane : track.lanes) {
@@ -67,7 +67,8 @@ void Zarvine::ApplyAutomationLanes() {
       // A solo that silences the lane that moves it stays, or it would go on and off.
       const bool isSolo = IsSlot(lane.target, kSlotSolo);
       const bool staysSoloed = isSolo && !IsSilentByHand(*this, played, t);
-      if (!isSilent || (isSolo ? staysSoloed : ringsOut)) hold(lane.target);
+      const bool isOwn = lane.target / kBlockSlots == t;
+      if (!isSilent || (isSolo ? staysSoloed : ringsOut && isOwn)) hold(lane.target);
       const bool isHeldByUser = lane.target >= 0 && lane.target == touched;
       if (isSilent || isHeldByUser) continue;
       ApplyAutomationValue(t, lane.target, lane.ValueAt(beat, played.length));

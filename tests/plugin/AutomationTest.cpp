@@ -222,6 +222,32 @@ TEST_F(AutomationTest, ATrackThatHasFadedOutIsNotLoudWhenItIsMuted) {
   }
 }
 
+// Others would be too quiet as long as a release lasts, which may be ten seconds.
+TEST_F(AutomationTest, WhatOthersAreHeardThroughDoesntWaitUntilAMutedTrackHasRungOut) {
+  const int ofAnother = ParamIndex::Block(1, kSlotVolume);
+  const double master = synth.GetParam(kParamMasterVolume)->Value();
+  const double volume = synth.GetParam(ofAnother)->Value();
+  synth.HostSetParameter(ParamIndex::Block(0, kSlotRelease), 1);
+  for (const bool bySolo : {false, true}) {
+    project = {};
+    SeqItem& item = project.tracks[0].items.emplace_back();
+    item.length = 16;
+    item.notes = {{0, 16, 60}};
+    AddLane(0, kParamMasterVolume, {{0, 0.01f}});
+    AddLane(0, ofAnother, {{0, 0.01f}});
+    Submit();
+    Play();
+    host.Render(kBeat);
+    (bySolo ? project.tracks[1].soloed : project.tracks[0].muted) = true;
+    Submit();
+    host.Render(1000);
+    EXPECT_TRUE(synth.engines[0].AreVoicesActive());
+    EXPECT_EQ(synth.GetParam(kParamMasterVolume)->Value(), master);
+    EXPECT_EQ(synth.GetParam(ofAnother)->Value(), volume);
+    Stop();
+  }
+}
+
 // A solo may silence the track whose lane moves it.
 TEST_F(AutomationTest, ASoloThatALaneMovesStaysUntilTheLaneIsGone) {
   const int solo = ParamIndex::Block(2, kSlotSolo);
