@@ -90,6 +90,13 @@ void Zarvine::PlayDueMidi() {
 
 void Zarvine::PlayMidi(const IMidiMsg& message) {
   if (message.data1 >= kKeys || message.data2 >= 128) return;
+  if (message.fromUI && heldKeys.SongPlays()) {  // keys in the window are no part of it
+    IMidiMsg played = message;
+    played.fromUI = false;
+    heldKeys.SetSongPlays(false);
+    PlayMidi(played);
+    return heldKeys.SetSongPlays(true);
+  }
   switch (message.Kind()) {
     case IMidiMsg::kNoteOn:
     case IMidiMsg::kNoteOff:

@@ -123,6 +123,18 @@ TEST_F(HostSongTest, HoldIsForKeysAlone) {
   EXPECT_TRUE(synth.heldKeys.Any());
 }
 
+TEST_F(HostSongTest, KeysInTheWindowAreHeldWhileItPlays) {
+  synth.SetHold(true);
+  Roll(true);
+  synth.SendMidiMsgFromUI(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, 60, 100));
+  host.Note(48, 100, 0, kBeat / 4);
+  host.Render(kBeat / 8);
+  synth.SendMidiMsgFromUI(IMidiMsg::Make(IMidiMsg::kNoteOff, 0, 60, 0));
+  host.Render(kBeat);
+  EXPECT_TRUE(synth.heldKeys.IsSounding(0, 60));
+  EXPECT_FALSE(synth.heldKeys.IsSounding(0, 48));
+}
+
 TEST_F(HostSongTest, WhatItLeavesBehindEndsForAll) {
   const Sound expected = PlaySong();
   edit.SetVisible(true);

@@ -191,6 +191,7 @@ void PluginBase::HostBlock(double** inputs, double** outputs, int frames, const 
   }
   for (IMidiMsg message; mMidiFromUI.Pop(message);) {
     message.offset = 0;
+    message.fromUI = true;
     TakeMidi(message, frames);
   }
   if (frames > 0) ProcessBlock(inputs, outputs, frames);  // hosts send MIDI without sound too
