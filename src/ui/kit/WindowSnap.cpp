@@ -100,6 +100,7 @@ bool ScreenFit::Cut(IGraphics& graphics, const WindowExtent& kept) {
   const PixelRect &own = place->window, &outer = place->topLevel;
   // Docked in a large window of its host, it has room there whatever shows of that.
   if (2 * own.Width() < outer.Width() || 2 * own.Height() < outer.Height()) return false;
+  if (!own.Intersects(outer)) return false;  // scrolled out of it
   const PixelSize most = RoomAt(*place);
   const float total = graphics.TotalScale();
   const auto pixels = [total](int units) { return int(std::lround(float(units) * total)); };
