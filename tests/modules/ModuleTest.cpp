@@ -19,6 +19,7 @@
 #include "support/TestDisplay.h"
 #include "support/TestHost.h"
 #include "support/UsedInstrument.h"
+#include "support/UserFolder.h"
 #include "support/Vst2Host.h"
 #include "support/Vst3Host.h"
 
@@ -348,6 +349,23 @@ TEST_P(ModuleEditorTest, ShowsTheWholeWindowInTheHosts) {
     EXPECT_EQ(host->EditorSize(), size);
     EXPECT_TRUE(Wait({host.get()}, [&] { return IsShown(display.Picture(window)); })) << product;
   }
+}
+
+// Chosen on another one. Some hosts take the first size they hear of for the least.
+TEST_P(ModuleEditorTest, ASizeThatNoMonitorHasRoomForIsNeverTold) {
+  const UserFolder user;
+  const std::pair<const char*, ModuleHost::Size> cases[] = {{"0.5", {870, 577}},
+                                                            {"1", {1740, 1154}}};
+  for (const auto& [scale, expected] : cases) {
+    WriteFile(user / "settings.ini",
+              std::string("[Window]\nwidth=1740\nheight=1024\nscale=") + scale + "\n");
+    EXPECT_EQ(Make()->EditorSize(), expected) << scale;
+  }
+  WriteFile(user / "settings.ini", "[Window]\nwidth=1740\nheight=1024\nscale=1.5\n");
+  const ModuleHost::Size size = Make()->EditorSize();
+  EXPECT_LT(size.width, 1920);
+  EXPECT_LT(size.height, 1200);
+  EXPECT_GT(size.height, 1000);
 }
 
 // Some hosts open a second one, or close it in another order than they opened them.

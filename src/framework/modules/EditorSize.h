@@ -5,15 +5,11 @@
 
 #include "framework/core/PluginBase.h"
 #include "framework/graphics/IGraphics.h"
+#include "framework/x11/X11Window.h"
 
 namespace iplug {
 
 // Sizes of the editor between a host and the plug-in, in pixels, also before it opens. UI thread.
-
-inline igraphics::PixelSize EditorSize(PluginBase& plugin) {
-  const igraphics::IGraphics* editor = plugin.PrepareEditor();
-  return editor ? editor->WindowSize() : igraphics::PixelSize{};
-}
 
 // The nearest one that the editor can have.
 inline igraphics::PixelSize LimitEditorSize(PluginBase& plugin, igraphics::PixelSize wish) {
@@ -33,6 +29,21 @@ inline void FitEditor(PluginBase& plugin, igraphics::PixelSize room) {
   if (!editor) return;
   if (editor->GetWindow()) editor->GetWindow()->SetSize(room.width, room.height);
   editor->WindowResized(room.width, room.height);
+}
+
+// Some hosts never make an editor smaller than it told them first. One that no monitor has room
+// for, as its size was chosen on a larger one, would keep its lower end out of reach.
+inline igraphics::PixelSize EditorSize(PluginBase& plugin) {
+  const igraphics::IGraphics* editor = plugin.PrepareEditor();
+  if (!editor) return {};
+  const igraphics::PixelSize size = editor->WindowSize();
+  const auto most = editor->GetWindow() ? std::nullopt : igraphics::LargestMonitor();
+  if (most && (size.width > most->width || size.height > most->height)) {
+    const int around = int(100 * editor->ScreenScale());  // panels, frames, the host's own buttons
+    FitEditor(plugin, {std::min(size.width, most->width - around),
+                       std::min(size.height, most->height - around)});
+  }
+  return editor->WindowSize();
 }
 
 }  // namespace iplug

@@ -124,6 +124,14 @@ PixelRect FindMonitor(X11Connection& x, const PixelRect& nearestTo) {
   return best;
 }
 
+std::optional<PixelSize> LargestMonitor() {
+  const auto x = X11Connection::Get();
+  if (!x) return std::nullopt;
+  constexpr int kFar = 1 << 16;  // beyond all desktops
+  const PixelRect largest = FindMonitor(*x, {-kFar, -kFar, kFar, kFar});
+  return PixelSize{largest.Width(), largest.Height()};
+}
+
 double MeasuredScale(X11Connection& x) {
   const auto dpi = [](int pixels, uint32_t millimetres) {
     constexpr uint32_t kSmallest = 170;  // projectors and television sets tell that of a stamp
