@@ -5,6 +5,7 @@
 
 #include "persistence/History.h"
 #include "persistence/ProjectEdit.h"
+#include "plugin/PluginInfo.h"
 #include "plugin/arrangement/ProjectSnapshot.h"
 
 namespace zarvine {
@@ -14,7 +15,7 @@ namespace {
 class InstrumentStandIn : public HistoryTarget {
  public:
   InstrumentStandIn() {
-    now.params.resize(3);
+    now.params.resize(kParameters);
     history.Reset();
   }
   int ParamCount() const override { return int(now.params.size()); }
