@@ -345,7 +345,7 @@ void ArrangementEditor::SetVisible(bool on) {
     return;
   }
   CloseNoteEditor();
-  recorder.StopRecording();
+  if (!recorder.IsAnythingArmed()) recorder.StopRecording();  // else their dots are lit behind it
   EndDrag();
   preview.Release();
   recorder.SyncRecordArmToPlugin();

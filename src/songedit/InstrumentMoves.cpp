@@ -47,7 +47,7 @@ void ArrangementEditor::ThinRecordedAutomation(int param) {
 void ArrangementEditor::StopRecording() {
   mWindow->FinishGesture();
   EndDrag();
-  recorder.StopRecording();
+  recorder.EndTake();
   CollectMicRecordings();  // also one that couldn't be saved before
   recorder.KeepSoFar();
 }

@@ -48,7 +48,7 @@ void SeqRecorder::TakeHeldKeys() {
       note.channel = key.channel;
       note.pitch = pitch;
       note.velocity = key.velocity;
-      note.trackMask = mEdit.selectedTrackMask & 0xff;
+      note.trackMask = mEdit.plugin.recordedMidi.noteTracks & 0xff;
       note.playedBeat = transport.beatClock;
       OpenNote(note, mEdit.PlayedRange(), transport.position);
     }

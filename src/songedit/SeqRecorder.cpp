@@ -92,6 +92,11 @@ void SeqRecorder::StopRecording() {
   mEdit.EndRecordedStep();
 }
 
+void SeqRecorder::EndTake() {
+  mGoesOn |= mEdit.recording && IsAnythingArmed();
+  StopRecording();
+}
+
 void SeqRecorder::ToggleStepRecording() {
   const bool on = !mEdit.stepRecording;
   if (on) {
@@ -156,9 +161,14 @@ void SeqRecorder::SyncRecordArmToPlugin() {
   } else if (!mEdit.visible) {
     return SetRecordTracks(-1, -1);
   }
-  const int selected = mEdit.selectedTrackMask;
+  // A clip or global automation leaves the keyboard alone: all that is heard is recorded then.
+  const bool records = mEdit.recording || mEdit.preCountPending;
+  int selected = mEdit.selectedTrackMask;
+  for (int t = 0; t < kGlobalTrack && records && mEdit.selectedTrackMask == 0; ++t) {
+    selected |= (mEdit.plugin.ParamValue(ParamIndex::Block(t, kSlotOscOn)) >= 0.5) << t;
+  }
   const int playing = selected != 0 ? mEdit.links.Closure(selected) : kAllOscillators;
-  SetRecordTracks(playing, selected);  // a clip or global automation leaves the keyboard alone
+  SetRecordTracks(playing, selected);
 }
 
 void SeqRecorder::SetRecordTracks(int playing, int recorded) {
@@ -224,6 +234,7 @@ void SeqRecorder::Reset() {
 // ---- At every tick
 
 void SeqRecorder::Tick() {
+  if (std::exchange(mGoesOn, false) && IsTransportRunning()) UpdateRecordingState();
   FollowCountIn();
   const Transport& transport = mEdit.plugin.transport;
   const bool isRecording = mEdit.recording && mEdit.playing;

@@ -28,6 +28,7 @@ class SeqRecorder {
   void StartRecording();
   void StartPreCount();
   void StopRecording();  // or the count-in
+  void EndTake();        // armed tracks go on with another one at the next tick
   void ToggleStepRecording();
 
   // ---- Around undo and redo: the cursor of step recording goes along with its steps
@@ -127,6 +128,7 @@ class SeqRecorder {
   std::map<std::pair<int, int>, LaneKey> recordedLaneKeys;  // by track and target
   std::vector<RecordedMidiEvent> mStepKeys;  // that were pressed together, while nothing plays
   int mStepTicks = 0;                        // since the first of them
+  bool mGoesOn = false;                      // armed tracks, after a take was ended
   float mLastCursor = 0;
   double mLastClock = 0;
   SeqRange mLastRange;  // that played then

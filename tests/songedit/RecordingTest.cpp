@@ -204,6 +204,30 @@ TEST_F(RecordingTest, CountsInAndTakesTheFirstNoteFromTheStart) {
   EXPECT_NEAR(Items(2)[0].notes[0].length, 1, 0.06f);
 }
 
+TEST_F(RecordingTest, ArmedTracksGoOnWithoutTheArrangementOnScreen) {
+  Arm(0);
+  Key(62, 0.5, 1);  // held meanwhile
+  Play(1);
+  edit.SetVisible(false);
+  Key(60, 1, 0.5);
+  Play(2);
+  edit.transport.StopPlayback();
+  ASSERT_EQ(Items(0).size(), 1u);
+  ASSERT_EQ(Items(0)[0].notes.size(), 2u);
+  EXPECT_NEAR(Items(0)[0].notes[0].length, 1, kFrame);
+}
+
+TEST_F(RecordingTest, WhatIsHeardIsRecorded) {
+  edit.SelectTrack(kGlobalTrack, false, false);
+  edit.recorder.PressRecord();
+  Key(60, 1, 0.5);
+  Play(2);
+  edit.transport.StopPlayback();
+  ASSERT_EQ(Items(0).size(), 1u);
+  EXPECT_EQ(Items(0)[0].notes.size(), 1u);
+  EXPECT_TRUE(Items(1).empty()) << "it is off";
+}
+
 TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
   edit.transport.SeekTo(5.5f);
   edit.SelectTrack(3, false, false);

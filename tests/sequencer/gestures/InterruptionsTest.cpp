@@ -75,7 +75,7 @@ TEST_F(Interruptions, UndoWhileRecordingTakesBackTheTakeAndRedoBringsIt) {
   Tap(At(3, 2));
   RecordANote();
   Undo();
-  EXPECT_FALSE(edit.recording);
+  EXPECT_TRUE(edit.recording);  // another take: the track is armed
   EXPECT_EQ(NoteCount(), 0u);
   EXPECT_EQ(Items(3).size(), 1u);
   EXPECT_TRUE(synth.history.Redo());
