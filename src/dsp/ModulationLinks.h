@@ -123,6 +123,7 @@ struct Modulation {
   // Pitch bend and modulation wheel: what else moves one leaves the player's own where it stands.
   void MoveWheel(int source, double value);
   void ReturnWheel(int source);
+  double OwnWheel(int source) const { return mOwnWheels[source - kSharedPitchBend]; }
   void GoTo(int frame);       // the sources have their values of that frame
   void EndBlock(int frames);  // frames count from the next one on
   double PlayerValue(int source, int frame) const;

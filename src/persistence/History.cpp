@@ -152,6 +152,11 @@ void History::FinishStep() {
 
 // ---- Parameters
 
+double History::ValueBefore(int param) const {
+  const bool isKnown = param >= 0 && param < int(mParamBaseline.size());
+  return isKnown ? mParamBaseline[size_t(param)] : mTarget.ParamValue(param);
+}
+
 void History::RecordParamChange(int param, bool byUser) {
   if (param < 0 || param >= int(mParamBaseline.size())) return;
   double& baseline = mParamBaseline[size_t(param)];

@@ -36,6 +36,8 @@ class History {
 
   // ---- Changes that were made
   bool RecordsSteps() const;  // apart from those of the arrangement
+  // Of the change that is recorded next.
+  double ValueBefore(int param) const;
   // Without a gesture, such as by the wheel, changes become one step while they come fast.
   void RecordParamChange(int param, bool byUser);
   // Other parameters that follow a change of `param` belong to its step.

@@ -18,6 +18,7 @@ void Zarvine::OnParamChangeUI(int param, int source) {
                      param % kBlockSlots == kSlotZeroCrossSnap && ParamValue(param) >= 0.5;
   const bool opensGroup = snaps && touchedParam < 0;
   if (opensGroup) history.OpenParamGroup(param);
+  const double before = history.ValueBefore(param);
   history.RecordParamChange(param, byUser);
   if (snaps) SnapLoopToZeroCrossings(param / kBlockSlots);
   if (opensGroup) history.CommitParamGroup();
@@ -32,7 +33,7 @@ void Zarvine::OnParamChangeUI(int param, int source) {
   }
   if (!pushingAutomatedValues) autosave.hasChanged = true;
   if (openProject && byUser && touchedParam < 0) {
-    history.ExtendParamStep(param, [&] { openProject->RecordParamAutomation(param, true); });
+    history.ExtendParamStep(param, [&] { openProject->RecordParamLeap(param, before); });
   } else if (openProject && byUser && touchedParam == param) {
     openProject->RecordParamAutomation(param);
   }

@@ -21,9 +21,9 @@ class EngineNotes : public NoteTarget {
   }
 
   void Record(const iplug::IMidiMsg& message) override { Record(message, mRecording.noteTracks); }
-  void Record(const iplug::IMidiMsg& message, int tracks) {
+  void Record(const iplug::IMidiMsg& message, int tracks, double before = 0) {
     mRecording.Write({message, mTransport.BeatAt(message.offset),
-                      mTransport.PositionAt(message.offset), tracks, mTransport.playing,
+                      mTransport.PositionAt(message.offset), before, tracks, mTransport.playing,
                       mTransport.leadsIntoLoop});
   }
 

@@ -109,8 +109,8 @@ void Zarvine::PlayMidi(const IMidiMsg& message) {
       const double bend = ((message.data2 << 7 | message.data1) - 8192) / 8192.0;
       // On other channels it bends the notes of that channel only.
       const bool bendsAll = message.Channel() == 0;
-      SendTo(heldKeys.Oscillators(), message, bendsAll ? kSharedPitchBend : -1, bend);
-      return RecordWheel(message);
+      RecordWheel(message, kSharedPitchBend);
+      return SendTo(heldKeys.Oscillators(), message, bendsAll ? kSharedPitchBend : -1, bend);
     }
     case IMidiMsg::kPolyPressure:
     case IMidiMsg::kProgram:
@@ -124,8 +124,8 @@ void Zarvine::PlayController(const IMidiMsg& message) {
   const double position = message.data2 / kMidiTop;
   switch (message.data1) {
     case kModWheel:
-      SendTo(heldKeys.Oscillators(), message, kSharedModWheel, position);
-      return RecordWheel(message);
+      RecordWheel(message, kSharedModWheel);
+      return SendTo(heldKeys.Oscillators(), message, kSharedModWheel, position);
     case kBreath:
       return SendTo(heldKeys.Focus(), message, kSharedBreath, position);
     case kSustainPedal:
@@ -159,11 +159,15 @@ void Zarvine::SendTo(int oscillators, const IMidiMsg& message, int wheel, double
   }
 }
 
-void Zarvine::RecordWheel(const IMidiMsg& message) {
-  if (heldKeys.PlaysAll()) return;
+// Before it moves.
+void Zarvine::RecordWheel(const IMidiMsg& message, int wheel) {
+  if (heldKeys.unseen || HostWaits()) return;  // else an armed track records them
   int tracks = recordedMidi.armedTracks;
   if (recordedMidi.recording) tracks |= recordedMidi.noteTracks & heldKeys.Oscillators();
-  if (tracks && (transport.playing || transport.countingIn)) engineNotes.Record(message, tracks);
+  if (!tracks || !(transport.playing || transport.countingIn)) return;
+  int first = 0;
+  while (first < kOscillators - 1 && !(tracks >> first & 1)) ++first;
+  engineNotes.Record(message, tracks, engines[size_t(first)].modulation.OwnWheel(wheel));
 }
 
 // After the last message for this block.

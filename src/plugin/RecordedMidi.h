@@ -13,6 +13,7 @@ struct RecordedMidiEvent {
   iplug::IMidiMsg message;
   double beat = 0;             // on a clock that runs on through loops
   double position = 0;         // in the arrangement
+  double before = 0;           // of a wheel: where it stood, -1 or 0 to 1
   int32_t trackMask = 0;       // 0..7 the oscillators' tracks, 8 the global one
   bool playing = false;        // the arrangement ran
   bool leadsIntoLoop = false;  // see Transport

@@ -137,7 +137,8 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   std::vector<uint8_t> BuildMidiExport() const;  // empty: there are no notes
 
   // ---- What the instrument tells: InstrumentMoves.cpp
-  void RecordParamAutomation(int param, bool atOnce) override;
+  void RecordParamAutomation(int param) override;
+  void RecordParamLeap(int param, double before) override;
   void ThinRecordedAutomation(int param) override;
   void FollowConnections() override { links.FollowConnections(true); }
   void StopRecording() override;
@@ -180,6 +181,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void KeepValidSelection();
   void LeaveNoteEditor();
   float PresentValue(int track, int target) const;
+  int RecordingTrackOf(int param) const;  // -1: nothing is recorded of it now
   void SplitNotes();
   void SplitItems();
 

@@ -31,13 +31,24 @@ int TrackOf(int param) {
 
 }  // namespace
 
-void ArrangementEditor::RecordParamAutomation(int param, bool atOnce) {
+int ArrangementEditor::RecordingTrackOf(int param) const {
   const int track = TrackOf(param);
   const bool isApplying = plugin.pushingAutomatedValues || plugin.bulkUpdateActive ||
                           plugin.history.IsApplying() || plugin.offlineRender.active;
-  if (isApplying || track < 0 || !IsArmed(track)) return;
-  recorder.RecordAutomationValue(track, param, ParamPosition(param));
-  if (atOnce) recorder.SendAutomation();
+  return !isApplying && IsArmed(track) ? track : -1;
+}
+
+void ArrangementEditor::RecordParamAutomation(int param) {
+  const int track = RecordingTrackOf(param);
+  if (track >= 0) recorder.RecordAutomationValue(track, param, ParamPosition(param));
+}
+
+void ArrangementEditor::RecordParamLeap(int param, double before) {
+  const int track = RecordingTrackOf(param);
+  if (track < 0) return;
+  const auto from = float(plugin.GetParam(param)->Normalize(before));
+  recorder.RecordAutomationValue(track, param, ParamPosition(param), -1, from);
+  recorder.SendAutomation();
 }
 
 void ArrangementEditor::ThinRecordedAutomation(int param) {

@@ -15,6 +15,8 @@ constexpr int64_t kLongestPause = 350'000'000;  // ns between two points of one 
 constexpr float kSamePoint = 0.02f;             // beats
 constexpr float kHardlyMoved = 0.005f;          // beats
 constexpr float kAfterLast = 0.002f;            // beats
+constexpr float kLeap = 0.004f;                 // beats that one takes
+constexpr float kWheelStep = 0.05f;             // beats: between two of a wheel that moves
 constexpr float kThinning = 0.002f;             // of the value that a point may be left out for
 constexpr int kModWheel = 1;                    // controller
 
@@ -42,14 +44,16 @@ void SeqRecorder::TakeWheel(const RecordedMidiEvent& event) {
   if (!isBend && !isWheel) return;
   const float bend = float(message.data2 * 128 + message.data1 - 8192) / 8192;
   const float value = isBend ? (bend + 1) / 2 : float(message.data2) / 127;
+  const float before = isBend ? float(event.before + 1) / 2 : float(event.before);
   for (int track = 0; track <= kGlobalTrack; ++track) {
     if (!(event.trackMask >> track & 1)) continue;
-    RecordAutomationValue(track, isBend ? kPitchBendTarget : kModWheelTarget, value,
-                          event.position);
+    RecordAutomationValue(track, isBend ? kPitchBendTarget : kModWheelTarget, value, event.position,
+                          before);
   }
 }
 
-void SeqRecorder::RecordAutomationValue(int track, int target, float value, double beat) {
+void SeqRecorder::RecordAutomationValue(int track, int target, float value, double beat,
+                                        float before) {
   if (!mEdit.IsTrack(track) || !(IsTransportRunning() || mEdit.preCountPending)) return;
   double position = beat < 0 ? double(mEdit.plugin.transport.position) : beat;
   const SeqRange range = PlaceInRange(mEdit.PlayedRange(), position);
@@ -66,6 +70,8 @@ void SeqRecorder::RecordAutomationValue(int track, int target, float value, doub
   const auto last = recordedLaneKeys.find({track, target});
   const bool goesOn = last != recordedLaneKeys.end() && now - last->second.time < kLongestPause;
   const float from = goesOn ? last->second.beat : at, moved = at - from;
+  const float stood = !lane.points.empty() ? lane.ValueAt(at) : before < 0 ? value : before;
+  const float until = goesOn ? last->second.value : stood;
   if (goesOn && std::fabs(moved) < kHardlyMoved) {
     RemovePoints(lane, from - kAfterLast, at + kHardlyMoved);
   } else if (goesOn && moved > 0 && moved < range.Length() / 2) {
@@ -76,10 +82,24 @@ void SeqRecorder::RecordAutomationValue(int track, int target, float value, doub
   } else {
     RemovePoints(lane, at - kSamePoint, at + kSamePoint);
   }
-  const AutomationPoint point{at, std::clamp(value, 0.0f, 1.0f), 0, CurveType::Power};
-  lane.points.insert(std::upper_bound(lane.points.begin(), lane.points.end(), point, IsEarlier),
-                     point);
-  recordedLaneKeys[{track, target}] = {at, now};
+  const auto add = [&](float pointBeat, float pointValue) {
+    const AutomationPoint point{pointBeat, std::clamp(pointValue, 0.0f, 1.0f), 0, CurveType::Power};
+    lane.points.insert(std::upper_bound(lane.points.begin(), lane.points.end(), point, IsEarlier),
+                       point);
+  };
+  // Until a leap all stays as it was, and the first value of any move may be one. A wheel that is
+  // held tells nothing.
+  const bool leaps = !goesOn || (target < 0 ? moved < 0 || moved > kWheelStep
+                                            : before >= 0 && moved > kHardlyMoved);
+  if (leaps && at > kLeap) add(at - kLeap, until);
+  add(at, value);
+  // Where the lane stood still up to a leap, it does so from here on.
+  const auto next = std::find_if(lane.points.begin(), lane.points.end(),
+                                 [at](const AutomationPoint& point) { return point.beat > at; });
+  const bool leadsToLeap = next != lane.points.end() && next + 1 != lane.points.end() &&
+                           next[1].beat - next->beat < 1.5f * kLeap;
+  if (leadsToLeap && std::fabs(next->value - stood) <= kThinning) next->value = value;
+  recordedLaneKeys[{track, target}] = {at, value, now};
   automationChanged = true;
 }
 

@@ -52,8 +52,10 @@ class SeqRecorder {
   void KeepSoFar();              // what isn't sent yet, for states that are saved now
   void Reset();                  // forgets everything: the working copy that it recorded to is gone
 
-  // ---- Automation: RecordedAutomation.cpp. `beat` -1: now
-  void RecordAutomationValue(int track, int target, float value, double beat = -1);
+  // ---- Automation: RecordedAutomation.cpp. `beat` -1: now. `before`: where it was until then,
+  // unless the lane tells; -1: there, too
+  void RecordAutomationValue(int track, int target, float value, double beat = -1,
+                             float before = -1);
   void ThinRecordedAutomation(int target);  // after a gesture; -1: all that was recorded
   void SendAutomation();                    // what was recorded since the last time
 
@@ -75,7 +77,8 @@ class SeqRecorder {
     float ShortestLength() const { return snapBeats > 0 ? snapBeats : 0.01f; }
   };
   struct LaneKey {
-    float beat;    // that was written last
+    float beat;  // that was written last
+    float value;
     int64_t time;  // when
   };
 

@@ -1,4 +1,5 @@
 // What a host plays is its song, whatever somebody has open in the window.
+#include <algorithm>
 #include <functional>
 #include <string>
 
@@ -170,6 +171,22 @@ TEST_F(HostSongTest, NothingRecordsWithoutAWindow) {
     EXPECT_EQ(synth.transport.playing, isPlayed) << "what PLAY has started goes on";
   }
   EXPECT_EQ(host.Render(4 * kBeat).Peak(0), 0) << "no metronome";
+}
+
+TEST_F(HostSongTest, AnArmedTrackRecordsTheWheelWhileTheHostPlays) {
+  edit.SetVisible(true);
+  Add(0, 0, 4);
+  Roll(true);
+  edit.transport.StartPlayback();
+  edit.ToggleArm(kGlobalTrack);
+  Wheel(100, 0.25);
+  host.Render(kBeat);
+  edit.Idle();
+  const auto& lanes = edit.tracks[kGlobalTrack].lanes;
+  const auto bends = [](const AutomationLane& lane) {
+    return lane.target == kPitchBendTarget && !lane.points.empty();
+  };
+  EXPECT_TRUE(std::any_of(lanes.begin(), lanes.end(), bends));
 }
 
 TEST_F(HostSongTest, AnExportHasNoMetronomeAndIsNotRecorded) {

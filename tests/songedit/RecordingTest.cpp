@@ -188,6 +188,79 @@ TEST_F(RecordingTest, AMovedKnobAndAWheelWriteTheirLanesWithoutStacking) {
   ExpectStored();
 }
 
+TEST_F(RecordingTest, ASwitchIsPlayedWhereItWasSwitched) {
+  synth.openProject = &edit;
+  Arm(0);
+  const int on = ParamIndex::Block(0, kSlotOscOn);
+  for (const double value : {0, 1, 0}) {
+    Play(2);
+    synth.SendParameterValueFromUI(on, value);
+  }
+  Play(1);
+  edit.recorder.StopRecording();
+  synth.openProject = nullptr;
+  ASSERT_EQ(edit.tracks[0].lanes.size(), 1u);
+  const AutomationLane& lane = edit.tracks[0].lanes[0];
+  std::vector<float> values;
+  for (const float beat : {0.0f, 1.9f, 2.1f, 3.9f, 4.1f, 5.9f, 6.1f}) {
+    values.push_back(lane.ValueAt(beat));
+  }
+  EXPECT_EQ(values, (std::vector<float>{1, 1, 0, 0, 1, 1, 0}));
+}
+
+TEST_F(RecordingTest, AWheelThatIsHeldStandsStill) {
+  const auto bend = [this](double beat, int position) {
+    const auto low = uint8_t(position & 127), high = uint8_t(position >> 7);
+    host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, low, high),
+              int64_t(beat * kBeat));
+  };
+  bend(0, 0);
+  Play(0.1);
+  Arm(0);
+  bend(1, 16383);
+  bend(1.5, 8192);
+  Play(3);
+  edit.transport.StopPlayback();
+  ASSERT_EQ(edit.tracks[0].lanes.size(), 1u);
+  const AutomationLane& lane = edit.tracks[0].lanes[0];
+  EXPECT_EQ(lane.ValueAt(0.9f), 0);
+  EXPECT_NEAR(lane.ValueAt(1.4f), 1, 0.001f);
+  EXPECT_EQ(lane.ValueAt(1.6f), 0.5f);
+}
+
+TEST_F(RecordingTest, AnOlderBendOfATrackStaysThere) {
+  edit.tracks[0].lanes = {{kPitchBendTarget, "", {{0, 1}}, false}};
+  edit.Edited();
+  Arm(0);
+  Arm(kGlobalTrack);
+  host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, 32), kBeat);
+  Play(2);
+  edit.transport.StopPlayback();
+  const AutomationLane& lane = edit.tracks[kGlobalTrack].lanes.back();
+  ASSERT_EQ(lane.target, kPitchBendTarget);
+  EXPECT_EQ(lane.ValueAt(0), 0.5f);
+}
+
+TEST_F(RecordingTest, ASecondTakeOfASwitchHoldsUntilTheNextLeap) {
+  synth.openProject = &edit;
+  const int on = ParamIndex::Block(0, kSlotOscOn);
+  const auto record = [&](const std::vector<double>& pauses) {
+    Arm(0);
+    for (const double pause : pauses) {
+      Play(pause);
+      synth.SendParameterValueFromUI(on, synth.ParamValue(on) < 0.5);
+    }
+    edit.transport.StopPlayback();
+    Arm(0, false);
+  };
+  record({1, 5});  // off, on
+  record({3});     // on
+  synth.openProject = nullptr;
+  for (const float beat : {3.1f, 5.0f, 5.9f, 6.1f}) {
+    EXPECT_EQ(edit.tracks[0].lanes[0].ValueAt(beat), 1) << beat;
+  }
+}
+
 TEST_F(RecordingTest, CountsInAndTakesTheFirstNoteFromTheStart) {
   synth.metronome.preCountEnabled = true;
   edit.SelectTrack(2, false, false);

@@ -7,8 +7,9 @@ namespace zarvine {
 class OpenProject {
  public:
   virtual ~OpenProject() = default;
-  // Into its track's lane, while that records. The instrument gets it at the next tick or at once.
-  virtual void RecordParamAutomation(int param, bool atOnce = false) = 0;
+  // Into its track's lane, while that records: moved by a hand, or at once without a gesture.
+  virtual void RecordParamAutomation(int param) = 0;
+  virtual void RecordParamLeap(int param, double before) = 0;
   virtual void ThinRecordedAutomation(int param) = 0;  // after a gesture
   virtual void FollowConnections() = 0;                // oscillators that modulate share notes
   virtual void StopRecording() = 0;                    // and drags; what was done is one step

@@ -50,8 +50,7 @@ void EditorIdle::Tick() {
   plugin.ShowAutomatedParams();
   // A knob that is held still goes on writing its value into the arrangement.
   const int held = plugin.touchedParam;
-  if (held >= 0 && plugin.transport.playing)
-    mEditor.arrangement->RecordParamAutomation(held, false);
+  if (held >= 0 && plugin.transport.playing) mEditor.arrangement->RecordParamAutomation(held);
   ShowPreset();
   ShowTransport();
   ShowStateMessages();
