@@ -13,7 +13,6 @@ using iplug::IMidiMsg;
 namespace {
 
 constexpr int kChannels = 16;
-constexpr int kVelocityOfOthers = 100;
 constexpr int kPianoBegin = 21, kPianoEnd = 109;  // keys
 
 template <typename Function>
@@ -219,6 +218,7 @@ void HeldKeys::KeepOneKey() {
 void HeldKeys::PlayFor(Other holder, int o, const IMidiMsg& message, const NoteRoute& route) {
   const size_t oscillator = size_t(o), note = message.data1;
   mOthers[holder][oscillator][note] = message.IsNoteOn();
+  if (message.IsNoteOn()) mOtherVelocities[oscillator][note] = message.data2;
   const Other another = holder == kPreview ? kArrangement : kPreview;
   const bool isPlayed = mSounding[oscillator][note] && mNotes[note].channel == 0;
   if (!isPlayed && !mOthers[another][oscillator][note]) mTarget.Send(o, message, route);
@@ -233,7 +233,7 @@ void HeldKeys::PlayAgain(int o) {
   }
   const KeySet &sequenced = HeldFor(kArrangement, o), &previewed = HeldFor(kPreview, o);
   ForEach(sequenced | previewed, [&](int note) {
-    mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOn, 0, note, kVelocityOfOthers),
+    mTarget.Send(o, IMidiMsg::Make(IMidiMsg::kNoteOn, 0, note, mOtherVelocities[size_t(o)][note]),
                  {.sourceKey = note, .sequenced = sequenced[note]});
   });
   Update();

@@ -159,6 +159,7 @@ class HeldKeys {
   bool mSongPlays = false;
   std::array<int, kPlayerSources> mMovedBySong{};  // a bit for each oscillator
   std::array<KeySet, kOscillators> mOthers[2];
+  std::array<std::array<uint8_t, kKeys>, kOscillators> mOtherVelocities{};
 
   // What the keys sound now.
   std::array<KeySet, kOscillators> mSounding;

@@ -17,7 +17,8 @@ class FakeEngines : public NoteTarget {
   std::string recorded;
   int legato = 0;  // bits
   std::array<KeySet, kOscillators> held;
-  KeySet lanes;  // that notes have taken
+  KeySet lanes;      // that notes have taken
+  int velocity = 0;  // of the last note
 
   bool IsLegato(int o) const override { return legato >> o & 1; }
   bool IsHeld(int o, int note) const override { return held[size_t(o)][size_t(note)]; }
@@ -28,6 +29,7 @@ class FakeEngines : public NoteTarget {
       return;
     }
     held[size_t(o)][message.data1] = message.IsNoteOn();
+    if (message.IsNoteOn()) velocity = message.data2;
     heard[size_t(o)] += Text(message);
   }
   void BeginExchange(int o, const KeySet&, const KeySet&) override { heard[size_t(o)] += "< "; }
@@ -293,6 +295,13 @@ TEST_F(HeldKeysTest, ThePedalComesUpEverywhere) {
   keys.SetPedal(true);  // not while keys are recorded
   EXPECT_EQ(Heard(0), "pedal127 pedal0 ");
   EXPECT_EQ(Heard(7), "pedal127 pedal0 ");
+}
+
+TEST_F(HeldKeysTest, NotesOfTheSongPlayAgainAsLoudAsTheyWere) {
+  keys.PlayFor(HeldKeys::kArrangement, 0, IMidiMsg::Make(IMidiMsg::kNoteOn, 0, 60, 30), {});
+  ForgetNotes(0);
+  keys.PlayAgain(0);
+  EXPECT_EQ(engines.velocity, 30);
 }
 
 }  // namespace
