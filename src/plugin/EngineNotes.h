@@ -20,7 +20,12 @@ class EngineNotes : public NoteTarget {
     Engine(oscillator).ProcessMidiMsg(message, route);
   }
 
-  void Record(const iplug::IMidiMsg& message) override { Record(message, mRecording.noteTracks); }
+  void Record(const iplug::IMidiMsg& message, bool legato) override {
+    if (!legato && message.IsNoteOff()) return Record(message, -1);  // nobody plays it any more
+    int tracks = mRecording.noteTracks;
+    for (int o = 0; o < kOscillators; ++o) tracks &= ~((IsLegato(o) != legato) << o);
+    if (tracks || !legato) Record(message, tracks);
+  }
   void Record(const iplug::IMidiMsg& message, int tracks, double before = 0) {
     mRecording.Write({message, mTransport.BeatAt(message.offset),
                       mTransport.PositionAt(message.offset), before, tracks, mTransport.playing,

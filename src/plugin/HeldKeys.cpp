@@ -127,7 +127,7 @@ void HeldKeys::SetFocus(int oscillators) {
 void HeldKeys::SetRecordTracks(int tracks) {
   mRecordTracks = tracks;
   if (tracks < 0) {
-    mTake.fill({});  // nobody reads the recording any more
+    mTake = {};  // nobody reads the recording any more
     std::erase_if(mKeys, [](const Key& key) { return key.recorded; });
   }
   for (Key& key : mKeys) {
@@ -252,7 +252,7 @@ void HeldKeys::Forget() {
   mPedalDown = false;
   holdOn = chordRecording = false;
   for (auto* sets : {&mSounding, &mOthers[kArrangement], &mOthers[kPreview]}) sets->fill({});
-  mTake.fill({});
+  mTake = {};
   ShowKeys();
 }
 
@@ -349,22 +349,25 @@ void HeldKeys::End(int o, int n) {
 }
 
 void HeldKeys::WriteTake() {
-  std::array<KeySet, kChannels> wanted;
-  for (const Key& key : mKeys) {
-    if (key.recorded) wanted[key.channel] |= key.notes;
-  }
-  for (size_t c = 0; c < kChannels; ++c) {
-    ForEach(mTake[c] & ~wanted[c],
-            [&](int note) { mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOff, int(c), note, 0)); });
-    mTake[c] &= wanted[c];
-  }
-  for (const Key& key : mKeys) {
-    if (!key.recorded) continue;
-    KeySet& open = mTake[key.channel];
-    ForEach(key.notes & ~open, [&](int note) {
-      mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOn, key.channel, note, key.velocity));
-    });
-    open |= key.notes;
+  for (const bool legato : {false, true}) {  // which play a chord's root alone
+    std::array<KeySet, kChannels>& take = mTake[legato];
+    std::array<KeySet, kChannels> wanted;
+    // What replaces other notes comes first: it glides from them.
+    for (const Key& key : mKeys) {
+      if (!key.recorded) continue;
+      const KeySet notes = legato ? KeySet().set(key.root) : key.notes;
+      ForEach(notes & ~take[key.channel], [&](int note) {
+        mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOn, key.channel, note, key.velocity), legato);
+      });
+      take[key.channel] |= notes;
+      wanted[key.channel] |= notes;
+    }
+    for (size_t c = 0; c < kChannels; ++c) {
+      ForEach(take[c] & ~wanted[c], [&](int note) {
+        mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOff, int(c), note, 0), legato);
+      });
+      take[c] = wanted[c];
+    }
   }
 }
 

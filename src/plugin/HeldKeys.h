@@ -24,7 +24,8 @@ class NoteTarget {
   // From here to the end of the exchange notes of `next` take the place of those that sound.
   virtual void BeginExchange(int oscillator, const KeySet& sounding, const KeySet& next) = 0;
   virtual void EndExchange() = 0;
-  virtual void Record(const iplug::IMidiMsg& message) = 0;  // into the arrangement
+  // Into the arrangement: for the oscillators that are legato, or for all others.
+  virtual void Record(const iplug::IMidiMsg& message, bool legato) = 0;
   virtual bool IsHeld(int oscillator, int note) const = 0;  // by the engine's own account
 };
 
@@ -164,7 +165,7 @@ class HeldKeys {
   // What the keys sound now.
   std::array<KeySet, kOscillators> mSounding;
   std::array<Note, kKeys> mNotes;
-  std::array<KeySet, 16> mTake;  // open notes of the recording, by channel
+  std::array<std::array<KeySet, 16>, 2> mTake;  // open notes of the recording, by channel
   int mNextLane = 0;
 };
 

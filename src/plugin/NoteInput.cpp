@@ -163,7 +163,7 @@ void Zarvine::SendTo(int oscillators, const IMidiMsg& message, int wheel, double
 void Zarvine::RecordWheel(const IMidiMsg& message, int wheel) {
   if (heldKeys.unseen || HostWaits()) return;  // else an armed track records them
   int tracks = recordedMidi.armedTracks;
-  if (recordedMidi.recording) tracks |= recordedMidi.noteTracks & heldKeys.Oscillators();
+  if (recordedMidi.recording) tracks |= heldKeys.Oscillators();
   if (!tracks || !(transport.playing || transport.countingIn)) return;
   int first = 0;
   while (first < kOscillators - 1 && !(tracks >> first & 1)) ++first;

@@ -14,6 +14,7 @@ namespace {
 
 constexpr float kSameNote = 0.01f;        // beats
 constexpr float kSameBeat = 1e-4f;        // beats
+constexpr float kOverlap = 0.01f;         // beats
 constexpr double kLongestBlock = 0.5;     // beats that a key may lie after the end of a loop
 constexpr float kFreeItemLength = 0.25f;  // beats, the least where nothing snaps
 constexpr float kFinestSnap = 1 / 32.0f;
@@ -29,6 +30,7 @@ void SeqRecorder::DrainRecordedEvents() {
       TakeNote(event);
     } else if (event.message.IsNoteOn() && !event.playing) {
       mStepKeys.push_back(event);
+      mStepTicks = 0;
     }
   }
 }
@@ -49,6 +51,10 @@ void SeqRecorder::TakeHeldKeys() {
       note.pitch = pitch;
       note.velocity = key.velocity;
       note.trackMask = mEdit.plugin.recordedMidi.noteTracks & 0xff;
+      for (int t = 0; t < kGlobalTrack && pitch != key.root; ++t) {
+        const bool isLegato = mEdit.plugin.ParamValue(ParamIndex::Block(t, kSlotLegato)) >= 0.5;
+        note.trackMask &= ~(isLegato << t);
+      }
       note.playedBeat = transport.beatClock;
       OpenNote(note, mEdit.PlayedRange(), transport.position);
     }
@@ -57,13 +63,12 @@ void SeqRecorder::TakeHeldKeys() {
 
 void SeqRecorder::TakeNote(const RecordedMidiEvent& event) {
   const int channel = event.message.Channel(), pitch = event.message.data1;
-  const auto held = std::find_if(
-      heldRecordNotes.begin(), heldRecordNotes.end(),
-      [&](const HeldNote& note) { return note.channel == channel && note.pitch == pitch; });
-  if (held != heldRecordNotes.end()) {
-    if (mEdit.recording) FinishRecordedNote(*held, event.beat);
-    heldRecordNotes.erase(held);
-  }
+  std::erase_if(heldRecordNotes, [&](const HeldNote& note) {
+    const bool ends =
+        note.channel == channel && note.pitch == pitch && (note.trackMask & event.trackMask);
+    if (ends && mEdit.recording) FinishRecordedNote(note, event.beat);
+    return ends;
+  });
   if (!event.message.IsNoteOn() || event.trackMask <= 0) return;
   HeldNote note;
   note.channel = channel;
@@ -153,6 +158,12 @@ void SeqRecorder::FinishRecordedNote(const HeldNote& note, double endBeat) {
                           note.range.start, mEdit.snapKind != 0);
     length = std::max(float(end) - note.start, note.snapBeats);
   }
+  // A key that was pressed before this one was let go may glide from it: they still overlap.
+  const auto follows = [&](const HeldNote& next) {
+    return next.playedBeat > note.playedBeat && next.playedBeat <= endBeat &&
+           std::fabs(note.start + length - next.start) < kSameBeat;
+  };
+  if (std::any_of(heldRecordNotes.begin(), heldRecordNotes.end(), follows)) length += kOverlap;
   WriteNote(note, length);
 }
 

@@ -167,8 +167,9 @@ void SeqRecorder::SyncRecordArmToPlugin() {
   for (int t = 0; t < kGlobalTrack && records && mEdit.selectedTrackMask == 0; ++t) {
     selected |= (mEdit.plugin.ParamValue(ParamIndex::Block(t, kSlotOscOn)) >= 0.5) << t;
   }
-  const int playing = selected != 0 ? mEdit.links.Closure(selected) : kAllOscillators;
-  SetRecordTracks(playing, selected);
+  const int recorded = mEdit.links.ArpLeaders(mEdit.links.Closure(selected));
+  const int playing = recorded != 0 ? mEdit.links.ArpFollowers(recorded) : kAllOscillators;
+  SetRecordTracks(playing, recorded);
 }
 
 void SeqRecorder::SetRecordTracks(int playing, int recorded) {

@@ -68,7 +68,7 @@ void SeqRecorder::WriteStep(const std::vector<RecordedMidiEvent>& keys) {
   } else {
     int mask = mEdit.selectedTrackMask;
     if (mask == 0) mask = 1 << (SeqModel::IsOscTrack(mEdit.activeTrack) ? mEdit.activeTrack : 0);
-    mask = mEdit.links.Closure(mask);
+    mask = mEdit.links.ArpLeaders(mEdit.links.Closure(mask));
     for (int track = 0; track < kGlobalTrack; ++track) {
       if (!(mask >> track & 1)) continue;
       SeqItem& item = *mEdit.Find(StepItem(track, cursor));

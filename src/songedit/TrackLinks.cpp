@@ -83,6 +83,22 @@ int TrackLinks::Closure(int trackMask) const {
   return ReachFrom(trackMask, kGlobalTrack, [this](int a, int b) { return AreLinked(a, b); });
 }
 
+int TrackLinks::ArpLeaders(int trackMask) const {
+  int mask = 0;
+  for (int t = 0; t < kGlobalTrack; ++t) {
+    if (trackMask >> t & 1) mask |= 1 << mEdit.plugin.ResolveArpLinkRoot(t);
+  }
+  return mask;
+}
+
+int TrackLinks::ArpFollowers(int trackMask) const {
+  int mask = 0;
+  for (int t = 0; t < kGlobalTrack; ++t) {
+    mask |= (trackMask >> mEdit.plugin.ResolveArpLinkRoot(t) & 1) << t;
+  }
+  return mask;
+}
+
 int TrackLinks::ItemLinkTrackMask(int track, int index) const {
   const SeqItem* item = mEdit.Find({track, index});
   if (!item) return 0;

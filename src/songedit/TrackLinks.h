@@ -16,10 +16,12 @@ class TrackLinks {
  public:
   explicit TrackLinks(ArrangementEditor& edit) : mEdit(edit) {}
 
-  bool TracksLinked(int a, int b) const;             // by how the oscillators are connected
-  bool AreLinked(int a, int b) const;                // likewise, or in one group
-  bool SharesArpeggiator(int a, int b) const;        // one follows the other's
-  int Closure(int trackMask) const;                  // with all tracks that are linked to them
+  bool TracksLinked(int a, int b) const;       // by how the oscillators are connected
+  bool AreLinked(int a, int b) const;          // likewise, or in one group
+  bool SharesArpeggiator(int a, int b) const;  // one follows the other's
+  int Closure(int trackMask) const;            // with all tracks that are linked to them
+  int ArpLeaders(int trackMask) const;    // who follows an arpeggiator plays its track, not his own
+  int ArpFollowers(int trackMask) const;  // with all oscillators that play these tracks
   int ItemLinkTrackMask(int track, int item) const;  // those with copies of it or linked to its own
   std::vector<ItemRef> CollectLinkedItems(int track, int item) const;  // with the item itself
 

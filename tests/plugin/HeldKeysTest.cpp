@@ -36,7 +36,9 @@ class FakeEngines : public NoteTarget {
   void EndExchange() override {
     for (std::string& text : heard) text += "> ";
   }
-  void Record(const IMidiMsg& message) override { recorded += Text(message); }
+  void Record(const IMidiMsg& message, bool legato) override {
+    if (!legato) recorded += Text(message);
+  }
 
  private:
   static std::string Text(const IMidiMsg& message) {

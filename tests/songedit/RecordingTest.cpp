@@ -291,14 +291,45 @@ TEST_F(RecordingTest, ArmedTracksGoOnWithoutTheArrangementOnScreen) {
 }
 
 TEST_F(RecordingTest, WhatIsHeardIsRecorded) {
+  const auto record = [this] {
+    edit.recorder.PressRecord();
+    Key(60, 1, 0.5);
+    Play(2);
+    edit.transport.StopPlayback();
+    std::vector<size_t> notes;
+    for (int t = 0; t < 3; ++t) notes.push_back(Items(t).empty() ? 0 : Items(t)[0].notes.size());
+    for (int t = 0; t < 3; ++t) Items(t).clear();
+    edit.Edited();
+    return notes;
+  };
+  using Counts = std::vector<size_t>;
   edit.SelectTrack(kGlobalTrack, false, false);
-  edit.recorder.PressRecord();
-  Key(60, 1, 0.5);
-  Play(2);
+  EXPECT_EQ(record(), (Counts{1, 0, 0})) << "all oscillators that are on";
+
+  synth.arpLink[2] = 0;
+  edit.SelectTrack(2, false, false);
+  EXPECT_EQ(record(), (Counts{1, 0, 0})) << "it plays the track of the first one";
+  synth.arpLink[2] = 2;
+
+  synth.RestoreChord({0, 7}, true);
+  synth.SendParameterValueFromUI(ParamIndex::Block(1, kSlotLegato), 1);
+  edit.SelectTrack(0, false, false);
+  edit.SelectTrack(1, false, true);
+  EXPECT_EQ(record(), (Counts{2, 1, 0})) << "a legato one plays a chord's root";
+}
+
+TEST_F(RecordingTest, KeysThatOverlapStillDoWhenTheySnap) {
+  edit.snapBeats = 0.25f;
+  Arm(0);
+  Key(60, 1, 0.55);
+  Key(64, 1.5, 0.5);
+  Play(3);
   edit.transport.StopPlayback();
   ASSERT_EQ(Items(0).size(), 1u);
-  EXPECT_EQ(Items(0)[0].notes.size(), 1u);
-  EXPECT_TRUE(Items(1).empty()) << "it is off";
+  const std::vector<SeqNote>& notes = Items(0)[0].notes;
+  ASSERT_EQ(notes.size(), 2u);
+  EXPECT_GT(notes[0].start + notes[0].length, notes[1].start);
+  EXPECT_NEAR(notes[0].length, 0.5f, 0.02f);
 }
 
 TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
