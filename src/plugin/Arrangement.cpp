@@ -67,6 +67,7 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
       tracks[t].Continue(playingTracks[t], song.Played().audioTracks[t], next.audioTracks[t]);
     }
     std::swap(playingTracks, tracks);
+    schedule.audibleMask = FindAudibleTracks(next);
     player.ExchangeSchedule(schedule);
     std::swap(song.rendered, rendered);
   }
@@ -74,6 +75,21 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
   transport.hasContent = hasContent;
   song.Publish();
   return ++projectRevision;
+}
+
+// What modulates a soloed oscillator plays on with it. Its own sound stays out of the mix.
+int Zarvine::FindAudibleTracks(const ProjectSnapshot& played) const {
+  int mask = ComputeAudibleTrackMask(played);
+  for (int before = 0; before != mask;) {
+    before = mask;
+    for (int o = 0; o < kOscillators; ++o) {
+      for (int target = 0; target < kOscillators; ++target) {
+        const bool isHeard = before >> target & 1 && !played.tracks[size_t(o)].muted;
+        if (isHeard && SendsTo(o, target)) mask |= 1 << o;
+      }
+    }
+  }
+  return mask;
 }
 
 void Zarvine::BeginRenderedSong() {
@@ -119,7 +135,7 @@ void Zarvine::SyncTrackSoloFromParam(int oscillator) {
   }
   project.tracks[o].soloed = soloed;
   if (song.rendered) song.rendered->tracks[o].soloed = soloed;
-  player.SetAudibleMask(ComputeAudibleTrackMask(song.Played()));
+  player.SetAudibleMask(FindAudibleTracks(song.Played()));
   ++projectRevision;
 }
 

@@ -57,7 +57,7 @@ void Zarvine::ApplyAutomationLanes() {
   const bool anySolo = std::any_of(played.tracks.begin(), played.tracks.end(), isSoloed);
   for (int t = 0; t < kTracks; ++t) {
     const TrackSlot& track = played.tracks[size_t(t)];
-    const bool isSilent = track.muted || (anySolo && !track.soloed);
+    const bool isSilent = track.muted || (anySolo && !(player.Schedule().audibleMask >> t & 1));
     // What it leaves sounding rings out as it was: a track that has faded out would be loud at
     // once. What others are heard through doesn't wait for that.
     const bool ringsOut =

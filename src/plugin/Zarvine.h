@@ -378,6 +378,7 @@ class Zarvine : public iplug::PluginBase {
   void InstallEditor();  // ui/layout/EditorFactories.cpp, the constructor's last step
   void ResetRate();      // Reset.cpp
   void SettleModulation();
+  int FindAudibleTracks(const ProjectSnapshot& played) const;  // a bit each: Arrangement.cpp
   // media/OutputRecorder.cpp
   void SaveRecording(std::function<void()> then = {});
   void FreeRecording();

@@ -348,6 +348,22 @@ TEST_F(ArrangementTest, AutomationReachesWhatItsTrackPlays) {
   EXPECT_EQ(bends(), "01000000");
 }
 
+// Whether or not their tracks share notes.
+TEST_F(ArrangementTest, WhatModulatesASoloedOscillatorPlaysOn) {
+  for (const int slot : {kSlotOscOn, kSlotDfm, kSlotSendTo}) Set(ParamIndex::Block(1, slot), 1);
+  Set(ParamIndex::Block(1, kSlotVolume), 0);
+  for (int track : {0, 1}) AddNote(track, 0, 4, 60);
+  AddLane(1, ParamIndex::Block(1, kSlotVolume), {{0, 0.5f}});
+  Play();
+  const double modulated = host.Render(kBeat).SteepestStep(0, kBeat / 2);
+  project.tracks[0].soloed = true;
+  Play();
+  EXPECT_NEAR(host.Render(kBeat).SteepestStep(0, kBeat / 2), modulated, 0.01);
+  project.tracks[1].muted = true;
+  Play();
+  EXPECT_LT(host.Render(kBeat).SteepestStep(0, kBeat / 2), modulated / 3);
+}
+
 TEST_F(ArrangementTest, ARenderKnowsWhatWasSoloedJustBefore) {
   synth.HostSetParameter(ParamIndex::Block(3, kSlotSolo), 1);
   synth.BeginRenderedSong();
