@@ -61,7 +61,7 @@ void Zarvine::ApplyAutomationLanes() {
     // What it leaves sounding rings out as it was: a track that has faded out would be loud at
     // once. What others are heard through doesn't wait for that.
     const bool ringsOut =
-        isSilent && IsOscillator(t) && engines[size_t(t)].AreVoicesActive() && !heldKeys.Any();
+        isSilent && IsOscillator(t) && engines[size_t(t)].AreVoicesActive() && !heldKeys.Plays(t);
     for (const AutomationLane& lane : track.lanes) {
       if (lane.bypass || lane.points.empty()) continue;
       // A solo that silences the lane that moves it stays, or it would go on and off.

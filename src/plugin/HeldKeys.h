@@ -119,6 +119,7 @@ class HeldKeys {
   int Focus() const { return PlaysAll() ? kAllOscillators : mFocus; }
   int Oscillators() const;  // that new keys play on
   bool IsSounding(int oscillator, int note) const { return mSounding[oscillator][note]; }
+  bool Plays(int oscillator) const { return mSounding[oscillator].any(); }
   int KeyInScale(int key) const;  // what a key pressed on the screen plays; any thread
   // Whether each note that an engine holds has somebody who will end it.
   bool IsBalanced() const;

@@ -222,6 +222,26 @@ TEST_F(AutomationTest, ATrackThatHasFadedOutIsNotLoudWhenItIsMuted) {
   }
 }
 
+TEST_F(AutomationTest, AMutedTrackStaysQuietWhileSomebodyPlaysAnother) {
+  const int volume = ParamIndex::Block(1, kSlotVolume);
+  synth.HostSetParameter(ParamIndex::Block(0, kSlotVolume), 0);  // what is played isn't heard
+  synth.HostSetParameter(ParamIndex::Block(1, kSlotOscOn), 1);
+  synth.HostSetParameter(ParamIndex::Block(1, kSlotRelease), 0.5);
+  SeqItem& item = project.tracks[1].items.emplace_back();
+  item.length = 16;
+  item.notes = {{0, 16, 60}};
+  AddLane(1, volume, {{0, 0.01f}});
+  Submit();
+  synth.SetRecordTrackMask(1, 1);  // keys play the first track alone
+  Play();
+  host.Note(48, 100);
+  const double faded = host.Render(kBeat).Peak();
+  EXPECT_GT(faded, 0);
+  project.tracks[1].muted = true;
+  Submit();
+  EXPECT_LT(host.Render(kBeat).Peak(), 1.1 * faded);
+}
+
 // Others would be too quiet as long as a release lasts, which may be ten seconds.
 TEST_F(AutomationTest, WhatOthersAreHeardThroughDoesntWaitUntilAMutedTrackHasRungOut) {
   const int ofAnother = ParamIndex::Block(1, kSlotVolume);
