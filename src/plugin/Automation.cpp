@@ -102,15 +102,20 @@ void Zarvine::ReturnAutomation() {
     automatedParams.Mark(param);
     movedParams.Mark(param);  // until it settles
   });
-  if (heldKeys.Any()) SettleAutomation();
+  int played = 0;
+  for (int o = 0; o < kOscillators; ++o) played |= heldKeys.Plays(o) << o;
+  if (played) SettleAutomation(played);
 }
 
-void Zarvine::SettleAutomation() {
+void Zarvine::SettleAutomation(int oscillators) {
   if (player.IsPlaying()) return;
   ReturnWheels(std::exchange(heldWheels, 0));
-  movedParams.TakeAll([this](int param) {
+  movedParams.TakeAll([&](int param) {
     iplug::IParam& moved = Params()[size_t(param)];
     if (moved.HeardValue() == moved.Value()) return;
+    const int owner = param / kBlockSlots;
+    const bool ringsOut = IsOscillator(owner) && engines[size_t(owner)].AreVoicesActive();
+    if (ringsOut && !(oscillators >> owner & 1)) return movedParams.Mark(param);
     moved.Settle();
     AutomationMoved(param);
   });

@@ -100,7 +100,7 @@ void Zarvine::PlayMidi(const IMidiMsg& message) {
   switch (message.Kind()) {
     case IMidiMsg::kNoteOn:
     case IMidiMsg::kNoteOff:
-      if (message.IsNoteOn()) SettleAutomation();
+      if (message.IsNoteOn()) SettleAutomation(heldKeys.Oscillators());
       message.IsNoteOn() ? heldKeys.NoteOn(message) : heldKeys.NoteOff(message);
       return requests.Ask(kRedrawKeyboards);
     case IMidiMsg::kController:

@@ -183,7 +183,8 @@ class Zarvine : public iplug::PluginBase {
   void ShowAutomatedParams();  // UI thread, now and then
   // What a stopped song has moved sounds as before, too. Before somebody plays, or when all is
   // quiet; under the engine lock.
-  void SettleAutomation();
+  void SettleAutomation() { SettleAutomation((1 << kOscillators) - 1); }
+  void SettleAutomation(int oscillators);  // others first ring out; a bit for each
 
   // ---- Linked arpeggiators: plugin/ArpLinks.cpp
   int ResolveArpLinkRoot(int oscillator) const;
