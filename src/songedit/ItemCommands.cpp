@@ -103,6 +103,7 @@ bool ArrangementEditor::CanMoveToTrack(const ItemDrag& drag, int from, int to) c
   if (from == to || !IsTrack(from) || !IsTrack(to) || drag.IsEmpty()) return false;
   return std::all_of(drag.Items().begin(), drag.Items().end(), [&](const ItemDrag::Item& item) {
     const int target = item.place.track + to - from;
+    if (drag.IsCopyOfAnother(item, from)) return item.place.track != to;  // else it is there
     return Find(item.place) &&
            (IsAudioTrack(from) ? IsAudioTrack(target) : IsOscTrack(from) && IsOscTrack(target));
   });
@@ -118,7 +119,9 @@ void ArrangementEditor::MoveDraggedItemsToTrack(const ItemDrag& drag, int from, 
   std::vector<Moved> moved;
   for (auto item = drag.Items().rbegin(); item != drag.Items().rend(); ++item) {
     std::vector<SeqItem>& items = tracks[size_t(item->place.track)].items;
-    moved.push_back({item->place.track + to - from, items[size_t(item->place.item)]});
+    if (!drag.IsCopyOfAnother(*item, from)) {
+      moved.push_back({item->place.track + to - from, items[size_t(item->place.item)]});
+    }
     items.erase(items.begin() + item->place.item);
   }
   drag.RestoreLanes(*this);

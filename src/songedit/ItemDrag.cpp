@@ -86,6 +86,14 @@ ItemDrag::ItemDrag(const SeqModel& model, ItemRef pressed, bool withLanes) {
   }
 }
 
+bool ItemDrag::IsCopyOfAnother(const Item& item, int track) const {
+  if (item.before.linkId == 0 || item.place.track == track) return false;
+  return std::any_of(items.begin(), items.end(), [&](const Item& other) {
+    const bool comesFirst = other.place.track == track || other.place < item.place;
+    return other.before.linkId == item.before.linkId && comesFirst;
+  });
+}
+
 void ItemDrag::Move(SeqModel& model, float beats) const {
   DragRoom room;
   for (const Item& item : items) {

@@ -35,6 +35,9 @@ class ItemDrag {
     size_t noteCount;  // of those there now, that come from before; others were added
   };
   const std::vector<Item>& Items() const { return items; }
+  // Of linked items only one goes to another track, that on `track` if there is one: the links of
+  // the new place make the others.
+  bool IsCopyOfAnother(const Item& item, int track) const;
 
  private:
   struct Lane {

@@ -43,7 +43,8 @@ void SeqClipboard::CopyItems() {
   mActiveTrack = mEdit.activeTrack;
   const ItemDrag chosen(mEdit, {mEdit.activeTrack, mEdit.activeItem}, false);
   for (const ItemDrag::Item& item : chosen.Items()) {
-    Item& copy = mItems.emplace_back(Item{item.place.track, item.before, {}});
+    const bool isCopy = chosen.IsCopyOfAnother(item, mActiveTrack);
+    Item& copy = mItems.emplace_back(Item{item.place.track, item.before, {}, isCopy});
     copy.item.sounding = false;
     for (SeqNote& note : copy.item.notes) note.sounding = false;
     for (const AutomationLane& lane : mEdit.tracks[size_t(item.place.track)].lanes) {
@@ -148,7 +149,7 @@ std::vector<ItemRef> SeqClipboard::AddCopies(float beatsLater) {
     const bool fits = mEdit.IsAudioTrack(entry.track)
                           ? mEdit.IsAudioTrack(track)
                           : SeqModel::IsOscTrack(entry.track) && SeqModel::IsOscTrack(track);
-    if (!fits) continue;
+    if (!fits || (shift != 0 && entry.isCopy)) continue;
     SeqItem item = entry.item;
     item.start += beatsLater;
     if (item.unlinked) item.linkId = 0;

@@ -21,6 +21,7 @@ class SeqClipboard {
     int track;
     SeqItem item;
     std::vector<AutomationLane> lanes;  // what they do below the item
+    bool isCopy;                        // of another one here
   };
 
   void CopyItems();

@@ -278,6 +278,29 @@ TEST_F(ArrangementEditorTest, AutomationGoesWithPastedItemsToTheOtherOscillator)
   EXPECT_NEAR(edit.tracks[4].lanes[0].ValueAt(10), 0.5f, 1e-4);
 }
 
+TEST_F(ArrangementEditorTest, LinkedItemsLeaveAsOne) {
+  edit.selectedTrackMask = 0b11;
+  edit.links.LinkSelectedTracks();
+  edit.PlaceMidiItem(0, 0);
+  ASSERT_EQ(Items(1).size(), 1u);
+
+  Select({{1, 0}});
+  edit.clipboard.CopySelection();
+  edit.SelectTrack(2, false, false);
+  edit.cursorBeat = 8;
+  edit.clipboard.PasteSelection();
+  EXPECT_EQ(Items(0).size(), 1u) << "pasted to another track";
+  EXPECT_EQ(Items(2).size(), 1u);
+
+  Select({{0, 0}});
+  const ItemDrag drag(edit, {0, 0}, true);
+  EXPECT_FALSE(edit.CanMoveToTrack(drag, 0, 1)) << "it is there";
+  edit.MoveDraggedItemsToTrack(drag, 0, 4);
+  EXPECT_TRUE(Items(0).empty() && Items(1).empty());
+  EXPECT_EQ(Items(4).size(), 1u);
+  EXPECT_TRUE(Items(5).empty());
+}
+
 TEST_F(ArrangementEditorTest, AnUnsentEditSurvivesASoloANewTempoAndATimeSignature) {
   Add(0, 0, 4);
   Items(0)[0].start = 2;

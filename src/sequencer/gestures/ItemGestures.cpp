@@ -44,7 +44,11 @@ Gesture::Next ItemMove::Drag(float x, float y, const IMouseMod&) {
   const int below = Layout().TrackAtY(y);
   mTarget = mEdit.CanMoveToTrack(mDrag, mItem.track, below) ? below : mItem.track;
   Shown().items.clear();
-  for (const ItemDrag::Item& item : mDrag.Items()) Shown().items.push_back(item.place);
+  Shown().copies.clear();
+  for (const ItemDrag::Item& item : mDrag.Items()) {
+    const bool isCopy = mDrag.IsCopyOfAnother(item, mItem.track);
+    (isCopy ? Shown().copies : Shown().items).push_back(item.place);
+  }
   Shown().trackShift = mTarget - mItem.track;
   mEdit.TellWindow();
   return nullptr;

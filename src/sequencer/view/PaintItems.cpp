@@ -132,9 +132,11 @@ void SeqPainter::DrawItemLabel(const std::string& text, const std::string& short
 // ---- On the way to another track
 
 bool SeqPainter::IsMovedAway(int track, int item) const {
-  const std::vector<ItemRef>& moved = feedback.drag.items;
-  return feedback.drag.trackShift != 0 &&
-         std::find(moved.begin(), moved.end(), ItemRef{track, item}) != moved.end();
+  const auto contains = [&](const std::vector<ItemRef>& list) {
+    return std::find(list.begin(), list.end(), ItemRef{track, item}) != list.end();
+  };
+  const DragFeedback& drag = feedback.drag;
+  return drag.trackShift != 0 && (contains(drag.items) || contains(drag.copies));
 }
 
 void SeqPainter::DrawMovedItems() {

@@ -24,6 +24,7 @@ struct DragFeedback {
 
   // Items on their way to another track.
   std::vector<ItemRef> items;
+  std::vector<ItemRef> copies;  // of them, which go when they leave
   int trackShift = 0;
 
   // A readout beside the pointer while notes are dragged.
