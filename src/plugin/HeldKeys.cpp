@@ -99,12 +99,17 @@ void HeldKeys::ReleaseAll() {
   Update();
 }
 
+void HeldKeys::ReleaseOwn() {
+  std::erase_if(mKeys, [](const Key& key) { return !key.fromSong; });
+  Update();
+}
+
 // ---- How keys play
 
 void HeldKeys::SetHold(bool on) {
   holdOn = on;
   if (on) return KeepOneKey();
-  ReleaseAll();
+  ReleaseOwn();
   if (!mPedalDown) SetPedal(false);
 }
 
@@ -192,13 +197,13 @@ void HeldKeys::SetChord(std::vector<int>& intervals, bool playback) {
   mChord.swap(intervals);
   chordNotes = int(mChord.size());
   chordPlayback = playback && !mChord.empty();
-  ReleaseAll();
+  ReleaseOwn();
 }
 
 void HeldKeys::SetChordPlayback(bool on) {
   chordPlayback = on && !mChord.empty();
   if (on) return KeepOneKey();
-  ReleaseAll();
+  ReleaseOwn();
 }
 
 bool HeldKeys::Flips() const { return oneKeyFlip && !chordRecording && (Holds() || chordPlayback); }

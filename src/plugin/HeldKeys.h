@@ -140,6 +140,7 @@ class HeldKeys {
   Key MakeKey(const iplug::IMidiMsg& message) const;
   KeySet NotesOn(int oscillator, const Key& key) const;
   bool Holds() const { return holdOn && !mSongPlays; }
+  void ReleaseOwn();  // all but those of a host's song
   bool Flips() const;
   void KeepOneKey();
   bool Drop(int channel, int key);

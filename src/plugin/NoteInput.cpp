@@ -142,6 +142,7 @@ void Zarvine::PlayController(const IMidiMsg& message) {
       } else {
         heldKeys.SetPedal(false);
         heldKeys.SetHold(false);
+        heldKeys.ReleaseAll();
       }
       if (message.data1 == kAllSoundOff) return SendTo(kAll, message);
       break;

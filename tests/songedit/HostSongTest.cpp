@@ -124,6 +124,32 @@ TEST_F(HostSongTest, HoldIsForKeysAlone) {
   EXPECT_TRUE(synth.heldKeys.Any());
 }
 
+TEST_F(HostSongTest, ItsLongNotesGoOnWhenHoldAndChordsEnd) {
+  Roll(true);
+  host.Note(48, 100);
+  host.Render(kBeat);
+  synth.RestoreChord({0, 4}, true);
+  synth.SetHold(true);
+  synth.SetHold(false);
+  synth.SetChordPlayback(false);
+  host.Render(kBeat);
+  EXPECT_TRUE(synth.heldKeys.IsSounding(0, 48));
+  host.Midi(IMidiMsg::Make(IMidiMsg::kController, 0, 123, 0));
+  host.Render(kBeat);
+  EXPECT_FALSE(synth.heldKeys.Any());
+}
+
+// A host hands on what somebody plays on a keyboard like its song.
+TEST_F(HostSongTest, AChordIsRecordedWhileItPlays) {
+  Roll(true);
+  synth.StartChordRecording();
+  for (int key : {60, 64, 67}) host.Note(key, 100, 0, kBeat / 4);
+  host.Render(kBeat);
+  synth.StopChordRecording();
+  EXPECT_EQ(synth.heldKeys.Chord(), (std::vector{0, 4, 7}));
+  EXPECT_FALSE(synth.heldKeys.Any());
+}
+
 TEST_F(HostSongTest, KeysInTheWindowAreHeldWhileItPlays) {
   synth.SetHold(true);
   Roll(true);
