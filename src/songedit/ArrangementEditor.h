@@ -197,6 +197,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   SeqWindow* mWindow;
   std::vector<NewClip> mNewClips;  // whose files are being read
   uint64_t knownRevision = 0;
+  uint64_t knownLoad = 0;            // of the sound that it belongs to
   ProjectSnapshot committedProject;  // what the instrument has
   int reloads = 0;                   // of the working copy
   bool dragEditOpen = false;

@@ -4,6 +4,7 @@
 #include "persistence/History.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/MicTakes.h"
 #include "plugin/arrangement/RecordedSoFar.h"
 #include "songedit/ArrangementEditor.h"
 #include "songedit/ProjectCheck.h"
@@ -32,6 +33,7 @@ void CopyLinks(const auto& from, auto& to) {
 ArrangementEditor::ArrangementEditor(Zarvine& instrument) : plugin(instrument) {
   static SeqWindow none;
   mWindow = &none;
+  knownLoad = plugin.micTakes.loadCount;
   knownRevision = CopyProject(committedProject);
   TakeProject(committedProject);
 }
@@ -237,6 +239,9 @@ void ArrangementEditor::FollowProject() {
 bool ArrangementEditor::AdoptExternalFlagChanges() {
   FollowTimeSignature();
   if (plugin.projectRevision == knownRevision) return true;
+  // Another sound may have the same arrangement, mostly an empty one. What was being recorded
+  // doesn't belong there.
+  if (plugin.micTakes.loadCount != knownLoad) return false;
   ProjectSnapshot live;
   const uint64_t revision = CopyProject(live);
   ProjectSnapshot expected = committedProject;
@@ -287,6 +292,7 @@ void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
   const size_t itemCount = edited ? tracks[size_t(activeTrack)].items.size() : 0;
   const SeqTransport::Ranges ranges = transport.CurrentRanges();
 
+  knownLoad = plugin.micTakes.loadCount;
   knownRevision = CopyProject(committedProject);
   TakeProject(committedProject);
   KeepValidSelection();

@@ -496,6 +496,19 @@ TEST_F(RecordingTest, AnotherSoundDisarmsAllTracks) {
   }
 }
 
+// As a host restores it, which asks nobody to stop recording.
+TEST_F(RecordingTest, ARestoredSoundGetsNoNotesOfTheOneBefore) {
+  iplug::ByteChunk state;
+  ASSERT_TRUE(synth.SerializeState(state));
+  Arm(0);
+  Key(60, 0.5, 1);
+  Play(2);
+  synth.UnserializeState(state, 0);
+  Play(1);
+  EXPECT_TRUE(Items(0).empty());
+  EXPECT_TRUE(synth.project.tracks[0].items.empty());
+}
+
 // The arrangement that records is sent before a block has taken the switch.
 TEST_F(RecordingTest, SoloWorksWhileATrackIsArmed) {
   Arm(0);
