@@ -7,6 +7,7 @@
 #include "plugin/HeldKeys.h"
 #include "plugin/Zarvine.h"
 #include "ui/main/ChordMenu.h"
+#include "ui/shell/ControlTags.h"
 #include "ui/shell/Editor.h"
 #include "ui/shell/Popups.h"
 
@@ -71,6 +72,10 @@ IRECT MobilePianoRollOverlay::PartRECT(int part) const {
     default:
       return keys.L > mRECT.L ? IRECT{mRECT.L + mKeyWidth, keys.T, keys.L, keys.B} : IRECT{};
   }
+}
+
+IControl& MobilePianoRollOverlay::ModWheel() const {
+  return *EditorOf(*this).graphics.GetControlWithTag(kTagModWheel);
 }
 
 float MobilePianoRollOverlay::MostScroll() const {
@@ -177,8 +182,9 @@ void MobilePianoRollOverlay::Turn(int part, float x, float y) {
     const int bend = std::clamp(8192 + int(8192 * mPitch), 0, 16383);
     mPlugin.SendMidiMsgFromUI({0, 0xE0, uint8_t(bend & 127), uint8_t(bend >> 7)});
   } else if (part == kMod) {
-    mModulation = Share(r.B - y, 0, r.Height());
-    mPlugin.SendMidiMsgFromUI({0, 0xB0, 1, uint8_t(127 * mModulation)});
+    const float modulation = Share(r.B - y, 0, r.Height());
+    ModWheel().SetValueFromDelegate(double(modulation));
+    mPlugin.SendMidiMsgFromUI({0, 0xB0, 1, uint8_t(127 * modulation)});
   }
   SetDirty(false);
 }

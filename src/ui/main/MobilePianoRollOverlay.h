@@ -36,6 +36,7 @@ class MobilePianoRollOverlay : public ForwardingKeyboardControl {
 
   IRECT PartRECT(int part) const;  // absent when there is no room for it
   IRECT KeysArea() const;          // what is seen of the row
+  IControl& ModWheel() const;      // the small one, which stands where the strip does
   float MostScroll() const;
   void ScrollTo(float x);
   int KeyAtX(float x) const;
@@ -52,7 +53,7 @@ class MobilePianoRollOverlay : public ForwardingKeyboardControl {
   Zarvine& mPlugin;
   int mStartOctave = 4;
   float mKeyWidth = 60, mScroll = 7 * 4 * 60;  // seven white keys an octave
-  float mPitch = 0, mModulation = 0;           // -1..1, 0..1
+  float mPitch = 0;                            // -1..1
   std::map<int, int> mDragged;                 // part by touch
   float mSizeCentre = 0;  // in keys, stays in the middle while the size changes
   KeySplitBars mBars;

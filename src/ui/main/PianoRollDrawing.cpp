@@ -112,7 +112,7 @@ void MobilePianoRollOverlay::Draw(IGraphics& g) {
   g.FillRect(kBackground, mRECT);
   DrawHeader(g);
   DrawStrip(g, kPitch, "PITCH", 0.5f, (mPitch + 1) / 2);
-  DrawStrip(g, kMod, "MOD", 0, mModulation);
+  DrawStrip(g, kMod, "MOD", 0, float(ModWheel().GetValue()));
   g.PathClipRegion(KeysArea());
   ForwardingKeyboardControl::Draw(g);
   mBars.Draw(g, FindBars());
