@@ -6,6 +6,7 @@
 #include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/oscillator/ArpGridControl.h"
+#include "ui/oscillator/CustomWaveEditor.h"
 #include "ui/routing/OscRoutingOverlay.h"
 #include "ui/routing/RoutingMatrixOverlay.h"
 #include "ui/shell/ControlTags.h"
@@ -73,6 +74,7 @@ void Editor::OnParamChanged(int param, bool byUser) {
   if (byUser) envelopePreviews.Show(param);
   if (!routingMatrixOverlay->IsHidden()) routingMatrixOverlay->SetDirty(false);
   if (TellsTimeInNotes(param)) RedrawAll();
+  customWaveEditor->FollowWave(param);
   for (const auto& [shown, caption] : kWheelCaptions) {
     if (param == shown) graphics.GetControlWithTag(caption)->SetDirty(false);
   }

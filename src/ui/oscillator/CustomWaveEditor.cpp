@@ -38,6 +38,14 @@ void CustomWaveEditor::SetTarget(int oscillator, int lfo) {
   SetDirty(false);
 }
 
+void CustomWaveEditor::FollowWave(int param) {
+  const int slot = mLfo < 0 ? int(kSlotWaveform) : LfoSlot(mLfo, kLfoWave);
+  if (IsHidden() || param != ParamIndex::Block(mOscillator, slot)) return;
+  if (int(PluginOf(*this).OwnParamValue(param)) != kWaveCustom) {
+    EditorOf(*this).ShowOverlay(this, false);  // a song that moves it doesn't close it
+  }
+}
+
 void CustomWaveEditor::Hide(bool hide) {
   if (hide) {
     Commit();

@@ -15,6 +15,7 @@ class CustomWaveEditor : public Overlay, public HintSource {
   explicit CustomWaveEditor(const IRECT& r);
 
   void SetTarget(int oscillator, int lfo);  // lfo -1: the oscillator's wave
+  void FollowWave(int param);  // closes when that was changed, and plays no drawn wave any more
 
   IRECT Area(const OverlayAreas& areas) const override { return areas.aboveKeyboard; }
   void CloseOthers() override;
