@@ -362,10 +362,18 @@ TEST_P(ModuleEditorTest, ASizeThatNoMonitorHasRoomForIsNeverTold) {
     EXPECT_EQ(Make()->EditorSize(), expected) << scale;
   }
   WriteFile(user / "settings.ini", "[Window]\nwidth=1740\nheight=1024\nscale=1.5\n");
-  const ModuleHost::Size size = Make()->EditorSize();
+  const auto host = Make();
+  const ModuleHost::Size size = host->EditorSize();
   EXPECT_LT(size.width, 1920);
   EXPECT_LT(size.height, 1200);
   EXPECT_GT(size.height, 1000);
+
+  const uint32_t window = display.MakeWindow(0, 0, size.width, size.height);
+  ASSERT_TRUE(host->OpenEditor(window));
+  Wait({host.get()}, [&, ticks = 0]() mutable { return ++ticks > 300; });
+  host->CloseEditor();
+  EXPECT_TRUE(ReadFile(user / "settings.ini").starts_with("[Window]\nwidth=1740\n"))
+      << "the larger one stays kept";
 }
 
 // Some hosts open a second one, or close it in another order than they opened them.

@@ -45,7 +45,7 @@ void Zarvine::OnUIOpen() {
   // Only the program's own window goes back to the whole screen, once it stands.
   const bool wasFullScreen = std::exchange(settings.fullScreen, false);
   editor->idle->entersFullScreen = wasFullScreen && IsStandalone();
-  editor->KeepSize();
+  if (wasFullScreen) editor->KeepSize();  // else it may have been cut to this screen
   heldKeys.unseen = false;
 }
 
