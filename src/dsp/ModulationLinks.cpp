@@ -136,7 +136,28 @@ void Modulation::RebuildRoutes() {
   routes.Rebuild(depths);
 }
 
-bool Modulation::IsTurned(int slot) const { return routes.macros[slot] & glidingMacros; }
+// What hands and breath move while a note sounds.
+constexpr int kMovedByHand[] = {kSharedPitchBend, kSharedModWheel, kSharedAftertouch,
+                                kSharedBreath};
+
+bool Modulation::IsTurned(int slot) const {
+  return (routes.macros[slot] & glidingMacros) ||
+         std::any_of(std::begin(kMovedByHand), std::end(kMovedByHand), [&](int source) {
+           return mTurns[size_t(source - kSharedPitchBend)] > 0 &&
+                  std::abs(depths.shared[source][slot]) > kLinkThreshold;
+         });
+}
+
+void Modulation::FollowHands(bool rests) {
+  constexpr int kFollows = 24;  // steps, until the voices are there, too
+  const std::array<double, kPlayerSources> values = PlayerValues();
+  for (const int source : kMovedByHand) {
+    const size_t i = size_t(source - kSharedPitchBend);
+    if (values[i] != mStepped[i]) mTurns[i] = kFollows;
+    mTurns[i] = rests ? 0 : std::max(mTurns[i] - 1, 0);
+  }
+  mStepped = values;
+}
 
 // ---- The player
 

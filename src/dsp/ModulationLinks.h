@@ -138,7 +138,8 @@ struct Modulation {
   int now = 0;                              // frame of the block
 
   void RebuildRoutes();
-  bool IsTurned(int slot) const;  // by such a macro
+  bool IsTurned(int slot) const;  // by such a macro, or by the player's hands
+  void FollowHands(bool rests);   // at each step
   // What all sources together add to a parameter, in knob travel.
   double Offset(int slot) const;
   double SharedOffset(int slot) const;  // the part of the player and of other oscillators
@@ -148,6 +149,8 @@ struct Modulation {
   void Change(int source, double value, int frame);
 
   double mOwnWheels[2] = {};
+  std::array<int, kPlayerSources> mTurns{};       // steps in which each is still followed
+  std::array<double, kPlayerSources> mStepped{};  // where they stood at the last one
 };
 
 }  // namespace zarvine

@@ -33,6 +33,7 @@ void ZarvineDSP::BeginBlock(const EngineBlock& block) {
   scale = block.scale;
   stepsDue = block.stepsDue;
   mRests = block.rests;
+  if (stepsDue) modulation.FollowHands(mRests);
   FindSwitchedLfos();
 
   sample.TakeNewest();

@@ -253,7 +253,7 @@ TEST(Switching, AVocoderPlaysOnSoftly) {
 }
 
 TEST(Switching, AnLfoThatMovesTheVolumeGoesOnSoftly) {
-  constexpr int kGain = LfoSlot(0, kLfoGain), kMacroOne = -1;
+  constexpr int kGain = LfoSlot(0, kLfoGain), kMacroOne = -1, kWheel = -2;
   const struct {
     int slot;
     double before, after;
@@ -261,19 +261,26 @@ TEST(Switching, AnLfoThatMovesTheVolumeGoesOnSoftly) {
                 {LfoSlot(0, kLfoSync), 0, 1},
                 {kSlotLfoHold, 0, 1},
                 {kGain, 0, 100},
-                {kMacroOne, 0, 1}};
+                {kMacroOne, 0, 1},
+                {kWheel, 0, 1}};
   for (int retrigger : {kLfoRetrigOff, kLfoRetrig}) {
     for (const auto& [slot, before, after] : kCases) {
       Switched played(1);
       const auto turn = [&, slot = slot](double value) {
-        slot == kMacroOne ? played.SetGlobal(kParamMacro, value) : played.Set(0, slot, value);
+        if (slot == kWheel) {
+          const auto wheel = uint8_t(127 * value);
+          played.host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 1, wheel));
+        } else {
+          slot == kMacroOne ? played.SetGlobal(kParamMacro, value) : played.Set(0, slot, value);
+        }
       };
       ToggleLink(played.synth, kSourceLfo, ParamIndex::Block(0, kSlotVolume));
-      ToggleLink(played.synth, kSourceMacro, ParamIndex::Block(0, kGain));
+      ToggleLink(played.synth, slot == kWheel ? kSourceModWheel : kSourceMacro,
+                 ParamIndex::Block(0, kGain));
       played.Set(0, LfoSlot(0, kLfoWave), kLfoSquare);
       played.Set(0, LfoSlot(0, kLfoRetrigger), retrigger);
       played.Set(0, LfoSlot(0, kLfoRate), 0.7);
-      played.Set(0, kGain, slot == kMacroOne ? 0 : 50);
+      played.Set(0, kGain, slot < 0 ? 0 : 50);
       turn(before);
       played.On(45);
       played.Edges(9600);
