@@ -82,7 +82,7 @@ xcb_window_t FindTopLevel(X11Connection& x, xcb_window_t window) {
 }
 
 bool IsWithdrawn(X11Connection& x, xcb_window_t window) {
-  constexpr uint32_t kIconic = 3;
+  constexpr uint32_t kNormal = 1, kIconic = 3;
   const xcb_atom_t name = x.Atom(X11Atom::WM_STATE);
   xcb_window_t top = XCB_NONE;
   for (xcb_window_t next = window; next; next = ParentOf(x, next)) {
@@ -92,7 +92,9 @@ bool IsWithdrawn(X11Connection& x, xcb_window_t window) {
     if (!top) top = FindTopLevel(x, window);
     if (attributes->map_state == XCB_MAP_STATE_UNMAPPED) {
       const std::vector<uint32_t> state = x.Property(top, name, name);
-      return state.empty() || state[0] != kIconic;
+      // Some window managers hide the window itself and still call it a normal one.
+      const bool isElsewhere = next == top && !state.empty() && state[0] == kNormal;
+      return state.empty() || (state[0] != kIconic && !isElsewhere);
     }
     if (next == top) break;  // what is around it belongs to the window manager
   }
