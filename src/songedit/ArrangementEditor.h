@@ -120,6 +120,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void PlaceAudioClip(int track, float beat, const std::string& path);
   void ImportSampleFile(int track, float beat, const std::string& path);  // copies it first
   void AddClip(int track, SeqItem clip);                                  // and selects it
+  void ForgetNewClips();  // whose files are still being read: another sound was loaded
   void CollectMicRecordings();
 
   // ---- Clear.cpp

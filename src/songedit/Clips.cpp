@@ -50,12 +50,17 @@ void ArrangementEditor::PlaceAudioClip(int track, float beat, const std::string&
   mNewClips.push_back({track, beat, path, isRead, std::async(std::launch::async, read)});
 }
 
+// They belong to a song that is gone. Their files are read to the end, for nobody.
+void ArrangementEditor::ForgetNewClips() {
+  for (NewClip& clip : mNewClips) clip.track = -1;
+}
+
 // In the order in which they were chosen.
 void ArrangementEditor::PlaceReadClips() {
   while (!mNewClips.empty() && *mNewClips.front().isRead) {
     const NewClip next = std::move(mNewClips.front());
     mNewClips.erase(mNewClips.begin());
-    if (!BeforeEdit() || !IsAudioTrack(next.track)) continue;
+    if (next.track < 0 || !BeforeEdit() || !IsAudioTrack(next.track)) continue;
     SeqItem clip;
     clip.filePath = next.path;
     clip.length = BarLengthBeats();

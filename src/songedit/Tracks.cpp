@@ -68,6 +68,9 @@ void ArrangementEditor::DeleteAudioTrack(int track) {
   activeTrack -= activeTrack > track;
   std::erase_if(selectedItems, [&](ItemRef item) { return item.track == track; });
   for (ItemRef& item : selectedItems) item.track -= item.track > track;
+  for (NewClip& clip : mNewClips) {
+    clip.track = clip.track == track ? -1 : clip.track - (clip.track > track);
+  }
   tracks.erase(tracks.begin() + track);
   Edited();
 }
