@@ -57,7 +57,11 @@ void Zarvine::SaveRecording(std::function<void()> then) {
     FreeRecording();
     if (then) return then();
     if (GetUI() && count > 0) {
-      GetUI()->ShowMessageBox("The recording is in " + path + ".", "Recording");
+      const bool isFull = count == LiveRecording::kSamples;  // it has ended by itself
+      const std::string held = std::to_string(count / 2 / size_t(rate)) + " seconds";
+      GetUI()->ShowMessageBox((isFull ? "A recording holds " + held + ". It" : "The recording") +
+                                  " is in " + path + ".",
+                              "Recording");
     }
   } else if (GetUI()) {
     GetUI()->ShowMessageBox(
