@@ -120,9 +120,17 @@ bool ScreenFit::IsCut(const IGraphics& graphics) const {
          graphics.DrawScale() == mScale;
 }
 
+bool EvenWindowSize::Stands(const IGraphics& graphics) {
+  const PixelSize size = graphics.WindowSize();
+  const std::tuple now{size.width, size.height, graphics.DrawScale()};
+  mTicks = mSeen.value_or(now) == now ? std::min(mTicks + 1, kWindowStands) : 0;
+  mSeen = now;
+  return mTicks == kWindowStands;
+}
+
 void EvenWindowSize::Tick(IGraphics& graphics, float& keptScale) {
   const float now = graphics.DrawScale();
-  if (now <= 0.01f) return;
+  if (now <= 0.01f || !Stands(graphics)) return;
   const float rounded = std::round(20 * now) / 20;
   const float scale = std::fabs(now - rounded) < 0.015f ? rounded : now;
   const int width = SnapEditorDimension(float(graphics.Width()) * now, scale);

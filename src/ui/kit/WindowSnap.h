@@ -1,6 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <span>
+#include <tuple>
 
 #include "ui/kit/Toolkit.h"
 
@@ -9,6 +11,7 @@ namespace zarvine {
 // Window sizes in layout units that are whole numbers of pixels, so that nothing is blurred.
 
 constexpr int kLeastWindowWidth = 400, kLeastWindowHeight = 300;
+constexpr int kWindowStands = 10;  // idle ticks without another size
 
 // The layout size that comes nearest to `wanted` pixels and still is a whole number of pixels, at
 // the draw scale and the screen's. `pixels` is what it covers.
@@ -52,7 +55,6 @@ class ScreenFit {
   // On every idle tick.
   template <typename Settings>
   void Tick(IGraphics& graphics, Settings& settings, float topBarHeight) {
-    constexpr int kWindowStands = 10;
     if (mTicks == kWindowStands || ++mTicks < kWindowStands) return;
     if (!Cut(graphics, {int(settings.width), int(settings.height + topBarHeight)})) return;
     mKept = {settings.width, settings.height, settings.wantedWidth, settings.wantedHeight};
@@ -88,12 +90,18 @@ class ScreenFit {
   float mScale = 0;
 };
 
-// Sizes that are no whole even number of pixels would blur or tremble: asks for the nearest one.
+// Sizes that are no whole even number of pixels would blur or tremble: asks for the nearest one,
+// once the window stands. Some hosts tell its old size once more before the one that they have
+// agreed to, and would stay there if they were asked for it.
 class EvenWindowSize {
  public:
   void Tick(IGraphics& graphics, float& keptScale);  // on every idle tick
 
  private:
+  bool Stands(const IGraphics& graphics);
+
+  std::optional<std::tuple<int, int, float>> mSeen;  // size in pixels and scale at the last tick
+  int mTicks = kWindowStands;                        // since they changed
   PixelSize mUneven;  // of the window when it was last asked for another size
 };
 

@@ -22,7 +22,14 @@ class EditorOfHost : public HeadlessWindow {
 };
 
 class AgreeingHost : public iplug::HostLink {
-  bool RequestResize(int, int) override { return true; }
+ public:
+  int asked = 0;
+
+ private:
+  bool RequestResize(int, int) override {
+    ++asked;
+    return true;
+  }
 };
 
 TEST(ScreenFit, FindsAnEditorThatItsHostsWindowCutsOff) {
@@ -38,6 +45,34 @@ TEST(ScreenFit, FindsAnEditorThatItsHostsWindowCutsOff) {
   for (int tick = 0; tick < 20; ++tick) fit.Tick(*plugin.GetUI(), settings, 0);
   EXPECT_EQ(plugin.GetUI()->WindowSize().width, 1920);
   EXPECT_EQ(plugin.GetUI()->WindowSize().height, 1038);
+  plugin.CloseEditor();
+}
+
+TEST(EvenWindowSize, LetsAHostFirstTellTheOldSizeOnceMore) {
+  AgreeingHost host;
+  ToolkitPlugin plugin([](IGraphics&) {}, 1740, 1156, 0.5f, &host);
+  SetWindowMaker([](IGraphics&) { return std::make_unique<HeadlessWindow>(); });
+  ASSERT_TRUE(plugin.OpenEditor(nullptr));
+  SetWindowMaker(nullptr);
+  IGraphics& editor = *plugin.GetUI();
+  EvenWindowSize even;
+  float kept = 0;
+  const auto wait = [&] {
+    for (int tick = 0; tick < 20; ++tick) even.Tick(editor, kept);
+  };
+  wait();
+  ASSERT_TRUE(editor.Resize(1736, 1152, 0.75f));
+  editor.WindowResized(870, 578);
+  even.Tick(editor, kept);
+  editor.WindowResized(1302, 864);
+  wait();
+  EXPECT_EQ(host.asked, 1);
+
+  editor.WindowResized(1301, 863);
+  wait();
+  EXPECT_EQ(host.asked, 2);
+  EXPECT_EQ(editor.WindowSize().width % 2, 0);
+  EXPECT_EQ(editor.WindowSize().height % 2, 0);
   plugin.CloseEditor();
 }
 
