@@ -48,6 +48,7 @@ class Editor {
   // ---- The user wants another size, which is kept: WindowSize.cpp
   void ResizeWindow(float width, float height);  // to whole pixels near to it
   void ScaleWindow(float scale);  // of the wanted size, as far as the screen has room
+  void RestoreWindow();           // to its usual size, likewise
   void KeepSize();                // in the settings
   void KeepSizeAtEnd();           // unless it is as it opened
 
@@ -64,6 +65,8 @@ class Editor {
   WindowFrame* frame = nullptr;
 
  private:
+  void FitWindow(float scale);
+
   void Build();
   template <class Kind>
   Kind* Add() {

@@ -41,7 +41,7 @@ void WindowFrame::Build() {
   mResizer = graphics.AttachControl(
       new CustomCornerResizer(
           {}, *readout, [this](float width, float height) { mEditor.ResizeWindow(width, height); },
-          [this] { mEditor.links->EndLinkDrag(); }),
+          [this] { mEditor.RestoreWindow(); }, [this] { mEditor.links->EndLinkDrag(); }),
       kTagCornerResizer);
   graphics.AttachControl(readout);
   mHints = graphics.AttachControl(new HintBubble);

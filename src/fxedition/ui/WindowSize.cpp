@@ -15,8 +15,20 @@ void Editor::ResizeWindow(float width, float height) {
 }
 
 void Editor::ScaleWindow(float scale) {
-  WindowSettings& settings = plugin.windowSettings;
   KeepSize();
+  FitWindow(scale);
+}
+
+void Editor::RestoreWindow() {
+  const float scale = graphics.DrawScale();
+  const WindowExtent usual = UsualWindow(scale);
+  plugin.windowSettings.wantedWidth = float(usual.width);
+  plugin.windowSettings.wantedHeight = float(usual.height) - kTopBarHeight;
+  FitWindow(scale);
+}
+
+void Editor::FitWindow(float scale) {
+  WindowSettings& settings = plugin.windowSettings;
   const WindowExtent size = FitWindowToMonitor(
       graphics, {int(settings.wantedWidth), int(settings.wantedHeight + kTopBarHeight)}, scale);
   settings.width = float(size.width);

@@ -10,7 +10,6 @@ namespace zarvine {
 namespace {
 
 constexpr float kSide = 30;  // of the triangle
-constexpr float kUsualWidth = 1600, kUsualHeight = 1030;
 
 }  // namespace
 
@@ -51,10 +50,6 @@ void CustomCornerResizer::OnMouseUp(float, float, const IMouseMod&) {
 void CustomCornerResizer::OnTouchCancelled(float, float, const IMouseMod&) {
   EndDrag();
   mWidth = mHeight = 0;
-}
-
-void CustomCornerResizer::OnMouseDblClick(float, float, const IMouseMod&) {
-  mResize(kUsualWidth, kUsualHeight);
 }
 
 void CustomCornerResizer::Draw(IGraphics& g) {

@@ -68,6 +68,11 @@ int FitEditorDimension(float size, float scale) {
   return most - most % 2;
 }
 
+WindowExtent UsualWindow(float scale) {
+  constexpr int kWidth = 1600, kHeight = 1030;
+  return {SnapEditorDimension(kWidth * scale, scale), SnapEditorDimension(kHeight * scale, scale)};
+}
+
 WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& wanted,
                                 float scale) {
   float width = float(wanted.width), height = float(wanted.height);

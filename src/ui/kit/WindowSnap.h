@@ -26,6 +26,7 @@ int FitEditorDimension(float size, float scale);
 struct WindowExtent {
   int width, height;
 };
+WindowExtent UsualWindow(float scale);
 WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& wanted, float scale);
 
 // What the next scale begins with: `wanted` as long as the window still has the size that the last

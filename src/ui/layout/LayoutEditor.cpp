@@ -135,7 +135,7 @@ void Editor::Build() {
   graphics.AttachControl(
       new CustomCornerResizer(
           {}, *readout, [this](float width, float height) { ResizeWindow(width, height); },
-          [this] { CancelLinkMode(); }),
+          [this] { RestoreWindow(); }, [this] { CancelLinkMode(); }),
       kTagCornerResizer);
   graphics.AttachControl(readout);
   announcerOverlay = AttachOverlay(

@@ -78,6 +78,7 @@ class Editor : public ParamFollower {
   // ---- The user wants another size: WindowSize.cpp. It is kept, and ends the full screen.
   void ResizeWindow(float width, float height);  // to whole pixels near to it
   void ScaleWindow(float scale);                 // as large as before, unless the screen is smaller
+  void RestoreWindow();                          // to its usual size, likewise
   void ToggleFullScreen();
   void KeepSize();  // in the settings
 
@@ -221,6 +222,7 @@ class Editor : public ParamFollower {
   void Place();
   void LeaveFullScreen();  // WindowSize.cpp
   void ApplyWindowSize(const EditorSize& size);
+  void FitWindow(float scale);  // of the wanted size, as far as the screen has room
   // Both show it as well; without a control nothing happens.
   static void PlaceControl(IControl* control, const IRECT& r);
   void PlaceControl(int tag, const IRECT& r);

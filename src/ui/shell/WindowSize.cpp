@@ -57,8 +57,21 @@ void Editor::ResizeWindow(float width, float height) {
 }
 
 void Editor::ScaleWindow(float scale) {
+  KeepWantedSize(graphics, plugin.settings, kTopBarHeight);
+  FitWindow(scale);
+}
+
+void Editor::RestoreWindow() {
   Settings& settings = plugin.settings;
-  KeepWantedSize(graphics, settings, kTopBarHeight);
+  const float scale = StoredEditorSize(settings).scale;
+  const WindowExtent usual = UsualWindow(scale);
+  settings.wantedWidth = float(usual.width);
+  settings.wantedHeight = float(usual.height) - kTopBarHeight;
+  FitWindow(scale);
+}
+
+void Editor::FitWindow(float scale) {
+  const Settings& settings = plugin.settings;
   const WindowExtent size = FitWindowToMonitor(
       graphics, {int(settings.wantedWidth), int(settings.wantedHeight + kTopBarHeight)}, scale);
   ApplyWindowSize({size.width, size.height, scale});

@@ -82,6 +82,7 @@ TEST_F(Window, HasItsSizeBackAfterAScaleThatTheScreenWasTooSmallFor) {
   scale(6);
   editor.DoubleClick({1270, 710});  // another wish
   editor.Advance(100);
+  EXPECT_EQ(Size(), "1280 x 720 at 300%");
   scale(0);
   EXPECT_EQ(Size(), "1600 x 1032 at 100%");
   editor.Graphics().WindowResized(500, 400);  // by its frame

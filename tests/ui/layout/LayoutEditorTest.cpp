@@ -126,7 +126,13 @@ TEST(WindowSize, ComesBackAfterAScaleThatTheScreenWasTooSmallFor) {
   EXPECT_EQ(editor.Graphics().Width(), 1280);
   EXPECT_EQ(widthAt(0.5f), 1740);
   EXPECT_EQ(widthAt(1.5f), 1280);
-  editor.Graphics().WindowResized(900, 600);  // by its frame: another wish
+  editor.DoubleClick({1270, 710});  // another wish
+  EXPECT_EQ(widthAt(0.5f), 1600);
+  EXPECT_EQ(widthAt(0.55f), 1600);
+  editor.DoubleClick({1590, 1030});
+  EXPECT_EQ(editor.Graphics().Height(), 1040) << "whole pixels";
+  EXPECT_EQ(widthAt(1.5f), 1280);
+  editor.Graphics().WindowResized(900, 600);  // by its frame: another one
   EXPECT_EQ(widthAt(0.5f), 600);
 }
 
