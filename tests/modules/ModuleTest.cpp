@@ -495,6 +495,26 @@ TEST_P(ModuleEditorTest, HostsMayCloseAnEditorThatAsksForAnotherSize) {
   open();
 }
 
+class Vst3EditorTest : public ModuleEditorTest {};
+INSTANTIATE_TEST_SUITE_P(Formats, Vst3EditorTest, testing::Values(Format::Vst3), NameOf);
+
+// Some hosts take the first size for the least of an editor that can be resized.
+TEST_P(Vst3EditorTest, IsFixedWhileItAsksForLessThanItsFirstSize) {
+  Vst3Host host(48000, "Zarvine");
+  const ModuleHost::Size size = host.EditorSize();
+  const uint32_t window = display.MakeWindow(0, 0, size.width, size.height);
+  ASSERT_TRUE(host.OpenEditor(window));
+  ASSERT_TRUE(Wait({&host}, [&] { return IsShown(display.Picture(window)); }));
+  std::vector<bool> canResize;
+  host.whenTold = [&] { canResize.push_back(host.View().CanResize() == iplug::vst3::kOk); };
+  display.MoveTo(size.width - 4, size.height - 4);
+  display.Press();
+  display.MoveBy(-200, -100);
+  display.Release();
+  EXPECT_TRUE(Wait({&host}, [&] { return canResize.size() == 2; }));
+  EXPECT_EQ(canResize, (std::vector{false, true}));
+}
+
 // Hosts load projects on threads of their own, while their windows live on.
 TEST_P(ModuleEditorTest, InstancesComeAndGoOnOtherThreads) {
   const auto shown = Make();

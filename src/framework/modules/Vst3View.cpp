@@ -1,14 +1,36 @@
 #include "framework/modules/Vst3View.h"
 
+#include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "framework/modules/EditorSize.h"
 
 namespace iplug::vst3 {
 
 bool Vst3View::AskFor(int width, int height) {
+  StopAskingAgain();
+  const bool isSmaller = width < mLeast.width || height < mLeast.height;
+  mLeast = {std::min(width, mLeast.width), std::min(height, mLeast.height)};
+  mIsFixed = isSmaller;
+  const bool accepted = Ask(width, height);
+  mIsFixed = false;
+  if (!isSmaller || !accepted || mOwner->openView != this) return accepted;
+  constexpr int64_t kUntilTheHostKnows = 60'000'000;  // ns
+  mAsksAgain = UiLoop::Get().AddTimer(kUntilTheHostKnows, [this, width, height] {
+    StopAskingAgain();
+    Ask(width, height);
+  });
+  return true;
+}
+
+bool Vst3View::Ask(int width, int height) {
   Rect size{0, 0, width, height};
   return mFrame && mFrame->ResizeView(this, &size) == kOk;
+}
+
+void Vst3View::StopAskingAgain() {
+  if (mAsksAgain) UiLoop::Get().Remove(std::exchange(mAsksAgain, 0));
 }
 
 Result Vst3View::IsPlatformTypeSupported(const char* type) {
@@ -27,6 +49,7 @@ Result Vst3View::Attached(void* parent, const char* type) {
 }
 
 Result Vst3View::Removed() {
+  StopAskingAgain();
   if (mOwner->openView && mOwner->openView != this) return kOk;
   mLoop.Return();
   mOwner->Editor().Close();  // also one that only told its size
@@ -43,6 +66,7 @@ Result Vst3View::GetSize(Rect* size) {
   if (!size) return kInvalidArgument;
   const igraphics::PixelSize pixels = EditorSize(mOwner->Plugin());
   *size = {0, 0, pixels.width, pixels.height};
+  if (mLeast.width == 0) mLeast = pixels;
   return kOk;
 }
 
@@ -53,7 +77,9 @@ Result Vst3View::OnSize(Rect* size) {
   return kOk;
 }
 
-Result Vst3View::CanResize() { return mOwner->Plugin().Config().hostMayResize ? kOk : kNo; }
+Result Vst3View::CanResize() {
+  return mOwner->Plugin().Config().hostMayResize && !mIsFixed ? kOk : kNo;
+}
 
 Result Vst3View::CheckSizeConstraint(Rect* size) {
   if (!size) return kInvalidArgument;
