@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <utility>
 
 #include "dsp/ScaleSnap.h"
 #include "engine/MidiControllers.h"
@@ -142,13 +143,14 @@ void HeldKeys::SetRecordTracks(int tracks) {
 }
 
 int HeldKeys::MoveWheel(int wheel, int oscillators, bool rests) {
-  int& moved = mMovedBySong[size_t(wheel - kSharedPitchBend)];
-  oscillators |= moved;
+  const size_t w = size_t(wheel - kSharedPitchBend);
+  oscillators |= mMovedBySong[w];
   if (rests) {
-    moved = 0;
-  } else if (PlaysAll()) {
-    moved = oscillators;
+    mMovedBySong[w] = 0;
+    return oscillators | std::exchange(mMoved[w], 0);
   }
+  if (PlaysAll()) mMovedBySong[w] = oscillators;
+  mMoved[w] |= oscillators;
   return oscillators;
 }
 

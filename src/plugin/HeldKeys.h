@@ -84,8 +84,8 @@ class HeldKeys {
   void SetSongPlays(bool on) { mSongPlays = on; }
   bool SongPlays() const { return mSongPlays; }
   iplug::Relaxed<bool> unseen = false;  // set by the UI thread
-  // A wheel moves there; `wheel` counts from kSharedPitchBend on. Returns those that follow: what a
-  // song has moved comes back with it, whoever plays by then.
+  // A wheel moves there; `wheel` counts from kSharedPitchBend on. Returns those that follow: what
+  // it has moved comes back to rest with it, whoever plays by then.
   int MoveWheel(int wheel, int oscillators, bool rests);
 
   // While a chord is recorded each key joins or leaves it; it begins with what sounds.
@@ -160,7 +160,8 @@ class HeldKeys {
   int mFocus = kAllOscillators;
   iplug::Relaxed<int> mRecordTracks = -1;
   bool mSongPlays = false;
-  std::array<int, kPlayerSources> mMovedBySong{};  // a bit for each oscillator
+  // The oscillators whose wheels are away from rest, a bit each.
+  std::array<int, kPlayerSources> mMovedBySong{}, mMoved{};
   std::array<KeySet, kOscillators> mOthers[2];
   std::array<std::array<uint8_t, kKeys>, kOscillators> mOtherVelocities{};
 
