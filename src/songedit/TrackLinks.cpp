@@ -371,7 +371,9 @@ void TrackLinks::FollowConnections(bool recordUndo) {
   for (int a = 0; a < kGlobalTrack; ++a) {
     for (int b = 0; b < kGlobalTrack; ++b) now = now << 1 | uint64_t(TracksLinked(a, b));
   }
-  if (std::exchange(mConnections, now) != now) ApplyTrackLinks(recordUndo);
+  if (std::exchange(mConnections, now) == now) return;
+  ApplyTrackLinks(recordUndo);
+  if (mEdit.plugin.HasFocusedOscillator()) mEdit.plugin.UpdateFocusGroup();
 }
 
 // ---- Commands
