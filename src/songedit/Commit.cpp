@@ -305,7 +305,7 @@ void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
     if (!keepNoteEditor || !isSame) LeaveNoteEditor();
   }
   locateBeat = std::clamp(locateBeat, 0.0f, LastGridBeat());
-  links.RepairLinkGroups();
+  links.RepairLinkGroups(false);
   if (!noteEditorOpen) links.SyncLinkedTracks();
   recorder.SyncRecordArmToPlugin();
   mWindow->ArrangementChanged();

@@ -153,12 +153,14 @@ int TrackLinks::NewLinkGroup() const {
 
 // ---- Groups of tracks
 
-bool TrackLinks::RepairLinkGroups() {
+bool TrackLinks::RepairLinkGroups(bool afterEdit) {
   bool changed = ResolveOldGroups();
   const Groups groupOf = FindGroups();
-  changed |= NumberGroups(groupOf);
+  const bool regrouped = NumberGroups(groupOf);
+  changed |= regrouped;
   changed |= SplitItemLinksByGroup(groupOf);
-  changed |= CopyItemsAcrossGroups();
+  // A song that is only opened or loaded stays as it was left.
+  if (regrouped || afterEdit) changed |= CopyItemsAcrossGroups();
   if (!changed) return false;
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
@@ -379,7 +381,7 @@ void TrackLinks::FollowConnections(bool recordUndo) {
 // ---- Commands
 
 bool TrackLinks::ApplyTrackLinks(bool recordUndo) {
-  const bool changed = RepairLinkGroups();
+  const bool changed = RepairLinkGroups(recordUndo);
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
   SyncLinkedTracks();
@@ -423,7 +425,7 @@ void TrackLinks::UnlinkTrackGroup(int group) {
 }
 
 void TrackLinks::FinishLinking() {
-  RepairLinkGroups();
+  RepairLinkGroups(true);
   MergeLinkedTrackItems();
   ClearOrphanItemLinks();
   mEdit.selectingTracks = false;

@@ -26,7 +26,9 @@ class TrackLinks {
   std::vector<ItemRef> CollectLinkedItems(int track, int item) const;  // with the item itself
 
   // ---- After edits. These change the working copy only.
-  bool RepairLinkGroups();  // after changes of tracks or connections; true: something changed
+  // After changes of tracks or connections, or an edit that may lack copies. True: something
+  // changed.
+  bool RepairLinkGroups(bool afterEdit);
   void MergeLinkedTrackItems();
   void ClearOrphanItemLinks();
   void SyncLinkedItemNotes();  // the active item's notes go to its copies
