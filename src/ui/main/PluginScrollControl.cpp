@@ -1,7 +1,9 @@
 #include "ui/main/PluginScrollControl.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "framework/core/Clock.h"
 #include "plugin/Zarvine.h"
 #include "ui/modulation/MacroLinkOverlay.h"
 #include "ui/modulation/ModIntensityOverlay.h"
@@ -93,6 +95,20 @@ void PluginScrollControl::ChangeZoom(int zoom) {
 
 void PluginScrollControl::ToggleZoom(int section) {
   ChangeZoom(mScroll.zoom == section ? -1 : section);
+}
+
+void PluginScrollControl::ToggleZoomAt(float x, float y, int section) {
+  ToggleZoom(section);
+  mTitleX = x;
+  mTitleY = y;
+  mTitleTime = iplug::Now();
+}
+
+bool PluginScrollControl::IsSecondPress(float x, float y) const {
+  constexpr float kReach = 12;
+  constexpr int64_t kDoubleClick = 500'000'000;  // ns
+  return mTitleTime > 0 && iplug::Now() - mTitleTime < kDoubleClick &&
+         std::hypot(x - mTitleX, y - mTitleY) < kReach;
 }
 
 void PluginScrollControl::ScrollToOscillator(int oscillator) {
@@ -213,7 +229,7 @@ std::optional<int> PluginScrollControl::HintIdAt(float x, float y) const {
 
 bool PluginScrollControl::IsHit(float x, float y) const {
   if (IsHidden() || EditorOf(*this).IsAnyOverlayOpen()) return false;
-  if (mPress != Press::kNone) return true;
+  if (mPress != Press::kNone || IsSecondPress(x, y)) return true;
   return OscillatorTabAt(x, y) >= 0 || SectionTabAt(x, y) >= 0 || CloseButton().Contains(x, y) ||
          (mScroll.ZoomOverflow() > 0.01f && ZoomThumb().L <= x &&
           mScroll.Viewport().Contains(x, y));
@@ -228,6 +244,10 @@ void PluginScrollControl::BeginPan(float x, float y) {
 }
 
 void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  if (IsSecondPress(x, y)) {
+    mTitleTime = 0;
+    return;
+  }
   EditorOf(*this).CloseTransients();
   BeginPan(x, y);
   mTravel = 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 
 #include "ui/kit/HintSource.h"
@@ -21,6 +22,8 @@ class PluginScrollControl : public IControl, public HintSource {
   void ScrollToOscillator(int oscillator);
   void ScrollToSection(int section);
   void ToggleZoom(int section);  // see PanelScroll::zoom; of the one that is zoomed, ends it
+  // By a press there. The second one of a double click doesn't reach what has come under it.
+  void ToggleZoomAt(float x, float y, int section);
   // While a link is dragged: scrolls when the pointer rests near an edge. `from`: where the drag
   // began, -1 unknown. True: it moved.
   bool AutoScrollNearEdges(float x, float y, float fromX, float fromY);
@@ -61,6 +64,7 @@ class PluginScrollControl : public IControl, public HintSource {
   void Glide();         // until the targets are reached
   void FollowScroll();  // after the view moved
   void ChangeZoom(int zoom);
+  bool IsSecondPress(float x, float y) const;  // of the double click that zoomed
 
   void DrawOscillatorTabs(IGraphics& g) const;
   void DrawOscillatorNames(IGraphics& g) const;
@@ -77,6 +81,8 @@ class PluginScrollControl : public IControl, public HintSource {
   float mOffsetX = 0, mOffsetY = 0;  // at the press
   int mPressedTab = -1;              // chosen on release unless the thumb was dragged
   float mPointerX = -1, mPointerY = -1;
+  float mTitleX = -1, mTitleY = -1;  // where a title was pressed
+  int64_t mTitleTime = 0;
 };
 
 }  // namespace zarvine

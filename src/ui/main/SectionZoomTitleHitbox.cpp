@@ -13,7 +13,7 @@ SectionZoomTitleHitbox::SectionZoomTitleHitbox(const IRECT& r, int section)
 void SectionZoomTitleHitbox::OnMouseDown(float x, float y, const IMouseMod& mod) {
   PluginScrollControl& panel = *EditorOf(*this).scrollControl;
   if (mod.A) return panel.BeginPan(x, y);
-  panel.ToggleZoom(mSection);
+  panel.ToggleZoomAt(x, y, mSection);
 }
 
 void SectionZoomTitleHitbox::OnMouseDrag(float x, float y, float dX, float dY,
