@@ -96,6 +96,7 @@ void EditorIdle::SetUnseen(bool unseen) {
   if (menus) menus->OnKeyDown(0, 0, {.code = IKeyPress::kEscape, .text = ""});
   if (plugin.preview.currentFrame >= 0) plugin.StopPreviewPlayback();
   mEditor.computerKeyboard.ReleaseAll();
+  if (mEditor.pianoRollOverlay) mEditor.pianoRollOverlay->ReleaseHeldKeys();
   mEditor.arrangement->LeaveWindow();
   plugin.pedals.SetBypassed(false);  // no project keeps that
   if (!plugin.heldKeys.chordRecording) return;
