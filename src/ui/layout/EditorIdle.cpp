@@ -155,7 +155,8 @@ void EditorIdle::ShowSamples() {
   for (int o = 0; o < kOscillators; ++o) {
     const int wave = int(mEditor.plugin.ParamValue(ParamIndex::Block(o, kSlotWaveform)));
     const bool plays = mEditor.plugin.engines[o].samplePlayhead >= 0;
-    if ((wave == kWaveSample && plays) || mEditor.graphics.dragOverActive) {
+    const bool played = std::exchange(mSamplesPlay[size_t(o)], plays);  // its line goes, too
+    if ((wave == kWaveSample && (plays || played)) || mEditor.graphics.dragOverActive) {
       RedrawShown(mEditor.oscillatorDisplays[o]);
     }
   }

@@ -47,6 +47,7 @@ class EditorIdle {
   bool mWasPlaying = false, mHadContent = false, mWasLinking = false;
   std::pair<bool, bool> mShownPreset;     // modified, with pedals
   std::array<int, 8> mSoundingClasses{};  // of each oscillator, as its note mask shows them
+  std::array<bool, 8> mSamplesPlay{};     // when their displays were last looked at
   EvenWindowSize mEvenSize;
 };
 
