@@ -51,9 +51,7 @@ float FadeWindow::GainAt(double beat) const {
 std::vector<std::vector<FadeWindow>> BuildClipCrossfades(const AudioTrackSlot& track) {
   const std::vector<SeqItem>& clips = track.clips;
   std::vector<std::vector<FadeWindow>> fades(clips.size());
-  const auto spanOf = [&](size_t i) {
-    return Span{clips[i].start, double(clips[i].start) + clips[i].length};
-  };
+  const auto spanOf = [&](size_t i) { return Span{clips[i].start, clips[i].End()}; };
   for (size_t i = 0; i < clips.size(); ++i) {
     if (clips[i].filePath.empty()) continue;
     const Span a = spanOf(i);

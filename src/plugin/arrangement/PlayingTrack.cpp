@@ -26,12 +26,6 @@ StereoGain GainAt(const AudioTrackSlot& track, double beat, double projectLength
   return {std::min(2 * (1 - pan), 1.0f) * gain, std::min(2 * pan, 1.0f) * gain};
 }
 
-bool PlaysTheSame(const SeqItem& a, const SeqItem& b) {
-  return a.filePath == b.filePath && a.start == b.start && a.length == b.length &&
-         a.offset == b.offset && a.rate == b.rate && a.resample == b.resample &&
-         a.reverse == b.reverse;
-}
-
 // Two grains sound at a time, and break off at the end of the file: how many have not reached it.
 // -1 where the sound is read as it is.
 int SoundingGrains(const StretchCache& grains, double time) {
@@ -43,15 +37,16 @@ int SoundingGrains(const StretchCache& grains, double time) {
 
 double RateOf(const SeqItem& item) { return item.rate > 0.001f ? item.rate : 1; }
 
-// Whether a clip plays on at this beat as the other one did: it was split, or got another length.
+constexpr double kSamePlace = 0.001;  // beats: positions are rounded
+
+// Whether a clip plays on at this beat as the other one did, as it is the same, was split or got
+// another length.
 bool PlaysOn(const SeqItem& item, const SeqItem& before, double beat) {
-  constexpr double kSamePlace = 0.001;  // beats of the file: positions are rounded
   const auto placeOf = [beat](const SeqItem& clip) {
     const double first = clip.reverse ? -clip.length * RateOf(clip) - clip.offset : clip.offset;
     return (beat - clip.start) * RateOf(clip) + first;
   };
-  return beat >= item.start && beat < double(item.start) + item.length &&
-         item.rate == before.rate && item.resample == before.resample &&
+  return beat >= item.start && beat < item.End() + kSamePlace && item.resample == before.resample &&
          item.reverse == before.reverse && std::abs(placeOf(item) - placeOf(before)) < kSamePlace;
 }
 
@@ -83,26 +78,20 @@ const ClipSample::Copies* PlayingTrack::CopiesFor(const SeqItem& item, const Cli
 
 void PlayingTrack::Continue(const PlayingTrack& before, const AudioTrackSlot& trackBefore,
                             const AudioTrackSlot& track) {
-  const size_t both = std::min(mClips.size(), before.mClips.size());
-  for (size_t c = 0; c < both; ++c) {
-    const bool isSame = mClips[c].sample == before.mClips[c].sample &&
-                        PlaysTheSame(track.clips[c], trackBefore.clips[c]);
-    if (!isSame) continue;
-    mClips[c].stretch = before.mClips[c].stretch;
-    mClips[c].softness = before.mClips[c].softness;
-    mClips[c].nextFrame = before.mClips[c].nextFrame;
-  }
   for (size_t b = 0; b < before.mClips.size(); ++b) {
     const Clip& playing = before.mClips[b];
-    if (playing.nextBeat < 0 || !playing.stretch.grains.valid) continue;
+    if (playing.nextBeat < 0) continue;
     for (size_t c = 0; c < mClips.size(); ++c) {
-      Stretch& stretch = mClips[c].stretch;
-      if (stretch.grains.valid || mClips[c].sample != playing.sample ||
+      Clip& clip = mClips[c];
+      // Where parts of one clip overlap, each goes on as itself.
+      const bool isOwn = track.clips[c].start == trackBefore.clips[b].start;
+      if (clip.sample != playing.sample || (clip.stretch.grains.valid && !isOwn) ||
           !PlaysOn(track.clips[c], trackBefore.clips[b], playing.nextBeat)) {
         continue;
       }
-      stretch = playing.stretch;
-      stretch.grains.speed = 0;  // they go on from where they are
+      clip.stretch = playing.stretch;
+      clip.softness = playing.softness;
+      clip.nextFrame = playing.nextFrame;
     }
   }
   mFrame = before.mFrame;
@@ -121,8 +110,7 @@ bool PlayingTrack::Render(const AudioTrackSlot& track, const BeatBlock& block, S
   for (size_t c = 0; c < mClips.size(); ++c) {
     const SeqItem& item = track.clips[c];
     Clip& clip = mClips[c];
-    const bool plays = clip.sample && item.start <= block.last &&
-                       double(item.start) + double(item.length) > block.first;
+    const bool plays = clip.sample && item.start <= block.last && item.End() > block.first;
     if (!plays) {
       if (clip.nextBeat >= 0) splices.Cut(0);
       clip.nextBeat = -1;
@@ -137,24 +125,16 @@ bool PlayingTrack::Render(const AudioTrackSlot& track, const BeatBlock& block, S
 }
 
 // A clip that was split goes on in its second part as if it were whole: this is how the first one
-// plays, if it ended just before `frame` and at the same place in the file. Null: none did.
+// plays, if it ended just before `frame`. Null: none did.
 const PlayingTrack::Stretch* PlayingTrack::FindFirstPart(const AudioTrackSlot& track, size_t index,
-                                                         int64_t frame, double place,
-                                                         double step) const {
-  constexpr double kSamePlace = 0.001;  // seconds of the file: positions are rounded
+                                                         int64_t frame) const {
   const SeqItem& item = track.clips[index];
   for (size_t c = 0; c < index; ++c) {
-    const SeqItem& first = track.clips[c];
-    const Clip& clip = mClips[c];
-    const StretchCache& grains = clip.stretch.grains;
-    if (!grains.valid || clip.sample != mClips[index].sample || first.reverse != item.reverse) {
-      continue;
-    }
-    const double end = double(first.start) + first.length;
-    const double next = grains.expectedTime * grains.speed + grains.offset;
-    if (std::abs(end - item.start) < 2 * step && std::abs(frame - clip.nextFrame) < 2 &&
-        std::abs(next - place) < kSamePlace * clip.sample->sampleRate) {
-      return &clip.stretch;
+    const Clip& first = mClips[c];
+    if (first.stretch.grains.valid && first.sample == mClips[index].sample &&
+        std::abs(track.clips[c].End() - item.start) < kSamePlace &&
+        std::abs(frame - first.nextFrame) < 2 && PlaysOn(item, track.clips[c], item.start)) {
+      return &first.stretch;
     }
   }
   return nullptr;
@@ -181,6 +161,7 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
   const double clockRate = 60 / block.tempo * sample.sampleRate;  // frames a beat, at own pitch
   const double speed = rate * block.tempo / block.projectTempo;
   auto& [grains, clockBeat, clockTime, sounding] = clip.stretch;
+  const auto offsetNow = [&] { return frameAt(clockBeat) - clockTime * speed; };
   if (item.resample) grains.Invalidate();
 
   const double step = block.tempo / 60 / block.sampleRate;  // beats
@@ -194,8 +175,7 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
   for (size_t i = 0; i < size_t(block.frames); ++i) {
     const double beat = block.beats[i], frame = frameAt(beat);
     // No beat where nothing plays. A clip may be longer than its file, often by a frame.
-    const bool plays =
-        beat >= start && beat < start + length && frame >= 0 && frame <= view.frames - 1;
+    const bool plays = beat >= start && beat < item.End() && frame >= 0 && frame <= view.frames - 1;
     const bool goesOn = plays ? std::abs(beat - clip.nextBeat) < step / 2 : clip.nextBeat < 0;
     if (!goesOn) splices.Cut(int(i));
     clip.nextBeat = plays ? beat + step : -1;
@@ -206,25 +186,23 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
       left = view.Read(view.left, frame);
       right = view.right ? view.Read(view.right, frame) : left;
     } else {
-      const bool wasSplitHere = grains.valid && grains.speed == 0;  // by an edit: see Continue
-      if (!goesOn && !wasSplitHere && beat - start < step) {
-        const Stretch* first = FindFirstPart(track, index, mFrame + int64_t(i), frame, step);
+      if (!goesOn && beat - start < step) {
+        const Stretch* first = FindFirstPart(track, index, mFrame + int64_t(i));
         clip.stretch = first ? *first : Stretch();
-        grains.speed = 0;  // they go on from where they are
       }
       if (!grains.valid) {
         clockBeat = start;
         clockTime = 0;
-      } else if (grains.speed != speed) {  // the tempo changed: grains go on from where they are
+      } else if (grains.speed != speed || grains.offset != offsetNow()) {
+        // The tempo changed, or the clip was split: grains go on from where they are.
         clockBeat = beat;
         clockTime = grains.expectedTime;
         grains.speed = speed;
         grains.offset = frame - clockTime * speed;
       }
-      const double offset = frameAt(clockBeat) - clockTime * speed;
       const double time = (beat - clockBeat) * clockRate + clockTime;
-      SampleReader::ReadStretched(grains, view, time, sample.sampleRate / block.sampleRate, offset,
-                                  speed, left, right);
+      SampleReader::ReadStretched(grains, view, time, sample.sampleRate / block.sampleRate,
+                                  offsetNow(), speed, left, right);
       const int before = std::exchange(sounding, SoundingGrains(grains, time));
       if (sounding != before) splices.Cut(int(i));
     }

@@ -71,8 +71,7 @@ class PlayingTrack {
   static const ClipSample::Copies* CopiesFor(const SeqItem& item, const ClipSample* sample);
   void RenderClip(const AudioTrackSlot& track, size_t index, const BeatBlock& block,
                   StereoBuffer& sound, SpliceFade& splices);
-  const Stretch* FindFirstPart(const AudioTrackSlot& track, size_t index, int64_t frame,
-                               double place, double step) const;
+  const Stretch* FindFirstPart(const AudioTrackSlot& track, size_t index, int64_t frame) const;
 
   std::vector<Clip> mClips;
   int64_t mFrame = 0;  // at the start of the block

@@ -38,6 +38,8 @@ struct SeqItem {
   bool resample = true;  // its pitch follows the rate
   bool reverse = false;
 
+  // Rounded as starts are, so that the parts of a split item meet on the frame.
+  float End() const { return start + length; }
   // One item with all notes of the given ones.
   static SeqItem MergeItems(const std::vector<SeqItem>& items);
   // Makes one note of all the chosen ones that share a pitch. `selected` gets the chosen notes'
