@@ -155,7 +155,8 @@ enum Waveform : int {
   kWaveCustom,
   kWaveNoise,
   kWaveRandomSquare,
-  kWaveSample
+  kWaveSample,
+  kWaveforms
 };
 
 // Sources that modulate a parameter by links. Own sources belong to one oscillator, shared ones to

@@ -64,7 +64,7 @@ struct WaveReader {
 
   double Read(int waveform, double x, double width) const {  // 0 <= x < 1
     const double warped = WarpPhase(x, width);
-    switch (waveform) {
+    switch (Waveform(waveform)) {
       case kWaveSine:
         return ReadSine(warped);
       case kWaveTriangle:
@@ -83,9 +83,12 @@ struct WaveReader {
         return cubic ? ReadShapeCubic(drawn, warped) : ReadShapeTable(drawn, warped);
       case kWaveNoise:
         return (RandomUnit(noise) * 2 - 1) * noiseLevel;
-      default:
-        return 0;
+      case kWaveRandomSquare:
+      case kWaveSample:
+      case kWaveforms:
+        break;
     }
+    return 0;
   }
 };
 

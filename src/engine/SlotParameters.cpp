@@ -15,9 +15,10 @@ using iplug::ParamShape;
 
 namespace {
 
-constexpr const char* kWaveforms[] = {"Sine",   "Triangle",    "Saw Up",        "Saw Down",
-                                      "Square", "Exp Ramp Up", "Exp Ramp Down", "Custom",
-                                      "Noise",  "Rnd Square",  "Sample"};
+constexpr const char* kWaves[] = {"Sine",   "Triangle",    "Saw Up",        "Saw Down",
+                                  "Square", "Exp Ramp Up", "Exp Ramp Down", "Custom",
+                                  "Noise",  "Rnd Square",  "Sample"};
+static_assert(std::size(kWaves) == kWaveforms);
 constexpr const char* kFilterTypes[] = {"Off", "LP", "BP", "HP"};
 constexpr const char* kFilterStyles[] = {"LDDR", "Diode", "StVar", "90DEG"};
 constexpr const char* kDistortions[] = {"Tanh", "Sigmoid", "Hard Clip", "Foldback"};
@@ -42,7 +43,7 @@ std::string Join(std::string start, const std::string& end) { return start += en
 // All slots in their order. LFOs, steps and tunings repeat; they follow below.
 constexpr ParamRow kBlock[] = {
     Number(kSlotVolume, "Volume", 50, 0, 500, 0.1, "%", kSquare),
-    Choice(kSlotWaveform, "Waveform", kWaveforms),
+    Choice(kSlotWaveform, "Waveform", kWaves),
     Whole(kSlotTune, "Tune", 0, -24, 24, "semi"),
     Number(kSlotFine, "Fine", 0, -100, 100, 0.1, "cts"),
     Whole(kSlotOctave, "Octave", 0, -12, 12, "oct"),

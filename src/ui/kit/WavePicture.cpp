@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "dsp/LfoShapes.h"
 #include "dsp/Waveforms.h"
 #include "ui/kit/BlockButtons.h"
 #include "ui/kit/EditorStyles.h"
@@ -19,16 +18,18 @@ double StillNoise(int place) {
 
 double ValueAt(const WavePicture& picture, double position, int place) {
   constexpr int kRandomStep = 7;  // how long a random square stays, in layout units
-  const double x = WarpPhase(position, std::clamp(picture.pulseWidth, 0.05, 0.95));
+  const double width = std::clamp(picture.pulseWidth, 0.05, 0.95);
   switch (picture.wave) {
     case kWaveCustom:
-      return picture.drawn.Lookup(x);
+      return picture.drawn.Lookup(WarpPhase(position, width));
     case kWaveNoise:
       return StillNoise(place);
     case kWaveRandomSquare:
       return StillNoise(place / kRandomStep) > 0 ? 1 : -1;
-    default:
-      return LfoShapeValue(picture.wave, 0, x);  // both number their shapes alike
+    default: {
+      uint32_t noise = 0;
+      return WaveReader{.drawn = nullptr, .noise = noise}.Read(picture.wave, position, width);
+    }
   }
 }
 

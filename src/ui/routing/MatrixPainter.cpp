@@ -17,6 +17,7 @@ namespace {
 constexpr float kLeastText = 8.5f;
 constexpr const char* kWaves[] = {"Sine",  "Tri",    "SawUp", "SawDn", "Square", "RampU",
                                   "RampD", "Custom", "Noise", "RndSq", "Sample"};
+static_assert(std::size(kWaves) == kWaveforms);
 
 constexpr IColor kDark{255, 10, 16, 26};
 constexpr IColor kCaption{255, 180, 190, 210};
