@@ -60,7 +60,7 @@ constexpr int RoutingSumParam(FxNodeId node) {
 
 // What chain-1 parameter `param` is called in the chain that the node belongs to.
 constexpr int FxParamForRow(FxNodeId node, int param) {
-  const int chain = node <= 10 ? 0 : node < 18 ? node - 10 : (node - 18) / 10 + 1;
+  const int chain = GetFxNodeChain(node);
   return chain == 0 ? param : param + 259 + kPedalParams * (chain - 1);
 }
 

@@ -1,10 +1,11 @@
 #pragma once
 
+#include "engine/ParamIndex.h"
 #include "framework/core/PluginConfig.h"
 
 namespace zarvine {
 
-constexpr int kParameters = 3503;
+constexpr int kParameters = kFirstGlobalParam + kGlobalParams;
 constexpr int kPresets = 1;
 constexpr const char* kVersion = "1.0.63";
 

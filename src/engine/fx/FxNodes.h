@@ -39,7 +39,13 @@ constexpr int GetFxNodePedalType(FxNodeId node) {
   return IsVolumeNode(node) ? kPedalVolume : (node - 18) % 10;
 }
 
-// `chain` counts from 0; of the volume stages it is the oscillator. -1 when there is no such node.
+// Chains count from 0; that of a volume stage is its oscillator.
+constexpr int GetFxNodeChain(FxNodeId node) {
+  if (node < 10) return 0;
+  return IsVolumeNode(node) ? node - 10 : (node - 18) / 10 + 1;
+}
+
+// -1 when there is no such node.
 constexpr FxNodeId GetFxNodeId(int type, int chain) {
   if (type < 0 || type > kPedalVolume || chain < 0 || chain >= kFxChains) return -1;
   if (type == kPedalVolume) return 10 + chain;

@@ -14,8 +14,7 @@ static_assert(std::size(kPedalNames) == kPedalVolume + 1);
 
 // A pedal's name with the number of its chain, or a volume stage's with that of its oscillator.
 inline std::string NumberPedal(const std::string& name, FxNodeId node) {
-  if (node < 10) return name;
-  return name + " " + std::to_string(IsVolumeNode(node) ? node - 9 : (node - 18) / 10 + 2);
+  return node < 10 ? name : name + " " + std::to_string(GetFxNodeChain(node) + 1);
 }
 
 // "Delay", "Delay 2", "Volume 1": on cards and in the texts of presets. "": there is no such node.
