@@ -32,8 +32,10 @@ class HeadlessWindow : public PlatformWindow {
   bool SetFullScreen(bool, int&, int&) override { return false; }
   bool IsFullScreen() const override { return false; }
   void SetLetterbox(bool) override {}
+  bool IsHiddenByHost() const override { return isHidden; }
 
   std::optional<PixelRect> monitor;  // that it is taken to stand on
+  bool isHidden = false;             // by its host
 
   // Premultiplied ARGB, rows without gaps.
   const std::vector<uint32_t>& Pixels() const { return mPixels; }

@@ -55,6 +55,8 @@ class PlatformWindow {
   virtual void Present(const PixelView& frame, std::span<const PixelRect> changed) = 0;
   // False while it is minimised or on another desktop: nothing needs painting until WindowExposed.
   virtual bool IsSeen() const { return true; }
+  // As if it were closed: neither minimised nor on another desktop. Asks the display.
+  virtual bool IsHiddenByHost() const { return false; }
 
   virtual void SetCursor(Cursor cursor) = 0;
 

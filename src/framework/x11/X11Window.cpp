@@ -4,7 +4,6 @@
 #include <optional>
 #include <utility>
 
-#include "framework/graphics/HostedWindow.h"
 #include "framework/graphics/IGraphics.h"
 #include "framework/x11/X11Connection.h"
 #include "framework/x11/X11Desktop.h"
@@ -35,7 +34,7 @@ bool IsOlder(uint32_t sequence, uint32_t than) { return int32_t(sequence - than)
 
 }  // namespace
 
-class X11Window : public PlatformWindow, public HostedWindow, private X11Events {
+class X11Window : public PlatformWindow, private X11Events {
  public:
   explicit X11Window(IGraphics& graphics) : mGraphics(graphics), mX(X11Connection::Get()) {}
   ~X11Window() override;

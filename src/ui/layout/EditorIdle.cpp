@@ -6,7 +6,6 @@
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "framework/core/Clock.h"
-#include "framework/graphics/HostedWindow.h"
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/HeldKeys.h"
@@ -79,9 +78,7 @@ void EditorIdle::FollowHostsWindow() {
   constexpr int kPeriod = 5;  // ticks
   if (mEditor.plugin.IsStandalone() || --mTicksToLook > 0) return;
   mTicksToLook = kPeriod;
-  const auto* window = dynamic_cast<const HostedWindow*>(mEditor.graphics.GetWindow());
-  if (!window) return;
-  const bool isHidden = window->IsHiddenByHost();
+  const bool isHidden = mEditor.graphics.GetWindow()->IsHiddenByHost();
   if (std::exchange(mWasHidden, isHidden) == isHidden) SetUnseen(isHidden);
 }
 

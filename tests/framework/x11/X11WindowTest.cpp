@@ -8,7 +8,6 @@
 
 #include "framework/core/Clock.h"
 #include "framework/core/UiLoop.h"
-#include "framework/graphics/HostedWindow.h"
 #include "framework/graphics/StockControls.h"
 #include "framework/x11/X11Connection.h"
 #include "support/TestDisplay.h"
@@ -174,7 +173,7 @@ TEST_F(X11WindowTest, AButtonLetGoWhileTheWindowIsHiddenIsNotHeld) {
 
 TEST_F(X11WindowTest, KnowsWhenItsHostHidesIt) {
   OpenInHost();
-  const auto* window = dynamic_cast<const HostedWindow*>(plugin.GetUI()->GetWindow());
+  const PlatformWindow* window = plugin.GetUI()->GetWindow();
   ASSERT_TRUE(window);
   const auto isHidden = [&] { return window->IsHiddenByHost(); };
   EXPECT_FALSE(isHidden());

@@ -114,7 +114,10 @@ TEST(EditorInHostTest, NothingGoesOnInAWindowThatNobodySees) {
   TestHost host;
   Zarvine& plugin = host.Make<Zarvine>();
   TestEditor editor(plugin);
-  const auto hide = [&](bool on) { plugin.editor->idle->SetUnseen(on); };
+  const auto hide = [&](bool on) {
+    editor.Window().isHidden = on;
+    editor.Advance(500);
+  };
   const auto close = [&](bool on) { on ? editor.Close() : editor.Open(); };
   const std::function<void(bool)> ways[] = {hide, close};
   for (const auto& leave : ways) {
