@@ -56,7 +56,6 @@ void Zarvine::ProcessBlock(double** inputs, double** outputs, int frames) {
   block.rendering = offlineRender.active;
   block.inputCount = block.rendering ? 0 : ConnectedInputs();
   block.outputCount = block.rendering ? 2 : ConnectedOutputs();
-  if (!block.rendering) heldKeys.SetSongPlays(PlaysHostsSong(*this));
   // Notes begin between two blocks, and there curves and some links move parameters, so a long one
   // is played in parts.
   for (int done = 0, part; done < frames; done += part) {

@@ -13,12 +13,6 @@
 
 namespace zarvine {
 
-class Zarvine;
-
-// What a host plays while its transport runs is its song, but for who records it, and so is all in
-// an export. For the thread of the blocks: NoteInput.cpp.
-bool PlaysHostsSong(const Zarvine& instrument);
-
 // One call of ProcessBlock: what it was given, what its steps find out for the later ones, and what
 // is left for the next call. Under the engine lock.
 struct AudioBlock : OutputBlock {

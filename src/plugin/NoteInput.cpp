@@ -33,13 +33,10 @@ bool MovesNotes(const IMidiMsg& message) {
 
 }  // namespace
 
-bool PlaysHostsSong(const Zarvine& instrument) {
-  const bool records = instrument.recordedMidi.recording || instrument.transport.countingIn;
-  const bool hostPlays = instrument.HasHostTime() && instrument.Time().playing;
-  return instrument.HostWaits() || (hostPlays && !records);
-}
-
-void Zarvine::ProcessMidiMsg(const IMidiMsg& message) {
+void Zarvine::ProcessMidiMsg(const IMidiMsg& raw) {
+  IMidiMsg message = raw;
+  // Whoever records plays the song's notes, too; an export is left alone.
+  if (recordedMidi.recording || transport.countingIn) message.fromSong &= HostWaits();
   if (offlineRender.active) return missedControls.Keep(message);
   if (bulkUpdateActive && message.IsNoteOn()) return;  // another sound is on its way
   std::unique_lock lock(engineMutex, std::defer_lock);
@@ -50,7 +47,6 @@ void Zarvine::ProcessMidiMsg(const IMidiMsg& message) {
     return;
   }
   ApplyChangedParams();
-  if (!iplug::IsUiThread()) heldKeys.SetSongPlays(PlaysHostsSong(*this));
   TakeWaitingMidi();
   TakeMidi(message);
   PlayDueMidi();
@@ -90,13 +86,7 @@ void Zarvine::PlayDueMidi() {
 
 void Zarvine::PlayMidi(const IMidiMsg& message) {
   if (message.data1 >= kKeys || message.data2 >= 128) return;
-  if (message.fromUI && heldKeys.SongPlays()) {  // keys in the window are no part of it
-    IMidiMsg played = message;
-    played.fromUI = false;
-    heldKeys.SetSongPlays(false);
-    PlayMidi(played);
-    return heldKeys.SetSongPlays(true);
-  }
+  heldKeys.SetSongPlays(message.fromSong);
   switch (message.Kind()) {
     case IMidiMsg::kNoteOn:
     case IMidiMsg::kNoteOff:

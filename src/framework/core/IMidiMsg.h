@@ -8,7 +8,7 @@ namespace iplug {
 struct IMidiMsg {
   int32_t offset = 0;
   uint8_t status = 0, data1 = 0, data2 = 0;
-  bool fromUI = false;  // somebody plays it in the window
+  bool fromSong = false;  // of a host that plays or exports, not by somebody's hand
 
   static constexpr uint8_t kNoteOff = 0x80, kNoteOn = 0x90, kPolyPressure = 0xA0,
                            kController = 0xB0, kProgram = 0xC0, kChannelPressure = 0xD0,

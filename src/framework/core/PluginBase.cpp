@@ -164,12 +164,13 @@ void PluginBase::HostSetParameter(int param, double normalised) {
   mChangedByHost.Mark(param);
 }
 
-void PluginBase::TakeMidi(IMidiMsg message, int frames) {
+void PluginBase::TakeMidi(IMidiMsg message, int frames, bool fromSong) {
   const bool channelMessage = message.status >= 0x80 && message.status < 0xF0;
   if (!channelMessage) return;
   message.offset = std::clamp(message.offset, 0, std::max(frames - 1, 0));
   message.data1 &= 0x7F;
   message.data2 &= 0x7F;
+  message.fromSong = fromSong;
   ProcessMidiMsg(message);
 }
 
@@ -184,15 +185,14 @@ void PluginBase::HostBlock(double** inputs, double** outputs, int frames, const 
   for (int64_t offset = INT64_MIN; offset != kNone;) {
     int64_t following = kNone;
     for (const IMidiMsg* message = midi; message != midi + midiCount; ++message) {
-      if (message->offset == offset) TakeMidi(*message, frames);
+      if (message->offset == offset) TakeMidi(*message, frames, mTime.playing || mHostWaits);
       if (message->offset > offset) following = std::min<int64_t>(following, message->offset);
     }
     offset = following;
   }
   for (IMidiMsg message; mMidiFromUI.Pop(message);) {
     message.offset = 0;
-    message.fromUI = true;
-    TakeMidi(message, frames);
+    TakeMidi(message, frames, false);
   }
   if (frames > 0) ProcessBlock(inputs, outputs, frames);  // hosts send MIDI without sound too
 }

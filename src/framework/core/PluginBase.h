@@ -133,7 +133,8 @@ class PluginBase {
 
  private:
   void ShowValue(int param, double normalised);  // on every control of the parameter
-  void TakeMidi(IMidiMsg message, int frames);   // checked, at an offset inside the block
+  // Checked, at an offset inside the block.
+  void TakeMidi(IMidiMsg message, int frames, bool fromSong);
 
   const InstanceInfo mInstance;
   const PluginConfig mConfig;
