@@ -5,16 +5,14 @@
 #include <string_view>
 
 #include "framework/core/Relaxed.h"
+#include "framework/core/WindowSettings.h"
 #include "spectrometer/SpectrometerSettings.h"
 
 namespace zarvine {
 
 // What stays from one start to the next, by the names in the settings file. The audio thread reads
 // the atomic ones.
-struct Settings {
-  // The window, in pixels at a scale of 1; its height without the 130 of the top bar.
-  float width = 1740, height = 1024, scale = 0.5f;
-  float wantedWidth = 0, wantedHeight = 0;  // where the screen has room; 0: as it was
+struct Settings : iplug::WindowSettings {
   bool fullScreen = false;
   float prevWidth = 1740, prevHeight = 1024, prevScale = 0.5f;  // before the full screen
   bool hideBottomPanel = false;

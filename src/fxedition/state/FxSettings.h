@@ -2,14 +2,11 @@
 
 #include <string>
 
+#include "framework/core/WindowSettings.h"
+
 namespace fxedition {
 
-// How large the window was last, and how large the user wants it where the screen has room. Heights
-// leave out the top bar.
-struct WindowSettings {
-  float width = 1740, height = 1024, scale = 0.5f;
-  float wantedWidth = 0, wantedHeight = 0;  // 0: as it was
-};
+using iplug::WindowSettings;
 
 std::string GetFxDataFolder();  // of the user; UTF-8, "" when the system names none
 std::string GetFxSettingsPath();

@@ -85,18 +85,42 @@ WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& w
   return {FitEditorDimension(width, scale), FitEditorDimension(height, scale)};
 }
 
-WindowExtent WantedWindowSize(const IGraphics& graphics, const WindowExtent& wanted,
-                              const WindowExtent& left) {
+void KeepWantedSize(const IGraphics& graphics, iplug::WindowSettings& settings,
+                    float topBarHeight) {
   // Sizes are rounded, and from a window as large as the screen panels take a little more.
-  constexpr int kRounding = 20;
-  const auto isLeft = [](int now, int before, int wish) {
+  constexpr float kRounding = 20;
+  const auto isLeft = [](float now, float before, float wish) {
     return std::abs(now - before) <= (before < wish - kRounding ? before / 10 : kRounding);
   };
-  const WindowExtent now{graphics.Width(), graphics.Height()};
-  const bool isWanted = wanted.width >= kLeastWindowWidth && wanted.height >= kLeastWindowHeight &&
-                        isLeft(now.width, left.width, wanted.width) &&
-                        isLeft(now.height, left.height, wanted.height);
-  return isWanted ? wanted : now;
+  const float width = float(graphics.Width()), height = float(graphics.Height());
+  const float wantedHeight = settings.wantedHeight + topBarHeight;
+  const bool isWanted = settings.wantedWidth >= kLeastWindowWidth &&
+                        wantedHeight >= kLeastWindowHeight &&
+                        isLeft(width, settings.width, settings.wantedWidth) &&
+                        isLeft(height, settings.height + topBarHeight, wantedHeight);
+  if (isWanted) return;
+  settings.wantedWidth = width;
+  settings.wantedHeight = height - topBarHeight;
+}
+
+void ScreenFit::Tick(IGraphics& graphics, iplug::WindowSettings& settings, float topBarHeight) {
+  if (mTicks == kWindowStands || ++mTicks < kWindowStands) return;
+  if (!Cut(graphics, {int(settings.width), int(settings.height + topBarHeight)})) return;
+  mKept = settings;
+  mKept.scale = graphics.DrawScale();
+  if (settings.wantedWidth <= 0 || settings.wantedHeight <= 0) {
+    settings.wantedWidth = settings.width;
+    settings.wantedHeight = settings.height;
+  }
+  settings.width = float(mCut.width);
+  settings.height = float(mCut.height) - topBarHeight;
+}
+
+bool ScreenFit::GiveBack(const IGraphics& graphics, iplug::WindowSettings& settings) const {
+  const bool isCut = graphics.Width() == mCut.width && graphics.Height() == mCut.height &&
+                     graphics.DrawScale() == mKept.scale;
+  if (isCut) settings = mKept;
+  return isCut;
 }
 
 bool ScreenFit::Cut(IGraphics& graphics, const WindowExtent& kept) {
@@ -116,13 +140,7 @@ bool ScreenFit::Cut(IGraphics& graphics, const WindowExtent& kept) {
   const bool isLarger = graphics.Width() > room.width || graphics.Height() > room.height;
   if (isLarger && !graphics.Resize(room.width, room.height, scale)) return false;
   mCut = {graphics.Width(), graphics.Height()};
-  mScale = scale;
   return true;
-}
-
-bool ScreenFit::IsCut(const IGraphics& graphics) const {
-  return graphics.Width() == mCut.width && graphics.Height() == mCut.height &&
-         graphics.DrawScale() == mScale;
 }
 
 bool EvenWindowSize::Stands(const IGraphics& graphics) {

@@ -4,6 +4,7 @@
 #include <span>
 #include <tuple>
 
+#include "framework/core/WindowSettings.h"
 #include "ui/kit/Toolkit.h"
 
 namespace zarvine {
@@ -29,24 +30,9 @@ struct WindowExtent {
 WindowExtent UsualWindow(float scale);
 WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& wanted, float scale);
 
-// What the next scale begins with: `wanted` as long as the window still has the size that the last
-// scale has `left` of it on this screen, and the window's own size once the user has changed that.
-WindowExtent WantedWindowSize(const IGraphics& graphics, const WindowExtent& wanted,
-                              const WindowExtent& left);
-
-// What a large scale leaves of the window on this screen isn't what the next scale begins with.
-// `settings` keep heights without the top bar.
-template <typename Settings>
-void KeepWantedSize(const IGraphics& graphics, Settings& settings, float topBarHeight) {
-  const auto extent = [topBarHeight](float width, float height) {
-    return WindowExtent{int(width), int(height + topBarHeight)};
-  };
-  const WindowExtent wanted =
-      WantedWindowSize(graphics, extent(settings.wantedWidth, settings.wantedHeight),
-                       extent(settings.width, settings.height));
-  settings.wantedWidth = float(wanted.width);
-  settings.wantedHeight = float(wanted.height) - topBarHeight;
-}
+// What a large scale leaves of the window on this screen isn't what the next scale begins with: the
+// wanted size stays until the user changes the window's.
+void KeepWantedSize(const IGraphics& graphics, iplug::WindowSettings& settings, float topBarHeight);
 
 // A window that was kept on a larger screen would have its corner out of reach: once it stands, it
 // gets what this screen has room for. That is no wish of the user's, so the next one is as large as
@@ -54,41 +40,18 @@ void KeepWantedSize(const IGraphics& graphics, Settings& settings, float topBarH
 class ScreenFit {
  public:
   // On every idle tick.
-  template <typename Settings>
-  void Tick(IGraphics& graphics, Settings& settings, float topBarHeight) {
-    if (mTicks == kWindowStands || ++mTicks < kWindowStands) return;
-    if (!Cut(graphics, {int(settings.width), int(settings.height + topBarHeight)})) return;
-    mKept = {settings.width, settings.height, settings.wantedWidth, settings.wantedHeight};
-    if (settings.wantedWidth <= 0 || settings.wantedHeight <= 0) {
-      settings.wantedWidth = settings.width;
-      settings.wantedHeight = settings.height;
-    }
-    settings.width = float(mCut.width);
-    settings.height = float(mCut.height) - topBarHeight;
-  }
+  void Tick(IGraphics& graphics, iplug::WindowSettings& settings, float topBarHeight);
   void Restart() { mTicks = 0; }  // it comes back from the full screen
-  // When it closes. False: it isn't as it was cut.
-  template <typename Settings>
-  bool GiveBack(const IGraphics& graphics, Settings& settings) const {
-    if (!IsCut(graphics)) return false;
-    settings.width = mKept.width;
-    settings.height = mKept.height;
-    settings.wantedWidth = mKept.wantedWidth;
-    settings.wantedHeight = mKept.wantedHeight;
-    return true;
-  }
+  // When it closes. False: somebody has changed it since it was cut, or it wasn't.
+  bool GiveBack(const IGraphics& graphics, iplug::WindowSettings& settings) const;
 
  private:
   // False: the screen has room for a window as it was kept.
   bool Cut(IGraphics& graphics, const WindowExtent& kept);
-  bool IsCut(const IGraphics& graphics) const;  // and nobody has changed it since
 
   int mTicks = 0;
-  struct {
-    float width = 0, height = 0, wantedWidth = 0, wantedHeight = 0;
-  } mKept;  // what the settings said before
+  iplug::WindowSettings mKept;  // what the settings said before
   WindowExtent mCut{0, 0};
-  float mScale = 0;
 };
 
 // Sizes that are no whole even number of pixels would blur or tremble: asks for the nearest one,

@@ -38,9 +38,7 @@ TEST(ScreenFit, FindsAnEditorThatItsHostsWindowCutsOff) {
   SetWindowMaker([](IGraphics&) { return std::make_unique<EditorOfHost>(); });
   ASSERT_TRUE(plugin.OpenEditor(nullptr));
   SetWindowMaker(nullptr);
-  struct {
-    float width = 1740, height = 1156, wantedWidth = 0, wantedHeight = 0;
-  } settings;
+  iplug::WindowSettings settings{.width = 1740, .height = 1156};
   ScreenFit fit;
   for (int tick = 0; tick < 20; ++tick) fit.Tick(*plugin.GetUI(), settings, 0);
   EXPECT_EQ(plugin.GetUI()->WindowSize().width, 1920);
