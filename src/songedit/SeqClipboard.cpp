@@ -179,24 +179,21 @@ void SeqClipboard::Select(const std::vector<ItemRef>& pasted) {
   }
 }
 
-// What the automation does below an item comes with it, where the other track has the like.
+// What the automation does below an item comes with it, where the other track has the like. Before
+// and after the item that one stays as it was.
 void SeqClipboard::PasteLanes(const Item& source, int track, float start) {
   std::vector<AutomationLane>& lanes = mEdit.tracks[size_t(track)].lanes;
   for (const AutomationLane& copied : source.lanes) {
     const int target = MovedTarget(copied.target, source.track, track);
     if (target == kNoTarget) continue;
-    const auto known = std::find_if(lanes.begin(), lanes.end(), [&](const AutomationLane& lane) {
-      return lane.target == target;
-    });
-    if (known != lanes.end()) {
-      known->PasteRange(copied, start, source.item.length, mEdit.lengthBeats);
-      continue;
+    auto lane = std::find_if(lanes.begin(), lanes.end(),
+                             [&](const AutomationLane& known) { return known.target == target; });
+    if (lane == lanes.end()) {
+      const AutomationLane added{target, mEdit.AutomationTargetName(target), {}, copied.bypass};
+      lane = lanes.insert(lanes.end(), added);
     }
-    AutomationLane lane = copied;
-    lane.target = target;
-    lane.name = mEdit.AutomationTargetName(target);
-    for (AutomationPoint& point : lane.points) point.beat += start;
-    lanes.push_back(std::move(lane));
+    if (lane->points.empty()) lane->points = {{0, mEdit.LaneValueAt(track, *lane, 0)}};
+    lane->PasteRange(copied, start, source.item.length, mEdit.lengthBeats);
   }
 }
 

@@ -275,7 +275,11 @@ TEST_F(ArrangementEditorTest, AutomationGoesWithPastedItemsToTheOtherOscillator)
   edit.clipboard.PasteSelection();
   ASSERT_EQ(edit.tracks[4].lanes.size(), 1u);
   EXPECT_EQ(edit.tracks[4].lanes[0].target, ParamIndex::Block(4, kSlotCutoff));
-  EXPECT_NEAR(edit.tracks[4].lanes[0].ValueAt(10), 0.5f, 1e-4);
+  const AutomationLane& lane = edit.tracks[4].lanes[0];
+  EXPECT_NEAR(lane.ValueAt(10), 0.5f, 1e-4);
+  // What that one plays elsewhere sounds as before.
+  EXPECT_EQ(lane.ValueAt(7), edit.ParamPosition(lane.target));
+  EXPECT_EQ(lane.ValueAt(13), edit.ParamPosition(lane.target));
 }
 
 TEST_F(ArrangementEditorTest, LinkedItemsLeaveAsOne) {
