@@ -44,8 +44,9 @@ struct Copier {
     if (targetLfo < 0) return;
     To().lfos[targetLfo].perNoteRandom = lfo >= 0 && From().lfos[lfo].perNoteRandom;
   }
-  // Both play the same data from then on.
+  // Both play the same data from then on, at the same pitch and between the same marks.
   void Sample() const {
+    Slots(kSlotSampleLoop, kSlotBlendGain);
     To().sample.Set(From().sample.Get());
     plugin.media[size_t(to)].Set(*plugin.media[size_t(from)].Get());
     plugin.requests.Ask(kRedrawWaveforms);

@@ -76,6 +76,8 @@ TEST_F(OscillatorCopy, AWholeBlockKeepsItsOwnSample) {
 TEST_F(OscillatorCopy, AnOscillatorPageSharesItsSample) {
   MoveAll();
   synth.CopyOscillatorParams(0, 4);
+  EXPECT_EQ(Value(4, kSlotSampleBaseNote), Value(0, kSlotSampleBaseNote));
+  EXPECT_EQ(Value(4, kSlotLoopStart), Value(0, kSlotLoopStart));
   EXPECT_EQ(synth.engines[4].sample.Get(), synth.engines[0].sample.Get());
   EXPECT_EQ(synth.media[4].Get()->samplePath, "/a.wav");
   EXPECT_EQ(Value(4, kSlotLegato), Value(0, kSlotLegato));
