@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
 
@@ -41,6 +42,7 @@ void SeqClipboard::CopySelection() {
 void SeqClipboard::CopyItems() {
   mItems.clear();
   mActiveTrack = mEdit.activeTrack;
+  mTempo = mEdit.plugin.settings.masterTempo;
   const ItemDrag chosen(mEdit, {mEdit.activeTrack, mEdit.activeItem}, false);
   for (const ItemDrag::Item& item : chosen.Items()) {
     const bool isCopy = chosen.IsCopyOfAnother(item, mActiveTrack);
@@ -142,6 +144,7 @@ void SeqClipboard::PasteItems() {
 std::vector<ItemRef> SeqClipboard::AddCopies(float beatsLater) {
   const bool hasTracks = mActiveTrack >= 0 && mEdit.activeTrack >= 0;
   const int shift = hasTracks ? mEdit.activeTrack - mActiveTrack : 0;
+  const double faster = mEdit.plugin.settings.masterTempo / mTempo;
   std::map<int, int> linkIds;
   std::vector<ItemRef> added;
   for (const Item& entry : mItems) {
@@ -152,6 +155,10 @@ std::vector<ItemRef> SeqClipboard::AddCopies(float beatsLater) {
     if (!fits || (shift != 0 && entry.isCopy)) continue;
     SeqItem item = entry.item;
     item.start += beatsLater;
+    if (!item.filePath.empty()) {  // it follows the tempo as the one that was copied does
+      item.rate = float(item.rate * faster);
+      item.offset = float(item.offset * faster);
+    }
     if (item.unlinked) item.linkId = 0;
     if (item.linkId != 0) {
       int& id = linkIds[item.linkId];

@@ -38,6 +38,7 @@ class SeqClipboard {
   std::vector<SeqNote> mNotes;
   std::vector<Item> mItems;
   int mActiveTrack = -1;  // when the items were copied
+  double mTempo = 120;    // BPM, then
 };
 
 }  // namespace zarvine

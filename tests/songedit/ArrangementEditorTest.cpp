@@ -305,6 +305,25 @@ TEST_F(ArrangementEditorTest, LinkedItemsLeaveAsOne) {
   EXPECT_TRUE(Items(5).empty());
 }
 
+TEST_F(ArrangementEditorTest, APastedClipFollowsTheTempoAsItsOriginalDoes) {
+  const int track = edit.AddAudioTrack();
+  SeqItem clip;
+  clip.length = 2;
+  clip.offset = 1;
+  clip.filePath = "voice.wav";
+  edit.AddClip(track, clip);
+  Select({{track, 0}});
+  edit.clipboard.CopySelection();
+  synth.SetTempo(90);
+  edit.FollowProject();
+  edit.transport.SeekTo(8);
+  edit.clipboard.PasteSelection();
+  ASSERT_EQ(Items(track).size(), 2u);
+  EXPECT_EQ(Items(track)[0].rate, 0.75f);
+  EXPECT_EQ(Items(track)[1].rate, 0.75f);
+  EXPECT_EQ(Items(track)[1].offset, Items(track)[0].offset);
+}
+
 TEST_F(ArrangementEditorTest, AnUnsentEditSurvivesASoloANewTempoAndATimeSignature) {
   Add(0, 0, 4);
   Items(0)[0].start = 2;
