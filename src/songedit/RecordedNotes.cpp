@@ -153,10 +153,13 @@ SeqRecorder::NotePlace SeqRecorder::FindNote(int track, const HeldNote& held) co
 void SeqRecorder::FinishRecordedNote(const HeldNote& note, double endBeat) {
   float length = std::max(float(endBeat - note.playedBeat), note.ShortestLength());
   if (note.snapBeats > 0) {
-    const double end =
-        SnapBeatWithSwing(note.start + length, note.snapBeats, mEdit.MasterSwingAmount(),
-                          note.range.start, mEdit.snapKind != 0);
-    length = std::max(float(end) - note.start, note.snapBeats);
+    const auto lengthTo = [&](float end) {
+      const double step = SnapBeatWithSwing(end, note.snapBeats, mEdit.MasterSwingAmount(),
+                                            note.range.start, mEdit.snapKind != 0);
+      return float(step) - note.start;
+    };
+    const float shortest = std::min(lengthTo(note.start + note.snapBeats), note.snapBeats);
+    length = std::max(lengthTo(note.start + length), shortest);
   }
   // A key that was pressed before this one was let go may glide from it: they still overlap.
   const auto follows = [&](const HeldNote& next) {

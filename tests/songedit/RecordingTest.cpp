@@ -5,6 +5,7 @@
 #include "persistence/PanelState.h"
 #include "plugin/Capture.h"
 #include "plugin/Metronome.h"
+#include "plugin/arrangement/PlaybackSchedule.h"
 #include "songedit/EditedArrangement.h"
 #include "support/FakeClock.h"
 #include "support/UserFolder.h"
@@ -122,6 +123,30 @@ TEST_F(RecordingTest, NotesSnapAndTheNextRoundAddsToTheItem) {
   EXPECT_EQ(notes[0], (std::pair<float, float>{0, 0.25f}));
   EXPECT_EQ(notes[1], (std::pair<float, float>{1, 0.25f}));
   EXPECT_EQ(notes[2], (std::pair<float, float>{2, 0.25f}));
+}
+
+TEST_F(RecordingTest, EachStrokeOfARepeatedKeyIsHeard) {
+  constexpr int kStraight = 0, kTriplet = 2, kStrokes = 12;
+  const struct {
+    float snap;
+    int kind;
+    double swing;
+  } cases[] = {{0.25f, kStraight, 50}, {1 / 3.0f, kTriplet, 0}};
+  for (const auto& [snap, kind, swing] : cases) {
+    Items(0).clear();
+    edit.Edited();
+    synth.HostSetParameter(kParamMasterSwing, swing / 100);
+    edit.snapBeats = snap;
+    edit.snapKind = kind;
+    Arm(0);
+    for (int k = 0; k < kStrokes; ++k) Key(60, k * snap + 0.05, 0.1);
+    Play(6);
+    edit.transport.StopPlayback();
+    Arm(0, false);
+    const std::vector<NoteSpan> notes = BuildPlaybackSchedule(synth.project).notes;
+    ASSERT_EQ(notes.size(), size_t(kStrokes));
+    for (size_t i = 1; i < notes.size(); ++i) EXPECT_LE(notes[i - 1].end, notes[i].start) << i;
+  }
 }
 
 // Before it the region has played, or the loop itself.

@@ -34,6 +34,8 @@ std::vector<T> SortByTime(size_t count, double length, ForEach&& forEach, TimeOf
   return sorted;
 }
 
+constexpr double kSameBeat = 1e-4;  // positions are rounded
+
 template <typename F>
 void ForEachHeardNote(const ProjectSnapshot& project, F&& use) {
   for (int t = 0; t < kUnusedTrack; ++t) {
@@ -44,7 +46,7 @@ void ForEachHeardNote(const ProjectSnapshot& project, F&& use) {
         const double start = itemStart + double(note.start);
         const double end = std::min(start + double(note.length), last);
         const int source = note.sourcePitch < 0 ? note.pitch : note.sourcePitch;
-        if (start < end) {
+        if (end - start > kSameBeat) {
           use(NoteSpan{start, end, uint8_t(t), uint8_t(note.pitch), uint8_t(note.velocity),
                        uint8_t(source)});
         }
@@ -99,6 +101,12 @@ PlaybackSchedule BuildPlaybackSchedule(const ProjectSnapshot& project) {
         for (uint32_t i = 0; i < notes.size(); ++i) use(i);
       },
       [&](uint32_t i) { return notes[i].end; });
+  // A note that ends with the start of another one lets go of its key first, or that isn't heard.
+  size_t next = 0;
+  for (const uint32_t i : schedule.ends) {
+    while (next < notes.size() && notes[next].start < notes[i].end - kSameBeat) ++next;
+    if (next < notes.size()) notes[i].end = std::min(notes[i].end, notes[next].start);
+  }
   for (size_t i = 0; i < notes.size(); ++i) {
     if (i % PlaybackSchedule::kGroup == 0) schedule.groupEnds.push_back(0);
     schedule.groupEnds.back() = std::max(schedule.groupEnds.back(), notes[i].end);

@@ -72,9 +72,11 @@ void GridTap::Release(float, float, const IMouseMod&) {
   SeqItem* item = mEdit.ActiveItem();
   if (!item || !mEdit.noteEditorOpen) return;
   const float grid = mEdit.GridStep(), swing = mEdit.MasterSwingAmount();
-  const float wanted = float(SnapBeatWithSwing(mBeat, grid, swing, 0, false));
-  const float start = std::clamp(wanted, 0.0f, std::max(item->length - grid, 0.0f));
-  const float length = std::min(item->length - start, grid);
+  const auto snap = [=](float beat) {
+    return float(SnapBeatWithSwing(beat, grid, swing, 0, false));
+  };
+  const float start = std::clamp(snap(mBeat), 0.0f, std::max(item->length - grid, 0.0f));
+  const float length = std::min({item->length - start, grid, snap(start + grid) - start});
   if (length <= kShortestNote) return;
   // A tap just before a note is nearer to where that begins: two there would look like one.
   std::vector<SeqNote>& notes = item->notes;

@@ -42,6 +42,19 @@ TEST_F(Gestures, ATapMakesAnItemAndItsNotesAreHeard) {
   EXPECT_TRUE(Items(0).empty());
 }
 
+TEST_F(Gestures, NotesDrawnWithSwingFollowOneAnother) {
+  synth.HostSetParameter(kParamMasterSwing, 0.5);
+  Tap(At(0, 2.3f));
+  TapTwice(At(0, 2.5f));
+  const float grid = edit.GridStep();
+  for (const float step : {0.0f, 1.3f, 2.0f, 3.3f}) Tap(AtNote(60, (step + 0.05f) * grid));
+  const std::vector<SeqNote>& notes = Items(0)[0].notes;
+  ASSERT_EQ(notes.size(), 4u);
+  for (size_t i = 1; i < notes.size(); ++i) {
+    EXPECT_LE(notes[i - 1].start + notes[i - 1].length, notes[i].start);
+  }
+}
+
 TEST_F(Gestures, ItemsAreMovedResizedAndDeletedEachInOneStep) {
   Tap(At(0, 2.3f));
   Drag(At(0, 2.4f), At(0, 6.4f));
