@@ -174,6 +174,7 @@ bool Zarvine::StartOfflineRender(OfflineRenderJob job) {
   offlineRender.cancel = false;
   offlineRender.progress = 0;
   offlineRender.threadId = std::thread::id();  // until the thread knows its own, all are silent
+  offlineRender.forTrack = job.forTrack;
   BeginRenderedSong();
   const auto completion = job.completion;
   try {

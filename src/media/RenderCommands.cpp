@@ -69,6 +69,7 @@ bool RenderCommands::Start(RenderKind kind, const std::string& path, const BeatR
   job.endBeat = float(range.end);
   job.path = path;
   job.withVideo = kind == RenderKind::kVideoToFile;
+  job.forTrack = kind == RenderKind::kToTrack;
   job.completion = [run](bool succeeded) {
     run->succeeded = succeeded;
     run->isDone = true;

@@ -7,6 +7,7 @@
 #include "engine/ZarvineDSP.h"
 #include "engine/fx/PedalBoard.h"
 #include "plugin/AudioBlock.h"
+#include "plugin/OfflineRender.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "plugin/links/ModulatedGlobals.h"
@@ -27,6 +28,7 @@ void Zarvine::RunPedals() {
 }
 
 ZARVINE_HOT void Zarvine::ApplyMasterStage() {
+  if (block.rendering && offlineRender.forTrack) return;
   const double volume = HeardParamValue(kParamMasterVolume);
   const auto rests = [&](int c) {
     const double* const output = block.master[c];

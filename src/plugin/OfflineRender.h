@@ -14,6 +14,7 @@ struct OfflineRenderJob {
   float startBeat = 0, endBeat = 0;
   std::string path;  // WAV, or MP4 with video; replaced when the render succeeds
   bool withVideo = false;
+  bool forTrack = false;  // before the master stage, which a track's clips go through as they play
   // Both on the render's thread; may be empty.
   std::function<void(float)> progress;   // 0..1
   std::function<void(bool)> completion;  // once; true: the file is complete
@@ -25,6 +26,7 @@ struct OfflineRender {
   std::atomic<bool> active{false};
   std::atomic<std::thread::id> threadId{};
   std::atomic<double> tempo{120};
+  bool forTrack = false;  // see OfflineRenderJob
   std::atomic<bool> cancel{false};
   std::atomic<float> progress{0};  // 0..1
   std::string error;               // why the last one failed, where that is known; while not active

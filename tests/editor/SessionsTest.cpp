@@ -52,6 +52,7 @@ TEST_F(Session, ASampleIsDroppedBesideTheOscillatorsChosenAndPlayed) {
 TEST_F(Session, ASongSoundsAsLoudOnceItIsRenderedToATrack) {
   const auto result = tool.Run(R"(size 1740 1154 1
 wait 500
+set 2200 0.5
 score 0 0 2 60 60
 wait 200
 click 'MIDI SEQ'
