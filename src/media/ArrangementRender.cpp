@@ -98,9 +98,23 @@ struct PendingSound {
   std::vector<float> samples;
 };
 
+// Plays it once before: films are written as they sound, and what is above full scale would be cut
+// off. False: cancelled, or the sound can't go on.
+bool FindPeak(RenderedStretch& stretch, const OfflineRender& state, float& peak) {
+  std::vector<float> sound;
+  for (; !stretch.AtEnd(); sound.clear()) {
+    if (state.cancel || !stretch.RenderBlock(stretch.Length(), sound, [](int) {})) return false;
+    peak = std::max(peak, PeakLevel(sound));
+  }
+  stretch.Restart();
+  return true;
+}
+
 bool RenderPictures(Zarvine& plugin, RenderedStretch& stretch, const OfflineRenderJob& job,
                     VideoSynthRender& painter, Mp4RenderEncoder& encoder) {
   OfflineRender& state = plugin.offlineRender;
+  float peak = 1;  // quiet films stay as they are
+  if (!FindPeak(stretch, state, peak)) return false;
   const LentWaveforms lent(plugin, painter.waveforms);
   const double framesPerPicture = double(stretch.Rate()) / Mp4RenderEncoder::kFrameRate;
   ZarvineVideoMedia::Frame picture;
@@ -128,6 +142,7 @@ bool RenderPictures(Zarvine& plugin, RenderedStretch& stretch, const OfflineRend
       };
       if (state.cancel || !stretch.RenderBlock(most, sound, look)) return false;
     }
+    for (float& sample : sound) sample /= peak;
     if (painter.UnderWay() == VideoSynthRender::kMostPictures && !queueOldest()) return false;
     painter.Begin(sources, std::move(picture));
     sounds.push_back({index, first, std::move(sound)});

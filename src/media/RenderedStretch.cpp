@@ -19,7 +19,9 @@ constexpr std::chrono::microseconds kPause{250};
 }  // namespace
 
 RenderedStretch::RenderedStretch(Zarvine& plugin, float startBeat, float endBeat)
-    : mPlugin(plugin), mRate(plugin.GetSampleRate() > 0 ? plugin.GetSampleRate() : 44100) {
+    : mPlugin(plugin),
+      mRate(plugin.GetSampleRate() > 0 ? plugin.GetSampleRate() : 44100),
+      mStartBeat(startBeat) {
   const size_t block = size_t(std::max(plugin.GetBlockSize(), 1));
   mLeft.resize(block);
   mRight.resize(block);
@@ -32,9 +34,8 @@ RenderedStretch::RenderedStretch(Zarvine& plugin, float startBeat, float endBeat
   mBeatBefore = plugin.transport.position;
   plugin.PlayWaitingMidi();
   mWasPedalDown = plugin.heldKeys.IsPedalDown();
-  plugin.Panic();
   plugin.player.BeginStretch({startBeat, endBeat});
-  plugin.SetSequencerPlaying(true, startBeat);
+  Restart();
 }
 
 RenderedStretch::~RenderedStretch() {
@@ -44,6 +45,13 @@ RenderedStretch::~RenderedStretch() {
   mPlugin.SetSequencerPlaying(mWasPlaying, mBeatBefore);
   if (mWasPedalDown) mPlugin.heldKeys.SetPedal(true);
   mPlugin.offlineRender.active = false;
+}
+
+void RenderedStretch::Restart() {
+  const std::lock_guard lock(mPlugin.engineMutex);
+  mPlugin.Panic();
+  mPlugin.SetSequencerPlaying(true, mStartBeat);
+  mPosition = 0;
 }
 
 // A lock that is taken again at once is never free for those who wait for it.

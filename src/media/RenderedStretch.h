@@ -22,6 +22,7 @@ class RenderedStretch {
   int64_t Position() const { return mPosition; }  // both in frames
   bool AtEnd() const { return mPosition >= mLength; }
   float Progress() const { return float(mPosition) / float(mLength); }
+  void Restart();  // from its beginning, where nothing sounds yet
 
   // Appends the sound of the next block, of at most `most` frames, as interleaved stereo. What is
   // no number is silence. `look` runs after it under the engine lock. False: the sound can't go on.
@@ -45,6 +46,7 @@ class RenderedStretch {
 
   Zarvine& mPlugin;
   const double mRate;
+  const float mStartBeat;
   int64_t mLength = 0, mPosition = 0;
   std::vector<double> mLeft, mRight;  // one block
   bool mWasPlaying = false, mWasPedalDown = false;

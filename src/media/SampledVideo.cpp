@@ -9,6 +9,7 @@
 
 #include "framework/os/Files.h"
 #include "media/MediaPaths.h"
+#include "media/WavExport.h"
 #include "plugin/Capture.h"
 
 namespace zarvine {
@@ -156,6 +157,9 @@ std::string SampledVideo::Film::Write() {
   const auto writer = ZarvineVideoMedia::CreateWriter(file.Name(), info.width, info.height,
                                                       frameRate, rate, 2, error);
   if (!writer) return error.empty() ? "Could not initialize the sampled-video render." : error;
+  // Above full scale it would be cut off.
+  const float peak = std::max(PeakLevel(sound), 1.0f);
+  for (float& sample : sound) sample /= peak;
   const double length = std::max(source.end - source.start, 0.0);
   const FilmPlan plan{.pictures = std::max<int64_t>(1, int64_t(std::ceil(frameRate * seconds))),
                       .placeOf =

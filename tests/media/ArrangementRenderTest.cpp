@@ -291,6 +291,13 @@ std::string Probe(const std::string& path) {
   return text;
 }
 
+std::vector<float> SoundOf(const std::string& film) {
+  iplug::AudioDecoder sound(film);
+  std::vector<float> samples, piece;
+  while (sound.Read(piece)) samples.insert(samples.end(), piece.begin(), piece.end());
+  return samples;
+}
+
 TEST_F(OfflineRenders, AFilmShowsWhatSoundsWhenItSounds) {
   ProjectSnapshot project;
   AddNote(project, 3, 0.1f);
@@ -307,9 +314,7 @@ TEST_F(OfflineRenders, AFilmShowsWhatSoundsWhenItSounds) {
   EXPECT_EQ(streams.substr(0, streams.find('\n')), "h264,1280,720,30/1,120");
   EXPECT_NE(streams.find("aac,44100,2,"), std::string::npos) << streams;
 
-  iplug::AudioDecoder sound(path);
-  std::vector<float> samples, piece;
-  while (sound.Read(piece)) samples.insert(samples.end(), piece.begin(), piece.end());
+  const std::vector<float> samples = SoundOf(path);
   EXPECT_NEAR(double(samples.size()) / 2 / 44100, 4, 0.03);
   const auto first = std::find_if(samples.begin(), samples.end(),
                                   [](float sample) { return std::abs(sample) > 0.01f; });
@@ -328,6 +333,20 @@ TEST_F(OfflineRenders, AFilmShowsWhatSoundsWhenItSounds) {
     }
   }
   EXPECT_NEAR(seen - 1 / 30.0, heard, 1 / 30.0);
+}
+
+TEST_F(OfflineRenders, ALoudSongIsNotCutOffInItsFilm) {
+  ProjectSnapshot project;
+  AddNote(project, 0, 4);
+  synth.SubmitProject(project, 0);
+  synth.HostSetParameter(ParamIndex::Block(0, kSlotVolume), 1);
+  const std::string path = folder / "film.mp4";
+  ASSERT_TRUE(Render(0, 2, path)) << synth.offlineRender.error;
+  const std::vector<float> samples = SoundOf(path);
+  const auto highest = std::count_if(samples.begin(), samples.end(),
+                                     [](float sample) { return std::abs(sample) > 0.9f; });
+  EXPECT_GT(highest, 0);
+  EXPECT_LT(double(highest) / double(samples.size()), 0.3) << "a sine stays one";
 }
 
 TEST_F(OfflineRenders, FilmsFollowTheWindowAndVideosTheirSample) {
