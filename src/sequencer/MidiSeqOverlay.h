@@ -30,7 +30,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
   void CloseOthers() override;
   bool AllowsLinks() const override { return true; }
   void OnSoundLoaded() override {
-    edit.ForgetNewClips();
+    edit.TakeLoadedSong();
     edit.links.ApplyTrackLinks(false);
   }
   void OnIdleTick() override;

@@ -64,6 +64,7 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   bool KeepRecordedSoFar(bool withNotes);
   // After a change elsewhere: takes over what it can, or else builds the working copy anew.
   void FollowProject();
+  void TakeLoadedSong();  // of another sound, in the place of this one
   void ReloadFromProject(bool keepNoteEditor = false);
   // As it plays; returns its revision. Global automation always has a lane to draw into, which
   // moves nothing while it is empty.
@@ -120,7 +121,6 @@ class ArrangementEditor : public SeqModel, public OpenProject {
   void PlaceAudioClip(int track, float beat, const std::string& path);
   void ImportSampleFile(int track, float beat, const std::string& path);  // copies it first
   void AddClip(int track, SeqItem clip);                                  // and selects it
-  void ForgetNewClips();  // whose files are still being read: another sound was loaded
   void CollectMicRecordings();
 
   // ---- Clear.cpp

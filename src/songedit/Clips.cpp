@@ -50,11 +50,6 @@ void ArrangementEditor::PlaceAudioClip(int track, float beat, const std::string&
   mNewClips.push_back({track, beat, path, isRead, std::async(std::launch::async, read)});
 }
 
-// They belong to a song that is gone. Their files are read to the end, for nobody.
-void ArrangementEditor::ForgetNewClips() {
-  for (NewClip& clip : mNewClips) clip.track = -1;
-}
-
 // In the order in which they were chosen.
 void ArrangementEditor::PlaceReadClips() {
   while (!mNewClips.empty() && *mNewClips.front().isRead) {

@@ -1,5 +1,7 @@
 // The way of the arrangement between the working copy and the instrument.
 #include <algorithm>
+#include <bit>
+#include <utility>
 
 #include "persistence/History.h"
 #include "plugin/Transport.h"
@@ -235,6 +237,18 @@ void ArrangementEditor::FollowProject() {
   if (!AdoptExternalFlagChanges()) ReloadFromProject();
 }
 
+void ArrangementEditor::TakeLoadedSong() {
+  FollowProject();
+  activeItem = -1;  // what was selected is another item now
+  selectedItems.clear();
+  // The keys play the selected tracks, which would be silent where all of them are off.
+  int on = 0;
+  for (int t = 0; t < kGlobalTrack; ++t) on |= !IsOscOff(t) << t;
+  if (on && selectedTrackMask && !(selectedTrackMask & on))
+    SelectTrack(std::countr_zero(unsigned(on)), false, false);
+  mWindow->ArrangementChanged();
+}
+
 // What others may change beside an edit: solo, tempo and time signature.
 bool ArrangementEditor::AdoptExternalFlagChanges() {
   FollowTimeSignature();
@@ -292,7 +306,10 @@ void ArrangementEditor::ReloadFromProject(bool keepNoteEditor) {
   const size_t itemCount = edited ? tracks[size_t(activeTrack)].items.size() : 0;
   const SeqTransport::Ranges ranges = transport.CurrentRanges();
 
-  knownLoad = plugin.micTakes.loadCount;
+  const uint64_t load = plugin.micTakes.loadCount;
+  if (std::exchange(knownLoad, load) != load) {  // new clips belong to the song that is gone
+    for (NewClip& clip : mNewClips) clip.track = -1;
+  }
   knownRevision = CopyProject(committedProject);
   TakeProject(committedProject);
   KeepValidSelection();

@@ -344,6 +344,19 @@ TEST_F(ArrangementEditorTest, AnUnsentEditSurvivesASoloANewTempoAndATimeSignatur
   EXPECT_TRUE(Items(0).empty());
 }
 
+TEST_F(ArrangementEditorTest, AnotherSongHasOtherItemsAndTracks) {
+  edit.SelectTrack(6, false, false);
+  Select({Add(1, 0, 4)});
+  ProjectSnapshot other = synth.project;
+  other.tracks[1].items[0].start = 8;
+  synth.SubmitProject(other, 0);
+  edit.TakeLoadedSong();
+  EXPECT_EQ(Items(1)[0].start, 8);
+  EXPECT_TRUE(edit.selectedItems.empty());
+  EXPECT_EQ(edit.activeItem, -1);
+  EXPECT_EQ(edit.selectedTrackMask, 1) << "the one that sounds";
+}
+
 TEST_F(ArrangementEditorTest, WhatCantBeSavedIsRefused) {
   Add(0, 0, 4, std::vector<SeqNote>(100'000, SeqNote()));
   EXPECT_TRUE(messages.empty());
@@ -549,6 +562,12 @@ TEST_F(ArrangementEditorTest, AFileOfFourSecondsIsAClipOfEightBeats) {
   edit.transport.StartPlayback();
   host.Render(24000 * 5);
   EXPECT_GT(host.Render(24000).Peak(), 0.05);
+
+  edit.PlaceAudioClip(kMicTrack, 0, folder / "clip.wav");
+  synth.SubmitProject({}, 0);  // another sound is loaded before the file is read
+  while (iplug::BackgroundWork::IsUnderWay()) std::this_thread::yield();
+  edit.Idle();
+  EXPECT_TRUE(Items(kMicTrack).empty());
 }
 
 TEST_F(ArrangementEditorTest, ClearingOscillatorsIsOneStep) {
