@@ -122,6 +122,7 @@ struct Modulation {
   void Play(int source, double value, int frame);  // kSharedPitchBend to kSharedBreath
   // Pitch bend and modulation wheel: what else moves one leaves the player's own where it stands.
   void MoveWheel(int source, double value);
+  void KeepWheel(int source);  // for a moment nothing else moves it
   void ReturnWheel(int source);
   double OwnWheel(int source) const { return mOwnWheels[source - kSharedPitchBend]; }
   void GoTo(int frame);       // the sources have their values of that frame
@@ -149,6 +150,7 @@ struct Modulation {
   void Change(int source, double value, int frame);
 
   double mOwnWheels[2] = {};
+  int mKept[2] = {};                              // frames for which each wheel still is
   std::array<int, kPlayerSources> mTurns{};       // steps in which each is still followed
   std::array<double, kPlayerSources> mStepped{};  // where they stood at the last one
 };

@@ -159,6 +159,11 @@ void Zarvine::RecordWheel(const IMidiMsg& message, int wheel) {
   int first = 0;
   while (first < kOscillators - 1 && !(tracks >> first & 1)) ++first;
   engineNotes.Record(message, tracks, engines[size_t(first)].modulation.OwnWheel(wheel));
+  // The lanes that it is written to would pull at the hand.
+  const bool bendsOne = message.Kind() == IMidiMsg::kPitchBend && message.Channel() != 0;
+  for (int o = 0; o < kOscillators && !bendsOne; ++o) {
+    if (heldKeys.Oscillators() >> o & 1) engines[size_t(o)].modulation.KeepWheel(wheel);
+  }
 }
 
 // After the last message for this block.

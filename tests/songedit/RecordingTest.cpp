@@ -1,6 +1,7 @@
 #include <cmath>
 #include <functional>
 
+#include "engine/ZarvineDSP.h"
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
 #include "plugin/Capture.h"
@@ -264,6 +265,18 @@ TEST_F(RecordingTest, AnOlderBendOfATrackStaysThere) {
   const AutomationLane& lane = edit.tracks[kGlobalTrack].lanes.back();
   ASSERT_EQ(lane.target, kPitchBendTarget);
   EXPECT_EQ(lane.ValueAt(0), 0.5f);
+}
+
+TEST_F(RecordingTest, AWheelIsHeardWhereTheHandHasIt) {
+  edit.tracks[0].lanes = {{kPitchBendTarget, "", {{0, 1}}, false}};
+  edit.Edited();
+  Arm(0);
+  Play(0.5);
+  for (int position = 0; position < 64; position += 4) {
+    host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, position));
+    Play(0.04);
+    EXPECT_EQ(synth.engines[0].modulation.pitchBend, position / 64.0 - 1);
+  }
 }
 
 TEST_F(RecordingTest, ASecondTakeOfASwitchHoldsUntilTheNextLeap) {
