@@ -145,10 +145,18 @@ void SeqRecorder::UpdateRecordingState() {
   mEdit.TellWindow();
 }
 
+// Keys that are held end there.
 void SeqRecorder::RestartTrackRecording(int track) {
-  recordedLaneKeys.clear();
-  const int bit = SeqModel::IsOscTrack(track) ? 1 << track : 0;
-  for (HeldNote& note : heldRecordNotes) note.trackMask &= ~bit;
+  ThinRecordedAutomation(-1);
+  if (!mEdit.recording || !SeqModel::IsOscTrack(track)) return;
+  DrainRecordedEvents();
+  for (HeldNote& note : heldRecordNotes) {
+    HeldNote own = note;
+    own.trackMask &= 1 << track;
+    if (!own.trackMask) continue;
+    note.trackMask &= ~own.trackMask;
+    FinishRecordedNote(own, std::min<double>(mEdit.plugin.transport.beatClock, own.lastBeat));
+  }
 }
 
 void SeqRecorder::SyncRecordArmToPlugin() {

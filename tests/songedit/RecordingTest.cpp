@@ -356,6 +356,16 @@ TEST_F(RecordingTest, WhatIsHeardIsRecorded) {
   EXPECT_EQ(record(), (Counts{2, 1, 0})) << "a legato one plays a chord's root";
 }
 
+TEST_F(RecordingTest, AHeldKeySnapsWhenItsTrackIsDisarmed) {
+  edit.snapBeats = 0.25f;
+  edit.ToggleArm(0);
+  Key(60, 1, 4);
+  Play(2.1);
+  edit.ToggleArm(0);
+  ASSERT_EQ(Items(0).size(), 1u);
+  EXPECT_EQ(Items(0)[0].notes.at(0).length, 1);
+}
+
 TEST_F(RecordingTest, KeysThatOverlapStillDoWhenTheySnap) {
   edit.snapBeats = 0.25f;
   Arm(0);
