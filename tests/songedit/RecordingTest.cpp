@@ -371,13 +371,18 @@ TEST_F(RecordingTest, KeysThatOverlapStillDoWhenTheySnap) {
   Arm(0);
   Key(60, 1, 0.55);
   Key(64, 1.5, 0.5);
-  Play(3);
+  Key(60, 3.1, 0.56);  // snaps to an earlier beat, the next one to a later one
+  Key(64, 3.64, 0.5);
+  Play(5);
   edit.transport.StopPlayback();
   ASSERT_EQ(Items(0).size(), 1u);
   const std::vector<SeqNote>& notes = Items(0)[0].notes;
-  ASSERT_EQ(notes.size(), 2u);
-  EXPECT_GT(notes[0].start + notes[0].length, notes[1].start);
-  EXPECT_NEAR(notes[0].length, 0.5f, 0.02f);
+  ASSERT_EQ(notes.size(), 4u);
+  for (const size_t first : {0, 2}) {
+    const float overlap = notes[first].start + notes[first].length - notes[first + 1].start;
+    EXPECT_GT(overlap, 0);
+    EXPECT_LT(overlap, 0.02f);
+  }
 }
 
 TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
