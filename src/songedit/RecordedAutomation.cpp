@@ -72,26 +72,34 @@ void SeqRecorder::RecordAutomationValue(int track, int target, float value, doub
   const float from = goesOn ? last->second.beat : at, moved = at - from;
   const float stood = !lane.points.empty() ? lane.ValueAt(at) : before < 0 ? value : before;
   const float until = goesOn ? last->second.value : stood;
-  if (goesOn && std::fabs(moved) < kHardlyMoved) {
-    RemovePoints(lane, from - kAfterLast, at + kHardlyMoved);
-  } else if (goesOn && moved > 0 && moved < range.Length() / 2) {
-    RemovePoints(lane, from + kAfterLast, at + kHardlyMoved);
-  } else if (goesOn && -moved > range.Length() / 2) {  // the loop began again
-    RemovePoints(lane, from + kAfterLast, range.end + kHardlyMoved);
-    RemovePoints(lane, range.start - kHardlyMoved, at + kHardlyMoved);
-  } else {
-    RemovePoints(lane, at - kSamePoint, at + kSamePoint);
-  }
   const auto add = [&](float pointBeat, float pointValue) {
     const AutomationPoint point{pointBeat, std::clamp(pointValue, 0.0f, 1.0f), 0, CurveType::Power};
     lane.points.insert(std::upper_bound(lane.points.begin(), lane.points.end(), point, IsEarlier),
                        point);
   };
+  if (goesOn && std::fabs(moved) < kHardlyMoved) {
+    RemovePoints(lane, from - kAfterLast, at + kHardlyMoved);
+  } else if (goesOn && moved > 0 && moved < range.Length() / 2) {
+    RemovePoints(lane, from + kAfterLast, at + kHardlyMoved);
+  } else if (goesOn && -moved > range.Length() / 2) {  // the loop began again
+    const float earlier = lane.ValueAt(range.start - kLeap);
+    RemovePoints(lane, from + kAfterLast, range.end + kHardlyMoved);
+    RemovePoints(lane, range.start - kHardlyMoved, at + kHardlyMoved);
+    // What plays before and after the loop stays as it was.
+    if (range.start > kLeap) add(range.start - kLeap, earlier);
+    if (range.end < mEdit.lengthBeats && lane.points.back().beat < range.end) {
+      add(range.end - kLeap, until);
+      add(range.end, last->second.stood);
+    }
+  } else {
+    RemovePoints(lane, at - kSamePoint, at + kSamePoint);
+  }
   // Until a leap all stays as it was, and the first value of any move may be one. A wheel that is
   // held tells nothing.
   const bool leaps = !goesOn || (target < 0 ? moved < 0 || moved > kWheelStep
                                             : before >= 0 && moved > kHardlyMoved);
-  if (leaps && at > kLeap) add(at - kLeap, until);
+  const float earliest = moved < 0 ? range.start : 0;  // the leap lies behind the loop's turn
+  if (leaps && at > kLeap) add(std::max(at - kLeap, earliest), until);
   add(at, value);
   // Where the lane stood still up to a leap, it does so from here on.
   const auto next = std::find_if(lane.points.begin(), lane.points.end(),
@@ -99,7 +107,7 @@ void SeqRecorder::RecordAutomationValue(int track, int target, float value, doub
   const bool leadsToLeap = next != lane.points.end() && next + 1 != lane.points.end() &&
                            next[1].beat - next->beat < 1.5f * kLeap;
   if (leadsToLeap && std::fabs(next->value - stood) <= kThinning) next->value = value;
-  recordedLaneKeys[{track, target}] = {at, value, now};
+  recordedLaneKeys[{track, target}] = {at, value, now, goesOn ? last->second.stood : stood};
   automationChanged = true;
 }
 

@@ -80,6 +80,7 @@ class SeqRecorder {
     float beat;  // that was written last
     float value;
     int64_t time;  // when
+    float stood;   // the lane there, before the move began
   };
 
   void SetRecordTracks(int playing, int recorded);

@@ -279,6 +279,22 @@ TEST_F(RecordingTest, AWheelIsHeardWhereTheHandHasIt) {
   }
 }
 
+TEST_F(RecordingTest, ABendOverTheEndOfALoopLeavesTheRestOfTheSong) {
+  edit.transport.SetLoop(4, 8);
+  Arm(0);
+  for (int i = 0; i <= 20; ++i) {
+    const int position = i < 20 ? 100 : 64;
+    host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, position),
+              int64_t((3.9 + 0.01 * i) * kBeat));
+  }
+  Play(5);
+  edit.transport.StopPlayback();
+  ASSERT_EQ(edit.tracks[0].lanes.size(), 1u);
+  const AutomationLane& lane = edit.tracks[0].lanes[0];
+  for (const float outside : {0.0f, 3.9f, 8.1f, 16.0f}) EXPECT_EQ(lane.ValueAt(outside), 0.5f);
+  for (const float inside : {4.02f, 7.95f}) EXPECT_GT(lane.ValueAt(inside), 0.7f);
+}
+
 TEST_F(RecordingTest, ASecondTakeOfASwitchHoldsUntilTheNextLeap) {
   synth.openProject = &edit;
   const int on = ParamIndex::Block(0, kSlotOscOn);
