@@ -34,7 +34,18 @@ std::vector<SeqItem> Zarvine::CollectMicTakes(std::string& message) {
   const auto end = [&] {
     if (!take.IsEmpty()) unsavedTakes.ended.push_back(std::exchange(take, {}));
   };
-  for (MicTakeFrame frame; micTakes.Read(frame);) {
+  // What is sung to a frame of the song comes in later.
+  std::deque<MicTakeFrame>& heard = unsavedTakes.heard;
+  for (MicTakeFrame sung; micTakes.Read(sung);) {
+    if (heard.empty() || heard.back().takeNumber != sung.takeNumber) {
+      heard.assign(size_t(InputLatency() * sung.sampleRate), {.beat = -1});
+    }
+    heard.push_back(sung);
+    MicTakeFrame frame = heard.front();
+    heard.pop_front();
+    if (frame.beat < 0) continue;  // nothing was heard yet
+    frame.left = sung.left;
+    frame.right = sung.right;
     if (!take.IsEmpty() && !take.IsContinuedBy(frame)) end();
     take.Add(frame);
   }

@@ -40,8 +40,9 @@ class MicTake {
 
 // Takes that have no clip yet. UI thread.
 struct UnsavedTakes {
-  MicTake current;            // goes on, or is empty
-  std::deque<MicTake> ended;  // that couldn't be written: the user is asked about the first
+  std::deque<MicTakeFrame> heard;  // of the song; what was sung to them is still to come in
+  MicTake current;                 // goes on, or is empty
+  std::deque<MicTake> ended;       // that couldn't be written: the user is asked about the first
   bool isAsking = false;
   std::function<void()> quit;  // the program ends after that
 };

@@ -246,6 +246,32 @@ TEST_F(Takes, EndWhereTheMusicJumps) {
   EXPECT_EQ(FilesIn("User Samples").size(), 2u) << "but the take is kept";
 }
 
+// A singer hears the song late, and the voice comes in later still.
+TEST_F(Takes, LieWhereTheSongWasHeard) {
+  constexpr int kLate = 4800;
+  std::vector<double> ramp(480000);
+  for (size_t i = 0; i < ramp.size(); ++i) ramp[i] = double(i) / 1e6;
+  host.Input({48000, {ramp, ramp}});
+  synth.SetInputLatency(0.1);
+  synth.SetLoopRange(1, 3);
+  host.Render(24000 + 30000);
+  synth.SetTempo(60);
+  host.Render(6000);
+  synth.SetSequencerRecording(false);
+  const auto clips = Collect();
+  const struct {
+    float start;
+    int first, frames;  // of the sound that came in
+  } expected[] = {{2, 0, 24000}, {1, 24000, 30000}, {2.25, 54000, 6000 - kLate}};
+  ASSERT_EQ(clips.size(), std::size(expected));
+  for (size_t i = 0; i < clips.size(); ++i) {
+    const DecodedAudio take = Read(clips[i].filePath);
+    EXPECT_NEAR(clips[i].start, expected[i].start, 1e-4);
+    EXPECT_EQ(take.Frames(), expected[i].frames);
+    EXPECT_NEAR(take.samples[0], ramp[size_t(expected[i].first + kLate)], 1e-7);
+  }
+}
+
 TEST_F(Takes, TellWhyARecordingEnded) {
   host.Render(70000);
   ASSERT_EQ(Collect().size(), 1u);

@@ -48,6 +48,7 @@ class FakeAudio::Stream : public iplug::AudioBackend {
   // One buffer, as the device's thread would ask for it.
   Channels Run(int frames, const Channels& input = {});
   bool isGone = false;  // like a device that was pulled out
+  double latency = 0;   // seconds
   const Attempt& How() const { return mHow; }
 
   std::vector<iplug::AudioDevice> Devices() override { return mAudio.devices; }
@@ -57,6 +58,7 @@ class FakeAudio::Stream : public iplug::AudioBackend {
   void Close() override { mIsOpen = mIsRunning = false; }
   bool IsOpen() const override { return mIsOpen; }
   bool IsRunning() const override { return mIsRunning && !isGone; }
+  double Latency() override { return latency; }
   bool HasNewDevices() override { return std::exchange(mAudio.hasNewDevices, false); }
 
  private:

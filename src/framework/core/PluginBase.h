@@ -89,6 +89,8 @@ class PluginBase {
   bool HasHostTime() const { return mHasTime; }
   bool HostWaits() const { return mHostWaits; }  // it renders, and wants each block whole, not soon
   igraphics::IGraphics* GetUI() const;           // null while no editor is open
+  // Seconds until what plays now is heard, and what is sung to it comes in; 0 in hosts.
+  double InputLatency() const { return mInputLatency; }
 
   // A control's new value, UI thread: stored, told to the host, OnParamChange, every other control
   // of the parameter, OnParamChangeUI.
@@ -108,6 +110,7 @@ class PluginBase {
 
   // ---- What the host object calls ----
   void HostReset(double sampleRate, int maxBlock, int inputs, int outputs);
+  void SetInputLatency(double seconds) { mInputLatency = seconds; }
   void SetHostWaits(bool waits) { mHostWaits = waits; }  // before a block, on its thread
   void HostSetParameter(int param, double normalised);   // any thread
   bool HostSaveState(std::vector<uint8_t>& bytes);
@@ -144,6 +147,7 @@ class PluginBase {
   std::atomic<bool> mStateRestored{false};
   std::atomic<double> mSampleRate{0};
   std::atomic<int> mBlockSize{0};
+  std::atomic<double> mInputLatency{0};
   int mInputs = 0, mOutputs = 0;
   HostTime mTime;
   bool mHasTime = false, mHostWaits = false;

@@ -259,6 +259,7 @@ class AlsaBackend : public AudioBackend {
                       format == SampleFormat::Float32 ? RTAUDIO_FLOAT32 : RTAUDIO_FLOAT64,
                       unsigned(rate), granted);
     frames = int(granted);
+    mInputTime = input ? double(frames) / rate : 0;
     return isOpen;
   }
 
@@ -280,6 +281,10 @@ class AlsaBackend : public AudioBackend {
 
   bool IsOpen() const override { return mStream->audio.isStreamOpen(); }
   bool IsRunning() const override { return mStream->IsRunning(); }
+  double Latency() override {
+    RtAudio& audio = mStream->audio;
+    return double(audio.getStreamLatency()) / audio.getStreamSampleRate() + mInputTime;
+  }
   bool HasNewDevices() override {
     const auto change = LastChange();
     if (change == mKnownChange) return false;
@@ -311,6 +316,7 @@ class AlsaBackend : public AudioBackend {
   }
 
   std::shared_ptr<Stream> mStream = std::make_shared<Stream>();  // a new one after each closing
+  double mInputTime = 0;  // of a buffer, in seconds; 0 without an input
   std::filesystem::file_time_type mKnownChange;
   const UiLoop::Handle mLooks;
 };

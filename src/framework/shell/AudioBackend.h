@@ -49,6 +49,9 @@ class AudioBackend {
   // Each second, where nobody has chosen the latency: has the device run empty too often, more
   // sound waits for it from now on.
   virtual void AvoidGaps() {}
+  // Within the callback: seconds since its input was recorded, plus those until its output is
+  // heard.
+  virtual double Latency() { return 0; }
   // Where asking for the devices would disturb the stream: some may have come since it opened, or
   // since the last call.
   virtual bool HasNewDevices() { return false; }

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "framework/core/Clock.h"
+
 namespace iplug {
 
 namespace {
@@ -61,8 +63,9 @@ InputRing::InputRing(int pluginInputs, int streamChannels, int sampleRate, Sampl
   WeightsAtPlaces();  // made here, not on the audio thread
 }
 
-void InputRing::Write(const void* samples, int frames) {
+void InputRing::Write(const void* samples, int frames, double age) {
   if (!samples) return;
+  startTime = 1e-9 * double(Now()) - age - double(ringWrite) / inputSampleRate;
   if (inputFormat == SampleFormat::Float32) {
     WriteSamples(static_cast<const float*>(samples), frames);
   } else {
@@ -123,6 +126,10 @@ void InputRing::Read(double* output, int frames, double streamSampleRate) {
     readFraction = position - std::floor(position);
   }
   ringRead.store(read, std::memory_order_release);
+}
+
+double InputRing::Age() const {
+  return 1e-9 * double(Now()) - startTime - double(ringRead) / inputSampleRate;
 }
 
 // After a gap, or old frames that were skipped.

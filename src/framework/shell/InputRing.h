@@ -17,10 +17,12 @@ class InputRing {
   // first one, so a mono microphone feeds both sides.
   InputRing(int pluginInputs, int streamChannels, int sampleRate, SampleFormat format);
 
-  void Write(const void* samples, int frames);  // channels one after the other
+  // Channels one after the other. `age`: seconds since the first frame was recorded.
+  void Write(const void* samples, int frames, double age = 0);
   // One block of `frames` for each plug-in input, at the main stream's rate. Silence where not
   // enough has come in.
   void Read(double* output, int frames, double streamSampleRate);
+  double Age() const;  // of what is read next, in seconds
 
  private:
   template <typename Sample>
@@ -37,6 +39,7 @@ class InputRing {
   // Frames written and read since the start; each has one writer.
   std::atomic<int64_t> ringWrite{0}, ringRead{0};
   std::atomic<int> writtenFrames{0};  // at once, the last time
+  std::atomic<double> startTime{0};   // seconds; when the first frame was recorded
 
   // ---- The reader
   double readFraction = 0;      // how far it is on its way from one frame to the next

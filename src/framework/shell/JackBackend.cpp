@@ -313,6 +313,16 @@ class JackBackend : public AudioBackend {
   bool IsRunning() const override {
     return mFollower && mClient->IsThere() && mClient->thread.IsAlive() && !mHasNobody;
   }
+  double Latency() override {
+    const auto framesOf = [](const std::vector<jack_port_t*>& ports, auto side) {
+      jack_latency_range_t range{};
+      if (!ports.empty()) jack_port_get_latency_range(ports[0], side, &range);
+      return double(range.max);
+    };
+    return (framesOf(mClient->inputs, JackCaptureLatency) +
+            framesOf(mClient->outputs, JackPlaybackLatency)) /
+           mClient->rate;
+  }
   std::string PlayingDevice() override { return DeviceOf(mOutputs.First()); }
 
  private:

@@ -23,6 +23,7 @@ constexpr int64_t kLongestWait = 2'000'000'000;  // ns, for an answer of the ser
 constexpr int kBuffers = 2, kMostBuffers = 8;    // that wait between us and the device
 constexpr int kGapsUntilMore = 3;                // within this time:
 constexpr int64_t kGapMemory = 10'000'000'000;   // ns
+constexpr unsigned kCallsUntilLook = 16;         // at the latency
 // The server converts for any device. A headset has one channel and 16000 Hz while its microphone
 // is in use, and the sound may move on to better speakers.
 constexpr int kLeastChannels = 2, kLeastRate = 44100;
@@ -102,6 +103,7 @@ struct Device {
 struct DeviceList {
   std::vector<Device> devices;
   std::string defaultOutput, defaultInput;
+  bool isPipeWire = false;
 
   template <typename Info>
   void Add(const Info& info, bool isOutput, bool isMonitor) {
@@ -126,6 +128,7 @@ DeviceList AskForDevices(Connection& connection) {
         [](pa_context*, const pa_server_info* info, void* data) {
           if (!info) return;
           auto& to = *static_cast<DeviceList*>(data);
+          to.isPipeWire = info->server_name && std::strstr(info->server_name, "PipeWire");
           if (info->default_sink_name) to.defaultOutput = info->default_sink_name;
           if (info->default_source_name) to.defaultInput = info->default_source_name;
         },
@@ -159,6 +162,7 @@ class PulseBackend : public AudioBackend {
     Connection connection;
     if (!connection.IsReady()) return {};
     const DeviceList list = AskForDevices(connection);
+    mIsPipeWire = list.isPipeWire;
     std::map<std::pair<bool, std::string>, int> named;
     for (const Device& device : list.devices) ++named[{device.isOutput, device.description}];
     std::vector<AudioDevice> devices;
@@ -216,7 +220,8 @@ class PulseBackend : public AudioBackend {
         static_cast<DeviceThread*>(thread)->WantsPriority();
       };
       mConnection->RunSoon(onThread, &mThread);
-      constexpr auto kFlags = pa_stream_flags_t(PA_STREAM_ADJUST_LATENCY | PA_STREAM_START_CORKED);
+      constexpr auto kFlags = pa_stream_flags_t(PA_STREAM_ADJUST_LATENCY | PA_STREAM_START_CORKED |
+                                                PA_STREAM_INTERPOLATE_TIMING);
       if (output) {
         pa_stream_set_write_callback(mStream, OnWrite, this);
         pa_stream_set_underflow_callback(mStream, OnGap, this);
@@ -272,6 +277,24 @@ class PulseBackend : public AudioBackend {
     const Connection::Lock lock(*mConnection);
     pa_operation* change = pa_stream_set_buffer_attr(mStream, &buffers, nullptr, nullptr);
     if (change) pa_operation_unref(change);
+  }
+
+  // PipeWire tells how much waited when it last took some, and leaves that out. So it is asked
+  // right then, and what it takes at once is added.
+  double Latency() override {
+    if (mCalls++ % kCallsUntilLook == 0) {
+      pa_operation* look = pa_stream_update_timing_info(mStream, nullptr, nullptr);
+      if (look) pa_operation_unref(look);
+    }
+    pa_usec_t time = 0;
+    int isNegative = 0;  // what the speakers play can be recorded before it is heard
+    if (pa_stream_get_latency(mStream, &time, &isNegative) < 0) return 0;
+    if (mIsPipeWire) {
+      const pa_usec_t taken = pa_stream_get_timing_info(mStream)->configured_sink_usec;
+      const pa_sample_spec* spec = pa_stream_get_sample_spec(mStream);
+      time += std::min(taken, pa_bytes_to_usec(mBlock.size() * sizeof(float), spec));
+    }
+    return (isNegative ? -1e-6 : 1e-6) * double(time);
   }
 
   std::string PlayingDevice() override {
@@ -383,6 +406,7 @@ class PulseBackend : public AudioBackend {
   pa_stream* mStream = nullptr;
   DeviceThread mThread;
   bool mStarted = false;  // changes under the lock
+  std::atomic<bool> mIsPipeWire{false};
   int mBuffers = kBuffers;
   std::atomic<int> mGaps{0};
   std::atomic<int64_t> mLastGap{0};  // ns
@@ -395,6 +419,7 @@ class PulseBackend : public AudioBackend {
   std::vector<unsigned char> mPlanar;  // as the callback has it
   std::vector<float> mBlock;           // as the server has it
   size_t mBlockUsed = 0;               // samples already written
+  unsigned mCalls = 0;
 };
 
 }  // namespace

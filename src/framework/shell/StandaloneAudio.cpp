@@ -16,7 +16,8 @@ constexpr auto kFadePoll = std::chrono::milliseconds(10);
 constexpr int kFadePolls = 50;  // a device that has stopped calling is given up after 500 ms
 // Devices keep some buffers waiting. Closing drops them, so silence has to push the fade out first.
 constexpr int kBuffersWaiting = 4;
-constexpr int kLongestBuffer = 8192;  // frames that devices ask for at once
+constexpr int kLongestBuffer = 8192;   // frames that devices ask for at once
+constexpr double kLongestLatency = 1;  // second; older sound is none, but a gap
 // A device that has refused many rates refuses the others, too, and some take half a second for
 // each.
 constexpr int64_t kLongestSearch = 1'000'000'000;  // ns
@@ -201,8 +202,9 @@ bool StandaloneAudio::OpenInputOnlyStream(const std::string& deviceName, int sam
       InputRing* ring =
           rings.emplace_back(std::make_unique<InputRing>(pluginInputs, side.channels, rate, format))
               .get();
-      const auto callback = [ring](void*, const void* input, int frames) {
-        ring->Write(input, frames);
+      const auto callback = [ring, device = inputStreamDevice.get()](void*, const void* input,
+                                                                     int frames) {
+        ring->Write(input, frames, device->Latency());
       };
       int frames = bufferFrames;
       if (inputStreamDevice->Open(nullptr, &side, format, rate, frames, callback)) {
@@ -252,6 +254,9 @@ void StandaloneAudio::OnStreamBuffer(void* output, const void* input, int frames
   }
 
   streamBufferFrames = frames;
+  const InputRing* ring = activeRing;
+  const double latency = mainDevice->Latency() + (ring ? ring->Age() : 0);
+  plugin.SetInputLatency(std::clamp(latency, 0.0, kLongestLatency));
   for (const IMidiMsg& message : midi.Take(frames, streamSampleRate)) blocks.Add(message);
   if (streamIsFloat32) {
     Render(static_cast<float*>(output), static_cast<const float*>(input), frames);

@@ -102,6 +102,7 @@ class JackBackendTest : public testing::Test {
     const auto render = [this](void* output, const void*, int frames) {
       std::fill_n(static_cast<double*>(output), 2 * frames, 0.5);
       block = frames;
+      latency = audio->Latency();
     };
     int frames = 1000;
     return audio->Open(&side, nullptr, SampleFormat::Float64, 48000, frames, render) &&
@@ -109,6 +110,7 @@ class JackBackendTest : public testing::Test {
   }
 
   std::atomic<int> block{0};
+  std::atomic<double> latency{0};  // seconds
   std::unique_ptr<AudioBackend> audio = MakeJackBackend();
   std::unique_ptr<Process> mServer;
   int mTurn = -1;
@@ -124,7 +126,7 @@ TEST_F(JackBackendTest, PlaysBesideOthersThroughTheDeviceAndWhereverTheUserConne
   Player first("Another");
   EXPECT_TRUE(first.Connects("Zarvine:output_1", "system:playback_1"));
   EXPECT_TRUE(first.Connects("Zarvine:output_2", "system:playback_2"));
-  EXPECT_TRUE(Wait([&] { return block == 256; }));
+  EXPECT_TRUE(Wait([&] { return block == 256 && latency == 2 * 256 / 48000.0; }));
 
   jack_connect(first.jack, "Zarvine:output_1", "Another:in");
   jack_disconnect(first.jack, "Zarvine:output_1", "system:playback_1");

@@ -54,16 +54,19 @@ TEST(PulseBackend, PlaysWhereTheUserWantsAndNoticesWhenTheServerGoes) {
   }
 
   std::atomic<int> blocks{0};
+  std::atomic<double> latency{0};
   const AudioBackend::Side side{outputs[1].id, 2};
   int frames = 300;  // no power of two
   ASSERT_TRUE(audio->Open(&side, nullptr, SampleFormat::Float64, 48000, frames,
                           [&](void* output, const void*, int count) {
                             std::fill_n(static_cast<double*>(output), 2 * count, 0.1);
                             ++blocks;
+                            latency = audio->Latency();
                           }));
   EXPECT_EQ(blocks, 0) << "before it starts";
   ASSERT_TRUE(audio->Start());
   EXPECT_TRUE(Wait([&] { return blocks > 20; }));
+  EXPECT_NEAR(latency, 2 * frames / 48000.0, frames / 48000.0);
   EXPECT_TRUE(audio->IsRunning());
   EXPECT_EQ(audio->PlayingDevice(), outputs[1].name);
 

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <thread>
 
+#include "framework/core/Clock.h"
 #include "support/FakeClock.h"
 #include "support/FakeDevices.h"
 #include "support/Sound.h"
@@ -175,6 +177,28 @@ TEST_F(StandaloneAudioTest, AnotherInputDeviceKeepsItsPitch) {
   microphone->isGone = true;  // the output plays on, with silence coming in
   for (int buffer = 0; buffer < 20; ++buffer) fake.Main()->Run(480);
   EXPECT_EQ(fake.Main()->Run(480)[0], std::vector<double>(480));
+}
+
+TEST_F(StandaloneAudioTest, TellsHowLongSoundNeedsToTheEarAndBack) {
+  ASSERT_TRUE(Start(1, 0, 48000, 480));
+  plugin.level = 0;
+  fake.Main()->latency = 0.05;       // seconds until its first frame is heard
+  fake.InputOnly()->latency = 0.03;  // since its first frame was recorded
+  double recorded = 0, came = 0;     // when a click was, in seconds
+  for (int buffer = 0; buffer < 100; ++buffer) {
+    FakeAudio::Stream::Channels sound(1, std::vector<double>(441));
+    if (buffer == 50) {
+      sound[0][300] = 1;
+      recorded = 1e-9 * double(Now()) - 0.03 + 300.0 / 44100;
+    }
+    fake.InputOnly()->Run(441, sound);
+    clock.Advance(4 * kMillisecond);
+    const auto out = fake.Main()->Run(480)[0];
+    const auto loudest = std::max_element(out.begin(), out.end());
+    if (*loudest > 0.5) came = 1e-9 * double(Now()) + double(loudest - out.begin()) / 48000;
+    clock.Advance(6 * kMillisecond);
+  }
+  EXPECT_NEAR(plugin.InputLatency(), 0.05 + came - recorded, 0.001);
 }
 
 TEST_F(StandaloneAudioTest, AnInputThatCannotStartEndsTheStart) {
