@@ -15,11 +15,14 @@ bool IsEven(float value) { return IsWhole(value) && std::lround(value) % 2 == 0;
 // For the editor: what surrounds it needs its room, too. Where the desktop keeps the host's window
 // smaller than the editor, only what stands before it is known.
 PixelSize RoomAt(const WindowGeometry& place) {
+  // More than that is no toolbar: on a scaled desktop some hosts make too large a window.
+  constexpr int kMostBeside = 80, kMostAbove = 160;
   const PixelRect &own = place.window, &outer = place.topLevel;
   const int beside = std::max(outer.Width() - own.Width(), own.left - outer.left);
   const int above = std::max(outer.Height() - own.Height(), own.top - outer.top);
-  return {place.monitor.Width() - place.frameLeft - place.frameRight - beside,
-          place.monitor.Height() - place.frameTop - place.frameBottom - above};
+  return {
+      place.monitor.Width() - place.frameLeft - place.frameRight - std::min(beside, kMostBeside),
+      place.monitor.Height() - place.frameTop - place.frameBottom - std::min(above, kMostAbove)};
 }
 
 }  // namespace

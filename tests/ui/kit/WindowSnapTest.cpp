@@ -21,6 +21,16 @@ class EditorOfHost : public HeadlessWindow {
   }
 };
 
+// This host takes its pixels for units of a desktop scaled by 2.
+class MagnifiedEditor : public HeadlessWindow {
+ public:
+  std::optional<WindowGeometry> Geometry() const override {
+    return WindowGeometry{.monitor = {0, 0, 2560, 1600},
+                          .window = {0, 0, Width(), Height()},
+                          .topLevel = {0, 0, 2 * Width(), 2 * Height()}};
+  }
+};
+
 class AgreeingHost : public iplug::HostLink {
  public:
   int asked = 0;
@@ -43,6 +53,19 @@ TEST(ScreenFit, FindsAnEditorThatItsHostsWindowCutsOff) {
   for (int tick = 0; tick < 20; ++tick) fit.Tick(*plugin.GetUI(), settings, 0);
   EXPECT_EQ(plugin.GetUI()->WindowSize().width, 1920);
   EXPECT_EQ(plugin.GetUI()->WindowSize().height, 1038);
+  plugin.CloseEditor();
+}
+
+TEST(ScreenFit, LeavesAnEditorWhoseHostMadeTooLargeAWindow) {
+  AgreeingHost host;
+  ToolkitPlugin plugin([](IGraphics&) {}, 1740, 1156, 1, &host);
+  SetWindowMaker([](IGraphics&) { return std::make_unique<MagnifiedEditor>(); });
+  ASSERT_TRUE(plugin.OpenEditor(nullptr));
+  SetWindowMaker(nullptr);
+  iplug::WindowSettings settings{.width = 1740, .height = 1156};
+  ScreenFit fit;
+  for (int tick = 0; tick < 20; ++tick) fit.Tick(*plugin.GetUI(), settings, 0);
+  EXPECT_EQ(host.asked, 0);
   plugin.CloseEditor();
 }
 
