@@ -12,6 +12,7 @@
 
 #include "dsp/Slots.h"
 #include "engine/ParamIndex.h"
+#include "fxedition/plugin/ZarvineFX.h"
 #include "plugin/Zarvine.h"
 #include "support/AllocationCounter.h"
 #include "support/ModuleHost.h"
@@ -203,6 +204,22 @@ TEST(Vst2ModuleTest, TellsWhetherItTakesMidiAndTheTempo) {
     EXPECT_EQ(host.CanDo("receiveVstTimeInfo"), 1) << product;
     EXPECT_EQ(host.CanDo("sing"), 0) << product;
   }
+}
+
+// Some hosts save an effect's values under the names, and read none that comes behind one they
+// don't find.
+TEST(Vst2ModuleTest, ParametersOfEffectsKeepTheirNames) {
+  const auto nameOf = [](auto& saved, const char* product, int macro) {
+    saved.SetMacroName(0, "Gain");
+    std::vector<uint8_t> state;
+    EXPECT_TRUE(saved.HostSaveState(state));
+    Vst2Host host(48000, product);
+    EXPECT_TRUE(host.Restore(state));
+    return host.Describe(macro).name;
+  };
+  TestHost program, effect;
+  EXPECT_EQ(nameOf(program.Make<Zarvine>(), "Zarvine", kParamMacro), "Gain");
+  EXPECT_EQ(nameOf(effect.Make<fxedition::ZarvineFX>(), "ZarvineFX", kParamMacro), "Macro 1");
 }
 
 // Some hosts automate only the first hundreds that a module lists.

@@ -96,14 +96,19 @@ class Vst2Plugin : private HostLink {
   float mSampleRate = 44100;
   bool mStarted = false;
   std::string mProgram = "Empty";
-  std::vector<uint8_t> mState;  // the host reads it after the call
-  Rect mEditorSize{};           // likewise
+  std::vector<std::string> mParamNames;  // of an effect: see below
+  std::vector<uint8_t> mState;           // the host reads it after the call
+  Rect mEditorSize{};                    // likewise
 };
 
 Vst2Plugin::Vst2Plugin(Call* host)
     : mHost(new HostEnd{host}),
       mPlugin(Parts().makePlugin({Deliverable::Vst2, this})),
       mRunner(*mPlugin) {
+  // Hosts that save the values of effects under these names don't find them when they change.
+  for (int i = 0; !mPlugin->Config().instrument && mPlugin->GetParam(i); ++i) {
+    mParamNames.push_back(ParameterName(*mPlugin->GetParam(i), i));
+  }
   SetFunctions();
   SetNumbers();
 }
@@ -224,7 +229,8 @@ int64_t Vst2Plugin::AnswerForParameter(int32_t question, int index, void* pointe
   char* text = static_cast<char*>(pointer);
   switch (question) {
     case kGetParamName:
-      WriteText(ParameterName(*param, index), text, kShortText);
+      WriteText(mParamNames.empty() ? ParameterName(*param, index) : mParamNames[size_t(index)],
+                text, kShortText);
       return 0;
     case kGetParamLabel:
       WriteText(param->Label(), text, kShortText);
