@@ -434,6 +434,25 @@ TEST_P(ModuleEditorTest, AHostMaySaveBeforeItAnswers) {
   EXPECT_TRUE(Wait({host.get()}, [&] { return !host->ended.empty(); }));
 }
 
+// VST2 hosts only know edits of parameters.
+TEST_P(ModuleEditorTest, AHostHearsThatThereIsSomethingToSave) {
+  const auto host = Make();
+  const uint32_t window = display.MakeWindow(0, 0, 900, 600);
+  ASSERT_TRUE(host->OpenEditor(window));
+  ASSERT_TRUE(Wait({host.get()}, [&] { return IsShown(display.Picture(window)); }));
+  display.MoveTo(701, 37);  // "RESET"
+  for (int i = 0; i < 2; ++i) {
+    display.Press();
+    display.Release();
+    EXPECT_TRUE(Wait({host.get()}, [&] {
+      return GetParam() == Format::Vst2 ? !host->moved.empty() : host->changes > 0;
+    })) << i;
+    host->Save();
+    host->moved.clear();
+    host->changes = 0;
+  }
+}
+
 // A quick move begins, changes and ends at once; the host may have enough after the first.
 TEST_P(ModuleEditorTest, HostsMayCloseOrDeleteWhatTellsThemSomething) {
   const auto stays = Make();

@@ -25,7 +25,8 @@ struct HostEnd {
   Call* const call;
   Effect effect{};
   std::atomic<bool> isClosed{false};
-  std::atomic<int> heldParam{-1};  // which the user is turning
+  std::atomic<int> heldParam{-1};     // which the user is turning
+  std::atomic<bool> hasEdits{false};  // it heard of one since it last saved
 };
 
 class Vst2Plugin : private HostLink {
@@ -72,6 +73,7 @@ class Vst2Plugin : private HostLink {
     });
   }
   void PerformEdit(int param, double normalised) override {
+    mHost->hasEdits = true;
     TellHost(
         [host = mHost, param, normalised] { host->Ask(kAutomate, param, 0, float(normalised)); });
   }
@@ -83,6 +85,18 @@ class Vst2Plugin : private HostLink {
   }
   void ParametersChanged() override {
     TellHost([host = mHost] { host->Ask(kUpdateDisplay); });
+    StateChanged();
+  }
+  // Some hosts save only after an edit, and the format knows no other change: a parameter that does
+  // nothing gets the value that it has.
+  void StateChanged() override {
+    if (mHost->hasEdits) return;
+    const std::span<IParam> params = mPlugin->Params();
+    // One without a name may still switch something; a row of them doesn't.
+    const auto idle = std::adjacent_find(
+        params.begin(), params.end(),
+        [](const IParam& a, const IParam& b) { return a.Name().empty() && b.Name().empty(); });
+    if (idle != params.end()) PerformEdit(int(idle - params.begin()), idle->OwnNormalized());
   }
   bool RequestResize(int width, int height) override {
     return mEditor.AskForSize([&] { return mHost->Ask(kResizeEditor, width, height) != 0; });
@@ -200,6 +214,7 @@ int64_t Vst2Plugin::Delete() {
 
 int64_t Vst2Plugin::Save(void** bytes) {
   if (!SaveState(*mPlugin, mState)) return 0;
+  mHost->hasEdits = false;
   *bytes = mState.data();
   return int64_t(mState.size());
 }
