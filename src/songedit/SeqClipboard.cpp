@@ -39,10 +39,12 @@ void SeqClipboard::CopySelection() {
   }
 }
 
+void SeqClipboard::FollowTempo() { mTempo = mEdit.plugin.settings.masterTempo; }
+
 void SeqClipboard::CopyItems() {
   mItems.clear();
   mActiveTrack = mEdit.activeTrack;
-  mTempo = mEdit.plugin.settings.masterTempo;
+  FollowTempo();
   const ItemDrag chosen(mEdit, {mEdit.activeTrack, mEdit.activeItem}, false);
   for (const ItemDrag::Item& item : chosen.Items()) {
     const bool isCopy = chosen.IsCopyOfAnother(item, mActiveTrack);

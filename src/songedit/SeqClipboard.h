@@ -13,6 +13,7 @@ class SeqClipboard {
  public:
   explicit SeqClipboard(ArrangementEditor& edit) : mEdit(edit) {}
 
+  void FollowTempo();  // as of now: clips that are pasted follow later changes
   void CopySelection();
   void PasteSelection();
 

@@ -322,6 +322,16 @@ TEST_F(ArrangementEditorTest, APastedClipFollowsTheTempoAsItsOriginalDoes) {
   EXPECT_EQ(Items(track)[0].rate, 0.75f);
   EXPECT_EQ(Items(track)[1].rate, 0.75f);
   EXPECT_EQ(Items(track)[1].offset, Items(track)[0].offset);
+
+  ProjectSnapshot other = synth.project;
+  other.audioTracks[size_t(track - kMicTrack)].clips.clear();
+  synth.SubmitProject(other, 0);
+  synth.SetTempo(60);  // that of another song
+  edit.TakeLoadedSong();
+  edit.SelectTrack(track, false, false);
+  edit.clipboard.PasteSelection();
+  ASSERT_EQ(Items(track).size(), 1u);
+  EXPECT_EQ(Items(track)[0].rate, 1);
 }
 
 TEST_F(ArrangementEditorTest, AnUnsentEditSurvivesASoloANewTempoAndATimeSignature) {
