@@ -45,6 +45,7 @@ constexpr int32_t kTagVideoTileLevels = Tag("VWSS");
 constexpr int32_t kTagArpStepLinks = Tag("ASTP");
 constexpr int32_t kTagOneKeyFlip = Tag("HKFL");
 constexpr int32_t kTagFurtherLinks = Tag("LNK2");
+constexpr int32_t kTagModified = Tag("MODF");
 
 // What states of the effects edition have in other places: links of its arpeggiators (3 outputs
 // onto 8 macros and 150 parameters, each a depth and an owner), and a marker before the stages.
@@ -90,6 +91,7 @@ constexpr SectionMark kMarkedSections[] = {
     {kSectionArpStepLinks, kTagArpStepLinks, Cut::kEnds},
     {kSectionOneKeyFlip, kTagOneKeyFlip, Cut::kEnds},
     {kSectionFurtherLinks, kTagFurtherLinks, Cut::kEnds},
+    {kSectionModified, kTagModified, Cut::kEnds},
 };
 
 void PutHeader(ByteChunk& chunk) {
@@ -289,8 +291,10 @@ void EncodeSection(StateSection section, const SavedState& state, ByteChunk& chu
 }
 
 void EncodeState(const SavedState& state, ByteChunk& chunk) {
-  for (int s = kSectionHeader; s < kStateSections; ++s)
+  for (int s = kSectionHeader; s < kStateSections; ++s) {
+    if (s == kSectionModified && !state.modified) continue;
     EncodeSection(StateSection(s), state, chunk);
+  }
 }
 
 std::unique_ptr<DecodedState> DecodeState(const ByteChunk& chunk, int position) {

@@ -51,6 +51,7 @@ struct SavedState {
   ProjectSnapshot project;
   std::array<float, kOscillators> oscillatorSpeed;  // of the live waveforms
   std::array<float, kWaveformTracks> trackSpeed;
+  bool modified = false;  // the sound is no longer that of its preset
 
   SavedState();
   bool PlaysSample(int oscillator) const;  // its waveform is "Sample"
@@ -96,6 +97,7 @@ enum StateSection : int {
   kSectionArpStepLinks,
   kSectionOneKeyFlip,
   kSectionFurtherLinks,
+  kSectionModified,  // only of a sound that is
   kStateSections
 };
 

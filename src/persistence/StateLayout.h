@@ -142,6 +142,8 @@ class StateLayout {
         return io.Flag(state.oneKeyFlip);
       case kSectionFurtherLinks:
         return ForEach([&](auto& o) { FurtherLinks(o.links); });
+      case kSectionModified:
+        return io.Flag(state.modified);
     }
   }
 

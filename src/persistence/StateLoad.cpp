@@ -252,6 +252,7 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
   const double tempo = arrangement.tempo;
   SubmitProject(std::move(arrangement), 0);
   SetTempo(decoded.sections[kSectionProject].Exists() ? tempo : double(settings.masterTempo));
+  stateModified.Restore(state.modified);
 }
 
 // What belongs to the UI thread.

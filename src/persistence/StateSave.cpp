@@ -50,6 +50,7 @@ bool Zarvine::SerializeState(iplug::ByteChunk& chunk) {
     state->oscillatorSpeed[o] = waveforms.oscillatorSpeed[o];
   }
   for (size_t t = 0; t < kWaveformTracks; ++t) state->trackSpeed[t] = waveforms.trackSpeed[t];
+  state->modified = stateModified;
   EncodeState(*state, chunk);
   return true;
 }

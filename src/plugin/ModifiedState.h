@@ -17,6 +17,10 @@ class ModifiedState {
     return mModified.exchange(modified);
   }
   operator bool() const { return mModified || mIsTried; }
+  void Restore(bool modified) {  // as a saved state has it, which is no news
+    mIsTried = false;
+    mModified = modified;
+  }
 
   // What a gesture does counts at once, and stays if something is different when it ends: a menu
   // that was only looked into leaves the sound as it was.

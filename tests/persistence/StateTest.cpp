@@ -107,6 +107,17 @@ TEST_F(State, OfAFullyUsedInstrumentComesBackToTheSameBytesAndTheSameSound) {
   EXPECT_TRUE(first.channels == again.channels);
 }
 
+// Else the next preset takes unsaved work away unasked.
+TEST_F(State, KnowsWhetherTheSoundIsThatOfItsPreset) {
+  for (bool modified : {true, false}) {
+    synth.stateModified = modified;
+    const ByteChunk chunk = Save(synth);
+    synth.stateModified = !modified;
+    EXPECT_EQ(synth.UnserializeState(chunk, 0), chunk.Size());
+    EXPECT_EQ(bool(synth.stateModified), modified);
+  }
+}
+
 // The next note may come with the next frame.
 TEST_F(State, LinksArpeggiatorsAtOnce) {
   synth.GetParam(ParamIndex::Block(2, kSlotArpOn))->Set(1);

@@ -768,8 +768,8 @@ TEST_F(ArrangementTest, TheHostHearsOfASwitchThatFollowsButNotOfARestoredOne) {
   host.Render(2000);
   EXPECT_EQ(host.calls, isTold);
   std::vector<uint8_t> state;
-  ASSERT_TRUE(synth.HostSaveState(state));
   synth.stateModified = false;
+  ASSERT_TRUE(synth.HostSaveState(state));
   synth.HostSetParameter(ParamIndex::Block(0, kSlotVolume), 0.3);
   ASSERT_TRUE(synth.HostLoadState(state.data(), state.size()));
   host.Render(2000);

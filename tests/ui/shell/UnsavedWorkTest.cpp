@@ -9,6 +9,7 @@
 
 #include "persistence/History.h"
 #include "persistence/PanelState.h"
+#include "persistence/StateChunk.h"
 #include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
 #include "support/TestEditor.h"
@@ -34,6 +35,7 @@ TEST(UnsavedWork, IsMarkedByEveryControlThatChangesTheSoundAndByNoOther) {
   const auto save = [&] {
     iplug::ByteChunk chunk;
     synth.SerializeState(chunk);
+    chunk.Resize(DecodeState(chunk)->sections[kSectionFurtherLinks].end);  // without the mark
     return chunk;
   };
   std::map<std::string, int> silent, falseAlarms, kept, lost;
