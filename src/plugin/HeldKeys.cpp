@@ -356,25 +356,27 @@ void HeldKeys::End(int o, int n) {
 }
 
 void HeldKeys::WriteTake() {
+  std::array<KeySet, kChannels> wanted[2];
+  // What replaces other notes comes first: it glides from them.
   for (const bool legato : {false, true}) {  // which play a chord's root alone
-    std::array<KeySet, kChannels>& take = mTake[legato];
-    std::array<KeySet, kChannels> wanted;
-    // What replaces other notes comes first: it glides from them.
     for (const Key& key : mKeys) {
       if (!key.recorded) continue;
       const KeySet notes = legato ? KeySet().set(key.root) : key.notes;
-      ForEach(notes & ~take[key.channel], [&](int note) {
+      KeySet& open = mTake[legato][key.channel];
+      ForEach(notes & ~open, [&](int note) {
         mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOn, key.channel, note, key.velocity), legato);
       });
-      take[key.channel] |= notes;
-      wanted[key.channel] |= notes;
+      open |= notes;
+      wanted[legato][key.channel] |= notes;
     }
+  }
+  for (const bool legato : {false, true}) {
     for (size_t c = 0; c < kChannels; ++c) {
-      ForEach(take[c] & ~wanted[c], [&](int note) {
+      ForEach(mTake[legato][c] & ~wanted[legato][c], [&](int note) {
         mTarget.Record(IMidiMsg::Make(IMidiMsg::kNoteOff, int(c), note, 0), legato);
       });
-      take[c] = wanted[c];
     }
+    mTake[legato] = wanted[legato];
   }
 }
 

@@ -160,11 +160,11 @@ void SeqRecorder::FinishRecordedNote(const HeldNote& note, double endBeat) {
     };
     const float shortest = std::min(lengthTo(note.start + note.snapBeats), note.snapBeats);
     length = std::max(lengthTo(note.start + length), shortest);
-    // A key that was pressed before this one was let go may glide from it: they still overlap.
-    for (const HeldNote& next : heldRecordNotes) {
-      const bool follows = next.playedBeat > note.playedBeat && next.playedBeat <= endBeat;
-      if (follows) length = std::max(length, next.start - note.start + kOverlap);
-    }
+  }
+  // A key that was pressed before this one was let go may glide from it: they still overlap.
+  for (const HeldNote& next : heldRecordNotes) {
+    const bool follows = next.playedBeat > note.playedBeat && next.playedBeat <= endBeat;
+    if (follows) length = std::max(length, next.start - note.start + kOverlap);
   }
   WriteNote(note, length);
 }

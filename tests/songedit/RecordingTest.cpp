@@ -401,6 +401,21 @@ TEST_F(RecordingTest, KeysThatOverlapStillDoWhenTheySnap) {
   }
 }
 
+TEST_F(RecordingTest, AKeyThatReplacesAnotherStillGlidesFromIt) {
+  synth.SendParameterValueFromUI(ParamIndex::Block(0, kSlotLegato), 1);
+  synth.SetOneKeyFlip(true);
+  synth.SetHold(true);
+  Arm(0);
+  Key(60, 1, 0.2);
+  Key(64, 1.5, 0.2);
+  Play(3);
+  edit.transport.StopPlayback();
+  ASSERT_EQ(Items(0).size(), 1u);
+  const std::vector<SeqNote>& notes = Items(0)[0].notes;
+  ASSERT_EQ(notes.size(), 2u);
+  EXPECT_GT(notes[0].start + notes[0].length, notes[1].start);
+}
+
 TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
   edit.transport.SeekTo(5.5f);
   edit.SelectTrack(3, false, false);
