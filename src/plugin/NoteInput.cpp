@@ -99,7 +99,7 @@ void Zarvine::PlayMidi(const IMidiMsg& message) {
       const double bend = ((message.data2 << 7 | message.data1) - 8192) / 8192.0;
       // On other channels it bends the notes of that channel only.
       const bool bendsAll = message.Channel() == 0;
-      RecordWheel(message, kSharedPitchBend);
+      RecordWheel(message, kSharedPitchBend, bend);
       return SendTo(heldKeys.Oscillators(), message, bendsAll ? kSharedPitchBend : -1, bend);
     }
     case IMidiMsg::kPolyPressure:
@@ -114,7 +114,7 @@ void Zarvine::PlayController(const IMidiMsg& message) {
   const double position = message.data2 / kMidiTop;
   switch (message.data1) {
     case kModWheel:
-      RecordWheel(message, kSharedModWheel);
+      RecordWheel(message, kSharedModWheel, position);
       return SendTo(heldKeys.Oscillators(), message, kSharedModWheel, position);
     case kBreath:
       return SendTo(heldKeys.Focus(), message, kSharedBreath, position);
@@ -151,8 +151,14 @@ void Zarvine::SendTo(int oscillators, const IMidiMsg& message, int wheel, double
 }
 
 // Before it moves.
-void Zarvine::RecordWheel(const IMidiMsg& message, int wheel) {
+void Zarvine::RecordWheel(const IMidiMsg& message, int wheel, double position) {
   if (heldKeys.unseen || HostWaits()) return;  // else an armed track records them
+  const bool bendsOne = message.Kind() == IMidiMsg::kPitchBend && message.Channel() != 0;
+  // Hosts that start or loop tell where the wheels are. A lane of that would hold them there.
+  const auto isThere = [&](const ZarvineDSP& engine) {
+    return engine.modulation.OwnWheel(wheel) == position;
+  };
+  if (!bendsOne && std::all_of(engines.begin(), engines.end(), isThere)) return;
   int tracks = recordedMidi.armedTracks;
   if (recordedMidi.recording) tracks |= heldKeys.Oscillators();
   if (!tracks || !(transport.playing || transport.countingIn)) return;
@@ -160,7 +166,6 @@ void Zarvine::RecordWheel(const IMidiMsg& message, int wheel) {
   while (first < kOscillators - 1 && !(tracks >> first & 1)) ++first;
   engineNotes.Record(message, tracks, engines[size_t(first)].modulation.OwnWheel(wheel));
   // The lanes that it is written to would pull at the hand.
-  const bool bendsOne = message.Kind() == IMidiMsg::kPitchBend && message.Channel() != 0;
   for (int o = 0; o < kOscillators && !bendsOne; ++o) {
     if (heldKeys.Oscillators() >> o & 1) engines[size_t(o)].modulation.KeepWheel(wheel);
   }

@@ -403,7 +403,7 @@ class Zarvine : public iplug::PluginBase {
   void PlayMidi(const iplug::IMidiMsg& message);
   void PlayController(const iplug::IMidiMsg& message);
   void SendTo(int oscillators, const iplug::IMidiMsg& message, int wheel = -1, double position = 0);
-  void RecordWheel(const iplug::IMidiMsg& message, int wheel);
+  void RecordWheel(const iplug::IMidiMsg& message, int wheel, double position);
   void FinishMidi();
   void PlayLaneNote(const LaneNote& note, int offset);
   void ChordChanged(uint32_t redraw);  // Chords.cpp

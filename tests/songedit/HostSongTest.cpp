@@ -215,6 +215,24 @@ TEST_F(HostSongTest, AnArmedTrackRecordsTheWheelWhileTheHostPlays) {
   EXPECT_TRUE(std::any_of(lanes.begin(), lanes.end(), bends));
 }
 
+// Or a lane would hold them there from then on.
+TEST_F(HostSongTest, WheelsThatAHostOnlyTellsAreNotRecorded) {
+  edit.SetVisible(true);
+  edit.ToggleArm(0);
+  Roll(true);
+  Wheel(64, 0);
+  host.Midi(IMidiMsg::Make(IMidiMsg::kController, 0, 1, 0));
+  host.Render(kBeat);
+  edit.Idle();
+  EXPECT_TRUE(edit.tracks[0].lanes.empty());
+  Wheel(100, 0);
+  Wheel(64, 0.5);
+  host.Render(kBeat);
+  edit.Idle();
+  ASSERT_EQ(edit.tracks[0].lanes.size(), 1u);
+  EXPECT_EQ(edit.tracks[0].lanes[0].ValueAt(2), 0.5f);
+}
+
 TEST_F(HostSongTest, AnExportHasNoMetronomeAndIsNotRecorded) {
   edit.SetVisible(true);
   edit.ToggleArm(0);

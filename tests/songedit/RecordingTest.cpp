@@ -191,7 +191,7 @@ TEST_F(RecordingTest, ARoundIsRecordedToTheEndOfTheLoop) {
 TEST_F(RecordingTest, AMovedKnobAndAWheelWriteTheirLanesWithoutStacking) {
   Arm(0);
   host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 1, 127), kBeat);
-  host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, 64), kBeat);
+  host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kPitchBend, 0, 0, 96), kBeat);
   const int cutoff = ParamIndex::Block(0, kSlotCutoff);
   for (int round = 0; round < 3; ++round) {
     for (int i = 0; i < 100; ++i) {
@@ -210,7 +210,7 @@ TEST_F(RecordingTest, AMovedKnobAndAWheelWriteTheirLanesWithoutStacking) {
   ASSERT_TRUE(find(cutoff) && find(kModWheelTarget) && find(kPitchBendTarget));
   EXPECT_LE(find(cutoff)->points.size(), 110u);
   EXPECT_EQ(find(kModWheelTarget)->ValueAt(2), 1);
-  EXPECT_EQ(find(kPitchBendTarget)->ValueAt(2), 0.5f);
+  EXPECT_EQ(find(kPitchBendTarget)->ValueAt(2), 0.75f);
   ExpectStored();
 }
 
