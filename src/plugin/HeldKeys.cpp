@@ -134,12 +134,18 @@ void HeldKeys::SetRecordTracks(int tracks) {
   mRecordTracks = tracks;
   if (tracks < 0) {
     mTake = {};  // nobody reads the recording any more
-    std::erase_if(mKeys, [](const Key& key) { return key.recorded; });
+    std::erase_if(mKeys, [](const Key& key) { return key.recorded && !key.fromSong; });
   }
   for (Key& key : mKeys) {
-    if (key.recorded) key.oscillators &= uint8_t(tracks);
+    key.recorded &= tracks >= 0;
+    if (key.recorded && !key.fromSong) key.oscillators &= uint8_t(tracks);
   }
   Update();
+}
+
+void HeldKeys::RecordSong() {
+  for (Key& key : mKeys) key.recorded = true;
+  WriteTake();
 }
 
 int HeldKeys::MoveWheel(int wheel, int oscillators, bool rests) {

@@ -41,6 +41,7 @@ void SeqRecorder::TakeHeldKeys() {
   {
     std::lock_guard lock(mEdit.plugin.engineMutex);
     keys = mEdit.plugin.heldKeys.Keys();
+    mEdit.plugin.heldKeys.RecordSong();
   }
   const Transport& transport = mEdit.plugin.transport;
   for (const HeldKeys::Key& key : keys) {

@@ -233,6 +233,26 @@ TEST_F(HostSongTest, WheelsThatAHostOnlyTellsAreNotRecorded) {
   EXPECT_EQ(edit.tracks[0].lanes[0].ValueAt(2), 0.5f);
 }
 
+TEST_F(HostSongTest, KeysThatAreHeldAsARecordingBeginsBelongToIt) {
+  edit.SetVisible(true);
+  for (const bool plays : {false, true}) {
+    Roll(plays);
+    host.Note(60, 100, 0, 3 * kBeat);
+    host.Render(kBeat);
+    edit.ToggleArm(0);
+    host.Render(3 * kBeat);
+    edit.Idle();
+    edit.transport.StopPlayback();
+    edit.ToggleArm(0);
+    edit.transport.StopPlayback();
+    ASSERT_EQ(CountNotes(), 1u) << plays;
+    EXPECT_NEAR(Items(0)[0].notes[0].length, 2, 0.1) << plays;
+    Items(0).clear();
+    edit.Edited();
+    edit.transport.SeekTo(0);
+  }
+}
+
 TEST_F(HostSongTest, AnExportHasNoMetronomeAndIsNotRecorded) {
   edit.SetVisible(true);
   edit.ToggleArm(0);
