@@ -1,6 +1,5 @@
 // Moves parameters as the arrangement says.
 #include <algorithm>
-#include <bitset>
 #include <cmath>
 #include <utility>
 
@@ -38,9 +37,10 @@ bool IsSilentByHand(const Zarvine& plugin, const ProjectSnapshot& played, int tr
 // Moves parameters and wheels to where the arrangement has them at the start of the block. What no
 // lane moves any more goes back.
 void Zarvine::ApplyAutomationLanes() {
-  if (!player.IsPlaying() || !player.IsCurveDue()) return;
+  const bool isDue = std::exchange(lanesAreDue, false) || player.IsCurveDue();
+  if (!player.IsPlaying() || !isDue) return;
   const unsigned wheels = std::exchange(heldWheels, 0);
-  std::bitset<kParameters> heldParams;
+  heldParams.reset();
   const auto hold = [&](int param) {
     if (!GetParam(param)) return;
     heldParams.set(size_t(param));

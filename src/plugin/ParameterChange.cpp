@@ -35,7 +35,10 @@ void Zarvine::OnParamChange(int param) {
 }
 
 void Zarvine::ApplyChangedParams() {
-  changedParams.TakeAll([this](int param) { ApplyParam(param); });
+  changedParams.TakeAll([this](int param) {
+    lanesAreDue |= heldParams[size_t(param)] && param != touchedParam;
+    ApplyParam(param);
+  });
   for (int o = 0; lostNotes && !bulkUpdateActive && o < kOscillators; ++o) {
     if (lostNotes >> o & 1) RetriggerHeldNotes(o);
     lostNotes &= ~(1 << o);

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <atomic>
+#include <bitset>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -473,7 +474,9 @@ class Zarvine : public iplug::PluginBase {
   int lostNotes = 0;  // oscillators whose held keys play again after a bulk update, a bit each
   iplug::ChangedSet automatedParams{kParameters};  // that the editor doesn't know of yet
   iplug::ChangedSet movedParams{kParameters};      // by lanes, since the song began to play
+  std::bitset<kParameters> heldParams;             // by lanes, where they were read last
   unsigned heldWheels = 0;                         // by lanes: two bits an oscillator
+  bool lanesAreDue = false;                        // something else has moved what they hold
   bool automationMoves = false;                    // what changes now; under the engine lock
   // Messages that came while the engines were busy; played by whoever holds the lock next.
   iplug::SpscRing<iplug::IMidiMsg, 1024> waitingMidi;

@@ -293,6 +293,20 @@ TEST_F(AutomationTest, ASoloThatALaneMovesStaysUntilTheLaneIsGone) {
   EXPECT_FALSE(synth.project.tracks[2].soloed);
 }
 
+// In turns they would crackle.
+TEST_F(AutomationTest, ALaneThatPlaysIsHeardAloneWhenTheHostMovesTheSameKnob) {
+  AddLane(0, ParamIndex::Block(0, kSlotVolume), {{0, 1}, {16, 0.5f}});
+  Submit();
+  Play();
+  for (int i = 0; i < 20; ++i) {
+    host.Automate(ParamIndex::Block(0, kSlotVolume), 0.1);
+    host.Render(100);
+    const iplug::IParam& volume = *synth.GetParam(ParamIndex::Block(0, kSlotVolume));
+    ASSERT_GT(volume.Normalize(volume.HeardValue()), 0.9) << i;
+    EXPECT_NEAR(volume.OwnNormalized(), 0.1, 1e-6);
+  }
+}
+
 // Whatever is done while lanes move parameters and wheels: the hand's last word holds after it.
 TEST_F(AutomationTest, LeavesAllToTheHand) {
   std::mt19937 random(7);
