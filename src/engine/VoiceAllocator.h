@@ -79,7 +79,6 @@ class VoiceAllocator {
   int VoiceCount() const { return int(voices.size()); }
   int ActiveVoices() const { return std::min(activeVoiceCount, VoiceCount()); }
   iplug::SynthVoice* Voice(int index) const { return voices[index]; }
-  bool IsSustainDown() const { return sustainDown; }
 
   int32_t activeVoiceCount = 64;  // polyphony; change it by SetActiveVoiceCount
   // Adds one more for a new note. Null: there are all voices already.
