@@ -245,6 +245,7 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
     RestoreChord(state.chord, state.chordPlayback);
     if (isPedalDown) heldKeys.SetPedal(true);
     for (const HeldKeys::Key& key : held) {
+      heldKeys.SetSongPlays(key.fromSong);
       heldKeys.NoteOn(IMidiMsg::Make(IMidiMsg::kNoteOn, key.channel, key.key, key.velocity));
     }
     lostNotes = 0;

@@ -52,14 +52,17 @@ void HeldKeys::NoteOn(const IMidiMsg& message) {
   if ((Holds() || chordRecording) && Drop(channel, key)) return Update();
 
   const Key pressed = MakeKey(message);
-  const bool flips = Flips();
+  const bool flips = Flips(pressed.fromSong);
   for (int o = 0; flips && o < kOscillators; ++o) {
-    if (Has(pressed.oscillators, o)) {
-      mTarget.BeginExchange(o, mSounding[o], NotesOn(o, pressed));
+    if (!Has(pressed.oscillators, o)) continue;
+    KeySet leaving = mSounding[o];
+    for (const Key& held : mKeys) {
+      if (held.fromSong != pressed.fromSong) leaving &= ~NotesOn(o, held);
     }
+    mTarget.BeginExchange(o, leaving, NotesOn(o, pressed));
   }
   if (Drop(channel, key)) PlayKeys();  // a key that comes again sounds again
-  if (flips) mKeys.clear();
+  if (flips) ReleaseLike(pressed);
   mKeys.push_back(pressed);
   if (flips) {
     PlayKeys();
@@ -75,7 +78,7 @@ void HeldKeys::NoteOff(const IMidiMsg& message) {
     return IsKey(held, channel, message.data1);
   });
   if (held == mKeys.end() || (holdOn && !held->fromSong)) return;
-  if (Flips() && held->channel != channel) return;
+  if (Flips(held->fromSong) && held->channel != channel) return;
   mKeys.erase(held);
   Update();
 }
@@ -101,8 +104,12 @@ void HeldKeys::ReleaseAll() {
 }
 
 void HeldKeys::ReleaseOwn() {
-  std::erase_if(mKeys, [](const Key& key) { return !key.fromSong; });
+  ReleaseLike({});
   Update();
+}
+
+void HeldKeys::ReleaseLike(const Key& key) {
+  std::erase_if(mKeys, [&](const Key& held) { return held.fromSong == key.fromSong; });
 }
 
 // ---- How keys play
@@ -126,7 +133,9 @@ void HeldKeys::SetScale(int root, int scale) {
 
 void HeldKeys::SetFocus(int oscillators) {
   mFocus = oscillators;
-  for (Key& key : mKeys) key.oscillators &= uint8_t(Focus());
+  for (Key& key : mKeys) {
+    if (!key.fromSong && !unseen) key.oscillators &= uint8_t(mFocus);
+  }
   Update();
 }
 
@@ -214,15 +223,21 @@ void HeldKeys::SetChordPlayback(bool on) {
   ReleaseOwn();
 }
 
-bool HeldKeys::Flips() const { return oneKeyFlip && !chordRecording && (Holds() || chordPlayback); }
+bool HeldKeys::Flips(bool fromSong) const {
+  return oneKeyFlip && !chordRecording && ((holdOn && !fromSong) || chordPlayback);
+}
 
-// The key pressed last, or the highest one.
+// The key pressed last, or the highest one. A song's notes are as long as they are.
 void HeldKeys::KeepOneKey() {
-  if (!Flips() || mKeys.empty()) return;
-  const auto rank = [this](const Key& key) { return key.key == mLastPressed ? kKeys : key.key; };
+  if (!Flips(false) || mKeys.empty()) return;
+  const auto rank = [this](const Key& key) {
+    return key.fromSong ? -1 : key.key == mLastPressed ? kKeys : key.key;
+  };
   const Key kept = *std::max_element(mKeys.begin(), mKeys.end(),
                                      [&](const Key& a, const Key& b) { return rank(a) < rank(b); });
-  mKeys.assign(1, kept);
+  if (kept.fromSong) return;
+  ReleaseLike(kept);
+  mKeys.push_back(kept);
   Update();
 }
 

@@ -140,8 +140,9 @@ class HeldKeys {
   Key MakeKey(const iplug::IMidiMsg& message) const;
   KeySet NotesOn(int oscillator, const Key& key) const;
   bool Holds() const { return holdOn && !mSongPlays; }
-  void ReleaseOwn();  // all but those of a host's song
-  bool Flips() const;
+  void ReleaseOwn();                 // all but those of a host's song
+  void ReleaseLike(const Key& key);  // of the song, or all others
+  bool Flips(bool fromSong) const;
   void KeepOneKey();
   bool Drop(int channel, int key);
   void Update();

@@ -139,6 +139,34 @@ TEST_F(HostSongTest, ItsLongNotesGoOnWhenHoldAndChordsEnd) {
   EXPECT_FALSE(synth.heldKeys.Any());
 }
 
+TEST_F(HostSongTest, ItsLongNotesGoOnUnderKeysInTheWindow) {
+  const auto click = [&](int key) {
+    synth.SendMidiMsgFromUI(IMidiMsg::Make(IMidiMsg::kNoteOn, 0, key, 100));
+    host.Render(kBeat / 8);
+  };
+  Roll(true);
+  host.Note(48, 100);
+  host.Render(kBeat);
+  click(60);
+  synth.SetOneKeyFlip(true);
+  synth.SetHold(true);
+  click(62);
+  click(64);
+  EXPECT_FALSE(synth.heldKeys.IsSounding(0, 62));
+  EXPECT_TRUE(synth.heldKeys.IsSounding(0, 64));
+  synth.panels.focusedOscillator = 1;
+  synth.UpdateFocusGroup();
+  EXPECT_FALSE(synth.heldKeys.IsSounding(0, 64)) << "keys end on the others";
+  iplug::ByteChunk state;
+  ASSERT_TRUE(synth.SerializeState(state));
+  synth.SetHold(false);
+  synth.UnserializeState(state, 0);
+  synth.SetHold(true);
+  synth.SetHold(false);
+  EXPECT_EQ(synth.heldKeys.Keys().size(), 1u);
+  for (int o : {0, 1}) EXPECT_TRUE(synth.heldKeys.IsSounding(o, 48)) << o;
+}
+
 // A host hands on what somebody plays on a keyboard like its song.
 TEST_F(HostSongTest, AChordIsRecordedWhileItPlays) {
   Roll(true);
