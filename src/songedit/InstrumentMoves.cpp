@@ -5,6 +5,7 @@
 #include "plugin/RecordedMidi.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/MicTakes.h"
 #include "songedit/ArrangementEditor.h"
 
 namespace zarvine {
@@ -78,6 +79,7 @@ void ArrangementEditor::LeaveWindow() {
 
 void ArrangementEditor::ShowRestoredProject() {
   const SeqRecorder::StepNotes before = recorder.CountStepNotes();
+  knownLoad = plugin.micTakes.loadCount;  // still the same song: new clips belong to it
   ReloadFromProject(true);
   recorder.FollowRestoredSteps(before);
 }
