@@ -239,8 +239,8 @@ void ArrangementEditor::FollowProject() {
 
 void ArrangementEditor::TakeLoadedSong() {
   FollowProject();
-  clipboard.FollowTempo();  // clips of another song play as fast there as they are
-  activeItem = -1;          // what was selected is another item now
+  clipboard.TakeToOtherSong();
+  activeItem = -1;  // what was selected is another item now
   selectedItems.clear();
   // The keys play the selected tracks, which would be silent where all of them are off.
   int on = 0;

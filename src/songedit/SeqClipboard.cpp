@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
-#include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "songedit/ArrangementEditor.h"
 
@@ -39,12 +39,10 @@ void SeqClipboard::CopySelection() {
   }
 }
 
-void SeqClipboard::FollowTempo() { mTempo = mEdit.plugin.settings.masterTempo; }
-
 void SeqClipboard::CopyItems() {
   mItems.clear();
   mActiveTrack = mEdit.activeTrack;
-  FollowTempo();
+  mTempo = mEdit.Tempo();
   const ItemDrag chosen(mEdit, {mEdit.activeTrack, mEdit.activeItem}, false);
   for (const ItemDrag::Item& item : chosen.Items()) {
     const bool isCopy = chosen.IsCopyOfAnother(item, mActiveTrack);
@@ -54,6 +52,32 @@ void SeqClipboard::CopyItems() {
     for (const AutomationLane& lane : mEdit.tracks[size_t(item.place.track)].lanes) {
       if (lane.points.empty()) continue;
       copy.lanes.push_back(lane.CopyRange(copy.item.start, copy.item.length));
+    }
+  }
+}
+
+// Clips play as fast there, so they take as many more beats as those are shorter. Each begins on
+// its beat; parts of one that was split go on meeting.
+void SeqClipboard::TakeToOtherSong() {
+  const double ratio = mEdit.Tempo() / std::exchange(mTempo, mEdit.Tempo());
+  std::vector<Item*> clips;
+  for (Item& entry : mItems) {
+    if (!entry.item.filePath.empty()) clips.push_back(&entry);
+  }
+  std::sort(clips.begin(), clips.end(),
+            [](const Item* a, const Item* b) { return a->item.start < b->item.start; });
+  std::vector<SeqItem> before;
+  for (Item* clip : clips) {
+    SeqItem& item = clip->item;
+    before.push_back(item);
+    for (size_t i = 0; i + 1 < before.size(); ++i) {
+      const bool isNext = clips[i]->track == clip->track && before.back().IsNextPartOf(before[i]);
+      if (isNext) item.start = clips[i]->item.End();
+    }
+    item.length = float(ratio * item.length);
+    item.offset = float(ratio * item.offset);
+    for (AutomationLane& lane : clip->lanes) {
+      for (AutomationPoint& point : lane.points) point.beat = float(ratio * point.beat);
     }
   }
 }
@@ -146,7 +170,6 @@ void SeqClipboard::PasteItems() {
 std::vector<ItemRef> SeqClipboard::AddCopies(float beatsLater) {
   const bool hasTracks = mActiveTrack >= 0 && mEdit.activeTrack >= 0;
   const int shift = hasTracks ? mEdit.activeTrack - mActiveTrack : 0;
-  const double faster = mEdit.plugin.settings.masterTempo / mTempo;
   std::map<int, int> linkIds;
   std::vector<ItemRef> added;
   for (const Item& entry : mItems) {
@@ -157,10 +180,7 @@ std::vector<ItemRef> SeqClipboard::AddCopies(float beatsLater) {
     if (!fits || (shift != 0 && entry.isCopy)) continue;
     SeqItem item = entry.item;
     item.start += beatsLater;
-    if (!item.filePath.empty()) {  // it follows the tempo as the one that was copied does
-      item.rate = float(item.rate * faster);
-      item.offset = float(item.offset * faster);
-    }
+    item.FollowTempo(mEdit.Tempo() / mTempo);  // as the one that was copied did
     if (item.unlinked) item.linkId = 0;
     if (item.linkId != 0) {
       int& id = linkIds[item.linkId];

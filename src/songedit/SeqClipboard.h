@@ -13,9 +13,9 @@ class SeqClipboard {
  public:
   explicit SeqClipboard(ArrangementEditor& edit) : mEdit(edit) {}
 
-  void FollowTempo();  // as of now: clips that are pasted follow later changes
   void CopySelection();
   void PasteSelection();
+  void TakeToOtherSong();  // that has just been loaded
 
  private:
   struct Item {
@@ -39,7 +39,7 @@ class SeqClipboard {
   std::vector<SeqNote> mNotes;
   std::vector<Item> mItems;
   int mActiveTrack = -1;  // when the items were copied
-  double mTempo = 120;    // BPM, then
+  double mTempo = 120;    // BPM, for which the clips among them are placed
 };
 
 }  // namespace zarvine

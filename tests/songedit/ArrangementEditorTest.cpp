@@ -332,6 +332,36 @@ TEST_F(ArrangementEditorTest, APastedClipFollowsTheTempoAsItsOriginalDoes) {
   edit.clipboard.PasteSelection();
   ASSERT_EQ(Items(track).size(), 1u);
   EXPECT_EQ(Items(track)[0].rate, 1);
+  EXPECT_EQ(Items(track)[0].offset, 0.5f) << "the same second of the file";
+  EXPECT_EQ(Items(track)[0].length, 1);
+}
+
+TEST_F(ArrangementEditorTest, PartsOfAClipMeetInASongOfAnotherTempo) {
+  const int track = edit.AddAudioTrack();
+  SeqItem clip;
+  clip.length = 4;
+  clip.filePath = "voice.wav";
+  edit.AddClip(track, clip);
+  clip.start = 6;  // the same sound again, on a beat of its own
+  edit.AddClip(track, clip);
+  for (const float cut : {1.0f, 3.0f}) {
+    Select({{track, 0}, {track, 1}});
+    edit.cursorBeat = cut;
+    edit.SplitAtCursor();
+  }
+  Select({{track, 0}, {track, 1}, {track, 2}, {track, 3}});
+  edit.clipboard.CopySelection();
+  synth.SubmitProject({}, 0);
+  synth.SetTempo(180);
+  edit.TakeLoadedSong();
+  edit.AddAudioTrack();
+  edit.SelectTrack(track, false, false);
+  edit.cursorBeat = 0;
+  edit.clipboard.PasteSelection();
+  std::vector<std::array<float, 3>> places;
+  for (const SeqItem& part : Items(track)) places.push_back({part.start, part.length, part.offset});
+  EXPECT_EQ(places, (std::vector<std::array<float, 3>>{
+                        {0, 1.5f, 0}, {1.5f, 3, 1.5f}, {4.5f, 1.5f, 4.5f}, {6, 6, 0}}));
 }
 
 TEST_F(ArrangementEditorTest, AnUnsentEditSurvivesASoloANewTempoAndATimeSignature) {
@@ -562,10 +592,13 @@ TEST_F(ArrangementEditorTest, AFileOfFourSecondsIsAClipOfEightBeats) {
   const std::vector<float> samples(4 * 48000, 0.25f);
   file.Write(samples.data(), samples.size());
   ASSERT_TRUE(file.Close());
+  const auto finishReading = [&] {
+    while (iplug::BackgroundWork::IsUnderWay()) std::this_thread::yield();
+    edit.Idle();
+  };
   const int track = edit.AddAudioTrack();
   edit.PlaceAudioClip(track, 5.3f, folder / "clip.wav");
-  while (iplug::BackgroundWork::IsUnderWay()) std::this_thread::yield();
-  edit.Idle();
+  finishReading();
   ASSERT_EQ(Items(track).size(), 1u);
   EXPECT_EQ(Items(track)[0].start, 5);
   EXPECT_EQ(Items(track)[0].length, 8);
@@ -574,9 +607,13 @@ TEST_F(ArrangementEditorTest, AFileOfFourSecondsIsAClipOfEightBeats) {
   EXPECT_GT(host.Render(24000).Peak(), 0.05);
 
   edit.PlaceAudioClip(kMicTrack, 0, folder / "clip.wav");
+  EXPECT_TRUE(Undo());  // of something else
+  finishReading();
+  EXPECT_EQ(Items(kMicTrack).size(), 1u);
+
+  edit.PlaceAudioClip(kMicTrack, 0, folder / "clip.wav");
   synth.SubmitProject({}, 0);  // another sound is loaded before the file is read
-  while (iplug::BackgroundWork::IsUnderWay()) std::this_thread::yield();
-  edit.Idle();
+  finishReading();
   EXPECT_TRUE(Items(kMicTrack).empty());
 }
 

@@ -1,4 +1,4 @@
-// Makes one item of several, and one note of several.
+// How items and notes follow from others.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -11,6 +11,7 @@ namespace {
 
 constexpr float kSameStart = 1e-4f;  // notes that start this close together start together
 constexpr float kShortestJoin = 0.01f;
+constexpr double kSamePlace = 0.001;  // beats: positions are rounded
 
 // The indices that name a note, in order and once.
 std::vector<int> ValidNotes(const SeqItem& item, std::vector<int> chosen) {
@@ -36,6 +37,26 @@ SeqNote Join(const std::vector<const SeqNote*>& notes, float itemLength) {
 }
 
 }  // namespace
+
+bool SeqItem::PlaysOn(const SeqItem& before, double beat) const {
+  const auto placeOf = [beat](const SeqItem& clip) {
+    const double first = clip.reverse ? -clip.length * clip.Speed() - clip.offset : clip.offset;
+    return (beat - clip.start) * clip.Speed() + first;
+  };
+  return beat >= start && beat < End() + kSamePlace && resample == before.resample &&
+         reverse == before.reverse && std::abs(placeOf(*this) - placeOf(before)) < kSamePlace;
+}
+
+bool SeqItem::IsNextPartOf(const SeqItem& first) const {
+  return filePath == first.filePath && std::abs(first.End() - start) < kSamePlace &&
+         PlaysOn(first, start);
+}
+
+void SeqItem::FollowTempo(double ratio) {
+  if (filePath.empty()) return;
+  rate = float(std::clamp(ratio * Speed(), 0.01, 100.0));
+  offset = float(ratio * offset);
+}
 
 SeqItem SeqItem::MergeItems(const std::vector<SeqItem>& items) {
   SeqItem merged;

@@ -35,21 +35,6 @@ int SoundingGrains(const StretchCache& grains, double time) {
          int(grains.view.Covers(grains.newStart + within));
 }
 
-double RateOf(const SeqItem& item) { return item.rate > 0.001f ? item.rate : 1; }
-
-constexpr double kSamePlace = 0.001;  // beats: positions are rounded
-
-// Whether a clip plays on at this beat as the other one did, as it is the same, was split or got
-// another length.
-bool PlaysOn(const SeqItem& item, const SeqItem& before, double beat) {
-  const auto placeOf = [beat](const SeqItem& clip) {
-    const double first = clip.reverse ? -clip.length * RateOf(clip) - clip.offset : clip.offset;
-    return (beat - clip.start) * RateOf(clip) + first;
-  };
-  return beat >= item.start && beat < item.End() + kSamePlace && item.resample == before.resample &&
-         item.reverse == before.reverse && std::abs(placeOf(item) - placeOf(before)) < kSamePlace;
-}
-
 }  // namespace
 
 BeatBlock::BeatBlock(const std::vector<double>& beats, int frames, double tempo, double sampleRate,
@@ -72,7 +57,7 @@ BeatBlock::BeatBlock(const std::vector<double>& beats, int frames, double tempo,
 const ClipSample::Copies* PlayingTrack::CopiesFor(const SeqItem& item, const ClipSample* sample) {
   constexpr double kLowestRate = 44100;
   if (!sample) return nullptr;
-  const double step = sample->sampleRate / kLowestRate * (item.resample ? RateOf(item) : 1);
+  const double step = sample->sampleRate / kLowestRate * (item.resample ? item.Speed() : 1);
   return SoundCopies::SoftnessFor(step) > 0 ? &sample->FastCopies() : nullptr;
 }
 
@@ -86,7 +71,7 @@ void PlayingTrack::Continue(const PlayingTrack& before, const AudioTrackSlot& tr
       // Where parts of one clip overlap, each goes on as itself.
       const bool isOwn = track.clips[c].start == trackBefore.clips[b].start;
       if (clip.sample != playing.sample || (clip.stretch.grains.valid && !isOwn) ||
-          !PlaysOn(track.clips[c], trackBefore.clips[b], playing.nextBeat)) {
+          !track.clips[c].PlaysOn(trackBefore.clips[b], playing.nextBeat)) {
         continue;
       }
       clip.stretch = playing.stretch;
@@ -132,8 +117,7 @@ const PlayingTrack::Stretch* PlayingTrack::FindFirstPart(const AudioTrackSlot& t
   for (size_t c = 0; c < index; ++c) {
     const Clip& first = mClips[c];
     if (first.stretch.grains.valid && first.sample == mClips[index].sample &&
-        std::abs(track.clips[c].End() - item.start) < kSamePlace &&
-        std::abs(frame - first.nextFrame) < 2 && PlaysOn(item, track.clips[c], item.start)) {
+        item.IsNextPartOf(track.clips[c]) && std::abs(frame - first.nextFrame) < 2) {
       return &first.stretch;
     }
   }
@@ -148,7 +132,7 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
   SampleReader view{sample.left.data(), sample.right.empty() ? nullptr : sample.right.data(),
                     sample.Frames(), sample.sampleRate, item.reverse};
   const double start = item.start, length = item.length;
-  const double rate = RateOf(item);
+  const double rate = item.Speed();
   // The clip lies in the music: its place in the file follows the beats, whatever the tempo.
   const double framesPerBeat = 60 / block.projectTempo * sample.sampleRate;
   // Backwards a clip begins where it would end. Positions then count from the end of the file.

@@ -103,11 +103,7 @@ bool ProjectSnapshot::SetTempo(double bpm) {
   if (!(old >= kSlowestTempo && old <= kFastestTempo) || std::fabs(bpm - old) <= 1e-4) return true;
   const double ratio = bpm / old;
   for (AudioTrackSlot& track : audioTracks) {
-    for (SeqItem& clip : track.clips) {
-      if (clip.filePath.empty()) continue;
-      clip.rate = float(std::clamp(ratio * (clip.rate > 0.001f ? clip.rate : 1), 0.01, 100.0));
-      clip.offset = float(ratio * clip.offset);
-    }
+    for (SeqItem& clip : track.clips) clip.FollowTempo(ratio);
   }
   return true;
 }

@@ -40,6 +40,15 @@ struct SeqItem {
 
   // Rounded as starts are, so that the parts of a split item meet on the frame.
   float End() const { return start + length; }
+
+  // ---- Clips
+  double Speed() const { return rate > 0.001f ? rate : 1; }
+  // Whether it plays on at this beat as the other one did, as it is the same, was split or got
+  // another length.
+  bool PlaysOn(const SeqItem& before, double beat) const;
+  bool IsNextPartOf(const SeqItem& first) const;  // after a split
+  void FollowTempo(double ratio);                 // new to old: it keeps its place in the music
+
   // One item with all notes of the given ones.
   static SeqItem MergeItems(const std::vector<SeqItem>& items);
   // Makes one note of all the chosen ones that share a pitch. `selected` gets the chosen notes'
