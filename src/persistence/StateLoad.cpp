@@ -204,8 +204,10 @@ void Zarvine::LoadSound(const DecodedState& decoded) {
     // Fingers and feet that are down will play the new sound.
     PlayWaitingMidi();
     const bool isPedalDown = heldKeys.IsPedalDown();
-    std::vector<HeldKeys::Key> held;
-    if (!heldKeys.holdOn && !heldKeys.chordRecording) held = heldKeys.Keys();
+    std::vector<HeldKeys::Key> held = heldKeys.Keys();
+    if (heldKeys.holdOn || heldKeys.chordRecording) {  // nobody presses them any more
+      std::erase_if(held, [](const HeldKeys::Key& key) { return !key.fromSong; });
+    }
     SetSequencerPlaying(false, 0);
     SetRecordTrackMask(-1);
     StopCountIn();

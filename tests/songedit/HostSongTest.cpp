@@ -159,7 +159,6 @@ TEST_F(HostSongTest, ItsLongNotesGoOnUnderKeysInTheWindow) {
   EXPECT_FALSE(synth.heldKeys.IsSounding(0, 64)) << "keys end on the others";
   iplug::ByteChunk state;
   ASSERT_TRUE(synth.SerializeState(state));
-  synth.SetHold(false);
   synth.UnserializeState(state, 0);
   synth.SetHold(true);
   synth.SetHold(false);
