@@ -221,6 +221,7 @@ void SeqClipboard::PasteLanes(const Item& source, int track, float start) {
       const AutomationLane added{target, mEdit.AutomationTargetName(target), {}, copied.bypass};
       lane = lanes.insert(lanes.end(), added);
     }
+    if (copied.bypass && !lane->bypass) continue;  // it moved nothing
     if (lane->points.empty()) lane->points = {{0, mEdit.LaneValueAt(track, *lane, 0)}};
     lane->PasteRange(copied, start, source.item.length, mEdit.lengthBeats);
   }
