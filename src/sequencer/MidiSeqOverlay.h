@@ -29,10 +29,7 @@ class MidiSeqOverlay : public SequencerView, public SeqWindow, public IdleListen
   IRECT Area(const OverlayAreas& areas) const override { return areas.panels; }
   void CloseOthers() override;
   bool AllowsLinks() const override { return true; }
-  void OnSoundLoaded() override {
-    edit.TakeLoadedSong();
-    edit.links.ApplyTrackLinks(false);
-  }
+  void OnSoundLoaded() override { edit.TakeLoadedSong(); }
   void OnIdleTick() override;
   bool TakeKey(const IKeyPress& key) override;
   void ImportMidiFile(const std::string& path) override;

@@ -242,12 +242,13 @@ void ArrangementEditor::TakeLoadedSong() {
   clipboard.TakeToOtherSong();
   activeItem = -1;  // what was selected is another item now
   selectedItems.clear();
+  links.ApplyTrackLinks(false);  // which selects what belongs to the active track
   // The keys play the selected tracks, which would be silent where all of them are off.
   int on = 0;
   for (int t = 0; t < kGlobalTrack; ++t) on |= !IsOscOff(t) << t;
-  if (on && selectedTrackMask && !(selectedTrackMask & on))
+  if (on && selectedTrackMask && !(selectedTrackMask & on)) {
     SelectTrack(std::countr_zero(unsigned(on)), false, false);
-  mWindow->ArrangementChanged();
+  }
 }
 
 // What others may change beside an edit: solo, tempo and time signature.

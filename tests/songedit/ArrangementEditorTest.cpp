@@ -385,8 +385,8 @@ TEST_F(ArrangementEditorTest, AnUnsentEditSurvivesASoloANewTempoAndATimeSignatur
 }
 
 TEST_F(ArrangementEditorTest, AnotherSongHasOtherItemsAndTracks) {
-  edit.SelectTrack(6, false, false);
   Select({Add(1, 0, 4)});
+  edit.selectedTrackMask = 0b11;  // of which the first sounds, and the second is active
   ProjectSnapshot other = synth.project;
   other.tracks[1].items[0].start = 8;
   synth.SubmitProject(other, 0);
