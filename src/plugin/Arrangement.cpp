@@ -6,6 +6,7 @@
 #include "plugin/Capture.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/OfflineRender.h"
+#include "plugin/Reach.h"
 #include "plugin/Settings.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ProjectLimits.h"
@@ -67,7 +68,6 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
       tracks[t].Continue(playingTracks[t], song.Played().audioTracks[t], next.audioTracks[t]);
     }
     std::swap(playingTracks, tracks);
-    schedule.audibleMask = FindAudibleTracks(next);
     player.ExchangeSchedule(schedule);
     std::swap(song.rendered, rendered);
   }
@@ -77,19 +77,19 @@ uint64_t Zarvine::SubmitProject(ProjectSnapshot next, uint64_t expectedRevision)
   return ++projectRevision;
 }
 
-// What modulates a soloed oscillator plays on with it. Its own sound stays out of the mix.
-int Zarvine::FindAudibleTracks(const ProjectSnapshot& played) const {
+// Asked for each block, as connections come and go. What modulates a soloed oscillator plays on
+// with it. Its own sound stays out of the mix.
+void Zarvine::FindAudibleTracks() {
+  const ProjectSnapshot& played = song.Played();
   int mask = ComputeAudibleTrackMask(played);
-  for (int before = 0; before != mask;) {
-    before = mask;
-    for (int o = 0; o < kOscillators; ++o) {
-      for (int target = 0; target < kOscillators; ++target) {
-        const bool isHeard = before >> target & 1 && !played.tracks[size_t(o)].muted;
-        if (isHeard && SendsTo(o, target)) mask |= 1 << o;
-      }
-    }
+  if (IsAnyTrackSoloed(played)) {
+    mask = ReachFrom(mask, kOscillators, [&](int heard, int other) {
+      return !played.tracks[size_t(other)].muted && Modulates(other, heard);
+    });
   }
-  return mask;
+  if (mask == player.Schedule().audibleMask) return;
+  player.SetAudibleMask(mask);
+  lanesAreDue = true;
 }
 
 void Zarvine::BeginRenderedSong() {
@@ -135,7 +135,7 @@ void Zarvine::SyncTrackSoloFromParam(int oscillator) {
   }
   project.tracks[o].soloed = soloed;
   if (song.rendered) song.rendered->tracks[o].soloed = soloed;
-  player.SetAudibleMask(FindAudibleTracks(song.Played()));
+  FindAudibleTracks();
   ++projectRevision;
 }
 

@@ -79,6 +79,7 @@ void Zarvine::PlayPart(double** inputs, double** outputs, int frames) {
   FollowSampleRate();
   FitBlockBuffers(frames);
   FindTempo();
+  FindAudibleTracks();
   ApplyAutomationLanes();
   FindBeat();
   FollowFxRouting();

@@ -69,6 +69,12 @@ bool Zarvine::SendsTo(int oscillator, int target) const {
   return target != oscillator && (targets >> target & 1) && IsOscillatorRouted(oscillator);
 }
 
+bool Zarvine::Modulates(int oscillator, int target) const {
+  const ModulationRoutes& routes = engines[size_t(target)].modulation.routes;
+  return SendsTo(oscillator, target) || (routes.linkedOscs >> oscillator & 1) ||
+         (globals.movingOscillators >> oscillator & 1);
+}
+
 double Zarvine::GetModulatedMacroValue(int macro) const {
   if (macro < 0 || macro >= kMacros) return 0;
   return std::clamp(ParamValue(kParamMacro + macro) + globals.macroMotion[size_t(macro)], -1.0,

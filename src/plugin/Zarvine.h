@@ -127,9 +127,10 @@ class Zarvine : public iplug::PluginBase {
   void MarkGlobalLinksChanged();         // after changes of `links`
   void RefreshLfoSourceLinks(int slot);  // after changes of an LFO's links to shared targets
   void RemoveLfoMacroLink(int slot, int macro);
-  bool IsOscillatorRouted(int oscillator) const;   // modulates another one
-  bool SendsTo(int oscillator, int target) const;  // modulates that one
-  double GetModulatedMacroValue(int macro) const;  // -1..1, any thread
+  bool IsOscillatorRouted(int oscillator) const;     // modulates another one
+  bool SendsTo(int oscillator, int target) const;    // modulates that one
+  bool Modulates(int oscillator, int target) const;  // ... or does it with any link; engine lock
+  double GetModulatedMacroValue(int macro) const;    // -1..1, any thread
   // Hosts show it too: persistence/InitPreset.cpp
   void SetMacroName(int macro, const std::string& name);
 
@@ -380,7 +381,6 @@ class Zarvine : public iplug::PluginBase {
   void InstallEditor();  // ui/layout/EditorFactories.cpp, the constructor's last step
   void ResetRate();      // Reset.cpp
   void SettleModulation();
-  int FindAudibleTracks(const ProjectSnapshot& played) const;  // a bit each: Arrangement.cpp
   // media/OutputRecorder.cpp
   void SaveRecording(std::function<void()> then = {});
   void FreeRecording();
@@ -454,6 +454,7 @@ class Zarvine : public iplug::PluginBase {
   void RecordOutput();
 
   // ---- Steps that belong to the arrangement
+  void FindAudibleTracks();  // Arrangement.cpp
   // Automation.cpp
   void ApplyAutomationLanes();
   void ApplyAutomationValue(int track, int target, float value);

@@ -10,6 +10,7 @@
 #include "framework/media/WavFile.h"
 #include "persistence/History.h"
 #include "plugin/Capture.h"
+#include "plugin/GlobalLinks.h"
 #include "plugin/HeldKeys.h"
 #include "plugin/LiveWaveformRing.h"
 #include "plugin/Metronome.h"
@@ -348,20 +349,67 @@ TEST_F(ArrangementTest, AutomationReachesWhatItsTrackPlays) {
   EXPECT_EQ(bends(), "01000000");
 }
 
-// Whether or not their tracks share notes.
-TEST_F(ArrangementTest, WhatModulatesASoloedOscillatorPlaysOn) {
-  for (const int slot : {kSlotOscOn, kSlotDfm, kSlotSendTo}) Set(ParamIndex::Block(1, slot), 1);
-  Set(ParamIndex::Block(1, kSlotVolume), 0);
-  for (int track : {0, 1}) AddNote(track, 0, 4, 60);
-  AddLane(1, ParamIndex::Block(1, kSlotVolume), {{0, 0.5f}});
-  Play();
-  const double modulated = host.Render(kBeat).SteepestStep(0, kBeat / 2);
-  project.tracks[0].soloed = true;
-  Play();
-  EXPECT_NEAR(host.Render(kBeat).SteepestStep(0, kBeat / 2), modulated, 0.01);
-  project.tracks[1].muted = true;
-  Play();
-  EXPECT_LT(host.Render(kBeat).SteepestStep(0, kBeat / 2), modulated / 3);
+// Its own sound stays out of the mix, but what it does to others is heard as before.
+TEST(SoloTest, WhatModulatesASoloedOscillatorPlaysOn) {
+  struct Way {
+    int automated;  // of the modulator
+    std::function<void(Zarvine&)> connect;
+  };
+  const auto cutoff = [](Zarvine& synth, int source) {
+    Modulation& modulation = synth.engines[0].modulation;
+    modulation.depths.shared[source][kSlotCutoff] = 0.5;
+    modulation.routesDirty = true;
+  };
+  const Way ways[] = {{kSlotVolume,
+                       [](Zarvine& synth) {
+                         for (int slot : {kSlotDfm, kSlotSendTo})
+                           synth.EditParam(ParamIndex::Block(1, slot), 1);
+                       }},
+                      {kSlotVolume, [&](Zarvine& synth) { cutoff(synth, kSharedOsc + 1); }},
+                      {LfoSlot(0, kLfoRate), [&](Zarvine& synth) {
+                         cutoff(synth, kSharedMacro);
+                         OwnedLink& link = synth.links.owned.macros[kOwnLfo][0];
+                         link.depth = 0.5;
+                         link.owner = 1;
+                         synth.RefreshLfoSourceLinks(0);
+                       }}};
+  enum Play { kInTheMix, kSoloed, kWithoutModulator };
+  const auto render = [](const Way& way, Play play) {
+    TestHost host;
+    Zarvine& synth = host.Make<Zarvine>();
+    synth.EditParam(ParamIndex::Block(1, kSlotOscOn), 1);
+    synth.EditParam(ParamIndex::Block(0, kSlotFilterType), 1);
+    synth.EditParam(ParamIndex::Block(0, kSlotCutoff), 500);
+    way.connect(synth);
+    ProjectSnapshot project;
+    for (size_t t : {0, 1}) {
+      project.tracks[t].items.emplace_back().length = 4;
+      project.tracks[t].items[0].notes = {{0, 1, 60}};
+    }
+    AutomationLane& lane = project.tracks[1].lanes.emplace_back();
+    lane.target = ParamIndex::Block(1, way.automated);
+    lane.points = {{0, 0.3f}, {1, 0.6f}};
+    project.tracks[0].soloed = play != kInTheMix;
+    project.tracks[1].muted = play == kWithoutModulator;
+    synth.SubmitProject(project, 0);
+    synth.engines[0].SetParam(kSlotSolo, 1);  // in the mix it is all that is heard, too
+    host.Render(256);
+    synth.SetSequencerPlaying(true, 0);
+    return host.Render(kBeat);
+  };
+  for (const Way& way : ways) {
+    const Sound mixed = render(way, kInTheMix);
+    const auto differs = [&](Play play) {
+      const Sound sound = render(way, play);
+      double most = 0;
+      for (size_t i = 0; i < size_t(kBeat); ++i) {
+        most = std::max(most, std::abs(sound.channels[0][i] - mixed.channels[0][i]));
+      }
+      return most / mixed.Peak();
+    };
+    EXPECT_LT(differs(kSoloed), 1e-6) << &way - ways;
+    EXPECT_GT(differs(kWithoutModulator), 0.01) << &way - ways;
+  }
 }
 
 TEST_F(ArrangementTest, ARenderKnowsWhatWasSoloedJustBefore) {

@@ -38,6 +38,7 @@ void ModulatedGlobals::Collect() {
   if (mNodesRevision == nodes && mListBuilt.exchange(true)) return;
   mListBuilt = true;
   mNodesRevision = nodes;
+  movingOscillators = 0;
   CollectMacroSources();
   count = 0;
   perFrame = movesSteps = playerSteps = false;
@@ -61,7 +62,9 @@ void ModulatedGlobals::CollectMacroSources() {
   sourcedMacros = 0;
   for (int m = 0; m < kMacros; ++m) {
     for (int source = 0; source < kOwnModSources; ++source) {
-      if (!mLinks.owned.macros[source][m].Exists()) continue;
+      const unsigned owner = mLinks.owned.macros[source][m].OwnerBit();
+      if (!owner) continue;
+      movingOscillators |= uint8_t(owner);
       macroSources[size_t(macroSourceCount++)] = {m, source};
       sourcedMacros |= uint8_t(1 << m);
     }
@@ -79,7 +82,11 @@ void ModulatedGlobals::Add(int index, FxNodeId node) {
 
   const size_t i = size_t(index - kFirstGlobalParam);
   const auto shared = [&](int source) { return IsLink(mLinks.shared.depth[source][i]); };
-  const auto owned = [&](int source) { return mLinks.owned.params[source][i].Exists(); };
+  const auto owned = [&](int source) {
+    const unsigned owner = mLinks.owned.params[source][i].OwnerBit();
+    movingOscillators |= uint8_t(owner);
+    return owner != 0;
+  };
   for (int k = 0; k < 8; ++k) {
     const uint8_t bit = uint8_t(1 << k);
     if (shared(kSharedMacro + k) && index != kParamMacro + k) param.macros |= bit;
@@ -89,6 +96,7 @@ void ModulatedGlobals::Add(int index, FxNodeId node) {
     if (k < kPlayerSources && shared(kSharedPitchBend + k)) param.performance |= bit;
   }
 
+  movingOscillators |= param.oscillators;
   const bool followsSourced = param.macros & sourcedMacros;
   const bool isMacro = index >= kParamMacro && node < 0;
   perFrame |= param.lfos || param.arps || followsSourced;

@@ -78,6 +78,7 @@ class ModulatedGlobals {
   // Built by Collect.
   std::array<MovedGlobal, kMost> params;
   int count = 0;
+  uint8_t movingOscillators = 0;  // a bit for each whose sound, LFOs or arpeggiator move any of it
   std::array<MacroSource, kMacros * kOwnModSources> macroSources;
   int macroSourceCount = 0;
   bool perFrame = false;  // some pedal parameter moves within a block

@@ -30,12 +30,15 @@ void ModulatedGlobals::CollectStepTriggers() {
       stepsTriggerSteps |= source == kSharedFlipFlop || (isMacro && arpsMoveMacros);
     }
     for (int source = 0; source < kOwnModSources; ++source) {
-      if (!mLinks.owned.params[source][i].Exists()) continue;
+      const unsigned owner = mLinks.owned.params[source][i].OwnerBit();
+      if (!owner) continue;
+      movingOscillators |= uint8_t(owner);
       linked = true;
       stepsTriggerSteps |= source >= kOwnArpLength;
     }
     mEngines[size_t(o)].arpeggiator.stepTriggerLinked = linked;
   }
+  movingOscillators |= triggeringOscillators;
   // Arpeggiators that trigger themselves would play a note in every frame.
   for (ZarvineDSP& engine : mEngines) {
     engine.arpeggiator.triggerPause = stepsTriggerSteps ? kLeastStepFrames : 0;
