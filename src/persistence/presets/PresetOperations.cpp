@@ -76,7 +76,10 @@ bool PresetLibrary::PresetNameExists(const std::string& name) const {
 
 bool PresetLibrary::SavePresetAs(const std::string& name) {
   iplug::ByteChunk state;
-  if (!mOwner.SerializeState(state)) return false;
+  const bool wasModified = mOwner.stateModified.exchange(false);  // in its own file it is no longer
+  const bool isWhole = mOwner.SerializeState(state);
+  if (wasModified) mOwner.stateModified.Restore(true);
+  if (!isWhole) return false;
   const std::string safeName = iplug::SanitizePresetName(name);
   if (SavesInPlace(name)) {
     if (!iplug::WriteFxpFile(mCurrentPresetPath, CurrentName(), state)) return false;

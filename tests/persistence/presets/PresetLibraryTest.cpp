@@ -98,6 +98,10 @@ TEST_F(Presets, SavingGoesBesideTheLoadedOne) {
   EXPECT_EQ(Loaded(), "user presets/One.fxp 0");
   EXPECT_FALSE(synth.stateModified);
   EXPECT_EQ(library.CountPresets(), 1);
+  iplug::ByteChunk file;
+  ASSERT_TRUE(iplug::ReadPresetFile(own + "One.fxp", file));
+  ASSERT_GT(synth.UnserializeState(file, 0), 0);
+  EXPECT_FALSE(synth.stateModified) << "hosts load the file, too";
 
   Make(own + "Pads/Soft.fxp", 3);
   ASSERT_TRUE(library.LoadPresetFile(own + "Pads/Soft.fxp"));
