@@ -531,6 +531,21 @@ TEST_P(ModuleEditorTest, HostsMayCloseAnEditorThatAsksForAnotherSize) {
   open();
 }
 
+class Vst2EditorTest : public ModuleEditorTest {};
+INSTANTIATE_TEST_SUITE_P(Formats, Vst2EditorTest, testing::Values(Format::Vst2), NameOf);
+
+TEST_P(Vst2EditorTest, AHostThatSavesWhatMovesHearsAllOfAPreset) {
+  Vst2Host host(48000, "Zarvine");
+  host.name = "Audacity";
+  const uint32_t window = display.MakeWindow(0, 0, 900, 600);
+  ASSERT_TRUE(host.OpenEditor(window));
+  ASSERT_TRUE(Wait({&host}, [&] { return IsShown(display.Picture(window)); }));
+  display.MoveTo(701, 37);  // "RESET"
+  display.Press();
+  display.Release();
+  EXPECT_TRUE(Wait({&host}, [&] { return int(host.moved.size()) == host.ParameterCount(); }));
+}
+
 class Vst3EditorTest : public ModuleEditorTest {};
 INSTANTIATE_TEST_SUITE_P(Formats, Vst3EditorTest, testing::Values(Format::Vst3), NameOf);
 

@@ -1,5 +1,7 @@
 #include "support/Vst2Host.h"
 
+#include <cstring>
+
 using namespace iplug::vst2;
 
 Vst2Host::Vst2Host(double sampleRate, const std::string& module)
@@ -25,8 +27,8 @@ int64_t Vst2Host::Ask(Question question, int index, int64_t value, void* pointer
   return mEffect->ask(mEffect, question, index, value, pointer, number);
 }
 
-int64_t Vst2Host::Answer(Effect* effect, int32_t request, int32_t index, int64_t value, void*,
-                         float number) {
+int64_t Vst2Host::Answer(Effect* effect, int32_t request, int32_t index, int64_t value,
+                         void* pointer, float number) {
   Vst2Host* host = effect ? static_cast<Vst2Host*>(effect->host) : nullptr;
   if (request == kGetHostVersion) return kVersion;
   if (!host) return 0;
@@ -44,6 +46,9 @@ int64_t Vst2Host::Answer(Effect* effect, int32_t request, int32_t index, int64_t
     case kEndEdit:
       host->ended.push_back(index);
       host->Told();
+      return 1;
+    case kGetHostName:
+      std::strcpy(static_cast<char*>(pointer), host->name.c_str());
       return 1;
     case kUpdateDisplay:
       ++host->changes;

@@ -19,6 +19,7 @@ class Vst2Host : public ModuleHost {
   bool OpenEditor(uint32_t window) override;
   void CloseEditor() override;
   void Idle() override;
+  std::string name;
   int CanDo(const char* ability);  // 1 yes, -1 no, 0 it doesn't say
 
  private:

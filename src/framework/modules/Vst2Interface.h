@@ -91,6 +91,7 @@ enum Request : int32_t {
   kGetTime = 7,           // value: the flags of what is wanted; a Time*, or 0. During a block
   kResizeEditor = 15,     // index: width, value: height; 1 if it did
   kGetProcessLevel = 23,  // kOffline: the host renders, as slowly as it wants
+  kGetHostName = 33,      // pointer: room for a text of 128 bytes
   kUpdateDisplay = 42,    // parameters have changed: the host reads them all again
   kBeginEdit = 43,        // index: the user takes hold of a parameter
   kEndEdit = 44,

@@ -21,6 +21,11 @@ struct HostEnd {
   int64_t Ask(Request request, int index = 0, int64_t value = 0, float number = 0) {
     return isClosed ? 0 : call(&effect, request, index, value, nullptr, number);
   }
+  std::string Name() {
+    char name[256] = "";
+    call(&effect, kGetHostName, 0, 0, name, 0);
+    return name;
+  }
 
   Call* const call;
   Effect effect{};
@@ -85,6 +90,9 @@ class Vst2Plugin : private HostLink {
   }
   void ParametersChanged() override {
     TellHost([host = mHost] { host->Ask(kUpdateDisplay); });
+    for (int i = 0; mSavesMoves && mPlugin->GetParam(i); ++i) {
+      PerformEdit(i, mPlugin->GetParam(i)->OwnNormalized());
+    }
     StateChanged();
   }
   // Some hosts save only after an edit, and the format knows no other change: a parameter that does
@@ -106,6 +114,7 @@ class Vst2Plugin : private HostLink {
   Effect& mEffect = mHost->effect;
   const std::unique_ptr<PluginBase> mPlugin;
   HostedEditor mEditor{*mPlugin};
+  bool mSavesMoves = false;  // the host: while the editor is open, only what it heard moving
   BlockRunner mRunner;
   float mSampleRate = 44100;
   bool mStarted = false;
@@ -228,6 +237,7 @@ int64_t Vst2Plugin::AnswerForEditor(int32_t question, void* pointer) {
       return 1;
     }
     case kOpenEditor:
+      mSavesMoves = mHost->Name() == "Audacity";
       return mEditor.Open(pointer);
     case kCloseEditor:
       mEditor.Close();
