@@ -6,6 +6,7 @@
 #include "support/TestEditor.h"
 #include "support/TestHost.h"
 #include "support/UserFolder.h"
+#include "ui/main/SectionZoomTitleHitbox.h"
 #include "ui/oscillator/BlendModeButton.h"
 #include "ui/oscillator/ModulatorGainFader.h"
 #include "ui/shell/Editor.h"
@@ -60,6 +61,27 @@ TEST_F(ScrollPanel, AnotherTabKeepsTheSectionThatFillsTheView) {
     return IRECT();
   }();
   EXPECT_TRUE(panel.Scroll().Viewport().Contains(rate.CentreX(), rate.CentreY()));
+}
+
+// Its second press isn't for what the first one has brought there.
+TEST_F(ScrollPanel, ADoubleClickOnATitleOpensItsSectionAndNothingElse) {
+  const std::vector<double> before = Values();
+  int tried = 0;
+  for (const PanelChild& child : plugin.editor->panelChildren) {
+    if (!dynamic_cast<const SectionZoomTitleHitbox*>(child.control)) continue;
+    panel.ScrollToOscillator(child.section / kBlockSections);
+    panel.ScrollToSection(child.section % kBlockSections);
+    editor.Advance(3000);
+    editor.DoubleClick(TestEditor::CentreOf(child.control));
+    EXPECT_EQ(panel.Scroll().zoom, child.section);
+    editor.Advance(600);
+    editor.DoubleClick(TestEditor::CentreOf(child.control));
+    EXPECT_EQ(panel.Scroll().zoom, -1);
+    editor.Advance(600);
+    ++tried;
+  }
+  EXPECT_EQ(tried, kOscillators * kBlockSections);
+  EXPECT_EQ(Values(), before);
 }
 
 // The wheel belongs to the panel, whatever of a block lies under the pointer.

@@ -118,6 +118,31 @@ TEST_F(CustomWaveEditorTest, AQuickPencilLeavesNoGapsAndTheNoteSoundsAsDrawn) {
   EXPECT_GT(best, 0.98);
 }
 
+// Else it would go on drawing what nobody hears.
+TEST_F(CustomWaveEditorTest, ClosesWhenAnUndoTakesItsWaveAway) {
+  for (const int lfo : {-1, 1}) {
+    const int param = lfo < 0 ? wave : ParamIndex::Block(0, LfoSlot(lfo, kLfoWave));
+    const auto set = [&](int to) {
+      synth.SendParameterValueFromUI(param, synth.GetParam(param)->Normalize(to));
+    };
+    set(kWaveSine);
+    synth.history.Reset();
+    set(kWaveCustom);
+    synth.editor->ShowWaveEditor(0, lfo);
+    const ShapePoints plain = synth.engines[0].Shape(lfo).points;
+    Drag(At(0.25, 1), At(0.25, 0.5));
+    const ShapePoints drawn = synth.engines[0].Shape(lfo).points;
+    EXPECT_TRUE(synth.history.Undo());
+    EXPECT_FALSE(editor.IsHidden()) << "only the line has gone";
+    EXPECT_TRUE(synth.history.Undo());
+    EXPECT_TRUE(editor.IsHidden());
+    EXPECT_EQ(int(synth.ParamValue(param)), kWaveSine);
+    EXPECT_EQ(synth.engines[0].Shape(lfo).points, plain);
+    EXPECT_TRUE(synth.history.Redo() && synth.history.Redo());
+    EXPECT_EQ(synth.engines[0].Shape(lfo).points, drawn);
+  }
+}
+
 TEST_F(CustomWaveEditorTest, ZoomStaysWhereThePointerIs) {
   const TestEditor::Point place = At(0.25, 1);
   for (int i = 0; i < 3; ++i) {

@@ -111,6 +111,25 @@ class PictureTest : public OscillatorDisplayTest {
     }
     return false;
   }
+  void PlaySample(const std::vector<float>& data) {
+    synth.SetOscillatorSample(0, {{},
+                                  std::make_shared<const SampleBuffer>(
+                                      data, 48000, std::make_shared<const WaveformPeaks>(data))});
+    Set(kSlotWaveform, kWaveSample);
+  }
+  // Where the line stands that follows the sample, of the display's width. -1: there is none.
+  double Line() {
+    window.Advance(40);
+    const TestImage image = window.Pixels();
+    const int y = int(Place().T + 0.7f * Place().Height());  // between buttons and markers
+    for (int x = int(Place().L) + 1; x < int(Place().R); ++x) {
+      const uint32_t pixel = image.At(x, y);
+      const bool isWhite =
+          (pixel & 0xff) > 140 && (pixel >> 8 & 0xff) > 140 && (pixel >> 16 & 0xff) > 140;
+      if (isWhite) return double((float(x) - Place().L) / Place().Width());
+    }
+    return -1;
+  }
 };
 
 TEST_F(PictureTest, APulseIsHighWhereItSoundsHigh) {
@@ -133,29 +152,35 @@ TEST_F(PictureTest, APulseIsHighWhereItSoundsHigh) {
 TEST_F(PictureTest, ASampleThatStandsInItsLoopIsMarkedThere) {
   std::vector<float> data(48000);
   for (size_t i = 0; i < data.size(); ++i) data[i] = i % 96 < 48 ? -0.1f : 0.1f;
-  synth.SetOscillatorSample(0, {{}, std::make_shared<const SampleBuffer>(data, 48000)});
-  Set(kSlotWaveform, kWaveSample);
+  PlaySample(data);
   Set(kSlotPulseWidth, 25);
   Set(kSlotSampleLoop, 1);
   Set(kSlotLoopStart, 0.7);
   Set(kSlotLoopEnd, 0.71);
   host.Note(60, 100);
   host.Render(96000);
-  const IColor white = IColor::Opaque(255, 255, 255);
-  bool near = false;
-  for (int i = -8; i <= 8; ++i) near |= Shows(Place(), 0.705 + i * 0.002, white, 0.2);
-  EXPECT_TRUE(near);
+  EXPECT_NEAR(Line(), 0.705, 0.015);
+}
+
+TEST_F(PictureTest, TheLineOfASamplesPlaceGoesWithItsSound) {
+  PlaySample(std::vector<float>(96000, 0.1f));
+  EXPECT_EQ(Line(), -1);
+  for (const bool panic : {false, true}) {
+    host.Note(60, 100, 0, panic ? 0 : 38401);
+    host.Render(38400);
+    EXPECT_NEAR(Line(), 0.4, 0.02) << panic;
+    if (panic) synth.Panic();
+    host.Render(48000);
+    EXPECT_EQ(Line(), -1) << panic;
+  }
 }
 
 // Files of floats know no full scale.
 TEST_F(PictureTest, ASampleStaysInItsPlaceHoweverLoudItIs) {
-  Set(kSlotWaveform, kWaveSample);
   const auto paint = [&](float level) {
     std::vector<float> data(48000);
     for (size_t i = 0; i < data.size(); ++i) data[i] = i % 96 < 48 ? -level : level;
-    synth.SetOscillatorSample(0, {{},
-                                  std::make_shared<const SampleBuffer>(
-                                      data, 48000, std::make_shared<const WaveformPeaks>(data))});
+    PlaySample(data);
     window.Graphics().SetAllControlsDirty();
     window.Advance(40);
     return window.Pixels();
@@ -176,11 +201,7 @@ TEST_F(PictureTest, ASingleCycleIsALineWithoutGaps) {
   for (const int frames : {8, 100, 600}) {
     std::vector<float> data;
     for (int i = 0; i < frames; ++i) data.push_back(i * 2 < frames ? 0.2f : -0.9f);
-    synth.SetOscillatorSample(0, {{},
-                                  std::make_shared<const SampleBuffer>(
-                                      data, 48000, std::make_shared<const WaveformPeaks>(data))});
-    Set(kSlotWaveform, kWaveSample);
-    window.Advance(40);
+    PlaySample(data);
     const TestImage image = window.Pixels();
     const IRECT& r = Place();
     const auto isLit = [&](int x, int y) { return (image.At(x, y) >> 8 & 255) > 90; };
