@@ -38,6 +38,10 @@ class PlatformWindow {
   // Before Show: a top-level window becomes a dialog of this one and stays above it.
   virtual void SetOwner(void* topLevel) = 0;
 
+  // The icon of a top-level window in several sizes: of each the width, the height, and straight
+  // ARGB pixels.
+  virtual void SetIcon(std::span<const uint32_t> /*pictures*/) {}
+
   // Known before Open too: pixels per layout unit at draw scale 1. 1 at 96 dpi.
   virtual float ScreenScale() const = 0;
 

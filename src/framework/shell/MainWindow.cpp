@@ -6,6 +6,8 @@
 
 #include "framework/core/UiLoop.h"
 #include "framework/graphics/IGraphics.h"
+#include "framework/media/PictureDecoder.h"
+#include "framework/os/Resources.h"
 #include "framework/shell/IPlugAPP.h"
 #include "framework/x11/X11Window.h"
 
@@ -22,6 +24,22 @@ const IColor kStripColour = IColor::Opaque(28, 31, 40);
 const IColor kHoveredColour = IColor::Opaque(52, 58, 74);
 constexpr int kNoLimit = 32767;  // pixels
 const IText kCommandText{.size = 15, .colour = IColor::Opaque(205, 210, 220)};
+
+// For desktops that don't look for the program's icon by the window's class. See SetIcon.
+std::vector<uint32_t> DrawIcon(const std::string& program) {
+  std::vector<uint32_t> pictures;
+  const auto drawing = FindResource(program + ".svg");
+  for (const int side : {16, 32, 128}) {
+    const auto picture = drawing ? DecodeSvg(*drawing, side) : std::nullopt;
+    if (!picture) continue;
+    pictures.insert(pictures.end(), {uint32_t(picture->width), uint32_t(picture->height)});
+    for (size_t i = 0; i < picture->rgba.size(); i += 4) {
+      const uint8_t* rgba = &picture->rgba[i];
+      pictures.push_back(uint32_t(rgba[3] << 24 | rgba[0] << 16 | rgba[1] << 8 | rgba[2]));
+    }
+  }
+  return pictures;
+}
 
 }  // namespace
 
@@ -122,6 +140,7 @@ bool MainWindow::Open(IPlugAPP& app) {
     mFrame.reset();
     return false;
   }
+  mFrame->GetWindow()->SetIcon(DrawIcon(mTitle));
   mFrame->AttachControl(
       new Strip(*this, {{"Preferences", [this] { ShowPreferences(); }}, {"Quit", quit}}));
   mFrame->PaintOnlyTop(kStripHeight);  // the editor's own window lies below

@@ -25,7 +25,7 @@ constexpr const char* kAtomNames[] = {
     "XdndSelection",      "XdndActionCopy",   "INCR",
     "_EDITOR_DROP",       "_XEMBED_INFO",     "text/uri-list",
     "text/x-moz-url",     "text/html",        "text/plain;charset=utf-8",
-    "text/plain"};
+    "text/plain",         "_NET_WM_ICON"};
 static_assert(std::size(kAtomNames) == size_t(X11Atom::kCount));
 
 // In the order of Cursor. They exist without a cursor theme too.

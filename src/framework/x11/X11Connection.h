@@ -54,6 +54,7 @@ enum class X11Atom {
   TextHtml,
   TextUtf8,
   TextPlain,
+  _NET_WM_ICON,
   kCount
 };
 

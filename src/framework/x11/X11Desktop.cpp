@@ -4,6 +4,7 @@
 #include <xcb/randr.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 
 #include "framework/x11/X11Window.h"
@@ -32,8 +33,8 @@ std::vector<xcb_window_t> AllBelow(X11Connection& x, xcb_window_t root) {
   return windows;
 }
 
-// WM_CLASS of a top-level window: by it and the title window managers and we know it again.
-std::string ClassOf(const std::string& title) { return title + '\0' + title + '\0'; }
+// How WM_CLASS of a top-level window begins: we know it again by that.
+std::string NameOf(const std::string& title) { return title + '\0'; }
 
 int64_t SquaredDistance(const PixelRect& a, const PixelRect& b) {
   const int64_t dX = std::max({a.left - b.right, b.left - a.right, 0});
@@ -203,7 +204,8 @@ void NameTopLevel(X11Connection& x, xcb_window_t window, const std::string& titl
   };
   const xcb_atom_t closing = x.Atom(X11Atom::WM_DELETE_WINDOW);
   const uint32_t process = uint32_t(getpid());
-  const std::string windowClass = ClassOf(title);
+  // The desktop finds the program's icon by the end of it, for all windows of the program.
+  const std::string windowClass = NameOf(title) + program_invocation_short_name + '\0';
   set(XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8, title.size(), title.data());
   set(x.Atom(X11Atom::_NET_WM_NAME), x.Atom(X11Atom::UTF8_STRING), 8, title.size(), title.data());
   set(XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, 8, windowClass.size(), windowClass.data());
@@ -219,7 +221,8 @@ bool ActivateX11Window(const std::string& title) {
       x->Property(root, x->Atom(X11Atom::_NET_CLIENT_LIST), XCB_ATOM_WINDOW);
   if (windows.empty()) windows = AllBelow(*x, root);
   for (const xcb_window_t window : windows) {
-    if (x->TextProperty(window, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING) != ClassOf(title)) continue;
+    const std::string name = x->TextProperty(window, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING);
+    if (!name.starts_with(NameOf(title))) continue;
     ActivateWindow(*x, window);
     // The request must be through before the connection closes with its last user.
     x->Ask(xcb_get_input_focus_reply, xcb_get_input_focus(x->Xcb()));

@@ -42,6 +42,7 @@ class X11Window : public PlatformWindow, private X11Events {
   bool Open(void* parent, int width, int height, const std::string& title) override;
   void Show() override;
   void SetOwner(void* topLevel) override;
+  void SetIcon(std::span<const uint32_t> pictures) override;
   float ScreenScale() const override { return mX ? mX->ScreenScale() : 1; }
   void SetSize(int width, int height) override;
   void Move(int x, int y) override;
@@ -172,6 +173,12 @@ void X11Window::SetOwner(void* topLevel) {
   const uint32_t owner = uint32_t(reinterpret_cast<uintptr_t>(topLevel));
   xcb_change_property(mX->Xcb(), XCB_PROP_MODE_REPLACE, mWindow, XCB_ATOM_WM_TRANSIENT_FOR,
                       XCB_ATOM_WINDOW, 32, 1, &owner);
+}
+
+void X11Window::SetIcon(std::span<const uint32_t> pictures) {
+  if (!mWindow) return;
+  xcb_change_property(mX->Xcb(), XCB_PROP_MODE_REPLACE, mWindow, mX->Atom(X11Atom::_NET_WM_ICON),
+                      XCB_ATOM_CARDINAL, 32, uint32_t(pictures.size()), pictures.data());
 }
 
 // The window is dead, or nobody can reach it any more.
