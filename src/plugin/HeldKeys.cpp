@@ -152,8 +152,9 @@ void HeldKeys::SetRecordTracks(int tracks) {
   Update();
 }
 
-void HeldKeys::RecordSong() {
+void HeldKeys::RecordAgain() {
   for (Key& key : mKeys) key.recorded = true;
+  mTake = {};
   WriteTake();
 }
 

@@ -35,33 +35,6 @@ void SeqRecorder::DrainRecordedEvents() {
   }
 }
 
-// Keys that are down already when the recording starts.
-void SeqRecorder::TakeHeldKeys() {
-  std::vector<HeldKeys::Key> keys;
-  {
-    std::lock_guard lock(mEdit.plugin.engineMutex);
-    keys = mEdit.plugin.heldKeys.Keys();
-    mEdit.plugin.heldKeys.RecordSong();
-  }
-  const Transport& transport = mEdit.plugin.transport;
-  for (const HeldKeys::Key& key : keys) {
-    for (int pitch = 0; pitch < kKeys && key.recorded; ++pitch) {
-      if (!key.notes[size_t(pitch)]) continue;
-      HeldNote note;
-      note.channel = key.channel;
-      note.pitch = pitch;
-      note.velocity = key.velocity;
-      note.trackMask = mEdit.plugin.recordedMidi.noteTracks & 0xff;
-      for (int t = 0; t < kGlobalTrack && pitch != key.root; ++t) {
-        const bool isLegato = mEdit.plugin.ParamValue(ParamIndex::Block(t, kSlotLegato)) >= 0.5;
-        note.trackMask &= ~(isLegato << t);
-      }
-      note.playedBeat = transport.beatClock;
-      OpenNote(note, mEdit.PlayedRange(), transport.position);
-    }
-  }
-}
-
 void SeqRecorder::TakeNote(const RecordedMidiEvent& event) {
   const int channel = event.message.Channel(), pitch = event.message.data1;
   std::erase_if(heldRecordNotes, [&](const HeldNote& note) {

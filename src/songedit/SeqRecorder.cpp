@@ -75,7 +75,10 @@ void SeqRecorder::Begin() {
     mEdit.transport.Start();
   }
   mLastCursor = mEdit.cursorBeat;
-  TakeHeldKeys();
+  {
+    std::lock_guard lock(mEdit.plugin.engineMutex);
+    mEdit.plugin.heldKeys.RecordAgain();
+  }
   mEdit.TellWindow();
 }
 

@@ -93,7 +93,6 @@ class SeqRecorder {
 
   // ---- RecordedNotes.cpp
   void DrainRecordedEvents();
-  void TakeHeldKeys();
   void TakeNote(const RecordedMidiEvent& event);
   void TakeWheel(const RecordedMidiEvent& event);
   void OpenNote(HeldNote note, SeqRange range, double position);
