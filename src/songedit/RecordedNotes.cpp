@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "plugin/HeldKeys.h"
 #include "plugin/RecordedMidi.h"
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
@@ -88,6 +87,10 @@ void SeqRecorder::OpenNote(HeldNote note, SeqRange range, double position) {
       note.lastBeat += note.range.Length();
     }
   }
+  // It may glide from keys that are still held: they overlap, wherever both snap to.
+  for (HeldNote& held : heldRecordNotes) {
+    if (held.trackMask & note.trackMask) held.reach = std::max(held.reach, note.start + kOverlap);
+  }
   heldRecordNotes.push_back(note);
   if (mEdit.recording) WriteNote(note, note.snapBeats > 0 ? note.snapBeats : kFreeItemLength);
 }
@@ -104,7 +107,10 @@ void SeqRecorder::WriteNote(const HeldNote& held, float length) {
     SeqNote& note = *place.note;
     note.pitch = note.sourcePitch = held.pitch;
     note.velocity = held.velocity;
-    note.length = std::min(length, held.range.end - held.start);
+    // An arpeggiator doesn't glide, and would play both keys there.
+    const bool isArp = mEdit.plugin.ParamValue(ParamIndex::Block(track, kSlotArpOn)) >= 0.5;
+    const float least = isArp ? 0 : held.reach - held.start;
+    note.length = std::min(std::max(length, least), held.range.end - held.start);
     // The item may reach over the next one, or the note would end too early.
     place.item->length = std::max(place.item->length, note.start + note.length);
   }
@@ -135,12 +141,29 @@ void SeqRecorder::FinishRecordedNote(const HeldNote& note, double endBeat) {
     const float shortest = std::min(lengthTo(note.start + note.snapBeats), note.snapBeats);
     length = std::max(lengthTo(note.start + length), shortest);
   }
-  // A key that was pressed before this one was let go may glide from it: they still overlap.
-  for (const HeldNote& next : heldRecordNotes) {
-    const bool follows = next.playedBeat > note.playedBeat && next.playedBeat <= endBeat;
-    if (follows) length = std::max(length, next.start - note.start + kOverlap);
-  }
   WriteNote(note, length);
+  for (int track = 0; track < kGlobalTrack; ++track) {
+    if (note.trackMask >> track & 1) EndOlderNotes(track, note);
+  }
+}
+
+// Of the same key. One that ends a hair after this one begins would swallow its stroke. A longer
+// one was ended by the hand that let go of the key.
+void SeqRecorder::EndOlderNotes(int track, const HeldNote& held) {
+  SeqNote& written = *FindNote(track, held).note;
+  const float end = held.start + written.length;
+  for (SeqItem& item : mEdit.tracks[size_t(track)].items) {
+    for (SeqNote& other : item.notes) {
+      if (&other == &written || other.pitch != held.pitch) continue;
+      const float start = item.start + other.start, otherEnd = start + other.length;
+      if (start > held.start) {
+        if (end > start && end < start + 2 * kOverlap) written.length = start - held.start;
+      } else if (otherEnd > held.start) {
+        other.length =
+            std::min(otherEnd, otherEnd < held.start + 2 * kOverlap ? held.start : end) - start;
+      }
+    }
+  }
 }
 
 void SeqRecorder::FinishNotesAtLoopEnd() {

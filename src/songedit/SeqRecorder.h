@@ -73,6 +73,7 @@ class SeqRecorder {
     SeqRange range;         // that plays around it
     double lastBeat = 0;    // on the clock: where the range ends
     float snapBeats = 0;    // 0 none
+    float reach = 0;        // in the arrangement: it doesn't end before
 
     float ShortestLength() const { return snapBeats > 0 ? snapBeats : 0.01f; }
   };
@@ -103,6 +104,7 @@ class SeqRecorder {
   };
   NotePlace FindNote(int track, const HeldNote& note) const;
   void FinishRecordedNote(const HeldNote& note, double endBeat);
+  void EndOlderNotes(int track, const HeldNote& note);
   void FinishNotesAtLoopEnd();
   void FinishAllNotes(double endBeat);
   void GrowToCursor();

@@ -389,31 +389,64 @@ TEST_F(RecordingTest, KeysThatOverlapStillDoWhenTheySnap) {
   Key(64, 1.5, 0.5);
   Key(60, 3.1, 0.56);  // snaps to an earlier beat, the next one to a later one
   Key(64, 3.64, 0.5);
-  Play(5);
+  Key(60, 5, 0.7);
+  Key(64, 5.64, 0.05);  // and ends first
+  Play(7);
   edit.transport.StopPlayback();
   ASSERT_EQ(Items(0).size(), 1u);
   const std::vector<SeqNote>& notes = Items(0)[0].notes;
-  ASSERT_EQ(notes.size(), 4u);
-  for (const size_t first : {0, 2}) {
+  ASSERT_EQ(notes.size(), 6u);
+  for (const size_t first : {0, 2, 4}) {
     const float overlap = notes[first].start + notes[first].length - notes[first + 1].start;
     EXPECT_GT(overlap, 0);
     EXPECT_LT(overlap, 0.02f);
   }
 }
 
+TEST_F(RecordingTest, AnOverlapSwallowsNoStroke) {
+  edit.snapBeats = 0.25f;
+  Arm(0);
+  Key(60, 1, 0.9);
+  Key(64, 1.88, 0.5);
+  Key(60, 1.95, 0.5);
+  Play(3);
+  edit.transport.StopPlayback();
+  const std::vector<NoteSpan> notes = BuildPlaybackSchedule(synth.project).notes;
+  ASSERT_EQ(notes.size(), 3u);
+  EXPECT_EQ(notes[0].end, 2);
+}
+
 TEST_F(RecordingTest, AKeyThatReplacesAnotherStillGlidesFromIt) {
   synth.SendParameterValueFromUI(ParamIndex::Block(0, kSlotLegato), 1);
   synth.SetOneKeyFlip(true);
-  synth.SetHold(true);
+  for (const bool arpeggiator : {false, true}) {
+    synth.SetHold(true);
+    synth.SendParameterValueFromUI(ParamIndex::Block(0, kSlotArpOn), arpeggiator);
+    Arm(0);
+    Key(60, 1, 0.2);
+    Key(64, 1.5, 0.2);
+    Play(3);
+    edit.transport.StopPlayback();
+    Arm(0, false);
+    synth.SetHold(false);
+    ASSERT_EQ(Items(0).size(), 1u);
+    const std::vector<SeqNote>& notes = Items(0)[0].notes;
+    ASSERT_EQ(notes.size(), 2u);
+    const float overlap = notes[0].start + notes[0].length - notes[1].start;
+    EXPECT_NEAR(overlap, arpeggiator ? 0 : 0.01f, 1e-5f);
+    Items(0).clear();
+    edit.Edited();
+  }
+}
+
+// As it was heard.
+TEST_F(RecordingTest, AHandEndsTheSongsNoteOfTheSameKey) {
+  Add(0, 0, 8, {{.start = 0, .length = 4, .pitch = 60}});
   Arm(0);
-  Key(60, 1, 0.2);
-  Key(64, 1.5, 0.2);
+  Key(60, 1, 1);
   Play(3);
   edit.transport.StopPlayback();
-  ASSERT_EQ(Items(0).size(), 1u);
-  const std::vector<SeqNote>& notes = Items(0)[0].notes;
-  ASSERT_EQ(notes.size(), 2u);
-  EXPECT_GT(notes[0].start + notes[0].length, notes[1].start);
+  EXPECT_NEAR(Items(0)[0].notes[0].length, 2, kFrame);
 }
 
 TEST_F(RecordingTest, KeysBecomeStepsWhileNothingPlays) {
