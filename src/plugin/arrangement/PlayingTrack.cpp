@@ -84,7 +84,7 @@ void PlayingTrack::Continue(const PlayingTrack& before, const AudioTrackSlot& tr
 
 void PlayingTrack::Restart() {
   for (Clip& clip : mClips) {
-    clip.stretch.grains.Invalidate();
+    clip.stretch = {};
     clip.nextBeat = -1;
   }
 }
@@ -144,7 +144,7 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
   };
   const double clockRate = 60 / block.tempo * sample.sampleRate;  // frames a beat, at own pitch
   const double speed = rate * block.tempo / block.projectTempo;
-  auto& [grains, clockBeat, clockTime, sounding] = clip.stretch;
+  auto& [grains, clockBeat, clockTime, nextBeat, sounding] = clip.stretch;
   const auto offsetNow = [&] { return frameAt(clockBeat) - clockTime * speed; };
   if (item.resample) grains.Invalidate();
 
@@ -170,8 +170,9 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
       left = view.Read(view.left, frame);
       right = view.right ? view.Read(view.right, frame) : left;
     } else {
-      if (!goesOn && beat - start < step) {
-        const Stretch* first = FindFirstPart(track, index, mFrame + int64_t(i));
+      if (std::abs(beat - nextBeat) >= step / 2) {  // after a jump the clock begins anew
+        const Stretch* first =
+            beat - start < step ? FindFirstPart(track, index, mFrame + int64_t(i)) : nullptr;
         clip.stretch = first ? *first : Stretch();
       }
       if (!grains.valid) {
@@ -184,6 +185,7 @@ void PlayingTrack::RenderClip(const AudioTrackSlot& track, size_t index, const B
         grains.speed = speed;
         grains.offset = frame - clockTime * speed;
       }
+      nextBeat = beat + step;
       const double time = (beat - clockBeat) * clockRate + clockTime;
       SampleReader::ReadStretched(grains, view, time, sample.sampleRate / block.sampleRate,
                                   offsetNow(), speed, left, right);

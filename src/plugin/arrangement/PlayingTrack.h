@@ -57,7 +57,8 @@ class PlayingTrack {
   struct Stretch {
     StretchCache grains;
     double clockBeat = 0, clockTime = 0;
-    int sounding = -1;  // grains; -1 at its own speed
+    double nextBeat = -1;  // at which it runs on
+    int sounding = -1;     // grains; -1 at its own speed
   };
   struct Clip {
     std::shared_ptr<const ClipSample> sample;

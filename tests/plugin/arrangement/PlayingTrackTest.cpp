@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <numbers>
@@ -114,6 +115,39 @@ TEST(PlayingTrack, ClipsKeepTheirPlaceInTheMusicAtEveryTempo) {
   const Sound ramp = Play(track, Tone(220, 6), 4, 480, [](double beat) { return 100 + 10 * beat; });
   EXPECT_NEAR(ramp.Frequency(0, 60000, 80000), 220, 2);
   EXPECT_LT(ramp.SteepestStep(0, 40000, 90000), 0.03);
+}
+
+// As a song does that loops in a host, after the host has become slower.
+TEST(PlayingTrack, AStretchedClipBeginsAnewAfterAJump) {
+  constexpr int kBlock = 480;
+  const Samples tone = Tone(97, 6);
+  const auto find = [&](const std::string&) { return tone; };
+  const ProjectSnapshot project;
+  AudioTrackSlot track;
+  track.clips = {Clip(0, 6)};
+  track.clips[0].resample = false;
+  track.clips[0].rate = 1.2f;
+  StereoBuffer buffer;
+  buffer.Grow(kBlock);
+  SpliceFade splices;
+  splices.FitBuffers(kBlock);
+  std::vector<double> beats(kBlock);
+  const auto play = [&](PlayingTrack& playing, double from, double to, double tempo) {
+    std::vector<double> sound;
+    const double step = tempo / 60 / kRate;
+    for (double beat = from; beat < to; beat += kBlock * step) {
+      for (int i = 0; i < kBlock; ++i) beats[size_t(i)] = beat + i * step;
+      playing.Render(track, BeatBlock(beats, kBlock, tempo, kRate, project), buffer, splices);
+      sound.insert(sound.end(), buffer.left.begin(), buffer.left.begin() + kBlock);
+    }
+    return sound;
+  };
+  PlayingTrack looped(track, find), fresh(track, find);
+  play(looped, 0, 2, 180);
+  play(looped, 2, 4, 60);
+  const std::vector<double> expected = play(fresh, 0.5, 2, 60);
+  EXPECT_GT(*std::max_element(expected.begin(), expected.begin() + kBlock), 0.1);
+  EXPECT_EQ(play(looped, 0.5, 2, 60), expected);
 }
 
 TEST(PlayingTrack, ClipsPlayOnWhileOthersAreEdited) {
