@@ -9,8 +9,10 @@
 #include <map>
 #include <optional>
 #include <thread>
+#include <utility>
 
 #include "framework/core/Clock.h"
+#include "framework/core/UiLoop.h"
 #include "framework/shell/AudioBackend.h"
 #include "framework/shell/DeviceErrors.h"
 #include "framework/shell/StreamCalls.h"
@@ -23,7 +25,7 @@ constexpr int64_t kLongestWait = 2'000'000'000;  // ns, for an answer of the ser
 constexpr int kBuffers = 2, kMostBuffers = 8;    // that wait between us and the device
 constexpr int kGapsUntilMore = 3;                // within this time:
 constexpr int64_t kGapMemory = 10'000'000'000;   // ns
-constexpr unsigned kCallsUntilLook = 16;         // at the latency
+constexpr int64_t kLookPeriod = 500'000'000;     // ns, at the latency
 // The server converts for any device. A headset has one channel and 16000 Hz while its microphone
 // is in use, and the sound may move on to better speakers.
 constexpr int kLeastChannels = 2, kLeastRate = 44100;
@@ -200,11 +202,13 @@ class PulseBackend : public AudioBackend {
     mIsOutput = output != nullptr;
     mChannels = side.channels;
     mFrames = frames;
+    mRate = rate;
     mSampleBytes = format == SampleFormat::Float32 ? sizeof(float) : sizeof(double);
     mCallback = std::move(callback);
     mPlanar.assign(size_t(mChannels * mFrames) * mSampleBytes, 0);
     mBlock.assign(size_t(mChannels * mFrames), 0);
     mBlockUsed = mBlock.size();
+    mDone = mBeginning = 0;
 
     const pa_sample_spec spec{PA_SAMPLE_FLOAT32NE, uint32_t(rate), uint8_t(mChannels)};
     mBuffers = kBuffers;
@@ -220,8 +224,7 @@ class PulseBackend : public AudioBackend {
         static_cast<DeviceThread*>(thread)->WantsPriority();
       };
       mConnection->RunSoon(onThread, &mThread);
-      constexpr auto kFlags = pa_stream_flags_t(PA_STREAM_ADJUST_LATENCY | PA_STREAM_START_CORKED |
-                                                PA_STREAM_INTERPOLATE_TIMING);
+      constexpr auto kFlags = pa_stream_flags_t(PA_STREAM_ADJUST_LATENCY | PA_STREAM_START_CORKED);
       if (output) {
         pa_stream_set_write_callback(mStream, OnWrite, this);
         pa_stream_set_underflow_callback(mStream, OnGap, this);
@@ -248,11 +251,13 @@ class PulseBackend : public AudioBackend {
     if (start) pa_operation_unref(start);
     // What the server asked for while the stream opened waits for the stream's own thread.
     if (start) mConnection->RunSoon([](pa_mainloop_api*, void* self) { OnBegin(self); }, this);
+    if (!mLooks) mLooks = UiLoop::Get().AddTimer(kLookPeriod, [this] { LookAtLatency(); });
     return start != nullptr;
   }
 
   void Close() override {
     if (!mConnection) return;
+    if (mLooks) UiLoop::Get().Remove(std::exchange(mLooks, 0));
     if (mStream) {
       const Connection::Lock lock(*mConnection);
       pa_stream_set_write_callback(mStream, nullptr, nullptr);
@@ -279,22 +284,10 @@ class PulseBackend : public AudioBackend {
     if (change) pa_operation_unref(change);
   }
 
-  // PipeWire tells how much waited when it last took some, and leaves that out. So it is asked
-  // right then, and what it takes at once is added.
   double Latency() override {
-    if (mCalls++ % kCallsUntilLook == 0) {
-      pa_operation* look = pa_stream_update_timing_info(mStream, nullptr, nullptr);
-      if (look) pa_operation_unref(look);
-    }
-    pa_usec_t time = 0;
-    int isNegative = 0;  // what the speakers play can be recorded before it is heard
-    if (pa_stream_get_latency(mStream, &time, &isNegative) < 0) return 0;
-    if (mIsPipeWire) {
-      const pa_usec_t taken = pa_stream_get_timing_info(mStream)->configured_sink_usec;
-      const pa_sample_spec* spec = pa_stream_get_sample_spec(mStream);
-      time += std::min(taken, pa_bytes_to_usec(mBlock.size() * sizeof(float), spec));
-    }
-    return (isNegative ? -1e-6 : 1e-6) * double(time);
+    if (mBeginning == 0) return 0;  // not known yet
+    const double until = mBeginning + mDone - 1e-9 * double(Now());
+    return mIsOutput ? until : -until;
   }
 
   std::string PlayingDevice() override {
@@ -318,6 +311,13 @@ class PulseBackend : public AudioBackend {
     return buffers;
   }
 
+  // To ask takes memory, so the stream's thread doesn't.
+  void LookAtLatency() {
+    const Connection::Lock lock(*mConnection);
+    pa_operation* look = pa_stream_update_timing_info(mStream, OnTiming, this);
+    if (look) pa_operation_unref(look);
+  }
+
   bool StreamIsReady() const {
     if (!mStream) return false;
     const Connection::Lock lock(*mConnection);
@@ -338,10 +338,29 @@ class PulseBackend : public AudioBackend {
     backend.mLastGap = Now();
   }
 
+  double SecondsOf(int64_t samples) const { return double(samples) / (mChannels * mRate); }
+
+  static void OnTiming(pa_stream* stream, int, void* self) {
+    if (const pa_timing_info* info = pa_stream_get_timing_info(stream)) {
+      static_cast<PulseBackend*>(self)->FindBeginning(*info);
+    }
+  }
+  void FindBeginning(const pa_timing_info& info) {
+    const double waits = SecondsOf((info.write_index - info.read_index) / int64_t(sizeof(float)));
+    // What the speakers play can be recorded before it is heard.
+    const double device = 1e-6 * (double(info.sink_usec) - double(info.source_usec));
+    double time = 1e-9 * double(Now()) - 1e-6 * double(pa_timeval_age(&info.timestamp));
+    // PipeWire tells what waited after it last called, without what it took then.
+    if (mIsPipeWire) time = mLastCall + (mIsOutput ? mTaken : 0);
+    mBeginning = time + device + (mIsOutput ? waits : -waits) - mDone;
+  }
+
   // The server asks for parts of a block: what is left of one waits for the next call.
   void Fill() {
     if (!mStarted || pa_stream_get_state(mStream) != PA_STREAM_READY) return;
     mThread.Calls();
+    mLastCall = 1e-9 * double(Now());
+    mTaken = SecondsOf(int64_t(pa_stream_writable_size(mStream) / sizeof(float)));
     for (size_t room; (room = pa_stream_writable_size(mStream)) != size_t(-1);) {
       const size_t channels = size_t(mChannels);
       const size_t samples = room / sizeof(float) / channels * channels;
@@ -353,6 +372,7 @@ class PulseBackend : public AudioBackend {
         return;
       }
       mBlockUsed += count;
+      mDone += SecondsOf(int64_t(count));
     }
   }
 
@@ -375,6 +395,7 @@ class PulseBackend : public AudioBackend {
   void Take() {
     if (!mStarted) return;
     mThread.Calls();
+    mLastCall = 1e-9 * double(Now());
     for (;;) {
       const void* data = nullptr;
       size_t bytes = 0;
@@ -385,6 +406,7 @@ class PulseBackend : public AudioBackend {
         const int count = std::min(mFrames, frames - done);
         mSampleBytes == sizeof(float) ? Part<float>(from, count) : Part<double>(from, count);
         mCallback(nullptr, mPlanar.data(), count);
+        mDone += SecondsOf(count * mChannels);
       }
       pa_stream_drop(mStream);
     }
@@ -407,19 +429,24 @@ class PulseBackend : public AudioBackend {
   DeviceThread mThread;
   bool mStarted = false;  // changes under the lock
   std::atomic<bool> mIsPipeWire{false};
+  UiLoop::Handle mLooks = 0;
   int mBuffers = kBuffers;
   std::atomic<int> mGaps{0};
   std::atomic<int64_t> mLastGap{0};  // ns
 
   // Fixed while the stream is open; the buffers belong to its thread.
   bool mIsOutput = false;
-  int mChannels = 0, mFrames = 0;
+  int mChannels = 0, mFrames = 0, mRate = 0;
   size_t mSampleBytes = sizeof(float);
   Callback mCallback;
   std::vector<unsigned char> mPlanar;  // as the callback has it
   std::vector<float> mBlock;           // as the server has it
   size_t mBlockUsed = 0;               // samples already written
-  unsigned mCalls = 0;
+
+  // In seconds; the stream's thread.
+  double mDone = 0;                  // how much of the stream has been written or read
+  double mBeginning = 0;             // when its first frame was heard or recorded; 0: not known
+  double mLastCall = 0, mTaken = 0;  // when the server last called, and how much it took then
 };
 
 }  // namespace

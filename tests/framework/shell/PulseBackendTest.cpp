@@ -2,12 +2,11 @@
 #include <stdlib.h>
 
 #include <atomic>
-#include <chrono>
 #include <cmath>
 #include <filesystem>
 #include <functional>
-#include <thread>
 
+#include "framework/core/UiLoop.h"
 #include "framework/os/Process.h"
 #include "framework/shell/AudioBackend.h"
 #include "support/ScratchFolder.h"
@@ -17,7 +16,7 @@ namespace {
 
 bool Wait(const std::function<bool()>& until) {
   for (int i = 0; i < 1000 && !until(); ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    UiLoop::Get().Step(10'000'000);
   }
   return until();
 }
@@ -66,7 +65,7 @@ TEST(PulseBackend, PlaysWhereTheUserWantsAndNoticesWhenTheServerGoes) {
   EXPECT_EQ(blocks, 0) << "before it starts";
   ASSERT_TRUE(audio->Start());
   EXPECT_TRUE(Wait([&] { return blocks > 20; }));
-  EXPECT_NEAR(latency, 2 * frames / 48000.0, frames / 48000.0);
+  EXPECT_TRUE(Wait([&] { return std::abs(latency - 2 * frames / 48000.0) < frames / 48000.0; }));
   EXPECT_TRUE(audio->IsRunning());
   EXPECT_EQ(audio->PlayingDevice(), outputs[1].name);
 
