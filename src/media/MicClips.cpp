@@ -1,4 +1,6 @@
 // Saves what the microphone's track recorded and makes clips of it.
+#include <chrono>
+#include <thread>
 #include <utility>
 
 #include "framework/graphics/IGraphics.h"
@@ -14,15 +16,24 @@
 
 namespace zarvine {
 
+namespace {
+constexpr std::chrono::milliseconds kPause{1};
+constexpr int kMorePauses = 100;  // than the sound should take, until the device is given up
+}  // namespace
+
 bool Zarvine::HasMicTakes() const {
-  return micTakes.HasFrames() || !unsavedTakes.current.IsEmpty() || !unsavedTakes.ended.empty();
+  return micTakes.HasFrames() || unsavedTakes.heard.IsStillSung() ||
+         !unsavedTakes.current.IsEmpty() || !unsavedTakes.ended.empty();
 }
 
 std::vector<SeqItem> Zarvine::CollectMicTakes(std::string& message) {
   std::vector<SeqItem> clips;
   if (offlineRender.active) return clips;
+  const auto records = [this] {
+    return transport.micTrackArmed && recordedMidi.recording && transport.playing;
+  };
   // Asked before the frames are read: all frames of a take that has ended by now are waiting.
-  const bool records = transport.micTrackArmed && recordedMidi.recording && transport.playing;
+  const bool hasEnded = !records();
   const uint64_t takeNumber = micTakes.takeNumber;
   if (micTakes.overflowed) {
     micTakes.overflowed = false;
@@ -30,26 +41,18 @@ std::vector<SeqItem> Zarvine::CollectMicTakes(std::string& message) {
         "Mic recording stopped because input arrived faster than it could be saved. The captured "
         "portion was kept.";
   }
-  MicTake& take = unsavedTakes.current;
-  const auto end = [&] {
-    if (!take.IsEmpty()) unsavedTakes.ended.push_back(std::exchange(take, {}));
-  };
-  // What is sung to a frame of the song comes in later.
-  std::deque<MicTakeFrame>& heard = unsavedTakes.heard;
-  for (MicTakeFrame sung; micTakes.Read(sung);) {
-    if (heard.empty() || heard.back().takeNumber != sung.takeNumber) {
-      heard.assign(size_t(InputLatency() * sung.sampleRate), {.beat = -1});
-    }
-    heard.push_back(sung);
-    MicTakeFrame frame = heard.front();
-    heard.pop_front();
-    if (frame.beat < 0) continue;  // nothing was heard yet
-    frame.left = sung.left;
-    frame.right = sung.right;
-    if (!take.IsEmpty() && !take.IsContinuedBy(frame)) end();
-    take.Add(frame);
+  UnsavedTakes& takes = unsavedTakes;
+  takes.Read(micTakes);
+  // The end of a take has been sung, but is still on its way.
+  int pauses = int(InputLatency() * 1000) + kMorePauses;
+  for (; pauses > 0 && takes.heard.IsStillSung() && !records(); --pauses) {
+    std::this_thread::sleep_for(kPause);
+    takes.Read(micTakes);
   }
-  if (!records || take.Last().takeNumber < takeNumber) end();
+  const bool isOver = hasEnded && !records();
+  MicTake& take = takes.current;
+  if (isOver || (take.Last().takeNumber < takeNumber && !takes.heard.IsStillSung())) takes.End();
+  if (isOver) takes.heard.Clear();
   if (!take.IsEmpty()) take.Grow(sampleFolders.userSamples);
   SaveMicTakes(clips);
   return clips;

@@ -1,8 +1,10 @@
 #include "media/MicTake.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <filesystem>
+#include <utility>
 
 #include "framework/core/Clock.h"
 #include "framework/media/WavFile.h"
@@ -25,17 +27,31 @@ std::string NewTakePath(const std::string& folder) {
 
 }  // namespace
 
+MicTakeFrame HeardSong::PlaceOf(const MicTakeFrame& sung, size_t late) {
+  const bool goesOn = !mPlayed.empty() && sung.Follows(mPlayed.back());
+  if (!goesOn) mPlayed.resize(late, MicTakeFrame{.beat = -1});
+  mPlayed.push_back(sung);
+  MicTakeFrame frame = mPlayed.front();
+  mPlayed.pop_front();
+  frame.left = sung.left;
+  frame.right = sung.right;
+  return frame;
+}
+
+bool HeardSong::IsStillSung() const {
+  return std::any_of(mPlayed.begin(), mPlayed.end(),
+                     [](const MicTakeFrame& frame) { return frame.beat >= 0; });
+}
+
 bool MicTake::IsContinuedBy(const MicTakeFrame& frame) const {
-  const double beat = mLast.beat + mLast.beatsPerSample;
-  return frame.takeNumber == mLast.takeNumber && frame.sampleRate == mLast.sampleRate &&
-         std::abs(frame.beatsPerSample - mLast.beatsPerSample) <= 1e-12 &&
-         std::abs(frame.beat - beat) <= frame.beatsPerSample / 2 && mSamples.size() < kMostSamples;
+  return IsEmpty() || (frame.Follows(mLast) && mSamples.size() < kMostSamples);
 }
 
 void MicTake::Add(const MicTakeFrame& frame) {
   if (IsEmpty()) mFirst = frame;
   mLast = frame;
   mSamples.insert(mSamples.end(), {frame.left, frame.right});
+  if (frame.beat < 0) mBefore = mSamples.size();
 }
 
 void MicTake::Grow(const std::string& folder) {
@@ -76,10 +92,25 @@ SeqItem MicTake::Clip(double projectTempo) const {
   SeqItem clip;
   clip.filePath = mPath;
   clip.start = float(mFirst.beat);
-  clip.length = float(double(mWritten / kChannels) * mFirst.beatsPerSample);
+  const size_t written = std::max(mWritten, mBefore) - mBefore;
+  clip.length = float(double(written / kChannels) * mFirst.beatsPerSample);
+  clip.offset = float(double(mBefore / kChannels) / mFirst.sampleRate * projectTempo / 60);
   // Clips lie in the music at the project's tempo; a host may have played at its own.
   clip.rate = float(projectTempo / (mFirst.beatsPerSample * mFirst.sampleRate * 60));
   return clip;
+}
+
+void UnsavedTakes::Read(MicTakes& frames) {
+  for (MicTakeFrame sung; frames.Read(sung);) {
+    const MicTakeFrame frame = heard.PlaceOf(sung, size_t(int(frames.late)));
+    if (!current.IsContinuedBy(frame)) End();
+    current.Add(frame);
+  }
+}
+
+void UnsavedTakes::End() {
+  MicTake take = std::exchange(current, {});
+  if (!take.IsEmpty()) ended.push_back(std::move(take));
 }
 
 }  // namespace zarvine

@@ -64,6 +64,7 @@ void Zarvine::FindBeat() {
 void Zarvine::AdvanceSong() {
   SongBlock next{block.frames, block.tempo, engines[0].sampleRate, block.rendering || HostWaits(),
                  block.songLeads};
+  next.inputLatency = InputLatency();
   for (const ZarvineDSP& engine : engines) next.oscillatorsSoloed |= engine.params.IsOn(kSlotSolo);
   song.Advance(next);
 }

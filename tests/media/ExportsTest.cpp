@@ -257,18 +257,49 @@ TEST_F(Takes, LieWhereTheSongWasHeard) {
   host.Render(24000 + 30000);
   synth.SetTempo(60);
   host.Render(6000);
-  synth.SetSequencerRecording(false);
+  synth.SetSequencerPlaying(false, 0);
+  host.Render(6000);
   const auto clips = Collect();
+  // The sound from before the song was heard is there for who makes the clip longer.
   const struct {
-    float start;
-    int first, frames;  // of the sound that came in
-  } expected[] = {{2, 0, 24000}, {1, 24000, 30000}, {2.25, 54000, 6000 - kLate}};
+    float start, length, offset;  // beats
+    int first, frames;            // of the sound that came in
+  } expected[] = {{2, 1, 0.1f, 0, kLate + 24000},
+                  {1, 1.25f, 0, kLate + 24000, 30000},
+                  {2.25f, 0.125f, 0, kLate + 54000, 6000}};
   ASSERT_EQ(clips.size(), std::size(expected));
   for (size_t i = 0; i < clips.size(); ++i) {
     const DecodedAudio take = Read(clips[i].filePath);
     EXPECT_NEAR(clips[i].start, expected[i].start, 1e-4);
+    EXPECT_NEAR(clips[i].length, expected[i].length, 1e-4);
+    EXPECT_FLOAT_EQ(clips[i].offset, expected[i].offset);
     EXPECT_EQ(take.Frames(), expected[i].frames);
-    EXPECT_NEAR(take.samples[0], ramp[size_t(expected[i].first + kLate)], 1e-7);
+    EXPECT_NEAR(take.samples[0], ramp[size_t(expected[i].first)], 1e-7);
+  }
+}
+
+// A server moves the sound to another device, or lets more of it wait.
+TEST_F(Takes, FollowAnotherLatencyFromTheNextRoundOn) {
+  std::vector<SeqItem> clips;
+  const auto render = [&](int frames) {
+    host.Render(frames);
+    for (SeqItem& clip : Collect()) clips.push_back(std::move(clip));
+  };
+  synth.SetLoopRange(2, 3);
+  for (const int late : {2400, 9600, 4800}) {
+    synth.SetInputLatency(late / 48000.0);
+    render(24000);
+  }
+  synth.SetSequencerRecording(false);
+  render(6000);
+  const struct {
+    int before, frames;  // that come in before the song is heard, and that belong to it
+  } expected[] = {{2400, 24000}, {7200, 24000 - 4800}, {0, 24000}};
+  ASSERT_EQ(clips.size(), std::size(expected));
+  for (size_t i = 0; i < clips.size(); ++i) {
+    EXPECT_EQ(clips[i].start, 2);
+    EXPECT_NEAR(clips[i].offset, expected[i].before / 24000.0, 1e-4);
+    EXPECT_NEAR(clips[i].length, expected[i].frames / 24000.0, 1e-4);
   }
 }
 

@@ -1,6 +1,8 @@
 #include "plugin/arrangement/SongPlayer.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
 #include <utility>
 
 #include "dsp/FrameMath.h"
@@ -9,6 +11,10 @@
 #include "plugin/LiveWaveformRing.h"
 
 namespace zarvine {
+
+namespace {
+constexpr double kLatencyStep = 0.005;  // seconds; nobody hears less, and takes should meet
+}
 
 SongPlayer::SongPlayer(std::array<ZarvineDSP, kOscillators>& engines, EditorRequests& requests,
                        PlayNote playNote, Show show, FindSample find)
@@ -87,19 +93,24 @@ void SongPlayer::EndCountIn() {
 void SongPlayer::RecordInput(const double* left, const double* right) {
   const bool records = transport.micTrackArmed && recordedMidi.recording && player.IsPlaying() &&
                        !transport.countingIn && !mBlock.rendering && mBlock.sampleRate > 0;
-  if (!records) return;
+  if (!records && mStillSung == 0) return;
+  const int late = int(std::lround(mBlock.inputLatency * mBlock.sampleRate));
+  const bool isOther = std::abs(late - micTakes.late) > kLatencyStep * mBlock.sampleRate;
+  if (mStillSung == 0 || (records && isOther)) micTakes.late = late;
   MicTakeFrame frame;
   frame.beatsPerSample = BeatsPerFrame(mBlock.tempo, mBlock.sampleRate);
   frame.sampleRate = mBlock.sampleRate;
   frame.takeNumber = micTakes.takeNumber;
   frame.loadCount = micTakes.loadCount;
   for (int i = 0; i < mBlock.frames; ++i) {
-    frame.beat = player.Beats()[size_t(i)];
-    if (frame.beat < 0) continue;
+    frame.beat = records ? player.Beats()[size_t(i)] : -1;
+    if (frame.beat < 0 && mStillSung == 0) continue;
+    mStillSung = frame.beat < 0 ? mStillSung - 1 : int(micTakes.late);
     frame.left = float(left[i]);
     frame.right = float(right[i]);
     if (micTakes.Write(frame)) continue;
     micTakes.overflowed = true;
+    mStillSung = 0;
     SetMicArmed(false);
     return;
   }

@@ -29,6 +29,7 @@ struct SongBlock {
   bool rendering = false;          // into a file: nobody counts in, clicks or records
   bool leads = true;               // the engines follow its beat
   bool oscillatorsSoloed = false;  // some of them
+  double inputLatency = 0;         // seconds until what is sung to it comes in
 };
 
 // The arrangement as it plays: its notes and sounds, the clicks beside it, and what is recorded to
@@ -87,6 +88,7 @@ class SongPlayer {
   StereoBuffer mTrack, mClips;  // one of the audio tracks, and all of them
   SpliceFade mSplices[2];       // of the outputs and the input side
   bool mAnySolo[2] = {};        // likewise, when clips were last heard
+  int mStillSung = 0;           // frames that come in after a take
 };
 
 }  // namespace zarvine
