@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "dsp/voice/Voice.h"
 #include "engine/ZarvineDSP.h"
 #include "framework/core/UiLoop.h"
 #include "plugin/HeldKeys.h"
@@ -13,12 +14,27 @@ namespace zarvine {
 
 namespace {
 
+constexpr int kAllOscillators = (1 << kOscillators) - 1;
+
 unsigned WheelBit(int oscillator, int source) {
   return 1u << (2 * oscillator + source - kSharedPitchBend);
 }
 
 bool IsSlot(int param, int slot) {
   return param >= 0 && param < kOscillators * kBlockSlots && param % kBlockSlots == slot;
+}
+
+// The oscillators, a bit each, whose notes may be much louder at once when a parameter goes to
+// another value.
+int OscillatorsInBurst(int param, double from, double to) {
+  constexpr double kLouder = 1.5, kMacroMoves = 0.1;
+  const bool isVolume = param == kParamMasterVolume || IsSlot(param, kSlotVolume);
+  if (isVolume || IsSlot(param, kSlotCutoff)) {
+    if (to <= kLouder * from) return 0;
+    return param == kParamMasterVolume ? kAllOscillators : 1 << param / kBlockSlots;
+  }
+  const bool isShared = param >= kParamMasterCutoff && param < kParamMacro + kMacros;
+  return isShared && std::abs(to - from) > kMacroMoves ? kAllOscillators : 0;
 }
 
 // Whether a track would be silent without the solos that lanes move.
@@ -55,11 +71,14 @@ void Zarvine::ApplyAutomationLanes() {
   const float beat = float(player.Position());
   const auto isSoloed = [](const TrackSlot& track) { return track.soloed; };
   const bool anySolo = std::any_of(played.tracks.begin(), played.tracks.end(), isSoloed);
+  int silent = 0, ending = 0;  // a bit for each track
   for (int t = 0; t < kTracks; ++t) {
     const TrackSlot& track = played.tracks[size_t(t)];
     const bool isSilent = track.muted || (anySolo && !(player.Schedule().audibleMask >> t & 1));
+    silent |= isSilent << t;
     // What it leaves sounding rings out as it was: a track that has faded out would be loud at
-    // once. What others are heard through doesn't wait for that.
+    // once. What others are heard through doesn't wait for that, nor does somebody who plays it:
+    // then it ends.
     const bool ringsOut =
         isSilent && IsOscillator(t) && engines[size_t(t)].AreVoicesActive() && !heldKeys.Plays(t);
     for (const AutomationLane& lane : track.lanes) {
@@ -82,7 +101,9 @@ void Zarvine::ApplyAutomationLanes() {
     moved.Return();
     moved.Settle();
     if (moved.Value() != before) AutomationMoved(param);
+    ending |= OscillatorsInBurst(param, before, moved.Value());
   });
+  EndUnheldNotes(ending & silent);
 }
 
 void Zarvine::ReturnWheels(unsigned wheels) {
@@ -110,15 +131,35 @@ void Zarvine::ReturnAutomation() {
 void Zarvine::SettleAutomation(int oscillators) {
   if (player.IsPlaying()) return;
   ReturnWheels(std::exchange(heldWheels, 0));
+  int ending = 0;
   movedParams.TakeAll([&](int param) {
     iplug::IParam& moved = Params()[size_t(param)];
     if (moved.HeardValue() == moved.Value()) return;
     const int owner = param / kBlockSlots;
     const bool ringsOut = IsOscillator(owner) && engines[size_t(owner)].AreVoicesActive();
     if (ringsOut && !(oscillators >> owner & 1)) return movedParams.Mark(param);
+    ending |= OscillatorsInBurst(param, moved.HeardValue(), moved.Value());
     moved.Settle();
     AutomationMoved(param);
   });
+  EndUnheldNotes(ending);
+}
+
+// What the song has left sounding would be loud at once where a fade goes back: it ends in a few
+// milliseconds. What hands hold sounds on.
+void Zarvine::EndUnheldNotes(int oscillators) {
+  for (int o = 0; o < kOscillators; ++o) {
+    ZarvineDSP& engine = engines[size_t(o)];
+    if (!(oscillators >> o & 1) || engine.arpeggiator.IsSustainDown()) continue;
+    const bool sharesVoices = engine.arp.on || engine.params.IsOn(kSlotLegato);
+    if (sharesVoices && heldKeys.Plays(o)) continue;
+    const KeySet& previewed = heldKeys.HeldFor(HeldKeys::kPreview, o);
+    for (Voice& voice : engine.ActiveVoices()) {
+      const int key = voice.key;
+      const bool isHeld = IsKey(key) && (heldKeys.IsSounding(o, key) || previewed[size_t(key)]);
+      if (voice.GetBusy() && (!isHeld || voice.IsReleased())) voice.HandOffToTail();
+    }
+  }
 }
 
 void Zarvine::ApplyAutomationValue(int track, int target, float value) {

@@ -462,6 +462,7 @@ class Zarvine : public iplug::PluginBase {
   void FollowAutomation(int follower, int param);
   void ReturnWheels(unsigned wheels);
   void ReturnAutomation();
+  void EndUnheldNotes(int oscillators);  // a bit each
   // ArpLinks.cpp
   void SyncArpLinks();
   void SwitchArpeggiator(int oscillator);

@@ -222,24 +222,39 @@ TEST_F(AutomationTest, ATrackThatHasFadedOutIsNotLoudWhenItIsMuted) {
   }
 }
 
-TEST_F(AutomationTest, AMutedTrackStaysQuietWhileSomebodyPlaysAnother) {
+// Whoever plays, on whichever oscillator; the key itself is heard as its knobs say.
+TEST_F(AutomationTest, AFadedTrackStaysQuietUnderAKey) {
   const int volume = ParamIndex::Block(1, kSlotVolume);
-  synth.HostSetParameter(ParamIndex::Block(0, kSlotVolume), 0);  // what is played isn't heard
-  synth.HostSetParameter(ParamIndex::Block(1, kSlotOscOn), 1);
-  synth.HostSetParameter(ParamIndex::Block(1, kSlotRelease), 0.5);
-  SeqItem& item = project.tracks[1].items.emplace_back();
-  item.length = 16;
-  item.notes = {{0, 16, 60}};
-  AddLane(1, volume, {{0, 0.01f}});
-  Submit();
-  synth.SetRecordTrackMask(1, 1);  // keys play the first track alone
-  Play();
-  host.Note(48, 100);
-  const double faded = host.Render(kBeat).Peak();
-  EXPECT_GT(faded, 0);
-  project.tracks[1].muted = true;
-  Submit();
-  EXPECT_LT(host.Render(kBeat).Peak(), 1.1 * faded);
+  synth.EditParam(ParamIndex::Block(1, kSlotOscOn), 1);
+  synth.EditParam(ParamIndex::Block(1, kSlotRelease), 2000);
+  constexpr double kSong = 261.63, kKey = 659.26;  // Hz
+  const struct {
+    int track, param;  // whose lane has faded
+  } fades[] = {{1, volume}, {kGlobalTrack, kParamMasterVolume}};
+  for (const auto& fade : fades) {
+    for (const bool stops : {false, true}) {
+      for (const int playedTracks : {1, 2}) {
+        project = {};
+        project.tracks[1].items.emplace_back().length = 16;
+        project.tracks[1].items[0].notes = {{0, 16, 60}};
+        AddLane(fade.track, fade.param, {{0, 0.01f}});
+        Submit();
+        synth.SetRecordTrackMask(playedTracks, playedTracks);
+        Play();
+        host.Note(76, 100, 0, 2 * kBeat);
+        const double faded = host.Render(kBeat).LevelAt(kSong, 0, kBeat / 2);
+        project.tracks[1].muted = true;
+        stops ? Stop() : Submit();
+        const Sound after = host.Render(kBeat);
+        EXPECT_LT(after.LevelAt(kSong, 0, kBeat / 4, kBeat / 2), faded + 0.002)
+            << fade.param << stops << playedTracks;
+        const bool isHeard = stops || fade.param == volume;
+        if (isHeard) EXPECT_GT(after.LevelAt(kKey, 0, kBeat / 2), 0.05);
+        Stop();
+        host.Render(10 * kBeat);
+      }
+    }
+  }
 }
 
 // Others would be too quiet as long as a release lasts, which may be ten seconds.
@@ -257,11 +272,10 @@ TEST_F(AutomationTest, WhatOthersAreHeardThroughDoesntWaitUntilAMutedTrackHasRun
     AddLane(0, ofAnother, {{0, 0.01f}});
     Submit();
     Play();
-    host.Render(kBeat);
+    const double faded = host.Render(kBeat).Peak();
     (bySolo ? project.tracks[1].soloed : project.tracks[0].muted) = true;
     Submit();
-    host.Render(1000);
-    EXPECT_TRUE(synth.engines[0].AreVoicesActive());
+    EXPECT_LT(host.Render(1000).Peak(0, 500), 1.1 * faded) << "it ends instead";
     EXPECT_EQ(synth.GetParam(kParamMasterVolume)->Value(), master);
     EXPECT_EQ(synth.GetParam(ofAnother)->Value(), volume);
     Stop();
