@@ -13,17 +13,15 @@ void ArrangementEditor::PlaceMidiItem(int track, float beat) {
   SeqItem item;
   item.start = GridBeatAt(beat);
   item.length = std::min(lengthBeats - item.start, 1.0f);
-  selectedItems.clear();
   recorder.editedItems.clear();
   for (int t = 0; t < kGlobalTrack; ++t) {
     if (!(mask >> t & 1)) continue;
     std::vector<SeqItem>& items = tracks[size_t(t)].items;
     items.push_back(item);
-    selectedItems.push_back({t, int(items.size()) - 1});
+    recorder.editedItems.push_back({t, int(items.size()) - 1});
   }
-  recorder.editedItems = selectedItems;
-  activeTrack = track;
-  activeItem = int(tracks[size_t(track)].items.size()) - 1;
+  selectedItems.clear();
+  SelectItem(track, int(tracks[size_t(track)].items.size()) - 1);
   links.MergeLinkedTrackItems();
   if (!recording) selectedTrackMask = mask;
   recorder.SyncRecordArmToPlugin();
@@ -103,9 +101,10 @@ bool ArrangementEditor::CanMoveToTrack(const ItemDrag& drag, int from, int to) c
   if (from == to || !IsTrack(from) || !IsTrack(to) || drag.IsEmpty()) return false;
   return std::all_of(drag.Items().begin(), drag.Items().end(), [&](const ItemDrag::Item& item) {
     const int target = item.place.track + to - from;
-    if (drag.IsCopyOfAnother(item, from)) return item.place.track != to;  // else it is there
-    return Find(item.place) &&
-           (IsAudioTrack(from) ? IsAudioTrack(target) : IsOscTrack(from) && IsOscTrack(target));
+    if (!Find(item.place)) return false;
+    return item.isCopy ||
+           (!drag.HasCopyOn(target, item) &&  // else it is there
+            (IsAudioTrack(from) ? IsAudioTrack(target) : IsOscTrack(from) && IsOscTrack(target)));
   });
 }
 
@@ -119,7 +118,7 @@ void ArrangementEditor::MoveDraggedItemsToTrack(const ItemDrag& drag, int from, 
   std::vector<Moved> moved;
   for (auto item = drag.Items().rbegin(); item != drag.Items().rend(); ++item) {
     std::vector<SeqItem>& items = tracks[size_t(item->place.track)].items;
-    if (!drag.IsCopyOfAnother(*item, from)) {
+    if (!item->isCopy) {
       moved.push_back({item->place.track + to - from, items[size_t(item->place.item)]});
     }
     items.erase(items.begin() + item->place.item);

@@ -61,13 +61,15 @@ ItemDrag::ItemDrag(const SeqModel& model, ItemRef pressed, bool withLanes) {
   for (int t = 0; t < int(model.tracks.size()); ++t) {
     const std::vector<SeqItem>& list = model.tracks[size_t(t)].items;
     for (int i = 0; i < int(list.size()); ++i) {
-      const int link = list[size_t(i)].linkId;
-      const auto takes = [&](ItemRef ref) {
-        const SeqItem* item = model.Find(ref);
-        return ref == ItemRef{t, i} || (item && link != 0 && item->linkId == link);
+      const SeqItem& item = list[size_t(i)];
+      const auto isLinked = [&](ItemRef ref) {
+        const SeqItem* other = model.Find(ref);
+        return other && item.linkId != 0 && other->linkId == item.linkId;
       };
-      if (std::any_of(wanted.begin(), wanted.end(), takes))
-        items.push_back({{t, i}, list[size_t(i)], list[size_t(i)].notes.size()});
+      const bool isWanted = std::find(wanted.begin(), wanted.end(), ItemRef{t, i}) != wanted.end();
+      if (isWanted || std::any_of(wanted.begin(), wanted.end(), isLinked)) {
+        items.push_back({{t, i}, item, item.notes.size(), !isWanted});
+      }
     }
   }
   for (int t = 0; t < int(model.tracks.size()) && withLanes; ++t) {
@@ -86,12 +88,10 @@ ItemDrag::ItemDrag(const SeqModel& model, ItemRef pressed, bool withLanes) {
   }
 }
 
-bool ItemDrag::IsCopyOfAnother(const Item& item, int track) const {
-  if (item.before.linkId == 0 || item.place.track == track) return false;
-  return std::any_of(items.begin(), items.end(), [&](const Item& other) {
-    const bool comesFirst = other.place.track == track || other.place < item.place;
-    return other.before.linkId == item.before.linkId && comesFirst;
-  });
+bool ItemDrag::HasCopyOn(int track, const Item& item) const {
+  return item.before.linkId != 0 && std::any_of(items.begin(), items.end(), [&](const Item& other) {
+           return other.place.track == track && other.before.linkId == item.before.linkId;
+         });
 }
 
 void ItemDrag::Move(SeqModel& model, float beats) const {

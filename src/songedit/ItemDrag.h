@@ -33,11 +33,12 @@ class ItemDrag {
     ItemRef place;
     SeqItem before;
     size_t noteCount;  // of those there now, that come from before; others were added
+    // Nobody selected it, but it is linked to one that is. These go to another track as one item:
+    // the links of the new place make the copies there.
+    bool isCopy;
   };
   const std::vector<Item>& Items() const { return items; }
-  // Of linked items only one goes to another track, that on `track` if there is one: the links of
-  // the new place make the others.
-  bool IsCopyOfAnother(const Item& item, int track) const;
+  bool HasCopyOn(int track, const Item& item) const;  // linked to that one
 
  private:
   struct Lane {

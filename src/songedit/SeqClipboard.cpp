@@ -45,8 +45,7 @@ void SeqClipboard::CopyItems() {
   mTempo = mEdit.Tempo();
   const ItemDrag chosen(mEdit, {mEdit.activeTrack, mEdit.activeItem}, false);
   for (const ItemDrag::Item& item : chosen.Items()) {
-    const bool isCopy = chosen.IsCopyOfAnother(item, mActiveTrack);
-    Item& copy = mItems.emplace_back(Item{item.place.track, item.before, {}, isCopy});
+    Item& copy = mItems.emplace_back(Item{item.place.track, item.before, {}, item.isCopy});
     copy.item.sounding = false;
     for (SeqNote& note : copy.item.notes) note.sounding = false;
     for (const AutomationLane& lane : mEdit.tracks[size_t(item.place.track)].lanes) {
@@ -166,7 +165,7 @@ void SeqClipboard::PasteItems() {
 }
 
 // Each on its own track, or as many tracks away as the active one is now. Copies of items that were
-// linked are linked with one another.
+// linked are linked with one another. Returns those whose originals were selected.
 std::vector<ItemRef> SeqClipboard::AddCopies(float beatsLater) {
   const bool hasTracks = mActiveTrack >= 0 && mEdit.activeTrack >= 0;
   const int shift = hasTracks ? mEdit.activeTrack - mActiveTrack : 0;
@@ -189,7 +188,7 @@ std::vector<ItemRef> SeqClipboard::AddCopies(float beatsLater) {
     }
     PasteLanes(entry, track, item.start);
     std::vector<SeqItem>& items = mEdit.tracks[size_t(track)].items;
-    added.push_back({track, int(items.size())});
+    if (!entry.isCopy) added.push_back({track, int(items.size())});
     items.push_back(std::move(item));
   }
   return added;

@@ -183,5 +183,103 @@ TEST_F(ArrangementModel, SaysTheSameAfterThousandsOfEditsAndUndos) {
   }
 }
 
+// The first two tracks are linked: what lies on them is one item for each place, whichever of its
+// copies is taken. All are a beat long, and known by their note.
+TEST_F(EditedArrangement, LinkedItemsStayOneItem) {
+  using Rows = std::array<std::map<int, int>, 3>;  // pitch by beat; the first row is both tracks
+  constexpr int kTracks = 4;
+  const auto rowOf = [](int track) { return size_t(std::max(track - 1, 0)); };
+  std::mt19937 random(3);
+  const auto dice = [&](int sides) { return int(random() % unsigned(sides)); };
+  const auto shown = [&] {
+    std::array<std::multimap<int, int>, kTracks> tracks;
+    for (size_t t = 0; t < kTracks; ++t) {
+      for (const SeqItem& item : synth.project.tracks[t].items) {
+        tracks[t].emplace(int(item.start), item.notes.empty() ? 0 : item.notes[0].pitch);
+      }
+    }
+    return tracks;
+  };
+  const auto indexOf = [&](int track, int beat) {
+    const auto& items = Items(track);
+    const auto isThere = [&](const SeqItem& item) { return int(item.start) == beat; };
+    return int(std::find_if(items.begin(), items.end(), isThere) - items.begin());
+  };
+
+  edit.selectedTrackMask = 0b11;
+  edit.links.LinkSelectedTracks();
+  Rows rows;
+  std::vector<Rows> undo, redo;
+  const auto remember = [&](const Rows& before) {
+    undo.push_back(before);
+    if (undo.size() > History::kMostSteps) undo.erase(undo.begin());
+    redo.clear();
+  };
+  synth.history.Reset();
+  for (int step = 0; step < 3000; ++step) {
+    const int track = dice(kTracks), to = dice(kTracks), beat = dice(16), target = dice(16);
+    std::map<int, int>&from = rows[rowOf(track)], &other = rows[rowOf(to)];
+    const Rows before = rows;
+    const int what = dice(10);
+    if (what == 0) {
+      const auto turn = [&](std::vector<Rows>& back, std::vector<Rows>& forth, bool done) {
+        ASSERT_EQ(done, !back.empty());
+        edit.ShowRestoredProject();
+        if (!done) return;
+        forth.push_back(std::exchange(rows, back.back()));
+        back.pop_back();
+      };
+      dice(2) ? turn(undo, redo, synth.history.Undo()) : turn(redo, undo, synth.history.Redo());
+    } else if (what == 1) {
+      edit.ReloadFromProject();  // as if it was closed
+    } else if (!from.contains(beat)) {
+      edit.PlaceMidiItem(track, float(beat));
+      ASSERT_TRUE(edit.OpenNoteEditor(edit.activeTrack, edit.activeItem));
+      edit.ActiveItem()->notes.push_back({0, 1, 1 + dice(127)});
+      edit.FinishNoteEdit();
+      remember(before);
+      from[beat] = 0;
+      remember(rows);
+      from[beat] = edit.ActiveItem()->notes[0].pitch;
+      edit.CloseNoteEditor();
+    } else {
+      Select({{track, indexOf(track, beat)}});
+      const int pitch = from[beat];
+      const bool isFree = !other.contains(target);
+      if (what == 2) {
+        edit.DeleteSelection({0, 512});
+        from.erase(beat);
+      } else if (what < 6 && isFree && rowOf(track) != rowOf(to)) {  // dragged to another row
+        const ItemDrag drag(edit, {track, edit.activeItem}, true);
+        edit.BeginDrag();
+        drag.Move(edit, float(target - beat));
+        edit.MoveDraggedItemsToTrack(drag, track, to);
+        edit.EndDrag();
+        from.erase(beat);
+        other[target] = pitch;
+      } else if (what < 8 && isFree) {
+        edit.clipboard.CopySelection();
+        edit.SelectTrack(to, false, false);
+        edit.cursorBeat = float(target);
+        edit.clipboard.PasteSelection();
+        other[target] = pitch;
+      } else if (track < 2 && !rows[1].contains(beat) && !rows[2].contains(beat)) {
+        Select({{0, indexOf(0, beat)}, {1, indexOf(1, beat)}});  // who takes both gets both
+        edit.MoveDraggedItemsToTrack(ItemDrag(edit, {0, indexOf(0, beat)}, true), 0, 2);
+        from.erase(beat);
+        rows[1][beat] = rows[2][beat] = pitch;
+      }
+    }
+    const bool isNew = !before[rowOf(track)].contains(beat);  // remembered already
+    if (what > 1 && !isNew && rows != before) remember(before);
+    const auto now = shown();
+    for (int t = 0; t < kTracks; ++t) {
+      const auto& row = rows[rowOf(t)];
+      ASSERT_TRUE(std::equal(now[size_t(t)].begin(), now[size_t(t)].end(), row.begin(), row.end()))
+          << "track " << t << ", step " << step << ", kind " << what;
+    }
+  }
+}
+
 }  // namespace
 }  // namespace zarvine

@@ -46,8 +46,7 @@ Gesture::Next ItemMove::Drag(float x, float y, const IMouseMod&) {
   Shown().items.clear();
   Shown().copies.clear();
   for (const ItemDrag::Item& item : mDrag.Items()) {
-    const bool isCopy = mDrag.IsCopyOfAnother(item, mItem.track);
-    (isCopy ? Shown().copies : Shown().items).push_back(item.place);
+    (item.isCopy ? Shown().copies : Shown().items).push_back(item.place);
   }
   Shown().trackShift = mTarget - mItem.track;
   mEdit.TellWindow();
