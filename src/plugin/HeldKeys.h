@@ -73,7 +73,7 @@ class HeldKeys {
   void RestartLanes() { mNextLane = 0; }  // nothing sounds any more
 
   // ---- How keys play from now on
-  void SetHold(bool on);        // keys sound until they are pressed again; off releases all
+  void SetHold(bool on);        // keys sound until they are pressed again; off releases them
   void SetOneKeyFlip(bool on);  // with hold or a chord, a key takes the place of all others
   void SetScale(int root, int scale);
   void SetFocus(int oscillators);    // those that take new notes; keys end on the others
@@ -92,9 +92,9 @@ class HeldKeys {
   void StartChordRecording();
   void StopChordRecording();
   void CancelChordRecording();  // the chord stays as it was before
-  // Semitones above the root, for keys pressed from now on. Releases all.
+  // Semitones above the root, for keys pressed from now on. Releases those before.
   void SetChord(std::vector<int>& intervals, bool playback);  // takes over the vector's memory
-  void SetChordPlayback(bool on);                             // off releases all
+  void SetChordPlayback(bool on);                             // off releases keys
 
   // ---- Notes that others play, on the first channel
   // There a note sounds on as long as one of its holders is left: the player, the arrangement or
