@@ -89,7 +89,9 @@ void SeqRecorder::OpenNote(HeldNote note, SeqRange range, double position) {
   }
   // It may glide from keys that are still held: they overlap, wherever both snap to.
   for (HeldNote& held : heldRecordNotes) {
-    if (held.trackMask & note.trackMask) held.reach = std::max(held.reach, note.start + kOverlap);
+    if (!(held.trackMask & note.trackMask)) continue;
+    held.reach = std::max(held.reach, note.start + kOverlap);
+    held.nextBeat = note.playedBeat;
   }
   heldRecordNotes.push_back(note);
   if (mEdit.recording) WriteNote(note, note.snapBeats > 0 ? note.snapBeats : kFreeItemLength);
@@ -107,9 +109,9 @@ void SeqRecorder::WriteNote(const HeldNote& held, float length) {
     SeqNote& note = *place.note;
     note.pitch = note.sourcePitch = held.pitch;
     note.velocity = held.velocity;
-    // An arpeggiator doesn't glide, and would play both keys there.
+    // An arpeggiator doesn't glide, and would play both keys at that step.
     const bool isArp = mEdit.plugin.ParamValue(ParamIndex::Block(track, kSlotArpOn)) >= 0.5;
-    const float least = isArp ? 0 : held.reach - held.start;
+    const float least = held.isReplaced && isArp ? 0 : held.reach - held.start;
     note.length = std::min(std::max(length, least), held.range.end - held.start);
     // The item may reach over the next one, or the note would end too early.
     place.item->length = std::max(place.item->length, note.start + note.length);
@@ -130,7 +132,8 @@ SeqRecorder::NotePlace SeqRecorder::FindNote(int track, const HeldNote& held) co
   return {};
 }
 
-void SeqRecorder::FinishRecordedNote(const HeldNote& note, double endBeat) {
+void SeqRecorder::FinishRecordedNote(HeldNote note, double endBeat) {
+  note.isReplaced = endBeat <= note.nextBeat;
   float length = std::max(float(endBeat - note.playedBeat), note.ShortestLength());
   if (note.snapBeats > 0) {
     const auto lengthTo = [&](float end) {

@@ -68,12 +68,14 @@ class SeqRecorder {
  private:
   struct HeldNote {
     int channel = 0, pitch = 0, velocity = 0, trackMask = 0;
-    double playedBeat = 0;  // on the clock that runs on through loops
-    float start = 0;        // in the arrangement, snapped
-    SeqRange range;         // that plays around it
-    double lastBeat = 0;    // on the clock: where the range ends
-    float snapBeats = 0;    // 0 none
-    float reach = 0;        // in the arrangement: it doesn't end before
+    double playedBeat = 0;    // on the clock that runs on through loops
+    float start = 0;          // in the arrangement, snapped
+    SeqRange range;           // that plays around it
+    double lastBeat = 0;      // on the clock: where the range ends
+    float snapBeats = 0;      // 0 none
+    float reach = 0;          // in the arrangement: it doesn't end before, as another key follows
+    double nextBeat = -1;     // on the clock, when that was pressed
+    bool isReplaced = false;  // at that moment
 
     float ShortestLength() const { return snapBeats > 0 ? snapBeats : 0.01f; }
   };
@@ -103,7 +105,7 @@ class SeqRecorder {
     SeqNote* note = nullptr;  // null: it isn't written yet
   };
   NotePlace FindNote(int track, const HeldNote& note) const;
-  void FinishRecordedNote(const HeldNote& note, double endBeat);
+  void FinishRecordedNote(HeldNote note, double endBeat);
   void EndOlderNotes(int track, const HeldNote& note);
   void FinishNotesAtLoopEnd();
   void FinishAllNotes(double endBeat);

@@ -439,6 +439,17 @@ TEST_F(RecordingTest, AKeyThatReplacesAnotherStillGlidesFromIt) {
   }
 }
 
+TEST_F(RecordingTest, AnArpeggiatorHasBothKeysWhereTheyOverlapped) {
+  synth.SendParameterValueFromUI(ParamIndex::Block(0, kSlotArpOn), 1);
+  edit.snapBeats = 0.25f;
+  Arm(0);
+  Key(60, 1, 0.3);
+  Key(64, 1.22, 0.3);
+  Play(3);
+  edit.transport.StopPlayback();
+  EXPECT_GT(Items(0).at(0).notes.at(0).length, 0.25f);
+}
+
 // As it was heard.
 TEST_F(RecordingTest, AHandEndsTheSongsNoteOfTheSameKey) {
   Add(0, 0, 8, {{.start = 0, .length = 4, .pitch = 60}});
