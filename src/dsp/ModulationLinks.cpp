@@ -136,27 +136,13 @@ void Modulation::RebuildRoutes() {
   routes.Rebuild(depths);
 }
 
-// What hands and breath move while a note sounds.
-constexpr int kMovedByHand[] = {kSharedPitchBend, kSharedModWheel, kSharedAftertouch,
-                                kSharedBreath};
-
 bool Modulation::IsTurned(int slot) const {
-  return (routes.macros[slot] & glidingMacros) ||
-         std::any_of(std::begin(kMovedByHand), std::end(kMovedByHand), [&](int source) {
-           return mTurns[size_t(source - kSharedPitchBend)] > 0 &&
-                  std::abs(depths.shared[source][slot]) > kLinkThreshold;
-         });
-}
-
-void Modulation::FollowHands(bool rests) {
-  constexpr int kFollows = 24;  // steps, until the voices are there, too
-  const std::array<double, kPlayerSources> values = PlayerValues();
-  for (const int source : kMovedByHand) {
-    const size_t i = size_t(source - kSharedPitchBend);
-    if (values[i] != mStepped[i]) mTurns[i] = kFollows;
-    mTurns[i] = rests ? 0 : std::max(mTurns[i] - 1, 0);
+  if (routes.macros[slot] & glidingMacros) return true;
+  for (unsigned left = MovingHands(); left; left &= left - 1) {
+    const int source = kSharedPitchBend + __builtin_ctz(left);
+    if (std::abs(depths.shared[source][slot]) > kLinkThreshold) return true;
   }
-  mStepped = values;
+  return false;
 }
 
 // ---- The player
@@ -185,8 +171,18 @@ void Modulation::ReturnWheel(int source) {
   Change(source, mOwnWheels[source - kSharedPitchBend], 0);
 }
 
+unsigned Modulation::MovingHands() const {
+  unsigned moving = 0;
+  for (const int source : {kSharedPitchBend, kSharedModWheel, kSharedAftertouch, kSharedBreath}) {
+    const int i = source - kSharedPitchBend;
+    moving |= unsigned(mGlides[size_t(i)] > 0) << i;
+  }
+  return moving;
+}
+
 void Modulation::Change(int source, double value, int frame) {
   playerMoves = true;
+  mGlides[size_t(source - kSharedPitchBend)] = frame + kPlayerGlides;
   const auto isOfSource = [&](const PlayerChange& change) { return change.source == source; };
   const bool waits = std::any_of(playerChanges.begin(), playerChanges.end(), isOfSource);
   if ((frame <= now && !waits) || playerChanges.size() == playerChanges.capacity()) {
@@ -211,6 +207,7 @@ void Modulation::EndBlock(int frames) {
   playerChanges.erase(playerChanges.begin(), playerChanges.begin() + ptrdiff_t(played));
   for (PlayerChange& change : playerChanges) change.frame -= frames;
   for (int& left : mKept) left = std::max(left - frames, 0);
+  for (int& left : mGlides) left = std::max(left - frames, 0);
   played = 0;
   now = 0;
 }

@@ -27,6 +27,10 @@ struct OscLinkDepths {
 // kStepFrames of the clock, so that the buffer's size doesn't matter.
 constexpr int kStepFrames = 256;
 
+// Wheels, pressure and new notes are heard gliding for so many frames, the velocity of legato notes
+// longest.
+constexpr int kPlayerGlides = 24 * kStepFrames;
+
 struct SlotList {
   int count = 0;
   uint8_t slots[kModulationSlots];
@@ -139,8 +143,9 @@ struct Modulation {
   int now = 0;                              // frame of the block
 
   void RebuildRoutes();
-  bool IsTurned(int slot) const;  // by such a macro, or by the player's hands
-  void FollowHands(bool rests);   // at each step
+  // The wheels, pressure and breath that have just moved: a bit each, from kSharedPitchBend on.
+  unsigned MovingHands() const;
+  bool IsTurned(int slot) const;  // by them, or by such a macro
   // What all sources together add to a parameter, in knob travel.
   double Offset(int slot) const;
   double SharedOffset(int slot) const;  // the part of the player and of other oscillators
@@ -150,9 +155,8 @@ struct Modulation {
   void Change(int source, double value, int frame);
 
   double mOwnWheels[2] = {};
-  int mKept[2] = {};                              // frames for which each wheel still is
-  std::array<int, kPlayerSources> mTurns{};       // steps in which each is still followed
-  std::array<double, kPlayerSources> mStepped{};  // where they stood at the last one
+  int mKept[2] = {};                          // frames for which each wheel still is
+  std::array<int, kPlayerSources> mGlides{};  // ... and for which each source is heard gliding
 };
 
 }  // namespace zarvine

@@ -33,7 +33,6 @@ void ZarvineDSP::BeginBlock(const EngineBlock& block) {
   scale = block.scale;
   stepsDue = block.stepsDue;
   mRests = block.rests;
-  if (stepsDue) modulation.FollowHands(mRests);
   FindSwitchedLfos();
 
   sample.TakeNewest();

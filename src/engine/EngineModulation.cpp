@@ -109,7 +109,7 @@ void ZarvineDSP::ProcessLfos() {
     }
     LfoGenerator& lfo = lfos[l];
     if (stepsDue) {
-      lfo.SetModulation(modulation.IsTurned(LfoSlot(l, kLfoGain)),
+      lfo.SetModulation(!mRests && modulation.IsTurned(LfoSlot(l, kLfoGain)),
                         [&](LfoField field) { return LfoParamOffset(LfoSlot(l, field), l); });
       lfo.startPhaseMod = LfoParamOffset(kSlotLfoStartPhase + l, l);
     }

@@ -21,8 +21,6 @@ namespace zarvine {
 
 namespace {
 
-constexpr int kPlayerGlides = 24 * kStepFrames;
-
 void Silence(double** outputs, int channels, int frames) {
   for (int c = 0; c < channels; ++c) {
     if (outputs[c]) std::fill_n(outputs[c], frames, 0.0);
@@ -155,8 +153,7 @@ bool Zarvine::HasSteps() const {
   });
 }
 
-// Wheels, pressure and new notes are heard gliding for some time, the velocity of legato notes
-// longest. Arpeggiators play on by themselves.
+// What the player moves is heard gliding for some time. Arpeggiators play on by themselves.
 void Zarvine::FollowPlayer(int frames) {
   for (ZarvineDSP& engine : engines) {
     const bool moves = engine.modulation.playerMoves;

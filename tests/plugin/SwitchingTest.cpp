@@ -253,7 +253,7 @@ TEST(Switching, AVocoderPlaysOnSoftly) {
 }
 
 TEST(Switching, AnLfoThatMovesTheVolumeGoesOnSoftly) {
-  constexpr int kGain = LfoSlot(0, kLfoGain), kMacroOne = -1, kWheel = -2;
+  constexpr int kGain = LfoSlot(0, kLfoGain), kMacroOne = -1, kWheel = -2, kWheelOnMacro = -3;
   const struct {
     int slot;
     double before, after;
@@ -262,12 +262,13 @@ TEST(Switching, AnLfoThatMovesTheVolumeGoesOnSoftly) {
                 {kSlotLfoHold, 0, 1},
                 {kGain, 0, 100},
                 {kMacroOne, 0, 1},
-                {kWheel, 0, 1}};
+                {kWheel, 0, 1},
+                {kWheelOnMacro, 0, 1}};
   for (int retrigger : {kLfoRetrigOff, kLfoRetrig}) {
     for (const auto& [slot, before, after] : kCases) {
       Switched played(1);
       const auto turn = [&, slot = slot](double value) {
-        if (slot == kWheel) {
+        if (slot <= kWheel) {
           const auto wheel = uint8_t(127 * value);
           played.host.Midi(iplug::IMidiMsg::Make(iplug::IMidiMsg::kController, 0, 1, wheel));
         } else {
@@ -277,6 +278,7 @@ TEST(Switching, AnLfoThatMovesTheVolumeGoesOnSoftly) {
       ToggleLink(played.synth, kSourceLfo, ParamIndex::Block(0, kSlotVolume));
       ToggleLink(played.synth, slot == kWheel ? kSourceModWheel : kSourceMacro,
                  ParamIndex::Block(0, kGain));
+      if (slot == kWheelOnMacro) ToggleLink(played.synth, kSourceModWheel, kParamMacro);
       played.Set(0, LfoSlot(0, kLfoWave), kLfoSquare);
       played.Set(0, LfoSlot(0, kLfoRetrigger), retrigger);
       played.Set(0, LfoSlot(0, kLfoRate), 0.7);

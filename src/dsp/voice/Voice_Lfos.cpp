@@ -155,7 +155,8 @@ const double* Voice::RunOwnLfo(int l, const VoiceSpan& span) {
   };
   const unsigned phaseSourceBits = state.modulation.routes.phaseSources[l];
   if (!span.holdsSteps) {
-    lfo.SetModulation(state.modulation.IsTurned(LfoSlot(l, kLfoGain)),
+    // A new note begins with the gain as it is.
+    lfo.SetModulation(mHasSteps && state.modulation.IsTurned(LfoSlot(l, kLfoGain)),
                       [&](LfoField field) { return offset(LfoSlot(l, field), 0); });
     lfo.startPhaseMod = offset(startPhase, phaseSourceBits);
   }

@@ -182,7 +182,12 @@ int ModulatedGlobals::FramesToMacroStep(int most) const {
 void ModulatedGlobals::MoveMacros(bool silent) {
   const int source = mEnsemble.FirstAudible();
   const double frames = kGlideSeconds * mEngines[0].sampleRate;
-  const unsigned gliding = silent ? 0 : GlidingMacros();
+  unsigned gliding = silent ? 0 : GlidingMacros();
+  const unsigned hands = silent ? 0 : mEngines[size_t(source)].modulation.MovingHands();
+  for (size_t m : mMacroOrder) {
+    const MovedGlobal& param = params[kFirstMacro + m];
+    if (param.macros & gliding || param.performance & hands) gliding |= 1u << m;
+  }
   for (ZarvineDSP& engine : mEngines) {  // what moved since the last step, in buffers of any size
     uint8_t& moved = engine.modulation.glidingMacros;
     moved = uint8_t(gliding | (silent || engine.stepsDue ? 0 : moved));
