@@ -92,6 +92,7 @@ void EditorIdle::SetUnseen(bool unseen) {
   PopupPresenter* menus = mEditor.graphics.GetPopupPresenter();
   if (menus) menus->OnKeyDown(0, 0, {.code = IKeyPress::kEscape, .text = ""});
   if (plugin.preview.currentFrame >= 0) plugin.StopPreviewPlayback();
+  mEditor.graphics.CancelPresses();
   mEditor.computerKeyboard.ReleaseAll();
   if (mEditor.pianoRollOverlay) mEditor.pianoRollOverlay->ReleaseHeldKeys();
   mEditor.arrangement->LeaveWindow();

@@ -18,6 +18,7 @@
 #include "support/UserFolder.h"
 #include "ui/layout/EditorIdle.h"
 #include "ui/main/KeySplitOverlay.h"
+#include "ui/main/MobilePianoRollOverlay.h"
 #include "ui/main/PresetDisplayControl.h"
 #include "ui/oscillator/ModulatableKnob.h"
 #include "ui/shell/ControlTags.h"
@@ -137,6 +138,26 @@ TEST(EditorInHostTest, NothingGoesOnInAWindowThatNobodySees) {
     EXPECT_EQ(plugin.heldKeys.Oscillators(), 0xff);
     leave(false);
     EXPECT_FALSE(plugin.heldKeys.unseen);
+  }
+}
+
+TEST(EditorInHostTest, AKeyUnderTheMouseEndsWithTheWindow) {
+  enum Case { kCloses, kHides, kBigKeys };  // which plug-ins don't have
+  for (const Case way : {kCloses, kHides, kBigKeys}) {
+    UserFolder user;
+    TestHost host(way == kBigKeys ? iplug::Deliverable::Standalone : iplug::Deliverable::Vst3);
+    Zarvine& plugin = host.Make<Zarvine>();
+    TestEditor editor(plugin);
+    plugin.editor->SetBigKeysMode(way == kBigKeys);
+    editor.Advance(100);
+    const ForwardingKeyboardControl* keys = plugin.editor->keyboardControl;
+    if (way == kBigKeys) keys = plugin.editor->pianoRollOverlay;
+    editor.Press({keys->KeysRECT().CentreX(), keys->KeysRECT().B - 10});
+    EXPECT_GT(host.Render(4800).Peak(0), 0) << way;
+    editor.Window().isHidden = way == kHides;
+    way == kHides ? editor.Advance(500) : editor.Close();
+    host.Render(48000);
+    EXPECT_LT(host.Render(4800).Peak(0), 1e-6) << way;
   }
 }
 
