@@ -9,13 +9,13 @@
 namespace iplug::vst3 {
 
 bool Vst3View::AskFor(int width, int height) {
+  const Kept<Vst3View> self = Keep(this);  // the host may let go of it
   StopAskingAgain();
-  const bool isSmaller = width < mLeast.width || height < mLeast.height;
+  mIsFixed = width < mLeast.width || height < mLeast.height;
   mLeast = {std::min(width, mLeast.width), std::min(height, mLeast.height)};
-  mIsFixed = isSmaller;
   const bool accepted = Ask(width, height);
-  mIsFixed = false;
-  if (!isSmaller || !accepted || mOwner->openView != this) return accepted;
+  const bool wasFixed = std::exchange(mIsFixed, false);
+  if (!accepted || !wasFixed || CanResize() != kOk || mOwner->openView != this) return accepted;
   constexpr int64_t kUntilTheHostKnows = 60'000'000;  // ns
   mAsksAgain = UiLoop::Get().AddTimer(kUntilTheHostKnows, [this, width, height] {
     StopAskingAgain();
