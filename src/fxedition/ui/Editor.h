@@ -16,8 +16,6 @@ class TopBar;
 class WindowFrame;
 class ZarvineFX;
 
-constexpr float kTopBarHeight = 130;
-
 // All that belongs to an open window. ZarvineFX holds one while it is open, so that closing forgets
 // everything at once. UI thread.
 //

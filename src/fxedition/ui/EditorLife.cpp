@@ -46,7 +46,7 @@ bool ZarvineFX::HasKeyboardFocus() { return GetUI() && GetUI()->IsTextEntryOpen(
 
 void Editor::Idle() {
   if (plugin.stateLoaded.exchange(false)) ShowLoadedState();
-  mScreenFit.Tick(graphics, plugin.windowSettings, kTopBarHeight);
+  mScreenFit.Tick(graphics, plugin.windowSettings);
   mEvenSize.Tick(graphics, plugin.windowSettings.scale);
   for (const auto& section : mSections) section->Idle();
 }

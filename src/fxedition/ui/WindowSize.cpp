@@ -21,16 +21,13 @@ void Editor::ScaleWindow(float scale) {
 
 void Editor::RestoreWindow() {
   const float scale = graphics.DrawScale();
-  const WindowExtent usual = UsualWindow(scale);
-  plugin.windowSettings.wantedWidth = float(usual.width);
-  plugin.windowSettings.wantedHeight = float(usual.height) - kTopBarHeight;
+  WantUsualSize(plugin.windowSettings, scale);
   FitWindow(scale);
 }
 
 void Editor::FitWindow(float scale) {
   WindowSettings& settings = plugin.windowSettings;
-  const WindowExtent size = FitWindowToMonitor(
-      graphics, {int(settings.wantedWidth), int(settings.wantedHeight + kTopBarHeight)}, scale);
+  const WindowExtent size = FitWantedSize(graphics, settings, scale);
   settings.width = float(size.width);
   settings.height = float(size.height) - kTopBarHeight;
   graphics.Resize(size.width, size.height, scale);
@@ -39,7 +36,7 @@ void Editor::FitWindow(float scale) {
 
 void Editor::KeepSize() {
   WindowSettings& settings = plugin.windowSettings;
-  KeepWantedSize(graphics, settings, kTopBarHeight);
+  KeepWantedSize(graphics, settings);
   settings.width = float(graphics.Width());
   settings.height = float(graphics.Height()) - kTopBarHeight;
   settings.scale = graphics.DrawScale();

@@ -25,6 +25,17 @@ PixelSize RoomAt(const WindowGeometry& place) {
       place.monitor.Height() - place.frameTop - place.frameBottom - std::min(above, kMostAbove)};
 }
 
+// What the window's monitor has room for.
+WindowExtent FitToMonitor(const IGraphics& graphics, float width, float height, float scale) {
+  if (const auto place = graphics.GetWindow()->Geometry()) {
+    const PixelSize room = RoomAt(*place);
+    const float total = graphics.ScreenScale() * scale;
+    width = std::min(width, float(room.width) / total);
+    height = std::min(height, float(room.height) / total);
+  }
+  return {FitEditorDimension(width, scale), FitEditorDimension(height, scale)};
+}
+
 }  // namespace
 
 int FitFullScreenDimension(int wanted, int smallest, float scale, float screenScale, int& pixels) {
@@ -71,44 +82,36 @@ int FitEditorDimension(float size, float scale) {
   return most - most % 2;
 }
 
-WindowExtent UsualWindow(float scale) {
-  constexpr int kWidth = 1600, kHeight = 1030;
-  return {SnapEditorDimension(kWidth * scale, scale), SnapEditorDimension(kHeight * scale, scale)};
-}
-
-WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& wanted,
-                                float scale) {
-  float width = float(wanted.width), height = float(wanted.height);
-  if (const auto place = graphics.GetWindow()->Geometry()) {
-    const PixelSize room = RoomAt(*place);
-    const float total = graphics.ScreenScale() * scale;
-    width = std::min(width, float(room.width) / total);
-    height = std::min(height, float(room.height) / total);
-  }
-  return {FitEditorDimension(width, scale), FitEditorDimension(height, scale)};
-}
-
-void KeepWantedSize(const IGraphics& graphics, iplug::WindowSettings& settings,
-                    float topBarHeight) {
+void KeepWantedSize(const IGraphics& graphics, WindowSettings& settings) {
   // Sizes are rounded, and from a window as large as the screen panels take a little more.
   constexpr float kRounding = 20;
   const auto isLeft = [](float now, float before, float wish) {
     return std::abs(now - before) <= (before < wish - kRounding ? before / 10 : kRounding);
   };
   const float width = float(graphics.Width()), height = float(graphics.Height());
-  const float wantedHeight = settings.wantedHeight + topBarHeight;
+  const float wantedHeight = settings.wantedHeight + kTopBarHeight;
   const bool isWanted = settings.wantedWidth >= kLeastWindowWidth &&
                         wantedHeight >= kLeastWindowHeight &&
                         isLeft(width, settings.width, settings.wantedWidth) &&
-                        isLeft(height, settings.height + topBarHeight, wantedHeight);
+                        isLeft(height, settings.height + kTopBarHeight, wantedHeight);
   if (isWanted) return;
   settings.wantedWidth = width;
-  settings.wantedHeight = height - topBarHeight;
+  settings.wantedHeight = height - kTopBarHeight;
 }
 
-void ScreenFit::Tick(IGraphics& graphics, iplug::WindowSettings& settings, float topBarHeight) {
+void WantUsualSize(WindowSettings& settings, float scale) {
+  constexpr int kWidth = 1600, kHeight = 1030;
+  settings.wantedWidth = float(SnapEditorDimension(kWidth * scale, scale));
+  settings.wantedHeight = float(SnapEditorDimension(kHeight * scale, scale)) - kTopBarHeight;
+}
+
+WindowExtent FitWantedSize(const IGraphics& graphics, const WindowSettings& settings, float scale) {
+  return FitToMonitor(graphics, settings.wantedWidth, settings.wantedHeight + kTopBarHeight, scale);
+}
+
+void ScreenFit::Tick(IGraphics& graphics, WindowSettings& settings) {
   if (mTicks == kWindowStands || ++mTicks < kWindowStands) return;
-  if (!Cut(graphics, {int(settings.width), int(settings.height + topBarHeight)})) return;
+  if (!Cut(graphics, {int(settings.width), int(settings.height + kTopBarHeight)})) return;
   mKept = settings;
   mKept.scale = graphics.DrawScale();
   if (settings.wantedWidth <= 0 || settings.wantedHeight <= 0) {
@@ -116,10 +119,10 @@ void ScreenFit::Tick(IGraphics& graphics, iplug::WindowSettings& settings, float
     settings.wantedHeight = settings.height;
   }
   settings.width = float(mCut.width);
-  settings.height = float(mCut.height) - topBarHeight;
+  settings.height = float(mCut.height) - kTopBarHeight;
 }
 
-bool ScreenFit::GiveBack(const IGraphics& graphics, iplug::WindowSettings& settings) const {
+bool ScreenFit::GiveBack(const IGraphics& graphics, WindowSettings& settings) const {
   const bool isCut = graphics.Width() == mCut.width && graphics.Height() == mCut.height &&
                      graphics.DrawScale() == mKept.scale;
   if (isCut) settings = mKept;
@@ -138,7 +141,7 @@ bool ScreenFit::Cut(IGraphics& graphics, const WindowExtent& kept) {
   const auto pixels = [total](int units) { return int(std::lround(float(units) * total)); };
   if (pixels(kept.width) <= most.width && pixels(kept.height) <= most.height) return false;
   const float scale = graphics.DrawScale();
-  const WindowExtent room = FitWindowToMonitor(graphics, kept, scale);
+  const WindowExtent room = FitToMonitor(graphics, float(kept.width), float(kept.height), scale);
   // The desktop may have cut it already.
   const bool isLarger = graphics.Width() > room.width || graphics.Height() > room.height;
   if (isLarger && !graphics.Resize(room.width, room.height, scale)) return false;

@@ -23,16 +23,16 @@ int SnapEditorDimension(float pixels, float scale);
 // The largest one of at most `size` layout units.
 int FitEditorDimension(float size, float scale);
 
-// What the window's monitor has room for of a size, at another scale.
 struct WindowExtent {
   int width, height;
 };
-WindowExtent UsualWindow(float scale);
-WindowExtent FitWindowToMonitor(const IGraphics& graphics, const WindowExtent& wanted, float scale);
 
 // What a large scale leaves of the window on this screen isn't what the next scale begins with: the
-// wanted size stays until the user changes the window's.
-void KeepWantedSize(const IGraphics& graphics, iplug::WindowSettings& settings, float topBarHeight);
+// wanted size stays until the user changes the window's, or wants its usual one.
+void KeepWantedSize(const IGraphics& graphics, WindowSettings& settings);
+void WantUsualSize(WindowSettings& settings, float scale);
+// What the window's monitor has room for of the wanted size, at this scale.
+WindowExtent FitWantedSize(const IGraphics& graphics, const WindowSettings& settings, float scale);
 
 // A window that was kept on a larger screen would have its corner out of reach: once it stands, it
 // gets what this screen has room for. That is no wish of the user's, so the next one is as large as
@@ -40,17 +40,17 @@ void KeepWantedSize(const IGraphics& graphics, iplug::WindowSettings& settings, 
 class ScreenFit {
  public:
   // On every idle tick.
-  void Tick(IGraphics& graphics, iplug::WindowSettings& settings, float topBarHeight);
+  void Tick(IGraphics& graphics, WindowSettings& settings);
   void Restart() { mTicks = 0; }  // it comes back from the full screen
   // When it closes. False: somebody has changed it since it was cut, or it wasn't.
-  bool GiveBack(const IGraphics& graphics, iplug::WindowSettings& settings) const;
+  bool GiveBack(const IGraphics& graphics, WindowSettings& settings) const;
 
  private:
   // False: the screen has room for a window as it was kept.
   bool Cut(IGraphics& graphics, const WindowExtent& kept);
 
   int mTicks = 0;
-  iplug::WindowSettings mKept;  // what the settings said before
+  WindowSettings mKept;  // what the settings said before
   WindowExtent mCut{0, 0};
 };
 

@@ -60,7 +60,7 @@ void EditorIdle::Tick() {
   if (plugin.settings.fullScreen) {
     screenFit.Restart();
   } else {
-    screenFit.Tick(mEditor.graphics, plugin.settings, kTopBarHeight);
+    screenFit.Tick(mEditor.graphics, plugin.settings);
     mEvenSize.Tick(mEditor.graphics, plugin.settings.scale);
   }
   ScrollWithDrag();

@@ -57,23 +57,18 @@ void Editor::ResizeWindow(float width, float height) {
 }
 
 void Editor::ScaleWindow(float scale) {
-  KeepWantedSize(graphics, plugin.settings, kTopBarHeight);
+  KeepWantedSize(graphics, plugin.settings);
   FitWindow(scale);
 }
 
 void Editor::RestoreWindow() {
-  Settings& settings = plugin.settings;
-  const float scale = StoredEditorSize(settings).scale;
-  const WindowExtent usual = UsualWindow(scale);
-  settings.wantedWidth = float(usual.width);
-  settings.wantedHeight = float(usual.height) - kTopBarHeight;
+  const float scale = StoredEditorSize(plugin.settings).scale;
+  WantUsualSize(plugin.settings, scale);
   FitWindow(scale);
 }
 
 void Editor::FitWindow(float scale) {
-  const Settings& settings = plugin.settings;
-  const WindowExtent size = FitWindowToMonitor(
-      graphics, {int(settings.wantedWidth), int(settings.wantedHeight + kTopBarHeight)}, scale);
+  const WindowExtent size = FitWantedSize(graphics, plugin.settings, scale);
   ApplyWindowSize({size.width, size.height, scale});
 }
 
@@ -90,7 +85,7 @@ void Editor::KeepSize() {
     settings.fullScreen = false;
     return Keep(settings, WindowedEditorSize(settings));
   }
-  if (!settings.fullScreen) KeepWantedSize(graphics, settings, kTopBarHeight);
+  if (!settings.fullScreen) KeepWantedSize(graphics, settings);
   Keep(settings, {graphics.Width(), graphics.Height(), graphics.DrawScale()});
 }
 

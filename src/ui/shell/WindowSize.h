@@ -1,10 +1,12 @@
 #pragma once
 
+#include "framework/core/WindowSettings.h"
+
 namespace zarvine {
 
 struct Settings;
 
-constexpr float kTopBarHeight = 130;  // the settings keep heights without it
+using iplug::kTopBarHeight;
 
 // The editor's size as the settings keep it.
 struct EditorSize {

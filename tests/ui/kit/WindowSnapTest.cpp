@@ -48,9 +48,9 @@ TEST(ScreenFit, FindsAnEditorThatItsHostsWindowCutsOff) {
   SetWindowMaker([](IGraphics&) { return std::make_unique<EditorOfHost>(); });
   ASSERT_TRUE(plugin.OpenEditor(nullptr));
   SetWindowMaker(nullptr);
-  iplug::WindowSettings settings{.width = 1740, .height = 1156};
+  WindowSettings settings{.width = 1740, .height = 1156 - kTopBarHeight};
   ScreenFit fit;
-  for (int tick = 0; tick < 20; ++tick) fit.Tick(*plugin.GetUI(), settings, 0);
+  for (int tick = 0; tick < 20; ++tick) fit.Tick(*plugin.GetUI(), settings);
   EXPECT_EQ(plugin.GetUI()->WindowSize().width, 1920);
   EXPECT_EQ(plugin.GetUI()->WindowSize().height, 1038);
   plugin.CloseEditor();
@@ -62,9 +62,9 @@ TEST(ScreenFit, LeavesAnEditorWhoseHostMadeTooLargeAWindow) {
   SetWindowMaker([](IGraphics&) { return std::make_unique<MagnifiedEditor>(); });
   ASSERT_TRUE(plugin.OpenEditor(nullptr));
   SetWindowMaker(nullptr);
-  iplug::WindowSettings settings{.width = 1740, .height = 1156};
+  WindowSettings settings{.width = 1740, .height = 1156 - kTopBarHeight};
   ScreenFit fit;
-  for (int tick = 0; tick < 20; ++tick) fit.Tick(*plugin.GetUI(), settings, 0);
+  for (int tick = 0; tick < 20; ++tick) fit.Tick(*plugin.GetUI(), settings);
   EXPECT_EQ(host.asked, 0);
   plugin.CloseEditor();
 }
