@@ -64,6 +64,7 @@ class Editor {
 
  private:
   void FitWindow(float scale);
+  void WriteSettings();
 
   void Build();
   template <class Kind>
@@ -78,6 +79,7 @@ class Editor {
   IControl* mGround = nullptr;
   std::vector<std::unique_ptr<Section>> mSections;  // from the back to the front
   bool mShowsBoard = true;
+  bool mHasChosenSize = false;  // the settings file has it
   EvenWindowSize mEvenSize;
   ScreenFit mScreenFit;
 };

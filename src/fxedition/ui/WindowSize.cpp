@@ -40,10 +40,16 @@ void Editor::KeepSize() {
   settings.width = float(graphics.Width());
   settings.height = float(graphics.Height()) - kTopBarHeight;
   settings.scale = graphics.DrawScale();
-  plugin.keepsWindowSettings = WriteSettingsFile(settings);
+  WriteSettings();
 }
 
-// It would take back what was chosen in the window of another instance meanwhile.
+void Editor::WriteSettings() {
+  mHasChosenSize = true;
+  plugin.keepsWindowSettings = WriteSettingsFile(plugin.windowSettings);
+}
+
+// A window that is as it opened would take back what was chosen in that of another instance
+// meanwhile.
 void Editor::KeepSizeAtEnd() {
   WindowSettings& settings = plugin.windowSettings;
   constexpr float kRounding = 5;  // to whole pixels
@@ -51,7 +57,11 @@ void Editor::KeepSizeAtEnd() {
   const bool isAsOpened = graphics.DrawScale() == settings.scale &&
                           isKept(graphics.Width(), settings.width) &&
                           isKept(graphics.Height(), settings.height + kTopBarHeight);
-  if (!mScreenFit.GiveBack(graphics, settings) && !isAsOpened) KeepSize();
+  if (mScreenFit.GiveBack(graphics, settings)) {
+    if (mHasChosenSize) WriteSettings();
+  } else if (!isAsOpened) {
+    KeepSize();
+  }
 }
 
 }  // namespace fxedition

@@ -108,6 +108,12 @@ TEST_F(Window, FitsASmallerScreenAndComesBackOnTheLargeOne) {
   EXPECT_EQ(openOn(kSmall), "1280 x 720 at 300%");
   EXPECT_EQ(openOn(kLarge), "1740 x 1156 at 300%");
   openOn(kSmall);
+  for (const int scale : {0, 6}) {
+    Click(kTagScaleMenu);
+    Choose({scale});
+  }
+  EXPECT_EQ(openOn(kLarge), "1740 x 1156 at 300%") << "as it was cut there";
+  openOn(kSmall);
   Click(kTagScaleMenu);
   Choose({0});
   EXPECT_EQ(Size(), "1740 x 1156 at 100%");
