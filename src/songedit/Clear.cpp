@@ -41,7 +41,9 @@ void ArrangementEditor::Clear(ClearWhat what) {
     case ClearWhat::kSelectedOscillators:
     case ClearWhat::kAllOscillators:
       for (size_t t = 0; t < kGlobalTrack; ++t) {
-        if (oscillators >> t & 1) EmptyTrack(tracks[t]);
+        if (!(oscillators >> t & 1)) continue;
+        for (const SeqItem& item : tracks[t].items) links.KeepCopiesApart(item);
+        EmptyTrack(tracks[t]);
       }
       links.ClearOrphanItemLinks();
       Edited();

@@ -31,11 +31,8 @@ void ArrangementEditor::PlaceMidiItem(int track, float beat) {
 void ArrangementEditor::DeleteItem(int track, int index) {
   if (!BeforeEdit() || !Find({track, index})) return;
   std::vector<SeqItem>& items = tracks[size_t(track)].items;
-  const int link = items[size_t(index)].linkId;
+  links.KeepCopiesApart(items[size_t(index)]);
   items.erase(items.begin() + index);
-  for (SeqTrack& other : tracks) {  // else its copies would bring it back
-    for (SeqItem& copy : other.items) copy.unlinked |= link != 0 && copy.linkId == link;
-  }
   const auto isGone = [&](ItemRef ref) { return ref == ItemRef{track, index}; };
   if (isGone({activeTrack, activeItem})) activeItem = -1;
   if (activeTrack == track) activeItem -= activeItem > index;

@@ -337,6 +337,13 @@ void TrackLinks::ClearOrphanItemLinks() {
   }
 }
 
+void TrackLinks::KeepCopiesApart(const SeqItem& deleted) {
+  const int link = deleted.linkId;
+  for (SeqTrack& track : mEdit.tracks) {
+    for (SeqItem& copy : track.items) copy.unlinked |= link != 0 && copy.linkId == link;
+  }
+}
+
 void TrackLinks::SyncLinkedItemNotes() {
   const SeqItem* active = mEdit.ActiveItem();
   if (!active || active->linkId == 0) return;
@@ -371,7 +378,7 @@ void TrackLinks::FollowConnections(bool recordUndo) {
   if (mEdit.IsDragging()) return;
   uint64_t now = 0;
   for (int a = 0; a < kGlobalTrack; ++a) {
-    for (int b = 0; b < kGlobalTrack; ++b) now = now << 1 | uint64_t(TracksLinked(a, b));
+    for (int b = 0; b < kGlobalTrack; ++b) now = now << 1 | uint64_t(mEdit.plugin.SendsTo(a, b));
   }
   if (std::exchange(mConnections, now) == now) return;
   ApplyTrackLinks(recordUndo);

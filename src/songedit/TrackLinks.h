@@ -31,7 +31,8 @@ class TrackLinks {
   bool RepairLinkGroups(bool afterEdit);
   void MergeLinkedTrackItems();
   void ClearOrphanItemLinks();
-  void SyncLinkedItemNotes();  // the active item's notes go to its copies
+  void KeepCopiesApart(const SeqItem& deleted);  // else they would bring it back
+  void SyncLinkedItemNotes();                    // the active item's notes go to its copies
   // Selects the tracks that belong to the selected items, unless they are chosen by hand or record.
   void SyncLinkedTracks();
   int NewItemLinkId() const;

@@ -8,6 +8,8 @@
 #include "framework/core/BackgroundWork.h"
 #include "framework/media/WavFile.h"
 #include "persistence/History.h"
+#include "persistence/PanelState.h"
+#include "plugin/HeldKeys.h"
 #include "plugin/Settings.h"
 #include "plugin/Transport.h"
 #include "songedit/EditedArrangement.h"
@@ -362,6 +364,42 @@ TEST_F(ArrangementEditorTest, PartsOfAClipMeetInASongOfAnotherTempo) {
   for (const SeqItem& part : Items(track)) places.push_back({part.start, part.length, part.offset});
   EXPECT_EQ(places, (std::vector<std::array<float, 3>>{
                         {0, 1.5f, 0}, {1.5f, 3, 1.5f}, {4.5f, 1.5f, 4.5f}, {6, 6, 0}}));
+}
+
+TEST_F(ArrangementEditorTest, WhatIsClearedOnOneOfLinkedTracksStaysCleared) {
+  edit.selectedTrackMask = 0b111;
+  edit.links.LinkSelectedTracks();
+  edit.PlaceMidiItem(0, 0);
+  edit.activeItem = -1;
+  edit.selectedItems.clear();
+  edit.selectedTrackMask = 0b1;
+  edit.Clear(ArrangementEditor::ClearWhat::kSelectedOscillators);
+  edit.selectedTrackMask = 0b111;
+  edit.links.LinkSelectedTracks();
+  for (const bool visible : {false, true}) edit.SetVisible(visible);
+  edit.PlaceMidiItem(5, 0);
+  EXPECT_TRUE(Items(0).empty());
+  EXPECT_EQ(Items(1).size(), 1u);
+  EXPECT_EQ(Items(2).size(), 1u);
+}
+
+// Whether or not their tracks share notes.
+TEST_F(ArrangementEditorTest, AnOscillatorJoinsTheOneInFocusThatItIsConnectedTo) {
+  synth.openProject = &edit;
+  synth.panels.focusedOscillator = 0;
+  synth.UpdateFocusGroup();
+  const auto connect = [&](int targets) {
+    synth.SendParameterValueFromUI(ParamIndex::Block(1, kSlotSendTo), targets / 255.0);
+    edit.Idle();
+    return synth.heldKeys.Focus();
+  };
+  synth.SendParameterValueFromUI(ParamIndex::Block(1, kSlotDfm), 1);
+  EXPECT_EQ(connect(0), 0b1);
+  EXPECT_EQ(connect(1), 0b11);
+  edit.links.UnlinkTrackGroup(edit.tracks[0].linkGroup);
+  EXPECT_EQ(connect(0), 0b1);
+  EXPECT_EQ(connect(1), 0b11);
+  synth.openProject = nullptr;
 }
 
 TEST_F(ArrangementEditorTest, AnUnsentEditSurvivesASoloANewTempoAndATimeSignature) {
