@@ -172,6 +172,10 @@ TEST_F(PictureTest, TheLineOfASamplesPlaceGoesWithItsSound) {
     if (panic) synth.Panic();
     host.Render(48000);
     EXPECT_EQ(Line(), -1) << panic;
+    const IControl* display = synth.editor->oscillatorDisplays[0];
+    const int64_t drawn = window.DrawCalls(display);
+    window.Advance(200);
+    EXPECT_EQ(window.DrawCalls(display), drawn) << "nothing moves any more";
   }
 }
 
