@@ -78,7 +78,7 @@ void Zarvine::AskForMicTake() {
   unsavedTakes.isAsking = true;
   GetUI()->ShowMessageBox(
       "Could not save the microphone take to User Samples. Check available disk space and folder "
-      "permissions. Try again?",
+      "permissions. Without another try the take is lost. Try again?",
       "Mic SC Recording", iplug::igraphics::kYesNo, [this](int answer) {
         unsavedTakes.isAsking = false;  // the next tick tries again
         if (answer != iplug::igraphics::kResultYes) unsavedTakes.ended.pop_front();

@@ -58,15 +58,17 @@ void Zarvine::SaveRecording(std::function<void()> then) {
     if (then) return then();
     if (GetUI() && count > 0) {
       const bool isFull = count == LiveRecording::kSamples;  // it has ended by itself
-      const std::string held = std::to_string(count / 2 / size_t(rate)) + " seconds";
-      GetUI()->ShowMessageBox((isFull ? "A recording holds " + held + ". It" : "The recording") +
-                                  " is in " + path + ".",
-                              "Recording");
+      const std::string seconds = std::to_string(count / 2 / size_t(rate));
+      GetUI()->ShowMessageBox(
+          (isFull ? "The recording stopped because it was full after " + seconds + " seconds. It"
+                  : "The recording") +
+              " is in " + path + ".",
+          "Recording");
     }
   } else if (GetUI()) {
     GetUI()->ShowMessageBox(
-        "The recording could not be saved. Check available disk space and folder permissions. Try "
-        "again?",
+        "The recording could not be saved. Check available disk space and folder permissions. "
+        "Without another try it is lost. Try again?",
         "Save Recording", iplug::igraphics::kYesNo, [this, then](int result) {
           if (result == iplug::igraphics::kResultYes) return SaveRecording(then);
           FreeRecording();
