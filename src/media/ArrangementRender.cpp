@@ -28,7 +28,8 @@ namespace {
 constexpr int kChannels = 2;
 constexpr int kLongSide = 1280, kShortestSide = 128;  // pixels of a film
 constexpr double kUsualAspect = 16.0 / 9;
-constexpr float kShareOfFrames = 0.98f;  // of a film's progress; the rest is for finishing the file
+// Of a film's progress; the rest is for finishing the file.
+constexpr float kShareOfPeak = 0.05f, kShareOfFrames = 0.93f;
 
 // Width and height for a window's width / height: the longer side is the usual one, both are even.
 std::pair<int, int> PictureSize(double aspect) {
@@ -100,11 +101,12 @@ struct PendingSound {
 
 // Plays it once before: films are written as they sound, and what is above full scale would be cut
 // off. False: cancelled, or the sound can't go on.
-bool FindPeak(RenderedStretch& stretch, const OfflineRender& state, float& peak) {
+bool FindPeak(RenderedStretch& stretch, OfflineRender& state, float& peak) {
   std::vector<float> sound;
   for (; !stretch.AtEnd(); sound.clear()) {
     if (state.cancel || !stretch.RenderBlock(stretch.Length(), sound, [](int) {})) return false;
     peak = std::max(peak, PeakLevel(sound));
+    state.progress = kShareOfPeak * stretch.Progress();
   }
   stretch.Restart();
   return true;
@@ -146,7 +148,7 @@ bool RenderPictures(Zarvine& plugin, RenderedStretch& stretch, const OfflineRend
     if (painter.UnderWay() == VideoSynthRender::kMostPictures && !queueOldest()) return false;
     painter.Begin(sources, std::move(picture));
     sounds.push_back({index, first, std::move(sound)});
-    state.progress = kShareOfFrames * stretch.Progress();
+    state.progress = kShareOfPeak + kShareOfFrames * stretch.Progress();
     if (job.progress) job.progress(state.progress);
   }
   while (painter.UnderWay() > 0) {
