@@ -20,6 +20,7 @@
 #include "media/VideoSynthRender.h"
 #include "media/WavExport.h"
 #include "plugin/Zarvine.h"
+#include "plugin/arrangement/ProjectLimits.h"
 
 namespace zarvine {
 
@@ -54,6 +55,11 @@ bool RenderWav(RenderedStretch& stretch, const OfflineRenderJob& job, OfflineRen
   }
   const float peak = PeakLevel(sound);
   state.peak = peak > 0 ? peak : 1;
+  constexpr float kLoudest = ProjectLimits::kLoudestGain;
+  if (job.forTrack && peak > kLoudest) {  // the track can't turn it up as far again
+    for (float& sample : sound) sample /= kLoudest;
+    return WriteWavFloat(job.path, sound, kChannels, stretch.Rate());
+  }
   return WriteWav16(job.path, sound, kChannels, stretch.Rate(), state.peak);
 }
 

@@ -9,6 +9,7 @@
 #include "framework/core/Clock.h"
 #include "framework/media/WavFile.h"
 #include "framework/os/Files.h"
+#include "media/WavExport.h"
 
 namespace zarvine {
 
@@ -79,11 +80,7 @@ bool MicTake::Save(const std::string& folder) {
   if (IsInFile() && Append() && iplug::FlushFile(mPath)) return true;
   // A short one has no file yet, and that of a long one may have gone.
   if (mPath.empty()) mPath = NewTakePath(folder);
-  const iplug::PartialFile place(mPath);
-  iplug::WavWriter file(place.Name(), int(mFirst.sampleRate), kChannels,
-                        iplug::WavWriter::Format::Float32);
-  file.Write(mSamples.data(), mSamples.size() / kChannels);
-  if (!file.Close() || !place.Commit()) return false;
+  if (!WriteWavFloat(mPath, mSamples, kChannels, int(mFirst.sampleRate))) return false;
   mWritten = mSamples.size();
   return true;
 }

@@ -38,4 +38,12 @@ bool WriteWav16(const std::string& path, std::span<const float> samples, int cha
   return file.Close() && place.Commit();
 }
 
+bool WriteWavFloat(const std::string& path, std::span<const float> samples, int channels,
+                   int rate) {
+  const iplug::PartialFile place(path);
+  iplug::WavWriter file(place.Name(), rate, channels, iplug::WavWriter::Format::Float32);
+  file.Write(samples.data(), samples.size() / size_t(channels));
+  return file.Close() && place.Commit();
+}
+
 }  // namespace zarvine

@@ -12,5 +12,7 @@ float PeakLevel(std::span<const float> samples);
 // none: an old one stays until the new one is complete.
 bool WriteWav16(const std::string& path, std::span<const float> samples, int channels, int rate,
                 double fullScale);
+// The same with floats, which are kept as they are.
+bool WriteWavFloat(const std::string& path, std::span<const float> samples, int channels, int rate);
 
 }  // namespace zarvine

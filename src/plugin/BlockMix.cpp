@@ -83,9 +83,11 @@ void Zarvine::FadeOverCuts() {
 
 // What leaves the instrument is a number that a device can play.
 ZARVINE_HOT void Zarvine::LimitOutputs() {
+  const bool comesBack = block.rendering && offlineRender.forTrack;  // the master may turn it down
   const auto limit = [&](int channel) {
     double* output = channel < block.outputCount ? block.outputs[channel] : nullptr;
-    return output ? LimitOutput(output, block.frames) : 0;
+    if (!output) return 0.0;
+    return comesBack ? PeakOf(output, block.frames, 0) : LimitOutput(output, block.frames);
   };
   block.peak = std::max(limit(0), limit(1));
   for (int o = 0; o < kOscillators; ++o) {

@@ -14,6 +14,7 @@
 #include "plugin/Transport.h"
 #include "plugin/Zarvine.h"
 #include "plugin/arrangement/ArrangementPlayer.h"
+#include "plugin/arrangement/ProjectLimits.h"
 #include "songedit/ArrangementEditor.h"
 #include "support/FullDisk.h"
 #include "support/MediaFiles.h"
@@ -49,6 +50,7 @@ class OfflineRenders : public testing::Test {
     job.endBeat = end;
     job.path = path;
     job.withVideo = path.ends_with(".mp4");
+    job.forTrack = forTrack;
     job.progress = std::move(progress);
     job.completion = [&](bool succeeded) { result.set_value(succeeded); };
     EXPECT_TRUE(synth.StartOfflineRender(std::move(job)));
@@ -80,6 +82,7 @@ class OfflineRenders : public testing::Test {
     clip.filePath = folder / "tone.wav";
   }
 
+  bool forTrack = false;
   UserFolder user;
   ScratchFolder folder;
   TestHost host{iplug::Deliverable::Vst3, 44100, 256};
@@ -279,6 +282,40 @@ TEST_F(OfflineRenders, OnlyOneRunsAndACancelledOneLeavesNothing) {
 }
 
 // The text that ffprobe prints of a film.
+// What the master turns down is far louder before it, and a track's gain has an end.
+TEST_F(OfflineRenders, ATrackComesBackAsLoudAsALoudSongWas) {
+  ProjectSnapshot project;
+  for (int voice = 0; voice < 8; ++voice) AddNote(project, 0, 2);
+  for (int voice = 0; voice < 8; ++voice) project.tracks[0].items[0].notes[voice].pitch += voice;
+  synth.HostSetParameter(ParamIndex::Block(0, kSlotVolume), 1);
+  synth.HostSetParameter(kParamMasterVolume, 0.1);
+  const auto play = [&] {
+    synth.SubmitProject(project, 0);
+    host.Render(4410);
+    synth.SetSequencerPlaying(true, 0);
+    const Sound sound = host.Render(44100);
+    synth.SetSequencerPlaying(false, 0);
+    return sound;
+  };
+  const Sound before = play();
+  forTrack = true;
+  const std::string path = folder / "track.wav";
+  ASSERT_TRUE(Render(0, 2, path));
+  ASSERT_GT(synth.offlineRender.peak, 8);
+
+  project.tracks[0].items.clear();
+  AudioTrackSlot& track = project.audioTracks.emplace_back();
+  track.gain = ProjectLimits::kLoudestGain;
+  SeqItem& clip = track.clips.emplace_back();
+  clip.filePath = path;
+  clip.length = 2;
+  synth.GetClipSample(path);
+  const Sound again = play();
+  for (const size_t frame : {5000u, 20000u, 40000u}) {
+    EXPECT_NEAR(again.channels[0][frame], before.channels[0][frame], 1e-3);
+  }
+}
+
 std::string Probe(const std::string& path) {
   const std::string command =
       "ffprobe -v error -count_frames -of csv=p=0 -show_entries stream=codec_name,width,height,"
