@@ -5,6 +5,7 @@
 namespace zarvine {
 
 void SeqPainter::DrawItemTools() {
+  if (IsMovedAway(edit.activeTrack, edit.activeItem)) return;  // they follow when it is dropped
   const bool showsPoints = !edit.noteEditorOpen && edit.activeLaneTrack >= 0;
   const IRECT below = at.ContentRectBelowRuler();
   Clip({at.TimelineLeft(), below.T, below.R, below.B});
