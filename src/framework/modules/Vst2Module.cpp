@@ -90,7 +90,7 @@ class Vst2Plugin : private HostLink {
   }
   void ParametersChanged() override {
     TellHost([host = mHost] { host->Ask(kUpdateDisplay); });
-    for (int i = 0; mSavesMoves && mPlugin->GetParam(i); ++i) {
+    for (int i = 0; mHostSavesMoves && mPlugin->GetParam(i); ++i) {
       PerformEdit(i, mPlugin->GetParam(i)->OwnNormalized());
     }
     StateChanged();
@@ -114,7 +114,7 @@ class Vst2Plugin : private HostLink {
   Effect& mEffect = mHost->effect;
   const std::unique_ptr<PluginBase> mPlugin;
   HostedEditor mEditor{*mPlugin};
-  bool mSavesMoves = false;  // the host: while the editor is open, only what it heard moving
+  bool mHostSavesMoves = false;  // while the editor is open, and no other values
   BlockRunner mRunner;
   float mSampleRate = 44100;
   bool mStarted = false;
@@ -237,7 +237,7 @@ int64_t Vst2Plugin::AnswerForEditor(int32_t question, void* pointer) {
       return 1;
     }
     case kOpenEditor:
-      mSavesMoves = mHost->Name() == "Audacity";
+      mHostSavesMoves = mHost->Name() == "Audacity";
       return mEditor.Open(pointer);
     case kCloseEditor:
       mEditor.Close();
