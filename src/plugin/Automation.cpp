@@ -71,10 +71,11 @@ void Zarvine::ApplyAutomationLanes() {
   const float beat = float(player.Position());
   const auto isSoloed = [](const TrackSlot& track) { return track.soloed; };
   const bool anySolo = std::any_of(played.tracks.begin(), played.tracks.end(), isSoloed);
-  int silent = 0, ending = 0;  // a bit for each track
+  const int audible = player.Schedule().audibleMask;  // a lane may move a solo meanwhile
+  int silent = 0, ending = 0;                         // a bit for each track
   for (int t = 0; t < kTracks; ++t) {
     const TrackSlot& track = played.tracks[size_t(t)];
-    const bool isSilent = track.muted || (anySolo && !(player.Schedule().audibleMask >> t & 1));
+    const bool isSilent = track.muted || (anySolo && !(audible >> t & 1));
     silent |= isSilent << t;
     // What it leaves sounding rings out as it was: a track that has faded out would be loud at
     // once. What others are heard through doesn't wait for that, nor does somebody who plays it:

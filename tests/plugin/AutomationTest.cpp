@@ -249,7 +249,7 @@ TEST_F(AutomationTest, AFadedTrackStaysQuietUnderAKey) {
         EXPECT_LT(after.LevelAt(kSong, 0, kBeat / 4, kBeat / 2), faded + 0.002)
             << fade.param << stops << playedTracks;
         const bool isHeard = stops || fade.param == volume;
-        if (isHeard) EXPECT_GT(after.LevelAt(kKey, 0, kBeat / 2), 0.05);
+        EXPECT_EQ(after.LevelAt(kKey, 0, kBeat / 2) > 0.05, isHeard);
         Stop();
         host.Render(10 * kBeat);
       }
