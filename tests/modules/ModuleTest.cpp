@@ -208,18 +208,22 @@ TEST(Vst2ModuleTest, TellsWhetherItTakesMidiAndTheTempo) {
 
 // Some hosts save an effect's values under the names, and read none that comes behind one they
 // don't find.
-TEST(Vst2ModuleTest, ParametersOfEffectsKeepTheirNames) {
-  const auto nameOf = [](auto& saved, const char* product, int macro) {
+TEST(ModuleNamesTest, FollowMacrosButInVst2Effects) {
+  const auto nameOf = [](auto& saved, Format format, const char* product, int macro) {
     saved.SetMacroName(0, "Gain");
     std::vector<uint8_t> state;
     EXPECT_TRUE(saved.HostSaveState(state));
-    Vst2Host host(48000, product);
-    EXPECT_TRUE(host.Restore(state));
-    return host.Describe(macro).name;
+    const auto host = ModuleHost::Make(format, 48000, product);
+    EXPECT_TRUE(host->Restore(state));
+    return host->Describe(macro).name;
   };
   TestHost program, effect;
-  EXPECT_EQ(nameOf(program.Make<Zarvine>(), "Zarvine", kParamMacro), "Gain");
-  EXPECT_EQ(nameOf(effect.Make<fxedition::ZarvineFX>(), "ZarvineFX", kParamMacro), "Macro 1");
+  Zarvine& synth = program.Make<Zarvine>();
+  fxedition::ZarvineFX& pedals = effect.Make<fxedition::ZarvineFX>();
+  EXPECT_EQ(nameOf(synth, Format::Vst2, "Zarvine", kParamMacro), "Gain");
+  EXPECT_EQ(nameOf(synth, Format::Vst3, "Zarvine", kParamMacro), "Gain");
+  EXPECT_EQ(nameOf(pedals, Format::Vst2, "ZarvineFX", kParamMacro), "Macro 1");
+  EXPECT_EQ(nameOf(pedals, Format::Vst3, "ZarvineFX", kParamMacro), "Gain");
 }
 
 // Some hosts automate only the first hundreds that a module lists.
