@@ -133,6 +133,9 @@ TEST(Program, ShowsOneWindowAndAsksForTheAudioSettings) {
   display.KeyUp(TestDisplay::kKeyEnter);
   ASSERT_TRUE(Wait([&] { return display.FindWindow("Preferences") != 0; }));
   EXPECT_TRUE(Wait([&] { return display.TopWindow() == display.FindWindow("Preferences"); }));
+  // The desktop finds the program's entry and icon by that.
+  EXPECT_EQ(display.ClassOf(window), "Zarvine");
+  EXPECT_EQ(display.ClassOf(display.FindWindow("Preferences")), "Zarvine");
 
   Program second(folder);
   EXPECT_EQ(second.Status(), 0);

@@ -136,6 +136,15 @@ uint32_t TestDisplay::FindWindow(const std::string& title) {
   return 0;
 }
 
+std::string TestDisplay::ClassOf(uint32_t window) {
+  const auto names = Own(xcb_get_property_reply(
+      mX, xcb_get_property(mX, 0, window, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, 0, 100), nullptr));
+  if (!names) return "";
+  const std::string both(static_cast<const char*>(xcb_get_property_value(names.get())),
+                         size_t(xcb_get_property_value_length(names.get())));
+  return both.substr(both.find('\0') + 1).c_str();
+}
+
 uint32_t TestDisplay::TopWindow() {
   const auto tree = Own(xcb_query_tree_reply(mX, xcb_query_tree(mX, mRoot), nullptr));
   const int count = xcb_query_tree_children_length(tree.get());

@@ -55,6 +55,7 @@ class TestDisplay {
   void PutInto(uint32_t parent, uint32_t window);
   void ShowWindow(uint32_t window, bool show);
   uint32_t FindWindow(const std::string& title);  // top level; 0: there is none
+  std::string ClassOf(uint32_t window);           // of programs
   uint32_t TopWindow();                           // the one above all others
   void AskToClose(uint32_t window);               // as the button in its title bar does
   bool HasFocus(uint32_t window);
